@@ -1,6 +1,7 @@
 #!/usr/bin/env bash
 # szenarien.sh BUILD [NAME...]: runs the scripts of tests/szenarien/, each in a folder of its own with these files:
 # a.pdf (one page), b.pdf (two), c.pdf (three), text.pdf (three pages, two columns), gesperrt.pdf (password "geheim")
+# nurlesen.pdf (text.pdf, from which nothing may be copied)
 # brief.pdf (a paragraph, a line with a number, a link, a field behind its label)
 # quer.pdf (a turned page whose text lies on its side, so that it is upright when shown: "Menge 12 Menge 30" …)
 # formular.pdf (text fields "name", "ort" and "text" on the first page, "ende" on the second) kaputt.pdf and
@@ -110,6 +111,7 @@ mkdir "$ablage/dateien"
   echo "kein PDF" >kaputt.pdf
   printf "# Einkauf\n\n- Äpfel\n- **viel** Brot\n" >liste.txt
   qpdf --warning-exit-0 --encrypt geheim eigner 256 -- a.pdf gesperrt.pdf 2>/dev/null
+  qpdf --warning-exit-0 --encrypt "" eigner 256 --extract=n -- text.pdf nurlesen.pdf 2>/dev/null
 )
 
 gut=0 schlecht=0

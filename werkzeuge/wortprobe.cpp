@@ -37,11 +37,21 @@ bool nurBuchstaben(const std::string& wort) {
          std::ranges::all_of(wort, [](char c) { return std::isalpha(static_cast<unsigned char>(c)) != 0; });
 }
 
-// Every other change adds a word, the others swap two letters.
+// In turns: two letters swapped, a word added, a long one with umlauts, a short one, none.
 std::string geaendert(std::string wort, int nummer) {
-  if (nummer % 2 == 1) return wort + " nachtrag";
-  std::swap(wort[1], wort[2]);
-  return wort;
+  switch (nummer % 5) {
+    case 1:
+      return wort + " nachtrag";
+    case 2:
+      return "Übergrößenträger";
+    case 3:
+      return wort.substr(0, 1);
+    case 4:
+      return "";
+    default:
+      std::swap(wort[1], wort[2]);
+      return wort;
+  }
 }
 
 Aufgabe<std::vector<Stelle>> stellen(std::shared_ptr<PdfBearbeitung> b) {
@@ -74,11 +84,12 @@ Aufgabe<int> proben(std::string pfad, std::string kennwort, std::string ziel, in
     if (ort == std::string::npos || neu == s.wort) continue;
     a.neu = a.alt;
     a.neu.replace(ort, s.wort.size(), neu);
-    co_await b->textAendern(s.seite, a);
+    const std::vector<std::string> hinweise = (co_await b->textAendern(s.seite, a)).hinweise;
     const std::string aus = ziel + "/" + name + "." + std::to_string(k++) + ".pdf";
     dateiSicherErsetzen(aus, co_await b->unverschluesselt());
-    const nlohmann::json j{{"datei", name}, {"kopie", aus}, {"seite", s.seite + 1},
-                           {"alt", s.wort}, {"neu", neu},   {"zeilen", info->absatz ? info->absatz->size() : 1}};
+    const nlohmann::json j{{"datei", name},       {"kopie", aus}, {"seite", s.seite + 1},
+                           {"alt", s.wort},       {"neu", neu},   {"zeilen", info->absatz ? info->absatz->size() : 1},
+                           {"hinweise", hinweise}};
     std::puts(j.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace).c_str());
     std::fflush(stdout);
   }

@@ -108,7 +108,7 @@ def schaeden(probe, masse, vor, nach):
         return None
     aus = []
     soll, ist = zeichen(w.text for w in vor), zeichen(w.text for w in nach)
-    if soll == ist and probe['alt'] + ' ' in probe['neu'] + ' ':
+    if soll == ist and sorted(probe['alt']) != sorted(probe['neu']):
         return ['not written']
     soll.subtract(probe['alt'])
     soll.update(probe['neu'].replace(' ', ''))
@@ -124,7 +124,7 @@ def schaeden(probe, masse, vor, nach):
     if ' ' in probe['neu']:
         if zusammengezogen(vor, nach, ziele):
             aus.append('drawn together')
-    elif verschoben(vor, nach, probe['alt']):
+    elif sorted(probe['alt']) == sorted(probe['neu']) and verschoben(vor, nach, probe['alt']):
         aus.append('moved')
     return aus
 
@@ -155,7 +155,8 @@ def main():
     for probe, was in alle:
         arten.update(was)
         if was:
-            print(probe['kopie'], f"page {probe['seite']}", f"{probe['alt']} -> {probe['neu']}", ', '.join(was), sep='\t')
+            print(probe['kopie'], f"page {probe['seite']}", f"{probe['alt']} -> {probe['neu']}", ', '.join(was), *probe['hinweise'],
+                  sep='\t')
     for art, n in arten.most_common():
         print(f'{n}\t{art}')
     print(sum(bool(was) for _, was in alle), 'of', len(alle), 'changes harm their page')

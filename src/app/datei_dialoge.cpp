@@ -91,11 +91,7 @@ Aufgabe<std::optional<Bytes>> bildDateiWaehlen() {
   co_return datei ? std::optional(datei->daten) : std::nullopt;
 }
 
-Aufgabe<std::vector<Bytes>> bildDateienWaehlen() {
-  std::vector<Bytes> bilder;
-  for (const DateiInhalt& datei : co_await mehrereLesen(BILDER)) bilder.push_back(datei.daten);
-  co_return bilder;
-}
+Aufgabe<std::vector<DateiInhalt>> bildDateienWaehlen() { return mehrereLesen(BILDER); }
 
 Aufgabe<std::optional<std::string>> textWaehlen(Endungen endungen) {
   const auto datei = co_await eineLesen(std::move(endungen));
@@ -106,7 +102,7 @@ void lesefehlerZeigen() { meldungZeigen(tr("Fehler: {0}", {fehlerText()}), {.feh
 
 Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, std::string ordner) {
   DateiDialogArt art = nur({"pdf"});
-  art.titel = "PDF speichern";
+  art.titel = tr("PDF speichern");
   art.name = std::move(vorschlag);
   if (!ordner.empty()) art.ordner = std::move(ordner);
   art.endung = ".pdf";

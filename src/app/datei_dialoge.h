@@ -26,7 +26,7 @@ Aufgabe<std::optional<std::string>> pfadWaehlen(std::vector<std::string> endunge
 Aufgabe<std::optional<DateiInhalt>> pdfWaehlen();
 Aufgabe<std::vector<DateiInhalt>> pdfsWaehlen();
 Aufgabe<std::optional<Bytes>> bildDateiWaehlen();
-Aufgabe<std::vector<Bytes>> bildDateienWaehlen();
+Aufgabe<std::vector<DateiInhalt>> bildDateienWaehlen();
 Aufgabe<std::optional<std::string>> textWaehlen(std::vector<std::string> endungen);  // without points, lower case
 Aufgabe<std::optional<DateiInhalt>> dateiWaehlen(std::vector<std::string> endungen);
 Aufgabe<std::optional<DateiInhalt>> beliebigeDateiWaehlen();

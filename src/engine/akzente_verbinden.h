@@ -6,14 +6,17 @@
 
 namespace ostrel {
 
-// Whether the lines in which most accents stand run up or down the sheet, however the page is shown.
-bool akzenteGedreht(FPDF_TEXTPAGE text);
+// Where the lines run in which most accents stand, in quarter turns to the left: 0 to the right, 1 up the sheet,
+// however the page is shown.
+int akzentRichtung(FPDF_TEXTPAGE text);
 
 constexpr size_t KEIN_AKZENT = size_t(-1);
 // Makes one letter of each accent and its own. Answers for each character the letter that it joined as an accent.
-std::vector<size_t> akzenteZuordnen(PdfPageRawText& roh, bool gedreht);
-bool getrennt(const PdfRechteck& a, const PdfRechteck& b, bool gedreht);  // two letters: by a blank
-// Joins them, and the accents go.
-void akzenteVerbinden(PdfPageRawText& roh, bool gedreht);  // `gedreht`: see above
+std::vector<size_t> akzenteZuordnen(PdfPageRawText& roh, int richtung);
+// TeX opens a quotation with a closing mark that it lowers: that becomes the low one. Answers the places of such marks.
+std::vector<size_t> anfuehrungenUnten(PdfPageRawText& roh);
+// Two letters: by a blank. `gedreht`: their lines run up or down.
+bool getrennt(const PdfRechteck& a, const PdfRechteck& b, bool gedreht);
+void akzenteVerbinden(PdfPageRawText& roh, int richtung);  // joins them, and the accents go
 
 }  // namespace ostrel

@@ -19,8 +19,8 @@ namespace {
 class Arbeiter {
  public:
   Arbeiter() {
-    // One heap for all threads: those that threads get of their own grow page by page, each time with a system call.
-    mallopt(M_ARENA_MAX, 1);
+    // With one heap, the threads wait for each other while the program starts; with one for each they keep too much.
+    mallopt(M_ARENA_MAX, 8);
     _faden = std::thread([this] { laufen(); });
   }
 
@@ -77,6 +77,15 @@ Arbeiter& arbeiter() {
 
 void BackgroundWorker::einreihen(BackgroundWorkerPriority prioritaet, std::function<void()> f) {
   arbeiter().einreihen(prioritaet, std::move(f));
+}
+
+void BackgroundWorker::waermen() {
+  einreihen(BackgroundWorkerPriority::high, [] {
+    try {
+      pdfiumBereiten();
+    } catch (const std::exception&) {  // the first real job says so
+    }
+  });
 }
 
 void BackgroundWorker::pdfiumBereiten() {

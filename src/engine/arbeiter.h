@@ -29,6 +29,8 @@ class BackgroundWorker {
   // Runs f there some time, without an answer; it must not throw. From any thread.
   static void einreihen(BackgroundWorkerPriority prioritaet, std::function<void()> f);
 
+  static void waermen();  // loads PDFium before somebody waits for it
+
  private:
   static void pdfiumBereiten();
 };

@@ -51,7 +51,7 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung) {
   if (!text) return aus;
   const bool gedreht = FPDFPage_GetRotation(seite) % 2 == 1;
   if (std::ranges::any_of(aus.fullText, buchstabeVonRechts)) vonRechtsOrdnen(aus, ortePerZeile(text.get(), aus));
-  akzenteVerbinden(aus, akzenteGedreht(text.get()));
+  akzenteVerbinden(aus, akzentRichtung(text.get()));
   inLesefolge(aus, gedreht);
   return aus;
 }

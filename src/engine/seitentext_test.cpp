@@ -134,6 +134,21 @@ TEST(Seitentext, AkzenteDieFuerSichStehenGehoerenZuIhremBuchstaben) {
       "BT /F1 12 Tf 72 600 Td [(cel) -100 (\\140) 440 (a)] TJ 0 -12 Td [(\\210) 340 (xxx)] TJ ET ";
   const std::u16string text = gelesen(testPdf({{formel}}));
   EXPECT_TRUE(text.starts_with(u"celà") && text.find(u'ˆ') != text.npos) << zuUtf8(text);
+  // Nor a quotation mark that begins below one, however the page lies.
+  for (const std::string matrix : {"1 0 0 1 0 0", "0 1 -1 0 200 0", "-1 0 0 -1 200 200", "0 -1 1 0 0 200"}) {
+    const std::u16string zwei = gelesen(testPdf(
+        {{matrix + " cm BT /F1 10 Tf 20 100 Td (mainly) Tj 24.5 -9 Td (\\140all') Tj ET", "/MediaBox [0 0 200 200]"}}));
+    EXPECT_TRUE(zwei.starts_with(u"mainly") && zwei.ends_with(u"`all'")) << matrix << zuUtf8(zwei);
+  }
+}
+
+// TeX lowers the closing mark for it. PDFium takes what follows for another line.
+TEST(Seitentext, TiefeAnfuehrungszeichen) {
+  const std::string zeile =
+      "BT /F1 10 Tf 40 200 Td (Das sind) Tj 42 -5.9 Td (\\224) Tj 3.4 5.9 Td (neue\\223 Regeln, sagt er: \\223So\\224) "
+      "Tj ET "
+      "BT /F1 10 Tf 40 180 Td (und geht) Tj ET";
+  EXPECT_EQ(gelesen(testPdf({{zeile}})), u"Das sind „neue“ Regeln, sagt er: “So”\nund geht");
 }
 
 TEST(Seitentext, GedrehteZeilenVonObenNachUnten) {

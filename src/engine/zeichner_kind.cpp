@@ -1,6 +1,7 @@
 // The drawing process: this program, started again with a switch of its own. It turns off before `main`, so that every
 // program that draws pages can be one, tests too. Nothing here may need a global object that is made at the start.
 #include <fcntl.h>
+#include <fontconfig/fontconfig.h>
 #include <malloc.h>
 #include <poll.h>
 #include <signal.h>
@@ -111,6 +112,7 @@ class Zeichnerei {
         madvise(_leinwand + _kalt, stueck, MADV_POPULATE_WRITE);
         _kalt += stueck;
       }
+      if (!_schriften && ruhtFuer(0)) _schriften = FcInit();  // the list of fonts, while the program starts
       if (_geschlossen && ruhtFuer(TRIMMEN_NACH_MS)) {
         malloc_trim(0);
         _geschlossen = false;
@@ -194,7 +196,8 @@ class Zeichnerei {
   std::map<uint64_t, std::unique_ptr<OffenesDokument>> _offene;
   char* _leinwand = nullptr;
   size_t _laenge = 0;
-  size_t _kalt = 0;           // from here on the canvas has no memory yet
+  size_t _kalt = 0;  // from here on the canvas has no memory yet
+  bool _schriften = false;
   bool _geschlossen = false;  // a document, since the last tidying up
 };
 

@@ -49,6 +49,8 @@ std::optional<JpegKopf> jpegKopf(std::string_view datei) {
       kopf.hoehe = int(zahl(inhalt, 1, 2));
       kopf.breite = int(zahl(inhalt, 3, 2));
       kopf.kanaele = int(zahl(inhalt, 5, 1));
+      const size_t ende = datei.rfind("\xFF\xD9");  // previews end before
+      kopf.ganz = ende != datei.npos && ende > p;
       if (kopf.breite > 0 && kopf.hoehe > 0 && kopf.kanaele > 0) return kopf;
       return {};
     }

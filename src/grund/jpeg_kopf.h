@@ -10,6 +10,7 @@ struct JpegKopf {
   int kanaele = 0;            // 1: grey, 3: RGB, 4: CMYK
   int bits = 0;               // of each channel
   int verfahren = 0;          // 0 to 2 are those that PDF readers decode
+  bool ganz = false;          // the picture has an end
   int lage = 1;  // the orientation that cameras note, 1 to 8; 1 is upright, also when the file does not say
 };
 

@@ -1,5 +1,7 @@
 #include "l10n/lesbar.h"
 
+#include <algorithm>
+
 #include "grund/papier.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -7,11 +9,15 @@
 namespace ostrel {
 
 std::string groesseText(int64_t bytes, std::string_view einzelne) {
+  if (bytes < 1024 && einzelne == "Bytes") return tr("{0} Bytes", {std::to_string(bytes)});
   if (bytes < 1024 && !einzelne.empty()) return std::to_string(bytes) + " " + std::string(einzelne);
-  return bytes < 1024 * 1024 ? zahlText(0, double(bytes) / 1024) + " KB" : megabytes(bytes) + " MB";
+  if (bytes < 1024 * 1024) return tr("{0} KB", {zahlText(0, std::max(1.0, double(bytes) / 1024))});
+  return tr("{0} MB", {megabytes(bytes)});
 }
 
 std::string megabytes(int64_t bytes) { return zahlText(1, double(bytes) / (1024 * 1024)); }
+
+std::string prozentText(double anteil) { return tr("{0} %", {zahlText(0, anteil * 100)}); }
 
 std::string mmText(double punkte, int nachkommastellen) { return zahlText(nachkommastellen, punkte * MM_JE_PUNKT); }
 

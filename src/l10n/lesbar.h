@@ -10,6 +10,8 @@ namespace ostrel {
 std::string groesseText(int64_t bytes, std::string_view einzelne = "Bytes");
 std::string megabytes(int64_t bytes);  // "1,5"
 
+std::string prozentText(double anteil);  // 0.25: "25 %"
+
 std::string mmText(double punkte, int nachkommastellen = 0);
 
 std::string ohnePdf(std::string_view name);

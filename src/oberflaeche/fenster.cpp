@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cmath>
 #include <stdexcept>
+#include <thread>
 
 #include "oberflaeche/kern/abgleich.h"
 #include "oberflaeche/kern/flaeche.h"
@@ -169,6 +170,9 @@ void ereignis(GdkEvent* e, gpointer) {
       return;
     case GDK_TOUCHPAD_PINCH:
       return kneifen(e);
+    case GDK_ENTER_NOTIFY:  // GTK would prepare hints of its own
+      if (!imInhalt(ortVon(e))) gtk_main_do_event(e);
+      return;
     case GDK_LEAVE_NOTIFY:
       if (e->crossing.window == gtk_widget_get_window(fenster) && e->crossing.detail != GDK_NOTIFY_INFERIOR)
         zeigerWeg();
@@ -283,6 +287,41 @@ void desktopDialogeAbbrechen() {
   g_list_free_full(alle, g_object_unref);
 }
 
+// The desktop's font, as GTK takes it for plain text.
+PangoFontDescription* textschrift(GdkScreen* schirm) {
+  gchar* name = nullptr;
+  g_object_get(gtk_settings_get_default(), "gtk-font-name", &name, nullptr);
+  PangoFontDescription* schrift = pango_font_description_from_string(name ? name : "Sans 10");
+  g_free(name);
+  const double dpi = gdk_screen_get_resolution(schirm);
+  if (!pango_font_description_get_size_is_absolute(schrift))
+    pango_font_description_set_absolute_size(schrift,
+                                             pango_font_description_get_size(schrift) * (dpi > 0 ? dpi : 96) / 72);
+  return schrift;
+}
+
+// Another thread looks for the fonts of the first picture and reads them. They belong to a map that the main thread
+// must leave alone until then.
+std::jthread schriftenLesen() {
+  PangoFontMap* vorrat = pango_cairo_font_map_new();
+  pango_cairo_font_map_set_default(PANGO_CAIRO_FONT_MAP(vorrat));
+  g_object_unref(vorrat);
+  GdkScreen* schirm = gdk_screen_get_default();
+  PangoContext* kontext = gdk_pango_context_get_for_screen(schirm);
+  PangoFontDescription* schrift = textschrift(schirm);
+  pango_context_set_font_description(kontext, schrift);
+  pango_font_description_free(schrift);
+  return std::jthread([kontext] {
+    for (const char* text : {"Seite", "<span weight='500'>Seite</span>", "<span weight='600'>Seite</span>"}) {
+      PangoLayout* l = pango_layout_new(kontext);
+      pango_layout_set_markup(l, text, -1);
+      pango_layout_get_pixel_size(l, nullptr, nullptr);
+      g_object_unref(l);
+    }
+    g_object_unref(kontext);
+  });
+}
+
 void erschienenMelden() {
   gemalt = true;
   for (auto& f : std::exchange(nachher, {})) Schleife::instanz().spaeter(std::move(f));
@@ -294,15 +333,8 @@ GtkWidget* gtkFenster() { return fenster; }
 GtkWidget* wurzelWidget() { return wurzel ? wurzel->koerper().w : nullptr; }
 
 void Fenster::vorbereiten() {
+  const std::jthread schriften = schriftenLesen();
   Thema::einrichten();
-  GtkWidget* probe = gtk_window_new(GTK_WINDOW_TOPLEVEL);
-  for (const char* text : {"Seite", "<b>Seite</b>"}) {  // looks for the fonts, and reads them
-    PangoLayout* l = gtk_widget_create_pango_layout(probe, nullptr);
-    pango_layout_set_markup(l, text, -1);
-    pango_layout_get_pixel_size(l, nullptr, nullptr);
-    g_object_unref(l);
-  }
-  gtk_widget_destroy(probe);
 }
 
 void Fenster::oeffnen(FensterArt art) {
@@ -337,8 +369,16 @@ void Fenster::oeffnen(FensterArt art) {
 
   wurzel = Abgleich::einbauen(nullptr, navigator(std::move(art.inhalt)));
   gtk_container_add(GTK_CONTAINER(fenster), wurzelWidget());
-  bildJetzt();
-  if (!pruefungLaeuft()) {
+  if (pruefungLaeuft()) {
+    bildJetzt();
+  } else {
+    // In the size that it will have: so its pages are drawn while the desktop makes the window. Then GTK decides, which
+    // adds what it paints around it.
+    GtkAllocation platz{0, 0, art.breite, art.hoehe}, unbekannt;
+    gtk_widget_get_allocation(fenster, &unbekannt);
+    gtk_widget_set_allocation(fenster, &platz);
+    bildJetzt();
+    gtk_widget_set_allocation(fenster, &unbekannt);
     gtk_widget_realize(fenster);
     bildJetzt();
     const auto fertig = [&] { return gehalten == 0 && !Abgleich::neubauAussteht() && art.bereit(); };
@@ -372,6 +412,12 @@ bool Fenster::erschienen() { return gemalt; }
 void Fenster::nachErstemBild(std::function<void()> f) {
   nachher.push_back(std::move(f));
   if (gemalt) erschienenMelden();
+}
+void Fenster::nachErstemBild(Zustand& teil) {
+  if (gemalt) return;
+  nachErstemBild([ich = teil.weak_from_this()] {
+    if (const auto z = ich.lock()) z->neuBauen();
+  });
 }
 
 void Fenster::schliessen() {

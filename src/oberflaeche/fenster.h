@@ -29,6 +29,7 @@ struct Fenster {
   static std::shared_ptr<void> erstesBildHalten();
   static bool erschienen();
   static void nachErstemBild(std::function<void()> f);  // what nobody needs to see sooner
+  static void nachErstemBild(Zustand& teil);            // for a part that leaves things out before: builds it anew
   static void schliessen();                             // ends all pages and dialogs, then the window
   static bool offen();
   static void laufen();  // the program's main loop, until `schliessen`

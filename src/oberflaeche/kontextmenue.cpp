@@ -48,6 +48,10 @@ class TextKontextMenue : public ZustandMit<Eingaben> {
   std::string _vorn;             // chosen by the keyboard
   Anker _vornOrt;
 
+  void start() override {
+    if (Tastatur::instanz().gedrueckt(taste::menue)) weiter(1);
+  }
+
   struct Reihe {
     const KontextEintrag* eintrag;  // none: a line
     int tiefe;

@@ -331,7 +331,10 @@ Element* obersteEbene() {
   return z ? z->element() : nullptr;
 }
 
-bool ebeneEscape() { return ebeneOffen() && zurueck(); }
+bool ebeneEscape() {
+  const bool seite = nav && !nav->ebenen.empty() && nav->ebenen.back()->art.wegklickbar;
+  return (ebeneOffen() || seite) && zurueck();
+}
 
 bool zurueck(bool erzwungen) {
   if (!nav || nav->ebenen.empty()) return false;
@@ -426,7 +429,14 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
   std::deque<std::deque<Anker>> _anker;
   int _uhr = 0;
 
-  void start() override { _tafeln.push_back({-1, ein().ort, {}}); }
+  void start() override {
+    const auto& z = ein().zeilen;
+    const Tastatur& tasten = Tastatur::instanz();
+    const bool perTaste =
+        tasten.gedrueckt(taste::enter) || tasten.gedrueckt(taste::leer) || tasten.gedrueckt(taste::menue);
+    const auto erste = perTaste ? std::ranges::find_if(z, waehlbar) : z.end();  // it is where the keys begin
+    _tafeln.push_back({erste == z.end() ? -1 : int(erste - z.begin()), ein().ort, {}});
+  }
   void ende() override { Schleife::instanz().weg(_uhr); }
 
   const std::vector<MenueZeile>& zeilen(size_t tiefe) const {
@@ -611,7 +621,9 @@ Aufgabe<std::optional<std::string>> menueZeigen(Anker unter, std::vector<MenueZe
 Aufgabe<bool> fragen(FrageArt art) {
   const auto antwort = co_await dialogZeigen<bool>([art](Ausgang<bool> aus) {
     Kinder knoepfe;
-    if (!art.nein.empty()) knoepfe.dazu(Knopf({.text = art.nein, .bei = [aus] { aus(false); }}).als("frage_nein"));
+    if (!art.nein.empty())
+      knoepfe.dazu(
+          Knopf({.text = art.nein, .bei = [aus] { aus(false); }, .anfangsFokus = art.gefaehrlich}).als("frage_nein"));
     knoepfe.dazu(Knopf({.text = art.ja,
                         .bei = [aus] { aus(true); },
                         .stil = art.gefaehrlich ? KnopfStil::gefahr : KnopfStil::gefuellt})
@@ -620,8 +632,8 @@ Aufgabe<bool> fragen(FrageArt art) {
                          .inhalt = art.text.empty() ? Abstand() : Text(art.text, {.umbruch = true}).als("frage_text"),
                          .knoepfe = std::move(knoepfe),
                          .breite = 440})
-        .tasten([aus](const Taste& t) {
-          if (!t.ist("Enter")) return false;
+        .tasten([aus, gefaehrlich = art.gefaehrlich](const Taste& t) {
+          if (!t.ist("Enter") || gefaehrlich) return false;  // a second Enter must not destroy anything
           aus(true);
           return true;
         });

@@ -443,6 +443,29 @@ TEST(Feld, EinDruckDanebenEndetDasTippenKnoepfeNicht) {
   EXPECT_FALSE(t.fokus("feld"));
 }
 
+TEST(Tastatur, LeertasteUndPfeileGehoerenDemWasTabErreicht) {
+  int gedrueckt = 0, kuerzel = 0;
+  double wert = 5;
+  auto b = buehne([&] {
+    return Spalte({Knopf({.text = "Knopf", .bei = [&] { ++gedrueckt; }}).als("knopf"),
+                   Schieber({.wert = wert, .min = 0, .max = 10, .schritt = 1, .bei = [&](double w) { wert = w; }})});
+  });
+  Treiber t(zeigen(b));
+  const int nr =
+      Tastatur::instanz().anmelden([&](const Taste& x) { return x.unten && x.wert != taste::tab && ++kuerzel; });
+  t.taste("Leer");
+  EXPECT_EQ(kuerzel, 1);
+  t.taste("Tab");
+  t.taste("Rechts");
+  t.taste("Tab");
+  t.taste("Leer");
+  EXPECT_EQ(gedrueckt, 1);
+  EXPECT_EQ(wert, 6);
+  t.taste("F5");
+  EXPECT_EQ(kuerzel, 2);
+  Tastatur::instanz().abmelden(nr);
+}
+
 TEST(Tastatur, TextfelderZuerstDannVonInnenNachAussen) {
   std::vector<std::string> wer;
   TextSteuerung text;

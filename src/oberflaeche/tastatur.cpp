@@ -153,6 +153,18 @@ bool setztZusammen() {
   return fokus && fokus->textfeld() && static_cast<const Schreibwerk*>(fokus)->setztZusammen();
 }
 
+// What the Tab key has reached goes before shortcuts: Space presses it, arrows move it. The document is no such
+// control.
+bool steuerungTaste(const Taste& t) {
+  Element* e = fokusElement();
+  if (!e || e->textfeld() || e->angaben().rolle == Rolle::dokument || !t.unten || t.mods) return false;
+  const bool ihre = t.wert == taste::leer || (t.wert >= taste::links && t.wert <= taste::unten);
+  if (!ihre || !gtk_window_get_focus_visible(GTK_WINDOW(gtkFenster()))) return false;
+  bool ja = false;
+  geschuetzt([&] { ja = e->taste(t); });
+  return ja;
+}
+
 // The text field that has the focus gets the key as GTK has it.
 bool feldEingabe(GdkEventKey* e, const Taste& t) {
   Element* fokus = fokusElement();
@@ -188,6 +200,8 @@ bool textTaste(const Taste& t) {
 }
 
 bool tasteEreignis(GdkEventKey* e) {
+  // Who types fast means what the last key or click has just opened, also before it is painted.
+  if (Abgleich::bildAussteht()) bildJetzt();
   Taste t;
   t.unten = e->type == GDK_KEY_PRESS;
   t.mods = modsAus(e->state);
@@ -206,6 +220,7 @@ bool tasteEreignis(GdkEventKey* e) {
     unten.erase(t.code);
   }
 
+  if (steuerungTaste(t)) return true;
   const auto kopie = anmeldungen;
   for (auto it = kopie.rbegin(); it != kopie.rend(); ++it) {
     if (!anmeldungen.count(it->first)) continue;

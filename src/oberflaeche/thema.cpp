@@ -52,7 +52,7 @@ uint32_t ton(double farbton, double helligkeit, double buntheit) {
          byte(-0.0041960863 * l - 0.7034186147 * m + 1.7076147010 * s);
 }
 
-Farben abgeleitet(bool dunkel) {
+Farben abgeleitet(bool dunkel, bool kontrast) {
   const double blau = farbton(saat), rot = 27 * std::numbers::pi / 180;
   Farben f{};
   const auto setzen = [&](Farbrolle rolle, uint32_t hell, uint32_t nacht) { f[size_t(rolle)] = dunkel ? nacht : hell; };
@@ -80,6 +80,12 @@ Farben abgeleitet(bool dunkel) {
   setzen(umgekehrt, ton(blau, 0.30, 0.018), ton(blau, 0.92, 0.006));
   setzen(aufUmgekehrt, ton(blau, 0.965, 0.004), ton(blau, 0.26, 0.012));
   setzen(schleier, 0x52000000, 0x8C000000);
+  if (!kontrast) return f;
+  for (const Farbrolle grund : {flaeche, flaecheTief, flaecheErhoben}) setzen(grund, 0xFFFFFFFF, 0xFF000000);
+  for (const Farbrolle strich : {aufFlaeche, umriss}) setzen(strich, 0xFF000000, 0xFFFFFFFF);
+  setzen(aufFlaecheBlass, 0xFF262626, 0xFFE6E6E6);
+  setzen(umrissBlass, 0xFF858585, 0xFF8A8A8A);
+  setzen(sekundaer, 0xFF00639C, 0xFF4CC9F5);
   return f;
 }
 
@@ -95,9 +101,9 @@ static_assert(std::size(namen) == farbrollen);
 
 struct Kern {
   Helligkeit art = Helligkeit::system;
-  bool dunkel = false;
+  bool dunkel = false, kontrast = false;
   bool gtkDunkel = false;  // what the user has set for all programs, before we set it for this one
-  Farben farben = abgeleitet(false), von = farben;
+  Farben farben = abgeleitet(false, false), von = farben;
   long stand = 1;
   int termin = 0;
   double beginn = 0;
@@ -109,11 +115,24 @@ Kern& kern() {
   return k;
 }
 
-// Whether a GTK theme calls itself dark: "Mint-Y-Dark-Aqua".
-bool dunklesThema(std::string_view name) {
-  const std::vector<std::string> teile = geteilt(ersetzt(ersetzt(kleinAscii(name), ":", "-"), "_", "-"), "-");
-  return std::ranges::find(teile, "dark") != teile.end();
+std::string themaName() {
+  GtkSettings* einstellungen = gtk_settings_get_default();
+  if (!einstellungen) return "";
+  gchar* name = nullptr;
+  g_object_get(einstellungen, "gtk-theme-name", &name, nullptr);
+  const std::string thema = name ? kleinAscii(name) : "";
+  g_free(name);
+  return thema;
 }
+
+// Whether a GTK theme calls itself dark: "Mint-Y-Dark-Aqua".
+bool dunklesThema(const std::string& name) {
+  const std::vector<std::string> teile = geteilt(ersetzt(ersetzt(name, ":", "-"), "_", "-"), "-");
+  return std::ranges::find(teile, "dark") != teile.end() || name == "highcontrastinverse";
+}
+
+// Desktops have one GTK theme for people who need more contrast, and its opposite.
+bool systemKontrast() { return themaName().starts_with("highcontrast"); }
 
 // GNOME says it in its settings, others in those of GTK; elsewhere the name of the theme tells.
 bool systemDunkel() {
@@ -125,13 +144,7 @@ bool systemDunkel() {
     if (dunkel) return true;
   }
   if (k.gtkDunkel) return true;
-  GtkSettings* einstellungen = gtk_settings_get_default();
-  if (!einstellungen) return false;
-  gchar* name = nullptr;
-  g_object_get(einstellungen, "gtk-theme-name", &name, nullptr);
-  const std::string thema = name ? name : "";
-  g_free(name);
-  return dunklesThema(thema);
+  return dunklesThema(themaName());
 }
 
 void stilSetzen() {
@@ -173,7 +186,7 @@ uint32_t gemischt(uint32_t a, uint32_t b, double anteil) {
 
 void weiterWechseln() {
   Kern& k = kern();
-  const Farben ziel = abgeleitet(k.dunkel);
+  const Farben ziel = abgeleitet(k.dunkel, k.kontrast);
   const double anteil = std::min(1.0, (Schleife::instanz().jetzt() - k.beginn) / wechselMs);
   for (size_t i = 0; i < farbrollen; i++) k.farben[i] = gemischt(k.von[i], ziel[i], anteil);
   k.termin = anteil < 1 ? Schleife::instanz().in(schrittMs, weiterWechseln) : 0;
@@ -190,17 +203,16 @@ void anwenden(bool gleitend) {
     // GTK reads its whole style sheet anew, even for the same value.
     if (schon != dunkel) g_object_set(e, "gtk-application-prefer-dark-theme", dunkel, nullptr);
   }
-  if (dunkel == k.dunkel) return;
-  k.dunkel = dunkel;
+  const bool kontrast = systemKontrast();
+  if (dunkel == k.dunkel && kontrast == k.kontrast) return;
+  k.dunkel = dunkel, k.kontrast = kontrast;
   if (k.termin) Schleife::instanz().weg(k.termin);
   k.von = k.farben;
   k.beginn = Schleife::instanz().jetzt() - (gleitend ? schrittMs : wechselMs);
   weiterWechseln();
 }
 
-void desktopGeaendert() {
-  if (kern().art == Helligkeit::system) anwenden(true);
-}
+void desktopGeaendert() { anwenden(true); }
 
 }  // namespace
 
@@ -208,8 +220,6 @@ void Thema::einrichten() {
   Kern& k = kern();
   if (k.stil) return;
   k.stil = gtk_css_provider_new();
-  gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(k.stil),
-                                            GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
   GSettingsSchemaSource* quelle = g_settings_schema_source_get_default();
   GSettingsSchema* schema =
       quelle ? g_settings_schema_source_lookup(quelle, "org.gnome.desktop.interface", TRUE) : nullptr;
@@ -225,6 +235,8 @@ void Thema::einrichten() {
   k.gtkDunkel = gewuenscht;
   anwenden(false);
   stilSetzen();
+  gtk_style_context_add_provider_for_screen(gdk_screen_get_default(), GTK_STYLE_PROVIDER(k.stil),
+                                            GTK_STYLE_PROVIDER_PRIORITY_APPLICATION);
 }
 
 void Thema::vomDesktop() {

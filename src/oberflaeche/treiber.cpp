@@ -257,7 +257,7 @@ void Treiber::rad(std::string_view name, double dx, double dy, unsigned mods) {
 void Treiber::schreibe(std::string_view text) {
   ruhe();
   for (const char32_t z : zuUtf32(text)) {
-    const unsigned wert = z == '\n' ? GDK_KEY_Return : gdk_unicode_to_keyval(z);
+    const unsigned wert = z == '\n' ? GDK_KEY_Return : z == '\t' ? GDK_KEY_Tab : gdk_unicode_to_keyval(z);
     tasteSenden(wert, 0, true, true);
     tasteSenden(wert, 0, false, true);
   }

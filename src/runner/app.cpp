@@ -1,10 +1,10 @@
 // What the application library does for the program that starts it.
-#include <fontconfig/fontconfig.h>
 #include <sys/resource.h>
 
 #include <csignal>
 #include <cstdio>
 
+#include "engine/arbeiter.h"
 #include "engine/zeichenprozess.h"
 #include "engine/zeichner.h"
 #include "grund/aufgabe.h"
@@ -15,14 +15,14 @@
 void ostrelVorbereiten(const OstrelStart& start) {
   std::signal(SIGPIPE, [](int) {});  // whoever read our messages may be gone: documents matter more
   ostrel::Zeichenprozess::bereits = {start.zeichner, start.leitung};
-  ostrel::inArbeiter([] { FcInit(); });  // reads the list of fonts
-  rlimit griffe;                         // every open document holds one
+  rlimit griffe;  // every open document holds one
   if (getrlimit(RLIMIT_NOFILE, &griffe) == 0 && griffe.rlim_cur < 65536) {
     griffe.rlim_cur = griffe.rlim_max < 65536 ? griffe.rlim_max : 65536;
     setrlimit(RLIMIT_NOFILE, &griffe);
   }
   ostrel::Schleife::instanz().vertreten([&] {
     ostrel::Zeichner::waermen();
+    ostrel::BackgroundWorker::waermen();
     ostrel::OstrelApp::vorbereiten({start.argumente + 1, start.argumente + start.anzahl});
   });
 }

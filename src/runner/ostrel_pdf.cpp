@@ -2,6 +2,7 @@
 // which begins to read the document. A drawing process has turned off before all that (engine/zeichner_kind.cpp), so
 // that it starts in a few milliseconds.
 #include <dlfcn.h>
+#include <fontconfig/fontconfig.h>
 
 #include <clocale>
 #include <cstdio>
@@ -34,6 +35,7 @@ F* funktion(void* bibliothek, const char* name) {
 int main(int anzahl, char** argumente) {
   ostrel::zeichnerKindEinbinden();
   const ostrel::Zeichenkind kind = ostrel::zeichenkindStarten();
+  std::thread([] { FcInit(); }).detach();  // reads the list of fonts
   std::setlocale(LC_ALL, "");
   void* const gtk = bibliothek("libgtkstart.so");
   funktion<decltype(ostrelGtkBereiten)>(gtk, "ostrelGtkBereiten")();

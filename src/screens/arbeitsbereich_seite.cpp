@@ -85,8 +85,12 @@ std::string ArbeitsbereichSeite::titel(const Tab& tab) const {
 Knoten ArbeitsbereichSeite::tabKnoten(const Tab& tab) {
   const bool gewaehlt = vorn(tab);
   const PdfBearbeitung& b = *tab->bearbeitung;
-  Knoten inhalt = Zeile({Symbol("pdf", 16).klasseWenn(gewaehlt, "akzent"),
-                         Text(mitStern(titel(tab), tab)).klasseWenn(gewaehlt, "fett").als("titel").dehnen(),
+  const auto text = [&](std::string t, bool kuerzen) {
+    return Text(std::move(t), {.kuerzen = kuerzen}).klasseWenn(gewaehlt, "fett");
+  };
+  // The star stays in sight when a long title is cut.
+  Knoten name = Zeile({text(titel(tab), true), b.ungespeichert() ? text(" *", false) : Knoten()});
+  Knoten inhalt = Zeile({Symbol("pdf", 16).klasseWenn(gewaehlt, "akzent"), std::move(name).als("titel").dehnen(),
                          SymbolKnopf({.symbol = "schliessen",
                                       .hinweis = tr("Tab schließen"),
                                       .bei = [this, tab] { return schliessen({tab}); },
@@ -104,11 +108,11 @@ Knoten ArbeitsbereichSeite::tabKnoten(const Tab& tab) {
                          .mittelTipp = [this, tab](Zeiger) { return schliessen({tab}); },
                          .gewaehlt = gewaehlt,
                          .rolle = Rolle::reiter,
-                         .text = titel(tab)})
+                         .text = mitStern(titel(tab), tab)})
                       .klasse("reiter")
                       .hinweis(b.pfad.value_or(b.name))
                       .als("reiter"),
-                  _einstellungen.tabTitel == "pfad" ? 420 : 240)
+                  int((_einstellungen.tabTitel == "pfad" ? 420 : 240) * std::max(1.0, Fenster::textFaktor())))
       .anker(_anker[tab->id])
       .als("tab_" + std::to_string(tab->id));
 }

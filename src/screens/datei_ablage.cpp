@@ -1,6 +1,7 @@
 #include "screens/datei_ablage.h"
 
 #include "data/plattform/datei_aktionen.h"
+#include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
@@ -14,14 +15,15 @@ Knoten DateiAblage(Knoten inhalt, Rueckruf<std::vector<std::string>> bei) {
                 {.darf = [](const std::any& daten, Punkt) { return daten.type() == typeid(FremdeDateien); },
                  .fallen =
                      [bei](std::any daten, Punkt) {
-                       std::vector<std::string> pfade;
+                       std::vector<std::string> pfade, fremde;
                        for (std::string& pfad : std::any_cast<FremdeDateien&>(daten).pfade) {
                          if (oeffenbar(pfad)) {
                            pfade.push_back(std::move(pfad));
                          } else {
-                           meldungZeigen(tr("Keine PDF-Datei: {0}", {DateiAktionen::dateiname(pfad)}));
+                           fremde.push_back(DateiAktionen::dateiname(pfad));
                          }
                        }
+                       if (!fremde.empty()) meldungZeigen(tr("Keine PDF-Datei: {0}", {verbunden(fremde, ", ")}));
                        if (!pfade.empty()) bei(std::move(pfade));
                      }})
       .voll();

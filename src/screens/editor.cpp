@@ -1,5 +1,6 @@
 // The screen of one open document: title bar, tool bar, pages with their panels, status bar.
 #include "screens/editor.h"
+#include "oberflaeche/fenster.h"
 
 #include "data/plattform/einstellungen.h"
 #include "l10n/sprache.h"
@@ -35,6 +36,7 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
     _einstellungen = Einstellungen::instanz().hoeren([this] { neuBauen(); });
     ein().anmelden(aktionen());
     if (ein().aktiv) vorn = _e;
+    Fenster::nachErstemBild(*this);
   }
 
   void ende() override {
@@ -85,7 +87,8 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
 
   // ---------------------------------------------------------------- title bar
 
-  Knoten titelLeiste() {
+  Kinder titelKnoepfe() {
+    if (!Fenster::erschienen()) return {};  // the first page is there sooner
     EditorKontext& e = *_e;
     const PdfBearbeitung& b = *e.bearbeitung;
     const bool lesen = e.ansicht.modus == EditorModus::lesen, frei = !e.beschaeftigt();
@@ -98,35 +101,40 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
     const bool raster = bool(e.platz(EditorPlatz::seitenraster));
     const bool leiste = bool(e.platz(EditorPlatz::seitenleiste));
     const auto suche = e.teil<EditorSuche>();
-    Knoten zeile = Zeile(
-        {Text(b.name + (b.ungespeichert() ? " *" : "")).klasse("untertitel").als("dokumentname").dehnen(),
-         lesen && leiste ? knopf(
-                               "seitenleiste", "seitenleiste", tr("Seitenleiste"), [&e] { e.seitenleisteUmschalten(); },
-                               true, e.ansicht.seitenleiste() && !e.ansicht.lesemodus)
-                         : Knoten(),
-         knopf(
-             "rueckgaengig", "rueckgaengig", mitKuerzel(tr("Rückgängig"), "Z"), [&e] { e.befehlen("rueckgaengig"); },
-             frei && b.kannRueckgaengig()),
-         knopf(
-             "wiederholen", "wiederholen", mitKuerzel(tr("Wiederholen"), "Y"), [&e] { e.wiederholen(); },
-             frei && b.kannWiederholen()),
-         raster
-             ? knopf(
-                   "modus_wechseln", lesen ? "seiten" : "dokument_text",
-                   lesen ? tr("Seiten bearbeiten") : tr("Leseansicht"),
-                   [&e, lesen] { e.neu([&] { e.ansicht.modus = lesen ? EditorModus::seiten : EditorModus::lesen; }); },
-                   frei)
-             : Knoten(),
-         lesen ? knopf(
-                     "suche", "suchen", mitKuerzel(tr("Suchen"), "F"),
-                     [suche] { suche->offen() ? suche->schliessen() : suche->zeigen(); }, true, suche->offen())
-               : Knoten(),
-         knopf(
-             "speichern", "speichern", b.pfad ? mitKuerzel(tr("Speichern"), "S") : tr("Speichern unter"),
-             [&e] { e.befehlen("speichern"); }, frei),
-         e.platz(EditorPlatz::hauptmenue)},
-        4);
-    return Schichten({std::move(zeile).rand(14, 0, 8, 0),
+    return {
+        lesen && leiste ? knopf(
+                              "seitenleiste", "seitenleiste", tr("Seitenleiste"), [&e] { e.seitenleisteUmschalten(); },
+                              true, e.ansicht.seitenleiste() && !e.ansicht.lesemodus)
+                        : Knoten(),
+        knopf(
+            "rueckgaengig", "rueckgaengig", mitKuerzel(tr("Rückgängig"), "Z"), [&e] { e.befehlen("rueckgaengig"); },
+            frei && b.kannRueckgaengig()),
+        knopf(
+            "wiederholen", "wiederholen", mitKuerzel(tr("Wiederholen"), "Y"), [&e] { e.wiederholen(); },
+            frei && b.kannWiederholen()),
+        raster
+            ? knopf(
+                  "modus_wechseln", lesen ? "seiten" : "dokument_text",
+                  lesen ? tr("Seiten bearbeiten") : tr("Leseansicht"),
+                  [&e, lesen] { e.neu([&] { e.ansicht.modus = lesen ? EditorModus::seiten : EditorModus::lesen; }); },
+                  frei)
+            : Knoten(),
+        lesen ? knopf(
+                    "suche", "suchen", mitKuerzel(tr("Suchen"), "F"),
+                    [suche] { suche->offen() ? suche->schliessen() : suche->zeigen(); }, true, suche->offen())
+              : Knoten(),
+        knopf(
+            "speichern", "speichern", b.pfad ? mitKuerzel(tr("Speichern"), "S") : tr("Speichern unter"),
+            [&e] { e.befehlen("speichern"); }, frei),
+        e.platz(EditorPlatz::hauptmenue)};
+  }
+
+  Knoten titelLeiste() {
+    const EditorKontext& e = *_e;
+    const PdfBearbeitung& b = *e.bearbeitung;
+    Kinder zeile{Text(b.name + (b.ungespeichert() ? " *" : "")).klasse("untertitel").als("dokumentname").dehnen()};
+    zeile.dazu(titelKnoepfe());
+    return Schichten({Zeile(std::move(zeile), 4).rand(14, 0, 8, 0),
                       e.fortschritt() ? Fortschritt(std::nullopt)
                                             .als("fortschritt")
                                             .durchlaessig()

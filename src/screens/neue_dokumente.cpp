@@ -4,8 +4,11 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
+#include "data/satz/satz.h"
 #include "data/scan/neue_pdf.h"
 #include "data/scan/text_umwandeln.h"
+#include "grund/fehler.h"
+#include "grund/jpeg_kopf.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -20,6 +23,12 @@ Aufgabe<GeladenesDokument> neu(Bytes pdf, std::string name) {
   GeladenesDokument d{pdf, co_await PdfBearbeitung::oeffnen(pdf, std::move(name))};
   d.bearbeitung->alsGespeichertMerken(PdfBearbeitung::Speicherstand{});  // it is on no disk yet
   co_return d;
+}
+
+// Whole JPEG files go into the PDF as they are: decoding thirty photos only to look would take seconds.
+bool wirdSeite(const Bytes& bild) {
+  const auto jpeg = jpegKopf(bild.text());
+  return jpeg && jpeg->ganz ? satz::bildmasse(bild).has_value() : satz::bildLesbar(bild);
 }
 
 struct TextQuelle {
@@ -119,7 +128,7 @@ Aufgabe<> leeresOeffnen(Aufrufer wer) {
 }
 
 Aufgabe<> bilderOeffnen(Aufrufer wer) {
-  std::vector<Bytes> bilder;
+  std::vector<DateiInhalt> bilder;
   try {
     bilder = co_await bildDateienWaehlen();
   } catch (const DateiFehler&) {
@@ -128,9 +137,21 @@ Aufgabe<> bilderOeffnen(Aufrufer wer) {
   if (bilder.empty() || !wer->gezeigt()) co_return;
   co_await ladenUndZeigen(wer, [bilder](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
     anzeige.zeigen(tr("Erstelle PDF aus {0} Bild(ern) …", {std::to_string(bilder.size())}));
+    // One that cannot be read would keep all of them from becoming a document.
     std::vector<ScanBild> seiten;
-    for (const Bytes& b : bilder) seiten.push_back({.daten = b});
-    co_return co_await neu(co_await bilderZuPdf(std::move(seiten)), tr("Bilder.pdf"));
+    std::vector<std::string> ohne;
+    for (const DateiInhalt& b : bilder) {
+      if (co_await imHintergrund([daten = b.daten] { return wirdSeite(daten); }))
+        seiten.push_back({.daten = b.daten});
+      else
+        ohne.push_back(b.name);
+    }
+    if (seiten.empty()) throw FormatFehler(tr("Das Bild lässt sich nicht lesen"));
+    GeladenesDokument aus = co_await neu(co_await bilderZuPdf(std::move(seiten)), tr("Bilder.pdf"));
+    if (!ohne.empty())
+      meldungZeigen(tr("Nicht lesbar und deshalb nicht im PDF: {0}", {verbunden(ohne, ", ")}),
+                    {.ms = 0, .fehler = true, .schliessbar = true});
+    co_return aus;
   });
 }
 

@@ -7,6 +7,7 @@
 #include <fstream>
 
 #include "app/arbeitsbereich.h"
+#include "data/bilder/png.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/datei.h"
@@ -144,6 +145,17 @@ TEST_F(Anwendung, OneUnreadableFileDoesNotStopTheOthers) {
   EXPECT_TRUE(t->warteBis([&] { return namen() == "Zusammengeführt.pdf "; })) << namen();
   EXPECT_TRUE(t->da("=Nicht zu öffnen: kaputt.pdf"));
   EXPECT_EQ(a.aktiverTab()->bearbeitung->seitenzahl(), 3);
+}
+
+TEST_F(Anwendung, OneUnreadablePictureDoesNotStopTheOthers) {
+  std::ofstream(ordner / "beleg.png") << pngSchreiben(leeresBild(8, 4, 4)).text();
+  std::ofstream(ordner / "kaputt.jpg") << "kein Bild";
+  starten();
+  t->dateiAntwort({(ordner / "kaputt.jpg").string(), (ordner / "beleg.png").string()});
+  t->tippe("pdf_aus_bildern");
+  EXPECT_TRUE(t->warteBis([&] { return namen() == "Bilder.pdf "; })) << namen();
+  EXPECT_EQ(a.aktiverTab()->bearbeitung->seitenzahl(), 1);
+  EXPECT_TRUE(t->da("=Nicht lesbar und deshalb nicht im PDF: kaputt.jpg"));
 }
 
 TEST_F(Anwendung, OneFileIsOneTabAndCaseTellsFilesApart) {

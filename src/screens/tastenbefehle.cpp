@@ -134,6 +134,7 @@ bool ArbeitsbereichSeite::tastatur(const Taste& t) {
     return _leertasteHaelt = entscheidet(a->geste, Geste::handHalten);
   }
   if (strg(t) && eigeneTaste(t)) return true;
+  if (_a.startSichtbar && t.ist("Escape")) return _a.startZeigen(false), true;
   return a && editorTaste(t, *a, imTextfeld);
 }
 

@@ -28,12 +28,28 @@ bool vorschau(std::string_view datei, size_t ort, size_t eintraege) {
   return false;
 }
 
+bool istTiff(std::string_view datei) {
+  return datei.starts_with(std::string_view("II*\0", 4)) || datei.starts_with(std::string_view("MM\0*", 4));
+}
+
 }  // namespace
+
+bool tiffLiegtQuer(std::string_view datei) {
+  constexpr uint32_t lage = 274, ersteGedrehte = 5, letzte = 8;
+  if (!istTiff(datei)) return false;
+  const uint32_t ort = zahl(datei, ERSTE, 4);
+  for (size_t i = 0, n = zahl(datei, ort, 2); i < n; ++i)
+    if (const size_t eintrag = ort + 2 + 12 * i; zahl(datei, eintrag, 2) == lage) {
+      const uint32_t wert = zahl(datei, eintrag + 8, 2);
+      return wert >= ersteGedrehte && wert <= letzte;
+    }
+  return false;
+}
 
 std::vector<uint32_t> tiffSeiten(const Bytes& datei) {
   constexpr size_t hoechstens = 5000;
   const std::string_view text = datei.text();
-  if (!text.starts_with(std::string_view("II*\0", 4)) && !text.starts_with(std::string_view("MM\0*", 4))) return {};
+  if (!istTiff(text)) return {};
   std::vector<uint32_t> aus;
   std::set<uint32_t> gesehen;
   for (uint32_t ort = zahl(text, ERSTE, 4); ort != 0 && gesehen.size() < hoechstens && gesehen.insert(ort).second;) {

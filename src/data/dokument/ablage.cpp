@@ -10,16 +10,13 @@ constexpr double STUFE = 12;  // points between two pastes
 
 struct Inhalt {
   std::vector<AnmerkungPtr> anmerkungen;
-  BlattGroesse blatt;
+  SeitenSicht sicht;
   std::weak_ptr<PdfBearbeitung> quelle;
   int seite = -1;
   int stufe = 0;  // of the next paste on the same page
 } inhalt;
 
-BlattGroesse blattVon(const PdfBearbeitung& b, int seite) {
-  const Seitenmasse m = ungedrehteGroesse(*b.eintraege().at(size_t(seite))->seite);
-  return {m.breite, m.hoehe};
-}
+SeitenSicht sichtVon(const PdfBearbeitung& b, int seite) { return sichtVon(*b.eintraege().at(size_t(seite))->seite); }
 
 }  // namespace
 
@@ -27,15 +24,16 @@ bool AnmerkungsAblage::leer() { return inhalt.anmerkungen.empty(); }
 
 void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, const Dokument& quelle, int seite,
                               bool ausgeschnitten) {
-  const BlattGroesse blatt = blattVon(*quelle, seite);
-  inhalt = {sammelAnpassen(anmerkungen, blatt, blatt), blatt, quelle, seite, ausgeschnitten ? 0 : 1};
+  const SeitenSicht sicht = sichtVon(*quelle, seite);
+  inhalt = {sammelAnpassen(anmerkungen, sicht, sicht), sicht, quelle, seite, ausgeschnitten ? 0 : 1};
 }
 
 std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite) {
-  std::vector<AnmerkungPtr> aus = sammelAnpassen(inhalt.anmerkungen, blattVon(*ziel, seite), inhalt.blatt);
+  const SeitenSicht sicht = sichtVon(*ziel, seite);
+  std::vector<AnmerkungPtr> aus = sammelAnpassen(inhalt.anmerkungen, sicht, inhalt.sicht);
   if (inhalt.quelle.lock() != ziel || inhalt.seite != seite) return aus;
-  const SichtAchsen sicht = sichtAchsen(int(ziel->eintraege()[size_t(seite)]->seite->rotation()));
-  const PdfPunkt weg = (sicht.x + sicht.y) * (STUFE * inhalt.stufe++);
+  const double stufe = STUFE * inhalt.stufe++;
+  const PdfPunkt weg = sicht.versatz(stufe, stufe);
   for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);
   return aus;
 }

@@ -6,6 +6,7 @@
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/speichern_teile.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/formular/formular_daten.h"
 #include "data/modell/formular/formular_rechnen.h"
@@ -128,9 +129,13 @@ void PdfBearbeitung::anmerkungenEntfernen(int seite, const std::vector<Anmerkung
 int PdfBearbeitung::anmerkungWiederholen(int quelle, const AnmerkungPtr& anmerkung, const std::vector<int>& ziele) {
   SeitenWahl seiten(ziele.begin(), ziele.end());
   std::erase_if(seiten, [&](int i) { return i == quelle || i < 0 || i >= seitenzahl(); });
-  const AnmerkungPtr muster = anmerkung->kopie([](AnmerkungsDaten& a) { a.antworten.clear(); });
+  const auto sicht = [&](int seite) { return sichtVon(*eintraege().at(size_t(seite))->seite); };
+  const SeitenSicht hier = sicht(quelle);
   std::map<int, std::vector<AnmerkungPtr>> neue;
-  for (const int seite : seiten) neue[seite] = {neueAnmerkung(*muster)};  // each copy is an annotation of its own
+  for (const int seite : seiten) {  // the same place, unless the page lies otherwise
+    const SeitenSicht dort = sicht(seite);
+    neue[seite] = sammelAnpassen({anmerkung}, dort.drehung == hier.drehung ? hier : dort, hier);
+  }
   anmerkungenHinzufuegen(neue);
   return int(seiten.size());
 }
@@ -159,8 +164,13 @@ int PdfBearbeitung::kommentareLoeschen(bool fremde, const std::optional<SeitenWa
 }
 
 void PdfBearbeitung::fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, FremdeAnmerkungPtr neu) {
-  if (auto liste = ersetzt(eintraege().at(size_t(seite))->fremde, alt, std::move(neu)))
-    _i->seiteAendern(seite, [&](SeitenDaten& d) { d.fremde = std::move(*liste); });
+  const bool weg = neu->entfernt;
+  auto liste = ersetzt(eintraege().at(size_t(seite))->fremde, alt, std::move(neu));
+  if (!liste) return;
+  if (weg)  // with what belongs to it and says nothing itself: the strike-out of a replacement
+    for (FremdeAnmerkungPtr& f : *liste)
+      if (!f->gruppe.empty() && f->gruppe == alt->name && f->text.empty()) f = f->kopie({.entfernt = true});
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.fremde = std::move(*liste); });
 }
 
 void PdfBearbeitung::feldHinzufuegen(int seite, FormFeldPtr feld) {
@@ -316,8 +326,8 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
 }
 
 // The document may change while the pages are asked: then they are asked again.
-Aufgabe<std::vector<std::string>> PdfBearbeitung::Innen::texteAufnehmen(std::vector<Textauftrag> auftraege,
-                                                                        FeldWerte felder) {
+Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::vector<Textauftrag> auftraege,
+                                                                          FeldWerte felder) {
   std::vector<std::string> ausgeblendet;
   for (const Ebene& e : ebenen)
     if (!e.sichtbar) ausgeblendet.push_back(e.name);
@@ -353,30 +363,33 @@ Aufgabe<std::vector<std::string>> PdfBearbeitung::Innen::texteAufnehmen(std::vec
   if (!felder.empty())
     for (SeitenEintragPtr& e : liste) e = mitWerten(e, felder, false);
   if (liste != *eintraege) setzen(std::move(liste));
-  std::vector<std::string> hinweise;
-  for (Textauftrag& t : auftraege) std::ranges::move(t.hinweise, std::back_inserter(hinweise));
-  co_return hinweise;
+  Textfolgen aus;
+  for (Textauftrag& t : auftraege) {
+    std::ranges::move(t.hinweise, std::back_inserter(aus.hinweise));
+    aus.ohnePlatz = aus.ohnePlatz || std::ranges::any_of(t.umzuege, &Textumzug::ohnePlatz);
+  }
+  co_return aus;
 }
 
-Aufgabe<std::vector<std::string>> PdfBearbeitung::textAendern(int seite, TextAenderung aenderung) {
+Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::textAendern(int seite, TextAenderung aenderung) {
   co_return co_await _i->texteAufnehmen(
       {{.kennung = eintraege().at(size_t(seite))->kennung, .texte = {std::move(aenderung)}}});
 }
 
-Aufgabe<std::vector<std::string>> PdfBearbeitung::textAenderungenSetzen(
+Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::textAenderungenSetzen(
     std::map<int, std::vector<TextAenderung>> aenderungen) {
   co_return co_await ersetzenAnwenden({}, {}, std::move(aenderungen));
 }
 
-Aufgabe<std::vector<std::string>> PdfBearbeitung::korrekturUebernehmen(int seite, AnmerkungPtr korrektur,
-                                                                       TextAenderung aenderung) {
+Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::korrekturUebernehmen(int seite, AnmerkungPtr korrektur,
+                                                                         TextAenderung aenderung) {
   co_return co_await _i->texteAufnehmen(
       {{.kennung = eintraege().at(size_t(seite))->kennung,
         .texte = {std::move(aenderung)},
         .dazu = [korrektur](SeitenDaten& d) { std::erase(d.anmerkungen, korrektur); }}});
 }
 
-Aufgabe<std::vector<std::string>> PdfBearbeitung::ersetzenAnwenden(
+Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::ersetzenAnwenden(
     std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen, FeldWerte felder,
     std::map<int, std::vector<TextAenderung>> texte) {
   std::vector<Innen::Textauftrag> auftraege;

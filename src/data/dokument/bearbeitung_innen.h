@@ -67,7 +67,7 @@ struct PdfBearbeitung::Innen {
   };
   Aufgabe<bool> traegtEtwas(SeitenEintragPtr seite);
   Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
-  Aufgabe<std::vector<std::string>> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
+  Aufgabe<Textfolgen> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
   bool zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
                        const std::optional<SeitenWahl>& seiten = {});  // false: all of them stay
   Aufgabe<std::vector<Lesezeichen>> zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> dokumente);

@@ -70,6 +70,24 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   EXPECT_EQ(seitenTexte(*c), "Sichtbar");
 }
 
+// Many programs name the places of headings after their text. Links still arrive.
+TEST(Bereinigen, NamesOfPlacesTellNothing) {
+  const auto b = geoeffnet(testPdf(
+      {{"BT /F1 12 Tf 72 700 Td (Eins) Tj ET", "/MediaBox [0 0 612 792] /Annots [8 0 R]"}, {"", "/MediaBox [0 0 9 9]"}},
+      {"<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /A << /S /GoTo /D (wohnung-wien) >> >>"},
+      "/Names << /Dests << /Names [(wohnung-wien) [6 0 R /Fit]] >> >> /Dests << /wien [4 0 R /Fit] >>"));
+  EXPECT_EQ(abwarten(b->entfernbares()).metadaten, 1);
+  abwarten(b->bereinigen({}));
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(pdf, "wien"));
+  const auto neu = geoeffnet(pdf);
+  EXPECT_EQ(abwarten(neu->entfernbares()).metadaten, 0);
+  const auto links = abwarten(neu->seiten()[0]->loadLinks(false));
+  ASSERT_EQ(links.size(), 1u);
+  ASSERT_TRUE(links[0].dest);
+  EXPECT_EQ(links[0].dest->pageNumber, 2);
+}
+
 // Data that belongs to a page or a formula is no attachment for viewers, but a file inside of the file.
 TEST(Bereinigen, FilesThatBelongToPagesGoToo) {
   const auto b = geoeffnet(testPdf(

@@ -27,7 +27,8 @@ Bytes alles() {
        "<< /Title (A) /Parent 15 0 R /Next 17 0 R /Dest [4 0 R /FitH 700] >>",
        "<< /Title (B) /Parent 15 0 R /Prev 16 0 R /Dest [8 0 R /XYZ 0 500 2] >>"},
       "/AcroForm << /Fields [10 0 R] /DA (/Helv 12 Tf 0 g) /XFA (geheim1) >> /StructTreeRoot 13 0 R /Outlines 15 0 R "
-      "/PageLayout /TwoPageRight /OpenAction [8 0 R /Fit] /Names << /Dests << /Names [(ziel) [8 0 R /FitV 10]] >> >> "
+      "/PageLayout /TwoPageRight /OpenAction [8 0 R /Fit] /Names << /Dests << /Names [(ort1) [4 0 R /Fit] "
+      "(ziel) [8 0 R /FitV 10]] >> >> "
       "/OutputIntents [<< /S /GTS_PDFX >>] /PieceInfo << /X << /Private 1 >> >>",
       "/MediaBox [0 0 600 800] /Rotate 90");
 }
@@ -99,7 +100,7 @@ TEST_F(Fortschreiben, EigeneUnberuehrteKommentareBleibenStehen) {
 
 TEST_F(Fortschreiben, WasEntferntWurdeIstNichtMehrInDerDatei) {
   const std::tuple<const char*, std::function<void()>, std::vector<const char*>> faelle[] = {
-      {"Seite", [&] { b->loeschen({0}); }, {"Eins", "geheim1", "tag1", "(A)"}},
+      {"Seite", [&] { b->loeschen({0}); }, {"Eins", "geheim1", "tag1", "(A)", "ort1"}},
       {"Kommentar", [&] { b->kommentareLoeschen(true); }, {"fremd2"}},
       {"Feld", [&] { b->feldEntfernen(0, b->eintraege()[0]->felder[0]); }, {"geheim1"}}};
   for (const auto& [was, aendern, weg] : faelle) {
@@ -162,6 +163,20 @@ TEST_F(Fortschreiben, ErsetzterTextIstInDerDateiNichtMehrLesbar) {
         EXPECT_TRUE(PdfDatei(pdf).katalog().hat(bleibt)) << bleibt;
     }
   }
+}
+
+// A field that was moved stands in the file twice: with one place and the same value each time.
+TEST_F(Fortschreiben, ErsetzterTextStehtAuchInAelterenStaendenNichtMehr) {
+  const FormFeldPtr feld = b->eintraege()[0]->felder[0];
+  auto bewegt = std::make_shared<FormFeld>(*feld);
+  bewegt->rechteck = feld->rechteck.verschoben(10, 10);
+  b->feldErsetzen(0, feld, bewegt);
+  const Bytes zwischendurch = gespeichert();
+  ASSERT_TRUE(angehaengt(zwischendurch));
+  b = geoeffnet(zwischendurch);
+  b->feldWerteSetzen({{"Erstes", "Neu"}});
+  EXPECT_FALSE(enthaelt(gespeichert(), "geheim1"));
+  EXPECT_EQ(gespeichert().text().find("geheim1"), std::string_view::npos);
 }
 
 TEST_F(Fortschreiben, GeloeschteAntwortenSindNichtMehrLesbar) {

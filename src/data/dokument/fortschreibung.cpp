@@ -12,6 +12,7 @@
 #include "data/pdf_roh/dokument/pdf_messbereiche.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/dokument/pdf_seitenbeschriftung.h"
+#include "data/pdf_roh/dokument/pdf_zielnamen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/formular/pdf_skripte.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
@@ -53,6 +54,7 @@ void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
   }
   felderOhneWidgets(roh, annotationen);
   tagsStutzen(roh, {seiten.begin(), seiten.end()});
+  zielnamenTilgen(roh, {seiten.begin(), seiten.end()});
   zertifizierungPruefen(roh);
   for (const int n : annotationen) roh.loeschen(n);
   for (const int n : seiten) roh.loeschen(n);
@@ -167,7 +169,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
 }
 
 Bytes dateiSchreiben(PdfRoh& roh, const Fortschreibung& f) {
-  if (!f.ganz && f.schutz == f.datei->schutz()) return roh.nachtragen(true);
+  if (!f.ganz && f.schutz == f.datei->schutz() && !roh.bliebeLesbar()) return roh.nachtragen(true);
   if (f.kuerzen) ressourcenKuerzen(roh);
   return roh.schreiben({.schutz = f.schutz, .objektstroeme = f.datei->mitStromTabelle()});
 }

@@ -5,6 +5,7 @@
 
 #include "data/modell/seiten/seitenbeschriftung.h"
 #include "data/pdf_roh/anmerkungen/pdf_ton.h"
+#include "data/pdf_roh/datei/pdf_rettung.h"
 #include "data/pdf_roh/datei/seitenbaum.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/formular/pdf_feldnamen.h"
@@ -77,7 +78,7 @@ bool hatSeitenbaum(const Rohdaten& roh) {
 }
 
 Aufgabe<bool> stehtRichtig(std::shared_ptr<const PdfDatei> datei) {
-  return imHintergrund([datei = std::move(datei)] { return seitenAmOrt(*datei) && seitenlistenHeil(*datei); });
+  return imHintergrund([datei = std::move(datei)] { return seitenAmOrt(*datei) && seitenHeil(*datei); });
 }
 
 // Where the engine believes a wrong count, or does not find pages or parts of them, it gets the same file as it should
@@ -87,7 +88,7 @@ Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
   const Bytes daten = co_await imHintergrund([datei = satz.rohdaten.datei, falschGezaehlt] {
     PdfRoh roh(datei);
     verlegtesErneuern(roh);
-    seitenlistenHeilen(roh);
+    seitenHeilen(roh);
     if (falschGezaehlt) seitenbaumErneuern(roh);
     return roh.nachtragen();
   });
@@ -140,7 +141,19 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
     frage = [passwort, kennwort]() -> Aufgabe<std::optional<std::string>> {
       co_return * kennwort = co_await passwort();
     };
-  satz.dokument = co_await PdfDocument::openData(daten, frage, true);
+  std::exception_ptr abgelehnt;
+  try {
+    satz.dokument = co_await PdfDocument::openData(daten, frage, true);
+  } catch (const PdfException& e) {
+    if (e.errorCode != FPDF_ERR_FORMAT) throw;
+    abgelehnt = std::current_exception();
+  }
+  if (abgelehnt) {
+    if (co_await rohGelesen || !rohdaten->datei) std::rethrow_exception(abgelehnt);
+    auto ganz = co_await imHintergrund([datei = rohdaten->datei] { return mitEndeVersehen(datei); });
+    if (!ganz) std::rethrow_exception(abgelehnt);
+    co_return co_await laden(std::move(*ganz), std::move(name), std::move(passwort));
+  }
   satz.kennwort = *kennwort;
   if (satz.dokument->pages().empty()) throw FormatFehler(tr("Das PDF enthält keine Seiten."));
   merken("PDFium geöffnet");

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/pdf_roh/datei/seitenbaum.h"
 #include "engine/seite_pdfium.h"
 #include "engine/test_pdf.h"
 #include "grund/datei.h"
@@ -61,6 +62,30 @@ TEST(Laden, PagesThatTheTableMisplacesCanBeUsed) {
   EXPECT_EQ(neu->seiten()[0]->rotation(), PdfPageRotation::clockwise90);
 }
 
+// A line too many, as editors of text leave it: all behind it is misplaced.
+TEST(Laden, FilesThatWereShiftedAreSavedSound) {
+  std::string pdf(testPdf({{"BT /F1 24 Tf 72 700 Td (Eins) Tj ET"}}, {"<< /Type /Metadata >>", "(letztes)"}).text());
+  pdf.insert(pdf.find("6 0 obj"), "% geprüft\n");
+  const auto b = abwarten(PdfBearbeitung::oeffnen(Bytes(pdf), "verschoben.pdf"));
+  b->drehen({0});
+  const Bytes neu = abwarten(b->speichern());
+  const PdfDatei datei(neu);
+  EXPECT_TRUE(seitenAmOrt(datei));
+  for (const int n : datei.nummern())
+    EXPECT_EQ(neu.text().substr(datei.ort(n).value_or(0), 2), std::to_string(n) + " ");
+}
+
+// A download that broke off: without its table nothing is lost, without a piece of a page the file is damaged.
+TEST(Laden, FilesThatLackOnlyTheirTableOpen) {
+  const std::string pdf(
+      testPdf({{"BT /F1 24 Tf 72 700 Td (Eins) Tj ET"}}, {"<< /Producer (X) /Title (Brief) >>"}).text());
+  const auto b = abwarten(PdfBearbeitung::oeffnen(Bytes(pdf.substr(0, pdf.find("\nxref") + 3)), "halb.pdf"));
+  const auto text = abwarten(b->seiten().at(0)->loadText());
+  EXPECT_EQ(text ? zuUtf8(text->fullText) : "?", "Eins");
+  EXPECT_EQ(b->metadaten["Title"], "Brief");
+  EXPECT_THROW(abwarten(PdfBearbeitung::oeffnen(Bytes(pdf.substr(0, pdf.find("Eins"))), "weniger.pdf")), PdfException);
+}
+
 // Some writers put a page into its branch itself: it gets a number, and the file is saved by appending to it.
 TEST(Laden, PagesWithoutNumbersGetOne) {
   const std::string seite = "<< /Type /Page /Parent 2 0 R /Contents 4 0 R >>";
@@ -99,6 +124,15 @@ TEST(Laden, WhatIsMissingInAFileDoesNotCostTheRestOfThePage) {
     EXPECT_EQ(text ? zuUtf8(text->fullText) : "?", "Eins");
     EXPECT_EQ(neu->eintraege()[size_t(i)]->fremde.size(), 1u);
   }
+}
+
+// PDFium finds no annotations on what does not call itself a page.
+TEST(Laden, PagesWithAWrongTypeKeepTheirComments) {
+  const std::string pdf(testPdf({{"BT /F1 24 Tf 72 700 Td (Eins) Tj ET"}}).text());
+  const auto b = abwarten(PdfBearbeitung::oeffnen(Bytes(ersetzt(pdf, "/Type /Page /", "/Type /Pag2 /")), "art.pdf"));
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{20, 40}}, .text = "Hallo"}));
+  const auto neu = abwarten(PdfBearbeitung::oeffnen(abwarten(b->speichern()), "neu.pdf"));
+  EXPECT_EQ(neu->eintraege().at(0)->anmerkungen.size(), 1u);
 }
 
 TEST(Laden, MeasuresPagesAsTheEngineDoes) {

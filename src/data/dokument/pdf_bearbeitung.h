@@ -248,12 +248,15 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // Text of the pages.
   // What lies on a text goes along with it, in the same undo step: the page is asked first where that will be.
   // They answer sentences for the user about what does not come as wanted.
-  Aufgabe<std::vector<std::string>> textAendern(int seite, TextAenderung aenderung);
-  Aufgabe<std::vector<std::string>> textAenderungenSetzen(std::map<int, std::vector<TextAenderung>> aenderungen);
-  Aufgabe<std::vector<std::string>> korrekturUebernehmen(int seite, AnmerkungPtr korrektur, TextAenderung aenderung);
-  Aufgabe<std::vector<std::string>> ersetzenAnwenden(
-      std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen, FeldWerte felder,
-      std::map<int, std::vector<TextAenderung>> texte);
+  struct Textfolgen {
+    std::vector<std::string> hinweise{};  // sentences for the user
+    bool ohnePlatz = false;               // a page is full: some texts cannot be read any more
+  };
+  Aufgabe<Textfolgen> textAendern(int seite, TextAenderung aenderung);
+  Aufgabe<Textfolgen> textAenderungenSetzen(std::map<int, std::vector<TextAenderung>> aenderungen);
+  Aufgabe<Textfolgen> korrekturUebernehmen(int seite, AnmerkungPtr korrektur, TextAenderung aenderung);
+  Aufgabe<Textfolgen> ersetzenAnwenden(std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen,
+                                       FeldWerte felder, std::map<int, std::vector<TextAenderung>> texte);
   void seitenTextHinzufuegen(int seite, SeitenText text);
   void seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte);
 

@@ -2,26 +2,12 @@
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/plattform/protokoll.h"
-#include "grund/drehung.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
-
-BlattGroesse gedreht(BlattGroesse b, int viertel) { return viertel & 1 ? BlattGroesse{b.hoehe, b.breite} : b; }
-
-// The same annotation on a page that was turned; `danach` is the page's size then.
-AnmerkungPtr mitgedreht(const Anmerkung& a, BlattGroesse danach, int viertel) {
-  const auto punkt = [&](PdfPunkt p) { return zurueckgedreht(p, danach.breite, danach.hoehe, viertel); };
-  return a.kopie([&](AnmerkungsDaten& k) {
-    for (PdfPunkt& p : k.punkte) p = punkt(p);
-    if (k.popupLage) k.popupLage = punkt(*k.popupLage);
-    if (k.beschriftungVersatz) k.beschriftungVersatz = zurueckgedreht(*k.beschriftungVersatz, 0, 0, viertel);
-    k.drehung = (k.drehung + viertel) & 3;
-  });
-}
 
 std::vector<int> sammelZielseiten(SammelSeite wo, int vorlage, int seitenzahl) {
   if (seitenzahl < 1) return {};
@@ -40,11 +26,8 @@ Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abf
   const std::vector<int> seiten = sammelZielseiten(wo, vorlage.seite, b->seitenzahl());
   if (seiten.empty()) throw FormatFehler(tr("PDF ohne Seiten"));
   std::map<int, std::vector<AnmerkungPtr>> neue;
-  for (const int i : seiten) {
-    const PdfPage& seite = *b->eintraege()[size_t(i)]->seite;
-    const Seitenmasse m = ungedrehteGroesse(seite);
-    neue[i] = sammelAnpassen(vorlage, {m.breite, m.hoehe}, int(seite.rotation()));
-  }
+  for (const int i : seiten)
+    neue[i] = sammelAnpassen(vorlage.anmerkungen, sichtVon(*b->eintraege()[size_t(i)]->seite), vorlage.sicht);
   b->anmerkungenHinzufuegen(neue);
   co_return abflachen ? co_await b->speichernAbgeflacht() : co_await b->speichern();
 }
@@ -59,15 +42,6 @@ const std::array<MitgliedTexte, 4>& texte(SammelSeite) {
       {"alleSeiten", "", trSpaeter("Alle Seiten")},
   }};
   return tafel;
-}
-
-std::vector<AnmerkungPtr> sammelAnpassen(const SammelVorlage& vorlage, BlattGroesse ziel, int drehung) {
-  const BlattGroesse hier = gedreht(vorlage.blatt, vorlage.drehung), dort = gedreht(ziel, drehung);
-  std::vector<AnmerkungPtr> liste;
-  for (const AnmerkungPtr& a : vorlage.anmerkungen) liste.push_back(mitgedreht(*a, hier, -vorlage.drehung));
-  liste = sammelAnpassen(liste, dort, hier);
-  for (AnmerkungPtr& a : liste) a = mitgedreht(*a, ziel, drehung);
-  return liste;
 }
 
 Aufgabe<std::vector<SammelDatei>> sammelUnterschreiben(std::vector<SammelDatei> dateien, SammelVorlage vorlage,

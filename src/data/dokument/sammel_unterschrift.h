@@ -17,8 +17,7 @@ const std::array<MitgliedTexte, 4>& texte(SammelSeite);
 
 struct SammelVorlage {
   std::vector<AnmerkungPtr> anmerkungen;
-  BlattGroesse blatt;  // of their page, unrotated
-  int drehung = 0;     // quarter turns clockwise in which it is shown
+  SeitenSicht sicht;  // of their page
   int seite = 0;
 };
 
@@ -27,9 +26,6 @@ struct SammelDatei {
   std::string name;
   std::optional<std::string> fehler{};  // of a result: then it has no data
 };
-
-// As the reader sees the pages: upright, and as far from the nearer edges as on their own one.
-std::vector<AnmerkungPtr> sammelAnpassen(const SammelVorlage& vorlage, BlattGroesse ziel, int drehung);
 
 // One result for each file. `fortschritt` gets the number of the next one, from 1, and its name.
 Aufgabe<std::vector<SammelDatei>> sammelUnterschreiben(std::vector<SammelDatei> dateien, SammelVorlage vorlage,

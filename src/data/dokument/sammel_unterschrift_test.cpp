@@ -13,25 +13,24 @@ SammelVorlage vorlage(int seite = 0) {  // at the lower right of a page of 600 Ã
                                         .breite = 1,
                                         .striche = {{{0, 0}, {1, 1}}},
                                         .antworten = {{"Ada", "Gut", {}}}});
-  return {{a}, {600, 800}, 0, seite};
+  return {{a}, {0, 600, 800}, seite};
 }
 
 TEST(Sammel, AufGedrehtenSeitenAufrechtInDerselbenEcke) {
   struct Fall {
-    BlattGroesse ziel;
-    int drehung;
+    SeitenSicht ziel;
     PdfRechteck wo;
   };
-  for (const Fall& f : {Fall{{600, 800}, 0, {400, 20, 580, 80}}, Fall{{700, 900}, 0, {500, 20, 680, 80}},
-                        Fall{{800, 600}, 1, {720, 400, 780, 580}}, Fall{{600, 800}, 2, {20, 720, 200, 780}},
-                        Fall{{900, 700}, 3, {20, 20, 80, 200}}}) {
-    const auto neue = sammelAnpassen(vorlage(), f.ziel, f.drehung);
+  for (const Fall& f : {Fall{{0, 600, 800}, {400, 20, 580, 80}}, Fall{{0, 700, 900}, {500, 20, 680, 80}},
+                        Fall{{1, 800, 600}, {720, 400, 780, 580}}, Fall{{2, 600, 800}, {20, 720, 200, 780}},
+                        Fall{{3, 900, 700}, {20, 20, 80, 200}}}) {
+    const auto neue = sammelAnpassen(vorlage().anmerkungen, f.ziel, vorlage().sicht);
     ASSERT_EQ(neue.size(), 1U);
-    EXPECT_TRUE(neue[0]->rahmen().ungefaehr(f.wo, 1e-6)) << f.drehung << " " << textForm(neue[0]->rahmen());
-    EXPECT_EQ(neue[0]->drehung, f.drehung);
+    EXPECT_TRUE(neue[0]->rahmen().ungefaehr(f.wo, 1e-6)) << f.ziel.drehung << " " << textForm(neue[0]->rahmen());
+    EXPECT_EQ(neue[0]->drehung, f.ziel.drehung);
     EXPECT_TRUE(neue[0]->antworten.empty());
     // And back from there.
-    const auto zurueck = sammelAnpassen({neue, f.ziel, f.drehung, 0}, {600, 800}, 0);
+    const auto zurueck = sammelAnpassen(neue, vorlage().sicht, f.ziel);
     EXPECT_TRUE(zurueck[0]->rahmen().ungefaehr({400, 20, 580, 80}, 1e-6));
   }
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <random>
+#include <vector>
 
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/pdfium/bildpunkte_aus.h"
@@ -27,14 +29,39 @@ Aufgabe<std::optional<Bildpunkte>> bereichRendern(PdfPagePtr seite, PdfRechteck 
                                                                      : std::move(aus);
 }
 
+namespace {
+
+// Blocks of chance between the darkest and the brightest tone of the real ones. The real ones would tell what stood
+// there: whoever knows the font need only try which text gives the same. For that reason the tones are rough, too.
+Bildpunkte mosaik(const Bildpunkte& bild, int breite, int hoehe) {
+  constexpr int stufe = 32;
+  Bildpunkte aus = gemittelt(bild, breite, hoehe);
+  std::random_device zufall;
+  std::vector<uint32_t> anteile(aus.pixel.size() / size_t(aus.kanaele));
+  for (uint32_t& a : anteile) a = zufall() % 256;
+  for (size_t k = 0; k < size_t(aus.kanaele); ++k) {
+    int dunkel = 255, hell = 0;
+    for (size_t i = k; i < aus.pixel.size(); i += size_t(aus.kanaele)) {
+      dunkel = std::min<int>(dunkel, aus.pixel[i]);
+      hell = std::max<int>(hell, aus.pixel[i]);
+    }
+    const auto grob = [](int ton) { return std::min((ton + stufe / 2) / stufe * stufe, 255); };
+    for (size_t i = 0; i < anteile.size(); ++i)
+      aus.pixel[i * size_t(aus.kanaele) + k] =
+          uint8_t(grob(dunkel) + (grob(hell) - grob(dunkel)) * int(anteile[i]) / 255);
+  }
+  return aus;
+}
+
+}  // namespace
+
 Bildpunkte ueberdecken(const Bildpunkte& bild, bool verpixeln, double breite, double hoehe) {
   constexpr double block = 6;  // points
-  if (verpixeln) {
-    const auto bloecke = [](double laenge) { return std::max(1, int(std::lround(laenge / block))); };
-    return vergroebert(gemittelt(bild, bloecke(breite), bloecke(hoehe)), bild.breite, bild.hoehe);
-  }
+  const auto bloecke = [](double laenge) { return std::max(1, int(std::lround(laenge / block))); };
+  const Bildpunkte grob = vergroebert(mosaik(bild, bloecke(breite), bloecke(hoehe)), bild.breite, bild.hoehe);
+  if (verpixeln) return grob;
   const int radius = std::max(4, int(std::lround(0.35 * std::min(bild.breite, bild.hoehe))));
-  return weichgezeichnet(weichgezeichnet(bild, radius), radius);
+  return weichgezeichnet(grob, radius);
 }
 
 }  // namespace ostrel

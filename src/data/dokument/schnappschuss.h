@@ -16,7 +16,8 @@ struct BereichOptionen {
 // RGBA; nothing when the engine cannot draw the page.
 Aufgabe<std::optional<Bildpunkte>> bereichRendern(PdfPagePtr seite, PdfRechteck bereich, BereichOptionen optionen = {});
 
-// Coarse blocks, or a strong blur; `breite` and `hoehe` are the size on the page in points.
+// Coarse blocks, or a blur, in the tones of the picture; nothing that it shows can be won back from them. `breite` and
+// `hoehe` are the size on the page in points.
 Bildpunkte ueberdecken(const Bildpunkte& bild, bool verpixeln, double breite, double hoehe);
 
 }  // namespace ostrel

@@ -20,13 +20,14 @@ bool grossbuchstabe(char16_t z) { return z >= 'A' && z <= 'Z'; }
 bool leerraum(char16_t z) { return z == ' ' || z == '\n' || z == '\t'; }
 bool wortzeichen(char16_t z) { return ziffer(z) || grossbuchstabe(z) || (z >= 'a' && z <= 'z') || z == '_'; }
 
-// Unit for unit: every kind of blank is one, and every kind of hyphen.
+// Unit for unit: every kind of blank is one, and every kind of hyphen and of apostrophe.
 std::u16string vereinheitlicht(std::u16string_view text) {
   std::u16string aus(text);
   for (char16_t& z : aus) {
     if (z == 0xA0 || z == 0x202F || z == 0x3000 || (z >= 0x2000 && z <= 0x200B)) z = ' ';
     if (z == '\r' || z == '\f' || z == 0x2028 || z == 0x2029) z = '\n';
     if (istTrennstrich(z) || z == 0x2212 || (z >= 0x2010 && z <= 0x2015)) z = '-';
+    if (z == 0x2018 || z == 0x2019 || z == 0x02BC || z == 0xB4 || z == '`') z = '\'';
   }
   return aus;
 }
@@ -220,12 +221,13 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
   if (begriff.empty()) return {};
   if (suche.regulaer) return alle(Muster(begriff, {.ohneGrossKlein = true}), text);
   std::vector<std::string> teile;  // a term of several words may go on in the next line
-  for (const std::string& wort : woerter(begriff)) teile.push_back(Muster::woertlich(wort));
+  for (const std::string& wort : woerter(zuUtf8(vereinheitlicht(zuUtf16(begriff)))))
+    teile.push_back(ersetzt(Muster::woertlich(wort), "ß", "(?:ß|ẞ|ss)"));  // "STRASSE" in a heading
   return alle(Muster(verbunden(teile, "\\s+"), {.ohneGrossKlein = true}), text);
 }
 
 Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
-  static const Muster EMAIL("[A-Za-z0-9._%+\\-]+@[A-Za-z0-9\\-]+(?:\\.[A-Za-z0-9\\-]+)*\\.[A-Za-z]{2,}");
+  static const Muster EMAIL("[\\p{L}\\p{N}._%+\\-]+@[\\p{L}\\p{N}\\-]+(?:\\.[\\p{L}\\p{N}\\-]+)*\\.\\p{L}{2,}");
   switch (muster) {
     case SchwaerzMuster::email:
       return alle(EMAIL, text);

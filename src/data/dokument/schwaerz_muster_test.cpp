@@ -41,11 +41,14 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {datum, "1.1.70, 2024-02-31, 2024-13-01, 3. Mai 2024, 3. Mär. 2024, 3. Mai 24",
        "1.1.70|2024-02-31|3. Mai 2024|3. Mär. 2024"},
       {email, "an ada.l@post.example.org, danke", "ada.l@post.example.org"},
+      {email, "an jörg@müller-söhne.example, danke", "jörg@müller-söhne.example"},
   };
   for (const auto& [muster, text, soll] : faelle) EXPECT_EQ(gefunden(text, {.muster = {muster}}), soll) << text;
   EXPECT_EQ(gefunden("aXb A.B", {.begriff = " a.b "}), "A.B");
   EXPECT_EQ(gefunden("aXb A.B", {.begriff = "a.b", .regulaer = true}), "aXb|A.B");
   EXPECT_EQ(gefunden("Ada\nLovelace", {.begriff = "ada lovelace"}), "Ada/Lovelace");
+  EXPECT_EQ(gefunden("O’Neil, O'Neil", {.begriff = "o'neil"}), "O’Neil|O'Neil");
+  EXPECT_EQ(gefunden("AN HERRN STRAUSS: Herr Strauß", {.begriff = "Strauß"}), "STRAUSS|Strauß");
   EXPECT_EQ(gefunden("030 1234567", {}), "");
   // Divided at the end of a line, as other programs write it and as PDFium reads it.
   EXPECT_EQ(gefunden("Frau Love-\nlace und Lovelace", {.begriff = "lovelace"}), "Love-/lace|Lovelace");

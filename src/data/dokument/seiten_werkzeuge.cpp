@@ -54,6 +54,11 @@ Seitenmasse ungedrehteGroesse(const PdfPage& seite) {
   return sichtbar({seite.width(), seite.height()}, int(seite.rotation()));
 }
 
+SeitenSicht sichtVon(const PdfPage& seite) {
+  const Seitenmasse m = ungedrehteGroesse(seite);
+  return {int(seite.rotation()), m.breite, m.hoehe};
+}
+
 PdfPunkt sichtbarZuInhalt(double x, double y, Seitenmasse m, int drehung) {
   return zurueckgedreht({x, y}, m.breite, m.hoehe, drehung);
 }

@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "data/modell/seiten/seiten_sicht.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
 #include "grund/bytes.h"
@@ -20,6 +21,7 @@ struct Seitenmasse {
 
 // Boxes count from the lower left corner of the visible box, before the page's rotation.
 Seitenmasse ungedrehteGroesse(const PdfPage& seite);
+SeitenSicht sichtVon(const PdfPage& seite);
 PdfPunkt sichtbarZuInhalt(double x, double y, Seitenmasse ungedreht, int drehung);
 // Empty when the margins leave nothing.
 PdfRechteck sichtbarerRandZuBox(const PdfPage& seite, const Raender& rand);

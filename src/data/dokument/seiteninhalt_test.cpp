@@ -112,6 +112,30 @@ TEST(Schwaerzung, NichtsBleibtInDerDatei) {
   EXPECT_FALSE(b->kannRueckgaengig());
 }
 
+// Blocks that are means of letters give these away to whoever tries all texts.
+TEST(Schwaerzung, GrobeBilderVerratenNichts) {
+  Bildpunkte links = leeresBild(120, 24, 4), rechts = links;
+  std::ranges::fill(links.pixel, uint8_t{255});
+  rechts.pixel = links.pixel;
+  for (int y = 0; y < 24; ++y)
+    for (int x = 0; x < 60; ++x)
+      for (int k = 0; k < 3; ++k) {
+        links.pixel[size_t((y * 120 + x) * 4 + k)] = 0;
+        rechts.pixel[size_t((y * 120 + x + 60) * 4 + k)] = 0;
+      }
+  for (const bool verpixeln : {true, false}) {
+    int heller = 0;  // how often the left half is the brighter one
+    for (int lauf = 0; lauf < 200; ++lauf) {
+      const Bildpunkte grob = ueberdecken(lauf % 2 ? links : rechts, verpixeln, 60, 12);
+      ASSERT_EQ(grob.pixel.size(), links.pixel.size());
+      const Bildpunkte haelften = gemittelt(grob, 2, 1);
+      heller += lauf % 2 ? haelften.pixel[0] > haelften.pixel[4] : haelften.pixel[0] < haelften.pixel[4];
+      EXPECT_EQ(haelften.pixel[3], 255);
+    }
+    EXPECT_GT(heller, 40);  // by chance a hundred; none if it still showed the picture
+  }
+}
+
 // The page becomes a picture, and its areas look as the user wanted them.
 TEST(Schwaerzung, SeitenAlsBildTragenFarbeTextUndGrobesBild) {
   const PdfRechteck flaeche{50, 50, 250, 100};
@@ -280,26 +304,31 @@ TEST(Seiteninhalt, ObjekteUndVergeblicherVersuch) {
   EXPECT_EQ(text(*b, 0), "");
 }
 
-// More pages than are drawn at a time: each has its number, and the font for it is there once.
+// More pages than are drawn at a time: each has its number, and the font for it is there once, as is the background.
 TEST(Seiteninhalt, SeitenzahlenAufVielenSeiten) {
   const auto b = geoeffnet(testPdf(std::vector<Testseite>(230, {"BT /F1 12 Tf 72 700 Td (Blatt) Tj ET"})));
   b->zusatzSetzen({.text = "\u0411 {seite}"});  // a letter that the standard fonts lack
+  const std::vector<uint8_t> punkte(8 * 8, 200);
+  b->zusatzSetzen({.bild = jpegSchreiben(punkte.data(), 8, 8, 1, 90),
+                   .bildBreite = 8,
+                   .bildHoehe = 8,
+                   .lage = ZusatzLage::hintergrund});
   const Bytes pdf = abwarten(b->speichern());
   const auto neu = geoeffnet(pdf);
   for (const int seite : {1, 100, 101, 230})
     EXPECT_EQ(zuUtf8(abwarten(neu->seiten()[size_t(seite - 1)]->loadText())->fullText).find("\u0411"), 7u) << seite;
   const PdfDatei datei(pdf);
   EXPECT_EQ(std::ranges::count_if(datei.nummern(), [&](int n) { return datei.objekt(n).hat("/FontFile2"); }), 1);
+  EXPECT_EQ(datei.mitSchluessel("/Width").size(), 1u);
 }
 
 TEST(Seiteninhalt, EinBriefbogenStehtEinmalInDerDatei) {
-  std::vector<uint8_t> pixel(200 * 300 * 3);
-  for (size_t i = 0; i < pixel.size(); ++i) pixel[i] = uint8_t(i * i / 7);
   const auto b = geoeffnet(testPdf(std::vector<Testseite>(120, {"BT /F1 12 Tf 72 700 Td (Blatt) Tj ET"})));
-  b->hintergrundBildSetzen(jpegSchreiben(pixel.data(), 200, 300, 3), 200, 300);
+  const Bytes bogen = testPdf({{"BT /F1 30 Tf 72 750 Td (Kopf) Tj ET"}});
+  EXPECT_EQ(abwarten(b->ueberlagern(bogen, false, {}, true, "erste")), 120);
   const PdfDatei datei(abwarten(b->speichern()));
-  EXPECT_EQ(
-      std::ranges::count_if(datei.nummern(), [&](int n) { return datei.objekt(n)["/Subtype"].istName("/Image"); }), 1);
+  EXPECT_EQ(std::ranges::count_if(datei.nummern(), [&](int n) { return datei.objekt(n)["/Subtype"].istName("/Form"); }),
+            1);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <span>
 #include <utility>
 
+#include "data/export/seiten_texte.h"
 #include "data/export/word_export.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -82,6 +83,8 @@ class Lesefolge {
   }
 
  private:
+  static constexpr size_t ZEICHEN = 20;  // of a line of running text, at least
+
   const PdfRechteck& kasten(size_t i) const { return _zeilen[i].rechteck; }
 
   // The right edge of a left column.
@@ -121,17 +124,26 @@ class Lesefolge {
       if (kasten(i).rechts <= mitte) links.push_back(i);
       if (kasten(i).links >= mitte) rechts.push_back(i);
     }
+    const size_t wenigere = std::min(links.size(), rechts.size());
     const auto beide = [&](auto&& laengen) { return laufenderText(laengen(links)) && laufenderText(laengen(rechts)); };
     if (beide([&](const Auswahl& spalte) { return zeilenlaengen(spalte); })) return true;
-    return nacheinander(links, rechts) &&
+    if (meistText(links) && meistText(rechts) && wechsel(links, rechts) <= wenigere / 5 && !gleichHoch(links, rechts))
+      return true;
+    return wechsel(links, rechts) <= 1 + wenigere / 20 &&
            (!gleichHoch(links, rechts) || beide([&](const Auswahl& spalte) { return reihenlaengen(spalte); }));
   }
 
   static bool laufenderText(std::vector<size_t> laengen) {
-    constexpr size_t zeichen = 20;
     const auto mitte = laengen.begin() + std::ptrdiff_t(laengen.size() / 2);
     std::ranges::nth_element(laengen, mitte);
-    return *mitte >= zeichen;
+    return *mitte >= ZEICHEN;
+  }
+
+  // Tables and figures may stand among long lines.
+  bool meistText(const Auswahl& spalte) const {
+    size_t kurze = 0, lange = 0;
+    for (const size_t n : zeilenlaengen(spalte)) (n < ZEICHEN ? kurze : lange) += n;
+    return lange > 2 * kurze;
   }
 
   std::vector<size_t> zeilenlaengen(const Auswahl& spalte) const {
@@ -148,15 +160,15 @@ class Lesefolge {
     return aus;
   }
 
-  // Whether the file has one column first, and then the other.
-  static bool nacheinander(const Auswahl& links, const Auswahl& rechts) {
+  // How often the file goes from one column to the other.
+  static size_t wechsel(const Auswahl& links, const Auswahl& rechts) {
     std::vector<std::pair<size_t, bool>> folge;
     for (const size_t i : links) folge.emplace_back(i, false);
     for (const size_t i : rechts) folge.emplace_back(i, true);
     std::ranges::sort(folge);
-    size_t wechsel = 0;
-    for (size_t k = 1; k < folge.size(); ++k) wechsel += folge[k].second != folge[k - 1].second;
-    return wechsel <= 1 + std::min(links.size(), rechts.size()) / 20;
+    size_t aus = 0;
+    for (size_t k = 1; k < folge.size(); ++k) aus += folge[k].second != folge[k - 1].second;
+    return aus;
   }
 
   bool gleichHoch(const Auswahl& links, const Auswahl& rechts) const {
@@ -212,15 +224,19 @@ bool istEintrag(Reihe reihe) {
 
 // "3. Text" and "3) Text"; 0 without a number.
 int listennummer(const std::string& text) {
-  static const Muster nummer("^(\\d{1,3})[.)]\\s");
+  static const Muster nummer("^(\\d{1,3})[.)](?:\\s|$)");
   const std::vector<std::string> teile = nummer.teile(text.substr(0, 8));
   return teile.empty() ? 0 : int(ganzLesen(teile[1]).value_or(0));
 }
 
-bool beginntPunkt(const std::string& text, const std::string& davor) {
+bool hatPunkt(const std::string& text) {
   static const Muster zeichen("^[•‣◦▪●○■□](?:\\s|$)");
+  return !zeichen.teile(text.substr(0, 4)).empty();
+}
+
+bool beginntPunkt(const std::string& text, const std::string& davor) {
   const int nummer = listennummer(text);
-  return !zeichen.teile(text.substr(0, 4)).empty() || (nummer > 1 && nummer == listennummer(davor) + 1);
+  return hatPunkt(text) || (nummer > 1 && nummer == listennummer(davor) + 1);
 }
 
 // How far the lines reach that begin at the same edge of the same column.
@@ -248,27 +264,55 @@ class Raender {
 };
 
 // Addresses and the like: a new line although much room was left on the last one.
-bool endetFrueh(const TextZeile& zeile, double rand) {
+bool endetFrueh(Reihe reihe, double rand) {
   constexpr size_t kurz = 40;
-  return zeile.text.size() < kurz && zeile.rechteck.breite() < 0.5 * (rand - zeile.rechteck.links);
+  size_t zeichen = 0;
+  for (const TextZeile& z : reihe) zeichen += z.text.size();
+  const double links = reihe.front().rechteck.links;
+  return zeichen < kurz && reihe.back().rechteck.rechts - links < 0.5 * (rand - links);
+}
+
+// "2.1   Methode": the number stands apart, but is no cell.
+bool istAbschnitt(Reihe reihe) {
+  static const Muster nummer("^(?:\\d{1,2}\\.)*\\d{1,2}\\.?$");
+  return reihe.size() == 2 && !nummer.teile(getrimmt(reihe.front().text)).empty() &&
+         nummer.teile(getrimmt(reihe.back().text)).empty();
+}
+
+bool mittigUntereinander(const PdfRechteck& a, const PdfRechteck& b) {
+  return std::abs(a.links + a.rechts - b.links - b.rechts) < 3 && std::abs(a.links - b.links) > 3;
+}
+
+// The widest of the lines that stand centred below one another, for each of them; 0 for others.
+std::vector<double> mittigeBreiten(const std::vector<TextZeile>& zeilen) {
+  std::vector<double> aus(zeilen.size());
+  for (size_t von = 0, bis = 1; von < zeilen.size(); von = bis++) {
+    double breite = zeilen[von].rechteck.breite();
+    for (; bis < zeilen.size() && mittigUntereinander(zeilen[bis - 1].rechteck, zeilen[bis].rechteck); ++bis)
+      breite = std::max(breite, zeilen[bis].rechteck.breite());
+    if (bis - von > 1) std::fill(aus.begin() + std::ptrdiff_t(von), aus.begin() + std::ptrdiff_t(bis), breite);
+  }
+  return aus;
 }
 
 class Absatzbauer {
  public:
   explicit Absatzbauer(double ueblich) : _ueblich(ueblich) {}
 
-  void dazu(Reihe reihe, double rand) {
+  // `mittig`: the width of the centred lines among which it stands.
+  void dazu(Reihe reihe, double rand, double mittig) {
     // Rows of tables and entries of a table of contents are lines of their own.
     const size_t nebeneinander = zellen(reihe);
-    const bool neu = !_vorige.empty() && (istEintrag(_vorige) || _tabellenreihen > 1 ||
-                                          (_tabellenreihen > 0 && nebeneinander > 1) || _endetFrueh);
+    const bool frueh = _endetFrueh || (mittig > 0 && !_vorige.empty() && passtNochDavor(reihe.front(), mittig));
+    const bool neu = !_vorige.empty() && (istEintrag(_vorige) || _tabellenreihen > 1 || nebeneinander > 2 ||
+                                          (_tabellenreihen > 0 && nebeneinander > 1) || frueh);
     for (const TextZeile& z : reihe) {
       const bool ueberschrift = hoehe(z) > 1.25 * _ueblich;
       const std::string text = verbunden(woerter(mitTrennstrichen(z.text)), " ");
       const bool erste = &z == &reihe.front();
       if (_jetzt.text.empty() || ueberschrift != _jetzt.ueberschrift ||
-          (erste && ((neu && !(_endetFrueh && (ueberschrift || kleinBeginnt(text)))) ||
-                     beginntPunkt(text, _jetzt.text) || !gehtWeiter(z, text)))) {
+          (erste && ((neu && !(frueh && (ueberschrift || kleinBeginnt(text)))) || beginntPunkt(text, _jetzt.text) ||
+                     !gehtWeiter(z, text)))) {
         abschliessen();
         _jetzt = {text, ueberschrift};
       } else if (erste) {
@@ -279,7 +323,7 @@ class Absatzbauer {
     }
     _vorige = reihe;
     _tabellenreihen = nebeneinander > 1 ? _tabellenreihen + 1 : 0;
-    _endetFrueh = nebeneinander == 1 && endetFrueh(reihe.back(), rand);
+    _endetFrueh = (nebeneinander == 1 || istAbschnitt(reihe)) && endetFrueh(reihe, rand);
   }
   std::vector<WordAbsatz> fertig() {
     abschliessen();
@@ -287,6 +331,14 @@ class Absatzbauer {
   }
 
  private:
+  // A menu or a title page: its first word would have had room on the line above.
+  bool passtNochDavor(const TextZeile& zeile, double breite) const {
+    const PdfRechteck &davor = _vorige.front().rechteck, &r = zeile.rechteck;
+    if (!mittigUntereinander(davor, r) || zeile.text.empty()) return false;
+    const size_t wort = std::min(zeile.text.find(' '), zeile.text.size()) + 1;
+    return davor.breite() + r.breite() * double(wort) / double(zeile.text.size()) < breite;
+  }
+
   bool gehtWeiter(const TextZeile& z, const std::string& text) const {
     static const Muster satzende("[.!?:;]$");
     const TextZeile& vorige = _vorige.back();
@@ -294,6 +346,11 @@ class Absatzbauer {
     if (z.rechteck.unten > vorige.rechteck.oben) {  // the next column: only a sentence goes on there
       return anders < 0.1 && satzende.teile(ende(_jetzt.text, 8)).empty() && kleinBeginnt(text);
     }
+    // Books begin a paragraph with an indent alone. Points of lists stand indented below their number.
+    const double einzug = z.rechteck.links - _vorige.front().rechteck.links;
+    if (einzug > 0.8 * h && einzug < 4 * h && !satzende.teile(ende(_jetzt.text, 8)).empty() && !kleinBeginnt(text) &&
+        listennummer(_jetzt.text) == 0 && !hatPunkt(_jetzt.text))
+      return false;
     const bool darunter = std::ranges::any_of(_vorige, [&](const TextZeile& v) {
       return v.rechteck.links < z.rechteck.rechts && z.rechteck.links < v.rechteck.rechts;
     });
@@ -339,6 +396,22 @@ std::vector<TextZeile> inLesefolge(const std::vector<TextZeile>& zeilen) {
   return aus;
 }
 
+std::string textAusZeilen(const std::vector<TextZeile>& alle) {
+  const std::vector<TextZeile> zeilen = inLesefolge(alle);
+  std::string aus;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    if (i > 0) {
+      const PdfRechteck &davor = zeilen[i - 1].rechteck, &r = zeilen[i].rechteck;
+      if (nebeneinander(davor, r) && r.links >= davor.links)
+        aus += ' ';
+      else if (!aus.ends_with(char(TRENNMARKE)))
+        aus += '\n';
+    }
+    aus += getrimmt(zeilen[i].text);
+  }
+  return ohneTrennmarken(zuUtf16(aus));
+}
+
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& alle) {
   Lesefolge folge(alle);
   std::vector<TextZeile> zeilen;
@@ -351,12 +424,14 @@ std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& alle) {
   if (zeilen.empty()) return {};
   std::ranges::sort(hoehen);
   const Raender raender(zeilen, spaltenenden);
+  const std::vector<double> mittige = mittigeBreiten(zeilen);
   Absatzbauer bauer(hoehen[hoehen.size() / 2]);
   for (auto z = zeilen.begin(); z != zeilen.end();) {
     const auto danach = std::find_if_not(z + 1, zeilen.end(), [&](const TextZeile& n) {
       return nebeneinander(z->rechteck, n.rechteck) && n.rechteck.links >= z->rechteck.links;
     });
-    bauer.dazu({z, danach}, raender.rechts(*z, spaltenenden[size_t(z - zeilen.begin())]));
+    const auto i = size_t(z - zeilen.begin());
+    bauer.dazu({z, danach}, raender.rechts(*z, spaltenenden[i]), mittige[i]);
     z = danach;
   }
   return bauer.fertig();

@@ -1,6 +1,7 @@
 #include "data/export/excel_export.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 
 #include "data/export/office_paket.h"
@@ -40,30 +41,53 @@ std::vector<std::string> blattNamen(const std::vector<std::pair<std::string, Zel
   return aus;
 }
 
-constexpr std::string_view WAEHRUNGEN[] = {"€", "EUR", "CHF", "$", "£"};
+// The looks of cells: currencies, and what else the cells ask for. The first is the usual one.
+class Formate {
+ public:
+  size_t nummer(const std::string& format) {
+    const auto da = std::ranges::find(_formate, format);
+    if (da != _formate.end()) return size_t(da - _formate.begin());
+    _formate.push_back(format);
+    return _formate.size() - 1;
+  }
 
-// "1.249,50 €": a number whose format shows the currency.
-struct Betrag {
-  std::string zahl;
-  size_t format = 0;  // among those of `formate`
+  std::string xml() const {
+    constexpr size_t erstes = 164;  // Excel's own end before
+    std::string zahlen, zellen;
+    for (size_t i = 0; i < _formate.size(); ++i) {
+      const std::string nummer = std::to_string(i == 0 ? 0 : erstes + i - 1);
+      if (i > 0) zahlen += "<numFmt numFmtId=\"" + nummer + "\" formatCode=\"" + xmlMaskiert(_formate[i]) + "\"/>";
+      zellen += "<xf numFmtId=\"" + nummer + "\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\"" +
+                (i == 0 ? "/>" : " applyNumberFormat=\"1\"/>");
+    }
+    const std::string anzahl = std::to_string(_formate.size() - 1), alle = std::to_string(_formate.size());
+    return "<styleSheet xmlns=\"" + std::string(EXCEL) + "\"><numFmts count=\"" + anzahl + "\">" + zahlen +
+           "</numFmts><fonts count=\"1\"><font><sz val=\"11\"/><name val=\"Calibri\"/></font></fonts><fills "
+           "count=\"2\"><fill><patternFill patternType=\"none\"/></fill><fill><patternFill "
+           "patternType=\"gray125\"/></fill></fills>"
+           "<borders count=\"1\"><border><left/><right/><top/><bottom/><diagonal/></border></borders>"
+           "<cellStyleXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\" fillId=\"0\" borderId=\"0\"/></cellStyleXfs>"
+           "<cellXfs count=\"" +
+           alle + "\">" + zellen + "</cellXfs></styleSheet>";
+  }
+
+ private:
+  std::vector<std::string> _formate{"", "#,##0\\ \"€\"", "#,##0.00\\ \"€\"", "#,##0\\ \"EUR\"", "#,##0.00\\ \"EUR\""};
 };
-std::optional<Betrag> betragLesen(const std::string& text) {
-  static const Muster mitWaehrung("^(-?\\d[\\d.]*(,\\d\\d)?)\\s?(€|EUR|CHF|\\$|£)$");
-  const std::vector<std::string> teile = mitWaehrung.teile(getrimmt(text));
-  const auto zahl = teile.empty() ? std::nullopt : deutscheZahl(teile[1]);
-  if (!zahl) return {};
-  const auto waehrung = size_t(std::ranges::find(WAEHRUNGEN, teile[3]) - std::begin(WAEHRUNGEN));
-  return Betrag{*zahl, 1 + 2 * waehrung + (teile[2].empty() ? 0 : 1)};
-}
 
-// As wide as what stands in them; running text may reach across others.
-std::string spaltenbreiten(const ZellenTabelle& tabelle) {
+using Werte = std::function<std::optional<Zellwert>(const std::string& text)>;  // as this document writes them
+
+// As wide as what stands in them; texts may reach across empty cells.
+std::string spaltenbreiten(const ZellenTabelle& tabelle, const Werte& werte) {
   constexpr size_t schmalste = 8, breiteste = 40;
   std::vector<size_t> breiten;
   for (const std::vector<std::string>& reihe : tabelle) {
     if (std::ranges::count_if(reihe, [](const std::string& t) { return !t.empty(); }) < 2) continue;
     breiten.resize(std::max(breiten.size(), reihe.size()), schmalste);
-    for (size_t c = 0; c < reihe.size(); ++c) breiten[c] = std::clamp(utf16Laenge(reihe[c]), breiten[c], breiteste);
+    for (size_t c = 0; c < reihe.size(); ++c) {
+      const bool platzDaneben = c + 1 < reihe.size() && reihe[c + 1].empty();
+      if (!platzDaneben || werte(reihe[c])) breiten[c] = std::clamp(utf16Laenge(reihe[c]), breiten[c], breiteste);
+    }
   }
   std::string aus;
   for (size_t c = 0; c < breiten.size(); ++c) {
@@ -74,8 +98,8 @@ std::string spaltenbreiten(const ZellenTabelle& tabelle) {
   return aus.empty() ? aus : "<cols>" + aus + "</cols>";
 }
 
-std::string blattXml(const ZellenTabelle& tabelle) {
-  std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle) + "<sheetData>";
+std::string blattXml(const ZellenTabelle& tabelle, const Werte& werte, Formate& formate) {
+  std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, werte) + "<sheetData>";
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";
@@ -83,10 +107,9 @@ std::string blattXml(const ZellenTabelle& tabelle) {
       const std::string& text = tabelle[r][c];
       if (text.empty()) continue;
       aus += "<c r=\"" + spaltenName(int(c)) + nummer + "\"";
-      if (const auto zahl = deutscheZahl(text)) {
-        aus += "><v>" + *zahl + "</v></c>";
-      } else if (const auto betrag = betragLesen(text)) {
-        aus += " s=\"" + std::to_string(betrag->format) + "\"><v>" + betrag->zahl + "</v></c>";
+      if (const auto wert = werte(text)) {
+        if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
+        aus += "><v>" + wert->zahl + "</v></c>";
       } else {
         aus += " t=\"inlineStr\"><is><t xml:space=\"preserve\">" + xmlMaskiert(text) + "</t></is></c>";
       }
@@ -96,50 +119,28 @@ std::string blattXml(const ZellenTabelle& tabelle) {
   return aus + "</sheetData></worksheet>";
 }
 
-// The first is for all cells without a currency.
-std::string formate() {
-  constexpr size_t erstes = 164;  // Excel's own end before
-  const auto verwendung = [](size_t nummer) {
-    return "<xf numFmtId=\"" + std::to_string(nummer) + "\" fontId=\"0\" fillId=\"0\" borderId=\"0\" xfId=\"0\"" +
-           (nummer == 0 ? "/>" : " applyNumberFormat=\"1\"/>");
-  };
-  std::string zahlen, zellen = verwendung(0);
-  size_t nummer = erstes;
-  for (const std::string_view waehrung : WAEHRUNGEN)
-    for (const char* stellen : {"#,##0", "#,##0.00"}) {
-      zahlen += "<numFmt numFmtId=\"" + std::to_string(nummer) + "\" formatCode=\"" + stellen + "\\ &quot;" +
-                std::string(waehrung) + "&quot;\"/>";
-      zellen += verwendung(nummer++);
-    }
-  const std::string anzahl = std::to_string(nummer - erstes), alle = std::to_string(nummer - erstes + 1);
-  return "<styleSheet xmlns=\"" + std::string(EXCEL) + "\"><numFmts count=\"" + anzahl + "\">" + zahlen +
-         "</numFmts><fonts count=\"1\"><font><sz val=\"11\"/><name val=\"Calibri\"/></font></fonts><fills "
-         "count=\"2\"><fill><patternFill patternType=\"none\"/></fill><fill><patternFill "
-         "patternType=\"gray125\"/></fill></fills>"
-         "<borders count=\"1\"><border><left/><right/><top/><bottom/><diagonal/></border></borders>"
-         "<cellStyleXfs count=\"1\"><xf numFmtId=\"0\" fontId=\"0\" fillId=\"0\" borderId=\"0\"/></cellStyleXfs>"
-         "<cellXfs count=\"" +
-         alle + "\">" + zellen + "</cellXfs></styleSheet>";
-}
-
 constexpr double NAEHE = 6;  // points: left edges that belong to one column
 
 using Reihen = std::vector<std::vector<TextZeile>>;
 
-// Decimals of an amount such as "1.513,56 €"; nothing for other texts.
-std::optional<size_t> nachkommastellen(const std::string& text) {
-  static const Muster betrag("^(-?\\d[\\d.,]*)(?:\\s?(?:€|EUR|CHF|\\$|£))?$");
-  const std::vector<std::string> teile = betrag.teile(text);
-  if (teile.empty() || !deutscheZahl(teile[1])) return {};
-  const size_t komma = teile[1].rfind(',');
-  return komma == std::string::npos ? 0 : teile[1].size() - komma - 1;
+// "Gesamtbetrag 1.513,56": where the amount at the end begins. Amounts may hold blanks.
+std::optional<size_t> betragAmEnde(const std::string& text) {
+  constexpr int meisteLeerzeichen = 4;
+  static const Muster gruppen("^\\d{1,3}(?: \\d{3})+$");  // a number by itself
+  if (text.empty() || nachkommastellen(text) || !gruppen.teile(text).empty()) return {};
+  std::optional<size_t> aus;
+  size_t ort = text.size();
+  for (int i = 0; i < meisteLeerzeichen && ort > 0; ++i) {
+    ort = text.rfind(' ', ort - 1);
+    if (ort == std::string::npos || ort == 0) break;
+    if (nachkommastellen(text.substr(ort + 1))) aus = ort + 1;
+  }
+  return aus;
 }
 
-// A total stands so close to its label that both were read as one text: "Gesamtbetrag 1.513,56". Other amounts end at
-// the same place.
+// A total stands so close to its label that both were read as one text. Other amounts end at the same place.
 void summenAbtrennen(Reihen& reihen) {
-  constexpr double gleich = 2;  // points
-  static const Muster mitBetrag("^(.*\\S)\\s+(-?\\d[\\d.,]*(?:\\s?(?:€|EUR|CHF|\\$|£))?)$");
+  constexpr double gleich = 2;                    // points
   std::vector<std::pair<double, size_t>> kanten;  // where amounts end, and their decimals
   double anfang = 1e9;
   for (const auto& reihe : reihen)
@@ -150,30 +151,77 @@ void summenAbtrennen(Reihen& reihen) {
   for (auto& reihe : reihen)
     for (size_t i = 0; i < reihe.size(); ++i) {
       TextZeile& z = reihe[i];
-      const std::vector<std::string> teile = mitBetrag.teile(getrimmt(z.text));
-      const auto stellen = teile.size() == 3 ? nachkommastellen(teile[2]) : std::nullopt;
-      if (!stellen || std::ranges::none_of(kanten, [&](const auto& k) {
-            return std::abs(k.first - z.rechteck.rechts) < gleich && k.second == *stellen;
+      const std::string text = getrimmt(z.text);
+      const auto ort = betragAmEnde(text);
+      if (!ort) continue;
+      const std::string betrag = text.substr(*ort);
+      if (std::ranges::none_of(kanten, [&](const auto& k) {
+            return std::abs(k.first - z.rechteck.rechts) < gleich && k.second == nachkommastellen(betrag);
           }))
         continue;
       const auto breite = [](const std::string& text) { return standardTextBreite(text, false, "helvetica"); };
-      TextZeile zahl{z.rechteck, teile[2]};
-      zahl.rechteck.links = z.rechteck.rechts - z.rechteck.breite() * breite(teile[2]) / breite(getrimmt(z.text));
-      z.text = teile[1];
+      TextZeile zahl{z.rechteck, betrag};
+      zahl.rechteck.links = z.rechteck.rechts - z.rechteck.breite() * breite(betrag) / breite(text);
+      z.text = getrimmt(text.substr(0, *ort));
       if (i == 0) z.rechteck.links = anfang;  // it heads its row, however far to the right it was moved
       z.rechteck.rechts = z.rechteck.links + 1;
       reihe.insert(reihe.begin() + std::ptrdiff_t(++i), std::move(zahl));
     }
 }
 
+// Some files write currencies and signs apart from their amounts.
+void einheitenAnhaengen(Reihen& reihen) {
+  static const Muster einheit("^(?:€|EUR|CHF|\\$|£|[-−+SH])$");
+  for (auto& reihe : reihen)
+    for (size_t i = 1; i < reihe.size(); ++i) {
+      TextZeile& betrag = reihe[i - 1];
+      const TextZeile& z = reihe[i];
+      const std::string zusammen = getrimmt(betrag.text) + " " + getrimmt(z.text);
+      if (z.rechteck.links - betrag.rechteck.rechts > z.rechteck.hoehe() || einheit.teile(getrimmt(z.text)).empty() ||
+          !nachkommastellen(getrimmt(betrag.text)) || !nachkommastellen(zusammen))
+        continue;
+      betrag.text = zusammen;
+      betrag.rechteck.rechts = z.rechteck.rechts;
+      reihe.erase(reihe.begin() + std::ptrdiff_t(i--));
+    }
+}
+
+// Numbers that end at the same place stand in one column, however wide they are: all count as beginning where the
+// narrowest does.
+class Zahlenspalten {
+ public:
+  explicit Zahlenspalten(const Reihen& reihen) {
+    std::vector<std::pair<double, double>> zahlen;  // where they end and begin
+    for (const auto& reihe : reihen)
+      for (const TextZeile& z : reihe)
+        if (istZahl(z)) zahlen.emplace_back(z.rechteck.rechts, z.rechteck.links);
+    std::ranges::sort(zahlen);
+    for (const auto& [ende, links] : zahlen) {
+      if (_spalten.empty() || ende > _spalten.back().first + gleich) _spalten.emplace_back(ende, links);
+      _spalten.back() = {ende, std::max(_spalten.back().second, links)};
+    }
+  }
+
+  double anfang(const TextZeile& z) const {
+    if (!istZahl(z)) return z.rechteck.links;
+    const auto da = std::ranges::lower_bound(_spalten, std::pair(z.rechteck.rechts, -1e9));
+    return da == _spalten.end() ? z.rechteck.links : da->second;
+  }
+
+ private:
+  static constexpr double gleich = 1;  // points
+  static bool istZahl(const TextZeile& z) { return nachkommastellen(getrimmt(z.text)).has_value(); }
+  std::vector<std::pair<double, double>> _spalten;
+};
+
 // Where the columns begin, and which of them are one: numbers stand at the right of theirs and headings in the middle,
 // above and below one another, but never side by side.
 class Spalten {
  public:
-  explicit Spalten(const Reihen& reihen) {
+  explicit Spalten(const Reihen& reihen) : _zahlen(reihen) {
     std::vector<double> kanten;
     for (const auto& reihe : reihen)
-      for (const TextZeile& z : reihe) kanten.push_back(z.rechteck.links);
+      for (const TextZeile& z : reihe) kanten.push_back(_zahlen.anfang(z));
     std::ranges::sort(kanten);
     for (const double x : kanten) {
       if (_anfaenge.empty() || x > _anfaenge.back() + NAEHE) _anfaenge.push_back(x);
@@ -181,29 +229,38 @@ class Spalten {
     std::vector<Spalte> roh(_anfaenge.size());
     for (size_t r = 0; r < reihen.size(); ++r) {
       if (reihen[r].size() < 2) continue;  // running text reaches across columns
-      for (const TextZeile& z : reihen[r]) roh[anfang(z.rechteck.links)].dazu(z.rechteck, r);
+      for (const TextZeile& z : reihen[r])
+        roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r,
+                                            nachkommastellen(getrimmt(z.text)) || istDatum(getrimmt(z.text)));
     }
-    Spalte jetzt;
     for (const Spalte& s : roh) {
-      if (_nummern.empty() || !jetzt.gehoert(s)) {
-        _nummern.push_back(_nummern.empty() ? 0 : _nummern.back() + 1);
-        jetzt = s;
+      if (_lagen.empty() || !_lagen.back().gehoert(s)) {
+        _lagen.push_back(s);
       } else {
-        _nummern.push_back(_nummern.back());
-        jetzt.dazu(s);
+        _lagen.back().dazu(s);
       }
+      _nummern.push_back(_lagen.size() - 1);
     }
   }
 
-  size_t anzahl() const { return _nummern.empty() ? 0 : _nummern.back() + 1; }
-  size_t von(double x) const { return _nummern[anfang(x)]; }
+  size_t anzahl() const { return _lagen.size(); }
+
+  size_t von(const TextZeile& z) const {
+    const size_t nummer = _nummern[anfang(_zahlen.anfang(z))];
+    // A text may begin before the narrow numbers of its column.
+    const bool naechste = nummer + 1 < _lagen.size() && _lagen[nummer].endetVor(z.rechteck.links) &&
+                          _lagen[nummer + 1].beginntVor(z.rechteck.links + NAEHE);
+    return naechste ? nummer + 1 : nummer;
+  }
 
  private:
   struct Spalte {
     double links = 0, rechts = 0;
     std::set<size_t> reihen{};
+    size_t zahlen = 0, texte = 0;
 
-    void dazu(const PdfRechteck& r, size_t reihe) {
+    void dazu(const PdfRechteck& r, size_t reihe, bool zahl) {
+      ++(zahl ? zahlen : texte);
       links = reihen.empty() ? r.links : std::min(links, r.links);
       rechts = reihen.empty() ? r.rechts : std::max(rechts, r.rechts);
       reihen.insert(reihe);
@@ -213,11 +270,18 @@ class Spalten {
       links = std::min(links, s.links);
       rechts = std::max(rechts, s.rechts);
       reihen.insert(s.reihen.begin(), s.reihen.end());
+      zahlen += s.zahlen;
+      texte += s.texte;
     }
+    bool endetVor(double x) const { return !reihen.empty() && rechts < x; }
+    bool beginntVor(double x) const { return !reihen.empty() && links < x; }
     bool gehoert(const Spalte& s) const {
       if (reihen.empty()) return false;
-      return s.reihen.empty() ||
-             (s.links < rechts && std::ranges::none_of(s.reihen, [&](size_t r) { return reihen.contains(r); }));
+      if (s.reihen.empty()) return true;
+      // The heading of a wide column of numbers ends before they begin.
+      const bool ueberschrift = zahlen == 0 && texte < 3 && s.texte == 0;
+      return (s.links < rechts || ueberschrift) &&
+             std::ranges::none_of(s.reihen, [&](size_t r) { return reihen.contains(r); });
     }
   };
 
@@ -226,41 +290,29 @@ class Spalten {
     return size_t(std::max<std::ptrdiff_t>(danach - _anfaenge.begin() - 1, 0));
   }
 
+  Zahlenspalten _zahlen;
   std::vector<double> _anfaenge;
   std::vector<size_t> _nummern;  // of the column that each belongs to
+  std::vector<Spalte> _lagen;
 };
 
 }  // namespace
 
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
   Reihen reihen = reihenBilden(alle);
+  einheitenAnhaengen(reihen);
   summenAbtrennen(reihen);
   const Spalten spalten(reihen);
   ZellenTabelle aus;
   for (const auto& reihe : reihen) {
     std::vector<std::string>& zellen = aus.emplace_back(spalten.anzahl());
     for (const TextZeile& z : reihe) {
-      std::string& zelle = zellen[spalten.von(z.rechteck.links)];
+      std::string& zelle = zellen[spalten.von(z)];
       zelle += (zelle.empty() ? "" : " ") + getrimmt(mitTrennstrichen(z.text));
     }
     while (!zellen.empty() && zellen.back().empty()) zellen.pop_back();
   }
   return aus;
-}
-
-std::optional<std::string> deutscheZahl(std::string_view text) {
-  static const Muster muster("^-?(?:(?:0|[1-9]\\d*)|[1-9]\\d{0,2}(?:\\.\\d{3})+)(?:,\\d+)?$");
-  std::string zahl = getrimmt(text);
-  constexpr long genau = 15;  // a spreadsheet keeps no more digits
-  if (muster.teile(zahl).empty() || std::ranges::count_if(zahl, [](char c) { return c >= '0' && c <= '9'; }) > genau) {
-    return {};
-  }
-  zahl = ersetzt(ersetzt(zahl, ".", ""), ",", ".");
-  if (zahl.find('.') != std::string::npos) {
-    zahl.erase(zahl.find_last_not_of('0') + 1);
-    if (zahl.ends_with('.')) zahl.pop_back();
-  }
-  return zahl == "-0" ? "0" : zahl;
 }
 
 std::string spaltenName(int spalte) {
@@ -274,6 +326,12 @@ Bytes xlsxErzeugen(const std::vector<std::pair<std::string, ZellenTabelle>>& gew
   if (blaetter.empty()) blaetter.emplace_back("Blatt 1", ZellenTabelle());
   const std::vector<std::string> namen = blattNamen(blaetter);
   const std::string art = "application/vnd.openxmlformats-", excel = art + "officedocument.spreadsheetml.";
+  ZellenTabelle alle;
+  for (const auto& [_, tabelle] : blaetter) alle.insert(alle.end(), tabelle.begin(), tabelle.end());
+  const Werte werte = [schrift = zahlschrift(alle), kurze = hatKurzeDaten(alle)](const std::string& text) {
+    return zellwert(text, schrift, kurze);
+  };
+  Formate formate;
   OfficePaket paket;
   OfficePaket::Paare teile{{"/xl/workbook.xml", excel + "sheet.main+xml"}, {"/xl/styles.xml", excel + "styles+xml"}};
   std::vector<OfficePaket::Beziehung> beziehungen;
@@ -281,7 +339,7 @@ Bytes xlsxErzeugen(const std::vector<std::pair<std::string, ZellenTabelle>>& gew
                       "\" xmlns:r=\"http://schemas.openxmlformats.org/officeDocument/2006/relationships\"><sheets>";
   for (size_t i = 0; i < blaetter.size(); ++i) {
     const std::string nummer = std::to_string(i + 1), datei = "worksheets/sheet" + nummer + ".xml";
-    paket.xml("xl/" + datei, blattXml(blaetter[i].second));
+    paket.xml("xl/" + datei, blattXml(blaetter[i].second, werte, formate));
     teile.emplace_back("/xl/" + datei, excel + "worksheet+xml");
     beziehungen.push_back({"rId" + nummer, "worksheet", datei});
     mappe += "<sheet name=\"" + xmlMaskiert(namen[i]) + "\" sheetId=\"" + nummer + "\" r:id=\"rId" + nummer + "\"/>";
@@ -291,7 +349,7 @@ Bytes xlsxErzeugen(const std::vector<std::pair<std::string, ZellenTabelle>>& gew
   paket.beziehungen("_rels/.rels", {{"rId1", "officeDocument", "xl/workbook.xml"}});
   paket.xml("xl/workbook.xml", mappe + "</sheets></workbook>");
   paket.beziehungen("xl/_rels/workbook.xml.rels", beziehungen);
-  paket.xml("xl/styles.xml", formate());
+  paket.xml("xl/styles.xml", formate.xml());
   return paket.packen();
 }
 

@@ -90,6 +90,7 @@ std::string annotation(const pugi::xml_node& e, std::string_view subtyp) {
   if (const auto c = farbe(wert("color"))) aus += " /C " + *c;
   if (const auto c = farbe(wert("interior-color"))) aus += " /IC " + *c;
   if (const auto n = zahlLesen(wert("opacity"))) aus += " /CA " + z(*n);
+  if (const auto n = zahlLesen(wert("rotation"))) aus += " /Rotate " + z(*n);
   if (const auto n = zahlLesen(wert("width"))) aus += " /BS << /W " + z(*n) + " >>";
   if (wert("style") == "cloudy") {
     aus += " /BE << /S /C /I " + z(zahlLesen(wert("intensity")).value_or(1)) + " >>";
@@ -134,6 +135,7 @@ class Umsetzer {
     attribut("color", farbe("/C"));
     attribut("interior-color", farbe("/IC"));
     attribut("opacity", zahlText("/CA"));
+    attribut("rotation", zahlText("/Rotate"));
     if (const auto w = _fdf.zahl(_fdf.wert(_fdf.wert(_a, "/BS"), "/W"))) attribut("width", z(*w));
     if (_fdf.wert(_fdf.wert(_a, "/BE"), "/S").istName("/C")) attribut("style", "cloudy");
     attribut("title", text("/T"));

@@ -5,6 +5,7 @@
 
 #include "data/export/kommentare_xfdf.h"
 #include "data/pdf_roh/datei/pdf_datum.h"
+#include "data/pdfium/stand.h"
 #include "grund/text.h"
 #include "grund/xml.h"
 #include "grund/zahl.h"
@@ -72,18 +73,14 @@ Aussehen aussehenLesen(const std::string& text) {
   return aus;
 }
 
-// Appearances round to hundredths.
-bool fastGleich(Farbe a, Farbe b) {
-  for (const int schub : {0, 8, 16})
-    if (std::abs(int(a >> schub & 255) - int(b >> schub & 255)) > 2) return false;
-  return true;
-}
-
 // One element of the file; `ersatz` is the new text of a replacement.
 class Leser {
  public:
   Leser(const pugi::xml_node& e, std::optional<std::string> ersatz)
-      : _e(e), _ersatz(std::move(ersatz)), _rechteck(rechteckLesen(attribut(e, "rect"))), _inhalt(inhaltVon(e)) {}
+      : _e(e), _ersatz(std::move(ersatz)), _rechteck(rechteckLesen(attribut(e, "rect"))), _inhalt(inhaltVon(e)) {
+    const double grad = zahlLesen(getrimmt(attribut(e, "rotation"))).value_or(0);
+    if (std::fabs(grad) <= 360) _drehung = int(std::lround(grad / 90)) & 3;
+  }
 
   std::vector<AnmerkungPtr> lesen() const {
     const std::string name(xmlName(_e));
@@ -102,7 +99,7 @@ class Leser {
     }
     if (name == "circle") return {neu(AnmerkungsArt::ellipse, rahmen)};
     if (name == "caret" || (name == "text" && attribut(_e, "icon") == "Insert")) {
-      return {neu(AnmerkungsArt::einfuegen, {{_rechteck->mitte().x, _rechteck->unten + 1}})};
+      return {einfuegung(*_rechteck)};
     }
     if (name == "text") return {neu(AnmerkungsArt::notiz, {obenLinks})};
     if (name == "freetext") return {textfeld(*_rechteck)};
@@ -117,16 +114,19 @@ class Leser {
 
   AnmerkungPtr neu(AnmerkungsArt art, std::vector<PdfPunkt> punkte,
                    const std::function<void(AnmerkungsDaten&)>& mehr = {}) const {
+    const std::optional<Farbe> flaeche = farbeLesen(attribut(_e, "interior-color"));
     AnmerkungsDaten a{.art = art,
                       .punkte = std::move(punkte),
                       .farbe = farbeLesen(attribut(_e, "color")).value_or(0xFFD32F2F),
                       .breite = zahl("width", 0.5, 50),
                       .text = _ersatz.value_or(_inhalt),
-                      .gefuellt = fuellbar(art) && farbeLesen(attribut(_e, "interior-color")),
+                      .gefuellt = fuellbar(art) && flaeche,
                       .deckkraft = hatDeckkraft(art) ? zahl("opacity", 0.05, 1) : 1,
+                      .drehung = _drehung,
                       .autor = xmlSauber(attribut(_e, "title"))};
     const std::string betreff = xmlSauber(attribut(_e, "subject"));
     if (betreff != betreffVorgabe(art)) a.betreff = betreff;
+    if (a.gefuellt && !fastGleich(*flaeche, a.farbe)) a.fuellfarbe = flaeche;
     a.geaendert = datum(_e, "date");
     a.erstellt = datum(_e, "creationdate");
     if (!a.erstellt) a.erstellt = a.geaendert;
@@ -188,8 +188,9 @@ class Leser {
   }
 
   bool passtUngebrochen(const PdfRechteck& kasten, double groesse) const {
+    const double platz = _drehung & 1 ? kasten.hoehe() : kasten.breite();
     return std::ranges::all_of(geteilt(_inhalt, "\n"), [&](const std::string& zeile) {
-      return TextFormat().textBreite(zeile) * groesse <= kasten.breite() + 1;
+      return TextFormat().textBreite(zeile) * groesse <= platz + 1;
     });
   }
 
@@ -202,7 +203,7 @@ class Leser {
                               kasten.oben - rand[1]};
       if (innen.breite() > 0 && innen.hoehe() > 0) kasten = innen;
     }
-    const auto [obenLinks, untenRechts] = kasten.ecken();
+    const PdfPunkt obenLinks = rahmenPunkt(kasten, _drehung, 0, 0), untenRechts = rahmenPunkt(kasten, _drehung, 1, 1);
     std::vector<PdfPunkt> punkte{obenLinks};
     if (linie.empty()) {
       punkte.push_back(untenRechts);
@@ -227,6 +228,18 @@ class Leser {
                });
   }
 
+  // A mark that has the shape of ours comes back to its place.
+  AnmerkungPtr einfuegung(const PdfRechteck& r) const {
+    const std::vector<PdfPunkt> ort{{r.mitte().x, r.unten + 1}};
+    const double breite = _drehung & 1 ? r.hoehe() : r.breite();
+    const AnmerkungPtr unsere =
+        neu(AnmerkungsArt::einfuegen, ort, [&](AnmerkungsDaten& a) { a.schriftgroesse = (breite - 2) / 0.9; });
+    const PdfRechteck umriss = unsere->umriss();
+    const PdfPunkt weg{r.links - umriss.links, r.unten - umriss.unten};
+    if (!umriss.verschoben(weg.x, weg.y).ungefaehr(r, 0.05)) return neu(AnmerkungsArt::einfuegen, ort);
+    return unsere->verschoben(weg.x, weg.y);
+  }
+
   AnmerkungPtr stempel(const std::vector<PdfPunkt>& rahmen) const {
     return neu(AnmerkungsArt::stempel, rahmen, [&](AnmerkungsDaten& a) {
       if (a.text.empty()) a.text = gross(_e.attribute("icon") ? attribut(_e, "icon") : "Stempel");
@@ -237,6 +250,7 @@ class Leser {
   const std::optional<std::string> _ersatz;
   const std::optional<PdfRechteck> _rechteck;
   const std::string _inhalt;
+  int _drehung = 0;  // quarter turns of the text
 };
 
 class Sammler {
@@ -255,28 +269,12 @@ class Sammler {
   }
 
   XfdfEingabe fertig() {
-    for (auto& [ort, v] : _verlaeufe) {
-      AnmerkungPtr& a = _aus.seiten[ort.first][ort.second];
-      a = a->kopie([&v = v](AnmerkungsDaten& d) {
-        d.antworten = std::move(v.antworten);
-        d.status = v.status;
-        d.statusAutor = v.statusAutor;
-        d.statusZeit = v.statusZeit;
-        d.markiert = v.markiert;
-      });
-    }
+    for (auto& [ort, a] : _beantwortete) _aus.seiten[ort.first][ort.second] = neueAnmerkung(std::move(a));
     return std::move(_aus);
   }
 
  private:
   using Ort = std::pair<int, size_t>;  // page, and place among its annotations
-  struct Verlauf {
-    std::vector<Antwort> antworten{};
-    KommentarStatus status = KommentarStatus::keiner;
-    std::string statusAutor{};
-    std::optional<Zeitpunkt> statusZeit{};
-    bool markiert = false;
-  };
 
   // ---------------------------------------------------------------- threads
 
@@ -306,26 +304,27 @@ class Sammler {
   void antwortLesen(const pugi::xml_node& e) {
     const auto ort = _orte.find(attribut(kommentarZu(e), "name"));
     if (ort == _orte.end()) return;  // the comment was skipped
-    Verlauf& v = _verlaeufe[ort->second];
+    const auto& [seite, stelle] = ort->second;
+    AnmerkungsDaten& a = _beantwortete.try_emplace(ort->second, *_aus.seiten[seite][stelle]).first->second;
     const std::string autor = xmlSauber(attribut(e, "title")), zustand = attribut(e, "state");
     const auto geaendert = datum(e, "date"), zeit = geaendert ? geaendert : datum(e, "creationdate");
     if (!istUrteil(e)) {
-      _antworten[attribut(e, "name")] = v.antworten.size();
-      v.antworten.push_back({.autor = autor, .text = inhaltVon(e), .zeit = zeit.value_or(jetzt())});
+      _antworten[attribut(e, "name")] = a.antworten.size();
+      a.antworten.push_back({.autor = autor, .text = inhaltVon(e), .zeit = zeit.value_or(jetzt())});
       return;
     }
     const pugi::xml_node gemeint = beantwortet(e, istUrteil, _beurteilte);
     const std::string modell = attribut(e, "statemodel");
     if (istAntwort(gemeint)) {
       const size_t i = _antworten[attribut(gemeint, "name")];
-      if (i < v.antworten.size())
-        v.antworten[i].vermerke.push_back({autor, inhaltVon(e), zeit.value_or(jetzt()), zustand, modell});
+      if (i < a.antworten.size())
+        a.antworten[i].vermerke.push_back({autor, inhaltVon(e), zeit.value_or(jetzt()), zustand, modell});
     } else if (modell == "Marked") {
-      v.markiert = zustand == "Marked";
-    } else if (!v.statusZeit || !zeit || *zeit >= *v.statusZeit) {
-      v.status = kommentarStatusAusPdf(zustand);
-      v.statusAutor = autor;
-      v.statusZeit = zeit;
+      a.markiert = zustand == "Marked";
+    } else if (!a.statusZeit || !zeit || *zeit >= *a.statusZeit) {
+      a.status = kommentarStatusAusPdf(zustand);
+      a.statusAutor = autor;
+      a.statusZeit = zeit;
     }
   }
 
@@ -380,9 +379,9 @@ class Sammler {
   XfdfEingabe _aus;
   std::map<std::string, pugi::xml_node> _namen;
   Gefundene _kommentare, _beurteilte;
-  std::map<std::string, Ort> _orte;          // of the comments, by name
-  std::map<std::string, size_t> _antworten;  // by name: its place among those to its comment
-  std::map<Ort, Verlauf> _verlaeufe;
+  std::map<std::string, Ort> _orte;              // of the comments, by name
+  std::map<std::string, size_t> _antworten;      // by name: its place among those to its comment
+  std::map<Ort, AnmerkungsDaten> _beantwortete;  // become annotations when they have all their answers
 };
 
 }  // namespace

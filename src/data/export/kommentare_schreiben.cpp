@@ -40,7 +40,7 @@ std::string vierecke(const std::vector<PdfRechteck>& liste, int drehung = 0) {
 }
 
 std::string aussehen(const Anmerkung& a) {
-  const auto kanal = [&](int schub) { return z((a.farbe >> schub & 255) / 255.0); };
+  const auto kanal = [&](int schub) { return z((a.schriftFarbe() >> schub & 255) / 255.0); };
   return "/Helv " + z(a.schriftgroesse) + " Tf " + kanal(16) + " " + kanal(8) + " " + kanal(0) + " rg";
 }
 
@@ -53,12 +53,7 @@ class Schreiber {
     _seite = seite;
     const pugi::xml_node davor = _annots.last_child();
     if (!schreiben(a)) return false;
-    verlauf(davor ? davor.next_sibling() : _annots.first_child(), {.antworten = a.antworten,
-                                                                   .status = a.status,
-                                                                   .statusAutor = a.statusAutor,
-                                                                   .statusZeit = a.statusZeit,
-                                                                   .markiert = a.markiert,
-                                                                   .autor = a.autor});
+    verlauf(davor ? davor.next_sibling() : _annots.first_child(), a);
     return true;
   }
 
@@ -83,11 +78,9 @@ class Schreiber {
     }
     mitInhalt(e, f.text);
     if (!f.aussehen.empty()) kind(e, "defaultappearance", f.aussehen);
-    verlauf(e, {.antworten = f.alleAntworten(),
-                .status = f.status,
-                .statusAutor = f.statusAutor,
-                .statusZeit = f.statusZeit,
-                .autor = f.autor});
+    verlauf(
+        e,
+        {.antworten = f.alleAntworten(), .status = f.status, .statusAutor = f.statusAutor, .statusZeit = f.statusZeit});
     return true;
   }
 
@@ -185,15 +178,7 @@ class Schreiber {
   }
 
   // What was answered to a comment, and how it was judged: hidden notes that name it.
-  struct Verlauf {
-    std::vector<Antwort> antworten{};
-    KommentarStatus status = KommentarStatus::keiner;
-    std::string statusAutor{};
-    std::optional<Zeitpunkt> statusZeit{};
-    bool markiert = false;
-    std::string autor{};
-  };
-  void verlauf(pugi::xml_node ziel, const Verlauf& v) {
+  void verlauf(pugi::xml_node ziel, const AnmerkungsDaten& v) {
     for (const Antwort& a : v.antworten) {
       const pugi::xml_node antwort = notiz(ziel, a.autor, a.zeit);
       mitInhalt(antwort, a.text);
@@ -227,13 +212,15 @@ class Schreiber {
     if (!_a->autor.empty()) mit(e, "title", _a->autor);
     mit(e, "subject", _a->betreffWirksam());
     if (hatDeckkraft(_a->art) && _a->deckkraft < 1) mit(e, "opacity", z(_a->deckkraft));
+    const bool textbild = hatText(_a->art) && _a->art != AnmerkungsArt::notiz && _a->art != AnmerkungsArt::ersetzen;
+    if (const int viertel = _a->drehung & 3; viertel && textbild) mit(e, "rotation", std::to_string(90 * viertel));
     daten(e, _a->erstellt, _a->geaendert);
     if (_a->druckbar) mit(e, "flags", "print");  // without it, other programs leave the comment out on paper
     return e;
   }
   pugi::xml_node mitBreite(const char* name) const { return mit(element(name), "width", z(_a->breite)); }
   void fuellung(pugi::xml_node e) const {
-    if (fuellbar(_a->art) && _a->gefuellt) mit(e, "interior-color", farbe(_a->farbe));
+    if (fuellbar(_a->art) && _a->gefuellt) mit(e, "interior-color", farbe(_a->flaechenFarbe()));
   }
   void enden(pugi::xml_node e) const {
     const auto ende = [&](const char* name, Linienende l) {

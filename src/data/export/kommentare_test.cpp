@@ -28,11 +28,15 @@ XfdfEingabe hinUndZurueck(const std::vector<AnmerkungPtr>& alle, bool fdf) {
 // What XFDF can hold comes back where it was, with its text, colour and author.
 TEST(KommentarDateien, HinUndZurueck) {
   const std::set<AnmerkungsArt> ohne{bild, winkel, zaehlen, anhang, ton, link, schwaerzung};
-  for (const bool fdf : {false, true}) {
+  for (const int fall : {0, 1, 2, 3, 4}) {
+    const bool fdf = fall & 1;
     for (const AnmerkungsArt art : alle<AnmerkungsArt>()) {
-      SCOPED_TRACE(std::string(nameVon(art)) + (fdf ? " FDF" : " XFDF"));
+      SCOPED_TRACE(std::string(nameVon(art)) + (fdf ? " FDF" : " XFDF") + std::to_string(fall));
       const AnmerkungPtr a = muster(art, 0.5)->kopie([&](AnmerkungsDaten& d) {
         d.autor = "Jürgen (Büro)";
+        if (art == rechteck || art == ellipse || art == vieleck) d.gefuellt = true, d.fuellfarbe = 0xFFFFFFCC;
+        if (art == textkasten || art == legende) d.textfarbe = 0xFF000080;
+        d.drehung = fall;  // quarter turns: the text is upright on a page that is shown turned
         d.text = "Zeile 1\nZeile <2> & \x01 „Ende“";
       });
       const XfdfEingabe zurueck = hinUndZurueck({a}, fdf);
@@ -43,13 +47,18 @@ TEST(KommentarDateien, HinUndZurueck) {
       ASSERT_EQ(zurueck.seiten.size(), 1u);
       const AnmerkungPtr b = zurueck.seiten.at(0).front();
       EXPECT_EQ(b->farbe, a->farbe);
+      EXPECT_EQ(b->fuellfarbe, a->fuellfarbe);
+      EXPECT_EQ(b->textfarbe, a->textfarbe);
       EXPECT_EQ(b->autor, a->autor);
       if (!istMessung(art)) EXPECT_EQ(b->text, "Zeile 1\nZeile <2> &  „Ende“");
       if (art == text) EXPECT_EQ(b->art, text) << "without a frame";
-      if (art == einfuegen || art == ersetzen) continue;  // the mark's place follows from its outline
-      const PdfRechteck vorher = art == legende ? a->kastenRechteck() : a->rahmen(), nachher = b->rahmen();
-      EXPECT_NEAR(art == legende ? b->kastenRechteck().links : nachher.links, vorher.links, art == notiz ? 2 : 1);
-      EXPECT_NEAR(art == legende ? b->kastenRechteck().oben : nachher.oben, vorher.oben, art == notiz ? 2 : 1);
+      if (hatText(art) && art != notiz) EXPECT_EQ(b->drehung & 3, fall & 3);
+      if (art == ersetzen) continue;  // the mark's place follows from its outline
+      const auto ort = [&](const Anmerkung& x) {
+        return art == legende || art == textkasten ? x.kastenRechteck() : x.rahmen();
+      };
+      EXPECT_NEAR(ort(*b).links, ort(*a).links, art == notiz ? 2 : 1);
+      EXPECT_NEAR(ort(*b).oben, ort(*a).oben, art == notiz ? 2 : 1);
     }
   }
 }

@@ -61,6 +61,77 @@ TEST(WordExport, SpaltenFolgenAufeinander) {
   EXPECT_EQ(inLesefolge(tabelle)[1].text, "0,50 €");
 }
 
+// A paper: its title page changes between the columns, and a table heads the right one.
+TEST(WordExport, TabelleUeberEinerSpalte) {
+  std::vector<TextZeile> seite{zeile("Ada Muster", 100, 760, 10, 60), zeile("Ben Muster", 400, 760, 10, 60)};
+  for (int i = 0; i < 20; ++i)
+    seite.push_back(zeile("links steht die lange Zeile Nummer " + std::to_string(i), 50, 700 - i * 12));
+  for (int i = 0; i < 9; ++i)
+    seite.push_back(zeile("Wert " + std::to_string(i), 320 + i % 3 * 60, 698 - i / 3 * 14, 10, 30));
+  for (int i = 0; i < 12; ++i)
+    seite.push_back(zeile("rechts steht die lange Zeile Nummer " + std::to_string(i), 300, 640 - i * 13));
+  const std::vector<TextZeile> folge = inLesefolge(seite);
+  const auto ort = [&](const std::string& anfang) {
+    return std::ranges::find_if(folge, [&](const TextZeile& z) { return z.text.starts_with(anfang); }) - folge.begin();
+  };
+  EXPECT_GT(ort("Wert 0"), ort("links steht die lange Zeile Nummer 19"));
+  EXPECT_GT(ort("rechts"), ort("Wert 8"));
+}
+
+TEST(WordExport, EinAbsatzBeginntMitEinemEinzug) {
+  const std::vector<WordAbsatz> a = absaetzeBilden({zeile("Ein Satz füllt diese Zeile ganz und gar.", 50, 700, 10, 300),
+                                                    zeile("Der nächste ist eingerückt und geht", 65, 688, 10, 285),
+                                                    zeile("unten weiter.", 50, 676, 10, 300),
+                                                    zeile("1. Ein Punkt einer Liste hat Sätze.", 50, 640, 10, 300),
+                                                    zeile("Sie stehen unter dem ersten.", 65, 628, 10, 285)});
+  const std::vector<WordAbsatz> soll{{"Ein Satz füllt diese Zeile ganz und gar."},
+                                     {"Der nächste ist eingerückt und geht unten weiter."},
+                                     {"1. Ein Punkt einer Liste hat Sätze. Sie stehen unter dem ersten."}};
+  EXPECT_EQ(a, soll);
+}
+
+TEST(WordExport, TabellenBeginnenMitIhrerErstenZeile) {
+  const std::vector<WordAbsatz> a = absaetzeBilden(
+      {zeile("2.1", 50, 740, 10, 14), zeile("Ergebnisse der Klassen", 76, 740, 10, 110),
+       zeile("Die folgende Tabelle nennt alle Werte, die gemessen wurden:", 50, 728, 10, 400),
+       zeile("Klasse", 60, 716, 10, 30), zeile("Vorher", 102, 716, 10, 30), zeile("Nachher", 144, 716, 10, 36),
+       zeile("7a", 60, 704, 10, 10), zeile("12,4", 112, 704, 10, 20), zeile("18,9", 160, 704, 10, 20)});
+  const std::vector<WordAbsatz> soll{{"2.1 Ergebnisse der Klassen"},
+                                     {"Die folgende Tabelle nennt alle Werte, die gemessen wurden:"},
+                                     {"Klasse Vorher Nachher"},
+                                     {"7a 12,4 18,9"}};
+  EXPECT_EQ(a, soll);
+}
+
+TEST(WordExport, SpeisekartenUndNummernBehaltenIhreZeilen) {
+  const std::vector<WordAbsatz> karte{
+      {"Vorspeisen"}, {"Suppe mit Kernen"}, {"Rinderbraten in Rotwein mit Klößen, dazu ein kleiner gemischter Salat"}};
+  EXPECT_EQ(absaetzeBilden({zeile("Vorspeisen", 270, 740, 10, 60), zeile("Suppe mit Kernen", 250, 728, 10, 100),
+                            zeile("Rinderbraten in Rotwein mit Klößen, dazu ein kleiner", 150, 716, 10, 300),
+                            zeile("gemischter Salat", 255, 704, 10, 90)}),
+            karte);
+  const std::vector<WordAbsatz> liste{{"1. Begrüßung"}, {"2. Bericht"}};
+  EXPECT_EQ(absaetzeBilden({zeile("1.", 50, 660, 10, 8), zeile("Begrüßung", 62, 660, 10, 60),
+                            zeile("2.", 50, 648, 10, 8), zeile("Bericht", 62, 648, 10, 40)}),
+            liste);
+}
+
+// A footnote's mark stands behind its word, the number of a sentence before it.
+TEST(WordExport, HochgestellteZahlenBleibenAnIhremOrt) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 72 700 Td [(Karten) -800 (sind alt und)] TJ ET BT /F1 6 Tf 102 704 Td (7) Tj ET "
+                "BT /F1 10 Tf 72 600 Td [(Ende.) -800 (Er hat)] TJ ET BT /F1 6 Tf 104.5 604 Td (2) Tj ET"}});
+  const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+  EXPECT_NE(text.find(">Karten7 sind alt und<"), std::string::npos) << text;
+  EXPECT_NE(text.find(">Ende. 2Er hat<"), std::string::npos) << text;
+  // Most programs end an object there.
+  const Bytes geteilt =
+      testPdf({{"BT /F1 10 Tf 72 700 Td (sagt der Mieter) Tj /F1 6 Tf 67 4 Td (1) Tj /F1 10 Tf 3.4 -4 Td ( in seinem "
+                "Bericht.) Tj ET"}});
+  const std::string danach = teil(abwarten(pdfAlsWord(geteilt, "x")).daten, "word/document.xml");
+  EXPECT_NE(danach.find(">sagt der Mieter1 in seinem Bericht.<"), std::string::npos) << danach;
+}
+
 TEST(WordExport, VerzeichnisseTabellenUndListenBehaltenIhreZeilen) {
   const std::vector<WordAbsatz> a = absaetzeBilden(
       {zeile("1 Anfang", 50, 700), zeile("3", 500, 700, 10, 5), zeile("1.1 Zweck . . . . . . 3", 50, 688),
@@ -148,6 +219,16 @@ TEST(WordExport, ScansBehaltenIhrBild) {
   }
 }
 
+TEST(WordExport, FehlendeFotosWerdenGemeldet) {
+  const auto mitFoto = [](int seite) {
+    const std::string groesse = std::to_string(seite);
+    return testPdf({{"BT /F1 12 Tf 72 700 Td (Der Text zum Foto) Tj ET q " + groesse + " 0 0 " + groesse +
+                     " 72 300 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \xE0 EI Q"}});
+  };
+  EXPECT_TRUE(abwarten(pdfAlsWord(mitFoto(250), "x")).ohneFotos);
+  EXPECT_FALSE(abwarten(pdfAlsWord(mitFoto(40), "x")).ohneFotos);  // a logo
+}
+
 TEST(ExcelExport, ScansNachIhremErkanntenText) {
   const Bytes pdf = scan("72 700 Td (Miete) Tj 200 0 Td (850,00) Tj -200 -14 Td (Strom) Tj 200 0 Td (92,50) Tj",
                          "72 50 Td (bezahlt) Tj");
@@ -160,6 +241,7 @@ TEST(ExcelExport, ScansNachIhremErkanntenText) {
 
 // The second page draws itself twice, without end. The rest is exported, and the program lives.
 TEST(WordExport, EineBoeseSeite) {
+  Sprache::einstellen("de");
   const Bytes pdf =
       testPdf({{"BT /F1 12 Tf 72 700 Td (Vorher) Tj ET"},
                {"/X Do",
@@ -233,6 +315,46 @@ TEST(ExcelExport, BetraegeBehaltenIhreWaehrung) {
   EXPECT_NE(teil(mappe, "xl/styles.xml").find("formatCode=\"#,##0.00\\ &quot;€&quot;\""), std::string::npos);
 }
 
+// Each as the page shows it, and as a number that can be added up.
+TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
+  const auto wert = [](const std::string& text, Zahlschrift schrift = Zahlschrift::deutsch) {
+    const auto w = zellwert(text, schrift);
+    return w ? w->zahl + "|" + w->format : "";
+  };
+  const std::string vorzeichen = "|#,##0.00\"+\";#,##0.00\"-\"", sollHaben = "|#,##0.00\\ \"H\";#,##0.00\\ \"S\"";
+  const std::pair<const char*, std::string> deutsche[] = {{"1.234,56-", "-1234.56" + vorzeichen},
+                                                          {"12,50+", "12.5" + vorzeichen},
+                                                          {"1.234,56 S", "-1234.56" + sollHaben},
+                                                          {"0,05 H", "0.05" + sollHaben},
+                                                          {"−3,20", "-3.2|"},
+                                                          {"€ 1.250,00", "1250|\"€\"\\ #,##0.00"},
+                                                          {"1'250", "1250|"},
+                                                          {"12 345,60", "12345.6|"},
+                                                          {"12 345", ""},
+                                                          {"3 S", ""},
+                                                          {"12.50", ""},
+                                                          {"03.12.2026", "46359|dd\\.mm\\.yyyy"},
+                                                          {"1.3.1900", "61|d\\.m\\.yyyy"},
+                                                          {"31.02.2026", ""},
+                                                          {"01.02.03", ""}};
+  for (const auto& [text, soll] : deutsche) EXPECT_EQ(wert(text), soll) << text;
+  EXPECT_EQ(wert("12 345", Zahlschrift::franzoesisch), "12345|");
+  EXPECT_EQ(wert("1,056", Zahlschrift::englisch), "1056|");
+  EXPECT_EQ(wert("12 345,60 €", Zahlschrift::franzoesisch), "12345.6|#,##0.00\\ \"€\"");
+  EXPECT_EQ(wert("(1,056.20)", Zahlschrift::englisch), "-1056.2|#,##0.00;(#,##0.00)");
+  EXPECT_EQ(wert("$1,056.20", Zahlschrift::englisch), "1056.2|\"$\"#,##0.00");
+
+  EXPECT_EQ(zahlschrift({{"1.1", "Preis", "1,056", "936.08"}}), Zahlschrift::englisch);
+  EXPECT_EQ(zahlschrift({{"Vis", "1 056", "12 936,08"}}), Zahlschrift::franzoesisch);
+  EXPECT_EQ(zahlschrift({{"2.10", "Ziele"}, {"01.12.26", "936,08"}}), Zahlschrift::deutsch);
+  EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
+  EXPECT_FALSE(hatKurzeDaten({{"01.02.11", "Fenster"}, {"01.02.01", "Türen"}}));
+  EXPECT_EQ(zellwert("03.12.26", Zahlschrift::deutsch, true), (Zellwert{"46359", "dd\\.mm\\.yy"}));
+  EXPECT_EQ(zahlschrift({{"Montag", "08.00", "16.30"}, {"Dienstag", "10.15", "16.30"}}), Zahlschrift::deutsch);
+  const Bytes mappe = xlsxErzeugen({{"A", {{"Item", "1,056", "936.08"}}}, {"B", {{"Total", "2,112"}}}});
+  EXPECT_NE(teil(mappe, "xl/worksheets/sheet2.xml").find("<v>2112</v>"), std::string::npos);
+}
+
 TEST(ExcelExport, ZellenNachIhrerLage) {
   const ZellenTabelle t = tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("1", 52, 680),
                                             zeile("2,50", 303, 680), zeile("allein", 300, 660)});
@@ -254,6 +376,30 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
   EXPECT_NE(teil(datei, "xl/workbook.xml").find("name=\"a b (2)\""), std::string::npos);
 }
 
+// The same words below one another are no columns, and a sign belongs to its amount.
+TEST(ExcelExport, GleicheWorteUndEinzelneZeichen) {
+  std::string inhalt;
+  for (int i = 0; i < 5; ++i) {
+    const std::string y = std::to_string(700 - 14 * i);
+    inhalt += "BT /F1 10 Tf 72 " + y + " Td (Telefon) Tj ET BT /F1 10 Tf 108.2 " + y +
+              " Td (AG) Tj ET BT /F1 10 Tf 300 " + y + " Td (1" + std::to_string(i) + ",50) Tj ET BT /F1 10 Tf 328 " +
+              y + " Td (S) Tj ET ";
+  }
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {">Telefon AG<", "<v>-14.5</v>"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
+// Spreadsheets: headings at the left of wide columns, dates and numbers at the right. Amounts in turn in two columns
+// stay there.
+TEST(ExcelExport, UeberschriftenBreiterSpalten) {
+  const ZellenTabelle t = tabelleAusZeilen({zeile("Tag", 50, 700, 10, 15), zeile("Soll", 150, 700, 10, 15),
+                                            zeile("Haben", 250, 700, 10, 30), zeile("03.12.2026", 90, 688, 10, 50),
+                                            zeile("1.250,00", 200, 688, 10, 40), zeile("04.12.2026", 90, 676, 10, 50),
+                                            zeile("5,00", 320, 676, 10, 20)});
+  EXPECT_EQ(t, (ZellenTabelle{{"Tag", "Soll", "Haben"}, {"03.12.2026", "1.250,00"}, {"04.12.2026", "", "5,00"}}));
+}
+
 // The widest text of a column ends where a blank could be.
 TEST(ExcelExport, VolleSpalten) {
   std::string inhalt = "BT /F1 12 Tf 72 740 Td ";
@@ -262,6 +408,46 @@ TEST(ExcelExport, VolleSpalten) {
     inhalt += std::string(zeile) + " -75 -14 Td ";
   const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt + "ET"}}))), "xl/worksheets/sheet1.xml");
   for (const char* zelle : {">Handschuh<", ">gelb<"}) EXPECT_NE(blatt.find(zelle), std::string::npos) << blatt;
+}
+
+// Narrow tables: numbers at the right of their cells, texts at the left of the next ones.
+TEST(ExcelExport, EngeSpalten) {
+  std::string inhalt;
+  const auto text = [&](double x, int reihe, const std::string& t) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 14 * reihe) + " Td (" + t + ") Tj ET ";
+  };
+  for (int i = 0; i < 5; ++i) {
+    text(72, i, "100" + std::to_string(i));  // 22.24 wide
+    text(96, i, "Ware " + std::string(size_t(i + 1), 'x'));
+    const bool breit = i == 2;  // its amount ends like the others, and begins close to the quantity
+    text(172.2, i, "7");
+    text(breit ? 189.44 : 208.88, i, breit ? "1.250,00" : "50,00");
+  }
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
+// TeX sets umlauts as two signs, those of capitals apart; rows of its tables are one object.
+TEST(ExcelExport, UmlauteAusZweiZeichen) {
+  std::string inhalt = "BT /F1 10 Tf 72 700 Td ";
+  for (int i = 0; i < 3; ++i)
+    inhalt +=
+        "[(Ger) -111 (\\250) 444 (at) -9000 (St) -111 (\\250) 444 (uck)] TJ 0 -14 Td "
+        "2.3 2.5 Td (\\250) Tj -2.3 -2.5 Td [(Ol) -9500 (Preis)] TJ 0 -14 Td ";
+  const Bytes pdf = testPdf({{inhalt + "ET"}});
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const std::string wort : {"Gerät", "Stück", "Öl", "Preis"})
+    EXPECT_NE(blatt.find(">" + wort + "<"), std::string::npos) << wort << blatt;
+  EXPECT_EQ(blatt.find("¨"), std::string::npos);
+}
+
+TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 12 Tf 72 700 Td (Name:) Tj 0 -30 Td (Kilometer:) Tj 100 30 Td (Ada) Tj 0 -30 Td (1.250) Tj ET"}});
+  EXPECT_EQ(abwarten(seitenTexte(pdf, {0})).at(0), "Name: Ada\nKilometer: 1.250");
+  const auto dokument = geoeffnet(pdf);
+  EXPECT_TRUE(ausgefuellteSeiten(dokument->eintraege()).empty());
 }
 
 TEST(SeitenAusgabe, TexteUndTeile) {

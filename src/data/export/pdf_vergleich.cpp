@@ -85,12 +85,13 @@ Aufgabe<PdfVergleich> vergleichen(std::shared_ptr<PdfDocument> alt, std::shared_
     });
     f.unterschied.seite = i + 1;
     aus.unterschiede.push_back(f.unterschied);
-    const std::string text = "Seite " + std::to_string(i + 1) + ": rot = nur " + nameAlt + ", blau = nur " + nameNeu +
-                             " (" + festText(f.unterschied.anteil * 100, 2) + " % geändert)";
+    const std::string text =
+        tr("Seite {0}: rot = nur {1}, blau = nur {2} ({3} geändert)",
+           {std::to_string(i + 1), nameAlt, nameNeu, tr("{0} %", {zahlText(2, f.unterschied.anteil * 100)})});
     d.inhalt.push_back(satz::Umbruch{ohneRand(seite->width(), seite->height())});
     d.inhalt.push_back(vergleichsBlatt(seite->width(), seite->height(), std::move(f.png), text));
   }
-  if (anzahl == 0) d.inhalt.push_back(satz::Absatz{.teile = {{.text = "Keine Seiten zum Vergleichen"}}});
+  if (anzahl == 0) d.inhalt.push_back(satz::Absatz{.teile = {{.text = tr("Keine Seiten zum Vergleichen")}}});
   aus.pdf = co_await imHintergrund([d = std::move(d)] { return satz::pdf(d); });
   co_return aus;
 }

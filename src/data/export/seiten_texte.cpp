@@ -4,6 +4,7 @@
 #include <set>
 
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/export/word_export.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
@@ -39,12 +40,31 @@ Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::str
   co_return pdf;
 }
 
-Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf) {
+Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuellte) {
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
   std::vector<std::string> aus;
-  for (const PdfPagePtr& seite : dokument->pages()) aus.push_back(co_await sichtbarerText(seite));
+  for (const PdfPagePtr& seite : dokument->pages()) {
+    if (ausgefuellte.contains(int(aus.size()))) {
+      const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
+      if (!zeilen.scan && zeilen.andere.empty()) {
+        aus.push_back(co_await imHintergrund([&zeilen] { return textAusZeilen(zeilen.gerade); }));
+        continue;
+      }
+    }
+    aus.push_back(co_await sichtbarerText(seite));
+  }
   co_await dokument->dispose();
   co_return aus;
+}
+
+std::set<int> ausgefuellteSeiten(const SeitenListe& seiten) {
+  const auto getippt = [](const AnmerkungPtr& a) {
+    return a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::textkasten;
+  };
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (!seiten[i]->felder.empty() || std::ranges::any_of(seiten[i]->anmerkungen, getippt)) aus.insert(int(i));
+  return aus;
 }
 
 Aufgabe<std::string> sichtbarerText(PdfPagePtr seite) { co_return ohneTrennmarken(co_await rohtext(std::move(seite))); }

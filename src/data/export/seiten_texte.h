@@ -2,10 +2,12 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "data/dokument/seiten_eintrag.h"
 #include "data/modell/text/text_zaehlen.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
@@ -20,7 +22,10 @@ class PdfBearbeitung;
 // somewhere.
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis = nullptr);
 
-Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf);
+// What was filled in and typed has just become part of the pages, at their end. On `ausgefuellte` it is told where it
+// lies, beside its labels.
+Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuellte = {});
+std::set<int> ausgefuellteSeiten(const SeitenListe& seiten);
 Aufgabe<std::string> sichtbarerText(PdfPagePtr seite);        // without hidden layers
 Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf);  // of the same texts
 // The engine marks hyphens at the ends of lines: words are joined again, other hyphens stay.

@@ -1,11 +1,17 @@
 // Lines of text for other programs: those of the page itself, and those of the forms that it shows. Letterheads and
 // whole pages stand in such forms.
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <limits>
+#include <map>
 #include <numbers>
+#include <set>
 #include <unordered_set>
 
+#include "data/export/tabellenspalten.h"
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
@@ -40,12 +46,32 @@ struct Zeile {
 
 using Objekte = std::unordered_set<FPDF_PAGEOBJECT>;
 
+// Marks of footnotes and other raised or lowered signs that stand between the words of a line, by this line.
+std::map<int, Textstuecke> zwischenzeichen(const std::vector<Seitenaufbau::Zeile>& zeilen) {
+  std::map<int, Textstuecke> aus;
+  for (const Seitenaufbau::Zeile& z : zeilen) {
+    if (z.traeger < 0) continue;
+    const Seitenaufbau::Zeile& zeile = zeilen[size_t(z.traeger)];
+    const double x = kasten(z.stuecke).mitte().x;
+    const bool imWort = std::ranges::any_of(
+        zeile.stuecke, [x](const Textstueck& s) { return s.kasten.links < x && x < s.kasten.rechts; });
+    if (zeile.traeger >= 0 || zeile.luecken || zeile.stuecke.front().senkrecht() || imWort) continue;
+    Textstuecke& hier = aus[z.traeger];
+    hier.insert(hier.end(), z.stuecke.begin(), z.stuecke.end());
+  }
+  return aus;
+}
+
 // The lines that whole text objects form; these are noted in `fertig`. Some objects hold a row of a table.
-std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, Objekte& fertig) {
+std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, const Objekttexte& texte, Objekte& fertig) {
   constexpr int rechter = 360;  // quarters of a degree
   std::vector<Zeile> aus;
+  const std::map<int, Textstuecke> zeichen = zwischenzeichen(aufbau.zeilen());
+  for (const auto& [zeile, stuecke] : zeichen)
+    for (const Textstueck& s : stuecke) fertig.insert(s.objekt);
   for (const Seitenaufbau::Zeile& zeile : aufbau.zeilen()) {
     const Textstuecke& stuecke = zeile.stuecke;
+    if (zeile.traeger >= 0 && fertig.contains(stuecke.front().objekt)) continue;
     const Textstueck& erstes = stuecke.front();
     if (!erstes.senkrecht() && zeile.luecken) continue;
     for (const Textstueck& s : stuecke) fertig.insert(s.objekt);
@@ -53,6 +79,13 @@ std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, Objekte& fertig) {
             .viertel = erstes.richtung % rechter ? SCHRAEG : erstes.richtung / rechter & 3,
             .text = zeile.text,
             .anfang = erstes.matrix.punkt(0, 0)};
+    if (const auto ort = zeichen.find(int(&zeile - aufbau.zeilen().data())); ort != zeichen.end()) {
+      Textstuecke alle = stuecke;
+      alle.insert(alle.end(), ort->second.begin(), ort->second.end());
+      std::ranges::stable_sort(alle, {}, [](const Textstueck& s) { return s.kasten.links; });
+      z.text = texte.zeile(alle);
+      for (const Textstueck& s : ort->second) z.objekte.push_back(s.objekt);
+    }
     PdfRechteck r = kasten(stuecke);
     for (const Textstueck& s : stuecke) {
       z.groesse = std::max(z.groesse, s.groesse);
@@ -72,23 +105,17 @@ std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, Objekte& fertig) {
   return aus;
 }
 
-// Where the columns of tables begin, in the page turned by `viertel`.
+// In the page turned by `viertel`.
 struct Spalten {
   int viertel = 0;
-  std::vector<double> anfaenge{};
-
-  bool beginnt(double x) const { return beginntZwischen(x - 1.5, x + 1.5); }
-  bool beginntZwischen(double von, double bis) const {
-    const auto ort = std::ranges::lower_bound(anfaenge, von);
-    return ort != anfaenge.end() && *ort <= bis;
-  }
+  Tabellenspalten tabelle{};
 };
 
 // Lines put together letter by letter.
 class Zeichenzeilen {
  public:
-  Zeichenzeilen(FPDF_TEXTPAGE text, const Spalten& spalten, bool erkannte = false)
-      : _text(text), _spalten(spalten), _erkannte(erkannte) {}
+  Zeichenzeilen(const Objekttexte& texte, const Spalten& spalten, bool erkannte = false)
+      : _texte(texte), _text(texte.seite()), _spalten(spalten), _erkannte(erkannte) {}
 
   std::vector<Zeile> fertig() {
     abschliessen();
@@ -96,9 +123,17 @@ class Zeichenzeilen {
   }
 
   bool geteilt() const { return _geteilt; }  // where a column begins
+  std::vector<Fuge> fugen(int viertel) const {
+    std::vector<Fuge> aus;
+    for (const auto& [v, f] : _fugen)
+      if (v == viertel) aus.push_back(f);
+    return aus;
+  }
 
   void zeichen(int i) {
-    const char32_t c = FPDFText_GetUnicode(_text, i);
+    const std::optional<char32_t> gelesen = _texte.gelesen(i);
+    if (!gelesen) return;
+    const char32_t c = *gelesen;
     const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_text, i);
     if (c == '\r' || c == '\n') return abschliessen();
     if (!objekt) {  // a blank that the engine saw in a gap
@@ -123,41 +158,62 @@ class Zeichenzeilen {
     neu.von = kasten.links;
     neu.bis = kasten.rechts;
     neu.grundlinie = aufrecht(neu.viertel).punkt(neu.anfang).y;
+    if (!std::isfinite(neu.von + neu.bis + neu.grundlinie + neu.groesse)) return;  // sorting needs numbers
     const double g = std::max({neu.groesse, _zeile.groesse, 1.0});
-    // The widest text of a column comes close to the next one.
-    const bool naechsteSpalte = !_zeile.text.empty() && c != ' ' && neu.viertel == _spalten.viertel &&
-                                neu.von > _tinte + g && _spalten.beginnt(neu.von);
+    const Fuge fuge{_nummer, _tinte, neu.von, g, _leerzeichen, objekt != _letztes, _wort};
+    const bool naechsteSpalte =
+        !_zeile.text.empty() && c != ' ' && neu.viertel == _spalten.viertel && _spalten.tabelle.trennen(fuge);
     if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || neu.von > _zeile.bis + 1.5 * g || naechsteSpalte ||
                                  std::fabs(neu.grundlinie - _zeile.grundlinie) > g / 2))
       abschliessen();  // the next cell, or another line
     _geteilt |= naechsteSpalte;
+    if (c != ' ' && (_zeile.text.empty() || fuge.weite() > 0.1 * g)) {
+      if (!_zeile.text.empty()) _fugen.emplace_back(neu.viertel, fuge);
+      _summe = 0;
+    }
     if (_zeile.text.empty()) _zeile = neu;
     _zeile.text += zeichenUtf8(c);
     _zeile.von = std::min(_zeile.von, neu.von);
     _zeile.bis = std::max(_zeile.bis, neu.bis);
     _zeile.groesse = std::max(_zeile.groesse, neu.groesse);
-    if (c != ' ') _tinte = _zeile.bis;
+    _leerzeichen = c == ' ' && FPDFText_IsGenerated(_text, i) != 1;
+    if (c == ' ') return;
+    _tinte = _zeile.bis;
+    _letztes = objekt;
+    _summe = 31 * _summe + c;
+    _wort = u_isalnum(UChar32(c)) ? _summe : 0;
   }
 
   void abschliessen() {
-    if (!getrimmt(_zeile.text).empty()) _aus.push_back(std::move(_zeile));
+    if (!getrimmt(_zeile.text).empty()) {
+      _zeile.bis = _tinte;  // without blanks at its end
+      _aus.push_back(std::move(_zeile));
+    }
     _zeile = {};
+    ++_nummer;
   }
 
  private:
+  const Objekttexte& _texte;
   const FPDF_TEXTPAGE _text;
   const Spalten& _spalten;
   const bool _erkannte;  // invisible ones instead of visible ones
   Zeile _zeile{};
   bool _geteilt = false;
   double _tinte = 0;  // where its last letter ends that is no blank
+  FPDF_PAGEOBJECT _letztes = nullptr;
+  size_t _summe = 0, _wort = 0;  // of the letters since the last gap; 0 for marks of lists
+  bool _leerzeichen = false;     // followed it
+  int _nummer = 0;
+  std::vector<std::pair<int, Fuge>> _fugen;  // by direction
   std::vector<Zeile> _aus;
 };
 
-std::vector<Zeile> uebrige(FPDF_TEXTPAGE text, const Objekte& ohne, const Spalten& spalten, bool erkannte = false) {
-  Zeichenzeilen zeilen(text, spalten, erkannte);
-  for (int i = 0, n = std::max(0, FPDFText_CountChars(text)); i < n; ++i) {
-    if (const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(text, i); o && ohne.contains(o))
+std::vector<Zeile> uebrige(const Objekttexte& texte, const Objekte& ohne, const Spalten& spalten,
+                           bool erkannte = false) {
+  Zeichenzeilen zeilen(texte, spalten, erkannte);
+  for (int i = 0, n = std::max(0, FPDFText_CountChars(texte.seite())); i < n; ++i) {
+    if (const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(texte.seite(), i); o && ohne.contains(o))
       zeilen.abschliessen();
     else
       zeilen.zeichen(i);
@@ -172,37 +228,41 @@ int haeufigste(const std::vector<Zeile>& zeilen) {
   return int(std::max_element(zeichen.begin(), zeichen.begin() + SCHRAEG) - zeichen.begin());
 }
 
-// Where texts of at least two rows begin that stand beside another one.
-Spalten spaltenFinden(const std::vector<Zeile>& zeilen) {
-  Spalten aus{.viertel = haeufigste(zeilen)};
-  std::vector<std::pair<long, double>> orte;
+// Running text in one column needs no closer look.
+bool stehenNebeneinander(const std::vector<Zeile>& zeilen) {
+  std::set<std::pair<int, long>> grundlinien;
+  return std::ranges::any_of(
+      zeilen, [&](const Zeile& z) { return !grundlinien.emplace(z.viertel, std::lround(z.grundlinie)).second; });
+}
+
+Spalten spaltenFinden(const std::vector<Zeile>& zeilen, const Objekttexte& texte, const Objekte& ohne) {
+  if (!stehenNebeneinander(zeilen)) return {};
+  const int viertel = haeufigste(zeilen);
+  std::vector<Textlage> lagen;
   for (const Zeile& z : zeilen)
-    if (z.viertel == aus.viertel) orte.emplace_back(std::lround(z.grundlinie), z.von);
-  std::ranges::sort(orte);
-  std::vector<double> anfaenge;
-  for (size_t i = 1; i < orte.size(); ++i)
-    if (orte[i].first == orte[i - 1].first) anfaenge.push_back(orte[i].second);
-  std::ranges::sort(anfaenge);
-  for (size_t i = 1; i < anfaenge.size(); ++i)
-    if (anfaenge[i] - anfaenge[i - 1] < 1) aus.anfaenge.push_back(anfaenge[i]);
-  return aus;
+    if (z.viertel == viertel) lagen.push_back({std::lround(z.grundlinie), z.von, z.bis});
+  const Spalten keine;
+  Zeichenzeilen leser(texte, keine);
+  for (int i = 0, n = std::max(0, FPDFText_CountChars(texte.seite())); i < n; ++i)
+    if (!ohne.contains(FPDFText_GetTextObject(texte.seite(), i))) leser.zeichen(i);
+  return {viertel, Tabellenspalten(std::move(lagen), leser.fugen(viertel))};
 }
 
 // Whole lines that run over the beginning of a column may be several cells.
-void teilen(std::vector<Zeile>& ganze, FPDF_TEXTPAGE text, const Spalten& spalten) {
+void teilen(std::vector<Zeile>& ganze, const Objekttexte& texte, const Spalten& spalten) {
   std::unordered_map<FPDF_PAGEOBJECT, size_t> zeilen;
   for (size_t i = 0; i < ganze.size(); ++i) {
     const Zeile& z = ganze[i];
-    if (z.viertel == spalten.viertel && spalten.beginntZwischen(z.von + z.groesse, z.bis))
+    if (z.viertel == spalten.viertel && spalten.tabelle.vielleichtZwischen(z.von + 2, z.bis))
       for (const FPDF_PAGEOBJECT o : z.objekte) zeilen.emplace(o, i);
   }
   if (zeilen.empty()) return;
   std::unordered_map<size_t, Zeichenzeilen> gelesen;
   Zeichenzeilen* davor = nullptr;
-  for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
-    const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(text, i);
+  for (int i = 0, n = FPDFText_CountChars(texte.seite()); i < n; ++i) {
+    const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(texte.seite(), i);
     if (const auto ort = zeilen.find(o); ort != zeilen.end())
-      davor = &gelesen.try_emplace(ort->second, text, spalten).first->second;
+      davor = &gelesen.try_emplace(ort->second, texte, spalten).first->second;
     else if (o)
       davor = nullptr;
     if (davor) davor->zeichen(i);
@@ -218,7 +278,84 @@ void teilen(std::vector<Zeile>& ganze, FPDF_TEXTPAGE text, const Spalten& spalte
 void ordnen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
   std::unordered_map<FPDF_PAGEOBJECT, int> orte;
   for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) orte.try_emplace(FPDFText_GetTextObject(text, i), i);
-  std::ranges::stable_sort(zeilen, {}, [&](const Zeile& z) { return orte[z.erstes]; });
+  std::ranges::stable_sort(zeilen, {}, [&](const Zeile& z) {
+    if (const auto ort = orte.find(z.erstes); ort != orte.end()) return ort->second;
+    int aus = std::numeric_limits<int>::max();  // PDFium tells the shadow below it
+    for (const FPDF_PAGEOBJECT o : z.objekte)
+      if (const auto ort = orte.find(o); ort != orte.end()) aus = std::min(aus, ort->second);
+    return aus;
+  });
+}
+
+// Marks of footnotes and exponents stand above a gap of their line. `marke` goes into the text after as many letters as
+// stand before it.
+struct Marke {
+  size_t marke, zeile;
+  size_t buchstaben = 0;
+  double davor = -1e9, danach = 1e9;  // where the letters beside it end and begin
+};
+
+std::vector<Marke> markenFinden(const std::vector<Zeile>& zeilen) {
+  constexpr size_t laengste = 12;  // bytes
+  int vergleiche = 10'000'000;
+  std::vector<std::pair<double, size_t>> hoehen;
+  for (size_t i = 0; i < zeilen.size(); ++i)
+    if (!zeilen[i].objekte.empty()) hoehen.emplace_back(zeilen[i].grundlinie, i);
+  std::ranges::sort(hoehen);
+  std::vector<Marke> aus;
+  for (size_t m = 0; m < zeilen.size(); ++m) {
+    const Zeile& marke = zeilen[m];
+    if (marke.text.size() > laengste || marke.viertel == SCHRAEG) continue;
+    for (auto h = std::ranges::lower_bound(hoehen, std::pair(marke.grundlinie - 20, size_t(0)));
+         h != hoehen.end() && h->first < marke.grundlinie && --vergleiche > 0; ++h) {
+      const Zeile& zeile = zeilen[h->second];
+      if (zeile.viertel != marke.viertel || marke.groesse > 0.85 * zeile.groesse || marke.von < zeile.von ||
+          marke.bis > zeile.bis || marke.grundlinie - zeile.grundlinie > 0.6 * zeile.groesse)
+        continue;
+      aus.push_back({m, h->second});
+      break;
+    }
+  }
+  return aus;
+}
+
+void markenEinfuegen(std::vector<Zeile>& zeilen, const Objekttexte& texte) {
+  FPDF_TEXTPAGE text = texte.seite();
+  std::vector<Marke> marken = markenFinden(zeilen);
+  if (marken.empty()) return;
+  std::unordered_multimap<FPDF_PAGEOBJECT, Marke*> nachObjekt;
+  for (Marke& m : marken)
+    for (const FPDF_PAGEOBJECT o : zeilen[m.zeile].objekte) nachObjekt.emplace(o, &m);
+  for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
+    const auto [von, bis] = nachObjekt.equal_range(FPDFText_GetTextObject(text, i));
+    FS_RECTF r;
+    if (von == bis || texte.gelesen(i).value_or(' ') <= ' ' || !FPDFText_GetLooseCharBox(text, i, &r)) continue;
+    for (auto m = von; m != bis; ++m) {
+      Marke& marke = *m->second;
+      const Zeile& klein = zeilen[marke.marke];
+      const PdfRechteck kasten =
+          aufrecht(klein.viertel).rahmen(PdfRechteck::ausPunkten({r.left, r.bottom}, {r.right, r.top}));
+      if (kasten.links < klein.von) {
+        ++marke.buchstaben;
+        marke.davor = std::max(marke.davor, kasten.rechts);
+      } else {
+        marke.danach = std::min(marke.danach, kasten.links);
+      }
+    }
+  }
+  std::ranges::sort(marken, std::greater(), &Marke::buchstaben);  // those before keep their places
+  for (const Marke& m : marken) {
+    std::u32string ganz = zuUtf32(zeilen[m.zeile].text);
+    size_t ort = 0;
+    for (size_t offen = m.buchstaben; ort < ganz.size() && offen > 0; ++ort) offen -= ganz[ort] != U' ';
+    const Zeile& klein = zeilen[m.marke];
+    if (m.danach - klein.bis < klein.von - m.davor)  // it belongs to what follows: the number of a sentence
+      ort = std::min(ganz.find_first_not_of(U' ', ort), ganz.size());
+    ganz.insert(ort, zuUtf32(getrimmt(zeilen[m.marke].text)));
+    zeilen[m.zeile].text = zuUtf8(ganz);
+    zeilen[m.marke].text.clear();
+  }
+  std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
 }
 
 void bilderSammeln(FPDF_PAGEOBJECT objekt, const PdfMatrix& aussen, std::vector<PdfRechteck>& bilder, int tiefe = 0) {
@@ -232,14 +369,13 @@ void bilderSammeln(FPDF_PAGEOBJECT objekt, const PdfMatrix& aussen, std::vector<
     bilderSammeln(FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)), matrix, bilder, tiefe + 1);
 }
 
-// Scanners cut pages into strips and layers: it is their union that counts.
-bool istScan(FPDF_PAGE seite) {
+// How much of the page pictures cover. Scanners cut pages into strips and layers: it is their union that counts.
+double bildanteil(FPDF_PAGE seite) {
   constexpr int felder = 20;
-  constexpr double meist = 0.7;
   std::vector<PdfRechteck> bilder;
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) bilderSammeln(FPDFPage_GetObject(seite, i), {}, bilder);
   FS_RECTF r;
-  if (bilder.empty() || !FPDF_GetPageBoundingBox(seite, &r)) return false;
+  if (bilder.empty() || !FPDF_GetPageBoundingBox(seite, &r)) return 0;
   int bedeckt = 0;
   for (int y = 0; y < felder; ++y)
     for (int x = 0; x < felder; ++x) {
@@ -247,32 +383,34 @@ bool istScan(FPDF_PAGE seite) {
                        r.bottom + (y + 0.5) * (r.top - r.bottom) / felder};
       bedeckt += std::ranges::any_of(bilder, [&](const PdfRechteck& b) { return b.enthaelt(p); });
     }
-  return bedeckt > meist * felder * felder;
+  return double(bedeckt) / (felder * felder);
 }
 
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  const Objekttexte texte(seite);
+  const Objekttexte texte(seite, Objekttexte::Lesart::lesbar);
   const Objekte versteckt = versteckteObjekte(seite, nutzung, index);
   Objekte fertig = versteckt;
   std::vector<Zeile> zeilen;
   for (const Seitenaufbau& aufbau : seitenaufbau(seite, texte, versteckt))
-    std::ranges::move(ganzeZeilen(aufbau, fertig), std::back_inserter(zeilen));
+    std::ranges::move(ganzeZeilen(aufbau, texte, fertig), std::back_inserter(zeilen));
   const size_t ganze = zeilen.size();
-  std::ranges::move(uebrige(texte.seite(), fertig, {}), std::back_inserter(zeilen));
-  if (const Spalten spalten = spaltenFinden(zeilen); !spalten.anfaenge.empty()) {
+  std::ranges::move(uebrige(texte, fertig, {}), std::back_inserter(zeilen));
+  if (const Spalten spalten = spaltenFinden(zeilen, texte, versteckt); !spalten.tabelle.leer()) {
     zeilen.resize(ganze);
-    teilen(zeilen, texte.seite(), spalten);
-    std::ranges::move(uebrige(texte.seite(), fertig, spalten), std::back_inserter(zeilen));
+    teilen(zeilen, texte, spalten);
+    std::ranges::move(uebrige(texte, fertig, spalten), std::back_inserter(zeilen));
   }
+  markenEinfuegen(zeilen, texte);
   ordnen(zeilen, texte.seite());
-  std::vector<Zeile> erkannte = uebrige(texte.seite(), versteckt, {}, true);
+  std::vector<Zeile> erkannte = uebrige(texte, versteckt, {}, true);
   const int viertel = haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen);
   const auto gerade = [&](Zeile& z) { return TextZeile{z.kasten(), std::move(z.text)}; };
   const auto andere = [&](Zeile& z) {
     const PdfPunkt p = aufrecht(viertel).punkt(z.anfang);
     return TextZeile{{p.x, p.y, p.x + z.groesse, p.y + z.groesse}, std::move(z.text)};
   };
-  SichtbareZeilen aus{.scan = istScan(seite)};
+  const double bilder = bildanteil(seite);
+  SichtbareZeilen aus{.scan = bilder > 0.7, .bilder = bilder > 0.04};
   for (Zeile& z : zeilen) {
     if (z.viertel == viertel)
       aus.gerade.push_back(gerade(z));

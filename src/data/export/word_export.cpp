@@ -127,6 +127,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
   const int anzahl = int(dokument->pages().size());
   std::vector<WordSeite> seiten{size_t(anzahl)};
+  OfficeDatei aus;
   BildAuftrag alsBild{.guete = 82, .meistePunkte = 20e6};
   for (int i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(i + 1, anzahl);
@@ -134,11 +135,13 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     WordSeite& ziel = seiten[size_t(i)];
     const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
     ziel.absaetze = co_await imHintergrund([&zeilen] { return absaetzeVon(zeilen); });
-    if (!ziel.absaetze.empty() && !zeilen.scan) continue;
+    if (!ziel.absaetze.empty() && !zeilen.scan) {
+      aus.ohneFotos |= zeilen.bilder;
+      continue;
+    }
     alsBild.seiten.push_back(i);
     if (ziel.absaetze.empty()) ziel.absaetze = ausRohtext(co_await sichtbarerText(seite));
   }
-  OfficeDatei aus;
   co_await seitenZeichnen(dokument, alsBild, fortschritt, [&](SeitenBild bild) -> Aufgabe<> {
     if (bild.daten.empty()) aus.ohneBild.push_back(bild.seite + 1);
     seiten[size_t(bild.seite)].bild = std::move(bild);

@@ -12,6 +12,7 @@ namespace ostrel {
 struct OfficeDatei {
   Bytes daten{};
   std::vector<int> ohneBild{};  // numbers of pages that should have become pictures but could not be drawn
+  bool ohneFotos = false;       // text came over, but not the pictures beside it
 };
 
 Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt fortschritt = {});
@@ -28,6 +29,7 @@ struct SichtbareZeilen {
   std::vector<TextZeile> gerade{}, andere{};
   std::vector<TextZeile> erkannt{};  // invisible: what text recognition has found in a scan
   bool scan = false;                 // pictures cover most of the page
+  bool bilder = false;               // or a part that nobody overlooks
 };
 Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite);
 
@@ -35,6 +37,7 @@ Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite);
 std::vector<std::vector<TextZeile>> reihenBilden(const std::vector<TextZeile>& zeilen);
 // Lines of one page in the order in which they are read: columns of running text one after another, tables row by row.
 std::vector<TextZeile> inLesefolge(const std::vector<TextZeile>& zeilen);
+std::string textAusZeilen(const std::vector<TextZeile>& zeilen);  // in that order
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& zeilen);
 
 }  // namespace ostrel

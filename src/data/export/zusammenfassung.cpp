@@ -5,6 +5,7 @@
 #include <map>
 #include <numeric>
 
+#include "data/dokument/seiten_werkzeuge.h"
 #include "data/export/kommentar_tabelle.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "grund/json.h"
@@ -85,7 +86,7 @@ std::string gruppenTitel(const ZusammenfassungsZeile& z, ZfOrdnung ordnung) {
 }
 
 bool nachLage(const ZusammenfassungsZeile& a, const ZusammenfassungsZeile& b) {
-  return std::tuple(a.seite, -a.stelle.y, a.stelle.x) < std::tuple(b.seite, -b.stelle.y, b.stelle.x);
+  return std::tuple(a.seite, a.stelle.y, a.stelle.x) < std::tuple(b.seite, b.stelle.y, b.stelle.x);
 }
 
 }  // namespace
@@ -195,10 +196,13 @@ std::vector<ZusammenfassungsZeile> seitenKommentare(const SeitenEintrag& seite, 
   const auto status = [](KommentarStatus s) {
     return s == KommentarStatus::keiner ? "" : std::string(bezeichnungVon(s));
   };
+  const auto stelle = [sicht = sichtVon(*seite.seite)](const PdfRechteck& r) {
+    const SichtRahmen rahmen = sicht.rahmen(r);
+    return PdfPunkt{rahmen.x, rahmen.y};
+  };
   for (const AnmerkungPtr& a : seite.anmerkungen) {
     if (a->art == AnmerkungsArt::schwaerzung || (sichtbar && !sichtbar(*a))) continue;
     const std::string inhalt = anmerkungsInhalt(*a);
-    const PdfRechteck ort = a->umriss();
     aus.push_back({.antworten = a->antworten,
                    .art = artName(a->art),
                    .autor = a->autor,
@@ -209,7 +213,7 @@ std::vector<ZusammenfassungsZeile> seitenKommentare(const SeitenEintrag& seite, 
                    .inhalt = inhalt.empty() ? a->text : inhalt,
                    .seite = index,
                    .status = status(a->status),
-                   .stelle = {ort.links, ort.oben}});
+                   .stelle = stelle(a->umriss())});
   }
   for (const FremdeAnmerkungPtr& f : seite.fremde) {
     if (f->entfernt) continue;
@@ -221,7 +225,7 @@ std::vector<ZusammenfassungsZeile> seitenKommentare(const SeitenEintrag& seite, 
                    .inhalt = f->text,
                    .seite = index,
                    .status = status(f->status),
-                   .stelle = {f->rechteck.links, f->rechteck.oben}});
+                   .stelle = stelle(f->rechteck)});
   }
   std::ranges::stable_sort(aus, nachLage);
   return aus;

@@ -57,7 +57,7 @@ struct ZusammenfassungsZeile {
   std::string inhalt{};
   int seite = 0;         // from 0
   std::string status{};  // German
-  PdfPunkt stelle{};     // top left corner
+  PdfPunkt stelle{};     // right and down from the upper left corner of the page as it is shown
 };
 
 using Sichtbar = std::function<bool(const Anmerkung&)>;

@@ -68,8 +68,7 @@ struct Seitenbild {
 
   PdfPunkt marke(const ZusammenfassungsZeile& z) const {
     const auto innen = [](double wert, double ganz) { return std::max(std::min(wert, ganz - MARKE / 2), MARKE / 2); };
-    return {innen(z.stelle.x / breite * bildBreite, bildBreite),
-            innen((hoehe - z.stelle.y) / hoehe * bildHoehe, bildHoehe)};
+    return {innen(z.stelle.x / breite * bildBreite, bildBreite), innen(z.stelle.y / hoehe * bildHoehe, bildHoehe)};
   }
 
   void malen(Stift& s) const {
@@ -190,11 +189,14 @@ class Zusammenfassung {
 };
 
 Aufgabe<SeitenbildPtr> seitenbild(PdfPagePtr seite, Blatt blatt, std::vector<ZusammenfassungsZeile> zeilen) {
-  const Seitenmasse m = ungedrehteGroesse(*seite);
+  const Seitenmasse m{seite->width(), seite->height()};
   const double s = std::min((blatt.breite - 56) * 0.52 / m.breite, (blatt.hoehe - 56 - KOPF) / m.hoehe);
   Seitenbild b{std::move(zeilen), m.breite, m.hoehe, m.breite * s, m.hoehe * s};
   const double breite = std::clamp(std::round(b.bildBreite * 2.5), 1.0, 2400.0);
-  const std::optional<PdfImage> bild = co_await ungedrehtesBild(seite, breite / m.breite);
+  const std::optional<PdfImage> bild =
+      co_await seite->render({.fullWidth = breite,
+                              .fullHeight = std::max(1.0, std::round(m.hoehe * breite / m.breite)),
+                              .priority = PdfPageRenderPriority::normal});
   if (bild) {
     b.jpeg = co_await imHintergrund([bild] {
       return jpegAusBgra(

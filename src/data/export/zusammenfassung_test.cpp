@@ -54,6 +54,20 @@ TEST(Zusammenfassung, JedesLayoutZeigtAlleKommentare) {
   EXPECT_NE(ausgabe("pdftotext {} -", gesetzt(b, b->eintraege(), {})).find("Keine Kommentare."), std::string::npos);
 }
 
+TEST(Zusammenfassung, ZaehltAufGedrehtenSeitenWieManSieLiest) {
+  const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 800 600] /Rotate 90"}}));  // its left edge is shown above
+  const SeitenEintragPtr seite = b->eintraege()[0]->mit([](SeitenDaten& d) {
+    for (const PdfPunkt& p : {PdfPunkt{700, 550}, {40, 300}, {40, 100}})
+      d.anmerkungen.push_back(neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {p, {p.x + 9, p.y + 9}}}));
+  });
+  const auto zeilen = seitenKommentare(*seite, 0, {});
+  ASSERT_EQ(zeilen.size(), 3U);
+  EXPECT_NEAR(zeilen[0].stelle.x, 100, 2);
+  EXPECT_NEAR(zeilen[0].stelle.y, 40, 2);
+  EXPECT_NEAR(zeilen[1].stelle.x, 300, 2);
+  EXPECT_NEAR(zeilen[2].stelle.y, 700, 2);
+}
+
 TEST(Zusammenfassung, TageSindEineGruppe) {
   Sprache::einstellen("de");
   const auto zeile = [](const char* zeit) {

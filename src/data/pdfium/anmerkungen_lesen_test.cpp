@@ -142,10 +142,15 @@ TEST(AnmerkungenLesen, WasAndereProgrammeAenderten) {
     roh.setzen(
         n, "/Rect",
         PdfWert::liste({x + f.weg.x, y + f.weg.y, x + f.weg.x + breite * f.faktor, y + f.weg.y + hoehe * f.faktor}));
+    roh.setzen(n, "/C", PdfWert::liste({0, 0.2, 1}));
+    roh.setzen(n, "/CA", PdfWert(0.4));
     const int text = f.art == ersetzen ? roh.mitSchluessel("/OstrelTeil").at(0) : n;
     roh.setzen(text, "/Contents", PdfWert::text("Neu:\rgeändert"));
     const Gelesen g = lesen(roh.schreiben());
 
+    const bool stempelbild = f.art == stempel || f.art == messung;  // the colours are in the picture
+    EXPECT_EQ(g.eigene().farbe, stempelbild ? a->farbe : 0xFF0033FF);
+    if (hatDeckkraft(f.art)) EXPECT_EQ(g.eigene().deckkraft, stempelbild ? a->deckkraft : 0.4);
     const PdfRechteck soll{a->umriss().links + f.weg.x, a->umriss().unten + f.weg.y,
                            a->umriss().links + f.weg.x + a->umriss().breite() * f.faktor,
                            a->umriss().unten + f.weg.y + a->umriss().hoehe() * f.faktor};

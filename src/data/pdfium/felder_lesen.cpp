@@ -233,6 +233,7 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   daten.standardwert = text(feld, "/DV");
   daten.nachkomma = nachkommaLesen(format);
   daten.formatArt = formatArtLesen(format);
+  if (daten.formatArt.empty() && daten.nachkomma && dezimalpunktLesen(format)) daten.formatArt = "punkt";
   const WertBereich bereich = bereichLesen(pruefung);
   daten.minimum = bereich.minimum;
   daten.maximum = bereich.maximum;

@@ -18,7 +18,6 @@ namespace {
 
 constexpr double rand = FELDTEXT_RAND;
 constexpr double eintragshoehe = 1.15;  // of a list, at font size 1
-constexpr double kleinste = 4;          // font size
 
 class Feldsatz {
  public:
@@ -50,7 +49,7 @@ class Feldsatz {
     if (groesse <= 0) {
       groesse = automatischeGroesse(_feld.hoehe() + 2 * rand);
       const double breite = _schrift.zeile(_text.wert, _format, groesse).breite;
-      if (breite > _feld.breite()) groesse = std::max(kleinste, groesse * _feld.breite() / breite);
+      if (breite > _feld.breite()) groesse = std::max(FELDTEXT_KLEINSTE, groesse * _feld.breite() / breite);
     }
     zeile(_text.wert, groesse, grundlinie(groesse));
     return std::move(_aus);
@@ -64,13 +63,13 @@ class Feldsatz {
   Objekte eintraege(double groesse) {
     constexpr Farbe GEWAEHLT = 0xFF99BFD9;
     const std::vector<std::string>& alle = _text.feld->optionen;
-    const auto zeilen = std::max(1L, long(_feld.hoehe() / (eintragshoehe * groesse)));
+    const auto zeilen = std::max(1L, long((_feld.hoehe() + rand) / (eintragshoehe * groesse)));
     const auto gewaehlt = std::ranges::find(alle, _text.wert) - alle.begin();
     const long erste = gewaehlt < long(alle.size()) ? std::max(0L, gewaehlt + 1 - zeilen) : 0;  // the chosen one shows
     double oben = _feld.oben;
     for (const std::string& eintrag : std::span(alle).subspan(size_t(erste))) {
       const PdfRechteck ort{_feld.links, oben - eintragshoehe * groesse, _feld.rechts, oben};
-      if (ort.unten < _feld.unten) break;
+      if (ort.unten < _feld.unten - rand) break;
       if (eintrag == _text.wert) _aus.push_back(bemalt(rahmenPfad(ort, 0), {.flaeche = GEWAEHLT}));
       zeile(eintrag, groesse, oben - 0.95 * groesse);
       oben = ort.unten;
@@ -222,7 +221,7 @@ void feldtextRuecken(PdfRoh& roh, int widget) {
   roh.setzen(strom, PdfWert::strom(std::move(dict), Bytes(std::move(inhalt))));
 }
 
-double automatischeGroesse(double feldhoehe) { return std::clamp(0.65 * feldhoehe, kleinste, 12.0); }
+double automatischeGroesse(double feldhoehe) { return std::clamp(0.65 * feldhoehe, FELDTEXT_KLEINSTE, 12.0); }
 
 bool brauchtFeldtext(const FormFeld& feld, std::string_view wert) {
   using enum FeldTyp;

@@ -17,8 +17,8 @@ FremdeAnmerkungPtr FremdeAnmerkung::kopie(FremdeAenderung aenderung) const {
   if (aenderung.status && *aenderung.status != status) {
     neu.status = *aenderung.status;
     neu.statusGeaendert = true;
-    neu.statusAutor.clear();
-    neu.statusZeit.reset();
+    neu.statusAutor = std::move(aenderung.statusAutor);
+    neu.statusZeit = jetzt();
   }
   if (aenderung.eigeneAntworten) neu.eigeneAntworten = std::move(*aenderung.eigeneAntworten);
   neu.entfernt = aenderung.entfernt.value_or(entfernt);

@@ -19,7 +19,7 @@ struct FremdeDaten {
   KommentarStatus status = KommentarStatus::keiner;
   bool textGeaendert = false;
   bool statusGeaendert = false;  // also for a state that this program had written: the reader takes its note away
-  std::string statusAutor{};     // who set it and when, for a state read from such a note
+  std::string statusAutor{};     // who set it and when
   std::optional<Zeitpunkt> statusZeit{};
   bool entfernt = false;  // the next save removes it
   int typ = 0;            // PDFium's subtype number
@@ -41,6 +41,7 @@ using FremdeAnmerkungPtr = std::shared_ptr<const FremdeAnmerkung>;  // compared 
 struct FremdeAenderung {
   std::optional<std::string> text{};
   std::optional<KommentarStatus> status{};
+  std::string statusAutor{};
   std::optional<std::vector<Antwort>> eigeneAntworten{};
   std::optional<bool> entfernt{};
 };

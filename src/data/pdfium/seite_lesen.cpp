@@ -243,6 +243,11 @@ class Seitenleser {
 
   AnmerkungPtr eigeneFertig(const Eintrag& e, const Faden& faden) const {
     Stand jetzt{rechteckLesen(_roh, e.dict, _ursprung), kommentar(_roh, e.dict)};
+    if (e.typ != FPDF_ANNOT_STAMP) {  // these have their colours in their picture
+      jetzt.farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste());
+      jetzt.fuellung = farbeLesen(_roh, _roh.array(e.dict["/IC"]).liste());
+      jetzt.deckkraft = _roh.zahl(e.dict["/CA"]);
+    }
     if (!e.gruppe.empty()) {
       const auto caret =
           std::ranges::find_if(_eintraege, [&](const Eintrag& t) { return t.teil && t.gruppe == e.gruppe; });

@@ -1,5 +1,6 @@
 #include "data/pdfium/stand.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "grund/text.h"
@@ -44,7 +45,23 @@ AnmerkungPtr amNeuenOrt(const AnmerkungPtr& a, const std::optional<Stand>& gesch
   return bewegt ? a->verschoben(weg.x, weg.y) : a;
 }
 
+AnmerkungPtr inNeuenFarben(const AnmerkungPtr& a, const Stand& jetzt) {
+  return a->kopie([&](AnmerkungsDaten& neu) {
+    if (jetzt.farbe && !fastGleich(*jetzt.farbe, a->farbe)) neu.farbe = *jetzt.farbe;
+    if (fuellbar(a->art) && jetzt.fuellung && !fastGleich(*jetzt.fuellung, neu.fuellfarbe.value_or(neu.farbe)))
+      neu.fuellfarbe = jetzt.fuellung;
+    if (hatDeckkraft(a->art) && jetzt.deckkraft && std::fabs(*jetzt.deckkraft - a->deckkraft) > 0.01)
+      neu.deckkraft = std::clamp(*jetzt.deckkraft, 0.0, 1.0);
+  });
+}
+
 }  // namespace
+
+bool fastGleich(Farbe a, Farbe b) {
+  for (const int schub : {0, 8, 16})
+    if (std::abs(int(a >> schub & 255) - int(b >> schub & 255)) > 2) return false;
+  return true;
+}
 
 std::string standText(const Stand& stand) {
   const PdfRechteck& r = stand.rechteck;
@@ -68,6 +85,7 @@ std::optional<Stand> standLesen(std::string_view text) {
 
 AnmerkungPtr mitAenderungen(AnmerkungPtr a, const std::optional<Stand>& geschrieben, const Stand& jetzt,
                             const Antwort& alsAntwort) {
+  a = inNeuenFarben(a, jetzt);
   if (jetzt.rechteck.breite() > 0 && jetzt.rechteck.hoehe() > 0) a = amNeuenOrt(a, geschrieben, jetzt.rechteck);
   if (a->art == AnmerkungsArt::link) return a;  // its text is the address
   const bool kommentar = textIstKommentar(a->art);

@@ -11,9 +11,13 @@
 namespace ostrel {
 
 struct Stand {
-  PdfRechteck rechteck;  // from the lower left corner of the visible box
-  std::string text;      // /Contents
+  PdfRechteck rechteck;                      // from the lower left corner of the visible box
+  std::string text;                          // /Contents
+  std::optional<Farbe> farbe{}, fuellung{};  // only as read: the private data hold what was written
+  std::optional<double> deckkraft{};
 };
+
+bool fastGleich(Farbe a, Farbe b);  // but for their alpha and what files round
 
 std::string standText(const Stand& stand);  // for the private key /OstrelStand
 std::optional<Stand> standLesen(std::string_view text);

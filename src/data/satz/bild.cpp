@@ -1,9 +1,11 @@
 // Pictures: JPEG files go into the PDF as they are, everything else is decoded by the system's readers.
 #include <algorithm>
 #include <ranges>
+#include <utility>
 
 #include "data/bilder/bild_sicher.h"
 #include "data/bilder/jpeg.h"
+#include "data/bilder/tiff_seiten.h"
 #include "data/satz/setzer.h"
 #include "grund/fehler.h"
 #include "grund/jpeg_kopf.h"
@@ -85,7 +87,9 @@ std::optional<std::pair<int, int>> bildmasse(const Bytes& datei) {
     if (int64_t{jpeg->breite} * jpeg->hoehe > HOECHSTENS_PUNKTE) return {};
     return jpeg->lage > 4 ? std::pair(jpeg->hoehe, jpeg->breite) : std::pair(jpeg->breite, jpeg->hoehe);
   }
-  return bildSicherMasse(datei, {.punkte = HOECHSTENS_PUNKTE});
+  auto masse = bildSicherMasse(datei, {.punkte = HOECHSTENS_PUNKTE});
+  if (masse && tiffLiegtQuer(datei.text())) std::swap(masse->first, masse->second);
+  return masse;
 }
 
 bool bildLesbar(const Bytes& datei) {
@@ -100,7 +104,8 @@ void Bildvorrat::malen(cairo_t* cr, const Bytes& datei, double x, double y, doub
   auto& [halter, name, flaeche] = _bilder[datei.data()];
   if (name.empty()) name = "bild" + std::to_string(_bilder.size());
   const auto jpeg = jpegFuerPdf(datei);
-  const bool roh = jpeg && (jpeg->kanaele == 1 || jpeg->kanaele == 3);  // four colours: readers disagree on their sense
+  // Readers disagree on the sense of four colours, and on what to show of a picture that was cut off.
+  const bool roh = jpeg && jpeg->ganz && (jpeg->kanaele == 1 || jpeg->kanaele == 3);
   if (!flaeche) {
     if (roh) {
       flaeche = leereFlaeche(CAIRO_FORMAT_RGB24, jpeg->breite, jpeg->hoehe);  // its pixels are never touched

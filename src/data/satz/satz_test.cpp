@@ -1,4 +1,5 @@
 #include "data/satz/satz.h"
+#include "data/bilder/jpeg.h"
 
 #include <gtest/gtest.h>
 
@@ -123,6 +124,16 @@ TEST(Satz, Bilder) {
   sauber(datei);
   const std::string liste = werkzeug("pdfimages -list FILE", datei);
   EXPECT_EQ(geteilt(liste, "\n").size(), 5u) << liste;
+}
+
+// A photo that was cut off: other programs would show less of it than this one, or nothing.
+TEST(Satz, AbgeschnittenePhotosStehenEntpacktInDerDatei) {
+  const std::string ganz(jpegSchreiben(leeresBild(64, 64, 4).pixel.data(), 64, 64, 4).text());
+  for (const bool ab : {false, true}) {
+    const Bytes jpeg(ganz.substr(0, ganz.size() - (ab ? 2 : 0)));
+    const Bytes datei = pdf({.inhalt = {Absatz{.teile = {{.bild = Bild{jpeg, 40, 40}}}}}});
+    EXPECT_EQ(datei.text().find("/DCTDecode") == std::string_view::npos, ab);
+  }
 }
 
 }  // namespace

@@ -38,8 +38,8 @@ TEST(NeuePdf, SeitenSoGrossWieDasPapier) {
   EXPECT_THROW(abwarten(bilderZuPdf({{Bytes("kein Bild"), 300}})), FormatFehler);
 }
 
-// White pages of these sizes, the second one a preview of the first.
-Bytes tiff(const std::vector<std::pair<int, int>>& seiten) {
+// White pages of these sizes, the second one a preview of the first. `lage` is how they are turned.
+Bytes tiff(const std::vector<std::pair<int, int>>& seiten, int lage = 1) {
   std::string datei = std::string("II*\0", 4);
   const auto zahl = [&](int wert, int bytes) {
     for (int i = 0; i < bytes; ++i) datei += char(wert >> 8 * i);
@@ -49,8 +49,9 @@ Bytes tiff(const std::vector<std::pair<int, int>>& seiten) {
     const int punkte = breite * hoehe, pixel = int(datei.size()) + 4;
     zahl(pixel + punkte, 4);  // the next page stands behind these pixels
     datei.append(size_t(punkte), '\xFF');
-    const std::pair<int, int> eintraege[] = {{254, i == 1}, {256, breite}, {257, hoehe}, {258, 8},     {259, 1},
-                                             {262, 1},      {273, pixel},  {277, 1},     {278, hoehe}, {279, punkte}};
+    const std::pair<int, int> eintraege[] = {{254, i == 1}, {256, breite}, {257, hoehe}, {258, 8},
+                                             {259, 1},      {262, 1},      {273, pixel}, {274, lage},
+                                             {277, 1},      {278, hoehe},  {279, punkte}};
     zahl(std::size(eintraege), 2);
     for (const auto& [art, wert] : eintraege) {
       zahl(art, 2);
@@ -68,6 +69,9 @@ TEST(NeuePdf, AlleSeitenEinerTiffDatei) {
   ASSERT_EQ(seiten.size(), 2u);
   EXPECT_NEAR(seiten[0]->height(), 297.6, 0.1);
   EXPECT_NEAR(seiten[1]->height(), 1190.6, 0.1);
+
+  const auto gedreht = abwarten(PdfDocument::openData(abwarten(bilderZuPdf({{tiff({{80, 40}}, 6)}}))));
+  EXPECT_NEAR(gedreht->pages().at(0)->height(), 1190.6, 0.1);
 }
 
 std::string ausText(const std::string& text, bool markdown) {

@@ -87,7 +87,7 @@ void bildAnfordern() {
 // As GTK does it: CSS first, then sizes. gtk_container_check_resize alone leaves changed classes for the next frame.
 void auslegen() {
   GtkWidget* fenster = gtkFenster();
-  if (!fenster || !gtk_widget_get_realized(fenster)) return;
+  if (!fenster || gtk_widget_get_allocated_width(fenster) <= 1) return;  // it has no size yet
   if (!gtk_widget_get_mapped(fenster)) {  // it waits for its first picture, and GTK leaves it alone
     GtkAllocation platz;
     gtk_widget_get_allocation(fenster, &platz);

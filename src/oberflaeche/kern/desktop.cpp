@@ -31,6 +31,13 @@ void dateilistenOhneZiehen() {
   g_list_free(fenster);
 }
 
+bool nichtsZuletzt() {  // on a new desktop
+  GList* alle = gtk_recent_manager_get_items(gtk_recent_manager_get_default());
+  const bool leer = !alle;
+  g_list_free_full(alle, [](gpointer i) { gtk_recent_info_unref(static_cast<GtkRecentInfo*>(i)); });
+  return leer;
+}
+
 GtkFileChooserNative* dialogNeu(const DateiDialogArt& art, GtkFileChooserAction aktion) {
   Thema::vomDesktop();
   // In our language, which may be another than the desktop's.
@@ -45,9 +52,8 @@ GtkFileChooserNative* dialogNeu(const DateiDialogArt& art, GtkFileChooserAction 
   std::error_code fehler;
   if (std::filesystem::is_directory(art.ordner, fehler)) {
     gtk_file_chooser_set_current_folder(wahl, art.ordner.c_str());
-  } else if (aktion ==
-             GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER) {  // it would begin with recent files, none of them a folder
-    gtk_file_chooser_set_current_folder(wahl, g_get_home_dir());
+  } else if (aktion == GTK_FILE_CHOOSER_ACTION_SELECT_FOLDER || nichtsZuletzt()) {
+    gtk_file_chooser_set_current_folder(wahl, g_get_home_dir());  // else it begins with an empty list of recent files
   }
   if (!art.name.empty()) gtk_file_chooser_set_current_name(wahl, art.name.c_str());
   for (const auto& f : art.filter) {

@@ -171,10 +171,19 @@ GType textTyp() {
   return t;
 }
 
+GType reglerTyp() {
+  static const GType t = g_type_register_static_simple(
+      typ(), "OstrelReglerflaeche", sizeof(FlaecheKlasse),
+      [](gpointer k, gpointer) { gtk_widget_class_set_accessible_type(GTK_WIDGET_CLASS(k), reglerZugangTyp()); },
+      sizeof(Flaeche), nullptr, GTypeFlags(0));
+  return t;
+}
+
 }  // namespace
 
 GtkWidget* flaecheNeu(Element& e) {
-  auto* w = GTK_WIDGET(g_object_new(e.textfeld() ? textTyp() : typ(), nullptr));
+  const GType art = e.textfeld() ? textTyp() : dynamic_cast<Regler*>(&e) ? reglerTyp() : typ();
+  auto* w = GTK_WIDGET(g_object_new(art, nullptr));
   von(w).element = &e;
   return w;
 }

@@ -6,6 +6,7 @@
 #include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/kern/griffkerne.h"
 #include "oberflaeche/kern/navigator_kern.h"
+#include "oberflaeche/kern/zugang.h"
 
 namespace ostrel {
 namespace {
@@ -41,6 +42,7 @@ void gewechselt(GtkWidget* w) {
   geschuetzt([&] { neu->fokusGeaendert(true); });
   neu->zustandGeaendert();
   neu->neuMalen();
+  fokusVorlesen(*neu);
 }
 
 }  // namespace

@@ -64,6 +64,49 @@ Element* elementZu(gpointer zugang) { return elementVon(gtk_accessible_get_widge
 
 AtkObjectClass* elternKlasse = nullptr;
 
+constexpr AtkStateType GEWAEHLT[] = {ATK_STATE_CHECKED, ATK_STATE_SELECTED, ATK_STATE_PRESSED};
+
+// ---------------------------------------------------------------- what speaks for others
+
+bool knopfartig(Rolle r) {
+  return r == Rolle::knopf || r == Rolle::haken || r == Rolle::schalter || r == Rolle::menuezeile ||
+         r == Rolle::reiter || r == Rolle::verweis || r == Rolle::listenzeile;
+}
+
+// Several parts with one stop for the Tab key: radio buttons, segments, tabs.
+const Element* auswahlUm(const Element& e) {
+  const Element* p = e.eltern;
+  for (int i = 0; p && i < 4; ++i, p = p->eltern)
+    if (p->angaben().rolle == Rolle::gruppe) return p->fokussierbar() ? p : nullptr;
+  return nullptr;
+}
+
+const Element* sprecher(const Element& auswahl) {  // the chosen part, or the first one
+  const Element* erster = nullptr;
+  for (const auto& k : auswahl.kinder) {
+    const Element* da = !k ? nullptr : knopfartig(k->angaben().rolle) ? k.get() : sprecher(*k);
+    if (da && da->gewaehlt()) return da;
+    if (!erster) erster = da;
+  }
+  return erster;
+}
+
+// Where the keys are, although something around it has the focus: the chosen part, or the row that Enter takes.
+bool vorn(const Element& e) {
+  const Angaben& a = e.angaben();
+  if (a.rolle == Rolle::menuezeile || a.rolle == Rolle::listenzeile) return a.klassen.ends_with("vorn");
+  if (!knopfartig(a.rolle)) return false;
+  const Element* auswahl = auswahlUm(e);
+  return auswahl && auswahl->fokus && sprecher(*auswahl) == &e;
+}
+
+AtkRole rolleVon(const Element& e) {
+  const Rolle r = e.angaben().rolle;
+  if (e.textfeld()) return feldRolle(e);
+  if ((r == Rolle::haken || r == Rolle::knopf) && auswahlUm(e)) return ATK_ROLE_RADIO_BUTTON;
+  return atkRolle(r);
+}
+
 AtkStateSet* zustaende(AtkObject* o) {
   AtkStateSet* menge = elternKlasse->ref_state_set(o);
   const Element* e = elementZu(o);
@@ -71,9 +114,9 @@ AtkStateSet* zustaende(AtkObject* o) {
   const Rolle r = e->angaben().rolle;
   if (r == Rolle::haken || r == Rolle::schalter) atk_state_set_add_state(menge, ATK_STATE_CHECKABLE);
   if (e->gewaehlt()) {
-    for (const AtkStateType s : {ATK_STATE_CHECKED, ATK_STATE_SELECTED, ATK_STATE_PRESSED})
-      atk_state_set_add_state(menge, s);
+    for (const AtkStateType s : GEWAEHLT) atk_state_set_add_state(menge, s);
   }
+  if (vorn(*e)) atk_state_set_add_state(menge, ATK_STATE_FOCUSED);
   if (e->textfeld() && static_cast<const Schreibwerk*>(e)->schreibbar())
     atk_state_set_add_state(menge, ATK_STATE_EDITABLE);
   return menge;
@@ -81,6 +124,7 @@ AtkStateSet* zustaende(AtkObject* o) {
 
 std::string textDarin(const Element& e) {
   std::string aus = e.inhaltText();
+  if (!aus.empty()) return aus;  // what is inside says the same
   for (const auto& kind : e.kinder) {
     const std::string text = kind ? textDarin(*kind) : "";
     if (!aus.empty() && !text.empty()) aus += ' ';
@@ -95,13 +139,34 @@ const gchar* merken(AtkObject* o, const char* schluessel, const std::string& tex
   return neu;
 }
 
+// What has no text of its own is called as the one that stands right before it, or as its surroundings.
+std::string textDavor(const Element& e) {
+  const Element* k = &e;
+  for (int i = 0; k->eltern && i < 8; ++i, k = k->eltern) {
+    if (i > 0 && !k->angaben().vorlesen.empty()) return k->angaben().vorlesen;
+    const Element* davor = nullptr;  // the last one that shows a text: between them may be a picture or a colour
+    for (const auto& nachbar : k->eltern->kinder) {
+      if (nachbar.get() == k) break;
+      if (nachbar && !textDarin(*nachbar).empty()) davor = nachbar.get();
+    }
+    if (davor) return davor->angaben().rolle == Rolle::text ? textDarin(*davor) : "";
+  }
+  return "";
+}
+
+bool umfasst(Rolle r) {  // what stands in it is heard by itself
+  return r == Rolle::keine || r == Rolle::gruppe || r == Rolle::menue || r == Rolle::liste;
+}
+
 // What has no name of its own is called as what it shows.
 const gchar* name(AtkObject* o) {
   const gchar* eigener = elternKlasse->get_name(o);
   if (eigener && *eigener) return eigener;
   const Element* e = elementZu(o);
-  if (!e || e->angaben().rolle == Rolle::keine) return eigener;
-  return merken(o, "ostrel-name", textDarin(*e));
+  if (!e || umfasst(e->angaben().rolle)) return eigener;
+  std::string text = e->textfeld() ? "" : textDarin(*e);
+  if (text.empty()) text = textDavor(*e);
+  return merken(o, "ostrel-name", text);
 }
 
 const gchar* beschreibung(AtkObject* o) {
@@ -111,11 +176,6 @@ const gchar* beschreibung(AtkObject* o) {
 }
 
 // ---------------------------------------------------------------- what is heard as one
-
-bool knopfartig(Rolle r) {
-  return r == Rolle::knopf || r == Rolle::haken || r == Rolle::schalter || r == Rolle::menuezeile ||
-         r == Rolle::reiter || r == Rolle::verweis || r == Rolle::listenzeile;
-}
 
 bool imKnopf(const Element* e) {
   while (e && e->angaben().rolle == Rolle::keine) e = e->eltern;
@@ -259,7 +319,72 @@ void schreibSchnittstelle(gpointer i, gpointer) {
   t->delete_text = [](AtkEditableText* o, gint von, gint bis) { zeichenErsetzen(o, von, bis, ""); };
 }
 
+// ---------------------------------------------------------------- sliders
+
+Regler* reglerZu(gpointer zugang) { return dynamic_cast<Regler*>(elementZu(zugang)); }
+
+void wertSchnittstelle(gpointer i, gpointer) {
+  auto* t = static_cast<AtkValueIface*>(i);
+  t->get_value_and_text = [](AtkValue* o, gdouble* wert, gchar** text) {
+    const Regler* r = reglerZu(o);
+    const Regler::Stand s = r ? r->stand() : Regler::Stand{};
+    if (wert) *wert = s.wert;
+    if (text) *text = s.text.empty() ? nullptr : g_strdup(s.text.c_str());
+  };
+  t->get_range = [](AtkValue* o) -> AtkRange* {
+    const Regler* r = reglerZu(o);
+    return r ? atk_range_new(r->stand().min, r->stand().max, nullptr) : nullptr;
+  };
+  t->get_increment = [](AtkValue* o) -> gdouble {
+    const Regler* r = reglerZu(o);
+    return r ? r->stand().schritt : 0;
+  };
+  t->set_value = [](AtkValue* o, gdouble wert) {
+    Element* e = elementZu(o);
+    Regler* r = reglerZu(o);
+    if (r && e->benutzbar()) r->stellen(wert);
+  };
+}
+
+// Tells what has changed since the last time.
+void zustandMelden(const Element& e, AtkObject* atk) {
+  enum { an = 1, oben = 2, bekannt = 4 };
+  // While the choice changes, for a moment no part is chosen: the first one does not speak then.
+  const bool da = vorn(e) && (e.gewaehlt() || !auswahlUm(e));
+  const int jetzt = (e.gewaehlt() ? an : 0) | (da ? oben : 0) | bekannt;
+  const int vorher = GPOINTER_TO_INT(g_object_get_data(G_OBJECT(atk), "ostrel-stand"));
+  if (jetzt == vorher) return;
+  g_object_set_data(G_OBJECT(atk), "ostrel-stand", GINT_TO_POINTER(jetzt));
+  if (vorher && (jetzt ^ vorher) & an)
+    for (const AtkStateType s : GEWAEHLT) atk_object_notify_state_change(atk, s, (jetzt & an) != 0);
+  if ((jetzt & oben) && !(vorher & oben)) atk_object_notify_state_change(atk, ATK_STATE_FOCUSED, TRUE);
+}
+
 }  // namespace
+
+GType reglerZugangTyp() {
+  static const GType t = [] {
+    const GType typ =
+        g_type_register_static_simple(zugangTyp(), "OstrelReglerZugang", sizeof(GtkContainerAccessibleClass), nullptr,
+                                      sizeof(GtkContainerAccessible), nullptr, GTypeFlags(0));
+    static const GInterfaceInfo wert{wertSchnittstelle, nullptr, nullptr};
+    g_type_add_interface_static(typ, ATK_TYPE_VALUE, &wert);
+    return typ;
+  }();
+  return t;
+}
+
+void wertVorlesen(Element& e) { g_object_notify(G_OBJECT(gtk_widget_get_accessible(e.w)), "accessible-value"); }
+
+void fokusVorlesen(Element& e) {
+  if (e.angaben().rolle != Rolle::gruppe) return;
+  Schleife::instanz().in(20, [ich = e.ich()] {  // GTK tells of the group first
+    const auto p = ich.lock();
+    if (!p || !*p || !(*p)->fokus) return;
+    if (const Element* da = sprecher(**p); da && da->w)
+      atk_object_notify_state_change(gtk_widget_get_accessible(da->w), ATK_STATE_FOCUSED, TRUE);
+  });
+}
 
 GType textZugangTyp() {
   static const GType t = [] {
@@ -320,11 +445,13 @@ void vorlesbar(Element& e) {
   const Angaben& a = e.angaben();
   if (a.rolle == Rolle::keine && a.vorlesen.empty()) return;
   AtkObject* atk = gtk_widget_get_accessible(e.w);
-  if (a.rolle != Rolle::keine) atk_object_set_role(atk, e.textfeld() ? feldRolle(e) : atkRolle(a.rolle));
+  if (a.rolle != Rolle::keine) atk_object_set_role(atk, rolleVon(e));
   std::string name = !a.vorlesen.empty() || e.textfeld() ? a.vorlesen : e.inhaltText();
   if (name.empty()) name = a.hinweis;
-  const char* alt = atk_object_get_name(atk);
-  if (!name.empty() && (!alt || name != alt)) atk_object_set_name(atk, name.c_str());
+  if (a.klassen == NUR_WERT)
+    if (const std::string davor = textDavor(e); !davor.empty()) name = davor + ": " + name;
+  if (!name.empty() && (!atk->name || name != atk->name)) atk_object_set_name(atk, name.c_str());
+  zustandMelden(e, atk);
   if (!e.plan->a.schluessel.empty()) atk_object_set_accessible_id(atk, e.plan->a.schluessel.c_str());
 }
 

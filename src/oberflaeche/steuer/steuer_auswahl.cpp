@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "grund/text.h"
+#include "oberflaeche/kern/zugang.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/steuer/steuer_innen.h"
 #include "oberflaeche/tastatur.h"
@@ -176,15 +177,19 @@ class AuswahlZustand : public ZustandMit<AuswahlArt> {
                                           8),
                           .bei = [this] { return oeffnen(); },
                           .fokussierbar = false,
+                          .rolle = Rolle::keine,  // what has the focus speaks for it
                           .text = jetzt.text})
                        .klasse("feldrahmen")
                        .klasseWenn(a.klein, "klein")
                        .klasseWenn(_offen, "im_feld")
-                       .klasseWenn(!a.fehler.empty(), "falsch")
-                       .vorlesen(a.beschriftung.empty() ? jetzt.text : a.beschriftung + ": " + jetzt.text);
-    return Beschriftet(
-        Tastenfeld(std::move(knopf), [this](const Taste& t) { return taste(t); }).als("feld").anker(_ort),
-        a.beschriftung, a.hilfe, a.fehler);
+                       .klasseWenn(!a.fehler.empty(), "falsch");
+    return Beschriftet(Tastenfeld(std::move(knopf), [this](const Taste& t) { return taste(t); })
+                           .rolle(Rolle::knopf)
+                           .vorlesen(a.beschriftung.empty() ? jetzt.text : a.beschriftung + ": " + jetzt.text)
+                           .klasseWenn(a.beschriftung.empty(), NUR_WERT)
+                           .als("feld")
+                           .anker(_ort),
+                       a.beschriftung, a.hilfe, a.fehler);
   }
 };
 

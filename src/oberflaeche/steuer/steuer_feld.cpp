@@ -253,6 +253,7 @@ class ZahlfeldZustand : public ZustandMit<ZahlfeldArt> {
                   .fokussierbar = false,
                   .wiederholt = true})
         .klasse("zahlpfeil")
+        .vorlesen(richtung > 0 ? tr("Größer") : tr("Kleiner"))
         .als(schluessel)
         .hoch();
   }

@@ -7,6 +7,7 @@
 
 #include "grund/zahl.h"
 #include "oberflaeche/fenster.h"
+#include "oberflaeche/kern/zugang.h"
 #include "oberflaeche/steuer/steuer_innen.h"
 #include "oberflaeche/thema.h"
 
@@ -15,7 +16,7 @@ namespace {
 
 constexpr double knopfRadius = 8;
 
-class SchieberElement : public ElementMit<SchieberElement, SchieberArt> {
+class SchieberElement : public ElementMit<SchieberElement, SchieberArt>, public Regler {
  public:
   void anwenden(const SchieberArt* alt) override {
     if (!_zieht) _wert = art().wert;
@@ -49,6 +50,9 @@ class SchieberElement : public ElementMit<SchieberElement, SchieberArt> {
     if (!_zeiger) _zeiger = std::make_unique<ZeigerArt>(const_cast<SchieberElement*>(this)->gesten());
     return _zeiger.get();
   }
+
+  Stand stand() const override { return {_wert, art().min, art().max, schritt(), art().text ? art().text(_wert) : ""}; }
+  void stellen(double wert) override { springen(wert); }
 
   bool taste(const Taste& t) override {
     if (!t.unten || t.strg() || t.alt()) return false;
@@ -92,6 +96,7 @@ class SchieberElement : public ElementMit<SchieberElement, SchieberArt> {
     if (wert == _wert) return false;
     _wert = wert;
     neuMalen();
+    wertVorlesen(*this);
     art().bei(wert);
     return true;
   }
@@ -210,10 +215,12 @@ class SchieberZustand : public ZustandMit<SchieberArt> {
       neuBauen([&] { _zieht.reset(); });
       ein().beiEnde(w);
     };
-    // Room for the longest of its texts, so that the slider keeps its length while it moves.
+    // Room for the longest of its texts, so that the slider keeps its length while it moves; for at least six letters,
+    // so that sliders below each other are of one length.
     const std::string laengster = std::max({a.text(a.min), a.text(a.max), text},
                                            [](const auto& x, const auto& y) { return x.size() < y.size(); });
-    const int breite = int(double(laengster.size()) * 8 * std::max(1.0, Fenster::textFaktor())) + 6;
+    const int breite =
+        int(double(std::max<size_t>(laengster.size(), 6)) * 8 * std::max(1.0, Fenster::textFaktor())) + 6;
     return Zeile({knoten<SchieberElement>(std::move(a)).klasse("schieber").rolle(Rolle::schieber).als("bahn").dehnen(),
                   Text(text, {.ausrichtung = 1}).klasse("blass").groesse(breite, -1).als("wert")},
                  8);

@@ -6,6 +6,7 @@
 #include "data/dokument/ablage.h"
 #include "data/dokument/seiten_auswahl.h"
 #include "data/modell/anmerkungen/link_ziel.h"
+#include "data/plattform/einstellungen.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -146,6 +147,13 @@ void AnmerkungsBefehle::umstapeln(int seite, const Liste& anmerkungen, Stapel wo
   if (neu == this->seite(seite) || !darf()) return;
   e->aendern([&] { e->bearbeitung->anmerkungenAendern(seite, std::move(neu)); });
   st().mehrereAuswaehlen(seite, anmerkungen);
+}
+
+void AnmerkungsBefehle::beurteilen(AnmerkungsDaten& a, KommentarStatus status) {
+  if (a.status == status) return;
+  a.status = status;
+  a.statusAutor = Einstellungen::instanz().autor;
+  a.statusZeit = jetzt();
 }
 
 void AnmerkungsBefehle::duplizieren(int seite, const Liste& anmerkungen) {

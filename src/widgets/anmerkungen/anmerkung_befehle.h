@@ -33,6 +33,7 @@ class AnmerkungsBefehle : public EditorTeil {
   void ersetzenDurch(int seite, const AnmerkungPtr& alt, const Liste& neue);
   void stil(const AnmerkungsSteuerung::Stil& neu);  // of the selection and of what is drawn next
 
+  static void beurteilen(AnmerkungsDaten& a, KommentarStatus status);  // as the user, seldom who wrote the comment
   void auswahlLoeschen();
   void umstapeln(int seite, const Liste& anmerkungen, Stapel wohin);
   void duplizieren(int seite, const Liste& anmerkungen);

@@ -7,9 +7,9 @@ namespace ostrel {
 
 inline SeitenSicht sichtAuf(const EditorKontext& e, int seite) {
   if (seite < 0 || seite >= e.bearbeitung->seitenzahl()) return {};
-  const PdfPage& p = *e.eintrag(seite)->seite;
-  const Seitenmasse m = ungedrehteGroesse(p);
-  return {(int(p.rotation()) + e.ansicht.drehung) & 3, m.breite, m.hoehe};
+  SeitenSicht sicht = sichtVon(*e.eintrag(seite)->seite);
+  sicht.drehung = (sicht.drehung + e.ansicht.drehung) & 3;
+  return sicht;
 }
 
 }  // namespace ostrel

@@ -29,6 +29,13 @@ bool enthaelt(const std::vector<T>& liste, const T& wert) {
   return std::find(liste.begin(), liste.end(), wert) != liste.end();
 }
 
+// A replacement is a strike-out beside a mark that has the new text.
+FremdeAnmerkungPtr mitText(const std::vector<FremdeAnmerkungPtr>& alle, const FremdeAnmerkungPtr& f) {
+  if (!f->text.empty() || f->gruppe.empty()) return f;
+  const auto haupt = std::ranges::find_if(alle, [&](const auto& x) { return !x->entfernt && x->name == f->gruppe; });
+  return haupt == alle.end() ? f : *haupt;
+}
+
 }  // namespace
 
 bool ausfuellbar(const FormFeld& f) {
@@ -125,18 +132,24 @@ AnmerkungPtr AnmerkungsEbene::treffer(int seite, PdfPunkt p) const {
   return nullptr;
 }
 
-FremdeAnmerkungPtr AnmerkungsEbene::fremdeBei(int seite, PdfPunkt p, bool nurMarkierungen) const {
+FremdeAnmerkungPtr AnmerkungsEbene::fremdeBei(int seite, PdfPunkt p, Fremde nur) const {
   // PDFium's numbers; the other two markups are between them.
-  constexpr int notiz = 1, hervorheben = 9, durchstreichen = 12;
+  constexpr int notiz = 1, freitext = 3, hervorheben = 9, durchstreichen = 12, einfuegen = 14, anhang = 17;
+  const auto gesucht = [&](int typ) {
+    if (nur == Fremde::alle || (typ >= hervorheben && typ <= durchstreichen)) return true;
+    return nur == Fremde::texte && (typ == notiz || typ == freitext || typ == einfuegen || typ == anhang);
+  };
   const auto alle = fremde(seite);
   for (size_t i = alle.size(); i-- > 0;) {
     const FremdeAnmerkung& f = *alle[i];
-    if (f.entfernt || (nurMarkierungen && (f.typ < hervorheben || f.typ > durchstreichen))) continue;
+    if (f.entfernt || !gesucht(f.typ)) continue;
     const PdfRechteck& r = f.rechteck;
-    // The icons of notes stay upright on turned pages, from their upper left corner on.
-    if (r.enthaelt(p) ||
-        (f.typ == notiz && sichtRechteck({r.links, r.oben}, textDrehung(seite), r.breite(), r.hoehe()).enthaelt(p)))
-      return alle[i];
+    // Icons of notes stay upright on turned pages, from their upper left corner on. Some files give them no width.
+    constexpr double symbol = 20;
+    if (r.enthaelt(p) || (f.typ == notiz && sichtRechteck({r.links, r.oben}, textDrehung(seite),
+                                                          std::max(r.breite(), symbol), std::max(r.hoehe(), symbol))
+                                                .enthaelt(p)))
+      return mitText(alle, alle[i]);
   }
   return nullptr;
 }
@@ -210,7 +223,7 @@ bool AnmerkungsEbene::offen() const {
   return std::any_of(_teile.begin(), _teile.end(), [](const auto& t) { return t->offen(); });
 }
 
-bool AnmerkungsEbene::doppelTipp(const AnmerkungPtr& a) {
+bool AnmerkungsEbene::doppelTipp(const std::shared_ptr<const void>& a) {
   const double jetzt = Schleife::instanz().jetzt();
   const bool doppelt = a == _i->angetippt && jetzt - _i->tippZeit < DOPPELT_MS;
   _i->angetippt = doppelt ? nullptr : a;
@@ -278,6 +291,16 @@ Knoten AnmerkungsEbene::Innen::auswahlLeisteKnoten(const SeitenAnsicht& s) const
   return std::move(leiste).platz({.links = std::max(r.x, 0.0), .oben = oben, .hoehe = hoehe, .einpassen = true});
 }
 
+std::optional<AnmerkungsEbene::Innen::Hinweis> AnmerkungsEbene::Innen::hinweisBei(const SeitenZeiger& z) const {
+  if (const AnmerkungPtr a = e.treffer(z.seite.index, z.punkt)) {
+    if (a->autor.empty() && !a->geaendert) return {};
+    return Hinweis{a, a->autor, a->geaendert, a->text};
+  }
+  const FremdeAnmerkungPtr f = e.fremdeBei(z.seite.index, z.punkt, Fremde::texte);
+  if (!f || (f->autor.empty() && f->text.empty())) return {};
+  return Hinweis{f, f->autor, f->geaendert, f->text};
+}
+
 Knoten AnmerkungsEbene::Innen::hinweisKnoten(const SeitenAnsicht& s) const {
   constexpr size_t laengste = 80;
   constexpr int BREITE = 244;
@@ -287,7 +310,7 @@ Knoten AnmerkungsEbene::Innen::hinweisKnoten(const SeitenAnsicht& s) const {
   if (hinweis->geaendert) kopf.push_back(anmerkungsZeit(*hinweis->geaendert));
   std::string text = getrimmt(hinweis->text);
   if (utf16Laenge(text) > laengste) text = utf16Teil(text, 0, laengste - 1) + "…";
-  return Spalte({Text(verbunden(kopf, " · ")).klasse("winzig"),
+  return Spalte({kopf.empty() ? Knoten() : Text(verbunden(kopf, " · ")).klasse("winzig"),
                  text.empty() ? Knoten() : Begrenzt(Text(text, {.umbruch = true}).klasse("winzig"), BREITE)})
       .klasse("notizhinweis")
       .durchlaessig()

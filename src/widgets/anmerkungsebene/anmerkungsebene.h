@@ -36,6 +36,9 @@ struct EbenenHaken {
   std::function<void(int seite, PdfRechteck)> rechnen;  // add up the numbers there
 };
 
+// Annotations of other programs: all, those that say something just where they lie, and marks on text.
+enum class Fremde { alle, texte, markierungen };
+
 class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<AnmerkungsEbene> {
  public:
   AnmerkungsEbene(EditorPtr editor, std::shared_ptr<AnmerkungsSteuerung> steuerung);
@@ -51,7 +54,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   std::vector<FremdeAnmerkungPtr> fremde(int seite) const;
   std::vector<FormFeldPtr> felder(int seite) const;   // hidden ones only while the form is designed
   AnmerkungPtr treffer(int seite, PdfPunkt p) const;  // the topmost one there
-  FremdeAnmerkungPtr fremdeBei(int seite, PdfPunkt p, bool nurMarkierungen = false) const;
+  FremdeAnmerkungPtr fremdeBei(int seite, PdfPunkt p, Fremde nur = Fremde::alle) const;
   FormFeldPtr feldBei(int seite, PdfPunkt p) const;
   std::optional<SeitenAnsicht> ansicht(int seite) const { return editor->betrachter.seitenAnsicht(seite); }
 
@@ -99,7 +102,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   void neu();     // everything, with the controls over the pages
 
   // True for the second tap within half a second on the same annotation.
-  bool doppelTipp(const AnmerkungPtr& a);
+  bool doppelTipp(const std::shared_ptr<const void>& a);
   bool bearbeiten(int seite, const AnmerkungPtr& a);  // in place, by the part that can
   void feldTippen(int seite, const FormFeldPtr& feld);
   const std::vector<std::shared_ptr<EbenenTeil>>& teile() const { return _teile; }

@@ -89,14 +89,21 @@ struct AnmerkungsEbene::Innen {
   void platzieren(const SeitenZeiger& z, AnmerkungsArt art);
   bool anmerkungAntippen(const SeitenZeiger& z);  // outside of the selection mode
   void anfragenErfuellen();                       // what the controller wants to be tapped
-  AnmerkungPtr angetippt;                         // for double clicks
+  std::shared_ptr<const void> angetippt;          // for double clicks
   double tippZeit = -1e9;
   bool stiftUnten = false;
   void stiftWeg();
 
   // --- hovering
   std::optional<SeitenZeiger> schwebt;  // the mouse, with its previews
-  AnmerkungPtr hinweis;                 // annotation whose author and text are shown beside the pointer
+  struct Hinweis {                      // whose annotation that is, and what it says: shown beside the pointer
+    std::shared_ptr<const void> zu{};
+    std::string autor{};
+    std::optional<Zeitpunkt> geaendert{};
+    std::string text{};
+  };
+  std::optional<Hinweis> hinweis;
+  std::optional<Hinweis> hinweisBei(const SeitenZeiger& z) const;
   Knoten hinweisKnoten(const SeitenAnsicht& s) const;
   Knoten auswahlLeisteKnoten(const SeitenAnsicht& s) const;
 

@@ -53,6 +53,7 @@ void EingabeTeil::beenden(bool verwerfen) {
   _sicht.reset();
   if (fokus.hat()) fokus.abgeben();
   verwerfen ? verworfen() : fertig(seite, inhalt);
+  ebene.verlassen();  // a resting mouse would show what it can place next on top of what was typed
   if (ebene.editor->gezeigt()) ebene.neu();
 }
 
@@ -115,12 +116,28 @@ FeldArt EingabeTeil::feld() {
   return art;
 }
 
+bool EingabeTeil::schrittTaste(const Taste& t) {
+  const bool zurueck = t.ist("Strg+Z");
+  if (!zurueck && !t.ist("Strg+Y") && !t.ist("Strg+Umschalt+Z")) return false;
+  if (zurueck ? text.rueckgaengig() : text.wiederholen()) {
+    ebene.neu();
+    ebene.bewegt();
+  } else {
+    zurueck ? ebene.editor->rueckgaengig() : ebene.editor->wiederholen();
+  }
+  return true;
+}
+
 Punkt EingabeTeil::leistenort(const SeitenAnsicht& s, const Rechteck& text, double breite, double hoehe) const {
   constexpr double abstand = 4;
   const double links = -s.rechteck.x, oben = -s.rechteck.y;  // of the view
   const double y = text.y - hoehe - abstand;
   return {std::max(links, std::min(text.x, links + ebene.editor->betrachter.breite() - breite)),
           y < oben ? text.y + text.h + abstand : y};
+}
+
+Knoten knopfreihe(Kinder knoepfe) {
+  return Druck({.inhalt = Zeile(std::move(knoepfe)), .bei = [] {}, .fokussierbar = false, .rolle = Rolle::gruppe});
 }
 
 Knoten feldRahmen(Farbe farbe, double breite) {

@@ -35,6 +35,8 @@ class EingabeTeil : public EbenenTeil {
   virtual void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) { (void)vorher, (void)jetzt; }
   virtual bool tippNurSchliessen() const { return true; }  // the tap that ends typing does nothing else
   virtual bool tastenDazu(const Taste& t) { return (void)t, false; }
+  // The keys of undo and redo, which go on in the document when the field has nothing left to take back.
+  bool schrittTaste(const Taste& t);
   int seite() const { return _seite; }
   // Text, focus, keys and changes of the field; the editor adds how it looks.
   FeldArt feld();
@@ -55,6 +57,9 @@ class EingabeTeil : public EbenenTeil {
   std::optional<AnmerkungsArt> _werkzeug;
   Abo _sicht;
 };
+
+// The buttons of a bar beside the text. A press between them leaves the focus in the text, too.
+Knoten knopfreihe(Kinder knoepfe);
 
 // A frame in page space's pixels around a field, and a raised panel below one.
 Knoten feldRahmen(Farbe farbe, double breite = 1);

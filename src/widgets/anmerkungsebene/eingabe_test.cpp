@@ -1,4 +1,6 @@
 // Typing, erasing, drawing by clicks and filling in forms on the pages of a real window.
+#include <cairo.h>
+
 #include <cstdlib>
 #include <fstream>
 #include <set>
@@ -25,12 +27,12 @@ TEST_F(Schreiben, TextBoxesAndCalloutsStandWhereTheyWereTyped) {
   ASSERT_TRUE(t->fokus("text_auf_seite"));
   t->schreibe("Guten Tag");
   t->taste("Enter");
-  t->schreibe("Zweite Zeile  ");
+  t->schreibe("Zweite\tZeile  ");
   bild("text");
-  tippe({300, 100});  // only ends typing
-  EXPECT_FALSE(t->da("text_auf_seite"));
+  tippe({300, 100});  // only ends typing, unless more is typed there
+  EXPECT_FALSE(t->da("schreibleiste"));
   ASSERT_EQ(da().size(), 1u);
-  EXPECT_EQ(da()[0]->text, "Guten Tag\nZweite Zeile");
+  EXPECT_EQ(da()[0]->text, "Guten Tag\nZweite    Zeile");
   EXPECT_EQ(da()[0]->autor, "Ada");
 
   st->waehlen(Art::textkasten);
@@ -104,6 +106,27 @@ TEST_F(Schreiben, WhatWasTypedIsNeverLost) {
   EXPECT_EQ(da().size(), vorher);
 }
 
+TEST_F(Schreiben, PaperFormsAreFilledInClickByClick) {
+  st->waehlen(Art::text);
+  for (const auto& [y, text] : {std::pair{400.0, "Müller"}, {350.0, "Köln"}, {300.0, "12,50"}}) {
+    tippe({60, y});
+    EXPECT_EQ(t->da("schreibleiste"), y == 400) << "it comes with the first letter";
+    t->schreibe(text);
+    EXPECT_TRUE(t->da("schreibleiste"));
+  }
+  tippe({60, 250});
+  bild("papierformular");
+  ASSERT_EQ(da().size(), 3u);
+  EXPECT_EQ(da()[1]->text, "Köln");
+  EXPECT_NEAR(da()[1]->punkte[0].y, 350, 1);
+  t->taste("Strg+Z");
+  EXPECT_EQ(da().size(), 2u) << "nothing was typed here yet: the last text goes";
+  t->taste("Strg+Y");
+  EXPECT_EQ(da().size(), 3u);
+  t->taste("Escape");
+  EXPECT_EQ(da().size(), 3u);
+}
+
 TEST_F(Schreiben, LongLinesStayOnThePage) {
   st->waehlen(Art::text);
   tippe({300, 500});
@@ -118,6 +141,32 @@ TEST_F(Schreiben, LongLinesStayOnThePage) {
   EXPECT_LT(da()[0]->textRechteck().rechts, e->betrachter.seite(0)->width());
 }
 
+// The mouse still rests there: what it could place next must not lie over what was just typed.
+TEST_F(Schreiben, NothingCoversWhatWasTyped) {
+  st->waehlen(Art::text);
+  tippe({60, 300});
+  t->schreibe("Anlage");
+  t->taste("Escape");
+  const Punkt hier = ort({60, 300});
+  const auto getippt = [&] {  // the pixels around it
+    const std::string pfad = testing::TempDir() + "getippt.png";
+    t->bild(pfad);  // painting asks for pictures
+    scharf();
+    t->bild(pfad);
+    cairo_surface_t* bild = cairo_image_surface_create_from_png(pfad.c_str());
+    std::string aus;
+    for (int y = int(hier.y) - 20; y < int(hier.y) + 20; ++y)
+      aus.append(reinterpret_cast<const char*>(cairo_image_surface_get_data(bild)) +
+                     y * cairo_image_surface_get_stride(bild) + int(hier.x) * 4,
+                 size_t(60) * 4);
+    cairo_surface_destroy(bild);
+    return aus;
+  };
+  const std::string danach = getippt();
+  ebene->verlassen();
+  EXPECT_TRUE(danach == getippt());
+}
+
 TEST_F(Schreiben, ExistingTextIsEditedInPlace) {
   st->waehlen(Art::text);
   tippe({60, 500});
@@ -129,6 +178,7 @@ TEST_F(Schreiben, ExistingTextIsEditedInPlace) {
   ASSERT_TRUE(t->fokus("text_auf_seite"));
   t->tippe("schreib_fett");
   t->tippe("schreib_groesser");
+  t->tippe("schreib_groesse");  // no button: a label between them
   EXPECT_TRUE(t->fokus("text_auf_seite"));
   t->tippe("text_auf_seite", 3);  // the menu takes the focus only for a moment
   t->tippe("kontext_kursiv");
@@ -401,6 +451,44 @@ TEST_F(Formular, UndoStaysInItsField) {
   EXPECT_EQ(wert("kennwort"), "");
 }
 
+TEST_F(Formular, GoesOnAfterEnterAndUndo) {
+  tippe({100, 490});
+  t->schreibe("Ada");
+  t->taste("Enter");
+  EXPECT_FALSE(t->da("feld_eingabe"));
+  t->taste("Tab");
+  ASSERT_TRUE(t->fokus("feld_eingabe"));
+  t->taste("Umschalt+Tab");
+  t->taste("Strg+Z");  // nothing was typed here since
+  EXPECT_EQ(wert("name"), "");
+  t->schreibe("Eva");  // what the field shows is what it has
+  t->taste("Escape");
+  EXPECT_EQ(wert("name"), "Eva");
+  t->taste("Tab");  // to the other controls
+  EXPECT_FALSE(t->da("feld_eingabe"));
+}
+
+TEST_F(Formular, ItsPageMayGoAfterEnter) {
+  tippe({260, 370});
+  t->taste("Tab");
+  t->schreibe("Ada");
+  t->taste("Enter");
+  ASSERT_EQ(wert("hinten"), "Ada");
+  e->aendern([&] { e->bearbeitung->loeschen({1, 2}); });
+  t->taste("Tab");
+  EXPECT_FALSE(t->da("feld_eingabe"));
+}
+
+TEST_F(Formular, TakesEveryKeyOfFastTypists) {
+  tippe({100, 490});
+  t->schreibe("Ada\tgeheim\tEins\nZwei\t7\tweiter\n");  // in one go
+  EXPECT_EQ(wert("name"), "Ada");
+  EXPECT_EQ(wert("kennwort"), "geheim");
+  EXPECT_EQ(wert("text"), "Eins\nZwei");
+  EXPECT_EQ(wert("zahl"), "7,00");
+  EXPECT_EQ(wert("hinten"), "weiter");
+}
+
 TEST_F(Formular, IsFilledInWithPointerAndTab) {
   tippe({100, 490});  // in the reading mode
   ASSERT_TRUE(t->fokus("feld_eingabe"));
@@ -546,6 +634,14 @@ TEST_F(Notizfenster, TakesOverWhatIsTypedAndFollowsItsAnnotation) {
   ASSERT_EQ(da()[0]->antworten.size(), 1u);
   EXPECT_EQ(da()[0]->antworten[0].autor, "Ada");
   EXPECT_FALSE(t->da("kf_antwort"));
+  t->tippe("kf_antworten");
+  t->schreibe("Noch etwas");
+  t->tippe("kf_schliessen");  // sends it, too
+  ASSERT_EQ(da()[0]->antworten.size(), 2u);
+  EXPECT_EQ(da()[0]->antworten[1].text, "Noch etwas");
+  EXPECT_FALSE(t->da("kommentarfenster"));
+  st->fensterOeffnen({da()[0], 0}, true, true);
+  t->ruhe();
   t->tippe("kf_markiert");
   EXPECT_TRUE(da()[0]->markiert);
 

@@ -123,7 +123,8 @@ void FeldbauTeil::malen(cairo_t* c, const SeitenAnsicht& s) {
   }
   if (st.tabReihenfolge) {
     int nummer = 0;
-    for (const FormFeldPtr& f : tabFolge(felder, ebene.editor->bearbeitung->tabReihenfolge() == "C"))
+    const int gedreht = int(ebene.editor->eintrag(s.index)->seite->rotation());
+    for (const FormFeldPtr& f : tabFolge(felder, ebene.editor->bearbeitung->tabReihenfolge() == "C", gedreht))
       tabNummerMalen(c, s, f->rechteck, ++nummer);
   }
   if (_zug && _zug->seite == s.index)

@@ -11,6 +11,7 @@
 #include "data/modell/formular/formular_rechnen.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/gedreht.h"
+#include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
 #include "widgets/malen/anmerkungs_maler.h"
 #include "widgets/malen/feld_maler.h"
@@ -26,10 +27,20 @@ bool gleich(const FormFeld& a, const FormFeld& b) { return a.name == b.name && a
 
 // ---------------------------------------------------------------- filling in
 
+FelderTeil::FelderTeil(AnmerkungsEbene& ebene)
+    : EingabeTeil(ebene), _tasten(Tastatur::instanz().anmelden([this](const Taste& t) { return tasteDanach(t); })) {}
+FelderTeil::~FelderTeil() { Tastatur::instanz().abmelden(_tasten); }
+
+void FelderTeil::druck(const SeitenZeiger& z) {
+  _eben.reset();
+  EingabeTeil::druck(z);
+}
+
 std::vector<FormFeldPtr> FelderTeil::textfelder(int seite) const {
   std::vector<FormFeldPtr> aus = ebene.felder(seite);
   std::erase_if(aus, [](const FormFeldPtr& f) { return f->typ != FeldTyp::text || f->nurLesen; });
-  return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C");
+  return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C",
+                  int(ebene.editor->eintrag(seite)->seite->rotation()));
 }
 
 bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {
@@ -73,19 +84,43 @@ bool FelderTeil::wertSetzen(const FormFeldPtr& feld, const std::string& wert) {
 
 void FelderTeil::fertig(int, std::string inhalt) { wertSetzen(std::exchange(_feld, nullptr), inhalt); }
 
+// Undo or a calculation may change the open field, too.
+void FelderTeil::blattGeaendert(const SeitenEintrag&, const SeitenEintrag& jetzt) {
+  const auto it = std::ranges::find_if(jetzt.felder, [&](const FormFeldPtr& f) { return gleich(*f, *_feld); });
+  if (it == jetzt.felder.end()) return;
+  const bool unberuehrt = text.text() == _feld->wert;
+  _feld = *it;
+  if (unberuehrt && text.text() != _feld->wert) text.beginnen(_feld->wert);
+}
+
 bool FelderTeil::tastenDazu(const Taste& t) {
   if (t.wert == taste::tab) {
-    tab(t.umschalt());
+    tab(seite(), _feld, t.umschalt());
     return true;
   }
+  if (schrittTaste(t)) return true;
   if (t.wert != taste::enter || (_feld && _feld->mehrzeilig && !_feld->kennwort)) return false;
+  const std::pair hier{ebene.editor->eintrag(seite())->kennung, _feld};
   beenden();
+  if (offen()) return true;  // it waits for a job
+  _eben = hier;
+  ebene.editor->betrachter.fokusNehmen();
   return true;
 }
 
-void FelderTeil::tab(bool rueckwaerts) {
-  const int hier = seite();
-  const FormFeldPtr feld = _feld;
+// Who ends an entry with Enter goes on with Tab as from the open field.
+bool FelderTeil::tasteDanach(const Taste& t) {
+  const bool zusatz = t.wert >= taste::umschaltLinks && t.wert <= 0xffee;  // Shift, Ctrl, Alt …
+  if (!_eben || !t.unten || zusatz) return false;
+  const auto [kennung, feld] = *std::exchange(_eben, std::nullopt);
+  const std::optional<int> hier = ebene.editor->seiteMit(kennung);
+  if (!hier || t.wert != taste::tab || t.strg() || t.alt() || ebeneOffen() || !ebene.editor->betrachter.hatFokus())
+    return false;
+  tab(*hier, feld, t.umschalt());
+  return true;
+}
+
+void FelderTeil::tab(int hier, const FormFeldPtr& feld, bool rueckwaerts) {
   const auto liste = textfelder(hier);
   const auto it = std::find_if(liste.begin(), liste.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
   if (it == liste.end()) return beenden();

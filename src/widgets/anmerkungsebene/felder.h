@@ -6,8 +6,10 @@ namespace ostrel {
 
 class FelderTeil : public EingabeTeil {
  public:
-  using EingabeTeil::EingabeTeil;
+  explicit FelderTeil(AnmerkungsEbene& ebene);
+  ~FelderTeil() override;
 
+  void druck(const SeitenZeiger& z) override;
   bool tipp(const SeitenZeiger& z) override;
   bool feldTippen(int seite, const FormFeldPtr& feld) override;
   void malenUnten(cairo_t* c, const SeitenAnsicht& s) override;
@@ -16,14 +18,18 @@ class FelderTeil : public EingabeTeil {
 
  private:
   void fertig(int seite, std::string inhalt) override;
+  void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) override;
   bool tastenDazu(const Taste& t) override;
-  void tab(bool rueckwaerts);
+  bool tasteDanach(const Taste& t);
+  void tab(int hier, const FormFeldPtr& feld, bool rueckwaerts);
   void ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt);
   void aufAndererSeite(int seite, bool rueckwaerts);
   std::vector<FormFeldPtr> textfelder(int seite) const;  // that can be filled in, in the order of the Tab key
   bool wertSetzen(const FormFeldPtr& feld, const std::string& wert);
 
   FormFeldPtr _feld;
+  std::optional<std::pair<int64_t, FormFeldPtr>> _eben;  // page and field that Enter has just ended
+  int _tasten = 0;
 };
 
 }  // namespace ostrel

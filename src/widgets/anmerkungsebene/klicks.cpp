@@ -205,7 +205,9 @@ std::vector<std::string> KlickTeil::messwerte(const SeitenAnsicht& s) const {
   if (!a || !istMessung(a->art) || !st.zeichnet(a->art) || a->art == AnmerkungsArt::zaehlen || a->punkte.size() < 2)
     return {};
   const double f = MM_JE_PUNKT * a->massstab / 1000;
-  const PdfPunkt d = (a->punkte.back() - a->punkte[a->punkte.size() - 2]) * f;
+  const PdfPunkt weg = (a->punkte.back() - a->punkte[a->punkte.size() - 2]) * f;
+  const SichtAchsen sicht = sichtAchsen(ebene.textDrehung(s.index));
+  const PdfPunkt d{skalar(weg, sicht.x) + 0.0, 0.0 - skalar(weg, sicht.y)};  // as the page is shown; never -0
   const auto meter = [](double x) { return zahlText(2, x) + " m"; };
   const auto zeile = [](std::string name, std::string wert) { return std::move(name) + ": " + std::move(wert); };
   const bool flaeche = a->art == AnmerkungsArt::flaeche;

@@ -136,10 +136,17 @@ Aufgabe<> FensterTeil::uebernehmen() {
   for (const int nr : nummern) textUebernehmen(nr);
 }
 
+bool FensterTeil::antwortet(int nr) const {
+  const auto w = _fenster.find(nr);
+  return w != _fenster.end() && !getrimmt(w->second.antwort.text()).empty();
+}
+
 Aufgabe<> FensterTeil::schliessen(int nr) {
   const auto w = _fenster.find(nr);
   const bool getippt = w != _fenster.end() && w->second.text.text() != w->second.gezeigt;
   if (getippt && ebene.editor->imUmbau()) co_await uebernehmen();
+  if (antwortet(nr)) co_await senden(nr);
+  if (antwortet(nr)) co_return;  // it could not be taken
   textUebernehmen(nr);
   st.fensterSchliessenNr(nr);
 }

@@ -98,16 +98,33 @@ void SchreibTeil::neu(int seite, Schreiben s) {
   oeffnen(seite, _s.vorher ? _s.vorher->text : "");
 }
 
+// Who fills in a paper form clicks from line to line: what is typed after the click that ends a text stands there.
+bool SchreibTeil::tippNurSchliessen() const {
+  return st.modus != Modus::textHinzufuegen && !st.zeichnet(AnmerkungsArt::text) &&
+         !st.zeichnet(AnmerkungsArt::textkasten);
+}
+
+// Tab makes room in the line: elsewhere what is typed next would be lost.
+bool SchreibTeil::tastenDazu(const Taste& t) {
+  if (t.wert != taste::tab || t.mods) return !_s.vorher && schrittTaste(t);
+  _s.still = false;
+  text.einfuegen("    ");
+  ebene.neu();
+  ebene.bewegt();
+  return true;
+}
+
 bool SchreibTeil::beginnen(const SeitenZeiger& z) {
   const PdfPunkt p = z.punkt;
   const int seite = z.seite.index;
+  const bool still = schriebBeimDruck();
   if (st.modus == Modus::textHinzufuegen) {
     if (!ebene.editor->beschaeftigt() && ebene.editor->bearbeitung->rechte().aendern)
-      neu(seite, {.punkt = p, .seitentext = true});
+      neu(seite, {.punkt = p, .seitentext = true, .still = still});
     return true;
   }
   if (st.zeichnet(AnmerkungsArt::text) || st.zeichnet(AnmerkungsArt::textkasten)) {
-    neu(seite, {.art = *st.werkzeug, .punkt = p});
+    neu(seite, {.art = *st.werkzeug, .punkt = p, .still = still});
     return true;
   }
   if (!st.zeichnet(AnmerkungsArt::legende)) return false;
@@ -353,7 +370,7 @@ Knoten SchreibTeil::leiste() {
     knopf("zeilenabstand", tr("Zeilenabstand"), "zeilenabstand", false);
     k.dazu(Text(zeilenabstandText(f.zeilenabstand)).klasse("klein").rand(0, 0, 6, 0).als("schreib_abstand"));
   }
-  return Zeile(std::move(k)).klasse("erhoben rahmen schatten").als("schreibleiste");
+  return knopfreihe(std::move(k)).klasse("erhoben rahmen schatten").als("schreibleiste");
 }
 
 Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
@@ -381,7 +398,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   feld.steuerung = text;
   feld.fokus = eingabe.fokus;
   feld.tasten = eingabe.tasten;
-  feld.platzhalter = tr("Text");
+  if (!_s.still) feld.platzhalter = tr("Text");
   feld.schrift = genaueSchrift(f, std::max(1.0, pixel));
   const Farbe farbe = _s.kopie ? _s.kopie->schriftFarbe() : _s.seitentext ? st.farbe : st.textFarbeFuer(_s.art);
   feld.farbe = farbe | 0xFF000000;
@@ -397,6 +414,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   feld.unten = std::max(0.3 * pixel, zeilenhoehe - feld.zeilen.front().grundlinie);
   feld.breite = std::max(platz, inhaltJetzt.empty() ? gemalteBreite(feld.platzhalter, f) * pixel : 0) + 3;
   feld.beiAenderung = [this](std::string) {
+    _s.still = false;
     ebene.neu();
     ebene.bewegt();
   };
@@ -422,11 +440,12 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   if (fest) {
     inhalt = std::move(inhalt).platz({.links = ort.x, .oben = ort.y});
   } else {
-    inhalt = Schichten({std::move(inhalt).rand(RAHMEN), feldRahmen(FELD_RAHMEN)})
+    inhalt = Schichten({std::move(inhalt).rand(RAHMEN), _s.still ? Knoten() : feldRahmen(FELD_RAHMEN)})
                  .als("schreibfeld")
                  .platz({.links = ort.x - RAHMEN, .oben = ort.y - RAHMEN});
   }
 
+  if (_s.still) return {std::move(inhalt)};
   const Punkt bei =
       leistenort(s, {ort.x, ort.y - RAHMEN, platz, hoehe + 2 * RAHMEN}, (_s.seitentext ? 9 : 17) * KNOPF, LEISTE_HOEHE);
   return {std::move(inhalt), leiste().platz({.links = bei.x, .oben = bei.y})};

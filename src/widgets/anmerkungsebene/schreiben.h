@@ -23,12 +23,15 @@ class SchreibTeil : public EingabeTeil {
     std::optional<PdfPunkt> ecke{};  // the opposite one of a box with a fixed size
     std::optional<PdfPunkt> spitze{};
     bool seitentext = false;
+    bool still = false;              // only the cursor shows until something is typed
     double platz = 1e9;              // from the corner to the end of the page, in points, as it was at first
     AnmerkungPtr vorher{}, kopie{};  // of an existing annotation: as it was, and with its new format
   };
   void neu(int seite, Schreiben s);
   void legendeBeginnen(int seite, PdfPunkt spitze, PdfPunkt anker);
   void fertig(int seite, std::string inhalt) override;
+  bool tippNurSchliessen() const override;
+  bool tastenDazu(const Taste& t) override;
   void verworfen() override { _s = {}; }
   void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) override;
   AnmerkungPtr mitText(int seite, const Schreiben& s, const std::string& inhalt) const;  // what it gives now

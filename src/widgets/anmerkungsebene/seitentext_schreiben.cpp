@@ -468,7 +468,7 @@ Knoten SeitentextTeil::leiste() {
   k.dazu(knopf("mehr", "mehr_waagrecht", tr("Mehr … (Schrift, Größe, Zeilenabstand)")));
   k.dazu(knopf("ok", "haken", tr("Übernehmen (Esc)")));
   k.dazu(knopf("abbrechen", "schliessen", tr("Verwerfen")));
-  return Zeile(std::move(k));
+  return knopfreihe(std::move(k));
 }
 
 Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {

@@ -93,8 +93,11 @@ bool AnmerkungsEbene::Innen::anmerkungAntippen(const SeitenZeiger& z) {
   const PdfPunkt p = z.punkt;
   const AnmerkungPtr t = e.treffer(seite, p);
   if (!t) {
-    const FremdeAnmerkungPtr f = e.fremdeBei(seite, p, true);
-    if (!f || !e.haken.fremde) return false;
+    const FremdeAnmerkungPtr markierung = e.fremdeBei(seite, p, Fremde::markierungen);
+    // All else of other programs opens with the second click: what lies below it gets the first.
+    const FremdeAnmerkungPtr f =
+        markierung || st.modus != Modus::hand ? markierung : e.fremdeBei(seite, p, Fremde::texte);
+    if (!f || !e.haken.fremde || (!markierung && !e.doppelTipp(f))) return false;
     los(e.haken.fremde(seite, f));
     return true;
   }

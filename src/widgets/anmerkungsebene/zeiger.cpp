@@ -75,10 +75,10 @@ void AnmerkungsEbene::schweben(const SeitenZeiger& z) {
   const auto vorher = std::exchange(_i->schwebt, maus ? std::optional(z) : std::nullopt);
   for (const auto& t : std::vector(_teile)) t->schweben(z);
   if (st.modus == Modus::hand) {
-    AnmerkungPtr a = treffer(z.seite.index, z.punkt);
-    if (a && a->autor.empty() && !a->geaendert) a = nullptr;
-    const bool gleich = a == _i->hinweis && (!a || (vorher && vorher->ort == z.ort));
-    _i->hinweis = std::move(a);
+    auto neuer = _i->hinweisBei(z);
+    const auto zu = [](const auto& h) { return h ? h->zu : nullptr; };
+    const bool gleich = zu(neuer) == zu(_i->hinweis) && (!neuer || (vorher && vorher->ort == z.ort));
+    _i->hinweis = std::move(neuer);
     if (!gleich) neu();
     return;
   }
@@ -89,7 +89,7 @@ void AnmerkungsEbene::schweben(const SeitenZeiger& z) {
 void AnmerkungsEbene::verlassen() {
   _i->schwebt.reset();
   for (const auto& t : std::vector(_teile)) t->verlassen();
-  if (std::exchange(_i->hinweis, nullptr)) neu();
+  if (std::exchange(_i->hinweis, std::nullopt)) neu();
   if (_i->zug == Innen::Zug::keiner) _fang.reset();
   bewegt();
 }
@@ -102,7 +102,7 @@ std::optional<Zeigerform> AnmerkungsEbene::zeigerform(const SeitenZeiger& z) {
   switch (steuerung->modus) {
     case Modus::hand: {
       const FormFeldPtr feld = feldBei(seite, p);
-      const bool da = (feld && ausfuellbar(*feld)) || treffer(seite, p);
+      const bool da = (feld && ausfuellbar(*feld)) || treffer(seite, p) || fremdeBei(seite, p, Fremde::texte);
       return da ? std::optional(Zeigerform::hand) : std::nullopt;
     }
     case Modus::auswahl:
@@ -120,7 +120,7 @@ std::optional<Zeigerform> AnmerkungsEbene::zeigerform(const SeitenZeiger& z) {
 
 void AnmerkungsEbene::steuerungGeaendert() {
   const AnmerkungsSteuerung& st = *steuerung;
-  if (st.modus != Modus::hand) _i->hinweis = nullptr;
+  if (st.modus != Modus::hand) _i->hinweis.reset();
   // A tool chosen by a key in the middle of a drawing ends it; the hand that is only held does not.
   if (_i->zug == Innen::Zug::zeichnen && st.modus != Modus::zeichnen && !st.gehaltenJetzt()) _i->zugWeg();
   _i->anfragenErfuellen();

@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
@@ -35,6 +36,7 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
   void start() override {
     _abo = ein().betrachter.hoeren([this] { folgen(); });
     lesen();
+    Fenster::nachErstemBild(*this);
   }
   void eingabenGeaendert(const StatusleisteArt& alt) override {
     if (!(alt.betrachter == ein().betrachter)) _abo = ein().betrachter.hoeren([this] { folgen(); });
@@ -134,7 +136,7 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
                   blaettern("naechste_seite", "klappe_rechts", tr("Nächste Seite"), 1), Fueller(),
                   ansichtKnoepfe(breit), breit ? Trenner(true).groesse(1, 20).rand(6, 0) : Knoten(),
                   zoomKnopf("verkleinern", "zoom_minus", tr("Verkleinern"), -1),
-                  Text(_prozent ? std::to_string(_prozent) + " %" : "", {.ausrichtung = 0.5, .kuerzen = false})
+                  Text(_prozent ? prozentText(_prozent / 100.0) : "", {.ausrichtung = 0.5, .kuerzen = false})
                       .klasse("klein")
                       .groesse(int(48 * Fenster::textFaktor()), -1)
                       .als("zoom_anzeige"),
@@ -150,11 +152,11 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
   }
 
   Knoten bauen() override {
-    return MitPlatz([this](int breite, int) { return leiste(breite >= BREIT).rand(6, 0); })
-        .groesse(-1, HOEHE)
-        .klasse("tief")
-        .klasse("linie_oben")
-        .als("statusleiste");
+    // The first page is there sooner.
+    Knoten inhalt = Fenster::erschienen()
+                        ? MitPlatz([this](int breite, int) { return leiste(breite >= BREIT).rand(6, 0); })
+                        : Abstand();
+    return std::move(inhalt).groesse(-1, HOEHE).klasse("tief").klasse("linie_oben").als("statusleiste");
   }
 };
 

@@ -109,10 +109,11 @@ Aufgabe<> ExportBefehle::alsOffice(Art art) {
         if (art == Art::powerpoint) datei = co_await pdfAlsPowerPoint(pdf, name, e->schritte());
         const char* endung = art == Art::word ? ".docx" : art == Art::excel ? ".xlsx" : ".pptx";
         if (!co_await bytesSpeichern(datei.daten, sichererDateiname(name) + endung)) co_return;
-        gespeichert(art == Art::word    ? tr("Als Word-Datei gespeichert")
-                    : art == Art::excel ? tr("Als Excel-Datei gespeichert")
-                                        : tr("Als PowerPoint-Datei gespeichert"),
-                    datei.ohneBild, hinweis);
+        const std::string fertig = art == Art::excel        ? tr("Als Excel-Datei gespeichert")
+                                   : art == Art::powerpoint ? tr("Als PowerPoint-Datei gespeichert")
+                                   : datei.ohneFotos ? tr("Als Word-Datei gespeichert, ohne die Bilder neben dem Text")
+                                                     : tr("Als Word-Datei gespeichert");
+        gespeichert(fertig, datei.ohneBild, hinweis);
       },
       true);
 }
@@ -122,7 +123,9 @@ Aufgabe<> ExportBefehle::alsText() {
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
         std::string hinweis;
-        const std::vector<std::string> texte = co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis));
+        const std::set<int> ausgefuellte = ausgefuellteSeiten(e->bearbeitung->eintraege());
+        const std::vector<std::string> texte =
+            co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis), ausgefuellte);
         const std::string text =
             textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
         int woerter = 0;

@@ -9,6 +9,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
+#include "ui/bereichsfeld.h"
 #include "ui/eingabe_fragen.h"
 
 namespace ostrel {
@@ -179,14 +180,7 @@ class NetzDruckDialog : public ZustandMit<NetzDruckEingaben> {
          Zeile({Optionen({.werte = {{.wert = "bereich", .text = tr("Seiten")}}, .wert = _umfang, .bei = waehle})
                     .als("netzdruck_umfang_bereich")
                     .oben(),
-                Eingabe({.steuerung = _bereich,
-                         .hilfe = tr("z. B. 1-3, 5"),
-                         .fehler = fehler,
-                         .beiAenderung = [bereich](std::string) { bereich(); },
-                         .beiFokus =
-                             [bereich](bool da) {
-                               if (da) bereich();
-                             }})
+                Bereichsfeld({.steuerung = _bereich, .hilfe = tr("z. B. 1-3, 5"), .fehler = fehler}, bereich)
                     .als("netzdruck_bereich")
                     .dehnen()},
                8)},

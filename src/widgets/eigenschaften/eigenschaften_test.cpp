@@ -143,6 +143,7 @@ TEST_F(Eigenschaften, EveryControlIsOneStep) {
     for (const AnmerkungPtr& a : da()) {
       EXPECT_EQ(a->autor, "Bob");
       EXPECT_EQ(a->status, KommentarStatus::angenommen);
+      EXPECT_EQ(a->statusAutor, "Ada");
       EXPECT_EQ(a->farbe & 0xFFFFFF, 0x2E7D32u);
       EXPECT_EQ(a->breite, 4);
     }

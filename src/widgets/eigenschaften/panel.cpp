@@ -323,7 +323,14 @@ Kinder EigenschaftenPanel::allgemein(const Anmerkung& a) {
       zeile("erstellt", tr("Erstellt"), zeit(erstellt).als("eig_erstellt")),
       zeile("geaendert", tr("Geändert"), zeit(geaendert).als("eig_geaendert")),
       mitgliedzeile<KommentarStatus>("eig_status", tr("Status"), alle<KommentarStatus>(), a.status,
-                                     [this](KommentarStatus s) { setzen(&AnmerkungsDaten::status, s, nullptr, true); }),
+                                     [this](KommentarStatus s) {
+                                       aendern(
+                                           [s](const Anmerkung& a) {
+                                             return a.kopie(
+                                                 [s](AnmerkungsDaten& k) { AnmerkungsBefehle::beurteilen(k, s); });
+                                           },
+                                           true);
+                                     }),
       wahlzeile("eig_ebene", tr("Ebene"), std::move(ebenen), namen.contains(a.ebene) ? a.ebene : "",
                 [this](const std::string& name) { setzen(&AnmerkungsDaten::ebene, name, nullptr, true); }),
       merkmal("gesperrt", tr("Gesperrt"), &AnmerkungsDaten::gesperrt),

@@ -6,6 +6,7 @@
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_aussehen.h"
 #include "grund/zahl.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/thema.h"
 #include "widgets/eigenschaften/bild_auswahl.h"
@@ -28,8 +29,6 @@ bool eine(Art a) {
   return ((a == arten) || ...);
 }
 bool textfarbig(Art a) { return a == Art::textkasten || a == Art::legende || istMessung(a); }
-
-std::string prozent(double anteil) { return std::to_string(std::lround(anteil * 100)) + " %"; }
 
 std::vector<Mischmodus> alleMischmodi() {
   std::vector<Mischmodus> aus = alle<Mischmodus>();
@@ -363,7 +362,7 @@ Kinder EigenschaftenPanel::format(const Anmerkung& a) {
                            .schritt = DECKKRAFT_MIN,
                            .bei = [](double) {},
                            .beiEnde = [this](double d) { setzen(&AnmerkungsDaten::deckkraft, d, hatDeckkraft); },
-                           .text = prozent})
+                           .text = prozentText})
                      .als("eig_deckkraft")));
   if (hatMischmodus(a.art))
     k.dazu(mischmodus("eig_mischmodus", {Mischmodus::multiplizieren, Mischmodus::normal}, a.mischmodus,

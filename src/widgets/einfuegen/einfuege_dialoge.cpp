@@ -122,6 +122,7 @@ class TabellenDialog : public Fragebogen<OhneEingaben, TabellenVorlage> {
                  .schrift = _kopf && z == 0 ? "Sans Bold 10" : "Sans 10"})
         .klasse("feldrahmen klein")
         .groesse(BREITE, -1)
+        .vorlesen(tr("Zeile {0}, Spalte {1}", {std::to_string(z + 1), std::to_string(s + 1)}))
         .als("zelle_" + std::to_string(z) + "_" + std::to_string(s));
   }
 

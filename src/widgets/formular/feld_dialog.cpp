@@ -282,7 +282,9 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
                       .beschriftung = tr("Einträge, einer pro Zeile"),
                       .mehrzeilig = true,
                       .zeilenMin = 3,
-                      .zeilenMax = 8})
+                      .zeilenMax = 8,
+                      .allesBeiFokus = frage().anlegen && !_optionen.geaendert(),  // typing replaces the examples
+                      .beiAenderung = [this](std::string) { neuBauen(); }})
                  .als("feld_optionen"));
     if (ist({T::schaltflaeche})) k.dazu(schaltflaecheBlock());
     k.dazu(auswahl("feld_sichtbarkeit", tr("Sichtbarkeit"),

@@ -38,10 +38,12 @@ std::vector<Befehl> FormularAustausch::befehle() {
        }}};
 }
 
-bool FormularAustausch::felderDa() const {
-  if (e->bearbeitung->hatFormular()) return true;
+Aufgabe<bool> FormularAustausch::felderDa() {
+  co_await eingabenUebernehmen(e);
+  if (!e->gezeigt()) co_return false;
+  if (e->bearbeitung->hatFormular()) co_return true;
   e->meldung(tr("Das PDF hat keine Formularfelder"));
-  return false;
+  co_return false;
 }
 
 FeldWerte FormularAustausch::werte() const {
@@ -58,7 +60,7 @@ FeldWerte FormularAustausch::werte() const {
 // ---------------------------------------------------------------- XFDF
 
 Aufgabe<> FormularAustausch::exportieren() {
-  if (!felderDa()) co_return;
+  if (!co_await felderDa()) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
         const FeldWerte alle = werte();
@@ -70,7 +72,7 @@ Aufgabe<> FormularAustausch::exportieren() {
 }
 
 Aufgabe<> FormularAustausch::perMail() {
-  if (!felderDa()) co_return;
+  if (!co_await felderDa()) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
         const std::string datei = sichererDateiname(e->basisName()) + ".xfdf";
@@ -85,6 +87,7 @@ Aufgabe<> FormularAustausch::perMail() {
 }
 
 Aufgabe<> FormularAustausch::importieren() {
+  co_await eingabenUebernehmen(e);  // later it would win over what is imported
   const auto text = co_await gewaehlt(textWaehlen({"xfdf", "xml"}));
   if (!text || !e->gewiss<AnmerkungsTeil>()->ebene->darfAusfuellen()) co_return;
   FeldWerte gelesen;
@@ -108,7 +111,7 @@ Aufgabe<> FormularAustausch::importieren() {
 // ---------------------------------------------------------------- a table
 
 Aufgabe<> FormularAustausch::ausCsv() {
-  if (!felderDa() || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
+  if (!co_await felderDa() || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   co_await e->ausfuehren([this]() -> Aufgabe<> {
     const auto text = co_await textWaehlen({"csv", "txt"});
     if (!text || !e->gezeigt()) co_return;

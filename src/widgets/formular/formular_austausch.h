@@ -15,8 +15,8 @@ class FormularAustausch : public EditorTeil {
   std::vector<Befehl> befehle() override;
 
  private:
-  bool felderDa() const;    // tells the user when there are none
-  FeldWerte werte() const;  // without passwords
+  Aufgabe<bool> felderDa();  // also with what is just being typed; tells the user when there are none
+  FeldWerte werte() const;   // without passwords
   Aufgabe<> exportieren();
   Aufgabe<> perMail();
   Aufgabe<> importieren();

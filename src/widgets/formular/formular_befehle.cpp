@@ -20,6 +20,7 @@
 #include "widgets/formular/barcode_dialog.h"
 #include "widgets/formular/feld_entwurf.h"
 #include "widgets/formular/reihenfolge_dialoge.h"
+#include "widgets/kern/ausgabe.h"
 #include "widgets/kern/handschrift.h"
 
 namespace ostrel {
@@ -204,6 +205,7 @@ Aufgabe<bool> FormularBefehle::vorDemSpeichern() {
 // ---------------------------------------------------------------- the whole form
 
 Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
+  co_await eingabenUebernehmen(e);
   if (!e->bearbeitung->hatFormular()) co_return e->meldung(tr("Das PDF hat keine Formularfelder"));
   const bool ja = co_await bestaetigen(std::move(text), tr("Formular zurücksetzen?"), tr("Zurücksetzen"));
   if (ja && ausfuellbar()) e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });

@@ -261,6 +261,18 @@ TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Ada"; })) << "but filled in";
 }
 
+TEST_F(Formulare, NewMenusHoldWhatIsTyped) {
+  zeichne(FeldTyp::menue, {40, 400}, {200, 380});
+  t->tippe("feld_optionen");
+  t->schreibe("5a");
+  t->tippe("feld_hinweis");
+  t->tippe("feld_optionen");
+  t->taste("Strg+Ende");
+  t->schreibe("\n5b");
+  t->tippe("feld_ok");
+  EXPECT_EQ(felder()[0]->optionen, (std::vector<std::string>{"5a", "5b"}));
+}
+
 TEST_F(Formulare, CalculationsFollowTheirFields) {
   dazu({textfeld("a", 500, "2"), textfeld("b", 450, "3")});
   const auto rechne = [&](double y, const char* art, const char* quelle) {
@@ -389,9 +401,12 @@ TEST_F(Formulare, ValuesLeaveWithoutPasswordsAndComeBack) {
         neuesFeld({.name = "Geheim", .rechteck = {40, 450, 200, 468}, .wert = "xyz", .kennwort = true})});
   const std::string datei = ordner + "/blaetter.xfdf";
   t->dateiAntwort({datei});
-  e->befehlen("formular_exportieren");
+  st->modusSetzen(Modus::formular);
+  tippe({100, 509});
+  t->schreibe(" am Rhein");
+  e->befehlen("formular_exportieren");  // buttons leave the field open
   fertig();
-  EXPECT_EQ(xfdfLesen(dateiLesen(datei).text()), (FeldWerte{{"Ort", "Köln"}}));
+  EXPECT_EQ(xfdfLesen(dateiLesen(datei).text()), (FeldWerte{{"Ort", "Köln am Rhein"}}));
   std::string gesendet;
   mailProgramm = [&](std::vector<std::string> pfade, std::string) -> Aufgabe<MailErgebnis> {
     gesendet = dateiLesen(pfade.at(0)).text();
@@ -403,13 +418,15 @@ TEST_F(Formulare, ValuesLeaveWithoutPasswordsAndComeBack) {
   EXPECT_NE(gesendet.find("Köln"), std::string::npos);
   EXPECT_EQ(gesendet.find("xyz"), std::string::npos);
 
+  tippe({100, 509});
+  t->schreibe("!");
   e->befehlen("formular_zuruecksetzen");
   t->ruhe();
   t->tippe("=Zurücksetzen");
   EXPECT_EQ(felder()[0]->wert, "");
   t->dateiAntwort({datei});
   e->befehlen("formular_importieren");
-  ASSERT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Köln"; }));
+  ASSERT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Köln am Rhein"; }));
 }
 
 // One field with two boxes, of which the first is on and means "A".

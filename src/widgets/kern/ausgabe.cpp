@@ -45,14 +45,17 @@ namespace {
 Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string> geschwaerzt) {
   const bool speichern = art == Ausgabeart::speichern;
   if (!speichern && art != Ausgabeart::senden) co_return true;
-  const std::vector<std::string> orte = co_await wiederholungen(e, std::move(geschwaerzt));
+  const std::vector<std::string> orte = (co_await wiederholungen(e, geschwaerzt)).orte;
   if (orte.empty()) co_return true;
   const std::string wahl = co_await entscheiden(
       {.titel = tr("Noch nicht überall entfernt"),
        .text = tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}),
        .antworten = {{"reste_trotzdem", speichern ? tr("Trotzdem speichern") : tr("Trotzdem senden")},
                      {"reste_bereinigen", tr("Dokument bereinigen …"), KnopfStil::gefuellt}}});
-  if (wahl == "reste_bereinigen" && e->gezeigt()) e->befehlen("bereinigen");
+  if (wahl == "reste_bereinigen" && e->gezeigt()) {
+    e->geschwaerzt = std::move(geschwaerzt);
+    e->befehlen("bereinigen");
+  }
   co_return wahl == "reste_trotzdem";
 }
 

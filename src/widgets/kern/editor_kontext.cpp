@@ -10,6 +10,7 @@
 #include "ui/eingabe_fragen.h"
 #include "ui/rueckfragen.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
 
@@ -307,7 +308,18 @@ bool EditorKontext::erlaubt(const Befehl& b) const {
 bool EditorKontext::befehlen(std::string_view id) {
   const Befehl* b = befehl(id);
   if (!b || !erlaubt(*b)) return false;
-  Rueckruf<>(b->aktion)();
+  if (b->auchBeschaeftigt) {
+    Rueckruf<>(b->aktion)();
+    return true;
+  }
+  // Buttons and menus leave the focus in a text field, whose page may be turned, cut out or cropped next. When nothing
+  // is being typed, the command runs at once.
+  starten([](EditorPtr e, std::string id) -> Aufgabe<> {
+    co_await eingabenUebernehmen(e);
+    co_await e->frei();
+    const Befehl* b = e->befehl(id);
+    if (e->gezeigt() && e->erlaubt(*b)) Rueckruf<>(b->aktion)();
+  }(shared_from_this(), std::string(id)));
   return true;
 }
 

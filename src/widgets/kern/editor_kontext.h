@@ -95,6 +95,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::function<Aufgabe<>(int seite, PdfRechteck teil)> neuesDokumentAus;  // a part of a page in a new tab
   std::function<Aufgabe<>(int seite, PdfRechteck teil)> stempelAus;        // as a stamp of the user's
   std::shared_ptr<TextSuche> suche;                                        // its hits are shown
+  std::vector<std::string> geschwaerzt;  // texts that just went: the next clean-up looks for them elsewhere
   EditorAnsicht ansicht;                                                   // change it inside `neu`
   Melder seitenMelder;                                                     // another page became the current one
 

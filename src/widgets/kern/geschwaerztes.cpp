@@ -30,6 +30,7 @@ std::vector<std::string> kommentarTexte(const SeitenEintrag& seite) {
     for (const Antwort& a : liste) aus.push_back(a.text);
   };
   for (const AnmerkungPtr& a : seite.anmerkungen) {
+    if (a->art == AnmerkungsArt::link) continue;
     aus.push_back(ohneMarken(a->text));
     antworten(a->antworten);
   }
@@ -62,10 +63,11 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
   co_return aus;
 }
 
-Aufgabe<std::vector<std::string>> wiederholungen(EditorPtr e, std::vector<std::string> texte) {
+Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte) {
   const std::set<std::string> gesucht = verraeterische(texte);
   const PdfBearbeitung& b = *e->bearbeitung;
-  std::vector<std::string> aus;
+  Wiederholungen ergebnis;
+  std::vector<std::string>& aus = ergebnis.orte;
   const auto verraet = [&](const std::string& text) {
     const std::string hier = vereinfacht(text);
     return std::ranges::any_of(gesucht, [&](const std::string& g) { return hier.find(g) != hier.npos; });
@@ -73,22 +75,39 @@ Aufgabe<std::vector<std::string>> wiederholungen(EditorPtr e, std::vector<std::s
   const auto pruefen = [&](std::string wo, const std::string& text) {
     if (verraet(text) && std::ranges::find(aus, wo) == aus.end()) aus.push_back(std::move(wo));
   };
-  if (gesucht.empty()) co_return aus;
-  std::vector<std::string> kommentare;
-  for (int i = 0; i < b.seitenzahl(); ++i)
-    if (std::ranges::any_of(kommentarTexte(*e->eintrag(i)), verraet)) kommentare.push_back(std::to_string(i + 1));
+  if (gesucht.empty()) co_return ergebnis;
+  co_await e->anzeige->abwarten();
+  const std::vector<PdfPagePtr> seiten = e->anzeige->seiten();  // with the links that are not ours
+  std::vector<std::string> kommentare, links;
+  for (int i = 0; i < b.seitenzahl(); ++i) {
+    const SeitenEintragPtr seite = e->eintrag(i);
+    if (std::ranges::any_of(kommentarTexte(*seite), verraet)) kommentare.push_back(std::to_string(i + 1));
+    bool link = std::ranges::any_of(seite->anmerkungen,
+                                    [&](const auto& a) { return a->art == AnmerkungsArt::link && verraet(a->text); });
+    if (!link && size_t(i) < seiten.size())
+      link = std::ranges::any_of(co_await seiten[size_t(i)]->loadLinks(false),
+                                 [&](const PdfLink& l) { return l.url && verraet(*l.url); });
+    if (link) links.push_back(std::to_string(i + 1));
+  }
   if (!kommentare.empty()) aus.push_back(tr("Kommentare (Seite {0})", {verbunden(kommentare, ", ")}));
-  for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen())
+  ergebnis.kommentare = !kommentare.empty();
+  if (!links.empty()) aus.push_back(tr("Linkadressen (Seite {0})", {verbunden(links, ", ")}));
+  for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen()) {
     pruefen(tr("Lesezeichen „{0}“", {l.titel}), l.titel);
+    ergebnis.lesezeichen = ergebnis.lesezeichen || verraet(l.titel);
+  }
   for (const auto& [name, wert] : b.metadaten) pruefen(tr("Dokumenteigenschaften"), wert);
   for (const AnhangPtr& a : b.anhaenge())
     if (!a->seite) pruefen(tr("Anhang „{0}“", {a->name}), a->name + " " + a->beschreibung);
   for (const auto& [name, skript] : b.skripte()) pruefen(tr("Skript „{0}“", {name}), name + " " + skript);
+  for (const SeitenEintragPtr& seite : b.eintraege())
+    pruefen(tr("Seitenbeschriftungen"), seite->beschriftung.value_or(""));
+  for (const Ebene& ebene : b.ebenen()) pruefen(tr("Ebenen"), ebene.name);
   if (aus.size() > MEISTE_ORTE) {
     aus.resize(MEISTE_ORTE);
     aus.push_back("…");
   }
-  co_return aus;
+  co_return ergebnis;
 }
 
 }  // namespace ostrel

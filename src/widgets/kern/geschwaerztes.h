@@ -8,7 +8,12 @@ std::string vereinfacht(std::string_view text);  // to be compared: small letter
 
 // What lies below the areas that are marked for redaction, as long as it is there.
 Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e);
-// The places beside the pages' content that repeat one of these texts, as people call them.
-Aufgabe<std::vector<std::string>> wiederholungen(EditorPtr e, std::vector<std::string> texte);
+
+// What beside the pages' content repeats one of these texts.
+struct Wiederholungen {
+  std::vector<std::string> orte{};  // as people call them
+  bool kommentare = false, lesezeichen = false;
+};
+Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte);
 
 }  // namespace ostrel

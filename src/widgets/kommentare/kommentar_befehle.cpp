@@ -6,6 +6,7 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
+#include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/notizfenster.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
@@ -88,13 +89,8 @@ bool KommentarBefehle::antworten(const Kommentar& k, const std::string& text) {
 
 bool KommentarBefehle::statusSetzen(const Kommentar& k, KommentarStatus status) {
   return aendern(
-      k,
-      [&](AnmerkungsDaten& d) {
-        d.status = status;
-        d.statusAutor.clear();
-        d.statusZeit.reset();
-      },
-      [&](FremdeAenderung& f) { f.status = status; });
+      k, [&](AnmerkungsDaten& d) { AnmerkungsBefehle::beurteilen(d, status); },
+      [&](FremdeAenderung& f) { f.status = status, f.statusAutor = Einstellungen::instanz().autor; });
 }
 
 bool KommentarBefehle::markierenUmschalten(const Kommentar& k) {

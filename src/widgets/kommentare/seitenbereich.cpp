@@ -5,6 +5,7 @@
 
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
+#include "ui/bereichsfeld.h"
 
 namespace ostrel {
 
@@ -25,14 +26,10 @@ Knoten Seitenbereich::bauen(const std::string& vorsatz, const std::function<void
                            wahl("bereich", tr("Seiten"))},
                  .wert = namen.at(size_t(bereich)),
                  .bei = [=](std::string wert) { waehlen(ZfBereich(std::ranges::find(namen, wert) - namen.begin())); }}),
-       Eingabe({.steuerung = text,
-                .platzhalter = tr("z. B. 1-3, 5"),
-                .fehler = _fehler,
-                .beiFokus =
-                    [=, this](bool an) {
-                      if (an && bereich != ZfBereich::bereich) waehlen(ZfBereich::bereich);
-                    },
-                .klein = true})
+       Bereichsfeld({.steuerung = text, .platzhalter = tr("z. B. 1-3, 5"), .fehler = _fehler, .klein = true},
+                    [=, this] {
+                      if (bereich != ZfBereich::bereich) waehlen(ZfBereich::bereich);
+                    })
            .als(vorsatz + "_bereich_text")
            .rand(28, 0, 0, 0),
        Auswahl({.werte = {{.wert = "alle", .text = tr("Alle Seiten im Bereich")},

@@ -209,12 +209,14 @@ Aufgabe<> VerweisBefehle::anhang(AnmerkungPtr a) {
 // ---------------------------------------------------------------- comments of other programs
 
 Aufgabe<> VerweisBefehle::fremde(int seite, FremdeAnmerkungPtr f) {
-  const std::string wahl = co_await entscheiden(
-      {.titel = tr("Kommentar aus einem anderen Programm"),
-       .text = f->text,
-       .antworten = {{"fremde_text", tr("Kommentar ändern")}, {"fremde_loeschen", tr("Löschen"), KnopfStil::gefahr}},
-       .abbrechen = tr("Schließen"),
-       .auswaehlbar = true});
+  std::vector<Antwortknopf> aendern;
+  if (e->bearbeitung->rechte().kommentieren)
+    aendern = {{"fremde_text", tr("Kommentar ändern")}, {"fremde_loeschen", tr("Löschen"), KnopfStil::gefahr}};
+  const std::string wahl = co_await entscheiden({.titel = tr("Kommentar aus einem anderen Programm"),
+                                                 .text = f->text,
+                                                 .antworten = std::move(aendern),
+                                                 .abbrechen = tr("Schließen"),
+                                                 .auswaehlbar = true});
   if (wahl.empty() || !e->gezeigt()) co_return;
   const auto kommentare = e->teil<KommentarBefehle>();
   const Kommentar k{.seite = seite, .fremde = f};

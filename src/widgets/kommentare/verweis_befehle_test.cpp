@@ -56,6 +56,43 @@ TEST_F(Verweise, AddressesOpenOnlyAfterAQuestion) {
   EXPECT_TRUE(adresseErlaubt("MailTo:a@b.org"));
 }
 
+TEST_F(Verweise, NotesOfOthersTellTheirTextAndOpenOnTheSecondClick) {
+  oeffnen(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R 8 0 R 9 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Text /Rect [100 600 100 620] /T (Eva) /Contents (Bitte kürzen) >>",
+                   "<< /Type /Annot /Subtype /Square /Rect [50 500 500 700] /Contents (Rahmen) >>",
+                   "<< /Type /Annot /Subtype /Caret /Rect [190 400 200 410] /NM (neu) /Contents (mit Frist) >>",
+                   "<< /Type /Annot /Subtype /StrikeOut /Rect [100 400 190 410] /IRT 8 0 R /RT /Group >>"}));
+  schwebe({150, 405});
+  EXPECT_TRUE(t->da("=mit Frist")) << "what replaces the struck-out words";
+  schwebe({110, 610});
+  EXPECT_TRUE(t->da("anmerkung_hinweis"));
+  EXPECT_TRUE(t->da("~Eva"));
+  tippe({110, 610});
+  EXPECT_FALSE(t->da("=Kommentar ändern"));
+  t->zeitVor(1000);
+  doppelt({110, 610});
+  EXPECT_TRUE(t->da("=Kommentar ändern"));
+  t->taste("Escape");
+  t->zeitVor(1000);
+  schwebe({300, 610});
+  EXPECT_FALSE(t->da("anmerkung_hinweis")) << "a frame does not get in the way of reading";
+
+  // Who judges a comment is seldom who wrote it.
+  const auto notiz = [&] { return e->eintrag(0)->fremde.at(0); };
+  e->teil<KommentarBefehle>()->statusSetzen({.seite = 0, .fremde = notiz()}, KommentarStatus::abgelehnt);
+  EXPECT_EQ(notiz()->status, KommentarStatus::abgelehnt);
+  EXPECT_EQ(notiz()->statusAutor, "Ada");
+
+  // A replacement goes as a whole.
+  const auto weg = [&] {
+    return std::ranges::count_if(e->eintrag(0)->fremde, [](const FremdeAnmerkungPtr& f) { return f->entfernt; });
+  };
+  e->teil<KommentarBefehle>()->loeschen({.seite = 0, .fremde = e->eintrag(0)->fremde.at(2)});
+  EXPECT_EQ(weg(), 2);
+  e->rueckgaengig();
+  EXPECT_EQ(weg(), 0);
+}
+
 TEST_F(Verweise, FieldsAreFilledByTaps) {
   const auto feld = [](FeldTyp typ, double y, std::string name, std::string an = "Ja") {
     return neuesFeld({.name = std::move(name),

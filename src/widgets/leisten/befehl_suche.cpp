@@ -40,9 +40,26 @@ struct Eingaben {
 };
 class BefehlDialog : public ZustandMit<Eingaben> {
   TextSteuerung _suche;
+  std::optional<int> _vorn;  // the row that Enter takes, once the arrow keys have chosen one
+  Anker _vornOrt;
 
   void start() override {
-    _suche.hoeren([this] { neuBauen(); });
+    _suche.hoeren([this] { neuBauen([&] { _vorn.reset(); }); });
+  }
+
+  bool taste(const Taste& t) {
+    const int schritt = t.mods                     ? 0
+                        : t.wert == taste::unten   ? 1
+                        : t.wert == taste::oben    ? -1
+                        : t.wert == taste::bildAb  ? 8
+                        : t.wert == taste::bildAuf ? -8
+                                                   : 0;
+    const int anzahl = int(befehleFiltern(ein().befehle, _suche.text()).size());
+    if (!schritt || !anzahl) return false;
+    const int jetzt = _vorn.value_or(_suche.text().empty() ? -1 : 0);
+    neuBauen([&] { _vorn = std::clamp(jetzt + schritt, 0, anzahl - 1); });
+    nachBild([ort = _vornOrt] { ort.zeigen(); });
+    return true;
   }
 
   Knoten zeile(const BefehlZeile& b, bool vorn) {
@@ -50,7 +67,7 @@ class BefehlDialog : public ZustandMit<Eingaben> {
                               : b.gruppe.empty() ? b.hinweis
                                                  : b.gruppe + "  ·  " + b.hinweis;
     Kinder dahinter;
-    if (!b.kuerzel.empty()) dahinter.dazu(Text(kuerzelText(b.kuerzel)).klasse("blass klein"));
+    if (!b.kuerzel.empty()) dahinter.dazu(Text(kuerzelText(b.kuerzel)).klasse("blass klein").rand(0, 0, 10, 0));
     return Kachel({.titel = b.titel,
                    .unter = unter,
                    .symbol = b.symbol,
@@ -58,13 +75,18 @@ class BefehlDialog : public ZustandMit<Eingaben> {
                    .dahinter = std::move(dahinter),
                    .gewaehlt = vorn,
                    .dicht = true})
+        .klasseWenn(vorn && _vorn, "vorn")  // screen readers tell it
         .als("befehl_" + b.id);
   }
 
   Knoten bauen() override {
     const auto gefunden = befehleFiltern(ein().befehle, _suche.text());
     Kinder zeilen;
-    for (const BefehlZeile& b : gefunden) zeilen.dazu(zeile(b, zeilen.empty() && !_suche.text().empty()));
+    const int vorn = _vorn.value_or(_suche.text().empty() ? -1 : 0);
+    for (int i = 0; i < int(gefunden.size()); ++i) {
+      Knoten k = zeile(gefunden[size_t(i)], i == vorn);
+      zeilen.dazu(i == vorn ? std::move(k).anker(_vornOrt) : std::move(k));
+    }
     if (gefunden.empty()) zeilen.dazu(Text(tr("Kein Befehl gefunden")).klasse("blass").rand(12));
     return Spalte({Eingabe({.steuerung = _suche,
                             .platzhalter = tr("Befehl suchen, z. B. drehen, Wasserzeichen"),
@@ -73,8 +95,10 @@ class BefehlDialog : public ZustandMit<Eingaben> {
                             .beiEnter =
                                 [this](std::string text) {
                                   const auto treffer = befehleFiltern(ein().befehle, text);
-                                  if (!treffer.empty()) ein().aus(treffer.front().id);
-                                }})
+                                  const auto i = size_t(_vorn.value_or(0));  // of a moment ago, when typing goes fast
+                                  if (!treffer.empty()) ein().aus(treffer[i < treffer.size() ? i : 0].id);
+                                },
+                            .tasten = [this](const Taste& t) { return taste(t); }})
                        .als("befehl_suchfeld"),
                    Rollen(Spalte(std::move(zeilen)), {.maxHoehe = 400}).als("befehle")},
                   8)

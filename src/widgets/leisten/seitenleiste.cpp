@@ -18,17 +18,11 @@ class LeistenZustand : public ZustandMit<Eingaben> {
   // A tab that is opened again stands where it stood.
   const RollSteuerung _seiten, _inhalt, _ebenen;
   const std::shared_ptr<KommentarListenStand> _kommentare = neuerListenStand();
-  bool _leer = !Fenster::erschienen();  // at the start, so that the first page is there sooner
 
-  void start() override {
-    if (!_leer) return;
-    Fenster::nachErstemBild([ich = weak_from_this(), this] {
-      if (ich.lock()) neuBauen([&] { _leer = false; });
-    });
-  }
+  void start() override { Fenster::nachErstemBild(*this); }
 
   Knoten bauen() override {
-    if (_leer) return Abstand();
+    if (!Fenster::erschienen()) return Abstand();  // the first page is there sooner
     const EditorPtr& e = ein().editor;
     EditorAnsicht& a = e->ansicht;
     int kommentare = 0;

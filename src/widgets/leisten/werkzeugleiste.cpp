@@ -5,7 +5,9 @@
 
 #include "data/dokument/ablage.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "l10n/lesbar.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
 #include "ui/umbruch_leiste.h"
@@ -243,9 +245,7 @@ class Leiste : public ZustandMit<Eingaben> {
         [=] {
           std::vector<MenueZeile> z;
           for (const double d : werkzeuge::deckkraft)
-            z.push_back({.id = id(d),
-                         .text = d == 1 ? tr("Deckend") : std::to_string(prozent(d)) + " %",
-                         .haken = gleich(d, jetzt)});
+            z.push_back({.id = id(d), .text = d == 1 ? tr("Deckend") : prozentText(d), .haken = gleich(d, jetzt)});
           return z;
         },
         [=, this](const std::string& wahl) {
@@ -290,6 +290,7 @@ class Leiste : public ZustandMit<Eingaben> {
   // ---------------------------------------------------------------- bars
 
   std::vector<Kinder> kommentarLeiste() {
+    if (!Fenster::erschienen()) return {bereiche()};  // as high as all of it: the first page is there sooner
     return {bereiche(),
             zeiger(),
             gruppen(),
@@ -358,6 +359,8 @@ class Leiste : public ZustandMit<Eingaben> {
     }
     nachherBauen([this, aus = !_titelAus] { _titelAus = aus; });
   }
+
+  void start() override { Fenster::nachErstemBild(*this); }
 
   Knoten bauen() override {
     const bool formular = st().bereich == Bereich::formular || !darfKommentieren();

@@ -86,6 +86,21 @@ void textMalen(cairo_t* c, const Rechteck& r, const std::string& text, const Fel
   cairo_restore(c);
 }
 
+// One line of automatic size gets as small as it must to be seen whole. Letters do not shrink evenly on the screen.
+double eingepasst(cairo_t* c, double breite, double faktor, const std::string& text, FeldtextLage lage) {
+  const double platz = breite - 2 * lage.rand, kleinste = FELDTEXT_KLEINSTE * faktor;
+  while (lage.groesse > kleinste) {
+    const Layout l = gesetzt(c, breite, text, lage);
+    pango_layout_set_width(l.get(), -1);
+    int b = 0;
+    pango_layout_get_size(l.get(), &b, nullptr);
+    const double noetig = pango_units_to_double(b);
+    if (noetig <= platz) break;
+    lage.groesse = std::max(kleinste, lage.groesse * std::min(0.97, platz / noetig));
+  }
+  return lage.groesse;
+}
+
 void absaetzeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& feld, FeldtextLage lage) {
   const double rand = FELDTEXT_RAND * faktor;
   lage.zeilen = 0;
@@ -166,10 +181,10 @@ void eintraegeMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, double 
   cairo_clip(c);
   const std::string wert = feld.auswahlText(feld.wert);
   const auto gewaehlt = std::ranges::find(feld.optionen, wert) - feld.optionen.begin();
-  const long zeilen = std::max(1L, long((r.h - 2 * rand) / hoehe));
+  const long zeilen = std::max(1L, long((r.h - rand) / hoehe));
   const long erste = gewaehlt < long(feld.optionen.size()) ? std::max(0L, gewaehlt + 1 - zeilen) : 0;
   for (const std::string& eintrag : std::span(feld.optionen).subspan(size_t(erste))) {
-    if (zeile.y + hoehe > r.y + r.h - rand) break;
+    if (zeile.y + hoehe > r.y + r.h) break;
     if (eintrag == wert) fuellen(c, zeile, GEWAEHLT);
     textMalen(c, zeile, eintrag, {.groesse = groesse, .farbe = schriftfarbe(feld)});
     zeile.y += hoehe;
@@ -241,10 +256,14 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
     const double groesse = schrift(0.65, 12);
     zellenMalen(c, r, feld, sichtbarerWert(feld),
                 feld.schriftgroesse > 0 ? groesse : std::min(groesse, r.b / feld.maxLaenge), rand);
+    for (int i = 1; ganz && i < feld.maxLaenge; ++i)
+      fuellen(c, {r.x + r.b * i / feld.maxLaenge - strich / 2, r.y, strich, r.h}, RAHMEN);
     if (feld.neu) rahmen();
     return;
   }
-  fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
+  // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
+  for (int i = feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i)
+    fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
       rahmen();
@@ -296,11 +315,12 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
                           FELDTEXT_RAND * s.faktor);
   const std::string text = sichtbarerWert(feld);
   if (text.empty()) return;
-  const FeldtextLage lage{.groesse = schrift(0.65, 12),
-                          .farbe = feld.typ == FeldTyp::unterschrift ? GRAU : schriftfarbe(feld),
-                          .waagrecht = feld.ausrichtung / 2.0,
-                          .rand = std::max(RAND, FELDTEXT_RAND * s.faktor)};
+  FeldtextLage lage{.groesse = schrift(0.65, 12),
+                    .farbe = feld.typ == FeldTyp::unterschrift ? GRAU : schriftfarbe(feld),
+                    .waagrecht = feld.ausrichtung / 2.0,
+                    .rand = std::max(RAND, FELDTEXT_RAND * s.faktor)};
   if (feld.mehrzeilig && !feld.kennwort) return absaetzeMalen(c, r, s.faktor, feld, lage);
+  if (feld.schriftgroesse <= 0) lage.groesse = eingepasst(c, r.b, s.faktor, text, lage);
   textMalen(c, r, text, lage);
 }
 

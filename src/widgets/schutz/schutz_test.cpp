@@ -105,13 +105,11 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   t->tippe("schwaerzen_ok");
   fertig();
   EXPECT_EQ(marken(), 0u);
-  // The bookmark and a note repeat an account: the clean-up says so.
+  // The bookmark and a note repeat an account: the clean-up says so, and has chosen them.
   ASSERT_TRUE(t->da("bereinigen_ok"));
   EXPECT_NE(t->text("bereinigen_hinweis").find(IBAN_1), std::string::npos);
   EXPECT_NE(t->text("bereinigen_hinweis").find("Kommentare (Seite 1)"), std::string::npos);
   bild("bereinigen");
-  t->tippe("bereinigen_lesezeichen");
-  t->tippe("bereinigen_kommentare");
   t->tippe("bereinigen_ok");
   fertig();
   speichern();
@@ -141,7 +139,6 @@ TEST_F(Schutz, SavingAsksAboutWhatStillRepeatsRedactedText) {
   bild("reste");
   t->tippe("reste_bereinigen");
   ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
-  t->tippe("bereinigen_lesezeichen");
   t->tippe("bereinigen_ok");
   fertig();
   EXPECT_FALSE(dateiDa(datei));
@@ -167,6 +164,21 @@ TEST_F(Schutz, PatternsAreFoundInAllThatFieldsSay) {
   t->tippe("muster_ok");
   fertig();
   EXPECT_EQ(marken(), 3u) << t->text("meldung_text");
+}
+
+// Stamps that name who approved a document have no text but their picture's.
+TEST_F(Schutz, PatternsAreFoundInStampsOfOtherPrograms) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Stamp /F 4 /Rect [72 500 272 530] /AP << /N 8 0 R >> >>",
+                   "<< /Type /Annot /Subtype /Stamp /F 4 /Rect [72 400 272 430] /AP << /N 9 0 R >> >>",
+                   strom("BT /F1 12 Tf 5 10 Td (von ada@example.org) Tj ET",
+                         "/Type /XObject /Subtype /Form /BBox [0 0 200 30] /Resources << /Font << /F1 3 0 R >> >>"),
+                   strom("BT /F1 12 Tf 5 10 Td (Genehmigt) Tj ET",
+                         "/Type /XObject /Subtype /Form /BBox [0 0 200 30] /Resources << /Font << /F1 3 0 R >> >>")}));
+  befehl("muster_schwaerzen");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 1u) << t->text("meldung_text");
 }
 
 TEST_F(Schutz, HitsAreOneStepWithFieldsAndTextBoxes) {

@@ -4,6 +4,9 @@
 #include <set>
 
 #include "betrachter/textsuche.h"
+#include "data/dokument/seiten_zeichen.h"
+#include "engine/dokument.h"
+#include "engine/pdfium.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
@@ -36,6 +39,29 @@ std::vector<std::string> feldTexte(const FormFeld& f) {
   return aus;
 }
 
+// What stamps of other programs say stands only in their pictures: it is read as if they were part of the page.
+Aufgabe<> stempelDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(const std::string&)> trifft) {
+  const auto istStempel = [](const FremdeAnmerkungPtr& f) { return f->typ == FPDF_ANNOT_STAMP && !f->entfernt; };
+  const SeitenStand stand = e->bearbeitung->stand();
+  std::set<int> seiten;
+  for (size_t i = 0; i < stand->size(); ++i)
+    if (std::ranges::any_of((*stand)[i]->fremde, istStempel)) seiten.insert(int(i));
+  if (seiten.empty()) co_return;
+  const auto flach = co_await PdfDocument::openData(co_await e->bearbeitung->speichernAbgeflacht(
+      {.seiten = seiten, .formularfelder = FlachUmgang::belassen, .mitSchutz = false, .nichtFlach = [](int) {}}));
+  for (const int i : seiten) {
+    const auto zeichen = co_await seitenZeichenLaden(flach->pages().at(size_t(i)));
+    for (const FremdeAnmerkungPtr& f : (*stand)[size_t(i)]->fremde) {
+      auto& hier = flaechen[i];
+      const bool neu = std::ranges::find(hier, f->rechteck) == hier.end();
+      if (zeichen && neu && istStempel(f) && trifft(textInRechtecken(*zeichen, {f->rechteck}, 1000)))
+        hier.push_back(f->rechteck);
+    }
+    if (flaechen[i].empty()) flaechen.erase(i);
+  }
+  co_await flach->dispose();
+}
+
 std::string neben(const std::vector<std::string>& seiten) {
   return seiten.empty() ? "" : ". " + tr("Auch Kommentare enthalten Treffer: Seite {0}", {verbunden(seiten, ", ")});
 }
@@ -56,7 +82,7 @@ std::vector<Befehl> SchwaerzBefehle::befehle() {
           {.id = "treffer_schwaerzen",
            .symbol = "schwaerzen",
            .titel = trSpaeter("Alle Treffer zum Schwärzen vormerken"),
-           .aktion = [this] { trefferVormerken(); },
+           .aktion = [this] { return trefferVormerken(); },
            .aktiv = [this] { return e->suche && !e->suche->treffer().empty(); }},
           {.id = "bereinigen", .symbol = "bereinigen", .titel = trSpaeter("Dokument bereinigen …"), .aktion = [this] {
              return bereinigen();
@@ -74,15 +100,15 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
   if (!e->darfAendern()) co_return;
   const auto wahl = co_await schwaerzenDialog(anzahl);
   if (!wahl || !e->gezeigt()) co_return;
-  std::vector<std::string> texte;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    texte = co_await vorgemerkteTexte(e);
+    std::vector<std::string> texte = co_await vorgemerkteTexte(e);
     const auto seiten =
         co_await e->bearbeitung->schwaerzenAnwenden(wahl->alsBild, wahl->darstellung, wahl->farbe, wahl->text);
     e->meldung(tr("{0} Bereich(e) auf {1} geschwärzt",
                   {std::to_string(anzahl), tr("{0} Seite(n)", {std::to_string(seiten.size())})}));
+    e->geschwaerzt = std::move(texte);
   });
-  if (gut && e->gezeigt()) co_await bereinigen(texte, true);
+  if (gut && e->gezeigt()) co_await bereinigen(true);
 }
 
 // ---------------------------------------------------------------- marking
@@ -122,8 +148,8 @@ std::vector<std::string> SchwaerzBefehle::danebenVormerken(
   return kommentare;
 }
 
-void SchwaerzBefehle::trefferVormerken() {
-  if (!e->suche || e->suche->treffer().empty() || !e->darfAendern()) return;
+Aufgabe<> SchwaerzBefehle::trefferVormerken() {
+  if (!e->suche || e->suche->treffer().empty() || !e->darfAendern()) co_return;
   Flaechen flaechen;
   std::set<std::string> texte;
   size_t anzahl = 0;
@@ -139,9 +165,15 @@ void SchwaerzBefehle::trefferVormerken() {
     const std::string hier = vereinfacht(text);
     return std::ranges::any_of(texte, [&](const std::string& t) { return !t.empty() && hier.find(t) != hier.npos; });
   };
-  const auto kommentare = danebenVormerken(flaechen, trifft);
-  vormerken(flaechen);
-  e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare));
+  co_await e->ausfuehren([&]() -> Aufgabe<> {
+    const SeitenStand stand = e->bearbeitung->stand();
+    const auto kommentare = danebenVormerken(flaechen, trifft);
+    co_await stempelDazu(e, flaechen, trifft);
+    if (!e->gezeigt()) co_return;
+    if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
+    vormerken(flaechen);
+    e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare));
+  });
 }
 
 Aufgabe<> SchwaerzBefehle::musterVormerken() {
@@ -153,11 +185,13 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     const SeitenStand stand = e->bearbeitung->stand();
     MusterFunde funde = co_await musterSuchen(e->anzeige->seiten(), *suche);
     if (!e->gezeigt()) co_return;
-    if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     size_t vorher = 0, nachher = 0;
     for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
-    const auto kommentare = danebenVormerken(
-        funde.flaechen, [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); });
+    const auto trifft = [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); };
+    const auto kommentare = danebenVormerken(funde.flaechen, trifft);
+    co_await stempelDazu(e, funde.flaechen, trifft);
+    if (!e->gezeigt()) co_return;
+    if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
     if (treffer == 0) co_return e->meldung(tr("Keine Treffer gefunden") + neben(kommentare));
@@ -170,21 +204,21 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
 
 // ---------------------------------------------------------------- clean-up
 
-Aufgabe<> SchwaerzBefehle::bereinigen(std::vector<std::string> geschwaerzt, bool nurWennLohnend) {
+Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
+  const std::vector<std::string> geschwaerzt = std::exchange(e->geschwaerzt, {});
   if (!e->darfAendern()) co_return;
   BereinigungErgebnis da;
-  std::vector<std::string> orte;
+  Wiederholungen reste;
   const bool gelesen = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
         da = co_await e->bearbeitung->entfernbares();
-        orte = co_await wiederholungen(e, geschwaerzt);
+        reste = co_await wiederholungen(e, geschwaerzt);
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
-  if (nurWennLohnend && orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen) co_return;
-  const auto wahl = co_await bereinigenDialog(
-      da, orte.empty() ? "" : tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}),
-      !e->bearbeitung->alleFelder().empty());
+  if (nurWennLohnend && reste.orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen)
+    co_return;
+  const auto wahl = co_await bereinigenDialog(da, std::move(reste), !e->bearbeitung->alleFelder().empty());
   if (!wahl || !e->gezeigt()) co_return;
   BereinigungErgebnis weg;
   if (!co_await e->aendernMit([&]() -> Aufgabe<> { weg = co_await e->bearbeitung->bereinigen(*wahl); })) co_return;

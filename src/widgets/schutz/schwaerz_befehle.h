@@ -15,11 +15,11 @@ class SchwaerzBefehle : public EditorTeil {
   std::vector<Befehl> befehle() override;
 
   Aufgabe<> anwenden();
-  void trefferVormerken();  // of the text search
+  Aufgabe<> trefferVormerken();  // of the text search
   Aufgabe<> musterVormerken();
-  // `geschwaerzt`: texts that were just redacted; where else they stand is told. `nurWennLohnend`: comments
-  // alone are no reason to ask, unless they hold such a text.
-  Aufgabe<> bereinigen(std::vector<std::string> geschwaerzt = {}, bool nurWennLohnend = false);
+  // Where else texts stand that were just redacted is told, and chosen. `nurWennLohnend`: comments alone are no reason
+  // to ask, unless they hold such a text.
+  Aufgabe<> bereinigen(bool nurWennLohnend = false);
 
  private:
   // Fields and text boxes with a hit are marked, too. Answers the pages of comments that hold one.

@@ -107,7 +107,7 @@ class MusterDialog : public Fragebogen<int, MusterSuche> {
 
 struct BereinigenFrage {
   BereinigungErgebnis da;
-  std::string hinweis;
+  Wiederholungen reste;
   bool formular;
 };
 class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
@@ -115,7 +115,11 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
 
   void start() override {
     const BereinigungErgebnis& da = frage().da;
-    _wahl = {.anhaenge = da.anhaenge > 0, .metadaten = da.metadaten > 0, .skripte = da.skripte > 0};
+    _wahl = {.kommentare = frage().reste.kommentare && da.kommentare > 0,
+             .lesezeichen = frage().reste.lesezeichen,
+             .anhaenge = da.anhaenge > 0,
+             .metadaten = da.metadaten > 0,
+             .skripte = da.skripte > 0};
   }
 
   Knoten zeile(const char* schluessel, std::string text, int anzahl, bool& wert) {
@@ -130,8 +134,10 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
     Kinder k(
         erklaerung(tr("Entfernt versteckte und persönliche Daten, bevor Sie das PDF weitergeben. Unterschriften "
                       "und Bilder bleiben.")));
-    if (!frage().hinweis.empty())
-      k.dazu(Text(frage().hinweis, {.umbruch = true}).klasse("fehler").als("bereinigen_hinweis"));
+    if (const auto& orte = frage().reste.orte; !orte.empty())
+      k.dazu(Text(tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}), {.umbruch = true})
+                 .klasse("fehler")
+                 .als("bereinigen_hinweis"));
     k.dazu(zeile("bereinigen_metadaten", tr("Dokumenteigenschaften (Titel, Autor, Programm)"), da.metadaten,
                  _wahl.metadaten));
     k.dazu(zeile("bereinigen_anhaenge", tr("Dateianhänge"), da.anhaenge, _wahl.anhaenge));
@@ -153,8 +159,8 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
 
 Aufgabe<std::optional<SchwaerzWahl>> schwaerzenDialog(int bereiche) { return ausfuellen<SchwaerzDialog>(bereiche); }
 Aufgabe<std::optional<MusterSuche>> musterSchwaerzenDialog() { return ausfuellen<MusterDialog>(0); }
-Aufgabe<std::optional<Bereinigung>> bereinigenDialog(BereinigungErgebnis da, std::string hinweis, bool formular) {
-  return ausfuellen<BereinigenDialog>({da, std::move(hinweis), formular});
+Aufgabe<std::optional<Bereinigung>> bereinigenDialog(BereinigungErgebnis da, Wiederholungen reste, bool formular) {
+  return ausfuellen<BereinigenDialog>({da, std::move(reste), formular});
 }
 
 }  // namespace ostrel

@@ -5,6 +5,7 @@
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schwaerz_muster.h"
+#include "widgets/kern/geschwaerztes.h"
 
 namespace ostrel {
 
@@ -18,7 +19,7 @@ Aufgabe<std::optional<SchwaerzWahl>> schwaerzenDialog(int bereiche);
 
 Aufgabe<std::optional<MusterSuche>> musterSchwaerzenDialog();
 
-// `hinweis`: what else the user should know, in words. `formular`: there are form fields.
-Aufgabe<std::optional<Bereinigung>> bereinigenDialog(BereinigungErgebnis da, std::string hinweis, bool formular);
+// `reste`: where redacted text still stands; what can be removed of it is chosen. `formular`: there are form fields.
+Aufgabe<std::optional<Bereinigung>> bereinigenDialog(BereinigungErgebnis da, Wiederholungen reste, bool formular);
 
 }  // namespace ostrel

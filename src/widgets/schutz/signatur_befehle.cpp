@@ -127,10 +127,19 @@ std::string kennwortVon(const PdfBearbeitung& b) {
   return b.quellen().empty() ? "" : b.quellen()[0]->use()->native->password;
 }
 
-std::vector<SignaturBefund> geprueft(const Bytes& datei, const std::string& kennwort) {
+// The saved file: a save since it was opened may have given it another password.
+PdfDatei gelesen(const Bytes& datei, const std::string& kennwort, const std::optional<SchutzAngaben>& schutz) {
+  try {
+    return PdfDatei(datei, kennwort);
+  } catch (const PdfKennwortFehler&) {
+    if (!schutz) throw;
+    return PdfDatei(datei, schutz->oeffnen);
+  }
+}
+
+std::vector<SignaturBefund> geprueft(const Bytes& datei, const PdfDatei& gelesen) {
   std::vector<SignaturBefund> aus;
-  for (const GefundeneSignatur& s : signaturenFinden(PdfDatei(datei, kennwort)))
-    aus.push_back({s, signaturPruefen(s, datei)});
+  for (const GefundeneSignatur& s : signaturenFinden(gelesen)) aus.push_back({s, signaturPruefen(s, datei)});
   return aus;
 }
 
@@ -206,7 +215,7 @@ Aufgabe<std::optional<std::set<int>>> SignaturBefehle::seitenWaehlen(int seite) 
 
 Aufgabe<> SignaturBefehle::signieren() {
   const auto b = e->bearbeitung;
-  if (b->schutz() || b->verschluesselt())
+  if (b->schutz())
     co_return e->meldung(tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
   if (!co_await e->gewiss<SpeicherBefehle>()->darfSpeichern()) co_return;
   std::optional<SignierWahl> wahl;
@@ -266,7 +275,9 @@ Aufgabe<> SignaturBefehle::signaturenPruefen() {
       [&]() -> Aufgabe<> {
         const Bytes datei = co_await gespeicherteDatei(b);
         if (datei.empty()) throw ZustandFehler(tr("Die Originaldatei ist nicht verfügbar"));
-        befunde = co_await imHintergrund([datei, kennwort = kennwortVon(*b)] { return geprueft(datei, kennwort); });
+        befunde = co_await imHintergrund([datei, kennwort = kennwortVon(*b), schutz = b->schutz()] {
+          return geprueft(datei, gelesen(datei, kennwort, schutz));
+        });
       },
       true);
   if (!gelungen || !e->gezeigt()) co_return;
@@ -301,10 +312,7 @@ Aufgabe<> SignaturBefehle::sammelUnterschrift() {
   const auto steuerung = e->gewiss<AnmerkungsTeil>()->steuerung;
   if (!steuerung->auswahl) co_return;
   const int nummer = steuerung->auswahl->seite;
-  const PdfPage& seite = *e->eintrag(nummer)->seite;
-  const Seitenmasse blatt = ungedrehteGroesse(seite);
-  co_await sammelUnterschriftStarten(
-      {steuerung->ausgewaehlte(), {blatt.breite, blatt.hoehe}, int(seite.rotation()), nummer});
+  co_await sammelUnterschriftStarten({steuerung->ausgewaehlte(), sichtVon(*e->eintrag(nummer)->seite), nummer});
 }
 
 }  // namespace ostrel

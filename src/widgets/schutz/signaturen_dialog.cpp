@@ -2,6 +2,7 @@
 
 #include <ctime>
 
+#include "data/pdf_roh/datei/pdf_datum.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -19,6 +20,12 @@ std::string ortsZeit(Zeitpunkt zeit) {  // "05.01.2030 14:03:09"
   return text;
 }
 
+std::string signierZeit(const std::string& geschrieben) {
+  const auto sekunden = pdfDatumLesen(geschrieben);
+  const auto zeit = sekunden ? zeitpunktAus(*sekunden) : std::nullopt;
+  return zeit ? ortsZeit(*zeit) : geschrieben;
+}
+
 std::string angaben(const SignaturBefund& b) {
   const GefundeneSignatur& s = b.signatur;
   std::vector<std::string> zeilen;
@@ -31,7 +38,7 @@ std::string angaben(const SignaturBefund& b) {
   if (b.pruefung.zeitstempel) zeilen.push_back(tr("Zeitstempel: {0}", {ortsZeit(*b.pruefung.zeitstempel)}));
   if (!s.bisZumEnde) zeilen.push_back(tr("Nach dem Signieren wurde das Dokument geändert"));
   if (!s.grund.empty()) zeilen.push_back(tr("Grund: {0}", {s.grund}));
-  if (!s.zeit.empty()) zeilen.push_back(tr("Zeit: {0}", {s.zeit}));
+  if (!s.zeit.empty()) zeilen.push_back(tr("Zeit: {0}", {signierZeit(s.zeit)}));
   return verbunden(zeilen, "\n");
 }
 

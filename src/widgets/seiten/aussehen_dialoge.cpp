@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "ui/fragebogen.h"
 #include "widgets/seiten/seiten_dialoge.h"
 
@@ -207,8 +208,7 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
                        wasserzeichen() ? 160 : 36, [zahl](double w) { return zahl(w) + " pt"; }));
     if (wasserzeichen()) {
       inhalt.dazu(regler("zusatz_winkel", tr("Winkel"), _winkel, -90, 90, [zahl](double w) { return zahl(w) + "°"; }));
-      inhalt.dazu(regler("zusatz_deckkraft", tr("Deckkraft"), _deckkraft, 0.05, 1,
-                         [zahl](double w) { return zahl(w * 100) + " %"; }));
+      inhalt.dazu(regler("zusatz_deckkraft", tr("Deckkraft"), _deckkraft, 0.05, 1, prozentText));
     } else if (nummeriert()) {
       inhalt.dazu(Zeile({Zahlfeld({.steuerung = _erste, .min = -2e9, .max = 2e9, .beschriftung = tr("Erste Nummer")})
                              .als("zusatz_erste")

@@ -4,6 +4,7 @@
 
 #include "grund/fehler.h"
 #include "grund/text.h"
+#include "ui/bereichsfeld.h"
 #include "ui/fragebogen.h"
 #include "widgets/seiten/seiten_dialoge.h"
 
@@ -66,19 +67,14 @@ class BereichDialog : public Fragebogen<BereichFrage, BereichAntwort> {
     if (!frage().markierte.empty())
       umfang.push_back(wahl("markierte", tr("Markierte Seiten ({0})", {std::to_string(frage().markierte.size())}),
                             "bereich_markierte"));
-    Knoten eingabe = Eingabe({.steuerung = _eingabe,
-                              .platzhalter = tr("z. B. 1-3, 5 oder gerade"),
-                              .beiAenderung = [this](std::string) { bereichWaehlen(); },
-                              .beiFokus =
-                                  [this](bool da) {
-                                    if (da) bereichWaehlen();
-                                  },
-                              .klein = true})
+    Knoten eingabe = Bereichsfeld({.steuerung = _eingabe, .platzhalter = tr("z. B. 1-3, 5 oder gerade"), .klein = true},
+                                  [this] { bereichWaehlen(); })
                          .als("bereich_eingabe")
                          .dehnen();
     const bool zuViele = frage().aktion == BereichsAktion::loeschen && int(betroffen.size()) >= frage().seitenzahl;
     Kinder inhalt{Spalte({optionen("bereich_umfang", std::move(umfang), _umfang),
-                          Zeile({optionen("bereich_umfang_text", {wahl("bereich", "", "bereich_bereich")}, _umfang),
+                          Zeile({optionen("bereich_umfang_text", {wahl("bereich", "", "bereich_bereich")}, _umfang)
+                                     .vorlesen(tr("Seiten")),
                                  std::move(eingabe)},
                                 4),
                           _umfang == "bereich" && !fehler.empty() ? fehlerzeile(fehler).rand(32, 2, 0, 0) : Knoten()}),

@@ -149,9 +149,7 @@ class PlatzbedarfDialog : public Fragebogen<Platzbedarf, bool> {  // true: make 
       if (bytes == 0) continue;
       const double anteil = double(bytes) / double(std::max<int64_t>(ganz, 1));
       zeilen.dazu(Spalte(
-          {Zeile(
-               {Text(tr(name)).dehnen(),
-                Text(groesseText(bytes) + "  ·  " + std::to_string(std::lround(anteil * 100)) + " %").klasse("blass")}),
+          {Zeile({Text(tr(name)).dehnen(), Text(groesseText(bytes) + "  ·  " + prozentText(anteil)).klasse("blass")}),
            Fortschritt(anteil)},
           4));
     }
@@ -222,7 +220,7 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
        {{tr("Datei"), b.pfad.value_or(b.name)},
         {tr("Seiten"), std::to_string(b.seitenzahl())},
         {tr("Seitengröße"), tr("{0} × {1} mm (Seite 1)", {mmText(erste->width()), mmText(erste->height())})},
-        {tr("Größe ca."), festText(double(bytes) / 1048576, 1) + " MB"},
+        {tr("Größe ca."), groesseText(int64_t(bytes))},
         {tr("Schutz"), schutz}}});
   if (!neu || !e->gezeigt() || *neu == b.metadaten) co_return;
   if (!e->darfAendern()) co_return;
@@ -231,9 +229,9 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
 
 Aufgabe<> DokumentBefehle::uebergaenge() {
   if (!e->darfAendern()) co_return;
-  const auto neu =
-      co_await ausfuellen<UebergangDialog>(e->bearbeitung->seitenuebergang().value_or(Seitenuebergang{"R", 1}));
-  if (!neu || !e->gezeigt()) co_return;
+  const Seitenuebergang vorher = e->bearbeitung->seitenuebergang().value_or(Seitenuebergang{"R", 1});
+  const auto neu = co_await ausfuellen<UebergangDialog>(vorher);
+  if (!neu || !e->gezeigt() || *neu == vorher) co_return;
   e->neu([&] { e->bearbeitung->seitenuebergangSetzen(*neu); });
   Arbeitsbereich::instanz().geaendert();
 }
@@ -253,7 +251,7 @@ Aufgabe<> DokumentBefehle::platzbedarf() {
 Aufgabe<> DokumentBefehle::schnappschuss() {
   const auto platz =
       co_await platzAufziehen(e, tr("Bereich für den Schnappschuss aufziehen oder die Seite antippen (Esc bricht ab)"));
-  if (!platz || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
+  if (!platz || !co_await darfExportieren(e, true, false)) co_return;
   const auto hier = e->seiteMit(platz->kennung);
   if (!hier) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
   bool gespeichert = false, gezeichnet = false;

@@ -301,7 +301,7 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
 Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
   if (seiten.empty()) co_return;
   const GemerkteSeiten gemerkt(e, seiten);
-  if (!co_await e->ohneSchutzErlaubt() || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
+  if (!co_await darfExportieren(e, false)) co_return;
   const auto jetzt = gemerkt.jetzt();
   if (!jetzt) co_return;
   std::optional<std::string> pfad;
@@ -317,7 +317,7 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
 Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRechteck> zuschnitt) {
   if (seiten.empty() || e->beschaeftigt()) co_return;
   const GemerkteSeiten gemerkt(e, seiten);
-  if (!co_await e->ohneSchutzErlaubt() || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
+  if (!co_await darfExportieren(e, false)) co_return;
   const auto jetzt = gemerkt.jetzt();
   if (!jetzt) co_return;
   const std::string name = dateinameMitZusatz(e->bearbeitung->name, tr("Auszug"));
@@ -335,6 +335,8 @@ bool SeitenBefehle::ablageLeer() { return ablage.anzahl == 0; }
 
 Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   if (seiten.empty() || (ausschneiden && !e->darfAendern())) co_return;
+  if (!e->bearbeitung->rechte().kopieren)  // elsewhere they would be free
+    co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Kopieren"));
   if (ausschneiden && int(seiten.size()) >= e->bearbeitung->seitenzahl())
     co_return e->meldung(tr("Mindestens eine Seite muss bleiben"));
   const GemerkteSeiten gemerkt(e, seiten);

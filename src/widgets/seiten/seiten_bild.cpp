@@ -58,7 +58,7 @@ Aufgabe<std::optional<Bildpunkte>> seitenBild(std::shared_ptr<PdfBearbeitung> b,
 }
 
 Aufgabe<> stempelAusSeite(EditorPtr e, int seite, std::optional<PdfRechteck> bereich) {
-  if (e->beschaeftigt() || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
+  if (e->beschaeftigt() || !co_await darfExportieren(e, true, false)) co_return;
   std::optional<Bildpunkte> bild;
   std::optional<Bytes> durchsichtig, deckend;
   const bool gut = co_await e->ausfuehren(

@@ -7,6 +7,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
+#include "widgets/kern/ausgabe.h"
 #include "widgets/seiten/seiten_befehle.h"
 #include "widgets/seiten/seiten_bild.h"
 #include "widgets/seiten/seiten_leiste.h"
@@ -150,6 +151,7 @@ Aufgabe<> seitenMenue(EditorPtr e, int seite, Punkt fenster) {
   e->zuSeite(seite);
   const GemerkteSeiten eine(e, {seite});
   const auto id = co_await kontextmenueWaehlen(fenster, zeilen(*e));
+  if (id) co_await eingabenUebernehmen(e);  // menus leave the focus in a text field, perhaps on this page
   const auto jetzt = id ? eine.jetzt() : std::nullopt;
   if (jetzt) co_await ausfuehren(e, *jetzt->begin(), *id);
 }

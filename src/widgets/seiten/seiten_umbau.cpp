@@ -430,7 +430,7 @@ Aufgabe<> SeitenUmbau::kopieSpeichern(std::function<Aufgabe<Bytes>()> schreiben,
 Aufgabe<> SeitenUmbau::proBlatt() {
   const auto w = co_await seitenProBlattDialog();
   if (!w || !e->gezeigt()) co_return;
-  if (!co_await e->ohneSchutzErlaubt() || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
+  if (!co_await darfExportieren(e, false)) co_return;
   co_await kopieSpeichern(
       [&]() -> Aufgabe<Bytes> {
         Bytes flach = co_await e->bearbeitung->speichernAbgeflacht({.mitSchutz = false});

@@ -164,13 +164,17 @@ Aufgabe<> ErsetzenBefehle::alle() {
                              : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt"));
   }
   verlaufMerken();
-  std::vector<std::string> hinweise;
+  PdfBearbeitung::Textfolgen folgen;
   const bool ersetzt = co_await e->aendernMit([&]() -> Aufgabe<> {
-    hinweise = co_await e->bearbeitung->ersetzenAnwenden(anmerkungen, felder, texte);
+    folgen = co_await e->bearbeitung->ersetzenAnwenden(anmerkungen, felder, texte);
     if (lesezeichen) e->bearbeitung->lesezeichenSetzen(std::move(*lesezeichen));
   });
   if (!ersetzt) co_return;
-  if (!hinweise.empty() && e->bearbeitung->beiHinweisen) e->bearbeitung->beiHinweisen(std::move(hinweise));
+  if (folgen.ohnePlatz) {
+    if (!co_await ohnePlatzLassen(folgen.hinweise, e->rueckgaengigFuerLetzten()) || !e->gezeigt()) co_return;
+  } else if (!folgen.hinweise.empty() && e->bearbeitung->beiHinweisen) {
+    e->bearbeitung->beiHinweisen(folgen.hinweise);
+  }
   const std::string zahl = std::to_string(gesamt);
   e->meldung(
       eingebettet
@@ -272,12 +276,16 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
                              : tr("Dieser Treffer liegt in erkanntem Text eines Scans und wird nicht ersetzt"));
   verlaufMerken();
   suche->wartenderTreffer = nummer;
-  std::vector<std::string> hinweise;
+  PdfBearbeitung::Textfolgen folgen;
   const bool ersetzt = co_await e->aendernMit([&]() -> Aufgabe<> {
-    hinweise = co_await e->bearbeitung->textAenderungenSetzen({{seite, {*a}}});
+    folgen = co_await e->bearbeitung->textAenderungenSetzen({{seite, {*a}}});
   });
   if (!ersetzt) co_return;
-  if (!hinweise.empty()) co_return e->meldung(verbunden(hinweise, "\n"), {.fehler = true});
+  if (folgen.ohnePlatz) {
+    if (!co_await ohnePlatzLassen(folgen.hinweise, e->rueckgaengigFuerLetzten()) || !e->gezeigt()) co_return;
+  } else if (!folgen.hinweise.empty()) {
+    co_return e->meldung(verbunden(folgen.hinweise, "\n"), {.fehler = true});
+  }
   e->meldung(tr("1 Stelle ersetzt"));
 }
 

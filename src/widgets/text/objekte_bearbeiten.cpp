@@ -5,6 +5,7 @@
 #include <cmath>
 #include <set>
 
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -117,7 +118,7 @@ class FarbDialog : public ZustandMit<FarbEingaben> {
                                      .max = 1,
                                      .schritt = 0.1,
                                      .bei = [this](double w) { neuBauen([&] { _deckkraft = w; }); },
-                                     .text = [](double w) { return std::to_string(std::lround(100 * w)) + " %"; }})
+                                     .text = prozentText})
                                .als("objekt_deckkraft")},
                           10),
          .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen")},

@@ -10,6 +10,7 @@
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
+#include "ui/rueckfragen.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/text/text_dialog.h"
 
@@ -38,6 +39,17 @@ PdfRechteck textRahmen(const TextObjektInfo& info) {
   PdfRechteck r = info.absatz->front().rechteck;
   for (const TextZeile& z : *info.absatz) r = r.vereint(z.rechteck);
   return r;
+}
+
+Aufgabe<bool> ohnePlatzLassen(std::vector<std::string> hinweise, std::function<void()> rueckgaengig) {
+  const std::string wahl =
+      co_await entscheiden({.titel = tr("Kein Platz auf der Seite"),
+                            .text = verbunden(hinweise, "\n") + "\n\n" +
+                                    tr("Texte können sich überdecken oder über den Rand der Seite hinausreichen."),
+                            .antworten = {{"text_so_lassen", tr("So lassen")}},
+                            .abbrechen = tr("Rückgängig")});
+  if (wahl.empty()) rueckgaengig();
+  co_return !wahl.empty();
 }
 
 Aufgabe<bool> imEingebettetenObjekt(PdfPagePtr seite, PdfPunkt p) {
@@ -302,10 +314,11 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
       fertig.setzen(0);
     }
   } const ende{*this, fertig, ++_uebernahmeNr};
-  std::vector<std::string> hinweise;
+  PdfBearbeitung::Textfolgen folgen;
+  const std::vector<std::string>& hinweise = folgen.hinweise;
   co_await e->aendernGleich([&]() -> Aufgabe<> {
-    hinweise = co_await (korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a)
-                                   : e->bearbeitung->textAendern(*seite, a));
+    folgen = co_await (korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a)
+                                 : e->bearbeitung->textAendern(*seite, a));
     if (const auto hier = e->seiteMit(kennung)) _zuletzt.emplace(kennung, e->eintrag(*hier)->texte);
   });
   const auto dort = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
@@ -324,12 +337,15 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     co_await warte(pause);
   const auto hier = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   const bool gilt = hier && e->eintrag(*hier)->texte == danach;  // else it has been undone meanwhile
-  // Where a page has no room, the old lines stay a paragraph of their own above the new ones.
-  const bool angehaengt = !hinweise.empty() && a.neu.starts_with(a.alt);
+  // The old lines can stay a text of their own above the new ones, as in an address.
+  const bool angehaengt = a.neu.starts_with(getrimmt(a.alt));
   if (gilt && !angehaengt && co_await stehtNoch(kennung, a)) {
     const std::string nummer = std::to_string(e->seiteMit(kennung).value_or(0) + 1);
     e->meldung(tr("Seite {0}: Die Änderung zu „{1}“ ließ sich nicht schreiben", {nummer, a.neuText()}),
                {.fehler = true});
+  } else if (gilt && e->gezeigt() && folgen.ohnePlatz) {
+    if (_feld) _feld->vorschauWeg();  // the page itself shows what the question is about
+    co_await ohnePlatzLassen(hinweise, zurueck);
   } else if (gilt && e->gezeigt()) {
     hinweise.empty() ? e->meldung(std::move(meldung))
                      : e->meldung(verbunden(hinweise, "\n"), {.fehler = true, .rueckgaengig = zurueck});

@@ -104,6 +104,21 @@ TEST_F(TextAufSeiten, TheDeleteKeyRemovesTheSelectedText) {
   EXPECT_FALSE(e->geste(Geste::loeschen)) << "nothing is selected any more";
 }
 
+// The street stays a line of its own above the new one: that is no failure.
+TEST_F(TextAufSeiten, AnAddressGetsALongerLine) {
+  neu(testPdf({{"BT /F1 12 Tf 60 500 Td 14 TL (Anna Meier) Tj T* (Hauptstr. 12) Tj T* (70173 Stuttgart) Tj ET",
+                "/MediaBox [0 0 450 610]"}}));
+  schreibenBei({90, 490});
+  t->taste("Ende");
+  t->taste("Enter");
+  t->schreibe("Hinterhaus");
+  t->taste("Escape");
+  t->warteBis([&] { return t->da("~Text geändert") || t->da("~schreiben"); });
+  EXPECT_TRUE(t->da("~Text geändert"));
+  fertig();
+  EXPECT_NE(seitentext().find("Hauptstr. 12\r\nHinterhaus\r\n70173"), std::string::npos) << seitentext();
+}
+
 // What the issue of everyone's trust is: opening the editor moves nothing.
 TEST_F(TextAufSeiten, TheOpenEditorLiesExactlyOverTheLines) {
   schreibenBei({100, 490});
@@ -150,21 +165,22 @@ TEST_F(TextAufSeiten, TheWordUnderThePointerIsMeantOnTurnedPages) {
   }
 }
 
-TEST_F(TextAufSeiten, WhatHasNoRoomCanBeTakenBackAtOnce) {
+TEST_F(TextAufSeiten, WhatHasNoRoomStaysOnlyIfTheUserWantsItSo) {
   std::string zeilen = "BT /F1 12 Tf 60 590 Td 15 TL (Erster Absatz) Tj";
   for (int i = 2; i <= 38; ++i)
     zeilen += " T* (Zeile " + std::to_string(i) + " von achtunddreissig, voll bis zum Rand) Tj";
-  neu(testPdf({{zeilen + " ET", "/MediaBox [0 0 300 610]"}}));
-  schreibenBei({100, 442});
-  t->taste("Strg+Ende");
-  for (int i = 0; i < 30; ++i) t->schreibe(" Und noch ein langer Satz, der keinen Platz mehr hat.");
-  t->taste("Escape");
-  fertig();
-  bild("ohne_platz");
-  t->warteBis([&] { return t->da("=Rückgängig"); });
-  t->tippe("=Rückgängig");
-  scharf();
-  EXPECT_TRUE(e->eintrag(0)->texte.empty());
+  for (const bool lassen : {true, false}) {
+    neu(testPdf({{zeilen + " ET", "/MediaBox [0 0 300 610]"}}));
+    schreibenBei({100, 442});
+    t->taste("Strg+Ende");
+    for (int i = 0; i < 30; ++i) t->schreibe(" Und noch ein langer Satz, der keinen Platz mehr hat.");
+    t->taste("Escape");
+    t->warteBis([&] { return t->da("text_so_lassen"); });
+    bild("ohne_platz");
+    t->tippe(lassen ? "text_so_lassen" : "=Rückgängig");
+    fertig();
+    EXPECT_EQ(e->eintrag(0)->texte.size(), lassen ? 1u : 0u);
+  }
 }
 
 TEST_F(TextAufSeiten, EndsWithoutLosingAnything) {

@@ -126,7 +126,7 @@ struct AnmerkungsDaten {
   std::string autor{};
   std::vector<Antwort> antworten{};
   KommentarStatus status = KommentarStatus::keiner;
-  std::string statusAutor{};  // who set it in another program, and when
+  std::string statusAutor{};  // who set it and when
   std::optional<Zeitpunkt> statusZeit{};
   std::string ebene{};
   bool gesperrt = false;

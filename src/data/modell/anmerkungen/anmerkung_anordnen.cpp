@@ -5,6 +5,8 @@
 #include <numbers>
 #include <unordered_map>
 
+#include "grund/drehung.h"
+
 namespace ostrel {
 namespace {
 
@@ -16,6 +18,17 @@ std::vector<PdfPunkt> gedreht(std::vector<PdfPunkt> punkte, PdfPunkt mitte, doub
     p = mitte + PdfPunkt{d.x * cosinus + d.y * sinus, d.y * cosinus - d.x * sinus};
   }
   return punkte;
+}
+
+// The same annotation on a page that was turned; `danach` is the page then.
+AnmerkungPtr mitgedreht(const Anmerkung& a, const SeitenSicht& danach, int viertel) {
+  const auto punkt = [&](PdfPunkt p) { return zurueckgedreht(p, danach.breite, danach.hoehe, viertel); };
+  return a.kopie([&](AnmerkungsDaten& k) {
+    for (PdfPunkt& p : k.punkte) p = punkt(p);
+    if (k.popupLage) k.popupLage = punkt(*k.popupLage);
+    if (k.beschriftungVersatz) k.beschriftungVersatz = zurueckgedreht(*k.beschriftungVersatz, 0, 0, viertel);
+    k.drehung = (k.drehung + viertel) & 3;
+  });
 }
 
 using Orte = std::unordered_map<const Anmerkung*, size_t>;
@@ -144,8 +157,15 @@ std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, cons
   return aus;
 }
 
-std::vector<AnmerkungPtr> sammelAnpassen(const std::vector<AnmerkungPtr>& vorlage, BlattGroesse ziel,
-                                         BlattGroesse quelle) {
+std::vector<AnmerkungPtr> sammelAnpassen(const std::vector<AnmerkungPtr>& vorlage, const SeitenSicht& ziel,
+                                         const SeitenSicht& quelle) {
+  if (const int viertel = (ziel.drehung - quelle.drehung) & 3) {
+    SeitenSicht gedreht{ziel.drehung, quelle.breite, quelle.hoehe};
+    if (viertel & 1) std::swap(gedreht.breite, gedreht.hoehe);
+    std::vector<AnmerkungPtr> liste;
+    for (const AnmerkungPtr& a : vorlage) liste.push_back(mitgedreht(*a, gedreht, viertel));
+    return sammelAnpassen(liste, ziel, gedreht);
+  }
   constexpr double gleich = 0.5;
   const double breiter = ziel.breite - quelle.breite, hoeher = ziel.hoehe - quelle.hoehe;
   double dx = 0, dy = 0;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "data/modell/anmerkungen/anmerkung.h"
+#include "data/modell/seiten/seiten_sicht.h"
 
 namespace ostrel {
 
@@ -64,11 +65,9 @@ std::vector<AnmerkungPtr> umstapeln(std::vector<AnmerkungPtr> liste, const std::
 std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, const std::vector<AnmerkungPtr>& vorher,
                                      const std::vector<AnmerkungPtr>& nachher);
 
-struct BlattGroesse {  // unrotated, points
-  double breite = 0, hoehe = 0;
-};
-// Copies without replies for a page of another size: together they keep their distance to the nearer edges.
-std::vector<AnmerkungPtr> sammelAnpassen(const std::vector<AnmerkungPtr>& vorlage, BlattGroesse ziel,
-                                         BlattGroesse quelle);
+// Copies without replies for another page, as the reader sees both: upright, and together as far from the nearer edges
+// as on their own one.
+std::vector<AnmerkungPtr> sammelAnpassen(const std::vector<AnmerkungPtr>& vorlage, const SeitenSicht& ziel,
+                                         const SeitenSicht& quelle);
 
 }  // namespace ostrel

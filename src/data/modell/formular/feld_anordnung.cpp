@@ -1,6 +1,7 @@
 #include "data/modell/formular/feld_anordnung.h"
 
 #include <algorithm>
+#include <array>
 #include <list>
 #include <numeric>
 #include <utility>
@@ -15,6 +16,22 @@ bool gleicheZeile(const PdfRechteck& a, const PdfRechteck& b) {
 }
 bool gleicheSpalte(const PdfRechteck& a, const PdfRechteck& b) {
   return ueberschneidung(a.links, a.rechts, b.links, b.rechts) > std::min(a.breite(), b.breite()) / 2;
+}
+
+// Quarter turns. Boxes to tick look the same either way, and rarely tell.
+int leserichtung(const std::vector<FormFeldPtr>& felder, int seitendrehung) {
+  std::array<int, 4> anzahl{};
+  for (const FormFeldPtr& f : felder)
+    if (!f->istAuswahl()) ++anzahl[size_t((f->drehung + (f->neu ? seitendrehung : 0)) & 3)];
+  return int(std::ranges::max_element(anzahl) - anzahl.begin());
+}
+
+PdfRechteck gesehen(const PdfRechteck& r, int drehung) {
+  const auto [rechts, runter] = sichtAchsen(drehung);
+  const auto ecke = [&](double x, double y) {
+    return PdfPunkt{x * rechts.x + y * rechts.y, -x * runter.x - y * runter.y};
+  };
+  return PdfRechteck::ausPunkten(ecke(r.links, r.unten), ecke(r.rechts, r.oben));
 }
 
 std::vector<PdfRechteck> verteilt(std::vector<PdfRechteck> rahmen, bool waagerecht) {
@@ -60,11 +77,12 @@ std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_
   return rahmen;
 }
 
-std::vector<FormFeldPtr> tabFolge(const std::vector<FormFeldPtr>& felder, bool spalten) {
+std::vector<FormFeldPtr> tabFolge(const std::vector<FormFeldPtr>& felder, bool spalten, int seitendrehung) {
+  const int drehung = leserichtung(felder, seitendrehung);
   // Overlapping fields can make this order contradict itself. Sorting a list then still ends with all fields in it.
   std::list<FormFeldPtr> reihe(felder.begin(), felder.end());
   reihe.sort([&](const FormFeldPtr& fa, const FormFeldPtr& fb) {
-    const PdfRechteck &a = fa->rechteck, &b = fb->rechteck;
+    const PdfRechteck a = gesehen(fa->rechteck, drehung), b = gesehen(fb->rechteck, drehung);
     const bool nachLinks = spalten ? !gleicheSpalte(a, b) : gleicheZeile(a, b);
     return nachLinks ? a.links < b.links : a.oben > b.oben;
   });

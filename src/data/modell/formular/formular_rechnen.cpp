@@ -33,7 +33,28 @@ double ergebnis(const std::string& art, const std::vector<double>& zahlen) {
   return art == "AVG" ? summe / double(zahlen.size()) : summe;
 }
 
-using Stand = std::unordered_map<std::string, std::string>;  // field values while calculating
+std::optional<int> stellen(const FormFeld& feld) {
+  return feld.formatArt == "euro" ? feld.nachkomma.value_or(2) : feld.nachkomma;
+}
+
+// Who reads English writes "1,234.50" where the form asks for that. All others have their commas.
+bool mitPunkt(const FormFeld& feld) { return feld.formatArt == "punkt" && Sprache::dezimalzeichen() == "."; }
+
+std::optional<double> zahlIn(std::string text, bool punkt) {
+  for (char& c : text)
+    if (punkt && (c == ',' || c == '.')) c = c == ',' ? '.' : ',';
+  return eingabeZahl(text);
+}
+
+std::string zahlFuer(const FormFeld& feld, int stellen, double zahl) {
+  return mitPunkt(feld) ? festText(zahl, stellen) : zahlMitKomma(stellen, zahl);
+}
+
+struct Feldstand {
+  std::string text;
+  bool punkt = false;  // how it is to be read
+};
+using Stand = std::unordered_map<std::string, Feldstand>;  // field values while calculating
 
 std::string berechnet(const FormFeld& feld, const Stand& stand) {
   std::vector<double> zahlen;
@@ -41,11 +62,16 @@ std::string berechnet(const FormFeld& feld, const Stand& stand) {
   for (const std::string& quelle : feld.berechnung->felder) {
     const auto wert = stand.find(quelle);
     if (quelle == feld.name || wert == stand.end()) continue;
-    komma |= wert->second.find(',') != std::string::npos;
-    punkt |= wert->second.find('.') != std::string::npos;
-    if (const std::optional<double> zahl = eingabeZahl(wert->second)) zahlen.push_back(*zahl);
+    const auto& [text, englisch] = wert->second;
+    komma |= text.find(',') != std::string::npos;
+    punkt |= text.find('.') != std::string::npos;
+    if (const std::optional<double> zahl = zahlIn(text, englisch)) zahlen.push_back(*zahl);
   }
-  return zahlen.empty() ? "" : zahlSchreiben(komma || !punkt, ergebnis(feld.berechnung->art, zahlen));
+  if (zahlen.empty()) return "";
+  const bool mitKomma = komma || !punkt;
+  const double zahl = ergebnis(feld.berechnung->art, zahlen);
+  if (!stellen(feld) || !std::isfinite(zahl)) return zahlSchreiben(mitKomma, zahl);
+  return mitKomma ? zahlFuer(feld, *stellen(feld), zahl) : festText(zahl, *stellen(feld));
 }
 
 // The order of the document first, then the calculated fields that it does not name.
@@ -74,7 +100,7 @@ std::optional<std::string> uhrzeit(std::string_view text) {
 }
 
 std::string grenzeText(const FormFeld& feld, double grenze) {
-  return zahlMitKomma(feld.nachkomma.value_or(grenze == std::floor(grenze) ? 0 : 2), grenze);
+  return zahlFuer(feld, feld.nachkomma.value_or(grenze == std::floor(grenze) ? 0 : 2), grenze);
 }
 
 }  // namespace
@@ -106,11 +132,14 @@ FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, 
   const std::vector<const FormFeld*> reihe = rechenreihe(felder, folge);
   if (reihe.empty()) return werte;
   Stand stand;
-  for (const auto& [name, wert] : werte) stand[name] = wert;
-  for (const FormFeldPtr& f : felder) stand.try_emplace(f->name, f->wert);
+  for (const auto& [name, wert] : werte) stand[name].text = wert;
+  for (const FormFeldPtr& f : felder) {
+    const auto ort = stand.try_emplace(f->name, Feldstand{f->wert}).first;
+    ort->second.punkt = ort->second.punkt || mitPunkt(*f);
+  }
   for (const FormFeld* feld : reihe) {
     std::string neu = berechnet(*feld, stand);
-    std::string& alt = stand[feld->name];
+    std::string& alt = stand[feld->name].text;
     if (neu == alt) continue;
     alt = neu;
     werte.setzen(feld->name, std::move(neu));
@@ -126,13 +155,13 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
     if (!zeit) return {trSpaeter("Bitte eine Uhrzeit eingeben (z. B. 14:30)"), {}, eingabe};
     return {"", {}, *zeit};
   }
-  const std::optional<double> zahl = eingabeZahl(text);
+  const std::optional<double> zahl = zahlIn(eingabe, mitPunkt(feld));
   if (!zahl) return {trSpaeter("Bitte eine Zahl eingeben"), {}, eingabe};
   if (feld.minimum && *zahl < *feld.minimum)
     return {trSpaeter("Der Wert muss mindestens {0} sein"), {grenzeText(feld, *feld.minimum)}, eingabe};
   if (feld.maximum && *zahl > *feld.maximum)
     return {trSpaeter("Der Wert darf höchstens {0} sein"), {grenzeText(feld, *feld.maximum)}, eingabe};
-  if (feld.nachkomma || feld.formatArt == "euro") return {"", {}, zahlMitKomma(feld.nachkomma.value_or(2), *zahl)};
+  if (const auto n = stellen(feld)) return {"", {}, zahlFuer(feld, *n, *zahl)};
   return {"", {}, getippt};
 }
 

@@ -51,9 +51,9 @@ std::vector<std::string> namenAus(std::string_view liste) {
   return namen;
 }
 
-std::string zahlenFormat(const char* funktion, int stellen, std::string_view waehrung) {
-  return std::string(funktion) + "(" + std::to_string(stellen) + ", 3, 0, 0, \"" + std::string(waehrung) +
-         "\", false);";
+std::string zahlenFormat(const char* funktion, int stellen, bool punkt, std::string_view waehrung) {
+  return std::string(funktion) + "(" + std::to_string(stellen) + (punkt ? ", 1" : ", 3") + ", 0, 0, \"" +
+         std::string(waehrung) + "\", false);";
 }
 
 }  // namespace
@@ -65,8 +65,9 @@ FeldSkripte formatSkripte(const FormFeld& feld) {
   } else if (feld.formatArt == "euro" || feld.nachkomma) {
     const int stellen = feld.nachkomma.value_or(2);
     const char* waehrung = feld.formatArt == "euro" ? " €" : "";
-    skripte = {{"/F", zahlenFormat("AFNumber_Format", stellen, waehrung)},
-               {"/K", zahlenFormat("AFNumber_Keystroke", stellen, waehrung)}};
+    const bool punkt = feld.formatArt == "punkt";
+    skripte = {{"/F", zahlenFormat("AFNumber_Format", stellen, punkt, waehrung)},
+               {"/K", zahlenFormat("AFNumber_Keystroke", stellen, punkt, waehrung)}};
   }
   if (feld.minimum || feld.maximum) {
     const auto grenze = [](const std::optional<double>& g) {
@@ -87,6 +88,11 @@ std::string formatArtLesen(std::string_view skript) {
   if (skript.find("AFTime") != std::string_view::npos) return "uhrzeit";
   const bool euro = skript.find("AFNumber") != std::string_view::npos && skript.find("€") != std::string_view::npos;
   return euro ? "euro" : "";
+}
+
+bool dezimalpunktLesen(std::string_view skript) {
+  static const Muster muster(R"re(AFNumber_Format\(\s*\d+\s*,\s*[01]\s*,)re");
+  return !gefunden(muster, skript).empty();
 }
 
 std::string datumMusterLesen(std::string_view skript) {

@@ -25,6 +25,7 @@ FeldSkripte formatSkripte(const FormFeld& feld);
 std::string berechnungJs(const Berechnung& berechnung);
 
 std::string formatArtLesen(std::string_view skript);    // "uhrzeit", "euro" or ""
+bool dezimalpunktLesen(std::string_view skript);        // as in "1,234.50"; `formatArt` is "punkt" then
 std::string datumMusterLesen(std::string_view skript);  // "mm/dd/yyyy"; empty when it asks for none made of numbers
 std::optional<int> nachkommaLesen(std::string_view skript);
 struct WertBereich {

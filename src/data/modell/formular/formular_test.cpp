@@ -9,6 +9,7 @@
 #include "data/modell/formular/formular_skripte.h"
 #include "grund/fehler.h"
 #include "grund/json.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -130,6 +131,15 @@ TEST(Rechnen, Summen) {
         neuesFeld({.name = "s", .wert = "alt", .berechnung = Berechnung{f.art, {"a", "b", "c", "s", "fehlt"}}})};
     EXPECT_EQ(*neuBerechnen(felder, {}, {}).finden("s"), f.ergebnis) << f.art << f.a;
   }
+  const auto betrag = [](const char* quelle, FeldDaten ziel) {
+    ziel.name = "s";
+    ziel.berechnung = Berechnung{"PRD", {"a", "b"}};
+    return *neuBerechnen({textfeld("a", quelle), textfeld("b", "3"), neuesFeld(std::move(ziel))}, {}, {}).finden("s");
+  };
+  EXPECT_EQ(betrag("12,50", {.formatArt = "euro"}), "37,50") << "as typed amounts";
+  EXPECT_EQ(betrag("12.5", {.nachkomma = 1}), "37.5");
+  EXPECT_EQ(betrag("0,3333", {.nachkomma = 3}), "1,000");
+  EXPECT_EQ(betrag("", {.formatArt = "euro"}), "3,00");
 }
 
 TEST(Rechnen, ReihenfolgeDesDokuments) {
@@ -187,20 +197,37 @@ TEST(Rahmen, Ausrichten) {
 
 TEST(Tabfolge, ZeilenUndSpalten) {
   const auto feld = [](std::string name, double x, double y) {
-    return neuesFeld({.name = std::move(name), .rechteck = {x, y, x + 50, y + 20}});
+    return neuesFeld({.name = std::move(name), .rechteck = {x, y, x + 50, y + 20}, .neu = true});
   };
   const std::vector<FormFeldPtr> felder{feld("d", 102, 0), feld("b", 100, 102), feld("c", 1, 1), feld("a", 0, 100)};
-  const auto namen = [&](bool spalten) {
+  const auto namen = [&](bool spalten, int drehung = 0) {
     std::string aus;
-    for (const FormFeldPtr& f : tabFolge(felder, spalten)) aus += f->name;
+    for (const FormFeldPtr& f : tabFolge(felder, spalten, drehung)) aus += f->name;
     return aus;
   };
   EXPECT_EQ(namen(false), "abcd");
   EXPECT_EQ(namen(true), "acbd");
+  EXPECT_EQ(namen(false, 1), "cadb") << "the page's left edge is on top";
+  EXPECT_EQ(namen(false, 2), "dcba");
+  EXPECT_EQ(namen(true, 3), "badc") << "its upper edge is on the left";
   // A staircase in which every field shares a row with its neighbours only.
   std::vector<FormFeldPtr> treppe;
   for (int i = 0; i < 500; ++i) treppe.push_back(feld("", i * 7 % 100, i * 13 % 90));
   EXPECT_EQ(tabFolge(treppe, false).size(), treppe.size());
+}
+
+TEST(Rechnen, EnglischeBetraege) {
+  const FormFeldPtr feld = neuesFeld({.name = "a", .formatArt = "punkt", .nachkomma = 2});
+  const FormFeldPtr summe =
+      neuesFeld({.name = "s", .formatArt = "punkt", .nachkomma = 2, .berechnung = Berechnung{"SUM", {"a"}}});
+  const auto gewertet = [&](const char* text) { return feldWertPruefen(*feld, text).wert; };
+  Sprache::einstellen("en");
+  EXPECT_EQ(gewertet("1,234"), "1234.00");
+  EXPECT_EQ(gewertet("1,234.5"), "1234.50");
+  EXPECT_EQ(*neuBerechnen({feld, summe}, {{"a", "1,234"}}, {}).finden("s"), "1234.00");
+  Sprache::einstellen("de");
+  EXPECT_EQ(gewertet("1.234,5"), "1234,50") << "the same form in German hands";
+  EXPECT_EQ(formatSkripte(*feld)[0].second, "AFNumber_Format(2, 1, 0, 0, \"\", false);");
 }
 
 TEST(FeldAblage, EinfuegenGibtNeueFelder) {
@@ -326,6 +353,8 @@ TEST(Skripte, Lesen) {
   EXPECT_EQ(formatArtLesen("AFTime_FormatEx(\"HH:MM\")"), "uhrzeit");
   EXPECT_EQ(formatArtLesen("AFNumber_Format(2,0,0,0,\"EUR\",true)"), "");
   EXPECT_EQ(nachkommaLesen("AFNumber_Format( 3, 0"), 3);
+  EXPECT_TRUE(dezimalpunktLesen("AFNumber_Format(2, 0, 0, 0, \"$\", true);"));
+  EXPECT_FALSE(dezimalpunktLesen("AFNumber_Format(2, 3, 0, 0, \" €\", false);"));
   EXPECT_FALSE(nachkommaLesen("AFNumber_Format(999999999, 0"));  // nobody wants so many digits
   const WertBereich nurMax{{}, -2.5};
   EXPECT_EQ(bereichLesen("x; AFRange_Validate( false , 0, true,-2.5 );"), nurMax);

@@ -25,6 +25,7 @@ struct Textumzug {
   std::vector<Wort> woerter{};
   std::vector<PdfRechteck> bleibt{};     // what stands in the areas of groups and did not move
   std::vector<PdfRechteck> versteckt{};  // texts of hidden layers, which stay where they are
+  bool ohnePlatz = false;                // the page is full: texts lie on each other, or reach over its edge
 
   bool leer() const { return gruppen.empty() && woerter.empty(); }
   bool operator==(const Textumzug&) const = default;

@@ -76,22 +76,30 @@ std::optional<Kopf> kopfVor(std::string_view text, size_t obj) {
     for (size_t i = ort; i < letzte; ++i) zahl = zahl * 10 + uint64_t(text[i] - '0');
   }
   if (zahlen[1] == 0 || zahlen[1] > groessteNummer || zahlen[0] > 65535) return {};
+  if (ort > 0 && text[ort - 1] == '/') return {};  // a name
   return Kopf{int(zahlen[1]), uint32_t(zahlen[0]), ort};
 }
 
-// Sorts by number. Of several entries with the same number the first one counts.
-void ordnen(std::vector<Eintrag>& tabelle) {
+// Sorts by number. Of several entries with the same number the first one counts; answers whether another one names an
+// object that stands in the file, too.
+bool ordnen(std::vector<Eintrag>& tabelle) {
   const auto steigtNicht = [](const Eintrag& a, const Eintrag& b) { return a.nummer >= b.nummer; };
-  if (std::adjacent_find(tabelle.begin(), tabelle.end(), steigtNicht) == tabelle.end()) return;
+  if (std::adjacent_find(tabelle.begin(), tabelle.end(), steigtNicht) == tabelle.end()) return false;
   std::vector<uint64_t> folge(tabelle.size());
   for (size_t i = 0; i < folge.size(); ++i) folge[i] = uint64_t{tabelle[i].nummer} << 32 | i;
   std::sort(folge.begin(), folge.end());
   std::vector<Eintrag> geordnet;
   geordnet.reserve(tabelle.size());
+  bool mehrere = false;
   for (const uint64_t f : folge) {
-    if (geordnet.empty() || geordnet.back().nummer != f >> 32) geordnet.push_back(tabelle[f & UINT32_MAX]);
+    const Eintrag& e = tabelle[f & UINT32_MAX];
+    if (geordnet.empty() || geordnet.back().nummer != f >> 32)
+      geordnet.push_back(e);
+    else
+      mehrere = mehrere || (e.art != Art::frei && (e.art != geordnet.back().art || e.ort != geordnet.back().ort));
   }
   tabelle = std::move(geordnet);
+  return mehrere;
 }
 
 const Eintrag* eintragVon(const std::vector<Eintrag>& tabelle, int n) {
@@ -111,6 +119,7 @@ struct PdfDatei::Kern {
   std::string_view text;  // from "%PDF-" on: all offsets count from there
   size_t anfang = 0, startxref = 0;
   bool stromTabelle = false, beschaedigt = false;
+  std::atomic<bool> mehrereStaende = false;  // a late search may find out
   std::vector<Eintrag> tabelle;
   PdfWert trailer;
   int groesse = 1;
@@ -223,7 +232,7 @@ bool PdfDatei::Kern::ketteLesen() {
     if (davor <= 0) break;
     ort = size_t(davor);
   }
-  ordnen(tabelle);
+  mehrereStaende = ordnen(tabelle);
   return trailer.hat("/Root");
 }
 
@@ -415,7 +424,7 @@ void PdfDatei::Kern::suchen(bool beimOeffnen) {
   }
 
   gefunden.assign(funde.rbegin(), funde.rend());
-  ordnen(gefunden);
+  mehrereStaende = ordnen(gefunden) || mehrereStaende;
   if (objektstroeme.empty()) return;
 
   if (beimOeffnen && !schutz) {  // object streams may be encrypted: the key is needed first
@@ -434,7 +443,7 @@ void PdfDatei::Kern::suchen(bool beimOeffnen) {
     }
   }
   gefunden.assign(alle.rbegin(), alle.rend());
-  ordnen(gefunden);
+  mehrereStaende = ordnen(gefunden) || mehrereStaende;
 }
 
 // ---------------------------------------------------------------- reading objects
@@ -640,6 +649,7 @@ size_t PdfDatei::anfang() const { return _kern->anfang; }
 size_t PdfDatei::startxref() const { return _kern->startxref; }
 bool PdfDatei::mitStromTabelle() const { return _kern->stromTabelle; }
 bool PdfDatei::beschaedigt() const { return _kern->beschaedigt; }
+bool PdfDatei::mehrereStaende() const { return _kern->mehrereStaende; }
 const std::shared_ptr<const PdfSchutz>& PdfDatei::schutz() const { return _kern->schutz; }
 std::shared_ptr<PdfVorrat> PdfDatei::vorrat() const { return _kern->vorrat; }
 

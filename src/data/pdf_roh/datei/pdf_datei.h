@@ -33,6 +33,7 @@ class PdfDatei : public PdfObjekte {
   size_t startxref() const;      // offset of the newest cross-reference section
   bool mitStromTabelle() const;  // that section is a stream
   bool beschaedigt() const;      // the cross-reference data were of no use, the objects were searched for
+  bool mehrereStaende() const;   // it still holds objects as they were before a later change
   int generation(int n) const;
   // Where "n g obj" stands (from the start of the bytes); nothing for objects in object streams.
   std::optional<size_t> ort(int n) const;

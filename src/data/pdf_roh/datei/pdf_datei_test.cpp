@@ -103,6 +103,9 @@ TEST(PdfDatei, EinSchadenKostetNichtDieSeiten) {
       "endobj\n2 0 obj << /Type /Pages /Kids [3 0 R] /Count 1 >> endobj\n3 0 obj << /Type /Page >> endobj\n"
       "5 0 obj << /Length 3 >> stream\nabc\nendstream endobj\n")};
   EXPECT_EQ(verstuemmelt.seiten().size(), 1u);
+  // Another object's number has become a name that looks like the page's number.
+  EXPECT_EQ(text(PdfDatei{Bytes(ganz + "/3 0 obj\n<< >>\nendobj\nstartxref\n12\n%%EOF")}, 3),
+            text(PdfDatei{Bytes(ganz)}, 3));
 }
 
 // Each of these made every object cost a walk over the rest of the file.

@@ -57,6 +57,8 @@ class PdfRoh : public PdfObjekte {
   // The old bytes and one update behind them; the old bytes themselves when nothing changed. With `ohneAltes`, text
   // that the changes took out is blanked in them, wherever no signature covers it.
   Bytes nachtragen(bool ohneAltes = false) const;
+  // Whether such text would still stand in older states of the file, which no signature needs.
+  bool bliebeLesbar() const;
   // A new file of everything that the trailer leads to. Object numbers stay.
   Bytes schreiben(const PdfSchreibart& art = {}) const;
 

@@ -85,6 +85,10 @@ std::unordered_set<int> PdfRoh::ueberholteObjekte() const {
   return weg;
 }
 
+bool PdfRoh::bliebeLesbar() const {
+  return _datei->mehrereStaende() && signierteBereiche(*_datei).empty() && !ueberholteObjekte().empty();
+}
+
 PdfRoh::Ueberholtes PdfRoh::ueberholtes() const {
   Ueberholtes aus;
   const std::unordered_set<int> weg = ueberholteObjekte();

@@ -150,6 +150,9 @@ bool amOrt(const PdfDatei& datei, int n) {
 
 bool seitenAmOrt(const PdfDatei& datei) {
   if (datei.beschaedigt()) return true;  // then nobody believes the table
+  const std::vector<int> alle = datei.nummern();
+  const auto letztes = std::ranges::max_element(alle, {}, [&](int n) { return datei.ort(n).value_or(0); });
+  if (letztes != alle.end() && !amOrt(datei, *letztes)) return false;  // bytes are missing somewhere, or too many
   return std::ranges::all_of(datei.seitenNummern(), [&](int n) {
     const PdfWert inhalt = datei.objekt(n)["/Contents"];
     const auto da = [&](const PdfWert& teil) { return amOrt(datei, teil.verweis()); };
@@ -159,8 +162,8 @@ bool seitenAmOrt(const PdfDatei& datei) {
 
 void verlegtesErneuern(PdfRoh& roh) {
   for (const int n : roh.datei().nummern()) {
-    PdfWert objekt = amOrt(roh.datei(), n) ? PdfWert() : roh.objekt(n);
-    if (objekt.istNull()) continue;
+    if (amOrt(roh.datei(), n)) continue;
+    PdfWert objekt = roh.objekt(n);
     roh.loeschen(n);
     roh.setzen(n, std::move(objekt));
   }
@@ -170,19 +173,23 @@ namespace {
 
 constexpr const char* seitenlisten[] = {"/Contents", "/Annots"};
 
+bool heisstSeite(const PdfWert& seite) { return !seite.hat("/Type") || seite["/Type"].istName("/Page"); }
+
 }  // namespace
 
-bool seitenlistenHeil(const PdfObjekte& roh) {
+bool seitenHeil(const PdfObjekte& roh) {
   const auto da = [&](const PdfWert& eintrag) { return !roh.dict(eintrag).istNull(); };
   return std::ranges::all_of(roh.seitenNummern(), [&](int n) {
     const PdfWert seite = roh.objekt(n);
-    return std::ranges::all_of(seitenlisten,
-                               [&](const char* k) { return std::ranges::all_of(roh.array(seite[k]).liste(), da); });
+    return heisstSeite(seite) && std::ranges::all_of(seitenlisten, [&](const char* k) {
+             return std::ranges::all_of(roh.array(seite[k]).liste(), da);
+           });
   });
 }
 
-void seitenlistenHeilen(PdfRoh& roh) {
+void seitenHeilen(PdfRoh& roh) {
   for (const int n : roh.seitenNummern()) {
+    if (!heisstSeite(roh.objekt(n))) roh.setzen(n, "/Type", PdfWert::name("/Page"));
     for (const char* k : seitenlisten) {
       const PdfWert alt = roh.objekt(n)[k];
       std::vector<PdfWert> liste = roh.array(alt).liste();

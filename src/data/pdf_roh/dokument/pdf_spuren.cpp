@@ -7,6 +7,7 @@
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/dokument/pdf_anhaenge.h"
+#include "data/pdf_roh/dokument/pdf_zielnamen.h"
 
 namespace ostrel {
 
@@ -256,7 +257,7 @@ PdfSpuren spurenFinden(const PdfObjekte& roh) {
     const Bytes datei = bild.stromAnsicht()->klar();
     if (datei.size() <= GROESSTES_BILD && bildOhneNotizen(datei) != datei) stellen.insert(n);
   }
-  aus.angaben = int(stellen.size()) + xfaOhneAngaben(roh).has_value();
+  aus.angaben = int(stellen.size()) + xfaOhneAngaben(roh).has_value() + zielnamenSagenEtwas(roh);
   for (const int n : mitAktionen(roh)) aktionenGefiltert(roh, roh.objekt(n), aus.skripte);
   aus.dateien = nurZugeordnete(roh);
   return aus;
@@ -269,6 +270,7 @@ void angabenTilgen(PdfRoh& roh) {
     roh.katalogSetzen("/AcroForm", std::move(formular));
   }
   tilgen(roh, SPUREN);
+  zielnamenErsetzen(roh);
   for (const int n : roh.mitSchluessel("/Width")) {
     const PdfWert bild = roh.objekt(n);
     if (!istBilddatei(roh, bild)) continue;

@@ -1,5 +1,5 @@
-// What a file tells beside its pages: XMP packets, thumbnails, private data of programs, details of cameras in its
-// pictures, and scripts that run by themselves. Finds them, and takes them out.
+// What a file tells beside its pages: XMP packets, thumbnails, private data of programs, names of places, details of
+// cameras in its pictures, and scripts that run by themselves. Finds them, and takes them out.
 #pragma once
 #include "data/pdf_roh/datei/pdf_roh.h"
 

@@ -97,7 +97,12 @@ class Gang {
     _s.glied = int(_e.kette.size()) - 1;
   }
   void merken() { merken(_b.name, {ort()}); }
-  Malobjekt neu(Malart art);
+  void anlegen(Malobjekt& o, Malart art) const;
+  Malobjekt neu(Malart art) const {
+    Malobjekt o;
+    anlegen(o, art);
+    return o;
+  }
   void malen(Malobjekt&& o) {
     _e.objekte.push_back(std::move(o));
     if (--_haushalt.objekte < 0) _e.befund.ganz = false;
@@ -295,8 +300,7 @@ void Gang::lauf(Stand anfang) {
   _e.befund.offenerText = _imText;
 }
 
-Malobjekt Gang::neu(Malart art) {
-  Malobjekt o;
+void Gang::anlegen(Malobjekt& o, Malart art) const {
   o.art = art;
   o.befehl = _b;
   o.matrix = _s.ctm;
@@ -321,7 +325,6 @@ Malobjekt Gang::neu(Malart art) {
   }
   o.farbeFuellung = _s.flaeche.farbe;
   o.farbeStrich = _s.linie.farbe;
-  return o;
 }
 
 // ---------------------------------------------------------------- graphics state
@@ -628,7 +631,8 @@ PdfRechteck Gang::setzen(Malobjekt& o, std::span<const PdfWert> teile, double& w
 void Gang::zeigen(std::span<const PdfWert> teile) {
   if (std::ranges::none_of(teile, [](const PdfWert& w) { return !w.bytes().empty(); })) return nurVersetzen(teile);
   if (!_s.schrift) return;
-  Malobjekt o = neu(Malart::text);
+  Malobjekt& o = _e.objekte.emplace_back();  // pages hold thousands, and they are large: none is moved
+  anlegen(o, Malart::text);
   if (_letzterText >= 0) _e.objekte[size_t(_letzterText)].folgeHaengtAb = true;
   o.schrift = _s.schrift;
   o.grad = _s.grad;
@@ -652,8 +656,8 @@ void Gang::zeigen(std::span<const PdfWert> teile) {
     _s.ort.x += weg * _s.dehnung;
     _s.ortGanz += wegGanz * _s.dehnung;
   }
-  _letzterText = int(_e.objekte.size());
-  malen(std::move(o));
+  _letzterText = int(_e.objekte.size()) - 1;
+  if (--_haushalt.objekte < 0) _e.befund.ganz = false;
 }
 
 // ---------------------------------------------------------------- pictures, shadings, forms

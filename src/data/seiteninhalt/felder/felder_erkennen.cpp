@@ -6,6 +6,7 @@
 #include "data/seiteninhalt/felder/feld_erkennung.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
+#include "data/seiteninhalt/text/textzeilen.h"
 
 namespace ostrel {
 
@@ -95,13 +96,14 @@ bool istSymbolkaestchen(FPDF_TEXTPAGE text, int i, char32_t code) {
 }
 
 void zeichenLesen(FPDF_PAGE seite, const PdfMatrix& lage, Feldspuren& spuren) {
-  const TextseitenGriff text(FPDFText_LoadPage(seite));
-  for (int i = 0, n = FPDFText_CountChars(text.get()); i < n; ++i) {
+  const Objekttexte texte(seite, Objekttexte::Lesart::lesbar);
+  const FPDF_TEXTPAGE text = texte.seite();
+  for (int i = 0, n = FPDFText_CountChars(text); i < n; ++i) {
     double links = 0, rechts = 0, unten = 0, oben = 0;
-    if (!FPDFText_GetCharBox(text.get(), i, &links, &rechts, &unten, &oben)) continue;
-    const char32_t code = FPDFText_GetUnicode(text.get(), i);
+    const std::optional<char32_t> code = texte.gelesen(i);
+    if (!code || !FPDFText_GetCharBox(text, i, &links, &rechts, &unten, &oben)) continue;
     spuren.zeichen.push_back(
-        {istSymbolkaestchen(text.get(), i, code) ? U'☐' : code, lage.rahmen({links, unten, rechts, oben})});
+        {istSymbolkaestchen(text, i, *code) ? U'☐' : *code, lage.rahmen({links, unten, rechts, oben})});
   }
 }
 

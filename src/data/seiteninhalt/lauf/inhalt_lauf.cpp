@@ -123,20 +123,15 @@ std::string umgefaerbt(const std::string& inhalt, const std::string& fuellfarbe)
 }
 }  // namespace
 
-// PDFium stores a picture for each sheet that shows it: one is enough for the file.
-void InhaltLauf::gleicheZusammenlegen(const PdfDatei& geschrieben, PdfUebertrag& uebertrag) {
-  constexpr size_t LOHNT = 4096;
-  for (const int n : geschrieben.nummern()) {
-    if (uebertrag.hier(n) != 0) continue;
-    const PdfWert strom = geschrieben.objekt(n);
-    if (!strom.istStrom() || strom.stromAnsicht()->daten.size() < LOHNT) continue;
-    if (pdfWertText(strom.stromDict()).find(" R") != std::string::npos) continue;  // what it refers to may differ
-    const size_t schluessel = std::hash<std::string_view>()(strom.stromAnsicht()->daten.text());
-    const auto [ort, neu] = _grosse.try_emplace(schluessel, strom, 0);
-    if (neu)
-      ort->second.second = uebertrag.kopie(PdfWert::verweis(n)).verweis();
-    else if (ort->second.first == strom)
-      uebertrag.zuordnen(n, ort->second.second);
+// Each sheet brings its own copy of a background along. The file gets one.
+void InhaltLauf::bilderTeilen(const PdfDatei& geschrieben, PdfUebertrag& uebertrag) {
+  for (const int n : geschrieben.mitSchluessel("/Width")) {
+    const PdfWert bild = geschrieben.objekt(n);
+    if (!bild.istStrom()) continue;
+    const auto [ort, neu] =
+        _bilder.try_emplace(pdfWertText(bild) + std::string(bild.stromAnsicht()->daten.text()), uebertrag.hier(n));
+    if (neu && ort->second == 0) ort->second = uebertrag.kopie(PdfWert::verweis(n)).verweis();
+    uebertrag.zuordnen(n, ort->second);
   }
 }
 
@@ -149,9 +144,10 @@ void InhaltLauf::blaetterUebernehmen(FPDF_DOCUMENT dokument) {
   const bool eigenes = dokument == _blaetterDokument.get();  // PDFium keeps the numbers of what was there
   for (const auto& [dort, hier] : _uebernommen)
     if (eigenes) uebertrag.zuordnen(dort, hier);
-  if (!eigenes)
+  if (eigenes)
+    bilderTeilen(geschrieben, uebertrag);
+  else
     for (const int n : _roh->datei().nummern()) uebertrag.zuordnen(n, n);
-  if (eigenes) gleicheZusammenlegen(geschrieben, uebertrag);
   InhaltSchriften schriften;
   for (const Blatt& b : _blaetter) {
     if (b.dokument != dokument) continue;
@@ -174,7 +170,7 @@ void InhaltLauf::abschliessen() {
   blaetterUebernehmen(_dokument.get());
   blaetterUebernehmen(_blaetterDokument.get());
   _uebernommen.clear();
-  _grosse.clear();
+  _bilder.clear();
   _blaetterDokument.reset();
   _blaetterGross = false;
   for (const auto& [index, umbau] : _umbauten) {

@@ -10,8 +10,6 @@
 #include <map>
 #include <memory>
 #include <string>
-#include <unordered_map>
-#include <utility>
 #include <vector>
 
 #include "data/modell/seiten/ebenen.h"
@@ -90,7 +88,7 @@ class InhaltLauf {
                  const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen, std::string fuellfarbe,
                  std::vector<std::string> ebenen);
   void blaetterUebernehmen(FPDF_DOCUMENT dokument);
-  void gleicheZusammenlegen(const PdfDatei& geschrieben, PdfUebertrag& uebertrag);
+  void bilderTeilen(const PdfDatei& geschrieben, PdfUebertrag& uebertrag);
 
   std::vector<std::string>& _hinweise;
   const std::vector<int> _nummern;
@@ -104,7 +102,7 @@ class InhaltLauf {
   std::map<int, PdfWert> _ressourcen;
   std::vector<Blatt> _blaetter;
   std::map<int, int> _uebernommen;  // objects of `blaetter` that the file has already, such as fonts
-  std::unordered_map<size_t, std::pair<PdfWert, int>> _grosse;  // streams there by their hash, and what they are here
+  std::map<std::string, int> _bilder;  // of `blaetter`, by what they are, and their objects in the file
   bool _blaetterGross = false;
 };
 

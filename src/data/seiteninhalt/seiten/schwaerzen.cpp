@@ -53,14 +53,26 @@ struct Zeichen {
 };
 using Zeichensicht = std::unordered_map<FPDF_PAGEOBJECT, std::vector<Zeichen>>;
 
+// An area around a word grazes its neighbours: the comma behind it, the tail of a letter in the line above. One that
+// lies within the box of a letter is meant for it, however thin it is: some fonts have boxes of many lines.
+bool nurGestreift(const PdfRechteck& flaeche, const PdfRechteck& tinte) {
+  constexpr double rand = 0.2;  // of the letter
+  const auto gestreift = [](double a, double b, double von, double bis) {
+    return std::min(b, bis) - std::max(a, von) < rand * std::min(b - a, bis - von);
+  };
+  return gestreift(flaeche.links, flaeche.rechts, tinte.links, tinte.rechts) ||
+         gestreift(flaeche.unten, flaeche.oben, tinte.unten, tinte.oben);
+}
+
 // What counts is the ink: the room above and below it reaches into the next lines. Blanks have no ink, and unseen text
 // lies roughly where a scan shows it: there the room counts, too. A character without any box is hit.
 bool zeichenGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool teilung) {
   double links = 0, rechts = 0, unten = 0, oben = 0;
   const bool mitTinte =
       FPDFText_GetCharBox(text, i, &links, &rechts, &unten, &oben) && links != rechts && unten != oben;
-  if (mitTinte &&
-      zeichenBetroffen(flaechen, PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben}), teilung))
+  const auto tinte = PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben});
+  if (mitTinte && (teilung ? zeichenBetroffen(flaechen, tinte, true)
+                           : std::ranges::any_of(flaechen, [&](const auto& f) { return !nurGestreift(f, tinte); })))
     return true;
   if (mitTinte && teilung) return false;
   if (mitTinte && FPDFTextObj_GetTextRenderMode(FPDFText_GetTextObject(text, i)) != FPDF_TEXTRENDERMODE_INVISIBLE)

@@ -97,6 +97,16 @@ TEST(Schwaerzen, NachbarzeilenBleiben) {
   const std::string klar = ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf);
   EXPECT_EQ(klar.find("neun"), std::string::npos);
   EXPECT_EQ(klar.find("geheim"), std::string::npos);
+
+  // As a search marks it: a little larger than the word, over the edge of the comma and the tail of the "g".
+  const Bytes satz = testPdf({{"BT /F1 12 Tf 11 TL 100 200 Td (Der Vertrag) Tj (Herr neun, hier) ' ET"}});
+  const Bytes neu = abwarten(seitenInhaltSchreiben(satz, {.schwaerzung = {{0, {{128, 185, 154.6, 198.5}}}}})).pdf;
+  const std::string rest = ausgabe("pdftotext -layout {} -", neu);
+  EXPECT_EQ(rest.find("neun"), std::string::npos);
+  for (const char* bleibt : {"Der Vertrag", "Herr", ", hier"}) EXPECT_NE(rest.find(bleibt), std::string::npos) << rest;
+  // A thin line drawn through the word is no slip.
+  const Bytes strich = abwarten(seitenInhaltSchreiben(satz, {.schwaerzung = {{0, {{128, 191, 153, 192}}}}})).pdf;
+  EXPECT_EQ(ausgabe("pdftotext -layout {} -", strich).find("neun"), std::string::npos);
 }
 
 TEST(Schwaerzen, TextAlsSchnittmaske) {

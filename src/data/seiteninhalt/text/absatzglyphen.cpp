@@ -45,6 +45,7 @@ class Absatzglyphen::Leser {
     for (const Textstueck& s : zeile.zeichen)
       if (!objekt(s)) return {};
     _anfaenge.push_back(anfang);
+    schatten(zeile.stuecke, bereiche);
     masse(anfang);
     return aus;
   }
@@ -75,6 +76,21 @@ class Absatzglyphen::Leser {
     return true;
   }
 
+  void schatten(const Textstuecke& stuecke, const std::vector<std::pair<size_t, size_t>>& bereiche) {
+    for (size_t i = 0; i < stuecke.size(); ++i) {
+      const FPDF_PAGEOBJECT oben = _texte.ueberSchatten(stuecke[i].objekt);
+      if (!oben) continue;
+      const auto ort = std::ranges::find(stuecke, oben, &Textstueck::objekt);
+      if (ort == stuecke.end()) continue;
+      const auto [von, bis] = bereiche[i];
+      const auto [dort, ende] = bereiche[size_t(ort - stuecke.begin())];
+      for (size_t k = 0; bis - von == ende - dort && k < bis - von; ++k) {
+        _z.glyphen[dort + k].schatten.push_back(int(von + k));
+        _z.glyphen[von + k].ueber = &*ort;
+      }
+    }
+  }
+
   // An accent as wide as its letter begins where that does, and is set before it.
   int naechste(size_t von, size_t bis, double x, bool akzente) const {
     const double gleich = akzente ? 0.01 : 0;
@@ -96,7 +112,9 @@ class Absatzglyphen::Leser {
   // Blanks go: they are set anew. Of several PDFium tells only the first.
   void anhaengen(size_t anfang, size_t ende) {
     for (size_t i = anfang; i < ende; ++i) {
-      if (_z.glyphen[i].zeichen > 0 || _leere.contains({schrift(_z.glyphen[i]), _z.glyphen[i].code})) continue;
+      if (_z.glyphen[i].zeichen > 0 || _z.glyphen[i].ueber ||
+          _leere.contains({schrift(_z.glyphen[i]), _z.glyphen[i].code}))
+        continue;
       int traeger = -1, erster = -1, darunter = -1;  // the last: an accent can begin before its letter
       const double mitte = _z.glyphen[i].x + _z.glyphen[i].breite / 2;
       for (size_t k = anfang; k < ende; ++k) {

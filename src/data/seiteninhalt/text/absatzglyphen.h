@@ -24,6 +24,9 @@ struct Absatzglyphe {
   int zeile = -1;
   int zeichen = 0;            // how many characters it shows
   std::vector<int> anhang{};  // signs and marks that stand behind it and that no character tells
+  // The same letter in its shadows, from the lowest one on …
+  std::vector<int> schatten{};
+  const Textstueck* ueber = nullptr;  // … each of which knows what is painted on it
 };
 
 // Of the gaps between letters, the one in the middle; none tell nothing.

@@ -1,6 +1,7 @@
 #include "data/seiteninhalt/text/absatzsatz.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "data/modell/text/absatz.h"
@@ -78,6 +79,17 @@ void Absatzsatz::masse() {
   _leer = ueblicheLuecke() * _faktor;
 }
 
+// As wide as the font has it, when it has one.
+std::optional<double> Absatzsatz::leerzeichen() {
+  const Textstueck& s = _alte[0].stuecke[0];
+  const Malobjekt& o = _w.seite.strom->objekte[size_t(s.index)];
+  const auto codes = o.schrift->breitenSicher ? _w.tafeln.codes(s, U" ") : std::nullopt;
+  if (!codes || codes->front().empty()) return {};
+  const double breite = o.schrift->breite(o.schrift->code(codes->front(), 0)) / 1000 * o.grad;
+  const double aus = std::hypot(o.zeile.a, o.zeile.b) * (breite + o.textstand.zeichenabstand);
+  return aus > 0.15 * s.groesse && aus < 0.7 * s.groesse ? std::optional(aus) : std::nullopt;
+}
+
 double Absatzsatz::ueblicheLuecke() {
   std::vector<double> luecken, letzte;
   const Absatzglyphe* davor = nullptr;
@@ -103,7 +115,8 @@ double Absatzsatz::ueblicheLuecke() {
   _engste = *std::ranges::min_element(luecken);
   if (_w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1) {  // only short last lines are not stretched
     const bool kurz = _glyphen.zeilen.back().rechts < _box.rechts - 0.5 * groesse;
-    if (!kurz || letzte.empty()) return std::clamp(0.25 * groesse, _engste, std::max(_engste, 0.3 * groesse));
+    if (!kurz || letzte.empty())
+      return leerzeichen().value_or(std::clamp(0.25 * groesse, _engste, std::max(_engste, 0.3 * groesse)));
     luecken = std::move(letzte);
   }
   const auto mitte = luecken.begin() + long((luecken.size() - 1) / 2);
@@ -276,6 +289,7 @@ bool Absatzsatz::bleibt(size_t nummer) const {
 PdfRechteck Absatzsatz::bereich() const {
   PdfRechteck r = _box;
   r.rechts = std::max(r.rechts, _rechts);
+  r.links = std::min(r.links, _neuesLinks);
   return r;
 }
 
@@ -404,10 +418,41 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   glyphenSchreiben(glyphen, y);
   linien(*_woerter[zeile.von].quelle, von, x, y);
   _rechts = std::max(_rechts, x);
+  _neuesLinks = std::min(_neuesLinks, von);
+}
+
+// Shadows first, each as a whole: the letters lie on top, and readers find the text in one piece.
+void Absatzsatz::glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y) {
+  std::map<const Textstueck*, std::set<int>> ebenen;  // of each text those below it, in the order of painting
+  for (const Absatzglyphe& g : glyphen)
+    if (g.ueber) ebenen[g.ueber].insert(g.quelle->index);
+  if (ebenen.empty()) return laufSchreiben(glyphen, y);
+  size_t tiefste = 0;
+  for (const auto& [oben, unten] : ebenen) tiefste = std::max(tiefste, unten.size());
+  const auto ebene = [&](const Absatzglyphe& g) {
+    if (!g.ueber) return size_t(0);
+    const std::set<int>& unten = ebenen[g.ueber];
+    return size_t(std::distance(unten.find(g.quelle->index), unten.end()));
+  };
+  for (size_t e = tiefste + 1; e-- > 0;) {
+    std::vector<Absatzglyphe> lauf;
+    std::ranges::copy_if(glyphen, std::back_inserter(lauf),
+                         [&](const Absatzglyphe& g) { return !g.quelle || ebene(g) == e; });
+    laufSchreiben(lauf, y);
+  }
+}
+
+// Whether a new colour is meant for it, too: bold letters are painted twice in one colour, shadows keep theirs.
+bool Absatzsatz::eigeneFarbeFuer(const Absatzglyphe& g) const {
+  if (!g.ueber) return true;
+  std::array<unsigned, 4> a{}, b{};
+  FPDFPageObj_GetFillColor(g.quelle->objekt, &a[0], &a[1], &a[2], &a[3]);
+  FPDFPageObj_GetFillColor(g.ueber->objekt, &b[0], &b[1], &b[2], &b[3]);
+  return a == b;
 }
 
 // Neighbours that come from one object, or look the same, become one object again.
-void Absatzsatz::glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y) {
+void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double y) {
   std::vector<std::string>& stuecke = _w.lauf.umbau(_w.seite.index).stuecke[stelle()];
   for (size_t i = 0; i < glyphen.size();) {
     const Absatzglyphe& erste = glyphen[i];
@@ -444,9 +489,11 @@ void Absatzsatz::glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, doub
     leerSchreiben();  // narrow gaps alone do not tell readers where a word ends
     const PdfPunkt alt = o.zeile.punkt(0, 0), neu = _system.zurueck.punkt(erste.x, y + erste.y);
     const PdfMatrix weg{_faktor, 0, 0, _faktor, neu.x - _faktor * alt.x, neu.y - _faktor * alt.y};
-    stuecke.push_back(stueck(
-        *_w.seite.strom, o,
-        {.davor = inhaltMatrix(weg), .eigen = eigeneFarbe(o), .befehl = mitGlyphen(o, lauf, 0), .ohneSchnitt = true}));
+    stuecke.push_back(stueck(*_w.seite.strom, o,
+                             {.davor = inhaltMatrix(weg),
+                              .eigen = eigeneFarbeFuer(erste) ? eigeneFarbe(o) : "",
+                              .befehl = mitGlyphen(o, lauf, 0),
+                              .ohneSchnitt = true}));
   }
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 #include <compare>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
@@ -55,6 +56,7 @@ class Absatzsatz {
 
   void masse();
   double ueblicheLuecke();
+  std::optional<double> leerzeichen();
 
   double haengend() const;
   double anfang(const Zeile& zeile, size_t nummer) const;
@@ -75,10 +77,12 @@ class Absatzsatz {
   std::vector<size_t> sichtfolge(const Zeile& zeile) const;
   void schreiben(const Zeile& zeile, size_t nummer);
   void glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);
+  void laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);
   void wortSchreiben(const Satzwort& wort, std::string_view text, double x, double y);
   void linien(const Textstueck& quelle, double von, double bis, double y);
   void verschieben(const Absatzzeile& zeile, double hoch);
   Farbe farbe(const Textstueck& quelle) const;
+  bool eigeneFarbeFuer(const Absatzglyphe& g) const;
   std::string eigeneFarbe(const Malobjekt& o);
 
   Werkzeug _w;
@@ -101,7 +105,7 @@ class Absatzsatz {
   std::vector<Zeile> _zeilen{};
   size_t _danach = 0;  // the old lines from here on keep their words
   std::map<Farbe, Objekte> _neue{};
-  double _rechts = -1e9;
+  double _neuesLinks = 1e9, _rechts = -1e9;  // how far the new lines reach
 };
 
 }  // namespace ostrel

@@ -28,7 +28,7 @@ class Seitenaufbau::Verschieber {
   Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder)
       : _a(a), _letzte(a._zeilen[size_t(absatz.zeilen.back())]), _unten(_letzte.box.unten), _wachstum(wachstum) {
     reiheAusnutzen(absatz);
-    if (_wachstum > 0.5) sammeln(felder);
+    if (_wachstum > 0.5) sammeln(absatz, felder);
   }
 
   Umzug umzug(const PdfRechteck& neu) {
@@ -92,11 +92,14 @@ class Seitenaufbau::Verschieber {
     _unten = reihe;
   }
 
-  void sammeln(const std::vector<PdfRechteck>& felder) {
+  void sammeln(const Absatz& absatz, const std::vector<PdfRechteck>& felder) {
     const double em = _letzte.groesse;
+    const auto eigenes = [&](const Zeile& z) {  // a lowered sign of the text itself
+      return z.traeger >= 0 && std::ranges::find(absatz.zeilen, z.traeger) != absatz.zeilen.end();
+    };
     for (size_t i = 0; i < _a._zeilen.size(); ++i) {
       const Zeile& z = _a._zeilen[i];
-      if (!darunter(z.box, _unten, em)) continue;
+      if (!darunter(z.box, _unten, em) || eigenes(z)) continue;
       _teilVon[int(i)] = int(_teile.size());
       Teil& t = _teile.emplace_back(Teil{z.box, z.groesse, z.grundlinie, int(i)});
       for (const Textstueck& s : z.stuecke) t.objekte.push_back(s.index);

@@ -214,6 +214,32 @@ const Textstueck& Satzwoerter::vorbild(const Teil& t) const {
   return g ? *g->quelle : _r.erstes;
 }
 
+Absatzglyphe Satzwoerter::neueGlyphe(const Textstueck& quelle, const std::string& code, double x, double y) const {
+  const Malobjekt& o = _r.seite.strom->objekte[size_t(quelle.index)];
+  const double breite = o.schrift->breite(o.schrift->code(code, 0));
+  return {.quelle = &quelle,
+          .code = code,
+          .weiter = -breite - o.textstand.zeichenabstand * 1000 / o.grad,
+          .x = x,
+          .y = y,
+          .breite = breite * tausendstel(quelle)};
+}
+
+// A new letter is painted as often as those beside it.
+void Satzwoerter::neueSchatten(std::vector<Absatzglyphe>& ziel, const Absatzglyphe& neu, char32_t c) const {
+  const auto wie = std::ranges::find_if(
+      _r.glyphen.glyphen, [&](const Absatzglyphe& g) { return g.quelle == neu.quelle && !g.schatten.empty(); });
+  if (wie == _r.glyphen.glyphen.end()) return;
+  for (const int k : wie->schatten) {
+    const Absatzglyphe& alt = _r.glyphen.glyphen[size_t(k)];
+    const auto codes = _r.tafeln.codes(*alt.quelle, {&c, 1});
+    if (!codes || codes->front().empty()) continue;
+    ziel.push_back(neueGlyphe(*alt.quelle, codes->front(), neu.x + (alt.x - wie->x) * _r.faktor,
+                              neu.y + (alt.y - wie->y) * _r.faktor));
+    ziel.back().ueber = neu.quelle;
+  }
+}
+
 bool Satzwoerter::neueGlyphen(std::vector<Absatzglyphe>& ziel, std::u32string_view text, const Textstueck& quelle,
                               double y, double& ende) {
   const Malobjekt& o = _r.seite.strom->objekte[size_t(quelle.index)];
@@ -222,17 +248,16 @@ bool Satzwoerter::neueGlyphen(std::vector<Absatzglyphe>& ziel, std::u32string_vi
   if (!codes && text.size() == 1) return mitAltemAkzent(ziel, text[0], quelle, y, ende);
   if (!codes)
     return std::ranges::all_of(text, [&](const char32_t& c) { return neueGlyphen(ziel, {&c, 1}, quelle, y, ende); });
-  const double ts = tausendstel(quelle);
-  for (const std::string& code : *codes) {
+  for (size_t i = 0; i < codes->size(); ++i) {
+    const std::string& code = (*codes)[i];
     if (code.empty()) {
       ende += _r.leer;
       continue;
     }
-    const InhaltSchrift::Code wert = o.schrift->code(code, 0);
-    const double breite = o.schrift->breite(wert);
-    const double weiter = -breite - o.textstand.zeichenabstand * 1000 / o.grad;
-    ziel.push_back({.quelle = &quelle, .code = code, .weiter = weiter, .x = ende, .y = y, .breite = breite * ts});
-    ende += breite * ts + sperrung(quelle);
+    const Absatzglyphe neu = neueGlyphe(quelle, code, ende, y);
+    neueSchatten(ziel, neu, text[i]);
+    ende += neu.breite + sperrung(quelle);
+    ziel.push_back(neu);
   }
   return true;
 }
@@ -255,7 +280,7 @@ bool Satzwoerter::mitAltemAkzent(std::vector<Absatzglyphe>& ziel, char32_t c, co
       if (std::fabs(weg) > g->breite / 2) continue;
       const size_t ort = ziel.size();
       if (!neueGlyphen(ziel, std::u32string(1, neu[0]), quelle, y, ende) || ort == ziel.size()) return false;
-      akzent.x = ziel[ort].x + ziel[ort].breite / 2 + (weg - akzent.breite / 2) * _r.faktor;
+      akzent.x = ziel.back().x + ziel.back().breite / 2 + (weg - akzent.breite / 2) * _r.faktor;
       akzent.y *= _r.faktor;
       akzent.breite *= _r.faktor;
       ziel.insert(ziel.begin() + long(ort), std::move(akzent));
@@ -293,13 +318,16 @@ bool Satzwoerter::glyphenwort(Satzwort& w, const Teil& t) {
       neu.x = x + (alt.x - g->x) * _r.faktor;
       neu.y *= _r.faktor;
       neu.breite *= _r.faktor;
-      ende = std::max(ende, neu.x - neu.weiter * tausendstel(*neu.quelle));
+      if (!neu.ueber) ende = std::max(ende, neu.x - neu.weiter * tausendstel(*neu.quelle));
       w.glyphen.push_back(std::move(neu));
     };
     std::vector<int> glyphen = g->anhang;  // accents can stand before their letter
     glyphen.push_back(_r.glyphen.vonZeichen[size_t(a)]);
     std::ranges::sort(glyphen);
-    for (const int k : glyphen) dazu(_r.glyphen.glyphen[size_t(k)]);
+    for (const int k : glyphen) {
+      for (const int s : _r.glyphen.glyphen[size_t(k)].schatten) dazu(_r.glyphen.glyphen[size_t(s)]);
+      dazu(_r.glyphen.glyphen[size_t(k)]);
+    }
     if (!g->anhang.empty()) traeger.push_back(_r.glyphen.vonZeichen[size_t(a)]);
     letztes = x;
     davor = a + std::max(1, g->zeichen) - 1;
@@ -309,6 +337,7 @@ bool Satzwoerter::glyphenwort(Satzwort& w, const Teil& t) {
   // Words that read from right to left have grown to the left.
   double links = 1e9, rechts = -1e9;
   for (const Absatzglyphe& g : w.glyphen) {
+    if (g.ueber) continue;
     links = std::min(links, g.x);
     rechts = std::max(rechts, g.x + g.breite);
   }

@@ -77,6 +77,8 @@ class Satzwoerter {
   const Absatzglyphe* nachbar(const Teil& t, size_t i) const;
   bool mitAltemAkzent(std::vector<Absatzglyphe>& ziel, char32_t c, const Textstueck& quelle, double y, double& ende);
   bool glyphenwort(Satzwort& w, const Teil& t);
+  Absatzglyphe neueGlyphe(const Textstueck& quelle, const std::string& code, double x, double y) const;
+  void neueSchatten(std::vector<Absatzglyphe>& ziel, const Absatzglyphe& neu, char32_t c) const;
   bool neueGlyphen(std::vector<Absatzglyphe>& ziel, std::u32string_view text, const Textstueck& quelle, double y,
                    double& ende);
   bool gesetzt(Satzwort& w);

@@ -72,10 +72,10 @@ class Seitenaufbau::Leser {
     _eigene.reserve(alle.size());
     for (const Textstueck& s : alle)
       if (s.richtung == richtung) _eigene.push_back(s);
-    _akzente = texte.akzente(_eigene);
-    if (_akzente.empty()) return;
+    _begleiter = texte.begleiter(_eigene);
+    if (_begleiter.empty()) return;
     std::erase_if(_eigene, [&](const Textstueck& s) {
-      return std::ranges::binary_search(_akzente, s.index, {}, &Textstueck::index);
+      return std::ranges::binary_search(_begleiter, s.index, {}, &Textstueck::index);
     });
   }
 
@@ -95,6 +95,8 @@ class Seitenaufbau::Leser {
   };
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
+  bool istZahl(const Textstueck& s) const;
+  bool zahlenspalten(const Textstueck& davor, const Textstueck& s) const;
   void ueberZeichen();
   void traeger();
   void listenzeichen();
@@ -114,7 +116,7 @@ class Seitenaufbau::Leser {
   Seitenaufbau& _a;
   const Objekttexte& _texte;
 
-  Textstuecke _eigene{}, _akzente{};  // those that are accents of capitals stand apart
+  Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
   std::vector<Hoehe> _hoehen{};
   std::vector<Kante> _striche{};        // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};   // of the lines
@@ -184,6 +186,45 @@ bool Seitenaufbau::Leser::zellgrenze(const Textstueck& davor, const Textstueck& 
   return false;
 }
 
+bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
+  const std::u32string_view text = _texte.zeichenVon(s.objekt);
+  return text.find_first_of(U"0123456789") != text.npos && text.find_first_not_of(U"0123456789.,-+% ") == text.npos;
+}
+
+// Cells of a spreadsheet can stand as close as words. Numbers that end or begin below each other, row by row, are
+// columns.
+bool Seitenaufbau::Leser::zahlenspalten(const Textstueck& davor, const Textstueck& s) const {
+  constexpr int ZEUGEN = 3;
+  const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links, nah = 0.2 * em;  // a "1" is narrow
+  if (r - l < 0.1 * em || r - l > 0.8 * em || (!istZahl(davor) && !istZahl(s))) return false;
+  const auto spalten = [&](const Hoehe& h) {
+    bool links = false, rechts = false;
+    for (const auto& [anfang, ende] : h.spannen) {
+      links = links || std::fabs(ende - l) < nah;
+      rechts = rechts || std::fabs(anfang - r) < nah || (anfang > l && std::fabs(ende - s.kasten.rechts) < nah);
+    }
+    return links && rechts;
+  };
+  const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - 0.3 * em, {}, [](const Hoehe& h) { return -h.y; });
+  int zeugen = 0;
+  double y = s.lage.f;
+  for (auto h = hier; h != _hoehen.end() && zeugen < ZEUGEN; ++h) {
+    if (s.lage.f - h->y < 0.5 * em) continue;
+    if (y - h->y > 2.2 * em || !spalten(*h)) break;
+    y = h->y;
+    ++zeugen;
+  }
+  y = s.lage.f;
+  for (auto h = hier; h != _hoehen.begin() && zeugen < ZEUGEN;) {
+    --h;
+    if (h->y - s.lage.f < 0.5 * em) continue;
+    if (h->y - y > 2.2 * em || !spalten(*h)) break;
+    y = h->y;
+    ++zeugen;
+  }
+  return zeugen == ZEUGEN;
+}
+
 void Seitenaufbau::Leser::zeilen() {
   std::vector<std::tuple<double, int, const Textstueck*>> nachHoehe;
   nachHoehe.reserve(_eigene.size());
@@ -194,7 +235,7 @@ void Seitenaufbau::Leser::zeilen() {
     _hoehen.back().spannen.emplace_back(s->kasten.links, s->kasten.rechts);
   }
   const auto dazu = [&](Textstuecke stuecke) {
-    _texte.akzenteDazu(stuecke, _akzente);
+    _texte.begleiterDazu(stuecke, _begleiter);
     Zeile z{.text = _texte.zeile(stuecke),
             .box = kasten(stuecke),
             .grundlinie = stuecke[0].lage.f,
@@ -206,7 +247,7 @@ void Seitenaufbau::Leser::zeilen() {
   for (Textstuecke& ganze : alleZeilen(_eigene)) {
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
-      if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i)) {
+      if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze[i - 1], ganze[i])) {
         dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
         von = i;
       }
@@ -220,7 +261,7 @@ void Seitenaufbau::Leser::zeilen() {
   listenzeichen();
   beischriften();
   int letztes = -1;
-  for (const Textstuecke* stuecke : {&_eigene, &_akzente})
+  for (const Textstuecke* stuecke : {&_eigene, &_begleiter})
     for (const Textstueck& s : *stuecke) letztes = std::max(letztes, s.index);
   _a._zeileVon.assign(size_t(letztes + 1), -1);
   for (size_t i = 0; i < _a._zeilen.size(); ++i) {
@@ -749,9 +790,8 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
 
 std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
                                        const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
-  Textstuecke alle = textstuecke(seite);
+  Textstuecke alle = texte.stuecke();
   std::erase_if(alle, [&](const Textstueck& s) { return versteckt.contains(s.objekt); });
-  texte.ohneFerneLeere(alle);
   std::set<std::pair<int, int>> richtungen;
   for (const Textstueck& s : alle) richtungen.emplace(std::abs(s.richtung), s.richtung);
   std::vector<Seitenaufbau> aus;

@@ -118,6 +118,23 @@ TEST(Seitenaufbau, TabellenBehaltenIhreZeilen) {
   EXPECT_EQ(ort(hoeher, "6 St"), ort(pdf, "6 St"));
 }
 
+// In a spreadsheet they stand as close as words.
+TEST(Seitenaufbau, ZahlenSindZellen) {
+  std::vector<Satz> saetze;
+  for (int i = 0; i < 4; ++i) {
+    const int y = 300 - 13 * i;
+    saetze.push_back({64, y, "100" + std::to_string(i)});
+    saetze.push_back({89, y, std::vector<std::string>{"Stuhl", "Schreibtisch", "Aktenschrank", "Lampe"}[size_t(i)]});
+    saetze.push_back({194, y, "2" + std::to_string(i)});
+    saetze.push_back({208, y, "51" + std::to_string(i) + ",20"});
+  }
+  const Bytes pdf = seite(saetze);
+  EXPECT_TRUE(alle(pdf).starts_with("1000|Stuhl|20|510,20|1001|Schreibtisch|21")) << alle(pdf);
+  EXPECT_TRUE(mit(pdf, "511,20", "9,90").hinweise.empty());
+  // A number that has no room runs over its neighbour: the user must know.
+  EXPECT_EQ(mit(pdf, "21", "21.000.000").hinweise.size(), 1U);
+}
+
 TEST(Seitenaufbau, WorteAmRandGehenMit) {
   const Bytes pdf = seite({{90, 300, "Ein Absatz, der gleich l\\344nger wird und dann das, was"},
                            {90, 288, "unter ihm steht, nach unten schiebt."},

@@ -59,7 +59,7 @@ struct Seitentexte {
 class Textleser {
  public:
   Textleser(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
-      : _ursprung(seitenUrsprung(seite)), _texte(seite, Objekttexte::Akzente::verbinden) {
+      : _ursprung(seitenUrsprung(seite)), _texte(seite, Objekttexte::Lesart::lesbar) {
     for (const Seitenaufbau& a : seitenaufbau(seite, _texte, versteckteObjekte(seite, nutzung, index))) lesen(a);
   }
 
@@ -151,9 +151,8 @@ Aufgabe<Seitentext> seitentexte(PdfPagePtr seite) {
 
 std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
   const PdfPunkt ursprung = seitenUrsprung(seite);
-  Textstuecke alle = textstuecke(seite);
-  const Objekttexte texte(seite, Objekttexte::Akzente::verbinden);
-  texte.ohneFerneLeere(alle);
+  const Objekttexte texte(seite, Objekttexte::Lesart::lesbar);
+  const Textstuecke& alle = texte.stuecke();
   const auto zeile = zeileFinden(alle, texte, a.rechteck.verschoben(ursprung.x, ursprung.y), a.alt);
   if (!zeile) return "";
   const FPDF_FONT schrift = FPDFTextObj_GetFont(zeile->front().objekt);

@@ -23,13 +23,9 @@ namespace {
 class Seitentext {
  public:
   Seitentext(InhaltLauf& lauf, Schriftwahl& schriften, int index)
-      : _lauf(lauf),
-        _schriften(schriften),
-        _s(lauf.seite(index)),
-        _texte(_s.griff.get(), Objekttexte::Akzente::verbinden) {
+      : _lauf(lauf), _schriften(schriften), _s(lauf.seite(index)), _texte(_s.griff.get(), Objekttexte::Lesart::lesbar) {
     if (!_s.unpassend.empty()) return;
-    _alle = textstuecke(_s.griff.get());
-    _texte.ohneFerneLeere(_alle);
+    _alle = _texte.stuecke();
     std::erase_if(_alle, [&](const Textstueck& s) {
       const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
       return o.beschneidet || o.textclip;  // it shapes other objects, or is shaped by them
@@ -63,6 +59,7 @@ class Seitentext {
   const Seitenaufbau& aufbau(int richtung);
   Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
   std::vector<PdfRechteck> felder(const TextAenderung& a, const Zeilensystem& system) const;
+  bool ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const;
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug);
   void beruehrt(const std::set<int>& objekte);
 
@@ -117,7 +114,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   for (const TextZeile& z : alte) {
     auto gefunden = finden(z.rechteck, z.text);
     if (!gefunden) return Ergebnis::nichtGefunden;
-    _texte.akzenteDazu(*gefunden, _texte.akzente(_alle));
+    _texte.begleiterDazu(*gefunden, _texte.begleiter(_alle));
     auftrag.zeilen.push_back({std::move(*gefunden)});
   }
   zeichenVerteilen(auftrag.zeilen);
@@ -167,7 +164,8 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   if (!satz.setzen(*ab)) return Ergebnis::ohneSchrift;
   if (satz.wachstum() > 0.5 && _geaendert) return Ergebnis::nichtGefunden;  // what moves has to be read first
   beruehrt(satz.eintragen());
-  return darunterVerschieben(satz, auftrag, umzug) && satz.passt() ? Ergebnis::fertig : Ergebnis::keinPlatz;
+  const bool frei = satz.passt() && !ueberNachbarn(satz, auftrag);
+  return darunterVerschieben(satz, auftrag, umzug) && frei ? Ergebnis::fertig : Ergebnis::keinPlatz;
 }
 
 // Raised and lowered signs are texts of their own beside the words of a line. They move along with them.
@@ -285,6 +283,22 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
   return aus;
 }
 
+// Whether a line, such as a word that is wider than its cell, reaches over a text beside it that was free before.
+bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const {
+  const PdfRechteck neu = satz.bereich();
+  PdfRechteck alt = kasten(auftrag.zeilen[0].stuecke);
+  for (const Absatzzeile& z : auftrag.zeilen) alt = alt.vereint(kasten(z.stuecke));
+  const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
+  return std::ranges::any_of(_alle, [&](const Textstueck& s) {
+    const PdfRechteck& k = s.kasten;
+    const double spiel = 0.2 * s.groesse;
+    if (s.richtung != richtung || _versteckt.contains(s.objekt) || k.mitte().y < alt.unten || k.mitte().y > alt.oben)
+      return false;
+    return (k.links > alt.rechts - spiel && k.links < neu.rechts - spiel) ||
+           (k.rechts < alt.links + spiel && k.rechts > neu.links + spiel);
+  });
+}
+
 // Answers whether the page has room for all of it.
 bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug) {
   if (satz.wachstum() <= 0.5) return true;
@@ -365,6 +379,7 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::dequ
     if (ergebnis != Seitentext::Ergebnis::fertig) melden(lauf, index, *wartende.front(), ergebnis);
     if (!umzuege) continue;
     if (!umzug.leer()) umzug.versteckt = seite.versteckte();
+    umzug.ohnePlatz = ergebnis == Seitentext::Ergebnis::keinPlatz;
     umzuege->push_back(std::move(umzug));
   }
 }

@@ -1,4 +1,6 @@
 #include <algorithm>
+#include <array>
+#include <cstdlib>
 #include <cstring>
 
 #include "data/pdfium/test_schreiben.h"
@@ -69,6 +71,37 @@ TEST(TexteAendern, AkzenteDieFuerSichStehenBleibenBeiIhremBuchstaben) {
     EXPECT_EQ(getrimmt(ersetzt(ersetzt(text(e.pdf), "u\u0308", "ü"), "A\u0308", "Ä")), neu);
     EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), neu);
   }
+}
+
+// To look bold or to throw a shadow, text is painted again a little beside: line by line, or the whole page twice.
+TEST(TexteAendern, MehrfachGemalterTextBleibtEiner) {
+  const auto seite = [](const std::vector<std::string>& zeilen, const std::string& unten, double weg, bool ganze) {
+    std::array<std::string, 2> lagen;
+    std::string alles;
+    for (size_t i = 0; i < zeilen.size(); ++i)
+      for (const int oben : {0, 1}) {
+        const double d = oben ? 0 : weg, y = 150 - 30 * double(i) - d;
+        const std::string text = "BT " + (oben ? "0 g" : unten) + " /F1 16 Tf " + std::to_string(20 + d) + " " +
+                                 std::to_string(y) + " Td (" + zeilen[i] + ") Tj ET ";
+        (ganze ? lagen.at(size_t(oben)) : alles) += text;
+      }
+    return testPdf({{alles + lagen[0] + lagen[1], "/MediaBox [0 0 300 200]"}});
+  };
+  for (const auto& [unten, weg] : {std::pair<std::string, double>{"0 g", 0.3}, {"0.7 g", 1.5}})
+    for (const bool ganze : {false, true}) {
+      SCOPED_TRACE(unten + (ganze ? ", the page" : ", each line"));
+      const Bytes pdf = seite({"Rechnung Nummer 12", "Zahlbar bis Montag", "Mit Gruss"}, unten, weg, ganze);
+      const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Zahlbar bis Montag", "Zahlbar bis Freitag")});
+      EXPECT_TRUE(e.hinweise.empty());
+      const Bild ist = gemalt(e.pdf).at(0);
+      const Bild soll =
+          gemalt(seite({"Rechnung Nummer 12", "Zahlbar bis Freitag", "Mit Gruss"}, unten, weg, ganze)).at(0);
+      int anders = 0;
+      for (int y = 0; y < soll.hoehe; ++y)
+        for (int x = 0; x < soll.breite; ++x) anders += std::abs(ist.pixel(x, y)[0] - soll.pixel(x, y)[0]) > 60;
+      EXPECT_LT(anders, 5);
+      EXPECT_EQ(zeilen(e.pdf).size(), 3U);
+    }
 }
 
 // PDFium sees the word behind an empty string elsewhere than other programs.
@@ -171,9 +204,9 @@ const std::string ABSATZ =
     "BT /F1 10 Tf 50 250 Td (Die erste Zeile eines Absatzes, der) Tj 0 -12 Td (mehrere Zeilen hat und eine Sil-) Tj "
     "0 -12 Td (bentrennung, die ganz bleiben soll,) Tj 0 -12 Td (weil sie so dasteht.) Tj 0 -20 Td (Darunter) Tj ET";
 
-TextAenderung absatz(const Bytes& pdf) {
+TextAenderung absatz(const Bytes& pdf, PdfPunkt ort = {60, 253}) {
   const auto dokument = abwarten(PdfDocument::openData(pdf));
-  const auto info = abwarten(textObjektBei(dokument->pages()[0], {60, 253}));
+  const auto info = abwarten(textObjektBei(dokument->pages()[0], ort));
   return {.zeilen = info->absatz,
           .rechteck = info->rahmen,
           .alt = info->bearbeitungsText(),
@@ -332,6 +365,19 @@ TEST(TexteAendern, HochgestelltesBleibtBeiSeinemWort) {
     const double laenger = zeilen(e.pdf).back().rechteck.breite() - zeilen(pdf).back().rechteck.breite();
     EXPECT_NEAR(ort(e.pdf, "1") - ort(pdf, "1"), laenger, 1) << text(e.pdf);
   }
+}
+
+// TeX lowers a closing quotation mark to open with it. In the last line it stands below, but is no text of its own.
+TEST(TexteAendern, TiefgestelltesStehtNurEinmalDa) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td (Ein Absatz, dessen Zeilen bis zum Rand) Tj 0 -12 Td (reicht und nennt) Tj 78 "
+                "-6.2 Td (\") Tj 4 6.2 Td (Wasser und Erde) Tj -82 -24 Td (Darunter) Tj ET",
+                "/MediaBox [0 0 300 300]"}});
+  TextAenderung a = absatz(pdf, {60, 203});
+  a.neu = ersetzt(a.neu, "reicht", "immer noch reicht");
+  const std::string neu = text(geaendert(pdf, {a}).pdf);
+  EXPECT_NE(neu.find("immer noch"), std::string::npos);
+  EXPECT_EQ(std::ranges::count(neu, '"'), 1) << neu;
 }
 
 // Bold words, colours and raised signs go with their text when lines are broken anew.

@@ -5,8 +5,10 @@
 #include <map>
 #include <numbers>
 #include <numeric>
+#include <ranges>
 
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
+#include "data/seiteninhalt/text/schatten.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/akzente_verbinden.h"
 #include "engine/von_rechts.h"
@@ -19,6 +21,7 @@ namespace {
 
 constexpr double SPIELRAUM = 2;  // points around the rectangle of a line
 constexpr double FERN = 1.5;     // font sizes between texts that form no line
+constexpr char32_t ENTFALLEN = 0xFFFFFFFF;
 
 // What a line says. How PDFium marks words that are divided depends on how the page is turned.
 std::string wortlaut(std::string_view text) { return mitTrennstrichen(verbunden(woerter(text), "")); }
@@ -92,25 +95,6 @@ void nachRechtsOrdnen(Textstuecke& zeile) {
   std::ranges::sort(zeile, {}, [](const Textstueck& s) { return std::pair(s.kasten.links, s.index); });
 }
 
-// Nothing when the page has no accents that stand alone.
-PdfPageRawText mitAkzentenGelesen(FPDF_TEXTPAGE text) {
-  PdfPageRawText aus;
-  for (int i = 0, n = std::max(0, FPDFText_CountChars(text)); i < n; ++i) {
-    const char32_t c = FPDFText_GetUnicode(text, i);
-    aus.fullText += c <= 0xFFFF ? char16_t(c) : u'\uFFFD';
-  }
-  const auto istEiner = [](char16_t c) { return istAkzent(c) || (c >= 0x300 && c < 0x370); };
-  if (std::ranges::none_of(aus.fullText, istEiner)) return {};
-  for (int i = 0; i < std::ssize(aus.fullText); ++i) {
-    PdfRechteck r;
-    FPDFText_GetCharBox(text, i, &r.links, &r.rechts, &r.unten, &r.oben);
-    aus.charRects.push_back(std::isfinite(r.breite() + r.hoehe()) ? r : PdfRechteck());
-  }
-  return aus;
-}
-
-}  // namespace
-
 Textstuecke textstuecke(FPDF_PAGE seite) {
   Textstuecke aus;
   aus.reserve(size_t(std::max(0, FPDFPage_CountObjects(seite))));
@@ -131,6 +115,27 @@ Textstuecke textstuecke(FPDF_PAGE seite) {
   return aus;
 }
 
+// Nothing when the page has no accents that stand alone.
+PdfPageRawText mitAkzentenGelesen(FPDF_TEXTPAGE text) {
+  PdfPageRawText aus;
+  for (int i = 0, n = std::max(0, FPDFText_CountChars(text)); i < n; ++i) {
+    const char32_t c = FPDFText_GetUnicode(text, i);
+    aus.fullText += c <= 0xFFFF ? char16_t(c) : u'\uFFFD';
+  }
+  const auto istEiner = [](char16_t c) { return istAkzent(c) || (c >= 0x300 && c < 0x370); };
+  if (std::ranges::none_of(aus.fullText, istEiner) && aus.fullText.find(u"”\r") == aus.fullText.npos &&
+      aus.fullText.find(u"’\r") == aus.fullText.npos)
+    return {};
+  for (int i = 0; i < std::ssize(aus.fullText); ++i) {
+    PdfRechteck r;
+    FPDFText_GetCharBox(text, i, &r.links, &r.rechts, &r.unten, &r.oben);
+    aus.charRects.push_back(std::isfinite(r.breite() + r.hoehe()) ? r : PdfRechteck());
+  }
+  return aus;
+}
+
+}  // namespace
+
 PdfRechteck rahmen(const Textstuecke& zeile) {
   PdfRechteck r = zeile.front().grenzen;
   for (const Textstueck& s : zeile) r = r.vereint(s.grenzen);
@@ -143,36 +148,23 @@ PdfRechteck kasten(const Textstuecke& zeile) {
   return r;
 }
 
-Objekttexte::Objekttexte(FPDF_PAGE seite, Akzente akzente) : _seite(FPDFText_LoadPage(seite)) {
-  PdfPageRawText roh;  // only when there are accents
-  if (akzente == Akzente::verbinden) roh = mitAkzentenGelesen(_seite.get());
-  const bool gedreht = !roh.fullText.empty() && akzenteGedreht(_seite.get());
-  const std::vector<size_t> traeger = akzenteZuordnen(roh, gedreht);
-  const auto istWeg = [&](size_t i) { return i < traeger.size() && traeger[i] != KEIN_AKZENT; };
+Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart) : _seite(FPDFText_LoadPage(seite)) {
+  const std::vector<size_t> traeger = lesart == Lesart::lesbar ? akzenteVerbinden() : std::vector<size_t>();
   Text* davor = nullptr;  // the text that the last character went to
   FPDF_PAGEOBJECT letztes = nullptr;
-  bool offen = false;  // PDFium puts blanks beside accents, too: the next letter tells whether there is a gap
+  _texte.reserve(size_t(std::max(0, FPDFPage_CountObjects(seite))));
   for (int i = 0, n = std::max(0, FPDFText_CountChars(_seite.get())); i < n; ++i) {
-    if (istWeg(size_t(i))) continue;
-    const bool buchstabe = !traeger.empty() && roh.fullText[size_t(i)] != u'\uFFFD';
-    const char32_t c = buchstabe ? roh.fullText[size_t(i)] : FPDFText_GetUnicode(_seite.get(), i);
+    const std::optional<char32_t> c = gelesen(i);
+    if (!c) continue;
     const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), i);
     Text* hier = !objekt ? nullptr : objekt == letztes ? davor : &_texte[objekt];
-    if (c == ' ' && davor && !hier && (istWeg(size_t(i) + 1) || (i > 0 && istWeg(size_t(i) - 1)))) {
-      offen = true;
-      continue;
-    }
-    const int letzter = davor && !davor->orte.empty() ? davor->orte.back() : -1;
-    const bool luecke =
-        offen && letzter >= 0 && (!hier || getrennt(roh.charRects[size_t(letzter)], roh.charRects[size_t(i)], gedreht));
-    offen = false;
-    if (davor && (luecke || (c == ' ' && !hier))) {  // PDFium puts blanks into gaps: they end what stands before
+    if (davor && !hier && *c == ' ') {  // PDFium puts blanks into gaps: they end what stands before
       davor->zeichen += U' ';
       davor->orte.push_back(-1);
     }
-    if (hier && c != 0) {
+    if (hier && *c != 0) {
       if (hier->orte.empty()) hier->orte.reserve(8);  // mostly it is a word
-      hier->zeichen += c;
+      hier->zeichen += *c;
       hier->orte.push_back(i);
     }
     davor = hier;
@@ -183,6 +175,45 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Akzente akzente) : _seite(FPDFText_Loa
     text.vonRechts = std::ranges::any_of(text.zeichen, buchstabeVonRechts);
     if (text.vonRechts) vonRechtsOrdnen(objekt, text);
   }
+  if (lesart == Lesart::einzeln) return;
+  _stuecke = textstuecke(seite);
+  schattenMerken();
+  ohneFerneLeere();
+}
+
+std::optional<char32_t> Objekttexte::gelesen(int ort) const {
+  if (!_nochmals.empty() && _nochmals.contains(FPDFText_GetTextObject(_seite.get(), ort))) return {};
+  if (_gelesen.empty()) return FPDFText_GetUnicode(_seite.get(), ort);
+  const char32_t c = _gelesen[size_t(ort)];
+  return c == ENTFALLEN ? std::nullopt : std::optional(c);
+}
+
+// Answers for each character the letter that it joined as an accent; nothing when the page has no accents.
+std::vector<size_t> Objekttexte::akzenteVerbinden() {
+  PdfPageRawText roh = mitAkzentenGelesen(_seite.get());
+  if (roh.fullText.empty()) return {};
+  const int richtung = akzentRichtung(_seite.get());
+  std::vector<size_t> traeger = akzenteZuordnen(roh, richtung);
+  anfuehrungenUnten(roh);
+  const auto istWeg = [&](size_t i) { return i < traeger.size() && traeger[i] != KEIN_AKZENT; };
+  // PDFium puts blanks beside accents, too: the letters around them tell whether there is a gap.
+  std::optional<size_t> letzter, leere;
+  for (size_t i = 0; i < traeger.size(); ++i) {
+    const char16_t c = roh.fullText[i];
+    _gelesen += istWeg(i) ? ENTFALLEN : c == u'\uFFFD' ? char32_t(FPDFText_GetUnicode(_seite.get(), int(i))) : c;
+    if (istWeg(i)) continue;
+    const bool eigenes = FPDFText_GetTextObject(_seite.get(), int(i)) != nullptr;
+    if (c == ' ' && !eigenes && (istWeg(i + 1) || (i > 0 && istWeg(i - 1)))) {
+      _gelesen.back() = ENTFALLEN;
+      leere = i;
+      continue;
+    }
+    if (leere && letzter && eigenes && getrennt(roh.charRects[*letzter], roh.charRects[i], richtung & 1))
+      _gelesen[*leere] = U' ';
+    leere.reset();
+    letzter = eigenes ? std::optional(i) : std::nullopt;
+  }
+  return traeger;
 }
 
 void Objekttexte::akzenteMerken(const std::vector<size_t>& traeger) {
@@ -197,18 +228,44 @@ void Objekttexte::akzenteMerken(const std::vector<size_t>& traeger) {
   }
 }
 
-Textstuecke Objekttexte::akzente(const Textstuecke& alle) const {
+void Objekttexte::schattenMerken() {
+  const auto zeichen = [&](size_t i) { return std::u32string_view(text(_stuecke[i].objekt).zeichen); };
+  for (const auto& [i, k] : schattenFinden(_stuecke, zeichen)) {
+    const Textstueck &unten = _stuecke[i], &oben = _stuecke[k];
+    Text &ihrer = _texte[unten.objekt], &seiner = _texte[oben.objekt];
+    if (seiner.zeichen.find_first_not_of(U' ') == seiner.zeichen.npos) {
+      seiner = std::move(ihrer);
+      seiner.versatz = seiner.versatz + oben.matrix.punkt(0, 0) - unten.matrix.punkt(0, 0);
+    } else {
+      _nochmals.insert(unten.objekt);
+    }
+    ihrer = {};
+    _schatten[unten.objekt] = oben.objekt;
+  }
+  for (const Textstueck& s : _stuecke | std::views::reverse)  // several can lie on one another
+    if (const auto ort = _schatten.find(s.objekt); ort != _schatten.end()) {
+      if (const auto hoeher = _schatten.find(ort->second); hoeher != _schatten.end()) ort->second = hoeher->second;
+      _traeger[s.objekt] = ort->second;
+    }
+}
+
+FPDF_PAGEOBJECT Objekttexte::ueberSchatten(FPDF_PAGEOBJECT schatten) const {
+  const auto ort = _schatten.find(schatten);
+  return ort == _schatten.end() ? nullptr : ort->second;
+}
+
+Textstuecke Objekttexte::begleiter(const Textstuecke& alle) const {
   Textstuecke aus;
   if (_traeger.empty()) return aus;
   std::ranges::copy_if(alle, std::back_inserter(aus), [&](const Textstueck& s) { return _traeger.contains(s.objekt); });
   return aus;
 }
 
-void Objekttexte::akzenteDazu(Textstuecke& zeile, const Textstuecke& akzente) const {
-  if (akzente.empty()) return;
+void Objekttexte::begleiterDazu(Textstuecke& zeile, const Textstuecke& begleiter) const {
+  if (begleiter.empty()) return;
   std::erase_if(zeile, [&](const Textstueck& s) { return _traeger.contains(s.objekt); });
   const size_t n = zeile.size();
-  for (const Textstueck& a : akzente)
+  for (const Textstueck& a : begleiter)
     if (std::any_of(zeile.begin(), zeile.begin() + long(n),
                     [&](const Textstueck& s) { return s.objekt == _traeger.at(a.objekt); }))
       zeile.push_back(a);
@@ -272,16 +329,19 @@ std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
 
 // Whether its first glyph begins where the last one before it ends. A comma alone leaves white that looks like a gap.
 bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) const {
-  const std::vector<int>&a = text(davor.objekt).orte, &b = text(s.objekt).orte;
+  const Text &a = text(davor.objekt), &b = text(s.objekt);
   FS_RECTF vorn, hinten;
-  if (s.richtung != 0 || a.empty() || b.empty() || !FPDFText_GetLooseCharBox(_seite.get(), a.back(), &vorn) ||
-      !FPDFText_GetLooseCharBox(_seite.get(), b.front(), &hinten))
+  if (s.richtung != 0 || a.orte.empty() || b.orte.empty() ||
+      !FPDFText_GetLooseCharBox(_seite.get(), a.orte.back(), &vorn) ||
+      !FPDFText_GetLooseCharBox(_seite.get(), b.orte.front(), &hinten))
     return false;
-  return std::min(std::fabs(hinten.left - vorn.right), std::fabs(vorn.left - hinten.right)) < 0.1 * s.groesse;
+  const double weg = b.versatz.x - a.versatz.x;
+  return std::min(std::fabs(hinten.left - vorn.right + weg), std::fabs(vorn.left - hinten.right - weg)) <
+         0.1 * s.groesse;
 }
 
-void Objekttexte::ohneFerneLeere(Textstuecke& alle) const {
-  for (Textstueck& s : alle) {
+void Objekttexte::ohneFerneLeere() {
+  for (Textstueck& s : _stuecke) {
     const Text& t = text(s.objekt);
     const bool weit = s.kasten.breite() > double(t.zeichen.size() + 1) * s.groesse;  // PDFium can leave the blank out
     if (s.richtung != 0 || (t.zeichen.find(U' ') == t.zeichen.npos && !weit)) continue;
@@ -326,11 +386,12 @@ std::string Objekttexte::zeile(const Textstuecke& zeile) const {
   return aus;
 }
 
-std::optional<PdfPunkt> Objekttexte::ursprung(int ort) const {
+std::optional<PdfPunkt> Objekttexte::ursprung(const Text& text, size_t i) const {
   PdfPunkt aus;
+  const int ort = text.orte[i];
   if (ort < 0 || FPDFText_IsGenerated(_seite.get(), ort) || !FPDFText_GetCharOrigin(_seite.get(), ort, &aus.x, &aus.y))
     return {};
-  return aus;
+  return aus + text.versatz;
 }
 
 std::vector<Objekttexte::Zeichen> Objekttexte::zeichen(const Textstuecke& zeile) const {
@@ -338,20 +399,27 @@ std::vector<Objekttexte::Zeichen> Objekttexte::zeichen(const Textstuecke& zeile)
   for (const size_t i : lesefolge(zeile)) {
     const Text& t = text(zeile[i].objekt);
     for (size_t k = 0; k < t.orte.size(); ++k)
-      if (const auto hier = ursprung(t.orte[k])) aus.push_back({t.zeichen[k], int(i), t.orte[k], *hier});
+      if (const auto hier = ursprung(t, k)) aus.push_back({t.zeichen[k], int(i), t.orte[k], *hier});
   }
   return aus;
 }
 
 bool Objekttexte::hatSpalten(const Textstuecke& zeile) const {
   const double weit = (1 + FERN) * zeile.front().groesse;  // with the letter before the gap
+  double ende = zeile.front().kasten.links;
+  if (std::ranges::none_of(zeile, [&](const Textstueck& s) {
+        const bool fern = s.kasten.breite() > weit || s.kasten.links - ende > weit - s.groesse;
+        ende = std::max(ende, s.kasten.rechts);
+        return fern;
+      }))
+    return false;
   const PdfMatrix hin = Zeilensystem::von(zeile.front()).hin;
   std::vector<double> orte;
   for (const Textstueck& s : zeile) {
     const Text& t = text(s.objekt);
     for (size_t k = 0; k < t.orte.size(); ++k)
       if (t.zeichen[k] != ' ')
-        if (const auto hier = ursprung(t.orte[k])) orte.push_back(hin.punkt(*hier).x);
+        if (const auto hier = ursprung(t, k)) orte.push_back(hin.punkt(*hier).x);
   }
   std::ranges::sort(orte);
   return std::ranges::adjacent_find(orte, [&](double a, double b) { return b - a > weit; }) != orte.end();

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "data/seiteninhalt/schriften/schrift_stil.h"
@@ -31,18 +32,23 @@ struct Textstueck {
 };
 using Textstuecke = std::vector<Textstueck>;  // of a line: from its beginning on
 
-Textstuecke textstuecke(FPDF_PAGE seite);  // without invisible ones, as text recognition leaves them
 PdfRechteck rahmen(const Textstuecke& zeile);
 PdfRechteck kasten(const Textstuecke& zeile);
 
 // What the objects of a page say, read in one walk over its characters.
 class Objekttexte {
  public:
-  // `verbinden`: accents that are set as signs of their own are told with their letters, as people read them.
-  enum class Akzente { einzeln, verbinden };
-  explicit Objekttexte(FPDF_PAGE seite, Akzente akzente = Akzente::einzeln);
+  // `lesbar`: as people read it. Accents that are set as signs of their own are told with their letters, and what is
+  // painted several times, for bold letters or a shadow, is told once.
+  enum class Lesart { einzeln, lesbar };
+  explicit Objekttexte(FPDF_PAGE seite, Lesart lesart = Lesart::einzeln);
+
+  // Of the page, when it is read as people do; without invisible ones, as text recognition leaves them. A blank far
+  // from the words of its object ends a gap in which other texts can stand: boxes reach from word to word.
+  const Textstuecke& stuecke() const { return _stuecke; }
 
   std::string von(FPDF_PAGEOBJECT objekt) const;
+  std::u32string_view zeichenVon(FPDF_PAGEOBJECT objekt) const { return text(objekt).zeichen; }
   std::string zeile(const Textstuecke& zeile) const;  // with a blank where there is a gap
   struct Zeichen {
     char32_t zeichen = 0;
@@ -52,13 +58,15 @@ class Objekttexte {
   };
   std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;   // in the order of the text, without PDFium's blanks
   std::vector<size_t> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
-  // A blank far from the words of its object ends a gap in which other texts can stand: boxes reach from word to word.
-  void ohneFerneLeere(Textstuecke& alle) const;
-  bool hatSpalten(const Textstuecke& zeile) const;  // some of its words stand far apart
-  // Objects that hold nothing but accents, as capitals have them, belong to the line of their letters: at its end.
-  Textstuecke akzente(const Textstuecke& alle) const;
-  void akzenteDazu(Textstuecke& zeile, const Textstuecke& akzente) const;
+  bool hatSpalten(const Textstuecke& zeile) const;                // some of its words stand far apart
+  // Objects that tell nothing themselves belong to the line of another one, at its end: accents of capitals, shadows.
+  Textstuecke begleiter(const Textstuecke& alle) const;
+  void begleiterDazu(Textstuecke& zeile, const Textstuecke& begleiter) const;
+  FPDF_PAGEOBJECT ueberSchatten(FPDF_PAGEOBJECT schatten) const;  // what is painted on it; null for other objects
   bool mitAkzenten(FPDF_PAGEOBJECT objekt) const { return text(objekt).verbunden; }  // glyphs and characters differ
+  // What people read at this place among the page's characters. Nothing: an accent that its letter tells, a blank that
+  // PDFium sees only because of it, a shadow.
+  std::optional<char32_t> gelesen(int ort) const;
   FPDF_TEXTPAGE seite() const { return _seite.get(); }
 
  private:
@@ -67,15 +75,23 @@ class Objekttexte {
     std::vector<int> orte{};  // among the page's characters; -1 for blanks that stand for gaps
     bool vonRechts = false;   // holds Hebrew, Arabic …
     bool verbunden = false;   // accents joined their letters
+    PdfPunkt versatz{};       // from the shadow of which PDFium tells the characters
   };
   const Text& text(FPDF_PAGEOBJECT objekt) const;
-  std::optional<PdfPunkt> ursprung(int ort) const;  // nothing for blanks that PDFium has put in
+  std::optional<PdfPunkt> ursprung(const Text& text, size_t i) const;  // nothing for blanks that PDFium has put in
+  std::vector<size_t> akzenteVerbinden();
   void akzenteMerken(const std::vector<size_t>& traeger);
   void vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
+  void schattenMerken();
+  void ohneFerneLeere();
   bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
   TextseitenGriff _seite;
-  std::unordered_map<FPDF_PAGEOBJECT, Text> _texte;
-  std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _traeger{};  // of objects that hold accents alone
+  std::u32string _gelesen{};  // of each character; empty when no accent joined its letter
+  std::unordered_map<FPDF_PAGEOBJECT, Text> _texte{};
+  std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _traeger{};   // of those that tell nothing themselves
+  std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _schatten{};  // the same of shadows alone
+  std::unordered_set<FPDF_PAGEOBJECT> _nochmals{};                   // shadows that PDFium tells, too
+  Textstuecke _stuecke{};
 };
 
 // The objects in this rectangle, when they say what is expected; white space does not count.

@@ -35,7 +35,10 @@ struct Schriftzeile {
 class Zeilenleser {
  public:
   Zeilenleser(FPDF_PAGE seite, int nummer)
-      : _texte(seite), _text(_texte.seite()), _nummer(nummer), _unten(seitenUrsprung(seite).y) {
+      : _texte(seite, Objekttexte::Lesart::lesbar),
+        _text(_texte.seite()),
+        _nummer(nummer),
+        _unten(seitenUrsprung(seite).y) {
     for (const Seitenaufbau& aufbau : seitenaufbau(seite, _texte, {})) {
       std::map<int, std::string> nummern;  // "2." can be a line of its own: it belongs to the title
       for (const Seitenaufbau::Zeile& z : aufbau.zeilen()) {
@@ -100,8 +103,10 @@ class Zeilenleser {
   }
 
   void zeichen(int i) {
+    const std::optional<char32_t> gelesen = _texte.gelesen(i);
+    if (!gelesen) return;
     if (_inhalt.empty()) _anfang = i;
-    const char32_t c = FPDFText_GetUnicode(_text, i);
+    const char32_t c = *gelesen;
     if (c == '\n' || c == '\r') return abschliessen();
     if (c != 0) _inhalt += c;
     if (c == ' ') return;
