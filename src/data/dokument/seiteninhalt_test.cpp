@@ -322,5 +322,14 @@ TEST(Seiteninhalt, SeitenzahlenAufVielenSeiten) {
   EXPECT_EQ(datei.mitSchluessel("/Width").size(), 1u);
 }
 
+TEST(Seiteninhalt, EinBriefbogenStehtEinmalInDerDatei) {
+  const auto b = geoeffnet(testPdf(std::vector<Testseite>(120, {"BT /F1 12 Tf 72 700 Td (Blatt) Tj ET"})));
+  const Bytes bogen = testPdf({{"BT /F1 30 Tf 72 750 Td (Kopf) Tj ET"}});
+  EXPECT_EQ(abwarten(b->ueberlagern(bogen, false, {}, true, "erste")), 120);
+  const PdfDatei datei(abwarten(b->speichern()));
+  EXPECT_EQ(std::ranges::count_if(datei.nummern(), [&](int n) { return datei.objekt(n)["/Subtype"].istName("/Form"); }),
+            1);
+}
+
 }  // namespace
 }  // namespace ostrel

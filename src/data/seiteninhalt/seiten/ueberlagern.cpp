@@ -1,5 +1,6 @@
 // Places pages of another PDF on pages, in front of their content or behind it.
 #include <algorithm>
+#include <map>
 
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
@@ -23,11 +24,6 @@ Box seitenbox(FPDF_PAGE seite) {
           std::fabs(double(r.top) - r.bottom)};
 }
 
-ObjektGriff seiteAlsObjekt(FPDF_DOCUMENT ziel, FPDF_DOCUMENT quelle, int index) {
-  const XObjektGriff x(FPDF_NewXObjectFromPage(ziel, quelle, index));
-  return ObjektGriff(x ? FPDF_NewFormObjectFromXObject(x.get()) : nullptr);
-}
-
 }  // namespace
 
 void ueberlagern(InhaltLauf& lauf, const Ueberlagerung& u) {
@@ -37,6 +33,7 @@ void ueberlagern(InhaltLauf& lauf, const Ueberlagerung& u) {
   } catch (const PdfException&) {
     throw ZustandFehler(tr("Überlagerungs-PDF ungültig"));
   }
+  std::map<int, XObjektGriff> vorlagen;  // the file needs each only once, however many pages it lies on
   for (const auto& [ziel, woher] : u.seiten) {
     if (woher < 0 || woher >= FPDF_GetPageCount(quelle.get()) || ziel < 0 || ziel >= lauf.seitenzahl()) continue;
     const SeitenGriff unten(FPDF_LoadPage(lauf.dokument(), ziel)), oben(FPDF_LoadPage(quelle.get(), woher));
@@ -45,7 +42,9 @@ void ueberlagern(InhaltLauf& lauf, const Ueberlagerung& u) {
     const double breite = FPDF_GetPageWidthF(oben.get()), hoehe = FPDF_GetPageHeightF(oben.get());
     const double s = u.einpassen ? std::min(box.breite / std::max(breite, 1.0), box.hoehe / std::max(hoehe, 1.0)) : 1;
     lauf.auflegen(ziel, u.vorne ? InhaltLauf::ZUOBERST : 0, [&](FPDF_PAGE blatt) {
-      ObjektGriff objekt = seiteAlsObjekt(lauf.blaetter(), quelle.get(), woher);
+      XObjektGriff& vorlage = vorlagen[woher];
+      if (!vorlage) vorlage.reset(FPDF_NewXObjectFromPage(lauf.blaetter(), quelle.get(), woher));
+      ObjektGriff objekt(vorlage ? FPDF_NewFormObjectFromXObject(vorlage.get()) : nullptr);
       if (!objekt) throw ZustandFehler(tr("Überlagerungs-PDF ungültig"));
       FPDFPageObj_Transform(objekt.get(), s, 0, 0, s, box.ecke.x + (box.breite - breite * s) / 2,
                             box.ecke.y + (box.hoehe - hoehe * s) / 2);
