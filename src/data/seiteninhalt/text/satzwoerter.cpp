@@ -422,13 +422,29 @@ double Satzwoerter::zeilenluecke(int zeile) {
   return ort->second = mittlereLuecke(std::move(luecken)).value_or(_r.leer);
 }
 
+// A word that takes the place of another one stands as far from its neighbour, such as the number of a heading.
+std::optional<double> Satzwoerter::ersetzteLuecke(const Teil& t) const {
+  size_t p = t.von;
+  while (p > 0 && trenntWoerter(_neu[p - 1])) --p;
+  const int ersetzt = _her[t.von].vorbild, davor = p > 0 ? _her[p - 1].alt : -1;
+  const Absatzglyphe *g = alteGlyphe(ersetzt), *n = alteGlyphe(davor);
+  if (_vonRechts || _r.gedehnt || !g || !n || g->zeile != n->zeile || davor + 1 >= ersetzt) return {};
+  const std::u32string_view zwischen =
+      std::u32string_view(_r.alt).substr(size_t(davor) + 1, size_t(ersetzt - davor) - 1);
+  if (!std::ranges::all_of(zwischen, trenntWoerter)) return {};
+  return std::max(0.0, g->x - n->x - n->breite) * _r.faktor;
+}
+
 // How the word follows the one before it, and what of that is as it was.
 void Satzwoerter::einordnen(Satzwort& w, const Teil& t) {
   w.leerraum = t.leerraum;
   w.umbrueche = t.umbrueche;
   w.luecke = t.leerraum * _r.leer;
   const int a = _her[t.von].alt;
-  if (a < 0) return;
+  if (a < 0) {
+    if (const auto luecke = ersetzteLuecke(t)) w.luecke = *luecke;
+    return;
+  }
   const Zeilenkarte::Ort& ort = _r.karte.ort(size_t(a));
   if (ort.zeichen == 0) w.altzeile = ort.zeile;
   w.altesLinks = {ausdehnung(t.von, t.bis, ort.zeile).first, double(ort.zeile)};

@@ -84,6 +84,7 @@ class Satzwoerter {
   bool gesetzt(Satzwort& w);
   void strich(Satzwort& w, const Teil& t);
   std::pair<double, double> ausdehnung(size_t von, size_t bis, int zeile) const;
+  std::optional<double> ersetzteLuecke(const Teil& t) const;
   void einordnen(Satzwort& w, const Teil& t);
   double zeilenluecke(int zeile);
   void zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std::vector<Satzwort>& woerter) const;

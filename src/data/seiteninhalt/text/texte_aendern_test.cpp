@@ -140,6 +140,19 @@ TEST(TexteAendern, AndereSchriftMittenDrin) {
   EXPECT_EQ(getrimmt(text(e.pdf)), "Danke");
 }
 
+// Behind the number of a heading is a wide gap: a new word in another font begins where the old one did.
+TEST(TexteAendern, UeberschriftBehaeltIhrenAbstand) {
+  const Bytes pdf = testPdf({{"BT /F1 12 Tf 40 200 Td [(1) -1100 (Preise)] TJ ET", "/MediaBox [0 0 300 300]"}});
+  const auto links = [](const Bytes& p, const std::string& wort) {
+    const std::string alles = ausgabe("pdftotext -bbox {} -", p);
+    const size_t ort = alles.rfind("xMin=\"", alles.find(">" + wort + "<"));
+    return ort == alles.npos ? 0 : std::atof(alles.c_str() + ort + 6);
+  };
+  const std::string alt = getrimmt(zeilen(pdf).at(0).text);
+  const Bytes neu = geaendert(pdf, {zeile(pdf, alt, ersetzt(alt, "Preise", "Щука"))}).pdf;
+  EXPECT_NEAR(links(neu, "Щука"), links(pdf, "Preise"), 0.5);
+}
+
 TEST(TexteAendern, NacheinanderUndNichtGefunden) {
   const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});
   TextAenderung erste = zeile(pdf, "Vielen Dank!", "Besten Dank!"), zweite = erste, fremde = erste;
