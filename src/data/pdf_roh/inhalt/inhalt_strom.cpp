@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <set>
 #include <span>
+#include <string_view>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -93,9 +95,16 @@ class Gang {
   InhaltOrt ort() const { return {_b.von, _b.bis}; }
 
   void merken(std::string klasse, std::vector<InhaltOrt> orte) {
-    _e.kette.push_back({std::move(klasse), std::move(orte), _s.glied});
+    constexpr int LANG = 64;
+    const auto gliederSeitdem = [&] { return _s.glied < 0 ? 0 : _e.kette[size_t(_s.glied)].seitdem + 1; };
+    const bool fest = bleibtImmer(klasse);
+    if (!fest && gliederSeitdem() > LANG) _s.glied = verdichtet(_s.glied);
+    const int seitdem = fest ? 0 : gliederSeitdem();
+    _e.kette.push_back({std::move(klasse), std::move(orte), _s.glied, seitdem});
     _s.glied = int(_e.kette.size()) - 1;
   }
+  static bool bleibtImmer(const std::string& klasse) { return klasse == "q" || klasse == "cm" || klasse == "clip"; }
+  int verdichtet(int letztes);
   void merken() { merken(_b.name, {ort()}); }
   void anlegen(Malobjekt& o, Malart art) const;
   Malobjekt neu(Malart art) const {
@@ -274,6 +283,23 @@ const std::unordered_map<std::string_view, Gang::Handlung> Gang::HANDLUNGEN{
     {"BDC", &Gang::markeMitEigenschaften},
     {"EMC", &Gang::markeEndet},
 };
+
+// The same state told by few operators: where a page chooses its font anew for each of thousands of words, nobody has
+// to go back to its beginning for every one of them.
+int Gang::verdichtet(int letztes) {
+  std::set<std::string_view> gesehen;
+  std::vector<int> geltende;
+  int davor = letztes;
+  for (; davor >= 0 && !bleibtImmer(_e.kette[size_t(davor)].klasse); davor = _e.kette[size_t(davor)].davor)
+    if (gesehen.insert(_e.kette[size_t(davor)].klasse).second) geltende.push_back(davor);
+  for (; !geltende.empty(); geltende.pop_back()) {
+    Zustandsglied g = _e.kette[size_t(geltende.back())];
+    g.davor = std::exchange(davor, int(_e.kette.size()));
+    g.seitdem = 0;
+    _e.kette.push_back(std::move(g));
+  }
+  return davor;
+}
 
 void Gang::lauf(Stand anfang) {
   _s = std::move(anfang);

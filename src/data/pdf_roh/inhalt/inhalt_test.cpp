@@ -66,6 +66,19 @@ TEST(Inhalt, EinStueckAnAndererStelle) {
   EXPECT_TRUE(danach->befund.ueberzaehligeQ.empty());
 }
 
+TEST(Inhalt, DerZustandBleibtKurz) {
+  std::string inhalt = "3 w 1 0 0 1 5 5 cm 1 0 0 rg /F1 9 Tf q 0 0 1 RG ";
+  for (int i = 0; i < 500; ++i) inhalt += "0 " + std::to_string(i) + " 0 rg /F1 10 Tf BT (A) Tj ET ";
+  const Probe p(inhalt + "Q BT (B) Tj ET");
+  int glieder = 0;
+  const Malobjekt& letztes = p.strom->objekte[499];
+  for (int i = letztes.glied; i >= 0; i = p.strom->kette[size_t(i)].davor) ++glieder;
+  EXPECT_LT(glieder, 100);
+  EXPECT_TRUE(
+      stueck(*p.strom, letztes).starts_with("q 3 w 1 0 0 1 5 5 cm 1 0 0 rg /F1 9 Tf q 0 0 1 RG 0 499 0 rg /F1 10 Tf "));
+  EXPECT_TRUE(stueck(*p.strom, p.strom->objekte[500]).starts_with("q 3 w 1 0 0 1 5 5 cm 1 0 0 rg /F1 9 Tf "));
+}
+
 TEST(Inhalt, PfadeSchneiden) {
   const std::vector<PdfRechteck> mitte{{40, 40, 60, 60}};
   const auto geschnitten = [&](const std::string& inhalt) {

@@ -1,5 +1,6 @@
 // What moves when a text of the page grows.
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 
@@ -67,6 +68,7 @@ class Seitenaufbau::Verschieber {
     bool feld = false;
     std::vector<int> objekte{};
   };
+  using Folgeort = std::vector<int>::const_iterator;
 
   // Cells of one row stand side by side, though not always on one baseline.
   bool inReihe(const Zeile& a, const Zeile& b) const {
@@ -116,10 +118,40 @@ class Seitenaufbau::Verschieber {
     _folge.resize(_teile.size());
     std::iota(_folge.begin(), _folge.end(), 0);
     std::ranges::sort(_folge, {}, [&](int i) { return -_teile[size_t(i)].box.oben; });
+    for (size_t i = 0; i < _folge.size(); ++i) {
+      const auto [von, bis] = streifen(_teile[size_t(_folge[i])].box);
+      for (size_t s = von; s <= bis; ++s) _streifen[s].push_back(int(i));
+    }
+  }
+
+  // The first and the last of the upright strips in which a box stands.
+  std::pair<size_t, size_t> streifen(const PdfRechteck& r) const {
+    const auto bei = [&](double x) {
+      const double anteil = (x - _a._seite.links) / std::max(1.0, _a._seite.breite());
+      return size_t(std::clamp(anteil, 0.0, 1.0) * double(_streifen.size() - 1));
+    };
+    return {bei(r.links), std::max(bei(r.links), bei(r.rechts))};
+  }
+
+  // A plan has a hundred thousand strokes: of this stretch of `_folge` those that may stand above or below the box.
+  std::vector<int> nahe(const PdfRechteck& r, Folgeort von, Folgeort bis) const {
+    if (von >= bis) return {};
+    const auto [erster, letzter] = streifen(r);
+    if (letzter - erster > _streifen.size() / 4) return {von, bis};
+    std::vector<int> orte;
+    for (size_t s = erster; s <= letzter; ++s)
+      orte.insert(orte.end(), std::ranges::lower_bound(_streifen[s], int(von - _folge.begin())),
+                  std::ranges::lower_bound(_streifen[s], int(bis - _folge.begin())));
+    if (letzter > erster) {
+      std::ranges::sort(orte);
+      orte.erase(std::ranges::unique(orte).begin(), orte.end());
+    }
+    for (int& o : orte) o = _folge[size_t(o)];
+    return orte;
   }
 
   // Among the parts from top to bottom the first one that does not reach above this height.
-  std::vector<int>::const_iterator abHoehe(double y) const {
+  Folgeort abHoehe(double y) const {
     return std::ranges::lower_bound(_folge, -y, {}, [&](int k) { return -_teile[size_t(k)].box.oben; });
   }
 
@@ -131,7 +163,10 @@ class Seitenaufbau::Verschieber {
     return std::ranges::any_of(gruppen, [&](const Umzug::Gruppe& n) { return n.weg > 0 && n.bereich.schneidet(r); });
   }
 
-  int gruppe(int i) { return _oben[size_t(i)] == i ? i : _oben[size_t(i)] = gruppe(_oben[size_t(i)]); }
+  int gruppe(int i) {
+    while (_oben[size_t(i)] != i) i = _oben[size_t(i)] = _oben[size_t(_oben[size_t(i)])];
+    return i;
+  }
   void verbinden(int a, int b) { _oben[size_t(gruppe(a))] = gruppe(b); }
 
   void gruppieren(bool zeilenweise) {
@@ -164,11 +199,14 @@ class Seitenaufbau::Verschieber {
     const PdfRechteck& r = g.box;
     const bool duenn = std::min(r.breite(), r.hoehe()) < FLACH;
     int davor = -1;  // what a field follows in its row: in forms they stand below each other, far from short labels
-    for (auto k = abHoehe(r.oben + 4 * _letzte.groesse); k != _folge.end(); ++k) {
-      const Teil& t = _teile[size_t(*k)];
+    const Folgeort von = abHoehe(r.oben + 4 * _letzte.groesse),
+                   bis = std::ranges::upper_bound(_folge, 2 - r.unten, {},
+                                                  [&](int k) { return -_teile[size_t(k)].box.oben; });
+    // Only fields belong to what stands away from them.
+    for (const int k : g.feld ? std::vector<int>(von, std::max(von, bis)) : nahe(r.erweitert(1), von, bis)) {
+      if (k == i) continue;
+      const Teil& t = _teile[size_t(k)];
       const PdfRechteck& z = t.box;
-      if (z.oben < r.unten - 2) break;
-      if (*k == i) continue;
       const bool rahmen = r.erweitert(1).enthaelt(z.mitte()) && r.hoehe() > 0.5 * t.groesse;
       const bool strich = r.hoehe() < FLACH && z.erweitert(1).enthaelt(r.mitte()) && r.breite() < z.breite() + 3;
       const bool gitter =
@@ -176,11 +214,11 @@ class Seitenaufbau::Verschieber {
       const bool beschriftung = g.feld && r.hoehe() < 3 * t.groesse &&
                                 std::fabs(r.mitte().y - z.mitte().y) < 0.6 * t.groesse &&
                                 std::max(r.links - z.rechts, z.links - r.rechts) < 2 * t.groesse;
-      if (rahmen || strich || gitter || beschriftung) verbinden(i, *k);
+      if (rahmen || strich || gitter || beschriftung) verbinden(i, k);
       const double em = t.groesse > 0 ? t.groesse : _letzte.groesse;
       if (g.feld && std::fabs(r.mitte().y - z.mitte().y) < 0.6 * em && z.rechts < r.links + 2 &&
           (davor < 0 || z.rechts > _teile[size_t(davor)].box.rechts))
-        davor = *k;
+        davor = k;
     }
     if (davor >= 0 && r.links - _teile[size_t(davor)].box.rechts < 12 * _letzte.groesse) verbinden(i, davor);
   }
@@ -241,10 +279,11 @@ class Seitenaufbau::Verschieber {
         offen.emplace_back(PdfRechteck{f.links, f.unten, f.rechts, f.unten + 1}, 0);
         return true;
       });
-      for (auto i = abHoehe(r.unten + 0.35 * groesse + 0.5);
-           i != _folge.end() && r.unten - _teile[size_t(*i)].box.oben < WEIT * _letzte.groesse + _wachstum; ++i) {
-        const PdfRechteck& box = _teile[size_t(*i)].box;
-        if (darunter(box, r.unten, groesse) && untereinander(box, r)) bewegen(*i);
+      const Folgeort bis = std::ranges::partition_point(
+          _folge, [&](int i) { return r.unten - _teile[size_t(i)].box.oben < WEIT * _letzte.groesse + _wachstum; });
+      for (const int i : nahe(r, abHoehe(r.unten + 0.35 * groesse + 0.5), bis)) {
+        const PdfRechteck& box = _teile[size_t(i)].box;
+        if (darunter(box, r.unten, groesse) && untereinander(box, r)) bewegen(i);
       }
       if (offen.empty())
         for (const int i : nachbarn()) bewegen(i);
@@ -324,10 +363,11 @@ class Seitenaufbau::Verschieber {
   const Zeile& _letzte;
   double _unten;  // of the text, or of its row in a table
   double _wachstum;
-  std::vector<Teil> _teile{};           // all that stands below
-  std::map<int, int> _teilVon{};        // by line
-  std::vector<const Grafik*> _umher{};  // what begins beside or above the text and ends below it
-  std::vector<int> _folge{};            // the parts from top to bottom
+  std::vector<Teil> _teile{};                    // all that stands below
+  std::map<int, int> _teilVon{};                 // by line
+  std::vector<const Grafik*> _umher{};           // what begins beside or above the text and ends below it
+  std::vector<int> _folge{};                     // the parts from top to bottom
+  std::array<std::vector<int>, 64> _streifen{};  // the places in `_folge` of those in each strip of the page
 
   std::vector<int> _oben{};  // leads to the first of each group
   std::map<int, std::vector<int>> _mitglieder{};

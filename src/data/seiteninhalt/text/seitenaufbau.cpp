@@ -431,6 +431,9 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
   // The margin on the right is as wide as that on the left, unless texts reach into it.
   const double steg = std::clamp(_links - seite.links, 0.0, 0.12 * seite.breite());
   const double rechterRand = std::clamp(_rechts, seite.rechts - steg, seite.rechts);
+  std::vector<PdfRechteck> bilder;  // among the thousands of strokes of a plan
+  for (const Grafik& g : _a._grafiken)
+    if (g.imWeg) bilder.push_back(g.box);
   std::vector<Zeile>& zeilen = _a._zeilen;
   for (size_t i = 0; i < zeilen.size(); ++i) {
     Zeile& z = zeilen[i];
@@ -449,8 +452,8 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
       }
     for (const auto& [r, groesse] : fremde)
       if (groesse < 2 * em && neben(r)) hindernis(r, 0.6 * em);  // a larger one is a watermark
-    for (const Grafik& g : _a._grafiken)
-      if (g.imWeg && neben(g.box)) hindernis(g.box, 0.4 * em);
+    for (const PdfRechteck& b : bilder)
+      if (neben(b)) hindernis(b, 0.4 * em);
     const double y = z.grundlinie + 0.3 * em;
     for (const Kante& k : _a._senkrechte)
       if (k.von < y && k.bis > y) hindernis({k.ort, k.von, k.ort, k.bis}, 0.2 * em);
