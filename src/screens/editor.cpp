@@ -1,10 +1,10 @@
 // The screen of one open document: title bar, tool bar, pages with their panels, status bar.
 #include "screens/editor.h"
-#include "oberflaeche/fenster.h"
 
 #include "data/plattform/einstellungen.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/kontextmenue.h"
 #include "screens/editor_flaeche.h"
 #include "screens/editor_teile.h"
