@@ -342,6 +342,13 @@ std::shared_ptr<const TextKarte> BetrachterKern::textDa(int index) {
   return nullptr;
 }
 
+void BetrachterKern::textVorlesen(int index) {
+  if (_texte.contains(index) || _lesend.contains(index)) return;
+  starten([](std::shared_ptr<BetrachterKern> k, int i) -> Aufgabe<> {
+    co_await k->text(i, BackgroundWorkerPriority::low);
+  }(shared_from_this(), index));
+}
+
 Aufgabe<std::shared_ptr<const TextKarte>> BetrachterKern::text(int index, BackgroundWorkerPriority prioritaet) {
   if (index < 0 || index >= int(seiten.size())) co_return nullptr;
   if (const auto it = _texte.find(index); it != _texte.end()) co_return it->second;

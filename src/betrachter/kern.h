@@ -94,6 +94,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   void auswahlSetzen(std::optional<Textauswahl> neu);
   // Null until it is read, which this begins; the control paints again then.
   std::shared_ptr<const TextKarte> textDa(int index);
+  void textVorlesen(int index);  // somebody will ask for it soon
   Aufgabe<std::shared_ptr<const TextKarte>> text(
       int index, BackgroundWorkerPriority prioritaet = BackgroundWorkerPriority::normal);
   bool textBekannt(int index) const { return _texte.count(index) > 0; }

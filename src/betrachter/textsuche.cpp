@@ -87,6 +87,7 @@ Aufgabe<> TextSuche::suchen(Finder finder, bool zumErsten, int lauf) {
   double gemeldet = Schleife::instanz().jetzt();
   for (int n = 0; n < anzahl; ++n) {
     const int index = (anfang + n) % anzahl;
+    for (int k = n; k < std::min(n + 3, anzahl); ++k) kern->textVorlesen((anfang + k) % anzahl);
     const auto seite = co_await kern->text(index, BackgroundWorkerPriority::low);
     if (lauf != _lauf) co_return;
     if (!seite || seite->text->fullText.empty()) continue;

@@ -124,12 +124,15 @@ Aufgabe<> ExportBefehle::alsText() {
       [this]() -> Aufgabe<> {
         std::string hinweis;
         const std::set<int> ausgefuellte = ausgefuellteSeiten(e->bearbeitung->eintraege());
-        const std::vector<std::string> texte =
+        std::vector<std::string> texte =
             co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis), ausgefuellte);
         const std::string text =
             textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
-        int woerter = 0;
-        for (const std::string& seite : texte) woerter += textZaehlen(seite).woerter;
+        const int woerter = co_await imHintergrund([texte = std::move(texte)] {
+          int n = 0;
+          for (const std::string& seite : texte) n += textZaehlen(seite).woerter;
+          return n;
+        });
         if (co_await textSpeichern(text, sichererDateiname(e->basisName()) + ".txt")) {
           gespeichert(tr("Text gespeichert ({0} Wörter)", {std::to_string(woerter)}), {}, hinweis);
         }

@@ -1,6 +1,7 @@
 #include "data/seiteninhalt/text/seitenaufbau.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numeric>
 
@@ -118,9 +119,10 @@ class Seitenaufbau::Leser {
 
   Textstuecke _eigene{}, _begleiter{};  // accents of capitals and shadows stand apart
   std::vector<Hoehe> _hoehen{};
-  std::vector<Kante> _striche{};        // drawn upright lines, from left to right
-  std::vector<Wortlaut> _wortlaute{};   // of the lines
-  double _links = 1e9, _rechts = -1e9;  // of the page's texts
+  std::vector<Kante> _striche{};                                      // drawn upright lines, from left to right
+  std::vector<Wortlaut> _wortlaute{};                                 // of the lines
+  double _links = 1e9, _rechts = -1e9;                                // of the page's texts
+  std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
 };
 
 // ---------------------------------------------------------------- lines
@@ -268,6 +270,10 @@ void Seitenaufbau::Leser::zeilen() {
     for (const Textstueck& s : _a._zeilen[i].stuecke) _a._zeileVon[size_t(s.index)] = int(i);
     _wortlaute.emplace_back(_a._zeilen[i]);
     const PdfRechteck& r = _a._zeilen[i].box;
+    _rechteste[1] = std::max(_rechteste[1], std::min(_rechteste[0], r.rechts));
+    _rechteste[0] = std::max(_rechteste[0], r.rechts);
+    _linkeste[1] = std::min(_linkeste[1], std::max(_linkeste[0], r.links));
+    _linkeste[0] = std::min(_linkeste[0], r.links);
     if (r.links < _a._seite.links || r.rechts > _a._seite.rechts) continue;
     _links = std::min(_links, r.links);
     _rechts = std::max(_rechts, r.rechts);
@@ -700,12 +706,7 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   if (mitte > std::max(links, 1)) return TextAusrichtung::zentriert;
   if (links > 1) return z.block ? TextAusrichtung::block : TextAusrichtung::links;
   // Alone in its column: between the edges that other lines have.
-  double rand = -1e9, anfang = 1e9;
-  for (const Zeile& andere : _a._zeilen)
-    if (&andere != &z) {
-      rand = std::max(rand, andere.box.rechts);
-      anfang = std::min(anfang, andere.box.links);
-    }
+  const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   if (z.box.links - anfang < 2 * z.groesse) return TextAusrichtung::links;
   if (std::fabs(z.box.rechts - rand) < BUENDIG) return TextAusrichtung::rechts;
   if (std::fabs(z.box.mitte().x - (anfang + rand) / 2) < BUENDIG) return TextAusrichtung::zentriert;
