@@ -34,12 +34,11 @@ Pixelrechteck gestreckt(const Pixelrechteck& r, double fx, double fy) {
   return {x, y, int(std::ceil((r.x + r.b) * fx)) - x, int(std::ceil((r.y + r.h) * fy)) - y};
 }
 
-// The C library keeps large blocks that were freed; the system gets them back when it is asked to.
+}  // namespace
+
 void speicherZurueckgeben() {
   inArbeiter([] { malloc_trim(0); });
 }
-
-}  // namespace
 
 void verdunkeln(const PdfImage& b) {
   uint8_t* p = b.pixels.get();

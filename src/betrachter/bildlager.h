@@ -34,6 +34,8 @@ struct Bildart {  // what the look of all pictures depends on
 
 // Night mode: light grey on black. The colours are multiplied by alpha.
 void verdunkeln(const PdfImage& bild);
+// The C library keeps large blocks that were freed; the system gets them back when it is asked to.
+void speicherZurueckgeben();
 // Whether an older picture may stand in, stretched by these factors: not when the page was turned or cut meanwhile.
 bool gleichGeformt(double fx, double fy);
 

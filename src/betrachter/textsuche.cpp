@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "betrachter/bildlager.h"
 #include "betrachter/kern.h"
 #include "grund/lesetext.h"
 #include "grund/text.h"
@@ -62,6 +63,12 @@ void TextSuche::starten(std::shared_ptr<const Muster> muster, bool zumErsten) {
 }
 
 void TextSuche::zuruecksetzen() {
+  const bool viele = _treffer.size() > 1000;  // they hold the texts of their pages
+  leeren();
+  if (viele) speicherZurueckgeben();
+}
+
+void TextSuche::leeren() {
   ++_lauf;
   _treffer.clear();
   _aktuell.reset();
@@ -75,7 +82,7 @@ void TextSuche::geaendert() {
 }
 
 void TextSuche::beginnen(Finder finder, bool zumErsten) {
-  zuruecksetzen();
+  leeren();
   _laeuft = _steuerung.bereit();
   if (_laeuft) ostrel::starten(suchen(std::move(finder), zumErsten, _lauf));
 }
@@ -114,6 +121,7 @@ Aufgabe<> TextSuche::suchen(Finder finder, bool zumErsten, int lauf) {
   }
   _laeuft = false;
   geaendert();
+  if (anzahl > 500) speicherZurueckgeben();
 }
 
 void TextSuche::gehZu(int treffer) {

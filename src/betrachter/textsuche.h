@@ -32,6 +32,7 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
  private:
   using Stellen = std::vector<std::pair<int, int>>;
   using Finder = std::function<Stellen(const std::u16string& seitentext)>;
+  void leeren();
   void geaendert();
   void beginnen(Finder finder, bool zumErsten);
   Aufgabe<> suchen(Finder finder, bool zumErsten, int lauf);

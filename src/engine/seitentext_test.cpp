@@ -161,6 +161,15 @@ TEST(Seitentext, GedrehteZeilenVonObenNachUnten) {
         << matrix << drehung;
 }
 
+TEST(Seitentext, ZeilenAufDemKopfBehaltenIhreFolge) {
+  const std::string stuecke =
+      "BT /F1 12 Tf 50 150 Td (Report on W) Tj 66 0 Td (idgets) Tj 40 0 Td ( and more) Tj -106 -15 Td (Second) Tj ET";
+  for (const std::string matrix : {"1 0 0 1 0 0 cm ", "-1 0 0 -1 300 200 cm "})
+    EXPECT_EQ(gelesen(testPdf({{matrix + stuecke, "/MediaBox [0 0 300 200] /Rotate 180"}})),
+              u"Report on Widgets and more\nSecond")
+        << matrix;
+}
+
 // Some programs write the letters as they stand from left to right, others place each by itself.
 TEST(Seitentext, VonRechtsNachLinks) {
   const std::string karte =

@@ -128,11 +128,15 @@ void Codetafeln::lernen(const Malobjekt& o, int index, Codetafel& tafel) const {
   }
 }
 
-bool Codetafeln::hatAlle(const Textstueck& stueck, const Codetafel& tafel, std::u32string_view text) const {
+bool Codetafeln::hatAlle(const Textstueck& stueck, const Codetafel& tafel, std::u32string_view text) {
   std::u32string fragliche(text);
   std::erase_if(fragliche, [&](char32_t c) { return istLeerraum(c) || tafel.benutzt.contains(c); });
   const InhaltSchrift& schrift = *_s.strom->objekte[size_t(stueck.index)].schrift;
-  if (!schrift.typ3) return hatZeichen(FPDFTextObj_GetFont(stueck.objekt), zuUtf8(fragliche));
+  if (!schrift.typ3) {
+    const auto [antwort, neu] = _gefragt.try_emplace({&schrift, fragliche});
+    if (neu) antwort->second = hatZeichen(FPDFTextObj_GetFont(stueck.objekt), zuUtf8(fragliche));
+    return antwort->second;
+  }
   return std::ranges::all_of(fragliche, [&](char32_t c) {
     const auto code = tafel.codes.find(c);
     return code != tafel.codes.end() && gezeichnet(_lauf.roh(), schrift, code->second);

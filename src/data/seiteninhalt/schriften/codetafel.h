@@ -43,12 +43,14 @@ class Codetafeln {
 
  private:
   void lernen(const Malobjekt& o, int index, Codetafel& tafel) const;
-  bool hatAlle(const Textstueck& stueck, const Codetafel& tafel, std::u32string_view text) const;
+  bool hatAlle(const Textstueck& stueck, const Codetafel& tafel, std::u32string_view text);
 
   InhaltLauf& _lauf;
   const Inhaltsseite& _s;
   const Objekttexte& _texte;
   std::map<const InhaltSchrift*, Codetafel> _tafeln{};
+  // Whether a font draws characters that the page does not show: a word that is replaced all over asks each time.
+  std::map<std::pair<const InhaltSchrift*, std::u32string>, bool> _gefragt{};
 };
 
 }  // namespace ostrel
