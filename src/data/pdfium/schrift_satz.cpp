@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "data/pdf_roh/inhalt/to_unicode.h"
+#include "grund/akzente.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -53,9 +54,27 @@ Blob datei(hb_face_t* gesicht, std::u32string_view zeichen) {
 }
 
 constexpr bool arabisch(char32_t c) { return (c >= 0x600 && c < 0x700) || (c >= 0x750 && c < 0x780); }
+constexpr bool hebraeisch(char32_t c) { return c >= 0x590 && c < 0x600; }
+constexpr bool verbindetZeichen(char32_t c) { return arabisch(c) || hebraeisch(c); }
+
+// Hebrew letters that are one character together with their points, and what they are made of.
+const std::vector<std::pair<char32_t, std::u32string>>& punktierte() {
+  static const auto alle = [] {
+    std::vector<std::pair<char32_t, std::u32string>> aus;
+    for (char16_t c = 0xFB1D; c < 0xFB4F; ++c) {
+      std::u16string teile = zerlegt(c);
+      if (teile.size() < 2) continue;
+      if (const std::u16string mehr = zerlegt(teile[0]); mehr.size() > 1) teile.replace(0, 1, mehr);
+      aus.emplace_back(c, std::u32string(teile.begin(), teile.end()));
+    }
+    return aus;
+  }();
+  return alle;
+}
 
 // What each glyph says when text is copied or searched. Letters that join have up to four glyphs: they say the plain
-// letter. A lam with its alef is one glyph; told as two letters, programs that turn the text round swap them.
+// letter. A lam with its alef is one glyph; told as two letters, programs that turn the text round swap them. So is a
+// Hebrew letter with its points.
 std::map<uint32_t, char32_t> glyphentexte(hb_face_t* gesicht, std::u32string_view zeichen) {
   constexpr std::pair<char32_t, char32_t> LAM_ALEF[] = {
       {0x622, 0xFEF5}, {0x623, 0xFEF7}, {0x625, 0xFEF9}, {0x627, 0xFEFB}};
@@ -84,6 +103,9 @@ std::map<uint32_t, char32_t> glyphentexte(hb_face_t* gesicht, std::u32string_vie
     for (const auto& [alef, lamAlef] : LAM_ALEF)
       if (c == alef) verbunden({0x644, c}, lamAlef);
   }
+  const auto da = [&](char32_t c) { return zeichen.find(c) != std::u32string_view::npos; };
+  for (const auto& [ganz, teile] : punktierte())
+    if (std::ranges::all_of(teile, da)) verbunden(teile, ganz);
   return aus;
 }
 
@@ -99,12 +121,13 @@ std::string zeichenkarte(const std::map<uint32_t, char32_t>& texte) {
          cmapSchreiben(codes) + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
 }
 
-// PDFium embeds fonts with TrueType outlines only.
+// PDFium embeds fonts with TrueType outlines only. Those of coloured pictures have none at all.
 PangoFontMap* trueTypeSchriften() {
   static PangoFontMap* const karte = [] {
     constexpr const char* ohneAndere =
         "<fontconfig><selectfont><rejectfont><pattern><patelt name=\"fontformat\"><string>CFF</string></patelt>"
-        "</pattern></rejectfont></selectfont></fontconfig>";
+        "</pattern><pattern><patelt name=\"color\"><bool>true</bool></patelt></pattern></rejectfont></selectfont>"
+        "</fontconfig>";
     FcConfig* auswahl = FcInitLoadConfig();
     FcConfigParseAndLoadFromMemory(auswahl, reinterpret_cast<const FcChar8*>(ohneAndere), FcTrue);
     FcConfigBuildFonts(auswahl);
@@ -181,6 +204,40 @@ struct Schrift::Satz::Lauf {
   int y = 0;
   std::vector<uint32_t> glyphen{};
   std::vector<int> x{};
+  std::vector<std::u32string> texte{};  // what each glyph stands for
+  int ende = 0;
+};
+
+// A font of blanks, one for each character that is written, which it tells and does not show.
+struct Schrift::Satz::Stumme {
+  SchriftGriff griff;
+  std::map<char32_t, uint32_t> codes;
+  double breite = 0.3;  // of each, in font sizes
+
+  Stumme(FPDF_DOCUMENT dokument, PangoContext* schriften, std::u32string_view zeichen) {
+    std::map<uint32_t, char32_t> texte;
+    for (const char32_t c : zeichen)
+      if (const auto code = uint32_t(codes.size() + 1); code <= 0xFFFF && codes.emplace(c, code).second)
+        texte.emplace(code, c);
+    PangoFontDescription* wunsch = pango_font_description_from_string("Sans 1000px");
+    const std::unique_ptr<PangoFont, GFrei> font(pango_context_load_font(schriften, wunsch));
+    pango_font_description_free(wunsch);
+    hb_font_t* schrift = font ? pango_font_get_hb_font(font.get()) : nullptr;
+    hb_codepoint_t leer = 0;
+    if (texte.empty() || !schrift || !hb_font_get_nominal_glyph(schrift, ' ', &leer)) return;
+    hb_face_t* gesicht = hb_font_get_face(schrift);
+    const Blob blob = einbettbar(gesicht) ? datei(gesicht, U" ") : nullptr;
+    unsigned laenge = 0;
+    const char* daten = blob ? hb_blob_get_data(blob.get(), &laenge) : nullptr;
+    if (laenge == 0) return;
+    int einheiten = 0, weit = 0;
+    hb_font_get_scale(schrift, &einheiten, &weit);
+    if (einheiten > 0) breite = double(hb_font_get_glyph_h_advance(schrift, leer)) / einheiten;
+    std::vector<uint8_t> glyphen;  // of each code
+    for (size_t i = 0; i <= codes.size(); ++i) glyphen.insert(glyphen.end(), {uint8_t(leer >> 8), uint8_t(leer)});
+    griff.reset(FPDFText_LoadCidType2Font(dokument, reinterpret_cast<const uint8_t*>(daten), laenge,
+                                          zeichenkarte(texte).c_str(), glyphen.data(), uint32_t(glyphen.size())));
+  }
 };
 
 SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u32string_view zeichen) {
@@ -190,7 +247,7 @@ SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u
   if (laenge == 0) return nullptr;
   const auto* schriftdatei = reinterpret_cast<const uint8_t*>(daten);
   // PDFium's own map would tell joined letters by the codes of their shapes, which no search finds.
-  if (std::ranges::any_of(zeichen, arabisch)) {
+  if (std::ranges::any_of(zeichen, verbindetZeichen)) {
     std::vector<uint8_t> glyphen;  // each code is the glyph's number
     for (unsigned i = 0, n = std::min(hb_face_get_glyph_count(gesicht), 0xFFFFU); i < n; ++i) {
       glyphen.push_back(uint8_t(i >> 8));
@@ -245,8 +302,34 @@ void Schrift::Satz::setzen(const Lauf& lauf, double groesse, Objekte& ziel) {
     if (umriss.leer) return;
     FPDFPath_SetDrawMode(umriss.pfad.get(), FPDF_FILLMODE_WINDING, 0);
     objekt = std::move(umriss.pfad);
+    if (ObjektGriff text = unsichtbar(lauf, groesse)) ziel.push_back(std::move(text));
   }
   ziel.push_back(std::move(objekt));
+}
+
+ObjektGriff Schrift::Satz::unsichtbar(const Lauf& lauf, double groesse) {
+  if (!_stumme) _stumme = std::make_unique<Stumme>(_dokument, _einbettbare, _zeichen);
+  std::vector<uint32_t> codes;
+  std::vector<int> x;
+  for (size_t i = 0; i < lauf.texte.size(); ++i)
+    for (const char32_t c : lauf.texte[i])
+      if (const auto code = _stumme->codes.find(c); code != _stumme->codes.end()) {
+        codes.push_back(code->second);
+        x.push_back(lauf.x[i]);
+      }
+  const double f = groesse / EINHEIT, lang = (lauf.ende - lauf.x[0]) * f;
+  if (!_stumme->griff || codes.empty() || lang <= 0) return nullptr;
+  // As wide as what is seen: gaps between the letters would be read as blanks.
+  const double dehnung = lang / (double(codes.size()) * _stumme->breite * groesse);
+  ObjektGriff objekt(FPDFPageObj_CreateTextObj(_dokument, _stumme->griff.get(), float(groesse)));
+  FPDFText_SetCharcodes(objekt.get(), codes.data(), codes.size());
+  std::vector<float> abstaende;
+  for (size_t i = 1; i < x.size(); ++i) abstaende.push_back(float((x[i] - x[0]) * f / dehnung));
+  if (!abstaende.empty()) FPDFText_SetPositions(objekt.get(), abstaende.data(), abstaende.size());
+  FPDFTextObj_SetTextRenderMode(objekt.get(), FPDF_TEXTRENDERMODE_INVISIBLE);
+  const FS_MATRIX ort{float(dehnung), 0, 0, 1, float(x[0] * f), float(lauf.y * f)};
+  FPDFPageObj_TransformF(objekt.get(), &ort);
+  return objekt;
 }
 
 PangoLayout* Schrift::Satz::satz(PangoContext* kontext, std::string_view text, const TextFormat& format) const {
@@ -276,29 +359,40 @@ Schrift::Zeile Schrift::Satz::zeile(std::string_view text, const TextFormat& for
   for (const GSList* e = pango_layout_get_line_readonly(satz.get(), 0)->runs; e; e = e->next) {
     const auto& stueck = *static_cast<const PangoGlyphItem*>(e->data);
     PangoFont* font = stueck.item->analysis.font;
-    Lauf lauf{.schrift = pango_font_get_hb_font(font)};
+    bool schraeg = false;
     if (format.kursiv) {
       PangoFontDescription* art = pango_font_describe(font);
-      lauf.schraeg = pango_font_description_get_style(art) == PANGO_STYLE_NORMAL;
+      schraeg = pango_font_description_get_style(art) == PANGO_STYLE_NORMAL;
       pango_font_description_free(art);
     }
-    const auto abschliessen = [&] {
-      if (!lauf.glyphen.empty()) setzen(lauf, groesse, zeile.objekte);
-      lauf.glyphen.clear();
-      lauf.x.clear();
+    // A group of characters that became several glyphs is told by the first of them.
+    const auto textVon = [&](int i) {
+      const int* gruppen = stueck.glyphs->log_clusters;
+      const int hier = gruppen[i];
+      if (i > 0 && gruppen[i - 1] == hier) return std::u32string();
+      int bis = stueck.item->length;
+      for (int k = 0; k < stueck.glyphs->num_glyphs; ++k)
+        if (gruppen[k] > hier) bis = std::min(bis, gruppen[k]);
+      return zuUtf32(text.substr(size_t(stueck.item->offset + hier), size_t(bis - hier)));
     };
+    // Accents that stand on another height come behind the letters, or words would fall apart when they are read.
+    std::vector<Lauf> hoehen;
     for (int i = 0; i < stueck.glyphs->num_glyphs; ++i) {
       const PangoGlyphInfo& g = stueck.glyphs->glyphs[i];
       const int y = -g.geometry.y_offset;
       if (g.glyph != PANGO_GLYPH_EMPTY) {
-        if (y != lauf.y) abschliessen();
-        lauf.y = y;
-        lauf.glyphen.push_back(g.glyph & PANGO_GLYPH_UNKNOWN_FLAG ? 0 : g.glyph);
-        lauf.x.push_back(x + g.geometry.x_offset);
+        auto lauf = std::ranges::find(hoehen, y, &Lauf::y);
+        if (lauf == hoehen.end())
+          lauf = hoehen.insert(y == 0 ? hoehen.begin() : hoehen.end(),
+                               {.schrift = pango_font_get_hb_font(font), .schraeg = schraeg, .y = y});
+        lauf->glyphen.push_back(g.glyph & PANGO_GLYPH_UNKNOWN_FLAG ? 0 : g.glyph);
+        lauf->x.push_back(x + g.geometry.x_offset);
+        lauf->texte.push_back(textVon(i));
+        lauf->ende = x + g.geometry.width;
       }
       x += g.geometry.width;
     }
-    abschliessen();
+    for (const Lauf& lauf : hoehen) setzen(lauf, groesse, zeile.objekte);
   }
   zeile.breite = x * groesse / EINHEIT;
   return zeile;

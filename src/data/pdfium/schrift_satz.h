@@ -25,12 +25,15 @@ class Schrift::Satz {
   struct Lauf;
   FPDF_FONT eingebettet(hb_face_t* gesicht);
   void setzen(const Lauf& lauf, double groesse, Objekte& ziel);
+  ObjektGriff unsichtbar(const Lauf& lauf, double groesse);  // what a drawn run says when it is searched or copied
   PangoLayout* satz(PangoContext* kontext, std::string_view text, const TextFormat& format) const;
 
   FPDF_DOCUMENT _dokument;
   std::u32string_view _zeichen;
   PangoContext *_einbettbare, *_alle;             // fonts to choose from
   std::map<hb_face_t*, SchriftGriff> _schriften;  // holds a reference to each face
+  struct Stumme;
+  std::unique_ptr<Stumme> _stumme;  // the font for `unsichtbar`
 };
 
 }  // namespace ostrel
