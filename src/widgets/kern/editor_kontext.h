@@ -96,8 +96,8 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::function<Aufgabe<>(int seite, PdfRechteck teil)> stempelAus;        // as a stamp of the user's
   std::shared_ptr<TextSuche> suche;                                        // its hits are shown
   std::vector<std::string> geschwaerzt;  // texts that just went: the next clean-up looks for them elsewhere
-  EditorAnsicht ansicht;                                                   // change it inside `neu`
-  Melder seitenMelder;                                                     // another page became the current one
+  EditorAnsicht ansicht;                 // change it inside `neu`
+  Melder seitenMelder;                   // another page became the current one
 
   // --- the screen
   bool gezeigt() const { return bool(bauen); }
@@ -156,6 +156,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   void zuSeite(int index);
   void zuInhalt(InhaltsEintrag eintrag);
   Aufgabe<> seiteWaehlen();
+  bool imBlick(int seite, const PdfRechteck& teil) const;  // keys change only what is seen
   void ansichtMerken();
   void ansichtVerlaufGehen(int richtung);
   bool ansichtDavor() const { return _verlaufOrt > 0; }
@@ -228,7 +229,13 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   int _kommende = 0;             // changes that are on their way into the document
   Signal<int> _angekommen;
   std::optional<std::pair<int, SeitenStand>> _angebot;  // the message that offers to undo what led to these pages
-  std::vector<Ansicht> _verlauf;
+  struct Station {                                      // of the way back
+    int64_t kennung = 0;                                // of its page, wherever that is now
+    Leseort ort;
+  };
+  std::optional<Station> hier() const;
+  void zuStation(const Station& s);
+  std::vector<Station> _verlauf;
   size_t _verlaufOrt = 0;
   struct Inhaltsstand {
     SeitenStand seiten;
@@ -257,8 +264,9 @@ class EditorTeil : public std::enable_shared_from_this<EditorTeil> {
   virtual void kommentareGezeigt(bool ja) { (void)ja; }                              // the view was switched
   virtual bool schieben(double dx, double dy) { return (void)dx, (void)dy, false; }  // the selection, points
 
-  virtual Aufgabe<> eingabeUebernehmen() { co_return; }        // what is being typed becomes part of the document
-  virtual Aufgabe<bool> vorDemSpeichern() { co_return true; }  // false: the user does not want to save now
+  virtual Aufgabe<> eingabeUebernehmen() { co_return; }  // what is being typed becomes part of the document
+  virtual Aufgabe<> eingabeFesthalten() { return eingabeUebernehmen(); }  // the same, and who types goes on
+  virtual Aufgabe<bool> vorDemSpeichern() { co_return true; }             // false: the user does not want to save now
 
  protected:
   const EditorPtr e;
