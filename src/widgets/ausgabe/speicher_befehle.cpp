@@ -26,16 +26,18 @@ std::vector<Befehl> SpeicherBefehle::befehle() {
            .symbol = "speichern",
            .titel = trSpaeter("Speichern"),
            .aktion = [this] { return speichern(); },
-           .kuerzel = "Strg+S"},
+           .kuerzel = "Strg+S",
+           .tippenBleibt = true},
           {.id = "speichern_unter",
            .symbol = "speichern_unter",
            .titel = trSpaeter("Speichern unter"),
            .aktion = [this] { return speichernUnter(); },
-           .kuerzel = "Strg+Umschalt+S"}};
+           .kuerzel = "Strg+Umschalt+S",
+           .tippenBleibt = true}};
 }
 
 Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
-  co_await eingabenUebernehmen(e);
+  co_await eingabenFesthalten(e);
   const auto teile = e->teile();
   for (const auto& t : teile)
     if (!co_await t->vorDemSpeichern() || !e->gezeigt()) co_return false;
