@@ -224,26 +224,22 @@ void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenLis
   };
   std::vector<LesezeichenEintrag> aus;
   bool anders = !datei.lesezeichen || *lesezeichen != *datei.lesezeichen;
-  Aufruecken tiefen;
-  for (const Lesezeichen& l : *lesezeichen) {
-    const std::optional<int> ort = orte.ort(l);
-    const int tiefe = tiefen.bleibt(l.tiefe);
-    if (l.hatSeite() && !ort) {
-      anders = true;
-      tiefen.geht(l.tiefe);
-      continue;
-    }
-    LesezeichenEintrag e{l.titel, tiefe, ort.value_or(-1), orte.oben(l), l.farbe, l.fett, l.kursiv, l.offen, l.aktion};
+  const auto ohneSeite = [&](const Lesezeichen& l) { return !f.auszug && quelleDa(l.ziel.dokument); };
+  for (const Zeichenort& hier : zeichenOrte(*lesezeichen, orte, ohneSeite)) {
+    const Lesezeichen& l = (*lesezeichen)[hier.stelle];
+    const std::optional<int> ort = hier.seite;
+    LesezeichenEintrag e{l.titel, l.tiefe, ort.value_or(-1), hier.oben, l.farbe, l.fett, l.kursiv, l.offen, l.aktion};
     if (const auto alt = gelesene.find(l.objekt); alt != gelesene.end()) {
       const Lesezeichen& a = *alt->second;
       e.objekt = l.objekt;
-      e.zielBleibt = a.ziel == l.ziel && a.oben == e.oben && a.aktion == l.aktion && (!ort || dieselbe(l.ziel, *ort));
+      e.zielBleibt = a.ziel == l.ziel && a.oben == e.oben && a.aktion == l.aktion &&
+                     (ort ? dieselbe(l.ziel, *ort) : !l.hatSeite());
       anders = anders || !e.zielBleibt;
       gelesene.erase(alt);
     }
     aus.push_back(std::move(e));
   }
-  if (!anders) return;
+  if (!anders && gelesene.empty()) return;
   f.ganz = f.ganz || !gelesene.empty();
   f.lesezeichen = std::move(aus);
 }
