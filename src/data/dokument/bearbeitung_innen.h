@@ -43,6 +43,7 @@ struct PdfBearbeitung::Innen {
     SeitenListe geladen{};                         // its pages as they were read
     std::map<int, EigeneStellen> eigeneStellen{};  // of the annotations there
     std::map<int, Textwechsel> texte{};            // what was changed on its pages before they were written anew
+    std::map<int, Verlegung> verlegt{};            // pages that have another size than in their oldest version
     // What came along with its pages. It is part of the document as long as one of them is: see
     // mitgebrachtesNachziehen.
     Ebenen ebenen{};
@@ -113,6 +114,8 @@ struct PdfBearbeitung::Innen {
   void einsetzen(const SeitenListe& alte, const SeitenListe& geschrieben, const std::vector<size_t>& woher,
                  const LadeSatz& satz, const std::vector<int64_t>& linkSeiten, const SchreibOptionen& optionen,
                  const Umbau& umbau);
+  void verlegungMerken(Quelle& neu, int stelle, const Quelle& alt, const PdfPage& seite,
+                       const SchreibOptionen& optionen) const;
   Aufgabe<Bytes> blattMitAnmerkungen(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen);
   Aufgabe<Bytes> ohneKommentare(SeitenEintragPtr seite);
   Aufgabe<Bytes> alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<Deckung>> deckungen, SchwaerzStil stil);

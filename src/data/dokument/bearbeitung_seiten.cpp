@@ -252,11 +252,11 @@ Aufgabe<> PdfBearbeitung::ausschnittEinfuegen(SeitenAusschnitt a, Bytes daten, i
 }
 
 Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string quellname, int quellErste,
-                                            int quellAnzahl) {
+                                            int quellAnzahl, PdfDocument::PasswordProvider passwort) {
   if (erste < 0 || anzahl < 1 || erste + anzahl > seitenzahl()) throw seitenFehlen(erste, erste + anzahl - 1);
   const SeitenListe alte(eintraege().begin() + erste, eintraege().begin() + erste + anzahl);
   co_await lesezeichen();
-  LadeSatz quelle = co_await laden(std::move(pdf), quellname, {}, _i->vergeben());
+  LadeSatz quelle = co_await laden(std::move(pdf), quellname, std::move(passwort), _i->vergeben());
   const int ende = std::min(int(quelle.eintraege.size()), quellErste + quellAnzahl);
   if (quellErste < 0 || quellErste >= ende) {
     co_await quelle.dokument->dispose();

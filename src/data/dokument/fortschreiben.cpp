@@ -141,6 +141,9 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
     if (vorher != quelle.kennungen.end() && da.insert(k).second) s.ersetzt = k;
     s.fremd =
         woher != quellDaten.end() && woher->second.eingetauscht.contains(e->seite->pageNumber() - 1) && !s.ohneTags;
+    if (s.ersetzt && !s.fremd && woher != quellDaten.end())
+      if (const auto v = woher->second.verlegt.find(e->seite->pageNumber() - 1); v != woher->second.verlegt.end())
+        s.verlegt = v->second;
     if (s.ersetzt && !s.fremd)
       if (Textwechsel texte = textwechsel(*e); !texte.empty()) f.texte[k] = std::move(texte);
     f.kuerzen = f.kuerzen || s.ersetzt;

@@ -204,7 +204,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   SeitenAusschnitt ausschnitt(const SeitenWahl& seiten);
   // `daten`: the same pages as a file, from which copies have their form fields, by other names.
   Aufgabe<> ausschnittEinfuegen(SeitenAusschnitt ausschnitt, Bytes daten, int position);
-  Aufgabe<int> seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string name, int quellErste, int quellAnzahl);
+  Aufgabe<int> seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string name, int quellErste, int quellAnzahl,
+                              PdfDocument::PasswordProvider passwort = {});
   std::optional<std::string> beschriftungVon(int seite) const;
   void beschriftungenSetzen(int erste, int letzte, NummernStil stil, const std::string& praefix, int nummer = 1);
   Aufgabe<std::vector<std::vector<int>>> doppelteSeitenFinden();
