@@ -19,6 +19,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     regelnSetzen({.steuerung = a.steuerung,
                   .fokus = a.fokus,
                   .nurLesen = a.nurLesen,
+                  .ohneTabs = true,
                   .menue = a.menue,
                   .beiMenue = a.beiMenue,
                   .beiAenderung = a.beiAenderung,

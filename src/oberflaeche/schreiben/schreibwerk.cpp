@@ -471,6 +471,7 @@ void Schreibwerk::ersetzen(size_t von, size_t bis, std::string text) {
     std::erase(teil, '\0');
     return teil;
   };
+  if (_r.ohneTabs) text = ersetzt(text, "\t", "    ");
   std::string neu = ohneNull(0, von);
   const std::string dahinter = ohneNull(bis, alt.size());
   if (!_r.verdeckt) {

@@ -39,7 +39,8 @@ struct SchreibRegeln {
   std::optional<FokusGriff> fokus{};
   bool nurLesen = false, mehrzeilig = true, verdeckt = false;
   size_t maxZeichen = 0;
-  bool zellen = false;  // each letter has one: blanks that only group what is pasted would take those of others
+  bool ohneTabs = false;  // each is four blanks: pages know no tab stops
+  bool zellen = false;    // each letter has one: blanks that only group what is pasted would take those of others
   std::function<std::vector<MenueZeile>()> menue{};
   Rueckruf<std::string> beiMenue{}, beiAenderung{};
   std::function<bool(const Taste&)> tasten{};
