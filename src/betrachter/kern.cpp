@@ -206,7 +206,7 @@ double BetrachterKern::waagrecht(int index, double skala) const {
   if (zeile.b * skala <= breite) return mitte(zeile);
   if (seite.b * skala <= breite)
     return std::clamp(mitte(seite), breite - (zeile.x + zeile.b) * skala, -zeile.x * skala);
-  const double links = RAND / 2 - seite.x * skala, rechts = breite - RAND / 2 - (seite.x + seite.b) * skala;
+  const double links = -seite.x * skala, rechts = breite - (seite.x + seite.b) * skala;
   const auto hier = aktuelleSeite();
   const bool gleich = hier && anordnung.seiten[*hier].x == seite.x && anordnung.seiten[*hier].b == seite.b;
   return gleich ? std::clamp(naechste().x, rechts, links) : links;
@@ -332,6 +332,8 @@ void BetrachterKern::groesse(double b, double h, double neuePixel, double tiefer
 void BetrachterKern::seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layout, const std::vector<int>& herkunft) {
   auto vorher = seiten.empty() || breite <= 0 ? std::nullopt : leseort();
   const auto rechteck = vorher ? anordnung.seiten[vorher->seite] : Rechteck();
+  const auto teil = vorher ? dokumentRechteck(vorher->seite, vorher->teil) : Rechteck();
+  const PdfPagePtr alte = vorher ? seiten[vorher->seite] : nullptr;
   const size_t zahl = seiten.size();
   std::map<int, std::shared_ptr<const TextKarte>> texte;
   bool auswahlBleibt = auswahl.has_value();
@@ -358,6 +360,13 @@ void BetrachterKern::seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layo
     if (vorher) _gemerkt = vorher, _gemerkteZahl = int(zahl);
   } else if (vorher) {
     vorher->seite = std::min(vorher->seite, int(seiten.size()) - 1);
+    const PdfPagePtr& neue = seiten[vorher->seite];
+    const bool andereGroesse = neue->width() != alte->width() || neue->height() != alte->height();
+    if (andereGroesse && neue->rotation() == alte->rotation()) {  // measured only now, or cropped: its top counts
+      SeitenAnsicht ungezoomt;
+      ungezoomt.seite = neue;
+      vorher->teil = ungezoomt.zuPdf(Rechteck{teil.x - rechteck.x, teil.y - rechteck.y, teil.b, teil.h});
+    }
     if (gewollt) _gewollt = vorher->seite;
     // Where the page has not moved, nothing does: an edit must not push the text by a pixel.
     const bool steht =
