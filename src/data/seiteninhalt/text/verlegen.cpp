@@ -12,7 +12,7 @@ void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfM
   const auto mitMarke = [&](const Malobjekt& anderes) {
     return std::ranges::find(anderes.textmarken, o.textmarken[0]) != anderes.textmarken.end();
   };
-  StueckWunsch wunsch{.davor = inhaltMatrix(weg)};
+  StueckWunsch wunsch{.davor = inhaltMatrix(weg), .eigen = lauf.mitgehendeMuster(seite, o, weg)};
   if (o.art == Malart::text && o.textmarken.size() == 1 && std::ranges::count_if(strom.objekte, mitMarke) == 1) {
     // Other programs find the text of a mark where the mark ends: it has to move along.
     const PdfBefehl& marke = strom.textmarken[size_t(o.textmarken[0])];
