@@ -169,6 +169,9 @@ double Absatzsatz::haengend() const {
 
 double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {
   const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
+  const auto vonLinks = [](TextAusrichtung a) { return a == TextAusrichtung::links || a == TextAusrichtung::block; };
+  if (!vonLinks(_w.raum.ausrichtung) && vonLinks(_a.ausrichtung.value_or(TextAusrichtung::links)) && !_a.mitEinzug())
+    return _box.links;  // where the old lines began says nothing
   const bool neuerAbsatz = zeile.von == 0 ? _ab == 0 : _woerter[zeile.von].umbrueche > 0;
   const double folgende = z.size() > 1 ? z[1].links : haengend();
   if (_a.mitEinzug()) return (neuerAbsatz ? z[0].links + _a.einzugErsteZeile : folgende) + _a.einzugLinks;

@@ -95,6 +95,7 @@ struct Schnitt {
   size_t von = 0, bis = 0;
   size_t teil = 0;  // the object that the new ones join
   double anfang = 0, ende = 0;
+  bool fest = false;  // what follows stays where it is
   std::u32string neu{};
 };
 
@@ -204,6 +205,47 @@ class Neusatz {
   }
   double laenger() const { return _laenger; }
 
+  // In a table of contents the dots before the number give way, and the number stays. False when they are too few.
+  bool punkteAusgleichen() {
+    constexpr int WENIGSTE = 3;
+    const std::vector<Stelle>& s = _zeile.stellen;
+    const auto punkt = [&](size_t i) { return s[i].text == U"."; };
+    const size_t ab = _wechsel.back().schnitt.bis;
+    size_t von = ab, bis = ab;  // the last run of dots, with blanks between them
+    for (size_t i = ab; i < s.size(); ++i) {
+      if (!punkt(i) && !istLeer(s[i])) continue;
+      size_t ende = i;
+      while (ende < s.size() && (punkt(ende) || istLeer(s[ende]))) ++ende;
+      if (std::count_if(s.begin() + long(i), s.begin() + long(ende), [](const Stelle& x) { return x.text == U"."; }) >
+          WENIGSTE)
+        von = i, bis = ende;
+      i = ende;
+    }
+    if (von == bis) return true;  // the number itself changed
+    std::vector<size_t> punkte;
+    for (size_t i = von; i < bis; ++i)
+      if (punkt(i)) punkte.push_back(i);
+    if (punkte.size() < 2) return false;
+    const double schritt = (s[punkte.back()].von - s[punkte[0]].von) / double(punkte.size() - 1);
+    if (!(schritt > 0)) return false;
+    Schnitt schnitt{.von = punkte[0], .bis = punkte[0], .teil = s[punkte[0]].objekt, .fest = true};
+    std::vector<Stelle> neue;
+    if (_laenger > 0) {
+      const size_t weg = size_t(std::ceil(_laenger / schritt));
+      if (weg + WENIGSTE > punkte.size()) return false;
+      schnitt.bis = punkte[weg];
+    }
+    for (double x = s[punkte[0]].von - schritt; x > s[punkte[0]].von + _laenger - 0.01; x -= schritt) {
+      Stelle neu = s[punkte[0]];
+      neu.bis += x - neu.von;
+      neu.von = x;
+      neue.insert(neue.begin(), std::move(neu));
+    }
+    _wechsel.push_back({std::move(schnitt), std::move(neue), -_laenger});
+    _laenger = 0;
+    return true;
+  }
+
   // Answers false when the words would stand too close or too far apart.
   bool verteilen(TextAusrichtung ausrichtung) {
     const std::vector<Stelle>& alte = _zeile.stellen;
@@ -223,6 +265,7 @@ class Neusatz {
     };
     for (Wechsel& w : _wechsel) {
       bis(w.schnitt.von);
+      if (w.schnitt.fest) weg = w.laenger = 0;
       w.ort = _alle.size();
       for (const Stelle& s : w.neue) {
         _alle.push_back(s);
@@ -386,6 +429,7 @@ std::optional<std::vector<std::optional<Glyphenaenderung::Ort>>> Glyphenaenderun
     const std::vector<int>& marken = _s.strom->objekte[size_t(dort.index)].textmarken;
     textmarken.insert(marken.begin(), marken.end());
   }
+  if (platz.verzeichnis && !wechsel->empty() && !satz.punkteAusgleichen()) return {};
   if (satz.laenger() > platz.wachsen || -satz.laenger() > platz.schrumpfen || !satz.verteilen(platz.ausrichtung))
     return {};
   InhaltUmbau& umbau = _lauf.umbau(_s.index);

@@ -246,6 +246,7 @@ Glyphenaenderung::Platz Seitentext::platz(const Auftrag& auftrag, size_t i, bool
                                : std::max(raum.rechts - raum.links, zeile.breite()) - zeile.breite();
   if (letzte && aus.ausrichtung == TextAusrichtung::block) aus.ausrichtung = TextAusrichtung::links;
   if (zeilen.size() == 1) {
+    aus.verzeichnis = istVerzeichniszeile(auftrag.a.alt);
     aus.wachsen = frei + 0.5;
     return aus;
   }
@@ -324,8 +325,14 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   };
   const Seitenaufbau::Umzug wege =
       seite.platzSchaffen(*absatz, satz.bereich(), satz.wachstum(), felder(auftrag.a, system));
-  for (const auto& [index, matrix] : wege.dehnung)
-    if (!fest(index) && !_begleitende.contains(index)) verlegen(_lauf, _s, index, system.hin.dann(matrix).dann(system.zurueck));
+  for (const auto& [index, grenze] : wege.dehnung)
+    if (!fest(index) && !_begleitende.contains(index)) {
+      const auto tiefer = [&](PdfPunkt p) {
+        const PdfPunkt hier = system.hin.punkt(p.x, p.y);
+        return hier.y > grenze ? p : system.zurueck.punkt(hier.x, hier.y - wege.dehnungsweg);
+      };
+      umformen(_lauf, _s, index, tiefer);
+    }
   std::set<int> verschobene;
   for (const Seitenaufbau::Umzug::Gruppe& g : wege.gruppen) {
     const PdfPunkt hin = system.zurueck.punkt(0, -g.weg);

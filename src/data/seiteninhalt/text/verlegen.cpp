@@ -22,4 +22,20 @@ void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfM
   umbau.stuecke[index].push_back(stueck(strom, o, wunsch));
 }
 
+void umformen(InhaltLauf& lauf, const Inhaltsseite& seite, int index,
+              const std::function<PdfPunkt(PdfPunkt)>& neuerOrt) {
+  const Malobjekt& o = seite.strom->objekte[size_t(index)];
+  const std::optional<PdfMatrix> zurueck = o.matrix.umkehrung();
+  if (!zurueck || o.bau.empty()) return;
+  std::string pfad;
+  for (const PfadPunkt& p : o.punkte) {
+    const PdfPunkt dort = neuerOrt(o.matrix.punkt(p.x, p.y)), hier = zurueck->punkt(dort.x, dort.y);
+    pfad += inhaltZahl(hier.x) + " " + inhaltZahl(hier.y) + " ";
+    pfad += p.art == PfadPunkt::Art::anfang ? "m " : "l ";
+    if (p.zu) pfad += "h ";
+  }
+  InhaltUmbau& umbau = lauf.umbau(seite.index);
+  for (size_t i = 0; i < o.bau.size(); ++i) umbau.ersatz.push_back({o.bau[i], i == 0 ? pfad : ""});
+}
+
 }  // namespace ostrel
