@@ -297,10 +297,19 @@ Aufgabe<int> PdfBearbeitung::objekteTransformieren(int seite, std::function<bool
       e = eintraege()[size_t(*hier)];
     }
     std::vector<ObjektAenderung> aenderungen;
+    PdfRechteck bereich = PdfRechteck::ausPunkten({});
     for (const SeitenObjekt& o : co_await seitenObjekteLesen(e->seite))
-      if (welche(o)) aenderungen.push_back({.index = o.index, .matrix = matrix});
+      if (welche(o)) {
+        aenderungen.push_back({.index = o.index, .matrix = matrix});
+        bereich = bereich.vereint(o.rahmen);
+      }
     anzahl = int(aenderungen.size());
-    if (anzahl) co_await _i->neuBauen({e}, {.objekte = {{0, std::move(aenderungen)}}});
+    if (!anzahl) co_return;
+    co_await _i->neuBauen({e}, {.objekte = {{0, std::move(aenderungen)}}});
+    const auto hier = seiteMit(eintraege(), e->kennung);
+    const auto& m = matrix;
+    const Textumzug mit{.gruppen = {{bereich, {m[0], m[1], m[2], m[3], m[4], m[5]}}}};  // links, marks
+    if (hier) _i->seiteAendern(int(*hier), [&](SeitenDaten& d) { umziehen(d, mit); });
   });
   co_return anzahl;
 }

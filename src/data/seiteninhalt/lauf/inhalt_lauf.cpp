@@ -102,13 +102,15 @@ FPDF_DOCUMENT InhaltLauf::blaetter() {
   return _blaetterDokument.get();
 }
 
-void InhaltLauf::auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE)>& zeichnen) {
+void InhaltLauf::auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE)>& zeichnen,
+                          std::string fuellfarbe, std::vector<std::string> ebenen) {
   constexpr int MEISTE = 100;
   if (FPDF_GetPageCount(blaetter()) >= MEISTE && !_blaetterGross) {
     blaetterUebernehmen(blaetter());
     for (int i = FPDF_GetPageCount(blaetter()); i-- > 0;) FPDFPage_Delete(blaetter(), i);
   }
-  blattDazu(blaetter(), seite, {{stelle, platzhalten(seite, stelle)}},
+  const auto huelle = [ebenen = std::move(ebenen)](std::string s) { return inEbenen(ebenen, std::move(s)); };
+  blattDazu(blaetter(), seite, {{stelle, platzhalten(seite, stelle), 0, std::move(fuellfarbe), huelle}},
             [&](FPDF_DOCUMENT, FPDF_PAGE blatt) { zeichnen(blatt); });
 }
 

@@ -76,7 +76,8 @@ class InhaltLauf {
   // The same with objects and fonts that were made in `blaetter`, a small document beside the file. For each sheet
   // PDFium goes through all of its document: on many pages of a large one that would take minutes.
   FPDF_DOCUMENT blaetter();
-  void auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE blatt)>& zeichnen);
+  void auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE blatt)>& zeichnen,
+                std::string fuellfarbe = "", std::vector<std::string> ebenen = {});
 
   // Patterns do not follow `cm`. The colours of an object that moves by `weg`, as operators for StueckWunsch::eigen:
   // empty when it has none.

@@ -500,12 +500,22 @@ bool Absatzsatz::eigeneFarbeFuer(const Absatzglyphe& g) const {
   return a == b;
 }
 
+void Absatzsatz::balkenSchreiben(const Absatzglyphe& balken, double y) {
+  const Inhaltsstrom& strom = *_w.seite.strom;
+  const Malobjekt& o = strom.objekte[size_t(balken.balken)];
+  const double x = _system.hin.rahmen(o.grenzen).links, alte = _glyphen.zeilen[size_t(balken.zeile)].grundlinie;
+  const PdfMatrix weg = _system.hin.dann(PdfMatrix::verschiebung(balken.x - x, y - alte)).dann(_system.zurueck);
+  _w.lauf.umbau(_w.seite.index).stuecke[stelle(*balken.quelle)].push_back(
+      stueck(strom, o, {.davor = inhaltMatrix(weg)}));
+}
+
 // Neighbours that come from one object, or look the same, become one object again.
 void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double y) {
   const Inhaltsstrom& strom = *_w.seite.strom;
   for (size_t i = 0; i < glyphen.size();) {
     const Absatzglyphe& erste = glyphen[i];
-    if (!erste.quelle) {
+    if (!erste.quelle || erste.balken >= 0) {
+      if (erste.quelle) balkenSchreiben(erste, y);
       ++i;
       continue;
     }
@@ -529,7 +539,7 @@ void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double 
         leerraum = true;
         continue;
       }
-      if (g.quelle != erste.quelle || std::fabs(g.y - erste.y) > 0.01) break;
+      if (g.quelle != erste.quelle || g.balken >= 0 || std::fabs(g.y - erste.y) > 0.01) break;
       leerSchreiben();
       const double luecke = std::round((x - g.x) / ts * 1000) / 1000;
       lauf.push_back({.code = g.code, .weiter = g.weiter, .luecke = std::fabs(luecke) < 0.01 ? 0 : luecke});
@@ -643,6 +653,17 @@ std::set<int> Absatzsatz::eintragen() {
     for (const Textstueck& s : _alte[k].stuecke) umbau.weg.insert(s.index);
     if (_glyphen.vonZeichen.empty()) continue;  // signs have not been set anew
     for (const Textstueck& s : _alte[k].zeichen) umbau.weg.insert(s.index);
+  }
+  for (const Absatzglyphe& g : _glyphen.glyphen) {
+    const size_t k = size_t(g.zeile);
+    if (g.balken < 0 || k < _ab || bleibende.contains(k)) continue;
+    beruehrte.insert(g.balken);
+    const double hoch = k < _danach ? 0 : grundlinie(_zeilen.size() + k - _danach) - _glyphen.zeilen[k].grundlinie;
+    const PdfPunkt weg = _system.zurueck.punkt(0, hoch);
+    if (k < _danach)
+      umbau.weg.insert(g.balken);
+    else if (std::fabs(hoch) > 0.01)
+      verlegen(_w.lauf, _w.seite, g.balken, PdfMatrix::verschiebung(weg.x, weg.y));
   }
   stellenFinden();
   for (size_t i = 0; i < _zeilen.size(); ++i)

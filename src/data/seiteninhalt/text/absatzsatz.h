@@ -78,6 +78,7 @@ class Absatzsatz {
   std::vector<size_t> sichtfolge(const Zeile& zeile) const;
   void schreiben(const Zeile& zeile, size_t nummer);
   void glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);
+  void balkenSchreiben(const Absatzglyphe& balken, double y);
   void laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);
   void wortSchreiben(const Satzwort& wort, std::string_view text, double x, double y);
   void linien(const Textstueck& quelle, double von, double bis, double y);

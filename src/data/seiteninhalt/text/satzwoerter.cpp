@@ -485,7 +485,9 @@ void Satzwoerter::zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std
     Satzwort& w = woerter[danach == wort.begin() ? 0 : std::prev(danach)->second];
     for (const int k : g->anhang) {
       Absatzglyphe zeichen = _r.glyphen.glyphen[size_t(k)];
-      if (zeichen.quelle == g->quelle || zeichen.x + 0.3 * zeichen.breite < g->x + g->breite) continue;
+      const bool balken = zeichen.balken >= 0;
+      if (!balken && (zeichen.quelle == g->quelle || zeichen.x + 0.3 * zeichen.breite < g->x + g->breite)) continue;
+      if (balken) w.breite += _r.leer;
       zeichen.x = w.breite;
       zeichen.y *= _r.faktor;
       zeichen.breite *= _r.faktor;
