@@ -230,8 +230,9 @@ class Neusatz {
     if (!(schritt > 0)) return false;
     Schnitt schnitt{.von = punkte[0], .bis = punkte[0], .teil = s[punkte[0]].objekt, .fest = true};
     std::vector<Stelle> neue;
-    if (_laenger > 0) {
-      const size_t weg = size_t(std::ceil(_laenger / schritt));
+    constexpr double NAH = 0.3;  // of the way from dot to dot
+    if (_laenger > NAH * schritt) {
+      const size_t weg = size_t(std::ceil(_laenger / schritt - NAH));
       if (weg + WENIGSTE > punkte.size()) return false;
       schnitt.bis = punkte[weg];
     }

@@ -98,6 +98,7 @@ class Seitenaufbau::Leser {
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   bool istZahl(const Textstueck& s) const;
   bool zahlenspalten(const Textstueck& davor, const Textstueck& s) const;
+  bool verdeckteWoerter(const Zeile& z) const;
   void ueberZeichen();
   void traeger();
   void listenzeichen();
@@ -256,6 +257,7 @@ void Seitenaufbau::Leser::zeilen() {
             .luecken = _texte.hatSpalten(stuecke)};
     for (const Textstueck& s : stuecke) z.groesse = std::max(z.groesse, s.groesse);
     z.stuecke = std::move(stuecke);
+    z.luecken = z.luecken && !verdeckteWoerter(z);
     if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
   };
   for (Textstuecke& ganze : alleZeilen(_eigene)) {
@@ -290,6 +292,16 @@ void Seitenaufbau::Leser::zeilen() {
     _links = std::min(_links, r.links);
     _rechts = std::max(_rechts, r.rechts);
   }
+}
+
+// Whether covers of redacted words fill its gaps.
+bool Seitenaufbau::Leser::verdeckteWoerter(const Zeile& z) const {
+  const double em = z.stuecke[0].groesse, y = z.grundlinie + 0.3 * em;
+  return std::ranges::any_of(_a._grafiken, [&](const Grafik& g) {
+    const PdfRechteck& r = g.box;
+    return g.gerade && !g.gitter && r.unten < y && r.oben > y && r.hoehe() > 0.5 * em && r.hoehe() < 2 * em &&
+           r.links > z.box.links + 0.2 * em && r.rechts < z.box.rechts - 0.2 * em && r.breite() > em;
+  });
 }
 
 // Raised signs can fill the gap between two parts of a line.
