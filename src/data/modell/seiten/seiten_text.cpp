@@ -38,7 +38,8 @@ std::string umbrochen(const std::string& text, bool fett, double breite) {
   }
   std::vector<std::string> aus;
   for (const std::string& zeile : geteilt(passend, "\n"))
-    for (std::string& teil : textUmbrechen(zeile, [&](std::string_view w) { return wortbreite(w, fett); }, breite))
+    for (std::string& teil : textUmbrechen(
+             zeile, [&](std::string_view w) { return wortbreite(w, fett); }, breite))
       aus.push_back(std::move(teil));
   return verbunden(aus, "\n");
 }

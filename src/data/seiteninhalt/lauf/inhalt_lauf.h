@@ -57,8 +57,9 @@ class InhaltLauf {
   PdfWert& ressourcen(int seite);  // the page's own from now on, for new entries: see ressourceDazu
 
   // New texts, shapes and pictures: `zeichnen` inserts them into an empty sheet in the coordinates of the page. They
-  // are painted before the object `stelle` and join its marks; ZUUNTERST is below everything, ZUOBERST above. `fuellfarbe`, operators of the
-  // page's content, stands in for all fill colours of the sheet: PDFium knows RGB alone. `ebenen`: see ebenenUm.
+  // are painted before the object `stelle` and join its marks; ZUUNTERST is below everything, ZUOBERST above.
+  // `fuellfarbe`, operators of the page's content, stands in for all fill colours of the sheet: PDFium knows RGB alone.
+  // `ebenen`: see ebenenUm.
   static constexpr int ZUUNTERST = -1, ZUOBERST = 1 << 30;
   void einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE blatt)>& zeichnen,
                  std::string fuellfarbe = "", std::vector<std::string> ebenen = {});
@@ -115,7 +116,7 @@ class InhaltLauf {
   std::map<int, PdfWert> _ressourcen;
   std::map<std::string, PdfWert> _muster;  // moved copies, by pattern and way
   std::vector<Blatt> _blaetter;
-  std::map<int, int> _uebernommen;  // objects of `blaetter` that the file has already, such as fonts
+  std::map<int, int> _uebernommen;     // objects of `blaetter` that the file has already, such as fonts
   std::map<std::string, int> _bilder;  // of `blaetter`, by what they are, and their objects in the file
   bool _blaetterGross = false;
 };

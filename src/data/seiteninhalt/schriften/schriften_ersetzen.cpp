@@ -92,7 +92,8 @@ class Seitenschriften {
     double frei = 1e9;  // from the end of the old text to the next thing in its line
     for (size_t k = 0; k < _s.strom->objekte.size(); ++k) {
       const Malobjekt& p = _s.strom->objekte[k];
-      if (int(k) == index || p.grenzen.rechts < o.grenzen.links || p.grenzen.links > o.grenzen.rechts + breite) continue;
+      if (int(k) == index || p.grenzen.rechts < o.grenzen.links || p.grenzen.links > o.grenzen.rechts + breite)
+        continue;
       const PdfRechteck r = hin.rahmen(p.grenzen);
       const double y = 0.3 * em / massstab;
       if (r.unten > y || r.oben < y) continue;

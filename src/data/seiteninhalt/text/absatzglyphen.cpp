@@ -111,11 +111,11 @@ class Absatzglyphen::Leser {
       const double y = z.grundlinie + 0.3 * em;
       if (box.unten > y || box.oben < y || box.hoehe() < NIEDRIGSTE * em || box.hoehe() > HOECHSTE * em) continue;
       if (box.links < z.links || box.links > z.rechts + em) continue;
-      const bool leer = std::none_of(_z.glyphen.begin() + long(anfang), _z.glyphen.begin() + long(ende),
-                                     [&](const Absatzglyphe& g) {
-                                       const double mitte = g.x + g.breite / 2;
-                                       return g.zeichen > 0 && mitte > box.links && mitte < box.rechts;
-                                     });
+      const bool leer =
+          std::none_of(_z.glyphen.begin() + long(anfang), _z.glyphen.begin() + long(ende), [&](const Absatzglyphe& g) {
+            const double mitte = g.x + g.breite / 2;
+            return g.zeichen > 0 && mitte > box.links && mitte < box.rechts;
+          });
       if (!leer) continue;
       _z.glyphen.push_back({.quelle = &erstes,
                             .weiter = -box.breite() / tausendstel,

@@ -289,8 +289,8 @@ class Neusatz {
   std::vector<std::optional<Glyphenaenderung::Ort>> neueOrte(const std::u32string& alt) const {
     std::vector<std::optional<Glyphenaenderung::Ort>> aus;
     for (const size_t i : _zeile.glyphenVon(alt)) {
-      const auto wechsel = std::ranges::find_if(
-          _wechsel, [&](const Wechsel& w) { return i >= w.schnitt.von && i < w.schnitt.bis; });
+      const auto wechsel =
+          std::ranges::find_if(_wechsel, [&](const Wechsel& w) { return i >= w.schnitt.von && i < w.schnitt.bis; });
       if (wechsel == _wechsel.end()) {
         aus.push_back({{_alle[_neuerOrt[i]].von, _alle[_neuerOrt[i]].bis}});
         continue;

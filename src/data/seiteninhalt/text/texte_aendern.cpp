@@ -213,8 +213,8 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   // The first word can find room in the line above, and a word that was divided there is set anew as a whole.
   const bool erstesWort = i > 0 && !leerraum(anfang, u.von);
   const size_t ab = erstesWort ? i - 1 : i;
-  if (u.bis > ende || auftrag.mitBalken.contains(i) || u.neu.find(U'\n') != u.neu.npos || (erstesWort && karte.getrennt(i - 1)) ||
-      (karte.getrennt(i) && !leerraum(u.bis, ende)))
+  if (u.bis > ende || auftrag.mitBalken.contains(i) || u.neu.find(U'\n') != u.neu.npos ||
+      (erstesWort && karte.getrennt(i - 1)) || (karte.getrennt(i) && !leerraum(u.bis, ende)))
     return ab;
   std::u32string alteZeile = alt.substr(anfang, ende - anfang);
   if (alteZeile.find(U'\n') < u.bis - anfang) return ab;

@@ -134,8 +134,8 @@ std::vector<std::pair<std::string, std::string>> geaenderteAdressen(const std::u
   };
   const auto istAdresse = [](const std::u32string& wort) {
     const size_t punkt = wort.rfind(U'.');
-    return punkt != wort.npos && punkt > 1 && punkt + 2 < wort.size() &&
-           std::ranges::none_of(wort, trenntWoerter) && istBuchstabe(wort[punkt + 1]);
+    return punkt != wort.npos && punkt > 1 && punkt + 2 < wort.size() && std::ranges::none_of(wort, trenntWoerter) &&
+           istBuchstabe(wort[punkt + 1]);
   };
   std::vector<std::pair<std::string, std::string>> aus;
   for (const Wort& w : woerter(alt, 0, alt.size())) {
