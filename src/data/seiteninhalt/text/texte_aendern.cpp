@@ -159,6 +159,13 @@ void Seitentext::loeschen(const std::vector<Absatzzeile>& zeilen) {
   for (const Absatzzeile& z : zeilen)
     for (const Textstuecke* stuecke : {&z.stuecke, &z.zeichen})
       for (const Textstueck& s : *stuecke) weg.insert(s.index);
+  // The sign before an entry of a list goes with it.
+  const Seitenaufbau& seite = aufbau(zeilen[0].stuecke[0].richtung);
+  for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
+    if (z.eintrag < 0 || !istListenzeichen(zuUtf32(getrimmt(z.text)))) continue;
+    if (weg.contains(seite.zeilen()[size_t(z.eintrag)].stuecke[0].index))
+      for (const Textstueck& s : z.stuecke) weg.insert(s.index);
+  }
   _lauf.umbau(_s.index).weg.insert(weg.begin(), weg.end());
   beruehrt(weg);
 }
