@@ -27,6 +27,28 @@ def worte(pdf, seite, kennwort=''):
     return (float(masse[1]), float(masse[2])) if masse else (0, 0), gefunden
 
 
+def bild(pdf, seite, kennwort=''):
+    """The page in grey, two pixels a point: width and bytes."""
+    befehl = ['pdftoppm', '-q', '-gray', '-r', '144', '-f', str(seite), '-l', str(seite)]
+    if kennwort:
+        befehl += ['-upw', kennwort]
+    aus = subprocess.run(befehl + [pdf], capture_output=True, timeout=60).stdout
+    kopf = re.match(rb'P5\s+(\d+)\s+(\d+)\s+255\s', aus)
+    return (int(kopf[1]), aus[kopf.end():]) if kopf else (0, b'')
+
+
+def unsichtbar(alle, pixel):
+    """Words whose place on the page is one even colour: something was painted over them."""
+    breite, daten = pixel
+    aus = 0
+    for w in alle:
+        von, bis = max(0, int(w.links * 2)), min(breite, int(w.rechts * 2) + 1)
+        zeilen = [daten[y * breite + von:y * breite + bis] for y in range(max(0, int(w.oben * 2)), int(w.unten * 2) + 1)]
+        inhalt = b''.join(zeilen)
+        aus += bool(inhalt) and max(inhalt) - min(inhalt) < 40
+    return aus
+
+
 def zeichen(texte):
     """Hyphens come and go where lines end; joined letters are told in two ways."""
     return collections.Counter(c for t in texte for c in unicodedata.normalize('NFKC', t) if c not in '-\x02\xad\u2010 \n\u00a0')
@@ -101,7 +123,7 @@ def verschoben(vor, nach, alt):
                                              abs(v.oben - w.oben) < 1.5 for v in orte[w.text]) for w in vor)
 
 
-def schaeden(probe, masse, vor, nach):
+def schaeden(probe, masse, vor, nach, bilder):
     breite, hoehe = masse
     ziele = [w for w in vor if probe['alt'] in w.text]
     if not ziele:
@@ -116,6 +138,9 @@ def schaeden(probe, masse, vor, nach):
         aus.append('text')
     if ueberlappungen(nach) > ueberlappungen(vor, .2):
         aus.append('text over text')
+
+    if unsichtbar(nach, bilder[1]) > unsichtbar(vor, bilder[0]):
+        aus.append('hidden')
 
     def draussen(alle):
         return sum(w.rechts > breite + 2 or w.links < -2 or w.unten > hoehe + 2 for w in alle)
@@ -144,7 +169,8 @@ def main():
         for zeile in aus.decode('utf-8', 'replace').splitlines():
             probe = json.loads(zeile)
             masse, vor = worte(f'{ordner}/{name}', probe['seite'], kennwort)
-            was = schaeden(probe, masse, vor, worte(probe['kopie'], probe['seite'])[1])
+            bilder = bild(f'{ordner}/{name}', probe['seite'], kennwort), bild(probe['kopie'], probe['seite'])
+            was = schaeden(probe, masse, vor, worte(probe['kopie'], probe['seite'])[1], bilder)
             if was is not None:
                 ergebnisse.append((probe, was))
         return ergebnisse

@@ -274,6 +274,8 @@ PdfRechteck mitgegangen(const PdfRechteck& r, const Textumzug& umzug) {
   return r.verschoben(weg.x, weg.y);
 }
 
+}  // namespace
+
 void umziehen(SeitenDaten& d, const Textumzug& umzug) {
   if (umzug.leer()) return;
   d.umzuege.push_back(umzug);
@@ -288,8 +290,6 @@ void umziehen(SeitenDaten& d, const Textumzug& umzug) {
   for (FremdeAnmerkungPtr& f : d.fremde)
     if (FremdeAnmerkungPtr neu = f->umgezogen(umzug)) f = std::move(neu);
 }
-
-}  // namespace
 
 // Asks the page what the changes will move there, and tells them of the fields beside them.
 Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
@@ -350,8 +350,10 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
     if (!hier) continue;  // deleted meanwhile
     SeitenEintragPtr& e = liste[size_t(*hier)];
     e = e->mit([&](SeitenDaten& d) {
-      if (t.dazu) t.dazu(d);
-      anhaengen(d.texte, t.texte);
+      const bool abgelehnt = std::ranges::any_of(t.umzuege, &Textumzug::verworfen);
+      if (t.dazu && !(t.nurMitText && abgelehnt)) t.dazu(d);
+      for (size_t i = 0; i < t.texte.size(); ++i)  // what the page refused would be refused by every save
+        if (i >= t.umzuege.size() || !t.umzuege[i].verworfen) d.texte.push_back(t.texte[i]);
       for (const Textumzug& u : t.umzuege) umziehen(d, u);
     });
   }
@@ -364,6 +366,8 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
   for (Textauftrag& t : auftraege) {
     std::ranges::move(t.hinweise, std::back_inserter(aus.hinweise));
     aus.ohnePlatz = aus.ohnePlatz || std::ranges::any_of(t.umzuege, &Textumzug::ohnePlatz);
+    for (size_t i = 0; i < t.umzuege.size() && i < t.texte.size(); ++i)
+      if (t.umzuege[i].verworfen) aus.abgelehnt.push_back(t.texte[i].alt);
   }
   co_return aus;
 }
@@ -383,7 +387,8 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::korrekturUebernehmen(int sei
   co_return co_await _i->texteAufnehmen(
       {{.kennung = eintraege().at(size_t(seite))->kennung,
         .texte = {std::move(aenderung)},
-        .dazu = [korrektur](SeitenDaten& d) { std::erase(d.anmerkungen, korrektur); }}});
+        .dazu = [korrektur](SeitenDaten& d) { std::erase(d.anmerkungen, korrektur); },
+        .nurMitText = true}});
 }
 
 Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::ersetzenAnwenden(

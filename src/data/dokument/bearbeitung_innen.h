@@ -73,6 +73,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     int64_t kennung = 0;
     std::vector<TextAenderung> texte{};
     std::function<void(SeitenDaten&)> dazu{};  // what else changes there, before anything moves
+    bool nurMitText = false;                   // … but not when the page refuses the text
     SeitenEintragPtr gefragt{};                // for which `umzuege` hold
     std::vector<Textumzug> umzuege{};
     std::vector<std::string> hinweise{};
@@ -182,5 +183,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   Speicherstand gespeichert;
   std::optional<Dateistand> datei;  // as it was read or written
 };
+
+// What lies on texts that moved goes with them.
+void umziehen(SeitenDaten& seite, const Textumzug& umzug);
 
 }  // namespace ostrel

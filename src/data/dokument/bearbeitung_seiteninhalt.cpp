@@ -1,6 +1,7 @@
 // Edits of what is drawn on pages: each writes the pages anew at once, as one undo step. Redaction is one of them.
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "data/bilder/jpeg.h"
 #include "data/bilder/seite_gerade.h"
@@ -68,15 +69,37 @@ auto mitDokument(Bytes pdf, F f) -> std::invoke_result_t<F, std::shared_ptr<PdfD
   co_return std::move(*ergebnis);
 }
 
-// For the editor's own annotations on pages that change their colours.
-std::function<void(int, SeitenDaten&)> kommentareFaerben(bool ja, std::function<uint32_t(int r, int g, int b)> farbe) {
-  if (!ja) return {};
-  return [farbe = std::move(farbe)](int, SeitenDaten& d) {
+// For the editor's own annotations on pages that change their colours; photos placed there are pictures like others.
+using Faerbung = std::function<void(int, SeitenDaten&)>;
+Aufgabe<Faerbung> kommentareFaerben(bool ja, std::function<uint32_t(int r, int g, int b)> farbe, SeitenListe seiten) {
+  if (!ja) co_return Faerbung();
+  using Bilder = std::map<std::shared_ptr<const BildDaten>, std::shared_ptr<const BildDaten>>;
+  auto bilder = co_await imHintergrund([farbe, seiten = std::move(seiten)] {
+    Bilder aus;
+    for (const SeitenEintragPtr& e : seiten)
+      for (const AnmerkungPtr& a : e->anmerkungen) {
+        if (!a->bild || aus.contains(a->bild)) continue;
+        BildDaten neu = *a->bild;
+        std::string pixel(neu.pixel.text());
+        for (size_t i = 0; i + 3 < pixel.size(); i += 4) {
+          const auto kanal = [&](size_t k) { return int(static_cast<unsigned char>(pixel[i + k])); };
+          const uint32_t f = farbe(kanal(0), kanal(1), kanal(2));
+          for (size_t k = 0; k < 3; ++k) pixel[i + k] = char(f >> (16 - 8 * k) & 255);
+        }
+        if (!neu.jpeg.empty())
+          neu.jpeg = jpegSchreiben(reinterpret_cast<const uint8_t*>(pixel.data()), neu.breite, neu.hoehe, 4);
+        neu.pixel = Bytes(std::move(pixel));
+        aus[a->bild] = std::make_shared<const BildDaten>(std::move(neu));
+      }
+    return aus;
+  });
+  co_return Faerbung([farbe = std::move(farbe), bilder = std::move(bilder)](int, SeitenDaten& d) {
     for (AnmerkungPtr& a : d.anmerkungen)
       a = a->kopie([&](AnmerkungsDaten& k) {
         k.farbe = (k.farbe & 0xFF000000) | farbe(k.farbe >> 16 & 255, k.farbe >> 8 & 255, k.farbe & 255);
+        if (const auto bild = bilder.find(k.bild); bild != bilder.end()) k.bild = bild->second;
       });
-  };
+  });
 }
 
 // A page that became a picture shows the other one's content; what lies above it stays.
@@ -170,7 +193,7 @@ Aufgabe<BilderErgebnis> PdfBearbeitung::inGraustufen(std::optional<SeitenWahl> s
   const auto grau = [](int r, int g, int b) { return uint32_t(grauwert(r, g, b)) * 0x010101; };
   co_await _i->neuSchreiben(gewaehlte(seiten, seitenzahl()),
                             {.graustufen = true, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
-                            {.nachher = kommentareFaerben(kommentare, grau)});
+                            {.nachher = co_await kommentareFaerben(kommentare, grau, eintraege())});
   co_return ergebnis;
 }
 
@@ -180,7 +203,7 @@ Aufgabe<BilderErgebnis> PdfBearbeitung::einfaerben(Einfaerbung farben, std::opti
   const auto farbe = [farben](int r, int g, int b) { return farben.farbeFuer(r, g, b); };
   co_await _i->neuSchreiben(gewaehlte(seiten, seitenzahl()),
                             {.einfaerben = farben, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
-                            {.nachher = kommentareFaerben(kommentare, farbe)});
+                            {.nachher = co_await kommentareFaerben(kommentare, farbe, eintraege())});
   co_return ergebnis;
 }
 
@@ -297,10 +320,19 @@ Aufgabe<int> PdfBearbeitung::objekteTransformieren(int seite, std::function<bool
       e = eintraege()[size_t(*hier)];
     }
     std::vector<ObjektAenderung> aenderungen;
+    PdfRechteck bereich = PdfRechteck::ausPunkten({});
     for (const SeitenObjekt& o : co_await seitenObjekteLesen(e->seite))
-      if (welche(o)) aenderungen.push_back({.index = o.index, .matrix = matrix});
+      if (welche(o)) {
+        aenderungen.push_back({.index = o.index, .matrix = matrix});
+        bereich = bereich.vereint(o.rahmen);
+      }
     anzahl = int(aenderungen.size());
-    if (anzahl) co_await _i->neuBauen({e}, {.objekte = {{0, std::move(aenderungen)}}});
+    if (!anzahl) co_return;
+    co_await _i->neuBauen({e}, {.objekte = {{0, std::move(aenderungen)}}});
+    const auto hier = seiteMit(eintraege(), e->kennung);
+    const auto& m = matrix;
+    const Textumzug mit{.gruppen = {{bereich, {m[0], m[1], m[2], m[3], m[4], m[5]}}}};  // links, marks
+    if (hier) _i->seiteAendern(int(*hier), [&](SeitenDaten& d) { umziehen(d, mit); });
   });
   co_return anzahl;
 }

@@ -270,6 +270,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   struct Textfolgen {
     std::vector<std::string> hinweise{};  // sentences for the user
     bool ohnePlatz = false;               // a page is full: some texts cannot be read any more
+    std::vector<std::string> abgelehnt{};  // texts that stayed as they were: their pages did not take the change
   };
   Aufgabe<Textfolgen> textAendern(int seite, TextAenderung aenderung);
   Aufgabe<Textfolgen> textAenderungenSetzen(std::map<int, std::vector<TextAenderung>> aenderungen);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "data/modell/anmerkungen/mitgehen.h"
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/uebernahme/seiten_karte.h"
@@ -60,6 +61,17 @@ void schreiben(const PdfRoh& roh, PdfWert& a, const Annotationslage& alt, const 
   a.entfernen("/AP");  // viewers draw it anew
 }
 
+void adresseAendern(PdfRoh& roh, int nummer, PdfWert& a, const PdfRechteck& ort, const Textumzug& u) {
+  PdfWert aktion = roh.dict(a["/A"]);
+  const PdfWert alt = roh.aufloesen(aktion["/URI"]);
+  if (!alt.istZeichenkette()) return;
+  const std::string neu = zielNach(alt.bytes(), {ort}, u);
+  if (neu == alt.bytes()) return;
+  aktion.setzen("/URI", PdfWert::bytes(neu));
+  a.setzen("/A", std::move(aktion));
+  roh.setzen(nummer, a);
+}
+
 }  // namespace
 
 std::set<int> umgezogeneAnnotationen(PdfRoh& roh, int seite, const std::vector<Textumzug>& umzuege,
@@ -77,7 +89,10 @@ std::set<int> umgezogeneAnnotationen(PdfRoh& roh, int seite, const std::vector<T
     if (nummer == 0 || ausser.contains(int(i)) || bleibt) continue;
     const Annotationslage alt{rechteckLesen(roh, a, ursprung), markierteZeilen(roh, a, ursprung)};
     std::optional<Annotationslage> neu = alt;
-    for (auto u = umzuege.begin(); neu && u != umzuege.end(); ++u) neu = umgezogen(*neu, typ, *u);
+    for (auto u = umzuege.begin(); neu && u != umzuege.end(); ++u) {
+      if (typ == FPDF_ANNOT_LINK) adresseAendern(roh, nummer, a, neu->rahmen, *u);
+      neu = umgezogen(*neu, typ, *u);
+    }
     if (!neu && typ == FPDF_ANNOT_LINK) weg.insert(int(i));  // comments are removed by whoever knows their answers
     if (!neu || *neu == alt) continue;
     schreiben(roh, a, alt, *neu, ursprung);

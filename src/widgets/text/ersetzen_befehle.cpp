@@ -175,6 +175,8 @@ Aufgabe<> ErsetzenBefehle::alle() {
   } else if (!folgen.hinweise.empty() && e->bearbeitung->beiHinweisen) {
     e->bearbeitung->beiHinweisen(folgen.hinweise);
   }
+  for (const std::string& alt : folgen.abgelehnt) gesamt -= allesErsetzen(alt, *muster, "").stellen;
+  if (gesamt <= 0) co_return;  // the sentences say why
   const std::string zahl = std::to_string(gesamt);
   e->meldung(
       eingebettet

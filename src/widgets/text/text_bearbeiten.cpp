@@ -369,6 +369,10 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
   });
   const auto dort = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   if (!dort) co_return false;
+  if (!folgen.abgelehnt.empty()) {
+    e->meldung(verbunden(hinweise, "\n"), {.fehler = true});
+    co_return false;
+  }
   if (korrektur) _ebene->steuerung->imWerkzeugAuswaehlen({});
   const std::vector<TextAenderung> danach = e->eintrag(*dort)->texte;
   const auto zurueck = e->rueckgaengigFuerLetzten();

@@ -45,6 +45,7 @@ class TextBearbeiter : public EditorTeil {
     int64_t kennung = 0;
     TextObjektInfo info{};
     SeitenEintragPtr eintrag{};  // the text is known for this state
+    std::vector<int> objekte{};  // once it was moved: those of the page that it consists of
   };
   Kinder blockKnoten(const SeitenAnsicht& s);
 

@@ -110,23 +110,25 @@ Aufgabe<> TextBearbeiter::blockAbbilden(std::array<double, 6> m) {
   const PdfRechteck alt = textRahmen(b.info), suche = alt.erweitert(rand);
   const auto seite = e->seiteMit(b.kennung);
   if (!seite) co_return;
+  std::vector<int> objekte;
+  const auto dazu = [&](const SeitenObjekt& o) {  // where it lies on other text now, only its own goes on
+    const bool ja = b.objekte.empty() ? o.typ == 1 && suche.enthaelt(o.rahmen.mitte())
+                                      : std::ranges::find(b.objekte, o.index) != b.objekte.end();
+    if (ja) objekte.push_back(o.index);
+    return ja;
+  };
   int anzahl = 0;
-  const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    anzahl = co_await e->bearbeitung->objekteTransformieren(
-        *seite, [suche](const SeitenObjekt& o) { return o.typ == 1 && suche.enthaelt(o.rahmen.mitte()); }, m);
-  });
+  const bool gut = co_await e->aendernMit(
+      [&]() -> Aufgabe<> { anzahl = co_await e->bearbeitung->objekteTransformieren(*seite, dazu, m); });
   if (!e->gezeigt()) co_return;
   blockSetzen(std::nullopt);
   if (!gut) co_return;
   if (anzahl == 0) co_return e->meldung(tr("Der Text ließ sich nicht als Objekt fassen"));
-  const PdfPunkt c = alt.mitte(), neu{m[0] * c.x + m[2] * c.y + m[4], m[1] * c.x + m[3] * c.y + m[5]};
   if (!co_await e->leseansicht()) co_return;
   const auto hier = e->seiteMit(b.kennung);
-  const PdfPagePtr wie = hier ? gezeigte(*hier) : nullptr;
-  if (!wie) co_return;
-  const SeitenEintragPtr eintrag = e->eintrag(*hier);
-  auto info = co_await textObjektBei(wie, neu);
-  if (info && e->gezeigt() && !_block && !_feld->offen()) blockSetzen(Block{b.kennung, std::move(*info), eintrag});
+  if (!hier || !e->gezeigt() || _block || _feld->offen()) co_return;
+  blockSetzen(Block{b.kennung, b.info.abgebildet({m[0], m[1], m[2], m[3], m[4], m[5]}), e->eintrag(*hier),
+                    std::move(objekte)});
 }
 
 Aufgabe<> TextBearbeiter::blockDrehen() {

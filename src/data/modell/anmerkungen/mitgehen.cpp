@@ -235,6 +235,27 @@ PdfPunkt mitgehendUm(const PdfRechteck& r, const Textumzug& u, bool seitlich) {
   return senkrecht ? PdfPunkt{weg.y, weg.x} : weg;
 }
 
+std::string zielNach(const std::string& ziel, const std::vector<PdfRechteck>& flaechen, const Textumzug& u) {
+  if (u.adressen.empty()) return ziel;
+  const auto darauf = [&](const Textumzug::Wort& w) {
+    return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) { return da(schnitt(f, w.alt)); });
+  };
+  if (std::ranges::none_of(u.woerter, darauf)) return ziel;
+  const auto kern = [](std::string_view adresse) {  // what people leave out
+    for (const std::string_view anfang : {"mailto:", "https://", "http://", "www."})
+      if (adresse.starts_with(anfang)) adresse.remove_prefix(anfang.size());
+    while (adresse.ends_with('/')) adresse.remove_suffix(1);
+    return adresse;
+  };
+  for (const auto& [alt, neu] : u.adressen) {
+    const std::string_view hier = kern(ziel);
+    if (hier.empty() || hier != kern(alt)) continue;
+    const size_t von = size_t(hier.data() - ziel.data());
+    return ziel.substr(0, von) + std::string(kern(neu)) + ziel.substr(von + hier.size());
+  }
+  return ziel;
+}
+
 // ---------------------------------------------------------------- annotations
 
 namespace {
@@ -328,7 +349,11 @@ std::vector<PdfRechteck> schwaerzungNach(const PdfRechteck& f, const Textumzug& 
 std::vector<AnmerkungPtr> umgezogen(const AnmerkungPtr& a, const Textumzug& u) {
   if (a->punkte.empty()) return {a};
   if (a->art == AnmerkungsArt::schwaerzung) return mitPunktenJe(a, schwaerzungNach(a->rahmen(), u));
-  if (a->art == AnmerkungsArt::link) return mitPunktenJe(a, mitWoertern({a->rahmen()}, u));
+  if (a->art == AnmerkungsArt::link) {
+    const std::string ziel = zielNach(a->text, {a->rahmen()}, u);
+    const AnmerkungPtr neu = ziel == a->text ? a : a->kopie([&](AnmerkungsDaten& k) { k.text = ziel; });
+    return mitPunktenJe(neu, mitWoertern({a->rahmen()}, u));
+  }
   if (istMarkierung(a->art) && !a->bereich) {
     const std::vector<PdfRechteck> alte = a->markierungsRechtecke(), neue = mitWoertern(alte, u);
     if (neue.empty() && !alte.empty()) return {};

@@ -15,6 +15,9 @@ PdfPunkt mitgehendUm(const PdfRechteck& rahmen, const Textumzug& umzug, bool sei
 
 std::vector<AnmerkungPtr> umgezogen(const std::vector<AnmerkungPtr>& anmerkungen, const Textumzug& umzug);
 
+// A link whose words were its own address leads where they say now; all others keep their target.
+std::string zielNach(const std::string& ziel, const std::vector<PdfRechteck>& flaechen, const Textumzug& umzug);
+
 // Heights that bookmarks name, there and back.
 double hoeheNach(double hoehe, const std::vector<Textumzug>& umzuege);
 double hoeheVor(double hoehe, const std::vector<Textumzug>& umzuege);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/modell/text/schrift_breiten.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -10,22 +11,36 @@ namespace {
 
 constexpr double RAND = 2.5;   // between a cell's border and its text
 constexpr double ZEILE = 1.2;  // from one line of text to the next, in font sizes
-constexpr double GROESSTE_SCHRIFT = 9, KLEINSTE_SCHRIFT = 4;
+constexpr double GROESSTE_SCHRIFT = 9, LESBARE_SCHRIFT = 5, KLEINSTE_SCHRIFT = 4;
 
-// Widths are estimated: half the font size for a character.
-std::string umbrochen(const std::string& text, double breite, double groesse) {
-  const size_t platz = size_t(std::max(1.0, std::floor(breite / (0.5 * groesse))));
-  std::vector<std::string> aus;
-  for (const std::string& zeile : geteilt(text, "\n")) {
-    std::string neu;
-    for (const std::string& wort : geteilt(zeile, " ")) {
-      if (!neu.empty() && utf16Laenge(neu) + 1 + utf16Laenge(wort) > platz)
-        aus.push_back(std::exchange(neu, wort));
-      else
-        neu += (neu.empty() ? "" : " ") + wort;
+double wortbreite(std::string_view wort, bool fett) { return standardTextBreite(wort, fett, "helvetica"); }
+
+double breitestesWort(const std::string& text, bool fett) {
+  double aus = 0;
+  for (const std::string& wort : woerter(text)) aus = std::max(aus, wortbreite(wort, fett));
+  return aus;
+}
+
+// Words that are wider than the cell go on in the next line.
+std::string umbrochen(const std::string& text, bool fett, double breite) {
+  std::string passend;
+  for (const std::string& wort : geteilt(text, " ")) {
+    if (!passend.empty()) passend += ' ';
+    std::string zeile;
+    for (const char32_t c : zuUtf32(wort)) {
+      const std::string zeichen = zeichenUtf8(c);
+      if (!zeile.empty() && c != '\n' && wortbreite(zeile + zeichen, fett) > breite)
+        passend += std::exchange(zeile, "") + "\n";
+      zeile += zeichen;
+      if (c == '\n') passend += std::exchange(zeile, "");
     }
-    aus.push_back(std::move(neu));
+    passend += zeile;
   }
+  std::vector<std::string> aus;
+  for (const std::string& zeile : geteilt(passend, "\n"))
+    for (std::string& teil : textUmbrechen(
+             zeile, [&](std::string_view w) { return wortbreite(w, fett); }, breite))
+      aus.push_back(std::move(teil));
   return verbunden(aus, "\n");
 }
 
@@ -47,6 +62,12 @@ std::vector<SeitenText> tabelleAlsSeitenTexte(const PdfRechteck& platz, const Ta
   std::vector<std::vector<std::string>> texte;
   std::vector<double> y;  // of the lines between the rows
   double groesse = std::min(0.7 * mindestens, GROESSTE_SCHRIFT);
+  const double platzImFeld = spalte - 2 * RAND;
+  const auto fett = [&](size_t zeile) { return tabelle.kopfzeile && zeile == 0; };
+  double breitestes = 0;  // each word stays whole, as long as it can be read
+  for (size_t z = 0; z < zeilen; ++z)
+    for (const std::string& text : tabelle.zeilen[z]) breitestes = std::max(breitestes, breitestesWort(text, fett(z)));
+  if (breitestes > 0) groesse = std::min(groesse, std::max(LESBARE_SCHRIFT, platzImFeld / breitestes));
   for (;; groesse *= 0.9, mindestens = 0) {
     texte.clear();
     y = {0};
@@ -55,7 +76,7 @@ std::vector<SeitenText> tabelleAlsSeitenTexte(const PdfRechteck& platz, const Ta
       std::vector<std::string>& aus = texte.emplace_back();
       for (size_t s = 0; s < std::min(spalten, zeile.size()); ++s) {
         const std::string text = getrimmt(zeile[s]);
-        aus.push_back(text.empty() ? text : umbrochen(text, spalte - 2 * RAND, groesse));
+        aus.push_back(text.empty() ? text : umbrochen(text, fett(texte.size() - 1), platzImFeld / groesse));
         const auto reihen = double(1 + std::ranges::count(aus.back(), '\n'));
         if (reihen > 1 || mindestens == 0) hoehe = std::max(hoehe, reihen * ZEILE * groesse + 2 * RAND);
       }

@@ -13,7 +13,7 @@ TEST(Tabelle, AlsSeitenTexte) {
   EXPECT_EQ(texte[0].linien.size(), 7u);
   EXPECT_EQ(texte[0].rechtecke[0].first, (PdfRechteck{0, 20, 150, 40}));
   EXPECT_EQ(texte[1].schrift, "Helvetica-Bold");
-  EXPECT_EQ(texte[3].text, "Lange\nZeile mit\nWorten");
+  EXPECT_EQ(texte[3].text, "Lange Zeile mit\nWorten");
   EXPECT_EQ(texte[3].position, (PdfPunkt{2.5, 17.5}));
   EXPECT_EQ(texte[4].text, "Donaudampfschiff");
   EXPECT_NEAR(tabelleAlsSeitenTexte({0, 0, 150, 10}, vorlage)[1].groesse, 3.5, 1e-9);

@@ -1,6 +1,8 @@
 // What a changed text moved on its page, for all that lies on it. In the page space that TextAenderung uses.
 #pragma once
 #include <optional>
+#include <string>
+#include <utility>
 #include <vector>
 
 #include "grund/geometrie.h"
@@ -25,6 +27,8 @@ struct Textumzug {
   std::vector<Wort> woerter{};
   std::vector<PdfRechteck> bleibt{};     // what stands in the areas of groups and did not move
   std::vector<PdfRechteck> versteckt{};  // texts of hidden layers, which stay where they are
+  std::vector<std::pair<std::string, std::string>> adressen{};  // that the text named, and what it names now
+  bool verworfen = false;                // the page could not take the change: the old text stands there
   bool ohnePlatz = false;                // the page is full: texts lie on each other, or reach over its edge
 
   bool leer() const { return gruppen.empty() && woerter.empty(); }

@@ -241,7 +241,8 @@ std::string inMarkenVon(const Inhaltsstrom& e, const Malobjekt& quelle, const Ma
   const auto marken = [&](const Malobjekt& o) {  // but layers, and texts that stand in for what they hold
     std::vector<std::string_view> aus;
     for (const Malobjekt::Marke& m : o.offen)
-      if (!m.ebene && std::ranges::none_of(o.textmarken, [&](int t) { return e.textmarken[size_t(t)].von == m.ort.von; }))
+      if (!m.ebene &&
+          std::ranges::none_of(o.textmarken, [&](int t) { return e.textmarken[size_t(t)].von == m.ort.von; }))
         aus.push_back(e.text(m.ort));
     return aus;
   };

@@ -102,13 +102,15 @@ FPDF_DOCUMENT InhaltLauf::blaetter() {
   return _blaetterDokument.get();
 }
 
-void InhaltLauf::auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE)>& zeichnen) {
+void InhaltLauf::auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE)>& zeichnen, std::string fuellfarbe,
+                          std::vector<std::string> ebenen) {
   constexpr int MEISTE = 100;
   if (FPDF_GetPageCount(blaetter()) >= MEISTE && !_blaetterGross) {
     blaetterUebernehmen(blaetter());
     for (int i = FPDF_GetPageCount(blaetter()); i-- > 0;) FPDFPage_Delete(blaetter(), i);
   }
-  blattDazu(blaetter(), seite, {{stelle, platzhalten(seite, stelle)}},
+  const auto huelle = [ebenen = std::move(ebenen)](std::string s) { return inEbenen(ebenen, std::move(s)); };
+  blattDazu(blaetter(), seite, {{stelle, platzhalten(seite, stelle), 0, std::move(fuellfarbe), huelle}},
             [&](FPDF_DOCUMENT, FPDF_PAGE blatt) { zeichnen(blatt); });
 }
 
@@ -181,9 +183,9 @@ void InhaltLauf::blaetterUebernehmen(FPDF_DOCUMENT dokument) {
     int davor = 0;
     for (const Blattteil& t : b.teile) {
       const int bis = b.teile.size() > 1 ? davor + t.objekte : int(inhalt->objekte.size());
-      std::string stueck = uebernommen(geschrieben, b.teile.size() > 1 ? ausschnitt(*inhalt, davor, bis) : *inhalt,
-                                       *_roh, ressourcen(b.seite),
-                                       [&](const PdfWert& wert) { return uebertrag.kopie(wert); });
+      std::string stueck =
+          uebernommen(geschrieben, b.teile.size() > 1 ? ausschnitt(*inhalt, davor, bis) : *inhalt, *_roh,
+                      ressourcen(b.seite), [&](const PdfWert& wert) { return uebertrag.kopie(wert); });
       davor = bis;
       if (!t.fuellfarbe.empty()) stueck = umgefaerbt(stueck, t.fuellfarbe);
       _umbauten[b.seite].stuecke[t.stelle][t.platz] = t.huelle ? t.huelle(std::move(stueck)) : std::move(stueck);

@@ -57,8 +57,9 @@ class InhaltLauf {
   PdfWert& ressourcen(int seite);  // the page's own from now on, for new entries: see ressourceDazu
 
   // New texts, shapes and pictures: `zeichnen` inserts them into an empty sheet in the coordinates of the page. They
-  // are painted before the object `stelle` and join its marks; ZUUNTERST is below everything, ZUOBERST above. `fuellfarbe`, operators of the
-  // page's content, stands in for all fill colours of the sheet: PDFium knows RGB alone. `ebenen`: see ebenenUm.
+  // are painted before the object `stelle` and join its marks; ZUUNTERST is below everything, ZUOBERST above.
+  // `fuellfarbe`, operators of the page's content, stands in for all fill colours of the sheet: PDFium knows RGB alone.
+  // `ebenen`: see ebenenUm.
   static constexpr int ZUUNTERST = -1, ZUOBERST = 1 << 30;
   void einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE blatt)>& zeichnen,
                  std::string fuellfarbe = "", std::vector<std::string> ebenen = {});
@@ -76,7 +77,8 @@ class InhaltLauf {
   // The same with objects and fonts that were made in `blaetter`, a small document beside the file. For each sheet
   // PDFium goes through all of its document: on many pages of a large one that would take minutes.
   FPDF_DOCUMENT blaetter();
-  void auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE blatt)>& zeichnen);
+  void auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE blatt)>& zeichnen,
+                std::string fuellfarbe = "", std::vector<std::string> ebenen = {});
 
   // Patterns do not follow `cm`. The colours of an object that moves by `weg`, as operators for StueckWunsch::eigen:
   // empty when it has none.
@@ -114,7 +116,7 @@ class InhaltLauf {
   std::map<int, PdfWert> _ressourcen;
   std::map<std::string, PdfWert> _muster;  // moved copies, by pattern and way
   std::vector<Blatt> _blaetter;
-  std::map<int, int> _uebernommen;  // objects of `blaetter` that the file has already, such as fonts
+  std::map<int, int> _uebernommen;     // objects of `blaetter` that the file has already, such as fonts
   std::map<std::string, int> _bilder;  // of `blaetter`, by what they are, and their objects in the file
   bool _blaetterGross = false;
 };

@@ -1,4 +1,6 @@
 // Sets the texts of chosen fonts again in others, object by object.
+#include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
@@ -64,12 +66,43 @@ class Seitenschriften {
     if (!schrift) return {};
     float groesse = 0;
     FPDFTextObj_GetFontSize(o, &groesse);
-    Objekte neu = schrift->zeile(text, groesse).objekte;
+    Schrift::Zeile zeile = schrift->zeile(text, groesse);
+    Objekte neu = std::move(zeile.objekte);
     FS_MATRIX matrix;
     FPDFPageObj_GetMatrix(o, &matrix);
+    const float enger = float(passend(index, zeile.breite * std::hypot(matrix.a, matrix.b), groesse));
+    matrix.a *= enger;
+    matrix.b *= enger;
     transformieren(neu, matrix);
     for (const ObjektGriff& n : neu) aussehenUebernehmen(o, n.get());
     return neu;
+  }
+
+  // How wide the new letters may be, as a share of their own width: parts of one word go on to touch each other, and
+  // longer texts end before what stands beside them, or where they ended before.
+  double passend(int index, double breite, double groesse) {
+    const Malobjekt& o = _s.strom->objekte[size_t(index)];
+    const double em = groesse * std::hypot(o.matrix.c, o.matrix.d);
+    if (o.glyphen.empty() || o.schrift->senkrecht || !(breite > 0) || !(em > 0)) return 1;
+    const PdfMatrix hin = o.zeile.umkehrung().value_or(PdfMatrix());
+    const double massstab = std::hypot(o.zeile.a, o.zeile.b);
+    size_t letzte = o.glyphen.size() - 1;  // text often ends with a blank
+    while (letzte > 0 && o.glyphen[letzte].code == " ") --letzte;
+    const double ende = o.glyphen[letzte].x + o.glyphen[letzte].breite, alt = ende * massstab;
+    double frei = 1e9;  // from the end of the old text to the next thing in its line
+    for (size_t k = 0; k < _s.strom->objekte.size(); ++k) {
+      const Malobjekt& p = _s.strom->objekte[k];
+      if (int(k) == index || p.grenzen.rechts < o.grenzen.links || p.grenzen.links > o.grenzen.rechts + breite)
+        continue;
+      const PdfRechteck r = hin.rahmen(p.grenzen);
+      const double y = 0.3 * em / massstab;
+      if (r.unten > y || r.oben < y) continue;
+      for (const double kante : {r.links, r.rechts})
+        if (kante > ende - 0.1 * em / massstab && (p.art != Malart::text || kante == r.links))
+          frei = std::min(frei, (kante - ende) * massstab);
+    }
+    if (frei < 0.1 * em) return alt / breite;
+    return breite > alt + frei - 0.15 * em ? std::min(1.0, alt / breite) : 1;
   }
 
   static void aussehenUebernehmen(FPDF_PAGEOBJECT von, FPDF_PAGEOBJECT nach) {
@@ -98,9 +131,9 @@ class Seitenschriften {
 
   void einsetzen() {
     if (_folge.objekte.empty()) return;
-    _lauf.einfuegen(
+    _lauf.auflegen(
         _s.index, _folge.stelle,
-        [&](FPDF_DOCUMENT, FPDF_PAGE blatt) {
+        [&](FPDF_PAGE blatt) {
           for (ObjektGriff& o : _folge.objekte) FPDFPage_InsertObject(blatt, o.release());
         },
         farbbefehle(*_s.strom, _folge.farbe), _folge.ebenen);
@@ -133,7 +166,7 @@ std::u32string alleZeichen(FPDF_DOCUMENT dokument, int seitenzahl) {
 
 SchriftErgebnis schriftenErsetzen(InhaltLauf& lauf, const std::map<std::string, std::string>& wahl) {
   SchriftErgebnis ergebnis;
-  Schriftwahl schriften(lauf.dokument(), alleZeichen(lauf.dokument(), lauf.seitenzahl()));
+  Schriftwahl schriften(lauf.blaetter(), alleZeichen(lauf.dokument(), lauf.seitenzahl()));
   for (int i = 0; i < lauf.seitenzahl(); ++i) Seitenschriften(lauf, schriften, wahl, i, ergebnis).ersetzen();
   return ergebnis;
 }

@@ -103,6 +103,26 @@ ObjektGriff hintergrund(FPDF_DOCUMENT dokument, const SeitenZusatz& z, const Sic
   return o;
 }
 
+// Pages of presentations and web pages begin with a white area, below which no background would be seen.
+int ueberWeissem(InhaltLauf& lauf, int index, const PdfRechteck& seite) {
+  constexpr double ANTEIL = 0.9;
+  const std::shared_ptr<const Inhaltsstrom> strom = lauf.inhalt(index).strom;
+  const auto weiss = [&](int farbe) {
+    if (farbe < 0) return false;
+    const PdfBefehl& b = strom->farben[size_t(farbe)].befehl;
+    const std::string& raum = strom->farben[size_t(farbe)].raum;
+    const double hell = b.name == "k" || raum == "/DeviceCMYK" ? 0 : 1;
+    return !b.werte.empty() && std::ranges::all_of(b.werte, [&](const PdfWert& w) { return w.zahl(-1) == hell; });
+  };
+  int i = 0;
+  for (; i < int(strom->objekte.size()); ++i) {
+    const Malobjekt& o = strom->objekte[size_t(i)];
+    if (o.art != Malart::pfad || !o.fuellung || !weiss(o.farbeFuellung)) break;
+    if (std::min(o.grenzen.breite() / seite.breite(), o.grenzen.hoehe() / seite.hoehe()) < ANTEIL) break;
+  }
+  return i == 0 ? InhaltLauf::ZUUNTERST : i;
+}
+
 void zusatztext(Schrift& schrift, const SeitenZusatz& z, const std::string& text, const SichtbareSeite& seite,
                 Objekte& objekte) {
   if (getrimmt(text).empty()) return;
@@ -157,7 +177,7 @@ void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<
       else if (ObjektGriff o = hintergrund(lauf.blaetter(), zusatz, seite))
         unten.insert(unten.begin(), std::move(o));  // each lies beneath the one before
     }
-    einsetzen(lauf, index, InhaltLauf::ZUUNTERST, std::move(unten));
+    if (!unten.empty()) einsetzen(lauf, index, ueberWeissem(lauf, index, seite.box), std::move(unten));
     einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(oben));
   });
 }

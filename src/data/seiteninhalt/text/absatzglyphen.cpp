@@ -7,12 +7,20 @@
 
 #include <unicode/uchar.h>
 
+#include "data/pdf_roh/inhalt/pfad_schnitt.h"
+
 namespace ostrel {
 
 class Absatzglyphen::Leser {
  public:
   Leser(Absatzglyphen& ziel, const Zeilensystem& system, const Inhaltsseite& seite, const Objekttexte& texte)
-      : _z(ziel), _system(system), _s(seite), _texte(texte) {}
+      : _z(ziel), _system(system), _s(seite), _texte(texte) {
+    for (size_t i = 0; i < seite.strom->objekte.size(); ++i) {
+      const Malobjekt& o = seite.strom->objekte[i];
+      if (o.art == Malart::pfad && o.fuellung && !o.beschneidet && !o.textclip && istRechteck(o))
+        _kaesten.emplace_back(int(i), system.hin.rahmen(o.grenzen));
+    }
+  }
 
   // Answers the glyph of each character that is no white space; nothing when one is not to be found.
   std::optional<std::vector<int>> zeile(const Absatzzeile& zeile, int nummer) {
@@ -47,6 +55,7 @@ class Absatzglyphen::Leser {
     _anfaenge.push_back(anfang);
     schatten(zeile.stuecke, bereiche);
     masse(anfang);
+    balken(zeile.stuecke[0], anfang);
     return aus;
   }
 
@@ -88,6 +97,32 @@ class Absatzglyphen::Leser {
         _z.glyphen[dort + k].schatten.push_back(int(von + k));
         _z.glyphen[von + k].ueber = &*ort;
       }
+    }
+  }
+
+  // Boxes that stand in the line like a word, with no letters on them.
+  void balken(const Textstueck& erstes, size_t anfang) {
+    constexpr double NIEDRIGSTE = 0.5, HOECHSTE = 2;  // font sizes
+    const Malobjekt& o = _s.strom->objekte[size_t(erstes.index)];
+    const double em = erstes.groesse, tausendstel = std::hypot(o.zeile.a, o.zeile.b) * o.grad / 1000;
+    const Zeile& z = _z.zeilen.back();
+    const size_t ende = _z.glyphen.size();
+    for (const auto& [index, box] : _kaesten) {
+      const double y = z.grundlinie + 0.3 * em;
+      if (box.unten > y || box.oben < y || box.hoehe() < NIEDRIGSTE * em || box.hoehe() > HOECHSTE * em) continue;
+      if (box.links < z.links || box.links > z.rechts + em) continue;
+      const bool leer =
+          std::none_of(_z.glyphen.begin() + long(anfang), _z.glyphen.begin() + long(ende), [&](const Absatzglyphe& g) {
+            const double mitte = g.x + g.breite / 2;
+            return g.zeichen > 0 && mitte > box.links && mitte < box.rechts;
+          });
+      if (!leer) continue;
+      _z.glyphen.push_back({.quelle = &erstes,
+                            .weiter = -box.breite() / tausendstel,
+                            .x = box.links,
+                            .breite = box.breite(),
+                            .zeile = _zeile,
+                            .balken = index});
     }
   }
 
@@ -146,6 +181,7 @@ class Absatzglyphen::Leser {
   const Objekttexte& _texte;
   int _zeile = 0;
   std::set<std::pair<const InhaltSchrift*, std::string>> _leere{};  // the codes of blanks
+  std::vector<std::pair<int, PdfRechteck>> _kaesten{};              // drawn boxes of the page
   std::vector<size_t> _anfaenge{};                                  // of the lines, among the glyphs
 };
 

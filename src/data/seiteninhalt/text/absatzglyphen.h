@@ -27,6 +27,7 @@ struct Absatzglyphe {
   // The same letter in its shadows, from the lowest one on …
   std::vector<int> schatten{};
   const Textstueck* ueber = nullptr;  // … each of which knows what is painted on it
+  int balken = -1;                    // no letter, but a box drawn among them: the cover of a redacted word, a tick box
 };
 
 // Of the gaps between letters, the one in the middle; none tell nothing.

@@ -332,9 +332,9 @@ void Absatzsatz::stellenFinden() {
 int Absatzsatz::stelle(const Textstueck& quelle) const {
   const std::vector<Malobjekt>& objekte = _w.seite.strom->objekte;
   const auto gleicheMarken = [&](int i) {
-    return std::ranges::equal(objekte[size_t(i)].offen, objekte[size_t(quelle.index)].offen, {},
-                              [](const Malobjekt::Marke& m) { return m.ort.von; },
-                              [](const Malobjekt::Marke& m) { return m.ort.von; });
+    return std::ranges::equal(
+        objekte[size_t(i)].offen, objekte[size_t(quelle.index)].offen, {},
+        [](const Malobjekt::Marke& m) { return m.ort.von; }, [](const Malobjekt::Marke& m) { return m.ort.von; });
   };
   const size_t hier = std::min(_ab + _nummer, _danach - 1);
   std::vector<size_t> zeilen;  // from this one up, then down
@@ -448,7 +448,7 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
     }
     const bool mitStrich = strich && &w == &letztes;
     for (const int alt : _w.wege ? w.alte : std::vector<int>())
-      _w.wege->zeichen(size_t(alt), x, x + w.breite, y, _faktor);
+      _w.wege->zeichen(size_t(alt), x, x + w.breite - w.kaesten, y, _faktor);
     if (w.schrift) {  // an object that reached over it would hide it from whoever looks for the line
       glyphenSchreiben(std::exchange(glyphen, {}), y);
       const bool leer =
@@ -500,12 +500,23 @@ bool Absatzsatz::eigeneFarbeFuer(const Absatzglyphe& g) const {
   return a == b;
 }
 
+void Absatzsatz::balkenSchreiben(const Absatzglyphe& balken, double y) {
+  const Inhaltsstrom& strom = *_w.seite.strom;
+  const Malobjekt& o = strom.objekte[size_t(balken.balken)];
+  const double x = _system.hin.rahmen(o.grenzen).links, alte = _glyphen.zeilen[size_t(balken.zeile)].grundlinie;
+  const PdfMatrix weg = _system.hin.dann(PdfMatrix::verschiebung(balken.x - x, y - alte)).dann(_system.zurueck);
+  _w.lauf.umbau(_w.seite.index)
+      .stuecke[stelle(*balken.quelle)]
+      .push_back(stueck(strom, o, {.davor = inhaltMatrix(weg)}));
+}
+
 // Neighbours that come from one object, or look the same, become one object again.
 void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double y) {
   const Inhaltsstrom& strom = *_w.seite.strom;
   for (size_t i = 0; i < glyphen.size();) {
     const Absatzglyphe& erste = glyphen[i];
-    if (!erste.quelle) {
+    if (!erste.quelle || erste.balken >= 0) {
+      if (erste.quelle) balkenSchreiben(erste, y);
       ++i;
       continue;
     }
@@ -529,7 +540,7 @@ void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double 
         leerraum = true;
         continue;
       }
-      if (g.quelle != erste.quelle || std::fabs(g.y - erste.y) > 0.01) break;
+      if (g.quelle != erste.quelle || g.balken >= 0 || std::fabs(g.y - erste.y) > 0.01) break;
       leerSchreiben();
       const double luecke = std::round((x - g.x) / ts * 1000) / 1000;
       lauf.push_back({.code = g.code, .weiter = g.weiter, .luecke = std::fabs(luecke) < 0.01 ? 0 : luecke});
@@ -538,12 +549,12 @@ void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double 
     leerSchreiben();  // narrow gaps alone do not tell readers where a word ends
     const PdfPunkt alt = o.zeile.punkt(0, 0), neu = _system.zurueck.punkt(erste.x, y + erste.y);
     const PdfMatrix weg{_faktor, 0, 0, _faktor, neu.x - _faktor * alt.x, neu.y - _faktor * alt.y};
-    std::string gesetzt = stueck(
-        strom, o,
-        {.davor = inhaltMatrix(weg),
-         .eigen = _w.lauf.mitgehendeMuster(_w.seite, o, weg) + (eigeneFarbeFuer(erste) ? eigeneFarbe(o) : ""),
-         .befehl = mitGlyphen(o, lauf, 0),
-         .ohneSchnitt = true});
+    std::string gesetzt =
+        stueck(strom, o,
+               {.davor = inhaltMatrix(weg),
+                .eigen = _w.lauf.mitgehendeMuster(_w.seite, o, weg) + (eigeneFarbeFuer(erste) ? eigeneFarbe(o) : ""),
+                .befehl = mitGlyphen(o, lauf, 0),
+                .ohneSchnitt = true});
     const int ort = stelle(*erste.quelle);
     const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom.objekte[size_t(ort)];
     _w.lauf.umbau(_w.seite.index).stuecke[ort].push_back(inMarkenVon(strom, o, dort, std::move(gesetzt)));
@@ -643,6 +654,17 @@ std::set<int> Absatzsatz::eintragen() {
     for (const Textstueck& s : _alte[k].stuecke) umbau.weg.insert(s.index);
     if (_glyphen.vonZeichen.empty()) continue;  // signs have not been set anew
     for (const Textstueck& s : _alte[k].zeichen) umbau.weg.insert(s.index);
+  }
+  for (const Absatzglyphe& g : _glyphen.glyphen) {
+    const size_t k = size_t(g.zeile);
+    if (g.balken < 0 || k < _ab || bleibende.contains(k)) continue;
+    beruehrte.insert(g.balken);
+    const double hoch = k < _danach ? 0 : grundlinie(_zeilen.size() + k - _danach) - _glyphen.zeilen[k].grundlinie;
+    const PdfPunkt weg = _system.zurueck.punkt(0, hoch);
+    if (k < _danach)
+      umbau.weg.insert(g.balken);
+    else if (std::fabs(hoch) > 0.01)
+      verlegen(_w.lauf, _w.seite, g.balken, PdfMatrix::verschiebung(weg.x, weg.y));
   }
   stellenFinden();
   for (size_t i = 0; i < _zeilen.size(); ++i)

@@ -78,6 +78,7 @@ class Absatzsatz {
   std::vector<size_t> sichtfolge(const Zeile& zeile) const;
   void schreiben(const Zeile& zeile, size_t nummer);
   void glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);
+  void balkenSchreiben(const Absatzglyphe& balken, double y);
   void laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);
   void wortSchreiben(const Satzwort& wort, std::string_view text, double x, double y);
   void linien(const Textstueck& quelle, double von, double bis, double y);
@@ -107,8 +108,8 @@ class Absatzsatz {
   std::vector<Zeile> _zeilen{};
   size_t _danach = 0;  // the old lines from here on keep their words
   std::vector<Neues> _neue{};
-  int _ueber = -1;      // a picture or background that would hide what is painted before it
-  size_t _nummer = 0;   // the line that is being written
+  int _ueber = -1;                           // a picture or background that would hide what is painted before it
+  size_t _nummer = 0;                        // the line that is being written
   double _neuesLinks = 1e9, _rechts = -1e9;  // how far the new lines reach
 };
 

@@ -230,8 +230,9 @@ class Neusatz {
     if (!(schritt > 0)) return false;
     Schnitt schnitt{.von = punkte[0], .bis = punkte[0], .teil = s[punkte[0]].objekt, .fest = true};
     std::vector<Stelle> neue;
-    if (_laenger > 0) {
-      const size_t weg = size_t(std::ceil(_laenger / schritt));
+    constexpr double NAH = 0.3;  // of the way from dot to dot
+    if (_laenger > NAH * schritt) {
+      const size_t weg = size_t(std::ceil(_laenger / schritt - NAH));
       if (weg + WENIGSTE > punkte.size()) return false;
       schnitt.bis = punkte[weg];
     }
@@ -288,8 +289,8 @@ class Neusatz {
   std::vector<std::optional<Glyphenaenderung::Ort>> neueOrte(const std::u32string& alt) const {
     std::vector<std::optional<Glyphenaenderung::Ort>> aus;
     for (const size_t i : _zeile.glyphenVon(alt)) {
-      const auto wechsel = std::ranges::find_if(
-          _wechsel, [&](const Wechsel& w) { return i >= w.schnitt.von && i < w.schnitt.bis; });
+      const auto wechsel =
+          std::ranges::find_if(_wechsel, [&](const Wechsel& w) { return i >= w.schnitt.von && i < w.schnitt.bis; });
       if (wechsel == _wechsel.end()) {
         aus.push_back({{_alle[_neuerOrt[i]].von, _alle[_neuerOrt[i]].bis}});
         continue;

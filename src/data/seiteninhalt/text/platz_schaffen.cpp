@@ -235,7 +235,9 @@ class Seitenaufbau::Verschieber {
       const Teil& t = _teile[size_t(k)];
       const PdfRechteck& z = t.box;
       const bool rahmen = r.erweitert(1).enthaelt(z.mitte()) && r.hoehe() > 0.5 * t.groesse;
-      const bool strich = r.hoehe() < FLACH && z.erweitert(1).enthaelt(r.mitte()) && r.breite() < z.breite() + 3;
+      // Or a cover, a colour, a tick box.
+      const bool strich = (r.hoehe() < FLACH || r.hoehe() < 1.6 * t.groesse) && z.erweitert(1).enthaelt(r.mitte()) &&
+                          r.breite() < z.breite() + 3;
       const bool gitter =
           duenn && t.zeile < 0 && std::min(z.breite(), z.hoehe()) < FLACH && r.erweitert(1).schneidet(z);
       const bool beschriftung = g.feld && r.hoehe() < 3 * t.groesse &&

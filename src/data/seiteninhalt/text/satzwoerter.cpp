@@ -335,12 +335,14 @@ bool Satzwoerter::glyphenwort(Satzwort& w, const Teil& t) {
   }
   _traeger.insert(traeger.begin(), traeger.end());
   // Words that read from right to left have grown to the left.
-  double links = 1e9, rechts = -1e9;
+  double links = 1e9, rechts = -1e9, letter = -1e9;
   for (const Absatzglyphe& g : w.glyphen) {
     if (g.ueber) continue;
     links = std::min(links, g.x);
     rechts = std::max(rechts, g.x + g.breite);
+    if (g.balken < 0) letter = rechts;
   }
+  w.kaesten = rechts - letter;
   if (w.glyphen.empty()) return true;
   for (Absatzglyphe& g : w.glyphen) g.x -= links;
   w.breite = rechts - links;
@@ -485,7 +487,10 @@ void Satzwoerter::zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std
     Satzwort& w = woerter[danach == wort.begin() ? 0 : std::prev(danach)->second];
     for (const int k : g->anhang) {
       Absatzglyphe zeichen = _r.glyphen.glyphen[size_t(k)];
-      if (zeichen.quelle == g->quelle || zeichen.x + 0.3 * zeichen.breite < g->x + g->breite) continue;
+      const bool balken = zeichen.balken >= 0;
+      if (!balken && (zeichen.quelle == g->quelle || zeichen.x + 0.3 * zeichen.breite < g->x + g->breite)) continue;
+      if (balken) w.breite += _r.leer;
+      if (balken) w.kaesten += _r.leer + zeichen.breite * _r.faktor;
       zeichen.x = w.breite;
       zeichen.y *= _r.faktor;
       zeichen.breite *= _r.faktor;

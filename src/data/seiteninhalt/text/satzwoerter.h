@@ -22,6 +22,7 @@ struct Satzwort {
   double grad = 0;                               // … in this size
   const Textstueck* quelle = nullptr;            // whose look it has
   double breite = 0;
+  double kaesten = 0;                    // … of which this much are boxes behind its letters
   double luecke = 0;                     // before it, unless it begins a line
   int leerraum = 0;                      // how many blanks that is
   int umbrueche = 0;                     // line breaks of the text before it

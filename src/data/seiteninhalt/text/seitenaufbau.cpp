@@ -98,6 +98,8 @@ class Seitenaufbau::Leser {
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   bool istZahl(const Textstueck& s) const;
   bool zahlenspalten(const Textstueck& davor, const Textstueck& s) const;
+  bool verdeckteWoerter(const Zeile& z) const;
+  void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
   void ueberZeichen();
   void traeger();
   void listenzeichen();
@@ -256,9 +258,12 @@ void Seitenaufbau::Leser::zeilen() {
             .luecken = _texte.hatSpalten(stuecke)};
     for (const Textstueck& s : stuecke) z.groesse = std::max(z.groesse, s.groesse);
     z.stuecke = std::move(stuecke);
+    z.luecken = z.luecken && !verdeckteWoerter(z);
     if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
   };
-  for (Textstuecke& ganze : alleZeilen(_eigene)) {
+  std::vector<Textstuecke> alle = alleZeilen(_eigene);
+  ueberVerdecktes(alle);
+  for (Textstuecke& ganze : alle) {
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
       if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze[i - 1], ganze[i])) {
@@ -290,6 +295,36 @@ void Seitenaufbau::Leser::zeilen() {
     _links = std::min(_links, r.links);
     _rechts = std::max(_rechts, r.rechts);
   }
+}
+
+// Whether covers of redacted words fill its gaps.
+bool Seitenaufbau::Leser::verdeckteWoerter(const Zeile& z) const {
+  const double em = z.stuecke[0].groesse, y = z.grundlinie + 0.3 * em;
+  return std::ranges::any_of(_a._grafiken, [&](const Grafik& g) {
+    const PdfRechteck& r = g.box;
+    return g.dunkel && r.unten < y && r.oben > y && r.hoehe() > 0.5 * em && r.hoehe() < 2 * em &&
+           r.links > z.box.links + 0.2 * em && r.rechts < z.box.rechts - 0.2 * em;
+  });
+}
+
+// Texts on both sides of such a cover are one line.
+void Seitenaufbau::Leser::ueberVerdecktes(std::vector<Textstuecke>& zeilen) const {
+  for (const Grafik& g : _a._grafiken) {
+    if (!g.dunkel || g.box.hoehe() < 4 || g.box.breite() < 4) continue;
+    Textstuecke *links = nullptr, *rechts = nullptr;
+    for (Textstuecke& z : zeilen) {
+      if (z.empty()) continue;
+      const double em = z[0].groesse, y = z[0].lage.f + 0.3 * em;
+      if (g.box.unten > y || g.box.oben < y || g.box.hoehe() > 1.6 * em) continue;
+      if (const double luecke = g.box.links - z.back().kasten.rechts; luecke > -0.1 * em && luecke < em) links = &z;
+      if (const double luecke = z[0].kasten.links - g.box.rechts; luecke > -0.1 * em && luecke < em) rechts = &z;
+    }
+    if (!links || !rechts || links == rechts) continue;
+    if (std::fabs((*links)[0].lage.f - (*rechts)[0].lage.f) > 0.1 * (*links)[0].groesse) continue;
+    links->insert(links->end(), rechts->begin(), rechts->end());
+    rechts->clear();
+  }
+  std::erase_if(zeilen, [](const Textstuecke& z) { return z.empty(); });
 }
 
 // Raised signs can fill the gap between two parts of a line.
@@ -409,6 +444,11 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     Grafik& g = _a._grafiken.emplace_back(Grafik{i, box, art != FPDF_PAGEOBJ_PATH});
     g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, box, system);
     g.gitter = g.gerade && FPDFPath_CountSegments(o) > RAHMEN;
+    int fuellung = 0, strich = 0;
+    std::array<unsigned, 4> farbe{};
+    g.dunkel = g.gerade && FPDFPath_GetDrawMode(o, &fuellung, &strich) && fuellung &&
+               FPDFPageObj_GetFillColor(o, &farbe[0], &farbe[1], &farbe[2], &farbe[3]) && farbe[3] == 255 &&
+               farbe[0] + farbe[1] + farbe[2] < 3 * 80;
   }
   std::ranges::sort(_striche, {}, &Kante::ort);
 }

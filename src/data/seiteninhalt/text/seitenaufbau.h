@@ -60,10 +60,10 @@ class Seitenaufbau {
       double weg = 0;  // down
     };
     std::vector<Gruppe> gruppen{};
-    std::vector<PdfRechteck> bleibt{};   // what stands in their areas and has room there
-    std::map<int, double> dehnung{};     // by object: frames and grids around what moved. What is below goes down …
-    double dehnungsweg = 0;              // … this far
-    bool voll = false;                   // the page has no room for all of it
+    std::vector<PdfRechteck> bleibt{};  // what stands in their areas and has room there
+    std::map<int, double> dehnung{};    // by object: frames and grids around what moved. What is below goes down …
+    double dehnungsweg = 0;             // … this far
+    bool voll = false;                  // the page has no room for all of it
   };
   // What happens when this paragraph ends `wachstum` lower; `neu` is where it stands then. A gap that is wide enough
   // ends it; at the end of the page all draw closer. Form fields move along with the texts beside them.
@@ -77,6 +77,7 @@ class Seitenaufbau {
     bool imWeg = false;   // texts end beside it
     bool gerade = false;  // drawn of upright and level lines alone …
     bool gitter = false;  // … of more than a frame needs
+    bool dunkel = false;  // filled with a dark colour, as the covers of redacted words are
   };
   struct Kante {  // a rule, or the side of a frame
     double ort, von, bis;

@@ -178,6 +178,16 @@ std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
 
 std::string TextObjektInfo::bearbeitungsText() const { return absatz ? absatzText() : text; }
 
+TextObjektInfo TextObjektInfo::abgebildet(const PdfMatrix& m) const {
+  TextObjektInfo aus = *this;
+  aus.rahmen = m.rahmen(rahmen);
+  if (aus.absatz)
+    for (TextZeile& z : *aus.absatz) z.rechteck = m.rahmen(z.rechteck);
+  for (Grundlinie& g : aus.grundlinien) g = {m.punkt(g.anfang.x, g.anfang.y), m.punkt(g.ende.x, g.ende.y)};
+  aus.groesse *= std::hypot(m.c, m.d);
+  return aus;
+}
+
 std::string TextObjektInfo::absatzText() const {
   std::vector<std::string> texte;
   if (absatz)
@@ -192,6 +202,13 @@ Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt 
   for (const Seitentexte::Ort& o : texte->orte)
     if (o.kasten.erweitert(2).enthaelt(o.hin.punkt(punkt)) && (!ort || o.kasten.flaeche() < ort->kasten.flaeche()))
       ort = &o;
+  // Between its words, too, as where dots lead to a number.
+  if (!ort) {
+    const auto o = std::ranges::find_if(texte->orte, [&](const Seitentexte::Ort& hier) {
+      return texte->zeilen[size_t(hier.zeile)].rechteck.enthaelt(punkt);
+    });
+    if (o != texte->orte.end()) ort = &*o;
+  }
   if (!ort) co_return std::nullopt;
   TextObjektInfo info = texte->texte[size_t(ort->text)];
   if (info.absatz) {

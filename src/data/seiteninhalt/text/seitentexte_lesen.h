@@ -10,6 +10,7 @@
 #include "data/seiteninhalt/schriften/schrift_stil.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
+#include "grund/matrix.h"
 
 namespace ostrel {
 
@@ -33,6 +34,7 @@ struct TextObjektInfo {
 
   std::string bearbeitungsText() const;  // the paragraph's lines, or the line
   std::string absatzText() const;        // the paragraph in one piece; empty without one
+  TextObjektInfo abgebildet(const PdfMatrix& m) const;  // the same text after it was moved, stretched, turned
 
   bool operator==(const TextObjektInfo&) const = default;
 };

@@ -49,6 +49,7 @@ class Seitentext {
     std::u32string alt{};            // the running text as it was
     Seitenaufbau::Absatz raum{};     // of the lines as they stand
     std::optional<Wortwege> wege{};  // of all that lies on the words
+    std::set<size_t> mitBalken{};    // lines with boxes among their words, which move like these
   };
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
   Textstuecke sichtbare() const;
@@ -131,6 +132,8 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   const Zeilenkarte karte(alte, alt);
   const Zeilensystem system(auftrag.zeilen[0].stuecke[0].matrix);
   auto glyphen = Absatzglyphen::lesen(auftrag.zeilen, system, karte, alt.size(), _s, _texte);
+  for (const Absatzglyphe& g : glyphen ? glyphen->glyphen : std::vector<Absatzglyphe>())
+    if (g.balken >= 0) auftrag.mitBalken.insert(size_t(g.zeile));
   auftrag.wege.emplace(auftrag.zeilen, system, alt, glyphen ? std::move(*glyphen) : Absatzglyphen());
   Ergebnis aus = Ergebnis::fertig;
   if (getrimmt(a.neu).empty()) {
@@ -139,8 +142,10 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   } else {
     aus = setzen(auftrag, karte, umzug);
   }
-  if (umzug && (aus == Ergebnis::fertig || aus == Ergebnis::keinPlatz))
+  if (umzug && (aus == Ergebnis::fertig || aus == Ergebnis::keinPlatz)) {
     umzug->woerter = auftrag.wege->fertig(_s.ursprung);
+    umzug->adressen = geaenderteAdressen(auftrag.alt, zuUtf32(a.neuText()));
+  }
   return aus;
 }
 
@@ -154,6 +159,13 @@ void Seitentext::loeschen(const std::vector<Absatzzeile>& zeilen) {
   for (const Absatzzeile& z : zeilen)
     for (const Textstuecke* stuecke : {&z.stuecke, &z.zeichen})
       for (const Textstueck& s : *stuecke) weg.insert(s.index);
+  // The sign before an entry of a list goes with it.
+  const Seitenaufbau& seite = aufbau(zeilen[0].stuecke[0].richtung);
+  for (const Seitenaufbau::Zeile& z : seite.zeilen()) {
+    if (z.eintrag < 0 || !istListenzeichen(zuUtf32(getrimmt(z.text)))) continue;
+    if (weg.contains(seite.zeilen()[size_t(z.eintrag)].stuecke[0].index))
+      for (const Textstueck& s : z.stuecke) weg.insert(s.index);
+  }
   _lauf.umbau(_s.index).weg.insert(weg.begin(), weg.end());
   beruehrt(weg);
 }
@@ -208,8 +220,8 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   // The first word can find room in the line above, and a word that was divided there is set anew as a whole.
   const bool erstesWort = i > 0 && !leerraum(anfang, u.von);
   const size_t ab = erstesWort ? i - 1 : i;
-  if (u.bis > ende || u.neu.find(U'\n') != u.neu.npos || (erstesWort && karte.getrennt(i - 1)) ||
-      (karte.getrennt(i) && !leerraum(u.bis, ende)))
+  if (u.bis > ende || auftrag.mitBalken.contains(i) || u.neu.find(U'\n') != u.neu.npos ||
+      (erstesWort && karte.getrennt(i - 1)) || (karte.getrennt(i) && !leerraum(u.bis, ende)))
     return ab;
   std::u32string alteZeile = alt.substr(anfang, ende - anfang);
   if (alteZeile.find(U'\n') < u.bis - anfang) return ab;
@@ -398,6 +410,7 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::dequ
     if (!umzuege) continue;
     if (!umzug.leer()) umzug.versteckt = seite.versteckte();
     umzug.ohnePlatz = ergebnis == Seitentext::Ergebnis::keinPlatz;
+    umzug.verworfen = ergebnis != Seitentext::Ergebnis::fertig && !umzug.ohnePlatz;
     umzuege->push_back(std::move(umzug));
   }
 }

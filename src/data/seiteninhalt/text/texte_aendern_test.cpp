@@ -3,6 +3,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "data/modell/text/schrift_breiten.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
@@ -102,6 +103,49 @@ TEST(TexteAendern, MehrfachGemalterTextBleibtEiner) {
       EXPECT_LT(anders, 5);
       EXPECT_EQ(zeilen(e.pdf).size(), 3U);
     }
+}
+
+// A strike-out, a marker's colour and the cover of a redacted word go with their words; what is drawn later hides none.
+TEST(TexteAendern, WasAufDenWoerternLiegtGehtMit) {
+  const auto seite = [](const std::string& anfang) {
+    const auto breit = [](std::string_view t) { return 12 * standardTextBreite(t, false, "helvetica"); };
+    const auto zahl = [](double w) { return std::to_string(w) + " "; };
+    const double a = 40 + breit(anfang), b = a + breit("740 Euro "), c = b + breit("780 Euro ") + 30;
+    const auto wort = [&](double x, const std::string& t) {
+      return "BT /F1 12 Tf " + zahl(x) + "200 Td (" + t + ") Tj ET ";
+    };
+    return testPdf({{wort(40, anfang) + "q 1 1 0 rg " + zahl(b) + "197 " + zahl(breit("780 Euro")) + "12 re f Q " +
+                         wort(a, "740 Euro ") + zahl(a) + "203.5 " + zahl(breit("740 Euro")) + "1 re f " +
+                         wort(b, "780 Euro ") + zahl(c - 30) + "198 28 10 re f " + wort(c, "je Monat"),
+                     "/MediaBox [0 0 400 300]"}});
+  };
+  const Bytes pdf = seite("Die Miete: ");
+  const std::string alt = getrimmt(zeilen(pdf).at(0).text);
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, alt, ersetzt(alt, "Die Miete", "Die gesamte Miete"))});
+  EXPECT_TRUE(e.hinweise.empty());
+  const Bild ist = gemalt(e.pdf).at(0), soll = gemalt(seite("Die gesamte Miete: ")).at(0);
+  int anders = 0;
+  for (int y = 0; y < soll.hoehe; ++y)
+    for (int x = 0; x < soll.breite; ++x)
+      for (int k = 0; k < 3; ++k) anders += std::abs(ist.pixel(x, y)[k] - soll.pixel(x, y)[k]) > 100;
+  EXPECT_LT(anders, 30);
+}
+
+// Each word keeps its own look, also between two that change.
+TEST(TexteAendern, ZweiAenderungenInEinerZeile) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 40 200 Td (Der Mieter ) Tj 1 0 0 rg (Anna Schulz) Tj 0 g ( und der Mieter) Tj ET",
+                "/MediaBox [0 0 400 300]"}});
+  const InhaltErgebnis e = geaendert(
+      pdf, {zeile(pdf, "Der Mieter Anna Schulz und der Mieter", "Der Paechter Anna Schulz und der Paechter")});
+  const auto rot = [](const Bild& b) {
+    int aus = 0;
+    for (int y = 0; y < b.hoehe; ++y)
+      for (int x = 0; x < b.breite; ++x) aus += b.pixel(x, y)[0] - b.pixel(x, y)[1] > 128;
+    return aus;
+  };
+  EXPECT_NEAR(rot(gemalt(e.pdf).at(0)), rot(gemalt(pdf).at(0)), 10);
+  EXPECT_NE(text(e.pdf).find("Der Paechter Anna Schulz und der Paechter"), std::string::npos) << text(e.pdf);
 }
 
 // PDFium sees the word behind an empty string elsewhere than other programs.

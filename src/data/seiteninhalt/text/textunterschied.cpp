@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdint>
 
+#include "grund/text.h"
+
 namespace ostrel {
 
 namespace {
@@ -10,6 +12,8 @@ namespace {
 struct Wort {
   size_t von = 0, bis = 0;
 };
+
+bool istBuchstabe(char32_t c) { return (c | 32) - 'a' < 26 || c > 0xBF; }
 
 std::vector<Wort> woerter(std::u32string_view text, size_t von, size_t bis) {
   std::vector<Wort> aus;
@@ -107,6 +111,41 @@ std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32stri
   stelle(i, u.bis, j, ende);
   for (size_t k = 0; k < u.von; ++k) aus[k].alt = int(k);
   for (size_t k = ende; k < neu.size(); ++k) aus[k].alt = int(k + alt.size() - neu.size());
+  return aus;
+}
+
+std::vector<std::pair<std::string, std::string>> geaenderteAdressen(const std::u32string& alt,
+                                                                    const std::u32string& neu) {
+  const std::vector<Textunterschied> alle = unterschiede(alt, neu);
+  // Where a place of the old text is in the new one; changes at its edge belong to the address.
+  const auto dort = [&](size_t ort, bool ende) {
+    long aus = long(ort);
+    for (const Textunterschied& u : alle)
+      if (u.bis < ort || (u.bis == ort && ende)) aus += long(u.neu.size()) - long(u.bis - u.von);
+    return size_t(std::max(0L, aus));
+  };
+  const auto wortBei = [](const std::u32string& text, size_t von, size_t bis) {
+    while (von > 0 && !trenntWoerter(text[von - 1])) --von;
+    while (bis < text.size() && !trenntWoerter(text[bis])) ++bis;
+    constexpr std::u32string_view RAND = U".,;:!?()<>\"'„“”»«";
+    while (von < bis && RAND.find(text[von]) != RAND.npos) ++von;
+    while (von < bis && RAND.find(text[bis - 1]) != RAND.npos) --bis;
+    return text.substr(von, bis - von);
+  };
+  const auto istAdresse = [](const std::u32string& wort) {
+    const size_t punkt = wort.rfind(U'.');
+    return punkt != wort.npos && punkt > 1 && punkt + 2 < wort.size() && std::ranges::none_of(wort, trenntWoerter) &&
+           istBuchstabe(wort[punkt + 1]);
+  };
+  std::vector<std::pair<std::string, std::string>> aus;
+  for (const Wort& w : woerter(alt, 0, alt.size())) {
+    const std::u32string vorher = wortBei(alt, w.von, w.bis);
+    if (!istAdresse(vorher)) continue;
+    const size_t von = dort(w.von, false), bis = std::min(neu.size(), dort(w.bis, true));
+    if (von >= bis) continue;
+    const std::u32string nachher = wortBei(neu, von, bis);
+    if (nachher != vorher && istAdresse(nachher)) aus.emplace_back(zuUtf8(vorher), zuUtf8(nachher));
+  }
   return aus;
 }
 

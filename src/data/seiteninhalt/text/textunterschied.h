@@ -1,6 +1,7 @@
 // What a changed text has kept of the old one.
 #pragma once
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace ostrel {
@@ -22,6 +23,10 @@ std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32stri
 
 // The single changes, from left to right, that leave the words between them alone.
 std::vector<Textunterschied> unterschiede(const std::u32string& alt, const std::u32string& neu);
+
+// Web and e-mail addresses of the old text that read otherwise in the new one.
+std::vector<std::pair<std::string, std::string>> geaenderteAdressen(const std::u32string& alt,
+                                                                    const std::u32string& neu);
 
 // Other control characters are letters of fonts that do not tell what they show.
 inline bool trenntWoerter(char32_t c) { return c == ' ' || (c >= '\t' && c <= '\r') || c == 0; }

@@ -10,7 +10,7 @@ namespace ostrel {
 namespace {
 
 // Shares of the font size.
-constexpr double STRICH = 0.2;                              // no higher: a rule, not a colour
+constexpr double STRICH = 0.2;                            // no higher: a rule, not a colour
 constexpr double STRICH_UNTEN = 0.4, STRICH_OBEN = 0.65;  // from the baseline
 constexpr double FARBE_NIEDRIG = 0.6, FARBE_HOCH = 2;
 constexpr double KANTE = 0.6;  // between the end of the letters and its own: blanks are marked, too
@@ -63,7 +63,8 @@ std::set<int> Wortgrafik::folgen(InhaltLauf& lauf, const Wortwege& wege) const {
       }
     if (!links) continue;
     const double vorn = g.box.links - links->alt.links, hinten = g.box.rechts - rechts->alt.rechts;
-    if (std::fabs(vorn) > KANTE * links->groesse || std::fabs(hinten) > KANTE * links->groesse) continue;  // of the page
+    if (std::fabs(vorn) > KANTE * links->groesse || std::fabs(hinten) > KANTE * links->groesse)
+      continue;  // of the page
     aus.insert(g.index);
 
     // All letters as they stand now, line by line from left to right: its own may have others between them.
