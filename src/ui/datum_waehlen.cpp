@@ -3,11 +3,10 @@
 #include <unicode/dtfmtsym.h>
 
 #include <algorithm>
-#include <cstring>
+#include <chrono>
 
-#include "grund/text.h"
 #include "grund/zahl.h"
-#include "grund/zeit.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -30,49 +29,20 @@ std::vector<std::string> namen(bool tage) {
   return aus;
 }
 
-// The pattern cut into its letters ("dd") and what stands between them.
-std::vector<std::string> musterTeile(std::string_view muster) {
-  std::vector<std::string> teile;
-  for (const char c : muster) {
-    const bool buchstabe = c == 'd' || c == 'm' || c == 'y';
-    const bool weiter = !teile.empty() && (buchstabe ? teile.back()[0] == c : !strchr("dmy", teile.back()[0]));
-    if (!weiter) teile.emplace_back();
-    teile.back() += c;
-  }
-  return teile;
-}
-
-std::string geschrieben(const year_month_day& d, std::string_view muster) {
-  std::string aus;
-  for (const std::string& teil : musterTeile(muster)) {
-    const char art = teil[0];
-    if (!strchr("dmy", art)) {
-      aus += teil;
-      continue;
-    }
-    const std::string zahl = std::to_string(art == 'd'        ? int(unsigned(d.day()))
-                                            : art == 'm'      ? int(unsigned(d.month()))
-                                            : teil.size() < 4 ? int(d.year()) % 100
-                                                              : int(d.year()));
-    aus += (zahl.size() < 2 && teil.size() > 1 ? "0" : "") + zahl;
-  }
-  return aus;
-}
-
 struct KalenderEingaben {
   std::string titel;
   std::string muster;
-  std::optional<year_month_day> bisher;
+  std::optional<Datum> bisher;
   bool leerbar = false;
   Ausgang<std::string> aus;
 };
 
 class Kalender : public ZustandMit<KalenderEingaben> {
-  const year_month_day _heute = *datumLesen(datumText(jetzt()));
+  const year_month_day _heute = datumVon(jetzt()).tag;
   year_month _monat{};
 
   void start() override {
-    const year_month_day d = ein().bisher.value_or(_heute);
+    const year_month_day d = ein().bisher ? ein().bisher->tag : _heute;
     _monat = std::clamp(d.year() / d.month(), year(ERSTES_JAHR) / January, year(LETZTES_JAHR) / January);
   }
 
@@ -112,6 +82,7 @@ class Kalender : public ZustandMit<KalenderEingaben> {
 
   Knoten bauen() override {
     const auto& [titel, muster, bisher, leerbar, aus] = ein();
+    const seconds uhrzeit = bisher ? bisher->uhrzeit : seconds();  // stays
     const auto tage = namen(true);  // from 1: Sunday
     Kinder zeilen(kopf());
     Kinder woche;
@@ -128,10 +99,10 @@ class Kalender : public ZustandMit<KalenderEingaben> {
           continue;
         }
         reihe.dazu(Knopf({.text = std::to_string(unsigned(d.day())),
-                          .bei = [aus = aus, muster = muster, d] { aus(geschrieben(d, muster)); },
+                          .bei = [aus = aus, muster = muster, d, uhrzeit] { aus(datumSchreiben({d, uhrzeit}, muster)); },
                           .stil = d == _heute ? KnopfStil::umrandet : KnopfStil::schlicht,
-                          .gewaehlt = d == bisher,
-                          .anfangsFokus = d == bisher.value_or(_heute)})
+                          .gewaehlt = bisher && d == bisher->tag,
+                          .anfangsFokus = d == (bisher ? bisher->tag : _heute)})
                        .als("tag_" + std::to_string(unsigned(d.day())))
                        .klasse("klein")
                        .groesse(SPALTE, SPALTE));
@@ -149,27 +120,6 @@ class Kalender : public ZustandMit<KalenderEingaben> {
 };
 
 }  // namespace
-
-std::optional<year_month_day> datumLesen(std::string_view text, std::string_view muster) {
-  int tag = 0, monat = 0, jahr = 0;
-  const std::string getippt = getrimmt(text);
-  std::string_view rest = getippt;
-  for (const std::string& teil : musterTeile(muster)) {
-    if (!strchr("dmy", teil[0])) {
-      if (!rest.starts_with(teil)) return {};
-      rest.remove_prefix(teil.size());
-      continue;
-    }
-    const size_t stellen = std::min(rest.find_first_not_of("0123456789"), rest.size());
-    if (stellen == 0 || (teil[0] == 'y' ? stellen != teil.size() : stellen > 2)) return {};
-    (teil[0] == 'd' ? tag : teil[0] == 'm' ? monat : jahr) = int(*ganzLesen(rest.substr(0, stellen)));
-    rest.remove_prefix(stellen);
-    if (teil == "yy") jahr += jahr < 50 ? 2000 : 1900;
-  }
-  if (!rest.empty()) return {};
-  const year_month erster = year(jahr) / January + months(monat - 1);
-  return year_month_day(sys_days(erster / 1) + days(tag - 1));
-}
 
 Aufgabe<std::optional<std::string>> datumWaehlen(std::string titel, std::string bisher, std::string muster) {
   if (muster.empty()) muster = DATUM_MUSTER;

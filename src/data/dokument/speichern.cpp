@@ -17,6 +17,7 @@
 #include "data/pdf_roh/uebernahme/quellen_uebernahme.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/annotationen_umziehen.h"
+#include "data/pdfium/feldbilder.h"
 #include "data/pdfium/fremdbild.h"
 #include "data/pdfium/fremdes_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
@@ -236,14 +237,14 @@ Aufgabe<std::shared_ptr<PdfDocument>> inhaltErneuern(std::shared_ptr<PdfDocument
   co_await neu->dispose();
   const bool formular = a.hatFormular() || a.felderZeigen;
   if (formular || !a.umzuege.empty())
-    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), formular, umzuege = a.umzuege,
-                                  ansicht = !a.optionen.mitAnmerkungen] {
-      PdfRoh d(pdf);
-      if (formular) elternMerken(d);
-      const std::vector<int> seiten = d.seitenNummern();
-      for (const auto& [i, hier] : umzuege) annotationenUmziehen(d, seiten.at(size_t(i)), hier, ansicht);
-      return d.nachtragen();
-    });
+    pdf = co_await imHintergrund(
+        [pdf = std::exchange(pdf, {}), formular, umzuege = a.umzuege, ansicht = !a.optionen.mitAnmerkungen] {
+          PdfRoh d(pdf);
+          if (formular) elternMerken(d);
+          const std::vector<int> seiten = d.seitenNummern();
+          for (const auto& [i, hier] : umzuege) annotationenUmziehen(d, seiten.at(size_t(i)), hier, ansicht);
+          return d.nachtragen();
+        });
   InhaltErgebnis ergebnis = co_await seitenInhaltSchreiben(std::move(pdf), a.inhalt);
   ergebnisMelden(ergebnis, a.optionen);
   co_return co_await PdfDocument::openOwn(std::move(ergebnis.pdf));
@@ -283,7 +284,7 @@ std::map<int, uint32_t> papier(const Seitenauftrag& a) {
   return aus;
 }
 
-// Up to the form fields, which PDFium fills in afterwards.
+// Up to the form fields, which are filled in afterwards.
 void ersteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::string>& hinweise) {
   Durchgaenge d{roh, hinweise};
   toUnicodeReparieren(roh);

@@ -21,7 +21,6 @@ class SpeicherBefehle : public EditorTeil {
  private:
   Aufgabe<bool> darfErsetzen();
   Aufgabe<bool> pflichtfelderPruefen();
-  Aufgabe<bool> signaturenPruefen();
   Aufgabe<bool> verlustePruefen();
   Aufgabe<> schreiben(std::string ziel);
   // Edits made while the file was written stay unsaved.

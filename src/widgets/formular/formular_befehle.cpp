@@ -29,16 +29,19 @@ namespace {
 Aufgabe<std::optional<std::string>> eintragWaehlen(FormFeldPtr feld) {
   constexpr int breite = 360, zeile = 36, hoechstens = 420, ganze = 100;
   const int anzahl = int(feld->optionen.size());
-  const auto gewaehlt = std::ranges::find(feld->optionen, feld->wert);
-  const int jetzt = gewaehlt == feld->optionen.end() ? 0 : int(gewaehlt - feld->optionen.begin());
+  int jetzt = 0;
+  while (jetzt < anzahl && !feld->gewaehlt(size_t(jetzt))) ++jetzt;
+  if (jetzt == anzahl) jetzt = 0;
   const RollSteuerung rollen;
   rollen.springen((jetzt - 3) * zeile);
   return dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
     const auto bauer = [=](int i) {
-      const std::string& wert = feld->optionen[size_t(i)];
-      return Kachel({.titel = wert,
-                     .symbol = wert == feld->wert ? "optionsfeld" : "optionsfeld_leer",
-                     .bei = [aus, wert] { aus(wert); },
+      const bool gewaehlt = feld->gewaehlt(size_t(i));
+      return Kachel({.titel = feld->optionen[size_t(i)],
+                     .symbol = feld->mehrfach ? gewaehlt ? "kontrollkaestchen" : "kontrollkaestchen_leer"
+                               : gewaehlt     ? "optionsfeld"
+                                              : "optionsfeld_leer",
+                     .bei = [aus, feld, i] { aus(feld->nachWahl(size_t(i))); },
                      .dicht = true,
                      .anfangsFokus = i == jetzt})
           .als("option_" + std::to_string(i));
@@ -91,6 +94,21 @@ std::vector<Befehl> FormularBefehle::befehle() {
            .titel = trSpaeter("Berechnungsreihenfolge …"),
            .aktion = [this] { return rechenfolge(); },
            .hinweis = [] { return tr("Rechenfelder: Summe, Produkt, Mittelwert …"); }}};
+}
+
+// Totals that only a script of the form can work out keep their old values: that is said once.
+void FormularBefehle::geaendert(const SeitenStand&) {
+  if (_skripteGenannt) return;
+  std::vector<FormFeldPtr> alle;
+  bool ausgefuellt = false;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    ausgefuellt = ausgefuellt || (!f->neu && f->geaendert());
+    alle.push_back(f);
+  }
+  const std::vector<std::string> namen = ausgefuellt ? ungerechneteFelder(alle) : std::vector<std::string>();
+  if (namen.empty()) return;
+  _skripteGenannt = true;
+  e->meldung(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {verbunden(namen, ", ")}));
 }
 
 bool FormularBefehle::aenderbar() const { return e->gewiss<AnmerkungsTeil>()->ebene->aenderbar(); }
