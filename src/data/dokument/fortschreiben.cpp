@@ -426,12 +426,7 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::fortschreiben(std::share
     seitenFortschreiben(*roh, *f, z, *hinweise);
     return true;
   });
-  const std::optional<AcroFormAuftrag>& formular = f->zeichnung.formular;
-  if (!f->zeichnung.werte.empty() || (formular && !formular->schalterWerte.empty())) {
-    const bool verlangt = roh->wert(roh->dict(roh->katalog()["/AcroForm"]), "/NeedAppearances").wahr();
-    if (verlangt) co_await feldbilderErgaenzen(roh);
-    co_await formularAusfuellen(roh, f->zeichnung.werte);
-  }
+  co_await formularAusfuellen(roh, f->zeichnung.werte);
   co_return roh;
 }
 

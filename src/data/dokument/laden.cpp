@@ -10,6 +10,7 @@
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/formular/pdf_feldnamen.h"
 #include "data/pdfium/dokument_lesen.h"
+#include "data/pdfium/feldbilder.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
 #include "engine/pdfium_griffe.h"
@@ -81,17 +82,9 @@ Aufgabe<bool> stehtRichtig(std::shared_ptr<const PdfDatei> datei) {
   return imHintergrund([datei = std::move(datei)] { return seitenAmOrt(*datei) && seitenHeil(*datei); });
 }
 
-// Where the engine believes a wrong count, or does not find pages or parts of them, it gets the same file as it should
-// be.
-Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
+// The engine gets the same file as it should be.
+Aufgabe<bool> anstelle(LadeSatz& satz, Bytes daten) {
   const std::string kennwort = satz.kennwort.value_or("");
-  const Bytes daten = co_await imHintergrund([datei = satz.rohdaten.datei, falschGezaehlt] {
-    PdfRoh roh(datei);
-    verlegtesErneuern(roh);
-    seitenHeilen(roh);
-    if (falschGezaehlt) seitenbaumErneuern(roh);
-    return roh.nachtragen();
-  });
   const auto frage = [kennwort]() -> Aufgabe<std::optional<std::string>> { co_return kennwort; };
   const auto dokument = co_await PdfDocument::openData(daten, frage, true);
   Rohdaten rohdaten = co_await rohdatenLesenAsync(daten, kennwort);
@@ -99,6 +92,28 @@ Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
   if (gut) satz.rohdaten = std::move(rohdaten);
   co_await (gut ? std::exchange(satz.dokument, dokument) : dokument)->dispose();
   co_return gut;
+}
+
+// Where the engine believes a wrong count, or does not find pages or parts of them.
+Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
+  Bytes daten = co_await imHintergrund([datei = satz.rohdaten.datei, falschGezaehlt] {
+    PdfRoh roh(datei);
+    verlegtesErneuern(roh);
+    seitenHeilen(roh);
+    if (falschGezaehlt) seitenbaumErneuern(roh);
+    return roh.nachtragen();
+  });
+  co_return co_await anstelle(satz, std::move(daten));
+}
+
+// A form that asks each program to draw its fields is shown as it will be saved, printed and compared.
+Aufgabe<bool> feldbilderVorgeben(LadeSatz& satz) {
+  const auto& datei = satz.rohdaten.datei;
+  if (!datei || !datei->wert(datei->dict(datei->katalog()["/AcroForm"]), "/NeedAppearances").wahr()) co_return false;
+  const auto roh = std::make_shared<PdfRoh>(datei);
+  co_await feldbilderErgaenzen(roh);
+  if (!roh->geaendert()) co_return false;
+  co_return co_await anstelle(satz, co_await imHintergrund([roh] { return roh->nachtragen(); }));
 }
 
 }  // namespace
@@ -164,6 +179,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !co_await stehtRichtig(satz.rohdaten.datei)) &&
       co_await seitenBerichtigen(satz, falschGezaehlt))
     daten = satz.rohdaten.datei->bytes();
+  if (co_await feldbilderVorgeben(satz)) daten = satz.rohdaten.datei->bytes();
   merken("Rohleser fertig");
   if (satz.rohdaten.datei) elternPruefen(*satz.rohdaten.datei);
   if (satz.rohdaten.datei) co_await satz.dokument->kaestenVorgeben(seitenkaesten(*satz.rohdaten.datei));
