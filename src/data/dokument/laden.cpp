@@ -8,7 +8,6 @@
 #include "data/pdf_roh/datei/pdf_rettung.h"
 #include "data/pdf_roh/datei/seitenbaum.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
-#include "data/pdf_roh/formular/pdf_feldnamen.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "data/pdfium/feldbilder.h"
 #include "data/pdfium/rohe_seite.h"
@@ -82,8 +81,8 @@ Aufgabe<bool> stehtRichtig(std::shared_ptr<const PdfDatei> datei) {
   return imHintergrund([datei = std::move(datei)] { return seitenAmOrt(*datei) && seitenHeil(*datei); });
 }
 
-// The engine gets the same file as it should be.
-Aufgabe<bool> anstelle(LadeSatz& satz, Bytes daten) {
+// The engine gets the file as it should be. False when it does not see the same pages there: then nothing changes.
+Aufgabe<bool> neuOeffnen(LadeSatz& satz, Bytes daten) {
   const std::string kennwort = satz.kennwort.value_or("");
   const auto frage = [kennwort]() -> Aufgabe<std::optional<std::string>> { co_return kennwort; };
   const auto dokument = co_await PdfDocument::openData(daten, frage, true);
@@ -95,7 +94,7 @@ Aufgabe<bool> anstelle(LadeSatz& satz, Bytes daten) {
 }
 
 // Where the engine believes a wrong count, or does not find pages or parts of them.
-Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
+Aufgabe<> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
   Bytes daten = co_await imHintergrund([datei = satz.rohdaten.datei, falschGezaehlt] {
     PdfRoh roh(datei);
     verlegtesErneuern(roh);
@@ -103,37 +102,35 @@ Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
     if (falschGezaehlt) seitenbaumErneuern(roh);
     return roh.nachtragen();
   });
-  co_return co_await anstelle(satz, std::move(daten));
+  co_await neuOeffnen(satz, std::move(daten));
 }
 
 // A form that asks each program to draw its fields is shown as it will be saved, printed and compared.
-Aufgabe<bool> feldbilderVorgeben(LadeSatz& satz) {
+Aufgabe<> feldbilderVorgeben(LadeSatz& satz) {
   const auto& datei = satz.rohdaten.datei;
-  if (!datei || !datei->wert(datei->dict(datei->katalog()["/AcroForm"]), "/NeedAppearances").wahr()) co_return false;
+  if (!datei || !datei->wert(datei->dict(datei->katalog()["/AcroForm"]), "/NeedAppearances").wahr()) co_return;
   const auto roh = std::make_shared<PdfRoh>(datei);
   co_await feldbilderErgaenzen(roh);
-  if (!roh->geaendert()) co_return false;
-  co_return co_await anstelle(satz, co_await imHintergrund([roh] { return roh->nachtragen(); }));
+  if (roh->geaendert()) co_await neuOeffnen(satz, co_await imHintergrund([roh] { return roh->nachtragen(); }));
+}
+
+Aufgabe<> unabhaengigMachen(LadeSatz& satz, Vergeben vergeben) {
+  const auto roh = std::make_shared<PdfRoh>(satz.rohdaten.datei);
+  co_await feldbilderErgaenzen(roh, {.auchSignierte = true});
+  Bytes daten = co_await imHintergrund([roh, vergeben = std::move(vergeben)] {
+    beitreten(*roh, vergeben);
+    return roh->geaendert() ? roh->nachtragen() : Bytes();
+  });
+  if (!daten.empty()) co_await neuOeffnen(satz, std::move(daten));
 }
 
 }  // namespace
 
 Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProvider passwort,
-                        std::set<std::string> vergeben) {
+                        std::optional<Vergeben> beitritt) {
   const auto merken = [name](const char* schritt) {
     if (ausfuehrlichesProtokoll()) speicherProtokoll("Öffnen " + name + ": " + schritt);
   };
-  if (!vergeben.empty()) {
-    daten = co_await imHintergrund([daten, vergeben] {
-      try {
-        PdfRoh roh(daten);
-        feldnamenFreimachen(roh, vergeben);
-        return roh.nachtragen();
-      } catch (const std::exception&) {
-        return daten;  // the engine says better what is wrong with the file
-      }
-    });
-  }
   daten = co_await DateiAbbild::auslagern(std::move(daten));
 
   // Our own reader reads beside PDFium; most files need no password.
@@ -167,7 +164,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
     if (co_await rohGelesen || !rohdaten->datei) std::rethrow_exception(abgelehnt);
     auto ganz = co_await imHintergrund([datei = rohdaten->datei] { return mitEndeVersehen(datei); });
     if (!ganz) std::rethrow_exception(abgelehnt);
-    co_return co_await laden(std::move(*ganz), std::move(name), std::move(passwort));
+    co_return co_await laden(std::move(*ganz), std::move(name), std::move(passwort), std::move(beitritt));
   }
   satz.kennwort = *kennwort;
   if (satz.dokument->pages().empty()) throw FormatFehler(tr("Das PDF enthält keine Seiten."));
@@ -176,10 +173,10 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   if (const std::exception_ptr fehler = co_await rohGelesen) std::rethrow_exception(fehler);
   satz.rohdaten = satz.kennwort ? co_await rohdatenLesenAsync(daten, *satz.kennwort) : std::move(*rohdaten);
   const bool falschGezaehlt = satz.rohdaten.seiten != int(satz.dokument->pages().size());
-  if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !co_await stehtRichtig(satz.rohdaten.datei)) &&
-      co_await seitenBerichtigen(satz, falschGezaehlt))
-    daten = satz.rohdaten.datei->bytes();
-  if (co_await feldbilderVorgeben(satz)) daten = satz.rohdaten.datei->bytes();
+  if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !co_await stehtRichtig(satz.rohdaten.datei)))
+    co_await seitenBerichtigen(satz, falschGezaehlt);
+  co_await feldbilderVorgeben(satz);
+  if (beitritt && satz.rohdaten.seiten > 0) co_await unabhaengigMachen(satz, std::move(*beitritt));
   merken("Rohleser fertig");
   if (satz.rohdaten.datei) elternPruefen(*satz.rohdaten.datei);
   if (satz.rohdaten.datei) co_await satz.dokument->kaestenVorgeben(seitenkaesten(*satz.rohdaten.datei));
