@@ -5,6 +5,7 @@
 
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdfium/test_schreiben.h"
 
 namespace ostrel {
 namespace {

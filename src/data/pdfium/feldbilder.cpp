@@ -279,41 +279,45 @@ std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
   return aus;
 }
 
+// ---------------------------------------------------------------- filling in
+
+// Sets the values, and answers what there is to paint.
+std::vector<Malauftrag> eingetragen(PdfRoh& roh, const FeldWerte& werte) {
+  std::set<int> seiten;
+  int i = -1;
+  for (const PdfSeite& seite : roh.seiten()) {
+    ++i;
+    for (const PdfWert& a : roh.array(seite.dict["/Annots"]).liste())
+      if (roh.wert(a, "/Subtype").istName("/Widget") && werte.finden(roh.feldname(roh.dict(a)))) seiten.insert(i);
+  }
+  const std::vector<int> nummern = roh.seitenNummern();
+  for (const int seite : seiten) annotationenIndirekt(roh, nummern.at(size_t(seite)));
+  std::vector<int> widgets;
+  jedesWidget(roh, seiten, [&](const PdfWert& a, int nummer) {
+    if (werte.finden(roh.feldname(a))) widgets.push_back(nummer);
+  });
+  const auto istKnopf = [&](int n) { return roh.geerbt(roh.objekt(n), "/FT").istName("/Btn"); };
+  const auto lesen = [&](int n) { return Feldleser(roh).lesen(roh.objekt(n), n, {}); };
+  for (const int n : widgets)
+    if (const FormFeldPtr feld = lesen(n); feld && !istKnopf(n))
+      wertSetzen(roh, n, *feld, feld->passend(*werte.finden(feld->name)));
+  std::vector<Malauftrag> aus;
+  for (const int n : widgets) {
+    const FormFeldPtr feld = lesen(n);
+    if (!feld) continue;
+    if (istKnopf(n) && feld->typ != FeldTyp::schaltflaeche)
+      knopfMalen(roh, n);
+    else if (auto auftrag = auftragFuer(roh, n, *feld))
+      aus.push_back(std::move(*auftrag));
+  }
+  return aus;
+}
+
 }  // namespace
 
 Aufgabe<> formularAusfuellen(std::shared_ptr<PdfRoh> roh, FeldWerte werte) {
   if (werte.empty()) co_return;
-  std::vector<Malauftrag> auftraege = co_await imHintergrund([roh, werte] {
-    std::vector<int> widgets;
-    std::set<int> seiten;
-    const std::vector<int> nummern = roh->seitenNummern();
-    for (const int seite : nummern)
-      for (const PdfWert& verweis : roh->array(roh->objekt(seite)["/Annots"]).liste())
-        if (const PdfWert a = roh->dict(verweis);
-            roh->wert(a, "/Subtype").istName("/Widget") && werte.finden(roh->feldname(a)))
-          seiten.insert(seite);
-    for (const int seite : seiten) annotationenIndirekt(*roh, seite);
-    for (const int seite : seiten)
-      for (const PdfWert& verweis : roh->array(roh->objekt(seite)["/Annots"]).liste())
-        if (const PdfWert a = roh->dict(verweis);
-            roh->wert(a, "/Subtype").istName("/Widget") && werte.finden(roh->feldname(a)))
-          widgets.push_back(verweis.verweis());
-    std::vector<Malauftrag> aus;
-    const auto lesen = [&](int n) { return Feldleser(*roh).lesen(roh->objekt(n), n, {}); };
-    for (const int n : widgets)
-      if (const FormFeldPtr feld = lesen(n); feld && !roh->geerbt(roh->objekt(n), "/FT").istName("/Btn"))
-        wertSetzen(*roh, n, *feld, feld->passend(*werte.finden(feld->name)));
-    for (const int n : widgets) {
-      const FormFeldPtr feld = lesen(n);
-      if (!feld) continue;
-      if (roh->geerbt(roh->objekt(n), "/FT").istName("/Btn") && feld->typ != FeldTyp::schaltflaeche)
-        knopfMalen(*roh, n);
-      else if (auto auftrag = auftragFuer(*roh, n, *feld))
-        aus.push_back(std::move(*auftrag));
-    }
-    return aus;
-  });
-  co_await malen(roh, std::move(auftraege));
+  co_await malen(roh, co_await imHintergrund([roh, werte] { return eingetragen(*roh, werte); }));
 }
 
 Aufgabe<> feldbilderErgaenzen(std::shared_ptr<PdfRoh> roh, Feldbildwahl wahl) {

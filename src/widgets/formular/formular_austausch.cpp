@@ -186,7 +186,8 @@ Aufgabe<> FormularAustausch::befuellen(std::vector<FeldWerte> zeilen, std::strin
     }
   }
   schritt = nullptr;  // says "Abgebrochen"
-  const std::string gespeichert = tr("{0} Formulare gespeichert: {1}", {std::to_string(fertig), ordner});
+  std::string gespeichert = tr("{0} Formulare gespeichert: {1}", {std::to_string(fertig), ordner});
+  if (!e->bearbeitung->signaturSeiten().empty()) gespeichert += ". " + tr("Die Kopien sind nicht signiert");
   if (!abgebrochen)
     e->meldung(gespeichert);
   else if (fertig > 0)
