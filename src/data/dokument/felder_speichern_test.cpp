@@ -78,6 +78,22 @@ TEST(FelderSpeichern, OneNameIsOneField) {
   EXPECT_NE(text.find("Ada", text.find("Ada", text.find("Ada") + 1) + 1), std::string::npos) << text;
 }
 
+// What was typed or stamped there stands in front of them.
+TEST(FelderSpeichern, NewFieldsLieBelowTheComments) {
+  const AnmerkungPtr preis =
+      neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{20, 30}}, .text = "12,50", .schriftgroesse = 10});
+  const auto b = geoeffnet(textSeiten(1));
+  b->anmerkungHinzufuegen(0, preis);
+  b->feldHinzufuegen(0, neuesFeld({.name = "a", .rechteck = {10, 10, 110, 40}}));
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  c->feldHinzufuegen(0, neuesFeld({.name = "b", .rechteck = {10, 10, 110, 40}}));
+  const PdfDatei datei(abwarten(c->speichern()));
+  std::string arten;
+  for (const PdfWert& a : datei.array(datei.seiten()[0].dict["/Annots"]).liste())
+    arten += datei.wert(datei.dict(a), "/Subtype").name();
+  EXPECT_EQ(arten, "/Widget/Widget/Stamp");
+}
+
 // Two answers that are worth nothing are still two answers.
 TEST(FelderSpeichern, AChosenButtonIsKnownByItsState) {
   std::vector<FormFeldPtr> knoepfe;
