@@ -220,12 +220,13 @@ void einpassen(PdfRoh& roh, int widget) {
   roh.setzen(bild, PdfWert::strom(std::move(dict), *roh.stromDaten(bild)));
 }
 
-// The state in which a button is on, after its picture, its state now, or the field's value.
+// The state in which a button is on: that of now, or the field's value where it is one of its states; else its picture
+// tells.
 PdfWert zustandFuer(const PdfRoh& roh, const PdfWert& widget) {
-  if (const PdfWert an = zustandAn(roh, widget); !an.istNull()) return an;
+  const PdfWert bilder = roh.dict(roh.dict(widget["/AP"])["/N"]), an = zustandAn(roh, widget);
   for (const PdfWert& wert : {roh.wert(widget, "/AS"), roh.geerbt(widget, "/V")})
-    if (wert.istName() && !wert.istName("/Off")) return wert;
-  return PdfWert::name("/Ja");
+    if (wert.istName() && !wert.istName("/Off") && (an.istNull() || bilder.hat(wert.name()))) return wert;
+  return an.istNull() ? PdfWert::name("/Ja") : an;
 }
 
 void knopfMalen(PdfRoh& roh, int widget) {
