@@ -72,7 +72,7 @@ Aufgabe<> FormularAustausch::exportieren() {
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
         const std::string anzahl = std::to_string(werte().size());
-        if (co_await textSpeichern(xfdf(), sichererDateiname(e->basisName() + ".xfdf")))
+        if (co_await textSpeichern(xfdf(), sichererDateiname(e->basisName() + ".xfdf"), e->bearbeitung))
           e->meldung(tr("{0} Feldwerte exportiert", {anzahl}));
       },
       true);
