@@ -286,6 +286,7 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
   };
   rechne(400, "=Summe", "rechnen_quelle_a");
   rechne(350, "=Produkt", "rechnen_quelle_Textfeld1");
+  rechne(300, "=Summe", "rechnen_quelle_b");
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"a", "4"}}); });
   EXPECT_EQ(felder()[2]->wert, "7");
   EXPECT_EQ(felder()[3]->wert, "7");
@@ -299,9 +300,10 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
   e->befehlen("formular_rechenfolge");
   t->ruhe();
   bild("rechenfolge");
-  t->ziehe("rechen_Textfeld1", 0, 70);
+  t->ziehe("rechen_Textfeld1", 0, 150);
   t->tippe("rechenfolge_ok");
-  EXPECT_EQ(e->bearbeitung->rechenfolge(), (std::vector<std::string>{"Textfeld2", "Textfeld1"}));
+  EXPECT_EQ(e->bearbeitung->rechenfolge(), (std::vector<std::string>{"Textfeld3", "Textfeld1", "Textfeld2"}))
+      << "the second one needs the first";
 }
 
 // ---------------------------------------------------------------- filling in
