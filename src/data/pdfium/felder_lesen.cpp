@@ -240,7 +240,7 @@ const Feldleser::Auswahl& Feldleser::auswahl(const Feld& feld) {
 
 void Feldleser::auswahlLesen(const Feld& feld, FeldDaten& daten) const {
   daten.typ = feld.hat(aufklappend) ? FeldTyp::menue : FeldTyp::liste;
-  daten.freitext = feld.hat(aufklappend) && feld.hat(freitext);
+  daten.eigeneWorte = feld.hat(aufklappend) && feld.hat(eigeneWorte);
   daten.mehrfach = daten.typ == FeldTyp::liste && feld.hat(mehrfach);
   bool mitCodes = false;
   for (const PdfWert& eintrag : eintrag(feld, "/Opt").liste()) {

@@ -115,7 +115,7 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
       f.optionen = optionenAus(_optionen.feld.text(), _f.optionen);
       f.codes = codesFuer(_f, f.optionen);
       const std::vector<std::string>& codes = f.codes.empty() ? f.optionen : f.codes;
-      if (!f.freitext && !f.mehrfach && std::ranges::count(codes, f.wert) == 0) f.wert.clear();  // offered no more
+      if (!f.eigeneWorte && !f.mehrfach && std::ranges::count(codes, f.wert) == 0) f.wert.clear();  // offered no more
     }
     if (_hinweis.geaendert()) f.hinweis = getrimmt(_hinweis.feld.text());
     if (_standard.geaendert()) f.standardwert = _standard.feld.text();

@@ -41,6 +41,7 @@ class FeldEntwurf : public EditorTeil {
   void uebernehmen(const FormFeldPtr& feld, const FormFeld& antwort);
   void gruppeUnterscheiden(const std::string& name);
   void ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz);
+  bool imBlick(const Felder& felder);
   void kopieren(const Felder& felder);
   void ausschneiden(const Felder& felder);
   void loeschen(const Felder& felder);

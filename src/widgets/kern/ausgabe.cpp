@@ -14,8 +14,13 @@ Aufgabe<> eingabenUebernehmen(EditorPtr e) {
   for (const auto& t : teile) co_await t->eingabeUebernehmen();
 }
 
+Aufgabe<> eingabenFesthalten(EditorPtr e) {
+  const auto teile = e->teile();
+  for (const auto& t : teile) co_await t->eingabeFesthalten();
+}
+
 Aufgabe<bool> darfAusgeben(EditorPtr e, Ausgabeart art) {
-  co_await eingabenUebernehmen(e);
+  co_await eingabenFesthalten(e);
   if (!e->gezeigt() || !co_await schwaerzungenKlaeren(e, art)) co_return false;
   if (art == Ausgabeart::senden && !co_await signaturenKlaeren(e, art)) co_return false;
   co_return e->gezeigt();

@@ -208,7 +208,7 @@ bool passtInsFeld(const std::vector<const FormFeld*>& stellen, const std::string
   if (f.maxLaenge > 0 && zuUtf32(wert).size() > size_t(f.maxLaenge)) return false;
   if (f.typ == FeldTyp::datum) return datumLesen(kurz, f.formatArt.empty() ? DATUM_MUSTER : f.formatArt).has_value();
   if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) {
-    if (f.freitext) return true;
+    if (f.eigeneWorte) return true;
     for (const std::string& einer : f.mehrfach ? geteilt(wert, "\n") : std::vector{wert}) {
       bool da = false;
       for (size_t i = 0; i < f.optionen.size(); ++i) da = da || f.code(i) == einer;

@@ -223,7 +223,7 @@ std::string gezeigterWert(const FormFeld& feld) {
 
 std::string feldEingabe(const FormFeld& feld) {
   const auto betrag = istZahlenfeld(feld) ? betragIn(feld, feld.wert) : std::nullopt;
-  if (!betrag) return feld.wert;
+  if (!betrag) return feld.auswahlText(feld.wert);
   if (feld.formatArt == "prozent") return mitZeichen(zahlText(betrag->wert * 100, 6), dezimalzeichen(feld)) + "%";
   return mitZeichen(festText(betrag->wert, betrag->stellen), dezimalzeichen(feld));
 }

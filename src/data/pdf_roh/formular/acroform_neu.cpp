@@ -176,7 +176,7 @@ void AcroForm::inhaltSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
       return;
     case FeldTyp::menue:
     case FeldTyp::liste: {
-      art("/Ch", f.typ == FeldTyp::menue ? aufklappend : 0);
+      art("/Ch", f.typ == FeldTyp::menue ? aufklappend | (f.eigeneWorte ? eigeneWorte : 0) : 0);
       std::vector<PdfWert> optionen;
       for (size_t i = 0; i < f.optionen.size(); ++i) {
         const PdfWert text = PdfWert::text(f.optionen[i]);

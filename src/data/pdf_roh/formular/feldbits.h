@@ -13,7 +13,7 @@ enum Feldbit : int64_t {
   radio = 1 << 15,
   druckknopf = 1 << 16,
   aufklappend = 1 << 17,
-  freitext = 1 << 18,
+  eigeneWorte = 1 << 18,
   mehrfach = 1 << 21,
   ohneRechtschreibung = 1 << 22,
   kamm = 1 << 24,
