@@ -41,34 +41,6 @@ TEST(Zahl, liestNurGanzeEndlicheZahlen) {
   EXPECT_FALSE(ganzLesen("99999999999999999999"));
 }
 
-TEST(Zahl, liestWieMenschenTippen) {
-  const struct {
-    const char* text;
-    std::optional<double> wert, ganz;
-  } faelle[] = {
-      {"20.125", 20.125, 20125},
-      {"20,125", 20.125, 20125},
-      {"1.234,5", 1234.5, 1234.5},
-      {"1,234.5", 1234.5, 1234.5},
-      {"1 234,5", 1234.5, 1234.5},
-      {"1.234.567", 1234567, 1234567},
-      {"1.234.567,8", 1234567.8, 1234567.8},
-      {"0.125", 0.125, 0.125},
-      {"2,5", 2.5, 2.5},
-      {" -,5 ", -0.5, -0.5},
-      {"−1.000", -1, -1000},
-      {"+3", 3, 3},
-      {"7.", 7, 7},
-  };
-  for (const auto& f : faelle) {
-    EXPECT_EQ(getippteZahl(f.text), f.wert) << f.text;
-    EXPECT_EQ(getippteZahl(f.text, true), f.ganz) << f.text << " as a whole number";
-  }
-  for (const char* keine : {"", " ", "2x", "1O", "zwei", "12.03.2024", "1 2", "12,34,5", "1.234,567.8", "--5", "-", ".",
-                            "1e5", "0x10", "nan", "1x234"})
-    for (const bool ganz : {false, true}) EXPECT_FALSE(getippteZahl(keine, ganz)) << keine;
-}
-
 TEST(Text, zaehltInUtf16) {
   const std::string t = "a😀ü";
   EXPECT_EQ(utf16Laenge(t), 4u);

@@ -103,12 +103,6 @@ std::optional<Zeitpunkt> isoLesen(std::string_view text) {
   return zeit ? std::optional(*zeit + std::chrono::microseconds(us)) : std::nullopt;
 }
 
-std::string datumText(Zeitpunkt zeit) {
-  const std::string iso = isoText(zeit);
-  const size_t monat = iso.find('-', 1);  // years may have more than four digits
-  return iso.substr(monat + 4, 2) + "." + iso.substr(monat + 1, 2) + "." + iso.substr(0, monat);
-}
-
 std::string uhrzeitText(Zeitpunkt zeit) {
   const std::string iso = isoText(zeit);
   return iso.substr(iso.find('T') + 1, 5);

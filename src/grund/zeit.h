@@ -19,7 +19,6 @@ std::string isoText(Zeitpunkt zeit);
 // Reads that form back, also with a blank for the T, without seconds or fraction, and with "Z" or an offset.
 std::optional<Zeitpunkt> isoLesen(std::string_view text);
 
-std::string datumText(Zeitpunkt zeit);    // "07.03.2026", local time
 std::string uhrzeitText(Zeitpunkt zeit);  // "14:05", local time
 
 }  // namespace ostrel

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "grund/betrag.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/tafel.h"
@@ -85,6 +86,14 @@ std::string zahlText(int nachkommastellen, double zahl) {
 
 std::string kurzeZahl(double zahl, int nachkommastellen) {
   return ersetzt(zahlText(zahl, nachkommastellen), ".", Sprache::dezimalzeichen());
+}
+
+std::optional<double> getippteZahl(std::string_view text, bool ganz) {
+  std::string t = getrimmt(text);
+  if (t.size() > 1 && (t.ends_with('.') || t.ends_with(','))) t.pop_back();  // while it is being typed
+  const auto betrag = betragLesen(t);
+  if (!betrag) return {};
+  return ganz && betrag->gruppiert ? *betrag->gruppiert : betrag->mit(Sprache::dezimalzeichen()[0]).wert;
 }
 
 const Namen& Sprache::namen() {

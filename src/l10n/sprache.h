@@ -1,6 +1,7 @@
 // The language of the interface. Texts are written in German in the code; the German text is the key of its
 // translations, so `tr` around every text that a user sees is all that a screen needs.
 #pragma once
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -19,6 +20,10 @@ constexpr std::string_view trSpaeter(std::string_view deutsch) { return deutsch;
 // The active language's text of a number with exactly this many decimal places, without grouping.
 std::string zahlText(int nachkommastellen, double zahl);
 std::string kurzeZahl(double zahl, int nachkommastellen = 1);  // at most so many, without zeros at its end
+
+// A number as people type it. Where a mark can mean two things ("1,250"), the active language decides; for a whole
+// number (`ganz`) it groups.
+std::optional<double> getippteZahl(std::string_view text, bool ganz = false);
 
 struct Sprache {
   static const std::vector<std::pair<std::string, std::string>>& namen();  // code and the language's own name, in order

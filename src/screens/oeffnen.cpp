@@ -235,6 +235,24 @@ Aufgabe<> pdfsZusammenfuehren(Aufrufer wer) {
   if (!dateien.empty() && wer->gezeigt()) co_await dateienZusammenfuehren(wer, dateien);
 }
 
+namespace {
+
+// Several people's files in one: it opens with the password of the first, or for everybody.
+Aufgabe<> schutzKlaeren(const PdfBearbeitung& neu, std::string erste, Ladeanzeige anzeige) {
+  if (neu.schutz()) {
+    meldungZeigen(tr("Das neue Dokument hat das Kennwort von {0}", {erste}));
+    co_return;
+  }
+  anzeige.verbergen();
+  const bool ja =
+      co_await bestaetigen(tr("Das Original ist kennwortgeschützt. Diese Ausgabe ist es nicht: Wer die Datei "
+                              "bekommt, kann sie ohne Kennwort öffnen."),
+                           tr("Ohne Kennwortschutz ausgeben?"), tr("Trotzdem ausgeben"));
+  if (!ja) throw ZustandFehler(tr("Abgebrochen"));
+}
+
+}  // namespace
+
 Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien) {
   const auto gelungen = std::make_shared<bool>(false);
   while (!*gelungen) {  // after a failure the list is there again
@@ -246,11 +264,18 @@ Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien)
       std::vector<DateiQuelle> quellen;
       for (const DateiInhalt& datei : reihe)
         quellen.push_back({istUdf(datei.name) ? co_await ausUdf(datei) : datei.daten, datei.name, datei.pfad});
-      const auto frage = [=](const std::string& name) { return passwortFrage(wer, name, anzeige); };
+      const auto geschuetzt = std::make_shared<bool>(false);  // one of them was opened with a password
+      const auto frage = [=](const std::string& name) -> PdfDocument::PasswordProvider {
+        return [=, fragen = passwortFrage(wer, name, anzeige)]() mutable {
+          *geschuetzt = true;
+          return fragen();
+        };
+      };
       std::vector<std::string> unlesbare;
       GeladenesDokument neu{
           {}, co_await PdfBearbeitung::zusammenfuehren(quellen, tr("Zusammengeführt.pdf"), frage, &unlesbare)};
       unlesbareMelden(unlesbare);
+      if (*geschuetzt) co_await schutzKlaeren(*neu.bearbeitung, reihe.front().name, anzeige);
       *gelungen = true;
       co_return neu;
     });

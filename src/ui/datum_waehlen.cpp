@@ -3,11 +3,10 @@
 #include <unicode/dtfmtsym.h>
 
 #include <algorithm>
-#include <cstring>
+#include <chrono>
 
-#include "grund/text.h"
 #include "grund/zahl.h"
-#include "grund/zeit.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -30,44 +29,15 @@ std::vector<std::string> namen(bool tage) {
   return aus;
 }
 
-// The pattern cut into its letters ("dd") and what stands between them.
-std::vector<std::string> musterTeile(std::string_view muster) {
-  std::vector<std::string> teile;
-  for (const char c : muster) {
-    const bool buchstabe = c == 'd' || c == 'm' || c == 'y';
-    const bool weiter = !teile.empty() && (buchstabe ? teile.back()[0] == c : !strchr("dmy", teile.back()[0]));
-    if (!weiter) teile.emplace_back();
-    teile.back() += c;
-  }
-  return teile;
-}
-
-std::string geschrieben(const year_month_day& d, std::string_view muster) {
-  std::string aus;
-  for (const std::string& teil : musterTeile(muster)) {
-    const char art = teil[0];
-    if (!strchr("dmy", art)) {
-      aus += teil;
-      continue;
-    }
-    const std::string zahl = std::to_string(art == 'd'        ? int(unsigned(d.day()))
-                                            : art == 'm'      ? int(unsigned(d.month()))
-                                            : teil.size() < 4 ? int(d.year()) % 100
-                                                              : int(d.year()));
-    aus += (zahl.size() < 2 && teil.size() > 1 ? "0" : "") + zahl;
-  }
-  return aus;
-}
-
 struct Blattart {
   std::string muster;
-  std::optional<year_month_day> bisher;
+  std::optional<Datum> bisher;
   Rueckruf<std::string> bei;
   bool amFeld = false;  // which keeps the focus
 };
 
 class Kalenderblatt : public ZustandMit<Blattart> {
-  const year_month_day _heute = *datumLesen(datumText(jetzt()));
+  const year_month_day _heute = datumVon(jetzt()).tag;
   year_month _monat{};
 
   void start() override { aufschlagen(); }
@@ -75,7 +45,7 @@ class Kalenderblatt : public ZustandMit<Blattart> {
     if (ein().bisher && alt.bisher != ein().bisher) aufschlagen();
   }
   void aufschlagen() {
-    const year_month_day d = ein().bisher.value_or(_heute);
+    const year_month_day d = ein().bisher ? ein().bisher->tag : _heute;
     _monat = std::clamp(d.year() / d.month(), year(ERSTES_JAHR) / January, year(LETZTES_JAHR) / January);
   }
 
@@ -122,7 +92,8 @@ class Kalenderblatt : public ZustandMit<Blattart> {
 
   Knoten bauen() override {
     const auto& [muster, bisher, bei, amFeld] = ein();
-    const auto tage = namen(true);  // from 1: Sunday
+    const seconds uhrzeit = bisher ? bisher->uhrzeit : seconds();  // stays
+    const auto tage = namen(true);                                 // from 1: Sunday
     Kinder zeilen(kopf());
     Kinder woche;
     for (size_t i = 0; i < 7; ++i)
@@ -138,10 +109,13 @@ class Kalenderblatt : public ZustandMit<Blattart> {
           continue;
         }
         reihe.dazu(Knopf({.text = std::to_string(unsigned(d.day())),
-                          .bei = [bei = bei, muster = muster, d] { bei(geschrieben(d, muster)); },
+                          .bei =
+                              [bei = bei, muster = muster, d, uhrzeit] {
+                                bei(datumSchreiben({d, uhrzeit}, muster));
+                              },
                           .stil = d == _heute ? KnopfStil::umrandet : KnopfStil::schlicht,
-                          .gewaehlt = d == bisher,
-                          .anfangsFokus = !amFeld && d == bisher.value_or(_heute)})
+                          .gewaehlt = bisher && d == bisher->tag,
+                          .anfangsFokus = !amFeld && d == (bisher ? bisher->tag : _heute)})
                        .als("tag_" + std::to_string(unsigned(d.day())))
                        .klasse("klein")
                        .groesse(SPALTE, SPALTE));
@@ -152,54 +126,21 @@ class Kalenderblatt : public ZustandMit<Blattart> {
   }
 };
 
-struct Datumszahlen {
-  int tag = 0, monat = 0, jahr = 0;
-};
-
-std::optional<Datumszahlen> zahlenLesen(std::string_view text, std::string_view muster) {
-  Datumszahlen aus;
-  const std::string getippt = getrimmt(text);
-  std::string_view rest = getippt;
-  for (const std::string& teil : musterTeile(muster)) {
-    if (!strchr("dmy", teil[0])) {
-      if (!rest.starts_with(teil)) return {};
-      rest.remove_prefix(teil.size());
-      continue;
-    }
-    const size_t stellen = std::min(rest.find_first_not_of("0123456789"), rest.size());
-    if (stellen == 0 || (teil[0] == 'y' ? stellen != teil.size() : stellen > 2)) return {};
-    (teil[0] == 'd' ? aus.tag : teil[0] == 'm' ? aus.monat : aus.jahr) = int(*ganzLesen(rest.substr(0, stellen)));
-    rest.remove_prefix(stellen);
-    if (teil == "yy") aus.jahr += aus.jahr < 50 ? 2000 : 1900;
-  }
-  return rest.empty() ? std::optional(aus) : std::nullopt;
-}
-
 }  // namespace
-
-std::optional<year_month_day> datumLesen(std::string_view text, std::string_view muster) {
-  const auto z = zahlenLesen(text, muster);
-  if (!z) return {};
-  const year_month erster = year(z->jahr) / January + months(z->monat - 1);
-  return year_month_day(sys_days(erster / 1) + days(z->tag - 1));
-}
 
 std::string datumWie(std::string_view muster, const std::string& getippt) {
   if (muster.empty()) muster = DATUM_MUSTER;
   for (const std::string_view art :
-       {muster, DATUM_MUSTER, std::string_view("dd.mm.yy"), std::string_view("yyyy-mm-dd")}) {
-    const auto z = zahlenLesen(getippt, art);
-    if (!z) continue;
-    const year_month_day tag = year(z->jahr) / month(unsigned(z->monat)) / day(unsigned(z->tag));
-    return tag.ok() ? geschrieben(tag, muster) : getippt;
-  }
+       {muster, DATUM_MUSTER, std::string_view("dd.mm.yy"), std::string_view("yyyy-mm-dd")})
+    if (const auto datum = datumLesen(getippt, art)) return datumSchreiben(*datum, muster);
   return getippt;
 }
 
 std::string datumDanach(std::string_view muster, const std::string& getippt, int tage) {
   if (muster.empty()) muster = DATUM_MUSTER;
-  const auto hier = datumLesen(datumWie(muster, getippt), muster).value_or(*datumLesen(datumText(jetzt())));
-  return geschrieben(year_month_day(sys_days(hier) + days(tage)), muster);
+  Datum datum = datumLesen(datumWie(muster, getippt), muster).value_or(Datum{datumVon(jetzt()).tag});
+  datum.tag = year_month_day(sys_days(datum.tag) + days(tage));
+  return datumSchreiben(datum, muster);
 }
 
 Knoten Kalender(KalenderArt art) {

@@ -1,6 +1,5 @@
 // A calendar to choose a date from: in a dialog, or beside a field in which it is typed.
 #pragma once
-#include <chrono>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -9,9 +8,6 @@
 #include "oberflaeche/knoten.h"
 
 namespace ostrel {
-
-// How dates are written: "dd.mm.yyyy", or as a form asks for it ("mm/dd/yy", "yyyy-mm-dd").
-constexpr std::string_view DATUM_MUSTER = "dd.mm.yyyy";
 
 // The answer is written as `bisher` is; when that is no date, the calendar opens at today. A date that is there can be
 // taken away: the answer is empty then.
@@ -31,8 +27,5 @@ std::string datumWie(std::string_view muster, const std::string& getippt);
 
 // The day so many days later; later than today where there is no date.
 std::string datumDanach(std::string_view muster, const std::string& getippt, int tage);
-
-// Days beyond a month's end carry over.
-std::optional<std::chrono::year_month_day> datumLesen(std::string_view text, std::string_view muster = DATUM_MUSTER);
 
 }  // namespace ostrel

@@ -45,19 +45,13 @@ void anhaengen(std::vector<T>& liste, const std::vector<T>& neue) {
   liste.insert(liste.end(), neue.begin(), neue.end());
 }
 
-// Other programs name a choice by its code. That one stays where several choices read alike: only it tells them apart.
-std::string gemeint(const FormFeld& feld, const std::string& wert) {
-  std::string text = feld.auswahlText(wert);
-  return std::ranges::count(feld.optionen, text) > 1 ? wert : text;
-}
-
 // The page with these values in its fields; the same entry when it has none of them.
 SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& werte, bool auchNurLesen) {
   const auto trifft = [&](const FormFeldPtr& f) { return werte.finden(f->name) && (auchNurLesen || !f->nurLesen); };
   if (std::ranges::none_of(eintrag->felder, trifft)) return eintrag;
   return eintrag->mit([&](SeitenDaten& d) {
     for (FormFeldPtr& feld : d.felder)
-      if (trifft(feld)) feld = feld->kopie([&](FeldDaten& f) { f.wert = gemeint(*feld, *werte.finden(feld->name)); });
+      if (trifft(feld)) feld = feld->kopie([&](FeldDaten& f) { f.wert = feld->passend(*werte.finden(feld->name)); });
   });
 }
 
@@ -223,8 +217,10 @@ void PdfBearbeitung::feldWerteSetzen(const FeldWerte& werte) {
 
 void PdfBearbeitung::formularZuruecksetzen() {
   FeldWerte werte;
-  for (const FormFeldPtr& feld : _i->felder())
-    if (!feld->nurLesen) werte.setzen(feld->name, feld->leer());
+  for (const FormFeldPtr& feld : _i->felder()) {
+    const std::string* schon = werte.finden(feld->name);  // one button of a group may be preset
+    if (!feld->nurLesen && (!schon || *schon == "Off")) werte.setzen(feld->name, feld->leer());
+  }
   feldWerteSetzen(werte);
 }
 
@@ -241,9 +237,10 @@ Aufgabe<std::vector<DateiQuelle>> PdfBearbeitung::formulareAusCsv(std::vector<Fe
     SeitenListe liste = *leer;
     if (!werte.empty()) {
       // Totals follow the row, unless it brings its own: those of the open form belong to other values.
-      std::vector<FormFeldPtr> uebrige = alle;
-      std::erase_if(uebrige, [&](const FormFeldPtr& f) { return werte.finden(f->name) != nullptr; });
-      werte = neuBerechnen(uebrige, std::move(werte), _i->rechenfolge);
+      std::vector<FormFeldPtr> felder = alle;
+      for (FormFeldPtr& f : felder)
+        if (f->berechnung && werte.finden(f->name)) f = f->kopie([](FeldDaten& d) { d.berechnung.reset(); });
+      werte = neuBerechnen(felder, std::move(werte), _i->rechenfolge);
       for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, werte, true);
     }
 

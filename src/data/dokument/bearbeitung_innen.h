@@ -148,7 +148,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   SeitenListe planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s, SeitenListe& neuerInhalt);
   void seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit);
   SeitenListe seitenPlanen(Fortschreibung& f, const SeitenListe& seiten, SeitenListe& neuerInhalt);
-  void felderPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
+  void felderPlanen(Fortschreibung& f, const SeitenListe& seiten, bool ohneSignaturen) const;
   // `datei`: what the file says that is continued.
   void angabenPlanen(Fortschreibung& f, const SeitenListe& seiten, const Gelesenes& datei, bool auszug) const;
   void lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten, const Gelesenes& datei) const;

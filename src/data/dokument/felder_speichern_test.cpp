@@ -5,6 +5,7 @@
 
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdfium/test_schreiben.h"
 
 namespace ostrel {
 namespace {
@@ -53,13 +54,89 @@ TEST(FelderSpeichern, Bilder) {
       datei.dict(datei.dict(datei.aufloesen(aussehen(datei, "Code")).stromDict()["/Resources"])["/XObject"]);
   EXPECT_TRUE(datei.aufloesen(bild["/Bild"]).stromDict()["/ColorSpace"].istName("/DeviceGray"));
   EXPECT_NE(inhalt(datei, "Text").find("1 0 0"), std::string::npos) << inhalt(datei, "Text");  // the border
-  EXPECT_NE(inhalt(datei, "Text").find("Ada"), std::string::npos);
-  EXPECT_NE(inhalt(datei, "Text").find(" 12 Tf"), std::string::npos) << inhalt(datei, "Text");  // as on the screen
+  EXPECT_NE(ausgabe("pdftotext {} -", pdf).find("Ada"), std::string::npos);
 
   // A password must not stay readable in its old picture.
   c->feldErsetzen(0, feld(*c, "Text"), feld(*c, "Text")->kopie([](FeldDaten& f) { f.kennwort = f.umgebaut = true; }));
-  const PdfDatei danach(abwarten(c->speichern()));
-  EXPECT_EQ(inhalt(danach, "Text").find("Ada"), std::string::npos) << inhalt(danach, "Text");
+  EXPECT_EQ(ausgabe("pdftotext {} -", abwarten(c->speichern())).find("Ada"), std::string::npos);
+}
+
+TEST(FelderSpeichern, OneNameIsOneField) {
+  const auto kunde = [](double y) { return neuesFeld({.name = "Kunde", .rechteck = {10, y, 110, y + 20}}); };
+  const auto b = geoeffnet(textSeiten(2));
+  b->felderHinzufuegen({{0, {kunde(10)}}, {1, {kunde(40)}}});
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  c->feldHinzufuegen(1, kunde(80));
+  c->feldWerteSetzen({{"Kunde", "Ada"}});
+  const Bytes pdf = abwarten(c->speichern());
+  const PdfDatei datei(pdf);
+  const PdfWert felder = datei.array(datei.dict(datei.katalog()["/AcroForm"])["/Fields"]);
+  ASSERT_EQ(felder.size(), 1u);
+  EXPECT_EQ(datei.array(datei.dict(felder[0])["/Kids"]).size(), 3u);
+  EXPECT_EQ(datei.dict(felder[0])["/V"].text(), "Ada");
+  const std::string text = ausgabe("pdftotext {} -", pdf);
+  EXPECT_NE(text.find("Ada", text.find("Ada", text.find("Ada") + 1) + 1), std::string::npos) << text;
+}
+
+// What was typed or stamped there stands in front of them.
+TEST(FelderSpeichern, NewFieldsLieBelowTheComments) {
+  const AnmerkungPtr preis =
+      neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{20, 30}}, .text = "12,50", .schriftgroesse = 10});
+  const auto b = geoeffnet(textSeiten(1));
+  b->anmerkungHinzufuegen(0, preis);
+  b->feldHinzufuegen(0, neuesFeld({.name = "a", .rechteck = {10, 10, 110, 40}}));
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  c->feldHinzufuegen(0, neuesFeld({.name = "b", .rechteck = {10, 10, 110, 40}}));
+  const PdfDatei datei(abwarten(c->speichern()));
+  std::string arten;
+  for (const PdfWert& a : datei.array(datei.seiten()[0].dict["/Annots"]).liste())
+    arten += datei.wert(datei.dict(a), "/Subtype").name();
+  EXPECT_EQ(arten, "/Widget/Widget/Stamp");
+}
+
+// Two answers that are worth nothing are still two answers.
+TEST(FelderSpeichern, AChosenButtonIsKnownByItsState) {
+  std::vector<FormFeldPtr> knoepfe;
+  const char* punkte[] = {"0", "0", "2"};
+  for (int i = 0; i < 3; ++i)
+    knoepfe.push_back(neuesFeld({.name = "Frage",
+                                 .typ = FeldTyp::optionsfeld,
+                                 .rechteck = {10, 20.0 * i, 24, 20.0 * i + 14},
+                                 .wert = "/1",
+                                 .exportwert = punkte[i],
+                                 .zustand = "/" + std::to_string(i)}));
+  const FormFeldPtr summe = neuesFeld(
+      {.name = "Summe", .rechteck = {10, 100, 60, 120}, .wert = "9", .berechnung = Berechnung{"SUM", {"Frage"}}});
+  const auto b = geoeffnet(textSeiten(1));
+  b->felderHinzufuegen({{0, {knoepfe[0], knoepfe[1], knoepfe[2], summe}}});
+  const auto an = [](const PdfBearbeitung& d) {
+    std::string aus;
+    for (const auto& [seite, f] : d.alleFelder())
+      if (f->istAuswahl()) aus += f->an() ? 'x' : '-';
+    return aus;
+  };
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  EXPECT_EQ(an(*c), "-x-");
+  EXPECT_EQ(feld(*c, "Frage")->exportwert, "0");
+  c->feldWerteSetzen({{"Frage", "/2"}});
+  EXPECT_EQ(feld(*c, "Summe")->wert, "2");
+  EXPECT_EQ(an(*geoeffnet(abwarten(c->speichern()))), "--x");
+}
+
+TEST(FelderSpeichern, TotalsOfATableAreReadAsTheFormWrites) {
+  const auto zahl = [](const char* name, double y, std::optional<Berechnung> rechnung = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {10, y, 110, y + 20},
+                      .nachkomma = 2,
+                      .trenner = 0,
+                      .berechnung = std::move(rechnung)});
+  };
+  const auto b = geoeffnet(textSeiten(1));
+  b->felderHinzufuegen(
+      {{0, {zahl("Wages", 10), zahl("Tips", 40), zahl("Total", 70, Berechnung{"SUM", {"Wages", "Tips"}})}}});
+  const auto dateien = abwarten(b->formulareAusCsv({{{"Wages", "12,500"}, {"Tips", "1,234.50"}}}, "W"));
+  EXPECT_EQ(feld(*geoeffnet(dateien.at(0).daten), "Total")->wert, "13734.50");
+  EXPECT_NE(ausgabe("pdftotext {} -", dateien[0].daten).find("13,734.50"), std::string::npos);
 }
 
 // Other programs calculate only what the form lists, and show what stands there.

@@ -8,7 +8,7 @@
 #include "data/dokument/speichern_teile.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
-#include "data/pdfium/feldbilder_erneuern.h"
+#include "data/pdfium/feldbilder.h"
 #include "data/pdfium/formular_schreiben.h"
 #include "data/plattform/protokoll.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
@@ -154,8 +154,8 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
 }
 
 // The form has to be worked on when more than texts changed.
-void PdfBearbeitung::Innen::felderPlanen(Fortschreibung& f, const SeitenListe& seiten) const {
-  bool umbau = signaturenEntfernen, geaendert = false, barcodes = false;
+void PdfBearbeitung::Innen::felderPlanen(Fortschreibung& f, const SeitenListe& seiten, bool ohneSignaturen) const {
+  bool umbau = ohneSignaturen, geaendert = false, barcodes = false;
   SeitenListe alte;
   for (size_t i = 0; i < seiten.size(); ++i) {
     if (f.folge[i] >= 0) alte.push_back(seiten[i]);
@@ -168,7 +168,7 @@ void PdfBearbeitung::Innen::felderPlanen(Fortschreibung& f, const SeitenListe& s
   }
   f.zeichnung.werte = fuellWerte(alte);
   if (!umbau && !(barcodes && geaendert)) return;
-  AcroFormAuftrag& formular = f.zeichnung.formular.emplace(formularAuftrag(seiten, signaturenEntfernen));
+  AcroFormAuftrag& formular = f.zeichnung.formular.emplace(formularAuftrag(seiten, ohneSignaturen));
   formular.bestand = true;
   for (const int k : f.folge) formular.seiten.push_back(SeitenHerkunft{.quelle = k < 0});
 }
@@ -253,9 +253,12 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   f.schutz = neuerSchutz(s);
   f.zeichnung.schrift = s.schrift;
   f.auszug = s.auszug;
-  f.ganz = f.abgeloest = s.auszug || (s.fuerAndere && !signaturNamen(*f.datei).empty());
+  // The form for somebody else is theirs to sign: nobody's name stands in it.
+  const bool fremdSigniert = s.fuerAndere && !signaturNamen(*f.datei).empty();
+  f.abgeloest = s.auszug;
+  f.ganz = s.auszug || fremdSigniert;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
-  felderPlanen(f, seiten);
+  felderPlanen(f, seiten, signaturenEntfernen || fremdSigniert);
   angabenPlanen(f, seiten, gelesen, s.auszug);
   return neue;
 }
@@ -422,9 +425,7 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::fortschreiben(std::share
     seitenFortschreiben(*roh, *f, z, *hinweise);
     return true;
   });
-  const std::optional<AcroFormAuftrag>& formular = f->zeichnung.formular;
-  if (!f->zeichnung.werte.empty() || (formular && !formular->schalterWerte.empty()))
-    co_await formularMitBildernAusfuellen(roh, f->zeichnung.werte);
+  co_await formularAusfuellen(roh, f->zeichnung.werte);
   co_return roh;
 }
 

@@ -9,7 +9,7 @@
 #include "data/pdf_roh/datei/seitenbaum.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
 #include "data/pdfium/dokument_lesen.h"
-#include "data/pdfium/feldbilder_erneuern.h"
+#include "data/pdfium/feldbilder.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
 #include "engine/pdfium_griffe.h"
@@ -105,10 +105,18 @@ Aufgabe<> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
   co_await neuOeffnen(satz, std::move(daten));
 }
 
-// Before it asks no longer for pictures of its fields, the form gets them.
+// A form that asks each program to draw its fields is shown as it will be saved, printed and compared.
+Aufgabe<> feldbilderVorgeben(LadeSatz& satz) {
+  const auto& datei = satz.rohdaten.datei;
+  if (!datei || !datei->wert(datei->dict(datei->katalog()["/AcroForm"]), "/NeedAppearances").wahr()) co_return;
+  const auto roh = std::make_shared<PdfRoh>(datei);
+  co_await feldbilderErgaenzen(roh);
+  if (roh->geaendert()) co_await neuOeffnen(satz, co_await imHintergrund([roh] { return roh->nachtragen(); }));
+}
+
 Aufgabe<> unabhaengigMachen(LadeSatz& satz, Vergeben vergeben) {
   const auto roh = std::make_shared<PdfRoh>(satz.rohdaten.datei);
-  if (roh->wert(roh->katalog()["/AcroForm"], "/NeedAppearances").wahr()) co_await formularMitBildernAusfuellen(roh, {});
+  co_await feldbilderErgaenzen(roh, {.auchSignierte = true});
   Bytes daten = co_await imHintergrund([roh, vergeben = std::move(vergeben)] {
     beitreten(*roh, vergeben);
     return roh->geaendert() ? roh->nachtragen() : Bytes();
@@ -167,6 +175,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   const bool falschGezaehlt = satz.rohdaten.seiten != int(satz.dokument->pages().size());
   if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !co_await stehtRichtig(satz.rohdaten.datei)))
     co_await seitenBerichtigen(satz, falschGezaehlt);
+  co_await feldbilderVorgeben(satz);
   if (beitritt && satz.rohdaten.seiten > 0) co_await unabhaengigMachen(satz, std::move(*beitritt));
   merken("Rohleser fertig");
   if (satz.rohdaten.datei) elternPruefen(*satz.rohdaten.datei);

@@ -10,6 +10,7 @@
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "grund/fehler.h"
 #include "grund/ungeduld.h"
@@ -256,6 +257,12 @@ std::vector<std::string> PdfBearbeitung::rechenfolge() const {
     if (namen.contains(name)) dazu(name);
   for (const auto& [seite, feld] : alleFelder())
     if (feld->berechnung) dazu(feld->name);
+  // Other programs go by this order alone: what a field needs stands before it. Scripts of the form keep their places.
+  const std::vector<std::string> reihe = rechenreihe(_i->felder(), folge);
+  const std::set<std::string> eigene(reihe.begin(), reihe.end());
+  auto naechstes = reihe.begin();
+  for (std::string& name : folge)
+    if (eigene.contains(name)) name = *naechstes++;
   return folge;
 }
 

@@ -29,7 +29,15 @@ Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abf
   for (const int i : seiten)
     neue[i] = sammelAnpassen(vorlage.anmerkungen, sichtVon(*b->eintraege()[size_t(i)]->seite), vorlage.sicht);
   b->anmerkungenHinzufuegen(neue);
-  co_return abflachen ? co_await b->speichernAbgeflacht() : co_await b->speichern();
+  if (abflachen) {  // only what is new: fields and notes of the file go on as they are
+    for (auto& [seite, anmerkungen] : neue) {
+      const std::vector<AnmerkungPtr>& alle = b->eintraege()[size_t(seite)]->anmerkungen;
+      anmerkungen.assign(alle.end() - long(anmerkungen.size()), alle.end());
+    }
+    co_await b->anmerkungenAbflachen(std::move(neue));
+    if (!b->gebrocheneSignaturen().empty()) throw ZustandFehler(tr("Signatur wird ungültig"));
+  }
+  co_return co_await b->speichern();
 }
 
 }  // namespace

@@ -35,6 +35,21 @@ TEST(Sammel, AufGedrehtenSeitenAufrechtInDerselbenEcke) {
   }
 }
 
+TEST(Sammel, OnlyTheNewMarksBecomePartOfThePage) {
+  const Bytes pdf = testPdf({{"", "/MediaBox [0 0 600 800] /Annots [6 0 R 7 0 R]"}},
+                            {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /Rect [50 50 200 80] /F 4 >>",
+                             "<< /Type /Annot /Subtype /Text /Rect [100 100 120 120] /Contents (Notiz) /F 4 >>"},
+                            "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) >>");
+  const auto aus = abwarten(sammelUnterschreiben({{pdf, "A.pdf"}}, vorlage(), true, SammelSeite::ersteSeite, "",
+                                                 [](int, const std::string&) {}));
+  ASSERT_FALSE(aus.at(0).fehler) << *aus[0].fehler;
+  const auto b = geoeffnet(aus[0].daten);
+  const SeitenEintrag& seite = *b->eintraege()[0];
+  EXPECT_EQ(seite.felder.size(), 1u);
+  EXPECT_EQ(seite.fremde.size(), 1u);
+  EXPECT_TRUE(seite.anmerkungen.empty());
+}
+
 TEST(Sammel, EineGesperrteDateiHaeltDieAnderenNichtAuf) {
   const Bytes zwei = textSeiten(2);
   std::string namen;

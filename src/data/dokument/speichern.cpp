@@ -17,6 +17,7 @@
 #include "data/pdf_roh/uebernahme/quellen_uebernahme.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/annotationen_umziehen.h"
+#include "data/pdfium/feldbilder.h"
 #include "data/pdfium/fremdbild.h"
 #include "data/pdfium/fremdes_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
@@ -306,7 +307,7 @@ std::map<int, uint32_t> papier(const Seitenauftrag& a) {
   return aus;
 }
 
-// Up to the form fields, which PDFium fills in afterwards.
+// Up to the form fields, which are filled in afterwards.
 void ersteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::string>& hinweise) {
   Durchgaenge d{roh, hinweise};
   toUnicodeReparieren(roh);

@@ -1,10 +1,10 @@
 #include "data/dokument/speichern_teile.h"
 
 #include "data/bilder/barcode_bild.h"
+#include "data/modell/text/text_aenderung.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/anmerkungen/pdf_ton.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
-#include "data/pdfium/feldtexte.h"
 #include "data/plattform/protokoll.h"
 #include "l10n/sprache.h"
 
@@ -94,20 +94,20 @@ AcroFormAuftrag formularAuftrag(const SeitenListe& seiten, bool ohneSignaturen) 
 }
 
 FeldWerte fuellWerte(const SeitenListe& seiten) {
-  FeldWerte werte;
-  // What the standard fonts lack of captions and entries is drawn as values are.
+  using enum FeldTyp;
   const auto neuBeschriftet = [](const FormFeld& f) {
     return !f.quelle || f.beschriftung != f.quelle->beschriftung || f.optionen != f.quelle->optionen;
   };
+  const auto noetig = [&](const FormFeld& f) {
+    if (f.typ == text || f.typ == datum || f.typ == menue) return f.geaendert() || f.neuZuSetzen();
+    if (f.typ == liste) return f.geaendert() || f.neuZuSetzen() || neuBeschriftet(f);
+    if (f.typ == schaltflaeche) return neuBeschriftet(f) ? !winAnsiReicht(f.beschriftung) : f.neuZuSetzen();
+    return !f.neu && f.neuZuSetzen() && (f.istAuswahl() || f.typ == bild);  // enlarged, not stretched
+  };
+  FeldWerte werte;
   for (const SeitenEintragPtr& e : seiten)
     for (const FormFeldPtr& f : e->felder)
-      if (f->typ == FeldTyp::schaltflaeche) {
-        if (neuBeschriftet(*f) && brauchtFeldtext(*f, f->beschriftung)) werte.setzen(f->name, f->beschriftung);
-      } else if (f->typ == FeldTyp::liste && neuBeschriftet(*f) && brauchtFeldtext(*f, f->wert)) {
-        werte.setzen(f->name, f->wert);
-      } else if ((f->geaendert() || f->neuZuSetzen()) && (f->typ == FeldTyp::text || f->typ == FeldTyp::datum ||
-                                                          f->typ == FeldTyp::menue || f->typ == FeldTyp::liste))
-        werte.setzen(f->name, f->wert);
+      if (noetig(*f)) werte.setzen(f->name, f->typ == schaltflaeche || f->typ == bild ? "" : f->wert);
   return werte;
 }
 

@@ -11,6 +11,7 @@
 #include "grund/json.h"
 #include "grund/papier.h"
 #include "grund/text.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "data/modell/formular/formular_skripte.h"
 #include "data/pdf_roh/formular/feld_umbau.h"
@@ -46,12 +47,7 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   daten.nurLesen = feld.hat(Feldbit::nurLesen);
   daten.sichtbarkeit = sichtbarkeit(_roh.wert(widget, "/F").ganz(0));
   daten.hinweis = text(feld, "/TU");
-  const Feldschrift schrift = feldschriftLesen(_roh, widget);
-  daten.schriftgroesse = schrift.groesse;
-  if (schrift.farbe != 0xFF000000) daten.schriftfarbe = schrift.farbe;
-  const PdfWert merkmale = _roh.wert(widget, "/MK");
-  daten.drehung = viertel(_roh.wert(merkmale, "/R"));
-  daten.fuellfarbe = farbeLesen(_roh, _roh.wert(merkmale, "/BG").liste());
+  schriftLesen(feld, daten);
   daten.wert = wert(feld);
 
   const PdfWert art = eintrag(feld, "/FT");
@@ -95,8 +91,32 @@ PdfWert Feldleser::eintrag(const Feld& feld, std::string_view schluessel) const 
   return {};
 }
 
+void Feldleser::schriftLesen(const Feld& feld, FeldDaten& daten) const {
+  const Feldschrift schrift = feldschriftLesen(_roh, feld.widget());
+  daten.schriftart = schrift.schrift == TextSchrift::times     ? "times"
+                     : schrift.schrift == TextSchrift::courier ? "cour"
+                                                               : "helv";
+  daten.fett = schrift.fett;
+  daten.schriftgroesse = schrift.groesse;
+  if (schrift.farbe != 0xFF000000) daten.schriftfarbe = schrift.farbe;
+  const PdfWert merkmale = _roh.wert(feld.widget(), "/MK"), rand = _roh.wert(feld.widget(), "/BS");
+  daten.drehung = viertel(_roh.wert(merkmale, "/R"));
+  daten.fuellfarbe = farbeLesen(_roh, _roh.wert(merkmale, "/BG").liste());
+  daten.rahmenfarbe = farbeLesen(_roh, _roh.wert(merkmale, "/BC").liste());
+  daten.rahmenbreite = _roh.wert(rand, "/W").zahl(1);
+  const bool ohne = !daten.rahmenfarbe || daten.rahmenbreite <= 0;
+  daten.rahmenart = ohne ? "ohne" : _roh.wert(rand, "/S").istName("/D") ? "gestrichelt" : "durchgehend";
+  if (ohne) daten.rahmenbreite = 0.75;
+  PdfWert ausrichtung = eintrag(feld, "/Q");
+  if (ausrichtung.istNull()) ausrichtung = _roh.wert(_roh.dict(_roh.katalog()["/AcroForm"]), "/Q");
+  daten.ausrichtung = int(std::clamp(std::round(ausrichtung.zahl(0)), 0.0, 2.0));
+}
+
 std::string Feldleser::text(const Feld& feld, std::string_view schluessel) const {
-  const PdfWert wert = eintrag(feld, schluessel);
+  return textVon(eintrag(feld, schluessel));
+}
+
+std::string Feldleser::textVon(const PdfWert& wert) const {
   if (!wert.istStrom()) return mitZeilenenden(wert.text());
   const std::optional<Bytes> bytes = _roh.stromDaten(wert, laengsterText);
   return bytes ? mitZeilenenden(pdfBytesText(bytes->text())) : std::string();
@@ -113,9 +133,20 @@ std::string Feldleser::skript(const Feld& feld, std::string_view ereignis) const
   return {};
 }
 
+// The field has the value. Places that some programs give one of their own count only where it has none.
 std::string Feldleser::wert(const Feld& feld) const {
-  const PdfWert wert = eintrag(feld, "/V");
-  return wert.istListe() ? _roh.aufloesen(wert[0]).text() : text(feld, "/V");
+  PdfWert wert;
+  bool benannt = false;
+  for (const PdfWert& stufe : feld.stufen) {
+    benannt = benannt || stufe.hat("/T");
+    if (benannt && wert.istNull()) wert = _roh.wert(stufe, "/V");
+  }
+  if (wert.istNull()) wert = eintrag(feld, "/V");
+  if (!wert.istListe()) return textVon(wert);
+  std::vector<std::string> werte;
+  for (const PdfWert& einer : wert.liste()) werte.push_back(_roh.aufloesen(einer).text());
+  if (!feld.hat(mehrfach)) werte.resize(std::min<size_t>(werte.size(), 1));
+  return verbunden(werte, "\n");
 }
 
 // ---------------------------------------------------------------- buttons
@@ -142,8 +173,12 @@ void Feldleser::schalterLesen(const Feld& feld, FeldDaten& daten) {
   const Auswahl& gruppe = auswahl(feld);
   daten.typ = feld.hat(radio) ? FeldTyp::optionsfeld : FeldTyp::kontrollkaestchen;
   daten.exportwert = exportwert(feld, gruppe);
+  const std::string an = zustandAn(feld.widget());
+  if (gruppe.nachZustand) daten.zustand = an;
+  const std::string& schaltwert = daten.zustand.empty() ? daten.exportwert : daten.zustand;
   // Buttons that share a field share its value, whichever of them is on.
-  daten.wert = istAn(feld.widget()) ? daten.exportwert : gruppe.wert.empty() ? "Off" : gruppe.wert;
+  daten.wert = istAn(feld) ? schaltwert : gruppe.wert.empty() ? "Off" : gruppe.wert;
+  if (!an.empty() && eintrag(feld, "/DV").istName(an)) daten.standardwert = schaltwert;
 }
 
 // The name of the state in which a button is on, as the file has it; empty without an appearance for it.
@@ -156,9 +191,11 @@ std::string Feldleser::zustandAn(const PdfWert& widget) const {
   return jetzt;
 }
 
-bool Feldleser::istAn(const PdfWert& widget) const {
-  const std::string an = zustandAn(widget);
-  return !an.empty() && _roh.wert(widget, "/AS").istName(an);
+// Without a state of its own the field's value tells.
+bool Feldleser::istAn(const Feld& feld) const {
+  const std::string an = zustandAn(feld.widget());
+  const PdfWert zustand = _roh.wert(feld.widget(), "/AS");
+  return !an.empty() && (zustand.istNull() ? eintrag(feld, "/V") : zustand).istName(an);
 }
 
 // Some fields list the export values of their buttons, because the names of states cannot hold every text.
@@ -182,36 +219,43 @@ const Feldleser::Auswahl& Feldleser::auswahl(const Feld& feld) {
   if (!neu) return auswahl;
   const PdfWert kinder = _roh.array(feld.stufen[1]["/Kids"]);
   for (size_t i = 0; i < kinder.size(); ++i) auswahl.stellen.try_emplace(kinder[i].verweis(), i);
+  std::map<std::string, std::string> zustaende;  // by value
+  std::string zustand;
   for (const PdfWert& kind : kinder.liste()) {
-    const PdfWert widget = _roh.dict(kind);
-    if (!istAn(widget)) continue;
     Feld knopf = feld;
-    knopf.stufen.front() = widget;
+    knopf.stufen.front() = _roh.dict(kind);
     knopf.nummern.front() = kind.verweis();
-    auswahl.wert = exportwert(knopf, auswahl);
-    break;
+    const std::string wert = exportwert(knopf, auswahl), an = zustandAn(knopf.widget());
+    const auto [da, erster] = zustaende.try_emplace(wert, an);
+    auswahl.nachZustand = auswahl.nachZustand || (!erster && da->second != an && !feld.hat(imGleichschritt));
+    if (!auswahl.wert.empty() || !istAn(knopf)) continue;
+    auswahl.wert = wert;
+    zustand = an;
   }
+  if (auswahl.nachZustand) auswahl.wert = zustand;
   return auswahl;
 }
 
 // ---------------------------------------------------------------- choices and texts
 
-// The editor shows and sets choices by what the reader sees; the file may keep another value behind it.
 void Feldleser::auswahlLesen(const Feld& feld, FeldDaten& daten) const {
   daten.typ = feld.hat(aufklappend) ? FeldTyp::menue : FeldTyp::liste;
   daten.eigeneWorte = feld.hat(aufklappend) && feld.hat(eigeneWorte);
-  const PdfWert optionen = eintrag(feld, "/Opt");
-  const std::string wert = daten.wert;
+  daten.mehrfach = daten.typ == FeldTyp::liste && feld.hat(mehrfach);
   bool mitCodes = false;
-  for (const PdfWert& eintrag : optionen.liste()) {
+  for (const PdfWert& eintrag : eintrag(feld, "/Opt").liste()) {
     const PdfWert option = _roh.aufloesen(eintrag);
     const bool paar = option.istListe();
     daten.optionen.push_back(paar ? _roh.aufloesen(option[1]).text() : option.text());
     daten.codes.push_back(paar ? _roh.aufloesen(option[0]).text() : daten.optionen.back());
     mitCodes = mitCodes || daten.codes.back() != daten.optionen.back();
-    if (paar && daten.codes.back() == wert) daten.wert = daten.optionen.back();
   }
   if (!mitCodes) daten.codes.clear();
+  const PdfWert vorgabe = eintrag(feld, "/DV");
+  daten.standardwert = vorgabe.istListe() ? _roh.aufloesen(vorgabe[0]).text() : textVon(vorgabe);
+  const FormFeld lesbar(daten);
+  daten.wert = lesbar.passend(daten.wert);  // some files have the text here
+  daten.standardwert = lesbar.passend(daten.standardwert);
 }
 
 void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
@@ -219,7 +263,9 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   const bool datum = format.find("AFDate") != std::string::npos || text(feld, "/OstrelTyp") == "Datum";
   daten.typ = datum ? FeldTyp::datum : FeldTyp::text;
   daten.mehrzeilig = feld.hat(mehrzeilig);
-  daten.berechnung = berechnungLesen(skript(feld, "/C"));
+  const std::string rechnung = skript(feld, "/C");
+  daten.berechnung = berechnungLesen(rechnung);
+  daten.fremdeRechnung = !daten.berechnung && !getrimmt(rechnung).empty();
   if (datum) {
     daten.formatArt = datumMusterLesen(format);
     return;
@@ -228,13 +274,8 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   daten.ohneRechtschreibung = feld.hat(ohneRechtschreibung);
   daten.kamm = feld.hat(kamm);
   daten.maxLaenge = int(std::clamp(std::round(eintrag(feld, "/MaxLen").zahl(0)), 0.0, 1e6));
-  PdfWert ausrichtung = eintrag(feld, "/Q");
-  if (ausrichtung.istNull()) ausrichtung = _roh.wert(_roh.dict(_roh.katalog()["/AcroForm"]), "/Q");
-  daten.ausrichtung = int(std::clamp(std::round(ausrichtung.zahl(0)), 0.0, 2.0));
   daten.standardwert = text(feld, "/DV");
-  daten.nachkomma = nachkommaLesen(format);
-  daten.formatArt = formatArtLesen(format);
-  if (daten.formatArt.empty() && daten.nachkomma && dezimalpunktLesen(format)) daten.formatArt = "punkt";
+  formatLesen(format, daten);
   const WertBereich bereich = bereichLesen(pruefung);
   daten.minimum = bereich.minimum;
   daten.maximum = bereich.maximum;

@@ -21,6 +21,7 @@ class Feldleser {
   struct Auswahl {                            // buttons of one field
     std::unordered_map<int, size_t> stellen;  // by object number
     std::string wert;                         // what the button that is on stands for; empty: none is
+    bool nachZustand = false;                 // several buttons have one value, and are still different choices
   };
 
   Feld feldVon(const PdfWert& widget, int nummer) const;
@@ -30,7 +31,9 @@ class Feldleser {
   std::string wert(const Feld& feld) const;
   std::string exportwert(const Feld& feld, const Auswahl& auswahl) const;
   std::string zustandAn(const PdfWert& widget) const;
-  bool istAn(const PdfWert& widget) const;
+  bool istAn(const Feld& feld) const;
+  void schriftLesen(const Feld& feld, FeldDaten& daten) const;
+  std::string textVon(const PdfWert& wert) const;
   const Auswahl& auswahl(const Feld& feld);
 
   void knopfLesen(const Feld& feld, FeldDaten& daten) const;

@@ -1,5 +1,5 @@
-// Form fields in a document that is about to be saved, in two steps around the raw pass `acroFormSchreiben`: first the
-// pages get their widgets right and placeholders for new fields, then the finished file is filled in.
+// Form fields in a document that is about to be saved: its pages get their widgets right, and placeholders for new
+// ones, before the raw pass `acroFormSchreiben`. Afterwards the finished file is filled in (feldbilder.h).
 #pragma once
 #include <map>
 #include <memory>
@@ -7,14 +7,12 @@
 #include <utility>
 #include <vector>
 
-#include "data/modell/formular/feld_werte.h"
 #include "data/modell/formular/formular.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {
 
 class PdfDocument;
-class PdfRoh;
 
 using SeitenFelder = std::map<int, std::vector<FormFeldPtr>>;  // by page index
 
@@ -27,9 +25,5 @@ inline std::string feldMarke(int seite, size_t platz) {
 Aufgabe<> formularVorbereiten(std::shared_ptr<PdfDocument> dokument,
                               std::map<int, std::vector<std::pair<std::string, FormFeldPtr>>> neue,
                               SeitenFelder entfernt, SeitenFelder verschoben);
-
-// Fills in texts and choices by the full names of their fields, with appearances to match; combo boxes also take a text
-// that is no choice of theirs. Only values and appearances change in the file.
-Aufgabe<> formularAusfuellen(std::shared_ptr<PdfRoh> roh, FeldWerte werte);
 
 }  // namespace ostrel

@@ -2,8 +2,9 @@
 
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
 #include "data/pdfium/anmerkungen_lesen.h"
-#include "data/pdfium/feldbilder_erneuern.h"
+#include "data/pdfium/feldbilder.h"
 #include "data/pdfium/test_schreiben.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -65,7 +66,8 @@ TEST(Formular, Lesen) {
   EXPECT_FALSE(name.neu || name.geaendert() || name.bewegt());
   EXPECT_TRUE(alle[1]->mehrzeilig);
   EXPECT_EQ(land.typ, FeldTyp::menue);
-  EXPECT_EQ(land.wert, "Deutschland");
+  EXPECT_EQ(land.wert, "DE");
+  EXPECT_EQ(land.auswahlText(land.wert), "Deutschland");
   EXPECT_EQ(alle[4]->wert, "Off");
   EXPECT_EQ(eins.typ, FeldTyp::optionsfeld);
   EXPECT_TRUE(eins.an());
@@ -164,7 +166,8 @@ TEST(Formular, FordertNachDemAusfuellenKeineNeuenBilder) {
         "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R 9 0 R] /NeedAppearances true /DR << /Font << /F1 3 0 R >> >> " +
             signiert + " >>");
     const auto roh = std::make_shared<PdfRoh>(pdf);
-    abwarten(formularMitBildernAusfuellen(roh, {{"a", "neu"}}));
+    abwarten(feldbilderErgaenzen(roh));
+    abwarten(formularAusfuellen(roh, {{"a", "neu"}}));
     const Bytes neu = roh->nachtragen();
     const PdfDatei datei(neu);
     return std::pair(datei.dict(datei.katalog()["/AcroForm"]).hat("/NeedAppearances"), ausgabe("pdftotext {} -", neu));
@@ -173,9 +176,8 @@ TEST(Formular, FordertNachDemAusfuellenKeineNeuenBilder) {
   EXPECT_FALSE(verlangt);
   EXPECT_NE(text.find("neu"), std::string::npos);
   EXPECT_NE(text.find("schon da"), std::string::npos) << "the old picture showed something else";
-  EXPECT_NE(text.find("alt"), std::string::npos) << "a formatted value keeps its picture";
-  EXPECT_TRUE(fertig("", "").first) << "one has no picture";
-  EXPECT_TRUE(fertig("/AP << /N 10 0 R >>", "/SigFlags 3").first);
+  EXPECT_NE(text.find("7,00"), std::string::npos) << "in the format that the form asks for";
+  EXPECT_FALSE(fertig("", "/SigFlags 3").first) << "nobody has signed it";
 }
 
 // Fields that merely get their picture keep what the file says, however it says it.
@@ -190,7 +192,8 @@ TEST(Formular, NeueBilderAendernKeineWerte) {
        "<< /FT /Tx /T (d) /V (reich\\rlich) /RV (<b>reich</b>) /Kids [10 0 R] >>"},
       "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R 9 0 R 11 0 R] /NeedAppearances true /DR << /Font << /F1 3 0 R >> >> >>");
   const auto roh = std::make_shared<PdfRoh>(pdf);
-  abwarten(formularMitBildernAusfuellen(roh, {{"a", "neu"}}));
+  abwarten(feldbilderErgaenzen(roh));
+  abwarten(formularAusfuellen(roh, {{"a", "neu"}}));
   const PdfDatei alt(pdf), neu(roh->nachtragen());
   EXPECT_EQ(neu.objekt(6)["/V"].text(), "neu");
   EXPECT_TRUE(neu.objekt(9).hat("/AP"));
@@ -221,16 +224,6 @@ TEST(Formular, GleicherWertWirdNeuGesetzt) {
   EXPECT_EQ(feld(neu, "a")->wert + feld(neu, "b")->wert, "altalt");
 }
 
-TEST(Formular, SchriftMitLeerzeichenImNamen) {
-  const Bytes pdf = testPdf(
-      {{"", "/MediaBox [0 0 200 200] /Annots [6 0 R]"}},
-      {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (a) /F 4 /Rect [10 10 190 30] /DA (/Sans#20Fett 0 Tf 0 g) >>"},
-      "/AcroForm << /Fields [6 0 R] /DR << /Font << /Sans#20Fett 3 0 R >> >> >>");
-  const PdfDatei datei(ausgefuellt(pdf, {{"a", "Ada"}}));
-  const PdfWert bild = datei.dict(datei.dict(datei.objekt(6)["/AP"])["/N"]);
-  EXPECT_TRUE(datei.dict(datei.dict(bild["/Resources"])["/Font"]).hat("/Sans Fett")) << pdfWertText(bild);
-}
-
 TEST(Formular, TextInGedrehtenFeldern) {
   for (const int drehung : {90, 270}) {
     const Bytes pdf = testPdf(
@@ -244,6 +237,34 @@ TEST(Formular, TextInGedrehtenFeldern) {
       for (int x = 90; x < 110; ++x) anzahl += b.pixel(x, y)[0] < 128;
     EXPECT_GT(anzahl, 60) << drehung;
   }
+}
+
+// Three places of one field, each with its size, colour and turn; two of them have a value of their own.
+TEST(Formular, EveryPlaceShowsTheValueInItsOwnWay) {
+  const auto ort = [](const char* rechteck, const char* rest) {
+    return std::string("<< /Type /Annot /Subtype /Widget /F 4 /Parent 9 0 R /Rect ") + rechteck + rest + " >>";
+  };
+  const Bytes pdf = testPdf({{"", "/MediaBox [0 0 300 200] /Annots [6 0 R 7 0 R 8 0 R]"}},
+                            {ort("[10 10 150 30]", " /DA (/F1 9 Tf 0 g) /V (Anna)"),
+                             ort("[10 100 290 140]", " /DA (/F1 24 Tf 1 0 0 rg) /V (Anna)"),
+                             ort("[270 10 290 90]", " /DA (/F1 9 Tf 0 g) /MK << /R 90 >>"),
+                             "<< /FT /Tx /T (a) /V (Anna) /Kids [6 0 R 7 0 R 8 0 R] >>"},
+                            "/AcroForm << /Fields [9 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
+  const auto zahl = [](const std::string& text, const std::string& wort) {
+    int n = 0;
+    for (size_t i = 0; (i = text.find(wort, i)) != std::string::npos; ++i) ++n;
+    return n;
+  };
+  for (const char* name : {"Łukasz Meier", "Anna\u00A0Meier", "Haus 12 3."}) {
+    const Bytes neu = ausgefuellt(pdf, {{"a", name}});
+    const std::string text = verbunden(woerter(ausgabe("pdftotext -raw {} -", neu)), " ");
+    EXPECT_EQ(zahl(text, ersetzt(name, "\u00A0", " ")), 3) << text;
+    const PdfDatei datei(neu);
+    for (const int n : {6, 7, 8}) EXPECT_FALSE(datei.objekt(n).hat("/V"));
+    EXPECT_EQ(datei.objekt(9)["/V"].text(), name);
+  }
+  const Bytes leer = ausgefuellt(ausgefuellt(pdf, {{"a", "Anna Meier"}}), {{"a", ""}});
+  EXPECT_EQ(getrimmt(ausgabe("pdftotext {} -", leer)), "");
 }
 
 // As the save does it: the pages go into a new document, which has no fields above the widgets.

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "data/modell/anmerkungen/anmerkung_satz.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/schrift.h"
 
@@ -50,6 +51,7 @@ void objekteAnhaengen(FPDF_DOCUMENT dokument, FPDF_ANNOTATION annotation, Objekt
                       const std::optional<PdfRechteck>& rahmen = {});
 void anfuegen(Objekte& ziel, Objekte dazu);
 Objekte textObjekte(Schrift& schrift, const Anmerkung& a);  // all its lines, in their places
+Objekte textObjekte(Schrift& schrift, const std::vector<SatzZeile>& zeilen);
 
 struct Malweise {
   std::optional<Farbe> flaeche{};

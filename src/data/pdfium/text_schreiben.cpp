@@ -36,9 +36,11 @@ ObjektGriff kasten(const Anmerkung& a, Farbe farbe) {
 
 }  // namespace
 
-Objekte textObjekte(Schrift& schrift, const Anmerkung& a) {
+Objekte textObjekte(Schrift& schrift, const Anmerkung& a) { return textObjekte(schrift, gesetzterText(a)); }
+
+Objekte textObjekte(Schrift& schrift, const std::vector<SatzZeile>& zeilen) {
   Objekte objekte;
-  for (const SatzZeile& z : gesetzterText(a)) {
+  for (const SatzZeile& z : zeilen) {
     Schrift::Zeile zeile = schrift.zeile(z.text, z.format, z.groesse);
     const auto [anfang, enger] = z.lage(zeile.breite);
     transformieren(zeile.objekte, {float(z.achsen.x.x * enger), float(z.achsen.x.y * enger), float(-z.achsen.y.x),

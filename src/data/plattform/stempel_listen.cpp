@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "grund/text.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {

@@ -11,6 +11,7 @@
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
 #include "grund/text.h"
+#include "l10n/datum.h"
 
 namespace ostrel {
 namespace {

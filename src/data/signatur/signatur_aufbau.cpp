@@ -8,6 +8,7 @@
 #include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/signatur/signatur_malen.h"
 #include "grund/text.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -21,11 +22,9 @@ std::string signaturDatum(Zeitpunkt zeit) {
   std::tm t{};
   localtime_r(&sekunden, &t);
   const long versatz = std::labs(t.tm_gmtoff) / 60;
-  char text[96];
-  std::snprintf(text, sizeof text, "%02d.%02d.%d %02d:%02d:%02d %c%02ld:%02ld", t.tm_mday, t.tm_mon + 1,
-                t.tm_year + 1900, t.tm_hour, t.tm_min, t.tm_sec, t.tm_gmtoff < 0 ? '-' : '+', versatz / 60,
-                versatz % 60);
-  return text;
+  char zone[32];
+  std::snprintf(zone, sizeof zone, " %c%02ld:%02ld", t.tm_gmtoff < 0 ? '-' : '+', versatz / 60, versatz % 60);
+  return datumSchreiben(datumVon(zeit), std::string(datumMuster()) + " HH:MM:ss") + zone;
 }
 
 std::vector<Zeile> zeilenVon(const SignaturStil& s, const SignaturTexte& t) {

@@ -326,6 +326,7 @@ Knoten KennwortFeld(KennwortFeldArt a) {
                   .fehler = std::move(a.fehler),
                   .verdeckt = true,
                   .anfangsFokus = a.autofokus,
+                  .allesBeiFokus = true,  // dots do not show what would stand before the new one
                   .beiEnter = std::move(a.beiAbschicken)});
 }
 Knoten Zahlfeld(ZahlfeldArt art) { return teil<ZahlfeldZustand>(std::move(art)); }

@@ -69,7 +69,7 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
   const auto it = std::find_if(alle.begin(), alle.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
   _feld = it == alle.end() ? feld : *it;
   _getippt = false;
-  oeffnen(seite, _feld->wert, allesGewaehlt);
+  oeffnen(seite, feldEingabe(*_feld), allesGewaehlt);
   const BetrachterSteuerung& b = ebene.editor->betrachter;
   const PdfRechteck wo = _feld->rechteck;
   const Rechteck ort = b.dokumentRechteck(seite, wo), sicht = b.sichtbar();
@@ -78,7 +78,7 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
 }
 
 bool FelderTeil::wertSetzen(const FormFeldPtr& feld, const std::string& wert) {
-  if (wert == feld->wert || !ebene.darfAusfuellen()) return true;
+  if (wert == feldEingabe(*feld) || !ebene.darfAusfuellen()) return true;
   const EditorPtr& e = ebene.editor;
   const FeldPruefung p = feldWertPruefen(*feld, feld->typ == FeldTyp::datum ? datumWie(feld->formatArt, wert) : wert);
   if (!p.meldung.empty()) {
@@ -100,9 +100,9 @@ void FelderTeil::merken(int, std::string inhalt) {
 void FelderTeil::blattGeaendert(const SeitenEintrag&, const SeitenEintrag& jetzt) {
   const auto it = std::ranges::find_if(jetzt.felder, [&](const FormFeldPtr& f) { return gleich(*f, *_feld); });
   if (it == jetzt.felder.end()) return;
-  const bool unberuehrt = text.text() == _feld->wert;
+  const bool unberuehrt = text.text() == feldEingabe(*_feld);
   _feld = *it;
-  if (unberuehrt && text.text() != _feld->wert) text.beginnen(_feld->wert);
+  if (const std::string jetzt = feldEingabe(*_feld); unberuehrt && text.text() != jetzt) text.beginnen(jetzt);
 }
 
 bool FelderTeil::tastenDazu(const Taste& t) {

@@ -58,7 +58,8 @@ bool PlatzTeil::tipp(const SeitenZeiger& z) {
   if (!wartet()) return false;
   const PdfPunkt p = z.punkt;
   const FeldGroesse g = vorgabeGroesse(FeldTyp::unterschrift);
-  const PdfRechteck r{p.x, p.y - g.hoehe, p.x + g.breite, p.y};
+  const int drehung = int(ebene.editor->eintrag(z.seite.index)->seite->rotation());
+  const PdfRechteck r = sichtRechteck(p, drehung, g.breite, g.hoehe);
   const PdfPunkt weg = wegAufSeite(r, seitenKasten(z.seite));
   antworten(z.seite.index, r.verschoben(weg.x, weg.y), p);
   return true;

@@ -223,7 +223,8 @@ void AnmerkungsEbene::Innen::feldTipp(const SeitenZeiger& z) {
     if (e.haken.feld) los(e.haken.feld(seite, f));
   } else if (st.feldTyp && e.haken.feldAnlegen) {
     const FeldGroesse g = vorgabeGroesse(*st.feldTyp);
-    los(e.haken.feldAnlegen(seite, *st.feldTyp, {p.x, p.y - g.hoehe, p.x + g.breite, p.y}));
+    const int drehung = int(e.editor->eintrag(seite)->seite->rotation());
+    los(e.haken.feldAnlegen(seite, *st.feldTyp, sichtRechteck(p, drehung, g.breite, g.hoehe)));
   }
 }
 

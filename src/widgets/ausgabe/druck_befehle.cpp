@@ -15,20 +15,14 @@ namespace {
 // Answers what to tell. The document's pages and what is drawn on them go out without its password.
 Aufgabe<std::string> senden(EditorPtr e, std::shared_ptr<IppKlient> klient, NetzDruckAuftrag auftrag) {
   const std::string name = auftrag.drucker.name;
-  std::string hinweise;
-  const Bytes pdf =
-      co_await mitFeldbildern(co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt()), [&](int i) {
-        if (std::ranges::find(auftrag.seiten, i) != auftrag.seiten.end())
-          hinweise += ' ' + tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)});
-      });
+  const Bytes pdf = co_await mitFeldbildern(co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt()));
   const auto dokument = co_await PdfDocument::openData(pdf);
   e->meldung(tr("Sende an „{0}“ …", {name}));
   const auto fortschritt = [e](int seite, int gesamt) {
     if (gesamt > 1) e->meldung(tr("Drucke Seite {0} von {1} …", {std::to_string(seite), std::to_string(gesamt)}));
   };
   const int seiten = co_await netzDrucken(klient, auftrag, dokument, fortschritt, pdf, e->bearbeitung->name);
-  co_return tr("{0} Seite(n) an „{1}“ gegeben", {std::to_string(seiten), name}) +
-      (hinweise.empty() ? "" : "." + hinweise);
+  co_return tr("{0} Seite(n) an „{1}“ gegeben", {std::to_string(seiten), name});
 }
 
 }  // namespace

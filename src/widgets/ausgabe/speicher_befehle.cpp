@@ -214,7 +214,7 @@ Aufgabe<bool> SpeicherBefehle::speichernUnter() {
 
 Aufgabe<bool> SpeicherBefehle::vorDemSpeichern() {
   co_return co_await pflichtfelderPruefen() && co_await schwaerzungenKlaeren(e, Ausgabeart::speichern) &&
-      co_await signaturenPruefen() && co_await verlustePruefen();
+      co_await signaturenKlaeren(e, Ausgabeart::speichern) && co_await verlustePruefen();
 }
 
 Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
@@ -231,17 +231,6 @@ Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
                                .text = tr("Diese Pflichtfelder sind noch nicht ausgefüllt: {0}", {liste}),
                                .antworten = {{"pflicht_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}},
                                .abbrechen = tr("Zurück zum Formular")});
-  co_return !wahl.empty();
-}
-
-// What has to vanish from a signed file takes the signatures with it.
-Aufgabe<bool> SpeicherBefehle::signaturenPruefen() {
-  const std::vector<std::string> namen = e->bearbeitung->gebrocheneSignaturen();
-  if (namen.empty()) co_return true;
-  const std::string wahl = co_await e->entscheiden(
-      {.titel = tr("Signatur wird ungültig"),
-       .text = tr("Mit diesen Änderungen ist die Datei nicht mehr gültig signiert von: {0}", {verbunden(namen, ", ")}),
-       .antworten = {{"signatur_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}}});
   co_return !wahl.empty();
 }
 

@@ -30,7 +30,6 @@ class SpeicherBefehle : public EditorTeil {
   Aufgabe<> vomMenschen(bool unter);
   bool frei() const;  // no work is going on but a save: that can be given up or done again
   Aufgabe<bool> pflichtfelderPruefen();
-  Aufgabe<bool> signaturenPruefen();
   Aufgabe<bool> verlustePruefen();
   Aufgabe<> schreiben(std::string ziel);
   Aufgabe<> einsetzen(std::string ziel, Bytes pdf);

@@ -6,6 +6,7 @@
 #include "data/plattform/stempel_listen.h"
 #include "data/plattform/ton_geraet.h"
 #include "data/plattform/unterschriften.h"
+#include "l10n/datum.h"
 #include "oberflaeche/fenster.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/einfuegen/einfuege_befehle.h"

@@ -29,9 +29,12 @@ class EintragWahl : public ZustandMit<Eingaben> {
 
   const FormFeld& feld() const { return *ein().feld; }
 
-  void start() override {
-    const auto da = std::ranges::find(feld().optionen, feld().wert);
-    if (da != feld().optionen.end()) _rollen.springen(double(da - feld().optionen.begin() - 3) * ZEILE);
+  void start() override { _rollen.springen((jetzt() - 3) * ZEILE); }
+
+  int jetzt() const {  // the first chosen one
+    for (size_t i = 0; i < feld().optionen.size(); ++i)
+      if (feld().gewaehlt(i)) return int(i);
+    return 0;
   }
 
   std::vector<int> passende() const {
@@ -60,20 +63,20 @@ class EintragWahl : public ZustandMit<Eingaben> {
   }
   void fertig() {
     const auto da = passende();
-    if (!_text.text().empty() && size_t(_wahl) < da.size()) ein().aus(feld().optionen[size_t(da[size_t(_wahl)])]);
+    if (!_text.text().empty() && size_t(_wahl) < da.size()) ein().aus(feld().nachWahl(size_t(da[size_t(_wahl)])));
   }
 
   Knoten zeile(const std::vector<int>& da, int nr) {
     const int i = da[size_t(nr)];
-    const std::string& wert = feld().optionen[size_t(i)];
-    const auto jetzt = std::ranges::find(feld().optionen, feld().wert);
-    const bool hier = jetzt == feld().optionen.end() ? i == 0 : *jetzt == wert;
-    return Kachel({.titel = wert,
-                   .symbol = wert == feld().wert ? "optionsfeld" : "optionsfeld_leer",
-                   .bei = [aus = ein().aus, wert] { aus(wert); },
+    const bool gewaehlt = feld().gewaehlt(size_t(i));
+    return Kachel({.titel = feld().optionen[size_t(i)],
+                   .symbol = feld().mehrfach ? gewaehlt ? "kontrollkaestchen" : "kontrollkaestchen_leer"
+                             : gewaehlt      ? "optionsfeld"
+                                             : "optionsfeld_leer",
+                   .bei = [aus = ein().aus, wert = feld().nachWahl(size_t(i))] { aus(wert); },
                    .gewaehlt = _getippt && nr == _wahl,
                    .dicht = true,
-                   .anfangsFokus = !_getippt && hier})
+                   .anfangsFokus = !_getippt && i == jetzt()})
         .als("option_" + std::to_string(i));
   }
 

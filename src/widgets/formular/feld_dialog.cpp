@@ -33,6 +33,19 @@ std::vector<std::string> optionenAus(const std::string& text, const std::vector<
   return aus;
 }
 
+// Entries that are left keep their codes; so does one that only reads differently now.
+std::vector<std::string> codesFuer(const FeldDaten& alt, const std::vector<std::string>& optionen) {
+  std::vector<std::string> aus;
+  for (size_t i = 0; i < optionen.size() && !alt.codes.empty(); ++i) {
+    const auto da = std::ranges::find(alt.optionen, optionen[i]);
+    const bool ersetzt = alt.optionen.size() == optionen.size() && std::ranges::count(optionen, alt.optionen[i]) == 0;
+    aus.push_back(da != alt.optionen.end() ? alt.codes[size_t(da - alt.optionen.begin())]
+                  : ersetzt                ? alt.codes[i]
+                                           : optionen[i]);
+  }
+  return aus;
+}
+
 struct FeldFrage {
   FormFeldPtr feld;
   std::vector<std::string> namen;  // of the other fields, each once
@@ -97,8 +110,13 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     nichtLeer(_name, f.name);
     nichtLeer(_export, f.exportwert);
     if (f.exportwert == "Off") f.exportwert = "off";  // in files, "Off" means that none is chosen
-    if (frage().feld->an()) f.wert = f.exportwert;
-    if (_optionen.geaendert()) f.optionen = optionenAus(_optionen.feld.text(), _f.optionen);
+    if (frage().feld->an()) f.wert = f.zustand.empty() ? f.exportwert : f.zustand;
+    if (_optionen.geaendert()) {
+      f.optionen = optionenAus(_optionen.feld.text(), _f.optionen);
+      f.codes = codesFuer(_f, f.optionen);
+      const std::vector<std::string>& codes = f.codes.empty() ? f.optionen : f.codes;
+      if (!f.eigeneWorte && !f.mehrfach && std::ranges::count(codes, f.wert) == 0) f.wert.clear();  // offered no more
+    }
     if (_hinweis.geaendert()) f.hinweis = getrimmt(_hinweis.feld.text());
     if (_standard.geaendert()) f.standardwert = _standard.feld.text();
     if (ist({FeldTyp::text})) {
@@ -148,9 +166,12 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     if (_f.formatArt == "euro") return "euro:" + std::to_string(_f.nachkomma.value_or(2));
     return _f.nachkomma ? "zahl:" + std::to_string(*_f.nachkomma) : "text";
   }
+  // How the field writes its marks stays.
   void formatSetzen(const std::string& wahl) {
     const std::vector<std::string> teile = geteilt(wahl, ":");
-    _f.formatArt = teile[0] == "euro" || teile[0] == "uhrzeit" ? teile[0] : "";
+    const bool euro = teile[0] == "euro", zahl = teile[0] == "zahl";
+    if (euro != (_f.formatArt == "euro") || (!euro && !zahl)) _f.waehrung = euro ? " €" : "";
+    if (!zahl || _f.formatArt != "prozent") _f.formatArt = zahl || teile[0] == "text" ? "" : teile[0];
     _f.nachkomma.reset();
     if (teile.size() > 1) _f.nachkomma = teile[1][0] - '0';
   }

@@ -1,13 +1,17 @@
 #include "widgets/formular/feld_entwurf.h"
 
 #include <algorithm>
+#include <cmath>
+#include <set>
 
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/formular/feld_anordnung.h"
 #include "grund/text.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/anmerkungsebene/platz_aufziehen.h"
 #include "widgets/formular/feld_dialog.h"
 
 namespace ostrel {
@@ -108,16 +112,23 @@ FormFeldPtr FeldEntwurf::entwurf(int seite, FeldTyp typ, PdfRechteck rechteck) c
   }
   if (typ == FeldTyp::optionsfeld || typ == FeldTyp::kontrollkaestchen) f.wert = "Off";
   if (typ == FeldTyp::menue || typ == FeldTyp::liste) f.optionen = {tr("Option 1"), tr("Option 2")};
+  f.trenner = Sprache::dezimalzeichen() == "." ? 1 : 3;
+  if (typ == FeldTyp::datum && datumMuster() != DATUM_MUSTER) f.formatArt = datumMuster();
   return neuesFeld(std::move(f));
 }
 
 Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
   if (!darf() || seite >= e->bearbeitung->seitenzahl()) co_return;
   const SeitenStand stand = e->bearbeitung->stand();
-  // A tap near the edge gives a field that lies on the page.
   const Seitenmasse blatt = ungedrehteGroesse(*e->eintrag(seite)->seite);
-  r = r.verschoben(std::max(0.0, -r.links) + std::min(0.0, blatt.breite - r.rechts),
-                   std::max(0.0, -r.unten) + std::min(0.0, blatt.hoehe - r.oben));
+  const FeldGroesse getippt = vorgabeGroesse(typ);
+  const bool tipp = std::fabs(std::max(r.breite(), r.hoehe()) - std::max(getippt.breite, getippt.hoehe)) < 0.5;
+  if (tipp)  // near the edge it gives a field that lies on the page
+    r = r.verschoben(std::max(0.0, -r.links) + std::min(0.0, blatt.breite - r.rechts),
+                     std::max(0.0, -r.unten) + std::min(0.0, blatt.hoehe - r.oben));
+  else  // what was drawn stays where it was drawn
+    r = {std::max(0.0, r.links), std::max(0.0, r.unten), std::min(blatt.breite, r.rechts),
+         std::min(blatt.hoehe, r.oben)};
   FormFeldPtr feld = entwurf(seite, typ, r);
   for (;;) {
     const auto antwort = co_await feldEigenschaften(feld, namenListe(), true);
@@ -130,7 +141,33 @@ Aufgabe<> FeldEntwurf::anlegen(int seite, FeldTyp typ, PdfRechteck r) {
     if (!anders) break;
     e->meldung(tr("Der Name „{0}“ ist schon vergeben", {feld->name}), {.fehler = true});
   }
-  e->aendern([&] { e->bearbeitung->feldHinzufuegen(seite, feld); });
+  e->aendern([&] {
+    e->bearbeitung->schrittSofort([&] {
+      e->bearbeitung->feldHinzufuegen(seite, feld);
+      gruppeUnterscheiden(feld->name);
+    });
+  });
+}
+
+// Answers of a test may be worth the same and are still different ones: then each new button has a state of its own.
+void FeldEntwurf::gruppeUnterscheiden(const std::string& name) {
+  std::vector<std::pair<int, FormFeldPtr>> knoepfe;
+  std::set<std::string> werte;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    if (f->name != name || f->typ != FeldTyp::optionsfeld) continue;
+    if (!f->neu) return;
+    knoepfe.emplace_back(seite, f);
+    werte.insert(f->schaltwert());
+  }
+  const auto mitZustand = std::ranges::count_if(knoepfe, [](const auto& k) { return !k.second->zustand.empty(); });
+  if (werte.size() == knoepfe.size() && (mitZustand == 0 || mitZustand == long(knoepfe.size()))) return;
+  const auto gewaehlt = std::ranges::find_if(knoepfe, [](const auto& k) { return k.second->an(); }) - knoepfe.begin();
+  const std::string wert = gewaehlt < long(knoepfe.size()) ? "/" + std::to_string(gewaehlt) : "Off";
+  for (size_t i = 0; i < knoepfe.size(); ++i)
+    e->bearbeitung->feldErsetzen(knoepfe[i].first, knoepfe[i].second, knoepfe[i].second->kopie([&](FeldDaten& f) {
+      f.zustand = "/" + std::to_string(i);
+      f.wert = wert;
+    }));
 }
 
 // ---------------------------------------------------------------- properties
@@ -183,6 +220,10 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       f.minimum = a.minimum;
       f.maximum = a.maximum;
       f.formatArt = a.formatArt;
+      f.trenner = a.trenner;
+      f.waehrung = a.waehrung;
+      f.codes = a.codes;
+      if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) f.wert = a.wert;
       f.umgebaut = true;
       if (feld->an() && f.wert == feld->wert) f.wert = a.wert;
       if (f.exportwert == feld->exportwert)
@@ -221,6 +262,10 @@ void FeldEntwurf::ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz) {
     e->bearbeitung->schrittSofort([&] {
       for (const auto& [seite, x] : e->bearbeitung->alleFelder())
         if (const auto neu = ersatz.find(x); neu != ersatz.end()) e->bearbeitung->feldErsetzen(seite, x, neu->second);
+      std::set<std::string> gruppen;
+      for (const auto& [alt, neu] : ersatz)
+        if (neu->typ == FeldTyp::optionsfeld) gruppen.insert(neu->name);
+      for (const std::string& name : gruppen) gruppeUnterscheiden(name);
     });
     st().feldAuswahlErsetzen(ersatz);
   });
@@ -275,15 +320,23 @@ void FeldEntwurf::kopieren(const Felder& felder) {
 
 void FeldEntwurf::ausschneiden(const Felder& felder) {
   if (!darf()) return;
-  const Felder alle = mitGruppen(felder);  // what goes with a group can be pasted, too
+  // A field that shows in several places comes back where it was cut; the buttons of a choice belong together.
+  Felder alle = felder;
+  for (const FormFeldPtr& f : mitGruppen(felder))
+    if (f->typ == FeldTyp::optionsfeld && !enthalten(alle, f)) alle.push_back(f);
   FeldAblage::instanz().setzen(alle);
-  loeschen(felder);
   e->meldung(tr("{0} Feld(er) ausgeschnitten", {std::to_string(alle.size())}));
+  loeschen(felder);
 }
 
 void FeldEntwurf::loeschen(const Felder& felder) {
   if (!darf()) return;
   const Felder alle = mitGruppen(felder);
+  std::set<int> wo;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+    if (enthalten(alle, f)) wo.insert(seite + 1);
+  std::string seiten;
+  for (const int n : wo) seiten += (seiten.empty() ? "" : ", ") + tr("Seite {0}", {std::to_string(n)});
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
       for (const auto& [seite, f] : e->bearbeitung->alleFelder())
@@ -291,12 +344,20 @@ void FeldEntwurf::loeschen(const Felder& felder) {
     });
   });
   st().feldAuswahlLeeren();
+  if (alle.size() > felder.size()) e->meldung(tr("{0} Feld(er) gelöscht ({1})", {std::to_string(alle.size()), seiten}));
 }
 
 void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   if (!darf() || seite >= e->bearbeitung->seitenzahl()) return;
-  const Felder neue = FeldAblage::instanz().holen(namen(), bei);
+  Felder neue = FeldAblage::instanz().holen(namen(), bei);
   if (neue.empty()) return;
+  neue = mitEigenenQuellen(FeldAblage::instanz().felder(), std::move(neue), e->eintrag(seite)->felder);
+  // Nobody finds a field beyond the page: together they come back onto it.
+  const Seitenmasse blatt = ungedrehteGroesse(*e->eintrag(seite)->seite);
+  PdfRechteck alle = neue.front()->rechteck;
+  for (const FormFeldPtr& f : neue) alle = alle.vereint(f->rechteck);
+  const PdfPunkt weg = wegAufSeite(alle, {0, 0, blatt.breite, blatt.hoehe});
+  for (FormFeldPtr& f : neue) f = f->verschoben(weg.x, weg.y);
   e->aendern([&] { e->bearbeitung->felderHinzufuegen({{seite, neue}}); });
   st().feldAuswahlLeeren();
   for (const FormFeldPtr& f : neue) st().feldAuswahlUmschalten(f);
@@ -305,14 +366,25 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
 
 // ---------------------------------------------------------------- copies and places
 
+PdfPunkt FeldEntwurf::darunter(int seite, const FormFeld& feld) const {
+  const int drehung = int(e->eintrag(seite)->seite->rotation());
+  const double hoehe = drehung & 1 ? feld.rechteck.breite() : feld.rechteck.hoehe();
+  return sichtAchsen(drehung).y * (hoehe + LUECKE);
+}
+
+bool FeldEntwurf::aufDerSeite(int seite, const PdfRechteck& r) const {
+  const Seitenmasse blatt = ungedrehteGroesse(*e->eintrag(seite)->seite);
+  return wegAufSeite(r, {0, 0, blatt.breite, blatt.hoehe}) == PdfPunkt{};
+}
+
 // Below the field, or above it at the lower edge of the page.
 void FeldEntwurf::duplizieren(int seite, const FormFeldPtr& feld) {
   if (!darf()) return;
-  const double schritt = feld->rechteck.hoehe() + LUECKE;
-  const double dy = feld->rechteck.unten >= schritt ? -schritt : schritt;
-  e->aendern([&] {
-    e->bearbeitung->feldHinzufuegen(seite, feldKopie(*feld, freierFeldname(feld->name, namen()), {0, dy}));
-  });
+  PdfPunkt weg = darunter(seite, *feld);
+  if (!aufDerSeite(seite, feld->rechteck.verschoben(weg.x, weg.y))) weg = -weg;
+  const Felder neu = mitEigenenQuellen({feld}, {feldKopie(*feld, freierFeldname(feld->name, namen()), weg)},
+                                       e->eintrag(seite)->felder);
+  e->aendern([&] { e->bearbeitung->feldHinzufuegen(seite, neu.front()); });
 }
 
 Aufgabe<> FeldEntwurf::mehrereKopien(int seite, FormFeldPtr feld) {
@@ -321,12 +393,15 @@ Aufgabe<> FeldEntwurf::mehrereKopien(int seite, FormFeldPtr feld) {
   if (!anzahl || seiteVon(feld) != seite || !darf()) co_return;
   Felder neue;
   Feldnamen vergeben = namen();
-  const double schritt = feld->rechteck.hoehe() + LUECKE;
-  for (int i = 1; i <= *anzahl && feld->rechteck.unten - i * schritt >= 0; ++i) {
-    neue.push_back(feldKopie(*feld, freierFeldname(feld->name, vergeben), {0, -i * schritt}));
+  const PdfPunkt schritt = darunter(seite, *feld);
+  for (int i = 1; i <= *anzahl; ++i) {
+    const PdfPunkt weg = schritt * i;
+    if (!aufDerSeite(seite, feld->rechteck.verschoben(weg.x, weg.y))) break;
+    neue.push_back(feldKopie(*feld, freierFeldname(feld->name, vergeben), weg));
     vergeben.insert(neue.back()->name);
   }
   if (neue.empty()) co_return e->meldung(tr("Unter dem Feld ist kein Platz mehr auf der Seite"));
+  neue = mitEigenenQuellen(Felder(neue.size(), feld), std::move(neue), e->eintrag(seite)->felder);
   e->aendern([&] { e->bearbeitung->felderHinzufuegen({{seite, neue}}); });
   e->meldung(tr("{0} Felder angelegt", {std::to_string(neue.size())}));
 }
@@ -336,7 +411,8 @@ void FeldEntwurf::ausrichten(const Felder& felder, const FormFeldPtr& bezug, std
   std::vector<PdfRechteck> rahmen;
   for (const FormFeldPtr& f : felder) rahmen.push_back(f->rechteck);
   const auto ort = size_t(std::ranges::find(felder, bezug) - felder.begin());
-  rahmen = rahmenAusrichten(std::move(rahmen), ort, modus);
+  rahmen =
+      rahmenAusrichten(std::move(rahmen), ort, modus, int(e->eintrag(seiteVon(bezug).value_or(0))->seite->rotation()));
   std::map<FormFeldPtr, FormFeldPtr> ersatz;
   for (size_t i = 0; i < felder.size(); ++i)
     ersatz[felder[i]] = felder[i]->kopie([&](FeldDaten& f) { f.rechteck = rahmen[i]; });

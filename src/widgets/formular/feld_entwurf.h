@@ -39,6 +39,7 @@ class FeldEntwurf : public EditorTeil {
   FormFeldPtr entwurf(int seite, FeldTyp typ, PdfRechteck rechteck) const;
   std::string umbenennenFehler(const FormFeld& feld, const std::string& name) const;  // why not; empty: it may be
   void uebernehmen(const FormFeldPtr& feld, const FormFeld& antwort);
+  void gruppeUnterscheiden(const std::string& name);
   void ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz);
   bool imBlick(const Felder& felder);
   void kopieren(const Felder& felder);
@@ -47,6 +48,8 @@ class FeldEntwurf : public EditorTeil {
   void einfuegen(int seite, std::optional<PdfPunkt> bei = {});
   void ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
   void pflichtUmschalten(const FormFeldPtr& feld);
+  PdfPunkt darunter(int seite, const FormFeld& feld) const;  // the way of a copy, as the page is seen
+  bool aufDerSeite(int seite, const PdfRechteck& r) const;
   void duplizieren(int seite, const FormFeldPtr& feld);
   Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
   std::vector<KontextEintrag> ausrichtungen(const Felder& felder, const FormFeldPtr& bezug);

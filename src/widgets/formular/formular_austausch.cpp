@@ -52,31 +52,38 @@ FeldWerte FormularAustausch::werte() const {
   for (const auto& [seite, f] : alle)
     if (f->kennwort) geheim.insert(f->name);
   FeldWerte aus;
-  for (const auto& [seite, f] : alle)
-    if (!geheim.contains(f->name)) aus.setzen(f->name, f->wert);
+  for (const auto& [seite, f] : alle)  // a button that only its state tells apart goes by that
+    if (!geheim.contains(f->name))
+      aus.setzen(f->name, f->istAuswahl() && f->wert.starts_with('/') ? f->wert.substr(1) : f->wert);
   return aus;
+}
+
+std::string FormularAustausch::xfdf() const {
+  std::set<std::string> mehrfach;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+    if (f->mehrfach) mehrfach.insert(f->name);
+  return xfdfSchreiben(werte(), e->bearbeitung->name, mehrfach);
 }
 
 // ---------------------------------------------------------------- XFDF
 
 Aufgabe<> FormularAustausch::exportieren() {
-  if (!co_await felderDa()) co_return;
+  if (!co_await felderDa() || !co_await e->ohneSchutzErlaubt()) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
-        const FeldWerte alle = werte();
-        const std::string text = xfdfSchreiben(alle, e->bearbeitung->name);
-        if (co_await textSpeichern(text, sichererDateiname(e->basisName() + ".xfdf"), e->bearbeitung))
-          e->meldung(tr("{0} Feldwerte exportiert", {std::to_string(alle.size())}));
+        const std::string anzahl = std::to_string(werte().size());
+        if (co_await textSpeichern(xfdf(), sichererDateiname(e->basisName() + ".xfdf"), e->bearbeitung))
+          e->meldung(tr("{0} Feldwerte exportiert", {anzahl}));
       },
       true);
 }
 
 Aufgabe<> FormularAustausch::perMail() {
-  if (!co_await felderDa()) co_return;
+  if (!co_await felderDa() || !co_await e->ohneSchutzErlaubt()) co_return;
   co_await e->ausfuehren(
       [this]() -> Aufgabe<> {
         const std::string datei = sichererDateiname(e->basisName()) + ".xfdf";
-        const Bytes daten(xfdfSchreiben(werte(), e->bearbeitung->name));
+        const Bytes daten(xfdf());
         const MailErgebnis ergebnis =
             co_await dateienPerMailSenden({{daten, datei}}, tr("Formulardaten: {0}", {e->basisName()}));
         e->meldung(ergebnis == MailErgebnis::abgebrochen
@@ -121,12 +128,32 @@ Aufgabe<> FormularAustausch::ausCsv() {
     if (std::ranges::none_of(alle, [&](const auto& f) { return zeilen[0].finden(f.second->name) != nullptr; }))
       co_return e->meldung(
           tr("Keine Spalte passt zu einem Feldnamen. Die erste Zeile der CSV muss die Feldnamen enthalten."));
+    if (!co_await tabelleBestaetigt(zeilen) || !e->gezeigt()) co_return;
     const auto& pfad = e->bearbeitung->pfad;
     const auto ordner =
         co_await ordnerWaehlen({.titel = tr("Ordner für {0} Formulare", {std::to_string(zeilen.size())}),
                                 .ordner = pfad ? DateiAktionen::ordnerVon(*pfad) : std::string()});
     if (ordner && e->gezeigt()) co_await befuellen(zeilen, *ordner);
   });
+}
+
+// What a table would lose or make false is told before anything is written.
+Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>& zeilen) {
+  constexpr size_t MEISTE = 12;
+  std::vector<FormFeldPtr> felder;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) felder.push_back(f);
+  const CsvBefund befund = csvPruefen(zeilen, felder);
+  std::vector<std::string> saetze;
+  if (!befund.ohneFeld.empty()) saetze.push_back(tr("Spalten ohne Feld: {0}", {verbunden(befund.ohneFeld, ", ")}));
+  for (size_t i = 0; i < std::min(befund.unpassend.size(), MEISTE); ++i) {
+    const auto& [zeile, spalte, wert] = befund.unpassend[i];
+    saetze.push_back(tr("Zeile {0}: {1}", {std::to_string(zeile), spalte + " „" + wert + "“"}));
+  }
+  if (befund.unpassend.size() > MEISTE)
+    saetze.push_back(tr("und {0} weitere", {std::to_string(befund.unpassend.size() - MEISTE)}));
+  if (saetze.empty()) co_return true;
+  co_return co_await e->bestaetigen(verbunden(saetze, "\n"), tr("Die Tabelle passt nicht ganz zum Formular"),
+                                 tr("Trotzdem ausgeben"));
 }
 
 // One row at a time, each written at once: thousands take no more memory than one, and what is done is done.
@@ -159,7 +186,8 @@ Aufgabe<> FormularAustausch::befuellen(std::vector<FeldWerte> zeilen, std::strin
     }
   }
   schritt = nullptr;  // says "Abgebrochen"
-  const std::string gespeichert = tr("{0} Formulare gespeichert: {1}", {std::to_string(fertig), ordner});
+  std::string gespeichert = tr("{0} Formulare gespeichert: {1}", {std::to_string(fertig), ordner});
+  if (!e->bearbeitung->signaturSeiten().empty()) gespeichert += ". " + tr("Die Kopien sind nicht signiert");
   if (!abgebrochen)
     e->meldung(gespeichert);
   else if (fertig > 0)

@@ -17,6 +17,8 @@ class FormularAustausch : public EditorTeil {
  private:
   Aufgabe<bool> felderDa();  // also with what is just being typed; tells the user when there are none
   FeldWerte werte() const;   // without passwords
+  std::string xfdf() const;
+  Aufgabe<bool> tabelleBestaetigt(const std::vector<FeldWerte>& zeilen);
   Aufgabe<> exportieren();
   Aufgabe<> perMail();
   Aufgabe<> importieren();

@@ -60,6 +60,21 @@ std::vector<Befehl> FormularBefehle::befehle() {
            .hinweis = [] { return tr("Rechenfelder: Summe, Produkt, Mittelwert …"); }}};
 }
 
+// Totals that only a script of the form can work out keep their old values: that is said once.
+void FormularBefehle::geaendert(const SeitenStand&) {
+  if (_skripteGenannt) return;
+  std::vector<FormFeldPtr> alle;
+  bool ausgefuellt = false;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    ausgefuellt = ausgefuellt || (!f->neu && f->geaendert());
+    alle.push_back(f);
+  }
+  const std::vector<std::string> namen = ausgefuellt ? ungerechneteFelder(alle) : std::vector<std::string>();
+  if (namen.empty()) return;
+  _skripteGenannt = true;
+  e->meldung(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {verbunden(namen, ", ")}));
+}
+
 bool FormularBefehle::aenderbar() const { return e->gewiss<AnmerkungsTeil>()->ebene->aenderbar(); }
 bool FormularBefehle::ausfuellbar() const { return e->gewiss<AnmerkungsTeil>()->ebene->darfAusfuellen(); }
 

@@ -10,9 +10,11 @@ class FormularBefehle : public EditorTeil {
   using EditorTeil::EditorTeil;
   void start() override;
   std::vector<Befehl> befehle() override;
+  void geaendert(const SeitenStand& vorher) override;
   Aufgabe<bool> vorDemSpeichern() override;
 
  private:
+  bool _skripteGenannt = false;
   Aufgabe<> antippen(int seite, FormFeldPtr feld);
   Aufgabe<> ausfuehren(std::string aktion);  // of a button
   Aufgabe<> zuruecksetzen(std::string text);

@@ -322,6 +322,7 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
   };
   rechne(400, "=Summe", "rechnen_quelle_a");
   rechne(350, "=Produkt", "rechnen_quelle_Textfeld1");
+  rechne(300, "=Summe", "rechnen_quelle_b");
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"a", "4"}}); });
   EXPECT_EQ(felder()[2]->wert, "7");
   EXPECT_EQ(felder()[3]->wert, "7");
@@ -335,9 +336,10 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
   e->befehlen("formular_rechenfolge");
   t->ruhe();
   bild("rechenfolge");
-  t->ziehe("rechen_Textfeld1", 0, 70);
+  t->ziehe("rechen_Textfeld1", 0, 150);
   t->tippe("rechenfolge_ok");
-  EXPECT_EQ(e->bearbeitung->rechenfolge(), (std::vector<std::string>{"Textfeld2", "Textfeld1"}));
+  EXPECT_EQ(e->bearbeitung->rechenfolge(), (std::vector<std::string>{"Textfeld3", "Textfeld1", "Textfeld2"}))
+      << "the second one needs the first";
 }
 
 // ---------------------------------------------------------------- filling in
@@ -551,10 +553,14 @@ TEST_F(Formulare, ImportedCodesShowTheirChoices) {
                   {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Ch /Ff 131072 /T (Ort) /Rect [40 500 200 520] "
                    "/Opt [[(1) (Graz)] [(22) (Wien)] [(3) (Neustadt)] [(4) (Neustadt)]] >>"},
                   "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> >>"));
-  for (const auto& [code, text] : {std::pair{"22", "Wien"}, {"Graz", "Graz"}, {"3", "3"}}) {
-    e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Ort", code}}); });
-    EXPECT_EQ(felder()[0]->wert, text);
-    EXPECT_EQ(felder()[0]->auswahlText(code), std::string(code) == "3" ? "Neustadt" : text);
+  struct Fall {
+    const char *eingabe, *code, *text;
+  };
+  for (const Fall& f :
+       {Fall{"22", "22", "Wien"}, {"Graz", "1", "Graz"}, {"4", "4", "Neustadt"}, {"3", "3", "Neustadt"}}) {
+    e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Ort", f.eingabe}}); });
+    EXPECT_EQ(felder()[0]->wert, f.code);
+    EXPECT_EQ(felder()[0]->auswahlText(f.code), f.text);
   }
   const std::string datei = ordner + "/wahl.pdf";
   dateiSicherErsetzen(datei, gespeichert());

@@ -21,7 +21,20 @@ Aufgabe<> eingabenFesthalten(EditorPtr e) {
 
 Aufgabe<bool> darfAusgeben(EditorPtr e, Ausgabeart art) {
   co_await eingabenFesthalten(e);
-  co_return e->gezeigt() && co_await schwaerzungenKlaeren(e, art) && e->gezeigt();
+  if (!e->gezeigt() || !co_await schwaerzungenKlaeren(e, art)) co_return false;
+  if (art == Ausgabeart::senden && !co_await signaturenKlaeren(e, art)) co_return false;
+  co_return e->gezeigt();
+}
+
+Aufgabe<bool> signaturenKlaeren(EditorPtr e, Ausgabeart art) {
+  const std::vector<std::string> namen = e->bearbeitung->gebrocheneSignaturen();
+  if (namen.empty()) co_return true;
+  const std::string wahl = co_await e->entscheiden(
+      {.titel = tr("Signatur wird ungültig"),
+       .text = tr("Mit diesen Änderungen ist die Datei nicht mehr gültig signiert von: {0}", {verbunden(namen, ", ")}),
+       .antworten = {{"signatur_trotzdem", art == Ausgabeart::senden ? tr("Trotzdem senden") : tr("Trotzdem speichern"),
+                      KnopfStil::gefuellt}}});
+  co_return !wahl.empty();
 }
 
 Aufgabe<bool> darfExportieren(EditorPtr e, bool mitBildern, bool fragtNachSchutz) {

@@ -20,6 +20,8 @@ Aufgabe<bool> darfAusgeben(EditorPtr e, Ausgabeart art);
 Aufgabe<bool> darfExportieren(EditorPtr e, bool mitBildern, bool fragtNachSchutz = true);
 // Marked areas are never written to a file: what lies below them would still be there.
 Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art);
+// What has to vanish from a signed file takes the signatures with it.
+Aufgabe<bool> signaturenKlaeren(EditorPtr e, Ausgabeart art);
 int vorgemerkteSchwaerzungen(const EditorKontext& e);
 
 }  // namespace ostrel

@@ -8,6 +8,7 @@
 #include "data/modell/anmerkungen/link_ziel.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "grund/text.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 #include "widgets/werkzeuge/werkzeuge.h"
 
@@ -29,8 +30,8 @@ std::string farbText(Farbe farbe, bool gross) {
 // The latest day first.
 std::pair<std::string, std::string> nachTag(const std::optional<Zeitpunkt>& zeit) {
   if (!zeit) return {"~", tr("ohne Datum")};
-  const std::string tag = datumText(*zeit);  // "07.03.2026"
-  return {std::to_string(99999999 - std::stol(tag.substr(6) + tag.substr(3, 2) + tag.substr(0, 2))), tag};
+  const auto tage = std::chrono::sys_days(datumVon(*zeit).tag).time_since_epoch().count();
+  return {std::to_string(99999999 - tage), datumText(*zeit)};
 }
 
 std::string statusTitel(KommentarStatus s) {

@@ -1,7 +1,6 @@
 // Taps on links, comments of other programs and form fields, as someone who reads a document does them.
 #include "widgets/kommentare/verweis_befehle.h"
 
-#include "ui/datum_waehlen.h"
 #include "ui/link_oeffnen.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/formular/formular_befehle.h"
@@ -128,18 +127,6 @@ TEST_F(Verweise, FieldsAreFilledByTaps) {
   EXPECT_EQ(wert(4).substr(0, 3), "07.");
   e->rueckgaengig();
   EXPECT_EQ(wert(4), "Off");
-}
-
-TEST(Datum, OnlyItsOwnFormIsRead) {
-  using namespace std::chrono;
-  EXPECT_EQ(datumLesen(" 1.2.2025 "), 2025y / 2 / 1);
-  EXPECT_EQ(datumLesen("31.02.2025"), 2025y / 3 / 3);
-  EXPECT_EQ(datumLesen("00.13.2025"), 2025y / 12 / 31);
-  for (const char* text : {"", "01.02.25", "2025-02-01", "1.2.2025.", "a.2.2025", "-1.2.2025"})
-    EXPECT_FALSE(datumLesen(text)) << text;
-  EXPECT_EQ(datumLesen("3/4/25", "m/d/yy"), 2025y / 3 / 4);
-  EXPECT_EQ(datumLesen("1954-12-31", "yyyy-mm-dd"), 1954y / 12 / 31);
-  EXPECT_FALSE(datumLesen("03.04.2025", "mm/dd/yyyy"));
 }
 
 }  // namespace ostrel

@@ -532,6 +532,10 @@ std::string schriftBeschreibung(const TextFormat& format, double pixel) {
   return genaueSchrift(format, std::max(1.0, std::round(pixel)));
 }
 
+void satzMalen(cairo_t* c, const std::vector<SatzZeile>& zeilen) {
+  for (const SatzZeile& z : zeilen) zeileMalen(c, z);
+}
+
 void textMalen(cairo_t* c, Punkt ort, const std::string& text, const TextFormat& format, double pixel, Farbe farbe) {
   const Sicherung vorher(c);
   cairo_new_path(c);

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "data/modell/anmerkungen/anmerkung.h"
+#include "data/modell/anmerkungen/anmerkung_satz.h"
 #include "grund/melder.h"
 #include "widgets/malen/seiten_lage.h"
 
@@ -34,6 +35,7 @@ void notizSymbolMalen(cairo_t* c, const Rechteck& r, NotizSymbol symbol, Farbe f
 std::string schriftBeschreibung(const TextFormat& format, double pixel);
 std::string genaueSchrift(const TextFormat& format, double pixel);        // the same, not rounded to whole pixels
 double gemalteBreite(const std::string& text, const TextFormat& format);  // of a painted line, at font size 1
+void satzMalen(cairo_t* c, const std::vector<SatzZeile>& zeilen);         // in the space in which they were set
 // A text in place, its upper left corner at `ort`.
 void textMalen(cairo_t* c, Punkt ort, const std::string& text, const TextFormat& format, double pixel, Farbe farbe);
 

@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <span>
 #include <unordered_map>
 
 #include "data/bilder/barcode_bild.h"
@@ -34,10 +33,8 @@ void fuellen(cairo_t* c, const Rechteck& r, uint32_t farbe) {
 struct FeldtextLage {
   double groesse = 12;
   uint32_t farbe = SCHWARZ;
-  int zeilen = 1;  // 0: as many as it needs
+  int zeilen = 1;
   double waagrecht = 0;
-  double rand = RAND;
-  std::optional<double> grundlinie;  // of the first line, below the top; nothing: all lines lie in the middle
 };
 
 using Layout = std::unique_ptr<PangoLayout, decltype(&g_object_unref)>;
@@ -50,19 +47,11 @@ Layout gesetzt(cairo_t* c, double breite, const std::string& text, const Feldtex
   pango_layout_set_font_description(l, schrift);
   pango_font_description_free(schrift);
   pango_layout_set_text(l, text.data(), int(text.size()));
-  pango_layout_set_width(l, int(std::max(1.0, breite - 2 * lage.rand) * PANGO_SCALE));
+  pango_layout_set_width(l, int(std::max(1.0, breite - 2 * RAND) * PANGO_SCALE));
   pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
   if (lage.zeilen == 1) pango_layout_set_single_paragraph_mode(l, TRUE);
-  if (lage.zeilen == 0) {  // as close as the saved file sets them
-    PangoAttrList* angaben = pango_attr_list_new();
-    pango_attr_list_insert(angaben, pango_attr_line_height_new_absolute(int(lage.groesse * PANGO_SCALE)));
-    pango_layout_set_attributes(l, angaben);
-    pango_attr_list_unref(angaben);
-  }
-  if (lage.zeilen > 0) {
-    pango_layout_set_ellipsize(l, PANGO_ELLIPSIZE_END);
-    pango_layout_set_height(l, -lage.zeilen);
-  }
+  pango_layout_set_ellipsize(l, PANGO_ELLIPSIZE_END);
+  pango_layout_set_height(l, -lage.zeilen);
   pango_layout_set_alignment(l, lage.waagrecht < 0.25   ? PANGO_ALIGN_LEFT
                                 : lage.waagrecht > 0.75 ? PANGO_ALIGN_RIGHT
                                                         : PANGO_ALIGN_CENTER);
@@ -73,45 +62,16 @@ void textMalen(cairo_t* c, const Rechteck& r, const std::string& text, const Fel
   const Layout l = gesetzt(c, r.b, text, lage);
   int hoehe = 0;
   pango_layout_get_pixel_size(l.get(), nullptr, &hoehe);
-  const double oben = lage.zeilen == 1 || lage.grundlinie
-                          ? lage.grundlinie.value_or(grundlinieEinzeilig(r.h, lage.groesse)) -
-                                pango_units_to_double(pango_layout_get_baseline(l.get()))
-                          : std::max(1.0, (r.h - hoehe) / 2);
+  const double oben = lage.zeilen == 1 ? grundlinieEinzeilig(r.h, lage.groesse) -
+                                             pango_units_to_double(pango_layout_get_baseline(l.get()))
+                                       : std::max(1.0, (r.h - hoehe) / 2);
   cairo_save(c);
   cairo_rectangle(c, r.x, r.y, r.b, r.h);
   cairo_clip(c);
   nehmen(c, lage.farbe);
-  cairo_move_to(c, r.x + lage.rand, r.y + oben);
+  cairo_move_to(c, r.x + RAND, r.y + oben);
   pango_cairo_show_layout(c, l.get());
   cairo_restore(c);
-}
-
-// One line of automatic size gets as small as it must to be seen whole. Letters do not shrink evenly on the screen.
-double eingepasst(cairo_t* c, double breite, double faktor, const std::string& text, FeldtextLage lage) {
-  const double platz = breite - 2 * lage.rand, kleinste = FELDTEXT_KLEINSTE * faktor;
-  while (lage.groesse > kleinste) {
-    const Layout l = gesetzt(c, breite, text, lage);
-    pango_layout_set_width(l.get(), -1);
-    int b = 0;
-    pango_layout_get_size(l.get(), &b, nullptr);
-    const double noetig = pango_units_to_double(b);
-    if (noetig <= platz) break;
-    lage.groesse = std::max(kleinste, lage.groesse * std::min(0.97, platz / noetig));
-  }
-  return lage.groesse;
-}
-
-void absaetzeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& feld, FeldtextLage lage) {
-  const double rand = FELDTEXT_RAND * faktor;
-  lage.zeilen = 0;
-  if (feld.schriftgroesse <= 0) {
-    for (const double g : FELDTEXT_GROESSEN) {
-      lage.groesse = g * faktor;
-      if (pango_layout_get_line_count(gesetzt(c, r.b, feld.wert, lage).get()) * lage.groesse <= r.h - 2 * rand) break;
-    }
-  }
-  lage.grundlinie = grundlinieMehrzeilig(rand, lage.groesse);
-  textMalen(c, r, feld.wert, lage);
 }
 
 // Codes are worked out once, not with every frame. Sizes are points.
@@ -156,52 +116,23 @@ uint32_t schriftfarbe(const FormFeld& feld) {
   return hell && !feld.fuellfarbe ? SCHWARZ : f;
 }
 
-// One letter to a cell. The lines between the cells stay those of the page, unless the field stands elsewhere now.
-void zellenMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, const std::string& text, double groesse,
-                 double rand) {
-  const double breite = r.b / feld.maxLaenge;
-  const std::u32string zeichen = zuUtf32(text);
-  for (int i = 0; i < feld.maxLaenge; ++i) {
-    const double x = r.x + i * breite;
-    fuellen(c, {x + rand, r.y + rand, std::max(0.0, breite - 2 * rand), r.h - 2 * rand},
-            feld.fuellfarbe.value_or(WEISS));
-    if (size_t(i) < zeichen.size())
-      textMalen(c, {x - breite, r.y, 3 * breite, r.h}, zuUtf8(zeichen.substr(size_t(i), 1)),
-                {.groesse = groesse, .farbe = schriftfarbe(feld), .waagrecht = 0.5});
-  }
-}
-
-// As the saved file shows them: the chosen one is always in sight.
-void eintraegeMalen(cairo_t* c, const Rechteck& r, const FormFeld& feld, double groesse, double rand) {
+// The same lines as in the saved file.
+void wertMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& feld) {
   constexpr uint32_t GEWAEHLT = 0xFF99BFD9;
-  const double hoehe = 1.15 * groesse;
-  Rechteck zeile{r.x + 1, r.y + rand, r.b - 2, hoehe};
+  Feldbild bild = feldbild(feld, r.b / faktor, r.h / faktor);
+  for (SatzZeile& z : bild.zeilen) z.farbe = schriftfarbe(feld);
   cairo_save(c);
   cairo_rectangle(c, r.x, r.y, r.b, r.h);
   cairo_clip(c);
-  const std::string wert = feld.auswahlText(feld.wert);
-  const auto gewaehlt = std::ranges::find(feld.optionen, wert) - feld.optionen.begin();
-  const long zeilen = std::max(1L, long((r.h - rand) / hoehe));
-  const long erste = gewaehlt < long(feld.optionen.size()) ? std::max(0L, gewaehlt + 1 - zeilen) : 0;
-  for (const std::string& eintrag : std::span(feld.optionen).subspan(size_t(erste))) {
-    if (zeile.y + hoehe > r.y + r.h) break;
-    if (eintrag == wert) fuellen(c, zeile, GEWAEHLT);
-    textMalen(c, zeile, eintrag, {.groesse = groesse, .farbe = schriftfarbe(feld)});
-    zeile.y += hoehe;
-  }
+  cairo_translate(c, r.x, r.y + r.h);
+  cairo_scale(c, faktor, -faktor);
+  for (const PdfRechteck& g : bild.gewaehlt) fuellen(c, {g.links, g.unten, g.breite(), g.hoehe()}, GEWAEHLT);
+  satzMalen(c, bild.zeilen);
   cairo_restore(c);
 }
 
 // The page below shows it elsewhere.
 bool verlegt(const FormFeld& f) { return !f.rechteck.ungefaehr(f.gezeigtBei(), 0.01); }
-
-std::string sichtbarerWert(const FormFeld& feld) {
-  if (feld.typ == FeldTyp::unterschrift && feld.neu) return tr("Unterschrift");
-  if (!feld.kennwort) return feld.auswahlText(feld.wert);
-  std::string punkte;
-  for (size_t i = zuUtf32(feld.wert).size(); i > 0; --i) punkte += "•";
-  return punkte;
-}
 
 constexpr double FELD_GRIFF = 7, FELD_GRIFF_GROSS = 12;  // pixels
 
@@ -250,17 +181,6 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   const bool ganz = feld.neu || verlegt(feld) || feld.istAuswahl() || eintraege;
   const double rand = ganz ? 0 : std::min(s.faktor, r.h / 4);
   const uint32_t grund = feld.fuellfarbe.value_or(WEISS);
-  const bool zellen = feld.typ == FeldTyp::text && feld.kamm && feld.maxLaenge > 0 && !feld.mehrzeilig;
-  if (zellen && feld.maxLaenge < r.b / 2) {
-    if (ganz) fuellen(c, r, grund);
-    const double groesse = schrift(0.65, 12);
-    zellenMalen(c, r, feld, sichtbarerWert(feld),
-                feld.schriftgroesse > 0 ? groesse : std::min(groesse, r.b / feld.maxLaenge), rand);
-    for (int i = 1; ganz && i < feld.maxLaenge; ++i)
-      fuellen(c, {r.x + r.b * i / feld.maxLaenge - strich / 2, r.y, strich, r.h}, RAHMEN);
-    if (feld.neu) rahmen();
-    return;
-  }
   // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
   for (int i = feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i)
     fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
@@ -309,19 +229,13 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
     default:
       break;
   }
+  for (int i = 1, n = feld.zellen(); i < n && n < r.b / 2; ++i) {
+    if (ganz || !feld.wert.empty())
+      fuellen(c, {r.x + r.b * i / n - strich / 2, r.y + rand, strich, r.h - 2 * rand}, RAHMEN);
+  }
   if (feld.neu || eintraege) rahmen();
-  if (liste)
-    return eintraegeMalen(c, r, feld, (feld.schriftgroesse > 0 ? feld.schriftgroesse : 12) * s.faktor,
-                          FELDTEXT_RAND * s.faktor);
-  const std::string text = sichtbarerWert(feld);
-  if (text.empty()) return;
-  FeldtextLage lage{.groesse = schrift(0.65, 12),
-                    .farbe = feld.typ == FeldTyp::unterschrift ? GRAU : schriftfarbe(feld),
-                    .waagrecht = feld.ausrichtung / 2.0,
-                    .rand = std::max(RAND, FELDTEXT_RAND * s.faktor)};
-  if (feld.mehrzeilig && !feld.kennwort) return absaetzeMalen(c, r, s.faktor, feld, lage);
-  if (feld.schriftgroesse <= 0) lage.groesse = eingepasst(c, r.b, s.faktor, text, lage);
-  textMalen(c, r, text, lage);
+  if (feld.typ != FeldTyp::unterschrift) return wertMalen(c, r, s.faktor, feld);
+  if (feld.neu) textMalen(c, r, tr("Unterschrift"), {.groesse = schrift(0.65, 12), .farbe = GRAU});
 }
 
 void feldHervorheben(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld) {

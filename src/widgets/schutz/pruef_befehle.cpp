@@ -81,7 +81,7 @@ Aufgabe<> PruefBefehle::vergleichen() {
   const auto b = e->bearbeitung;
   if (!b->rechte().kopieren) co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben keinen Vergleich"));
   const auto anderes = co_await gewaehlt(pdfWaehlen());
-  if (!anderes || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
+  if (!anderes || !co_await e->ohneSchutzErlaubt() || !co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   const std::string basis = e->basisName(), name = tr("Vergleich {0}.pdf", {basis});
   const auto versuch = std::make_shared<int>(0);
   PdfVergleich v;

@@ -1,7 +1,9 @@
 #include "widgets/text/editor_suche.h"
 
 #include <algorithm>
+#include <set>
 
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -27,13 +29,29 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
   EditorSuche& s() const { return *ein().suche; }
   std::string begriff() const { return getrimmt(s().text.text()); }
 
+  // The pages whose fields show it: what is filled in is no text of the page.
+  std::string inFeldern() const {
+    constexpr size_t MEISTE = 3;
+    const std::string wort = klein(begriff());
+    std::set<int> seiten;
+    for (const auto& [seite, f] : s().editor().bearbeitung->alleFelder())
+      if (f->zuSehen() && !f->kennwort && !f->istAuswahl() && klein(gezeigterWert(*f)).find(wort) != std::string::npos)
+        seiten.insert(seite + 1);
+    std::vector<std::string> worte;
+    for (const int n : seiten) worte.push_back(worte.size() < MEISTE ? tr("Seite {0}", {std::to_string(n)}) : "…");
+    worte.resize(std::min(worte.size(), MEISTE + 1));
+    return verbunden(worte, ", ");
+  }
+
   Knoten zaehler() {
     const TextSuche& t = *s().treffer();
     if (t.laeuft()) return Kreisel(16).als("sucht");
     if (utf16Laenge(begriff()) < s().mindestens()) return nullptr;
     const size_t anzahl = t.treffer().size();
-    const std::string text =
-        anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : tr("kein Treffer");
+    const std::string felder = anzahl ? "" : inFeldern();
+    const std::string text = anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl)
+                             : felder.empty() ? tr("kein Treffer")
+                                              : tr("in Formularfeldern: {0}", {felder});
     return Text(text, {.kuerzen = false}).klasse("klein").klasse("blass").als("suchtreffer");
   }
 

@@ -182,7 +182,7 @@ Aufgabe<std::optional<ObjektStil>> stilWaehlen(std::string aktion, std::optional
   co_return stil;
 }
 
-// What a tap or a frame means: all objects inside it, or the smallest one at its middle.
+// What a tap or a frame means: all objects inside it, or the smallest one at its middle, the uppermost of equal ones.
 std::vector<SeitenObjekt> objekteIn(const std::vector<SeitenObjekt>& alle, const PlatzAufSeite& platz) {
   const PdfRechteck& r = platz.rahmen;
   std::vector<SeitenObjekt> aus;
@@ -195,7 +195,7 @@ std::vector<SeitenObjekt> objekteIn(const std::vector<SeitenObjekt>& alle, const
   const PdfPunkt p = platz.tipp.value_or(r.mitte());
   const SeitenObjekt* bestes = nullptr;
   for (const SeitenObjekt& o : alle)
-    if (o.rahmen.erweitert(SPIEL).enthaelt(p) && (!bestes || o.rahmen.flaeche() < bestes->rahmen.flaeche()))
+    if (o.rahmen.erweitert(SPIEL).enthaelt(p) && (!bestes || o.rahmen.flaeche() <= bestes->rahmen.flaeche()))
       bestes = &o;
   if (bestes) aus.push_back(*bestes);
   return aus;

@@ -1,6 +1,7 @@
 #include "data/modell/anmerkungen/stempel_makros.h"
 
 #include "grund/text.h"
+#include "l10n/datum.h"
 #include "l10n/lesbar.h"
 
 namespace ostrel {

@@ -19,14 +19,39 @@ FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz) 
     f.rechteck = f.rechteck.verschoben(versatz.x, versatz.y);
     f.neu = true;
     f.umgebaut = false;
-    if (f.typ == FeldTyp::datum) f.formatArt.clear();  // that of the file's script
+    if (f.vorlage.empty()) f.vorlage = f.quellName;
     f.quellName.clear();
     f.quellRechteck.reset();
     f.mitText.reset();
     f.quelle = nullptr;
-    f.codes.clear();
     if (!feld.neu) f.drehung = 0;
   });
+}
+
+std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
+                                           const std::vector<FormFeldPtr>& seite) {
+  constexpr double NAH = 6;  // points
+  std::map<std::string, std::string> mitkopiert;
+  std::map<std::string, PdfRechteck> orte;
+  for (size_t i = 0; i < kopien.size(); ++i) mitkopiert.try_emplace(vorbilder[i]->name, kopien[i]->name);
+  for (const FormFeldPtr& f : seite) orte.try_emplace(f->name, f->rechteck);
+  for (size_t i = 0; i < kopien.size(); ++i) {
+    if (!kopien[i]->berechnung) continue;
+    const PdfPunkt weg = kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
+    const auto entsprechend = [&](const std::string& quelle) {
+      if (const auto da = mitkopiert.find(quelle); da != mitkopiert.end()) return da->second;
+      const auto ort = orte.find(quelle);
+      if (ort == orte.end()) return quelle;
+      const PdfRechteck dort = ort->second.verschoben(weg.x, weg.y);
+      for (const FormFeldPtr& f : seite)
+        if (f->name != quelle && f->typ == FeldTyp::text && f->rechteck.ungefaehr(dort, NAH)) return f->name;
+      return quelle;
+    };
+    kopien[i] = kopien[i]->kopie([&](FeldDaten& f) {
+      for (std::string& quelle : f.berechnung->felder) quelle = entsprechend(quelle);
+    });
+  }
+  return kopien;
 }
 
 FeldAblage& FeldAblage::instanz() {

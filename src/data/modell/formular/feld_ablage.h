@@ -15,6 +15,11 @@ std::string freierFeldname(std::string_view basis, const Feldnamen& vergeben);  
 
 FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz);  // a new field, and empty
 
+// A copied total adds up the fields that stand to it as the old ones stood to the original: those copied with it, or
+// those that are there on its page.
+std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
+                                           const std::vector<FormFeldPtr>& seite);
+
 // The clipboard for fields, shared by all open documents.
 class FeldAblage {
  public:
@@ -22,6 +27,7 @@ class FeldAblage {
 
   void setzen(std::vector<FormFeldPtr> felder);
   bool leer() const { return _felder.empty(); }
+  const std::vector<FormFeldPtr>& felder() const { return _felder; }
   // New fields with free names: at `ziel` (top left corner of the first), else a bit further down with every paste.
   std::vector<FormFeldPtr> holen(Feldnamen vergeben, std::optional<PdfPunkt> ziel = {});
 

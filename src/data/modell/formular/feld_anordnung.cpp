@@ -34,6 +34,12 @@ PdfRechteck gesehen(const PdfRechteck& r, int drehung) {
   return PdfRechteck::ausPunkten(ecke(r.links, r.unten), ecke(r.rechts, r.oben));
 }
 
+PdfRechteck aufDerSeite(const PdfRechteck& gesehen, int drehung) {
+  const auto [rechts, runter] = sichtAchsen(drehung);
+  const auto ecke = [&](double x, double y) { return rechts * x - runter * y; };
+  return PdfRechteck::ausPunkten(ecke(gesehen.links, gesehen.unten), ecke(gesehen.rechts, gesehen.oben));
+}
+
 std::vector<PdfRechteck> verteilt(std::vector<PdfRechteck> rahmen, bool waagerecht) {
   if (rahmen.size() < 3) return rahmen;
   std::vector<size_t> reihe(rahmen.size());
@@ -59,7 +65,14 @@ std::vector<PdfRechteck> verteilt(std::vector<PdfRechteck> rahmen, bool waagerec
 
 }  // namespace
 
-std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_t bezug, std::string_view modus) {
+std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_t bezug, std::string_view modus,
+                                          int seitendrehung) {
+  if (seitendrehung % 4 != 0) {
+    for (PdfRechteck& r : rahmen) r = gesehen(r, seitendrehung);
+    rahmen = rahmenAusrichten(std::move(rahmen), bezug, modus, 0);
+    for (PdfRechteck& r : rahmen) r = aufDerSeite(r, seitendrehung);
+    return rahmen;
+  }
   if (rahmen.size() < 2 || bezug >= rahmen.size()) return rahmen;
   if (modus == "verteilen_h" || modus == "verteilen_v") return verteilt(std::move(rahmen), modus == "verteilen_h");
   const PdfRechteck b = rahmen[bezug];

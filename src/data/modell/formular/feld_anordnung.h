@@ -8,8 +8,9 @@
 namespace ostrel {
 
 // `modus`: "links", "rechts", "oben", "unten", "mitte_h", "mitte_v", "breite", "hoehe", "groesse" follow the frame at
-// `bezug`; "verteilen_h" and "verteilen_v" make the gaps equal.
-std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_t bezug, std::string_view modus);
+// `bezug`; "verteilen_h" and "verteilen_v" make the gaps equal. Left is where one sees it on the turned page.
+std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_t bezug, std::string_view modus,
+                                          int seitendrehung = 0);
 // In the direction in which most of the fields are read. New ones are upright on their page, which is turned as told.
 std::vector<FormFeldPtr> tabFolge(const std::vector<FormFeldPtr>& felder, bool spalten, int seitendrehung = 0);
 

@@ -1,16 +1,25 @@
-// Where the text of a form field stands: while it is typed, painted and in the saved file. From the field's top edge
-// down to the baseline, all in the same unit.
+// What a form field shows, line by line: the window paints it, every saved file and every copy has it.
 #pragma once
+#include <string>
+#include <vector>
+
+#include "data/modell/anmerkungen/anmerkung_satz.h"
+#include "data/modell/formular/formular.h"
 
 namespace ostrel {
 
-// Capital letters stand in the middle.
+constexpr double FELDTEXT_RAND = 2;  // points between a field's edge and its text
+
+// From the field's top edge down to the baseline, all in the same unit. Capital letters stand in the middle; the first
+// of several lines has room for the dots of an "Ä".
 constexpr double grundlinieEinzeilig(double feldhoehe, double groesse) { return feldhoehe / 2 + 0.35 * groesse; }
-// The first line has room for the dots of an "Ä"; the next ones follow as closely as the font is high.
 constexpr double grundlinieMehrzeilig(double rand, double groesse) { return rand + 0.95 * groesse; }
-constexpr double FELDTEXT_RAND = 2;      // points
-constexpr double FELDTEXT_KLEINSTE = 4;  // automatic size goes down to this font size
-// Several lines of automatic size take the first of these that lets them all in.
-constexpr double FELDTEXT_GROESSEN[] = {12, 10, 9, 8, 6, 4};
+
+struct Feldbild {
+  std::vector<SatzZeile> zeilen;
+  std::vector<PdfRechteck> gewaehlt;  // entries of a list, behind their lines
+};
+// In points, upright, with the field's lower left corner at the origin.
+Feldbild feldbild(const FormFeld& feld, double breite, double hoehe);
 
 }  // namespace ostrel

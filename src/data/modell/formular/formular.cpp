@@ -105,7 +105,7 @@ bool FormFeld::neuZuSetzen() const {
                         std::fabs(rechteck.hoehe() - quellRechteck->hoehe()) > 0.5))
     return true;
   const auto satz = [](const FormFeld& f) {
-    return std::tuple(f.kennwort, f.ausrichtung, f.mehrzeilig, f.kamm, f.maxLaenge);
+    return std::tuple(f.kennwort, f.ausrichtung, f.mehrzeilig, f.kamm, f.maxLaenge, f.formatArt, f.nachkomma);
   };
   return quelle && umgebaut && !wert.empty() && satz(*this) != satz(*quelle);
 }
@@ -115,13 +115,58 @@ bool FormFeld::pflichtLeer() const {
   return pflicht && (wert == "Off" || getrimmt(wert).empty());
 }
 
+bool FormFeld::gewaehlt(size_t option) const {
+  if (!mehrfach) return code(option) == wert;
+  const std::vector<std::string> alle = geteilt(wert, "\n");
+  return std::ranges::find(alle, code(option)) != alle.end();
+}
+
+std::string FormFeld::nachWahl(size_t option) const {
+  if (!mehrfach) return code(option);
+  std::vector<std::string> werte;
+  for (size_t i = 0; i < optionen.size(); ++i)
+    if (gewaehlt(i) != (i == option)) werte.push_back(code(i));
+  return verbunden(werte, "\n");
+}
+
+TextFormat FormFeld::textFormat() const {
+  return {.schrift = schriftart == "times"  ? TextSchrift::times
+                     : schriftart == "cour" ? TextSchrift::courier
+                                            : TextSchrift::helvetica,
+          .fett = fett};
+}
+
 std::string FormFeld::auswahlText(const std::string& wert) const {
-  const FormFeld& datei = quelle ? *quelle : *this;  // the codes belong to its choices
-  const auto da = [&](const std::string& text) { return std::ranges::count(optionen, text) > 0; };
-  if (datei.codes.size() != datei.optionen.size() || da(wert)) return wert;
-  for (size_t i = datei.codes.size(); i-- > 0;)
-    if (datei.codes[i] == wert && da(datei.optionen[i])) return datei.optionen[i];
-  return wert;
+  if (codes.size() != optionen.size()) return wert;
+  std::vector<std::string> texte;
+  for (const std::string& einer : mehrfach ? geteilt(wert, "\n") : std::vector{wert}) {
+    const auto da = std::ranges::find(codes, einer);
+    texte.push_back(da == codes.end() ? einer : optionen[size_t(da - codes.begin())]);
+  }
+  return verbunden(texte, "\n");
+}
+
+std::string FormFeld::passend(const std::string& text) const {
+  if (typ == FeldTyp::menue || typ == FeldTyp::liste) {
+    std::vector<std::string> werte;
+    for (const std::string& einer : mehrfach ? geteilt(text, "\n") : std::vector{text}) {
+      const bool code = codes.size() != optionen.size() || std::ranges::count(codes, einer) > 0;
+      const auto da = std::ranges::find(optionen, einer);
+      werte.push_back(code || da == optionen.end() ? einer : codes[size_t(da - optionen.begin())]);
+    }
+    return verbunden(werte, "\n");
+  }
+  if (istAuswahl() && !zustand.empty() && text != "Off" && !text.starts_with('/')) return "/" + text;
+  const bool eineZeile = (typ == FeldTyp::text && !mehrzeilig) || typ == FeldTyp::datum;
+  if (!eineZeile || text.find_first_of("\r\n\t") == std::string::npos) return text;
+  std::string aus = ersetzt(text, "\r\n", " ");
+  for (const char* umbruch : {"\r", "\n", "\t"}) aus = ersetzt(aus, umbruch, " ");
+  return getrimmt(aus);
+}
+
+std::string FormFeld::fuerAndere(const std::string& wert) const {
+  if (!istAuswahl()) return wert;
+  return wert == schaltwert() ? exportwert : zustand.empty() ? wert : "Off";
 }
 
 Json FormFeld::toJson() const {
@@ -189,7 +234,7 @@ std::string barcodeInhalt(const std::vector<FormFeldPtr>& felder, const FormFeld
   std::unordered_map<std::string, size_t> orte;  // by field name
   for (const FormFeldPtr& f : felder) {
     if (!traegtWert(*f) || !gewaehlt(f->name)) continue;
-    const std::string wert = !f->istAuswahl() || f->an() ? f->wert : "";
+    const std::string wert = !f->istAuswahl() || f->an() ? f->fuerAndere(f->wert) : "";
     const auto [ort, neu] = orte.try_emplace(f->name, werte.size());
     if (neu)
       werte.push_back(wert);

@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "data/modell/text/text_format.h"
 #include "grund/aufzaehlung.h"
 #include "grund/bytes.h"
 #include "grund/geometrie.h"
@@ -51,8 +52,11 @@ struct FeldDaten {
   std::string name;  // full name, its parts joined by "."
   FeldTyp typ = FeldTyp::text;
   PdfRechteck rechteck;
-  std::string wert;                   // check boxes and radio buttons: the export value or "Off"; images: bildfeldWert
+  // What the file keeps: of check boxes and radio buttons the `schaltwert` of the one that is on or "Off", of choices
+  // the code (lists may have several, one on each line), of images `bildfeldWert`.
+  std::string wert;
   std::string exportwert = "Ja";      // of a check box or radio button that is on
+  std::string zustand;                // "/1": its state, where another button of the group has the same export value
   std::vector<std::string> optionen;  // choices; for a barcode the fields that it encodes (none: all)
   std::vector<std::string> codes;     // what the file keeps for each choice; empty: the choices themselves
   std::string standardwert;           // taken by a form reset
@@ -65,20 +69,27 @@ struct FeldDaten {
   bool pflicht = false;
   bool nurLesen = false;
   bool kennwort = false;
-  bool kamm = false;  // the text is spread over `maxLaenge` equal cells
+  bool mehrfach = false;  // several entries of a list may be chosen
+  bool kamm = false;      // the text is spread over `maxLaenge` equal cells
   bool ohneRechtschreibung = false;
   bool eigeneWorte = false;  // a menu that also takes what is none of its choices
   int maxLaenge = 0;         // in characters; 0: no limit
   int ausrichtung = 0;       // 0 left, 1 centred, 2 right
   int sichtbarkeit = 0;      // 0 visible, 1 hidden, 2 not printed, 3 only printed
 
-  std::string formatArt;         // "", "euro", "uhrzeit"; of dates what the file asks for, "mm/dd/yyyy"
+  std::string formatArt;         // "", "euro", "prozent", "uhrzeit"; of dates what the file asks for, "mm/dd/yyyy"
+  std::string zeitmuster;        // of times; empty: "HH:MM"
   std::optional<int> nachkomma;  // decimals of a number or amount
+  int trenner = 3;       // as form scripts count: 0 1,234.50 · 1 1234.50 · 2 1.234,50 · 3 1234,50 · 4 1'234.50
+  std::string waehrung;  // with the blank that parts it
+  bool waehrungDavor = false;
   std::optional<double> minimum;
   std::optional<double> maximum;
   std::optional<Berechnung> berechnung;
+  bool fremdeRechnung = false;  // by a script of the form, which is not run
 
-  std::string schriftart = "helv";       // "times", "cour"
+  std::string schriftart = "helv";  // "times", "cour"
+  bool fett = false;
   double schriftgroesse = 0;             // in points; 0: automatic
   std::optional<uint32_t> schriftfarbe;  // all colours are ARGB
   std::optional<uint32_t> fuellfarbe;
@@ -91,6 +102,7 @@ struct FeldDaten {
   bool umgebaut = false;  // its properties were changed, so saving rebuilds its dictionary
   std::string gelesenerWert;
   std::string quellName;  // its name in the file; empty for new fields and copies
+  std::string vorlage;    // of a copy: the field in the file whose settings it takes over, also those unknown here
   std::optional<PdfRechteck> quellRechteck;
   std::optional<PdfRechteck> mitText;  // where changed texts took it from there: so the pages show it
   FormFeldPtr quelle;                  // exactly as read; itself without a `quelle`
@@ -117,7 +129,12 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
   FormFeldPtr verschoben(double dx, double dy) const;
 
   bool istAuswahl() const { return typ == FeldTyp::kontrollkaestchen || typ == FeldTyp::optionsfeld; }
-  bool an() const { return istAuswahl() && wert == exportwert; }
+  const std::string& schaltwert() const { return zustand.empty() ? exportwert : zustand; }
+  bool an() const { return istAuswahl() && wert == schaltwert(); }
+  bool gewaehlt(size_t option) const;
+  std::string nachWahl(size_t option) const;  // the value then; where several may be chosen, one comes in or goes
+  int zellen() const { return typ == FeldTyp::text && kamm && !mehrzeilig && !kennwort ? maxLaenge : 0; }
+  TextFormat textFormat() const;
   bool zuSehen() const { return sichtbarkeit != 1 && sichtbarkeit != 3; }  // on the screen
   bool geaendert() const { return neu || wert != gelesenerWert; }
   PdfRechteck gezeigtBei() const { return mitText.value_or(quellRechteck.value_or(rechteck)); }
@@ -125,8 +142,16 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
   bool neuZuSetzen() const;  // its text has to be laid out anew
   bool pflichtLeer() const;  // required, but nothing is filled in
   bool hatFormat() const { return nachkomma || !formatArt.empty() || minimum || maximum; }
-  std::string auswahlText(const std::string& wert) const;  // of the choice that this value or code stands for
-  std::string leer() const { return istAuswahl() ? "Off" : standardwert; }  // the value of an empty field
+  const std::string& code(size_t option) const {
+    return codes.size() == optionen.size() ? codes[option] : optionen[option];
+  }
+  std::string auswahlText(const std::string& wert) const;  // what people read of a choice
+  // The value that this text is for the field: choices may go by code or text, and what has one line has no breaks.
+  std::string passend(const std::string& text) const;
+  std::string fuerAndere(const std::string& wert) const;  // in exported data, sums and codes
+  std::string leer() const {
+    return istAuswahl() && standardwert.empty() ? "Off" : standardwert;
+  }  // the value of an empty field
 
   Json toJson() const;
 };

@@ -6,9 +6,11 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/modell/formular/formular_rechnen.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "grund/xml.h"
+#include "l10n/datum.h"
 
 namespace ostrel {
 namespace {
@@ -65,9 +67,13 @@ std::vector<Zeile> zeilenLesen(std::string_view text) {
   return zeilen;
 }
 
-bool istJa(const std::string& zelle) {
-  constexpr std::array JA{"x", "ja", "j", "1", "true", "yes", "y", "an", "on", "wahr"};
-  return std::find(JA.begin(), JA.end(), klein(zelle)) != JA.end();
+// Whether the cell ticks a box; nothing when it says something else.
+std::optional<bool> istJa(const std::string& zelle) {
+  constexpr std::array JA{"x", "ja", "j", "1", "true", "yes", "y", "an", "on", "wahr", "✓", "✔", "☑", "☒", "✗"};
+  constexpr std::array NEIN{"", "-", "–", "nein", "n", "0", "false", "no", "aus", "off", "falsch", "☐"};
+  const std::string wort = klein(zelle);
+  if (std::ranges::find(JA, wort) != JA.end()) return true;
+  return std::ranges::find(NEIN, wort) != NEIN.end() ? std::optional(false) : std::nullopt;
 }
 
 // ---- XFDF ----
@@ -88,11 +94,10 @@ void felderLesen(const pugi::xml_node& fields, FeldWerte& werte) {
     offen.back().knoten = knoten.next_sibling();
     if (xmlName(knoten) != "field") continue;
     const std::string name = offen.back().praefix + knoten.attribute("name").value();
-    for (const pugi::xml_node kind : knoten.children()) {
-      if (xmlName(kind) != "value") continue;
-      werte.setzen(name, xmlInhalt(kind));
-      break;
-    }
+    std::vector<std::string> gewaehlt;  // lists may have several
+    for (const pugi::xml_node kind : knoten.children())
+      if (xmlName(kind) == "value") gewaehlt.push_back(xmlInhalt(kind));
+    if (!gewaehlt.empty()) werte.setzen(name, verbunden(gewaehlt, "\n"));
     if (offen.size() < TIEFSTER_NAME) offen.push_back({knoten.first_child(), name + "."});
   }
 }
@@ -124,10 +129,10 @@ std::string xmlText(std::string_view text, bool attribut) {
   return aus;
 }
 
-// One part of the dotted field names: it has either a value or parts of its own.
+// One part of the dotted field names: it may have a value, parts of its own, or both.
 struct Ast {
   std::string name;
-  const std::string* wert = nullptr;
+  std::vector<std::string> werte{};
   std::vector<Ast> kinder{};
   std::unordered_map<std::string, size_t> orte{};  // of the children by name
 
@@ -135,18 +140,13 @@ struct Ast {
     const auto [ort, neu] = orte.try_emplace(teil, kinder.size());
     return neu ? kinder.emplace_back(Ast{teil}) : kinder[ort->second];
   }
-  void setzen(const std::string& neu) {
-    wert = &neu;
-    kinder.clear();
-    orte.clear();
-  }
 };
 
 void asteSchreiben(const std::vector<Ast>& aeste, size_t tiefe, std::string& aus) {
   const std::string einzug(2 * tiefe, ' ');
   for (const Ast& ast : aeste) {
     aus += einzug + "<field name=\"" + xmlText(ast.name, true) + "\">\n";
-    if (ast.wert) aus += einzug + "  <value>" + xmlText(*ast.wert, false) + "</value>\n";
+    for (const std::string& wert : ast.werte) aus += einzug + "  <value>" + xmlText(wert, false) + "</value>\n";
     asteSchreiben(ast.kinder, tiefe + 1, aus);
     aus += einzug + "</field>\n";
   }
@@ -181,16 +181,60 @@ FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldP
     const std::string* zelle = zeile.finden(f->name);
     if (!zelle || f->nurLesen) continue;
     if (!f->istAuswahl()) {
-      aus.setzen(f->name, *zelle);
+      const FeldPruefung p = feldWertPruefen(*f, f->passend(*zelle));
+      aus.setzen(f->name, p.wert);
       continue;
     }
     const std::string wahl = getrimmt(*zelle);
-    const bool an =
-        genaue.contains(f->name) ? wahl == f->exportwert : f->typ == FeldTyp::kontrollkaestchen && istJa(wahl);
+    const bool an = genaue.contains(f->name) ? wahl == f->exportwert
+                                             : f->typ == FeldTyp::kontrollkaestchen && istJa(wahl).value_or(false);
     // The buttons of a group share a name: the first one that matches decides.
     const std::string* schon = aus.finden(f->name);
-    if (!schon || (an && *schon == "Off")) aus.setzen(f->name, an ? f->exportwert : "Off");
+    if (!schon || (an && *schon == "Off")) aus.setzen(f->name, an ? f->schaltwert() : "Off");
   }
+  return aus;
+}
+
+namespace {
+
+// As if it were typed: by hand none of this could be entered.
+bool passtInsFeld(const std::vector<const FormFeld*>& stellen, const std::string& zelle) {
+  const FormFeld& f = *stellen.front();
+  const std::string wert = f.passend(zelle), kurz = getrimmt(zelle);
+  if (f.istAuswahl())
+    return (f.typ == FeldTyp::kontrollkaestchen && istJa(kurz)) || kurz.empty() ||
+           std::ranges::any_of(stellen, [&](const FormFeld* k) { return k->exportwert == kurz; });
+  if (kurz.empty()) return true;
+  if (f.maxLaenge > 0 && zuUtf32(wert).size() > size_t(f.maxLaenge)) return false;
+  if (f.typ == FeldTyp::datum) return datumLesen(kurz, f.formatArt.empty() ? DATUM_MUSTER : f.formatArt).has_value();
+  if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) {
+    if (f.eigeneWorte) return true;
+    for (const std::string& einer : f.mehrfach ? geteilt(wert, "\n") : std::vector{wert}) {
+      bool da = false;
+      for (size_t i = 0; i < f.optionen.size(); ++i) da = da || f.code(i) == einer;
+      if (!da) return false;
+    }
+    return true;
+  }
+  return feldWertPruefen(f, wert).meldung.empty();
+}
+
+}  // namespace
+
+CsvBefund csvPruefen(const std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder) {
+  std::unordered_map<std::string, std::vector<const FormFeld*>> nachName;
+  for (const FormFeldPtr& f : felder)
+    if (!f->nurLesen) nachName[f->name].push_back(f.get());
+  CsvBefund aus;
+  for (size_t i = 0; i < zeilen.size(); ++i)
+    for (const auto& [spalte, zelle] : zeilen[i]) {
+      const auto feld = nachName.find(spalte);
+      if (feld != nachName.end()) {
+        if (!passtInsFeld(feld->second, zelle)) aus.unpassend.push_back({i + 1, spalte, zelle});
+      } else if (i == 0 && klein(spalte) != "dateiname") {
+        aus.ohneFeld.push_back(spalte);
+      }
+    }
   return aus;
 }
 
@@ -209,17 +253,14 @@ FeldWerte xfdfLesen(std::string_view text) {
   return std::move(sucher.werte);
 }
 
-std::string xfdfSchreiben(const FeldWerte& werte, std::string_view dateiname) {
+std::string xfdfSchreiben(const FeldWerte& werte, std::string_view dateiname, const std::set<std::string>& mehrfach) {
   Ast wurzel;
   for (const auto& [name, wert] : werte) {
     std::vector<std::string> teile = geteilt(name, ".");
     if (teile.size() > TIEFSTER_NAME) teile = {name};
     Ast* ast = &wurzel;
-    for (const std::string& teil : teile) {
-      ast->wert = nullptr;
-      ast = &ast->kind(teil);
-    }
-    ast->setzen(wert);
+    for (const std::string& teil : teile) ast = &ast->kind(teil);
+    ast->werte = mehrfach.contains(name) ? geteilt(wert, "\n") : std::vector{wert};
   }
   std::string aus =
       "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"

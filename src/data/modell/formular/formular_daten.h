@@ -1,5 +1,6 @@
 // Form data as files: tables (CSV) with one filled form in each row, and XFDF documents.
 #pragma once
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -12,7 +13,21 @@ namespace ostrel {
 std::vector<FeldWerte> csvLesen(std::string_view text);  // cells by the names in the first row
 FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldPtr>& felder);
 
+// What of a table would be lost or false in the form.
+struct CsvBefund {
+  struct Zelle {
+    size_t zeile;  // from 1, below the names
+    std::string spalte, wert;
+    bool operator==(const Zelle&) const = default;
+  };
+  std::vector<std::string> ohneFeld;  // columns
+  std::vector<Zelle> unpassend;
+};
+CsvBefund csvPruefen(const std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder);
+
 FeldWerte xfdfLesen(std::string_view text);  // throws FormatFehler when it is not XML
-std::string xfdfSchreiben(const FeldWerte& werte, std::string_view dateiname);
+// `mehrfach`: lists with a value on each line.
+std::string xfdfSchreiben(const FeldWerte& werte, std::string_view dateiname,
+                          const std::set<std::string>& mehrfach = {});
 
 }  // namespace ostrel

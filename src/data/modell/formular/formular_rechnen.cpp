@@ -3,26 +3,47 @@
 #include <algorithm>
 #include <cmath>
 #include <numeric>
+#include <set>
 #include <unordered_map>
+#include <unordered_set>
 
+#include "grund/betrag.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
 
-// "1.234" means a thousand here, "0.125" an eighth.
-bool istTausender(std::string_view text) {
-  if (text.starts_with('-')) text.remove_prefix(1);
-  const size_t punkt = text.find('.');
-  if (punkt < 1 || punkt > 3 || text[0] == '0' || (text.size() - punkt) % 4 != 0) return false;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const bool trenner = i >= punkt && (i - punkt) % 4 == 0;
-    if (trenner ? text[i] != '.' : text[i] < '0' || text[i] > '9') return false;
-  }
-  return true;
+std::optional<int> stellen(const FormFeld& feld) {
+  return feld.formatArt == "euro" ? feld.nachkomma.value_or(2) : feld.nachkomma;
+}
+
+bool istZahlenfeld(const FormFeld& feld) { return feld.typ == FeldTyp::text && stellen(feld).has_value(); }
+char dezimalzeichen(const FormFeld& feld) { return feld.trenner == 2 || feld.trenner == 3 ? ',' : '.'; }
+
+std::string mitZeichen(std::string zahl, char dezimal) {
+  if (const size_t punkt = zahl.find('.'); punkt != std::string::npos) zahl[punkt] = dezimal;
+  return zahl;
+}
+
+// As the field keeps it. A share of hundred is kept as a fraction.
+std::string zahlFuer(const FormFeld& feld, int stellen, double zahl) {
+  if (feld.formatArt == "prozent") return zahlText(zahl, stellen + 2);
+  return mitZeichen(festText(zahl, stellen), dezimalzeichen(feld));
+}
+
+// What files keep goes by one rule: the last mark is the decimal one. Only in fields without a format people wrote the
+// number as they liked.
+std::optional<Betrag> betragIn(const FormFeld& feld, const std::string& wert) {
+  auto betrag = betragLesen(wert);
+  if (!betrag || (feld.typ == FeldTyp::text && !istZahlenfeld(feld))) return betrag;
+  betrag->gruppiert.reset();
+  if (feld.formatArt == "prozent" && betrag->einheit == "%") betrag->wert /= 100;
+  betrag->dezimal = istZahlenfeld(feld) ? dezimalzeichen(feld) : '\0';
+  return betrag;
 }
 
 double ergebnis(const std::string& art, const std::vector<double>& zahlen) {
@@ -33,135 +54,200 @@ double ergebnis(const std::string& art, const std::vector<double>& zahlen) {
   return art == "AVG" ? summe / double(zahlen.size()) : summe;
 }
 
-std::optional<int> stellen(const FormFeld& feld) {
-  return feld.formatArt == "euro" ? feld.nachkomma.value_or(2) : feld.nachkomma;
-}
-
-// Who reads English writes "1,234.50" where the form asks for that. All others have their commas.
-bool mitPunkt(const FormFeld& feld) { return feld.formatArt == "punkt" && Sprache::dezimalzeichen() == "."; }
-
-std::optional<double> zahlIn(std::string text, bool punkt) {
-  for (char& c : text)
-    if (punkt && (c == ',' || c == '.')) c = c == ',' ? '.' : ',';
-  return eingabeZahl(text);
-}
-
-std::string zahlFuer(const FormFeld& feld, int stellen, double zahl) {
-  return mitPunkt(feld) ? festText(zahl, stellen) : zahlMitKomma(stellen, zahl);
-}
-
-struct Feldstand {
-  std::string text;
-  bool punkt = false;  // how it is to be read
-};
-using Stand = std::unordered_map<std::string, Feldstand>;  // field values while calculating
-
-std::string berechnet(const FormFeld& feld, const Stand& stand) {
-  std::vector<double> zahlen;
-  bool komma = false, punkt = false;
-  for (const std::string& quelle : feld.berechnung->felder) {
-    const auto wert = stand.find(quelle);
-    if (quelle == feld.name || wert == stand.end()) continue;
-    const auto& [text, englisch] = wert->second;
-    komma |= text.find(',') != std::string::npos;
-    punkt |= text.find('.') != std::string::npos;
-    if (const std::optional<double> zahl = zahlIn(text, englisch)) zahlen.push_back(*zahl);
+// The fields of a form by their names, and what their calculations need.
+class Rechenblatt {
+ public:
+  explicit Rechenblatt(const std::vector<FormFeldPtr>& felder) {
+    for (const FormFeldPtr& f : felder) {
+      if (_felder.try_emplace(f->name, f.get()).second) _reihe.push_back(f.get());
+      if (f->berechnung) _gerechnet.try_emplace(f->name, f.get());
+    }
+    for (const auto& [name, feld] : _gerechnet) _quellen[name] = quellenVon(*feld);
   }
-  if (zahlen.empty()) return "";
-  const bool mitKomma = komma || !punkt;
-  const double zahl = ergebnis(feld.berechnung->art, zahlen);
-  if (!stellen(feld) || !std::isfinite(zahl)) return zahlSchreiben(mitKomma, zahl);
-  return mitKomma ? zahlFuer(feld, *stellen(feld), zahl) : festText(zahl, *stellen(feld));
+
+  const FormFeld& feld(const std::string& name) const { return *_felder.at(name); }
+  const FormFeld& rechenfeld(const std::string& name) const { return *_gerechnet.at(name); }
+  const std::vector<std::string>& quellen(const std::string& name) const { return _quellen.at(name); }
+
+  // Whatever rests on a script that is not run; the buttons of a calculator do not.
+  bool ungewiss(const std::string& name) const {
+    std::vector<std::string> offen{name};
+    std::unordered_set<std::string> gesehen;
+    while (!offen.empty()) {
+      const std::string n = std::move(offen.back());
+      offen.pop_back();
+      if (!gesehen.insert(n).second) continue;
+      if (feld(n).fremdeRechnung) return true;
+      if (const auto q = _quellen.find(n); q != _quellen.end())
+        offen.insert(offen.end(), q->second.begin(), q->second.end());
+    }
+    return false;
+  }
+
+  std::vector<std::string> reihe(const std::vector<std::string>& folge) const {
+    std::vector<std::string> wunsch;
+    std::unordered_map<std::string, size_t> platz;
+    const auto dazu = [&](const std::string& name) {
+      if (_gerechnet.contains(name) && platz.try_emplace(name, wunsch.size()).second) wunsch.push_back(name);
+    };
+    for (const std::string& name : folge) dazu(name);
+    for (const FormFeld* f : _reihe) dazu(f->name);
+    std::vector<size_t> fehlen(wunsch.size());
+    std::vector<std::vector<size_t>> danach(wunsch.size());
+    for (size_t i = 0; i < wunsch.size(); ++i)
+      for (const std::string& quelle : quellen(wunsch[i]))
+        if (const auto q = platz.find(quelle); q != platz.end()) {
+          ++fehlen[i];
+          danach[q->second].push_back(i);
+        }
+    std::set<size_t> bereit, offen;
+    for (size_t i = 0; i < wunsch.size(); ++i) (fehlen[i] ? offen : bereit).insert(i);
+    std::vector<std::string> aus;
+    while (!bereit.empty() || !offen.empty()) {
+      std::set<size_t>& woher = bereit.empty() ? offen : bereit;  // what needs each other keeps its order
+      const size_t i = *woher.begin();
+      woher.erase(woher.begin());
+      aus.push_back(wunsch[i]);
+      for (const size_t j : danach[i])
+        if (--fehlen[j] == 0 && offen.erase(j)) bereit.insert(j);
+    }
+    return aus;
+  }
+
+ private:
+  // A name without a field of its own stands for all fields below it.
+  std::vector<std::string> quellenVon(const FormFeld& ziel) const {
+    std::vector<std::string> aus;
+    for (const std::string& name : ziel.berechnung->felder) {
+      if (_felder.contains(name)) {
+        if (name != ziel.name) aus.push_back(name);
+        continue;
+      }
+      for (const FormFeld* f : _reihe)
+        if (f->name.starts_with(name + ".") && f->name != ziel.name) aus.push_back(f->name);
+    }
+    return aus;
+  }
+
+  std::unordered_map<std::string, const FormFeld*> _felder, _gerechnet;
+  std::vector<const FormFeld*> _reihe;
+  std::unordered_map<std::string, std::vector<std::string>> _quellen;
+};
+
+// Nothing when none of its sources is there: then it is not ours to say.
+std::optional<std::string> berechnet(const Rechenblatt& blatt, const FormFeld& ziel,
+                                     const std::unordered_map<std::string, std::string>& stand) {
+  const std::vector<std::string>& quellen = blatt.quellen(ziel.name);
+  if (quellen.empty()) return {};
+  std::vector<Betrag> betraege;
+  for (const std::string& quelle : quellen)
+    if (auto betrag = betragIn(blatt.feld(quelle), stand.at(quelle))) betraege.push_back(*betrag);
+  const bool produkt = ziel.berechnung->art == "PRD";
+  if (betraege.empty() || (produkt && betraege.size() < quellen.size())) return "";  // a price is missing yet
+  const char dezimal = dezimalzeichenAus(betraege, Sprache::dezimalzeichen()[0]);
+  std::vector<double> zahlen;
+  for (const Betrag& b : betraege) zahlen.push_back(b.mit(dezimal).wert);
+  const double zahl = ergebnis(ziel.berechnung->art, zahlen);
+  if (!std::isfinite(zahl)) return "";
+  return stellen(ziel) ? zahlFuer(ziel, *stellen(ziel), zahl) : mitZeichen(zahlText(zahl, 2), dezimal);
 }
 
-// The order of the document first, then the calculated fields that it does not name.
-std::vector<const FormFeld*> rechenreihe(const std::vector<FormFeldPtr>& felder,
-                                         const std::vector<std::string>& folge) {
-  std::vector<const FormFeld*> reihe;
-  std::unordered_map<std::string_view, const FormFeld*> offen;
-  for (const FormFeldPtr& f : felder)
-    if (f->berechnung) offen[f->name] = f.get();
-  const auto nehmen = [&](const std::string& name) {
-    const auto ort = offen.find(name);
-    if (ort == offen.end()) return;
-    reihe.push_back(ort->second);
-    offen.erase(ort);
-  };
-  for (const std::string& name : folge) nehmen(name);
-  for (const FormFeldPtr& f : felder) nehmen(f->name);
-  return reihe;
-}
-
-std::optional<std::string> uhrzeit(std::string_view text) {
+// "9", "14.30", "930": a time of day without its pattern.
+std::optional<Datum> uhrzeit(std::string_view text) {
   static const Muster muster("^\\s*([01]?\\d|2[0-3])\\s*[:.h]?\\s*([0-5]\\d)?\\s*$");
   const std::vector<std::string> teile = muster.teile(text);
   if (teile.empty()) return {};
-  return (teile[1].size() < 2 ? "0" : "") + teile[1] + ":" + (teile[2].empty() ? "00" : teile[2]);
+  using namespace std::chrono;
+  return Datum{2000y / 1 / 1, hours(*ganzLesen(teile[1])) + minutes(teile[2].empty() ? 0 : *ganzLesen(teile[2]))};
 }
 
 std::string grenzeText(const FormFeld& feld, double grenze) {
-  return zahlFuer(feld, feld.nachkomma.value_or(grenze == std::floor(grenze) ? 0 : 2), grenze);
+  const int n = feld.nachkomma.value_or(grenze == std::floor(grenze) ? 0 : 2);
+  return mitZeichen(festText(grenze, n), dezimalzeichen(feld));
 }
 
 }  // namespace
 
-std::optional<double> eingabeZahl(std::string_view text) {
-  std::string t = verbunden(woerter(text), "");
-  for (const char* zeichen : {"€", "$", "%"}) t = ersetzt(t, zeichen, "");
-  for (size_t i; (i = kleinAscii(t).find("eur")) != std::string::npos;) t.erase(i, 3);
-  const size_t punkt = t.rfind('.'), komma = t.rfind(',');
-  if (punkt != std::string::npos && komma != std::string::npos) {
-    t = punkt < komma ? ersetzt(ersetzt(t, ".", ""), ",", ".") : ersetzt(t, ",", "");
-  } else if (komma != std::string::npos) {
-    t = ersetzt(t, ",", ".");
-  } else if (punkt != std::string::npos && istTausender(t)) {
-    t = ersetzt(t, ".", "");
-  }
-  return zahlLesen(t);
+std::vector<std::string> rechenreihe(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge) {
+  return Rechenblatt(felder).reihe(folge);
 }
 
-std::string zahlSchreiben(bool komma, double zahl) {
-  if (!std::isfinite(zahl)) return "";
-  const std::string text = zahlText(zahl, 2);
-  return komma ? ersetzt(text, ".", ",") : text;
+std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& felder) {
+  const Rechenblatt blatt(felder);
+  std::vector<std::string> aus;
+  for (const FormFeldPtr& f : felder)
+    if ((f->fremdeRechnung || f->berechnung) && blatt.ungewiss(f->name) && std::ranges::count(aus, f->name) == 0)
+      aus.push_back(f->name);
+  return aus;
 }
-
-std::string zahlMitKomma(int stellen, double zahl) { return ersetzt(festText(zahl, stellen), ".", ","); }
 
 FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, const std::vector<std::string>& folge) {
-  const std::vector<const FormFeld*> reihe = rechenreihe(felder, folge);
-  if (reihe.empty()) return werte;
-  Stand stand;
-  for (const auto& [name, wert] : werte) stand[name].text = wert;
+  if (std::ranges::none_of(felder, [](const FormFeldPtr& f) { return f->berechnung.has_value(); })) return werte;
+  const Rechenblatt blatt(felder);
+  std::unordered_map<std::string, std::string> stand;
   for (const FormFeldPtr& f : felder) {
-    const auto ort = stand.try_emplace(f->name, Feldstand{f->wert}).first;
-    ort->second.punkt = ort->second.punkt || mitPunkt(*f);
+    const std::string* neu = werte.finden(f->name);
+    const std::string wert = f->fuerAndere(neu ? *neu : f->wert);
+    if (const auto [ort, erstes] = stand.try_emplace(f->name, wert); !erstes && f->istAuswahl() && wert != "Off")
+      ort->second = wert;  // the button that is on
   }
-  for (const FormFeld* feld : reihe) {
-    std::string neu = berechnet(*feld, stand);
-    std::string& alt = stand[feld->name].text;
-    if (neu == alt) continue;
-    alt = neu;
-    werte.setzen(feld->name, std::move(neu));
+  for (const std::string& name : blatt.reihe(folge)) {
+    const FormFeld& feld = blatt.rechenfeld(name);
+    if (blatt.ungewiss(name)) continue;
+    std::optional<std::string> neu = berechnet(blatt, feld, stand);
+    if (!neu || *neu == stand[name]) continue;
+    stand[name] = *neu;
+    werte.setzen(name, std::move(*neu));
   }
   return werte;
+}
+
+std::string gezeigterWert(const FormFeld& feld) {
+  if (feld.typ == FeldTyp::schaltflaeche) return feld.beschriftung.empty() ? "OK" : feld.beschriftung;
+  if (feld.kennwort) {
+    std::string punkte;
+    for (size_t i = zuUtf32(feld.wert).size(); i > 0; --i) punkte += "•";
+    return punkte;
+  }
+  const auto betrag = istZahlenfeld(feld) ? betragIn(feld, feld.wert) : std::nullopt;
+  if (!betrag) return feld.auswahlText(feld.wert);
+  const bool prozent = feld.formatArt == "prozent";
+  std::string zahl =
+      mitZeichen(festText(std::fabs(betrag->wert) * (prozent ? 100 : 1), *stellen(feld)), dezimalzeichen(feld));
+  const char* gruppe = feld.trenner == 0 ? "," : feld.trenner == 2 ? "." : feld.trenner == 4 ? "'" : "";
+  for (size_t i = std::min(zahl.find(dezimalzeichen(feld)), zahl.size()); i > 3;) zahl.insert(i -= 3, gruppe);
+  const bool minus = betrag->wert < 0 && zahl.find_first_of("123456789") != std::string::npos;
+  return (minus ? "-" : "") + (feld.waehrungDavor ? feld.waehrung : "") + zahl +
+         (feld.waehrungDavor ? "" : feld.waehrung) + (prozent ? "%" : "");
+}
+
+std::string feldEingabe(const FormFeld& feld) {
+  const auto betrag = istZahlenfeld(feld) ? betragIn(feld, feld.wert) : std::nullopt;
+  if (!betrag) return feld.auswahlText(feld.wert);
+  if (feld.formatArt == "prozent") return mitZeichen(zahlText(betrag->wert * 100, 6), dezimalzeichen(feld)) + "%";
+  return mitZeichen(festText(betrag->wert, betrag->stellen), dezimalzeichen(feld));
 }
 
 FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   const std::string eingabe(text), getippt = getrimmt(text);
   if (feld.typ != FeldTyp::text || !feld.hatFormat() || getippt.empty()) return {"", {}, eingabe};
   if (feld.formatArt == "uhrzeit") {
-    const std::optional<std::string> zeit = uhrzeit(text);
+    const std::string muster = feld.zeitmuster.empty() ? "HH:MM" : feld.zeitmuster;
+    auto zeit = datumLesen(getippt, muster);
+    if (!zeit) zeit = uhrzeit(text);
     if (!zeit) return {trSpaeter("Bitte eine Uhrzeit eingeben (z. B. 14:30)"), {}, eingabe};
-    return {"", {}, *zeit};
+    return {"", {}, datumSchreiben(*zeit, muster)};
   }
-  const std::optional<double> zahl = zahlIn(eingabe, mitPunkt(feld));
-  if (!zahl) return {trSpaeter("Bitte eine Zahl eingeben"), {}, eingabe};
-  if (feld.minimum && *zahl < *feld.minimum)
+  const bool prozent = feld.formatArt == "prozent";
+  const std::optional<Betrag> betrag = betragLesen(getippt);
+  if (!betrag) return {trSpaeter("Bitte eine Zahl eingeben"), {}, eingabe};
+  const char dezimal = istZahlenfeld(feld) ? dezimalzeichen(feld) : Sprache::dezimalzeichen()[0];
+  const double zahl = betrag->mit(dezimal).wert / (prozent ? 100 : 1);
+  if (feld.minimum && zahl < *feld.minimum)
     return {trSpaeter("Der Wert muss mindestens {0} sein"), {grenzeText(feld, *feld.minimum)}, eingabe};
-  if (feld.maximum && *zahl > *feld.maximum)
+  if (feld.maximum && zahl > *feld.maximum)
     return {trSpaeter("Der Wert darf höchstens {0} sein"), {grenzeText(feld, *feld.maximum)}, eingabe};
-  if (const auto n = stellen(feld)) return {"", {}, zahlFuer(feld, *n, *zahl)};
+  if (const auto n = stellen(feld)) return {"", {}, zahlFuer(feld, *n, zahl)};
   return {"", {}, getippt};
 }
 

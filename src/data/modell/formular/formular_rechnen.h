@@ -1,4 +1,5 @@
-// Values of form fields: calculated out of others, and checked when they are typed.
+// Values of form fields: calculated out of others, checked when they are typed, and written as the field's format asks.
+// A field with a number format keeps a plain number ("1234.5"), as its file and other programs do.
 #pragma once
 #include <optional>
 #include <string>
@@ -10,13 +11,15 @@
 
 namespace ostrel {
 
-// `werte` and every calculated field that they change. `folge` names calculated fields in their order; others follow.
+// `werte` and every calculated field that they change. What a field needs is calculated before it; `folge`, the order
+// of the document, decides between fields that do not need each other.
 FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, const std::vector<std::string>& folge);
+std::vector<std::string> rechenreihe(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge);
+// Totals that rest on scripts of the form, which are not run here: they keep their old values.
+std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& felder);
 
-// Numbers as people type them into forms: "1.234,50 €", "12,5 %".
-std::optional<double> eingabeZahl(std::string_view text);
-std::string zahlSchreiben(bool komma, double zahl);  // at most two decimals
-std::string zahlMitKomma(int stellen, double zahl);
+std::string gezeigterWert(const FormFeld& feld);  // "1.234,50 €", the text of a choice, dots for a password
+std::string feldEingabe(const FormFeld& feld);    // what typing begins with: "1234,50", "7%"
 
 struct FeldPruefung {
   std::string_view meldung;        // German key for `tr`; empty: the value is acceptable

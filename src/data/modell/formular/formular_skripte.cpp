@@ -51,23 +51,40 @@ std::vector<std::string> namenAus(std::string_view liste) {
   return namen;
 }
 
-std::string zahlenFormat(const char* funktion, int stellen, bool punkt, std::string_view waehrung) {
-  return std::string(funktion) + "(" + std::to_string(stellen) + (punkt ? ", 1" : ", 3") + ", 0, 0, \"" +
-         std::string(waehrung) + "\", false);";
+std::string zahlenFormat(const char* funktion, int stellen, const FormFeld& f) {
+  const std::string waehrung = f.waehrung.empty() && f.formatArt == "euro" ? " €" : f.waehrung;
+  return std::string(funktion) + "(" + std::to_string(stellen) + ", " + std::to_string(f.trenner) + ", 0, 0, " +
+         inAnfuehrung(waehrung) + ", " + (f.waehrungDavor ? "true" : "false") + ");";
+}
+
+// "\\u20AC" as scripts write it.
+std::string mitZeichen(std::string text) {
+  static const Muster muster(R"re(\\u([0-9a-fA-F]{4}))re");
+  for (auto t = muster.teile(text); !t.empty(); t = muster.teile(text))
+    text = ersetzt(text, t[0], zeichenUtf8(char32_t(std::stoul(t[1], nullptr, 16))));
+  return text;
 }
 
 }  // namespace
 
 FeldSkripte formatSkripte(const FormFeld& feld) {
   FeldSkripte skripte;
-  if (feld.formatArt == "uhrzeit") {
-    skripte = {{"/F", "AFTime_FormatEx(\"HH:MM\");"}, {"/K", "AFTime_KeystrokeEx(\"HH:MM\");"}};
+  const auto beide = [&](const std::string& art, const std::string& muster) {
+    const std::string wert = "(" + inAnfuehrung(muster) + ");";
+    skripte = {{"/F", art + "_FormatEx" + wert}, {"/K", art + "_KeystrokeEx" + wert}};
+  };
+  if (feld.typ == FeldTyp::datum) {
+    if (!feld.formatArt.empty()) beide("AFDate", feld.formatArt);
+  } else if (feld.formatArt == "uhrzeit") {
+    beide("AFTime", feld.zeitmuster.empty() ? "HH:MM" : feld.zeitmuster);
+  } else if (feld.formatArt == "prozent") {
+    const std::string wert =
+        "(" + std::to_string(feld.nachkomma.value_or(0)) + ", " + std::to_string(feld.trenner) + ");";
+    skripte = {{"/F", "AFPercent_Format" + wert}, {"/K", "AFPercent_Keystroke" + wert}};
   } else if (feld.formatArt == "euro" || feld.nachkomma) {
     const int stellen = feld.nachkomma.value_or(2);
-    const char* waehrung = feld.formatArt == "euro" ? " €" : "";
-    const bool punkt = feld.formatArt == "punkt";
-    skripte = {{"/F", zahlenFormat("AFNumber_Format", stellen, punkt, waehrung)},
-               {"/K", zahlenFormat("AFNumber_Keystroke", stellen, punkt, waehrung)}};
+    skripte = {{"/F", zahlenFormat("AFNumber_Format", stellen, feld)},
+               {"/K", zahlenFormat("AFNumber_Keystroke", stellen, feld)}};
   }
   if (feld.minimum || feld.maximum) {
     const auto grenze = [](const std::optional<double>& g) {
@@ -84,36 +101,44 @@ std::string berechnungJs(const Berechnung& berechnung) {
   return "AFSimple_Calculate(\"" + berechnung.art + "\", new Array(" + verbunden(namen, ", ") + "));";
 }
 
-std::string formatArtLesen(std::string_view skript) {
-  if (skript.find("AFTime") != std::string_view::npos) return "uhrzeit";
-  const bool euro = skript.find("AFNumber") != std::string_view::npos && skript.find("€") != std::string_view::npos;
-  return euro ? "euro" : "";
-}
-
-bool dezimalpunktLesen(std::string_view skript) {
-  static const Muster muster(R"re(AFNumber_Format\(\s*\d+\s*,\s*[01]\s*,)re");
-  return !gefunden(muster, skript).empty();
+void formatLesen(std::string_view skript, FeldDaten& feld) {
+  static const Muster uhrzeit("AFTime_Format(?:Ex)?\\(\\s*(?:(\\d)|(" + IN_ANFUEHRUNG + "))");
+  static const Muster zahl(R"re(AF(Number|Percent)_Format\(\s*(\d+)(?:\s*,\s*([0-4]))?)re"
+                           "(?:\\s*,[^,]*,[^,]*,\\s*(" +
+                           IN_ANFUEHRUNG + ")\\s*,\\s*(\\w+))?");
+  constexpr const char* ZEITEN[] = {"HH:MM", "h:MM tt", "HH:MM:ss", "h:MM:ss tt"};
+  if (const auto t = gefunden(uhrzeit, skript); !t.empty()) {
+    feld.formatArt = "uhrzeit";
+    feld.zeitmuster = t[1].empty() ? ohneAnfuehrung(t[2]) : ZEITEN[std::min(t[1][0] - '0', 3)];
+    return;
+  }
+  const auto t = gefunden(zahl, skript);
+  const std::optional<long long> stellen = t.empty() ? std::nullopt : ganzLesen(t[2]);
+  if (!stellen || *stellen > MEISTE_STELLEN) return;
+  feld.nachkomma = int(*stellen);
+  feld.trenner = t[3].empty() ? 0 : t[3][0] - '0';
+  if (t[1] == "Percent") {
+    feld.formatArt = "prozent";
+    return;
+  }
+  feld.waehrung = t[4].empty() ? "" : ohneAnfuehrung(mitZeichen(t[4]));
+  feld.waehrungDavor = t[5] == "true" || t[5] == "1";
+  if (feld.waehrung.find("€") != std::string::npos) feld.formatArt = "euro";
 }
 
 std::string datumMusterLesen(std::string_view skript) {
-  static const Muster eigenes(R"re(AFDate_FormatEx\(\s*["']((?:(?:dd?|mm?|yy|yyyy)(?:[./ -]+|(?=["']))){3})["'])re");
+  static const Muster eigenes("AFDate_FormatEx\\(\\s*(" + IN_ANFUEHRUNG + ")");
   static const Muster nummer(R"re(AFDate_Format\(\s*(\d+)\s*\))re");
-  if (const auto teile = gefunden(eigenes, skript); !teile.empty()) {
-    const bool alle =
-        std::ranges::all_of(std::string_view("dmy"), [&](char c) { return teile[1].find(c) != std::string::npos; });
-    return alle ? teile[1] : std::string();
+  constexpr const char* NUMMERN[] = {"m/d",         "m/d/yy",       "mm/dd/yy",       "mm/yy",       "d-mmm",
+                                     "d-mmm-yy",    "dd-mmm-yy",    "yy-mm-dd",       "mmm-yy",      "mmmm-yy",
+                                     "mmm d, yyyy", "mmmm d, yyyy", "m/d/yy h:MM tt", "m/d/yy HH:MM"};
+  if (const auto t = gefunden(eigenes, skript); !t.empty()) {
+    std::string muster = ohneAnfuehrung(t[1]);
+    return muster.find_first_of("dmy") == std::string::npos ? "" : muster;
   }
-  const auto teile = gefunden(nummer, skript);
-  if (teile.empty()) return {};
-  return teile[1] == "1" ? "m/d/yy" : teile[1] == "2" ? "mm/dd/yy" : teile[1] == "7" ? "yy-mm-dd" : "";
-}
-
-std::optional<int> nachkommaLesen(std::string_view skript) {
-  static const Muster muster(R"re(AFNumber_Format\(\s*(\d+))re");
-  const std::vector<std::string> teile = gefunden(muster, skript);
-  const std::optional<long long> zahl = teile.empty() ? std::nullopt : ganzLesen(teile[1]);
-  if (!zahl || *zahl > MEISTE_STELLEN) return {};
-  return int(*zahl);
+  const auto t = gefunden(nummer, skript);
+  const auto n = t.empty() ? std::nullopt : ganzLesen(t[1]);
+  return n && size_t(*n) < std::size(NUMMERN) ? NUMMERN[*n] : "";
 }
 
 WertBereich bereichLesen(std::string_view skript) {

@@ -24,10 +24,9 @@ using FeldSkripte = std::vector<std::pair<std::string, std::string>>;  // "/F", 
 FeldSkripte formatSkripte(const FormFeld& feld);
 std::string berechnungJs(const Berechnung& berechnung);
 
-std::string formatArtLesen(std::string_view skript);    // "uhrzeit", "euro" or ""
-bool dezimalpunktLesen(std::string_view skript);        // as in "1,234.50"; `formatArt` is "punkt" then
-std::string datumMusterLesen(std::string_view skript);  // "mm/dd/yyyy"; empty when it asks for none made of numbers
-std::optional<int> nachkommaLesen(std::string_view skript);
+// Takes over how a number, a share or a time is written; whatever else the script does is not known here.
+void formatLesen(std::string_view skript, FeldDaten& feld);
+std::string datumMusterLesen(std::string_view skript);  // "mm/dd/yyyy"; empty when it names none
 struct WertBereich {
   std::optional<double> minimum, maximum;
   bool operator==(const WertBereich&) const = default;

@@ -7,6 +7,8 @@
 #include "data/modell/formular/formular_daten.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/formular/formular_skripte.h"
+#include "grund/betrag.h"
+#include "grund/betrag_faelle.h"
 #include "grund/fehler.h"
 #include "grund/json.h"
 #include "l10n/sprache.h"
@@ -86,32 +88,20 @@ TEST(Barcode, InhaltOhneKennwoerter) {
   EXPECT_EQ(barcodeInhalt(felder, *neuesFeld({.aktion = " fest "})), " fest ");
 }
 
-TEST(Rechnen, Eingaben) {
-  const std::pair<const char*, std::optional<double>> faelle[] = {
-      {"1.234", 1234},
-      {"1.5", 1.5},
-      {"0.125", 0.125},
-      {"-1.234.567", -1234567},
-      {"1.234,50 €", 1234.5},
-      {"12,5 %", 12.5},
-      {"1,234.5", 1234.5},
-      {"10 eur", 10},
-      {"1.2345", 1.2345},
-      {"1 234\u00a0567", 1234567},
-      {"", {}},
-      {"abc", {}},
-      {"1.2.3", {}},
-      {"inf", {}},
-      {"012.345", 12.345},
-  };
-  for (const auto& [text, zahl] : faelle) EXPECT_EQ(eingabeZahl(text), zahl) << text;
-  EXPECT_EQ(zahlSchreiben(true, 1244.5), "1244,5");
-  EXPECT_EQ(zahlSchreiben(true, 1.0 / 3), "0,33");
-  EXPECT_EQ(zahlSchreiben(false, -0.001), "0");
-  EXPECT_EQ(zahlSchreiben(false, NAN), "");
+TEST(Rechnen, AmountsAreReadAsTheyAreWritten) {
+  Sprache::einstellen("de");
+  for (const BetragFall& f : betragFaelle()) {
+    const FormFeldPtr summe = neuesFeld({.name = "s", .wert = "alt", .berechnung = Berechnung{"SUM", {"a"}}});
+    const auto berechnet = betragLesen(*neuBerechnen({textfeld("a", f.text), summe}, {}, {}).finden("s"));
+    const double wert =
+        f.gruppiert && std::string(f.text).find('.') != std::string::npos ? *f.gruppiert : f.wert.value_or(0);
+    EXPECT_EQ(berechnet.has_value(), f.wert.has_value()) << f.text;
+    if (berechnet) EXPECT_NEAR(berechnet->wert, wert, 0.006) << f.text;
+  }
 }
 
 TEST(Rechnen, Summen) {
+  Sprache::einstellen("de");
   struct Fall {
     const char *art, *a, *b, *c, *ergebnis;
   };
@@ -133,26 +123,86 @@ TEST(Rechnen, Summen) {
   }
   const auto betrag = [](const char* quelle, FeldDaten ziel) {
     ziel.name = "s";
+    ziel.wert = "alt";
     ziel.berechnung = Berechnung{"PRD", {"a", "b"}};
     return *neuBerechnen({textfeld("a", quelle), textfeld("b", "3"), neuesFeld(std::move(ziel))}, {}, {}).finden("s");
   };
   EXPECT_EQ(betrag("12,50", {.formatArt = "euro"}), "37,50") << "as typed amounts";
-  EXPECT_EQ(betrag("12.5", {.nachkomma = 1}), "37.5");
+  EXPECT_EQ(betrag("12.5", {.nachkomma = 1}), "37,5") << "its own format decides";
   EXPECT_EQ(betrag("0,3333", {.nachkomma = 3}), "1,000");
-  EXPECT_EQ(betrag("", {.formatArt = "euro"}), "3,00");
+  EXPECT_EQ(betrag("", {.formatArt = "euro"}), "") << "a price is missing yet";
 }
 
-TEST(Rechnen, ReihenfolgeDesDokuments) {
-  const std::vector<FormFeldPtr> felder{
-      neuesFeld({.name = "brutto", .wert = "0", .berechnung = Berechnung{"PRD", {"netto", "satz"}}}),
-      neuesFeld({.name = "netto", .wert = "0", .berechnung = Berechnung{"SUM", {"a"}}}), textfeld("a", "5"),
-      textfeld("satz", "2")};
-  EXPECT_EQ(neuBerechnen(felder, {{"a", "10"}}, {"netto", "brutto"}),
-            (FeldWerte{{"a", "10"}, {"netto", "10"}, {"brutto", "20"}}));
-  EXPECT_EQ(neuBerechnen(felder, {{"a", "10"}}, {}), (FeldWerte{{"a", "10"}, {"netto", "10"}}));  // one pass only
+TEST(Rechnen, WhatAFieldNeedsComesBeforeIt) {
+  const auto rechnet = [](const char* name, const char* art, std::vector<std::string> quellen) {
+    return neuesFeld({.name = name, .wert = "0", .berechnung = Berechnung{art, std::move(quellen)}});
+  };
+  const std::vector<FormFeldPtr> felder{rechnet("brutto", "PRD", {"netto", "satz"}), rechnet("netto", "SUM", {"a"}),
+                                        textfeld("a", "5"), textfeld("satz", "2")};
+  for (const std::vector<std::string>& folge : {std::vector<std::string>{"netto", "brutto"}, {"brutto", "netto"}, {}})
+    EXPECT_EQ(neuBerechnen(felder, {{"a", "10"}}, folge), (FeldWerte{{"a", "10"}, {"netto", "10"}, {"brutto", "20"}}));
+  const std::vector<FormFeldPtr> ring{rechnet("x", "SUM", {"y"}), rechnet("y", "SUM", {"x"}),
+                                      rechnet("z", "SUM", {"x"})};
+  EXPECT_EQ(rechenreihe(ring, {"y", "x"}), (std::vector<std::string>{"y", "x", "z"}));
+}
+
+TEST(Rechnen, GroupsScriptsAndChoicesOfOtherPrograms) {
+  Sprache::einstellen("de");
+  const FormFeldPtr menue = neuesFeld(
+      {.name = "Versand", .typ = FeldTyp::menue, .wert = "4.90", .optionen = {"Standard"}, .codes = {"4.90"}});
+  const FormFeldPtr summe = neuesFeld(
+      {.name = "s", .wert = "175,00", .nachkomma = 2, .berechnung = Berechnung{"SUM", {"Posten", "Versand"}}});
+  EXPECT_EQ(*neuBerechnen({textfeld("Posten.0", "100"), textfeld("Posten.1", "75"), menue, summe}, {}, {}).finden("s"),
+            "179,90");
+  EXPECT_TRUE(neuBerechnen({textfeld("Name", ""), summe}, {{"Name", "Meier"}}, {}).finden("s") == nullptr)
+      << "nothing to add up is no reason to empty it";
+  const FormFeldPtr steuer = neuesFeld({.name = "Versand", .wert = "19", .fremdeRechnung = true});
+  const std::vector<FormFeldPtr> formel{textfeld("Posten.0", "100"), steuer, summe};
+  EXPECT_EQ(neuBerechnen(formel, {{"Posten.0", "200"}}, {}).finden("s"), nullptr) << "half old, half new";
+  EXPECT_EQ(ungerechneteFelder(formel), (std::vector<std::string>{"Versand", "s"}));
+}
+
+// What the file keeps, what is shown, and what typing begins with.
+TEST(Rechnen, TheFieldsFormatDecides) {
+  Sprache::einstellen("de");
+  const struct {
+    FeldDaten feld;
+    const char *getippt, *wert, *gezeigt, *eingabe;
+  } faelle[] = {
+      {{.nachkomma = 2, .trenner = 0, .waehrung = "$", .waehrungDavor = true},
+       "12,500",
+       "12500.00",
+       "$12,500.00",
+       "12500.00"},
+      {{.nachkomma = 2, .trenner = 1}, "1,250.50", "1250.50", "1250.50", "1250.50"},
+      {{.formatArt = "euro", .trenner = 2, .waehrung = " €"},
+       "1234567,89",
+       "1234567,89",
+       "1.234.567,89 €",
+       "1234567,89"},
+      {{.formatArt = "prozent", .nachkomma = 0}, "7%", "0.07", "7%", "7%"},
+      {{.formatArt = "prozent", .nachkomma = 1}, "7,5", "0.075", "7,5%", "7,5%"},
+      {{.nachkomma = 3}, "1.234", "1234,000", "1234,000", "1234,000"},
+      {{.formatArt = "uhrzeit", .zeitmuster = "HH:MM:ss"}, "14:30:55", "14:30:55", "14:30:55", "14:30:55"},
+      {{.formatArt = "uhrzeit", .zeitmuster = "h:MM tt"}, "2:30 pm", "2:30 pm", "2:30 pm", "2:30 pm"},
+      {{.nachkomma = 2}, "(250.00)", "-250,00", "-250,00", "-250,00"},
+  };
+  for (const auto& f : faelle) {
+    const FormFeldPtr feld = neuesFeld(f.feld);
+    const FeldPruefung p = feldWertPruefen(*feld, f.getippt);
+    EXPECT_EQ(p.wert, f.wert) << f.getippt;
+    const FormFeldPtr voll = feld->kopie([&](FeldDaten& d) { d.wert = p.wert; });
+    EXPECT_EQ(gezeigterWert(*voll), f.gezeigt);
+    EXPECT_EQ(feldEingabe(*voll), f.eingabe);
+    EXPECT_EQ(feldWertPruefen(*feld, feldEingabe(*voll)).wert, f.wert) << "a look into the field changes nothing";
+  }
+  const FormFeldPtr gewicht = neuesFeld({.wert = "1.234", .nachkomma = 3, .trenner = 2});
+  EXPECT_EQ(gezeigterWert(*gewicht), "1,234") << "other programs keep a point";
+  EXPECT_EQ(feldEingabe(*gewicht), "1,234");
 }
 
 TEST(Rechnen, FeldWertPruefen) {
+  Sprache::einstellen("de");
   struct Fall {
     FeldDaten feld;
     const char *text, *meldung, *wert;
@@ -195,6 +245,19 @@ TEST(Rahmen, Ausrichten) {
   EXPECT_EQ(rahmenAusrichten({r[0], r[1]}, 0, "verteilen_h")[1], r[1]);
 }
 
+TEST(Rahmen, LeftIsWhereOneSeesIt) {
+  const std::vector<PdfRechteck> r{{0, 0, 10, 10}, {20, 5, 40, 25}};
+  for (const int drehung : {0, 1, 2, 3}) {
+    const auto [rechts, runter] = sichtAchsen(drehung);
+    const auto links = [&, x = rechts](const PdfRechteck& f) {
+      return std::min(skalar(PdfPunkt{f.links, f.unten}, x), skalar(PdfPunkt{f.rechts, f.oben}, x));
+    };
+    const auto neu = rahmenAusrichten(r, 0, "links", drehung);
+    EXPECT_EQ(links(neu[1]), links(r[0])) << drehung;
+    EXPECT_EQ(skalar(neu[1].mitte(), runter), skalar(r[1].mitte(), runter)) << drehung << ": nothing goes up or down";
+  }
+}
+
 TEST(Tabfolge, ZeilenUndSpalten) {
   const auto feld = [](std::string name, double x, double y) {
     return neuesFeld({.name = std::move(name), .rechteck = {x, y, x + 50, y + 20}, .neu = true});
@@ -216,18 +279,32 @@ TEST(Tabfolge, ZeilenUndSpalten) {
   EXPECT_EQ(tabFolge(treppe, false).size(), treppe.size());
 }
 
-TEST(Rechnen, EnglischeBetraege) {
-  const FormFeldPtr feld = neuesFeld({.name = "a", .formatArt = "punkt", .nachkomma = 2});
-  const FormFeldPtr summe =
-      neuesFeld({.name = "s", .formatArt = "punkt", .nachkomma = 2, .berechnung = Berechnung{"SUM", {"a"}}});
-  const auto gewertet = [&](const char* text) { return feldWertPruefen(*feld, text).wert; };
+TEST(Rechnen, TheLanguageDecidesOnlyWhereNothingElseDoes) {
+  const std::vector<FormFeldPtr> felder{
+      textfeld("a", "1,250"), textfeld("b", "2,500"),
+      neuesFeld({.name = "s", .berechnung = Berechnung{"SUM", {"a", "b"}}}),
+      neuesFeld({.name = "t", .nachkomma = 2, .trenner = 0, .berechnung = Berechnung{"SUM", {"a"}}})};
   Sprache::einstellen("en");
-  EXPECT_EQ(gewertet("1,234"), "1234.00");
-  EXPECT_EQ(gewertet("1,234.5"), "1234.50");
-  EXPECT_EQ(*neuBerechnen({feld, summe}, {{"a", "1,234"}}, {}).finden("s"), "1234.00");
+  EXPECT_EQ(*neuBerechnen(felder, {}, {}).finden("s"), "3750");
+  EXPECT_EQ(*neuBerechnen(felder, {}, {}).finden("t"), "1250.00");
   Sprache::einstellen("de");
-  EXPECT_EQ(gewertet("1.234,5"), "1234,50") << "the same form in German hands";
-  EXPECT_EQ(formatSkripte(*feld)[0].second, "AFNumber_Format(2, 1, 0, 0, \"\", false);");
+  EXPECT_EQ(*neuBerechnen(felder, {}, {}).finden("s"), "3,75");
+}
+
+TEST(FormFeld, ChoicesGoByTheirCodes) {
+  const FormFeldPtr ort =
+      neuesFeld({.typ = FeldTyp::menue, .optionen = {"Neustadt", "Neustadt"}, .codes = {"01844", "31535"}});
+  EXPECT_EQ(ort->nachWahl(0), "01844");
+  EXPECT_EQ(ort->passend("31535"), "31535");
+  EXPECT_EQ(ort->passend("Neustadt"), "01844");
+  EXPECT_EQ(ort->auswahlText("31535"), "Neustadt");
+  const FormFeldPtr sprachen = neuesFeld({.typ = FeldTyp::liste,
+                                          .wert = "Deutsch\nPolnisch",
+                                          .optionen = {"Deutsch", "Englisch", "Polnisch"},
+                                          .mehrfach = true});
+  EXPECT_EQ(sprachen->nachWahl(1), "Deutsch\nEnglisch\nPolnisch");
+  EXPECT_EQ(sprachen->nachWahl(0), "Polnisch");
+  EXPECT_EQ(textfeld("a", "")->passend(" Weg 1\r\n01099 Dresden\n"), "Weg 1 01099 Dresden");
 }
 
 TEST(FeldAblage, EinfuegenGibtNeueFelder) {
@@ -243,6 +320,20 @@ TEST(FeldAblage, EinfuegenGibtNeueFelder) {
   EXPECT_EQ(neu[0]->rechteck, (PdfRechteck{12, -12, 22, -2}));
   EXPECT_EQ(ablage.holen({})[0]->rechteck.links, 24);
   EXPECT_EQ(ablage.holen({}, PdfPunkt{5, 5})[0]->rechteck, (PdfRechteck{5, -5, 15, 5}));
+}
+
+TEST(FeldAblage, CopiedTotalsRestOnTheirOwnRow) {
+  const auto feld = [](const char* name, double x, double y) {
+    return neuesFeld({.name = name, .rechteck = {x, y, x + 50, y + 20}});
+  };
+  const FormFeldPtr gesamt = feld("Gesamt", 200, 100)->kopie([](FeldDaten& f) {
+    f.berechnung = Berechnung{"PRD", {"Menge", "Preis", "Satz"}};
+  });
+  const std::vector<FormFeldPtr> seite{feld("Menge", 0, 100), feld("Preis", 100, 100), feld("Satz", 0, 500), gesamt,
+                                       feld("Menge2", 0, 76)};
+  const auto kopien = mitEigenenQuellen(
+      {seite[1], gesamt}, {feldKopie(*seite[1], "Preis2", {0, -24}), feldKopie(*gesamt, "Gesamt2", {0, -24})}, seite);
+  EXPECT_EQ(kopien[1]->berechnung->felder, (std::vector<std::string>{"Menge2", "Preis2", "Satz"}));
 }
 
 TEST(FeldAblage, RadioButtonsStayOneChoice) {
@@ -285,6 +376,31 @@ TEST(Csv, WerteFuerFelder) {
     EXPECT_EQ(csvWerteFuerFelder({{"JN", wahl}}, {kaestchen("Ja"), kaestchen("Nein")}), (FeldWerte{{"JN", wahl}}));
 }
 
+TEST(Csv, WhatDoesNotFitIsNamed) {
+  Sprache::einstellen("de");
+  const std::vector<FormFeldPtr> felder{
+      neuesFeld({.name = "Gehalt", .nachkomma = 2}),
+      neuesFeld({.name = "Nummer", .kamm = true, .maxLaenge = 6}),
+      neuesFeld({.name = "Geburtstag", .typ = FeldTyp::datum}),
+      neuesFeld({.name = "Stelle", .typ = FeldTyp::menue, .optionen = {"Koch", "Kellner"}}),
+      neuesFeld({.name = "Befristet", .typ = FeldTyp::kontrollkaestchen}),
+  };
+  const FeldWerte gut{
+      {"Gehalt", "1234.50"}, {"Nummer", "123456"}, {"Geburtstag", "1.2.1990"}, {"Stelle", "Koch"}, {"Befristet", "✓"}};
+  EXPECT_TRUE(csvPruefen({gut}, felder).unpassend.empty());
+  EXPECT_EQ(*csvWerteFuerFelder(gut, felder).finden("Gehalt"), "1234,50");
+  EXPECT_EQ(*csvWerteFuerFelder(gut, felder).finden("Befristet"), "Ja");
+  const CsvBefund befund = csvPruefen({{{"gehalt", "1"},
+                                        {"Gehalt", "vier"},
+                                        {"Nummer", "1234567"},
+                                        {"Geburtstag", "31.02.1990"},
+                                        {"Stelle", "Werkstudent"},
+                                        {"Befristet", "ja, bis 31.12."}}},
+                                      felder);
+  EXPECT_EQ(befund.ohneFeld, std::vector<std::string>{"gehalt"});
+  EXPECT_EQ(befund.unpassend.size(), 5u);
+}
+
 TEST(Xfdf, Schreiben) {
   EXPECT_EQ(xfdfSchreiben({{"Name", "Anna <&> ]]>"}, {"Adresse.Ort", "Köln"}, {"Adresse.PLZ", ""}}, "a\"b.pdf"),
             R"(<?xml version="1.0" encoding="UTF-8"?>
@@ -309,15 +425,18 @@ TEST(Xfdf, Schreiben) {
 TEST(Xfdf, HinUndZurueck) {
   const FeldWerte werte{{"a.b", " zwei\nZeilen\r\nmit  Abstand "}, {"a.c", "   "}, {"d", "\"<]]>&"}, {"ü.x", "€"}};
   EXPECT_EQ(xfdfLesen(xfdfSchreiben(werte, "x.pdf")), werte);
-  EXPECT_EQ(xfdfLesen(xfdfSchreiben({{"a", "1"}, {"a.b", "2"}}, "")), (FeldWerte{{"a.b", "2"}}));
-  EXPECT_EQ(xfdfLesen(xfdfSchreiben({{"a.b", "2"}, {"a", "1"}}, "")), (FeldWerte{{"a", "1"}}));
+  for (const FeldWerte& beide : {FeldWerte{{"a", "1"}, {"a.b", "2"}}, FeldWerte{{"a.b", "2"}, {"a", "1"}}})
+    EXPECT_EQ(xfdfLesen(xfdfSchreiben(beide, "")), (FeldWerte{{"a", "1"}, {"a.b", "2"}}));
+  const std::string liste = xfdfSchreiben({{"l", "x\ny"}}, "", {"l"});
+  EXPECT_NE(liste.find("<value>x</value>\n      <value>y</value>"), std::string::npos) << liste;
+  EXPECT_EQ(xfdfLesen(liste), (FeldWerte{{"l", "x\ny"}}));
 }
 
 TEST(Xfdf, FremdeDateien) {
   EXPECT_EQ(
       xfdfLesen("<x:xfdf xmlns:x='u'><x:fields><x:field name='a'><x:value>1<![CDATA[<2]]></x:value><value>9</value>"
                 "<field><value>3</value></field></x:field></x:fields></x:xfdf>"),
-      (FeldWerte{{"a", "1<2"}, {"a.", "3"}}));
+      (FeldWerte{{"a", "1<2\n9"}, {"a.", "3"}}));
   EXPECT_TRUE(xfdfLesen("<a/>").empty());
   EXPECT_THROW(xfdfLesen("<a><b></a>"), FormatFehler);
   EXPECT_THROW(xfdfLesen(""), FormatFehler);
@@ -350,12 +469,18 @@ TEST(Skripte, Schreiben) {
 }
 
 TEST(Skripte, Lesen) {
-  EXPECT_EQ(formatArtLesen("AFTime_FormatEx(\"HH:MM\")"), "uhrzeit");
-  EXPECT_EQ(formatArtLesen("AFNumber_Format(2,0,0,0,\"EUR\",true)"), "");
-  EXPECT_EQ(nachkommaLesen("AFNumber_Format( 3, 0"), 3);
-  EXPECT_TRUE(dezimalpunktLesen("AFNumber_Format(2, 0, 0, 0, \"$\", true);"));
-  EXPECT_FALSE(dezimalpunktLesen("AFNumber_Format(2, 3, 0, 0, \" €\", false);"));
-  EXPECT_FALSE(nachkommaLesen("AFNumber_Format(999999999, 0"));  // nobody wants so many digits
+  const auto gelesen = [](const char* skript) {
+    FeldDaten f;
+    formatLesen(skript, f);
+    return f;
+  };
+  EXPECT_EQ(gelesen("AFTime_FormatEx(\"HH:MM:ss\")").zeitmuster, "HH:MM:ss");
+  EXPECT_EQ(gelesen("AFTime_Format(1);").zeitmuster, "h:MM tt");
+  const FeldDaten dollar = gelesen("AFNumber_Format(2, 0, 0, 0, \"$\", true);");
+  EXPECT_TRUE(dollar.nachkomma == 2 && dollar.trenner == 0 && dollar.waehrung == "$" && dollar.waehrungDavor);
+  EXPECT_EQ(gelesen("AFNumber_Format(2, 3, 0, 0, \" \\u20ac\", false);").formatArt, "euro");
+  EXPECT_EQ(gelesen("AFPercent_Format(1, 2);").formatArt, "prozent");
+  EXPECT_FALSE(gelesen("AFNumber_Format(999999999, 0").nachkomma) << "nobody wants so many digits";
   const WertBereich nurMax{{}, -2.5};
   EXPECT_EQ(bereichLesen("x; AFRange_Validate( false , 0, true,-2.5 );"), nurMax);
   EXPECT_EQ(bereichLesen("AFRange_Validate(true, 1.2.3, true, 4);"), WertBereich{});
@@ -365,9 +490,8 @@ TEST(Skripte, Lesen) {
 TEST(Skripte, DatumMusterLesen) {
   const std::pair<const char*, const char*> faelle[] = {{"AFDate_FormatEx(\"mm/dd/yyyy\");", "mm/dd/yyyy"},
                                                         {"AFDate_FormatEx('d.m.yy')", "d.m.yy"},
-                                                        {"AFDate_FormatEx(\"mmm d, yyyy\");", ""},
-                                                        {"AFDate_FormatEx(\"dd/dd/yyyy\");", ""},
-                                                        {"AFDate_FormatEx(\"mm/yyyy\");", ""},
+                                                        {"AFDate_FormatEx(\"mmm d, yyyy\");", "mmm d, yyyy"},
+                                                        {"AFDate_FormatEx(\"m/d/yyyy HH:MM\");", "m/d/yyyy HH:MM"},
                                                         {"AFDate_Format(2);", "mm/dd/yy"},
                                                         {"AFNumber_Format(2, 0);", ""}};
   for (const auto& [skript, muster] : faelle) EXPECT_EQ(datumMusterLesen(skript), muster) << skript;

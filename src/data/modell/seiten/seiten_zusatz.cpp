@@ -6,6 +6,7 @@
 #include "grund/json.h"
 #include "grund/text.h"
 #include "grund/zeit.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {

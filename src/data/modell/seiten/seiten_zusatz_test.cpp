@@ -4,6 +4,7 @@
 #include "grund/json.h"
 #include "grund/zahl.h"
 #include "grund/zeit.h"
+#include "l10n/datum.h"
 
 namespace ostrel {
 namespace {

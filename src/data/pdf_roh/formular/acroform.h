@@ -75,6 +75,7 @@ class AcroForm {
   void ausGruppeNehmen(int gruppe, int feld);
   void widgetsAbgeben(Feld& von, Feld& an);
   int getrenntesFeld(Feld& f);
+  void anFeldHaengen(int widget, Feld& f);
   Feld feldVon(int widget);
   int64_t bits(int feld) const { return roh.geerbt(roh.objekt(feld), "/Ff").ganz(0); }
 
@@ -103,10 +104,12 @@ class AcroForm {
 
   // New fields.
   void neuesFeldSchreiben(const Platzhalter& p);
+  void unterDieKommentare();
   void inhaltSetzen(PdfWert& d, const FormFeld& f, Groesse g);
   static PdfWert aktionen(const FormFeld& f);
   void textstilSetzen(PdfWert& d, const FormFeld& f, Groesse g);
   void anGruppeHaengen(int widget, const FormFeld& f);
+  void vorlageUebernehmen(PdfWert& d, const FormFeld& f);
 
   // The form that lists them.
   std::vector<PdfWert> baumSchreiben();
@@ -123,6 +126,7 @@ class AcroForm {
   std::unordered_map<std::string, const Feld*> nachName;
   std::unordered_map<std::string, int> gruppen;       // fields that only hold others, by full name
   std::unordered_map<std::string, int> knopfgruppen;  // of new radio buttons
+  std::unordered_map<std::string, Feld> neueFelder;   // all others
   PdfWert ressourcen;                                 // the standard fonts
   PdfWert leer;                                       // the appearance of a signature field without signature
 };

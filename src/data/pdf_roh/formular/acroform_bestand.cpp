@@ -27,6 +27,7 @@ void AcroForm::widgetsAendern(const Feld& f) {
 // Whether `wert` means this button: names of states are UTF-8 or in the encoding of text strings, and the field may
 // list other export values for its buttons.
 bool AcroForm::passt(const Feld& f, int widget, const std::string& an, const std::string& wert) const {
+  if (wert.starts_with('/')) return an == wert;  // the state itself, where several have one value
   const PdfWert feld = roh.objekt(f.nummer);
   const PdfWert optionen = roh.geerbt(feld, "/Opt");
   if (optionen.istListe()) {
@@ -122,7 +123,7 @@ void AcroForm::umbauen(const Feld& f, const FormFeld& neu) {
     }
   }
   if ((neu.typ == FeldTyp::menue || neu.typ == FeldTyp::liste) && anders(&FormFeld::optionen)) {
-    optionenAendern(roh, f.nummer, f.widgets, neu.optionen);
+    optionenAendern(roh, f.nummer, neu.optionen);
     feld = roh.objekt(f.nummer);
   }
   if (neueBits != alteBits) feld.setzen("/Ff", neueBits);

@@ -81,18 +81,73 @@ void AcroForm::neuesFeldSchreiben(const Platzhalter& p) {
   d.setzen("/P", PdfWert::verweis(p.seite));
   if (!getrimmt(f.hinweis).empty()) d.setzen("/TU", PdfWert::text(getrimmt(f.hinweis)));
   inhaltSetzen(d, f, *g);
+  if (!f.vorlage.empty()) vorlageUebernehmen(d, f);
   if (g->drehung != 0) {
     PdfWert merkmale = d["/MK"];
     merkmale.setzen("/R", 90 * g->drehung);
     d.setzen("/MK", std::move(merkmale));
   }
   roh.setzen(p.nummer, std::move(d));
-  if (f.typ == FeldTyp::liste) optionenAendern(roh, p.nummer, {p.nummer}, f.optionen);  // which draws them, too
+  if (f.typ == FeldTyp::text || f.typ == FeldTyp::datum || f.typ == FeldTyp::menue || f.typ == FeldTyp::liste)
+    roh.setzen(p.nummer, "/AP", feldkasten(roh, p.nummer));
   widgets.push_back(p.nummer);
   if (f.typ == FeldTyp::optionsfeld) {
     anGruppeHaengen(p.nummer, f);
   } else {
+    // A name that is there already is the same field in one more place.
+    const auto alt = std::ranges::find(felder, f.name, &Feld::name);
+    const auto [neu, erstes] = neueFelder.try_emplace(f.name, Feld{.nummer = p.nummer, .name = f.name});
+    const bool gibtEs = alt != felder.end();
+    Feld& feld = gibtEs ? *alt : neu->second;
+    const bool gleicheArt = roh.geerbt(roh.objekt(feld.nummer), "/FT") == roh.objekt(p.nummer)["/FT"];
+    if ((gibtEs || !erstes) && gleicheArt) return anFeldHaengen(p.nummer, feld);
     benennen(p.nummer, f.name);
+  }
+}
+
+// A copy goes on with what its model says beyond what is known here: the scripts of its format, and its flags.
+void AcroForm::vorlageUebernehmen(PdfWert& d, const FormFeld& f) {
+  const auto alt = std::ranges::find(felder, f.vorlage, &Feld::name);
+  if (alt == felder.end() || f.istAuswahl()) return;
+  const PdfWert vorlage = roh.objekt(alt->nummer);
+  if (roh.geerbt(vorlage, "/FT") != d["/FT"]) return;
+  constexpr int64_t eigene = pflicht | mehrzeilig | kennwort | ohneRechtschreibung | kamm;
+  d.setzen("/Ff", (roh.geerbt(vorlage, "/Ff").ganz(0) & ~eigene) | (d["/Ff"].ganz(0) & eigene));
+  const PdfWert alte = roh.dict(roh.geerbt(vorlage, "/AA"));
+  const std::string skript = roh.wert(roh.dict(alte["/F"]), "/JS").text();
+  FeldDaten gelesen{.typ = f.typ};
+  if (f.typ == FeldTyp::datum)
+    gelesen.formatArt = datumMusterLesen(skript);
+  else
+    formatLesen(skript, gelesen);
+  const bool geaendert = gelesen.formatArt != f.formatArt || gelesen.nachkomma != f.nachkomma;
+  if (geaendert || alte.istNull()) return;
+  PdfWert aktionen = roh.dict(d["/AA"]);
+  if (aktionen.istNull()) aktionen = PdfWert::dict();
+  for (const char* k : {"/F", "/K"})
+    if (alte.hat(k)) aktionen.setzen(k, alte[k]);
+  if (!f.minimum && !f.maximum && alte.hat("/V")) aktionen.setzen("/V", alte["/V"]);
+  if (aktionen.size() > 0) d.setzen("/AA", std::move(aktionen));
+}
+
+// New fields have a ground of their own: what was typed or stamped there stays in front of them.
+void AcroForm::unterDieKommentare() {
+  std::unordered_set<int> neue, seiten;
+  for (const Platzhalter& p : platzhalter) {
+    neue.insert(p.nummer);
+    seiten.insert(p.seite);
+  }
+  for (const int seite : seiten) {
+    PdfWert dict = roh.objekt(seite);
+    eintragAendern(roh, dict, "/Annots", [&](PdfWert& liste) {
+      std::vector<PdfWert>& alle = liste.listeAendern();
+      const auto kommentar = std::ranges::find_if(alle, [&](const PdfWert& a) {
+        const PdfWert art = roh.wert(roh.dict(a), "/Subtype");
+        return !art.istName("/Widget") && !art.istName("/Link");
+      });
+      std::stable_partition(kommentar, alle.end(), [&](const PdfWert& a) { return neue.contains(a.verweis()); });
+    });
+    roh.setzen(seite, std::move(dict));
   }
 }
 
@@ -103,7 +158,8 @@ void AcroForm::inhaltSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
     if (f.pflicht) feldbits |= pflicht;
     if (feldbits != 0) d.setzen("/Ff", feldbits);
   };
-  const PdfWert an = zustandsname(f.exportwert), zustand = f.an() ? an : aus;
+  const PdfWert an = f.zustand.empty() ? zustandsname(f.exportwert) : PdfWert::name(f.zustand);
+  const PdfWert zustand = f.an() ? an : aus;
   switch (f.typ) {
     case FeldTyp::kontrollkaestchen:
       art("/Btn", 0);
@@ -122,7 +178,10 @@ void AcroForm::inhaltSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
     case FeldTyp::liste: {
       art("/Ch", f.typ == FeldTyp::menue ? aufklappend | (f.eigeneWorte ? eigeneWorte : 0) : 0);
       std::vector<PdfWert> optionen;
-      for (const std::string& o : f.optionen) optionen.push_back(PdfWert::text(o));
+      for (size_t i = 0; i < f.optionen.size(); ++i) {
+        const PdfWert text = PdfWert::text(f.optionen[i]);
+        optionen.push_back(f.code(i) == f.optionen[i] ? text : PdfWert::liste({PdfWert::text(f.code(i)), text}));
+      }
       d.setzen("/Opt", PdfWert::liste(std::move(optionen)));
       d.setzen("/V", PdfWert::bytes(""));
       textstilSetzen(d, f, g);
@@ -189,7 +248,6 @@ void AcroForm::textstilSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
   if (!ohne) rand.setzen("/S", PdfWert::name(gestrichelt ? "/D" : "/S"));
   if (gestrichelt) rand.setzen("/D", PdfWert::liste({3}));
   d.setzen("/BS", std::move(rand));
-  d.setzen("/AP", normal(bild(g, bilder.kasten())));
 }
 
 // Radio buttons with the same name are one choice, also together with those that the file has already.
@@ -210,7 +268,11 @@ void AcroForm::anGruppeHaengen(int widget, const FormFeld& f) {
   }
   roh.setzen(widget, "/Parent", PdfWert::verweis(knoepfe));
   if (f.pflicht) roh.setzen(knoepfe, "/Ff", bits(knoepfe) | pflicht);
-  if (f.an()) roh.setzen(knoepfe, "/V", zustandsname(f.exportwert));
+  if (f.an()) roh.setzen(knoepfe, "/V", roh.objekt(widget)["/AS"]);
+  if (f.zustand.empty()) return;  // else several have one value, which their states cannot name
+  std::vector<PdfWert> werte = roh.array(roh.objekt(knoepfe)["/Opt"]).liste();
+  werte.push_back(PdfWert::text(f.exportwert));
+  roh.setzen(knoepfe, "/Opt", PdfWert::liste(std::move(werte)));
 }
 
 }  // namespace ostrel::acroform

@@ -70,11 +70,6 @@ std::string FeldBilder::rahmen() const {
          "re S";
 }
 
-std::string FeldBilder::kasten() const {
-  return (feld.fuellfarbe ? pdfFarbe(*feld.fuellfarbe) : "1 1 1") + " rg 0 0 " + pdfZahlen({breite, hoehe}) + "re f " +
-         rahmen();
-}
-
 std::string FeldBilder::kaestchen(bool an) const {
   const std::string grund = "1 1 1 rg 0 0 " + pdfZahlen({breite, hoehe}) + "re f " + rahmen();
   if (!an) return grund;

@@ -15,7 +15,6 @@ struct FeldBilder {
 
   std::string rahmen() const;  // empty when the field has none
   double rahmenbreite() const;
-  std::string kasten() const;  // the ground and border of texts and lists
   std::string kaestchen(bool an) const;
   std::string knopf(bool an) const;  // of a group of radio buttons
   std::string schaltflaeche() const;

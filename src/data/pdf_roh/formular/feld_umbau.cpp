@@ -38,6 +38,26 @@ class Widgetbild {
     _format = {.schrift = _schrift.schrift, .fett = _schrift.fett};
   }
 
+  PdfWert kastenBild() { return normal(fertig(kasten() + "/Tx BMC EMC")); }
+
+  // The sign is a letter of ZapfDingbats.
+  PdfWert schalter(const PdfWert& an) {
+    constexpr double zeichenbreite = 0.76, zeichenhoehe = 0.7;  // at font size 1
+    const bool rund = (_roh.geerbt(_widget, "/Ff").ganz(0) & feldbits::radio) != 0;
+    std::string zeichen = _roh.aufloesen(_merkmale["/CA"]).text().substr(0, 1);
+    if (zeichen.empty()) zeichen = rund ? "l" : "4";
+    const std::string grund = rund && zeichen == "l" ? ring() : kasten();
+    const double kante = std::min(_ganz.rechts, _ganz.oben), groesse = zeichen == "l" ? 0.6 * kante : 0.8 * kante;
+    const std::string mitte = zahlText((_ganz.rechts - zeichenbreite * groesse) / 2, 2) + ' ' +
+                              zahlText((_ganz.oben - zeichenhoehe * groesse) / 2, 2);
+    const std::string haken = " q BT " + pdfFarbe(_schrift.farbe) + " rg /ZaDb " + zahlText(groesse, 2) + " Tf " +
+                              mitte + " Td " + winAnsiText(zeichen) + " Tj ET Q";
+    PdfWert zustaende = PdfWert::dict();
+    zustaende.setzen(an.name(), fertig(grund + haken));
+    zustaende.setzen("/Off", fertig(grund));
+    return normal(std::move(zustaende));
+  }
+
   // Caption and picture share the button as its /TP says.
   PdfWert druckknopf(const std::string& beschriftung) {
     constexpr int nurText = 0, nurBild = 1, darunter = 2, darueber = 3, rechts = 4, links = 5;
@@ -54,20 +74,7 @@ class Widgetbild {
     std::string inhalt = kasten();
     if (art != nurText) inhalt += bildIn(bild, platz);
     if (art != nurBild) inhalt += "/Tx BMC " + zeile(beschriftung, groesse, text, 0.5) + "EMC";
-    return fertig(std::move(inhalt));
-  }
-
-  PdfWert liste(const std::vector<std::string>& eintraege, const std::vector<bool>& gewaehlt) {
-    const PdfRechteck innen = _ganz.erweitert(-rand());
-    const double groesse = _schrift.groesse > 0 ? _schrift.groesse : 12, hoehe = 1.15 * groesse;
-    std::string inhalt = kasten() + "/Tx BMC q " + pfad(innen) + "W n ";
-    double oben = innen.oben;
-    for (size_t i = 0; i < eintraege.size() && oben > innen.unten; ++i, oben -= hoehe) {
-      const PdfRechteck ort{innen.links, oben - hoehe, innen.rechts, oben};
-      if (gewaehlt[i]) inhalt += "0.6 0.75 0.85 rg " + pfad(ort) + "f ";
-      inhalt += zeile(eintraege[i], groesse, ort, 0);
-    }
-    return fertig(inhalt + "Q EMC");
+    return normal(fertig(std::move(inhalt)));
   }
 
  private:
@@ -87,9 +94,31 @@ class Widgetbild {
     if (vertieft()) aus += kanten("0.5 g ", "0.75 g ");
     if (!strich || _randbreite <= 0) return aus;
     const PdfRechteck r = _ganz.erweitert(-_randbreite / 2);
-    const bool gestrichelt = _roh.aufloesen(_rand["/S"]).istName("/D");
-    return aus + "q " + pdfFarbe(*strich) + " RG " + zahlText(_randbreite, 2) + " w " +
-           (gestrichelt ? "[3] 0 d " : "") + pfad(r) + "S Q ";
+    const PdfWert art = _roh.aufloesen(_rand["/S"]);
+    aus += "q " + pdfFarbe(*strich) + " RG " + zahlText(_randbreite, 2) + " w ";
+    if (art.istName("/D")) aus += "[3] 0 d ";
+    aus += art.istName("/U") ? "0 " + zahlText(_randbreite / 2, 2) + " m " + zahlText(_ganz.rechts, 2) + ' ' +
+                                   zahlText(_randbreite / 2, 2) + " l "
+                             : pfad(r);
+    // Who fills in a comb with a pen needs its cells.
+    const int zellen =
+        (_roh.geerbt(_widget, "/Ff").ganz(0) & feldbits::kamm) && _roh.geerbt(_widget, "/FT").istName("/Tx")
+            ? int(std::clamp(_roh.geerbt(_widget, "/MaxLen").zahl(0), 0.0, 1000.0))
+            : 0;
+    for (int i = 1; i < zellen; ++i) {
+      const std::string x = zahlText(_ganz.rechts * i / zellen, 2);
+      aus += x + " 0 m " + x + ' ' + zahlText(_ganz.oben, 2) + " l ";
+    }
+    return aus + "S Q ";
+  }
+
+  std::string ring() const {
+    const auto grund = farbe("/BG"), strich = farbe("/BC");
+    const PdfPunkt m = _ganz.mitte();
+    const std::string kreis = pdfKreis(m.x, m.y, std::min(m.x, m.y) - _randbreite / 2);
+    return (grund ? pdfFarbe(*grund) + " rg " + kreis + " f " : "") +
+           (strich && _randbreite > 0 ? pdfFarbe(*strich) + " RG " + zahlText(_randbreite, 2) + " w " + kreis + " S "
+                                      : "");
   }
 
   // The upper left and the lower right edge of a button that stands out, or in.
@@ -138,16 +167,22 @@ class Widgetbild {
   PdfWert fertig(std::string inhalt) {
     PdfWert schrift = PdfWert::aus("<< /Type /Font /Subtype /Type1 /Encoding /WinAnsiEncoding >>");
     schrift.setzen("/BaseFont", PdfWert::name('/' + _format.pdfSchrift()));
-    PdfWert ressourcen =
-        PdfWert::dict({{"/Font", PdfWert::dict({{"/Schrift", PdfWert::verweis(_roh.neu(std::move(schrift)))}})}});
+    PdfWert schriften = PdfWert::dict();
+    if (inhalt.find("/Schrift ") != std::string::npos)
+      schriften.setzen("/Schrift", PdfWert::verweis(_roh.neu(std::move(schrift))));
+    if (inhalt.find("/ZaDb ") != std::string::npos)
+      schriften.setzen("/ZaDb", PdfWert::aus("<< /Type /Font /Subtype /Type1 /BaseFont /ZapfDingbats >>"));
+    PdfWert ressourcen = PdfWert::dict({{"/Font", std::move(schriften)}});
     if (!_bild.istNull()) ressourcen.setzen("/XObject", PdfWert::dict({{"/Bild", _bild}}));
     PdfWert form = PdfWert::aus("<< /Type /XObject /Subtype /Form >>");
     const double b = _ganz.rechts, h = _ganz.oben;
     form.setzen("/BBox", PdfWert::liste({0, 0, gerundet(b, 2), gerundet(h, 2)}));
     form.setzen("/Matrix", drehmatrix(_drehung, b, h));
     form.setzen("/Resources", std::move(ressourcen));
-    return PdfWert::dict({{"/N", PdfWert::verweis(_roh.neu(PdfWert::strom(std::move(form), Bytes(inhalt))))}});
+    return PdfWert::verweis(_roh.neu(PdfWert::strom(std::move(form), Bytes(inhalt))));
   }
+
+  static PdfWert normal(PdfWert bild) { return PdfWert::dict({{"/N", std::move(bild)}}); }
 
   PdfRoh& _roh;
   const PdfWert _widget, _merkmale, _rand;
@@ -187,22 +222,6 @@ std::vector<PdfWert> neueOptionen(const PdfObjekte& roh, const std::vector<PdfWe
   return neue;
 }
 
-// Which of the entries the field's value means.
-std::vector<bool> gewaehlte(const PdfObjekte& roh, const PdfWert& feld, const std::vector<PdfWert>& optionen) {
-  const PdfWert wert = roh.geerbt(feld, "/V");
-  std::vector<std::string> werte;
-  if (wert.istListe())
-    for (const PdfWert& w : wert.liste()) werte.push_back(roh.aufloesen(w).text());
-  else if (wert.istZeichenkette())
-    werte.push_back(wert.text());
-  std::vector<bool> aus;
-  for (const PdfWert& o : optionen) {
-    const PdfWert e = roh.aufloesen(o);
-    aus.push_back(std::ranges::count(werte, (e.istListe() ? roh.aufloesen(e[0]) : e).text()) > 0);
-  }
-  return aus;
-}
-
 }  // namespace
 
 int viertel(const PdfWert& grad) { return (int(std::fmod(grad.zahl(0), 360) / 90) + 4) % 4; }
@@ -220,16 +239,18 @@ PdfWert drehmatrix(int viertel, double breite, double hoehe) {
   }
 }
 
-void optionenAendern(PdfRoh& roh, int feld, const std::vector<int>& widgets, const std::vector<std::string>& optionen) {
+void optionenAendern(PdfRoh& roh, int feld, const std::vector<std::string>& optionen) {
   PdfWert f = roh.objekt(feld);
   const std::vector<PdfWert> neue = neueOptionen(roh, roh.geerbt(f, "/Opt").liste(), optionen);
   f.setzen("/Opt", PdfWert::liste(neue));
   for (const char* stelle : {"/I", "/TI"}) f.entfernen(stelle);  // of the old entries
-  const bool klapptAuf = (roh.geerbt(f, "/Ff").ganz(0) & feldbits::aufklappend) != 0;
-  const std::vector<bool> gewaehlt = gewaehlte(roh, f, neue);
   roh.setzen(feld, std::move(f));
-  if (klapptAuf) return;  // it shows its value alone
-  for (const int w : widgets) roh.setzen(w, "/AP", Widgetbild(roh, w).liste(optionen, gewaehlt));
+}
+
+PdfWert feldkasten(PdfRoh& roh, int widget) { return Widgetbild(roh, widget).kastenBild(); }
+PdfWert schalterBild(PdfRoh& roh, int widget, const PdfWert& an) { return Widgetbild(roh, widget).schalter(an); }
+PdfWert druckknopfBild(PdfRoh& roh, int widget) {
+  return Widgetbild(roh, widget).druckknopf(roh.aufloesen(roh.dict(roh.objekt(widget)["/MK"])["/CA"]).text());
 }
 
 // ---------------------------------------------------------------- buttons

@@ -9,8 +9,14 @@
 
 namespace ostrel {
 
-// Entries that are left keep the values behind them. `widgets`: those of the field.
-void optionenAendern(PdfRoh& roh, int feld, const std::vector<int>& widgets, const std::vector<std::string>& optionen);
+// Entries that are left keep the values behind them.
+void optionenAendern(PdfRoh& roh, int feld, const std::vector<std::string>& optionen);
+
+// The appearance of a text, date, menu or list without its value, which goes between "/Tx BMC" and "EMC"; and that of a
+// push button, a check box or a radio button that is on in the state `an`. In the colours that the file names.
+PdfWert feldkasten(PdfRoh& roh, int widget);
+PdfWert druckknopfBild(PdfRoh& roh, int widget);
+PdfWert schalterBild(PdfRoh& roh, int widget, const PdfWert& an);
 
 // Of one check box or radio button.
 void exportwertAendern(PdfRoh& roh, int feld, int widget, const std::string& wert);

@@ -14,8 +14,10 @@ enum Feldbit : int64_t {
   druckknopf = 1 << 16,
   aufklappend = 1 << 17,
   eigeneWorte = 1 << 18,
+  mehrfach = 1 << 21,
   ohneRechtschreibung = 1 << 22,
   kamm = 1 << 24,
+  imGleichschritt = 1 << 25,  // radio buttons of one value go on together
 };
 
 }  // namespace ostrel::feldbits

@@ -50,6 +50,7 @@ void AcroForm::schreiben() {
     }
   }
   for (const Platzhalter& p : platzhalter) neuesFeldSchreiben(p);
+  unterDieKommentare();
   formSchreiben();
 }
 
@@ -144,6 +145,16 @@ int AcroForm::getrenntesFeld(Feld& f) {
   widget.setzen("/Parent", PdfWert::verweis(neu));
   roh.setzen(f.nummer, std::move(widget));
   return f.nummer = neu;
+}
+
+// One more place of a field.
+void AcroForm::anFeldHaengen(int widget, Feld& f) {
+  const int feld = getrenntesFeld(f);
+  PdfWert w = roh.objekt(widget);
+  for (const char* schluessel : feldSchluessel) w.entfernen(schluessel);
+  w.setzen("/Parent", PdfWert::verweis(feld));
+  roh.setzen(widget, std::move(w));
+  f.widgets.push_back(widget);
 }
 
 AcroForm::Feld AcroForm::feldVon(int widget) {

@@ -126,9 +126,6 @@ TEST(AcroForm, EintraegeBehaltenIhreWerte) {
   EXPECT_EQ(feld["/V"].text(), "PL");
   EXPECT_FALSE(feld.hat("/I"));
   EXPECT_TRUE(feld["/AA"].hat("/K"));
-  const std::string bild(mehr.stromDaten(feld["/AP"]["/N"])->text());
-  EXPECT_NE(bild.find("1 1 0 rg"), std::string::npos) << "its own ground";
-  EXPECT_NE(bild.find("(\\326sterreich) Tj"), std::string::npos) << bild;
   EXPECT_EQ(mit({"Deutschland", "Republik Polen"}).objekt(10)["/Opt"][1], PdfWert::aus("[(PL) (Republik Polen)]"));
 }
 

@@ -345,14 +345,33 @@ class Suche {
     if (frei && feld.breite() >= 40 && feld.hoehe() >= 9) annehmen(FeldTyp::text, feld);
   }
 
+  // Row by row, as one reads: other programs go through them like this.
+  std::vector<Fund> gereiht() const {
+    std::vector<Fund> aus = _funde;
+    std::ranges::sort(aus, std::greater(), [](const Fund& f) { return f.rechteck.mitte().y; });
+    for (auto zeile = aus.begin(); zeile != aus.end();) {
+      const double mitte = zeile->rechteck.mitte().y;
+      const auto ende = std::find_if(zeile, aus.end(), [&](const Fund& f) { return f.rechteck.oben < mitte; });
+      std::sort(zeile, ende, [](const Fund& a, const Fund& b) { return a.rechteck.links < b.rechteck.links; });
+      zeile = ende;
+    }
+    return aus;
+  }
+
+  // A dot would divide the name into parts, and the leaders before a price are no label.
+  static std::string feldname(const std::string& beschriftung) {
+    const std::string name = getrimmt(ersetzt(ersetzt(beschriftung, ".", ""), "…", ""));
+    return name.find_first_not_of("_-: ") == std::string::npos ? "" : name;
+  }
+
   std::vector<Feldvorschlag> benannt() const {
     std::vector<Feldvorschlag> aus;
     std::set<std::string> vergeben;
     Rechtecke felder = _s.felder;
     for (const Fund& f : _funde) felder.push_back(f.rechteck);
-    for (const Fund& f : _funde) {
+    for (const Fund& f : gereiht()) {
       const bool haken = f.typ == FeldTyp::kontrollkaestchen;
-      std::string name = f.name ? *f.name : beschriftung(_text, f.rechteck, felder, haken);
+      std::string name = feldname(f.name ? *f.name : beschriftung(_text, f.rechteck, felder, haken));
       if (name.empty()) name = haken ? "Kontrollkästchen" : "Textfeld";
       const std::string grundname = name;
       for (int n = 2; !vergeben.insert(name).second; ++n) name = grundname + " " + std::to_string(n);

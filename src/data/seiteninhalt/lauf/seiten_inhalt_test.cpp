@@ -375,39 +375,11 @@ TEST(Flach, FelderZeigenWasSieHalten) {
   EXPECT_EQ(text(abwarten(flachUndPruefen(formular("", ""), {})).daten), "Neu");
   EXPECT_EQ(text(abwarten(flachUndPruefen(altesBild, {})).daten), "Neu");
   EXPECT_EQ(text(abwarten(flachUndPruefen(formatiert, {})).daten), "Alt");
-  const auto keine = [](int i) { ADD_FAILURE() << i; };
-  EXPECT_EQ(abwarten(mitFeldbildern(formatiert, keine)), formatiert);
-  const Bytes gemalt = abwarten(mitFeldbildern(formular("", ""), keine));
+  EXPECT_EQ(text(abwarten(mitFeldbildern(formatiert))), "Alt") << "only its own script knows the format";
+  const Bytes gemalt = abwarten(mitFeldbildern(formular("", "")));
   EXPECT_EQ(text(gemalt), "Neu");
   EXPECT_FALSE(PdfDatei(gemalt).dict(PdfDatei(gemalt).katalog()["/AcroForm"]).hat("/NeedAppearances"));
-  const PdfRoh fertig(abwarten(mitFeldbildern(altesBild, keine)));
-  const PdfWert feld = fertig.dict(fertig.array(fertig.seiten()[0].dict["/Annots"])[0]);
-  const auto bild = fertig.stromDaten(fertig.dict(feld["/AP"])["/N"]);
-  ASSERT_TRUE(bild);
-  EXPECT_NE(bild->text().find("(Neu)"), std::string_view::npos) << bild->text();
-}
-
-TEST(Flach, SchaedlicheSeitenHaltenDieAnderenNichtAuf) {
-  const auto feld = [](const std::string& name) {
-    return "<< /Type /Annot /Subtype /Widget /FT /Tx /T (" + name +
-           ") /V (Neu) /Rect [50 50 200 80] /F 4 /AP << /N 10 0 R >> >>";
-  };
-  const Bytes pdf = testPdf(
-      {{"", "/MediaBox [0 0 300 300] /Annots [8 0 R]"},
-       {"/X Do", "/MediaBox [0 0 300 300] /Annots [9 0 R] /Resources << /XObject << /X 11 0 R >> >>"}},
-      {feld("A"), feld("B"), strom("% Alt", "/Type /XObject /Subtype /Form /BBox [0 0 150 30]"),
-       strom("/X Do /X Do", "/Type /XObject /Subtype /Form /BBox [0 0 9 9] /Resources << /XObject << /X 11 0 R >> >>")},
-      "/AcroForm << /Fields [8 0 R 9 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> /NeedAppearances true "
-      ">>");
-  std::vector<int> schaedlich;
-  const PdfRoh fertig(abwarten(mitFeldbildern(pdf, [&](int i) { schaedlich.push_back(i); })));
-  EXPECT_EQ(schaedlich, std::vector<int>{1});
-  const auto bild = [&](size_t seite) {
-    const PdfWert feld = fertig.dict(fertig.array(fertig.seiten().at(seite).dict["/Annots"])[0]);
-    return std::string(fertig.stromDaten(fertig.dict(feld["/AP"])["/N"]).value_or(Bytes()).text());
-  };
-  EXPECT_NE(bild(0).find("(Neu)"), std::string::npos);
-  EXPECT_NE(bild(1).find("Alt"), std::string::npos);
+  EXPECT_EQ(text(abwarten(mitFeldbildern(altesBild))), "Neu");
 }
 
 TEST(Flach, HakenOhneBildBleibenZuSehen) {

@@ -1,6 +1,5 @@
 // Draws annotations and fields into the pages, and tells which fonts a file does not bring along.
 #pragma once
-#include <functional>
 #include <optional>
 #include <set>
 #include <string>
@@ -19,8 +18,7 @@ struct FlachErgebnis {
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen optionen = {});
 
 // The same file with pictures of what its fields hold, where they have none or old ones: printers draw what is there.
-// Pages that would harm this program stay as they are; `schaedlich` learns of them.
-Aufgabe<Bytes> mitFeldbildern(Bytes pdf, std::function<void(int)> schaedlich);
+Aufgabe<Bytes> mitFeldbildern(Bytes pdf, std::optional<std::set<int>> seiten = {});
 
 // The file to be signed for the first time. Where a form asks programs to draw its fields anew, some draw no signature
 // either: the pictures that are missing are appended, and the form asks no more.

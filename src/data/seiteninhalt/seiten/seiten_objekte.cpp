@@ -3,6 +3,7 @@
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
+#include "data/seiteninhalt/text/versteckte_texte.h"
 
 namespace ostrel {
 
@@ -10,13 +11,15 @@ namespace {
 
 using Linien = std::vector<std::pair<PdfPunkt, PdfPunkt>>;
 
-std::vector<SeitenObjekt> objekte(FPDF_PAGE seite) {
+// Only what is shown: nobody means to change what lies on a hidden layer.
+std::vector<SeitenObjekt> objekte(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   const PdfPunkt ursprung = seitenUrsprung(seite);
+  const auto versteckt = versteckteObjekte(seite, nutzung, index);
   std::vector<SeitenObjekt> aus;
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
     const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
     float links = 0, unten = 0, rechts = 0, oben = 0;
-    if (!FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) continue;
+    if (versteckt.contains(o) || !FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) continue;
     const PdfRechteck rahmen = PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben});
     aus.push_back({i, rahmen.verschoben(-ursprung.x, -ursprung.y), FPDFPageObj_GetType(o)});
   }
@@ -68,7 +71,7 @@ class Liniensammler {
 }  // namespace
 
 Aufgabe<std::vector<SeitenObjekt>> seitenObjekteLesen(PdfPagePtr seite) {
-  co_return co_await aufSeite(std::move(seite), objekte);
+  co_return co_await aufSeiteMitDokument(std::move(seite), objekte);
 }
 
 Aufgabe<Linien> seitenLinienLesen(PdfPagePtr seite) {

@@ -1,0 +1,53 @@
+#include "l10n/datum.h"
+
+#include <gtest/gtest.h>
+
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+using namespace std::chrono;
+
+TEST(Datum, IsReadAndWrittenByItsPattern) {
+  Sprache::einstellen("de");
+  const struct {
+    const char *muster, *text;
+    Datum datum;
+    const char* geschrieben;
+  } faelle[] = {
+      {"dd.mm.yyyy", " 1.2.2025 ", {2025y / 2 / 1}, "01.02.2025"},
+      {"m/d/yy", "3/4/25", {2025y / 3 / 4}, "3/4/25"},
+      {"yyyy-mm-dd", "1954-12-31", {1954y / 12 / 31}, "1954-12-31"},
+      {"m/d/yyyy HH:MM", "1/3/2027 9:05", {2027y / 1 / 3, 9h + 5min}, "1/3/2027 09:05"},
+      {"dd-mmm-yy", "03-Mar-27", {2027y / 3 / 3}, "03-März-27"},
+      {"mmmm d, yyyy", "Ocak 3, 2027", {2027y / 1 / 3}, "Januar 3, 2027"},
+      {"d. mmmm yyyy", "3. Mai 2027", {2027y / 5 / 3}, "3. Mai 2027"},
+      {"HH:MM:ss", "14:30:55", {2000y / 1 / 1, 14h + 30min + 55s}, "14:30:55"},
+      {"h:MM tt", "2:30 pm", {2000y / 1 / 1, 14h + 30min}, "2:30 pm"},
+      {"h:MM tt", "12:00 AM", {2000y / 1 / 1}, "12:00 am"},
+  };
+  for (const auto& f : faelle) {
+    EXPECT_EQ(datumLesen(f.text, f.muster), f.datum) << f.text;
+    EXPECT_EQ(datumSchreiben(f.datum, f.muster), f.geschrieben);
+  }
+}
+
+TEST(Datum, DaysThatThereAreNotAreRefused) {
+  for (const char* text : {"", "31.02.2025", "00.13.2025", "01.02.25", "2025-02-01", "1.2.2025.", "a.2.2025", "-1.2.2025"})
+    EXPECT_FALSE(datumLesen(text)) << text;
+  EXPECT_FALSE(datumLesen("03.04.2025", "mm/dd/yyyy"));
+  EXPECT_FALSE(datumLesen("14:30 pm", "h:MM tt"));
+  EXPECT_FALSE(datumLesen("24:00", "HH:MM"));
+}
+
+TEST(Datum, NobodyMisreadsAnEnglishDay) {
+  const Zeitpunkt zeit = *isoLesen("2026-03-07T14:05:09");
+  Sprache::einstellen("en");
+  EXPECT_EQ(datumText(zeit), "2026-03-07");
+  Sprache::einstellen("de");
+  EXPECT_EQ(datumText(zeit), "07.03.2026");
+}
+
+}  // namespace
+}  // namespace ostrel
