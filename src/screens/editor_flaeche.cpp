@@ -82,7 +82,7 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
     b.suche = e().suche;
     b.dunkel = Einstellungen::instanz().nachtmodus;
     b.papier = !a().transparenzgitter;
-    if (a().kommentareAus) b.anmerkungen = PdfAnnotationRenderingMode::none;
+    if (a().kommentareAus) b.anmerkungen = PdfAnnotationRenderingMode::forms;
     b.lupe = a().lupe;
     const EditorPtr editor = ein().editor;
     b.beiBereit = [this] {

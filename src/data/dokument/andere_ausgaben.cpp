@@ -5,6 +5,7 @@
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
 #include "data/pdf_roh/dokument/pdfa.h"
+#include "data/pdfium/gezeigtes.h"
 #include "data/seiteninhalt/farben/druckfarben.h"
 #include "data/seiteninhalt/seiten/flach.h"
 #include "grund/fehler.h"
@@ -23,11 +24,41 @@ Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge, bool mitSchutz) {
   for (const int i : folge) liste.push_back(eintraege().at(size_t(i)));
   linksNachziehen(liste, eintraege());
   co_return co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)),
-                                 {.mitSchutz = mitSchutz, .auszug = true});
+                                 {.mitSchutz = mitSchutz, .auszug = true, .gezaehlt = stand()});
 }
 
-Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {
-  SeitenListe liste = eintraege();
+namespace {
+
+SeitenListe sichtbare(const SeitenListe& seiten, const Sichtwahl& wahl) {
+  SeitenListe aus;
+  if (wahl.seiten)
+    for (const int i : *wahl.seiten) aus.push_back(seiten.at(size_t(i)));
+  else
+    aus = seiten;
+  if (!wahl.zeigt && !wahl.ohneKommentare) return aus;
+  for (SeitenEintragPtr& e : aus) {
+    const auto weg = [&](const AnmerkungPtr& a) { return wahl.ohneKommentare || !wahl.zeigt(*a); };
+    const bool fremde = wahl.ohneKommentare && !e->fremde.empty();
+    if (!fremde && std::ranges::none_of(e->anmerkungen, weg)) continue;
+    e = e->mit([&](SeitenDaten& d) {
+      std::erase_if(d.anmerkungen, weg);
+      for (FremdeAnmerkungPtr& f : d.fremde)
+        if (fremde) f = f->kopie({.entfernt = true});
+    });
+  }
+  return aus;
+}
+
+}  // namespace
+
+Aufgabe<Bytes> PdfBearbeitung::gezeigt(Sichtwahl wahl) {
+  const auto liste = std::make_shared<const SeitenListe>(sichtbare(eintraege(), wahl));
+  co_return co_await nurGezeigtes(
+      co_await _i->sichern(liste, {.mitSchutz = false, .auszug = wahl.seiten.has_value(), .gezaehlt = stand()}));
+}
+
+Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o, Sichtwahl wahl) {
+  SeitenListe liste = sichtbare(eintraege(), wahl);
   for (int i = 0; i < seitenzahl() && o.formularfelder == FlachUmgang::entfernen; ++i) {
     if (o.seiten && !o.seiten->contains(i)) continue;
     liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) {
@@ -43,7 +74,7 @@ Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {
   co_return pdf;
 }
 
-Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
+Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA(Sichtwahl wahl) {
   PdfAErgebnis aus;
   const std::optional<Bytes> schrift = einbettbareSchrift();
   if (!schrift)
@@ -55,7 +86,8 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
     aus.hinweise.push_back(
         tr("PDF/A-2b erlaubt keine beliebigen Anhänge. In dieser Datei fehlen: {0}", {verbunden(anhaenge, ", ")}));
   const Metadaten angaben = metadaten;
-  Bytes pdf = co_await _i->sichern(_i->eintraege, {.mitSchutz = false, .auszug = true, .schrift = schrift});
+  const auto liste = std::make_shared<const SeitenListe>(sichtbare(eintraege(), wahl));
+  Bytes pdf = co_await _i->sichern(liste, {.mitSchutz = false, .auszug = true, .schrift = schrift});
   FlachErgebnis flach = co_await flachUndPruefen(std::move(pdf));
   if (!flach.nichtEingebettet.empty()) flach = co_await schriftenMitgeben(std::move(flach.daten));
   if (!flach.nichtEingebettet.empty())  // it must not say that it is what it is not

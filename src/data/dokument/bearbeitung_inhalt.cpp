@@ -304,7 +304,7 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   const SeitenEintrag& e = *t.gefragt;
   std::vector<PdfRechteck> felder;
   for (const FormFeldPtr& f : e.felder) felder.push_back(f->rechteck);
-  InhaltAuftrag bisher = inhaltAuftrag({t.gefragt}, *eintraege, {}, b.name);
+  InhaltAuftrag bisher = inhaltAuftrag({t.gefragt}, *eintraege, {}, b);
   bisher.zusaetze.clear();  // these come later
   bisher.ocr.clear();
   bisher.ebenen = ebenen;

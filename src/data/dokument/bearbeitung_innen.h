@@ -25,7 +25,8 @@ struct Sicherung {
   bool mitSchutz = true;
   bool auszug = false;             // a file of its own: without the document's attachments and signatures
   bool fuerAndere = false;         // nothing of what the document said before may be in it, signed or not
-  std::optional<Bytes> schrift{};  // see SchreibOptionen
+  SeitenStand gezaehlt{};          // see SchreibOptionen
+  std::optional<Bytes> schrift{};  // the same
   std::function<void(std::string)> hinweis{};
 };
 
@@ -139,7 +140,7 @@ struct PdfBearbeitung::Innen {
   void angabenPlanen(Fortschreibung& f, const SeitenListe& seiten, const Gelesenes& datei, bool auszug) const;
   void lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten, const Gelesenes& datei) const;
   Aufgabe<Bytes> neueSeitenSchreiben(SeitenListe neue, SeitenStand stand, std::shared_ptr<Fortschreibung> f,
-                                     std::function<void(std::string)> hinweis);
+                                     Sicherung s);
   void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
   void erstellzeitenVererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
@@ -171,6 +172,7 @@ struct PdfBearbeitung::Innen {
   // An annotation is stamped by the first save that writes it, and keeps these times.
   std::map<std::weak_ptr<const Anmerkung>, Stempel, std::owner_less<>> stempel;
   std::map<std::weak_ptr<const Anmerkung>, std::optional<Zeitpunkt>, std::owner_less<>> geerbteErstellzeiten;
+  std::map<std::pair<int64_t, int64_t>, std::string> festeTexte;  // of saved additions, by page and addition
   std::optional<std::string> tabReihenfolge;
   std::optional<Seitenuebergang> seitenuebergang;
   bool verschluesselt = false, signaturenEntfernen = false, felderBeschriften = false;

@@ -12,6 +12,7 @@
 #include "data/seiteninhalt/schriften/schriftliste.h"
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
 #include "data/seiteninhalt/seiten/seitenbild.h"
+#include "data/seiteninhalt/seiten/verborgenes.h"
 #include "engine/pdfium_griffe.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
@@ -247,11 +248,12 @@ Aufgabe<int> PdfBearbeitung::ueberlagern(Bytes pdf, bool einpassen, std::optiona
                                          std::string zuordnung) {
   SeitenListe gewaehlt;
   for (const int i : gewaehlte(seiten, seitenzahl())) gewaehlt.push_back(eintraege()[size_t(i)]);
-  const int vorhanden = co_await BackgroundWorker::compute([pdf] {
-    const DokumentGriff dokument = dokumentOeffnen(pdf);
-    return FPDF_GetPageCount(dokument.get());
-  });
-  if (vorhanden == 0) co_return 0;
+  // Its pages alone are laid on: what is drawn on them has to be part of them, and nothing would hide its layers.
+  const std::shared_ptr<PdfBearbeitung> vorlage = co_await oeffnen(std::move(pdf), "");
+  const int vorhanden = vorlage->seitenzahl();
+  pdf = co_await vorlage->speichernAbgeflacht({.mitSchutz = false, .nichtFlach = [](int) {}});
+  co_await vorlage->dispose();
+  pdf = co_await imHintergrund([&] { return ohneVersteckteEbenen(pdf); });
   Ueberlagerung u{.pdf = std::move(pdf), .einpassen = einpassen, .vorne = vorne};
   if (zuordnung == "gleiche" && int(gewaehlt.size()) > vorhanden) gewaehlt.resize(size_t(vorhanden));
   const int anzahl = int(gewaehlt.size());

@@ -330,10 +330,12 @@ Aufgabe<Bytes> blaetterZeichnen(std::shared_ptr<const Fortschreibung> f) {
 
 // As a file of their own, from which they come over.
 Aufgabe<Bytes> PdfBearbeitung::Innen::neueSeitenSchreiben(SeitenListe neue, SeitenStand stand,
-                                                          std::shared_ptr<Fortschreibung> f,
-                                                          std::function<void(std::string)> hinweis) {
-  SchreibOptionen o{
-      .dokument = stand, .fuerDatei = true, .schrift = f->zeichnung.schrift, .hinweis = std::move(hinweis)};
+                                                          std::shared_ptr<Fortschreibung> f, Sicherung s) {
+  SchreibOptionen o{.dokument = stand,
+                    .gezaehlt = s.gezaehlt,
+                    .fuerDatei = true,
+                    .schrift = f->zeichnung.schrift,
+                    .hinweis = std::move(s.hinweis)};
   for (size_t i = 0; i < neue.size(); ++i)
     if (f->neue[i].ersetzt && !f->neue[i].fremd) o.ohneTags.insert(int(i));  // the old ones stay
   std::vector<int64_t> linkSeiten;
@@ -410,10 +412,10 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::fortschreiben(std::share
   const SeitenListe& seiten = *stand;
   SeitenListe neuerInhalt;
   const SeitenListe neue = planen(*f, seiten, s, neuerInhalt);
-  InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, seiten, {.schrift = s.schrift}, b.name);
+  InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, s.gezaehlt ? *s.gezaehlt : seiten, {.schrift = s.schrift}, b);
   inhalt.ebenen = ebenen;
   Zuarbeit z;
-  if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, s.hinweis);
+  if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, s);
   if (f->ganz || !neue.empty()) co_await b.lesezeichen();  // those of pages that are gone have to go
   lesezeichenPlanen(*f, seiten, gelesen);
   if (!neuerInhalt.empty()) z.inhalt = co_await inhaltZeichnen(neuerInhalt, inhalt, f, s.hinweis);
@@ -435,7 +437,7 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::vonVorn(std::shared_ptr<
   f->schutz = neuerSchutz(s);
   angabenPlanen(*f, *stand, {}, s.auszug);
   f->ganz = true;
-  const Bytes pdf = co_await schreiben(stand, {.schrift = s.schrift, .hinweis = s.hinweis});
+  const Bytes pdf = co_await schreiben(stand, {.gezaehlt = s.gezaehlt, .schrift = s.schrift, .hinweis = s.hinweis});
   co_await b.lesezeichen();
   lesezeichenPlanen(*f, *stand, {});
   f->datei = co_await imHintergrund([pdf] { return std::make_shared<const PdfDatei>(pdf); });

@@ -63,7 +63,17 @@ bool PdfBearbeitung::kannWiederholen() const { return !_i->wiederholen.empty(); 
 PdfBearbeitung::Speicherstand PdfBearbeitung::speicherstand() const {
   return {_i->eintraege, metadaten, _i->staende, _i->signaturenEntfernen};
 }
+std::string PdfBearbeitung::zusatzText(const SeitenEintrag& e, const SeitenZusatz& z, int seite, int seiten) const {
+  const auto fest = _i->festeTexte.find({e.kennung, z.kennung});
+  return fest != _i->festeTexte.end() ? fest->second : z.fuerSeite(name, seite, seiten);
+}
 void PdfBearbeitung::alsGespeichertMerken(Speicherstand stand) {
+  const int seiten = stand.eintraege ? int(stand.eintraege->size()) : 0;
+  for (int i = 0; i < seiten; ++i) {
+    const SeitenEintrag& e = *(*stand.eintraege)[size_t(i)];
+    for (const SeitenZusatz& z : e.zusaetze)
+      _i->festeTexte.emplace(std::pair(e.kennung, z.kennung), zusatzText(e, z, i + 1, seiten));
+  }
   _i->gespeichert = std::move(stand);
   _i->gespeicherteAngaben = _i->geschrieben;
 }

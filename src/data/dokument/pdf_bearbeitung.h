@@ -13,6 +13,7 @@
 #include "data/dokument/seiten_auswahl.h"
 #include "data/dokument/seiten_eintrag.h"
 #include "data/dokument/seiten_werkzeuge.h"
+#include "data/dokument/sichtwahl.h"
 #include "data/modell/formular/feld_werte.h"
 #include "data/modell/lesezeichen/lesezeichen.h"
 #include "data/modell/seiten/ebenen.h"
@@ -141,6 +142,10 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   };
   const Staende& staende() const;
 
+  // What an added text says on this page, the `seite`-th of `seiten`. Until the next save its numbers go on counting;
+  // what a file has said stays.
+  std::string zusatzText(const SeitenEintrag& e, const SeitenZusatz& z, int seite, int seiten) const;
+
   // Undo. `schritt` makes one step of all edits in the action; when it fails, the pages are as they were before.
   void rueckgaengig();
   void wiederholen();
@@ -177,10 +182,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::vector<std::string> unspeicherbares() const;
 
   // Other files that are made out of the document.
-  // As it would be saved, without its passwords: for printing, exports, checks.
+  // What the window shows, and nothing that it hides: for paper, pictures, other formats and all else on the way to
+  // which the document ends. What stays a document keeps everything.
+  Aufgabe<Bytes> gezeigt(Sichtwahl wahl = {});
+  Aufgabe<Bytes> speichernAbgeflacht(FlachOptionen optionen = {}, Sichtwahl wahl = {});
+  Aufgabe<PdfAErgebnis> speichernAlsPdfA(Sichtwahl wahl = {});
+  // As it would be saved, without its passwords: for checks.
   Aufgabe<Bytes> unverschluesselt(std::function<void(std::string)> hinweis = {});
-  Aufgabe<Bytes> speichernAbgeflacht(FlachOptionen optionen = {});
-  Aufgabe<PdfAErgebnis> speichernAlsPdfA();
   // `mitSchutz`: with the document's passwords. `auszug` takes pages in any order, and one as often as it is named.
   Aufgabe<Bytes> extrahieren(SeitenWahl seiten, bool mitSchutz = false);
   Aufgabe<Bytes> auszug(std::vector<int> folge, bool mitSchutz = false);
@@ -261,7 +269,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte);
 
   // Page content. Additions are recorded; the others write the pages anew at once, as one undo step.
-  void zusatzSetzen(const SeitenZusatz& zusatz, const std::optional<SeitenWahl>& seiten = {});
+  void zusatzSetzen(SeitenZusatz zusatz, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundSetzen(uint32_t farbe, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, const std::optional<SeitenWahl>& seiten = {});
   bool hintergrundEntfernen(const std::optional<SeitenWahl>& seiten = {});  // false: there was none

@@ -19,6 +19,7 @@
 #include "data/pdfium/annotationen_umziehen.h"
 #include "data/pdfium/fremdbild.h"
 #include "data/pdfium/fremdes_schreiben.h"
+#include "data/pdfium/gezeigtes.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
@@ -174,7 +175,8 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
 
 Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, const SchreibOptionen& o) {
   const Zeitpunkt zeit = jetzt();
-  Seitenauftrag a{.optionen = o, .inhalt = inhaltAuftrag(seiten, o.dokument ? *o.dokument : seiten, o, b.name)};
+  const SeitenListe& gezaehlt = o.gezaehlt ? *o.gezaehlt : o.dokument ? *o.dokument : seiten;
+  Seitenauftrag a{.optionen = o, .inhalt = inhaltAuftrag(seiten, gezaehlt, o, b)};
   a.umzuege = jeSeite(seiten, &SeitenDaten::umzuege);
   a.zeichnung.schrift = o.schrift;
   a.messbereiche = messbereicheNach(seiten, o);
@@ -235,15 +237,17 @@ Aufgabe<std::shared_ptr<PdfDocument>> inhaltErneuern(std::shared_ptr<PdfDocument
   Bytes pdf = co_await neu->encodePdf();
   co_await neu->dispose();
   const bool formular = a.hatFormular() || a.felderZeigen;
-  if (formular || !a.umzuege.empty())
-    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), formular, umzuege = a.umzuege,
-                                  ansicht = !a.optionen.mitAnmerkungen] {
-      PdfRoh d(pdf);
-      if (formular) elternMerken(d);
-      const std::vector<int> seiten = d.seitenNummern();
-      for (const auto& [i, hier] : umzuege) annotationenUmziehen(d, seiten.at(size_t(i)), hier, ansicht);
-      return d.nachtragen();
-    });
+  const bool gemalt = a.inhalt.alsBildDpi || !a.inhalt.schwaerzung.empty();  // with the layers that are to be seen
+  if (formular || !a.umzuege.empty() || (gemalt && !a.ebenen.empty()))
+    pdf = co_await imHintergrund(
+        [&a, pdf = std::exchange(pdf, {}), formular, umzuege = a.umzuege, ansicht = !a.optionen.mitAnmerkungen] {
+          PdfRoh d(pdf);
+          ebenenSchreiben(d, a.ebenen, a.herkunft, a.quellen);
+          if (formular) elternMerken(d);
+          const std::vector<int> seiten = d.seitenNummern();
+          for (const auto& [i, hier] : umzuege) annotationenUmziehen(d, seiten.at(size_t(i)), hier, ansicht);
+          return d.nachtragen();
+        });
   InhaltErgebnis ergebnis = co_await seitenInhaltSchreiben(std::move(pdf), a.inhalt);
   ergebnisMelden(ergebnis, a.optionen);
   co_return co_await PdfDocument::openOwn(std::move(ergebnis.pdf));
@@ -292,7 +296,10 @@ void ersteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::stri
   if (a.ohneSignaturbilder)
     for (const int seite : roh.seitenNummern()) annotationenEntfernen(roh, seite, signaturbilder(roh, seite));
   if (a.felderZeigen) d.lauf(trSpaeter("Formularfelder"), [&] { formulareUebernehmen(roh, a.herkunft, a.quellen); });
-  if (!a.optionen.mitAnmerkungen) return fremdbilderErgaenzen(roh);
+  if (!a.optionen.mitAnmerkungen) {
+    verborgeneVerstecken(roh, Ebenensicht(roh, a.ebenen));
+    return fremdbilderErgaenzen(roh);
+  }
   markenErsetzen(d, a.zeichnung, !a.optionen.fuerDatei);
   formularSchreiben(roh, a.zeichnung);
 }

@@ -180,8 +180,8 @@ TEST(Umbau, SeitenZaehlenImAuszug) {
   abwarten(b->einfuegen(textSeiten(2, "Fremd"), "fremd.pdf"));
   b->zusatzSetzen({.text = "{seite}/{seiten}", .lage = ZusatzLage::untenMitte});
   const std::string texte = seitenTexte(*geoeffnet(abwarten(b->extrahieren({1, 3}))));
-  EXPECT_NE(texte.find("1/2"), std::string::npos) << texte;
-  EXPECT_NE(texte.find("2/2"), std::string::npos) << texte;
+  EXPECT_NE(texte.find("2/4"), std::string::npos) << texte;
+  EXPECT_NE(texte.find("4/4"), std::string::npos) << texte;
 }
 
 TEST(Umbau, AufgeteilteSeiten) {

@@ -158,7 +158,9 @@ std::string Feldleser::zustandAn(const PdfWert& widget) const {
 
 bool Feldleser::istAn(const PdfWert& widget) const {
   const std::string an = zustandAn(widget);
-  return !an.empty() && _roh.wert(widget, "/AS").istName(an);
+  const PdfWert zustand = _roh.wert(widget, "/AS");
+  // Some programs name the chosen one in the group alone.
+  return !an.empty() && (zustand.istName() ? zustand : _roh.geerbt(widget, "/V")).istName(an);
 }
 
 // Some fields list the export values of their buttons, because the names of states cannot hold every text.

@@ -174,8 +174,8 @@ TEST(Formular, FordertNachDemAusfuellenKeineNeuenBilder) {
   EXPECT_NE(text.find("neu"), std::string::npos);
   EXPECT_NE(text.find("schon da"), std::string::npos) << "the old picture showed something else";
   EXPECT_NE(text.find("alt"), std::string::npos) << "a formatted value keeps its picture";
-  EXPECT_TRUE(fertig("", "").first) << "one has no picture";
-  EXPECT_TRUE(fertig("/AP << /N 10 0 R >>", "/SigFlags 3").first);
+  EXPECT_FALSE(fertig("", "").first) << "a push button needs no picture";
+  EXPECT_FALSE(fertig("/AP << /N 10 0 R >>", "/SigFlags 3").first) << "nobody has signed it";
 }
 
 // Fields that merely get their picture keep what the file says, however it says it.

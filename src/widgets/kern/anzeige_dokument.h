@@ -47,7 +47,7 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
   };
 
   BildPtr bildFuer(const SeitenEintragPtr& e, int index);
-  std::vector<std::string> umgeschalteteEbenen() const;
+  std::vector<std::string> umgeschalteteEbenen();
   std::vector<BildPtr> offene() const;
   void zeigen();
   void aufraeumen();
@@ -55,7 +55,7 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
   Aufgabe<> schreiben(std::vector<BildPtr> bilder);
 
   std::shared_ptr<PdfBearbeitung> _b;
-  const Ebenen _ebenenDerDatei;
+  Ebenen _ebenenDerDatei;  // as the pages on screen show them
   std::vector<std::string> _ebenen;                // shown otherwise than in the file
   std::optional<std::set<int64_t>> _ohneSignatur;  // pages that showed one, once all are to go
   SeitenStand _stand;

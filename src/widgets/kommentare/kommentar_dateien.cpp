@@ -5,7 +5,6 @@
 #include "data/export/kommentare_fdf.h"
 #include "data/export/kommentare_xfdf.h"
 #include "data/pdfium/dokument_lesen.h"
-#include "data/pdfium/fremdbild.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/fehler.h"
@@ -14,7 +13,7 @@
 #include "l10n/sprache.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
-#include "widgets/kern/ausgabe.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
 
 namespace ostrel {
@@ -182,7 +181,7 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
       [this, wahl = *wahl]() -> Aufgabe<> {
         const std::string name = e->bearbeitung->name;
         const SeitenListe seiten = e->bearbeitung->eintraege();
-        const Bytes pdf = co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt());
+        const Bytes pdf = co_await e->bearbeitung->gezeigt(sichtwahl(*e));
         const Bytes fertig = co_await kommentarZusammenfassung(
             pdf, seiten, name, e->schritte(), wahl.optionen, wahl.seiten, [this](const Anmerkung& a) {
               return !e->ansicht.kommentareAus &&

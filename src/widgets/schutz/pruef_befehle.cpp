@@ -10,8 +10,8 @@
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
 #include "ui/rueckfragen.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/ausgabe/speicher_befehle.h"
-#include "widgets/kern/ausgabe.h"
 #include "widgets/schutz/barriere_dialog.h"
 #include "widgets/schutz/kennwort_dialog.h"
 
@@ -88,7 +88,7 @@ Aufgabe<> PruefBefehle::vergleichen() {
   std::shared_ptr<PdfBearbeitung> neu;
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        Bytes pdf = co_await b->unverschluesselt();
+        Bytes pdf = co_await b->gezeigt(sichtwahl(*e));
         try {
           v = co_await pdfsVergleichen({.pdf = std::move(pdf), .name = basis},
                                        {.pdf = anderes->daten,

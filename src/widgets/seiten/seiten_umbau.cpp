@@ -12,7 +12,7 @@
 #include "l10n/lesbar.h"
 #include "ui/fragebogen.h"
 #include "ui/rueckfragen.h"
-#include "widgets/kern/ausgabe.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/seiten/seiten_dialoge.h"
 #include "widgets/seiten/seiten_wahl.h"
 
@@ -431,9 +431,11 @@ Aufgabe<> SeitenUmbau::proBlatt() {
   const auto w = co_await seitenProBlattDialog();
   if (!w || !e->gezeigt()) co_return;
   if (!co_await darfExportieren(e, false)) co_return;
+  const std::optional<Sichtwahl> sicht = co_await sichtErfragen(e);
+  if (!sicht) co_return;
   co_await kopieSpeichern(
       [&]() -> Aufgabe<Bytes> {
-        Bytes flach = co_await e->bearbeitung->speichernAbgeflacht({.mitSchutz = false});
+        Bytes flach = co_await e->bearbeitung->speichernAbgeflacht({.mitSchutz = false}, *sicht);
         co_return co_await mehrereSeitenProBlatt(std::move(flach), w->spalten, w->zeilen, w->breite, w->hoehe);
       },
       tr("{0} pro Blatt", {zahl(w->spalten * w->zeilen)}));
@@ -449,11 +451,13 @@ Aufgabe<> SeitenUmbau::pdfA() {
                             tr("PDF/A ohne Kennwort"), tr("OK")))
     co_return;
   if (!co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
+  const std::optional<Sichtwahl> sicht = co_await sichtErfragen(e);
+  if (!sicht) co_return;
   std::optional<std::string> pfad;
   std::vector<std::string> hinweise;
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        PdfAErgebnis ergebnis = co_await e->bearbeitung->speichernAlsPdfA();
+        PdfAErgebnis ergebnis = co_await e->bearbeitung->speichernAlsPdfA(*sicht);
         hinweise = std::move(ergebnis.hinweise);
         pfad = co_await pdfSpeichern(std::move(ergebnis.pdf), dateinameMitZusatz(e->bearbeitung->name, "PDFA"));
       },

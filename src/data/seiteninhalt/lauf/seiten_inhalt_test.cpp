@@ -2,6 +2,7 @@
 
 #include "data/bilder/jpeg.h"
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
+#include "data/pdfium/gezeigtes.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/seiten/blatt.h"
 #include "data/seiteninhalt/seiten/flach.h"
@@ -375,19 +376,18 @@ TEST(Flach, FelderZeigenWasSieHalten) {
   EXPECT_EQ(text(abwarten(flachUndPruefen(formular("", ""), {})).daten), "Neu");
   EXPECT_EQ(text(abwarten(flachUndPruefen(altesBild, {})).daten), "Neu");
   EXPECT_EQ(text(abwarten(flachUndPruefen(formatiert, {})).daten), "Alt");
-  const auto keine = [](int i) { ADD_FAILURE() << i; };
-  EXPECT_EQ(abwarten(mitFeldbildern(formatiert, keine)), formatiert);
-  const Bytes gemalt = abwarten(mitFeldbildern(formular("", ""), keine));
+  EXPECT_EQ(text(abwarten(nurGezeigtes(formatiert))), "Alt");
+  const Bytes gemalt = abwarten(nurGezeigtes(formular("", "")));
   EXPECT_EQ(text(gemalt), "Neu");
   EXPECT_FALSE(PdfDatei(gemalt).dict(PdfDatei(gemalt).katalog()["/AcroForm"]).hat("/NeedAppearances"));
-  const PdfRoh fertig(abwarten(mitFeldbildern(altesBild, keine)));
+  const PdfRoh fertig(abwarten(nurGezeigtes(altesBild)));
   const PdfWert feld = fertig.dict(fertig.array(fertig.seiten()[0].dict["/Annots"])[0]);
   const auto bild = fertig.stromDaten(fertig.dict(feld["/AP"])["/N"]);
   ASSERT_TRUE(bild);
   EXPECT_NE(bild->text().find("(Neu)"), std::string_view::npos) << bild->text();
 }
 
-TEST(Flach, SchaedlicheSeitenHaltenDieAnderenNichtAuf) {
+TEST(Flach, FelderAufSchaedlichenSeiten) {
   const auto feld = [](const std::string& name) {
     return "<< /Type /Annot /Subtype /Widget /FT /Tx /T (" + name +
            ") /V (Neu) /Rect [50 50 200 80] /F 4 /AP << /N 10 0 R >> >>";
@@ -399,15 +399,13 @@ TEST(Flach, SchaedlicheSeitenHaltenDieAnderenNichtAuf) {
        strom("/X Do /X Do", "/Type /XObject /Subtype /Form /BBox [0 0 9 9] /Resources << /XObject << /X 11 0 R >> >>")},
       "/AcroForm << /Fields [8 0 R 9 0 R] /DA (/F1 12 Tf 0 g) /DR << /Font << /F1 3 0 R >> >> /NeedAppearances true "
       ">>");
-  std::vector<int> schaedlich;
-  const PdfRoh fertig(abwarten(mitFeldbildern(pdf, [&](int i) { schaedlich.push_back(i); })));
-  EXPECT_EQ(schaedlich, std::vector<int>{1});
+  const PdfRoh fertig(abwarten(nurGezeigtes(pdf)));
   const auto bild = [&](size_t seite) {
     const PdfWert feld = fertig.dict(fertig.array(fertig.seiten().at(seite).dict["/Annots"])[0]);
     return std::string(fertig.stromDaten(fertig.dict(feld["/AP"])["/N"]).value_or(Bytes()).text());
   };
   EXPECT_NE(bild(0).find("(Neu)"), std::string::npos);
-  EXPECT_NE(bild(1).find("Alt"), std::string::npos);
+  EXPECT_NE(bild(1).find("(Neu)"), std::string::npos) << "nobody has to load the page itself for them";
 }
 
 TEST(Flach, HakenOhneBildBleibenZuSehen) {

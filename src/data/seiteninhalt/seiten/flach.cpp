@@ -4,15 +4,14 @@
 #include <unordered_set>
 
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
-#include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
-#include "data/pdf_roh/datei/pdf_uebertrag.h"
-#include "data/pdf_roh/formular/feld_bilder.h"
+#include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/arbeit.h"
-#include "data/pdfium/felder_lesen.h"
+#include "data/pdfium/feldbilder_erneuern.h"
 #include "data/pdfium/fremdbild.h"
+#include "data/pdfium/gezeigtes.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/schriften/schriften_einbetten.h"
 #include "engine/arbeiter.h"
@@ -48,88 +47,11 @@ void leereInhalteEntfernen(PdfRoh& roh) {
   }
 }
 
-// A tick or a chosen button of which the file has no picture that can be drawn gets one. Answers whether it was
-// missing.
-bool hakenMalen(PdfRoh& roh, Feldleser& felder, const PdfWert& verweis) {
-  constexpr int druckknopf = 1 << 16, auswahlknopf = 1 << 15;
-  PdfWert widget = roh.dict(verweis);
-  const PdfWert bild = roh.wert(roh.dict(widget["/AP"]), "/N");
-  const int64_t art = roh.geerbt(widget, "/Ff").ganz(0);
-  if ((art & druckknopf) || bild.istStrom() || !verweis.istVerweis()) return false;
-  const PdfWert as = roh.wert(widget, "/AS"), wert = as.istName() ? as : roh.geerbt(widget, "/V");
-  // The value of a group names the state of one of its buttons.
-  const auto zustandAn = [](const auto& e) { return e.first != "/Off"; };
-  const bool gewaehlt = wert.istName() && !wert.istName("/Off") &&
-                        (bild.hat(wert.name()) || std::ranges::none_of(bild.eintraege(), zustandAn));
-  if (!as.istName()) {  // PDFium would take any of the pictures into the page
-    widget.setzen("/AS", gewaehlt ? wert : PdfWert::name("/Off"));
-    roh.setzen(verweis.verweis(), widget);
-  }
-  if (!gewaehlt || roh.dict(bild[wert.name()]).hat("/BBox")) return false;
-  const FormFeldPtr feld = felder.lesen(widget, verweis.verweis(), {});
-  if (!feld) return false;
-  const FeldBilder bilder{*feld, feld->rechteck.breite(), feld->rechteck.hoehe()};
-  PdfWert form = PdfWert::aus(
-      "<< /Type /XObject /Subtype /Form /Resources << /Font << /ZaDb << /Type /Font /Subtype /Type1 /BaseFont "
-      "/ZapfDingbats >> >> >> >>");
-  form.setzen("/BBox", PdfWert::liste({0, 0, bilder.breite, bilder.hoehe}));
-  const std::string inhalt = art & auswahlknopf ? bilder.knopf(true) : bilder.kaestchen(true);
-  const int an = roh.neu(PdfWert::strom(std::move(form), Bytes(inhalt)));
-  widget.setzen("/AP", PdfWert::dict({{"/N", PdfWert::dict({{wert.name(), PdfWert::verweis(an)}})}}));
-  widget.setzen("/AS", wert);
-  roh.setzen(verweis.verweis(), std::move(widget));
-  return true;
-}
-
-// PDFium draws missing pictures only for forms that ask for it.
-void feldbilderVerlangen(PdfRoh& roh, const PdfWert& wert) {
-  PdfWert form = roh.katalog()["/AcroForm"];
-  if (roh.dict(form).istNull()) return;
-  dortAendern(roh, form, [&](PdfWert& f) { f.setzen("/NeedAppearances", wert); });
-  roh.katalogSetzen("/AcroForm", std::move(form));
-}
-
-// Programs that fill in a form without drawing it say so: what its fields show is what they held before. PDFium draws
-// fields that have no picture, but knows no formats: such fields keep theirs, and those on the pages `belassen`.
-// Answers the pages that have any to draw.
-std::set<int> feldbilderFehlen(PdfRoh& roh, const std::set<int>& belassen = {}) {
-  const PdfWert formular = roh.dict(roh.katalog()["/AcroForm"]);
-  if (formular.istNull()) return {};
-  const bool veraltet = roh.wert(formular, "/NeedAppearances").wahr();
-  std::set<int> aus;
-  Feldleser felder(roh);
-  const std::vector<int> seiten = roh.seitenNummern();
-  for (int i = 0; i < int(seiten.size()); ++i)
-    for (const PdfWert& verweis : roh.array(roh.objekt(seiten[size_t(i)])["/Annots"]).liste()) {
-      PdfWert feld = roh.dict(verweis);
-      const PdfWert art = roh.geerbt(feld, "/FT");
-      if (feld["/Subtype"].istName("/Widget") && art.istName("/Btn") && hakenMalen(roh, felder, verweis)) aus.insert(i);
-      if (belassen.contains(i) || !feld["/Subtype"].istName("/Widget") || !(art.istName("/Tx") || art.istName("/Ch")))
-        continue;
-      if (feld.hat("/AP")) {
-        const bool schrift = formular.hat("/DA") || !roh.geerbt(feld, "/DA").istNull();
-        if (!veraltet || !schrift || !verweis.istVerweis() || roh.dict(roh.geerbt(feld, "/AA")).hat("/F")) continue;
-        feld.entfernen("/AP");
-        roh.setzen(verweis.verweis(), std::move(feld));
-      }
-      aus.insert(i);
-    }
-  if (!veraltet && !aus.empty()) feldbilderVerlangen(roh, PdfWert(true));
-  return aus;
-}
-
 // The page lies beside the picture: its content, which can take minutes, is not drawn.
-void feldbilderMalen(FPDF_PAGE seite) {
+void bilderMalen(FPDF_PAGE seite) {
   constexpr int daneben = 100;
   const BildGriff bild(FPDFBitmap_Create(1, 1, 0));
   if (bild) FPDF_RenderPageBitmap(bild.get(), seite, daneben, daneben, 1, 1, 0, FPDF_ANNOT);
-}
-
-// PDFium would begin a list of their own for pages that inherit their fonts and pictures.
-void ressourcenNennen(PdfRoh& roh) {
-  for (const PdfSeite& s : roh.seiten())
-    if (s.nummer != 0 && !roh.objekt(s.nummer).hat("/Resources"))
-      roh.setzen(s.nummer, "/Resources", roh.dict(s.dict["/Resources"]));
 }
 
 // Pictures of fields may rely on the fonts of the form, which does not outlast them.
@@ -165,7 +87,7 @@ void formularschriftenNennen(PdfRoh& roh) {
 // Where a page keeps the annotations that PDFium is not to paint: they, and all that leads to them, stay as they are.
 constexpr const char* BEISEITE = "/OstrelBeiseite";
 
-constexpr int DRUCKBAR = 4;  // among an annotation's flags
+constexpr int DRUCKBAR = 4, NICHT_ZU_SEHEN = 32;  // among an annotation's flags
 
 FlachUmgang umgangMit(const PdfObjekte& roh, const PdfWert& a, const FlachOptionen& o) {
   const PdfWert art = roh.wert(a, "/Subtype");
@@ -210,8 +132,12 @@ void aufrichten(PdfRoh& roh, int annotation, int viertel) {
 void zumMalenBereiten(PdfRoh& roh, const PdfWert& a, const FlachOptionen& o, int viertel) {
   fremdbildSchreiben(roh, a.verweis());
   aufrichten(roh, a.verweis(), viertel);
-  if (!roh.wert(a, "/Subtype").istName("/Widget") && umgangMit(roh, a, o) == FlachUmgang::abflachen)
-    roh.setzen(a.verweis(), "/F", roh.wert(a, "/F").ganz(0) | DRUCKBAR);
+  const PdfWert dict = roh.dict(a);
+  const int64_t flags = roh.wert(dict, "/F").ganz(0);
+  const bool knopf =
+      roh.geerbt(dict, "/FT").istName("/Btn") && (roh.geerbt(dict, "/Ff").ganz(0) & feldbits::druckknopf);
+  if (!knopf && !(flags & NICHT_ZU_SEHEN) && umgangMit(roh, a, o) == FlachUmgang::abflachen)
+    roh.setzen(a.verweis(), "/F", flags | DRUCKBAR);
 }
 
 struct Flachvorlage {
@@ -243,18 +169,25 @@ Flachvorlage vorbereitet(const Bytes& pdf, const FlachOptionen& o, const std::se
     roh.setzen(seiten[size_t(i)], "/Annots", PdfWert::liste(std::move(flach)));
   }
   formularschriftenNennen(roh);
-  ressourcenNennen(roh);
+  geerbtesNennen(roh);
   leereInhalteEntfernen(roh);
-  feldbilderFehlen(roh, andere);
   aus.pdf = roh.geaendert() ? roh.nachtragen() : pdf;
   return aus;
+}
+
+// Before anything is painted: what is hidden goes, and fields show what they hold.
+Aufgabe<Bytes> zuAbflachendes(Bytes pdf, bool mitFeldern) {
+  const auto roh = co_await imHintergrund([&] { return std::make_shared<PdfRoh>(pdf); });
+  const bool verborgenes = co_await imHintergrund([&] { return verborgeneEntfernen(*roh); });
+  if (mitFeldern) co_await feldbilderErgaenzen(roh);
+  co_return co_await imHintergrund([&] { return verborgenes ? roh->schreiben() : roh->nachtragen(); });
 }
 
 // PDFium makes the appearances that are missing when it draws, and takes only what has one into the page.
 bool abflachen(FPDF_DOCUMENT dokument, int index) {
   const SeitenGriff seite = seiteLaden(dokument, index);
   linienbilderErgaenzen(seite.get());
-  feldbilderMalen(seite.get());
+  bilderMalen(seite.get());
   return FPDFPage_Flatten(seite.get(), FLAT_PRINT) != FLATTEN_FAIL;
 }
 
@@ -320,65 +253,17 @@ Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher)
   for (const int n : weg) roh.loeschen(n);
   if (roh.array(roh.dict(roh.katalog()["/AcroForm"])["/Fields"]).size() == 0) roh.katalogSetzen("/AcroForm", {});
   seitenmasseZurueck(roh, alt);
-  feldbilderVerlangen(roh, alt.wert(alt.dict(alt.katalog()["/AcroForm"]), "/NeedAppearances"));
   return weg.empty() ? roh.nachtragen() : roh.schreiben();
 }
 
 }  // namespace
 
-Aufgabe<Bytes> mitFeldbildern(Bytes pdf, std::function<void(int)> schaedlich) {
-  struct Feldvorlage {
-    PdfWert verlangt{};  // what the form says of its pictures
-    std::set<int> seiten{};
-    Bytes daten{};
-  };
-  const auto vorlage = [pdf](std::set<int> belassen) {
-    PdfRoh roh(pdf);
-    Feldvorlage aus{.verlangt = roh.wert(roh.dict(roh.katalog()["/AcroForm"]), "/NeedAppearances")};
-    aus.seiten = feldbilderFehlen(roh, belassen);
-    if (!aus.seiten.empty()) aus.daten = roh.nachtragen();
-    return aus;
-  };
-  Feldvorlage v = co_await imHintergrund([vorlage] { return vorlage({}); });
-  if (v.seiten.empty()) co_return pdf;
-  std::set<int> belassen;
-  co_await seitenPruefen(pdf, v.seiten, [&](int i) { belassen.insert(i); });
-  for (const int i : belassen) schaedlich(i);
-  if (!belassen.empty()) v = co_await imHintergrund([vorlage, belassen] { return vorlage(belassen); });
-  if (v.seiten.empty()) co_return pdf;
-  co_return co_await BackgroundWorker::compute([v, belassen] {  // PDFium reads from v.daten until the end
-    const DokumentGriff dokument = dokumentOeffnen(v.daten);
-    for (const int i : v.seiten)
-      if (!belassen.contains(i)) feldbilderMalen(seiteLaden(dokument.get(), i).get());
-    PdfRoh fertig(dokumentBytes(dokument.get()));
-    feldbilderVerlangen(fertig, v.verlangt);
-    return fertig.nachtragen();
-  });
-}
-
 Aufgabe<Bytes> feldbilderFestlegen(Bytes pdf) {
-  const bool noetig = co_await imHintergrund([&] {
-    const PdfRoh roh(pdf);
-    return roh.wert(roh.dict(roh.katalog()["/AcroForm"]), "/NeedAppearances").wahr() && signaturNamen(roh).empty();
-  });
-  if (!noetig) co_return pdf;
-  bool alle = true;
-  const Bytes gemalt = co_await mitFeldbildern(pdf, [&](int) { alle = false; });
-  co_return co_await imHintergrund([&] {
-    PdfRoh roh(pdf);
-    const PdfDatei neu(gemalt);
-    PdfUebertrag uebertrag(roh, neu);
-    for (const int n : roh.datei().nummern()) uebertrag.zuordnen(n, n);  // PDFium keeps the numbers of what was there
-    for (const int seite : roh.seitenNummern())
-      for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste()) {
-        if (!a.istVerweis() || !roh.wert(a, "/Subtype").istName("/Widget")) continue;
-        const PdfWert feld = neu.objekt(a.verweis());
-        for (const char* k : {"/AP", "/AS"})
-          if (feld.hat(k) && roh.dict(a)[k] != feld[k]) roh.setzen(a.verweis(), k, uebertrag.kopie(feld[k]));
-      }
-    if (alle) feldbilderVerlangen(roh, {});
-    return roh.nachtragen();
-  });
+  const auto roh = co_await imHintergrund([&] { return std::make_shared<PdfRoh>(pdf); });
+  if (!roh->wert(roh->dict(roh->katalog()["/AcroForm"]), "/NeedAppearances").wahr() || !signaturNamen(*roh).empty())
+    co_return pdf;
+  co_await feldbilderErgaenzen(roh);
+  co_return co_await imHintergrund([&] { return roh->nachtragen(); });
 }
 
 Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf) {
@@ -395,6 +280,7 @@ Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen o) {
   const auto beschaedigt = [](int i) {
     return FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
   };
+  pdf = co_await zuAbflachendes(std::move(pdf), o.formularfelder == FlachUmgang::abflachen);
   std::set<int> schaedlich, misslungen;
   co_await seitenPruefen(pdf, std::nullopt, [&](int i) {
     if (!o.nichtFlach) throw beschaedigt(i);
