@@ -40,6 +40,12 @@ DateiDialogArt nur(const Endungen& endungen, bool mehrere = false) {
   return art;
 }
 
+// A name that is typed without an ending gets that of the proposed one.
+DateiDialogArt neben(std::string vorschlag) {
+  std::string endung = klein(std::filesystem::path(vorschlag).extension().string());
+  return {.titel = tr("Speichern"), .ordner = hier(), .name = std::move(vorschlag), .endung = std::move(endung)};
+}
+
 Aufgabe<std::optional<DateiInhalt>> eineLesen(Endungen endungen) {
   const auto pfad = co_await dateiOeffnen(nur(endungen));
   if (!pfad) co_return std::nullopt;
@@ -116,15 +122,14 @@ Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschla
 }
 
 Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag) {
-  const auto pfad =
-      co_await dateiSpeichern({.titel = tr("Speichern"), .ordner = hier(), .name = sichererDateiname(vorschlag)});
+  const auto pfad = co_await dateiSpeichern(neben(sichererDateiname(vorschlag)));
   if (!pfad) co_return false;
   co_await dateiUeberschreiben(*pfad, daten);
   co_return true;
 }
 
 Aufgabe<bool> textSpeichern(std::string text, std::string vorschlag) {
-  const auto pfad = co_await dateiSpeichern({.titel = tr("Speichern"), .ordner = hier(), .name = std::move(vorschlag)});
+  const auto pfad = co_await dateiSpeichern(neben(std::move(vorschlag)));
   if (!pfad) co_return false;
   co_await dateiUeberschreiben(*pfad, Bytes(std::move(text)));
   co_return true;
@@ -134,7 +139,7 @@ Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> da
   if (dateien.empty()) co_return std::nullopt;
   for (DateiInhalt& datei : dateien) datei.name = sichererDateiname(datei.name);
   if (dateien.size() == 1) {
-    const auto pfad = co_await dateiSpeichern({.titel = tr("Speichern"), .ordner = hier(), .name = dateien[0].name});
+    const auto pfad = co_await dateiSpeichern(neben(dateien[0].name));
     if (!pfad) co_return std::nullopt;
     co_await dateiUeberschreiben(*pfad, dateien[0].daten);
     co_return dateien[0].name;

@@ -85,6 +85,16 @@ void PdfBearbeitung::lesezeichenOffenSetzen(const std::map<int, bool>& offen) {
     if (i >= 0 && i < int(_i->lesezeichen->size())) (*_i->lesezeichen)[size_t(i)].offen = wert;
 }
 
+// With the texts that wait to be changed: the old ones are not to come back.
+Aufgabe<SeitenZeichen> PdfBearbeitung::Innen::gezeigteZeichen(SeitenEintragPtr e) {
+  if (e->texte.empty() && e->seitenTexte.empty())
+    co_return (co_await seitenZeichenLaden(e->seite)).value_or(SeitenZeichen());
+  const auto gezeigt = co_await PdfDocument::openOwn(co_await b.fuerAnzeige(std::make_shared<const SeitenListe>(1, e)));
+  SeitenZeichen aus = (co_await seitenZeichenLaden(gezeigt->pages().at(0))).value_or(SeitenZeichen());
+  co_await gezeigt->dispose();
+  co_return aus;
+}
+
 Aufgabe<int> PdfBearbeitung::lesezeichenAusMarkierungen() {
   const SeitenStand jetzt = _i->festhalten();
   std::vector<Lesezeichen> neue;
@@ -94,7 +104,7 @@ Aufgabe<int> PdfBearbeitung::lesezeichenAusMarkierungen() {
     std::optional<SeitenZeichen> zeichen;  // read for pages with highlights only
     for (const AnmerkungPtr& a : e->anmerkungen) {
       if (a->art != AnmerkungsArt::hervorheben) continue;
-      if (!zeichen) zeichen = (co_await seitenZeichenLaden(e->seite)).value_or(SeitenZeichen());
+      if (!zeichen) zeichen = co_await _i->gezeigteZeichen(e);
       const std::vector<PdfRechteck> markiert = a->markierungsRechtecke();
       Lesezeichen l{.titel = textInRechtecken(*zeichen, markiert), .ziel = zielVon(e->seite)};
       if (l.titel.empty()) l.titel = a->text.empty() ? "…" : a->text;

@@ -6,6 +6,7 @@
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schreib_optionen.h"
 #include "data/modell/formular/formular_skripte.h"
+#include "data/modell/text/text_einrasten.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/anmerkungen_lesen.h"
@@ -67,6 +68,8 @@ struct PdfBearbeitung::Innen {
     std::vector<std::string> hinweise{};
   };
   Aufgabe<bool> traegtEtwas(SeitenEintragPtr seite);
+  Aufgabe<SeitenEintragPtr> mitGeschriebenenTexten(SeitenEintragPtr seite);  // null: it is gone
+  Aufgabe<SeitenZeichen> gezeigteZeichen(SeitenEintragPtr seite);
   Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
   Aufgabe<Textfolgen> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
   bool zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,

@@ -278,26 +278,41 @@ Aufgabe<std::vector<SchriftEintrag>> PdfBearbeitung::schriftenLesen() {
 
 // ---------------------------------------------------------------- objects
 
+// Texts that wait to be saved become objects.
+Aufgabe<SeitenEintragPtr> PdfBearbeitung::Innen::mitGeschriebenenTexten(SeitenEintragPtr e) {
+  if (e->texte.empty() && e->seitenTexte.empty()) co_return e;
+  co_await neuBauen({e}, {});
+  const auto hier = seiteMit(*eintraege, e->kennung);
+  co_return hier ? (*eintraege)[size_t(*hier)] : nullptr;
+}
+
+// What is seen, not what stood there before a text was changed.
 Aufgabe<std::vector<SeitenObjekt>> PdfBearbeitung::objekteLesen(int seite) {
-  co_return co_await seitenObjekteLesen(eintraege().at(size_t(seite))->seite);
+  const SeitenEintragPtr e = eintraege().at(size_t(seite));
+  if (e->texte.empty() && e->seitenTexte.empty()) co_return co_await seitenObjekteLesen(e->seite);
+  const auto allein = e->mit([](SeitenDaten& d) { d.zusaetze.clear(); });  // they are written later
+  const auto gezeigt = co_await PdfDocument::openOwn(co_await fuerAnzeige(std::make_shared<const SeitenListe>(1, allein)));
+  auto aus = co_await seitenObjekteLesen(gezeigt->pages().at(0));
+  co_await gezeigt->dispose();
+  co_return aus;
 }
 
 Aufgabe<> PdfBearbeitung::objekteAendern(int seite, std::vector<ObjektAenderung> aenderungen) {
   if (aenderungen.empty()) co_return;
-  co_await _i->neuSchreiben({seite}, {.objekte = {{seite, std::move(aenderungen)}}});
+  const int64_t kennung = eintraege().at(size_t(seite))->kennung;
+  co_await schritt([&]() -> Aufgabe<> {
+    if (!co_await _i->mitGeschriebenenTexten(eintraege().at(size_t(seite)))) co_return;
+    if (const auto hier = seiteMit(eintraege(), kennung))
+      co_await _i->neuSchreiben({*hier}, {.objekte = {{*hier, std::move(aenderungen)}}});
+  });
 }
 
 Aufgabe<int> PdfBearbeitung::objekteTransformieren(int seite, std::function<bool(const SeitenObjekt&)> welche,
                                                    std::array<double, 6> matrix) {
   int anzahl = 0;
   co_await schritt([&]() -> Aufgabe<> {
-    SeitenEintragPtr e = eintraege().at(size_t(seite));
-    if (!e->texte.empty() || !e->seitenTexte.empty()) {  // they become objects
-      co_await _i->neuBauen({e}, {});
-      const auto hier = seiteMit(eintraege(), e->kennung);
-      if (!hier) co_return;
-      e = eintraege()[size_t(*hier)];
-    }
+    const SeitenEintragPtr e = co_await _i->mitGeschriebenenTexten(eintraege().at(size_t(seite)));
+    if (!e) co_return;
     std::vector<ObjektAenderung> aenderungen;
     for (const SeitenObjekt& o : co_await seitenObjekteLesen(e->seite))
       if (welche(o)) aenderungen.push_back({.index = o.index, .matrix = matrix});

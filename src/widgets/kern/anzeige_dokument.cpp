@@ -242,6 +242,11 @@ Aufgabe<> AnzeigeDokument::abwarten() {
   while (_schreibt) co_await Signal<int>(_ruhe);
 }
 
+Aufgabe<std::vector<PdfPagePtr>> AnzeigeDokument::fertigeSeiten() {
+  co_await abwarten();
+  co_return _seiten;
+}
+
 Aufgabe<> AnzeigeDokument::schreiben() {
   _schreibt = true;
   _ruhe = {};

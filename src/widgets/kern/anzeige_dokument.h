@@ -28,6 +28,8 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
   const std::vector<std::shared_ptr<const void>>& aussehen() const { return _aussehen; }
   const std::vector<int64_t>& blaetter() const { return _blaetter; }
 
+  // For whoever asks what a page says or holds: with all changes that wait to be saved, which `seiten` may still lack.
+  Aufgabe<std::vector<PdfPagePtr>> fertigeSeiten();
   void angleichen();       // after every change of the document: new places now, new content as soon as it is written
   void anhalten(bool ja);  // new content waits while a text is being edited on its page
   bool schreibt() const { return _schreibt; }

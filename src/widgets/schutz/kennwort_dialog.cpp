@@ -1,5 +1,8 @@
 #include "widgets/schutz/kennwort_dialog.h"
 
+#include <algorithm>
+
+#include "engine/kennwort.h"
 #include "ui/fragebogen.h"
 
 namespace ostrel {
@@ -26,6 +29,9 @@ class KennwortDialog : public Fragebogen<std::optional<SchutzAngaben>, KennwortW
       return ein().aus.abbrechen();
     const std::string fehler = oeffnen.empty()                 ? tr("Bitte ein Kennwort eingeben")
                                : oeffnen != _wiederholt.text() ? tr("Die Kennwörter sind verschieden")
+                               : std::max(oeffnen.size(), eigner.size()) > KENNWORT_BYTES
+                                   ? tr("Das Kennwort ist zu lang: {0} Zeichen sind möglich, Umlaute zählen doppelt",
+                                        {std::to_string(KENNWORT_BYTES)})
                                : oeffnen == eigner ? tr("Beide Kennwörter sind gleich, dann gelten die Rechte nicht")
                                                    : "";
     if (!fehler.empty()) return neuBauen([&] { _fehler = fehler; });
@@ -55,6 +61,9 @@ class KennwortDialog : public Fragebogen<std::optional<SchutzAngaben>, KennwortW
               haken("recht_aendern", tr("Ändern erlaubt"), _rechte.aendern),
               haken("recht_kopieren", tr("Kopieren von Text erlaubt"), _rechte.kopieren),
               haken("recht_kommentieren", tr("Kommentieren und Formulare erlaubt"), _rechte.kommentieren),
+              _rechte == PdfRechte() ? Knoten()
+                                     : klein(tr("Ohne Berechtigungs-Kennwort kann niemand diese Einschränkungen "
+                                                "wieder aufheben, auch Sie selbst nicht.")),
               klein(tr("Verschlüsselung AES-256 (wie Acrobat ab Version X). Wird beim nächsten Speichern "
                        "angewendet."))},
              8),

@@ -37,9 +37,8 @@ std::string ergebnisText(const PdfVergleich& v, const std::string& hier, const s
   return saetze.empty() ? tr("Keine sichtbaren Unterschiede gefunden") : verbunden(saetze, ". ");
 }
 
-Aufgabe<bool> hatText(SeitenEintragPtr s) {
-  if ((s->ocr && !s->ocr->empty()) || !s->seitenTexte.empty()) co_return true;
-  const auto text = co_await s->seite->loadText(BackgroundWorkerPriority::low);
+Aufgabe<bool> hatText(PdfPagePtr seite) {
+  const auto text = co_await seite->loadText(BackgroundWorkerPriority::low);
   co_return text && !getrimmt(zuUtf8(text->fullText)).empty();
 }
 
@@ -111,10 +110,10 @@ Aufgabe<> PruefBefehle::vergleichen() {
 
 Aufgabe<std::vector<PruefBefund>> PruefBefehle::befunde() {
   const auto b = e->bearbeitung;
-  const SeitenStand stand = b->stand();
-  PruefSeiten seiten{.anzahl = int(stand->size())};
+  const std::vector<PdfPagePtr> gezeigte = co_await e->anzeige->fertigeSeiten();
+  PruefSeiten seiten{.anzahl = int(gezeigte.size())};
   for (int i = 0; i < seiten.anzahl; ++i)
-    if (!co_await hatText((*stand)[size_t(i)])) seiten.ohneText.push_back(i);
+    if (!co_await hatText(gezeigte[size_t(i)])) seiten.ohneText.push_back(i);
   const auto titel = b->metadaten.find("Title");
   const bool wartet = b->ungespeichert() && b->staende().lesehilfe > 0;
   // What the next save would write, plain: then every kind of file is read the same way.

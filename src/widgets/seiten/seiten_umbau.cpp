@@ -216,9 +216,12 @@ Aufgabe<> SeitenUmbau::zuschneiden(SeitenWahl seiten) {
           Raender{w->links * PUNKTE_JE_MM, w->oben * PUNKTE_JE_MM, w->rechts * PUNKTE_JE_MM, w->unten * PUNKTE_JE_MM});
       co_return;
     }
-    std::map<int, PdfRechteck> boxen;
-    for (const int i : welche)
-      if (const auto rahmen = co_await inhaltsRahmen(e->eintrag(i)->seite)) boxen[i] = *rahmen;
+    std::map<int, PdfRechteck> boxen;  // around notes in the margin, too
+    const std::vector<int> folge(welche.begin(), welche.end());
+    const auto dokument = co_await PdfDocument::openData(co_await e->bearbeitung->gezeigt({.seiten = folge}));
+    for (size_t k = 0; k < folge.size(); ++k)
+      if (const auto rahmen = co_await inhaltsRahmen(dokument->pages().at(k))) boxen[folge[k]] = *rahmen;
+    co_await dokument->dispose();
     anzahl = co_await e->bearbeitung->zuschneiden(welche, std::move(boxen));
   });
   if (gut) e->meldung(tr("{0} Seite(n) zugeschnitten", {zahl(anzahl)}));

@@ -182,6 +182,9 @@ class Einfueger {
     PdfWert neu = seite;
     neu.entfernen("/Parent");
     neu = _kopien.kopie(neu);
+    // From the pages around it here, it would inherit others.
+    if (!neu.hat("/CropBox") && neu.hat("/MediaBox")) neu.setzen("/CropBox", neu["/MediaBox"]);
+    if (!neu.hat("/Rotate")) neu.setzen("/Rotate", 0);
     if (ziel.ersetzt) {
       neu.setzen("/Parent", vorher["/Parent"]);
       if (!ziel.fremd) neu.setzen("/StructParents", ziel.ohneTags ? PdfWert() : vorher["/StructParents"]);
