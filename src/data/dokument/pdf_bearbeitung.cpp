@@ -49,6 +49,15 @@ const std::vector<AnhangPtr>& PdfBearbeitung::anhaenge() const { return _i->anha
 const std::map<std::string, std::string>& PdfBearbeitung::skripte() const { return _i->skripte; }
 const Lesehilfe& PdfBearbeitung::lesehilfe() const { return _i->lesehilfe; }
 const std::optional<SchutzAngaben>& PdfBearbeitung::schutz() const { return _i->schutz; }
+bool PdfBearbeitung::freischalten(const std::string& kennwort) {
+  const auto alt = _i->dateiSchutz;
+  const auto neu = alt ? PdfSchutz::oeffnen(alt->encrypt, alt->kennung, kennwort) : nullptr;
+  if (!neu || !neu->alsEigner) return false;
+  _i->rechte = {};
+  _i->schutz = SchutzAngaben{
+      .eigner = kennwort, .oeffnen = _i->schutz ? _i->schutz->oeffnen : std::string(), .rechte = alt->rechte};
+  return true;
+}
 const std::optional<std::string>& PdfBearbeitung::tabReihenfolge() const { return _i->tabReihenfolge; }
 const std::optional<Seitenuebergang>& PdfBearbeitung::seitenuebergang() const {
   return _i->seitenuebergang ? _i->seitenuebergang : _i->gelesen.seitenuebergang;

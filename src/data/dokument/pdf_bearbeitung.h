@@ -67,9 +67,11 @@ struct Aufteilung {
 };
 struct Bereinigung {
   bool kommentare = false, lesezeichen = false, anhaenge = true, metadaten = true, skripte = true;
+  bool verborgenes = false;  // on hidden layers, and beside the visible part of the pages
 };
 struct BereinigungErgebnis {
   int anhaenge = 0, kommentare = 0, lesezeichen = 0, metadaten = 0, skripte = 0;
+  int verborgenes = 0;  // pages
 };
 struct GeradeSeite {
   int seite = 0;      // index when the work began
@@ -115,6 +117,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   const std::map<std::string, std::string>& skripte() const;
   const Lesehilfe& lesehilfe() const;
   const std::optional<SchutzAngaben>& schutz() const;
+  // Who knows the permissions password may do everything. Answers whether it is that one.
+  bool freischalten(const std::string& kennwort);
   const std::optional<std::string>& tabReihenfolge() const;
   const std::optional<Seitenuebergang>& seitenuebergang() const;
   bool verschluesselt() const;      // asked for a password when it was opened

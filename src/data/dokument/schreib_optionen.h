@@ -25,6 +25,7 @@ struct SchreibOptionen {
   std::map<int, SeitenGroesse> groesse{};
   std::map<int, std::vector<PdfRechteck>> schwaerzung{};
   std::optional<SchwaerzStil> schwaerzStil{};
+  bool ohneVerborgenes = false;  // what lies on hidden layers goes
   std::optional<Ueberlagerung> ueberlagerung{};
   bool graustufen = false;
   std::optional<Einfaerbung> einfaerben{};

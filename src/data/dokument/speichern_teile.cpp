@@ -148,6 +148,7 @@ InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SeitenListe& dokume
   a.alsBildDpi = o.alsBildDpi;
   a.fortschritt = o.fortschritt;
   a.schwaerzung = o.schwaerzung;
+  a.ohneVerborgenes = o.ohneVerborgenes;
   a.schwaerzStil = o.schwaerzStil.value_or(SchwaerzStil());
   a.schrift = o.schrift;
   return a;

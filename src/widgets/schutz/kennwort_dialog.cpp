@@ -72,7 +72,38 @@ class KennwortDialog : public Fragebogen<std::optional<SchutzAngaben>, KennwortW
   }
 };
 
+struct BerechtigungsFrage {
+  std::string name;
+  int versuch;
+};
+class BerechtigungsDialog : public Fragebogen<BerechtigungsFrage, std::string> {
+  TextSteuerung _kennwort;
+
+  Knoten bauen() override {
+    const auto fertig = [this](auto&&...) { antworten(_kennwort.text()); };
+    return DialogRahmen(
+        {.titel = tr("Berechtigungs-Kennwort"),
+         .inhalt = Spalte({Text(tr("Die Berechtigungen von {0} lassen nicht alles zu. Mit dem Berechtigungs-Kennwort "
+                                   "fallen diese Einschränkungen weg.",
+                                   {frage().name}),
+                                {.umbruch = true}),
+                           KennwortFeld({.eingabe = _kennwort,
+                                         .beschriftung = tr("Kennwort"),
+                                         .fehler = frage().versuch > 1 ? tr("Kennwort falsch") : "",
+                                         .autofokus = true,
+                                         .beiAbschicken = fertig})
+                               .als("berechtigung_eingabe")},
+                          12),
+         .knoepfe = {abbrechen(), bestaetigen("berechtigung_ok", tr("Weiter"), fertig)},
+         .symbol = "schloss"});
+  }
+};
+
 }  // namespace
+
+Aufgabe<std::optional<std::string>> berechtigungsKennwortErfragen(std::string name, int versuch) {
+  return ausfuellen<BerechtigungsDialog>({std::move(name), versuch});
+}
 
 Aufgabe<std::optional<KennwortWahl>> kennwortDialog(std::optional<SchutzAngaben> jetzt) {
   return ausfuellen<KennwortDialog>(std::move(jetzt));

@@ -63,10 +63,11 @@ std::vector<Befehl> PruefBefehle::befehle() {
 
 Aufgabe<> PruefBefehle::kennwort() {
   const auto b = e->bearbeitung;
-  if (b->rechte() != PdfRechte())
-    co_return e->meldung(
-        tr("Die Berechtigungen dieses PDFs verbieten das Ändern des Schutzes (dafür das "
-           "Berechtigungs-Kennwort beim Öffnen eingeben)"));
+  for (int versuch = 1; b->rechte() != PdfRechte(); ++versuch) {
+    const auto eingabe = co_await berechtigungsKennwortErfragen(b->name, versuch);
+    if (!eingabe || !e->gezeigt()) co_return;
+    e->neu([&] { b->freischalten(*eingabe); });
+  }
   const auto wahl = co_await kennwortDialog(b->schutz());
   if (!wahl || !e->gezeigt()) co_return;
   e->neu([&] { b->schutzSetzen(wahl->schutz); });
