@@ -8,6 +8,8 @@
 #include "data/dokument/schnappschuss.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/seiten/bild_seiten.h"
+#include "data/seiteninhalt/lauf/auf_seite.h"
+#include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftliste.h"
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
@@ -140,6 +142,27 @@ SeitenEintragPtr mitBildern(const SeitenEintragPtr& e, const Bildersatz& ersatz)
   });
 }
 
+double bildflaeche(FPDF_PAGEOBJECT o, const PdfMatrix& aussen, int tiefe) {
+  constexpr int tiefste = 20;
+  const int art = FPDFPageObj_GetType(o);
+  const PdfMatrix m = matrixVon(o).dann(aussen);
+  if (art == FPDF_PAGEOBJ_IMAGE) return std::fabs(m.determinante());  // it fills the unit square
+  double summe = 0;
+  for (int i = 0, n = art == FPDF_PAGEOBJ_FORM && tiefe < tiefste ? FPDFFormObj_CountObjects(o) : 0; i < n; ++i)
+    summe += bildflaeche(FPDFFormObj_GetObject(o, static_cast<unsigned long>(i)), m, tiefe + 1);
+  return summe;
+}
+
+// A picture, or the strips of one, fills the page.
+Aufgabe<bool> istScan(PdfPagePtr seite) {
+  co_return co_await aufSeite(std::move(seite), [](FPDF_PAGE s) {
+    constexpr double anteil = 0.6;
+    double summe = 0;
+    for (int i = 0, n = FPDFPage_CountObjects(s); i < n; ++i) summe += bildflaeche(FPDFPage_GetObject(s, i), {}, 0);
+    return summe >= anteil * FPDF_GetPageWidth(s) * FPDF_GetPageHeight(s);
+  });
+}
+
 struct GeradesBlatt {
   BildSeite bild{};
   double winkel = 0;
@@ -150,6 +173,7 @@ Aufgabe<std::optional<GeradesBlatt>> geradesBlatt(Bytes pdf, std::optional<std::
   co_return co_await mitDokument(
       std::move(pdf), [&](std::shared_ptr<PdfDocument> d) -> Aufgabe<std::optional<GeradesBlatt>> {
         const Seitenmasse m = ungedrehteGroesse(*d->pages().at(0));
+        if (!modus && !co_await istScan(d->pages().at(0))) co_return std::nullopt;
         const auto bild = co_await ungedrehtesBild(d->pages().at(0), bildSkala(m.breite, m.hoehe, 200, 30'000'000));
         if (!bild) co_return std::nullopt;
         const GeradesBild neu = co_await imHintergrund([bild = *bild, modus] {
@@ -291,7 +315,8 @@ Aufgabe<std::vector<SeitenObjekt>> PdfBearbeitung::objekteLesen(int seite) {
   const SeitenEintragPtr e = eintraege().at(size_t(seite));
   if (e->texte.empty() && e->seitenTexte.empty()) co_return co_await seitenObjekteLesen(e->seite);
   const auto allein = e->mit([](SeitenDaten& d) { d.zusaetze.clear(); });  // they are written later
-  const auto gezeigt = co_await PdfDocument::openOwn(co_await fuerAnzeige(std::make_shared<const SeitenListe>(1, allein)));
+  const auto gezeigt =
+      co_await PdfDocument::openOwn(co_await fuerAnzeige(std::make_shared<const SeitenListe>(1, allein)));
   auto aus = co_await seitenObjekteLesen(gezeigt->pages().at(0));
   co_await gezeigt->dispose();
   co_return aus;

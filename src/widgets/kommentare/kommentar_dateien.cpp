@@ -123,11 +123,18 @@ Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Forma
         const Bytes daten = format == Format::fdf ? xfdfZuFdf(aus.text, e->bearbeitung->name) : Bytes(aus.text);
         if (!co_await bytesSpeichern(daten, datei)) co_return;
         const std::string anzahl = std::to_string(aus.geschrieben), art = gross(endungVon(format));
-        e->meldung(aus.uebersprungen
-                       ? tr("{0} Kommentare als {1} gespeichert, {2} ohne Entsprechung übersprungen (Bilder, "
-                            "Zählungen, Winkel)",
-                            {anzahl, art, std::to_string(aus.uebersprungen)})
-                       : tr("{0} Kommentare als {1} gespeichert", {anzahl, art}));
+        // No such file knows layers: whoever reads it has them in the open.
+        int versteckte = 0;
+        for (const SeitenEintragPtr& s : seiten)
+          for (const AnmerkungPtr& a : s->anmerkungen) versteckte += !e->bearbeitung->ebeneSichtbar(a->ebene);
+        const std::string davon =
+            versteckte ? ". " + tr("Davon {0} auf ausgeblendeten Ebenen", {std::to_string(versteckte)}) : "";
+        e->meldung((aus.uebersprungen
+                        ? tr("{0} Kommentare als {1} gespeichert, {2} ohne Entsprechung übersprungen (Bilder, "
+                             "Zählungen, Winkel)",
+                             {anzahl, art, std::to_string(aus.uebersprungen)})
+                        : tr("{0} Kommentare als {1} gespeichert", {anzahl, art})) +
+                   davon);
       },
       true);
 }
