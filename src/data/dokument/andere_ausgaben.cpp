@@ -66,8 +66,7 @@ Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o, Sichtwahl wa
       d.felder.clear();
     });
   }
-  Bytes pdf = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)),
-                                   {.mitSchutz = false, .schrift = einbettbareSchrift()});
+  Bytes pdf = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)), {.mitSchutz = false});
   pdf = (co_await flachUndPruefen(std::move(pdf), o)).daten;
   if (const auto schutz = o.mitSchutz && _i->schutz ? _i->neuerSchutz() : nullptr)
     pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), schutz] { return PdfRoh(pdf).schreiben({schutz}); });
@@ -87,9 +86,14 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA(Sichtwahl wahl) {
         tr("PDF/A-2b erlaubt keine beliebigen Anhänge. In dieser Datei fehlen: {0}", {verbunden(anhaenge, ", ")}));
   const Metadaten angaben = metadaten;
   const auto liste = std::make_shared<const SeitenListe>(sichtbare(eintraege(), wahl));
-  Bytes pdf = co_await _i->sichern(liste, {.mitSchutz = false, .auszug = true, .schrift = schrift});
-  FlachErgebnis flach = co_await flachUndPruefen(std::move(pdf));
-  if (!flach.nichtEingebettet.empty()) flach = co_await schriftenMitgeben(std::move(flach.daten));
+  FlachErgebnis flach;
+  // Own texts stay in their fonts where the system can lend them, and are all set in one that it has where it cannot.
+  for (const std::optional<Bytes>& eine : {std::optional<Bytes>(), schrift}) {
+    Bytes pdf = co_await _i->sichern(liste, {.mitSchutz = false, .auszug = true, .schrift = eine});
+    flach = co_await flachUndPruefen(std::move(pdf));
+    if (!flach.nichtEingebettet.empty()) flach = co_await schriftenMitgeben(std::move(flach.daten));
+    if (flach.nichtEingebettet.empty()) break;
+  }
   if (!flach.nichtEingebettet.empty())  // it must not say that it is what it is not
     throw ZustandFehler(
         tr("Nicht eingebettete Schriften im Original: {0}. Für volle PDF/A-Konformität das Original mit "
@@ -107,7 +111,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::blattMitAnmerkungen(Seitenmasse blatt, std
   const auto neu = co_await oeffnen(co_await leeresPdf(blatt.breite, blatt.hoehe), tr("Anmerkungen"));
   for (AnmerkungPtr& a : anmerkungen) a = a->kopie([](auto& k) { k.druckbar = true; });
   neu->anmerkungenAendern(0, std::move(anmerkungen));
-  Bytes pdf = co_await neu->_i->sichern(neu->stand(), {.mitSchutz = false, .schrift = einbettbareSchrift()});
+  Bytes pdf = co_await neu->_i->sichern(neu->stand(), {.mitSchutz = false});
   co_await neu->dispose();
   co_return (co_await flachUndPruefen(std::move(pdf))).daten;
 }

@@ -159,7 +159,7 @@ Aufgabe<bool> istScan(PdfPagePtr seite) {
     constexpr double anteil = 0.6;
     double summe = 0;
     for (int i = 0, n = FPDFPage_CountObjects(s); i < n; ++i) summe += bildflaeche(FPDFPage_GetObject(s, i), {}, 0);
-    return summe >= anteil * FPDF_GetPageWidth(s) * FPDF_GetPageHeight(s);
+    return summe >= anteil * FPDF_GetPageWidthF(s) * FPDF_GetPageHeightF(s);
   });
 }
 
