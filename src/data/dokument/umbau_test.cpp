@@ -184,6 +184,36 @@ TEST(Umbau, SeitenZaehlenImAuszug) {
   EXPECT_NE(texte.find("4/4"), std::string::npos) << texte;
 }
 
+// What a file has said is not to change with the next one.
+TEST(Umbau, GespeicherteZahlenBleiben) {
+  const auto b = geoeffnet(textSeiten(3));
+  const auto texte = [&] { return seitenTexte(*geoeffnet(abwarten(b->speichern()))); };
+  b->zusatzSetzen({.text = "{seite} von {seiten}"});
+  b->loeschen({0});
+  EXPECT_NE(texte().find("1 von 2"), std::string::npos) << texte();
+  b->alsGespeichertMerken();
+  b->loeschen({0});
+  EXPECT_NE(texte().find("2 von 2"), std::string::npos) << texte();
+  b->zusatzSetzen({.text = "{seite} von {seiten}"});
+  EXPECT_NE(texte().find("1 von 1"), std::string::npos) << texte();
+}
+
+TEST(Umbau, ObjekteEinerGeaendertenSeite) {
+  const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 50 700 Td (Kurz) Tj ET 1 0 0 rg 50 600 40 40 re f"}}));
+  abwarten(b->textAendern(0, {.rechteck = {45, 690, 120, 715}, .alt = "Kurz", .neu = "Ein viel laengerer Text"}));
+  const std::vector<SeitenObjekt> objekte = abwarten(b->objekteLesen(0));
+  const auto breiter = std::ranges::find_if(objekte, [](const SeitenObjekt& o) { return o.typ == 1; });
+  ASSERT_NE(breiter, objekte.end());
+  EXPECT_GT(breiter->rahmen.breite(), 80);
+  const auto kasten = std::ranges::find(objekte, 2, &SeitenObjekt::typ);
+  ASSERT_NE(kasten, objekte.end());
+  abwarten(b->objekteAendern(0, {{.index = kasten->index, .loeschen = true}}));
+  EXPECT_EQ(std::ranges::count(abwarten(b->objekteLesen(0)), 2, &SeitenObjekt::typ), 0);
+  EXPECT_NE(seitenTexte(*b).find("Ein viel laengerer Text"), std::string::npos);
+  b->rueckgaengig();
+  EXPECT_EQ(seitenTexte(*b), "Kurz") << "one step";
+}
+
 TEST(Umbau, AufgeteilteSeiten) {
   const auto b = geoeffnet(testPdf(
       {{"BT /F1 24 Tf 72 700 Td (Links) Tj 300 0 Td (Rechts) Tj -80 -100 Td (Wasserfall) Tj ET",

@@ -155,6 +155,17 @@ TEST(Ausgaenge, WhatStaysADocumentKeepsAllOfItHidden) {
   }
 }
 
+TEST(Ausgaenge, CleaningFindsWhatNobodySees) {
+  const Dokument b = dokument();
+  EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 1);
+  EXPECT_EQ(abwarten(b->bereinigen({.verborgenes = true})).verborgenes, 1);
+  const Bytes pdf = abwarten(b->speichern());
+  for (const char* s : {"Ebenengeheim", "Randgeheim"}) EXPECT_FALSE(enthaelt(pdf, s)) << s;
+  const std::string text = ausgabe("pdftotext {} -", pdf);
+  for (const Stelle& s : OFFEN) EXPECT_NE(text.find(s.text), std::string::npos) << text;
+  EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
+}
+
 // Comments that are merely switched off in the window.
 TEST(Ausgaenge, CommentsCanBeLeftOut) {
   const auto text = [](Sichtwahl wahl) { return ausgabe("pdftotext {} -", abwarten(dokument()->gezeigt(wahl))); };

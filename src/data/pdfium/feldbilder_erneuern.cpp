@@ -1,14 +1,17 @@
 #include "data/pdfium/feldbilder_erneuern.h"
 
+#include <algorithm>
 #include <map>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/pdf_roh/formular/feldbits.h"
+#include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/felder_lesen.h"
 #include "data/pdfium/formular_schreiben.h"
+#include "data/pdfium/rohe_seite.h"
 
 namespace ostrel {
 namespace {
@@ -73,41 +76,88 @@ FeldWerte mitUebrigen(PdfRoh& roh, FeldWerte werte, bool alle, Feldnamen& namen)
   return werte;
 }
 
-// A tick or a chosen button of which the file has no picture that can be drawn gets one.
-void hakenMalen(PdfRoh& roh, Feldleser& felder, const PdfWert& verweis) {
-  PdfWert widget = roh.dict(verweis);
-  const PdfWert bild = roh.wert(roh.dict(widget["/AP"]), "/N");
+// A check box, radio button or push button as its entries describe it: ground, border and sign.
+struct Knopfbild {
+  const PdfObjekte& roh;
+  const PdfWert& widget;
+  const PdfRechteck r = rechteckLesen(roh, widget, {});
+  const PdfWert merkmale = roh.wert(widget, "/MK");
   const int64_t art = roh.geerbt(widget, "/Ff").ganz(0);
-  if ((art & feldbits::druckknopf) || bild.istStrom() || !verweis.istVerweis()) return;
-  const PdfWert as = roh.wert(widget, "/AS"), wert = as.istName() ? as : roh.geerbt(widget, "/V");
-  // The value of a group names the state of one of its buttons.
-  const auto zustandAn = [](const auto& e) { return e.first != "/Off"; };
-  const bool gewaehlt = wert.istName() && !wert.istName("/Off") &&
-                        (bild.hat(wert.name()) || std::ranges::none_of(bild.eintraege(), zustandAn));
-  if (!as.istName()) {  // PDFium would take any of the pictures into the page
-    widget.setzen("/AS", gewaehlt ? wert : PdfWert::name("/Off"));
-    roh.setzen(verweis.verweis(), widget);
+  const std::string text = roh.wert(merkmale, "/CA").text();
+
+  std::string rahmen() const {
+    const auto farbe = [&](const char* k) { return farbeLesen(roh, roh.array(merkmale[k]).liste()); };
+    const auto grund = farbe("/BG"), linie = farbe("/BC");
+    const double w = std::clamp(roh.wert(roh.wert(widget, "/BS"), "/W").zahl(1), 0.0, std::min(breite(), hoehe()) / 3);
+    const bool rund = (art & feldbits::radio) && (text.empty() || text == "l");
+    const std::string form = rund ? pdfKreis(breite() / 2, hoehe() / 2, (std::min(breite(), hoehe()) - w) / 2) + ' '
+                                  : pdfZahlen({w / 2, w / 2, breite() - w, hoehe() - w}) + "re ";
+    std::string aus;
+    if (grund) aus += pdfFarbe(*grund) + " rg " + form + "f ";
+    if (linie && w > 0) aus += pdfFarbe(*linie) + " RG " + pdfZahlen({w}) + "w " + form + "S ";
+    return aus;
   }
-  if (!gewaehlt || roh.dict(bild[wert.name()]).hat("/BBox")) return;
-  const FormFeldPtr feld = felder.lesen(widget, verweis.verweis(), {});
-  if (!feld) return;
-  const FeldBilder bilder{*feld, feld->rechteck.breite(), feld->rechteck.hoehe()};
-  PdfWert form = PdfWert::aus(
-      "<< /Type /XObject /Subtype /Form /Resources << /Font << /ZaDb << /Type /Font /Subtype /Type1 /BaseFont "
-      "/ZapfDingbats >> >> >> >>");
-  form.setzen("/BBox", PdfWert::liste({0, 0, bilder.breite, bilder.hoehe}));
-  const std::string inhalt = art & feldbits::radio ? bilder.knopf(true) : bilder.kaestchen(true);
-  const int an = roh.neu(PdfWert::strom(std::move(form), Bytes(inhalt)));
-  widget.setzen("/AP", PdfWert::dict({{"/N", PdfWert::dict({{wert.name(), PdfWert::verweis(an)}})}}));
-  widget.setzen("/AS", wert);
-  roh.setzen(verweis.verweis(), std::move(widget));
+
+  std::string zeichen() const {
+    constexpr double breit = 0.79, mitte = 0.35;  // of the signs in ZapfDingbats
+    const std::string sonst = art & feldbits::radio ? "l" : "4";
+    const double voll = std::min(breite(), hoehe()), wunsch = feldschriftLesen(roh, widget).groesse;
+    const double groesse = wunsch > 0 ? std::min(wunsch, voll) : 0.8 * voll;
+    return "q BT " + pdfFarbe(feldschriftLesen(roh, widget).farbe) + " rg /ZaDb " + pdfZahlen({groesse}) + "Tf " +
+           pdfZahlen({(breite() - breit * groesse) / 2, hoehe() / 2 - mitte * groesse}) + "Td " +
+           winAnsiText((text.empty() ? sonst : text).substr(0, 1)) + " Tj ET Q";
+  }
+
+  PdfWert form(std::string inhalt) const {
+    PdfWert aus = PdfWert::aus(
+        "<< /Type /XObject /Subtype /Form /Resources << /Font << /ZaDb << /Type /Font /Subtype /Type1 /BaseFont "
+        "/ZapfDingbats >> >> >> >>");
+    aus.setzen("/BBox", PdfWert::liste({0, 0, breite(), hoehe()}));
+    return PdfWert::strom(std::move(aus), Bytes(std::move(inhalt)));
+  }
+
+  double breite() const { return r.breite(); }
+  double hoehe() const { return r.hoehe(); }
+};
+
+// What the form does not want drawn anew gets a picture only where a tick would be missing.
+void schalterMalen(PdfRoh& roh, int nummer, bool neu) {
+  PdfWert widget = roh.objekt(nummer);
+  const PdfWert bilder = roh.wert(roh.dict(widget["/AP"]), "/N");
+  const Knopfbild bild{roh, widget};
+  if (bilder.istStrom() || bild.r.leer()) return;
+  if (bild.art & feldbits::druckknopf) {
+    const std::string rahmen = neu ? bild.rahmen() : "";
+    if (rahmen.empty()) return;
+    return roh.setzen(nummer, "/AP", PdfWert::dict({{"/N", PdfWert::verweis(roh.neu(bild.form(rahmen)))}}));
+  }
+  const PdfWert as = roh.wert(widget, "/AS"), wert = as.istName() ? as : roh.geerbt(widget, "/V");
+  std::string an;  // the name of the state in which it is on
+  for (const auto& [name, eines] : bilder.eintraege())
+    if (name != "/Off" && (an.empty() || wert.istName(name))) an = name;
+  if (an.empty()) an = wert.istName() && !wert.istName("/Off") ? wert.name() : "/Yes";
+  const bool gewaehlt = wert.istName(an);
+  const bool beschrieben = bild.merkmale.size() > 0;
+  const auto fehlt = [&](const std::string& name) {
+    return (neu && beschrieben) || !roh.dict(bilder[name]).hat("/BBox");
+  };
+  PdfWert danach = bilder.istDict() ? bilder : PdfWert::dict();
+  const auto malen = [&](const std::string& name, std::string inhalt) {
+    danach.setzen(name, PdfWert::verweis(roh.neu(bild.form(std::move(inhalt)))));
+  };
+  if ((neu || gewaehlt) && fehlt(an)) malen(an, bild.rahmen() + bild.zeichen());
+  if (neu && fehlt("/Off")) malen("/Off", bild.rahmen());
+  if (danach != bilder) widget.setzen("/AP", PdfWert::dict({{"/N", std::move(danach)}}));
+  if (!as.istName()) widget.setzen("/AS", PdfWert::name(gewaehlt ? an : "/Off"));  // else any of them might be shown
+  roh.setzen(nummer, std::move(widget));
 }
 
-void hakenMalen(PdfRoh& roh) {
-  Feldleser felder(roh);
+void schalterMalen(PdfRoh& roh, bool neu) {
+  std::vector<int> schalter;
   jedesWidget(roh, [&](const PdfWert& a, int nummer) {
-    if (roh.geerbt(a, "/FT").istName("/Btn")) hakenMalen(roh, felder, PdfWert::verweis(nummer));
+    if (nummer != 0 && roh.geerbt(a, "/FT").istName("/Btn")) schalter.push_back(nummer);
   });
+  for (const int n : schalter) schalterMalen(roh, n, neu);
 }
 
 // Signatures and push buttons need no picture.
@@ -127,11 +177,12 @@ void geltenLassen(PdfRoh& roh) {
 
 Aufgabe<> ausfuellen(std::shared_ptr<PdfRoh> roh, FeldWerte werte) {
   Feldnamen namen(*roh);
-  werte = co_await imHintergrund([&] { return mitUebrigen(*roh, werte, verlangtBilder(*roh), namen); });
+  const bool verlangt = verlangtBilder(*roh);
+  werte = co_await imHintergrund([&] { return mitUebrigen(*roh, werte, verlangt, namen); });
   co_await formularAusfuellen(roh, std::move(werte));
   co_await imHintergrund([&] {
     namen.zurueck();
-    hakenMalen(*roh);
+    schalterMalen(*roh, verlangt);
     geltenLassen(*roh);
     return true;
   });

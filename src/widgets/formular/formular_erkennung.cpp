@@ -9,6 +9,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/kern/anzeige_dokument.h"
 
 namespace ostrel {
 namespace {

@@ -17,6 +17,7 @@
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/einfuegen/ton_dialoge.h"
+#include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kommentare/kommentar_befehle.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
 

@@ -12,6 +12,7 @@
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/kern/anzeige_dokument.h"
 #include "widgets/schutz/barriere_dialog.h"
 #include "widgets/schutz/kennwort_dialog.h"
 

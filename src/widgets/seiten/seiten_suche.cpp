@@ -10,6 +10,7 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "ui/rueckfragen.h"
+#include "widgets/kern/anzeige_dokument.h"
 #include "widgets/seiten/seiten_befehle.h"
 #include "widgets/seiten/seiten_wahl.h"
 
@@ -149,7 +150,8 @@ Aufgabe<SeitenWahl> SeitenSuche::mit(std::string inhalt, SeitenStand seiten) {
     if (inhalt == "felder") ja = !s->felder.empty();
     if (inhalt == "text") ja = co_await hatText(gezeigte[size_t(i)]);
     if (inhalt == "bilder")
-      ja = std::ranges::any_of(co_await seitenObjekteLesen(gezeigte[size_t(i)]), [](const SeitenObjekt& o) { return o.typ == 3; });
+      ja = std::ranges::any_of(co_await seitenObjekteLesen(gezeigte[size_t(i)]),
+                               [](const SeitenObjekt& o) { return o.typ == 3; });
     if (inhalt == "verweise") ja = !(co_await gezeigte[size_t(i)]->loadLinks(false)).empty();
     if (inhalt == "lesezeichen") {
       const SeitenZiel ziel{s->seite->document(), s->seite->pageNumber()};
