@@ -148,10 +148,23 @@ Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> da
   const auto ordner =
       co_await ordnerWaehlen({.titel = tr("Ordner für {0} Dateien wählen", {anzahl}), .ordner = hier()});
   if (!ordner) co_return std::nullopt;
-  co_await SpeicherVorgaenge::beobachten(imHintergrund([ordner = *ordner, dateien] {
-    for (const DateiInhalt& datei : dateien) neueDatei(ordner, datei.name, datei.daten, 0666);
-  }));
+  const auto fertige = std::make_shared<size_t>(0);
+  try {
+    co_await SpeicherVorgaenge::beobachten(imHintergrund([ordner = *ordner, dateien, fertige] {
+      for (const DateiInhalt& datei : dateien) {
+        neueDatei(ordner, datei.name, datei.daten, 0666);
+        ++*fertige;
+      }
+    }));
+  } catch (...) {
+    throw ZustandFehler(nurEinTeil(*fertige, dateien.size()));
+  }
   co_return tr("{0} Dateien in {1}", {anzahl, *ordner});
+}
+
+std::string nurEinTeil(size_t fertige, size_t alle) {
+  return tr("{0} von {1} Dateien liegen im Ordner. {2}",
+            {std::to_string(fertige), std::to_string(alle), fehlerText()});
 }
 
 std::string dateinameMitZusatz(const std::string& name, const std::string& zusatz) {

@@ -189,6 +189,9 @@ Aufgabe<> ExportBefehle::alsBilder() {
         } catch (const Abgebrochen&) {
           for (const std::string& pfad : fertige) std::remove(pfad.c_str());
           throw;
+        } catch (const std::exception&) {
+          if (eine) throw;
+          throw ZustandFehler(nurEinTeil(fertige.size(), auftrag.seiten.size()));
         }
         co_await dokument->dispose();
         gespeichert(tr("Gespeichert: {0}", {*ziel}), ohneBild);
