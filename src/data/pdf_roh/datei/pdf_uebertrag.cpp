@@ -5,16 +5,13 @@ namespace ostrel {
 namespace {
 
 // Pages, tags, annotations and form fields hang together with all the rest of their file.
-bool gehoertZumAufbau(const PdfObjekte& roh, const PdfWert& objekt) {
+bool gehoertZumAufbau(const PdfWert& objekt) {
   for (const char* typ : {"/Page", "/Pages", "/Catalog", "/StructTreeRoot", "/Annot"}) {
     if (objekt["/Type"].istName(typ)) return true;
   }
-  // Glyphs of a font can have the names of these keys.
-  const auto hatArt = [&](const PdfWert& w) { return roh.wert(w, "/S").istName(); };
-  const PdfWert oben = roh.dict(objekt["/P"]);
-  const bool strukturelement =
-      hatArt(objekt) && (oben["/Type"].istName("/StructTreeRoot") || (hatArt(oben) && oben.hat("/P")));
-  return strukturelement || roh.wert(objekt, "/FT").istName() || objekt["/Subtype"].istName("/Widget");
+  // By their values: the letters of a font may bear the same names as these keys.
+  const bool strukturelement = objekt["/S"].istName() && objekt["/P"].istVerweis();
+  return strukturelement || objekt["/FT"].istName() || objekt["/Subtype"].istName("/Widget");
 }
 
 }  // namespace
@@ -38,7 +35,7 @@ int PdfUebertrag::nummerFuer(int dort) {
   const auto [n, neu] = _nummern.try_emplace(dort, 0);
   if (!neu) return n->second;
   const PdfWert objekt = _quelle.objekt(dort);
-  if (objekt.istNull() || gehoertZumAufbau(_quelle, objekt)) return 0;
+  if (objekt.istNull() || gehoertZumAufbau(objekt)) return 0;
   _offen.push_back(dort);
   return n->second = _ziel.neu();
 }
