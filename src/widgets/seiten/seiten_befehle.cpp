@@ -113,11 +113,13 @@ void SeitenBefehle::tauschen(SeitenWahl seiten) {
 
 void SeitenBefehle::duplizieren(SeitenWahl seiten) {
   if (seiten.empty() || !e->darfAendern()) return;
+  const bool felder = std::ranges::any_of(seiten, [&](int i) { return !e->eintrag(i)->felder.empty(); });
   e->aendern([&] {
     const SeitenWahl kopien = e->bearbeitung->duplizieren(seiten);
     e->seitenWaehlen(e->ansicht.modus == EditorModus::seiten ? kopien : SeitenWahl());
   });
-  e->meldung(tr("{0} Seite(n) dupliziert", {zahl(seiten.size())}));
+  e->meldung(tr("{0} Seite(n) dupliziert", {zahl(seiten.size())}) +
+             (felder ? ". " + tr("Formularfelder hat nur das Original. Kopieren und Einfügen nimmt sie mit.") : ""));
 }
 
 // ---------------------------------------------------------------- after a question
