@@ -187,7 +187,6 @@ TEST(Dokument, SchutzBleibt) {
   EXPECT_TRUE(datei.schutz()->alsEigner);
 }
 
-// Their password is asked for when they are opened: until then all else is plain.
 TEST(Schutz, LangeKennwoerterOeffnenIhreDatei) {
   for (const std::string& kennwort :
        {std::string(174, 'a'), std::string("Übermäßig lange Wörter ") + std::string(130, 'b')}) {
@@ -210,6 +209,7 @@ TEST(Schutz, WerDasBerechtigungsKennwortKenntDarfAlles) {
   EXPECT_EQ(neu->rechte(), PdfRechte());
 }
 
+// Their password is asked for when they are opened: until then all else is plain.
 TEST(Dokument, NurVerschluesselteAnhaengeBleibenEs) {
   const auto schutz = std::make_shared<PdfSchutz>(*PdfSchutz::neu("besitzer", "geheim", {}));
   for (const char* k : {"/StmF", "/StrF"}) schutz->encrypt.setzen(k, PdfWert::name("/Identity"));
