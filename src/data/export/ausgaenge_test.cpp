@@ -161,7 +161,7 @@ TEST(Ausgaenge, CleaningFindsWhatNobodySees) {
   EXPECT_EQ(abwarten(b->bereinigen({.verborgenes = true})).verborgenes, 1);
   const Bytes pdf = abwarten(b->speichern());
   for (const char* s : {"Ebenengeheim", "Randgeheim"}) EXPECT_FALSE(enthaelt(pdf, s)) << s;
-  const std::string text = ausgabe("pdftotext {} -", pdf);
+  const std::string text = ausgabe("pdftotext {} -", abwarten(b->gezeigt()));
   for (const Stelle& s : OFFEN) EXPECT_NE(text.find(s.text), std::string::npos) << text;
   EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
 }
