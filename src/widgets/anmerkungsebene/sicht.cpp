@@ -35,7 +35,7 @@ Aufgabe<std::optional<Sichtwahl>> sichtErfragen(EditorPtr e) {
   Sichtwahl wahl = sichtwahl(*e);
   const int anzahl = ausgeblendete(*e, wahl);
   if (!anzahl) co_return Sichtwahl();
-  const std::string antwort = co_await entscheiden(
+  const std::string antwort = co_await e->entscheiden(
       {.titel = tr("Kommentare sind ausgeblendet"),
        .text = tr("{0} Anmerkung(en) sind im Fenster ausgeblendet, auch getippte Texte und Unterschriften.",
                   {std::to_string(anzahl)}),
