@@ -80,7 +80,6 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     std::vector<std::string> hinweise{};
   };
   Aufgabe<SeitenWahl> mitVerborgenem();  // pages that hold texts or pictures which nobody sees
-  Aufgabe<bool> traegtEtwas(SeitenEintragPtr seite);
   Aufgabe<SeitenEintragPtr> mitGeschriebenenTexten(SeitenEintragPtr seite);  // null: it is gone
   Aufgabe<SeitenZeichen> gezeigteZeichen(SeitenEintragPtr seite);
   Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
