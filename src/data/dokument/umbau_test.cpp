@@ -167,8 +167,11 @@ TEST(Umbau, SeitenzahlenBleiben) {
   b->beiHinweisen = [&](std::vector<std::string> h) { hinweise = std::move(h); };
   b->zusatzSetzen({.text = "{seite}/{seiten} {nr}", .lage = ZusatzLage::untenMitte, .startnummer = 100, .stellen = 6});
   abwarten(b->zuschneiden({1, 2}, {{1, {0, 0, 500, 750}}, {2, {0, 0, 500, 750}}}));
-  EXPECT_NE(seitenTexte(*b).find("2/4 000101"), std::string::npos) << seitenTexte(*b);
-  EXPECT_NE(seitenTexte(*b).find("3/4 000102"), std::string::npos);
+  b->tauschen(0, 3);  // the numbers go on counting
+  const std::string gespeichert = seitenTexte(*geoeffnet(abwarten(b->speichern())));
+  for (const char* zahl : {"1/4 000100", "2/4 000101", "3/4 000102"})
+    EXPECT_NE(gespeichert.find(zahl), std::string::npos) << gespeichert;
+  b->tauschen(0, 3);
   abwarten(b->textAendern(3, {.rechteck = {0, 0, 9, 9}, .alt = "Fehlt", .neu = "Neu"}));
   abwarten(b->inGraustufen(SeitenWahl{3}));
   ASSERT_EQ(hinweise.size(), 1u);
