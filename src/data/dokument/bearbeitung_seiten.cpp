@@ -244,8 +244,8 @@ Aufgabe<> PdfBearbeitung::ausschnittEinfuegen(SeitenAusschnitt a, Bytes daten, i
   const auto ort = liste.insert(liste.begin() + std::clamp(position, 0, seitenzahl()), neue.begin(), neue.end());
   const auto ab = ort - liste.begin(), bis = ab + std::ssize(neue);
   SeitenListe verlinkt = liste;
-  linksNachziehen(verlinkt, *a.gezaehlt, kopien.eintraege);
-  linksNachziehen(liste, eintraege());
+  linksNachziehen(verlinkt, *a.gezaehlt, _i->fehlendeSeiten, kopien.eintraege);
+  linksNachziehen(liste, eintraege(), _i->fehlendeSeiten);
   std::copy(verlinkt.begin() + ab, verlinkt.begin() + bis, liste.begin() + ab);
   const SeitenListe gezaehlt = liste;
   _i->setzen(std::move(liste), gezaehlt);
