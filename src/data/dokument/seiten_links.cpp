@@ -112,7 +112,7 @@ std::vector<Zeichenort> zeichenOrte(const std::vector<Lesezeichen>& liste, const
     for (; !darunter.empty() && liste[darunter.back().stelle].tiefe > l.tiefe; darunter.pop_back())
       if (!erstes) erstes = darunter.back();
     Zeichenort hier{i, orte.ort(l), orte.oben(l)};
-    if (!hier.seite && !erstes && (l.hatSeite() || !ohneSeite(l))) continue;
+    if (!hier.seite && !erstes && (l.hatSeite() || !ohneSeite || !ohneSeite(l))) continue;
     if (!hier.seite && l.hatSeite()) hier = {i, erstes->seite, erstes->oben};
     darunter.push_back(hier);
     aus.push_back(hier);

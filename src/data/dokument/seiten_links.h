@@ -49,7 +49,7 @@ struct Zeichenort {
   std::optional<double> oben{};
 };
 // One whose page is gone stays as long as something below it does, and leads to the first of these. `ohneSeite`: which
-// of those without a page stay for their own sake.
+// of those without a page stay for their own sake; none does without it.
 std::vector<Zeichenort> zeichenOrte(const std::vector<Lesezeichen>& liste, const SeitenOrte& orte,
                                     const std::function<bool(const Lesezeichen&)>& ohneSeite);
 

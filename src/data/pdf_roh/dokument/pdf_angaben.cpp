@@ -125,4 +125,9 @@ void angabenAendern(PdfRoh& roh, const Angaben& alt, const Angaben& neu) {
   nichtsMehr ? roh.katalogSetzen("/Metadata", {}) : xmpAendern(roh, geaendert);
 }
 
+bool istERechnung(const PdfObjekte& roh) {
+  const auto xmp = roh.stromDaten(roh.katalog()["/Metadata"]);
+  return xmp && xmp->text().find(":CrossIndustryDocument:") != std::string_view::npos;
+}
+
 }  // namespace ostrel
