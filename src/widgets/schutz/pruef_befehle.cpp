@@ -142,14 +142,19 @@ Aufgabe<> PruefBefehle::beheben(std::vector<PruefBefund> befunde) {
   const auto behebbar = [&](std::string_view id) {
     return std::ranges::any_of(befunde, [&](const PruefBefund& f) { return f.id == id && f.behebbar; });
   };
-  const auto vorher = b->speicherstand();
+  std::optional<std::string> titel, sprache;
   if (behebbar("titel")) {
-    const auto titel = co_await textErfragen(tr("Dokumenttitel"), e->basisName(), false);
-    if (!e->gezeigt()) co_return;
-    if (titel && !getrimmt(*titel).empty()) b->metadaten["Title"] = getrimmt(*titel);
+    titel = co_await textErfragen(tr("Dokumenttitel"), e->basisName(), false);
+    if (!titel || !e->gezeigt()) co_return;
   }
+  if (behebbar("sprache")) {  // nobody but its author knows it
+    sprache = co_await textErfragen(tr("Dokumentsprache"), spracheVorschlag(), false);
+    if (!sprache || !e->gezeigt()) co_return;
+  }
+  const auto vorher = b->speicherstand();
+  if (titel && !getrimmt(*titel).empty()) b->metadaten["Title"] = getrimmt(*titel);
   e->neu([&] {
-    b->lesehilfeSetzen(behebbar("sprache") ? std::optional(spracheVorschlag()) : std::nullopt,
+    b->lesehilfeSetzen(sprache && !getrimmt(*sprache).empty() ? sprache : std::nullopt,
                        behebbar("titelanzeige") ? std::optional(true) : std::nullopt);
     if (behebbar("felder")) b->felderBeschriftenAn();
   });
