@@ -5,6 +5,7 @@
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/datei/pdf_sammeln.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -50,7 +51,8 @@ class Vorleser {
       const int s = d["/Pg"].verweis() ? d["/Pg"].verweis() : seite;
       if (d["/K"].istGanz()) stelle(kind, d, hier, s);
       lesen(d["/K"], hier, s);
-      for (const PdfWert& o : _datei.array(d["/K"]).liste())
+      const PdfWert inhalt = _datei.array(d["/K"]);
+      for (const PdfWert& o : inhalt.istListe() ? inhalt.liste() : std::vector{d["/K"]})
         if (const PdfWert obj = _datei.dict(o)["/Obj"]; !obj.istNull()) {
           EXPECT_EQ(_eltern[_datei.dict(obj)["/StructParent"].ganz(-1)], kind);
           text += "Link ";
@@ -78,7 +80,7 @@ class Vorleser {
 };
 std::string vorgelesen(const Bytes& pdf) { return Vorleser(pdf).text; }
 
-const std::string A = "H1:A Figure:Bild von A Link ", B = "H2@en:B Figure:Bild von B Link ";
+const std::string A = "H1:A Figure:Bild von A Link ", B = "H2@en:B Figure@en:Bild von B Link ";
 
 TEST(Tags, NeueSeitenSprechenMitIhrenEigenen) {
   const Bytes a = getaggt("A", "H1", "de"), neu = getaggt("B", "H2", "en");
@@ -107,7 +109,7 @@ TEST(Tags, EineGetaggteSeiteMachtKeinGetaggtesDokument) {
   EXPECT_EQ(vorgelesen(pdf), "H1@de:A Figure@de:Bild von A Link ");
   EXPECT_FALSE(PdfDatei(pdf).katalog()["/MarkInfo"]["/Marked"].wahr());
   abwarten(c->einfuegen(textSeiten(1), "ohne.pdf"));
-  EXPECT_EQ(befund(abwarten(c->speichern())).hinweis, "Ohne Tags: Seite 2");
+  EXPECT_EQ(befund(abwarten(c->speichern())).hinweis, tr("Ohne Tags: Seite {0}", {"2"}));
 }
 
 TEST(Tags, FolgenDemInhalt) {
