@@ -251,6 +251,9 @@ Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien)
       GeladenesDokument neu{
           {}, co_await PdfBearbeitung::zusammenfuehren(quellen, tr("Zusammengeführt.pdf"), frage, &unlesbare)};
       unlesbareMelden(unlesbare);
+      if (neu.bearbeitung->rechnungNurAlsAnhang())
+        meldungZeigen(
+            tr("Die E-Rechnung darin ist nur noch ein Anhang. Für die Buchhaltung die ursprüngliche Datei aufheben."));
       *gelungen = true;
       co_return neu;
     });

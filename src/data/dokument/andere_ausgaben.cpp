@@ -22,7 +22,8 @@ Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten, bool mitSchutz) {
 Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge, bool mitSchutz) {
   SeitenListe liste;
   for (const int i : folge) liste.push_back(eintraege().at(size_t(i)));
-  linksNachziehen(liste, eintraege());
+  FehlendeSeiten fehlende = _i->fehlendeSeiten;
+  linksNachziehen(liste, eintraege(), fehlende);
   co_return co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)),
                                  {.mitSchutz = mitSchutz, .auszug = true, .gezaehlt = stand()});
 }

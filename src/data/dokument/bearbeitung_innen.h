@@ -6,6 +6,7 @@
 #include "data/dokument/angaben.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schreib_optionen.h"
+#include "data/dokument/seiten_links.h"
 #include "data/modell/formular/formular_skripte.h"
 #include "data/modell/text/text_einrasten.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
@@ -39,7 +40,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   struct Quelle {
     std::shared_ptr<const PdfDatei> datei;         // as the raw readers have it; null when they cannot read it
     std::vector<int64_t> kennungen;                // of its pages
-    bool geschwaerzt = false;                      // content was removed from it: its tags may repeat the text
+    bool ohneTags = false;                         // its pages are pictures or parts of others: no tag fits them
+    std::set<int> geschwaerzt{};                   // pages of which content was removed: their tags must not repeat it
     std::set<int> eingetauscht{};                  // pages that others lead to as they did to the one before them
     bool fortschreibbar = false;                   // the engine and the raw readers see the same pages
     SeitenListe geladen{};                         // its pages as they were read
@@ -182,6 +184,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::map<std::weak_ptr<const Anmerkung>, Stempel, std::owner_less<>> stempel;
   std::map<std::weak_ptr<const Anmerkung>, std::optional<Zeitpunkt>, std::owner_less<>> geerbteErstellzeiten;
   std::map<std::pair<int64_t, int64_t>, std::string> festeTexte;  // of saved additions, by page and addition
+  FehlendeSeiten fehlendeSeiten;
   bool verschluesselt = false;
   PdfRechte rechte;
 

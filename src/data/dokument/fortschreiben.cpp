@@ -137,13 +137,15 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
     const auto vorher = std::ranges::find(quelle.kennungen, kennungen.contains(selbst) ? e->kennung : selbst);
     const int k = int(vorher - quelle.kennungen.begin());
     const auto woher = quellDaten.find(e->seite->document());
-    NeueSeite& s = f.neue.emplace_back(NeueSeite{.ohneTags = woher != quellDaten.end() && woher->second.geschwaerzt});
+    NeueSeite& s = f.neue.emplace_back(NeueSeite{.ohneTags = woher != quellDaten.end() && woher->second.ohneTags});
     if (vorher != quelle.kennungen.end() && da.insert(k).second) s.ersetzt = k;
     s.fremd =
         woher != quellDaten.end() && woher->second.eingetauscht.contains(e->seite->pageNumber() - 1) && !s.ohneTags;
     if (s.ersetzt && !s.fremd && woher != quellDaten.end())
       if (const auto v = woher->second.verlegt.find(e->seite->pageNumber() - 1); v != woher->second.verlegt.end())
         s.verlegt = v->second;
+    s.geschwaerzt = s.ersetzt && !s.fremd && woher != quellDaten.end() &&
+                    woher->second.geschwaerzt.contains(e->seite->pageNumber() - 1);
     if (s.ersetzt && !s.fremd)
       if (Textwechsel texte = textwechsel(*e); !texte.empty()) f.texte[k] = std::move(texte);
     f.kuerzen = f.kuerzen || s.ersetzt;
@@ -204,7 +206,13 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   for (const AnhangPtr& a : datei.anhaenge)
     if (!a->seite && (auszug || !hat(anhaenge, a))) f.entfernteAnhaenge.insert(a->stelle);
   for (const AnhangPtr& a : anhaenge)
-    if (!a->seite && !auszug && !hat(datei.anhaenge, a)) f.neueAnhaenge.push_back({a->name, a->beschreibung, a->daten});
+    if (!a->seite && !auszug && !hat(datei.anhaenge, a)) {
+      const auto woher = std::ranges::find_if(quellDaten, [&](const auto& q) { return hat(q.second.anhaenge, a); });
+      f.neueAnhaenge.push_back({a->name, a->beschreibung, a->daten});
+      if (woher == quellDaten.end()) continue;
+      f.neueAnhaenge.back().quelle = woher->second.datei;
+      f.neueAnhaenge.back().stelle = a->stelle;
+    }
   f.ohneAngaben = ohneAngaben;
   f.ohneAktionsSkripte = ohneAktionsSkripte;
   f.ohneZuordnungen = ohneZuordnungen;

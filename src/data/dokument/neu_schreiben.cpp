@@ -160,8 +160,12 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
     if (vorher != quellDaten.end()) verlegungMerken(quelle, int(c), vorher->second, *alt.seite, o);
     if (vorher != quellDaten.end() && vorher->second.eingetauscht.contains(alt.seite->pageNumber() - 1))
       quelle.eingetauscht.insert(int(c));
-    quelle.geschwaerzt = quelle.geschwaerzt || o.schwaerzung.contains(int(c)) ||
-                         (vorher != quellDaten.end() && vorher->second.geschwaerzt);
+    if (o.schwaerzung.contains(int(c)) ||
+        (vorher != quellDaten.end() && vorher->second.geschwaerzt.contains(alt.seite->pageNumber() - 1)))
+      quelle.geschwaerzt.insert(int(c));
+    const bool geteilt = o.schwaerzStil && o.schwaerzStil->teilung;
+    quelle.ohneTags = quelle.ohneTags || (o.schwaerzung.contains(int(c)) && (geteilt || u.schreiber)) ||
+                      (vorher != quellDaten.end() && vorher->second.ohneTags);
   }
   quelle.kennungen.insert(quelle.kennungen.end(), linkSeiten.begin(), linkSeiten.end());
 

@@ -10,6 +10,7 @@
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
+#include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "grund/fehler.h"
 #include "grund/ungeduld.h"
@@ -253,6 +254,15 @@ std::set<std::string> PdfBearbeitung::Innen::feldnamen() const {
   return namen;
 }
 
+bool PdfBearbeitung::rechnungNurAlsAnhang() const {
+  const auto rechnung = [&](const auto& quelle) {
+    const Innen::Quelle& q = _i->quellDaten.at(quelle);
+    return q.dabei && q.datei && istERechnung(*q.datei);
+  };
+  const auto& alle = _i->quellen;
+  return alle.size() > 1 && !rechnung(alle.front()) && std::any_of(alle.begin() + 1, alle.end(), rechnung);
+}
+
 Vergeben PdfBearbeitung::Innen::vergeben(bool eigeneSeiten) const {
   Vergeben aus{.felder = feldnamen(), .ebenen = ebenen, .eigeneSeiten = eigeneSeiten};
   for (const auto& quelle : quellen)
@@ -294,7 +304,7 @@ int64_t PdfBearbeitung::seitenKennung(const std::shared_ptr<PdfDocument>& quelle
 }
 
 void PdfBearbeitung::Innen::setzen(SeitenListe liste, const SeitenListe& ausDatei) {
-  linksNachziehen(liste, *eintraege, ausDatei);
+  linksNachziehen(liste, *eintraege, fehlendeSeiten, ausDatei);
   erstellzeitenVererben(liste);
   if (!imSchritt || !schrittGesichert) {
     rueckgaengig.push_back(eintraege);

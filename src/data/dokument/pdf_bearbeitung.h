@@ -120,6 +120,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   const std::vector<std::shared_ptr<PdfDocument>>& quellen() const;  // the opened file first
   const Ebenen& ebenen() const;
   const std::vector<AnhangPtr>& anhaenge() const;
+  // An electronic invoice has come in that is no more than an attachment here: programs book only its own file.
+  bool rechnungNurAlsAnhang() const;
   const std::map<std::string, std::string>& skripte() const;
   const Lesehilfe& lesehilfe() const;
   const std::optional<SchutzAngaben>& schutz() const;

@@ -34,7 +34,7 @@ inline int64_t neueKennung() {
 struct SeitenDaten {
   // The same in all states of a page, also when it is written anew; a copy of a page is another one.
   int64_t kennung = neueKennung();
-  int64_t blatt = kennung;  // another one when a page of another file took its place
+  int64_t blatt = kennung;                     // another one when a page of another file took its place
   std::vector<FormFeldPtr> entfernteFelder{};  // fields of the file that the next save removes
   PdfPagePtr seite{};                          // a page of one of the document's sources, perhaps turned
   std::vector<AnmerkungPtr> anmerkungen{};     // later ones lie above earlier ones

@@ -2,6 +2,7 @@
 // fortschreiben.cpp). It is planned, PDFium puts the pages together and draws on them, and raw passes complete what it
 // cannot write.
 #include <algorithm>
+#include <unordered_set>
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/seiten_links.h"
@@ -165,7 +166,8 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
         .quelle = nummer->second,
         .seite = seite.pageNumber(),
         .ziel = ziel == ziele.end() || alle[size_t(ziel->second)]->kennung == seiten[size_t(i)]->kennung});
-    if (daten->second.geschwaerzt || o.schwaerzung.contains(i)) a.ohneTags.insert(i);
+    const bool geteilt = o.schwaerzStil && o.schwaerzStil->teilung;
+    if (daten->second.ohneTags || (geteilt && o.schwaerzung.contains(i))) a.ohneTags.insert(i);
   }
   a.ohneTags.insert(o.ohneTags.begin(), o.ohneTags.end());
   a.kuerzen = o.mitAnmerkungen && (!o.schwaerzung.empty() || std::ranges::any_of(benutzte, [](const auto& b) {
@@ -312,7 +314,11 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
     for (std::string& text : ausQuellenUebernehmen(roh, a.herkunft, a.quellen, a.ohneTags, a.kennungen,
                                                    o.linkSeiten ? &linkSeiten : nullptr))
       hinweise.push_back(std::move(text));
-    tagTexteAendern(roh, nachSeiten(a.texte, roh.seitenNummern()));
+    const std::vector<int> seiten = roh.seitenNummern();
+    tagTexteAendern(roh, nachSeiten(a.texte, seiten));
+    std::unordered_set<int> geschwaerzt;
+    for (const auto& [i, flaechen] : o.schwaerzung) geschwaerzt.insert(seiten.at(size_t(i)));
+    tagTexteTilgen(roh, geschwaerzt);
     if (std::ranges::any_of(a.quellen, [](const auto& quelle) { return quelle.second && nurAlsXfa(*quelle.second); }))
       hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr("XFA-Formular")}));
   }

@@ -143,15 +143,19 @@ Aufgabe<> PruefBefehle::beheben(std::vector<PruefBefund> befunde) {
   const auto behebbar = [&](std::string_view id) {
     return std::ranges::any_of(befunde, [&](const PruefBefund& f) { return f.id == id && f.behebbar; });
   };
-  const auto vorher = b->speicherstand();
-  std::string titel;
+  std::optional<std::string> titel, sprache;
   if (behebbar("titel")) {
-    titel = getrimmt((co_await textErfragen(tr("Dokumenttitel"), e->basisName(), false)).value_or(""));
-    if (!e->gezeigt()) co_return;
+    titel = co_await textErfragen(tr("Dokumenttitel"), e->basisName(), false);
+    if (!titel || !e->gezeigt()) co_return;
   }
+  if (behebbar("sprache")) {  // nobody but its author knows it
+    sprache = co_await textErfragen(tr("Dokumentsprache"), spracheVorschlag(), false);
+    if (!sprache || !e->gezeigt()) co_return;
+  }
+  const auto vorher = b->speicherstand();
   e->aendern([&] {
-    if (!titel.empty()) b->metadaten["Title"] = titel;
-    b->lesehilfeSetzen(behebbar("sprache") ? std::optional(spracheVorschlag()) : std::nullopt,
+    if (titel && !getrimmt(*titel).empty()) b->metadaten["Title"] = getrimmt(*titel);
+    b->lesehilfeSetzen(sprache && !getrimmt(*sprache).empty() ? sprache : std::nullopt,
                        behebbar("titelanzeige") ? std::optional(true) : std::nullopt);
     if (behebbar("felder")) b->felderBeschriftenAn();
   });
