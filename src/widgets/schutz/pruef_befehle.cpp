@@ -70,7 +70,7 @@ Aufgabe<> PruefBefehle::kennwort() {
            "Berechtigungs-Kennwort beim Öffnen eingeben)"));
   const auto wahl = co_await kennwortDialog(b->schutz());
   if (!wahl || !e->gezeigt()) co_return;
-  e->neu([&] { b->schutzSetzen(wahl->schutz); });
+  e->aendern([&] { b->schutzSetzen(wahl->schutz); });
   e->meldung(wahl->schutz ? tr("Kennwortschutz wird beim Speichern gesetzt (AES-256)")
                           : tr("Kennwortschutz wird beim Speichern entfernt"));
 }
@@ -152,8 +152,8 @@ Aufgabe<> PruefBefehle::beheben(std::vector<PruefBefund> befunde) {
     if (!sprache || !e->gezeigt()) co_return;
   }
   const auto vorher = b->speicherstand();
-  if (titel && !getrimmt(*titel).empty()) b->metadaten["Title"] = getrimmt(*titel);
-  e->neu([&] {
+  e->aendern([&] {
+    if (titel && !getrimmt(*titel).empty()) b->metadaten["Title"] = getrimmt(*titel);
     b->lesehilfeSetzen(sprache && !getrimmt(*sprache).empty() ? sprache : std::nullopt,
                        behebbar("titelanzeige") ? std::optional(true) : std::nullopt);
     if (behebbar("felder")) b->felderBeschriftenAn();
