@@ -9,6 +9,7 @@
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
 #include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/felder_lesen.h"
@@ -302,6 +303,7 @@ Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher)
   std::unordered_set<int> weg;
   for (const auto& [index, gemalt] : vorlage.gemalt) {
     weg.insert(gemalt.begin(), gemalt.end());
+    gemaltesTaggen(roh, seiten.at(size_t(index)), {gemalt.begin(), gemalt.end()});
     roh.setzen(seiten.at(size_t(index)), "/Annots", {});
   }
   for (const int n : seiten) {
