@@ -121,7 +121,15 @@ void zieleNachziehen(PdfRoh& roh, const Fortschreibung& f, const std::vector<int
 
 void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, const std::vector<int>& nummern) {
   zieleNachziehen(roh, f, nummern);
-  for (const auto& [k, bestand] : f.bestand) bestandAendern(roh, nummern.at(size_t(k)), bestand);
+  std::unordered_set<int> getaggte;  // fields and comments, of which some go
+  for (const auto& [k, bestand] : f.bestand) {
+    const int seite = nummern.at(size_t(k));
+    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste())
+      if (roh.dict(a).hat("/StructParent")) getaggte.insert(a.verweis());
+    bestandAendern(roh, seite, bestand);
+  }
+  std::erase_if(getaggte, [&](int n) { return !roh.objekt(n).istNull(); });
+  tagsStutzen(roh, {}, getaggte);
   for (const auto& [k, grad] : f.drehung) roh.setzen(nummern.at(size_t(k)), "/Rotate", grad);
   for (const Seiteninhalt& inhalt : z.inhalt) {
     std::vector<int> seiten;

@@ -7,6 +7,7 @@
 #include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/feldbilder_erneuern.h"
@@ -235,6 +236,7 @@ Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher)
   std::unordered_set<int> weg;
   for (const auto& [index, gemalt] : vorlage.gemalt) {
     weg.insert(gemalt.begin(), gemalt.end());
+    gemaltesTaggen(roh, seiten.at(size_t(index)), {gemalt.begin(), gemalt.end()});
     roh.setzen(seiten.at(size_t(index)), "/Annots", {});
   }
   for (const int n : seiten) {
