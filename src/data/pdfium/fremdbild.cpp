@@ -1,8 +1,5 @@
 #include "data/pdfium/fremdbild.h"
 
-#include <cairo-pdf.h>
-#include <pango/pangocairo.h>
-
 #include <algorithm>
 #include <array>
 #include <cctype>
@@ -12,13 +9,12 @@
 #include "data/modell/anmerkungen/anmerkung_satz.h"
 #include "data/modell/text/text_aenderung.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
-#include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/datei/pdf_sammeln.h"
-#include "data/pdf_roh/datei/pdf_uebertrag.h"
 #include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdfium/erscheinungsbild.h"
 #include "data/pdfium/rohe_seite.h"
+#include "data/pdfium/rohsatz.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 
@@ -51,73 +47,6 @@ std::string stempeltext(std::string_view name) {
     aus += char(std::toupper(static_cast<unsigned char>(c)));
   }
   return aus;
-}
-
-// A line with letters that the standard fonts lack, as a page of its own that brings its fonts along. Its text begins
-// in `anfang`.
-struct Zeilenblatt {
-  std::string pdf{};
-  double breite = 0, hoehe = 0;  // of the page
-  double textbreite = 0;
-  PdfPunkt anfang{};
-};
-
-Zeilenblatt zeilenblatt(const SatzZeile& z) {
-  struct Frei {
-    void operator()(cairo_surface_t* f) const { cairo_surface_destroy(f); }
-    void operator()(cairo_t* c) const { cairo_destroy(c); }
-    void operator()(PangoLayout* l) const { g_object_unref(l); }
-  };
-  const auto aufBlatt = [&z](std::string& ziel, double breite, double hoehe, auto&& malen) {
-    const std::unique_ptr<cairo_surface_t, Frei> flaeche(cairo_pdf_surface_create_for_stream(
-        [](void* aus, const unsigned char* daten, unsigned laenge) {
-          static_cast<std::string*>(aus)->append(reinterpret_cast<const char*>(daten), laenge);
-          return CAIRO_STATUS_SUCCESS;
-        },
-        &ziel, breite, hoehe));
-    const std::unique_ptr<cairo_t, Frei> stift(cairo_create(flaeche.get()));
-    const std::unique_ptr<PangoLayout, Frei> satz(pango_cairo_create_layout(stift.get()));
-    PangoFontDescription* schrift = pango_font_description_new();
-    pango_font_description_set_family(schrift, std::string(familie(z.format.schrift)).c_str());
-    pango_font_description_set_weight(schrift, z.format.fett ? PANGO_WEIGHT_BOLD : PANGO_WEIGHT_NORMAL);
-    pango_font_description_set_style(schrift, z.format.kursiv ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL);
-    pango_font_description_set_absolute_size(schrift, z.groesse * PANGO_SCALE);
-    pango_layout_set_font_description(satz.get(), schrift);
-    pango_font_description_free(schrift);
-    pango_layout_set_single_paragraph_mode(satz.get(), true);
-    pango_layout_set_text(satz.get(), z.text.data(), int(z.text.size()));
-    malen(stift.get(), satz.get());
-  };
-  Zeilenblatt aus;
-  std::string probe;
-  aufBlatt(probe, 1, 1, [&](cairo_t*, PangoLayout* satz) {
-    PangoRectangle r;
-    pango_layout_get_extents(satz, nullptr, &r);
-    aus.textbreite = double(r.width) / PANGO_SCALE;
-  });
-  const double rand = z.groesse;  // letters may reach over the ends of their line
-  aus.breite = aus.textbreite + 2 * rand;
-  aus.hoehe = 3 * z.groesse;
-  aus.anfang = {rand, z.groesse};
-  aufBlatt(aus.pdf, aus.breite, aus.hoehe, [&](cairo_t* c, PangoLayout* satz) {
-    const auto teil = [&](int stelle) { return (z.farbe >> stelle & 255) / 255.0; };
-    cairo_set_source_rgb(c, teil(16), teil(8), teil(0));
-    cairo_move_to(c, aus.anfang.x, aus.hoehe - aus.anfang.y);
-    pango_cairo_show_layout_line(c, pango_layout_get_line_readonly(satz, 0));
-  });
-  return aus;
-}
-
-// The page as a drawing in `roh`; null when it cannot be read.
-PdfWert alsForm(PdfRoh& roh, const Zeilenblatt& blatt) {
-  const PdfDatei quelle(Bytes(std::string(blatt.pdf)));
-  const std::vector<PdfSeite> seiten = quelle.seiten();
-  const std::optional<Bytes> inhalt = seiten.empty() ? std::nullopt : quelle.stromDaten(seiten[0].dict["/Contents"]);
-  if (!inhalt) return {};
-  PdfWert dict = PdfWert::aus("<< /Type /XObject /Subtype /Form /Filter /FlateDecode >>");
-  dict.setzen("/BBox", PdfWert::liste({0, 0, blatt.breite, blatt.hoehe}));
-  dict.setzen("/Resources", PdfUebertrag(roh, quelle).kopie(quelle.dict(seiten[0].dict["/Resources"])));
-  return PdfWert::strom(std::move(dict), Bytes(flateSchreiben(inhalt->text())));
 }
 
 class Fremdbild {
@@ -160,15 +89,10 @@ class Fremdbild {
     const PdfWert zustand = PdfWert::dict({{"/CA", _deckkraft}, {"/ca", _deckkraft}});
     PdfWert schriften = PdfWert::dict();
     for (const auto& [name, schrift] : _schriften) schriften.setzen(name, PdfWert::verweis(roh.neu(schrift)));
+    for (auto& [name, schrift] : _satz.schriften(roh)) schriften.setzen(name, std::move(schrift));
     PdfWert bild = PdfWert::aus("<< /Type /XObject /Subtype /Form >>");
     bild.setzen("/BBox", rechteck);
-    PdfWert zeilen = PdfWert::dict();
-    for (size_t i = 0; i < _zeilen.size(); ++i)
-      if (PdfWert form = alsForm(roh, _zeilen[i]); !form.istNull())
-        zeilen.setzen("/Z" + std::to_string(i), PdfWert::verweis(roh.neu(std::move(form))));
-    bild.setzen("/Resources", PdfWert::dict({{"/ExtGState", PdfWert::dict({{"/GS", zustand}})},
-                                             {"/Font", std::move(schriften)},
-                                             {"/XObject", std::move(zeilen)}}));
+    bild.setzen("/Resources", PdfWert::dict({{"/ExtGState", PdfWert::dict({{"/GS", zustand}})}, {"/Font", schriften}}));
     PdfWert a = _a;
     a.setzen("/Rect", rechteck);
     if (_kasten && _rahmen != _rechteck)  // where the box is in it
@@ -235,32 +159,26 @@ class Fremdbild {
     return zug(std::move(punkte), anfang, ende, _farbe.value_or(SCHWARZ));
   }
 
-  void textzeile(const SatzZeile& z) {
-    if (z.text.empty()) return;
-    const bool standard = winAnsiReicht(z.text);
-    if (!standard) _zeilen.push_back(zeilenblatt(z));
-    const double breite = standard ? z.format.textBreite(z.text) * z.groesse : _zeilen.back().textbreite;
-    const auto [p, enger] = z.lage(breite);
-    const PdfPunkt x = z.achsen.x * enger, hoch = -z.achsen.y, bis = p + x * breite;
-    const auto platz = PdfRechteck::ausPunkten(
-        {p + hoch * z.groesse, bis + hoch * z.groesse, p - hoch * (0.3 * z.groesse), bis - hoch * (0.3 * z.groesse)});
-    const auto lage = [&](PdfPunkt ort) {
-      return zahlText(x.x, 4) + ' ' + zahlText(x.y, 4) + ' ' + zahlText(hoch.x, 4) + ' ' + zahlText(hoch.y, 4) + ' ' +
-             pdfZahlen({ort.x, ort.y});
-    };
-    if (!standard) {
-      const PdfPunkt anfang = _zeilen.back().anfang;
-      return dazu(lage(p - x * anfang.x - hoch * anfang.y) + "cm /Z" + std::to_string(_zeilen.size() - 1) + " Do",
-                  platz);
-    }
+  // In one of the standard fonts or, when these lack its letters, in those of the system.
+  std::string schriftzug(const SatzZeile& z) {
+    if (!winAnsiReicht(z.text)) return _satz.zeile(z.text, z.format, z.groesse);
     PdfWert schrift = PdfWert::aus("<< /Type /Font /Subtype /Type1 /Encoding /WinAnsiEncoding /BaseFont /" +
                                    z.format.pdfSchrift() + " >>");
     const auto da = std::ranges::find(_schriften, schrift, &PdfWert::Eintrag::second);
     const std::string name = "/F" + std::to_string(da - _schriften.begin());
     if (da == _schriften.end()) _schriften.emplace_back(name, std::move(schrift));
-    dazu("BT " + pdfFarbe(z.farbe) + " rg " + name + ' ' + pdfZahlen({z.groesse}) + "Tf " + lage(p) + "Tm " +
-             winAnsiText(z.text) + " Tj ET",
-         platz);
+    return name + ' ' + pdfZahlen({z.groesse}) + "Tf " + winAnsiText(z.text) + " Tj";
+  }
+
+  void textzeile(const SatzZeile& z) {
+    if (z.text.empty()) return;
+    const double breite = z.format.textBreite(z.text) * z.groesse;
+    const auto [p, enger] = z.lage(breite);
+    const PdfPunkt x = z.achsen.x * enger, hoch = -z.achsen.y, bis = p + x * breite;
+    dazu("BT " + pdfFarbe(z.farbe) + " rg " + zahlText(x.x, 4) + ' ' + zahlText(x.y, 4) + ' ' + zahlText(hoch.x, 4) +
+             ' ' + zahlText(hoch.y, 4) + ' ' + pdfZahlen({p.x, p.y}) + "Tm " + schriftzug(z) + " ET",
+         PdfRechteck::ausPunkten({p + hoch * z.groesse, bis + hoch * z.groesse, p - hoch * (0.3 * z.groesse),
+                                  bis - hoch * (0.3 * z.groesse)}));
   }
 
   // ---------------------------------------------------------------- the kinds
@@ -439,7 +357,7 @@ class Fremdbild {
   PdfRechteck _rahmen = PdfRechteck::ausPunkten({});
   std::optional<PdfRechteck> _kasten;  // of a text that may have a pointer beside it
   std::vector<PdfWert::Eintrag> _schriften;
-  std::vector<Zeilenblatt> _zeilen;
+  Rohsatz _satz;
 };
 
 }  // namespace
