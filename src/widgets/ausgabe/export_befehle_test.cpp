@@ -100,7 +100,7 @@ TEST_F(Exporte, CommentsThatAreSwitchedOffAreAskedAbout) {
   });
   e->kommentareSetzen(true);
   for (const bool mit : {false, true}) {
-    const std::string datei = ordner + "/a.txt";
+    const std::string datei = ordner + (mit ? "/mit.txt" : "/ohne.txt");
     t->dateiAntwort({datei});
     ASSERT_TRUE(e->befehlen("text_export"));
     ASSERT_TRUE(t->warteBis([&] { return t->da("=Kommentare sind ausgeblendet"); }));
