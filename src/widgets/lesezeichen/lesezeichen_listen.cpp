@@ -1,7 +1,6 @@
 #include "widgets/lesezeichen/lesezeichen_listen.h"
 
 #include <algorithm>
-#include <set>
 
 #include "app/datei_dialoge.h"
 #include "data/dokument/seiten_links.h"
@@ -178,12 +177,11 @@ Aufgabe<> LesezeichenListen::duplikate() {
 Aufgabe<> LesezeichenListen::pruefen() {
   constexpr size_t GENANNT = 12;
   const Baum baum = co_await e->bearbeitung->lesezeichen();
-  std::set<size_t> da;  // also those that lead to what is left below them
-  for (const Zeichenort& z : zeichenOrte(baum, SeitenOrte(e->bearbeitung->eintraege()), {})) da.insert(z.stelle);
+  const SeitenOrte orte(e->bearbeitung->eintraege());
   std::map<size_t, std::optional<size_t>> weg;
   std::string namen;
   for (size_t i = 0; i < baum.size(); ++i) {
-    if (!baum[i].hatSeite() || da.contains(i)) continue;
+    if (!baum[i].hatSeite() || orte.ort(baum[i])) continue;
     weg.emplace(i, std::nullopt);
     if (weg.size() <= GENANNT) namen += (namen.empty() ? "• " : "\n• ") + baum[i].titel;
   }
