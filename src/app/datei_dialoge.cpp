@@ -46,6 +46,12 @@ DateiDialogArt nur(const Endungen& endungen, bool mehrere = false) {
   return art;
 }
 
+// A name that is typed without an ending gets that of the proposed one.
+DateiDialogArt alsNeue(std::string vorschlag, const Herkunft& von) {
+  std::string endung = klein(std::filesystem::path(vorschlag).extension().string());
+  return {.titel = tr("Speichern"), .ordner = neben(von), .name = std::move(vorschlag), .endung = std::move(endung)};
+}
+
 Aufgabe<std::optional<DateiInhalt>> eineLesen(Endungen endungen) {
   const auto pfad = co_await dateiOeffnen(nur(endungen));
   if (!pfad) co_return std::nullopt;
@@ -144,16 +150,14 @@ Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschla
 }
 
 Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag, Herkunft von) {
-  const auto pfad =
-      co_await zielWaehlen({.titel = tr("Speichern"), .ordner = neben(von), .name = sichererDateiname(vorschlag)});
+  const auto pfad = co_await zielWaehlen(alsNeue(sichererDateiname(vorschlag), von));
   if (!pfad) co_return false;
   co_await dateiUeberschreiben(*pfad, daten);
   co_return true;
 }
 
 Aufgabe<bool> textSpeichern(std::string text, std::string vorschlag, Herkunft von) {
-  const auto pfad =
-      co_await zielWaehlen({.titel = tr("Speichern"), .ordner = neben(von), .name = std::move(vorschlag)});
+  const auto pfad = co_await zielWaehlen(alsNeue(std::move(vorschlag), von));
   if (!pfad) co_return false;
   co_await dateiUeberschreiben(*pfad, Bytes(std::move(text)));
   co_return true;
@@ -163,7 +167,7 @@ Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> da
   if (dateien.empty()) co_return std::nullopt;
   for (DateiInhalt& datei : dateien) datei.name = sichererDateiname(datei.name);
   if (dateien.size() == 1) {
-    const auto pfad = co_await zielWaehlen({.titel = tr("Speichern"), .ordner = neben(von), .name = dateien[0].name});
+    const auto pfad = co_await zielWaehlen(alsNeue(dateien[0].name, von));
     if (!pfad) co_return std::nullopt;
     co_await dateiUeberschreiben(*pfad, dateien[0].daten);
     co_return dateien[0].name;
@@ -172,10 +176,23 @@ Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> da
   const auto ordner =
       co_await ordnerWaehlen({.titel = tr("Ordner für {0} Dateien wählen", {anzahl}), .ordner = neben(von)});
   if (!ordner) co_return std::nullopt;
-  co_await SpeicherVorgaenge::beobachten(amLaufwerk([ordner = *ordner, dateien] {
-    for (const DateiInhalt& datei : dateien) neueDatei(ordner, datei.name, datei.daten, 0666);
-  }));
+  const auto fertige = std::make_shared<size_t>(0);
+  try {
+    co_await SpeicherVorgaenge::beobachten(amLaufwerk([ordner = *ordner, dateien, fertige] {
+      for (const DateiInhalt& datei : dateien) {
+        neueDatei(ordner, datei.name, datei.daten, 0666);
+        ++*fertige;
+      }
+    }));
+  } catch (...) {
+    throw ZustandFehler(nurEinTeil(*fertige, dateien.size()));
+  }
   co_return tr("{0} Dateien in {1}", {anzahl, *ordner});
+}
+
+std::string nurEinTeil(size_t fertige, size_t alle) {
+  return tr("{0} von {1} Dateien liegen im Ordner. {2}",
+            {std::to_string(fertige), std::to_string(alle), fehlerText()});
 }
 
 std::string dateinameMitZusatz(const std::string& name, const std::string& zusatz) {

@@ -60,6 +60,8 @@ Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag, Herkunft von = 
 Aufgabe<bool> textSpeichern(std::string text, std::string vorschlag, Herkunft von = {});
 // One file with a save dialog, several into a folder, beside what is there. Answers a text for the caller's message.
 Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> dateien, Herkunft von = {});
+// While an exception is caught that ended the writing of several files: what to tell.
+std::string nurEinTeil(size_t fertige, size_t alle);
 
 // Only asks for the place of a new PDF: for documents that are written afterwards.
 Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, std::shared_ptr<PdfBearbeitung> eigenes = {});

@@ -152,6 +152,9 @@ void markierungRichten(FPDF_ANNOTATION a, int art) {
     FPDFAnnot_SetAttachmentPoints(a, i, &gerade);
   }
   if (alle.empty()) return;
+  // Some files name a rectangle that lies elsewhere, over which the mark would be stretched.
+  const FS_RECTF erster{alle[0].x, alle[1].y, alle[1].x, alle[0].y};
+  FPDFAnnot_SetRect(a, &erster);
   raumSchaffen(a, alle, 1);
   if (schief && art != FPDF_ANNOT_HIGHLIGHT) malen(a, farbe(a, 0, "RG") + "1 w " + linien);
 }

@@ -2,6 +2,7 @@
 
 #include <iterator>
 
+#include "engine/kennwort.h"
 #include "engine/zahlen_kuerzen.h"
 #include "grund/abbild.h"
 #include "grund/fehler.h"
@@ -18,9 +19,9 @@ DokumentGriff dokumentOeffnen(const Bytes& daten, const std::optional<std::strin
   const auto versuch = [&](const char* k) {
     return DokumentGriff(FPDF_LoadMemDocument64(daten.data(), daten.size(), k));
   };
-  DokumentGriff dokument = versuch(kennwort ? kennwort->c_str() : nullptr);
+  DokumentGriff dokument = versuch(kennwort ? kennwortAnfang(*kennwort).c_str() : nullptr);
   if (!dokument && kennwort && FPDF_GetLastError() == FPDF_ERR_PASSWORD)
-    dokument = versuch(kennwortVereinheitlicht(*kennwort).c_str());  // PDFium takes passwords as they come
+    dokument = versuch(kennwortAnfang(kennwortVereinheitlicht(*kennwort)).c_str());  // PDFium takes passwords as they come
   if (dokument) return dokument;
 
   static constexpr const char* NAMEN[] = {"SUCCESS",  "UNKNOWN", "FILE",    "FORMAT",   "PASSWORD",

@@ -18,6 +18,7 @@
 #include <new>
 #include <system_error>
 
+#include "engine/kennwort.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/zeichner.h"
 #include "grund/abbild.h"
@@ -148,7 +149,7 @@ void Zeichenprozess::bereiten(const Vorlage* vorlage, size_t bytes) {
   if (!_id) starten();
   if (vorlage && std::ranges::find(_offen, vorlage->kennung) == _offen.end()) {
     const auto& k = vorlage->kennwort;
-    const std::string beide = k ? *k + '\0' + kennwortVereinheitlicht(*k) : "";
+    const std::string beide = k ? kennwortAnfang(*k) + '\0' + kennwortAnfang(kennwortVereinheitlicht(*k)) : "";
     senden({.art = Zeichenbotschaft::oeffnen,
             .dokument = vorlage->kennung,
             .laenge = vorlage->daten.size(),

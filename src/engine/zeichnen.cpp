@@ -39,8 +39,9 @@ Aufgabe<std::optional<PdfImage>> PdfPagePdfium::render(PdfRenderOptions o) const
       // PDFium applies the page's own rotation itself.
       .drehung = o.rotationOverride ? (int(*o.rotationOverride) - int(mass.rotation) + 4) % 4 : 0,
       .hintergrund = dokument->hintergrundFarbe.value_or(o.backgroundColor),
-      .anmerkungen = o.annotationRenderingMode != PdfAnnotationRenderingMode::none,
-      .felder = o.annotationRenderingMode == PdfAnnotationRenderingMode::annotationAndForms,
+      .anmerkungen = o.annotationRenderingMode == PdfAnnotationRenderingMode::annotation ||
+                     o.annotationRenderingMode == PdfAnnotationRenderingMode::annotationAndForms,
+      .felder = o.annotationRenderingMode >= PdfAnnotationRenderingMode::annotationAndForms,
       .flags = o.flags,
       .vormultipliziert = o.premultiplied,
       .duenneLinien = o.duenneLinien,

@@ -5,12 +5,15 @@
 #include <algorithm>
 
 #include "data/plattform/einstellungen.h"
+#include "data/plattform/protokoll.h"
+#include "engine/dokument.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/tastatur.h"
 #include "oberflaeche/thema.h"
 #include "screens/editor.h"
 #include "ui/link_oeffnen.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/ansicht/zoom_ebene.h"
 #include "widgets/kern/anzeige_dokument.h"
 
@@ -52,10 +55,20 @@ struct Eingaben {
   EditorPtr editor;
 };
 class FlaechenZustand : public ZustandMit<Eingaben> {
+  struct Kopie {  // what it was made of
+    SeitenStand stand;
+    int ebenen = 0;
+    bool ohneKommentare = false;
+    bool operator==(const Kopie&) const = default;
+  };
   const Anker _betrachter;
   const std::shared_ptr<SeitenEbene> _gitter = std::make_shared<Transparenzgitter>();
   bool _schonBereit = false;
   int _griffStart = 0;
+  std::shared_ptr<PdfDocument> _kopiert;
+  std::vector<std::shared_ptr<const void>> _kopieAussehen;
+  Kopie _kopie;
+  bool _kopiertGerade = false;
 
   EditorKontext& e() const { return *ein().editor; }
   const EditorAnsicht& a() const { return e().ansicht; }
@@ -85,7 +98,7 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
     b.suche = e().suche;
     b.dunkel = Einstellungen::instanz().nachtmodus;
     b.papier = !a().transparenzgitter;
-    if (a().kommentareAus) b.anmerkungen = PdfAnnotationRenderingMode::none;
+    if (a().kommentareAus) b.anmerkungen = PdfAnnotationRenderingMode::forms;
     b.lupe = a().lupe;
     const EditorPtr editor = ein().editor;
     b.beiBereit = [this] {
@@ -110,8 +123,43 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
     }
   }
 
-  Knoten zweite() const {
+  // The second view has none of our layers: it shows a copy with all that they draw.
+  Kopie jetzigeKopie() const {
+    return {e().bearbeitung->stand(), e().bearbeitung->staende().ebenen, a().kommentareAus};
+  }
+
+  Aufgabe<> kopieren() {
+    constexpr int ruhe = 300;  // who types or draws is not to wait for it
+    for (Kopie gemeint; gezeigt() && a().geteilt && _kopie != (gemeint = jetzigeKopie());) {
+      co_await warte(ruhe);
+      if (!gezeigt() || gemeint != jetzigeKopie()) continue;
+      std::shared_ptr<PdfDocument> neu;
+      try {
+        neu = co_await PdfDocument::openData(co_await e().bearbeitung->gezeigt(sichtwahl(e())));
+      } catch (const std::exception&) {  // then it keeps what it has
+        FehlerProtokoll::schreiben(std::current_exception(), "Geteilte Ansicht");
+      }
+      if (!gezeigt()) co_return;
+      _kopie = gemeint;
+      if (!neu) continue;
+      neu->seitenHalten = true;
+      neuBauen([&] {
+        _kopiert = neu;
+        _kopieAussehen.clear();
+        for (size_t i = 0; i < neu->pages().size(); ++i) _kopieAussehen.push_back(std::make_shared<char>());
+      });
+    }
+    _kopiertGerade = false;
+  }
+
+  Knoten zweite() {
     BetrachterArt b = gemeinsam(e().zweiter);
+    if (_kopie != jetzigeKopie() && !std::exchange(_kopiertGerade, true))
+      nachBild([halter = shared_from_this(), this] { starten(kopieren()); });
+    if (_kopiert && _kopiert->pages().size() == b.seiten.size()) {
+      b.seiten = _kopiert->pages();
+      b.aussehen = _kopieAussehen;
+    }
     b.tastenImmer = false;
     b.verweise = false;
     b.speicher = SPEICHER_ZWEITER;

@@ -276,6 +276,9 @@ Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien)
           {}, co_await PdfBearbeitung::zusammenfuehren(quellen, tr("Zusammengeführt.pdf"), frage, &unlesbare)};
       unlesbareMelden(unlesbare);
       if (*geschuetzt) co_await schutzKlaeren(*neu.bearbeitung, reihe.front().name, anzeige);
+      if (neu.bearbeitung->rechnungNurAlsAnhang())
+        meldungZeigen(
+            tr("Die E-Rechnung darin ist nur noch ein Anhang. Für die Buchhaltung die ursprüngliche Datei aufheben."));
       *gelungen = true;
       co_return neu;
     });

@@ -5,6 +5,7 @@
 
 namespace ostrel {
 
-Bytes pngSchreiben(const Bildpunkte& bild);  // RGB or RGBA. For any thread; throws when there is no memory for it.
+// RGB or RGBA. With `dpi`, the file names its resolution. For any thread; throws when there is no memory for it.
+Bytes pngSchreiben(const Bildpunkte& bild, int dpi = 0);
 
 }  // namespace ostrel

@@ -12,8 +12,8 @@ struct Inhalt {
   std::vector<AnmerkungPtr> anmerkungen;
   SeitenSicht sicht;
   std::weak_ptr<PdfBearbeitung> quelle;
-  int seite = -1;
-  int stufe = 0;  // of the next paste on the same page
+  int64_t kennung = 0, blatt = 0;  // of the page, as long as none took its place
+  int stufe = 0;                   // of the next paste there
 } inhalt;
 
 SeitenSicht sichtVon(const PdfBearbeitung& b, int seite) { return sichtVon(*b.eintraege().at(size_t(seite))->seite); }
@@ -25,13 +25,15 @@ bool AnmerkungsAblage::leer() { return inhalt.anmerkungen.empty(); }
 void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, const Dokument& quelle, int seite,
                               bool ausgeschnitten) {
   const SeitenSicht sicht = sichtVon(*quelle, seite);
-  inhalt = {sammelAnpassen(anmerkungen, sicht, sicht), sicht, quelle, seite, ausgeschnitten ? 0 : 1};
+  const SeitenEintrag& e = *quelle->eintraege().at(size_t(seite));
+  inhalt = {sammelAnpassen(anmerkungen, sicht, sicht), sicht, quelle, e.kennung, e.blatt, ausgeschnitten ? 0 : 1};
 }
 
 std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite) {
   const SeitenSicht sicht = sichtVon(*ziel, seite);
   std::vector<AnmerkungPtr> aus = sammelAnpassen(inhalt.anmerkungen, sicht, inhalt.sicht);
-  if (inhalt.quelle.lock() != ziel || inhalt.seite != seite) return aus;
+  const SeitenEintrag& e = *ziel->eintraege().at(size_t(seite));
+  if (inhalt.quelle.lock() != ziel || inhalt.kennung != e.kennung || inhalt.blatt != e.blatt) return aus;
   const double stufe = STUFE * inhalt.stufe++;
   const PdfPunkt weg = sicht.versatz(stufe, stufe);
   for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);

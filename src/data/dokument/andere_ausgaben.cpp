@@ -5,6 +5,7 @@
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
 #include "data/pdf_roh/dokument/pdfa.h"
+#include "data/pdfium/gezeigtes.h"
 #include "data/seiteninhalt/farben/druckfarben.h"
 #include "data/seiteninhalt/seiten/flach.h"
 #include "grund/fehler.h"
@@ -21,13 +22,44 @@ Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten, bool mitSchutz) {
 Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge, bool mitSchutz) {
   SeitenListe liste;
   for (const int i : folge) liste.push_back(eintraege().at(size_t(i)));
-  linksNachziehen(liste, eintraege());
+  FehlendeSeiten fehlende = _i->fehlendeSeiten;
+  linksNachziehen(liste, eintraege(), fehlende);
   co_return co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)),
-                                 {.mitSchutz = mitSchutz, .auszug = true});
+                                 {.mitSchutz = mitSchutz, .auszug = true, .gezaehlt = stand()});
 }
 
-Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {
-  SeitenListe liste = eintraege();
+namespace {
+
+SeitenListe sichtbare(const SeitenListe& seiten, const Sichtwahl& wahl) {
+  SeitenListe aus;
+  if (wahl.seiten)
+    for (const int i : *wahl.seiten) aus.push_back(seiten.at(size_t(i)));
+  else
+    aus = seiten;
+  if (!wahl.zeigt && !wahl.ohneKommentare) return aus;
+  for (SeitenEintragPtr& e : aus) {
+    const auto weg = [&](const AnmerkungPtr& a) { return wahl.ohneKommentare || !wahl.zeigt(*a); };
+    const bool fremde = wahl.ohneKommentare && !e->fremde.empty();
+    if (!fremde && std::ranges::none_of(e->anmerkungen, weg)) continue;
+    e = e->mit([&](SeitenDaten& d) {
+      std::erase_if(d.anmerkungen, weg);
+      for (FremdeAnmerkungPtr& f : d.fremde)
+        if (fremde) f = f->kopie({.entfernt = true});
+    });
+  }
+  return aus;
+}
+
+}  // namespace
+
+Aufgabe<Bytes> PdfBearbeitung::gezeigt(Sichtwahl wahl) {
+  const auto liste = std::make_shared<const SeitenListe>(sichtbare(eintraege(), wahl));
+  co_return co_await nurGezeigtes(
+      co_await _i->sichern(liste, {.mitSchutz = false, .auszug = wahl.seiten.has_value(), .gezaehlt = stand()}));
+}
+
+Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o, Sichtwahl wahl) {
+  SeitenListe liste = sichtbare(eintraege(), wahl);
   for (int i = 0; i < seitenzahl() && o.formularfelder == FlachUmgang::entfernen; ++i) {
     if (o.seiten && !o.seiten->contains(i)) continue;
     liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) {
@@ -35,15 +67,14 @@ Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o) {
       d.felder.clear();
     });
   }
-  Bytes pdf = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)),
-                                   {.mitSchutz = false, .schrift = einbettbareSchrift()});
+  Bytes pdf = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)), {.mitSchutz = false});
   pdf = (co_await flachUndPruefen(std::move(pdf), o)).daten;
   if (const auto schutz = o.mitSchutz && _i->schutz ? _i->neuerSchutz() : nullptr)
     pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), schutz] { return PdfRoh(pdf).schreiben({schutz}); });
   co_return pdf;
 }
 
-Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
+Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA(Sichtwahl wahl) {
   PdfAErgebnis aus;
   const std::optional<Bytes> schrift = einbettbareSchrift();
   if (!schrift)
@@ -55,9 +86,15 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA() {
     aus.hinweise.push_back(
         tr("PDF/A-2b erlaubt keine beliebigen Anhänge. In dieser Datei fehlen: {0}", {verbunden(anhaenge, ", ")}));
   const Metadaten angaben = metadaten;
-  Bytes pdf = co_await _i->sichern(_i->eintraege, {.mitSchutz = false, .auszug = true, .schrift = schrift});
-  FlachErgebnis flach = co_await flachUndPruefen(std::move(pdf));
-  if (!flach.nichtEingebettet.empty()) flach = co_await schriftenMitgeben(std::move(flach.daten));
+  const auto liste = std::make_shared<const SeitenListe>(sichtbare(eintraege(), wahl));
+  FlachErgebnis flach;
+  // Own texts stay in their fonts where the system can lend them, and are all set in one that it has where it cannot.
+  for (const std::optional<Bytes>& eine : {std::optional<Bytes>(), schrift}) {
+    Bytes pdf = co_await _i->sichern(liste, {.mitSchutz = false, .auszug = true, .schrift = eine});
+    flach = co_await flachUndPruefen(std::move(pdf));
+    if (!flach.nichtEingebettet.empty()) flach = co_await schriftenMitgeben(std::move(flach.daten));
+    if (flach.nichtEingebettet.empty()) break;
+  }
   if (!flach.nichtEingebettet.empty())  // it must not say that it is what it is not
     throw ZustandFehler(
         tr("Nicht eingebettete Schriften im Original: {0}. Für volle PDF/A-Konformität das Original mit "
@@ -75,7 +112,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::blattMitAnmerkungen(Seitenmasse blatt, std
   const auto neu = co_await oeffnen(co_await leeresPdf(blatt.breite, blatt.hoehe), tr("Anmerkungen"));
   for (AnmerkungPtr& a : anmerkungen) a = a->kopie([](auto& k) { k.druckbar = true; });
   neu->anmerkungenAendern(0, std::move(anmerkungen));
-  Bytes pdf = co_await neu->_i->sichern(neu->stand(), {.mitSchutz = false, .schrift = einbettbareSchrift()});
+  Bytes pdf = co_await neu->_i->sichern(neu->stand(), {.mitSchutz = false});
   co_await neu->dispose();
   co_return (co_await flachUndPruefen(std::move(pdf))).daten;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "data/pdf_roh/uebernahme/tag_ordnung.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 
@@ -57,10 +58,33 @@ PruefBefund schriftBefund(const PdfObjekte& datei) {
                 : tr("Alle {0} eingebettet", {alle}));
 }
 
-PruefBefund textBefund(const PruefSeiten& seiten) {
+std::vector<std::string> seitennummern(const std::vector<int>& seiten) {
   std::vector<std::string> nummern;
-  for (const int i : seiten.ohneText)
+  for (const int i : seiten)
     if (nummern.size() < MEISTE_SEITEN) nummern.push_back(std::to_string(i + 1));
+  return nummern;
+}
+
+PruefBefund tagBefund(const PdfObjekte& datei, const PruefSeiten& seiten) {
+  const PdfWert katalog = datei.katalog();
+  const std::string titel = tr("Getaggtes PDF (Strukturbaum)");
+  if (!datei.wert(datei.wert(katalog, "/MarkInfo"), "/Marked").wahr() ||
+      !datei.dict(katalog["/StructTreeRoot"]).istDict())
+    return befund("tags", titel, PruefStand::fehler,
+                  tr("Fehlt. Tags lassen sich nicht nachträglich erzeugen: im Quellprogramm mit "
+                     "Dokumentstruktur-Tags neu als PDF ausgeben (Word: Optionen beim Speichern als PDF)"));
+  std::vector<int> ohne = seitenOhneTags(datei);
+  std::erase_if(ohne, [&](int i) { return std::ranges::find(seiten.ohneText, i) != seiten.ohneText.end(); });
+  if (!ohne.empty())
+    return befund("tags", titel, PruefStand::fehler,
+                  tr("Ohne Tags: Seite {0}", {verbunden(seitennummern(ohne), ", ")}));
+  return befund("tags", titel, PruefStand::ok,
+                tr("Vorhanden. Ostrel übernimmt die Tags beim Speichern; neu hinzugefügte Kommentare, Texte und "
+                   "Stempel sind nicht getaggt"));
+}
+
+PruefBefund textBefund(const PruefSeiten& seiten) {
+  const std::vector<std::string> nummern = seitennummern(seiten.ohneText);
   const PruefStand stand = nummern.empty()                                ? PruefStand::ok
                            : int(seiten.ohneText.size()) == seiten.anzahl ? PruefStand::fehler
                                                                           : PruefStand::warnung;
@@ -75,16 +99,10 @@ std::vector<PruefBefund> barrierefreiheitPruefen(const PdfObjekte& datei, const 
                                                  const std::string& titel) {
   using enum PruefStand;
   const PdfWert katalog = datei.katalog();
-  const bool getaggt = datei.wert(datei.wert(katalog, "/MarkInfo"), "/Marked").wahr() &&
-                       datei.dict(katalog["/StructTreeRoot"]).istDict();
   const std::string sprache = getrimmt(datei.wert(katalog, "/Lang").text()), name = getrimmt(titel);
   const bool anzeigen = datei.wert(datei.wert(katalog, "/ViewerPreferences"), "/DisplayDocTitle").wahr();
   std::vector<PruefBefund> aus{
-      befund("tags", tr("Getaggtes PDF (Strukturbaum)"), getaggt ? ok : fehler,
-             getaggt ? tr("Vorhanden. Ostrel übernimmt die Tags beim Speichern; neu hinzugefügte Kommentare, Texte und "
-                          "Stempel sind nicht getaggt")
-                     : tr("Fehlt. Tags lassen sich nicht nachträglich erzeugen: im Quellprogramm mit "
-                          "Dokumentstruktur-Tags neu als PDF ausgeben (Word: Optionen beim Speichern als PDF)")),
+      tagBefund(datei, seiten),
       befund("sprache", tr("Dokumentsprache"), sprache.empty() ? fehler : ok,
              sprache.empty() ? tr("Fehlt. Vorleseprogramme brauchen sie für die Aussprache") : sprache,
              sprache.empty()),

@@ -14,7 +14,9 @@
 #include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
 #include "data/pdfium/dokument_lesen.h"
+#include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/text/ueberschriften.h"
+#include "data/seiteninhalt/text/versteckte_texte.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 
@@ -89,6 +91,16 @@ void PdfBearbeitung::lesezeichenOffenSetzen(const std::map<int, bool>& offen) {
     if (i >= 0 && i < int(_i->lesezeichen->size())) (*_i->lesezeichen)[size_t(i)].offen = wert;
 }
 
+// With the texts that wait to be changed: the old ones are not to come back.
+Aufgabe<SeitenZeichen> PdfBearbeitung::Innen::gezeigteZeichen(SeitenEintragPtr e) {
+  if (e->texte.empty() && e->seitenTexte.empty())
+    co_return (co_await seitenZeichenLaden(e->seite)).value_or(SeitenZeichen());
+  const auto gezeigt = co_await PdfDocument::openOwn(co_await b.fuerAnzeige(std::make_shared<const SeitenListe>(1, e)));
+  SeitenZeichen aus = (co_await seitenZeichenLaden(gezeigt->pages().at(0))).value_or(SeitenZeichen());
+  co_await gezeigt->dispose();
+  co_return aus;
+}
+
 Aufgabe<int> PdfBearbeitung::lesezeichenAusMarkierungen() {
   const SeitenStand jetzt = _i->festhalten();
   std::vector<Lesezeichen> neue;
@@ -98,7 +110,7 @@ Aufgabe<int> PdfBearbeitung::lesezeichenAusMarkierungen() {
     std::optional<SeitenZeichen> zeichen;  // read for pages with highlights only
     for (const AnmerkungPtr& a : e->anmerkungen) {
       if (a->art != AnmerkungsArt::hervorheben) continue;
-      if (!zeichen) zeichen = (co_await seitenZeichenLaden(e->seite)).value_or(SeitenZeichen());
+      if (!zeichen) zeichen = co_await _i->gezeigteZeichen(e);
       const std::vector<PdfRechteck> markiert = a->markierungsRechtecke();
       Lesezeichen l{.titel = textInRechtecken(*zeichen, markiert), .ziel = zielVon(e->seite)};
       if (l.titel.empty()) l.titel = a->text.empty() ? "…" : a->text;
@@ -322,12 +334,45 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares() {
       .kommentare = entfernbareKommentare(),
       .lesezeichen = int(liste.size()),
       .metadaten = metadaten.empty() ? spuren.angaben : int(metadaten.size()),
-      .skripte = int(_i->skripte.size()) + spuren.skripte + int(std::ranges::count_if(liste, hatSkript))};
+      .skripte = int(_i->skripte.size()) + spuren.skripte + int(std::ranges::count_if(liste, hatSkript)),
+      .verborgenes = int((co_await _i->mitVerborgenem()).size())};
+}
+
+Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
+  const auto dokument = co_await PdfDocument::openData(co_await b.unverschluesselt());
+  const std::vector<PdfPagePtr> seiten = dokument->pages();
+  SeitenWahl aus;
+  for (int i = 0; i < int(seiten.size()); ++i) {
+    const bool etwas =
+        co_await aufSeiteMitDokument(seiten[size_t(i)], [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+          return std::ranges::any_of(ungesehene(s, nutzung, index), [](FPDF_PAGEOBJECT o) {
+            const int art = FPDFPageObj_GetType(o);
+            return art == FPDF_PAGEOBJ_TEXT || art == FPDF_PAGEOBJ_IMAGE;
+          });
+        });
+    if (etwas) aus.insert(i);
+  }
+  co_await dokument->dispose();
+  co_return aus;
 }
 
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
   const BereinigungErgebnis da = co_await entfernbares();
   BereinigungErgebnis aus;
+  if (was.verborgenes && da.verborgenes) {
+    constexpr double weit = 20'000;  // larger than any page
+    const SeitenWahl seiten = co_await _i->mitVerborgenem();
+    SchreibOptionen o{.schwaerzStil = SchwaerzStil{.farbe = 0xFFFFFFFF, .teilung = true}, .ohneVerborgenes = true};
+    for (const int i : seiten) {
+      const Seitenmasse m = ungedrehteGroesse(*eintraege()[size_t(i)]->seite);
+      o.schwaerzung[i] = {{-weit, -weit, 0, weit},
+                          {m.breite, -weit, m.breite + weit, weit},
+                          {0, -weit, m.breite, 0},
+                          {0, m.hoehe, m.breite, m.hoehe + weit}};
+    }
+    aus.verborgenes = int(seiten.size());
+    co_await _i->neuSchreiben({seiten.begin(), seiten.end()}, std::move(o));
+  }
   if (was.metadaten && da.metadaten) {
     aus.metadaten = da.metadaten;
     metadaten.clear();

@@ -80,7 +80,13 @@ void PdfBearbeitung::anmerkungenHinzufuegen(const std::map<int, std::vector<Anme
   for (const auto& [seite, anmerkungen] : neue)
     if (seite >= 0 && seite < seitenzahl() && !anmerkungen.empty())
       liste[size_t(seite)] = liste[size_t(seite)]->mit([&](SeitenDaten& d) { anhaengen(d.anmerkungen, anmerkungen); });
-  if (liste != eintraege()) _i->setzen(std::move(liste));
+  if (liste == eintraege()) return;
+  _i->setzen(std::move(liste));
+  // What comes from another document may lie on a layer that this one does not know yet.
+  const size_t vorher = _i->ebenen.size();
+  for (const auto& [seite, anmerkungen] : neue)
+    if (seite >= 0 && seite < seitenzahl()) _i->ebenenErgaenzen({eintraege()[size_t(seite)]});
+  if (_i->ebenen.size() > vorher) ++_i->staende.ebenen;
 }
 
 void PdfBearbeitung::anmerkungErsetzen(int seite, const AnmerkungPtr& alt, AnmerkungPtr neu) {
@@ -296,7 +302,7 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   // What is typed or placed on the page takes room as well: labels of forms, photos.
   for (const AnmerkungPtr& a : e.anmerkungen)
     if (a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::bild) felder.push_back(a->umriss());
-  InhaltAuftrag bisher = inhaltAuftrag({t.gefragt}, *eintraege, {}, b.name);
+  InhaltAuftrag bisher = inhaltAuftrag({t.gefragt}, *eintraege, {}, b);
   bisher.zusaetze.clear();  // these come later
   bisher.ocr.clear();
   bisher.ebenen = ebenen;

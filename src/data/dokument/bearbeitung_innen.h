@@ -6,7 +6,9 @@
 #include "data/dokument/angaben.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schreib_optionen.h"
+#include "data/dokument/seiten_links.h"
 #include "data/modell/formular/formular_skripte.h"
+#include "data/modell/text/text_einrasten.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
 #include "data/pdf_roh/seiten/beitritt.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
@@ -26,7 +28,8 @@ struct Sicherung {
   bool mitSchutz = true;
   bool auszug = false;             // a file of its own: without the document's attachments and signatures
   bool fuerAndere = false;         // nothing of what the document said before may be in it, signed or not
-  std::optional<Bytes> schrift{};  // see SchreibOptionen
+  SeitenStand gezaehlt{};          // see SchreibOptionen
+  std::optional<Bytes> schrift{};  // the same
   std::function<void(std::string)> hinweis{};
 };
 
@@ -37,7 +40,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   struct Quelle {
     std::shared_ptr<const PdfDatei> datei;         // as the raw readers have it; null when they cannot read it
     std::vector<int64_t> kennungen;                // of its pages
-    bool geschwaerzt = false;                      // content was removed from it: its tags may repeat the text
+    bool ohneTags = false;                         // its pages are pictures or parts of others: no tag fits them
+    std::set<int> geschwaerzt{};                   // pages of which content was removed: their tags must not repeat it
     std::set<int> eingetauscht{};                  // pages that others lead to as they did to the one before them
     bool fortschreibbar = false;                   // the engine and the raw readers see the same pages
     SeitenListe geladen{};                         // its pages as they were read
@@ -78,6 +82,9 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     std::vector<Textumzug> umzuege{};
     std::vector<std::string> hinweise{};
   };
+  Aufgabe<SeitenWahl> mitVerborgenem();  // pages that hold texts or pictures which nobody sees
+  Aufgabe<SeitenEintragPtr> mitGeschriebenenTexten(SeitenEintragPtr seite);  // null: it is gone
+  Aufgabe<SeitenZeichen> gezeigteZeichen(SeitenEintragPtr seite);
   Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
   Aufgabe<Textfolgen> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
   bool zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
@@ -153,7 +160,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   void angabenPlanen(Fortschreibung& f, const SeitenListe& seiten, const Gelesenes& datei, bool auszug) const;
   void lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten, const Gelesenes& datei) const;
   Aufgabe<Bytes> neueSeitenSchreiben(SeitenListe neue, SeitenStand stand, std::shared_ptr<Fortschreibung> f,
-                                     std::function<void(std::string)> hinweis);
+                                     Sicherung s);
   void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
   void erstellzeitenVererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
@@ -177,6 +184,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   // An annotation is stamped by the first save that writes it, and keeps these times.
   std::map<std::weak_ptr<const Anmerkung>, Stempel, std::owner_less<>> stempel;
   std::map<std::weak_ptr<const Anmerkung>, std::optional<Zeitpunkt>, std::owner_less<>> geerbteErstellzeiten;
+  std::map<std::pair<int64_t, int64_t>, std::string> festeTexte;  // of saved additions, by page and addition
+  FehlendeSeiten fehlendeSeiten;
   bool verschluesselt = false;
   PdfRechte rechte;
 

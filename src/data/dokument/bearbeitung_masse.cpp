@@ -144,8 +144,9 @@ Aufgabe<int> PdfBearbeitung::seitenNormalisieren(double breite, double hoehe, bo
   co_return anzahl;
 }
 
-void PdfBearbeitung::zusatzSetzen(const SeitenZusatz& zusatz, const std::optional<SeitenWahl>& seiten) {
+void PdfBearbeitung::zusatzSetzen(SeitenZusatz zusatz, const std::optional<SeitenWahl>& seiten) {
   SeitenListe liste = eintraege();
+  zusatz.kennung = neueKennung();
   for (int i = 0; i < seitenzahl(); ++i) {
     if (seiten && !seiten->contains(i)) continue;
     liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) {

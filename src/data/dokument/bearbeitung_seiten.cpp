@@ -244,8 +244,8 @@ Aufgabe<> PdfBearbeitung::ausschnittEinfuegen(SeitenAusschnitt a, Bytes daten, i
   const auto ort = liste.insert(liste.begin() + std::clamp(position, 0, seitenzahl()), neue.begin(), neue.end());
   const auto ab = ort - liste.begin(), bis = ab + std::ssize(neue);
   SeitenListe verlinkt = liste;
-  linksNachziehen(verlinkt, *a.gezaehlt, kopien.eintraege);
-  linksNachziehen(liste, eintraege());
+  linksNachziehen(verlinkt, *a.gezaehlt, _i->fehlendeSeiten, kopien.eintraege);
+  linksNachziehen(liste, eintraege(), _i->fehlendeSeiten);
   std::copy(verlinkt.begin() + ab, verlinkt.begin() + bis, liste.begin() + ab);
   const SeitenListe gezaehlt = liste;
   _i->setzen(std::move(liste), gezaehlt);
@@ -256,7 +256,12 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
   if (erste < 0 || anzahl < 1 || erste + anzahl > seitenzahl()) throw seitenFehlen(erste, erste + anzahl - 1);
   const SeitenListe alte(eintraege().begin() + erste, eintraege().begin() + erste + anzahl);
   co_await lesezeichen();
-  LadeSatz quelle = co_await laden(std::move(pdf), quellname, std::move(passwort), _i->vergeben());
+  Vergeben vergeben = _i->vergeben();
+  vergeben.felder.clear();  // the names of the pages that go are free
+  for (int i = 0; i < seitenzahl(); ++i)
+    if (i < erste || i >= erste + anzahl)
+      for (const FormFeldPtr& f : eintraege()[size_t(i)]->felder) vergeben.felder.insert(f->name);
+  LadeSatz quelle = co_await laden(std::move(pdf), quellname, std::move(passwort), std::move(vergeben));
   const int ende = std::min(int(quelle.eintraege.size()), quellErste + quellAnzahl);
   if (quellErste < 0 || quellErste >= ende) {
     co_await quelle.dokument->dispose();
@@ -279,6 +284,10 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
     neu = neu->mit([&](SeitenDaten& d) {
       d.kennung = alt.kennung;
       d.beschriftung = alt.beschriftung;
+      const bool gleich = std::abs(d.seite->width() - alt.seite->width()) < 1 &&
+                          std::abs(d.seite->height() - alt.seite->height()) < 1 &&
+                          d.seite->rotation() == alt.seite->rotation();
+      if (gleich && d.messbereiche.empty()) d.messbereiche = alt.messbereiche;  // a newer version of the same plan
     });
     daten.kennungen[size_t(q)] = alt.kennung;
     daten.eingetauscht.insert(q);

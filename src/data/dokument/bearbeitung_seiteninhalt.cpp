@@ -9,10 +9,13 @@
 #include "data/dokument/schnappschuss.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/seiten/bild_seiten.h"
+#include "data/seiteninhalt/lauf/auf_seite.h"
+#include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftliste.h"
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
 #include "data/seiteninhalt/seiten/seitenbild.h"
+#include "data/seiteninhalt/seiten/verborgenes.h"
 #include "engine/pdfium_griffe.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
@@ -162,6 +165,27 @@ SeitenEintragPtr mitBildern(const SeitenEintragPtr& e, const Bildersatz& ersatz)
   });
 }
 
+double bildflaeche(FPDF_PAGEOBJECT o, const PdfMatrix& aussen, int tiefe) {
+  constexpr int tiefste = 20;
+  const int art = FPDFPageObj_GetType(o);
+  const PdfMatrix m = matrixVon(o).dann(aussen);
+  if (art == FPDF_PAGEOBJ_IMAGE) return std::fabs(m.determinante());  // it fills the unit square
+  double summe = 0;
+  for (int i = 0, n = art == FPDF_PAGEOBJ_FORM && tiefe < tiefste ? FPDFFormObj_CountObjects(o) : 0; i < n; ++i)
+    summe += bildflaeche(FPDFFormObj_GetObject(o, static_cast<unsigned long>(i)), m, tiefe + 1);
+  return summe;
+}
+
+// A picture, or the strips of one, fills the page.
+Aufgabe<bool> istScan(PdfPagePtr seite) {
+  co_return co_await aufSeite(std::move(seite), [](FPDF_PAGE s) {
+    constexpr double anteil = 0.6;
+    double summe = 0;
+    for (int i = 0, n = FPDFPage_CountObjects(s); i < n; ++i) summe += bildflaeche(FPDFPage_GetObject(s, i), {}, 0);
+    return summe >= anteil * FPDF_GetPageWidthF(s) * FPDF_GetPageHeightF(s);
+  });
+}
+
 struct GeradesBlatt {
   BildSeite bild{};
   double winkel = 0;
@@ -172,6 +196,7 @@ Aufgabe<std::optional<GeradesBlatt>> geradesBlatt(Bytes pdf, std::optional<std::
   co_return co_await mitDokument(
       std::move(pdf), [&](std::shared_ptr<PdfDocument> d) -> Aufgabe<std::optional<GeradesBlatt>> {
         const Seitenmasse m = ungedrehteGroesse(*d->pages().at(0));
+        if (!modus && !co_await istScan(d->pages().at(0))) co_return std::nullopt;
         const auto bild = co_await ungedrehtesBild(d->pages().at(0), bildSkala(m.breite, m.hoehe, 200, 30'000'000));
         if (!bild) co_return std::nullopt;
         const GeradesBild neu = co_await imHintergrund([bild = *bild, modus] {
@@ -270,11 +295,12 @@ Aufgabe<int> PdfBearbeitung::ueberlagern(Bytes pdf, bool einpassen, std::optiona
                                          std::string zuordnung) {
   SeitenListe gewaehlt;
   for (const int i : gewaehlte(seiten, seitenzahl())) gewaehlt.push_back(eintraege()[size_t(i)]);
-  const int vorhanden = co_await BackgroundWorker::compute([pdf] {
-    const DokumentGriff dokument = dokumentOeffnen(pdf);
-    return FPDF_GetPageCount(dokument.get());
-  });
-  if (vorhanden == 0) co_return 0;
+  // Its pages alone are laid on: what is drawn on them has to be part of them, and nothing would hide its layers.
+  const std::shared_ptr<PdfBearbeitung> vorlage = co_await oeffnen(std::move(pdf), "");
+  const int vorhanden = vorlage->seitenzahl();
+  pdf = co_await vorlage->speichernAbgeflacht({.mitSchutz = false, .nichtFlach = [](int) {}});
+  co_await vorlage->dispose();
+  pdf = co_await imHintergrund([&] { return ohneVersteckteEbenen(pdf); });
   Ueberlagerung u{.pdf = std::move(pdf), .einpassen = einpassen, .vorne = vorne};
   if (zuordnung == "gleiche" && int(gewaehlt.size()) > vorhanden) gewaehlt.resize(size_t(vorhanden));
   const int anzahl = int(gewaehlt.size());
@@ -299,26 +325,42 @@ Aufgabe<std::vector<SchriftEintrag>> PdfBearbeitung::schriftenLesen() {
 
 // ---------------------------------------------------------------- objects
 
+// Texts that wait to be saved become objects.
+Aufgabe<SeitenEintragPtr> PdfBearbeitung::Innen::mitGeschriebenenTexten(SeitenEintragPtr e) {
+  if (e->texte.empty() && e->seitenTexte.empty()) co_return e;
+  co_await neuBauen({e}, {});
+  const auto hier = seiteMit(*eintraege, e->kennung);
+  co_return hier ? (*eintraege)[size_t(*hier)] : nullptr;
+}
+
+// What is seen, not what stood there before a text was changed.
 Aufgabe<std::vector<SeitenObjekt>> PdfBearbeitung::objekteLesen(int seite) {
-  co_return co_await seitenObjekteLesen(eintraege().at(size_t(seite))->seite);
+  const SeitenEintragPtr e = eintraege().at(size_t(seite));
+  if (e->texte.empty() && e->seitenTexte.empty()) co_return co_await seitenObjekteLesen(e->seite);
+  const auto allein = e->mit([](SeitenDaten& d) { d.zusaetze.clear(); });  // they are written later
+  const auto gezeigt =
+      co_await PdfDocument::openOwn(co_await fuerAnzeige(std::make_shared<const SeitenListe>(1, allein)));
+  auto aus = co_await seitenObjekteLesen(gezeigt->pages().at(0));
+  co_await gezeigt->dispose();
+  co_return aus;
 }
 
 Aufgabe<> PdfBearbeitung::objekteAendern(int seite, std::vector<ObjektAenderung> aenderungen) {
   if (aenderungen.empty()) co_return;
-  co_await _i->neuSchreiben({seite}, {.objekte = {{seite, std::move(aenderungen)}}});
+  const int64_t kennung = eintraege().at(size_t(seite))->kennung;
+  co_await schritt([&]() -> Aufgabe<> {
+    if (!co_await _i->mitGeschriebenenTexten(eintraege().at(size_t(seite)))) co_return;
+    if (const auto hier = seiteMit(eintraege(), kennung))
+      co_await _i->neuSchreiben({*hier}, {.objekte = {{*hier, std::move(aenderungen)}}});
+  });
 }
 
 Aufgabe<int> PdfBearbeitung::objekteTransformieren(int seite, std::function<bool(const SeitenObjekt&)> welche,
                                                    std::array<double, 6> matrix) {
   int anzahl = 0;
   co_await schritt([&]() -> Aufgabe<> {
-    SeitenEintragPtr e = eintraege().at(size_t(seite));
-    if (!e->texte.empty() || !e->seitenTexte.empty()) {  // they become objects
-      co_await _i->neuBauen({e}, {});
-      const auto hier = seiteMit(eintraege(), e->kennung);
-      if (!hier) co_return;
-      e = eintraege()[size_t(*hier)];
-    }
+    const SeitenEintragPtr e = co_await _i->mitGeschriebenenTexten(eintraege().at(size_t(seite)));
+    if (!e) co_return;
     std::vector<ObjektAenderung> aenderungen;
     PdfRechteck bereich = PdfRechteck::ausPunkten({});
     for (const SeitenObjekt& o : co_await seitenObjekteLesen(e->seite))

@@ -153,5 +153,22 @@ TEST(Beitritt, RueckgaengigNimmtAllesMit) {
   EXPECT_EQ(stand(), "3111");
 }
 
+// Bookkeeping programs go by what an attachment is for.
+TEST(Beitritt, AnhaengeBleibenWasSieSind) {
+  const Bytes rechnung = testPdf(
+      {{""}},
+      {"<< /Type /Filespec /F (factur-x.xml) /UF (factur-x.xml) /AFRelationship /Alternative /EF << /F 7 0 R >> >>",
+       strom("<Rechnung/>", "/Type /EmbeddedFile /Subtype /text#2Fxml")},
+      "/AF [6 0 R] /Names << /EmbeddedFiles << /Names [(factur-x.xml) 6 0 R] >> >>");
+  const auto b = geoeffnet(textSeiten(1));
+  abwarten(b->einfuegen(rechnung, "rechnung.pdf"));
+  const PdfDatei neu(abwarten(b->speichern()));
+  const PdfWert anhang = neu.dict(neu.array(neu.katalog()["/AF"])[0]);
+  EXPECT_EQ(anhang["/AFRelationship"].name(), "/Alternative");
+  const PdfWert inhalt = neu.aufloesen(neu.dict(anhang["/EF"])["/F"]);
+  EXPECT_EQ(inhalt["/Subtype"].name(), "/text/xml");
+  EXPECT_EQ(neu.stromDaten(inhalt)->text(), "<Rechnung/>");
+}
+
 }  // namespace
 }  // namespace ostrel

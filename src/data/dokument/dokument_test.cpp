@@ -188,6 +188,28 @@ TEST(Dokument, SchutzBleibt) {
   EXPECT_TRUE(datei.schutz()->alsEigner);
 }
 
+TEST(Schutz, LangeKennwoerterOeffnenIhreDatei) {
+  for (const std::string& kennwort :
+       {std::string(174, 'a'), std::string("Übermäßig lange Wörter ") + std::string(130, 'b')}) {
+    const auto b = geoeffnet(textSeiten(1));
+    b->schutzSetzen(SchutzAngaben{.oeffnen = kennwort});
+    const auto frage = [&]() -> Aufgabe<std::optional<std::string>> { co_return kennwort; };
+    const auto neu = abwarten(PdfBearbeitung::oeffnen(abwarten(b->speichern()), "a.pdf", {}, frage));
+    EXPECT_EQ(seitenTexte(*neu), "Seite 1");
+  }
+}
+
+TEST(Schutz, WerDasBerechtigungsKennwortKenntDarfAlles) {
+  const auto b = geoeffnet(textSeiten(1));
+  b->schutzSetzen(SchutzAngaben{.eigner = "chef", .oeffnen = "geheim", .rechte = {.aendern = false}});
+  const auto frage = []() -> Aufgabe<std::optional<std::string>> { co_return "geheim"; };
+  const auto neu = abwarten(PdfBearbeitung::oeffnen(abwarten(b->speichern()), "a.pdf", {}, frage));
+  EXPECT_FALSE(neu->rechte().aendern);
+  EXPECT_FALSE(neu->freischalten("geheim"));
+  EXPECT_TRUE(neu->freischalten("chef"));
+  EXPECT_EQ(neu->rechte(), PdfRechte());
+}
+
 // Their password is asked for when they are opened: until then all else is plain.
 TEST(Dokument, NurVerschluesselteAnhaengeBleibenEs) {
   const auto schutz = std::make_shared<PdfSchutz>(*PdfSchutz::neu("besitzer", "geheim", {}));

@@ -137,13 +137,15 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
     const auto vorher = std::ranges::find(quelle.kennungen, kennungen.contains(selbst) ? e->kennung : selbst);
     const int k = int(vorher - quelle.kennungen.begin());
     const auto woher = quellDaten.find(e->seite->document());
-    NeueSeite& s = f.neue.emplace_back(NeueSeite{.ohneTags = woher != quellDaten.end() && woher->second.geschwaerzt});
+    NeueSeite& s = f.neue.emplace_back(NeueSeite{.ohneTags = woher != quellDaten.end() && woher->second.ohneTags});
     if (vorher != quelle.kennungen.end() && da.insert(k).second) s.ersetzt = k;
     s.fremd =
         woher != quellDaten.end() && woher->second.eingetauscht.contains(e->seite->pageNumber() - 1) && !s.ohneTags;
     if (s.ersetzt && !s.fremd && woher != quellDaten.end())
       if (const auto v = woher->second.verlegt.find(e->seite->pageNumber() - 1); v != woher->second.verlegt.end())
         s.verlegt = v->second;
+    s.geschwaerzt = s.ersetzt && !s.fremd && woher != quellDaten.end() &&
+                    woher->second.geschwaerzt.contains(e->seite->pageNumber() - 1);
     if (s.ersetzt && !s.fremd)
       if (Textwechsel texte = textwechsel(*e); !texte.empty()) f.texte[k] = std::move(texte);
     f.kuerzen = f.kuerzen || s.ersetzt;
@@ -204,7 +206,13 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   for (const AnhangPtr& a : datei.anhaenge)
     if (!a->seite && (auszug || !hat(anhaenge, a))) f.entfernteAnhaenge.insert(a->stelle);
   for (const AnhangPtr& a : anhaenge)
-    if (!a->seite && !auszug && !hat(datei.anhaenge, a)) f.neueAnhaenge.push_back({a->name, a->beschreibung, a->daten});
+    if (!a->seite && !auszug && !hat(datei.anhaenge, a)) {
+      const auto woher = std::ranges::find_if(quellDaten, [&](const auto& q) { return hat(q.second.anhaenge, a); });
+      f.neueAnhaenge.push_back({a->name, a->beschreibung, a->daten});
+      if (woher == quellDaten.end()) continue;
+      f.neueAnhaenge.back().quelle = woher->second.datei;
+      f.neueAnhaenge.back().stelle = a->stelle;
+    }
   f.ohneAngaben = ohneAngaben;
   f.ohneAktionsSkripte = ohneAktionsSkripte;
   f.ohneZuordnungen = ohneZuordnungen;
@@ -332,10 +340,12 @@ Aufgabe<Bytes> blaetterZeichnen(std::shared_ptr<const Fortschreibung> f) {
 
 // As a file of their own, from which they come over.
 Aufgabe<Bytes> PdfBearbeitung::Innen::neueSeitenSchreiben(SeitenListe neue, SeitenStand stand,
-                                                          std::shared_ptr<Fortschreibung> f,
-                                                          std::function<void(std::string)> hinweis) {
-  SchreibOptionen o{
-      .dokument = stand, .fuerDatei = true, .schrift = f->zeichnung.schrift, .hinweis = std::move(hinweis)};
+                                                          std::shared_ptr<Fortschreibung> f, Sicherung s) {
+  SchreibOptionen o{.dokument = stand,
+                    .gezaehlt = s.gezaehlt,
+                    .fuerDatei = true,
+                    .schrift = f->zeichnung.schrift,
+                    .hinweis = std::move(s.hinweis)};
   for (size_t i = 0; i < neue.size(); ++i)
     if (f->neue[i].ersetzt && !f->neue[i].fremd) o.ohneTags.insert(int(i));  // the old ones stay
   std::vector<int64_t> linkSeiten;
@@ -412,10 +422,10 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::fortschreiben(std::share
   const SeitenListe& seiten = *stand;
   SeitenListe neuerInhalt;
   const SeitenListe neue = planen(*f, seiten, s, neuerInhalt);
-  InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, seiten, {.schrift = s.schrift}, b.name);
+  InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, s.gezaehlt ? *s.gezaehlt : seiten, {.schrift = s.schrift}, b);
   inhalt.ebenen = ebenen;
   Zuarbeit z;
-  if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, s.hinweis);
+  if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, s);
   if (f->ganz || !neue.empty()) co_await b.lesezeichen();  // those of pages that are gone have to go
   lesezeichenPlanen(*f, seiten, gelesen);
   if (!neuerInhalt.empty()) z.inhalt = co_await inhaltZeichnen(neuerInhalt, inhalt, f, s.hinweis);
@@ -435,7 +445,7 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::vonVorn(std::shared_ptr<
   f->schutz = neuerSchutz(s);
   angabenPlanen(*f, *stand, {}, s.auszug);
   f->ganz = true;
-  const Bytes pdf = co_await schreiben(stand, {.schrift = s.schrift, .hinweis = s.hinweis});
+  const Bytes pdf = co_await schreiben(stand, {.gezaehlt = s.gezaehlt, .schrift = s.schrift, .hinweis = s.hinweis});
   co_await b.lesezeichen();
   lesezeichenPlanen(*f, *stand, {});
   f->datei = co_await imHintergrund([pdf] { return std::make_shared<const PdfDatei>(pdf); });

@@ -1,6 +1,8 @@
 #include "data/dokument/fortschreibung.h"
 
 #include <algorithm>
+#include <iterator>
+#include <set>
 #include <unordered_set>
 
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
@@ -18,6 +20,7 @@
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdf_roh/seiten/seiten_einfuegen.h"
+#include "data/pdf_roh/uebernahme/tag_ordnung.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
@@ -61,21 +64,44 @@ void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
   for (const int n : seiten) roh.loeschen(n);
 }
 
+// What tags say of content that was deleted from its page must not stay, such as the description of a picture.
+LeereMarken leereMarken(const PdfRoh& roh, const Fortschreibung& f, const PdfDatei& neueDatei,
+                        const std::vector<int>& nummern) {
+  LeereMarken aus;
+  if (!roh.katalog().hat("/StructTreeRoot")) return aus;
+  const std::vector<PdfSeite> alte = f.datei->seiten(), neue = neueDatei.seiten();
+  for (size_t i = 0; i < f.neue.size(); ++i) {
+    const NeueSeite& s = f.neue[i];
+    if (!s.ersetzt || s.fremd || s.ohneTags) continue;
+    const auto vorher = gefuellteMarken(*f.datei, alte.at(size_t(*s.ersetzt)).dict);
+    const auto jetzt = gefuellteMarken(neueDatei, neue.at(i).dict);
+    if (!vorher || !jetzt) continue;
+    std::set<int64_t> weg;
+    std::ranges::set_difference(*vorher, *jetzt, std::inserter(weg, weg.end()));
+    if (!weg.empty()) aus[nummern.at(size_t(*s.ersetzt))] = std::move(weg);
+  }
+  return aus;
+}
+
 // Answers the objects that the pages of the new file are.
 std::vector<int> seitenZusammenstellen(PdfRoh& roh, const Fortschreibung& f, const Bytes& neueDatei,
                                        const std::vector<int>& nummern) {
   std::vector<Seitenziel> ziele;
-  std::unordered_set<int> alteTags;  // pages whose tags go
+  std::unordered_set<int> alteTags, geschwaerzte;  // pages whose tags go, or lose their texts
   for (const NeueSeite& s : f.neue) {
     const int alt = s.ersetzt ? nummern.at(size_t(*s.ersetzt)) : 0;
     ziele.push_back({.nummer = alt ? alt : roh.neu(), .ersetzt = alt != 0, .ohneTags = s.ohneTags, .fremd = s.fremd});
     if ((s.ohneTags || s.fremd) && alt) alteTags.insert(alt);
+    if (s.geschwaerzt && alt) geschwaerzte.insert(alt);
   }
   std::vector<int> folge;
   for (const int k : f.folge) folge.push_back(k >= 0 ? nummern.at(size_t(k)) : ziele.at(size_t(-k - 1)).nummer);
   for (const auto& ort : f.linkSeiten) ziele.push_back({.nummer = ort ? folge.at(*ort) : 0, .gibtEs = true});
-  tagsStutzen(roh, alteTags);
-  if (!f.neue.empty()) seitenEinfuegen(roh, PdfDatei(neueDatei), ziele);
+  if (f.neue.empty()) return folge;
+  const PdfDatei datei(neueDatei);
+  tagsStutzen(roh, alteTags, {}, leereMarken(roh, f, datei, nummern));
+  tagTexteTilgen(roh, geschwaerzte);
+  seitenEinfuegen(roh, datei, ziele);
   return folge;
 }
 
@@ -95,7 +121,15 @@ void zieleNachziehen(PdfRoh& roh, const Fortschreibung& f, const std::vector<int
 
 void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, const std::vector<int>& nummern) {
   zieleNachziehen(roh, f, nummern);
-  for (const auto& [k, bestand] : f.bestand) bestandAendern(roh, nummern.at(size_t(k)), bestand);
+  std::unordered_set<int> getaggte;  // fields and comments, of which some go
+  for (const auto& [k, bestand] : f.bestand) {
+    const int seite = nummern.at(size_t(k));
+    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste())
+      if (roh.dict(a).hat("/StructParent")) getaggte.insert(a.verweis());
+    bestandAendern(roh, seite, bestand);
+  }
+  std::erase_if(getaggte, [&](int n) { return !roh.objekt(n).istNull(); });
+  tagsStutzen(roh, {}, getaggte);
   for (const auto& [k, grad] : f.drehung) roh.setzen(nummern.at(size_t(k)), "/Rotate", grad);
   for (const Seiteninhalt& inhalt : z.inhalt) {
     std::vector<int> seiten;
@@ -112,6 +146,7 @@ void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, cons
   std::vector<int> weg;
   std::ranges::copy_if(nummern, std::back_inserter(weg), [&](int n) { return !da.contains(n); });
   seitenTilgen(roh, weg);
+  tagsOrdnen(roh, nummern);
 }
 
 // Programs that know XFA would show the old values that stand there.

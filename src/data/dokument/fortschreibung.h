@@ -26,7 +26,8 @@ namespace ostrel {
 // A page that comes in: one of another file, a copy, or one that was written anew.
 struct NeueSeite {
   std::optional<int> ersetzt{};        // the page of the opened file whose place it takes
-  bool ohneTags = false;               // those of the old page would repeat redacted text
+  bool ohneTags = false;               // those of the old page do not fit it any more
+  bool geschwaerzt = false;            // they stay, but would repeat redacted text
   bool fremd = false;                  // it shows something else: the old page's tags go, its own come along
   std::optional<Verlegung> verlegt{};  // it has another size than the old one
 };

@@ -11,6 +11,7 @@
 #include "data/dokument/seiten_links.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/formular/formular_rechnen.h"
+#include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "grund/fehler.h"
 #include "grund/ungeduld.h"
@@ -52,6 +53,15 @@ const std::vector<AnhangPtr>& PdfBearbeitung::anhaenge() const { return _i->anha
 const std::map<std::string, std::string>& PdfBearbeitung::skripte() const { return _i->skripte; }
 const Lesehilfe& PdfBearbeitung::lesehilfe() const { return _i->lesehilfe; }
 const std::optional<SchutzAngaben>& PdfBearbeitung::schutz() const { return _i->schutz; }
+bool PdfBearbeitung::freischalten(const std::string& kennwort) {
+  const auto alt = _i->dateiSchutz;
+  const auto neu = alt ? PdfSchutz::oeffnen(alt->encrypt, alt->kennung, kennwort) : nullptr;
+  if (!neu || !neu->alsEigner) return false;
+  _i->rechte = {};
+  _i->schutz = SchutzAngaben{
+      .eigner = kennwort, .oeffnen = _i->schutz ? _i->schutz->oeffnen : std::string(), .rechte = alt->rechte};
+  return true;
+}
 const std::optional<std::string>& PdfBearbeitung::tabReihenfolge() const { return _i->tabReihenfolge; }
 const std::optional<Seitenuebergang>& PdfBearbeitung::seitenuebergang() const {
   return _i->seitenuebergang ? _i->seitenuebergang : _i->gelesen.seitenuebergang;
@@ -78,7 +88,17 @@ bool PdfBearbeitung::kannWiederholen() const { return !_i->wiederholen.empty(); 
 PdfBearbeitung::Speicherstand PdfBearbeitung::speicherstand() const {
   return {_i->eintraege, metadaten, _i->staende, _i->signaturenEntfernen};
 }
+std::string PdfBearbeitung::zusatzText(const SeitenEintrag& e, const SeitenZusatz& z, int seite, int seiten) const {
+  const auto fest = _i->festeTexte.find({e.kennung, z.kennung});
+  return fest != _i->festeTexte.end() ? fest->second : z.fuerSeite(name, seite, seiten);
+}
 void PdfBearbeitung::alsGespeichertMerken(Speicherstand stand) {
+  const int seiten = stand.eintraege ? int(stand.eintraege->size()) : 0;
+  for (int i = 0; i < seiten; ++i) {
+    const SeitenEintrag& e = *(*stand.eintraege)[size_t(i)];
+    for (const SeitenZusatz& z : e.zusaetze)
+      _i->festeTexte.emplace(std::pair(e.kennung, z.kennung), zusatzText(e, z, i + 1, seiten));
+  }
   _i->gespeichert = std::move(stand);
   _i->gespeicherteAngaben = _i->geschrieben;
 }
@@ -235,6 +255,15 @@ std::set<std::string> PdfBearbeitung::Innen::feldnamen() const {
   return namen;
 }
 
+bool PdfBearbeitung::rechnungNurAlsAnhang() const {
+  const auto rechnung = [&](const auto& quelle) {
+    const Innen::Quelle& q = _i->quellDaten.at(quelle);
+    return q.dabei && q.datei && istERechnung(*q.datei);
+  };
+  const auto& alle = _i->quellen;
+  return alle.size() > 1 && !rechnung(alle.front()) && std::any_of(alle.begin() + 1, alle.end(), rechnung);
+}
+
 Vergeben PdfBearbeitung::Innen::vergeben(bool eigeneSeiten) const {
   Vergeben aus{.felder = feldnamen(), .ebenen = ebenen, .eigeneSeiten = eigeneSeiten};
   for (const auto& quelle : quellen)
@@ -282,7 +311,7 @@ int64_t PdfBearbeitung::seitenKennung(const std::shared_ptr<PdfDocument>& quelle
 }
 
 void PdfBearbeitung::Innen::setzen(SeitenListe liste, const SeitenListe& ausDatei) {
-  linksNachziehen(liste, *eintraege, ausDatei);
+  linksNachziehen(liste, *eintraege, fehlendeSeiten, ausDatei);
   erstellzeitenVererben(liste);
   if (!imSchritt || !schrittGesichert) {
     rueckgaengig.push_back(eintraege);

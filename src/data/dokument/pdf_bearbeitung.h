@@ -13,6 +13,7 @@
 #include "data/dokument/seiten_auswahl.h"
 #include "data/dokument/seiten_eintrag.h"
 #include "data/dokument/seiten_werkzeuge.h"
+#include "data/dokument/sichtwahl.h"
 #include "data/modell/formular/feld_werte.h"
 #include "data/modell/lesezeichen/lesezeichen.h"
 #include "data/modell/seiten/ebenen.h"
@@ -72,9 +73,11 @@ struct Aufteilung {
 };
 struct Bereinigung {
   bool kommentare = false, lesezeichen = false, anhaenge = true, metadaten = true, skripte = true;
+  bool verborgenes = false;  // on hidden layers, and beside the visible part of the pages
 };
 struct BereinigungErgebnis {
   int anhaenge = 0, kommentare = 0, lesezeichen = 0, metadaten = 0, skripte = 0;
+  int verborgenes = 0;  // pages
 };
 struct GeradeSeite {
   int seite = 0;      // index when the work began
@@ -117,9 +120,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   const std::vector<std::shared_ptr<PdfDocument>>& quellen() const;  // the opened file first
   const Ebenen& ebenen() const;
   const std::vector<AnhangPtr>& anhaenge() const;
+  // An electronic invoice has come in that is no more than an attachment here: programs book only its own file.
+  bool rechnungNurAlsAnhang() const;
   const std::map<std::string, std::string>& skripte() const;
   const Lesehilfe& lesehilfe() const;
   const std::optional<SchutzAngaben>& schutz() const;
+  // Who knows the permissions password may do everything. Answers whether it is that one.
+  bool freischalten(const std::string& kennwort);
   const std::optional<std::string>& tabReihenfolge() const;
   const std::optional<Seitenuebergang>& seitenuebergang() const;
   bool verschluesselt() const;      // asked for a password when it was opened
@@ -154,6 +161,10 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // All of that as it is now, and back to it.
   AngabenstandPtr angabenstand() const;
   void angabenZurueck(const AngabenstandPtr& stand);
+
+  // What an added text says on this page, the `seite`-th of `seiten`. Until the next save its numbers go on counting;
+  // what a file has said stays.
+  std::string zusatzText(const SeitenEintrag& e, const SeitenZusatz& z, int seite, int seiten) const;
 
   // Undo. `schritt` makes one step of all edits in the action; when it fails, the pages are as they were before.
   void rueckgaengig();
@@ -195,10 +206,13 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::vector<std::string> unspeicherbares() const;
 
   // Other files that are made out of the document.
-  // As it would be saved, without its passwords: for printing, exports, checks.
+  // What the window shows, and nothing that it hides: for paper, pictures, other formats and all else on the way to
+  // which the document ends. What stays a document keeps everything.
+  Aufgabe<Bytes> gezeigt(Sichtwahl wahl = {});
+  Aufgabe<Bytes> speichernAbgeflacht(FlachOptionen optionen = {}, Sichtwahl wahl = {});
+  Aufgabe<PdfAErgebnis> speichernAlsPdfA(Sichtwahl wahl = {});
+  // As it would be saved, without its passwords: for checks.
   Aufgabe<Bytes> unverschluesselt(std::function<void(std::string)> hinweis = {});
-  Aufgabe<Bytes> speichernAbgeflacht(FlachOptionen optionen = {});
-  Aufgabe<PdfAErgebnis> speichernAlsPdfA();
   // `mitSchutz`: with the document's passwords. `auszug` takes pages in any order, and one as often as it is named.
   Aufgabe<Bytes> extrahieren(SeitenWahl seiten, bool mitSchutz = false);
   Aufgabe<Bytes> auszug(std::vector<int> folge, bool mitSchutz = false);
@@ -282,7 +296,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void seitenTextErsetzen(int seite, const SeitenText& alt, const std::optional<SeitenText>& neu);  // none: it goes
 
   // Page content. Additions are recorded; the others write the pages anew at once, as one undo step.
-  void zusatzSetzen(const SeitenZusatz& zusatz, const std::optional<SeitenWahl>& seiten = {});
+  void zusatzSetzen(SeitenZusatz zusatz, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundSetzen(uint32_t farbe, const std::optional<SeitenWahl>& seiten = {});
   void hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, const std::optional<SeitenWahl>& seiten = {});
   bool hintergrundEntfernen(const std::optional<SeitenWahl>& seiten = {});  // false: there was none

@@ -16,7 +16,8 @@ namespace ostrel {
 // Maps are keyed by index in the list of entries that is written.
 struct SchreibOptionen {
   bool mitAnmerkungen = true;  // false: only what the viewer shows below the application's own annotations
-  SeitenStand dokument{};      // among which the pages count in texts and messages; none: among themselves
+  SeitenStand dokument{};      // where links lead; none: to these pages themselves
+  SeitenStand gezaehlt{};      // among which the pages count in texts and messages; none: those of `dokument`
   bool fuerDatei = false;      // pages that go on into the saved file: own links find their targets there
   std::set<int> ohneTags{};    // pages that have theirs already
   std::map<int, std::vector<ObjektAenderung>> objekte{};
@@ -24,6 +25,7 @@ struct SchreibOptionen {
   std::map<int, SeitenGroesse> groesse{};
   std::map<int, std::vector<PdfRechteck>> schwaerzung{};
   std::optional<SchwaerzStil> schwaerzStil{};
+  bool ohneVerborgenes = false;  // what lies on hidden layers goes
   std::optional<Ueberlagerung> ueberlagerung{};
   bool graustufen = false;
   std::optional<Einfaerbung> einfaerben{};

@@ -30,24 +30,35 @@ bool gleicheFolge(const SeitenListe& a, const SeitenListe& b) {
 
 }  // namespace
 
-void linksNachziehen(SeitenListe& liste, const SeitenListe& vorher, const SeitenListe& ausDatei) {
+void linksNachziehen(SeitenListe& liste, const SeitenListe& vorher, FehlendeSeiten& fehlende,
+                     const SeitenListe& ausDatei) {
   if (ausDatei.empty() && gleicheFolge(liste, vorher)) return;
+  std::erase_if(fehlende, [](const auto& f) { return f.first.expired(); });
   std::unordered_map<int64_t, int> nummern;
   for (size_t i = 0; i < liste.size(); ++i) nummern.emplace(liste[i]->kennung, int(i) + 1);
   const std::unordered_set<SeitenEintragPtr> neue(ausDatei.begin(), ausDatei.end());
   for (SeitenEintragPtr& e : liste) {
     const SeitenListe& gezaehlt = neue.contains(e) ? ausDatei : vorher;
-    const auto neuesZiel = [&](const Anmerkung& a) -> std::optional<std::string> {
-      const std::optional<int> n = seitenNummer(a);
-      if (!n || *n < 1 || size_t(*n) > gezaehlt.size()) return std::nullopt;
-      const auto ort = nummern.find(gezaehlt[size_t(*n - 1)]->kennung);
-      if (ort == nummern.end()) return "";
-      return ort->second == *n ? std::nullopt : std::optional(std::string(SEITE) + std::to_string(ort->second));
+    const auto zielseite = [&](const AnmerkungPtr& a) -> int64_t {  // 0: it leads to none
+      if (const auto f = fehlende.find(a); f != fehlende.end()) return f->second;
+      const int n = seitenNummer(*a).value_or(0);
+      return n < 1 || size_t(n) > gezaehlt.size() ? 0 : gezaehlt[size_t(n - 1)]->kennung;
     };
-    if (std::ranges::none_of(e->anmerkungen, [&](const auto& a) { return neuesZiel(*a).has_value(); })) continue;
+    const auto neuesZiel = [&](const AnmerkungPtr& a) -> std::optional<std::string> {
+      const int64_t seite = zielseite(a);
+      const auto ort = nummern.find(seite);
+      std::string ziel = ort == nummern.end() ? "" : std::string(SEITE) + std::to_string(ort->second);
+      return seite == 0 || ziel == a->text ? std::nullopt : std::optional(std::move(ziel));
+    };
+    if (std::ranges::none_of(e->anmerkungen, [&](const auto& a) { return neuesZiel(a).has_value(); })) continue;
     e = e->mit([&](SeitenDaten& d) {
-      for (AnmerkungPtr& a : d.anmerkungen)
-        if (const auto ziel = neuesZiel(*a)) a = a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; });
+      for (AnmerkungPtr& a : d.anmerkungen) {
+        const auto ziel = neuesZiel(a);
+        if (!ziel) continue;
+        const int64_t seite = zielseite(a);
+        a = a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; });
+        if (ziel->empty()) fehlende[a] = seite;
+      }
     });
   }
 }
@@ -101,7 +112,7 @@ std::vector<Zeichenort> zeichenOrte(const std::vector<Lesezeichen>& liste, const
     for (; !darunter.empty() && liste[darunter.back().stelle].tiefe > l.tiefe; darunter.pop_back())
       if (!erstes) erstes = darunter.back();
     Zeichenort hier{i, orte.ort(l), orte.oben(l)};
-    if (!hier.seite && !erstes && (l.hatSeite() || !ohneSeite(l))) continue;
+    if (!hier.seite && !erstes && (l.hatSeite() || !ohneSeite || !ohneSeite(l))) continue;
     if (!hier.seite && l.hatSeite()) hier = {i, erstes->seite, erstes->oben};
     darunter.push_back(hier);
     aus.push_back(hier);

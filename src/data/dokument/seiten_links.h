@@ -2,6 +2,7 @@
 #pragma once
 #include <functional>
 #include <map>
+#include <memory>
 #include <optional>
 #include <unordered_map>
 #include <utility>
@@ -15,8 +16,11 @@ namespace ostrel {
 class PdfBearbeitung;
 
 // The editor's own links lead to page numbers ("seite:12"). After this they lead to the same pages in `liste` as they
-// did in `vorher`; pages out of `ausDatei` counted in that list. A link whose page is gone leads nowhere.
-void linksNachziehen(SeitenListe& liste, const SeitenListe& vorher, const SeitenListe& ausDatei = {});
+// did in `vorher`; pages out of `ausDatei` counted in that list. A link whose page is gone leads nowhere until that
+// comes back: `fehlende` remembers which it was.
+using FehlendeSeiten = std::map<std::weak_ptr<const Anmerkung>, int64_t, std::owner_less<>>;
+void linksNachziehen(SeitenListe& liste, const SeitenListe& vorher, FehlendeSeiten& fehlende,
+                     const SeitenListe& ausDatei = {});
 
 // Where the links of the files lead, by `seitenKennung`: to the page itself, or to a copy when it is gone.
 std::unordered_map<int64_t, int> linkOrte(const PdfBearbeitung& b, const SeitenListe& seiten);
@@ -45,7 +49,7 @@ struct Zeichenort {
   std::optional<double> oben{};
 };
 // One whose page is gone stays as long as something below it does, and leads to the first of these. `ohneSeite`: which
-// of those without a page stay for their own sake.
+// of those without a page stay for their own sake; none does without it.
 std::vector<Zeichenort> zeichenOrte(const std::vector<Lesezeichen>& liste, const SeitenOrte& orte,
                                     const std::function<bool(const Lesezeichen&)>& ohneSeite);
 

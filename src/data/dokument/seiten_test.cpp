@@ -38,3 +38,17 @@ TEST(Doppelte, OnlyPagesThatAreReallyTheSame) {
   b->zusatzSetzen({.text = "Entwurf"}, SeitenWahl{4});
   EXPECT_EQ(abwarten(b->doppelteSeitenFinden()), (std::vector<std::vector<int>>{{0, 2}, {1, 5}}));
 }
+
+TEST(SeitenAblage, LinksFindenIhreSeiteWieder) {
+  const auto b = geoeffnet(textSeiten(3));
+  b->anmerkungHinzufuegen(
+      2, neueAnmerkung({.art = AnmerkungsArt::link, .punkte = {{300, 100}, {350, 130}}, .text = "seite:1"}));
+  const auto ziel = [&](int seite) { return b->eintraege()[size_t(seite)]->anmerkungen.at(0)->text; };
+  const SeitenAusschnitt a = b->ausschnitt({0});
+  const Bytes daten = abwarten(b->extrahieren({0}));
+  b->loeschen({0});
+  EXPECT_EQ(ziel(1), "");
+  b->drehen({0});
+  abwarten(b->ausschnittEinfuegen(a, daten, 2));
+  EXPECT_EQ(ziel(1), "seite:3");
+}

@@ -176,7 +176,8 @@ TEST(Seiteninhalt, SchraegeScansWerdenGerade) {
   for (int i = 0; i < 45; ++i)
     inhalt += " (Eine Zeile wie in einem Brief, die fast bis zum rechten Rand der Seite reicht.) '";
   inhalt += " ET";
-  const std::string schraeg = "0.99939 -0.0349 0.0349 0.99939 -15 11 cm " + inhalt;
+  const std::string schraeg = "q 595 0 0 842 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \xFF EI Q " +
+                              std::string("0.99939 -0.0349 0.0349 0.99939 -15 11 cm ") + inhalt;
   const auto b =
       geoeffnet(testPdf({{schraeg, "/MediaBox [0 0 595 842] /Rotate 90"}, {inhalt, "/MediaBox [0 0 595 842]"}}));
   const auto breite = [&](int seite) {  // of the text as it is drawn, from 0 to 1

@@ -2,6 +2,7 @@
 // fortschreiben.cpp). It is planned, PDFium puts the pages together and draws on them, and raw passes complete what it
 // cannot write.
 #include <algorithm>
+#include <unordered_set>
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/seiten_links.h"
@@ -20,6 +21,7 @@
 #include "data/pdfium/feldbilder.h"
 #include "data/pdfium/fremdbild.h"
 #include "data/pdfium/fremdes_schreiben.h"
+#include "data/pdfium/gezeigtes.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
 #include "grund/akzente.h"
@@ -188,7 +190,8 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
         .quelle = nummer->second,
         .seite = seite.pageNumber(),
         .ziel = ziel == ziele.end() || alle[size_t(ziel->second)]->kennung == seiten[size_t(i)]->kennung});
-    if (daten->second.geschwaerzt || o.schwaerzung.contains(i)) a.ohneTags.insert(i);
+    const bool geteilt = o.schwaerzStil && o.schwaerzStil->teilung;
+    if (daten->second.ohneTags || (geteilt && o.schwaerzung.contains(i))) a.ohneTags.insert(i);
   }
   a.ohneTags.insert(o.ohneTags.begin(), o.ohneTags.end());
   a.kuerzen = o.mitAnmerkungen && (!o.schwaerzung.empty() || std::ranges::any_of(benutzte, [](const auto& b) {
@@ -198,7 +201,8 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
 
 Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, const SchreibOptionen& o) {
   const Zeitpunkt zeit = jetzt();
-  Seitenauftrag a{.optionen = o, .inhalt = inhaltAuftrag(seiten, o.dokument ? *o.dokument : seiten, o, b.name)};
+  const SeitenListe& gezaehlt = o.gezaehlt ? *o.gezaehlt : o.dokument ? *o.dokument : seiten;
+  Seitenauftrag a{.optionen = o, .inhalt = inhaltAuftrag(seiten, gezaehlt, o, b)};
   a.umzuege = jeSeite(seiten, &SeitenDaten::umzuege);
   a.zeichnung.schrift = o.schrift;
   a.messbereiche = messbereicheNach(seiten, o);
@@ -259,10 +263,12 @@ Aufgabe<std::shared_ptr<PdfDocument>> inhaltErneuern(std::shared_ptr<PdfDocument
   Bytes pdf = co_await neu->encodePdf();
   co_await neu->dispose();
   const bool formular = a.hatFormular() || a.felderZeigen;
-  if (formular || !a.umzuege.empty())
+  const bool gemalt = a.inhalt.alsBildDpi || !a.inhalt.schwaerzung.empty() || a.inhalt.ohneVerborgenes;  // with the layers that are to be seen
+  if (formular || !a.umzuege.empty() || (gemalt && !a.ebenen.empty()))
     pdf = co_await imHintergrund(
-        [pdf = std::exchange(pdf, {}), formular, umzuege = a.umzuege, ansicht = !a.optionen.mitAnmerkungen] {
+        [&a, pdf = std::exchange(pdf, {}), formular, umzuege = a.umzuege, ansicht = !a.optionen.mitAnmerkungen] {
           PdfRoh d(pdf);
+          ebenenSchreiben(d, a.ebenen, a.herkunft, a.quellen);
           if (formular) elternMerken(d);
           const std::vector<int> seiten = d.seitenNummern();
           for (const auto& [i, hier] : umzuege) annotationenUmziehen(d, seiten.at(size_t(i)), hier, ansicht);
@@ -316,7 +322,10 @@ void ersteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::stri
   if (a.ohneSignaturbilder)
     for (const int seite : roh.seitenNummern()) annotationenEntfernen(roh, seite, signaturbilder(roh, seite));
   if (a.felderZeigen) d.lauf(trSpaeter("Formularfelder"), [&] { formulareUebernehmen(roh, a.herkunft, a.quellen); });
-  if (!a.optionen.mitAnmerkungen) return fremdbilderErgaenzen(roh);
+  if (!a.optionen.mitAnmerkungen) {
+    verborgeneVerstecken(roh, Ebenensicht(roh, a.ebenen));
+    return fremdbilderErgaenzen(roh);
+  }
   markenErsetzen(d, a.zeichnung, !a.optionen.fuerDatei);
   formularSchreiben(roh, a.zeichnung);
 }
@@ -329,7 +338,11 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
     for (std::string& text : ausQuellenUebernehmen(roh, a.herkunft, a.quellen, a.ohneTags, a.kennungen,
                                                    o.linkSeiten ? &linkSeiten : nullptr))
       hinweise.push_back(std::move(text));
-    tagTexteAendern(roh, nachSeiten(a.texte, roh.seitenNummern()));
+    const std::vector<int> seiten = roh.seitenNummern();
+    tagTexteAendern(roh, nachSeiten(a.texte, seiten));
+    std::unordered_set<int> geschwaerzt;
+    for (const auto& [i, flaechen] : o.schwaerzung) geschwaerzt.insert(seiten.at(size_t(i)));
+    tagTexteTilgen(roh, geschwaerzt);
     if (std::ranges::any_of(a.quellen, [](const auto& quelle) { return quelle.second && nurAlsXfa(*quelle.second); }))
       hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {tr("XFA-Formular")}));
   }

@@ -1,6 +1,7 @@
 #include "data/dokument/speichern_teile.h"
 
 #include "data/bilder/barcode_bild.h"
+#include "data/dokument/pdf_bearbeitung.h"
 #include "data/modell/text/text_aenderung.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/anmerkungen/pdf_ton.h"
@@ -128,7 +129,7 @@ std::vector<int> nummernIn(const SeitenListe& dokument, const SeitenListe& seite
 }  // namespace
 
 InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SeitenListe& dokument, const SchreibOptionen& o,
-                            const std::string& name) {
+                            const PdfBearbeitung& b) {
   InhaltAuftrag a;
   a.nummern = nummernIn(dokument, seiten);
   a.objekte = o.objekte;
@@ -136,7 +137,7 @@ InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SeitenListe& dokume
   a.texte = jeSeite(seiten, &SeitenDaten::texte);
   for (size_t i = 0; i < seiten.size(); ++i) {
     for (const SeitenZusatz& z : seiten[i]->zusaetze)
-      a.zusaetze[int(i)].emplace_back(z, z.fuerSeite(name, a.nummern[i], int(dokument.size())));
+      a.zusaetze[int(i)].emplace_back(z, b.zusatzText(*seiten[i], z, a.nummern[i], int(dokument.size())));
     if (seiten[i]->ocr && !seiten[i]->ocr->empty()) a.ocr[int(i)] = *seiten[i]->ocr;
   }
   a.ueberlagerung = o.ueberlagerung;
@@ -147,6 +148,7 @@ InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SeitenListe& dokume
   a.alsBildDpi = o.alsBildDpi;
   a.fortschritt = o.fortschritt;
   a.schwaerzung = o.schwaerzung;
+  a.ohneVerborgenes = o.ohneVerborgenes;
   a.schwaerzStil = o.schwaerzStil.value_or(SchwaerzStil());
   a.schrift = o.schrift;
   return a;

@@ -16,6 +16,8 @@
 
 namespace ostrel {
 
+class PdfBearbeitung;
+
 // Runs passes one after another. One that cannot read the file leaves nothing behind and is named to the user.
 struct Durchgaenge {
   PdfRoh& roh;
@@ -79,6 +81,6 @@ std::unordered_map<int, T> nachSeiten(const std::map<int, T>& nachIndex, const s
 
 // What changes in the content of these pages. `dokument`: those among which they count.
 InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SeitenListe& dokument, const SchreibOptionen& o,
-                            const std::string& name);
+                            const PdfBearbeitung& b);
 
 }  // namespace ostrel

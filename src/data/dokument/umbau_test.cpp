@@ -167,8 +167,11 @@ TEST(Umbau, SeitenzahlenBleiben) {
   b->beiHinweisen = [&](std::vector<std::string> h) { hinweise = std::move(h); };
   b->zusatzSetzen({.text = "{seite}/{seiten} {nr}", .lage = ZusatzLage::untenMitte, .startnummer = 100, .stellen = 6});
   abwarten(b->zuschneiden({1, 2}, {{1, {0, 0, 500, 750}}, {2, {0, 0, 500, 750}}}));
-  EXPECT_NE(seitenTexte(*b).find("2/4 000101"), std::string::npos) << seitenTexte(*b);
-  EXPECT_NE(seitenTexte(*b).find("3/4 000102"), std::string::npos);
+  b->tauschen(0, 3);  // the numbers go on counting
+  const std::string gespeichert = seitenTexte(*geoeffnet(abwarten(b->speichern())));
+  for (const char* zahl : {"1/4 000100", "2/4 000101", "3/4 000102"})
+    EXPECT_NE(gespeichert.find(zahl), std::string::npos) << gespeichert;
+  b->tauschen(0, 3);
   abwarten(b->textAendern(3, {.rechteck = {0, 0, 9, 9}, .alt = "Fehlt", .neu = "Neu"}));
   abwarten(b->inGraustufen(SeitenWahl{3}));
   ASSERT_EQ(hinweise.size(), 1u);
@@ -180,8 +183,38 @@ TEST(Umbau, SeitenZaehlenImAuszug) {
   abwarten(b->einfuegen(textSeiten(2, "Fremd"), "fremd.pdf"));
   b->zusatzSetzen({.text = "{seite}/{seiten}", .lage = ZusatzLage::untenMitte});
   const std::string texte = seitenTexte(*geoeffnet(abwarten(b->extrahieren({1, 3}))));
-  EXPECT_NE(texte.find("1/2"), std::string::npos) << texte;
-  EXPECT_NE(texte.find("2/2"), std::string::npos) << texte;
+  EXPECT_NE(texte.find("2/4"), std::string::npos) << texte;
+  EXPECT_NE(texte.find("4/4"), std::string::npos) << texte;
+}
+
+// What a file has said is not to change with the next one.
+TEST(Umbau, GespeicherteZahlenBleiben) {
+  const auto b = geoeffnet(textSeiten(3));
+  const auto texte = [&] { return seitenTexte(*geoeffnet(abwarten(b->speichern()))); };
+  b->zusatzSetzen({.text = "{seite} von {seiten}"});
+  b->loeschen({0});
+  EXPECT_NE(texte().find("1 von 2"), std::string::npos) << texte();
+  b->alsGespeichertMerken();
+  b->loeschen({0});
+  EXPECT_NE(texte().find("2 von 2"), std::string::npos) << texte();
+  b->zusatzSetzen({.text = "{seite} von {seiten}"});
+  EXPECT_NE(texte().find("1 von 1"), std::string::npos) << texte();
+}
+
+TEST(Umbau, ObjekteEinerGeaendertenSeite) {
+  const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 50 700 Td (Kurz) Tj ET 1 0 0 rg 50 600 40 40 re f"}}));
+  abwarten(b->textAendern(0, {.rechteck = {45, 690, 120, 715}, .alt = "Kurz", .neu = "Ein viel laengerer Text"}));
+  const std::vector<SeitenObjekt> objekte = abwarten(b->objekteLesen(0));
+  const auto breiter = std::ranges::find_if(objekte, [](const SeitenObjekt& o) { return o.typ == 1; });
+  ASSERT_NE(breiter, objekte.end());
+  EXPECT_GT(breiter->rahmen.breite(), 80);
+  const auto kasten = std::ranges::find(objekte, 2, &SeitenObjekt::typ);
+  ASSERT_NE(kasten, objekte.end());
+  abwarten(b->objekteAendern(0, {{.index = kasten->index, .loeschen = true}}));
+  EXPECT_EQ(std::ranges::count(abwarten(b->objekteLesen(0)), 2, &SeitenObjekt::typ), 0);
+  EXPECT_NE(seitenTexte(*b).find("Ein viel laengerer Text"), std::string::npos);
+  b->rueckgaengig();
+  EXPECT_EQ(seitenTexte(*b), "Kurz") << "one step";
 }
 
 TEST(Umbau, AufgeteilteSeiten) {

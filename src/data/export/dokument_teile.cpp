@@ -43,9 +43,10 @@ std::vector<DokumentTeil> teileNachBereichen(std::string_view text, int seitenza
 std::vector<DokumentTeil> teileNachLesezeichen(const std::vector<Lesezeichen>& lesezeichen, const SeitenListe& seiten) {
   const SeitenOrte orte(seiten);
   std::map<int, std::string> anfaenge;
-  for (const Lesezeichen& l : lesezeichen) {
-    const std::optional<int> ort = l.tiefe == 0 ? orte.ort(l) : std::nullopt;
-    if (ort) anfaenge.try_emplace(*ort, l.titel);
+  const Lesezeichen* oberstes = nullptr;  // a heading without a page begins where what is below it does
+  for (const Zeichenort& z : zeichenOrte(lesezeichen, orte, {})) {
+    if (const Lesezeichen& l = lesezeichen[z.stelle]; l.tiefe == 0) oberstes = &l;
+    if (z.seite && oberstes) anfaenge.try_emplace(*z.seite, std::exchange(oberstes, nullptr)->titel);
   }
   if (anfaenge.empty()) return {};
   anfaenge.try_emplace(0, tr("Anfang"));

@@ -17,10 +17,10 @@ namespace ostrel {
 namespace {
 
 // Blue, green, red and alpha; alpha is left out.
-Bytes bildKodieren(const PdfImage& bild, BildFormat format, int jpegGuete) {
-  if (format == BildFormat::png) return pngSchreiben(bildpunkteAus(bild));
+Bytes bildKodieren(const PdfImage& bild, BildFormat format, int jpegGuete, int dpi) {
+  if (format == BildFormat::png) return pngSchreiben(bildpunkteAus(bild), dpi);
   return jpegAusBgra(
-      bild.width, bild.height, [&](int y) { return bild.pixels.get() + size_t(y) * bild.stride(); }, jpegGuete);
+      bild.width, bild.height, [&](int y) { return bild.pixels.get() + size_t(y) * bild.stride(); }, jpegGuete, dpi);
 }
 
 }  // namespace
@@ -52,8 +52,9 @@ Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auft
     const std::optional<PdfImage> bild = co_await seite->render(
         {.fullWidth = double(b.breite), .fullHeight = double(b.hoehe), .priority = PdfPageRenderPriority::normal});
     if (bild) {
-      b.daten = co_await imHintergrund(
-          [bild, format = auftrag.format, guete = auftrag.guete] { return bildKodieren(*bild, format, guete); });
+      b.daten =
+          co_await imHintergrund([bild, format = auftrag.format, guete = auftrag.guete,
+                                  dpi = int(std::lround(72 * s))] { return bildKodieren(*bild, format, guete, dpi); });
     }
     wartend.emplace(i, std::move(b));
     while (!gibtAb && wartend.contains(naechstes)) {

@@ -19,18 +19,18 @@ namespace {
 // With the engine's marks for hyphens.
 Aufgabe<std::u16string> rohtext(PdfPagePtr seite) {
   return aufSeiteMitDokument(std::move(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-    verstecktesEntfernen(s, nutzung, index);
+    ungeseheneEntfernen(s, nutzung, index);
     return seitentextLesen(s, {}).fullText;
   });
 }
 
 }  // namespace
 
-Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis) {
+Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis, Sichtwahl sicht) {
   const SeitenStand stand = dokument->stand();
   std::set<int> ohne;
   Bytes pdf =
-      co_await dokument->speichernAbgeflacht({.mitSchutz = false, .nichtFlach = [&](int i) { ohne.insert(i); }});
+      co_await dokument->speichernAbgeflacht({.mitSchutz = false, .nichtFlach = [&](int i) { ohne.insert(i); }}, sicht);
   std::vector<std::string> nummern;
   for (const int i : ohne)
     if (const SeitenEintrag& e = *stand->at(size_t(i)); e.kommentare() > 0 || !e.felder.empty())

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "data/dokument/seiten_eintrag.h"
+#include "data/dokument/sichtwahl.h"
 #include "data/modell/text/text_zaehlen.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
@@ -20,7 +21,8 @@ class PdfBearbeitung;
 // A copy without protection in which everything is part of the pages: what is filled into fields and written into text
 // boxes is their text, too. `hinweis` belongs to whoever awaits this: a sentence for the user when that failed
 // somewhere.
-Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis = nullptr);
+Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis = nullptr,
+                              Sichtwahl sicht = {});
 
 // What was filled in and typed has just become part of the pages, at their end. On `ausgefuellte` it is told where it
 // lies, beside its labels.

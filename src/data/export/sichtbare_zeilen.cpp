@@ -388,7 +388,7 @@ double bildanteil(FPDF_PAGE seite) {
 
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   const Objekttexte texte(seite, Objekttexte::Lesart::lesbar);
-  const Objekte versteckt = versteckteObjekte(seite, nutzung, index);
+  const Objekte versteckt = ungesehene(seite, nutzung, index);
   Objekte fertig = versteckt;
   std::vector<Zeile> zeilen;
   for (const Seitenaufbau& aufbau : seitenaufbau(seite, texte, versteckt))

@@ -8,7 +8,6 @@
 #include "data/export/powerpoint_export.h"
 #include "data/export/seiten_texte.h"
 #include "data/export/word_export.h"
-#include "data/pdfium/fremdbild.h"
 #include "data/plattform/protokoll.h"
 #include "grund/fehler.h"
 #include "grund/papier.h"
@@ -83,8 +82,7 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
     case StapelAktion::excel:
       co_return co_await pdfAlsExcel(co_await fuerTextExport(b, hinweis));
     case StapelAktion::powerpoint:
-      co_return mitHinweis(co_await pdfAlsPowerPoint(co_await mitFremdbildern(co_await b->unverschluesselt()), basis),
-                           hinweis);
+      co_return mitHinweis(co_await pdfAlsPowerPoint(co_await b->gezeigt(), basis), hinweis);
     case StapelAktion::wasserzeichen:
       b->zusatzSetzen({.text = text, .lage = ZusatzLage::mitte, .groesse = 72, .farbe = 0x40D32F2F, .winkel = 45});
       break;

@@ -5,6 +5,7 @@
 
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/fremdbild.h"
+#include "data/pdfium/gezeigtes.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/seite_lesen.h"
 #include "engine/dokument.h"
@@ -54,6 +55,8 @@ Bytes ergaenzt(const std::shared_ptr<const PdfDatei>& datei) {
   try {
     auto roh = std::make_shared<PdfRoh>(datei);
     fremdbilderErgaenzen(*roh);
+    verborgeneVerstecken(*roh, Ebenensicht(*roh));
+    if (!roh->geaendert()) return {};
     Bytes pdf = roh->nachtragen();
     inArbeiter([roh = std::move(roh)]() mutable { roh.reset(); });  // freed while the document opens
     return pdf;
@@ -179,7 +182,9 @@ Aufgabe<GeleseneAnmerkungen> anmerkungenEinlesen(std::shared_ptr<PdfDocument> do
   const Bytes mitBildern = co_await imHintergrund([nutzung = dokument->use(), datei, lesung] {
     const auto d = dateiVon(*nutzung, datei);
     *lesung = lesen(d);
-    return std::ranges::any_of(*lesung, &Seitenlesung::bilderFehlen) ? ergaenzt(d) : Bytes();
+    const bool noetig =
+        std::ranges::any_of(*lesung, &Seitenlesung::bilderFehlen) || (!lesung->empty() && !Ebenensicht(*d).alles());
+    return noetig ? ergaenzt(d) : Bytes();
   });
   if (!mitBildern.empty()) co_await dokument->zeichnenAus(mitBildern);
   if (const auto vorlage = dokument->use()->native->vorlage) {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <unordered_set>
 
-#include "data/modell/text/text_aenderung.h"
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
@@ -49,8 +48,7 @@ struct Seite {
       if (f->textGeaendert) textErneuern(a, f->text);
       if (!f->eigeneAntworten.empty() || f->statusGeaendert)
         a.setzen("/OstrelID", PdfWert::text(kennung(bestand.blatt, f->stelle)));
-      const bool textfeld = f->textGeaendert && a["/Subtype"].istName("/FreeText") &&
-                            winAnsiReicht(f->text);  // other letters need a font of the viewer's
+      const bool textfeld = f->textGeaendert && a["/Subtype"].istName("/FreeText");
       roh.setzen(n, std::move(a));
       if (textfeld) fremdbildSchreiben(roh, n);  // else each program would break the lines in its own way
       alteAntwortenErsetzen(n);

@@ -389,12 +389,4 @@ void fremdbilderErgaenzen(PdfRoh& roh) {
   }
 }
 
-Aufgabe<Bytes> mitFremdbildern(Bytes pdf) {
-  co_return co_await imHintergrund([pdf] {
-    PdfRoh roh(pdf);
-    fremdbilderErgaenzen(roh);
-    return roh.nachtragen();
-  });
-}
-
 }  // namespace ostrel

@@ -2,7 +2,6 @@
 // some of them poorly and others not at all.
 #pragma once
 #include "data/pdf_roh/datei/pdf_roh.h"
-#include "grund/aufgabe.h"
 
 namespace ostrel {
 
@@ -11,7 +10,5 @@ void fremdbildSchreiben(PdfRoh& roh, int annotation);
 // The same for all pages. Annotations keep their places.
 void fremdbilderErgaenzen(PdfRoh& roh);
 bool fremdbildFehlt(const PdfObjekte& roh, const PdfWert& annotation);
-// For files that are about to be drawn, without a password.
-Aufgabe<Bytes> mitFremdbildern(Bytes pdf);
 
 }  // namespace ostrel

@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "data/pdf_roh/datei/pdf_datum.h"
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdfium/fremdbild.h"
 #include "data/pdfium/rohe_seite.h"
@@ -114,9 +115,6 @@ class Seitenleser {
   AnmerkungPtr eigeneLesen(const PdfWert& dict) const {
     AnmerkungPtr a = eigeneDatenLesen(_roh.wert(dict, "/OstrelDaten").text());
     if (!a) return nullptr;
-    // The file knows best what its layer is called now.
-    if (const std::string ebene = getrimmt(_roh.wert(dict["/OC"], "/Name").text()); !ebene.empty() && ebene != a->ebene)
-      a = a->kopie([&](AnmerkungsDaten& d) { d.ebene = ebene; });
     if (a->art == AnmerkungsArt::anhang) {
       std::optional<Bytes> datei = eingebetteteDatei(_roh, dict["/FS"]);
       if (!datei) return nullptr;
@@ -257,7 +255,10 @@ class Seitenleser {
       if (caret != _eintraege.end()) jetzt.text = kommentar(_roh, caret->dict);
     }
     const auto geschrieben = standLesen(kommentar(_roh, e.dict, "/OstrelStand"));
-    const AnmerkungPtr a = mitAenderungen(e.eigene, geschrieben, jetzt, antwortAus(e));
+    AnmerkungPtr a = mitAenderungen(e.eigene, geschrieben, jetzt, antwortAus(e));
+    // Others rename layers, and move what lies on them.
+    if (std::string ebene = ebeneVon(_roh, e.dict["/OC"]); ebene != a->ebene)
+      a = a->kopie([&](AnmerkungsDaten& d) { d.ebene = std::move(ebene); });
     if (faden.stellen.empty()) return a;
     // The private data have our own replies too, but not what another program has made of their texts.
     const size_t alte = e.eigene->antworten.size();

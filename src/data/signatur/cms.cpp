@@ -155,6 +155,7 @@ void pruefen(CMS_ContentInfo* cms, const SignierteBytes& daten, SignaturPruefung
   if (!zertifikat) throw FormatFehler(tr("Kein Zertifikat"));
   p.name = zertifikat->name();
   p.aussteller = zertifikat->ausstellerName();
+  p.zertifikatBis = zertifikat->gueltigBis();
   p.zeitstempel = signaturzeit(s);
 
   X509_ALGOR* verfahren = nullptr;

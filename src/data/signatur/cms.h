@@ -16,6 +16,7 @@ struct SignaturPruefung {
   bool gueltig = false;  // speaks of the signed bytes alone
   std::string fehler;    // why it is not
   std::string name, aussteller;
+  std::optional<Zeitpunkt> zertifikatBis;
   bool pades = false;
   std::optional<Zeitpunkt> zeitstempel;  // of a time-stamp service
 };

@@ -6,13 +6,13 @@
 #include <cmath>
 
 #include "data/pdf_roh/datei/pdf_datei.h"
-#include "data/pdfium/fremdbild.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
 #include "oberflaeche/zeiger.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/malen/seiten_lage.h"
 
 namespace ostrel {
@@ -249,7 +249,7 @@ Aufgabe<> PraesentationsTeil::zeigen() {
         if (a->art == AnmerkungsArt::schwaerzung)
           for (const PdfRechteck& r : a->markierungsRechtecke()) schwarz.push_back(r);
     }
-    const Bytes pdf = co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt());
+    const Bytes pdf = co_await e->bearbeitung->gezeigt(sichtwahl(*e));
     ein.uebergaenge = co_await imHintergrund([pdf] { return uebergaengeIn(pdf); });
     ein.dokument = co_await PdfDocument::openData(pdf);
   });

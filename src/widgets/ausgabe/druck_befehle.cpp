@@ -1,21 +1,17 @@
 #include "widgets/ausgabe/druck_befehle.h"
 
-#include <algorithm>
-
-#include "data/pdfium/fremdbild.h"
 #include "data/plattform/protokoll.h"
-#include "data/seiteninhalt/seiten/flach.h"
 #include "l10n/sprache.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/ausgabe/netzdruck_dialog.h"
-#include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
 namespace {
 
 // Answers what to tell. The document's pages and what is drawn on them go out without its password.
-Aufgabe<std::string> senden(EditorPtr e, std::shared_ptr<IppKlient> klient, NetzDruckAuftrag auftrag) {
+Aufgabe<std::string> senden(EditorPtr e, std::shared_ptr<IppKlient> klient, NetzDruckAuftrag auftrag, Sichtwahl sicht) {
   const std::string name = auftrag.drucker.name;
-  const Bytes pdf = co_await mitFeldbildern(co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt()));
+  const Bytes pdf = co_await e->bearbeitung->gezeigt(std::move(sicht));
   const auto dokument = co_await PdfDocument::openData(pdf);
   e->meldung(tr("Sende an „{0}“ …", {name}));
   const auto fortschritt = [e](int seite, int gesamt) {
@@ -46,13 +42,15 @@ Aufgabe<> DruckBefehle::drucken() {
   if (!e->bearbeitung->rechte().drucken)
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben kein Drucken"), {.fehler = true});
   if (!co_await darfAusgeben(e, Ausgabeart::drucken)) co_return;
+  const std::optional<Sichtwahl> sicht = co_await sichtErfragen(e);
+  if (!sicht) co_return;
   const auto auftrag = co_await netzDruckDialog(e->seitenIndex(), e->bearbeitung->seitenzahl());
   if (!auftrag || !e->gezeigt() || e->beschaeftigt()) co_return;
   const auto klient = std::make_shared<IppKlient>();
   co_await e->ausfuehren(
-      [e = e, klient, auftrag = *auftrag]() -> Aufgabe<> {
+      [e = e, klient, auftrag = *auftrag, sicht = *sicht]() -> Aufgabe<> {
         try {
-          e->meldung(co_await senden(e, klient, auftrag));
+          e->meldung(co_await senden(e, klient, auftrag, sicht));
         } catch (...) {
           e->meldung(tr("Drucken nicht möglich: {0}", {fehlerText()}), {.fehler = true});
         }

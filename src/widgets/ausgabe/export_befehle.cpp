@@ -10,7 +10,6 @@
 #include "data/export/mail_senden.h"
 #include "data/export/powerpoint_export.h"
 #include "data/export/seiten_texte.h"
-#include "data/pdfium/fremdbild.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "engine/dokument.h"
@@ -22,7 +21,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "ui/rueckfragen.h"
-#include "widgets/kern/ausgabe.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
 #include "widgets/seiten/seiten_dialoge.h"
 
@@ -82,10 +81,6 @@ std::vector<Befehl> ExportBefehle::befehle() {
 
 // ---------------------------------------------------------------- what they share
 
-Aufgabe<Bytes> ExportBefehle::geschrieben() {
-  co_return co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt());
-}
-
 void ExportBefehle::gespeichert(const std::string& text, const std::vector<int>& ohneBild, const std::string& hinweis) {
   std::vector<std::string> saetze{text}, nummern;
   if (!hinweis.empty()) saetze.push_back(hinweis);
@@ -98,11 +93,14 @@ void ExportBefehle::gespeichert(const std::string& text, const std::vector<int>&
 
 Aufgabe<> ExportBefehle::alsOffice(Art art) {
   if (!co_await darfExportieren(e, art == Art::powerpoint)) co_return;
+  const std::optional<Sichtwahl> sicht = co_await sichtErfragen(e);
+  if (!sicht) co_return;
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
         const std::string name = e->basisName();
         std::string hinweis;
-        const Bytes pdf = co_await (art == Art::powerpoint ? geschrieben() : fuerTextExport(e->bearbeitung, &hinweis));
+        const Bytes pdf = co_await (art == Art::powerpoint ? e->bearbeitung->gezeigt(*sicht)
+                                                           : fuerTextExport(e->bearbeitung, &hinweis, *sicht));
         OfficeDatei datei;
         if (art == Art::word) datei = co_await pdfAlsWord(pdf, name, e->schritte());
         if (art == Art::excel) datei.daten = co_await pdfAlsExcel(pdf, e->schritte());
@@ -120,12 +118,14 @@ Aufgabe<> ExportBefehle::alsOffice(Art art) {
 
 Aufgabe<> ExportBefehle::alsText() {
   if (!co_await darfExportieren(e, false)) co_return;
+  const std::optional<Sichtwahl> sicht = co_await sichtErfragen(e);
+  if (!sicht) co_return;
   co_await e->ausfuehren(
-      [this]() -> Aufgabe<> {
+      [this, sicht]() -> Aufgabe<> {
         std::string hinweis;
         const std::set<int> ausgefuellte = ausgefuellteSeiten(e->bearbeitung->eintraege());
         std::vector<std::string> texte =
-            co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis), ausgefuellte);
+            co_await seitenTexte(co_await fuerTextExport(e->bearbeitung, &hinweis, *sicht), ausgefuellte);
         const std::string text =
             textZusammensetzen(texte, [](int seite) { return tr("--- Seite {0} ---", {std::to_string(seite)}); });
         const int woerter = co_await imHintergrund([texte = std::move(texte)] {
@@ -143,6 +143,8 @@ Aufgabe<> ExportBefehle::alsText() {
 // The place first: each page is written as soon as it is drawn.
 Aufgabe<> ExportBefehle::alsBilder() {
   if (!co_await darfExportieren(e, true, false)) co_return;
+  const std::optional<Sichtwahl> sicht = co_await sichtErfragen(e);
+  if (!sicht) co_return;
   const SeitenWahl markiert = e->ansicht.modus == EditorModus::seiten ? e->gewaehlteSeiten() : SeitenWahl();
   const auto wahl = co_await bildExportDialog(!markiert.empty());
   if (!wahl || !e->gezeigt()) co_return;
@@ -168,7 +170,8 @@ Aufgabe<> ExportBefehle::alsBilder() {
   if (!ziel || !e->gezeigt()) co_return;
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
-        const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(co_await geschrieben());
+        const std::shared_ptr<PdfDocument> dokument =
+            co_await PdfDocument::openData(co_await e->bearbeitung->gezeigt(*sicht));
         std::vector<int> ohneBild;
         std::vector<std::string> fertige;
         const auto ablegen = [&](SeitenBild bild) -> Aufgabe<> {
@@ -186,6 +189,9 @@ Aufgabe<> ExportBefehle::alsBilder() {
         } catch (const Abgebrochen&) {
           for (const std::string& pfad : fertige) std::remove(pfad.c_str());
           throw;
+        } catch (const std::exception&) {
+          if (eine) throw;
+          throw ZustandFehler(nurEinTeil(fertige.size(), auftrag.seiten.size()));
         }
         co_await dokument->dispose();
         gespeichert(tr("Gespeichert: {0}", {*ziel}), ohneBild);
@@ -256,9 +262,11 @@ Aufgabe<> ExportBefehle::abflachen() {
                                       {"formularfelder", umgang.at(size_t(wahl->formularfelder))}});
   einstellungen.speichern();
   if (!co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
+  const std::optional<Sichtwahl> sicht = co_await sichtErfragen(e);
+  if (!sicht) co_return;
   co_await e->ausfuehren(
-      [this, wahl = *wahl]() -> Aufgabe<> {
-        const Bytes pdf = co_await e->bearbeitung->speichernAbgeflacht(wahl);
+      [this, wahl = *wahl, sicht]() -> Aufgabe<> {
+        const Bytes pdf = co_await e->bearbeitung->speichernAbgeflacht(wahl, *sicht);
         const auto ziel =
             co_await pdfSpeichern(pdf, dateinameMitZusatz(e->bearbeitung->name, tr("abgeflacht")), e->bearbeitung);
         if (ziel) e->meldung(tr("Gespeichert: {0}", {*ziel}));

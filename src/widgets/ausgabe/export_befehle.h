@@ -25,7 +25,6 @@ class ExportBefehle : public EditorTeil {
  private:
   enum class Art { word, excel, powerpoint };
   Aufgabe<> alsOffice(Art art);
-  Aufgabe<Bytes> geschrieben();  // without password
   SpeicherBefehle& speicher() const { return *_speicher; }
   void gespeichert(const std::string& text, const std::vector<int>& ohneBild, const std::string& hinweis = "");
 

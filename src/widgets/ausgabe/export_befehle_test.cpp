@@ -93,6 +93,23 @@ TEST_F(Exporte, CommentsBecomePartOfACopy) {
   EXPECT_EQ(e->eintrag(0)->kommentare(), 1) << "the document itself stays as it is";
 }
 
+TEST_F(Exporte, CommentsThatAreSwitchedOffAreAskedAbout) {
+  e->aendern([&] {
+    e->bearbeitung->anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{100, 300}}, .text = "Intern"}));
+  });
+  e->kommentareSetzen(true);
+  for (const bool mit : {false, true}) {
+    const std::string datei = ordner + (mit ? "/mit.txt" : "/ohne.txt");
+    t->dateiAntwort({datei});
+    ASSERT_TRUE(e->befehlen("text_export"));
+    ASSERT_TRUE(t->warteBis([&] { return t->da("=Kommentare sind ausgeblendet"); }));
+    t->tippe(mit ? "sicht_mit" : "sicht_ohne");
+    fertig();
+    EXPECT_EQ(dateiLesen(datei).text().find("Intern") != std::string_view::npos, mit);
+  }
+}
+
 TEST_F(Exporte, EscapeEndsLongWork) {
   int begonnen = 0;
   const auto arbeit = [&]() -> Aufgabe<> {

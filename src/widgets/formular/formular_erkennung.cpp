@@ -8,6 +8,7 @@
 #include "data/seiteninhalt/felder/felder_erkennen.h"
 #include "l10n/sprache.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/kern/anzeige_dokument.h"
 
 namespace ostrel {
 namespace {
@@ -31,13 +32,14 @@ std::vector<Befehl> FormularErkennung::befehle() {
 Aufgabe<FormularErkennung::Vorschlaege> FormularErkennung::suchen(std::optional<int> hoechstens) {
   Feldnamen vergeben;
   for (const auto& [seite, feld] : e->bearbeitung->alleFelder()) vergeben.insert(feld->name);
+  const std::vector<PdfPagePtr> gezeigte = co_await e->anzeige->fertigeSeiten();
   const SeitenStand stand = e->bearbeitung->stand();
-  const int seiten = std::min(int(stand->size()), hoechstens.value_or(INT_MAX));
+  const int seiten = std::min({int(stand->size()), int(gezeigte.size()), hoechstens.value_or(INT_MAX)});
   Vorschlaege aus;
   for (int i = 0; i < seiten && e->gezeigt(); ++i) {
     const SeitenEintrag& blatt = *(*stand)[size_t(i)];
-    if (!co_await blatt.seite->harmlos()) continue;
-    for (const FormFeldPtr& f : co_await formularErkennen(blatt.seite)) {
+    if (!co_await gezeigte[size_t(i)]->harmlos()) continue;
+    for (const FormFeldPtr& f : co_await formularErkennen(gezeigte[size_t(i)])) {
       // Fields that are not in the file yet are there all the same.
       if (std::ranges::any_of(blatt.felder, [&](const FormFeldPtr& da) {
             return da->rechteck.enthaelt(f->rechteck.mitte()) || f->rechteck.enthaelt(da->rechteck.mitte());

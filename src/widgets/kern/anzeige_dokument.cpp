@@ -98,7 +98,9 @@ AnzeigeDokument::~AnzeigeDokument() = default;
 
 // ---------------------------------------------------------------- which look a page has
 
-std::vector<std::string> AnzeigeDokument::umgeschalteteEbenen() const {
+std::vector<std::string> AnzeigeDokument::umgeschalteteEbenen() {
+  for (const Ebene& e : _b->ebenen())  // as the pages show them that brought them along
+    if (std::ranges::find(_ebenenDerDatei, e.name, &Ebene::name) == _ebenenDerDatei.end()) _ebenenDerDatei.push_back(e);
   std::vector<std::string> namen;
   for (const Ebene& e : _ebenenDerDatei) {
     const auto jetzt =
@@ -116,7 +118,7 @@ AnzeigeDokument::BildPtr AnzeigeDokument::bildFuer(const SeitenEintragPtr& e, in
                 .seitenTexte = e->seitenTexte,
                 .zusaetze = e->zusaetze,
                 .ebenen = _ebenen};
-  for (SeitenZusatz& z : inhalt.zusaetze) z.text = z.fuerSeite(_b->name, index + 1, _b->seitenzahl());
+  for (SeitenZusatz& z : inhalt.zusaetze) z.text = _b->zusatzText(*e, z, index + 1, _b->seitenzahl());
   if (!inhalt.zusaetze.empty()) inhalt.drehung = int(e->seite->rotation());
   if (e->ocr) inhalt.ocr = *e->ocr;
   inhalt.ohneSignatur = _ohneSignatur && _ohneSignatur->contains(_b->seitenKennung(*grund));
@@ -238,6 +240,11 @@ void AnzeigeDokument::enden() {
 
 Aufgabe<> AnzeigeDokument::abwarten() {
   while (_schreibt) co_await Signal<int>(_ruhe);
+}
+
+Aufgabe<std::vector<PdfPagePtr>> AnzeigeDokument::fertigeSeiten() {
+  co_await abwarten();
+  co_return _seiten;
 }
 
 Aufgabe<> AnzeigeDokument::schreiben() {

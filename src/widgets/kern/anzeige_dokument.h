@@ -28,6 +28,8 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
   const std::vector<std::shared_ptr<const void>>& aussehen() const { return _aussehen; }
   const std::vector<int64_t>& blaetter() const { return _blaetter; }
 
+  // For whoever asks what a page says or holds: with all changes that wait to be saved, which `seiten` may still lack.
+  Aufgabe<std::vector<PdfPagePtr>> fertigeSeiten();
   void angleichen();       // after every change of the document: new places now, new content as soon as it is written
   void anhalten(bool ja);  // new content waits while a text is being edited on its page
   bool schreibt() const { return _schreibt; }
@@ -47,7 +49,7 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
   };
 
   BildPtr bildFuer(const SeitenEintragPtr& e, int index);
-  std::vector<std::string> umgeschalteteEbenen() const;
+  std::vector<std::string> umgeschalteteEbenen();
   std::vector<BildPtr> offene() const;
   void zeigen();
   void aufraeumen();
@@ -55,7 +57,7 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
   Aufgabe<> schreiben(std::vector<BildPtr> bilder);
 
   std::shared_ptr<PdfBearbeitung> _b;
-  const Ebenen _ebenenDerDatei;
+  Ebenen _ebenenDerDatei;  // as the pages on screen show them
   std::vector<std::string> _ebenen;                // shown otherwise than in the file
   std::optional<std::set<int64_t>> _ohneSignatur;  // pages that showed one, once all are to go
   SeitenStand _stand;

@@ -169,7 +169,7 @@ Aufgabe<> EditorKontext::zoomAufInhalt() {
   if (index >= bearbeitung->seitenzahl()) co_return;
   std::optional<PdfRechteck> rahmen;
   try {
-    rahmen = co_await inhaltsRahmen(eintrag(index)->seite, 4);
+    rahmen = co_await inhaltsRahmen((co_await anzeige->fertigeSeiten()).at(size_t(index)), 4);
   } catch (const std::exception&) {  // then the whole page
   }
   if (!gezeigt() || !betrachter.bereit()) co_return;

@@ -1,6 +1,7 @@
 #include "widgets/kommentare/kommentar_befehle.h"
 
 #include <algorithm>
+#include <map>
 
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
@@ -127,6 +128,7 @@ Aufgabe<> KommentarBefehle::alleLoeschen() {
       ++hier;
       anzahl.links += a->art == AnmerkungsArt::link;
       anzahl.gesperrte += a->gesperrt;
+      anzahl.versteckte += !e->bearbeitung->ebeneSichtbar(a->ebene);
     }
     for (const FremdeAnmerkungPtr& f : e->eintrag(i)->fremde) hier += !f->entfernt;
     anzahl.dokument += hier;
@@ -137,10 +139,20 @@ Aufgabe<> KommentarBefehle::alleLoeschen() {
   if (!wahl || !e->gezeigt() || seite >= e->bearbeitung->seitenzahl()) co_return;
   st().imWerkzeugAuswaehlen({});
   int geloescht = 0;
+  std::map<int, std::vector<AnmerkungPtr>> bleiben;
+  for (int i = 0; i < e->bearbeitung->seitenzahl() && !wahl->versteckte; ++i)
+    for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen)
+      if (a->art != AnmerkungsArt::schwaerzung && !e->bearbeitung->ebeneSichtbar(a->ebene) &&
+          (!wahl->nurSeite || i == seite))
+        bleiben[i].push_back(a);
   e->aendern([&] {
-    geloescht = e->bearbeitung->kommentareLoeschen(wahl->fremde,
-                                                   wahl->nurSeite ? std::optional(SeitenWahl{seite}) : std::nullopt);
+    e->bearbeitung->schrittSofort([&] {
+      geloescht = e->bearbeitung->kommentareLoeschen(wahl->fremde,
+                                                     wahl->nurSeite ? std::optional(SeitenWahl{seite}) : std::nullopt);
+      if (!bleiben.empty()) e->bearbeitung->anmerkungenHinzufuegen(bleiben);
+    });
   });
+  for (const auto& [i, hier] : bleiben) geloescht -= int(hier.size());
   e->meldung(tr("{0} Kommentar(e) gelöscht, Rückgängig ist möglich", {std::to_string(geloescht)}));
 }
 

@@ -5,7 +5,6 @@
 #include "data/export/kommentare_fdf.h"
 #include "data/export/kommentare_xfdf.h"
 #include "data/pdfium/dokument_lesen.h"
-#include "data/pdfium/fremdbild.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/fehler.h"
@@ -14,7 +13,7 @@
 #include "l10n/sprache.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
-#include "widgets/kern/ausgabe.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
 
 namespace ostrel {
@@ -124,11 +123,18 @@ Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Forma
         const Bytes daten = format == Format::fdf ? xfdfZuFdf(aus.text, e->bearbeitung->name) : Bytes(aus.text);
         if (!co_await bytesSpeichern(daten, datei, e->bearbeitung)) co_return;
         const std::string anzahl = std::to_string(aus.geschrieben), art = gross(endungVon(format));
-        e->meldung(aus.uebersprungen
-                       ? tr("{0} Kommentare als {1} gespeichert, {2} ohne Entsprechung übersprungen (Bilder, "
-                            "Zählungen, Winkel)",
-                            {anzahl, art, std::to_string(aus.uebersprungen)})
-                       : tr("{0} Kommentare als {1} gespeichert", {anzahl, art}));
+        // No such file knows layers: whoever reads it has them in the open.
+        int versteckte = 0;
+        for (const SeitenEintragPtr& s : seiten)
+          for (const AnmerkungPtr& a : s->anmerkungen) versteckte += !e->bearbeitung->ebeneSichtbar(a->ebene);
+        const std::string davon =
+            versteckte ? ". " + tr("Davon {0} auf ausgeblendeten Ebenen", {std::to_string(versteckte)}) : "";
+        e->meldung((aus.uebersprungen
+                        ? tr("{0} Kommentare als {1} gespeichert, {2} ohne Entsprechung übersprungen (Bilder, "
+                             "Zählungen, Winkel)",
+                             {anzahl, art, std::to_string(aus.uebersprungen)})
+                        : tr("{0} Kommentare als {1} gespeichert", {anzahl, art})) +
+                   davon);
       },
       true);
 }
@@ -183,7 +189,7 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
       [this, wahl = *wahl]() -> Aufgabe<> {
         const std::string name = e->bearbeitung->name;
         const SeitenListe seiten = e->bearbeitung->eintraege();
-        const Bytes pdf = co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt());
+        const Bytes pdf = co_await e->bearbeitung->gezeigt(sichtwahl(*e));
         const Bytes fertig = co_await kommentarZusammenfassung(
             pdf, seiten, name, e->schritte(), wahl.optionen, wahl.seiten, [this](const Anmerkung& a) {
               return !e->ansicht.kommentareAus &&

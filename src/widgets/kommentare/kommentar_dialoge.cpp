@@ -107,6 +107,11 @@ class LoeschenDialog : public ZustandMit<LoeschEingaben> {
                      .an = _wahl.fremde,
                      .bei = [this](bool an) { neuBauen([&] { _wahl.fremde = an; }); }})
                   .als("loeschen_fremde"),
+              n.versteckte ? Haken({.text = tr("Auch {0} auf ausgeblendeten Ebenen", {zahl(n.versteckte)}),
+                                    .an = _wahl.versteckte,
+                                    .bei = [this](bool an) { neuBauen([&] { _wahl.versteckte = an; }); }})
+                                 .als("loeschen_versteckte")
+                           : Knoten(),
               Text(hinweis(), {.umbruch = true}).klasse("blass").als("loeschen_hinweis")},
              8),
          .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [this] { ein().aus.abbrechen(); }}).als("abbrechen"),

@@ -22,10 +22,10 @@ Aufgabe<std::optional<FlachOptionen>> abflachenDialog(int aktuelle, int seitenza
 
 struct LoeschbareKommentare {
   int seite = 0, dokument = 0;   // how many, on the current page and in all
-  int links = 0, gesperrte = 0;  // among them
+  int links = 0, gesperrte = 0, versteckte = 0;  // among them; the last lie on hidden layers
 };
 struct LoeschenWahl {
-  bool fremde = true, nurSeite = false;
+  bool fremde = true, nurSeite = false, versteckte = false;
 };
 Aufgabe<std::optional<LoeschenWahl>> kommentareLoeschenDialog(LoeschbareKommentare anzahl, int aktuelle);
 

@@ -17,6 +17,7 @@
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/einfuegen/ton_dialoge.h"
+#include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kommentare/kommentar_befehle.h"
 #include "widgets/kommentare/kommentar_dialoge.h"
 
@@ -123,12 +124,7 @@ Aufgabe<> VerweisBefehle::inLinkUmwandeln(int seite, AnmerkungPtr rechteck) {
 Aufgabe<> VerweisBefehle::webadressen() {
   if (!e->darfKommentieren()) co_return;
   co_await e->ausfuehren([this]() -> Aufgabe<> {
-    // What is shown has the changes of text that wait to be saved.
-    std::vector<PdfPagePtr> seiten = e->bearbeitung->seiten();
-    if (e->ansicht.modus == EditorModus::lesen && e->betrachter.bereit() &&
-        e->betrachter.seitenzahl() == e->bearbeitung->seitenzahl()) {
-      for (int i = 0; i < e->betrachter.seitenzahl(); ++i) seiten[size_t(i)] = e->betrachter.seite(i);
-    }
+    std::vector<PdfPagePtr> seiten = co_await e->anzeige->fertigeSeiten();
     std::map<int, std::vector<PdfRechteck>> vorhandene;
     for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
       for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {

@@ -12,7 +12,7 @@ namespace {
 
 struct EbenenFrage {
   std::vector<std::string> namen;  // an empty one: no layer
-  std::string jetzt;
+  std::optional<std::string> jetzt;  // none: they lie on different ones
 };
 class EbeneWaehlen : public Fragebogen<EbenenFrage, std::string> {
   Knoten bauen() override {
@@ -47,18 +47,27 @@ Aufgabe<> EbenenBefehle::neu() {
 Aufgabe<> EbenenBefehle::zuweisen() {
   const auto steuerung = e->gewiss<AnmerkungsTeil>()->steuerung;
   if (!steuerung->auswahl) co_return;
-  const auto [alt, seite] = std::pair(steuerung->auswahl->anmerkung, steuerung->auswahl->seite);
-  const int64_t kennung = e->eintrag(seite)->kennung;
-  EbenenFrage frage{{""}, alt->ebene};
+  const std::vector<AnmerkungPtr> gewaehlte = steuerung->ausgewaehlte();
+  const int64_t kennung = e->eintrag(steuerung->auswahl->seite)->kennung;
+  const std::string erste = gewaehlte.front()->ebene;
+  const bool einig = std::ranges::all_of(gewaehlte, [&](const AnmerkungPtr& a) { return a->ebene == erste; });
+  EbenenFrage frage{{""}, einig ? std::optional(erste) : std::nullopt};
   for (const Ebene& x : e->bearbeitung->ebenen()) frage.namen.push_back(x.name);
   const auto name = co_await ausfuellen<EbeneWaehlen>(std::move(frage));
-  if (!name || *name == alt->ebene || !e->gezeigt()) co_return;
-  const auto hier = e->seiteMit(kennung);
-  if (!hier || std::ranges::find(e->eintrag(*hier)->anmerkungen, alt) == e->eintrag(*hier)->anmerkungen.end())
-    co_return;
-  const AnmerkungPtr neu = alt->kopie([&](AnmerkungsDaten& d) { d.ebene = *name; });
-  e->aendern([&] { e->bearbeitung->anmerkungErsetzen(*hier, alt, neu); });
-  steuerung->mehrereAuswaehlen(*hier, {neu});
+  const auto hier = name && e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
+  if (!hier) co_return;
+  std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>> paare;
+  std::vector<AnmerkungPtr> danach;
+  for (const AnmerkungPtr& a : gewaehlte) {
+    if (std::ranges::find(e->eintrag(*hier)->anmerkungen, a) == e->eintrag(*hier)->anmerkungen.end()) continue;
+    danach.push_back(a->ebene == *name ? a : a->kopie([&](AnmerkungsDaten& d) { d.ebene = *name; }));
+    if (danach.back() != a) paare.emplace_back(a, danach.back());
+  }
+  if (paare.empty()) co_return;
+  e->aendern([&] { e->bearbeitung->anmerkungenErsetzen(*hier, paare); });
+  steuerung->mehrereAuswaehlen(*hier, std::move(danach));
+  if (!name->empty() && paare.size() > 1)
+    e->meldung(tr("{0} Anmerkung(en) in Ebene \"{1}\"", {std::to_string(paare.size()), *name}));
 }
 
 std::vector<Befehl> EbenenBefehle::befehle() {

@@ -1,5 +1,8 @@
 #include "widgets/schutz/kennwort_dialog.h"
 
+#include <algorithm>
+
+#include "engine/kennwort.h"
 #include "ui/fragebogen.h"
 
 namespace ostrel {
@@ -26,6 +29,9 @@ class KennwortDialog : public Fragebogen<std::optional<SchutzAngaben>, KennwortW
       return ein().aus.abbrechen();
     const std::string fehler = oeffnen.empty()                 ? tr("Bitte ein Kennwort eingeben")
                                : oeffnen != _wiederholt.text() ? tr("Die Kennwörter sind verschieden")
+                               : std::max(oeffnen.size(), eigner.size()) > KENNWORT_BYTES
+                                   ? tr("Das Kennwort ist zu lang: {0} Zeichen sind möglich, Umlaute zählen doppelt",
+                                        {std::to_string(KENNWORT_BYTES)})
                                : oeffnen == eigner ? tr("Beide Kennwörter sind gleich, dann gelten die Rechte nicht")
                                                    : "";
     if (!fehler.empty()) return neuBauen([&] { _fehler = fehler; });
@@ -55,6 +61,9 @@ class KennwortDialog : public Fragebogen<std::optional<SchutzAngaben>, KennwortW
               haken("recht_aendern", tr("Ändern erlaubt"), _rechte.aendern),
               haken("recht_kopieren", tr("Kopieren von Text erlaubt"), _rechte.kopieren),
               haken("recht_kommentieren", tr("Kommentieren und Formulare erlaubt"), _rechte.kommentieren),
+              _rechte == PdfRechte() ? Knoten()
+                                     : klein(tr("Ohne Berechtigungs-Kennwort kann niemand diese Einschränkungen "
+                                                "wieder aufheben, auch Sie selbst nicht.")),
               klein(tr("Verschlüsselung AES-256 (wie Acrobat ab Version X). Wird beim nächsten Speichern "
                        "angewendet."))},
              8),
@@ -63,7 +72,38 @@ class KennwortDialog : public Fragebogen<std::optional<SchutzAngaben>, KennwortW
   }
 };
 
+struct BerechtigungsFrage {
+  std::string name;
+  int versuch;
+};
+class BerechtigungsDialog : public Fragebogen<BerechtigungsFrage, std::string> {
+  TextSteuerung _kennwort;
+
+  Knoten bauen() override {
+    const auto fertig = [this](auto&&...) { antworten(_kennwort.text()); };
+    return DialogRahmen(
+        {.titel = tr("Berechtigungs-Kennwort"),
+         .inhalt = Spalte({Text(tr("Die Berechtigungen von {0} lassen nicht alles zu. Mit dem Berechtigungs-Kennwort "
+                                   "fallen diese Einschränkungen weg.",
+                                   {frage().name}),
+                                {.umbruch = true}),
+                           KennwortFeld({.eingabe = _kennwort,
+                                         .beschriftung = tr("Kennwort"),
+                                         .fehler = frage().versuch > 1 ? tr("Kennwort falsch") : "",
+                                         .autofokus = true,
+                                         .beiAbschicken = fertig})
+                               .als("berechtigung_eingabe")},
+                          12),
+         .knoepfe = {abbrechen(), bestaetigen("berechtigung_ok", tr("Weiter"), fertig)},
+         .symbol = "schloss"});
+  }
+};
+
 }  // namespace
+
+Aufgabe<std::optional<std::string>> berechtigungsKennwortErfragen(std::string name, int versuch) {
+  return ausfuellen<BerechtigungsDialog>({std::move(name), versuch});
+}
 
 Aufgabe<std::optional<KennwortWahl>> kennwortDialog(std::optional<SchutzAngaben> jetzt) {
   return ausfuellen<KennwortDialog>(std::move(jetzt));

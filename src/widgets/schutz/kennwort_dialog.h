@@ -1,6 +1,7 @@
 // Asks for a document's passwords and what may be done without the second one.
 #pragma once
 #include <optional>
+#include <string>
 
 #include "data/dokument/pdf_bearbeitung.h"
 
@@ -11,5 +12,9 @@ struct KennwortWahl {
 };
 // Nothing when it was cancelled, or confirmed as it was.
 Aufgabe<std::optional<KennwortWahl>> kennwortDialog(std::optional<SchutzAngaben> jetzt);
+
+// For a file that forbids things: who knows this password may lift the limits. From the second attempt on it says that
+// the last one was wrong.
+Aufgabe<std::optional<std::string>> berechtigungsKennwortErfragen(std::string name, int versuch);
 
 }  // namespace ostrel

@@ -10,8 +10,9 @@
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
 #include "ui/rueckfragen.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/ausgabe/speicher_befehle.h"
-#include "widgets/kern/ausgabe.h"
+#include "widgets/kern/anzeige_dokument.h"
 #include "widgets/schutz/barriere_dialog.h"
 #include "widgets/schutz/kennwort_dialog.h"
 
@@ -37,9 +38,8 @@ std::string ergebnisText(const PdfVergleich& v, const std::string& hier, const s
   return saetze.empty() ? tr("Keine sichtbaren Unterschiede gefunden") : verbunden(saetze, ". ");
 }
 
-Aufgabe<bool> hatText(SeitenEintragPtr s) {
-  if ((s->ocr && !s->ocr->empty()) || !s->seitenTexte.empty()) co_return true;
-  const auto text = co_await s->seite->loadText(BackgroundWorkerPriority::low);
+Aufgabe<bool> hatText(PdfPagePtr seite) {
+  const auto text = co_await seite->loadText(BackgroundWorkerPriority::low);
   co_return text && !getrimmt(zuUtf8(text->fullText)).empty();
 }
 
@@ -64,10 +64,11 @@ std::vector<Befehl> PruefBefehle::befehle() {
 
 Aufgabe<> PruefBefehle::kennwort() {
   const auto b = e->bearbeitung;
-  if (b->rechte() != PdfRechte())
-    co_return e->meldung(
-        tr("Die Berechtigungen dieses PDFs verbieten das Ändern des Schutzes (dafür das "
-           "Berechtigungs-Kennwort beim Öffnen eingeben)"));
+  for (int versuch = 1; b->rechte() != PdfRechte(); ++versuch) {
+    const auto eingabe = co_await berechtigungsKennwortErfragen(b->name, versuch);
+    if (!eingabe || !e->gezeigt()) co_return;
+    e->neu([&] { b->freischalten(*eingabe); });
+  }
   const auto wahl = co_await kennwortDialog(b->schutz());
   if (!wahl || !e->gezeigt()) co_return;
   e->aendern([&] { b->schutzSetzen(wahl->schutz); });
@@ -88,7 +89,7 @@ Aufgabe<> PruefBefehle::vergleichen() {
   std::shared_ptr<PdfBearbeitung> neu;
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        Bytes pdf = co_await b->unverschluesselt();
+        Bytes pdf = co_await b->gezeigt(sichtwahl(*e));
         try {
           v = co_await pdfsVergleichen({.pdf = std::move(pdf), .name = basis},
                                        {.pdf = anderes->daten,
@@ -111,10 +112,10 @@ Aufgabe<> PruefBefehle::vergleichen() {
 
 Aufgabe<std::vector<PruefBefund>> PruefBefehle::befunde() {
   const auto b = e->bearbeitung;
-  const SeitenStand stand = b->stand();
-  PruefSeiten seiten{.anzahl = int(stand->size())};
+  const std::vector<PdfPagePtr> gezeigte = co_await e->anzeige->fertigeSeiten();
+  PruefSeiten seiten{.anzahl = int(gezeigte.size())};
   for (int i = 0; i < seiten.anzahl; ++i)
-    if (!co_await hatText((*stand)[size_t(i)])) seiten.ohneText.push_back(i);
+    if (!co_await hatText(gezeigte[size_t(i)])) seiten.ohneText.push_back(i);
   const auto titel = b->metadaten.find("Title");
   const bool wartet = b->ungespeichert() && b->staende().lesehilfe > 0;
   // What the next save would write, plain: then every kind of file is read the same way.
@@ -142,15 +143,19 @@ Aufgabe<> PruefBefehle::beheben(std::vector<PruefBefund> befunde) {
   const auto behebbar = [&](std::string_view id) {
     return std::ranges::any_of(befunde, [&](const PruefBefund& f) { return f.id == id && f.behebbar; });
   };
-  const auto vorher = b->speicherstand();
-  std::string titel;
+  std::optional<std::string> titel, sprache;
   if (behebbar("titel")) {
-    titel = getrimmt((co_await textErfragen(tr("Dokumenttitel"), e->basisName(), false)).value_or(""));
-    if (!e->gezeigt()) co_return;
+    titel = co_await textErfragen(tr("Dokumenttitel"), e->basisName(), false);
+    if (!titel || !e->gezeigt()) co_return;
   }
+  if (behebbar("sprache")) {  // nobody but its author knows it
+    sprache = co_await textErfragen(tr("Dokumentsprache"), spracheVorschlag(), false);
+    if (!sprache || !e->gezeigt()) co_return;
+  }
+  const auto vorher = b->speicherstand();
   e->aendern([&] {
-    if (!titel.empty()) b->metadaten["Title"] = titel;
-    b->lesehilfeSetzen(behebbar("sprache") ? std::optional(spracheVorschlag()) : std::nullopt,
+    if (titel && !getrimmt(*titel).empty()) b->metadaten["Title"] = getrimmt(*titel);
+    b->lesehilfeSetzen(sprache && !getrimmt(*sprache).empty() ? sprache : std::nullopt,
                        behebbar("titelanzeige") ? std::optional(true) : std::nullopt);
     if (behebbar("felder")) b->felderBeschriftenAn();
   });

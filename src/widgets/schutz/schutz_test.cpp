@@ -280,10 +280,10 @@ TEST_F(Schutz, AccessibilityIsMendedOnceAndWritten) {
   EXPECT_TRUE(t->da("barriere_sprache"));
   t->tippe("barriere_beheben");
   t->ruhe();
-  t->taste("Enter");
-  t->ruhe();
-  if (t->da("ok")) t->tippe("ok");
-  t->ruhe();
+  for (int fragen = 0; fragen < 2; ++fragen) {  // for the title, then for the language
+    t->taste("Enter");
+    t->ruhe();
+  }
   EXPECT_NE(t->text("meldung_text").find("Behoben"), std::string::npos) << t->text("meldung_text");
   befehl("barriere");
   EXPECT_TRUE(t->da("=Wird beim Speichern eingetragen"));

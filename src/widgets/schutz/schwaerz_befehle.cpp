@@ -216,7 +216,8 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
-  if (nurWennLohnend && reste.orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen)
+  if (nurWennLohnend && reste.orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen &&
+      !da.verborgenes)
     co_return;
   const auto wahl = co_await bereinigenDialog(da, std::move(reste), !e->bearbeitung->alleFelder().empty());
   if (!wahl || !e->gezeigt()) co_return;
@@ -229,6 +230,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   teil(weg.metadaten, trSpaeter("{0} Eigenschaften"));
   teil(weg.anhaenge, trSpaeter("{0} Anhänge"));
   teil(weg.skripte, trSpaeter("{0} Skripte"));
+  teil(weg.verborgenes, trSpaeter("Verborgenes auf {0} Seite(n)"));
   teil(weg.kommentare, trSpaeter("{0} Kommentare"));
   teil(weg.lesezeichen, trSpaeter("{0} Lesezeichen"));
   e->meldung(teile.empty() ? tr("Nichts zu entfernen")

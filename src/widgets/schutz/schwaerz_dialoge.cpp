@@ -119,7 +119,8 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
              .lesezeichen = frage().reste.lesezeichen,
              .anhaenge = da.anhaenge > 0,
              .metadaten = da.metadaten > 0,
-             .skripte = da.skripte > 0};
+             .skripte = da.skripte > 0,
+             .verborgenes = da.verborgenes > 0};
   }
 
   Knoten zeile(const char* schluessel, std::string text, int anzahl, bool& wert) {
@@ -130,7 +131,8 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
 
   Knoten bauen() override {
     const BereinigungErgebnis& da = frage().da;
-    const bool etwas = _wahl.metadaten || _wahl.anhaenge || _wahl.skripte || _wahl.kommentare || _wahl.lesezeichen;
+    const bool etwas = _wahl.metadaten || _wahl.anhaenge || _wahl.skripte || _wahl.kommentare || _wahl.lesezeichen ||
+                       _wahl.verborgenes;
     Kinder k(
         erklaerung(tr("Entfernt versteckte und persönliche Daten, bevor Sie das PDF weitergeben. Unterschriften "
                       "und Bilder bleiben.")));
@@ -142,6 +144,10 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
                  _wahl.metadaten));
     k.dazu(zeile("bereinigen_anhaenge", tr("Dateianhänge"), da.anhaenge, _wahl.anhaenge));
     k.dazu(zeile("bereinigen_skripte", tr("JavaScript des Dokuments"), da.skripte, _wahl.skripte));
+    k.dazu(haken("bereinigen_verborgenes", tr("Abgeschnittenes und ausgeblendete Ebenen"), _wahl.verborgenes,
+                 da.verborgenes ? tr("auf {0} Seite(n), dort noch zu lesen", {std::to_string(da.verborgenes)})
+                                : tr("nicht vorhanden"))
+               .aktiv(da.verborgenes > 0));
     k.dazu(zeile("bereinigen_kommentare", tr("Kommentare und Markierungen (auch fremde)"), da.kommentare,
                  _wahl.kommentare));
     k.dazu(zeile("bereinigen_lesezeichen", tr("Lesezeichen"), da.lesezeichen, _wahl.lesezeichen));

@@ -212,6 +212,15 @@ Aufgabe<> SignaturBefehle::signieren() {
     id = co_await idLesen(e, *wahl);
     if (!e->gezeigt()) co_return;
   }
+  if (const auto bis = id->zertifikat.gueltigBis();
+      bis && *bis < jetzt() &&
+      !co_await bestaetigen(
+          tr("Das Zertifikat von {0} ist am {1} abgelaufen. Andere Programme halten die Signatur dann "
+             "für ungültig.",
+             {id->zertifikat.name(), datumText(*bis)}),
+          tr("Zertifikat abgelaufen"), tr("Trotzdem signieren")))
+    co_return;
+  if (!e->gezeigt()) co_return;
   const SignaturVorgaben& v = wahl->vorgaben;
 
   SignaturAngaben angaben{.grund = v.grund,

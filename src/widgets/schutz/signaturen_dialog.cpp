@@ -20,6 +20,12 @@ std::string ortsZeit(Zeitpunkt zeit) {  // "05.01.2030 14:03:09"
   return text;
 }
 
+std::optional<Zeitpunkt> signiertAm(const SignaturBefund& b) {
+  if (b.pruefung.zeitstempel) return b.pruefung.zeitstempel;
+  const auto sekunden = pdfDatumLesen(b.signatur.zeit);
+  return sekunden ? zeitpunktAus(*sekunden) : std::nullopt;
+}
+
 std::string signierZeit(const std::string& geschrieben) {
   const auto sekunden = pdfDatumLesen(geschrieben);
   const auto zeit = sekunden ? zeitpunktAus(*sekunden) : std::nullopt;
@@ -35,6 +41,8 @@ std::string angaben(const SignaturBefund& b) {
     zeilen.push_back(tr("Signatur gültig{0}", {b.pruefung.pades ? " (PAdES)" : ""}));
     zeilen.push_back(tr("Zertifikat von {0}, Vertrauen auf diesem Gerät nicht geprüft", {b.pruefung.aussteller}));
   }
+  if (const auto bis = b.pruefung.zertifikatBis, am = signiertAm(b); bis && am && *bis < *am)
+    zeilen.push_back(tr("Das Zertifikat war beim Signieren schon abgelaufen (am {0})", {datumText(*bis)}));
   if (b.pruefung.zeitstempel) zeilen.push_back(tr("Zeitstempel: {0}", {ortsZeit(*b.pruefung.zeitstempel)}));
   if (!s.bisZumEnde) zeilen.push_back(tr("Nach dem Signieren wurde das Dokument geändert"));
   if (!s.grund.empty()) zeilen.push_back(tr("Grund: {0}", {s.grund}));

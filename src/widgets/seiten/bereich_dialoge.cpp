@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "data/export/dokument_teile.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "ui/bereichsfeld.h"
@@ -152,13 +153,18 @@ struct TeilenFrage {
   int seitenzahl;
 };
 class TeilenDialog : public Fragebogen<TeilenFrage, TeilenAntwort> {
-  std::string _art = "seiten";
+  std::string _art = "seiten", _fehler;
   const ZahlSteuerung _jeTeil{1};
   const TextSteuerung _bereiche;
 
   void start() override { _bereiche.setzen("1-" + std::to_string(frage().seitenzahl)); }
 
   void fertig() {
+    try {
+      if (_art == "bereiche") teileNachBereichen(_bereiche.text(), frage().seitenzahl);
+    } catch (const FormatFehler& f) {
+      return neuBauen([&] { _fehler = f.what(); });
+    }
     if (_art != "seiten" || zahlenGueltig({_jeTeil})) antworten({_art, _bereiche.text(), ganze(_jeTeil)});
   }
 
@@ -177,6 +183,7 @@ class TeilenDialog : public Fragebogen<TeilenFrage, TeilenAntwort> {
                                         tr("z. B. 1-3, 4, 5-9 (je Bereich eine Datei)"))
                                        .rand(28, 0, 0, 4)
                                  : Knoten(),
+              _art == "bereiche" ? fehlerzeile(_fehler) : Knoten(),
               optionen("teilen_art_lesezeichen",
                        {{.wert = "lesezeichen",
                          .text = tr("Nach Lesezeichen (oberste Ebene)"),

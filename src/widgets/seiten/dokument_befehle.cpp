@@ -259,7 +259,7 @@ Aufgabe<> DokumentBefehle::schnappschuss() {
       [&]() -> Aufgabe<> {
         const PdfRechteck& r = platz->rahmen;
         const bool ganz = platz->tipp || r.breite() < 4 || r.hoehe() < 4;
-        auto bild = co_await seitenBild(e->bearbeitung, *hier, {.bereich = ganz ? std::nullopt : std::optional(r)});
+        auto bild = co_await seitenBild(e, *hier, {.bereich = ganz ? std::nullopt : std::optional(r)});
         if (!bild) co_return;
         gezeichnet = true;
         Bytes png = co_await imHintergrund([bild = std::move(*bild)] { return pngSchreiben(bild); });

@@ -118,11 +118,13 @@ void SeitenBefehle::tauschen(SeitenWahl seiten) {
 
 void SeitenBefehle::duplizieren(SeitenWahl seiten) {
   if (seiten.empty() || !e->darfAendern()) return;
+  const bool felder = std::ranges::any_of(seiten, [&](int i) { return !e->eintrag(i)->felder.empty(); });
   e->aendern([&] {
     const SeitenWahl kopien = e->bearbeitung->duplizieren(seiten);
     e->seitenWaehlen(e->ansicht.modus == EditorModus::seiten ? kopien : SeitenWahl());
   });
-  e->meldung(tr("{0} Seite(n) dupliziert", {zahl(seiten.size())}));
+  e->meldung(tr("{0} Seite(n) dupliziert", {zahl(seiten.size())}) +
+             (felder ? ". " + tr("Formularfelder hat nur das Original. Kopieren und Einfügen nimmt sie mit.") : ""));
 }
 
 // ---------------------------------------------------------------- after a question
@@ -264,6 +266,7 @@ Aufgabe<> SeitenBefehle::ausDatei(std::optional<int> nach) {
   const auto jetzt = datei ? bezug.jetzt() : std::nullopt;
   if (!jetzt) co_return;
   const int vorher = e->bearbeitung->seitenzahl();
+  const bool rechnungVorher = e->bearbeitung->rechnungNurAlsAnhang();
   const auto kennwort = std::make_shared<std::optional<std::string>>();
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     try {
@@ -274,9 +277,14 @@ Aufgabe<> SeitenBefehle::ausDatei(std::optional<int> nach) {
     }
     e->ansicht.gewaehlteSeiten.clear();
   });
-  if (gut && e->bearbeitung->seitenzahl() > vorher)
-    e->meldung(
-        tr("{0} Seite(n) aus {1} eingefügt", {std::to_string(e->bearbeitung->seitenzahl() - vorher), datei->name}));
+  const int neue = e->bearbeitung->seitenzahl() - vorher;
+  if (!gut || neue <= 0) co_return;
+  const std::string text = tr("{0} Seite(n) aus {1} eingefügt", {std::to_string(neue), datei->name});
+  e->meldung(rechnungVorher || !e->bearbeitung->rechnungNurAlsAnhang()
+                 ? text
+                 : text + ". " +
+                       tr("Die E-Rechnung darin ist nur noch ein Anhang. Für die Buchhaltung die ursprüngliche Datei "
+                          "aufheben."));
 }
 
 Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {

@@ -4,11 +4,10 @@
 
 #include "data/bilder/stempel_bild.h"
 #include "data/dokument/schnappschuss.h"
-#include "data/pdfium/fremdbild.h"
 #include "data/plattform/bild_stempel.h"
 #include "grund/text.h"
 #include "ui/fragebogen.h"
-#include "widgets/kern/ausgabe.h"
+#include "widgets/anmerkungsebene/sicht.h"
 
 namespace ostrel {
 namespace {
@@ -44,8 +43,10 @@ class StempelDialog : public Fragebogen<StempelFrage, BildStempel> {
 
 }  // namespace
 
-Aufgabe<std::optional<Bildpunkte>> seitenBild(std::shared_ptr<PdfBearbeitung> b, int seite, SeitenBildArt art) {
-  const auto dokument = co_await PdfDocument::openData(co_await mitFremdbildern(co_await b->extrahieren({seite})));
+Aufgabe<std::optional<Bildpunkte>> seitenBild(EditorPtr e, int seite, SeitenBildArt art) {
+  Sichtwahl sicht = sichtwahl(*e);
+  sicht.seiten = {seite};
+  const auto dokument = co_await PdfDocument::openData(co_await e->bearbeitung->gezeigt(std::move(sicht)));
   const PdfPagePtr blatt = dokument->pages().at(0);
   const Seitenmasse m = ungedrehteGroesse(*blatt);
   PdfRechteck r{0, 0, m.breite, m.hoehe};
@@ -63,8 +64,7 @@ Aufgabe<> stempelAusSeite(EditorPtr e, int seite, std::optional<PdfRechteck> ber
   std::optional<Bytes> durchsichtig, deckend;
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        bild = co_await seitenBild(e->bearbeitung, seite,
-                                   {.bereich = bereich, .dpi = bereich ? 300.0 : 200.0, .laengste = 1800});
+        bild = co_await seitenBild(e, seite, {.bereich = bereich, .dpi = bereich ? 300.0 : 200.0, .laengste = 1800});
         if (!bild) co_return;
         std::tie(durchsichtig, deckend) = co_await imHintergrund(
             [bild = *bild] { return std::pair(stempelAusPixeln(bild), stempelAusPixeln(bild, false)); });

@@ -12,8 +12,8 @@ struct SeitenBildArt {
   double dpi = 200;
   int laengste = 0;  // pixels of the longer side at most; 0: as large as pictures may be
 };
-// RGBA on white, upright, with comments and pending edits. Nothing when the engine cannot draw it.
-Aufgabe<std::optional<Bildpunkte>> seitenBild(std::shared_ptr<PdfBearbeitung> b, int seite, SeitenBildArt art);
+// RGBA on white, upright, as the window shows it. Nothing when the engine cannot draw it.
+Aufgabe<std::optional<Bildpunkte>> seitenBild(EditorPtr e, int seite, SeitenBildArt art);
 
 // Asks for its name, and keeps the stamp.
 Aufgabe<> stempelAusSeite(EditorPtr e, int seite, std::optional<PdfRechteck> bereich = {});

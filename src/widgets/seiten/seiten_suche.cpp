@@ -10,6 +10,7 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "ui/rueckfragen.h"
+#include "widgets/kern/anzeige_dokument.h"
 #include "widgets/seiten/seiten_befehle.h"
 #include "widgets/seiten/seiten_wahl.h"
 
@@ -36,9 +37,8 @@ bool nurPapier(const SeitenEintrag& s) {
          !s.ocr && std::ranges::all_of(s.fremde, [](const auto& f) { return f->entfernt; });
 }
 
-Aufgabe<bool> hatText(SeitenEintragPtr s) {
-  if (s->ocr && !s->ocr->empty()) co_return true;
-  const auto text = co_await s->seite->loadText(BackgroundWorkerPriority::low);
+Aufgabe<bool> hatText(PdfPagePtr seite) {
+  const auto text = co_await seite->loadText(BackgroundWorkerPriority::low);
   co_return text && !getrimmt(zuUtf8(text->fullText)).empty();
 }
 
@@ -139,6 +139,8 @@ Aufgabe<SeitenWahl> SeitenSuche::mit(std::string inhalt, SeitenStand seiten) {
       aus.insert(t.pageText->pageNumber - 1);
     co_return aus;
   }
+  const std::vector<PdfPagePtr> gezeigte = co_await e->anzeige->fertigeSeiten();
+  if (gezeigte.size() != seiten->size()) co_return aus;  // changed meanwhile: whoever asked looks
   std::vector<Lesezeichen> baum;
   if (inhalt == "lesezeichen") baum = co_await e->bearbeitung->lesezeichen();
   for (int i = 0; i < int(seiten->size()); ++i) {
@@ -146,10 +148,11 @@ Aufgabe<SeitenWahl> SeitenSuche::mit(std::string inhalt, SeitenStand seiten) {
     bool ja = inhalt == "alle";
     if (inhalt == "anmerkungen") ja = s->kommentare() > 0;
     if (inhalt == "felder") ja = !s->felder.empty();
-    if (inhalt == "text") ja = co_await hatText(s);
+    if (inhalt == "text") ja = co_await hatText(gezeigte[size_t(i)]);
     if (inhalt == "bilder")
-      ja = std::ranges::any_of(co_await seitenObjekteLesen(s->seite), [](const SeitenObjekt& o) { return o.typ == 3; });
-    if (inhalt == "verweise") ja = !(co_await s->seite->loadLinks(false)).empty();
+      ja = std::ranges::any_of(co_await seitenObjekteLesen(gezeigte[size_t(i)]),
+                               [](const SeitenObjekt& o) { return o.typ == 3; });
+    if (inhalt == "verweise") ja = !(co_await gezeigte[size_t(i)]->loadLinks(false)).empty();
     if (inhalt == "lesezeichen") {
       const SeitenZiel ziel{s->seite->document(), s->seite->pageNumber()};
       ja = std::ranges::any_of(baum, [&](const Lesezeichen& l) { return l.zeigtAuf(ziel); });

@@ -12,7 +12,7 @@
 #include "l10n/lesbar.h"
 #include "ui/fragebogen.h"
 #include "ui/rueckfragen.h"
-#include "widgets/kern/ausgabe.h"
+#include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/seiten/seiten_dialoge.h"
 #include "widgets/seiten/seiten_wahl.h"
 
@@ -216,9 +216,12 @@ Aufgabe<> SeitenUmbau::zuschneiden(SeitenWahl seiten) {
           Raender{w->links * PUNKTE_JE_MM, w->oben * PUNKTE_JE_MM, w->rechts * PUNKTE_JE_MM, w->unten * PUNKTE_JE_MM});
       co_return;
     }
-    std::map<int, PdfRechteck> boxen;
-    for (const int i : welche)
-      if (const auto rahmen = co_await inhaltsRahmen(e->eintrag(i)->seite)) boxen[i] = *rahmen;
+    std::map<int, PdfRechteck> boxen;  // around notes in the margin, too
+    const std::vector<int> folge(welche.begin(), welche.end());
+    const auto dokument = co_await PdfDocument::openData(co_await e->bearbeitung->gezeigt({.seiten = folge}));
+    for (size_t k = 0; k < folge.size(); ++k)
+      if (const auto rahmen = co_await inhaltsRahmen(dokument->pages().at(k))) boxen[folge[k]] = *rahmen;
+    co_await dokument->dispose();
     anzahl = co_await e->bearbeitung->zuschneiden(welche, std::move(boxen));
   });
   if (gut) e->meldung(tr("{0} Seite(n) zugeschnitten", {zahl(anzahl)}));
@@ -431,9 +434,11 @@ Aufgabe<> SeitenUmbau::proBlatt() {
   const auto w = co_await seitenProBlattDialog();
   if (!w || !e->gezeigt()) co_return;
   if (!co_await darfExportieren(e, false)) co_return;
+  const std::optional<Sichtwahl> sicht = co_await sichtErfragen(e);
+  if (!sicht) co_return;
   co_await kopieSpeichern(
       [&]() -> Aufgabe<Bytes> {
-        Bytes flach = co_await e->bearbeitung->speichernAbgeflacht({.mitSchutz = false});
+        Bytes flach = co_await e->bearbeitung->speichernAbgeflacht({.mitSchutz = false}, *sicht);
         co_return co_await mehrereSeitenProBlatt(std::move(flach), w->spalten, w->zeilen, w->breite, w->hoehe);
       },
       tr("{0} pro Blatt", {zahl(w->spalten * w->zeilen)}));
@@ -449,11 +454,13 @@ Aufgabe<> SeitenUmbau::pdfA() {
                                tr("PDF/A ohne Kennwort"), tr("OK")))
     co_return;
   if (!co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
+  const std::optional<Sichtwahl> sicht = co_await sichtErfragen(e);
+  if (!sicht) co_return;
   std::optional<std::string> pfad;
   std::vector<std::string> hinweise;
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        PdfAErgebnis ergebnis = co_await e->bearbeitung->speichernAlsPdfA();
+        PdfAErgebnis ergebnis = co_await e->bearbeitung->speichernAlsPdfA(*sicht);
         hinweise = std::move(ergebnis.hinweise);
         pfad = co_await pdfSpeichern(std::move(ergebnis.pdf), dateinameMitZusatz(e->bearbeitung->name, "PDFA"),
                                      e->bearbeitung);

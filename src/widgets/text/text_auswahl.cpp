@@ -208,8 +208,7 @@ Aufgabe<> TextAuswahlBefehle::begriffe() {
   std::map<int, std::vector<AnmerkungPtr>> neue;
   const SeitenStand stand = e->bearbeitung->stand();
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
-    const bool lesen = e->ansicht.modus == EditorModus::lesen && e->betrachter.bereit();
-    neue = co_await begriffeHervorheben(lesen ? e->anzeige->seiten() : e->bearbeitung->seiten(), woerter,
+    neue = co_await begriffeHervorheben(co_await e->anzeige->fertigeSeiten(), woerter,
                                         Einstellungen::instanz().autor,
                                         e->gewiss<AnmerkungsTeil>()->steuerung->markerFarbe, liste->ganzesWort);
   });

@@ -35,6 +35,7 @@ struct SeitenZusatz {
   double rand = 28;
   int startnummer = 1;  // what {nr} is on page 1
   int stellen = 0;      // its least number of digits
+  int64_t kennung = 0;  // the same on all pages that got it together
 
   std::string fuerSeite(std::string_view datei, int seite, int seiten) const;
   Json toJson() const;

@@ -133,7 +133,7 @@ TEST(PdfDatei, SeitenErbenUndKreiseEnden) {
                       "<< /Kids [4 0 R 5 0 R] /Resources << /X 1 >> >>", "<< /Type /Page /Rotate 0 >>",
                       "<< /Type /Page >>", "<< /Type /Page /Kids [4 0 R] >>"})
           .bytes());
-  EXPECT_EQ(datei.seitenNummern(), (std::vector<int>{4, 5, 6}));
+  EXPECT_EQ(datei.seitenNummern(), (std::vector<int>{4, 5, 6, 5}));  // pages may come again, branches may not
   const std::vector<PdfSeite> seiten = datei.seiten();
   EXPECT_EQ(seiten[0].dict["/Rotate"].ganz(), 0);
   EXPECT_EQ(seiten[1].dict["/Rotate"].ganz(), 90);

@@ -152,14 +152,15 @@ std::vector<PdfSeite> PdfObjekte::seitenbaum(bool mitErbe) const {
     Knoten k = std::move(offen.back());
     offen.pop_back();
     const int nummer = k.wert.verweis();
-    if (nummer != 0) {
-      if (nummer >= groesse() || gesehen[size_t(nummer)]) continue;
-      gesehen[size_t(nummer)] = true;
-    }
+    if (nummer >= groesse()) continue;
     PdfWert d = dict(k.wert);
     if (d.istNull() || k.tiefe > groessteBaumtiefe) continue;
     const PdfWert kinder = array(d["/Kids"]);
     const bool seite = kinder.istNull() || d["/Type"].istName("/Page");
+    if (!seite && nummer != 0) {  // pages may come again
+      if (gesehen[size_t(nummer)]) continue;
+      gesehen[size_t(nummer)] = true;
+    }
     for (size_t i = 0; mitErbe && i < vererbt.size(); ++i) {
       const PdfWert& eigen = d[vererbt[i]];
       if (!eigen.istNull()) {

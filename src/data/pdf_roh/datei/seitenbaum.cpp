@@ -206,7 +206,8 @@ void seitenbaumErneuern(PdfRoh& roh) {
   Seitenbaum baum{.roh = roh};
   std::vector<int> folge;
   for (PdfSeite& s : roh.seiten()) {
-    folge.push_back(s.nummer != 0 ? s.nummer : roh.neu(s.dict));  // some stand in their branch itself
+    // Some stand in their branch itself, others come more than once.
+    folge.push_back(s.nummer != 0 && !baum.vorher.contains(s.nummer) ? s.nummer : roh.neu(s.dict));
     baum.vorher.emplace(folge.back(), std::move(s.dict));
   }
   baum.flach(roh.katalog()["/Pages"].verweis(), folge);

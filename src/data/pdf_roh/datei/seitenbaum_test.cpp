@@ -40,6 +40,21 @@ TEST(Seitenbaum, SeitenBehaltenIhrErbe) {
   }
 }
 
+// Scripts that add a page twice write such files: other programs show both.
+TEST(Seitenbaum, EineSeiteKannMehrmalsKommen) {
+  PdfRoh roh(PdfBau()
+                 .abschnitt({"<< /Type /Catalog /Pages 2 0 R >>",
+                             "<< /Type /Pages /Kids [3 0 R 3 0 R 4 0 R 2 0 R] /Count 3 /MediaBox [0 0 9 9] >>",
+                             "<< /Type /Page /Parent 2 0 R >>", "<< /Type /Page /Parent 2 0 R /Rotate 90 >>"})
+                 .bytes());
+  EXPECT_EQ(roh.seitenNummern(), (std::vector<int>{3, 3, 4}));
+  seitenbaumErneuern(roh);
+  const std::vector<int> seiten = roh.seitenNummern();
+  ASSERT_EQ(seiten.size(), 3u);
+  EXPECT_TRUE(seitenEindeutig(seiten));
+  EXPECT_EQ(roh.objekt(seiten[1]), roh.objekt(3));
+}
+
 TEST(Seitenbaum, WasBleibtWirdNichtAngeruehrt) {
   PdfRoh roh(zweiAeste().bytes());
   seitenfolgeSetzen(roh, {5, 6, 8});

@@ -197,10 +197,10 @@ size_t schluesselLaenge(const PdfWert& encrypt, int64_t v) {
 // ---------------------------------------------------------------- permissions
 
 int32_t PdfRechte::pWert() const {
-  uint32_t p = 0xFFFFF0C0;
+  uint32_t p = 0xFFFFF0C0 | 512;  // screen readers may always read
   if (drucken) p |= 4 | 2048;
   if (aendern) p |= 8 | 1024;
-  if (kopieren) p |= 16 | 512;
+  if (kopieren) p |= 16;
   if (kommentieren) p |= 32;
   if (darfAusfuellen()) p |= 256;
   return int32_t(p);

@@ -10,10 +10,10 @@ TEST(Verschluesselung, Rechte) {
   const struct {
     PdfRechte rechte;
     int p;
-  } faelle[] = {{{true, true, true, true}, -4},       {{false, false, false, false}, -3904},
-                {{true, false, false, false}, -1852}, {{false, true, false, false}, -2872},
-                {{false, false, true, false}, -3376}, {{false, false, false, true}, -3616},
-                {{true, true, false, false}, -820},   {{true, false, false, false, true}, -1596}};
+  } faelle[] = {{{true, true, true, true}, -4},       {{false, false, false, false}, -3392},
+                {{true, false, false, false}, -1340}, {{false, true, false, false}, -2360},
+                {{false, false, true, false}, -3376}, {{false, false, false, true}, -3104},
+                {{true, true, false, false}, -308},   {{true, false, false, false, true}, -1084}};
   for (const auto& f : faelle) {
     EXPECT_EQ(f.rechte.pWert(), f.p);
     EXPECT_EQ(rechteAus(uint32_t(f.p)), f.rechte);

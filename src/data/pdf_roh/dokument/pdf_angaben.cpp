@@ -7,6 +7,7 @@
 
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/dokument/pdfa.h"
+#include "data/pdf_roh/uebernahme/tag_ordnung.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -92,8 +93,9 @@ void xmpAendern(PdfRoh& roh, const Angaben& geaendert) {
   const PdfWert strom = roh.aufloesen(verweis);
   if (!strom.istStrom()) return;
   const std::optional<Bytes> alt = roh.stromDaten(verweis, laengstes);
-  std::optional<std::string> neu =
-      alt ? xmpGeaendert(alt->text(), geaendert, roh.katalog().hat("/StructTreeRoot")) : std::nullopt;
+  const bool erklaert = alt && alt->text().find("pdfuaid") != std::string_view::npos;
+  const bool getaggt = !erklaert || (roh.katalog().hat("/StructTreeRoot") && seitenOhneTags(roh).empty());
+  std::optional<std::string> neu = alt ? xmpGeaendert(alt->text(), geaendert, getaggt) : std::nullopt;
   if (!neu) return roh.katalogSetzen("/Metadata", {});  // better none than one that says something else
   PdfWert dict = strom.stromDict();
   for (const char* k : {"/Filter", "/DecodeParms"}) dict.entfernen(k);  // other programs look for its text
@@ -121,6 +123,11 @@ void angabenAendern(PdfRoh& roh, const Angaben& alt, const Angaben& neu) {
   else
     roh.infoSetzen(PdfWert::verweis(roh.neu(std::move(info))));
   nichtsMehr ? roh.katalogSetzen("/Metadata", {}) : xmpAendern(roh, geaendert);
+}
+
+bool istERechnung(const PdfObjekte& roh) {
+  const auto xmp = roh.stromDaten(roh.katalog()["/Metadata"]);
+  return xmp && xmp->text().find(":CrossIndustryDocument:") != std::string_view::npos;
 }
 
 }  // namespace ostrel

@@ -12,4 +12,7 @@ namespace ostrel {
 void angabenAendern(PdfRoh& roh, const std::map<std::string, std::string>& alt,
                     const std::map<std::string, std::string>& neu);
 
+// Whether its metadata call it an invoice that programs can book (ZUGFeRD, Factur-X).
+bool istERechnung(const PdfObjekte& roh);
+
 }  // namespace ostrel

@@ -8,6 +8,7 @@
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/datei/pdf_sammeln.h"
+#include "data/pdf_roh/datei/pdf_uebertrag.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
 #include "grund/text.h"
 
@@ -36,6 +37,26 @@ PdfWert dateiangabe(PdfRoh& roh, const NeueDatei& datei, const std::string& name
                                   {"/EF", PdfWert::dict({{"/F", inhalt}, {"/UF", inhalt}})}});
   if (!datei.beschreibung.empty()) angabe.setzen("/Desc", PdfWert::text(datei.beschreibung));
   return PdfWert::verweis(roh.neu(std::move(angabe)));
+}
+
+// With its own entries, but for the name. What belongs to the document as a whole there belongs to this one.
+PdfWert uebernommen(PdfRoh& roh, const NeueDatei& datei, const std::string& name) {
+  const EingebetteteDateien alle = datei.quelle ? eingebetteteDateien(*datei.quelle) : EingebetteteDateien();
+  if (datei.stelle < 0 || size_t(datei.stelle) >= alle.size()) return dateiangabe(roh, datei, name);
+  const PdfWert& dort = alle[size_t(datei.stelle)].second;
+  PdfWert angabe = PdfUebertrag(roh, *datei.quelle).kopie(datei.quelle->dict(dort));
+  if (roh.objekt(inhaltVon(roh, angabe)).istNull()) return dateiangabe(roh, datei, name);
+  for (const char* k : {"/F", "/UF"}) angabe.setzen(k, PdfWert::text(name));
+  const PdfWert hier = PdfWert::verweis(roh.neu(std::move(angabe)));
+  const PdfWert zugeordnete = datei.quelle->array(datei.quelle->katalog()["/AF"]);
+  if (std::ranges::any_of(zugeordnete.liste(), [&](const PdfWert& a) {
+        return inhaltVon(*datei.quelle, a) == inhaltVon(*datei.quelle, dort);
+      })) {
+    PdfWert liste = roh.array(roh.katalog()["/AF"]);
+    liste.anfuegen(hier);
+    roh.katalogSetzen("/AF", std::move(liste));
+  }
+  return hier;
 }
 
 // Invoices name their attached data in the document as well, formulas theirs in the structure: what was removed would
@@ -89,7 +110,7 @@ void eingebetteteDateienAendern(PdfRoh& roh, const std::set<int>& entfernt, cons
   if (!weg.empty()) zuordnungenEntfernen(roh, weg);
   for (const NeueDatei& datei : neue) {
     const std::string name = freierDateiname(datei.name.empty() ? "Anhang" : datei.name, vergeben);
-    nachName.emplace(pdfTextBytes(name), dateiangabe(roh, datei, name));
+    nachName.emplace(pdfTextBytes(name), uebernommen(roh, datei, name));
   }
   std::vector<PdfWert> liste;
   for (const auto& [name, angabe] : nachName) {

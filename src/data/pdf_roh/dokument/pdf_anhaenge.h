@@ -1,5 +1,6 @@
 // The files that travel inside a document.
 #pragma once
+#include <memory>
 #include <set>
 #include <string>
 #include <utility>
@@ -19,6 +20,9 @@ std::set<int> verschlosseneDateien(const PdfObjekte& roh);  // their places: onl
 struct NeueDatei {
   std::string name, beschreibung;
   Bytes daten;
+  // Where it comes from another document: that keeps more about it than its name, such as what it is for the pages.
+  std::shared_ptr<const PdfDatei> quelle{};
+  int stelle = -1;
 };
 // Takes those at these places away and adds the new ones; a name that is taken gets a number.
 void eingebetteteDateienAendern(PdfRoh& roh, const std::set<int>& entfernt, const std::vector<NeueDatei>& neue);

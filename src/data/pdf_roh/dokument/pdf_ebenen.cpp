@@ -115,17 +115,21 @@ std::map<int, bool> mitgebrachte(const PdfRoh& roh, const Ebenen& ebenen, const 
 }  // namespace
 
 std::vector<Ebenengruppe> ebenengruppen(const PdfObjekte& roh) {
-  const PdfWert alle = roh.dict(roh.katalog()["/OCProperties"]);
-  const PdfWert vorgabe = roh.dict(alle["/D"]);
-  const bool sonstAus = vorgabe["/BaseState"].istName("/OFF");
-  const std::set<int> ausnahmen = nummern(roh.array(vorgabe[sonstAus ? "/ON" : "/OFF"]));
+  const Ebenensicht sicht(roh);
   std::vector<Ebenengruppe> aus;
-  for (const PdfWert& verweis : roh.array(alle["/OCGs"]).liste()) {
-    const PdfWert name = roh.wert(verweis, "/Name");
-    const bool ausnahme = verweis.istVerweis() && ausnahmen.contains(verweis.verweis());
-    if (name.istZeichenkette()) aus.push_back({verweis.verweis(), ebenenName(name), ausnahme == sonstAus});
-  }
+  for (const PdfWert& verweis : roh.array(roh.dict(roh.katalog()["/OCProperties"])["/OCGs"]).liste())
+    if (const PdfWert name = roh.wert(verweis, "/Name"); name.istZeichenkette())
+      aus.push_back({verweis.verweis(), ebenenName(name), sicht.sichtbar(verweis.verweis())});
   return aus;
+}
+
+std::string ebeneVon(const PdfObjekte& roh, const PdfWert& oc) {
+  PdfWert gruppe = roh.dict(oc);
+  if (gruppe["/Type"].istName("/OCMD")) {
+    const PdfWert gruppen = roh.aufloesen(gruppe["/OCGs"]);
+    gruppe = gruppen.istListe() ? roh.dict(gruppen[0]) : gruppen;
+  }
+  return gruppe.istDict() && !gruppe.istNull() ? ebenenName(roh.wert(gruppe, "/Name")) : std::string();
 }
 
 std::map<int, int> gruppenWiederfinden(const PdfObjekte& hier, const PdfObjekte& dort,
@@ -171,7 +175,7 @@ Ebenensicht::Ebenensicht(const PdfRoh& roh, const Ebenen& ebenen) : _roh(roh) {
 }
 
 bool Ebenensicht::sichtbar(const PdfWert& oc) const {
-  if (oc.istVerweis() && _versteckt.contains(oc.verweis())) return false;
+  if (oc.istVerweis() && !sichtbar(oc.verweis())) return false;
   const PdfWert dict = _roh.dict(oc);
   if (!dict["/Type"].istName("/OCMD")) return true;
   if (const PdfWert ausdruck = _roh.array(dict["/VE"]); ausdruck.size() > 0) return regel(ausdruck, 0);
@@ -269,6 +273,14 @@ class Ebenenliste {
       _vorgabe.setzen(schluessel, PdfWert::liste(std::move(liste)));
       _geaendert = true;
     };
+    // What a group says of itself wins, where the file asks it.
+    PdfWert nutzung = _roh.wert(_roh.objekt(gruppe), "/Usage"), ansicht = _roh.dict(nutzung["/View"]);
+    if (const char* stand = sichtbar ? "/ON" : "/OFF";
+        ansicht.hat("/ViewState") && !ansicht["/ViewState"].istName(stand)) {
+      ansicht.setzen("/ViewState", PdfWert::name(stand));
+      nutzung.setzen("/View", std::move(ansicht));
+      _roh.setzen(gruppe, "/Usage", std::move(nutzung));
+    }
     eintragen(sichtbar ? "/OFF" : "/ON", false);  // some files list all their layers
     eintragen(_sonstAus ? "/ON" : "/OFF", sichtbar == _sonstAus);
   }

@@ -22,6 +22,8 @@ struct Ebenengruppe {
 std::vector<Ebenengruppe> ebenengruppen(
     const PdfObjekte& roh);  // as the catalogue lists them; several may share a name
 
+std::string ebeneVon(const PdfObjekte& roh, const PdfWert& oc);  // the name of an annotation's layer; empty: on none
+
 // Pages of `hier` that were copied from `dort` bring groups along, and names do not tell all of them apart. Answers
 // what they are there, by their numbers here. `seiten`: page objects here and there.
 std::map<int, int> gruppenWiederfinden(const PdfObjekte& hier, const PdfObjekte& dort,
@@ -34,6 +36,7 @@ class Ebenensicht {
   explicit Ebenensicht(const PdfObjekte& roh);
   Ebenensicht(const PdfRoh& roh, const Ebenen& ebenen);  // as a document shows them whose pages these are
   bool sichtbar(const PdfWert& oc) const;
+  bool sichtbar(int gruppe) const { return !_versteckt.contains(gruppe); }
   bool alles() const { return _versteckt.empty(); }
 
  private:

@@ -102,6 +102,20 @@ TEST(PdfEbenen, GeschalteteStehenInEinerListe) {
   }
 }
 
+// What a group says of itself wins where the file asks it: who switches it off has to change that, too.
+TEST(PdfEbenen, GruppenMitEigenerAngabe) {
+  PdfRoh roh(
+      pdf("1 0 obj << /Type /Catalog /OCProperties << /OCGs [2 0 R] /D << /AS [<< /Event /View /Category [/View] "
+          "/OCGs [2 0 R] >>] >> >> >> endobj\n"
+          "2 0 obj << /Type /OCG /Name (Plan) /Usage << /View << /ViewState /ON >> /Print << /PrintState /ON >> >> >> "
+          "endobj\n"));
+  EXPECT_EQ(sichtbare(roh), "Plan+");
+  ebenenAendern(roh, {{"Plan", true}}, {{"Plan", false}});
+  EXPECT_EQ(sichtbare(roh), "Plan-");
+  EXPECT_TRUE(roh.objekt(2)["/Usage"]["/View"]["/ViewState"].istName("/OFF"));
+  EXPECT_TRUE(roh.objekt(2)["/Usage"]["/Print"]["/PrintState"].istName("/ON"));
+}
+
 TEST(PdfEbenen, OhneEbenenBleibtDieDatei) {
   PdfRoh roh(pdf("1 0 obj << /Type /Catalog >> endobj\n"));
   ebenenZuordnen(roh, {});

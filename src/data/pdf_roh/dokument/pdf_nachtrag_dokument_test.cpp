@@ -105,6 +105,33 @@ TEST(PdfA, OhneVerbotenes) {
   EXPECT_EQ(roh.stromDaten(lzw)->text(), "-----A---B");
 }
 
+TEST(PdfA, GrafikzustaendeUndLesezeichen) {
+  PdfRoh roh = drei();
+  const int zustand = roh.neu(PdfWert::aus("<< /OPM 1 /op true >>"));
+  const int ressourcen = roh.neu(PdfWert::aus("<< /Resources << /ExtGState << /A << /TR /Identity /LW 1 >> /B " +
+                                              std::to_string(zustand) + " 0 R >> >> >>"));
+  const int zeichen = roh.neu(PdfWert::aus("<< /Title (A) /Parent 1 0 R /A << /S /JavaScript /JS (x) >> >>"));
+  pdfAKennzeichnen(roh, {});
+  EXPECT_EQ(roh.objekt(zustand).size(), 1u);
+  EXPECT_EQ(roh.objekt(ressourcen)["/Resources"]["/ExtGState"]["/A"].size(), 1u);
+  EXPECT_FALSE(roh.objekt(zeichen).hat("/A"));
+}
+
+TEST(PdfA, TitelAusDemXmpTeil) {
+  PdfRoh roh = drei();
+  roh.katalogSetzen(
+      "/Metadata",
+      PdfWert::verweis(roh.neu(PdfWert::strom(
+          PdfWert::aus("<< /Type /Metadata /Subtype /XML >>"),
+          Bytes(std::string("<x:xmpmeta xmlns:x='a' xmlns:rdf='b' xmlns:dc='c'><rdf:RDF><rdf:Description><dc:title>"
+                            "<rdf:Alt><rdf:li>Vertrag</rdf:li></rdf:Alt></dc:title><dc:creator><rdf:Seq><rdf:li>Ada"
+                            "</rdf:li></rdf:Seq></dc:creator></rdf:Description></rdf:RDF></x:xmpmeta>"))))));
+  pdfAKennzeichnen(roh, {{"Author", "Bob"}});
+  const PdfWert info = roh.dict(roh.trailer()["/Info"]);
+  EXPECT_EQ(info["/Title"].text(), "Vertrag");
+  EXPECT_EQ(info["/Author"].text(), "Bob");
+}
+
 // The tints of one of the colours black, red and gold, as the file describes it by itself afterwards.
 std::string toene(const std::string& farbe, const char* funktion, const std::string& daten) {
   PdfRoh roh = drei();

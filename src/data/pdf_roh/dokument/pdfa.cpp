@@ -9,6 +9,7 @@
 #include <utility>
 #include <vector>
 
+#include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
@@ -35,6 +36,28 @@ std::map<std::string, std::string> eintraegeAus(const std::map<std::string, std:
   aus["ModDate"] = jetzt;
   aus["Producer"] = "Ostrel PDF";
   return aus;
+}
+
+// Some programs write title and author into the XMP part alone.
+std::map<std::string, std::string> mitXmp(const PdfObjekte& roh, std::map<std::string, std::string> metadaten) {
+  constexpr size_t hoechstens = 1 << 24;
+  const std::optional<Bytes> daten = roh.stromDaten(roh.aufloesen(roh.katalog()["/Metadata"]), hoechstens);
+  if (!daten) return metadaten;
+  pugi::xml_document xmp;
+  try {
+    xmlLesen(*daten, xmp);
+  } catch (const std::runtime_error&) {
+    return metadaten;
+  }
+  constexpr std::pair<std::string_view, const char*> felder[] = {
+      {"title", "Title"}, {"creator", "Author"}, {"description", "Subject"}};
+  for (const auto& [name, schluessel] : felder) {
+    if (metadaten.contains(schluessel) && !getrimmt(metadaten[schluessel]).empty()) continue;
+    const pugi::xml_node feld = xmp.find_node([&](const pugi::xml_node& k) { return xmlName(k) == name; });
+    const pugi::xml_node erster = feld.find_node([](const pugi::xml_node& k) { return xmlName(k) == "li"; });
+    if (const std::string text = getrimmt(xmlInhalt(erster)); !text.empty()) metadaten[schluessel] = text;
+  }
+  return metadaten;
 }
 
 // Big-endian numbers of an ICC profile.
@@ -185,6 +208,23 @@ PdfWert neuGepackt(const PdfObjekte& roh, const PdfWert& strom) {
   return PdfWert::strom(std::move(dict), Bytes(flateSchreiben(daten->text())));
 }
 
+// How colours of print overprint means nothing to those that take their place.
+void zustandSaeubern(PdfWert& zustand) {
+  for (const char* k : {"/TR", "/TR2", "/HTP", "/OPM"}) zustand.entfernen(k);
+}
+
+// Many name no type, or stand in the resources themselves.
+void zustaendeSaeubern(PdfRoh& roh, PdfWert& ressourcen) {
+  if (!ressourcen.hat("/ExtGState")) return;
+  eintragAendern(roh, ressourcen, "/ExtGState", [&](PdfWert& alle) {
+    for (const auto& [name, zustand] : std::vector(alle.eintraege())) {
+      PdfWert neu = zustand;
+      dortAendern(roh, neu, [](PdfWert& z) { zustandSaeubern(z); });
+      alle.setzen(name, std::move(neu));
+    }
+  });
+}
+
 void verbotenesEntfernen(PdfRoh& roh) {
   for (const int n : roh.nummern()) {
     PdfWert w = roh.objekt(n);
@@ -195,9 +235,14 @@ void verbotenesEntfernen(PdfRoh& roh) {
     if (w["/Subtype"].istName("/CIDFontType2") && !w.hat("/CIDToGIDMap"))
       w.setzen("/CIDToGIDMap", PdfWert::name("/Identity"));
     if (w.hat("/Rect") || w["/Type"].istName("/Page")) w.entfernen("/AA");
-    if (w.hat("/Rect") && w.hat("/A") && !erlaubt(roh, w["/A"])) w.entfernen("/A");
-    if (w["/Type"].istName("/ExtGState"))
-      for (const char* k : {"/TR", "/TR2", "/HTP"}) w.entfernen(k);
+    const bool lesezeichen = w.hat("/Title") && w.hat("/Parent");
+    if ((w.hat("/Rect") || lesezeichen) && w.hat("/A") && !erlaubt(roh, w["/A"])) w.entfernen("/A");
+    if (w["/Type"].istName("/ExtGState")) zustandSaeubern(w);
+    if (w.hat("/ExtGState")) zustaendeSaeubern(roh, w);
+    if (PdfWert ressourcen = w["/Resources"]; ressourcen.istDict()) {
+      zustaendeSaeubern(roh, ressourcen);
+      w.setzen("/Resources", std::move(ressourcen));
+    }
     if (w.istStrom()) {
       for (const char* k : {"/Alternates", "/OPI", "/Interpolate"}) w.entfernen(k);
       w = neuGepackt(roh, w);
@@ -293,11 +338,11 @@ void alleEbenenNennen(const PdfWert& ebenen, const PdfObjekte& roh, PdfWert& vor
 }  // namespace
 
 void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& metadaten) {
+  const std::map<std::string, std::string> eintraege = eintraegeAus(mitXmp(roh, metadaten));
   verbotenesEntfernen(roh);
   ressourcenBeilegen(roh);
   druckfarbenBeschreiben(roh);
   zuordnungenTilgen(roh);  // this part of the standard knows no files of other kinds
-  const std::map<std::string, std::string> eintraege = eintraegeAus(metadaten);
   PdfWert info = PdfWert::dict();
   for (const auto& [schluessel, text] : eintraege) info.setzen('/' + schluessel, PdfWert::text(text));
   roh.infoSetzen(PdfWert::verweis(roh.neu(std::move(info))));

@@ -1,5 +1,6 @@
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 
+#include <algorithm>
 #include <optional>
 #include <vector>
 
@@ -46,6 +47,32 @@ bool traegtText(const PdfWert& eigenschaften) {
 
 bool InhaltNutzung::neu(const PdfWert& verweis) {
   return verweis.verweis() == 0 || _objekte.insert(verweis.verweis()).second;
+}
+
+std::optional<std::set<int64_t>> gefuellteMarken(const PdfObjekte& roh, const PdfWert& seite) {
+  static const std::set<std::string> malt{"Tj", "'",  "\"", "Do", "BI", "ID", "EI", "sh", "f",
+                                          "F",  "f*", "B",  "B*", "b",  "b*", "S",  "s"};
+  const Seiteninhalt inhalt = seiteninhalt(roh, seite);
+  if (!inhalt.ganz) return std::nullopt;
+  const PdfWert benannte = roh.dict(roh.dict(seite["/Resources"])["/Properties"]);
+  std::set<int64_t> aus;
+  std::vector<std::optional<int64_t>> offen;
+  PdfParser parser(inhalt.text);
+  for (PdfBefehl b; parser.befehl(b);) {
+    if (b.name == "BMC" || b.name == "BDC") {
+      const PdfWert wert = b.werte.empty() ? PdfWert() : b.werte.back();
+      offen.push_back(roh.wert(wert.istName() ? benannte[wert.name()] : wert, "/MCID").ganz());
+    } else if (b.name == "EMC") {
+      if (!offen.empty()) offen.pop_back();
+    } else if (malt.contains(b.name) || (b.name == "TJ" && !b.werte.empty() &&
+                                         std::ranges::any_of(b.werte.back().liste(), [](const PdfWert& teil) {
+                                           return !teil.bytes().empty();
+                                         }))) {
+      for (const auto& marke : offen)
+        if (marke) aus.insert(*marke);
+    }
+  }
+  return aus;
 }
 
 void InhaltNutzung::seite(const PdfWert& s) {

@@ -1,6 +1,8 @@
 // The objects that contents really use. Resource dictionaries list more, and are often shared by pages: what was taken
 // out of one page could stay in the file because another one merely lists it.
 #pragma once
+#include <cstdint>
+#include <optional>
 #include <set>
 #include <string>
 #include <string_view>
@@ -39,6 +41,10 @@ class InhaltNutzung {
   std::set<int> _objekte{};
   std::set<Name> _seitennamen{};
 };
+
+// The numbers by which tags find their content (/MCID), where something is painted. Nothing when the page cannot be
+// read.
+std::optional<std::set<int64_t>> gefuellteMarken(const PdfObjekte& roh, const PdfWert& seite);
 
 // Takes off the pages' lists what they do not paint. Answers whether there was anything: only a new file is without it.
 bool ressourcenKuerzen(PdfRoh& roh);

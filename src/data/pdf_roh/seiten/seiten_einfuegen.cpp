@@ -13,6 +13,7 @@
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/uebernahme/seiten_karte.h"
+#include "data/pdf_roh/uebernahme/tags_stutzen.h"
 
 namespace ostrel {
 
@@ -125,6 +126,7 @@ class Einfueger {
     for (size_t i = 0; i < _seiten.size(); ++i)
       if (!_ziele[i].gibtEs) annotationenZuordnen(_seiten[i].dict, _ziele[i]);
     for (const int w : _widgets) felderZuordnen(w);
+    tagsStutzen(_roh, {}, _weg);
     tagsZuordnen();
     for (size_t i = 0; i < _seiten.size(); ++i)
       if (!_ziele[i].gibtEs) seiteKopieren(_seiten[i].dict, _ziele[i]);
@@ -175,6 +177,7 @@ class Einfueger {
     }
     felderOhneWidgets(_roh, widgets);  // their successors bring fields along
     for (const int n : uebrige) _roh.loeschen(n);
+    _weg.merge(uebrige);
   }
 
   // On a page of another size all fields and links have moved: the same number of them stands in the same order.
@@ -385,6 +388,7 @@ class Einfueger {
   const int _ab;                     // objects from this number on are new
   std::map<int, Neu> _annotationen;  // by their numbers in the source
   std::vector<int> _widgets, _felder, _elemente;
+  std::unordered_set<int> _weg;  // annotations of older versions that these do not have
   PdfWert _tags;
   int _tagWurzel = 0;
 };

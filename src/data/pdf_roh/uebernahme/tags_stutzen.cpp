@@ -16,12 +16,13 @@ namespace {
 struct Stutzer {
   PdfRoh& roh;
   const std::unordered_set<int>&weg, &annotationen;
+  const LeereMarken& marken;
   std::unordered_set<int> gesehen{};
 
   // Whether this item of a /K stays. `seite`: where its parent's content is.
   bool bleibt(const PdfWert& kind, int seite, int tiefe) {
     constexpr int tiefste = 500;
-    if (kind.istGanz()) return !weg.contains(seite);
+    if (kind.istGanz()) return inhaltBleibt(seite, *kind.ganz());
     const int n = kind.verweis();
     if (n != 0 && !gesehen.insert(n).second) return true;
     PdfStuecke d;
@@ -37,7 +38,9 @@ struct Stutzer {
     if (blatt != 0) seite = blatt;
     const PdfWert art = eintrag("/Type");
     if (art.istName("/OBJR") && annotationen.contains(eintrag("/Obj").verweis())) return false;
-    if (art.istName("/MCR") || art.istName("/OBJR")) return !weg.contains(seite);
+    if (art.istName("/MCR"))
+      return inhaltBleibt(seite, kind.istVerweis() || kind.hat("/Stm") ? -1 : kind["/MCID"].ganz(-1));
+    if (art.istName("/OBJR")) return !weg.contains(seite);
     const std::vector<PdfWert> kinder = kinderVon(eintrag("/K"));
     std::vector<PdfWert> neue;
     for (const PdfWert& k : kinder)
@@ -48,6 +51,11 @@ struct Stutzer {
     }
     if (n != 0) aendern(n, weg.contains(blatt), neue.size() < kinder.size() ? &neue : nullptr);
     return true;
+  }
+
+  bool inhaltBleibt(int seite, int64_t marke) const {
+    const auto hier = marken.find(seite);
+    return !weg.contains(seite) && (hier == marken.end() || !hier->second.contains(marke));
   }
 
   // What is left of an element that reached over several pages does not name one that is gone.
@@ -90,12 +98,72 @@ void elternbaumStutzen(PdfRoh& roh) {
 
 }  // namespace
 
-void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::unordered_set<int>& annotationen) {
+void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::unordered_set<int>& annotationen,
+                 const LeereMarken& marken) {
   const PdfWert wurzel = roh.katalog()["/StructTreeRoot"];
-  if ((seiten.empty() && annotationen.empty()) || roh.dict(wurzel).istNull()) return;
-  if (Stutzer{roh, seiten, annotationen}.bleibt(wurzel, 0, 0)) return elternbaumStutzen(roh);
+  if ((seiten.empty() && annotationen.empty() && marken.empty()) || roh.dict(wurzel).istNull()) return;
+  if (Stutzer{roh, seiten, annotationen, marken}.bleibt(wurzel, 0, 0)) return elternbaumStutzen(roh);
   roh.katalogSetzen("/StructTreeRoot", {});
   roh.katalogSetzen("/MarkInfo", {});  // it would go on saying that the file has tags
+}
+
+namespace {
+
+struct Texttilger {
+  PdfRoh& roh;
+  const std::unordered_set<int>& seiten;
+  std::unordered_set<int> gesehen{};
+
+  // Whether something below it, or it itself, is on these pages.
+  bool beruehrt(const PdfWert& kind, int seite, int tiefe) {
+    constexpr int tiefste = 500;
+    const int n = kind.verweis();
+    if (kind.istGanz() || tiefe > tiefste || (n != 0 && !gesehen.insert(n).second)) return seiten.contains(seite);
+    const PdfWert d = roh.dict(kind);
+    if (const int hier = d["/Pg"].verweis()) seite = hier;
+    bool da = seiten.contains(seite);
+    const PdfWert liste = roh.array(d["/K"]);
+    for (const PdfWert& k : liste.istListe() ? liste.liste() : std::vector{d["/K"]})
+      if (!k.istNull()) da = beruehrt(k, seite, tiefe + 1) || da;
+    if (da && n != 0 && d["/S"].istName()) roh.setzen(n, ohneText(d));
+    return da;
+  }
+
+  // Some programs make the names of single tags out of their words: these go, too.
+  PdfWert ohneText(const PdfWert& tag) const {
+    PdfWert aus = PdfWert::dict();
+    for (const char* k : {"/Type", "/S", "/P", "/Pg", "/K", "/Lang", "/C", "/R", "/Ref", "/NS"})
+      if (tag.hat(k)) aus.setzen(k, tag[k]);
+    std::vector<PdfWert> attribute;
+    const PdfWert alle = roh.aufloesen(tag["/A"]);
+    for (const PdfWert& a : alle.istListe() ? alle.liste() : std::vector{alle}) {
+      const PdfWert w = roh.aufloesen(a);
+      const std::string art = roh.wert(w, "/O").name();
+      if (art != "/Layout" && art != "/List" && art != "/Table") {
+        if (w.istGanz() && !attribute.empty()) attribute.push_back(w);  // the revision of the one before
+        continue;
+      }
+      PdfWert neu = PdfWert::dict();
+      for (const auto& [schluessel, wert] : w.eintraege())
+        if (schluessel != "/Headers" && !roh.aufloesen(wert).istZeichenkette()) neu.setzen(schluessel, wert);
+      attribute.push_back(std::move(neu));
+    }
+    if (!attribute.empty()) aus.setzen("/A", PdfWert::liste(std::move(attribute)));
+    return aus;
+  }
+};
+
+}  // namespace
+
+void tagTexteTilgen(PdfRoh& roh, const std::unordered_set<int>& seiten) {
+  const PdfWert wurzel = roh.katalog()["/StructTreeRoot"];
+  if (seiten.empty() || roh.dict(wurzel).istNull() || !Texttilger{roh, seiten}.beruehrt(wurzel, 0, 0)) return;
+  const PdfWert namen = roh.dict(wurzel)["/IDTree"];
+  if (namen.istNull() || !wurzel.istVerweis()) return;
+  std::vector<PdfWert> bleibende;
+  for (const auto& [name, tag] : baumEintraege(roh, namen, "/Names"))
+    if (roh.dict(tag).hat("/ID")) bleibende.insert(bleibende.end(), {name, tag});
+  roh.setzen(wurzel.verweis(), "/IDTree", PdfWert::dict({{"/Names", PdfWert::liste(std::move(bleibende))}}));
 }
 
 namespace {

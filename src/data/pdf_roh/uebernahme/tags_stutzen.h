@@ -1,6 +1,8 @@
 // Takes out of the tag structure what belongs to pages and annotations that are gone, or whose text must not be
 // repeated there.
 #pragma once
+#include <cstdint>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <unordered_set>
@@ -11,8 +13,13 @@
 
 namespace ostrel {
 
-// Both as the objects that they are.
-void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::unordered_set<int>& annotationen = {});
+// Pages and annotations as the objects that they are. `marken`: content that is gone from pages which stay, by /MCID.
+using LeereMarken = std::unordered_map<int, std::set<int64_t>>;
+void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::unordered_set<int>& annotationen = {},
+                 const LeereMarken& marken = {});
+
+// Tags with content on these pages keep their kind and their order, but nothing that could repeat a text from there.
+void tagTexteTilgen(PdfRoh& roh, const std::unordered_set<int>& seiten);
 
 // The old and the new wording of what was changed on a page.
 using Textwechsel = std::vector<std::pair<std::string, std::string>>;

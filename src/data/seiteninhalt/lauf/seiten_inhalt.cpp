@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
+#include "data/seiteninhalt/seiten/verborgenes.h"
 #include "engine/arbeiter.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"
@@ -14,7 +15,7 @@ namespace ostrel {
 
 bool InhaltAuftrag::leer() const {
   return objekte.empty() && seitenTexte.empty() && texte.empty() && zusaetze.empty() && ocr.empty() && !ueberlagerung &&
-         !graustufen && !einfaerben && schriften.empty() && !optimieren && !alsBildDpi && schwaerzung.empty();
+         !graustufen && !einfaerben && schriften.empty() && !optimieren && !alsBildDpi && schwaerzung.empty() && !ohneVerborgenes;
 }
 
 namespace {
@@ -42,6 +43,7 @@ std::vector<Textstufe> nachZeit(const InhaltAuftrag& a) {
 
 InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
   InhaltErgebnis e;
+  if (a.ohneVerborgenes) pdf = ohneVersteckteEbenen(std::move(pdf));
   InhaltLauf lauf(std::move(pdf), e.hinweise, a.nummern);
   lauf.ebenen = a.ebenen;
   const auto durchgang = [&](bool noetig, auto&& pass) {

@@ -39,6 +39,7 @@ struct InhaltAuftrag {
   std::function<void(int nummer, int anzahl)> fortschritt{};  // of drawing these pictures
   std::map<int, std::vector<PdfRechteck>> schwaerzung{};
   SchwaerzStil schwaerzStil{};
+  bool ohneVerborgenes = false;    // see ohneVersteckteEbenen
   std::optional<Bytes> schrift{};  // embedded for added texts
   Ebenen ebenen{};                 // as the document shows them
   std::vector<int> nummern{};      // as the user counts the pages, when they are a part of a document

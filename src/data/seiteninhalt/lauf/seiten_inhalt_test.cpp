@@ -2,6 +2,7 @@
 
 #include "data/bilder/jpeg.h"
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
+#include "data/pdfium/gezeigtes.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/seiten/blatt.h"
 #include "data/seiteninhalt/seiten/flach.h"
@@ -375,11 +376,11 @@ TEST(Flach, FelderZeigenWasSieHalten) {
   EXPECT_EQ(text(abwarten(flachUndPruefen(formular("", ""), {})).daten), "Neu");
   EXPECT_EQ(text(abwarten(flachUndPruefen(altesBild, {})).daten), "Neu");
   EXPECT_EQ(text(abwarten(flachUndPruefen(formatiert, {})).daten), "Alt");
-  EXPECT_EQ(text(abwarten(mitFeldbildern(formatiert))), "Alt") << "only its own script knows the format";
-  const Bytes gemalt = abwarten(mitFeldbildern(formular("", "")));
+  EXPECT_EQ(text(abwarten(nurGezeigtes(formatiert))), "Alt") << "only its own script knows the format";
+  const Bytes gemalt = abwarten(nurGezeigtes(formular("", "")));
   EXPECT_EQ(text(gemalt), "Neu");
   EXPECT_FALSE(PdfDatei(gemalt).dict(PdfDatei(gemalt).katalog()["/AcroForm"]).hat("/NeedAppearances"));
-  EXPECT_EQ(text(abwarten(mitFeldbildern(altesBild))), "Neu");
+  EXPECT_EQ(text(abwarten(nurGezeigtes(altesBild))), "Neu");
 }
 
 TEST(Flach, HakenOhneBildBleibenZuSehen) {

@@ -265,9 +265,11 @@ bool passt(const PdfObjekte& roh, const PdfWert& schrift, const Kodierung& k, co
 }
 
 void breitenSetzen(PdfWert& schrift, const Kodierung& k, const Leihschrift& leihe) {
+  size_t erster = 0;  // some fonts have letters below the blank
+  while (erster < ' ' && !leihe.glyphe(k, erster)) ++erster;
   std::vector<PdfWert> breiten;
-  for (size_t c = ' '; c < 256; ++c) breiten.push_back(leihe.breite(leihe.glyphe(k, c).value_or(0)));
-  schrift.setzen("/FirstChar", int(' '));
+  for (size_t c = erster; c < 256; ++c) breiten.push_back(leihe.breite(leihe.glyphe(k, c).value_or(0)));
+  schrift.setzen("/FirstChar", int(erster));
   schrift.setzen("/LastChar", 255);
   schrift.setzen("/Widths", PdfWert::liste(std::move(breiten)));
 }

@@ -1,6 +1,7 @@
 #include "data/seiteninhalt/seiten/blatt.h"
 
 #include "data/pdfium/arbeit.h"
+#include "data/seiteninhalt/seiten/verborgenes.h"
 #include "engine/arbeiter.h"
 #include "grund/fehler.h"
 
@@ -8,7 +9,8 @@ namespace ostrel {
 
 Aufgabe<Bytes> mehrereSeitenProBlatt(Bytes pdf, int spalten, int zeilen, double breite, double hoehe) {
   co_return co_await BackgroundWorker::compute([=] {
-    const DokumentGriff quelle = dokumentOeffnen(pdf);
+    const Bytes sichtbares = ohneVersteckteEbenen(pdf);  // PDFium reads from it until the end
+    const DokumentGriff quelle = dokumentOeffnen(sichtbares);
     const DokumentGriff blaetter(
         FPDF_ImportNPagesToOne(quelle.get(), float(breite), float(hoehe), size_t(spalten), size_t(zeilen)));
     if (!blaetter) throw ZustandFehler("Blätter ließen sich nicht anlegen");

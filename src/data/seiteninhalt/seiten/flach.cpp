@@ -4,15 +4,15 @@
 #include <unordered_set>
 
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
-#include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
-#include "data/pdf_roh/datei/pdf_uebertrag.h"
-#include "data/pdf_roh/formular/feld_bilder.h"
+#include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/feldbilder.h"
 #include "data/pdfium/fremdbild.h"
+#include "data/pdfium/gezeigtes.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/schriften/schriften_einbetten.h"
 #include "engine/arbeiter.h"
@@ -48,26 +48,11 @@ void leereInhalteEntfernen(PdfRoh& roh) {
   }
 }
 
-// PDFium draws missing pictures only for forms that ask for it.
-void feldbilderVerlangen(PdfRoh& roh, const PdfWert& wert) {
-  PdfWert form = roh.katalog()["/AcroForm"];
-  if (roh.dict(form).istNull()) return;
-  dortAendern(roh, form, [&](PdfWert& f) { f.setzen("/NeedAppearances", wert); });
-  roh.katalogSetzen("/AcroForm", std::move(form));
-}
-
 // The page lies beside the picture: its content, which can take minutes, is not drawn.
-void feldbilderMalen(FPDF_PAGE seite) {
+void bilderMalen(FPDF_PAGE seite) {
   constexpr int daneben = 100;
   const BildGriff bild(FPDFBitmap_Create(1, 1, 0));
   if (bild) FPDF_RenderPageBitmap(bild.get(), seite, daneben, daneben, 1, 1, 0, FPDF_ANNOT);
-}
-
-// PDFium would begin a list of their own for pages that inherit their fonts and pictures.
-void ressourcenNennen(PdfRoh& roh) {
-  for (const PdfSeite& s : roh.seiten())
-    if (s.nummer != 0 && !roh.objekt(s.nummer).hat("/Resources"))
-      roh.setzen(s.nummer, "/Resources", roh.dict(s.dict["/Resources"]));
 }
 
 // Pictures of fields may rely on the fonts of the form, which does not outlast them.
@@ -103,7 +88,7 @@ void formularschriftenNennen(PdfRoh& roh) {
 // Where a page keeps the annotations that PDFium is not to paint: they, and all that leads to them, stay as they are.
 constexpr const char* BEISEITE = "/OstrelBeiseite";
 
-constexpr int DRUCKBAR = 4;  // among an annotation's flags
+constexpr int DRUCKBAR = 4, NICHT_ZU_SEHEN = 32;  // among an annotation's flags
 
 FlachUmgang umgangMit(const PdfObjekte& roh, const PdfWert& a, const FlachOptionen& o) {
   const PdfWert art = roh.wert(a, "/Subtype");
@@ -148,13 +133,12 @@ void aufrichten(PdfRoh& roh, int annotation, int viertel) {
 void zumMalenBereiten(PdfRoh& roh, const PdfWert& a, const FlachOptionen& o, int viertel) {
   fremdbildSchreiben(roh, a.verweis());
   aufrichten(roh, a.verweis(), viertel);
-  // What a field shows stands on the page, also where a program forgot to say that it is printed. Buttons may go.
-  constexpr int druckknopf = 1 << 16;
-  const bool knopf = roh.wert(a, "/Subtype").istName("/Widget") &&
-                     (roh.geerbt(roh.dict(a), "/Ff").ganz(0) & druckknopf) &&
-                     roh.geerbt(roh.dict(a), "/FT").istName("/Btn");
-  if (!knopf && umgangMit(roh, a, o) == FlachUmgang::abflachen)
-    roh.setzen(a.verweis(), "/F", roh.wert(a, "/F").ganz(0) | DRUCKBAR);
+  const PdfWert dict = roh.dict(a);
+  const int64_t flags = roh.wert(dict, "/F").ganz(0);
+  const bool knopf =
+      roh.geerbt(dict, "/FT").istName("/Btn") && (roh.geerbt(dict, "/Ff").ganz(0) & feldbits::druckknopf);
+  if (!knopf && !(flags & NICHT_ZU_SEHEN) && umgangMit(roh, a, o) == FlachUmgang::abflachen)
+    roh.setzen(a.verweis(), "/F", flags | DRUCKBAR);
 }
 
 struct Flachvorlage {
@@ -186,17 +170,25 @@ Flachvorlage vorbereitet(const Bytes& pdf, const FlachOptionen& o, const std::se
     roh.setzen(seiten[size_t(i)], "/Annots", PdfWert::liste(std::move(flach)));
   }
   formularschriftenNennen(roh);
-  ressourcenNennen(roh);
+  geerbtesNennen(roh);
   leereInhalteEntfernen(roh);
   aus.pdf = roh.geaendert() ? roh.nachtragen() : pdf;
   return aus;
+}
+
+// Before anything is painted: what is hidden goes, and fields show what they hold.
+Aufgabe<Bytes> zuAbflachendes(Bytes pdf, bool mitFeldern) {
+  const auto roh = co_await imHintergrund([&] { return std::make_shared<PdfRoh>(pdf); });
+  const bool verborgenes = co_await imHintergrund([&] { return verborgeneEntfernen(*roh); });
+  if (mitFeldern) co_await feldbilderErgaenzen(roh, {.auchSignierte = true});
+  co_return co_await imHintergrund([&] { return verborgenes ? roh->schreiben() : roh->nachtragen(); });
 }
 
 // PDFium makes the appearances that are missing when it draws, and takes only what has one into the page.
 bool abflachen(FPDF_DOCUMENT dokument, int index) {
   const SeitenGriff seite = seiteLaden(dokument, index);
   linienbilderErgaenzen(seite.get());
-  feldbilderMalen(seite.get());
+  bilderMalen(seite.get());
   return FPDFPage_Flatten(seite.get(), FLAT_PRINT) != FLATTEN_FAIL;
 }
 
@@ -244,6 +236,7 @@ Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher)
   std::unordered_set<int> weg;
   for (const auto& [index, gemalt] : vorlage.gemalt) {
     weg.insert(gemalt.begin(), gemalt.end());
+    gemaltesTaggen(roh, seiten.at(size_t(index)), {gemalt.begin(), gemalt.end()});
     roh.setzen(seiten.at(size_t(index)), "/Annots", {});
   }
   for (const int n : seiten) {
@@ -262,23 +255,17 @@ Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher)
   for (const int n : weg) roh.loeschen(n);
   if (roh.array(roh.dict(roh.katalog()["/AcroForm"])["/Fields"]).size() == 0) roh.katalogSetzen("/AcroForm", {});
   seitenmasseZurueck(roh, alt);
-  feldbilderVerlangen(roh, alt.wert(alt.dict(alt.katalog()["/AcroForm"]), "/NeedAppearances"));
   return weg.empty() ? roh.nachtragen() : roh.schreiben();
 }
 
 }  // namespace
 
-Aufgabe<Bytes> mitFeldbildern(Bytes pdf, std::optional<std::set<int>> seiten) {
-  const auto roh = co_await imHintergrund([pdf] { return std::make_shared<PdfRoh>(pdf); });
-  co_await feldbilderErgaenzen(roh, {.seiten = std::move(seiten), .auchSignierte = true});
-  co_return co_await imHintergrund([roh, pdf] { return roh->geaendert() ? roh->nachtragen() : pdf; });
-}
-
 Aufgabe<Bytes> feldbilderFestlegen(Bytes pdf) {
-  const auto roh = co_await imHintergrund([pdf] { return std::make_shared<PdfRoh>(pdf); });
-  if (!roh->wert(roh->dict(roh->katalog()["/AcroForm"]), "/NeedAppearances").wahr()) co_return pdf;
+  const auto roh = co_await imHintergrund([&] { return std::make_shared<PdfRoh>(pdf); });
+  if (!roh->wert(roh->dict(roh->katalog()["/AcroForm"]), "/NeedAppearances").wahr() || !signaturNamen(*roh).empty())
+    co_return pdf;
   co_await feldbilderErgaenzen(roh);
-  co_return co_await imHintergrund([roh, pdf] { return roh->geaendert() ? roh->nachtragen() : pdf; });
+  co_return co_await imHintergrund([&] { return roh->nachtragen(); });
 }
 
 Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf) {
@@ -295,7 +282,7 @@ Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen o) {
   const auto beschaedigt = [](int i) {
     return FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
   };
-  const Bytes bemalt = o.formularfelder == FlachUmgang::abflachen ? co_await mitFeldbildern(pdf, o.seiten) : pdf;
+  pdf = co_await zuAbflachendes(std::move(pdf), o.formularfelder == FlachUmgang::abflachen);
   std::set<int> schaedlich, misslungen;
   co_await seitenPruefen(pdf, std::nullopt, [&](int i) {
     if (!o.nichtFlach) throw beschaedigt(i);

@@ -17,9 +17,6 @@ struct FlachErgebnis {
 // Links stay, and what the options leave as it is.
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen optionen = {});
 
-// The same file with pictures of what its fields hold, where they have none or old ones: printers draw what is there.
-Aufgabe<Bytes> mitFeldbildern(Bytes pdf, std::optional<std::set<int>> seiten = {});
-
 // The file to be signed for the first time. Where a form asks programs to draw its fields anew, some draw no signature
 // either: the pictures that are missing are appended, and the form asks no more.
 Aufgabe<Bytes> feldbilderFestlegen(Bytes pdf);

@@ -1,15 +1,15 @@
 #include "data/seiteninhalt/text/versteckte_texte.h"
 
 #include <algorithm>
-#include <map>
 #include <unordered_set>
 
 #include "data/pdf_roh/datei/pdf_datei.h"
-#include "data/pdf_roh/datei/pdf_parser.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/inhalt/inhalt_schrift.h"
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
+#include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
+#include "data/seiteninhalt/lauf/ebenenmarken.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
@@ -36,23 +36,30 @@ std::shared_ptr<const Ebenendatei> dateiMitVerstecktem(const PdfDocumentUse& nut
   return aus;
 }
 
-// Collects the objects in hidden layers, also those inside forms.
+// Collects the objects that nobody sees, also those inside forms.
 struct Versteck {
-  const PdfObjekte& roh;
-  const Ebenensicht& sicht;
   std::unordered_set<FPDF_PAGEOBJECT> objekte{};
-  std::vector<std::pair<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT>> oberste{};                 // with the forms that they are in
-  std::map<const Inhaltsstrom*, std::map<std::string, bool, std::less<>>> bekannt{};  // by operator
+  std::vector<std::pair<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT>> oberste{};  // with the forms that they are in
 
-  void suchen(FPDF_PAGE seite, const Inhaltsstrom& strom) {
+  void aufEbenen(FPDF_PAGE seite, const Inhaltsstrom& strom, Ebenenmarken marken) {
     const int anzahl = FPDFPage_CountObjects(seite);
     if (int(strom.objekte.size()) != anzahl) return;
-    for (int i = 0; i < anzahl; ++i) suchen(nullptr, FPDFPage_GetObject(seite, i), strom, strom.objekte[size_t(i)]);
+    for (int i = 0; i < anzahl; ++i)
+      suchen(nullptr, FPDFPage_GetObject(seite, i), strom, strom.objekte[size_t(i)], marken);
+  }
+
+  // What lies wholly beside the visible page, as after cropping.
+  void daneben(FPDF_PAGE seite) {
+    FS_RECTF r;
+    if (!FPDF_GetPageBoundingBox(seite, &r)) return;
+    for (int i = 0, anzahl = FPDFPage_CountObjects(seite); i < anzahl; ++i)
+      danebenSuchen(nullptr, FPDFPage_GetObject(seite, i), {}, pdfRechteck(r), 0);
   }
 
  private:
-  void suchen(FPDF_PAGEOBJECT form, FPDF_PAGEOBJECT objekt, const Inhaltsstrom& strom, const Malobjekt& o) {
-    if (versteckt(strom, o)) {
+  void suchen(FPDF_PAGEOBJECT form, FPDF_PAGEOBJECT objekt, const Inhaltsstrom& strom, const Malobjekt& o,
+              Ebenenmarken& marken) {
+    if (marken.versteckt(strom, o)) {
       oberste.emplace_back(form, objekt);
       return dazu(objekt);
     }
@@ -61,7 +68,25 @@ struct Versteck {
     if (int(o.kinder->objekte.size()) != anzahl) return;
     for (int i = 0; i < anzahl; ++i)
       suchen(objekt, FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)), *o.kinder,
-             o.kinder->objekte[size_t(i)]);
+             o.kinder->objekte[size_t(i)], marken);
+  }
+
+  void danebenSuchen(FPDF_PAGEOBJECT form, FPDF_PAGEOBJECT o, const PdfMatrix& zurSeite, const PdfRechteck& sichtbar,
+                     int tiefe) {
+    constexpr int tiefste = 30;
+    FS_RECTF r;
+    if (tiefe > tiefste || objekte.contains(o) || !FPDFPageObj_GetBounds(o, &r.left, &r.bottom, &r.right, &r.top))
+      return;
+    const PdfRechteck hier = zurSeite.rahmen(pdfRechteck(r));
+    if (hier.rechts < sichtbar.links || hier.links > sichtbar.rechts || hier.oben < sichtbar.unten ||
+        hier.unten > sichtbar.oben) {
+      oberste.emplace_back(form, o);
+      return dazu(o);
+    }
+    if (FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_FORM) return;
+    const PdfMatrix innen = matrixVon(o).dann(zurSeite);
+    for (int i = 0, anzahl = FPDFFormObj_CountObjects(o); i < anzahl; ++i)
+      danebenSuchen(o, FPDFFormObj_GetObject(o, static_cast<unsigned long>(i)), innen, sichtbar, tiefe + 1);
   }
 
   void dazu(FPDF_PAGEOBJECT objekt) {
@@ -70,56 +95,42 @@ struct Versteck {
     for (int i = 0, anzahl = FPDFFormObj_CountObjects(objekt); i < anzahl; ++i)
       dazu(FPDFFormObj_GetObject(objekt, static_cast<unsigned long>(i)));
   }
-
-  bool versteckt(const Inhaltsstrom& strom, const Malobjekt& o) {
-    if (std::ranges::any_of(o.offen, [&](const Malobjekt::Marke& m) { return m.ebene && versteckt(strom, m); }))
-      return true;
-    return o.art == Malart::formular && !sicht.sichtbar(roh.dict(o.objekt)["/OC"]);
-  }
-
-  bool versteckt(const Inhaltsstrom& strom, const Malobjekt::Marke& m) {
-    auto& hier = bekannt[&strom];
-    const std::string_view befehl = strom.text(m.ort);
-    if (const auto ort = hier.find(befehl); ort != hier.end()) return ort->second;
-    PdfBefehl b;
-    const bool gelesen = PdfParser(befehl).befehl(b) && !b.werte.empty() && b.werte.back().istName();
-    return hier[std::string(befehl)] =
-               gelesen && !sicht.sichtbar(ressource(roh, strom, "/Properties", b.werte.back().name()));
-  }
 };
 
-// Hands f the objects that the document hides on this page, when there are any.
-template <class F>
-void mitVersteck(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index, F f) {
-  const auto ebenen = dateiMitVerstecktem(nutzung);
-  if (!ebenen || size_t(index) >= ebenen->seiten.size()) return;
-  InhaltSchriften schriften(standardbreiten);
-  const auto strom = seiteninhaltLesen(*ebenen->datei, ebenen->seiten[size_t(index)].dict, schriften);
-  Versteck versteck{*ebenen->datei, ebenen->sicht};
-  versteck.suchen(seite, *strom);
-  f(std::move(versteck));
+Versteck verstecktes(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  Versteck aus;
+  if (const auto ebenen = dateiMitVerstecktem(nutzung); ebenen && size_t(index) < ebenen->seiten.size()) {
+    InhaltSchriften schriften(standardbreiten);
+    const auto strom = seiteninhaltLesen(*ebenen->datei, ebenen->seiten[size_t(index)].dict, schriften);
+    aus.aufEbenen(seite, *strom, {*ebenen->datei, ebenen->sicht});
+  }
+  return aus;
 }
 
 }  // namespace
 
 std::unordered_set<FPDF_PAGEOBJECT> versteckteObjekte(FPDF_PAGE seite, const PdfObjekte& roh, const Ebenensicht& sicht,
                                                       const Inhaltsstrom& strom) {
-  Versteck versteck{roh, sicht};
-  if (!sicht.alles()) versteck.suchen(seite, strom);
+  Versteck versteck;
+  if (!sicht.alles()) versteck.aufEbenen(seite, strom, {roh, sicht});
   return std::move(versteck.objekte);
 }
 
 std::unordered_set<FPDF_PAGEOBJECT> versteckteObjekte(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  std::unordered_set<FPDF_PAGEOBJECT> aus;
-  mitVersteck(seite, nutzung, index, [&](Versteck v) { aus = std::move(v.objekte); });
-  return aus;
+  return verstecktes(seite, nutzung, index).objekte;
 }
 
-void verstecktesEntfernen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  mitVersteck(seite, nutzung, index, [&](const Versteck& v) {
-    for (const auto& [form, objekt] : v.oberste)
-      if (form ? FPDFFormObj_RemoveObject(form, objekt) : FPDFPage_RemoveObject(seite, objekt)) ObjektGriff weg(objekt);
-  });
+std::unordered_set<FPDF_PAGEOBJECT> ungesehene(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  Versteck aus = verstecktes(seite, nutzung, index);
+  aus.daneben(seite);
+  return std::move(aus.objekte);
+}
+
+void ungeseheneEntfernen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  Versteck weg = verstecktes(seite, nutzung, index);
+  weg.daneben(seite);
+  for (const auto& [form, objekt] : weg.oberste)
+    if (form ? FPDFFormObj_RemoveObject(form, objekt) : FPDFPage_RemoveObject(seite, objekt)) ObjektGriff weg(objekt);
 }
 
 }  // namespace ostrel

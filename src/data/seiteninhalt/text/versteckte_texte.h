@@ -1,4 +1,4 @@
-// Layers that a document hides: nobody can mean their texts.
+// What a page hides, on layers that are switched off or beside its visible part: nobody can mean these texts.
 #pragma once
 #include <unordered_set>
 
@@ -11,10 +11,12 @@ class PdfObjekte;
 struct Inhaltsstrom;
 struct PdfDocumentUse;
 
-// Also those inside forms.
+// On layers that are switched off, also inside forms.
 std::unordered_set<FPDF_PAGEOBJECT> versteckteObjekte(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index);
 std::unordered_set<FPDF_PAGEOBJECT> versteckteObjekte(FPDF_PAGE seite, const PdfObjekte& roh, const Ebenensicht& sicht,
                                                       const Inhaltsstrom& strom);
-void verstecktesEntfernen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index);  // from the loaded page alone
+// Also what lies wholly beside the visible page, as after cropping: for other formats.
+std::unordered_set<FPDF_PAGEOBJECT> ungesehene(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index);
+void ungeseheneEntfernen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index);  // from the loaded page alone
 
 }  // namespace ostrel

@@ -1,0 +1,140 @@
+// What people hear who let a document be read to them: its tags with their words, after pages have come, gone or
+// changed.
+#include <gtest/gtest.h>
+
+#include "data/dokument/barrierefreiheit.h"
+#include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/datei/pdf_sammeln.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+// A page with a heading of a kind that all of these files call the same, a picture and a link.
+Bytes getaggt(const std::string& text, const std::string& art, const std::string& sprache) {
+  return pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R /StructTreeRoot 7 0 R /MarkInfo << /Marked true >> /Lang (" + sprache + ") >>",
+       "<< /Type /Pages /Count 1 /Kids [4 0 R] >>",
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 500] /StructParents 0 /Contents 5 0 R /Annots [6 0 R] "
+       "/Resources "
+       "<< /Font << /F1 3 0 R >> >> >>",
+       strom("/Titel << /MCID 0 >> BDC BT /F1 24 Tf 50 400 Td (" + text +
+             ") Tj ET EMC /Figure << /MCID 1 >> BDC 50 50 100 100 re f EMC"),
+       "<< /Type /Annot /Subtype /Link /Rect [50 300 150 320] /StructParent 1 /A << /S /URI /URI (https://a.de) >> >>",
+       "<< /Type /StructTreeRoot /K 8 0 R /RoleMap << /Titel /" + art +
+           " >> /ParentTree << /Nums [0 [9 0 R 10 0 R] 1 11 0 R] >> >>",
+       "<< /Type /StructElem /S /Document /P 7 0 R /K [9 0 R 10 0 R 11 0 R] >>",
+       "<< /Type /StructElem /S /Titel /P 8 0 R /Pg 4 0 R /K 0 >>",
+       "<< /Type /StructElem /S /Figure /P 8 0 R /Pg 4 0 R /K 1 /Alt (Bild von " + text + ") >>",
+       "<< /Type /StructElem /S /Link /P 8 0 R /Pg 4 0 R /K [<< /Type /OBJR /Obj 6 0 R >>] >>"});
+}
+
+// In the order in which it is read. What the pages say of their tags must be the same.
+class Vorleser {
+ public:
+  explicit Vorleser(const Bytes& pdf) : _datei(pdf), _b(geoeffnet(pdf)) {
+    _wurzel = _datei.dict(_datei.katalog()["/StructTreeRoot"]);
+    for (const auto& [n, tags] : baumEintraege(_datei, _wurzel["/ParentTree"], "/Nums"))
+      _eltern[_datei.aufloesen(n).ganz(-1)] = tags;
+    lesen(_wurzel["/K"], "", 0);
+  }
+  std::string text{};
+
+ private:
+  void lesen(const PdfWert& k, std::string sprache, int seite) {
+    const PdfWert liste = _datei.array(k);
+    for (const PdfWert& kind : liste.istListe() ? liste.liste() : std::vector{k}) {
+      const PdfWert d = _datei.dict(kind);
+      if (!d.hat("/S")) continue;
+      const std::string hier = d.hat("/Lang") ? d["/Lang"].text() : sprache;
+      const int s = d["/Pg"].verweis() ? d["/Pg"].verweis() : seite;
+      if (d["/K"].istGanz()) stelle(kind, d, hier, s);
+      lesen(d["/K"], hier, s);
+      const PdfWert inhalt = _datei.array(d["/K"]);
+      for (const PdfWert& o : inhalt.istListe() ? inhalt.liste() : std::vector{d["/K"]})
+        if (const PdfWert obj = _datei.dict(o)["/Obj"]; !obj.istNull()) {
+          EXPECT_EQ(_eltern[_datei.dict(obj)["/StructParent"].ganz(-1)], kind);
+          text += "Link ";
+        }
+    }
+  }
+
+  void stelle(const PdfWert& tag, const PdfWert& d, const std::string& sprache, int seite) {
+    const std::vector<int> seiten = _datei.seitenNummern();
+    const auto ort = size_t(std::ranges::find(seiten, seite) - seiten.begin());
+    ASSERT_LT(ort, seiten.size());
+    const PdfWert dort = _datei.array(_eltern[_datei.objekt(seite)["/StructParents"].ganz(-1)]);
+    EXPECT_EQ(dort[int(d["/K"].ganz(-1))], tag);
+    std::string art = d["/S"].name().substr(1);
+    if (const PdfWert rolle = _datei.dict(_wurzel["/RoleMap"])[d["/S"].name()]; rolle.istName())
+      art = rolle.name().substr(1);
+    text += art + (sprache.empty() ? "" : "@" + sprache) + ":" +
+            (d.hat("/Alt") ? d["/Alt"].text() : zuUtf8(abwarten(_b->seiten().at(ort)->loadText())->fullText)) + " ";
+  }
+
+  PdfDatei _datei;
+  std::shared_ptr<PdfBearbeitung> _b;
+  PdfWert _wurzel;
+  std::map<int64_t, PdfWert> _eltern;
+};
+std::string vorgelesen(const Bytes& pdf) { return Vorleser(pdf).text; }
+
+const std::string A = "H1:A Figure:Bild von A Link ", B = "H2@en:B Figure@en:Bild von B Link ";
+
+TEST(Tags, NeueSeitenSprechenMitIhrenEigenen) {
+  const Bytes a = getaggt("A", "H1", "de"), neu = getaggt("B", "H2", "en");
+  ASSERT_EQ(vorgelesen(a), A);
+  const auto b = geoeffnet(a);
+  abwarten(b->einfuegen(neu, "neu.pdf"));
+  EXPECT_EQ(vorgelesen(abwarten(b->speichern())), A + B);
+  b->verschieben(1, 0);
+  EXPECT_EQ(vorgelesen(abwarten(b->speichern())), B + A);
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  c->verschieben(1, 0);
+  EXPECT_EQ(vorgelesen(abwarten(c->speichern())), A + B);
+  c->loeschen({0});
+  EXPECT_EQ(vorgelesen(abwarten(c->speichern())), B);
+  abwarten(b->seitenErsetzen(1, 1, neu, "neu.pdf", 0, 1));
+  EXPECT_EQ(vorgelesen(abwarten(b->speichern())), B + B);
+}
+
+TEST(Tags, EineGetaggteSeiteMachtKeinGetaggtesDokument) {
+  const auto befund = [](const Bytes& pdf) {
+    return barrierefreiheitPruefen(PdfDatei(pdf), {.anzahl = 2}, "Titel").front();
+  };
+  const auto b = geoeffnet(textSeiten(1)), c = geoeffnet(getaggt("A", "H1", "de"));
+  abwarten(b->einfuegen(getaggt("A", "H1", "de"), "neu.pdf"));
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_EQ(vorgelesen(pdf), "H1@de:A Figure@de:Bild von A Link ");
+  EXPECT_FALSE(PdfDatei(pdf).katalog()["/MarkInfo"]["/Marked"].wahr());
+  abwarten(c->einfuegen(textSeiten(1), "ohne.pdf"));
+  EXPECT_EQ(befund(abwarten(c->speichern())).hinweis, tr("Ohne Tags: Seite {0}", {"2"}));
+}
+
+TEST(Tags, FolgenDemInhalt) {
+  const auto nach = [](const std::function<void(PdfBearbeitung&)>& tat) {
+    const auto b = geoeffnet(getaggt("A", "H1", "de"));
+    tat(*b);
+    return vorgelesen(abwarten(b->speichern()));
+  };
+  EXPECT_EQ(nach([](auto& b) { abwarten(b.groesseAendern({0}, 0.5, 0.5, true, 842, 1191)); }), A);
+  EXPECT_EQ(nach([](auto& b) {
+              const auto objekte = abwarten(b.objekteLesen(0));
+              const auto bild = std::ranges::find(objekte, 2, &SeitenObjekt::typ);
+              ASSERT_NE(bild, objekte.end());
+              abwarten(b.objekteAendern(0, {{.index = bild->index, .loeschen = true}}));
+            }),
+            "H1:A Link ");
+  // What repeats the text of a redacted page goes, its tags stay.
+  const std::string geschwaerzt = nach([](auto& b) {
+    b.anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{55, 60}, {100, 90}}, .farbe = 0xFF000000}));
+    abwarten(b.schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  });
+  EXPECT_EQ(geschwaerzt.find("Bild von"), std::string::npos) << geschwaerzt;
+  EXPECT_TRUE(geschwaerzt.starts_with("H1:A ")) << geschwaerzt;
+}
+
+}  // namespace
+}  // namespace ostrel

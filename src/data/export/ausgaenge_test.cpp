@@ -1,0 +1,181 @@
+// Every way out of the program, with one document that hides something in each place where a document can hide it.
+#include <gtest/gtest.h>
+
+#include "data/dokument/test_dokument.h"
+#include "data/export/excel_export.h"
+#include "data/export/office_paket.h"
+#include "data/export/seiten_texte.h"
+#include "data/export/word_export.h"
+#include "data/pdfium/test_schreiben.h"
+#include "data/seiteninhalt/schriften/test_schriften.h"
+#include "data/seiteninhalt/seiten/blatt.h"
+
+namespace ostrel {
+namespace {
+
+using Dokument = std::shared_ptr<PdfBearbeitung>;
+
+struct Stelle {
+  const char* text;
+  int y;  // of its baseline, on a page whose visible part is 700 high
+};
+constexpr Stelle GEHEIM[] = {{"Randgeheim", 750}, {"Ebenengeheim", 600}, {"Notizgeheim", 510}, {"Versteckgeheim", 460},
+                             {"Feldgeheim", 410}, {"Hiddengeheim", 360}, {"Eigengeheim", 150}};
+constexpr Stelle OFFEN[] = {{"Offen", 650}, {"Łódź", 310}, {"Kommentar", 260}, {"Getippt", 200}};
+
+Dokument dokument() {
+  const auto rest = [](const char* art, int y, const std::string& eintraege) {
+    return "<< /Type /Annot /Subtype /" + std::string(art) + " /Rect [50 " + std::to_string(y) + " 250 " +
+           std::to_string(y + 30) + "] /DA (/F1 12 Tf 0 g) " + eintraege + " >>";
+  };
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 50 650 Td (Offen) Tj ET /OC /E BDC BT /F1 12 Tf 50 600 Td (Ebenengeheim) Tj ET EMC "
+                "BT /F1 12 Tf 50 750 Td (Randgeheim) Tj ET",
+                "/Resources << /Font << /F1 3 0 R >> /Properties << /E 6 0 R >> >> "
+                "/Annots [7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R]"}},
+              {"<< /Type /OCG /Name (Intern) >>", rest("FreeText", 500, "/F 4 /Contents (Notizgeheim) /OC 6 0 R"),
+               rest("FreeText", 450, "/F 2 /Contents (Versteckgeheim)"),
+               rest("Widget", 400, "/FT /Tx /F 4 /T (a) /V (Feldgeheim) /OC 6 0 R"),
+               rest("Widget", 350, "/FT /Tx /F 2 /T (b) /V (Hiddengeheim)"),
+               rest("Widget", 300, "/FT /Tx /T (c) /V <FEFF014100F30064017A>"),
+               rest("FreeText", 250, "/F 4 /Contents (Kommentar)")},
+              "/OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >> "
+              "/AcroForm << /Fields [9 0 R 10 0 R 11 0 R] /DR << /Font << /F1 3 0 R >> >> >>",
+              "/MediaBox [0 0 600 800] /CropBox [0 0 600 700]");
+  const Dokument b = geoeffnet(pdf);
+  const auto text = [](const char* was, int y, const char* ebene) {
+    return neueAnmerkung({.art = AnmerkungsArt::text,
+                          .punkte = {{50, double(y) + 12}},
+                          .text = was,
+                          .schriftgroesse = 12,
+                          .ebene = ebene});
+  };
+  b->anmerkungHinzufuegen(0, text("Getippt", 200, ""));
+  b->anmerkungHinzufuegen(0, text("Eigengeheim", 150, "Intern"));
+  return b;
+}
+
+bool tinte(const Bild& b, const Stelle& s) {
+  const int unten = b.hoehe - s.y + 6, oben = unten - 24;
+  for (int y = std::max(0, oben); y < std::min(unten, b.hoehe); ++y)
+    for (int x = 45; x < 250; ++x)
+      if (b.pixel(x, y)[0] < 128) return true;
+  return false;
+}
+
+void bildPruefen(const Bytes& pdf) {
+  const Bild b = gemalt(pdf).at(0);
+  for (const Stelle& s : GEHEIM) EXPECT_FALSE(tinte(b, s)) << s.text;
+  for (const Stelle& s : OFFEN) EXPECT_TRUE(tinte(b, s)) << s.text;
+}
+
+void textPruefen(const std::string& text) {
+  for (const Stelle& s : GEHEIM) EXPECT_EQ(text.find(s.text), std::string::npos) << text;
+  for (const Stelle& s : OFFEN) EXPECT_NE(text.find(s.text), std::string::npos) << text;
+}
+
+}  // namespace
+
+TEST(Ausgaenge, OnPaperAndInPicturesStandsWhatTheWindowShows) {
+  const MitStandardschriften schriften;
+  const std::pair<const char*, Aufgabe<Bytes> (*)(Dokument)> wege[] = {
+      {"shown", [](Dokument b) -> Aufgabe<Bytes> { co_return co_await b->gezeigt(); }},
+      {"one page", [](Dokument b) -> Aufgabe<Bytes> { co_return co_await b->gezeigt({.seiten = {{0}}}); }},
+      {"flattened", [](Dokument b) -> Aufgabe<Bytes> { co_return co_await b->speichernAbgeflacht(); }},
+      {"PDF/A", [](Dokument b) -> Aufgabe<Bytes> { co_return (co_await b->speichernAlsPdfA()).pdf; }},
+      {"pages as pictures", [](Dokument b) -> Aufgabe<Bytes> {
+         co_await b->seitenAlsBild({0}, 100);
+         co_return co_await b->gezeigt();
+       }}};
+  for (const auto& [name, weg] : wege) {
+    SCOPED_TRACE(name);
+    const Bytes pdf = abwarten(weg(dokument()));
+    bildPruefen(pdf);
+    for (const char* s : {"Notizgeheim", "Feldgeheim", "Eigengeheim"}) EXPECT_FALSE(enthaelt(pdf, s)) << s;
+  }
+}
+
+TEST(Ausgaenge, OtherFormatsHoldWhatTheWindowShows) {
+  const std::pair<const char*, Aufgabe<std::string> (*)(Dokument)> wege[] = {
+      {"text",
+       [](Dokument b) -> Aufgabe<std::string> {
+         co_return (co_await seitenTexte(co_await fuerTextExport(b), ausgefuellteSeiten(b->eintraege()))).at(0);
+       }},
+      {"Word",
+       [](Dokument b) -> Aufgabe<std::string> {
+         const OfficeDatei word = co_await pdfAlsWord(co_await fuerTextExport(b), "x");
+         co_return std::string(zipLesen(word.daten, "word/document.xml", 1 << 24, true).text());
+       }},
+      {"Excel", [](Dokument b) -> Aufgabe<std::string> {
+         const Bytes excel = co_await pdfAlsExcel(co_await fuerTextExport(b));
+         co_return std::string(zipLesen(excel, "xl/worksheets/sheet1.xml", 1 << 24, true).text());
+       }}};
+  for (const auto& [name, weg] : wege) {
+    SCOPED_TRACE(name);
+    textPruefen(abwarten(weg(dokument())));
+  }
+}
+
+// Sheets and templates have no layers of their own: what is hidden must not come along.
+TEST(Ausgaenge, SheetsAndTemplatesLeaveOutWhatIsHidden) {
+  const Bytes blatt =
+      abwarten(mehrereSeitenProBlatt(abwarten(dokument()->speichernAbgeflacht({.mitSchutz = false})), 1, 1, 600, 700));
+  bildPruefen(blatt);
+  const Dokument ziel = geoeffnet(testPdf({{"", "/MediaBox [0 0 600 700]"}}));
+  abwarten(ziel->ueberlagern(abwarten(dokument()->speichern()), false, {}, true, "erste"));
+  const Bytes vorlage = abwarten(ziel->speichern());
+  bildPruefen(vorlage);
+  for (const Bytes& pdf : {blatt, vorlage})
+    for (const char* s : {"Ebenengeheim", "Notizgeheim", "Feldgeheim", "Eigengeheim"}) EXPECT_FALSE(enthaelt(pdf, s));
+}
+
+TEST(Ausgaenge, WhatStaysADocumentKeepsAllOfItHidden) {
+  const std::pair<const char*, Aufgabe<Bytes> (*)(Dokument)> wege[] = {
+      {"saved", [](Dokument b) -> Aufgabe<Bytes> { co_return co_await b->speichern(); }},
+      {"extracted", [](Dokument b) -> Aufgabe<Bytes> { co_return co_await b->extrahieren({0}); }},
+      {"duplicated",
+       [](Dokument b) -> Aufgabe<Bytes> {
+         b->duplizieren({0});
+         co_return co_await b->speichern();
+       }},
+      {"inserted", [](Dokument b) -> Aufgabe<Bytes> {
+         const auto ziel = co_await PdfBearbeitung::oeffnen(textSeiten(1), "a.pdf");
+         co_await ziel->einfuegen(co_await b->speichern(), "b.pdf", 0);
+         co_return co_await ziel->speichern();
+       }}};
+  for (const auto& [name, weg] : wege) {
+    SCOPED_TRACE(name);
+    const Bytes pdf = abwarten(weg(dokument()));
+    for (const Bild& b : gemalt(pdf)) {
+      for (const Stelle& s : GEHEIM) EXPECT_FALSE(tinte(b, s)) << s.text;
+      if (b.hoehe != 700) break;  // the other document's own page
+    }
+    for (const Stelle& s : GEHEIM)
+      if (std::string_view(s.text) != "Eigengeheim") EXPECT_TRUE(enthaelt(pdf, s.text)) << s.text;
+  }
+}
+
+TEST(Ausgaenge, CleaningFindsWhatNobodySees) {
+  const Dokument b = dokument();
+  EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 1);
+  EXPECT_EQ(abwarten(b->bereinigen({.verborgenes = true})).verborgenes, 1);
+  const Bytes pdf = abwarten(b->speichern());
+  for (const char* s : {"Ebenengeheim", "Randgeheim"}) EXPECT_FALSE(enthaelt(pdf, s)) << s;
+  const std::string text = ausgabe("pdftotext {} -", abwarten(b->gezeigt()));
+  for (const Stelle& s : OFFEN) EXPECT_NE(text.find(s.text), std::string::npos) << text;
+  EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
+}
+
+// Comments that are merely switched off in the window.
+TEST(Ausgaenge, CommentsCanBeLeftOut) {
+  const auto text = [](Sichtwahl wahl) { return ausgabe("pdftotext {} -", abwarten(dokument()->gezeigt(wahl))); };
+  const std::string ohne = text({.ohneKommentare = true}),
+                    gefiltert = text({.zeigt = [](const Anmerkung&a) { return a.text != "Getippt"; }});
+  EXPECT_NE(text({}).find("Getippt"), std::string::npos);
+  EXPECT_EQ(ohne.find("Getippt"), std::string::npos);
+  EXPECT_EQ(ohne.find("Kommentar"), std::string::npos);
+  EXPECT_NE(ohne.find("Łódź"), std::string::npos) << "fields are no comments";
+  EXPECT_EQ(gefiltert.find("Getippt"), std::string::npos);
+}
+
+}  // namespace ostrel

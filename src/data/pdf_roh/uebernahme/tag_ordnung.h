@@ -1,0 +1,16 @@
+// The tag structure as a whole: which pages have tags, and in which order it reads them.
+#pragma once
+#include <vector>
+
+#include "data/pdf_roh/datei/pdf_roh.h"
+
+namespace ostrel {
+
+// The pages with content of which no tag says anything, by index. Programs that go by tags pass over them.
+std::vector<int> seitenOhneTags(const PdfObjekte& roh);
+
+// After pages have come or moved: the topmost tags stand in the order of their pages. `vorher`: the pages as they stood
+// before. What was in another order then was meant so, and stays.
+void tagsOrdnen(PdfRoh& roh, const std::vector<int>& vorher);
+
+}  // namespace ostrel

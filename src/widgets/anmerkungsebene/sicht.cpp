@@ -1,0 +1,48 @@
+#include "widgets/anmerkungsebene/sicht.h"
+
+#include <algorithm>
+
+#include "l10n/sprache.h"
+#include "ui/rueckfragen.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
+
+namespace ostrel {
+namespace {
+
+// Typed texts and signatures vanish with the comments.
+int ausgeblendete(const EditorKontext& e, const Sichtwahl& wahl) {
+  int anzahl = 0;
+  for (const SeitenEintragPtr& s : e.bearbeitung->eintraege()) {
+    anzahl += int(std::ranges::count_if(s->anmerkungen, [&](const AnmerkungPtr& a) {
+      return a->art != AnmerkungsArt::schwaerzung && e.bearbeitung->ebeneSichtbar(a->ebene) &&
+             (wahl.ohneKommentare || !wahl.zeigt(*a));
+    }));
+    if (wahl.ohneKommentare)
+      anzahl += int(std::ranges::count_if(s->fremde, [](const auto& f) { return !f->entfernt; }));
+  }
+  return anzahl;
+}
+
+}  // namespace
+
+Sichtwahl sichtwahl(const EditorKontext& e) {
+  const auto teil = e.teil<AnmerkungsTeil>();
+  const AnzeigeFilter filter = teil ? teil->steuerung->anzeige : AnzeigeFilter();
+  return {.zeigt = [filter](const Anmerkung& a) { return filter.zeigt(a); }, .ohneKommentare = e.ansicht.kommentareAus};
+}
+
+Aufgabe<std::optional<Sichtwahl>> sichtErfragen(EditorPtr e) {
+  Sichtwahl wahl = sichtwahl(*e);
+  const int anzahl = ausgeblendete(*e, wahl);
+  if (!anzahl) co_return Sichtwahl();
+  const std::string antwort = co_await e->entscheiden(
+      {.titel = tr("Kommentare sind ausgeblendet"),
+       .text = tr("{0} Anmerkung(en) sind im Fenster ausgeblendet, auch getippte Texte und Unterschriften.",
+                  {std::to_string(anzahl)}),
+       .antworten = {{"sicht_ohne", tr("Ohne sie ausgeben")},
+                     {"sicht_mit", tr("Alles ausgeben"), KnopfStil::gefuellt}}});
+  if (antwort.empty() || !e->gezeigt()) co_return std::nullopt;
+  co_return antwort == "sicht_mit" ? Sichtwahl() : std::move(wahl);
+}
+
+}  // namespace ostrel
