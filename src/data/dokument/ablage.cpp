@@ -13,7 +13,8 @@ struct Inhalt {
   SeitenSicht sicht;
   std::weak_ptr<PdfBearbeitung> quelle;
   int seite = -1;
-  int stufe = 0;  // of the next paste on the same page
+  int stufe = 0;          // of the next paste on the same page
+  bool umzug = false;     // cut and not yet pasted: it is still the same annotation
 } inhalt;
 
 SeitenSicht sichtVon(const PdfBearbeitung& b, int seite) { return sichtVon(*b.eintraege().at(size_t(seite))->seite); }
@@ -25,13 +26,18 @@ bool AnmerkungsAblage::leer() { return inhalt.anmerkungen.empty(); }
 void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, const Dokument& quelle, int seite,
                               bool ausgeschnitten) {
   const SeitenSicht sicht = sichtVon(*quelle, seite);
-  inhalt = {sammelAnpassen(anmerkungen, sicht, sicht), sicht, quelle, seite, ausgeschnitten ? 0 : 1};
+  inhalt = {sammelAnpassen(anmerkungen, sicht, sicht), sicht, quelle, seite, ausgeschnitten ? 0 : 1, ausgeschnitten};
 }
 
 std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite) {
   const SeitenSicht sicht = sichtVon(*ziel, seite);
   std::vector<AnmerkungPtr> aus = sammelAnpassen(inhalt.anmerkungen, sicht, inhalt.sicht);
-  if (inhalt.quelle.lock() != ziel || inhalt.seite != seite) return aus;
+  const bool hier = inhalt.quelle.lock() == ziel;
+  // What was said goes along into another version of the document, but not to a copy beside the original.
+  if (!std::exchange(inhalt.umzug, false))
+    for (AnmerkungPtr& a : aus)
+      a = hier ? ohneAntworten(a) : a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
+  if (!hier || inhalt.seite != seite) return aus;
   const double stufe = STUFE * inhalt.stufe++;
   const PdfPunkt weg = sicht.versatz(stufe, stufe);
   for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);

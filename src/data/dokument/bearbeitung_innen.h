@@ -13,10 +13,12 @@
 
 namespace ostrel {
 
+struct Bestand;
 struct Deckung;
 struct LadeSatz;
 struct Fortschreibung;
 struct Seitenauftrag;
+struct Zeichnung;
 class PdfDatei;
 class PdfRoh;
 class PdfSchutz;
@@ -50,6 +52,10 @@ struct PdfBearbeitung::Innen {
   };
   struct Stempel {
     std::optional<Zeitpunkt> erstellt, geaendert;
+  };
+  struct Erbe {  // of an annotation that came out of an edit
+    std::optional<Zeitpunkt> erstellt;
+    std::weak_ptr<const Anmerkung> vorfahr;  // as it was first
   };
 
   Aufgabe<> quelleDazu(const LadeSatz& satz);  // throws when the document was closed meanwhile
@@ -132,6 +138,8 @@ struct PdfBearbeitung::Innen {
                                                  Hinweise hinweise);
   Aufgabe<std::shared_ptr<PdfRoh>> vonVorn(std::shared_ptr<Fortschreibung> f, SeitenStand stand, Sicherung s);
   SeitenListe planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s, SeitenListe& neuerInhalt);
+  std::vector<AnmerkungPtr> eigenePlanen(Bestand& bestand, Zeichnung& zeichnung, int k, const SeitenEintrag& e,
+                                         Zeitpunkt zeit);
   void seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit);
   SeitenListe seitenPlanen(Fortschreibung& f, const SeitenListe& seiten, SeitenListe& neuerInhalt);
   void felderPlanen(Fortschreibung& f, const SeitenListe& seiten) const;
@@ -142,7 +150,9 @@ struct PdfBearbeitung::Innen {
                                      std::function<void(std::string)> hinweis);
   void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
-  void erstellzeitenVererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
+  void vererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
+  AnmerkungPtr vorfahr(const AnmerkungPtr& anmerkung) const;
+  std::string nameVon(const AnmerkungPtr& anmerkung);
 
   SeitenStand eintraege = std::make_shared<const SeitenListe>();
   std::deque<SeitenStand> rueckgaengig;
@@ -170,7 +180,8 @@ struct PdfBearbeitung::Innen {
   std::map<std::shared_ptr<PdfDocument>, std::vector<Ueberschrift>> ueberschriften;  // by source
   // An annotation is stamped by the first save that writes it, and keeps these times.
   std::map<std::weak_ptr<const Anmerkung>, Stempel, std::owner_less<>> stempel;
-  std::map<std::weak_ptr<const Anmerkung>, std::optional<Zeitpunkt>, std::owner_less<>> geerbteErstellzeiten;
+  std::map<std::weak_ptr<const Anmerkung>, Erbe, std::owner_less<>> erben;
+  std::map<std::weak_ptr<const Anmerkung>, std::string, std::owner_less<>> namen;  // of those that have none themselves
   std::optional<std::string> tabReihenfolge;
   std::optional<Seitenuebergang> seitenuebergang;
   bool verschluesselt = false, signaturenEntfernen = false, felderBeschriften = false;

@@ -83,6 +83,7 @@ std::vector<AnmerkungPtr> KommentarDateien::mitZeiten(std::vector<AnmerkungPtr> 
     a = a->kopie([&, erstellt = erstellt, geaendert = geaendert](AnmerkungsDaten& d) {
       d.erstellt = erstellt.value_or(jetzt());
       d.geaendert = geaendert.value_or(jetzt());
+      d.name = e->bearbeitung->nameVon(a);
     });
   }
   return anmerkungen;
@@ -217,7 +218,7 @@ Aufgabe<> KommentarDateien::lesen(Bytes datei) {
     co_return e->meldung(tr("Die Datei ist kein gültiges XFDF oder FDF"), {.fehler = true});
   }
   if (neu.eingelesen == 0) co_return e->meldung(tr("Keine Kommentare in der Datei gefunden"));
-  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neu.seiten); });
+  e->aendern([&] { e->bearbeitung->kommentareEinlesen(neu.seiten); });
   e->bearbeitung->zeitenBehalten(neu.seiten);
   const std::string anzahl = std::to_string(neu.eingelesen);
   e->meldung(neu.uebersprungen

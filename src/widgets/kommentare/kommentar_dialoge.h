@@ -22,7 +22,7 @@ Aufgabe<std::optional<FlachOptionen>> abflachenDialog(int aktuelle, int seitenza
 
 struct LoeschbareKommentare {
   int seite = 0, dokument = 0;   // how many, on the current page and in all
-  int links = 0, gesperrte = 0;  // among them
+  int gesperrte = 0;             // among them
 };
 struct LoeschenWahl {
   bool fremde = true, nurSeite = false;
