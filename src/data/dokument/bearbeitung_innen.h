@@ -7,6 +7,7 @@
 #include "data/dokument/schreib_optionen.h"
 #include "data/modell/formular/formular_skripte.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
+#include "data/pdf_roh/seiten/beitritt.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/anmerkungen_lesen.h"
 #include "data/seiteninhalt/text/ueberschriften.h"
@@ -44,6 +45,13 @@ struct PdfBearbeitung::Innen {
     SeitenListe geladen{};                         // its pages as they were read
     std::map<int, EigeneStellen> eigeneStellen{};  // of the annotations there
     std::map<int, Textwechsel> texte{};            // what was changed on its pages before they were written anew
+    std::map<int, Verlegung> verlegt{};            // pages that have another size than in their oldest version
+    // What came along with its pages. It is part of the document as long as one of them is: see
+    // mitgebrachtesNachziehen.
+    Ebenen ebenen{};
+    std::map<std::string, std::string> skripte{};
+    std::vector<AnhangPtr> anhaenge{};
+    bool dabei = true;
   };
   struct SeitenTausch {
     PdfPagePtr alt, neu;
@@ -58,9 +66,13 @@ struct PdfBearbeitung::Innen {
     std::weak_ptr<const Anmerkung> vorfahr;  // as it was first
   };
 
-  Aufgabe<> quelleDazu(const LadeSatz& satz);  // throws when the document was closed meanwhile
+  Aufgabe<> quelleDazu(const LadeSatz& satz);                       // throws when the document was closed meanwhile
+  void mitbringen(const LadeSatz& satz, bool mitAnhaengen);         // before its pages come
+  void mitgebrachtesNachziehen();                                   // after each change of the pages
+  bool quelleDa(const std::shared_ptr<PdfDocument>& quelle) const;  // none: the document itself
   std::vector<FormFeldPtr> felder() const;
   std::set<std::string> feldnamen() const;
+  Vergeben vergeben(bool eigeneSeiten = false) const;  // for pages that join
   void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);
   Textwechsel textwechsel(const SeitenEintrag& e) const;  // since its oldest version
   struct Textauftrag {                                    // for one page
@@ -108,6 +120,8 @@ struct PdfBearbeitung::Innen {
   void einsetzen(const SeitenListe& alte, const SeitenListe& geschrieben, const std::vector<size_t>& woher,
                  const LadeSatz& satz, const std::vector<int64_t>& linkSeiten, const SchreibOptionen& optionen,
                  const Umbau& umbau);
+  void verlegungMerken(Quelle& neu, int stelle, const Quelle& alt, const PdfPage& seite,
+                       const SchreibOptionen& optionen) const;
   Aufgabe<Bytes> blattMitAnmerkungen(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen);
   Aufgabe<Bytes> ohneKommentare(SeitenEintragPtr seite);
   Aufgabe<Bytes> alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<Deckung>> deckungen, SchwaerzStil stil);

@@ -20,6 +20,7 @@
 #include "data/pdf_roh/seiten/seiten_einfuegen.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/rohe_seite.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -114,6 +115,20 @@ void verwaistesTilgen(PdfRoh& roh, const Fortschreibung& f) {
   }
 }
 
+// Links and bookmarks that lead to a page find it, and their place on it, also when it moves or gets another size.
+void zieleNachziehen(PdfRoh& roh, const Fortschreibung& f, const std::vector<int>& nummern) {
+  bool gleicheFolge = f.folge.size() == nummern.size();
+  for (size_t i = 0; gleicheFolge && i < nummern.size(); ++i) gleicheFolge = f.folge[i] == int(i);
+  if (gleicheFolge) return;
+  const bool nurNeues = std::exchange(roh.nurNeues, false);
+  seitenzahlenAufloesen(roh);
+  std::map<int, Verlegung> verlegt;
+  for (const NeueSeite& s : f.neue)
+    if (s.verlegt) verlegt[nummern.at(size_t(*s.ersetzt))] = *s.verlegt;
+  zieleVerlegen(roh, std::move(verlegt));
+  roh.nurNeues = nurNeues;
+}
+
 void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, const std::vector<int>& nummern) {
   for (const auto& [k, grad] : f.drehung) roh.setzen(nummern.at(size_t(k)), "/Rotate", grad);
   for (const Seiteninhalt& inhalt : z.inhalt) {
@@ -155,6 +170,7 @@ void fremdesTilgen(PdfRoh& roh) {
 void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, std::vector<std::string>& hinweise) {
   roh.nurNeues = true;
   const std::vector<int> nummern = f.datei->seitenNummern();
+  zieleNachziehen(roh, f, nummern);
   std::vector<Eigenfolge> eigene = bestaendeAendern(roh, f, nummern);
   seitenAendern(roh, f, z, nummern);
   if (!f.blaetter.empty()) {

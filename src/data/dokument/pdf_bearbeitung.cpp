@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
@@ -134,6 +135,66 @@ Aufgabe<> PdfBearbeitung::Innen::quelleDazu(const LadeSatz& satz) {
   for (const auto& e : satz.eintraege) b.zeitenBehalten({{0, e->anmerkungen}});
 }
 
+bool PdfBearbeitung::Innen::quelleDa(const std::shared_ptr<PdfDocument>& quelle) const {
+  const auto daten = quellDaten.find(quelle);
+  return !quelle || (daten != quellDaten.end() && daten->second.dabei);
+}
+
+void PdfBearbeitung::Innen::mitbringen(const LadeSatz& satz, bool mitAnhaengen) {
+  Quelle& neu = quellDaten.at(satz.dokument);
+  const auto mitgebracht = [&](auto liste, const auto& hat) {
+    return std::ranges::any_of(quellDaten, [&](const auto& q) { return q.second.dabei && hat(q.second.*liste); });
+  };
+  for (const Ebene& e : satz.rohdaten.ebenen) {
+    const auto hat = [&](const Ebenen& liste) { return std::ranges::find(liste, e.name, &Ebene::name) != liste.end(); };
+    if (!hat(ebenen) || mitgebracht(&Quelle::ebenen, hat)) neu.ebenen.push_back(e);
+  }
+  for (const auto& [name, js] : satz.rohdaten.skripte.js) {
+    const auto hat = [&](const auto& liste) { return liste.contains(name); };
+    if (!hat(skripte) || mitgebracht(&Quelle::skripte, hat)) neu.skripte.emplace(name, js);
+  }
+  for (const std::string& feld : satz.rohdaten.skripte.rechenfolge)
+    if (std::ranges::find(rechenfolge, feld) == rechenfolge.end()) rechenfolge.push_back(feld);
+  if (mitAnhaengen)
+    std::ranges::copy_if(satz.anhaenge, std::back_inserter(neu.anhaenge), [](const auto& a) { return !a->seite; });
+  neu.dabei = false;
+}
+
+// So undo takes away what came with an insertion, and redo brings it back as it was then.
+void PdfBearbeitung::Innen::mitgebrachtesNachziehen() {
+  if (quellen.size() <= 1) return;
+  std::unordered_set<int64_t> blaetter;
+  for (const SeitenEintragPtr& e : *eintraege) blaetter.insert(e->blatt);
+  const auto anderswo = [&](const Quelle& q, const auto& hat) {
+    return std::ranges::any_of(quellDaten,
+                               [&](const auto& a) { return &a.second != &q && a.second.dabei && hat(a.second); });
+  };
+  for (size_t i = 1; i < quellen.size(); ++i) {
+    Quelle& q = quellDaten.at(quellen[i]);
+    const bool da = std::ranges::any_of(q.geladen, [&](const auto& e) { return blaetter.contains(e->blatt); });
+    if (std::exchange(q.dabei, da) == da) continue;
+    if (da) {
+      for (const Ebene& e : q.ebenen)
+        if (std::ranges::find(ebenen, e.name, &Ebene::name) == ebenen.end()) ebenen.push_back(e);
+      skripte.insert(q.skripte.begin(), q.skripte.end());
+      anhaenge.insert(anhaenge.end(), q.anhaenge.begin(), q.anhaenge.end());
+      continue;
+    }
+    std::erase_if(q.anhaenge, [&](const auto& a) { return std::erase(anhaenge, a) == 0; });  // was removed meanwhile
+    for (Ebene& e : q.ebenen) {
+      const auto hier = std::ranges::find(ebenen, e.name, &Ebene::name);
+      const auto hat = [&](const Quelle& a) {
+        return std::ranges::find(a.ebenen, e.name, &Ebene::name) != a.ebenen.end();
+      };
+      if (hier == ebenen.end() || anderswo(q, hat)) continue;
+      e.sichtbar = hier->sichtbar;
+      ebenen.erase(hier);
+    }
+    for (const auto& [name, js] : q.skripte)
+      if (!anderswo(q, [&](const Quelle& a) { return a.skripte.contains(name); })) skripte.erase(name);
+  }
+}
+
 std::vector<PdfPagePtr> PdfBearbeitung::seiten() const {
   std::vector<PdfPagePtr> seiten;
   for (const auto& e : *_i->eintraege) seiten.push_back(e->seite);
@@ -157,6 +218,13 @@ std::set<std::string> PdfBearbeitung::Innen::feldnamen() const {
   std::set<std::string> namen;
   for (const FormFeldPtr& feld : felder()) namen.insert(feld->name);
   return namen;
+}
+
+Vergeben PdfBearbeitung::Innen::vergeben(bool eigeneSeiten) const {
+  Vergeben aus{.felder = feldnamen(), .ebenen = ebenen, .eigeneSeiten = eigeneSeiten};
+  for (const auto& quelle : quellen)
+    if (const Quelle& q = quellDaten.at(quelle); q.dabei && !eigeneSeiten) aus.dateien.push_back(q.datei);
+  return aus;
 }
 
 bool PdfBearbeitung::hatFormular() const {
@@ -202,6 +270,7 @@ void PdfBearbeitung::Innen::setzen(SeitenListe liste, const SeitenListe& ausDate
   while (rueckgaengig.size() > maxSchritte) rueckgaengig.pop_front();
   wiederholen.clear();
   eintraege = std::make_shared<const SeitenListe>(std::move(liste));
+  mitgebrachtesNachziehen();
   quellenAufraeumen();
 }
 
@@ -249,6 +318,7 @@ PdfBearbeitung::Innen::SchrittWache::~SchrittWache() {
     } else {
       i.eintraege = std::make_shared<const SeitenListe>(std::move(liste));
     }
+    i.mitgebrachtesNachziehen();
   }
   i.imSchrittErsetzt.clear();
   i.imSchritt = false;
@@ -259,12 +329,14 @@ void PdfBearbeitung::rueckgaengig() {
   if (_i->rueckgaengig.empty() || _i->imSchritt) return;
   _i->wiederholen.push_back(std::exchange(_i->eintraege, _i->rueckgaengig.back()));
   _i->rueckgaengig.pop_back();
+  _i->mitgebrachtesNachziehen();
 }
 
 void PdfBearbeitung::wiederholen() {
   if (_i->wiederholen.empty() || _i->imSchritt) return;
   _i->rueckgaengig.push_back(std::exchange(_i->eintraege, _i->wiederholen.back()));
   _i->wiederholen.pop_back();
+  _i->mitgebrachtesNachziehen();
 }
 
 bool PdfBearbeitung::ungespeichert() const {
@@ -316,6 +388,9 @@ void PdfBearbeitung::Innen::quellenAufraeumen() {
       kandidaten.insert(quelle);
       continue;
     }
+    if (lesezeichen && quelleDa(quelle))  // its pages were all written anew: what came along stays for good
+      for (Lesezeichen& l : *lesezeichen)
+        if (l.ziel == SeitenZiel{quelle}) l.ziel = {};
     std::erase(quellen, quelle);
     quellDaten.erase(quelle);
     ueberschriften.erase(quelle);

@@ -49,6 +49,7 @@ struct InhaltsEintrag {
   bool fett = false, kursiv = false;
   std::string adresse{};  // of a web page or another file, in place of a page: `seite` is -1 then
   int schritt = 0;        // as well: to the next page (1) or the one before (-1)
+  bool fuehrtWeiter() const { return seite >= 0 || schritt != 0 || !adresse.empty(); }  // else it is a heading
 };
 struct Inhalt {
   std::vector<InhaltsEintrag> eintraege{};
@@ -204,7 +205,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   SeitenAusschnitt ausschnitt(const SeitenWahl& seiten);
   // `daten`: the same pages as a file, from which copies have their form fields, by other names.
   Aufgabe<> ausschnittEinfuegen(SeitenAusschnitt ausschnitt, Bytes daten, int position);
-  Aufgabe<int> seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string name, int quellErste, int quellAnzahl);
+  Aufgabe<int> seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string name, int quellErste, int quellAnzahl,
+                              PdfDocument::PasswordProvider passwort = {});
   std::optional<std::string> beschriftungVon(int seite) const;
   void beschriftungenSetzen(int erste, int letzte, NummernStil stil, const std::string& praefix, int nummer = 1);
   Aufgabe<std::vector<std::vector<int>>> doppelteSeitenFinden();

@@ -11,6 +11,7 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
 #include "ui/eingabe_fragen.h"
+#include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/kern/ausgabe.h"
 #include "widgets/seiten/seiten_bild.h"
@@ -53,6 +54,16 @@ Aufgabe<> einsetzen(PdfBearbeitung& b, const SeitenAblage& da, int position) {
   std::map<int, std::vector<AnmerkungPtr>> schwaerzungen;
   for (const auto& [seite, hier] : da.schwaerzungen) schwaerzungen[erste + seite] = hier;
   if (!schwaerzungen.empty()) b.anmerkungenHinzufuegen(schwaerzungen);
+}
+
+// Asks for the password of a file until it opens, and knows it from then on.
+PdfDocument::PasswordProvider kennwortFuer(std::string name, std::shared_ptr<std::optional<std::string>> bekannt) {
+  return [=, versuch = 0]() mutable -> Aufgabe<std::optional<std::string>> {
+    return [](std::string name, auto bekannt, int nr) -> Aufgabe<std::optional<std::string>> {
+      if (nr == 1 && *bekannt) co_return *bekannt;
+      co_return * bekannt = co_await passwortErfragen(name, nr);
+    }(name, bekannt, ++versuch);
+  };
 }
 
 // Nothing is left of the page outside the box.
@@ -248,11 +259,17 @@ Aufgabe<> SeitenBefehle::ausDatei(std::optional<int> nach) {
   const auto jetzt = datei ? bezug.jetzt() : std::nullopt;
   if (!jetzt) co_return;
   const int vorher = e->bearbeitung->seitenzahl();
+  const auto kennwort = std::make_shared<std::optional<std::string>>();
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    co_await e->bearbeitung->einfuegen(datei->daten, datei->name, jetzt->empty() ? vorher : *jetzt->begin() + 1);
+    try {
+      co_await e->bearbeitung->einfuegen(datei->daten, datei->name, jetzt->empty() ? vorher : *jetzt->begin() + 1,
+                                         kennwortFuer(datei->name, kennwort));
+    } catch (const PdfPasswordException&) {  // nobody knew it
+      co_return;
+    }
     e->ansicht.gewaehlteSeiten.clear();
   });
-  if (gut)
+  if (gut && e->bearbeitung->seitenzahl() > vorher)
     e->meldung(
         tr("{0} Seite(n) aus {1} eingefügt", {std::to_string(e->bearbeitung->seitenzahl() - vorher), datei->name}));
 }
@@ -261,13 +278,16 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   if (seiten.empty() || !e->darfAendern()) co_return;
   const SeitenStand stand = e->bearbeitung->stand();
   std::optional<DateiInhalt> datei;
+  const auto kennwort = std::make_shared<std::optional<std::string>>();
   int quellSeiten = 0;
   try {
     datei = co_await pdfWaehlen();
     if (!datei || !e->gezeigt()) co_return;
-    const auto dokument = co_await PdfDocument::openData(datei->daten);
+    const auto dokument = co_await PdfDocument::openData(datei->daten, kennwortFuer(datei->name, kennwort));
     quellSeiten = int(dokument->pages().size());
     co_await dokument->dispose();
+  } catch (const PdfPasswordException&) {  // nobody knew it
+    co_return;
   } catch (const std::exception&) {
     FehlerProtokoll::schreiben(std::current_exception(), "Editor");
     co_return e->meldung(tr("{0} lässt sich nicht öffnen", {datei ? datei->name : tr("Die Datei")}), {.fehler = true});
@@ -284,7 +304,8 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   for (int i = wahl->ab - 1; i < wahl->bis; ++i) kommentare += e->eintrag(i)->kommentare();
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     anzahl = co_await e->bearbeitung->seitenErsetzen(wahl->ab - 1, wahl->bis - wahl->ab + 1, datei->daten, datei->name,
-                                                     wahl->quelleAb - 1, wahl->quelleBis - wahl->quelleAb + 1);
+                                                     wahl->quelleAb - 1, wahl->quelleBis - wahl->quelleAb + 1,
+                                                     kennwortFuer(datei->name, kennwort));
     e->ansicht.gewaehlteSeiten.clear();
   });
   if (!gut) co_return;
