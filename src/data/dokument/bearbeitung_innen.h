@@ -199,6 +199,7 @@ struct PdfBearbeitung::Innen {
   std::optional<std::string> tabReihenfolge;
   std::optional<Seitenuebergang> seitenuebergang;
   bool verschluesselt = false, signaturenEntfernen = false, felderBeschriften = false;
+  bool buendel = false;  // put together from several files: nobody has signed it
   // Cleaned: the saved file is searched for their traces.
   bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
   PdfRechte rechte;

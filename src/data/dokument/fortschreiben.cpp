@@ -331,7 +331,7 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   f.schutz = neuerSchutz(s);
   f.zeichnung.schrift = s.schrift;
   f.auszug = s.auszug;
-  f.ganz = f.abgeloest = s.auszug || (s.fuerAndere && !signaturNamen(*f.datei).empty());
+  f.ganz = f.abgeloest = s.auszug || ((s.fuerAndere || buendel) && !signaturNamen(*f.datei).empty());
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
   felderPlanen(f, seiten);
   angabenPlanen(f, seiten, gelesen, s.auszug);
@@ -379,7 +379,7 @@ std::vector<std::string> PdfBearbeitung::unspeicherbares() const {
 }
 
 std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
-  if (!_i->fortschreibbar() || _i->signaturenEntfernen) return {};
+  if (!_i->fortschreibbar() || _i->signaturenEntfernen || _i->buendel) return {};
   Fortschreibung f;
   SeitenListe neuerInhalt;
   _i->planen(f, eintraege(), {}, neuerInhalt);

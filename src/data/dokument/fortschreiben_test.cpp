@@ -391,6 +391,17 @@ TEST_F(Fortschreiben, NenntDieSignaturenDieUngueltigWerden) {
   EXPECT_EQ(b->gebrocheneSignaturen(), ada);
 }
 
+TEST_F(Fortschreiben, EinBuendelBuergtFuerKeinenSeinerTeile) {
+  const Bytes signiert =
+      testPdf({{"", "/MediaBox [0 0 600 800] /Annots [6 0 R]"}},
+              {"<< /Type /Annot /Subtype /Widget /FT /Sig /T (Feld) /Rect [0 0 0 0] /V << /Type /Sig /Name (Ada) "
+               "/Contents <00> >> >>"});  // its form does not list it
+  EXPECT_EQ(signaturNamen(PdfDatei(signiert)), std::vector<std::string>{"Ada"});
+  const auto beide = abwarten(PdfBearbeitung::zusammenfuehren({{signiert, "a.pdf"}, {original, "b.pdf"}}, "beide.pdf"));
+  EXPECT_TRUE(beide->gebrocheneSignaturen().empty());
+  EXPECT_TRUE(signaturNamen(PdfDatei(abwarten(beide->speichern()))).empty());
+}
+
 TEST_F(Fortschreiben, ZertifizierteErlaubenNurWasSieSagen) {
   const auto zertifiziert = [&](const char* erlaubt, const std::function<void()>& aendern) {
     const std::string transform = "/Reference [<< /TransformMethod /DocMDP /TransformParams << /P ";

@@ -235,6 +235,10 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void anmerkungenEntfernen(int seite, const std::vector<AnmerkungPtr>& anmerkungen);
   int anmerkungWiederholen(int quelle, const AnmerkungPtr& anmerkung, const std::vector<int>& ziele);
   int kommentareLoeschen(bool fremde, const std::optional<SeitenWahl>& seiten = {});
+  // Comments of other programs that lie in front of own ones there, by their places in the file; and these alone on a
+  // page of their own.
+  std::vector<int> fremdesDavor(int seite) const;
+  Aufgabe<std::shared_ptr<PdfDocument>> nurFremdes(int seite, std::vector<int> stellen) const;
   void fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, FremdeAnmerkungPtr neu);
   Aufgabe<int> anmerkungenAbflachen(std::map<int, std::vector<AnmerkungPtr>> auswahl);
 

@@ -316,7 +316,10 @@ class Seitenleser {
       a.zeit = selbst->zeit;
       private_.erase(selbst);
     }
-    neu.antworten.insert(neu.antworten.end(), abgeleitet.begin(), abgeleitet.end());
+    for (const Antwort& a : abgeleitet) {  // unless a save has made a note of it
+      const auto schon = [&](const Antwort& b) { return b.text == a.text && b.autor == a.autor; };
+      if (std::ranges::none_of(neu.antworten, schon)) neu.antworten.push_back(a);
+    }
     neu.markiert = faden.marke && faden.marke->second;
     const Zustand z = faden.zustand.value_or(Zustand());
     if (z.eigener && z.status == neu.status) return;

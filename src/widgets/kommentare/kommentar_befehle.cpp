@@ -150,6 +150,9 @@ Aufgabe<> KommentarBefehle::alleLoeschen() {
 // ---------------------------------------------------------------- showing
 
 void KommentarBefehle::zeigen(const Kommentar& k) {
+  const auto jedeEbene = [](const std::string&) { return true; };
+  if (e->ansicht.kommentareAus || (k.eigene && !st().anzeige.sichtbar(*k.eigene, jedeEbene)))
+    e->kommentareSetzen(false);
   constexpr double rand = 12;
   const PdfRechteck r = k.rahmen().erweitert(rand);
   const BetrachterSteuerung& b = e->betrachter;
@@ -194,7 +197,6 @@ void KommentarBefehle::springen(int richtung) {
     const auto danach = std::ranges::find_if(folge, [&](const auto* k) { return k->seite > seite; });
     ziel = danach == folge.begin() ? anzahl - 1 : int(danach - folge.begin()) - 1;
   }
-  if (e->ansicht.kommentareAus) e->kommentareSetzen(false);
   zeigen(*folge[size_t(ziel)]);
 }
 

@@ -164,6 +164,12 @@ Aufgabe<> KommentarDateien::messwerte() {
       true);
 }
 
+bool KommentarDateien::sichtbar(const Anmerkung& a) const {
+  return !e->ansicht.kommentareAus &&
+         e->gewiss<AnmerkungsTeil>()->steuerung->anzeige.sichtbar(
+             a, [this](const std::string& ebene) { return e->bearbeitung->ebeneSichtbar(ebene); });
+}
+
 Aufgabe<> KommentarDateien::zusammenfassen() {
   co_await eingabenUebernehmen(e);
   if (!e->gezeigt()) co_return;
@@ -171,6 +177,12 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
   if (std::ranges::none_of(jetzt, [](const SeitenEintragPtr& s) { return s->kommentare() > 0; })) {
     co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
   }
+  const auto zuSehen = [this](const AnmerkungPtr& a) { return sichtbar(*a); };
+  if (std::ranges::none_of(jetzt, [&](const SeitenEintragPtr& s) {
+        return std::ranges::any_of(s->anmerkungen, zuSehen) ||
+               std::ranges::any_of(s->fremde, [](const auto& f) { return !f->entfernt; });
+      }))
+    co_return e->meldung(tr("Alle Kommentare sind ausgeblendet"));
   Einstellungen& einstellungen = Einstellungen::instanz();
   const auto gemerkt = ZusammenfassungsOptionen::fromJson(jsonLesen(einstellungen.zusammenfassung).value_or(Json()));
   const auto wahl = co_await zusammenfassungDialog(e->seitenIndex(), e->bearbeitung->seitenzahl(), gemerkt);
@@ -185,11 +197,8 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
         const SeitenListe seiten = e->bearbeitung->eintraege();
         const Bytes pdf = co_await mitFremdbildern(co_await e->bearbeitung->unverschluesselt());
         const Bytes fertig = co_await kommentarZusammenfassung(
-            pdf, seiten, name, e->schritte(), wahl.optionen, wahl.seiten, [this](const Anmerkung& a) {
-              return !e->ansicht.kommentareAus &&
-                     e->gewiss<AnmerkungsTeil>()->steuerung->anzeige.sichtbar(
-                         a, [this](const std::string& ebene) { return e->bearbeitung->ebeneSichtbar(ebene); });
-            });
+            pdf, seiten, name, e->schritte(), wahl.optionen, wahl.seiten,
+            [this](const Anmerkung& a) { return sichtbar(a); });
         if (const auto ziel = co_await pdfSpeichern(fertig, dateinameMitZusatz(name, tr("Kommentarübersicht")))) {
           e->meldung(tr("Gespeichert: {0}", {*ziel}));
         }

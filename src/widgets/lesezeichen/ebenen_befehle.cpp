@@ -47,18 +47,24 @@ Aufgabe<> EbenenBefehle::neu() {
 Aufgabe<> EbenenBefehle::zuweisen() {
   const auto steuerung = e->gewiss<AnmerkungsTeil>()->steuerung;
   if (!steuerung->auswahl) co_return;
-  const auto [alt, seite] = std::pair(steuerung->auswahl->anmerkung, steuerung->auswahl->seite);
-  const int64_t kennung = e->eintrag(seite)->kennung;
-  EbenenFrage frage{{""}, alt->ebene};
+  const std::vector<AnmerkungPtr> alle = steuerung->ausgewaehlte();
+  const int64_t kennung = e->eintrag(steuerung->auswahl->seite)->kennung;
+  const std::string bisher = steuerung->auswahl->anmerkung->ebene;
+  EbenenFrage frage{{""}, bisher};
   for (const Ebene& x : e->bearbeitung->ebenen()) frage.namen.push_back(x.name);
   const auto name = co_await ausfuellen<EbeneWaehlen>(std::move(frage));
-  if (!name || *name == alt->ebene || !e->gezeigt()) co_return;
-  const auto hier = e->seiteMit(kennung);
-  if (!hier || std::ranges::find(e->eintrag(*hier)->anmerkungen, alt) == e->eintrag(*hier)->anmerkungen.end())
-    co_return;
-  const AnmerkungPtr neu = alt->kopie([&](AnmerkungsDaten& d) { d.ebene = *name; });
-  e->aendern([&] { e->bearbeitung->anmerkungErsetzen(*hier, alt, neu); });
-  steuerung->mehrereAuswaehlen(*hier, {neu});
+  const auto hier = name && e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
+  if (!hier) co_return;
+  std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>> paare;
+  std::vector<AnmerkungPtr> neue;
+  for (const AnmerkungPtr& alt : alle) {
+    if (std::ranges::find(e->eintrag(*hier)->anmerkungen, alt) == e->eintrag(*hier)->anmerkungen.end()) continue;
+    neue.push_back(alt->kopie([&](AnmerkungsDaten& d) { d.ebene = *name; }));
+    if (neue.back() != alt) paare.emplace_back(alt, neue.back());
+  }
+  if (paare.empty()) co_return;
+  e->aendern([&] { e->bearbeitung->anmerkungenErsetzen(*hier, paare); });
+  steuerung->mehrereAuswaehlen(*hier, std::move(neue));
 }
 
 std::vector<Befehl> EbenenBefehle::befehle() {
