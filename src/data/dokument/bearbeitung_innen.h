@@ -3,6 +3,7 @@
 #include <deque>
 #include <set>
 
+#include "data/dokument/angaben.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schreib_optionen.h"
 #include "data/modell/formular/formular_skripte.h"
@@ -22,7 +23,6 @@ struct Seitenauftrag;
 struct Zeichnung;
 class PdfDatei;
 class PdfRoh;
-class PdfSchutz;
 
 struct Sicherung {
   bool mitSchutz = true;
@@ -32,7 +32,7 @@ struct Sicherung {
   std::function<void(std::string)> hinweis{};
 };
 
-struct PdfBearbeitung::Innen {
+struct PdfBearbeitung::Innen : DokumentAngaben {
   explicit Innen(PdfBearbeitung& b) : b(b) {}
   PdfBearbeitung& b;
 
@@ -182,37 +182,17 @@ struct PdfBearbeitung::Innen {
   std::vector<std::string> nurInDerDatei;  // when it cannot be continued: what its pages do not bring along
   Gelesenes gelesen;
   Metadaten geschrieben, gespeicherteAngaben;  // "Producer" and "ModDate", of the last written and saved file
-  Ebenen ebenen;
-  std::vector<AnhangPtr> anhaenge;
-  std::map<std::string, std::string> skripte;
-  std::vector<std::string> rechenfolge;
-  Lesehilfe lesehilfe;
-  std::optional<SchutzAngaben> schutz;
-  std::shared_ptr<const PdfSchutz> dateiSchutz;         // that of the opened file, as long as the user keeps it
-  std::optional<std::vector<Lesezeichen>> lesezeichen;  // none: not read yet
   std::optional<Signal<int>> lesezeichenKommen;
   std::map<std::shared_ptr<PdfDocument>, std::vector<Ueberschrift>> ueberschriften;  // by source
   // An annotation is stamped by the first save that writes it, and keeps these times.
   std::map<std::weak_ptr<const Anmerkung>, Stempel, std::owner_less<>> stempel;
   std::map<std::weak_ptr<const Anmerkung>, Erbe, std::owner_less<>> erben;
   std::map<std::weak_ptr<const Anmerkung>, std::string, std::owner_less<>> namen;  // of those that have none themselves
-  std::optional<std::string> tabReihenfolge;
-  std::optional<Seitenuebergang> seitenuebergang;
-  bool verschluesselt = false, signaturenEntfernen = false, felderBeschriften = false;
+  bool verschluesselt = false;
   bool buendel = false;  // put together from several files: nobody has signed it
-  // Cleaned: the saved file is searched for their traces.
-  bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
   PdfRechte rechte;
-  Staende staende;
 
   Speicherstand gespeichert;
-  struct Dateistand {
-    std::string pfad;
-    int64_t groesse = 0;
-    uint64_t nummer = 0;  // on its disk: a file that took the place of another has a new one
-    double zeit = 0;      // seconds
-  };
-  static std::optional<Dateistand> dateistand(const std::optional<std::string>& pfad);
   std::optional<Dateistand> datei;  // as it was read or written
 };
 

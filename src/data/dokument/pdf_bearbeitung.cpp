@@ -12,6 +12,7 @@
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "grund/fehler.h"
+#include "grund/ungeduld.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -58,7 +59,19 @@ bool PdfBearbeitung::verschluesselt() const { return _i->verschluesselt; }
 const PdfRechte& PdfBearbeitung::rechte() const { return _i->rechte; }
 bool PdfBearbeitung::signaturenEntfernen() const { return _i->signaturenEntfernen; }
 bool PdfBearbeitung::felderBeschriften() const { return _i->felderBeschriften; }
+PdfBearbeitung::Standnummer& PdfBearbeitung::Standnummer::operator++() {
+  static int letzte = 0;
+  wert = ++letzte;
+  return *this;
+}
 const PdfBearbeitung::Staende& PdfBearbeitung::staende() const { return _i->staende; }
+AngabenstandPtr PdfBearbeitung::angabenstand() const {
+  return std::make_shared<const Angabenstand>(Angabenstand{*_i, metadaten});
+}
+void PdfBearbeitung::angabenZurueck(const AngabenstandPtr& stand) {
+  static_cast<DokumentAngaben&>(*_i) = stand->angaben;
+  metadaten = stand->metadaten;
+}
 bool PdfBearbeitung::kannRueckgaengig() const { return !_i->rueckgaengig.empty(); }
 bool PdfBearbeitung::kannWiederholen() const { return !_i->wiederholen.empty(); }
 PdfBearbeitung::Speicherstand PdfBearbeitung::speicherstand() const {
@@ -77,7 +90,8 @@ Metadaten PdfBearbeitung::angaben() const {
 Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, std::string name,
                                                                  std::optional<std::string> pfad,
                                                                  PdfDocument::PasswordProvider passwort) {
-  std::optional<Innen::Dateistand> datei = Innen::dateistand(pfad);
+  std::optional<Dateistand> datei;
+  if (pfad) datei = co_await amLaufwerk([pfad = *pfad] { return dateistand(pfad); });
   LadeSatz satz = co_await laden(std::move(daten), name, std::move(passwort));
   auto b = std::make_shared<PdfBearbeitung>();
   b->_i->datei = std::move(datei);
@@ -339,30 +353,29 @@ void PdfBearbeitung::wiederholen() {
   _i->mitgebrachtesNachziehen();
 }
 
+const SeitenStand& PdfBearbeitung::gespeicherteSeiten() const { return _i->gespeichert.eintraege; }
+
 bool PdfBearbeitung::ungespeichert() const {
   return speicherstand() != _i->gespeichert || !vorgemerkteSchwaerzungen(eintraege()).empty();
 }
 
 bool PdfBearbeitung::nurSchwaerzungenOffen() const { return ungespeichert() && speicherstand() == _i->gespeichert; }
 
-std::optional<PdfBearbeitung::Innen::Dateistand> PdfBearbeitung::Innen::dateistand(
-    const std::optional<std::string>& pfad) {
-  struct stat st;
-  if (!pfad || stat(pfad->c_str(), &st) != 0) return std::nullopt;
-  return Dateistand{.pfad = *pfad,
-                    .groesse = st.st_size,
-                    .nummer = st.st_ino,
-                    .zeit = double(st.st_mtim.tv_sec) + double(st.st_mtim.tv_nsec) / 1e9};
+Aufgabe<std::optional<Dateistand>> PdfBearbeitung::dateiHeute() const {
+  constexpr int geduldMs = 5000;  // a drive that does not answer is as good as away
+  if (!pfad) co_return std::nullopt;
+  const auto stand = co_await hoechstens(geduldMs, amLaufwerk([pfad = *pfad] { return dateistand(pfad); }));
+  co_return stand.value_or(std::nullopt);
 }
 
-void PdfBearbeitung::dateiMerken() { _i->datei = Innen::dateistand(pfad); }
+Aufgabe<> PdfBearbeitung::dateiMerken() { _i->datei = co_await dateiHeute(); }
+void PdfBearbeitung::dateiMerken(std::optional<Dateistand> stand) { _i->datei = std::move(stand); }
+const std::optional<Dateistand>& PdfBearbeitung::dateiDamals() const { return _i->datei; }
 
-bool PdfBearbeitung::dateiVeraendert() const {
-  const auto heute = Innen::dateistand(pfad);
-  if (!heute || !_i->datei || heute->pfad != _i->datei->pfad) return false;  // gone, or known by another name
-  // Some file systems round the time, others number their files anew: neither alone is a change.
-  const double spaeter = std::abs(heute->zeit - _i->datei->zeit);
-  return heute->groesse != _i->datei->groesse || spaeter > 2 || (spaeter > 0 && heute->nummer != _i->datei->nummer);
+Aufgabe<Dateilage> PdfBearbeitung::dateilage() const {
+  const auto heute = co_await dateiHeute();
+  if (!heute) co_return Dateilage::weg;
+  co_return _i->datei && heute->geaendertSeit(*_i->datei) ? Dateilage::veraendert : Dateilage::unveraendert;
 }
 
 void PdfBearbeitung::Innen::quellenAufraeumen() {

@@ -29,8 +29,13 @@ struct SeitenAblage {
   SeitenAusschnitt ausschnitt{};  // for the same document
   std::weak_ptr<PdfBearbeitung> dokument{};
   std::map<int, std::vector<AnmerkungPtr>> schwaerzungen{};  // are not in `daten`
+  std::set<int64_t> heimatlos{};                             // cut, and not put in anywhere yet: their `kennung`
 };
 SeitenAblage ablage;
+
+bool heimatIn(const SeitenStand& seiten) {
+  return seiten && std::ranges::any_of(*seiten, [](const auto& e) { return ablage.heimatlos.contains(e->kennung); });
+}
 
 // Shows a document that is made first, in a tab of its own.
 Aufgabe<> neuesDokument(EditorPtr e, std::function<Aufgabe<Bytes>()> schreiben, std::string name) {
@@ -354,6 +359,11 @@ Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRe
 
 bool SeitenBefehle::ablageLeer() { return ablage.anzahl == 0; }
 
+int SeitenBefehle::heimatlose() {
+  const auto b = ablage.dokument.lock();
+  return b && (heimatIn(b->gespeicherteSeiten()) || heimatIn(b->stand())) ? 0 : int(ablage.heimatlos.size());
+}
+
 Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   if (seiten.empty() || (ausschneiden && !e->darfAendern())) co_return;
   if (!e->bearbeitung->rechte().kopieren)  // elsewhere they would be free
@@ -373,6 +383,7 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   if (ausschneiden) {
     const auto jetzt = gemerkt.jetzt();
     if (!jetzt || int(jetzt->size()) >= e->bearbeitung->seitenzahl()) co_return;
+    for (const int i : *jetzt) ablage.heimatlos.insert(e->eintrag(i)->kennung);
     e->aendern([&] {
       e->bearbeitung->loeschen(*jetzt);
       e->ansicht.gewaehlteSeiten.clear();
@@ -394,6 +405,7 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
         return e->bearbeitung->schritt([&] { return einsetzen(*e->bearbeitung, da, position); });
       }))
     co_return;
+  ablage.heimatlos.clear();
   e->meldung(tr("{0} Seite(n) eingefügt", {std::to_string(e->bearbeitung->seitenzahl() - vorher)}));
 }
 
@@ -406,7 +418,9 @@ void SeitenBefehle::start() {
 
 // The document closes: other ones go on with the file's bytes.
 void SeitenBefehle::ende() {
-  if (ablage.dokument.lock() == e->bearbeitung) ablage.ausschnitt = {};
+  if (ablage.dokument.lock() != e->bearbeitung) return;
+  ablage.ausschnitt = {};
+  if (heimatIn(e->bearbeitung->gespeicherteSeiten())) ablage.heimatlos.clear();  // the file has them
 }
 
 std::vector<Befehl> SeitenBefehle::befehle() {
