@@ -180,6 +180,7 @@ Aufgabe<bool> speichernUndSchliessen(std::vector<Tab> tabs) {
 Aufgabe<bool> ArbeitsbereichSeite::verwerfenErlaubt(std::vector<Tab> tabs) {
   co_await _a.eingabenUebernehmen(tabs);
   co_await _a.speichernAbwarten(tabs);
+  co_await _a.verloreneMerken(tabs);
   if (!gezeigt()) co_return true;
   if (co_await _a.hinweiseLesen(tabs)) co_return false;
   const auto offen = Arbeitsbereich::ungespeicherte(tabs);

@@ -83,7 +83,6 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     std::vector<Textumzug> umzuege{};
     std::vector<std::string> hinweise{};
   };
-  Aufgabe<bool> traegtEtwas(SeitenEintragPtr seite);
   Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
   Aufgabe<Textfolgen> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
   bool zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,

@@ -94,9 +94,11 @@ void LesezeichenListen::setzen(Baum baum) { e->gewiss<LesezeichenBefehle>()->set
 Aufgabe<> LesezeichenListen::jedeNte() {
   const auto o = co_await lesezeichenJedeNteDialog();
   if (!o || !e->gezeigt()) co_return;
-  const int anzahl = co_await e->bearbeitung->lesezeichenJedeNteSeite(o->abstand, o->ersetzen, o->vorlage);
+  int anzahl = 0;
+  co_await e->gewiss<LesezeichenBefehle>()->aendern([&]() -> Aufgabe<> {
+    anzahl = co_await e->bearbeitung->lesezeichenJedeNteSeite(o->abstand, o->ersetzen, o->vorlage);
+  });
   if (!e->gezeigt()) co_return;
-  setzen(co_await e->bearbeitung->lesezeichen());
   e->meldung(tr("{0} Lesezeichen angelegt", {std::to_string(anzahl)}));
 }
 
