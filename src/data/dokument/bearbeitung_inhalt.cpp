@@ -150,6 +150,12 @@ AnmerkungPtr mitGespraech(const AnmerkungPtr& hier, const Anmerkung& gelesen) {
   });
 }
 
+// The new words of a replacement stand in the mark beside it.
+const std::string& textVon(const std::vector<FremdeAnmerkungPtr>& alle, const FremdeAnmerkung& f) {
+  const auto marke = f.gruppe.empty() ? alle.end() : std::ranges::find(alle, f.gruppe, &FremdeDaten::name);
+  return f.text.empty() && marke != alle.end() ? (*marke)->text : f.text;
+}
+
 FremdeAnmerkungPtr mitGespraech(const FremdeAnmerkungPtr& hier, const Anmerkung& gelesen) {
   FremdeAenderung neu;
   const auto antworten = mitNeuen(hier->eigeneAntworten, gelesen.antworten, hier->antworten);
@@ -183,7 +189,7 @@ void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<Anmerkun
           dabei = true;
         }
         for (FremdeAnmerkungPtr& hier : d.fremde) {
-          if (dabei || hier->entfernt || !gleich(hier->name, hier->text, benannt)) continue;
+          if (dabei || hier->entfernt || !gleich(hier->name, textVon(d.fremde, *hier), benannt)) continue;
           hier = mitGespraech(hier, *a);
           dabei = true;
         }
