@@ -159,8 +159,9 @@ Aufgabe<> VerweisBefehle::dateiOderAdresse(std::string ziel) {
 
 Aufgabe<> VerweisBefehle::ablegen(Bytes daten, std::string name, std::string meldung) {
   bool gespeichert = false;
-  co_await e->ausfuehren([&]() -> Aufgabe<> { gespeichert = co_await bytesSpeichern(daten, sichererDateiname(name)); },
-                         true);
+  co_await e->ausfuehren(
+      [&]() -> Aufgabe<> { gespeichert = co_await bytesSpeichern(daten, sichererDateiname(name), e->bearbeitung); },
+      true);
   if (gespeichert) e->meldung(meldung);
 }
 

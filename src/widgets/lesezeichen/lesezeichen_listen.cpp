@@ -110,7 +110,10 @@ Aufgabe<> LesezeichenListen::alsText() {
   const std::string name = ohnePdf(dateinameMitZusatz(e->bearbeitung->name, tr("Lesezeichen")));
   bool gespeichert = false;
   co_await e->ausfuehren(
-      [&]() -> Aufgabe<> { gespeichert = co_await textSpeichern(lesezeichenAlsText(liste), name + ".txt"); }, true);
+      [&]() -> Aufgabe<> {
+        gespeichert = co_await textSpeichern(lesezeichenAlsText(liste), name + ".txt", e->bearbeitung);
+      },
+      true);
   if (gespeichert) e->meldung(tr("{0} Lesezeichen als Text gespeichert", {zahl(liste.size())}));
 }
 
@@ -122,7 +125,7 @@ Aufgabe<> LesezeichenListen::alsHtml() {
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
         gespeichert = co_await textSpeichern(lesezeichenAlsHtml(liste, e->bearbeitung->name, name),
-                                             sichererDateiname(name) + ".html");
+                                             sichererDateiname(name) + ".html", e->bearbeitung);
       },
       true);
   if (gespeichert) e->meldung(tr("{0} Lesezeichen als HTML gespeichert", {zahl(liste.size())}));

@@ -264,7 +264,7 @@ Aufgabe<> DokumentBefehle::schnappschuss() {
         gezeichnet = true;
         Bytes png = co_await imHintergrund([bild = std::move(*bild)] { return pngSchreiben(bild); });
         const std::string name = ohnePdf(dateinameMitZusatz(e->bearbeitung->name, tr("Ausschnitt")));
-        gespeichert = co_await bytesSpeichern(std::move(png), name + ".png");
+        gespeichert = co_await bytesSpeichern(std::move(png), name + ".png", e->bearbeitung);
       },
       true);
   if (gespeichert)
