@@ -60,6 +60,10 @@ Aufgabe<std::vector<DateiInhalt>> mehrereLesen(Endungen endungen) {
 
 Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad) {
   const Tab tab = co_await offenerTab(pfad);
+  if (tab && !vorgemerkteSchwaerzungen(tab->bearbeitung->eintraege()).empty())  // they are in no file
+    meldungZeigen(tr("In {0} sind Bereiche zum Schwärzen nur vorgemerkt. Was darunter steht, kommt lesbar mit.",
+                     {tab->bearbeitung->name}),
+                  {.ms = 0, .fehler = true, .schliessbar = true});
   Bytes daten = tab ? co_await jetzigeDatei(tab->bearbeitung) : co_await DateiAbbild::lesen(pfad);
   co_return DateiInhalt{std::move(daten), DateiAktionen::dateiname(pfad), pfad};
 }
