@@ -28,7 +28,7 @@ TEST(Fremdbild, ZeichnetWasDieDateiSagt) {
       {"/Subtype /FreeText /Rect [10 10 190 90] /DS (font: bold 20pt Arial;color:#ff0000) /DA () /Contents (Fett)",
        {"1 0 0 rg", "20 Tf"}},
       {"/Subtype /FreeText /Rect [10 10 190 90] /DA (/Helv 12 Tf) /Contents <FEFF041C04380440>",
-       {"<212223> Tj"}},  // Мир, in a font of the system's
+       {"/U0 12 Tf", "] TJ"}},  // Мир, in a font that goes along
       {"/Subtype /Stamp /Rect [10 10 190 60] /Name /NotApproved", {"(NOT APPROVED) Tj"}},
   };
   for (const auto& [annotation, erwartet] : faelle) {

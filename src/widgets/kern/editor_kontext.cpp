@@ -409,7 +409,7 @@ bool EditorKontext::befehlen(std::string_view id) {
   // Buttons and menus leave the focus in a text field, whose page may be turned, cut out or cropped next. When nothing
   // is being typed, the command runs at once.
   starten([](EditorPtr e, std::string id) -> Aufgabe<> {
-    co_await eingabenUebernehmen(e);
+    if (!e->befehl(id)->tippenBleibt) co_await eingabenUebernehmen(e);
     co_await e->frei();
     const Befehl* b = e->befehl(id);
     if (e->gezeigt() && e->erlaubt(*b)) Rueckruf<>(b->aktion)();
