@@ -8,6 +8,7 @@
 
 #include "grund/text.h"
 #include "grund/zahl.h"
+#include "l10n/fremde_worte.h"
 #include "l10n/tafel.h"
 
 namespace ostrel {

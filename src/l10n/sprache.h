@@ -13,9 +13,6 @@ namespace ostrel {
 // together: tr("{0} Bereich(e) auf {1} geschwärzt", {n, tr("{0} Seite(n)", {m})}).
 std::string tr(std::string_view deutsch, const std::vector<std::string>& werte = {});
 
-// Whether some language says this for the German text: files hold words of programs that were set to any of them.
-bool sagtIrgendwo(std::string_view deutsch, std::string_view text);
-
 // Marks a text that is kept in a table and goes through `tr` where it is shown, so that it gets its translations.
 constexpr std::string_view trSpaeter(std::string_view deutsch) { return deutsch; }
 

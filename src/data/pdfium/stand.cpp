@@ -8,7 +8,7 @@
 #include "data/pdfium/rohe_seite.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
-#include "l10n/sprache.h"
+#include "l10n/fremde_worte.h"
 
 namespace ostrel {
 namespace {
