@@ -62,7 +62,7 @@ std::string Rohsatz::zeile(std::string_view text, const TextFormat& format, doub
            zahlText(lauf.y * groesse / GLYPHENMASS, 4) + " Ts [";
     for (size_t i = 0; i < lauf.glyphen.size(); ++i) {
       const uint32_t g = lauf.glyphen[i];
-      const double ort = lauf.x[i] * 1000 / GLYPHENMASS;
+      const double ort = lauf.x[i] * (1000 / GLYPHENMASS);
       if (std::fabs(stift - ort) > 0.5) aus += zahlText(stift - ort, 1);
       aus += "<" + hexText(std::string{char(g >> 8), char(g)}) + ">";
       stift = (std::fabs(stift - ort) > 0.5 ? ort : stift) + breite(gesicht, masse, g);

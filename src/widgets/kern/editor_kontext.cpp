@@ -106,6 +106,7 @@ void EditorKontext::nachAenderung(const Davor& davor) {
     ostrel::meldungSchliessen(_angebot->first);
     _angebot.reset();
   }
+  if (jetzt != davor.stand) meldungenSchliessen(tr("Rückgängig"));  // they offer what was done before
   if (jetzt != davor.stand) Tastatur::instanz().seitTippenGeaendert = true;
   if (!_nimmtZurueck && jetzt != davor.stand) {
     std::erase_if(_beiseite, [](const Beiseite& b) { return b.zurueckgenommen; });
@@ -306,7 +307,9 @@ void EditorKontext::meldung(std::string text, EditorMeldung art) {
   const bool wartet = gezeigt() && (art.rueckgaengig || art.abbrechen);
   if (!wartet && !Arbeitsbereich::instanz().istVorn(*bearbeitung) && text.find(bearbeitung->name) == std::string::npos)
     text = bearbeitung->name + ": " + text;
-  MeldungArt m{.ms = art.fehler ? 8000 : 4000, .fehler = art.fehler, .von = wartet && Arbeitsbereich::instanz().aktiverTab() ? bearbeitung.get() : nullptr};
+  MeldungArt m{.ms = art.fehler ? 8000 : 4000,
+               .fehler = art.fehler,
+               .von = wartet && Arbeitsbereich::instanz().aktiverTab() ? bearbeitung.get() : nullptr};
   const auto knopf = [&](std::string aktion, std::function<void()> bei) {
     if (!bei) return;
     m.aktion = std::move(aktion);
