@@ -9,6 +9,7 @@
 #include "grund/betrag.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
+#include "l10n/fremde_worte.h"
 #include "l10n/tafel.h"
 
 namespace ostrel {
@@ -72,6 +73,14 @@ std::string_view uebersetzt(std::string_view deutsch, int sprache, const std::ve
 }
 
 }  // namespace
+
+bool sagtIrgendwo(std::string_view deutsch, std::string_view text) {
+  const auto ohneSinn = [](std::string_view t) { return t.substr(0, t.find("##")); };
+  if (ohneSinn(deutsch) == text) return true;
+  for (int sprache = 1; sprache < int(Sprache::namen().size()); ++sprache)
+    if (ohneSinn(uebersetzt(deutsch, sprache, {})) == text) return true;
+  return false;
+}
 
 std::string tr(std::string_view deutsch, const std::vector<std::string>& werte) {
   const int sprache = aktiverIndex();

@@ -120,6 +120,88 @@ void PdfBearbeitung::anmerkungEntfernen(int seite, const AnmerkungPtr& anmerkung
     anmerkungenAendern(seite, std::move(*liste));
 }
 
+namespace {
+
+// Files keep whole seconds.
+std::vector<Antwort> mitNeuen(std::vector<Antwort> da, const std::vector<Antwort>& andere,
+                              const std::vector<Antwort>& auch = {}) {
+  using namespace std::chrono_literals;
+  for (const Antwort& a : andere) {
+    const auto dieselbe = [&](const Antwort& b) {
+      return a.text == b.text && a.autor == b.autor && a.zeit - b.zeit < 1s && b.zeit - a.zeit < 1s;
+    };
+    if (std::ranges::none_of(da, dieselbe) && std::ranges::none_of(auch, dieselbe)) da.push_back(a);
+  }
+  return da;
+}
+
+bool neuerBeurteilt(const Anmerkung& a, KommentarStatus bisher, const std::optional<Zeitpunkt>& wann) {
+  return a.status != bisher && a.status != KommentarStatus::keiner && (!wann || (a.statusZeit && *a.statusZeit > *wann));
+}
+
+AnmerkungPtr mitGespraech(const AnmerkungPtr& hier, const Anmerkung& gelesen) {
+  return hier->kopie([&](AnmerkungsDaten& d) {
+    d.antworten = mitNeuen(d.antworten, gelesen.antworten);
+    d.markiert = d.markiert || gelesen.markiert;
+    if (!neuerBeurteilt(gelesen, d.status, d.statusZeit)) return;
+    d.status = gelesen.status;
+    d.statusAutor = gelesen.statusAutor;
+    d.statusZeit = gelesen.statusZeit;
+  });
+}
+
+// The new words of a replacement stand in the mark beside it.
+const std::string& textVon(const std::vector<FremdeAnmerkungPtr>& alle, const FremdeAnmerkung& f) {
+  const auto marke = f.gruppe.empty() ? alle.end() : std::ranges::find(alle, f.gruppe, &FremdeDaten::name);
+  return f.text.empty() && marke != alle.end() ? (*marke)->text : f.text;
+}
+
+FremdeAnmerkungPtr mitGespraech(const FremdeAnmerkungPtr& hier, const Anmerkung& gelesen) {
+  FremdeAenderung neu;
+  const auto antworten = mitNeuen(hier->eigeneAntworten, gelesen.antworten, hier->antworten);
+  if (antworten != hier->eigeneAntworten) neu.eigeneAntworten = antworten;
+  if (neuerBeurteilt(gelesen, hier->status, hier->statusZeit)) {
+    neu.status = gelesen.status;
+    neu.statusAutor = gelesen.statusAutor;
+  }
+  return neu.eigeneAntworten || neu.status ? hier->kopie(std::move(neu)) : hier;
+}
+
+}  // namespace
+
+void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<AnmerkungPtr>>& gelesene) {
+  SeitenListe liste = eintraege();
+  for (const auto& [i, kommentare] : gelesene) {
+    if (i < 0 || i >= seitenzahl()) continue;
+    SeitenEintragPtr& seite = liste[size_t(i)];
+    seite = seite->mit([&](SeitenDaten& d) {
+      const std::vector<AnmerkungPtr> vorher = d.anmerkungen;
+      for (AnmerkungPtr a : kommentare) {
+        const auto gleich = [&](const std::string& name, const std::string& text, bool& da) {
+          da = da || (!a->name.empty() && name == a->name);
+          return !a->name.empty() && name == a->name && text == a->text;
+        };
+        bool benannt = false, dabei = false;
+        for (AnmerkungPtr& hier : d.anmerkungen) {
+          if (dabei || std::ranges::find(vorher, hier) == vorher.end()) continue;
+          if (!gleich(nameVon(hier), istMessung(hier->art) ? hier->messText() : hier->text, benannt)) continue;
+          hier = mitGespraech(hier, *a);
+          dabei = true;
+        }
+        for (FremdeAnmerkungPtr& hier : d.fremde) {
+          if (dabei || hier->entfernt || !gleich(hier->name, textVon(d.fremde, *hier), benannt)) continue;
+          hier = mitGespraech(hier, *a);
+          dabei = true;
+        }
+        if (dabei) continue;
+        if (benannt) a = a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });  // with other words it is another one
+        d.anmerkungen.push_back(std::move(a));
+      }
+    });
+  }
+  _i->setzen(std::move(liste));
+}
+
 void PdfBearbeitung::anmerkungenEntfernen(int seite, const std::vector<AnmerkungPtr>& anmerkungen) {
   const std::unordered_set<AnmerkungPtr> weg(anmerkungen.begin(), anmerkungen.end());
   std::vector<AnmerkungPtr> liste = eintraege().at(size_t(seite))->anmerkungen;
@@ -134,7 +216,7 @@ int PdfBearbeitung::anmerkungWiederholen(int quelle, const AnmerkungPtr& anmerku
   std::map<int, std::vector<AnmerkungPtr>> neue;
   for (const int seite : seiten) {  // the same place, unless the page lies otherwise
     const SeitenSicht dort = sicht(seite);
-    neue[seite] = sammelAnpassen({anmerkung}, dort.drehung == hier.drehung ? hier : dort, hier);
+    neue[seite] = sammelAnpassen({ohneAntworten(anmerkung)}, dort.drehung == hier.drehung ? hier : dort, hier);
   }
   anmerkungenHinzufuegen(neue);
   return int(seiten.size());
@@ -148,8 +230,9 @@ int PdfBearbeitung::kommentareLoeschen(bool fremde, const std::optional<SeitenWa
     SeitenEintragPtr& eintrag = liste[size_t(i)];
     const int vorher = geloescht;
     const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
-      geloescht +=
-          int(std::erase_if(d.anmerkungen, [](const auto& a) { return a->art != AnmerkungsArt::schwaerzung; }));
+      geloescht += int(std::erase_if(d.anmerkungen, [](const auto& a) {
+        return a->art != AnmerkungsArt::schwaerzung && a->art != AnmerkungsArt::link;
+      }));
       if (!fremde) return;
       for (FremdeAnmerkungPtr& f : d.fremde) {
         if (f->entfernt) continue;

@@ -17,10 +17,12 @@
 
 namespace ostrel {
 
+struct Bestand;
 struct Deckung;
 struct LadeSatz;
 struct Fortschreibung;
 struct Seitenauftrag;
+struct Zeichnung;
 class PdfDatei;
 class PdfRoh;
 
@@ -62,6 +64,10 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   };
   struct Stempel {
     std::optional<Zeitpunkt> erstellt, geaendert;
+  };
+  struct Erbe {  // of an annotation that came out of an edit
+    std::optional<Zeitpunkt> erstellt;
+    std::weak_ptr<const Anmerkung> vorfahr;  // as it was first
   };
 
   Aufgabe<> quelleDazu(const LadeSatz& satz);                       // throws when the document was closed meanwhile
@@ -153,6 +159,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
                                                  Hinweise hinweise);
   Aufgabe<std::shared_ptr<PdfRoh>> vonVorn(std::shared_ptr<Fortschreibung> f, SeitenStand stand, Sicherung s);
   SeitenListe planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s, SeitenListe& neuerInhalt);
+  std::vector<AnmerkungPtr> eigenePlanen(Bestand& bestand, Zeichnung& zeichnung, int k, const SeitenEintrag& e,
+                                         Zeitpunkt zeit);
   void seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit);
   SeitenListe seitenPlanen(Fortschreibung& f, const SeitenListe& seiten, SeitenListe& neuerInhalt);
   void felderPlanen(Fortschreibung& f, const SeitenListe& seiten, bool ohneSignaturen) const;
@@ -163,7 +171,9 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
                                      Sicherung s);
   void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
-  void erstellzeitenVererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
+  void vererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
+  AnmerkungPtr vorfahr(const AnmerkungPtr& anmerkung) const;
+  std::string nameVon(const AnmerkungPtr& anmerkung);
 
   SeitenStand eintraege = std::make_shared<const SeitenListe>();
   std::deque<SeitenStand> rueckgaengig;
@@ -183,10 +193,12 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::map<std::shared_ptr<PdfDocument>, std::vector<Ueberschrift>> ueberschriften;  // by source
   // An annotation is stamped by the first save that writes it, and keeps these times.
   std::map<std::weak_ptr<const Anmerkung>, Stempel, std::owner_less<>> stempel;
-  std::map<std::weak_ptr<const Anmerkung>, std::optional<Zeitpunkt>, std::owner_less<>> geerbteErstellzeiten;
+  std::map<std::weak_ptr<const Anmerkung>, Erbe, std::owner_less<>> erben;
+  std::map<std::weak_ptr<const Anmerkung>, std::string, std::owner_less<>> namen;  // of those that have none themselves
   std::map<std::pair<int64_t, int64_t>, std::string> festeTexte;  // of saved additions, by page and addition
   FehlendeSeiten fehlendeSeiten;
   bool verschluesselt = false;
+  bool buendel = false;  // put together from several files: nobody has signed it
   PdfRechte rechte;
 
   Speicherstand gespeichert;

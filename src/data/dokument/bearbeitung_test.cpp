@@ -68,11 +68,13 @@ TEST(Bearbeitung, KommentareLoeschenLaesstSchwaerzungen) {
   const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
                                    {"<< /Type /Annot /Subtype /Square /Rect [10 10 50 50] /Contents (fremd) >>"}));
   b->anmerkungenHinzufuegen(
-      {{0, {eine(AnmerkungsArt::hervorheben), eine(AnmerkungsArt::schwaerzung), eine(AnmerkungsArt::stempel)}}});
+      {{0,
+        {eine(AnmerkungsArt::hervorheben), eine(AnmerkungsArt::schwaerzung), eine(AnmerkungsArt::stempel),
+         eine(AnmerkungsArt::link)}}});
   EXPECT_EQ(b->kommentareLoeschen(false), 2);
   EXPECT_EQ(b->kommentareLoeschen(true), 1);
   EXPECT_EQ(b->kommentareLoeschen(true), 0);
-  EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 1u);
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 2u) << "links are no comments";
   const auto c = geoeffnet(abwarten(b->speichern()));
   EXPECT_TRUE(c->eintraege()[0]->fremde.empty());
   b->rueckgaengig();

@@ -6,6 +6,7 @@
 #include <set>
 
 #include "data/dokument/seiten_zeichen.h"
+#include "grund/lesetext.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 
@@ -24,10 +25,18 @@ std::optional<Muster> begriffsMuster(std::vector<std::string> begriffe, bool gan
 
 std::vector<AnmerkungPtr> hervorhebungen(const SeitenZeichen& zeichen, const Muster& muster, const std::string& autor,
                                          uint32_t farbe) {
+  // As people read it, over the ends of lines.
+  std::set<std::pair<size_t, size_t>> stellen;
+  for (const bool trennungenWeg : {false, true}) {
+    const Lesetext text = lesetext(zeichen.text, trennungenWeg);
+    for (const MusterTreffer& t : muster.alle(text.text))
+      if (t.bis > t.von) stellen.emplace(text.stelle[t.von], text.stelle[t.bis - 1] + 1);
+  }
   std::vector<AnmerkungPtr> aus;
-  for (const MusterTreffer& t : muster.alle(zeichen.text)) {
+  for (const auto& [von, bis] : stellen) {
     std::vector<PdfPunkt> punkte;
-    for (const PdfRechteck& zeile : bereichRechtecke(zeichen, t.von, t.bis)) {
+    const std::vector<PdfRechteck> zeilen = bereichRechtecke(zeichen, von, bis);
+    for (const PdfRechteck& zeile : zeilen) {
       punkte.push_back({zeile.links, zeile.oben});
       punkte.push_back({zeile.rechts, zeile.unten});
     }
@@ -36,7 +45,7 @@ std::vector<AnmerkungPtr> hervorhebungen(const SeitenZeichen& zeichen, const Mus
                                  .punkte = std::move(punkte),
                                  .farbe = farbe,
                                  .breite = 2,
-                                 .text = zuUtf8(std::u16string_view(zeichen.text).substr(t.von, t.bis - t.von)),
+                                 .text = textInRechtecken(zeichen, zeilen, 0),
                                  .autor = autor}));
   }
   return aus;

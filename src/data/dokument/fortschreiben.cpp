@@ -1,6 +1,8 @@
 // Saving the open document: the opened file with the changes in it. Its own bytes are the beginning, and only what the
 // user has changed is added. PDFium draws what is new on empty sheets, from which it comes over.
 #include <algorithm>
+#include <climits>
+#include <tuple>
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/fortschreibung.h"
@@ -13,6 +15,7 @@
 #include "data/plattform/protokoll.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "engine/pdfium_griffe.h"
+#include "grund/json.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -23,43 +26,123 @@ bool hatNeuenInhalt(const SeitenEintrag& e) {
   return !e.texte.empty() || !e.seitenTexte.empty() || !e.zusaetze.empty() || (e.ocr && !e.ocr->empty());
 }
 
-// Own annotations stay as they stand in the file, as long as all that is new lies above them. Answers their places in
-// the list that was read.
-std::set<size_t> unveraenderte(const SeitenEintrag& e, const SeitenEintrag& vorher, std::vector<AnmerkungPtr>& neue) {
-  std::set<size_t> aus;
-  size_t j = 0;
-  for (const AnmerkungPtr& a : e.anmerkungen) {
-    if (a->art == AnmerkungsArt::schwaerzung) continue;  // these wait to be burnt into the page
-    if (neue.empty())
-      while (j < vorher.anmerkungen.size() && vorher.anmerkungen[j] != a) ++j;
-    if (neue.empty() && j < vorher.anmerkungen.size())
-      aus.insert(j++);
-    else
-      neue.push_back(a);
-  }
-  return aus;
-}
-
 // What is drawn for one page.
 struct Neues {
   std::vector<AnmerkungPtr> anmerkungen{};
-  std::vector<FremdeAnmerkungPtr> antworten{};
   std::vector<std::pair<std::string, FormFeldPtr>> felder{};
-  bool leer() const { return anmerkungen.empty() && antworten.empty() && felder.empty(); }
+  bool leer() const { return anmerkungen.empty() && felder.empty(); }
 };
 
 void aufBlatt(Fortschreibung& f, int blatt, Neues neues) {
   f.zeichnung.dazu(blatt, std::move(neues.anmerkungen));
-  if (!neues.antworten.empty()) f.antworten[blatt] = std::move(neues.antworten);
   if (!neues.felder.empty()) f.zeichnung.neueFelder[blatt] = std::move(neues.felder);
 }
 
 bool verschwindet(const Bestand& b) {
   return !b.weg.empty() || !b.entfernt.empty() ||
+         std::ranges::any_of(b.notizen, [](const Notizwechsel& n) { return !n.weg.empty(); }) ||
          std::ranges::any_of(b.fremde, [](const auto& f) { return f->entfernt; });
 }
 
+// From the answers that stand in the file to the present ones.
+Notizwechsel antwortwechsel(int kommentar, const std::vector<Antwort>& vorher, const std::vector<Notizstelle>& stellen,
+                            std::vector<Antwort> nachher) {
+  Notizwechsel aus{.kommentar = kommentar};
+  for (size_t i = 0; i < vorher.size(); ++i) {
+    const int stelle = i < stellen.size() ? stellen[i].stelle : -1;
+    if (stelle < 0) continue;  // the file says this in another way
+    if (const auto da = std::ranges::find(nachher, vorher[i]); da != nachher.end())
+      nachher.erase(da);
+    else
+      aus.weg.push_back(stelle);
+  }
+  for (const Antwort& a : nachher) aus.neu.push_back(notizVon(a));
+  return aus;
+}
+
+Notizwechsel notizwechsel(const Anmerkung& vorher, const Anmerkung& a, const EigeneStellen& s, size_t j) {
+  Notizwechsel aus = antwortwechsel(s.eigene[j].front(), vorher.antworten, s.antworten[j], a.antworten);
+  if (std::tie(a.status, a.statusAutor, a.statusZeit) !=
+      std::tie(vorher.status, vorher.statusAutor, vorher.statusZeit))
+    aus.neu.push_back(statusNotiz(a.status, a.statusAutor.empty() ? a.autor : a.statusAutor, a.statusZeit));
+  if (a.markiert != vorher.markiert) aus.neu.push_back(markeNotiz(a.markiert, a.autor));
+  return aus;
+}
+
+Notizwechsel notizwechsel(const FremdeAnmerkung& vorher, const FremdeAnmerkung& f) {
+  std::vector<Notizstelle> stellen;
+  for (const int stelle : vorher.antwortStellen) stellen.push_back({stelle});
+  Notizwechsel aus = antwortwechsel(f.stelle, vorher.eigeneAntworten, stellen, f.eigeneAntworten);
+  if (f.status != vorher.status || f.statusZeit != vorher.statusZeit)
+    aus.neu.push_back(statusNotiz(f.status, f.statusAutor, f.statusZeit));
+  return aus;
+}
+
+// Whether nothing but what was said below it is new.
+bool siehtGleichAus(const Anmerkung& vorher, const Anmerkung& a) {
+  return *vorher.kopie([&](AnmerkungsDaten& d) {
+    d.antworten = a.antworten;
+    d.status = a.status;
+    d.statusAutor = a.statusAutor;
+    d.statusZeit = a.statusZeit;
+    d.markiert = a.markiert;
+  }) == a;
+}
+
+// As the private data have it: what others said stands in their notes alone.
+AnmerkungPtr nurEigeneAntworten(const AnmerkungPtr& a, const std::vector<Antwort>& vorher,
+                                const std::vector<Notizstelle>& stellen) {
+  return a->kopie([&](AnmerkungsDaten& d) {
+    for (size_t i = 0; i < vorher.size() && i < stellen.size(); ++i)
+      if (const auto da = std::ranges::find(d.antworten, vorher[i]); !stellen[i].eigene && da != d.antworten.end())
+        d.antworten.erase(da);
+  });
+}
+
 }  // namespace
+
+// Own annotations: what was not changed stays as it stands, and what was keeps its object and its place. Answers what
+// has to be drawn.
+std::vector<AnmerkungPtr> PdfBearbeitung::Innen::eigenePlanen(Bestand& bestand, Zeichnung& zeichnung, int k,
+                                                              const SeitenEintrag& e, Zeitpunkt zeit) {
+  const Quelle& quelle = quellDaten.at(quellen.front());
+  const std::vector<AnmerkungPtr>& vorher = quelle.geladen.at(size_t(k))->anmerkungen;
+  const auto hier = quelle.eigeneStellen.find(k);
+  const EigeneStellen s = hier == quelle.eigeneStellen.end() ? EigeneStellen() : hier->second;
+  std::vector<AnmerkungPtr> neue;
+  std::set<size_t> da;
+  for (const AnmerkungPtr& a : e.anmerkungen) {
+    if (a->art == AnmerkungsArt::schwaerzung) continue;  // these wait to be burnt into the page
+    const size_t j = size_t(std::ranges::find(vorher, vorfahr(a)) - vorher.begin());
+    EigenerPlatz& platz = bestand.eigene.emplace_back();
+    if (j >= s.eigene.size() || !da.insert(j).second) {
+      platz.gezeichnet = true;
+      neue.push_back(gestempelt(a, zeit));
+      continue;
+    }
+    platz.stelle = s.eigene[j].front();
+    if (vorher[j] == a) continue;
+    bestand.eigenesNeu = true;
+    if (Notizwechsel n = notizwechsel(*vorher[j], *a, s, j); !n.leer()) bestand.notizen.push_back(std::move(n));
+    platz.gezeichnet = !siehtGleichAus(*vorher[j], *a);
+    const AnmerkungPtr fertig =
+        nurEigeneAntworten(platz.gezeichnet ? gestempelt(a, zeit) : a, vorher[j]->antworten, s.antworten[j]);
+    if (platz.gezeichnet) {
+      neue.push_back(fertig);
+      zeichnung.beantwortet.insert(fertig);
+    } else {
+      platz.daten = jsonText(fertig->toJson());
+      if (a->name.empty()) platz.name = nameVon(a);
+    }
+  }
+  for (size_t j = 0; j < s.eigene.size(); ++j) {
+    if (!da.contains(j)) bestand.weg.insert(s.eigene[j].begin(), s.eigene[j].end());
+    bestand.eigeneStellen.insert(s.eigene[j].begin(), s.eigene[j].end());
+  }
+  const auto platz = [](const EigenerPlatz& p) { return p.stelle < 0 ? INT_MAX : p.stelle; };
+  bestand.eigenesNeu = bestand.eigenesNeu || !std::ranges::is_sorted(bestand.eigene, {}, platz);
+  return neue;
+}
 
 // A page of the opened file, `k` there and `i` now.
 void PdfBearbeitung::Innen::seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit) {
@@ -70,20 +153,15 @@ void PdfBearbeitung::Innen::seitePlanen(Fortschreibung& f, int i, int k, const S
 
   Bestand bestand;
   Neues neues;
-  const std::set<size_t> bleiben = unveraenderte(e, vorher, neues.anmerkungen);
-  for (AnmerkungPtr& a : neues.anmerkungen) a = gestempelt(a, zeit);
-  if (const auto hier = quelle.eigeneStellen.find(k); hier != quelle.eigeneStellen.end()) {
-    const EigeneStellen& s = hier->second;
-    for (size_t j = 0; j < s.eigene.size(); ++j)
-      if (!bleiben.contains(j)) bestand.weg.insert(s.eigene[j].begin(), s.eigene[j].end());
-    bestand.notizen.insert(s.notizen.begin(), s.notizen.end());
-    for (const std::vector<int>& eigene : s.eigene) bestand.eigene.insert(eigene.begin(), eigene.end());
-  }
+  neues.anmerkungen = eigenePlanen(bestand, f.zeichnung, k, e, zeit);
+  if (const auto hier = quelle.eigeneStellen.find(k); hier != quelle.eigeneStellen.end())
+    if (!hier->second.waisen.empty() || !hier->second.lose.empty()) f.verwaistes[k] = hier->second;
   for (const FremdeAnmerkungPtr& fremde : e.fremde) {
-    if (std::ranges::find(vorher.fremde, fremde) != vorher.fremde.end()) continue;
+    const auto alte = std::ranges::find(vorher.fremde, fremde->stelle, &FremdeDaten::stelle);
+    if (alte == vorher.fremde.end() || *alte == fremde) continue;
     bestand.fremde.push_back(fremde);
-    if (!fremde->entfernt && (!fremde->eigeneAntworten.empty() || fremde->statusGeaendert))
-      neues.antworten.push_back(fremde);
+    if (fremde->entfernt) continue;
+    if (Notizwechsel n = notizwechsel(**alte, *fremde); !n.leer()) bestand.notizen.push_back(std::move(n));
   }
   bestand.umzuege = e.umzuege;
   bestand.entfernt = e.entfernteFelder;
@@ -262,9 +340,10 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   f.zeichnung.schrift = s.schrift;
   f.auszug = s.auszug;
   // The form for somebody else is theirs to sign: nobody's name stands in it.
-  const bool fremdSigniert = s.fuerAndere && !signaturNamen(*f.datei).empty();
-  f.abgeloest = s.auszug;
-  f.ganz = s.auszug || fremdSigniert;
+  const bool signiert = (s.fuerAndere || buendel) && !signaturNamen(*f.datei).empty();
+  const bool fremdSigniert = s.fuerAndere && signiert;
+  f.abgeloest = s.auszug || (buendel && signiert);
+  f.ganz = s.auszug || signiert;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
   felderPlanen(f, seiten, signaturenEntfernen || fremdSigniert);
   angabenPlanen(f, seiten, gelesen, s.auszug);
@@ -273,7 +352,7 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
 
 namespace {
 
-// Whether a save changes more than a certified document still allows: see zertifizierung.
+// Whether a save changes more than a signed document still allows: see zertifizierung.
 bool uebertritt(const Fortschreibung& f, int erlaubt) {
   bool seiten = f.folge.size() != f.datei->seitenNummern().size();
   for (size_t i = 0; i < f.folge.size(); ++i) seiten = seiten || f.folge[i] != int(i);
@@ -284,6 +363,17 @@ bool uebertritt(const Fortschreibung& f, int erlaubt) {
   const bool kommentare = !f.bestand.empty() || !f.blaetter.empty();
   const bool werte = !f.zeichnung.werte.empty() || f.zeichnung.formular;
   return inhalt || angaben || (kommentare && erlaubt < 3) || (werte && erlaubt < 2);
+}
+
+// Whether the file was written anew after it was signed: the signature does not stand where it says. That cannot break
+// again.
+bool umgeschrieben(const PdfDatei& datei, const PdfWert& signatur) {
+  const PdfWert bereich = datei.array(datei.dict(signatur)["/ByteRange"]);
+  const std::string_view bytes = datei.bytes().text().substr(std::min(datei.anfang(), datei.bytes().size()));
+  const auto stelle = [&](size_t i) { return size_t(std::max<int64_t>(datei.aufloesen(bereich[i]).ganz(0), 0)); };
+  if (bereich.size() != 4) return false;
+  const size_t von = stelle(0) + stelle(1), bis = stelle(2);
+  return von >= bis || bis > bytes.size() || bytes[von] != '<' || bytes[bis - 1] != '>';
 }
 
 }  // namespace
@@ -301,15 +391,20 @@ std::vector<std::string> PdfBearbeitung::unspeicherbares() const {
 }
 
 std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
-  if (!_i->fortschreibbar() || _i->signaturenEntfernen) return {};
+  if (!_i->fortschreibbar() || _i->signaturenEntfernen || _i->buendel) return {};
   Fortschreibung f;
   SeitenListe neuerInhalt;
   _i->planen(f, eintraege(), {}, neuerInhalt);
   _i->lesezeichenPlanen(f, eintraege(), _i->gelesen);
-  const std::optional<int> zertifiziert = zertifizierung(*f.datei);
-  const bool bricht = f.ganz || f.schutz != f.datei->schutz() ||
-                      (zertifiziert && (_i->staende.lesehilfe > 0 || uebertritt(f, *zertifiziert)));
-  return bricht ? signaturNamen(*f.datei) : std::vector<std::string>();
+  const std::vector<std::string> namen = signaturNamen(*f.datei);
+  if (namen.empty()) return {};
+  const auto gebrochen = [&](const UnterschriebenesFeld& u) { return umgeschrieben(*f.datei, u.feld["/V"]); };
+  if (std::ranges::all_of(unterschriebeneFelder(*f.datei), gebrochen)) return {};
+  constexpr int kommentareErlaubt = 3;
+  const int erlaubt = zertifizierung(*f.datei).value_or(kommentareErlaubt);
+  const bool bricht =
+      f.ganz || f.schutz != f.datei->schutz() || _i->staende.lesehilfe > 0 || uebertritt(f, erlaubt);
+  return bricht ? namen : std::vector<std::string>();
 }
 
 namespace {
@@ -328,8 +423,7 @@ Aufgabe<Bytes> blaetterZeichnen(std::shared_ptr<const Fortschreibung> f) {
     }
   });
   const Zeichnung& z = f->zeichnung;
-  if (!z.anmerkungen.empty()) co_await anmerkungenInDokument(neu, z.anmerkungen, z.schrift);
-  co_await antwortenInDokument(neu, f->antworten);
+  if (!z.anmerkungen.empty()) co_await anmerkungenInDokument(neu, z.anmerkungen, z.schrift, z.beantwortet);
   co_await formularVorbereiten(neu, z.neueFelder, {}, {});
   Bytes pdf = co_await neu->useNativeDocumentHandle([](FPDF_DOCUMENT d) { return dokumentBytes(d); });
   starten(neu->dispose());  // meanwhile the passes begin
@@ -458,7 +552,8 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
   festgehalten.push_back(stand);
   ebenenErgaenzen(*stand);
   std::erase_if(stempel, [](const auto& s) { return s.first.expired(); });
-  std::erase_if(geerbteErstellzeiten, [](const auto& s) { return s.first.expired(); });
+  std::erase_if(erben, [](const auto& s) { return s.first.expired(); });
+  std::erase_if(namen, [](const auto& s) { return s.first.expired(); });
   // Everything that the document may change while this runs is taken first.
   const auto f = std::make_shared<Fortschreibung>();
   const auto hinweise = std::make_shared<std::vector<std::string>>();

@@ -377,11 +377,29 @@ TEST_F(Fortschreiben, NenntDieSignaturenDieUngueltigWerden) {
                          "/Name (Ada) /Contents <00> >> >>",
                          "<< /Type /Annot /Subtype /Text /Contents (fremd) /Rect [20 30 40 50] >>"},
                         "/AcroForm << /Fields [8 0 R] /SigFlags 3 >>"));
+  const std::vector<std::string> ada{"Ada"};
   b->anmerkungHinzufuegen(0, testRechteck());
-  b->umkehren();
   EXPECT_TRUE(b->gebrocheneSignaturen().empty());
+  b->seitenTextHinzufuegen(0, {.position = {100, 100}, .text = "zuzüglich 5.000 EUR Honorar"});
+  EXPECT_EQ(b->gebrocheneSignaturen(), ada);
+  b->rueckgaengig();
+  EXPECT_TRUE(b->gebrocheneSignaturen().empty());
+  b->umkehren();
+  EXPECT_EQ(b->gebrocheneSignaturen(), ada);
+  b->rueckgaengig();
   b->kommentareLoeschen(true);
-  EXPECT_EQ(b->gebrocheneSignaturen(), std::vector<std::string>{"Ada"});
+  EXPECT_EQ(b->gebrocheneSignaturen(), ada);
+}
+
+TEST_F(Fortschreiben, EinBuendelBuergtFuerKeinenSeinerTeile) {
+  const Bytes signiert =
+      testPdf({{"", "/MediaBox [0 0 600 800] /Annots [6 0 R]"}},
+              {"<< /Type /Annot /Subtype /Widget /FT /Sig /T (Feld) /Rect [0 0 0 0] /V << /Type /Sig /Name (Ada) "
+               "/Contents <00> >> >>"});  // its form does not list it
+  EXPECT_EQ(signaturNamen(PdfDatei(signiert)), std::vector<std::string>{"Ada"});
+  const auto beide = abwarten(PdfBearbeitung::zusammenfuehren({{signiert, "a.pdf"}, {original, "b.pdf"}}, "beide.pdf"));
+  EXPECT_TRUE(beide->gebrocheneSignaturen().empty());
+  EXPECT_TRUE(signaturNamen(PdfDatei(abwarten(beide->speichern()))).empty());
 }
 
 TEST_F(Fortschreiben, ZertifizierteErlaubenNurWasSieSagen) {

@@ -105,6 +105,47 @@ std::vector<int> seitenZusammenstellen(PdfRoh& roh, const Fortschreibung& f, con
   return folge;
 }
 
+// Answers the own annotations of the pages for which there are sheets.
+std::vector<Eigenfolge> bestaendeAendern(PdfRoh& roh, const Fortschreibung& f, const std::vector<int>& nummern) {
+  std::vector<Eigenfolge> aus(f.blaetter.size());
+  std::unordered_set<int> getaggte;  // fields and comments, of which some go
+  for (const auto& [k, bestand] : f.bestand) {
+    const int seite = nummern.at(size_t(k));
+    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste())
+      if (roh.dict(a).hat("/StructParent")) getaggte.insert(a.verweis());
+    Eigenfolge folge{bestandAendern(roh, seite, bestand), {}};
+    for (const EigenerPlatz& e : bestand.eigene) folge.gezeichnet.push_back(e.gezeichnet);
+    if (bestand.blatt >= 0)
+      aus.at(size_t(bestand.blatt)) = std::move(folge);
+    else
+      annotationenOrdnen(roh, seite, folge.objekte);
+  }
+  std::erase_if(getaggte, [&](int n) { return !roh.objekt(n).istNull(); });
+  tagsStutzen(roh, {}, getaggte);
+  return aus;
+}
+
+// Notes below comments that are gone, and what still leads to those: they would keep their text in the file.
+void verwaistesTilgen(PdfRoh& roh, const Fortschreibung& f) {
+  const std::vector<int> nummern = f.datei->seitenNummern();
+  for (const auto& [k, stellen] : f.verwaistes) {
+    const int seite = nummern.at(size_t(k));
+    const PdfWert vorher = f.datei->array(f.datei->objekt(seite)["/Annots"]);
+    const auto objekt = [&](int stelle) { return stelle < 0 ? 0 : vorher[size_t(stelle)].verweis(); };
+    for (const LoserVerweis& l : stellen.lose) {
+      const int n = objekt(l.stelle), statt = objekt(l.statt);
+      if (n != 0 && roh.objekt(n)[l.schluessel].verweis() == l.ziel)
+        roh.setzen(n, l.schluessel, statt ? PdfWert::verweis(statt) : PdfWert());
+    }
+    const PdfWert liste = roh.array(roh.objekt(seite)["/Annots"]);
+    std::set<int> weg;
+    for (size_t i = 0; i < liste.size(); ++i)
+      for (const int stelle : stellen.waisen)
+        if (const int n = objekt(stelle); n != 0 && liste[i].verweis() == n) weg.insert(int(i));
+    annotationenEntfernen(roh, seite, std::move(weg));
+  }
+}
+
 // Links and bookmarks that lead to a page find it, and their place on it, also when it moves or gets another size.
 void zieleNachziehen(PdfRoh& roh, const Fortschreibung& f, const std::vector<int>& nummern) {
   bool gleicheFolge = f.folge.size() == nummern.size();
@@ -120,16 +161,6 @@ void zieleNachziehen(PdfRoh& roh, const Fortschreibung& f, const std::vector<int
 }
 
 void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, const std::vector<int>& nummern) {
-  zieleNachziehen(roh, f, nummern);
-  std::unordered_set<int> getaggte;  // fields and comments, of which some go
-  for (const auto& [k, bestand] : f.bestand) {
-    const int seite = nummern.at(size_t(k));
-    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste())
-      if (roh.dict(a).hat("/StructParent")) getaggte.insert(a.verweis());
-    bestandAendern(roh, seite, bestand);
-  }
-  std::erase_if(getaggte, [&](int n) { return !roh.objekt(n).istNull(); });
-  tagsStutzen(roh, {}, getaggte);
   for (const auto& [k, grad] : f.drehung) roh.setzen(nummern.at(size_t(k)), "/Rotate", grad);
   for (const Seiteninhalt& inhalt : z.inhalt) {
     std::vector<int> seiten;
@@ -171,12 +202,14 @@ void fremdesTilgen(PdfRoh& roh) {
 void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, std::vector<std::string>& hinweise) {
   roh.nurNeues = true;
   const std::vector<int> nummern = f.datei->seitenNummern();
+  zieleNachziehen(roh, f, nummern);
+  std::vector<Eigenfolge> eigene = bestaendeAendern(roh, f, nummern);
   seitenAendern(roh, f, z, nummern);
   if (!f.blaetter.empty()) {
     std::vector<int> seiten;
     for (const int k : f.blaetter) seiten.push_back(nummern.at(size_t(k)));
     auto blaetter = std::make_shared<const PdfDatei>(z.blaetter);
-    annotationenUebernehmen(roh, *blaetter, seiten);
+    annotationenUebernehmen(roh, *blaetter, seiten, std::move(eigene));
     inArbeiter([blaetter = std::move(blaetter)]() mutable { blaetter.reset(); });  // freed while the passes go on
   }
   if (f.abgeloest) {
@@ -213,6 +246,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
     });
   d.lauf(trSpaeter("Ebenen"), [&] { ebenenAendern(roh, f.alteEbenen, f.ebenen); });
   roh.nurNeues = false;
+  if (roh.geaendert()) d.lauf(trSpaeter("Kommentare"), [&] { verwaistesTilgen(roh, f); });
   d.lauf(trSpaeter("Lesehilfe"), [&] { lesehilfeSchreiben(roh, f.lesehilfe, f.felderBeschriften); });
   if (roh.geaendert() || f.metadaten != f.alteMetadaten)
     d.lauf(trSpaeter("Dokumenteigenschaften"), [&] { angabenAendern(roh, f.alteMetadaten, f.metadaten); });

@@ -19,6 +19,7 @@
 #include "data/pdf_roh/dokument/pdf_seitenuebergang.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/bestand_aendern.h"
+#include "data/pdfium/eigene_stellen.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 
 namespace ostrel {
@@ -46,7 +47,7 @@ struct Fortschreibung {
 
   std::vector<int> blaetter;  // pages for which something is drawn on a sheet; what is drawn goes by sheet
   Zeichnung zeichnung;
-  std::map<int, std::vector<FremdeAnmerkungPtr>> antworten;
+  std::map<int, EigeneStellen> verwaistes;  // what the opened file has of comments that are gone
 
   std::optional<FormularSkripte> skripte;
   std::optional<std::vector<LesezeichenEintrag>> lesezeichen;

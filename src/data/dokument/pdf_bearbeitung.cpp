@@ -312,7 +312,7 @@ int64_t PdfBearbeitung::seitenKennung(const std::shared_ptr<PdfDocument>& quelle
 
 void PdfBearbeitung::Innen::setzen(SeitenListe liste, const SeitenListe& ausDatei) {
   linksNachziehen(liste, *eintraege, fehlendeSeiten, ausDatei);
-  erstellzeitenVererben(liste);
+  vererben(liste);
   if (!imSchritt || !schrittGesichert) {
     rueckgaengig.push_back(eintraege);
     schrittGesichert = imSchritt;

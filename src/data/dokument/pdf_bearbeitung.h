@@ -141,6 +141,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::pair<std::optional<Zeitpunkt>, std::optional<Zeitpunkt>> zeitenVon(const Anmerkung& a) const;
   // These have come with dates of their own: saves keep them as long as the annotations stay as they are.
   void zeitenBehalten(const std::map<int, std::vector<AnmerkungPtr>>& eingelesene);
+  std::string nameVon(const AnmerkungPtr& anmerkung);  // /NM: the same in all files through which it goes
   Aufgabe<BereinigungErgebnis> entfernbares();  // what `bereinigen` finds, with all that only the file itself shows
   // Pages of the sources that are versions of one page have the same number: links to one lead to the other.
   int64_t seitenKennung(const PdfPage& seite) const { return seitenKennung(seite.document(), seite.pageNumber()); }
@@ -256,6 +257,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // Annotations. What is replaced or removed is found by identity, as are form fields.
   void anmerkungHinzufuegen(int seite, AnmerkungPtr anmerkung);
   void anmerkungenHinzufuegen(const std::map<int, std::vector<AnmerkungPtr>>& neue);
+  // Comments that went out and come back: those that are here by their names get what was said to them meanwhile.
+  void kommentareEinlesen(const std::map<int, std::vector<AnmerkungPtr>>& gelesene);
   void anmerkungErsetzen(int seite, const AnmerkungPtr& alt, AnmerkungPtr neu);
   void anmerkungenErsetzen(int seite, const std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>& paare);
   void anmerkungenAendern(int seite, std::vector<AnmerkungPtr> anmerkungen);
@@ -263,6 +266,10 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void anmerkungenEntfernen(int seite, const std::vector<AnmerkungPtr>& anmerkungen);
   int anmerkungWiederholen(int quelle, const AnmerkungPtr& anmerkung, const std::vector<int>& ziele);
   int kommentareLoeschen(bool fremde, const std::optional<SeitenWahl>& seiten = {});
+  // Comments of other programs that lie in front of own ones there, by their places in the file; and these alone on a
+  // page of their own.
+  std::vector<int> fremdesDavor(int seite) const;
+  Aufgabe<std::shared_ptr<PdfDocument>> nurFremdes(int seite, std::vector<int> stellen) const;
   void fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, FremdeAnmerkungPtr neu);
   Aufgabe<int> anmerkungenAbflachen(std::map<int, std::vector<AnmerkungPtr>> auswahl);
 

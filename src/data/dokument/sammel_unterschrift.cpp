@@ -1,6 +1,7 @@
 #include "data/dokument/sammel_unterschrift.h"
 
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/plattform/protokoll.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
@@ -26,6 +27,7 @@ Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abf
   const std::vector<int> seiten = sammelZielseiten(wo, vorlage.seite, b->seitenzahl());
   if (seiten.empty()) throw FormatFehler(tr("PDF ohne Seiten"));
   std::map<int, std::vector<AnmerkungPtr>> neue;
+  std::ranges::transform(vorlage.anmerkungen, vorlage.anmerkungen.begin(), ohneAntworten);
   for (const int i : seiten)
     neue[i] = sammelAnpassen(vorlage.anmerkungen, sichtVon(*b->eintraege()[size_t(i)]->seite), vorlage.sicht);
   b->anmerkungenHinzufuegen(neue);
@@ -35,8 +37,8 @@ Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abf
       anmerkungen.assign(alle.end() - long(anmerkungen.size()), alle.end());
     }
     co_await b->anmerkungenAbflachen(std::move(neue));
-    if (!b->gebrocheneSignaturen().empty()) throw ZustandFehler(tr("Signatur wird ungültig"));
   }
+  if (!b->gebrocheneSignaturen().empty()) throw ZustandFehler(tr("Signatur wird ungültig"));
   co_return co_await b->speichern();
 }
 

@@ -28,7 +28,6 @@ TEST(Sammel, AufGedrehtenSeitenAufrechtInDerselbenEcke) {
     ASSERT_EQ(neue.size(), 1U);
     EXPECT_TRUE(neue[0]->rahmen().ungefaehr(f.wo, 1e-6)) << f.ziel.drehung << " " << textForm(neue[0]->rahmen());
     EXPECT_EQ(neue[0]->drehung, f.ziel.drehung);
-    EXPECT_TRUE(neue[0]->antworten.empty());
     // And back from there.
     const auto zurueck = sammelAnpassen(neue, vorlage().sicht, f.ziel);
     EXPECT_TRUE(zurueck[0]->rahmen().ungefaehr({400, 20, 580, 80}, 1e-6));

@@ -1,4 +1,5 @@
 #include "data/dokument/seiten_werkzeuge.h"
+#include "data/dokument/seiten_eintrag.h"
 
 #include <algorithm>
 #include <cmath>
@@ -57,6 +58,12 @@ Seitenmasse ungedrehteGroesse(const PdfPage& seite) {
 SeitenSicht sichtVon(const PdfPage& seite) {
   const Seitenmasse m = ungedrehteGroesse(seite);
   return {int(seite.rotation()), m.breite, m.hoehe};
+}
+
+std::pair<double, double> leseort(const SeitenEintrag& seite, const PdfRechteck& r) {
+  if (!seite.seite) return {-r.oben, r.links};
+  const SichtRahmen ort = sichtVon(*seite.seite).rahmen(r);
+  return {ort.y, ort.x};
 }
 
 PdfPunkt sichtbarZuInhalt(double x, double y, Seitenmasse m, int drehung) {

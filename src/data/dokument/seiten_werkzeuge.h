@@ -1,6 +1,7 @@
 // Geometry of displayed pages, and what a page shows at a glance: its content box, and whether it is blank.
 #pragma once
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "data/modell/seiten/seiten_sicht.h"
@@ -10,6 +11,8 @@
 #include "grund/geometrie.h"
 
 namespace ostrel {
+
+class SeitenEintrag;
 
 struct Raender {
   double links = 0, oben = 0, rechts = 0, unten = 0;  // points, of the page as displayed
@@ -22,6 +25,8 @@ struct Seitenmasse {
 // Boxes count from the lower left corner of the visible box, before the page's rotation.
 Seitenmasse ungedrehteGroesse(const PdfPage& seite);
 SeitenSicht sichtVon(const PdfPage& seite);
+// Comments are listed as one reads them: from top to bottom, then from left to right.
+std::pair<double, double> leseort(const SeitenEintrag& seite, const PdfRechteck& kommentar);
 PdfPunkt sichtbarZuInhalt(double x, double y, Seitenmasse ungedreht, int drehung);
 // Empty when the margins leave nothing.
 PdfRechteck sichtbarerRandZuBox(const PdfPage& seite, const Raender& rand);

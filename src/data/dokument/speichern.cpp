@@ -2,6 +2,7 @@
 // fortschreiben.cpp). It is planned, PDFium puts the pages together and draws on them, and raw passes complete what it
 // cannot write.
 #include <algorithm>
+#include <random>
 #include <unordered_set>
 
 #include "data/dokument/bearbeitung_innen.h"
@@ -102,14 +103,36 @@ AnmerkungPtr PdfBearbeitung::Innen::gestempelt(const AnmerkungPtr& a, Zeitpunkt 
   return a->kopie([&](AnmerkungsDaten& d) {
     d.erstellt = s.erstellt;
     d.geaendert = s.geaendert;
+    d.name = nameVon(a);
   });
+}
+
+AnmerkungPtr PdfBearbeitung::Innen::vorfahr(const AnmerkungPtr& a) const {
+  const auto erbe = erben.find(a);
+  const AnmerkungPtr erste = erbe == erben.end() ? nullptr : erbe->second.vorfahr.lock();
+  return erste ? erste : a;
+}
+
+std::string PdfBearbeitung::nameVon(const AnmerkungPtr& a) { return _i->nameVon(a); }
+
+// The same in all files that the annotation goes through, and like no other: programs take a comment for a newer one of
+// another with its name.
+std::string PdfBearbeitung::Innen::nameVon(const AnmerkungPtr& a) {
+  if (!a->name.empty()) return a->name;
+  std::string& name = namen[vorfahr(a)];
+  if (name.empty()) {
+    std::random_device zufall;
+    name = "ostrel";
+    for (int i = 0; i < 4; ++i) name += "-" + std::to_string(zufall());
+  }
+  return name;
 }
 
 std::pair<std::optional<Zeitpunkt>, std::optional<Zeitpunkt>> PdfBearbeitung::zeitenVon(const Anmerkung& a) const {
   if (const auto s = _i->stempel.find(a.weak_from_this()); s != _i->stempel.end())
     return {s->second.erstellt, s->second.geaendert};
-  const auto geerbt = _i->geerbteErstellzeiten.find(a.weak_from_this());
-  return {a.erstellt || geerbt == _i->geerbteErstellzeiten.end() ? a.erstellt : geerbt->second, std::nullopt};
+  const auto geerbt = _i->erben.find(a.weak_from_this());
+  return {a.erstellt || geerbt == _i->erben.end() ? a.erstellt : geerbt->second.erstellt, std::nullopt};
 }
 
 void PdfBearbeitung::zeitenBehalten(const std::map<int, std::vector<AnmerkungPtr>>& eingelesene) {
@@ -118,14 +141,27 @@ void PdfBearbeitung::zeitenBehalten(const std::map<int, std::vector<AnmerkungPtr
       if (a->geaendert) _i->stempel[a] = {a->erstellt, a->geaendert};
 }
 
-void PdfBearbeitung::Innen::erstellzeitenVererben(const SeitenListe& neu) {
+void PdfBearbeitung::Innen::vererben(const SeitenListe& neu) {
   for (size_t i = 0; i < std::min(neu.size(), eintraege->size()); ++i) {
     const SeitenEintrag &vorher = *(*eintraege)[i], &nachher = *neu[i];
-    const auto &alte = vorher.anmerkungen, &neue = nachher.anmerkungen;
-    if (&vorher == &nachher || vorher.kennung != nachher.kennung || alte.size() != neue.size()) continue;
-    for (size_t j = 0; j < neue.size(); ++j)
-      if (alte[j] != neue[j] && !neue[j]->erstellt && std::ranges::find(alte, neue[j]) == alte.end())
-        if (const auto zeit = b.zeitenVon(*alte[j]).first) geerbteErstellzeiten[neue[j]] = zeit;
+    if (&vorher == &nachher || vorher.kennung != nachher.kennung) continue;
+    const auto ohne = [](std::vector<AnmerkungPtr> liste, const std::vector<AnmerkungPtr>& andere) {
+      const std::set<AnmerkungPtr> bleiben(andere.begin(), andere.end());
+      std::erase_if(liste, [&](const AnmerkungPtr& a) { return bleiben.contains(a); });
+      return liste;
+    };
+    const std::vector<AnmerkungPtr> alte = ohne(vorher.anmerkungen, nachher.anmerkungen);
+    const std::vector<AnmerkungPtr> neue = ohne(nachher.anmerkungen, vorher.anmerkungen);
+    const bool jede = alte.size() == neue.size();
+    for (size_t j = 0; j < neue.size(); ++j) {
+      const std::string& name = neue[j]->name;
+      const auto selbst = [&](const AnmerkungPtr& a) { return !name.empty() && a->name == name; };
+      const auto da = std::ranges::find_if(alte, selbst);
+      const AnmerkungPtr alt = da != alte.end() ? *da : jede ? alte[j] : nullptr;
+      if (!alt) continue;
+      Erbe& erbe = erben[neue[j]] = {neue[j]->erstellt ? neue[j]->erstellt : b.zeitenVon(*alt).first, {}};
+      if (alt->name == name) erbe.vorfahr = vorfahr(alt);
+    }
   }
 }
 

@@ -2,6 +2,7 @@
 // (fortschreiben.cpp).
 #pragma once
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -41,6 +42,7 @@ struct Durchgaenge {
 // What PDFium draws for a save, by page or sheet, and what the passes need to complete it.
 struct Zeichnung {
   std::map<int, std::vector<AnmerkungPtr>> anmerkungen;
+  std::set<AnmerkungPtr> beantwortet;  // among them: the file has their answers and states
   std::map<int, std::vector<std::pair<std::string, FormFeldPtr>>> neueFelder;
   std::map<std::string, Bytes> toene;  // recordings, by the marks of their annotations
   std::optional<Bytes> schrift;        // see SchreibOptionen

@@ -1,7 +1,9 @@
 #include "data/export/kommentar_tabelle.h"
 
 #include <algorithm>
+#include <map>
 
+#include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/anmerkungen/ton.h"
 #include "data/satz/satz.h"
@@ -132,14 +134,19 @@ std::vector<KommentarZeile> kommentarListe(const SeitenListe& seiten) {
   int nummer = 0;
   for (const SeitenEintragPtr& seite : seiten) {
     ++nummer;
+    std::multimap<std::pair<double, double>, KommentarZeile> hier;  // as one reads them
+    const auto dazu = [&](const PdfRechteck& wo, KommentarZeile z) { hier.emplace(leseort(*seite, wo), std::move(z)); };
     for (const AnmerkungPtr& a : seite->anmerkungen) {
       if (a->art == AnmerkungsArt::schwaerzung) continue;
-      aus.push_back({nummer, artName(a->art), a->autor, anmerkungsInhalt(*a), statusText(a->status), a->antworten});
+      dazu(a->rahmen(),
+           {nummer, artName(a->art), a->autor, anmerkungsInhalt(*a), statusText(a->status), a->antworten});
     }
     for (const FremdeAnmerkungPtr& f : seite->fremde) {
       if (f->entfernt) continue;
-      aus.push_back({nummer, tr(f->typName()), f->autor, f->text, statusText(f->status), f->alleAntworten()});
+      dazu(f->rechteck,
+           {nummer, tr(f->typName()), f->autor, f->text, statusText(f->status), f->alleAntworten()});
     }
+    for (auto& [ort, zeile] : hier) aus.push_back(std::move(zeile));
   }
   return aus;
 }

@@ -73,6 +73,19 @@ Aussehen aussehenLesen(const std::string& text) {
   return aus;
 }
 
+// "SBNotApproved" and "NotApproved" are what programs call "not approved".
+std::string stempelWorte(std::string_view name) {
+  const auto gross = [](char c) { return c >= 'A' && c <= 'Z'; };
+  if (name.size() > 3 && (name.starts_with("SB") || name.starts_with("SH")) && gross(name[2]) && !gross(name[3]))
+    name.remove_prefix(2);
+  std::string aus;
+  for (const char c : name) {
+    if (!aus.empty() && gross(c) && !gross(aus.back()) && aus.back() != ' ') aus += ' ';
+    aus += c;
+  }
+  return aus;
+}
+
 // One element of the file; `ersatz` is the new text of a replacement.
 class Leser {
  public:
@@ -123,7 +136,8 @@ class Leser {
                       .gefuellt = fuellbar(art) && flaeche,
                       .deckkraft = hatDeckkraft(art) ? zahl("opacity", 0.05, 1) : 1,
                       .drehung = _drehung,
-                      .autor = xmlSauber(attribut(_e, "title"))};
+                      .autor = xmlSauber(attribut(_e, "title")),
+                      .name = xmlSauber(attribut(_e, "name"))};
     const std::string betreff = xmlSauber(attribut(_e, "subject"));
     if (betreff != betreffVorgabe(art)) a.betreff = betreff;
     if (a.gefuellt && !fastGleich(*flaeche, a.farbe)) a.fuellfarbe = flaeche;
@@ -155,7 +169,10 @@ class Leser {
     std::vector<AnmerkungPtr> aus;
     for (const pugi::xml_node& strich : sucher.striche) {
       std::vector<PdfPunkt> punkte = punktListe(xmlInhalt(strich));
-      if (!punkte.empty()) aus.push_back(neu(AnmerkungsArt::freihand, std::move(punkte)));
+      if (punkte.empty()) continue;
+      aus.push_back(neu(AnmerkungsArt::freihand, std::move(punkte), [&](AnmerkungsDaten& a) {
+        if (!aus.empty()) a.name.clear();  // the first stroke stands for all
+      }));
     }
     return aus;
   }
@@ -242,7 +259,7 @@ class Leser {
 
   AnmerkungPtr stempel(const std::vector<PdfPunkt>& rahmen) const {
     return neu(AnmerkungsArt::stempel, rahmen, [&](AnmerkungsDaten& a) {
-      if (a.text.empty()) a.text = gross(_e.attribute("icon") ? attribut(_e, "icon") : "Stempel");
+      if (a.text.empty()) a.text = gross(_e.attribute("icon") ? stempelWorte(attribut(_e, "icon")) : "Stempel");
     });
   }
 

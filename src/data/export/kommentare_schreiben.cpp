@@ -59,7 +59,9 @@ class Schreiber {
 
   bool fremde(const FremdeAnmerkung& f, int seite, PdfPunkt ursprung) {
     const char* name = elementVon(f.typ);
-    if (!name) return false;
+    const bool linien = f.typ == FPDF_ANNOT_LINE || f.typ == FPDF_ANNOT_POLYGON || f.typ == FPDF_ANNOT_POLYLINE ||
+                        f.typ == FPDF_ANNOT_INK;
+    if (!name || (linien && f.linien.empty())) return false;
     const bool markierung = f.typ >= FPDF_ANNOT_HIGHLIGHT && f.typ <= FPDF_ANNOT_STRIKEOUT;
     const PdfRechteck r = f.rechteck.verschoben(ursprung.x, ursprung.y);
     pugi::xml_node e = _annots.append_child(name);
@@ -70,7 +72,8 @@ class Schreiber {
     if (!f.name.empty()) mit(e, "name", f.name);
     if (!f.gruppe.empty()) mit(mit(e, "inreplyto", f.gruppe), "replyType", "group");
     daten(e, f.erstellt, f.textGeaendert ? std::optional(jetzt()) : f.geaendert);
-    mit(e, "flags", "print");
+    mit(e, "flags", f.versteckt ? "hidden" : f.gesperrt ? "print,locked" : "print");
+    if (linien) linienDazu(e, f, ursprung);
     if (markierung) {
       std::vector<PdfRechteck> bereiche;
       for (const PdfRechteck& b : f.bereiche) bereiche.push_back(b.verschoben(ursprung.x, ursprung.y));
@@ -85,6 +88,27 @@ class Schreiber {
   }
 
  private:
+  static void linienDazu(pugi::xml_node e, const FremdeAnmerkung& f, PdfPunkt ursprung) {
+    std::vector<Linienzug> linien = f.linien;
+    for (Linienzug& l : linien)
+      for (PdfPunkt& p : l) p = p + ursprung;
+    if (f.breite) mit(e, "width", z(*f.breite));
+    const auto ende = [&](const char* name, Linienende l) {
+      if (l != Linienende::keine) mit(e, name, std::string(pdfVon(l)));
+    };
+    ende("head", f.anfang);
+    ende("tail", f.ende);
+    if (f.typ == FPDF_ANNOT_LINE) {
+      mit(mit(e, "start", punkte({linien[0].front()})), "end", punkte({linien[0].back()}));
+    } else if (f.typ == FPDF_ANNOT_INK) {
+      pugi::xml_node liste = e.append_child("inklist");
+      for (const Linienzug& l : linien) kind(liste, "gesture", punkte(l));
+    } else {
+      if (f.typ == FPDF_ANNOT_POLYGON && linien[0].size() > 1) linien[0].pop_back();  // back at its beginning
+      kind(e, "vertices", punkte(linien[0]));
+    }
+  }
+
   bool schreiben(const Anmerkung& a) const {
     switch (a.art) {
       case AnmerkungsArt::freihand:
@@ -150,6 +174,16 @@ class Schreiber {
         return "strikeout";
       case FPDF_ANNOT_CARET:
         return "caret";  // holds the new text of a replacement
+      case FPDF_ANNOT_LINE:
+        return "line";
+      case FPDF_ANNOT_POLYGON:
+        return "polygon";
+      case FPDF_ANNOT_POLYLINE:
+        return "polyline";
+      case FPDF_ANNOT_INK:
+        return "ink";
+      case FPDF_ANNOT_STAMP:
+        return "stamp";
       default:
         return nullptr;
     }
@@ -210,6 +244,7 @@ class Schreiber {
     mit(e, "rect", rect(_a->umriss()));
     mit(e, "color", farbe(_a->farbe));
     if (!_a->autor.empty()) mit(e, "title", _a->autor);
+    if (!_a->name.empty()) mit(e, "name", _a->name);
     mit(e, "subject", _a->betreffWirksam());
     if (hatDeckkraft(_a->art) && _a->deckkraft < 1) mit(e, "opacity", z(_a->deckkraft));
     const bool textbild = hatText(_a->art) && _a->art != AnmerkungsArt::notiz && _a->art != AnmerkungsArt::ersetzen;
@@ -309,7 +344,9 @@ class Schreiber {
     const AnmerkungPtr zeichen = _a->ersatzZeichen();
     if (!zeichen) return false;
     const PdfPunkt ort = zeichen->punkte.front();
-    const std::string gruppe = "ostrel-ersetzen-" + std::to_string(_seite) + "-" + z(ort.x) + "-" + z(ort.y);
+    const std::string gruppe = _a->name.empty()
+                                   ? "ostrel-ersetzen-" + std::to_string(_seite) + "-" + z(ort.x) + "-" + z(ort.y)
+                                   : _a->name + "-neu";
     pugi::xml_node caret = mit(element("caret"), "name", gruppe);
     mit(mit(mit(caret, "rect", rect(zeichen->umriss())), "symbol", "None"), "intent", "Replace");
     mitInhalt(caret, _a->text);

@@ -173,6 +173,31 @@ TEST(KommentarDateien, FremdeKommentare) {
   EXPECT_EQ(neu[2]->schriftgroesse, 9);
 }
 
+// Arrows, strokes and stamps of other programs go out with their words, and what they hid stays hidden.
+TEST(KommentarDateien, FremdeLinienUndStempel) {
+  const PdfRechteck ort{10, 20, 110, 60};
+  const auto aus = [&](FremdeDaten d) {
+    d.rechteck = ort;
+    d.text = "dazu";
+    return kommentareAlsXfdf({{.fremde = {std::make_shared<const FremdeAnmerkung>(std::move(d))}}}, "f.pdf", {}).text;
+  };
+  const auto zurueck = [](const std::string& xfdf) { return kommentareAusXfdf(xfdf, 1, {}).seiten.at(0).at(0); };
+  const Linienzug drei{{10, 20}, {60, 60}, {110, 20}};
+  for (const auto& [typ, art] : {std::pair{FPDF_ANNOT_INK, freihand}, {FPDF_ANNOT_POLYLINE, streckenzug}}) {
+    const AnmerkungPtr a = zurueck(aus({.typ = typ, .linien = {drei}, .breite = 3}));
+    EXPECT_EQ(std::tuple(a->art, a->punkte, a->breite, a->text), std::tuple(art, drei, 3.0, std::string("dazu")));
+  }
+  const AnmerkungPtr eck = zurueck(aus({.typ = FPDF_ANNOT_POLYGON, .linien = {{{10, 20}, {60, 60}, {110, 20}, {10, 20}}}}));
+  EXPECT_EQ(eck->punkte, drei);
+  const AnmerkungPtr pfeil =
+      zurueck(aus({.typ = FPDF_ANNOT_LINE, .linien = {{{10, 20}, {110, 60}}}, .ende = Linienende::offenerPfeil}));
+  EXPECT_EQ(pfeil->art, AnmerkungsArt::pfeil);
+  EXPECT_EQ(zurueck(aus({.typ = FPDF_ANNOT_STAMP}))->art, stempel);
+  EXPECT_NE(aus({.typ = FPDF_ANNOT_TEXT, .gesperrt = true, .versteckt = true}).find("flags=\"hidden\""), std::string::npos);
+  const std::string icon = "<xfdf><annots><stamp page='0' rect='1,1,99,40' icon='SBNotApproved'/></annots></xfdf>";
+  EXPECT_EQ(zurueck(icon)->text, "NOT APPROVED");
+}
+
 TEST(KommentarDateien, DateienAndererProgramme) {
   const std::string kopf = "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><annots>",
                     ende = "</annots></xfdf>";

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <unordered_set>
 
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/fremdbild.h"
@@ -36,6 +37,17 @@ void ohneUnsichereBilder(const PdfObjekte& roh, const PdfWert& blatt, Seitenlesu
   });
 }
 
+// What leads to an annotation of another page is not lost.
+void andereSeitenFragen(const PdfDatei& datei, const std::vector<PdfSeite>& seiten, Lesung& lesung) {
+  if (std::ranges::all_of(lesung, [](const Seitenlesung& s) { return s.lose.empty(); })) return;
+  std::unordered_set<int> da;
+  for (const PdfSeite& seite : seiten) {
+    const PdfWert liste = datei.array(seite.dict["/Annots"]);
+    for (const PdfWert& a : liste.liste()) da.insert(a.verweis());
+  }
+  for (Seitenlesung& s : lesung) std::erase_if(s.lose, [&](const LoserVerweis& l) { return da.contains(l.ziel); });
+}
+
 Lesung lesen(const std::shared_ptr<const PdfDatei>& datei) {
   Lesung aus;
   if (!datei) return aus;
@@ -47,6 +59,7 @@ Lesung lesen(const std::shared_ptr<const PdfDatei>& datei) {
     ohneUnsichereBilder(*datei, seiten[i].dict, seite);
     if (seite.anzahl > 0) aus.push_back(std::move(seite));
   }
+  andereSeitenFragen(*datei, seiten, aus);
   return aus;
 }
 
@@ -158,10 +171,14 @@ size_t portionEntfernen(const PdfDocumentUse& nutzung, Lesung& lesung, size_t ab
 GeleseneAnmerkungen nachSeiten(Lesung& lesung) {
   GeleseneAnmerkungen aus;
   for (Seitenlesung& seite : lesung) {
-    if (!seite.eigene.empty() || !seite.notizen.empty()) {
+    if (!seite.eigene.empty() || !seite.waisen.empty() || !seite.lose.empty()) {
       EigeneStellen& stellen = aus.stellen[seite.index];
-      for (Seitenlesung::Eigene& e : seite.eigene) stellen.eigene.push_back(std::move(e.stellen));
-      stellen.notizen = std::move(seite.notizen);
+      for (Seitenlesung::Eigene& e : seite.eigene) {
+        stellen.eigene.push_back(std::move(e.stellen));
+        stellen.antworten.push_back(std::move(e.antworten));
+      }
+      stellen.waisen = std::move(seite.waisen);
+      stellen.lose = std::move(seite.lose);
     }
     if (!seite.eigene.empty()) {
       std::vector<AnmerkungPtr>& liste = aus.anmerkungen[seite.index];

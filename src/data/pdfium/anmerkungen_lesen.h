@@ -8,6 +8,7 @@
 
 #include "data/modell/anmerkungen/anmerkung.h"
 #include "data/modell/formular/formular.h"
+#include "data/pdfium/eigene_stellen.h"
 #include "data/pdfium/fremde_anmerkung.h"
 #include "grund/aufgabe.h"
 
@@ -15,12 +16,6 @@ namespace ostrel {
 
 class PdfDatei;
 class PdfDocument;
-
-// Where a page's own annotations stand in the /Annots of the file.
-struct EigeneStellen {
-  std::vector<std::vector<int>> eigene;  // of each, in the order of `anmerkungen`: itself, then what belongs to it
-  std::vector<int> notizen;              // replies that were written here below annotations of other programs
-};
 
 // By page index; pages without any are missing. Positions count from the lower left corner of the visible box.
 struct GeleseneAnmerkungen {

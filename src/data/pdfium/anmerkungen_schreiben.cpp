@@ -56,6 +56,7 @@ struct Seitenschreiber {
                                        (a.art == AnmerkungsArt::notiz ? wieNotizen : 0));
     text("OstrelDaten", jsonText(a.toJson()));
     text("OstrelEbene", a.ebene);
+    text("NM", a.name);
     text("T", a.autor);
     const bool korrektur = a.art == AnmerkungsArt::einfuegen || a.art == AnmerkungsArt::ersetzen;
     if (!korrektur) text("Subj", a.betreffWirksam());  // that of corrections is the same for all
@@ -64,7 +65,7 @@ struct Seitenschreiber {
   }
 
   // `stelle` names the annotation for all that refers to it: "0x2" is the third one of the first page.
-  void schreiben(const Anmerkung& a, const std::string& stelle) const {
+  void schreiben(const Anmerkung& a, const std::string& stelle, bool beantwortet) const {
     const AnmerkungPtr ort = a.verschoben(ursprung.x, ursprung.y);
     const AnmerkungsGriff annotation = anlegenNachArt(*ort, stelle);
     angabenSetzen(annotation.get(), a);
@@ -76,7 +77,7 @@ struct Seitenschreiber {
       textSetzen(annotation.get(), "OstrelErsetzen", "k" + stelle);
       ersatzZeichenSchreiben(seite.get(), *ort, "k" + stelle);
     }
-    if (a.antworten.empty() && a.status == KommentarStatus::keiner && !a.markiert) return;
+    if (beantwortet || (a.antworten.empty() && a.status == KommentarStatus::keiner && !a.markiert)) return;
     Verlauf verlauf{.id = "n" + stelle, .antworten = a.antworten, .autor = a.autor, .markiert = a.markiert};
     if (a.status != KommentarStatus::keiner) verlauf.status = a.status;
     verlauf.statusAutor = a.statusAutor;
@@ -96,16 +97,19 @@ std::u32string alleZeichen(const std::map<int, std::vector<AnmerkungPtr>>& anmer
 }  // namespace
 
 Aufgabe<> anmerkungenInDokument(std::shared_ptr<PdfDocument> dokument,
-                                std::map<int, std::vector<AnmerkungPtr>> anmerkungen, std::optional<Bytes> schrift) {
+                                std::map<int, std::vector<AnmerkungPtr>> anmerkungen, std::optional<Bytes> schrift,
+                                std::set<AnmerkungPtr> beantwortet) {
   co_await dokument->useNativeDocumentHandle(
-      [anmerkungen = std::move(anmerkungen), eingebettet = std::move(schrift)](FPDF_DOCUMENT d) {
+      [anmerkungen = std::move(anmerkungen), eingebettet = std::move(schrift),
+       beantwortet = std::move(beantwortet)](FPDF_DOCUMENT d) {
         Schrift schriften(d, eingebettet, alleZeichen(anmerkungen));
         for (const auto& [index, liste] : anmerkungen) {
           if (liste.empty()) continue;
           const Seitenschreiber seite{d, schriften, index};
           for (size_t i = 0; i < liste.size(); ++i)
             if (liste[i]->art != AnmerkungsArt::schwaerzung)  // these wait to be burnt into the page
-              seite.schreiben(*liste[i], std::to_string(index) + "x" + std::to_string(i));
+              seite.schreiben(*liste[i], std::to_string(index) + "x" + std::to_string(i),
+                              beantwortet.contains(liste[i]));
         }
       });
 }

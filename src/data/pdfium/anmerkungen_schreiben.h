@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "data/modell/anmerkungen/anmerkung.h"
@@ -14,9 +15,9 @@ namespace ostrel {
 class PdfDocument;
 
 // By page index. A `schrift` (a TrueType file) is embedded and used for all text; without it the standard fonts serve,
-// and embedded ones only for what those cannot show.
+// and embedded ones only for what those cannot show. Answers and states become notes, but for those of `beantwortet`.
 Aufgabe<> anmerkungenInDokument(std::shared_ptr<PdfDocument> dokument,
                                 std::map<int, std::vector<AnmerkungPtr>> anmerkungen,
-                                std::optional<Bytes> schrift = {});
+                                std::optional<Bytes> schrift = {}, std::set<AnmerkungPtr> beantwortet = {});
 
 }  // namespace ostrel

@@ -1,25 +1,25 @@
 #include "data/pdfium/bestand_aendern.h"
 
 #include <algorithm>
+#include <chrono>
 #include <unordered_set>
 
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/annotationen_umziehen.h"
 #include "data/pdfium/fremdbild.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/schreiber.h"
-#include "engine/dokument.h"
 
 namespace ostrel {
 namespace {
 
-std::string kennung(int blatt, int stelle) { return "f" + std::to_string(blatt) + "x" + std::to_string(stelle); }
-
 // Programs prefer the formatted text, and text boxes show what their appearance says.
 void textErneuern(PdfWert& a, const std::string& text) {
   a.setzen("/Contents", PdfWert::text(text));
+  a.setzen("/M", PdfWert::text(pdfDatum(std::chrono::system_clock::to_time_t(jetzt()))));
   if (a.hat("/RC")) a.setzen("/RC", PdfWert::text(alsRichText(text)));
   if (a["/Subtype"].istName("/FreeText") && a.hat("/DA")) a.entfernen("/AP");  // it is drawn anew
 }
@@ -30,6 +30,7 @@ struct Seite {
   const Bestand& bestand;
   std::vector<PdfWert> annotationen = roh.array(roh.objekt(nummer)["/Annots"]).liste();
   std::set<int> weg = bestand.weg;
+  std::vector<PdfWert> neue{};
 
   int objekt(int stelle) const {
     return stelle < 0 || size_t(stelle) >= annotationen.size() ? 0 : annotationen[size_t(stelle)].verweis();
@@ -44,26 +45,22 @@ struct Seite {
         entfernt.insert(f->stelle);
         continue;
       }
+      if (!f->textGeaendert) continue;
       PdfWert a = roh.objekt(n);
-      if (f->textGeaendert) textErneuern(a, f->text);
-      if (!f->eigeneAntworten.empty() || f->statusGeaendert)
-        a.setzen("/OstrelID", PdfWert::text(kennung(bestand.blatt, f->stelle)));
-      const bool textfeld = f->textGeaendert && a["/Subtype"].istName("/FreeText");
+      textErneuern(a, f->text);
+      const bool textfeld = a["/Subtype"].istName("/FreeText");
       roh.setzen(n, std::move(a));
       if (textfeld) fremdbildSchreiben(roh, n);  // else each program would break the lines in its own way
-      alteAntwortenErsetzen(n);
     }
     weg.merge(mitAntworten(roh, nummer, std::move(entfernt)));
   }
 
-  // Own replies are written anew; what others answered to them answers the comment itself then.
-  void alteAntwortenErsetzen(int kommentar) {
+  // What others said to an answer that goes is said to the comment itself then.
+  void notizenAendern(const Notizwechsel& w) {
+    const int kommentar = objekt(w.kommentar);
+    if (kommentar == 0) return;
     std::unordered_set<int> alte;
-    for (const int stelle : bestand.notizen) {
-      int ziel = objekt(stelle);
-      for (int schritte = 0; ziel != 0 && ziel != kommentar && schritte < 100; ++schritte)
-        ziel = roh.objekt(ziel)["/IRT"].verweis();
-      if (ziel != kommentar) continue;
+    for (const int stelle : w.weg) {
       weg.insert(stelle);
       alte.insert(objekt(stelle));
     }
@@ -72,6 +69,47 @@ struct Seite {
       if (n != 0 && !alte.contains(n) && alte.contains(roh.objekt(n)["/IRT"].verweis()))
         roh.setzen(n, "/IRT", PdfWert::verweis(kommentar));
     }
+    const PdfRechteck rahmen = rechteckLesen(roh, roh.objekt(kommentar), {});
+    for (const Notiz& n : w.neu) notizDazu(n, rahmen, kommentar);
+  }
+
+  void notizDazu(const Notiz& n, const PdfRechteck& rahmen, int ziel) {
+    PdfWert a = notizAnnotation(n, rahmen);
+    a.setzen("/IRT", PdfWert::verweis(ziel));
+    int hier = n.zustand.empty() ? 0 : eigenerZustand(ziel, n.modell);
+    if (hier != 0) {
+      roh.setzen(hier, std::move(a));
+    } else {
+      hier = roh.neu(std::move(a));
+      neue.push_back(PdfWert::verweis(hier));
+    }
+    for (const Notiz& m : n.dazu) notizDazu(m, rahmen, hier);
+  }
+
+  // The note of a state that was written here; those of others stay.
+  int eigenerZustand(int ziel, const std::string& modell) const {
+    for (const PdfWert& verweis : annotationen) {
+      const PdfWert a = roh.dict(verweis);
+      if (a["/IRT"].verweis() == ziel && a.hat("/OstrelAntwort") && a.hat("/State") &&
+          textLesen(roh, a, "/StateModel") == modell)
+        return verweis.verweis();
+    }
+    return 0;
+  }
+
+  // Answers the objects in their order: see bestandAendern.
+  std::vector<int> eigeneAendern() {
+    std::vector<int> aus;
+    for (const EigenerPlatz& e : bestand.eigene) {
+      const int n = aus.emplace_back(objekt(e.stelle));
+      if (n == 0 || e.daten.empty()) continue;
+      PdfWert a = roh.objekt(n);
+      a.setzen("/OstrelDaten", PdfWert::text(e.daten));
+      if (!e.name.empty()) a.setzen("/NM", PdfWert::text(e.name));
+      for (const char* marke : {"/OstrelLinkSeite", "/OstrelEbene"}) a.entfernen(marke);  // these had their effect
+      roh.setzen(n, std::move(a));
+    }
+    return aus;
   }
 
   void felderAendern() {
@@ -113,29 +151,18 @@ struct Seite {
 
 }  // namespace
 
-Aufgabe<> antwortenInDokument(std::shared_ptr<PdfDocument> blaetter,
-                              std::map<int, std::vector<FremdeAnmerkungPtr>> fremde) {
-  if (fremde.empty()) co_return;
-  co_await blaetter->useNativeDocumentHandle([fremde = std::move(fremde)](FPDF_DOCUMENT d) {
-    for (const auto& [blatt, liste] : fremde) {
-      const SeitenGriff seite = seiteLaden(d, blatt);
-      const PdfPunkt ursprung = seitenUrsprung(seite.get());
-      for (const FremdeAnmerkungPtr& f : liste) {
-        if (f->entfernt || (f->eigeneAntworten.empty() && !f->statusGeaendert)) continue;
-        antwortenSchreiben(seite.get(), f->rechteck.verschoben(ursprung.x, ursprung.y),
-                           verlaufVon(*f, kennung(blatt, f->stelle)));
-      }
-    }
-  });
-}
-
-void bestandAendern(PdfRoh& roh, int seite, const Bestand& bestand) {
+std::vector<int> bestandAendern(PdfRoh& roh, int seite, const Bestand& bestand) {
   annotationenIndirekt(roh, seite);
   Seite s{roh, seite, bestand};
-  if (!bestand.umzuege.empty()) s.weg.merge(umgezogeneAnnotationen(roh, seite, bestand.umzuege, bestand.eigene));
+  if (!bestand.umzuege.empty())
+    s.weg.merge(umgezogeneAnnotationen(roh, seite, bestand.umzuege, bestand.eigeneStellen));
   if (!bestand.fremde.empty()) s.fremdeAendern();
+  for (const Notizwechsel& w : bestand.notizen) s.notizenAendern(w);
   if (!bestand.entfernt.empty() || !bestand.verschoben.empty()) s.felderAendern();
+  std::vector<int> eigene = s.eigeneAendern();
   annotationenEntfernen(roh, seite, std::move(s.weg));
+  annotationenAnfuegen(roh, seite, std::move(s.neue));
+  return eigene;
 }
 
 }  // namespace ostrel

@@ -1,8 +1,10 @@
 #include "data/pdfium/fremdes_schreiben.h"
 
 #include <algorithm>
+#include <chrono>
 #include <set>
 
+#include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdfium/schreiber.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"
@@ -72,6 +74,7 @@ void entfernen(FPDF_PAGE seite, const std::vector<int>& auswahl) {
 // Programs prefer the formatted text, and text boxes show what their appearance says.
 void textErneuern(FPDF_ANNOTATION a, const std::string& text) {
   textSetzen(a, "Contents", text);
+  textSetzen(a, "M", pdfDatum(std::chrono::system_clock::to_time_t(jetzt())));
   if (FPDFAnnot_HasKey(a, "RC")) textSetzen(a, "RC", alsRichText(text));
   if (FPDFAnnot_GetSubtype(a) == FPDF_ANNOT_FREETEXT && FPDFAnnot_HasKey(a, "DA"))
     FPDFAnnot_SetAP(a, FPDF_ANNOT_APPEARANCEMODE_NORMAL, nullptr);  // viewers draw it anew

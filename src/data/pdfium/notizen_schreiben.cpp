@@ -1,7 +1,8 @@
 // Notes, links, attached files, sounds, carets, and what was answered to a comment.
-#include "data/pdfium/schreiber.h"
+#include "data/pdfium/notizen.h"
 
 #include "data/pdf_roh/datei/pdf_datum.h"
+#include "data/pdfium/schreiber.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -11,27 +12,30 @@ namespace {
 
 std::string datum(Zeitpunkt zeit) { return pdfDatum(std::chrono::system_clock::to_time_t(zeit)); }
 
-struct Notiz {
-  std::string text, autor;
-  Zeitpunkt zeit;
-  std::string_view zustand{}, modell{};  // both empty: a reply
-  std::string eigeneId{};                // when it is answered itself
-};
+constexpr int merkmale(const Notiz& n) {
+  return FPDF_ANNOT_FLAG_NOVIEW | (n.zustand.empty() ? 0 : FPDF_ANNOT_FLAG_HIDDEN);
+}
+PdfRechteck notizRahmen(const PdfRechteck& kommentar) {
+  return {kommentar.links, kommentar.oben - 20, kommentar.links + 20, kommentar.oben};
+}
 
-void notiz(FPDF_PAGE seite, const PdfRechteck& r, const std::string& id, const Notiz& n) {
+// `id` names what is answered, `eigeneId` the note itself.
+void notizAnlegen(FPDF_PAGE seite, const PdfRechteck& r, const std::string& id, const Notiz& n,
+                  const std::string& eigeneId = "") {
   const AnmerkungsGriff annotation = anlegen(seite, FPDF_ANNOT_TEXT);
   const FPDF_ANNOTATION a = annotation.get();
-  rechteckSetzen(a, {r.links, r.oben - 20, r.links + 20, r.oben});
-  FPDFAnnot_SetFlags(a, FPDF_ANNOT_FLAG_NOVIEW | (n.zustand.empty() ? 0 : FPDF_ANNOT_FLAG_HIDDEN));
+  rechteckSetzen(a, notizRahmen(r));
+  FPDFAnnot_SetFlags(a, merkmale(n));
   textSetzen(a, "Contents", n.text);
   if (!n.autor.empty()) textSetzen(a, "T", n.autor);
   textSetzen(a, "M", datum(n.zeit));
   textSetzen(a, "OstrelAntwort", "1");
   textSetzen(a, "OstrelIRT", id);
-  if (!n.eigeneId.empty()) textSetzen(a, "OstrelID", n.eigeneId);
-  if (n.zustand.empty()) return;
-  textSetzen(a, "State", n.zustand);
+  if (!n.zustand.empty()) textSetzen(a, "State", n.zustand);
   if (!n.modell.empty()) textSetzen(a, "StateModel", n.modell);
+  if (n.dazu.empty()) return;
+  textSetzen(a, "OstrelID", eigeneId);
+  for (const Notiz& m : n.dazu) notizAnlegen(seite, r, eigeneId, m);
 }
 
 // Rectangle, colour, text, icon name and picture.
@@ -102,24 +106,49 @@ void ersatzZeichenSchreiben(FPDF_PAGE seite, const Anmerkung& a, const std::stri
   textSetzen(annotation.get(), "OstrelTeil", gruppe);
 }
 
+Notiz notizVon(const Antwort& a) {
+  Notiz aus{a.text, a.autor, a.zeit};
+  for (const Vermerk& v : a.vermerke) aus.dazu.push_back({v.text, v.autor, v.zeit, v.zustand, v.modell});
+  return aus;
+}
+
+Notiz statusNotiz(KommentarStatus status, const std::string& autor, std::optional<Zeitpunkt> zeit) {
+  const std::vector<std::string> worte{autor.empty() ? tr("Status") : autor, tr(bezeichnungVon(status))};
+  return {tr("{0} hat den Status auf \"{1}\" gesetzt", worte), autor, zeit.value_or(jetzt()),
+          std::string(pdfVon(status)), "Review"};
+}
+
+Notiz markeNotiz(bool markiert, const std::string& autor) {
+  const std::string wer = autor.empty() ? tr("Kommentar") : autor;
+  return {markiert ? tr("{0} hat den Kommentar markiert", {wer}) : tr("{0} hat die Markierung entfernt", {wer}), autor,
+          jetzt(), markiert ? "Marked" : "Unmarked", "Marked"};
+}
+
+PdfWert notizAnnotation(const Notiz& n, const PdfRechteck& kommentar) {
+  const PdfRechteck r = notizRahmen(kommentar);
+  PdfWert a = PdfWert::dict({{"/Type", PdfWert::name("/Annot")},
+                             {"/Subtype", PdfWert::name("/Text")},
+                             {"/Rect", PdfWert::liste({r.links, r.unten, r.rechts, r.oben})},
+                             {"/F", merkmale(n)},
+                             {"/Contents", PdfWert::text(n.text)},
+                             {"/M", PdfWert::text(datum(n.zeit))},
+                             {"/OstrelAntwort", PdfWert::text("1")}});
+  const auto text = [&](const char* schluessel, const std::string& wert) {
+    if (!wert.empty()) a.setzen(schluessel, PdfWert::text(wert));
+  };
+  text("/T", n.autor);
+  text("/State", n.zustand);
+  text("/StateModel", n.modell);
+  return a;
+}
+
 void antwortenSchreiben(FPDF_PAGE seite, const PdfRechteck& rechteck, const Verlauf& v) {
-  for (size_t i = 0; i < v.antworten.size(); ++i) {
-    const Antwort& a = v.antworten[i];
-    const std::string id = a.vermerke.empty() ? "" : v.id + "a" + std::to_string(i);
-    notiz(seite, rechteck, v.id, {.text = a.text, .autor = a.autor, .zeit = a.zeit, .eigeneId = id});
-    for (const Vermerk& m : a.vermerke) notiz(seite, rechteck, id, {m.text, m.autor, m.zeit, m.zustand, m.modell});
-  }
-  if (v.status) {
-    const std::string& autor = v.statusAutor.empty() ? v.autor : v.statusAutor;
-    const std::string wer = autor.empty() ? "Status" : autor;
-    notiz(seite, rechteck, v.id,
-          {wer + " hat den Status auf \"" + std::string(bezeichnungVon(*v.status)) + "\" gesetzt", autor,
-           v.statusZeit.value_or(jetzt()), pdfVon(*v.status), "Review"});
-  }
-  if (v.markiert)
-    notiz(seite, rechteck, v.id,
-          {(v.autor.empty() ? "Kommentar" : v.autor) + " hat den Kommentar markiert", v.autor, jetzt(), "Marked",
-           "Marked"});
+  for (size_t i = 0; i < v.antworten.size(); ++i)
+    notizAnlegen(seite, rechteck, v.id, notizVon(v.antworten[i]), v.id + "a" + std::to_string(i));
+  if (v.status)
+    notizAnlegen(seite, rechteck, v.id,
+                 statusNotiz(*v.status, v.statusAutor.empty() ? v.autor : v.statusAutor, v.statusZeit));
+  if (v.markiert) notizAnlegen(seite, rechteck, v.id, markeNotiz(true, v.autor));
 }
 
 }  // namespace ostrel

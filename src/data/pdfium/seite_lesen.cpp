@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "data/pdf_roh/datei/pdf_datum.h"
+#include "data/pdf_roh/datei/pdf_ziele.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdfium/fremdbild.h"
@@ -71,6 +72,7 @@ class Seitenleser {
       if (_eintraege[i].wurzel == int(i)) entscheiden(i);
     }
     std::ranges::sort(_aus.notizen);
+    std::erase_if(_aus.lose, [&](const LoserVerweis& l) { return std::ranges::count(_aus.waisen, l.stelle) > 0; });
     return std::move(_aus);
   }
 
@@ -89,6 +91,8 @@ class Seitenleser {
   struct Faden {
     std::vector<Beitrag> antworten;
     std::optional<Zustand> zustand;
+    std::optional<std::pair<Zeitpunkt, bool>> marke;  // when it was set or taken off
+    bool hatNotizen() const { return !antworten.empty() || zustand || marke; }
     std::vector<int> stellen;        // of all that hangs on the annotation
     std::vector<int> eigeneStellen;  // of what was written here, and what hangs on that
   };
@@ -108,6 +112,8 @@ class Seitenleser {
     e.gruppe = textLesen(_roh, dict, e.teil ? "/OstrelTeil" : "/OstrelErsetzen");
     if (dict.hat("/OstrelDaten")) e.eigene = eigeneLesen(dict);
     if (const int nummer = verweis.verweis()) _nachNummer.try_emplace(nummer, int(_eintraege.size()));
+    if (const std::string name = textLesen(_roh, dict, "/NM"); !name.empty())
+      _nachName.try_emplace(name, int(_eintraege.size()));
     _eintraege.push_back(std::move(e));
   }
 
@@ -138,9 +144,9 @@ class Seitenleser {
     for (size_t i = 0; i < _eintraege.size(); ++i) {
       Eintrag& e = _eintraege[i];
       if (e.eigene && !e.gruppe.empty()) ersetzungen.try_emplace(e.gruppe, int(i));
-      if (e.eigene || e.teil || textLesen(_roh, e.dict, "/RT") == "Group") continue;
-      const auto ziel = _nachNummer.find(e.dict[e.typ == FPDF_ANNOT_POPUP ? "/Parent" : "/IRT"].verweis());
-      if (ziel != _nachNummer.end()) e.ziel = ziel->second;
+      const int hier = ziel(e, e.typ == FPDF_ANNOT_POPUP ? "/Parent" : "/IRT");
+      if (e.typ != FPDF_ANNOT_POPUP) ziel(e, "/Popup");
+      if (!e.eigene && !e.teil && textLesen(_roh, e.dict, "/RT") != "Group" && hier != int(i)) e.ziel = hier;
     }
     // Other programs answer a replacement's caret. It belongs to the strike-out, which has the data.
     for (Eintrag& e : _eintraege) {
@@ -149,6 +155,18 @@ class Seitenleser {
       if (besitzer != ersetzungen.end()) e.ziel = besitzer->second;
     }
     for (size_t i = 0; i < _eintraege.size(); ++i) wurzelSuchen(int(i));
+  }
+
+  // The entry to which another leads; -1: none. A copy of a page can have notes that still lead to the old one's
+  // comments: their names tell which are meant.
+  int ziel(const Eintrag& e, const char* schluessel) {
+    const int nummer = e.dict[schluessel].verweis();
+    if (nummer == 0) return -1;
+    if (const auto da = _nachNummer.find(nummer); da != _nachNummer.end()) return da->second;
+    const auto gemeint = _nachName.find(textLesen(_roh, _roh.objekt(nummer), "/NM"));
+    const int hier = gemeint == _nachName.end() ? -1 : gemeint->second;
+    _aus.lose.push_back({e.stelle, schluessel, nummer, hier < 0 ? -1 : _eintraege[hier].stelle});
+    return hier;
   }
 
   void wurzelSuchen(int anfang) {
@@ -199,6 +217,8 @@ class Seitenleser {
       } else if (zustand != "Marked" && zustand != "Unmarked") {
         zustandMerken(faden, {kommentarStatusAusPdf(zustand), zeitVon(e), textLesen(_roh, e.dict, "/T"),
                               e.notiz || e.untersteht});
+      } else if (const Zeitpunkt zeit = zeitVon(e); !faden.marke || zeit >= faden.marke->first) {
+        faden.marke.emplace(zeit, zustand == "Marked");
       }
     }
     for (auto& [wurzel, faden] : _faeden)
@@ -223,8 +243,8 @@ class Seitenleser {
   void entscheiden(size_t i) {
     const Eintrag& e = _eintraege[i];
     const Faden& faden = _faeden[int(i)];
-    if (e.eigene) {
-      Seitenlesung::Eigene eigene{eigeneFertig(e, faden), {e.stelle}};
+    if (Seitenlesung::Eigene eigene = e.eigene ? eigeneFertig(e, faden) : Seitenlesung::Eigene(); eigene.anmerkung) {
+      eigene.stellen = {e.stelle};
       eigene.stellen.insert(eigene.stellen.end(), faden.stellen.begin(), faden.stellen.end());
       _aus.eigene.push_back(std::move(eigene));
       return;
@@ -235,6 +255,7 @@ class Seitenleser {
     _aus.notizen.insert(_aus.notizen.end(), faden.eigeneStellen.begin(), faden.eigeneStellen.end());
     if (e.notiz && e.dict.hat("/State")) {  // its comment is gone
       _aus.notizen.push_back(e.stelle);
+      _aus.waisen.push_back(e.stelle);
       return;
     }
     if (e.typ == FPDF_ANNOT_FILEATTACHMENT) _aus.fremdeAnhaenge = true;
@@ -242,45 +263,74 @@ class Seitenleser {
     _aus.fremde.push_back(fremdeAus(e, faden));
   }
 
-  AnmerkungPtr eigeneFertig(const Eintrag& e, const Faden& faden) const {
-    Stand jetzt{rechteckLesen(_roh, e.dict, _ursprung), kommentar(_roh, e.dict)};
-    if (e.typ != FPDF_ANNOT_STAMP) {  // these have their colours in their picture
-      jetzt.farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste());
-      jetzt.fuellung = farbeLesen(_roh, _roh.array(e.dict["/IC"]).liste());
-      jetzt.deckkraft = _roh.zahl(e.dict["/CA"]);
-    }
+  // The text of a link to where this one leads; nothing when it does something else.
+  std::optional<std::string> linkZiel(const PdfWert& link) {
+    const PdfWert aktion = _roh.dict(link["/A"]);
+    if (_roh.wert(aktion, "/S").istName("/URI")) return getrimmt(_roh.wert(aktion, "/URI").bytes());
+    if (!aktion.istNull() && !_roh.wert(aktion, "/S").istName("/GoTo")) return std::nullopt;
+    const PdfWert ort = _ziele.ausgeschrieben(pdfZielVon(_roh, link));
+    if (_seiten.empty()) _seiten = _roh.seitenNummern();
+    const auto seite = std::ranges::find(_seiten, ort.size() > 0 ? ort[0].verweis() : 0);
+    return ort.size() == 0 || seite == _seiten.end() || *seite == 0
+               ? ""
+               : "seite:" + std::to_string(seite - _seiten.begin() + 1);
+  }
+
+  // Without an annotation when other programs made something else of it.
+  Seitenlesung::Eigene eigeneFertig(const Eintrag& e, const Faden& faden) {
+    Stand jetzt = standVon(_roh, e.dict, _ursprung);
+    if (e.eigene->art == AnmerkungsArt::link) jetzt.ziel = linkZiel(e.dict);
     if (!e.gruppe.empty()) {
       const auto caret =
           std::ranges::find_if(_eintraege, [&](const Eintrag& t) { return t.teil && t.gruppe == e.gruppe; });
       if (caret != _eintraege.end()) jetzt.text = kommentar(_roh, caret->dict);
     }
     const auto geschrieben = standLesen(kommentar(_roh, e.dict, "/OstrelStand"));
-    AnmerkungPtr a = mitAenderungen(e.eigene, geschrieben, jetzt, antwortAus(e));
-    // Others rename layers, and move what lies on them.
-    if (std::string ebene = ebeneVon(_roh, e.dict["/OC"]); ebene != a->ebene)
-      a = a->kopie([&](AnmerkungsDaten& d) { d.ebene = std::move(ebene); });
-    if (faden.stellen.empty()) return a;
-    // The private data have our own replies too, but not what another program has made of their texts.
-    const size_t alte = e.eigene->antworten.size();
-    const bool alleDa = std::cmp_equal(std::ranges::count_if(faden.antworten, &Beitrag::notiz), alte);
-    return a->kopie([&](AnmerkungsDaten& neu) {
-      size_t k = 0;
-      for (const Beitrag& b : faden.antworten) {
-        if (!b.notiz) {
-          neu.antworten.push_back(b.antwort);
-        } else if (alleDa) {
-          neu.antworten[k].text = b.antwort.text;
-          neu.antworten[k++].vermerke = b.antwort.vermerke;
-        }
-      }
-      if (!faden.zustand || faden.zustand->eigener) return;
-      neu.status = faden.zustand->status;
-      neu.statusAutor = faden.zustand->autor;
-      neu.statusZeit = faden.zustand->zeit;
+    const AnmerkungPtr a = mitAenderungen(e.eigene, geschrieben, jetzt, antwortAus(e));
+    Seitenlesung::Eigene aus;
+    if (!a) return aus;
+    aus.anmerkung = a->kopie([&](AnmerkungsDaten& neu) {
+      neu.name = textLesen(_roh, e.dict, "/NM");
+      // What was said below a comment stands in notes, which others can change. Only older files, whose comments have
+      // no names, may have lost them.
+      if (faden.hatNotizen() || !neu.name.empty()) verlaufLesen(neu, e, faden, aus.antworten);
     });
+    aus.antworten.resize(aus.anmerkung->antworten.size());
+    return aus;
+  }
+
+  void verlaufLesen(AnmerkungsDaten& neu, const Eintrag& e, const Faden& faden, std::vector<Notizstelle>& stellen) {
+    using namespace std::chrono_literals;
+    std::vector<Antwort> private_ = e.eigene->antworten;  // these know the time more exactly
+    const std::vector<Antwort> abgeleitet(neu.antworten.begin() + ptrdiff_t(private_.size()), neu.antworten.end());
+    neu.antworten.clear();
+    for (const Beitrag& b : faden.antworten) {
+      Antwort& a = neu.antworten.emplace_back(b.antwort);
+      stellen.push_back({_eintraege[b.eintrag].stelle, b.notiz});
+      const auto selbst = std::ranges::find_if(private_, [&](const Antwort& p) {
+        return p.autor == a.autor && p.text == a.text && p.zeit - a.zeit < 1s && a.zeit - p.zeit < 1s;
+      });
+      if (selbst == private_.end()) continue;
+      a.zeit = selbst->zeit;
+      private_.erase(selbst);
+    }
+    for (const Antwort& a : abgeleitet) {  // unless a save has made a note of it
+      const auto schon = [&](const Antwort& b) { return b.text == a.text && b.autor == a.autor; };
+      if (std::ranges::none_of(neu.antworten, schon)) neu.antworten.push_back(a);
+    }
+    neu.markiert = faden.marke && faden.marke->second;
+    const Zustand z = faden.zustand.value_or(Zustand());
+    if (z.eigener && z.status == neu.status) return;
+    neu.status = z.status;
+    neu.statusAutor = z.autor;
+    neu.statusZeit = faden.zustand ? std::optional(z.zeit) : std::nullopt;
   }
 
   FremdeAnmerkungPtr fremdeAus(const Eintrag& e, const Faden& faden) const {
+    constexpr int verborgen = 2, nichtZeigen = 32, nurLesen = 64, gesperrt = 128;
+    const int64_t merkmale = _roh.wert(e.dict, "/F").ganz(0);
+    const Stand jetzt = standVon(_roh, e.dict, _ursprung);
+    const auto enden = jetzt.enden.value_or(std::pair(Linienende::keine, Linienende::keine));
     FremdeDaten f{.name = textLesen(_roh, e.dict, "/NM"),
                   .betreff = textLesen(_roh, e.dict, "/Subj"),
                   .typ = e.typ,
@@ -290,17 +340,28 @@ class Seitenleser {
                   .autor = textLesen(_roh, e.dict, "/T"),
                   .farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste()),
                   .bereiche = markierteZeilen(_roh, e.dict, _ursprung),
+                  .linien = gezeichneteLinien(_roh, e.dict, _ursprung),
+                  .gefuellt = _roh.array(e.dict["/IC"]).size() > 0,
                   .aussehen = textLesen(_roh, e.dict, "/DA"),
                   .erstellt = datum(e, "/CreationDate"),
-                  .geaendert = datum(e, "/M")};
+                  .geaendert = datum(e, "/M"),
+                  .breite = jetzt.breite,
+                  .anfang = enden.first,
+                  .ende = enden.second,
+                  .gesperrt = (merkmale & (verborgen | nichtZeigen | nurLesen | gesperrt)) != 0,
+                  .versteckt = (merkmale & (verborgen | nichtZeigen)) != 0};
     if (textLesen(_roh, e.dict, "/RT") == "Group") f.gruppe = textLesen(_roh, _roh.dict(e.dict["/IRT"]), "/NM");
-    for (const Beitrag& b : faden.antworten)
-      (b.notiz || b.untersteht ? f.eigeneAntworten : f.antworten).push_back(b.antwort);
-    if (faden.zustand) f.status = faden.zustand->status;
-    if (faden.zustand && faden.zustand->eigener) {  // its note is taken off the page: the next save writes it again
-      f.statusGeaendert = true;
+    for (const Beitrag& b : faden.antworten) {
+      const bool eigene = b.notiz || b.untersteht;
+      (eigene ? f.eigeneAntworten : f.antworten).push_back(b.antwort);
+      if (eigene) f.antwortStellen.push_back(_eintraege[b.eintrag].stelle);
+    }
+    if (faden.zustand) {
+      f.status = faden.zustand->status;
       f.statusAutor = faden.zustand->autor;
       f.statusZeit = faden.zustand->zeit;
+      // Its note is taken off the page: who writes the page anew writes it again.
+      f.statusGeaendert = faden.zustand->eigener;
     }
     return std::make_shared<const FremdeAnmerkung>(std::move(f));
   }
@@ -309,6 +370,9 @@ class Seitenleser {
   const PdfPunkt _ursprung;
   std::vector<Eintrag> _eintraege;
   std::unordered_map<int, int> _nachNummer;  // entries by object number
+  std::map<std::string, int> _nachName;
+  PdfZiele _ziele{_roh};
+  std::vector<int> _seiten;                // of the file, when a link is asked for them
   std::unordered_map<int, Faden> _faeden;    // by the entry on which they hang
   Seitenlesung _aus;
 };

@@ -5,6 +5,7 @@
 
 #include "data/modell/anmerkungen/anmerkung.h"
 #include "data/pdf_roh/datei/pdf_objekte.h"
+#include "data/pdfium/eigene_stellen.h"
 #include "data/pdfium/felder_lesen.h"
 #include "data/pdfium/fremde_anmerkung.h"
 
@@ -14,11 +15,14 @@ struct Seitenlesung {
   struct Eigene {
     AnmerkungPtr anmerkung;    // pictures come without their pixels
     std::vector<int> stellen;  // in /Annots: the annotation, then what belongs to it
+    std::vector<Notizstelle> antworten;  // of the annotation's answers
   };
   int index = 0;
   int anzahl = 0;  // of entries in /Annots
   std::vector<Eigene> eigene;
   std::vector<int> notizen;  // in /Annots: what was written here below annotations of other programs
+  std::vector<int> waisen;   // among them: those whose comment is gone
+  std::vector<LoserVerweis> lose;
   std::vector<FremdeAnmerkungPtr> fremde;
   std::vector<FormFeldPtr> felder;
   bool fremdeAnhaenge = false;  // file-attachment annotations of other programs

@@ -75,6 +75,12 @@ bool istStandardStempel(std::string_view schluessel) {
       standardStempel(), [&](const TextStempel& s) { return textStempelSchluessel(s.text, s.farbe) == schluessel; });
 }
 
+std::string stempelWorte(std::string_view schluessel) {
+  const auto s = textStempelAus(schluessel);
+  if (!s) return {};
+  return istStandardStempel(schluessel) ? tr(s->text) : s->text;
+}
+
 std::string ohneTrenner(std::string_view name) { return getrimmt(ersetzt(name, "|", " ")); }
 
 std::string stempelZusatz(Zeitpunkt zeit, std::string_view autor) {
@@ -98,6 +104,25 @@ StempelListe favoritUmgeschaltet(StempelListe liste, const std::string& schluess
   liste.push_back(schluessel);
   if (liste.size() > MEISTE_FAVORITEN) liste.erase(liste.begin());
   return liste;
+}
+
+void stempelOrdnen(Einstellungen& e, const std::function<void()>& aendern) {
+  const auto eigene = [&] {
+    StempelListe aus;
+    const auto dazu = [&](const StempelListe& liste) {
+      for (const std::string& k : liste)
+        if (textStempelAus(k) && !istStandardStempel(k) && std::ranges::find(aus, k) == aus.end()) aus.push_back(k);
+    };
+    dazu(e.stempelZuletzt);
+    dazu(e.stempelFavoriten);
+    for (const auto& [name, liste] : e.stempelSammlungen) dazu(liste);
+    return aus;
+  };
+  const StempelListe vorher = eigene();
+  aendern();
+  const StempelListe da = eigene();
+  for (const std::string& k : vorher)
+    if (std::ranges::find(da, k) == da.end()) e.stempelZuletzt.push_back(k);
 }
 
 StempelSammlungen sammlungUmschalten(const StempelSammlungen& sammlungen, const std::string& name,

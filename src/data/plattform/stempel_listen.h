@@ -1,6 +1,7 @@
 // Stamps by their keys, as the settings remember them: favourites, the latest, collections, sizes and fonts.
 // "T|ENTWURF|FF1565C0" is a text stamp with its colour, "B|Logo" the picture stamp of that name.
 #pragma once
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -23,6 +24,8 @@ std::string textStempelSchluessel(std::string_view text, uint32_t farbe);
 std::string bildStempelSchluessel(std::string_view name);
 std::optional<TextStempel> textStempelAus(std::string_view schluessel);
 bool istStandardStempel(std::string_view schluessel);
+// What a text stamp says: only the program's own ones are translated.
+std::string stempelWorte(std::string_view schluessel);
 std::string ohneTrenner(std::string_view name);  // trimmed, without the "|" that keys are made with
 
 std::string stempelZusatz(Zeitpunkt zeit, std::string_view autor);  // "05.03.2025 · Ada"
@@ -31,6 +34,8 @@ std::string textStempelText(const std::string& text, std::string_view autor, boo
 
 using StempelListe = std::vector<std::string>;
 StempelListe verlaufMit(const StempelListe& liste, const std::string& schluessel);
+// The lists have limits, but what a person wrote goes only when it is deleted: it stays among those used last.
+void stempelOrdnen(Einstellungen& e, const std::function<void()>& aendern);
 StempelListe favoritUmgeschaltet(StempelListe liste, const std::string& schluessel);
 using StempelSammlungen = std::vector<std::pair<std::string, StempelListe>>;
 StempelSammlungen sammlungUmschalten(const StempelSammlungen& sammlungen, const std::string& name,

@@ -5,26 +5,20 @@
 #include <algorithm>
 #include <set>
 
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/signatur/ssl.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
 
-constexpr size_t MAX_FELDER = 1'000'000;
-
-// The values of all signed signature fields.
+// Two fields can show one signature.
 std::vector<PdfWert> unterschriebene(const PdfObjekte& roh) {
-  std::vector<PdfWert> aus, offen = roh.array(roh.wert(roh.katalog()["/AcroForm"], "/Fields")).liste();
-  std::set<int> gesehen, werte;
-  for (size_t i = 0; i < offen.size() && i < MAX_FELDER; ++i) {
-    if (offen[i].istVerweis() && !gesehen.insert(offen[i].verweis()).second) continue;
-    const PdfWert feld = roh.dict(offen[i]);
-    for (const PdfWert& kind : roh.array(feld["/Kids"]).liste()) offen.push_back(kind);
-    const PdfWert wert = feld["/V"];
-    if (wert.istNull() || !roh.geerbt(feld, "/FT").istName("/Sig")) continue;
-    if (wert.istVerweis() && !werte.insert(wert.verweis()).second) continue;
-    if (PdfWert signatur = roh.dict(wert); signatur.hat("/Contents")) aus.push_back(std::move(signatur));
+  std::vector<PdfWert> aus;
+  std::set<int> werte;
+  for (const UnterschriebenesFeld& f : unterschriebeneFelder(roh)) {
+    const PdfWert wert = f.feld["/V"];
+    if (!wert.istVerweis() || werte.insert(wert.verweis()).second) aus.push_back(roh.dict(wert));
   }
   return aus;
 }

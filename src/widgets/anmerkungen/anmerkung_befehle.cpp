@@ -124,7 +124,8 @@ void AnmerkungsBefehle::ersetzenDurch(int seite, const AnmerkungPtr& alt, const 
 
 void AnmerkungsBefehle::stil(const AnmerkungsSteuerung::Stil& neu) {
   st().stil(neu);
-  if (st().auswahl) auswahlAendern([&](const Anmerkung& a) { return mitStil(a, neu); });
+  if (st().auswahl)
+    gruppeAendern(st().auswahl->seite, st().ausgewaehlte(), [&](const Anmerkung& a) { return mitStil(a, neu); });
 }
 
 // ---------------------------------------------------------------- deleting, stacking, more of the same

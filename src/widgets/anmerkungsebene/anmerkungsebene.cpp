@@ -209,7 +209,7 @@ void AnmerkungsEbene::aendern(int seite, const AnmerkungPtr& alt, const Anmerkun
 void AnmerkungsEbene::textAendern(int seite, const AnmerkungPtr& a, const std::string& eingabe) {
   const auto text = textAusEingabe(*a, eingabe);
   if (!text && a->art == AnmerkungsArt::link && !getrimmt(eingabe).empty()) zielUnmoeglich(*editor);
-  if (text && *text != a->text) aendern(seite, a, a->kopie([&](AnmerkungsDaten& k) { k.text = *text; }));
+  if (text && *text != a->text) aendern(seite, a, mitNeuemText(seite, *a, *text));
 }
 
 void AnmerkungsEbene::entfernen(int seite, const AnmerkungPtr& a) {

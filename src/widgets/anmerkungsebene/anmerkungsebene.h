@@ -74,6 +74,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   AnmerkungPtr neue(int seite, std::vector<PdfPunkt> punkte, std::optional<AnmerkungsArt> art = {}) const;
   // What a tap places: the waiting stamp, picture or signature; null without one.
   AnmerkungPtr platziert(AnmerkungsArt art, int seite, PdfPunkt mitte) const;
+  AnmerkungPtr mitNeuemText(int seite, const Anmerkung& a, std::string text) const;
   int textDrehung(int seite) const;  // for text that is upright in the view
   // The point, or what it snaps to. `ohne` attracts nothing.
   PdfPunkt gefangen(const SeitenAnsicht& s, PdfPunkt p, const AnmerkungPtr& ohne = nullptr);

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/anmerkungsebene/darueber.h"
 #include "widgets/anmerkungsebene/ebene_teil.h"
 #include "widgets/anmerkungsebene/vorrat.h"
 
@@ -114,6 +115,7 @@ struct AnmerkungsEbene::Innen {
   Radiert ersatz(int seite);
   std::map<int, std::vector<AnmerkungPtr>> fehlende;  // that the resting picture of a page leaves out
   AnmerkungsVorrat vorrat;
+  Darueber darueber;
   void vorschauMalen(cairo_t* c, const SeitenAnsicht& s);
 
   // --- what is read of the pages (fangen.cpp)

@@ -57,6 +57,7 @@ void AnmerkungsEbene::malen(cairo_t* c, const SeitenAnsicht& s) {
   std::vector<AnmerkungPtr>& fehlende = _i->fehlende[s.index];
   fehlende = ersetzte(_i->ersatz(s.index));
   _i->vorrat.malen(c, s, {l.anmerkungen, l.umrisse, fehlende, l.stand});
+  _i->darueber.malen(c, s, editor);
 }
 
 void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {

@@ -1,10 +1,12 @@
 // New annotations in the style of the tool, and what a tap places.
+#include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "widgets/anmerkungsebene/ebene_innen.h"
+#include "widgets/anmerkungsebene/schreiben.h"
 
 namespace ostrel {
 namespace {
@@ -24,6 +26,14 @@ Groesse stempelGroesse(const std::string& text) {
                rest = bruch == std::string::npos ? 0 : zeichen(text.substr(bruch + 1));
   const double breite = std::max(titel * STEMPEL_SCHRIFT * 0.68, rest * STEMPEL_SCHRIFT * 0.45 * 0.55);
   return {breite + 1.2 * STEMPEL_SCHRIFT, (rest > 0 ? 2.4 : 1.7) * STEMPEL_SCHRIFT};
+}
+
+constexpr double BLATT = 0.95;  // the part of a page that a stamp may cover
+
+// As high as asked for, in the proportions that it has, and no wider than the page.
+Groesse mitHoehe(Groesse g, double hoehe, double blatt) {
+  const double f = std::min(hoehe / g.hoehe, BLATT * blatt / g.breite);
+  return {g.breite * f, g.hoehe * f};
 }
 
 Groesse eingepasst(double breite, double verhaeltnis, double hoechstens) {
@@ -58,15 +68,37 @@ AnmerkungPtr AnmerkungsEbene::neue(int seite, std::vector<PdfPunkt> punkte,
   return st.mitFormat(neueAnmerkung(std::move(d)));
 }
 
+// Free text goes on below before it leaves the page, and a stamp becomes as wide as its words need.
+AnmerkungPtr AnmerkungsEbene::mitNeuemText(int seite, const Anmerkung& a, std::string text) const {
+  const SeitenSicht sicht = sichtVon(*editor->eintrag(seite)->seite);
+  if (a.art == AnmerkungsArt::text && !a.punkte.empty()) {
+    const PdfPunkt p = a.punkte[0], weg = a.leserichtung();
+    const double platz = weg.x > 0 ? sicht.breite - p.x : weg.x < 0 ? p.x : weg.y > 0 ? sicht.hoehe - p.y : p.y;
+    text = verbunden(amRandUmbrochen(text, a.format, a.schriftgroesse, platz), "\n");
+  }
+  return a.kopie([&](AnmerkungsDaten& k) {
+    if (a.art == AnmerkungsArt::stempel && a.punkte.size() > 1) {
+      const bool quer = a.drehung & 1;
+      const PdfRechteck r = a.rahmen();
+      const double hoehe = (quer ? r.breite() : r.hoehe()) * stempelGroesse(text).hoehe / stempelGroesse(a.text).hoehe;
+      const Groesse g = mitHoehe(stempelGroesse(text), hoehe, quer ? sicht.hoehe : sicht.breite);
+      PdfRechteck neu = PdfRechteck::ausPunkten(rahmenUm(r.mitte(), g.breite, g.hoehe, a.drehung));
+      const PdfPunkt rein{std::max(0.0, -neu.links) - std::max(0.0, neu.rechts - sicht.breite),
+                          std::max(0.0, -neu.unten) - std::max(0.0, neu.oben - sicht.hoehe)};
+      k.punkte = rahmenUm(r.mitte() + rein, g.breite, g.hoehe, a.drehung);
+    }
+    k.text = std::move(text);
+  });
+}
+
 AnmerkungPtr AnmerkungsEbene::platziert(AnmerkungsArt art, int seite, PdfPunkt mitte) const {
   const AnmerkungsSteuerung& st = *steuerung;
   const auto ansicht = this->ansicht(seite);
   if (!ansicht) return nullptr;
   const double breite = ansicht->seite->width(), hoehe = ansicht->seite->height();
-  const auto gemerkt = [&](Groesse g) {
+  const auto gemerkt = [&](Groesse g) {  // what it says or shows may be another thing than then
     const auto it = st.stempel ? st.stempelGroessen.find(*st.stempel) : st.stempelGroessen.end();
-    const bool gilt = it != st.stempelGroessen.end() && it->second[0] > 0 && it->second[1] > 0;
-    return gilt ? Groesse{it->second[0], it->second[1]} : g;
+    return mitHoehe(g, it != st.stempelGroessen.end() && it->second[1] > 0 ? it->second[1] : g.hoehe, breite);
   };
   AnmerkungsDaten d{
       .art = art, .farbe = 0xFFD32F2F, .breite = 2, .deckkraft = st.deckkraft, .drehung = drehung(*ansicht)};

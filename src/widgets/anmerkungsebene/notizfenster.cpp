@@ -133,7 +133,10 @@ Aufgabe<> FensterTeil::uebernehmen() {
   if (!_fenster.empty()) co_await ebene.editor->frei();
   std::vector<int> nummern;
   for (const auto& f : _fenster) nummern.push_back(f.first);
-  for (const int nr : nummern) textUebernehmen(nr);
+  for (const int nr : nummern) {
+    textUebernehmen(nr);
+    if (antwortet(nr) && ebene.aenderbar()) antwortUebernehmen(nr);
+  }
 }
 
 bool FensterTeil::antwortet(int nr) const {
@@ -158,8 +161,12 @@ Aufgabe<> FensterTeil::senden(int nr) {
     co_return;
   }
   textUebernehmen(nr);
+  antwortUebernehmen(nr);
+}
+
+void FensterTeil::antwortUebernehmen(int nr) {
   const auto it = _fenster.find(nr);
-  if (it == _fenster.end()) co_return;
+  if (it == _fenster.end()) return;
   const std::string text = getrimmt(it->second.antwort.text());
   it->second.antwort.setzen("");
   it->second.antwortOffen = false;

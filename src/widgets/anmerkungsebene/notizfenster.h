@@ -36,6 +36,7 @@ class FensterTeil : public EbenenTeil {
   std::optional<Punkt> ort(const SeitenAnsicht& s, const OffenesFenster& f);  // none: its annotation is not shown
   void abgleichen();
   void textUebernehmen(int nr);
+  void antwortUebernehmen(int nr);
   bool antwortet(int nr) const;  // an answer has been typed, but not sent
   void aendern(int nr, const std::function<void(AnmerkungsDaten&)>& f);
   Aufgabe<> senden(int nr);  // this and closing wait for the end of a job that holds the document

@@ -89,6 +89,20 @@ std::vector<SchreibZeile> gesetzteZeilen(const std::string& text, const std::vec
 
 }  // namespace
 
+std::vector<std::string> amRandUmbrochen(const std::string& inhalt, const TextFormat& f, double g, double platz) {
+  const double frei = platz - 0.5 * g;
+  const auto breite = [&](std::string_view t) { return gemalteBreite(std::string(t), f) * g; };
+  std::vector<std::string> aus;
+  for (std::string& zeile : geteilt(inhalt, "\n")) {
+    if (breite(zeile) <= frei) {
+      aus.push_back(std::move(zeile));
+    } else {
+      std::ranges::move(textUmbrechen(zeile, breite, frei), std::back_inserter(aus));
+    }
+  }
+  return aus;
+}
+
 // ---------------------------------------------------------------- opening
 
 void SchreibTeil::neu(int seite, Schreiben s) {
@@ -238,20 +252,8 @@ double SchreibTeil::freierPlatz(int seite) const {
   return bisRand(seite) - groesse() * ((istKasten(_s.art) ? 2 * INNEN : 0) + 0.5);
 }
 
-// Without a box, lines end where the user ends them; but what would leave the page goes on below.
 std::vector<std::string> SchreibTeil::freieZeilen(int seite, const std::string& inhalt) const {
-  const TextFormat f = format();
-  const double g = groesse(), platz = freierPlatz(seite);
-  const auto breite = [&](std::string_view t) { return gemalteBreite(std::string(t), f) * g; };
-  std::vector<std::string> aus;
-  for (std::string& zeile : geteilt(inhalt, "\n")) {
-    if (breite(zeile) <= platz) {
-      aus.push_back(std::move(zeile));
-    } else {
-      std::ranges::move(textUmbrechen(zeile, breite, platz), std::back_inserter(aus));
-    }
-  }
-  return aus;
+  return amRandUmbrochen(inhalt, format(), groesse(), bisRand(seite) - (istKasten(_s.art) ? 2 * INNEN * groesse() : 0));
 }
 
 void SchreibTeil::fertig(int seite, std::string inhalt) {

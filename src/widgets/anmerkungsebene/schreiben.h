@@ -5,6 +5,10 @@
 
 namespace ostrel {
 
+// Without a box, lines end where the user ends them; but what would leave the page goes on below. `platz`: from the
+// beginning of the lines to the page's edge, in points.
+std::vector<std::string> amRandUmbrochen(const std::string& inhalt, const TextFormat& f, double groesse, double platz);
+
 class SchreibTeil : public EingabeTeil {
  public:
   using EingabeTeil::EingabeTeil;

@@ -221,8 +221,11 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::markiert(int seite, AnmerkungPtr a
     zeilen = co_await markierungAmInhalt(blatt, bereich);
   }
   // A level stroke beside all text would lie there unseen.
-  if (zeilen.empty() && a->art == AnmerkungsArt::hervorheben && std::min(bereich.breite(), bereich.hoehe()) < KLEINSTES)
+  if (zeilen.empty() && a->art == AnmerkungsArt::hervorheben &&
+      std::min(bereich.breite(), bereich.hoehe()) < KLEINSTES) {
+    e.editor->meldung(tr("Im markierten Bereich ist kein Text"));
     co_return nullptr;
+  }
   a = zeilen.empty() ? a->mitPunkten(weg) : aufZeilen(*a, zeilen, drehung);
   const bool uebernehmen = st.textUebernehmen && modus == MarkierModus::text && a->art != AnmerkungsArt::ersetzen;
   if (uebernehmen && !zeilen.empty()) {

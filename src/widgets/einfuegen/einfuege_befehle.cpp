@@ -106,7 +106,7 @@ Aufgabe<bool> EinfuegeBefehle::stempelBereitlegen(std::string schluessel) {
   st().stempelGroessenLaden();
   if (const auto s = textStempelAus(schluessel)) {
     const Einstellungen& ein = Einstellungen::instanz();
-    st().stempelBereit(textStempelText(tr(s->text), ein.autor, ein.stempelMitDatum), s->farbe, schluessel,
+    st().stempelBereit(textStempelText(stempelWorte(schluessel), ein.autor, ein.stempelMitDatum), s->farbe, schluessel,
                        stempelSchrift(schluessel));
     co_return true;
   }

@@ -99,7 +99,7 @@ class StempelDialog : public ZustandMit<Eingaben> {
   // ---------------------------------------------------------------- choosing
 
   void benutzt(const std::string& schluessel) {
-    _e.stempelZuletzt = verlaufMit(_e.stempelZuletzt, schluessel);
+    stempelOrdnen(_e, [&] { _e.stempelZuletzt = verlaufMit(_e.stempelZuletzt, schluessel); });
     _e.speichern();
   }
 
@@ -112,7 +112,7 @@ class StempelDialog : public ZustandMit<Eingaben> {
     const auto s = textStempelAus(schluessel);
     if (!s) return;
     benutzt(schluessel);
-    ein().aus({{textStempelText(tr(s->text), ein().autor, _e.stempelMitDatum), s->farbe}});
+    ein().aus({{textStempelText(stempelWorte(schluessel), ein().autor, _e.stempelMitDatum), s->farbe}});
   }
 
   // What is typed, as a key; nothing, and a sentence below the field, when it cannot be a stamp.
@@ -139,7 +139,9 @@ class StempelDialog : public ZustandMit<Eingaben> {
     const auto antwort = co_await ausfuellen<SammlungDialog>(schluessel);
     const std::string name = getrimmt(antwort.value_or(""));
     if (name.empty() || !gezeigt()) co_return;
-    merken([&] { _e.stempelSammlungen = sammlungUmschalten(_e.stempelSammlungen, name, schluessel); });
+    merken([&] {
+      stempelOrdnen(_e, [&] { _e.stempelSammlungen = sammlungUmschalten(_e.stempelSammlungen, name, schluessel); });
+    });
   }
 
   Aufgabe<> textUmbenennen(std::string schluessel) {
@@ -251,7 +253,7 @@ class StempelDialog : public ZustandMit<Eingaben> {
   bool passt(const std::string& schluessel) const {
     const std::string f = klein(getrimmt(_suche.text()));
     const auto enthaelt = [&](const std::string& text) { return klein(text).find(f) != std::string::npos; };
-    if (const auto s = textStempelAus(schluessel)) return enthaelt(s->text) || enthaelt(tr(s->text));
+    if (const auto s = textStempelAus(schluessel)) return enthaelt(s->text) || enthaelt(stempelWorte(schluessel));
     const BildStempel* b = bild(schluessel);
     return b && enthaelt(b->name);
   }
@@ -263,7 +265,11 @@ class StempelDialog : public ZustandMit<Eingaben> {
                      .hinweis = favorit ? tr("Aus den Favoriten nehmen") : tr("Zu den Favoriten"),
                      .bei =
                          [this, schluessel] {
-                           merken([&] { _e.stempelFavoriten = favoritUmgeschaltet(_e.stempelFavoriten, schluessel); });
+                           merken([&] {
+                             stempelOrdnen(_e, [&] {
+                               _e.stempelFavoriten = favoritUmgeschaltet(_e.stempelFavoriten, schluessel);
+                             });
+                           });
                          },
                      .groesse = 16})
             .als("stempel_stern")};
@@ -297,7 +303,7 @@ class StempelDialog : public ZustandMit<Eingaben> {
     std::snprintf(hex, sizeof(hex), "#%06X", farbe & 0xFFFFFF);
     const std::string text = "<span face=\"" + std::string(ersatzSchriften(art)) +
                              "\" weight=\"bold\" letter_spacing=\"384\" foreground=\"" + hex + "\">" +
-                             maskiert(tr(s.text)) + "</span>";
+                             maskiert(stempelWorte(schluessel)) + "</span>";
     const auto rahmen = [farbe](cairo_t* c, double b, double h) {
       abgerundet(c, 1, 1, b - 2, h - 2, 5);
       ostrel::nehmen(c, farbe);
@@ -325,7 +331,7 @@ class StempelDialog : public ZustandMit<Eingaben> {
                          .bei = [this, schluessel] { nehmen(schluessel); },
                          .zweitTipp = sammeln,
                          .langDruck = sammeln,
-                         .text = s ? tr(s->text) : b->name})
+                         .text = s ? stempelWorte(schluessel) : b->name})
                       .als(s ? "stempel_" + vorsatz + s->text : "bildstempel_" + vorsatz + b->name)})
         .als(schluessel);
   }

@@ -6,6 +6,7 @@
 #include <variant>
 
 #include "app/datei_dialoge.h"
+#include "data/bilder/bild_sicher.h"
 #include "data/bilder/unterschrift_bild.h"
 #include "data/plattform/protokoll.h"
 #include "data/plattform/unterschriften.h"
@@ -204,7 +205,10 @@ Aufgabe<std::optional<Unterschrift>> neuAusBild() {
   if (!datei) co_return std::nullopt;
   const auto u = co_await unterschriftAusBild(*datei);
   if (u) co_return co_await behalten(*u);
-  meldungZeigen(tr("Auf dem Bild wurde keine Unterschrift gefunden"));
+  if (co_await imHintergrund([d = *datei] { return bool(bildSicherDekodieren(d, {.laengste = 100})); }))
+    meldungZeigen(tr("Auf dem Bild wurde keine Unterschrift gefunden"));
+  else
+    meldungZeigen(tr("Das Bild lässt sich nicht lesen"), {.fehler = true});
   co_return std::nullopt;
 }
 

@@ -203,8 +203,10 @@ void AnmerkungsMenue::angabenZeilen(const Ziel& z, Zeilen& aus) {
   for (const KommentarStatus s : alle<KommentarStatus>()) {
     status.push_back(z.zeile("a_status_" + std::string(nameVon(s)), "kreis_voll",
                              s == KommentarStatus::keiner ? tr("Kein Status") : tr(bezeichnungVon(s)),
-                             [=, this, k = Kommentar{.seite = z.seite, .eigene = z.a}] {
-                               e->gewiss<KommentarBefehle>()->statusSetzen(k, s);
+                             [=, this, seite = z.seite, gruppe = z.gruppe] {
+                               const auto urteil = [s](AnmerkungsDaten& k) { AnmerkungsBefehle::beurteilen(k, s); };
+                               ab().gruppeAendern(
+                                   seite, gruppe, [=](const Anmerkung& x) { return x.kopie(urteil); }, true);
                              },
                              {.haken = z.a->status == s}));
   }

@@ -70,7 +70,7 @@ bool KommentarBefehle::aendern(const Kommentar& k, const std::function<void(Anme
 }
 
 bool KommentarBefehle::textSetzen(const Kommentar& k, const std::string& text) {
-  if (k.eigene ? k.eigene->gesperrt : k.fremde->text == text) return true;
+  if (k.eigene ? k.eigene->gesperrt : k.fremde->gesperrt || k.fremde->text == text) return true;
   if (k.fremde) return aendern(k, {}, [&](FremdeAenderung& f) { f.text = text; });
   const auto ebene = e->gewiss<AnmerkungsTeil>()->ebene;
   if (!ebene->aenderbar()) return false;
@@ -113,6 +113,7 @@ Aufgabe<> KommentarBefehle::textErfragen(Kommentar k) {
 }
 
 void KommentarBefehle::loeschen(const Kommentar& k) {
+  if (k.fremde && k.fremde->gesperrt) return e->meldung(tr("Gesperrte Anmerkungen bleiben unverändert"));
   if (k.fremde && aendern(k, {}, [](FremdeAenderung& f) { f.entfernt = true; }))
     e->meldung(tr("Kommentar gelöscht"), {.rueckgaengig = e->rueckgaengigFuerLetzten()});
 }
@@ -124,13 +125,15 @@ Aufgabe<> KommentarBefehle::alleLoeschen() {
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
     int hier = 0;
     for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
-      if (a->art == AnmerkungsArt::schwaerzung) continue;
+      if (a->art == AnmerkungsArt::schwaerzung || a->art == AnmerkungsArt::link) continue;
       ++hier;
-      anzahl.links += a->art == AnmerkungsArt::link;
       anzahl.gesperrte += a->gesperrt;
       anzahl.versteckte += !e->bearbeitung->ebeneSichtbar(a->ebene);
     }
-    for (const FremdeAnmerkungPtr& f : e->eintrag(i)->fremde) hier += !f->entfernt;
+    for (const FremdeAnmerkungPtr& f : e->eintrag(i)->fremde) {
+      hier += !f->entfernt;
+      anzahl.gesperrte += !f->entfernt && f->gesperrt;
+    }
     anzahl.dokument += hier;
     if (i == seite) anzahl.seite = hier;
   }
@@ -159,41 +162,54 @@ Aufgabe<> KommentarBefehle::alleLoeschen() {
 // ---------------------------------------------------------------- showing
 
 void KommentarBefehle::zeigen(const Kommentar& k) {
-  e->zuSeite(k.seite);
-  if (!k.eigene) return;
-  st().modusSetzen(Modus::auswahl);
-  st().imWerkzeugAuswaehlen({{k.eigene, k.seite}});
+  const auto jedeEbene = [](const std::string&) { return true; };
+  if (e->ansicht.kommentareAus || (k.eigene && !st().anzeige.sichtbar(*k.eigene, jedeEbene)))
+    e->kommentareSetzen(false);
+  constexpr double rand = 12;
+  const PdfRechteck r = k.rahmen().erweitert(rand);
+  const BetrachterSteuerung& b = e->betrachter;
+  const Rechteck ort = b.dokumentRechteck(k.seite, r), sicht = b.sichtbar();
+  if (!sicht.enthaelt({ort.x, ort.y}) || !sicht.enthaelt({ort.x + ort.b, ort.y + ort.h})) {
+    e->zuSeite(k.seite);
+    b.gehZuRechteck(k.seite, r, SeitenLage::mitte, 0);
+  }
+  _gezeigter = k;
+  if (k.eigene) st().modusSetzen(Modus::auswahl);
+  st().imWerkzeugAuswaehlen(k.eigene ? std::optional(AnmerkungAufSeite{k.eigene, k.seite}) : std::nullopt);
+}
+
+bool KommentarBefehle::gezeigt(const Kommentar& k) const {
+  if (const auto& auswahl = st().auswahl) return auswahl->anmerkung == k.eigene;
+  return k.fremde && k.fremde == _gezeigter.fremde;
 }
 
 void KommentarBefehle::springen(int richtung) {
   const auto ebeneSichtbar = [this](const std::string& name) { return e->bearbeitung->ebeneSichtbar(name); };
-  std::vector<AnmerkungAufSeite> folge;
+  const Eintraege alle = eintraege();
+  std::vector<const KommentarEintrag*> folge;
   bool versteckte = false;
-  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
-    for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
-      if (!st().hatFenster(*a)) continue;
-      if (st().anzeige.sichtbar(*a, ebeneSichtbar))
-        folge.push_back({a, i});
-      else
-        versteckte = true;
-    }
+  for (const KommentarEintrag& k : *alle) {
+    if (k.eigene && !st().hatFenster(*k.eigene)) continue;
+    if (k.fremde || st().anzeige.sichtbar(*k.eigene, ebeneSichtbar))
+      folge.push_back(&k);
+    else
+      versteckte = true;
   }
   if (folge.empty())
     return e->meldung(versteckte ? tr("Alle Kommentare sind ausgeblendet") : tr("Keine Kommentare im Dokument"));
   const int anzahl = int(folge.size()), seite = e->seitenIndex();
-  const auto da = st().auswahl ? std::ranges::find(folge, *st().auswahl) : folge.end();
+  const auto da = std::ranges::find_if(folge, [this](const auto* k) { return gezeigt(*k); });
   int ziel = 0;
   if (da != folge.end()) {
     ziel = (int(da - folge.begin()) + richtung + anzahl) % anzahl;
   } else if (richtung > 0) {
-    const auto naechster = std::ranges::find_if(folge, [&](const auto& a) { return a.seite >= seite; });
+    const auto naechster = std::ranges::find_if(folge, [&](const auto* k) { return k->seite >= seite; });
     ziel = naechster == folge.end() ? 0 : int(naechster - folge.begin());
   } else {
-    const auto danach = std::ranges::find_if(folge, [&](const auto& a) { return a.seite > seite; });
+    const auto danach = std::ranges::find_if(folge, [&](const auto* k) { return k->seite > seite; });
     ziel = danach == folge.begin() ? anzahl - 1 : int(danach - folge.begin()) - 1;
   }
-  if (e->ansicht.kommentareAus) e->kommentareSetzen(false);
-  zeigen({.seite = folge[size_t(ziel)].seite, .eigene = folge[size_t(ziel)].anmerkung});
+  zeigen(*folge[size_t(ziel)]);
 }
 
 // The menu that the page itself has there knows more commands.
@@ -215,8 +231,9 @@ Aufgabe<> KommentarBefehle::menue(Kommentar k, Rechteck neben) {
     zeilen.push_back({.id = "status:" + std::string(pdfVon(s)), .text = tr("Status: {0}", {tr(bezeichnungVon(s))})});
   if (k.fremde) {
     zeilen.push_back({.trenner = true});
-    zeilen.push_back({.id = "text", .text = tr("Text ändern …"), .symbol = "text_bearbeiten"});
-    zeilen.push_back({.id = "loeschen", .text = tr("Löschen"), .symbol = "loeschen"});
+    const bool frei = !k.fremde->gesperrt;
+    zeilen.push_back({.id = "text", .text = tr("Text ändern …"), .symbol = "text_bearbeiten", .aktiv = frei});
+    zeilen.push_back({.id = "loeschen", .text = tr("Löschen"), .symbol = "loeschen", .aktiv = frei});
   }
   const auto wahl = co_await menueZeigen(neben, std::move(zeilen));
   if (!wahl || !e->gezeigt()) co_return;
@@ -241,9 +258,17 @@ int KommentarBefehle::fensterOeffnen(bool nurNichtLeere) {
       if (!nurNichtLeere || !getrimmt(a->text).empty() || !a->antworten.empty()) liste.push_back({a, seite});
     }
   }
-  if (liste.empty()) {
+  const auto gibtEs = [&](const KommentarEintrag& k) {
+    return k.fremde && (!nurNichtLeere || !k.text.empty() || !k.antworten.empty());
+  };
+  if (std::ranges::any_of(*eintraege(), gibtEs))  // those of other programs have their text there
+    e->neu([&] {
+      e->ansicht.seitenleisteGewaehlt = true;
+      e->ansicht.leistenReiter = LeistenReiter::kommentare;
+    });
+  else if (liste.empty())
     e->meldung(tr("Keine Kommentare zum Öffnen"));
-  } else {
+  if (!liste.empty()) {
     st().mehrereFensterOeffnen(liste);
   }
   return int(liste.size());

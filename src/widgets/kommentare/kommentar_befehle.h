@@ -33,7 +33,8 @@ class KommentarBefehle : public EditorTeil {
   void loeschen(const Kommentar& k);  // of other programs
   Aufgabe<> alleLoeschen();           // after a question
 
-  void zeigen(const Kommentar& k);  // goes to its page and selects it
+  void zeigen(const Kommentar& k);  // brings it into view and selects it
+  bool gezeigt(const Kommentar& k) const;
   void springen(int richtung);      // to the next one, or the one before
   Aufgabe<> menue(Kommentar k, Rechteck neben);
   int fensterOeffnen(bool nurNichtLeere);  // of all comments that are shown; answers how many
@@ -52,6 +53,7 @@ class KommentarBefehle : public EditorTeil {
                const std::function<void(FremdeAenderung&)>& fremde = {});
   Aufgabe<> aufDerSeite(Kommentar k);
 
+  Kommentar _gezeigter;  // the last one: those of other programs cannot be selected
   KommentarNummern _nummern;
   Eintraege _eintraege;
   SeitenStand _stand;

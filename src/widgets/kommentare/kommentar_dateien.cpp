@@ -82,6 +82,7 @@ std::vector<AnmerkungPtr> KommentarDateien::mitZeiten(std::vector<AnmerkungPtr> 
     a = a->kopie([&, erstellt = erstellt, geaendert = geaendert](AnmerkungsDaten& d) {
       d.erstellt = erstellt.value_or(jetzt());
       d.geaendert = geaendert.value_or(jetzt());
+      d.name = e->bearbeitung->nameVon(a);
     });
   }
   return anmerkungen;
@@ -170,6 +171,12 @@ Aufgabe<> KommentarDateien::messwerte() {
       true);
 }
 
+bool KommentarDateien::sichtbar(const Anmerkung& a) const {
+  return !e->ansicht.kommentareAus &&
+         e->gewiss<AnmerkungsTeil>()->steuerung->anzeige.sichtbar(
+             a, [this](const std::string& ebene) { return e->bearbeitung->ebeneSichtbar(ebene); });
+}
+
 Aufgabe<> KommentarDateien::zusammenfassen() {
   co_await eingabenUebernehmen(e);
   if (!e->gezeigt()) co_return;
@@ -177,6 +184,12 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
   if (std::ranges::none_of(jetzt, [](const SeitenEintragPtr& s) { return s->kommentare() > 0; })) {
     co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
   }
+  const auto zuSehen = [this](const AnmerkungPtr& a) { return sichtbar(*a); };
+  if (std::ranges::none_of(jetzt, [&](const SeitenEintragPtr& s) {
+        return std::ranges::any_of(s->anmerkungen, zuSehen) ||
+               std::ranges::any_of(s->fremde, [](const auto& f) { return !f->entfernt; });
+      }))
+    co_return e->meldung(tr("Alle Kommentare sind ausgeblendet"));
   Einstellungen& einstellungen = Einstellungen::instanz();
   const auto gemerkt = ZusammenfassungsOptionen::fromJson(jsonLesen(einstellungen.zusammenfassung).value_or(Json()));
   const auto wahl = co_await zusammenfassungDialog(e->seitenIndex(), e->bearbeitung->seitenzahl(), gemerkt);
@@ -191,11 +204,8 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
         const SeitenListe seiten = e->bearbeitung->eintraege();
         const Bytes pdf = co_await e->bearbeitung->gezeigt(sichtwahl(*e));
         const Bytes fertig = co_await kommentarZusammenfassung(
-            pdf, seiten, name, e->schritte(), wahl.optionen, wahl.seiten, [this](const Anmerkung& a) {
-              return !e->ansicht.kommentareAus &&
-                     e->gewiss<AnmerkungsTeil>()->steuerung->anzeige.sichtbar(
-                         a, [this](const std::string& ebene) { return e->bearbeitung->ebeneSichtbar(ebene); });
-            });
+            pdf, seiten, name, e->schritte(), wahl.optionen, wahl.seiten,
+            [this](const Anmerkung& a) { return sichtbar(a); });
         if (const auto ziel =
                 co_await pdfSpeichern(fertig, dateinameMitZusatz(name, tr("Kommentarübersicht")), e->bearbeitung)) {
           e->meldung(tr("Gespeichert: {0}", {*ziel}));
@@ -225,7 +235,7 @@ Aufgabe<> KommentarDateien::lesen(Bytes datei) {
     co_return e->meldung(tr("Die Datei ist kein gültiges XFDF oder FDF"), {.fehler = true});
   }
   if (neu.eingelesen == 0) co_return e->meldung(tr("Keine Kommentare in der Datei gefunden"));
-  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neu.seiten); });
+  e->aendern([&] { e->bearbeitung->kommentareEinlesen(neu.seiten); });
   e->bearbeitung->zeitenBehalten(neu.seiten);
   const std::string anzahl = std::to_string(neu.eingelesen);
   e->meldung(neu.uebersprungen

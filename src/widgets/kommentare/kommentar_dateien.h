@@ -20,6 +20,7 @@ class KommentarDateien : public EditorTeil {
   Aufgabe<> messwerte();
 
  private:
+  bool sichtbar(const Anmerkung& anmerkung) const;  // in the window
   Aufgabe<> alleAusgeben(std::string name, Format format);
   Aufgabe<> ausgeben(SeitenListe seiten, std::string name, Format format);
   Aufgabe<> alsPdf();

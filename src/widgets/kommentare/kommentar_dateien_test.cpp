@@ -59,6 +59,23 @@ TEST_F(Kommentare, JumpsGoRoundAndSkipLinks) {
   }
 }
 
+// What is done to one of several selected comments is done to all.
+TEST_F(Kommentare, GroupsChangeAsOne) {
+  const std::vector<AnmerkungPtr> alle{neu(0, AnmerkungsArt::rechteck, 400), neu(0, AnmerkungsArt::notiz, 300)};
+  st->mehrereAuswaehlen(0, alle);
+  const auto menue = e->teil<AnmerkungsMenue>()->eintraege(0, alle[0], {}, false);
+  for (const KontextEintrag& zeile : menue)
+    for (const KontextEintrag& unter : zeile.unter)
+      if (unter.id == "a_status_erledigt") unter.aktion();
+  t->ruhe();
+  e->teil<AnmerkungsBefehle>()->stil({.farbe = 0xFF0000FF});
+  for (const AnmerkungPtr& a : e->eintrag(0)->anmerkungen) {
+    EXPECT_EQ(a->status, KommentarStatus::erledigt);
+    EXPECT_EQ(a->farbe, 0xFF0000FF);
+  }
+  EXPECT_EQ(st->ausgewaehlte().size(), 2u);
+}
+
 TEST_F(Kommentare, DeletingSaysWhatElseGoes) {
   neu(0, AnmerkungsArt::link, 500);
   neu(0, AnmerkungsArt::rechteck, 400, true);
@@ -67,11 +84,11 @@ TEST_F(Kommentare, DeletingSaysWhatElseGoes) {
   e->befehlen("kommentare_loeschen");
   t->ruhe();
   bild("loeschen");
-  EXPECT_NE(t->text("loeschen_hinweis").find("1 Link"), std::string::npos);
   EXPECT_NE(t->text("loeschen_hinweis").find("1 gesperrte"), std::string::npos);
   t->tippe("loeschen_seite");
   t->tippe("loeschen_ok");
-  EXPECT_TRUE(e->eintrag(0)->anmerkungen.empty());
+  ASSERT_EQ(e->eintrag(0)->anmerkungen.size(), 1u) << "links are no comments: a contents page goes on working";
+  EXPECT_EQ(e->eintrag(0)->anmerkungen[0]->art, AnmerkungsArt::link);
   EXPECT_EQ(e->eintrag(1)->anmerkungen.size(), 2u);
   e->befehlen("kommentare_loeschen");
   t->tippe("loeschen_ok");

@@ -82,7 +82,6 @@ class LoeschenDialog : public ZustandMit<LoeschEingaben> {
     std::string text =
         tr("Löscht Markierungen, Notizen, Formen, Stempel und Unterschriften. Vorgemerkte Schwärzungen "
            "bleiben. Rückgängig ist möglich.");
-    if (n.links > 0) text += "\n" + tr("Auch {0} Link(s) werden gelöscht.", {std::to_string(n.links)});
     if (n.gesperrte > 0) {
       text += "\n" + tr("Auch {0} gesperrte Kommentar(e) werden gelöscht.", {std::to_string(n.gesperrte)});
     }

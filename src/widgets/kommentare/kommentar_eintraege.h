@@ -19,6 +19,7 @@ struct Kommentar {  // one of the two
   int seite = 0;    // from 0
   AnmerkungPtr eigene{};
   FremdeAnmerkungPtr fremde{};
+  PdfRechteck rahmen() const { return eigene ? eigene->rahmen() : fremde->rechteck; }
   const void* quelle() const { return eigene ? static_cast<const void*>(eigene.get()) : fremde.get(); }
 };
 

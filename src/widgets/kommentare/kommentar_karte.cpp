@@ -117,7 +117,7 @@ class Kartenbau {
   }
 
   Knoten textfeld() const {
-    const bool offen = a.aenderbar && !(e.eigene && e.eigene->gesperrt);
+    const bool offen = a.aenderbar && !(e.eigene ? e.eigene->gesperrt : e.fremde->gesperrt);
     return Eingabe({.steuerung = a.karte.text,
                     .fokus = a.karte.textFokus,
                     .platzhalter = a.ansicht.platzhalter ? tr("Text eingeben …") : "",

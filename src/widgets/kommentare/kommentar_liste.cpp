@@ -71,7 +71,7 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
   KommentarBefehle::Eintraege _alle;
   std::vector<Gruppe> _gruppen;
   std::vector<Listenzeile> _zeilen;
-  int _gezeigte = 0;
+  int _gezeigte = 0, _gewaehlte = 0;  // how many are listed; the selected one's number
 
   EditorKontext& e() const { return *ein().editor; }
   KommentarListenStand& s() const { return *ein().stand; }
@@ -324,11 +324,10 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
 
   Knoten karte(const KommentarEintrag& x, const std::string& suche) {
     const auto b = befehle();
-    const auto& auswahl = steuerung().auswahl;
     const Kommentar k = x;
     KommentarKartenArt art{.eintrag = x,
                            .karte = b->karten->karte(x),
-                           .hervorgehoben = auswahl && x.eigene && auswahl->anmerkung == x.eigene,
+                           .hervorgehoben = b->gezeigt(x),
                            .aenderbar = e().bearbeitung->rechte().kommentieren,
                            .ansicht = s().ansicht,
                            .suche = suche};
@@ -338,6 +337,17 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
     art.beiAntwort = [b, nr = x.nr] { b->karten->antwortOeffnen(nr); };
     art.menue = [b, k](Rechteck neben) { return b->menue(k, neben); };
     return KommentarKarte(art).rand(10, 6, 10, 0);
+  }
+
+  // What is selected on the page comes into view here, too.
+  void auswahlFolgen(const KommentarBefehle& b) {
+    const auto zeile = std::ranges::find_if(
+        _zeilen, [&](const Listenzeile& z) { return z.eintrag && z.eintrag->eigene && b.gezeigt(*z.eintrag); });
+    const int nr = zeile == _zeilen.end() ? 0 : zeile->eintrag->nr;
+    if (std::exchange(_gewaehlte, nr) == nr || nr == 0) return;
+    nachBild([rollen = s().rollen, i = int(zeile - _zeilen.begin())] {
+      if (rollen.da()) rollen.zeileZeigen(i, true);
+    });
   }
 
   Knoten leer(std::string text) const {
@@ -353,6 +363,7 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
     const auto ebenen = ausgeblendeteEbenen();
     ordnen(ebenen, suche);
     if (_gezeigte == 0) _zeilen.emplace_back();
+    auswahlFolgen(*b);
     return Liste({.anzahl = int(_zeilen.size()),
                   .bauer =
                       [this, suche, ebenen](int i) {

@@ -199,11 +199,33 @@ Aufgabe<std::optional<std::set<int>>> SignaturBefehle::seitenWaehlen(int seite) 
   co_return antwort->seiten;
 }
 
+// Beside a signature that an earlier save has broken, a new one looks as if somebody had tampered with the file.
+Aufgabe<bool> SignaturBefehle::ohneGebrochene() {
+  const auto b = e->bearbeitung;
+  bool gebrochen = false;
+  co_await e->ausfuehren([&]() -> Aufgabe<> {
+    const Bytes datei = co_await zuSignierendeDatei(b);
+    const auto alle = co_await imHintergrund([datei] { return signaturenFinden(datei); });
+    gebrochen = !std::ranges::all_of(alle, &GefundeneSignatur::luckeIstContents);
+  });
+  if (!gebrochen || !e->gezeigt()) co_return e->gezeigt();
+  const std::string wahl = co_await entscheiden(
+      {.titel = tr("Ungültige Signaturen"),
+       .text = tr("In diesem PDF gibt es Signaturen, die nicht mehr gelten. Neben einer neuen sieht es aus, als wäre "
+                  "das PDF manipuliert."),
+       .antworten = {{"trotzdem_signieren", tr("Trotzdem signieren")},
+                     {"gebrochene_loeschen", tr("Alle Signaturen löschen"), KnopfStil::gefuellt}}});
+  if (wahl.empty() || !e->gezeigt()) co_return false;
+  if (wahl == "gebrochene_loeschen") e->aendern([&] { b->signaturenLoeschen(); });
+  co_return true;
+}
+
 Aufgabe<> SignaturBefehle::signieren() {
   const auto b = e->bearbeitung;
   if (b->schutz())
     co_return e->meldung(tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
   if (!co_await e->gewiss<SpeicherBefehle>()->darfSpeichern()) co_return;
+  if (!co_await ohneGebrochene()) co_return;
   std::optional<SignierWahl> wahl;
   std::optional<Pfx> id;
   while (!id) {  // before the signature gets its place

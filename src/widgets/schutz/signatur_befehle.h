@@ -20,6 +20,7 @@ class SignaturBefehle : public EditorTeil {
 
  private:
   Aufgabe<std::optional<std::set<int>>> seitenWaehlen(int seite);
+  Aufgabe<bool> ohneGebrochene();  // false: the user thought better of it
 
   std::string _seitenWahl = "diese", _seitenText;  // of the last time
 };

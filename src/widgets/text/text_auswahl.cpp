@@ -146,12 +146,12 @@ Aufgabe<> TextAuswahlBefehle::markieren(AnmerkungsArt art, std::string text) {
   if (alle.empty()) co_return e->meldung(tr("Im markierten Bereich ist kein Text"));
   const AnmerkungsSteuerung& st = *e->gewiss<AnmerkungsTeil>()->steuerung;
   std::map<int, std::vector<AnmerkungPtr>> neue;
-  for (const auto& [seite, zeilen, drehung] : alle)
+  for (const auto& [seite, zeilen, drehung] : alle)  // what is said about all of it stands on the first page
     neue[seite].push_back(neueAnmerkung({.art = art,
                                          .punkte = alsPunkte(zeilen),
                                          .farbe = st.farbeFuer(art),
                                          .breite = st.breite,
-                                         .text = text,
+                                         .text = std::exchange(text, ""),
                                          .deckkraft = hatDeckkraft(art) ? st.deckkraft : 1,
                                          .drehung = drehung,
                                          .autor = Einstellungen::instanz().autor}));

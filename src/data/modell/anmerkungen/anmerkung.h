@@ -159,6 +159,7 @@ struct AnmerkungsDaten {
   int messStellen = -1;  // -1: automatic
   std::string messEinheit{};
   std::string messBezeichnung{};
+  std::string name{};  // /NM, the same in all files through which it goes; empty until it stands in one
 
   bool operator==(const AnmerkungsDaten&) const = default;  // the picture counts by identity
 };

@@ -61,6 +61,7 @@ AnmerkungPtr dupliziert(const Anmerkung& a, double versatz) {
   return neueAnmerkung([&] {
     AnmerkungsDaten k = *a.verschoben(versatz, -versatz);
     k.antworten.clear();
+    k.name.clear();
     k.status = KommentarStatus::keiner;
     k.gesperrt = k.markiert = false;
     return k;
@@ -177,12 +178,15 @@ std::vector<AnmerkungPtr> sammelAnpassen(const std::vector<AnmerkungPtr>& vorlag
     if (mitte.y > quelle.hoehe / 2) dy = hoeher;
   }
   std::vector<AnmerkungPtr> aus;
-  for (const AnmerkungPtr& a : vorlage) {
-    AnmerkungsDaten k = *a->verschoben(dx, dy);
-    k.antworten.clear();
-    aus.push_back(neueAnmerkung(std::move(k)));
-  }
+  for (const AnmerkungPtr& a : vorlage) aus.push_back(neueAnmerkung(*a->verschoben(dx, dy)));
   return aus;
+}
+
+AnmerkungPtr ohneAntworten(const AnmerkungPtr& a) {
+  return a->kopie([](AnmerkungsDaten& k) {
+    k.antworten.clear();
+    k.name.clear();
+  });
 }
 
 }  // namespace ostrel

@@ -65,7 +65,10 @@ std::vector<AnmerkungPtr> umstapeln(std::vector<AnmerkungPtr> liste, const std::
 std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, const std::vector<AnmerkungPtr>& vorher,
                                      const std::vector<AnmerkungPtr>& nachher);
 
-// Copies without replies for another page, as the reader sees both: upright, and together as far from the nearer edges
+// For a copy: what was said to the original stays there.
+AnmerkungPtr ohneAntworten(const AnmerkungPtr& a);
+
+// Copies for another page, as the reader sees both: upright, and together as far from the nearer edges
 // as on their own one.
 std::vector<AnmerkungPtr> sammelAnpassen(const std::vector<AnmerkungPtr>& vorlage, const SeitenSicht& ziel,
                                          const SeitenSicht& quelle);

@@ -23,7 +23,8 @@ AnmerkungsDaten mitGespraech(const Anmerkung& a, AnmerkungsArt art, std::vector<
           .status = a.status,
           .statusAutor = a.statusAutor,
           .statusZeit = a.statusZeit,
-          .ebene = a.ebene};
+          .ebene = a.ebene,
+          .name = a.name};
 }
 
 AnmerkungPtr alsArt(const Anmerkung& a, AnmerkungsArt art, std::vector<PdfPunkt> punkte) {

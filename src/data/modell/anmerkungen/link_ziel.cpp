@@ -52,7 +52,7 @@ std::optional<std::string> linkZielAus(std::string_view eingabe) {
   const std::string anfang = kleinAscii(t.substr(0, 7));
   for (const char* schema : {"http:", "https:", "mailto:"})
     if (anfang.starts_with(schema)) return t;
-  if (hatSchema(t)) return std::nullopt;
+  if (hatSchema(t) || t.find_first_of(" \t") != std::string::npos) return std::nullopt;
   return (istMail(t) ? "mailto:" : "https://") + t;
 }
 
@@ -61,7 +61,12 @@ std::string textZumTippen(const Anmerkung& a) {
 }
 
 std::optional<std::string> textAusEingabe(const Anmerkung& a, std::string_view eingabe) {
-  if (a.art == AnmerkungsArt::link) return linkZielAus(eingabe);
+  if (a.art == AnmerkungsArt::link) {
+    const auto ziel = linkZielAus(eingabe);
+    // A remark is no address.
+    const bool adresse = eingabe.find_first_of("./:@") != std::string_view::npos;
+    return ziel && (adresse || ziel->starts_with(SEITE)) ? ziel : std::nullopt;
+  }
   const std::string text = ohneLeerraumAmEnde(eingabe);
   if (a.art != AnmerkungsArt::anhang) return text;
   const std::string name = getrimmt(ohneUmbrueche(text));

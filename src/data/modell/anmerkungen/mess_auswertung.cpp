@@ -52,6 +52,7 @@ AnmerkungPtr als(const Anmerkung& a, AnmerkungsArt art, std::vector<PdfPunkt> pu
       .statusAutor = a.statusAutor,
       .statusZeit = a.statusZeit,
       .ebene = a.ebene,
+      .name = a.name,
   });
 }
 

@@ -89,7 +89,9 @@ std::optional<std::vector<AnmerkungPtr>> anmerkungRadieren(const AnmerkungPtr& a
   for (Linienzug& stueck : *stuecke) {
     aus.push_back(a->kopie([&](AnmerkungsDaten& k) {
       k.punkte = std::move(stueck);
-      if (!aus.empty()) k.antworten.clear();  // the discussion stays with the first piece
+      if (aus.empty()) return;  // the discussion stays with the first piece
+      k.antworten.clear();
+      k.name.clear();
     }));
   }
   return aus;

@@ -1,7 +1,11 @@
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 
 #include <algorithm>
+#include <functional>
+#include <iterator>
+#include <string_view>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
@@ -56,30 +60,112 @@ void annotationenEntfernen(PdfRoh& roh, int seite, std::set<int> stellen) {
   });
 }
 
+void annotationenAnfuegen(PdfRoh& roh, int seite, std::vector<PdfWert> neue) {
+  if (neue.empty()) return;
+  listeAendern(roh, seite, [&](std::vector<PdfWert>& liste) { std::ranges::move(neue, std::back_inserter(liste)); });
+}
+
+namespace {
+
+// What other programs added to an annotation stays when it is drawn anew. The rest of it is ours.
+PdfWert mitFremdem(PdfRoh& roh, const PdfWert& alt, PdfWert neu) {
+  constexpr std::string_view unsere[] = {
+      "/Type", "/Subtype", "/Rect", "/Contents", "/C",  "/IC",       "/CA",  "/T",       "/Subj", "/M",
+      "/F",    "/AP",      "/AS",   "/BS",       "/BE", "/Border",   "/L",   "/LE",      "/BM",   "/InkList",
+      "/A",    "/Dest",    "/FS",   "/Sound",    "/OC", "/Vertices", "/Sy",  "/Name",    "/RD",   "/QuadPoints",
+      "/IT",   "/P",       "/CreationDate"};
+  constexpr int unsichtbar = 1 | 2 | 32;
+  const bool korrektur = alt.hat("/OstrelErsetzen") || alt.hat("/OstrelTeil");
+  const bool textBleibt = alt["/Contents"].text() == neu["/Contents"].text();
+  for (const auto& [schluessel, wert] : alt.eintraege()) {
+    const bool faden = schluessel == "/IRT" || schluessel == "/RT";
+    if (neu.hat(schluessel) || schluessel.starts_with("/Ostrel") || (schluessel == "/RC" && !textBleibt) ||
+        (faden && korrektur) || std::ranges::find(unsere, schluessel) != std::end(unsere))
+      continue;
+    neu.setzen(schluessel, wert);
+  }
+  neu.setzen("/F", neu["/F"].ganz(0) | (alt["/F"].ganz(0) & unsichtbar));
+  // Two layers can have one name.
+  const std::string ebene = neu["/OstrelEbene"].text();
+  if (!ebene.empty() && roh.dict(alt["/OC"])["/Name"].text() == ebene) {
+    neu.entfernen("/OstrelEbene");
+    neu.setzen("/OC", alt["/OC"]);
+  }
+  return neu;
+}
+
+// The insertion mark beside a replaced text.
+int korrekturzeichen(const PdfRoh& roh, int seite, int ersetzung) {
+  const std::string gruppe = roh.objekt(ersetzung)["/OstrelErsetzen"].text();
+  const PdfWert liste = roh.array(roh.objekt(seite)["/Annots"]);
+  for (const PdfWert& a : liste.liste())
+    if (!gruppe.empty() && roh.dict(a)["/OstrelTeil"].text() == gruppe) return a.verweis();
+  return 0;
+}
+
+}  // namespace
+
 void annotationenUebernehmen(PdfRoh& roh, const PdfDatei& blaetter, const std::vector<int>& seiten,
-                             const std::function<bool(int, const PdfWert&)>& welche) {
+                             std::vector<Eigenfolge> eigene) {
   const std::vector<int> dort = blaetter.seitenNummern();
-  if (dort.size() < seiten.size()) throw PdfFormatFehler("Seitenzahl passt nicht");
+  if (dort.size() < seiten.size() || eigene.size() < seiten.size()) throw PdfFormatFehler("Seitenzahl passt nicht");
+  struct Neue {
+    PdfWert wert;
+    int nummer;
+    bool alt;
+    int gruppe;  // a replacement and its mark name the same; 0: it is none
+  };
   PdfUebertrag kopien(roh, blaetter);
-  std::vector<std::vector<std::pair<PdfWert, int>>> neue(seiten.size());
+  std::vector<std::vector<Neue>> neue(seiten.size());
   for (size_t i = 0; i < seiten.size(); ++i) {
     kopien.zuordnen(dort[i], seiten[i]);
+    Eigenfolge& folge = eigene[i];
+    size_t j = 0;
+    int letzte = 0, altesZeichen = 0;
     const PdfWert liste = blaetter.array(blaetter.objekt(dort[i])["/Annots"]);
-    for (const PdfWert& a : liste.liste()) {
-      if (welche && !welche(int(i), a)) continue;
-      neue[i].emplace_back(blaetter.aufloesen(a), roh.neu());
-      if (a.istVerweis()) kopien.zuordnen(a.verweis(), neue[i].back().second);
+    for (const PdfWert& verweis : liste.liste()) {
+      const PdfWert a = blaetter.aufloesen(verweis);
+      const bool zeichen = a.hat("/OstrelTeil");
+      int alt = zeichen ? altesZeichen : 0;
+      int* platz = nullptr;
+      if (a.hat("/OstrelDaten")) {
+        while (j < folge.objekte.size() && !folge.gezeichnet[j]) ++j;
+        if (j < folge.objekte.size()) platz = &folge.objekte[j++];
+        alt = platz ? *platz : 0;
+        altesZeichen = alt ? korrekturzeichen(roh, seiten[i], alt) : 0;
+      }
+      const int nummer = alt ? alt : roh.neu();
+      if (platz) *platz = letzte = nummer;
+      neue[i].push_back({a, nummer, alt != 0, zeichen || a.hat("/OstrelErsetzen") ? letzte : 0});
+      if (verweis.istVerweis()) kopien.zuordnen(verweis.verweis(), nummer);
     }
   }
   for (size_t i = 0; i < seiten.size(); ++i) {
-    if (neue[i].empty()) continue;
-    listeAendern(roh, seiten[i], [&](std::vector<PdfWert>& liste) {
-      for (const auto& [annotation, hier] : neue[i]) {
-        roh.setzen(hier, kopien.kopie(annotation));
-        liste.push_back(PdfWert::verweis(hier));
-      }
-    });
+    std::vector<PdfWert> dazu;
+    for (const Neue& n : neue[i]) {
+      PdfWert a = kopien.kopie(n.wert);
+      // No other one in the file has the name.
+      if (n.gruppe) a.setzen(a.hat("/OstrelTeil") ? "/OstrelTeil" : "/OstrelErsetzen", PdfWert::text("k" + std::to_string(n.gruppe)));
+      if (!n.alt) dazu.push_back(PdfWert::verweis(n.nummer));
+      roh.setzen(n.nummer, n.alt ? mitFremdem(roh, roh.objekt(n.nummer), std::move(a)) : std::move(a));
+    }
+    annotationenAnfuegen(roh, seiten[i], std::move(dazu));
+    annotationenOrdnen(roh, seiten[i], eigene[i].objekte);
   }
+}
+
+void annotationenOrdnen(PdfRoh& roh, int seite, const std::vector<int>& objekte) {
+  const std::unordered_set<int> alle(objekte.begin(), objekte.end());
+  const PdfWert vorher = roh.array(roh.objekt(seite)["/Annots"]);
+  std::vector<int> da;
+  for (const PdfWert& a : vorher.liste())
+    if (alle.contains(a.verweis())) da.push_back(a.verweis());
+  if (da == objekte || da.size() != objekte.size()) return;
+  listeAendern(roh, seite, [&](std::vector<PdfWert>& liste) {
+    auto naechstes = objekte.begin();
+    for (PdfWert& a : liste)
+      if (alle.contains(a.verweis())) a = PdfWert::verweis(*naechstes++);
+  });
 }
 
 }  // namespace ostrel

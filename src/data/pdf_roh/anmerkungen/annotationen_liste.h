@@ -1,6 +1,5 @@
 // The annotations that pages of a file list: taking some away, and bringing in new ones from other files.
 #pragma once
-#include <functional>
 #include <set>
 #include <vector>
 
@@ -13,9 +12,20 @@ void annotationenEntfernen(PdfRoh& roh, int seite, std::set<int> stellen);
 // The places of these annotations and of all that was answered to them.
 std::set<int> mitAntworten(const PdfRoh& roh, int seite, std::set<int> stellen);
 
-// Brings over what stands on the pages of `blaetter`: that of its i-th page comes to the end of page `seiten[i]`.
-// `welche`: only those for which it answers true, by the page's index and the annotation.
+void annotationenAnfuegen(PdfRoh& roh, int seite, std::vector<PdfWert> neue);
+
+// The application's own annotations on a page as they lie above each other: their objects, and 0 for new ones.
+// `gezeichnet`: which of them come from elsewhere.
+struct Eigenfolge {
+  std::vector<int> objekte{};
+  std::vector<bool> gezeichnet{};
+};
+// Brings over what stands on the pages of `blaetter`: that of its i-th page comes to page `seiten[i]`. What was drawn
+// anew keeps its object and its place, so that all that other programs wrote about it still leads to it; the rest comes
+// to the end.
 void annotationenUebernehmen(PdfRoh& roh, const PdfDatei& blaetter, const std::vector<int>& seiten,
-                             const std::function<bool(int, const PdfWert&)>& welche = {});
+                             std::vector<Eigenfolge> eigene);
+// Puts the page's annotations with these objects into this order, on the places that they have together.
+void annotationenOrdnen(PdfRoh& roh, int seite, const std::vector<int>& objekte);
 
 }  // namespace ostrel

@@ -1,5 +1,8 @@
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
 
+#include <functional>
+#include <string_view>
+
 namespace ostrel {
 
 namespace {
@@ -36,8 +39,21 @@ int PdfUebertrag::nummerFuer(int dort) {
   if (!neu) return n->second;
   const PdfWert objekt = _quelle.objekt(dort);
   if (objekt.istNull() || gehoertZumAufbau(objekt)) return 0;
+  if (objekt.istStrom() && objekt["/Subtype"].istName("/Image")) return bild(dort, objekt);
   _offen.push_back(dort);
   return n->second = _ziel.neu();
+}
+
+// The engine writes a picture as often as it is shown: a signature on sixty pages is still one.
+int PdfUebertrag::bild(int dort, const PdfWert& objekt) {
+  const PdfWert hier = uebersetzt(objekt);
+  const size_t kurz = std::hash<std::string_view>()(objekt.stromAnsicht()->daten.text());
+  const auto [von, bis] = _bilder.equal_range(kurz);
+  for (auto b = von; b != bis; ++b)
+    if (_ziel.objekt(b->second) == hier) return _nummern[dort] = b->second;
+  const int neu = _ziel.neu(hier);
+  _bilder.emplace(kurz, neu);
+  return _nummern[dort] = neu;
 }
 
 PdfWert PdfUebertrag::uebersetzt(const PdfWert& wert) {

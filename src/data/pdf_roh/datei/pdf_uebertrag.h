@@ -22,11 +22,13 @@ class PdfUebertrag {
  private:
   PdfWert uebersetzt(const PdfWert& wert);
   int nummerFuer(int dort);
+  int bild(int dort, const PdfWert& objekt);
 
   PdfRoh& _ziel;
   const PdfObjekte& _quelle;
   std::unordered_map<int, int> _nummern;
-  std::vector<int> _offen;  // numbered, but not yet copied
+  std::vector<int> _offen;                       // numbered, but not yet copied
+  std::unordered_multimap<size_t, int> _bilder;  // what was copied, by a hash of its data
 };
 
 }  // namespace ostrel

@@ -80,7 +80,9 @@ std::optional<std::string> xmpGeaendert(std::string_view paket, const Angaben& g
     if (neu->second.empty() || (datum && !da)) continue;
     eintragen(rdf, feld, datum ? xmpDatum(neu->second) : neu->second);
   }
-  if (!getaggt)  // then it is not what these declare it to be
+  // It is not what these declare it to be any more, or nobody knows.
+  for (const char* name : {"pdfaid:part", "pdfaid:conformance", "pdfaid:amd", "pdfaid:rev"}) herausnehmen(rdf, name);
+  if (!getaggt)
     for (const char* name : {"pdfuaid:part", "pdfuaid:rev"}) herausnehmen(rdf, name);
   std::ostringstream aus;
   xml.save(aus, "", pugi::format_raw | pugi::format_no_declaration, pugi::encoding_utf8);

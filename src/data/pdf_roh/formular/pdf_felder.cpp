@@ -110,24 +110,6 @@ void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets) {
 
 namespace {
 
-// By reference and dictionary.
-template <class F>
-void unterschriebeneFelder(const PdfObjekte& roh, F&& f) {
-  std::unordered_set<int> gesehen;
-  std::vector<PdfWert> offen{roh.dict(roh.katalog()["/AcroForm"])["/Fields"]};
-  while (!offen.empty()) {
-    const PdfWert felder = roh.array(offen.back());
-    offen.pop_back();
-    for (const PdfWert& verweis : felder.liste()) {
-      if (!gesehen.insert(verweis.verweis()).second) continue;
-      const PdfWert feld = roh.dict(verweis);
-      if (feld.hat("/Kids")) offen.push_back(feld["/Kids"]);
-      if (feld.hat("/V") && roh.geerbt(feld, "/FT").istName("/Sig") && roh.dict(feld["/V"]).hat("/Contents"))
-        f(verweis.verweis(), feld);
-    }
-  }
-}
-
 bool zeigtEtwas(const PdfObjekte& roh, const PdfWert& widget) {
   constexpr size_t hoechstens = 1 << 20;
   const PdfWert rect = roh.array(widget["/Rect"]), bild = roh.aufloesen(roh.dict(widget["/AP"])["/N"]);
@@ -138,14 +120,38 @@ bool zeigtEtwas(const PdfObjekte& roh, const PdfWert& widget) {
 
 }  // namespace
 
+// Some programs list them on their pages alone; and who wants to hide a signature takes the form away.
+std::vector<UnterschriebenesFeld> unterschriebeneFelder(const PdfObjekte& roh) {
+  std::vector<UnterschriebenesFeld> aus;
+  std::unordered_set<int> gesehen;
+  std::vector<PdfWert> offen;
+  for (const int seite : roh.seitenNummern()) offen.push_back(roh.objekt(seite)["/Annots"]);
+  std::ranges::reverse(offen);
+  offen.push_back(roh.dict(roh.katalog()["/AcroForm"])["/Fields"]);
+  while (!offen.empty()) {
+    const PdfWert felder = roh.array(offen.back());
+    offen.pop_back();
+    for (const PdfWert& verweis : felder.liste()) {
+      if (verweis.istVerweis() && !gesehen.insert(verweis.verweis()).second) continue;
+      const PdfWert feld = roh.dict(verweis);
+      if (feld.hat("/Kids")) offen.push_back(feld["/Kids"]);
+      if (feld.hat("/Parent") && feld["/Subtype"].istName("/Widget"))
+        offen.push_back(PdfWert::liste({feld["/Parent"]}));
+      if (feld.hat("/V") && roh.geerbt(feld, "/FT").istName("/Sig") && roh.dict(feld["/V"]).hat("/Contents"))
+        aus.push_back({verweis.verweis(), feld});
+    }
+  }
+  return aus;
+}
+
 void signaturbilderBewahren(PdfRoh& roh) {
   std::unordered_set<int> bilder;
-  unterschriebeneFelder(roh, [&](int n, const PdfWert& feld) {
+  for (const auto& [n, feld] : unterschriebeneFelder(roh)) {
     std::vector<PdfWert> widgets = roh.array(feld["/Kids"]).liste();
     widgets.push_back(PdfWert::verweis(n));
     for (const PdfWert& w : widgets)
       if (w.istVerweis() && zeigtEtwas(roh, roh.dict(w))) bilder.insert(w.verweis());
-  });
+  }
   for (const int n : bilder) {
     const PdfWert widget = roh.objekt(n);
     PdfWert stempel = PdfWert::dict({{"/Type", PdfWert::name("/Annot")}, {"/Subtype", PdfWert::name("/Stamp")}});
@@ -158,10 +164,10 @@ void signaturbilderBewahren(PdfRoh& roh) {
 
 std::vector<std::string> signaturNamen(const PdfObjekte& roh) {
   std::vector<std::string> aus;
-  unterschriebeneFelder(roh, [&](int, const PdfWert& feld) {
-    const std::string name = roh.wert(feld["/V"], "/Name").text();
-    aus.push_back(name.empty() ? roh.feldname(feld) : name);
-  });
+  for (const UnterschriebenesFeld& f : unterschriebeneFelder(roh)) {
+    const std::string name = roh.wert(f.feld["/V"], "/Name").text();
+    aus.push_back(name.empty() ? roh.feldname(f.feld) : name);
+  }
   return aus;
 }
 
@@ -179,18 +185,15 @@ void zertifizierungPruefen(PdfRoh& roh) {
   PdfWert rechte = roh.katalog()["/Perms"];
   const PdfWert signatur = roh.dict(rechte)["/DocMDP"];
   if (signatur.istNull()) return;
-  bool da = false;
-  unterschriebeneFelder(roh, [&](int, const PdfWert& feld) { da = da || feld["/V"] == signatur; });
-  if (da) return;
+  const auto zertifiziert = [&](const UnterschriebenesFeld& f) { return f.feld["/V"] == signatur; };
+  if (std::ranges::any_of(unterschriebeneFelder(roh), zertifiziert)) return;
   dortAendern(roh, rechte, [](PdfWert& r) { r.entfernen("/DocMDP"); });
   roh.katalogSetzen("/Perms", roh.dict(rechte).size() == 0 ? PdfWert() : std::move(rechte));
 }
 
 void signaturenAbloesen(PdfRoh& roh) {
-  std::vector<int> felder;
-  unterschriebeneFelder(roh, [&](int n, const PdfWert&) { felder.push_back(n); });
-  for (const int n : felder)
-    if (n != 0) roh.setzen(n, "/V", {});
+  for (const UnterschriebenesFeld& f : unterschriebeneFelder(roh))
+    if (f.nummer != 0) roh.setzen(f.nummer, "/V", {});
   roh.katalogSetzen("/Perms", {});  // leads to a signature also when its field went with a page
 }
 

@@ -12,6 +12,11 @@ namespace ostrel {
 // After widgets were taken off their pages: fields that have none left go, from the form as from the fields above them.
 void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets);
 
+struct UnterschriebenesFeld {
+  int nummer = 0;  // its object; 0: it has none
+  PdfWert feld;    // with the signature as its /V
+};
+std::vector<UnterschriebenesFeld> unterschriebeneFelder(const PdfObjekte& roh);
 // Who has signed the file; the names of the fields where the signatures do not say it.
 std::vector<std::string> signaturNamen(const PdfObjekte& roh);
 // What a certified document still allows: 1 nothing, 2 forms and signatures, 3 comments too. Nothing when it is none.

@@ -1,0 +1,364 @@
+// Other people's entries are believed, and what was not changed here is not written anew: one table over all kinds of
+// annotations, each changed in the file as another program would, while only another comment is changed here.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "data/dokument/ablage.h"
+#include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/anmerkungen/annotationen_liste.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
+#include "data/pdfium/test_schreiben.h"
+#include "grund/json.h"
+
+namespace ostrel {
+namespace {
+
+using enum AnmerkungsArt;
+
+const Zeitpunkt FRUEH = *isoLesen("2026-03-07T14:05:09Z");
+
+PdfWert verschoben(const PdfRoh& roh, const PdfWert& liste, double x, double y) {
+  std::vector<PdfWert> aus;
+  for (const PdfWert& w : roh.array(liste).liste())
+    aus.push_back(w.istListe() ? verschoben(roh, w, x, y) : PdfWert(*w.zahl() + (aus.size() % 2 ? y : x)));
+  return PdfWert::liste(std::move(aus));
+}
+
+// A page with one comment of each kind, and one more in front of all; page 2 is where the link leads.
+struct FremdeEintraege : testing::Test {
+  std::vector<AnmerkungsArt> arten;
+  Bytes pdf;
+
+  void SetUp() override {
+    const auto b = geoeffnet(textSeiten(3));
+    b->anmerkungHinzufuegen(0, testRechteck());
+    for (const AnmerkungsArt art : alle<AnmerkungsArt>()) {
+      if (art == schwaerzung) continue;
+      arten.push_back(art);
+      b->anmerkungHinzufuegen(0, muster(art)->kopie([&](AnmerkungsDaten& a) {
+        a.autor = "Jürgen";
+        a.antworten = {{"Ada", "eins", FRUEH}, {"Ada", "zwei", FRUEH}};
+        a.status = KommentarStatus::angenommen;
+        a.markiert = true;
+        if (art == link) a.text = "seite:3";
+        if (art == anhang || art == ton) a.datei = Bytes("Inhalt");
+      }));
+    }
+    pdf = abwarten(b->speichern());
+  }
+
+  // The objects of the comments, in their order.
+  static std::vector<int> objekte(const PdfObjekte& roh) {
+    std::vector<int> aus;
+    const PdfWert liste = roh.array(roh.seiten()[0].dict["/Annots"]);
+    for (const PdfWert& a : liste.liste())
+      if (roh.dict(a).hat("/OstrelDaten")) aus.push_back(a.verweis());
+    return aus;
+  }
+  static std::vector<int> notizen(const PdfObjekte& roh, int kommentar) {
+    std::vector<int> aus;
+    const PdfWert liste = roh.array(roh.seiten()[0].dict["/Annots"]);
+    for (const PdfWert& a : liste.liste())
+      if (roh.dict(a)["/IRT"].verweis() == kommentar && !roh.dict(a).hat("/RT")) aus.push_back(a.verweis());
+    return aus;
+  }
+
+  using Aendern = std::function<void(PdfRoh&, int n, AnmerkungsArt)>;
+  using Pruefen = std::function<void(const Anmerkung& vorher, const Anmerkung& nachher)>;
+
+  // `aendern` is what the other program does to each comment.
+  void fall(const char* was, const Aendern& aendern, const Pruefen& pruefen) {
+    SCOPED_TRACE(was);
+    const auto vorher = geoeffnet(pdf)->eintraege()[0]->anmerkungen;
+    PdfRoh roh(pdf);
+    const std::vector<int> nummern = objekte(roh);
+    ASSERT_EQ(nummern.size(), arten.size() + 1);
+    for (size_t i = 0; i < arten.size(); ++i) aendern(roh, nummern[i + 1], arten[i]);
+    const Bytes fremd = roh.schreiben();
+    const auto b = geoeffnet(fremd);
+    const auto gezeigt = b->eintraege()[0]->anmerkungen;
+    ASSERT_EQ(gezeigt.size(), vorher.size());
+    b->anmerkungErsetzen(0, gezeigt[0], gezeigt[0]->kopie([](AnmerkungsDaten& a) { a.farbe = 0xFF00AA00; }));
+    const Bytes danach = abwarten(b->speichern());
+    const PdfDatei alt(fremd), neu(danach);
+    EXPECT_EQ(objekte(neu), objekte(alt));
+    const auto wieder = geoeffnet(danach)->eintraege()[0]->anmerkungen;
+    ASSERT_EQ(wieder.size(), vorher.size());
+    EXPECT_EQ(wieder[0]->farbe, 0xFF00AA00);
+    for (size_t i = 0; i < arten.size(); ++i) {
+      SCOPED_TRACE(nameVon(arten[i]));
+      const int n = nummern[i + 1];
+      EXPECT_EQ(pdfWertText(neu.objekt(n)), pdfWertText(alt.objekt(n)));
+      EXPECT_EQ(notizen(neu, n), notizen(alt, n));
+      for (const int notiz : notizen(alt, n)) EXPECT_EQ(pdfWertText(neu.objekt(notiz)), pdfWertText(alt.objekt(notiz)));
+      pruefen(*vorher[i + 1], *gezeigt[i + 1]);
+      pruefen(*vorher[i + 1], *wieder[i + 1]);
+    }
+  }
+};
+
+std::vector<std::string> texte(const Anmerkung& a) {
+  std::vector<std::string> aus;
+  for (const Antwort& x : a.antworten) aus.push_back(x.text);
+  return aus;
+}
+using Texte = std::vector<std::string>;
+
+TEST_F(FremdeEintraege, WerdenGezeigtUndBleiben) {
+  fall(
+      "nothing", [](PdfRoh&, int, AnmerkungsArt) {},
+      [](const Anmerkung& a, const Anmerkung& b) { EXPECT_EQ(jsonText(b.toJson()), jsonText(a.toJson())); });
+  fall(
+      "author, subject and lock",
+      [](PdfRoh& roh, int n, AnmerkungsArt) {
+        roh.setzen(n, "/T", PdfWert::text("Zoë"));
+        roh.setzen(n, "/Subj", PdfWert::text("Statik"));
+        roh.setzen(n, "/F", PdfWert(4 | 128));
+      },
+      [](const Anmerkung& a, const Anmerkung& b) {
+        EXPECT_EQ(b.autor, "Zoë");
+        EXPECT_TRUE(b.gesperrt);
+        if (a.art != einfuegen && a.art != ersetzen) EXPECT_EQ(b.betreff, "Statik");
+      });
+  fall(
+      "moved, with all that says where it is",
+      [](PdfRoh& roh, int n, AnmerkungsArt) {
+        for (const char* k : {"/Rect", "/L", "/Vertices", "/QuadPoints", "/InkList"})
+          if (roh.objekt(n).hat(k)) roh.setzen(n, k, verschoben(roh, roh.objekt(n)[k], 30, -10));
+      },
+      [](const Anmerkung& a, const Anmerkung& b) {
+        const PdfRechteck soll = a.umriss().verschoben(30, -10);
+        EXPECT_TRUE(b.umriss().ungefaehr(soll, 0.6)) << textForm(b.umriss()) << textForm(soll);
+      });
+  fall(
+      "a line turned round, and one point of it moved",
+      [](PdfRoh& roh, int n, AnmerkungsArt) {
+        const PdfWert a = roh.objekt(n);
+        if (const PdfWert l = a["/L"]; l.istListe()) roh.setzen(n, "/L", PdfWert::liste({l[2], l[3], l[0], l[1]}));
+        if (PdfWert v = a["/Vertices"]; v.istListe()) {
+          v.listeAendern()[3] = PdfWert(*v[3].zahl() + 20);
+          roh.setzen(n, "/Vertices", v);
+        }
+      },
+      [](const Anmerkung& a, const Anmerkung& b) {
+        if (a.art == linie || a.art == pfeil) {
+          EXPECT_LT(abstand(b.punkte.front(), a.punkte.back()), 0.1);
+          EXPECT_LT(abstand(b.punkte.back(), a.punkte.front()), 0.1);
+        } else if (a.art == streckenzug) {
+          EXPECT_NEAR(b.punkte[1].y, a.punkte[1].y + 20, 0.1);
+        } else {
+          EXPECT_EQ(b.punkte, a.punkte);
+        }
+      });
+  fall(
+      "thicker, in a larger frame",
+      [](PdfRoh& roh, int n, AnmerkungsArt) {
+        const PdfWert a = roh.objekt(n);
+        if (!a.hat("/BS") && !a.hat("/Border")) return;
+        if (a["/Subtype"].istName("/Link") || a.hat("/QuadPoints")) return;
+        const PdfWert r = a["/Rect"];
+        const double breite = a.hat("/BS") ? *a["/BS"]["/W"].zahl() : *a["/Border"][2].zahl();
+        roh.setzen(n, "/BS", PdfWert::dict({{"/W", PdfWert(breite + 6)}}));
+        roh.setzen(n, "/Rect",
+                   PdfWert::liste({*r[0].zahl() - 3, *r[1].zahl() - 3, *r[2].zahl() + 3, *r[3].zahl() + 3}));
+      },
+      [](const Anmerkung& a, const Anmerkung& b) {
+        const bool dicker = a.art <= ellipse || a.art == unterschrift || a.art == wolke || a.art == vieleck || a.art == streckenzug;
+        EXPECT_NEAR(b.breite, a.breite + (dicker ? 6 : 0), 0.1);
+        EXPECT_TRUE(b.rahmen().ungefaehr(a.rahmen(), 0.6)) << textForm(b.rahmen()) << textForm(a.rahmen());
+      });
+  fall(
+      "one answer changed, one deleted, one added and answered",
+      [](PdfRoh& roh, int n, AnmerkungsArt) {
+        const std::vector<int> da = notizen(roh, n);
+        roh.setzen(da.at(0), "/Contents", PdfWert::text("eins, berichtigt"));
+        roh.setzen(da.at(0), "/RC", PdfWert::text("<body><p><b>eins</b>, berichtigt</p></body>"));
+        const PdfWert liste = roh.array(roh.seiten()[0].dict["/Annots"]);
+        const auto ort = std::ranges::find(liste.liste(), PdfWert::verweis(da.at(1)));
+        annotationenEntfernen(roh, roh.seitenNummern()[0], {int(ort - liste.liste().begin())});
+        const auto antwort = [&](int ziel, const char* text) {
+          const int neu = roh.neu(PdfWert::dict({{"/Type", PdfWert::name("/Annot")},
+                                                 {"/Subtype", PdfWert::name("/Text")},
+                                                 {"/Rect", PdfWert::liste({0, 0, 9, 9})},
+                                                 {"/NM", PdfWert::text(text + std::to_string(ziel))},
+                                                 {"/IRT", PdfWert::verweis(ziel)},
+                                                 {"/T", PdfWert::text("Bo")},
+                                                 {"/Contents", PdfWert::text(text)}}));
+          annotationenAnfuegen(roh, roh.seitenNummern()[0], {PdfWert::verweis(neu)});
+          return neu;
+        };
+        antwort(antwort(n, "drei"), "vier");
+      },
+      [](const Anmerkung&, const Anmerkung& b) { EXPECT_EQ(texte(b), (Texte{"eins, berichtigt", "drei", "vier"})); });
+  fall(
+      "another state, and the mark taken off",
+      [](PdfRoh& roh, int n, AnmerkungsArt) {
+        for (const int notiz : notizen(roh, n)) {
+          if (roh.objekt(notiz)["/State"].text() == "Accepted") roh.setzen(notiz, "/State", PdfWert::text("Rejected"));
+          if (roh.objekt(notiz)["/State"].text() == "Marked") roh.setzen(notiz, "/State", PdfWert::text("Unmarked"));
+        }
+      },
+      [](const Anmerkung&, const Anmerkung& b) {
+        EXPECT_EQ(b.status, KommentarStatus::abgelehnt);
+        EXPECT_FALSE(b.markiert);
+      });
+  fall(
+      "all that was said below it deleted",
+      [](PdfRoh& roh, int n, AnmerkungsArt) {
+        std::set<int> weg;
+        const std::vector<int> da = notizen(roh, n);
+        const PdfWert liste = roh.array(roh.seiten()[0].dict["/Annots"]);
+        for (size_t i = 0; i < liste.size(); ++i)
+          if (std::ranges::count(da, liste[i].verweis())) weg.insert(int(i));
+        annotationenEntfernen(roh, roh.seitenNummern()[0], weg);
+      },
+      [](const Anmerkung&, const Anmerkung& b) {
+        EXPECT_TRUE(b.antworten.empty());
+        EXPECT_EQ(b.status, KommentarStatus::keiner);
+        EXPECT_FALSE(b.markiert);
+      });
+  fall(
+      "a link that leads elsewhere",
+      [](PdfRoh& roh, int n, AnmerkungsArt art) {
+        if (art != link) return;
+        roh.setzen(n, "/Dest", PdfWert());
+        roh.setzen(n, "/A", PdfWert::dict({{"/S", PdfWert::name("/URI")}, {"/URI", PdfWert::text("https://neu.example")}}));
+      },
+      [](const Anmerkung& a, const Anmerkung& b) {
+        EXPECT_EQ(b.text, a.art == link ? "https://neu.example" : a.text);
+      });
+  fall(
+      "a page removed before the target of the link",
+      [](PdfRoh& roh, int, AnmerkungsArt art) {
+        if (art != link) return;
+        const int baum = roh.katalog()["/Pages"].verweis();
+        const std::vector<int> seiten = roh.seitenNummern();
+        roh.setzen(baum, "/Kids", PdfWert::liste({PdfWert::verweis(seiten[0]), PdfWert::verweis(seiten[2])}));
+        roh.setzen(baum, "/Count", PdfWert(2));
+      },
+      [](const Anmerkung& a, const Anmerkung& b) { EXPECT_EQ(b.text, a.art == link ? "seite:2" : a.text); });
+}
+
+// A changed comment stays the same one for others: what they wrote about it goes on leading to it, untouched.
+TEST_F(FremdeEintraege, BleibenAmGeaendertenKommentar) {
+  PdfRoh roh(pdf);
+  const std::vector<int> nummern = objekte(roh);
+  std::vector<int> antworten;
+  for (const int n : nummern) {
+    const PdfWert fenster = PdfWert::verweis(roh.neu(
+        PdfWert::dict({{"/Subtype", PdfWert::name("/Popup")}, {"/Parent", PdfWert::verweis(n)}})));
+    roh.setzen(n, "/Popup", fenster);
+    annotationenAnfuegen(roh, roh.seitenNummern()[0], {fenster});
+    antworten.push_back(roh.neu(PdfWert::dict({{"/Type", PdfWert::name("/Annot")},
+                                               {"/Subtype", PdfWert::name("/Text")},
+                                               {"/Rect", PdfWert::liste({0, 0, 9, 9})},
+                                               {"/NM", PdfWert::text("fremd")},
+                                               {"/RC", PdfWert::text("<p><b>Nein</b></p>")},
+                                               {"/IRT", PdfWert::verweis(n)},
+                                               {"/Contents", PdfWert::text("Nein")}})));
+    annotationenAnfuegen(roh, roh.seitenNummern()[0], {PdfWert::verweis(antworten.back())});
+  }
+  const Bytes fremd = roh.schreiben();
+  const auto b = geoeffnet(fremd);
+  std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>> paare;
+  for (const AnmerkungPtr& a : b->eintraege()[0]->anmerkungen)
+    paare.emplace_back(a, a->verschoben(5, 5)->kopie([](AnmerkungsDaten& d) {
+      d.antworten.push_back({"Ada", "Doch", FRUEH});
+      d.status = KommentarStatus::abgelehnt;
+    }));
+  b->anmerkungenErsetzen(0, paare);
+  const Bytes danach = abwarten(b->speichern());
+  ausgabe("qpdf --check {}", danach);
+  const PdfDatei alt(fremd), neu(danach);
+  EXPECT_EQ(objekte(neu), nummern);
+  const auto wieder = geoeffnet(danach)->eintraege()[0]->anmerkungen;
+  ASSERT_EQ(wieder.size(), nummern.size());
+  for (size_t i = 0; i < nummern.size(); ++i) {
+    SCOPED_TRACE(nameVon(wieder[i]->art));
+    EXPECT_EQ(pdfWertText(neu.objekt(antworten[i])), pdfWertText(alt.objekt(antworten[i])));
+    EXPECT_TRUE(neu.objekt(nummern[i]).hat("/Popup"));
+    EXPECT_TRUE(wieder[i]->umriss().ungefaehr(paare[i].second->umriss(), 0.6));
+    EXPECT_EQ(texte(*wieder[i]), i == 0 ? (Texte{"Nein", "Doch"}) : (Texte{"eins", "zwei", "Nein", "Doch"}));
+    EXPECT_EQ(wieder[i]->status, KommentarStatus::abgelehnt);
+    EXPECT_EQ(wieder[i]->markiert, i > 0);
+  }
+}
+
+// An answer to a signed contract is only added to it.
+TEST_F(FremdeEintraege, AntwortenWerdenAngehaengt) {
+  for (const char* bereich : {"", "/ByteRange [0 10 20 9000000]"}) {
+    PdfRoh roh(pdf);
+    const int feld = roh.neu(PdfWert::aus(std::string("<< /FT /Sig /T (Feld) /V << /Name (Ada) /Contents <00> ") +
+                                          bereich + " >> >>"));
+    roh.katalogSetzen("/AcroForm", PdfWert::dict({{"/Fields", PdfWert::liste({PdfWert::verweis(feld)})}}));
+    const Bytes signiert = roh.schreiben();
+    const auto b = geoeffnet(signiert);
+    const AnmerkungPtr a = b->eintraege()[0]->anmerkungen[0];
+    b->anmerkungErsetzen(0, a, a->kopie([](AnmerkungsDaten& d) { d.antworten.push_back({"Ada", "Gut", FRUEH}); }));
+    EXPECT_TRUE(b->gebrocheneSignaturen().empty());
+    const Bytes danach = abwarten(b->speichern());
+    if (*bereich) EXPECT_TRUE(danach.text().starts_with(signiert.text()));
+    const int n = objekte(PdfDatei(signiert))[0];
+    EXPECT_EQ(PdfDatei(danach).objekt(n)["/AP"], PdfDatei(signiert).objekt(n)["/AP"]);
+    EXPECT_EQ(texte(*geoeffnet(danach)->eintraege()[0]->anmerkungen[0]), Texte{"Gut"});
+  }
+}
+
+// What was cut comes back whole, and into another version of the document, too; a copy beside the original has none of
+// what was said to that.
+TEST_F(FremdeEintraege, AntwortenZiehenMitUm) {
+  const auto b = geoeffnet(pdf);
+  const AnmerkungPtr a = b->eintraege()[0]->anmerkungen[1];
+  AnmerkungsAblage::setzen({a}, b, 0, true);
+  EXPECT_EQ(texte(*AnmerkungsAblage::holen(b, 1).at(0)), (Texte{"eins", "zwei"}));
+  EXPECT_TRUE(AnmerkungsAblage::holen(b, 1).at(0)->antworten.empty()) << "the second time it is a copy";
+  AnmerkungsAblage::setzen({a}, b, 0, false);
+  EXPECT_TRUE(AnmerkungsAblage::holen(b, 1).at(0)->antworten.empty());
+  EXPECT_EQ(texte(*AnmerkungsAblage::holen(geoeffnet(pdf), 1).at(0)), (Texte{"eins", "zwei"}));
+}
+
+// A colleague answers and sends the comments back: each is there once.
+TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
+  const auto b = geoeffnet(pdf);
+  std::vector<AnmerkungPtr> zurueck;
+  for (const AnmerkungPtr& a : b->eintraege()[0]->anmerkungen)
+    zurueck.push_back(a->kopie([&](AnmerkungsDaten& d) {
+      d.name = b->nameVon(a);
+      d.text = istMessung(a->art) ? a->messText() : a->text;
+      d.antworten.push_back({"Bo", "Ja", FRUEH});
+    }));
+  zurueck.back() = zurueck.back()->kopie([](AnmerkungsDaten& d) { d.text = "mit anderen Worten"; });
+  const size_t vorher = zurueck.size();
+  b->kommentareEinlesen({{0, zurueck}});
+  b->kommentareEinlesen({{0, {zurueck.front()}}});
+  const auto jetzt = b->eintraege()[0]->anmerkungen;
+  ASSERT_EQ(jetzt.size(), vorher + 1);
+  EXPECT_EQ(texte(*jetzt[0]), Texte{"Ja"});
+  EXPECT_EQ(texte(*jetzt[1]), (Texte{"eins", "zwei", "Ja"}));
+  EXPECT_EQ(texte(*jetzt[vorher - 1]), (Texte{"eins", "zwei"}));
+  EXPECT_EQ(jetzt[vorher]->text, "mit anderen Worten");
+  EXPECT_NE(b->nameVon(jetzt[vorher]), b->nameVon(jetzt[vorher - 1]));
+}
+
+// Programs that copy the pages of a form leave the state of a comment to the old one, with all its text.
+TEST_F(FremdeEintraege, GeloeschtesBleibtNichtAnVerwaistemHaengen) {
+  auto b = geoeffnet(textSeiten(1));
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = notiz, .punkte = {{90, 90}}, .text = "Geheimpreis", .status = KommentarStatus::angenommen}));
+  PdfRoh roh(abwarten(b->speichern()));
+  const int alt = objekte(roh)[0], seite = roh.seitenNummern()[0];
+  const int zwilling = roh.neu(roh.objekt(alt));
+  PdfWert liste = roh.array(roh.objekt(seite)["/Annots"]);
+  for (PdfWert& a : liste.listeAendern())
+    if (a.verweis() == alt) a = PdfWert::verweis(zwilling);
+  roh.setzen(seite, "/Annots", liste);
+  b = geoeffnet(roh.schreiben());
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen.at(0)->status, KommentarStatus::angenommen);
+  b->anmerkungEntfernen(0, b->eintraege()[0]->anmerkungen.at(0));
+  const Bytes danach = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(danach, "Geheimpreis"));
+  EXPECT_EQ(danach.text().find("Geheimpreis"), std::string_view::npos);
+}
+
+}  // namespace
+}  // namespace ostrel
