@@ -2,6 +2,8 @@
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
+#include "data/modell/anmerkungen/stempel_makros.h"
 
 namespace ostrel {
 namespace {
@@ -10,30 +12,52 @@ constexpr double STUFE = 12;  // points between two pastes
 
 struct Inhalt {
   std::vector<AnmerkungPtr> anmerkungen;
-  SeitenSicht sicht;
+  Herkunftsseite herkunft;
   std::weak_ptr<PdfBearbeitung> quelle;
   int seite = -1;
   int stufe = 0;  // of the next paste on the same page
 } inhalt;
 
-SeitenSicht sichtVon(const PdfBearbeitung& b, int seite) { return sichtVon(*b.eintraege().at(size_t(seite))->seite); }
-
 }  // namespace
+
+Herkunftsseite herkunftVon(const PdfBearbeitung& b, int seite) {
+  const SeitenEintrag& e = *b.eintraege().at(size_t(seite));
+  return {sichtVon(*e.seite), e.messbereiche};
+}
+
+std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const Herkunftsseite& von,
+                                   const PdfBearbeitung& nach, int seite, std::optional<PdfPunkt> ecke) {
+  const Herkunftsseite dort = herkunftVon(nach, seite);
+  std::vector<AnmerkungPtr> aus = sammelAnpassen(was, dort.sicht, von.sicht);
+  if (ecke && !aus.empty()) {
+    const PdfRechteck r = platzVon(aus);
+    PdfPunkt weg = *ecke - rahmenPunkt(r, dort.sicht.drehung, 0, 0);
+    weg = weg + dort.sicht.wegAufSeite(r.verschoben(weg.x, weg.y));
+    for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);
+  }
+  for (size_t i = 0; i < aus.size(); ++i) {
+    aus[i] = umgemessen(*was[i], aus[i], von.messbereiche, dort.messbereiche);
+    if (AnmerkungPtr stempel = mitSeite(*aus[i], seite + 1)) aus[i] = std::move(stempel);
+  }
+  return aus;
+}
 
 bool AnmerkungsAblage::leer() { return inhalt.anmerkungen.empty(); }
 
 void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, const Dokument& quelle, int seite,
                               bool ausgeschnitten) {
-  const SeitenSicht sicht = sichtVon(*quelle, seite);
-  inhalt = {sammelAnpassen(anmerkungen, sicht, sicht), sicht, quelle, seite, ausgeschnitten ? 0 : 1};
+  inhalt = {anmerkungen, herkunftVon(*quelle, seite), quelle, seite, ausgeschnitten ? 0 : 1};
+  if (!ausgeschnitten) inhalt.anmerkungen = ohneAntworten(anmerkungen);
 }
 
-std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite) {
-  const SeitenSicht sicht = sichtVon(*ziel, seite);
-  std::vector<AnmerkungPtr> aus = sammelAnpassen(inhalt.anmerkungen, sicht, inhalt.sicht);
-  if (inhalt.quelle.lock() != ziel || inhalt.seite != seite) return aus;
+std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite, std::optional<PdfPunkt> ecke) {
+  std::vector<AnmerkungPtr> aus = aufSeite(inhalt.anmerkungen, inhalt.herkunft, *ziel, seite, ecke);
+  inhalt.anmerkungen = ohneAntworten(inhalt.anmerkungen);  // the next ones are copies
+  if (ecke || inhalt.quelle.lock() != ziel || inhalt.seite != seite) return aus;
+  const SeitenSicht sicht = herkunftVon(*ziel, seite).sicht;
   const double stufe = STUFE * inhalt.stufe++;
-  const PdfPunkt weg = sicht.versatz(stufe, stufe);
+  const PdfPunkt schritt = sicht.versatz(stufe, stufe);
+  const PdfPunkt weg = schritt + sicht.wegAufSeite(platzVon(aus).verschoben(schritt.x, schritt.y));
   for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);
   return aus;
 }

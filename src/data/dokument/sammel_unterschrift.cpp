@@ -27,7 +27,8 @@ Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abf
   if (seiten.empty()) throw FormatFehler(tr("PDF ohne Seiten"));
   std::map<int, std::vector<AnmerkungPtr>> neue;
   for (const int i : seiten)
-    neue[i] = sammelAnpassen(vorlage.anmerkungen, sichtVon(*b->eintraege()[size_t(i)]->seite), vorlage.sicht);
+    neue[i] =
+        sammelAnpassen(ohneAntworten(vorlage.anmerkungen), sichtVon(*b->eintraege()[size_t(i)]->seite), vorlage.sicht);
   b->anmerkungenHinzufuegen(neue);
   co_return abflachen ? co_await b->speichernAbgeflacht() : co_await b->speichern();
 }

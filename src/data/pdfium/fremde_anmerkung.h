@@ -29,6 +29,8 @@ struct FremdeDaten {
   std::string autor{};  // /T
   std::optional<Farbe> farbe{};
   std::vector<PdfRechteck> bereiche{};  // the marked lines of text
+  std::vector<Linienzug> linien{};      // of lines, polygons and strokes
+  bool gefuellt = false;                // shapes have an inside
   std::string aussehen{};               // /DA: font and colour of a text box
   std::string gruppe{};                 // /NM of the annotation with which it makes one: a replacement's caret
   std::optional<Zeitpunkt> erstellt{}, geaendert{};
@@ -63,6 +65,7 @@ class FremdeAnmerkung : public FremdeDaten {
   FremdeAnmerkungPtr kopie(FremdeAenderung aenderung) const;
   FremdeAnmerkungPtr umgezogen(const Textumzug& umzug) const;  // null: it stays. Without its words, it is removed
   std::vector<Antwort> alleAntworten() const;
+  double abstandZu(PdfPunkt p) const;  // from what it paints
   bool zuSchreiben() const { return entfernt || textGeaendert || statusGeaendert || !eigeneAntworten.empty(); }
   std::string typName() const;  // German; pass it through `tr`
 };

@@ -25,6 +25,14 @@ constexpr std::array<std::string_view, 28> subtypen = {
     "/Ink",         "/Popup",     "/FileAttachment", "/Sound",    "/Movie",     "/Widget",    "/Screen",
     "/PrinterMark", "/TrapNet",   "/Watermark",      "/3D",       "/RichMedia", "/XFAWidget", "/Redact"};
 
+Linienzug punkteLesen(const PdfObjekte& roh, const PdfWert& liste, PdfPunkt ursprung) {
+  Linienzug aus;
+  const PdfWert zahlen = roh.array(liste);
+  for (size_t i = 0; i + 1 < zahlen.size(); i += 2)
+    aus.push_back(PdfPunkt{roh.zahl(zahlen[i]).value_or(0), roh.zahl(zahlen[i + 1]).value_or(0)} - ursprung);
+  return aus;
+}
+
 bool leer(const PdfRechteck& r) { return r.breite() <= 0 || r.hoehe() <= 0; }
 
 }  // namespace
@@ -57,11 +65,19 @@ PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfP
   return rechteck(roh, annotation["/Rect"]).verschoben(-ursprung.x, -ursprung.y);
 }
 
+std::vector<Linienzug> gezeichneteLinien(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung) {
+  std::vector<Linienzug> aus;
+  const PdfWert striche = roh.array(annotation["/InkList"]);
+  for (size_t i = 0; i < striche.size(); ++i) aus.push_back(punkteLesen(roh, striche[i], ursprung));
+  for (const char* eintrag : {"/L", "/Vertices"}) aus.push_back(punkteLesen(roh, annotation[eintrag], ursprung));
+  std::erase_if(aus, [](const Linienzug& l) { return l.empty(); });
+  if (annotation["/Subtype"].name() == "/Polygon")
+    for (Linienzug& l : aus) l.push_back(l.front());
+  return aus;
+}
+
 std::vector<PdfRechteck> markierteZeilen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung) {
-  std::vector<PdfPunkt> ecken;
-  const PdfWert zahlen = roh.array(annotation["/QuadPoints"]);
-  for (size_t i = 0; i + 1 < zahlen.size(); i += 2)
-    ecken.push_back(PdfPunkt{roh.zahl(zahlen[i]).value_or(0), roh.zahl(zahlen[i + 1]).value_or(0)} - ursprung);
+  const Linienzug ecken = punkteLesen(roh, annotation["/QuadPoints"], ursprung);
   std::vector<PdfRechteck> aus;
   for (size_t i = 0; i + 3 < ecken.size(); i += 4)
     aus.push_back(PdfRechteck::ausPunkten({ecken[i], ecken[i + 1], ecken[i + 2], ecken[i + 3]}));

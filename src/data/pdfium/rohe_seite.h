@@ -20,6 +20,8 @@ PdfRechteck sichtbareBox(const PdfObjekte& roh, const PdfWert& seite);
 PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite);
 PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
 std::vector<PdfRechteck> markierteZeilen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
+// What /L, /Vertices or /InkList draw; empty for all else.
+std::vector<Linienzug> gezeichneteLinien(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
 int subtypVon(const PdfWert& name);  // PDFium's number; 0: unknown
 // Entries that should be texts are names in some files, and the other way round. Empty when it is neither.
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel);

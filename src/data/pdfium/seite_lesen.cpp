@@ -289,6 +289,8 @@ class Seitenleser {
                   .autor = textLesen(_roh, e.dict, "/T"),
                   .farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste()),
                   .bereiche = markierteZeilen(_roh, e.dict, _ursprung),
+                  .linien = gezeichneteLinien(_roh, e.dict, _ursprung),
+                  .gefuellt = _roh.array(e.dict["/IC"]).size() > 0,
                   .aussehen = textLesen(_roh, e.dict, "/DA"),
                   .erstellt = datum(e, "/CreationDate"),
                   .geaendert = datum(e, "/M")};

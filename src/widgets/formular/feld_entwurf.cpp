@@ -243,7 +243,7 @@ bool FeldEntwurf::geste(Geste geste) {
   if (st().modus != Modus::feldAnlegen || e->ansicht.modus != EditorModus::lesen) return false;
   if (geste == Geste::einfuegen) {
     if (FeldAblage::instanz().leer()) return false;
-    einfuegen(e->seitenIndex());
+    einfuegen(e->arbeitsSeite());
     return true;
   }
   const Felder felder = st().feldAuswahl;
@@ -295,8 +295,12 @@ void FeldEntwurf::loeschen(const Felder& felder) {
 
 void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   if (!darf() || seite >= e->bearbeitung->seitenzahl()) return;
-  const Felder neue = FeldAblage::instanz().holen(namen(), bei);
+  Felder neue = FeldAblage::instanz().holen(namen(), bei);
   if (neue.empty()) return;
+  PdfRechteck platz = neue.front()->rechteck;
+  for (const FormFeldPtr& f : neue) platz = platz.vereint(f->rechteck);
+  const PdfPunkt weg = sichtVon(*e->eintrag(seite)->seite).wegAufSeite(platz);
+  for (FormFeldPtr& f : neue) f = f->kopie([&](FeldDaten& d) { d.rechteck = d.rechteck.verschoben(weg.x, weg.y); });
   e->aendern([&] { e->bearbeitung->felderHinzufuegen({{seite, neue}}); });
   st().feldAuswahlLeeren();
   for (const FormFeldPtr& f : neue) st().feldAuswahlUmschalten(f);
