@@ -15,7 +15,18 @@ namespace ostrel {
 class PdfBearbeitung;
 
 // What a key asks of whatever is selected or going on. The parts of an editor are asked in order until one has done it.
-enum class Geste { kopieren, ausschneiden, einfuegen, loeschen, abbrechen, handHalten, handLoslassen };
+enum class Geste {
+  kopieren,
+  ausschneiden,
+  einfuegen,
+  loeschen,
+  abbrechen,
+  abschliessen,  // Enter: what is being drawn by clicks is complete
+  zurueck,       // undo and redo in what is being made, before the document is asked
+  wieder,
+  handHalten,
+  handLoslassen
+};
 
 // Members that answer bool say whether they acted.
 struct EditorAktionen {

@@ -68,6 +68,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   const Ansicht& naechste() const { return _fahrt.ziel() ? *_fahrt.ziel() : ansicht; }  // where it will stand
   void anhalten();
   void schritt();  // a frame of the movement
+  bool unterwegs() const { return _fahrt.unterwegs(); }
   bool zoomtGerade() const { return _fahrt.zoomt(); }
   Ansicht gezoomt(double skala, Punkt umDokument) const;
   void zoomAn(Punkt betrachter, double faktor, int ms);  // what lies there stays there

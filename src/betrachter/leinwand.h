@@ -77,13 +77,15 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   void auswahlMalen(cairo_t* c, const SeitenAnsicht& s);
 
   // --- pointers
-  struct Druck {        // what the press that is going on does
-    bool hier = false;  // on the pages, not on a control over them
+  struct Druck {         // what the press that is going on does
+    bool hier = false;   // on the pages, not on a control over them
+    bool hielt = false;  // it stopped pages that were rolling
     std::shared_ptr<SeitenEbene> ebene;
     int index = 0;
     enum { nichts, schieben, waehlen } art = nichts;
     int koernung = 1;  // 1: characters, 2: words, 3: lines
     Textauswahl anker;
+    std::optional<SeitenZeiger> klick;  // the press, when a layer owns it
   };
   SeitenZeiger aufSeite(const Zeiger& z, int index) const;
   std::optional<SeitenZeiger> seiteUnter(const Zeiger& z) const;
@@ -99,6 +101,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   void verlassen();
   bool ebenenFragen(bool (SeitenEbene::*f)(const SeitenZeiger&), const std::optional<SeitenZeiger>& z);
   std::optional<Textauswahl> textBei(Punkt ort, int koernung);  // nothing while the text is not read
+  bool inAuswahl(Punkt ort);
   bool textUnter(const SeitenZeiger& z);
   void auswahlZiehen(Punkt ort);
   void mitziehen();

@@ -88,8 +88,11 @@ bool Leinwand::auf(const Zeiger& z) {
   _druck = {};
   _zeiger.langDruck = {};
   _zeiger.zweitTipp = {};
+  _zeiger.schwelle = ZeigerArt().schwelle;
+  _zeiger.tippBleibt = false;
   const auto darunter = treffer(z.fenster);
   if (darunter.empty() || darunter.front() != this || !_kern->bereit()) return false;
+  _druck.hielt = _kern->unterwegs();
   _kern->anhalten();
   if (!fokus) fokusSetzen(*this);
   if (z.taste == 2) {
@@ -100,6 +103,9 @@ bool Leinwand::auf(const Zeiger& z) {
   const auto s = seiteUnter(z);
   if (z.taste == 1 && ebenenFragen(&SeitenEbene::druck, s)) {
     _druck.index = s->seite.index;
+    _zeiger.schwelle = _druck.ebene->schwelle(*s);
+    _zeiger.tippBleibt = std::isinf(_zeiger.schwelle);
+    _druck.klick = s;
     if (_druck.ebene->willLangDruck())
       _zeiger.langDruck = [this](Zeiger q) { _druck.ebene->langDruck(aufSeite(q, _druck.index)); };
   } else {
@@ -110,7 +116,7 @@ bool Leinwand::auf(const Zeiger& z) {
 
 void Leinwand::zweitTipp(const Zeiger& z) {
   if (ebenenFragen(&SeitenEbene::kontextmenue, seiteUnter(z))) return;
-  if (z.geraet == Geraet::finger && !_kern->auswahl && art().textWaehlbar) _kern->auswahlSetzen(textBei(z.ort, 2));
+  if (z.geraet == Geraet::finger && !inAuswahl(z.ort) && art().textWaehlbar) _kern->auswahlSetzen(textBei(z.ort, 2));
   kontextOeffnen(z.fenster);
 }
 
@@ -123,7 +129,12 @@ void Leinwand::kontextOeffnen(Punkt fenster) {
 
 void Leinwand::tipp(const Zeiger& z) {
   if (!_druck.hier || !_kern->bereit()) return;
-  if (_druck.ebene) return _druck.ebene->tipp(aufSeite(z, _druck.index));
+  if (_druck.ebene) {
+    SeitenZeiger s = *_druck.klick;  // where it was pressed, though the hand shook
+    s.klicks = z.klicks;
+    return _druck.ebene->tipp(s);
+  }
+  if (_druck.hielt && z.geraet == Geraet::finger) return;  // it was to stop the pages
   const auto s = seiteUnter(z);
   if (ebenenFragen(&SeitenEbene::antippen, s)) return;
   if (z.klicks > 1 && s && art().textWaehlbar && textUnter(*s)) {
@@ -257,6 +268,14 @@ std::optional<Textauswahl> Leinwand::textBei(Punkt ort, int koernung) {
                           : koernung == 2 ? text->wortBei(p)
                                           : text->zeileBei(p);
   return Textauswahl{*i, von, *i, bis};
+}
+
+bool Leinwand::inAuswahl(Punkt ort) {
+  const auto hier = _kern->auswahl ? textBei(ort, 1) : std::nullopt;
+  if (!hier) return false;
+  const Textauswahl& a = *_kern->auswahl;
+  const Stelle s{hier->vonSeite, hier->von};
+  return Stelle{a.vonSeite, a.von} <= s && s <= Stelle{a.bisSeite, a.bis};
 }
 
 void Leinwand::auswahlZiehen(Punkt ort) {

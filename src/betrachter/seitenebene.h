@@ -52,7 +52,10 @@ class SeitenEbene {
   // --- a press on a page, asked from the topmost layer down. True: it belongs to this layer, which alone hears of it
   // by the functions of this group. The middle button, the wheel and two fingers always move the view.
   virtual bool druck(const SeitenZeiger& z) { return (void)z, false; }
-  virtual void tipp(const SeitenZeiger& z) { (void)z; }       // released near its place; `klicks` 2: a double click
+  virtual void tipp(const SeitenZeiger& z) { (void)z; }  // released near its place; `klicks` 2: a double click
+  // Asked after `druck`: the way in pixels after which the press is a drag. 0: every move counts, as with a pen;
+  // infinite: it stays a click, at the place of the press.
+  virtual double schwelle(const SeitenZeiger& z) const { return (void)z, 4; }
   virtual bool willLangDruck() const { return false; }        // asked after `druck`: does holding still mean something?
   virtual void langDruck(const SeitenZeiger& z) { (void)z; }  // then neither `tipp` nor a drag follows
   virtual void ziehAnfang(const SeitenZeiger& z) { (void)z; }  // `z` is the press

@@ -161,7 +161,7 @@ void ereignis(GdkEvent* e, gpointer) {
     case GDK_TOUCH_END:
       return zeigerGeben(Phase::ab, e);
     case GDK_TOUCH_CANCEL:
-      zeigerEreignis(Phase::verloren, {});
+      zeigerEreignis(Phase::verloren, zeigerVon(e));
       return;
     case GDK_GRAB_BROKEN:
       zeigerEreignis(Phase::verloren, {});

@@ -11,6 +11,7 @@
 #include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/kern/griffkerne.h"
 #include "oberflaeche/kern/navigator_kern.h"
+#include "oberflaeche/kern/zeigerwerk.h"
 
 namespace ostrel {
 namespace {
@@ -85,11 +86,15 @@ Aufgabe<> schliessen(std::shared_ptr<Ebene> e, bool erzwungen) {
 }
 
 class EbenenZustand : public ZustandMit<std::shared_ptr<Ebene>> {
+  long _eingaben = eingabenBisher();
+
   void start() override { ein()->zustand = weak_from_this(); }
 
   Knoten schleier(bool dunkel) {
     const auto weg = [this](Zeiger) {
-      if (ein()->art.wegklickbar) starten(schliessen(ein(), false));
+      // A slip beside a dialog must not cost what was typed or chosen in it. Escape and its buttons remain.
+      const bool benutzt = ein()->art.art == EbenenArt::dialog && eingabenBisher() > _eingaben + 1;
+      if (ein()->art.wegklickbar && !benutzt) starten(schliessen(ein(), false));
     };
     return Zeigerflaeche(Abstand(), {.rad = [](const Zeiger&) { return true; }, .tipp = weg, .zweitTipp = weg})
         .klasseWenn(dunkel, "schleier")

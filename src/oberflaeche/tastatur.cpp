@@ -209,9 +209,13 @@ bool tasteEreignis(GdkEventKey* e) {
   const unsigned selbst = modVon(t.wert);  // the event has the state before it
   modifikatoren = t.unten ? t.mods | selbst : t.mods & ~selbst;
   t.code = e->hardware_keycode;
-  if (e->state & vomEingabeverfahren) return feldEingabe(e, t);
+  if (e->state & vomEingabeverfahren) {
+    eingabeZaehlen();
+    return feldEingabe(e, t);
+  }
   const gunichar zeichen = gdk_keyval_to_unicode(e->keyval);
   if (t.unten && zeichen >= 0x20 && zeichen != 0x7f) t.zeichen = zeichenUtf8(zeichen);
+  if (t.unten && (!t.zeichen.empty() || t.wert == taste::rueck || t.wert == taste::entf)) eingabeZaehlen();
   // A held key sends presses without a mark: the physical key tells. Keys without one (typed by tests) never repeat.
   if (t.unten) {
     t.wiederholt = t.code && unten.count(t.code) > 0;

@@ -218,10 +218,10 @@ void Treiber::doppelTippeBei(Punkt p) {
 void Treiber::langDruecke(std::string_view name) {
   const Punkt p = mitteVon(*this, finde(name), name);
   klicksVergessen();
-  zeiger(1, {.fenster = p});
-  zeiger(0, {.fenster = p, .taste = 1});
+  const Zeiger finger{.fenster = p, .nr = 1, .taste = 1, .geraet = Geraet::finger};
+  zeiger(0, finger);
   zeitVor(600);
-  zeiger(2, {.fenster = p, .taste = 1});
+  zeiger(2, finger);
 }
 void Treiber::schwebe(std::string_view name) { schwebeBei(mitteVon(*this, finde(name), name)); }
 void Treiber::schwebeBei(Punkt p) { zeiger(1, {.fenster = p}); }

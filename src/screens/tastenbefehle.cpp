@@ -109,6 +109,8 @@ bool ohneStrg(const Taste& t, const EditorAktionen& a) {
       return entscheidet(a.befehlen, "seite_umbenennen");
     case taste::entf:
       return entscheidet(a.geste, Geste::loeschen);
+    case taste::enter:
+      return entscheidet(a.geste, Geste::abschliessen);
     case taste::escape:
       return entscheidet(a.geste, Geste::abbrechen);
     default:

@@ -1,13 +1,28 @@
-// Copied and cut annotations: one store for all open documents, apart from the system's clipboard.
+// Annotations on their way to another page, of this or another document; copied and cut ones lie in one store for all
+// open documents, apart from the system's clipboard.
 #pragma once
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "data/modell/anmerkungen/anmerkung.h"
+#include "data/modell/seiten/messbereich.h"
+#include "data/modell/seiten/seiten_sicht.h"
 
 namespace ostrel {
 
 class PdfBearbeitung;
+
+struct Herkunftsseite {  // what the page was that they leave
+  SeitenSicht sicht{};
+  std::vector<Messbereich> messbereiche{};
+};
+Herkunftsseite herkunftVon(const PdfBearbeitung& b, int seite);
+
+// The same place on another page: as `sammelAnpassen`, or with the upper left corner, as one sees it, at `ecke`.
+// Measurements take the scale that holds there, stamps tell its number.
+std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const Herkunftsseite& von,
+                                   const PdfBearbeitung& nach, int seite, std::optional<PdfPunkt> ecke = {});
 
 struct AnmerkungsAblage {
   using Dokument = std::shared_ptr<PdfBearbeitung>;
@@ -16,8 +31,8 @@ struct AnmerkungsAblage {
   static void setzen(const std::vector<AnmerkungPtr>& anmerkungen, const Dokument& quelle, int seite,
                      bool ausgeschnitten);
   // New copies for this page. Back on their own page, each paste lies a little further right and down; only the first
-  // one after a cut takes the old place.
-  static std::vector<AnmerkungPtr> holen(const Dokument& ziel, int seite);
+  // one after a cut takes the old place, and has its answers still.
+  static std::vector<AnmerkungPtr> holen(const Dokument& ziel, int seite, std::optional<PdfPunkt> ecke = {});
 };
 
 }  // namespace ostrel

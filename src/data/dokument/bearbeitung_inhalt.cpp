@@ -4,6 +4,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/dokument/ablage.h"
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/speichern_teile.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
@@ -211,13 +212,9 @@ void PdfBearbeitung::anmerkungenEntfernen(int seite, const std::vector<Anmerkung
 int PdfBearbeitung::anmerkungWiederholen(int quelle, const AnmerkungPtr& anmerkung, const std::vector<int>& ziele) {
   SeitenWahl seiten(ziele.begin(), ziele.end());
   std::erase_if(seiten, [&](int i) { return i == quelle || i < 0 || i >= seitenzahl(); });
-  const auto sicht = [&](int seite) { return sichtVon(*eintraege().at(size_t(seite))->seite); };
-  const SeitenSicht hier = sicht(quelle);
+  const Herkunftsseite hier = herkunftVon(*this, quelle);
   std::map<int, std::vector<AnmerkungPtr>> neue;
-  for (const int seite : seiten) {  // the same place, unless the page lies otherwise
-    const SeitenSicht dort = sicht(seite);
-    neue[seite] = sammelAnpassen({ohneAntworten(anmerkung)}, dort.drehung == hier.drehung ? hier : dort, hier);
-  }
+  for (const int seite : seiten) neue[seite] = aufSeite({ohneAntworten(anmerkung)}, hier, *this, seite);
   anmerkungenHinzufuegen(neue);
   return int(seiten.size());
 }

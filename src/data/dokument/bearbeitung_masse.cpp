@@ -194,7 +194,7 @@ void PdfBearbeitung::massstabSetzen(int seite, double massstab, bool alle, std::
   SeitenListe liste = eintraege();
   const auto ganzeSeite = [&](SeitenDaten& d) {
     std::erase_if(d.messbereiche, [](const Messbereich& m) { return !m.bereich; });
-    d.messbereiche.push_back({.massstab = massstab});
+    d.messbereiche.insert(d.messbereiche.begin(), {.massstab = massstab});
   };
   for (int i = 0; i < seitenzahl(); ++i) {
     if (i != seite && !alle) continue;

@@ -29,7 +29,8 @@ Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abf
   std::map<int, std::vector<AnmerkungPtr>> neue;
   std::ranges::transform(vorlage.anmerkungen, vorlage.anmerkungen.begin(), ohneAntworten);
   for (const int i : seiten)
-    neue[i] = sammelAnpassen(vorlage.anmerkungen, sichtVon(*b->eintraege()[size_t(i)]->seite), vorlage.sicht);
+    neue[i] =
+        sammelAnpassen(ohneAntworten(vorlage.anmerkungen), sichtVon(*b->eintraege()[size_t(i)]->seite), vorlage.sicht);
   b->anmerkungenHinzufuegen(neue);
   if (abflachen) {  // only what is new: fields and notes of the file go on as they are
     for (auto& [seite, anmerkungen] : neue) {

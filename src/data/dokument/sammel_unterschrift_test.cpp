@@ -24,7 +24,7 @@ TEST(Sammel, AufGedrehtenSeitenAufrechtInDerselbenEcke) {
   for (const Fall& f : {Fall{{0, 600, 800}, {400, 20, 580, 80}}, Fall{{0, 700, 900}, {500, 20, 680, 80}},
                         Fall{{1, 800, 600}, {720, 400, 780, 580}}, Fall{{2, 600, 800}, {20, 720, 200, 780}},
                         Fall{{3, 900, 700}, {20, 20, 80, 200}}}) {
-    const auto neue = sammelAnpassen(vorlage().anmerkungen, f.ziel, vorlage().sicht);
+    const auto neue = sammelAnpassen(ohneAntworten(vorlage().anmerkungen), f.ziel, vorlage().sicht);
     ASSERT_EQ(neue.size(), 1U);
     EXPECT_TRUE(neue[0]->rahmen().ungefaehr(f.wo, 1e-6)) << f.ziel.drehung << " " << textForm(neue[0]->rahmen());
     EXPECT_EQ(neue[0]->drehung, f.ziel.drehung);

@@ -118,12 +118,13 @@ std::string anmerkungsInhalt(const Anmerkung& a) {
       return tonInhalt(a);
     case AnmerkungsArt::winkel:
     case AnmerkungsArt::zaehlen:
-      return a.messText();
+      return a.messInhalt();
     case AnmerkungsArt::messung:
     case AnmerkungsArt::flaeche:
     case AnmerkungsArt::umfang:
     case AnmerkungsArt::polylinie:
-      return a.messText() + " (1:" + festText(a.massstab, 0) + ")";
+      return a.messText() + " (1:" + festText(a.massstab, 0) + ")" +
+             (a.messKommentar.empty() ? "" : "\n" + a.messKommentar);
     default:
       return a.text;
   }
@@ -204,8 +205,9 @@ std::vector<Messwert> messwerteListe(const SeitenListe& seiten) {
       const auto wert = gemessen(*a);
       if (!wert) continue;
       const bool ohneMassstab = a->art == AnmerkungsArt::zaehlen || a->art == AnmerkungsArt::winkel;
-      aus.push_back({artName(a->art), a->autor, a->text, wert->second,
-                     ohneMassstab ? std::nullopt : std::optional(a->massstab), nummer, wert->first});
+      aus.push_back({artName(a->art), a->autor, a->text.empty() ? a->messBezeichnung : a->text, wert->second,
+                     ohneMassstab ? std::nullopt : std::optional(a->massstab), nummer, wert->first,
+                     std::max(2, a->messStellenWirksam())});
     }
   }
   return aus;
@@ -216,9 +218,9 @@ std::string messwerteAlsCsv(const std::vector<Messwert>& werte) {
   std::vector<Messwert> summen;  // by kind and unit
   for (const Messwert& m : werte) {
     const std::string massstab = m.massstab ? "1:" + festText(*m.massstab, 0) : "";
-    aus += std::to_string(m.seite) + ";" + csvZelle(m.art) + ";" + deutsch(m.wert, mitStellen(m.einheit) ? 2 : 0) +
-           ";" + csvZelle(m.einheit) + ";" + massstab + ";" + csvZelle(m.bezeichnung) + ";" + csvZelle(m.autor) +
-           "\r\n";
+    aus += std::to_string(m.seite) + ";" + csvZelle(m.art) + ";" +
+           deutsch(m.wert, mitStellen(m.einheit) ? m.stellen : 0) + ";" + csvZelle(m.einheit) + ";" + massstab + ";" +
+           csvZelle(m.bezeichnung) + ";" + csvZelle(m.autor) + "\r\n";
     if (m.einheit == "°") continue;
     const auto summe =
         std::ranges::find_if(summen, [&](const Messwert& s) { return s.art == m.art && s.einheit == m.einheit; });
@@ -226,12 +228,13 @@ std::string messwerteAlsCsv(const std::vector<Messwert>& werte) {
       summen.push_back(m);
     } else {
       summe->wert += m.wert;
+      summe->stellen = std::max(summe->stellen, m.stellen);
     }
   }
   if (!summen.empty()) aus += "\r\n";
   for (const Messwert& s : summen) {
-    aus += ";" + csvZelle(tr("Summe {0}", {s.art})) + ";" + deutsch(s.wert, mitStellen(s.einheit) ? 2 : 0) + ";" +
-           csvZelle(s.einheit) + ";;;\r\n";
+    aus += ";" + csvZelle(tr("Summe {0}", {s.art})) + ";" + deutsch(s.wert, mitStellen(s.einheit) ? s.stellen : 0) +
+           ";" + csvZelle(s.einheit) + ";;;\r\n";
   }
   return aus;
 }

@@ -26,6 +26,7 @@ struct Messwert {
   std::optional<double> massstab{};
   int seite = 1;
   double wert = 0;
+  int stellen = 2;  // more where the measurement itself shows more
 };
 std::vector<Messwert> messwerteListe(const SeitenListe& seiten);
 std::string messwerteAlsCsv(const std::vector<Messwert>& werte);

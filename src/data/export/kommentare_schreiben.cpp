@@ -286,7 +286,7 @@ class Schreiber {
       return mitInhalt(e, _a->text);
     }
     mit(mit(e, "head", "Butt"), "tail", "Butt");
-    return mitInhalt(e, _a->messText());
+    return mitInhalt(e, _a->messInhalt());
   }
 
   bool rechteck(const char* name) const {
@@ -327,7 +327,7 @@ class Schreiber {
     pugi::xml_node e = mitBreite("polygon");
     fuellung(e);
     kind(e, "vertices", punkte(_a->punkte));
-    return mitInhalt(e, istMessung(_a->art) ? _a->messText() : _a->text);
+    return mitInhalt(e, istMessung(_a->art) ? _a->messInhalt() : _a->text);
   }
 
   bool linienzug() const {
@@ -336,7 +336,7 @@ class Schreiber {
     pugi::xml_node e = mitBreite("polyline");
     if (!messung) enden(e);
     kind(e, "vertices", punkte(_a->punkte));
-    return mitInhalt(e, messung ? _a->messText() : _a->text);
+    return mitInhalt(e, messung ? _a->messInhalt() : _a->text);
   }
 
   // An insertion mark with the new text and the strike-out, held together by a name.

@@ -1,8 +1,12 @@
 #include "data/pdfium/fremde_anmerkung.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
+#include <numbers>
 
 #include "data/modell/anmerkungen/mitgehen.h"
+#include "data/modell/anmerkungen/treffer.h"
 #include "engine/pdfium.h"
 #include "l10n/sprache.h"
 
@@ -55,7 +59,34 @@ FremdeAnmerkungPtr FremdeAnmerkung::umgezogen(const Textumzug& umzug) const {
   FremdeDaten neu = *this;
   neu.entfernt = neu.entfernt || !lage;
   if (lage) neu.rechteck = lage->rahmen, neu.bereiche = lage->zeilen;
+  const PdfPunkt weg{neu.rechteck.links - rechteck.links, neu.rechteck.oben - rechteck.oben};
+  for (Linienzug& l : neu.linien)
+    for (PdfPunkt& p : l) p = p + weg;
   return std::make_shared<const FremdeAnmerkung>(std::move(neu));
+}
+
+double FremdeAnmerkung::abstandZu(PdfPunkt p) const {
+  constexpr double strich = 2;  // how thick lines are taken for
+  const double zumRahmen = abstand(p, rechteck.naechster(p));
+  const bool form = typ == FPDF_ANNOT_SQUARE || typ == FPDF_ANNOT_CIRCLE;
+  if (gefuellt || (linien.empty() && !form)) return zumRahmen;
+  std::vector<Linienzug> zuege = linien;
+  if (typ == FPDF_ANNOT_SQUARE) {
+    const PdfRechteck& r = rechteck;
+    zuege = {{{r.links, r.unten}, {r.rechts, r.unten}, {r.rechts, r.oben}, {r.links, r.oben}, {r.links, r.unten}}};
+  } else if (typ == FPDF_ANNOT_CIRCLE) {
+    constexpr int ecken = 48;
+    Linienzug& rund = zuege.emplace_back();
+    for (int i = 0; i <= ecken; ++i) {
+      const double w = 2 * std::numbers::pi * i / ecken;
+      rund.push_back(rechteck.mitte() +
+                     PdfPunkt{std::cos(w) * rechteck.breite() / 2, std::sin(w) * rechteck.hoehe() / 2});
+    }
+  }
+  double naechster = std::numeric_limits<double>::infinity();
+  for (const Linienzug& l : zuege)
+    for (size_t i = 0; i < l.size(); ++i) naechster = std::min(naechster, abstandZuStrecke(p, l[i ? i - 1 : 0], l[i]));
+  return std::max(0.0, naechster - strich);
 }
 
 std::vector<Antwort> FremdeAnmerkung::alleAntworten() const {

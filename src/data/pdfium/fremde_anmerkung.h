@@ -70,6 +70,7 @@ class FremdeAnmerkung : public FremdeDaten {
   FremdeAnmerkungPtr kopie(FremdeAenderung aenderung) const;
   FremdeAnmerkungPtr umgezogen(const Textumzug& umzug) const;  // null: it stays. Without its words, it is removed
   std::vector<Antwort> alleAntworten() const;
+  double abstandZu(PdfPunkt p) const;  // from what it paints
   bool zuSchreiben() const { return entfernt || textGeaendert || statusGeaendert || !eigeneAntworten.empty(); }
   std::string typName() const;  // German; pass it through `tr`
 };

@@ -19,7 +19,7 @@ std::vector<Linienzug> linien(const Anmerkung& a, const MessBeschriftung& lage) 
 }
 
 void scheiben(const Anmerkung& a, Objekte& objekte) {
-  const double r = std::max(6.0, 3 * a.breite);
+  const double r = a.markenRadius();
   const Malweise scheibe{
       .flaeche = a.farbe, .linie = (a.farbe & 0xFF000000) | 0xFFFFFF, .breite = std::max(0.5, r / 6)};
   for (const PdfPunkt& p : a.punkte) objekte.push_back(bemalt(kreisPfad(p, r), scheibe));
@@ -50,7 +50,7 @@ AnmerkungsGriff messungSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerk
   }
   anfuegen(objekte, textObjekte(schrift, a));
   objekteAnhaengen(schrift.dokument, annotation.get(), std::move(objekte), a.umriss());
-  textSetzen(annotation.get(), "Contents", a.messText());
+  textSetzen(annotation.get(), "Contents", a.messInhalt());
   return annotation;
 }
 

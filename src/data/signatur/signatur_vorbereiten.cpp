@@ -29,8 +29,8 @@ constexpr const char* FARBE = "0.07 0.19 0.29";
 
 class Aussehen {
  public:
-  Aussehen(PdfRoh& roh, const SignaturAngaben& a, Zeitpunkt zeit)
-      : _roh(roh), _a(a), _texte{a.grund, a.name, a.ort, a.aussteller, zeit} {
+  Aussehen(PdfRoh& roh, const SignaturAngaben& a, SichtRahmen groesse, Zeitpunkt zeit)
+      : _roh(roh), _a(a), _groesse(groesse), _texte{a.grund, a.name, a.ort, a.aussteller, zeit} {
     if (a.rechteck) _bild = signaturBild(a.stil);
   }
 
@@ -46,8 +46,7 @@ class Aussehen {
     static constexpr const char* matrizen[] = {"", " /Matrix [0 1 -1 0 0 0]", " /Matrix [-1 0 0 -1 0 0]",
                                                " /Matrix [0 -1 1 0 0 0]"};
     const int nummer = _roh.neu();
-    double b = _a.rechteck ? _a.rechteck->breite() : 0, h = _a.rechteck ? _a.rechteck->hoehe() : 0;
-    if (drehung % 2 == 1) std::swap(b, h);
+    const double b = _groesse.breite, h = _groesse.hoehe;
     PdfWert dict = PdfWert::aus(
         "<< /Type /XObject /Subtype /Form /BBox [" + pdfZahlen({0, 0, b, h}) + "]" + matrizen[drehung] +
         " /Resources << /Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding "
@@ -128,6 +127,7 @@ class Aussehen {
 
   PdfRoh& _roh;
   const SignaturAngaben& _a;
+  const SichtRahmen _groesse;  // as one sees it on every page
   const SignaturTexte _texte;
   std::optional<Bildpunkte> _bild{};
   int _bildNummer = 0;
@@ -165,17 +165,24 @@ PdfRechteck rechteckAus(const PdfObjekte& roh, const PdfWert& wert) {
   return PdfRechteck::ausPunkten(PdfPunkt{zahl(0), zahl(1)}, PdfPunkt{zahl(2), zahl(3)});
 }
 
-// The corner from which places on a page are counted: that of what can be seen of it.
-PdfPunkt ursprung(const PdfObjekte& roh, const PdfWert& seite) {
-  const PdfRechteck blatt = rechteckAus(roh, seite["/MediaBox"]), sichtbar = rechteckAus(roh, seite["/CropBox"]);
-  if (sichtbar.flaeche() <= 0) return {blatt.links, blatt.unten};
-  if (blatt.flaeche() <= 0) return {sichtbar.links, sichtbar.unten};
-  return {std::max(blatt.links, sichtbar.links), std::max(blatt.unten, sichtbar.unten)};
+// What can be seen of a page: places are counted from its lower left corner.
+PdfRechteck sichtbar(const PdfObjekte& roh, const PdfWert& seite) {
+  const PdfRechteck blatt = rechteckAus(roh, seite["/MediaBox"]), schnitt = rechteckAus(roh, seite["/CropBox"]);
+  if (schnitt.flaeche() <= 0) return blatt;
+  if (blatt.flaeche() <= 0) return schnitt;
+  return {std::max(blatt.links, schnitt.links), std::max(blatt.unten, schnitt.unten),
+          std::min(blatt.rechts, schnitt.rechts), std::min(blatt.oben, schnitt.oben)};
 }
 
-PdfWert rechteckWert(const SignaturAngaben& a, PdfPunkt ecke) {
+SeitenSicht sichtVon(const PdfObjekte& roh, const PdfWert& seite) {
+  const PdfRechteck r = sichtbar(roh, seite);
+  return {viertel(roh.aufloesen(seite["/Rotate"])), r.breite(), r.hoehe()};
+}
+
+PdfWert rechteckWert(const PdfObjekte& roh, const PdfWert& seite, const SignaturAngaben& a, const SeitenSicht& von) {
   if (!a.rechteck) return PdfWert::aus("[0 0 0 0]");
-  const PdfRechteck r = a.rechteck->verschoben(ecke.x, ecke.y);
+  const PdfRechteck blatt = sichtbar(roh, seite), platz = gleicherPlatz(*a.rechteck, von, sichtVon(roh, seite));
+  const PdfRechteck r = platz.verschoben(blatt.links, blatt.unten);
   return PdfWert::aus("[" + pdfZahlen({r.links, r.unten, r.rechts, r.oben}) + "]");
 }
 
@@ -199,7 +206,9 @@ int eintragen(PdfRoh& roh, const SignaturAngaben& a) {
   const std::string feldname = freierName(roh);
   const std::vector<PdfSeite> seiten = roh.seiten();
   const int feld = roh.neu(), signatur = roh.neu();
-  Aussehen aussehen(roh, a, zeit);
+  const size_t erste = std::min(size_t(std::max(a.seite, 0)), seiten.size() - 1);
+  const SeitenSicht von = a.sicht ? *a.sicht : sichtVon(roh, seiten.at(erste).dict);
+  Aussehen aussehen(roh, a, a.rechteck ? von.rahmen(*a.rechteck) : SichtRahmen(), zeit);
   for (const int index : orte) {
     if (index < 0 || size_t(index) >= seiten.size() || seiten[size_t(index)].nummer == 0)
       throw ZustandFehler(tr("Seite {0} gibt es nicht", {std::to_string(index + 1)}));
@@ -215,7 +224,7 @@ int eintragen(PdfRoh& roh, const SignaturAngaben& a) {
       bild.setzen("/Contents", PdfWert::text("Digital signiert von " + a.name + " (" + feldname + ")"));
       bild.setzen("/OstrelSignaturbild", PdfWert::text(feldname));
     }
-    bild.setzen("/Rect", rechteckWert(a, ursprung(roh, seite.dict)));
+    bild.setzen("/Rect", rechteckWert(roh, seite.dict, a, von));
     bild.setzen("/P", PdfWert::verweis(seite.nummer));
     bild.setzen("/AP", PdfWert::dict({{"/N", aussehen.fuer(drehung)}}));
     const int nummer = index == a.seite ? feld : roh.neu();

@@ -4,6 +4,7 @@
 #include <set>
 #include <string>
 
+#include "data/modell/seiten/seiten_sicht.h"
 #include "data/signatur/cms.h"
 #include "data/signatur/signatur_stil.h"
 
@@ -15,6 +16,7 @@ struct SignaturAngaben {
   bool zertifizieren = false;             // from then on only forms may be filled in and signed
   int seite = 0;                          // that holds the field
   std::optional<PdfRechteck> rechteck{};  // from the page's visible corner; none: the signature is invisible
+  std::optional<SeitenSicht> sicht{};     // of the page on which that was drawn; none: `seite`
   std::set<int> weitereSeiten{};          // show it too, at the same place
   SignaturStil stil{};
 };

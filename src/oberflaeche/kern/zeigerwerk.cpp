@@ -14,7 +14,7 @@ namespace ostrel {
 namespace {
 
 constexpr double tippSpiel = 18;  // a press that moved further is no tap
-constexpr int langMs = 500, doppelMs = 400;
+constexpr int langMs = 500;
 
 using Schwach = std::weak_ptr<Element*>;
 
@@ -31,6 +31,7 @@ struct Griff {
   std::vector<Schwach> kette;  // innermost first
   Schwach besitzer, gedrueckt;
   int lang = 0;
+  bool jedeBewegung = false;
   double abstand = 0;  // of two fingers
   Punkt mitte;
 } griff;
@@ -44,9 +45,17 @@ struct Klick {
   int taste = 0, zahl = 0;
 } klick;
 int tippNr = 0;
+long eingaben = 0;
 
 GdkWindow* zeigerfenster = nullptr;
 std::pair<GdkWindow*, Zeigerform> gesetzteForm{nullptr, Zeigerform::normal};
+
+// The desktop's time, where it gives more.
+int doppelMs() {
+  gint ms = 0;
+  g_object_get(gtk_settings_get_default(), "gtk-double-click-time", &ms, nullptr);
+  return std::max(400, int(ms));
+}
 
 double weite(Punkt a, Punkt b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
@@ -88,6 +97,16 @@ void zustandSetzen(Element& e, bool Element::*feld, GtkStateFlags flagge, bool a
   e.zustandGeaendert();
 }
 
+// A press belongs to the device that made it: the palm beside a pen, and a touched mouse, come with the same number.
+// Mouse and touchpad move one pointer.
+bool haelt(const Zeiger& z) {
+  const auto art = [](Geraet g) {
+    return g == Geraet::tastfeld ? Geraet::maus : g == Geraet::radierer ? Geraet::stift : g;
+  };
+  const auto it = unten.find(z.nr);
+  return it != unten.end() && art(it->second.geraet) == art(z.geraet);
+}
+
 bool stift(const Zeiger& z) { return z.geraet == Geraet::stift || z.geraet == Geraet::radierer; }
 
 void druckZeigen(Element* e) {
@@ -124,9 +143,7 @@ void ziehenBeginnen(Element& e) {
 void langDruecken() {
   griff.lang = 0;
   if (griff.art != Art::offen) return;
-  const bool beruehrt = griff.anfang.geraet != Geraet::maus;
-  Element* e = inKette(
-      [&](Element&, const ZeigerArt& a) { return a.ziehtNachLang || a.langDruck || (beruehrt && a.zweitTipp); });
+  Element* e = inKette([](Element&, const ZeigerArt& a) { return a.ziehtNachLang || a.langDruck || a.zweitTipp; });
   if (!e) return;
   if (e->zeiger()->ziehtNachLang && griff.anfang.taste == 1) {
     druckZeigen(nullptr);
@@ -143,8 +160,16 @@ std::pair<Punkt, double> paar() {
   return {{(a.x + b.x) / 2, (a.y + b.y) / 2}, std::max(1.0, weite(a, b))};
 }
 
+// GTK hands on one move for each frame. A pen sends four times as many, and its strokes need them all.
+void alleBewegungen(bool ja) {
+  GtkWidget* fenster = gtkFenster();
+  for (GdkWindow* w : {zeigerfenster, fenster ? gtk_widget_get_window(fenster) : nullptr})
+    if (w && !gdk_window_is_destroyed(w)) gdk_window_set_event_compression(w, !ja);
+}
+
 void griffEnden() {
   langWeg();
+  if (std::exchange(griff.jedeBewegung, false)) alleBewegungen(false);
   druckZeigen(nullptr);
   griff.art = Art::frei;
   griff.kette.clear();
@@ -199,7 +224,8 @@ void auf(Zeiger z) {
     unten.clear();
     verlieren();
   }
-  if (griff.art == Art::zieht && z.taste == 3 && !unten.empty() && z.nr == unten.begin()->second.nr) {
+  // The buttons of a pen lie below the fingers that write with it.
+  if (griff.art == Art::zieht && z.taste == 3 && !unten.empty() && z.nr == unten.begin()->second.nr && !stift(z)) {
     unten.clear();  // the secondary button gives up the drag and is a press of its own
     verlieren();
   }
@@ -209,8 +235,9 @@ void auf(Zeiger z) {
     if (unten.size() == 2) zweiterFinger();
     return;
   }
+  ++eingaben;
   const double jetzt = Schleife::instanz().jetzt();
-  const bool weiter = jetzt - klick.zeit < doppelMs && weite(klick.ort, z.fenster) < 6 && klick.taste == z.taste;
+  const bool weiter = jetzt - klick.zeit < doppelMs() && weite(klick.ort, z.fenster) < 6 && klick.taste == z.taste;
   klick = {jetzt, z.fenster, z.taste, weiter ? klick.zahl + 1 : 1};
   z.klicks = klick.zahl;
   unten[z.nr] = z;
@@ -234,9 +261,13 @@ void auf(Zeiger z) {
     griff.besitzer = ich;
     return;
   }
+  griff.jedeBewegung = inKette([](Element&, const ZeigerArt& a) { return a.ziehen && a.schwelle <= 0; }) != nullptr;
+  if (griff.jedeBewegung) alleBewegungen(true);
   Element* taster = inKette([&](Element&, const ZeigerArt& a) { return tippFuer(a, z.taste) != nullptr; });
   if (taster && z.taste == 1) druckZeigen(taster);
-  if (z.taste == 1) griff.lang = Schleife::instanz().in(langMs, langDruecken);
+  // Holding still is a command for fingers and pens: the mouse has a second button, and some people press slowly.
+  const bool beruehrt = z.geraet == Geraet::finger || stift(z);
+  if (z.taste == 1 && beruehrt) griff.lang = Schleife::instanz().in(langMs, langDruecken);
 }
 
 bool passtAchse(Achse a, double dx, double dy) {
@@ -255,8 +286,8 @@ void ziehen(const Zeiger& z) {
 }
 
 void bewegt(Zeiger z) {
-  if (unten.empty() || !unten.count(z.nr)) {
-    zuletzt = z;
+  if (!haelt(z)) {
+    if (!unten.count(z.nr)) zuletzt = z;
     if (unten.empty()) schwebenPruefen();
     return;
   }
@@ -292,8 +323,8 @@ void bewegt(Zeiger z) {
   const double weg = std::hypot(dx, dy);
   if (weg > tippSpiel) langWeg();
   if (z.taste != 1) return;
-  const double mehr = z.geraet == Geraet::finger ? 8 : 0;
   Element* zieher = inKette([&](Element& x, const ZeigerArt& a) {
+    const double mehr = z.geraet == Geraet::finger && a.schwelle > 0 ? 8 : 0;  // fingers roll
     if ((!a.ziehen && !a.ziehAnfang) || weg <= a.schwelle + mehr || !passtAchse(a.achse, dx, dy)) return false;
     return !a.darfZiehen || a.darfZiehen(lokal(x, griff.anfang));
   });
@@ -316,7 +347,7 @@ void tippen(const Zeiger& z) {
     if (tippNr) Schleife::instanz().weg(std::exchange(tippNr, 0));
     a.doppelTipp(q);
   } else if (z.taste == 1 && a.doppelTipp && a.tippWartet) {
-    tippNr = Schleife::instanz().in(doppelMs, [f = a.tipp, q] {
+    tippNr = Schleife::instanz().in(doppelMs(), [f = a.tipp, q] {
       tippNr = 0;
       f(q);
     });
@@ -327,7 +358,7 @@ void tippen(const Zeiger& z) {
 
 void ab(Zeiger z) {
   const auto it = unten.find(z.nr);
-  if (it == unten.end() || (z.taste && it->second.taste != z.taste)) return;
+  if (!haelt(z) || (z.taste && it->second.taste != z.taste)) return;
   z.taste = it->second.taste;
   unten.erase(it);
   Element* e = lebend(griff.besitzer);
@@ -429,6 +460,7 @@ void zeigerEreignis(Phase phase, Zeiger z) {
     case Phase::ab:
       return ab(z);
     case Phase::verloren:
+      if (z.nr && !unten.count(z.nr)) return;  // a touch that was none of the press
       unten.clear();
       return verlieren();
   }
@@ -469,6 +501,8 @@ void zeigerWeg() {
   if (unten.empty()) schwebenPruefen();
 }
 
+long eingabenBisher() { return eingaben; }
+void eingabeZaehlen() { ++eingaben; }
 void klicksVergessen() { klick.zeit = -1e9; }
 bool zeigerGedrueckt() { return !unten.empty(); }
 

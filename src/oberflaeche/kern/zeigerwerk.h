@@ -19,6 +19,9 @@ void zeigerVergessen(Element& e);                                       // it go
 void schwebenPruefen();  // what lies below the resting pointer may have changed
 bool ziehenAbbrechen();  // Escape during a drag
 bool zeigerGedrueckt();
+// How many presses and typed letters there were: a dialog that had some is not closed by a click beside it.
+long eingabenBisher();
+void eingabeZaehlen();
 
 // The elements at a place in the window, the innermost first; empty when nothing solid is there.
 std::vector<Element*> treffer(Punkt fenster);

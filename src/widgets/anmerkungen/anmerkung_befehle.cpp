@@ -1,6 +1,7 @@
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 #include "data/dokument/ablage.h"
@@ -160,7 +161,9 @@ void AnmerkungsBefehle::beurteilen(AnmerkungsDaten& a, KommentarStatus status) {
 void AnmerkungsBefehle::duplizieren(int seite, const Liste& anmerkungen) {
   if (!darf()) return;
   Liste neue;
-  const PdfPunkt um = sichtAuf(*e, seite).versatz(KOPIE_DANEBEN, KOPIE_DANEBEN);
+  const SeitenSicht sicht = sichtAuf(*e, seite);
+  PdfPunkt um = sicht.versatz(KOPIE_DANEBEN, KOPIE_DANEBEN);
+  um = um + sicht.wegAufSeite(platzVon(anmerkungen).verschoben(um.x, um.y));
   for (const AnmerkungPtr& a : anmerkungen) neue.push_back(dupliziert(*a, 0)->verschoben(um.x, um.y));
   einsetzen(seite, std::move(neue));
 }
@@ -189,6 +192,7 @@ Aufgabe<> AnmerkungsBefehle::ausrichten(Ausrichtung wie) {
 
 void AnmerkungsBefehle::einsetzen(int seite, Liste neue) {
   e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{seite, neue}}); });
+  for (const AnmerkungPtr& a : neue) ebene().sichtbarMachen(seite, a);
   st().mehrereAuswaehlen(seite, std::move(neue));
 }
 
@@ -208,7 +212,18 @@ Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
   e->aendern([&] {
     gesetzt = e->bearbeitung->anmerkungWiederholen(was.seite, was.anmerkung, {seiten.begin(), seiten.end()});
   });
-  e->meldung(tr("Auf {0} weitere Seite(n) gesetzt", {std::to_string(gesetzt)}));
+  std::string meldung = tr("Auf {0} weitere Seite(n) gesetzt", {std::to_string(gesetzt)});
+  // A mark for redaction must cover the same words there: nobody knows that where the page is another one.
+  std::vector<std::string> andere;
+  const SichtRahmen hier = sichtAuf(*e, was.seite).ganz();
+  if (was.anmerkung->art == AnmerkungsArt::schwaerzung)
+    for (const int i : seiten)
+      if (const SichtRahmen r = sichtAuf(*e, i).ganz();
+          std::max(std::fabs(r.breite - hier.breite), std::fabs(r.hoehe - hier.hoehe)) > 1)
+        andere.push_back(std::to_string(i + 1));
+  if (!andere.empty())
+    meldung += "\n" + tr("Diese sind anders groß als diese Seite, bitte nachsehen: {0}", {verbunden(andere, ", ")});
+  e->meldung(std::move(meldung));
 }
 
 Aufgabe<> AnmerkungsBefehle::auswahlText() {
@@ -239,7 +254,7 @@ bool AnmerkungsBefehle::einfuegen() {
   if (st().korrigiert() && st().korrekturAuswahl) return false;  // the key belongs to the text being typed
   if (e->ansicht.modus != EditorModus::lesen || AnmerkungsAblage::leer() || !e->bearbeitung->seitenzahl()) return false;
   if (!darf()) return true;
-  const int seite = e->seitenIndex();
+  const int seite = e->arbeitsSeite();
   Liste neue = AnmerkungsAblage::holen(e->bearbeitung, seite);
   const size_t n = neue.size();
   st().modusSetzen(Modus::auswahl);
@@ -250,12 +265,7 @@ bool AnmerkungsBefehle::einfuegen() {
 
 void AnmerkungsBefehle::einfuegenHier(PunktAufSeite ort) {
   if (AnmerkungsAblage::leer() || !darf()) return;
-  Liste neue = AnmerkungsAblage::holen(e->bearbeitung, ort.seite);
-  std::vector<PdfPunkt> punkte;
-  for (const AnmerkungPtr& a : neue) punkte.insert(punkte.end(), a->punkte.begin(), a->punkte.end());
-  const PdfRechteck r = PdfRechteck::ausPunkten(punkte);
-  const PdfPunkt weg = ort.punkt - rahmenPunkt(r, sichtAuf(*e, ort.seite).drehung, 0, 0);
-  for (AnmerkungPtr& a : neue) a = a->verschoben(weg.x, weg.y);
+  Liste neue = AnmerkungsAblage::holen(e->bearbeitung, ort.seite, ort.punkt);
   st().modusSetzen(Modus::auswahl);
   einsetzen(ort.seite, std::move(neue));
 }
@@ -300,9 +310,12 @@ bool AnmerkungsBefehle::schieben(double dx, double dy) {
   if (!_schub || _schub->jetzt != b.stand())
     _schub = std::make_unique<Schub>(Schub{b.stand(), {}, st().auswahl->seite, std::move(alle)});
   Schub& s = *_schub;
-  s.um = s.um + sichtAuf(*e, s.seite).versatz(dx, -dy);
+  const SeitenSicht sicht = sichtAuf(*e, s.seite);
+  s.um = s.um + sicht.versatz(dx, -dy);
+  s.um = s.um + sicht.wegAufSeite(platzVon(s.alte).verschoben(s.um.x, s.um.y));
   if (s.jetzt) e->aendern([&] { b.rueckgaengig(); });
-  gruppeAendern(s.seite, s.alte, [&](const Anmerkung& a) { return a.verschoben(s.um.x, s.um.y); });
+  gruppeAendern(s.seite, s.alte,
+                [&](const Anmerkung& a) { return beweglich(a) ? a.verschoben(s.um.x, s.um.y) : a.shared_from_this(); });
   if (b.stand() == s.vorher) {
     _schub.reset();  // nothing to take back next time
   } else {

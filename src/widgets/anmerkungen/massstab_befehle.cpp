@@ -5,6 +5,7 @@
 #include "oberflaeche/navigator.h"
 #include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
+#include "widgets/anmerkungen/sicht.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/werkzeuge/massstab_vorlagen.h"
 #include "widgets/werkzeuge/werkzeuge.h"
@@ -15,7 +16,7 @@ AnmerkungsSteuerung& MassstabBefehle::st() const { return *e->gewiss<AnmerkungsT
 
 std::optional<double> MassstabBefehle::derSeite() const {
   if (!e->bearbeitung->seitenzahl()) return {};
-  for (const Messbereich& m : e->eintrag(e->seitenIndex())->messbereiche)
+  for (const Messbereich& m : e->eintrag(e->arbeitsSeite())->messbereiche)
     if (!m.bereich) return m.massstab;
   return {};
 }
@@ -24,13 +25,24 @@ double MassstabBefehle::jetzt() const { return derSeite().value_or(st().massstab
 
 void MassstabBefehle::setzen(int seite, double massstab, bool alle) {
   if (seite >= e->bearbeitung->seitenzahl()) return;
+  Schritt s{e->bearbeitung->stand(), {}, st().massstab, massstab};
+  _schritt.reset();
   st().massstabSetzen(massstab);
   e->aendern([&] { e->bearbeitung->massstabSetzen(seite, massstab, alle); });
+  s.nachher = e->bearbeitung->stand();
+  _schritt = std::move(s);
+}
+
+void MassstabBefehle::geaendert(const SeitenStand&) {
+  if (!_schritt) return;
+  const SeitenStand jetzt = e->bearbeitung->stand();
+  if (jetzt == _schritt->vorher && st().massstab == _schritt->neu) st().massstabSetzen(_schritt->alt);
+  if (jetzt == _schritt->nachher && st().massstab == _schritt->alt) st().massstabSetzen(_schritt->neu);
 }
 
 Aufgabe<> MassstabBefehle::waehlen() {
   if (!e->bearbeitung->seitenzahl()) co_return;
-  const int seite = e->seitenIndex();
+  const int seite = e->arbeitsSeite();
   const double massstab = jetzt();
   const bool gespeichert = derSeite().has_value(), mehrere = e->bearbeitung->seitenzahl() > 1;
   const std::vector<Messbereich> bereiche = e->eintrag(seite)->messbereiche;
@@ -76,8 +88,8 @@ Aufgabe<> MassstabBefehle::waehlen() {
 }
 
 void MassstabBefehle::kalibrieren() {
-  st().massstabSetzen(st().massstab, true);
   st().waehlen(AnmerkungsArt::messung);
+  st().massstabSetzen(st().massstab, true);
   e->meldung(tr("Bekannte Strecke ziehen"));
 }
 
@@ -114,8 +126,10 @@ void MassstabBefehle::umwandeln(MessZiel ziel) {
   const AnmerkungAufSeite a = *st().auswahl;
   if (a.anmerkung->punkte.empty()) return;
   const double massstab = e->eintrag(a.seite)->massstabBei(a.anmerkung->punkte.front()).value_or(st().massstab);
-  const AnmerkungPtr neu = messungUmwandeln(*a.anmerkung, ziel, massstab);
+  AnmerkungPtr neu = messungUmwandeln(*a.anmerkung, ziel, massstab);
   if (!neu) return;
+  if (!istMessung(a.anmerkung->art) && istMessung(neu->art))  // its value stands upright
+    neu = neu->kopie([&](AnmerkungsDaten& k) { k.drehung = sichtAuf(*e, a.seite).drehung; });
   e->gewiss<AnmerkungsBefehle>()->ersetzenDurch(a.seite, a.anmerkung, {neu});
   if (istMessung(neu->art)) e->meldung(neu->messText());
 }

@@ -18,8 +18,14 @@ class MassstabBefehle : public EditorTeil {
   Aufgabe<> leitlinie();          // its extension lines
   void umwandeln(MessZiel ziel);  // the selected annotation
   std::vector<Befehl> befehle() override;
+  void geaendert(const SeitenStand& vorher) override;
 
  private:
+  struct Schritt {  // the last scale that was set: undo knows the page's, the tool's goes along
+    SeitenStand vorher, nachher;
+    double alt = 0, neu = 0;
+  };
+  std::optional<Schritt> _schritt;
   AnmerkungsSteuerung& st() const;
   std::optional<double> derSeite() const;  // none: not set for the page
   void setzen(int seite, double massstab, bool alle);

@@ -1,6 +1,7 @@
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/link_ziel.h"
@@ -22,6 +23,10 @@ constexpr double DOPPELT_MS = 500;
 
 void zielUnmoeglich(EditorKontext& e) {
   e.meldung(tr("Links führen nur zu Webadressen, E-Mail-Adressen und Seiten"), {.fehler = true});
+}
+
+bool hatMassstab(AnmerkungsArt art) {
+  return istMessung(art) && art != AnmerkungsArt::zaehlen && art != AnmerkungsArt::winkel;
 }
 
 template <class T>
@@ -137,16 +142,23 @@ std::vector<FormFeldPtr> AnmerkungsEbene::felder(int seite) const {
   return aus;
 }
 
+double AnmerkungsEbene::reichweite(int seite) const {
+  const Modus m = steuerung->modus;
+  if (m == Modus::zeichnen || m == Modus::feldAnlegen || m == Modus::textHinzufuegen) return 0;
+  constexpr double maus = 4, finger = 14;  // pixels
+  const auto s = ansicht(seite);
+  return s ? inPunkten(*s, _fingerEingabe ? finger : maus) : maus;
+}
+
 AnmerkungPtr AnmerkungsEbene::treffer(int seite, PdfPunkt p) const {
   const Innen::Liste& l = _i->liste(seite);
-  for (size_t i = l.anmerkungen.size(); i-- > 0;) {
-    // Nothing is hit further away from what it draws than this.
-    const PdfRechteck& r = l.umrisse[i];
-    constexpr double weite = TREFFER_TOLERANZ + 2;
-    if (p.x < r.links - weite || p.x > r.rechts + weite || p.y < r.unten - weite || p.y > r.oben + weite) continue;
-    if (getroffen(*l.anmerkungen[i], p)) return l.anmerkungen[i];
-  }
-  return nullptr;
+  const double weite = reichweite(seite);
+  const auto i = unterZeiger(l.anmerkungen.size(), weite, [&](size_t n) {
+    // Reckoning is dear, and most are far away. Shapes paint a little beyond their outline.
+    const bool nah = l.umrisse[n].erweitert(weite + 2).enthaelt(p);
+    return nah ? abstandZu(*l.anmerkungen[n], p) : std::numeric_limits<double>::infinity();
+  });
+  return i ? l.anmerkungen[*i] : nullptr;
 }
 
 FremdeAnmerkungPtr AnmerkungsEbene::fremdeBei(int seite, PdfPunkt p, Fremde nur) const {
@@ -157,25 +169,25 @@ FremdeAnmerkungPtr AnmerkungsEbene::fremdeBei(int seite, PdfPunkt p, Fremde nur)
     return nur == Fremde::texte && (typ == notiz || typ == freitext || typ == einfuegen || typ == anhang);
   };
   const auto alle = fremde(seite);
-  for (size_t i = alle.size(); i-- > 0;) {
-    const FremdeAnmerkung& f = *alle[i];
-    if (f.entfernt || !gesucht(f.typ)) continue;
-    const PdfRechteck& r = f.rechteck;
+  const auto i = unterZeiger(alle.size(), reichweite(seite), [&](size_t n) {
+    const FremdeAnmerkungPtr& f = alle[n];
+    if (f->entfernt || !gesucht(f->typ)) return std::numeric_limits<double>::infinity();
+    const PdfRechteck& r = f->rechteck;
     // Icons of notes stay upright on turned pages, from their upper left corner on. Some files give them no width.
     constexpr double symbol = 20;
-    if (r.enthaelt(p) || (f.typ == notiz && sichtRechteck({r.links, r.oben}, textDrehung(seite),
-                                                          std::max(r.breite(), symbol), std::max(r.hoehe(), symbol))
-                                                .enthaelt(p)))
-      return mitText(alle, alle[i]);
-  }
-  return nullptr;
+    const bool imSymbol = f->typ == notiz && sichtRechteck({r.links, r.oben}, textDrehung(seite),
+                                                           std::max(r.breite(), symbol), std::max(r.hoehe(), symbol))
+                                                 .enthaelt(p);
+    return imSymbol ? 0 : f->abstandZu(p);
+  });
+  return i ? mitText(alle, alle[*i]) : nullptr;
 }
 
 FormFeldPtr AnmerkungsEbene::feldBei(int seite, PdfPunkt p) const {
   const auto alle = felder(seite);
-  for (size_t i = alle.size(); i-- > 0;)
-    if (alle[i]->rechteck.erweitert(2).enthaelt(p)) return alle[i];
-  return nullptr;
+  const auto i =
+      unterZeiger(alle.size(), reichweite(seite), [&](size_t n) { return abstand(p, alle[n]->rechteck.naechster(p)); });
+  return i ? alle[*i] : nullptr;
 }
 
 // ---------------------------------------------------------------- changes
@@ -192,8 +204,25 @@ AnmerkungPtr AnmerkungsEbene::hinzufuegen(int seite, AnmerkungPtr a) {
   if (!aenderbar() || seite >= editor->bearbeitung->seitenzahl()) return nullptr;
   if (const std::string& autor = Einstellungen::instanz().autor; a->autor.empty() && !autor.empty())
     a = a->kopie([&](AnmerkungsDaten& k) { k.autor = autor; });
-  editor->aendern([&] { editor->bearbeitung->anmerkungHinzufuegen(seite, a); });
+  const bool masslos = hatMassstab(a->art) && !a->punkte.empty() && !editor->eintrag(seite)->massstabBei(a->punkte[0]);
+  editor->aendern([&] {
+    PdfBearbeitung& b = *editor->bearbeitung;
+    if (!masslos) return b.anmerkungHinzufuegen(seite, a);
+    // What a page was measured with holds for it from now on, in the file, too.
+    b.schrittSofort([&] {
+      b.anmerkungHinzufuegen(seite, a);
+      b.massstabSetzen(seite, a->massstab, false);
+    });
+  });
+  sichtbarMachen(seite, a);
   return a;
+}
+
+void AnmerkungsEbene::sichtbarMachen(int seite, const AnmerkungPtr& a) {
+  if (gezeigt(seite, a)) return;
+  if (editor->ansicht.kommentareAus) editor->kommentareSetzen(false);
+  if (!gezeigt(seite, a))
+    steuerung->anzeigeSetzen({.ausAusgeblendetenEbenen = steuerung->anzeige.ausAusgeblendetenEbenen});
 }
 
 void AnmerkungsEbene::aendern(int seite, const AnmerkungPtr& alt, const AnmerkungPtr& neu) {
@@ -210,6 +239,11 @@ void AnmerkungsEbene::textAendern(int seite, const AnmerkungPtr& a, const std::s
   const auto text = textAusEingabe(*a, eingabe);
   if (!text && a->art == AnmerkungsArt::link && !getrimmt(eingabe).empty()) zielUnmoeglich(*editor);
   if (text && *text != a->text) aendern(seite, a, mitNeuemText(seite, *a, *text));
+}
+
+void AnmerkungsEbene::kommentarAendern(int seite, const AnmerkungPtr& a, const std::string& eingabe) {
+  if (!kommentarNebenWert(*a)) return textAendern(seite, a, eingabe);
+  aendern(seite, a, a->kopie([&](AnmerkungsDaten& k) { k.messKommentar = ohneLeerraumAmEnde(eingabe); }));
 }
 
 void AnmerkungsEbene::entfernen(int seite, const AnmerkungPtr& a) {
@@ -260,6 +294,20 @@ bool AnmerkungsEbene::abbrechen() {
   }
   const auto teile = _teile;
   return std::any_of(teile.begin(), teile.end(), [](const auto& t) { return t->abbrechen(); });
+}
+
+bool AnmerkungsEbene::abschliessen() {
+  const auto teile = _teile;
+  return std::any_of(teile.begin(), teile.end(), [](const auto& t) { return t->abschliessen(); });
+}
+
+bool AnmerkungsEbene::schritt(bool zurueck) {
+  if (_i->zug != Innen::Zug::keiner) {
+    if (zurueck) abbruch();
+    return true;
+  }
+  const auto teile = _teile;
+  return std::any_of(teile.begin(), teile.end(), [&](const auto& t) { return t->schritt(zurueck); });
 }
 
 Aufgabe<> AnmerkungsEbene::uebernehmen() {
@@ -464,6 +512,8 @@ bool AnmerkungsTeil::geste(Geste geste) {
     st.handLoslassen();
     return true;
   }
+  if (geste == Geste::zurueck || geste == Geste::wieder) return ebene->schritt(geste == Geste::zurueck);
+  if (geste == Geste::abschliessen) return ebene->abschliessen();
   if (geste != Geste::abbrechen) return false;
   if (ebene->abbrechen()) return true;
   if (st.korrekturAuswahl) {

@@ -52,8 +52,10 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   const std::vector<AnmerkungPtr>& anmerkungen(int seite) const;  // the shown ones, the topmost last
   bool gezeigt(int seite, const AnmerkungPtr& a) const;
   std::vector<FremdeAnmerkungPtr> fremde(int seite) const;
-  std::vector<FormFeldPtr> felder(int seite) const;   // hidden ones only while the form is designed
-  AnmerkungPtr treffer(int seite, PdfPunkt p) const;  // the topmost one there
+  std::vector<FormFeldPtr> felder(int seite) const;  // hidden ones only while the form is designed
+  // What a pointer there means (see unterZeiger). With a tool that makes something new, only what it hits exactly.
+  double reichweite(int seite) const;
+  AnmerkungPtr treffer(int seite, PdfPunkt p) const;
   FremdeAnmerkungPtr fremdeBei(int seite, PdfPunkt p, Fremde nur = Fremde::alle) const;
   FormFeldPtr feldBei(int seite, PdfPunkt p) const;
   std::optional<SeitenAnsicht> ansicht(int seite) const { return editor->betrachter.seitenAnsicht(seite); }
@@ -61,11 +63,13 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   // ------------------------------------------------------------- changes, one undo step each
   // Nothing happens while the document cannot be changed: ask `aenderbar` before a longer operation.
   bool aenderbar() const;
-  bool darfAusfuellen() const;                          // fields: files can allow that alone
-  AnmerkungPtr hinzufuegen(int seite, AnmerkungPtr a);  // as it is stored, with its author; null when refused
+  bool darfAusfuellen() const;                               // fields: files can allow that alone
+  AnmerkungPtr hinzufuegen(int seite, AnmerkungPtr a);       // as it is stored, with its author; null when refused
+  void sichtbarMachen(int seite, const AnmerkungPtr& neue);  // who draws while comments are hidden wants to see them
   void aendern(int seite, const AnmerkungPtr& alt, const AnmerkungPtr& neu);  // selection and windows follow
   // With a text as typed (see textAusEingabe). The user is told when it cannot be taken.
   void textAendern(int seite, const AnmerkungPtr& a, const std::string& eingabe);
+  void kommentarAendern(int seite, const AnmerkungPtr& a, const std::string& eingabe);  // see kommentarZumTippen
   void entfernen(int seite, const AnmerkungPtr& a);
   void radieren(int seite, const Radiert& stuecke);
 
@@ -113,9 +117,11 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
       if (auto p = std::dynamic_pointer_cast<T>(t)) return p;
     return nullptr;
   }
-  bool offen() const;       // a part has an editor open or a drawing going on
-  bool abbrechen();         // Escape; false: nothing to give up
-  Aufgabe<> uebernehmen();  // see EbenenTeil
+  bool schritt(bool zurueck);  // undo and redo in what is being drawn; false: nothing is
+  bool offen() const;          // a part has an editor open or a drawing going on
+  bool abbrechen();            // Escape; false: nothing to give up
+  bool abschliessen();         // Enter; false: nothing to finish
+  Aufgabe<> uebernehmen();     // see EbenenTeil
   Aufgabe<> festhalten();
   void geaendert();  // the document changed
   void steuerungGeaendert();
@@ -128,6 +134,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   Kinder bauen(const SeitenAnsicht& s) override;
   bool druck(const SeitenZeiger& z) override;
   void tipp(const SeitenZeiger& z) override;
+  double schwelle(const SeitenZeiger& z) const override;
   bool willLangDruck() const override;
   void langDruck(const SeitenZeiger& z) override;
   void ziehAnfang(const SeitenZeiger& z) override;

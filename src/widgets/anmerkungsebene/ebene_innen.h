@@ -8,22 +8,11 @@
 #include "widgets/anmerkungsebene/darueber.h"
 #include "widgets/anmerkungsebene/ebene_teil.h"
 #include "widgets/anmerkungsebene/vorrat.h"
+#include "widgets/malen/anmerkungs_maler.h"
 
 namespace ostrel {
 
 // What a press on an annotation has grabbed.
-enum class GriffTeil {
-  koerper,
-  drehen,
-  rahmenEcke,  // `nr` as in Anmerkung::rahmenEcken
-  linienEnde,  // `nr` 0 or 1
-  eckpunkt,    // `nr` in `punkte`
-  kastenEcke,  // `nr` as in Anmerkung::kastenEcken
-  knick,       // of a callout
-  spitze,
-  kasten,        // the tip stays
-  beschriftung,  // of a measurement
-};
 struct Griff {
   GriffTeil teil = GriffTeil::koerper;
   int nr = 0;
@@ -67,16 +56,17 @@ struct AnmerkungsEbene::Innen {
   void zugWeg();
 
   void zugBeginnen(const SeitenZeiger& z);
-  bool auswahlGreifen(const SeitenZeiger& z, bool nurAuswahl);
-  bool vorhandeneGreifen(const SeitenZeiger& z);
+  bool auswahlGreifen(const SeitenZeiger& z);
   std::optional<Griff> griffBei(const SeitenZeiger& z) const;  // a handle of the selected annotation
-  AnmerkungPtr beschriftungBei(const SeitenZeiger& z, bool nurAuswahl) const;
+  bool trifftAuswahl(const SeitenZeiger& z) const;
+  AnmerkungPtr beschriftungBei(const SeitenZeiger& z) const;
   void greifen(Griff g, const SeitenZeiger& z);
   void zeichnenBeginnen(const SeitenZeiger& z);
 
   void griffZiehen(const SeitenZeiger& z);
   void zeichnen(const SeitenZeiger& z);
-  Aufgabe<> griffLoslassen(int seite, Griff g);
+  Aufgabe<> griffLoslassen(int seite, Griff g, std::optional<SeitenStelle> ort);
+  Aufgabe<> umziehen(int seite, Griff g, int ziel, PdfPunkt ecke);  // to another page
   void auswahlRahmenLoslassen();
   Aufgabe<> zeichnungFertig(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
   Aufgabe<AnmerkungPtr> markiert(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
@@ -92,8 +82,6 @@ struct AnmerkungsEbene::Innen {
   void anfragenErfuellen();                       // what the controller wants to be tapped
   std::shared_ptr<const void> angetippt;          // for double clicks
   double tippZeit = -1e9;
-  bool stiftUnten = false;
-  void stiftWeg();
   bool auswahlMenue();
 
   // --- hovering
@@ -127,6 +115,7 @@ struct AnmerkungsEbene::Innen {
   };
   std::map<int, Gelesen<std::optional<SeitenZeichen>>> zeichen;
   std::map<int, Gelesen<std::vector<Strecke>>> linien;
+  int linienEbenen = 0;  // the state of the layers for which they were read
   const std::vector<Strecke>* linienDa(int seite);
 
   Abo bilderAbo;

@@ -14,6 +14,12 @@ namespace {
 
 constexpr double VORSCHAU_DECKUNG = 0.5;
 
+// Paper ends at its edge.
+void aufBlatt(cairo_t* c, const SeitenAnsicht& s) {
+  cairo_rectangle(c, 0, 0, s.rechteck.b, s.rechteck.h);
+  cairo_clip(c);
+}
+
 // With half its strength, whatever f paints.
 template <class F>
 void blass(cairo_t* c, F f) {
@@ -56,8 +62,11 @@ void AnmerkungsEbene::malen(cairo_t* c, const SeitenAnsicht& s) {
   const Innen::Liste& l = _i->liste(s.index);
   std::vector<AnmerkungPtr>& fehlende = _i->fehlende[s.index];
   fehlende = ersetzte(_i->ersatz(s.index));
+  cairo_save(c);
+  aufBlatt(c, s);
   _i->vorrat.malen(c, s, {l.anmerkungen, l.umrisse, fehlende, l.stand});
   _i->darueber.malen(c, s, editor);
+  cairo_restore(c);
 }
 
 void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
@@ -67,7 +76,10 @@ void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
     if (neu != ersatz.end()) {
       anmerkungenMalen(c, s, neu->second);
     } else if (gezeigt(s.index, a)) {
+      cairo_save(c);
+      aufBlatt(c, s);
       anmerkungMalen(c, s, *a);
+      cairo_restore(c);
     }
   }
   const AnmerkungPtr entwurf = _i->entwurfAuf(s.index);
@@ -77,10 +89,12 @@ void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
   if (st.auswahl && st.auswahl->seite == s.index) {
     const bool gegriffen = _i->griff && !_i->griff->kopieren;
     const bool da = gezeigt(s.index, st.auswahl->anmerkung);
-    if (gegriffen || da)
-      griffeMalen(c, s, gegriffen ? *_i->griff->neu : *st.auswahl->anmerkung,
-                  st.modus == Modus::auswahl || st.modus == Modus::zeichnen);
-    for (const AnmerkungPtr& a : st.weitere) weiterenRahmenMalen(c, s, *a);
+    if (gegriffen || da) {
+      const Anmerkung& a = gegriffen ? *_i->griff->neu : *st.auswahl->anmerkung;
+      auswahlRahmenMalen(c, s, a);
+      if (st.modus == Modus::auswahl) griffeMalen(c, s, a);  // a drawing tool leaves alone what is there
+    }
+    for (const AnmerkungPtr& a : st.weitere) auswahlRahmenMalen(c, s, *a);
   }
   if (st.objektRahmenSeite == s.index)
     for (const PdfRechteck& r : st.objektRahmen)

@@ -51,7 +51,10 @@ class EbenenTeil : public std::enable_shared_from_this<EbenenTeil> {
   // --- the end of things
   // An editor is open or a drawing made by clicks goes on.
   virtual bool offen() const { return false; }
-  virtual bool abbrechen() { return false; }  // Escape. True: there was something to give up
+  virtual bool abbrechen() { return false; }     // Escape. True: there was something to give up
+  virtual bool abschliessen() { return false; }  // Enter. True: something is being drawn by clicks
+  // Undo and redo. True: what is being drawn took its last point back, or has it again, and the document stays.
+  virtual bool schritt(bool zurueck) { return (void)zurueck, false; }
   // Typed text and finished drawings become part of the document: before saving, closing and leaving the tool.
   virtual Aufgabe<> uebernehmen() { co_return; }
   virtual Aufgabe<> festhalten() { return uebernehmen(); }  // the same for a save: who is typing goes on

@@ -229,6 +229,8 @@ TEST_F(AnmerkungenAufSeiten, EachDragIsOneStepBackToTheVeryFirstState) {
   ASSERT_EQ(da().size(), 1u);
   EXPECT_EQ(da()[0]->autor, "Ada");
   EXPECT_EQ(st->auswahl->anmerkung, da()[0]) << "what was drawn is selected";
+  st->modusSetzen(Modus::auswahl);
+  st->imWerkzeugAuswaehlen({{da()[0], 0}});
   const auto punkte = [&] { return da().at(0)->rahmen(); };
   ziehe({200, 250}, {220, 240});  // its corner
   EXPECT_TRUE(punkte().ungefaehr({100, 240, 220, 300}, 1)) << textForm(punkte());
@@ -251,6 +253,8 @@ TEST_F(AnmerkungenAufSeiten, EachDragIsOneStepBackToTheVeryFirstState) {
 TEST_F(AnmerkungenAufSeiten, HandlesAreWhereTheyAreDrawnOnTurnedPages) {
   zeigen(2);
   zeichne(Art::pfeil, {100, 300}, {200, 300});
+  st->modusSetzen(Modus::auswahl);
+  st->imWerkzeugAuswaehlen({{da()[0], 2}});
   const SeitenAnsicht s = *e->betrachter.seitenAnsicht(2);
   const Punkt ecke = ort({0, 0});  // the page's lower left corner, upper left in the view
   const PdfRechteck u = da()[0]->umriss().erweitert(3);
@@ -369,8 +373,34 @@ TEST_F(AnmerkungenAufSeiten, FingersMoveThePagesWhileAPenDraws) {
   EXPECT_TRUE(st->nurStift);
   strich(Geraet::finger, 250);
   EXPECT_EQ(da().size(), 2u);
-  t->zeitVor(2100);
-  EXPECT_FALSE(st->nurStift);
+  t->zeitVor(60000);
+  strich(Geraet::finger, 250);
+  EXPECT_EQ(da().size(), 2u) << "the hand comes back after each pause";
+}
+
+// A palm on the glass while the pen writes, and the buttons of the pen: the stroke goes on.
+TEST_F(AnmerkungenAufSeiten, AStrokeBelongsToThePenThatMakesIt) {
+  st->waehlen(Art::freihand);
+  const auto punkt = [&](int phase, Geraet geraet, PdfPunkt p, int taste = 1) {
+    Zeiger z;
+    z.geraet = geraet;
+    z.taste = phase == 1 ? 0 : taste;
+    z.fenster = ort(p);
+    t->zeiger(phase, z);
+  };
+  punkt(0, Geraet::stift, {100, 300});
+  punkt(1, Geraet::stift, {101, 301});
+  punkt(0, Geraet::finger, {300, 100});
+  punkt(1, Geraet::finger, {310, 100});
+  punkt(1, Geraet::maus, {20, 20});
+  punkt(2, Geraet::finger, {310, 100});
+  punkt(0, Geraet::stift, {105, 300}, 3);
+  punkt(2, Geraet::stift, {105, 300}, 3);
+  punkt(1, Geraet::stift, {110, 300});
+  punkt(2, Geraet::stift, {110, 300});
+  t->ruhe();
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_TRUE(da()[0]->rahmen().ungefaehr({100, 300, 110, 301}, 1.5)) << textForm(da()[0]->rahmen());
 }
 
 TEST_F(AnmerkungenAufSeiten, TheHandFindsAnnotationsAndTellsWhoseTheyAre) {

@@ -195,9 +195,11 @@ bool EingabeTeil::schrittTaste(const Taste& t) {
   if (zurueck ? text.rueckgaengig() : text.wiederholen()) {
     ebene.neu();
     ebene.bewegt();
-  } else {
-    zurueck ? ebene.editor->rueckgaengig() : ebene.editor->wiederholen();
+    return true;
   }
+  // One press too many must not take a drawing: only a field that nobody has typed into passes the key on.
+  const bool getippt = zurueck ? text.wiederholen() && text.rueckgaengig() : text.rueckgaengig() && text.wiederholen();
+  if (!getippt) zurueck ? ebene.editor->rueckgaengig() : ebene.editor->wiederholen();
   return true;
 }
 

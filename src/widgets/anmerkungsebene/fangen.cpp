@@ -34,7 +34,13 @@ bool fangbar(std::optional<AnmerkungsArt> art) {
 }
 
 const std::vector<Strecke>* AnmerkungsEbene::Innen::linienDa(int seite) {
-  return gelesen(linien, e.ansicht(seite), e.shared_from_this(), seitenLinienLesen);
+  const PdfBearbeitung& b = *e.editor->bearbeitung;
+  if (std::exchange(linienEbenen, b.staende().ebenen) != b.staende().ebenen) linien.clear();
+  std::vector<std::string> versteckt;
+  for (const Ebene& ebene : b.ebenen())
+    if (!b.ebeneSichtbar(ebene.name)) versteckt.push_back(ebene.name);
+  return gelesen(linien, e.ansicht(seite), e.shared_from_this(),
+                 [versteckt](PdfPagePtr s) { return seitenLinienLesen(std::move(s), versteckt); });
 }
 
 const SeitenZeichen* AnmerkungsEbene::zeichenDa(int seite) {

@@ -27,10 +27,14 @@ PdfRechteck eckeVerschoben(PdfRechteck r, int ecke, PdfPunkt weg) {
 
 std::optional<FeldbauTeil::Ecke> FeldbauTeil::eckeBei(const SeitenZeiger& z) const {
   const PdfPunkt p = z.punkt;
-  const double griff = inPunkten(z.seite, ebene.fingerEingabe() ? 22 : 8);
+  const bool finger = ebene.fingerEingabe();
+  const double griff = inPunkten(z.seite, finger ? 22 : 8);
   const auto felder = ebene.felder(z.seite.index);
+  const bool imFeld = std::ranges::any_of(felder, [&](const FormFeldPtr& f) { return f->rechteck.enthaelt(p); });
   for (size_t i = felder.size(); i-- > 0;) {
     const PdfRechteck& r = felder[i]->rechteck;
+    // Beside a field begins the next one: only fingers grab it from outside, where nothing else lies.
+    if (!r.enthaelt(p) && (!finger || imFeld)) continue;
     const double d = std::min(griff, std::min(r.breite(), r.hoehe()) / 4);
     const PdfPunkt ecken[] = {{r.links, r.unten}, {r.rechts, r.unten}, {r.rechts, r.oben}, {r.links, r.oben}};
     for (int e = 0; e < 4; ++e)
@@ -77,28 +81,57 @@ void FeldbauTeil::ziehen(const SeitenZeiger& z) {
   }
 }
 
-void FeldbauTeil::ziehEnde(const SeitenZeiger&) {
-  const auto zug = std::exchange(_zug, std::nullopt);
+void FeldbauTeil::ziehEnde(const SeitenZeiger& z) {
+  auto zug = std::exchange(_zug, std::nullopt);
   if (!zug || zug->rahmen.empty()) return;
   const PdfRechteck& r = zug->rahmen[0];
   if (!zug->felder.empty()) {
-    if (!r.ungefaehr(zug->felder[0]->rechteck, 0.999)) anwenden(*zug);
+    if (r.ungefaehr(zug->felder[0]->rechteck, 0.999)) return;
+    if (!zug->ecke) aufBlatt(*zug, ebene.editor->betrachter.stelleBei(z.fenster));
+    anwenden(*zug);
+  } else if (r.breite() < KLEINSTES && r.hoehe() < KLEINSTES) {
+    ebene.tipp(z);  // a click that shook
   } else if (r.breite() >= KLEINSTES && r.hoehe() >= KLEINSTES && st.feldTyp && ebene.haken.feldAnlegen) {
     starten(ebene.haken.feldAnlegen(zug->seite, *st.feldTyp, r), shared_from_this());
   }
 }
 
+// What is dropped on another page belongs to it, as long as the file knows nothing of it: fields of the file have
+// scripts and values there, and stay on their page.
+void FeldbauTeil::aufBlatt(Zug& zug, const std::optional<SeitenStelle>& ort) const {
+  const auto hier = ebene.ansicht(zug.seite);
+  const bool neue = std::ranges::all_of(zug.felder, [](const FormFeldPtr& f) { return f->neu; });
+  const auto dort = ort && neue && ort->index != zug.seite ? ebene.ansicht(ort->index) : std::nullopt;
+  if (hier && dort) {
+    for (PdfRechteck& r : zug.rahmen) {
+      const Rechteck s = zuBildschirm(r, *hier);
+      r = dort->zuPdf(
+          Rechteck{s.x + hier->rechteck.x - dort->rechteck.x, s.y + hier->rechteck.y - dort->rechteck.y, s.b, s.h});
+    }
+    zug.ziel = ort->index;
+  }
+  PdfRechteck platz = zug.rahmen.front();
+  for (const PdfRechteck& r : zug.rahmen) platz = platz.vereint(r);
+  const PdfPunkt weg = sichtVon(*ebene.editor->eintrag(zug.ziel.value_or(zug.seite))->seite).wegAufSeite(platz);
+  for (PdfRechteck& r : zug.rahmen) r = r.verschoben(weg.x, weg.y);
+}
+
 void FeldbauTeil::anwenden(const Zug& zug) {
   const EditorPtr& e = ebene.editor;
-  if (e->beschaeftigt() || zug.seite >= e->bearbeitung->seitenzahl()) return;
+  if (e->beschaeftigt() || std::max(zug.seite, zug.ziel.value_or(0)) >= e->bearbeitung->seitenzahl()) return;
   std::map<FormFeldPtr, FormFeldPtr> ersatz;
   for (size_t i = 0; i < zug.felder.size(); ++i)
     ersatz[zug.felder[i]] = zug.felder[i]->kopie([&](FeldDaten& f) { f.rechteck = zug.rahmen[i]; });
-  std::vector<FormFeldPtr> felder = e->eintrag(zug.seite)->felder;
-  for (FormFeldPtr& f : felder)
-    if (const auto it = ersatz.find(f); it != ersatz.end()) f = it->second;
+  std::vector<FormFeldPtr> bleiben, gehen;
+  for (const FormFeldPtr& f : e->eintrag(zug.seite)->felder) {
+    const auto it = ersatz.find(f);
+    (zug.ziel && it != ersatz.end() ? gehen : bleiben).push_back(it == ersatz.end() ? f : it->second);
+  }
   e->aendern([&] {
-    e->bearbeitung->felderAendern(zug.seite, std::move(felder));
+    e->bearbeitung->schrittSofort([&] {
+      e->bearbeitung->felderAendern(zug.seite, std::move(bleiben));
+      if (zug.ziel) e->bearbeitung->felderHinzufuegen({{*zug.ziel, std::move(gehen)}});
+    });
     st.feldAuswahlErsetzen(ersatz);
   });
 }

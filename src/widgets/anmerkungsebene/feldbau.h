@@ -26,8 +26,10 @@ class FeldbauTeil : public EbenenTeil {
     std::optional<int> ecke{};
     std::vector<FormFeldPtr> felder{};  // moved or resized; none: a new one is drawn
     std::vector<PdfRechteck> rahmen{};  // where they are now
+    std::optional<int> ziel{};          // another page, on which they were dropped
   };
   std::optional<Ecke> eckeBei(const SeitenZeiger& z) const;
+  void aufBlatt(Zug& zug, const std::optional<SeitenStelle>& ort) const;
   void anwenden(const Zug& zug);
 
   std::optional<Zug> _zug;

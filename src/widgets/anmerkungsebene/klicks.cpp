@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "l10n/sprache.h"
@@ -14,7 +15,7 @@
 namespace ostrel {
 namespace {
 
-constexpr double SPIEL = 14;  // pixels around a point that a click means
+constexpr double PUNKT = 4, FINGER = 14;  // pixels: a click on a painted point ends the drawing; fingers reach further
 
 bool umlaufend(AnmerkungsArt art) {
   return art == AnmerkungsArt::flaeche || art == AnmerkungsArt::umfang || art == AnmerkungsArt::vieleck;
@@ -71,6 +72,7 @@ void KlickTeil::weg() {
   _art.reset();
   _wolke = false;
   _punkte.clear();
+  _zurueckgenommen.clear();
   _zeiger.reset();
   _naechster.reset();
   _sicht.reset();
@@ -105,7 +107,7 @@ void KlickTeil::anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke) {
   _wolke = wolke;
   _seite = z.seite.index;
   _kennung = ebene.editor->eintrag(_seite)->kennung;
-  _punkte = {linie() ? ebene.gefangen(z.seite, z.punkt) : z.punkt};
+  _punkte = {art == AnmerkungsArt::zaehlen ? z.punkt : ebene.gefangen(z.seite, z.punkt)};
   _sicht = ebene.editor->betrachter.hoeren([this] {
     const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
     const bool da =
@@ -115,13 +117,21 @@ void KlickTeil::anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke) {
         if (ich.lock() && _art && stehtAllein(*_art, _punkte.size())) fertig();
       });
   });
-  if (linie()) return;
-  ebene.editor->meldung(ansage(art));
+  if (!linie()) ansagen();
+}
+
+void KlickTeil::ansagen() {
+  ebene.editor->meldung(ansage(*_art));
   _angesagt = true;
 }
 
 bool KlickTeil::tipp(const SeitenZeiger& z) {
-  if (!fuerWerkzeug() || z.seite.index != _seite) return false;  // the tool begins anew there
+  if (!fuerWerkzeug()) return false;
+  if (z.seite.index != _seite) {
+    if (_punkte.size() < 2 || _art == AnmerkungsArt::zaehlen) return false;  // the tool begins anew there
+    if (!linie()) ansagen();  // a slip beside the page must not cost what was drawn
+    return true;
+  }
   linie() ? zweiterKlick(z) : punkt(z);
   return true;
 }
@@ -135,24 +145,61 @@ void KlickTeil::zweiterKlick(const SeitenZeiger& z) {
   if (_art) _punkte.pop_back();
 }
 
+std::vector<PdfPunkt> KlickTeil::schlusspunkte() const {
+  if (!_art || linie()) return {};
+  if (umlaufend(*_art) && _punkte.size() > 2) return {_punkte.front(), _punkte.back()};
+  return {_punkte.back()};
+}
+
+// Whether this click means a point that is there already, in place of a new one.
+bool KlickTeil::beendet(const SeitenZeiger& z) const {
+  const double punkt = inPunkten(z.seite, ebene.fingerEingabe() ? FINGER : PUNKT);
+  const double reichweite = _art == AnmerkungsArt::zaehlen ? ebene.neue(_seite, _punkte, _art)->markenRadius() : punkt;
+  return std::ranges::any_of(schlusspunkte(), [&](PdfPunkt q) { return abstand(z.punkt, q) <= reichweite; });
+}
+
 void KlickTeil::punkt(const SeitenZeiger& z) {
-  const PdfPunkt p = z.punkt;
-  const double d = inPunkten(z.seite, SPIEL);
-  const auto nahe = [&](PdfPunkt q) { return std::fabs(p.x - q.x) <= d && std::fabs(p.y - q.y) <= d; };
-  const size_t n = _punkte.size();
-  if (umlaufend(*_art) && n > 2 && (nahe(_punkte.front()) || nahe(_punkte.back()))) return fertig();
-  if (nahe(_punkte.back())) {
-    if (stehtAllein(*_art, n)) fertig();
-    return;
-  }
-  _punkte.push_back(naechster(z.seite, p));
+  if (beendet(z)) return abschliessen(), void();
+  _punkte.push_back(naechster(z.seite, z.punkt));
+  _zurueckgenommen.clear();
   _naechster.reset();
   if (_art == AnmerkungsArt::winkel && _punkte.size() == 3) fertig();
 }
 
+bool KlickTeil::abschliessen() {
+  if (!_art) return false;
+  const size_t n = _punkte.size();
+  if (stehtAllein(*_art, n) || (umlaufend(*_art) && n > 2)) fertig();
+  return true;
+}
+
+bool KlickTeil::schritt(bool zurueck) {
+  if (!_art) return false;
+  if (!zurueck) {
+    if (_zurueckgenommen.empty()) return true;
+    _punkte.push_back(_zurueckgenommen.back());
+    _zurueckgenommen.pop_back();
+  } else if (_punkte.size() > 1) {
+    _zurueckgenommen.push_back(_punkte.back());
+    _punkte.pop_back();
+  } else {
+    weg();
+  }
+  if (_art && _zeiger)
+    if (const auto s = ebene.ansicht(_seite)) _naechster = naechster(*s, *_zeiger);
+  ebene.bewegt();
+  return true;
+}
+
 // ---------------------------------------------------------------- what happens meanwhile
 
-// A drag with these tools draws in its own way.
+// A click that shakes is a click; lines and clouds can also be drawn by a drag, as long as nothing is lost by it.
+double KlickTeil::schwelle() const {
+  constexpr double zittern = 8, begonnen = 12;
+  if (!fuerWerkzeug()) return zittern;
+  return linie() || (_wolke && _punkte.size() < 2) ? begonnen : std::numeric_limits<double>::infinity();
+}
+
 bool KlickTeil::ziehAnfang(const SeitenZeiger&) {
   if (_art && (linie() || _wolke)) weg();
   return false;

@@ -18,6 +18,9 @@ class KlickTeil : public EbenenTeil {
   AnmerkungPtr entwurf(int seite) const override;
   bool offen() const override { return _art.has_value(); }
   bool abbrechen() override;
+  bool abschliessen() override;
+  bool schritt(bool zurueck) override;
+  double schwelle() const;  // see SeitenEbene
   Aufgabe<> uebernehmen() override;
   void steuerungGeaendert() override;
   void geaendert() override;
@@ -28,6 +31,9 @@ class KlickTeil : public EbenenTeil {
   PdfPunkt naechster(const SeitenAnsicht& s, PdfPunkt p);  // where a click here would set its point
   AnmerkungPtr aus(std::vector<PdfPunkt> punkte) const;
   void anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke);
+  void ansagen();
+  std::vector<PdfPunkt> schlusspunkte() const;  // a click on one of them ends the drawing
+  bool beendet(const SeitenZeiger& z) const;
   void punkt(const SeitenZeiger& z);
   void zweiterKlick(const SeitenZeiger& z);
   void fertig();
@@ -38,10 +44,10 @@ class KlickTeil : public EbenenTeil {
   std::optional<AnmerkungsArt> _art;  // of the drawing that goes on; none: there is none
   bool _wolke = false;                // a polygon with the cloud tool
   int _seite = 0;
-  int64_t _kennung = 0;  // of the page
-  std::vector<PdfPunkt> _punkte;
-  std::optional<PdfPunkt> _zeiger, _naechster;  // the pointer, and what it would set
-  bool _angesagt = false;                       // its prompt is shown
+  int64_t _kennung = 0;                             // of the page
+  std::vector<PdfPunkt> _punkte, _zurueckgenommen;  // what undo took back, the last one first
+  std::optional<PdfPunkt> _zeiger, _naechster;      // the pointer, and what it would set
+  bool _angesagt = false;                           // its prompt is shown
   Abo _sicht;
 };
 

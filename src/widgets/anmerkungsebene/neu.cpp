@@ -103,14 +103,20 @@ AnmerkungPtr AnmerkungsEbene::platziert(AnmerkungsArt art, int seite, PdfPunkt m
   AnmerkungsDaten d{
       .art = art, .farbe = 0xFFD32F2F, .breite = 2, .deckkraft = st.deckkraft, .drehung = drehung(*ansicht)};
   const auto fertig = [&](Groesse g) {
-    d.punkte = rahmenUm(mitte, g.breite, g.hoehe, d.drehung);
+    const PdfRechteck r = PdfRechteck::ausPunkten(rahmenUm(mitte, g.breite, g.hoehe, d.drehung));
+    const PdfPunkt weg = sichtVon(*ansicht->seite).wegAufSeite(r);
+    d.punkte = rahmenUm(mitte + weg, g.breite, g.hoehe, d.drehung);
     return neueAnmerkung(std::move(d));
   };
 
   if (art == AnmerkungsArt::stempel && st.stempelVorlage) {
     const std::string datei = DateiAktionen::dateiname(editor->bearbeitung->pfad.value_or(editor->bearbeitung->name));
     d.farbe = st.stempelVorlage->farbe;
-    d.text = stempelMakrosErsetzen(st.stempelVorlage->text, Einstellungen::instanz().autor, datei, seite + 1, jetzt());
+    const auto gefuellt = [&, zeit = jetzt()](std::optional<int> nummer) {
+      return stempelMakrosErsetzen(st.stempelVorlage->text, Einstellungen::instanz().autor, datei, nummer, zeit);
+    };
+    d.text = gefuellt(seite + 1);
+    if (std::string offen = gefuellt({}); offen != d.text) d.stempelText = std::move(offen);
     d.format.schrift = st.stempelSchrift;
     return fertig(gemerkt(stempelGroesse(d.text)));
   }

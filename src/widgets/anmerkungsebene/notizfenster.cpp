@@ -67,7 +67,7 @@ void FensterTeil::sichtGeaendert() {
 FensterTeil::Fenster& FensterTeil::fenster(const OffenesFenster& f) {
   const auto [it, neu] = _fenster.try_emplace(f.nr);
   if (neu) {
-    it->second.gezeigt = textZumTippen(*f.anmerkung);
+    it->second.gezeigt = kommentarZumTippen(*f.anmerkung);
     it->second.text.setzen(it->second.gezeigt);
     it->second.fokus.hoeren([ich = weak_from_this(), this, nr = f.nr](bool hat) {
       if (hat || !ich.lock()) return;
@@ -84,7 +84,7 @@ void FensterTeil::abgleichen() {
   std::erase_if(_fenster, [&](const auto& f) { return !st.fensterAnmerkung(f.first); });
   for (auto& [nr, w] : _fenster) {
     const AnmerkungPtr a = st.fensterAnmerkung(nr);
-    const std::string text = textZumTippen(*a);
+    const std::string text = kommentarZumTippen(*a);
     if (w.gezeigt == text) continue;
     if (w.text.text() == w.gezeigt) w.text.setzen(text);
     w.gezeigt = text;
@@ -125,7 +125,7 @@ void FensterTeil::textUebernehmen(int nr) {
   const auto f = std::ranges::find(st.fenster, nr, &OffenesFenster::nr);
   if (f == st.fenster.end()) return;
   it->second.gezeigt = it->second.text.text();  // or the change would look like another's
-  ebene.textAendern(f->seite, AnmerkungPtr(f->anmerkung), std::string(it->second.gezeigt));
+  ebene.kommentarAendern(f->seite, AnmerkungPtr(f->anmerkung), std::string(it->second.gezeigt));
   abgleichen();  // what could not be taken is as it was
 }
 

@@ -138,20 +138,21 @@ void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
   };
 
   switch (art) {
+    case AnmerkungsArt::freihand:
+    case AnmerkungsArt::marker:  // a dot, as on paper
+      if (e.aenderbar()) e.hinzufuegen(seite, e.neue(seite, {p}));
+      return;
     case AnmerkungsArt::text:
-    case AnmerkungsArt::textkasten: {
+    case AnmerkungsArt::textkasten:
+    case AnmerkungsArt::legende: {
       const bool bearbeitbar =
           t && !t->gesperrt && (hatText(t->art) || (istMessung(t->art) && t->art != AnmerkungsArt::zaehlen));
       return bearbeitbar ? waehlen() : neu();
     }
-    case AnmerkungsArt::legende:
-      if (!t) return neu();
-      break;
     case AnmerkungsArt::linie:
     case AnmerkungsArt::pfeil:
     case AnmerkungsArt::wolke:
-      if (!t && (exklusiv || !e.fremdeBei(seite, p))) return neu();
-      break;
+      return neu();
     default:
       if (perPunkte(art)) return neu();
       if (perTipp(art)) return platzieren(z, art);

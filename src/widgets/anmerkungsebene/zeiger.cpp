@@ -1,6 +1,9 @@
 // Which press belongs to the layer, and what hovering shows. The viewer keeps the middle button, the wheel, two
 // fingers, and everything in the hand mode but taps on annotations and fields.
+#include <limits>
+
 #include "widgets/anmerkungsebene/ebene_innen.h"
+#include "widgets/anmerkungsebene/klicks.h"
 
 namespace ostrel {
 namespace {
@@ -9,28 +12,38 @@ bool istStift(Geraet g) { return g == Geraet::stift || g == Geraet::radierer; }
 
 }  // namespace
 
-void AnmerkungsEbene::Innen::stiftWeg() {
-  if (std::exchange(stiftUnten, false)) st.stiftAbgehoben();
-}
-
 bool AnmerkungsEbene::druck(const SeitenZeiger& z) {
   _mods = z.mods;
   const bool finger = z.geraet == Geraet::finger;
   if (std::exchange(_fingerEingabe, finger || istStift(z.geraet)) != _fingerEingabe) bewegt();
+  editor->geklickt(z.seite.index);
   for (const auto& t : std::vector(_teile)) t->druck(z);
   if (steuerung->modus == Modus::hand) return false;
-  if (istStift(z.geraet)) {
-    _i->stiftUnten = true;
-    steuerung->stiftAufgesetzt();
-  }
-  return !finger || !steuerung->nurStift;  // else the finger moves the pages
+  if (istStift(z.geraet)) steuerung->stiftAufgesetzt();
+  if (!finger) return true;
+  // Else the finger moves the pages: beside a pen, and everywhere but on what it has selected by a tap.
+  const bool blaettert = steuerung->modus == Modus::auswahl && steuerung->auswahlDurchAntippen;
+  return !steuerung->nurStift && (!blaettert || _i->trifftAuswahl(z));
 }
 
 void AnmerkungsEbene::tipp(const SeitenZeiger& z) {
   _mods = z.mods;
-  _i->stiftWeg();
   _i->tippen(z);
   bewegt();
+}
+
+double AnmerkungsEbene::schwelle(const SeitenZeiger& z) const {
+  const AnmerkungsSteuerung& st = *steuerung;
+  constexpr double niemals = std::numeric_limits<double>::infinity(), zittern = 8;
+  if (st.modus == Modus::radierer) return 0;
+  if (st.modus == Modus::textHinzufuegen) return niemals;
+  if (st.modus != Modus::zeichnen || !st.werkzeug) return SeitenEbene::schwelle(z);
+  const AnmerkungsArt art = *st.werkzeug;
+  if (istFreihand(art)) return 0;
+  if (const auto klicks = teil<KlickTeil>(); klicks->offen()) return klicks->schwelle();
+  if (perPunkte(art) || (perTipp(art) && art != AnmerkungsArt::textkasten)) return niemals;
+  const bool beides = zweiKlicks(art) || art == AnmerkungsArt::wolke || istKasten(art);
+  return beides ? zittern : SeitenEbene::schwelle(z);
 }
 
 bool AnmerkungsEbene::willLangDruck() const {
@@ -38,12 +51,12 @@ bool AnmerkungsEbene::willLangDruck() const {
 }
 
 void AnmerkungsEbene::langDruck(const SeitenZeiger& z) {
-  _i->stiftWeg();
   if (!kontextmenue(z)) editor->betrachter.kontextmenue(z.fenster);
 }
 
 bool AnmerkungsEbene::antippen(const SeitenZeiger& z) {
   _mods = z.mods;
+  if (steuerung->modus == Modus::auswahl && steuerung->auswahlDurchAntippen) _i->tippen(z);
   if (steuerung->modus != Modus::hand) return true;  // a finger beside the pen
   const int seite = z.seite.index;
   const FormFeldPtr feld = feldBei(seite, z.punkt);
@@ -60,6 +73,9 @@ bool AnmerkungsEbene::rolltMit() const {
 }
 
 bool AnmerkungsEbene::kontextmenue(const SeitenZeiger& z) {
+  // The hand that rests on the glass beside a pen wants no menu.
+  if (z.geraet == Geraet::finger && (steuerung->modus == Modus::zeichnen || steuerung->modus == Modus::radierer))
+    return true;
   if (_i->zug != Innen::Zug::keiner) abbruch();
   if (steuerung->modus != Modus::textBearbeiten || !haken.textMenue) return false;  // the editor opens its menu
   _i->los(haken.textMenue(z.fenster));

@@ -3,10 +3,12 @@
 #include <cmath>
 #include <numbers>
 
+#include "data/dokument/ablage.h"
 #include "data/dokument/inhalt_markieren.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
@@ -62,12 +64,13 @@ void AnmerkungsEbene::ziehen(const SeitenZeiger& z) {
 
 void AnmerkungsEbene::ziehEnde(const SeitenZeiger& z) {
   _mods = z.mods;
-  _i->stiftWeg();
   _i->letzter.reset();
   _fang.reset();
   const Innen::Zug zug = std::exchange(_i->zug, Innen::Zug::keiner);
   if (zug == Innen::Zug::teil) std::exchange(_i->zugTeil, nullptr)->ziehEnde(z);
-  if (zug == Innen::Zug::griff) _i->los(_i->griffLoslassen(_i->zugSeite, *std::exchange(_i->griff, std::nullopt)));
+  if (zug == Innen::Zug::griff)
+    _i->los(_i->griffLoslassen(_i->zugSeite, *std::exchange(_i->griff, std::nullopt),
+                               editor->betrachter.stelleBei(z.fenster)));
   if (zug == Innen::Zug::auswahlRahmen) _i->auswahlRahmenLoslassen();
   if (zug == Innen::Zug::zeichnen)
     _i->los(_i->zeichnungFertig(_i->zugSeite, std::exchange(_i->entwurf, nullptr), std::exchange(_i->punkte, {})));
@@ -75,7 +78,6 @@ void AnmerkungsEbene::ziehEnde(const SeitenZeiger& z) {
 }
 
 void AnmerkungsEbene::abbruch() {
-  _i->stiftWeg();
   const bool griff = _i->griff.has_value();
   for (const auto& t : std::vector(_teile)) t->ziehAbbruch();
   _i->zugWeg();
@@ -134,8 +136,39 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
   }
 }
 
-Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g) {
+// What is dropped on another page belongs to it, and lies there where it was dropped.
+Aufgabe<> AnmerkungsEbene::Innen::umziehen(int seite, Griff g, int ziel, PdfPunkt ecke) {
+  PdfBearbeitung& b = *e.editor->bearbeitung;
+  const int64_t von = e.editor->eintrag(seite)->kennung, nach = e.editor->eintrag(ziel)->kennung;
+  co_await e.editor->nachUmbau();
+  const auto hier = e.editor->seiteMit(von), dort = e.editor->seiteMit(nach);
+  if (!hier || !dort || !e.aenderbar()) co_return;
+  const AnmerkungPtr neu =
+      aufSeite({g.kopieren ? dupliziert(*g.alt, 0) : g.alt}, herkunftVon(b, *hier), b, *dort, ecke).front();
+  e.editor->aendern([&] {
+    b.schrittSofort([&] {
+      if (!g.kopieren) b.anmerkungEntfernen(*hier, g.alt);
+      b.anmerkungHinzufuegen(*dort, neu);
+    });
+  });
+  st.imWerkzeugAuswaehlen({{neu, *dort}});
+}
+
+Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::optional<SeitenStelle> ort) {
   if (g.neu == g.alt || seite >= e.editor->bearbeitung->seitenzahl()) co_return e.neu();
+  if (g.teil == GriffTeil::koerper) {
+    const PdfRechteck platz = platzVon({g.neu});
+    const auto s = e.ansicht(seite), dort = ort && ort->index != seite ? e.ansicht(ort->index) : std::nullopt;
+    if (s && dort) {
+      const Rechteck r = zuBildschirm(platz, *s);
+      const PdfPunkt ecke =
+          zuPdf(Punkt{r.x + s->rechteck.x - dort->rechteck.x, r.y + s->rechteck.y - dort->rechteck.y}, *dort);
+      co_return co_await umziehen(seite, std::move(g), ort->index, ecke);
+    }
+    const Herkunftsseite hier = herkunftVon(*e.editor->bearbeitung, seite);
+    const PdfPunkt weg = hier.sicht.wegAufSeite(platz);
+    g.neu = umgemessen(*g.alt, g.neu->verschoben(weg.x, weg.y), hier.messbereiche, hier.messbereiche);
+  }
   const int64_t kennung = e.editor->eintrag(seite)->kennung;
   co_await e.editor->nachUmbau();
   const auto hier = e.editor->seiteMit(kennung);  // the job may have moved it
@@ -177,8 +210,9 @@ void AnmerkungsEbene::Innen::zeichnen(const SeitenZeiger& z) {
   const auto als = [&](std::vector<PdfPunkt> q) { entwurf = e.neue(zugSeite, std::move(q), art); };
   if (art == AnmerkungsArt::freihand || art == AnmerkungsArt::marker) {
     punkte.push_back(p);
-    // The way is kept: without the key it is a free stroke again.
-    return als(e.umschalt() ? std::vector{punkte[0], winkelEingerastet(punkte[0], p)} : punkte);
+    // The way is kept: without the key it is a free stroke again. What one sees is what stays.
+    return als(e.umschalt() ? std::vector{punkte[0], winkelEingerastet(punkte[0], p)}
+                            : strichGlaetten(punkte, st.glaettung));
   }
   punkte.resize(1);
   punkte.push_back(p);
@@ -250,7 +284,8 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::linkAufText(int seite, AnmerkungPt
 
 Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std::vector<PdfPunkt> weg) {
   const PdfRechteck r = a->rahmen(), gezogen = PdfRechteck::ausPunkten(weg);
-  const bool klein = std::max({r.breite(), r.hoehe(), istMarkierung(a->art) ? gezogen.breite() : 0}) < KLEINSTES;
+  const bool klein = !istFreihand(a->art) &&
+                     std::max({r.breite(), r.hoehe(), istMarkierung(a->art) ? gezogen.breite() : 0}) < KLEINSTES;
   if (a->punkte.size() < 2 || klein || seite >= e.editor->bearbeitung->seitenzahl()) co_return;
   for (const auto& t : std::vector(e._teile))
     if (t->aufgezogen(seite, a)) co_return;
@@ -279,6 +314,10 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
   }
   if (a->art == AnmerkungsArt::messung && st.kalibrieren) {
     const double meter = (co_await e.editor->streckeErfragen()).value_or(0), papier = a->papierLaengeMm();
+    if (meter <= 0) {  // given up, with the line that was to be the known one
+      st.massstabSetzen(st.massstab);
+      fertig = nullptr;
+    }
     if (meter > 0 && papier > 0 && e.aenderbar()) {
       const double massstab = meter * 1000 / papier;
       st.massstabSetzen(massstab);
@@ -286,7 +325,6 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
       e.editor->aendern([&] { e.editor->bearbeitung->massstabSetzen(seite, massstab, false, a->punkte[0]); });
     }
   }
-  if (istFreihand(a->art) && a->punkte.size() > 2) fertig = a->mitPunkten(strichGlaetten(a->punkte, st.glaettung));
   if (fertig) co_await e.editor->nachUmbau();
   schluss();
   const auto hier = e.editor->seiteMit(kennung);

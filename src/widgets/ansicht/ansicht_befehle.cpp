@@ -37,11 +37,6 @@ void EditorKontext::ansichtDrehen(int viertel) {
               : tr("Ansicht um {0}° gedreht, das Dokument bleibt unverändert", {std::to_string(ansicht.drehung * 90)}));
 }
 
-void EditorKontext::kommentareSetzen(bool aus) {
-  neu([&] { ansicht.kommentareAus = aus; });
-  for (const auto& t : std::vector(_teile)) t->kommentareGezeigt(!aus);
-}
-
 // ---------------------------------------------------------------- as commands
 
 namespace {
@@ -49,6 +44,7 @@ namespace {
 // Buttons and menus leave the focus in a text field. What is typed there was the last step: it goes first, and can come
 // back.
 Aufgabe<> zurueck(EditorPtr e) {
+  if (e->geste(Geste::zurueck)) co_return;
   if (meldungAusloesen(tr("Rückgängig"))) co_return;  // it tells of what was done last
   if (Tastatur::instanz().textfeldAktiv()) co_await eingabenUebernehmen(e);
   if (e->gezeigt()) e->rueckgaengig();
@@ -154,7 +150,8 @@ std::vector<Befehl> AnsichtBefehle::befehle() {
       "rueckgaengig", "rueckgaengig", trSpaeter("Rückgängig"), [&k] { starten(zurueck(k.shared_from_this())); },
       "Strg+Z"));
   liste.push_back(gang(
-      "wiederholen", "wiederholen", trSpaeter("Wiederholen"), [&k] { k.wiederholen(); }, "Strg+Y"));
+      "wiederholen", "wiederholen", trSpaeter("Wiederholen"),
+      [&k] { k.geste(Geste::wieder) || (k.wiederholen(), true); }, "Strg+Y"));
   liste.push_back(
       gang("einstellungen", "einstellungen", trSpaeter("Einstellungen …"), [] { starten(einstellungenZeigen()); }));
   return liste;

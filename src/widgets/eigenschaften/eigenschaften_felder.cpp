@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/anmerkungen/link_ziel.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -86,14 +87,18 @@ std::optional<FeldAenderung> inhalt(const std::string& eingabe, const Anmerkung&
 std::optional<FeldAenderung> lage(const Lagefeld& feld, double mm, const Anmerkung& a, const SeitenSicht& sicht) {
   const bool groesse = feld.wert == &SichtRahmen::breite || feld.wert == &SichtRahmen::hoehe;
   const double neu = groesse ? std::max(1.0, mm / MM_JE_PUNKT) : mm / MM_JE_PUNKT;
-  SichtRahmen r = sicht.rahmen(a.rahmen());
-  const double weg = neu - r.*feld.wert;
+  SichtRahmen r = sicht.rahmen(lageVon(a));
+  const double weg = neu - r.*feld.wert, faktor = neu / std::max(r.*feld.wert, 1e-6);
   if (std::fabs(weg) < 0.01) return {};
   r.*feld.wert = neu;
+  // Pictures, signatures and stamps keep their proportions, as when their corners are dragged.
+  const bool starr =
+      a.art == AnmerkungsArt::bild || a.art == AnmerkungsArt::unterschrift || a.art == AnmerkungsArt::stempel;
+  if (groesse && starr) (feld.wert == &SichtRahmen::breite ? r.hoehe : r.breite) *= faktor;
   const PdfPunkt um = feld.wert == &SichtRahmen::x ? sicht.versatz(weg, 0) : sicht.versatz(0, weg);
   return FeldAenderung{
-      [=](const Anmerkung& a) { return groesse ? inRechteck(a, sicht.rechteck(r)) : a.verschoben(um.x, um.y); }, false,
-      true};
+      [=](const Anmerkung& a) { return groesse ? inRechteck(a, sicht.rechteck(r)) : kastenVerschoben(a, um.x, um.y); },
+      false, true};
 }
 
 std::optional<Farbe> hexLesen(std::string_view text) {
@@ -127,7 +132,7 @@ AnmerkungsAenderung mitLinienfarbe(Farbe farbe) {
 std::string feldText(std::string_view feld, const Anmerkung& a, const SeitenSicht& sicht) {
   if (const Textfeld* t = mitNamen(TEXTE, feld)) return a.*t->wert;
   if (const Zahlenfeld* z = mitNamen(ZAHLEN, feld)) return kurzeZahl(a.*z->wert * z->faktor, z->stellen);
-  if (const Lagefeld* l = mitNamen(LAGE, feld)) return kurzeZahl(sicht.rahmen(a.rahmen()).*l->wert * MM_JE_PUNKT);
+  if (const Lagefeld* l = mitNamen(LAGE, feld)) return kurzeZahl(sicht.rahmen(lageVon(a)).*l->wert * MM_JE_PUNKT);
   if (feld == "text") return textZumTippen(a);
   if (feld == "farbe") return hexVon(a.farbe);
   if (feld == "fuellfarbe") return hexVon(a.flaechenFarbe());

@@ -351,7 +351,7 @@ Kinder EigenschaftenPanel::auswertung() const {
       const std::string einheit = g.einheit.empty() || g.einheit == "°" ? g.einheit : " " + g.einheit;
       const std::string schluessel = std::string(name) + "_" + nr;
       return zeile(schluessel, std::move(titel),
-                   Text(zahlText(g.einheit.empty() ? 0 : 2, zahl) + einheit).als("eig_" + schluessel));
+                   Text(zahlText(g.einheit.empty() ? 0 : g.stellen, zahl) + einheit).als("eig_" + schluessel));
     };
     k.dazu(zeile("gruppe_" + nr, tr(g.groesse), Text(tr("{0} Messungen", {std::to_string(g.anzahl)})).klasse("klein")));
     k.dazu(wert("summe", tr("Summe"), g.summe));

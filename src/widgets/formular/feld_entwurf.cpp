@@ -288,7 +288,7 @@ bool FeldEntwurf::geste(Geste geste) {
   if (st().modus != Modus::feldAnlegen || e->ansicht.modus != EditorModus::lesen) return false;
   if (geste == Geste::einfuegen) {
     if (FeldAblage::instanz().leer()) return false;
-    einfuegen(e->seitenIndex());
+    einfuegen(e->arbeitsSeite());
     return true;
   }
   const Felder felder = st().feldAuswahl;
@@ -352,11 +352,9 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   Felder neue = FeldAblage::instanz().holen(namen(), bei);
   if (neue.empty()) return;
   neue = mitEigenenQuellen(FeldAblage::instanz().felder(), std::move(neue), e->eintrag(seite)->felder);
-  // Nobody finds a field beyond the page: together they come back onto it.
-  const Seitenmasse blatt = ungedrehteGroesse(*e->eintrag(seite)->seite);
-  PdfRechteck alle = neue.front()->rechteck;
-  for (const FormFeldPtr& f : neue) alle = alle.vereint(f->rechteck);
-  const PdfPunkt weg = wegAufSeite(alle, {0, 0, blatt.breite, blatt.hoehe});
+  PdfRechteck platz = neue.front()->rechteck;
+  for (const FormFeldPtr& f : neue) platz = platz.vereint(f->rechteck);
+  const PdfPunkt weg = sichtVon(*e->eintrag(seite)->seite).wegAufSeite(platz);
   for (FormFeldPtr& f : neue) f = f->verschoben(weg.x, weg.y);
   e->aendern([&] { e->bearbeitung->felderHinzufuegen({{seite, neue}}); });
   st().feldAuswahlLeeren();

@@ -420,6 +420,11 @@ bool EditorKontext::befehlen(std::string_view id) {
   return true;
 }
 
+void EditorKontext::kommentareSetzen(bool aus) {
+  neu([&] { ansicht.kommentareAus = aus; });
+  for (const auto& t : std::vector(_teile)) t->kommentareGezeigt(!aus);
+}
+
 bool EditorKontext::geste(Geste geste) {
   if (const auto abbruch = _abbruch.lock(); abbruch && !*abbruch && geste == Geste::abbrechen) return *abbruch = true;
   const auto teile = _teile;

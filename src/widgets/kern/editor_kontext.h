@@ -160,6 +160,10 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::string basisName() const;  // the document's, without ".pdf"
   int seitenIndex() const;        // the current one, from 0; also while no viewer is shown
   const SeitenEintragPtr& eintrag(int seite) const { return bearbeitung->eintraege()[size_t(seite)]; }
+  // The page that was clicked last, while it is seen and no other has become the current one; else that. For what is
+  // pasted or set on "this" page: of two pages side by side the current one is always the left one.
+  int arbeitsSeite() const;
+  void geklickt(int seite) { _geklickt = {seite, seitenIndex()}; }
   std::optional<int> seiteMit(int64_t kennung) const;  // where this page is now; none: it was deleted
   SeitenWahl gewaehlteSeiten() const;                  // where the marked pages are now
   void seitenWaehlen(const SeitenWahl& seiten);        // inside `neu` or `aendern`
@@ -249,11 +253,12 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::vector<std::shared_ptr<EditorTeil>> _teile;
   std::vector<Befehl> _befehle;
   int _auftraege = 0, _lesende = 0;
-  std::weak_ptr<bool> _abbruch;  // of long work: true ends it
-  mutable int _seite = 0;        // the last that a viewer told
-  Signal<int> _frei;             // set when the last job has ended
-  Signal<int> _umgebaut;         // set when the last job that changes the document has ended
-  int _kommende = 0;             // changes that are on their way into the document
+  std::weak_ptr<bool> _abbruch;           // of long work: true ends it
+  mutable int _seite = 0;                 // the last that a viewer told
+  std::pair<int, int> _geklickt{-1, -1};  // a page, and the current one then
+  Signal<int> _frei;                      // set when the last job has ended
+  Signal<int> _umgebaut;                  // set when the last job that changes the document has ended
+  int _kommende = 0;                      // changes that are on their way into the document
   Signal<int> _angekommen;
   int _meldung = 0;             // the last one
   bool _meldungBleibt = false;  // it is an error

@@ -22,6 +22,14 @@ int EditorKontext::seitenIndex() const {
   return std::clamp(_seite, 0, std::max(0, bearbeitung->seitenzahl() - 1));
 }
 
+int EditorKontext::arbeitsSeite() const {
+  const int jetzt = seitenIndex();
+  const auto [seite, damals] = _geklickt;
+  if (damals != jetzt || !betrachter.bereit()) return jetzt;
+  const auto sichtbar = betrachter.sichtbareSeiten();
+  return std::ranges::any_of(sichtbar, [&](const SeitenAnsicht& s) { return s.index == seite; }) ? seite : jetzt;
+}
+
 std::optional<int> EditorKontext::seiteMit(int64_t kennung) const {
   return ostrel::seiteMit(bearbeitung->eintraege(), kennung);
 }

@@ -74,7 +74,7 @@ bool KommentarBefehle::textSetzen(const Kommentar& k, const std::string& text) {
   if (k.fremde) return aendern(k, {}, [&](FremdeAenderung& f) { f.text = text; });
   const auto ebene = e->gewiss<AnmerkungsTeil>()->ebene;
   if (!ebene->aenderbar()) return false;
-  ebene->textAendern(k.seite, k.eigene, text);
+  ebene->kommentarAendern(k.seite, k.eigene, text);
   return true;
 }
 

@@ -52,7 +52,7 @@ KommentarEintrag KommentarEintrag::ausAnmerkung(int seite, int index, AnmerkungP
   e.symbol = std::move(art.symbol);
   e.autor = a->autor;
   e.betreff = a->betreffWirksam();
-  e.text = textZumTippen(*a);
+  e.text = kommentarZumTippen(*a);
   e.ebene = a->ebene;
   e.messwert = messwertVon(*a);
   e.status = a->status;

@@ -54,6 +54,7 @@ class Leiste : public ZustandMit<Eingaben> {
   bool _titelAus = false;
   int _mitTiteln = 0;                 // as wide as the bar was when they went
   std::optional<int> _titelBreite{};  // that they took
+  Abo _seite;
 
   EditorKontext& e() const { return *ein().editor; }
   std::shared_ptr<AnmerkungsSteuerung> steuerung() const { return e().teil<AnmerkungsTeil>()->steuerung; }
@@ -105,6 +106,12 @@ class Leiste : public ZustandMit<Eingaben> {
       for (const WerkzeugGruppe& g : alleGruppen())
         if (const Werkzeug* w = g.id == gruppe ? g.mit(id) : nullptr) werkzeugWaehlen(g, *w, st());
     };
+    // Who takes the tool out of the menu again wants to go on with it; the stamp has its palette then.
+    const auto nehmen = [this, waehlen](const std::string& id) {
+      for (const WerkzeugGruppe& g : alleGruppen())
+        if (const Werkzeug* w = g.mit(id); w && w->aktiv && id != "werkzeug_stempel") st().modusSetzen(Modus::hand);
+      waehlen(id);
+    };
     const auto zeilen = [this, gruppe = g.id] {
       std::vector<MenueZeile> aus;
       for (const WerkzeugGruppe& g : alleGruppen()) {
@@ -120,7 +127,7 @@ class Leiste : public ZustandMit<Eingaben> {
     return Zeile({SymbolKnopf(
                       {.symbol = vorn.symbol, .hinweis = vorn.text, .bei = [waehlen, id = vorn.id] { waehlen(id); }})
                       .als(schluessel + "_start"),
-                  menueKnopf(schluessel, g.titel, std::move(titel), zeilen, waehlen).klasse("gruppentitel")})
+                  menueKnopf(schluessel, g.titel, std::move(titel), zeilen, nehmen).klasse("gruppentitel")})
         .anker(_orte[schluessel])
         .klasse("werkzeuggruppe")
         .klasseWenn(vorn.aktiv, "aktiv");
@@ -360,7 +367,12 @@ class Leiste : public ZustandMit<Eingaben> {
     nachherBauen([this, aus = !_titelAus] { _titelAus = aus; });
   }
 
-  void start() override { Fenster::nachErstemBild(*this); }
+  void start() override {
+    Fenster::nachErstemBild(*this);
+    _seite = e().seitenMelder.hoeren([this] {  // each page has its scale
+      if (art() && istMessung(*art())) neuBauen();
+    });
+  }
 
   Knoten bauen() override {
     const bool formular = st().bereich == Bereich::formular || !darfKommentieren();

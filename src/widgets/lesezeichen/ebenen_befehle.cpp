@@ -47,24 +47,16 @@ Aufgabe<> EbenenBefehle::neu() {
 Aufgabe<> EbenenBefehle::zuweisen() {
   const auto steuerung = e->gewiss<AnmerkungsTeil>()->steuerung;
   if (!steuerung->auswahl) co_return;
-<<<<<<< HEAD
   const std::vector<AnmerkungPtr> gewaehlte = steuerung->ausgewaehlte();
   const int64_t kennung = e->eintrag(steuerung->auswahl->seite)->kennung;
   const std::string erste = gewaehlte.front()->ebene;
   const bool einig = std::ranges::all_of(gewaehlte, [&](const AnmerkungPtr& a) { return a->ebene == erste; });
   EbenenFrage frage{{""}, einig ? std::optional(erste) : std::nullopt};
-=======
-  const std::vector<AnmerkungPtr> alle = steuerung->ausgewaehlte();
-  const int64_t kennung = e->eintrag(steuerung->auswahl->seite)->kennung;
-  const std::string bisher = steuerung->auswahl->anmerkung->ebene;
-  EbenenFrage frage{{""}, bisher};
->>>>>>> kommentare
   for (const Ebene& x : e->bearbeitung->ebenen()) frage.namen.push_back(x.name);
   const auto name = co_await ausfuellen<EbeneWaehlen>(std::move(frage));
   const auto hier = name && e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   if (!hier) co_return;
   std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>> paare;
-<<<<<<< HEAD
   std::vector<AnmerkungPtr> danach;
   for (const AnmerkungPtr& a : gewaehlte) {
     if (std::ranges::find(e->eintrag(*hier)->anmerkungen, a) == e->eintrag(*hier)->anmerkungen.end()) continue;
@@ -76,17 +68,6 @@ Aufgabe<> EbenenBefehle::zuweisen() {
   steuerung->mehrereAuswaehlen(*hier, std::move(danach));
   if (!name->empty() && paare.size() > 1)
     e->meldung(tr("{0} Anmerkung(en) in Ebene \"{1}\"", {std::to_string(paare.size()), *name}));
-=======
-  std::vector<AnmerkungPtr> neue;
-  for (const AnmerkungPtr& alt : alle) {
-    if (std::ranges::find(e->eintrag(*hier)->anmerkungen, alt) == e->eintrag(*hier)->anmerkungen.end()) continue;
-    neue.push_back(alt->kopie([&](AnmerkungsDaten& d) { d.ebene = *name; }));
-    if (neue.back() != alt) paare.emplace_back(alt, neue.back());
-  }
-  if (paare.empty()) co_return;
-  e->aendern([&] { e->bearbeitung->anmerkungenErsetzen(*hier, paare); });
-  steuerung->mehrereAuswaehlen(*hier, std::move(neue));
->>>>>>> kommentare
 }
 
 std::vector<Befehl> EbenenBefehle::befehle() {

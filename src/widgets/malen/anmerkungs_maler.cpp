@@ -11,6 +11,7 @@
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_satz.h"
 #include "data/modell/anmerkungen/notiz_symbole.h"
+#include "data/modell/anmerkungen/treffer.h"
 #include "data/modell/text/text_aenderung.h"
 #include "data/pdfium/erscheinungsbild.h"
 #include "grund/text.h"
@@ -226,7 +227,7 @@ void messungMalen(cairo_t* c, const Anmerkung& a, double duennste) {
   striche(c, linien);
   endenMalen(c, a.linienendenFormen(), a.farbe, (a.flaechenFarbe() & 0xFFFFFF) | (a.farbe & 0xFF000000));
   if (a.art == AnmerkungsArt::zaehlen) {
-    const double r = std::max(6.0, 3 * a.breite);
+    const double r = a.markenRadius();
     for (const PdfPunkt& p : a.punkte) {
       kreis(c, p, r);
       nehmen(c, a.farbe);
@@ -445,12 +446,8 @@ void quadrat(cairo_t* c, Punkt p, double seite, Farbe flaeche, double linie) {
 }
 
 constexpr Farbe GELB = 0xFFFFC107, GRUEN = 0xFF43A047;
-
-void kastenGriffe(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a) {
-  for (const PdfPunkt& p : a.kastenEcken()) quadrat(c, zuBildschirm(p, s), 10, GELB, 1.2);
-  const auto pfeil = a.legendenPfeil();
-  if (!pfeil.empty() && pfeil[0].size() == 3) scheibe(c, zuBildschirm(pfeil[0][1], s), 6, AUSWAHL_FARBE, 3.5);
-}
+constexpr double RAHMEN_ABSTAND = 3;  // points around the outline
+constexpr double DREHGRIFF_HOEHE = 26;
 
 void spitzenGriff(cairo_t* c, Punkt p) {
   cairo_new_path(c);
@@ -570,36 +567,63 @@ void gummibandMalen(cairo_t* c, const Rechteck& r) {
   rahmenMalen(c, r, AUSWAHL_FARBE, 1.2, 0x141AA3D6);
 }
 
-void weiterenRahmenMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a) {
+void auswahlRahmenMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a) {
   rahmenMalen(c, zuBildschirm(a.umriss().erweitert(RAHMEN_ABSTAND), s), AUSWAHL_FARBE);
 }
 
 bool hatDrehgriff(const Anmerkung& a) { return !a.gesperrt && lageAenderbar(a); }
 
-void griffeMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a, bool drehgriff) {
-  const Sicherung vorher(c);
-  const Rechteck r = zuBildschirm(a.umriss().erweitert(RAHMEN_ABSTAND), s);
-  rahmenMalen(c, r, AUSWAHL_FARBE);
-  if (drehgriff && hatDrehgriff(a)) {
-    const Punkt p{r.x + r.b / 2, r.y - DREHGRIFF_HOEHE};
-    cairo_move_to(c, p.x, r.y);
-    cairo_line_to(c, p.x, p.y);
-    cairo_stroke(c);
-    scheibe(c, p, 7, GRUEN, 3.5);
+std::vector<GriffOrt> griffe(const Anmerkung& a, const SeitenAnsicht& s) {
+  std::vector<GriffOrt> aus;
+  if (a.gesperrt) return aus;
+  const auto dazu = [&](GriffTeil teil, const auto& punkte, double radius) {
+    int nr = 0;
+    for (const PdfPunkt& p : punkte) aus.push_back({teil, nr++, zuBildschirm(p, s), radius});
+  };
+  if (hatDrehgriff(a)) {
+    const Rechteck r = zuBildschirm(a.umriss().erweitert(RAHMEN_ABSTAND), s);
+    aus.push_back({GriffTeil::drehen, 0, {r.x + r.b / 2, r.y - DREHGRIFF_HOEHE}, 7});
   }
-  if (a.hatEckpunkte())
-    for (const PdfPunkt& p : a.punkte) quadrat(c, zuBildschirm(p, s), 9, 0xFFFFFFFF, 1.5);
-  const bool kasten = (a.art == AnmerkungsArt::legende && a.punkte.size() > 1) || a.art == AnmerkungsArt::textkasten;
-  if (kasten && !a.gesperrt) kastenGriffe(c, s, a);
-  if (a.hatStreckenEnden()) {
-    for (const PdfPunkt& p : a.punkte) scheibe(c, zuBildschirm(p, s), 7, AUSWAHL_FARBE, 4.5);
-  } else if (hatEckgriffe(a.art)) {
-    for (const PdfPunkt& p : a.rahmenEcken()) scheibe(c, zuBildschirm(p, s), 8, AUSWAHL_FARBE, 5);
-  } else if (!kasten) {
-    for (const Punkt p : {Punkt{r.x, r.y}, Punkt{r.x + r.b, r.y}, Punkt{r.x, r.y + r.h}, Punkt{r.x + r.b, r.y + r.h}})
-      scheibe(c, p, 4, AUSWAHL_FARBE);
-  } else if (a.hatPfeilspitze() && !a.gesperrt) {
-    spitzenGriff(c, zuBildschirm(a.punkte[1], s));
+  if (a.hatEckpunkte()) {
+    dazu(GriffTeil::eckpunkt, a.punkte, 4.5);
+    if (endenVerbunden(a)) aus.pop_back();  // the first point moves both
+  }
+  if ((a.art == AnmerkungsArt::legende && a.punkte.size() > 1) || a.art == AnmerkungsArt::textkasten) {
+    dazu(GriffTeil::kastenEcke, a.kastenEcken(), 5);
+    const auto pfeil = a.legendenPfeil();
+    if (!pfeil.empty() && pfeil[0].size() == 3) dazu(GriffTeil::knick, Linienzug{pfeil[0][1]}, 6);
+  }
+  if (a.hatPfeilspitze()) dazu(GriffTeil::spitze, Linienzug{a.punkte[1]}, 8);
+  if (a.hatStreckenEnden()) dazu(GriffTeil::linienEnde, a.punkte, 7);
+  if (hatEckgriffe(a.art)) dazu(GriffTeil::rahmenEcke, a.rahmenEcken(), 8);
+  return aus;
+}
+
+void griffeMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a) {
+  const Sicherung vorher(c);
+  for (const GriffOrt& g : griffe(a, s)) {
+    switch (g.teil) {
+      case GriffTeil::drehen:
+        cairo_new_path(c);
+        cairo_move_to(c, g.ort.x, g.ort.y + DREHGRIFF_HOEHE);
+        cairo_line_to(c, g.ort.x, g.ort.y);
+        nehmen(c, AUSWAHL_FARBE);
+        cairo_set_line_width(c, 1.5);
+        cairo_stroke(c);
+        scheibe(c, g.ort, g.radius, GRUEN, g.radius / 2);
+        break;
+      case GriffTeil::eckpunkt:
+        quadrat(c, g.ort, 2 * g.radius, 0xFFFFFFFF, 1.5);
+        break;
+      case GriffTeil::kastenEcke:
+        quadrat(c, g.ort, 2 * g.radius, GELB, 1.2);
+        break;
+      case GriffTeil::spitze:
+        spitzenGriff(c, g.ort);
+        break;
+      default:
+        scheibe(c, g.ort, g.radius, AUSWAHL_FARBE, g.radius * 0.62);
+    }
   }
 }
 

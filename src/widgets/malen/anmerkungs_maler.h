@@ -17,13 +17,30 @@ namespace ostrel {
 void anmerkungMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a, bool entwurf = false);
 void anmerkungenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<AnmerkungPtr>& liste);
 
-// The frame of the selected annotation with the handles that can be grabbed, and the plain one of further ones.
-void griffeMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a, bool drehgriff);
-void weiterenRahmenMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a);
+// What a press on an annotation can grab.
+enum class GriffTeil {
+  koerper,
+  drehen,
+  rahmenEcke,  // `nr` as in Anmerkung::rahmenEcken
+  linienEnde,  // `nr` 0 or 1
+  eckpunkt,    // `nr` in `punkte`
+  kastenEcke,  // `nr` as in Anmerkung::kastenEcken
+  knick,       // of a callout
+  spitze,
+  kasten,        // the tip stays
+  beschriftung,  // of a measurement
+};
+// The handles of a selected annotation: painted by griffeMalen, and grabbed where they are painted. Pixels.
+struct GriffOrt {
+  GriffTeil teil = GriffTeil::koerper;
+  int nr = 0;
+  Punkt ort;
+  double radius = 0;
+};
+std::vector<GriffOrt> griffe(const Anmerkung& a, const SeitenAnsicht& s);
+void griffeMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a);
+void auswahlRahmenMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a);
 bool hatDrehgriff(const Anmerkung& a);
-// All sizes in pixels; they hold for painting and for grabbing.
-constexpr double RAHMEN_ABSTAND = 3;  // points around the outline
-constexpr double DREHGRIFF_HOEHE = 26;
 
 constexpr Farbe AUSWAHL_FARBE = 0xFF1AA3D6;
 void rahmenMalen(cairo_t* c, const Rechteck& r, Farbe linie, double breite = 1.5, Farbe flaeche = 0);

@@ -257,6 +257,7 @@ Aufgabe<> SignaturBefehle::signieren() {
     const auto platz = co_await platzAufziehen(e);
     if (!platz || !e->gezeigt()) co_return;
     angaben.rechteck = platz->rahmen;
+    angaben.sicht = sichtVon(*e->eintrag(platz->seite)->seite);
     angaben.seite = platz->seite;
     if (b->seitenzahl() > 1 && co_await bilderErlaubt(b)) {
       const auto seiten = co_await seitenWaehlen(platz->seite);

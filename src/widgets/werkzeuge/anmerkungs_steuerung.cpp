@@ -9,8 +9,6 @@
 namespace ostrel {
 namespace {
 
-constexpr int STIFT_NACHLAUF_MS = 2000;
-
 template <class T>
 void umschaltenIn(std::vector<T>& liste, const T& wert) {
   if (std::erase(liste, wert) == 0) liste.push_back(wert);
@@ -35,7 +33,7 @@ AnmerkungsSteuerung::AnmerkungsSteuerung(Einstellungen* einstellungen) : _einste
   stempelGroessen = e.stempelGroessen;
 }
 
-AnmerkungsSteuerung::~AnmerkungsSteuerung() { zeitgeberWeg(); }
+AnmerkungsSteuerung::~AnmerkungsSteuerung() = default;
 
 // ---------------------------------------------------------------- mode and tool
 
@@ -55,6 +53,7 @@ void AnmerkungsSteuerung::werkzeugWeg(Modus neu) {
   modus = neu;
   werkzeug.reset();
   feldTyp.reset();
+  kalibrieren = false;
 }
 
 void AnmerkungsSteuerung::modusSetzen(Modus neu) {
@@ -84,6 +83,7 @@ void AnmerkungsSteuerung::waehlen(AnmerkungsArt art) {
   }
   modus = Modus::zeichnen;
   werkzeug = art;
+  kalibrieren = false;
   feldTyp.reset();
   markierModus = MarkierModus::text;
   korrekturAuswahl.reset();
@@ -180,29 +180,14 @@ void AnmerkungsSteuerung::handLoslassen() {
 
 // ---------------------------------------------------------------- pens
 
-void AnmerkungsSteuerung::zeitgeberWeg() { Schleife::instanz().weg(std::exchange(_stiftZeitgeber, 0)); }
-
 void AnmerkungsSteuerung::stiftAufgesetzt() {
-  zeitgeberWeg();
   if (nurStift || _nurStiftGewaehlt) return;
-  _nurStiftAutomatisch = nurStift = true;
+  nurStift = true;  // for good: the hand rests on the glass again after each pause
   melden();
-}
-
-void AnmerkungsSteuerung::stiftAbgehoben() {
-  if (!_nurStiftAutomatisch) return;
-  zeitgeberWeg();
-  _stiftZeitgeber = Schleife::instanz().in(STIFT_NACHLAUF_MS, [this] {
-    _stiftZeitgeber = 0;
-    _nurStiftAutomatisch = nurStift = false;
-    melden();
-  });
 }
 
 void AnmerkungsSteuerung::nurStiftSetzen(bool an) {
   _nurStiftGewaehlt = true;
-  zeitgeberWeg();
-  _nurStiftAutomatisch = false;
   if (std::exchange(nurStift, an) != an) melden();
 }
 

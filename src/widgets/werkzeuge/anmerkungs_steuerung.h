@@ -114,7 +114,6 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   // ------------------------------------------------------------- pens
   bool nurStift = false;  // fingers move the pages, only pens and the mouse draw
   void stiftAufgesetzt();
-  void stiftAbgehoben();
   void nurStiftSetzen(bool an);  // the user's choice, which pens leave alone from then on
 
   // ------------------------------------------------------------- selection
@@ -280,12 +279,10 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   void formateSichern();
   std::vector<FormatWert>& eigeneAendern(AnmerkungsArt art);
   void optionenSichern();
-  void zeitgeberWeg();
 
   Einstellungen* _einstellungen;
   std::optional<Gehalten> _gehalten;
-  bool _nurStiftGewaehlt = false, _nurStiftAutomatisch = false;
-  int _stiftZeitgeber = 0;
+  bool _nurStiftGewaehlt = false;
   double _markerBreite = 12;
   std::optional<double> _breiteVorMarker;
   int _naechsteFensterNr = 0;

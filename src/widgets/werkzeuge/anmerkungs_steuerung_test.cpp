@@ -48,23 +48,13 @@ TEST(AnmerkungsSteuerung, HeldHandGivesEverythingBack) {
   EXPECT_EQ(s.modus, Modus::radierer) << "what was chosen meanwhile stays";
 }
 
-TEST(AnmerkungsSteuerung, PensKeepFingersFromDrawingForAWhile) {
-  Schleife::instanz().kuenstlicheUhrSetzen(true);
+TEST(AnmerkungsSteuerung, OnceAPenHasWrittenFingersDrawNoMore) {
   AnmerkungsSteuerung s;
   s.stiftAufgesetzt();
   EXPECT_TRUE(s.nurStift);
-  s.stiftAbgehoben();
-  Schleife::instanz().zeitVor(1900);
-  s.stiftAufgesetzt();
-  Schleife::instanz().zeitVor(3000);
-  EXPECT_TRUE(s.nurStift);
-  s.stiftAbgehoben();
-  Schleife::instanz().zeitVor(2000);
-  EXPECT_FALSE(s.nurStift);
   s.nurStiftSetzen(false);
   s.stiftAufgesetzt();
   EXPECT_FALSE(s.nurStift) << "the user's choice counts";
-  Schleife::instanz().kuenstlicheUhrSetzen(false);
 }
 
 TEST(AnmerkungsSteuerung, PresetsHaveDifferentNames) {

@@ -160,6 +160,8 @@ struct AnmerkungsDaten {
   std::string messEinheit{};
   std::string messBezeichnung{};
   std::string name{};  // /NM, the same in all files through which it goes; empty until it stands in one
+  std::string messKommentar{};  // what was said about a measurement, beside its value
+  std::string stempelText{};    // of a stamp that tells its page: with {seite} in place of the number
 
   bool operator==(const AnmerkungsDaten&) const = default;  // the picture counts by identity
 };
@@ -282,6 +284,7 @@ class Anmerkung : public AnmerkungsDaten, public std::enable_shared_from_this<An
   int messStellenWirksam() const;
   bool messwertFrei() const;  // the user typed the value
   std::string messText() const;
+  std::string messInhalt() const;  // with the comment on it
   std::string messTextGemessen() const;
   double messSchriftgroesse() const;
   double messTextBreite() const;
@@ -294,6 +297,7 @@ class Anmerkung : public AnmerkungsDaten, public std::enable_shared_from_this<An
   std::vector<Linienzug> messLinien() const;
   std::vector<Linienzug> messStreckeTeile(const MessBeschriftung& lage) const;
   Linienzug winkelBogen() const;
+  double markenRadius() const { return std::max(6.0, 3 * breite); }  // of counted things
 
  private:
   PdfPunkt ersterPunkt() const { return punkte.empty() ? PdfPunkt() : punkte.front(); }

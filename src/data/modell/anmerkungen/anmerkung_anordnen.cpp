@@ -5,6 +5,7 @@
 #include <numbers>
 #include <unordered_map>
 
+#include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "grund/drehung.h"
 
 namespace ostrel {
@@ -57,6 +58,12 @@ bool lageAenderbar(const Anmerkung& a) {
   }
 }
 
+bool beweglich(const Anmerkung& a) {
+  constexpr double flach = 2;  // drawn where there is no text, as on scans
+  const PdfRechteck r = a.rahmen();
+  return !a.gesperrt && (!istMarkierung(a.art) || a.bereich || std::min(r.breite(), r.hoehe()) < flach);
+}
+
 AnmerkungPtr dupliziert(const Anmerkung& a, double versatz) {
   return neueAnmerkung([&] {
     AnmerkungsDaten k = *a.verschoben(versatz, -versatz);
@@ -100,14 +107,24 @@ AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht) {
   return a.mitPunkten(std::move(punkte));
 }
 
+PdfRechteck lageVon(const Anmerkung& a) {
+  const bool kasten = a.art == AnmerkungsArt::textkasten || a.art == AnmerkungsArt::legende;
+  return kasten && !a.punkte.empty() ? a.kastenRechteck() : a.rahmen();
+}
+
 AnmerkungPtr inRechteck(const Anmerkung& a, const PdfRechteck& neu) {
-  const PdfRechteck alt = a.rahmen();
-  if (a.punkte.size() < 2 || alt.breite() <= 0 || alt.hoehe() <= 0)
-    return a.verschoben(neu.links - alt.links, neu.oben - alt.oben);
+  const PdfRechteck alt = lageVon(a);
+  if (a.art == AnmerkungsArt::textkasten || a.hatPfeilspitze()) {  // the box; what it points at stays
+    const auto ecken = neu.ecken();
+    const AnmerkungPtr fest = alsFesteLegende(a);
+    if (!fest->legendeFest()) return a.mitPunkten({ecken[0], ecken[1]});
+    return mitStandardKnick(*fest->mitPunkten({ecken[0], fest->punkte[1], fest->punkte[2], ecken[1]}));
+  }
+  if (a.punkte.size() < 2) return a.verschoben(neu.links - alt.links, neu.oben - alt.oben);
+  const double fx = alt.breite() > 0 ? neu.breite() / alt.breite() : 1;  // a level line has no height to change
+  const double fy = alt.hoehe() > 0 ? neu.hoehe() / alt.hoehe() : 1;
   std::vector<PdfPunkt> punkte = a.punkte;
-  for (PdfPunkt& p : punkte)
-    p = {neu.links + (p.x - alt.links) * neu.breite() / alt.breite(),
-         neu.unten + (p.y - alt.unten) * neu.hoehe() / alt.hoehe()};
+  for (PdfPunkt& p : punkte) p = {neu.links + (p.x - alt.links) * fx, neu.unten + (p.y - alt.unten) * fy};
   return a.mitPunkten(std::move(punkte));
 }
 
@@ -158,35 +175,36 @@ std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, cons
   return aus;
 }
 
-std::vector<AnmerkungPtr> sammelAnpassen(const std::vector<AnmerkungPtr>& vorlage, const SeitenSicht& ziel,
-                                         const SeitenSicht& quelle) {
-  if (const int viertel = (ziel.drehung - quelle.drehung) & 3) {
-    SeitenSicht gedreht{ziel.drehung, quelle.breite, quelle.hoehe};
-    if (viertel & 1) std::swap(gedreht.breite, gedreht.hoehe);
-    std::vector<AnmerkungPtr> liste;
-    for (const AnmerkungPtr& a : vorlage) liste.push_back(mitgedreht(*a, gedreht, viertel));
-    return sammelAnpassen(liste, ziel, gedreht);
-  }
-  constexpr double gleich = 0.5;
-  const double breiter = ziel.breite - quelle.breite, hoeher = ziel.hoehe - quelle.hoehe;
-  double dx = 0, dy = 0;
-  if (std::abs(breiter) >= gleich || std::abs(hoeher) >= gleich) {
-    std::vector<PdfPunkt> punkte;
-    for (const AnmerkungPtr& a : vorlage) punkte.insert(punkte.end(), a->punkte.begin(), a->punkte.end());
-    const PdfPunkt mitte = PdfRechteck::ausPunkten(punkte).mitte();
-    if (mitte.x > quelle.breite / 2) dx = breiter;
-    if (mitte.y > quelle.hoehe / 2) dy = hoeher;
-  }
-  std::vector<AnmerkungPtr> aus;
-  for (const AnmerkungPtr& a : vorlage) aus.push_back(neueAnmerkung(*a->verschoben(dx, dy)));
-  return aus;
-}
-
 AnmerkungPtr ohneAntworten(const AnmerkungPtr& a) {
   return a->kopie([](AnmerkungsDaten& k) {
     k.antworten.clear();
     k.name.clear();
   });
+}
+
+PdfRechteck platzVon(const std::vector<AnmerkungPtr>& alle) {
+  PdfRechteck aus = PdfRechteck::ausPunkten({});
+  for (const AnmerkungPtr& a : alle) {
+    const bool kasten = a->art == AnmerkungsArt::textkasten || a->art == AnmerkungsArt::legende;
+    aus = aus.vereint(kasten                 ? a->kastenRechteck().vereint(a->punkte)
+                      : a->punkte.size() > 1 ? a->rahmen()
+                                             : a->umriss());
+  }
+  return aus;
+}
+
+std::vector<AnmerkungPtr> sammelAnpassen(const std::vector<AnmerkungPtr>& vorlage, const SeitenSicht& ziel,
+                                         const SeitenSicht& quelle) {
+  std::vector<AnmerkungPtr> liste = vorlage;
+  if (const int viertel = (ziel.drehung - quelle.drehung) & 3) {
+    SeitenSicht gedreht{ziel.drehung, quelle.breite, quelle.hoehe};
+    if (viertel & 1) std::swap(gedreht.breite, gedreht.hoehe);
+    for (AnmerkungPtr& a : liste) a = mitgedreht(*a, gedreht, viertel);
+    return sammelAnpassen(liste, ziel, gedreht);
+  }
+  const PdfRechteck hier = platzVon(liste), dort = gleicherPlatz(hier, quelle, ziel);
+  for (AnmerkungPtr& a : liste) a = neueAnmerkung(*a->verschoben(dort.links - hier.links, dort.unten - hier.unten));
+  return liste;
 }
 
 }  // namespace ostrel

@@ -12,6 +12,8 @@ namespace ostrel {
 
 bool lageAenderbar(const Anmerkung& a);  // its points may be turned and mirrored freely
 
+bool beweglich(const Anmerkung& a);  // marks on text stay on their text
+
 // A copy to the right and below, without replies, state, lock and mark.
 AnmerkungPtr dupliziert(const Anmerkung& a, double versatz = 10);
 AnmerkungPtr gedreht(const Anmerkung& a, int viertel);  // clockwise about its centre
@@ -20,7 +22,8 @@ AnmerkungPtr gedrehtUmGrad(const Anmerkung& a, double grad);
 
 AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht);  // left and right change places, or top and bottom
 
-// Its points in another frame; where they have no width or height, and for a single one, it is only moved.
+PdfRechteck lageVon(const Anmerkung& a);  // what people mean by its place and size: of texts their box
+// It fills another frame. Callouts go on pointing at the same place; a single point is only moved.
 AnmerkungPtr inRechteck(const Anmerkung& a, const PdfRechteck& neu);
 
 // Other kinds out of the same points. Null or an empty list when the kind cannot become that. Author, replies and
@@ -68,8 +71,11 @@ std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, cons
 // For a copy: what was said to the original stays there.
 AnmerkungPtr ohneAntworten(const AnmerkungPtr& a);
 
-// Copies for another page, as the reader sees both: upright, and together as far from the nearer edges
-// as on their own one.
+// The place that they take together, without the thickness of their lines.
+PdfRechteck platzVon(const std::vector<AnmerkungPtr>& alle);
+
+// As they lie on another page, as the reader sees both: upright, together as far from the nearer edges as on their own
+// one, and always on the page.
 std::vector<AnmerkungPtr> sammelAnpassen(const std::vector<AnmerkungPtr>& vorlage, const SeitenSicht& ziel,
                                          const SeitenSicht& quelle);
 

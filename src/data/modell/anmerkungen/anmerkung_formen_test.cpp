@@ -25,52 +25,60 @@ TEST(Treffer, JeArt) {
   struct Fall {
     AnmerkungPtr a;
     PdfPunkt p;
-    bool getroffen;
+    double abstand;  // from what is painted
   };
+  const auto gefuellt = [](auto& k) { k.gefuellt = true; };
   const Fall faelle[] = {
-      {neu(freihand, {{0, 0}}), {6.9, 0}, true},
-      {neu(freihand, {{0, 0}}), {7.1, 0}, false},
-      {neu(freihand, {}), {0, 0}, false},
-      {neu(linie, {{0, 0}, {100, 100}}), {55, 50}, true},
-      {neu(linie, {{0, 0}, {100, 100}}), {70, 50}, false},
-      {neu(rechteck, {{0, 100}, {100, 0}}), {50, 50}, true},
-      {neu(vieleck, dreieck), {50, 30}, false},
-      {neu(vieleck, dreieck), {25, 41}, true},
-      {neu(vieleck, dreieck)->kopie([](auto& k) { k.gefuellt = true; }), {50, 30}, true},
-      {neu(flaeche, dreieck), {50, 30}, true},
-      {neu(streckenzug, dreieck), {25, 41}, false},  // not closed
-      {neu(zaehlen, {{0, 0}}, 1), {12, 0}, true},
-      {neu(zaehlen, {{200, 0}}, 4), {182, 0}, true},
-      {neu(hervorheben, {{0, 20}, {50, 10}, {0, 200}, {50, 190}}), {25, 100}, false},
-      {neu(hervorheben, {{0, 20}, {50, 10}, {0, 200}, {50, 190}}), {25, 195}, true},
+      {neu(freihand, {{0, 0}}), {7, 0}, 6},
+      {neu(linie, {{0, 0}, {100, 0}}), {55, 0.9}, 0},
+      {neu(linie, {{0, 0}, {100, 0}}), {50, 20}, 19},
+      {neu(rechteck, {{0, 100}, {100, 0}}), {50, 50}, IM_LEEREN},
+      {neu(rechteck, {{0, 100}, {100, 0}})->kopie(gefuellt), {50, 50}, 0},
+      {neu(rechteck, {{0, 100}, {100, 0}}), {50, 99.5}, 0},
+      {neu(rechteck, {{0, 100}, {100, 0}}), {50, 111}, 10},
+      {neu(vieleck, {{0, 0}, {100, 0}, {100, 100}, {0, 100}}), {50, 21}, 20},
+      {neu(vieleck, dreieck), {25, 40}, 0},
+      {neu(vieleck, dreieck)->kopie(gefuellt), {50, 30}, 0},
+      {neu(flaeche, dreieck), {50, 30}, 0},
+      {neu(streckenzug, {{0, 0}, {100, 0}, {100, 100}}), {0, 21}, 20},  // not closed
+      {neu(zaehlen, {{0, 0}}, 1), {6, 0}, 0},
+      {neu(zaehlen, {{200, 0}}, 4), {187, 0}, 1},
+      {neu(hervorheben, {{0, 20}, {50, 10}, {0, 200}, {50, 190}}), {25, 100}, 80},
+      {neu(hervorheben, {{0, 20}, {50, 10}, {0, 200}, {50, 190}}), {25, 195}, 0},
   };
   for (size_t i = 0; i < std::size(faelle); ++i)
-    EXPECT_EQ(getroffen(*faelle[i].a, faelle[i].p), faelle[i].getroffen) << i;
+    EXPECT_NEAR(abstandZu(*faelle[i].a, faelle[i].p), faelle[i].abstand, 1e-9) << i;
+  EXPECT_GT(abstandZu(*neu(freihand, {}), {0, 0}), 1e9);
+}
+
+// The line that stands there, not the next one, though their boxes overlap.
+TEST(Treffer, TypedLinesEndWithTheirLetters) {
+  const AnmerkungPtr a = neu(text, {{0, 100}})->kopie([](auto& k) { k.text = "Meier GmbH"; });
+  EXPECT_EQ(abstandZu(*a, {10, 92}), 0);
+  EXPECT_GT(abstandZu(*a, {10, 86}), 0);
+}
+
+TEST(Treffer, WhatHoldsThePointComesFirstThenTheNearest) {
+  const auto bei = [](std::vector<double> weiten, double reichweite) {
+    return unterZeiger(weiten.size(), reichweite, [&](size_t i) { return weiten[i]; });
+  };
+  EXPECT_EQ(bei({0, 0, 1}, 4), 1);
+  EXPECT_EQ(bei({2, 1, 3}, 4), 1);
+  EXPECT_EQ(bei({3, 3}, 4), 1);  // the upper one
+  EXPECT_EQ(bei({IM_LEEREN, 0}, 4), 1);
+  EXPECT_EQ(bei({0, IM_LEEREN}, 4), 0) << "what is painted inside an empty frame";
+  EXPECT_EQ(bei({5}, 4), std::nullopt);
+  EXPECT_EQ(bei({IM_LEEREN}, 0), std::nullopt);
 }
 
 TEST(Treffer, BeschriftungEinerMessung) {
   const AnmerkungPtr a = neu(messung, {{0, 0}, {200, 0}})->kopie([](auto& k) { k.beschriftungVersatz = {0, 80}; });
   const MessBeschriftung lage = a->messLage();
-  EXPECT_TRUE(getroffen(*a, lage.mitte));
-  EXPECT_TRUE(beschriftungGetroffen(*a, lage.mitte, 0));
+  EXPECT_EQ(abstandZu(*a, lage.mitte), 0);
+  EXPECT_EQ(abstandZurBeschriftung(*a, lage.mitte), 0);
   ASSERT_GT(lage.bezugslinie.size(), 1u);
-  EXPECT_TRUE(getroffen(*a, (lage.bezugslinie[0] + lage.bezugslinie[1]) * 0.5));
-  EXPECT_FALSE(getroffen(*a, lage.mitte + PdfPunkt{0, 60}));
-}
-
-TEST(Treffer, Griffe) {
-  const AnmerkungPtr kasten = neu(rechteck, {{0, 8}, {8, 0}});
-  EXPECT_EQ(eckgriffBei(*kasten, {1.5, 6.5}, 12), 0);
-  EXPECT_FALSE(eckgriffBei(*kasten, {4, 4}, 12));
-  EXPECT_EQ(eckgriffBei(*kasten, {4, -8}, 12), 2);  // equally far: the earlier corner
-
-  EXPECT_EQ(streckenEndeBei(*neu(linie, {{0, 0}, {50, 0}}), {48, 1}, 5), 1);
-  EXPECT_FALSE(streckenEndeBei(*neu(linie, {{0, 0}, {50, 0}, {90, 0}}), {48, 1}, 5));
-  EXPECT_FALSE(streckenEndeBei(*neu(linie, {{0, 0}, {50, 0}})->kopie([](auto& k) { k.gesperrt = true; }), {48, 1}, 5));
-
-  const Punkte zu{{0, 0}, {50, 0}, {50, 50}, {0, 0}};
-  EXPECT_EQ(eckpunktBei(*neu(streckenzug, zu), {1, 1}, 5), 0);
-  EXPECT_EQ(eckpunktBei(*neu(vieleck, zu), {50, 49}, 5), 2);
+  EXPECT_EQ(abstandZu(*a, (lage.bezugslinie[0] + lage.bezugslinie[1]) * 0.5), 0);
+  EXPECT_GT(abstandZu(*a, lage.mitte + PdfPunkt{0, 60}), 10);
 }
 
 TEST(Formen, Rahmen) {

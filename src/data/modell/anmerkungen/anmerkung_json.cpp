@@ -173,6 +173,8 @@ Json Anmerkung::toJson() const {
   if (messStellen >= 0) f["stellen"] = messStellen;
   text_("einheit", messEinheit);
   text_("bezeichnung", messBezeichnung);
+  text_("notiz", messKommentar);
+  text_("stempel", stempelText);
   return f;
 }
 
@@ -227,6 +229,8 @@ AnmerkungPtr Anmerkung::fromJson(const Json& f) {
   a.messStellen = kleineZahl(f, "stellen", -1, -1, 4);
   a.messEinheit = textFeld(f, "einheit");
   a.messBezeichnung = textFeld(f, "bezeichnung");
+  a.messKommentar = textFeld(f, "notiz");
+  a.stempelText = textFeld(f, "stempel");
   return neueAnmerkung(std::move(a));
 }
 

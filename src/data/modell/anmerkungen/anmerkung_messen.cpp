@@ -4,6 +4,7 @@
 
 #include "data/modell/anmerkungen/anmerkung.h"
 #include "data/modell/anmerkungen/striche.h"
+#include "data/modell/seiten/messbereich.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 
@@ -77,11 +78,26 @@ bool Anmerkung::messwertFrei() const {
 
 std::string Anmerkung::messText() const { return messwertFrei() ? getrimmt(text) : messTextGemessen(); }
 
+std::string Anmerkung::messInhalt() const { return messText() + (messKommentar.empty() ? "" : "\n" + messKommentar); }
+
+namespace {
+
+// A value in metres, or square metres, in the unit that stands behind it. Other words are no units and change nothing.
+double inEinheit(double wert, std::string einheit, bool flaeche) {
+  if (flaeche && einheit.ends_with("²")) einheit.resize(einheit.size() - std::string_view("²").size());
+  const double meter = meterJeEinheit(einheit).value_or(1);
+  return wert / (flaeche ? meter * meter : meter);
+}
+
+}  // namespace
+
 std::string Anmerkung::messTextGemessen() const {
   const auto werte = [&](size_t mindestens, const char* vorsatz, double wert, const char* einheit) -> std::string {
     if (punkte.size() < mindestens) return {};
     const std::string davor = messBezeichnung.empty() ? vorsatz : messBezeichnung;
     const char* luecke = art == AnmerkungsArt::winkel ? "" : " ";
+    if (!messEinheit.empty() && art != AnmerkungsArt::winkel)
+      wert = inEinheit(wert, messEinheit, art == AnmerkungsArt::flaeche);
     return (davor.empty() ? "" : davor + ": ") + zahlText(messStellenWirksam(), wert) + luecke +
            (messEinheit.empty() ? einheit : messEinheit);
   };
@@ -139,7 +155,7 @@ PdfPunkt Anmerkung::beschriftungsMitteVorgabe(double w, double h) const {
   if (punkte.empty()) return {};
   switch (art) {
     case AnmerkungsArt::zaehlen: {
-      const double r = std::max(6.0, 3 * breite) + 2;
+      const double r = markenRadius() + 2;
       return sichtPunkt(punkte[0], drehung, w / 2 + r, -r - h / 2);
     }
     case AnmerkungsArt::polylinie: {
@@ -239,7 +255,7 @@ std::vector<Linienzug> Anmerkung::messEnden() const {
     const PdfPunkt ueber = 3 * vorzeichen(leitlinie) * quer;  // beyond the dimension line
     return {{punkte.front(), von + ueber}, {punkte.back(), bis + ueber}};
   }
-  const PdfPunkt halb = std::max(6.0, 3 * breite) * quer;
+  const PdfPunkt halb = markenRadius() * quer;
   return {{von - halb, von + halb}, {bis - halb, bis + halb}};
 }
 

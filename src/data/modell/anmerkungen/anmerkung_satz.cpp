@@ -73,7 +73,7 @@ std::vector<SatzZeile> stempel(const Anmerkung& a) {
 std::vector<SatzZeile> messung(const Anmerkung& a) {
   std::vector<SatzZeile> aus;
   if (a.art == AnmerkungsArt::zaehlen) {
-    const double r = std::max(6.0, 3 * a.breite);
+    const double r = a.markenRadius();
     for (size_t i = 0; i < a.punkte.size(); ++i) {
       const std::string nummer = std::to_string(i + 1);
       const double s = r * (nummer.size() == 1 ? 1.2 : nummer.size() == 2 ? 0.95 : 0.7);

@@ -93,7 +93,7 @@ TEST(Messung, Labels) {
              k.messEinheit = "mm";
              k.messStellen = 7;
            })),
-       "Breite: 2,5400 mm"},
+       "Breite: 2540,0000 mm"},
       {neu(messung, {}), ""},
       {neu(flaeche, {{0, 0}, {1, 1}}), ""},
       {neu(vieleck, quadrat), ""},
@@ -196,7 +196,7 @@ TEST(Kasten, LongLinesAreBrokenQuickly) {
 TEST(Kasten, WideLettersCanBeTouchedToTheEnd) {
   const AnmerkungPtr a = neu(text, {{100, 100}}, [](auto& k) { k.text = "ii\nWWMMWWMM"; });
   EXPECT_NEAR(a->textRechteck().breite(), 12 * a->format.textBreite("WWMMWWMM"), 1e-9);
-  EXPECT_TRUE(getroffen(*a, {100 + 12 * 7.0, 80}));
+  EXPECT_EQ(abstandZu(*a, {100 + 12 * 7.0, 80}), 0);
 }
 
 TEST(Kasten, AFixedBoxIsNeverTooSmallForItsText) {

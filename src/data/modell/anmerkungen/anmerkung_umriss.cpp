@@ -279,7 +279,7 @@ PdfRechteck Anmerkung::umriss() const {
       return r.erweitert(f);
     case AnmerkungsArt::zaehlen:
       mitBeschriftung();
-      return r.erweitert(std::max(6.0, 3 * breite) + f);
+      return r.erweitert(markenRadius() + f);
     case AnmerkungsArt::wolke:
       return r.erweitert(wolkenBogen(breite) * 0.45 + f);
     case AnmerkungsArt::textkasten:

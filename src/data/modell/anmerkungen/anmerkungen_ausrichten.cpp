@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -48,8 +50,10 @@ Strecke entlang(const PdfRechteck& r, PdfPunkt achse) {
 }
 
 AnmerkungPtr verschoben(const Anmerkung& a, PdfPunkt um) {
-  return um == PdfPunkt() ? a.shared_from_this() : a.verschoben(um.x, um.y);
+  return um == PdfPunkt() ? a.shared_from_this() : kastenVerschoben(a, um.x, um.y);
 }
+
+bool istKasten(const Anmerkung& a) { return a.art == AnmerkungsArt::textkasten || a.hatPfeilspitze(); }
 
 // The factor for the points so that the whole outline gets the wanted length; what is drawn around them keeps its size.
 double streckung(const Strecke& umriss, double ziel, const Strecke& punkte) {
@@ -58,6 +62,10 @@ double streckung(const Strecke& umriss, double ziel, const Strecke& punkte) {
 }
 
 AnmerkungPtr gestreckt(const Anmerkung& a, const SichtAchsen& achsen, const Umriss& u, double breite, double hoehe) {
+  if (istKasten(a)) {
+    const PdfPunkt ecke = achsen.x * u.x.von + achsen.y * u.y.von;
+    return inRechteck(a, PdfRechteck::ausPunkten(ecke, ecke + achsen.x * breite + achsen.y * hoehe));
+  }
   if (a.punkte.size() < 2) return a.shared_from_this();
   const Strecke px = entlang(a.rahmen(), achsen.x), py = entlang(a.rahmen(), achsen.y);
   const double fx = streckung(u.x, breite, px), fy = streckung(u.y, hoehe, py);
@@ -125,7 +133,7 @@ std::vector<AnmerkungPtr> ausrichten(const std::vector<AnmerkungPtr>& anmerkunge
   const SichtAchsen achsen = sichtAchsen(drehung);
   std::vector<Umriss> umrisse;
   for (const AnmerkungPtr& a : anmerkungen) {
-    const PdfRechteck r = a->umriss();
+    const PdfRechteck r = istKasten(*a) ? lageVon(*a) : a->umriss();
     umrisse.push_back({entlang(r, achsen.x), entlang(r, achsen.y)});
   }
   std::vector<AnmerkungPtr> aus{anmerkungen.front()};

@@ -158,7 +158,7 @@ std::optional<Fang> objektFang(PdfPunkt ort, const FangGeometrie& g, const FangO
   Bester bester{ort, schwelle};
   if (o.endpunkt) bester.bieten(FangArt::endpunkt, g.endpunkte);
   const std::vector<Nahe> nahe = naheStrecken(ort, g.strecken, schwelle);
-  if (o.schnittpunkt && !bester.fang) schnittpunkteBieten(bester, nahe, g.endpunkte);
+  if (o.schnittpunkt) schnittpunkteBieten(bester, nahe, g.endpunkte);
   if (o.mittelpunkt) bester.bieten(FangArt::mittelpunkt, g.mitten);
   if (o.zentriert) bester.bieten(FangArt::zentriert, g.zentren);
   if (bester.fang || !o.kante || nahe.empty()) return bester.fang;

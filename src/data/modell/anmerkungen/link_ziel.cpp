@@ -56,6 +56,12 @@ std::optional<std::string> linkZielAus(std::string_view eingabe) {
   return (istMail(t) ? "mailto:" : "https://") + t;
 }
 
+bool kommentarNebenWert(const Anmerkung& a) { return istMessung(a.art) && a.art != AnmerkungsArt::zaehlen; }
+
+std::string kommentarZumTippen(const Anmerkung& a) {
+  return kommentarNebenWert(a) ? a.messKommentar : textZumTippen(a);
+}
+
 std::string textZumTippen(const Anmerkung& a) {
   return a.art == AnmerkungsArt::link && a.text.starts_with(SEITE) ? a.text.substr(SEITE.size()) : a.text;
 }

@@ -14,6 +14,9 @@ std::optional<std::string> linkZielAus(std::string_view eingabe);
 
 std::string ohneUmbrueche(std::string_view text);  // an address that was printed over two lines
 
+// What the comment windows show. The text of a measurement would replace its value: a comment stands beside it.
+std::string kommentarZumTippen(const Anmerkung& a);
+bool kommentarNebenWert(const Anmerkung& a);
 std::string textZumTippen(const Anmerkung& a);  // "12" for a link to page 12
 // Nothing where the typed text will not do: no target that can be opened, no name.
 std::optional<std::string> textAusEingabe(const Anmerkung& a, std::string_view eingabe);

@@ -149,13 +149,22 @@ std::optional<Messbereich> messbereichBei(const std::vector<Messbereich>& bereic
   const Messbereich* ganzeSeite = nullptr;
   for (const Messbereich& b : bereiche) {
     if (!b.bereich) {
-      if (!ganzeSeite) ganzeSeite = &b;
+      ganzeSeite = &b;  // the last one holds
     } else if (b.bereich->enthaelt(p) && (!kleinster || b.bereich->flaeche() < kleinster->bereich->flaeche())) {
       kleinster = &b;
     }
   }
   const Messbereich* gefunden = kleinster ? kleinster : ganzeSeite;
   return gefunden ? std::optional(*gefunden) : std::nullopt;
+}
+
+AnmerkungPtr umgemessen(const Anmerkung& alt, const AnmerkungPtr& neu, const std::vector<Messbereich>& dort,
+                        const std::vector<Messbereich>& hier) {
+  if (!istMessung(neu->art) || alt.punkte.empty() || neu->punkte.empty()) return neu;
+  const auto vorher = messbereichBei(dort, alt.punkte.front()), jetzt = messbereichBei(hier, neu->punkte.front());
+  const bool vomOrt = vorher && std::fabs(vorher->massstab - alt.massstab) <= 1e-6 * alt.massstab;
+  if (!vomOrt || !jetzt) return neu;
+  return neu->kopie([&](AnmerkungsDaten& k) { k.massstab = jetzt->massstab; });
 }
 
 std::vector<MessSumme> messAuswertung(const std::vector<AnmerkungPtr>& anmerkungen) {
@@ -167,6 +176,7 @@ std::vector<MessSumme> messAuswertung(const std::vector<AnmerkungPtr>& anmerkung
     s.min = s.anzahl ? std::min(s.min, wert->second) : wert->second;
     s.max = s.anzahl ? std::max(s.max, wert->second) : wert->second;
     s.summe += wert->second;
+    s.stellen = std::max(s.stellen, a->messStellenWirksam());
     ++s.anzahl;
   }
   std::vector<MessSumme> aus;

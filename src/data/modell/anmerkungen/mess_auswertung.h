@@ -20,11 +20,16 @@ AnmerkungPtr messungUmwandeln(const Anmerkung& a, MessZiel ziel, double massstab
 // The smallest area around the point, else the one for the whole page.
 std::optional<Messbereich> messbereichBei(const std::vector<Messbereich>& bereiche, PdfPunkt p);
 
+// A measurement that was moved, with the scale of its new place, if it had that of its old one.
+AnmerkungPtr umgemessen(const Anmerkung& alt, const AnmerkungPtr& neu, const std::vector<Messbereich>& dort,
+                        const std::vector<Messbereich>& hier);
+
 struct MessSumme {
   std::string groesse;  // "Länge", "Fläche", "Umfang", "Winkel", "Anzahl"
   std::string einheit;
   int anzahl = 0;
   double summe = 0, mittel = 0, min = 0, max = 0;
+  int stellen = 2;
 };
 std::vector<MessSumme> messAuswertung(const std::vector<AnmerkungPtr>& anmerkungen);
 

@@ -70,15 +70,42 @@ Linienzug vereinfacht(const Linienzug& punkte, double toleranz) {
   return aus;
 }
 
-// Cuts every corner at a quarter of its sides.
-Linienzug ohneEcken(const Linienzug& punkte) {
+// Takes the trembling out: each point goes towards its neighbours, but never further than `weite` from where it was.
+Linienzug beruhigt(const Linienzug& punkte, double weite, int runden) {
+  Linienzug aus = punkte;
+  for (int runde = 0; runde < runden; ++runde) {
+    PdfPunkt vorher = aus.front();
+    for (size_t i = 1; i + 1 < aus.size(); ++i) {
+      const PdfPunkt weg = 0.25 * vorher + 0.5 * aus[i] + 0.25 * aus[i + 1] - punkte[i];
+      vorher = aus[i];
+      aus[i] = punkte[i] + weg * std::min(1.0, weite / std::max(laenge(weg), 1e-9));
+    }
+  }
+  return aus;
+}
+
+// Rounds slight bends. Sharp turns are meant: a Z is no 2.
+Linienzug gerundet(const Linienzug& punkte) {
+  constexpr double spitz = 0.6, hoechstens = 1.5;  // cosine of the turn; points cut off at a bend
   Linienzug aus{punkte.front()};
-  for (size_t i = 1; i < punkte.size(); ++i) {
-    aus.push_back(0.75 * punkte[i - 1] + 0.25 * punkte[i]);
-    aus.push_back(0.25 * punkte[i - 1] + 0.75 * punkte[i]);
+  for (size_t i = 1; i + 1 < punkte.size(); ++i) {
+    const PdfPunkt p = punkte[i], hin = p - punkte[i - 1], weg = punkte[i + 1] - p;
+    const double a = laenge(hin), b = laenge(weg);
+    if (a <= 0 || b <= 0 || skalar(hin, weg) < spitz * a * b) {
+      aus.push_back(p);
+    } else {
+      aus.push_back(p - hin * (std::min(a / 4, hoechstens) / a));
+      aus.push_back(p + weg * (std::min(b / 4, hoechstens) / b));
+    }
   }
   aus.push_back(punkte.back());
   return aus;
+}
+
+// No paper shows more.
+Linienzug aufHundertstel(Linienzug punkte) {
+  for (PdfPunkt& p : punkte) p = {std::round(p.x * 100) / 100, std::round(p.y * 100) / 100};
+  return punkte;
 }
 
 std::optional<std::vector<AnmerkungPtr>> anmerkungRadieren(const AnmerkungPtr& a, PdfPunkt mitte, double durchmesser) {
@@ -89,9 +116,11 @@ std::optional<std::vector<AnmerkungPtr>> anmerkungRadieren(const AnmerkungPtr& a
   for (Linienzug& stueck : *stuecke) {
     aus.push_back(a->kopie([&](AnmerkungsDaten& k) {
       k.punkte = std::move(stueck);
-      if (aus.empty()) return;  // the discussion stays with the first piece
+      if (aus.empty()) return;  // what was said stays with the first piece
       k.antworten.clear();
       k.name.clear();
+      k.text.clear();
+      k.status = KommentarStatus::keiner;
     }));
   }
   return aus;
@@ -159,11 +188,9 @@ Radiert entlangRadieren(const std::vector<AnmerkungPtr>& anmerkungen, PdfPunkt v
 }
 
 Linienzug strichGlaetten(const Linienzug& punkte, Glaettung glaettung) {
-  if (glaettung == Glaettung::aus || punkte.size() < 3) return punkte;
+  if (glaettung == Glaettung::aus || punkte.size() < 3) return aufHundertstel(punkte);
   const bool stark = glaettung == Glaettung::stark;
-  Linienzug aus = vereinfacht(punkte, stark ? 2.0 : 0.5);
-  for (int i = 0; i < (stark ? 3 : 2); ++i) aus = ohneEcken(aus);
-  return aus;
+  return aufHundertstel(gerundet(vereinfacht(beruhigt(punkte, stark ? 1.5 : 0.5, stark ? 8 : 3), stark ? 0.3 : 0.15)));
 }
 
 }  // namespace ostrel

@@ -1,24 +1,23 @@
 #include "data/modell/anmerkungen/treffer.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 namespace ostrel {
 namespace {
 
-bool zugGetroffen(const Linienzug& zug, PdfPunkt p, double reichweite) {
-  if (zug.size() == 1) return abstand(zug[0], p) <= reichweite;
-  for (size_t i = 1; i < zug.size(); ++i)
-    if (abstandZuStrecke(p, zug[i - 1], zug[i]) <= reichweite) return true;
-  return false;
+constexpr double NIE = std::numeric_limits<double>::infinity();
+
+double zumZug(const Linienzug& zug, PdfPunkt p) {
+  double d = zug.size() == 1 ? abstand(zug[0], p) : NIE;
+  for (size_t i = 1; i < zug.size(); ++i) d = std::min(d, abstandZuStrecke(p, zug[i - 1], zug[i]));
+  return d;
 }
+
+double zumRechteck(const PdfRechteck& r, PdfPunkt p) { return abstand(p, r.naechster(p)); }
 
 bool hatBeschriftung(const Anmerkung& a) { return istMessung(a.art) && !a.punkte.empty() && !a.messText().empty(); }
-
-bool bezugGetroffen(const Anmerkung& a, PdfPunkt p) {
-  if (!hatBeschriftung(a)) return false;
-  const Linienzug linie = a.messLage().bezugslinie;
-  return linie.size() > 1 && zugGetroffen(linie, p, a.breite / 2 + TREFFER_TOLERANZ);
-}
 
 bool imVieleck(PdfPunkt p, const std::vector<PdfPunkt>& ecken) {
   if (ecken.size() < 3) return false;
@@ -31,42 +30,78 @@ bool imVieleck(PdfPunkt p, const std::vector<PdfPunkt>& ecken) {
   return innen;
 }
 
-bool linienGetroffen(const Anmerkung& a, PdfPunkt p) {
-  const double reichweite = a.breite / 2 + TREFFER_TOLERANZ;
+double zurFlaeche(const std::vector<PdfPunkt>& ecken, PdfPunkt p, double strich, bool gefuellt) {
+  if (ecken.empty()) return NIE;
+  Linienzug rand = ecken;
+  rand.push_back(ecken.front());
+  const double d = zumZug(rand, p) - strich;
+  if (d <= 0 || !imVieleck(p, ecken)) return d;
+  return gefuellt ? 0 : IM_LEEREN;
+}
+
+// Lines overlap with the next ones: only the letters count.
+double zuBuchstaben(const Anmerkung& a, PdfPunkt p) {
+  constexpr double oben = 0.15, unten = 0.08;  // above and below them, for each point of the font's size
+  const PdfRechteck r = a.textRechteck();
+  const double hoehe = std::max(1e-6, a.drehung & 1 ? r.breite() : r.hoehe()), g = a.schriftgroesse / hoehe;
+  return zumRechteck(
+      PdfRechteck::ausPunkten(rahmenPunkt(r, a.drehung, 0, oben * g), rahmenPunkt(r, a.drehung, 1, 1 - unten * g)), p);
+}
+
+double zurMessung(const Anmerkung& a, PdfPunkt p) {
+  const double strich = a.breite / 2;
+  double d = abstandZurBeschriftung(a, p);
+  if (a.art == AnmerkungsArt::zaehlen) {
+    for (const PdfPunkt q : a.punkte) d = std::min(d, abstand(p, q) - a.markenRadius());
+    return d;
+  }
+  if (hatBeschriftung(a)) d = std::min(d, zumZug(a.messLage().bezugslinie, p) - strich);
+  if (a.art == AnmerkungsArt::messung) d = std::min(d, zumZug(a.punkte, p) - strich);
+  for (const Linienzug& zug : a.messLinien()) d = std::min(d, zumZug(zug, p) - strich);
+  return a.art == AnmerkungsArt::flaeche && imVieleck(p, a.punkte) ? 0 : d;
+}
+
+double weite(const Anmerkung& a, PdfPunkt p) {
+  const double strich = a.breite / 2;
   switch (a.art) {
-    case AnmerkungsArt::zaehlen: {
-      const double r = std::max(6.0, 3 * a.breite) + TREFFER_TOLERANZ;
-      return std::any_of(a.punkte.begin(), a.punkte.end(), [&](PdfPunkt q) { return abstand(p, q) <= r; });
+    case AnmerkungsArt::hervorheben:
+    case AnmerkungsArt::unterstreichen:
+    case AnmerkungsArt::durchstreichen:
+    case AnmerkungsArt::ersetzen: {
+      double d = NIE;
+      for (const PdfRechteck& r : a.markierungsRechtecke()) d = std::min(d, zumRechteck(r, p));
+      return d;
     }
     case AnmerkungsArt::freihand:
     case AnmerkungsArt::marker:
     case AnmerkungsArt::linie:
     case AnmerkungsArt::pfeil:
-    case AnmerkungsArt::messung:
-      return zugGetroffen(a.punkte, p, reichweite);
+    case AnmerkungsArt::streckenzug:
+      return zumZug(a.punkte, p) - strich;
+    case AnmerkungsArt::rechteck:
+    case AnmerkungsArt::ellipse:
+      return zurFlaeche(a.flaechenKontur(), p, strich, a.gefuellt);
+    case AnmerkungsArt::vieleck: {
+      Linienzug rand = a.punkte;
+      if (rand.size() > 2) rand.push_back(rand.front());
+      return a.gefuellt && imVieleck(p, a.punkte) ? 0 : zumZug(rand, p) - strich;
+    }
+    case AnmerkungsArt::wolke: {
+      const PdfRechteck r = a.umriss();
+      const PdfRechteck innen = a.rahmen().erweitert(-strich - 1);
+      return !a.gefuellt && innen.enthaelt(p) ? IM_LEEREN : zumRechteck(r, p);
+    }
+    case AnmerkungsArt::text:
+      return zuBuchstaben(a, p);
+    case AnmerkungsArt::textkasten:
+    case AnmerkungsArt::legende: {
+      double d = zumRechteck(a.kastenRechteck(), p) - strich;
+      for (const Linienzug& zug : a.legendenPfeil()) d = std::min(d, zumZug(zug, p) - strich);
+      return d;
+    }
     default:
-      break;
+      return istMessung(a.art) ? zurMessung(a, p) : zumRechteck(a.umriss(), p);
   }
-  for (const Linienzug& zug : a.messLinien())
-    if (zug.size() > 1 && zugGetroffen(zug, p, reichweite)) return true;
-  const bool innen = a.art == AnmerkungsArt::flaeche || (a.art == AnmerkungsArt::vieleck && a.gefuellt);
-  return innen && imVieleck(p, a.punkte);
-}
-
-// The nearest handle whose square of half side `r` holds the point; of equal ones the first.
-template <class Punkte>
-std::optional<int> griffBei(const Punkte& griffe, PdfPunkt p, double r) {
-  std::optional<int> bester;
-  double kleinster = 0;
-  for (size_t i = 0; i < griffe.size(); ++i) {
-    const PdfPunkt d = griffe[i] - p;
-    if (!(std::fabs(d.x) <= r && std::fabs(d.y) <= r)) continue;
-    const double weite = skalar(d, d);
-    if (bester && weite >= kleinster) continue;
-    bester = int(i);
-    kleinster = weite;
-  }
-  return bester;
 }
 
 }  // namespace
@@ -79,54 +114,14 @@ PdfPunkt naechsterAufStrecke(PdfPunkt p, PdfPunkt a, PdfPunkt b) {
 
 double abstandZuStrecke(PdfPunkt p, PdfPunkt a, PdfPunkt b) { return abstand(p, naechsterAufStrecke(p, a, b)); }
 
-bool getroffen(const Anmerkung& a, PdfPunkt p) {
-  switch (a.art) {
-    case AnmerkungsArt::hervorheben:
-    case AnmerkungsArt::unterstreichen:
-    case AnmerkungsArt::durchstreichen:
-    case AnmerkungsArt::ersetzen: {
-      const std::vector<PdfRechteck> zeilen = a.markierungsRechtecke();
-      return std::any_of(zeilen.begin(), zeilen.end(),
-                         [&](const PdfRechteck& r) { return r.erweitert(TREFFER_TOLERANZ).enthaelt(p); });
-    }
-    case AnmerkungsArt::freihand:
-    case AnmerkungsArt::marker:
-    case AnmerkungsArt::linie:
-    case AnmerkungsArt::pfeil:
-      return linienGetroffen(a, p);
-    case AnmerkungsArt::messung:
-    case AnmerkungsArt::flaeche:
-    case AnmerkungsArt::umfang:
-    case AnmerkungsArt::winkel:
-    case AnmerkungsArt::polylinie:
-    case AnmerkungsArt::vieleck:
-    case AnmerkungsArt::streckenzug:
-    case AnmerkungsArt::zaehlen:
-      return linienGetroffen(a, p) || beschriftungGetroffen(a, p, TREFFER_TOLERANZ) || bezugGetroffen(a, p);
-    default:
-      return a.umriss().erweitert(TREFFER_TOLERANZ).enthaelt(p);
-  }
-}
+double abstandZu(const Anmerkung& a, PdfPunkt p) { return std::max(0.0, weite(a, p)); }
 
-bool beschriftungGetroffen(const Anmerkung& a, PdfPunkt p, double toleranz) {
-  return hatBeschriftung(a) && a.messLage().enthaelt(p, toleranz);
-}
-
-std::optional<int> eckgriffBei(const Anmerkung& a, PdfPunkt p, double toleranz) {
-  // Inside a small frame the handles leave room for moving it.
-  const PdfRechteck rahmen = a.rahmen();
-  const double innen = std::min(toleranz, std::min(rahmen.breite(), rahmen.hoehe()) / 4);
-  return griffBei(a.rahmenEcken(), p, rahmen.enthaelt(p) ? innen : toleranz);
-}
-
-std::optional<int> streckenEndeBei(const Anmerkung& a, PdfPunkt p, double toleranz) {
-  return a.hatStreckenEnden() ? griffBei(a.punkte, p, toleranz) : std::nullopt;
-}
-
-std::optional<int> eckpunktBei(const Anmerkung& a, PdfPunkt p, double toleranz) {
-  if (!a.hatEckpunkte()) return {};
-  const std::optional<int> punkt = griffBei(a.punkte, p, toleranz);
-  return punkt && *punkt + 1 == int(a.punkte.size()) && endenVerbunden(a) ? 0 : punkt;
+double abstandZurBeschriftung(const Anmerkung& a, PdfPunkt p) {
+  if (!hatBeschriftung(a)) return NIE;
+  const MessBeschriftung lage = a.messLage();
+  const PdfPunkt v = p - lage.mitte;
+  return std::hypot(std::max(0.0, std::fabs(skalar(v, lage.achseX)) - lage.breite / 2),
+                    std::max(0.0, std::fabs(skalar(v, lage.achseY)) - lage.hoehe / 2));
 }
 
 bool endenVerbunden(const Anmerkung& a) {

@@ -1,4 +1,4 @@
-// What lies under the pointer: an annotation, one of its handles or a measurement's label. All lengths in points.
+// What lies under the pointer: an annotation or a measurement's label. All lengths in points.
 #pragma once
 #include <optional>
 
@@ -6,14 +6,27 @@
 
 namespace ostrel {
 
-constexpr double TREFFER_TOLERANZ = 6;
+// How far it is from the point to what the annotation paints: 0 on it, hardly more inside an empty shape, which can be
+// grabbed there, too, but leaves the press to whatever is painted inside.
+double abstandZu(const Anmerkung& a, PdfPunkt p);
+double abstandZurBeschriftung(const Anmerkung& a, PdfPunkt p);  // infinite without one
+constexpr double IM_LEEREN = 0.001;
 
-bool getroffen(const Anmerkung& a, PdfPunkt p);
-bool beschriftungGetroffen(const Anmerkung& a, PdfPunkt p, double toleranz);
-
-std::optional<int> eckgriffBei(const Anmerkung& a, PdfPunkt p, double toleranz);      // as in Anmerkung::rahmenEcken
-std::optional<int> streckenEndeBei(const Anmerkung& a, PdfPunkt p, double toleranz);  // 0 or 1
-std::optional<int> eckpunktBei(const Anmerkung& a, PdfPunkt p, double toleranz);      // index in `punkte`
+// Which of so many things (the topmost last) a pointer means: the uppermost that holds it, else the nearest within
+// reach. `abstand` answers how far away the i-th is, as above.
+template <class F>
+std::optional<size_t> unterZeiger(size_t anzahl, double reichweite, F abstand) {
+  std::optional<size_t> bester;
+  double naechster = reichweite;
+  for (size_t i = anzahl; i-- > 0;) {
+    const double d = abstand(i);
+    if (d <= 0) return i;
+    if (!(bester ? d < naechster : d <= naechster)) continue;
+    bester = i;
+    naechster = d;
+  }
+  return bester;
+}
 
 bool endenVerbunden(const Anmerkung& a);  // a polyline that ends where it began
 PdfPunkt naechsterAufStrecke(PdfPunkt p, PdfPunkt a, PdfPunkt b);

@@ -18,7 +18,10 @@ WerkzeugFormat WerkzeugFormat::aus(const Anmerkung& a, std::string name) {
           .wolkig = a.wolkenfaehig() ? a.wolkig : 0,
           .strichmuster = a.musterfaehig() ? a.strichmuster : std::vector<double>(),
           .anfang = a.endenWaehlbar() ? a.anfang : std::nullopt,
-          .ende = a.endenWaehlbar() ? a.ende : std::nullopt};
+          .ende = a.endeWaehlbar() ? a.ende : std::nullopt,
+          .eckenradius = a.eckenradius,
+          .anfangSkala = a.anfangSkala,
+          .endeSkala = a.endeSkala};
 }
 
 AnmerkungPtr WerkzeugFormat::anwenden(const Anmerkung& a) const {
@@ -34,7 +37,10 @@ AnmerkungPtr WerkzeugFormat::anwenden(const Anmerkung& a) const {
     if (a.wolkenfaehig()) k.wolkig = wolkig;
     if (a.musterfaehig()) k.strichmuster = strichmuster;
     if (a.endenWaehlbar() && anfang) k.anfang = anfang;
-    if (a.endenWaehlbar() && ende) k.ende = ende;
+    if (a.endeWaehlbar() && ende) k.ende = ende;
+    if (a.endeWaehlbar()) k.anfangSkala = anfangSkala, k.endeSkala = endeSkala;
+    if (a.endenWaehlbar()) k.fuellfarbe = fuellfarbe;  // of closed line ends
+    if (a.art == AnmerkungsArt::rechteck || a.art == AnmerkungsArt::hervorheben) k.eckenradius = eckenradius;
   });
 }
 
@@ -46,6 +52,9 @@ Json WerkzeugFormat::toJson() const {
   if (!strichmuster.empty()) f["strichmuster"] = strichmuster;
   if (anfang) f["anfang"] = pdfVon(*anfang);
   if (ende) f["ende"] = pdfVon(*ende);
+  if (eckenradius > 0) f["radius"] = eckenradius;
+  if (anfangSkala > 0) f["skalaA"] = anfangSkala;
+  if (endeSkala > 0) f["skalaE"] = endeSkala;
   return f;
 }
 
@@ -62,6 +71,9 @@ WerkzeugFormat WerkzeugFormat::fromJson(const Json& f) {
   for (const Json& laenge : listenFeld(f, "strichmuster")) w.strichmuster.push_back(alsZahl(laenge, "strichmuster"));
   if (jsonFeld(f, "anfang")) w.anfang = linienendeAusPdf(textFeld(f, "anfang"));
   if (jsonFeld(f, "ende")) w.ende = linienendeAusPdf(textFeld(f, "ende"));
+  w.eckenradius = std::clamp(zahlFeld(f, "radius"), 0.0, 1000.0);
+  w.anfangSkala = std::clamp(zahlFeld(f, "skalaA"), 0.0, 100.0);
+  w.endeSkala = std::clamp(zahlFeld(f, "skalaE"), 0.0, 100.0);
   return w;
 }
 

@@ -16,6 +16,7 @@ struct WerkzeugFormat {
   std::vector<double> strichmuster{};
   std::optional<Linienende> anfang{};
   std::optional<Linienende> ende{};
+  double eckenradius = 0, anfangSkala = 0, endeSkala = 0;
 
   // The style of an annotation, as far as its kind has it.
   static WerkzeugFormat aus(const Anmerkung& a, std::string name = {});

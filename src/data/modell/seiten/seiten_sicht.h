@@ -29,6 +29,17 @@ struct SeitenSicht {
     return PdfRechteck::ausPunkten(ecke() + versatz(r.x, r.y), ecke() + versatz(r.x + r.breite, r.y + r.hoehe));
   }
 
+  // The way by which a frame comes to lie on the page. What is larger than the page begins at its upper left corner.
+  PdfPunkt wegAufSeite(const PdfRechteck& r) const {
+    const SichtRahmen f = rahmen(r);
+    const auto weg = [](double ort, double laenge, double platz) {
+      return std::max(-ort, std::min(0.0, platz - ort - laenge));
+    };
+    return versatz(weg(f.x, f.breite, drehung & 1 ? hoehe : breite), weg(f.y, f.hoehe, drehung & 1 ? breite : hoehe));
+  }
+
+  SichtRahmen ganz() const { return rahmen({0, 0, breite, hoehe}); }
+
   bool operator==(const SeitenSicht&) const = default;
 
  private:
@@ -41,5 +52,16 @@ struct SeitenSicht {
     return {skalar(p - ecke(), a.x), skalar(p - ecke(), a.y)};
   }
 };
+
+// The same place on another page, as one sees both: as large, as far from the nearest corner, and on the page.
+inline PdfRechteck gleicherPlatz(const PdfRechteck& r, const SeitenSicht& von, const SeitenSicht& nach) {
+  SichtRahmen f = von.rahmen(r);
+  const SichtRahmen hier = von.ganz(), dort = nach.ganz();
+  if (f.x + f.breite / 2 > hier.breite / 2) f.x += dort.breite - hier.breite;
+  if (f.y + f.hoehe / 2 > hier.hoehe / 2) f.y += dort.hoehe - hier.hoehe;
+  const PdfRechteck neu = nach.rechteck(f);
+  const PdfPunkt weg = nach.wegAufSeite(neu);
+  return neu.verschoben(weg.x, weg.y);
+}
 
 }  // namespace ostrel

@@ -1,5 +1,6 @@
 #include "data/pdf_roh/dokument/pdf_messbereiche.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "data/modell/anmerkungen/anmerkung.h"
@@ -41,7 +42,13 @@ std::optional<Messbereich> bereichAus(const PdfObjekte& roh, const PdfWert& fens
   const auto massstab = massstabAus(roh, roh.dict(dict["/Measure"]));
   if (!massstab) return {};
   Messbereich bereich{.massstab = *massstab, .bereich = rechteckAus(roh, dict["/BBox"])};
-  const bool ganzeSeite = box && bereich.bereich && bereich.bereich->flaeche() >= 0.98 * box->flaeche();
+  if (box && bereich.bereich && !bereich.bereich->schneidet(*box)) return {};  // cropped off
+  // A hair less than the page is the page.
+  const auto gedeckt = [&](const PdfRechteck& r) {
+    return (std::min(r.rechts, box->rechts) - std::max(r.links, box->links)) *
+           (std::min(r.oben, box->oben) - std::max(r.unten, box->unten));
+  };
+  const bool ganzeSeite = box && bereich.bereich && gedeckt(*bereich.bereich) >= 0.98 * box->flaeche();
   if (ganzeSeite)
     bereich.bereich.reset();
   else if (bereich.bereich && box)
@@ -109,19 +116,19 @@ void messbereicheSchreiben(PdfRoh& roh, const Messbereiche& bereiche) {
     const auto box = seitenBox(roh, seite.dict);
     const PdfRechteck rahmen = box.value_or(PdfRechteck{0, 0, 612, 792});
 
+    // Of all that hold a point the last one counts: what is for the whole page comes first, or it would hide details
+    // and the coordinates of maps. What did not change stays as it is.
     std::vector<PdfWert> neu;
-    auto naechster = liste.begin();
+    std::vector<Messbereich> offen = liste;
     const PdfWert alt = roh.array(seite.dict["/VP"]);
     for (const PdfWert& fenster : alt.liste()) {
       const auto gelesen = bereichAus(roh, fenster, box);
-      if (!gelesen) {
-        neu.push_back(fenster);
-      } else if (naechster != liste.end()) {
-        neu.push_back(gleich(*gelesen, *naechster) ? fenster : fensterVon(*naechster, rahmen));
-        ++naechster;
-      }
+      const auto da =
+          gelesen ? std::ranges::find_if(offen, [&](const auto& m) { return gleich(*gelesen, m); }) : offen.end();
+      if (!gelesen || da != offen.end()) neu.push_back(fenster);
+      if (da != offen.end()) offen.erase(da);
     }
-    for (; naechster != liste.end(); ++naechster) neu.push_back(fensterVon(*naechster, rahmen));
+    for (const Messbereich& m : offen) neu.insert(m.bereich ? neu.end() : neu.begin(), fensterVon(m, rahmen));
 
     if (neu == alt.liste()) continue;
     PdfWert dict = roh.objekt(seite.nummer);

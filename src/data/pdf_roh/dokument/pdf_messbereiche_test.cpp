@@ -51,21 +51,30 @@ TEST(PdfMessbereiche, WritesStandardViewportsAndKeepsForeignOnes) {
   const PdfDatei neu(roh.nachtragen());
   const PdfWert vp = neu.objekt(3)["/VP"];
   ASSERT_EQ(vp.size(), 3u);
-  EXPECT_EQ(vp[0], PdfWert::aus(karte));
+  EXPECT_EQ(vp[1], PdfWert::aus(karte)) << "the whole page comes first, or it would hide the map";
   EXPECT_EQ(
-      pdfWertText(vp[1]),
+      pdfWertText(vp[2]),
       pdfWertText(PdfWert::aus("<< /Type /Viewport /BBox [110 120 210 320] /Measure << /Type /Measure /Subtype /RL "
                                "/R (1:100) /X [<< /Type /NumberFormat /U (m) /C 0.0352777778 /D 100 >>] "
                                "/D [<< /Type /NumberFormat /U (m) /C 1 /D 100 >>] "
                                "/A [<< /Type /NumberFormat /U (sq m) /C 1 /D 100 >>] >> >>")));
   const auto wieder = messbereicheAus(neu).at(0);
-  EXPECT_NEAR(wieder[1].massstab, 50.5, 1e-5);
-  EXPECT_EQ(wieder[1].name, "Detail");
-  EXPECT_FALSE(wieder[1].bereich);
+  EXPECT_NEAR(wieder[0].massstab, 50.5, 1e-5);
+  EXPECT_EQ(wieder[0].name, "Detail");
+  EXPECT_FALSE(wieder[0].bereich);
 
   PdfRoh leer(roh.nachtragen());
   messbereicheSchreiben(leer, {{0, {}}});
   EXPECT_EQ(leer.objekt(3)["/VP"].size(), 1u);
+}
+
+// Two plans on a sheet that was cut to the right one: what is as large as the page, but beside it, says nothing.
+TEST(PdfMessbereiche, OnlyWhatCoversThePageIsForThePage) {
+  const PdfDatei d(
+      mitFenstern(fenster("-100 100 99 300", "m", "0.176388889") + fenster("100 100 300 300", "m", "0.0352777778")));
+  const auto bereiche = messbereicheAus(d)[0];
+  ASSERT_EQ(bereiche.size(), 1u);
+  EXPECT_NEAR(bereiche[0].massstab, 100, 1e-6);
 }
 
 TEST(PdfLesezeichenStile, ReadsTheTreeOnceAndInOrder) {

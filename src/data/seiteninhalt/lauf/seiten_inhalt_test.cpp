@@ -138,9 +138,14 @@ TEST(SeitenInhalt, Linien) {
   const Bytes pdf = bunteSeite("q 2 0 0 2 0 0 cm /Fm0 Do Q 10 10 m 20 10 l 20 20 l h S 0 0 m 0 5 5 10 10 10 c S");
   const auto dokument = abwarten(PdfDocument::openData(pdf));
   const auto linien = abwarten(seitenLinienLesen(dokument->pages()[0]));
-  ASSERT_EQ(linien.size(), 8U);  // four of the form's rectangle, three of the triangle, one chord
+  ASSERT_EQ(linien.size(), 9U);  // four of the form's rectangle, three of the triangle, both ends of the curve
   EXPECT_EQ(linien[1].second, (PdfPunkt{60, 80}));
-  EXPECT_EQ(linien[7], (std::pair{PdfPunkt{0, 0}, PdfPunkt{10, 10}}));
+  EXPECT_EQ(linien[7], (std::pair{PdfPunkt{0, 0}, PdfPunkt{0, 0}}));
+  EXPECT_EQ(linien[8], (std::pair{PdfPunkt{10, 10}, PdfPunkt{10, 10}}));
+
+  const auto beschnitten = abwarten(PdfDocument::openData(bunteSeite("q 0 0 50 50 re W n 10 10 m 90 10 l S Q")));
+  EXPECT_EQ(abwarten(seitenLinienLesen(beschnitten->pages()[0])),
+            (std::vector{std::pair{PdfPunkt{10, 10}, PdfPunkt{50, 10}}}));
 }
 
 // A photo of 300 × 300 pixels with some noise, which no compression can do away with.

@@ -1,0 +1,82 @@
+// The same place on another page: nine places of pages of every size and turn, on each of the others.
+#include "data/dokument/ablage.h"
+
+#include <cmath>
+
+#include "data/dokument/test_dokument.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+
+namespace ostrel {
+namespace {
+
+std::shared_ptr<PdfBearbeitung> gemischt() {
+  return geoeffnet(testPdf({{"", "/MediaBox [0 0 595 842]"},
+                            {"", "/MediaBox [0 0 842 595]"},
+                            {"", "/MediaBox [0 0 420 595]"},
+                            {"", "/MediaBox [0 0 595 842] /Rotate 90"},
+                            {"", "/MediaBox [0 0 842 595] /Rotate 270"},
+                            {"", "/MediaBox [-20 -30 700 900] /CropBox [60 80 510 690] /Rotate 180"}}));
+}
+
+TEST(GleicherPlatz, AufrechtUndGleichWeitVonDerNaechstenEcke) {
+  const auto b = gemischt();
+  constexpr double breite = 120, hoehe = 40, rand = 30;
+  for (int von = 0; von < b->seitenzahl(); ++von) {
+    const SeitenSicht hier = herkunftVon(*b, von).sicht;
+    const SichtRahmen blatt = hier.ganz();
+    for (const double x : {rand, (blatt.breite - breite) / 2 - 5, blatt.breite - breite - rand})
+      for (const double y : {rand, (blatt.hoehe - hoehe) / 2 - 5, blatt.hoehe - hoehe - rand}) {
+        const PdfRechteck r = hier.rechteck({x, y, breite, hoehe});
+        const AnmerkungPtr a = neueAnmerkung({.art = AnmerkungsArt::stempel,
+                                              .punkte = {{r.links, r.oben}, {r.rechts, r.unten}},
+                                              .text = "GEPRÜFT",
+                                              .drehung = hier.drehung});
+        for (int nach = 0; nach < b->seitenzahl(); ++nach) {
+          const AnmerkungPtr neu = aufSeite({a}, herkunftVon(*b, von), *b, nach).at(0);
+          const SeitenSicht dort = herkunftVon(*b, nach).sicht;
+          const SichtRahmen n = dort.rahmen(neu->rahmen()), ganz = dort.ganz();
+          const auto erwartet = [](double ort, double laenge, double vorher, double jetzt) {
+            return std::min(ort + laenge / 2 > vorher / 2 ? jetzt - (vorher - ort) : ort, jetzt - laenge);
+          };
+          EXPECT_EQ(neu->drehung, dort.drehung);
+          EXPECT_NEAR(n.breite, breite, 0.01);
+          EXPECT_NEAR(n.x, erwartet(x, breite, blatt.breite, ganz.breite), 0.5) << von << " " << nach;
+          EXPECT_NEAR(n.y, erwartet(y, hoehe, blatt.hoehe, ganz.hoehe), 0.5) << von << " " << nach;
+          EXPECT_TRUE(n.x >= 0 && n.y >= 0 && n.x + n.breite <= ganz.breite && n.y + n.hoehe <= ganz.hoehe);
+        }
+      }
+  }
+}
+
+TEST(GleicherPlatz, StempelUndMessungenGehoerenZuIhrerSeite) {
+  const auto b = gemischt();
+  b->massstabSetzen(0, 50, false);
+  b->massstabSetzen(1, 200, false);
+  const AnmerkungPtr stempel = neueAnmerkung({.art = AnmerkungsArt::stempel,
+                                              .punkte = {{10, 60}, {110, 20}},
+                                              .text = "Blatt 1 vom 3.4.",
+                                              .stempelText = "Blatt {seite} vom 3.4."}),
+                     strecke = neueAnmerkung(
+                         {.art = AnmerkungsArt::messung, .punkte = {{100, 100}, {200, 100}}, .massstab = 50});
+  const auto neu = aufSeite({stempel, strecke}, herkunftVon(*b, 0), *b, 1);
+  EXPECT_EQ(neu[0]->text, "Blatt 2 vom 3.4.");
+  EXPECT_EQ(neu[1]->massstab, 200);
+  const AnmerkungPtr eigener = strecke->kopie([](AnmerkungsDaten& k) { k.massstab = 20; });
+  EXPECT_EQ(aufSeite({eigener}, herkunftVon(*b, 0), *b, 1)[0]->massstab, 20) << "it had a scale of its own";
+  // Dropped half beside the page, it lies on it.
+  const PdfRechteck r = aufSeite({stempel}, herkunftVon(*b, 0), *b, 2, PdfPunkt{400, 10})[0]->rahmen();
+  EXPECT_TRUE(r.ungefaehr({320, 0, 420, 40}, 0.01)) << textForm(r);
+}
+
+TEST(GleicherPlatz, AusgeschnittenesBehaeltSeineAntworten) {
+  const auto b = gemischt();
+  const AnmerkungPtr a = neueAnmerkung({.art = AnmerkungsArt::rechteck,
+                                        .punkte = {{10, 60}, {110, 20}},
+                                        .antworten = {{.autor = "Bo", .text = "Ja", .zeit = {}}}});
+  AnmerkungsAblage::setzen({a}, b, 0, true);
+  EXPECT_EQ(AnmerkungsAblage::holen(b, 1).at(0)->antworten.size(), 1u);
+  EXPECT_TRUE(AnmerkungsAblage::holen(b, 1).at(0)->antworten.empty()) << "the second one is a copy";
+}
+
+}  // namespace
+}  // namespace ostrel

@@ -1,0 +1,210 @@
+// The pointer acts on what is painted under it: things made one beside the other, at every zoom, and what a press means
+// with each tool.
+#include <cmath>
+
+#include "widgets/anmerkungsebene/ebene_test.h"
+
+using namespace ostrel;
+
+namespace {
+
+using Art = AnmerkungsArt;
+
+struct Nebeneinander : AufSeiten {
+  static constexpr int SPALTEN = 5, ANZAHL = 25;
+
+  void stellen(double zoom) {
+    oeffnen(testPdf({{"", "/MediaBox [0 0 1800 1600]"}}));
+    e->betrachter.zoomen(zoom, {}, 0);
+    scharf();
+  }
+  // Cells of 32 × 28 pixels, 2 apart; a and b are fractions of one.
+  static Punkt ecke(int i, double a, double b) {
+    return {250 + 34 * (i % SPALTEN) + 32 * a, 250 + 30 * double(i / SPALTEN) + 28 * b};
+  }
+  PdfPunkt punkt(Punkt fenster) const {
+    const auto s = e->betrachter.stelleBei(fenster);
+    return {s->punkt.x, s->punkt.y};
+  }
+  int inIhrerZelle() const {
+    int richtig = 0;
+    for (int i = 0; i < ANZAHL; ++i) {
+      const PdfRechteck zelle = PdfRechteck::ausPunkten(punkt(ecke(i, 0, 0)), punkt(ecke(i, 1, 1)));
+      richtig += std::ranges::any_of(
+          da(), [&](const AnmerkungPtr& a) { return a->rahmen().ungefaehr(zelle, 0.1 * zelle.breite()); });
+    }
+    return richtig;
+  }
+  // A click whose pointer slides by five pixels before the button is up.
+  void zitternd(Punkt p) {
+    t->zieheVon(p, {p.x + 4, p.y + 3});
+    t->zeitVor(700);
+  }
+};
+
+TEST_F(Nebeneinander, EveryDragMakesSomethingOfItsOwn) {
+  for (const double zoom : {0.35, 1.0, 4.0})
+    for (const Art art : {Art::linie, Art::pfeil, Art::messung, Art::rechteck, Art::ellipse, Art::wolke}) {
+      stellen(zoom);
+      st->waehlen(art);
+      for (int i = 0; i < ANZAHL; ++i) t->zieheVon(ecke(i, 0, 0), ecke(i, 1, 1));
+      EXPECT_EQ(inIhrerZelle(), ANZAHL) << nameVon(art) << " at " << zoom;
+      EXPECT_EQ(da().size(), size_t(ANZAHL)) << nameVon(art) << " at " << zoom;
+    }
+}
+
+TEST_F(Nebeneinander, EveryClickCounts) {
+  for (const double zoom : {0.35, 4.0}) {
+    for (const Art art : {Art::linie, Art::pfeil}) {
+      stellen(zoom);
+      st->waehlen(art);
+      for (int i = 0; i < ANZAHL; ++i) zitternd(ecke(i, 0, 0)), zitternd(ecke(i, 1, 1));
+      EXPECT_EQ(inIhrerZelle(), ANZAHL) << nameVon(art) << " at " << zoom;
+    }
+    for (const Art art : {Art::flaeche, Art::umfang, Art::vieleck, Art::wolke}) {
+      stellen(zoom);
+      st->waehlen(art);
+      for (int i = 0; i < ANZAHL; ++i)
+        for (const auto& [a, b] :
+             {std::pair{0.0, 0.0}, {1.0, 0.0}, {1.0, 1.0}, {0.7, 1.0}, {0.7, 0.8}, {0.0, 0.8}, {0.0, 0.0}})
+          zitternd(ecke(i, a, b));
+      EXPECT_EQ(da().size(), size_t(ANZAHL)) << nameVon(art) << " at " << zoom;
+      for (const AnmerkungPtr& a : da()) EXPECT_EQ(a->punkte.size(), 6u) << nameVon(art) << " at " << zoom;
+    }
+  }
+  stellen(0.35);
+  st->waehlen(Art::zaehlen);
+  for (int i = 0; i < 10; ++i) zitternd({250 + 7.7 * i, 300});
+  st->modusSetzen(Modus::hand);
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->punkte.size(), 10u);
+}
+
+TEST_F(Nebeneinander, ShapesAreSelectedAndMovedOneByOne) {
+  for (const double zoom : {0.35, 1.0, 4.0}) {
+    stellen(zoom);
+    std::vector<AnmerkungPtr> alle;
+    for (int i = 0; i < ANZAHL; ++i)
+      alle.push_back(neueAnmerkung(
+          {.art = Art::rechteck, .punkte = {punkt(ecke(i, 0, 0)), punkt(ecke(i, 1, 1))}, .breite = 1 / zoom}));
+    e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, alle}}); });
+    st->modusSetzen(Modus::auswahl);
+    for (int i = 0; i < ANZAHL; ++i) {
+      t->tippeBei(ecke(i, 0.5, 0));
+      ASSERT_TRUE(st->auswahl);
+      EXPECT_EQ(st->auswahl->anmerkung, alle[size_t(i)]) << i << " at " << zoom;
+    }
+    // A frame begun twenty points beside a corner takes the neighbour along and leaves the selected one alone.
+    const auto vorher = da();
+    t->zieheVon({ecke(4, 1, 0).x + 20, ecke(4, 1, 0).y - 20}, ecke(4, 0.5, 0.5));
+    EXPECT_EQ(da(), vorher);
+  }
+}
+
+// Letters, dots and commas: whatever lies there, the pen writes, and it stays the pen.
+TEST_F(Nebeneinander, APenWritesDots) {
+  stellen(1);
+  for (const Art art : {Art::freihand, Art::marker}) {
+    st->waehlen(art);
+    const size_t vorher = da().size();
+    t->zieheVon({300, 300}, {300, 330});
+    t->tippeBei({300, 294});
+    t->zieheVon({303, 300}, {304, 302});
+    EXPECT_EQ(da().size(), vorher + 3);
+    EXPECT_TRUE(st->zeichnet(art));
+  }
+}
+
+// While something is drawn, undo takes back its last point, and the document stays.
+TEST_F(Nebeneinander, UndoTakesBackTheLastPoint) {
+  stellen(1);
+  st->waehlen(Art::rechteck);
+  t->zieheVon({300, 300}, {330, 330});
+  const SeitenStand stand = e->bearbeitung->stand();
+  for (const Art art : {Art::flaeche, Art::streckenzug, Art::zaehlen, Art::linie, Art::wolke}) {
+    st->waehlen(art);
+    zitternd({400, 300});
+    EXPECT_TRUE(e->geste(Geste::zurueck)) << nameVon(art);
+    EXPECT_FALSE(ebene->offen());
+    zitternd({400, 300});
+    if (art != Art::linie) zitternd({440, 300}), zitternd({440, 360});
+    EXPECT_TRUE(e->geste(Geste::zurueck));
+    EXPECT_EQ(e->geste(Geste::wieder), art != Art::linie);
+    EXPECT_EQ(e->bearbeitung->stand(), stand) << nameVon(art);
+    while (ebene->offen()) e->geste(Geste::zurueck);
+    EXPECT_EQ(e->bearbeitung->stand(), stand) << nameVon(art);
+  }
+  st->waehlen(Art::rechteck);
+  t->zieheVon({400, 300}, {430, 330}, false);
+  EXPECT_TRUE(e->geste(Geste::zurueck));
+  t->loslassen();
+  EXPECT_EQ(e->bearbeitung->stand(), stand);
+  EXPECT_FALSE(e->geste(Geste::zurueck)) << "now it is the document's turn";
+}
+
+// Two pages in view, one below the other.
+struct ZweiSeiten : Nebeneinander {
+  void SetUp() override {
+    Nebeneinander::SetUp();
+    oeffnen(testPdf({{"", "/MediaBox [0 0 400 500]"}, {"", "/MediaBox [0 0 300 400] /Rotate 90"}}));
+    e->betrachter.zoomen(0.6, {}, 0);
+    scharf();
+  }
+  Punkt auf(int index, PdfPunkt p) const { return *e->betrachter.fensterPunkt({index, p}); }
+  const std::vector<AnmerkungPtr>& von(int index) const { return e->eintrag(index)->anmerkungen; }
+};
+
+TEST_F(ZweiSeiten, WhatIsDroppedOnAnotherPageBelongsToIt) {
+  const AnmerkungPtr a =
+      neueAnmerkung({.art = Art::rechteck, .punkte = {{100, 200}, {160, 160}}, .breite = 2, .gefuellt = true});
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, a); });
+  const SeitenStand stand = e->bearbeitung->stand();
+  st->modusSetzen(Modus::auswahl);
+  const Punkt ziel = auf(1, {150, 200});
+  t->zieheVon(auf(0, {130, 180}), ziel);
+  t->ruhe();
+  ASSERT_EQ(von(1).size(), 1u);
+  EXPECT_TRUE(von(0).empty());
+  const Punkt mitte = auf(1, von(1)[0]->rahmen().mitte());
+  EXPECT_NEAR(mitte.x, ziel.x, 2);
+  EXPECT_NEAR(mitte.y, ziel.y, 2);
+  EXPECT_EQ(st->auswahl->anmerkung, von(1)[0]);
+  EXPECT_EQ(st->auswahl->seite, 1);
+  e->rueckgaengig();
+  EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
+  // Beside the pages it stays on its own, all of it.
+  t->zieheVon(auf(0, {130, 180}), {5, auf(0, {130, 180}).y});
+  t->ruhe();
+  ASSERT_EQ(von(0).size(), 1u);
+  EXPECT_NEAR(von(0)[0]->rahmen().links, 0, 1);
+}
+
+TEST_F(ZweiSeiten, WhoDrawsSeesWhatWasDrawn) {
+  st->waehlen(Art::rechteck);
+  st->anzeigeSetzen(AnzeigeFilter{}.mitArt(Art::rechteck, false));
+  t->zieheVon(auf(0, {100, 200}), auf(0, {160, 160}));
+  t->ruhe();
+  ASSERT_EQ(von(0).size(), 1u);
+  EXPECT_TRUE(ebene->gezeigt(0, von(0)[0]));
+  EXPECT_EQ(e->arbeitsSeite(), 0);
+  t->tippeBei(auf(1, {20, 20}));
+  EXPECT_EQ(e->arbeitsSeite(), 1) << "what is pasted comes to the page that was clicked";
+}
+
+// What a page was measured with holds for it, also in the file.
+TEST_F(ZweiSeiten, AMeasuredPageKeepsItsScale) {
+  st->massstabSetzen(50);
+  st->waehlen(Art::messung);
+  t->zieheVon(auf(0, {100, 200}), auf(0, {200, 200}));
+  t->ruhe();
+  ASSERT_EQ(von(0).size(), 1u);
+  EXPECT_EQ(e->eintrag(0)->massstabBei({150, 200}), 50);
+  const std::string wert = von(0)[0]->messText();
+  ebene->kommentarAendern(0, von(0)[0], "Estrich fehlt noch");
+  EXPECT_EQ(von(0)[0]->messText(), wert) << "a comment stands beside the value";
+  oeffnen(abwarten(e->bearbeitung->speichern()));
+  EXPECT_NEAR(e->eintrag(0)->massstabBei({150, 200}).value_or(0), 50, 1e-6);
+  EXPECT_EQ(von(0)[0]->messKommentar, "Estrich fehlt noch");
+}
+
+}  // namespace
