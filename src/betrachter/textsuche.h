@@ -9,6 +9,7 @@
 
 #include "betrachter/steuerung.h"
 #include "engine/seitentext.h"
+#include "grund/lesetext.h"
 #include "grund/melder.h"
 #include "grund/muster.h"
 
@@ -30,8 +31,7 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   [[nodiscard]] Abo hoeren(std::function<void()> f) { return _melder.hoeren(std::move(f)); }
 
  private:
-  using Stellen = std::vector<std::pair<int, int>>;
-  using Finder = std::function<Stellen(const std::u16string& seitentext)>;
+  using Finder = std::function<Stellenliste(const std::u16string& seitentext)>;
   void leeren();
   void geaendert();
   void beginnen(Finder finder, bool zumErsten);

@@ -45,10 +45,10 @@ Aufgabe<std::optional<PdfPageRawText>> PdfPagePdfium::loadText(BackgroundWorkerP
   const bool gut = co_await harmlos();
   const auto dokument = offenesDokument();
   if (!dokument || !_isLoaded || !gut) co_return std::nullopt;
-  co_return co_await dokument->useNativeDocumentHandle(
-      [index = _pageNumber - 1, ursprung = mass.ursprung](FPDF_DOCUMENT d) {
-        const SeitenGriff seite(FPDF_LoadPage(d, index));
-        return seitentextLesen(seite.get(), ursprung);
+  co_return co_await BackgroundWorker::compute(
+      [nutzung = dokument->use(), index = _pageNumber - 1, ursprung = mass.ursprung] {
+        const SeitenGriff seite(FPDF_LoadPage(nutzung->document(), index));
+        return seitentextLesen(seite.get(), ursprung, nutzung->native.get(), index);
       },
       prioritaet);
 }
