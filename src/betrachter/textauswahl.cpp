@@ -22,7 +22,7 @@ bool setztFort(const PdfRechteck& block, const PdfRechteck& zeile, const PdfRech
 
 }  // namespace
 
-TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t) : text(std::move(t)) {
+TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t, bool ungelesen) : text(std::move(t)), ungelesen(ungelesen) {
   const int laenge = int(text->fullText.size());
   for (int i = 0; i < laenge;) {
     if (umbruch(text->fullText[i])) {

@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -24,7 +25,9 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   void zuruecksetzen();  // no hits
 
   bool laeuft() const { return _laeuft; }
+  Aufgabe<> abwarten();  // until all pages have been searched
   const std::vector<PdfPageTextRange>& treffer() const { return _treffer; }  // in the order of the pages
+  const std::set<int>& ungelesene() const { return _ungelesene; }            // pages whose text could not be read
   std::optional<int> aktuell() const { return _aktuell; }
   void gehZu(int treffer);
   std::pair<int, int> auf(int seite) const;  // the hits on this page (from 0): first and one after the last
@@ -39,6 +42,7 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
 
   BetrachterSteuerung _steuerung;
   std::vector<PdfPageTextRange> _treffer;
+  std::set<int> _ungelesene;
   std::optional<int> _aktuell;
   bool _laeuft = false;
   int _lauf = 0;

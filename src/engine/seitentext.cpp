@@ -77,9 +77,9 @@ PdfPageRawText vonPdfium(FPDF_PAGE seite, FPDF_TEXTPAGE text, PdfPunkt ursprung)
 
 PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocument* dokument, int index,
                                const std::unordered_set<FPDF_PAGEOBJECT>& ohne) {
-  const TextseitenGriff text = textLaden(seite);
-  if (!text) return {};
   const auto leser = dokument ? Buchstabenleser::von(*dokument) : nullptr;
+  const TextseitenGriff text = leser && leser->zuVielText(index) ? nullptr : textLaden(seite);
+  if (!text && !leser) return {};
   auto buchstaben = leser ? leser->lesen(seite, text.get(), index) : std::nullopt;
   if (!buchstaben) return vonPdfium(seite, text.get(), ursprung);
   std::erase_if(*buchstaben, [&](const Buchstabe& b) { return ohne.contains(b.objekt); });

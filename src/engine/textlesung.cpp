@@ -332,6 +332,35 @@ struct Buchstabenleser::Kern {
   std::vector<PdfSeite> seiten = datei.seiten();
   InhaltSchriften schriften{standardbreiten};
   std::unordered_map<const InhaltSchrift*, Codetexte> texte{};
+  std::unordered_map<int, bool> ueberlang{};  // character maps by their numbers
+  std::pair<int, std::shared_ptr<const Inhaltsstrom>> zuletzt{-1, nullptr};
+
+  const std::shared_ptr<const Inhaltsstrom>& inhalt(int index) {
+    if (zuletzt.first == index) return zuletzt.second;
+    zuletzt = {index, seiteninhaltLesen(datei, seiten[size_t(index)].dict, schriften)};
+    // Fonts without a number of their own end with their page.
+    std::erase_if(texte, [](const auto& t) { return t.second.schrift.use_count() == 1; });
+    return zuletzt.second;
+  }
+
+  bool macht(const Inhaltsstrom& strom) {  // too much text
+    return std::ranges::any_of(strom.objekte, [&](const Malobjekt& o) {
+      return (o.schrift && ueberlange(o.schrift->dict["/ToUnicode"])) || (o.kinder && macht(*o.kinder));
+    });
+  }
+
+  bool ueberlange(const PdfWert& karte) {
+    constexpr size_t VIELE = 400;  // hexadecimal digits for one code
+    if (karte.verweis() == 0) return false;
+    const auto [ort, neu] = ueberlang.try_emplace(karte.verweis());
+    if (!neu) return ort->second;
+    const std::optional<Bytes> daten = datei.stromDaten(karte);
+    if (!daten) return false;
+    const std::string_view text = daten->text();
+    for (size_t von = text.find('<'); von != text.npos && !ort->second; von = text.find('<', von + 1))
+      ort->second = std::min(text.find('>', von), text.size()) - von > VIELE;
+    return ort->second;
+  }
 };
 
 Buchstabenleser::Buchstabenleser(const NativeDocument& d) : _kern(new Kern{PdfDatei(d.data, d.password)}) {}
@@ -349,17 +378,19 @@ std::shared_ptr<Buchstabenleser> Buchstabenleser::von(NativeDocument& dokument) 
   return dokument.leser;
 }
 
+bool Buchstabenleser::zuVielText(int index) {
+  return index >= 0 && size_t(index) < _kern->seiten.size() && _kern->macht(*_kern->inhalt(index));
+}
+
 std::optional<std::vector<Buchstabe>> Buchstabenleser::lesen(FPDF_PAGE seite, FPDF_TEXTPAGE text, int index) {
   if (index < 0 || size_t(index) >= _kern->seiten.size()) return {};
-  auto strom = seiteninhaltLesen(_kern->datei, _kern->seiten[size_t(index)].dict, _kern->schriften);
+  const std::shared_ptr<const Inhaltsstrom> strom = _kern->inhalt(index);
   Seitengang gang(_kern->datei, _kern->texte, text);
   if (!strom->befund.ganz || !gang.seite(*strom, seite)) return {};
   auto aus = gang.fertig();
   // Where vowels stand above one another, widths do not tell what belongs together.
   const auto istThai = [](const Buchstabe& b) { return b.text[0] >= 0xE00 && b.text[0] < 0xF00; };
   if (std::ranges::any_of(aus, istThai)) return {};
-  strom.reset();  // fonts without a number of their own end with the page
-  std::erase_if(_kern->texte, [](const auto& t) { return t.second.schrift.use_count() == 1; });
   return aus;
 }
 

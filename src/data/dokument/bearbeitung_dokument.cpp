@@ -10,6 +10,7 @@
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/lesezeichen/lesezeichen_baum.h"
 #include "data/pdf_roh/datei/pdf_wert.h"
+#include "data/pdf_roh/dokument/geschwaerztes_tilgen.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
 #include "data/pdfium/dokument_lesen.h"
@@ -286,7 +287,9 @@ bool hatSkript(const Lesezeichen& l) { return l.aktion.find("/JavaScript") != st
 
 }  // namespace
 
-Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares() {
+Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::string> geschwaerzt) {
+  const auto text = std::make_shared<const GeschwaerzterText>(geschwaerzt);
+  int geschwaerztes = 0;
   PdfSpuren spuren;
   std::vector<std::shared_ptr<const PdfDatei>> dateien;  // sources may come and go meanwhile
   for (const auto& quelle : _i->quellen)
@@ -296,6 +299,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares() {
     spuren.angaben += hier.angaben;
     spuren.skripte += hier.skripte;
     spuren.dateien += hier.dateien;
+    if (!text->leer()) geschwaerztes += co_await imHintergrund([=] { return geschwaerztesFinden(*datei, *text); });
   }
   if (_i->ohneAngaben) spuren.angaben = 0;
   if (_i->ohneAktionsSkripte) spuren.skripte = 0;
@@ -306,12 +310,18 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares() {
       .kommentare = entfernbareKommentare(),
       .lesezeichen = int(liste.size()),
       .metadaten = metadaten.empty() ? spuren.angaben : int(metadaten.size()),
-      .skripte = int(_i->skripte.size()) + spuren.skripte + int(std::ranges::count_if(liste, hatSkript))};
+      .skripte = int(_i->skripte.size()) + spuren.skripte + int(std::ranges::count_if(liste, hatSkript)),
+      .geschwaerztes = geschwaerztes};
 }
 
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
-  const BereinigungErgebnis da = co_await entfernbares();
+  const BereinigungErgebnis da = co_await entfernbares(was.geschwaerzt);
   BereinigungErgebnis aus;
+  if (!was.geschwaerzt.empty()) {
+    aus.geschwaerztes = da.geschwaerztes;
+    _i->getilgt.insert(_i->getilgt.end(), was.geschwaerzt.begin(), was.geschwaerzt.end());
+    ++_i->staende.bereinigt;
+  }
   if (was.metadaten && da.metadaten) {
     aus.metadaten = da.metadaten;
     metadaten.clear();

@@ -176,6 +176,7 @@ struct PdfBearbeitung::Innen {
   bool verschluesselt = false, signaturenEntfernen = false, felderBeschriften = false;
   // Cleaned: the saved file is searched for their traces.
   bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
+  std::vector<std::string> getilgt{};  // redacted texts that are replaced wherever links, descriptions and names tell them
   PdfRechte rechte;
   Staende staende;
 

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "data/modell/text/text_einrasten.h"
+#include "data/seiteninhalt/lauf/auf_seite.h"
 #include "grund/lesetext.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -410,11 +411,46 @@ std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
   return aus;
 }
 
+namespace {
+
+bool bildseite(FPDF_PAGE seite) {
+  const float blatt = FPDF_GetPageWidthF(seite) * FPDF_GetPageHeightF(seite);
+  float bilder = 0;
+  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+    float l = 0, u = 0, r = 0, ob = 0;
+    bool bild = FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_IMAGE;
+    if (FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_FORM)  // some programs wrap a scan up
+      for (int k = 0, kinder = FPDFFormObj_CountObjects(o); k < kinder && !bild; ++k)
+        bild = FPDFPageObj_GetType(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k))) == FPDF_PAGEOBJ_IMAGE;
+    if (bild && FPDFPageObj_GetBounds(o, &l, &u, &r, &ob)) bilder += (r - l) * (ob - u);
+  }
+  return bilder > 0.5F * blatt;
+}
+
+Aufgabe<bool> ohneText(PdfPagePtr seite, const std::optional<PdfPageRawText>& text) {
+  constexpr auto WENIGE = 50;  // letters
+  if (!text) co_return true;
+  if (std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; }) > WENIGE) co_return false;
+  co_return co_await aufSeite(std::move(seite), bildseite);
+}
+
+}  // namespace
+
+Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten) {
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (co_await ohneText(seiten[i], co_await seiten[i]->loadText())) aus.insert(int(i));
+  co_return aus;
+}
+
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche) {
   MusterFunde aus;
   for (size_t i = 0; i < seiten.size(); ++i) {
-    const auto text = co_await seiten[i]->loadStructuredText();
-    if (!text || text->fullText.empty()) continue;
+    const auto roh = co_await seiten[i]->loadText();
+    if (co_await ohneText(seiten[i], roh)) aus.nichtDurchsucht.insert(int(i));
+    const auto text = seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber());
+    if (text->fullText.empty()) continue;
     const auto funde = co_await imHintergrund([text, suche] {
       std::vector<std::vector<PdfRechteck>> zeilen;
       for (const TextStelle& s : musterBereiche(mitSpalten(*text), suche)) zeilen.push_back(textFlaechen(*text, s));

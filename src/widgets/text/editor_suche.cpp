@@ -1,8 +1,10 @@
 #include "widgets/text/editor_suche.h"
 
 #include <algorithm>
+#include <set>
 
 #include "data/plattform/einstellungen.h"
+#include "grund/lesetext.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -29,13 +31,28 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
   EditorSuche& s() const { return *ein().suche; }
   std::string begriff() const { return getrimmt(s().text.text()); }
 
+  static std::string nummern(const std::set<int>& seiten) {
+    std::vector<std::string> aus;
+    for (const int i : seiten) aus.push_back(std::to_string(i + 1));
+    return verbunden(aus, ", ");
+  }
+
+  // What stands in form fields is no text of the page.
+  std::string daneben() const {
+    const Suchbegriff gesucht(zuUtf16(begriff()));
+    std::set<int> seiten;
+    for (const auto& [seite, feld] : s().editor().bearbeitung->alleFelder())
+      if (!feld->istAuswahl() && gesucht.stehtIn(zuUtf16(feld->wert))) seiten.insert(seite);
+    return seiten.empty() ? tr("kein Treffer") : tr("in Formularfeldern: Seite {0}", {nummern(seiten)});
+  }
+
   Knoten zaehler() {
     const TextSuche& t = *s().treffer();
     if (t.laeuft()) return Kreisel(16).als("sucht");
     if (utf16Laenge(begriff()) < MINDESTENS) return nullptr;
     const size_t anzahl = t.treffer().size();
-    const std::string text =
-        anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : tr("kein Treffer");
+    std::string text = anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : daneben();
+    if (!t.ungelesene().empty()) text += " · " + tr("Nicht durchsucht: Seite {0}", {nummern(t.ungelesene())});
     return Text(text, {.kuerzen = false}).klasse("klein").klasse("blass").als("suchtreffer");
   }
 

@@ -518,7 +518,7 @@ void Seitenaufbau::Leser::raender(Spalte& spalte) {
     const double groesse = _a._zeilen[size_t(offen[0])].groesse;
     std::vector<int> gleiche;
     std::erase_if(offen, [&](int k) {
-      const bool gleich = std::fabs(_a._zeilen[size_t(k)].groesse - groesse) < 0.08 * groesse;
+      const bool gleich = std::fabs(_a._zeilen[size_t(k)].groesse - groesse) <= 0.08 * groesse;
       if (gleich) gleiche.push_back(k);
       return gleich;
     });

@@ -30,7 +30,7 @@ double sichtbareGroesse(FPDF_PAGEOBJECT objekt, const PdfMatrix& m) {
   float groesse = 0;
   FPDFTextObj_GetFontSize(objekt, &groesse);
   const double laenge = std::hypot(m.c, m.d);
-  return laenge > 0 ? groesse * laenge : groesse;
+  return std::fabs(laenge > 0 ? groesse * laenge : groesse);  // a negative one turns the text round
 }
 
 // Pieces of one line agree in their direction, also when they differ a little; a scan may stand a bit askew.
