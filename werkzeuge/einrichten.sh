@@ -7,9 +7,9 @@ cd "$(dirname "$0")/.."
 pakete=(clang-19 lld-19 libclang-rt-19-dev cmake ninja-build ccache pkg-config python3
   libgtk-3-dev libfontconfig-dev zlib1g-dev libssl-dev nlohmann-json3-dev libpugixml-dev libxml2-dev libzip-dev libpcre2-dev libicu-dev
   libjpeg62-turbo-dev libzint-dev libsoup-3.0-dev libcups2-dev libportal-dev libspeechd-dev libgstreamer1.0-dev
-  gstreamer1.0-plugins-base gstreamer1.0-plugins-good libgtest-dev libxtst-dev
-  fonts-dejavu-core fonts-urw-base35 webp-pixbuf-loader librsvg2-common hyphen-de adwaita-icon-theme xclip xdg-utils)
-[ "${1:-}" = pruefen ] && pakete+=(xvfb xauth qpdf poppler-utils openssl)
+  gstreamer1.0-plugins-base gstreamer1.0-plugins-good libgtest-dev libxtst-dev libsm-dev
+  fonts-dejavu-core fonts-urw-base35 webp-pixbuf-loader librsvg2-common hyphen-de adwaita-icon-theme xdg-utils)
+[ "${1:-}" = pruefen ] && pakete+=(xvfb xauth qpdf poppler-utils poppler-data mupdf-tools openssl)
 
 als_root() { if [ "$(id -u)" = 0 ]; then "$@"; else sudo "$@"; fi; }
 

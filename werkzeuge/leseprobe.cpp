@@ -1,15 +1,19 @@
 // leseprobe FILE [--pdfium]: what people find on each page of a PDF file, pages ended by a form feed: once as it stands
 // there, and behind a line with "~" with divided words whole. --pdfium: as the engine alone reads it.
 // leseprobe FILE --ziehen: reads lines of "page x1 y1 x2 y2" (points from the upper left) and tells what dragging the
-// mouse from one place to the other selects. leseprobe.py judges both.
+// mouse from one place to the other selects.
+// leseprobe FILE --schwaerzen WORD TARGET: the file without this word. leseprobe.py judges all of them.
 #include <cstdio>
 #include <cstring>
 #include <iostream>
 
 #include "betrachter/textauswahl.h"
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/schwaerz_muster.h"
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
 #include "grund/abbild.h"
+#include "grund/datei.h"
 #include "grund/lesetext.h"
 #include "grund/text.h"
 
@@ -53,13 +57,28 @@ Aufgabe<> ziehen(std::string pfad) {
   }
 }
 
+Aufgabe<> schwaerzen(std::string pfad, std::string wort, std::string ziel) {
+  const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), "probe.pdf");
+  const MusterFunde funde = co_await musterSuchen(b->seiten(), {.begriff = wort});
+  for (const auto& [seite, flaechen] : funde.flaechen)
+    for (const PdfRechteck& r : flaechen) {
+      const auto ecken = r.ecken();
+      b->anmerkungHinzufuegen(
+          seite, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {ecken.begin(), ecken.end()}}));
+    }
+  co_await b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
+  dateiSicherErsetzen(ziel, co_await b->unverschluesselt());
+}
+
 }  // namespace
 
 int main(int anzahl, char** argumente) {
   if (anzahl < 2) return 2;
   const std::string was = anzahl > 2 ? argumente[2] : "";
   try {
-    abwarten(was == "--ziehen" ? ziehen(argumente[1]) : schreiben(argumente[1], was == "--pdfium"));
+    abwarten(was == "--schwaerzen" && anzahl > 4 ? schwaerzen(argumente[1], argumente[3], argumente[4])
+             : was == "--ziehen"                 ? ziehen(argumente[1])
+                                                 : schreiben(argumente[1], was == "--pdfium"));
   } catch (const std::exception& e) {
     std::fprintf(stderr, "%s\n", e.what());
     return 1;

@@ -1,8 +1,10 @@
 #!/usr/bin/env python3
-"""leseprobe.py PROGRAM FOLDER… [--pdfium] [--ziehen]: words that both Poppler and MuPDF read on a page of a PDF file and that
+"""leseprobe.py PROGRAM FOLDER… [--pdfium | --ziehen | --schwaerzen]: words that both Poppler and MuPDF read on a page of a PDF file and that
 the search misses. Annotations do not count. --pdfium: the same for the engine's own reading. --ziehen: three words in a
 row are selected with the mouse, from the first letter to the last; what else comes along or is missing is told.
+--schwaerzen: a word of each file is redacted; it must be gone, and all others still there.
 Needs poppler-utils, poppler-data and mupdf-tools."""
+import collections
 import html
 import os
 import re
@@ -90,6 +92,28 @@ def ziehen(programm, datei, _):
     return len(soll), [(s, f'{w} -> {i}') for (s, w), i in zip(soll, ist) if eng(w) != eng(i)]
 
 
+def schwaerzen(programm, datei, _):
+    def zaehlen(pdf):
+        return collections.Counter(re.findall(r'\w+', gleich(lauf('pdftotext', '-q', pdf, '-'))))
+    with tempfile.TemporaryDirectory() as ordner:
+        ohne, danach = os.path.join(ordner, 'ohne.pdf'), os.path.join(ordner, 'danach.pdf')
+        lauf('mutool', 'run', SKRIPT, datei, ohne)
+        if not os.path.exists(ohne):
+            return 0, []
+        vorher = zaehlen(ohne)
+        lange = sorted(w for w in vorher if len(w) > 4 and w.isalpha())
+        if not lange:
+            return 0, []
+        wort = lange[len(lange) // 2]
+        lauf(programm, ohne, '--schwaerzen', wort, danach)
+        if not os.path.exists(danach):
+            return 1, [(0, f'{wort}: not saved')]
+        nachher = zaehlen(danach)
+        uebrig = [w for w in nachher if wort in w]
+        fehlt = [w for w, n in (vorher - nachher).items() if wort not in w]
+        return 1, [(0, f'{wort}: left {uebrig} lost {fehlt}')] if uebrig or fehlt else []
+
+
 def alle(ordner):
     for o in ordner:
         if os.path.isfile(o):
@@ -101,7 +125,7 @@ def alle(ordner):
 programm, *rest = sys.argv[1:]
 ordner = [r for r in rest if not r.startswith('--')]
 schalter = [r for r in rest if r == '--pdfium']
-was = ziehen if '--ziehen' in rest else suchen
+was = ziehen if '--ziehen' in rest else schwaerzen if '--schwaerzen' in rest else suchen
 with tempfile.NamedTemporaryFile('w', suffix='.js') as skript:
     skript.write(OHNE_ANMERKUNGEN)
     skript.flush()

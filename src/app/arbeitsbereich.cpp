@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/plattform/datei_aktionen.h"
@@ -9,6 +10,8 @@
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
 #include "grund/text.h"
+#include "oberflaeche/fenster.h"
+#include "oberflaeche/navigator.h"
 
 namespace ostrel {
 namespace {
@@ -101,15 +104,29 @@ void Arbeitsbereich::entfernen(Tab tab) {
 }
 
 void Arbeitsbereich::pfadGeaendert(Tab tab, std::string pfad) {
+  if (const auto& bisher = tab->bearbeitung->pfad) Einstellungen::instanz().umgezogen(*bisher, pfad);
   tab->bearbeitung->name = DateiAktionen::dateiname(pfad);
   tab->bearbeitung->pfad = std::move(pfad);
   sitzungSpeichern();
   melden();
 }
 
+bool Arbeitsbereich::istVorn(const PdfBearbeitung& b) const {
+  const Tab tab = aktiverTab();
+  return !tab || (!startSichtbar && tab->bearbeitung.get() == &b);  // without tabs there is only this one
+}
+
+void Arbeitsbereich::nachVorn(const PdfBearbeitung& b) {
+  Fenster::nachVorn();
+  if (istVorn(b)) return;
+  for (const Tab& tab : dokumente)
+    if (tab->bearbeitung.get() == &b) return waehlen(indexVon(tab));
+}
+
 void Arbeitsbereich::startZeigen(bool ja) {
   if (ja) eingabeAbschliessen();
   startSichtbar = ja;
+  meldungenZeigen();
   melden();
 }
 
@@ -176,14 +193,45 @@ std::vector<Tab> Arbeitsbereich::ungespeicherte(const std::vector<Tab>& tabs) {
   return liste;
 }
 
+std::string Arbeitsbereich::nennen(const Tab& tab) const {
+  const PdfBearbeitung& b = *tab->bearbeitung;
+  std::vector<Tab> gleiche;
+  std::ranges::copy_if(dokumente, std::back_inserter(gleiche),
+                       [&](const Tab& t) { return t->bearbeitung->name == b.name; });
+  if (gleiche.size() < 2) return b.name;
+  if (b.pfad) return b.name + " (" + DateiAktionen::ordnerVon(*b.pfad) + ")";
+  return b.name + " (" + std::to_string(std::ranges::find(gleiche, tab) - gleiche.begin() + 1) + ")";
+}
+
+std::string Arbeitsbereich::nennen(const std::vector<Tab>& tabs) const {
+  std::vector<std::string> zeilen;
+  for (const Tab& tab : tabs) zeilen.push_back("• " + nennen(tab));
+  return verbunden(zeilen, "\n");
+}
+
 Aufgabe<bool> Arbeitsbereich::alleSpeichern(std::vector<Tab> tabs) {
   for (const Tab& tab : tabs)
     if (const EditorAktionen* a = aktionenVon(tab); a && a->speichern) {
       const auto speichern = a->speichern;  // the editor may go while it saves
-      co_await speichern();
+      if (!co_await speichern()) co_return false;
     }
-  co_await SpeicherVorgaenge::abwarten();
+  co_await speichernAbwarten(tabs);
+  if (co_await hinweiseLesen(tabs)) co_return false;
   co_return ungespeicherte(tabs).empty();
+}
+
+Aufgabe<bool> Arbeitsbereich::hinweiseLesen(std::vector<Tab> tabs) {
+  bool etwas = false;
+  for (const Tab& tab : tabs)
+    if (const EditorAktionen* a = aktionenVon(tab); a && a->hinweiseLesen) {
+      const auto lesen = a->hinweiseLesen;
+      etwas |= co_await lesen();
+    }
+  co_return etwas;
+}
+
+Aufgabe<> Arbeitsbereich::speichernAbwarten(std::vector<Tab> tabs) {
+  for (const Tab& tab : tabs) co_await SpeicherVorgaenge::abwarten(tab->bearbeitung.get());
 }
 
 Aufgabe<> Arbeitsbereich::eingabenUebernehmen(std::vector<Tab> tabs) {
@@ -199,7 +247,13 @@ void Arbeitsbereich::eingabeAbschliessen() {
   if (const Tab tab = aktiverTab()) starten(eingabenUebernehmen({tab}));
 }
 
+void Arbeitsbereich::meldungenZeigen() {
+  const Tab tab = aktiverTab();
+  meldungenVon(tab && !startSichtbar ? tab->bearbeitung.get() : nullptr);
+}
+
 void Arbeitsbereich::benutzt() {
+  meldungenZeigen();
   const Tab tab = aktiverTab();
   if (tab) {
     std::erase(zuletztBenutzt, tab->id);

@@ -50,6 +50,9 @@ class Arbeitsbereich : public Melder {
   void verschieben(int von, int nach);  // `nach` counts without the moved tab
   void entfernen(Tab tab);              // without any question; the editor releases the document
   void pfadGeaendert(Tab tab, std::string pfad);
+  // Brings the document to the front, and the window with it: before anything is asked about it.
+  void nachVorn(const PdfBearbeitung& b);
+  bool istVorn(const PdfBearbeitung& b) const;
   void startZeigen(bool ja);
   void geaendert();  // an editor's unsaved state, name, path or page count changed
   void speicherMangel();
@@ -63,14 +66,22 @@ class Arbeitsbereich : public Melder {
   std::vector<std::string> sitzungsPfade() const;
   bool ungespeichert() const;
   static std::vector<Tab> ungespeicherte(const std::vector<Tab>& tabs);
-  // Runs the editors' save actions one after another; true when none of these documents is unsaved afterwards.
+  // Its name, and what tells it from others of the same name.
+  std::string nennen(const Tab& tab) const;
+  std::string nennen(const std::vector<Tab>& tabs) const;  // a line for each
+  // Runs the editors' save actions one after another, until one is given up; true when none of these documents is
+  // unsaved afterwards and nothing was left out.
   Aufgabe<bool> alleSpeichern(std::vector<Tab> tabs);
+  // Shows what saves of these left out. True: there was something, so their tabs should not go yet.
+  Aufgabe<bool> hinweiseLesen(std::vector<Tab> tabs);
+  Aufgabe<> speichernAbwarten(std::vector<Tab> tabs);  // those that are running for these documents
   // Lets these editors take over what is still being typed.
   Aufgabe<> eingabenUebernehmen(std::vector<Tab> tabs);
 
  private:
   void eingabeAbschliessen();
   void benutzt();
+  void meldungenZeigen();
   void sitzungSpeichern();
   int _naechsteId = 0;
 };

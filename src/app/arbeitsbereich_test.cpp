@@ -77,18 +77,22 @@ TEST_F(ArbeitsbereichTest, SavingAllRunsTheEditorsInOrderAndTellsWhetherAllAreSa
   std::string ablauf;
   for (const Tab& t : {ta, tb}) {
     t->bearbeitung->metadaten["Title"] = "neu";
-    a.aktionen[t->id].speichern = [&ablauf, t]() -> Aufgabe<> {
+    a.aktionen[t->id].speichern = [&ablauf, t]() -> Aufgabe<bool> {
       co_await warte(1);
       ablauf += *t->bearbeitung->pfad;
       t->bearbeitung->alsGespeichertMerken();
+      co_return true;
     };
   }
   EXPECT_TRUE(a.ungespeichert());
   EXPECT_TRUE(abwarten(a.alleSpeichern({tb, ta})));
   EXPECT_EQ(ablauf, "/b/a");
   ta->bearbeitung->metadaten.clear();
-  a.aktionen[ta->id].speichern = []() -> Aufgabe<> { co_return; };  // given up
+  a.aktionen[ta->id].speichern = []() -> Aufgabe<bool> { co_return false; };  // given up
+  tb->bearbeitung->metadaten.clear();
+  ablauf.clear();
   EXPECT_FALSE(abwarten(a.alleSpeichern({ta, tb})));
+  EXPECT_EQ(ablauf, "") << "it ends the round";
 }
 
 }  // namespace

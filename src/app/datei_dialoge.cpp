@@ -2,6 +2,8 @@
 
 #include <filesystem>
 
+#include "app/offene_dateien.h"
+#include "data/dokument/pdf_bearbeitung.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
@@ -10,7 +12,6 @@
 #include "grund/text.h"
 #include "grund/zeichensatz.h"
 #include "l10n/sprache.h"
-#include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
 
 namespace ostrel {
@@ -18,8 +19,11 @@ namespace {
 
 using Endungen = std::vector<std::string>;
 
-// Dialogs start beside the document that was opened last.
+// Dialogs start beside the document that is shown, or else the one that was opened last.
 std::string hier() {
+  const Arbeitsbereich& a = Arbeitsbereich::instanz();
+  if (const Tab tab = a.startSichtbar ? nullptr : a.aktiverTab(); tab && tab->bearbeitung->pfad)
+    return DateiAktionen::ordnerVon(*tab->bearbeitung->pfad);
   const auto& zuletzt = Einstellungen::instanz().zuletzt;
   return zuletzt.empty() ? "" : std::filesystem::path(zuletzt[0]).parent_path().string();
 }
@@ -53,7 +57,8 @@ Aufgabe<std::vector<DateiInhalt>> mehrereLesen(Endungen endungen) {
 }  // namespace
 
 Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad) {
-  Bytes daten = co_await DateiAbbild::lesen(pfad);
+  const Tab tab = co_await offenerTab(pfad);
+  Bytes daten = tab ? co_await jetzigeDatei(tab->bearbeitung) : co_await DateiAbbild::lesen(pfad);
   co_return DateiInhalt{std::move(daten), DateiAktionen::dateiname(pfad), pfad};
 }
 
@@ -100,13 +105,22 @@ Aufgabe<std::optional<std::string>> textWaehlen(Endungen endungen) {
 
 void lesefehlerZeigen() { meldungZeigen(tr("Fehler: {0}", {fehlerText()}), {.fehler = true}); }
 
-Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, std::string ordner) {
+Aufgabe<std::optional<std::string>> zielWaehlen(DateiDialogArt art, Dokument eigenes) {
+  if (art.ordner.empty()) art.ordner = hier();
+  for (;;) {
+    auto pfad = co_await dateiSpeichern(art);
+    if (!pfad || co_await darfErsetztWerden(*pfad, eigenes)) co_return pfad;
+    art.ordner = DateiAktionen::ordnerVon(*pfad);
+  }
+}
+
+Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, Dokument eigenes) {
   DateiDialogArt art = nur({"pdf"});
   art.titel = tr("PDF speichern");
   art.name = std::move(vorschlag);
-  if (!ordner.empty()) art.ordner = std::move(ordner);
+  if (eigenes && eigenes->pfad) art.ordner = DateiAktionen::ordnerVon(*eigenes->pfad);
   art.endung = ".pdf";
-  return dateiSpeichern(std::move(art));
+  return zielWaehlen(std::move(art), std::move(eigenes));
 }
 
 Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschlag) {
@@ -116,15 +130,14 @@ Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschla
 }
 
 Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag) {
-  const auto pfad =
-      co_await dateiSpeichern({.titel = tr("Speichern"), .ordner = hier(), .name = sichererDateiname(vorschlag)});
+  const auto pfad = co_await zielWaehlen({.titel = tr("Speichern"), .name = sichererDateiname(vorschlag)});
   if (!pfad) co_return false;
   co_await dateiUeberschreiben(*pfad, daten);
   co_return true;
 }
 
 Aufgabe<bool> textSpeichern(std::string text, std::string vorschlag) {
-  const auto pfad = co_await dateiSpeichern({.titel = tr("Speichern"), .ordner = hier(), .name = std::move(vorschlag)});
+  const auto pfad = co_await zielWaehlen({.titel = tr("Speichern"), .name = std::move(vorschlag)});
   if (!pfad) co_return false;
   co_await dateiUeberschreiben(*pfad, Bytes(std::move(text)));
   co_return true;
@@ -134,7 +147,7 @@ Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> da
   if (dateien.empty()) co_return std::nullopt;
   for (DateiInhalt& datei : dateien) datei.name = sichererDateiname(datei.name);
   if (dateien.size() == 1) {
-    const auto pfad = co_await dateiSpeichern({.titel = tr("Speichern"), .ordner = hier(), .name = dateien[0].name});
+    const auto pfad = co_await zielWaehlen({.titel = tr("Speichern"), .name = dateien[0].name});
     if (!pfad) co_return std::nullopt;
     co_await dateiUeberschreiben(*pfad, dateien[0].daten);
     co_return dateien[0].name;
@@ -143,7 +156,7 @@ Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> da
   const auto ordner =
       co_await ordnerWaehlen({.titel = tr("Ordner für {0} Dateien wählen", {anzahl}), .ordner = hier()});
   if (!ordner) co_return std::nullopt;
-  co_await SpeicherVorgaenge::beobachten(imHintergrund([ordner = *ordner, dateien] {
+  co_await SpeicherVorgaenge::beobachten(amLaufwerk([ordner = *ordner, dateien] {
     for (const DateiInhalt& datei : dateien) neueDatei(ordner, datei.name, datei.daten, 0666);
   }));
   co_return tr("{0} Dateien in {1}", {anzahl, *ordner});

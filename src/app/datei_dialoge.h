@@ -1,6 +1,7 @@
 // The dialogs through which people choose files to read and name files to write. Cancelling answers nothing, an empty
 // list or false; failures to read or write pass to the caller (DateiFehler).
 #pragma once
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -8,8 +9,11 @@
 
 #include "grund/aufgabe.h"
 #include "grund/bytes.h"
+#include "oberflaeche/fenster.h"
 
 namespace ostrel {
+
+class PdfBearbeitung;
 
 struct DateiInhalt {
   Bytes daten;
@@ -17,7 +21,8 @@ struct DateiInhalt {
   std::optional<std::string> pfad;  // none for data that has no file
 };
 
-Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad);  // large files are mapped instead of copied
+// An open document comes as its window shows it. Large files are mapped instead of copied.
+Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad);
 // Several: one that cannot be read does not hold up the others. The user is told of it.
 Aufgabe<std::vector<DateiInhalt>> dateienLesen(std::vector<std::string> pfade);
 void unlesbareMelden(const std::vector<std::string>& namen);
@@ -43,6 +48,10 @@ Aufgabe<std::optional<T>> gewaehlt(Aufgabe<std::optional<T>> wahl) {
   co_return std::nullopt;
 }
 
+// The place of a new file, beside the shown document unless `art` says where. The file of an open document is refused:
+// only `eigenes` may replace its own.
+Aufgabe<std::optional<std::string>> zielWaehlen(DateiDialogArt art, std::shared_ptr<PdfBearbeitung> eigenes = {});
+
 // All of them write through the safe replacement and ask before they replace a file.
 Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschlag);  // the path; ".pdf" is added
 Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag);
@@ -51,7 +60,7 @@ Aufgabe<bool> textSpeichern(std::string text, std::string vorschlag);
 Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> dateien);
 
 // Only asks for the place of a new PDF: for documents that are written afterwards.
-Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, std::string ordner = {});
+Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, std::shared_ptr<PdfBearbeitung> eigenes = {});
 
 // "Bericht.PDF" with "Auszug" gives "Bericht_Auszug.pdf".
 std::string dateinameMitZusatz(const std::string& name, const std::string& zusatz);

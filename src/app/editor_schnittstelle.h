@@ -23,7 +23,9 @@ struct EditorAktionen {
   std::function<bool(std::string_view id)> befehlErlaubt;  // for menus
   std::function<bool(Geste)> geste;
   std::function<bool(double dx, double dy)> schieben;  // points of page space, y upwards
-  std::function<Aufgabe<>()> speichern;  // ends when saved or given up; the document's unsaved state tells which
+  std::function<Aufgabe<bool>()> speichern;            // false: it was given up or failed, and so is what it was for
+  // Shows what saves left out and nobody has read yet. True: there was something, and this may be its last copy.
+  std::function<Aufgabe<bool>()> hinweiseLesen;
   // Takes over what is still being typed into the page. Called before the workspace asks, saves, closes or puts to
   // sleep.
   std::function<Aufgabe<>()> eingabeUebernehmen;

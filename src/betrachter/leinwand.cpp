@@ -105,7 +105,8 @@ void Leinwand::anwenden(const BetrachterArt* alt) {
       alt->seiten != a.seiten || alt->aussehen != a.aussehen) {
     seitenNeu();
   }
-  if (andererKern && w && gtk_widget_get_allocated_width(w) > 1) neuOrdnen();
+  const bool andererFaktor = w && _kern->pixel != gtk_widget_get_scale_factor(w);
+  if ((andererKern || andererFaktor) && w && gtk_widget_get_allocated_width(w) > 1) neuOrdnen();
   if (!a.textWaehlbar) _kern->auswahlSetzen(std::nullopt);
   neuMalen();
 }

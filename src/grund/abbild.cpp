@@ -83,15 +83,6 @@ Bytes eingeblendet(Datei datei, size_t laenge, bool imSpeicher = false) {
   return Bytes(std::shared_ptr<const void>(adresse, std::move(ende)), adresse, laenge);
 }
 
-// On file systems that can, the image shares the original's blocks and nothing is copied at all.
-std::optional<Bytes> geklont(const Datei& quelle, const std::string& pfad, size_t laenge) {
-  const size_t strich = pfad.rfind('/');
-  const std::string ordner = strich == std::string::npos ? "." : pfad.substr(0, strich + 1);
-  Datei klon(open(ordner.c_str(), O_TMPFILE | O_RDWR | O_EXCL | O_CLOEXEC, 0600));
-  if (klon.fd < 0 || ioctl(klon.fd, FICLONE, quelle.fd) != 0) return std::nullopt;
-  return eingeblendet(std::move(klon), laenge);
-}
-
 void kopieren(const Datei& ziel, const Datei& quelle, size_t laenge) {
   for (size_t fertig = 0; fertig < laenge;) {
     const ssize_t n = sendfile(ziel.fd, quelle.fd, nullptr, laenge - fertig);
@@ -102,12 +93,12 @@ void kopieren(const Datei& ziel, const Datei& quelle, size_t laenge) {
   }
 }
 
-Bytes abbildVon(const Datei& quelle, const std::string& pfad, size_t laenge) {
+// The image never lies on the disk of the original, unless that holds the temporary files anyway: a stick may be pulled
+// out. There it shares the original's blocks, where the file system can, and nothing is copied at all.
+Bytes abbildVon(const Datei& quelle, size_t laenge) {
   const bool gross = laenge >= DateiAbbild::abGroesse();
-  if (gross)
-    if (auto klon = geklont(quelle, pfad, laenge)) return *klon;
   Datei ziel = gross ? namenlos() : speicher();
-  kopieren(ziel, quelle, laenge);
+  if (!gross || ioctl(ziel.fd, FICLONE, quelle.fd) != 0) kopieren(ziel, quelle, laenge);
   return eingeblendet(std::move(ziel), laenge, !gross);
 }
 
@@ -152,12 +143,12 @@ size_t DateiAbbild::abGroesse() {
 }
 
 Aufgabe<Bytes> DateiAbbild::lesen(std::string pfad) {
-  return imHintergrund([pfad = std::move(pfad)] {
+  return amLaufwerk([pfad = std::move(pfad)] {
     const Datei quelle(open(pfad.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));  // nobody may ever write into a pipe
     struct stat st;
     if (quelle.fd >= 0 && fstat(quelle.fd, &st) == 0 && S_ISREG(st.st_mode) && st.st_size > 0) {
       try {
-        const Bytes abbild = abbildVon(quelle, pfad, size_t(st.st_size));
+        const Bytes abbild = abbildVon(quelle, size_t(st.st_size));
         gelungenMelden(abbild);
         return abbild;
       } catch (const std::exception& e) {

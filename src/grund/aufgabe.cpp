@@ -4,6 +4,7 @@
 #include <condition_variable>
 #include <deque>
 #include <mutex>
+#include <system_error>
 #include <thread>
 
 namespace ostrel {
@@ -48,6 +49,14 @@ class Arbeiter {
 void inArbeiter(std::function<void()> f) {
   static auto* arbeiter = new Arbeiter;  // never destroyed: its threads may still run when the process ends
   arbeiter->dazu(std::move(f));
+}
+
+void inEigenemFaden(std::function<void()> f) {
+  try {
+    std::thread([f] { geschuetzt(f); }).detach();
+  } catch (const std::system_error&) {  // no more threads
+    inArbeiter(std::move(f));
+  }
 }
 
 }  // namespace ostrel

@@ -162,6 +162,7 @@ inline Signal<int> warte(int ms) {
 
 // Hands f to one of the pool's threads. Give it all it needs by value or shared ownership.
 void inArbeiter(std::function<void()> f);
+void inEigenemFaden(std::function<void()> f);
 
 namespace innen {
 template <class R>
@@ -216,6 +217,12 @@ auto auswaerts(F f, Abgeben abgeben) -> Aufgabe<std::invoke_result_t<F&>> {
 template <class F>
 auto imHintergrund(F f) -> Aufgabe<std::invoke_result_t<F&>> {
   return auswaerts(std::move(f), [](std::function<void()> g) { inArbeiter(std::move(g)); });
+}
+
+// What may wait for a drive gets a thread of its own: one that hangs holds up nobody else.
+template <class F>
+auto amLaufwerk(F f) -> Aufgabe<std::invoke_result_t<F&>> {
+  return auswaerts(std::move(f), [](std::function<void()> g) { inEigenemFaden(std::move(g)); });
 }
 
 // Runs the loop until the task has ended and answers its result: for tests and command-line tools.

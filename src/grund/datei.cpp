@@ -10,11 +10,14 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <atomic>
 #include <cerrno>
+#include <cmath>
 #include <cstdio>
 #include <cstring>
 
 #include "grund/abbild.h"
+#include "grund/ungeduld.h"
 
 namespace ostrel {
 namespace {
@@ -108,14 +111,11 @@ void umbenennen(std::string_view name, const std::string& von, const std::string
   if (rename(von.c_str(), nach.c_str()) != 0) fehler(nach);
 }
 
-// The old file could not be put back under its name: both it and the new one stay under names of their own.
-struct Verwaist : DateiFehler {
-  explicit Verwaist(const DateiFehler& f) : DateiFehler(f) {}
-};
+constexpr std::string_view BEISEITE = ".ostrel-alt";
 
 // For file systems that refuse to rename over a file: the old one steps aside first.
 void ueberBeiseite(const std::string& neu, const std::string& ziel) {
-  const std::string beiseite = daneben(ziel, ".ostrel-alt");
+  const std::string beiseite = daneben(ziel, std::string(BEISEITE));
   // Renaming replaces an older set-aside copy, and only while the target itself exists.
   umbenennen("beiseite", ziel, beiseite);
   try {
@@ -124,7 +124,7 @@ void ueberBeiseite(const std::string& neu, const std::string& ziel) {
     try {
       umbenennen("zurueck", beiseite, ziel);
     } catch (const DateiFehler& f) {
-      throw Verwaist(f);
+      throw DateiVerwaist(f, ziel, beiseite, neu);
     }
     throw;
   }
@@ -146,11 +146,18 @@ mode_t besitzerBehalten(int fd, const struct stat& alt) {
 
 constexpr std::string_view VORLAEUFIG = ".ostrel-tmp";
 
+// The new version of a file that is gone (DateiVerwaist), as long as nothing has come back in its place.
+bool verwaist(const std::string& ordner, std::string_view name) {
+  name.remove_suffix(VORLAEUFIG.size());
+  const std::string ziel = ordner + std::string(name.substr(0, name.rfind('.')));
+  return !dateiDa(ziel) && dateiDa(ziel + std::string(BEISEITE));
+}
+
 void resteEntfernen(const std::string& ordner) {
   DIR* const liste = opendir(ordner.empty() ? "." : ordner.c_str());
   if (!liste) return;
   while (const dirent* eintrag = readdir(liste)) {
-    if (!std::string_view(eintrag->d_name).ends_with(VORLAEUFIG)) continue;
+    if (!std::string_view(eintrag->d_name).ends_with(VORLAEUFIG) || verwaist(ordner, eintrag->d_name)) continue;
     const Griff fd(openat(dirfd(liste), eintrag->d_name, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
     struct stat st;
     if (fd >= 0 && fstat(fd, &st) == 0 && S_ISREG(st.st_mode) && flock(fd, LOCK_EX | LOCK_NB) == 0)
@@ -245,9 +252,31 @@ bool selbeDatei(const std::string& a, const std::string& b) {
   return stat(a.c_str(), &sa) == 0 && stat(b.c_str(), &sb) == 0 && sa.st_dev == sb.st_dev && sa.st_ino == sb.st_ino;
 }
 
+bool Dateistand::selbe(const Dateistand& d) const {
+  // The number alone may belong to a new file by now.
+  return pfad == d.pfad || (geraet == d.geraet && nummer == d.nummer && groesse == d.groesse && zeit == d.zeit);
+}
+
+bool Dateistand::geaendertSeit(const Dateistand& frueher) const {
+  // Some file systems round the time, others number their files anew: neither alone is a change.
+  const double spaeter = std::abs(zeit - frueher.zeit);
+  return groesse != frueher.groesse || spaeter > 2 || (spaeter > 0 && nummer != frueher.nummer);
+}
+
+std::optional<Dateistand> dateistand(const std::string& pfad) {
+  struct stat st;
+  if (stat(pfad.c_str(), &st) != 0) return std::nullopt;
+  char echt[PATH_MAX];
+  return Dateistand{.pfad = realpath(pfad.c_str(), echt) ? echt : pfad,
+                    .groesse = st.st_size,
+                    .geraet = st.st_dev,
+                    .nummer = st.st_ino,
+                    .zeit = double(st.st_mtim.tv_sec) + double(st.st_mtim.tv_nsec) / 1e9};
+}
+
 void speicherResteEntfernen(const std::string& pfad) { resteEntfernen(ordnerTeil(ohneVerweise(pfad))); }
 
-void dateiSicherErsetzen(const std::string& pfad, const Bytes& inhalt) {
+void dateiSicherErsetzen(const std::string& pfad, const Bytes& inhalt, const std::function<bool()>& gilt) {
   const std::string ziel = ohneVerweise(pfad);
   struct stat alt;
   const bool da = stat(ziel.c_str(), &alt) == 0;
@@ -259,10 +288,11 @@ void dateiSicherErsetzen(const std::string& pfad, const Bytes& inhalt) {
   const std::string neu = daneben(ziel, "." + zufallsTeil() + std::string(VORLAEUFIG));
   try {
     const Griff sperre = neuSchreiben(neu, inhalt, da ? &alt : nullptr);
+    if (gilt && !gilt()) throw Abgebrochen();
     einsetzen(neu, ziel);
-  } catch (const Verwaist&) {
+  } catch (const DateiVerwaist&) {
     throw;
-  } catch (const DateiFehler&) {
+  } catch (...) {
     unlink(neu.c_str());
     throw;
   }
@@ -271,7 +301,18 @@ void dateiSicherErsetzen(const std::string& pfad, const Bytes& inhalt) {
 
 Aufgabe<> dateiUeberschreiben(std::string pfad, Bytes inhalt) {
   return SpeicherVorgaenge::beobachten(
-      imHintergrund([pfad = std::move(pfad), inhalt = std::move(inhalt)] { dateiSicherErsetzen(pfad, inhalt); }));
+      amLaufwerk([pfad = std::move(pfad), inhalt = std::move(inhalt)] { dateiSicherErsetzen(pfad, inhalt); }));
+}
+
+Aufgabe<> dateiUeberschreiben(std::string pfad, Bytes inhalt, Signal<int> abbruch) {
+  const auto gilt = std::make_shared<std::atomic<bool>>(true);
+  try {
+    co_await bisAbbruch(amLaufwerk([=] { dateiSicherErsetzen(pfad, inhalt, [gilt] { return gilt->load(); }); }),
+                        abbruch);
+  } catch (const Abgebrochen&) {
+    *gilt = false;
+    throw;
+  }
 }
 
 void ordnerAnlegen(const std::string& pfad) {
@@ -305,26 +346,35 @@ std::string neueDatei(const std::string& ordner, const std::string& name, const 
 
 std::string datenOrdner() { return std::string(g_get_user_data_dir()) + "/ostrel"; }
 
-namespace {
-std::vector<const Signal<int>*>& laufende() {
-  static std::vector<const Signal<int>*> liste;
+std::vector<const SpeicherVorgaenge::Eintrag*>& SpeicherVorgaenge::laufende() {
+  static std::vector<const Eintrag*> liste;
   return liste;
 }
-}  // namespace
 
-SpeicherVorgaenge::Eintrag::Eintrag() { laufende().push_back(&ende); }
+SpeicherVorgaenge::Eintrag::Eintrag(const void* wem) : wem(wem) { laufende().push_back(this); }
 
 SpeicherVorgaenge::Eintrag::~Eintrag() {
-  std::erase(laufende(), &ende);
+  std::erase(laufende(), this);
   ende.setzen(0);
+}
+
+Aufgabe<> SpeicherVorgaenge::kurzAbwarten() {
+  constexpr int geduldMs = 15'000;
+  co_await hoechstens(geduldMs, []() -> Aufgabe<bool> {
+    co_await abwarten();
+    co_return true;
+  }());
 }
 
 bool SpeicherVorgaenge::aktiv() { return !laufende().empty(); }
 
-Aufgabe<> SpeicherVorgaenge::abwarten() {
-  while (!laufende().empty()) {
-    const Signal<int> naechstes = *laufende().front();
-    co_await naechstes;
+Aufgabe<> SpeicherVorgaenge::abwarten(const void* wem) {
+  const auto naechster = [wem] {
+    return std::ranges::find_if(laufende(), [wem](const Eintrag* e) { return !wem || e->wem == wem; });
+  };
+  for (auto e = naechster(); e != laufende().end(); e = naechster()) {
+    const Signal<int> ende = (*e)->ende;
+    co_await ende;
   }
 }
 

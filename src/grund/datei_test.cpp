@@ -72,6 +72,8 @@ TEST_F(Datei, WhereRenamingOverAFileFailsTheOldOneStepsAside) {
   EXPECT_THROW(dateiSicherErsetzen(ziel, Bytes(std::string("dritte"))), DateiFehler);
   EXPECT_EQ(lesen(ziel + ".ostrel-alt"), "neu");
   EXPECT_EQ(anzahl(), 2u);
+  speicherResteEntfernen(ordner.string() + "/anderes.pdf");
+  EXPECT_EQ(anzahl(), 2u) << "the new version, too";
 
   // A later save must not take the set-aside copy for rubbish.
   dateiStoerung = [](std::string_view s) { return s == "umbenennen" ? EIO : 0; };

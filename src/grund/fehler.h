@@ -15,6 +15,13 @@ struct DateiFehler : std::runtime_error {
   int nummer;
 };
 
+// A save could neither end nor go back: the file at `pfad` is gone, and lies under two other names.
+struct DateiVerwaist : DateiFehler {
+  DateiVerwaist(const DateiFehler& f, std::string ziel, std::string alt, std::string neu)
+      : DateiFehler(f.meldung, std::move(ziel), f.nummer), alt(std::move(alt)), neu(std::move(neu)) {}
+  std::string alt, neu;
+};
+
 // Malformed input.
 struct FormatFehler : std::runtime_error {
   using std::runtime_error::runtime_error;

@@ -142,7 +142,8 @@ struct TextArt {
   double ausrichtung = 0;  // 0 left, 0.5 centre, 1 right
   bool kuerzen = true;
   bool auswaehlbar = false;
-  bool markup = false;  // Pango markup
+  bool markup = false;      // Pango markup
+  bool endeZeigen = false;  // what is too long loses its beginning: for paths
   bool operator==(const TextArt&) const = default;
 };
 Knoten Text(std::string text, TextArt art = {});

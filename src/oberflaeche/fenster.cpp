@@ -139,6 +139,7 @@ void zeigerGeben(Phase phase, GdkEvent* e) {
 
 void ereignis(GdkEvent* e, gpointer) {
   if (!unserFenster(e)) return gtk_main_do_event(e);
+  if (e->type == GDK_BUTTON_PRESS || e->type == GDK_TOUCH_BEGIN || e->type == GDK_KEY_PRESS) ++tastendruecke;
   switch (e->type) {
     case GDK_BUTTON_PRESS:
     case GDK_BUTTON_RELEASE:
@@ -322,6 +323,18 @@ std::jthread schriftenLesen() {
   });
 }
 
+// Beside the desktop's panels, which not every desktop tells, and with the title bar.
+bool passtAufSchirm(int breite, int hoehe) {
+  constexpr int leisten = 100;
+  GdkDisplay* schirme = gdk_display_get_default();
+  GdkMonitor* schirm = gdk_display_get_primary_monitor(schirme);
+  if (!schirm) schirm = gdk_display_get_monitor(schirme, 0);
+  if (!schirm) return true;
+  GdkRectangle platz;
+  gdk_monitor_get_workarea(schirm, &platz);
+  return breite <= platz.width && hoehe + leisten <= platz.height;
+}
+
 void erschienenMelden() {
   gemalt = true;
   for (auto& f : std::exchange(nachher, {})) Schleife::instanz().spaeter(std::move(f));
@@ -347,6 +360,7 @@ void Fenster::oeffnen(FensterArt art) {
   auto* f = GTK_WINDOW(fenster);
   gtk_window_set_title(f, art.titel.c_str());
   gtk_window_set_default_size(f, art.breite, art.hoehe);
+  if (!pruefungLaeuft() && !passtAufSchirm(art.breite, art.hoehe)) gtk_window_maximize(f);
   kopfleisteSetzen(f);
   gtk_style_context_add_class(gtk_widget_get_style_context(fenster), "ostrel");
   gtk_widget_add_events(fenster, GDK_BUTTON_PRESS_MASK | GDK_BUTTON_RELEASE_MASK | GDK_POINTER_MOTION_MASK |
@@ -363,6 +377,11 @@ void Fenster::oeffnen(FensterArt art) {
                    G_CALLBACK(+[](GtkWidget*, GdkEventWindowState* e, gpointer) -> gboolean {
                      imVollen = e->new_window_state & GDK_WINDOW_STATE_FULLSCREEN;
                      return FALSE;
+                   }),
+                   nullptr);
+  // Another screen, or other settings: all pictures are made for the old scale.
+  g_signal_connect(fenster, "notify::scale-factor", G_CALLBACK(+[](GtkWidget*, GParamSpec*, gpointer) {
+                     Schleife::instanz().spaeter([] { allesNeuBauen(); });
                    }),
                    nullptr);
   zuegeAnnehmen();
@@ -480,6 +499,7 @@ void Fenster::vollbild(bool an) {
   }
 }
 bool Fenster::imVollbild() { return imVollen; }
+bool Fenster::wirdGeschlossen() { return fragt; }
 void Fenster::nachVorn() {
   if (fenster) gtk_window_present(GTK_WINDOW(fenster));
 }

@@ -40,6 +40,7 @@ struct Fenster {
   static double textFaktor();   // how much larger than usual the desktop shows text
   static void vollbild(bool an);
   static bool imVollbild();
+  static bool wirdGeschlossen();  // somebody wants that, and is being asked
   static void nachVorn();
   // The user wants to close it: answer whether that may happen. It is asked once at a time.
   static void beiSchliessen(std::function<Aufgabe<bool>()> f);
@@ -72,7 +73,8 @@ struct Ablagebrett {  // the clipboard
   static void auswahlSetzen(std::string text);  // selected text, for the middle button of other programs
   static Aufgabe<std::optional<std::string>> text();
   static void bildSetzen(Bytes png);
-  static Aufgabe<std::optional<Bytes>> bild();  // as PNG
+  static Aufgabe<std::optional<Bytes>> bild();       // as PNG
+  static void dateiSetzen(const std::string& pfad);  // to be pasted in a file manager
   static Aufgabe<std::vector<std::string>> dateien();
   // Data of our own type next to the text, for copying between windows of this program.
   static void eigenesSetzen(std::string typ, Bytes daten, std::string text);

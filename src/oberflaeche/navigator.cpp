@@ -6,6 +6,7 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/kern/abgleich.h"
 #include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/kern/griffkerne.h"
@@ -146,7 +147,15 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
  public:
   std::shared_ptr<Ebene> erste;
   std::vector<std::shared_ptr<Ebene>> ebenen;
-  std::vector<Meldung> meldungen;  // the latest last; all others are errors whose time has not come
+  std::vector<Meldung> meldungen;  // the latest last; before it errors whose time has not come, and hidden ones
+  const void* vorn = nullptr;      // the document that messages may be about
+
+  bool sichtbar(const Meldung& m) const { return !m.art.von || m.art.von == vorn; }
+  Meldung* letzteMeldung(const void* von) {
+    const auto m = std::ranges::find_if(meldungen.rbegin(), meldungen.rend(),
+                                        [&](const Meldung& m) { return von ? m.art.von == von : sichtbar(m); });
+    return m == meldungen.rend() ? nullptr : &*m;
+  }
   std::function<Knoten()> schwebebild;
   Knoten schwebeknoten;
   Punkt schwebeort;
@@ -155,10 +164,10 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
   void start() override;
   void ende() override;
 
-  bool deckt(const Ebene& e) const {
+  bool deckt(const Ebene& e) {
     const EbenenArt& a = e.art;
     return a.art == EbenenArt::menue || (a.art == EbenenArt::ganz && a.wegklickbar) ||
-           (a.art == EbenenArt::dialog && !meldungen.empty() && e.nr > meldungen.back().nr);
+           (a.art == EbenenArt::dialog && letzteMeldung(nullptr) && e.nr > letzteMeldung(nullptr)->nr);
   }
 
   Knoten bauen() override {
@@ -227,7 +236,7 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
  private:
   std::weak_ptr<Element*> _fokusFolgt;
   Knoten meldungsleiste() {
-    return Spalte(jedes(meldungen, [this](const Meldung& m) { return meldung(m); }), 8)
+    return Spalte(jedes(meldungen, [this](const Meldung& m) { return sichtbar(m) ? meldung(m) : Knoten(); }), 8)
         .rand(16, 16, 16, 56)  // above the bars that many pages end with
         .lage(Lage::mitte, Lage::ende)
         .als("meldungen");
@@ -275,7 +284,7 @@ class WurzelElement : public ElementMit<WurzelElement, int> {
 Knoten wurzelKnoten(Knoten inhalt) { return knoten<WurzelElement>(0, Kinder(std::move(inhalt))); }
 
 NavigatorZustand* nav = nullptr;
-int letzteNr = 0;
+int letzteNr = 0;  // of layers and messages
 
 void NavigatorZustand::start() {
   nav = this;
@@ -304,6 +313,7 @@ int innen::ebeneDazu(EbenenArt art, std::function<Knoten()> bau, std::function<v
     abbruch();
     return 0;
   }
+  if (Fenster::wirdGeschlossen()) Fenster::nachVorn();  // perhaps it is minimised, and nobody would see the question
   auto e = std::make_shared<Ebene>();
   e->nr = ++letzteNr;
   e->art = std::move(art);
@@ -366,14 +376,16 @@ void meldungZeigen(std::string text, MeldungArt art) {
   constexpr size_t hoechstens = 3;
   constexpr int fehlerMs = 8000;
   if (art.fehler && art.ms > 0) art.ms = std::max(art.ms, fehlerMs);
+  // What nobody sees yet takes the place of its document's last one, not of what is seen.
+  const Meldung* davor = nav->letzteMeldung(art.von == nav->vorn ? nullptr : art.von);
   // "Page 3 of 9" takes the place of "Page 2 of 9": the button that both have can be pressed meanwhile.
-  const Meldung* davor = nav->meldungen.empty() ? nullptr : &nav->meldungen.back();
   const bool folgt = davor && davor->nr == letzteNr && !davor->art.fehler && !art.aktion.empty();
   const int nr = folgt && davor->art.aktion == art.aktion ? letzteNr : ++letzteNr;
-  meldungSchliessen();
+  if (davor && (!davor->art.fehler || davor->art.ms <= 0)) nav->meldungWeg(davor->nr);
   const auto gleiche = std::ranges::find(nav->meldungen, text, &Meldung::text);
   if (gleiche != nav->meldungen.end()) nav->meldungWeg(gleiche->nr);
-  if (nav->meldungen.size() >= hoechstens) nav->meldungWeg(nav->meldungen.front().nr);
+  if (size_t(std::ranges::count_if(nav->meldungen, [](const Meldung& m) { return nav->sichtbar(m); })) >= hoechstens)
+    nav->meldungWeg(std::ranges::find_if(nav->meldungen, [](const Meldung& m) { return nav->sichtbar(m); })->nr);
   const int zeit = art.ms <= 0 ? 0 : Schleife::instanz().in(art.ms, [nr] {
     if (nav) nav->meldungWeg(nr);
   });
@@ -383,13 +395,25 @@ void meldungZeigen(std::string text, MeldungArt art) {
 int letzteMeldung() { return nav && !nav->meldungen.empty() ? nav->meldungen.back().nr : 0; }
 
 void meldungSchliessen() {
-  if (!nav || nav->meldungen.empty()) return;
-  const Meldung& m = nav->meldungen.back();
-  if (!m.art.fehler || m.art.ms <= 0) nav->meldungWeg(m.nr);
+  const Meldung* m = nav ? nav->letzteMeldung(nullptr) : nullptr;
+  if (m && (!m->art.fehler || m->art.ms <= 0)) nav->meldungWeg(m->nr);
 }
 
 void meldungSchliessen(int nr) {
   if (nav) nav->meldungWeg(nr);
+}
+
+bool meldungAusloesen(const std::string& aktion) {
+  const Meldung* m = nav ? nav->letzteMeldung(nullptr) : nullptr;
+  if (!m || m->art.aktion != aktion) return false;
+  const auto bei = m->art.bei;
+  nav->meldungWeg(m->nr);
+  bei();
+  return true;
+}
+
+void meldungenVon(const void* vorn) {
+  if (nav && nav->vorn != vorn) nav->neuBauen([&] { nav->vorn = vorn; });
 }
 
 void blaseZeigen(std::string text, Rechteck neben) {

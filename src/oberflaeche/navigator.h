@@ -93,14 +93,17 @@ Aufgabe<std::optional<std::string>> menueZeigen(Anker unter, std::vector<MenueZe
 struct MeldungArt {
   std::string aktion;  // text of its button
   Rueckruf<> bei;
-  int ms = 4000;             // 0: until it is closed
-  bool fehler = false;       // in the colours of an error
-  bool schliessbar = false;  // by the user, with a button of its own
+  int ms = 4000;              // 0: until it is closed
+  bool fehler = false;        // in the colours of an error
+  bool schliessbar = false;   // by the user, with a button of its own
+  const void* von = nullptr;  // the document that it is about: hidden while another one is in front
 };
 void meldungZeigen(std::string text, MeldungArt art = {});
-int letzteMeldung();             // its number
-void meldungSchliessen();        // errors stay
-void meldungSchliessen(int nr);  // if it is still shown
+int letzteMeldung();                               // its number
+void meldungSchliessen();                          // the last one that is seen; errors stay
+void meldungSchliessen(int nr);                    // if it is still there
+void meldungenVon(const void* vorn);               // this document is in front now
+bool meldungAusloesen(const std::string& aktion);  // presses this button, if the last message that is seen has it
 
 // A question with two buttons; false also for Escape.
 struct FrageArt {

@@ -42,6 +42,8 @@ class Tastatur {
   bool gedrueckt(unsigned wert) const;
   unsigned mods() const;
   bool textfeldAktiv() const;  // a text field has the focus
+  // What was typed is undone where it stands, until something else was changed: from then on undo means that change.
+  bool seitTippenGeaendert = false;
 };
 
 // "Strg+S" as people of the active language write it.

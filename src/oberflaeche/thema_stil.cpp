@@ -6,6 +6,7 @@ namespace ostrel {
 
 const char* const themaStil = R"css(
 window.ostrel { background: @flaeche; color: @auf_flaeche; }
+window.ostrel headerbar { color: @theme_fg_color; }
 flaeche { transition: none; outline: 2px solid @sekundaer; outline-offset: -2px; -gtk-outline-radius: 8px; }
 flaeche.flaeche { background-color: @flaeche; color: @auf_flaeche; }
 flaeche.tief { background-color: @flaeche_tief; color: @auf_flaeche; }

@@ -82,11 +82,18 @@ std::string ArbeitsbereichSeite::titel(const Tab& tab) const {
   return ohnePdf(b.name);
 }
 
+std::string ArbeitsbereichSeite::unverwechselbar(const Tab& tab) const {
+  const std::string text = titel(tab), name = _a.nennen(tab);
+  const bool mehrere = std::ranges::count_if(_a.dokumente, [&](const Tab& t) { return titel(t) == text; }) > 1;
+  return mehrere ? name : text;
+}
+
 Knoten ArbeitsbereichSeite::tabKnoten(const Tab& tab) {
   const bool gewaehlt = vorn(tab);
   const PdfBearbeitung& b = *tab->bearbeitung;
   const auto text = [&](std::string t, bool kuerzen) {
-    return Text(std::move(t), {.kuerzen = kuerzen}).klasseWenn(gewaehlt, "fett");
+    return Text(std::move(t), {.kuerzen = kuerzen, .endeZeigen = _einstellungen.tabTitel == "pfad"})
+        .klasseWenn(gewaehlt, "fett");
   };
   // The star stays in sight when a long title is cut.
   Knoten name = Zeile({text(titel(tab), true), b.ungespeichert() ? text(" *", false) : Knoten()});
@@ -219,7 +226,7 @@ void ArbeitsbereichSeite::aktivenZeigen() {
 Aufgabe<> ArbeitsbereichSeite::alleTabsMenue() {
   std::vector<MenueZeile> zeilen;
   for (const Tab& tab : _a.dokumente)
-    zeilen.push_back({.id = std::to_string(tab->id), .text = mitStern(titel(tab), tab), .haken = vorn(tab)});
+    zeilen.push_back({.id = std::to_string(tab->id), .text = mitStern(unverwechselbar(tab), tab), .haken = vorn(tab)});
   const auto wahl = co_await menueZeigen(_alleKnopf, std::move(zeilen));
   if (!wahl) co_return;
   for (const Tab& tab : _a.dokumente)

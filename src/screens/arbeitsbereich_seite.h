@@ -28,6 +28,7 @@ class ArbeitsbereichSeite : public ZustandMit<> {
   Knoten tabKnoten(const Tab& tab);
   Knoten startUeberlagerung();
   std::string titel(const Tab& tab) const;
+  std::string unverwechselbar(const Tab& tab) const;  // what tells it from another tab of that title
   bool vorn(const Tab& tab) const;
   void blaettern(int richtung);
   void aktivenZeigen();

@@ -31,9 +31,7 @@ Knoten DateiAblage(Knoten inhalt, Rueckruf<std::vector<std::string>> bei) {
 
 Knoten DateiAblage(Knoten inhalt, std::weak_ptr<Zustand> seite) {
   return DateiAblage(std::move(inhalt), [seite](std::vector<std::string> pfade) {
-    const auto wer = seite.lock();
-    for (std::string& pfad : pfade)
-      if (wer) wer->starten(dateiOeffnen(wer, std::move(pfad)));
+    if (const auto wer = seite.lock()) alleOeffnen(wer, std::move(pfade));
   });
 }
 

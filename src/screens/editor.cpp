@@ -75,10 +75,12 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
         if (t->schieben(dx, dy)) return true;
       return false;
     };
-    a.speichern = [e, speicher = e->teil<SpeicherBefehle>()]() -> Aufgabe<> {
+    const auto speicher = e->teil<SpeicherBefehle>();
+    a.speichern = [e, speicher]() -> Aufgabe<bool> {
       co_await e->frei();  // an export may still be running
-      if (e->gezeigt()) co_await speicher->speichern();
+      co_return e->gezeigt() && co_await speicher->speichern();
     };
+    a.hinweiseLesen = [speicher] { return speicher->hinweiseLesen(); };
     a.eingabeUebernehmen = [e]() -> Aufgabe<> {
       for (const auto& t : std::vector(e->teile())) co_await t->eingabeUebernehmen();
     };
@@ -108,10 +110,10 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
                         : Knoten(),
         knopf(
             "rueckgaengig", "rueckgaengig", mitKuerzel(tr("Rückgängig"), "Z"), [&e] { e.befehlen("rueckgaengig"); },
-            frei && b.kannRueckgaengig()),
+            frei && e.kannRueckgaengig()),
         knopf(
-            "wiederholen", "wiederholen", mitKuerzel(tr("Wiederholen"), "Y"), [&e] { e.wiederholen(); },
-            frei && b.kannWiederholen()),
+            "wiederholen", "wiederholen", mitKuerzel(tr("Wiederholen"), "Y"), [&e] { e.befehlen("wiederholen"); },
+            frei && e.kannWiederholen()),
         raster
             ? knopf(
                   "modus_wechseln", lesen ? "seiten" : "dokument_text",
@@ -125,7 +127,7 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
               : Knoten(),
         knopf(
             "speichern", "speichern", b.pfad ? mitKuerzel(tr("Speichern"), "S") : tr("Speichern unter"),
-            [&e] { e.befehlen("speichern"); }, frei),
+            [&e] { e.befehlen("speichern"); }, e.erlaubt(*e.befehl("speichern"))),
         e.platz(EditorPlatz::hauptmenue)};
   }
 

@@ -2,12 +2,15 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <iterator>
 
+#include "app/offene_dateien.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/export/udf.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
+#include "grund/abbild.h"
 #include "grund/datei.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -23,10 +26,13 @@ namespace {
 std::string vollerPfad(const std::string& pfad) { return std::filesystem::absolute(pfad).lexically_normal().string(); }
 
 Aufgabe<GeladenesDokument> dateiLaden(std::string pfad, PdfDocument::PasswordProvider passwort) {
-  const DateiInhalt datei = co_await dateiInhaltLesen(pfad);
-  starten(imHintergrund([pfad] { speicherResteEntfernen(pfad); }));
-  co_return GeladenesDokument{datei.daten,
-                              co_await PdfBearbeitung::oeffnen(datei.daten, datei.name, pfad, std::move(passwort))};
+  const auto stand = co_await amLaufwerk([pfad] { return dateistand(pfad); });  // as it is before it is read
+  const Bytes daten = co_await DateiAbbild::lesen(pfad);
+  starten(amLaufwerk([pfad] { speicherResteEntfernen(pfad); }));
+  GeladenesDokument d{
+      daten, co_await PdfBearbeitung::oeffnen(daten, DateiAktionen::dateiname(pfad), pfad, std::move(passwort))};
+  d.bearbeitung->dateiMerken(stand);
+  co_return d;
 }
 
 struct Voraus {
@@ -36,33 +42,52 @@ struct Voraus {
 };
 std::shared_ptr<Voraus> voraus;
 
-// Selects the tab that shows this file already, by whatever name it was opened.
-bool offenenTabWaehlen(const std::string& pfad) {
+// Selects the tab that shows this file already. It shows what is in the file now, or says that it does not.
+Aufgabe<bool> offenenTabWaehlen(Aufrufer wer, std::string pfad) {
+  const Tab tab = co_await offenerTab(pfad);
+  if (!tab) co_return false;
   Arbeitsbereich& a = Arbeitsbereich::instanz();
-  const auto it = std::find_if(a.dokumente.begin(), a.dokumente.end(), [&](const Tab& t) {
-    return t->bearbeitung->pfad && selbeDatei(*t->bearbeitung->pfad, pfad);
+  a.waehlen(a.indexVon(tab));
+  const auto b = tab->bearbeitung;
+  if (co_await b->dateilage() != Dateilage::veraendert) co_return true;
+  if (b->ungespeichert()) {
+    meldungZeigen(tr("{0} wurde inzwischen von einem anderen Programm geändert. Hier ist der Stand mit Ihren "
+                     "ungespeicherten Änderungen.",
+                     {b->name}),
+                  {.ms = 0, .schliessbar = true});
+    co_return true;
+  }
+  const int platz = a.indexVon(tab);
+  co_await ladenUndZeigen(wer, [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
+    co_return co_await dateiLaden(*b->pfad, passwortFrage(wer, b->name, anzeige));
   });
-  if (it == a.dokumente.end()) return false;
-  a.waehlen(int(it - a.dokumente.begin()));
-  return true;
+  const Tab neu = a.aktiverTab();
+  if (neu == tab || a.indexVon(tab) < 0) co_return true;  // it could not be read: the user has been told
+  a.entfernen(tab);
+  a.verschieben(a.indexVon(neu), platz);
+  co_return true;
 }
 
 Aufgabe<Bytes> ausUdf(DateiInhalt datei) {
   return imHintergrund([=] { return udfZuPdf(datei.daten, DateiAktionen::basisname(datei.name)); });
 }
 
-Aufgabe<> udfOeffnen(Aufrufer wer, DateiInhalt datei) {
-  return ladenUndZeigen(wer, [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
-    anzeige.zeigen(tr("Wandle UDF in PDF um …"));
-    Bytes pdf;
-    try {
-      pdf = co_await ausUdf(datei);
-    } catch (const FormatFehler&) {
-      throw FormatFehler(tr("Keine gültige UDF-Datei"));
-    }
-    co_return GeladenesDokument{pdf,
-                                co_await PdfBearbeitung::oeffnen(pdf, DateiAktionen::basisname(datei.name) + ".pdf")};
-  });
+Aufgabe<> udfOeffnen(Aufrufer wer, std::string pfad, std::shared_ptr<Oeffnung> oeffnung) {
+  return ladenUndZeigen(
+      wer,
+      [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
+        const DateiInhalt datei = co_await dateiInhaltLesen(pfad);
+        anzeige.zeigen(tr("Wandle UDF in PDF um …"));
+        Bytes pdf;
+        try {
+          pdf = co_await ausUdf(datei);
+        } catch (const FormatFehler&) {
+          throw FormatFehler(tr("Keine gültige UDF-Datei"));
+        }
+        co_return GeladenesDokument{
+            pdf, co_await PdfBearbeitung::oeffnen(pdf, DateiAktionen::basisname(datei.name) + ".pdf")};
+      },
+      std::move(oeffnung));
 }
 
 }  // namespace
@@ -72,28 +97,58 @@ void Ladeanzeige::zeigen(std::string text) const {
 }
 void Ladeanzeige::verbergen() const { _dialog->reset(); }
 
-Aufgabe<> ladenUndZeigen(Aufrufer wer, Lader laden) {
+// Several files may be opened at once: what failed is told when all have been tried, by name.
+struct Oeffnung {
+  explicit Oeffnung(std::string name) : name(std::move(name)) { ++anzahl, ++offen; }
+  ~Oeffnung() {
+    if (--offen > 0) return;
+    const int alle = std::exchange(anzahl, 0);
+    const std::vector<std::string> namen = std::exchange(gescheitert, {});
+    if (namen.empty()) return;
+    alle > 1 ? unlesbareMelden(namen) : meldungZeigen(tr("PDF konnte nicht geöffnet werden: {0}", {grund})), void();
+  }
+  Oeffnung(const Oeffnung&) = delete;
+  Oeffnung& operator=(const Oeffnung&) = delete;
+
+  const std::string name;
+  static inline int anzahl = 0, offen = 0;
+  static inline std::vector<std::string> gescheitert;
+  static inline std::string grund;  // of the last one
+};
+
+Aufgabe<> ladenUndZeigen(Aufrufer wer, Lader laden, std::shared_ptr<Oeffnung> oeffnung) {
   static Sperre kette;
+  if (!oeffnung) oeffnung = std::make_shared<Oeffnung>("");
   std::optional<Sperre::Wache> wache(co_await kette.nehmen());
   if (!wer->gezeigt()) co_return;
   std::optional<GeladenesDokument> geladen;
-  std::string fehler;
   const Ladeanzeige anzeige;
   anzeige.zeigen(tr("Öffne …"));
   try {
     geladen = co_await laden(anzeige);
   } catch (const std::exception&) {
     FehlerProtokoll::schreiben(std::current_exception(), "Öffnen");
-    fehler = fehlerText();
+    Oeffnung::gescheitert.push_back(oeffnung->name);
+    Oeffnung::grund = fehlerText();
   }
   anzeige.verbergen();
-  if (!wer->gezeigt()) co_return;
-  if (!geladen) {
-    meldungZeigen(tr("PDF konnte nicht geöffnet werden: {0}", {fehler}));
-    co_return;
-  }
+  oeffnung.reset();
+  if (!geladen || !wer->gezeigt()) co_return;
   wache.reset();  // showing it ends only when the workspace page closes: the next one may load
   co_await Arbeitsbereich::zeigen(std::move(*geladen));
+}
+
+void alleOeffnen(Aufrufer wer, std::vector<std::string> pfade) {
+  std::vector<std::string> fehlend;
+  std::erase_if(pfade, [&](const std::string& pfad) {
+    if (oeffenbar(pfad)) return false;
+    fehlend.push_back(DateiAktionen::dateiname(pfad));
+    return true;
+  });
+  if (pfade.empty()) return unlesbareMelden(fehlend);
+  const Oeffnung alle("");
+  std::ranges::move(fehlend, std::back_inserter(Oeffnung::gescheitert));
+  for (std::string& pfad : pfade) wer->starten(dateiOeffnen(wer, std::move(pfad)));
 }
 
 PdfDocument::PasswordProvider passwortFrage(Aufrufer wer, std::string name, Ladeanzeige anzeige) {
@@ -110,23 +165,23 @@ PdfDocument::PasswordProvider passwortFrage(Aufrufer wer, std::string name, Lade
 
 Aufgabe<> dateiOeffnen(Aufrufer wer, std::string pfad) {
   pfad = vollerPfad(pfad);
-  if (istUdf(pfad)) {
-    try {
-      co_await udfOeffnen(wer, co_await dateiInhaltLesen(pfad));
-    } catch (const DateiFehler&) {
-      meldungZeigen(tr("PDF konnte nicht geöffnet werden: {0}", {fehlerText()}));
-    }
-    co_return;
-  }
-  if (offenenTabWaehlen(pfad)) co_return;
+  auto oeffnung = std::make_shared<Oeffnung>(DateiAktionen::dateiname(pfad));
+  if (istUdf(pfad)) co_return co_await udfOeffnen(wer, pfad, std::move(oeffnung));
+  static Sperre kette;  // several files come in their order
+  std::optional<Sperre::Wache> wache(co_await kette.nehmen());
+  if (co_await offenenTabWaehlen(wer, pfad)) co_return;
+  wache.reset();
   Einstellungen::instanz().geoeffnet(pfad);
-  co_await ladenUndZeigen(wer, [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
-    if (const auto v = std::exchange(voraus, nullptr); v && v->pfad == pfad) {
-      co_await v->fertig;
-      if (v->dokument) co_return std::move(*v->dokument);
-    }
-    co_return co_await dateiLaden(pfad, passwortFrage(wer, DateiAktionen::dateiname(pfad), anzeige));
-  });
+  co_await ladenUndZeigen(
+      wer,
+      [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
+        if (const auto v = std::exchange(voraus, nullptr); v && v->pfad == pfad) {
+          co_await v->fertig;
+          if (v->dokument) co_return std::move(*v->dokument);
+        }
+        co_return co_await dateiLaden(pfad, passwortFrage(wer, DateiAktionen::dateiname(pfad), anzeige));
+      },
+      std::move(oeffnung));
 }
 
 void vorausOeffnen(std::string pfad) {
@@ -143,18 +198,6 @@ void vorausOeffnen(std::string pfad) {
 
 bool vorausGeoeffnet() { return !voraus || voraus->fertig.gesetzt(); }
 bool vorausBereit() { return voraus && voraus->dokument; }
-
-Aufgabe<> dateiOeffnen(Aufrufer wer, DateiInhalt datei) {
-  if (istUdf(datei.name)) co_return co_await udfOeffnen(wer, datei);
-  if (datei.pfad) {
-    if (offenenTabWaehlen(*datei.pfad)) co_return;
-    Einstellungen::instanz().geoeffnet(*datei.pfad);
-  }
-  co_await ladenUndZeigen(wer, [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
-    co_return GeladenesDokument{datei.daten, co_await PdfBearbeitung::oeffnen(datei.daten, datei.name, datei.pfad,
-                                                                              passwortFrage(wer, datei.name, anzeige))};
-  });
-}
 
 Aufgabe<> pdfOeffnen(Aufrufer wer) {
   const auto pfad = co_await pfadWaehlen({"pdf", "udf"});

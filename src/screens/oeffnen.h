@@ -27,9 +27,10 @@ class Ladeanzeige {
 using Lader = std::function<Aufgabe<GeladenesDokument>(Ladeanzeige anzeige)>;
 
 // All of these end when the load has ended or, when it opened the workspace page, once that is closed again.
-Aufgabe<> ladenUndZeigen(Aufrufer wer, Lader laden);
+struct Oeffnung;  // of one file among several, perhaps
+Aufgabe<> ladenUndZeigen(Aufrufer wer, Lader laden, std::shared_ptr<Oeffnung> oeffnung = {});
 Aufgabe<> dateiOeffnen(Aufrufer wer, std::string pfad);
-Aufgabe<> dateiOeffnen(Aufrufer wer, DateiInhalt datei);
+void alleOeffnen(Aufrufer wer, std::vector<std::string> pfade);  // and tells at the end which could not be opened
 Aufgabe<> pdfOeffnen(Aufrufer wer);
 Aufgabe<> pdfsZusammenfuehren(Aufrufer wer);
 Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien);

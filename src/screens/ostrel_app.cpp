@@ -16,6 +16,7 @@
 #include "screens/oeffnen.h"
 #include "screens/startseite.h"
 #include "ui/rueckfragen.h"
+#include "widgets/seiten/seiten_befehle.h"
 
 namespace ostrel {
 namespace {
@@ -44,6 +45,15 @@ Aufgabe<bool> arbeitDarfEnden() {
       tr("Ostrel beenden?"), tr("Trotzdem beenden"));
 }
 
+Aufgabe<bool> seitenDuerfenGehen() {
+  const int seiten = SeitenBefehle::heimatlose();
+  if (!seiten) co_return true;
+  co_return co_await bestaetigen(tr("{0} ausgeschnittene Seite(n) sind noch nirgends eingefügt und stehen in keiner "
+                                    "Datei. Beim Beenden gehen sie verloren.",
+                                    {std::to_string(seiten)}),
+                                 tr("Ostrel beenden?"), tr("Trotzdem beenden"));
+}
+
 }  // namespace
 
 void OstrelApp::vorbereiten(const std::vector<std::string>& argumente) {
@@ -59,22 +69,20 @@ void OstrelApp::vorbereiten(const std::vector<std::string>& argumente) {
 
 Aufgabe<bool> OstrelApp::darfEnden() {
   if (!co_await alleDuerfenGehen()) co_return false;
-  co_await SpeicherVorgaenge::abwarten();  // what is being saved is not lost
+  co_await SpeicherVorgaenge::kurzAbwarten();  // what is being saved is not lost
   if (!co_await arbeitDarfEnden()) co_return false;
   Arbeitsbereich& a = Arbeitsbereich::instanz();
   co_await a.eingabenUebernehmen(a.dokumente);
-  co_await SpeicherVorgaenge::abwarten();
+  if (co_await a.hinweiseLesen(a.dokumente)) co_return false;
   const auto offen = Arbeitsbereich::ungespeicherte(a.dokumente);
   auto wahl = UngespeichertWahl::verwerfen;
   if (!offen.empty()) {
-    std::vector<std::string> namen;
-    for (const Tab& tab : offen) namen.push_back("• " + tab->bearbeitung->name);
     wahl = co_await ungespeichertFragen({.titel = tr("Ostrel beenden?"),
-                                         .text = tr("Nicht gespeichert:\n{0}", {verbunden(namen, "\n")}),
+                                         .text = tr("Nicht gespeichert:\n{0}", {a.nennen(offen)}),
                                          .verwerfenText = tr("Verwerfen und beenden"),
                                          .verwerfenSchluessel = "beenden_verwerfen"});
   }
-  if (wahl == UngespeichertWahl::abbrechen) co_return false;
+  if (wahl == UngespeichertWahl::abbrechen || !co_await seitenDuerfenGehen()) co_return false;
   co_await LaufendeArbeit::alleAbbrechen();  // only now: who cancels keeps it
   if (wahl == UngespeichertWahl::verwerfen) co_return true;
   co_return co_await speichernUndSchliessen(Arbeitsbereich::ungespeicherte(a.dokumente));
@@ -100,7 +108,7 @@ int OstrelApp::laufen(std::vector<std::string> argumente) {
   fehlendeSchriftenZeigen();
   Fenster::laufen();
   abwarten(Einstellungen::instanz().geschrieben());
-  abwarten(SpeicherVorgaenge::abwarten());
+  abwarten(SpeicherVorgaenge::kurzAbwarten());
   return 0;
 }
 

@@ -13,6 +13,7 @@
 #include "grund/datei.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/treiber.h"
+#include "screens/anwendung_test.h"
 #include "screens/arbeitsbereich_seite.h"
 #include "screens/editor.h"
 #include "screens/ostrel_app.h"
@@ -24,72 +25,6 @@ using namespace ostrel;
 namespace fs = std::filesystem;
 
 namespace {
-
-std::string pdf(int seiten) {
-  std::string kinder, text = "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n";
-  for (int i = 0; i < seiten; ++i) {
-    const std::string nr = std::to_string(i + 3);
-    kinder += nr + " 0 R ";
-    text += nr + " 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 300 400]>>endobj\n";
-  }
-  text += "2 0 obj<</Type/Pages/Count " + std::to_string(seiten) + "/Kids[" + kinder + "]>>endobj\n";
-  return text + "trailer<</Root 1 0 R>>\n%%EOF\n";
-}
-
-struct Anwendung : testing::Test {
-  fs::path ordner;
-  std::optional<Treiber> t;
-  Arbeitsbereich& a = Arbeitsbereich::instanz();
-
-  void SetUp() override {
-    char muster[] = "/tmp/screens_test.XXXXXX";
-    ordner = mkdtemp(muster);
-    fs::remove_all(datenOrdner());
-    Einstellungen& e = Einstellungen::instanz();
-    e.sitzung.clear();
-    e.zuletzt.clear();
-    e.tabTitel = "datei";
-    e.sprache = "de";
-    a.geschlossenePfade.clear();
-    OstrelApp::vorbereiten();
-    Sprache::einstellen("de");
-  }
-  void TearDown() override {
-    t.reset();
-    abwarten(Einstellungen::instanz().geschrieben());
-    fs::remove_all(ordner);
-  }
-
-  std::string datei(const std::string& name, int seiten = 1) {
-    std::ofstream(ordner / name) << pdf(seiten);
-    return (ordner / name).string();
-  }
-  void starten(std::vector<std::string> argumente = {}) {
-    OstrelApp::vorbereiten(argumente);
-    Sprache::einstellen("de");
-    t.emplace([argumente] { return Startseite(argumente); });
-  }
-  void oeffnen(const std::string& pfad) {
-    t->dateiAntwort({pfad});
-    t->taste("Strg+O");
-    t->ruhe();
-  }
-  std::string namen() const {
-    std::string aus;
-    for (const Tab& tab : a.dokumente) aus += tab->bearbeitung->name + " ";
-    return aus;
-  }
-  // Pictures for people, when OSTREL_BILDER names a folder.
-  void bild(const std::string& name) {
-    if (const char* ziel = std::getenv("OSTREL_BILDER")) t->bild(std::string(ziel) + "/" + name + ".png");
-  }
-  // Marks a document as edited.
-  void aendern(size_t i) {
-    a.dokumente[i]->bearbeitung->metadaten["Title"] = "neu";
-    a.geaendert();
-    t->ruhe();
-  }
-};
 
 TEST_F(Anwendung, TheFirstUsableArgumentOpens) {
   std::ofstream(ordner / "x.txt") << "x";
@@ -217,7 +152,7 @@ TEST_F(Anwendung, ASessionReturnsWithoutItsMissingFiles) {
   starten();
   t->tippe("sitzung_wiederherstellen");
   EXPECT_EQ(namen(), "a.pdf b.pdf ");
-  EXPECT_EQ(t->text("meldung"), "1 Datei(en) gibt es nicht mehr");
+  EXPECT_EQ(t->text("meldung"), "Nicht zu öffnen: weg.pdf");
   t->tippe("zur_startseite");
   bild("start_ueber_tabs");
   t->tippe("alle_schliessen");
@@ -468,6 +403,12 @@ TEST(Tastenbefehle, ReachTheEditor) {
       {{.wert = 'v', .mods = strg}, false, "2"},
       {{.wert = 'v', .mods = strg}, true, ""},
       {{.wert = 's', .mods = strg}, true, "speichern"},
+      // What a key types comes before its place: French, Dvorak.
+      {{.wert = 'm', .mods = strg, .code = 47}, false, "kommentarliste"},
+      {{.wert = 's', .mods = strg, .code = 47}, false, "speichern"},
+      {{.wert = '-', .mods = strg, .code = 48}, false, "zoom_kleiner"},
+      {{.wert = '&', .mods = strg, .code = 10}, false, "zoom_echt"},
+      {{.wert = '1', .mods = strg | umschalt, .code = 10}, false, "zoom_echt"},
       {{.wert = 'q', .mods = strg}, false, ""},
   };
   for (const Fall& f : faelle) {

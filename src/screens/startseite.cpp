@@ -54,20 +54,6 @@ class StartAuswahlZustand : public ZustandMit<AuswahlEingaben> {
     }
   }
 
-  Aufgabe<> sitzungWiederherstellen() {
-    const auto pfade = _dienste.einstellungen.sitzung;
-    int fehlend = 0;
-    for (const std::string& pfad : pfade) {
-      if (oeffenbar(pfad)) {
-        starten(dateiOeffnen(shared_from_this(), pfad));
-      } else {
-        ++fehlend;
-      }
-    }
-    if (fehlend) meldungZeigen(tr("{0} Datei(en) gibt es nicht mehr", {std::to_string(fehlend)}));
-    co_return;
-  }
-
   Aufgabe<> zuletztOeffnen(std::string pfad) {
     if (oeffenbar(pfad)) co_return co_await dateiOeffnen(shared_from_this(), pfad);
     meldungZeigen(tr("{0} gibt es nicht mehr", {pfad}));
@@ -79,7 +65,7 @@ class StartAuswahlZustand : public ZustandMit<AuswahlEingaben> {
     if (anzahl == 0 || !_dienste.arbeitsbereich.dokumente.empty()) return nullptr;
     return Knopf({.text = tr("Letzte Sitzung wiederherstellen ({0} PDFs)", {std::to_string(anzahl)}),
                   .symbol = "wiederherstellen",
-                  .bei = [this] { return sitzungWiederherstellen(); },
+                  .bei = [this] { alleOeffnen(shared_from_this(), _dienste.einstellungen.sitzung); },
                   .stil = KnopfStil::getoent})
         .als("sitzung_wiederherstellen")
         .mitte();

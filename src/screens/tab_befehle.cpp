@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "app/offene_dateien.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/plattform/datei_aktionen.h"
 #include "grund/datei.h"
@@ -133,9 +134,8 @@ Aufgabe<> ArbeitsbereichSeite::tabMenue(Tab tab, Punkt ort) {
     meldungZeigen(tr("Dateipfad kopiert"));
   }
   if (wahl == "tab_datei_kopieren") {
-    const bool gut = co_await DateiAktionen::dateiInAblage(*pfad);
-    meldungZeigen(gut ? tr("Datei in die Zwischenablage kopiert") : tr("Datei ließ sich nicht kopieren"),
-                  {.fehler = !gut});
+    Ablagebrett::dateiSetzen(*pfad);
+    meldungZeigen(tr("Datei in die Zwischenablage kopiert"));
   }
   if (wahl == "tab_ordner" && !co_await DateiAktionen::imOrdnerZeigen(*pfad))
     meldungZeigen(tr("Ordner ließ sich nicht öffnen"), {.fehler = true});
@@ -159,12 +159,16 @@ void ArbeitsbereichSeite::titelArt(const char* art) {
 }
 
 Aufgabe<bool> speichernUndSchliessen(std::vector<Tab> tabs) {
-  if (co_await Arbeitsbereich::instanz().alleSpeichern(tabs)) co_return true;
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+  if (co_await a.alleSpeichern(tabs)) co_return true;
+  const std::vector<Tab> offen = Arbeitsbereich::ungespeicherte(tabs);
   std::vector<std::string> namen;
-  for (const Tab& tab : Arbeitsbereich::ungespeicherte(tabs)) {
+  for (const Tab& tab : offen) {
     if (!tab->bearbeitung->nurSchwaerzungenOffen()) co_return false;
-    namen.push_back(tab->bearbeitung->name);
+    namen.push_back(a.nennen(tab));
   }
+  if (offen.empty()) co_return false;  // a save left something out, or was given up
+  a.nachVorn(*offen[0]->bearbeitung);
   co_return co_await bestaetigen(
       tr("In {0} sind noch Bereiche zum Schwärzen vorgemerkt. Sie stehen in keiner Datei und "
          "gehen beim Schließen verloren.",
@@ -175,14 +179,18 @@ Aufgabe<bool> speichernUndSchliessen(std::vector<Tab> tabs) {
 // True when these documents may close now: nothing is unsaved any more, or its loss is wanted.
 Aufgabe<bool> ArbeitsbereichSeite::verwerfenErlaubt(std::vector<Tab> tabs) {
   co_await _a.eingabenUebernehmen(tabs);
-  co_await SpeicherVorgaenge::abwarten();
+  co_await _a.speichernAbwarten(tabs);
+  if (!gezeigt()) co_return true;
+  if (co_await _a.hinweiseLesen(tabs)) co_return false;
   const auto offen = Arbeitsbereich::ungespeicherte(tabs);
   if (offen.empty() || !gezeigt()) co_return true;
+  if (offen.size() == 1) _a.nachVorn(*offen[0]->bearbeitung);
   const auto wahl = co_await ungespeichertFragen(
       {.titel = tr("Änderungen speichern?"),
        .text = offen.size() == 1
-                   ? tr("{0} wurde geändert und noch nicht gespeichert.", {offen[0]->bearbeitung->name})
-                   : tr("{0} Dokumente wurden geändert und noch nicht gespeichert.", {std::to_string(offen.size())})});
+                   ? tr("{0} wurde geändert und noch nicht gespeichert.", {_a.nennen(offen[0])})
+                   : tr("{0} Dokumente wurden geändert und noch nicht gespeichert.", {std::to_string(offen.size())}),
+       .darunter = offen.size() == 1 ? "" : _a.nennen(offen)});
   if (wahl == UngespeichertWahl::speichern) co_return co_await speichernUndSchliessen(offen);
   co_return wahl == UngespeichertWahl::verwerfen;
 }
@@ -204,27 +212,23 @@ Aufgabe<> ArbeitsbereichSeite::duplizieren(Tab tab) {
   co_await ladenUndZeigen(wer, [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
     PdfBearbeitung& b = *tab->bearbeitung;
     const auto schwaerzungen = vorgemerkteSchwaerzungen(b.eintraege());  // are in no file
-    Bytes daten;
-    if (b.ungespeichert() || !b.pfad || !dateiDa(*b.pfad)) {
-      daten = co_await b.speichern();
-    } else {
-      daten = (co_await dateiInhaltLesen(*b.pfad)).daten;
-    }
+    const bool gespeichert = !b.ungespeichert() && b.pfad && co_await b.dateilage() == Dateilage::unveraendert;
+    const Bytes daten = co_await jetzigeDatei(tab->bearbeitung);
     GeladenesDokument neu{daten,
                           co_await PdfBearbeitung::oeffnen(daten, b.name, {}, passwortFrage(wer, b.name, anzeige))};
     if (!schwaerzungen.empty()) neu.bearbeitung->anmerkungenHinzufuegen(schwaerzungen);
+    if (!gespeichert) neu.bearbeitung->alsGespeichertMerken(PdfBearbeitung::Speicherstand{});  // it is in no file
     co_return neu;
   });
 }
 
 Aufgabe<> ArbeitsbereichSeite::umbenennen(Tab tab) {
-  co_await SpeicherVorgaenge::abwarten();
+  co_await _a.speichernAbwarten({tab});
   if (!gezeigt()) co_return;
   const auto name = co_await nameErfragen(DateiAktionen::basisname(DateiAktionen::dateiname(*tab->bearbeitung->pfad)));
   if (!name || !gezeigt()) co_return;
   try {
-    co_await SpeicherVorgaenge::abwarten();
-    _a.pfadGeaendert(tab, co_await DateiAktionen::umbenennen(*tab->bearbeitung->pfad, *name));
+    co_await dateiBewegen(tab, [=] { return DateiAktionen::umbenennen(*tab->bearbeitung->pfad, *name); });
   } catch (const DateiFehler& f) {
     meldungZeigen(tr("Umbenennen nicht möglich: {0}", {grundVon(f)}), {.fehler = true});
   }
@@ -235,8 +239,7 @@ Aufgabe<> ArbeitsbereichSeite::dateiVerschieben(Tab tab) {
                                               .ordner = DateiAktionen::ordnerVon(*tab->bearbeitung->pfad)});
   if (!ordner || !gezeigt()) co_return;
   try {
-    co_await SpeicherVorgaenge::abwarten();
-    _a.pfadGeaendert(tab, co_await DateiAktionen::verschieben(*tab->bearbeitung->pfad, *ordner));
+    co_await dateiBewegen(tab, [=] { return DateiAktionen::verschieben(*tab->bearbeitung->pfad, *ordner); });
     meldungZeigen(tr("Verschoben nach {0}", {*ordner}));
   } catch (const DateiFehler& f) {
     meldungZeigen(tr("Verschieben nicht möglich: {0}", {grundVon(f)}), {.fehler = true});
@@ -246,13 +249,16 @@ Aufgabe<> ArbeitsbereichSeite::dateiVerschieben(Tab tab) {
 Aufgabe<> ArbeitsbereichSeite::inPapierkorb(Tab tab) {
   co_await _a.eingabenUebernehmen({tab});
   PdfBearbeitung& b = *tab->bearbeitung;
-  const std::string frage = b.ungespeichert()
-                                ? tr("{0} wird in den Papierkorb verschoben und der Tab geschlossen. Die "
-                                     "ungespeicherten Änderungen gehen verloren.",
-                                     {b.name})
-                                : tr("{0} wird in den Papierkorb verschoben und der Tab geschlossen.", {b.name});
+  _a.nachVorn(b);
+  std::string frage = b.ungespeichert()
+                          ? tr("{0} wird in den Papierkorb verschoben und der Tab geschlossen. Die "
+                               "ungespeicherten Änderungen gehen verloren.",
+                               {b.name})
+                          : tr("{0} wird in den Papierkorb verschoben und der Tab geschlossen.", {b.name});
+  if (co_await b.dateilage() == Dateilage::veraendert)
+    frage += "\n" + tr("{0} wurde inzwischen von einem anderen Programm geändert.", {b.name});
   if (!co_await bestaetigen(frage, tr("In den Papierkorb werfen?"), tr("In den Papierkorb"))) co_return;
-  co_await SpeicherVorgaenge::abwarten();
+  co_await _a.speichernAbwarten({tab});
   if (!gezeigt()) co_return;
   const std::string pfad = *b.pfad;
   if (!co_await DateiAktionen::inPapierkorb(pfad)) {

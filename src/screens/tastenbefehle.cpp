@@ -1,4 +1,7 @@
 // The shortcuts of the document window. The workspace's own come first, all others go to the editor in front.
+#include <algorithm>
+#include <iterator>
+
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/tastatur.h"
 #include "screens/arbeitsbereich_seite.h"
@@ -7,45 +10,79 @@
 namespace ostrel {
 namespace {
 
-// Places on the keyboard, for shortcuts that stay there under every layout.
-constexpr unsigned ORT_8 = 17, ORT_UE = 34, ORT_OE = 47, ORT_AE = 48, ORT_RAUTE = 51;
+// Places on the keyboard, for shortcuts that keep theirs where other letters are.
+constexpr unsigned ORT_1 = 10, ORT_2 = 11, ORT_8 = 17, ORT_0 = 19, ORT_UE = 34, ORT_OE = 47, ORT_AE = 48,
+                   ORT_RAUTE = 51;
 constexpr unsigned OE = 0xf6, UE = 0xfc;
 
 bool strg(const Taste& t) { return t.mods & (mod::strg | mod::super); }
 
-// The command of a key that is held with Ctrl, or empty.
+struct Kuerzel {
+  uint32_t wert;
+  std::string_view ohne, umschalt;
+};
+constexpr Kuerzel KUERZEL[] = {{'s', "speichern", "speichern_unter"},
+                               {'p', "drucken", "drucken"},
+                               {'f', "suchen", "suchen"},
+                               {'k', "befehl_suchen", "befehl_suchen"},
+                               {'h', "text_ersetzen", ""},
+                               {'z', "rueckgaengig", "wiederholen"},
+                               {'y', "wiederholen", ""},
+                               {'m', "kommentarliste", ""},
+                               {'e', "exklusiv", "seiten_extrahieren"},
+                               {'r', "raster", ""},
+                               {'c', "", "kalibrieren"},
+                               {'d', "", "seiten_loeschen"},
+                               {'=', "zoom_groesser", "zoom_groesser"},
+                               {'+', "zoom_groesser", "zoom_groesser"},
+                               {'-', "zoom_kleiner", "zoom_kleiner"},
+                               {'0', "zoom_seite", "zoom_seite"},  // some keyboards type digits with Shift
+                               {'1', "zoom_echt", "zoom_echt"},
+                               {'2', "zoom_breite", "zoom_breite"},
+                               {'8', "kommentare_zeigen", "kommentare_verbergen"},
+                               {UE, "", "fangen"},
+                               {OE, "hilfslinien_zeigen", "hilfslinien_zeigen"},
+                               {';', "hilfslinien_zeigen", "hilfslinien_zeigen"},
+                               {',', "", "hilfslinien_zeigen"},
+                               {'"', "eigenschaften_leiste", "eigenschaften_leiste"},
+                               {'#', "eigenschaften_leiste", "eigenschaften_leiste"},
+                               {'\'', "eigenschaften_leiste", "eigenschaften_leiste"}};
+
+const Kuerzel* kuerzelVon(uint32_t wert) {
+  const auto k = std::ranges::find(KUERZEL, wert, &Kuerzel::wert);
+  return k == std::end(KUERZEL) ? nullptr : k;
+}
+
+// What the key at this place types on a German keyboard, where that matters.
+uint32_t zeichenAmOrt(unsigned ort, bool umschalt) {
+  switch (ort) {
+    case ORT_1:
+      return umschalt ? 0 : '1';
+    case ORT_2:
+      return umschalt ? 0 : '2';
+    case ORT_0:
+      return umschalt ? 0 : '0';
+    case ORT_8:
+      return '8';
+    case ORT_UE:
+      return UE;
+    case ORT_OE:
+      return OE;
+    case ORT_AE:
+    case ORT_RAUTE:
+      return '#';
+    default:
+      return 0;
+  }
+}
+
+// The command of a key that is held with Ctrl, or empty. What a key types comes first; its place counts only for keys
+// that mean nothing else.
 std::string_view befehlFuer(const Taste& t) {
-  const bool u = t.umschalt();
-  if (t.wert == '8' || t.code == ORT_8) return u ? "kommentare_verbergen" : "kommentare_zeigen";
-  if (u && (t.wert == UE || t.code == ORT_UE)) return "fangen";
-  if (t.wert == ';' || t.wert == OE || t.code == ORT_OE || (t.wert == ',' && u)) return "hilfslinien_zeigen";
-  if (t.wert == '"' || t.wert == '#' || t.wert == '\'' || t.code == ORT_AE || t.code == ORT_RAUTE)
-    return "eigenschaften_leiste";
-  struct Kuerzel {
-    uint32_t wert;
-    std::string_view ohne, umschalt;
-  };
-  static constexpr Kuerzel kuerzel[] = {{'s', "speichern", "speichern_unter"},
-                                        {'p', "drucken", "drucken"},
-                                        {'f', "suchen", "suchen"},
-                                        {'k', "befehl_suchen", "befehl_suchen"},
-                                        {'h', "text_ersetzen", ""},
-                                        {'z', "rueckgaengig", "wiederholen"},
-                                        {'y', "wiederholen", ""},
-                                        {'m', "kommentarliste", ""},
-                                        {'e', "exklusiv", "seiten_extrahieren"},
-                                        {'r', "raster", ""},
-                                        {'c', "", "kalibrieren"},
-                                        {'d', "", "seiten_loeschen"},
-                                        {'=', "zoom_groesser", "zoom_groesser"},
-                                        {'+', "zoom_groesser", "zoom_groesser"},
-                                        {'-', "zoom_kleiner", "zoom_kleiner"},
-                                        {'0', "zoom_seite", ""},
-                                        {'1', "zoom_echt", ""},
-                                        {'2', "zoom_breite", ""}};
-  for (const Kuerzel& k : kuerzel)
-    if (k.wert == t.wert) return u ? k.umschalt : k.ohne;
-  return {};
+  const Kuerzel* k = kuerzelVon(t.wert);
+  if (!k && !(t.wert >= 'a' && t.wert <= 'z')) k = kuerzelVon(zeichenAmOrt(t.code, t.umschalt()));
+  if (!k) return {};
+  return t.umschalt() ? k->umschalt : k->ohne;
 }
 
 // These work in text fields, too.
@@ -92,7 +129,9 @@ bool editorTaste(const Taste& t, const EditorAktionen& a, bool imTextfeld) {
   if (!strg(t)) return !imTextfeld && ohneStrg(t, a);
   if (const auto geste = ablageGeste(t)) return !imTextfeld && entscheidet(a.geste, *geste);
   const std::string_view befehl = befehlFuer(t);
-  return !befehl.empty() && (!imTextfeld || ueberall(befehl)) && entscheidet(a.befehlen, befehl);
+  const bool schritt = befehl == "rueckgaengig" || befehl == "wiederholen";
+  const bool gilt = !imTextfeld || ueberall(befehl) || (schritt && Tastatur::instanz().seitTippenGeaendert);
+  return !befehl.empty() && gilt && entscheidet(a.befehlen, befehl);
 }
 
 bool ArbeitsbereichSeite::eigeneTaste(const Taste& t) {

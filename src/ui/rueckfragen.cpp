@@ -13,6 +13,11 @@ Knoten abbrechenKnopf(const Ausgang<T>& aus) {
   return Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen");
 }
 
+Knoten mitNamen(const std::string& dokument, bool nennen, Knoten inhalt) {
+  if (dokument.empty() || !nennen) return inhalt;
+  return Spalte({Text(dokument, {.umbruch = true}).klasse("fett").als("dokument"), std::move(inhalt)}, 8);
+}
+
 }  // namespace
 
 Aufgabe<std::string> entscheiden(Entscheidung f) {
@@ -23,26 +28,29 @@ Aufgabe<std::string> entscheiden(Entscheidung f) {
     for (const Antwortknopf& a : f.antworten)
       knoepfe.dazu(Knopf({.text = a.text, .bei = [aus, id = a.id] { aus(id); }, .stil = a.stil}).als(a.id));
     return DialogRahmen({.titel = f.titel,
-                         .inhalt = Text(f.text, {.umbruch = true, .auswaehlbar = f.auswaehlbar}),
+                         .inhalt = mitNamen(f.dokument, f.text.find(f.dokument) == std::string::npos,
+                                            Text(f.text, {.umbruch = true, .auswaehlbar = f.auswaehlbar})),
                          .knoepfe = std::move(knoepfe),
                          .breite = f.antworten.size() > 1 ? 580 : 480});
   });
   co_return wahl.value_or("");
 }
 
-Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok) {
-  const std::string wahl =
-      co_await entscheiden({.titel = std::move(titel),
-                            .text = std::move(text),
-                            .antworten = {{"bestaetigen_ok", std::move(ok), KnopfStil::gefuellt}}});
+Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok, std::string dokument) {
+  const std::string wahl = co_await entscheiden({.titel = std::move(titel),
+                                                 .text = std::move(text),
+                                                 .antworten = {{"bestaetigen_ok", std::move(ok), KnopfStil::gefuellt}},
+                                                 .dokument = std::move(dokument)});
   co_return !wahl.empty();
 }
 
-Aufgabe<> hinweiseZeigen(std::vector<std::string> hinweise, std::string titel) {
+Aufgabe<> hinweiseZeigen(std::vector<std::string> hinweise, std::string titel, std::string dokument) {
   co_await dialogZeigen<bool>([=](Ausgang<bool> aus) {
     return DialogRahmen(
         {.titel = titel,
-         .inhalt = Spalte(jedes(hinweise, [](const std::string& h) { return Text("• " + h, {.umbruch = true}); }), 8),
+         .inhalt = mitNamen(
+             dokument, true,
+             Spalte(jedes(hinweise, [](const std::string& h) { return Text("• " + h, {.umbruch = true}); }), 8)),
          .knoepfe = {Knopf({.text = tr("OK"), .bei = [aus] { aus(true); }, .stil = KnopfStil::gefuellt}).als("ok")},
          .breite = 520});
   });
@@ -75,7 +83,9 @@ Aufgabe<UngespeichertWahl> ungespeichertFragen(UngespeichertArt art) {
   const auto wahl = co_await dialogZeigen<UngespeichertWahl>([=](Ausgang<UngespeichertWahl> aus) {
     return DialogRahmen(
         {.titel = art.titel,
-         .inhalt = Text(art.text, {.umbruch = true}),
+         .inhalt = Spalte({Text(art.text, {.umbruch = true}),
+                           art.darunter.empty() ? Knoten() : Text(art.darunter, {.umbruch = true, .maxZeilen = 12})},
+                          8),
          .knoepfe = {Knopf({.bei = [aus] { aus(verwerfen); },
                             .inhalt = {Text(art.verwerfenText.empty() ? tr("Nicht speichern") : art.verwerfenText)
                                            .klasse("fehler")}})

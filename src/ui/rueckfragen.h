@@ -19,13 +19,14 @@ struct Entscheidung {
   std::vector<Antwortknopf> antworten;
   std::string abbrechen{};   // empty: "Abbrechen"
   bool auswaehlbar = false;  // the text, to be copied
+  std::string dokument{};    // its name, shown below the title unless the text has it
 };
 // The id of the chosen button; empty for "Abbrechen" and a closed dialog.
 Aufgabe<std::string> entscheiden(Entscheidung frage);
 
 // False for "Abbrechen", Escape and a tap outside. `ok` is shown as it is.
-Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok = "OK");
-Aufgabe<> hinweiseZeigen(std::vector<std::string> hinweise, std::string titel);
+Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok = "OK", std::string dokument = {});
+Aufgabe<> hinweiseZeigen(std::vector<std::string> hinweise, std::string titel, std::string dokument = {});
 
 // The password of a protected PDF; from the second attempt on it says that the last one was wrong.
 Aufgabe<std::optional<std::string>> passwortErfragen(std::string name, int versuch);
@@ -33,6 +34,7 @@ Aufgabe<std::optional<std::string>> passwortErfragen(std::string name, int versu
 enum class UngespeichertWahl { speichern, verwerfen, abbrechen };
 struct UngespeichertArt {
   std::string titel, text;
+  std::string darunter = {};       // which documents, when the text does not say it
   std::string verwerfenText = {};  // empty: "Nicht speichern"
   std::string verwerfenSchluessel = "verwerfen";
 };

@@ -1,6 +1,7 @@
 // What belongs to the document as a whole: bookmarks, contents, layers, protection, attachments. None of it is undone.
 #include <algorithm>
 #include <limits>
+#include <tuple>
 #include <utility>
 
 #include "data/dokument/bearbeitung_innen.h"
@@ -56,7 +57,10 @@ Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::Innen::zeichenAusQuellen(
     const auto daten = quellDaten.find(quelle);
     auto neue = co_await lesezeichenLaden(quelle, daten == quellDaten.end() ? nullptr : daten->second.datei);
     if (quelle != erste)
-      for (Lesezeichen& l : neue) l.objekt = 0;
+      for (Lesezeichen& l : neue) {
+        l.objekt = 0;
+        l.ziel.dokument = quelle;
+      }
     std::ranges::move(neue, std::back_inserter(alle));
   }
   co_return alle;
@@ -176,17 +180,29 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
   const std::vector<Lesezeichen> liste = co_await lesezeichen();
   const SeitenOrte orte(*jetzt);
   Inhalt aus{.ausLesezeichen = true};
-  for (int i = 0; i < int(liste.size()); ++i) {
-    const Lesezeichen& l = liste[size_t(i)];
-    if (const auto seite = orte.ort(l))
-      aus.eintraege.push_back({l.titel, l.tiefe, *seite, orte.oben(l), i, l.farbe, l.fett, l.kursiv});
-    else if (std::string adresse = zielAdresse(l.aktion); !adresse.empty())
-      aus.eintraege.push_back({l.titel, l.tiefe, -1, {}, i, l.farbe, l.fett, l.kursiv, std::move(adresse)});
-    else if (const auto ziel = benannteSeite(l.aktion, int(jetzt->size())))
-      aus.eintraege.push_back({l.titel, l.tiefe, ziel->seite, {}, i, l.farbe, l.fett, l.kursiv, {}, ziel->schritt});
+  const auto ohneSeite = [&](const Lesezeichen& l) { return _i->quelleDa(l.ziel.dokument); };
+  const std::vector<Zeichenort> da = zeichenOrte(liste, orte, ohneSeite);
+  bool fuehrtWeiter = false;
+  for (size_t k = 0; k < da.size(); ++k) {
+    const Lesezeichen& l = liste[da[k].stelle];
+    InhaltsEintrag x{l.titel, l.tiefe, da[k].seite.value_or(-1), da[k].oben, int(da[k].stelle), l.farbe,
+                     l.fett,  l.kursiv};
+    if (!da[k].seite) {
+      const auto benannt = benannteSeite(l.aktion, int(jetzt->size()));
+      x.adresse = zielAdresse(l.aktion);
+      if (benannt) std::tie(x.seite, x.schritt) = std::pair(benannt->seite, benannt->schritt);
+      const bool ueberschrift = k + 1 < da.size() && liste[da[k + 1].stelle].tiefe > l.tiefe;
+      if (x.adresse.empty() && !benannt) {
+        if (!ueberschrift && !l.aktion.empty()) continue;  // a script, which nobody runs
+        x.fett = true;
+      }
+    }
+    fuehrtWeiter = fuehrtWeiter || x.fuehrtWeiter();
+    aus.eintraege.push_back(std::move(x));
   }
-  if (!aus.eintraege.empty()) co_return aus;
+  if (fuehrtWeiter) co_return aus;
 
+  aus.eintraege.clear();
   aus.ausLesezeichen = false;
   std::vector<std::shared_ptr<PdfDocument>> dokumente;
   for (const auto& e : *jetzt)

@@ -268,8 +268,9 @@ bool gleicherText(const SeitenEintrag& a, const SeitenEintrag& b) {
          a.texte == b.texte && a.seitenTexte == b.seitenTexte;
 }
 
+// Fields stand in printed boxes: they go down with what goes down, never along the line with its words.
 PdfRechteck mitgegangen(const PdfRechteck& r, const Textumzug& umzug) {
-  const PdfPunkt weg = mitgehendUm(r, umzug);
+  const PdfPunkt weg = mitgehendUm(r, umzug, false);
   return r.verschoben(weg.x, weg.y);
 }
 
@@ -290,20 +291,14 @@ void umziehen(SeitenDaten& d, const Textumzug& umzug) {
 
 }  // namespace
 
-// Pages of a document that is searched through are not asked when nothing lies on them.
-Aufgabe<bool> PdfBearbeitung::Innen::traegtEtwas(SeitenEintragPtr e) {
-  if (!e->anmerkungen.empty() || !e->fremde.empty() || !e->felder.empty()) co_return true;
-  if (!(co_await e->seite->loadLinks()).empty()) co_return true;
-  const SeitenZiel hier{e->seite->document(), e->seite->pageNumber()};
-  const std::vector<Lesezeichen> zeichen = co_await b.lesezeichen();
-  co_return std::ranges::any_of(zeichen, [&](const Lesezeichen& l) { return l.oben && l.zeigtAuf(hier); });
-}
-
 // Asks the page what the changes will move there, and tells them of the fields beside them.
 Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   const SeitenEintrag& e = *t.gefragt;
   std::vector<PdfRechteck> felder;
   for (const FormFeldPtr& f : e.felder) felder.push_back(f->rechteck);
+  // What is typed or placed on the page takes room as well: labels of forms, photos.
+  for (const AnmerkungPtr& a : e.anmerkungen)
+    if (a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::bild) felder.push_back(a->umriss());
   InhaltAuftrag bisher = inhaltAuftrag({t.gefragt}, *eintraege, {}, b.name);
   bisher.zusaetze.clear();  // these come later
   bisher.ocr.clear();
@@ -342,7 +337,7 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
       t.gefragt = jetzt;
       offen = true;
       try {
-        if (auftraege.size() == 1 || co_await traegtEtwas(t.gefragt)) co_await umzuegeLesen(t);
+        co_await umzuegeLesen(t);
       } catch (const std::exception& fehler) {  // the text itself must not be lost for that
         FehlerProtokoll::schreiben(fehler.what(), "Text");
         t.hinweise.push_back(
@@ -360,8 +355,10 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
       for (const Textumzug& u : t.umzuege) umziehen(d, u);
     });
   }
-  if (!felder.empty())
-    for (SeitenEintragPtr& e : liste) e = mitWerten(e, felder, false);
+  if (!felder.empty()) {
+    const FeldWerte alle = neuBerechnen(this->felder(), std::move(felder), rechenfolge);
+    for (SeitenEintragPtr& e : liste) e = mitWerten(e, alle, false);
+  }
   if (liste != *eintraege) setzen(std::move(liste));
   Textfolgen aus;
   for (Textauftrag& t : auftraege) {

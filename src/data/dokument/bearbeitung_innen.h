@@ -3,10 +3,12 @@
 #include <deque>
 #include <set>
 
+#include "data/dokument/angaben.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schreib_optionen.h"
 #include "data/modell/formular/formular_skripte.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
+#include "data/pdf_roh/seiten/beitritt.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/anmerkungen_lesen.h"
 #include "data/seiteninhalt/text/ueberschriften.h"
@@ -19,7 +21,6 @@ struct Fortschreibung;
 struct Seitenauftrag;
 class PdfDatei;
 class PdfRoh;
-class PdfSchutz;
 
 struct Sicherung {
   bool mitSchutz = true;
@@ -29,7 +30,7 @@ struct Sicherung {
   std::function<void(std::string)> hinweis{};
 };
 
-struct PdfBearbeitung::Innen {
+struct PdfBearbeitung::Innen : DokumentAngaben {
   explicit Innen(PdfBearbeitung& b) : b(b) {}
   PdfBearbeitung& b;
 
@@ -42,6 +43,13 @@ struct PdfBearbeitung::Innen {
     SeitenListe geladen{};                         // its pages as they were read
     std::map<int, EigeneStellen> eigeneStellen{};  // of the annotations there
     std::map<int, Textwechsel> texte{};            // what was changed on its pages before they were written anew
+    std::map<int, Verlegung> verlegt{};            // pages that have another size than in their oldest version
+    // What came along with its pages. It is part of the document as long as one of them is: see
+    // mitgebrachtesNachziehen.
+    Ebenen ebenen{};
+    std::map<std::string, std::string> skripte{};
+    std::vector<AnhangPtr> anhaenge{};
+    bool dabei = true;
   };
   struct SeitenTausch {
     PdfPagePtr alt, neu;
@@ -52,9 +60,13 @@ struct PdfBearbeitung::Innen {
     std::optional<Zeitpunkt> erstellt, geaendert;
   };
 
-  Aufgabe<> quelleDazu(const LadeSatz& satz);  // throws when the document was closed meanwhile
+  Aufgabe<> quelleDazu(const LadeSatz& satz);                       // throws when the document was closed meanwhile
+  void mitbringen(const LadeSatz& satz, bool mitAnhaengen);         // before its pages come
+  void mitgebrachtesNachziehen();                                   // after each change of the pages
+  bool quelleDa(const std::shared_ptr<PdfDocument>& quelle) const;  // none: the document itself
   std::vector<FormFeldPtr> felder() const;
   std::set<std::string> feldnamen() const;
+  Vergeben vergeben(bool eigeneSeiten = false) const;  // for pages that join
   void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);
   Textwechsel textwechsel(const SeitenEintrag& e) const;  // since its oldest version
   struct Textauftrag {                                    // for one page
@@ -65,7 +77,6 @@ struct PdfBearbeitung::Innen {
     std::vector<Textumzug> umzuege{};
     std::vector<std::string> hinweise{};
   };
-  Aufgabe<bool> traegtEtwas(SeitenEintragPtr seite);
   Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
   Aufgabe<Textfolgen> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
   bool zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
@@ -102,6 +113,8 @@ struct PdfBearbeitung::Innen {
   void einsetzen(const SeitenListe& alte, const SeitenListe& geschrieben, const std::vector<size_t>& woher,
                  const LadeSatz& satz, const std::vector<int64_t>& linkSeiten, const SchreibOptionen& optionen,
                  const Umbau& umbau);
+  void verlegungMerken(Quelle& neu, int stelle, const Quelle& alt, const PdfPage& seite,
+                       const SchreibOptionen& optionen) const;
   Aufgabe<Bytes> blattMitAnmerkungen(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen);
   Aufgabe<Bytes> ohneKommentare(SeitenEintragPtr seite);
   Aufgabe<Bytes> alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<Deckung>> deckungen, SchwaerzStil stil);
@@ -158,36 +171,15 @@ struct PdfBearbeitung::Innen {
   std::vector<std::string> nurInDerDatei;  // when it cannot be continued: what its pages do not bring along
   Gelesenes gelesen;
   Metadaten geschrieben, gespeicherteAngaben;  // "Producer" and "ModDate", of the last written and saved file
-  Ebenen ebenen;
-  std::vector<AnhangPtr> anhaenge;
-  std::map<std::string, std::string> skripte;
-  std::vector<std::string> rechenfolge;
-  Lesehilfe lesehilfe;
-  std::optional<SchutzAngaben> schutz;
-  std::shared_ptr<const PdfSchutz> dateiSchutz;         // that of the opened file, as long as the user keeps it
-  std::optional<std::vector<Lesezeichen>> lesezeichen;  // none: not read yet
   std::optional<Signal<int>> lesezeichenKommen;
   std::map<std::shared_ptr<PdfDocument>, std::vector<Ueberschrift>> ueberschriften;  // by source
   // An annotation is stamped by the first save that writes it, and keeps these times.
   std::map<std::weak_ptr<const Anmerkung>, Stempel, std::owner_less<>> stempel;
   std::map<std::weak_ptr<const Anmerkung>, std::optional<Zeitpunkt>, std::owner_less<>> geerbteErstellzeiten;
-  std::optional<std::string> tabReihenfolge;
-  std::optional<Seitenuebergang> seitenuebergang;
-  bool verschluesselt = false, signaturenEntfernen = false, felderBeschriften = false;
-  // Cleaned: the saved file is searched for their traces.
-  bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
-  std::vector<std::string> getilgt{};  // redacted texts that are replaced wherever links, descriptions and names tell them
+  bool verschluesselt = false;
   PdfRechte rechte;
-  Staende staende;
 
   Speicherstand gespeichert;
-  struct Dateistand {
-    std::string pfad;
-    int64_t groesse = 0;
-    uint64_t nummer = 0;  // on its disk: a file that took the place of another has a new one
-    double zeit = 0;      // seconds
-  };
-  static std::optional<Dateistand> dateistand(const std::optional<std::string>& pfad);
   std::optional<Dateistand> datei;  // as it was read or written
 };
 

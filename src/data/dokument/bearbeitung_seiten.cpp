@@ -111,19 +111,12 @@ Aufgabe<> PdfBearbeitung::einfuegen(Bytes pdf, std::string quellname, std::optio
                                     PdfDocument::PasswordProvider passwort) {
   if (position && (*position < 0 || *position > seitenzahl())) throw seitenFehlen(*position, *position);
   const SeitenEintragPtr davor = position && *position < seitenzahl() ? eintraege()[size_t(*position)] : nullptr;
-  LadeSatz quelle = co_await laden(std::move(pdf), std::move(quellname), std::move(passwort), _i->feldnamen());
+  LadeSatz quelle = co_await laden(std::move(pdf), std::move(quellname), std::move(passwort), _i->vergeben());
   co_await lesezeichen();  // before the new ones come
   co_await _i->quelleDazu(quelle);
   std::vector<Lesezeichen> neue = co_await _i->zeichenAusQuellen({quelle.dokument});
 
-  for (const Ebene& ebene : quelle.rohdaten.ebenen)
-    if (std::ranges::find(_i->ebenen, ebene.name, &Ebene::name) == _i->ebenen.end()) _i->ebenen.push_back(ebene);
-  for (const std::string& feld : quelle.rohdaten.skripte.rechenfolge)
-    if (std::ranges::find(_i->rechenfolge, feld) == _i->rechenfolge.end()) _i->rechenfolge.push_back(feld);
-  _i->skripte.insert(quelle.rohdaten.skripte.js.begin(), quelle.rohdaten.skripte.js.end());
-  const size_t vorher = _i->anhaenge.size();
-  std::ranges::copy_if(quelle.anhaenge, std::back_inserter(_i->anhaenge), [](const auto& a) { return !a->seite; });
-  if (_i->anhaenge.size() > vorher) ++_i->staende.anhaenge;
+  _i->mitbringen(quelle, true);
   _i->lesezeichen->insert(_i->lesezeichen->end(), neue.begin(), neue.end());
 
   SeitenListe liste = eintraege();
@@ -233,10 +226,9 @@ Aufgabe<> PdfBearbeitung::ausschnittEinfuegen(SeitenAusschnitt a, Bytes daten, i
   const auto istDa = [this](const SeitenEintragPtr& e) { return seiteMit(eintraege(), e->kennung).has_value(); };
   LadeSatz kopien;
   if (std::ranges::any_of(*a.seiten, [&](const auto& e) { return istDa(e) && !e->felder.empty(); })) {
-    kopien = co_await laden(std::move(daten), name, {}, _i->feldnamen());
+    kopien = co_await laden(std::move(daten), name, {}, _i->vergeben(true));
     co_await _i->quelleDazu(kopien);
-    for (const std::string& feld : kopien.rohdaten.skripte.rechenfolge)
-      if (std::ranges::find(_i->rechenfolge, feld) == _i->rechenfolge.end()) _i->rechenfolge.push_back(feld);
+    _i->mitbringen(kopien, false);
   }
   SeitenListe liste = eintraege(), neue;
   for (size_t i = 0; i < a.seiten->size(); ++i) {
@@ -260,11 +252,11 @@ Aufgabe<> PdfBearbeitung::ausschnittEinfuegen(SeitenAusschnitt a, Bytes daten, i
 }
 
 Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string quellname, int quellErste,
-                                            int quellAnzahl) {
+                                            int quellAnzahl, PdfDocument::PasswordProvider passwort) {
   if (erste < 0 || anzahl < 1 || erste + anzahl > seitenzahl()) throw seitenFehlen(erste, erste + anzahl - 1);
   const SeitenListe alte(eintraege().begin() + erste, eintraege().begin() + erste + anzahl);
   co_await lesezeichen();
-  LadeSatz quelle = co_await laden(std::move(pdf), quellname, {}, _i->feldnamen());
+  LadeSatz quelle = co_await laden(std::move(pdf), quellname, std::move(passwort), _i->vergeben());
   const int ende = std::min(int(quelle.eintraege.size()), quellErste + quellAnzahl);
   if (quellErste < 0 || quellErste >= ende) {
     co_await quelle.dokument->dispose();
@@ -277,6 +269,7 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
     throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
   }
   co_await _i->quelleDazu(quelle);
+  _i->mitbringen(quelle, false);
 
   Innen::Quelle& daten = _i->quellDaten[quelle.dokument];
   for (int i = 0; i < std::min(anzahl, ende - quellErste); ++i) {  // links to the old page lead to the new one

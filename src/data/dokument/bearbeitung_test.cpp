@@ -125,14 +125,23 @@ std::string titel(const std::vector<Lesezeichen>& liste) {
   return aus;
 }
 
-TEST(Bearbeitung, LesezeichenRueckenAufWennSeitenGehen) {
+// A heading stays as long as something below it does, and leads there.
+TEST(Bearbeitung, LesezeichenBleibenUeberDemWasUebrigIst) {
   const auto b = geoeffnet(textSeiten(5));
   abwarten(b->lesezeichenJedeNteSeite(1, false, "{seite}"));
   auto alle = abwarten(b->lesezeichen());
   for (size_t i = 0; i < 5; ++i) alle[i].tiefe = std::array{0, 1, 2, 2, 1}[i];
   b->lesezeichenSetzen(alle);
-  b->loeschen({0, 1});
-  EXPECT_EQ(titel(abwarten(geoeffnet(abwarten(b->speichern()))->lesezeichen())), "3 4 5 ");
+  b->loeschen({0, 1, 4});
+  const auto neu = geoeffnet(abwarten(b->speichern()));
+  EXPECT_EQ(titel(abwarten(neu->lesezeichen())), "1 >2 >>3 >>4 ");
+  for (const auto& d : {b, neu}) {
+    std::string seiten;
+    for (const InhaltsEintrag& e : abwarten(d->inhalt()).eintraege) seiten += std::to_string(e.seite);
+    EXPECT_EQ(seiten, "0001");
+  }
+  b->loeschen({0});
+  EXPECT_EQ(titel(abwarten(geoeffnet(abwarten(b->speichern()))->lesezeichen())), "1 >2 >>4 ");
 }
 
 TEST(Bearbeitung, Lesezeichen) {

@@ -103,18 +103,19 @@ TEST(Dokument, MerktDassEinAnderesProgrammGespeichertHat) {
   const Bytes pdf = textSeiten(1);
   dateiSicherErsetzen(pfad, pdf);
   const auto b = abwarten(PdfBearbeitung::oeffnen(pdf, "fremd.pdf", pfad));
-  b->dateiMerken();
-  EXPECT_FALSE(b->dateiVeraendert());
+  abwarten(b->dateiMerken());
+  EXPECT_EQ(abwarten(b->dateilage()), Dateilage::unveraendert);
   const auto zeit = std::filesystem::last_write_time(pfad);
   const std::string uhr = pfad + ".uhr";
   do dateiSicherErsetzen(uhr, pdf);
   while (std::filesystem::last_write_time(uhr) == zeit);  // the file system's clock ticks some hundred times a second
   std::remove(uhr.c_str());
   dateiSicherErsetzen(pfad, textSeiten(1, "Saite"));  // once: a second time it could get its old number again
-  EXPECT_TRUE(b->dateiVeraendert());
-  b->dateiMerken();
-  EXPECT_FALSE(b->dateiVeraendert());
+  EXPECT_EQ(abwarten(b->dateilage()), Dateilage::veraendert);
+  abwarten(b->dateiMerken());
+  EXPECT_EQ(abwarten(b->dateilage()), Dateilage::unveraendert);
   std::remove(pfad.c_str());
+  EXPECT_EQ(abwarten(b->dateilage()), Dateilage::weg);
 }
 
 // A page tree that names no pages counts as an empty one. It cannot become its own branch.

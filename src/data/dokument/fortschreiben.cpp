@@ -141,6 +141,9 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
     if (vorher != quelle.kennungen.end() && da.insert(k).second) s.ersetzt = k;
     s.fremd =
         woher != quellDaten.end() && woher->second.eingetauscht.contains(e->seite->pageNumber() - 1) && !s.ohneTags;
+    if (s.ersetzt && !s.fremd && woher != quellDaten.end())
+      if (const auto v = woher->second.verlegt.find(e->seite->pageNumber() - 1); v != woher->second.verlegt.end())
+        s.verlegt = v->second;
     if (s.ersetzt && !s.fremd)
       if (Textwechsel texte = textwechsel(*e); !texte.empty()) f.texte[k] = std::move(texte);
     f.kuerzen = f.kuerzen || s.ersetzt;
@@ -225,26 +228,22 @@ void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenLis
   };
   std::vector<LesezeichenEintrag> aus;
   bool anders = !datei.lesezeichen || *lesezeichen != *datei.lesezeichen;
-  Aufruecken tiefen;
-  for (const Lesezeichen& l : *lesezeichen) {
-    const std::optional<int> ort = orte.ort(l);
-    const int tiefe = tiefen.bleibt(l.tiefe);
-    if (l.hatSeite() && !ort) {
-      anders = true;
-      tiefen.geht(l.tiefe);
-      continue;
-    }
-    LesezeichenEintrag e{l.titel, tiefe, ort.value_or(-1), orte.oben(l), l.farbe, l.fett, l.kursiv, l.offen, l.aktion};
+  const auto ohneSeite = [&](const Lesezeichen& l) { return !f.auszug && quelleDa(l.ziel.dokument); };
+  for (const Zeichenort& hier : zeichenOrte(*lesezeichen, orte, ohneSeite)) {
+    const Lesezeichen& l = (*lesezeichen)[hier.stelle];
+    const std::optional<int> ort = hier.seite;
+    LesezeichenEintrag e{l.titel, l.tiefe, ort.value_or(-1), hier.oben, l.farbe, l.fett, l.kursiv, l.offen, l.aktion};
     if (const auto alt = gelesene.find(l.objekt); alt != gelesene.end()) {
       const Lesezeichen& a = *alt->second;
       e.objekt = l.objekt;
-      e.zielBleibt = a.ziel == l.ziel && a.oben == e.oben && a.aktion == l.aktion && (!ort || dieselbe(l.ziel, *ort));
+      e.zielBleibt = a.ziel == l.ziel && a.oben == e.oben && a.aktion == l.aktion &&
+                     (ort ? dieselbe(l.ziel, *ort) : !l.hatSeite());
       anders = anders || !e.zielBleibt;
       gelesene.erase(alt);
     }
     aus.push_back(std::move(e));
   }
-  if (!anders) return;
+  if (!anders && gelesene.empty()) return;
   f.ganz = f.ganz || !gelesene.empty();
   f.lesezeichen = std::move(aus);
 }

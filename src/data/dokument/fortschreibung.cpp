@@ -21,6 +21,7 @@
 #include "data/pdf_roh/seiten/seiten_einfuegen.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/rohe_seite.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -79,7 +80,22 @@ std::vector<int> seitenZusammenstellen(PdfRoh& roh, const Fortschreibung& f, con
   return folge;
 }
 
+// Links and bookmarks that lead to a page find it, and their place on it, also when it moves or gets another size.
+void zieleNachziehen(PdfRoh& roh, const Fortschreibung& f, const std::vector<int>& nummern) {
+  bool gleicheFolge = f.folge.size() == nummern.size();
+  for (size_t i = 0; gleicheFolge && i < nummern.size(); ++i) gleicheFolge = f.folge[i] == int(i);
+  if (gleicheFolge) return;
+  const bool nurNeues = std::exchange(roh.nurNeues, false);
+  seitenzahlenAufloesen(roh);
+  std::map<int, Verlegung> verlegt;
+  for (const NeueSeite& s : f.neue)
+    if (s.verlegt) verlegt[nummern.at(size_t(*s.ersetzt))] = *s.verlegt;
+  zieleVerlegen(roh, std::move(verlegt));
+  roh.nurNeues = nurNeues;
+}
+
 void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, const std::vector<int>& nummern) {
+  zieleNachziehen(roh, f, nummern);
   for (const auto& [k, bestand] : f.bestand) bestandAendern(roh, nummern.at(size_t(k)), bestand);
   for (const auto& [k, grad] : f.drehung) roh.setzen(nummern.at(size_t(k)), "/Rotate", grad);
   for (const Seiteninhalt& inhalt : z.inhalt) {

@@ -19,14 +19,16 @@
 #include "data/pdf_roh/dokument/pdf_seitenuebergang.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/bestand_aendern.h"
+#include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 
 namespace ostrel {
 
 // A page that comes in: one of another file, a copy, or one that was written anew.
 struct NeueSeite {
-  std::optional<int> ersetzt{};  // the page of the opened file whose place it takes
-  bool ohneTags = false;         // those of the old page would repeat redacted text
-  bool fremd = false;            // it shows something else: the old page's tags go, its own come along
+  std::optional<int> ersetzt{};        // the page of the opened file whose place it takes
+  bool ohneTags = false;               // those of the old page would repeat redacted text
+  bool fremd = false;                  // it shows something else: the old page's tags go, its own come along
+  std::optional<Verlegung> verlegt{};  // it has another size than the old one
 };
 
 // All that a save writes, taken before it starts: it runs while the user goes on. Pages of the opened file go by their

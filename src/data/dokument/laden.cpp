@@ -8,8 +8,8 @@
 #include "data/pdf_roh/datei/pdf_rettung.h"
 #include "data/pdf_roh/datei/seitenbaum.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
-#include "data/pdf_roh/formular/pdf_feldnamen.h"
 #include "data/pdfium/dokument_lesen.h"
+#include "data/pdfium/feldbilder_erneuern.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
 #include "engine/pdfium_griffe.h"
@@ -81,17 +81,9 @@ Aufgabe<bool> stehtRichtig(std::shared_ptr<const PdfDatei> datei) {
   return imHintergrund([datei = std::move(datei)] { return seitenAmOrt(*datei) && seitenHeil(*datei); });
 }
 
-// Where the engine believes a wrong count, or does not find pages or parts of them, it gets the same file as it should
-// be.
-Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
+// The engine gets the file as it should be. False when it does not see the same pages there: then nothing changes.
+Aufgabe<bool> neuOeffnen(LadeSatz& satz, Bytes daten) {
   const std::string kennwort = satz.kennwort.value_or("");
-  const Bytes daten = co_await imHintergrund([datei = satz.rohdaten.datei, falschGezaehlt] {
-    PdfRoh roh(datei);
-    verlegtesErneuern(roh);
-    seitenHeilen(roh);
-    if (falschGezaehlt) seitenbaumErneuern(roh);
-    return roh.nachtragen();
-  });
   const auto frage = [kennwort]() -> Aufgabe<std::optional<std::string>> { co_return kennwort; };
   const auto dokument = co_await PdfDocument::openData(daten, frage, true);
   Rohdaten rohdaten = co_await rohdatenLesenAsync(daten, kennwort);
@@ -101,24 +93,36 @@ Aufgabe<bool> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
   co_return gut;
 }
 
+// Where the engine believes a wrong count, or does not find pages or parts of them.
+Aufgabe<> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
+  Bytes daten = co_await imHintergrund([datei = satz.rohdaten.datei, falschGezaehlt] {
+    PdfRoh roh(datei);
+    verlegtesErneuern(roh);
+    seitenHeilen(roh);
+    if (falschGezaehlt) seitenbaumErneuern(roh);
+    return roh.nachtragen();
+  });
+  co_await neuOeffnen(satz, std::move(daten));
+}
+
+// Before it asks no longer for pictures of its fields, the form gets them.
+Aufgabe<> unabhaengigMachen(LadeSatz& satz, Vergeben vergeben) {
+  const auto roh = std::make_shared<PdfRoh>(satz.rohdaten.datei);
+  if (roh->wert(roh->katalog()["/AcroForm"], "/NeedAppearances").wahr()) co_await formularMitBildernAusfuellen(roh, {});
+  Bytes daten = co_await imHintergrund([roh, vergeben = std::move(vergeben)] {
+    beitreten(*roh, vergeben);
+    return roh->geaendert() ? roh->nachtragen() : Bytes();
+  });
+  if (!daten.empty()) co_await neuOeffnen(satz, std::move(daten));
+}
+
 }  // namespace
 
 Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProvider passwort,
-                        std::set<std::string> vergeben) {
+                        std::optional<Vergeben> beitritt) {
   const auto merken = [name](const char* schritt) {
     if (ausfuehrlichesProtokoll()) speicherProtokoll("Öffnen " + name + ": " + schritt);
   };
-  if (!vergeben.empty()) {
-    daten = co_await imHintergrund([daten, vergeben] {
-      try {
-        PdfRoh roh(daten);
-        feldnamenFreimachen(roh, vergeben);
-        return roh.nachtragen();
-      } catch (const std::exception&) {
-        return daten;  // the engine says better what is wrong with the file
-      }
-    });
-  }
   daten = co_await DateiAbbild::auslagern(std::move(daten));
 
   // Our own reader reads beside PDFium; most files need no password.
@@ -152,7 +156,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
     if (co_await rohGelesen || !rohdaten->datei) std::rethrow_exception(abgelehnt);
     auto ganz = co_await imHintergrund([datei = rohdaten->datei] { return mitEndeVersehen(datei); });
     if (!ganz) std::rethrow_exception(abgelehnt);
-    co_return co_await laden(std::move(*ganz), std::move(name), std::move(passwort));
+    co_return co_await laden(std::move(*ganz), std::move(name), std::move(passwort), std::move(beitritt));
   }
   satz.kennwort = *kennwort;
   if (satz.dokument->pages().empty()) throw FormatFehler(tr("Das PDF enthält keine Seiten."));
@@ -161,9 +165,9 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   if (const std::exception_ptr fehler = co_await rohGelesen) std::rethrow_exception(fehler);
   satz.rohdaten = satz.kennwort ? co_await rohdatenLesenAsync(daten, *satz.kennwort) : std::move(*rohdaten);
   const bool falschGezaehlt = satz.rohdaten.seiten != int(satz.dokument->pages().size());
-  if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !co_await stehtRichtig(satz.rohdaten.datei)) &&
-      co_await seitenBerichtigen(satz, falschGezaehlt))
-    daten = satz.rohdaten.datei->bytes();
+  if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !co_await stehtRichtig(satz.rohdaten.datei)))
+    co_await seitenBerichtigen(satz, falschGezaehlt);
+  if (beitritt && satz.rohdaten.seiten > 0) co_await unabhaengigMachen(satz, std::move(*beitritt));
   merken("Rohleser fertig");
   if (satz.rohdaten.datei) elternPruefen(*satz.rohdaten.datei);
   if (satz.rohdaten.datei) co_await satz.dokument->kaestenVorgeben(seitenkaesten(*satz.rohdaten.datei));

@@ -3,12 +3,12 @@
 #include <map>
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
 #include "data/dokument/seiten_eintrag.h"
 #include "data/pdf_roh/dokument/rohdaten_lesen.h"
+#include "data/pdf_roh/seiten/beitritt.h"
 #include "data/pdfium/anhang.h"
 #include "data/pdfium/anmerkungen_lesen.h"
 #include "engine/dokument.h"
@@ -25,9 +25,9 @@ struct LadeSatz {
   std::optional<std::string> kennwort{};  // that opened the file
 };
 
-// `vergeben`: names of form fields that the file's own ones must not have.
+// `beitritt`: its pages are to join a document that has these names already.
 Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProvider passwort = {},
-                        std::set<std::string> vergeben = {});
+                        std::optional<Vergeben> beitritt = {});
 
 Aufgabe<Bytes> leeresPdf(double breite, double hoehe, int anzahl = 1);  // blank pages, in points
 

@@ -5,6 +5,8 @@
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/laden.h"
+#include "data/pdfium/rohe_seite.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
 
@@ -104,6 +106,17 @@ Textwechsel PdfBearbeitung::Innen::textwechsel(const SeitenEintrag& e) const {
   return aus;
 }
 
+void PdfBearbeitung::Innen::verlegungMerken(Quelle& neu, int stelle, const Quelle& alt, const PdfPage& seite,
+                                            const SchreibOptionen& o) const {
+  const int k = seite.pageNumber() - 1;
+  if (const auto bisher = alt.verlegt.find(k); bisher != alt.verlegt.end())
+    neu.verlegt.insert({stelle, bisher->second});
+  const auto groesse = o.groesse.find(stelle);
+  if (groesse == o.groesse.end() || !alt.datei) return;
+  const PdfRechteck box = sichtbareBox(*alt.datei, alt.datei->seiten().at(size_t(k)).dict);
+  neu.verlegt[stelle] = neu.verlegt[stelle].dann(verlegungFuer(box, groesse->second));
+}
+
 void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe& geschrieben,
                                       const std::vector<size_t>& woher, const LadeSatz& satz,
                                       const std::vector<int64_t>& linkSeiten, const SchreibOptionen& o,
@@ -132,6 +145,7 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
     quelle.kennungen.push_back(b.seitenKennung(*alt.seite));
     if (Textwechsel texte = textwechsel(alt); !texte.empty()) quelle.texte[int(c)] = std::move(texte);
     const auto vorher = quellDaten.find(alt.seite->document());
+    if (vorher != quellDaten.end()) verlegungMerken(quelle, int(c), vorher->second, *alt.seite, o);
     if (vorher != quellDaten.end() && vorher->second.eingetauscht.contains(alt.seite->pageNumber() - 1))
       quelle.eingetauscht.insert(int(c));
     quelle.geschwaerzt = quelle.geschwaerzt || o.schwaerzung.contains(int(c)) ||

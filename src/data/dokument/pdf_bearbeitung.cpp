@@ -5,12 +5,14 @@
 
 #include <algorithm>
 #include <cmath>
+#include <unordered_set>
 
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "grund/fehler.h"
+#include "grund/ungeduld.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -57,7 +59,19 @@ bool PdfBearbeitung::verschluesselt() const { return _i->verschluesselt; }
 const PdfRechte& PdfBearbeitung::rechte() const { return _i->rechte; }
 bool PdfBearbeitung::signaturenEntfernen() const { return _i->signaturenEntfernen; }
 bool PdfBearbeitung::felderBeschriften() const { return _i->felderBeschriften; }
+PdfBearbeitung::Standnummer& PdfBearbeitung::Standnummer::operator++() {
+  static int letzte = 0;
+  wert = ++letzte;
+  return *this;
+}
 const PdfBearbeitung::Staende& PdfBearbeitung::staende() const { return _i->staende; }
+AngabenstandPtr PdfBearbeitung::angabenstand() const {
+  return std::make_shared<const Angabenstand>(Angabenstand{*_i, metadaten});
+}
+void PdfBearbeitung::angabenZurueck(const AngabenstandPtr& stand) {
+  static_cast<DokumentAngaben&>(*_i) = stand->angaben;
+  metadaten = stand->metadaten;
+}
 bool PdfBearbeitung::kannRueckgaengig() const { return !_i->rueckgaengig.empty(); }
 bool PdfBearbeitung::kannWiederholen() const { return !_i->wiederholen.empty(); }
 PdfBearbeitung::Speicherstand PdfBearbeitung::speicherstand() const {
@@ -76,7 +90,8 @@ Metadaten PdfBearbeitung::angaben() const {
 Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, std::string name,
                                                                  std::optional<std::string> pfad,
                                                                  PdfDocument::PasswordProvider passwort) {
-  std::optional<Innen::Dateistand> datei = Innen::dateistand(pfad);
+  std::optional<Dateistand> datei;
+  if (pfad) datei = co_await amLaufwerk([pfad = *pfad] { return dateistand(pfad); });
   LadeSatz satz = co_await laden(std::move(daten), name, std::move(passwort));
   auto b = std::make_shared<PdfBearbeitung>();
   b->_i->datei = std::move(datei);
@@ -134,6 +149,66 @@ Aufgabe<> PdfBearbeitung::Innen::quelleDazu(const LadeSatz& satz) {
   for (const auto& e : satz.eintraege) b.zeitenBehalten({{0, e->anmerkungen}});
 }
 
+bool PdfBearbeitung::Innen::quelleDa(const std::shared_ptr<PdfDocument>& quelle) const {
+  const auto daten = quellDaten.find(quelle);
+  return !quelle || (daten != quellDaten.end() && daten->second.dabei);
+}
+
+void PdfBearbeitung::Innen::mitbringen(const LadeSatz& satz, bool mitAnhaengen) {
+  Quelle& neu = quellDaten.at(satz.dokument);
+  const auto mitgebracht = [&](auto liste, const auto& hat) {
+    return std::ranges::any_of(quellDaten, [&](const auto& q) { return q.second.dabei && hat(q.second.*liste); });
+  };
+  for (const Ebene& e : satz.rohdaten.ebenen) {
+    const auto hat = [&](const Ebenen& liste) { return std::ranges::find(liste, e.name, &Ebene::name) != liste.end(); };
+    if (!hat(ebenen) || mitgebracht(&Quelle::ebenen, hat)) neu.ebenen.push_back(e);
+  }
+  for (const auto& [name, js] : satz.rohdaten.skripte.js) {
+    const auto hat = [&](const auto& liste) { return liste.contains(name); };
+    if (!hat(skripte) || mitgebracht(&Quelle::skripte, hat)) neu.skripte.emplace(name, js);
+  }
+  for (const std::string& feld : satz.rohdaten.skripte.rechenfolge)
+    if (std::ranges::find(rechenfolge, feld) == rechenfolge.end()) rechenfolge.push_back(feld);
+  if (mitAnhaengen)
+    std::ranges::copy_if(satz.anhaenge, std::back_inserter(neu.anhaenge), [](const auto& a) { return !a->seite; });
+  neu.dabei = false;
+}
+
+// So undo takes away what came with an insertion, and redo brings it back as it was then.
+void PdfBearbeitung::Innen::mitgebrachtesNachziehen() {
+  if (quellen.size() <= 1) return;
+  std::unordered_set<int64_t> blaetter;
+  for (const SeitenEintragPtr& e : *eintraege) blaetter.insert(e->blatt);
+  const auto anderswo = [&](const Quelle& q, const auto& hat) {
+    return std::ranges::any_of(quellDaten,
+                               [&](const auto& a) { return &a.second != &q && a.second.dabei && hat(a.second); });
+  };
+  for (size_t i = 1; i < quellen.size(); ++i) {
+    Quelle& q = quellDaten.at(quellen[i]);
+    const bool da = std::ranges::any_of(q.geladen, [&](const auto& e) { return blaetter.contains(e->blatt); });
+    if (std::exchange(q.dabei, da) == da) continue;
+    if (da) {
+      for (const Ebene& e : q.ebenen)
+        if (std::ranges::find(ebenen, e.name, &Ebene::name) == ebenen.end()) ebenen.push_back(e);
+      skripte.insert(q.skripte.begin(), q.skripte.end());
+      anhaenge.insert(anhaenge.end(), q.anhaenge.begin(), q.anhaenge.end());
+      continue;
+    }
+    std::erase_if(q.anhaenge, [&](const auto& a) { return std::erase(anhaenge, a) == 0; });  // was removed meanwhile
+    for (Ebene& e : q.ebenen) {
+      const auto hier = std::ranges::find(ebenen, e.name, &Ebene::name);
+      const auto hat = [&](const Quelle& a) {
+        return std::ranges::find(a.ebenen, e.name, &Ebene::name) != a.ebenen.end();
+      };
+      if (hier == ebenen.end() || anderswo(q, hat)) continue;
+      e.sichtbar = hier->sichtbar;
+      ebenen.erase(hier);
+    }
+    for (const auto& [name, js] : q.skripte)
+      if (!anderswo(q, [&](const Quelle& a) { return a.skripte.contains(name); })) skripte.erase(name);
+  }
+}
+
 std::vector<PdfPagePtr> PdfBearbeitung::seiten() const {
   std::vector<PdfPagePtr> seiten;
   for (const auto& e : *_i->eintraege) seiten.push_back(e->seite);
@@ -157,6 +232,13 @@ std::set<std::string> PdfBearbeitung::Innen::feldnamen() const {
   std::set<std::string> namen;
   for (const FormFeldPtr& feld : felder()) namen.insert(feld->name);
   return namen;
+}
+
+Vergeben PdfBearbeitung::Innen::vergeben(bool eigeneSeiten) const {
+  Vergeben aus{.felder = feldnamen(), .ebenen = ebenen, .eigeneSeiten = eigeneSeiten};
+  for (const auto& quelle : quellen)
+    if (const Quelle& q = quellDaten.at(quelle); q.dabei && !eigeneSeiten) aus.dateien.push_back(q.datei);
+  return aus;
 }
 
 bool PdfBearbeitung::hatFormular() const {
@@ -202,6 +284,7 @@ void PdfBearbeitung::Innen::setzen(SeitenListe liste, const SeitenListe& ausDate
   while (rueckgaengig.size() > maxSchritte) rueckgaengig.pop_front();
   wiederholen.clear();
   eintraege = std::make_shared<const SeitenListe>(std::move(liste));
+  mitgebrachtesNachziehen();
   quellenAufraeumen();
 }
 
@@ -249,6 +332,7 @@ PdfBearbeitung::Innen::SchrittWache::~SchrittWache() {
     } else {
       i.eintraege = std::make_shared<const SeitenListe>(std::move(liste));
     }
+    i.mitgebrachtesNachziehen();
   }
   i.imSchrittErsetzt.clear();
   i.imSchritt = false;
@@ -259,13 +343,17 @@ void PdfBearbeitung::rueckgaengig() {
   if (_i->rueckgaengig.empty() || _i->imSchritt) return;
   _i->wiederholen.push_back(std::exchange(_i->eintraege, _i->rueckgaengig.back()));
   _i->rueckgaengig.pop_back();
+  _i->mitgebrachtesNachziehen();
 }
 
 void PdfBearbeitung::wiederholen() {
   if (_i->wiederholen.empty() || _i->imSchritt) return;
   _i->rueckgaengig.push_back(std::exchange(_i->eintraege, _i->wiederholen.back()));
   _i->wiederholen.pop_back();
+  _i->mitgebrachtesNachziehen();
 }
+
+const SeitenStand& PdfBearbeitung::gespeicherteSeiten() const { return _i->gespeichert.eintraege; }
 
 bool PdfBearbeitung::ungespeichert() const {
   return speicherstand() != _i->gespeichert || !vorgemerkteSchwaerzungen(eintraege()).empty();
@@ -273,24 +361,21 @@ bool PdfBearbeitung::ungespeichert() const {
 
 bool PdfBearbeitung::nurSchwaerzungenOffen() const { return ungespeichert() && speicherstand() == _i->gespeichert; }
 
-std::optional<PdfBearbeitung::Innen::Dateistand> PdfBearbeitung::Innen::dateistand(
-    const std::optional<std::string>& pfad) {
-  struct stat st;
-  if (!pfad || stat(pfad->c_str(), &st) != 0) return std::nullopt;
-  return Dateistand{.pfad = *pfad,
-                    .groesse = st.st_size,
-                    .nummer = st.st_ino,
-                    .zeit = double(st.st_mtim.tv_sec) + double(st.st_mtim.tv_nsec) / 1e9};
+Aufgabe<std::optional<Dateistand>> PdfBearbeitung::dateiHeute() const {
+  constexpr int geduldMs = 5000;  // a drive that does not answer is as good as away
+  if (!pfad) co_return std::nullopt;
+  const auto stand = co_await hoechstens(geduldMs, amLaufwerk([pfad = *pfad] { return dateistand(pfad); }));
+  co_return stand.value_or(std::nullopt);
 }
 
-void PdfBearbeitung::dateiMerken() { _i->datei = Innen::dateistand(pfad); }
+Aufgabe<> PdfBearbeitung::dateiMerken() { _i->datei = co_await dateiHeute(); }
+void PdfBearbeitung::dateiMerken(std::optional<Dateistand> stand) { _i->datei = std::move(stand); }
+const std::optional<Dateistand>& PdfBearbeitung::dateiDamals() const { return _i->datei; }
 
-bool PdfBearbeitung::dateiVeraendert() const {
-  const auto heute = Innen::dateistand(pfad);
-  if (!heute || !_i->datei || heute->pfad != _i->datei->pfad) return false;  // gone, or known by another name
-  // Some file systems round the time, others number their files anew: neither alone is a change.
-  const double spaeter = std::abs(heute->zeit - _i->datei->zeit);
-  return heute->groesse != _i->datei->groesse || spaeter > 2 || (spaeter > 0 && heute->nummer != _i->datei->nummer);
+Aufgabe<Dateilage> PdfBearbeitung::dateilage() const {
+  const auto heute = co_await dateiHeute();
+  if (!heute) co_return Dateilage::weg;
+  co_return _i->datei && heute->geaendertSeit(*_i->datei) ? Dateilage::veraendert : Dateilage::unveraendert;
 }
 
 void PdfBearbeitung::Innen::quellenAufraeumen() {
@@ -316,6 +401,9 @@ void PdfBearbeitung::Innen::quellenAufraeumen() {
       kandidaten.insert(quelle);
       continue;
     }
+    if (lesezeichen && quelleDa(quelle))  // its pages were all written anew: what came along stays for good
+      for (Lesezeichen& l : *lesezeichen)
+        if (l.ziel == SeitenZiel{quelle}) l.ziel = {};
     std::erase(quellen, quelle);
     quellDaten.erase(quelle);
     ueberschriften.erase(quelle);

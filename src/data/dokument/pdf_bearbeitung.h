@@ -24,10 +24,14 @@
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "engine/dokument.h"
 #include "grund/aufgabe.h"
+#include "grund/datei.h"
 
 namespace ostrel {
 
 using Metadaten = std::map<std::string, std::string>;
+
+struct Angabenstand;  // data/dokument/angaben.h
+using AngabenstandPtr = std::shared_ptr<const Angabenstand>;
 
 struct SchutzAngaben {
   std::optional<std::string> eigner{};
@@ -49,6 +53,7 @@ struct InhaltsEintrag {
   bool fett = false, kursiv = false;
   std::string adresse{};  // of a web page or another file, in place of a page: `seite` is -1 then
   int schritt = 0;        // as well: to the next page (1) or the one before (-1)
+  bool fuehrtWeiter() const { return seite >= 0 || schritt != 0 || !adresse.empty(); }  // else it is a heading
 };
 struct Inhalt {
   std::vector<InhaltsEintrag> eintraege{};
@@ -58,6 +63,7 @@ struct SeitenAusschnitt {
   SeitenStand seiten;
   SeitenStand gezaehlt;  // the document then: what the page numbers in their links mean
 };
+enum class Dateilage { unveraendert, veraendert, weg };  // since it was read or written here
 enum class DrehRichtung { rechts, links, halb };
 struct Aufteilung {
   int spalten = 2, zeilen = 1;
@@ -136,13 +142,21 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   int64_t seitenKennung(const PdfPage& seite) const { return seitenKennung(seite.document(), seite.pageNumber()); }
   int64_t seitenKennung(const std::shared_ptr<PdfDocument>& quelle, int seite) const;
 
-  // Raised by every change of that setting.
+  // Raised by every change of that setting, to a number that it never had: earlier states come back with theirs.
+  struct Standnummer {
+    int wert = 0;
+    Standnummer& operator++();
+    operator int() const { return wert; }
+    bool operator==(const Standnummer&) const = default;
+  };
   struct Staende {
-    int ebenen = 0, anhaenge = 0, schutz = 0, lesezeichen = 0, lesehilfe = 0, tabReihenfolge = 0, seitenuebergang = 0,
-        skripte = 0, bereinigt = 0;
+    Standnummer ebenen, anhaenge, schutz, lesezeichen, lesehilfe, tabReihenfolge, seitenuebergang, skripte, bereinigt;
     bool operator==(const Staende&) const = default;
   };
   const Staende& staende() const;
+  // All of that as it is now, and back to it.
+  AngabenstandPtr angabenstand() const;
+  void angabenZurueck(const AngabenstandPtr& stand);
 
   // Undo. `schritt` makes one step of all edits in the action; when it fails, the pages are as they were before.
   void rueckgaengig();
@@ -161,10 +175,14 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   };
   Speicherstand speicherstand() const;
   bool ungespeichert() const;
-  bool nurSchwaerzungenOffen() const;  // what is unsaved are marked areas alone: no save can hold them
-  // Another program may write the file at `pfad`, too: saving would undo that. `dateiMerken` after each save.
-  bool dateiVeraendert() const;
-  void dateiMerken();
+  const SeitenStand& gespeicherteSeiten() const;  // null when it was never saved
+  bool nurSchwaerzungenOffen() const;             // what is unsaved are marked areas alone: no save can hold them
+  // Another program may write the file at `pfad`, too, or take it away. `dateiMerken` after each save; `dateiDamals` is
+  // what was noted then.
+  Aufgabe<Dateilage> dateilage() const;
+  Aufgabe<> dateiMerken();
+  void dateiMerken(std::optional<Dateistand> stand);
+  const std::optional<Dateistand>& dateiDamals() const;
   void alsGespeichertMerken() { alsGespeichertMerken(speicherstand()); }
   void alsGespeichertMerken(Speicherstand stand);
 
@@ -206,7 +224,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   SeitenAusschnitt ausschnitt(const SeitenWahl& seiten);
   // `daten`: the same pages as a file, from which copies have their form fields, by other names.
   Aufgabe<> ausschnittEinfuegen(SeitenAusschnitt ausschnitt, Bytes daten, int position);
-  Aufgabe<int> seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string name, int quellErste, int quellAnzahl);
+  Aufgabe<int> seitenErsetzen(int erste, int anzahl, Bytes pdf, std::string name, int quellErste, int quellAnzahl,
+                              PdfDocument::PasswordProvider passwort = {});
   std::optional<std::string> beschriftungVon(int seite) const;
   void beschriftungenSetzen(int erste, int letzte, NummernStil stil, const std::string& praefix, int nummer = 1);
   Aufgabe<std::vector<std::vector<int>>> doppelteSeitenFinden();
@@ -318,6 +337,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<BereinigungErgebnis> bereinigen(Bereinigung was);
 
  private:
+  Aufgabe<std::optional<Dateistand>> dateiHeute() const;
+
   struct Innen;  // bearbeitung_innen.h
   std::unique_ptr<Innen> _i;
 };

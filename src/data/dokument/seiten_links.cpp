@@ -91,14 +91,23 @@ std::optional<double> SeitenOrte::inDatei(int seite, std::optional<double> oben)
   return oben ? std::optional(hoeheVor(*oben, umzuege(seite))) : oben;
 }
 
-int Aufruecken::bleibt(int tiefe) {
-  while (!_weg.empty() && _weg.back() >= tiefe) _weg.pop_back();
-  return tiefe - int(_weg.size());
-}
-
-void Aufruecken::geht(int tiefe) {
-  bleibt(tiefe);
-  _weg.push_back(tiefe);
+std::vector<Zeichenort> zeichenOrte(const std::vector<Lesezeichen>& liste, const SeitenOrte& orte,
+                                    const std::function<bool(const Lesezeichen&)>& ohneSeite) {
+  std::vector<Zeichenort> aus;
+  std::vector<Zeichenort> darunter;  // what stays, and has nothing above it yet: the next one is the last
+  for (size_t i = liste.size(); i-- > 0;) {
+    const Lesezeichen& l = liste[i];
+    std::optional<Zeichenort> erstes;
+    for (; !darunter.empty() && liste[darunter.back().stelle].tiefe > l.tiefe; darunter.pop_back())
+      if (!erstes) erstes = darunter.back();
+    Zeichenort hier{i, orte.ort(l), orte.oben(l)};
+    if (!hier.seite && !erstes && (l.hatSeite() || !ohneSeite(l))) continue;
+    if (!hier.seite && l.hatSeite()) hier = {i, erstes->seite, erstes->oben};
+    darunter.push_back(hier);
+    aus.push_back(hier);
+  }
+  std::ranges::reverse(aus);
+  return aus;
 }
 
 }  // namespace ostrel

@@ -1,5 +1,6 @@
 // Links and bookmarks name pages: these helpers follow the pages when the list changes.
 #pragma once
+#include <functional>
 #include <map>
 #include <optional>
 #include <unordered_map>
@@ -37,14 +38,15 @@ class SeitenOrte {
   std::map<std::pair<const PdfDocument*, int>, int> _orte;
 };
 
-// The levels of bookmarks, in tree order, while some are left out: what lay below these moves up, and siblings stay so.
-class Aufruecken {
- public:
-  int bleibt(int tiefe);  // its new level
-  void geht(int tiefe);
-
- private:
-  std::vector<int> _weg;  // levels of those left out above the place that has been reached
+// A bookmark of which something is left among these pages.
+struct Zeichenort {
+  size_t stelle = 0;           // in the list
+  std::optional<int> seite{};  // none: it is a heading, or has an action
+  std::optional<double> oben{};
 };
+// One whose page is gone stays as long as something below it does, and leads to the first of these. `ohneSeite`: which
+// of those without a page stay for their own sake.
+std::vector<Zeichenort> zeichenOrte(const std::vector<Lesezeichen>& liste, const SeitenOrte& orte,
+                                    const std::function<bool(const Lesezeichen&)>& ohneSeite);
 
 }  // namespace ostrel

@@ -52,6 +52,7 @@ Blob datei(hb_face_t* gesicht, std::u32string_view zeichen) {
   return Blob(klein ? hb_face_reference_blob(klein.get()) : nullptr);
 }
 
+constexpr bool punktiert(char32_t c) { return c >= 0x5B0 && c < 0x5C3; }  // vowel points of Hebrew
 constexpr bool arabisch(char32_t c) { return (c >= 0x600 && c < 0x700) || (c >= 0x750 && c < 0x780); }
 
 // What each glyph says when text is copied or searched. Letters that join have up to four glyphs: they say the plain
@@ -78,6 +79,15 @@ std::map<uint32_t, char32_t> glyphentexte(hb_face_t* gesicht, std::u32string_vie
       if (anzahl == 1 && glyphen[0].codepoint != 0) aus.emplace(glyphen[0].codepoint, ziel);
     }
   };
+  // Hebrew letters that have a glyph together with their point.
+  for (char32_t ganz = 0xFB1D; ganz < 0xFB4F && std::ranges::any_of(zeichen, punktiert); ++ganz) {
+    std::u32string teile{ganz};
+    hb_codepoint_t a = 0, b = 0;
+    while (hb_unicode_decompose(hb_unicode_funcs_get_default(), teile[0], &a, &b))
+      teile.replace(0, 1, b ? std::u32string{a, b} : std::u32string{a});
+    const auto da = [&](char32_t c) { return zeichen.find(c) != zeichen.npos; };
+    if (teile.size() > 1 && std::ranges::all_of(teile, da)) verbunden(teile, ganz);
+  }
   for (const char32_t c : zeichen) {
     if (!arabisch(c)) continue;
     verbunden({c}, c);
@@ -190,7 +200,7 @@ SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u
   if (laenge == 0) return nullptr;
   const auto* schriftdatei = reinterpret_cast<const uint8_t*>(daten);
   // PDFium's own map would tell joined letters by the codes of their shapes, which no search finds.
-  if (std::ranges::any_of(zeichen, arabisch)) {
+  if (std::ranges::any_of(zeichen, arabisch) || std::ranges::any_of(zeichen, punktiert)) {
     std::vector<uint8_t> glyphen;  // each code is the glyph's number
     for (unsigned i = 0, n = std::min(hb_face_get_glyph_count(gesicht), 0xFFFFU); i < n; ++i) {
       glyphen.push_back(uint8_t(i >> 8));

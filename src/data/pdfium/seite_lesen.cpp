@@ -114,6 +114,9 @@ class Seitenleser {
   AnmerkungPtr eigeneLesen(const PdfWert& dict) const {
     AnmerkungPtr a = eigeneDatenLesen(_roh.wert(dict, "/OstrelDaten").text());
     if (!a) return nullptr;
+    // The file knows best what its layer is called now.
+    if (const std::string ebene = getrimmt(_roh.wert(dict["/OC"], "/Name").text()); !ebene.empty() && ebene != a->ebene)
+      a = a->kopie([&](AnmerkungsDaten& d) { d.ebene = ebene; });
     if (a->art == AnmerkungsArt::anhang) {
       std::optional<Bytes> datei = eingebetteteDatei(_roh, dict["/FS"]);
       if (!datei) return nullptr;

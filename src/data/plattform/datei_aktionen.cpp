@@ -34,21 +34,15 @@ bool verboten(char c) { return static_cast<unsigned char>(c) < 0x20 || std::strc
 std::string endung(const std::string& name) { return name.substr(DateiAktionen::basisname(name).size()); }
 
 // Runs a desktop program without a shell; the exit status, or nothing when it cannot be started.
-Aufgabe<std::optional<int>> programm(std::vector<std::string> befehl, std::string eingabe = {}) {
-  return imHintergrund([befehl = std::move(befehl), eingabe = std::move(eingabe)]() -> std::optional<int> {
+Aufgabe<std::optional<int>> programm(std::vector<std::string> befehl) {
+  return imHintergrund([befehl = std::move(befehl)]() -> std::optional<int> {
     std::vector<const char*> argumente;
     for (const auto& teil : befehl) argumente.push_back(teil.c_str());
     argumente.push_back(nullptr);
     const auto flags =
-        static_cast<GSubprocessFlags>(G_SUBPROCESS_FLAGS_STDOUT_SILENCE | G_SUBPROCESS_FLAGS_STDERR_SILENCE |
-                                      (eingabe.empty() ? 0 : G_SUBPROCESS_FLAGS_STDIN_PIPE));
+        static_cast<GSubprocessFlags>(G_SUBPROCESS_FLAGS_STDOUT_SILENCE | G_SUBPROCESS_FLAGS_STDERR_SILENCE);
     GSubprocess* prozess = g_subprocess_newv(argumente.data(), flags, nullptr);
     if (!prozess) return {};
-    if (!eingabe.empty()) {
-      GOutputStream* rohr = g_subprocess_get_stdin_pipe(prozess);
-      g_output_stream_write_all(rohr, eingabe.data(), eingabe.size(), nullptr, nullptr, nullptr);
-      g_output_stream_close(rohr, nullptr, nullptr);
-    }
     std::optional<int> status;
     if (g_subprocess_wait(prozess, nullptr, nullptr) && g_subprocess_get_if_exited(prozess))
       status = g_subprocess_get_exit_status(prozess);
@@ -156,7 +150,7 @@ NamensFehler DateiAktionen::namePruefen(const std::string& name) {
 }
 
 Aufgabe<bool> DateiAktionen::inPapierkorb(std::string pfad) {
-  return imHintergrund([pfad = std::move(pfad)] {
+  return amLaufwerk([pfad = std::move(pfad)] {
     GFile* datei = g_file_new_for_path(pfad.c_str());
     g_file_trash(datei, nullptr, nullptr);
     g_object_unref(datei);
@@ -170,21 +164,15 @@ Aufgabe<bool> DateiAktionen::imOrdnerZeigen(std::string pfad) {
   co_return status == 0;
 }
 
-Aufgabe<bool> DateiAktionen::dateiInAblage(std::string pfad) {
-  const auto status =
-      co_await programm({"xclip", "-selection", "clipboard", "-t", "text/uri-list"}, adresse(pfad) + "\n");
-  co_return status == 0;
-}
-
 Aufgabe<std::string> DateiAktionen::verschieben(std::string pfad, std::string zielordner) {
-  return imHintergrund([=] {
+  return amLaufwerk([=] {
     if (selbeDatei(ordnerVon(pfad), zielordner)) return pfad;
     return bewegen(pfad, zielordner + "/" + dateiname(pfad));
   });
 }
 
 Aufgabe<std::string> DateiAktionen::umbenennen(std::string pfad, std::string neuerName) {
-  return imHintergrund([=] {
+  return amLaufwerk([=] {
     std::string name = getrimmt(neuerName);
     const std::string alte = endung(dateiname(pfad));
     if (klein(endung(name)) != klein(alte)) name += alte;

@@ -19,7 +19,6 @@ struct DateiAktionen {
 
   static Aufgabe<bool> inPapierkorb(std::string pfad);
   static Aufgabe<bool> imOrdnerZeigen(std::string pfad);
-  static Aufgabe<bool> dateiInAblage(std::string pfad);
   // Both answer the new path and never replace another file.
   static Aufgabe<std::string> verschieben(std::string pfad, std::string zielordner);
   static Aufgabe<std::string> umbenennen(std::string pfad, std::string neuerName);

@@ -1,5 +1,8 @@
 #include "data/plattform/einstellungen.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -315,18 +318,60 @@ std::optional<Json> ersteLesbare(const std::string& pfad) {
   return {};
 }
 
-// `aenderung` holds the changed keys, null for removed ones; `ganz` is what a new file starts with.
-void mischen(const std::string& pfad, const Json& aenderung, const Json& ganz) {
+// Lists of named or plain entries; sizes and the like are one value.
+bool istListe(const Json& j) {
+  return j.is_array() && std::ranges::none_of(j, [](const Json& e) { return e.is_number(); });
+}
+
+bool enthaelt(const Json& liste, const Json& e) { return std::ranges::find(liste, e) != liste.end(); }
+
+bool heisstGleich(const Json& a, const Json& b) {
+  return a.is_object() && b.is_object() && a.contains("name") && b.contains("name") && a["name"] == b["name"];
+}
+
+// Another window has made `fremd` out of `vorher`, and this one `neu`: both are meant, entry by entry.
+Json zusammen(const Json& vorher, const Json& neu, const Json& fremd) {
+  if (fremd == vorher || fremd == neu) return neu;
+  if (neu.is_object() && fremd.is_object() && vorher.is_object()) {
+    Json aus = Json::object();
+    for (const auto& [name, wert] : neu.items()) {
+      const Json& da = vorher.contains(name) ? vorher[name] : Json();
+      if (fremd.contains(name))
+        aus[name] = zusammen(da, wert, fremd[name]);
+      else if (wert != da)
+        aus[name] = wert;
+    }
+    for (const auto& [name, wert] : fremd.items())
+      if (!neu.contains(name) && (!vorher.contains(name) || vorher[name] != wert)) aus[name] = wert;
+    return aus;
+  }
+  if (!istListe(neu) || !istListe(fremd) || !(vorher.is_null() || istListe(vorher))) return neu;
+  const Json davor = vorher.is_null() ? Json::array() : vorher;
+  Json aus = Json::array();
+  for (const Json& e : neu)
+    if (enthaelt(fremd, e) || !enthaelt(davor, e)) aus.push_back(e);
+  for (const Json& e : fremd)
+    if (!enthaelt(davor, e) && std::ranges::none_of(aus, [&](const Json& a) { return a == e || heisstGleich(a, e); }))
+      aus.push_back(e);
+  return aus;
+}
+
+// `aenderung` holds the changed keys, null for removed ones, and `vorher` what they were; `ganz` is what a new file
+// starts with.
+void mischen(const std::string& pfad, const Json& aenderung, const Json& vorher, const Json& ganz) {
   ordnerAnlegen(datenOrdner());
   const DateiSperre sperre(pfad);
   const auto alt = dateiObjekt(pfad);
   Json neu = alt.value_or(ganz);
   for (const auto& [name, wert] : aenderung.items()) {
-    if (wert.is_null()) {
-      neu.erase(name);
-    } else {
-      neu[name] = wert;
-    }
+    const Json davor = vorher.contains(name) ? vorher[name] : Json();
+    Json jetzt = wert, da = alt && alt->contains(name) ? (*alt)[name] : Json();
+    const Json& muster = !davor.is_null() ? davor : !da.is_null() ? da : wert;
+    const Json leer = muster.is_array() ? Json::array() : muster.is_object() ? Json::object() : Json();
+    if (jetzt.is_null()) jetzt = leer;  // what is as at first is not written
+    if (da.is_null() && alt) da = leer;
+    neu[name] = da.is_null() ? jetzt : zusammen(davor, jetzt, da);
+    if (wert.is_null() && neu[name].empty()) neu.erase(name);
   }
   if (alt) {
     try {
@@ -339,13 +384,40 @@ void mischen(const std::string& pfad, const Json& aenderung, const Json& ganz) {
 
 }  // namespace
 
+namespace {
+
+// Each running program holds this file locked together with the others.
+bool andereFensterDa() {
+  static const int fd = [] {
+    ordnerAnlegen(datenOrdner());
+    const int fd = open((datenOrdner() + "/fenster.sperre").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (fd >= 0) flock(fd, LOCK_SH | LOCK_NB);
+    return fd;
+  }();
+  if (fd < 0) return false;
+  const bool allein = flock(fd, LOCK_EX | LOCK_NB) == 0;
+  flock(fd, LOCK_SH | LOCK_NB);
+  return !allein;
+}
+
+}  // namespace
+
 struct Einstellungen::Ablage {
   const std::string pfad = datenOrdner() + "/einstellungen.json";
   Json stand;                   // what we last read or wrote
   Json offen = Json::object();  // changed since, not yet on disk
+  Json davor = Json::object();  // what these were
   std::optional<Signal<int>> schreibt;
+  bool sitzungBegonnen = false;
 
   void vergleichen(Json neu) {
+    Json vorher = stand;
+    for (const auto& eintrag : offen.items())
+      if (davor.contains(eintrag.key()))
+        vorher[eintrag.key()] = davor[eintrag.key()];
+      else
+        vorher.erase(eintrag.key());
+    davor = std::move(vorher);
     for (const auto& [name, wert] : neu.items())
       if (!stand.contains(name) || stand[name] != wert) offen[name] = wert;
     for (const auto& [name, wert] : stand.items())
@@ -357,12 +429,17 @@ struct Einstellungen::Ablage {
     a->schreibt.emplace();
     while (!a->offen.empty()) {
       const Json auftrag = std::exchange(a->offen, Json::object());
+      const Json davor = std::exchange(a->davor, Json::object());
       try {
-        co_await imHintergrund([pfad = a->pfad, auftrag, ganz = a->stand] { mischen(pfad, auftrag, ganz); });
+        co_await imHintergrund(
+            [pfad = a->pfad, auftrag, davor, ganz = a->stand] { mischen(pfad, auftrag, davor, ganz); });
       } catch (const std::exception& e) {
         ostrelProtokoll(std::string("Einstellungen nicht gespeichert: ") + e.what());
         for (const auto& [name, wert] : auftrag.items())  // the next save tries again
-          if (!a->offen.contains(name)) a->offen[name] = wert;
+          if (!a->offen.contains(name)) {
+            a->offen[name] = wert;
+            if (davor.contains(name)) a->davor[name] = davor[name];
+          }
         break;
       }
     }
@@ -431,8 +508,19 @@ void Einstellungen::vergessen(std::string pfad) {
   speichern();
 }
 
+void Einstellungen::umgezogen(const std::string& von, const std::string& nach) {
+  zuletztAuffrischen();
+  std::erase(zuletzt, nach);
+  std::ranges::replace(zuletzt, von, nach);
+  speichern();
+}
+
+// The documents of all windows. A window adds its own and takes only these away again; the first one that is open
+// begins anew.
 void Einstellungen::sitzungMerken(std::vector<std::string> pfade) {
   if (pfade == sitzung) return;
+  if (_ablage && !std::exchange(_ablage->sitzungBegonnen, true) && andereFensterDa())
+    _ablage->stand["sitzung"] = Json::array();
   sitzung = std::move(pfade);
   speichern();
 }

@@ -83,6 +83,7 @@ class Einstellungen : public Melder {
 
   void geoeffnet(std::string pfad);  // to the front of `zuletzt`
   void vergessen(std::string pfad);
+  void umgezogen(const std::string& von, const std::string& nach);  // a file has another name now
   void sitzungMerken(std::vector<std::string> pfade);
 
   Einstellungen();

@@ -1,5 +1,7 @@
 // Settings, logs and file actions against real files below a fresh XDG_DATA_HOME.
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 
 #include <cerrno>
@@ -91,6 +93,53 @@ TEST_F(Plattform, TwoWindowsKeepEachOthersSettings) {
   EXPECT_EQ(c.darstellung, "dunkel");
   EXPECT_EQ(c.sprache, "fr");
   EXPECT_EQ(c.zuletzt, (std::vector<std::string>{"/b.pdf", "/a.pdf"}));
+}
+
+TEST_F(Plattform, TwoWindowsMergeTheirListsEntryByEntry) {
+  const auto namen = [](const Einstellungen& e) {
+    std::string aus;
+    for (const KommentarStil& s : e.stile) aus += s.name + " ";
+    return aus;
+  };
+  Einstellungen a = geladen();
+  a.stile = {{.name = "alt"}, {.name = "weg"}};
+  a.stempelFavoriten = {"x"};
+  a.speichern();
+  abwarten(a.geschrieben());
+  Einstellungen b = geladen();
+  a.stile = {{.name = "alt", .breite = 5}, {.name = "weg"}, {.name = "Mangel"}};
+  a.stempelFavoriten.clear();
+  a.speichern();
+  abwarten(a.geschrieben());
+  b.stile = {{.name = "alt"}, {.name = "Freigabe"}};
+  b.stempelFavoriten.push_back("y");
+  b.speichern();
+  abwarten(b.geschrieben());
+  const Einstellungen c = geladen();
+  EXPECT_EQ(namen(c), "Freigabe alt Mangel ");
+  EXPECT_EQ(c.stempelFavoriten, std::vector<std::string>{"y"});
+}
+
+TEST_F(Plattform, AWindowLeavesTheSessionOfTheOthers) {
+  using Pfade = std::vector<std::string>;
+  Einstellungen a = geladen();
+  a.sitzungMerken({"/a", "/b"});
+  abwarten(a.geschrieben());
+  Einstellungen morgen = geladen();  // alone: it begins anew
+  morgen.sitzungMerken({"/c"});
+  abwarten(morgen.geschrieben());
+  EXPECT_EQ(geladen().sitzung, Pfade{"/c"});
+
+  const int anderes = open((heim / "fenster.sperre").c_str(), O_RDWR | O_CREAT, 0600);
+  ASSERT_EQ(flock(anderes, LOCK_SH), 0);
+  Einstellungen rechnung = geladen();
+  rechnung.sitzungMerken({"/d"});
+  abwarten(rechnung.geschrieben());
+  EXPECT_EQ(geladen().sitzung, (Pfade{"/d", "/c"}));
+  rechnung.sitzungMerken({});
+  abwarten(rechnung.geschrieben());
+  EXPECT_EQ(geladen().sitzung, Pfade{"/c"});
+  close(anderes);
 }
 
 TEST_F(Plattform, DamagedSettingsAreSetAsideAndTheBackupServes) {

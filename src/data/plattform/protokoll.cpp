@@ -159,6 +159,9 @@ std::string fehlerText(const std::exception_ptr& fehler) {
     return unerwartet("?");
   } catch (const PdfPasswordException&) {
     return tr("Das Kennwort ist falsch.");
+  } catch (const DateiVerwaist& f) {
+    return tr("{0} ließ sich nicht ersetzen. Die bisherige Fassung heißt jetzt {1}, die neue {2}.",
+              {f.pfad, f.alt, f.neu});
   } catch (const DateiFehler& f) {
     return dateiText(f.nummer);
   } catch (const PdfException&) {

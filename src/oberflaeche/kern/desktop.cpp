@@ -1,6 +1,8 @@
 // What the desktop offers: file dialogs, the clipboard, programs for addresses. Nothing here waits inside GTK.
 #include <algorithm>
+#include <cstdlib>
 #include <filesystem>
+#include <string_view>
 
 #include "grund/datei.h"
 #include "grund/text.h"
@@ -128,11 +130,41 @@ Aufgabe<std::optional<Bytes>> lesen(std::string typ) {
   co_return co_await da;
 }
 
-struct Inhalt {
-  std::string typ;
-  Bytes daten;
-  std::string text;
-};
+using Arten = std::vector<std::pair<std::string, Bytes>>;
+
+// What the clipboard gives to other programs as long as this one runs. `text`: for those that want no more.
+void anbieten(Arten arten, std::string text) {
+  struct Inhalt {
+    Arten arten;
+    std::string text;
+  };
+  GtkTargetList* ziele = gtk_target_list_new(nullptr, 0);
+  for (size_t i = 0; i < arten.size(); ++i)
+    gtk_target_list_add(ziele, gdk_atom_intern(arten[i].first.c_str(), FALSE), 0, guint(i));
+  if (!text.empty()) gtk_target_list_add_text_targets(ziele, guint(arten.size()));
+  gint n = 0;
+  GtkTargetEntry* tabelle = gtk_target_table_new_from_list(ziele, &n);
+  gtk_clipboard_set_with_data(
+      brett(), tabelle, guint(n),
+      [](GtkClipboard*, GtkSelectionData* d, guint art, gpointer p) {
+        const auto& i = *static_cast<Inhalt*>(p);
+        if (art >= i.arten.size()) {
+          gtk_selection_data_set_text(d, i.text.c_str(), int(i.text.size()));
+        } else {
+          const Bytes& daten = i.arten[art].second;
+          gtk_selection_data_set(d, gtk_selection_data_get_target(d), 8, daten.data(), int(daten.size()));
+        }
+      },
+      [](GtkClipboard*, gpointer p) { delete static_cast<Inhalt*>(p); }, new Inhalt{std::move(arten), std::move(text)});
+  gtk_target_table_free(tabelle, n);
+  gtk_target_list_unref(ziele);
+}
+
+// The dialogs of the desktop itself ask before a file is replaced.
+bool ersetzenErfragt() {
+  const char* portal = std::getenv("GTK_USE_PORTAL");
+  return !pruefung && portal && std::string_view(portal) == "1";
+}
 
 }  // namespace
 
@@ -154,8 +186,9 @@ Aufgabe<std::optional<std::string>> dateiSpeichern(DateiDialogArt art) {
   for (;;) {
     auto pfad = erster(co_await waehlen(art, GTK_FILE_CHOOSER_ACTION_SAVE, false));
     if (!pfad) co_return std::nullopt;
+    const std::string gewaehlt = *pfad;
     if (!klein(*pfad).ends_with(art.endung)) *pfad += art.endung;
-    if (!dateiDa(*pfad)) co_return pfad;
+    if (!dateiDa(*pfad) || (ersetzenErfragt() && *pfad == gewaehlt)) co_return pfad;
     const std::filesystem::path da(*pfad);
     art.ordner = da.parent_path().string();
     art.name = da.filename().string();
@@ -224,25 +257,17 @@ Aufgabe<std::vector<std::string>> Ablagebrett::dateien() {
 }
 
 void Ablagebrett::eigenesSetzen(std::string typ, Bytes daten, std::string text) {
-  GtkTargetList* ziele = gtk_target_list_new(nullptr, 0);
-  gtk_target_list_add(ziele, gdk_atom_intern(typ.c_str(), FALSE), 0, 1);
-  if (!text.empty()) gtk_target_list_add_text_targets(ziele, 2);
-  gint n = 0;
-  GtkTargetEntry* tabelle = gtk_target_table_new_from_list(ziele, &n);
-  gtk_clipboard_set_with_data(
-      brett(), tabelle, guint(n),
-      [](GtkClipboard*, GtkSelectionData* d, guint art, gpointer p) {
-        const auto& i = *static_cast<Inhalt*>(p);
-        if (art == 2) {
-          gtk_selection_data_set_text(d, i.text.c_str(), int(i.text.size()));
-        } else {
-          gtk_selection_data_set(d, gtk_selection_data_get_target(d), 8, i.daten.data(), int(i.daten.size()));
-        }
-      },
-      [](GtkClipboard*, gpointer p) { delete static_cast<Inhalt*>(p); },
-      new Inhalt{std::move(typ), std::move(daten), std::move(text)});
-  gtk_target_table_free(tabelle, n);
-  gtk_target_list_unref(ziele);
+  anbieten({{std::move(typ), std::move(daten)}}, std::move(text));
+}
+
+void Ablagebrett::dateiSetzen(const std::string& pfad) {
+  gchar* uri = g_filename_to_uri(std::filesystem::absolute(pfad).c_str(), nullptr, nullptr);
+  if (!uri) return;
+  const std::string adresse = uri;
+  g_free(uri);
+  // GNOME's file manager reads only its own type.
+  anbieten({{"text/uri-list", Bytes(adresse + "\r\n")}, {"x-special/gnome-copied-files", Bytes("copy\n" + adresse)}},
+           {});
 }
 
 Aufgabe<std::optional<Bytes>> Ablagebrett::eigenes(std::string typ) { return lesen(std::move(typ)); }

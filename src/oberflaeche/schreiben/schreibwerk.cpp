@@ -474,6 +474,7 @@ void Schreibwerk::schritt(bool zurueck) {
 }
 
 void Schreibwerk::meldenSpaeter() {
+  Tastatur::instanz().seitTippenGeaendert = false;
   if (std::exchange(_gemerkt, true)) return;
   Schleife::instanz().spaeter([ich = ich(), this] {
     if (const auto p = ich.lock(); p && *p) melden();

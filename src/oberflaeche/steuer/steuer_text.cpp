@@ -161,7 +161,9 @@ class TextElement : public ElementMit<TextElement, TextInhalt> {
   void breiteSetzen(PangoLayout* l, int breite) const {
     const TextArt& a = art().art;
     const bool kuerzen = a.umbruch ? a.maxZeilen > 0 : a.kuerzen;
-    pango_layout_set_ellipsize(l, kuerzen ? PANGO_ELLIPSIZE_END : PANGO_ELLIPSIZE_NONE);
+    pango_layout_set_ellipsize(l, !kuerzen       ? PANGO_ELLIPSIZE_NONE
+                                  : a.endeZeigen ? PANGO_ELLIPSIZE_START
+                                                 : PANGO_ELLIPSIZE_END);
     pango_layout_set_height(l, a.umbruch && a.maxZeilen > 0 ? -a.maxZeilen : -1);
     pango_layout_set_width(l, a.umbruch || kuerzen ? std::max(0, breite) * PANGO_SCALE : -1);
   }

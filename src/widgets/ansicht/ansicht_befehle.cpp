@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "l10n/sprache.h"
+#include "oberflaeche/navigator.h"
 #include "oberflaeche/tastatur.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/ansicht/einstellungen_dialog.h"
@@ -48,6 +49,7 @@ namespace {
 // Buttons and menus leave the focus in a text field. What is typed there was the last step: it goes first, and can come
 // back.
 Aufgabe<> zurueck(EditorPtr e) {
+  if (meldungAusloesen(tr("Rückgängig"))) co_return;  // it tells of what was done last
   if (Tastatur::instanz().textfeldAktiv()) co_await eingabenUebernehmen(e);
   if (e->gezeigt()) e->rueckgaengig();
 }

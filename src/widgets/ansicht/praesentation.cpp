@@ -47,6 +47,7 @@ std::vector<Seitenuebergang> uebergaengeIn(const Bytes& pdf) {
 class PraesentationSeite : public ZustandMit<Eingaben> {
   int _seite = -1, _wunsch = 0, _richtung = 1, _schritt = 0, _uhr = 0;
   bool _anzeige = true, _warVollbild = false;
+  std::pair<int, int> _fuer;  // the window that pictures are made for
   Seitenbild _alt, _neu;
 
   int anzahl() const { return int(ein().dokument->pages().size()); }
@@ -66,7 +67,8 @@ class PraesentationSeite : public ZustandMit<Eingaben> {
   // The page as large as the screen shows it. One that cannot be drawn stays white.
   Aufgabe<Seitenbild> malen(int seite) {
     const PdfPagePtr p = ein().dokument->pages()[size_t(seite)];
-    const auto [breite, hoehe] = Fenster::groesse();
+    _fuer = Fenster::groesse();
+    const auto [breite, hoehe] = _fuer;
     const double faktor = std::min({breite / p->width(), hoehe / p->height(), DPI / 72}) * Fenster::pixelFaktor();
     const double b = std::max(1.0, std::round(p->width() * faktor)),
                  h = std::max(1.0, std::round(p->height() * faktor));
@@ -107,6 +109,19 @@ class PraesentationSeite : public ZustandMit<Eingaben> {
       });
       kurzZeigen();
     }
+  }
+
+  // The window grows only after the first page was drawn for it.
+  void nachmessen() {
+    if (Fenster::groesse() == _fuer || _seite < 0 || _seite != _wunsch) return;
+    _fuer = Fenster::groesse();
+    Schleife::instanz().spaeter([ich = weak_from_this(), this] {
+      if (ich.lock() && gezeigt()) starten(schaerfen(_seite));
+    });
+  }
+  Aufgabe<> schaerfen(int seite) {
+    auto bild = co_await malen(seite);
+    if (gezeigt() && seite == _seite) neuBauen([&] { _neu = std::move(bild); });
   }
 
   void gehen(int schritt) {
@@ -178,7 +193,8 @@ class PraesentationSeite : public ZustandMit<Eingaben> {
     const std::string schluessel = "praesentation_" + std::to_string(_seite + 1);
     return Gleitend(_schritt, ms, [=, alt = _alt, neu = _neu, schritt = _schritt, richtung = _richtung](double wert) {
       const double t = std::clamp(1 - (schritt - wert), 0.0, 1.0);
-      return Malen([=](cairo_t* c, double b, double h) {
+      return Malen([=, ich = weak_from_this(), this](cairo_t* c, double b, double h) {
+               if (ich.lock()) nachmessen();
                nehmen(c, 0xff000000);
                cairo_paint(c);
                if (t < 1) einpassen(c, alt, b, h, schiebt ? -richtung * b * t : 0, schiebt ? 1 : 1 - t);

@@ -160,10 +160,10 @@ Aufgabe<> ExportBefehle::alsBilder() {
   const bool eine = auftrag.seiten.size() == 1;
   const auto& pfad = e->bearbeitung->pfad;
   const std::string hier = pfad ? DateiAktionen::ordnerVon(*pfad) : "";
-  const auto ziel = eine ? co_await dateiSpeichern({.titel = tr("Speichern"),
-                                                    .ordner = hier,
-                                                    .name = bildName(basis, auftrag.seiten[0], seitenzahl, format),
-                                                    .endung = "." + endungVon(format)})
+  const auto ziel = eine ? co_await zielWaehlen({.titel = tr("Speichern"),
+                                                 .ordner = hier,
+                                                 .name = bildName(basis, auftrag.seiten[0], seitenzahl, format),
+                                                 .endung = "." + endungVon(format)})
                          : co_await ordnerWaehlen({.titel = tr("Ordner für die Bilder wählen"), .ordner = hier});
   if (!ziel || !e->gezeigt()) co_return;
   co_await e->ausfuehren(

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
@@ -25,13 +24,17 @@ std::vector<Befehl> SpeicherBefehle::befehle() {
   return {{.id = "speichern",
            .symbol = "speichern",
            .titel = trSpaeter("Speichern"),
-           .aktion = [this] { return speichern(); },
-           .kuerzel = "Strg+S"},
+           .aktion = [this] { return vomMenschen(false); },
+           .kuerzel = "Strg+S",
+           .aktiv = [this] { return frei(); },
+           .auchBeschaeftigt = true},
           {.id = "speichern_unter",
            .symbol = "speichern_unter",
            .titel = trSpaeter("Speichern unter"),
-           .aktion = [this] { return speichernUnter(); },
-           .kuerzel = "Strg+Umschalt+S"}};
+           .aktion = [this] { return vomMenschen(true); },
+           .kuerzel = "Strg+Umschalt+S",
+           .aktiv = [this] { return frei(); },
+           .auchBeschaeftigt = true}};
 }
 
 Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
@@ -42,17 +45,91 @@ Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
   co_return e->gezeigt();
 }
 
-Aufgabe<bool> SpeicherBefehle::darfErsetzen() {
-  if (!e->bearbeitung->dateiVeraendert()) co_return true;
-  co_return co_await bestaetigen(tr("{0} wurde inzwischen von einem anderen Programm geändert. Beim Speichern gehen "
-                                    "diese Änderungen verloren.",
-                                    {e->bearbeitung->name}),
-                                 tr("Datei ersetzen?"), tr("Trotzdem speichern"));
+bool SpeicherBefehle::frei() const { return !e->beschaeftigt() || _schreibt; }
+
+Aufgabe<> SpeicherBefehle::vomMenschen(bool unter) {
+  if (_schreibt && !unter) {  // what was done since the first began is to be saved, too
+    _nochmal = true;
+    co_return;
+  }
+  bool gut = co_await (unter ? speichernUnter() : speichern());
+  while (std::exchange(_nochmal, false) && gut) gut = co_await speichern();
+  if (_ungelesen.empty()) co_return;
+  co_await e->vorn();  // the notes wait until somebody is in the tab again
+  co_await hinweiseLesen();
+}
+
+Aufgabe<bool> SpeicherBefehle::hinweiseLesen() {
+  if (_wirdGelesen) {
+    const Signal<int> gelesen = *_wirdGelesen;
+    co_await gelesen;
+    co_return true;
+  }
+  if (_ungelesen.empty() || !e->gezeigt()) co_return false;
+  _wirdGelesen.emplace();
+  e->nachVorn();
+  co_await e->hinweiseZeigen(std::exchange(_ungelesen, {}), tr("Hinweise zum Speichern"));
+  std::exchange(_wirdGelesen, std::nullopt)->setzen(0);
+  co_return true;
+}
+
+// What lies in the document's place now: its own file, somebody else's, or nothing. Where its drive is away, a new file
+// would vanish below it as soon as it is back.
+Aufgabe<SpeicherBefehle::Ziel> SpeicherBefehle::zielKlaeren() {
+  const std::string pfad = *e->bearbeitung->pfad, name = e->bearbeitung->name;
+  const Antwortknopf anderswo{"anderer_name", tr("Speichern unter"), KnopfStil::gefuellt};
+  const Dateilage lage = co_await e->bearbeitung->dateilage();
+  if (!e->gezeigt()) co_return Ziel::keines;
+  std::string wahl;
+  if (lage == Dateilage::weg && e->bearbeitung->dateiDamals()) {
+    wahl = co_await e->entscheiden(
+        {.titel = tr("Datei nicht mehr da"),
+         .text = tr("{0} wurde gelöscht oder verschoben, oder das Laufwerk ist nicht verbunden.", {pfad}),
+         .antworten = {{"trotzdem_speichern", tr("Trotzdem speichern")}, anderswo}});
+  } else if (co_await amLaufwerk([pfad] { return schreibgeschuetzt(pfad); })) {
+    wahl = co_await e->entscheiden(
+        {.titel = tr("Datei ist schreibgeschützt"),
+         .text = tr("{0} wird nicht ersetzt. Das Dokument lässt sich unter einem anderen Namen speichern.", {name}),
+         .antworten = {anderswo}});
+  } else if (lage == Dateilage::veraendert) {
+    const bool ja = co_await e->bestaetigen(tr("{0} wurde inzwischen von einem anderen Programm geändert. Beim "
+                                               "Speichern gehen diese Änderungen verloren.",
+                                               {name}),
+                                            tr("Datei ersetzen?"), tr("Trotzdem speichern"));
+    co_return ja ? Ziel::hier : Ziel::keines;
+  } else {
+    co_return Ziel::hier;
+  }
+  co_return wahl.empty() ? Ziel::keines : wahl == anderswo.id ? Ziel::anderswo : Ziel::hier;
 }
 
 std::function<void()> SpeicherBefehle::merker() const {
   PdfBearbeitung& b = *e->bearbeitung;
   return [&b, stand = b.speicherstand()] { b.alsGespeichertMerken(stand); };
+}
+
+// A drive may hang: whoever does not want to wait for it can go on, and save elsewhere.
+Aufgabe<> SpeicherBefehle::einsetzen(std::string ziel, Bytes pdf) {
+  constexpr int geduldMs = 5000;
+  const Signal<int> abbruch;
+  _schreibt = abbruch;
+  bool gesagt = false;
+  const int uhr = Schleife::instanz().in(geduldMs, [&, abbruch] {
+    gesagt = true;
+    e->meldung(tr("{0} wird noch gespeichert. Das Laufwerk antwortet langsam.", {e->bearbeitung->name}),
+               {.abbrechen = [abbruch] { abbruch.setzen(0); }});
+  });
+  struct Ende {
+    SpeicherBefehle& b;
+    const bool& gesagt;
+    int uhr;
+    ~Ende() {
+      b._schreibt.reset();
+      Schleife::instanz().weg(uhr);
+      if (gesagt) b.e->meldungSchliessen();
+    }
+  } const ende{*this, gesagt, uhr};
+  co_await dateiUeberschreiben(std::move(ziel), std::move(pdf), abbruch);
 }
 
 Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
@@ -65,7 +142,7 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   try {
     const Bytes pdf =
         co_await e->bearbeitung->speichern([hinweise](std::string h) { hinweise->push_back(std::move(h)); });
-    co_await dateiUeberschreiben(ziel, pdf);
+    co_await einsetzen(ziel, pdf);
   } catch (...) {
     e->bearbeitung->name = alterName;
     throw;
@@ -74,40 +151,36 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
     e->bearbeitung->pfad = ziel;
     Einstellungen::instanz().geoeffnet(ziel);
   }
-  e->bearbeitung->dateiMerken();
+  co_await e->bearbeitung->dateiMerken();
   alsGespeichert();
   e->meldung(!anderswo && e->bearbeitung->schutz() ? tr("Gespeichert mit Kennwortschutz: {0}", {e->bearbeitung->name})
                                                    : tr("Gespeichert: {0}", {e->bearbeitung->name}));
-  if (!hinweise->empty() && e->gezeigt()) starten(hinweiseZeigen(*hinweise, tr("Hinweise zum Speichern")));
+  _ungelesen = *hinweise;
 }
 
-Aufgabe<> SpeicherBefehle::speichern() {
+Aufgabe<bool> SpeicherBefehle::schreibenNach(std::string ziel) {
+  co_return co_await e->ausfuehren(
+      [this, ziel] { return SpeicherVorgaenge::beobachten(schreiben(ziel), e->bearbeitung.get()); }, true);
+}
+
+Aufgabe<bool> SpeicherBefehle::speichern() {
   const auto pfad = e->bearbeitung->pfad;
   if (!pfad || pfad->empty()) co_return co_await speichernUnter();
-  if (schreibgeschuetzt(*pfad)) {
-    const std::string wahl = co_await entscheiden(
-        {.titel = tr("Datei ist schreibgeschützt"),
-         .text = tr("{0} wird nicht ersetzt. Das Dokument lässt sich unter einem anderen Namen speichern.",
-                    {e->bearbeitung->name}),
-         .antworten = {{"anderer_name", tr("Speichern unter"), KnopfStil::gefuellt}}});
-    if (!wahl.empty()) co_await speichernUnter();
-    co_return;
-  }
-  if (!co_await darfSpeichern() || !co_await darfErsetzen() || e->beschaeftigt()) co_return;
-  co_await e->ausfuehren([this, ziel = *pfad] { return SpeicherVorgaenge::beobachten(schreiben(ziel)); }, true);
+  const Ziel ziel = co_await zielKlaeren();
+  if (ziel == Ziel::anderswo) co_return co_await speichernUnter();
+  if (ziel == Ziel::keines || !co_await darfSpeichern() || e->beschaeftigt()) co_return false;
+  co_return co_await schreibenNach(*pfad);
 }
 
 // The place first, so that nobody waits for a file that is not wanted after all.
-Aufgabe<> SpeicherBefehle::speichernUnter() {
-  if (e->beschaeftigt() || !co_await darfSpeichern()) co_return;
-  const auto alt = e->bearbeitung->pfad;
-  const auto ziel = co_await pdfZielWaehlen(e->bearbeitung->name, alt ? DateiAktionen::ordnerVon(*alt) : std::string());
-  if (!ziel || e->beschaeftigt()) co_return;
-  for (const Tab& t : Arbeitsbereich::instanz().dokumente)  // two tabs would write over each other
-    if (t->bearbeitung != e->bearbeitung && t->bearbeitung->pfad && selbeDatei(*t->bearbeitung->pfad, *ziel))
-      co_return e->meldung(tr("{0} ist in einem anderen Tab geöffnet", {DateiAktionen::dateiname(*ziel)}),
-                           {.fehler = true});
-  co_await e->ausfuehren([this, ziel = *ziel] { return SpeicherVorgaenge::beobachten(schreiben(ziel)); }, true);
+Aufgabe<bool> SpeicherBefehle::speichernUnter() {
+  if (!frei() || !co_await darfSpeichern()) co_return false;
+  e->nachVorn();
+  const auto ziel = co_await pdfZielWaehlen(e->bearbeitung->name, e->bearbeitung);
+  if (!ziel) co_return false;
+  if (_schreibt) _schreibt->setzen(0);  // the drive that holds it up is not wanted any more
+  co_await e->frei();
+  co_return e->gezeigt() && co_await schreibenNach(*ziel);
 }
 
 // ---------------------------------------------------------------- questions
@@ -127,10 +200,10 @@ Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
   if (mehr) namen.resize(MEISTE_NAMEN);
   const std::string liste = verbunden(namen, ", ") + (mehr ? " …" : "");
   const std::string wahl =
-      co_await entscheiden({.titel = tr("Pflichtfelder leer"),
-                            .text = tr("Diese Pflichtfelder sind noch nicht ausgefüllt: {0}", {liste}),
-                            .antworten = {{"pflicht_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}},
-                            .abbrechen = tr("Zurück zum Formular")});
+      co_await e->entscheiden({.titel = tr("Pflichtfelder leer"),
+                               .text = tr("Diese Pflichtfelder sind noch nicht ausgefüllt: {0}", {liste}),
+                               .antworten = {{"pflicht_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}},
+                               .abbrechen = tr("Zurück zum Formular")});
   co_return !wahl.empty();
 }
 
@@ -138,7 +211,7 @@ Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
 Aufgabe<bool> SpeicherBefehle::signaturenPruefen() {
   const std::vector<std::string> namen = e->bearbeitung->gebrocheneSignaturen();
   if (namen.empty()) co_return true;
-  const std::string wahl = co_await entscheiden(
+  const std::string wahl = co_await e->entscheiden(
       {.titel = tr("Signatur wird ungültig"),
        .text = tr("Mit diesen Änderungen ist die Datei nicht mehr gültig signiert von: {0}", {verbunden(namen, ", ")}),
        .antworten = {{"signatur_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}}});
@@ -152,10 +225,10 @@ Aufgabe<bool> SpeicherBefehle::verlustePruefen() {
   std::vector<std::string> worte;
   for (const std::string& name : namen) worte.push_back(tr(name));
   const std::string wahl =
-      co_await entscheiden({.titel = tr("Nicht alles bleibt erhalten"),
-                            .text = tr("{0} lässt sich nur neu schreiben. Dabei geht verloren: {1}",
-                                       {e->bearbeitung->name, verbunden(worte, ", ")}),
-                            .antworten = {{"verlust_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}}});
+      co_await e->entscheiden({.titel = tr("Nicht alles bleibt erhalten"),
+                               .text = tr("{0} lässt sich nur neu schreiben. Dabei geht verloren: {1}",
+                                          {e->bearbeitung->name, verbunden(worte, ", ")}),
+                               .antworten = {{"verlust_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}}});
   if (!wahl.empty()) _bekannteVerluste = std::move(namen);
   co_return !wahl.empty();
 }

@@ -1,7 +1,9 @@
 // Save and save as, with what must be settled before: fields still being filled in, empty required fields, and areas
 // that are marked for redaction.
 #pragma once
+#include <optional>
 #include <string>
+#include <vector>
 
 #include "widgets/kern/editor_kontext.h"
 
@@ -14,20 +16,32 @@ class SpeicherBefehle : public EditorTeil {
   Aufgabe<bool> vorDemSpeichern() override;
 
   Aufgabe<bool> darfSpeichern();  // all parts have settled what must be settled before; false: not now
-  // End when saved or given up; the document's unsaved state tells which.
-  Aufgabe<> speichern();
-  Aufgabe<> speichernUnter();
+  // False: given up, or failed.
+  Aufgabe<bool> speichern();
+  Aufgabe<bool> speichernUnter();
+  // Shows what saves left out, and waits until it was read: this document may be its last copy. False: there is
+  // nothing.
+  Aufgabe<bool> hinweiseLesen();
 
  private:
-  Aufgabe<bool> darfErsetzen();
+  enum class Ziel { hier, anderswo, keines };
+  Aufgabe<Ziel> zielKlaeren();
+  Aufgabe<bool> schreibenNach(std::string ziel);
+  Aufgabe<> vomMenschen(bool unter);
+  bool frei() const;  // no work is going on but a save: that can be given up or done again
   Aufgabe<bool> pflichtfelderPruefen();
   Aufgabe<bool> signaturenPruefen();
   Aufgabe<bool> verlustePruefen();
   Aufgabe<> schreiben(std::string ziel);
+  Aufgabe<> einsetzen(std::string ziel, Bytes pdf);
   // Edits made while the file was written stay unsaved.
   std::function<void()> merker() const;
 
   std::vector<std::string> _bekannteVerluste;
+  std::vector<std::string> _ungelesen;  // what saves left out
+  std::optional<Signal<int>> _wirdGelesen;
+  std::optional<Signal<int>> _schreibt;  // a save: to be set when it is given up
+  bool _nochmal = false;                 // somebody wanted another one meanwhile
 };
 
 }  // namespace ostrel

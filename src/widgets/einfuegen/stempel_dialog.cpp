@@ -181,12 +181,51 @@ class StempelDialog : public ZustandMit<Eingaben> {
     });
   }
 
+  // ✕ looks like "take out of this list": what it deletes can come back.
+  struct Listen {
+    StempelListe favoriten, zuletzt;
+    StempelSammlungen sammlungen;
+    std::map<std::string, std::array<double, 2>> groessen;
+    std::map<std::string, std::string> schriften;
+  };
+  void entfernt(const std::string& name, const Listen& vorher, std::function<Aufgabe<>()> zurueck) {
+    meldungZeigen(tr("Stempel gelöscht: {0}", {name}),
+                  {.aktion = tr("Rückgängig"),
+                   .bei = [vorher, zurueck, &e = _e, ich = weak_from_this(), this]() -> Aufgabe<> {
+                     if (zurueck) co_await zurueck();
+                     e.stempelFavoriten = vorher.favoriten;
+                     e.stempelZuletzt = vorher.zuletzt;
+                     e.stempelSammlungen = vorher.sammlungen;
+                     e.stempelGroessen = vorher.groessen;
+                     e.stempelSchriften = vorher.schriften;
+                     e.speichern();
+                     if (ich.lock() && gezeigt()) neuBauen();
+                   },
+                   .ms = 0,
+                   .schliessbar = true});
+  }
+  Listen listen() const {
+    return {_e.stempelFavoriten, _e.stempelZuletzt, _e.stempelSammlungen, _e.stempelGroessen, _e.stempelSchriften};
+  }
+
+  void textEntfernen(std::string schluessel) {
+    const Listen vorher = listen();
+    merken([&] { stempelSchluesselErsetzen(_e, schluessel, std::nullopt); });
+    entfernt(textStempelAus(schluessel)->text, vorher, {});
+  }
+
   Aufgabe<> bildEntfernen(std::string name) {
+    const BildStempel stempel = *bild(bildStempelSchluessel(name));
+    const Listen vorher = listen();
     if (!co_await imSpeicher(BildStempelSpeicher::entfernen(name))) co_return;
     merken([&] {
       std::erase_if(_bilder, [&](const BildStempel& b) { return b.name == name; });
       std::erase(_e.stempelFavoriten, bildStempelSchluessel(name));
       std::erase(_e.stempelZuletzt, bildStempelSchluessel(name));
+    });
+    entfernt(name, vorher, [stempel, ich = weak_from_this(), this]() -> Aufgabe<> {
+      co_await BildStempelSpeicher::hinzufuegen(stempel);
+      if (ich.lock() && gezeigt()) neuBauen([&] { _bilder.push_back(stempel); });
     });
   }
 
@@ -242,7 +281,7 @@ class StempelDialog : public ZustandMit<Eingaben> {
                         .hinweis = tr("Stempel entfernen"),
                         .bei = [=, this, istBild = b != nullptr]() -> Aufgabe<> {
                           if (istBild) co_return co_await bildEntfernen(name);
-                          merken([&] { stempelSchluesselErsetzen(_e, schluessel, std::nullopt); });
+                          textEntfernen(schluessel);
                         },
                         .groesse = 16})
                .als("stempel_entfernen"));

@@ -131,10 +131,19 @@ class UnterschriftenListe : public ZustandMit<ListenEingaben> {
 
   void start() override { _liste = ein().liste; }
 
+  // Nobody can sign as before without it: it can come back.
   Aufgabe<> loeschen(Unterschrift u) {
+    const auto vorher = _liste;
     neuBauen([&] { std::erase(_liste, u); });
     try {
       co_await UnterschriftenSpeicher::entfernen(u);
+      meldungZeigen(tr("Unterschrift gelöscht"), {.aktion = tr("Rückgängig"),
+                                                  .bei = [=, ich = weak_from_this(), this]() -> Aufgabe<> {
+                                                    co_await UnterschriftenSpeicher::hinzufuegen(u);
+                                                    if (ich.lock() && gezeigt()) neuBauen([&] { _liste = vorher; });
+                                                  },
+                                                  .ms = 0,
+                                                  .schliessbar = true});
     } catch (...) {
       meldungZeigen(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});
     }

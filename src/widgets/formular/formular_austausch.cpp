@@ -168,7 +168,7 @@ Aufgabe<> FormularAustausch::befuellen(std::vector<FeldWerte> zeilen, std::strin
   const size_t mehr = fehler.size() > MEISTE_FEHLER ? fehler.size() - MEISTE_FEHLER : 0;
   if (mehr) fehler.resize(MEISTE_FEHLER);
   if (mehr) fehler.push_back(tr("und {0} weitere", {std::to_string(mehr)}));
-  co_await hinweiseZeigen(std::move(fehler), tr("Diese Formulare fehlen"));
+  co_await e->hinweiseZeigen(std::move(fehler), tr("Diese Formulare fehlen"));
 }
 
 }  // namespace ostrel

@@ -193,10 +193,10 @@ Aufgabe<bool> FormularBefehle::vorDemSpeichern() {
     const std::string fehler = f->typ == FeldTyp::barcode ? barcodeHindernis(alle, *f) : std::string();
     if (!fehler.empty())
       co_return !(
-          co_await entscheiden({.titel = tr("Barcode bleibt leer"),
-                                .text = fehler,
-                                .antworten = {{"barcode_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}},
-                                .abbrechen = tr("Zurück zum Formular")}))
+          co_await e->entscheiden({.titel = tr("Barcode bleibt leer"),
+                                   .text = fehler,
+                                   .antworten = {{"barcode_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}},
+                                   .abbrechen = tr("Zurück zum Formular")}))
           .empty();
   }
   co_return true;
@@ -207,7 +207,7 @@ Aufgabe<bool> FormularBefehle::vorDemSpeichern() {
 Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
   co_await eingabenUebernehmen(e);
   if (!e->bearbeitung->hatFormular()) co_return e->meldung(tr("Das PDF hat keine Formularfelder"));
-  const bool ja = co_await bestaetigen(std::move(text), tr("Formular zurücksetzen?"), tr("Zurücksetzen"));
+  const bool ja = co_await e->bestaetigen(std::move(text), tr("Formular zurücksetzen?"), tr("Zurücksetzen"));
   if (ja && ausfuellbar()) e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
 }
 

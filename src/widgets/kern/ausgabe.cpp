@@ -47,7 +47,7 @@ Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string>
   if (!speichern && art != Ausgabeart::senden) co_return true;
   const std::vector<std::string> orte = (co_await wiederholungen(e, geschwaerzt)).orte;
   if (orte.empty()) co_return true;
-  const std::string wahl = co_await entscheiden(
+  const std::string wahl = co_await e->entscheiden(
       {.titel = tr("Noch nicht überall entfernt"),
        .text = tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}),
        .antworten = {{"reste_trotzdem", speichern ? tr("Trotzdem speichern") : tr("Trotzdem senden")},
@@ -73,7 +73,7 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
   const Worte& w = worte.at(size_t(art));
   const int anzahl = vorgemerkteSchwaerzungen(*e);
   if (!anzahl) co_return true;
-  const std::string wahl = co_await entscheiden(
+  const std::string wahl = co_await e->entscheiden(
       {.titel = tr("Schwärzungen vorgemerkt"),
        .text = tr("{0} Bereich(e) sind zum Schwärzen vorgemerkt. Jetzt endgültig schwärzen? Der Inhalt "
                   "darunter wird dabei entfernt.",

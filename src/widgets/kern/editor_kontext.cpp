@@ -2,17 +2,24 @@
 
 #include <algorithm>
 
+#include "app/arbeitsbereich.h"
 #include "app/laufende_arbeit.h"
 #include "data/plattform/protokoll.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
+#include "oberflaeche/tastatur.h"
 #include "ui/eingabe_fragen.h"
 #include "ui/rueckfragen.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
+namespace {
+
+constexpr int MELDUNG_FOLGT_MS = 1000;  // after a change, the message that tells of it
+
+}  // namespace
 
 EditorKontext::EditorKontext(std::shared_ptr<PdfBearbeitung> dokument, std::function<void()> beiTitel)
     : bearbeitung(std::move(dokument)),
@@ -37,7 +44,7 @@ void EditorKontext::beginnen(std::vector<std::shared_ptr<EditorTeil>> teile, std
     meldung(tr("Fehler: {0}", {fehlerText(fehler)}), {.fehler = true});
   };
   bearbeitung->beiHinweisen = [ich = weak_from_this()](std::vector<std::string> hinweise) {
-    if (const auto e = ich.lock(); e && e->gezeigt()) starten(hinweiseZeigen(std::move(hinweise), tr("Hinweise")));
+    if (const auto e = ich.lock(); e && e->gezeigt()) starten(e->hinweiseZeigen(std::move(hinweise), tr("Hinweise")));
   };
   for (const auto& t : _teile)
     for (Befehl& b : t->befehle()) _befehle.push_back(std::move(b));
@@ -48,6 +55,8 @@ void EditorKontext::enden() {
   // Nobody will see the result of long work on the document; what only reads it writes files.
   if (const auto abbruch = _abbruch.lock(); abbruch && _auftraege > _lesende) *abbruch = true;
   bauen = nullptr;
+  if (_angebot) ostrel::meldungSchliessen(_angebot->first);
+  Schleife::instanz().weg(_ohneMeldung);
   anzeige->enden();
   kontextmenue = nullptr;
   verweis = nullptr;
@@ -89,11 +98,25 @@ void EditorKontext::leseortNachziehen(const SeitenListe& vorher) {
   zweiter.seitenGewandert(jetzt, letzte + 1);
 }
 
-void EditorKontext::nachAenderung(const SeitenStand& vorher) {
+void EditorKontext::nachAenderung(const Davor& davor) {
+  const SeitenStand& vorher = davor.stand.eintraege;
   if (vorher != bearbeitung->stand()) leseortNachziehen(*vorher);
-  if (_angebot && _angebot->second != bearbeitung->stand()) {  // its button would do nothing
-    meldungSchliessen(_angebot->first);
+  PdfBearbeitung::Speicherstand jetzt = bearbeitung->speicherstand();
+  if (_angebot && _angebot->second != jetzt) {  // its button would do nothing
+    ostrel::meldungSchliessen(_angebot->first);
     _angebot.reset();
+  }
+  if (jetzt != davor.stand) Tastatur::instanz().seitTippenGeaendert = true;
+  if (!_nimmtZurueck && jetzt != davor.stand) {
+    std::erase_if(_beiseite, [](const Beiseite& b) { return b.zurueckgenommen; });
+    PdfBearbeitung::Speicherstand nurSeiten = davor.stand;
+    nurSeiten.eintraege = jetzt.eintraege;
+    if (nurSeiten != jetzt) {
+      if (_beiseite.size() >= PdfBearbeitung::maxSchritte) _beiseite.erase(_beiseite.begin());
+      _beiseite.push_back({davor, {std::move(jetzt), bearbeitung->angabenstand()}});
+      Schleife::instanz().weg(_ohneMeldung);
+      _ohneMeldung = Schleife::instanz().in(MELDUNG_FOLGT_MS, [this] { _ohneMeldung = 0; });
+    }
   }
   if (gezeigt()) {
     anzeige->angleichen();
@@ -103,7 +126,7 @@ void EditorKontext::nachAenderung(const SeitenStand& vorher) {
 }
 
 void EditorKontext::aendern(const std::function<void()>& aenderung) {
-  const SeitenStand vorher = bearbeitung->stand();
+  const Davor vorher = davor();
   try {
     aenderung();
   } catch (...) {
@@ -114,14 +137,14 @@ void EditorKontext::aendern(const std::function<void()>& aenderung) {
 }
 
 Aufgabe<bool> EditorKontext::aendernMit(std::function<Aufgabe<>()> aenderung) {
-  const SeitenStand vorher = bearbeitung->stand();
+  const Davor vorher = davor();
   const bool gut = co_await ausfuehren(std::move(aenderung));
   nachAenderung(vorher);
   co_return gut;
 }
 
 Aufgabe<> EditorKontext::aendernGleich(std::function<Aufgabe<>()> aenderung) {
-  const SeitenStand vorher = bearbeitung->stand();
+  const Davor vorher = davor();
   if (_kommende++ == 0) _angekommen = {};
   std::exception_ptr fehler;
   try {
@@ -144,17 +167,76 @@ void EditorKontext::rueckgaengig() {
       co_await ich->angekommen();
       ich->rueckgaengig();
     }(shared_from_this()));
-  if (!beschaeftigt() && bearbeitung->kannRueckgaengig()) aendern([this] { bearbeitung->rueckgaengig(); });
+  if (beschaeftigt()) return;
+  if (const auto b = zuletztBeiseite(true)) return beiseiteWechseln(*b);
+  if (bearbeitung->kannRueckgaengig()) ohneMerken([this] { bearbeitung->rueckgaengig(); });
 }
 void EditorKontext::wiederholen() {
-  if (!beschaeftigt() && bearbeitung->kannWiederholen()) aendern([this] { bearbeitung->wiederholen(); });
+  if (beschaeftigt()) return;
+  if (const auto b = zuletztBeiseite(false)) return beiseiteWechseln(*b);
+  if (bearbeitung->kannWiederholen()) ohneMerken([this] { bearbeitung->wiederholen(); });
+}
+bool EditorKontext::kannRueckgaengig() const { return bearbeitung->kannRueckgaengig() || zuletztBeiseite(true); }
+bool EditorKontext::kannWiederholen() const { return bearbeitung->kannWiederholen() || zuletztBeiseite(false); }
+
+void EditorKontext::ohneMerken(const std::function<void()>& schritt) {
+  _nimmtZurueck = true;
+  aendern(schritt);
+  _nimmtZurueck = false;
+}
+
+std::optional<size_t> EditorKontext::zuletztBeiseite(bool zurueck) const {
+  const auto jetzt = bearbeitung->speicherstand();
+  const auto b = std::ranges::find_if(_beiseite, [&](const Beiseite& b) {
+    return b.zurueckgenommen != zurueck && (zurueck ? b.danach : b.davor).stand == jetzt;
+  });
+  return b == _beiseite.end() ? std::nullopt : std::optional(size_t(b - _beiseite.begin()));
+}
+
+void EditorKontext::beiseiteWechseln(size_t welche) {
+  Beiseite& b = _beiseite[welche];
+  const bool zurueck = !b.zurueckgenommen, seiten = b.davor.stand.eintraege != b.danach.stand.eintraege;
+  ohneMerken([&] {
+    if (seiten) zurueck ? bearbeitung->rueckgaengig() : bearbeitung->wiederholen();
+    bearbeitung->angabenZurueck((zurueck ? b.davor : b.danach).angaben);
+  });
+  b.zurueckgenommen = zurueck;
 }
 
 std::function<void()> EditorKontext::rueckgaengigFuerLetzten() {
-  return [ich = weak_from_this(), stand = bearbeitung->stand()] {
+  return [ich = weak_from_this(), stand = bearbeitung->speicherstand()] {
     const auto e = ich.lock();
-    if (e && e->gezeigt() && e->_kommende == 0 && e->bearbeitung->stand() == stand) e->rueckgaengig();
+    if (e && e->gezeigt() && e->_kommende == 0 && e->bearbeitung->speicherstand() == stand) e->rueckgaengig();
   };
+}
+
+// ---------------------------------------------------------------- questions
+
+void EditorKontext::nachVorn() { Arbeitsbereich::instanz().nachVorn(*bearbeitung); }
+
+Aufgabe<> EditorKontext::vorn() {
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+  while (gezeigt() && !a.istVorn(*bearbeitung)) {
+    const Signal<int> wechsel;
+    const Abo abo = a.hoeren([wechsel] { wechsel.setzen(0); });
+    co_await wechsel;
+  }
+}
+
+Aufgabe<std::string> EditorKontext::entscheiden(Entscheidung frage) {
+  nachVorn();
+  frage.dokument = bearbeitung->name;
+  return ostrel::entscheiden(std::move(frage));
+}
+
+Aufgabe<bool> EditorKontext::bestaetigen(std::string text, std::string titel, std::string ok) {
+  nachVorn();
+  return ostrel::bestaetigen(std::move(text), std::move(titel), std::move(ok), bearbeitung->name);
+}
+
+Aufgabe<> EditorKontext::hinweiseZeigen(std::vector<std::string> hinweise, std::string titel) {
+  co_await vorn();
+  if (gezeigt()) co_await ostrel::hinweiseZeigen(std::move(hinweise), std::move(titel), bearbeitung->name);
 }
 
 // ---------------------------------------------------------------- work and messages
@@ -201,7 +283,7 @@ std::function<void(int, int)> EditorKontext::schritte(std::string_view text) {
     ~Lauf() {
       const auto e = editor.lock();
       if (!e) return;
-      meldungSchliessen();
+      e->meldungSchliessen();
       if (abbruch) e->meldung(tr("Abgebrochen"));
     }
   };
@@ -218,7 +300,13 @@ std::function<void(int, int)> EditorKontext::schritte(std::string_view text) {
 
 void EditorKontext::meldung(std::string text, EditorMeldung art) {
   if (!gezeigt() && _lesende == 0) return;  // files that are being written outlast the tab
-  MeldungArt m{.ms = art.fehler ? 8000 : 4000, .fehler = art.fehler};
+  if (std::exchange(_ohneMeldung, 0) && !art.rueckgaengig && !art.abbrechen && !art.fehler && zuletztBeiseite(true))
+    art.rueckgaengig = rueckgaengigFuerLetzten();
+  // What has a button waits for its tab; all else is told at once.
+  const bool wartet = gezeigt() && (art.rueckgaengig || art.abbrechen);
+  if (!wartet && !Arbeitsbereich::instanz().istVorn(*bearbeitung) && text.find(bearbeitung->name) == std::string::npos)
+    text = bearbeitung->name + ": " + text;
+  MeldungArt m{.ms = art.fehler ? 8000 : 4000, .fehler = art.fehler, .von = wartet && Arbeitsbereich::instanz().aktiverTab() ? bearbeitung.get() : nullptr};
   const auto knopf = [&](std::string aktion, std::function<void()> bei) {
     if (!bei) return;
     m.aktion = std::move(aktion);
@@ -230,7 +318,13 @@ void EditorKontext::meldung(std::string text, EditorMeldung art) {
   knopf(tr("Abbrechen"), std::move(art.abbrechen));
   const bool angebot = m.schliessbar;
   meldungZeigen(std::move(text), std::move(m));
-  _angebot = angebot ? std::optional(std::pair(letzteMeldung(), bearbeitung->stand())) : std::nullopt;
+  _meldung = letzteMeldung();
+  _meldungBleibt = art.fehler;
+  _angebot = angebot ? std::optional(std::pair(_meldung, bearbeitung->speicherstand())) : std::nullopt;
+}
+
+void EditorKontext::meldungSchliessen() {
+  if (!_meldungBleibt) ostrel::meldungSchliessen(std::exchange(_meldung, 0));
 }
 
 std::string EditorKontext::basisName() const { return ohnePdf(bearbeitung->name); }

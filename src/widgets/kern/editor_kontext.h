@@ -24,6 +24,7 @@
 namespace ostrel {
 
 class AnzeigeDokument;
+struct Entscheidung;
 class EditorTeil;
 class EditorKontext;
 using EditorPtr = std::shared_ptr<EditorKontext>;
@@ -96,8 +97,8 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   std::function<Aufgabe<>(int seite, PdfRechteck teil)> stempelAus;        // as a stamp of the user's
   std::shared_ptr<TextSuche> suche;                                        // its hits are shown
   std::vector<std::string> geschwaerzt;  // texts that just went: the next clean-up looks for them elsewhere
-  EditorAnsicht ansicht;                                                   // change it inside `neu`
-  Melder seitenMelder;                                                     // another page became the current one
+  EditorAnsicht ansicht;                 // change it inside `neu`
+  Melder seitenMelder;                   // another page became the current one
 
   // --- the screen
   bool gezeigt() const { return bool(bauen); }
@@ -116,10 +117,21 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   // The same for what takes a moment only, while people go on: undo waits for it.
   Aufgabe<> aendernGleich(std::function<Aufgabe<>()> aenderung);
   Aufgabe<> angekommen();  // waits until the document has all of these
-  void rueckgaengig();     // nothing while busy
+  // What was done last, also beside the pages. Nothing while busy.
+  void rueckgaengig();
   void wiederholen();
+  bool kannRueckgaengig() const;
+  bool kannWiederholen() const;
   // For the button of a message: takes back what was just done, as long as nothing else has happened.
   std::function<void()> rueckgaengigFuerLetzten();
+
+  // --- questions name the document and bring its tab to the front, for people must see what they decide about
+  void nachVorn();
+  Aufgabe<std::string> entscheiden(Entscheidung frage);  // these two as in ui/rueckfragen.h
+  Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok = "OK");
+  // Notes of work that has ended wait until somebody comes to the tab.
+  Aufgabe<> hinweiseZeigen(std::vector<std::string> hinweise, std::string titel);
+  Aufgabe<> vorn();
 
   // --- work and messages
   // Shows progress meanwhile, holds off commands, and tells the user of a failure; false then. Never throws.
@@ -134,6 +146,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   // that.
   std::function<void(int nummer, int anzahl)> schritte(std::string_view text = trSpaeter("Seite {0} von {1} …"));
   void meldung(std::string text, EditorMeldung art = {});
+  void meldungSchliessen();  // this document's last one; errors stay
   // Whether the document's permissions allow it; the user is told when not.
   bool darfAendern();          // pages
   bool darfBeigabenAendern();  // form fields, signatures, attached files
@@ -213,7 +226,21 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   Aufgabe<> zoomAufInhalt();
   void gehe(int index);
   void schmalSchliessen();
-  void nachAenderung(const SeitenStand& vorher);
+  struct Davor {  // before a change
+    PdfBearbeitung::Speicherstand stand;
+    AngabenstandPtr angaben;
+  };
+  Davor davor() const { return {bearbeitung->speicherstand(), bearbeitung->angabenstand()}; }
+  void nachAenderung(const Davor& davor);
+  // The undo list holds the pages alone. What a change did beside them stands here, between the steps of that list: it
+  // is taken back when the document is again as that change left it.
+  struct Beiseite {
+    Davor davor, danach;
+    bool zurueckgenommen = false;
+  };
+  std::optional<size_t> zuletztBeiseite(bool zurueck) const;
+  void beiseiteWechseln(size_t welche);
+  void ohneMerken(const std::function<void()>& schritt);  // of undo and redo
   void leseortNachziehen(const SeitenListe& vorher);
 
   std::function<void()> _beiTitel;
@@ -227,7 +254,13 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   Signal<int> _umgebaut;         // set when the last job that changes the document has ended
   int _kommende = 0;             // changes that are on their way into the document
   Signal<int> _angekommen;
-  std::optional<std::pair<int, SeitenStand>> _angebot;  // the message that offers to undo what led to these pages
+  int _meldung = 0;             // the last one
+  bool _meldungBleibt = false;  // it is an error
+  bool _nimmtZurueck = false;
+  std::vector<Beiseite> _beiseite;
+  int _ohneMeldung = 0;  // a timer: the last change was beside the pages, and nothing has been said of it yet
+  // The message that offers to undo what led to this state.
+  std::optional<std::pair<int, PdfBearbeitung::Speicherstand>> _angebot;
   std::vector<Ansicht> _verlauf;
   size_t _verlaufOrt = 0;
   struct Inhaltsstand {

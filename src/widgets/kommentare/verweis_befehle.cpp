@@ -151,7 +151,7 @@ Aufgabe<> VerweisBefehle::dateiOderAdresse(std::string ziel) {
     co_return co_await linkOeffnen(ziel);
   const std::string datei = (std::filesystem::path(*pfad).parent_path() / ziel).lexically_normal().string();
   if (!dateiDa(datei)) co_return e->meldung(tr("{0} gibt es nicht mehr", {datei}));
-  if (!co_await bestaetigen(datei, tr("Link öffnen?"), tr("Öffnen"))) co_return;
+  if (!co_await e->bestaetigen(datei, tr("Link öffnen?"), tr("Öffnen"))) co_return;
   if (!co_await dateiMitProgrammOeffnen(datei) && e->gezeigt()) e->meldung(tr("Link ließ sich nicht öffnen"));
 }
 
@@ -189,7 +189,7 @@ Aufgabe<> VerweisBefehle::anhang(AnmerkungPtr a) {
   if (!a->datei) co_return;
   const std::string name = a->text.empty() ? tr("Anhang") : a->text;
   if (anhangOeffenbar(name)) {
-    const std::string wahl = co_await entscheiden(
+    const std::string wahl = co_await e->entscheiden(
         {.titel = tr("Anhang öffnen?"),
          .text = tr("{0} wird mit dem Standardprogramm geöffnet. Nur öffnen, wenn das Dokument aus einer "
                     "vertrauenswürdigen Quelle stammt.",
@@ -212,11 +212,11 @@ Aufgabe<> VerweisBefehle::fremde(int seite, FremdeAnmerkungPtr f) {
   std::vector<Antwortknopf> aendern;
   if (e->bearbeitung->rechte().kommentieren)
     aendern = {{"fremde_text", tr("Kommentar ändern")}, {"fremde_loeschen", tr("Löschen"), KnopfStil::gefahr}};
-  const std::string wahl = co_await entscheiden({.titel = tr("Kommentar aus einem anderen Programm"),
-                                                 .text = f->text,
-                                                 .antworten = std::move(aendern),
-                                                 .abbrechen = tr("Schließen"),
-                                                 .auswaehlbar = true});
+  const std::string wahl = co_await e->entscheiden({.titel = tr("Kommentar aus einem anderen Programm"),
+                                                    .text = f->text,
+                                                    .antworten = std::move(aendern),
+                                                    .abbrechen = tr("Schließen"),
+                                                    .auswaehlbar = true});
   if (wahl.empty() || !e->gezeigt()) co_return;
   const auto kommentare = e->teil<KommentarBefehle>();
   const Kommentar k{.seite = seite, .fremde = f};

@@ -57,6 +57,9 @@ struct Befehle : testing::Test {
     e->betrachter.gehZuSeite(0, SeitenLage::ganz, 0);
     t->ruhe();
   }
+  void sichernBeginnen() {
+    starten([](auto speicher) -> Aufgabe<> { co_await speicher->speichern(); }(e->teil<SpeicherBefehle>()));
+  }
   void TearDown() override {
     t.reset();
     e->enden();
@@ -293,7 +296,7 @@ TEST_F(Befehle, AsksBeforeItReplacesWhatAnotherProgramWrote) {
   e->bearbeitung->pfad = pfad;
   const auto speichern = [&] {
     neu(rechteck, {50, 400});
-    starten(e->teil<SpeicherBefehle>()->speichern());
+    sichernBeginnen();
   };
   const auto gespeichert = [&] { return !e->bearbeitung->ungespeichert(); };
   speichern();
@@ -304,7 +307,7 @@ TEST_F(Befehle, AsksBeforeItReplacesWhatAnotherProgramWrote) {
   t->tippe("abbrechen");
   EXPECT_EQ(dateiLesen(pfad).text(), "von anderen");
   EXPECT_FALSE(gespeichert());
-  starten(e->teil<SpeicherBefehle>()->speichern());
+  sichernBeginnen();
   t->ruhe();
   t->tippe("bestaetigen_ok");
   t->warteBis(gespeichert);
@@ -336,7 +339,7 @@ TEST_F(Befehle, ReadOnlyFilesAreNotReplaced) {
   std::filesystem::permissions(pfad, std::filesystem::perms::owner_read);
   e->bearbeitung->pfad = pfad;
   neu(rechteck, {50, 400});
-  starten(e->teil<SpeicherBefehle>()->speichern());
+  sichernBeginnen();
   t->ruhe();
   EXPECT_TRUE(t->da("anderer_name"));
   t->tippe("abbrechen");
@@ -347,15 +350,15 @@ TEST_F(Befehle, ReadOnlyFilesAreNotReplaced) {
 TEST_F(Befehle, AsksAboutMarkedRedactionsBeforeSaving) {
   e->bearbeitung->pfad = testing::TempDir() + "schwarz_" + std::to_string(getpid()) + ".pdf";
   neu(schwaerzung, {50, 400});
-  starten(e->teil<SpeicherBefehle>()->speichern());
+  sichernBeginnen();
   t->ruhe();
   t->tippe("abbrechen");
   EXPECT_TRUE(e->bearbeitung->ungespeichert());
-  starten(e->teil<SpeicherBefehle>()->speichern());
+  sichernBeginnen();
   t->ruhe();
   t->tippe("ohne_schwaerzen");
   ASSERT_TRUE(t->warteBis([&] { return e->bearbeitung->nurSchwaerzungenOffen(); })) << "no file holds the mark";
-  starten(e->teil<SpeicherBefehle>()->speichern());
+  sichernBeginnen();
   t->ruhe();
   t->tippe("schwaerzen_speichern");
   t->warteBis([&] { return !e->bearbeitung->ungespeichert(); });

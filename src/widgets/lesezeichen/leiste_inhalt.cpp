@@ -201,11 +201,12 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
     DruckArt druck{
         .inhalt = Zeile({std::move(pfeil), titel(x).dehnen(),
                          x.seite >= 0 ? Text(std::to_string(x.seite + 1), {.kuerzen = false}).klasse("klein blass")
-                                      : Symbol("link", 14).klasse("blass"),
+                         : x.fuehrtWeiter() ? Symbol("link", 14).klasse("blass")
+                                            : Knoten(),
                          std::move(knopf)},
                         4)
                       .rand(2 + jeTiefe * std::min(x.tiefe, tiefste), 2, lesezeichen ? 2 : 8, 2),
-        .bei = [this, x] { e().zuInhalt(x); },
+        .bei = [this, x] { x.fuehrtWeiter() ? e().zuInhalt(x) : starten(befehle()->ausfuehren("umschalten", x)); },
         .text = x.titel};
     if (lesezeichen)
       druck.zweitTipp = druck.langDruck = Rueckruf<Zeiger>([this, x](Zeiger z) { return menue(z.fenster, x); });

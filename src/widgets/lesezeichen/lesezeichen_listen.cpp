@@ -183,9 +183,9 @@ Aufgabe<> LesezeichenListen::pruefen() {
   if (weg.empty()) co_return e->meldung(tr("Alle {0} Lesezeichen zeigen auf eine Seite", {zahl(baum.size())}));
   if (!e->gezeigt()) co_return;
   const int stand = e->bearbeitung->staende().lesezeichen;
-  if (!co_await bestaetigen(tr("{0} Lesezeichen zeigen auf gelöschte Seiten:\n{1}\n\nDiese Lesezeichen entfernen?",
-                               {zahl(weg.size()), namen}),
-                            tr("Lesezeichen prüfen"), tr("Entfernen")) ||
+  if (!co_await e->bestaetigen(tr("{0} Lesezeichen zeigen auf gelöschte Seiten:\n{1}\n\nDiese Lesezeichen entfernen?",
+                                  {zahl(weg.size()), namen}),
+                               tr("Lesezeichen prüfen"), tr("Entfernen")) ||
       !e->gezeigt() || e->bearbeitung->staende().lesezeichen != stand)
     co_return;
   setzen(lesezeichenEntfernen(baum, weg));

@@ -99,6 +99,7 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
   Flaeche _fertig;  // in the size on the screen, with its annotations
   int _lauf = 0;    // results of earlier runs are dropped
   long _stand = 0;
+  int _pixel = 0;  // the width that it was drawn for
   bool _fehlgeschlagen = false;
   std::optional<PdfPageRenderCancellationToken> _abbruch;
   Abo _bilder;
@@ -116,8 +117,7 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
     if (_abbruch) _abbruch->cancel();
   }
   void eingabenGeaendert(const SeitenVorschauArt& alt) override {
-    if (alt.seite != ein().seite || alt.dunkel != ein().dunkel ||
-        pixelBreite(alt.breite) != pixelBreite(ein().breite)) {
+    if (alt.seite != ein().seite || alt.dunkel != ein().dunkel || _pixel != pixelBreite(ein().breite)) {
       // The old picture stands in, unless it is of another page.
       const bool andere = alt.eintrag && ein().eintrag && alt.eintrag->blatt != ein().eintrag->blatt;
       if (andere ||
@@ -151,6 +151,7 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
     const int lauf = ++_lauf;
     if (_abbruch) _abbruch->cancel();
     _fehlgeschlagen = false;
+    _pixel = pixelBreite(ein().breite);
     if (const Flaeche da = VorschauSpeicher::instanz().holen(ein().seite, pixelBreite(ein().breite), ein().dunkel))
       return zeigen(da);
     _abbruch.emplace();

@@ -4,6 +4,8 @@
 
 #include "app/datei_dialoge.h"
 #include "app/laufende_arbeit.h"
+#include "app/offene_dateien.h"
+#include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
 #include "data/signatur/signaturen.h"
 #include "grund/datei.h"
@@ -105,6 +107,8 @@ size_t gueltigeSignaturen(const Bytes& pdf) {
 Aufgabe<> ersetzen(std::string pfad, Bytes alt, Bytes neu) {
   if (co_await imHintergrund([=] { return gueltigeSignaturen(neu) < gueltigeSignaturen(alt); }))
     throw ZustandFehler(tr("Signatur wird ungültig"));
+  if (co_await offenerTab(pfad))
+    throw ZustandFehler(tr("{0} ist in einem anderen Tab geöffnet", {DateiAktionen::dateiname(pfad)}));
   co_await dateiUeberschreiben(pfad, neu);
 }
 

@@ -1,7 +1,7 @@
 #include "widgets/schutz/signatur_befehle.h"
 
-#include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
+#include "app/offene_dateien.h"
 #include "data/modell/seiten/druck_seiten.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/plattform/datei_aktionen.h"
@@ -97,18 +97,10 @@ class SeitenZustand : public ZustandMit<SeitenEingaben> {
 
 // ---------------------------------------------------------------- files
 
-// What is in the document's file now. Changes that wait for the next save are no part of it.
-Aufgabe<Bytes> gespeicherteDatei(std::shared_ptr<PdfBearbeitung> b) {
-  if (b->pfad && dateiDa(*b->pfad)) co_return (co_await dateiInhaltLesen(*b->pfad)).daten;
-  co_return b->quellen().empty() ? Bytes() : b->quellen()[0]->use()->native->data;
-}
-
 // Signatures that are there stay valid only when the file's own bytes stay. Nothing can be appended to a damaged file.
 Aufgabe<Bytes> zuSignierendeDatei(std::shared_ptr<PdfBearbeitung> b) {
-  if (b->pfad && !b->ungespeichert() && !b->dateiVeraendert()) {
-    const Bytes datei = co_await gespeicherteDatei(b);
-    if (!co_await imHintergrund([datei] { return PdfDatei(datei).beschaedigt(); })) co_return datei;
-  }
+  const Bytes datei = co_await jetzigeDatei(b);
+  if (!co_await imHintergrund([datei] { return PdfDatei(datei).beschaedigt(); })) co_return datei;
   co_return co_await b->speichern();
 }
 
@@ -143,17 +135,11 @@ std::vector<SignaturBefund> geprueft(const Bytes& datei, const PdfDatei& gelesen
   return aus;
 }
 
-Tab tabVon(const std::string& pfad) {
-  for (const Tab& t : Arbeitsbereich::instanz().dokumente)
-    if (t->bearbeitung->pfad && selbeDatei(*t->bearbeitung->pfad, pfad)) return t;
-  return nullptr;
-}
-
 // A new tab, or the one that shows this file already.
 Aufgabe<> signiertesZeigen(Bytes pdf, std::string pfad) {
   auto bearbeitung = co_await PdfBearbeitung::oeffnen(pdf, DateiAktionen::dateiname(pfad), pfad);
   Arbeitsbereich& a = Arbeitsbereich::instanz();
-  const Tab alt = tabVon(pfad);
+  const Tab alt = co_await offenerTab(pfad);
   const int platz = alt ? a.indexVon(alt) : -1;
   Einstellungen::instanz().geoeffnet(pfad);
   a.hinzufuegen({pdf, std::move(bearbeitung)});
@@ -256,13 +242,11 @@ Aufgabe<> SignaturBefehle::signieren() {
     wahl->kennwortMerken ? KennwortTresor::instanz().merken(wahl->pfx, wahl->kennwort)
                          : KennwortTresor::instanz().vergessen(wahl->pfx);
 
-    const auto ziel = co_await pdfZielWaehlen(dateinameMitZusatz(b->name, "signiert"),
-                                              b->pfad ? DateiAktionen::ordnerVon(*b->pfad) : std::string());
+    e->nachVorn();
+    const auto ziel = co_await pdfZielWaehlen(dateinameMitZusatz(b->name, "signiert"), b);
     if (!ziel) co_return;
-    if (const Tab t = tabVon(*ziel); t && t->bearbeitung != b)
-      co_return e->meldung(tr("{0} ist in einem anderen Tab geöffnet", {DateiAktionen::dateiname(*ziel)}),
-                           {.fehler = true});
     co_await dateiUeberschreiben(*ziel, pdf);
+    if (b->pfad == *ziel) co_await b->dateiMerken();
     e->meldung(tr("Signiert von {0} und gespeichert", {angaben.name}));
     if (e->gezeigt()) co_await signiertesZeigen(pdf, *ziel);
   });
@@ -274,13 +258,15 @@ Aufgabe<> SignaturBefehle::signaturenPruefen() {
   const bool gelungen = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
         const Bytes datei = co_await gespeicherteDatei(b);
-        if (datei.empty()) throw ZustandFehler(tr("Die Originaldatei ist nicht verfügbar"));
         befunde = co_await imHintergrund([datei, kennwort = kennwortVon(*b), schutz = b->schutz()] {
           return geprueft(datei, gelesen(datei, kennwort, schutz));
         });
       },
       true);
   if (!gelungen || !e->gezeigt()) co_return;
+  if (co_await b->dateilage() == Dateilage::veraendert)
+    e->meldung(
+        tr("{0} wurde inzwischen von einem anderen Programm geändert. Geprüft ist, was dieser Tab zeigt.", {b->name}));
   co_await signaturenZeigen(befunde);
   if (!befunde.empty() && b->ungespeichert() && e->gezeigt())
     e->meldung(
@@ -297,7 +283,7 @@ Aufgabe<> SignaturBefehle::signaturenLoeschen() {
     });
   if (anzahl == 0 && !b->signaturenEntfernen()) co_return e->meldung(tr("Das PDF enthält keine digitalen Signaturen"));
   if (!e->darfBeigabenAendern()) co_return;
-  const std::string wahl = co_await entscheiden(
+  const std::string wahl = co_await e->entscheiden(
       {.titel = tr("Alle Signaturen löschen"),
        .text = tr("{0} Signatur(en) werden beim Speichern entfernt. Die Signaturfelder bleiben leer stehen und lassen "
                   "sich neu signieren. Die Originaldatei bleibt unverändert, solange Sie nicht darüber speichern.",

@@ -29,7 +29,7 @@ struct Signieren : AufSeiten {
     std::filesystem::create_directories(ordner);
     dateiSicherErsetzen(ordner + "/Vertrag.pdf", blaetter());
     e->bearbeitung->pfad = ordner + "/Vertrag.pdf";
-    e->bearbeitung->dateiMerken();
+    abwarten(e->bearbeitung->dateiMerken());
   }
   void TearDown() override {
     for (const Tab& tab : std::vector(Arbeitsbereich::instanz().dokumente)) Arbeitsbereich::instanz().entfernen(tab);
@@ -159,7 +159,7 @@ TEST_F(Signieren, BeschaedigteDateiOhneMerkbareVorgaben) {
   std::string kaputt(blaetter().text());
   kaputt.resize(kaputt.rfind("xref\n0 "));
   dateiSicherErsetzen(ordner + "/Vertrag.pdf", Bytes(kaputt + "trailer << /Root 1 0 R >>"));
-  e->bearbeitung->dateiMerken();
+  abwarten(e->bearbeitung->dateiMerken());
   const std::string vorgaben = datenOrdner() + "/signaturstil.json";
   std::filesystem::remove(vorgaben);
   std::filesystem::create_directories(vorgaben);
@@ -248,7 +248,7 @@ TEST_F(Signieren, InFormularenZuSehenUndNachDemZertifizierenAufEinerSeite) {
   for (const char* da : {"Ausgefuellt", "Lovelace"}) EXPECT_NE(texte().find(da), std::string::npos) << texte();
   oeffnen(dateiLesen(datei));
   e->bearbeitung->pfad = datei;
-  e->bearbeitung->dateiMerken();
+  abwarten(e->bearbeitung->dateiMerken());
   signieren(false);
   EXPECT_EQ(signaturenFinden(PdfDatei(dateiLesen(zweimal))).size(), 2U);
 }

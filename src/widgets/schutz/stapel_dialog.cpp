@@ -64,10 +64,10 @@ Aufgabe<std::optional<Ziel>> zielWaehlen(std::vector<std::string> pfade, StapelA
   }
   const std::string name = stapelDateiname(aktion, DateiAktionen::dateiname(pfade[0]));
   for (;;) {
-    const auto datei = co_await dateiSpeichern({.titel = tr("Speichern"),
-                                                .ordner = hier,
-                                                .name = name,
-                                                .endung = std::filesystem::path(name).extension().string()});
+    const auto datei = co_await ostrel::zielWaehlen({.titel = tr("Speichern"),
+                                                     .ordner = hier,
+                                                     .name = name,
+                                                     .endung = std::filesystem::path(name).extension().string()});
     if (!datei) co_return std::nullopt;
     if (!dateiDa(*datei) || !selbeDatei(*datei, pfade[0])) co_return Ziel{.datei = *datei};
     co_await hinweisen(tr("Stapelverarbeitung"),

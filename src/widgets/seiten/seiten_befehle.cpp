@@ -11,6 +11,7 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
 #include "ui/eingabe_fragen.h"
+#include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/kern/ausgabe.h"
 #include "widgets/seiten/seiten_bild.h"
@@ -28,8 +29,13 @@ struct SeitenAblage {
   SeitenAusschnitt ausschnitt{};  // for the same document
   std::weak_ptr<PdfBearbeitung> dokument{};
   std::map<int, std::vector<AnmerkungPtr>> schwaerzungen{};  // are not in `daten`
+  std::set<int64_t> heimatlos{};                             // cut, and not put in anywhere yet: their `kennung`
 };
 SeitenAblage ablage;
+
+bool heimatIn(const SeitenStand& seiten) {
+  return seiten && std::ranges::any_of(*seiten, [](const auto& e) { return ablage.heimatlos.contains(e->kennung); });
+}
 
 // Shows a document that is made first, in a tab of its own.
 Aufgabe<> neuesDokument(EditorPtr e, std::function<Aufgabe<Bytes>()> schreiben, std::string name) {
@@ -53,6 +59,16 @@ Aufgabe<> einsetzen(PdfBearbeitung& b, const SeitenAblage& da, int position) {
   std::map<int, std::vector<AnmerkungPtr>> schwaerzungen;
   for (const auto& [seite, hier] : da.schwaerzungen) schwaerzungen[erste + seite] = hier;
   if (!schwaerzungen.empty()) b.anmerkungenHinzufuegen(schwaerzungen);
+}
+
+// Asks for the password of a file until it opens, and knows it from then on.
+PdfDocument::PasswordProvider kennwortFuer(std::string name, std::shared_ptr<std::optional<std::string>> bekannt) {
+  return [=, versuch = 0]() mutable -> Aufgabe<std::optional<std::string>> {
+    return [](std::string name, auto bekannt, int nr) -> Aufgabe<std::optional<std::string>> {
+      if (nr == 1 && *bekannt) co_return *bekannt;
+      co_return * bekannt = co_await passwortErfragen(name, nr);
+    }(name, bekannt, ++versuch);
+  };
 }
 
 // Nothing is left of the page outside the box.
@@ -248,11 +264,17 @@ Aufgabe<> SeitenBefehle::ausDatei(std::optional<int> nach) {
   const auto jetzt = datei ? bezug.jetzt() : std::nullopt;
   if (!jetzt) co_return;
   const int vorher = e->bearbeitung->seitenzahl();
+  const auto kennwort = std::make_shared<std::optional<std::string>>();
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
-    co_await e->bearbeitung->einfuegen(datei->daten, datei->name, jetzt->empty() ? vorher : *jetzt->begin() + 1);
+    try {
+      co_await e->bearbeitung->einfuegen(datei->daten, datei->name, jetzt->empty() ? vorher : *jetzt->begin() + 1,
+                                         kennwortFuer(datei->name, kennwort));
+    } catch (const PdfPasswordException&) {  // nobody knew it
+      co_return;
+    }
     e->ansicht.gewaehlteSeiten.clear();
   });
-  if (gut)
+  if (gut && e->bearbeitung->seitenzahl() > vorher)
     e->meldung(
         tr("{0} Seite(n) aus {1} eingefügt", {std::to_string(e->bearbeitung->seitenzahl() - vorher), datei->name}));
 }
@@ -261,13 +283,16 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   if (seiten.empty() || !e->darfAendern()) co_return;
   const SeitenStand stand = e->bearbeitung->stand();
   std::optional<DateiInhalt> datei;
+  const auto kennwort = std::make_shared<std::optional<std::string>>();
   int quellSeiten = 0;
   try {
     datei = co_await pdfWaehlen();
     if (!datei || !e->gezeigt()) co_return;
-    const auto dokument = co_await PdfDocument::openData(datei->daten);
+    const auto dokument = co_await PdfDocument::openData(datei->daten, kennwortFuer(datei->name, kennwort));
     quellSeiten = int(dokument->pages().size());
     co_await dokument->dispose();
+  } catch (const PdfPasswordException&) {  // nobody knew it
+    co_return;
   } catch (const std::exception&) {
     FehlerProtokoll::schreiben(std::current_exception(), "Editor");
     co_return e->meldung(tr("{0} lässt sich nicht öffnen", {datei ? datei->name : tr("Die Datei")}), {.fehler = true});
@@ -284,7 +309,8 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   for (int i = wahl->ab - 1; i < wahl->bis; ++i) kommentare += e->eintrag(i)->kommentare();
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     anzahl = co_await e->bearbeitung->seitenErsetzen(wahl->ab - 1, wahl->bis - wahl->ab + 1, datei->daten, datei->name,
-                                                     wahl->quelleAb - 1, wahl->quelleBis - wahl->quelleAb + 1);
+                                                     wahl->quelleAb - 1, wahl->quelleBis - wahl->quelleAb + 1,
+                                                     kennwortFuer(datei->name, kennwort));
     e->ansicht.gewaehlteSeiten.clear();
   });
   if (!gut) co_return;
@@ -333,6 +359,11 @@ Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRe
 
 bool SeitenBefehle::ablageLeer() { return ablage.anzahl == 0; }
 
+int SeitenBefehle::heimatlose() {
+  const auto b = ablage.dokument.lock();
+  return b && (heimatIn(b->gespeicherteSeiten()) || heimatIn(b->stand())) ? 0 : int(ablage.heimatlos.size());
+}
+
 Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   if (seiten.empty() || (ausschneiden && !e->darfAendern())) co_return;
   if (!e->bearbeitung->rechte().kopieren)  // elsewhere they would be free
@@ -352,6 +383,7 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   if (ausschneiden) {
     const auto jetzt = gemerkt.jetzt();
     if (!jetzt || int(jetzt->size()) >= e->bearbeitung->seitenzahl()) co_return;
+    for (const int i : *jetzt) ablage.heimatlos.insert(e->eintrag(i)->kennung);
     e->aendern([&] {
       e->bearbeitung->loeschen(*jetzt);
       e->ansicht.gewaehlteSeiten.clear();
@@ -373,6 +405,7 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
         return e->bearbeitung->schritt([&] { return einsetzen(*e->bearbeitung, da, position); });
       }))
     co_return;
+  ablage.heimatlos.clear();
   e->meldung(tr("{0} Seite(n) eingefügt", {std::to_string(e->bearbeitung->seitenzahl() - vorher)}));
 }
 
@@ -385,7 +418,9 @@ void SeitenBefehle::start() {
 
 // The document closes: other ones go on with the file's bytes.
 void SeitenBefehle::ende() {
-  if (ablage.dokument.lock() == e->bearbeitung) ablage.ausschnitt = {};
+  if (ablage.dokument.lock() != e->bearbeitung) return;
+  ablage.ausschnitt = {};
+  if (heimatIn(e->bearbeitung->gespeicherteSeiten())) ablage.heimatlos.clear();  // the file has them
 }
 
 std::vector<Befehl> SeitenBefehle::befehle() {

@@ -30,6 +30,7 @@ class SeitenBefehle : public EditorTeil {
   Aufgabe<> inAblage(SeitenWahl seiten, bool ausschneiden);
   Aufgabe<> ausAblage(std::optional<int> nach);
   static bool ablageLeer();
+  static int heimatlose();                    // pages that were cut, and are in no document and no file any more
   Aufgabe<> beschriftung(SeitenWahl seiten);  // from the first to the last of them
   Aufgabe<> umbenennen(int seite);
   Aufgabe<> eigenschaften(int seite);

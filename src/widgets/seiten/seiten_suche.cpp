@@ -106,7 +106,7 @@ Aufgabe<> SeitenSuche::leereLoeschen() {
   if (leere.empty()) co_return e->meldung(tr("Keine leeren Seiten gefunden"));
   if (leere.size() == stand->size()) co_return e->meldung(tr("Alle Seiten sind leer, mindestens eine muss bleiben"));
   const GemerkteSeiten gemerkt(e, leere);
-  const bool ja = co_await bestaetigen(
+  const bool ja = co_await e->bestaetigen(
       tr("{0} leere Seite(n) gefunden: Seite {1}. Löschen?", {std::to_string(leere.size()), nummern(leere)}),
       tr("Leere Seiten löschen"), tr("Löschen"));
   const auto jetzt = ja ? gemerkt.jetzt() : std::nullopt;

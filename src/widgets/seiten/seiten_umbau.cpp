@@ -397,7 +397,7 @@ Aufgabe<> SeitenUmbau::geradeRichten() {
   if (!e->darfAendern()) co_return;
   const auto markierte = nurMarkierte(*e);
   const GemerkteSeiten gemerkt(e, markierte.value_or(SeitenWahl()));
-  const bool ja = co_await bestaetigen(
+  const bool ja = co_await e->bestaetigen(
       tr("Erkennt schräg eingescannte Seiten (bis 5°) und dreht sie gerade. Diese Seiten werden dabei als Bild neu "
          "aufgebaut, erkannter Text muss danach neu erkannt werden. Gerade Seiten und normale PDF-Seiten bleiben "
          "unverändert."),
@@ -444,9 +444,9 @@ Aufgabe<> SeitenUmbau::pdfA() {
   if (!(r.drucken && r.aendern && r.kopieren && r.kommentieren))
     co_return e->meldung(tr("Die Berechtigungen dieses PDFs erlauben kein PDF/A ohne Schutz"));
   if (e->bearbeitung->schutz() &&
-      !co_await bestaetigen(tr("PDF/A erlaubt keine Verschlüsselung. Die PDF/A-Datei wird ohne Kennwortschutz "
-                               "gespeichert."),
-                            tr("PDF/A ohne Kennwort"), tr("OK")))
+      !co_await e->bestaetigen(tr("PDF/A erlaubt keine Verschlüsselung. Die PDF/A-Datei wird ohne Kennwortschutz "
+                                  "gespeichert."),
+                               tr("PDF/A ohne Kennwort"), tr("OK")))
     co_return;
   if (!co_await darfAusgeben(e, Ausgabeart::exportieren)) co_return;
   std::optional<std::string> pfad;
@@ -460,7 +460,7 @@ Aufgabe<> SeitenUmbau::pdfA() {
       true);
   if (!pfad) co_return;
   e->meldung(tr("Als PDF/A-2b gespeichert"));
-  if (!hinweise.empty() && e->gezeigt()) co_await hinweiseZeigen(std::move(hinweise), tr("Hinweise zu PDF/A"));
+  if (!hinweise.empty() && e->gezeigt()) co_await e->hinweiseZeigen(std::move(hinweise), tr("Hinweise zu PDF/A"));
 }
 
 std::vector<Befehl> SeitenUmbau::befehle() {

@@ -15,8 +15,6 @@
 namespace ostrel {
 namespace {
 
-constexpr size_t MINDESTENS = 2;  // characters
-
 // The bar. It rebuilds itself with every hit that is found, and leaves the rest of the editor alone.
 struct LeistenEingaben {
   std::shared_ptr<EditorSuche> suche;
@@ -49,7 +47,7 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
   Knoten zaehler() {
     const TextSuche& t = *s().treffer();
     if (t.laeuft()) return Kreisel(16).als("sucht");
-    if (utf16Laenge(begriff()) < MINDESTENS) return nullptr;
+    if (utf16Laenge(begriff()) < s().mindestens()) return nullptr;
     const size_t anzahl = t.treffer().size();
     std::string text = anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : daneben();
     if (!t.ungelesene().empty()) text += " · " + tr("Nicht durchsucht: Seite {0}", {nummern(t.ungelesene())});
@@ -214,8 +212,9 @@ void EditorSuche::start() {
   _abo = e->suche->hoeren([this] {
     const TextSuche& t = *e->suche;
     if (!wartenderTreffer || t.laeuft() || t.treffer().empty()) return;
-    const int ziel = std::min(*std::exchange(wartenderTreffer, std::nullopt), int(t.treffer().size()) - 1);
-    e->suche->gehZu(ziel);
+    // Behind the last one nothing is chosen: the first hits may be words that were replaced.
+    const int ziel = *std::exchange(wartenderTreffer, std::nullopt);
+    if (ziel < int(t.treffer().size())) e->suche->gehZu(ziel);
   });
 }
 
@@ -284,7 +283,7 @@ void EditorSuche::ortMerken() {
 
 void EditorSuche::suchen(bool zumErsten) {
   const std::string begriff = getrimmt(text.text());
-  if (utf16Laenge(begriff) < MINDESTENS) return e->suche->zuruecksetzen();
+  if (utf16Laenge(begriff) < mindestens()) return e->suche->zuruecksetzen();
   if (zumErsten) ortMerken();
   if (!_ersetzenOffen) return e->suche->starten(begriff, true, zumErsten);
   e->suche->starten(muster(), zumErsten);
@@ -292,7 +291,7 @@ void EditorSuche::suchen(bool zumErsten) {
 
 std::shared_ptr<const Muster> EditorSuche::muster() const {
   const std::string begriff = getrimmt(text.text());
-  if (utf16Laenge(begriff) < MINDESTENS) return nullptr;
+  if (utf16Laenge(begriff) < mindestens()) return nullptr;
   return std::make_shared<const Muster>(suchMusterText(begriff, _optionen),
                                         MusterOptionen{.ohneGrossKlein = !_optionen.grossKlein});
 }

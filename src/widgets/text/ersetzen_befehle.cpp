@@ -137,7 +137,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
       }
     for (const auto& [seite, f] :
          wo.felder ? e->bearbeitung->alleFelder() : std::vector<std::pair<int, FormFeldPtr>>()) {
-      if (f->typ != FeldTyp::text || f->nurLesen || f->kennwort || felder.finden(f->name)) continue;
+      if (f->typ != FeldTyp::text || f->nurLesen || f->kennwort || f->berechnung || felder.finden(f->name)) continue;
       const Ersetzung neu = allesErsetzen(f->wert, *muster, ersatz);
       if (neu.stellen == 0) continue;
       felder.setzen(f->name, neu.text);
@@ -242,18 +242,21 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   std::optional<TextAenderung> a;
   bool sichtbar = false, eingebettet = false;
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
-    const auto zeilen = co_await textZeilenLesen(wie);
-    if (const auto ort = trefferZeile(zeilen, treffer.bounds(), ganze, *muster, drehung)) {
-      if (auto neu = einenErsetzen(ort->zeile.text, *muster, ersatz, ort->nummer))
-        a = TextAenderung{.rechteck = ort->zeile.rechteck, .alt = ort->zeile.text, .neu = std::move(*neu)};
-      co_return;
-    }
-    // It goes on in the next line: which match of the paragraph is it?
     const PdfRechteck anfang = anfangVon(treffer);
     const auto info = co_await textObjektBei(wie, anfang.mitte());
     sichtbar = info.has_value();
-    eingebettet = !sichtbar && co_await imEingebettetenObjekt(wie, anfang.mitte());
-    if (!info || !info->absatz) co_return;
+    // Longer words push others into the next line: the paragraph is set as a whole. Which match of it is this one?
+    const auto alsZeile = [&]() -> Aufgabe<> {
+      const auto zeilen = co_await textZeilenLesen(wie);
+      if (const auto ort = trefferZeile(zeilen, treffer.bounds(), ganze, *muster, drehung))
+        if (auto neu = einenErsetzen(ort->zeile.text, *muster, ersatz, ort->nummer))
+          a = TextAenderung{.rechteck = ort->zeile.rechteck, .alt = ort->zeile.text, .neu = std::move(*neu)};
+    };
+    if (!info || !info->absatz) {
+      co_await alsZeile();
+      eingebettet = !a && !sichtbar && co_await imEingebettetenObjekt(wie, anfang.mitte());
+      co_return;
+    }
     const auto imAbsatz = [&](const PdfRechteck& r) {
       return std::any_of(info->absatz->begin(), info->absatz->end(),
                          [&](const TextZeile& z) { return z.rechteck.erweitert(1).enthaelt(r.mitte()); });
@@ -265,7 +268,7 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
       davor += drin && i < nummer;
     }
     const std::string text = info->bearbeitungsText();
-    if (allesErsetzen(text, *muster, "").stellen != alle) co_return;
+    if (allesErsetzen(text, *muster, "").stellen != alle) co_return co_await alsZeile();
     if (auto neu = einenErsetzen(text, *muster, ersatz, davor)) a = absatzAenderung(*info, std::move(*neu));
   });
   if (!gut || !e->gezeigt()) co_return;
@@ -275,7 +278,9 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
                              ? tr("Dieser Treffer gehört zu einem eingebetteten Objekt und wird nicht ersetzt")
                              : tr("Dieser Treffer liegt in erkanntem Text eines Scans und wird nicht ersetzt"));
   verlaufMerken();
-  suche->wartenderTreffer = nummer;
+  // On to the first hit behind the new text, which may hold the old one: "GmbH" in "GmbH & Co. KG".
+  suche->wartenderTreffer =
+      nummer + 1 + allesErsetzen(a->neu, *muster, "").stellen - allesErsetzen(a->alt, *muster, "").stellen;
   PdfBearbeitung::Textfolgen folgen;
   const bool ersetzt = co_await e->aendernMit([&]() -> Aufgabe<> {
     folgen = co_await e->bearbeitung->textAenderungenSetzen({{seite, {*a}}});

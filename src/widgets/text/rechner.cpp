@@ -74,12 +74,42 @@ void Rechner::start() {
   };
 }
 
+// What was typed onto the page or into its fields counts, too. A line of a text box has its share of the height.
+std::vector<Betrag> Rechner::getippteBetraege(int seite, const PdfRechteck& bereich) const {
+  const SeitenEintragPtr blatt = e->eintrag(seite);
+  const auto& anzeige = e->gewiss<AnmerkungsTeil>()->steuerung->anzeige;
+  const auto ebene = [&](const std::string& name) { return e->bearbeitung->ebeneSichtbar(name); };
+  std::vector<Betrag> aus;
+  const auto dazu = [&](const std::string& text, const PdfRechteck& ort) {
+    if (!bereich.enthaelt(ort.mitte())) return;
+    for (Betrag& b : betraegeIm(text)) aus.push_back(std::move(b));
+  };
+  for (const AnmerkungPtr& a : blatt->anmerkungen) {
+    if ((a->art != AnmerkungsArt::textkasten && a->art != AnmerkungsArt::text) || !anzeige.sichtbar(*a, ebene))
+      continue;
+    const std::vector<std::string> zeilen = geteilt(a->text, "\n");
+    const PdfRechteck r = a->umriss();
+    const double n = double(zeilen.size());
+    for (size_t i = 0; i < zeilen.size(); ++i) {
+      const PdfPunkt lo = rahmenPunkt(r, a->drehung, 0, double(i) / n),
+                     ru = rahmenPunkt(r, a->drehung, 1, double(i + 1) / n);
+      dazu(zeilen[i], PdfRechteck::ausPunkten({lo, ru}));
+    }
+  }
+  for (const FormFeldPtr& f : blatt->felder)
+    if (f->zuSehen() && (f->typ == FeldTyp::text || f->typ == FeldTyp::menue) && !f->kennwort)
+      dazu(f->auswahlText(f->wert), f->rechteck);
+  return aus;
+}
+
 Aufgabe<> Rechner::rechnen(int seite, PdfRechteck bereich) {
   if (seite >= e->bearbeitung->seitenzahl() || size_t(seite) >= e->anzeige->seiten().size()) co_return;
   const int64_t kennung = e->eintrag(seite)->kennung;
   const auto zeichen = co_await seitenZeichenLaden(e->anzeige->seiten()[size_t(seite)]);
   if (!e->gezeigt()) co_return;
-  const Zahlen zahlen = zeichen ? zahlenAusText(textImBereich(*zeichen, bereich)) : Zahlen();
+  std::vector<Betrag> betraege = betraegeImBereich(zeichen.value_or(SeitenZeichen()), bereich);
+  for (Betrag& b : getippteBetraege(seite, bereich)) betraege.push_back(std::move(b));
+  const Zahlen zahlen = zahlenAus(betraege);
   if (zahlen.werte.empty()) co_return e->meldung(tr("Keine Zahlen im markierten Bereich"));
   const auto wahl = co_await rechnerDialog(zahlen);
   if (!wahl || !e->gezeigt()) co_return;

@@ -1,5 +1,8 @@
 // Adds up the numbers in an area that was marked with the calculator.
 #pragma once
+#include <vector>
+
+#include "grund/betrag.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {
@@ -10,6 +13,7 @@ class Rechner : public EditorTeil {
   void start() override;
 
  private:
+  std::vector<Betrag> getippteBetraege(int seite, const PdfRechteck& bereich) const;
   Aufgabe<> rechnen(int seite, PdfRechteck bereich);
 };
 

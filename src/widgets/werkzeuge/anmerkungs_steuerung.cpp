@@ -29,7 +29,6 @@ AnmerkungsSteuerung::AnmerkungsSteuerung(Einstellungen* einstellungen) : _einste
   exklusivWerkzeuge = {e.werkzeugExklusiv.begin(), e.werkzeugExklusiv.end()};
   textUebernehmen = e.markiertenTextUebernehmen;
   werkzeugFormate = e.werkzeugFormate;
-  eigeneWerkzeugFormate = e.eigeneWerkzeugFormate;
   fangen = e.fangen;
   durchmesser = e.radiererDurchmesser;
   glaettung = glaettungAusName(e.stiftGlaettung);

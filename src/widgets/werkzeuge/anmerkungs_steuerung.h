@@ -202,7 +202,7 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   std::set<std::string> exklusivWerkzeuge;  // never touch what is there already
   using FormatWert = std::shared_ptr<const WerkzeugFormat>;
   std::map<std::string, FormatWert> werkzeugFormate;                     // the present preset of each tool
-  std::map<std::string, std::vector<FormatWert>> eigeneWerkzeugFormate;  // the user's, in the order of saving
+  std::map<std::string, std::vector<FormatWert>> eigeneWerkzeugFormate;  // the user's, without settings to hold them
   std::map<std::string, std::array<double, 2>> stempelGroessen;          // width and height, by the stamp's name
 
   Farbe farbeFuer(AnmerkungsArt art) const;
@@ -278,6 +278,7 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   void werkzeugWeg(Modus neu);  // the mode, without tool and field type
   void formatAnwenden(AnmerkungsArt art, const WerkzeugFormat& f);
   void formateSichern();
+  std::vector<FormatWert>& eigeneAendern(AnmerkungsArt art);
   void optionenSichern();
   void zeitgeberWeg();
 

@@ -168,7 +168,6 @@ void AnmerkungsSteuerung::formatAnwenden(AnmerkungsArt art, const WerkzeugFormat
 void AnmerkungsSteuerung::formateSichern() {
   if (!_einstellungen) return;
   _einstellungen->werkzeugFormate = werkzeugFormate;
-  _einstellungen->eigeneWerkzeugFormate = eigeneWerkzeugFormate;
   _einstellungen->speichern();
 }
 
@@ -187,12 +186,18 @@ void AnmerkungsSteuerung::formatZuruecksetzen(AnmerkungsArt art) {
 
 const std::vector<AnmerkungsSteuerung::FormatWert>& AnmerkungsSteuerung::eigeneFormate(AnmerkungsArt art) const {
   static const std::vector<FormatWert> keine;
-  const auto it = eigeneWerkzeugFormate.find(schluessel(art));
-  return it == eigeneWerkzeugFormate.end() ? keine : it->second;
+  const auto& alle = _einstellungen ? _einstellungen->eigeneWerkzeugFormate : eigeneWerkzeugFormate;
+  const auto it = alle.find(schluessel(art));
+  return it == alle.end() ? keine : it->second;
+}
+
+// All tabs share one list: each would write its own copy over what another one has added.
+std::vector<AnmerkungsSteuerung::FormatWert>& AnmerkungsSteuerung::eigeneAendern(AnmerkungsArt art) {
+  return (_einstellungen ? _einstellungen->eigeneWerkzeugFormate : eigeneWerkzeugFormate)[schluessel(art)];
 }
 
 void AnmerkungsSteuerung::eigenesFormatSpeichern(AnmerkungsArt art, WerkzeugFormat neu) {
-  auto& liste = eigeneWerkzeugFormate[schluessel(art)];
+  auto& liste = eigeneAendern(art);
   std::erase_if(liste, [&](const FormatWert& f) { return f->name == neu.name; });
   liste.push_back(std::make_shared<const WerkzeugFormat>(std::move(neu)));
   formateSichern();
@@ -201,7 +206,7 @@ void AnmerkungsSteuerung::eigenesFormatSpeichern(AnmerkungsArt art, WerkzeugForm
 
 bool AnmerkungsSteuerung::eigenesFormatUmbenennen(AnmerkungsArt art, const std::string& alt, const std::string& neu) {
   if (alt == neu) return true;
-  auto& liste = eigeneWerkzeugFormate[schluessel(art)];
+  auto& liste = eigeneAendern(art);
   if (std::any_of(liste.begin(), liste.end(), [&](const FormatWert& f) { return f->name == neu; })) return false;
   for (FormatWert& f : liste) {
     if (f->name != alt) continue;
@@ -215,7 +220,7 @@ bool AnmerkungsSteuerung::eigenesFormatUmbenennen(AnmerkungsArt art, const std::
 }
 
 void AnmerkungsSteuerung::eigenesFormatLoeschen(AnmerkungsArt art, const std::string& name) {
-  std::erase_if(eigeneWerkzeugFormate[schluessel(art)], [&](const FormatWert& f) { return f->name == name; });
+  std::erase_if(eigeneAendern(art), [&](const FormatWert& f) { return f->name == name; });
   formateSichern();
   melden();
 }

@@ -223,13 +223,15 @@ std::vector<PdfRechteck> mitWoertern(const std::vector<PdfRechteck>& zeilen, con
   return neue;
 }
 
-PdfPunkt mitgehendUm(const PdfRechteck& r, const Textumzug& u) {
+PdfPunkt mitgehendUm(const PdfRechteck& r, const Textumzug& u, bool seitlich) {
   if (const Textumzug::Gruppe* g = gruppeBei(r.mitte(), u)) return g->weg.punkt(r.mitte()) - r.mitte();
   const bool senkrecht = laeuftSenkrecht(u.woerter);
   const Woerter woerter = senkrecht ? gekippt(u.woerter) : u.woerter;
   const Textumzug::Wort* w = naechstesWort(senkrecht ? gekippt(r) : r, woerter);
   if (!w || !w->neu) return {};
-  const PdfPunkt weg{w->neu->links - w->alt.links, w->neu->unten - w->alt.unten};
+  constexpr double HOCH = 2.2;  // lines: what is higher lies on more than this word
+  seitlich = seitlich && (senkrecht ? r.breite() : r.hoehe()) < HOCH * w->alt.hoehe();
+  const PdfPunkt weg{seitlich ? w->neu->links - w->alt.links : 0, w->neu->unten - w->alt.unten};
   return senkrecht ? PdfPunkt{weg.y, weg.x} : weg;
 }
 

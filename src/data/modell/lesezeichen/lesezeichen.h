@@ -29,8 +29,8 @@ struct Ersatzziel : SeitenZiel {
 
 struct Lesezeichen {
   std::string titel{};
-  int tiefe = 0;  // 0 is the top level
-  SeitenZiel ziel{};
+  int tiefe = 0;                 // 0 is the top level
+  SeitenZiel ziel{};             // without a page: the inserted file that it came with
   std::optional<double> oben{};  // position on the target's page; none: the page as a whole
   std::vector<Ersatzziel> ersatzZiele{};
   std::optional<uint32_t> farbe{};  // ARGB
@@ -42,7 +42,7 @@ struct Lesezeichen {
 
   int objekt = 0;  // in the opened file; 0: it does not stand there
 
-  bool hatSeite() const { return ziel.dokument != nullptr; }
+  bool hatSeite() const { return ziel.dokument && ziel.seite > 0; }
   bool zeigtAuf(const SeitenZiel& seite) const {
     return ziel == seite || std::find(ersatzZiele.begin(), ersatzZiele.end(), seite) != ersatzZiele.end();
   }

@@ -17,77 +17,145 @@ namespace {
 
 constexpr int MEISTE_STELLEN = 4;
 
-std::string ohne(const std::string& text, const char* zeichen) { return ersetzt(text, zeichen, ""); }
-
-struct Ziffern {
-  std::string ganz, bruch{};
+// Words that stand beside each other, one blank between two, and the place of each letter.
+struct Stueck {
+  std::u16string text;
+  std::vector<PdfRechteck> boxen;
 };
 
-// What the separators mean; nothing for dates and the like. Several integers: a list.
-std::vector<Ziffern> gelesen(const std::string& z) {
-  static const Muster tausenderPunkte(R"(^[1-9]\d{0,2}(\.\d{3})+$)"), tausenderKommas(R"(^[1-9]\d{0,2}(,\d{3}){2,}$)");
-  const size_t punkt = z.rfind('.'), komma = z.rfind(',');
-  const bool punkte = punkt != std::string::npos, kommas = komma != std::string::npos;
-  const auto geteiltBei = [](const std::string& text, const char* zeichen) -> std::vector<Ziffern> {
-    const auto teile = geteilt(text, zeichen);
-    return teile.size() == 2 ? std::vector<Ziffern>{{teile[0], teile[1]}} : std::vector<Ziffern>();
+struct Fund : TextStelle {
+  Betrag betrag;
+};
+
+std::vector<TextStelle> worteIn(const std::u16string& text) {
+  std::vector<TextStelle> aus;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (u_isUWhiteSpace(text[i])) continue;
+    if (i == 0 || u_isUWhiteSpace(text[i - 1])) aus.push_back({i, i});
+    aus.back().bis = i + 1;
+  }
+  return aus;
+}
+
+std::optional<Fund> gelesen(const std::u16string& text, TextStelle ort) {
+  const auto betrag = betragLesen(zuUtf8(text.substr(ort.von, ort.bis - ort.von)));
+  return betrag ? std::optional(Fund{ort, *betrag}) : std::nullopt;
+}
+
+// The same without what a sentence or a leader puts around an amount: "(netto 12,50)," or "....12,50".
+std::optional<Fund> ohneSatzzeichen(const std::u16string& text, TextStelle ort) {
+  if (auto fund = gelesen(text, ort)) return fund;
+  constexpr std::u16string_view zeichen = u".,;:!?=*\"„“”«»[]";
+  const auto weg = [&](char16_t c, char16_t klammer, char16_t andere) {
+    return zeichen.find(c) != zeichen.npos ||
+           (c == klammer && text.substr(ort.von, ort.bis - ort.von).find(andere) == std::u16string::npos);
   };
-  if (punkte && kommas) return punkt > komma ? geteiltBei(ohne(z, ","), ".") : geteiltBei(ohne(z, "."), ",");
-  if (punkte) return tausenderPunkte.suchen(zuUtf16(z)) ? std::vector<Ziffern>{{ohne(z, ".")}} : geteiltBei(z, ".");
-  if (!kommas) return {{z}};
-  if (tausenderKommas.suchen(zuUtf16(z))) return {{ohne(z, ",")}};
-  if (auto bruch = geteiltBei(z, ","); !bruch.empty()) return bruch;
-  std::vector<Ziffern> liste;
-  for (std::string& teil : geteilt(z, ","))
-    if (!teil.empty()) liste.push_back({std::move(teil)});
-  return liste;
+  while (ort.von < ort.bis && weg(text[ort.von], u'(', u')')) ++ort.von;
+  while (ort.von < ort.bis && weg(text[ort.bis - 1], u')', u'(')) --ort.bis;
+  return gelesen(text, ort);
+}
+
+// "12,5kg" and "netto:12,50", but no "A4", "0221-123" or "12/2026".
+std::optional<Fund> imWort(const std::u16string& text, TextStelle wort) {
+  static const Muster zahl("[-−–]?\\d(?:[\\d.,'’]*\\d)?");
+  const std::u16string w = text.substr(wort.von, wort.bis - wort.von);
+  const auto treffer = zahl.alle(w, 2);
+  if (treffer.size() != 1 || (treffer[0].von > 0 && u_isalnum(w[treffer[0].von - 1]))) return {};
+  return gelesen(text, {wort.von + treffer[0].von, wort.von + treffer[0].bis});
+}
+
+// A dash alone is the sign of its neighbour only where nothing else stands, and there blanks part groups of whole
+// numbers, too.
+std::vector<Fund> fundeIn(const std::u16string& text) {
+  constexpr size_t meisteWorte = 6;
+  if (auto alles = gelesen(text, {0, text.size()})) return {*alles};
+  const std::vector<TextStelle> worte = worteIn(text);
+  const auto strich = [&](const TextStelle& w) {
+    return text.substr(w.von, w.bis - w.von).find_first_not_of(u"-−–—+") == std::u16string::npos;
+  };
+  std::vector<Fund> aus;
+  for (size_t i = 0; i < worte.size();) {
+    std::optional<Fund> bester;
+    size_t weiter = i + 1;
+    for (size_t j = i; j < std::min(worte.size(), i + meisteWorte) && !strich(worte[j]); ++j) {
+      const auto fund = ohneSatzzeichen(text, {worte[i].von, worte[j].bis});
+      const auto mitZiffern = std::count_if(worte.begin() + long(i), worte.begin() + long(j) + 1,
+                                            [&](const TextStelle& w) { return u_isdigit(text[w.von]) != 0; });
+      if (!fund || (mitZiffern > 1 && fund->betrag.stellen == 0)) continue;
+      bester = fund;
+      weiter = j + 1;
+    }
+    if (!bester) bester = imWort(text, worte[i]);
+    if (bester) aus.push_back(*bester);
+    i = weiter;
+  }
+  return aus;
+}
+
+// Wider gaps than between words part columns, whose numbers have nothing to do with each other.
+std::vector<Stueck> stuecke(const SeitenZeichen& z) {
+  constexpr double wortluecke = 0.6, spaltenluecke = 1.2;  // heights
+  std::vector<Stueck> aus(1);
+  const PdfRechteck* davor = nullptr;
+  bool leer = false;
+  for (size_t i = 0; i < std::min(z.text.size(), z.rechtecke.size()); ++i) {
+    if (u_isUWhiteSpace(z.text[i])) {
+      leer = true;
+      if (z.text[i] == u'\n' || z.text[i] == u'\r') davor = nullptr;
+      continue;
+    }
+    const PdfRechteck& r = z.rechtecke[i];
+    const double hoehe = davor ? std::max(r.hoehe(), davor->hoehe()) : 0, luecke = davor ? r.links - davor->rechts : 0;
+    if (!davor || luecke > spaltenluecke * hoehe || luecke < -hoehe || r.unten > davor->oben || r.oben < davor->unten) {
+      aus.emplace_back();
+    } else if (leer || luecke > wortluecke * hoehe) {
+      aus.back().text += u' ';
+      aus.back().boxen.push_back(r);
+    }
+    aus.back().text += z.text[i];
+    aus.back().boxen.push_back(r);
+    davor = &r;
+    leer = false;
+  }
+  return aus;
 }
 
 }  // namespace
 
 double Zahlen::summe() const { return std::accumulate(werte.begin(), werte.end(), 0.0); }
 
-Zahlen zahlenAusText(std::string_view text) {
-  static const Muster zahl(R"([-−]?\d(?:[\d.,']*\d)?)");
-  const std::u16string alles = zuUtf16(text);
-  Zahlen aus;
-  for (const MusterTreffer& t : zahl.alle(alles)) {
-    std::string z = ohne(zuUtf8(alles.substr(t.von, t.bis - t.von)), "'");
-    const bool negativ = !std::isdigit(static_cast<unsigned char>(z[0]));
-    if (negativ) z.erase(0, z[0] == '-' ? 1 : std::string("−").size());
-    bool erste = true;
-    for (const Ziffern& d : gelesen(z)) {
-      const auto wert = zahlLesen(d.ganz + "." + (d.bruch.empty() ? "0" : d.bruch));
-      if (!wert) continue;
-      aus.werte.push_back(negativ && erste ? -*wert : *wert);
-      aus.stellen = std::max(aus.stellen, std::min(int(d.bruch.size()), MEISTE_STELLEN));
-      erste = false;
-    }
-  }
+std::vector<Betrag> betraegeIm(std::string_view text) {
+  std::vector<Betrag> aus;
+  for (const std::string& zeile : geteilt(text, "\n"))
+    for (Fund& f : fundeIn(zuUtf16(zeile))) aus.push_back(std::move(f.betrag));
   return aus;
 }
 
-std::string textImBereich(SeitenZeichen z, PdfRechteck bereich) {
-  constexpr double luecke = 0.6;  // heights between two words
+std::vector<Betrag> betraegeImBereich(SeitenZeichen z, PdfRechteck bereich) {
   const Lesart lesart(leseDrehung(z, {bereich}));
   z.rechtecke = lesart.hin(std::move(z.rechtecke));
   bereich = lesart.hin(bereich);
-  std::u16string aus;
-  const PdfRechteck* davor = nullptr;
-  for (size_t i = 0; i < std::min(z.text.size(), z.rechtecke.size()); ++i) {
-    const PdfRechteck& r = z.rechtecke[i];
-    if (u_isUWhiteSpace(z.text[i]) || !bereich.enthaelt(r.mitte())) {
-      if (!aus.empty()) aus += u' ';
-      davor = nullptr;
-      continue;
+  std::vector<Betrag> aus;
+  for (const Stueck& s : stuecke(z))
+    for (Fund& f : fundeIn(s.text)) {
+      PdfRechteck rahmen = s.boxen[f.von];
+      for (size_t i = f.von; i < f.bis; ++i) rahmen = rahmen.vereint(s.boxen[i]);
+      if (bereich.enthaelt(rahmen.mitte())) aus.push_back(std::move(f.betrag));
     }
-    const bool getrennt = davor && (r.links - davor->rechts > luecke * std::max(r.hoehe(), davor->hoehe()) ||
-                                    r.unten > davor->oben || r.oben < davor->unten);
-    if (getrennt) aus += u' ';
-    aus += z.text[i];
-    davor = &r;
+  return aus;
+}
+
+Zahlen zahlenAus(const std::vector<Betrag>& betraege) {
+  const char dezimal = dezimalzeichenAus(betraege, Sprache::dezimalzeichen()[0]);
+  // Card statements mark what was paid back with CR; where debits are marked, too, CR is what came in.
+  const bool soll = std::ranges::any_of(betraege, [](const Betrag& b) { return b.seite == "DR"; });
+  Zahlen aus;
+  for (const Betrag& roh : betraege) {
+    const Betrag b = roh.mit(dezimal);
+    aus.werte.push_back(soll && b.seite == "CR" ? 0 - b.wert : b.wert);
+    aus.stellen = std::max(aus.stellen, std::min(b.stellen, MEISTE_STELLEN));
   }
-  return verbunden(woerter(zuUtf8(aus)), " ");
+  return aus;
 }
 
 std::string rechnerZahl(int stellen, double zahl) {

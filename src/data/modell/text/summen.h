@@ -1,10 +1,11 @@
-// The numbers in a text, as people print them: "1.234,50", "1'250.75", "−5".
+// The amounts on a page, for adding them up. Each counts whole or not at all.
 #pragma once
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "data/modell/text/text_einrasten.h"
+#include "grund/betrag.h"
 
 namespace ostrel {
 
@@ -14,8 +15,11 @@ struct Zahlen {
 
   double summe() const;
 };
-Zahlen zahlenAusText(std::string_view text);
-std::string textImBereich(SeitenZeichen zeichen, PdfRechteck bereich);
+
+std::vector<Betrag> betraegeIm(std::string_view text);                              // among other words
+std::vector<Betrag> betraegeImBereich(SeitenZeichen zeichen, PdfRechteck bereich);  // those whose middle lies there
+// What can mean two things is read as the others are, and else as the active language writes.
+Zahlen zahlenAus(const std::vector<Betrag>& betraege);
 
 std::string rechnerZahl(int stellen, double zahl);  // as the active language writes it, with its thousands
 std::string rechnerErgebnis(const Zahlen& zahlen);  // "Summe: 12,50 (3 Werte)"

@@ -2,12 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include "grund/betrag_faelle.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
 
-TEST(Summen, ReadsNumbersAsTheyArePrinted) {
+TEST(Summen, ReadsAmountsAmongWords) {
+  Sprache::einstellen("de");
   const struct {
     std::string text;
     std::vector<double> werte;
@@ -16,19 +18,32 @@ TEST(Summen, ReadsNumbersAsTheyArePrinted) {
       {"Preis 1.234,50 € und 99", {1234.5, 99}, 2},
       {"1.234", {1234}, 0},
       {"1,234", {1.234}, 3},
-      {"0.125 und 12.500", {0.125, 12500}, 3},
-      {"1,234,567", {1234567}, 0},
-      {"12.03.2024", {}, 0},
+      {"0.125 und 12.500", {0.125, 12.5}, 3},
+      {"0,125 und 12.500", {0.125, 12500}, 3},
+      {"am 12.03.2024 um 9:05, Tel. 0221-123, A4", {}, 0},
       {"1'250.75 −5 -5", {1250.75, -5, -5}, 2},
-      {"-1,2,3", {-1, 2, 3}, 0},
-      {"0221-123", {221, -123}, 0},
+      {"1,2,3", {}, 0},
+      {"1, 2, 3", {1, 2, 3}, 0},
       {"3.14159", {3.14159}, 4},
+      {"5 - 3", {5, 3}, 0},
+      {"- 12,50 Porto", {12.5}, 2},
+      {"2 Flaschen zu 12,5kg (netto 10 000,00)", {2, 12.5, 10000}, 2},
+      {"Zimmer 3 100 Gäste", {3, 100}, 0},
+      {"2,400.00 CR 3,200.00", {-2400, 3200}, 2},
+      {"2,400.00 CR 3,200.00 DR", {2400, -3200}, 2},
   };
   for (const auto& f : faelle) {
-    const Zahlen z = zahlenAusText(f.text);
+    const Zahlen z = zahlenAus(betraegeIm(f.text));
     EXPECT_EQ(z.werte, f.werte) << f.text;
     EXPECT_EQ(z.stellen, f.stellen) << f.text;
   }
+  for (const BetragFall& f : betragFaelle())
+    if (f.wert) {
+      const auto z = betraegeIm(f.text);
+      EXPECT_TRUE(z.size() == 1 && z[0].wert == *f.wert) << f.text;
+    }
+  Sprache::einstellen("en");
+  EXPECT_EQ(zahlenAus(betraegeIm("12,400\n2,115\n985")).summe(), 15500);
 }
 
 TEST(Summen, WritesThemInTheActiveLanguage) {
@@ -43,10 +58,23 @@ TEST(Summen, WritesThemInTheActiveLanguage) {
   Sprache::einstellen("de");
 }
 
-TEST(Summen, WordsOfAnAreaStandApart) {
-  const auto kasten = [](double x, double y) { return PdfRechteck{x, y, x + 5, y + 10}; };
-  const SeitenZeichen z{u"12345", {kasten(0, 20), kasten(5, 20), kasten(40, 20), kasten(0, 0), kasten(200, 0)}};
-  EXPECT_EQ(textImBereich(z, {0, 0, 100, 30}), "12 3 4");
+TEST(Summen, AnAmountCountsWholeOrNotAtAll) {
+  Sprache::einstellen("de");
+  SeitenZeichen z;
+  const auto dazu = [&](std::u16string_view text, double x, double y) {
+    for (const char16_t c : text) {
+      z.text += c;
+      z.rechtecke.push_back({x, y, x + 5, y + 8});
+      x += 5;
+    }
+    z.text += u'\n';
+    z.rechtecke.push_back({});
+  };
+  dazu(u"12", 0, 20);
+  dazu(u"250,00", 40, 20);
+  dazu(u"10 000,00", 40, 0);
+  EXPECT_EQ(zahlenAus(betraegeImBereich(z, {48, -5, 200, 40})).werte, (std::vector<double>{250, 10000}));
+  EXPECT_EQ(zahlenAus(betraegeImBereich(z, {0, -5, 45, 40})).werte, std::vector<double>{12});
 }
 
 TEST(Summen, ReadsTextThatLiesOnItsSide) {
@@ -59,7 +87,7 @@ TEST(Summen, ReadsTextThatLiesOnItsSide) {
           sichtRechteck(sichtPunkt(ecke, drehung, erste ? 6 * i : 6 * (i - 6), erste ? 0 : 15), drehung, 6, 10));
     }
     const PdfRechteck alles = sichtRechteck(ecke, drehung, 40, 30);
-    EXPECT_EQ(textImBereich(z, alles), "12,50 1999") << drehung;
+    EXPECT_EQ(zahlenAus(betraegeImBereich(z, alles)).werte, (std::vector<double>{12.5, 1999})) << drehung;
   }
 }
 

@@ -6,6 +6,7 @@
 #include <unicode/uchar.h>
 
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 
 namespace ostrel {
 namespace {
@@ -90,7 +91,49 @@ std::vector<PdfRechteck> aufrechtVonBis(const SeitenZeichen& z, PdfPunkt von, Pd
   return bereichRechtecke(z, std::min(*a, *b), std::max(*a, *b) + 1);
 }
 
+// The signs of one line, read from left to right: each is as high as the nearest letter at whose height it stands.
+void zeichenHeben(SeitenZeichen& zeile) {
+  std::vector<PdfRechteck>& kaesten = zeile.rechtecke;
+  const auto buchstabe = [&](size_t i) { return sichtbar(zeile, i) && u_isalnum(zeile.text[i]); };
+  const auto daneben = [&](size_t i, size_t j) {
+    const PdfRechteck &zeichen = kaesten[i], &b = kaesten[j];
+    return zeichen.oben > b.unten - b.hoehe() / 2 && zeichen.unten < b.oben + b.hoehe() / 2;
+  };
+  constexpr size_t keiner = std::u16string::npos;
+  std::vector<size_t> danach(kaesten.size());
+  for (size_t i = kaesten.size(), letzter = keiner; i-- > 0;) danach[i] = letzter = buchstabe(i) ? i : letzter;
+  for (size_t i = 0, davor = keiner; i < kaesten.size(); ++i) {
+    if (buchstabe(i)) davor = i;
+    if (davor == i || !sichtbar(zeile, i)) continue;
+    size_t bester = keiner;
+    for (const size_t j : {davor, danach[i]}) {
+      if (j == keiner || !daneben(i, j)) continue;
+      const auto abstand = [&](size_t k) { return std::fabs(kaesten[k].mitte().x - kaesten[i].mitte().x); };
+      if (bester == keiner || abstand(j) < abstand(bester)) bester = j;
+    }
+    if (bester == keiner) continue;
+    kaesten[i].unten = std::min(kaesten[i].unten, kaesten[bester].unten);
+    kaesten[i].oben = std::max(kaesten[i].oben, kaesten[bester].oben);
+  }
+}
+
 }  // namespace
+
+SeitenZeichen zeilenhoch(SeitenZeichen z) {
+  std::vector<PdfRechteck> aus = z.rechtecke;
+  for (size_t von = 0, bis; von < anzahl(z); von = bis + 1) {
+    bis = std::min(z.text.find_first_of(u"\r\n", von), anzahl(z));
+    if (von == bis) continue;
+    const Lesart lesart(leseDrehung(z, von, bis));
+    const auto anfang = z.rechtecke.begin();
+    SeitenZeichen zeile{z.text.substr(von, bis - von),
+                        lesart.hin(std::vector(anfang + ptrdiff_t(von), anfang + ptrdiff_t(bis)))};
+    zeichenHeben(zeile);
+    std::ranges::copy(lesart.zurueck(std::move(zeile.rechtecke)), aus.begin() + ptrdiff_t(von));
+  }
+  z.rechtecke = std::move(aus);
+  return z;
+}
 
 PdfRechteck Lesart::hin(const PdfRechteck& r) const {
   return PdfRechteck::ausPunkten(hin(PdfPunkt{r.links, r.unten}), hin(PdfPunkt{r.rechts, r.oben}));
@@ -165,15 +208,25 @@ std::vector<PdfRechteck> bereichRechtecke(const SeitenZeichen& z, size_t von, si
 
 std::string textInRechtecken(const SeitenZeichen& z, const std::vector<PdfRechteck>& rechtecke, int hoechstens) {
   std::u16string aus;
+  // A word that goes on in the next line is whole.
+  const auto trennungEndet = [&](bool wortGehtWeiter) {
+    if (aus.empty() || aus.back() != TRENNMARKE) return;
+    aus.pop_back();
+    if (!wortGehtWeiter) aus += u'-';
+  };
   for (size_t i = 0; i < anzahl(z); ++i) {
-    const bool drin = !u_isUWhiteSpace(z.text[i]) && std::ranges::any_of(rechtecke, [&](const PdfRechteck& r) {
+    const bool leer = u_isUWhiteSpace(z.text[i]);
+    const bool drin = !leer && std::ranges::any_of(rechtecke, [&](const PdfRechteck& r) {
       return r.erweitert(1).enthaelt(z.rechtecke[i].mitte());
     });
+    if (leer && !aus.empty() && aus.back() == TRENNMARKE) continue;
+    trennungEndet(drin && u_islower(z.text[i]));
     if (drin)
       aus += z.text[i];
     else if (!aus.empty() && aus.back() != u' ')
       aus += u' ';
   }
+  trennungEndet(false);
   while (!aus.empty() && aus.back() == u' ') aus.pop_back();
   if (hoechstens > 0 && aus.size() > size_t(hoechstens)) return zuUtf8(aus.substr(0, size_t(hoechstens) - 1)) + "…";
   return zuUtf8(aus);

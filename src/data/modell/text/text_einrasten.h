@@ -15,6 +15,9 @@ struct SeitenZeichen {
   std::vector<PdfRechteck> rechtecke;
 };
 
+// Letters as they are; full stops, dashes, quotation marks and the like as high as the letters beside them: who drags
+// along a line means them, too.
+SeitenZeichen zeilenhoch(SeitenZeichen zeichen);
 bool zeichenImBereich(const PdfRechteck& zeichen, const PdfRechteck& bereich);
 // One rectangle for each line between the two points, in reading order when they lie on different lines.
 std::vector<PdfRechteck> markierungVonBis(const SeitenZeichen& zeichen, PdfPunkt von, PdfPunkt bis);

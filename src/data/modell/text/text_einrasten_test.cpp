@@ -38,6 +38,52 @@ TEST(TextEinrasten, LinesOfTextThatLiesOnItsSide) {
   }
 }
 
+// Full stops, commas, dashes and quotation marks are low or thin: whoever drags over a line means them, too.
+TEST(TextEinrasten, SignsBelongToTheirLine) {
+  const std::u16string text = u"„Ja“ – 'so', sagt er.";
+  for (const int drehung : {0, 1, 2, 3}) {
+    SCOPED_TRACE(drehung);
+    SeitenZeichen z{text, {}};
+    const auto flaeche = [&](double von, double bis, double oben, double unten) {
+      return sichtRechteck(sichtPunkt(ANFANG, drehung, 10 * von, oben), drehung, 10 * (bis - von), unten - oben);
+    };
+    for (size_t i = 0; i < text.size(); ++i) {
+      const auto tinte = [&](double oben, double unten) { z.rechtecke.push_back(flaeche(double(i), double(i + 1), oben, unten)); };
+      if (std::u16string_view(u"„,").find(text[i]) != std::u16string::npos)
+        tinte(9, 12);
+      else if (text[i] == u'.')
+        tinte(9, 10);
+      else if (text[i] == u'–')
+        tinte(6, 7);
+      else
+        text[i] == u'“' || text[i] == u'\'' ? tinte(0, 3) : tinte(0, 10);
+    }
+    z = zeilenhoch(z);
+    const auto gezogen = [&](double von, double bis) {
+      const auto aus = markierungVonBis(z, sichtPunkt(ANFANG, drehung, 10 * von, 4), sichtPunkt(ANFANG, drehung, 10 * bis, 5));
+      return textInRechtecken(z, aus);
+    };
+    EXPECT_EQ(gezogen(0.1, 3.9), "„Ja“");
+    EXPECT_EQ(gezogen(5.1, 5.9), "–");
+    EXPECT_EQ(gezogen(7.1, 11.9), "'so',");
+    EXPECT_EQ(gezogen(10.9, 11.9), ",");
+    EXPECT_EQ(gezogen(18.1, 20.9), "er.");
+    EXPECT_EQ(markierungVonBis(z, sichtPunkt(ANFANG, drehung, 201, 4), sichtPunkt(ANFANG, drehung, 209, 5)),
+              std::vector{flaeche(20, 21, 0, 10)})
+        << "a line through a full stop stands at the height of its words";
+  }
+}
+
+TEST(TextEinrasten, WordsGoOnInTheNextLine) {
+  const SeitenZeichen z{u"Ein\2kung\2Mit",
+                        {{0, 20, 10, 30}, {10, 20, 20, 30}, {20, 20, 30, 30}, {30, 23, 35, 25},
+                         {0, 0, 10, 10}, {10, 0, 20, 10}, {20, 0, 30, 10}, {30, 0, 40, 10}, {40, 3, 45, 5},
+                         {0, -20, 10, -10}, {10, -20, 20, -10}, {20, -20, 30, -10}}};
+  EXPECT_EQ(textInRechtecken(z, {{0, -20, 99, 30}}), "Einkung-Mit");
+  EXPECT_EQ(textInRechtecken(z, {{0, 20, 99, 30}}), "Ein-");
+  EXPECT_EQ(textInRechtecken(z, {{0, 20, 99, 30}, {0, -20, 99, -10}}), "Ein- Mit");
+}
+
 TEST(TextEinrasten, EmptyGroundBetweenTexts) {
   SeitenZeichen z{u"Bad Flur", {}};
   for (int i = 0; i < 8; ++i) z.rechtecke.push_back(PdfRechteck{0, 0, 10, 10}.verschoben(10 * i, i > 3 ? 200 : 0));

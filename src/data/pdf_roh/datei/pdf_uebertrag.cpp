@@ -9,8 +9,9 @@ bool gehoertZumAufbau(const PdfWert& objekt) {
   for (const char* typ : {"/Page", "/Pages", "/Catalog", "/StructTreeRoot", "/Annot"}) {
     if (objekt["/Type"].istName(typ)) return true;
   }
-  const bool strukturelement = objekt.hat("/S") && objekt.hat("/P");
-  return strukturelement || objekt.hat("/FT") || objekt["/Subtype"].istName("/Widget");
+  // By their values: the letters of a font may bear the same names as these keys.
+  const bool strukturelement = objekt["/S"].istName() && objekt["/P"].istVerweis();
+  return strukturelement || objekt["/FT"].istName() || objekt["/Subtype"].istName("/Widget");
 }
 
 }  // namespace

@@ -92,20 +92,23 @@ struct Seitenbaum {
     PdfWert seite = roh.objekt(n);
     if (bleibt.contains(n) && seite["/Parent"].verweis() == eltern) return;
     const auto alt = vorher.find(n);
-    const PdfWert oben = roh.objekt(eltern);
-    for (const std::string_view k : erbe) {
-      if (seite.hat(k)) continue;
-      if (alt != vorher.end() && alt->second.hat(k))
-        seite.setzen(k, alt->second[k]);
-      else if (!roh.geerbt(oben, k).istNull())
-        seite.setzen(k, k == "/Rotate" ? PdfWert(0) : k == "/CropBox" ? seite["/MediaBox"] : PdfWert::dict());
-    }
-    seite.setzen("/Parent", PdfWert::verweis(eltern));
+    if (alt != vorher.end())
+      for (const std::string_view k : erbe)
+        if (!seite.hat(k) && alt->second.hat(k)) seite.setzen(k, alt->second[k]);
+    seiteEinhaengen(roh, seite, eltern);
     roh.setzen(n, std::move(seite));
   }
 };
 
 }  // namespace
+
+void seiteEinhaengen(const PdfObjekte& roh, PdfWert& seite, int eltern) {
+  const PdfWert oben = roh.objekt(eltern);
+  for (const std::string_view k : erbe)
+    if (!seite.hat(k) && !roh.geerbt(oben, k).istNull())
+      seite.setzen(k, k == "/Rotate" ? PdfWert(0) : k == "/CropBox" ? seite["/MediaBox"] : PdfWert::dict());
+  seite.setzen("/Parent", PdfWert::verweis(eltern));
+}
 
 bool seitenEindeutig(const std::vector<int>& nummern) {
   std::unordered_set<int> gesehen{0};

@@ -31,4 +31,7 @@ void seitenHeilen(PdfRoh& roh);  // leaves out what is not there
 // object of its own then.
 void seitenbaumErneuern(PdfRoh& roh);
 
+// A page with all of its own entries gets this branch above it, and inherits nothing from there.
+void seiteEinhaengen(const PdfObjekte& roh, PdfWert& seite, int eltern);
+
 }  // namespace ostrel

@@ -237,6 +237,7 @@ class Ebenenliste {
   explicit Ebenenliste(PdfRoh& roh)
       : _roh(roh), _alle(roh.dict(roh.katalog()["/OCProperties"])), _vorgabe(roh.dict(_alle["/D"])) {
     _gruppen = roh.array(_alle["/OCGs"]).liste();
+    if (_alle.istNull()) _gruppen = ungelistete();
     for (const PdfWert& g : _gruppen) _nachName[ebenenName(roh.wert(g, "/Name"))].push_back(g.verweis());
     _sonstAus = _vorgabe["/BaseState"].istName("/OFF");
   }
@@ -284,6 +285,17 @@ class Ebenenliste {
   }
 
  private:
+  // Some files name no layers, though their pages use some. As soon as there is a list, programs hide what is not in
+  // it.
+  std::vector<PdfWert> ungelistete() {
+    const bool nurNeues = std::exchange(_roh.nurNeues, false);
+    std::vector<PdfWert> aus;
+    for (const auto& [nummer, name] : gruppen(_roh))
+      if (nummer < _roh.datei().groesse()) aus.push_back(PdfWert::verweis(nummer));
+    _roh.nurNeues = nurNeues;
+    return aus;
+  }
+
   PdfRoh& _roh;
   PdfWert _alle, _vorgabe;
   std::vector<PdfWert> _gruppen;

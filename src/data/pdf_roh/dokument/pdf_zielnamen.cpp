@@ -1,6 +1,8 @@
 #include "data/pdf_roh/dokument/pdf_zielnamen.h"
 
 #include <algorithm>
+#include <functional>
+#include <optional>
 #include <set>
 #include <string>
 #include <unordered_map>
@@ -8,6 +10,7 @@
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_sammeln.h"
+#include "data/pdf_roh/datei/pdf_ziele.h"
 
 namespace ostrel {
 
@@ -46,14 +49,17 @@ std::string nummer(size_t n) {  // the names of a tree are sorted as texts
   return std::string(ziffern.size() < 6 ? 6 - ziffern.size() : 0, '0') + ziffern;
 }
 
-// Where links, bookmarks and actions name a place. Answers whether there was one.
-bool umbenennen(PdfWert& wert, const Namen& namen, int tiefe = 0) {
+// What a place becomes; nothing when it stays as it is.
+using Zielwechsel = std::function<std::optional<PdfWert>(const PdfWert& ziel)>;
+
+// Where links, bookmarks and actions name a place. Answers whether one changed.
+bool zieleAendern(PdfWert& wert, const Zielwechsel& wechsel, int tiefe = 0) {
   constexpr int tiefste = 30;
   if (tiefe > tiefste) return false;
   bool da = false;
   if (wert.istListe()) {
     for (size_t i = 0; i < wert.size(); ++i)
-      if (PdfWert teil = wert[i]; umbenennen(teil, namen, tiefe + 1)) {
+      if (PdfWert teil = wert[i]; zieleAendern(teil, wechsel, tiefe + 1)) {
         wert.listeAendern()[i] = std::move(teil);
         da = true;
       }
@@ -61,16 +67,30 @@ bool umbenennen(PdfWert& wert, const Namen& namen, int tiefe = 0) {
   }
   if (!wert.istDict() && !wert.istStrom()) return false;
   for (const auto& [schluessel, alt] : std::vector(wert.eintraege())) {
-    PdfWert neu = alt;
-    if (schluessel == "/Dest" || (schluessel == "/D" && wert["/S"].istName("/GoTo"))) {
-      const auto name = namen.find(alt.istName() ? alt.name().substr(1) : alt.bytes());
-      if (name != namen.end()) neu = alt.istName() ? PdfWert::name("/" + name->second) : PdfWert::bytes(name->second);
-    }
-    if (neu == alt && !umbenennen(neu, namen, tiefe + 1)) continue;
-    wert.setzen(schluessel, std::move(neu));
+    std::optional<PdfWert> neu;
+    if (schluessel == "/Dest" || (schluessel == "/D" && wert["/S"].istName("/GoTo"))) neu = wechsel(alt);
+    if (PdfWert darin = alt; !neu && zieleAendern(darin, wechsel, tiefe + 1)) neu = std::move(darin);
+    if (!neu) continue;
+    wert.setzen(schluessel, std::move(*neu));
     da = true;
   }
   return da;
+}
+
+void zieleAendern(PdfRoh& roh, const Zielwechsel& wechsel) {
+  std::set<int> stellen;
+  for (const char* k : {"/Dest", "/D"})
+    for (const int n : roh.mitSchluessel(k)) stellen.insert(n);
+  for (const int n : stellen)
+    if (PdfWert objekt = roh.objekt(n); zieleAendern(objekt, wechsel)) roh.setzen(n, std::move(objekt));
+}
+
+// The place with its page as an object, if it counts it.
+std::optional<PdfWert> mitSeite(PdfWert ziel, const std::vector<int>& seiten) {
+  const std::optional<int64_t> n = ziel.istListe() ? ziel[0].ganz() : std::nullopt;
+  if (!n || *n < 0 || *n >= std::ssize(seiten)) return std::nullopt;
+  ziel.listeAendern()[0] = PdfWert::verweis(seiten[size_t(*n)]);
+  return ziel;
 }
 
 }  // namespace
@@ -100,11 +120,43 @@ void zielnamenErsetzen(PdfRoh& roh) {
   for (auto& [name, ziel] : ziele.baum) name = PdfWert::bytes(neu(roh.aufloesen(name).bytes()));
   for (auto& [name, ziel] : ziele.alte) name = "/" + neu(name.substr(1));
   ziele.schreiben(roh);
-  std::set<int> stellen;
-  for (const char* k : {"/Dest", "/D"})
-    for (const int n : roh.mitSchluessel(k)) stellen.insert(n);
-  for (const int n : stellen)
-    if (PdfWert objekt = roh.objekt(n); umbenennen(objekt, namen)) roh.setzen(n, std::move(objekt));
+  zieleAendern(roh, [&](const PdfWert& alt) -> std::optional<PdfWert> {
+    const auto name = namen.find(alt.istName() ? alt.name().substr(1) : alt.bytes());
+    if (name == namen.end()) return std::nullopt;
+    return alt.istName() ? PdfWert::name("/" + name->second) : PdfWert::bytes(name->second);
+  });
+}
+
+void zielnamenAufloesen(PdfRoh& roh, bool fremdeBleiben) {
+  const std::vector<int> seiten = roh.seitenNummern();
+  const std::unordered_set<int> da(seiten.begin(), seiten.end());
+  PdfZiele ziele(roh);
+  zieleAendern(roh, [&](const PdfWert& wert) -> std::optional<PdfWert> {
+    const PdfWert alt = roh.aufloesen(wert);
+    if (!alt.istName() && !alt.istZeichenkette()) return mitSeite(alt, seiten);
+    PdfWert ziel = ziele.ausgeschrieben(alt);
+    if (auto gezaehlt = mitSeite(ziel, seiten)) ziel = std::move(*gezaehlt);
+    if (da.contains(ziel[0].verweis())) return ziel;
+    return fremdeBleiben ? std::nullopt : std::optional(PdfWert());
+  });
+}
+
+void seitenzahlenAufloesen(PdfRoh& roh) {
+  const std::vector<int> seiten = roh.seitenNummern();
+  zieleAendern(roh, [&](const PdfWert& wert) { return mitSeite(roh.aufloesen(wert), seiten); });
+  Ziele ziele(roh);
+  bool anders = false;
+  const auto nennen = [&](PdfWert& wert) {
+    PdfWert ziel = roh.aufloesen(wert);
+    auto neu = mitSeite(ziel.istDict() ? roh.aufloesen(ziel["/D"]) : ziel, seiten);
+    if (!neu) return;
+    if (ziel.istDict()) ziel.setzen("/D", std::move(*neu));
+    wert = ziel.istDict() ? std::move(ziel) : std::move(*neu);
+    anders = true;
+  };
+  for (auto& [name, ziel] : ziele.baum) nennen(ziel);
+  for (auto& [name, ziel] : ziele.alte) nennen(ziel);
+  if (anders) ziele.schreiben(roh);
 }
 
 }  // namespace ostrel

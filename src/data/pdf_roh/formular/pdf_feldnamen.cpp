@@ -1,6 +1,7 @@
 #include "data/pdf_roh/formular/pdf_feldnamen.h"
 
 #include <map>
+#include <unordered_set>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "grund/text.h"
@@ -28,19 +29,45 @@ void skriptAnpassen(PdfRoh& roh, PdfWert& aktion, const std::map<std::string, st
   });
 }
 
+// Some programs write a name with points into one field. What stands before the first one is what counts.
+std::string anfang(const std::string& name) { return name.substr(0, name.find('.')); }
+
 }  // namespace
 
+std::vector<int> oberfelder(const PdfObjekte& roh) {
+  std::vector<int> aus;
+  std::unordered_set<int> gesehen;
+  const auto dazu = [&](int n) {
+    if (n != 0 && gesehen.insert(n).second) aus.push_back(n);
+  };
+  for (const PdfWert& f : roh.array(roh.dict(roh.katalog()["/AcroForm"])["/Fields"]).liste()) dazu(f.verweis());
+  constexpr int laengsteKette = 256;
+  for (const int seite : roh.seitenNummern()) {
+    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste()) {
+      if (!roh.wert(a, "/Subtype").istName("/Widget")) continue;
+      int n = a.verweis();
+      for (int i = 0; i < laengsteKette && !gesehen.contains(n); ++i) {
+        const int eltern = roh.objekt(n)["/Parent"].verweis();
+        if (eltern == 0 || roh.objekt(eltern).istNull()) break;
+        n = eltern;
+      }
+      dazu(n);
+    }
+  }
+  return aus;
+}
+
 void feldnamenFreimachen(PdfRoh& roh, const std::set<std::string>& vergeben) {
-  std::set<std::string> besetzt;  // first parts of full names
-  for (const std::string& name : vergeben) besetzt.insert(name.substr(0, name.find('.')));
-  const PdfWert felder = roh.array(roh.dict(roh.katalog()["/AcroForm"])["/Fields"]);
+  std::set<std::string> besetzt;
+  for (const std::string& name : vergeben) besetzt.insert(anfang(name));
+  const std::vector<int> felder = oberfelder(roh);
   std::set<std::string> eigene;
-  for (const PdfWert& f : felder.liste()) eigene.insert(roh.wert(f, "/T").text());
+  for (const int f : felder) eigene.insert(anfang(roh.wert(roh.objekt(f), "/T").text()));
 
   std::map<std::string, std::string> namen;
-  for (const PdfWert& f : felder.liste()) {
-    const std::string alt = roh.wert(f, "/T").text();
-    if (!f.istVerweis() || !besetzt.contains(alt)) continue;
+  for (const int f : felder) {
+    const std::string ganz = roh.wert(roh.objekt(f), "/T").text(), alt = anfang(ganz);
+    if (alt.empty() || (!besetzt.contains(alt) && !namen.contains(alt))) continue;
     if (!namen.contains(alt)) {
       std::string neu;
       for (int n = 2; neu.empty() || besetzt.contains(neu) || eigene.contains(neu); ++n)
@@ -48,7 +75,7 @@ void feldnamenFreimachen(PdfRoh& roh, const std::set<std::string>& vergeben) {
       besetzt.insert(neu);
       namen[alt] = neu;
     }
-    roh.setzen(f.verweis(), "/T", PdfWert::text(namen[alt]));
+    roh.setzen(f, "/T", PdfWert::text(namen[alt] + ganz.substr(alt.size())));
   }
   if (namen.empty()) return;
   for (const int n : roh.mitSchluessel("/JS")) {

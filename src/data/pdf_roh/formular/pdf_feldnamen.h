@@ -2,12 +2,17 @@
 #pragma once
 #include <set>
 #include <string>
+#include <vector>
 
 #include "data/pdf_roh/datei/pdf_roh.h"
 
 namespace ostrel {
 
-// Gives every top-level field whose name is taken a free one, also in the scripts that calculate with it.
+// The topmost fields: those that the form lists, and those that only hang on a page.
+std::vector<int> oberfelder(const PdfObjekte& roh);
+
+// Gives every topmost field whose name is taken a free one, also in the scripts that calculate with it. `vergeben`:
+// full names.
 void feldnamenFreimachen(PdfRoh& roh, const std::set<std::string>& vergeben);
 
 }  // namespace ostrel

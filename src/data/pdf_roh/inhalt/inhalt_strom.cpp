@@ -10,6 +10,7 @@
 #include <unordered_set>
 
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
+#include "grund/zahl.h"
 
 namespace ostrel {
 
@@ -94,13 +95,13 @@ class Gang {
   PdfMatrix sechs() const { return {z(5), z(4), z(3), z(2), z(1), z(0)}; }
   InhaltOrt ort() const { return {_b.von, _b.bis}; }
 
-  void merken(std::string klasse, std::vector<InhaltOrt> orte) {
+  void merken(std::string klasse, std::vector<InhaltOrt> orte, std::string text = "") {
     constexpr int LANG = 64;
     const auto gliederSeitdem = [&] { return _s.glied < 0 ? 0 : _e.kette[size_t(_s.glied)].seitdem + 1; };
     const bool fest = bleibtImmer(klasse);
     if (!fest && gliederSeitdem() > LANG) _s.glied = verdichtet(_s.glied);
     const int seitdem = fest ? 0 : gliederSeitdem();
-    _e.kette.push_back({std::move(klasse), std::move(orte), _s.glied, seitdem});
+    _e.kette.push_back({std::move(klasse), std::move(orte), _s.glied, seitdem, std::move(text)});
     _s.glied = int(_e.kette.size()) - 1;
   }
   static bool bleibtImmer(const std::string& klasse) { return klasse == "q" || klasse == "cm" || klasse == "clip"; }
@@ -162,15 +163,20 @@ class Gang {
   void textEndet();
   void versetzen(double dx, double dy);
   void zeileVersetzen() { versetzen(z(1), z(0)); }
-  void zeileVersetzenMitAbstand() { _s.zeilenabstand = -z(0), versetzen(z(1), z(0)); }
+  void zeileVersetzenMitAbstand() {
+    _s.zeilenabstand = -z(0);
+    nebenbei("TL", _s.zeilenabstand);
+    versetzen(z(1), z(0));
+  }
+  void nebenbei(const char* befehl, double wert) { merken(befehl, {}, zahlText(wert, 9) + " " + befehl); }
   void neueZeile() { versetzen(0, -_s.zeilenabstand); }
   void textmatrix();
-  void zeichenabstand() { _s.zeichenabstand = z(0); }
-  void wortabstand() { _s.wortabstand = z(0); }
-  void dehnung() { _s.dehnung = z(0) / 100, anzeigeNeu(); }
-  void zeilenabstand() { _s.zeilenabstand = z(0); }
-  void hebung() { _s.hebung = z(0); }
-  void textmodus() { _s.modus = int(std::clamp(z(0), 0.0, 8.0)); }
+  void zeichenabstand() { _s.zeichenabstand = z(0), merken(); }
+  void wortabstand() { _s.wortabstand = z(0), merken(); }
+  void dehnung() { _s.dehnung = z(0) / 100, anzeigeNeu(), merken(); }
+  void zeilenabstand() { _s.zeilenabstand = z(0), merken(); }
+  void hebung() { _s.hebung = z(0), merken(); }
+  void textmodus() { _s.modus = int(std::clamp(z(0), 0.0, 8.0)), merken(); }
   void schrift();
   void zeigen() { zeigen({&operand(), 1}); }
   void zeigenMitLuecken() { zeigen(operand().liste()); }
@@ -341,7 +347,10 @@ void Gang::anlegen(Malobjekt& o, Malart art) const {
                  _s.modus,
                  PdfMatrix::verschiebung(_s.zeile.x, _s.zeile.y).dann(_s.tm),
                  0};
-  if (_s.grad != 0 && _s.dehnung != 0) o.textstand.zeilenweg = -(_s.ort.x - _s.zeile.x) / _s.dehnung * 1000 / _s.grad;
+  const bool senkrecht = _s.schrift && _s.schrift->senkrecht;
+  if (_s.grad != 0 && _s.dehnung != 0)
+    o.textstand.zeilenweg =
+        -(senkrecht ? _s.ort.y - _s.zeile.y : (_s.ort.x - _s.zeile.x) / _s.dehnung) * 1000 / _s.grad;
   o.glied = _s.glied;
   o.tiefe = int(_stapel.size());
   o.imText = _imText;
@@ -591,6 +600,8 @@ void Gang::schrift() {
 void Gang::naechsteZeileMitAbstaendenZeigen() {
   _s.wortabstand = z(2);
   _s.zeichenabstand = z(1);
+  nebenbei("Tw", _s.wortabstand);
+  nebenbei("Tc", _s.zeichenabstand);
   neueZeile();
   zeigen({&operand(), 1});
 }

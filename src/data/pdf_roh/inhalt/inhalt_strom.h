@@ -95,7 +95,8 @@ struct Zustandsglied {
   std::string klasse{};  // "q", "clip" or the operator: of most only the newest counts
   std::vector<InhaltOrt> orte{};
   int davor = -1;
-  int seitdem = 0;  // how many such operators stand between it and the last one that always counts
+  int seitdem = 0;      // how many such operators stand between it and the last one that always counts
+  std::string text{};  // in place of `orte`, where another operator did it in passing
 };
 
 struct Farbbefehl {

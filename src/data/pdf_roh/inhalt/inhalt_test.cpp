@@ -66,6 +66,29 @@ TEST(Inhalt, EinStueckAnAndererStelle) {
   EXPECT_TRUE(danach->befund.ueberzaehligeQ.empty());
 }
 
+// What is put between q and Q must not leave the text behind it without the state that it had from before the q.
+TEST(Inhalt, DerTextstandUeberlebtEinStueckDavor) {
+  for (const std::string stand : {"14 TL 3 Tc 5 Tw 80 Tz 2 Ts", "0 -14 TD 2 Tc", "4 3 (A) \" 12 TL 3 Ts"}) {
+    Probe p("BT /F1 12 Tf 1 0 0 1 100 280 Tm " + stand +
+            " ET q 1 0 0 1 100 250 cm 1 Tc 0 0 m 90 0 l S Q BT 100 200 Td (A B) Tj T* (BC) Tj T* (C) Tj ET");
+    const auto strich = std::ranges::find(p.strom->objekte, Malart::pfad, &Malobjekt::art);
+    const int i = int(strich - p.strom->objekte.begin());
+    const std::string neu =
+        umgebaut(*p.strom, {.weg = {i}, .stuecke = {{i, {stueck(*p.strom, *strich, {.davor = "1 0 0 1 0 5 cm"})}}}});
+    seiteninhaltSetzen(p.roh, 3, neu, {});
+    InhaltSchriften schriften;
+    const auto danach = seiteninhaltLesen(p.roh, p.roh.seiten()[0].dict, schriften);
+    ASSERT_EQ(danach->objekte.size(), p.strom->objekte.size());
+    for (size_t k = 0; k < danach->objekte.size(); ++k) {
+      const PdfRechteck &a = danach->objekte[k].grenzen, &b = p.strom->objekte[k].grenzen;
+      const double hoch = int(k) == i ? 5 : 0;
+      EXPECT_NEAR(a.links, b.links, 0.001) << stand << k;
+      EXPECT_NEAR(a.rechts, b.rechts, 0.001) << stand << k;
+      EXPECT_NEAR(a.unten, b.unten + hoch, 0.001) << stand << k;
+    }
+  }
+}
+
 TEST(Inhalt, DerZustandBleibtKurz) {
   std::string inhalt = "3 w 1 0 0 1 5 5 cm 1 0 0 rg /F1 9 Tf q 0 0 1 RG ";
   for (int i = 0; i < 500; ++i) inhalt += "0 " + std::to_string(i) + " 0 rg /F1 10 Tf BT (A) Tj ET ";

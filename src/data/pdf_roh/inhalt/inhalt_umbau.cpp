@@ -80,6 +80,7 @@ std::string zustandText(const Inhaltsstrom& e, const Malobjekt& o, bool ohneSchn
   std::string t;
   const auto dazu = [&](const Zustandsglied& g) {
     for (const InhaltOrt& ort : g.orte) t.append(e.text(ort)) += ' ';
+    if (!g.text.empty()) t += g.text + " ";
     if (g.klasse == "clip") t += "n ";
   };
   for (size_t i = 0; i < glieder.size(); ++i) {
@@ -104,22 +105,20 @@ std::string sechsZahlen(const PdfMatrix& m) {
   return t;
 }
 
-std::string textstandText(const Malobjekt& o) {
+std::string textortText(const Malobjekt& o) {
+  if (!o.imText) return "";
   const Malobjekt::Textstand& s = o.textstand;
-  std::string t = inhaltZahl(s.zeichenabstand) + " Tc " + inhaltZahl(s.wortabstand) + " Tw " +
-                  inhaltZahl(s.dehnung * 100) + " Tz " + inhaltZahl(s.zeilenabstand) + " TL " + inhaltZahl(s.hebung) +
-                  " Ts " + std::to_string(s.modus) + " Tr ";
-  if (!o.imText) return t;
   PdfMatrix anfang = s.anfang;
   if (o.befehl.name == "'" || o.befehl.name == "\"")  // these move down first
     anfang = PdfMatrix::verschiebung(0, s.zeilenabstand).dann(anfang);
-  t += "BT " + sechsZahlen(anfang) + "Tm ";
-  if (o.art == Malart::text && std::fabs(s.zeilenweg) > 1e-6) t += "[" + inhaltZahl(s.zeilenweg) + "] TJ ";
+  std::string t = "BT " + sechsZahlen(anfang) + "Tm ";
+  if (o.art == Malart::text && std::fabs(s.zeilenweg) > 1e-6)
+    t += "[" + inhaltZahl(s.zeilenweg) + (o.schrift->senkrecht ? " ()] TJ " : "] TJ ");
   return t;
 }
 
 std::string oeffnen(const Inhaltsstrom& e, const Malobjekt& o, bool ohneSchnitt = false) {
-  return zustandText(e, o, ohneSchnitt) + textstandText(o);
+  return zustandText(e, o, ohneSchnitt) + textortText(o);
 }
 
 std::string schliessen(const Malobjekt& o) {
@@ -238,6 +237,31 @@ std::string stueck(const Inhaltsstrom& e, const Malobjekt& o, const StueckWunsch
   return inEbenen(ebenenUm(e, o), t + " " + schliessen(o) + "Q\n");
 }
 
+std::string inMarkenVon(const Inhaltsstrom& e, const Malobjekt& quelle, const Malobjekt* dort, std::string stueck) {
+  const auto marken = [&](const Malobjekt& o) {  // but layers, and texts that stand in for what they hold
+    std::vector<std::string_view> aus;
+    for (const Malobjekt::Marke& m : o.offen)
+      if (!m.ebene && std::ranges::none_of(o.textmarken, [&](int t) { return e.textmarken[size_t(t)].von == m.ort.von; }))
+        aus.push_back(e.text(m.ort));
+    return aus;
+  };
+  // Around layers all marks are closed before a piece.
+  const bool draussen = !dort || std::ranges::any_of(dort->offen, &Malobjekt::Marke::ebene);
+  const std::vector<std::string_view> eigene = marken(quelle);
+  if (draussen ? eigene.empty() : eigene == marken(*dort)) return stueck;
+  std::string davor, danach;
+  if (!draussen)
+    for (const Malobjekt::Marke& m : dort->offen) {
+      davor += "EMC ";
+      danach.append(e.text(m.ort)) += '\n';
+    }
+  for (const std::string_view m : eigene) {
+    davor.append(m) += ' ';
+    danach.insert(0, "EMC ");
+  }
+  return davor + stueck + danach + "\n";
+}
+
 std::vector<std::string> ebenenUm(const Inhaltsstrom& e, const Malobjekt& o) {
   std::vector<std::string> aus;
   for (const Malobjekt::Marke& m : o.offen)
@@ -268,9 +292,9 @@ std::string umgebaut(const Inhaltsstrom& e, const InhaltUmbau& umbau) {
   std::string unten, oben;
   std::map<int, std::vector<std::string>> mitten;
   for (const auto& [wunsch, stuecke] : umbau.stuecke) {
-    const int stelle = wunsch <= 0 ? 0 : sichereStelle(e, wunsch);
+    const int stelle = wunsch < 0 ? wunsch : sichereStelle(e, wunsch);
     for (const std::string& s : stuecke) {
-      if (stelle == 0)
+      if (stelle < 0)
         unten += s;
       else if (stelle >= anzahl)
         oben += s;

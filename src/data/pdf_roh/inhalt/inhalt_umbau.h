@@ -33,7 +33,8 @@ InhaltErsatz ohneEigenenText(const PdfObjekte& roh, const Inhaltsstrom& strom, c
 struct InhaltUmbau {
   std::vector<InhaltErsatz> ersatz{};
   std::set<int> weg{};  // objects that vanish from their place
-  // Pieces that are painted before that object, in this order; behind the last object they come on top of all.
+  // Pieces that are painted before that object, in this order and in its marks; behind the last object they come on top
+  // of all, before the first one (a negative number) below.
   std::map<int, std::vector<std::string>> stuecke{};
 
   bool leer() const { return ersatz.empty() && weg.empty() && stuecke.empty(); }
@@ -53,6 +54,10 @@ std::string stueck(const Inhaltsstrom& strom, const Malobjekt& o, const StueckWu
 // The marks of the layers that an object belongs to, and a piece that joins them.
 std::vector<std::string> ebenenUm(const Inhaltsstrom& strom, const Malobjekt& o);
 std::string inEbenen(const std::vector<std::string>& marken, std::string stueck);
+
+// A piece that belongs to the marks of `quelle` (its place in the document's structure) and is put before `dort`, or
+// outside of the old content.
+std::string inMarkenVon(const Inhaltsstrom& strom, const Malobjekt& quelle, const Malobjekt* dort, std::string stueck);
 
 // The operators that choose this colour again: an index into Inhaltsstrom::farben, or -1 for the black at the start.
 std::string farbbefehle(const Inhaltsstrom& strom, int farbe);

@@ -9,6 +9,7 @@
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
+#include "data/pdf_roh/datei/seitenbaum.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/uebernahme/seiten_karte.h"
@@ -76,14 +77,15 @@ class Wiederfinder {
   int _tiefe = 0;
 };
 
-// Layers of pages that the file has are those that these show; others go by name. Of several with one name it is the
-// one that is as visible, if there is one, and one that has not been taken yet. `seiten`: page objects there and here.
+// Layers of pages that the file has are those that these show; others go by name, and new ones of one name are one. Of
+// several that the file has it is the one that is as visible, if there is one, and one that has not been taken yet.
+// `seiten`: page objects there and here.
 void ebenenZuordnen(const PdfRoh& roh, const PdfDatei& quelle, PdfUebertrag& kopien,
                     const std::vector<std::pair<int, int>>& seiten) {
   const std::vector<Ebenengruppe> da = ebenengruppen(roh);
-  if (da.empty()) return;
   const std::map<int, int> dieselben = gruppenWiederfinden(quelle, roh, seiten);
   std::unordered_set<int> vergeben;
+  std::map<std::pair<std::string, bool>, int> neue;
   for (const auto& [dort, hier] : dieselben) {
     kopien.zuordnen(dort, hier);
     vergeben.insert(hier);
@@ -94,9 +96,14 @@ void ebenenZuordnen(const PdfRoh& roh, const PdfDatei& quelle, PdfUebertrag& kop
       return h.nummer == 0 || h.name != g.name ? 0 : 1 + 2 * (h.sichtbar == g.sichtbar) + !vergeben.contains(h.nummer);
     };
     const auto beste = std::ranges::max_element(da, {}, guete);
-    if (guete(*beste) == 0) continue;
-    kopien.zuordnen(g.nummer, beste->nummer);
-    vergeben.insert(beste->nummer);
+    if (beste != da.end() && guete(*beste) > 0) {
+      kopien.zuordnen(g.nummer, beste->nummer);
+      vergeben.insert(beste->nummer);
+    } else if (const auto [erste, neu] = neue.try_emplace({g.name, g.sichtbar}); neu) {
+      erste->second = kopien.kopie(PdfWert::verweis(g.nummer)).verweis();
+    } else {
+      kopien.zuordnen(g.nummer, erste->second);
+    }
   }
 }
 
@@ -146,6 +153,7 @@ class Einfueger {
         if (_roh.wert(a, "/Subtype").istName("/Widget")) widgets.insert(a.verweis());
       }
     }
+    std::vector<int> ohneVorgaenger;
     const PdfWert liste = _quelle.array(seite["/Annots"]);
     for (const PdfWert& a : liste.liste()) {
       if (!a.istVerweis() || _annotationen.contains(a.verweis())) continue;
@@ -153,13 +161,35 @@ class Einfueger {
       const std::optional<Ort> ort = ortVon(_quelle, _quelle.wert(dict, "/Rect"));
       const int alt = alte && ort ? alte->nehmen(_quelle.wert(dict, "/Subtype").name(), *ort) : 0;
       uebrige.erase(alt);
-      _annotationen[a.verweis()] = {alt != 0 ? alt : _roh.neu(),
-                                    alt != 0 && !ziel.ohneTags ? _roh.objekt(alt)["/StructParent"] : PdfWert()};
-      _kopien.zuordnen(a.verweis(), _annotationen[a.verweis()].nummer);
+      _annotationen[a.verweis()].nummer = alt;
+      if (alt == 0) ohneVorgaenger.push_back(a.verweis());
       if (_quelle.wert(dict, "/Subtype").istName("/Widget")) _widgets.push_back(a.verweis());
+    }
+    if (alte) nachReihe(ohneVorgaenger, ziel.nummer, uebrige);
+    for (const PdfWert& a : liste.liste()) {
+      if (!a.istVerweis() || _kopien.hier(a.verweis()) != 0) continue;
+      Neu& neu = _annotationen[a.verweis()];
+      if (neu.nummer != 0 && !ziel.ohneTags) neu.tags = _roh.objekt(neu.nummer)["/StructParent"];
+      if (neu.nummer == 0) neu.nummer = _roh.neu();
+      _kopien.zuordnen(a.verweis(), neu.nummer);
     }
     felderOhneWidgets(_roh, widgets);  // their successors bring fields along
     for (const int n : uebrige) _roh.loeschen(n);
+  }
+
+  // On a page of another size all fields and links have moved: the same number of them stands in the same order.
+  void nachReihe(const std::vector<int>& neue, int seite, std::unordered_set<int>& uebrige) {
+    for (const char* art : {"/Widget", "/Link"}) {
+      std::vector<int> hier, dort;
+      for (const PdfWert& a : _roh.array(_roh.objekt(seite)["/Annots"]).liste())
+        if (uebrige.contains(a.verweis()) && _roh.wert(a, "/Subtype").istName(art)) hier.push_back(a.verweis());
+      for (const int n : neue)
+        if (_quelle.wert(_quelle.objekt(n), "/Subtype").istName(art)) dort.push_back(n);
+      for (size_t i = 0; hier.size() == dort.size() && i < hier.size(); ++i) {
+        _annotationen[dort[i]].nummer = hier[i];
+        uebrige.erase(hier[i]);
+      }
+    }
   }
 
   void felderZuordnen(int widget) {
@@ -183,7 +213,7 @@ class Einfueger {
     neu.entfernen("/Parent");
     neu = _kopien.kopie(neu);
     if (ziel.ersetzt) {
-      neu.setzen("/Parent", vorher["/Parent"]);
+      seiteEinhaengen(_roh, neu, vorher["/Parent"].verweis());
       if (!ziel.fremd) neu.setzen("/StructParents", ziel.ohneTags ? PdfWert() : vorher["/StructParents"]);
     }
     _roh.setzen(ziel.nummer, std::move(neu));
@@ -222,8 +252,6 @@ class Einfueger {
           n != 0 && std::ranges::find(felder, PdfWert::verweis(n)) == felder.end())
         felder.push_back(PdfWert::verweis(n));
     form.setzen("/Fields", PdfWert::liste(std::move(felder)));
-    for (const char* k : {"/DA", "/Q", "/NeedAppearances"})
-      if (!form.hat(k)) form.setzen(k, _kopien.kopie(_quelle.aufloesen(dort[k])));
     PdfWert vorgaben = _roh.dict(form["/DR"]), schriften = _roh.dict(vorgaben["/Font"]);
     const PdfWert dazu = _quelle.dict(_quelle.dict(dort["/DR"])["/Font"]);
     for (const auto& [name, schrift] : dazu.eintraege())
@@ -273,7 +301,7 @@ class Einfueger {
     std::vector<int> neue;
     for (int n = _ab; n < _roh.groesse(); ++n) neue.push_back(n);
     for (const Seitenziel& z : _ziele)
-      if (z.fremd && z.nummer < _ab) neue.push_back(z.nummer);
+      if (!z.gibtEs && (!z.ersetzt || z.fremd) && z.nummer < _ab) neue.push_back(z.nummer);
     for (const int n : neue) {
       PdfWert objekt = _roh.objekt(n);
       for (const char* k : {"/StructParents", "/StructParent"})
@@ -312,6 +340,10 @@ class Einfueger {
     wurzel.setzen("/ParentTree",
                   PdfWert::verweis(_roh.neu(PdfWert::dict({{"/Nums", PdfWert::liste(std::move(nummern))}}))));
     wurzel.setzen("/ParentTreeNextKey", naechste);
+    kennungenErgaenzen(wurzel);
+    PdfWert raeume = _roh.array(wurzel["/Namespaces"]);
+    for (const PdfWert& r : _quelle.array(_tags["/Namespaces"]).liste()) raeume.anfuegen(_kopien.kopie(r));
+    if (raeume.size() > 0) wurzel.setzen("/Namespaces", std::move(raeume));
     for (const char* karte : {"/RoleMap", "/ClassMap"}) {
       PdfWert alle = _roh.dict(wurzel[karte]);
       const PdfWert dazu = _quelle.dict(_tags[karte]);
@@ -320,13 +352,22 @@ class Einfueger {
       if (alle.size() > 0) wurzel.setzen(karte, std::move(alle));
     }
     _roh.setzen(_tagWurzel, std::move(wurzel));
-    if (neu) {
-      _roh.katalogSetzen("/StructTreeRoot", PdfWert::verweis(_tagWurzel));
-      PdfWert angaben = _roh.dict(_roh.katalog()["/MarkInfo"]);
-      angaben.setzen("/Marked", true);
-      _roh.katalogSetzen("/MarkInfo", std::move(angaben));
-    }
+    // The file does not call itself tagged for that: programs would pass over all pages that have no tags.
+    if (neu) _roh.katalogSetzen("/StructTreeRoot", PdfWert::verweis(_tagWurzel));
     return versatz;
+  }
+
+  void kennungenErgaenzen(PdfWert& wurzel) {
+    std::map<std::string, PdfWert> alle;
+    for (const auto& [name, tag] : baumEintraege(_roh, wurzel["/IDTree"], "/Names"))
+      alle.emplace(_roh.aufloesen(name).bytes(), tag);
+    const size_t vorher = alle.size();
+    for (const auto& [name, tag] : baumEintraege(_quelle, _tags["/IDTree"], "/Names"))
+      if (const PdfWert neu = _kopien.kopie(tag); !neu.istNull()) alle.emplace(_quelle.aufloesen(name).bytes(), neu);
+    if (alle.size() == vorher) return;
+    std::vector<PdfWert> liste;
+    for (const auto& [name, tag] : alle) liste.insert(liste.end(), {PdfWert::bytes(name), tag});
+    wurzel.setzen("/IDTree", PdfWert::dict({{"/Names", PdfWert::liste(std::move(liste))}}));
   }
 
   static std::map<int64_t, PdfWert> elternbaum(const PdfObjekte& o, const PdfWert& baum) {

@@ -420,6 +420,7 @@ void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const P
   const std::string kinder = baum.anzahlKinder > 1 ? '[' + baum.kinder + ']' : baum.kinder;
   roh.textSetzen(baum.wurzel, "<< /Type /StructTreeRoot /K " + kinder + pdfWertText(wurzel).substr(2));
   roh.katalogSetzen("/StructTreeRoot", PdfWert::verweis(baum.wurzel));
+  if (!std::ranges::all_of(karten, getaggt)) return;  // programs would pass over all pages that have no tags
   PdfWert angaben = roh.dict(roh.katalog()["/MarkInfo"]);
   angaben.setzen("/Marked", true);
   roh.katalogSetzen("/MarkInfo", std::move(angaben));

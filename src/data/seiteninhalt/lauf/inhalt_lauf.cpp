@@ -79,9 +79,21 @@ PdfWert& InhaltLauf::ressourcen(int seite) {
   return ort->second;
 }
 
+size_t InhaltLauf::platzhalten(int seite, int stelle) {
+  std::vector<std::string>& stuecke = umbau(seite).stuecke[stelle];
+  stuecke.emplace_back();
+  return stuecke.size() - 1;
+}
+
 void InhaltLauf::einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen,
                            std::string fuellfarbe, std::vector<std::string> ebenen) {
-  blattDazu(dokument(), seite, stelle, zeichnen, std::move(fuellfarbe), std::move(ebenen));
+  const auto huelle = [ebenen = std::move(ebenen)](std::string s) { return inEbenen(ebenen, std::move(s)); };
+  einfuegen(seite, {{stelle, platzhalten(seite, stelle), 0, std::move(fuellfarbe), huelle}}, zeichnen);
+}
+
+void InhaltLauf::einfuegen(int seite, std::vector<Blattteil> teile,
+                           const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen) {
+  blattDazu(dokument(), seite, std::move(teile), zeichnen);
 }
 
 FPDF_DOCUMENT InhaltLauf::blaetter() {
@@ -96,21 +108,19 @@ void InhaltLauf::auflegen(int seite, int stelle, const std::function<void(FPDF_P
     blaetterUebernehmen(blaetter());
     for (int i = FPDF_GetPageCount(blaetter()); i-- > 0;) FPDFPage_Delete(blaetter(), i);
   }
-  blattDazu(blaetter(), seite, stelle, [&](FPDF_DOCUMENT, FPDF_PAGE blatt) { zeichnen(blatt); }, "", {});
+  blattDazu(blaetter(), seite, {{stelle, platzhalten(seite, stelle)}},
+            [&](FPDF_DOCUMENT, FPDF_PAGE blatt) { zeichnen(blatt); });
 }
 
-void InhaltLauf::blattDazu(FPDF_DOCUMENT dokument, int seite, int stelle,
-                           const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen, std::string fuellfarbe,
-                           std::vector<std::string> ebenen) {
+void InhaltLauf::blattDazu(FPDF_DOCUMENT dokument, int seite, std::vector<Blattteil> teile,
+                           const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen) {
   const int index = FPDF_GetPageCount(dokument);
   const SeitenGriff blatt(FPDFPage_New(dokument, index, 1000, 1000));
   if (!blatt) throw ZustandFehler("Neuer Inhalt ließ sich nicht anlegen");
   zeichnen(dokument, blatt.get());
   if (FPDFPage_CountObjects(blatt.get()) > 0 && !FPDFPage_GenerateContent(blatt.get()))
     throw ZustandFehler("Neuer Inhalt ließ sich nicht schreiben");
-  std::vector<std::string>& stuecke = umbau(seite).stuecke[stelle];
-  _blaetter.push_back({dokument, seite, stelle, stuecke.size(), index, std::move(fuellfarbe), std::move(ebenen)});
-  stuecke.emplace_back();  // the sheet's operators come when it has been written
+  _blaetter.push_back({dokument, seite, index, std::move(teile)});  // its operators come when it has been written
 }
 
 namespace {
@@ -120,6 +130,22 @@ std::string umgefaerbt(const std::string& inhalt, const std::string& fuellfarbe)
   for (PdfBefehl b; parser.befehl(b);)
     if (b.name == "rg") ersatz.push_back({{b.von, b.bis}, fuellfarbe});
   return ersetzt(inhalt, std::move(ersatz));
+}
+}  // namespace
+
+namespace {
+// The sheet with these objects alone.
+Inhaltsstrom ausschnitt(const Inhaltsstrom& blatt, int von, int bis) {
+  InhaltUmbau umbau;
+  for (int i = 0; i < int(blatt.objekte.size()); ++i)
+    if (i < von || i >= bis) umbau.weg.insert(i);
+  Inhaltsstrom aus;
+  aus.inhalt = umgebaut(blatt, umbau);
+  aus.befund = blatt.befund;
+  aus.befund.ueberzaehligeQ.clear();
+  aus.ressourcen = blatt.ressourcen;
+  aus.seitenressourcen = blatt.seitenressourcen;
+  return aus;
 }
 }  // namespace
 
@@ -152,10 +178,16 @@ void InhaltLauf::blaetterUebernehmen(FPDF_DOCUMENT dokument) {
   for (const Blatt& b : _blaetter) {
     if (b.dokument != dokument) continue;
     const auto inhalt = seiteninhaltLesen(geschrieben, seiten.at(size_t(b.index)).dict, schriften);
-    std::string stueck = uebernommen(geschrieben, *inhalt, *_roh, ressourcen(b.seite),
-                                     [&](const PdfWert& wert) { return uebertrag.kopie(wert); });
-    if (!b.fuellfarbe.empty()) stueck = umgefaerbt(stueck, b.fuellfarbe);
-    _umbauten[b.seite].stuecke[b.stelle][b.platz] = inEbenen(b.ebenen, std::move(stueck));
+    int davor = 0;
+    for (const Blattteil& t : b.teile) {
+      const int bis = b.teile.size() > 1 ? davor + t.objekte : int(inhalt->objekte.size());
+      std::string stueck = uebernommen(geschrieben, b.teile.size() > 1 ? ausschnitt(*inhalt, davor, bis) : *inhalt,
+                                       *_roh, ressourcen(b.seite),
+                                       [&](const PdfWert& wert) { return uebertrag.kopie(wert); });
+      davor = bis;
+      if (!t.fuellfarbe.empty()) stueck = umgefaerbt(stueck, t.fuellfarbe);
+      _umbauten[b.seite].stuecke[t.stelle][t.platz] = t.huelle ? t.huelle(std::move(stueck)) : std::move(stueck);
+    }
   }
   std::erase_if(_blaetter, [&](const Blatt& b) { return b.dokument == dokument; });
   if (!eigenes) return;
@@ -163,6 +195,31 @@ void InhaltLauf::blaetterUebernehmen(FPDF_DOCUMENT dokument) {
   _blaetterGross = geschrieben.bytes().size() > GROSS;
   for (const int n : geschrieben.nummern())
     if (const int hier = uebertrag.hier(n)) _uebernommen[n] = hier;
+}
+
+std::string InhaltLauf::mitgehendeMuster(const Inhaltsseite& seite, const Malobjekt& o, const PdfMatrix& weg) {
+  std::string aus;
+  for (const int farbe : {o.farbeFuellung, o.farbeStrich}) {
+    if (farbe < 0 || weg == PdfMatrix()) continue;
+    const Farbbefehl& f = seite.strom->farben[size_t(farbe)];
+    if ((f.befehl.name != "scn" && f.befehl.name != "SCN") || f.befehl.werte.empty()) continue;
+    const std::string& name = f.befehl.werte.back().name();
+    const PdfWert verweis = ressource(roh(), *seite.strom, "/Pattern", name), muster = roh().aufloesen(verweis);
+    if (name.empty() || (!muster.istDict() && !muster.istStrom())) continue;
+    PdfWert& neues = _muster[pdfWertText(verweis) + inhaltMatrix(weg)];
+    if (neues.istNull() || verweis.verweis() == 0) {
+      const PdfWert alt = roh().array(muster["/Matrix"]);
+      const auto z = [&](int i) { return alt.size() == 6 ? roh().zahl(alt[i]).value_or(0) : i % 3 == 0 ? 1.0 : 0.0; };
+      const PdfMatrix m = PdfMatrix{z(0), z(1), z(2), z(3), z(4), z(5)}.dann(weg);
+      PdfWert kopie = muster;
+      kopie.setzen("/Matrix", PdfWert::liste({m.a, m.b, m.c, m.d, m.e, m.f}));
+      neues = PdfWert::verweis(roh().neu(std::move(kopie)));
+    }
+    if (f.raumBefehl >= 0) aus += farbbefehle(*seite.strom, f.raumBefehl) + " ";
+    for (size_t i = 0; i + 1 < f.befehl.werte.size(); ++i) aus += pdfWertText(f.befehl.werte[i]) + " ";
+    aus += ressourceDazu(roh(), ressourcen(seite.index), "/Pattern", neues) + " " + f.befehl.name + " ";
+  }
+  return aus;
 }
 
 void InhaltLauf::abschliessen() {
@@ -183,6 +240,7 @@ void InhaltLauf::abschliessen() {
     _roh->setzen(_seiten[size_t(index)].nummer, "/Resources", std::move(ressourcen));
   _umbauten.clear();
   _ressourcen.clear();
+  _muster.clear();
   if (!_roh->geaendert()) return;
   _pdf = _roh->schreiben();
   _stroeme.clear();

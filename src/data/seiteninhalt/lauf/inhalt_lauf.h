@@ -57,15 +57,30 @@ class InhaltLauf {
   PdfWert& ressourcen(int seite);  // the page's own from now on, for new entries: see ressourceDazu
 
   // New texts, shapes and pictures: `zeichnen` inserts them into an empty sheet in the coordinates of the page. They
-  // are painted before the object `stelle`; 0 is below everything, ZUOBERST above. `fuellfarbe`, operators of the
+  // are painted before the object `stelle` and join its marks; ZUUNTERST is below everything, ZUOBERST above. `fuellfarbe`, operators of the
   // page's content, stands in for all fill colours of the sheet: PDFium knows RGB alone. `ebenen`: see ebenenUm.
-  static constexpr int ZUOBERST = 1 << 30;
+  static constexpr int ZUUNTERST = -1, ZUOBERST = 1 << 30;
   void einfuegen(int seite, int stelle, const std::function<void(FPDF_DOCUMENT, FPDF_PAGE blatt)>& zeichnen,
                  std::string fuellfarbe = "", std::vector<std::string> ebenen = {});
+  // The same for objects that belong between other pieces: each part takes the next `objekte` of the sheet.
+  struct Blattteil {
+    int stelle = 0;
+    size_t platz = 0;  // as platzhalten answered
+    int objekte = 0;
+    std::string fuellfarbe{};
+    std::function<std::string(std::string)> huelle{};  // puts the piece into its layers and marks
+  };
+  size_t platzhalten(int seite, int stelle);  // for a piece that comes later
+  void einfuegen(int seite, std::vector<Blattteil> teile,
+                 const std::function<void(FPDF_DOCUMENT, FPDF_PAGE blatt)>& zeichnen);
   // The same with objects and fonts that were made in `blaetter`, a small document beside the file. For each sheet
   // PDFium goes through all of its document: on many pages of a large one that would take minutes.
   FPDF_DOCUMENT blaetter();
   void auflegen(int seite, int stelle, const std::function<void(FPDF_PAGE blatt)>& zeichnen);
+
+  // Patterns do not follow `cm`. The colours of an object that moves by `weg`, as operators for StueckWunsch::eigen:
+  // empty when it has none.
+  std::string mitgehendeMuster(const Inhaltsseite& seite, const Malobjekt& o, const PdfMatrix& weg);
 
   void abschliessen();  // carries out what was noted; without changes nothing happens
   Bytes fertig();       // the file after the last pass
@@ -76,17 +91,14 @@ class InhaltLauf {
  private:
   struct Blatt {
     FPDF_DOCUMENT dokument;
-    int seite, stelle;
-    size_t platz;  // among the pieces there
-    int index;     // among PDFium's pages
-    std::string fuellfarbe;
-    std::vector<std::string> ebenen;
+    int seite;
+    int index;  // among PDFium's pages
+    std::vector<Blattteil> teile;
   };
   void oeffnen();
   std::shared_ptr<const Inhaltsstrom> strom(int index);
-  void blattDazu(FPDF_DOCUMENT dokument, int seite, int stelle,
-                 const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen, std::string fuellfarbe,
-                 std::vector<std::string> ebenen);
+  void blattDazu(FPDF_DOCUMENT dokument, int seite, std::vector<Blattteil> teile,
+                 const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen);
   void blaetterUebernehmen(FPDF_DOCUMENT dokument);
   void bilderTeilen(const PdfDatei& geschrieben, PdfUebertrag& uebertrag);
 
@@ -100,6 +112,7 @@ class InhaltLauf {
   std::map<int, std::shared_ptr<const Inhaltsstrom>> _stroeme;
   std::map<int, InhaltUmbau> _umbauten;
   std::map<int, PdfWert> _ressourcen;
+  std::map<std::string, PdfWert> _muster;  // moved copies, by pattern and way
   std::vector<Blatt> _blaetter;
   std::map<int, int> _uebernommen;  // objects of `blaetter` that the file has already, such as fonts
   std::map<std::string, int> _bilder;  // of `blaetter`, by what they are, and their objects in the file

@@ -71,5 +71,9 @@ Aufgabe<> schwaerzungPruefen(Bytes pdf, std::map<int, std::vector<PdfRechteck>> 
 // Crop boxes, and new page sizes with content, annotations and fields brought along.
 void seitenMasseSchreiben(PdfRoh& roh, const std::map<int, PdfRechteck>& zuschnitt,
                           const std::map<int, SeitenGroesse>& groesse);
+// `box`: the visible one before.
+Verlegung verlegungFuer(const PdfRechteck& box, const SeitenGroesse& groesse);
+// Links and bookmarks that lead to these pages, by their objects, lead to the same places on them.
+void zieleVerlegen(PdfRoh& roh, std::map<int, Verlegung> seiten);
 
 }  // namespace ostrel

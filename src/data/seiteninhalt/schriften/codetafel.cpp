@@ -64,7 +64,10 @@ Codetafel zusammengesetzteCodes(const PdfObjekte& roh, const InhaltSchrift& schr
   Codetafel tafel;
   const PdfWert strom = roh.aufloesen(schrift.dict["/ToUnicode"]);
   if (!strom.istStrom()) return tafel;
-  for (const auto& [code, ziel] : cmapLesen(roh.dekodiert(strom, 1 << 24).bytes.text())) {
+  // Some maps name codes with fewer bytes than the font's encoding has: new text has to go by the encoding.
+  const size_t bytes = size_t(std::max(1, schrift.code(std::string(4, '\0'), 0).bytes));
+  for (const auto& [kurz, ziel] : cmapLesen(roh.dekodiert(strom, 1 << 24).bytes.text())) {
+    const std::string code = std::string(bytes - std::min(bytes, kurz.size()), '\0') + kurz;
     std::u16string text;
     for (size_t i = 0; i + 1 < ziel.size(); i += 2)
       text += char16_t(static_cast<unsigned char>(ziel[i]) << 8 | static_cast<unsigned char>(ziel[i + 1]));

@@ -90,7 +90,12 @@ SchriftStil::SchriftStil(std::string_view roh, int flags, int gewicht) {
   const size_t plus = roh.find('+');
   name = roh.substr(plus == roh.npos ? 0 : plus + 1);
   const std::string k = kleinAscii(name);
-  fett = gewicht >= 600 || enthaelt(k, {"bold", "black", "heavy", "demi"});
+  // The weight is guessed from the font's stems, and some programs write bold stems for all fonts: where the name
+  // tells a style, or that there is none, only very thick ones count.
+  constexpr int IMMER_FETT = 0x40000, DICK = 600, SEHR_DICK = 850;
+  const bool sprechend = name.size() > 3 && std::isalpha(static_cast<unsigned char>(name.back()));
+  fett = flags & IMMER_FETT || gewicht >= (sprechend ? SEHR_DICK : DICK) ||
+         enthaelt(k, {"bold", "black", "heavy", "demi"});
   kursiv = flags & KURSIV || enthaelt(k, {"italic", "oblique"});
   familie = familieVon(name);
   fett = fett || std::ranges::find(TEX_FETT, familie) != TEX_FETT.end();

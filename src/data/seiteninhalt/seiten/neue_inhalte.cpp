@@ -157,7 +157,7 @@ void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<
       else if (ObjektGriff o = hintergrund(lauf.blaetter(), zusatz, seite))
         unten.insert(unten.begin(), std::move(o));  // each lies beneath the one before
     }
-    einsetzen(lauf, index, 0, std::move(unten));
+    einsetzen(lauf, index, InhaltLauf::ZUUNTERST, std::move(unten));
     einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(oben));
   });
 }

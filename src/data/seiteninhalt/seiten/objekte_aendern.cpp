@@ -46,19 +46,23 @@ class Seitenaenderung {
   void eintragen() {
     for (const auto& [index, art] : _stapel) umstapeln(index, art);
     InhaltUmbau& umbau = _lauf.umbau(_s.index);
-    std::vector<std::string> wartend;
+    const std::vector<Malobjekt>& objekte = _s.strom->objekte;
+    std::vector<std::pair<int, std::string>> wartend;
     const auto hierhin = [&](int stelle) {
-      if (wartend.empty()) return;
-      auto& dort = umbau.stuecke[stelle];
-      std::ranges::move(std::exchange(wartend, {}), std::back_inserter(dort));
+      const Malobjekt* dort = stelle == InhaltLauf::ZUOBERST ? nullptr : &objekte[size_t(stelle)];
+      for (auto& [index, stueck] : std::exchange(wartend, {}))
+        umbau.stuecke[stelle].push_back(inMarkenVon(*_s.strom, objekte[size_t(index)], dort, std::move(stueck)));
     };
     for (const int i : _folge) {
       const bool geloescht = _geloescht.contains(i), geaendert = _wuensche.contains(i);
       if (geloescht || geaendert) umbau.weg.insert(i);
       if (geaendert && !geloescht) {
         StueckWunsch& wunsch = _wuensche[i];
-        if (_matrizen[i] != PdfMatrix()) wunsch.davor = inhaltMatrix(_matrizen[i]);
-        wartend.push_back(stueck(*_s.strom, _s.strom->objekte[size_t(i)], wunsch));
+        if (_matrizen[i] != PdfMatrix()) {
+          wunsch.davor = inhaltMatrix(_matrizen[i]);
+          wunsch.eigen.insert(0, _lauf.mitgehendeMuster(_s, objekte[size_t(i)], _matrizen[i]));
+        }
+        wartend.emplace_back(i, stueck(*_s.strom, objekte[size_t(i)], wunsch));
       }
       if (!_umgestapelt.contains(i)) hierhin(i);
     }

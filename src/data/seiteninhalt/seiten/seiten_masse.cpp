@@ -13,15 +13,9 @@ namespace ostrel {
 
 namespace {
 
-// Scales, then moves.
-struct Verlegung {
-  double faktor = 1, dx = 0, dy = 0;
-
-  double x(double wert) const { return wert * faktor + dx; }
-  double y(double wert) const { return wert * faktor + dy; }
-  PdfRechteck operator()(const PdfRechteck& r) const { return {x(r.links), y(r.unten), x(r.rechts), y(r.oben)}; }
-  PdfMatrix matrix() const { return {faktor, 0, 0, faktor, dx, dy}; }
-};
+PdfRechteck verlegt(const Verlegung& v, const PdfRechteck& r) {
+  return {v.x(r.links), v.y(r.unten), v.x(r.rechts), v.y(r.oben)};
+}
 
 PdfWert rechteckWert(const PdfRechteck& r) { return PdfWert::liste({r.links, r.unten, r.rechts, r.oben}); }
 
@@ -32,7 +26,7 @@ void privatVerlegen(PdfWert& a, const Verlegung& v) {
   if (const AnmerkungPtr eigene = eigeneDatenLesen(a["/OstrelDaten"].text()))
     a.setzen("/OstrelDaten", PdfWert::text(jsonText(eigene->transformiert(v.faktor, v.dx, v.dy)->toJson())));
   if (std::optional<Stand> stand = standLesen(a["/OstrelStand"].text())) {
-    stand->rechteck = v(stand->rechteck);
+    stand->rechteck = verlegt(v, stand->rechteck);
     a.setzen("/OstrelStand", PdfWert::text(standText(*stand)));
   }
 }
@@ -121,14 +115,15 @@ void musterVerlegen(PdfRoh& roh, PdfWert& ressourcen, const PdfMatrix& matrix) {
 }
 
 void inhaltVerlegen(PdfRoh& roh, int nummer, const PdfWert& seite, const Verlegung& v, const PdfRechteck& sichtbar) {
+  const PdfMatrix matrix{v.faktor, 0, 0, v.faktor, v.dx, v.dy};
   InhaltSchriften schriften;
   const auto strom = seiteninhaltLesen(roh, seite, schriften);
   std::string rahmen = "q ";
   for (const double wert : {sichtbar.links, sichtbar.unten, sichtbar.breite(), sichtbar.hoehe()})
     rahmen += inhaltZahl(wert) + " ";
-  rahmen += "re W n " + inhaltMatrix(v.matrix()) + "\n";
+  rahmen += "re W n " + inhaltMatrix(matrix) + "\n";
   PdfWert ressourcen = strom->ressourcen;
-  musterVerlegen(roh, ressourcen, v.matrix());
+  musterVerlegen(roh, ressourcen, matrix);
   // The empty piece makes it end in the state in which it began.
   seiteninhaltSetzen(roh, nummer, rahmen + umgebaut(*strom, {.stuecke = {{0, {""}}}}) + "Q\n", std::move(ressourcen));
 }
@@ -193,14 +188,10 @@ void zuschneiden(PdfRoh& roh, const PdfSeite& s, const PdfRechteck& box) {
   roh.setzen(s.nummer, std::move(seite));
 }
 
-Verlegung verlegungFuer(const PdfRechteck& box, const SeitenGroesse& g) {
-  return {g.faktor, g.dx - g.faktor * box.links, g.dy - g.faktor * box.unten};
-}
-
 void groesseSetzen(PdfRoh& roh, const PdfSeite& s, const SeitenGroesse& g) {
   const PdfRechteck box = sichtbareBox(roh, s.dict);
   const Verlegung vonEcke{g.faktor, g.dx, g.dy}, v = verlegungFuer(box, g);
-  inhaltVerlegen(roh, s.nummer, s.dict, v, v(box));
+  inhaltVerlegen(roh, s.nummer, s.dict, v, verlegt(v, box));
   PdfWert seite = roh.objekt(s.nummer);
   anAnnotationen(roh, seite, [&](PdfWert& a) {
     privatVerlegen(a, vonEcke);
@@ -222,6 +213,14 @@ void jeSeite(PdfRoh& roh, const std::map<int, T>& angaben, F&& setzen) {
 
 }  // namespace
 
+Verlegung verlegungFuer(const PdfRechteck& box, const SeitenGroesse& g) {
+  return {g.faktor, g.dx - g.faktor * box.links, g.dy - g.faktor * box.unten};
+}
+
+void zieleVerlegen(PdfRoh& roh, std::map<int, Verlegung> seiten) {
+  if (!seiten.empty()) Ziele(std::move(seiten)).verlegen(roh);
+}
+
 void seitenMasseSchreiben(PdfRoh& roh, const std::map<int, PdfRechteck>& zuschnitt,
                           const std::map<int, SeitenGroesse>& groesse) {
   jeSeite(roh, zuschnitt, zuschneiden);
@@ -229,7 +228,7 @@ void seitenMasseSchreiben(PdfRoh& roh, const std::map<int, PdfRechteck>& zuschni
   jeSeite(roh, groesse, [&](PdfRoh&, const PdfSeite& s, const SeitenGroesse& g) {
     verlegt[s.nummer] = verlegungFuer(sichtbareBox(roh, s.dict), g);
   });
-  if (!verlegt.empty()) Ziele(std::move(verlegt)).verlegen(roh);
+  zieleVerlegen(roh, std::move(verlegt));
   jeSeite(roh, groesse, groesseSetzen);
 }
 

@@ -41,7 +41,7 @@ void ueberlagern(InhaltLauf& lauf, const Ueberlagerung& u) {
     const Box box = seitenbox(unten.get());
     const double breite = FPDF_GetPageWidthF(oben.get()), hoehe = FPDF_GetPageHeightF(oben.get());
     const double s = u.einpassen ? std::min(box.breite / std::max(breite, 1.0), box.hoehe / std::max(hoehe, 1.0)) : 1;
-    lauf.auflegen(ziel, u.vorne ? InhaltLauf::ZUOBERST : 0, [&](FPDF_PAGE blatt) {
+    lauf.auflegen(ziel, u.vorne ? InhaltLauf::ZUOBERST : InhaltLauf::ZUUNTERST, [&](FPDF_PAGE blatt) {
       XObjektGriff& vorlage = vorlagen[woher];
       if (!vorlage) vorlage.reset(FPDF_NewXObjectFromPage(lauf.blaetter(), quelle.get(), woher));
       ObjektGriff objekt(vorlage ? FPDF_NewFormObjectFromXObject(vorlage.get()) : nullptr);

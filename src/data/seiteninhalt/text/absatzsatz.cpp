@@ -169,6 +169,9 @@ double Absatzsatz::haengend() const {
 
 double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {
   const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
+  const auto vonLinks = [](TextAusrichtung a) { return a == TextAusrichtung::links || a == TextAusrichtung::block; };
+  if (!vonLinks(_w.raum.ausrichtung) && vonLinks(_a.ausrichtung.value_or(TextAusrichtung::links)) && !_a.mitEinzug())
+    return _box.links;  // where the old lines began says nothing
   const bool neuerAbsatz = zeile.von == 0 ? _ab == 0 : _woerter[zeile.von].umbrueche > 0;
   const double folgende = z.size() > 1 ? z[1].links : haengend();
   if (_a.mitEinzug()) return (neuerAbsatz ? z[0].links + _a.einzugErsteZeile : folgende) + _a.einzugLinks;
@@ -302,12 +305,53 @@ double Absatzsatz::wachstum() const {
 
 // ---------------------------------------------------------------- writing
 
-// Not inside a mark that says something else in place of what it holds.
-int Absatzsatz::stelle() const {
+// Text processors paint the background of a word or a line right before it, often behind the words of the line above.
+void Absatzsatz::stellenFinden() {
+  constexpr double DUENN = 1.5;  // points: a rule hides nothing
   const std::vector<Malobjekt>& objekte = _w.seite.strom->objekte;
-  size_t i = size_t(_alte[_ab].stuecke[0].index);
-  while (i < objekte.size() && !objekte[i].textmarken.empty()) ++i;
-  return i < objekte.size() ? int(i) : InhaltLauf::ZUOBERST;
+  int erste = int(objekte.size()), letzte = -1;
+  for (size_t k = _ab; k < _danach; ++k)
+    for (const Textstueck& s : _alte[k].stuecke) {
+      erste = std::min(erste, s.index);
+      letzte = std::max(letzte, s.index);
+    }
+  PdfRechteck bereich = _box;
+  bereich.unten = std::min(bereich.unten, bereich.unten - wachstum());
+  for (int i = letzte; i > erste; --i) {
+    const Malobjekt& o = objekte[size_t(i)];
+    if (o.art == Malart::text || (o.art == Malart::pfad && !o.fuellung)) continue;
+    const PdfRechteck r = _system.hin.rahmen(o.grenzen);
+    if (std::min(r.breite(), r.hoehe()) < DUENN || !r.schneidet(bereich)) continue;
+    _ueber = i;
+    return;
+  }
+}
+
+// Each word goes where those stood that it came from: programs read the text in the file's order, and screen readers
+// by the marks around it. Not inside a mark that says something else in place of what it holds.
+int Absatzsatz::stelle(const Textstueck& quelle) const {
+  const std::vector<Malobjekt>& objekte = _w.seite.strom->objekte;
+  const auto gleicheMarken = [&](int i) {
+    return std::ranges::equal(objekte[size_t(i)].offen, objekte[size_t(quelle.index)].offen, {},
+                              [](const Malobjekt::Marke& m) { return m.ort.von; },
+                              [](const Malobjekt::Marke& m) { return m.ort.von; });
+  };
+  const size_t hier = std::min(_ab + _nummer, _danach - 1);
+  std::vector<size_t> zeilen;  // from this one up, then down
+  for (size_t k = hier + 1; k-- > _ab;) zeilen.push_back(k);
+  for (size_t k = hier + 1; k < _danach; ++k) zeilen.push_back(k);
+  int letzte = -1;
+  for (const size_t k : zeilen) {
+    int aus = -1;
+    for (const Textstueck& s : _alte[k].stuecke) {
+      letzte = std::max(letzte, s.index);
+      if (s.index > _ueber && objekte[size_t(s.index)].textmarken.empty() && gleicheMarken(s.index))
+        aus = std::max(aus, s.index);
+    }
+    if (aus >= 0) return aus;
+  }
+  while (letzte < int(objekte.size()) && !objekte[size_t(letzte)].textmarken.empty()) ++letzte;
+  return letzte < int(objekte.size()) ? letzte : InhaltLauf::ZUOBERST;
 }
 
 // Whether some of these words stood side by side from left to right: text extraction does not always turn them.
@@ -367,6 +411,7 @@ std::vector<Absatzglyphe> sichtbareFolge(std::vector<Absatzglyphe> glyphen) {
 
 void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   if (zeile.von == zeile.bis) return;
+  _nummer = nummer;
   const double y = grundlinie(nummer);
   const std::vector<size_t> folge = sichtfolge(zeile);
   const Satzwort& letztes = _woerter[zeile.bis - 1];
@@ -391,6 +436,8 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   }
 
   const double von = x;
+  // Programs that read the marked text alone see no line ends.
+  const bool leerAmEnde = !zeile.ende && !strich && !_linkslaeufig && _woerter[zeile.bis].leerraum > 0;
   std::vector<Absatzglyphe> glyphen;
   for (size_t i = 0; i < folge.size(); ++i) {
     const Satzwort& w = _woerter[folge[i]];
@@ -404,7 +451,8 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
       _w.wege->zeichen(size_t(alt), x, x + w.breite, y, _faktor);
     if (w.schrift) {  // an object that reached over it would hide it from whoever looks for the line
       glyphenSchreiben(std::exchange(glyphen, {}), y);
-      const bool leer = i + 1 < folge.size() && _woerter[luecke(i + 1)].leerraum > 0 && !linkslaeufig(w.text);
+      const bool leer =
+          (i + 1 < folge.size() ? _woerter[luecke(i + 1)].leerraum > 0 : leerAmEnde) && !linkslaeufig(w.text);
       wortSchreiben(w, zuUtf8(w.text) + (mitStrich ? "-" : leer ? " " : ""), x, y);
     }
     std::vector<Absatzglyphe> wort = linkslaeufig(w.text) ? sichtbareFolge(w.glyphen) : w.glyphen;
@@ -415,6 +463,7 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
     }
     x += w.breite + (mitStrich ? w.strichbreite : 0);
   }
+  if (leerAmEnde && !glyphen.empty()) glyphen.push_back({.x = x, .zeichen = -1});
   glyphenSchreiben(glyphen, y);
   linien(*_woerter[zeile.von].quelle, von, x, y);
   _rechts = std::max(_rechts, x);
@@ -453,7 +502,7 @@ bool Absatzsatz::eigeneFarbeFuer(const Absatzglyphe& g) const {
 
 // Neighbours that come from one object, or look the same, become one object again.
 void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double y) {
-  std::vector<std::string>& stuecke = _w.lauf.umbau(_w.seite.index).stuecke[stelle()];
+  const Inhaltsstrom& strom = *_w.seite.strom;
   for (size_t i = 0; i < glyphen.size();) {
     const Absatzglyphe& erste = glyphen[i];
     if (!erste.quelle) {
@@ -489,11 +538,15 @@ void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double 
     leerSchreiben();  // narrow gaps alone do not tell readers where a word ends
     const PdfPunkt alt = o.zeile.punkt(0, 0), neu = _system.zurueck.punkt(erste.x, y + erste.y);
     const PdfMatrix weg{_faktor, 0, 0, _faktor, neu.x - _faktor * alt.x, neu.y - _faktor * alt.y};
-    stuecke.push_back(stueck(*_w.seite.strom, o,
-                             {.davor = inhaltMatrix(weg),
-                              .eigen = eigeneFarbeFuer(erste) ? eigeneFarbe(o) : "",
-                              .befehl = mitGlyphen(o, lauf, 0),
-                              .ohneSchnitt = true}));
+    std::string gesetzt = stueck(
+        strom, o,
+        {.davor = inhaltMatrix(weg),
+         .eigen = _w.lauf.mitgehendeMuster(_w.seite, o, weg) + (eigeneFarbeFuer(erste) ? eigeneFarbe(o) : ""),
+         .befehl = mitGlyphen(o, lauf, 0),
+         .ohneSchnitt = true});
+    const int ort = stelle(*erste.quelle);
+    const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom.objekte[size_t(ort)];
+    _w.lauf.umbau(_w.seite.index).stuecke[ort].push_back(inMarkenVon(strom, o, dort, std::move(gesetzt)));
   }
 }
 
@@ -510,13 +563,31 @@ std::string Absatzsatz::eigeneFarbe(const Malobjekt& o) {
          ressourceDazu(_w.lauf.roh(), _w.lauf.ressourcen(_w.seite.index), "/ExtGState", std::move(zustand)) + " gs";
 }
 
-Absatzsatz::Farbe Absatzsatz::farbe(const Textstueck& quelle) const {
-  const Malobjekt& o = _w.seite.strom->objekte[size_t(quelle.index)];
-  if (_a.farbe) return {*_a.farbe, "", ebenenUm(*_w.seite.strom, o)};
+void Absatzsatz::neuDazu(Objekte objekte, const Textstueck& quelle) {
   unsigned r = 0, g = 0, b = 0, deckkraft = 255;
   FPDFPageObj_GetFillColor(quelle.objekt, &r, &g, &b, &deckkraft);
-  return {deckkraft << 24 | r << 16 | g << 8 | b, farbbefehle(*_w.seite.strom, o.farbeFuellung),
-          ebenenUm(*_w.seite.strom, o)};
+  fuellen(objekte, _a.farbe.value_or(deckkraft << 24 | r << 16 | g << 8 | b));
+  const int ort = stelle(quelle);
+  _neue.push_back({std::move(objekte), &quelle, ort, _w.lauf.platzhalten(_w.seite.index, ort)});
+}
+
+void Absatzsatz::neuesEinfuegen() {
+  if (_neue.empty()) return;
+  const std::shared_ptr<const Inhaltsstrom> strom = _w.seite.strom;
+  std::vector<InhaltLauf::Blattteil> teile;
+  for (const Neues& n : _neue) {
+    const Malobjekt& o = strom->objekte[size_t(n.quelle->index)];
+    const auto huelle = [strom, &o, ort = n.stelle](std::string neu) {
+      const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom->objekte[size_t(ort)];
+      return inMarkenVon(*strom, o, dort, inEbenen(ebenenUm(*strom, o), std::move(neu)));
+    };
+    const std::string farbe = _a.farbe ? "" : farbbefehle(*strom, o.farbeFuellung);  // as it stands in the content
+    teile.push_back({n.stelle, n.platz, int(n.objekte.size()), farbe, huelle});
+  }
+  _w.lauf.einfuegen(_w.seite.index, std::move(teile), [&](FPDF_DOCUMENT, FPDF_PAGE blatt) {
+    for (Neues& n : _neue)
+      for (ObjektGriff& o : n.objekte) FPDFPage_InsertObject(blatt, o.release());
+  });
 }
 
 void Absatzsatz::wortSchreiben(const Satzwort& wort, std::string_view text, double x, double y) {
@@ -526,7 +597,7 @@ void Absatzsatz::wortSchreiben(const Satzwort& wort, std::string_view text, doub
   ort.e = anfang.x;
   ort.f = anfang.y;
   transformieren(satz.objekte, fs(ort));
-  std::ranges::move(satz.objekte, std::back_inserter(_neue[farbe(*wort.quelle)]));
+  neuDazu(std::move(satz.objekte), *wort.quelle);
 }
 
 void Absatzsatz::linien(const Textstueck& quelle, double von, double bis, double y) {
@@ -538,7 +609,7 @@ void Absatzsatz::linien(const Textstueck& quelle, double von, double bis, double
   ort.e = anfang.x;
   ort.f = anfang.y;
   transformieren(linien.objekte, fs(ort));
-  std::ranges::move(linien.objekte, std::back_inserter(_neue[farbe(quelle)]));
+  neuDazu(std::move(linien.objekte), quelle);
 }
 
 void Absatzsatz::verschieben(const Absatzzeile& zeile, double hoch) {
@@ -573,17 +644,10 @@ std::set<int> Absatzsatz::eintragen() {
     if (_glyphen.vonZeichen.empty()) continue;  // signs have not been set anew
     for (const Textstueck& s : _alte[k].zeichen) umbau.weg.insert(s.index);
   }
+  stellenFinden();
   for (size_t i = 0; i < _zeilen.size(); ++i)
     if (!bleibende.contains(_ab + i)) schreiben(_zeilen[i], i);
-  for (auto& [farbe, objekte] : _neue) {
-    fuellen(objekte, farbe.argb);
-    _w.lauf.einfuegen(
-        _w.seite.index, stelle(),
-        [&](FPDF_DOCUMENT, FPDF_PAGE blatt) {
-          for (ObjektGriff& o : objekte) FPDFPage_InsertObject(blatt, o.release());
-        },
-        farbe.befehle, farbe.ebenen);
-  }
+  neuesEinfuegen();
   return beruehrte;
 }
 

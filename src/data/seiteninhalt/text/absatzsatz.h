@@ -47,11 +47,11 @@ class Absatzsatz {
     size_t von = 0, bis = 0;  // words
     bool ende = false;        // of a paragraph
   };
-  struct Farbe {
-    uint32_t argb = 0;
-    std::string befehle{};  // the colour as it stands in the content
-    std::vector<std::string> ebenen{};
-    auto operator<=>(const Farbe&) const = default;
+  struct Neues {  // what fonts set that the old words do not have, and its place between these
+    Objekte objekte{};
+    const Textstueck* quelle = nullptr;  // whose colour, layers and marks it has
+    int stelle = 0;
+    size_t platz = 0;
   };
 
   void masse();
@@ -72,7 +72,8 @@ class Absatzsatz {
   void draengen();
   bool bleibt(size_t nummer) const;
 
-  int stelle() const;
+  void stellenFinden();
+  int stelle(const Textstueck& quelle) const;
   bool standenSo(size_t von, size_t bis) const;
   std::vector<size_t> sichtfolge(const Zeile& zeile) const;
   void schreiben(const Zeile& zeile, size_t nummer);
@@ -81,7 +82,8 @@ class Absatzsatz {
   void wortSchreiben(const Satzwort& wort, std::string_view text, double x, double y);
   void linien(const Textstueck& quelle, double von, double bis, double y);
   void verschieben(const Absatzzeile& zeile, double hoch);
-  Farbe farbe(const Textstueck& quelle) const;
+  void neuDazu(Objekte objekte, const Textstueck& quelle);
+  void neuesEinfuegen();
   bool eigeneFarbeFuer(const Absatzglyphe& g) const;
   std::string eigeneFarbe(const Malobjekt& o);
 
@@ -104,7 +106,9 @@ class Absatzsatz {
   std::vector<Satzwort> _woerter{};
   std::vector<Zeile> _zeilen{};
   size_t _danach = 0;  // the old lines from here on keep their words
-  std::map<Farbe, Objekte> _neue{};
+  std::vector<Neues> _neue{};
+  int _ueber = -1;      // a picture or background that would hide what is painted before it
+  size_t _nummer = 0;   // the line that is being written
   double _neuesLinks = 1e9, _rechts = -1e9;  // how far the new lines reach
 };
 

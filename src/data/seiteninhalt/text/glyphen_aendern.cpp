@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "data/seiteninhalt/text/textunterschied.h"
 
@@ -94,13 +95,13 @@ struct Schnitt {
   size_t von = 0, bis = 0;
   size_t teil = 0;  // the object that the new ones join
   double anfang = 0, ende = 0;
+  bool fest = false;  // what follows stays where it is
   std::u32string neu{};
 };
 
-std::optional<Schnitt> schnitt(const Zeile& zeile, const std::u32string& alt, const std::u32string& neuerText) {
+std::optional<Schnitt> schnitt(const Zeile& zeile, const std::u32string& alt, Textunterschied u) {
   const std::vector<size_t> glyphen = zeile.glyphenVon(alt);
   if (glyphen.empty()) return {};
-  Textunterschied u(alt, neuerText);
   const auto davor = [&](size_t ort) {
     return size_t(std::count_if(alt.begin(), alt.begin() + long(ort), [](char32_t c) { return !istLeerraum(c); }));
   };
@@ -154,19 +155,35 @@ std::optional<Schnitt> schnitt(const Zeile& zeile, const std::u32string& alt, co
   return aus;
 }
 
+// Word by word, so that those between two changes keep their look; as one where changes share a glyph.
+std::optional<std::vector<Schnitt>> schnitte(const Zeile& zeile, const std::u32string& alt, const std::u32string& neu) {
+  std::vector<Schnitt> aus;
+  for (const Textunterschied& u : unterschiede(alt, neu)) {
+    auto s = schnitt(zeile, alt, u);
+    if (!s) return {};
+    if (!aus.empty() && s->von < aus.back().bis) {
+      s = schnitt(zeile, alt, Textunterschied(alt, neu));
+      return s ? std::optional(std::vector{std::move(*s)}) : std::nullopt;
+    }
+    aus.push_back(std::move(*s));
+  }
+  return aus;
+}
+
 // ---------------------------------------------------------------- the new line
 
 class Neusatz {
  public:
-  Neusatz(const Zeile& zeile, Schnitt schnitt) : _zeile(zeile), _schnitt(std::move(schnitt)) {}
+  explicit Neusatz(const Zeile& zeile) : _zeile(zeile) {}
 
-  // `codes` are those of the new characters, empty ones for blanks that the font lacks.
-  void setzen(const std::vector<std::string>& codes) {
-    const Zeilenteil& t = _zeile.teile[_schnitt.teil];
-    const double leer = wortluecke(t) - sperrung(_schnitt.teil);
+  // The next change of the line. `codes` are those of the new characters, empty ones for blanks that the font lacks.
+  void setzen(Schnitt schnitt, const std::vector<std::string>& codes) {
+    const Zeilenteil& t = _zeile.teile[schnitt.teil];
+    const double leer = wortluecke(t) - sperrung(schnitt.teil);
     const Malobjekt& o = *t.objekt;
-    const double anders = sperrung(_schnitt.teil) - zeichenabstand(t);
-    double x = _schnitt.anfang;
+    const double anders = sperrung(schnitt.teil) - zeichenabstand(t);
+    std::vector<Stelle> neue;
+    double x = schnitt.anfang;
     for (size_t i = 0; i < codes.size(); ++i) {
       if (codes[i].empty()) {
         x += leer;
@@ -174,56 +191,113 @@ class Neusatz {
       }
       const InhaltSchrift::Code wert = o.schrift->code(codes[i], 0);
       const bool wortabstand = wert.wert == ' ' && wert.bytes == 1;
-      Stelle s{.objekt = _schnitt.teil, .text = std::u32string(1, _schnitt.neu[i]), .von = x};
+      Stelle s{.objekt = schnitt.teil, .text = std::u32string(1, schnitt.neu[i]), .von = x};
       s.glyphe.code = codes[i];
       s.glyphe.weiter = -o.schrift->breite(wert) -
                         (o.textstand.zeichenabstand + (wortabstand ? o.textstand.wortabstand : 0)) * 1000 / o.grad;
       x += istLeer(s) ? leer : anders - s.glyphe.weiter * t.tausendstel;
       s.bis = x;
-      _neue.push_back(std::move(s));
+      neue.push_back(std::move(s));
     }
-    _laenger = x - _schnitt.ende;
+    const double laenger = x - schnitt.ende;
+    _laenger += laenger;
+    _wechsel.push_back({std::move(schnitt), std::move(neue), laenger});
   }
   double laenger() const { return _laenger; }
 
+  // In a table of contents the dots before the number give way, and the number stays. False when they are too few.
+  bool punkteAusgleichen() {
+    constexpr int WENIGSTE = 3;
+    const std::vector<Stelle>& s = _zeile.stellen;
+    const auto punkt = [&](size_t i) { return s[i].text == U"."; };
+    const size_t ab = _wechsel.back().schnitt.bis;
+    size_t von = ab, bis = ab;  // the last run of dots, with blanks between them
+    for (size_t i = ab; i < s.size(); ++i) {
+      if (!punkt(i) && !istLeer(s[i])) continue;
+      size_t ende = i;
+      while (ende < s.size() && (punkt(ende) || istLeer(s[ende]))) ++ende;
+      if (std::count_if(s.begin() + long(i), s.begin() + long(ende), [](const Stelle& x) { return x.text == U"."; }) >
+          WENIGSTE)
+        von = i, bis = ende;
+      i = ende;
+    }
+    if (von == bis) return true;  // the number itself changed
+    std::vector<size_t> punkte;
+    for (size_t i = von; i < bis; ++i)
+      if (punkt(i)) punkte.push_back(i);
+    if (punkte.size() < 2) return false;
+    const double schritt = (s[punkte.back()].von - s[punkte[0]].von) / double(punkte.size() - 1);
+    if (!(schritt > 0)) return false;
+    Schnitt schnitt{.von = punkte[0], .bis = punkte[0], .teil = s[punkte[0]].objekt, .fest = true};
+    std::vector<Stelle> neue;
+    if (_laenger > 0) {
+      const size_t weg = size_t(std::ceil(_laenger / schritt));
+      if (weg + WENIGSTE > punkte.size()) return false;
+      schnitt.bis = punkte[weg];
+    }
+    for (double x = s[punkte[0]].von - schritt; x > s[punkte[0]].von + _laenger - 0.01; x -= schritt) {
+      Stelle neu = s[punkte[0]];
+      neu.bis += x - neu.von;
+      neu.von = x;
+      neue.insert(neue.begin(), std::move(neu));
+    }
+    _wechsel.push_back({std::move(schnitt), std::move(neue), -_laenger});
+    _laenger = 0;
+    return true;
+  }
+
   // Answers false when the words would stand too close or too far apart.
   bool verteilen(TextAusrichtung ausrichtung) {
-    std::vector<Stelle> alle(_zeile.stellen.begin(), _zeile.stellen.begin() + long(_schnitt.von));
-    std::ranges::copy(_neue, std::back_inserter(alle));
-    const size_t danach = alle.size();
-    std::copy(_zeile.stellen.begin() + long(_schnitt.bis), _zeile.stellen.end(), std::back_inserter(alle));
-    bool geschoben = true;
-    for (size_t i = danach; i < alle.size(); ++i) {
-      // Columns that stand apart stay where they are as long as there is room.
-      const double vorher = _zeile.stellen[_schnitt.bis + i - danach].von;
-      const double davor = i == danach ? std::max(altesEnde(i, danach), _schnitt.ende) : altesEnde(i, danach);
-      const double luecke = i > 0 ? vorher - davor : 0;
-      const double em = _zeile.teile[alle[i].objekt].geviert;
-      if (ausrichtung == TextAusrichtung::links && luecke > 0.8 * em && luecke - _laenger > 0.3 * em) geschoben = false;
-      if (geschoben) verschieben(alle[i], _laenger);
+    const std::vector<Stelle>& alte = _zeile.stellen;
+    _neuerOrt.assign(alte.size(), 0);
+    size_t i = 0;
+    double weg = 0, davor = alte.empty() ? 0 : alte[0].von;  // where what stood before ended
+    const auto bis = [&](size_t ende) {
+      for (; i < ende; ++i) {
+        // Columns that stand apart stay where they are as long as there is room.
+        const double em = _zeile.teile[alte[i].objekt].geviert, luecke = alte[i].von - davor;
+        if (ausrichtung == TextAusrichtung::links && luecke > 0.8 * em && luecke - weg > 0.3 * em) weg = 0;
+        _neuerOrt[i] = _alle.size();
+        _alle.push_back(alte[i]);
+        verschieben(_alle.back(), weg);
+        davor = alte[i].bis;
+      }
+    };
+    for (Wechsel& w : _wechsel) {
+      bis(w.schnitt.von);
+      if (w.schnitt.fest) weg = w.laenger = 0;
+      w.ort = _alle.size();
+      for (const Stelle& s : w.neue) {
+        _alle.push_back(s);
+        verschieben(_alle.back(), weg);
+      }
+      weg += w.laenger;
+      i = w.schnitt.bis;
+      if (i > 0) davor = std::max(alte[i - 1].bis, w.schnitt.ende);
     }
-    _alle = std::move(alle);
+    bis(alte.size());
     if (ausrichtung == TextAusrichtung::links) return true;
     if (ausrichtung != TextAusrichtung::block) {
-      const double weg = ausrichtung == TextAusrichtung::rechts ? -_laenger : -_laenger / 2;
-      for (Stelle& s : _alle) verschieben(s, weg);
+      const double versatz = ausrichtung == TextAusrichtung::rechts ? -_laenger : -_laenger / 2;
+      for (Stelle& s : _alle) verschieben(s, versatz);
       return true;
     }
     return ausgleichen();
   }
 
   std::vector<std::optional<Glyphenaenderung::Ort>> neueOrte(const std::u32string& alt) const {
-    std::optional<Glyphenaenderung::Ort> ersatz;  // of what went
-    for (size_t i = _schnitt.von; i < _schnitt.von + _neue.size(); ++i)
-      if (!istLeer(_alle[i])) ersatz = {ersatz ? ersatz->von : _alle[i].von, _alle[i].bis};
     std::vector<std::optional<Glyphenaenderung::Ort>> aus;
     for (const size_t i : _zeile.glyphenVon(alt)) {
-      if (i >= _schnitt.von && i < _schnitt.bis) {
-        aus.push_back(ersatz);
+      const auto wechsel = std::ranges::find_if(
+          _wechsel, [&](const Wechsel& w) { return i >= w.schnitt.von && i < w.schnitt.bis; });
+      if (wechsel == _wechsel.end()) {
+        aus.push_back({{_alle[_neuerOrt[i]].von, _alle[_neuerOrt[i]].bis}});
         continue;
       }
-      const Stelle& s = _alle[i < _schnitt.von ? i : i - _schnitt.bis + _schnitt.von + _neue.size()];
-      aus.push_back({{s.von, s.bis}});
+      std::optional<Glyphenaenderung::Ort> ersatz;  // of what went
+      for (size_t k = wechsel->ort; k < wechsel->ort + wechsel->neue.size(); ++k)
+        if (!istLeer(_alle[k])) ersatz = {ersatz ? ersatz->von : _alle[k].von, _alle[k].bis};
+      aus.push_back(ersatz);
     }
     return aus;
   }
@@ -265,11 +339,6 @@ class Neusatz {
     s.von += weg;
     s.bis += weg;
   }
-  double altesEnde(size_t i, size_t danach) const {
-    const size_t alt = _schnitt.bis + i - danach;
-    return alt > 0 ? _zeile.stellen[alt - 1].bis : _zeile.stellen[alt].von;
-  }
-
   // Spreads the difference over the gaps between the words, so that the line ends where it did.
   bool ausgleichen() {
     std::vector<size_t> anfaenge;  // of words
@@ -325,9 +394,16 @@ class Neusatz {
     return std::fabs(luecke) < 0.01 ? 0 : std::round(luecke * 1000) / 1000;
   }
 
+  struct Wechsel {
+    Schnitt schnitt{};
+    std::vector<Stelle> neue{};
+    double laenger = 0;
+    size_t ort = 0;  // of the new ones in the line
+  };
   const Zeile& _zeile;
-  Schnitt _schnitt;
-  std::vector<Stelle> _neue{}, _alle{};
+  std::vector<Wechsel> _wechsel{};
+  std::vector<Stelle> _alle{};
+  std::vector<size_t> _neuerOrt{};  // of the old glyphs that stay
   double _laenger = 0;
 };
 
@@ -340,18 +416,25 @@ std::optional<std::vector<std::optional<Glyphenaenderung::Ort>>> Glyphenaenderun
     if (!zeile.dazu(_s.strom->objekte[size_t(s.index)], s, _tafeln.tafel(s))) return {};
   for (const Textstueck& s : absatzzeile.zeichen)
     if (!zeile.zeichenDazu(_s.strom->objekte[size_t(s.index)], s)) return {};
-  std::optional<Schnitt> ort = schnitt(zeile, textzeichen(alt), textzeichen(neu));
-  if (!ort || ort->teil >= absatzzeile.stuecke.size()) return {};
-  const Textstueck& dort = absatzzeile.stuecke[ort->teil];
-  const auto codes = _tafeln.codes(dort, ort->neu);
-  if (!codes) return {};
-  Neusatz satz(zeile, std::move(*ort));
-  satz.setzen(*codes);
+  auto wechsel = schnitte(zeile, textzeichen(alt), textzeichen(neu));
+  if (!wechsel) return {};
+  Neusatz satz(zeile);
+  std::set<int> textmarken;
+  for (Schnitt& s : *wechsel) {
+    if (s.teil >= absatzzeile.stuecke.size()) return {};
+    const Textstueck& dort = absatzzeile.stuecke[s.teil];
+    const auto codes = _tafeln.codes(dort, s.neu);
+    if (!codes) return {};
+    satz.setzen(std::move(s), *codes);
+    const std::vector<int>& marken = _s.strom->objekte[size_t(dort.index)].textmarken;
+    textmarken.insert(marken.begin(), marken.end());
+  }
+  if (platz.verzeichnis && !wechsel->empty() && !satz.punkteAusgleichen()) return {};
   if (satz.laenger() > platz.wachsen || -satz.laenger() > platz.schrumpfen || !satz.verteilen(platz.ausrichtung))
     return {};
   InhaltUmbau& umbau = _lauf.umbau(_s.index);
   satz.eintragen(umbau);
-  for (const int m : _s.strom->objekte[size_t(dort.index)].textmarken)
+  for (const int m : textmarken)
     umbau.ersatz.push_back(ohneEigenenText(_lauf.roh(), *_s.strom, _s.strom->textmarken[size_t(m)]));
   return satz.neueOrte(textzeichen(alt));
 }

@@ -57,6 +57,7 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _teile.size(); ++i)
       if (bleibt(int(i), aus.gruppen)) aus.bleibt.push_back(_teile[i].box);
     aus.dehnung = std::move(_dehnung);
+    aus.dehnungsweg = _wachstum;
     return aus;
   }
 
@@ -71,10 +72,13 @@ class Seitenaufbau::Verschieber {
   using Folgeort = std::vector<int>::const_iterator;
 
   // Cells of one row stand side by side, though not always on one baseline.
+  // Beside each other, what begins on one baseline belongs together, unless running text stands in columns.
   bool inReihe(const Zeile& a, const Zeile& b) const {
+    if (a.traeger >= 0 || b.traeger >= 0 || a.spalte == b.spalte) return false;
     const double hoehe = std::min(a.box.oben, b.box.oben) - std::max(a.box.unten, b.box.unten);
-    return a.traeger < 0 && b.traeger < 0 && _a.reihenweise(a.spalte, b.spalte) &&
-           hoehe > 0.3 * std::min(a.box.hoehe(), b.box.hoehe());
+    if (_a.reihenweise(a.spalte, b.spalte)) return hoehe > 0.3 * std::min(a.box.hoehe(), b.box.hoehe());
+    const bool spalten = _a._spalten[size_t(a.spalte)].laufend && _a._spalten[size_t(b.spalte)].laufend;
+    return !spalten && std::fabs(a.grundlinie - b.grundlinie) < 0.15 * std::min(a.groesse, b.groesse);
   }
 
   // Beside a taller cell there is room in the row already.
@@ -101,12 +105,13 @@ class Seitenaufbau::Verschieber {
     };
     for (size_t i = 0; i < _a._zeilen.size(); ++i) {
       const Zeile& z = _a._zeilen[i];
-      if (!darunter(z.box, _unten, em) || eigenes(z)) continue;
+      if (!darunter(z.box, _unten, em) || eigenes(z) || z.box.oben <= _fusszeilen) continue;
       _teilVon[int(i)] = int(_teile.size());
       Teil& t = _teile.emplace_back(Teil{z.box, z.groesse, z.grundlinie, int(i)});
       for (const Textstueck& s : z.stuecke) t.objekte.push_back(s.index);
     }
     for (const Grafik& g : _a._grafiken) {
+      if (g.box.oben <= _fusszeilen + FLACH) continue;
       if (darunter(g.box, _unten, 0))
         _teile.push_back({.box = g.box, .objekte = {g.index}});
       else if (g.gerade && g.box.hoehe() > 1.5 * em && g.box.unten < _unten &&
@@ -189,8 +194,30 @@ class Seitenaufbau::Verschieber {
     }
     for (size_t i = 0; i < _teile.size(); ++i)
       if (_teile[i].zeile < 0) anhaengen(int(i));
+    gitterFuellen();
     _mitglieder.clear();
     for (size_t i = 0; i < _teile.size(); ++i) _mitglieder[gruppe(int(i))].push_back(int(i));
+  }
+
+  // What stands between the rules of a table goes with them, however few of them touch it.
+  void gitterFuellen() {
+    struct Gitter {
+      PdfRechteck box{};
+      int senkrechte = 0, waagrechte = 0;
+    };
+    std::map<int, Gitter> gitter;
+    for (size_t i = 0; i < _teile.size(); ++i) {
+      const PdfRechteck& r = _teile[i].box;
+      if (_teile[i].zeile >= 0 || _teile[i].feld || std::min(r.breite(), r.hoehe()) >= FLACH) continue;
+      const auto [ort, neu] = gitter.try_emplace(gruppe(int(i)), Gitter{r});
+      ort->second.box = ort->second.box.vereint(r);
+      ++(r.breite() < r.hoehe() ? ort->second.senkrechte : ort->second.waagrechte);
+    }
+    for (const auto& [g, t] : gitter) {
+      if (t.senkrechte < 2 || t.waagrechte < 2) continue;
+      for (size_t i = 0; i < _teile.size(); ++i)
+        if ((_teile[i].zeile >= 0 || _teile[i].feld) && t.box.enthaelt(_teile[i].box.mitte())) verbinden(int(i), g);
+    }
   }
 
   // Frames go with what is in them, rules with what they underline, fields with their labels.
@@ -274,8 +301,9 @@ class Seitenaufbau::Verschieber {
         const PdfRechteck& f = g->box;
         const bool beruehrt = f.erweitert(1).schneidet(r) && r.unten > f.unten - 2;
         if (!beruehrt || r.unten - _wachstum > f.unten + 0.3 * _letzte.groesse) return false;  // has room inside
-        const double faktor = (f.hoehe() + _wachstum) / f.hoehe();
-        _dehnung[g->index] = {1, 0, 0, faktor, 0, f.oben * (1 - faktor)};
+        _dehnung[g->index] = r.unten;
+        for (size_t i = 0; g->gitter && i < _teile.size(); ++i)
+          if (f.enthaelt(_teile[i].box.mitte()) && _teile[i].box.oben < r.unten + 1) bewegen(int(i));
         offen.emplace_back(PdfRechteck{f.links, f.unten, f.rechts, f.unten + 1}, 0);
         return true;
       });
@@ -363,6 +391,7 @@ class Seitenaufbau::Verschieber {
   const Zeile& _letzte;
   double _unten;  // of the text, or of its row in a table
   double _wachstum;
+  const double _fusszeilen = _a.fusszeilen();
   std::vector<Teil> _teile{};                    // all that stands below
   std::map<int, int> _teilVon{};                 // by line
   std::vector<const Grafik*> _umher{};           // what begins beside or above the text and ends below it
@@ -372,7 +401,7 @@ class Seitenaufbau::Verschieber {
   std::vector<int> _oben{};  // leads to the first of each group
   std::map<int, std::vector<int>> _mitglieder{};
   std::vector<bool> _bewegt{};  // by group
-  std::map<int, PdfMatrix> _dehnung{};
+  std::map<int, double> _dehnung{};
   std::map<int, double> _weg{};  // by group
 };
 

@@ -28,10 +28,6 @@ double untereinander(const PdfRechteck& a, const PdfRechteck& b) {
   return ueberdeckung(a.links, a.rechts, b.links, b.rechts);
 }
 
-bool istVerzeichniszeile(std::string_view text) {  // an entry with dots up to its number
-  return std::ranges::count(text, '.') > 3 && verbunden(woerter(text), "").find("....") != std::string::npos;
-}
-
 bool beginntMitten(char32_t erstes) {
   if (erstes < 0x80) return erstes >= 'a' && erstes <= 'z';
   const std::string c = zeichenUtf8(erstes);
@@ -66,6 +62,10 @@ struct Wortlaut {
 };
 
 }  // namespace
+
+bool istVerzeichniszeile(std::string_view text) {
+  return std::ranges::count(text, '.') > 3 && verbunden(woerter(text), "").find("....") != std::string::npos;
+}
 
 class Seitenaufbau::Leser {
  public:
@@ -112,6 +112,7 @@ class Seitenaufbau::Leser {
   bool zerrissen(const Zeile& z) const;
   void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
+  bool inDerMitte(const Zeile& z) const;
   TextAusrichtung einzelne(int zeile, const Spalte& spalte) const;
 
   Seitenaufbau& _a;
@@ -121,6 +122,7 @@ class Seitenaufbau::Leser {
   std::vector<Hoehe> _hoehen{};
   std::vector<Kante> _striche{};                                      // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};                                 // of the lines
+  std::vector<bool> _mitZeichen{};                                    // lines that the sign of a list belongs to
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
 };
@@ -141,6 +143,9 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
   int zeugen = 0;
   for (const int schritt : {-1, 1}) {
     double l = l0, r = r0, y = s.lage.f;
+    struct {  // the baselines of two columns seldom agree: a witness may stand on two of them
+      double y = 1e9, links = -1e9, rechts = 1e9;
+    } vorige;
     for (auto h = hier;;) {
       if (schritt < 0 ? h == _hoehen.begin() : h == _hoehen.end()) break;
       if (schritt < 0) --h;
@@ -160,6 +165,13 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
         l = std::max(l, links);
         r = std::min(r, rechts);
         if (darin || r - l < 0.5 * em) break;
+        const bool zuZweit = std::fabs(h->y - vorige.y) < 0.5 * em;
+        const double eigenesLinks = links, eigenesRechts = rechts;
+        if (zuZweit) {
+          links = std::max(links, vorige.links);
+          rechts = std::min(rechts, vorige.rechts);
+        }
+        vorige = {h->y, eigenesLinks, eigenesRechts};
         if ((liste || links > l0 - 8 * em) && rechts < r0 + 8 * em &&
             (std::fabs(rechts - r0) < 0.2 * em || std::fabs(links - l0) < 0.2 * em))
           ++zeugen;
@@ -246,7 +258,7 @@ void Seitenaufbau::Leser::zeilen() {
     z.stuecke = std::move(stuecke);
     if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
   };
-  for (Textstuecke& ganze : alleZeilen(_eigene)) {
+  for (Textstuecke& ganze : alleZeilen(_eigene, &_texte)) {
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
       if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze[i - 1], ganze[i])) {
@@ -312,12 +324,18 @@ void Seitenaufbau::Leser::ueberZeichen() {
 
 // They go where their entries go.
 void Seitenaufbau::Leser::listenzeichen() {
+  constexpr double HOEHER = 0.3;  // font sizes: small signs stand in the middle of their line
   std::vector<Zeile>& z = _a._zeilen;
+  _mitZeichen.assign(z.size(), false);
   for (size_t i = 0; i + 1 < z.size(); ++i) {
-    const double weg = z[i + 1].box.links - z[i].box.rechts;
-    if (z[i].grundlinie - z[i + 1].grundlinie < 0.15 * z[i + 1].groesse && weg > 0 && weg < 4 * z[i + 1].groesse &&
-        istListenzeichen(zuUtf32(getrimmt(z[i].text))))
-      z[i].eintrag = int(i) + 1;
+    if (!istListenzeichen(zuUtf32(getrimmt(z[i].text)))) continue;
+    for (size_t k = i + 1; k < z.size() && z[i].grundlinie - z[k].grundlinie < HOEHER * z[k].groesse; ++k) {
+      const double weg = z[k].box.links - z[i].box.rechts;
+      if (weg <= 0 || weg > 4 * z[k].groesse) continue;
+      z[i].eintrag = int(k);
+      _mitZeichen[k] = true;
+      break;
+    }
   }
 }
 
@@ -387,7 +405,10 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     if (art == FPDF_PAGEOBJ_TEXT || versteckt.contains(o) || !FPDFPageObj_GetBounds(o, &l, &u, &r, &h)) continue;
     const PdfRechteck box = system.hin.rahmen({l, u, r, h});
     if (!std::isfinite(box.links + box.unten + box.rechts + box.oben)) continue;
-    _a._grafiken.push_back({i, box, art != FPDF_PAGEOBJ_PATH, art == FPDF_PAGEOBJ_PATH && pfad(o, box, system)});
+    constexpr int RAHMEN = 6;  // segments
+    Grafik& g = _a._grafiken.emplace_back(Grafik{i, box, art != FPDF_PAGEOBJ_PATH});
+    g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, box, system);
+    g.gitter = g.gerade && FPDFPath_CountSegments(o) > RAHMEN;
   }
   std::ranges::sort(_striche, {}, &Kante::ort);
 }
@@ -525,11 +546,17 @@ void Seitenaufbau::Leser::raender(Spalte& spalte) {
     const std::optional<double> rand = laufrand(gleiche);
     if (!rand) continue;
     spalte.laufend = true;
-    const auto volle = std::ranges::count_if(
-        gleiche, [&](int k) { return std::fabs(_a._zeilen[size_t(k)].box.rechts - *rand) < BUENDIG; });
+    // Only lines that had no room for the next word tell how the text is set: addresses and greetings do not.
+    int gebrochene = 0, volle = 0;
+    for (size_t i = 0; i + 1 < gleiche.size(); ++i) {
+      const Zeile &z = _a._zeilen[size_t(gleiche[i])], &danach = _a._zeilen[size_t(gleiche[i + 1])];
+      if (!anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *rand) continue;
+      ++gebrochene;
+      volle += std::fabs(z.box.rechts - *rand) < BUENDIG;
+    }
     for (const int k : gleiche) {
       _a._zeilen[size_t(k)].rand = rand;
-      _a._zeilen[size_t(k)].block = 2 * volle > std::ssize(gleiche);
+      _a._zeilen[size_t(k)].block = gebrochene > 1 && 5 * volle > 4 * gebrochene;
     }
   }
 }
@@ -574,10 +601,14 @@ std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& numm
     if (z(i).box.rechts > rand) laengste = i;
     rand = std::max(rand, z(i).box.rechts);
   }
+  double schritt = 1e9;  // from line to line; more room ends a paragraph, whatever would have fitted
+  for (size_t i = 0; i + 1 < nummern.size(); ++i)
+    if (anschluss(z(i), z(i + 1))) schritt = std::min(schritt, z(i).grundlinie - z(i + 1).grundlinie);
   int passend = 0, offen = 0, mitten = 0, fortgesetzt = 0;
   size_t kuerzeste = 1000;  // of those that others follow, in characters
   for (size_t i = 0; i + 1 < nummern.size(); ++i) {
     if (!wortlaut(z(i)).text || !anschluss(z(i), z(i + 1))) continue;
+    if (z(i).grundlinie - z(i + 1).grundlinie > 1.25 * schritt) continue;
     fortgesetzt += wortlaut(z(i + 1)).mitten;
     kuerzeste = std::min(kuerzeste, wortlaut(z(i)).laenge);
     if (i == laengste) continue;
@@ -619,6 +650,7 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   if (std::fabs(b.stuecke[0].groesse - a.stuecke[0].groesse) > 0.08 * em || d < 0.9 * em || d > 2.2 * em) return false;
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
+  if (_mitZeichen[size_t(&b - _a._zeilen.data())]) return false;
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
   const bool haengend = einzug < 0 && einzug > -4 * em && oben.listenzeichen;
   return std::fabs(einzug) < 0.6 * em || (einzug > 0 && einzug < 4 * em) || haengend ||
@@ -692,9 +724,20 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   absatz(std::move(teil), spalte);
 }
 
+// Of the smallest frame around it, or of the page.
+bool Seitenaufbau::Leser::inDerMitte(const Zeile& z) const {
+  const PdfRechteck* rahmen = &_a._seite;
+  for (const Grafik& g : _a._grafiken)
+    if (g.box.links < z.box.links && g.box.rechts > z.box.rechts && g.box.unten < z.grundlinie &&
+        g.box.oben > z.box.mitte().y && g.box.hoehe() > z.groesse && g.box.breite() < rahmen->breite())
+      rahmen = &g.box;
+  return std::fabs(rahmen->mitte().x - z.box.mitte().x) < BUENDIG && z.box.links - rahmen->links > z.groesse;
+}
+
 // How a line of its own stands: as its neighbours do, or between the edges of its column.
 TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) const {
   const Zeile& z = _a._zeilen[size_t(nummer)];
+  if (wortlaut(z).verzeichnis) return TextAusrichtung::links;  // its dots give way
   int links = 0, rechts = 0, mitte = 0;
   for (const int i : spalte.zeilen) {
     const PdfRechteck& r = _a._zeilen[size_t(i)].box;
@@ -705,6 +748,7 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   if (rechts > std::max(links, 1) && rechts >= mitte) return TextAusrichtung::rechts;
   if (mitte > std::max(links, 1)) return TextAusrichtung::zentriert;
   if (links > 1) return z.block ? TextAusrichtung::block : TextAusrichtung::links;
+  if (inDerMitte(z)) return TextAusrichtung::zentriert;
   // Alone in its column: between the edges that other lines have.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   if (z.box.links - anfang < 2 * z.groesse) return TextAusrichtung::links;
@@ -803,7 +847,23 @@ std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte
   return aus;
 }
 
+// The page number and what stands beside it: in the lowest part of the page, away from the text.
+double Seitenaufbau::fusszeilen() const {
+  constexpr double ANTEIL = 0.11, ABSTAND = 1.5;  // of the page's height; font sizes
+  double oben = _seite.unten;
+  for (size_t i = _zeilen.size(); i-- > 0;) {
+    const Zeile& z = _zeilen[i];
+    if (z.box.unten < _seite.unten) continue;
+    const double luecke = z.box.unten - oben;
+    if (oben > _seite.unten && luecke > ABSTAND * z.groesse) return oben;
+    if (z.box.oben > _seite.unten + ANTEIL * _seite.hoehe()) break;  // the text itself goes down to here
+    oben = std::max(oben, z.box.oben);
+  }
+  return _seite.unten;
+}
+
 double Seitenaufbau::fuss() const {
+  if (const double oben = fusszeilen(); oben > _seite.unten) return oben + 4;
   double tiefste = _seite.oben;
   for (const Zeile& z : _zeilen)
     if (z.box.unten > _seite.unten) tiefste = std::min(tiefste, z.box.unten);

@@ -16,6 +16,8 @@
 
 namespace ostrel {
 
+bool istVerzeichniszeile(std::string_view text);  // an entry with dots up to its number
+
 class Seitenaufbau {
  public:
   struct Zeile {
@@ -59,7 +61,8 @@ class Seitenaufbau {
     };
     std::vector<Gruppe> gruppen{};
     std::vector<PdfRechteck> bleibt{};   // what stands in their areas and has room there
-    std::map<int, PdfMatrix> dehnung{};  // by object: frames around what moved reach further down
+    std::map<int, double> dehnung{};     // by object: frames and grids around what moved. What is below goes down …
+    double dehnungsweg = 0;              // … this far
     bool voll = false;                   // the page has no room for all of it
   };
   // What happens when this paragraph ends `wachstum` lower; `neu` is where it stands then. A gap that is wide enough
@@ -72,7 +75,8 @@ class Seitenaufbau {
     int index = 0;
     PdfRechteck box{};
     bool imWeg = false;   // texts end beside it
-    bool gerade = false;  // drawn of upright and level lines alone
+    bool gerade = false;  // drawn of upright and level lines alone …
+    bool gitter = false;  // … of more than a frame needs
   };
   struct Kante {  // a rule, or the side of a frame
     double ort, von, bis;
@@ -81,6 +85,7 @@ class Seitenaufbau {
   class Verschieber;
   // Whether two columns are those of a table: nearly every line of one stands beside a line of the other.
   bool reihenweise(int a, int b) const { return _tabellen.contains(std::minmax(a, b)); }
+  double fusszeilen() const;  // the upper edge of what stays at the foot of the page; else the page's lower edge
 
   PdfRechteck _seite{};
   std::vector<Zeile> _zeilen{};  // from top to bottom

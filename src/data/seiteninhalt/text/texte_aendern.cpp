@@ -12,6 +12,7 @@
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/verlegen.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
+#include "data/seiteninhalt/text/wortgrafik.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 
@@ -47,11 +48,12 @@ class Seitentext {
     std::vector<Absatzzeile> zeilen{};
     std::u32string alt{};            // the running text as it was
     Seitenaufbau::Absatz raum{};     // of the lines as they stand
-    std::optional<Wortwege> wege{};  // when somebody asks
+    std::optional<Wortwege> wege{};  // of all that lies on the words
   };
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
   Textstuecke sichtbare() const;
   void zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
+  void grafikenFolgen(const Auftrag& auftrag);
   void loeschen(const std::vector<Absatzzeile>& zeilen);
   Ergebnis setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug);
   std::optional<size_t> woertlich(Auftrag& auftrag, const Zeilenkarte& karte);
@@ -72,6 +74,7 @@ class Seitentext {
   std::unordered_set<FPDF_PAGEOBJECT> _versteckt{};  // on layers that the document hides
   Textstuecke _alle{};                               // that no change has touched yet
   std::map<int, Seitenaufbau> _aufbau{};             // by direction; as the page was read
+  std::set<int> _begleitende{};                      // graphics that went with the words of the last change
   bool _geaendert = false;
 };
 
@@ -126,19 +129,24 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
     alt = zuUtf32(verbunden(texte, " "));
   }
   const Zeilenkarte karte(alte, alt);
-  if (umzug) {
-    const Zeilensystem system(auftrag.zeilen[0].stuecke[0].matrix);
-    auto glyphen = Absatzglyphen::lesen(auftrag.zeilen, system, karte, alt.size(), _s, _texte);
-    auftrag.wege.emplace(auftrag.zeilen, system, alt, glyphen ? std::move(*glyphen) : Absatzglyphen());
-  }
+  const Zeilensystem system(auftrag.zeilen[0].stuecke[0].matrix);
+  auto glyphen = Absatzglyphen::lesen(auftrag.zeilen, system, karte, alt.size(), _s, _texte);
+  auftrag.wege.emplace(auftrag.zeilen, system, alt, glyphen ? std::move(*glyphen) : Absatzglyphen());
   Ergebnis aus = Ergebnis::fertig;
-  if (getrimmt(a.neu).empty())
+  if (getrimmt(a.neu).empty()) {
     loeschen(auftrag.zeilen);
-  else
+    grafikenFolgen(auftrag);
+  } else {
     aus = setzen(auftrag, karte, umzug);
+  }
   if (umzug && (aus == Ergebnis::fertig || aus == Ergebnis::keinPlatz))
     umzug->woerter = auftrag.wege->fertig(_s.ursprung);
   return aus;
+}
+
+void Seitentext::grafikenFolgen(const Auftrag& auftrag) {
+  const Zeilensystem system(auftrag.zeilen[0].stuecke[0].matrix);
+  _begleitende = Wortgrafik(_s, auftrag.zeilen, system).folgen(_lauf, *auftrag.wege);
 }
 
 void Seitentext::loeschen(const std::vector<Absatzzeile>& zeilen) {
@@ -156,14 +164,18 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   auftrag.raum = raum(auftrag.zeilen, felder(a, system));
   if (auftrag.zeilen.size() == 1 && !a.ausrichtung) a.ausrichtung = auftrag.raum.ausrichtung;
   const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a, auftrag.raum.ausrichtung) ? woertlich(auftrag, karte) : 0;
-  if (!ab) return Ergebnis::fertig;
+  if (!ab) {
+    grafikenFolgen(auftrag);
+    return Ergebnis::fertig;
+  }
   Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum,
-                   aufbau(auftrag.zeilen[0].stuecke[0].richtung).fuss(), auftrag.wege ? &*auftrag.wege : nullptr},
+                   aufbau(auftrag.zeilen[0].stuecke[0].richtung).fuss(), &*auftrag.wege},
                   auftrag.zeilen, karte, auftrag.alt, a);
   if (satz.andererWortlaut()) return Ergebnis::nichtLesbar;
   if (!satz.setzen(*ab)) return Ergebnis::ohneSchrift;
   if (satz.wachstum() > 0.5 && _geaendert) return Ergebnis::nichtGefunden;  // what moves has to be read first
   beruehrt(satz.eintragen());
+  grafikenFolgen(auftrag);
   const bool frei = satz.passt() && !ueberNachbarn(satz, auftrag);
   return darunterVerschieben(satz, auftrag, umzug) && frei ? Ergebnis::fertig : Ergebnis::keinPlatz;
 }
@@ -212,7 +224,6 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   for (const Textstuecke* stuecke : {&zeilen[i].stuecke, &zeilen[i].zeichen})
     for (const Textstueck& s : *stuecke) objekte.insert(s.index);
   beruehrt(objekte);
-  if (!auftrag.wege) return {};
   for (size_t k = 0; k < zeilen.size(); ++k)
     if (k != i) auftrag.wege->zeile(k, 0);
   const double grundlinie = zeilen[i].stuecke[0].matrix.dann(Zeilensystem(zeilen[0].stuecke[0].matrix).hin).f;
@@ -235,6 +246,7 @@ Glyphenaenderung::Platz Seitentext::platz(const Auftrag& auftrag, size_t i, bool
                                : std::max(raum.rechts - raum.links, zeile.breite()) - zeile.breite();
   if (letzte && aus.ausrichtung == TextAusrichtung::block) aus.ausrichtung = TextAusrichtung::links;
   if (zeilen.size() == 1) {
+    aus.verzeichnis = istVerzeichniszeile(auftrag.a.alt);
     aus.wachsen = frei + 0.5;
     return aus;
   }
@@ -313,14 +325,20 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   };
   const Seitenaufbau::Umzug wege =
       seite.platzSchaffen(*absatz, satz.bereich(), satz.wachstum(), felder(auftrag.a, system));
-  for (const auto& [index, matrix] : wege.dehnung)
-    if (!fest(index)) verlegen(_lauf, _s, index, system.hin.dann(matrix).dann(system.zurueck));
+  for (const auto& [index, grenze] : wege.dehnung)
+    if (!fest(index) && !_begleitende.contains(index)) {
+      const auto tiefer = [&](PdfPunkt p) {
+        const PdfPunkt hier = system.hin.punkt(p.x, p.y);
+        return hier.y > grenze ? p : system.zurueck.punkt(hier.x, hier.y - wege.dehnungsweg);
+      };
+      umformen(_lauf, _s, index, tiefer);
+    }
   std::set<int> verschobene;
   for (const Seitenaufbau::Umzug::Gruppe& g : wege.gruppen) {
     const PdfPunkt hin = system.zurueck.punkt(0, -g.weg);
     const PdfMatrix weg = PdfMatrix::verschiebung(hin.x, hin.y);
     for (const int index : g.objekte) {
-      if (fest(index)) continue;
+      if (fest(index) || _begleitende.contains(index)) continue;
       if (g.weg > 0) verlegen(_lauf, _s, index, weg);
       verschobene.insert(index);
     }

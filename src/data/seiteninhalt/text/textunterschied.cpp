@@ -110,4 +110,24 @@ std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32stri
   return aus;
 }
 
+std::vector<Textunterschied> unterschiede(const std::u32string& alt, const std::u32string& neu) {
+  const std::vector<Textherkunft> her = herkunft(alt, neu);
+  std::vector<Textunterschied> aus;
+  for (size_t a = 0, i = 0; a < alt.size() || i < neu.size();) {
+    if (i < neu.size() && her[i].alt == int(a)) {
+      ++a;
+      ++i;
+      continue;
+    }
+    Textunterschied u;
+    u.von = a;
+    const size_t von = i;
+    while (i < neu.size() && her[i].alt < 0) ++i;
+    u.bis = a = i < neu.size() ? size_t(her[i].alt) : alt.size();
+    u.neu = neu.substr(von, i - von);
+    aus.push_back(std::move(u));
+  }
+  return aus;
+}
+
 }  // namespace ostrel

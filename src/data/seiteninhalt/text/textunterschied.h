@@ -7,6 +7,7 @@ namespace ostrel {
 
 // The shortest single change that leads from one text to the other: alt[von, bis) becomes `neu`.
 struct Textunterschied {
+  Textunterschied() = default;
   Textunterschied(std::u32string_view alt, std::u32string_view neuerText);
   size_t von = 0, bis = 0;
   std::u32string neu{};
@@ -18,6 +19,9 @@ struct Textherkunft {
 };
 // For each character of the new text. Words are matched as a whole, so that several changes leave what is between them.
 std::vector<Textherkunft> herkunft(const std::u32string& alt, const std::u32string& neu);
+
+// The single changes, from left to right, that leave the words between them alone.
+std::vector<Textunterschied> unterschiede(const std::u32string& alt, const std::u32string& neu);
 
 // Other control characters are letters of fonts that do not tell what they show.
 inline bool trenntWoerter(char32_t c) { return c == ' ' || (c >= '\t' && c <= '\r') || c == 0; }

@@ -12,7 +12,7 @@ void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfM
   const auto mitMarke = [&](const Malobjekt& anderes) {
     return std::ranges::find(anderes.textmarken, o.textmarken[0]) != anderes.textmarken.end();
   };
-  StueckWunsch wunsch{.davor = inhaltMatrix(weg)};
+  StueckWunsch wunsch{.davor = inhaltMatrix(weg), .eigen = lauf.mitgehendeMuster(seite, o, weg)};
   if (o.art == Malart::text && o.textmarken.size() == 1 && std::ranges::count_if(strom.objekte, mitMarke) == 1) {
     // Other programs find the text of a mark where the mark ends: it has to move along.
     const PdfBefehl& marke = strom.textmarken[size_t(o.textmarken[0])];
@@ -20,6 +20,22 @@ void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfM
     umbau.ersatz.push_back(ohneEigenenText(lauf.roh(), strom, marke));
   }
   umbau.stuecke[index].push_back(stueck(strom, o, wunsch));
+}
+
+void umformen(InhaltLauf& lauf, const Inhaltsseite& seite, int index,
+              const std::function<PdfPunkt(PdfPunkt)>& neuerOrt) {
+  const Malobjekt& o = seite.strom->objekte[size_t(index)];
+  const std::optional<PdfMatrix> zurueck = o.matrix.umkehrung();
+  if (!zurueck || o.bau.empty()) return;
+  std::string pfad;
+  for (const PfadPunkt& p : o.punkte) {
+    const PdfPunkt dort = neuerOrt(o.matrix.punkt(p.x, p.y)), hier = zurueck->punkt(dort.x, dort.y);
+    pfad += inhaltZahl(hier.x) + " " + inhaltZahl(hier.y) + " ";
+    pfad += p.art == PfadPunkt::Art::anfang ? "m " : "l ";
+    if (p.zu) pfad += "h ";
+  }
+  InhaltUmbau& umbau = lauf.umbau(seite.index);
+  for (size_t i = 0; i < o.bau.size(); ++i) umbau.ersatz.push_back({o.bau[i], i == 0 ? pfad : ""});
 }
 
 }  // namespace ostrel

@@ -11,7 +11,7 @@ Wortwege::Wortwege(const std::vector<Absatzzeile>& zeilen, const Zeilensystem& s
   for (const Absatzzeile& z : zeilen) {
     const PdfRechteck r = system.rahmen(z.stuecke);
     const double y = z.stuecke[0].matrix.dann(system.hin).f;
-    _hoehen.push_back({r.unten - y, r.oben - y, y});
+    _hoehen.push_back({r.unten - y, r.oben - y, y, z.stuecke[0].groesse});
   }
 }
 
@@ -31,6 +31,21 @@ void Wortwege::zeile(size_t nummer, double hoch) {
   for (size_t i = 0; i < _alt.size(); ++i)
     if (const Absatzglyphe* g = glyphe(i); g && g->zeile == int(nummer))
       zeichen(i, g->x, g->x + g->breite, _hoehen[nummer].grundlinie + hoch);
+}
+
+std::vector<Wortwege::Zeichen> Wortwege::zeichen() const {
+  std::vector<Zeichen> aus;
+  for (size_t i = 0; i < _alt.size(); ++i) {
+    const Absatzglyphe* g = glyphe(i);
+    if (!g) continue;
+    const Hoehe& h = _hoehen[size_t(g->zeile)];
+    Zeichen z{.alt = {g->x, h.grundlinie + h.unten, g->x + g->breite, h.grundlinie + h.oben},
+              .grundlinie = h.grundlinie,
+              .groesse = h.groesse};
+    for (auto [von, bis] = _neue.equal_range(i); von != bis; ++von) z.neu.push_back(von->second);
+    aus.push_back(std::move(z));
+  }
+  return aus;
 }
 
 std::vector<Textumzug::Wort> Wortwege::fertig(PdfPunkt ursprung) const {

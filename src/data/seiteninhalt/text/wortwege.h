@@ -20,9 +20,16 @@ class Wortwege {
   void zeile(size_t nummer, double hoch);  // the whole old line went up this far
   std::vector<Textumzug::Wort> fertig(PdfPunkt ursprung) const;
 
+  struct Zeichen {  // that shows something, in the line system
+    PdfRechteck alt{};
+    double grundlinie = 0, groesse = 0;  // of the old line
+    std::vector<PdfRechteck> neu{};      // none: it is gone
+  };
+  std::vector<Zeichen> zeichen() const;
+
  private:
   struct Hoehe {  // of a line's letters, above its baseline
-    double unten = 0, oben = 0, grundlinie = 0;
+    double unten = 0, oben = 0, grundlinie = 0, groesse = 0;
   };
   const Absatzglyphe* glyphe(size_t zeichen) const;
 

@@ -1,0 +1,157 @@
+// Whatever joins a document keeps what it showed: its values, layers, links and page sizes, whichever way it came and
+// whatever is called the same there.
+#include <gtest/gtest.h>
+
+#include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/datei/pdf_ziele.h"
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
+
+namespace ostrel {
+namespace {
+
+struct Vorlage {
+  std::string name;
+  bool sichtbar = true;     // its layer
+  std::string kasten = "";  // what its pages inherit
+};
+
+// Two pages of one template. The first leads to the second by a name, and has a field and a layer that all files made
+// of it call the same.
+Bytes ausVorlage(const Vorlage& v) {
+  const auto seite = [&](const std::string& inhalt, const std::string& rest) {
+    return "<< /Type /Page /Parent 2 0 R /Contents " + inhalt +
+           " 0 R /Resources << /Font << /F1 3 0 R >> /Properties << /E 8 0 R >> >> " + rest + " >>";
+  };
+  const auto text = [&](const std::string& nummer) {
+    return strom("BT /F1 24 Tf 72 200 Td (" + v.name + nummer + ") Tj ET /OC /E BDC 0 0 10 10 re f EMC");
+  };
+  return pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R /Dests << /ziel [5 0 R /Fit] >> /AcroForm << /Fields [10 0 R] /DA (/Helv 12 Tf "
+       "0 "
+       "g) /Q " +
+           std::string(v.sichtbar ? "0" : "2") + " >> /OCProperties << /OCGs [8 0 R] /D << /OFF [" +
+           (v.sichtbar ? "" : "8 0 R") + "] >> >> >>",
+       "<< /Type /Pages /Count 2 /Kids [4 0 R 5 0 R] /MediaBox [0 0 400 500] " + v.kasten + " >>",
+       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>",
+       seite("6", "/Annots [10 0 R 9 0 R]"), seite("7", ""), text("1"), text("2"), "<< /Type /OCG /Name (Plan) >>",
+       "<< /Type /Annot /Subtype /Link /Rect [10 10 50 50] /Dest /ziel >>",
+       "<< /Type /Annot /Subtype /Widget /FT /Tx /T (zeile.1.name) /V (" + v.name + ") /Rect [60 10 200 30] >>"});
+}
+
+// Page by page: text, size, whether its layer is seen, value and alignment of its field, where its link leads.
+std::string beschrieben(const Bytes& pdf) {
+  const PdfDatei datei(pdf);
+  const auto b = geoeffnet(pdf);
+  const std::vector<PdfSeite> seiten = datei.seiten();
+  const Ebenensicht sicht(datei);
+  PdfZiele ziele(datei);
+  const auto text = [&](size_t i) { return zuUtf8(abwarten(b->seiten().at(i)->loadText())->fullText); };
+  std::string aus;
+  std::set<std::string> namen;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const SeitenEintrag& e = *b->eintraege()[i];
+    aus += text(i) + " " + std::to_string(int(e.seite->width())) + "x" + std::to_string(int(e.seite->height()));
+    aus += sicht.sichtbar(datei.dict(datei.dict(seiten[i].dict["/Resources"])["/Properties"])["/E"]) ? "" : " aus";
+    for (const FormFeldPtr& f : e.felder) {
+      aus += " " + f->wert;
+      EXPECT_TRUE(namen.insert(f->name).second) << f->name;
+    }
+    for (const PdfWert& a : datei.array(seiten[i].dict["/Annots"]).liste()) {
+      const PdfWert dict = datei.dict(a), q = datei.geerbt(dict, "/Q");
+      if (dict["/Subtype"].istName("/Widget"))
+        aus += std::to_string((q.istNull() ? datei.dict(datei.katalog()["/AcroForm"])["/Q"] : q).ganz(0));
+      if (!dict["/Subtype"].istName("/Link")) continue;
+      const int ziel = ziele.ausgeschrieben(pdfZielVon(datei, dict))[0].verweis();
+      const auto ort = std::ranges::find(seiten, ziel, &PdfSeite::nummer);
+      aus += " >" + (ort == seiten.end() ? "" : text(size_t(ort - seiten.begin())));
+    }
+    aus += "|";
+  }
+  return aus;
+}
+
+const Vorlage A{"A"}, B{"B", false, "/CropBox [0 0 300 400] /Rotate 90"};
+const std::string A_SEITEN = "A1 400x500 A0 >A2|A2 400x500|", B_SEITEN = "B1 400x300 aus B2 >B2|B2 400x300 aus|";
+
+Bytes verschluesselt(const Bytes& pdf) {
+  const auto b = geoeffnet(pdf);
+  b->schutzSetzen(SchutzAngaben{.oeffnen = "geheim"});
+  return abwarten(b->speichern());
+}
+PdfDocument::PasswordProvider kennwort() {
+  return []() -> Aufgabe<std::optional<std::string>> { co_return "geheim"; };
+}
+
+// Each in both orders: what one file hides or inherits must not reach the other.
+TEST(Beitritt, AllesBleibtWieInSeinerDatei) {
+  for (const bool umgekehrt : {false, true}) {
+    const Bytes da = ausVorlage(umgekehrt ? B : A), neu = ausVorlage(umgekehrt ? A : B);
+    const std::string daSeiten = umgekehrt ? B_SEITEN : A_SEITEN, neuSeiten = umgekehrt ? A_SEITEN : B_SEITEN;
+    ASSERT_EQ(beschrieben(da), daSeiten);
+    ASSERT_EQ(beschrieben(neu), neuSeiten);
+    const auto danach = [&](const std::function<void(PdfBearbeitung&)>& tat) {
+      const auto b = geoeffnet(da);
+      tat(*b);
+      return beschrieben(abwarten(b->speichern()));
+    };
+    EXPECT_EQ(danach([&](auto& b) { abwarten(b.einfuegen(neu, "neu.pdf")); }), daSeiten + neuSeiten);
+    EXPECT_EQ(danach([&](auto& b) { abwarten(b.einfuegen(neu, "neu.pdf", 0)); }), neuSeiten + daSeiten);
+    EXPECT_EQ(danach([&](auto& b) { abwarten(b.einfuegen(verschluesselt(neu), "neu.pdf", {}, kennwort())); }),
+              daSeiten + neuSeiten);
+    EXPECT_EQ(danach([&](auto& b) { abwarten(b.seitenErsetzen(0, 2, neu, "neu.pdf", 0, 2)); }), neuSeiten);
+    EXPECT_EQ(danach([&](auto& b) {
+                for (int i = 0; i < 3; ++i) abwarten(b.einfuegen(neu, "neu.pdf"));
+              }),
+              daSeiten + neuSeiten + neuSeiten + neuSeiten);
+    const auto beide = abwarten(PdfBearbeitung::zusammenfuehren({{da, "da.pdf"}, {neu, "neu.pdf"}}, "beide.pdf"));
+    EXPECT_EQ(beschrieben(abwarten(beide->speichern())), daSeiten + neuSeiten);
+  }
+}
+
+TEST(Beitritt, LinksOhneIhrZielFuehrenNirgendwohin) {
+  const auto a = geoeffnet(ausVorlage(A)), b = geoeffnet(ausVorlage({"C"}));
+  abwarten(a->einfuegen(abwarten(b->extrahieren({0})), "auszug.pdf"));
+  EXPECT_EQ(beschrieben(abwarten(a->speichern())), A_SEITEN + "C1 400x500 C0 >|");
+  EXPECT_EQ(beschrieben(abwarten(b->extrahieren({0}))), "C1 400x500 C0 >|");
+}
+
+TEST(Beitritt, EineEbeneBleibtEine) {
+  const auto ebenen = [](const Bytes& pdf) {
+    std::string aus;
+    for (const Ebenengruppe& g : ebenengruppen(PdfDatei(pdf))) aus += g.name + (g.sichtbar ? "|" : " aus|");
+    return aus;
+  };
+  const auto b = geoeffnet(textSeiten(1));
+  for (int i = 0; i < 3; ++i) abwarten(b->einfuegen(ausVorlage(A), "a.pdf"));
+  EXPECT_EQ(ebenen(abwarten(b->speichern())), "Plan|");
+  for (int i = 0; i < 2; ++i) abwarten(b->einfuegen(ausVorlage(B), "b.pdf"));
+  EXPECT_EQ(ebenen(abwarten(b->speichern())), "Plan|Plan (2) aus|");
+  EXPECT_EQ(b->ebenen(), (Ebenen{{"Plan", true}, {"Plan (2)", false}}));
+}
+
+// Attachments, scripts, bookmarks and layers go with the undo of what brought them, and return with its redo.
+TEST(Beitritt, RueckgaengigNimmtAllesMit) {
+  const auto quelle = geoeffnet(ausVorlage(A));
+  quelle->anhangHinzufuegen(std::make_shared<Anhang>(Anhang{.name = "preise.txt", .daten = Bytes("Einkaufspreis")}));
+  quelle->lesezeichenSetzen({{.titel = "Internes"}});
+  const Bytes neu = abwarten(quelle->speichern());
+  const auto b = geoeffnet(textSeiten(1));
+  const auto stand = [&] {
+    const auto c = geoeffnet(abwarten(b->speichern()));
+    return std::to_string(c->seitenzahl()) + std::to_string(c->anhaenge().size()) + std::to_string(c->ebenen().size()) +
+           std::to_string(abwarten(c->lesezeichen()).size());
+  };
+  const Bytes vorher = abwarten(b->speichern());
+  abwarten(b->einfuegen(neu, "neu.pdf"));
+  EXPECT_EQ(stand(), "3111");
+  b->rueckgaengig();
+  EXPECT_EQ(stand(), "1000");
+  b->wiederholen();
+  EXPECT_EQ(stand(), "3111");
+  b->rueckgaengig();
+  abwarten(b->einfuegen(neu, "neu.pdf"));
+  EXPECT_EQ(stand(), "3111");
+}
+
+}  // namespace
+}  // namespace ostrel

@@ -1,0 +1,102 @@
+#include "data/seiteninhalt/text/wortgrafik.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/seiteninhalt/text/verlegen.h"
+
+namespace ostrel {
+
+namespace {
+
+// Shares of the font size.
+constexpr double STRICH = 0.2;                              // no higher: a rule, not a colour
+constexpr double STRICH_UNTEN = 0.4, STRICH_OBEN = 0.65;  // from the baseline
+constexpr double FARBE_NIEDRIG = 0.6, FARBE_HOCH = 2;
+constexpr double KANTE = 0.6;  // between the end of the letters and its own: blanks are marked, too
+
+struct Lauf {  // neighbours on one new line
+  PdfRechteck erstes{}, letztes{};
+  const Wortwege::Zeichen* anfang = nullptr;
+  const Wortwege::Zeichen* ende = nullptr;
+};
+
+bool liegtAuf(const PdfRechteck& box, const Wortwege::Zeichen& z) {
+  const double em = z.groesse, y = box.mitte().y - z.grundlinie;
+  if (box.hoehe() < STRICH * em) return y > -STRICH_UNTEN * em && y < STRICH_OBEN * em;
+  return box.hoehe() > FARBE_NIEDRIG * em && box.hoehe() < FARBE_HOCH * em && box.unten < z.grundlinie + 0.1 * em &&
+         box.oben > z.grundlinie + 0.4 * em;
+}
+
+}  // namespace
+
+Wortgrafik::Wortgrafik(const Inhaltsseite& seite, const std::vector<Absatzzeile>& zeilen, const Zeilensystem& system)
+    : _seite(seite), _system(system) {
+  PdfRechteck bereich = system.rahmen(zeilen[0].stuecke);
+  for (const Absatzzeile& z : zeilen) bereich = bereich.vereint(system.rahmen(z.stuecke));
+  const PdfRechteck dort = system.zurueck.rahmen(bereich.erweitert(zeilen[0].stuecke[0].groesse));
+  for (size_t i = 0; i < seite.strom->objekte.size(); ++i) {
+    const Malobjekt& o = seite.strom->objekte[i];
+    if (o.art != Malart::pfad || o.beschneidet || o.textclip || !dort.enthaelt(o.grenzen.mitte())) continue;
+    const double strich = o.strich ? o.strichbreite * std::sqrt(std::fabs(o.matrix.determinante())) / 2 : 0;
+    PdfRechteck box = system.hin.rahmen(o.grenzen);
+    if (o.strich && !o.fuellung && std::min(box.breite(), box.hoehe()) > 3 * strich + 1) continue;  // a drawing
+    box.unten -= strich;
+    box.oben += strich;
+    if (box.breite() > box.hoehe() / 4) _grafiken.push_back({int(i), box});
+  }
+}
+
+std::set<int> Wortgrafik::folgen(InhaltLauf& lauf, const Wortwege& wege) const {
+  std::set<int> aus;
+  if (_grafiken.empty()) return aus;
+  const std::vector<Wortwege::Zeichen> zeichen = wege.zeichen();
+  for (const Grafik& g : _grafiken) {
+    const auto darauf = [&](const Wortwege::Zeichen& z) {
+      return liegtAuf(g.box, z) && z.alt.mitte().x > g.box.links && z.alt.mitte().x < g.box.rechts;
+    };
+    const Wortwege::Zeichen *links = nullptr, *rechts = nullptr;
+    for (const Wortwege::Zeichen& z : zeichen)
+      if (darauf(z)) {
+        if (!links || z.alt.links < links->alt.links) links = &z;
+        if (!rechts || z.alt.rechts > rechts->alt.rechts) rechts = &z;
+      }
+    if (!links) continue;
+    const double vorn = g.box.links - links->alt.links, hinten = g.box.rechts - rechts->alt.rechts;
+    if (std::fabs(vorn) > KANTE * links->groesse || std::fabs(hinten) > KANTE * links->groesse) continue;  // of the page
+    aus.insert(g.index);
+
+    // All letters as they stand now, line by line from left to right: its own may have others between them.
+    std::vector<std::pair<PdfRechteck, const Wortwege::Zeichen*>> neue;
+    for (const Wortwege::Zeichen& z : zeichen)
+      for (const PdfRechteck& r : z.neu) neue.emplace_back(r, &z);
+    std::ranges::sort(neue, {}, [](const auto& n) { return std::pair(std::round(-2 * n.first.unten), n.first.links); });
+    std::vector<Lauf> laeufe;
+    bool offen = false;
+    for (const auto& [r, z] : neue) {
+      const bool eigenes = darauf(*z);
+      if (eigenes && offen && std::fabs(laeufe.back().letztes.unten - r.unten) < 0.5) {
+        laeufe.back().letztes = r;
+        laeufe.back().ende = z;
+      } else if (eigenes) {
+        laeufe.push_back({r, r, z, z});
+      }
+      offen = eigenes;
+    }
+    const Lauf ganz = laeufe.empty() ? Lauf() : laeufe[0];
+    const bool bleibt = laeufe.size() == 1 && std::fabs(ganz.erstes.links - links->alt.links) < 0.01 &&
+                        std::fabs(ganz.letztes.rechts - rechts->alt.rechts) < 0.01 &&
+                        std::fabs(ganz.erstes.unten - links->alt.unten) < 0.01;
+    if (bleibt) continue;
+    if (laeufe.empty()) lauf.umbau(_seite.index).weg.insert(g.index);
+    for (const Lauf& l : laeufe) {
+      const double von = l.erstes.links + vorn, bis = std::max(von + 0.1, l.letztes.rechts + hinten);
+      const double breiter = (bis - von) / g.box.breite(), hoch = l.erstes.unten - l.anfang->alt.unten;
+      const PdfMatrix weg{breiter, 0, 0, 1, von - g.box.links * breiter, hoch};
+      verlegen(lauf, _seite, g.index, _system.hin.dann(weg).dann(_system.zurueck));
+    }
+  }
+  return aus;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,173 @@
+#include "grund/betrag.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+#include "grund/text.h"
+#include "grund/zahl.h"
+
+namespace ostrel {
+namespace {
+
+constexpr std::string_view EINHEITEN[] = {"€",   "EUR", "Euro", "US$", "USD", "$",  "£",  "GBP", "CHF", "SFr.",
+                                          "Fr.", "TRY", "TL",   "₺",   "PLN", "zł", "Kč", "kr",  "¥",   "%"};
+constexpr std::string_view SEITEN[] = {"CR", "DR", "S", "H"};
+
+// One sign for each meaning: "-" for all dashes, "'" for all apostrophes, a blank for all blanks within a line.
+std::string vereinheitlicht(std::string_view text) {
+  constexpr std::u32string_view striche = U"-−‐‑‒–—﹣－", apostrophe = U"'’ʼ´";
+  std::u32string aus;
+  for (const char32_t c : zuUtf32(getrimmt(text))) {
+    if (u_charType(UChar32(c)) == U_FORMAT_CHAR) continue;  // marks of direction and the like
+    aus += striche.find(c) != striche.npos               ? U'-'
+           : apostrophe.find(c) != apostrophe.npos       ? U'\''
+           : u_charType(UChar32(c)) == U_SPACE_SEPARATOR ? U' '
+                                                         : c;
+  }
+  return zuUtf8(aus);
+}
+
+bool nurZiffern(std::string_view t) { return t.find_first_not_of("0123456789") == std::string_view::npos; }
+
+// "1.234.567" without its marks; nothing when they do not part groups of three digits.
+std::optional<std::string> ohneGruppen(const std::string& text) {
+  const size_t erste = text.find_first_not_of("0123456789");
+  if (erste == std::string::npos) return text;
+  if (std::string_view(" .,'").find(text[erste]) == std::string_view::npos) return {};
+  const std::vector<std::string> gruppen = geteilt(text, text.substr(erste, 1));
+  const bool gut = !gruppen[0].empty() && gruppen[0].size() <= 3 && gruppen[0][0] != '0' &&
+                   std::all_of(gruppen.begin() + 1, gruppen.end(), [](const auto& g) { return g.size() == 3; });
+  std::string ziffern = verbunden(gruppen, "");
+  return gut && nurZiffern(ziffern) ? std::optional(std::move(ziffern)) : std::nullopt;
+}
+
+// Digits and their marks alone.
+std::optional<Betrag> zahlenTeil(const std::string& t) {
+  if (t.empty() || !(t.back() >= '0' && t.back() <= '9')) return {};
+  Betrag aus;
+  std::string ganze = t, bruch;
+  if (const size_t letzte = t.find_last_of(".,"); letzte != std::string::npos) {
+    const char marke = t[letzte], andere = marke == '.' ? ',' : '.';
+    const bool gruppen = t.find(marke) != letzte;  // a decimal mark stands there once
+    aus.dezimal = gruppen ? andere : marke;
+    if (!gruppen) {
+      ganze = letzte == 0 ? "0" : t.substr(0, letzte);
+      bruch = t.substr(letzte + 1);
+      if (nurZiffern(ganze))
+        if (const auto alles = ohneGruppen(t)) aus.gruppiert = zahlLesen(*alles);
+    }
+  }
+  const auto ziffern = ohneGruppen(ganze);
+  const auto wert =
+      ziffern && nurZiffern(bruch) ? zahlLesen(*ziffern + "." + (bruch.empty() ? "0" : bruch)) : std::nullopt;
+  if (!wert) return {};
+  aus.wert = *wert;
+  aus.stellen = int(bruch.size());
+  return aus;
+}
+
+// What stands around the number, taken off from outside to inside; each kind may stand there once.
+class Schale {
+ public:
+  explicit Schale(std::string text) : _rest(std::move(text)) {}
+
+  std::optional<Betrag> lesen() {
+    while (vorn() || hinten()) _rest = getrimmt(_rest);
+    auto aus = zahlenTeil(_rest);
+    if (!aus) return {};
+    const bool kaufmaennisch = _seite == "S" || _seite == "H";
+    if (kaufmaennisch && (aus->stellen == 0 || aus->gruppiert)) return {};
+    if (_minus || (!_seite.empty() && _seite != "H")) {
+      aus->wert = 0 - aus->wert;
+      if (aus->gruppiert) aus->gruppiert = 0 - *aus->gruppiert;
+    }
+    aus->einheit = std::move(_einheit);
+    aus->seite = std::move(_seite);
+    return aus;
+  }
+
+ private:
+  std::string _rest, _einheit, _seite;
+  bool _vorzeichen = false, _minus = false, _klammern = false;
+
+  bool vorn() {
+    if (_rest.empty()) return false;
+    if (!_vorzeichen && (_rest[0] == '-' || _rest[0] == '+')) return zeichen(_rest[0], 0);
+    if (!_klammern && !_vorzeichen && _rest[0] == '(' && _rest.back() == ')') {
+      _klammern = _minus = true;
+      _rest = _rest.substr(1, _rest.size() - 2);
+      return true;
+    }
+    return einheit([&](std::string_view e) { return gleich(_rest.substr(0, e.size()), e) ? 0 : std::string::npos; });
+  }
+
+  bool hinten() {
+    if (_rest.size() < 2) return false;
+    // "850,-" and "850,--" have no cents.
+    if (const size_t ort = _rest.find_last_not_of('-');
+        _rest.back() == '-' && ort != std::string::npos && ort > 0 && (_rest[ort] == ',' || _rest[ort] == '.')) {
+      _rest.resize(ort);
+      return true;
+    }
+    if (!_vorzeichen && !_klammern && (_rest.back() == '-' || _rest.back() == '+'))
+      return zeichen(_rest.back(), _rest.size() - 1);
+    if (_seite.empty() && !_vorzeichen && !_klammern)
+      for (const std::string_view s : SEITEN)
+        if (_rest.ends_with(s)) {
+          _seite = s;
+          _rest.resize(_rest.size() - s.size());
+          return true;
+        }
+    return einheit([&](std::string_view e) {
+      const size_t ort = _rest.size() - std::min(e.size(), _rest.size());
+      return gleich(_rest.substr(ort), e) ? ort : std::string::npos;
+    });
+  }
+
+  bool zeichen(char c, size_t ort) {
+    _vorzeichen = true;
+    _minus = _minus || c == '-';
+    _rest.erase(ort, 1);
+    return true;
+  }
+
+  template <class F>
+  bool einheit(F&& ort) {
+    if (!_einheit.empty()) return false;
+    for (const std::string_view e : EINHEITEN)
+      if (const size_t bei = ort(e); bei != std::string::npos) {
+        _einheit = _rest.substr(bei, e.size());
+        _rest.erase(bei, e.size());
+        return true;
+      }
+    return false;
+  }
+
+  static bool gleich(const std::string& a, std::string_view b) { return kleinAscii(a) == kleinAscii(b); }
+};
+
+}  // namespace
+
+Betrag Betrag::mit(char zeichen) const {
+  Betrag aus = *this;
+  if (aus.gruppiert && dezimal != zeichen) {
+    aus.wert = *gruppiert;
+    aus.stellen = 0;
+    aus.dezimal = zeichen;
+  }
+  aus.gruppiert.reset();
+  return aus;
+}
+
+std::optional<Betrag> betragLesen(std::string_view text) { return Schale(vereinheitlicht(text)).lesen(); }
+
+char dezimalzeichenAus(const std::vector<Betrag>& betraege, char sonst) {
+  const auto zahl = [&](char c) {
+    return std::ranges::count_if(betraege, [&](const Betrag& b) { return !b.gruppiert && b.dezimal == c; });
+  };
+  const auto punkte = zahl('.'), kommas = zahl(',');
+  return punkte == kommas ? sonst : punkte > kommas ? '.' : ',';
+}
+
+}  // namespace ostrel
