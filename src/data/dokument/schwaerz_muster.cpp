@@ -367,33 +367,38 @@ PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextSte
   return aus;
 }
 
-// Where columns end there is a tab: a gap that is wider than a blank, and than the others in its line.
+// Where columns end there is a tab: a gap that is wider than a blank, and than the others in its line. Between two "1"
+// there is much white: only a clear difference counts, for no number may be torn.
 std::u16string mitSpalten(const PdfPageText& text) {
+  constexpr double VERSAL = 0.72;  // of the font size: how high digits and capitals are
   std::u16string aus = text.fullText;
   struct Luecke {
     size_t ort;
-    double weit;  // in heights of the line
+    double weit;
   };
   std::vector<Luecke> zeile;
+  double hoch = 0;
   const auto fertig = [&] {
+    const double geviert = hoch / VERSAL;
     for (const Luecke& l : zeile) {
-      double engste = 10;
+      double engste = geviert / 1.5;  // a line of two columns
       for (const Luecke& andere : zeile)
         if (andere.ort != l.ort) engste = std::min(engste, andere.weit);
-      const bool weiter = zeile.size() == 1 || l.weit > 1.5 * engste || l.weit > 1.5;
-      if (l.weit > 0.6 && weiter) aus[l.ort] = u'\t';
+      if (hoch > 0 && l.weit > 0.66 * geviert && l.weit > 1.5 * engste) aus[l.ort] = u'\t';
     }
     zeile.clear();
+    hoch = 0;
   };
-  for (size_t i = 1; i + 1 < aus.size(); ++i) {
+  for (size_t i = 0; i < aus.size(); ++i) {
     if (aus[i] == u'\n' || aus[i] == TRENNMARKE) fertig();
-    if (aus[i] != u' ') continue;
-    const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
     const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
     const bool quer = richtung == PdfTextDirection::vrtl || richtung == PdfTextDirection::hinauf;
-    const double weit = quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts);
-    const PdfRechteck& hier = text.charRects[i - 1];
-    zeile.push_back({i, weit / std::max(0.1, quer ? hier.breite() : hier.hoehe())});
+    if (ziffer(aus[i]) || grossbuchstabe(aus[i]))
+      hoch = std::max(hoch, quer ? text.tinte[i].breite() : text.tinte[i].hoehe());
+    if (aus[i] != u' ' || i == 0 || i + 1 == aus.size()) continue;
+    const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
+    zeile.push_back({i, quer ? std::max(a.unten - b.oben, b.unten - a.oben)
+                             : std::max(a.links - b.rechts, b.links - a.rechts)});
   }
   fertig();
   return aus;

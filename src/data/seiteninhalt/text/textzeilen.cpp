@@ -9,6 +9,7 @@
 
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/schatten.h"
+#include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/akzente_verbinden.h"
 #include "engine/von_rechts.h"
@@ -189,7 +190,7 @@ std::optional<char32_t> Objekttexte::gelesen(int ort) const {
   if (!c || (!istErste(*c) && !istZweite(*c))) return c;
   if (istZweite(*c)) return ort > 0 && istErste(einzeln(ort - 1).value_or(0)) ? std::nullopt : c;
   const char32_t zweite = ort + 1 < FPDFText_CountChars(_seite.get()) ? einzeln(ort + 1).value_or(0) : 0;
-  return istZweite(zweite) ? std::optional(0x10000 + ((*c - 0xD800) << 10) + (zweite - 0xDC00)) : c;
+  return istZweite(zweite) ? std::optional<char32_t>(0x10000 + ((*c - 0xD800) << 10) + (zweite - 0xDC00)) : c;
 }
 
 std::optional<char32_t> Objekttexte::einzeln(int ort) const {
