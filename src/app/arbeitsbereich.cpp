@@ -10,6 +10,7 @@
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
 #include "grund/text.h"
+#include "grund/ungeduld.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
 
@@ -240,6 +241,17 @@ Aufgabe<> Arbeitsbereich::eingabenUebernehmen(std::vector<Tab> tabs) {
       const auto uebernehmen = a->eingabeUebernehmen;
       co_await uebernehmen();
     }
+}
+
+Aufgabe<> Arbeitsbereich::verloreneMerken(std::vector<Tab> tabs) {
+  constexpr int geduldMs = 1000;
+  for (const Tab& tab : tabs) {
+    PdfBearbeitung& b = *tab->bearbeitung;
+    if (!b.pfad || !b.dateiDamals() || b.ungespeichert()) continue;
+    const auto lage = co_await hoechstens(geduldMs, b.dateilage());
+    if (!lage) co_return;  // a drive that hangs has not lost anything yet
+    if (lage == Dateilage::weg) b.alsGespeichertMerken(PdfBearbeitung::Speicherstand{});
+  }
 }
 
 // The tab that is shown now will be hidden, and perhaps put to sleep.

@@ -75,6 +75,7 @@ class Arbeitsbereich : public Melder {
   // Shows what saves of these left out. True: there was something, so their tabs should not go yet.
   Aufgabe<bool> hinweiseLesen(std::vector<Tab> tabs);
   Aufgabe<> speichernAbwarten(std::vector<Tab> tabs);  // those that are running for these documents
+  Aufgabe<> verloreneMerken(std::vector<Tab> tabs);    // whose file was deleted count as unsaved
   // Lets these editors take over what is still being typed.
   Aufgabe<> eingabenUebernehmen(std::vector<Tab> tabs);
 

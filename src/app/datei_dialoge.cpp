@@ -28,6 +28,8 @@ std::string hier() {
   return zuletzt.empty() ? "" : std::filesystem::path(zuletzt[0]).parent_path().string();
 }
 
+std::string neben(const Herkunft& von) { return von && von->pfad ? DateiAktionen::ordnerVon(*von->pfad) : hier(); }
+
 const Endungen BILDER = {"bmp", "gif", "jpeg", "jpg", "png", "webp"};
 
 std::string artName(const Endungen& endungen) {
@@ -58,6 +60,10 @@ Aufgabe<std::vector<DateiInhalt>> mehrereLesen(Endungen endungen) {
 
 Aufgabe<DateiInhalt> dateiInhaltLesen(std::string pfad) {
   const Tab tab = co_await offenerTab(pfad);
+  if (tab && !vorgemerkteSchwaerzungen(tab->bearbeitung->eintraege()).empty())  // they are in no file
+    meldungZeigen(tr("In {0} sind Bereiche zum Schwärzen nur vorgemerkt. Was darunter steht, kommt lesbar mit.",
+                     {tab->bearbeitung->name}),
+                  {.ms = 0, .fehler = true, .schliessbar = true});
   Bytes daten = tab ? co_await jetzigeDatei(tab->bearbeitung) : co_await DateiAbbild::lesen(pfad);
   co_return DateiInhalt{std::move(daten), DateiAktionen::dateiname(pfad), pfad};
 }
@@ -114,47 +120,57 @@ Aufgabe<std::optional<std::string>> zielWaehlen(DateiDialogArt art, Dokument eig
   }
 }
 
-Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, Dokument eigenes) {
+namespace {
+
+DateiDialogArt neuesPdf(std::string vorschlag, const Herkunft& von) {
   DateiDialogArt art = nur({"pdf"});
   art.titel = tr("PDF speichern");
+  art.ordner = neben(von);
   art.name = std::move(vorschlag);
-  if (eigenes && eigenes->pfad) art.ordner = DateiAktionen::ordnerVon(*eigenes->pfad);
   art.endung = ".pdf";
-  return zielWaehlen(std::move(art), std::move(eigenes));
+  return art;
 }
 
-Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschlag) {
-  const auto pfad = co_await pdfZielWaehlen(std::move(vorschlag));
+}  // namespace
+
+Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, Dokument eigenes) {
+  return zielWaehlen(neuesPdf(std::move(vorschlag), eigenes), eigenes);
+}
+
+Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschlag, Herkunft von) {
+  const auto pfad = co_await zielWaehlen(neuesPdf(std::move(vorschlag), von));
   if (pfad) co_await dateiUeberschreiben(*pfad, pdf);
   co_return pfad;
 }
 
-Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag) {
-  const auto pfad = co_await zielWaehlen({.titel = tr("Speichern"), .name = sichererDateiname(vorschlag)});
+Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag, Herkunft von) {
+  const auto pfad =
+      co_await zielWaehlen({.titel = tr("Speichern"), .ordner = neben(von), .name = sichererDateiname(vorschlag)});
   if (!pfad) co_return false;
   co_await dateiUeberschreiben(*pfad, daten);
   co_return true;
 }
 
-Aufgabe<bool> textSpeichern(std::string text, std::string vorschlag) {
-  const auto pfad = co_await zielWaehlen({.titel = tr("Speichern"), .name = std::move(vorschlag)});
+Aufgabe<bool> textSpeichern(std::string text, std::string vorschlag, Herkunft von) {
+  const auto pfad =
+      co_await zielWaehlen({.titel = tr("Speichern"), .ordner = neben(von), .name = std::move(vorschlag)});
   if (!pfad) co_return false;
   co_await dateiUeberschreiben(*pfad, Bytes(std::move(text)));
   co_return true;
 }
 
-Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> dateien) {
+Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> dateien, Herkunft von) {
   if (dateien.empty()) co_return std::nullopt;
   for (DateiInhalt& datei : dateien) datei.name = sichererDateiname(datei.name);
   if (dateien.size() == 1) {
-    const auto pfad = co_await zielWaehlen({.titel = tr("Speichern"), .name = dateien[0].name});
+    const auto pfad = co_await zielWaehlen({.titel = tr("Speichern"), .ordner = neben(von), .name = dateien[0].name});
     if (!pfad) co_return std::nullopt;
     co_await dateiUeberschreiben(*pfad, dateien[0].daten);
     co_return dateien[0].name;
   }
   const std::string anzahl = std::to_string(dateien.size());
   const auto ordner =
-      co_await ordnerWaehlen({.titel = tr("Ordner für {0} Dateien wählen", {anzahl}), .ordner = hier()});
+      co_await ordnerWaehlen({.titel = tr("Ordner für {0} Dateien wählen", {anzahl}), .ordner = neben(von)});
   if (!ordner) co_return std::nullopt;
   co_await SpeicherVorgaenge::beobachten(amLaufwerk([ordner = *ordner, dateien] {
     for (const DateiInhalt& datei : dateien) neueDatei(ordner, datei.name, datei.daten, 0666);

@@ -52,12 +52,14 @@ Aufgabe<std::optional<T>> gewaehlt(Aufgabe<std::optional<T>> wahl) {
 // only `eigenes` may replace its own.
 Aufgabe<std::optional<std::string>> zielWaehlen(DateiDialogArt art, std::shared_ptr<PdfBearbeitung> eigenes = {});
 
-// All of them write through the safe replacement and ask before they replace a file.
-Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschlag);  // the path; ".pdf" is added
-Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag);
-Aufgabe<bool> textSpeichern(std::string text, std::string vorschlag);
+// All of them write through the safe replacement and ask before they replace a file. They begin beside `von`, the
+// document that it was made from: another one may be in front by now.
+using Herkunft = std::shared_ptr<const PdfBearbeitung>;
+Aufgabe<std::optional<std::string>> pdfSpeichern(Bytes pdf, std::string vorschlag, Herkunft von = {});  // the path
+Aufgabe<bool> bytesSpeichern(Bytes daten, std::string vorschlag, Herkunft von = {});
+Aufgabe<bool> textSpeichern(std::string text, std::string vorschlag, Herkunft von = {});
 // One file with a save dialog, several into a folder, beside what is there. Answers a text for the caller's message.
-Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> dateien);
+Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> dateien, Herkunft von = {});
 
 // Only asks for the place of a new PDF: for documents that are written afterwards.
 Aufgabe<std::optional<std::string>> pdfZielWaehlen(std::string vorschlag, std::shared_ptr<PdfBearbeitung> eigenes = {});

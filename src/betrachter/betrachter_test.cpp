@@ -10,6 +10,7 @@
 #include <fstream>
 #include <random>
 
+#include "betrachter/kern.h"
 #include "betrachter/textsuche.h"
 #include "engine/test_pdf.h"
 #include "engine/zeichner.h"
@@ -18,6 +19,9 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/treiber.h"
+
+// Last: X defines short words.
+#include <gdk/gdkx.h>
 
 namespace ostrel {
 namespace {
@@ -177,6 +181,17 @@ TEST_F(BetrachterTest, GleitetUndKommtAn) {
   t->zeitVor(1500);
   EXPECT_LT(s.ansicht().y, losgelassen - 100);
   g_object_set(gtk_settings_get_default(), "gtk-enable-animations", FALSE, nullptr);
+}
+
+// The window comes to another screen, or the desktop's settings change.
+TEST_F(BetrachterTest, ZeichnetNeuWennDerBildschirmFeinerWird) {
+  zeigen({.dokument = dokument(gewoehnliche(1))});
+  EXPECT_EQ(bild().breite(), 800);
+  for (const int faktor : {2, 1}) {
+    gdk_x11_display_set_window_scale(gdk_display_get_default(), faktor);
+    EXPECT_TRUE(t->warteBis([&] { return s.kern()->pixel == faktor; }, 5000));
+    EXPECT_EQ(bild().breite(), 800 * faktor);
+  }
 }
 
 TEST_F(BetrachterTest, BlaettertUndMeldetDieSeite) {

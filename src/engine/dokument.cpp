@@ -37,6 +37,32 @@ Signal<bool> nebenbei(Aufgabe<bool> arbeit) {
 
 }  // namespace
 
+struct NativeDocument::Leser {
+  Leser(const Bytes& daten, const std::string& kennwort)
+      : dokument(dokumentOeffnen(daten, kennwort.empty() ? std::nullopt : std::optional(kennwort))) {}
+  ~Leser() { schuetzen(dokument.get(), nullptr); }
+  DokumentGriff dokument;
+  size_t gelesen = 0;  // bytes of the file, about
+};
+
+NativeDocument::NativeDocument() = default;
+
+FPDF_DOCUMENT NativeDocument::zumLesen() {
+  constexpr size_t viel = 64 << 20;
+  if (umgebaut || data.size() < viel) return document;
+  if (!zweites || zweites->gelesen > viel) {
+    zweites.reset();
+    try {
+      zweites = std::make_unique<Leser>(data, password);
+    } catch (const PdfException&) {
+      return document;
+    }
+    schuetzen(zweites->dokument.get(), vorlage);
+  }
+  zweites->gelesen += data.size() / size_t(std::max(1, FPDF_GetPageCount(document)));
+  return zweites->dokument.get();
+}
+
 std::shared_ptr<NativeDocument> NativeDocument::make(FPDF_DOCUMENT document, Bytes data) {
   std::shared_ptr<NativeDocument> nativ(new NativeDocument, [](NativeDocument* n) {
     BackgroundWorker::einreihen(BackgroundWorkerPriority::high, [n] { delete n; });

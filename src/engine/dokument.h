@@ -54,10 +54,16 @@ struct NativeDocument {
   std::shared_ptr<Buchstabenleser> leser;                // there once its text has been asked for
   std::vector<std::shared_ptr<NativeDocument>> sources;  // pages were imported from them: they must close later
 
+  struct Leser;  // see `zumLesen`
+  std::unique_ptr<Leser> zweites;
+
   static std::shared_ptr<NativeDocument> make(FPDF_DOCUMENT document, Bytes data);
   // Takes annotations (places on the page, the last first) off what is drawn.
   void anmerkungenEntfernen(FPDF_PAGE seite, int index, const std::vector<int>& stellen);
-  NativeDocument() = default;
+  // For reading what stands on one of its pages. Each page that is loaded leaves its pictures in PDFium's document:
+  // large files are read from a second one, which is opened anew now and then.
+  FPDF_DOCUMENT zumLesen();
+  NativeDocument();
   NativeDocument(const NativeDocument&) = delete;
   ~NativeDocument();
 };

@@ -48,7 +48,7 @@ Aufgabe<std::optional<PdfPageRawText>> PdfPagePdfium::loadText(BackgroundWorkerP
   if (!dokument || !_isLoaded || !gut) co_return std::nullopt;
   co_return co_await BackgroundWorker::compute(
       [nutzung = dokument->use(), index = _pageNumber - 1, ursprung = mass.ursprung] {
-        const SeitenGriff seite(FPDF_LoadPage(nutzung->document(), index));
+        const SeitenGriff seite(FPDF_LoadPage(nutzung->native->zumLesen(), index));
         return seitentextLesen(seite.get(), ursprung, nutzung->native.get(), index);
       },
       prioritaet);

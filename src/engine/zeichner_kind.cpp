@@ -34,25 +34,49 @@ constexpr int TRIMMEN_NACH_MS = 100;  // giving memory back must keep no page wa
 constexpr size_t STUECK = 256 << 10;  // of the canvas that gets its memory while nobody asks for anything
 
 struct OffenesDokument {
-  OffenesDokument(const void* daten, size_t laenge, const char* kennwort, const char* vereinheitlicht)
-      : daten(daten), laenge(laenge), dokument(FPDF_LoadMemDocument64(daten, laenge, kennwort)) {
-    if (!dokument && kennwort) dokument.reset(FPDF_LoadMemDocument64(daten, laenge, vereinheitlicht));
-    if (!dokument) return;
-    formular = std::make_unique<FormularGriff>(dokument.get());
-    FPDF_GetPageCount(dokument.get());  // as the program will do
+  // `kennwoerter`: as typed, and as it ought to be typed.
+  OffenesDokument(const void* daten, size_t laenge, std::vector<std::string> kennwoerter)
+      : daten(daten), laenge(laenge), kennwoerter(std::move(kennwoerter)) {
+    oeffnen();
   }
   OffenesDokument(const OffenesDokument&) = delete;
   ~OffenesDokument() {
-    gehalteneSeitenFreigeben(dokument.get());
-    formular.reset();
-    dokument.reset();
+    schliessen();
     munmap(const_cast<void*>(daten), laenge);
+  }
+  // Each page that is read leaves its pictures in PDFium's document: whoever reads all of a large one starts afresh now
+  // and then.
+  void gelesen() {
+    constexpr size_t viel = 64 << 20;
+    _gelesen += laenge / size_t(std::max(1, FPDF_GetPageCount(dokument.get())));
+    if (_gelesen < viel) return;
+    schliessen();
+    bereinigt.clear();
+    oeffnen();
+    _gelesen = 0;
   }
   const void* daten;
   size_t laenge;
   DokumentGriff dokument;
   std::unique_ptr<FormularGriff> formular;
   std::set<int> bereinigt;  // pages without the annotations to leave out
+
+ private:
+  void oeffnen() {
+    if (kennwoerter.empty()) dokument.reset(FPDF_LoadMemDocument64(daten, laenge, nullptr));
+    for (const std::string& k : kennwoerter)
+      if (!dokument) dokument.reset(FPDF_LoadMemDocument64(daten, laenge, k.c_str()));
+    if (!dokument) return;
+    formular = std::make_unique<FormularGriff>(dokument.get());
+    FPDF_GetPageCount(dokument.get());  // as the program will do
+  }
+  void schliessen() {
+    gehalteneSeitenFreigeben(dokument.get());
+    formular.reset();
+    dokument.reset();
+  }
+  const std::vector<std::string> kennwoerter;
+  size_t _gelesen = 0;
 };
 
 struct Botschaft : Zeichenbotschaft {
@@ -153,14 +177,17 @@ class Zeichnerei {
  private:
   void oeffnen(const Botschaft& b) {
     const char* daten = eingeblendet(b, PROT_READ, MAP_SHARED);
-    const char* kennwort = b.kennwort ? b.dahinter.c_str() : nullptr;  // as typed, \0, as it ought to be typed
-    _offene[b.dokument] = std::make_unique<OffenesDokument>(daten, b.laenge, kennwort,
-                                                            kennwort ? kennwort + std::strlen(kennwort) + 1 : nullptr);
+    std::vector<std::string> kennwoerter;
+    for (const char* k = b.dahinter.c_str(); b.kennwort && kennwoerter.size() < 2; k += std::strlen(k) + 1)
+      kennwoerter.emplace_back(k);
+    _offene[b.dokument] = std::make_unique<OffenesDokument>(daten, b.laenge, std::move(kennwoerter));
   }
 
   // Does what the program's own PDFium will do with the page when it reads, shows or saves it.
   std::optional<Seitenmass> pruefen(const Botschaft& b) {
-    const FPDF_DOCUMENT d = _offene.at(b.dokument)->dokument.get();
+    OffenesDokument& o = *_offene.at(b.dokument);
+    if (o.dokument) o.gelesen();
+    const FPDF_DOCUMENT d = o.dokument.get();
     if (!d) return std::nullopt;
     if (b.auftrag.index == 0)
       for (int i = 0, n = FPDF_GetPageCount(d); i < n; ++i) FPDF_GetPageLabel(d, i, nullptr, 0);

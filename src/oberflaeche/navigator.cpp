@@ -750,7 +750,10 @@ void FortschrittsDialog::setzen(std::optional<double> anteil, std::string text) 
   _kern->neu();
 }
 bool FortschrittsDialog::abgebrochen() const { return _kern->abgebrochen; }
-void FortschrittsDialog::beiAbbruch(std::function<void()> f) const { _kern->beiAbbruch = std::move(f); }
+void FortschrittsDialog::beiAbbruch(std::function<void()> f) const {
+  _kern->beiAbbruch = std::move(f);
+  if (!std::exchange(_kern->art.abbrechbar, true)) _kern->neu();
+}
 void FortschrittsDialog::schliessen() const { _kern->aus.abbrechen(); }
 
 }  // namespace ostrel

@@ -124,7 +124,7 @@ class FortschrittsDialog {
   explicit FortschrittsDialog(Art art);
   void setzen(std::optional<double> anteil, std::string text = {}) const;  // 0 to 1; empty: unknown
   bool abgebrochen() const;
-  void beiAbbruch(std::function<void()> f) const;
+  void beiAbbruch(std::function<void()> f) const;  // from now on it can be cancelled
   void schliessen() const;
 
  private:

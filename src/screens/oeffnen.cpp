@@ -13,6 +13,7 @@
 #include "grund/abbild.h"
 #include "grund/datei.h"
 #include "grund/text.h"
+#include "grund/ungeduld.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
@@ -92,10 +93,30 @@ Aufgabe<> udfOeffnen(Aufrufer wer, std::string pfad, std::shared_ptr<Oeffnung> o
 
 }  // namespace
 
-void Ladeanzeige::zeigen(std::string text) const {
-  *_dialog = std::make_shared<FortschrittsDialog>(FortschrittsDialog::Art{.text = std::move(text)});
+struct Ladeanzeige::Kern {
+  std::optional<FortschrittsDialog> dialog;
+  bool langsam = false;
+  void abbrechbar(const Signal<int>& abbruch) const {
+    if (dialog && langsam) dialog->beiAbbruch([abbruch] { abbruch.setzen(0); });
+  }
+};
+
+Ladeanzeige::Ladeanzeige() : _kern(std::make_shared<Kern>()) {
+  constexpr int geduldMs = 5000;
+  Schleife::instanz().in(geduldMs, [kern = std::weak_ptr(_kern), abbruch = abbruch] {
+    const auto k = kern.lock();
+    if (!k) return;
+    k->langsam = true;
+    k->abbrechbar(abbruch);
+  });
 }
-void Ladeanzeige::verbergen() const { _dialog->reset(); }
+
+void Ladeanzeige::zeigen(std::string text) const {
+  if (abbruch.gesetzt()) return;
+  _kern->dialog.emplace(FortschrittsDialog::Art{.text = std::move(text)});
+  _kern->abbrechbar(abbruch);
+}
+void Ladeanzeige::verbergen() const { _kern->dialog.reset(); }
 
 // Several files may be opened at once: what failed is told when all have been tried, by name.
 struct Oeffnung {
@@ -125,7 +146,12 @@ Aufgabe<> ladenUndZeigen(Aufrufer wer, Lader laden, std::shared_ptr<Oeffnung> oe
   const Ladeanzeige anzeige;
   anzeige.zeigen(tr("Öffne …"));
   try {
-    geladen = co_await laden(anzeige);
+    // It may go on for nobody: then it needs what it works with.
+    geladen = co_await bisAbbruch(
+        [](Lader laden, Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> { co_return co_await laden(anzeige); }(
+                                                 laden, anzeige),
+        anzeige.abbruch);
+  } catch (const Abgebrochen&) {
   } catch (const std::exception&) {
     FehlerProtokoll::schreiben(std::current_exception(), "Öffnen");
     Oeffnung::gescheitert.push_back(oeffnung->name);
@@ -154,7 +180,7 @@ void alleOeffnen(Aufrufer wer, std::vector<std::string> pfade) {
 PdfDocument::PasswordProvider passwortFrage(Aufrufer wer, std::string name, Ladeanzeige anzeige) {
   return [=, versuch = 0]() mutable -> Aufgabe<std::optional<std::string>> {
     return [](Aufrufer wer, std::string name, Ladeanzeige anzeige, int nr) -> Aufgabe<std::optional<std::string>> {
-      if (!wer->gezeigt()) co_return std::nullopt;
+      if (!wer->gezeigt() || anzeige.abbruch.gesetzt()) co_return std::nullopt;
       anzeige.verbergen();
       auto kennwort = co_await passwortErfragen(name, nr);
       anzeige.zeigen(tr("Öffne …"));

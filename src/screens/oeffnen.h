@@ -16,13 +16,17 @@ namespace ostrel {
 
 using Aufrufer = std::shared_ptr<Zustand>;  // the screen that asked: when it is gone, so is the wish
 
+// A drive may never answer: after a while the user can go on without this file.
 class Ladeanzeige {
  public:
+  Ladeanzeige();
   void zeigen(std::string text) const;
   void verbergen() const;
+  const Signal<int> abbruch;  // set when nobody waits any more: then nothing is shown or asked
 
  private:
-  std::shared_ptr<std::shared_ptr<void>> _dialog = std::make_shared<std::shared_ptr<void>>();
+  struct Kern;
+  std::shared_ptr<Kern> _kern;
 };
 using Lader = std::function<Aufgabe<GeladenesDokument>(Ladeanzeige anzeige)>;
 

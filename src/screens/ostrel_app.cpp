@@ -74,6 +74,7 @@ Aufgabe<bool> OstrelApp::darfEnden() {
   Arbeitsbereich& a = Arbeitsbereich::instanz();
   co_await a.eingabenUebernehmen(a.dokumente);
   if (co_await a.hinweiseLesen(a.dokumente)) co_return false;
+  co_await a.verloreneMerken(a.dokumente);
   const auto offen = Arbeitsbereich::ungespeicherte(a.dokumente);
   auto wahl = UngespeichertWahl::verwerfen;
   if (!offen.empty()) {

@@ -147,7 +147,7 @@ Aufgabe<> ArbeitsbereichSeite::tabMenue(Tab tab, Punkt ort) {
     std::vector<Tab> andere;
     std::copy_if(alle.begin(), alle.end(), std::back_inserter(andere), [&](const Tab& t) { return t != tab; });
     co_await schliessen(andere);
-    if (const int i = _a.indexVon(tab); i >= 0) _a.waehlen(i);
+    if (_a.dokumente.size() == 1) _a.waehlen(0);  // else somebody wants to see what was asked about
   }
   if (wahl == "tab_rechts") co_await schliessen({alle.begin() + index + 1, alle.end()});
   if (wahl == "tab_wieder") co_await wiederOeffnen();
@@ -180,6 +180,7 @@ Aufgabe<bool> speichernUndSchliessen(std::vector<Tab> tabs) {
 Aufgabe<bool> ArbeitsbereichSeite::verwerfenErlaubt(std::vector<Tab> tabs) {
   co_await _a.eingabenUebernehmen(tabs);
   co_await _a.speichernAbwarten(tabs);
+  co_await _a.verloreneMerken(tabs);
   if (!gezeigt()) co_return true;
   if (co_await _a.hinweiseLesen(tabs)) co_return false;
   const auto offen = Arbeitsbereich::ungespeicherte(tabs);

@@ -75,7 +75,7 @@ void KlickTeil::weg() {
   _naechster.reset();
   _sicht.reset();
   ebene.fangLoesen();
-  if (std::exchange(_angesagt, false)) meldungSchliessen();
+  if (std::exchange(_angesagt, false)) ebene.editor->meldungSchliessen();
 }
 
 void KlickTeil::fertig() {
@@ -185,7 +185,9 @@ void KlickTeil::verlassenesBeenden() {
 
 Aufgabe<> KlickTeil::uebernehmen() {
   if (_art) co_await ebene.editor->frei();
-  if (_art && stehtAllein(*_art, _punkte.size())) fertig();
+  // Three corners make an area: closing its tab would lose them without a question.
+  const size_t n = _punkte.size();
+  if (_art && (stehtAllein(*_art, n) || (umlaufend(*_art) && n > 2))) fertig();
 }
 
 void KlickTeil::steuerungGeaendert() {

@@ -204,7 +204,7 @@ void AnmerkungsEbene::Innen::platzieren(const SeitenZeiger& z, AnmerkungsArt art
     neu = e.platziert(art, seite, p);
   }
   if (!neu) return;
-  meldungSchliessen();  // it said where to tap
+  e.editor->meldungSchliessen();  // it said where to tap
   const AnmerkungPtr da = e.hinzufuegen(seite, neu);
   if (!da) return;
   if (st.stempel && (art == AnmerkungsArt::stempel || art == AnmerkungsArt::bild))

@@ -108,7 +108,7 @@ Aufgabe<> ExportBefehle::alsOffice(Art art) {
         if (art == Art::excel) datei.daten = co_await pdfAlsExcel(pdf, e->schritte());
         if (art == Art::powerpoint) datei = co_await pdfAlsPowerPoint(pdf, name, e->schritte());
         const char* endung = art == Art::word ? ".docx" : art == Art::excel ? ".xlsx" : ".pptx";
-        if (!co_await bytesSpeichern(datei.daten, sichererDateiname(name) + endung)) co_return;
+        if (!co_await bytesSpeichern(datei.daten, sichererDateiname(name) + endung, e->bearbeitung)) co_return;
         const std::string fertig = art == Art::excel        ? tr("Als Excel-Datei gespeichert")
                                    : art == Art::powerpoint ? tr("Als PowerPoint-Datei gespeichert")
                                    : datei.ohneFotos ? tr("Als Word-Datei gespeichert, ohne die Bilder neben dem Text")
@@ -133,7 +133,7 @@ Aufgabe<> ExportBefehle::alsText() {
           for (const std::string& seite : texte) n += textZaehlen(seite).woerter;
           return n;
         });
-        if (co_await textSpeichern(text, sichererDateiname(e->basisName()) + ".txt")) {
+        if (co_await textSpeichern(text, sichererDateiname(e->basisName()) + ".txt", e->bearbeitung)) {
           gespeichert(tr("Text gespeichert ({0} Wörter)", {std::to_string(woerter)}), {}, hinweis);
         }
       },
@@ -231,7 +231,7 @@ Aufgabe<> ExportBefehle::teilen() {
           dateien.push_back({.daten = pdf, .name = sichererDateiname(name)});
         }
         schritt = nullptr;
-        if (const auto ziel = co_await dateienSpeichern(std::move(dateien)))
+        if (const auto ziel = co_await dateienSpeichern(std::move(dateien), e->bearbeitung))
           e->meldung(tr("Gespeichert: {0}", {*ziel}));
       },
       true);
@@ -259,7 +259,8 @@ Aufgabe<> ExportBefehle::abflachen() {
   co_await e->ausfuehren(
       [this, wahl = *wahl]() -> Aufgabe<> {
         const Bytes pdf = co_await e->bearbeitung->speichernAbgeflacht(wahl);
-        const auto ziel = co_await pdfSpeichern(pdf, dateinameMitZusatz(e->bearbeitung->name, tr("abgeflacht")));
+        const auto ziel =
+            co_await pdfSpeichern(pdf, dateinameMitZusatz(e->bearbeitung->name, tr("abgeflacht")), e->bearbeitung);
         if (ziel) e->meldung(tr("Gespeichert: {0}", {*ziel}));
       },
       true);

@@ -1,12 +1,15 @@
 #include "widgets/ausgabe/speicher_befehle.h"
 
 #include <algorithm>
+#include <cerrno>
+#include <filesystem>
 
 #include "app/datei_dialoge.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/datei.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -129,7 +132,30 @@ Aufgabe<> SpeicherBefehle::einsetzen(std::string ziel, Bytes pdf) {
       if (gesagt) b.e->meldungSchliessen();
     }
   } const ende{*this, gesagt, uhr};
-  co_await dateiUeberschreiben(std::move(ziel), std::move(pdf), abbruch);
+  const size_t groesse = pdf.size();
+  try {
+    co_await dateiUeberschreiben(std::move(ziel), std::move(pdf), abbruch);
+  } catch (const DateiFehler& f) {
+    if (f.nummer != ENOSPC && f.nummer != EDQUOT) throw;
+    _zuGross = groesse;
+    throw Abgebrochen();  // what follows says more than an error
+  }
+}
+
+// The open document holds a copy of its file that no file manager shows: people wonder where their disk has gone.
+Aufgabe<bool> SpeicherBefehle::keinPlatz(std::string ziel, size_t groesse) {
+  const auto frei = co_await amLaufwerk([ziel] {
+    std::error_code fehler;
+    return std::filesystem::space(std::filesystem::path(ziel).parent_path(), fehler).available;
+  });
+  const int64_t fehlt = std::max(int64_t(groesse) - int64_t(frei), int64_t{1} << 20);
+  if (!e->gezeigt()) co_return false;
+  const std::string wahl =
+      co_await e->entscheiden({.titel = tr("Der Datenträger ist voll"),
+                               .text = tr("Zum Speichern von {0} fehlen {1}. Die Datei ist noch die alte.",
+                                          {DateiAktionen::dateiname(ziel), groesseText(fehlt)}),
+                               .antworten = {{"anderer_name", tr("Speichern unter"), KnopfStil::gefuellt}}});
+  co_return !wahl.empty() && co_await speichernUnter();
 }
 
 Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
@@ -159,8 +185,10 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
 }
 
 Aufgabe<bool> SpeicherBefehle::schreibenNach(std::string ziel) {
-  co_return co_await e->ausfuehren(
+  const bool gut = co_await e->ausfuehren(
       [this, ziel] { return SpeicherVorgaenge::beobachten(schreiben(ziel), e->bearbeitung.get()); }, true);
+  if (const size_t groesse = std::exchange(_zuGross, 0)) co_return co_await keinPlatz(ziel, groesse);
+  co_return gut;
 }
 
 Aufgabe<bool> SpeicherBefehle::speichern() {

@@ -34,6 +34,7 @@ class SpeicherBefehle : public EditorTeil {
   Aufgabe<bool> verlustePruefen();
   Aufgabe<> schreiben(std::string ziel);
   Aufgabe<> einsetzen(std::string ziel, Bytes pdf);
+  Aufgabe<bool> keinPlatz(std::string ziel, size_t groesse);
   // Edits made while the file was written stay unsaved.
   std::function<void()> merker() const;
 
@@ -42,6 +43,7 @@ class SpeicherBefehle : public EditorTeil {
   std::optional<Signal<int>> _wirdGelesen;
   std::optional<Signal<int>> _schreibt;  // a save: to be set when it is given up
   bool _nochmal = false;                 // somebody wanted another one meanwhile
+  size_t _zuGross = 0;                   // the last save found no room for so much
 };
 
 }  // namespace ostrel

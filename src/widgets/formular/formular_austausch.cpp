@@ -65,7 +65,7 @@ Aufgabe<> FormularAustausch::exportieren() {
       [this]() -> Aufgabe<> {
         const FeldWerte alle = werte();
         const std::string text = xfdfSchreiben(alle, e->bearbeitung->name);
-        if (co_await textSpeichern(text, sichererDateiname(e->basisName() + ".xfdf")))
+        if (co_await textSpeichern(text, sichererDateiname(e->basisName() + ".xfdf"), e->bearbeitung))
           e->meldung(tr("{0} Feldwerte exportiert", {std::to_string(alle.size())}));
       },
       true);

@@ -224,7 +224,7 @@ Aufgabe<> FormularBefehle::rechenfolge() {
 Aufgabe<> FormularBefehle::tabReihenfolge() {
   const auto wahl = co_await tabReihenfolgeDialog(e->bearbeitung->tabReihenfolge().value_or(""));
   if (!wahl || !aenderbar()) co_return;
-  e->neu([&] { e->bearbeitung->tabReihenfolgeSetzen(wahl->empty() ? std::nullopt : wahl); });
+  e->aendern([&] { e->bearbeitung->tabReihenfolgeSetzen(wahl->empty() ? std::nullopt : wahl); });
   e->meldung(tr("Tab-Reihenfolge wird beim Speichern festgelegt"));
 }
 

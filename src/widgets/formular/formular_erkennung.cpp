@@ -7,7 +7,6 @@
 #include "data/plattform/protokoll.h"
 #include "data/seiteninhalt/felder/felder_erkennen.h"
 #include "l10n/sprache.h"
-#include "oberflaeche/navigator.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 
 namespace ostrel {
@@ -105,20 +104,17 @@ Aufgabe<> FormularErkennung::vonSelbst() {
   });
   steuerung->bereichSetzen(Bereich::formular);
   steuerung->modusSetzen(Modus::formular);
-  meldungZeigen(tr("Formular erkannt: {0} Felder sind jetzt ausfüllbar.", {std::to_string(anzahlIn(neue))}),
-                {.aktion = tr("Rückgängig"),
-                 .bei =
-                     [ich = e, steuerung, erkannt = b.stand()] {
-                       PdfBearbeitung& b = *ich->bearbeitung;
-                       if (!ich->gezeigt() || ich->beschaeftigt() || b.stand() != erkannt) return;
-                       const bool gespeichert = !b.ungespeichert();
-                       ich->aendern([&] {
-                         b.rueckgaengig();
-                         if (gespeichert) b.alsGespeichertMerken();
-                       });
-                       steuerung->bereichSetzen(Bereich::kommentieren);
-                     },
-                 .ms = 8000});
+  e->meldung(tr("Formular erkannt: {0} Felder sind jetzt ausfüllbar.", {std::to_string(anzahlIn(neue))}),
+             {.rueckgaengig = [ich = e, steuerung, erkannt = b.stand()] {
+               PdfBearbeitung& b = *ich->bearbeitung;
+               if (!ich->gezeigt() || ich->beschaeftigt() || b.stand() != erkannt) return;
+               const bool gespeichert = !b.ungespeichert();
+               ich->aendern([&] {
+                 b.rueckgaengig();
+                 if (gespeichert) b.alsGespeichertMerken();
+               });
+               steuerung->bereichSetzen(Bereich::kommentieren);
+             }});
 }
 
 }  // namespace ostrel

@@ -454,7 +454,7 @@ Aufgabe<> AnmerkungsMenue::inNeueEbene(int seite, Gruppe gruppe) {
   const auto antwort = co_await textErfragen(tr("In neue Ebene verschieben"), vorgabe, false);
   const std::string name = getrimmt(antwort.value_or(""));
   if (name.empty() || !e->gezeigt()) co_return;
-  e->neu([&] { e->bearbeitung->ebeneAnlegen(name); });
+  e->aendern([&] { e->bearbeitung->ebeneAnlegen(name); });
   ab().gruppeAendern(
       seite, gruppe, [&](const Anmerkung& a) { return a.kopie([&](AnmerkungsDaten& k) { k.ebene = name; }); }, true);
   e->meldung(tr("{0} Anmerkung(en) in Ebene \"{1}\"", {std::to_string(gruppe.size()), name}));

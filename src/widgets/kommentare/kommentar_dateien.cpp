@@ -111,7 +111,7 @@ Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Forma
         if (format == Format::csv) {
           const std::vector<KommentarZeile> zeilen = kommentarListe(seiten);
           if (zeilen.empty()) co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
-          if (co_await textSpeichern(kommentareAlsCsv(zeilen), sichererDateiname(name))) {
+          if (co_await textSpeichern(kommentareAlsCsv(zeilen), sichererDateiname(name), e->bearbeitung)) {
             e->meldung(tr("{0} Kommentare als CSV gespeichert", {std::to_string(zeilen.size())}));
           }
           co_return;
@@ -122,7 +122,7 @@ Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Forma
         if (aus.geschrieben == 0) co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
         const std::string datei = sichererDateiname(name) + "." + endungVon(format);
         const Bytes daten = format == Format::fdf ? xfdfZuFdf(aus.text, e->bearbeitung->name) : Bytes(aus.text);
-        if (!co_await bytesSpeichern(daten, datei)) co_return;
+        if (!co_await bytesSpeichern(daten, datei, e->bearbeitung)) co_return;
         const std::string anzahl = std::to_string(aus.geschrieben), art = gross(endungVon(format));
         e->meldung(aus.uebersprungen
                        ? tr("{0} Kommentare als {1} gespeichert, {2} ohne Entsprechung übersprungen (Bilder, "
@@ -142,7 +142,7 @@ Aufgabe<> KommentarDateien::alsPdf() {
       [=, this]() -> Aufgabe<> {
         const std::string name = e->bearbeitung->name;
         const Bytes pdf = co_await imHintergrund([=] { return kommentareAlsPdf(zeilen, name); });
-        if (co_await pdfSpeichern(pdf, dateinameMitZusatz(name, tr("Kommentare")))) {
+        if (co_await pdfSpeichern(pdf, dateinameMitZusatz(name, tr("Kommentare")), e->bearbeitung)) {
           e->meldung(tr("{0} Kommentare als PDF gespeichert", {std::to_string(zeilen.size())}));
         }
       },
@@ -156,7 +156,8 @@ Aufgabe<> KommentarDateien::messwerte() {
   if (werte.empty()) co_return e->meldung(tr("Keine Messungen im Dokument"));
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
-        if (co_await textSpeichern(messwerteAlsCsv(werte), csvName(e->bearbeitung->name, tr("Messwerte")))) {
+        if (co_await textSpeichern(messwerteAlsCsv(werte), csvName(e->bearbeitung->name, tr("Messwerte")),
+                                   e->bearbeitung)) {
           e->meldung(tr("{0} Messwerte als CSV gespeichert", {std::to_string(werte.size())}));
         }
       },
@@ -189,7 +190,8 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
                      e->gewiss<AnmerkungsTeil>()->steuerung->anzeige.sichtbar(
                          a, [this](const std::string& ebene) { return e->bearbeitung->ebeneSichtbar(ebene); });
             });
-        if (const auto ziel = co_await pdfSpeichern(fertig, dateinameMitZusatz(name, tr("Kommentarübersicht")))) {
+        if (const auto ziel =
+                co_await pdfSpeichern(fertig, dateinameMitZusatz(name, tr("Kommentarübersicht")), e->bearbeitung)) {
           e->meldung(tr("Gespeichert: {0}", {*ziel}));
         }
       },

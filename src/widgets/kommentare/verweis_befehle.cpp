@@ -159,8 +159,9 @@ Aufgabe<> VerweisBefehle::dateiOderAdresse(std::string ziel) {
 
 Aufgabe<> VerweisBefehle::ablegen(Bytes daten, std::string name, std::string meldung) {
   bool gespeichert = false;
-  co_await e->ausfuehren([&]() -> Aufgabe<> { gespeichert = co_await bytesSpeichern(daten, sichererDateiname(name)); },
-                         true);
+  co_await e->ausfuehren(
+      [&]() -> Aufgabe<> { gespeichert = co_await bytesSpeichern(daten, sichererDateiname(name), e->bearbeitung); },
+      true);
   if (gespeichert) e->meldung(meldung);
 }
 
@@ -168,13 +169,13 @@ Aufgabe<> VerweisBefehle::anhaenge() {
   co_await anhaengeDialog({.liste = [this] { return e->bearbeitung->anhaenge(); },
                            .entfernen =
                                [=, this](AnhangPtr a) {
-                                 if (e->darfBeigabenAendern()) e->neu([&] { e->bearbeitung->anhangEntfernen(a); });
+                                 if (e->darfBeigabenAendern()) e->aendern([&] { e->bearbeitung->anhangEntfernen(a); });
                                },
                            .hinzufuegen = [=, this]() -> Aufgabe<> {
                              if (!e->darfBeigabenAendern()) co_return;
                              const auto datei = co_await gewaehlt(beliebigeDateiWaehlen());
                              if (!datei || !e->gezeigt()) co_return;
-                             e->neu([&] {
+                             e->aendern([&] {
                                e->bearbeitung->anhangHinzufuegen(
                                    std::make_shared<const Anhang>(Anhang{.name = datei->name, .daten = datei->daten}));
                              });

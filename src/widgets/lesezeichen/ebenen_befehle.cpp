@@ -39,7 +39,7 @@ Aufgabe<> EbenenBefehle::neu() {
   const std::string name = getrimmt(antwort.value_or(""));
   if (name.empty() || !e->gezeigt()) co_return;
   bool angelegt = false;
-  e->neu([&] { angelegt = e->bearbeitung->ebeneAnlegen(name); });
+  e->aendern([&] { angelegt = e->bearbeitung->ebeneAnlegen(name); });
   e->meldung(angelegt ? tr("Ebene \"{0}\" angelegt. Anmerkung wählen und \"Ebene zuweisen\" antippen", {name})
                       : tr("Die Ebene \"{0}\" gibt es schon", {name}));
 }

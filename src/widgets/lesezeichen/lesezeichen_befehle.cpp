@@ -105,6 +105,16 @@ void LesezeichenBefehle::start() {
   e->lesezeichenVorschlagen = [this](int seite, std::optional<double> oben, std::string titel) {
     return neu({.seite = seite, .oben = oben, .titel = std::move(titel)});
   };
+  klappStandHolen();
+}
+
+// They come back with an undo, too.
+void LesezeichenBefehle::geaendert(const SeitenStand&) {
+  const int stand = e->bearbeitung->staende().lesezeichen;
+  if (std::exchange(_stand, stand) != stand) klappStandHolen();
+}
+
+void LesezeichenBefehle::klappStandHolen() {
   starten([](std::shared_ptr<LesezeichenBefehle> ich) -> Aufgabe<> {
     const Baum baum = co_await ich->e->bearbeitung->lesezeichen();
     if (ich->e->gezeigt()) ich->e->neu([&] { ich->klappStandLaden(baum); });
@@ -124,10 +134,16 @@ void LesezeichenBefehle::klappStandMerken(size_t anzahl) {
 }
 
 void LesezeichenBefehle::setzen(Baum baum) {
-  e->neu([&] {
+  e->aendern([&] {
     klappStandLaden(baum);
     e->bearbeitung->lesezeichenSetzen(std::move(baum));
   });
+}
+
+Aufgabe<> LesezeichenBefehle::aendern(std::function<Aufgabe<>()> aenderung) {
+  co_await e->aendernGleich(std::move(aenderung));
+  const Baum baum = co_await e->bearbeitung->lesezeichen();
+  if (e->gezeigt()) e->neu([&] { klappStandLaden(baum); });
 }
 
 // ---------------------------------------------------------------- new ones
@@ -333,18 +349,17 @@ Aufgabe<> LesezeichenBefehle::ausfuehren(std::string id, InhaltsEintrag eintrag)
 // ---------------------------------------------------------------- all bookmarks
 
 Aufgabe<> LesezeichenBefehle::sortieren(bool nachTitel) {
-  co_await e->bearbeitung->lesezeichenSortieren(nachTitel);
-  setzen(co_await e->bearbeitung->lesezeichen());
+  co_await aendern([&] { return e->bearbeitung->lesezeichenSortieren(nachTitel); });
   e->meldung(tr("Lesezeichen sortiert"));
 }
 
 Aufgabe<> LesezeichenBefehle::ausMarkierungen() {
   int anzahl = 0;
   const bool gut = co_await e->ausfuehren(
-      [this, &anzahl]() -> Aufgabe<> { anzahl = co_await e->bearbeitung->lesezeichenAusMarkierungen(); }, true);
+      [&] { return aendern([&]() -> Aufgabe<> { anzahl = co_await e->bearbeitung->lesezeichenAusMarkierungen(); }); },
+      true);
   if (!gut || !e->gezeigt()) co_return;
   if (anzahl == 0) co_return e->meldung(tr("Keine Hervorhebungen im Dokument"));
-  setzen(co_await e->bearbeitung->lesezeichen());
   e->meldung(tr("{0} Lesezeichen angelegt", {std::to_string(anzahl)}));
 }
 

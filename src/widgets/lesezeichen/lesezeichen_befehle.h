@@ -1,5 +1,5 @@
 // The commands on bookmarks: new ones, order and levels, colours, targets, clipboard, folding. The tree is changed as a
-// whole and written with the next save; undo does not concern it.
+// whole and written with the next save.
 #pragma once
 #include <optional>
 #include <set>
@@ -30,11 +30,14 @@ class LesezeichenBefehle : public EditorTeil {
   // "nur_unterpunkte", "alle_aus", "alle_ein", "ungueltig"; or "umschalten" for its fold.
   Aufgabe<> ausfuehren(std::string id, InhaltsEintrag eintrag);
   void setzen(std::vector<Lesezeichen> baum);
+  Aufgabe<> aendern(std::function<Aufgabe<>()> aenderung);  // the document makes them itself
 
   void start() override;
+  void geaendert(const SeitenStand& vorher) override;
   std::vector<Befehl> befehle() override;  // on all bookmarks
 
  private:
+  void klappStandHolen();
   void klappStandLaden(const std::vector<Lesezeichen>& baum);
   void klappStandMerken(size_t anzahl);
   void falten(const std::string& id, int a, const std::vector<Lesezeichen>& baum);
@@ -46,6 +49,7 @@ class LesezeichenBefehle : public EditorTeil {
   Aufgabe<> ausMarkierungen();
 
   std::set<int> _eingeklappt;
+  int _stand = 0;  // of the bookmarks that they belong to
 };
 
 }  // namespace ostrel

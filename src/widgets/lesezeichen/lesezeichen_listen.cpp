@@ -94,9 +94,11 @@ void LesezeichenListen::setzen(Baum baum) { e->gewiss<LesezeichenBefehle>()->set
 Aufgabe<> LesezeichenListen::jedeNte() {
   const auto o = co_await lesezeichenJedeNteDialog();
   if (!o || !e->gezeigt()) co_return;
-  const int anzahl = co_await e->bearbeitung->lesezeichenJedeNteSeite(o->abstand, o->ersetzen, o->vorlage);
+  int anzahl = 0;
+  co_await e->gewiss<LesezeichenBefehle>()->aendern([&]() -> Aufgabe<> {
+    anzahl = co_await e->bearbeitung->lesezeichenJedeNteSeite(o->abstand, o->ersetzen, o->vorlage);
+  });
   if (!e->gezeigt()) co_return;
-  setzen(co_await e->bearbeitung->lesezeichen());
   e->meldung(tr("{0} Lesezeichen angelegt", {std::to_string(anzahl)}));
 }
 
@@ -108,7 +110,10 @@ Aufgabe<> LesezeichenListen::alsText() {
   const std::string name = ohnePdf(dateinameMitZusatz(e->bearbeitung->name, tr("Lesezeichen")));
   bool gespeichert = false;
   co_await e->ausfuehren(
-      [&]() -> Aufgabe<> { gespeichert = co_await textSpeichern(lesezeichenAlsText(liste), name + ".txt"); }, true);
+      [&]() -> Aufgabe<> {
+        gespeichert = co_await textSpeichern(lesezeichenAlsText(liste), name + ".txt", e->bearbeitung);
+      },
+      true);
   if (gespeichert) e->meldung(tr("{0} Lesezeichen als Text gespeichert", {zahl(liste.size())}));
 }
 
@@ -120,7 +125,7 @@ Aufgabe<> LesezeichenListen::alsHtml() {
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
         gespeichert = co_await textSpeichern(lesezeichenAlsHtml(liste, e->bearbeitung->name, name),
-                                             sichererDateiname(name) + ".html");
+                                             sichererDateiname(name) + ".html", e->bearbeitung);
       },
       true);
   if (gespeichert) e->meldung(tr("{0} Lesezeichen als HTML gespeichert", {zahl(liste.size())}));

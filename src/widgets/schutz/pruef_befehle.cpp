@@ -70,7 +70,7 @@ Aufgabe<> PruefBefehle::kennwort() {
            "Berechtigungs-Kennwort beim Öffnen eingeben)"));
   const auto wahl = co_await kennwortDialog(b->schutz());
   if (!wahl || !e->gezeigt()) co_return;
-  e->neu([&] { b->schutzSetzen(wahl->schutz); });
+  e->aendern([&] { b->schutzSetzen(wahl->schutz); });
   e->meldung(wahl->schutz ? tr("Kennwortschutz wird beim Speichern gesetzt (AES-256)")
                           : tr("Kennwortschutz wird beim Speichern entfernt"));
 }
@@ -143,12 +143,13 @@ Aufgabe<> PruefBefehle::beheben(std::vector<PruefBefund> befunde) {
     return std::ranges::any_of(befunde, [&](const PruefBefund& f) { return f.id == id && f.behebbar; });
   };
   const auto vorher = b->speicherstand();
+  std::string titel;
   if (behebbar("titel")) {
-    const auto titel = co_await textErfragen(tr("Dokumenttitel"), e->basisName(), false);
+    titel = getrimmt((co_await textErfragen(tr("Dokumenttitel"), e->basisName(), false)).value_or(""));
     if (!e->gezeigt()) co_return;
-    if (titel && !getrimmt(*titel).empty()) b->metadaten["Title"] = getrimmt(*titel);
   }
-  e->neu([&] {
+  e->aendern([&] {
+    if (!titel.empty()) b->metadaten["Title"] = titel;
     b->lesehilfeSetzen(behebbar("sprache") ? std::optional(spracheVorschlag()) : std::nullopt,
                        behebbar("titelanzeige") ? std::optional(true) : std::nullopt);
     if (behebbar("felder")) b->felderBeschriftenAn();

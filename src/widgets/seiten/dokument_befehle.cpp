@@ -224,7 +224,7 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
         {tr("Schutz"), schutz}}});
   if (!neu || !e->gezeigt() || *neu == b.metadaten) co_return;
   if (!e->darfAendern()) co_return;
-  e->neu([&] { b.metadaten = *neu; });
+  e->aendern([&] { b.metadaten = *neu; });
 }
 
 Aufgabe<> DokumentBefehle::uebergaenge() {
@@ -232,7 +232,7 @@ Aufgabe<> DokumentBefehle::uebergaenge() {
   const Seitenuebergang vorher = e->bearbeitung->seitenuebergang().value_or(Seitenuebergang{"R", 1});
   const auto neu = co_await ausfuellen<UebergangDialog>(vorher);
   if (!neu || !e->gezeigt() || *neu == vorher) co_return;
-  e->neu([&] { e->bearbeitung->seitenuebergangSetzen(*neu); });
+  e->aendern([&] { e->bearbeitung->seitenuebergangSetzen(*neu); });
   Arbeitsbereich::instanz().geaendert();
 }
 
@@ -264,7 +264,7 @@ Aufgabe<> DokumentBefehle::schnappschuss() {
         gezeichnet = true;
         Bytes png = co_await imHintergrund([bild = std::move(*bild)] { return pngSchreiben(bild); });
         const std::string name = ohnePdf(dateinameMitZusatz(e->bearbeitung->name, tr("Ausschnitt")));
-        gespeichert = co_await bytesSpeichern(std::move(png), name + ".png");
+        gespeichert = co_await bytesSpeichern(std::move(png), name + ".png", e->bearbeitung);
       },
       true);
   if (gespeichert)

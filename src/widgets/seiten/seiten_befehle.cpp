@@ -334,7 +334,8 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
         Bytes pdf = co_await e->bearbeitung->extrahieren(*jetzt);
-        pfad = co_await pdfSpeichern(std::move(pdf), dateinameMitZusatz(e->bearbeitung->name, tr("Auszug")));
+        pfad = co_await pdfSpeichern(std::move(pdf), dateinameMitZusatz(e->bearbeitung->name, tr("Auszug")),
+                                     e->bearbeitung);
       },
       true);
   if (pfad) e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}));

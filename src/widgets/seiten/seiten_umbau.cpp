@@ -421,7 +421,7 @@ Aufgabe<> SeitenUmbau::kopieSpeichern(std::function<Aufgabe<Bytes>()> schreiben,
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
         Bytes pdf = co_await schreiben();
-        pfad = co_await pdfSpeichern(std::move(pdf), dateinameMitZusatz(e->bearbeitung->name, zusatz));
+        pfad = co_await pdfSpeichern(std::move(pdf), dateinameMitZusatz(e->bearbeitung->name, zusatz), e->bearbeitung);
       },
       true);
   if (pfad) e->meldung(tr("Gespeichert: {0}", {*pfad}));
@@ -455,7 +455,8 @@ Aufgabe<> SeitenUmbau::pdfA() {
       [&]() -> Aufgabe<> {
         PdfAErgebnis ergebnis = co_await e->bearbeitung->speichernAlsPdfA();
         hinweise = std::move(ergebnis.hinweise);
-        pfad = co_await pdfSpeichern(std::move(ergebnis.pdf), dateinameMitZusatz(e->bearbeitung->name, "PDFA"));
+        pfad = co_await pdfSpeichern(std::move(ergebnis.pdf), dateinameMitZusatz(e->bearbeitung->name, "PDFA"),
+                                     e->bearbeitung);
       },
       true);
   if (!pfad) co_return;

@@ -117,7 +117,7 @@ class Textleser {
 using Seitentext = std::shared_ptr<const Seitentexte>;
 
 // On the worker: the pages that were asked for last.
-Seitentext gelesen(FPDF_DOCUMENT dokument, const PdfDocumentUse& nutzung, int index) {
+Seitentext gelesen(const PdfDocumentUse& nutzung, int index) {
   constexpr size_t GEMERKTE = 8;
   struct Gemerkt {
     std::weak_ptr<NativeDocument> dokument;
@@ -132,7 +132,7 @@ Seitentext gelesen(FPDF_DOCUMENT dokument, const PdfDocumentUse& nutzung, int in
     letzte.splice(letzte.begin(), letzte, da);
     return da->texte;
   }
-  const SeitenGriff seite(FPDF_LoadPage(dokument, index));
+  const SeitenGriff seite(FPDF_LoadPage(nutzung.native->zumLesen(), index));
   auto texte =
       std::make_shared<const Seitentexte>(seite ? Textleser(seite.get(), nutzung, index).fertig() : Seitentexte());
   if (!fest) return texte;
@@ -145,8 +145,8 @@ Aufgabe<Seitentext> seitentexte(PdfPagePtr seite) {
   const std::shared_ptr<PdfDocument> dokument = seite->document();
   if (!dokument) throw ZustandFehler("Document is already disposed.");
   if (!co_await seite->harmlos()) co_return std::make_shared<const Seitentexte>();
-  co_return co_await dokument->useNativeDocumentHandle([nutzung = dokument->use(), index = seite->pageNumber() - 1](
-                                                           FPDF_DOCUMENT d) { return gelesen(d, *nutzung, index); });
+  co_return co_await BackgroundWorker::compute(
+      [nutzung = dokument->use(), index = seite->pageNumber() - 1] { return gelesen(*nutzung, index); });
 }
 
 std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
