@@ -214,6 +214,7 @@ TEST(Seitentext, ZeilenAusBuchstaben) {
   EXPECT_EQ(mitSchrift("BT /F1 10 Tf 50 100 Td [(Frau) -878 (ukasz) -878 (aniel)] TJ 1 0 0 1 73.34 100 Tm "
                        "/F2 10 Tf [(L) -2890 (D)] TJ ET", courier),
             u"Frau Lukasz Daniel");
+  EXPECT_EQ(mitSchrift("BT /F1 10 Tf 50 100 Td -2.53 Tw (hier mit) Tj ET", courier), u"hiermit");
   EXPECT_EQ(mitSchrift("BT /F1 12 Tf 6 Tc 50 100 Td (KATHARINA OTT) Tj ET", courier), u"KATHARINA OTT");
   EXPECT_EQ(mitSchrift("BT /F1 12 Tf 50 100 Td (Nach Meier) Tj /F1 7 Tf 5 Ts (2) Tj 0 Ts /F1 12 Tf ( war er) Tj ET",
                        courier),

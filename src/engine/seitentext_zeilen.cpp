@@ -248,7 +248,9 @@ class Zeilentext {
                            : skalar(b.ursprung, z.richtung);
       const double g = std::max(0.01, sichtbare.empty() ? b.groesse : std::min(b.groesse, _b[davor].groesse));
       luecken.push_back(sichtbare.empty() ? 0 : (x - ende) / g);
-      const bool eigenes = !sichtbare.empty() && _b[davor].objekt == b.objekt && _b[blank].objekt == b.objekt;
+      // Some programs write blanks and take them back: what touches is one word.
+      const bool eigenes = !sichtbare.empty() && _b[davor].objekt == b.objekt && _b[blank].objekt == b.objekt &&
+                           luecken.back() * g >= 0.3 * _b[blank].weite;
       leere.push_back(leer && (luecken.back() > 0.06 || eigenes) ? std::optional(blank) : std::nullopt);
       leer = false;
       ende = sichtbare.empty() ? x + b.weite : std::max(ende, x + b.weite);
