@@ -29,7 +29,7 @@ bool mitStrg(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar) {
   } else if (t.wert == taste::bildAuf || t.wert == taste::bildAb) {
     s.blaettern(t.wert == taste::bildAb ? 1 : -1);
   } else if (t.ist("Strg+Ende")) {
-    s.gehZuSeite(s.seitenzahl() - 1);
+    s.gehZuSeite(s.seitenzahl() - 1, SeitenLage::ende);
   } else {
     return false;
   }
@@ -45,17 +45,39 @@ bool ganzeSeite(const BetrachterSteuerung& s) {
   return b <= s.breite() + 1 && h <= s.hoehe() + 1 && (h > 0.5 * s.hoehe() || b > 0.85 * s.breite());
 }
 
+// At the corner of the page that is read: the menu is for it, not for what happens to lie in its middle.
+void menueOeffnen(const BetrachterSteuerung& s) {
+  constexpr double rand = 12;
+  const auto jetzt = s.aktuelleSeite();
+  const auto seite = jetzt ? s.seitenAnsicht(*jetzt) : std::nullopt;
+  if (!seite) return;
+  const Punkt innen{std::max(0.0, -seite->rechteck.x) + rand, std::max(0.0, -seite->rechteck.y) + rand};
+  if (const auto ort = s.fensterPunkt({*jetzt, seite->zuPdf(innen)})) s.kontextmenue(*ort);
+}
+
 bool betrachterTaste(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar) {
   if (!t.unten || t.alt() || !s.bereit() || Tastatur::instanz().textfeldAktiv()) return false;
   if (t.strg()) return mitStrg(s, t, textWaehlbar);
+  if (s.hatFokus() && (t.wert == taste::menue || t.ist("Umschalt+F10"))) return menueOeffnen(s), true;
   const double blatt = s.hoehe() * 0.9;
   const auto rollen = [&](double dx, double dy) {
     s.rollen(dx, dy, t.wiederholt ? 80 : 130);
     return true;
   };
+  // Page by page, where whole pages are read. What is still out of view of the current one comes first.
   const auto blaettern = [&](int richtung) {
-    if (!ganzeSeite(s)) return rollen(0, richtung * blatt);
-    s.blaettern(richtung);
+    const bool ganz = ganzeSeite(s);
+    const auto jetzt = s.aktuelleSeite();
+    if (!jetzt || (!ganz && s.leseort()->passung != Passung::seite)) return rollen(0, richtung * blatt);
+    const Rechteck &r = s.seitenRechtecke()[size_t(*jetzt)], da = s.sichtbar();
+    const double fehlt = (richtung > 0 ? r.y + r.h - da.y - da.h : da.y - r.y) * s.skala();
+    if (fehlt <= 1) {
+      s.blaettern(richtung);
+    } else if (ganz) {
+      s.gehZuSeite(*jetzt, SeitenLage::standard, 0);
+    } else {
+      rollen(0, richtung * std::min(blatt, fehlt));
+    }
     return true;
   };
   switch (t.wert) {
@@ -74,9 +96,9 @@ bool betrachterTaste(const BetrachterSteuerung& s, const Taste& t, bool textWaeh
     case taste::leer:
       return blaettern(t.umschalt() ? -1 : 1);
     case taste::pos1:
-      return rollen(0, -s.dokumentRechteck().h * s.skala());
+      return s.gehZuSeite(0, SeitenLage::standard, 130), true;
     case taste::ende:
-      return rollen(0, s.dokumentRechteck().h * s.skala());
+      return s.gehZuSeite(s.seitenzahl() - 1, SeitenLage::ende, 130), true;
     default:
       return false;
   }

@@ -50,7 +50,8 @@ struct BetrachterArt {
   bool balken = true;       // scroll bars
   bool tastenImmer = true;  // keys reach it while another control has the focus; false for a second viewer beside it
   double radTempo = 1;
-  size_t speicher = 536'870'912;  // most bytes of page pictures
+  size_t speicher = 536'870'912;                                  // most bytes of page pictures
+  std::function<std::optional<std::string>(int)> beschriftung{};  // of a page, where it has one
 
   Rueckruf<> beiBereit;          // a document is shown for the first time, or another one
   Rueckruf<int> beiSeite;        // the current page changed

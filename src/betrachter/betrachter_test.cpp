@@ -5,6 +5,7 @@
 #include <gtest/gtest.h>
 #include <gtk/gtk.h>
 
+#include <algorithm>
 #include <cmath>
 #include <cstdlib>
 #include <fstream>
@@ -532,6 +533,88 @@ TEST_F(BetrachterTest, GanzeSeitenBlaetternEinzeln) {
   t->ruhe();
   EXPECT_EQ(nach("Strg+BildAb"), 3);
   EXPECT_EQ(nach("Strg+BildAb"), 4);
+}
+
+// A4, A3, a plan, turned and cropped pages.
+std::vector<Testseite> gemischte() {
+  auto seiten = gewoehnliche(12);
+  seiten[3].eintraege = "/MediaBox [0 0 842 1191]";
+  seiten[5].eintraege = "/MediaBox [0 0 2400 1700]";
+  seiten[7].eintraege = "/MediaBox [0 0 612 792] /Rotate 90";
+  seiten[8].eintraege = "/MediaBox [0 0 612 792] /CropBox [80 150 480 610]";
+  return seiten;
+}
+
+TEST_F(BetrachterTest, DerLeseortBleibt) {
+  zeigen({.dokument = dokument(gemischte())}, 900, 700);
+  const auto mit = [&](SeitenLayout layout, int drehung) {
+    aendern([&](BetrachterArt& a) { a.layout = layout, a.drehung = drehung; });
+  };
+  for (const double skala : {0.0, 1.25 * 4 / 3})
+    for (int seite = 0; seite < 12; ++seite) {
+      if (skala > 0) s.zoomen(skala, {}, 0);
+      s.gehZuSeite(seite, SeitenLage::standard, 0);
+      t->ruhe();
+      const Ansicht vorher = s.ansicht();
+      for (const auto& [layout, drehung] : {std::pair{SeitenLayout::doppelt, 0},
+                                            {SeitenLayout::doppeltDeckblatt, 0},
+                                            {SeitenLayout::einzeln, 1},
+                                            {SeitenLayout::doppelt, 3}}) {
+        mit(layout, drehung);
+        EXPECT_EQ(s.aktuelleSeite(), seite) << skala << " " << int(layout) << " " << drehung;
+        EXPECT_TRUE(std::ranges::any_of(s.sichtbareSeiten(), [&](const auto& a) { return a.index == seite; })) << seite;
+        mit(SeitenLayout::einzeln, 0);
+        EXPECT_EQ(s.aktuelleSeite(), seite);
+        EXPECT_NEAR(s.ansicht().y, vorher.y, 1) << seite << " " << int(layout) << " " << drehung;
+        EXPECT_NEAR(s.ansicht().x, vorher.x, 1) << seite << " " << int(layout) << " " << drehung;
+        EXPECT_NEAR(s.skala(), vorher.skala, 1e-6) << seite;
+      }
+    }
+}
+
+TEST_F(BetrachterTest, WerEineSeiteWilltSiehtSie) {
+  zeigen({.dokument = dokument(gemischte()), .layout = SeitenLayout::doppelt}, 900, 700);
+  s.zoomen(1.25 * 4 / 3, {}, 0);
+  const auto zuSehen = [&](int seite) {
+    return s.seitenAnsicht(seite)->rechteck.x < 450 && s.imBlick(seite, {0, 0, 5000, 5000});
+  };
+  for (const int seite : {8, 9, 10, 11, 0, 1}) {
+    s.gehZuSeite(seite, SeitenLage::standard, 0);
+    EXPECT_EQ(s.aktuelleSeite(), seite);
+    EXPECT_TRUE(zuSehen(seite)) << seite;
+  }
+  s.rollen(0, 3000);
+  EXPECT_NE(s.aktuelleSeite(), 1) << "it is out of sight";
+  // The place that a link means, on turned pages and in the right column.
+  aendern([](BetrachterArt& a) { a.layout = SeitenLayout::einzeln; });
+  s.gehZuZiel({.pageNumber = 8, .command = PdfDestCommand::fitH, .params = {792}}, 0);
+  EXPECT_EQ(s.aktuelleSeite(), 7);
+  EXPECT_NEAR(s.seitenAnsicht(7)->rechteck.y, 0, 1);
+  s.zoomen(3, {}, 0);
+  s.gehZuZiel({.pageNumber = 2, .command = PdfDestCommand::xyz, .params = {310, 700, 0}}, 0);
+  EXPECT_LT(ort(1, 310, 700).x, 300);
+  EXPECT_GE(ort(1, 310, 700).x, -1);
+}
+
+TEST_F(BetrachterTest, KeineHalbeSeiteWirdUebersprungen) {
+  zeigen({.dokument = dokument(gewoehnliche(5))}, 900, 700);
+  s.gehZuSeite(1, SeitenLage::ganz, 0);
+  s.rollen(0, 350);  // the lower half of the second, the upper half of the third page
+  const auto ganz = [&](const char* taste, int seite) {
+    t->taste(taste);
+    t->ruhe();
+    const Rechteck r = s.seitenAnsicht(seite)->rechteck;
+    EXPECT_GE(r.y, -1) << taste << " " << seite;
+    EXPECT_LE(r.y + r.h, 701) << taste << " " << seite;
+  };
+  ganz("BildAb", 2);
+  ganz("BildAb", 3);
+  ganz("BildAb", 4);
+  s.rollen(0, -350);
+  ganz("BildAb", 4);
+  s.gehZuSeite(0, SeitenLage::standard, 0);
+  s.rollen(0, 100);
+  ganz("BildAuf", 0);
 }
 
 TEST_F(BetrachterTest, LupeZeigtWasUnterDemZeigerLiegt) {

@@ -48,7 +48,7 @@ std::vector<int> BetrachterKern::seitenIn(const Rechteck& betrachter, const Ansi
 
 std::optional<int> BetrachterKern::aktuelleSeite() const {
   if (seiten.empty() || hoehe <= 0) return std::nullopt;
-  if (_gewollt) return _gewollt;
+  if (_gewollt && std::ranges::count(seitenIn({0, 0, breite, hoehe}, naechste()), *_gewollt)) return _gewollt;
   const Punkt o = zuDokument({0, 0}), u = zuDokument({breite, hoehe});
   std::optional<int> beste;
   double groesste = 0;
@@ -140,19 +140,23 @@ void BetrachterKern::uebernehmen(Ansicht a) {
 
 void BetrachterKern::anhalten() { _fahrt.anhalten(); }
 
+void BetrachterKern::bewegt(const Ansicht& nach) {
+  _gewollt.reset();
+  _ort.reset();
+  if (nach.skala != ansicht.skala) _passung = Passung::keine;
+}
+
 void BetrachterKern::setzen(Ansicht a) {
   anhalten();
-  _gewollt.reset();
   a = begrenzt(a);
-  if (a.skala != ansicht.skala) _automatisch = false;
+  bewegt(a);
   uebernehmen(a);
 }
 
 void BetrachterKern::gleiten(Ansicht a, int ms) {
   if (ms <= 0 || !bereit() || !ziel->animiert()) return setzen(a);
   a = begrenzt(a);
-  _gewollt.reset();
-  if (a.skala != ansicht.skala) _automatisch = false;
+  bewegt(a);
   _fahrt.gleiten(ansicht, a, ms);
   ziel->takt();
 }
@@ -164,6 +168,7 @@ void BetrachterKern::rollen(double dx, double dy, int ms) {
 }
 
 void BetrachterKern::schwung(Punkt tempo) {
+  _ort.reset();
   _fahrt.schwung(tempo);
   if (ziel) ziel->takt();
 }
@@ -191,9 +196,20 @@ Ansicht BetrachterKern::eingepasst(const Rechteck& r, double rand) const {
   return begrenzt({skala, breite / 2 - (r.x + r.b / 2) * skala, hoehe / 2 - (r.y + r.h / 2) * skala});
 }
 
-double BetrachterKern::waagrecht(const Rechteck& r, double skala) const {
-  if (r.b * skala <= breite) return (breite - r.b * skala) / 2 - r.x * skala;
-  return std::clamp(naechste().x, breite - (r.x + r.b) * skala, -r.x * skala);
+bool BetrachterKern::zeilePasst(int index) const { return zeileUm(index).b * naechste().skala <= breite; }
+
+// Pages beside each other stay together as long as they fit. Of a page that is wider than the view, the same columns
+// as before come into sight; one of another width begins at its left.
+double BetrachterKern::waagrecht(int index, double skala) const {
+  const Rechteck zeile = zeileUm(index), &seite = anordnung.seiten[index];
+  const auto mitte = [&](const Rechteck& r) { return (breite - r.b * skala) / 2 - r.x * skala; };
+  if (zeile.b * skala <= breite) return mitte(zeile);
+  if (seite.b * skala <= breite)
+    return std::clamp(mitte(seite), breite - (zeile.x + zeile.b) * skala, -zeile.x * skala);
+  const double links = -seite.x * skala, rechts = breite - (seite.x + seite.b) * skala;
+  const auto hier = aktuelleSeite();
+  const bool gleich = hier && anordnung.seiten[*hier].x == seite.x && anordnung.seiten[*hier].b == seite.b;
+  return gleich ? std::clamp(naechste().x, rechts, links) : links;
 }
 
 Ansicht BetrachterKern::fuerSeite(int index, SeitenLage lage) const {
@@ -201,65 +217,112 @@ Ansicht BetrachterKern::fuerSeite(int index, SeitenLage lage) const {
   if (lage == SeitenLage::ganz) {
     return eingepasst({r.x - RAND, r.y - RAND, r.b + 2 * RAND, r.h + 2 * RAND}, 0);
   }
-  const double skala = naechste().skala, x = waagrecht(zeileUm(index), skala);
-  const bool letzte = index > 0 && index + 1 == int(seiten.size());
+  const double skala = naechste().skala;
   double y = -(r.y - RAND) * skala;
   if (lage == SeitenLage::mitte) y = hoehe / 2 - (r.y + r.h / 2) * skala;
-  if (lage == SeitenLage::standard && letzte) y = hoehe - (r.y + r.h + RAND) * skala;
-  return begrenzt({skala, x, y});
+  if (lage == SeitenLage::ende) y = hoehe - (r.y + r.h + RAND) * skala;
+  return begrenzt({skala, waagrecht(index, skala), y});
 }
 
 void BetrachterKern::gehZuSeite(int index, SeitenLage lage, int ms) {
   if (!bereit()) return;
   index = std::clamp(index, 0, int(seiten.size()) - 1);
   gleiten(fuerSeite(index, lage), ms);
-  _gewollt = index;  // also where the document's end keeps it from the top
+  if (lage == SeitenLage::ganz) _passung = Passung::seite;
+  wollen(index);  // also where the document's end keeps it from the top
+}
+
+void BetrachterKern::wollen(int index) {
+  _gewollt = index;
   melden();
 }
 
 // ---------------------------------------------------------------- places that survive changes
 
-double BetrachterKern::leseSkala(int index) const {
-  const double b = _paare ? anordnung.breite : anordnung.seiten[index].b + 2 * RAND;
-  return std::min(LESE_HOECHSTENS, breite / std::max(1.0, b));
+// A page that has no other beside it counts as half of its row.
+double BetrachterKern::passendeSkala(int index, Passung passung) const {
+  const Rechteck &r = anordnung.seiten[index], zeile = zeileUm(index);
+  const double b = (_paare && zeile == r ? 2 * r.b : zeile.b) + 2 * RAND;
+  const double inBreite = breite / std::max(1.0, b);
+  if (passung != Passung::seite) return std::min(LESE_HOECHSTENS, inBreite);
+  return std::min(breite / std::max(1.0, r.b + 2 * RAND), hoehe / std::max(1.0, r.h + 2 * RAND));
 }
 
-std::optional<BetrachterKern::Halt> BetrachterKern::halt() const {
-  if (seiten.empty() || breite <= 0) return std::nullopt;
-  const int i = *seiteBei({breite / 2, 0});
-  const Rechteck& r = anordnung.seiten[i];
-  const Punkt p = zuDokument({breite / 2, 0});
-  return Halt{i,
-              (p.x - r.x) / std::max(1.0, r.b),
-              (p.y - r.y) / std::max(1.0, r.h),
-              ansicht.skala,
-              leseSkala(i),
-              int(seiten.size())};
+std::optional<Leseort> BetrachterKern::leseort() const {
+  if (_ort) return _ort;
+  const auto seite = aktuelleSeite();
+  if (!seite || breite <= 0) return std::nullopt;
+  const Ansicht& a = naechste();
+  const Rechteck& r = anordnung.seiten[*seite];
+  const Punkt o = a.nachInnen({0, 0}), u = a.nachInnen({breite, hoehe});
+  const double links = std::clamp(o.x, r.x, r.x + r.b), oben = std::clamp(o.y, r.y, r.y + r.h);
+  const double rechts = std::clamp(u.x, links, r.x + r.b), unten = std::clamp(u.y, oben, r.y + r.h);
+  SeitenAnsicht ungezoomt;
+  ungezoomt.seite = seiten[*seite];
+  return Leseort{.seite = *seite,
+                 .teil = ungezoomt.zuPdf(Rechteck{links - r.x, oben - r.y, rechts - links, unten - oben}),
+                 .darueber = oben - o.y,
+                 .skala = a.skala,
+                 .passung = _passung,
+                 .passend = passendeSkala(*seite, _passung)};
 }
 
-void BetrachterKern::wiederherstellen(const Halt& h) {
-  const int i = std::clamp(h.index, 0, int(seiten.size()) - 1);
-  const Rechteck& r = anordnung.seiten[i];
-  const double passend = leseSkala(i), skala = _automatisch && passend != h.passend ? passend : h.skala;
+// The part's upper edge and its middle come where they were.
+Ansicht BetrachterKern::ansichtFuer(const Leseort& ort) const {
+  const int i = std::clamp(ort.seite, 0, int(seiten.size()) - 1);
+  const double passend = ort.passung == Passung::keine ? ort.passend : passendeSkala(i, ort.passung);
+  const double skala = ort.skala * (passend / ort.passend);
+  const Rechteck teil = dokumentRechteck(i, ort.teil), zeile = zeileUm(i);
+  double x = breite / 2 - (zeile.x + zeile.b / 2) * skala;
+  if (zeile.b * skala > breite)
+    x = std::clamp(breite / 2 - (teil.x + teil.b / 2) * skala, breite - (zeile.x + zeile.b + RAND) * skala,
+                   -(zeile.x - RAND) * skala);
+  return begrenzt({skala, x, -(teil.y - ort.darueber) * skala});
+}
+
+void BetrachterKern::wiederherstellen(const Leseort& ort) {
   anhalten();
-  uebernehmen(begrenzt({skala, breite / 2 - (r.x + h.x * r.b) * skala, -(r.y + h.y * r.h) * skala}));
+  uebernehmen(ansichtFuer(ort));
+  _passung = ort.passung;
+  _ort = ort;
+}
+
+void BetrachterKern::gehZu(const Leseort& ort, int ms) {
+  if (!bereit()) return;
+  gleiten(ansichtFuer(ort), ms);
+  _passung = ort.passung;
+  wollen(std::clamp(ort.seite, 0, int(seiten.size()) - 1));
+}
+
+void BetrachterKern::einpassen(Passung passung, int ms) {
+  const auto seite = aktuelleSeite();
+  if (!bereit() || !seite) return;
+  if (passung == Passung::seite) return gehZuSeite(*seite, SeitenLage::ganz, ms);
+  const Rechteck& r = anordnung.seiten[*seite];
+  const double skala = breite / (r.b + 2 * RAND), mitte = (hoehe / 2 - naechste().y) / naechste().skala;
+  gleiten({skala, breite / 2 - (r.x + r.b / 2) * skala, hoehe / 2 - mitte * skala}, ms);
+  _passung = passung;
 }
 
 void BetrachterKern::groesse(double b, double h, double neuePixel, double tiefer) {
   if (b == breite && h == hoehe && neuePixel == pixel) return;
-  const auto vorher = halt();
+  const auto vorher = seiten.empty() || breite <= 0 ? std::nullopt : leseort();
   breite = b, hoehe = h, pixel = neuePixel;
   if (seiten.empty() || b <= 0 || h <= 0) return;
-  const auto gewollt = _gewollt;
+  auto gewollt = _gewollt;
   if (vorher) {
     wiederherstellen(*vorher);
-    if (tiefer != 0) uebernehmen(begrenzt({ansicht.skala, ansicht.x, ansicht.y - tiefer}));
-  } else if (_gemerkt && _gemerkt->seitenzahl == int(seiten.size())) {
+    if (tiefer != 0) {
+      uebernehmen(begrenzt({ansicht.skala, ansicht.x, ansicht.y - tiefer}));
+      _ort.reset();
+    }
+  } else if (_gemerkt && _gemerkteZahl == int(seiten.size())) {
     wiederherstellen(*_gemerkt);
   } else {
     const int i = std::clamp(startSeite, 0, int(seiten.size()) - 1);
-    if (_automatisch) ansicht.skala = leseSkala(i);
+    if (_passung != Passung::keine) ansicht.skala = passendeSkala(i, _passung);
     uebernehmen(fuerSeite(i, SeitenLage::oben));
+    gewollt = i;
   }
   _gewollt = gewollt;
   _gemerkt.reset();
@@ -267,7 +330,11 @@ void BetrachterKern::groesse(double b, double h, double neuePixel, double tiefer
 }
 
 void BetrachterKern::seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layout, const std::vector<int>& herkunft) {
-  auto vorher = halt();
+  auto vorher = seiten.empty() || breite <= 0 ? std::nullopt : leseort();
+  const auto rechteck = vorher ? anordnung.seiten[vorher->seite] : Rechteck();
+  const auto teil = vorher ? dokumentRechteck(vorher->seite, vorher->teil) : Rechteck();
+  const PdfPagePtr alte = vorher ? seiten[vorher->seite] : nullptr;
+  const size_t zahl = seiten.size();
   std::map<int, std::shared_ptr<const TextKarte>> texte;
   bool auswahlBleibt = auswahl.has_value();
   for (size_t i = 0; i < neu.size(); ++i) {
@@ -276,22 +343,36 @@ void BetrachterKern::seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layo
     if (auswahl && int(i) >= auswahl->vonSeite && int(i) <= auswahl->bisSeite) auswahlBleibt &= alt == int(i);
   }
   if (vorher)  // the page may have moved
-    if (const auto it = std::find(herkunft.begin(), herkunft.end(), vorher->index); it != herkunft.end())
-      vorher->index = int(it - herkunft.begin());
+    if (const auto it = std::find(herkunft.begin(), herkunft.end(), vorher->seite); it != herkunft.end())
+      vorher->seite = int(it - herkunft.begin());
   _texte = std::move(texte);
   _lesend.clear();
+  const bool gewollt = vorher && _gewollt;
   _gewollt.reset();
   seiten = std::move(neu);
   std::vector<Seitengroesse> groessen;
   for (const auto& s : seiten) groessen.push_back({s->width(), s->height()});
   anordnung = seitenAnordnen(groessen, layout);
-  _paare = layout != SeitenLayout::einzeln;
+  const bool paare = std::exchange(_paare, layout != SeitenLayout::einzeln);
   if (auswahl && (!auswahlBleibt || auswahl->bisSeite >= int(seiten.size()))) auswahlSetzen(std::nullopt);
 
   if (seiten.empty()) {
-    _gemerkt = vorher ? vorher : _gemerkt;
+    if (vorher) _gemerkt = vorher, _gemerkteZahl = int(zahl);
   } else if (vorher) {
-    wiederherstellen(*vorher);
+    vorher->seite = std::min(vorher->seite, int(seiten.size()) - 1);
+    const PdfPagePtr& neue = seiten[vorher->seite];
+    const bool andereGroesse = neue->width() != alte->width() || neue->height() != alte->height();
+    if (andereGroesse && neue->rotation() == alte->rotation()) {  // measured only now, or cropped: its top counts
+      SeitenAnsicht ungezoomt;
+      ungezoomt.seite = neue;
+      vorher->teil = ungezoomt.zuPdf(Rechteck{teil.x - rechteck.x, teil.y - rechteck.y, teil.b, teil.h});
+    }
+    if (gewollt) _gewollt = vorher->seite;
+    // Where the page has not moved, nothing does: an edit must not push the text by a pixel.
+    const bool steht =
+        paare == _paare && anordnung.seiten[vorher->seite] == rechteck && begrenzt(naechste()) == naechste();
+    if (!steht) wiederherstellen(*vorher);
+    if (_ort) _ort->seite = vorher->seite;
   } else if (breite > 0) {
     const double b = std::exchange(breite, 0);
     groesse(b, hoehe, pixel);
@@ -301,13 +382,15 @@ void BetrachterKern::seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layo
 
 void BetrachterKern::seitenGewandert(const std::function<int(int)>& jetzt, int seitenzahl) {
   if (!_gemerkt) return;
-  _gemerkt->index = jetzt(_gemerkt->index);
-  _gemerkt->seitenzahl = seitenzahl;
+  _gemerkt->seite = jetzt(_gemerkt->seite);
+  _gemerkteZahl = seitenzahl;
 }
 
 void BetrachterKern::gegangen() {
-  if (const auto h = halt()) _gemerkt = h;
+  if (const auto ort = seiten.empty() || breite <= 0 ? std::nullopt : leseort())
+    _gemerkt = ort, _gemerkteZahl = int(seiten.size());
   anhalten();
+  _ort.reset();
   ziel = nullptr;
   seiten.clear();
   anordnung = {};

@@ -73,14 +73,20 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   void zoomAn(Punkt betrachter, double faktor, int ms);  // what lies there stays there
   Ansicht eingepasst(const Rechteck& dokument, double rand) const;
   Ansicht fuerSeite(int index, SeitenLage lage) const;
+  double passendeSkala(int index, Passung passung) const;
+  bool zeilePasst(int index) const;  // into the view, all pages beside each other
+  std::optional<Leseort> leseort() const;
+  void gehZu(const Leseort& ort, int ms);
+  void einpassen(Passung passung, int ms);
   void gehZuSeite(int index, SeitenLage lage, int ms);
+  void wollen(int index);  // it is the current page as long as it is seen and the view stays
 
   // --- the control's part
   // `tiefer`: its upper edge has come down by so much, while what is seen stays on the screen.
   void groesse(double b, double h, double pixel, double tiefer = 0);
   void seitenSetzen(std::vector<PdfPagePtr> neu, SeitenLayout layout, const std::vector<int>& herkunft);
   void seitenGewandert(const std::function<int(int)>& jetzt, int seitenzahl);  // see BetrachterSteuerung
-  void gegangen();  // the control is no longer shown
+  void gegangen();                                                             // the control is no longer shown
   int startSeite = 0;
 
   struct Gehalten {
@@ -100,25 +106,20 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   bool textBekannt(int index) const { return _texte.count(index) > 0; }
 
  private:
-  struct Halt {  // a place in the document that survives other sizes
-    int index = 0;
-    double x = 0, y = 0;  // parts of the page
-    double skala = 1;
-    double passend = 1;  // what made this page fit: as long as it does, nothing is fitted anew
-    int seitenzahl = 0;
-  };
-  std::optional<Halt> halt() const;
-  void wiederherstellen(const Halt& h);
-  double leseSkala(int index) const;
+  Ansicht ansichtFuer(const Leseort& ort) const;
+  void wiederherstellen(const Leseort& ort);
   Rechteck zeileUm(int index) const;
-  double waagrecht(const Rechteck& r, double skala) const;
+  double waagrecht(int index, double skala) const;
+  void bewegt(const Ansicht& nach);
   void uebernehmen(Ansicht a);
   void melden();
 
-  std::optional<Halt> _gemerkt;
+  std::optional<Leseort> _ort;      // where the user went last: all that only changes sizes comes back to it
+  std::optional<Leseort> _gemerkt;  // while no control is shown
+  int _gemerkteZahl = 0;            // of pages then
   Ansichtsfahrt _fahrt;
-  bool _automatisch = true;  // nobody has zoomed yet: the pages fit the width
-  bool _paare = false;       // two pages beside each other
+  Passung _passung = Passung::breite;
+  bool _paare = false;  // two pages beside each other
   bool _gemeldet = false;
   std::optional<int> _gewollt;  // the page that was asked for, as long as the view stays there
   std::map<int, std::shared_ptr<const TextKarte>> _texte;

@@ -103,10 +103,7 @@ class BalkenElement : public ElementMit<BalkenElement, LaufbalkenArt> {
     neu.dazu(quer ? std::move(griff) : Schichten({std::move(griff)}).als("griff"));
     const auto seite = art().steuerung.aktuelleSeite();
     if (!quer && _zieht && seite)
-      neu.dazu(Text(tr("Seite {0} von {1}", {std::to_string(*seite + 1), std::to_string(art().steuerung.seitenzahl())}))
-                   .klasse("hinweis")
-                   .durchlaessig()
-                   .als("laufbalken_seite"));
+      neu.dazu(Text(seitenText(*seite)).klasse("hinweis").durchlaessig().als("laufbalken_seite"));
     kinderAbgleichen(neu);
   }
 
@@ -134,6 +131,12 @@ class BalkenElement : public ElementMit<BalkenElement, LaufbalkenArt> {
   }
 
  private:
+  std::string seitenText(int seite) const {
+    const std::string nummer = std::to_string(seite + 1), alle = std::to_string(art().steuerung.seitenzahl());
+    const auto name = art().beschriftung ? art().beschriftung(seite) : std::nullopt;
+    return name && *name != nummer ? tr("Seite {0} ({1} von {2})", {*name, nummer, alle})
+                                   : tr("Seite {0} von {1}", {nummer, alle});
+  }
   void ziehen(double weg) {
     const auto& s = art().steuerung;
     if (!s.bereit() || _lage.weg <= 0) return;

@@ -1,6 +1,8 @@
 // The slim scroll bars over a viewer's edges. `Betrachter` shows them by itself (`BetrachterArt::balken`).
 #pragma once
+#include <functional>
 #include <optional>
+#include <string>
 
 #include "betrachter/steuerung.h"
 
@@ -17,7 +19,8 @@ std::optional<LaufbalkenLage> laufbalkenLage(std::optional<double> festeLaenge, 
 struct LaufbalkenArt {
   BetrachterSteuerung steuerung;
   bool waagrecht = false;
-  double endeFrei = 16;  // the corner where the other bar lies
+  double endeFrei = 16;                                           // the corner where the other bar lies
+  std::function<std::optional<std::string>(int)> beschriftung{};  // of a page, where it has one
 };
 Knoten Laufbalken(LaufbalkenArt art);
 

@@ -286,7 +286,7 @@ void Leinwand::nachbauen() {
     }
   }
   if (art().balken) {
-    neu.dazu(Laufbalken({.steuerung = art().steuerung}).als("balken_senkrecht"));
+    neu.dazu(Laufbalken({.steuerung = art().steuerung, .beschriftung = art().beschriftung}).als("balken_senkrecht"));
     neu.dazu(Laufbalken({.steuerung = art().steuerung, .waagrecht = true}).als("balken_waagrecht"));
   }
   if (art().lupe) neu.dazu(knoten<LupeElement>(0).als("lupe").durchlaessig());

@@ -79,6 +79,14 @@ Rechteck BetrachterSteuerung::dokumentRechteck() const {
 
 // ---------------------------------------------------------------- where it stands
 
+std::optional<Leseort> BetrachterSteuerung::leseort() const { return bereit() ? _kern->leseort() : std::nullopt; }
+void BetrachterSteuerung::gehZu(const Leseort& ort, int ms) const { _kern->gehZu(ort, ms); }
+void BetrachterSteuerung::einpassen(Passung passung, int ms) const { _kern->einpassen(passung, ms); }
+bool BetrachterSteuerung::imBlick(int index, const PdfRechteck& teil) const {
+  if (!bereit() || !seite(index)) return false;
+  const Rechteck r = _kern->dokumentRechteck(index, teil), da = sichtbar();
+  return r.x <= da.x + da.b && r.x + r.b >= da.x && r.y <= da.y + da.h && r.y + r.h >= da.y;
+}
 Ansicht BetrachterSteuerung::ansicht() const { return _kern->ansicht; }
 Rechteck BetrachterSteuerung::sichtbar() const {
   const Punkt o = _kern->zuDokument({0, 0});
@@ -128,18 +136,24 @@ void BetrachterSteuerung::setzen(Ansicht ansicht, int ms) const {
 }
 void BetrachterSteuerung::gehZuSeite(int index, SeitenLage lage, int ms) const { _kern->gehZuSeite(index, lage, ms); }
 
-void BetrachterSteuerung::blaettern(int richtung) const {
+std::optional<int> BetrachterSteuerung::naechsteSeite(int richtung) const {
   const auto jetzt = aktuelleSeite();
-  if (!jetzt) return;
+  if (!jetzt) return std::nullopt;
   const Rechteck& hier = seitenRechtecke()[size_t(*jetzt)];
   int ziel = *jetzt + richtung;
   const auto daneben = [&](int i) {
     const Rechteck& r = seitenRechtecke()[size_t(i)];
     return std::min(r.y + r.h, hier.y + hier.h) - std::max(r.y, hier.y) > 0.5 * std::min(r.h, hier.h);
   };
-  while (ziel >= 0 && ziel < seitenzahl() && daneben(ziel)) ziel += richtung;
-  if (ziel < 0 || ziel >= seitenzahl()) ziel = *jetzt + richtung;  // all pages side by side
-  if (ziel >= 0 && ziel < seitenzahl()) gehZuSeite(ziel, SeitenLage::standard, 0);
+  while (ziel >= 0 && ziel < seitenzahl() && daneben(ziel) && _kern->zeilePasst(*jetzt)) ziel += richtung;
+  return ziel >= 0 && ziel < seitenzahl() ? std::optional(ziel) : std::nullopt;
+}
+
+void BetrachterSteuerung::blaettern(int richtung, int ms) const {
+  const auto ziel = naechsteSeite(richtung);
+  if (!ziel) return;
+  const bool vonUnten = richtung < 0 && seitenRechtecke()[size_t(*ziel)].h * skala() > hoehe();
+  gehZuSeite(*ziel, vonUnten ? SeitenLage::ende : SeitenLage::standard, ms);
 }
 
 void BetrachterSteuerung::gehZuRechteck(int index, const PdfRechteck& r, SeitenLage lage, int ms) const {
@@ -166,19 +180,27 @@ void BetrachterSteuerung::gehZuZiel(const PdfDest& ziel, int ms) const {
   const auto echte = unwrap<PdfPagePdfium>(s);
   const PdfPunkt ursprung = echte ? echte->mass.ursprung : PdfPunkt{};
   const auto wert = [&](size_t i) { return i < ziel.params.size() ? ziel.params[i] : 0.0; };
-  // A place that the file leaves open arrives as 0.
+  const Rechteck& r = _kern->anordnung.seiten[index];
+  // A place that the file leaves open arrives as 0. It is where reading begins, however the page is turned, and so is
+  // the corner of the page as it lies in the file.
   const auto bei = [&](double links, double oben, double skala) {
     const SeitenAnsicht sa = _kern->seitenAnsicht(index);
     const PdfRechteck ganz = sa.zuPdf(Rechteck{0, 0, sa.rechteck.b, sa.rechteck.h});
-    const PdfPunkt ecke{links != 0 ? links - ursprung.x : ganz.links, oben != 0 ? oben - ursprung.y : ganz.oben};
+    const bool mitX = links != 0 && links - ursprung.x > ganz.links + 1;
+    const bool mitY = oben != 0 && oben - ursprung.y < ganz.oben - 1;
+    const PdfPunkt anfang = sa.zuPdf(Punkt{0, 0});
+    const PdfPunkt ecke{mitX ? links - ursprung.x : anfang.x, mitY ? oben - ursprung.y : anfang.y};
     const Rechteck d = _kern->dokumentRechteck(index, {ecke.x, ecke.y, ecke.x, ecke.y});
     Ansicht a = _kern->fuerSeite(index, SeitenLage::oben);
     if (skala > 0) a = {skala, -d.x * skala, a.y};
-    a.y = -d.y * a.skala;
-    if (links != 0 && d.x * a.skala + a.x < 0) a.x = -d.x * a.skala;
+    a.y = -std::clamp(d.y, r.y, r.y + r.h - std::min(r.h, 24.0)) * a.skala;
+    const bool seitlich = int(s->rotation()) % 2 ? mitY : mitX;
+    const double x = d.x * a.skala + a.x;  // a column of which only the beginning is in sight cannot be read
+    if (seitlich && r.b * a.skala > breite() && (x < 0 || x > breite() / 2))
+      a.x = std::max(-d.x * a.skala, breite() - (r.x + r.b) * a.skala);
     _kern->gleiten(a, ms);
+    _kern->wollen(index);
   };
-  const Rechteck& r = _kern->anordnung.seiten[index];
   switch (ziel.command) {
     case PdfDestCommand::xyz:
       return bei(wert(0), wert(1), wert(2) * ECHT);

@@ -26,10 +26,24 @@ struct SeitenStelle {
 };
 
 enum class SeitenLage {
-  standard,  // the page's top at the top of the view; the last page's bottom at its bottom
+  standard,  // the page's top at the top of the view
   oben,
   mitte,
   ganz,  // zooms so that it fits the view
+  ende,  // the page's bottom at the bottom of the view
+};
+
+enum class Passung { keine, breite, seite };  // what chose the zoom, and chooses it again in another window
+
+// Where somebody reads: a part of a page, never pixels of the whole document. So it holds for every layout, turn and
+// window, and when pages come or go before it.
+struct Leseort {
+  int seite = 0;        // the current one
+  PdfRechteck teil{};   // what is seen of it, in page space
+  double darueber = 0;  // points from the view's upper edge down to it
+  double skala = 1;
+  Passung passung = Passung::breite;
+  double passend = 1;  // the zoom that would have fitted this page so
 };
 
 class BetrachterSteuerung {
@@ -50,6 +64,9 @@ class BetrachterSteuerung {
   Rechteck dokumentRechteck() const;                            // from (0, 0)
 
   // --- where it stands
+  std::optional<Leseort> leseort() const;
+  void gehZu(const Leseort& ort, int ms = 200) const;
+  bool imBlick(int index, const PdfRechteck& teil) const;  // something of it is seen
   Ansicht ansicht() const;
   double skala() const { return ansicht().skala; }
   Rechteck sichtbar() const;  // the visible part, in document space
@@ -70,7 +87,9 @@ class BetrachterSteuerung {
   // --- moving, within the document's bounds. `ms` 0: at once.
   void setzen(Ansicht ansicht, int ms = 0) const;
   void gehZuSeite(int index, SeitenLage lage = SeitenLage::standard, int ms = 200) const;
-  void blaettern(int richtung) const;  // to the next (+1) or last page (−1), or row of pages; at once
+  void blaettern(int richtung, int ms = 0) const;        // to the next (+1) or last page (−1), or row of pages
+  std::optional<int> naechsteSeite(int richtung) const;  // where that leads; none at the end
+  void einpassen(Passung passung, int ms = 200) const;   // the current page
   void gehZuRechteck(int index, const PdfRechteck& r, SeitenLage lage = SeitenLage::mitte, int ms = 200) const;
   void gehZuZiel(const PdfDest& ziel, int ms = 200) const;
   void rollen(double dx, double dy, int ms = 0) const;  // pixels; positive shows what lies further right and down

@@ -33,6 +33,17 @@ char16_t mitPunkt(char16_t c) { return c == 0x131 ? u'i' : c == 0x237 ? u'j' : c
 
 }  // namespace
 
+std::string komponiert(std::string_view text) {
+  const auto einfach = [](char c) { return static_cast<unsigned char>(c) < 0x80; };
+  UErrorCode fehler = U_ZERO_ERROR;
+  const icu::Normalizer2* const form = icu::Normalizer2::getNFCInstance(fehler);
+  if (U_FAILURE(fehler) || std::ranges::all_of(text, einfach)) return std::string(text);
+  std::string aus;
+  icu::StringByteSink<std::string> senke(&aus, int32_t(text.size()));
+  form->normalizeUTF8(0, icu::StringPiece(text.data(), int32_t(text.size())), senke, nullptr, fehler);
+  return U_SUCCESS(fehler) ? aus : std::string(text);
+}
+
 bool istAkzent(char16_t c) { return verbindend(c) != c; }
 
 std::u16string zerlegt(char16_t c) {

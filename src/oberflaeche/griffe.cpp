@@ -54,21 +54,23 @@ void TextKern::melden() {
   });
 }
 
-// Changes at the same moment are one step: some input methods take a word back and write it anew.
+// A step is a word, as long as the cursor stays. Changes at the same moment are one step, too: some input methods take
+// a word back and write it anew.
 void TextKern::vomFeld(std::string neu, size_t v, size_t b) {
   if (neu == text) {
     von = v, bis = b;
     return;
   }
   const double jetzt = Schleife::instanz().jetzt();
-  const bool einZeichen = neu.size() > text.size() && neu.size() - text.size() <= 4 && neu.back() != ' ';
-  const bool fortsetzung =
-      !_vorher.empty() && ((_nurTippen && einZeichen && jetzt - _zuletzt < 1000) || jetzt - _zuletzt < 1);
+  const size_t mehr = neu.size() - std::min(neu.size(), text.size());
+  const bool einZeichen = mehr > 0 && mehr <= 4 && v == b && v >= mehr && neu[v - 1] != ' ' && neu[v - 1] != '\n';
+  const bool weiter = einZeichen && _getipptBis == v - mehr && jetzt - _zuletzt < 1000;
+  const bool fortsetzung = !_vorher.empty() && (weiter || jetzt - _zuletzt < 1);
   if (!fortsetzung) {
     _vorher.push_back({text, von, bis});
     if (_vorher.size() > hoechstSchritte) _vorher.erase(_vorher.begin());
   }
-  _nurTippen = einZeichen;
+  _getipptBis = einZeichen ? std::optional(v) : std::nullopt;
   _zuletzt = jetzt;
   _nachher.clear();
   text = std::move(neu);
@@ -137,6 +139,9 @@ void TextSteuerung::auswaehlen(size_t von, size_t bis) const {
   if (_kern->ziel) _kern->ziel->auswahlZeigen(_kern->von, _kern->bis);
 }
 void TextSteuerung::allesAuswaehlen() const { auswaehlen(0, _kern->text.size()); }
+std::optional<size_t> TextSteuerung::stelleBei(Punkt fenster) const {
+  return _kern->ziel ? std::optional(_kern->ziel->stelleImFenster(fenster)) : std::nullopt;
+}
 bool TextSteuerung::rueckgaengig() const { return _kern->schritt(true); }
 bool TextSteuerung::wiederholen() const { return _kern->schritt(false); }
 int TextSteuerung::hoeren(std::function<void()> f) const { return _kern->hoerer.dazu(std::move(f)); }

@@ -57,7 +57,8 @@ class TextSteuerung {
   std::pair<size_t, size_t> auswahl() const;      // start and end; equal: the cursor
   void auswaehlen(size_t von, size_t bis) const;
   void allesAuswaehlen() const;
-  bool rueckgaengig() const;  // false: nothing left to undo
+  std::optional<size_t> stelleBei(Punkt fenster) const;  // the place in the text there; none while no field shows it
+  bool rueckgaengig() const;                             // false: nothing left to undo
   bool wiederholen() const;
   // Called once for each turn of the loop in which the text changed, by whomever.
   int hoeren(std::function<void()> f) const;

@@ -399,6 +399,14 @@ void meldungSchliessen() {
   if (m && (!m->art.fehler || m->art.ms <= 0)) nav->meldungWeg(m->nr);
 }
 
+void meldungenSchliessen(const std::string& aktion) {
+  if (!nav) return;
+  std::vector<int> weg;
+  for (const Meldung& m : nav->meldungen)
+    if (nav->sichtbar(m) && m.art.aktion == aktion) weg.push_back(m.nr);
+  for (const int nr : weg) nav->meldungWeg(nr);
+}
+
 void meldungSchliessen(int nr) {
   if (nav) nav->meldungWeg(nr);
 }

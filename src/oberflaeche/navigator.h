@@ -99,11 +99,12 @@ struct MeldungArt {
   const void* von = nullptr;  // the document that it is about: hidden while another one is in front
 };
 void meldungZeigen(std::string text, MeldungArt art = {});
-int letzteMeldung();                               // its number
-void meldungSchliessen();                          // the last one that is seen; errors stay
-void meldungSchliessen(int nr);                    // if it is still there
-void meldungenVon(const void* vorn);               // this document is in front now
-bool meldungAusloesen(const std::string& aktion);  // presses this button, if the last message that is seen has it
+int letzteMeldung();                                  // its number
+void meldungSchliessen();                             // the last one that is seen; errors stay
+void meldungSchliessen(int nr);                       // if it is still there
+void meldungenSchliessen(const std::string& aktion);  // all that are seen with this button
+void meldungenVon(const void* vorn);                  // this document is in front now
+bool meldungAusloesen(const std::string& aktion);     // presses this button, if the last message that is seen has it
 
 // A question with two buttons; false also for Escape.
 struct FrageArt {

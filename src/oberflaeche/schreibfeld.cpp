@@ -19,15 +19,13 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     regelnSetzen({.steuerung = a.steuerung,
                   .fokus = a.fokus,
                   .nurLesen = a.nurLesen,
+                  .ohneTabs = true,
                   .menue = a.menue,
                   .beiMenue = a.beiMenue,
                   .beiAenderung = a.beiAenderung,
                   .tasten = a.tasten,
                   .beiKlick = a.beiKlick});
-    if (a.griff) {
-      a.griff->stelleBei = [this](Punkt p) { return stelleBei(p); };
-      a.griff->zeilen = [this] { return gesetzteZeilen(); };
-    }
+    if (a.griff) a.griff->zeilen = [this] { return gesetzteZeilen(); };
     veraltet();
   }
 
@@ -37,6 +35,12 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
   }
 
   bool fokussierbar() const override { return !art().nurLesen; }
+
+  void malen(cairo_t* c, double b, double h) override {
+    Schreibwerk::malen(c, b, h);
+    if (!fokus || zeilen.empty() || !std::exchange(cursorFolgen, false) || !art().beiCursor) return;
+    Schleife::instanz().spaeter([bei = art().beiCursor, ort = cursorImFenster()] { bei(ort); });
+  }
 
   Masse messen(bool breite, int) override {
     setzen();

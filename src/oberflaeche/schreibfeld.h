@@ -30,7 +30,6 @@ struct SchreibLauf {  // a raised or lowered part, bytes
 
 // What others may ask of the field while it is shown.
 struct SchreibGriff {
-  std::function<size_t(Punkt)> stelleBei;             // the byte at a place in the field
   std::function<std::vector<SchreibZeile>()> zeilen;  // as they are set now
 };
 
@@ -63,6 +62,7 @@ struct SchreibfeldArt {
   Rueckruf<std::string> beiAenderung;
   std::function<bool(const Taste&)> tasten;  // before the field sees them
   Rueckruf<> beiKlick;                       // released inside
+  Rueckruf<Rechteck> beiCursor;              // it has moved here, pixels in the window
 };
 Knoten Schreibfeld(SchreibfeldArt art);
 

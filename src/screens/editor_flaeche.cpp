@@ -71,7 +71,10 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
             .drehung = a().drehung,
             .duenneLinien = a().duenneLinien,
             .textWaehlbar = e().bearbeitung->rechte().kopieren,
-            .radTempo = Einstellungen::instanz().mausradTempo};
+            .radTempo = Einstellungen::instanz().mausradTempo,
+            .beschriftung = [b = e().bearbeitung](int seite) {
+              return seite < b->seitenzahl() ? b->beschriftungVon(seite) : std::nullopt;
+            }};
   }
 
   Knoten haupt() {

@@ -169,6 +169,39 @@ TEST_F(Editor, ComesBackFromThePageSorterToTheSamePage) {
   EXPECT_EQ(text(e, e->betrachter.aktuelleSeite().value()), "Blatt 6");
 }
 
+TEST_F(Editor, KeysChangeOnlyWhatIsInView) {
+  const EditorPtr e = oeffnen(9);
+  const AnmerkungPtr kasten = neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {{50, 150}, {250, 250}}});
+  const AnmerkungPtr marke = neueAnmerkung({.art = AnmerkungsArt::hervorheben, .punkte = {{50, 300}, {250, 320}}});
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, {kasten, marke}}}); });
+  const auto& st = *e->gewiss<AnmerkungsTeil>()->steuerung;
+  const auto stand = [&] { return e->bearbeitung->stand(); };
+  for (const AnmerkungPtr& a : {marke, kasten}) {
+    e->gewiss<AnmerkungsTeil>()->steuerung->modusSetzen(Modus::auswahl);
+    e->gewiss<AnmerkungsTeil>()->steuerung->imWerkzeugAuswaehlen({{a, 0}});
+    e->betrachter.gehZuSeite(6, SeitenLage::standard, 0);
+    t->ruhe();
+    const auto vorher = stand();
+    const double oben = e->betrachter.ansicht().y;
+    t->taste("Unten");
+    t->zeitVor(300);
+    EXPECT_EQ(stand(), vorher);
+    EXPECT_LT(e->betrachter.ansicht().y, oben) << "the pages scroll";
+    for (const char* taste : {"Strg+X", "Entf"}) {
+      e->betrachter.gehZuSeite(6, SeitenLage::standard, 0);
+      t->taste(taste);
+      t->zeitVor(300);
+      EXPECT_EQ(stand(), vorher) << taste;
+      EXPECT_TRUE(e->imBlick(0, a->umriss())) << "it is shown first";
+    }
+    t->taste("Links");
+    EXPECT_EQ(stand() == vorher, a == marke) << "marks stay on their text";
+    t->taste("Entf");
+    EXPECT_NE(stand(), vorher);
+    EXPECT_FALSE(st.auswahl);
+  }
+}
+
 TEST_F(Editor, TakesBackOnlyTheLatestChange) {
   const EditorPtr e = oeffnen(3);
   e->aendern([&] { e->bearbeitung->loeschen({0}); });

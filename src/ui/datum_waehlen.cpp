@@ -16,7 +16,7 @@ namespace ostrel {
 namespace {
 
 using namespace std::chrono;
-constexpr int ERSTES_JAHR = 1900, LETZTES_JAHR = 2200, SPALTE = 44;
+constexpr int ERSTES_JAHR = 1900, LETZTES_JAHR = 2200, SPALTE = KALENDER_BREITE / 7;
 
 std::vector<std::string> namen(bool tage) {
   UErrorCode fehler = U_ZERO_ERROR;
@@ -59,19 +59,22 @@ std::string geschrieben(const year_month_day& d, std::string_view muster) {
   return aus;
 }
 
-struct KalenderEingaben {
-  std::string titel;
+struct Blattart {
   std::string muster;
   std::optional<year_month_day> bisher;
-  bool leerbar = false;
-  Ausgang<std::string> aus;
+  Rueckruf<std::string> bei;
+  bool amFeld = false;  // which keeps the focus
 };
 
-class Kalender : public ZustandMit<KalenderEingaben> {
+class Kalenderblatt : public ZustandMit<Blattart> {
   const year_month_day _heute = *datumLesen(datumText(jetzt()));
   year_month _monat{};
 
-  void start() override {
+  void start() override { aufschlagen(); }
+  void eingabenGeaendert(const Blattart& alt) override {
+    if (ein().bisher && alt.bisher != ein().bisher) aufschlagen();
+  }
+  void aufschlagen() {
     const year_month_day d = ein().bisher.value_or(_heute);
     _monat = std::clamp(d.year() / d.month(), year(ERSTES_JAHR) / January, year(LETZTES_JAHR) / January);
   }
@@ -80,38 +83,45 @@ class Kalender : public ZustandMit<KalenderEingaben> {
     if (ziel >= year(ERSTES_JAHR) / January && ziel <= year(LETZTES_JAHR) / January) neuBauen([&] { _monat = ziel; });
   }
 
+  Knoten blaettern(const char* schluessel, const char* symbol, std::string hinweis, months weit) {
+    return SymbolKnopf({.symbol = symbol, .hinweis = std::move(hinweis), .bei = [this, weit] { gehe(_monat + weit); }})
+        .als(schluessel);
+  }
+
   Knoten kopf() {
-    std::vector<Wahl> monate;
-    for (const std::string& name : namen(false))
-      monate.push_back({.wert = std::to_string(monate.size() + 1), .text = name});
+    const std::vector<std::string> monate = namen(false);
+    const std::string jahr = std::to_string(int(_monat.year()));
+    Kinder mitte;
+    if (ein().amFeld) {
+      mitte.dazu(Text(monate[unsigned(_monat.month()) - 1] + " " + jahr, {.ausrichtung = 0.5}).als("monat").dehnen());
+    } else {
+      std::vector<Wahl> wahl;
+      for (const std::string& name : monate) wahl.push_back({.wert = std::to_string(wahl.size() + 1), .text = name});
+      mitte.dazu(Auswahl({.werte = std::move(wahl),
+                          .wert = std::to_string(unsigned(_monat.month())),
+                          .bei = [this](std::string m) { gehe(_monat.year() / month(unsigned(*ganzLesen(m)))); },
+                          .klein = true})
+                     .als("monat")
+                     .dehnen());
+      mitte.dazu(Zahlfeld({.wert = int(_monat.year()),
+                           .bei =
+                               [this](std::optional<double> j) {
+                                 if (j) gehe(year(int(*j)) / _monat.month());
+                               },
+                           .min = ERSTES_JAHR,
+                           .max = LETZTES_JAHR,
+                           .klein = true})
+                     .als("jahr")
+                     .groesse(110, -1));
+    }
     return Zeile(
-        {SymbolKnopf(
-             {.symbol = "klappe_links", .hinweis = tr("Voriger Monat"), .bei = [this] { gehe(_monat - months(1)); }})
-             .als("monat_zurueck"),
-         Auswahl({.werte = std::move(monate),
-                  .wert = std::to_string(unsigned(_monat.month())),
-                  .bei = [this](std::string m) { gehe(_monat.year() / month(unsigned(*ganzLesen(m)))); },
-                  .klein = true})
-             .als("monat")
-             .dehnen(),
-         Zahlfeld({.wert = int(_monat.year()),
-                   .bei =
-                       [this](std::optional<double> j) {
-                         if (j) gehe(year(int(*j)) / _monat.month());
-                       },
-                   .min = ERSTES_JAHR,
-                   .max = LETZTES_JAHR,
-                   .klein = true})
-             .als("jahr")
-             .groesse(110, -1),
-         SymbolKnopf(
-             {.symbol = "klappe_rechts", .hinweis = tr("Nächster Monat"), .bei = [this] { gehe(_monat + months(1)); }})
-             .als("monat_vor")},
+        {blaettern("monat_zurueck", "klappe_links", tr("Voriger Monat"), months(-1)),
+         Zeile(std::move(mitte), 4).dehnen(), blaettern("monat_vor", "klappe_rechts", tr("Nächster Monat"), months(1))},
         4);
   }
 
   Knoten bauen() override {
-    const auto& [titel, muster, bisher, leerbar, aus] = ein();
+    const auto& [muster, bisher, bei, amFeld] = ein();
     const auto tage = namen(true);  // from 1: Sunday
     Kinder zeilen(kopf());
     Kinder woche;
@@ -128,30 +138,26 @@ class Kalender : public ZustandMit<KalenderEingaben> {
           continue;
         }
         reihe.dazu(Knopf({.text = std::to_string(unsigned(d.day())),
-                          .bei = [aus = aus, muster = muster, d] { aus(geschrieben(d, muster)); },
+                          .bei = [bei = bei, muster = muster, d] { bei(geschrieben(d, muster)); },
                           .stil = d == _heute ? KnopfStil::umrandet : KnopfStil::schlicht,
                           .gewaehlt = d == bisher,
-                          .anfangsFokus = d == bisher.value_or(_heute)})
+                          .anfangsFokus = !amFeld && d == bisher.value_or(_heute)})
                        .als("tag_" + std::to_string(unsigned(d.day())))
                        .klasse("klein")
                        .groesse(SPALTE, SPALTE));
       }
       zeilen.dazu(Zeile(std::move(reihe)));
     }
-    return DialogRahmen(
-        {.titel = titel,
-         .inhalt = Spalte(std::move(zeilen), 4),
-         .knoepfe = {leerbar ? Knopf({.text = tr("Leeren"), .bei = [aus = aus] { aus(std::string()); }}).als("leeren")
-                             : nullptr,
-                     Knopf({.text = tr("Abbrechen"), .bei = [aus = aus] { aus.abbrechen(); }}).als("abbrechen")},
-         .breite = 7 * SPALTE + 56});
+    return Spalte(std::move(zeilen), 4);
   }
 };
 
-}  // namespace
-
-std::optional<year_month_day> datumLesen(std::string_view text, std::string_view muster) {
+struct Datumszahlen {
   int tag = 0, monat = 0, jahr = 0;
+};
+
+std::optional<Datumszahlen> zahlenLesen(std::string_view text, std::string_view muster) {
+  Datumszahlen aus;
   const std::string getippt = getrimmt(text);
   std::string_view rest = getippt;
   for (const std::string& teil : musterTeile(muster)) {
@@ -162,19 +168,56 @@ std::optional<year_month_day> datumLesen(std::string_view text, std::string_view
     }
     const size_t stellen = std::min(rest.find_first_not_of("0123456789"), rest.size());
     if (stellen == 0 || (teil[0] == 'y' ? stellen != teil.size() : stellen > 2)) return {};
-    (teil[0] == 'd' ? tag : teil[0] == 'm' ? monat : jahr) = int(*ganzLesen(rest.substr(0, stellen)));
+    (teil[0] == 'd' ? aus.tag : teil[0] == 'm' ? aus.monat : aus.jahr) = int(*ganzLesen(rest.substr(0, stellen)));
     rest.remove_prefix(stellen);
-    if (teil == "yy") jahr += jahr < 50 ? 2000 : 1900;
+    if (teil == "yy") aus.jahr += aus.jahr < 50 ? 2000 : 1900;
   }
-  if (!rest.empty()) return {};
-  const year_month erster = year(jahr) / January + months(monat - 1);
-  return year_month_day(sys_days(erster / 1) + days(tag - 1));
+  return rest.empty() ? std::optional(aus) : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<year_month_day> datumLesen(std::string_view text, std::string_view muster) {
+  const auto z = zahlenLesen(text, muster);
+  if (!z) return {};
+  const year_month erster = year(z->jahr) / January + months(z->monat - 1);
+  return year_month_day(sys_days(erster / 1) + days(z->tag - 1));
+}
+
+std::string datumWie(std::string_view muster, const std::string& getippt) {
+  if (muster.empty()) muster = DATUM_MUSTER;
+  for (const std::string_view art :
+       {muster, DATUM_MUSTER, std::string_view("dd.mm.yy"), std::string_view("yyyy-mm-dd")}) {
+    const auto z = zahlenLesen(getippt, art);
+    if (!z) continue;
+    const year_month_day tag = year(z->jahr) / month(unsigned(z->monat)) / day(unsigned(z->tag));
+    return tag.ok() ? geschrieben(tag, muster) : getippt;
+  }
+  return getippt;
+}
+
+std::string datumDanach(std::string_view muster, const std::string& getippt, int tage) {
+  if (muster.empty()) muster = DATUM_MUSTER;
+  const auto hier = datumLesen(datumWie(muster, getippt), muster).value_or(*datumLesen(datumText(jetzt())));
+  return geschrieben(year_month_day(sys_days(hier) + days(tage)), muster);
+}
+
+Knoten Kalender(KalenderArt art) {
+  const std::string muster = art.muster.empty() ? std::string(DATUM_MUSTER) : art.muster;
+  return teil<Kalenderblatt>(
+      Blattart{muster, datumLesen(datumWie(muster, art.getippt), muster), std::move(art.bei), true});
 }
 
 Aufgabe<std::optional<std::string>> datumWaehlen(std::string titel, std::string bisher, std::string muster) {
   if (muster.empty()) muster = DATUM_MUSTER;
   return dialogZeigen<std::string>([=, tag = datumLesen(bisher, muster)](Ausgang<std::string> aus) {
-    return teil<Kalender>(KalenderEingaben{titel, muster, tag, !bisher.empty(), aus});
+    return DialogRahmen(
+        {.titel = titel,
+         .inhalt = teil<Kalenderblatt>(Blattart{muster, tag, [aus](std::string d) { aus(std::move(d)); }}),
+         .knoepfe = {bisher.empty() ? nullptr
+                                    : Knopf({.text = tr("Leeren"), .bei = [aus] { aus(std::string()); }}).als("leeren"),
+                     Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen")},
+         .breite = KALENDER_BREITE + 56});
   });
 }
 

@@ -412,4 +412,15 @@ void PdfBearbeitung::seitenTexteHinzufuegen(int seite, const std::vector<SeitenT
   });
 }
 
+void PdfBearbeitung::seitenTextErsetzen(int seite, const SeitenText& alt, const std::optional<SeitenText>& neu) {
+  _i->seiteAendern(seite, [&](SeitenDaten& d) {
+    const auto gleich = [&](SeitenText t) {
+      t.nach = alt.nach;
+      return t == alt;
+    };
+    std::erase_if(d.seitenTexte, gleich);
+    if (neu) d.seitenTexte.emplace_back(*neu).nach = int(d.texte.size());
+  });
+}
+
 }  // namespace ostrel

@@ -281,6 +281,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
                                        FeldWerte felder, std::map<int, std::vector<TextAenderung>> texte);
   void seitenTextHinzufuegen(int seite, SeitenText text);
   void seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte);
+  void seitenTextErsetzen(int seite, const SeitenText& alt, const std::optional<SeitenText>& neu);  // none: it goes
 
   // Page content. Additions are recorded; the others write the pages anew at once, as one undo step.
   void zusatzSetzen(const SeitenZusatz& zusatz, const std::optional<SeitenWahl>& seiten = {});

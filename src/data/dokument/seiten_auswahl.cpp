@@ -1,5 +1,7 @@
 #include "data/dokument/seiten_auswahl.h"
 
+#include <algorithm>
+
 #include "data/modell/seiten/druck_seiten.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -25,6 +27,8 @@ SeitenWahl auswahlUmkehren(const SeitenWahl& auswahl, int seitenzahl) {
 std::optional<int> seiteZuEingabe(std::string_view eingabe, const Beschriftungen& beschriftungen) {
   const std::string text = getrimmt(eingabe);
   if (text.empty()) return std::nullopt;
+  if (const auto genau = std::ranges::find(beschriftungen, std::optional(text)); genau != beschriftungen.end())
+    return int(genau - beschriftungen.begin());  // "III" may be a volume, "iii" a page of its preface
   for (size_t i = 0; i < beschriftungen.size(); ++i)
     if (beschriftungen[i] && klein(*beschriftungen[i]) == klein(text)) return int(i);
   const auto n = ganzLesen(text);

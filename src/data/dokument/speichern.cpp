@@ -20,6 +20,8 @@
 #include "data/pdfium/fremdbild.h"
 #include "data/pdfium/fremdes_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/schriften/schriftwahl.h"
+#include "grund/akzente.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
 
@@ -55,7 +57,28 @@ Aufgabe<Bytes> PdfBearbeitung::fuerAnzeige(SeitenStand seiten) {
   return _i->schreiben(std::move(seiten), {.mitAnmerkungen = false});
 }
 
+namespace {
+
+// What a save draws with fonts of the system.
+std::string gemalteTexte(const SeitenListe& seiten) {
+  std::string aus;
+  for (const SeitenEintragPtr& e : seiten) {
+    for (const AnmerkungPtr& a : e->anmerkungen)
+      if (a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::textkasten || a->art == AnmerkungsArt::legende)
+        aus += a->text;
+    for (const FormFeldPtr& f : e->felder)
+      if (f->geaendert() && !f->istAuswahl() && f->typ != FeldTyp::bild) aus += f->wert;
+    for (const SeitenText& t : e->seitenTexte) aus += t.text;
+    for (const TextAenderung& t : e->texte) aus += t.neuText();
+  }
+  return komponiert(aus);
+}
+
+}  // namespace
+
 Aufgabe<Bytes> PdfBearbeitung::speichern(std::function<void(std::string)> hinweis) {
+  if (const std::string fehlend = hinweis ? ohneSchrift(gemalteTexte(eintraege())) : ""; !fehlend.empty())
+    hinweis(tr("Keine installierte Schrift hat diese Zeichen, in der Datei bleibt ihr Platz leer: {0}", {fehlend}));
   return _i->sichern(_i->eintraege, {.hinweis = std::move(hinweis)});
 }
 
@@ -236,14 +259,14 @@ Aufgabe<std::shared_ptr<PdfDocument>> inhaltErneuern(std::shared_ptr<PdfDocument
   co_await neu->dispose();
   const bool formular = a.hatFormular() || a.felderZeigen;
   if (formular || !a.umzuege.empty())
-    pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), formular, umzuege = a.umzuege,
-                                  ansicht = !a.optionen.mitAnmerkungen] {
-      PdfRoh d(pdf);
-      if (formular) elternMerken(d);
-      const std::vector<int> seiten = d.seitenNummern();
-      for (const auto& [i, hier] : umzuege) annotationenUmziehen(d, seiten.at(size_t(i)), hier, ansicht);
-      return d.nachtragen();
-    });
+    pdf = co_await imHintergrund(
+        [pdf = std::exchange(pdf, {}), formular, umzuege = a.umzuege, ansicht = !a.optionen.mitAnmerkungen] {
+          PdfRoh d(pdf);
+          if (formular) elternMerken(d);
+          const std::vector<int> seiten = d.seitenNummern();
+          for (const auto& [i, hier] : umzuege) annotationenUmziehen(d, seiten.at(size_t(i)), hier, ansicht);
+          return d.nachtragen();
+        });
   InhaltErgebnis ergebnis = co_await seitenInhaltSchreiben(std::move(pdf), a.inhalt);
   ergebnisMelden(ergebnis, a.optionen);
   co_return co_await PdfDocument::openOwn(std::move(ergebnis.pdf));

@@ -199,6 +199,7 @@ const Feldleser::Auswahl& Feldleser::auswahl(const Feld& feld) {
 // The editor shows and sets choices by what the reader sees; the file may keep another value behind it.
 void Feldleser::auswahlLesen(const Feld& feld, FeldDaten& daten) const {
   daten.typ = feld.hat(aufklappend) ? FeldTyp::menue : FeldTyp::liste;
+  daten.eigeneWorte = feld.hat(aufklappend) && feld.hat(eigeneWorte);
   const PdfWert optionen = eintrag(feld, "/Opt");
   const std::string wert = daten.wert;
   bool mitCodes = false;

@@ -14,6 +14,7 @@
 #include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdfium/erscheinungsbild.h"
 #include "data/pdfium/rohe_seite.h"
+#include "data/pdfium/rohsatz.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 
@@ -46,34 +47,6 @@ std::string stempeltext(std::string_view name) {
     aus += char(std::toupper(static_cast<unsigned char>(c)));
   }
   return aus;
-}
-
-// A line in one of the standard fonts or, when these lack its letters, in one of the system's, each by its code.
-struct Schriftzug {
-  PdfWert schrift;
-  std::string text;
-};
-Schriftzug schriftzug(const SatzZeile& z) {
-  if (winAnsiReicht(z.text))
-    return {PdfWert::aus("<< /Type /Font /Subtype /Type1 /Encoding /WinAnsiEncoding /BaseFont /" +
-                         z.format.pdfSchrift() + " >>"),
-            winAnsiText(z.text)};
-  std::u32string zeichen;
-  std::string codes, namen;
-  for (const char32_t c : zuUtf32(z.text)) {
-    constexpr size_t ERSTER = 33, MEISTE = 220;
-    if (c > 0xFFFF || (zeichen.find(c) == zeichen.npos && zeichen.size() == MEISTE)) continue;
-    if (zeichen.find(c) == zeichen.npos) {
-      zeichen += c;
-      namen += " /uni" + gross(hexText(std::string{char(c >> 8), char(c)}));
-    }
-    codes += char(ERSTER + zeichen.find(c));
-  }
-  const std::string name = z.format.fett ? "/DejaVuSans-Bold" : "/DejaVuSans";
-  return {PdfWert::aus("<< /Type /Font /Subtype /TrueType /BaseFont " + name +
-                       " /FontDescriptor << /Type /FontDescriptor /Flags 32 /FontName " + name +
-                       " >> /Encoding << /Type /Encoding /Differences [33" + namen + "] >> >>"),
-          "<" + hexText(codes) + ">"};
 }
 
 class Fremdbild {
@@ -116,6 +89,7 @@ class Fremdbild {
     const PdfWert zustand = PdfWert::dict({{"/CA", _deckkraft}, {"/ca", _deckkraft}});
     PdfWert schriften = PdfWert::dict();
     for (const auto& [name, schrift] : _schriften) schriften.setzen(name, PdfWert::verweis(roh.neu(schrift)));
+    for (auto& [name, schrift] : _satz.schriften(roh)) schriften.setzen(name, std::move(schrift));
     PdfWert bild = PdfWert::aus("<< /Type /XObject /Subtype /Form >>");
     bild.setzen("/BBox", rechteck);
     bild.setzen("/Resources", PdfWert::dict({{"/ExtGState", PdfWert::dict({{"/GS", zustand}})}, {"/Font", schriften}}));
@@ -185,18 +159,24 @@ class Fremdbild {
     return zug(std::move(punkte), anfang, ende, _farbe.value_or(SCHWARZ));
   }
 
+  // In one of the standard fonts or, when these lack its letters, in those of the system.
+  std::string schriftzug(const SatzZeile& z) {
+    if (!winAnsiReicht(z.text)) return _satz.zeile(z.text, z.format, z.groesse);
+    PdfWert schrift = PdfWert::aus("<< /Type /Font /Subtype /Type1 /Encoding /WinAnsiEncoding /BaseFont /" +
+                                   z.format.pdfSchrift() + " >>");
+    const auto da = std::ranges::find(_schriften, schrift, &PdfWert::Eintrag::second);
+    const std::string name = "/F" + std::to_string(da - _schriften.begin());
+    if (da == _schriften.end()) _schriften.emplace_back(name, std::move(schrift));
+    return name + ' ' + pdfZahlen({z.groesse}) + "Tf " + winAnsiText(z.text) + " Tj";
+  }
+
   void textzeile(const SatzZeile& z) {
     if (z.text.empty()) return;
     const double breite = z.format.textBreite(z.text) * z.groesse;
     const auto [p, enger] = z.lage(breite);
     const PdfPunkt x = z.achsen.x * enger, hoch = -z.achsen.y, bis = p + x * breite;
-    auto [schrift, text] = schriftzug(z);
-    const auto da = std::ranges::find(_schriften, schrift, &PdfWert::Eintrag::second);
-    const std::string name = "/F" + std::to_string(da - _schriften.begin());
-    if (da == _schriften.end()) _schriften.emplace_back(name, std::move(schrift));
-    dazu("BT " + pdfFarbe(z.farbe) + " rg " + name + ' ' + pdfZahlen({z.groesse}) + "Tf " + zahlText(x.x, 4) + ' ' +
-             zahlText(x.y, 4) + ' ' + zahlText(hoch.x, 4) + ' ' + zahlText(hoch.y, 4) + ' ' + pdfZahlen({p.x, p.y}) +
-             "Tm " + text + " Tj ET",
+    dazu("BT " + pdfFarbe(z.farbe) + " rg " + zahlText(x.x, 4) + ' ' + zahlText(x.y, 4) + ' ' + zahlText(hoch.x, 4) +
+             ' ' + zahlText(hoch.y, 4) + ' ' + pdfZahlen({p.x, p.y}) + "Tm " + schriftzug(z) + " ET",
          PdfRechteck::ausPunkten({p + hoch * z.groesse, bis + hoch * z.groesse, p - hoch * (0.3 * z.groesse),
                                   bis - hoch * (0.3 * z.groesse)}));
   }
@@ -377,6 +357,7 @@ class Fremdbild {
   PdfRechteck _rahmen = PdfRechteck::ausPunkten({});
   std::optional<PdfRechteck> _kasten;  // of a text that may have a pointer beside it
   std::vector<PdfWert::Eintrag> _schriften;
+  Rohsatz _satz;
 };
 
 }  // namespace

@@ -28,7 +28,7 @@ TEST(Fremdbild, ZeichnetWasDieDateiSagt) {
       {"/Subtype /FreeText /Rect [10 10 190 90] /DS (font: bold 20pt Arial;color:#ff0000) /DA () /Contents (Fett)",
        {"1 0 0 rg", "20 Tf"}},
       {"/Subtype /FreeText /Rect [10 10 190 90] /DA (/Helv 12 Tf) /Contents <FEFF041C04380440>",
-       {"<212223> Tj"}},  // Мир, in a font of the system's
+       {"/U0 12 Tf", "] TJ"}},  // Мир, in a font that goes along
       {"/Subtype /Stamp /Rect [10 10 190 60] /Name /NotApproved", {"(NOT APPROVED) Tj"}},
   };
   for (const auto& [annotation, erwartet] : faelle) {
@@ -40,6 +40,24 @@ TEST(Fremdbild, ZeichnetWasDieDateiSagt) {
     for (const std::string& teil : erwartet)
       EXPECT_NE(inhalt->text().find(teil), std::string_view::npos) << teil << "\n" << inhalt->text();
   }
+}
+
+// The words of a long line stand beside each other.
+TEST(Fremdbild, SetztAndereSchriftenInDieBreite) {
+  const auto dokument = abwarten(PdfDocument::openData(
+      seiteMit("/Subtype /FreeText /Rect [0 0 200 40] /DA (/Helv 12 Tf) /Contents "
+               "<FEFF0141014101410141002001410141014101410020014101410141014100200141014101410141>")));
+  abwarten(anmerkungenEinlesen(dokument));
+  const auto bild = abwarten(dokument->pages()[0]->render(
+      {.fullWidth = 200, .fullHeight = 200, .annotationRenderingMode = PdfAnnotationRenderingMode::annotation}));
+  ASSERT_TRUE(bild);
+  const auto tinte = [&](int von, int bis) {
+    int n = 0;
+    for (int y = 163; y < 197; ++y)
+      for (int x = von; x < bis; ++x) n += bild->pixels[size_t(y) * bild->stride() + size_t(x) * 4] < 128;
+    return n;
+  };
+  for (const int x : {10, 50, 80}) EXPECT_GT(tinte(x, x + 30), 20) << x;
 }
 
 // What nobody sees, and what the engine draws well, stays as it is: such a file is not copied to be drawn.

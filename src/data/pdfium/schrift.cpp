@@ -7,6 +7,7 @@
 #include "data/modell/text/text_aenderung.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/schrift_satz.h"
+#include "grund/akzente.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -14,10 +15,10 @@ namespace {
 
 constexpr FS_MATRIX SCHRAEG{1, 0, 0.21F, 1, 0, 0};
 
-// Characters without a look of their own would become boxes.
+// Composed, as texts of other programs may not be. Characters without a look of their own would become boxes.
 std::string druckbar(std::string_view text) {
   std::u32string aus;
-  for (const char32_t c : zuUtf32(text)) {
+  for (const char32_t c : zuUtf32(komponiert(text))) {
     if (c == '\t') {
       aus += U"  ";
     } else if (c == 0xA0 || c == '\n') {
@@ -70,7 +71,7 @@ struct Schrift::Mitgegeben {
 
 Schrift::Schrift(FPDF_DOCUMENT dokument, const std::optional<Bytes>& eingebettet, std::u32string zeichen)
     : dokument(dokument), _zeichen(std::move(zeichen)) {
-  if (!_zeichen.empty()) _zeichen += U" 0123456789";
+  if (!_zeichen.empty()) _zeichen += zuUtf32(komponiert(zuUtf8(_zeichen))) + U" 0123456789";
   if (!eingebettet) return;
   auto mitgegeben = std::make_unique<Mitgegeben>(dokument, *eingebettet, _zeichen);
   if (mitgegeben->griff) _mitgegeben = std::move(mitgegeben);
@@ -90,7 +91,9 @@ Schrift::Zeile Schrift::zeile(std::string_view roh, const TextFormat& format, do
   const std::string text = druckbar(roh);
   Zeile zeile;
   if (text.empty()) return zeile;
-  const bool mitgegeben = reicht(text);
+  // The embedded font is a plain one without serifs: others are embedded beside it.
+  const bool schlicht = format.schrift == TextSchrift::helvetica && !format.fett;
+  const bool mitgegeben = schlicht && reicht(text);
   if (!mitgegeben && (_mitgegeben || !winAnsiReicht(text))) {
     if (!_satz) _satz = std::make_unique<Satz>(dokument, _zeichen);
     return _satz->zeile(text, format, groesse);

@@ -1,141 +1,15 @@
 #include "data/pdfium/schrift_satz.h"
 
 #include <hb-ot.h>
-#include <hb-subset.h>
-#include <pango/pangocairo.h>
-#include <pango/pangofc-fontmap.h>
 
 #include <algorithm>
-#include <cmath>
 
-#include "data/pdf_roh/inhalt/to_unicode.h"
-#include "grund/text.h"
+#include "data/pdfium/glyphensatz.h"
 
 namespace ostrel {
 namespace {
 
-// Laid out at this size, then scaled: hinting plays no part.
-constexpr double SATZ = 1000;
-constexpr double EINHEIT = SATZ * PANGO_SCALE;
-
-template <class T, void (*frei)(T*)>
-struct Frei {
-  void operator()(T* t) const { frei(t); }
-};
-using Blob = std::unique_ptr<hb_blob_t, Frei<hb_blob_t, hb_blob_destroy>>;
-using Gesicht = std::unique_ptr<hb_face_t, Frei<hb_face_t, hb_face_destroy>>;
-struct GFrei {
-  void operator()(void* objekt) const { g_object_unref(objekt); }
-};
-
-Blob tabelle(hb_face_t* gesicht, hb_tag_t name) { return Blob(hb_face_reference_table(gesicht, name)); }
-
-// Its licence allows it, and its outlines are of the kind that PDFium embeds.
-bool einbettbar(hb_face_t* gesicht) {
-  if (hb_blob_get_length(tabelle(gesicht, HB_TAG('g', 'l', 'y', 'f')).get()) == 0) return false;
-  const Blob os2 = tabelle(gesicht, HB_TAG('O', 'S', '/', '2'));
-  unsigned laenge = 0;
-  const char* daten = hb_blob_get_data(os2.get(), &laenge);
-  return laenge < 10 || (daten[9] & 0xF) != 2;
-}
-
-// The font as a file of its own, also out of a collection. Glyphs keep their numbers.
-Blob datei(hb_face_t* gesicht, std::u32string_view zeichen) {
-  const std::unique_ptr<hb_subset_input_t, Frei<hb_subset_input_t, hb_subset_input_destroy>> auswahl(
-      hb_subset_input_create_or_fail());
-  if (!auswahl) return nullptr;
-  hb_set_t* wahl = hb_subset_input_unicode_set(auswahl.get());
-  for (const char32_t c : zeichen) hb_set_add(wahl, c);  // joined letters come along
-  if (zeichen.empty()) hb_face_collect_unicodes(gesicht, wahl);
-  hb_subset_input_set_flags(auswahl.get(), HB_SUBSET_FLAGS_RETAIN_GIDS | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
-  const Gesicht klein(hb_subset_or_fail(gesicht, auswahl.get()));
-  return Blob(klein ? hb_face_reference_blob(klein.get()) : nullptr);
-}
-
-constexpr bool punktiert(char32_t c) { return c >= 0x5B0 && c < 0x5C3; }  // vowel points of Hebrew
-constexpr bool arabisch(char32_t c) { return (c >= 0x600 && c < 0x700) || (c >= 0x750 && c < 0x780); }
-
-// What each glyph says when text is copied or searched. Letters that join have up to four glyphs: they say the plain
-// letter. A lam with its alef is one glyph; told as two letters, programs that turn the text round swap them.
-std::map<uint32_t, char32_t> glyphentexte(hb_face_t* gesicht, std::u32string_view zeichen) {
-  constexpr std::pair<char32_t, char32_t> LAM_ALEF[] = {
-      {0x622, 0xFEF5}, {0x623, 0xFEF7}, {0x625, 0xFEF9}, {0x627, 0xFEFB}};
-  const std::unique_ptr<hb_font_t, Frei<hb_font_t, hb_font_destroy>> schrift(hb_font_create(gesicht));
-  const std::unique_ptr<hb_buffer_t, Frei<hb_buffer_t, hb_buffer_destroy>> puffer(hb_buffer_create());
-  std::map<uint32_t, char32_t> aus;
-  for (const char32_t c : zeichen)
-    if (hb_codepoint_t glyphe; hb_font_get_nominal_glyph(schrift.get(), c, &glyphe)) aus.emplace(glyphe, c);
-  const auto verbunden = [&](const std::u32string& text, char32_t ziel) {
-    constexpr char32_t VERBINDER = 0x200D;
-    for (const int seiten : {0, 1, 2, 3}) {
-      const std::u32string davor(seiten & 1, VERBINDER), danach(seiten / 2, VERBINDER), alles = davor + text + danach;
-      hb_buffer_reset(puffer.get());
-      hb_buffer_add_utf32(puffer.get(), reinterpret_cast<const uint32_t*>(alles.data()), int(alles.size()),
-                          unsigned(davor.size()), int(text.size()));
-      hb_buffer_guess_segment_properties(puffer.get());
-      hb_shape(schrift.get(), puffer.get(), nullptr, 0);
-      unsigned anzahl = 0;
-      const hb_glyph_info_t* glyphen = hb_buffer_get_glyph_infos(puffer.get(), &anzahl);
-      if (anzahl == 1 && glyphen[0].codepoint != 0) aus.emplace(glyphen[0].codepoint, ziel);
-    }
-  };
-  // Hebrew letters that have a glyph together with their point.
-  for (char32_t ganz = 0xFB1D; ganz < 0xFB4F && std::ranges::any_of(zeichen, punktiert); ++ganz) {
-    std::u32string teile{ganz};
-    hb_codepoint_t a = 0, b = 0;
-    while (hb_unicode_decompose(hb_unicode_funcs_get_default(), teile[0], &a, &b))
-      teile.replace(0, 1, b ? std::u32string{a, b} : std::u32string{a});
-    const auto da = [&](char32_t c) { return zeichen.find(c) != zeichen.npos; };
-    if (teile.size() > 1 && std::ranges::all_of(teile, da)) verbunden(teile, ganz);
-  }
-  for (const char32_t c : zeichen) {
-    if (!arabisch(c)) continue;
-    verbunden({c}, c);
-    for (const auto& [alef, lamAlef] : LAM_ALEF)
-      if (c == alef) verbunden({0x644, c}, lamAlef);
-  }
-  return aus;
-}
-
-std::string zeichenkarte(const std::map<uint32_t, char32_t>& texte) {
-  const auto bytes = [](uint32_t c) { return std::string{char(c >> 8), char(c)}; };
-  std::map<std::string, std::string> codes;
-  for (const auto& [glyphe, zeichen] : texte)
-    for (const char16_t c : zuUtf16(zeichenUtf8(zeichen))) codes[bytes(glyphe)] += bytes(c);
-  return "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
-         "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
-         "/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n"
-         "1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n" +
-         cmapSchreiben(codes) + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
-}
-
-// PDFium embeds fonts with TrueType outlines only.
-PangoFontMap* trueTypeSchriften() {
-  static PangoFontMap* const karte = [] {
-    constexpr const char* ohneAndere =
-        "<fontconfig><selectfont><rejectfont><pattern><patelt name=\"fontformat\"><string>CFF</string></patelt>"
-        "</pattern></rejectfont></selectfont></fontconfig>";
-    FcConfig* auswahl = FcInitLoadConfig();
-    FcConfigParseAndLoadFromMemory(auswahl, reinterpret_cast<const FcChar8*>(ohneAndere), FcTrue);
-    FcConfigBuildFonts(auswahl);
-    PangoFontMap* neu = pango_cairo_font_map_new();
-    pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(neu), auswahl);
-    FcConfigDestroy(auswahl);
-    return neu;
-  }();
-  return karte;
-}
-
-PangoContext* kontext(PangoFontMap* schriften) {
-  PangoContext* neu = pango_font_map_create_context(schriften);
-  cairo_font_options_t* optionen = cairo_font_options_create();
-  cairo_font_options_set_hint_style(optionen, CAIRO_HINT_STYLE_NONE);
-  cairo_font_options_set_hint_metrics(optionen, CAIRO_HINT_METRICS_OFF);
-  pango_cairo_context_set_font_options(neu, optionen);
-  cairo_font_options_destroy(optionen);
-  pango_context_set_round_glyph_positions(neu, false);
-  return neu;
-}
+const uint8_t* bytes(const SchriftDatei& datei) { return reinterpret_cast<const uint8_t*>(inhalt(datei).data()); }
 
 // Draws glyphs into one path object: for the few fonts that cannot be embedded.
 struct Umriss {
@@ -184,45 +58,55 @@ struct Umriss {
 
 }  // namespace
 
-// Glyphs of one font on one height, with their places; in Pango's units.
-struct Schrift::Satz::Lauf {
-  hb_font_t* schrift = nullptr;
-  bool schraeg = false;  // the font has no italics of its own
-  int y = 0;
-  std::vector<uint32_t> glyphen{};
-  std::vector<int> x{};
+// A font of blanks, one for each character that is written, which it tells and does not show.
+struct Schrift::Satz::Stumme {
+  SchriftGriff griff;
+  std::map<char32_t, uint32_t> codes;
+  double breite = 0.3;  // of each, in font sizes
+
+  Stumme(FPDF_DOCUMENT dokument, std::u32string_view zeichen) {
+    std::map<uint32_t, char32_t> texte;
+    for (const char32_t c : zeichen)
+      if (const auto code = uint32_t(codes.size() + 1); code <= 0xFFFF && codes.emplace(c, code).second)
+        texte.emplace(code, c);
+    const Glyphenzeile leerzeichen = glyphenSetzen("a b", {}, false);
+    hb_font_t* schrift = leerzeichen.laeufe.empty() ? nullptr : leerzeichen.laeufe[0].schrift;
+    hb_codepoint_t leer = 0;
+    if (texte.empty() || !schrift || !hb_font_get_nominal_glyph(schrift, ' ', &leer)) return;
+    const SchriftDatei datei = schriftDatei(hb_font_get_face(schrift), U" ");
+    if (!datei) return;
+    int einheiten = 0, hoehe = 0;
+    hb_font_get_scale(schrift, &einheiten, &hoehe);
+    if (einheiten > 0) breite = double(hb_font_get_glyph_h_advance(schrift, leer)) / einheiten;
+    std::vector<uint8_t> glyphen;  // of each code
+    for (size_t i = 0; i <= codes.size(); ++i) glyphen.insert(glyphen.end(), {uint8_t(leer >> 8), uint8_t(leer)});
+    griff.reset(FPDFText_LoadCidType2Font(dokument, bytes(datei), uint32_t(inhalt(datei).size()),
+                                          zeichenkarte(texte).c_str(), glyphen.data(), uint32_t(glyphen.size())));
+  }
 };
 
 SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u32string_view zeichen) {
-  const Blob blob = einbettbar(gesicht) ? datei(gesicht, zeichen) : nullptr;
-  unsigned laenge = 0;
-  const char* daten = blob ? hb_blob_get_data(blob.get(), &laenge) : nullptr;
+  const SchriftDatei datei = schriftDatei(gesicht, zeichen);
+  const auto laenge = uint32_t(inhalt(datei).size());
   if (laenge == 0) return nullptr;
-  const auto* schriftdatei = reinterpret_cast<const uint8_t*>(daten);
   // PDFium's own map would tell joined letters by the codes of their shapes, which no search finds.
-  if (std::ranges::any_of(zeichen, arabisch) || std::ranges::any_of(zeichen, punktiert)) {
+  if (std::ranges::any_of(zeichen, verbindetZeichen)) {
     std::vector<uint8_t> glyphen;  // each code is the glyph's number
     for (unsigned i = 0, n = std::min(hb_face_get_glyph_count(gesicht), 0xFFFFU); i < n; ++i) {
       glyphen.push_back(uint8_t(i >> 8));
       glyphen.push_back(uint8_t(i));
     }
-    const std::string karte = zeichenkarte(glyphentexte(gesicht, zeichen));
-    SchriftGriff griff(FPDFText_LoadCidType2Font(dokument, schriftdatei, laenge, karte.c_str(), glyphen.data(),
+    const std::string karte = glyphenkarte(gesicht, zeichen);
+    SchriftGriff griff(FPDFText_LoadCidType2Font(dokument, bytes(datei), laenge, karte.c_str(), glyphen.data(),
                                                  uint32_t(glyphen.size())));
     if (griff) return griff;
   }
-  return SchriftGriff(FPDFText_LoadFont(dokument, schriftdatei, laenge, FPDF_FONT_TRUETYPE, 1));
+  return SchriftGriff(FPDFText_LoadFont(dokument, bytes(datei), laenge, FPDF_FONT_TRUETYPE, 1));
 }
 
-Schrift::Satz::Satz(FPDF_DOCUMENT dokument, std::u32string_view zeichen)
-    : _dokument(dokument),
-      _zeichen(zeichen),
-      _einbettbare(kontext(trueTypeSchriften())),
-      _alle(kontext(pango_cairo_font_map_get_default())) {}
+Schrift::Satz::Satz(FPDF_DOCUMENT dokument, std::u32string_view zeichen) : _dokument(dokument), _zeichen(zeichen) {}
 
 Schrift::Satz::~Satz() {
-  g_object_unref(_einbettbare);
-  g_object_unref(_alle);
   for (const auto& [gesicht, griff] : _schriften) hb_face_destroy(gesicht);
 }
 
@@ -233,8 +117,8 @@ FPDF_FONT Schrift::Satz::eingebettet(hb_face_t* gesicht) {
   return _schriften.emplace(hb_face_reference(gesicht), std::move(griff)).first->second.get();
 }
 
-void Schrift::Satz::setzen(const Lauf& lauf, double groesse, Objekte& ziel) {
-  const double f = groesse / EINHEIT;
+void Schrift::Satz::setzen(const Glyphenlauf& lauf, double groesse, Objekte& ziel) {
+  const double f = groesse / GLYPHENMASS;
   ObjektGriff objekt;
   if (const FPDF_FONT schrift = eingebettet(hb_font_get_face(lauf.schrift))) {
     objekt.reset(FPDFPageObj_CreateTextObj(_dokument, schrift, float(groesse)));
@@ -255,62 +139,41 @@ void Schrift::Satz::setzen(const Lauf& lauf, double groesse, Objekte& ziel) {
     if (umriss.leer) return;
     FPDFPath_SetDrawMode(umriss.pfad.get(), FPDF_FILLMODE_WINDING, 0);
     objekt = std::move(umriss.pfad);
+    if (ObjektGriff text = unsichtbar(lauf, groesse)) ziel.push_back(std::move(text));
   }
   ziel.push_back(std::move(objekt));
 }
 
-PangoLayout* Schrift::Satz::satz(PangoContext* kontext, std::string_view text, const TextFormat& format) const {
-  PangoLayout* neu = pango_layout_new(kontext);
-  PangoFontDescription* wunsch = pango_font_description_new();
-  pango_font_description_set_family(wunsch, std::string(familie(format.schrift)).c_str());
-  pango_font_description_set_weight(wunsch, format.fett ? PANGO_WEIGHT_BOLD : PANGO_WEIGHT_NORMAL);
-  pango_font_description_set_style(wunsch, format.kursiv ? PANGO_STYLE_ITALIC : PANGO_STYLE_NORMAL);
-  pango_font_description_set_absolute_size(wunsch, EINHEIT);
-  pango_layout_set_font_description(neu, wunsch);
-  pango_font_description_free(wunsch);
-  pango_layout_set_single_paragraph_mode(neu, true);
-  pango_layout_set_text(neu, text.data(), int(text.size()));
-  return neu;
+ObjektGriff Schrift::Satz::unsichtbar(const Glyphenlauf& lauf, double groesse) {
+  if (!_stumme) _stumme = std::make_unique<Stumme>(_dokument, _zeichen);
+  std::vector<uint32_t> codes;
+  std::vector<int> x;
+  for (size_t i = 0; i < lauf.texte.size(); ++i)
+    for (const char32_t c : lauf.texte[i])
+      if (const auto code = _stumme->codes.find(c); code != _stumme->codes.end()) {
+        codes.push_back(code->second);
+        x.push_back(lauf.x[i]);
+      }
+  const double f = groesse / GLYPHENMASS, lang = (lauf.ende - lauf.x[0]) * f;
+  if (!_stumme->griff || codes.empty() || lang <= 0) return nullptr;
+  // As wide as what is seen: gaps between the letters would be read as blanks.
+  const double dehnung = lang / (double(codes.size()) * _stumme->breite * groesse);
+  ObjektGriff objekt(FPDFPageObj_CreateTextObj(_dokument, _stumme->griff.get(), float(groesse)));
+  FPDFText_SetCharcodes(objekt.get(), codes.data(), codes.size());
+  std::vector<float> abstaende;
+  for (size_t i = 1; i < x.size(); ++i) abstaende.push_back(float((x[i] - x[0]) * f / dehnung));
+  if (!abstaende.empty()) FPDFText_SetPositions(objekt.get(), abstaende.data(), abstaende.size());
+  FPDFTextObj_SetTextRenderMode(objekt.get(), FPDF_TEXTRENDERMODE_INVISIBLE);
+  const FS_MATRIX ort{float(dehnung), 0, 0, 1, float(x[0] * f), float(lauf.y * f)};
+  FPDFPageObj_TransformF(objekt.get(), &ort);
+  return objekt;
 }
 
 Schrift::Zeile Schrift::Satz::zeile(std::string_view text, const TextFormat& format, double groesse) {
-  using Satzgriff = std::unique_ptr<PangoLayout, GFrei>;
-  Satzgriff satz(this->satz(_einbettbare, text, format));
-  if (const int fehlend = pango_layout_get_unknown_glyphs_count(satz.get()); fehlend > 0) {
-    Satzgriff besser(this->satz(_alle, text, format));
-    if (pango_layout_get_unknown_glyphs_count(besser.get()) < fehlend) satz = std::move(besser);
-  }
-
+  const Glyphenzeile gesetzt = glyphenSetzen(text, format, true);
   Zeile zeile;
-  int x = 0;
-  for (const GSList* e = pango_layout_get_line_readonly(satz.get(), 0)->runs; e; e = e->next) {
-    const auto& stueck = *static_cast<const PangoGlyphItem*>(e->data);
-    PangoFont* font = stueck.item->analysis.font;
-    Lauf lauf{.schrift = pango_font_get_hb_font(font)};
-    if (format.kursiv) {
-      PangoFontDescription* art = pango_font_describe(font);
-      lauf.schraeg = pango_font_description_get_style(art) == PANGO_STYLE_NORMAL;
-      pango_font_description_free(art);
-    }
-    const auto abschliessen = [&] {
-      if (!lauf.glyphen.empty()) setzen(lauf, groesse, zeile.objekte);
-      lauf.glyphen.clear();
-      lauf.x.clear();
-    };
-    for (int i = 0; i < stueck.glyphs->num_glyphs; ++i) {
-      const PangoGlyphInfo& g = stueck.glyphs->glyphs[i];
-      const int y = -g.geometry.y_offset;
-      if (g.glyph != PANGO_GLYPH_EMPTY) {
-        if (y != lauf.y) abschliessen();
-        lauf.y = y;
-        lauf.glyphen.push_back(g.glyph & PANGO_GLYPH_UNKNOWN_FLAG ? 0 : g.glyph);
-        lauf.x.push_back(x + g.geometry.x_offset);
-      }
-      x += g.geometry.width;
-    }
-    abschliessen();
-  }
-  zeile.breite = x * groesse / EINHEIT;
+  for (const Glyphenlauf& lauf : gesetzt.laeufe) setzen(lauf, groesse, zeile.objekte);
+  zeile.breite = gesetzt.breite * groesse / GLYPHENMASS;
   return zeile;
 }
 

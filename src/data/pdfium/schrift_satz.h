@@ -5,11 +5,11 @@
 
 #include "data/pdfium/schrift.h"
 
-using PangoContext = struct _PangoContext;
-using PangoLayout = struct _PangoLayout;
 using hb_face_t = struct hb_face_t;
 
 namespace ostrel {
+
+struct Glyphenlauf;
 
 // A TrueType font for the document, with these characters alone (none: all); null when it cannot be embedded.
 SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u32string_view zeichen);
@@ -22,15 +22,16 @@ class Schrift::Satz {
   Zeile zeile(std::string_view text, const TextFormat& format, double groesse);
 
  private:
-  struct Lauf;
   FPDF_FONT eingebettet(hb_face_t* gesicht);
-  void setzen(const Lauf& lauf, double groesse, Objekte& ziel);
-  PangoLayout* satz(PangoContext* kontext, std::string_view text, const TextFormat& format) const;
+  void setzen(const Glyphenlauf& lauf, double groesse, Objekte& ziel);
+  ObjektGriff unsichtbar(const Glyphenlauf& lauf,
+                         double groesse);  // what a drawn run says when it is searched or copied
 
   FPDF_DOCUMENT _dokument;
   std::u32string_view _zeichen;
-  PangoContext *_einbettbare, *_alle;             // fonts to choose from
   std::map<hb_face_t*, SchriftGriff> _schriften;  // holds a reference to each face
+  struct Stumme;
+  std::unique_ptr<Stumme> _stumme;  // the font for `unsichtbar`
 };
 
 }  // namespace ostrel

@@ -37,6 +37,7 @@ struct TextZiel {  // the field that shows a text
   virtual ~TextZiel() = default;
   virtual void textZeigen(const std::string& text) = 0;
   virtual void auswahlZeigen(size_t von, size_t bis) = 0;
+  virtual size_t stelleImFenster(Punkt fenster) = 0;  // the byte there
 };
 
 struct TextKern : std::enable_shared_from_this<TextKern> {
@@ -60,7 +61,8 @@ struct TextKern : std::enable_shared_from_this<TextKern> {
   void zeigen(Stand s);
   std::vector<Stand> _vorher, _nachher;
   double _zuletzt = -1e9;
-  bool _gemerkt = false, _nurTippen = false;
+  bool _gemerkt = false;
+  std::optional<size_t> _getipptBis;  // the last change was a letter of a word, which ends here
   std::string _gemeldet;
 };
 

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
+#include "grund/akzente.h"
 #include "grund/text.h"
 #include "grund/wort.h"
+#include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/kern/abgleich.h"
 #include "oberflaeche/kern/flaeche.h"
@@ -32,6 +34,17 @@ bool buchstabe(const std::string& s, size_t i) {
 
 size_t zeichenzahl(const std::string& s, size_t von, size_t bis) {
   return size_t(g_utf8_strlen(s.c_str() + von, static_cast<gssize>(bis - von)));
+}
+
+// Where the letter begins that an accent at the start of `text` joins, when it is typed or pasted alone.
+size_t traegerVon(const std::string& davor, const std::string& text) {
+  const auto verbindet = [](const char* s) { return *s && g_unichar_ismark(g_utf8_get_char(s)); };
+  size_t ab = davor.size();
+  if (!verbindet(text.c_str())) return ab;
+  do {
+    ab = vorigesZeichen(davor, ab);
+  } while (ab > 0 && verbindet(davor.c_str() + ab));
+  return ab;
 }
 
 }  // namespace
@@ -167,13 +180,21 @@ void Schreibwerk::cursorMalen(cairo_t* c) {
   cairo_rectangle(c, x - 0.5, z.y - hoch, 2, hoch + tief);
   cairo_fill(c);
   if (!_im) return;
-  double links = versatz.x + x, oben = versatz.y + z.y - hoch, breite = 1, hoehe = hoch + tief;
+  const Rechteck r = cursorImFenster();
+  const GdkRectangle ort{int(r.x), int(r.y), int(r.b), int(r.h)};
+  gtk_im_context_set_cursor_location(_im, &ort);
+}
+
+Rechteck Schreibwerk::cursorImFenster() const {
+  const size_t byte = kern->bis + _vorlaeufigOrt;
+  const Feldzeile& z = zeilen[zeileMit(byte)];
+  const auto [hoch, tief] = hoehen();
+  double links = versatz.x + std::round(xVon(z, byte)), oben = versatz.y + z.y - hoch, breite = 1, hoehe = hoch + tief;
   const cairo_matrix_t m = lage();
   cairo_matrix_transform_point(&m, &links, &oben);
   cairo_matrix_transform_distance(&m, &breite, &hoehe);
   const Punkt p = imFenster(w, {std::min(links, links + breite), std::min(oben, oben + hoehe)});
-  const GdkRectangle ort{int(p.x), int(p.y), int(std::fabs(breite)), int(std::fabs(hoehe))};
-  gtk_im_context_set_cursor_location(_im, &ort);
+  return {p.x, p.y, std::fabs(breite), std::fabs(hoehe)};
 }
 
 // ---------------------------------------------------------------- places
@@ -307,6 +328,8 @@ void Schreibwerk::cursorNach(Punkt ort) {
   const size_t hier = stelleBei(ort);
   auswahlSetzen(hier, hier);
 }
+
+size_t Schreibwerk::stelleImFenster(Punkt fenster) { return stelleBei(ortIn(*this, fenster)); }
 
 void Schreibwerk::fallenLassen(Punkt fenster, std::string text) {
   cursorNach(ortIn(*this, fenster));
@@ -448,13 +471,18 @@ void Schreibwerk::ersetzen(size_t von, size_t bis, std::string text) {
     std::erase(teil, '\0');
     return teil;
   };
+  if (_r.ohneTabs) text = ersetzt(text, "\t", "    ");
   std::string neu = ohneNull(0, von);
   const std::string dahinter = ohneNull(bis, alt.size());
+  if (!_r.verdeckt) {
+    const size_t ab = traegerVon(neu, text);
+    text = komponiert(neu.substr(ab) + text);
+    neu.resize(ab);
+    von = std::min(von, ab);
+  }
   if (_r.maxZeichen > 0) {
     const size_t da = zeichenzahl(neu, 0, neu.size()) + zeichenzahl(dahinter, 0, dahinter.size());
-    const size_t platz = _r.maxZeichen - std::min(da, _r.maxZeichen);
-    if (zeichenzahl(text, 0, text.size()) > platz)
-      text.resize(size_t(g_utf8_offset_to_pointer(text.c_str(), static_cast<glong>(platz)) - text.c_str()));
+    kuerzen(text, _r.maxZeichen - std::min(da, _r.maxZeichen));
   }
   if (von == bis && text.empty()) return;
   const std::string weg = alt.substr(von, bis - von);
@@ -467,6 +495,20 @@ void Schreibwerk::ersetzen(size_t von, size_t bis, std::string text) {
   cursorFolgen = true;
   veraltet();
   meldenSpaeter();
+}
+
+void Schreibwerk::kuerzen(std::string& text, size_t platz) const {
+  size_t laenge = zeichenzahl(text, 0, text.size());
+  if (laenge <= platz) return;
+  if (_r.zellen && laenge > 1) {
+    std::erase_if(text, leerzeichen);
+    laenge = zeichenzahl(text, 0, text.size());
+  }
+  if (laenge <= platz) return;
+  text.resize(size_t(g_utf8_offset_to_pointer(text.c_str(), static_cast<glong>(platz)) - text.c_str()));
+  if (laenge > 1)  // who types sees it
+    meldungZeigen(tr("Hier ist Platz für {0} Zeichen: Der Text wurde gekürzt", {std::to_string(_r.maxZeichen)}),
+                  {.fehler = true});
 }
 
 void Schreibwerk::schritt(bool zurueck) {

@@ -39,6 +39,8 @@ struct SchreibRegeln {
   std::optional<FokusGriff> fokus{};
   bool nurLesen = false, mehrzeilig = true, verdeckt = false;
   size_t maxZeichen = 0;
+  bool ohneTabs = false;  // each is four blanks: pages know no tab stops
+  bool zellen = false;    // each letter has one: blanks that only group what is pasted would take those of others
   std::function<std::vector<MenueZeile>()> menue{};
   Rueckruf<std::string> beiMenue{}, beiAenderung{};
   std::function<bool(const Taste&)> tasten{};
@@ -70,6 +72,7 @@ class Schreibwerk : public Element, public TextZiel {
 
   void textZeigen(const std::string&) override { veraltet(); }
   void auswahlZeigen(size_t von, size_t bis) override;
+  size_t stelleImFenster(Punkt fenster) override;
 
  protected:
   bool regelnSetzen(SchreibRegeln neu);  // true: it shows another text now
@@ -91,6 +94,7 @@ class Schreibwerk : public Element, public TextZiel {
   size_t zeileMit(size_t byte) const;
   double xVon(const Feldzeile& z, size_t byte) const;
   size_t stelleBei(Punkt p);
+  Rechteck cursorImFenster() const;
 
   std::vector<Feldzeile> zeilen;
   std::shared_ptr<TextKern> kern;
@@ -120,6 +124,7 @@ class Schreibwerk : public Element, public TextZiel {
   void freigeben();
 
   void ersetzen(const std::string& text);
+  void kuerzen(std::string& text, size_t platz) const;  // to so many characters
   void schritt(bool zurueck);
   void meldenSpaeter();
   void gehen(size_t nach, bool auswaehlen) { auswahlSetzen(auswaehlen ? kern->von : nach, nach); }

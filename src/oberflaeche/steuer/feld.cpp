@@ -20,6 +20,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
                                        .mehrzeilig = a.mehrzeilig,
                                        .verdeckt = a.verdeckt,
                                        .maxZeichen = a.maxZeichen,
+                                       .zellen = a.zellen > 0,
                                        .menue = a.menue,
                                        .beiMenue = a.beiMenue,
                                        .beiAenderung = a.beiAenderung,

@@ -73,7 +73,8 @@ Knoten FarbPunkt(FarbPunktArt a) {
 
 std::string farbName(uint32_t farbe) {
   const auto [h, s, v] = hsv(farbe);
-  if (s < 0.15) return v < 0.15 ? tr("Schwarz") : v > 0.9 ? tr("Weiß") : tr("Grau");
+  const bool hell = s >= 0.04 && s < 0.3 && v > 0.9;  // a tint, not white
+  if (s < 0.15 && !hell) return v < 0.15 ? tr("Schwarz") : v > 0.9 ? tr("Weiß") : tr("Grau");
   const std::string name = h < 15 || h >= 345 ? tr("Rot")
                            : h < 45           ? tr("Orange")
                            : h < 70           ? tr("Gelb")
@@ -82,7 +83,7 @@ std::string farbName(uint32_t farbe) {
                            : h < 260          ? tr("Blau")
                            : h >= 300         ? tr("Pink")
                                               : tr("Violett");
-  return v < 0.45 ? tr("Dunkel: {0}", {name}) : name;
+  return v < 0.45 ? tr("Dunkel: {0}", {name}) : hell ? tr("Hell: {0}", {name}) : name;
 }
 
 Knoten Farbfelder(FarbfelderArt a) {

@@ -224,7 +224,7 @@ Aufgabe<> AnmerkungsBefehle::auswahlText() {
 
 bool AnmerkungsBefehle::kopieren(bool ausschneiden) {
   if (e->ansicht.modus != EditorModus::lesen || !st().auswahl) return false;
-  if (ausschneiden && !darf()) return true;
+  if (ausschneiden && (!darf() || !gezeigteAuswahl())) return true;
   const Liste alle = st().ausgewaehlte();
   const int seite = st().auswahl->seite;
   const size_t weg = ausschneiden ? loeschen() : 0;
@@ -268,16 +268,36 @@ bool AnmerkungsBefehle::geste(Geste geste) {
   if (geste == Geste::einfuegen) return einfuegen();
   if (geste != Geste::loeschen || e->ansicht.modus != EditorModus::lesen || st().korrekturAuswahl || !st().auswahl)
     return false;
-  auswahlLoeschen();
+  if (gezeigteAuswahl()) auswahlLoeschen();
   return true;
 }
 
+PdfRechteck AnmerkungsBefehle::auswahlRahmen() const {
+  const Liste alle = st().ausgewaehlte();
+  PdfRechteck r = alle.front()->umriss();
+  for (const AnmerkungPtr& a : alle) r = r.vereint(a->umriss());
+  return r;
+}
+
+// Who has read on does not see what a key would delete: it comes into view first.
+bool AnmerkungsBefehle::gezeigteAuswahl() {
+  const int seite = st().auswahl->seite;
+  const PdfRechteck rahmen = auswahlRahmen();
+  const bool da = e->imBlick(seite, rahmen);
+  if (!da) e->betrachter.gehZuRechteck(seite, rahmen, SeitenLage::mitte);
+  return da;
+}
+
+// Marks stay on their text. What is out of view stays where it is, and the keys scroll.
 bool AnmerkungsBefehle::schieben(double dx, double dy) {
-  if (!st().auswahl || e->ansicht.modus != EditorModus::lesen) return false;
+  if (!st().auswahl || !e->imBlick(st().auswahl->seite, auswahlRahmen())) return false;
+  Liste alle = st().ausgewaehlte();
+  std::erase_if(alle, [](const AnmerkungPtr& a) { return istMarkierung(a->art); });
+  if (alle.empty()) return false;
   if (!darf()) return true;
   PdfBearbeitung& b = *e->bearbeitung;
   if (!_schub || _schub->jetzt != b.stand())
-    _schub = std::make_unique<Schub>(Schub{b.stand(), {}, st().auswahl->seite, st().ausgewaehlte()});
+    _schub = std::make_unique<Schub>(Schub{b.stand(), {}, st().auswahl->seite, std::move(alle)});
   Schub& s = *_schub;
   s.um = s.um + sichtAuf(*e, s.seite).versatz(dx, -dy);
   if (s.jetzt) e->aendern([&] { b.rueckgaengig(); });
@@ -287,6 +307,8 @@ bool AnmerkungsBefehle::schieben(double dx, double dy) {
   } else {
     s.jetzt = b.stand();
   }
+  if (st().auswahl && !e->imBlick(st().auswahl->seite, auswahlRahmen()))  // the next press moves it on
+    e->betrachter.gehZuRechteck(st().auswahl->seite, auswahlRahmen(), SeitenLage::standard, 0);
   return true;
 }
 

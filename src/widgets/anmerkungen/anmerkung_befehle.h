@@ -44,7 +44,9 @@ class AnmerkungsBefehle : public EditorTeil {
 
   // True when there was something to do, so that a key goes no further.
   bool kopieren(bool ausschneiden = false);
-  bool einfuegen();  // on the current page
+  PdfRechteck auswahlRahmen() const;
+  bool gezeigteAuswahl();  // false: it was out of view, and is shown now
+  bool einfuegen();        // on the current page
   void einfuegenHier(PunktAufSeite ort);
   void werkzeugTippen(PunktAufSeite ort);  // as if the tool had been tapped there
 

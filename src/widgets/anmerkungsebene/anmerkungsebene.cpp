@@ -54,6 +54,7 @@ void AnmerkungsEbene::beginnen() {
     editor->betrachter.neuMalen();
   });
   _i->tastenNr = Tastatur::instanz().anmelden([this](const Taste& t) {
+    if (t.unten && (t.wert == taste::menue || t.ist("Umschalt+F10")) && _i->auswahlMenue()) return true;
     constexpr unsigned links[] = {taste::umschaltLinks, taste::strgLinks, taste::altLinks};
     const bool umschalter =
         std::any_of(std::begin(links), std::end(links), [&](unsigned l) { return t.wert == l || t.wert == l + 1; });
@@ -75,6 +76,22 @@ void AnmerkungsEbene::enden() {
   _i->zugWeg();
   haken = {};
   _teile.clear();
+}
+
+// The menu key opens the menu of what is selected, as a click on it would.
+bool AnmerkungsEbene::Innen::auswahlMenue() {
+  const BetrachterSteuerung& b = e.editor->betrachter;
+  if (!st.auswahl || !b.hatFokus()) return false;
+  const auto& [a, seite] = *st.auswahl;
+  const PdfRechteck r = a->umriss();
+  std::vector<PdfPunkt> orte{r.mitte(), {r.mitte().x, r.oben}};
+  orte.insert(orte.end(), a->punkte.begin(), a->punkte.end());
+  for (const PdfPunkt p : orte) {
+    if (e.treffer(seite, p) != a || !b.imBlick(seite, {p.x, p.y, p.x, p.y})) continue;
+    b.kontextmenue(*b.fensterPunkt({seite, p}));
+    return true;
+  }
+  return false;
 }
 
 // ---------------------------------------------------------------- what lies on a page
@@ -247,6 +264,10 @@ bool AnmerkungsEbene::abbrechen() {
 
 Aufgabe<> AnmerkungsEbene::uebernehmen() {
   for (const auto& t : std::vector(_teile)) co_await t->uebernehmen();
+}
+
+Aufgabe<> AnmerkungsEbene::festhalten() {
+  for (const auto& t : std::vector(_teile)) co_await t->festhalten();
 }
 
 void AnmerkungsEbene::geaendert() {
@@ -458,5 +479,6 @@ bool AnmerkungsTeil::geste(Geste geste) {
 }
 
 Aufgabe<> AnmerkungsTeil::eingabeUebernehmen() { return ebene->uebernehmen(); }
+Aufgabe<> AnmerkungsTeil::eingabeFesthalten() { return ebene->festhalten(); }
 
 }  // namespace ostrel

@@ -115,7 +115,8 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   bool offen() const;       // a part has an editor open or a drawing going on
   bool abbrechen();         // Escape; false: nothing to give up
   Aufgabe<> uebernehmen();  // see EbenenTeil
-  void geaendert();         // the document changed
+  Aufgabe<> festhalten();
+  void geaendert();  // the document changed
   void steuerungGeaendert();
   void beginnen();  // makes the parts
   void enden();
@@ -168,6 +169,7 @@ class AnmerkungsTeil : public EditorTeil {
   bool geste(Geste geste) override;
   void kommentareGezeigt(bool ja) override;
   Aufgabe<> eingabeUebernehmen() override;
+  Aufgabe<> eingabeFesthalten() override;
 
  private:
   void versteckteAbwaehlen();

@@ -93,6 +93,7 @@ struct AnmerkungsEbene::Innen {
   double tippZeit = -1e9;
   bool stiftUnten = false;
   void stiftWeg();
+  bool auswahlMenue();
 
   // --- hovering
   std::optional<SeitenZeiger> schwebt;  // the mouse, with its previews

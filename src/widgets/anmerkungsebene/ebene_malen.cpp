@@ -6,6 +6,7 @@
 #include "l10n/sprache.h"
 #include "widgets/anmerkungsebene/ebene_innen.h"
 #include "widgets/anmerkungsebene/raster.h"
+#include "widgets/anmerkungsebene/schreiben.h"
 #include "widgets/malen/anmerkungs_maler.h"
 
 namespace ostrel {
@@ -96,7 +97,9 @@ void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
 
 // What the next tap would place, below the mouse.
 void AnmerkungsEbene::Innen::vorschauMalen(cairo_t* c, const SeitenAnsicht& s) {
-  if (!schwebt || schwebt->seite.index != s.index || zug != Zug::keiner || e.offen()) return;
+  if (!schwebt || schwebt->seite.index != s.index || zug != Zug::keiner) return;
+  // Who fills in a paper form goes from line to line: the next text shows where it would stand while one is open.
+  if (e.offen() && !(st.textWerkzeug() && e.teil<SchreibTeil>()->weitVon(s.index, schwebt->punkt))) return;
   const bool stempel = st.zeichnet(AnmerkungsArt::stempel) || (st.zeichnet(AnmerkungsArt::bild) && st.stempel);
   if (stempel) {
     if (const AnmerkungPtr a = e.platziert(*st.werkzeug, s.index, schwebt->punkt))

@@ -54,8 +54,9 @@ class EbenenTeil : public std::enable_shared_from_this<EbenenTeil> {
   virtual bool abbrechen() { return false; }  // Escape. True: there was something to give up
   // Typed text and finished drawings become part of the document: before saving, closing and leaving the tool.
   virtual Aufgabe<> uebernehmen() { co_return; }
-  virtual void steuerungGeaendert() {}  // mode, tool, selection … (not while a drag lasts)
-  virtual void geaendert() {}           // the document
+  virtual Aufgabe<> festhalten() { return uebernehmen(); }  // the same for a save: who is typing goes on
+  virtual void steuerungGeaendert() {}                      // mode, tool, selection … (not while a drag lasts)
+  virtual void geaendert() {}                               // the document
 
  protected:
   AnmerkungsEbene& ebene;

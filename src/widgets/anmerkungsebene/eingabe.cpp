@@ -4,10 +4,35 @@
 
 #include <algorithm>
 
+#include "grund/akzente.h"
+#include "grund/text.h"
+#include "grund/wort.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
 
 namespace ostrel {
+namespace {
+
+// The combining accent of a dead key; 0 for all other keys. They are numbered in this order.
+char32_t toterAkzent(unsigned taste) {
+  constexpr unsigned erste = 0xfe50;
+  constexpr std::u32string_view akzente =
+      U"\u0300\u0301\u0302\u0303\u0304\u0306\u0307\u0308\u030A\u030B\u030C\u0327\u0328";
+  return taste >= erste && taste - erste < akzente.size() ? akzente[taste - erste] : 0;
+}
+
+}  // namespace
+
+std::optional<std::string> Anschlag::von(const Taste& t) {
+  if (!t.unten || t.mods & (mod::strg | mod::alt | mod::super)) return std::nullopt;
+  if (const char32_t akzent = toterAkzent(t.wert)) {
+    _akzent = zeichenUtf8(akzent);
+    return "";
+  }
+  const unsigned char erstes = t.zeichen.empty() ? 0 : static_cast<unsigned char>(t.zeichen[0]);
+  if (erstes <= 31 || erstes == 127) return std::nullopt;
+  return komponiert(t.zeichen + std::exchange(_akzent, ""));
+}
 
 EingabeTeil::EingabeTeil(AnmerkungsEbene& ebene) : EbenenTeil(ebene) {
   _hoerer = fokus.hoeren([this](bool hat) { fokusGeaendert(hat); });
@@ -63,6 +88,12 @@ Aufgabe<> EingabeTeil::uebernehmen() {
   if (!vorbei(nr)) beenden();
 }
 
+Aufgabe<> EingabeTeil::festhalten() {
+  const int nr = _nr;
+  if (offen()) co_await ebene.editor->frei();
+  if (!vorbei(nr)) merken(_seite, text.text());
+}
+
 bool EingabeTeil::abbrechen() {
   if (!offen()) return false;
   beenden();
@@ -79,7 +110,8 @@ void EingabeTeil::fokusGeaendert(bool hat) {
 }
 
 // The press that takes the focus away comes here first.
-void EingabeTeil::druck(const SeitenZeiger&) {
+void EingabeTeil::druck(const SeitenZeiger& z) {
+  _druck = z.punkt;
   _schrieb = offen();
   _schluckt = _schrieb && tippNurSchliessen();
 }
@@ -87,6 +119,25 @@ void EingabeTeil::druck(const SeitenZeiger&) {
 bool EingabeTeil::tipp(const SeitenZeiger&) {
   beenden();
   return std::exchange(_schluckt, false);
+}
+
+void EingabeTeil::auswaehlenBeimDruck(bool wort) {
+  if (!offen()) return;
+  nachBild([ich = weak_from_this(), this, nr = _nr, punkt = _druck, wort] {  // the field is there
+    if (ich.lock() && !vorbei(nr)) auswaehlenBei(punkt, wort);
+  });
+}
+
+void EingabeTeil::auswaehlenBei(PdfPunkt punkt, bool wort) {
+  const auto stelle = stelleBei(punkt);
+  if (!stelle) return;
+  const auto grenzen = wort ? wortGrenzen(text.text(), *stelle) : std::nullopt;
+  grenzen ? text.auswaehlen(grenzen->first, grenzen->second) : text.auswaehlen(*stelle, *stelle);
+}
+
+std::optional<size_t> EingabeTeil::stelleBei(PdfPunkt punkt) const {
+  const auto fenster = ebene.editor->betrachter.fensterPunkt({_seite, punkt});
+  return fenster ? text.stelleBei(*fenster) : std::nullopt;
 }
 
 void EingabeTeil::steuerungGeaendert() {
@@ -103,6 +154,20 @@ void EingabeTeil::geaendert() {
   if (_blatt != vorher) blattGeaendert(*vorher, *_blatt);
 }
 
+void EingabeTeil::cursorZeigen(Rechteck r) {
+  const BetrachterSteuerung& b = ebene.editor->betrachter;
+  const auto s = offen() ? b.seitenAnsicht(_seite) : std::nullopt;
+  const auto ecke = s ? b.fensterPunkt({_seite, s->zuPdf(Punkt{0, 0})}) : std::nullopt;
+  if (!ecke) return;
+  const auto fehlt = [](double von, double bis, double platz) {
+    constexpr double rand = 8;
+    return von < rand ? von - rand : bis > platz - rand ? std::min(bis - platz + rand, von - rand) : 0;
+  };
+  const double x = r.x - ecke->x + s->rechteck.x, y = r.y - ecke->y + s->rechteck.y;
+  const double dx = fehlt(x, x + r.b, b.breite()), dy = fehlt(y, y + r.h, b.hoehe());
+  if (dx != 0 || dy != 0) b.rollen(dx, dy);
+}
+
 FeldArt EingabeTeil::feld() {
   FeldArt art;
   art.steuerung = text;
@@ -114,6 +179,14 @@ FeldArt EingabeTeil::feld() {
     return true;
   };
   return art;
+}
+
+bool EingabeTeil::platzTaste(const Taste& t) {
+  if (t.wert != taste::tab || t.mods) return false;
+  text.einfuegen("    ");
+  ebene.neu();
+  ebene.bewegt();
+  return true;
 }
 
 bool EingabeTeil::schrittTaste(const Taste& t) {

@@ -1,6 +1,6 @@
-// What all editors for typing on a page share: one text field at a time, that is taken over when it loses the focus,
-// when its page leaves the view, and before saving. Its text outlives the control, so scrolling and zooming lose
-// nothing.
+// What all editors for typing on a page share: one text field at a time, that is taken over when it loses the focus and
+// when its page leaves the view. Saving takes what is typed so far and leaves it open. Its text outlives the control,
+// so scrolling and zooming lose nothing.
 #pragma once
 #include <optional>
 #include <string>
@@ -12,6 +12,15 @@ namespace ostrel {
 
 constexpr Farbe FELD_RAHMEN = 0xFF2196F3;
 
+// What keys type that come before a field has the focus. The accent of a dead key waits for its letter.
+class Anschlag {
+ public:
+  std::optional<std::string> von(const Taste& t);  // nothing: no key that types
+
+ private:
+  std::string _akzent;
+};
+
 class EingabeTeil : public EbenenTeil {
  public:
   explicit EingabeTeil(AnmerkungsEbene& ebene);
@@ -22,6 +31,7 @@ class EingabeTeil : public EbenenTeil {
   bool offen() const override { return _seite >= 0; }
   bool abbrechen() override;
   Aufgabe<> uebernehmen() override;
+  Aufgabe<> festhalten() override;
   void steuerungGeaendert() override;
   void geaendert() override;
   bool schriebBeimDruck() const { return _schrieb; }  // the last press found something being typed
@@ -29,15 +39,22 @@ class EingabeTeil : public EbenenTeil {
  protected:
   void oeffnen(int seite, const std::string& inhalt, bool allesGewaehlt = false);
   void beenden(bool verwerfen = false);
+  // The cursor where the page was pressed last, or the word there.
+  void auswaehlenBeimDruck(bool wort);
+  void auswaehlenBei(PdfPunkt punkt, bool wort);
+  virtual std::optional<size_t> stelleBei(PdfPunkt punkt) const;  // the byte there
   // The field is closed already; `inhalt` as typed.
   virtual void fertig(int seite, std::string inhalt) = 0;
   virtual void verworfen() {}
+  virtual void merken(int seite, std::string inhalt) = 0;  // the same while typing goes on
   virtual void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) { (void)vorher, (void)jetzt; }
   virtual bool tippNurSchliessen() const { return true; }  // the tap that ends typing does nothing else
   virtual bool tastenDazu(const Taste& t) { return (void)t, false; }
+  bool platzTaste(const Taste& t);  // Tab makes room in the line: elsewhere what is typed next would be lost
   // The keys of undo and redo, which go on in the document when the field has nothing left to take back.
   bool schrittTaste(const Taste& t);
   int seite() const { return _seite; }
+  void cursorZeigen(Rechteck fenster);  // the pages scroll as little as needed
   // Text, focus, keys and changes of the field; the editor adds how it looks.
   FeldArt feld();
   // Where a bar of this size stands above the text, inside the view; below the text when there is no room.
@@ -52,6 +69,7 @@ class EingabeTeil : public EbenenTeil {
 
   int _seite = -1, _nr = 0, _hoerer = 0;
   SeitenEintragPtr _blatt;  // the page as it was last seen
+  PdfPunkt _druck;
   bool _hatteFokus = false, _schrieb = false, _schluckt = false, _wartet = false;
   Modus _modus = Modus::hand;
   std::optional<AnmerkungsArt> _werkzeug;

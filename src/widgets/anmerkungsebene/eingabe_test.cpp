@@ -229,6 +229,56 @@ TEST_F(Schreiben, TextBecomesPartOfThePage) {
 
 // ---------------------------------------------------------------- clicks
 
+// Each editor: typed, taken by a save, typed on. Both halves are in the document, once.
+TEST_F(Schreiben, SavingLeavesTheCursorWhereItIs) {
+  const auto speichern = [&] { abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten()); };
+  const auto stand = [&] { return e->bearbeitung->stand(); };
+  for (const Art art : {Art::text, Art::textkasten, Art::legende}) {
+    const size_t vorher = da().size();
+    st->waehlen(art);
+    tippe({60, 500.0 - 100 * double(vorher)});
+    t->schreibe("Erster Satz.");
+    speichern();
+    ASSERT_EQ(da().size(), vorher + 1);
+    EXPECT_EQ(da().back()->text, "Erster Satz.");
+    const auto gespeichert = stand();
+    speichern();
+    EXPECT_EQ(stand(), gespeichert) << "nothing was typed since";
+    t->schreibe(" Zweiter.");
+    t->taste("Escape");
+    ASSERT_EQ(da().size(), vorher + 1);
+    EXPECT_EQ(da().back()->text, "Erster Satz. Zweiter.");
+  }
+  st->waehlen(Art::text);
+  tippe({60, 100});
+  t->schreibe("weg");
+  speichern();
+  for (const char* taste : {"Strg+A", "Entf", "Escape"}) t->taste(taste);
+  EXPECT_EQ(da().size(), 3u) << "what a save took and was deleted then";
+
+  st->modusSetzen(Modus::textHinzufuegen);
+  tippe({60, 60});
+  t->schreibe("Im");
+  speichern();
+  t->schreibe(" Blatt");
+  t->taste("Escape");
+  ASSERT_EQ(e->eintrag(0)->seitenTexte.size(), 1u);
+  EXPECT_EQ(e->eintrag(0)->seitenTexte[0].text, "Im Blatt");
+}
+
+TEST_F(Schreiben, TheSecondClickSelectsTheWordThere) {
+  st->waehlen(Art::text);
+  tippe({60, 500});
+  t->schreibe("Der alte Mann");
+  t->taste("Escape");
+  st->modusSetzen(Modus::auswahl);
+  const PdfRechteck r = da()[0]->textRechteck();
+  doppelt({r.links + 0.45 * r.breite(), r.mitte().y});
+  t->schreibe("junge");
+  t->taste("Escape");
+  EXPECT_EQ(da()[0]->text, "Der junge Mann");
+}
+
 struct Klicks : AufSeiten {};
 
 TEST_F(Klicks, DrawLinesPolygonsAndMeasurements) {
@@ -449,6 +499,36 @@ TEST_F(Formular, UndoStaysInItsField) {
   t->taste("Strg+Z");
   t->taste("Enter");
   EXPECT_EQ(wert("kennwort"), "");
+}
+
+TEST_F(Formular, TakesWhatIsTypedWhereOneClicked) {
+  e->aendern([&] {
+    feld(0, "datum", {250, 320, 340, 340}, [](FeldDaten& d) { d.typ = FeldTyp::datum; });
+    e->bearbeitung->feldWerteSetzen({{"name", "Anna Musterfrau"}});
+  });
+  st->modusSetzen(Modus::formular);
+  tippe({52, 490});
+  t->schreibe("X");
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
+  EXPECT_EQ(wert("name"), "XAnna Musterfrau");
+  t->schreibe("Y");
+  t->taste("Enter");
+  EXPECT_EQ(wert("name"), "XYAnna Musterfrau");
+
+  tippe({300, 330});
+  EXPECT_TRUE(t->da("feld_kalender"));
+  t->schreibe("24.12.26");
+  t->taste("Enter");
+  EXPECT_EQ(wert("datum"), "24.12.2026");
+  tippe({300, 330});
+  t->tippe("tag_7");
+  EXPECT_EQ(wert("datum"), "07.12.2026");
+  EXPECT_FALSE(t->da("feld_kalender"));
+  tippe({300, 330});
+  t->taste("Strg+A");
+  t->schreibe("31.02.2027");
+  t->taste("Enter");
+  EXPECT_EQ(wert("datum"), "31.02.2027") << "no other day is made of it";
 }
 
 TEST_F(Formular, GoesOnAfterEnterAndUndo) {

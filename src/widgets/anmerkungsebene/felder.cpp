@@ -13,6 +13,7 @@
 #include "oberflaeche/gedreht.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
+#include "ui/datum_waehlen.h"
 #include "widgets/malen/anmerkungs_maler.h"
 #include "widgets/malen/feld_maler.h"
 
@@ -21,6 +22,9 @@ namespace {
 
 constexpr uint32_t GRUND = 0xFFE8F4FD;
 
+bool tippbar(const FormFeld& f) {
+  return !f.nurLesen && (f.typ == FeldTyp::text || f.typ == FeldTyp::datum || f.eigeneWorte);
+}
 bool gleich(const FormFeld& a, const FormFeld& b) { return a.name == b.name && a.rechteck == b.rechteck; }
 
 }  // namespace
@@ -38,14 +42,16 @@ void FelderTeil::druck(const SeitenZeiger& z) {
 
 std::vector<FormFeldPtr> FelderTeil::textfelder(int seite) const {
   std::vector<FormFeldPtr> aus = ebene.felder(seite);
-  std::erase_if(aus, [](const FormFeldPtr& f) { return f->typ != FeldTyp::text || f->nurLesen; });
+  std::erase_if(aus, [](const FormFeldPtr& f) { return !tippbar(*f); });
   return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C",
                   int(ebene.editor->eintrag(seite)->seite->rotation()));
 }
 
 bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {
-  if (feld->typ != FeldTyp::text || feld->nurLesen) return false;
-  if (ebene.darfAusfuellen()) ausfuellen(seite, feld, false);
+  if (!tippbar(*feld)) return false;
+  if (!ebene.darfAusfuellen()) return true;
+  ausfuellen(seite, feld, false);
+  auswaehlenBeimDruck(false);
   return true;
 }
 
@@ -62,6 +68,7 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
   const auto alle = ebene.felder(seite);
   const auto it = std::find_if(alle.begin(), alle.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
   _feld = it == alle.end() ? feld : *it;
+  _getippt = false;
   oeffnen(seite, _feld->wert, allesGewaehlt);
   const BetrachterSteuerung& b = ebene.editor->betrachter;
   const PdfRechteck wo = _feld->rechteck;
@@ -73,7 +80,7 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
 bool FelderTeil::wertSetzen(const FormFeldPtr& feld, const std::string& wert) {
   if (wert == feld->wert || !ebene.darfAusfuellen()) return true;
   const EditorPtr& e = ebene.editor;
-  const FeldPruefung p = feldWertPruefen(*feld, wert);
+  const FeldPruefung p = feldWertPruefen(*feld, feld->typ == FeldTyp::datum ? datumWie(feld->formatArt, wert) : wert);
   if (!p.meldung.empty()) {
     e->meldung(tr(p.meldung, p.werte), {.fehler = true});
     return false;
@@ -83,6 +90,11 @@ bool FelderTeil::wertSetzen(const FormFeldPtr& feld, const std::string& wert) {
 }
 
 void FelderTeil::fertig(int, std::string inhalt) { wertSetzen(std::exchange(_feld, nullptr), inhalt); }
+
+// What is half typed, as "12:" in a field for times, is left out without a word.
+void FelderTeil::merken(int, std::string inhalt) {
+  if (feldWertPruefen(*_feld, inhalt).meldung.empty()) wertSetzen(_feld, inhalt);
+}
 
 // Undo or a calculation may change the open field, too.
 void FelderTeil::blattGeaendert(const SeitenEintrag&, const SeitenEintrag& jetzt) {
@@ -99,6 +111,7 @@ bool FelderTeil::tastenDazu(const Taste& t) {
     return true;
   }
   if (schrittTaste(t)) return true;
+  if (_feld->typ == FeldTyp::datum && tagTaste(t)) return true;
   if (t.wert != taste::enter || (_feld && _feld->mehrzeilig && !_feld->kennwort)) return false;
   const std::pair hier{ebene.editor->eintrag(seite())->kennung, _feld};
   beenden();
@@ -108,15 +121,40 @@ bool FelderTeil::tastenDazu(const Taste& t) {
   return true;
 }
 
-// Who ends an entry with Enter goes on with Tab as from the open field.
+// The arrow keys choose in the calendar until something is typed.
+bool FelderTeil::tagTaste(const Taste& t) {
+  const int tage = t.wert == taste::links    ? -1
+                   : t.wert == taste::rechts ? 1
+                   : t.wert == taste::oben   ? -7
+                   : t.wert == taste::unten  ? 7
+                                             : 0;
+  if (tage == 0 || t.mods || _getippt) {
+    _getippt = _getippt || !t.zeichen.empty() || t.wert == taste::rueck || t.wert == taste::entf;
+    return false;
+  }
+  const std::string neu = datumDanach(_feld->formatArt, text.text(), tage);
+  text.auswaehlen(0, text.text().size());
+  text.einfuegen(neu);
+  ebene.neu();
+  return true;
+}
+
+// Tab goes from the page to its first field. Who ends an entry with Enter goes on as from the open field.
 bool FelderTeil::tasteDanach(const Taste& t) {
   const bool zusatz = t.wert >= taste::umschaltLinks && t.wert <= 0xffee;  // Shift, Ctrl, Alt …
-  if (!_eben || !t.unten || zusatz) return false;
-  const auto [kennung, feld] = *std::exchange(_eben, std::nullopt);
-  const std::optional<int> hier = ebene.editor->seiteMit(kennung);
-  if (!hier || t.wert != taste::tab || t.strg() || t.alt() || ebeneOffen() || !ebene.editor->betrachter.hatFokus())
-    return false;
-  tab(*hier, feld, t.umschalt());
+  if (!t.unten || zusatz) return false;
+  const auto eben = std::exchange(_eben, std::nullopt);
+  const bool amEnde = std::exchange(_amEnde, false);
+  const EditorPtr& e = ebene.editor;
+  if (t.wert != taste::tab || t.strg() || t.alt() || ebeneOffen() || !e->betrachter.hatFokus()) return false;
+  if (eben) {
+    const std::optional<int> hier = e->seiteMit(eben->first);
+    if (hier) tab(*hier, eben->second, t.umschalt());
+    return hier.has_value();
+  }
+  const bool liest = st.modus == Modus::hand || st.modus == Modus::formular;
+  if (amEnde || t.umschalt() || !liest || !ebene.darfAusfuellen() || textfelder(e->seitenIndex()).empty()) return false;
+  aufAndererSeite(e->seitenIndex(), false);
   return true;
 }
 
@@ -130,6 +168,8 @@ void FelderTeil::tab(int hier, const FormFeldPtr& feld, bool rueckwaerts) {
   for (int s = hier + (rueckwaerts ? -1 : 1); s >= 0 && s < ebene.editor->bearbeitung->seitenzahl();
        s += rueckwaerts ? -1 : 1)
     if (!textfelder(s).empty()) return aufAndererSeite(s, rueckwaerts);
+  ebene.editor->betrachter.fokusNehmen();
+  _amEnde = true;  // the next Tab leaves the page
 }
 
 void FelderTeil::aufAndererSeite(int seite, bool rueckwaerts) {
@@ -200,11 +240,54 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
   const int oben = feld.mehrzeilig ? int(std::lround(erste - grundlinieEinzeilig(schrift, schrift))) : 0;
   const std::array<int, 4> raender{rand, oben, rand, 0};  // left, top, right and bottom, as it is read
   const auto kante = [&](int i) { return raender[size_t(i - gedreht) & 3]; };
-  return {Schichten({Malen(grund, 1 + size_t(gedreht)),
-                     Feld(std::move(feld)).als("feld_eingabe").rand(kante(0), kante(1), kante(2), kante(3)),
-                     feldRahmen(FELD_RAHMEN)})
-              .als("feld")
-              .platz({.links = ort.x, .oben = ort.y, .breite = ort.b, .hoehe = ort.h})};
+  const bool mitAngebot = _feld->typ != FeldTyp::text;
+  if (mitAngebot) feld.beiAenderung = [this](std::string) { ebene.neu(); };
+  Kinder aus{Schichten({Malen(grund, 1 + size_t(gedreht)),
+                        Feld(std::move(feld))
+                            .vorlesen(_feld->hinweis.empty() ? _feld->name : _feld->hinweis)
+                            .als("feld_eingabe")
+                            .rand(kante(0), kante(1), kante(2), kante(3)),
+                        feldRahmen(FELD_RAHMEN)})
+                 .als("feld")
+                 .platz({.links = ort.x, .oben = ort.y, .breite = ort.b, .hoehe = ort.h})};
+  if (mitAngebot) aus.dazu(angebot(s, ort));
+  return aus;
+}
+
+// The calendar or the choices. Below the field when there is room in the view, else above it.
+Knoten FelderTeil::angebot(const SeitenAnsicht& s, const Rechteck& feld) {
+  constexpr int rand = 8, breite = 260, hoehe = 240;
+  const bool datum = _feld->typ == FeldTyp::datum;
+  const double unten = feld.y + feld.h + 4, frei = ebene.editor->betrachter.hoehe() - s.rechteck.y - unten;
+  const Platz platz = frei >= (datum ? KALENDER_HOEHE : hoehe)
+                          ? Platz{.links = feld.x, .oben = unten}
+                          : Platz{.links = feld.x, .unten = s.rechteck.h - feld.y + 4};
+  const auto nehmen = [this](const std::string& wert) {
+    text.auswaehlen(0, text.text().size());
+    text.einfuegen(wert);
+    beenden();
+  };
+  Knoten inhalt;
+  if (datum) {
+    Knoten leeren = text.text().empty()
+                        ? nullptr
+                        : Knopf({.text = tr("Leeren"), .bei = [nehmen] { nehmen(""); }}).mitte().als("leeren");
+    inhalt = Spalte({Kalender({.getippt = text.text(), .muster = _feld->formatArt, .bei = nehmen}), std::move(leeren)})
+                 .groesse(KALENDER_BREITE, -1);
+  } else {
+    Kinder zeilen;
+    for (size_t i = 0; i < _feld->optionen.size(); ++i)
+      zeilen.dazu(Kachel({.titel = _feld->optionen[i],
+                          .bei = [nehmen, wert = _feld->optionen[i]] { nehmen(wert); },
+                          .gewaehlt = _feld->optionen[i] == text.text(),
+                          .dicht = true})
+                      .als("option_" + std::to_string(i)));
+    inhalt = Begrenzt(Rollen(Spalte(std::move(zeilen))), breite, hoehe).groesse(breite, -1);
+  }
+  return knopfreihe({std::move(inhalt).rand(rand)})
+      .klasse("erhoben rahmen schatten")
+      .als(datum ? "feld_kalender" : "feld_eintraege")
+      .platz(platz);
 }
 
 }  // namespace ostrel

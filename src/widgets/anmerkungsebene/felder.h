@@ -18,17 +18,22 @@ class FelderTeil : public EingabeTeil {
 
  private:
   void fertig(int seite, std::string inhalt) override;
+  void merken(int seite, std::string inhalt) override;
   void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) override;
   bool tastenDazu(const Taste& t) override;
+  bool tagTaste(const Taste& t);
   bool tasteDanach(const Taste& t);
   void tab(int hier, const FormFeldPtr& feld, bool rueckwaerts);
   void ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt);
   void aufAndererSeite(int seite, bool rueckwaerts);
-  std::vector<FormFeldPtr> textfelder(int seite) const;  // that can be filled in, in the order of the Tab key
+  std::vector<FormFeldPtr> textfelder(int seite) const;          // that can be filled in, in the order of the Tab key
+  Knoten angebot(const SeitenAnsicht& s, const Rechteck& feld);  // what can be chosen instead of typing it
   bool wertSetzen(const FormFeldPtr& feld, const std::string& wert);
 
   FormFeldPtr _feld;
   std::optional<std::pair<int64_t, FormFeldPtr>> _eben;  // page and field that Enter has just ended
+  bool _getippt = false;                                 // into the open field
+  bool _amEnde = false;                                  // Tab has just left the last field
   int _tasten = 0;
 };
 

@@ -18,12 +18,6 @@ namespace {
 
 constexpr Farbe ROT = 0xFFD32F2F, BLAU = 0xFF0000FF, MARKIERT = 0x552196F3;
 
-bool druckbar(const Taste& t) {
-  if (t.zeichen.empty() || t.mods & (mod::strg | mod::alt | mod::super)) return false;
-  const auto erstes = static_cast<unsigned char>(t.zeichen[0]);
-  return erstes > 31 && erstes != 127;
-}
-
 }  // namespace
 
 KorrekturTeil::KorrekturTeil(AnmerkungsEbene& ebene)
@@ -36,8 +30,9 @@ bool KorrekturTeil::taste(const Taste& t) {
   if (!st.korrigiert() || !t.unten || ebeneOffen() || !_gezeigt.gezeigt()) return false;
   const bool tippt = Tastatur::instanz().textfeldAktiv();
   if (offen()) {  // keys that come before the field has the focus
-    if (tippt || !druckbar(t)) return false;
-    text.setzen(text.text() + t.zeichen);
+    const auto getippt = tippt ? std::nullopt : _anschlag.von(t);
+    if (!getippt) return false;
+    text.setzen(text.text() + *getippt);
     text.auswaehlen(text.text().size(), text.text().size());
     return true;
   }
@@ -64,8 +59,8 @@ bool KorrekturTeil::tasteMitAuswahl(const Taste& t, const KorrekturAuswahl& a) {
     feldOeffnen(a.seite, {.zeilen = a.zeilen});
   } else if (t.wert == 'v' && t.mods & (mod::strg | mod::super)) {
     starten(ausAblage(a), shared_from_this());
-  } else if (druckbar(t)) {
-    feldOeffnen(a.seite, {.zeilen = a.zeilen}, t.zeichen);
+  } else if (const auto getippt = _anschlag.von(t)) {
+    if (!getippt->empty()) feldOeffnen(a.seite, {.zeilen = a.zeilen}, *getippt);
   } else {
     return false;
   }
@@ -115,13 +110,13 @@ int KorrekturTeil::leseDrehung(int seite, const std::vector<PdfRechteck>& zeilen
   return z ? ostrel::leseDrehung(*z, zeilen) : 0;
 }
 
-void KorrekturTeil::ersetzen(int seite, const std::vector<PdfRechteck>& zeilen, std::string inhalt) {
-  ebene.hinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::ersetzen,
-                                          .punkte = alsPunkte(zeilen),
-                                          .farbe = BLAU,
-                                          .breite = st.breite,
-                                          .text = std::move(inhalt),
-                                          .drehung = leseDrehung(seite, zeilen)}));
+AnmerkungPtr KorrekturTeil::ersatzMarke(int seite, const std::vector<PdfRechteck>& zeilen, std::string inhalt) {
+  return neueAnmerkung({.art = AnmerkungsArt::ersetzen,
+                        .punkte = alsPunkte(zeilen),
+                        .farbe = BLAU,
+                        .breite = st.breite,
+                        .text = std::move(inhalt),
+                        .drehung = leseDrehung(seite, zeilen)});
 }
 
 void KorrekturTeil::feldOeffnen(int seite, Eingabe e, const std::string& inhalt) {
@@ -129,19 +124,28 @@ void KorrekturTeil::feldOeffnen(int seite, Eingabe e, const std::string& inhalt)
   oeffnen(seite, inhalt);
 }
 
-void KorrekturTeil::fertig(int seite, std::string inhalt) {
-  const Eingabe e = std::exchange(_e, {});
+void KorrekturTeil::merken(int seite, std::string inhalt) {
   inhalt = ohneLeerraumAmEnde(inhalt);
-  if (getrimmt(inhalt).empty()) return;
-  if (e.stelle) return (void)ebene.hinzufuegen(seite, einfuegeMarke(e, std::move(inhalt)));
-  ersetzen(seite, e.zeilen, std::move(inhalt));
-  st.korrekturAuswahlSetzen({});
+  if (getrimmt(inhalt).empty()) {
+    if (_e.marke) ebene.entfernen(seite, _e.marke);
+    _e.marke = nullptr;
+  } else if (_e.marke) {
+    const AnmerkungPtr neu = _e.marke->kopie([&](AnmerkungsDaten& k) { k.text = inhalt; });
+    ebene.aendern(seite, std::exchange(_e.marke, neu), neu);
+  } else {
+    _e.marke = ebene.hinzufuegen(seite, _e.stelle ? einfuegeMarke(_e, inhalt) : ersatzMarke(seite, _e.zeilen, inhalt));
+  }
+}
+
+void KorrekturTeil::fertig(int seite, std::string inhalt) {
+  merken(seite, std::move(inhalt));
+  if (std::exchange(_e, {}).marke) st.korrekturAuswahlSetzen({});
 }
 
 Aufgabe<> KorrekturTeil::ausAblage(KorrekturAuswahl a) {
   const std::string inhalt = ohneLeerraumAmEnde((co_await Ablagebrett::text()).value_or(""));
   if (inhalt.empty() || !ebene.aenderbar()) co_return;
-  ersetzen(a.seite, a.zeilen, inhalt);
+  ebene.hinzufuegen(a.seite, ersatzMarke(a.seite, a.zeilen, inhalt));
   if (st.korrekturAuswahl && st.korrekturAuswahl->zeilen == a.zeilen && st.korrekturAuswahl->seite == a.seite)
     st.korrekturAuswahlSetzen({});
 }

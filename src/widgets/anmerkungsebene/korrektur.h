@@ -27,6 +27,7 @@ class KorrekturTeil : public EingabeTeil {
     double groesse = 12;                // of that caret
     int drehung = 0;                    // of the text around it
     std::vector<PdfRechteck> zeilen{};  // what is replaced
+    AnmerkungPtr marke{};               // that a save has taken already
   };
   struct Zug {
     int seite = 0;
@@ -36,10 +37,11 @@ class KorrekturTeil : public EingabeTeil {
   bool tasteMitAuswahl(const Taste& t, const KorrekturAuswahl& auswahl);
   void feldOeffnen(int seite, Eingabe e, const std::string& inhalt = {});
   void fertig(int seite, std::string inhalt) override;
+  void merken(int seite, std::string inhalt) override;
   bool tippNurSchliessen() const override { return false; }
   bool tastenDazu(const Taste& t) override;
   AnmerkungPtr einfuegeMarke(const Eingabe& e, std::string inhalt) const;
-  void ersetzen(int seite, const std::vector<PdfRechteck>& zeilen, std::string inhalt);
+  AnmerkungPtr ersatzMarke(int seite, const std::vector<PdfRechteck>& zeilen, std::string inhalt);
   Aufgabe<> ausAblage(KorrekturAuswahl auswahl);
   Aufgabe<> markieren(Zug zug);
   Eingabe einfuegeStelle(int seite, PdfPunkt p);
@@ -47,6 +49,7 @@ class KorrekturTeil : public EingabeTeil {
 
   Eingabe _e;
   std::optional<Zug> _zug;
+  Anschlag _anschlag;
   int _tasten = 0;
   const Anker _gezeigt;
 };

@@ -18,12 +18,17 @@ bool MesswertTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
   return true;
 }
 
-void MesswertTeil::fertig(int seite, std::string inhalt) {
-  const AnmerkungPtr a = std::exchange(_a, nullptr);
+void MesswertTeil::merken(int seite, std::string inhalt) {
   inhalt = getrimmt(inhalt);
-  if (inhalt == a->messTextGemessen()) inhalt.clear();
-  const AnmerkungPtr neu = a->kopie([&](AnmerkungsDaten& k) { k.text = inhalt; });
-  ebene.aendern(seite, a, neu);
+  if (inhalt == _a->messTextGemessen()) inhalt.clear();
+  const AnmerkungPtr neu = _a->kopie([&](AnmerkungsDaten& k) { k.text = inhalt; });
+  ebene.aendern(seite, _a, neu);
+  _a = neu;
+}
+
+void MesswertTeil::fertig(int seite, std::string inhalt) {
+  merken(seite, std::move(inhalt));
+  const AnmerkungPtr neu = std::exchange(_a, nullptr);
   const auto& da = ebene.anmerkungen(seite);
   if (std::find(da.begin(), da.end(), neu) != da.end()) st.imWerkzeugAuswaehlen({{neu, seite}});
 }

@@ -13,6 +13,7 @@ class MesswertTeil : public EingabeTeil {
 
  private:
   void fertig(int seite, std::string inhalt) override;
+  void merken(int seite, std::string inhalt) override;
   void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) override;
   bool tippNurSchliessen() const override { return false; }
 

@@ -13,6 +13,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/schreibfeld.h"
+#include "widgets/kern/anzeige_dokument.h"
 #include "widgets/malen/anmerkungs_maler.h"
 
 namespace ostrel {
@@ -104,13 +105,9 @@ bool SchreibTeil::tippNurSchliessen() const {
          !st.zeichnet(AnmerkungsArt::textkasten);
 }
 
-// Tab makes room in the line: elsewhere what is typed next would be lost.
 bool SchreibTeil::tastenDazu(const Taste& t) {
-  if (t.wert != taste::tab || t.mods) return !_s.vorher && schrittTaste(t);
+  if (!platzTaste(t)) return !_s.vorher && schrittTaste(t);
   _s.still = false;
-  text.einfuegen("    ");
-  ebene.neu();
-  ebene.bewegt();
   return true;
 }
 
@@ -177,6 +174,7 @@ bool SchreibTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
   if (kopie->textkastenFest()) s.ecke = p[1];
   if (kopie->art == AnmerkungsArt::legende && p.size() > 1) s.spitze = p[1];
   neu(seite, std::move(s));
+  if (_s.vorher == a) auswaehlenBeimDruck(true);
   return true;
 }
 
@@ -194,7 +192,8 @@ AnmerkungPtr SchreibTeil::aufrecht(int seite, const AnmerkungPtr& a) const {
 // ---------------------------------------------------------------- its result
 
 AnmerkungPtr SchreibTeil::mitText(int seite, const Schreiben& s, const std::string& inhalt) const {
-  if (s.kopie) return s.kopie->kopie([&](AnmerkungsDaten& k) { k.text = inhalt; });
+  if (s.kopie && s.kopie->text == inhalt) return s.kopie;
+  if (s.kopie) return aufBlatt(seite, s.kopie->kopie([&](AnmerkungsDaten& k) { k.text = inhalt; }));
   AnmerkungsDaten d{.art = s.art,
                     .punkte = {s.punkt},
                     .farbe = st.farbeFuer(s.art),
@@ -210,7 +209,24 @@ AnmerkungPtr SchreibTeil::mitText(int seite, const Schreiben& s, const std::stri
   if (hatDeckkraft(s.art)) d.deckkraft = st.deckkraft;
   d.drehung = ebene.textDrehung(seite);
   if (istKasten(s.art)) d.textfarbe = 0xFF000000;
-  return mitStandardKnick(*st.mitFormat(neueAnmerkung(std::move(d))));
+  return aufBlatt(seite, mitStandardKnick(*st.mitFormat(neueAnmerkung(std::move(d)))));
+}
+
+AnmerkungPtr SchreibTeil::aufBlatt(int seite, const AnmerkungPtr& a) const {
+  if (a->art == AnmerkungsArt::legende || seite >= ebene.editor->bearbeitung->seitenzahl()) return a;
+  const PdfPage& seiteHier = *ebene.editor->eintrag(seite)->seite;
+  const bool quer = int(seiteHier.rotation()) % 2;
+  const PdfRechteck blatt{0, 0, quer ? seiteHier.height() : seiteHier.width(),
+                          quer ? seiteHier.width() : seiteHier.height()};
+  const PdfRechteck r = a->art == AnmerkungsArt::text ? a->textRechteck() : a->kastenRechteck();
+  const SichtAchsen achsen = sichtAchsen(a->drehung);
+  const PdfPunkt hinaus = rahmenPunkt(r, a->drehung, 1, 1) - rahmenPunkt(blatt, a->drehung, 1, 1);
+  const PdfPunkt frei = rahmenPunkt(r, a->drehung, 0, 0) - rahmenPunkt(blatt, a->drehung, 0, 0);
+  const auto weit = [&](PdfPunkt achse) {  // its beginning stays on the page, however long it is
+    return std::max(0.0, std::min(skalar(hinaus, achse), skalar(frei, achse)));
+  };
+  const PdfPunkt zurueck = achsen.x * -weit(achsen.x) + achsen.y * -weit(achsen.y);
+  return zurueck == PdfPunkt() ? a : a->verschoben(zurueck.x, zurueck.y);
 }
 
 double SchreibTeil::bisRand(int seite) const {
@@ -239,34 +255,62 @@ std::vector<std::string> SchreibTeil::freieZeilen(int seite, const std::string& 
 }
 
 void SchreibTeil::fertig(int seite, std::string inhalt) {
+  const bool war = _s.vorher && !_s.gespeichert;
+  const AnmerkungPtr neu = insDokument(seite, std::move(inhalt));
+  verworfen();
+  if (neu && war) st.imWerkzeugAuswaehlen({{neu, seite}});
+}
+
+void SchreibTeil::merken(int seite, std::string inhalt) {
+  const bool war = _s.vorher && !_s.gespeichert;
+  if (const AnmerkungPtr neu = insDokument(seite, std::move(inhalt))) {
+    _s.vorher = _s.kopie = neu;
+    _s.gespeichert = !war;
+  }
+}
+
+void SchreibTeil::verworfen() {
+  if (std::exchange(_s, {}).seitentext) ebene.editor->anzeige->anhalten(false);
+}
+
+AnmerkungPtr SchreibTeil::insDokument(int seite, std::string inhalt) {
   if (!_s.ecke && (!_s.vorher || inhalt != _s.vorher->text)) inhalt = verbunden(freieZeilen(seite, inhalt), "\n");
-  const Schreiben s = std::exchange(_s, {});
   inhalt = ohneLeerraumAmEnde(inhalt);
-  if (getrimmt(inhalt).empty()) return;
-  if (s.seitentext) {
-    const EditorPtr e = ebene.editor;
-    if (!e->gezeigt() || seite >= e->bearbeitung->seitenzahl()) return;
-    return e->aendern([&] {
-      e->bearbeitung->seitenTextHinzufuegen(seite, {.position = s.punkt,
-                                                    .text = inhalt,
-                                                    .groesse = st.groesse,
-                                                    .farbe = st.farbe,
-                                                    .schrift = st.format.pdfSchrift(),
-                                                    .drehung = ebene.textDrehung(seite)});
-    });
+  const bool leer = getrimmt(inhalt).empty();
+  if (_s.seitentext) {
+    seitentextSetzen(seite, leer ? std::nullopt
+                                 : std::optional(SeitenText{.position = mitText(seite, _s, inhalt)->punkte[0],
+                                                            .text = inhalt,
+                                                            .groesse = st.groesse,
+                                                            .farbe = st.farbe,
+                                                            .schrift = st.format.pdfSchrift(),
+                                                            .drehung = ebene.textDrehung(seite)}));
+    return nullptr;
   }
-  AnmerkungPtr a = mitText(seite, s, inhalt);
-  if (!s.vorher) return (void)ebene.hinzufuegen(seite, a);
-  if (a == s.vorher) return;
+  if (leer) {
+    if (_s.gespeichert) ebene.entfernen(seite, _s.vorher);
+    return nullptr;
+  }
+  const AnmerkungPtr a = mitText(seite, _s, inhalt);
+  if (a == _s.vorher) return nullptr;
   const auto& da = ebene.anmerkungen(seite);
-  if (std::find(da.begin(), da.end(), s.vorher) != da.end()) {
-    ebene.aendern(seite, s.vorher, a);
-  } else if (inhalt != s.vorher->text) {
-    a = ebene.hinzufuegen(seite, a);  // it was deleted meanwhile, what was typed was not
-  } else {
-    return;
+  if (_s.vorher && std::find(da.begin(), da.end(), _s.vorher) != da.end()) {
+    ebene.aendern(seite, _s.vorher, a);
+    return a;
   }
-  if (a) st.imWerkzeugAuswaehlen({{a, seite}});
+  if (_s.vorher && inhalt == _s.vorher->text) return nullptr;
+  return ebene.hinzufuegen(seite, a);  // also when it was deleted meanwhile: what was typed was not
+}
+
+void SchreibTeil::seitentextSetzen(int seite, std::optional<SeitenText> neu) {
+  const EditorPtr e = ebene.editor;
+  if (neu == _s.seitentextDa || !e->gezeigt() || seite >= e->bearbeitung->seitenzahl()) return;
+  if (!_s.seitentextDa) e->anzeige->anhalten(true);  // the page shows it when it is no longer being written
+  e->aendern([&] {
+    _s.seitentextDa ? e->bearbeitung->seitenTextErsetzen(seite, *_s.seitentextDa, neu)
+                    : e->bearbeitung->seitenTextHinzufuegen(seite, *neu);
+  });
+  _s.seitentextDa = std::move(neu);
 }
 
 // A job that wrote the page anew has read its annotations again.
@@ -325,6 +369,15 @@ Radiert SchreibTeil::ersatz(int seite) const {
   return {{_s.vorher, {}}};
 }
 
+bool SchreibTeil::weitVon(int seite, PdfPunkt punkt) const {
+  if (!offen()) return false;
+  return seite != this->seite() || !gesetzt(seite)->umriss().erweitert(groesse()).enthaelt(punkt);
+}
+
+AnmerkungPtr SchreibTeil::gesetzt(int seite) const {
+  return mitText(seite, _s, _s.ecke ? text.text() : verbunden(freieZeilen(seite, text.text()), "\n"));
+}
+
 // The box grows with its text; the letters are the field's.
 AnmerkungPtr SchreibTeil::entwurf(int seite) const {
   if (!offen() || seite != this->seite() || !_s.ecke) return nullptr;
@@ -377,12 +430,12 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   if (!offen() || s.index != seite()) return {};
   const TextFormat f = format();
   const double g = groesse(), pixel = g * s.faktor, innen = istKasten(_s.art) ? INNEN * g : 0;
-  const AnmerkungPtr jetzt = mitText(s.index, _s, text.text());
-  const bool fest = _s.ecke.has_value();
-  const int q = _s.seitentext ? drehung(s) : jetzt->drehung;
-  const Punkt ort = zuBildschirm(sichtPunkt(fest ? jetzt->kastenObenLinks() : _s.punkt, q, innen, innen), s);
-
   const std::string inhaltJetzt = text.text();
+  const bool fest = _s.ecke.has_value();
+  const AnmerkungPtr jetzt = gesetzt(s.index);
+  const int q = _s.seitentext ? drehung(s) : jetzt->drehung;
+  const Punkt ort = zuBildschirm(sichtPunkt(fest ? jetzt->kastenObenLinks() : jetzt->punkte[0], q, innen, innen), s);
+
   const std::vector<std::string> zeilen = fest ? jetzt->kastenZeilen() : freieZeilen(s.index, inhaltJetzt);
   const double zeilenhoehe = 1.2 * f.zeilenabstand * pixel, hoehe = double(zeilen.size()) * zeilenhoehe;
   double platz = 0;
@@ -418,6 +471,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
     ebene.neu();
     ebene.bewegt();
   };
+  feld.beiCursor = [this](Rechteck r) { cursorZeigen(r); };
   feld.menue = [this] {
     const TextFormat f = format();
     std::vector<MenueZeile> zeilen{{.trenner = true}};

@@ -15,6 +15,7 @@ class SchreibTeil : public EingabeTeil {
   Radiert ersatz(int seite) const override;
   AnmerkungPtr entwurf(int seite) const override;
   Kinder bauen(const SeitenAnsicht& s) override;
+  bool weitVon(int seite, PdfPunkt punkt) const;  // the open text lies elsewhere
 
  private:
   struct Schreiben {
@@ -26,15 +27,24 @@ class SchreibTeil : public EingabeTeil {
     bool still = false;              // only the cursor shows until something is typed
     double platz = 1e9;              // from the corner to the end of the page, in points, as it was at first
     AnmerkungPtr vorher{}, kopie{};  // of an existing annotation: as it was, and with its new format
+    // What a save has taken of this typing already, to be replaced by the rest.
+    bool gespeichert = false;                  // `vorher` is that
+    std::optional<SeitenText> seitentextDa{};  // of text that becomes part of the page
   };
   void neu(int seite, Schreiben s);
   void legendeBeginnen(int seite, PdfPunkt spitze, PdfPunkt anker);
   void fertig(int seite, std::string inhalt) override;
+  void merken(int seite, std::string inhalt) override;
+  AnmerkungPtr insDokument(int seite, std::string inhalt);  // null: no annotation has changed
+  void seitentextSetzen(int seite, std::optional<SeitenText> neu);
   bool tippNurSchliessen() const override;
   bool tastenDazu(const Taste& t) override;
-  void verworfen() override { _s = {}; }
+  void verworfen() override;
   void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) override;
-  AnmerkungPtr mitText(int seite, const Schreiben& s, const std::string& inhalt) const;  // what it gives now
+  // What it gives now; moved up and to the left where it would leave the page.
+  AnmerkungPtr mitText(int seite, const Schreiben& s, const std::string& inhalt) const;
+  AnmerkungPtr aufBlatt(int seite, const AnmerkungPtr& a) const;
+  AnmerkungPtr gesetzt(int seite) const;  // with its lines as they stand now
   AnmerkungPtr aufrecht(int seite, const AnmerkungPtr& a) const;
 
   double bisRand(int seite) const;

@@ -109,19 +109,21 @@ void SeitentextTeil::schreiben(int seite, Seitentext t, std::optional<PdfPunkt> 
   _wortGewaehlt = wort;
   _beginn = Schleife::instanz().jetzt();
   oeffnen(seite, klar);
-  if (punkt)
-    nachBild([ich = weak_from_this(), this, p = *punkt, wort] {
-      if (ich.lock() && offen()) auswaehlenBei(p, wort);
-    });
+  _getippt = "";
+  nachBild([ich = weak_from_this(), this, punkt, wort] {
+    if (!ich.lock() || !offen()) return;
+    if (punkt) auswaehlenBei(*punkt, wort);
+    if (const std::string da = std::exchange(_getippt, std::nullopt).value_or(""); !da.empty()) text.einfuegen(da);
+  });
 }
 
-void SeitentextTeil::auswaehlenBei(PdfPunkt punkt, bool wort) {
-  const auto s = ebene.ansicht(seite());
-  if (!s || !_griff->stelleBei) return;
-  const Punkt p = zuBildschirm(punkt, *s);
-  const size_t stelle = _aufrecht ? _griff->stelleBei({p.x - _feldOrt.x, p.y - _feldOrt.y}) : stelleAufSeite(punkt);
-  const auto grenzen = wort ? wortGrenzen(text.text(), stelle) : std::nullopt;
-  grenzen ? text.auswaehlen(grenzen->first, grenzen->second) : text.auswaehlen(stelle, stelle);
+void SeitentextTeil::dazuTippen(const std::string& getippt) {
+  if (!offen()) return;
+  _getippt ? void(*_getippt += getippt) : text.einfuegen(getippt);
+}
+
+std::optional<size_t> SeitentextTeil::stelleBei(PdfPunkt punkt) const {
+  return _aufrecht ? EingabeTeil::stelleBei(punkt) : stelleAufSeite(punkt);
 }
 
 // The byte at a point of the page, where the field does not lie on the text.
@@ -187,6 +189,11 @@ void SeitentextTeil::fertig(int, std::string) {
   if (beiEnde) beiEnde(_t, aenderung);
 }
 
+void SeitentextTeil::merken(int, std::string) {
+  const Seitentext t = jetzt();
+  if (beiMerken) beiMerken(t, t.aenderung());
+}
+
 void SeitentextTeil::verworfen() {
   if (beiEnde) beiEnde(_t, std::nullopt);
 }
@@ -200,7 +207,7 @@ bool SeitentextTeil::tastenDazu(const Taste& t) {
     starten(absatzBearbeiten(), shared_from_this());
     return true;
   }
-  if (!t.ist("Strg+Enter")) return false;
+  if (!t.ist("Strg+Enter")) return platzTaste(t);
   beenden();
   return true;
 }
@@ -493,7 +500,6 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
     r.x = textLinks = std::clamp(r.x, 0.0, std::max(0.0, s.rechteck.b - feld.breite));
     r.y = std::clamp(r.y, 0.0, std::max(0.0, s.rechteck.h - (double(_t.info.grundlinien.size()) + 1) * feld.abstand));
   }
-  _feldOrt = {r.x, r.y};
   feld.steuerung = text;
   feld.nurLesen = !schreibt;
   for (const TextBereich& b : _bereiche)
@@ -505,6 +511,7 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
     feld.tasten = eingabe.tasten;
     feld.griff = _griff;
     feld.beiKlick = [this] { klickImFeld(); };
+    feld.beiCursor = [this](Rechteck r) { cursorZeigen(r); };
     feld.beiAenderung = [this](std::string) {
       if (!_bereiche.empty() || einzelneLage() > 0) ebene.neu();
     };

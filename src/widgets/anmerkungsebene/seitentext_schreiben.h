@@ -44,11 +44,13 @@ class SeitentextTeil : public EingabeTeil {
   // With the cursor at this point of the page, or the word there selected.
   void schreiben(int seite, Seitentext text, std::optional<PdfPunkt> punkt = {}, bool wort = false);
   void wortMarkieren(PdfPunkt punkt);
-  void vorschauWeg();  // the page shows the new text by now
+  void dazuTippen(const std::string& getippt);  // keys that came before the field had the focus
+  void vorschauWeg();                           // the page shows the new text by now
 
   std::function<void(Seitentext, std::optional<TextAenderung>)> beiEnde;  // a change stays in view until `vorschauWeg`
-  std::function<void(Seitentext)> beiDialog;                              // "Mehr …": to go on in the dialog
-  std::function<bool()> beiAbbruch;                                       // Escape while nothing is being written
+  std::function<void(Seitentext, std::optional<TextAenderung>)> beiMerken;  // so far: a save wants it
+  std::function<void(Seitentext)> beiDialog;                                // "Mehr …": to go on in the dialog
+  std::function<bool()> beiAbbruch;                                         // Escape while nothing is being written
 
   bool abbrechen() override { return EingabeTeil::abbrechen() || (beiAbbruch && beiAbbruch()); }
   void befehl(const std::string& id);  // of its bar and its context menu
@@ -56,6 +58,7 @@ class SeitentextTeil : public EingabeTeil {
 
  private:
   void fertig(int seite, std::string inhalt) override;
+  void merken(int seite, std::string inhalt) override;
   void verworfen() override;
   bool tippNurSchliessen() const override { return false; }
   bool tastenDazu(const Taste& t) override;
@@ -70,7 +73,7 @@ class SeitentextTeil : public EingabeTeil {
   void formatEntfernen();
   Aufgabe<> absatzBearbeiten();
   Aufgabe<> schreibweiseMenue();
-  void auswaehlenBei(PdfPunkt punkt, bool wort);
+  std::optional<size_t> stelleBei(PdfPunkt punkt) const override;
   size_t stelleAufSeite(PdfPunkt punkt) const;
   void klickImFeld();
 
@@ -87,8 +90,8 @@ class SeitentextTeil : public EingabeTeil {
   std::string _zuletzt;  // the text that `_bereiche` belong to
   std::optional<PdfPunkt> _punkt;
   double _beginn = 0;
-  Punkt _feldOrt;         // on the page, pixels
-  bool _aufrecht = true;  // it lies on its text
+  std::optional<std::string> _getippt;  // waits for the cursor
+  bool _aufrecht = true;                // it lies on its text
   const std::shared_ptr<SchreibGriff> _griff;
   const Anker _schreibweiseKnopf;
 };

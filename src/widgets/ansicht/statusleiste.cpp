@@ -65,12 +65,12 @@ class StatusleisteZustand : public ZustandMit<StatusleisteArt> {
   }
 
   Knoten blaettern(const char* schluessel, const char* symbol, std::string hinweis, int richtung) {
-    const int ziel = _seite.value_or(0) + richtung;
+    constexpr int ms = 200;
     return SymbolKnopf({.symbol = symbol,
                         .hinweis = std::move(hinweis),
-                        .bei = [this, ziel] { ein().betrachter.gehZuSeite(ziel); }})
+                        .bei = [this, richtung] { ein().betrachter.blaettern(richtung, ms); }})
         .als(schluessel)
-        .aktiv(_seite && ziel >= 0 && ziel < ein().seitenzahl);
+        .aktiv(_seite && ein().betrachter.naechsteSeite(richtung));
   }
 
   std::vector<MenueZeile> layoutZeilen(const std::string& vorsatz) const {

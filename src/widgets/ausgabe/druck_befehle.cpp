@@ -38,10 +38,13 @@ std::vector<Befehl> DruckBefehle::befehle() {
            .symbol = "drucken",
            .titel = trSpaeter("Drucken …"),
            .aktion = [this] { return drucken(); },
-           .kuerzel = "Strg+P"},
-          {.id = "netzdrucken", .symbol = "netzdrucker", .titel = trSpaeter("Drucker im Netzwerk …"), .aktion = [this] {
-             return drucken();
-           }}};
+           .kuerzel = "Strg+P",
+           .tippenBleibt = true},
+          {.id = "netzdrucken",
+           .symbol = "netzdrucker",
+           .titel = trSpaeter("Drucker im Netzwerk …"),
+           .aktion = [this] { return drucken(); },
+           .tippenBleibt = true}};
 }
 
 Aufgabe<> DruckBefehle::drucken() {

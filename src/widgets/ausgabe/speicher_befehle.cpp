@@ -41,7 +41,7 @@ std::vector<Befehl> SpeicherBefehle::befehle() {
 }
 
 Aufgabe<bool> SpeicherBefehle::darfSpeichern() {
-  co_await eingabenUebernehmen(e);
+  co_await eingabenFesthalten(e);
   const auto teile = e->teile();
   for (const auto& t : teile)
     if (!co_await t->vorDemSpeichern() || !e->gezeigt()) co_return false;

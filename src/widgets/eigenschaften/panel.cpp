@@ -206,6 +206,7 @@ Knoten EigenschaftenPanel::feld(const std::string& name, std::string einheit, st
                  .mehrzeilig = zeilen > 1,
                  .zeilenMin = zeilen,
                  .zeilenMax = zeilen > 1 ? 8 : 0,
+                 .allesBeiFokus = zahl,
                  .dahinter = einheit.empty() ? Kinder() : Kinder{Text(einheit).klasse("blass klein")},
                  .beiFokus =
                      [this, name](bool da) {

@@ -201,7 +201,7 @@ class StempelDialog : public ZustandMit<Eingaben> {
                      e.speichern();
                      if (ich.lock() && gezeigt()) neuBauen();
                    },
-                   .ms = 0,
+                   .ms = 8000,  // it lies over the buttons
                    .schliessbar = true});
   }
   Listen listen() const {

@@ -142,7 +142,7 @@ class UnterschriftenListe : public ZustandMit<ListenEingaben> {
                                                     co_await UnterschriftenSpeicher::hinzufuegen(u);
                                                     if (ich.lock() && gezeigt()) neuBauen([&] { _liste = vorher; });
                                                   },
-                                                  .ms = 0,
+                                                  .ms = 8000,
                                                   .schliessbar = true});
     } catch (...) {
       meldungZeigen(tr("Fehler: {0}", {fehlerText()}), {.fehler = true});

@@ -249,9 +249,23 @@ bool FeldEntwurf::geste(Geste geste) {
   const Felder felder = st().feldAuswahl;
   if (felder.empty()) return false;
   if (geste == Geste::kopieren) return kopieren(felder), true;
+  if ((geste == Geste::ausschneiden || geste == Geste::loeschen) && !imBlick(felder)) return true;
   if (geste == Geste::ausschneiden) return ausschneiden(felder), true;
   if (geste == Geste::loeschen) return loeschen(felder), true;
   return false;
+}
+
+// Keys change only what is seen: what is out of view is shown first.
+bool FeldEntwurf::imBlick(const Felder& felder) {
+  std::optional<std::pair<int, PdfRechteck>> erstes;
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i)
+    for (const FormFeldPtr& f : e->eintrag(i)->felder) {
+      if (std::ranges::find(felder, f) == felder.end()) continue;
+      if (e->imBlick(i, f->rechteck)) return true;
+      if (!erstes) erstes.emplace(i, f->rechteck);
+    }
+  if (erstes) e->betrachter.gehZuRechteck(erstes->first, erstes->second, SeitenLage::mitte);
+  return !erstes;
 }
 
 void FeldEntwurf::kopieren(const Felder& felder) {

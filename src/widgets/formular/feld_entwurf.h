@@ -40,6 +40,7 @@ class FeldEntwurf : public EditorTeil {
   std::string umbenennenFehler(const FormFeld& feld, const std::string& name) const;  // why not; empty: it may be
   void uebernehmen(const FormFeldPtr& feld, const FormFeld& antwort);
   void ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz);
+  bool imBlick(const Felder& felder);
   void kopieren(const Felder& felder);
   void ausschneiden(const Felder& felder);
   void loeschen(const Felder& felder);

@@ -18,6 +18,7 @@
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/formular/barcode_dialog.h"
+#include "widgets/formular/eintrag_waehlen.h"
 #include "widgets/formular/feld_entwurf.h"
 #include "widgets/formular/reihenfolge_dialoge.h"
 #include "widgets/kern/ausgabe.h"
@@ -25,40 +26,6 @@
 
 namespace ostrel {
 namespace {
-
-Aufgabe<std::optional<std::string>> eintragWaehlen(FormFeldPtr feld) {
-  constexpr int breite = 360, zeile = 36, hoechstens = 420, ganze = 100;
-  const int anzahl = int(feld->optionen.size());
-  const auto gewaehlt = std::ranges::find(feld->optionen, feld->wert);
-  const int jetzt = gewaehlt == feld->optionen.end() ? 0 : int(gewaehlt - feld->optionen.begin());
-  const RollSteuerung rollen;
-  rollen.springen((jetzt - 3) * zeile);
-  return dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
-    const auto bauer = [=](int i) {
-      const std::string& wert = feld->optionen[size_t(i)];
-      return Kachel({.titel = wert,
-                     .symbol = wert == feld->wert ? "optionsfeld" : "optionsfeld_leer",
-                     .bei = [aus, wert] { aus(wert); },
-                     .dicht = true,
-                     .anfangsFokus = i == jetzt})
-          .als("option_" + std::to_string(i));
-    };
-    Kinder alle;
-    if (anzahl > ganze) {  // countries, postal codes: only the rows in sight
-      alle.dazu(
-          Liste({.anzahl = anzahl, .bauer = bauer, .schaetzung = zeile, .steuerung = rollen}).groesse(-1, hoechstens));
-    } else {
-      for (int i = 0; i < anzahl; ++i) alle.dazu(bauer(i));
-    }
-    alle.dazu(
-        Kachel({.titel = tr("Leeren"), .bei = [aus] { aus(std::string()); }, .dicht = true}).als("option_leeren"));
-    return DialogRahmen(
-        {.titel = feld->name,
-         .inhalt = Spalte(std::move(alle)),
-         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus] { aus.abbrechen(); }}).als("abbrechen")},
-         .breite = breite});
-  });
-}
 
 // The new value of a date, menu, list or text; nothing when it was cancelled.
 Aufgabe<std::optional<std::string>> feldWertErfragen(FormFeldPtr feld) {

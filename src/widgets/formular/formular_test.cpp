@@ -86,6 +86,42 @@ FormFeldPtr textfeld(const std::string& name, double y, const std::string& wert 
 
 }  // namespace
 
+TEST_F(Formulare, MenusAreTypedInto) {
+  dazu({neuesFeld({.name = "Sprache",
+                   .typ = FeldTyp::liste,
+                   .rechteck = {50, 500, 200, 520},
+                   .optionen = {"Deutsch", "Polnisch", "Türkisch"}}),
+        neuesFeld({.name = "Frei",
+                   .typ = FeldTyp::menue,
+                   .rechteck = {50, 450, 200, 470},
+                   .optionen = {"eins", "zwei"},
+                   .eigeneWorte = true})});
+  neuOeffnen();
+  ASSERT_TRUE(felder()[1]->eigeneWorte);
+  st->modusSetzen(Modus::formular);
+  const auto wert = [&](int feld) { return felder()[size_t(feld)]->wert; };
+  tippe({100, 510});
+  t->schreibe("T");
+  t->taste("Enter");
+  EXPECT_EQ(wert(0), "Türkisch");
+  tippe({100, 510});
+  t->schreibe("x");
+  t->taste("Enter");
+  EXPECT_TRUE(t->da("eintrag_text")) << "no entry begins so";
+  t->taste("Escape");
+  EXPECT_EQ(wert(0), "Türkisch");
+  tippe({100, 460});
+  t->schreibe("frei getippt");
+  t->taste("Enter");
+  EXPECT_EQ(wert(1), "frei getippt");
+  neuOeffnen();
+  EXPECT_EQ(wert(1), "frei getippt");
+  st->modusSetzen(Modus::formular);
+  tippe({100, 460});
+  t->tippe("option_1");
+  EXPECT_EQ(wert(1), "zwei");
+}
+
 TEST_F(Formulare, EveryKindIsDrawnAndStaysAsItWasInTheFile) {
   using enum FeldTyp;
   const FeldTyp arten[] = {text,  kontrollkaestchen, optionsfeld,   optionsfeld, liste,  menue,

@@ -14,8 +14,13 @@ Aufgabe<> eingabenUebernehmen(EditorPtr e) {
   for (const auto& t : teile) co_await t->eingabeUebernehmen();
 }
 
+Aufgabe<> eingabenFesthalten(EditorPtr e) {
+  const auto teile = e->teile();
+  for (const auto& t : teile) co_await t->eingabeFesthalten();
+}
+
 Aufgabe<bool> darfAusgeben(EditorPtr e, Ausgabeart art) {
-  co_await eingabenUebernehmen(e);
+  co_await eingabenFesthalten(e);
   co_return e->gezeigt() && co_await schwaerzungenKlaeren(e, art) && e->gezeigt();
 }
 

@@ -6,6 +6,8 @@ namespace ostrel {
 
 // What is being typed anywhere becomes part of the document. Buttons leave the focus in a text field.
 Aufgabe<> eingabenUebernehmen(EditorPtr e);
+// The same for what only reads the document, as a save: the field stays open, with its cursor.
+Aufgabe<> eingabenFesthalten(EditorPtr e);
 
 // What a question calls the output that it holds up.
 enum class Ausgabeart { speichern, exportieren, senden, drucken };

@@ -25,6 +25,7 @@ struct Befehl {
   std::function<Aufgabe<>(int seite, double x, double y)> hier{};
   bool nurLesen = false;          // only in the reading view, not among the sorted pages
   bool auchBeschaeftigt = false;  // also while the editor works on the document
+  bool tippenBleibt = false;      // takes what is being typed, but leaves the field open
 };
 
 }  // namespace ostrel

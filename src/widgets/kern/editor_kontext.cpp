@@ -106,6 +106,7 @@ void EditorKontext::nachAenderung(const Davor& davor) {
     ostrel::meldungSchliessen(_angebot->first);
     _angebot.reset();
   }
+  if (jetzt != davor.stand) meldungenSchliessen(tr("Rückgängig"));  // they offer what was done before
   if (jetzt != davor.stand) Tastatur::instanz().seitTippenGeaendert = true;
   if (!_nimmtZurueck && jetzt != davor.stand) {
     std::erase_if(_beiseite, [](const Beiseite& b) { return b.zurueckgenommen; });
@@ -306,7 +307,9 @@ void EditorKontext::meldung(std::string text, EditorMeldung art) {
   const bool wartet = gezeigt() && (art.rueckgaengig || art.abbrechen);
   if (!wartet && !Arbeitsbereich::instanz().istVorn(*bearbeitung) && text.find(bearbeitung->name) == std::string::npos)
     text = bearbeitung->name + ": " + text;
-  MeldungArt m{.ms = art.fehler ? 8000 : 4000, .fehler = art.fehler, .von = wartet && Arbeitsbereich::instanz().aktiverTab() ? bearbeitung.get() : nullptr};
+  MeldungArt m{.ms = art.fehler ? 8000 : 4000,
+               .fehler = art.fehler,
+               .von = wartet && Arbeitsbereich::instanz().aktiverTab() ? bearbeitung.get() : nullptr};
   const auto knopf = [&](std::string aktion, std::function<void()> bei) {
     if (!bei) return;
     m.aktion = std::move(aktion);
@@ -409,7 +412,7 @@ bool EditorKontext::befehlen(std::string_view id) {
   // Buttons and menus leave the focus in a text field, whose page may be turned, cut out or cropped next. When nothing
   // is being typed, the command runs at once.
   starten([](EditorPtr e, std::string id) -> Aufgabe<> {
-    co_await eingabenUebernehmen(e);
+    if (!e->befehl(id)->tippenBleibt) co_await eingabenUebernehmen(e);
     co_await e->frei();
     const Befehl* b = e->befehl(id);
     if (e->gezeigt() && e->erlaubt(*b)) Rueckruf<>(b->aktion)();

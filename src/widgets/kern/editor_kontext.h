@@ -169,6 +169,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   void zuSeite(int index);
   void zuInhalt(InhaltsEintrag eintrag);
   Aufgabe<> seiteWaehlen();
+  bool imBlick(int seite, const PdfRechteck& teil) const;  // keys change only what is seen
   void ansichtMerken();
   void ansichtVerlaufGehen(int richtung);
   bool ansichtDavor() const { return _verlaufOrt > 0; }
@@ -261,7 +262,13 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   int _ohneMeldung = 0;  // a timer: the last change was beside the pages, and nothing has been said of it yet
   // The message that offers to undo what led to this state.
   std::optional<std::pair<int, PdfBearbeitung::Speicherstand>> _angebot;
-  std::vector<Ansicht> _verlauf;
+  struct Station {        // of the way back
+    int64_t kennung = 0;  // of its page, wherever that is now
+    Leseort ort;
+  };
+  std::optional<Station> hier() const;
+  void zuStation(const Station& s);
+  std::vector<Station> _verlauf;
   size_t _verlaufOrt = 0;
   struct Inhaltsstand {
     SeitenStand seiten;
@@ -290,8 +297,9 @@ class EditorTeil : public std::enable_shared_from_this<EditorTeil> {
   virtual void kommentareGezeigt(bool ja) { (void)ja; }                              // the view was switched
   virtual bool schieben(double dx, double dy) { return (void)dx, (void)dy, false; }  // the selection, points
 
-  virtual Aufgabe<> eingabeUebernehmen() { co_return; }        // what is being typed becomes part of the document
-  virtual Aufgabe<bool> vorDemSpeichern() { co_return true; }  // false: the user does not want to save now
+  virtual Aufgabe<> eingabeUebernehmen() { co_return; }  // what is being typed becomes part of the document
+  virtual Aufgabe<> eingabeFesthalten() { return eingabeUebernehmen(); }  // the same, and who types goes on
+  virtual Aufgabe<bool> vorDemSpeichern() { co_return true; }             // false: the user does not want to save now
 
  protected:
   const EditorPtr e;

@@ -49,25 +49,43 @@ Aufgabe<bool> EditorKontext::leseansicht() {
 
 // ---------------------------------------------------------------- the way back
 
+std::optional<EditorKontext::Station> EditorKontext::hier() const {
+  const auto ort = betrachter.leseort();
+  if (!ort || ort->seite >= bearbeitung->seitenzahl()) return std::nullopt;
+  return Station{eintrag(ort->seite)->kennung, *ort};
+}
+
+void EditorKontext::zuStation(const Station& s) {
+  Leseort ort = s.ort;
+  ort.seite = seiteMit(s.kennung).value_or(std::min(ort.seite, bearbeitung->seitenzahl() - 1));
+  betrachter.gehZu(ort, MS);
+}
+
+bool EditorKontext::imBlick(int seite, const PdfRechteck& teil) const {
+  return ansicht.modus == EditorModus::lesen && betrachter.imBlick(seite, teil);
+}
+
 void EditorKontext::ansichtMerken() {
-  if (!betrachter.bereit()) return;
+  const auto jetzt = hier();
+  if (!jetzt) return;
   _verlauf.resize(_verlaufOrt);
-  _verlauf.push_back(betrachter.ansicht());
+  _verlauf.push_back(*jetzt);
   if (_verlauf.size() > VERLAUF) _verlauf.erase(_verlauf.begin());
   _verlaufOrt = _verlauf.size();
 }
 
 void EditorKontext::ansichtVerlaufGehen(int richtung) {
-  if (!betrachter.bereit() || ansicht.modus != EditorModus::lesen) return;
+  const auto jetzt = hier();
+  if (!jetzt || ansicht.modus != EditorModus::lesen) return;
   if (richtung < 0) {
     if (!ansichtDavor()) return;
-    if (_verlaufOrt == _verlauf.size()) _verlauf.push_back(betrachter.ansicht());  // so that forward leads back here
+    if (_verlaufOrt == _verlauf.size()) _verlauf.push_back(*jetzt);  // so that forward leads back here
     --_verlaufOrt;
   } else {
     if (!ansichtDanach()) return;
     ++_verlaufOrt;
   }
-  betrachter.setzen(_verlauf[_verlaufOrt], MS);
+  zuStation(_verlauf[_verlaufOrt]);
   neu();
 }
 
@@ -143,16 +161,7 @@ void EditorKontext::zoom(int richtung) {
 void EditorKontext::zoomAuf(std::string_view art) {
   if (!betrachter.bereit() || ansicht.modus != EditorModus::lesen) return;
   if (art == "inhalt") return starten(zoomAufInhalt(), shared_from_this());
-  if (art != "breite") return betrachter.zoomen(echteGroesse);
-  const auto& seiten = betrachter.seitenRechtecke();
-  const auto index = size_t(seitenIndex());
-  if (index >= seiten.size()) return;
-  const Rechteck& r = seiten[index];
-  const Rechteck da = betrachter.sichtbar();
-  const double skala = (betrachter.breite() - 16) / r.b;
-  betrachter.setzen(
-      {skala, betrachter.breite() / 2 - (r.x + r.b / 2) * skala, betrachter.hoehe() / 2 - (da.y + da.h / 2) * skala},
-      MS);
+  art == "breite" ? betrachter.einpassen(Passung::breite) : betrachter.zoomen(echteGroesse);
 }
 
 Aufgabe<> EditorKontext::zoomAufInhalt() {

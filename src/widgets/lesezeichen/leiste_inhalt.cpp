@@ -199,13 +199,16 @@ class InhaltsZustand : public ZustandMit<Eingaben> {
                                : Knoten();
     constexpr int jeTiefe = 14, tiefste = 12;
     DruckArt druck{
-        .inhalt = Zeile({std::move(pfeil), titel(x).dehnen(),
-                         x.seite >= 0 ? Text(std::to_string(x.seite + 1), {.kuerzen = false}).klasse("klein blass")
-                         : x.fuehrtWeiter() ? Symbol("link", 14).klasse("blass")
-                                            : Knoten(),
-                         std::move(knopf)},
-                        4)
-                      .rand(2 + jeTiefe * std::min(x.tiefe, tiefste), 2, lesezeichen ? 2 : 8, 2),
+        .inhalt =
+            Zeile({std::move(pfeil), titel(x).dehnen(),
+                   x.seite >= 0 ? Text(e().bearbeitung->beschriftungVon(x.seite).value_or(std::to_string(x.seite + 1)),
+                                       {.kuerzen = false})
+                                      .klasse("klein blass")
+                   : x.fuehrtWeiter() ? Symbol("link", 14).klasse("blass")
+                                      : Knoten(),
+                   std::move(knopf)},
+                  4)
+                .rand(2 + jeTiefe * std::min(x.tiefe, tiefste), 2, lesezeichen ? 2 : 8, 2),
         .bei = [this, x] { x.fuehrtWeiter() ? e().zuInhalt(x) : starten(befehle()->ausfuehren("umschalten", x)); },
         .text = x.titel};
     if (lesezeichen)

@@ -256,6 +256,7 @@ void EditorSuche::schliessen() {
   if (!_offen) return;
   e->neu([this] { _offen = _ersetzenOffen = _gemerkt = false; });
   e->suche->zuruecksetzen();
+  e->betrachter.fokusNehmen();
 }
 
 void EditorSuche::ersetzenSchliessen() {

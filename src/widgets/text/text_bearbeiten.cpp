@@ -19,6 +19,10 @@ namespace {
 
 constexpr double DOPPELT_MS = 500, SCHNELL_MS = 700, DOPPELT_WEITE = 6, GLEICH = 1.5;
 
+bool gleicheStelle(PdfPunkt a, PdfPunkt b) {
+  return std::fabs(a.x - b.x) < DOPPELT_WEITE && std::fabs(a.y - b.y) < DOPPELT_WEITE;
+}
+
 // Over the annotation layer: the frame of the selected text.
 class BlockEbene : public SeitenEbene {
  public:
@@ -66,9 +70,11 @@ Aufgabe<bool> imEingebettetenObjekt(PdfPagePtr seite, PdfPunkt p) {
 void TextBearbeiter::start() {
   _ebene = e->gewiss<AnmerkungsTeil>()->ebene;
   _feld = _ebene->teil<SeitentextTeil>();
+  _tasten = Tastatur::instanz().anmelden([this](const Taste& t) { return taste(t); });
   _ebene->haken.text = [this](int seite, PdfPunkt p) { return antippen(seite, p); };
   _ebene->haken.textMenue = [this](Punkt fenster) { return objektMenue(fenster); };
   _feld->beiEnde = [this](Seitentext t, std::optional<TextAenderung> a) { geschrieben(std::move(t), std::move(a)); };
+  _feld->beiMerken = [this](Seitentext t, std::optional<TextAenderung> a) { merken(std::move(t), std::move(a)); };
   _feld->beiAbbruch = [this] {
     const bool da = _block.has_value();
     blockSetzen(std::nullopt);
@@ -78,7 +84,9 @@ void TextBearbeiter::start() {
 }
 
 void TextBearbeiter::ende() {
+  Tastatur::instanz().abmelden(_tasten);
   _feld->beiEnde = nullptr;
+  _feld->beiMerken = nullptr;
   _feld->beiDialog = nullptr;
   _feld->beiAbbruch = nullptr;
   _feld.reset();
@@ -133,6 +141,8 @@ Aufgabe<> TextBearbeiter::eingabeUebernehmen() {
   co_await e->angekommen();
 }
 
+Aufgabe<> TextBearbeiter::eingabeFesthalten() { co_await e->angekommen(); }
+
 Aufgabe<bool> TextBearbeiter::abgeschlossen() {
   co_await eingabeUebernehmen();
   while (_uebernahme) co_await Signal<int>(*_uebernahme);
@@ -169,9 +179,8 @@ Aufgabe<> TextBearbeiter::antippen(int seite, PdfPunkt punkt, Tippart art) {
   const double jetzt = Schleife::instanz().jetzt();
   const bool direkt = art == Tippart::direkt;
   const Tipp davor = std::exchange(_letzter, direkt ? Tipp() : Tipp{seite, punkt, jetzt});
-  const bool doppelt = !direkt && davor.seite == seite && jetzt - davor.zeit < DOPPELT_MS &&
-                       std::fabs(punkt.x - davor.punkt.x) < DOPPELT_WEITE &&
-                       std::fabs(punkt.y - davor.punkt.y) < DOPPELT_WEITE;
+  const bool doppelt =
+      !direkt && davor.seite == seite && jetzt - davor.zeit < DOPPELT_MS && gleicheStelle(punkt, davor.punkt);
   if (doppelt) {
     _letzter = {};
     if (_feld->offen()) co_return _feld->wortMarkieren(punkt);
@@ -216,10 +225,12 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, boo
       _block && _block->kennung == kennung && textRahmen(_block->info).ungefaehr(textRahmen(*info), GLEICH);
   if (art == Tippart::einfach && !sofort && !derselbe) {
     _blockZeit = Schleife::instanz().jetzt();
+    _blockPunkt = punkt;
     co_return blockSetzen(Block{kennung, std::move(*info), eintrag});
   }
   const bool direkt = art == Tippart::direkt;
-  const bool wort = sofort || (!direkt && Schleife::instanz().jetzt() - _blockZeit < SCHNELL_MS);
+  const bool wort =
+      sofort || (!direkt && Schleife::instanz().jetzt() - _blockZeit < SCHNELL_MS && gleicheStelle(punkt, _blockPunkt));
   _blockZeit = -1e9;
   blockSetzen(std::nullopt);
   e->anzeige->anhalten(true);
@@ -228,8 +239,43 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, boo
 
 // ---------------------------------------------------------------- what becomes of the text
 
+// The field stays open above the old lines, and the pages go on showing them.
+void TextBearbeiter::merken(Seitentext t, std::optional<TextAenderung> a) {
+  if (_gemerkt ? a == _gemerkt->aenderung : !a) return;
+  starten(
+      [](TextBearbeiter* ich, int64_t kennung, std::optional<TextAenderung> neu) -> Aufgabe<> {
+        co_await ich->e->aendernGleich([&]() -> Aufgabe<> {
+          PdfBearbeitung& b = *ich->e->bearbeitung;
+          if (const auto alt = std::exchange(ich->_gemerkt, std::nullopt); alt && alt->danach == b.stand())
+            b.rueckgaengig();
+          const auto seite = ich->e->seiteMit(kennung);
+          if (!neu || !seite || !b.rechte().aendern) co_return;
+          co_await b.textAendern(*seite, *neu);
+          ich->_gemerkt = Gemerkt{*neu, b.stand()};
+        });
+      }(this, t.kennung, std::move(a)),
+      shared_from_this());
+}
+
+// The page has changed otherwise since a save took the beginning of the text: what stands there now is changed.
+Aufgabe<> TextBearbeiter::nachtragen(Seitentext t) {
+  const PdfPagePtr wie = co_await bereiteSeite(t.kennung);
+  auto info = wie ? co_await textObjektBei(wie, textRahmen(t.info).mitte()) : std::nullopt;
+  if (info && e->gezeigt()) {
+    Seitentext neu(t.kennung, std::move(*info));
+    neu.inhalt = t.inhalt;
+    if (const auto a = neu.aenderung()) co_await uebernehmen(t.kennung, *a);
+  }
+  if (_feld) _feld->vorschauWeg();
+}
+
 void TextBearbeiter::geschrieben(Seitentext t, std::optional<TextAenderung> a) {
+  const auto gemerkt = std::exchange(_gemerkt, std::nullopt);
+  const bool schonDa = gemerkt && a == gemerkt->aenderung;
+  const bool letzte = gemerkt && gemerkt->danach == e->bearbeitung->stand();
+  if (letzte && !schonDa) e->aendern([&] { e->bearbeitung->rueckgaengig(); });
   e->anzeige->anhalten(false);
+  if (gemerkt && (schonDa || !letzte)) return starten(nachtragen(std::move(t)), shared_from_this());
   if (!a) return;
   starten(
       [](TextBearbeiter* ich, int64_t kennung, TextAenderung neu) -> Aufgabe<> {

@@ -38,6 +38,7 @@ class TextBearbeiter : public EditorTeil {
   void geaendert(const SeitenStand& vorher) override;
   bool geste(Geste geste) override;
   Aufgabe<> eingabeUebernehmen() override;
+  Aufgabe<> eingabeFesthalten() override;
 
   // The selected text with its frame.
   struct Block {
@@ -60,6 +61,8 @@ class TextBearbeiter : public EditorTeil {
   Aufgabe<PdfPagePtr> bereiteSeite(int64_t kennung);  // the page, when a change of its text can begin
 
   void geschrieben(Seitentext t, std::optional<TextAenderung> a);
+  void merken(Seitentext t, std::optional<TextAenderung> a);
+  Aufgabe<> nachtragen(Seitentext t);
   Aufgabe<> dialog(Seitentext t, bool ausFeld);
   Aufgabe<bool> uebernehmen(int64_t kennung, TextAenderung a, std::string meldung = {}, AnmerkungPtr korrektur = {});
   Aufgabe<std::string> schriftName(PdfPagePtr seite, TextAenderung a);
@@ -67,6 +70,8 @@ class TextBearbeiter : public EditorTeil {
 
   Kinder blockLeiste();
   Aufgabe<> blockSchreiben();
+  Aufgabe<> blockWeiterschreiben();
+  bool taste(const Taste& t);
   Aufgabe<> blockAktion(RahmenAktion aktion);
   Aufgabe<> blockAbbilden(std::array<double, 6> matrix);
   Aufgabe<> blockDrehen();
@@ -79,10 +84,21 @@ class TextBearbeiter : public EditorTeil {
   std::shared_ptr<SeitenEbene> _rahmen;
   std::optional<Block> _block;
   double _blockZeit = -1e9;
+  PdfPunkt _blockPunkt;  // where the tap was that selected it
+  const Anker _blockAnker;
+  Anschlag _anschlag;
+  std::string _getippt;  // what keys typed into the selected text while it opens
+  bool _oeffnet = false;
+  int _tasten = 0;
   Tipp _letzter;
   bool _tippLaeuft = false, _doppeltippWartet = false;
   std::optional<Signal<int>> _uebernahme;  // a change is on its way into the pages
   int _uebernahmeNr = 0;
+  struct Gemerkt {  // what a save has taken while it was being written
+    TextAenderung aenderung{};
+    SeitenStand danach{};  // the next one takes its place as long as the document is still so
+  };
+  std::optional<Gemerkt> _gemerkt;
   std::optional<std::pair<int64_t, std::vector<TextAenderung>>>
       _zuletzt;  // a page's texts as the last change left them
 };

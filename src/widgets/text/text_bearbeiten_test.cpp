@@ -94,14 +94,75 @@ TEST_F(TextAufSeiten, WhatIsUndoneAtOnceIsNoLongerShown) {
   EXPECT_NE(seitentext().find("Rechnung Nr. 2023"), std::string::npos) << seitentext();
 }
 
-TEST_F(TextAufSeiten, TheDeleteKeyRemovesTheSelectedText) {
+TEST_F(TextAufSeiten, OneClickAndTypingWritesThere) {
+  tippe({146, 405});  // before the number
+  t->warteBis([&] { return t->da("rahmen_mitte"); });
+  t->schreibe("x");
+  t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); });
+  t->schreibe("y");
+  t->taste("Escape");
+  fertig();
+  EXPECT_NE(seitentext().find("xy"), std::string::npos) << seitentext();
+  EXPECT_NE(seitentext().find("2023"), std::string::npos) << seitentext();
+
   tippe({100, 405});
   t->warteBis([&] { return t->da("rahmen_mitte"); });
-  EXPECT_TRUE(e->geste(Geste::loeschen));
-  t->warteBis([&] { return !t->da("rahmen_mitte") && !e->eintrag(0)->texte.empty(); });
+  EXPECT_TRUE(e->geste(Geste::loeschen)) << "a letter is meant, not the text";
+  t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); });
+  t->taste("Escape");
+  EXPECT_NE(seitentext().find("Rechnung"), std::string::npos) << seitentext();
+  t->zeitVor(1000);
+  tippe({100, 405});
+  t->warteBis([&] { return t->da("rahmen_mitte"); });
+  t->tippe("textblock_loeschen");
+  t->warteBis([&] { return !t->da("rahmen_mitte"); });
   fertig();
-  EXPECT_EQ(seitentext().find("Rechnung Nr."), std::string::npos) << seitentext();
-  EXPECT_FALSE(e->geste(Geste::loeschen)) << "nothing is selected any more";
+  EXPECT_EQ(seitentext().find("Rechnung"), std::string::npos) << seitentext();
+}
+
+TEST_F(TextAufSeiten, TwoClicksInAParagraphSelectNoWord) {
+  tippe({100, 490});
+  t->warteBis([&] { return t->da("rahmen_mitte"); });
+  tippe({200, 490});
+  t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); });
+  t->schreibe("X");
+  t->taste("Tab");
+  t->schreibe("Y");
+  t->taste("Escape");
+  fertig();
+  const std::string text = ersetzt(ersetzt(seitentext(), "X", ""), "Y", "");
+  EXPECT_NE(text.size(), seitentext().size());
+  for (const char* wort : {"mehrere", "Zeilen,", "die", "bis", "rechten"})
+    EXPECT_NE(text.find(wort), std::string::npos) << wort << ": " << text;
+}
+
+TEST_F(TextAufSeiten, SavingLeavesTheCursorWhereItIs) {
+  const auto speichern = [&] {
+    for (const auto& teil : e->teile()) abwarten(teil->eingabeFesthalten());
+  };
+  schreibenBei({100, 405});
+  t->taste("Strg+Ende");
+  t->schreibe("4");
+  speichern();
+  ASSERT_EQ(e->eintrag(0)->texte.size(), 1u);
+  EXPECT_EQ(e->eintrag(0)->texte[0].neu, "Rechnung Nr. 20234");
+  ASSERT_TRUE(t->fokus("text_auf_seite_bearbeiten"));
+  t->schreibe("5");
+  t->taste("Escape");
+  fertig();
+  ASSERT_EQ(e->eintrag(0)->texte.size(), 1u);
+  EXPECT_NE(seitentext().find("Rechnung Nr. 202345"), std::string::npos) << seitentext();
+  // Another change meanwhile: what stands there is changed once more.
+  schreibenBei({100, 405});
+  t->taste("Strg+Ende");
+  t->schreibe("6");
+  speichern();
+  e->aendern([&] { e->bearbeitung->seitenTextHinzufuegen(0, {.position = {50, 50}, .text = "Dazu"}); });
+  t->schreibe("7");
+  t->taste("Escape");
+  fertig();
+  t->warteBis([&] { return seitentext().find("Rechnung Nr. 20234567") != std::string::npos; });
+  EXPECT_NE(seitentext().find("Rechnung Nr. 20234567"), std::string::npos) << seitentext();
 }
 
 // The street stays a line of its own above the new one: that is no failure.

@@ -24,6 +24,7 @@ Kinder TextBearbeiter::blockKnoten(const SeitenAnsicht& s) {
                         .beiTippen = [this, los, i = s.index](PdfPunkt p) { los(antippen(i, p, Tippart::imBlock)); },
                         .beiMenue = [this, los](Punkt fenster) { los(objektMenue(fenster)); },
                         .leiste = [this] { return blockLeiste(); }})
+              .anker(_blockAnker)
               .als("textblock_" + std::to_string(s.index))
               .platz({.links = 0, .oben = 0, .breite = s.rechteck.b, .hoehe = s.rechteck.h})};
 }
@@ -51,6 +52,32 @@ Aufgabe<> TextBearbeiter::blockSchreiben() {
   if (!seite) co_return;
   const TextObjektInfo& info = _block->info;
   co_await antippen(*seite, info.absatz ? info.absatz->front().rechteck.mitte() : info.rahmen.mitte(), Tippart::direkt);
+}
+
+// Who has clicked into a text and types, means that text, there.
+bool TextBearbeiter::taste(const Taste& t) {
+  if (!_ebene || ebeneOffen() || Tastatur::instanz().textfeldAktiv()) return false;
+  const auto seite = _block ? e->seiteMit(_block->kennung) : std::nullopt;
+  const bool da = seite && _blockAnker.gezeigt() && e->imBlick(*seite, textRahmen(_block->info)) && !_feld->offen();
+  const bool oeffnet = _oeffnet || (_feld->offen() && !_getippt.empty());
+  if (!da && !oeffnet) return false;
+  const auto getippt = _anschlag.von(t);
+  if (!getippt) return false;
+  if (_feld->offen()) return _feld->dazuTippen(*getippt), true;
+  _getippt += *getippt;
+  if (!_oeffnet && !_getippt.empty()) starten(blockWeiterschreiben(), shared_from_this());
+  return true;
+}
+
+Aufgabe<> TextBearbeiter::blockWeiterschreiben() {
+  const auto seite = _block ? e->seiteMit(_block->kennung) : std::nullopt;
+  if (!seite) co_return;
+  _oeffnet = true;
+  _blockZeit = -1e9;  // the cursor, not the word
+  _letzter = {};
+  co_await antippen(*seite, _blockPunkt, Tippart::imBlock);
+  _oeffnet = false;
+  if (_feld) _feld->dazuTippen(std::exchange(_getippt, ""));
 }
 
 // ---------------------------------------------------------------- moving, stretching, turning
@@ -128,8 +155,13 @@ Aufgabe<> TextBearbeiter::textLoeschen(int64_t kennung, TextObjektInfo info) {
 
 bool TextBearbeiter::geste(Geste geste) {
   if (geste != Geste::loeschen || !_block || e->ansicht.modus != EditorModus::lesen || _feld->offen()) return false;
-  if (_ebene->steuerung->modus != Modus::textBearbeiten) return false;  // its frame is not shown
-  starten(textLoeschen(_block->kennung, _block->info), shared_from_this());
+  const auto seite = e->seiteMit(_block->kennung);
+  if (!seite || _ebene->steuerung->modus != Modus::textBearbeiten) return false;
+  if (const PdfRechteck rahmen = textRahmen(_block->info); !e->imBlick(*seite, rahmen)) {
+    e->betrachter.gehZuRechteck(*seite, rahmen, SeitenLage::mitte);
+  } else {
+    starten(blockWeiterschreiben(), shared_from_this());  // a letter is to go, not the text: that has a button
+  }
   return true;
 }
 

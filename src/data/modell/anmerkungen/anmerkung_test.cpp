@@ -189,6 +189,8 @@ TEST(Kasten, LongLinesAreBrokenQuickly) {
   EXPECT_EQ(textUmbrechen(text, messen, 200'000).size(), 2u);
   EXPECT_LT(gemessen, 3 * text.size());
   EXPECT_EQ(textUmbrechen("ab cd  ef", messen, 5), (std::vector<std::string>{"ab cd", "ef"}));
+  // Each sign is three long here. No line begins with the full stop.
+  EXPECT_EQ(textUmbrechen("ab 北京市。大学", messen, 9), (std::vector<std::string>{"ab 北京", "市。大", "学"}));
 }
 
 TEST(Kasten, WideLettersCanBeTouchedToTheEnd) {

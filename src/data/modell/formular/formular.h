@@ -67,9 +67,10 @@ struct FeldDaten {
   bool kennwort = false;
   bool kamm = false;  // the text is spread over `maxLaenge` equal cells
   bool ohneRechtschreibung = false;
-  int maxLaenge = 0;     // in characters; 0: no limit
-  int ausrichtung = 0;   // 0 left, 1 centred, 2 right
-  int sichtbarkeit = 0;  // 0 visible, 1 hidden, 2 not printed, 3 only printed
+  bool eigeneWorte = false;  // a menu that also takes what is none of its choices
+  int maxLaenge = 0;         // in characters; 0: no limit
+  int ausrichtung = 0;       // 0 left, 1 centred, 2 right
+  int sichtbarkeit = 0;      // 0 visible, 1 hidden, 2 not printed, 3 only printed
 
   std::string formatArt;         // "", "euro", "uhrzeit"; of dates what the file asks for, "mm/dd/yyyy"
   std::optional<int> nachkomma;  // decimals of a number or amount

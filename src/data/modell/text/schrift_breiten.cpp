@@ -1,6 +1,11 @@
 #include "data/modell/text/schrift_breiten.h"
 
+#include <unicode/brkiter.h>
+
+#include <algorithm>
 #include <array>
+#include <memory>
+#include <utility>
 
 #include "grund/text.h"
 
@@ -78,6 +83,23 @@ char32_t ohneAkzent(char32_t c) {
   }
 }
 
+// The parts of a word between which a line may end: Chinese, Japanese or Thai text has no blanks.
+std::vector<std::string> umbruchteile(const std::string& wort) {
+  constexpr char32_t ersteOhneLuecken = 0xE00;
+  if (std::ranges::none_of(zuUtf32(wort), [](char32_t c) { return c >= ersteOhneLuecken; })) return {wort};
+  UErrorCode fehler = U_ZERO_ERROR;
+  const std::unique_ptr<icu::BreakIterator> stellen(
+      icu::BreakIterator::createLineInstance(icu::Locale::getRoot(), fehler));
+  if (U_FAILURE(fehler)) return {wort};
+  const std::u16string text = zuUtf16(wort);
+  stellen->setText(icu::UnicodeString(text.data(), int32_t(text.size())));
+  std::vector<std::string> aus;
+  for (int32_t von = stellen->first(), bis = stellen->next(); bis != icu::BreakIterator::DONE;
+       von = std::exchange(bis, stellen->next()))
+    aus.push_back(zuUtf8(std::u16string_view(text).substr(size_t(von), size_t(bis - von))));
+  return aus;
+}
+
 }  // namespace
 
 double standardTextBreite(std::string_view text, bool fett, std::string_view familie) {
@@ -101,14 +123,18 @@ std::vector<std::string> textUmbrechen(std::string_view text, const std::functio
     std::string zeile;
     double belegt = 0;
     for (const std::string& wort : geteilt(absatz, " ")) {
-      const double mehr = zeile.empty() ? 0 : messen(" " + wort);
-      if (zeile.empty() || belegt + mehr > breite + RUNDUNG) {
-        if (!zeile.empty()) zeilen.push_back(std::move(zeile));
-        zeile = wort;
-        belegt = messen(wort);
-      } else {
-        zeile += " " + wort;
-        belegt += mehr;
+      std::string luecke = " ";
+      for (const std::string& teil : umbruchteile(wort)) {
+        const double mehr = zeile.empty() ? 0 : messen(luecke + teil);
+        if (zeile.empty() || belegt + mehr > breite + RUNDUNG) {
+          if (!zeile.empty()) zeilen.push_back(std::move(zeile));
+          zeile = teil;
+          belegt = messen(teil);
+        } else {
+          zeile += luecke + teil;
+          belegt += mehr;
+        }
+        luecke.clear();
       }
     }
     zeilen.push_back(std::move(zeile));

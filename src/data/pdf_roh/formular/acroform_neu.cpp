@@ -120,7 +120,7 @@ void AcroForm::inhaltSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
       return;
     case FeldTyp::menue:
     case FeldTyp::liste: {
-      art("/Ch", f.typ == FeldTyp::menue ? aufklappend : 0);
+      art("/Ch", f.typ == FeldTyp::menue ? aufklappend | (f.eigeneWorte ? eigeneWorte : 0) : 0);
       std::vector<PdfWert> optionen;
       for (const std::string& o : f.optionen) optionen.push_back(PdfWert::text(o));
       d.setzen("/Opt", PdfWert::liste(std::move(optionen)));

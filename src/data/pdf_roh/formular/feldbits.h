@@ -13,6 +13,7 @@ enum Feldbit : int64_t {
   radio = 1 << 15,
   druckknopf = 1 << 16,
   aufklappend = 1 << 17,
+  eigeneWorte = 1 << 18,
   ohneRechtschreibung = 1 << 22,
   kamm = 1 << 24,
 };

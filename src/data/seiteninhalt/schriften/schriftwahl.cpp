@@ -154,8 +154,8 @@ std::string familieFuer(std::string_view text, const SchriftStil& stil) {
   return aus;
 }
 
-// Whether some installed font has each of the characters.
-bool imSystem(std::string_view text) {
+// What all installed fonts have together.
+const FcCharSet* alleZeichen() {
   static const FcCharSet* const alle = [] {
     FcPattern* jede = FcPatternCreate();
     FcObjectSet* angaben = FcObjectSetBuild(FC_CHARSET, nullptr);
@@ -171,7 +171,7 @@ bool imSystem(std::string_view text) {
     FcPatternDestroy(jede);
     return vereint;
   }();
-  return std::ranges::all_of(zuUtf32(text), [](char32_t c) { return ohneBild(c) || FcCharSetHasChar(alle, c); });
+  return alle;
 }
 
 }  // namespace
@@ -189,6 +189,13 @@ bool hatZeichen(FPDF_FONT schrift, std::string_view text) {
     return !u.empty() && !fehlende.contains(u) && breite(schrift, c, 1) > 0;
   });
   return gezeichnet && sagtSie(schrift, zeichen);
+}
+
+std::string ohneSchrift(std::string_view text) {
+  std::u32string aus;
+  for (const char32_t c : zuUtf32(text))
+    if (!ohneBild(c) && !FcCharSetHasChar(alleZeichen(), c) && aus.find(c) == std::u32string::npos) aus += c;
+  return zuUtf8(aus);
 }
 
 bool hatLeerzeichen(FPDF_FONT schrift) {
@@ -230,7 +237,7 @@ std::optional<Setzschrift> Schriftwahl::genau(const std::string& schrift, const 
 std::optional<Setzschrift> Schriftwahl::ersatz(const SchriftStil& stil, std::string_view text) {
   if (auto selbe = system(stil, text)) return selbe;
   if (winAnsiReicht(text)) return standard(stil);
-  if (!imSystem(text)) return {};
+  if (!ohneSchrift(text).empty()) return {};
   Setzschrift andere = standard(stil);
   andere.name = familieFuer(text, stil) + std::string(AUS_DEM_SYSTEM);
   return andere;

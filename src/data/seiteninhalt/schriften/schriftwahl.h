@@ -16,6 +16,9 @@ namespace ostrel {
 
 bool hatZeichen(FPDF_FONT schrift, std::string_view text);  // blanks do not count
 
+// The characters that no installed font has, each once: files show nothing in their place.
+std::string ohneSchrift(std::string_view text);
+
 bool hatLeerzeichen(FPDF_FONT schrift);  // subset fonts can lack it
 
 // Ends the names of fonts that the system lends.

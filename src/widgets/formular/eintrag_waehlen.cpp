@@ -1,0 +1,117 @@
+#include "widgets/formular/eintrag_waehlen.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "grund/text.h"
+#include "l10n/sprache.h"
+#include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
+#include "oberflaeche/tastatur.h"
+
+namespace ostrel {
+namespace {
+
+constexpr int BREITE = 360, ZEILE = 36, HOECHSTENS = 420, GANZE = 100;
+
+struct Eingaben {
+  FormFeldPtr feld;
+  Ausgang<std::string> aus;
+};
+
+class EintragWahl : public ZustandMit<Eingaben> {
+  TextSteuerung _text;
+  FokusGriff _fokus;
+  RollSteuerung _rollen;
+  bool _getippt = false;
+  int _wahl = 0;  // among the entries that begin as typed: what Enter takes
+
+  const FormFeld& feld() const { return *ein().feld; }
+
+  void start() override {
+    const auto da = std::ranges::find(feld().optionen, feld().wert);
+    if (da != feld().optionen.end()) _rollen.springen(double(da - feld().optionen.begin() - 3) * ZEILE);
+  }
+
+  std::vector<int> passende() const {
+    const std::string anfang = _getippt ? klein(_text.text()) : std::string();
+    std::vector<int> aus;
+    for (size_t i = 0; i < feld().optionen.size(); ++i)
+      if (klein(feld().optionen[i]).starts_with(anfang)) aus.push_back(int(i));
+    return aus;
+  }
+
+  // Letters go to the field, from wherever the arrow keys have led.
+  bool taste(const Taste& t) {
+    if (!t.unten || t.zeichen.empty() || t.zeichen[0] <= ' ' || t.strg() || t.alt() ||
+        Tastatur::instanz().textfeldAktiv())
+      return false;
+    _text.einfuegen(t.zeichen);
+    _fokus.nehmen();
+    neuBauen([&] { _getippt = true; });
+    return true;
+  }
+  bool pfeil(const Taste& t) {
+    if (!t.unten || (t.wert != taste::unten && t.wert != taste::oben)) return false;
+    const int letzte = int(passende().size()) - 1;
+    neuBauen([&] { _wahl = std::clamp(_wahl + (t.wert == taste::unten ? 1 : -1), 0, std::max(letzte, 0)); });
+    return true;
+  }
+  void fertig() {
+    const auto da = passende();
+    if (!_text.text().empty() && size_t(_wahl) < da.size()) ein().aus(feld().optionen[size_t(da[size_t(_wahl)])]);
+  }
+
+  Knoten zeile(const std::vector<int>& da, int nr) {
+    const int i = da[size_t(nr)];
+    const std::string& wert = feld().optionen[size_t(i)];
+    const auto jetzt = std::ranges::find(feld().optionen, feld().wert);
+    const bool hier = jetzt == feld().optionen.end() ? i == 0 : *jetzt == wert;
+    return Kachel({.titel = wert,
+                   .symbol = wert == feld().wert ? "optionsfeld" : "optionsfeld_leer",
+                   .bei = [aus = ein().aus, wert] { aus(wert); },
+                   .gewaehlt = _getippt && nr == _wahl,
+                   .dicht = true,
+                   .anfangsFokus = !_getippt && hier})
+        .als("option_" + std::to_string(i));
+  }
+
+  Knoten bauen() override {
+    const std::vector<int> da = passende();
+    Kinder alle;
+    if (da.size() > GANZE) {  // countries, postal codes: only the rows in sight
+      alle.dazu(Liste({.anzahl = int(da.size()),
+                       .bauer = [this, da](int i) { return zeile(da, i); },
+                       .schaetzung = ZEILE,
+                       .steuerung = _rollen})
+                    .groesse(-1, HOECHSTENS));
+    } else {
+      for (size_t i = 0; i < da.size(); ++i) alle.dazu(zeile(da, int(i)));
+    }
+    alle.dazu(Kachel({.titel = tr("Leeren"), .bei = [aus = ein().aus] { aus(std::string()); }, .dicht = true})
+                  .als("option_leeren"));
+    alle.dazu(Eingabe({.steuerung = _text,
+                       .fokus = _fokus,
+                       .platzhalter = tr("Suchen"),
+                       .beiAenderung = [this](std::string) { neuBauen([&] { _getippt = true, _wahl = 0; }); },
+                       .beiEnter = [this](std::string) { fertig(); },
+                       .tasten = [this](const Taste& t) { return pfeil(t); },
+                       .klein = true})
+                  .als("eintrag_text"));
+    return DialogRahmen({.titel = feld().name,
+                         .inhalt = Spalte(std::move(alle)),
+                         .knoepfe = {Knopf({.text = tr("Abbrechen"), .bei = [aus = ein().aus] { aus.abbrechen(); }})
+                                         .als("abbrechen")},
+                         .breite = BREITE})
+        .tasten([this](const Taste& t) { return taste(t); });
+  }
+};
+
+}  // namespace
+
+Aufgabe<std::optional<std::string>> eintragWaehlen(FormFeldPtr feld) {
+  return dialogZeigen<std::string>([=](Ausgang<std::string> aus) { return teil<EintragWahl>(Eingaben{feld, aus}); });
+}
+
+}  // namespace ostrel
