@@ -9,7 +9,7 @@ pakete=(clang-19 lld-19 libclang-rt-19-dev cmake ninja-build ccache pkg-config p
   libjpeg62-turbo-dev libzint-dev libsoup-3.0-dev libcups2-dev libportal-dev libspeechd-dev libgstreamer1.0-dev
   gstreamer1.0-plugins-base gstreamer1.0-plugins-good libgtest-dev libxtst-dev libsm-dev
   fonts-dejavu-core fonts-urw-base35 webp-pixbuf-loader librsvg2-common hyphen-de adwaita-icon-theme xdg-utils)
-[ "${1:-}" = pruefen ] && pakete+=(xvfb xauth qpdf poppler-utils openssl)
+[ "${1:-}" = pruefen ] && pakete+=(xvfb xauth qpdf poppler-utils poppler-data mupdf-tools openssl)
 
 als_root() { if [ "$(id -u)" = 0 ]; then "$@"; else sudo "$@"; fi; }
 

@@ -10,38 +10,28 @@
 namespace ostrel {
 namespace {
 
-using Stellen = std::vector<std::pair<int, int>>;
-
 template <class F>
-Stellen inBeidenFassungen(const std::u16string& seite, F finden) {
-  Stellen aus;
-  for (const bool ohne : {false, true}) {
-    const Lesetext l = lesetext(seite, ohne);
-    if (ohne && l.text.size() == lesetext(seite, false).text.size()) break;  // nothing is hyphenated here
-    for (const auto& [von, bis] : finden(l.text)) {
-      const std::pair ort{l.stelle[von], l.stelle[bis - 1] + 1};
-      const bool schon = std::any_of(aus.begin(), aus.end(),
-                                     [&](const auto& a) { return a.first < ort.second && ort.first < a.second; });
-      if (!schon) aus.push_back(ort);
-    }
+Stellenliste inAllenLesarten(const std::u16string& seite, F finden) {
+  Stellenliste aus;
+  for (const Lesetext& l : lesarten(seite)) {
+    Stellenliste hier;
+    for (const auto& [von, bis] : finden(l.text)) hier.emplace_back(l.stelle[von], l.ende[bis - 1]);
+    stellenDazu(aus, std::move(hier));
   }
-  std::sort(aus.begin(), aus.end());
   return aus;
 }
 
-Stellen woertlich(const std::u16string& seite, std::u16string wort, bool grossKleinEgal) {
-  if (grossKleinEgal) wort = kleinGleichLang(wort);
-  return inBeidenFassungen(seite, [&](const std::u16string& text) {
-    const std::u16string worin = grossKleinEgal ? kleinGleichLang(text) : text;
+Stellenliste genauSo(const std::u16string& seite, const std::u16string& wort) {
+  return inAllenLesarten(seite, [&](const std::u16string& text) {
     std::vector<std::pair<size_t, size_t>> aus;
-    for (size_t i = worin.find(wort); i != std::u16string::npos; i = worin.find(wort, i + wort.size()))
+    for (size_t i = text.find(wort); i != std::u16string::npos; i = text.find(wort, i + wort.size()))
       aus.emplace_back(i, i + wort.size());
     return aus;
   });
 }
 
-Stellen mitMuster(const std::u16string& seite, const Muster& muster) {
-  return inBeidenFassungen(seite, [&](const std::u16string& text) {
+Stellenliste mitMuster(const std::u16string& seite, const Muster& muster) {
+  return inAllenLesarten(seite, [&](const std::u16string& text) {
     std::vector<std::pair<size_t, size_t>> aus;
     for (const auto& t : muster.alle(text))
       if (t.bis > t.von) aus.emplace_back(t.von, t.bis);
@@ -52,9 +42,10 @@ Stellen mitMuster(const std::u16string& seite, const Muster& muster) {
 }  // namespace
 
 void TextSuche::starten(std::string text, bool grossKleinEgal, bool zumErsten) {
-  const std::u16string wort = lesetext(zuUtf16(text), false).text;
+  const std::u16string wort = lesetext(zuUtf16(text)).text;
   if (wort.empty()) return zuruecksetzen();
-  beginnen([wort, grossKleinEgal](const std::u16string& seite) { return woertlich(seite, wort, grossKleinEgal); },
+  beginnen([wort, begriff = Suchbegriff(wort), grossKleinEgal](
+               const std::u16string& seite) { return grossKleinEgal ? begriff.in(seite) : genauSo(seite, wort); },
            zumErsten);
 }
 
@@ -71,6 +62,7 @@ void TextSuche::zuruecksetzen() {
 void TextSuche::leeren() {
   ++_lauf;
   _treffer.clear();
+  _ungelesene.clear();
   _aktuell.reset();
   _laeuft = false;
   geaendert();
@@ -97,8 +89,9 @@ Aufgabe<> TextSuche::suchen(Finder finder, bool zumErsten, int lauf) {
     for (int k = n; k < std::min(n + 3, anzahl); ++k) kern->textVorlesen((anfang + k) % anzahl);
     const auto seite = co_await kern->text(index, BackgroundWorkerPriority::low);
     if (lauf != _lauf) co_return;
+    if (seite && seite->ungelesen) _ungelesene.insert(index);
     if (!seite || seite->text->fullText.empty()) continue;
-    Stellen stellen;
+    Stellenliste stellen;
     try {
       stellen = co_await imHintergrund([finder, text = seite->text] { return finder(text->fullText); });
     } catch (const MusterFehler&) {  // too costly here: the other pages may still have hits
@@ -122,6 +115,14 @@ Aufgabe<> TextSuche::suchen(Finder finder, bool zumErsten, int lauf) {
   _laeuft = false;
   geaendert();
   if (anzahl > 500) speicherZurueckgeben();
+}
+
+Aufgabe<> TextSuche::abwarten() {
+  while (_laeuft) {
+    const Signal<int> weiter;
+    const Abo abo = hoeren([weiter] { weiter.setzen(0); });
+    co_await weiter;
+  }
 }
 
 void TextSuche::gehZu(int treffer) {

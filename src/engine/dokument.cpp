@@ -172,6 +172,7 @@ Aufgabe<> PdfDocument::zeichnenAus(Bytes daten) {
       neu->ohne = alt->ohne;
       neu->harmlos = alt->harmlos;
       neu->masse = alt->masse;
+      neu->aufwendig = alt->aufwendig;
     }
     nutzung->native->vorlage = neu;
     schuetzen(nutzung->document(), neu);

@@ -3,6 +3,7 @@
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/seite_pdfium.h"
+#include "engine/textlesung.h"
 
 namespace ostrel {
 
@@ -48,7 +49,7 @@ Aufgabe<std::optional<PdfPageRawText>> PdfPagePdfium::loadText(BackgroundWorkerP
   co_return co_await BackgroundWorker::compute(
       [nutzung = dokument->use(), index = _pageNumber - 1, ursprung = mass.ursprung] {
         const SeitenGriff seite(FPDF_LoadPage(nutzung->native->zumLesen(), index));
-        return seitentextLesen(seite.get(), ursprung);
+        return seitentextLesen(seite.get(), ursprung, nutzung->native.get(), index);
       },
       prioritaet);
 }
@@ -60,9 +61,11 @@ Aufgabe<std::vector<PdfLink>> PdfPagePdfium::loadLinks(bool enableAutoLinkDetect
   const bool gut = co_await harmlos();
   const auto dokument = offenesDokument();
   if (!dokument || !_isLoaded || !gut) co_return std::vector<PdfLink>{};
-  links = co_await dokument->useNativeDocumentHandle(
-      [index = _pageNumber - 1, ursprung = mass.ursprung, enableAutoLinkDetection](FPDF_DOCUMENT d) {
-        return linksLesen(d, index, ursprung, enableAutoLinkDetection);
+  links = co_await BackgroundWorker::compute(
+      [nutzung = dokument->use(), index = _pageNumber - 1, ursprung = mass.ursprung, enableAutoLinkDetection] {
+        const auto leser = enableAutoLinkDetection ? Buchstabenleser::von(*nutzung->native) : nullptr;
+        return linksLesen(nutzung->document(), index, ursprung,
+                          enableAutoLinkDetection && !(leser && leser->zuVielText(index)));
       });
   co_return *links;
 }

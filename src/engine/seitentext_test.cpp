@@ -202,6 +202,48 @@ TEST(Seitentext, VonRechtsWortFuerWort) {
         << drehung;
 }
 
+// Letters by their places, whatever the order in the file, and by what their fonts say.
+TEST(Seitentext, ZeilenAusBuchstaben) {
+  const auto mitSchrift = [](const std::string& inhalt, const std::string& schrift, std::vector<std::string> mehr = {}) {
+    mehr.insert(mehr.begin(), schrift);
+    return gelesen(testPdf(
+        {{inhalt, "/MediaBox [0 0 600 200] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}}, mehr));
+  };
+  const std::string courier = "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>";
+  // The letters of a second font come last, over gaps that were left for them.
+  EXPECT_EQ(mitSchrift("BT /F1 10 Tf 50 100 Td [(Frau) -878 (ukasz) -878 (aniel)] TJ 1 0 0 1 73.34 100 Tm "
+                       "/F2 10 Tf [(L) -2890 (D)] TJ ET", courier),
+            u"Frau Lukasz Daniel");
+  EXPECT_EQ(mitSchrift("BT /F1 10 Tf 50 100 Td -2.53 Tw (hier mit) Tj ET", courier), u"hiermit");
+  EXPECT_EQ(mitSchrift("BT /F1 12 Tf 6 Tc 50 100 Td (KATHARINA OTT) Tj ET", courier), u"KATHARINA OTT");
+  EXPECT_EQ(mitSchrift("BT /F1 12 Tf 50 100 Td (Nach Meier) Tj /F1 7 Tf 5 Ts (2) Tj 0 Ts /F1 12 Tf ( war er) Tj ET",
+                       courier),
+            u"Nach Meier2 war er");
+  EXPECT_EQ(mitSchrift("BT /F1 30 Tf 50 100 Td (guest) Tj 1 0 0 1 51 99 Tm (guest) Tj ET", courier), u"guest");
+  EXPECT_EQ(mitSchrift("BT /F1 -12 Tf 300 100 Td (Anna) Tj -36 0 Td (Maria) Tj -42 0 Td (Ott) Tj ET", courier),
+            u"Anna Maria Ott");
+  const std::string widths = " /FirstChar 0 /LastChar 255 /Widths [" + ersetzt(std::string(256, 'x'), "x", "500 ") + "]";
+  EXPECT_EQ(mitSchrift("BT /F2 12 Tf 50 100 Td (Ho\001mann) Tj ET",
+                       "<< /Type /Font /Subtype /Type1 /BaseFont /Eigene /Encoding << /Differences [1 /f_f] >>" + widths +
+                           " /FontDescriptor 7 0 R >>",
+                       {"<< /Type /FontDescriptor /FontName /Eigene /Flags 32 >>"}),
+            u"Hoffmann");
+  EXPECT_EQ(mitSchrift("BT /F2 12 Tf 50 100 Td (B\344r caf\351) Tj ET",
+                       "<< /Type /Font /Subtype /TrueType /BaseFont /Eigene /Encoding /WinAnsiEncoding" + widths +
+                           " /FontDescriptor 7 0 R >>",
+                       {"<< /Type /FontDescriptor /FontName /Eigene /Flags 4 >>"}),
+            u"Bär café");
+  // Banks draw their letters in fonts of any scale.
+  EXPECT_EQ(mitSchrift("BT /F2 58 Tf 50 100 Td (Witte Wille) Tj ET",
+                       "<< /Type /Font /Subtype /Type3 /FontBBox [0 -10 50 50] /FontMatrix [0.0042 0 0 0.0042 0 0] "
+                       "/FirstChar 32 /LastChar 116 /Widths [" +
+                           ersetzt(std::string(85, 'x'), "x", "12 ") +
+                           "] /Encoding << /Differences [32 /space 87 /W 101 /e 105 /i 108 /l 116 /t] >> "
+                           "/CharProcs << /space 8 0 R /W 7 0 R /e 7 0 R /i 7 0 R /l 7 0 R /t 7 0 R >> >>",
+                       {strom("12 0 0 0 10 35 d1 1 0 8 35 re f"), strom("12 0 0 0 0 0 d1")}),
+            u"Witte Wille");
+}
+
 TEST(Seitentext, BeideHaelftenEinesZeichensHabenSeinenKasten) {
   const std::string karte =
       "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <D83DDE00> endbfchar endcmap";

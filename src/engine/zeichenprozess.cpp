@@ -199,12 +199,14 @@ Zeichenprozess::Ausgang Zeichenprozess::arbeiten(const Vorlage& vorlage, const A
       return Ausgang::misslungen;
     }
     _speicher = eigeneMb(_id);
-    if (!a.ohneGrenze &&
-        (_speicher > MB_HOECHSTENS || rechenMs(_id) - gerechnet > Zeichner::rechnenHoechstens / a.teiler ||
-         msSeit(anfang) > WARTEN_HOECHSTENS)) {
-      toeten();
-      return Ausgang::zuViel;
-    }
+    if (a.ohneGrenze) continue;
+    const auto zuende = _speicher > MB_HOECHSTENS                                            ? Ausgang::zuViel
+                        : rechenMs(_id) - gerechnet > Zeichner::rechnenHoechstens / a.teiler ? Ausgang::zuLange
+                        : msSeit(anfang) > WARTEN_HOECHSTENS                                 ? Ausgang::steht
+                                                                                             : Ausgang::gelungen;
+    if (zuende == Ausgang::gelungen) continue;
+    toeten();
+    return zuende;
   }
 }
 

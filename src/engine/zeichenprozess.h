@@ -55,9 +55,11 @@ class Zeichenprozess {
     misslungen,    // there is no such page, or it was cancelled
     fremdBeendet,  // somebody ended the process: that says nothing about the page
     gestorben,
-    zuViel,  // of time or memory
+    zuViel,    // memory
+    zuLange,   // it computed for too long
+    steht,     // for a minute: the machine has no time or no memory for it
   };
-  // After the last three there is no process.
+  // After the last five there is no process.
   Ausgang arbeiten(const Vorlage& vorlage, const Arbeit& arbeit);
 
   // Of the last work:

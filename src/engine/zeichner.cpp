@@ -149,7 +149,7 @@ Schar& schar() {
 // Once more when the process dies: what an earlier document has spoiled in it must not count against this page.
 Zeichenprozess::Ausgang versuchen(Zeichenprozess& p, Vorlage& v, const Zeichenprozess::Arbeit& a) {
   using Ausgang = Zeichenprozess::Ausgang;
-  for (int gestorben = 0, fremd = 0;;) {
+  for (int gestorben = 0, fremd = 0, steht = 0;;) {
     if (a.egal()) return Ausgang::misslungen;
     Ausgang ausgang = Ausgang::fremdBeendet;  // between two works
     try {
@@ -160,13 +160,16 @@ Zeichenprozess::Ausgang versuchen(Zeichenprozess& p, Vorlage& v, const Zeichenpr
     }
     if (ausgang == Ausgang::fremdBeendet && ++fremd < FREMDE_HOECHSTENS) continue;
     if (ausgang == Ausgang::gestorben && ++gestorben < 2) continue;
+    if (ausgang == Ausgang::steht && ++steht < 3) continue;
     return ausgang;
   }
 }
 
-bool harmlos(Zeichenprozess::Ausgang a) {
-  return a != Zeichenprozess::Ausgang::gestorben && a != Zeichenprozess::Ausgang::zuViel;
+bool zuAufwendig(Zeichenprozess::Ausgang a) {
+  using enum Zeichenprozess::Ausgang;
+  return a == zuViel || a == zuLange || a == steht;
 }
+bool harmlos(Zeichenprozess::Ausgang a) { return a != Zeichenprozess::Ausgang::gestorben && !zuAufwendig(a); }
 
 Gezeichnet zeichnen(Zeichenprozess& p, Vorlage& v, const Malauftrag& a, const std::function<bool()>& egal,
                     bool ohneGrenze) {
@@ -174,6 +177,7 @@ Gezeichnet zeichnen(Zeichenprozess& p, Vorlage& v, const Malauftrag& a, const st
   std::vector<int> ohne;
   {
     const std::lock_guard wache(v.schloss);
+    if (!ohneGrenze && v.aufwendig.contains(a.index)) return {};
     if (const auto hier = v.ohne.find(a.index); hier != v.ohne.end()) ohne = hier->second;
   }
   const size_t bytes = size_t(a.breite) * size_t(a.hoehe) * 4;
@@ -181,9 +185,13 @@ Gezeichnet zeichnen(Zeichenprozess& p, Vorlage& v, const Malauftrag& a, const st
   grosseSeiten(bild.pixels.get(), bytes);
   const auto ausgang =
       versuchen(p, v, {Zeichenbotschaft::malen, a, ohne, {bild.pixels.get(), bytes}, egal, ohneGrenze});
-  if (!harmlos(ausgang)) v.merken(a.index, false);
+  if (ausgang == Zeichenprozess::Ausgang::gestorben) v.merken(a.index, false);
+  if (zuAufwendig(ausgang)) {  // slow to draw is not dangerous to read
+    const std::lock_guard wache(v.schloss);
+    v.aufwendig.insert(a.index);
+  }
   if (ausgang != Zeichenprozess::Ausgang::gelungen) return {};
-  if (!ohneGrenze) v.merken(a.index, true);
+  v.merken(a.index, true);
   return {std::move(bild), std::move(p.schriften)};
 }
 
@@ -207,7 +215,9 @@ bool ueberlebt(Zeichenprozess& p, Vorlage& v, int index, bool halten) {
   const std::lock_guard wache(v.schloss);
   if (ausgang == Zeichenprozess::Ausgang::gelungen) v.masse[index] = p.mass;
   if (harmlos(ausgang)) v.fehlende.insert(v.fehlende.end(), p.schriften.begin(), p.schriften.end());
-  return v.eigene || (v.harmlos[index] = harmlos(ausgang));
+  const bool zeit = ausgang == Zeichenprozess::Ausgang::zuLange || ausgang == Zeichenprozess::Ausgang::steht;
+  if (!v.eigene && !zeit) v.harmlos[index] = harmlos(ausgang);  // time that ran out is tried again
+  return v.eigene || harmlos(ausgang);
 }
 
 // The first page stays open there: it is the one that is wanted next.

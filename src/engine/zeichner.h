@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -38,6 +39,7 @@ struct Vorlage {
   std::mutex schloss;                    // for what follows
   std::map<int, std::vector<int>> ohne;  // annotations that the program has taken off its pages (places, last first)
   std::map<int, bool> harmlos;           // pages that a process has loaded, or that have ended it
+  std::set<int> aufwendig;               // pages that ask for too much when they are drawn; they can be read
   std::map<int, Seitenmass> masse;
   std::vector<PdfFontQuery> fehlende;  // fonts that were missing when pages were measured
 };

@@ -1,34 +1,167 @@
 #include "grund/lesetext.h"
 
+#include <unicode/uchar.h>
+#include <unicode/unorm2.h>
+#include <unicode/utf16.h>
+
+#include <algorithm>
+
 #include "grund/trennstrich.h"
 
 namespace ostrel {
 namespace {
 
-bool leerraum(char16_t c) { return c == u' ' || c == u'\n' || c == u'\r' || c == u'\t' || c == 0xA0; }
+bool zeilenumbruch(char16_t c) { return c == u'\n' || c == u'\r'; }
+
+bool leerraum(char16_t c) {
+  return c == u' ' || zeilenumbruch(c) || c == u'\t' || c == 0xA0 || (c >= 0x2000 && c <= 0x200B) || c == 0x202F ||
+         c == 0x205F || c == 0x3000;
+}
+
+bool strich(char16_t c) { return istTrennstrich(c) || (c >= 0x2010 && c <= 0x2015) || c == 0x2212; }
+bool apostroph(char16_t c) { return c == u'\'' || c == 0x2018 || c == 0x2019 || c == 0x2BC || c == 0xB4 || c == u'`'; }
+
+// Signs that are written or left out: accents of Hebrew and Arabic vowels.
+bool vokalzeichen(char16_t c) {
+  return (c >= 0x591 && c < 0x5C8 && c != 0x5BE && c != 0x5C0 && c != 0x5C3 && c != 0x5C6) || (c >= 0x64B && c < 0x660) ||
+         c == 0x670 || c == 0x640;
+}
+
+bool marke(char16_t c) { return c >= 0x300 && (U_GET_GC_MASK(c) & U_GC_M_MASK) != 0; }
+
+// A letter with its marks.
+std::u16string einBuchstabe(std::u16string_view text) {
+  static const UNormalizer2* const faltung = [] {
+    UErrorCode fehler = U_ZERO_ERROR;
+    return unorm2_getNFKCCasefoldInstance(&fehler);
+  }();
+  if (text.size() == 1) {
+    const char16_t c = text[0];
+    if (c >= u'A' && c <= u'Z') return {char16_t(c + 32)};
+    if (apostroph(c)) return u"'";
+    if (c < 0x80) return {c};
+    if (c == 0xAD) return {};
+    if (strich(c)) return u"-";
+    if (c == 0x131) return u"i";
+    if (c == 0xA8 || c == 0xAF || c == 0xB8) return {c};
+  }
+  std::u16string aus(text.size() * 4 + 20, u'\0');  // one sign can stand for eighteen
+  UErrorCode fehler = U_ZERO_ERROR;
+  const int32_t n =
+      unorm2_normalize(faltung, text.data(), int32_t(text.size()), aus.data(), int32_t(aus.size()), &fehler);
+  if (U_FAILURE(fehler)) return std::u16string(text);
+  aus.resize(size_t(n));
+  std::ranges::replace(aus, u'ı', u'i');
+  if (aus.starts_with(u"i\u0307")) aus.erase(1, 1);  // İ
+  if (aus.size() > 1) std::erase_if(aus, vokalzeichen);
+  return aus;
+}
+
+bool wortzeichen(const std::u16string& text, size_t i, bool davor) {
+  UChar32 c = 0;
+  if (davor)
+    U16_PREV(text.data(), 0, i, c);
+  else
+    U16_NEXT(text.data(), i, text.size(), c);
+  return u_isalnum(c);
+}
 
 }  // namespace
 
-Lesetext lesetext(const std::u16string& t, bool trennungenWeg) {
+Lesetext lesetext(std::u16string_view t, Zeilenende zeilenende) {
   Lesetext aus;
+  aus.text.reserve(t.size());
   const auto dazu = [&](char16_t c, size_t i) {
-    aus.text += c == TRENNMARKE ? u'-' : c;
+    aus.text += c;
     aus.stelle.push_back(int(i));
+    aus.ende.push_back(int(i) + 1);
   };
   for (size_t i = 0; i < t.size(); ++i) {
-    const bool strich = istTrennstrich(t[i]) || t[i] == 0x2010;
-    const bool zeilenende = i + 1 < t.size() && (t[i + 1] == u'\n' || t[i + 1] == u'\r');
-    if (trennungenWeg && (t[i] == TRENNMARKE || (strich && zeilenende))) {
-      while (i + 1 < t.size() && leerraum(t[i + 1])) ++i;
+    const bool trennt = strich(t[i]), umbruch = i + 1 < t.size() && zeilenumbruch(t[i + 1]);
+    const bool amEnde = t[i] == TRENNMARKE || ((trennt || t[i] == u'/') && umbruch);
+    if (zeilenende != Zeilenende::leer && amEnde) {
+      if (zeilenende == Zeilenende::verbunden || !trennt) dazu(trennt ? u'-' : t[i], i);
+      if (zeilenende == Zeilenende::verbunden || trennt)
+        while (i + 1 < t.size() && leerraum(t[i + 1])) ++i;
       continue;
     }
     if (!leerraum(t[i])) {
-      dazu(t[i], i);
+      dazu(t[i] == TRENNMARKE ? u'-' : t[i], i);
     } else if (aus.text.empty() || aus.text.back() != u' ') {
       dazu(u' ', i);
     }
   }
-  aus.stelle.push_back(int(t.size()));
+  return aus;
+}
+
+std::vector<Lesetext> lesarten(std::u16string_view text) {
+  std::vector<Lesetext> aus{lesetext(text)};
+  const auto amEnde = [&](size_t i) {
+    return text[i] == TRENNMARKE || (zeilenumbruch(text[i]) && i > 0 && (strich(text[i - 1]) || text[i - 1] == u'/'));
+  };
+  size_t i = 0;
+  while (i < text.size() && !amEnde(i)) ++i;
+  if (i == text.size()) return aus;
+  const auto dazu = [&](Lesetext neu) {
+    if (std::ranges::none_of(aus, [&](const Lesetext& l) { return l.text == neu.text; })) aus.push_back(std::move(neu));
+  };
+  dazu(lesetext(text, Zeilenende::getrennt));
+  dazu(lesetext(text, Zeilenende::verbunden));
+  return aus;
+}
+
+Lesetext gefaltet(const Lesetext& t) {
+  Lesetext aus;
+  aus.text.reserve(t.text.size());
+  aus.stelle.reserve(t.text.size());
+  aus.ende.reserve(t.text.size());
+  for (size_t i = 0; i < t.text.size();) {
+    size_t bis = i + 1;
+    if (U16_IS_LEAD(t.text[i]) && bis < t.text.size()) ++bis;
+    while (bis < t.text.size() && marke(t.text[bis])) ++bis;
+    const std::u16string neu = einBuchstabe(std::u16string_view(t.text).substr(i, bis - i));
+    aus.text += neu;
+    aus.stelle.resize(aus.text.size(), t.stelle[i]);
+    aus.ende.resize(aus.text.size(), t.ende[bis - 1]);
+    i = bis;
+  }
+  return aus;
+}
+
+std::u16string gefaltet(std::u16string_view text) { return gefaltet(lesetext(text)).text; }
+
+Suchbegriff::Suchbegriff(std::u16string_view begriff, bool ganzesWort)
+    : _begriff(gefaltet(begriff)), _ganzesWort(ganzesWort) {}
+
+void stellenDazu(Stellenliste& alle, Stellenliste neue) {
+  const size_t davor = alle.size();
+  for (const auto& n : neue) {
+    const auto danach = std::lower_bound(alle.begin(), alle.begin() + long(davor), n,
+                                         [](const auto& a, const auto& b) { return a.second <= b.first; });
+    if (danach == alle.begin() + long(davor) || danach->first >= n.second) alle.push_back(n);
+  }
+  std::ranges::sort(alle);
+}
+
+Stellenliste Suchbegriff::in(std::u16string_view text) const {
+  Stellenliste aus;
+  if (leer()) return aus;
+  for (const Lesetext& lesart : lesarten(text)) {
+    const Lesetext l = gefaltet(lesart);
+    Stellenliste hier;
+    const auto mitten = [&](size_t i) {  // of a letter that is several here
+      return i > 0 && i < l.text.size() && l.stelle[i] == l.stelle[i - 1];
+    };
+    for (size_t von = l.text.find(_begriff); von != l.text.npos;) {
+      const size_t bis = von + _begriff.size();
+      const bool teil = _ganzesWort && ((von > 0 && wortzeichen(l.text, von, true)) ||
+                                        (bis < l.text.size() && wortzeichen(l.text, bis, false)));
+      const bool gilt = !mitten(von) && !mitten(bis) && !teil;
+      if (gilt) hier.emplace_back(l.stelle[von], l.ende[bis - 1]);
+      von = l.text.find(_begriff, gilt ? bis : von + 1);
+    }
+    stellenDazu(aus, std::move(hier));
+  }
   return aus;
 }
 

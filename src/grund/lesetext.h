@@ -1,17 +1,46 @@
-// A page's text as people read it and search in it: lines go on in the next one.
+// A page's text as people read it and search in it: lines go on in the next one, and what people take for the same word
+// is the same.
 #pragma once
 #include <string>
+#include <string_view>
+#include <utility>
 #include <vector>
 
 namespace ostrel {
 
-// `stelle[i]` is where unit i stands in the page's text, and one more for its end.
+// `stelle[i]` is where unit i begins in the page's text, `ende[i]` where it ends.
 struct Lesetext {
-  std::u16string text;
-  std::vector<int> stelle;
+  std::u16string text{};
+  std::vector<int> stelle{}, ende{};
 };
 
-// `trennungenWeg`: words that are divided at the end of a line are whole.
-Lesetext lesetext(const std::u16string& t, bool trennungenWeg);
+enum class Zeilenende {
+  leer,       // a blank
+  getrennt,   // words that are divided there are whole
+  verbunden,  // nothing behind a hyphen or a slash: "123-45-|6789"
+};
+Lesetext lesetext(std::u16string_view text, Zeilenende zeilenende = Zeilenende::leer);
+std::vector<Lesetext> lesarten(std::u16string_view text);  // all that differ from one another
+
+using Stellenliste = std::vector<std::pair<int, int>>;  // from … to in a page's text, in its order
+// What another reading has found: each place counts once.
+void stellenDazu(Stellenliste& alle, Stellenliste neue);
+
+// Whether two texts are the same word: AYDIN and Aydın, Straße and STRASSE, O'Neil and O’Neil.
+Lesetext gefaltet(const Lesetext& text);
+std::u16string gefaltet(std::u16string_view text);
+
+// Where a term stands, in places of the text, whatever its case, hyphens and apostrophes, and over the ends of lines.
+class Suchbegriff {
+ public:
+  explicit Suchbegriff(std::u16string_view begriff, bool ganzesWort = false);
+  bool leer() const { return _begriff.empty(); }
+  Stellenliste in(std::u16string_view text) const;
+  bool stehtIn(std::u16string_view text) const { return !in(text).empty(); }
+
+ private:
+  std::u16string _begriff;
+  bool _ganzesWort;
+};
 
 }  // namespace ostrel

@@ -11,6 +11,7 @@
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/lesezeichen/lesezeichen_baum.h"
 #include "data/pdf_roh/datei/pdf_wert.h"
+#include "data/pdf_roh/dokument/geschwaerztes_tilgen.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
 #include "data/pdfium/dokument_lesen.h"
@@ -314,7 +315,9 @@ bool hatSkript(const Lesezeichen& l) { return l.aktion.find("/JavaScript") != st
 
 }  // namespace
 
-Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares() {
+Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::string> geschwaerzt) {
+  const auto text = std::make_shared<const GeschwaerzterText>(geschwaerzt);
+  int geschwaerztes = 0;
   PdfSpuren spuren;
   std::vector<std::shared_ptr<const PdfDatei>> dateien;  // sources may come and go meanwhile
   for (const auto& quelle : _i->quellen)
@@ -324,6 +327,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares() {
     spuren.angaben += hier.angaben;
     spuren.skripte += hier.skripte;
     spuren.dateien += hier.dateien;
+    if (!text->leer()) geschwaerztes += co_await imHintergrund([=] { return geschwaerztesFinden(*datei, *text); });
   }
   if (_i->ohneAngaben) spuren.angaben = 0;
   if (_i->ohneAktionsSkripte) spuren.skripte = 0;
@@ -335,7 +339,8 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares() {
       .lesezeichen = int(liste.size()),
       .metadaten = metadaten.empty() ? spuren.angaben : int(metadaten.size()),
       .skripte = int(_i->skripte.size()) + spuren.skripte + int(std::ranges::count_if(liste, hatSkript)),
-      .verborgenes = int((co_await _i->mitVerborgenem()).size())};
+      .verborgenes = int((co_await _i->mitVerborgenem()).size()),
+      .geschwaerztes = geschwaerztes};
 }
 
 Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
@@ -357,7 +362,7 @@ Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
 }
 
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
-  const BereinigungErgebnis da = co_await entfernbares();
+  const BereinigungErgebnis da = co_await entfernbares(was.geschwaerzt);
   BereinigungErgebnis aus;
   if (was.verborgenes && da.verborgenes) {
     constexpr double weit = 20'000;  // larger than any page
@@ -372,6 +377,11 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
     }
     aus.verborgenes = int(seiten.size());
     co_await _i->neuSchreiben({seiten.begin(), seiten.end()}, std::move(o));
+  }
+  if (!was.geschwaerzt.empty()) {
+    aus.geschwaerztes = da.geschwaerztes;
+    _i->getilgt.insert(_i->getilgt.end(), was.geschwaerzt.begin(), was.geschwaerzt.end());
+    ++_i->staende.bereinigt;
   }
   if (was.metadaten && da.metadaten) {
     aus.metadaten = da.metadaten;

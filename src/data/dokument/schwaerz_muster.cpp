@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "data/modell/text/text_einrasten.h"
+#include "data/seiteninhalt/lauf/auf_seite.h"
 #include "grund/lesetext.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -17,7 +18,7 @@ using Stellen = std::vector<TextStelle>;
 
 bool ziffer(char16_t z) { return z >= '0' && z <= '9'; }
 bool grossbuchstabe(char16_t z) { return z >= 'A' && z <= 'Z'; }
-bool leerraum(char16_t z) { return z == ' ' || z == '\n' || z == '\t'; }
+bool leerraum(char16_t z) { return z == ' ' || z == '\n'; }  // a tab ends a column: nothing goes on behind it
 bool wortzeichen(char16_t z) { return ziffer(z) || grossbuchstabe(z) || (z >= 'a' && z <= 'z') || z == '_'; }
 
 // Unit for unit: every kind of blank is one, and every kind of hyphen and of apostrophe.
@@ -161,69 +162,111 @@ bool gehtWeiter(std::u16string_view rest, int ziffern) {
   return ziffern < 10 && ziffern + danach <= 13;
 }
 
-// Several numbers stand in a row: each begins with "+" or "0".
-Stellen telefone(std::u16string_view text) {
-  static const Muster REIHE("(?<![\\w+])(?:\\+|0)[\\d \\t\\n/\\-()]{5,}\\d(?!\\w)"),
-      TAG("(?<!\\d)\\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|[12]\\d|3[01])(?!\\d)");
-  std::u16string ohneTage(text);
-  for (const TextStelle& t : alle(TAG, text)) std::fill(ohneTage.begin() + t.von, ohneTage.begin() + t.bis, u'.');
-  Stellen aus;
-  for (const TextStelle& reihe : alle(REIHE, ohneTage)) {
-    size_t start = reihe.von, ende = reihe.von;
-    int ziffern = 0;
-    const auto fertig = [&] {
-      if (ziffern >= WENIGSTE) aus.push_back({start, ende});
-      ziffern = 0;
-    };
-    bool offen = true;
-    for (size_t i = reihe.von; i < reihe.bis; ++i) {
-      const char16_t z = text[i];
-      const bool anfang = (z == '+' || z == '0') && (i == reihe.von || !wortzeichen(text[i - 1]));
-      if (anfang && (!offen || ziffern >= WENIGSTE)) {
-        fertig();
-        start = i;
-        offen = true;
-      }
-      if (offen && z == '\n' && ziffern >= WENIGSTE && !gehtWeiter(text.substr(i + 1, reihe.bis - i - 1), ziffern)) {
-        fertig();
-        offen = false;
-      }
-      if (!offen || !ziffer(z)) continue;
-      if (ziffern == MEISTE) {  // something else stands behind it
-        fertig();
-        offen = false;
-        continue;
-      }
-      ++ziffern;
-      ende = i + 1;
-    }
-    if (offen) fertig();
+Stellen daten(std::u16string_view text);
+
+// Whether another number begins at this group, behind one of so many digits: "0341 / 555 01 23" is one.
+bool neueNummer(std::u16string_view rest, int davor) {
+  int hier = 0;
+  for (size_t i = 0; i < rest.size() && hier < WENIGSTE; ++i) {
+    if (i > 0 && (rest[i] == '+' || (rest[i] == '0' && !wortzeichen(rest[i - 1])))) break;
+    if (rest[i] == '\n' && davor + hier <= 12) break;
+    hier += ziffer(rest[i]);
   }
+  return hier >= WENIGSTE || davor + hier > MEISTE;
+}
+
+// Several numbers stand in a row: each begins with "+" or "0".
+void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus) {
+  size_t start = reihe.von, ende = reihe.von;
+  int ziffern = 0;
+  bool offen = true;
+  const auto fertig = [&] {
+    if (ziffern >= WENIGSTE) aus.push_back({start, ende});
+    ziffern = 0;
+  };
+  for (size_t i = reihe.von; i < reihe.bis; ++i) {
+    const char16_t z = text[i];
+    const std::u16string_view rest = text.substr(i, reihe.bis - i);
+    const bool anfang = (z == '+' || z == '0') && (i == reihe.von || !wortzeichen(text[i - 1]));
+    if (anfang && (!offen || (ziffern >= WENIGSTE && (z == '+' || neueNummer(rest, ziffern))))) {
+      fertig();
+      start = i;
+      offen = true;
+    }
+    if (offen && z == '\n' && ziffern >= WENIGSTE && !gehtWeiter(rest.substr(1), ziffern)) {
+      fertig();
+      offen = false;
+    }
+    if (!offen || !ziffer(z)) continue;
+    if (ziffern == MEISTE) {  // something else stands behind it
+      fertig();
+      offen = false;
+      continue;
+    }
+    ++ziffern;
+    ende = i + 1;
+  }
+  if (offen) fertig();
+}
+
+// No number begins behind a decimal point or runs into a date.
+Stellen telefone(std::u16string_view text) {
+  static const Muster REIHE("(?<![\\w+])(?<!\\d[.,])(?:\\+|0)[\\d \\n/\\-()]{5,}\\d(?!\\w)"),
+      AMERIKA("(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
+              "(?![\\w]|[.,\\-]\\d)");
+  std::u16string ohneTage(text);
+  for (const TextStelle& t : daten(text)) std::fill(ohneTage.begin() + t.von, ohneTage.begin() + t.bis, u'.');
+  Stellen aus = alle(AMERIKA, ohneTage);
+  for (const TextStelle& reihe : alle(REIHE, ohneTage)) reiheTeilen(ohneTage, reihe, aus);
   return aus;
 }
 
-// ---------------------------------------------------------------- the rest
+// ---------------------------------------------------------------- dates
+
+// In all languages of the program, in full and in short.
+constexpr const char* MONATE =
+    "(?:Januar|Jänner|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember|"
+    "January|February|March|May|June|July|October|December|"
+    "janvier|février|mars|avril|juin|juillet|août|septembre|octobre|novembre|décembre|janv|févr|avr|juil|déc|"
+    "enero|febrero|marzo|abril|mayo|junio|julio|agosto|septiembre|octubre|noviembre|diciembre|ene|abr|ago|"
+    "gennaio|febbraio|aprile|maggio|giugno|luglio|settembre|ottobre|dicembre|gen|mag|giu|lug|ott|"
+    "janeiro|fevereiro|março|maio|junho|julho|setembro|outubro|novembro|dezembro|fev|set|out|"
+    "Ocak|Şubat|Mart|Nisan|Mayıs|Haziran|Temmuz|Ağustos|Eylül|Ekim|Kasım|Aralık|"
+    "Jan|Feb|Mär|Mar|Apr|Jun|Jul|Aug|Sept|Sep|Okt|Oct|Nov|Dez|Dec|dic)(?!\\p{L})\\.?";
 
 Stellen daten(std::u16string_view text) {
-  static const std::array<Muster, 3> DATUM{
-      Muster("(?<![\\d.])(?:0?[1-9]|[12]\\d|3[01])\\.[ ]?(?:0?[1-9]|1[0-2])\\.[ ]?(?:\\d{4}|\\d{2})(?![\\d])"),
+  static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", MONAT = "(?:0?[1-9]|1[0-2])", LEER = "[ \\n]{1,2}",
+                           ENG = "[ \\n]{0,2}", NAME = MONATE;
+  static const std::array<Muster, 6> DATUM{
+      Muster("(?<![\\d.])" + TAG + "\\." + ENG + MONAT + "\\." + ENG + "\\d{4}(?!\\d)"),
+      Muster("(?<![\\d.])" + TAG + "\\.(?:" + MONAT + "\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\d)"),
       Muster("(?<!\\d)\\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
-      Muster("(?<!\\d)(?:0?[1-9]|[12]\\d|3[01])\\.[ ]?(?:Januar|Februar|März|April|Mai|Juni|Juli|August|September|"
-             "Oktober|November|Dezember|Jan|Feb|Mär|Apr|Jun|Jul|Aug|Sept|Sep|Okt|Nov|Dez)\\.?[ ]\\d{4}")};
+      Muster("(?<![\\d/])(?:" + TAG + "/" + MONAT + "|" + MONAT + "/" + TAG + ")/(?:\\d{4}|\\d{2})(?![\\d/])"),
+      Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de )?" + NAME + "(?:[ \\n]de)?" + LEER +
+                 "\\d{4}(?!\\d)",
+             {.ohneGrossKlein = true}),
+      Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)", {.ohneGrossKlein = true})};
   Stellen aus;
   for (const Muster& m : DATUM)
     for (const TextStelle& t : alle(m, text)) aus.push_back(t);
   return aus;
 }
 
+// ---------------------------------------------------------------- the rest
+
 Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
   const std::string begriff = getrimmt(suche.begriff);
-  if (begriff.empty()) return {};
-  if (suche.regulaer) return alle(Muster(begriff, {.ohneGrossKlein = true}), text);
-  std::vector<std::string> teile;  // a term of several words may go on in the next line
-  for (const std::string& wort : woerter(zuUtf8(vereinheitlicht(zuUtf16(begriff)))))
-    teile.push_back(ersetzt(Muster::woertlich(wort), "ß", "(?:ß|ẞ|ss)"));  // "STRASSE" in a heading
-  return alle(Muster(verbunden(teile, "\\s+"), {.ohneGrossKlein = true}), text);
+  Stellen aus;
+  if (begriff.empty()) return aus;
+  if (!suche.regulaer) {
+    for (const auto& [von, bis] : Suchbegriff(zuUtf16(begriff)).in(text)) aus.push_back({size_t(von), size_t(bis)});
+    return aus;
+  }
+  const Muster muster(begriff, {.ohneGrossKlein = true});
+  aus = alle(muster, vereinheitlicht(text));
+  for (const Lesetext& l : lesarten(text))
+    for (const TextStelle& t : alle(muster, l.text)) aus.push_back({size_t(l.stelle[t.von]), size_t(l.ende[t.bis - 1])});
+  return aus;
 }
 
 Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
@@ -243,15 +286,44 @@ Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
   return {};
 }
 
-// Names and addresses that are divided at the end of a line.
-Stellen getrennte(const std::u16string& roh, const MusterSuche& suche) {
-  const Lesetext ganz = lesetext(roh, true);
-  if (ganz.text.size() == lesetext(roh, false).text.size()) return {};
-  const std::u16string text = vereinheitlicht(ganz.text);
-  Stellen aus = eigene(text, suche);
-  if (suche.muster.contains(SchwaerzMuster::email))
-    for (const TextStelle& s : suchen(SchwaerzMuster::email, text)) aus.push_back(s);
-  for (TextStelle& s : aus) s = {size_t(ganz.stelle[s.von]), size_t(ganz.stelle[s.bis - 1]) + 1};
+// The text without some of its ends of lines, each unit with its place.
+template <class F>
+Lesetext ohneUmbrueche(std::u16string_view text, F&& faelltWeg) {
+  Lesetext aus;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == '\n' && faelltWeg(i)) continue;
+    aus.text += text[i];
+    aus.stelle.push_back(int(i));
+    aus.ende.push_back(int(i) + 1);
+  }
+  return aus;
+}
+
+// Long addresses go on in the next line of a narrow column: what stands before is a line of its own, and no whole one.
+bool adresseGehtWeiter(std::u16string_view text, size_t umbruch) {
+  static const Muster GANZ("@[\\p{L}\\p{N}.\\-]+\\.\\p{L}{2,}$"), TEIL("^[\\p{L}\\p{N}._%+\\-]*[@._][\\p{L}\\p{N}._%+@\\-]*$");
+  const auto grenze = [](char16_t z) { return z == '\n' || z == '\t'; };
+  size_t von = umbruch;
+  while (von > 0 && !grenze(text[von - 1])) --von;
+  const std::u16string_view davor = text.substr(von, umbruch - von);
+  const auto ende = std::find_if(text.begin() + long(umbruch) + 1, text.end(), grenze);
+  const size_t danach = size_t(ende - text.begin()) - umbruch - 1;
+  return danach <= davor.size() && !alle(TEIL, davor).empty() && alle(GANZ, davor).empty();
+}
+
+// What is divided at the end of a line: behind a hyphen or a slash, and addresses anywhere.
+Stellen getrennte(std::u16string_view text, const MusterSuche& suche) {
+  Stellen aus;
+  const auto dazu = [&](const Lesetext& l, SchwaerzMuster m) {
+    for (const TextStelle& s : suchen(m, l.text)) aus.push_back({size_t(l.stelle[s.von]), size_t(l.ende[s.bis - 1])});
+  };
+  const auto hinterStrich = [&](size_t i) { return i > 0 && (text[i - 1] == '-' || text[i - 1] == '/'); };
+  const Lesetext striche = ohneUmbrueche(text, hinterStrich);
+  if (striche.text.size() < text.size())
+    for (const SchwaerzMuster m : suche.muster) dazu(striche, m);
+  if (!suche.muster.contains(SchwaerzMuster::email)) return aus;
+  for (const Lesetext& l : lesarten(text)) dazu(l, SchwaerzMuster::email);
+  dazu(ohneUmbrueche(text, [&](size_t i) { return adresseGehtWeiter(text, i); }), SchwaerzMuster::email);
   return aus;
 }
 
@@ -259,10 +331,11 @@ Stellen getrennte(const std::u16string& roh, const MusterSuche& suche) {
 
 std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuche& suche) {
   const std::u16string text = vereinheitlicht(roh);
-  Stellen gefunden = eigene(text, suche);
+  Stellen gefunden = eigene(roh, suche);
   for (const SchwaerzMuster m : suche.muster)
     for (const TextStelle& s : suchen(m, text)) gefunden.push_back(s);
-  for (const TextStelle& s : getrennte(std::u16string(roh), suche)) gefunden.push_back(s);
+  if (!suche.muster.empty())
+    for (const TextStelle& s : getrennte(text, suche)) gefunden.push_back(s);
   std::ranges::sort(gefunden);
   Stellen aus;
   for (const TextStelle& s : gefunden) {
@@ -274,27 +347,118 @@ std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuch
   return aus;
 }
 
-std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
-  s.bis = std::min({s.bis, text.fullText.size(), text.charRects.size()});
-  if (s.von >= s.bis) return {};
-  SeitenZeichen zeichen{text.fullText.substr(s.von, s.bis - s.von), {}};
-  for (size_t i = s.von; i < s.bis; ++i) {
-    const PdfRechteck& r = text.charRects[i];
-    zeichen.rechtecke.push_back(PdfRechteck::ausPunkten({r.links, r.oben}, {r.rechts, r.unten}));
+namespace {
+
+// A little larger on every side, as far as no other letter stands there.
+PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextStelle& s) {
+  PdfRechteck aus = r.erweitert(1);
+  for (size_t i = 0; i < text.tinte.size(); ++i) {
+    const PdfRechteck& nachbar = text.tinte[i];
+    if ((i >= s.von && i < s.bis) || nachbar.leer() || text.fullText[i] <= ' ' || !nachbar.schneidet(aus)) continue;
+    if (nachbar.links >= r.rechts - 0.01)
+      aus.rechts = std::min(aus.rechts, nachbar.links);
+    else if (nachbar.rechts <= r.links + 0.01)
+      aus.links = std::max(aus.links, nachbar.rechts);
+    else if (nachbar.unten >= r.oben - 0.01)
+      aus.oben = std::min(aus.oben, nachbar.unten);
+    else if (nachbar.oben <= r.unten + 0.01)
+      aus.unten = std::max(aus.unten, nachbar.oben);
   }
-  std::vector<PdfRechteck> aus = bereichRechtecke(zeichen, 0, zeichen.text.size());
-  for (PdfRechteck& r : aus) r = r.erweitert(1);
   return aus;
+}
+
+// Where columns end there is a tab: a gap that is wider than a blank, and than the others in its line. Between two "1"
+// there is much white: only a clear difference counts, for no number may be torn.
+std::u16string mitSpalten(const PdfPageText& text) {
+  constexpr double VERSAL = 0.72;  // of the font size: how high digits and capitals are
+  std::u16string aus = text.fullText;
+  struct Luecke {
+    size_t ort;
+    double weit;
+  };
+  std::vector<Luecke> zeile;
+  double hoch = 0;
+  const auto fertig = [&] {
+    const double geviert = hoch / VERSAL;
+    for (const Luecke& l : zeile) {
+      double engste = geviert / 1.5;  // a line of two columns
+      for (const Luecke& andere : zeile)
+        if (andere.ort != l.ort) engste = std::min(engste, andere.weit);
+      if (hoch > 0 && l.weit > 0.66 * geviert && l.weit > 1.5 * engste) aus[l.ort] = u'\t';
+    }
+    zeile.clear();
+    hoch = 0;
+  };
+  for (size_t i = 0; i < aus.size(); ++i) {
+    if (aus[i] == u'\n' || aus[i] == TRENNMARKE) fertig();
+    const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
+    const bool quer = richtung == PdfTextDirection::vrtl || richtung == PdfTextDirection::hinauf;
+    if (ziffer(aus[i]) || grossbuchstabe(aus[i]))
+      hoch = std::max(hoch, quer ? text.tinte[i].breite() : text.tinte[i].hoehe());
+    if (aus[i] != u' ' || i == 0 || i + 1 == aus.size()) continue;
+    const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
+    zeile.push_back({i, quer ? std::max(a.unten - b.oben, b.unten - a.oben)
+                             : std::max(a.links - b.rechts, b.links - a.rechts)});
+  }
+  fertig();
+  return aus;
+}
+
+}  // namespace
+
+std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
+  s.bis = std::min({s.bis, text.fullText.size(), text.tinte.size()});
+  if (s.von >= s.bis) return {};
+  const SeitenZeichen zeichen{text.fullText.substr(s.von, s.bis - s.von),
+                              {text.tinte.begin() + long(s.von), text.tinte.begin() + long(s.bis)}};
+  std::vector<PdfRechteck> aus = bereichRechtecke(zeichen, 0, zeichen.text.size());
+  for (PdfRechteck& r : aus) r = mitRand(r, text, s);
+  return aus;
+}
+
+namespace {
+
+bool bildseite(FPDF_PAGE seite) {
+  const float blatt = FPDF_GetPageWidthF(seite) * FPDF_GetPageHeightF(seite);
+  float bilder = 0;
+  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+    float l = 0, u = 0, r = 0, ob = 0;
+    bool bild = FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_IMAGE;
+    if (FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_FORM)  // some programs wrap a scan up
+      for (int k = 0, kinder = FPDFFormObj_CountObjects(o); k < kinder && !bild; ++k)
+        bild = FPDFPageObj_GetType(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k))) == FPDF_PAGEOBJ_IMAGE;
+    if (bild && FPDFPageObj_GetBounds(o, &l, &u, &r, &ob)) bilder += (r - l) * (ob - u);
+  }
+  return bilder > 0.5F * blatt;
+}
+
+Aufgabe<bool> ohneText(PdfPagePtr seite, const std::optional<PdfPageRawText>& text) {
+  constexpr auto WENIGE = 50;  // letters
+  if (!text) co_return true;
+  if (std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; }) > WENIGE) co_return false;
+  co_return co_await aufSeite(std::move(seite), bildseite);
+}
+
+}  // namespace
+
+Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten) {
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (co_await ohneText(seiten[i], co_await seiten[i]->loadText())) aus.insert(int(i));
+  co_return aus;
 }
 
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche) {
   MusterFunde aus;
   for (size_t i = 0; i < seiten.size(); ++i) {
-    const auto text = co_await seiten[i]->loadStructuredText();
-    if (!text || text->fullText.empty()) continue;
+    const auto roh = co_await seiten[i]->loadText();
+    if (co_await ohneText(seiten[i], roh)) aus.nichtDurchsucht.insert(int(i));
+    const auto text = seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber());
+    if (text->fullText.empty()) continue;
     const auto funde = co_await imHintergrund([text, suche] {
       std::vector<std::vector<PdfRechteck>> zeilen;
-      for (const TextStelle& s : musterBereiche(text->fullText, suche)) zeilen.push_back(textFlaechen(*text, s));
+      for (const TextStelle& s : musterBereiche(mitSpalten(*text), suche)) zeilen.push_back(textFlaechen(*text, s));
       return zeilen;
     });
     for (const std::vector<PdfRechteck>& zeilen : funde) {

@@ -38,6 +38,21 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {telefon, "030 1234\n567", "030 1234/567"},
       {telefon, "0301234567\n10115 Berlin", "0301234567"},
       {telefon, "012345", ""},
+      // What is too short for a number belongs to the one before it.
+      {telefon, "Tel. 0341 / 555 01 23", "0341 / 555 01 23"},
+      {telefon, "+49 341 555-0567, +43 1 58858-0", "+49 341 555-0567|+43 1 58858-0"},
+      {telefon, "0800 111 0 111", "0800 111 0 111"},
+      {telefon, "0341 / 555 01 23 0351 / 555 01 24", "0341 / 555 01 23|0351 / 555 01 24"},
+      {telefon, "(217) 555-0142, 217-555-0143, 217.555.0144 and 1-800-555-0199.",
+       "(217) 555-0142|217-555-0143|217.555.0144|1-800-555-0199"},
+      {telefon, "217-555-\n0142", "217-555-/0142"},
+      {telefon, "1,500.00\n12/12/2026 1,520.00\n12/31/2026", ""},
+      {telefon, "0341 9988776\t120,00-", "0341 9988776"},  // the end of a column
+      {telefon, "030 4455667\t12\t38\t10115", "030 4455667"},
+      {datum, "12/31/2026, January 30, 2027, Mar 7, 2009, 31/12/2026", "12/31/2026|January 30, 2027|Mar 7, 2009|31/12/2026"},
+      {datum, "le 30 janvier 2027, 30 Ocak 2027, 3 de enero de 2027", "30 janvier 2027|30 Ocak 2027|3 de enero de 2027"},
+      {datum, "am 4.\nJuni 2015, 12.\nMärz\n2024", "4./Juni 2015|12./März/2024"},
+      {datum, "01.03. 01.03.", ""},
       {datum, "1.1.70, 2024-02-31, 2024-13-01, 3. Mai 2024, 3. Mär. 2024, 3. Mai 24",
        "1.1.70|2024-02-31|3. Mai 2024|3. Mär. 2024"},
       {email, "an ada.l@post.example.org, danke", "ada.l@post.example.org"},
@@ -49,11 +64,18 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(gefunden("Ada\nLovelace", {.begriff = "ada lovelace"}), "Ada/Lovelace");
   EXPECT_EQ(gefunden("O’Neil, O'Neil", {.begriff = "o'neil"}), "O’Neil|O'Neil");
   EXPECT_EQ(gefunden("AN HERRN STRAUSS: Herr Strauß", {.begriff = "Strauß"}), "STRAUSS|Strauß");
+  EXPECT_EQ(gefunden("Frau AYDIN, ÇETİN", {.begriff = "Aydın"}), "AYDIN");
+  EXPECT_EQ(gefunden("Frau AYDIN, ÇETİN", {.begriff = "Çetin"}), "ÇETİN");
+  EXPECT_EQ(gefunden("SSN 123-45-\n6789", {.begriff = "123-45-6789"}), "123-45-/6789");
+  EXPECT_EQ(gefunden("INV-2026-\n118", {.begriff = "INV-\\d{4}-\\d+", .regulaer = true}), "INV-2026-/118");
   EXPECT_EQ(gefunden("030 1234567", {}), "");
   // Divided at the end of a line, as other programs write it and as PDFium reads it.
   EXPECT_EQ(gefunden("Frau Love-\nlace und Lovelace", {.begriff = "lovelace"}), "Love-/lace|Lovelace");
   EXPECT_EQ(gefunden("Ada Love\x02lace", {.begriff = "Ada Lovelace"}), "Ada Love\x02lace");
   EXPECT_EQ(gefunden("an ada.love-\nlace@example.org", {.muster = {email}}), "ada.love-/lace@example.org");
+  EXPECT_EQ(gefunden("Mail\nkatharina.breitenbacher@example.d\ne\nOrt", {.muster = {email}}),
+            "katharina.breitenbacher@example.d/e");
+  EXPECT_EQ(gefunden("Kontakt\nada@example.org\nTelefon", {.muster = {email}}), "ada@example.org");
 }
 
 TEST(SchwaerzMuster, AreasCoverEachLine) {

@@ -19,8 +19,7 @@ namespace {
 // With the engine's marks for hyphens.
 Aufgabe<std::u16string> rohtext(PdfPagePtr seite) {
   return aufSeiteMitDokument(std::move(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-    ungeseheneEntfernen(s, nutzung, index);
-    return seitentextLesen(s, {}).fullText;
+    return seitentextLesen(s, {}, nutzung.native.get(), index, ungesehene(s, nutzung, index)).fullText;
   });
 }
 

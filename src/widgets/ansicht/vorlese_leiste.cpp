@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "data/export/seiten_texte.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -43,8 +44,7 @@ Aufgabe<> VorleseTeil::seiteVorlesen() {
       const auto& seiten = editor->anzeige->seiten();
       const int i = (*seite)++;
       if (i >= int(seiten.size())) break;
-      const auto text = co_await seiten[size_t(i)]->loadText(BackgroundWorkerPriority::low);
-      auto stuecke = text ? leseStuecke(i, zuUtf8(text->fullText), sprache) : std::vector<LeseStueck>{};
+      auto stuecke = leseStuecke(i, co_await sichtbarerText(seiten[size_t(i)]), sprache);
       if (!stuecke.empty()) co_return stuecke;
     }
     co_return std::vector<LeseStueck>{};

@@ -3,26 +3,13 @@
 #include <algorithm>
 
 #include "data/dokument/seiten_zeichen.h"
+#include "data/modell/text/geschwaerzter_text.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
 
 namespace ostrel {
 namespace {
-
-constexpr size_t MEISTE_ORTE = 6, KUERZESTES = 4;
-
-// What of a redacted text would give it away elsewhere: all of it, and the words of short ones such as names.
-std::set<std::string> verraeterische(const std::vector<std::string>& texte) {
-  std::set<std::string> aus;
-  for (const std::string& text : texte) {
-    const std::vector<std::string> teile = woerter(klein(text));
-    aus.insert(verbunden(teile, " "));
-    if (teile.size() <= 3) aus.insert(teile.begin(), teile.end());
-  }
-  std::erase_if(aus, [](const std::string& t) { return utf16Laenge(t) < KUERZESTES; });
-  return aus;
-}
 
 std::vector<std::string> kommentarTexte(const SeitenEintrag& seite) {
   std::vector<std::string> aus;
@@ -44,8 +31,6 @@ std::vector<std::string> kommentarTexte(const SeitenEintrag& seite) {
 
 }  // namespace
 
-std::string vereinfacht(std::string_view text) { return verbunden(woerter(klein(text)), " "); }
-
 Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
   co_await e->anzeige->abwarten();
   const SeitenStand stand = e->bearbeitung->stand();
@@ -63,19 +48,17 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
   co_return aus;
 }
 
-Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte) {
-  const std::set<std::string> gesucht = verraeterische(texte);
+Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt) {
+  const GeschwaerzterText gesucht(texte);
   const PdfBearbeitung& b = *e->bearbeitung;
   Wiederholungen ergebnis;
   std::vector<std::string>& aus = ergebnis.orte;
-  const auto verraet = [&](const std::string& text) {
-    const std::string hier = vereinfacht(text);
-    return std::ranges::any_of(gesucht, [&](const std::string& g) { return hier.find(g) != hier.npos; });
-  };
+  const auto verraet = [&](const std::string& text) { return gesucht.stehtIn(text); };
   const auto pruefen = [&](std::string wo, const std::string& text) {
     if (verraet(text) && std::ranges::find(aus, wo) == aus.end()) aus.push_back(std::move(wo));
   };
-  if (gesucht.empty()) co_return ergebnis;
+  ergebnis.texte = texte;
+  if (gesucht.leer()) co_return ergebnis;
   co_await e->anzeige->abwarten();
   const std::vector<PdfPagePtr> seiten = e->anzeige->seiten();  // with the links that are not ours
   std::vector<std::string> kommentare, links;
@@ -87,7 +70,7 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
     if (!link && size_t(i) < seiten.size())
       link = std::ranges::any_of(co_await seiten[size_t(i)]->loadLinks(false),
                                  [&](const PdfLink& l) { return l.url && verraet(*l.url); });
-    if (link) links.push_back(std::to_string(i + 1));
+    if (link && !getilgt) links.push_back(std::to_string(i + 1));
   }
   if (!kommentare.empty()) aus.push_back(tr("Kommentare (Seite {0})", {verbunden(kommentare, ", ")}));
   ergebnis.kommentare = !kommentare.empty();
@@ -100,13 +83,12 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   for (const AnhangPtr& a : b.anhaenge())
     if (!a->seite) pruefen(tr("Anhang „{0}“", {a->name}), a->name + " " + a->beschreibung);
   for (const auto& [name, skript] : b.skripte()) pruefen(tr("Skript „{0}“", {name}), name + " " + skript);
+  if (getilgt) co_return ergebnis;
+  const size_t davor = aus.size();
   for (const SeitenEintragPtr& seite : b.eintraege())
     pruefen(tr("Seitenbeschriftungen"), seite->beschriftung.value_or(""));
   for (const Ebene& ebene : b.ebenen()) pruefen(tr("Ebenen"), ebene.name);
-  if (aus.size() > MEISTE_ORTE) {
-    aus.resize(MEISTE_ORTE);
-    aus.push_back("…");
-  }
+  ergebnis.stellen = int(links.size() + aus.size() - davor);
   co_return ergebnis;
 }
 

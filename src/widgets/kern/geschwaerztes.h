@@ -4,8 +4,6 @@
 
 namespace ostrel {
 
-std::string vereinfacht(std::string_view text);  // to be compared: small letters, single blanks
-
 // What lies below the areas that are marked for redaction, as long as it is there.
 Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e);
 
@@ -13,7 +11,10 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e);
 struct Wiederholungen {
   std::vector<std::string> orte{};  // as people call them
   bool kommentare = false, lesezeichen = false;
+  int stellen = 0;                   // links and names that the clean-up can replace
+  std::vector<std::string> texte{};  // that were looked for
 };
-Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte);
+// `getilgt`: links, descriptions and names do not tell them any more.
+Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt = false);
 
 }  // namespace ostrel

@@ -4,9 +4,11 @@
 #include <set>
 
 #include "betrachter/textsuche.h"
+#include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "engine/dokument.h"
 #include "engine/pdfium.h"
+#include "grund/lesetext.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
@@ -66,6 +68,13 @@ std::string neben(const std::vector<std::string>& seiten) {
   return seiten.empty() ? "" : ". " + tr("Auch Kommentare enthalten Treffer: Seite {0}", {verbunden(seiten, ", ")});
 }
 
+// Pictures of text, and pages that could not be read: nobody has looked there.
+std::string uebergangen(const std::set<int>& seiten) {
+  std::vector<std::string> nummern;
+  for (const int i : seiten) nummern.push_back(std::to_string(i + 1));
+  return nummern.empty() ? "" : ". " + tr("Nicht durchsucht: Seite {0}", {verbunden(nummern, ", ")});
+}
+
 }  // namespace
 
 std::vector<Befehl> SchwaerzBefehle::befehle() {
@@ -83,7 +92,7 @@ std::vector<Befehl> SchwaerzBefehle::befehle() {
            .symbol = "schwaerzen",
            .titel = trSpaeter("Alle Treffer zum Schwärzen vormerken"),
            .aktion = [this] { return trefferVormerken(); },
-           .aktiv = [this] { return e->suche && !e->suche->treffer().empty(); }},
+           .aktiv = [this] { return e->suche && (!e->suche->treffer().empty() || e->suche->laeuft()); }},
           {.id = "bereinigen", .symbol = "bereinigen", .titel = trSpaeter("Dokument bereinigen …"), .aktion = [this] {
              return bereinigen();
            }}};
@@ -149,30 +158,34 @@ std::vector<std::string> SchwaerzBefehle::danebenVormerken(
 }
 
 Aufgabe<> SchwaerzBefehle::trefferVormerken() {
-  if (!e->suche || e->suche->treffer().empty() || !e->darfAendern()) co_return;
+  if (!e->suche || !e->darfAendern()) co_return;
+  if (!co_await e->ausfuehren([&]() -> Aufgabe<> { co_await e->suche->abwarten(); }) || !e->gezeigt()) co_return;
+  if (e->suche->treffer().empty()) co_return;
   Flaechen flaechen;
-  std::set<std::string> texte;
+  std::set<std::u16string> texte;
   size_t anzahl = 0;
   for (const PdfPageTextRange& t : e->suche->treffer()) {
     const int seite = t.pageText->pageNumber - 1;
     if (seite < 0 || seite >= e->bearbeitung->seitenzahl()) continue;
-    texte.insert(vereinfacht(zuUtf8(t.text())));
+    texte.insert(gefaltet(t.text()));
     const auto zeilen = textFlaechen(*t.pageText, {size_t(t.start), size_t(t.end)});
     flaechen[seite].insert(flaechen[seite].end(), zeilen.begin(), zeilen.end());
     anzahl += !zeilen.empty();
   }
   const auto trifft = [&](const std::string& text) {
-    const std::string hier = vereinfacht(text);
-    return std::ranges::any_of(texte, [&](const std::string& t) { return !t.empty() && hier.find(t) != hier.npos; });
+    const std::u16string hier = zuUtf16(text);
+    return std::ranges::any_of(texte, [&](const std::u16string& t) { return Suchbegriff(t).stehtIn(hier); });
   };
   co_await e->ausfuehren([&]() -> Aufgabe<> {
     const SeitenStand stand = e->bearbeitung->stand();
     const auto kommentare = danebenVormerken(flaechen, trifft);
     co_await stempelDazu(e, flaechen, trifft);
+    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten());
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
-    e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare));
+    e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
+               uebergangen(ohneText));
   });
 }
 
@@ -194,11 +207,12 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
-    if (treffer == 0) co_return e->meldung(tr("Keine Treffer gefunden") + neben(kommentare));
+    const std::string rest = neben(kommentare) + uebergangen(funde.nichtDurchsucht);
+    if (treffer == 0) co_return e->meldung(tr("Keine Treffer gefunden") + rest);
     vormerken(funde.flaechen);
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",
                   {std::to_string(treffer), tr("{0} Seite(n)", {std::to_string(funde.flaechen.size())})}) +
-               neben(kommentare));
+               rest);
   });
 }
 
@@ -211,18 +225,23 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   Wiederholungen reste;
   const bool gelesen = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        da = co_await e->bearbeitung->entfernbares();
+        da = co_await e->bearbeitung->entfernbares(geschwaerzt);
         reste = co_await wiederholungen(e, geschwaerzt);
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
   if (nurWennLohnend && reste.orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen &&
-      !da.verborgenes)
+      !da.verborgenes && !da.geschwaerztes)
     co_return;
   const auto wahl = co_await bereinigenDialog(da, std::move(reste), !e->bearbeitung->alleFelder().empty());
   if (!wahl || !e->gezeigt()) co_return;
   BereinigungErgebnis weg;
-  if (!co_await e->aendernMit([&]() -> Aufgabe<> { weg = co_await e->bearbeitung->bereinigen(*wahl); })) co_return;
+  Wiederholungen uebrige;
+  if (!co_await e->aendernMit([&]() -> Aufgabe<> {
+        weg = co_await e->bearbeitung->bereinigen(*wahl);
+        uebrige = co_await wiederholungen(e, geschwaerzt, !wahl->geschwaerzt.empty());
+      }))
+    co_return;
   std::vector<std::string> teile;
   const auto teil = [&](int anzahl, std::string_view text) {
     if (anzahl) teile.push_back(tr(text, {std::to_string(anzahl)}));
@@ -233,8 +252,12 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   teil(weg.verborgenes, trSpaeter("Verborgenes auf {0} Seite(n)"));
   teil(weg.kommentare, trSpaeter("{0} Kommentare"));
   teil(weg.lesezeichen, trSpaeter("{0} Lesezeichen"));
-  e->meldung(teile.empty() ? tr("Nichts zu entfernen")
-                           : tr("Entfernt: {0}. Wirksam beim Speichern.", {verbunden(teile, ", ")}));
+  teil(weg.geschwaerztes, trSpaeter("{0} Stellen mit geschwärztem Text"));
+  const std::string noch =
+      uebrige.orte.empty() ? "" : " " + tr("Geschwärzter Text steht noch in: {0}", {verbunden(uebrige.orte, ", ")});
+  e->meldung((teile.empty() ? tr("Nichts zu entfernen")
+                            : tr("Entfernt: {0}. Wirksam beim Speichern.", {verbunden(teile, ", ")})) +
+             noch);
 }
 
 }  // namespace ostrel

@@ -5,6 +5,7 @@
 
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/einstellungen.h"
+#include "grund/lesetext.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -29,18 +30,21 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
   EditorSuche& s() const { return *ein().suche; }
   std::string begriff() const { return getrimmt(s().text.text()); }
 
-  // The pages whose fields show it: what is filled in is no text of the page.
-  std::string inFeldern() const {
-    constexpr size_t MEISTE = 3;
-    const std::string wort = klein(begriff());
+  static std::string nummern(const std::set<int>& seiten) {
+    std::vector<std::string> aus;
+    for (const int i : seiten) aus.push_back(std::to_string(i + 1));
+    return verbunden(aus, ", ");
+  }
+
+  // What stands in form fields is no text of the page.
+  std::string daneben() const {
+    const Suchbegriff gesucht(zuUtf16(begriff()));
     std::set<int> seiten;
-    for (const auto& [seite, f] : s().editor().bearbeitung->alleFelder())
-      if (f->zuSehen() && !f->kennwort && !f->istAuswahl() && klein(gezeigterWert(*f)).find(wort) != std::string::npos)
-        seiten.insert(seite + 1);
-    std::vector<std::string> worte;
-    for (const int n : seiten) worte.push_back(worte.size() < MEISTE ? tr("Seite {0}", {std::to_string(n)}) : "…");
-    worte.resize(std::min(worte.size(), MEISTE + 1));
-    return verbunden(worte, ", ");
+    for (const auto& [seite, feld] : s().editor().bearbeitung->alleFelder())
+      if (feld->zuSehen() && !feld->kennwort && !feld->istAuswahl() &&
+          gesucht.stehtIn(zuUtf16(gezeigterWert(*feld))))
+        seiten.insert(seite);
+    return seiten.empty() ? tr("kein Treffer") : tr("in Formularfeldern: Seite {0}", {nummern(seiten)});
   }
 
   Knoten zaehler() {
@@ -48,10 +52,8 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     if (t.laeuft()) return Kreisel(16).als("sucht");
     if (utf16Laenge(begriff()) < s().mindestens()) return nullptr;
     const size_t anzahl = t.treffer().size();
-    const std::string felder = anzahl ? "" : inFeldern();
-    const std::string text = anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl)
-                             : felder.empty() ? tr("kein Treffer")
-                                              : tr("in Formularfeldern: {0}", {felder});
+    std::string text = anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : daneben();
+    if (!t.ungelesene().empty()) text += " · " + tr("Nicht durchsucht: Seite {0}", {nummern(t.ungelesene())});
     return Text(text, {.kuerzen = false}).klasse("klein").klasse("blass").als("suchtreffer");
   }
 

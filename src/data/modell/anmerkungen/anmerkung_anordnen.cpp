@@ -182,6 +182,11 @@ AnmerkungPtr ohneAntworten(const AnmerkungPtr& a) {
   });
 }
 
+std::vector<AnmerkungPtr> ohneAntworten(std::vector<AnmerkungPtr> alle) {
+  for (AnmerkungPtr& a : alle) a = ohneAntworten(a);
+  return alle;
+}
+
 PdfRechteck platzVon(const std::vector<AnmerkungPtr>& alle) {
   PdfRechteck aus = PdfRechteck::ausPunkten({});
   for (const AnmerkungPtr& a : alle) {

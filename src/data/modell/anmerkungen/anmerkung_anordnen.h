@@ -70,6 +70,7 @@ std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, cons
 
 // For a copy: what was said to the original stays there.
 AnmerkungPtr ohneAntworten(const AnmerkungPtr& a);
+std::vector<AnmerkungPtr> ohneAntworten(std::vector<AnmerkungPtr> alle);
 
 // The place that they take together, without the thickness of their lines.
 PdfRechteck platzVon(const std::vector<AnmerkungPtr>& alle);

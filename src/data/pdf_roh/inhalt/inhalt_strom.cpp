@@ -84,7 +84,7 @@ class Gang {
 
  private:
   using Handlung = void (Gang::*)();
-  static const std::unordered_map<std::string_view, Handlung> HANDLUNGEN;
+  static const std::unordered_map<std::string_view, Handlung>& handlungen();
 
   // Operands count from the last one; missing ones are 0.
   const PdfWert& operand(size_t vonHinten = 0) const {
@@ -222,73 +222,77 @@ class Gang {
   int _letzterText = -1;  // the text that the next one would continue
 };
 
-const std::unordered_map<std::string_view, Gang::Handlung> Gang::HANDLUNGEN{
-    {"q", &Gang::sichern},
-    {"Q", &Gang::zurueck},
-    {"cm", &Gang::abbilden},
-    {"w", &Gang::linienbreite},
-    {"J", &Gang::linienkappe},
-    {"j", &Gang::merken},
-    {"M", &Gang::merken},
-    {"d", &Gang::stricheln},
-    {"ri", &Gang::merken},
-    {"i", &Gang::merken},
-    {"gs", &Gang::zustand},
-    {"g", &Gang::flaechenfarbe},
-    {"rg", &Gang::flaechenfarbe},
-    {"k", &Gang::flaechenfarbe},
-    {"cs", &Gang::flaechenfarbe},
-    {"sc", &Gang::flaechenfarbe},
-    {"scn", &Gang::flaechenfarbe},
-    {"G", &Gang::linienfarbe},
-    {"RG", &Gang::linienfarbe},
-    {"K", &Gang::linienfarbe},
-    {"CS", &Gang::linienfarbe},
-    {"SC", &Gang::linienfarbe},
-    {"SCN", &Gang::linienfarbe},
-    {"m", &Gang::anfang},
-    {"l", &Gang::linie},
-    {"c", &Gang::kurve},
-    {"v", &Gang::kurveVonHier},
-    {"y", &Gang::kurveNachDort},
-    {"re", &Gang::rechteck},
-    {"h", &Gang::schliessen},
-    {"W", &Gang::schneiden},
-    {"W*", &Gang::schneiden},
-    {"f", &Gang::nurFuellen},
-    {"F", &Gang::nurFuellen},
-    {"f*", &Gang::nurFuellen},
-    {"B", &Gang::fuellenUndStrich},
-    {"B*", &Gang::fuellenUndStrich},
-    {"b", &Gang::zuFuellenUndStrich},
-    {"b*", &Gang::zuFuellenUndStrich},
-    {"S", &Gang::nurStrich},
-    {"s", &Gang::zuStrich},
-    {"n", &Gang::nichtMalen},
-    {"BT", &Gang::textBeginnt},
-    {"ET", &Gang::textEndet},
-    {"Td", &Gang::zeileVersetzen},
-    {"TD", &Gang::zeileVersetzenMitAbstand},
-    {"T*", &Gang::neueZeile},
-    {"Tm", &Gang::textmatrix},
-    {"Tc", &Gang::zeichenabstand},
-    {"Tw", &Gang::wortabstand},
-    {"Tz", &Gang::dehnung},
-    {"TL", &Gang::zeilenabstand},
-    {"Ts", &Gang::hebung},
-    {"Tr", &Gang::textmodus},
-    {"Tf", &Gang::schrift},
-    {"Tj", &Gang::zeigen},
-    {"TJ", &Gang::zeigenMitLuecken},
-    {"'", &Gang::naechsteZeileZeigen},
-    {"\"", &Gang::naechsteZeileMitAbstaendenZeigen},
-    {"Do", &Gang::xobjekt},
-    {"BI", &Gang::inlinebild},
-    {"sh", &Gang::verlauf},
-    {"BMC", &Gang::marke},
-    {"BDC", &Gang::markeMitEigenschaften},
-    {"EMC", &Gang::markeEndet},
+// Made when it is needed: the program that draws pages has no use for it.
+const std::unordered_map<std::string_view, Gang::Handlung>& Gang::handlungen() {
+  static const std::unordered_map<std::string_view, Handlung> alle{
+      {"q", &Gang::sichern},
+      {"Q", &Gang::zurueck},
+      {"cm", &Gang::abbilden},
+      {"w", &Gang::linienbreite},
+      {"J", &Gang::linienkappe},
+      {"j", &Gang::merken},
+      {"M", &Gang::merken},
+      {"d", &Gang::stricheln},
+      {"ri", &Gang::merken},
+      {"i", &Gang::merken},
+      {"gs", &Gang::zustand},
+      {"g", &Gang::flaechenfarbe},
+      {"rg", &Gang::flaechenfarbe},
+      {"k", &Gang::flaechenfarbe},
+      {"cs", &Gang::flaechenfarbe},
+      {"sc", &Gang::flaechenfarbe},
+      {"scn", &Gang::flaechenfarbe},
+      {"G", &Gang::linienfarbe},
+      {"RG", &Gang::linienfarbe},
+      {"K", &Gang::linienfarbe},
+      {"CS", &Gang::linienfarbe},
+      {"SC", &Gang::linienfarbe},
+      {"SCN", &Gang::linienfarbe},
+      {"m", &Gang::anfang},
+      {"l", &Gang::linie},
+      {"c", &Gang::kurve},
+      {"v", &Gang::kurveVonHier},
+      {"y", &Gang::kurveNachDort},
+      {"re", &Gang::rechteck},
+      {"h", &Gang::schliessen},
+      {"W", &Gang::schneiden},
+      {"W*", &Gang::schneiden},
+      {"f", &Gang::nurFuellen},
+      {"F", &Gang::nurFuellen},
+      {"f*", &Gang::nurFuellen},
+      {"B", &Gang::fuellenUndStrich},
+      {"B*", &Gang::fuellenUndStrich},
+      {"b", &Gang::zuFuellenUndStrich},
+      {"b*", &Gang::zuFuellenUndStrich},
+      {"S", &Gang::nurStrich},
+      {"s", &Gang::zuStrich},
+      {"n", &Gang::nichtMalen},
+      {"BT", &Gang::textBeginnt},
+      {"ET", &Gang::textEndet},
+      {"Td", &Gang::zeileVersetzen},
+      {"TD", &Gang::zeileVersetzenMitAbstand},
+      {"T*", &Gang::neueZeile},
+      {"Tm", &Gang::textmatrix},
+      {"Tc", &Gang::zeichenabstand},
+      {"Tw", &Gang::wortabstand},
+      {"Tz", &Gang::dehnung},
+      {"TL", &Gang::zeilenabstand},
+      {"Ts", &Gang::hebung},
+      {"Tr", &Gang::textmodus},
+      {"Tf", &Gang::schrift},
+      {"Tj", &Gang::zeigen},
+      {"TJ", &Gang::zeigenMitLuecken},
+      {"'", &Gang::naechsteZeileZeigen},
+      {"\"", &Gang::naechsteZeileMitAbstaendenZeigen},
+      {"Do", &Gang::xobjekt},
+      {"BI", &Gang::inlinebild},
+      {"sh", &Gang::verlauf},
+      {"BMC", &Gang::marke},
+      {"BDC", &Gang::markeMitEigenschaften},
+      {"EMC", &Gang::markeEndet},
 };
+  return alle;
+}
 
 // The same state told by few operators: where a page chooses its font anew for each of thousands of words, nobody has
 // to go back to its beginning for every one of them.
@@ -325,7 +329,7 @@ void Gang::lauf(Stand anfang) {
       _e.befund.ganz = false;
       break;
     }
-    if (const auto h = HANDLUNGEN.find(_b.name); h != HANDLUNGEN.end()) (this->*h->second)();
+    if (const auto h = handlungen().find(_b.name); h != handlungen().end()) (this->*h->second)();
     _davor = _b.bis;
   }
   _e.befund.offeneQ = int(_stapel.size());

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/felder/feld_erkennung.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
@@ -153,8 +154,11 @@ std::vector<Feldvorschlag> erkennen(FPDF_PAGE seite, int drehung) {
 Aufgabe<std::vector<FormFeldPtr>> formularErkennen(PdfPagePtr seite) {
   std::vector<FormFeldPtr> felder;
   const int drehung = int(seite->rotation());
-  const auto suche = [drehung](FPDF_PAGE s) { return erkennen(s, drehung); };
-  for (Feldvorschlag& v : co_await aufSeite(std::move(seite), suche)) {
+  const auto suche = [drehung](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+    verstecktesEntfernen(s, nutzung, index);  // a hidden solution names no field
+    return erkennen(s, drehung);
+  };
+  for (Feldvorschlag& v : co_await aufSeiteMitDokument(std::move(seite), suche)) {
     FeldDaten daten{.name = std::move(v.name), .typ = v.typ, .rechteck = v.rechteck};
     if (v.typ == FeldTyp::kontrollkaestchen) daten.wert = "Off";
     felder.push_back(neuesFeld(std::move(daten)));

@@ -1,11 +1,11 @@
 // PDFium finds, measures and renders; the content stream tells which operators to change. Both must mean the same
 // objects: compare them before every change.
 #pragma once
-#include <array>
 #include <string>
 
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
 #include "engine/pdfium_griffe.h"
+#include "engine/standardbreiten.h"
 #include "grund/matrix.h"
 
 namespace ostrel {
@@ -14,8 +14,6 @@ namespace ostrel {
 std::string unterschied(const Inhaltsstrom& strom, FPDF_PAGE seite);
 
 double standardbreite(const std::string& grundname, unsigned code);  // of a standard font, in WinAnsiEncoding
-// The same for all codes of any encoding, for InhaltSchriften.
-std::array<double, 256> standardbreiten(const std::string& grundname, const std::string& kodierung);
 PdfMatrix matrixVon(FPDF_PAGEOBJECT objekt);
 
 }  // namespace ostrel

@@ -261,7 +261,7 @@ void Seitenaufbau::Leser::zeilen() {
     z.luecken = z.luecken && !verdeckteWoerter(z);
     if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
   };
-  std::vector<Textstuecke> alle = alleZeilen(_eigene);
+  std::vector<Textstuecke> alle = alleZeilen(_eigene, &_texte);
   ueberVerdecktes(alle);
   for (Textstuecke& ganze : alle) {
     size_t von = 0;
@@ -579,7 +579,7 @@ void Seitenaufbau::Leser::raender(Spalte& spalte) {
     const double groesse = _a._zeilen[size_t(offen[0])].groesse;
     std::vector<int> gleiche;
     std::erase_if(offen, [&](int k) {
-      const bool gleich = std::fabs(_a._zeilen[size_t(k)].groesse - groesse) < 0.08 * groesse;
+      const bool gleich = std::fabs(_a._zeilen[size_t(k)].groesse - groesse) <= 0.08 * groesse;
       if (gleich) gleiche.push_back(k);
       return gleich;
     });

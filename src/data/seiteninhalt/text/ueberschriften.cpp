@@ -8,6 +8,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textunterschied.h"
@@ -241,10 +242,12 @@ Aufgabe<std::vector<Ueberschrift>> ueberschriftenErkennen(std::shared_ptr<PdfDoc
     // Page by page: whoever reads or scrolls meanwhile goes first.
     for (int i = 0; i == 0 || i < std::min(seitenzahl, MEISTE_SEITEN); ++i) {
       auto hier = co_await dokument->useNativeDocumentHandle(
-          [i, &seitenzahl](FPDF_DOCUMENT d) {
+          [i, &seitenzahl, nutzung = dokument->use()](FPDF_DOCUMENT d) {
             seitenzahl = FPDF_GetPageCount(d);
             const SeitenGriff seite(FPDF_LoadPage(d, i));
-            return seite ? Zeilenleser(seite.get(), i + 1).lesen() : std::vector<Schriftzeile>();
+            if (!seite) return std::vector<Schriftzeile>();
+            verstecktesEntfernen(seite.get(), *nutzung, i);
+            return Zeilenleser(seite.get(), i + 1).lesen();
           },
           BackgroundWorkerPriority::low);
       std::ranges::move(hier, std::back_inserter(zeilen));

@@ -1,0 +1,24 @@
+// What would give a redacted text away elsewhere in a document.
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "grund/lesetext.h"
+
+namespace ostrel {
+
+// All of a text, and the words of short ones such as names. Short names count as whole words.
+class GeschwaerzterText {
+ public:
+  GeschwaerzterText() = default;
+  explicit GeschwaerzterText(const std::vector<std::string>& texte);
+  bool leer() const { return _begriffe.empty(); }
+  bool stehtIn(std::string_view text) const;
+  std::string getilgt(std::string_view text) const;  // with bars in its place
+
+ private:
+  std::vector<Suchbegriff> _begriffe{};
+};
+
+}  // namespace ostrel

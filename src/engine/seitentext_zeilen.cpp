@@ -1,0 +1,407 @@
+// Lines out of letters. Programs write the letters of one line in any order: those of a second font come last, over gaps
+// that were left for them. So their places decide, not the file.
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "engine/textlesung.h"
+#include "grund/akzente.h"
+#include "grund/leserichtung.h"
+#include "grund/trennstrich.h"
+
+#include <unicode/ubidi.h>
+#include <unicode/uchar.h>
+
+namespace ostrel {
+namespace {
+
+// All measures along a line are in points of its direction, all tolerances in font sizes.
+struct Lauf {  // letters that follow one another closely, in the order of the file
+  std::vector<size_t> buchstaben{};
+  PdfPunkt ursprung{}, richtung{};
+  double von = 0, bis = 0, groesse = 0;
+  bool akzent = false;  // drawn apart: it stands above its letter
+};
+
+struct Strecke {
+  double von = 0, bis = 0;
+};
+
+struct Zeile {
+  PdfPunkt ursprung{}, richtung{};
+  double groesse = 0;
+  std::vector<size_t> buchstaben{};
+  std::vector<Strecke> strecken{};
+  bool gebogen = false;  // along a curve: the letters stay in their order
+};
+
+constexpr size_t ZURUECK = 40;  // so many lines may still get letters
+
+class Zeilenbau {
+ public:
+  explicit Zeilenbau(std::vector<Buchstabe>& b) : _b(b) {}
+
+  std::vector<Zeile> zeilen() {
+    std::optional<Lauf> lauf;
+    for (size_t i = 0; i < _b.size(); ++i) {
+      const Buchstabe& b = _b[i];
+      if (b.leer()) {
+        if (lauf) einordnen(*lauf);
+        lauf.reset();
+        _leere.push_back(i);
+        continue;
+      }
+      const bool akzent = b.text.size() == 1 && istAkzent(b.text[0]);
+      if (lauf && !akzent && !lauf->akzent && schliesstAn(*lauf, b)) {
+        lauf->buchstaben.push_back(i);
+        const double x = ort(b, lauf->richtung);
+        lauf->von = std::min(lauf->von, x);
+        lauf->bis = std::max(lauf->bis, x + b.weite);
+        lauf->groesse = std::max(lauf->groesse, b.groesse);
+        continue;
+      }
+      if (lauf) einordnen(*lauf);
+      const double x = ort(b, b.richtung);
+      lauf = Lauf{{i}, b.ursprung, b.richtung, x, x + b.weite, b.groesse, akzent};
+    }
+    if (lauf) einordnen(*lauf);
+    leereEinordnen();
+    return std::move(_zeilen);
+  }
+
+ private:
+  static double ort(const Buchstabe& b, PdfPunkt richtung) { return skalar(b.ursprung, richtung); }
+
+  bool schliesstAn(const Lauf& l, const Buchstabe& b) const {
+    const Buchstabe& davor = _b[l.buchstaben.back()];
+    if (skalar(b.richtung, l.richtung) < 0.999 || std::fabs(b.groesse - l.groesse) > 0.1 * l.groesse) return false;
+    const double hoehe = skalar(b.ursprung - l.ursprung, nachLinks(l.richtung)), g = l.groesse;
+    const double luecke = ort(b, l.richtung) - ort(davor, l.richtung) - davor.weite;
+    return std::fabs(hoehe) < 0.05 * g && luecke > -0.3 * std::min(g, davor.weite + 0.01) && luecke < 0.1 * g;
+  }
+
+  void einordnen(const Lauf& l) {
+    const size_t anzahl = _zeilen.size();
+    for (size_t n = 0; n < std::min(anzahl, ZURUECK); ++n) {
+      // The line that was written last first, then the others from the newest one on.
+      const size_t i = n == 0 ? _hier : anzahl - n - (anzahl - n <= _hier ? 1 : 0);
+      if (i >= anzahl || !passt(_zeilen[i], l, n == 0)) continue;
+      dazu(_zeilen[i], l);
+      _hier = i;
+      return;
+    }
+    if (anzahl > 0 && folgtDemBogen(_zeilen[_hier], l)) {
+      _zeilen[_hier].gebogen = true;
+      dazu(_zeilen[_hier], l);
+      return;
+    }
+    _hier = anzahl;
+    _zeilen.push_back({l.ursprung, l.richtung, l.groesse});
+    dazu(_zeilen.back(), l);
+  }
+
+  bool folgtDemBogen(const Zeile& z, const Lauf& l) const {
+    const Buchstabe& davor = _b[z.buchstaben.back()];
+    const double drehung = skalar(davor.richtung, l.richtung);
+    return drehung > 0.7 && drehung < 0.999 && std::fabs(davor.groesse - l.groesse) < 0.1 * l.groesse &&
+           abstand(davor.ursprung + davor.richtung * davor.weite, l.ursprung) < 0.4 * l.groesse;
+  }
+
+  bool passt(const Zeile& z, const Lauf& l, bool letzte) const {
+    if (z.gebogen || skalar(z.richtung, l.richtung) < 0.996) return false;
+    const double gross = std::max(z.groesse, l.groesse), klein = std::min(z.groesse, l.groesse);
+    const double hinauf = skalar(l.ursprung - z.ursprung, nachLinks(z.richtung)), hoehe = std::fabs(hinauf);
+    if (hoehe > 0.65 * gross) return false;
+    if (l.akzent) return hoehe < 0.45 * gross && (letzte || anStrecke(z, l, 0.3 * gross));
+    const double von = skalar(l.ursprung, z.richtung), bis = von + l.bis - l.von;
+    bool links = false, rechts = false, eng = false;
+    for (const Strecke& s : z.strecken) {
+      const double ueber = std::min(s.bis, bis) - std::max(s.von, von);
+      if (ueber > 0.3 * std::min({klein, bis - von, s.bis - s.von}) + 0.05 * gross && !zwilling(z, l)) return false;
+      const double nah = std::max(von - s.bis, s.von - bis);
+      eng = eng || nah < 0.2 * gross;
+      (s.von < von ? links : rechts) |= nah < 1.0 * gross;
+    }
+    if (hoehe < 0.25 * klein) return letzte || eng || (links && rechts);
+    if (klein > 0.85 * gross) return false;
+    // A raised number; a small bullet stands in the middle of its line.
+    const double mitte = (l.groesse < z.groesse ? hinauf : -hinauf) + 0.35 * klein;
+    return eng || (letzte && mitte > 0.1 * gross && mitte < 0.6 * gross);
+  }
+
+  static bool anStrecke(const Zeile& z, const Lauf& l, double weit) {
+    const double von = skalar(l.ursprung, z.richtung), bis = von + l.bis - l.von;
+    return std::ranges::any_of(z.strecken, [&](const Strecke& s) { return von < s.bis + weit && s.von - weit < bis; });
+  }
+
+  // The same letters drawn once more: bold, or with a shadow.
+  bool zwilling(const Zeile& z, const Lauf& l) const {
+    const Buchstabe& b = _b[l.buchstaben.front()];
+    return std::ranges::any_of(z.buchstaben, [&](size_t i) { return istZwilling(_b[i], b); });
+  }
+
+ public:
+  static bool istZwilling(const Buchstabe& a, const Buchstabe& b) {
+    if (a.text != b.text) return false;
+    const PdfPunkt weg = b.ursprung - a.ursprung;
+    return std::fabs(skalar(weg, a.richtung)) < 0.45 * std::min(a.weite, b.weite) + 0.01 * a.groesse &&
+           std::fabs(skalar(weg, nachLinks(a.richtung))) < 0.25 * a.groesse;
+  }
+
+ private:
+  static void dazu(Zeile& z, const Lauf& l) {
+    if (l.groesse > 1.15 * z.groesse) {
+      z.groesse = l.groesse;
+      z.ursprung = l.ursprung;
+    }
+    const double von = skalar(l.ursprung, z.richtung);
+    if (!l.akzent) z.strecken.push_back({von, von + l.bis - l.von});
+    z.buchstaben.insert(z.buchstaben.end(), l.buchstaben.begin(), l.buchstaben.end());
+  }
+
+  // Blanks count where they stand beside letters of their own object.
+  void leereEinordnen() {
+    std::vector<size_t> zeileVon(_b.size(), _zeilen.size());
+    for (size_t z = 0; z < _zeilen.size(); ++z)
+      for (const size_t i : _zeilen[z].buchstaben) zeileVon[i] = z;
+    for (const size_t i : _leere) {
+      const auto bei = [&](size_t k) {
+        if (k >= _b.size() || zeileVon[k] == _zeilen.size()) return false;
+        Zeile& z = _zeilen[zeileVon[k]];
+        if (std::fabs(skalar(_b[i].ursprung - z.ursprung, nachLinks(z.richtung))) > 0.7 * z.groesse) return false;
+        z.buchstaben.push_back(i);
+        zeileVon[i] = zeileVon[k];
+        return true;
+      };
+      if (i == 0 || !bei(i - 1)) bei(i + 1);
+    }
+  }
+
+  std::vector<Buchstabe>& _b;
+  std::vector<Zeile> _zeilen{};
+  std::vector<size_t> _leere{};
+  size_t _hier = 0;
+};
+
+class Zeilentext {
+ public:
+  Zeilentext(std::vector<Buchstabe>& b, PdfPageRawText& aus) : _b(b), _aus(aus) {}
+
+  void zeile(Zeile& z) {
+    const auto x = [&](size_t i) { return skalar(_b[i].ursprung, z.richtung); };
+    if (!z.gebogen) std::ranges::stable_sort(z.buchstaben, {}, x);
+    ohneZwillinge(z);
+    std::vector<Stueck> stuecke = mitLuecken(z);
+    lesefolge(stuecke);
+    schreiben(stuecke, z.richtung);
+  }
+
+ private:
+  struct Stueck {
+    std::u16string text{};
+    PdfRechteck kasten{};
+    char32_t zeichen() const { return text.empty() ? 0 : text[0]; }
+  };
+
+  void ohneZwillinge(Zeile& z) {
+    std::vector<size_t> aus;
+    for (const size_t i : z.buchstaben) {
+      bool nochmal = false;
+      for (size_t k = aus.size(), n = 0; k-- > 0 && n < 12 && !nochmal && !_b[i].leer(); ++n)
+        if (Zeilenbau::istZwilling(_b[aus[k]], _b[i])) {
+          if (!_b[i].tinte.leer()) _b[aus[k]].tinte = _b[aus[k]].tinte.vereint(_b[i].tinte);
+          nochmal = true;
+        }
+      if (!nochmal) aus.push_back(i);
+    }
+    z.buchstaben = std::move(aus);
+  }
+
+  // How far apart the letters of this line are set: nearly always not at all.
+  double sperrung(const std::vector<double>& luecken) const {
+    if (luecken.size() < 4) return 0;
+    std::vector<double> sortiert = luecken;
+    const auto mitte = sortiert.begin() + long(sortiert.size() / 2);
+    std::ranges::nth_element(sortiert, mitte);
+    const double m = *mitte;
+    if (m < 0.08 || m > 1.3) return 0;
+    const auto gleich = std::ranges::count_if(luecken, [&](double l) { return std::fabs(l - m) < 0.12 + 0.25 * m; });
+    return gleich * 10 >= std::ssize(luecken) * 6 ? m : 0;
+  }
+
+  std::vector<Stueck> mitLuecken(const Zeile& z) const {
+    std::vector<double> luecken;  // before each letter, in font sizes
+    std::vector<size_t> sichtbare;
+    std::vector<std::optional<size_t>> leere;  // the file's own blank there
+    double ende = 0;
+    bool leer = false;
+    size_t davor = 0, blank = 0;
+    for (const size_t i : z.buchstaben) {
+      const Buchstabe& b = _b[i];
+      if (b.leer()) {
+        leer = true;
+        blank = i;
+        continue;
+      }
+      const double x = z.gebogen && !sichtbare.empty()
+                           ? ende + skalar(b.ursprung - _b[davor].ursprung, _b[davor].richtung) - _b[davor].weite
+                           : skalar(b.ursprung, z.richtung);
+      const double g = std::max(0.01, sichtbare.empty() ? b.groesse : std::min(b.groesse, _b[davor].groesse));
+      luecken.push_back(sichtbare.empty() ? 0 : (x - ende) / g);
+      // Some programs write blanks and take them back: what touches is one word.
+      const bool eigenes = !sichtbare.empty() && _b[davor].objekt == b.objekt && _b[blank].objekt == b.objekt &&
+                           luecken.back() * g >= 0.3 * _b[blank].weite;
+      leere.push_back(leer && (luecken.back() > 0.06 || eigenes) ? std::optional(blank) : std::nullopt);
+      leer = false;
+      ende = sichtbare.empty() ? x + b.weite : std::max(ende, x + b.weite);
+      sichtbare.push_back(i);
+      davor = i;
+    }
+    std::vector<double> enge;
+    bool mitLeeren = false;
+    for (size_t k = 1; k < sichtbare.size(); ++k) {
+      if (!leere[k]) enge.push_back(luecken[k]);
+      mitLeeren = mitLeeren || leere[k].has_value();
+    }
+    const double weit = sperrung(enge) * 1.35 + (mitLeeren ? 0.2 : 0.13);
+    std::vector<Stueck> aus;
+    for (size_t k = 0; k < sichtbare.size(); ++k) {
+      const Buchstabe& b = _b[sichtbare[k]];
+      if (k > 0 && (leere[k] || luecken[k] > weit)) {
+        const PdfPunkt e = _b[sichtbare[k - 1]].ursprung + _b[sichtbare[k - 1]].richtung * _b[sichtbare[k - 1]].weite;
+        aus.push_back({u" ", leere[k] ? _b[*leere[k]].tinte : PdfRechteck{e.x, e.y, e.x, e.y}});
+      }
+      aus.push_back({b.text, b.tinte});
+    }
+    return aus;
+  }
+
+  // Each run of one direction is read for itself; what has none goes by its neighbours. Ordering what is seen gives what
+  // is read, as the other way round.
+  static void lesefolge(std::vector<Stueck>& stuecke) {
+    if (std::ranges::none_of(stuecke, [](const Stueck& s) { return buchstabeVonRechts(s.zeichen()); })) return;
+    std::u16string sichtbar;
+    for (const Stueck& s : stuecke) sichtbar += s.text[0];
+    UErrorCode fehler = U_ZERO_ERROR;
+    const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
+    const UBiDiLevel grund = beginntRechts(sichtbar) ? 1 : 0;
+    ubidi_setPara(bidi.get(), sichtbar.data(), int32_t(sichtbar.size()), grund, nullptr, &fehler);
+    std::vector<int32_t> folge(stuecke.size());
+    ubidi_getVisualMap(bidi.get(), folge.data(), &fehler);
+    if (U_FAILURE(fehler)) return;
+    std::vector<Stueck> aus;
+    for (const int32_t i : folge)
+      if (i >= 0 && size_t(i) < stuecke.size()) aus.push_back(std::move(stuecke[size_t(i)]));
+    stuecke = std::move(aus);
+    klammernRichten(stuecke);
+  }
+
+  // Whether the line as a whole reads from the right: so do its ends, or else most of its words.
+  static bool beginntRechts(std::u16string_view sichtbar) {
+    int rechts = 0, links = 0, erste = 0, letzte = 0;
+    char16_t davor = u' ';
+    for (const char16_t c : sichtbar) {
+      const int art = buchstabeVonRechts(c) ? 1 : buchstabeVonLinks(c) ? -1 : 0;
+      if (art != 0) {
+        if (erste == 0) erste = art;
+        letzte = art;
+        if (davor == u' ') ++(art > 0 ? rechts : links);
+      }
+      davor = c;
+    }
+    return erste == letzte ? erste > 0 : rechts > links;
+  }
+
+  // A bracket that reads from the right is drawn with the picture of the other one, and files mix them up.
+  static void klammernRichten(std::vector<Stueck>& stuecke) {
+    std::vector<Stueck*> klammern;
+    bool gut = true, offen = false;
+    for (Stueck& s : stuecke)
+      if (s.text == u"(" || s.text == u")") {
+        klammern.push_back(&s);
+        gut = gut && (s.text == u"(") != offen;
+        offen = s.text == u"(";
+      }
+    if (gut || klammern.size() % 2 == 1) return;
+    for (size_t i = 0; i < klammern.size(); ++i) klammern[i]->text = i % 2 == 0 ? u"(" : u")";
+  }
+
+  void schreiben(const std::vector<Stueck>& stuecke, PdfPunkt richtung) {
+    if (stuecke.empty()) return;
+    if (!_aus.fullText.empty() && !trennt(stuecke.front().zeichen())) {
+      const PdfRechteck kante = _aus.charRects.back();
+      dazu(u"\r\n", {kante.rechts, kante.unten, kante.rechts, kante.unten}, _aus.drehung.back());
+    }
+    const int drehung = (int(std::lround(std::atan2(richtung.y, richtung.x) * 2 / std::numbers::pi)) + 4) % 4;
+    for (const Stueck& s : stuecke) dazu(s.text, s.kasten, uint8_t(drehung));
+  }
+
+  // A word that goes on in the next line: the hyphen becomes a mark, as PDFium sets it.
+  bool trennt(char32_t danach) {
+    std::u16string& t = _aus.fullText;
+    if (t.size() < 2 || !istTrennstrich(t.back()) || !u_isalpha(t[t.size() - 2]) || !u_isalpha(UChar32(danach)))
+      return false;
+    t.back() = TRENNMARKE;
+    return true;
+  }
+
+  void dazu(std::u16string_view text, const PdfRechteck& kasten, uint8_t drehung) {
+    _aus.fullText += text;
+    _aus.charRects.resize(_aus.fullText.size(), kasten);
+    _aus.drehung.resize(_aus.fullText.size(), drehung);
+  }
+
+  std::vector<Buchstabe>& _b;
+  PdfPageRawText& _aus;
+};
+
+// Marks that have no room of their own belong to the letter that they stand on.
+void zeichenVerbinden(std::vector<Buchstabe>& b) {
+  const auto haengt = [](char16_t c) {
+    const int8_t art = u_charType(c);
+    return art == U_NON_SPACING_MARK || art == U_ENCLOSING_MARK;
+  };
+  for (size_t i = 0; i < b.size(); ++i) {
+    if (b[i].text.empty() || !haengt(b[i].text[0])) continue;
+    const double x = skalar(b[i].ursprung, b[i].richtung) + b[i].weite / 2;
+    std::optional<size_t> bester;
+    double naechster = 1e9;
+    for (size_t k = i > 3 ? i - 3 : 0; k < std::min(b.size(), i + 4); ++k) {
+      if (k == i || b[k].text.empty() || b[k].leer() || haengt(b[k].text[0])) continue;
+      if (std::fabs(skalar(b[k].ursprung - b[i].ursprung, nachLinks(b[i].richtung))) > b[i].groesse) continue;
+      const double von = skalar(b[k].ursprung, b[i].richtung);
+      const double weit = std::max({0.0, von - x, x - von - b[k].weite}) + (k < i ? 0 : 0.01 * b[i].groesse);
+      if (weit < naechster) naechster = weit, bester = k;
+    }
+    if (!bester || naechster > 0.6 * b[i].groesse) continue;
+    b[*bester].text += b[i].text;
+    if (!b[i].tinte.leer()) b[*bester].tinte = b[*bester].tinte.vereint(b[i].tinte);
+    b[i].text.clear();
+  }
+  std::erase_if(b, [](const Buchstabe& x) { return x.text.empty(); });
+}
+
+// TeX opens a quotation with a closing mark that it lowers.
+void anfuehrungenHeben(std::vector<Buchstabe>& b) {
+  for (size_t i = 0; i + 1 < b.size(); ++i) {
+    if (b[i].text != u"”" && b[i].text != u"’") continue;
+    const PdfPunkt weg = b[i + 1].ursprung - b[i].ursprung, hinauf = nachLinks(b[i].richtung);
+    const double hoehe = skalar(weg, hinauf), g = b[i].groesse;
+    if (hoehe < 0.3 * g || hoehe > 0.8 * g || std::fabs(skalar(weg, b[i].richtung) - b[i].weite) > 0.5 * g) continue;
+    b[i].text = b[i].text == u"”" ? u"„" : u"‚";
+    b[i].ursprung = b[i].ursprung + hinauf * hoehe;
+  }
+}
+
+}  // namespace
+
+PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben) {
+  PdfPageRawText aus;
+  zeichenVerbinden(buchstaben);
+  anfuehrungenHeben(buchstaben);
+  Zeilentext text(buchstaben, aus);
+  for (Zeile& z : Zeilenbau(buchstaben).zeilen()) text.zeile(z);
+  return aus;
+}
+
+}  // namespace ostrel

@@ -1,0 +1,397 @@
+#include "engine/textlesung.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <span>
+#include <unordered_map>
+
+#include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdf_roh/inhalt/inhalt_strom.h"
+#include "data/pdf_roh/inhalt/to_unicode.h"
+#include "engine/dokument.h"
+#include "engine/pdfium_griffe.h"
+#include "engine/standardbreiten.h"
+#include "grund/leserichtung.h"
+#include "grund/text.h"
+#include "grund/trennstrich.h"
+
+namespace ostrel {
+namespace {
+
+std::u16string ausUtf16be(std::string_view bytes) {
+  std::u16string aus;
+  for (size_t i = 0; i + 1 < bytes.size(); i += 2)
+    aus += char16_t(static_cast<unsigned char>(bytes[i]) << 8 | static_cast<unsigned char>(bytes[i + 1]));
+  return aus;
+}
+
+std::u16string einZeichen(char32_t c) {  // PDFium tells the halves of a large one by themselves
+  return c <= 0xFFFF ? std::u16string(1, char16_t(c)) : zuUtf16(zeichenUtf8(c));
+}
+
+// What one character of a page says to PDFium, and where.
+struct Gelesenes {
+  FPDF_PAGEOBJECT objekt = nullptr;
+  int stelle = 0;
+  char32_t zeichen = 0;
+  PdfPunkt ursprung{};
+  PdfRechteck tinte{};
+};
+
+// By object, those of each in PDFium's order.
+std::vector<Gelesenes> gelesenes(FPDF_TEXTPAGE text) {
+  std::vector<Gelesenes> aus;
+  const int anzahl = std::max(0, FPDFText_CountChars(text));
+  aus.reserve(size_t(anzahl));
+  for (int i = 0; i < anzahl; ++i) {
+    const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(text, i);
+    const char32_t c = FPDFText_GetUnicode(text, i);
+    if (!objekt || (c < U' ' && c != TRENNMARKE)) continue;  // control characters: the font does not know the code
+    if (c == U' ' && FPDFText_IsGenerated(text, i)) continue;
+    Gelesenes g{objekt, i, c == TRENNMARKE ? U'-' : c, {}, {}};
+    PdfRechteck& r = g.tinte;
+    FPDFText_GetCharOrigin(text, i, &g.ursprung.x, &g.ursprung.y);
+    FPDFText_GetCharBox(text, i, &r.links, &r.rechts, &r.unten, &r.oben);
+    if (!std::isfinite(r.breite() + r.hoehe())) r = {};
+    aus.push_back(g);
+  }
+  std::ranges::stable_sort(aus, std::less<>(), &Gelesenes::objekt);
+  return aus;
+}
+
+// What the codes of a font say, as far as that is known by now.
+struct Codetexte {
+  std::unordered_map<std::string, std::u16string> gelernt{};  // from PDFium and the font's map
+  std::unordered_map<std::string, std::u16string> besser{};   // where PDFium is wrong
+  std::unordered_map<std::string, PdfRechteck> tinte{};       // around the origin, in font sizes
+  std::shared_ptr<const InhaltSchrift> schrift{};
+  bool karteGelesen = false;
+};
+
+// Names of ligatures: "f_f_i".
+std::u16string ligatur(std::string_view name) {
+  std::u16string aus;
+  name = name.substr(0, name.find('.', 1));
+  if (name.find('_') == name.npos) return aus;
+  for (size_t von = 1; von < name.size();) {
+    const size_t bis = std::min(name.find('_', von), name.size());
+    if (bis - von != 1) return {};
+    aus += char16_t(name[von]);
+    von = bis + 1;
+  }
+  return aus;
+}
+
+class Seitengang {
+ public:
+  Seitengang(const PdfObjekte& roh, std::unordered_map<const InhaltSchrift*, Codetexte>& schriften, FPDF_TEXTPAGE text)
+      : _roh(roh), _schriften(schriften), _gelesen(gelesenes(text)) {}
+
+  bool seite(const Inhaltsstrom& strom, FPDF_PAGE s) {
+    return alle(strom, std::max(0, FPDFPage_CountObjects(s)), {}, [s](int i) { return FPDFPage_GetObject(s, i); });
+  }
+
+  std::vector<Buchstabe> fertig() {
+    for (const Offen& o : _offen) {
+      Codetexte& f = _schriften[o.schrift];
+      auto ort = f.gelernt.find(o.code);
+      if (ort == f.gelernt.end() && !f.karteGelesen) {
+        karteLesen(*o.schrift, f);
+        ort = f.gelernt.find(o.code);
+      }
+      Buchstabe& b = _aus[o.stelle];
+      if (ort != f.gelernt.end()) b.text = ort->second;
+      if (const auto t = f.tinte.find(o.code); t != f.tinte.end()) {
+        const PdfRechteck& r = t->second;
+        const double g = b.groesse;
+        const PdfMatrix hin{b.richtung.x * g, b.richtung.y * g, -b.richtung.y * g, b.richtung.x * g,
+                            b.ursprung.x,     b.ursprung.y};
+        b.tinte = hin.rahmen(r);
+      }
+    }
+    gezeichneteGroessen();
+    std::erase_if(_aus, [](const Buchstabe& b) { return b.text.empty(); });
+    return std::move(_aus);
+  }
+
+ private:
+  struct Offen {  // letters that PDFium leaves out
+    size_t stelle;
+    const InhaltSchrift* schrift;
+    std::string code;
+  };
+
+  // Type 3 fonts can be drawn in any size: their letters tell the true one.
+  void gezeichneteGroessen() {
+    constexpr double VERSAL = 0.72;  // of the font size: how high capitals are
+    for (const auto& [schrift, stellen] : _gezeichnet) {
+      double hoch = 0;
+      for (const size_t i : stellen) {
+        const Buchstabe& b = _aus[i];
+        const bool quer = std::fabs(b.richtung.y) > std::fabs(b.richtung.x);
+        if (b.groesse > 0) hoch = std::max(hoch, (quer ? b.tinte.breite() : b.tinte.hoehe()) / b.groesse);
+      }
+      if (hoch > 0)
+        for (const size_t i : stellen) _aus[i].groesse *= hoch / VERSAL;
+    }
+  }
+
+  bool alle(const Inhaltsstrom& strom, int anzahl, const PdfMatrix& hin,
+            const std::function<FPDF_PAGEOBJECT(int)>& objekt) {
+    if (anzahl != int(strom.objekte.size())) return false;
+    for (int i = 0; i < anzahl; ++i) {
+      const Malobjekt& o = strom.objekte[size_t(i)];
+      const FPDF_PAGEOBJECT p = objekt(i);
+      if (FPDFPageObj_GetType(p) != int(o.art)) return false;
+      if (o.art == Malart::text && !text(strom, o, p, hin)) return false;
+      if (o.art == Malart::formular &&
+          !alle(*o.kinder, std::max(0, FPDFFormObj_CountObjects(p)), o.matrix.dann(hin),
+                [p](int k) { return FPDFFormObj_GetObject(p, static_cast<unsigned long>(k)); }))
+        return false;
+    }
+    return true;
+  }
+
+  bool text(const Inhaltsstrom& strom, const Malobjekt& o, FPDF_PAGEOBJECT p, const PdfMatrix& hin) {
+    if (!o.schrift || o.schrift->senkrecht) return false;
+    const auto [von, bis] = std::ranges::equal_range(_gelesen, p, std::less<>(), &Gelesenes::objekt);
+    const std::span<const Gelesenes> hier(von, bis);
+    const PdfMatrix m = o.zeile.dann(hin);
+    const double laenge = std::hypot(m.a, m.b), vorzeichen = o.grad < 0 ? -1 : 1;
+    if (!(laenge > 0) || !std::isfinite(laenge) || o.grad == 0) return true;  // nothing to be seen
+    Buchstabe muster;
+    muster.objekt = p;
+    muster.richtung = PdfPunkt{m.a, m.b} * (vorzeichen / laenge);
+    muster.groesse = std::fabs(o.grad) * std::hypot(m.c, m.d);
+    if (const int marke = ersetzung(strom, o); marke >= 0)
+      ersetzt(o, m, hier, muster, {&strom, marke});
+    else if (!o.schrift->codesSicher || !o.schrift->breitenSicher)
+      woertlich(hier, muster);
+    else
+      glyphen(o, m, laenge, hier, muster);
+    return true;
+  }
+
+  // The mark that says what people read instead of these glyphs, or −1.
+  int ersetzung(const Inhaltsstrom& strom, const Malobjekt& o) const {
+    for (const int i : o.textmarken) {
+      const std::vector<PdfWert>& werte = strom.textmarken[size_t(i)].werte;
+      if (werte.empty()) continue;
+      const PdfWert& w = werte.back();
+      if ((w.istName() ? _roh.dict(ressource(_roh, strom, "/Properties", w.name())) : w).hat("/ActualText")) return i;
+    }
+    return -1;
+  }
+
+  // PDFium tells the whole text with the first object of a mark. Its letters share the room of all of them.
+  void ersetzt(const Malobjekt& o, const PdfMatrix& m, std::span<const Gelesenes> hier, const Buchstabe& muster,
+               std::pair<const Inhaltsstrom*, int> marke) {
+    if (o.glyphen.empty()) return;
+    double von = o.glyphen.front().x, bis = von;
+    for (const Glyphe& g : o.glyphen) {
+      von = std::min({von, g.x, g.x + g.breite});
+      bis = std::max({bis, g.x, g.x + g.breite});
+    }
+    if (o.grad < 0) std::swap(von, bis);
+    const PdfPunkt anfang = m.punkt(von, 0), ende = m.punkt(bis, 0);
+    if (hier.empty()) {
+      if (marke != _marke || _aus.empty()) return;
+      Buchstabe& davor = _aus.back();
+      const PdfPunkt weg = ende - davor.ursprung;
+      if (std::fabs(skalar(weg, nachLinks(davor.richtung))) < 0.1 * davor.groesse)
+        davor.weite = std::max(davor.weite, skalar(weg, davor.richtung));
+      return;
+    }
+    _marke = marke;
+    PdfRechteck tinte = hier.front().tinte;
+    for (const Gelesenes& g : hier) tinte = tinte.vereint(g.tinte);
+    const bool rechts = std::ranges::any_of(hier, buchstabeVonRechts, &Gelesenes::zeichen);
+    const PdfPunkt schritt = (ende - anfang) * (1.0 / double(hier.size()));
+    for (size_t i = 0; i < hier.size(); ++i) {
+      Buchstabe b = muster;
+      b.text = einZeichen(hier[i].zeichen);
+      b.ursprung = anfang + schritt * double(rechts ? hier.size() - 1 - i : i);
+      b.weite = ::ostrel::laenge(schritt);
+      const PdfRechteck hierher = PdfRechteck::ausPunkten(b.ursprung, b.ursprung + schritt);
+      b.tinte = std::fabs(schritt.x) > std::fabs(schritt.y)
+                    ? PdfRechteck{hierher.links, tinte.unten, hierher.rechts, tinte.oben}
+                    : PdfRechteck{tinte.links, hierher.unten, tinte.rechts, hierher.oben};
+      _aus.push_back(std::move(b));
+    }
+  }
+
+  // As PDFium reads it.
+  void woertlich(std::span<const Gelesenes> hier, const Buchstabe& muster) {
+    for (const Gelesenes& g : hier) {
+      Buchstabe b = muster;
+      b.text = einZeichen(g.zeichen);
+      b.ursprung = g.ursprung;
+      b.tinte = g.tinte;
+      const auto kante = [&](double x, double y) { return skalar(PdfPunkt{x, y} - g.ursprung, b.richtung); };
+      const PdfRechteck& r = g.tinte;
+      b.weite = std::max({0.0, kante(r.links, r.unten), kante(r.rechts, r.unten), kante(r.links, r.oben),
+                          kante(r.rechts, r.oben)});
+      _aus.push_back(std::move(b));
+    }
+  }
+
+  void glyphen(const Malobjekt& o, const PdfMatrix& m, double laenge, std::span<const Gelesenes> hier,
+               const Buchstabe& muster) {
+    Codetexte& f = schrift(o.schrift);
+    const size_t anfang = _aus.size();
+    for (const Glyphe& g : o.glyphen) {
+      Buchstabe b = muster;
+      b.ursprung = m.punkt(g.x, 0);
+      b.weite = std::fabs(g.breite) * laenge;
+      _aus.push_back(std::move(b));
+    }
+    // Each character belongs to the glyph that begins nearest to it.
+    std::vector<std::pair<double, size_t>> orte;
+    for (size_t i = anfang; i < _aus.size(); ++i) orte.emplace_back(skalar(_aus[i].ursprung, muster.richtung), i);
+    std::ranges::stable_sort(orte);
+    std::optional<size_t> zuletzt;
+    for (const Gelesenes& z : hier) {
+      const double x = skalar(z.ursprung, muster.richtung);
+      auto k = std::ranges::lower_bound(orte, x, {}, &std::pair<double, size_t>::first);
+      if (k == orte.end() || (k != orte.begin() && x - (k - 1)->first < k->first - x)) --k;
+      if (std::fabs(k->first - x) < std::max(0.25 * muster.groesse, 0.5)) zuletzt = k->second;
+      if (!zuletzt) continue;
+      Buchstabe& b = _aus[*zuletzt];
+      b.tinte = b.text.empty() ? z.tinte : b.tinte.vereint(z.tinte);
+      b.text += einZeichen(z.zeichen);
+    }
+    if (o.schrift->typ3)
+      for (size_t i = anfang; i < _aus.size(); ++i) _gezeichnet[o.schrift.get()].push_back(i);
+    for (size_t i = 0; i < o.glyphen.size(); ++i) {
+      Buchstabe& b = _aus[anfang + i];
+      const std::string& code = o.glyphen[i].code;
+      if (const auto besser = f.besser.find(code); besser != f.besser.end()) b.text = besser->second;
+      if (b.text.empty()) {
+        _offen.push_back({anfang + i, o.schrift.get(), code});
+      } else if (f.gelernt.try_emplace(code, b.text).second && !b.tinte.leer() && b.groesse > 0) {
+        const PdfMatrix hin{b.richtung.x, -b.richtung.y, b.richtung.y, b.richtung.x, 0, 0};
+        const PdfRechteck r = hin.rahmen(b.tinte.verschoben(-b.ursprung.x, -b.ursprung.y));
+        f.tinte[code] = {r.links / b.groesse, r.unten / b.groesse, r.rechts / b.groesse, r.oben / b.groesse};
+      }
+    }
+  }
+
+  Codetexte& schrift(const std::shared_ptr<const InhaltSchrift>& schrift) {
+    const InhaltSchrift& s = *schrift;
+    const auto [ort, neu] = _schriften.try_emplace(&s);
+    ort->second.schrift = schrift;
+    if (neu && !s.cid && !_roh.aufloesen(s.dict["/ToUnicode"]).istStrom()) einfacheVerbessern(s, ort->second);
+    return ort->second;
+  }
+
+  void einfacheVerbessern(const InhaltSchrift& s, Codetexte& f) const {
+    const PdfWert kodierung = _roh.wert(s.dict, "/Encoding");
+    // TrueType fonts marked as symbolic are taken for Mac Roman, although their codes are those of Windows.
+    const int64_t zeichen = _roh.wert(_roh.dict(s.dict["/FontDescriptor"]), "/Flags").ganz(0);
+    const PdfWert basis = kodierung.istDict() ? _roh.wert(kodierung, "/BaseEncoding") : kodierung;
+    if (_roh.wert(s.dict, "/Subtype").istName("/TrueType") && (zeichen & 4) != 0 &&
+        (basis.istNull() || basis.istName("/WinAnsiEncoding")))
+      for (int c = 0xA1; c < 256; ++c)
+        if (c != 0xAD) f.besser[std::string(1, char(c))] = std::u16string(1, char16_t(c));
+    int hier = 0;
+    for (const PdfWert& w : _roh.array(kodierung["/Differences"]).liste()) {
+      if (const auto zahl = w.zahl()) {
+        hier = int(*zahl);
+        continue;
+      }
+      const std::string code(1, char(hier++));
+      if (std::u16string text = ligatur(w.name()); !text.empty())
+        f.besser[code] = std::move(text);
+      else
+        f.besser.erase(code);
+    }
+  }
+
+  void karteLesen(const InhaltSchrift& s, Codetexte& f) const {
+    f.karteGelesen = true;
+    const PdfWert karte = _roh.aufloesen(s.dict["/ToUnicode"]);
+    if (!karte.istStrom()) return;
+    for (const auto& [code, ziel] : cmapLesen(_roh.dekodiert(karte, 1 << 22).bytes.text()))
+      if (ziel.size() <= 16) f.gelernt.try_emplace(code, ausUtf16be(ziel));
+  }
+
+  const PdfObjekte& _roh;
+  std::unordered_map<const InhaltSchrift*, Codetexte>& _schriften;
+  std::vector<Gelesenes> _gelesen;
+  std::vector<Buchstabe> _aus{};
+  std::vector<Offen> _offen{};
+  std::unordered_map<const InhaltSchrift*, std::vector<size_t>> _gezeichnet{};  // letters of Type 3 fonts
+  std::pair<const Inhaltsstrom*, int> _marke{};  // the last one that had a text of its own
+};
+
+}  // namespace
+
+struct Buchstabenleser::Kern {
+  PdfDatei datei;
+  std::vector<PdfSeite> seiten = datei.seiten();
+  InhaltSchriften schriften{standardbreiten};
+  std::unordered_map<const InhaltSchrift*, Codetexte> texte{};
+  std::unordered_map<int, bool> ueberlang{};  // character maps by their numbers
+  std::pair<int, std::shared_ptr<const Inhaltsstrom>> zuletzt{-1, nullptr};
+
+  const std::shared_ptr<const Inhaltsstrom>& inhalt(int index) {
+    if (zuletzt.first == index) return zuletzt.second;
+    zuletzt = {index, seiteninhaltLesen(datei, seiten[size_t(index)].dict, schriften)};
+    // Fonts without a number of their own end with their page.
+    std::erase_if(texte, [](const auto& t) { return t.second.schrift.use_count() == 1; });
+    return zuletzt.second;
+  }
+
+  bool macht(const Inhaltsstrom& strom) {  // too much text
+    return std::ranges::any_of(strom.objekte, [&](const Malobjekt& o) {
+      return (o.schrift && ueberlange(o.schrift->dict["/ToUnicode"])) || (o.kinder && macht(*o.kinder));
+    });
+  }
+
+  bool ueberlange(const PdfWert& karte) {
+    constexpr size_t VIELE = 400;  // hexadecimal digits for one code
+    if (karte.verweis() == 0) return false;
+    const auto [ort, neu] = ueberlang.try_emplace(karte.verweis());
+    if (!neu) return ort->second;
+    const std::optional<Bytes> daten = datei.stromDaten(karte);
+    if (!daten) return false;
+    const std::string_view text = daten->text();
+    for (size_t von = text.find('<'); von != text.npos && !ort->second; von = text.find('<', von + 1))
+      ort->second = std::min(text.find('>', von), text.size()) - von > VIELE;
+    return ort->second;
+  }
+};
+
+Buchstabenleser::Buchstabenleser(const NativeDocument& d) : _kern(new Kern{PdfDatei(d.data, d.password)}) {}
+Buchstabenleser::~Buchstabenleser() = default;
+
+std::shared_ptr<Buchstabenleser> Buchstabenleser::von(NativeDocument& dokument) {
+  if (dokument.umgebaut || dokument.data.empty()) return nullptr;
+  if (!dokument.leser) {
+    try {
+      dokument.leser = std::make_shared<Buchstabenleser>(dokument);
+    } catch (const std::runtime_error&) {  // PDFium reads alone
+      return nullptr;
+    }
+  }
+  return dokument.leser;
+}
+
+bool Buchstabenleser::zuVielText(int index) {
+  return index >= 0 && size_t(index) < _kern->seiten.size() && _kern->macht(*_kern->inhalt(index));
+}
+
+std::optional<std::vector<Buchstabe>> Buchstabenleser::lesen(FPDF_PAGE seite, FPDF_TEXTPAGE text, int index) {
+  if (index < 0 || size_t(index) >= _kern->seiten.size()) return {};
+  const std::shared_ptr<const Inhaltsstrom> strom = _kern->inhalt(index);
+  Seitengang gang(_kern->datei, _kern->texte, text);
+  if (!strom->befund.ganz || !gang.seite(*strom, seite)) return {};
+  auto aus = gang.fertig();
+  // Where vowels stand above one another, widths do not tell what belongs together.
+  const auto istThai = [](const Buchstabe& b) { return b.text[0] >= 0xE00 && b.text[0] < 0xF00; };
+  if (std::ranges::any_of(aus, istThai)) return {};
+  return aus;
+}
+
+}  // namespace ostrel

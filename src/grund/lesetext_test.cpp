@@ -1,0 +1,48 @@
+#include "grund/lesetext.h"
+
+#include <gtest/gtest.h>
+
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+// What people take for the same word; the second text is searched for the first one.
+TEST(Lesetext, DasselbeWort) {
+  const std::pair<const char16_t*, const char16_t*> gleiche[] = {
+      {u"Aydın", u"AYDIN"},         {u"AYDIN", u"Aydın"},
+      {u"Çetin", u"ÇETİN"},         {u"çetin", u"C\u0327ETI\u0307N"},
+      {u"Straße", u"STRASSE"},      {u"strasse", u"Straße"},
+      {u"O'Neil", u"O’Neil"},       {u"O’Neil", u"O'NEIL"},
+      {u"Meier-Ott", u"Meier‑Ott"}, {u"Meier–Ott", u"Meier-Ott"},
+      {u"Müller", u"Mu\u0308ller"}, {u"Mu\u0308ller", u"MÜLLER"},
+      {u"öffnen", u"öﬀnen"},        {u"ΣΟΦΟΣ", u"σοφος"},
+      {u"Anna Ott", u"Anna\u202FOtt"}, {u"Anna Ott", u"Anna\r\nOtt"},
+      {u"Donau", u"Do\u00ADnau"},   {u"ישראל", u"יִשְׂרָאֵל"},
+      {u"123-45-6789", u"123-45-\r\n6789"}, {u"Smith-Jones", u"Smith-\u0002Jones"},
+      {u"Breitenbacher", u"Breiten\u0002bacher"}, {u"Breitenbacher", u"Breiten-\r\nbacher"},
+      {u"Smith/Jones", u"Smith/\r\nJones"}, {u"Vor- und", u"Vor-\r\nund"},
+      {u"😀", u"a😀b"}};
+  for (const auto& [begriff, text] : gleiche)
+    EXPECT_TRUE(Suchbegriff(begriff).stehtIn(text)) << zuUtf8(begriff) << " in " << zuUtf8(text);
+  const std::pair<const char16_t*, const char16_t*> verschiedene[] = {
+      {u"Ott", u"Ottilie"}, {u"Ott", u"Rott"}, {u"Mas", u"Maß"}, {u"u", u"ü"}};
+  for (const auto& [begriff, text] : verschiedene) EXPECT_FALSE(Suchbegriff(begriff, true).stehtIn(text));
+  EXPECT_FALSE(Suchbegriff(u"Mas").stehtIn(u"Maß"));
+  EXPECT_FALSE(Suchbegriff(u"u").stehtIn(u"u\u0308"));
+  EXPECT_FALSE(Suchbegriff(u"").stehtIn(u"a"));
+}
+
+TEST(Lesetext, StellenSindDieDerSeite) {
+  const std::u16string text = u"Frau Mu\u0308ller-\r\nLüdenscheidt, Straße 5";
+  const auto teil = [&](const char16_t* begriff) {
+    const Stellenliste s = Suchbegriff(begriff).in(text);
+    return s.size() == 1 ? text.substr(size_t(s[0].first), size_t(s[0].second - s[0].first)) : u"?";
+  };
+  EXPECT_EQ(teil(u"müller"), u"Mu\u0308ller");
+  EXPECT_EQ(teil(u"müller-lüdenscheidt"), u"Mu\u0308ller-\r\nLüdenscheidt");
+  EXPECT_EQ(teil(u"strasse"), u"Straße");
+}
+
+}  // namespace
+}  // namespace ostrel

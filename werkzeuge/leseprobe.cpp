@@ -1,0 +1,86 @@
+// leseprobe FILE [--pdfium]: what people find on each page of a PDF file, pages ended by a form feed: once as it stands
+// there, and behind a line with "~" with divided words whole. --pdfium: as the engine alone reads it.
+// leseprobe FILE --ziehen: reads lines of "page x1 y1 x2 y2" (points from the upper left) and tells what dragging the
+// mouse from one place to the other selects.
+// leseprobe FILE --schwaerzen WORD TARGET: the file without this word. leseprobe.py judges all of them.
+#include <cstdio>
+#include <cstring>
+#include <iostream>
+
+#include "betrachter/textauswahl.h"
+#include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/schwaerz_muster.h"
+#include "engine/dokument.h"
+#include "engine/pdfium_griffe.h"
+#include "grund/abbild.h"
+#include "grund/datei.h"
+#include "grund/lesetext.h"
+#include "grund/text.h"
+
+using namespace ostrel;
+
+namespace {
+
+Aufgabe<> schreiben(std::string pfad, bool nurPdfium) {
+  const auto dokument = co_await PdfDocument::openData(co_await DateiAbbild::lesen(pfad));
+  for (const PdfPagePtr& seite : dokument->pages()) {
+    std::shared_ptr<const PdfPageText> text;
+    if (nurPdfium)
+      text = seitentextAufbauen(co_await dokument->useNativeDocumentHandle([i = seite->pageNumber() - 1](FPDF_DOCUMENT d) {
+        const SeitenGriff s(FPDF_LoadPage(d, i));
+        return seitentextLesen(s.get(), {});
+      }),
+                                1);
+    else
+      text = co_await seite->loadStructuredText();
+    std::printf("%s\n~\n%s\f", zuUtf8(text->fullText).c_str(), zuUtf8(lesetext(text->fullText, Zeilenende::getrennt).text).c_str());
+  }
+}
+
+Aufgabe<> ziehen(std::string pfad) {
+  const auto dokument = co_await PdfDocument::openData(co_await DateiAbbild::lesen(pfad));
+  int nummer = 0, davor = 0;
+  PdfPunkt a, b;
+  std::shared_ptr<const TextKarte> karte;
+  while (std::cin >> nummer >> a.x >> a.y >> b.x >> b.y) {
+    const PdfPagePtr seite = dokument->pages().at(size_t(nummer - 1));
+    if (nummer != std::exchange(davor, nummer))
+      karte = std::make_shared<const TextKarte>(co_await seite->loadStructuredText());
+    const auto ort = [&](PdfPunkt p) {
+      return karte->stelleBei(rotateReverse({p.x, seite->height() - p.y}, int(seite->rotation()), *seite));
+    };
+    const auto [von, bis] = std::minmax(ort(a), ort(b));
+    std::string text = zuUtf8(std::u16string_view(karte->text->fullText).substr(size_t(von), size_t(bis - von)));
+    for (char& c : text)
+      if (c == '\n') c = '|';
+    std::puts(text.c_str());
+  }
+}
+
+Aufgabe<> schwaerzen(std::string pfad, std::string wort, std::string ziel) {
+  const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), "probe.pdf");
+  const MusterFunde funde = co_await musterSuchen(b->seiten(), {.begriff = wort});
+  for (const auto& [seite, flaechen] : funde.flaechen)
+    for (const PdfRechteck& r : flaechen) {
+      const auto ecken = r.ecken();
+      b->anmerkungHinzufuegen(
+          seite, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {ecken.begin(), ecken.end()}}));
+    }
+  co_await b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
+  dateiSicherErsetzen(ziel, co_await b->unverschluesselt());
+}
+
+}  // namespace
+
+int main(int anzahl, char** argumente) {
+  if (anzahl < 2) return 2;
+  const std::string was = anzahl > 2 ? argumente[2] : "";
+  try {
+    abwarten(was == "--schwaerzen" && anzahl > 4 ? schwaerzen(argumente[1], argumente[3], argumente[4])
+             : was == "--ziehen"                 ? ziehen(argumente[1])
+                                                 : schreiben(argumente[1], was == "--pdfium"));
+  } catch (const std::exception& e) {
+    std::fprintf(stderr, "%s\n", e.what());
+    return 1;
+  }
+}
