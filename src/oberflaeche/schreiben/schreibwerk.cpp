@@ -473,7 +473,7 @@ void Schreibwerk::ersetzen(size_t von, size_t bis, std::string text) {
   };
   if (_r.ohneTabs) text = ersetzt(text, "\t", "    ");
   std::string neu = ohneNull(0, von);
-  const std::string dahinter = ohneNull(bis, alt.size());
+  std::string dahinter = ohneNull(bis, alt.size());
   if (!_r.verdeckt) {
     const size_t ab = traegerVon(neu, text);
     text = komponiert(neu.substr(ab) + text);
@@ -481,7 +481,10 @@ void Schreibwerk::ersetzen(size_t von, size_t bis, std::string text) {
     von = std::min(von, ab);
   }
   if (_r.maxZeichen > 0) {
-    const size_t da = zeichenzahl(neu, 0, neu.size()) + zeichenzahl(dahinter, 0, dahinter.size());
+    const auto zahl = [](const std::string& s) { return zeichenzahl(s, 0, s.size()); };
+    if (_r.zellen && zahl(neu) + zahl(text) + zahl(dahinter) > _r.maxZeichen)
+      for (std::string* teil : {&neu, &text, &dahinter}) std::erase_if(*teil, leerzeichen);
+    const size_t da = zahl(neu) + zahl(dahinter);
     kuerzen(text, _r.maxZeichen - std::min(da, _r.maxZeichen));
   }
   if (von == bis && text.empty()) return;
@@ -498,12 +501,7 @@ void Schreibwerk::ersetzen(size_t von, size_t bis, std::string text) {
 }
 
 void Schreibwerk::kuerzen(std::string& text, size_t platz) const {
-  size_t laenge = zeichenzahl(text, 0, text.size());
-  if (laenge <= platz) return;
-  if (_r.zellen && laenge > 1) {
-    std::erase_if(text, leerzeichen);
-    laenge = zeichenzahl(text, 0, text.size());
-  }
+  const size_t laenge = zeichenzahl(text, 0, text.size());
   if (laenge <= platz) return;
   text.resize(size_t(g_utf8_offset_to_pointer(text.c_str(), static_cast<glong>(platz)) - text.c_str()));
   if (laenge > 1)  // who types sees it

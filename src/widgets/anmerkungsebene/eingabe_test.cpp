@@ -531,6 +531,29 @@ TEST_F(Formular, TakesWhatIsTypedWhereOneClicked) {
   EXPECT_EQ(wert("datum"), "31.02.2027") << "no other day is made of it";
 }
 
+TEST_F(Formular, BlanksGiveWayToLettersInCells) {
+  e->aendern([&] {
+    feld(0, "iban", {50, 300, 400, 320}, [](FeldDaten& d) {
+      d.kamm = true;
+      d.maxLaenge = 22;
+    });
+  });
+  st->modusSetzen(Modus::formular);
+  for (const bool kopiert : {true, false}) {
+    tippe({60, 310});
+    t->taste("Strg+A");
+    const std::string iban = "DE12 3456 7890 1234 5678 90";
+    if (kopiert) {
+      Ablagebrett::textSetzen(iban);
+      t->taste("Strg+V");
+    } else {
+      t->schreibe(iban);
+    }
+    t->taste("Enter");
+    EXPECT_EQ(wert("iban"), "DE12345678901234567890");
+  }
+}
+
 TEST_F(Formular, GoesOnAfterEnterAndUndo) {
   tippe({100, 490});
   t->schreibe("Ada");

@@ -116,22 +116,21 @@ Aufgabe<> SpeicherBefehle::einsetzen(std::string ziel, Bytes pdf) {
   constexpr int geduldMs = 5000;
   const Signal<int> abbruch;
   _schreibt = abbruch;
-  bool gesagt = false;
-  const int uhr = Schleife::instanz().in(geduldMs, [&, abbruch] {
-    gesagt = true;
+  _haengt = false;
+  const int uhr = Schleife::instanz().in(geduldMs, [this, abbruch] {
+    _haengt = true;
     e->meldung(tr("{0} wird noch gespeichert. Das Laufwerk antwortet langsam.", {e->bearbeitung->name}),
                {.abbrechen = [abbruch] { abbruch.setzen(0); }});
   });
   struct Ende {
     SpeicherBefehle& b;
-    const bool& gesagt;
     int uhr;
     ~Ende() {
       b._schreibt.reset();
       Schleife::instanz().weg(uhr);
-      if (gesagt) b.e->meldungSchliessen();
+      if (std::exchange(b._haengt, false)) b.e->meldungSchliessen();
     }
-  } const ende{*this, gesagt, uhr};
+  } const ende{*this, uhr};
   const size_t groesse = pdf.size();
   try {
     co_await dateiUeberschreiben(std::move(ziel), std::move(pdf), abbruch);
@@ -206,7 +205,7 @@ Aufgabe<bool> SpeicherBefehle::speichernUnter() {
   e->nachVorn();
   const auto ziel = co_await pdfZielWaehlen(e->bearbeitung->name, e->bearbeitung);
   if (!ziel) co_return false;
-  if (_schreibt) _schreibt->setzen(0);  // the drive that holds it up is not wanted any more
+  if (_schreibt && _haengt) _schreibt->setzen(0);  // the drive that holds it up is not wanted any more
   co_await e->frei();
   co_return e->gezeigt() && co_await schreibenNach(*ziel);
 }

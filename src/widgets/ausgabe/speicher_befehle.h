@@ -42,6 +42,7 @@ class SpeicherBefehle : public EditorTeil {
   std::vector<std::string> _ungelesen;  // what saves left out
   std::optional<Signal<int>> _wirdGelesen;
   std::optional<Signal<int>> _schreibt;  // a save: to be set when it is given up
+  bool _haengt = false;                  // it takes long
   bool _nochmal = false;                 // somebody wanted another one meanwhile
   size_t _zuGross = 0;                   // the last save found no room for so much
 };
