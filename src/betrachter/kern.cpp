@@ -447,10 +447,10 @@ Aufgabe<std::shared_ptr<const TextKarte>> BetrachterKern::text(int index, Backgr
   try {
     auto roh = co_await seite->loadText(prioritaet);
     t = co_await imHintergrund([roh = std::move(roh), nr = index + 1] {
-      return std::make_shared<const TextKarte>(seitentextAufbauen(roh.value_or(PdfPageRawText{}), nr), !roh);
+      return std::make_shared<const TextKarte>(seitentextAufbauen(roh.value_or(PdfPageRawText{}), nr));
     });
   } catch (const std::exception&) {
-    t = std::make_shared<const TextKarte>(seitentextAufbauen({}, index + 1), true);  // damaged
+    t = std::make_shared<const TextKarte>(seitentextAufbauen({}, index + 1));  // a damaged page has none
   }
   if (index < int(seiten.size()) && seiten[index] == seite) {
     _lesend.erase(index);

@@ -22,7 +22,7 @@ bool setztFort(const PdfRechteck& block, const PdfRechteck& zeile, const PdfRech
 
 }  // namespace
 
-TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t, bool ungelesen) : text(std::move(t)), ungelesen(ungelesen) {
+TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t) : text(std::move(t)) {
   const int laenge = int(text->fullText.size());
   for (int i = 0; i < laenge;) {
     if (umbruch(text->fullText[i])) {
@@ -32,16 +32,13 @@ TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t, bool ungelesen) : tex
     KartenZeile z;
     z.von = i;
     const auto* f = text->getFragmentForTextIndex(i);
-    z.hinauf = f && f->direction == PdfTextDirection::hinauf;
-    z.senkrecht = z.hinauf || (f && f->direction == PdfTextDirection::vrtl);
+    z.senkrecht = f && f->direction == PdfTextDirection::vrtl;
     bool erste = true;
     for (; i < laenge && !umbruch(text->fullText[i]); ++i) {
       const PdfRechteck& r = text->charRects[i];
       if (leer(r)) continue;
       // Where a word is hyphenated, the next line follows without a break.
-      const bool daneben = z.senkrecht ? r.links >= z.kasten.rechts || r.rechts <= z.kasten.links
-                                       : r.unten >= z.kasten.oben || r.oben <= z.kasten.unten;
-      if (!erste && daneben) break;
+      if (!erste && !z.senkrecht && (r.unten >= z.kasten.oben || r.oben <= z.kasten.unten)) break;
       z.kasten = erste ? r : z.kasten.vereint(r);
       erste = false;
     }
@@ -57,19 +54,11 @@ TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t, bool ungelesen) : tex
 }
 
 const KartenZeile* TextKarte::zeileNahe(PdfPunkt p) const {
-  // A line at the very place goes before the blocks around it: those may overlap.
-  const KartenZeile* beste = nullptr;
-  double besterWert = std::numeric_limits<double>::max();
-  for (const auto& z : zeilen) {
-    const double weit = abstand(z.kasten.naechster(p), p);
-    if (weit > 0.3 * (z.senkrecht ? z.kasten.breite() : z.kasten.hoehe()) || weit >= besterWert) continue;
-    besterWert = weit;
-    beste = &z;
-  }
-  if (beste) return beste;
   double naechster = std::numeric_limits<double>::max();
   for (const auto& b : bloecke) naechster = std::min(naechster, abstand(b.kasten.naechster(p), p));
-  // Then the line decides, first along the lines' own direction.
+  // Blocks may overlap: then the line decides, first along the lines' own direction.
+  const KartenZeile* beste = nullptr;
+  double besterWert = std::numeric_limits<double>::max();
   for (const auto& b : bloecke) {
     if (abstand(b.kasten.naechster(p), p) > naechster) continue;
     for (size_t i = b.von; i < b.bis; ++i) {
@@ -107,7 +96,7 @@ int TextKarte::stelleBei(PdfPunkt p) const {
   const PdfRechteck& r = text->charRects[i];
   const auto* f = text->getFragmentForTextIndex(i);
   const bool rueckwaerts = f && f->direction == PdfTextDirection::rtl;
-  const bool dahinter = z->senkrecht ? (p.y < r.mitte().y) != z->hinauf : (p.x > r.mitte().x) != rueckwaerts;
+  const bool dahinter = z->senkrecht ? p.y < r.mitte().y : (p.x > r.mitte().x) != rueckwaerts;
   if (dahinter) ++i;
   // Never between the two halves of one character.
   const auto& t = text->fullText;

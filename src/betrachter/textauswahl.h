@@ -12,7 +12,7 @@ namespace ostrel {
 struct KartenZeile {
   int von = 0, bis = 0;  // characters, without the line break
   PdfRechteck kasten;
-  bool senkrecht = false, hinauf = false;
+  bool senkrecht = false;
 };
 struct KartenBlock {        // lines below each other: a column, a paragraph
   size_t von = 0, bis = 0;  // lines
@@ -20,7 +20,7 @@ struct KartenBlock {        // lines below each other: a column, a paragraph
 };
 
 struct TextKarte {
-  explicit TextKarte(std::shared_ptr<const PdfPageText> text, bool ungelesen = false);
+  explicit TextKarte(std::shared_ptr<const PdfPageText> text);
 
   // The place between characters that is meant by a pointer here; it never jumps into a neighbouring column.
   int stelleBei(PdfPunkt p) const;
@@ -30,7 +30,6 @@ struct TextKarte {
   std::vector<PdfRechteck> kaesten(int von, int bis) const;  // one for each part of a line
 
   const std::shared_ptr<const PdfPageText> text;
-  const bool ungelesen;  // the page has one, but nobody could read it
   std::vector<KartenZeile> zeilen;
   std::vector<KartenBlock> bloecke;
 

@@ -62,7 +62,6 @@ void TextSuche::zuruecksetzen() {
 void TextSuche::leeren() {
   ++_lauf;
   _treffer.clear();
-  _ungelesene.clear();
   _aktuell.reset();
   _laeuft = false;
   geaendert();
@@ -89,7 +88,6 @@ Aufgabe<> TextSuche::suchen(Finder finder, bool zumErsten, int lauf) {
     for (int k = n; k < std::min(n + 3, anzahl); ++k) kern->textVorlesen((anfang + k) % anzahl);
     const auto seite = co_await kern->text(index, BackgroundWorkerPriority::low);
     if (lauf != _lauf) co_return;
-    if (seite && seite->ungelesen) _ungelesene.insert(index);
     if (!seite || seite->text->fullText.empty()) continue;
     Stellenliste stellen;
     try {
@@ -115,14 +113,6 @@ Aufgabe<> TextSuche::suchen(Finder finder, bool zumErsten, int lauf) {
   _laeuft = false;
   geaendert();
   if (anzahl > 500) speicherZurueckgeben();
-}
-
-Aufgabe<> TextSuche::abwarten() {
-  while (_laeuft) {
-    const Signal<int> weiter;
-    const Abo abo = hoeren([weiter] { weiter.setzen(0); });
-    co_await weiter;
-  }
 }
 
 void TextSuche::gehZu(int treffer) {

@@ -4,13 +4,11 @@
 #include <functional>
 #include <memory>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
 #include "betrachter/steuerung.h"
 #include "engine/seitentext.h"
-#include "grund/lesetext.h"
 #include "grund/melder.h"
 #include "grund/muster.h"
 
@@ -25,16 +23,15 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   void zuruecksetzen();  // no hits
 
   bool laeuft() const { return _laeuft; }
-  Aufgabe<> abwarten();  // until all pages have been searched
   const std::vector<PdfPageTextRange>& treffer() const { return _treffer; }  // in the order of the pages
-  const std::set<int>& ungelesene() const { return _ungelesene; }            // pages whose text could not be read
   std::optional<int> aktuell() const { return _aktuell; }
   void gehZu(int treffer);
   std::pair<int, int> auf(int seite) const;  // the hits on this page (from 0): first and one after the last
   [[nodiscard]] Abo hoeren(std::function<void()> f) { return _melder.hoeren(std::move(f)); }
 
  private:
-  using Finder = std::function<Stellenliste(const std::u16string& seitentext)>;
+  using Stellen = std::vector<std::pair<int, int>>;
+  using Finder = std::function<Stellen(const std::u16string& seitentext)>;
   void leeren();
   void geaendert();
   void beginnen(Finder finder, bool zumErsten);
@@ -42,7 +39,6 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
 
   BetrachterSteuerung _steuerung;
   std::vector<PdfPageTextRange> _treffer;
-  std::set<int> _ungelesene;
   std::optional<int> _aktuell;
   bool _laeuft = false;
   int _lauf = 0;

@@ -77,11 +77,9 @@ void zusammenruecken(PdfPageRawText& roh, const std::vector<Art>& arten, bool ge
     if (imText && getrennt(roh.charRects[n - 1], hier, gedreht)) dazu(u' ', *luft);
     luft.reset();
     dazu(c, hier);
-    if (!roh.drehung.empty()) roh.drehung[n - 1] = roh.drehung[i];
   }
   roh.fullText.resize(n);
   roh.charRects.resize(n);
-  if (!roh.drehung.empty()) roh.drehung.resize(n);
 }
 
 }  // namespace

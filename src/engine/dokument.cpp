@@ -7,6 +7,7 @@
 #include "engine/schutz.h"
 #include "engine/seite_pdfium.h"
 #include "engine/seitenmass.h"
+#include "engine/textlesung.h"
 #include "engine/zeichner.h"
 #include "grund/abbild.h"
 
@@ -74,6 +75,7 @@ std::shared_ptr<NativeDocument> NativeDocument::make(FPDF_DOCUMENT document, Byt
 }
 
 NativeDocument::~NativeDocument() {
+  Buchstabenleser::vergessen();
   gehalteneSeitenFreigeben(document);
   if (form) FPDFDOC_ExitFormFillEnvironment(form);
   FPDF_CloseDocument(document);

@@ -21,7 +21,6 @@
 
 namespace ostrel {
 
-class Buchstabenleser;
 struct Vorlage;
 
 struct PdfPermissions {
@@ -51,7 +50,6 @@ struct NativeDocument {
   std::string password;                                  // that opened it; other readers of the data need it too
   std::shared_ptr<Vorlage> vorlage;                      // for drawing processes; none when only PDFium has it
   std::atomic<bool> umgebaut = false;                    // its pages are not those of the data any more
-  std::shared_ptr<Buchstabenleser> leser;                // there once its text has been asked for
   std::vector<std::shared_ptr<NativeDocument>> sources;  // pages were imported from them: they must close later
 
   struct Leser;  // see `zumLesen`

@@ -49,7 +49,7 @@ Aufgabe<std::optional<PdfPageRawText>> PdfPagePdfium::loadText(BackgroundWorkerP
   co_return co_await BackgroundWorker::compute(
       [nutzung = dokument->use(), index = _pageNumber - 1, ursprung = mass.ursprung] {
         const SeitenGriff seite(FPDF_LoadPage(nutzung->native->zumLesen(), index));
-        return seitentextLesen(seite.get(), ursprung, nutzung->native.get(), index);
+        return textLesen(seite.get(), ursprung, nutzung->native, index);
       },
       prioritaet);
 }
@@ -63,7 +63,7 @@ Aufgabe<std::vector<PdfLink>> PdfPagePdfium::loadLinks(bool enableAutoLinkDetect
   if (!dokument || !_isLoaded || !gut) co_return std::vector<PdfLink>{};
   links = co_await BackgroundWorker::compute(
       [nutzung = dokument->use(), index = _pageNumber - 1, ursprung = mass.ursprung, enableAutoLinkDetection] {
-        const auto leser = enableAutoLinkDetection ? Buchstabenleser::von(*nutzung->native) : nullptr;
+        const auto leser = enableAutoLinkDetection ? Buchstabenleser::von(nutzung->native) : nullptr;
         return linksLesen(nutzung->document(), index, ursprung,
                           enableAutoLinkDetection && !(leser && leser->zuVielText(index)));
       });

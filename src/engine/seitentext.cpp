@@ -5,7 +5,6 @@
 
 #include "engine/akzente_verbinden.h"
 #include "engine/pdfium_griffe.h"
-#include "engine/textlesung.h"
 #include "engine/von_rechts.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -48,44 +47,31 @@ TextseitenGriff textLaden(FPDF_PAGE seite) {
   return text;
 }
 
-// As PDFium tells it, where the file's own content cannot be followed.
-PdfPageRawText vonPdfium(FPDF_PAGE seite, FPDF_TEXTPAGE text, PdfPunkt ursprung) {
+}  // namespace
+
+PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung) {
   PdfPageRawText aus;
-  const int anzahl = std::max(0, FPDFText_CountChars(text));
+  const TextseitenGriff text = textLaden(seite);
+  const int anzahl = text ? std::max(0, FPDFText_CountChars(text.get())) : 0;
   aus.fullText.reserve(anzahl);
   aus.charRects.reserve(anzahl);
   for (int i = 0; i < anzahl; ++i) {
     PdfRechteck r;
-    FPDFText_GetCharBox(text, i, &r.links, &r.rechts, &r.unten, &r.oben);
+    FPDFText_GetCharBox(text.get(), i, &r.links, &r.rechts, &r.unten, &r.oben);
     PdfRechteck kasten = r.verschoben(-ursprung.x, -ursprung.y);
     if (!std::isfinite(kasten.breite() + kasten.hoehe())) kasten = {};  // damaged matrices lead there
-    const char32_t zeichen = FPDFText_GetUnicode(text, i);
+    const char32_t zeichen = FPDFText_GetUnicode(text.get(), i);
     if (zeichen <= 0xFFFF)
       aus.fullText += char16_t(zeichen);
     else
       aus.fullText += zuUtf16(zeichenUtf8(zeichen));
     aus.charRects.resize(aus.fullText.size(), kasten);  // both halves of a character have its box
   }
+  if (!text) return aus;
   const bool gedreht = FPDFPage_GetRotation(seite) % 2 == 1;
-  if (std::ranges::any_of(aus.fullText, buchstabeVonRechts)) vonRechtsOrdnen(aus, ortePerZeile(text, aus));
-  akzenteVerbinden(aus, akzentRichtung(text));
-  inLesefolge(aus, gedreht);
-  return aus;
-}
-
-}  // namespace
-
-PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocument* dokument, int index,
-                               const std::unordered_set<FPDF_PAGEOBJECT>& ohne) {
-  const auto leser = dokument ? Buchstabenleser::von(*dokument) : nullptr;
-  const TextseitenGriff text = leser && leser->zuVielText(index) ? nullptr : textLaden(seite);
-  if (!text && !leser) return {};
-  auto buchstaben = leser ? leser->lesen(seite, text.get(), index) : std::nullopt;
-  if (!buchstaben) return vonPdfium(seite, text.get(), ursprung);
-  std::erase_if(*buchstaben, [&](const Buchstabe& b) { return ohne.contains(b.objekt); });
-  PdfPageRawText aus = zeilenAusBuchstaben(std::move(*buchstaben));
-  for (PdfRechteck& r : aus.charRects) r = r.verschoben(-ursprung.x, -ursprung.y);
+  if (std::ranges::any_of(aus.fullText, buchstabeVonRechts)) vonRechtsOrdnen(aus, ortePerZeile(text.get(), aus));
   akzenteVerbinden(aus, akzentRichtung(text.get()));
+  inLesefolge(aus, gedreht);
   return aus;
 }
 

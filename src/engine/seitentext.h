@@ -5,7 +5,6 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <unordered_set>
 #include <vector>
 
 #include "engine/pdfium.h"
@@ -14,13 +13,11 @@
 namespace ostrel {
 
 class Muster;
-struct NativeDocument;
 
-// The letters with their own boxes, line by line.
+// As PDFium reports it.
 struct PdfPageRawText {
   std::u16string fullText;
   std::vector<PdfRechteck> charRects;
-  std::vector<uint8_t> drehung{};  // where the line of each runs: quarter turns to the left; empty: not known
   bool operator==(const PdfPageRawText&) const = default;
 };
 
@@ -40,7 +37,6 @@ struct PdfPageText : std::enable_shared_from_this<PdfPageText> {
   int pageNumber = 0;
   std::u16string fullText;
   std::vector<PdfRechteck> charRects;
-  std::vector<PdfRechteck> tinte{};  // the letters' own boxes
   std::vector<PdfPageTextFragment> fragments;
 
   std::u16string_view text(const PdfPageTextFragment& f) const;
@@ -81,9 +77,7 @@ void inLesefolge(PdfPageRawText& roh, bool gedreht);
 // … and text that reads from the right; `orte`: where each character stands along its line.
 void vonRechtsOrdnen(PdfPageRawText& roh, std::vector<double> orte);
 
-// What people read on a page. For the worker. `ursprung` is the lower left corner of the page's bounding box, which
-// becomes the origin; `ohne`: objects that nobody sees.
-PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocument* dokument = nullptr, int index = 0,
-                               const std::unordered_set<FPDF_PAGEOBJECT>& ohne = {});
+// For the worker. `ursprung` is the lower left corner of the page's bounding box, which becomes the origin.
+PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung);
 
 }  // namespace ostrel

@@ -1,18 +1,13 @@
 // Reading order out of raw text: lines split where their direction turns, words and blanks as fragments, boxes evened
 // out to the height (in vertical lines: the width) of their line.
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <optional>
 
 #include "engine/seitentext.h"
-#include "grund/leserichtung.h"
-#include "grund/trennstrich.h"
 
 namespace ostrel {
 namespace {
-
-constexpr uint8_t HINAB = 3;  // as PdfPageRawText::drehung counts
 
 struct Umbruch {
   int von, bis;
@@ -29,14 +24,10 @@ std::optional<Umbruch> naechsterUmbruch(std::u16string_view text, int ab) {
 // before, becomes one line.
 PdfPageRawText spaltenVerbunden(const PdfPageRawText& roh) {
   PdfPageRawText aus;
-  const auto anhaengen = [&](int von, int bis, bool hinab) {
+  const auto anhaengen = [&](int von, int bis) {
     aus.fullText.append(roh.fullText, von, bis - von);
     aus.charRects.insert(aus.charRects.end(), roh.charRects.begin() + von, roh.charRects.begin() + bis);
-    if (roh.drehung.empty()) return;
-    aus.drehung.insert(aus.drehung.end(), roh.drehung.begin() + von, roh.drehung.begin() + bis);
-    if (hinab) std::fill(aus.drehung.end() - (bis - von), aus.drehung.end(), HINAB);
   };
-  bool hinab = false;
   int zuletzt = 0;
   auto umbruch = naechsterUmbruch(roh.fullText, 0);
   while (umbruch) {
@@ -48,12 +39,11 @@ PdfPageRawText spaltenVerbunden(const PdfPageRawText& roh) {
       const double mitte = unten.mitte().x;
       darunter = oben.links < mitte && mitte < oben.rechts && unten.oben < oben.oben;
     }
-    anhaengen(zuletzt, darunter ? umbruch->von : umbruch->bis, darunter || hinab);
-    hinab = darunter;
+    anhaengen(zuletzt, darunter ? umbruch->von : umbruch->bis);
     zuletzt = umbruch->bis;
     umbruch = danach;
   }
-  anhaengen(zuletzt, int(roh.fullText.size()), hinab);
+  anhaengen(zuletzt, int(roh.fullText.size()));
   return aus;
 }
 
@@ -75,8 +65,7 @@ double winkel(PdfPunkt u, PdfPunkt v) {
 
 class Aufbau {
  public:
-  Aufbau(const PdfPageRawText& roh, PdfPageText& ziel)
-      : _text(roh.fullText), _kaesten(roh.charRects), _drehung(roh.drehung), _ziel(ziel) {}
+  Aufbau(const PdfPageRawText& roh, PdfPageText& ziel) : _text(roh.fullText), _kaesten(roh.charRects), _ziel(ziel) {}
 
   void alles() {
     int a = 0;
@@ -98,7 +87,7 @@ class Aufbau {
   };
 
   void zeile(int von, int bis, std::optional<int> umbruchBis) {
-    auto abschnitte = _drehung.empty() ? abschnitteVon(von, bis) : getrennte(von, bis);
+    auto abschnitte = abschnitteVon(von, bis);
     if (abschnitte.size() < 2) abschnitte = {{zeilenrichtung(von, bis), von, bis}};
     for (const Abschnitt& a : abschnitte) {
       const PdfRechteck kasten = zeilenkasten(a);
@@ -126,8 +115,6 @@ class Aufbau {
   }
 
   PdfTextDirection zeilenrichtung(int von, int bis) const {
-    using enum PdfTextDirection;
-    if (!_drehung.empty()) return std::array{ltr, hinauf, rtl, vrtl}[_drehung[von] % 4];
     if (bis - von < 2) return PdfTextDirection::unknown;
     return richtungVon(_kaesten[bis - 1].mitte() - _kaesten[von].mitte());
   }
@@ -136,18 +123,6 @@ class Aufbau {
   PdfPunkt schritt(int i, PdfPunkt sonst) const {
     if (i + 1 >= int(_kaesten.size()) || _kaesten[i + 1].leer()) return sonst;
     return _kaesten[i + 1].mitte() - _kaesten[i].mitte();
-  }
-
-  // Behind a divided word the next line goes on without a break.
-  std::vector<Abschnitt> getrennte(int von, int bis) const {
-    std::vector<Abschnitt> aus;
-    for (int i = von; i < bis;) {
-      const int ende = int(std::find(_text.begin() + i, _text.begin() + bis, TRENNMARKE) - _text.begin());
-      const int danach = std::min(ende + 1, bis);
-      aus.push_back({zeilenrichtung(i, danach), i, danach});
-      i = danach;
-    }
-    return aus;
   }
 
   // Splits a line where it turns by more than about a right angle.
@@ -183,16 +158,13 @@ class Aufbau {
   }
 
   void wort(int von, int bis, PdfTextDirection richtung, const PdfRechteck& zeile) {
-    if (richtung == PdfTextDirection::ltr && std::any_of(_text.begin() + von, _text.begin() + bis, buchstabeVonRechts))
-      richtung = PdfTextDirection::rtl;
     for (int i = von; i < bis; ++i) {
       PdfRechteck r = _kaesten[i];
-      if (richtung == PdfTextDirection::vrtl || richtung == PdfTextDirection::hinauf)
+      if (richtung == PdfTextDirection::vrtl)
         r.links = zeile.links, r.rechts = zeile.rechts;
       else
         r.oben = zeile.oben, r.unten = zeile.unten;
       _ziel.charRects.push_back(r);
-      _ziel.tinte.push_back(_kaesten[i]);
     }
     _ziel.fullText.append(_text, von, bis - von);
     stueck(richtung, bis - von);
@@ -206,17 +178,12 @@ class Aufbau {
                                       [](const PdfRechteck& r) { return r.breite() > 0 || r.hoehe() > 0; });
     const double hoechstens = sichtbar ? 1.5 : 0.25;  // of the line's height
     PdfRechteck r = zeile;
-    if (!_drehung.empty() && richtung == PdfTextDirection::ltr && nach.mitte().x < vor.links)
-      richtung = PdfTextDirection::rtl;  // between words that read from the right
     if (richtung == PdfTextDirection::rtl) {
       r.rechts = std::max(vor.links, nach.rechts);
       r.links = std::max(nach.rechts, r.rechts - zeile.hoehe() * hoechstens);
     } else if (richtung == PdfTextDirection::vrtl) {
       r.oben = vor.unten;
       r.unten = std::max(std::min(vor.unten, nach.oben), vor.unten - zeile.breite() * hoechstens);
-    } else if (richtung == PdfTextDirection::hinauf) {
-      r.unten = vor.oben;
-      r.oben = std::min(std::max(vor.oben, nach.unten), vor.oben + zeile.breite() * hoechstens);
     } else {
       r.links = vor.rechts;
       r.rechts = std::min(std::max(vor.rechts, nach.links), vor.rechts + zeile.hoehe() * hoechstens);
@@ -233,8 +200,6 @@ class Aufbau {
       kante.rechts = zeile.links;
     else if (a.richtung == PdfTextDirection::vrtl)
       kante.oben = zeile.unten;
-    else if (a.richtung == PdfTextDirection::hinauf)
-      kante.unten = zeile.oben;
     else
       kante.links = zeile.rechts;
     _ziel.charRects.push_back(kante);
@@ -244,13 +209,11 @@ class Aufbau {
 
   void stueck(PdfTextDirection richtung, int laenge) {
     const int von = int(_ziel.fullText.size()) - laenge;
-    _ziel.tinte.resize(_ziel.charRects.size(), _ziel.charRects.back());
     _ziel.fragments.push_back({von, laenge, boundingRect(std::span(_ziel.charRects).subspan(von, laenge)), richtung});
   }
 
   const std::u16string& _text;
   const std::vector<PdfRechteck>& _kaesten;
-  const std::vector<uint8_t>& _drehung;
   PdfPageText& _ziel;
 };
 

@@ -193,7 +193,7 @@ class Zeilentext {
     ohneZwillinge(z);
     std::vector<Stueck> stuecke = mitLuecken(z);
     lesefolge(stuecke);
-    schreiben(stuecke, z.richtung);
+    schreiben(stuecke);
   }
 
  private:
@@ -326,14 +326,13 @@ class Zeilentext {
     for (size_t i = 0; i < klammern.size(); ++i) klammern[i]->text = i % 2 == 0 ? u"(" : u")";
   }
 
-  void schreiben(const std::vector<Stueck>& stuecke, PdfPunkt richtung) {
+  void schreiben(const std::vector<Stueck>& stuecke) {
     if (stuecke.empty()) return;
     if (!_aus.fullText.empty() && !trennt(stuecke.front().zeichen())) {
       const PdfRechteck kante = _aus.charRects.back();
-      dazu(u"\r\n", {kante.rechts, kante.unten, kante.rechts, kante.unten}, _aus.drehung.back());
+      dazu(u"\r\n", {kante.rechts, kante.unten, kante.rechts, kante.unten});
     }
-    const int drehung = (int(std::lround(std::atan2(richtung.y, richtung.x) * 2 / std::numbers::pi)) + 4) % 4;
-    for (const Stueck& s : stuecke) dazu(s.text, s.kasten, uint8_t(drehung));
+    for (const Stueck& s : stuecke) dazu(s.text, s.kasten);
   }
 
   // A word that goes on in the next line: the hyphen becomes a mark, as PDFium sets it.
@@ -345,10 +344,9 @@ class Zeilentext {
     return true;
   }
 
-  void dazu(std::u16string_view text, const PdfRechteck& kasten, uint8_t drehung) {
+  void dazu(std::u16string_view text, const PdfRechteck& kasten) {
     _aus.fullText += text;
     _aus.charRects.resize(_aus.fullText.size(), kasten);
-    _aus.drehung.resize(_aus.fullText.size(), drehung);
   }
 
   std::vector<Buchstabe>& _b;

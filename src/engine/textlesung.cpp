@@ -9,6 +9,7 @@
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
+#include "engine/akzente_verbinden.h"
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/standardbreiten.h"
@@ -366,16 +367,30 @@ struct Buchstabenleser::Kern {
 Buchstabenleser::Buchstabenleser(const NativeDocument& d) : _kern(new Kern{PdfDatei(d.data, d.password)}) {}
 Buchstabenleser::~Buchstabenleser() = default;
 
-std::shared_ptr<Buchstabenleser> Buchstabenleser::von(NativeDocument& dokument) {
-  if (dokument.umgebaut || dokument.data.empty()) return nullptr;
-  if (!dokument.leser) {
-    try {
-      dokument.leser = std::make_shared<Buchstabenleser>(dokument);
-    } catch (const std::runtime_error&) {  // PDFium reads alone
-      return nullptr;
-    }
+namespace {
+struct Letzter {
+  std::weak_ptr<NativeDocument> dokument{};
+  std::shared_ptr<Buchstabenleser> leser{};
+};
+Letzter& letzter() {
+  static Letzter& der = *new Letzter;
+  return der;
+}
+}  // namespace
+
+std::shared_ptr<Buchstabenleser> Buchstabenleser::von(const std::shared_ptr<NativeDocument>& dokument) {
+  if (!dokument || dokument->umgebaut || dokument->data.empty()) return nullptr;
+  if (letzter().dokument.lock() == dokument) return letzter().leser;
+  letzter() = {dokument, nullptr};
+  try {
+    letzter().leser = std::make_shared<Buchstabenleser>(*dokument);
+  } catch (const std::runtime_error&) {  // PDFium reads alone
   }
-  return dokument.leser;
+  return letzter().leser;
+}
+
+void Buchstabenleser::vergessen() {
+  if (letzter().dokument.expired()) letzter() = {};
 }
 
 bool Buchstabenleser::zuVielText(int index) {
@@ -391,6 +406,19 @@ std::optional<std::vector<Buchstabe>> Buchstabenleser::lesen(FPDF_PAGE seite, FP
   // Where vowels stand above one another, widths do not tell what belongs together.
   const auto istThai = [](const Buchstabe& b) { return b.text[0] >= 0xE00 && b.text[0] < 0xF00; };
   if (std::ranges::any_of(aus, istThai)) return {};
+  return aus;
+}
+
+PdfPageRawText textLesen(FPDF_PAGE seite, PdfPunkt ursprung, const std::shared_ptr<NativeDocument>& dokument, int index) {
+  const auto leser = seite ? Buchstabenleser::von(dokument) : nullptr;
+  if (!leser) return seitentextLesen(seite, ursprung);
+  const bool zuViel = leser->zuVielText(index);
+  const TextseitenGriff text(zuViel ? nullptr : FPDFText_LoadPage(seite));
+  auto buchstaben = leser->lesen(seite, text.get(), index);
+  if (!buchstaben) return zuViel ? PdfPageRawText() : seitentextLesen(seite, ursprung);
+  PdfPageRawText aus = zeilenAusBuchstaben(std::move(*buchstaben));
+  for (PdfRechteck& r : aus.charRects) r = r.verschoben(-ursprung.x, -ursprung.y);
+  akzenteVerbinden(aus, akzentRichtung(text.get()));
   return aus;
 }
 

@@ -4,7 +4,6 @@
 #include <memory>
 #include <optional>
 #include <string>
-#include <unordered_set>
 #include <vector>
 
 #include "engine/pdfium.h"
@@ -26,8 +25,9 @@ struct Buchstabe {
 // The file behind a document, as far as reading needs it. For the worker.
 class Buchstabenleser {
  public:
-  // None when the document's pages are not those of its file.
-  static std::shared_ptr<Buchstabenleser> von(NativeDocument& dokument);
+  // None when the document's pages are not those of its file. The one of the document that was read last is kept.
+  static std::shared_ptr<Buchstabenleser> von(const std::shared_ptr<NativeDocument>& dokument);
+  static void vergessen();  // when that document has gone
   explicit Buchstabenleser(const NativeDocument& dokument);
   ~Buchstabenleser();
 
@@ -43,5 +43,9 @@ class Buchstabenleser {
 
 // Lines out of letters, in reading order, as PDFium would tell them.
 PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben);
+
+// What people read on a page, as PDFium tells it where the file cannot be followed. For the worker. `ursprung` is the
+// lower left corner of the page's bounding box, which becomes the origin.
+PdfPageRawText textLesen(FPDF_PAGE seite, PdfPunkt ursprung, const std::shared_ptr<NativeDocument>& dokument, int index);
 
 }  // namespace ostrel

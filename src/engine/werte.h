@@ -13,7 +13,7 @@ class PdfPage;
 // The position of a member is the number of clockwise quarter turns.
 enum class PdfPageRotation { none, clockwise90, clockwise180, clockwise270 };
 enum class PdfAnnotationRenderingMode { none, annotation, annotationAndForms };
-enum class PdfTextDirection { ltr, rtl, vrtl, hinauf, unknown };  // vrtl: a line that runs down; hinauf: up the sheet
+enum class PdfTextDirection { ltr, rtl, vrtl, unknown };  // vrtl: a vertical line
 
 // Turns with the page by clockwise quarter turns (any number): with the page's own rotation, into the coordinates of
 // the page as displayed. `rotateReverse` turns back.

@@ -23,7 +23,6 @@ struct DokumentAngaben {
   bool signaturenEntfernen = false, felderBeschriften = false;
   // Cleaned: the saved file is searched for their traces.
   bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
-  std::vector<std::string> getilgt{};  // redacted texts that links, descriptions and names must not go on telling
   PdfBearbeitung::Staende staende;
 };
 

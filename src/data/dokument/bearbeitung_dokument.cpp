@@ -11,7 +11,6 @@
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/lesezeichen/lesezeichen_baum.h"
 #include "data/pdf_roh/datei/pdf_wert.h"
-#include "data/pdf_roh/dokument/geschwaerztes_tilgen.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
 #include "data/pdfium/dokument_lesen.h"
@@ -303,9 +302,7 @@ bool hatSkript(const Lesezeichen& l) { return l.aktion.find("/JavaScript") != st
 
 }  // namespace
 
-Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::string> geschwaerzt) {
-  const auto text = std::make_shared<const GeschwaerzterText>(geschwaerzt);
-  int geschwaerztes = 0;
+Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares() {
   PdfSpuren spuren;
   std::vector<std::shared_ptr<const PdfDatei>> dateien;  // sources may come and go meanwhile
   for (const auto& quelle : _i->quellen)
@@ -315,7 +312,6 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
     spuren.angaben += hier.angaben;
     spuren.skripte += hier.skripte;
     spuren.dateien += hier.dateien;
-    if (!text->leer()) geschwaerztes += co_await imHintergrund([=] { return geschwaerztesFinden(*datei, *text); });
   }
   if (_i->ohneAngaben) spuren.angaben = 0;
   if (_i->ohneAktionsSkripte) spuren.skripte = 0;
@@ -326,18 +322,12 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
       .kommentare = entfernbareKommentare(),
       .lesezeichen = int(liste.size()),
       .metadaten = metadaten.empty() ? spuren.angaben : int(metadaten.size()),
-      .skripte = int(_i->skripte.size()) + spuren.skripte + int(std::ranges::count_if(liste, hatSkript)),
-      .geschwaerztes = geschwaerztes};
+      .skripte = int(_i->skripte.size()) + spuren.skripte + int(std::ranges::count_if(liste, hatSkript))};
 }
 
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
-  const BereinigungErgebnis da = co_await entfernbares(was.geschwaerzt);
+  const BereinigungErgebnis da = co_await entfernbares();
   BereinigungErgebnis aus;
-  if (!was.geschwaerzt.empty()) {
-    aus.geschwaerztes = da.geschwaerztes;
-    _i->getilgt.insert(_i->getilgt.end(), was.geschwaerzt.begin(), was.geschwaerzt.end());
-    ++_i->staende.bereinigt;
-  }
   if (was.metadaten && da.metadaten) {
     aus.metadaten = da.metadaten;
     metadaten.clear();

@@ -6,7 +6,6 @@
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/seitenbaum.h"
-#include "data/pdf_roh/dokument/geschwaerztes_tilgen.h"
 #include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/dokument/pdf_lesehilfe.h"
@@ -182,8 +181,6 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
   d.lauf(trSpaeter("Lesehilfe"), [&] { lesehilfeSchreiben(roh, f.lesehilfe, f.felderBeschriften); });
   if (roh.geaendert() || f.metadaten != f.alteMetadaten)
     d.lauf(trSpaeter("Dokumenteigenschaften"), [&] { angabenAendern(roh, f.alteMetadaten, f.metadaten); });
-  if (!f.getilgt.empty())
-    d.lauf(trSpaeter("Links"), [&] { geschwaerztesTilgen(roh, GeschwaerzterText(f.getilgt)); });
   spurenTilgen(d, f.ohneAngaben, f.metadaten.empty(), f.ohneAktionsSkripte, f.ohneZuordnungen);
 }
 

@@ -57,7 +57,6 @@ struct Fortschreibung {
   Lesehilfe lesehilfe;
   bool felderBeschriften = false;
   bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
-  std::vector<std::string> getilgt{};  // redacted texts that nothing else may tell
   Ebenen alteEbenen, ebenen;
   std::set<int> entfernteAnhaenge;
   std::vector<NeueDatei> neueAnhaenge;

@@ -72,11 +72,9 @@ struct Aufteilung {
 };
 struct Bereinigung {
   bool kommentare = false, lesezeichen = false, anhaenge = true, metadaten = true, skripte = true;
-  std::vector<std::string> geschwaerzt{};  // texts that links, descriptions and names must not go on telling
 };
 struct BereinigungErgebnis {
   int anhaenge = 0, kommentare = 0, lesezeichen = 0, metadaten = 0, skripte = 0;
-  int geschwaerztes = 0;  // links, descriptions and names with redacted text
 };
 struct GeradeSeite {
   int seite = 0;      // index when the work began
@@ -136,8 +134,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   std::pair<std::optional<Zeitpunkt>, std::optional<Zeitpunkt>> zeitenVon(const Anmerkung& a) const;
   // These have come with dates of their own: saves keep them as long as the annotations stay as they are.
   void zeitenBehalten(const std::map<int, std::vector<AnmerkungPtr>>& eingelesene);
-  // What `bereinigen` finds, with all that only the file itself shows.
-  Aufgabe<BereinigungErgebnis> entfernbares(std::vector<std::string> geschwaerzt = {});
+  Aufgabe<BereinigungErgebnis> entfernbares();  // what `bereinigen` finds, with all that only the file itself shows
   // Pages of the sources that are versions of one page have the same number: links to one lead to the other.
   int64_t seitenKennung(const PdfPage& seite) const { return seitenKennung(seite.document(), seite.pageNumber()); }
   int64_t seitenKennung(const std::shared_ptr<PdfDocument>& quelle, int seite) const;

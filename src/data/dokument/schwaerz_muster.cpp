@@ -352,8 +352,8 @@ namespace {
 // A little larger on every side, as far as no other letter stands there.
 PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextStelle& s) {
   PdfRechteck aus = r.erweitert(1);
-  for (size_t i = 0; i < text.tinte.size(); ++i) {
-    const PdfRechteck& nachbar = text.tinte[i];
+  for (size_t i = 0; i < text.charRects.size(); ++i) {
+    const PdfRechteck& nachbar = text.charRects[i];
     if ((i >= s.von && i < s.bis) || nachbar.leer() || text.fullText[i] <= ' ' || !nachbar.schneidet(aus)) continue;
     if (nachbar.links >= r.rechts - 0.01)
       aus.rechts = std::min(aus.rechts, nachbar.links);
@@ -391,12 +391,11 @@ std::u16string mitSpalten(const PdfPageText& text) {
   };
   for (size_t i = 0; i < aus.size(); ++i) {
     if (aus[i] == u'\n' || aus[i] == TRENNMARKE) fertig();
-    const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
-    const bool quer = richtung == PdfTextDirection::vrtl || richtung == PdfTextDirection::hinauf;
+    const bool quer = text.getFragmentForTextIndex(int(i))->direction == PdfTextDirection::vrtl;
     if (ziffer(aus[i]) || grossbuchstabe(aus[i]))
-      hoch = std::max(hoch, quer ? text.tinte[i].breite() : text.tinte[i].hoehe());
+      hoch = std::max(hoch, quer ? text.charRects[i].breite() : text.charRects[i].hoehe());
     if (aus[i] != u' ' || i == 0 || i + 1 == aus.size()) continue;
-    const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
+    const PdfRechteck &a = text.charRects[i - 1], &b = text.charRects[i + 1];
     zeile.push_back({i, quer ? std::max(a.unten - b.oben, b.unten - a.oben)
                              : std::max(a.links - b.rechts, b.links - a.rechts)});
   }
@@ -407,10 +406,10 @@ std::u16string mitSpalten(const PdfPageText& text) {
 }  // namespace
 
 std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
-  s.bis = std::min({s.bis, text.fullText.size(), text.tinte.size()});
+  s.bis = std::min({s.bis, text.fullText.size(), text.charRects.size()});
   if (s.von >= s.bis) return {};
   const SeitenZeichen zeichen{text.fullText.substr(s.von, s.bis - s.von),
-                              {text.tinte.begin() + long(s.von), text.tinte.begin() + long(s.bis)}};
+                              {text.charRects.begin() + long(s.von), text.charRects.begin() + long(s.bis)}};
   std::vector<PdfRechteck> aus = bereichRechtecke(zeichen, 0, zeichen.text.size());
   for (PdfRechteck& r : aus) r = mitRand(r, text, s);
   return aus;

@@ -8,6 +8,7 @@
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
+#include "engine/textlesung.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -19,7 +20,9 @@ namespace {
 // With the engine's marks for hyphens.
 Aufgabe<std::u16string> rohtext(PdfPagePtr seite) {
   return aufSeiteMitDokument(std::move(seite), [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-    return seitentextLesen(s, {}, nutzung.native.get(), index, versteckteObjekte(s, nutzung, index)).fullText;
+    if (versteckteObjekte(s, nutzung, index).empty()) return textLesen(s, {}, nutzung.native, index).fullText;
+    verstecktesEntfernen(s, nutzung, index);
+    return seitentextLesen(s, {}).fullText;
   });
 }
 

@@ -48,7 +48,7 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
   co_return aus;
 }
 
-Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt) {
+Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte) {
   const GeschwaerzterText gesucht(texte);
   const PdfBearbeitung& b = *e->bearbeitung;
   Wiederholungen ergebnis;
@@ -57,7 +57,6 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   const auto pruefen = [&](std::string wo, const std::string& text) {
     if (verraet(text) && std::ranges::find(aus, wo) == aus.end()) aus.push_back(std::move(wo));
   };
-  ergebnis.texte = texte;
   if (gesucht.leer()) co_return ergebnis;
   co_await e->anzeige->abwarten();
   const std::vector<PdfPagePtr> seiten = e->anzeige->seiten();  // with the links that are not ours
@@ -70,7 +69,7 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
     if (!link && size_t(i) < seiten.size())
       link = std::ranges::any_of(co_await seiten[size_t(i)]->loadLinks(false),
                                  [&](const PdfLink& l) { return l.url && verraet(*l.url); });
-    if (link && !getilgt) links.push_back(std::to_string(i + 1));
+    if (link) links.push_back(std::to_string(i + 1));
   }
   if (!kommentare.empty()) aus.push_back(tr("Kommentare (Seite {0})", {verbunden(kommentare, ", ")}));
   ergebnis.kommentare = !kommentare.empty();
@@ -83,12 +82,9 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   for (const AnhangPtr& a : b.anhaenge())
     if (!a->seite) pruefen(tr("Anhang „{0}“", {a->name}), a->name + " " + a->beschreibung);
   for (const auto& [name, skript] : b.skripte()) pruefen(tr("Skript „{0}“", {name}), name + " " + skript);
-  if (getilgt) co_return ergebnis;
-  const size_t davor = aus.size();
   for (const SeitenEintragPtr& seite : b.eintraege())
     pruefen(tr("Seitenbeschriftungen"), seite->beschriftung.value_or(""));
   for (const Ebene& ebene : b.ebenen()) pruefen(tr("Ebenen"), ebene.name);
-  ergebnis.stellen = int(links.size() + aus.size() - davor);
   co_return ergebnis;
 }
 

@@ -11,10 +11,7 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e);
 struct Wiederholungen {
   std::vector<std::string> orte{};  // as people call them
   bool kommentare = false, lesezeichen = false;
-  int stellen = 0;                   // links and names that the clean-up can replace
-  std::vector<std::string> texte{};  // that were looked for
 };
-// `getilgt`: links, descriptions and names do not tell them any more.
-Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt = false);
+Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte);
 
 }  // namespace ostrel

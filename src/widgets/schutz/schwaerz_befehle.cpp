@@ -68,6 +68,14 @@ std::string neben(const std::vector<std::string>& seiten) {
   return seiten.empty() ? "" : ". " + tr("Auch Kommentare enthalten Treffer: Seite {0}", {verbunden(seiten, ", ")});
 }
 
+Aufgabe<> sucheAbwarten(std::shared_ptr<TextSuche> suche) {
+  while (suche->laeuft()) {
+    const Signal<int> weiter;
+    const Abo abo = suche->hoeren([weiter] { weiter.setzen(0); });
+    co_await weiter;
+  }
+}
+
 // Pictures of text, and pages that could not be read: nobody has looked there.
 std::string uebergangen(const std::set<int>& seiten) {
   std::vector<std::string> nummern;
@@ -159,7 +167,7 @@ std::vector<std::string> SchwaerzBefehle::danebenVormerken(
 
 Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   if (!e->suche || !e->darfAendern()) co_return;
-  if (!co_await e->ausfuehren([&]() -> Aufgabe<> { co_await e->suche->abwarten(); }) || !e->gezeigt()) co_return;
+  if (!co_await e->ausfuehren([&]() -> Aufgabe<> { co_await sucheAbwarten(e->suche); }) || !e->gezeigt()) co_return;
   if (e->suche->treffer().empty()) co_return;
   Flaechen flaechen;
   std::set<std::u16string> texte;
@@ -225,13 +233,12 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   Wiederholungen reste;
   const bool gelesen = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        da = co_await e->bearbeitung->entfernbares(geschwaerzt);
+        da = co_await e->bearbeitung->entfernbares();
         reste = co_await wiederholungen(e, geschwaerzt);
       },
       true);
   if (!gelesen || !e->gezeigt()) co_return;
-  if (nurWennLohnend && reste.orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen &&
-      !da.geschwaerztes)
+  if (nurWennLohnend && reste.orte.empty() && !da.metadaten && !da.skripte && !da.anhaenge && !da.lesezeichen)
     co_return;
   const auto wahl = co_await bereinigenDialog(da, std::move(reste), !e->bearbeitung->alleFelder().empty());
   if (!wahl || !e->gezeigt()) co_return;
@@ -239,7 +246,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   Wiederholungen uebrige;
   if (!co_await e->aendernMit([&]() -> Aufgabe<> {
         weg = co_await e->bearbeitung->bereinigen(*wahl);
-        uebrige = co_await wiederholungen(e, geschwaerzt, !wahl->geschwaerzt.empty());
+        uebrige = co_await wiederholungen(e, geschwaerzt);
       }))
     co_return;
   std::vector<std::string> teile;
@@ -251,7 +258,6 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   teil(weg.skripte, trSpaeter("{0} Skripte"));
   teil(weg.kommentare, trSpaeter("{0} Kommentare"));
   teil(weg.lesezeichen, trSpaeter("{0} Lesezeichen"));
-  teil(weg.geschwaerztes, trSpaeter("{0} Stellen mit geschwärztem Text"));
   const std::string noch =
       uebrige.orte.empty() ? "" : " " + tr("Geschwärzter Text steht noch in: {0}", {verbunden(uebrige.orte, ", ")});
   e->meldung((teile.empty() ? tr("Nichts zu entfernen")

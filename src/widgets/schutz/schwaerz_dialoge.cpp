@@ -1,6 +1,5 @@
 #include "widgets/schutz/schwaerz_dialoge.h"
 
-#include <algorithm>
 #include <array>
 
 #include "grund/muster.h"
@@ -113,13 +112,6 @@ struct BereinigenFrage {
 };
 class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
   Bereinigung _wahl;
-  bool _geschwaerztes = false;
-
-  int stellen() const { return std::max(frage().da.geschwaerztes, frage().reste.stellen); }
-  void fertig() {
-    if (_geschwaerztes) _wahl.geschwaerzt = frage().reste.texte;
-    antworten(_wahl);
-  }
 
   void start() override {
     const BereinigungErgebnis& da = frage().da;
@@ -128,7 +120,6 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
              .anhaenge = da.anhaenge > 0,
              .metadaten = da.metadaten > 0,
              .skripte = da.skripte > 0};
-    _geschwaerztes = stellen() > 0;
   }
 
   Knoten zeile(const char* schluessel, std::string text, int anzahl, bool& wert) {
@@ -139,8 +130,7 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
 
   Knoten bauen() override {
     const BereinigungErgebnis& da = frage().da;
-    const bool etwas = _wahl.metadaten || _wahl.anhaenge || _wahl.skripte || _wahl.kommentare || _wahl.lesezeichen ||
-                       _geschwaerztes;
+    const bool etwas = _wahl.metadaten || _wahl.anhaenge || _wahl.skripte || _wahl.kommentare || _wahl.lesezeichen;
     Kinder k(
         erklaerung(tr("Entfernt versteckte und persönliche Daten, bevor Sie das PDF weitergeben. Unterschriften "
                       "und Bilder bleiben.")));
@@ -155,15 +145,12 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
     k.dazu(zeile("bereinigen_kommentare", tr("Kommentare und Markierungen (auch fremde)"), da.kommentare,
                  _wahl.kommentare));
     k.dazu(zeile("bereinigen_lesezeichen", tr("Lesezeichen"), da.lesezeichen, _wahl.lesezeichen));
-    if (stellen() > 0)
-      k.dazu(zeile("bereinigen_geschwaerztes", tr("Geschwärzter Text in Links, Bildbeschreibungen und Namen"), stellen(),
-                   _geschwaerztes));
     if (frage().formular) k.dazu(klein(tr("Skripte in Formularfeldern bleiben: Sie rechnen und prüfen die Eingaben.")));
     return DialogRahmen(
         {.titel = tr("Dokument bereinigen"),
          .inhalt = Spalte(std::move(k), 8),
          .knoepfe = {abbrechen(), bestaetigen(
-                                      "bereinigen_ok", tr("Entfernen"), [this] { fertig(); }, etwas)},
+                                      "bereinigen_ok", tr("Entfernen"), [this] { antworten(_wahl); }, etwas)},
          .symbol = "bereinigen"});
   }
 };

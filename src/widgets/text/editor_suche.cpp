@@ -49,8 +49,7 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     if (t.laeuft()) return Kreisel(16).als("sucht");
     if (utf16Laenge(begriff()) < s().mindestens()) return nullptr;
     const size_t anzahl = t.treffer().size();
-    std::string text = anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : daneben();
-    if (!t.ungelesene().empty()) text += " · " + tr("Nicht durchsucht: Seite {0}", {nummern(t.ungelesene())});
+    const std::string text = anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : daneben();
     return Text(text, {.kuerzen = false}).klasse("klein").klasse("blass").als("suchtreffer");
   }
 

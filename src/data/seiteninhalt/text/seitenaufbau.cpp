@@ -258,7 +258,7 @@ void Seitenaufbau::Leser::zeilen() {
     z.stuecke = std::move(stuecke);
     if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
   };
-  for (Textstuecke& ganze : alleZeilen(_eigene, &_texte)) {
+  for (Textstuecke& ganze : alleZeilen(_eigene)) {
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
       if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze[i - 1], ganze[i])) {

@@ -9,7 +9,6 @@
 
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/schatten.h"
-#include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/akzente_verbinden.h"
 #include "engine/von_rechts.h"
@@ -182,18 +181,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart) : _seite(FPDFText_LoadP
   ohneFerneLeere();
 }
 
-// PDFium tells the halves of a large character by themselves.
 std::optional<char32_t> Objekttexte::gelesen(int ort) const {
-  const auto istErste = [](char32_t c) { return c >= 0xD800 && c < 0xDC00; };
-  const auto istZweite = [](char32_t c) { return c >= 0xDC00 && c < 0xE000; };
-  const std::optional<char32_t> c = einzeln(ort);
-  if (!c || (!istErste(*c) && !istZweite(*c))) return c;
-  if (istZweite(*c)) return ort > 0 && istErste(einzeln(ort - 1).value_or(0)) ? std::nullopt : c;
-  const char32_t zweite = ort + 1 < FPDFText_CountChars(_seite.get()) ? einzeln(ort + 1).value_or(0) : 0;
-  return istZweite(zweite) ? std::optional<char32_t>(0x10000 + ((*c - 0xD800) << 10) + (zweite - 0xDC00)) : c;
-}
-
-std::optional<char32_t> Objekttexte::einzeln(int ort) const {
   if (!_nochmals.empty() && _nochmals.contains(FPDFText_GetTextObject(_seite.get(), ort))) return {};
   if (_gelesen.empty()) return FPDFText_GetUnicode(_seite.get(), ort);
   const char32_t c = _gelesen[size_t(ort)];
@@ -381,62 +369,7 @@ void Objekttexte::ohneFerneLeere() {
   }
 }
 
-std::vector<std::pair<double, double>> Objekttexte::spannen(const Textstueck& s) const {
-  std::vector<std::pair<double, double>> aus;
-  const Text& t = text(s.objekt);
-  for (size_t i = 0; i < t.orte.size(); ++i) {
-    FS_RECTF r;
-    if (t.orte[i] >= 0 && !trenntWoerter(t.zeichen[i]) && !FPDFText_IsGenerated(_seite.get(), t.orte[i]) &&
-        FPDFText_GetLooseCharBox(_seite.get(), t.orte[i], &r))
-      aus.emplace_back(r.left, r.right);
-  }
-  return aus;
-}
-
-bool Objekttexte::inLuecken(const std::vector<const Textstueck*>& zeile, const Textstueck& s) const {
-  constexpr size_t LANG = 500;  // letters
-  if (s.richtung != 0 || _traeger.contains(s.objekt) || text(s.objekt).vonRechts) return false;
-  const auto hier = spannen(s);
-  if (hier.empty() || hier.size() > LANG) return false;
-  for (const Textstueck* davor : zeile) {
-    if (_traeger.contains(davor->objekt) || text(davor->objekt).vonRechts || text(davor->objekt).zeichen.size() > LANG)
-      return false;
-    for (const auto& [von, bis] : spannen(*davor))
-      for (const auto& [a, b] : hier)
-        if (std::min(b, bis) - std::max(a, von) > 0.25 * std::min(b - a, bis - von)) return false;
-  }
-  return true;
-}
-
-bool Objekttexte::verzahnt(const Textstuecke& zeile) const {
-  std::vector<const Textstueck*> davor;
-  double rechts = -1e9;
-  for (const Textstueck& s : zeile) {
-    if (_traeger.contains(s.objekt)) continue;
-    if (s.richtung == 0 && s.kasten.links < rechts - s.groesse && inLuecken(davor, s)) return true;
-    rechts = std::max(rechts, s.kasten.rechts);
-    davor.push_back(&s);
-  }
-  return false;
-}
-
-std::string Objekttexte::nachOrten(const Textstuecke& zeile) const {
-  std::string aus;
-  double ende = 0;
-  for (const Zeichen& c : zeichen(zeile)) {
-    FS_RECTF r;
-    if (!FPDFText_GetLooseCharBox(_seite.get(), c.ort, &r)) continue;
-    if (!aus.empty() && !aus.ends_with(' ') && c.zeichen != ' ' &&
-        r.left - ende > 0.15 * zeile[size_t(c.stueck)].groesse)
-      aus += ' ';
-    aus += zeichenUtf8(c.zeichen);
-    ende = r.right;
-  }
-  return aus;
-}
-
 std::string Objekttexte::zeile(const Textstuecke& zeile) const {
-  if (zeile.size() > 1 && verzahnt(zeile)) return nachOrten(zeile);
   std::string aus;
   const Textstueck* davor = nullptr;
   for (const size_t i : lesefolge(zeile)) {
@@ -468,8 +401,6 @@ std::vector<Objekttexte::Zeichen> Objekttexte::zeichen(const Textstuecke& zeile)
     for (size_t k = 0; k < t.orte.size(); ++k)
       if (const auto hier = ursprung(t, k)) aus.push_back({t.zeichen[k], int(i), t.orte[k], *hier});
   }
-  if (zeile.size() > 1 && verzahnt(zeile))
-    std::ranges::stable_sort(aus, {}, [](const Zeichen& c) { return c.ursprung.x; });
   return aus;
 }
 
@@ -506,7 +437,7 @@ std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttext
     nachRechtsOrdnen(zeile);
     if (!zeile.empty() && wortlaut(texte.zeile(zeile)) == gesucht) return zeile;
     // Raised signs stand in its rectangle too, but form lines of their own.
-    for (Textstuecke& teil : alleZeilen(zeile, &texte))
+    for (Textstuecke& teil : alleZeilen(zeile))
       if (wortlaut(texte.zeile(teil)) == gesucht) return std::move(teil);
     if (zeile.size() > 500) continue;
     std::vector<std::string> einzelne;
@@ -521,7 +452,7 @@ std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttext
 }
 
 // From left to right, so that letters beside their baseline ("LaTeX") find the word that they stand in.
-std::vector<Textstuecke> alleZeilen(const Textstuecke& alle, const Objekttexte* texte) {
+std::vector<Textstuecke> alleZeilen(const Textstuecke& alle) {
   constexpr double STUFE = 8;  // points: lines are looked up by their height
   struct Offen {
     double y, groesse, rechts;
@@ -548,15 +479,14 @@ std::vector<Textstuecke> alleZeilen(const Textstuecke& alle, const Objekttexte* 
                     [&](const Offen& o) { return s.kasten.links - o.rechts > FERN * std::max(o.groesse, s.groesse); });
       for (Offen& o : hier->second) {
         const double luecke = s.kasten.links - o.rechts, hoehe = std::fabs(o.y - y);
-        const bool daneben = luecke > -o.groesse && luecke < FERN * o.groesse;
-        if (hoehe < 0.3 * o.groesse && (!beste || hoehe < std::fabs(beste->y - y)) &&
-            (daneben || (texte && luecke < 0 && hoehe < 0.05 * o.groesse && texte->inLuecken(zeilen[o.zeile], s))))
+        if (hoehe < 0.3 * o.groesse && luecke > -o.groesse && luecke < FERN * o.groesse &&
+            (!beste || hoehe < std::fabs(beste->y - y)))
           beste = &o;
       }
     }
     if (beste) {
       zeilen[beste->zeile].push_back(&s);
-      beste->rechts = std::max(beste->rechts, s.kasten.rechts);
+      beste->rechts = s.kasten.rechts;
     } else {
       offen[{s.richtung, stufe}].push_back({y, s.groesse, s.kasten.rechts, zeilen.size()});
       zeilen.push_back({&s});

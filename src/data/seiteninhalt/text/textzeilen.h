@@ -59,8 +59,6 @@ class Objekttexte {
   std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;   // in the order of the text, without PDFium's blanks
   std::vector<size_t> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
   bool hatSpalten(const Textstuecke& zeile) const;                // some of its words stand far apart
-  // Letters of a second font are often objects of their own that stand in gaps of the first.
-  bool inLuecken(const std::vector<const Textstueck*>& zeile, const Textstueck& s) const;
   // Objects that tell nothing themselves belong to the line of another one, at its end: accents of capitals, shadows.
   Textstuecke begleiter(const Textstuecke& alle) const;
   void begleiterDazu(Textstuecke& zeile, const Textstuecke& begleiter) const;
@@ -80,10 +78,6 @@ class Objekttexte {
     PdfPunkt versatz{};       // from the shadow of which PDFium tells the characters
   };
   const Text& text(FPDF_PAGEOBJECT objekt) const;
-  std::optional<char32_t> einzeln(int ort) const;
-  bool verzahnt(const Textstuecke& zeile) const;
-  std::string nachOrten(const Textstuecke& zeile) const;
-  std::vector<std::pair<double, double>> spannen(const Textstueck& s) const;  // of its letters, along an upright line
   std::optional<PdfPunkt> ursprung(const Text& text, size_t i) const;  // nothing for blanks that PDFium has put in
   std::vector<size_t> akzenteVerbinden();
   void akzenteMerken(const std::vector<size_t>& traeger);
@@ -103,8 +97,7 @@ class Objekttexte {
 // The objects in this rectangle, when they say what is expected; white space does not count.
 std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
                                        std::string_view erwartet);
-// Of each direction from top to bottom. `texte`: to tell which objects interlock.
-std::vector<Textstuecke> alleZeilen(const Textstuecke& alle, const Objekttexte* texte = nullptr);
+std::vector<Textstuecke> alleZeilen(const Textstuecke& alle);  // of each direction from top to bottom
 
 std::string schriftName(FPDF_FONT schrift);  // with its subset prefix
 SchriftStil schriftStil(FPDF_FONT schrift);
