@@ -27,7 +27,7 @@ Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abf
   const std::vector<int> seiten = sammelZielseiten(wo, vorlage.seite, b->seitenzahl());
   if (seiten.empty()) throw FormatFehler(tr("PDF ohne Seiten"));
   std::map<int, std::vector<AnmerkungPtr>> neue;
-  std::ranges::transform(vorlage.anmerkungen, vorlage.anmerkungen.begin(), ohneAntworten);
+  for (AnmerkungPtr& a : vorlage.anmerkungen) a = ohneAntworten(a);
   for (const int i : seiten)
     neue[i] =
         sammelAnpassen(ohneAntworten(vorlage.anmerkungen), sichtVon(*b->eintraege()[size_t(i)]->seite), vorlage.sicht);
