@@ -27,11 +27,9 @@ std::vector<AnmerkungPtr> hervorhebungen(const SeitenZeichen& zeichen, const Mus
                                          uint32_t farbe) {
   // As people read it, over the ends of lines.
   std::set<std::pair<size_t, size_t>> stellen;
-  for (const bool trennungenWeg : {false, true}) {
-    const Lesetext text = lesetext(zeichen.text, trennungenWeg);
+  for (const Lesetext& text : lesarten(zeichen.text))
     for (const MusterTreffer& t : muster.alle(text.text))
       if (t.bis > t.von) stellen.emplace(text.stelle[t.von], text.stelle[t.bis - 1] + 1);
-  }
   std::vector<AnmerkungPtr> aus;
   for (const auto& [von, bis] : stellen) {
     std::vector<PdfPunkt> punkte;

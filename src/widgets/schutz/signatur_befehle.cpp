@@ -11,6 +11,7 @@
 #include "data/signatur/signatur_dienst.h"
 #include "data/signatur/signatur_vorbereiten.h"
 #include "grund/datei.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"

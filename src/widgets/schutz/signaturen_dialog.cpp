@@ -4,6 +4,7 @@
 
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "grund/text.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"

@@ -155,7 +155,7 @@ Aufgabe<std::vector<FormFeldPtr>> formularErkennen(PdfPagePtr seite) {
   std::vector<FormFeldPtr> felder;
   const int drehung = int(seite->rotation());
   const auto suche = [drehung](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-    verstecktesEntfernen(s, nutzung, index);  // a hidden solution names no field
+    ungeseheneEntfernen(s, nutzung, index);  // a hidden solution names no field
     return erkennen(s, drehung);
   };
   for (Feldvorschlag& v : co_await aufSeiteMitDokument(std::move(seite), suche)) {

@@ -293,7 +293,7 @@ Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen o) {
     belassen.insert(misslungen.begin(), misslungen.end());
     FlachErgebnis aus = co_await BackgroundWorker::compute([&] {
       const Flachvorlage vorlage =
-          vorbereitet(bemalt, o, belassen);  // PDFium reads from it as long as the document is open
+          vorbereitet(pdf, o, belassen);  // PDFium reads from it as long as the document is open
       const DokumentGriff dokument = dokumentOeffnen(vorlage.pdf);
       FlachErgebnis e;
       for (const auto& [index, gemalt] : vorlage.gemalt)

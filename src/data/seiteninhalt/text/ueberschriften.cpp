@@ -246,7 +246,7 @@ Aufgabe<std::vector<Ueberschrift>> ueberschriftenErkennen(std::shared_ptr<PdfDoc
             seitenzahl = FPDF_GetPageCount(d);
             const SeitenGriff seite(FPDF_LoadPage(d, i));
             if (!seite) return std::vector<Schriftzeile>();
-            verstecktesEntfernen(seite.get(), *nutzung, i);
+            ungeseheneEntfernen(seite.get(), *nutzung, i);
             return Zeilenleser(seite.get(), i + 1).lesen();
           },
           BackgroundWorkerPriority::low);
