@@ -306,6 +306,13 @@ AnmerkungPtr SchreibTeil::insDokument(int seite, std::string inhalt) {
   if (!_s.ecke && (!_s.vorher || inhalt != _s.vorher->text)) inhalt = verbunden(freieZeilen(seite, inhalt), "\n");
   inhalt = ohneLeerraumAmEnde(inhalt);
   const bool leer = getrimmt(inhalt).empty();
+  if (_s.seitentext && !_s.seitentextDa && !leer) {
+    // Photos that were placed here lie above the page: what is typed onto them has to lie above them.
+    const PdfPunkt mitte = mitText(seite, _s, inhalt)->umriss().mitte();
+    _s.seitentext = std::ranges::none_of(ebene.anmerkungen(seite), [&](const AnmerkungPtr& a) {
+      return a->art == AnmerkungsArt::bild && a->rahmen().enthaelt(mitte);
+    });
+  }
   if (_s.seitentext) {
     seitentextSetzen(seite, leer ? std::nullopt
                                  : std::optional(SeitenText{.position = mitText(seite, _s, inhalt)->punkte[0],

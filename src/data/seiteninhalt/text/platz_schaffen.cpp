@@ -284,6 +284,14 @@ class Seitenaufbau::Verschieber {
     return aus;
   }
 
+  // The rule below a row of a table.
+  double zeilenlinie(const PdfRechteck& text, const PdfRechteck& gitter) const {
+    double y = gitter.unten;
+    for (const Kante& k : _a._waagrechte)
+      if (k.ort > y && k.ort < text.mitte().y && k.von < text.mitte().x && k.bis > text.mitte().x) y = k.ort;
+    return y;
+  }
+
   // Each that moves pushes what is close below it.
   void anstossen(const PdfRechteck& text) {
     _bewegt.assign(_teile.size(), false);
@@ -302,7 +310,8 @@ class Seitenaufbau::Verschieber {
       std::erase_if(umher, [&](const Grafik* g) {
         const PdfRechteck& f = g->box;
         const bool beruehrt = f.erweitert(1).schneidet(r) && r.unten > f.unten - 2;
-        if (!beruehrt || r.unten - _wachstum > f.unten + 0.3 * _letzte.groesse) return false;  // has room inside
+        const double boden = g->gitter ? zeilenlinie(r, f) : f.unten;
+        if (!beruehrt || r.unten - _wachstum > boden + 0.3 * _letzte.groesse) return false;  // has room inside
         _dehnung[g->index] = r.unten;
         for (size_t i = 0; g->gitter && i < _teile.size(); ++i)
           if (f.enthaelt(_teile[i].box.mitte()) && _teile[i].box.oben < r.unten + 1) bewegen(int(i));
