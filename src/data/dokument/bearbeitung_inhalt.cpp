@@ -366,6 +366,17 @@ bool gleicherText(const SeitenEintrag& a, const SeitenEintrag& b) {
          a.texte == b.texte && a.seitenTexte == b.seitenTexte;
 }
 
+// How many bytes at the start and at the end of both texts are the same whole words.
+std::pair<size_t, size_t> gleicheWorte(std::string_view a, std::string_view b) {
+  size_t vorn = size_t(std::ranges::mismatch(a, b).in1 - a.begin());
+  while (vorn > 0 && a[vorn - 1] != ' ') --vorn;
+  size_t hinten = 0;
+  const size_t rest = std::min(a.size(), b.size()) - vorn;
+  while (hinten < rest && a[a.size() - 1 - hinten] == b[b.size() - 1 - hinten]) ++hinten;
+  while (hinten > 0 && a[a.size() - hinten] != ' ') --hinten;
+  return {vorn, hinten};
+}
+
 // Fields stand in printed boxes: they go down with what goes down, never along the line with its words.
 PdfRechteck mitgegangen(const PdfRechteck& r, const Textumzug& umzug) {
   const PdfPunkt weg = mitgehendUm(r, umzug, false);
@@ -418,9 +429,39 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   }
 }
 
+// Headers and footers that are written only with the file are corrected where they are kept.
+void PdfBearbeitung::Innen::zusaetzeAendern(Textauftrag& t, std::map<int64_t, int64_t>& kennungen) const {
+  const auto hier = seiteMit(*eintraege, t.kennung);
+  if (!hier) return;
+  const SeitenEintrag& e = *(*eintraege)[size_t(*hier)];
+  std::vector<SeitenZusatz> zusaetze = e.zusaetze;
+  std::erase_if(t.texte, [&](const TextAenderung& a) {
+    for (size_t i = 0; i < zusaetze.size(); ++i) {
+      SeitenZusatz& z = zusaetze[i];
+      if (z != e.zusaetze[i] || z.text.empty() || b.zusatzText(e, z, *hier + 1, b.seitenzahl()) != a.alt) continue;
+      const std::string neu = a.neuText();
+      const auto [vorn, hinten] = gleicheWorte(a.alt, neu);
+      const std::string worte = a.alt.substr(vorn, a.alt.size() - vorn - hinten);
+      if (const size_t stelle = z.text.find(worte); stelle != std::string::npos)
+        z.text.replace(stelle, worte.size(), neu, vorn, neu.size() - vorn - hinten);
+      if (z.fuerSeite(b.name, *hier + 1, b.seitenzahl()) != neu) z.text = neu;  // a number was changed by hand
+      z.kennung = kennungen.try_emplace(z.kennung, neueKennung()).first->second;
+      return true;
+    }
+    return false;
+  });
+  if (zusaetze == e.zusaetze) return;
+  t.dazu = [zusaetze, bisher = std::move(t.dazu)](SeitenDaten& d) {
+    if (bisher) bisher(d);
+    d.zusaetze = zusaetze;
+  };
+}
+
 // The document may change while the pages are asked: then they are asked again.
 Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::vector<Textauftrag> auftraege,
                                                                           FeldWerte felder) {
+  std::map<int64_t, int64_t> kennungen;  // one addition stays one on all its pages
+  for (Textauftrag& t : auftraege) zusaetzeAendern(t, kennungen);
   std::vector<std::string> ausgeblendet;
   for (const Ebene& e : ebenen)
     if (!e.sichtbar) ausgeblendet.push_back(e.name);

@@ -91,6 +91,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   Aufgabe<SeitenWahl> mitVerborgenem();  // pages that hold texts or pictures which nobody sees
   Aufgabe<SeitenEintragPtr> mitGeschriebenenTexten(SeitenEintragPtr seite);  // null: it is gone
   Aufgabe<SeitenZeichen> gezeigteZeichen(SeitenEintragPtr seite);
+  void zusaetzeAendern(Textauftrag& auftrag, std::map<int64_t, int64_t>& kennungen) const;
   Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
   Aufgabe<Textfolgen> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
   bool zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,

@@ -200,6 +200,20 @@ TEST(Umbau, GespeicherteZahlenBleiben) {
   EXPECT_NE(texte().find("1 von 1"), std::string::npos) << texte();
 }
 
+TEST(Umbau, KopfzeilenLassenSichVerbessern) {
+  const auto b = geoeffnet(textSeiten(2));
+  b->zusatzSetzen({.text = "Entwurf {seite} von {seiten}", .lage = ZusatzLage::obenMitte});
+  const auto aendern = [&](int seite, const std::string& alt, const std::string& neu) {
+    return abwarten(b->textAendern(seite, {.rechteck = {0, 0, 9, 9}, .alt = alt, .neu = neu})).hinweise;
+  };
+  EXPECT_TRUE(aendern(0, "Entwurf 1 von 2", "Vertrag 1 von 2").empty());
+  EXPECT_TRUE(aendern(1, "Entwurf 2 von 2", "Entwurf 7 von 2").empty());
+  b->tauschen(0, 1);
+  const std::string texte = seitenTexte(*geoeffnet(abwarten(b->speichern())));
+  EXPECT_NE(texte.find("Vertrag 2 von 2"), std::string::npos) << texte;
+  EXPECT_NE(texte.find("Entwurf 7 von 2"), std::string::npos) << texte;
+}
+
 TEST(Umbau, ObjekteEinerGeaendertenSeite) {
   const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 50 700 Td (Kurz) Tj ET 1 0 0 rg 50 600 40 40 re f"}}));
   abwarten(b->textAendern(0, {.rechteck = {45, 690, 120, 715}, .alt = "Kurz", .neu = "Ein viel laengerer Text"}));
