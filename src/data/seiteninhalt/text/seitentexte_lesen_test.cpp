@@ -26,6 +26,21 @@ TEST(SeitentexteLesen, Zeilen) {
   EXPECT_EQ(zeilen[4].text, "Tabelle");
 }
 
+// Recognised text is not always invisible by its mode: the picture of the scan can lie on top of it.
+TEST(SeitentexteLesen, UnterEinemScan) {
+  const std::string text = "BT /F1 20 Tf 50 250 Td (Erkannt) Tj ET ";
+  const auto bild = [](const char* art, const char* punkt) {
+    return std::string("q 400 0 0 400 0 0 cm BI /W 1 /H 1 ") + art + " ID " + punkt + " EI Q ";
+  };
+  const std::string scan = bild("/CS /G /BPC 8", "z"), loch = bild("/IM true /D [1 0]", "z");
+  for (const auto& [inhalt, zeilen] :
+       {std::pair(text + scan, 0U), {scan + text, 1U}, {text + loch, 1U}, {"/G gs " + text, 0U}}) {
+    const auto dokument = abwarten(PdfDocument::openData(testPdf(
+        {{inhalt, "/MediaBox [0 0 400 400] /Resources << /Font << /F1 3 0 R >> /ExtGState << /G << /ca 0 >> >> >>"}})));
+    EXPECT_EQ(abwarten(textZeilenLesen(dokument->pages()[0])).size(), zeilen) << inhalt;
+  }
+}
+
 // Some files have letters as large as a country, or nowhere: the other lines are found all the same.
 TEST(SeitentexteLesen, KaputteMatrizen) {
   const auto zeilen = [](const std::string& davor, int mal) {

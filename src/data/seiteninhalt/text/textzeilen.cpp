@@ -10,6 +10,7 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/schatten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
+#include "data/seiteninhalt/text/verdeckt.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/akzente_verbinden.h"
 #include "engine/von_rechts.h"
@@ -96,13 +97,26 @@ void nachRechtsOrdnen(Textstuecke& zeile) {
   std::ranges::sort(zeile, {}, [](const Textstueck& s) { return std::pair(s.kasten.links, s.index); });
 }
 
+// Some programs make recognised text invisible in this way.
+bool durchsichtig(FPDF_PAGEOBJECT text) {
+  const int modus = FPDFTextObj_GetTextRenderMode(text);
+  const auto nichts = [&](auto farbe) {
+    unsigned r = 0, g = 0, b = 0, a = 255;
+    return farbe(text, &r, &g, &b, &a) && a == 0;
+  };
+  const bool fuellt = modus != FPDF_TEXTRENDERMODE_STROKE,
+             zieht = modus == FPDF_TEXTRENDERMODE_STROKE || modus == FPDF_TEXTRENDERMODE_FILL_STROKE;
+  return (!fuellt || nichts(FPDFPageObj_GetFillColor)) && (!zieht || nichts(FPDFPageObj_GetStrokeColor));
+}
+
 Textstuecke textstuecke(FPDF_PAGE seite) {
+  const std::unordered_set<FPDF_PAGEOBJECT> verdeckt = verdeckteTexte(seite);
   Textstuecke aus;
   aus.reserve(size_t(std::max(0, FPDFPage_CountObjects(seite))));
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
     const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
     if (FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_TEXT ||
-        FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE)
+        FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || durchsichtig(o) || verdeckt.contains(o))
       continue;
     float links = 0, unten = 0, rechts = 0, oben = 0;
     if (!FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) continue;
