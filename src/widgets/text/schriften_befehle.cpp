@@ -137,7 +137,10 @@ Aufgabe<> SchriftenBefehle::ersetzen() {
       co_await e->aendernMit([&]() -> Aufgabe<> { ergebnis = co_await e->bearbeitung->schriftenErsetzen(*wahl); });
   if (!gut || !e->gezeigt()) co_return;
   const std::string neu = std::to_string(ergebnis.ersetzt);
-  e->meldung(ergebnis.uebersprungen > 0
+  e->meldung(ergebnis.ohneSchrift
+                 ? tr("{0} Textobjekte neu gesetzt, {1} übersprungen (Schrift fehlt auf diesem Computer)",
+                      {neu, std::to_string(ergebnis.uebersprungen)})
+             : ergebnis.uebersprungen > 0
                  ? tr("{0} Textobjekte neu gesetzt, {1} übersprungen (Zeichen fehlen in der neuen Schrift)",
                       {neu, std::to_string(ergebnis.uebersprungen)})
                  : tr("{0} Textobjekte neu gesetzt", {neu}));

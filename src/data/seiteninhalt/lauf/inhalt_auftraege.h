@@ -102,6 +102,7 @@ struct SchriftEintrag {
 };
 struct SchriftErgebnis {
   int ersetzt = 0, uebersprungen = 0;
+  bool ohneSchrift = false;  // some, because this computer lacks their font
 };
 
 enum class FlachUmgang { abflachen, belassen, entfernen };

@@ -109,6 +109,25 @@ std::string SchriftStil::standardschrift() const {
   return (art == Art::mono ? "Courier" : "Helvetica") + std::string(zusatz);
 }
 
+std::optional<std::string> SchriftStil::gleichBreite() const {
+  if (auto selbst = systemschrift()) return selbst;
+  FcPattern* frage = FcPatternCreate();
+  const std::string gesucht = name.substr(0, name.find_first_of("-,"));
+  FcPatternAddString(frage, FC_FAMILY, reinterpret_cast<const FcChar8*>(gesucht.c_str()));
+  FcConfigSubstitute(nullptr, frage, FcMatchPattern);
+  std::optional<std::string> aus;
+  FcValue wert;
+  FcValueBinding bindung;
+  for (int i = 0; !aus && FcPatternGetWithBinding(frage, FC_FAMILY, i, &wert, &bindung) == FcResultMatch; ++i) {
+    if (bindung == FcValueBindingWeak) continue;  // only looks alike
+    SchriftStil andere = *this;
+    andere.familie = familieVon(reinterpret_cast<const char*>(wert.u.s));
+    aus = andere.systemschrift();
+  }
+  FcPatternDestroy(frage);
+  return aus;
+}
+
 std::optional<std::string> SchriftStil::systemschrift() const {
   std::optional<std::string> aufrecht;  // serves a family without italics
   for (const Schriftdatei& s : schriftdateien()) {

@@ -20,6 +20,7 @@ struct SchriftStil {
 
   std::string standardschrift() const;               // "Times-BoldItalic"
   std::optional<std::string> systemschrift() const;  // the installed TrueType file of this very family and style
+  std::optional<std::string> gleichBreite() const;   // … or that of a family with the same widths
 };
 
 // The font name that a choice stands for ("arial", "times" …), in the weight and slant of `stil`. Any other choice

@@ -63,7 +63,11 @@ class Seitenschriften {
     if (alt.beschneidet || alt.textclip) return {};
     const FPDF_PAGEOBJECT o = _s.objekt(index);
     const auto schrift = _schriften.genau(ziel, schriftStil(FPDFTextObj_GetFont(o)), text);
-    if (!schrift) return {};
+    if (!schrift) {
+      const SchriftStil stil = schriftStil(FPDFTextObj_GetFont(o));
+      _ergebnis.ohneSchrift = _ergebnis.ohneSchrift || (ziel == "eigene" && !stil.gleichBreite());
+      return {};
+    }
     float groesse = 0;
     FPDFTextObj_GetFontSize(o, &groesse);
     Schrift::Zeile zeile = schrift->zeile(text, groesse);

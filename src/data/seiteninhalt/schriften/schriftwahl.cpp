@@ -217,7 +217,11 @@ Setzschrift Schriftwahl::standard(const SchriftStil& stil) {
 }
 
 std::optional<Setzschrift> Schriftwahl::system(const SchriftStil& stil, std::string_view text) {
-  const std::optional<std::string> pfad = stil.systemschrift();
+  return ausDatei(stil.systemschrift(), stil, text);
+}
+
+std::optional<Setzschrift> Schriftwahl::ausDatei(const std::optional<std::string>& pfad, const SchriftStil& stil,
+                                                 std::string_view text) {
   if (!pfad) return {};
   std::unique_ptr<Schrift>& schrift = _dateien[*pfad];
   if (!schrift) schrift = std::make_unique<Schrift>(_dokument, dateiLesen(*pfad), _zeichen);
@@ -230,6 +234,7 @@ std::optional<Setzschrift> Schriftwahl::system(const SchriftStil& stil, std::str
 std::optional<Setzschrift> Schriftwahl::genau(const std::string& schrift, const SchriftStil& stil,
                                               std::string_view text) {
   const SchriftStil ziel(zielSchriftName(schrift, stil));
+  if (schrift == "eigene") return ausDatei(ziel.gleichBreite(), ziel, text);
   if (schrift != "helvetica" && schrift != "times" && schrift != "courier") return system(ziel, text);
   return winAnsiReicht(text) ? std::optional(standard(ziel)) : std::nullopt;
 }

@@ -46,6 +46,8 @@ class Schriftwahl {
 
  private:
   std::optional<Setzschrift> system(const SchriftStil& stil, std::string_view text);
+  std::optional<Setzschrift> ausDatei(const std::optional<std::string>& pfad, const SchriftStil& stil,
+                                      std::string_view text);
 
   FPDF_DOCUMENT _dokument;
   std::u32string _zeichen;
