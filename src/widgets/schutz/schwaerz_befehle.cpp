@@ -250,7 +250,8 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
       uebrige.orte.empty() ? "" : " " + tr("Geschwärzter Text steht noch in: {0}", {verbunden(uebrige.orte, ", ")});
   e->meldung((teile.empty() ? tr("Nichts zu entfernen")
                             : tr("Entfernt: {0}. Wirksam beim Speichern.", {verbunden(teile, ", ")})) +
-             noch);
+                 noch,
+             {.rueckgaengig = teile.empty() ? nullptr : e->rueckgaengigFuerLetzten()});
 }
 
 }  // namespace ostrel
