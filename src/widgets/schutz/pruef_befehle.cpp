@@ -89,12 +89,13 @@ Aufgabe<> PruefBefehle::vergleichen() {
   std::shared_ptr<PdfBearbeitung> neu;
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        Bytes pdf = co_await b->gezeigt(sichtwahl(*e));
+        const Sichtwahl sicht = sichtwahl(*e);
+        Bytes pdf = co_await b->gezeigt(sicht);
         try {
           // Opened like any document: also when it has to be mended, and with its fields as the window shows them.
           const auto zweites = co_await PdfBearbeitung::oeffnen(
               anderes->daten, anderes->name, {}, [=, n = anderes->name] { return passwortErfragen(n, ++*versuch); });
-          Bytes daneben = co_await zweites->gezeigt();
+          Bytes daneben = co_await zweites->gezeigt({.zeigt = sicht.zeigt, .ohneKommentare = sicht.ohneKommentare});
           co_await zweites->dispose();
           v = co_await pdfsVergleichen({.pdf = std::move(pdf), .name = basis},
                                        {.pdf = std::move(daneben), .name = anderes->name},
