@@ -345,27 +345,29 @@ int kommentareOhne(SeitenListe& seiten, Eigene weg, Fremde fremdeWeg) {
 }
 
 // Values go, choices and captions get bars in the text's place.
-FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text) {
+FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text, const Bereinigung& was) {
   return feld->kopie([&](FeldDaten& f) {
-    const std::vector<std::string> vorher = f.optionen;
+    if ((feld->zuSehen() ? was.ausSichtbarem : was.ausFeldern) && f.typ != FeldTyp::bild && !feld->istAuswahl() &&
+        text.stehtIn(f.wert))
+      f.wert.clear();
+    if (!was.ausFeldern) return;
     for (std::string* teil : {&f.standardwert, &f.hinweis, &f.beschriftung})
       if (text.stehtIn(*teil)) *teil = text.getilgt(*teil);
     for (std::string& o : f.optionen)
       if (text.stehtIn(o)) o = text.getilgt(o);
     if (text.stehtIn(f.aktion)) f.aktion.clear();
-    if (f.typ != FeldTyp::bild && !feld->istAuswahl() && text.stehtIn(f.wert)) f.wert.clear();
     const bool mehr = f.standardwert != feld->standardwert || f.hinweis != feld->hinweis ||
-                      f.beschriftung != feld->beschriftung || f.optionen != vorher || f.aktion != feld->aktion;
+                      f.beschriftung != feld->beschriftung || f.optionen != feld->optionen || f.aktion != feld->aktion;
     f.umgebaut = f.umgebaut || (mehr && !f.neu);
   });
 }
 
-int felderOhne(SeitenListe& seiten, const GeschwaerzterText& text) {
+int felderOhne(SeitenListe& seiten, const GeschwaerzterText& text, const Bereinigung& was) {
   int aus = 0;
   for (SeitenEintragPtr& eintrag : seiten) {
     std::vector<FormFeldPtr> felder = eintrag->felder;
     for (FormFeldPtr& f : felder) {
-      FormFeldPtr neu = feldOhne(f, text);
+      FormFeldPtr neu = feldOhne(f, text, was);
       aus += neu != f;
       f = std::move(neu);
     }
@@ -446,14 +448,16 @@ Aufgabe<int> PdfBearbeitung::Innen::geschwaerztesTilgen(Bereinigung was, int inN
   }
   SeitenListe seiten = *eintraege;
   int auf = 0;
-  if (was.ausKommentaren)
-    auf += kommentareOhne(
-        seiten,
-        [&](const AnmerkungPtr& a) {
-          return a->art != AnmerkungsArt::link && a->art != AnmerkungsArt::schwaerzung && verraet(texteVon(*a));
-        },
-        [&](const FremdeAnmerkungPtr& f) { return verraet(texteVon(*f)); });
-  if (was.ausFeldern) auf += felderOhne(seiten, text);
+  const auto weg = [&](const Gesagtes& g) {
+    return (was.ausKommentaren && verraet(g.verborgen)) || (was.ausSichtbarem && verraet(g.gezeigt));
+  };
+  auf += kommentareOhne(
+      seiten,
+      [&](const AnmerkungPtr& a) {
+        return a->art != AnmerkungsArt::link && a->art != AnmerkungsArt::schwaerzung && weg(gesagtesVon(*a));
+      },
+      [&](const FremdeAnmerkungPtr& f) { return weg(gesagtesVon(*f)); });
+  auf += felderOhne(seiten, text, was);
   if (auf) setzen(std::move(seiten));
   co_return anzahl + auf;
 }

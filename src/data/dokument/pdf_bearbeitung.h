@@ -77,6 +77,7 @@ struct Bereinigung {
   std::vector<std::string> geschwaerzt{};  // texts that must not go on standing beside the pages' content
   // Where they go: out of links, descriptions and names; with comments; out of bookmarks' titles and form fields.
   bool ausNamen = true, ausKommentaren = false, ausLesezeichen = false, ausFeldern = false;
+  bool ausSichtbarem = false;  // also typed texts and values of fields that the pages show
 };
 struct BereinigungErgebnis {
   int anhaenge = 0, kommentare = 0, lesezeichen = 0, metadaten = 0, skripte = 0;

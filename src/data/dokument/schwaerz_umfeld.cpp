@@ -57,22 +57,33 @@ std::string benannt(const std::string& art, const std::string& text) {
 
 }  // namespace
 
-std::vector<std::string> texteVon(const FormFeld& f) {
-  std::vector<std::string> aus{f.standardwert, f.hinweis, f.beschriftung, f.aktion};
-  if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) aus.insert(aus.end(), f.optionen.begin(), f.optionen.end());
-  if (f.typ != FeldTyp::bild && !f.istAuswahl()) aus.push_back(f.wert);
+std::vector<std::string> Gesagtes::alles() const {
+  std::vector<std::string> aus = gezeigt;
+  aus.insert(aus.end(), verborgen.begin(), verborgen.end());
   return aus;
 }
 
-std::vector<std::string> texteVon(const Anmerkung& a) {
-  std::vector<std::string> aus{ohneMarken(a.text)};
-  dazu(aus, a.antworten);
+Gesagtes gesagtesVon(const FormFeld& f) {
+  Gesagtes aus{.verborgen = {f.standardwert, f.hinweis, f.beschriftung, f.aktion}};
+  if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste)
+    aus.verborgen.insert(aus.verborgen.end(), f.optionen.begin(), f.optionen.end());
+  if (f.typ != FeldTyp::bild && !f.istAuswahl()) (f.zuSehen() ? aus.gezeigt : aus.verborgen).push_back(f.wert);
   return aus;
 }
 
-std::vector<std::string> texteVon(const FremdeAnmerkung& f) {
-  std::vector<std::string> aus{f.text};
-  dazu(aus, f.alleAntworten());
+Gesagtes gesagtesVon(const Anmerkung& a) {
+  using enum AnmerkungsArt;
+  const bool aufSeite = a.art == text || a.art == textkasten || a.art == legende || a.art == stempel;
+  Gesagtes aus;
+  (aufSeite ? aus.gezeigt : aus.verborgen).push_back(ohneMarken(a.text));
+  dazu(aus.verborgen, a.antworten);
+  return aus;
+}
+
+Gesagtes gesagtesVon(const FremdeAnmerkung& f) {
+  Gesagtes aus;
+  (f.aussehen.empty() ? aus.verborgen : aus.gezeigt).push_back(f.text);
+  dazu(aus.verborgen, f.alleAntworten());
   return aus;
 }
 
@@ -110,11 +121,11 @@ std::vector<Mitgehendes> mitgehendes(const SeitenEintrag& seite) {
   for (const AnmerkungPtr& a : seite.anmerkungen) {
     if (a->art == AnmerkungsArt::schwaerzung || a->art == AnmerkungsArt::link) continue;
     if (getroffen(flaechen, a->umriss()))
-      aus.push_back({benannt(betreffVorgabe(a->art), ohneMarken(a->text)), texteVon(*a), verdeckt(weiter, a->umriss())});
+      aus.push_back({benannt(betreffVorgabe(a->art), ohneMarken(a->text)), gesagtesVon(*a).alles(), verdeckt(weiter, a->umriss())});
   }
   for (const FremdeAnmerkungPtr& f : seite.fremde)
     if (!f->entfernt && getroffen(flaechen, f->rechteck))
-      aus.push_back({benannt(tr(f->typName()), f->text), texteVon(*f), verdeckt(weiter, f->rechteck)});
+      aus.push_back({benannt(tr(f->typName()), f->text), gesagtesVon(*f).alles(), verdeckt(weiter, f->rechteck)});
   return aus;
 }
 

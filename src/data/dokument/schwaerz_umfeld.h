@@ -7,10 +7,15 @@
 
 namespace ostrel {
 
-// All that the file tells of them in words. Fields also offer choices, and their buttons have captions.
-std::vector<std::string> texteVon(const FormFeld& feld);
-std::vector<std::string> texteVon(const Anmerkung& a);  // with its answers
-std::vector<std::string> texteVon(const FremdeAnmerkung& f);
+// All that the file tells of them in words.
+struct Gesagtes {
+  std::vector<std::string> gezeigt{};    // on the page
+  std::vector<std::string> verborgen{};  // in notes, answers, choices, hints, hidden fields
+  std::vector<std::string> alles() const;
+};
+Gesagtes gesagtesVon(const FormFeld& feld);
+Gesagtes gesagtesVon(const Anmerkung& a);
+Gesagtes gesagtesVon(const FremdeAnmerkung& f);
 
 std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& seite);  // marked there
 

@@ -121,7 +121,8 @@ TEST(SchwaerzUmfeld, TheCleanUpTakesOnlyWhatTellsTheText) {
                                            .ausKommentaren = true,
                                            .ausLesezeichen = true,
                                            .ausFeldern = true}));
-  EXPECT_EQ(weg.geschwaerztes, 3);
+  EXPECT_EQ(weg.geschwaerztes, 2) << "the field shows it: people can see that";
+  EXPECT_EQ(abwarten(b->bereinigen({.geschwaerzt = {"Lindenweg"}, .ausSichtbarem = true})).geschwaerztes, 1);
   const Bytes pdf = abwarten(b->speichern());
   EXPECT_FALSE(enthaelt(pdf, "Lindenweg"));
   for (const char* bleibt : {"bleibt", "089 4711", "Anlagen"}) EXPECT_TRUE(enthaelt(pdf, bleibt)) << bleibt;

@@ -77,12 +77,18 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   std::set<int> kommentare, links, felder, verborgene;
   for (int i = 0; i < b.seitenzahl(); ++i) {
     const SeitenEintragPtr seite = e->eintrag(i);
+    const auto zaehlen = [&](const Gesagtes& g, int& verborgene, std::set<int>& orte) {
+      const bool da = einerVerraet(g.verborgen), zuSehen = einerVerraet(g.gezeigt);
+      verborgene += da;
+      ergebnis.sichtbares += zuSehen;
+      if (da || zuSehen) orte.insert(i);
+    };
     for (const AnmerkungPtr& a : seite->anmerkungen)
-      if (a->art != AnmerkungsArt::link && einerVerraet(texteVon(*a))) kommentare.insert(i), ++ergebnis.kommentare;
+      if (a->art != AnmerkungsArt::link) zaehlen(gesagtesVon(*a), ergebnis.kommentare, kommentare);
     for (const FremdeAnmerkungPtr& f : seite->fremde)
-      if (!f->entfernt && einerVerraet(texteVon(*f))) kommentare.insert(i), ++ergebnis.kommentare;
+      if (!f->entfernt) zaehlen(gesagtesVon(*f), ergebnis.kommentare, kommentare);
     for (const FormFeldPtr& f : seite->felder)
-      if (einerVerraet(texteVon(*f))) (f->zuSehen() ? felder : verborgene).insert(i), ++ergebnis.felder;
+      zaehlen(gesagtesVon(*f), ergebnis.felder, f->zuSehen() ? felder : verborgene);
     bool link = std::ranges::any_of(seite->anmerkungen,
                                     [&](const auto& a) { return a->art == AnmerkungsArt::link && verraet(a->text); });
     if (!link && size_t(i) < seiten.size())

@@ -14,7 +14,8 @@ std::string mitgehendesHinweis(const EditorKontext& e);
 // What beside the pages' content repeats one of these texts.
 struct Wiederholungen {
   std::vector<std::string> orte{};  // as people call them
-  int kommentare = 0, lesezeichen = 0, felder = 0;
+  int kommentare = 0, lesezeichen = 0, felder = 0;  // that tell it where nobody sees it
+  int sichtbares = 0;                               // typed texts and fields that show it
   int stellen = 0;                   // links and names that the clean-up can replace
   std::vector<std::string> texte{};  // that were looked for
 };

@@ -133,7 +133,7 @@ std::vector<std::string> SchwaerzBefehle::danebenVormerken(
       return std::ranges::any_of(liste, [&](const Antwort& a) { return trifft(a.text); });
     };
     for (const FormFeldPtr& f : s.felder)
-      if (std::ranges::any_of(texteVon(*f), trifft)) flaechen[i].push_back(f->rechteck);
+      if (std::ranges::any_of(gesagtesVon(*f).alles(), trifft)) flaechen[i].push_back(f->rechteck);
     for (const AnmerkungPtr& a : s.anmerkungen) {
       const bool hier = trifft(ohneMarken(a->text));
       if (hier && textAufSeite(a->art)) flaechen[i].push_back(a->umriss());

@@ -122,7 +122,8 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
 
   int stellen() const { return std::max(frage().da.geschwaerztes, frage().reste.stellen); }
   bool tilgt() const {
-    return _wahl.ausNamen || _wahl.ausKommentaren || _wahl.ausLesezeichen || _wahl.ausFeldern;
+    return _wahl.ausNamen || _wahl.ausKommentaren || _wahl.ausLesezeichen || _wahl.ausFeldern ||
+           _wahl.ausSichtbarem;
   }
   void fertig() {
     if (tilgt()) _wahl.geschwaerzt = frage().reste.texte;
@@ -180,8 +181,10 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
                   _wahl.ausKommentaren);
     geschwaerztes("bereinigen_aus_lesezeichen", tr("Geschwärzter Text in Lesezeichen"), reste.lesezeichen,
                   _wahl.ausLesezeichen);
-    geschwaerztes("bereinigen_aus_feldern", tr("Geschwärzter Text in Formularfeldern"), reste.felder,
+    geschwaerztes("bereinigen_aus_feldern", tr("Geschwärzter Text in verborgenen Feldern, Auswahllisten und Hinweisen"), reste.felder,
                   _wahl.ausFeldern);
+    geschwaerztes("bereinigen_aus_sichtbarem", tr("Texte und Feldwerte auf den Seiten, die ihn zeigen"),
+                  reste.sichtbares, _wahl.ausSichtbarem);
     if (frage().formular) k.dazu(klein(tr("Skripte in Formularfeldern bleiben: Sie rechnen und prüfen die Eingaben.")));
     return DialogRahmen(
         {.titel = tr("Dokument bereinigen"),
