@@ -6,6 +6,7 @@
 # quer.pdf (a turned page whose text lies on its side, so that it is upright when shown: "Menge 12 Menge 30" …)
 # formular.pdf (text fields "name", "ort" and "text" on the first page, "ende" on the second) kaputt.pdf and
 # liste.txt (Markdown).
+# akte.pdf (the name "Quastenberg" on the page, in a hidden field, a comment and a bookmark; "Loesung" on a hidden layer)
 # With BILDER=folder they leave their pictures there. NAME.sh beside a script looks at the files that it has left.
 set -uo pipefail
 wurzel=$(cd "$(dirname "$0")/.." && pwd)
@@ -98,6 +99,29 @@ ende 40,340,200,360
 ENDE
   echo "trailer <</Root 1 0 R>>"
 }
+akte_pdf() {
+  local strom="BT /F 14 Tf 30 250 Td (Frau Quastenberg wohnt hier) Tj ET /OC /L BDC BT /F 14 Tf 30 220 Td (Loesung) Tj ET EMC"
+  strom+=" BT /F 14 Tf 30 190 Td (Nachbar Fritz) Tj ET"
+  cat <<ENDE
+%PDF-1.5
+1 0 obj <</Type/Catalog/Pages 2 0 R/Outlines 9 0 R/AcroForm<</Fields[7 0 R]/DA(/Helv 0 Tf 0 g)/DR<</Font<</Helv 3 0 R>>>>>>
+/OCProperties<</OCGs[6 0 R]/D<</OFF[6 0 R]/Order[6 0 R]>>>>>> endobj
+2 0 obj <</Type/Pages/Count 1/Kids[4 0 R]>> endobj
+3 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj
+4 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 5 0 R/Annots[7 0 R 8 0 R 11 0 R]
+/Resources<</Font<</F 3 0 R>>/Properties<</L 6 0 R>>>>>> endobj
+5 0 obj <</Length ${#strom}>> stream
+$strom
+endstream endobj
+6 0 obj <</Type/OCG/Name(Loesungen)>> endobj
+7 0 obj <</Type/Annot/Subtype/Widget/FT/Tx/F 2/T(kopie)/V(Quastenberg)/Rect[30 60 200 80]>> endobj
+8 0 obj <</Type/Annot/Subtype/Text/F 4/Contents(Frau Quastenberg anrufen)/Rect[250 100 270 120]>> endobj
+9 0 obj <</Type/Outlines/First 10 0 R/Last 10 0 R/Count 1>> endobj
+10 0 obj <</Title(Akte Quastenberg)/Parent 9 0 R/Dest[4 0 R/Fit]>> endobj
+11 0 obj <</Type/Annot/Subtype/Text/F 4/Contents(Frist notieren)/Rect[250 40 270 60]>> endobj
+trailer <</Root 1 0 R>>
+ENDE
+}
 mkdir "$ablage/dateien"
 (
   cd "$ablage/dateien" || exit 1
@@ -108,6 +132,7 @@ mkdir "$ablage/dateien"
   quer_pdf >quer.pdf
   formular_pdf >formular.pdf
   brief_pdf >brief.pdf
+  akte_pdf >akte.pdf
   echo "kein PDF" >kaputt.pdf
   printf "# Einkauf\n\n- Äpfel\n- **viel** Brot\n" >liste.txt
   qpdf --warning-exit-0 --encrypt geheim eigner 256 -- a.pdf gesperrt.pdf 2>/dev/null

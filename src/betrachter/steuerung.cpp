@@ -5,6 +5,7 @@
 #include <climits>
 
 #include "betrachter/kern.h"
+#include "betrachter/sichtbarer_text.h"
 #include "engine/seite_pdfium.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -37,8 +38,12 @@ Aufgabe<std::vector<PdfPageTextRange>> auswahlLesen(std::shared_ptr<BetrachterKe
 Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
   std::string text;
   for (const auto& bereich : co_await auswahlLesen(k)) {
-    if (!text.empty() && text.back() != '\n') text += '\n';
-    text += zuUtf8(bereich.text());
+    const size_t seite = size_t(bereich.pageText->pageNumber) - 1;
+    const bool da = sichtbarerText() && seite < k->seiten.size();
+    const auto gesehen = da ? co_await sichtbarerText()(k->seiten[seite]) : bereich.pageText;
+    const std::string teil = zuUtf8(gesehen ? nurGesehenes(bereich, *gesehen) : std::u16string(bereich.text()));
+    if (!text.empty() && !teil.empty() && text.back() != '\n') text += '\n';
+    text += teil;
   }
   co_return ersetzt(text, std::string(1, char(TRENNMARKE)), "-\n");
 }

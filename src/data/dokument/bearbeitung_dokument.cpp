@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "data/dokument/bearbeitung_innen.h"
+#include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/anmerkungen/mitgehen.h"
@@ -18,6 +19,7 @@
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/text/ueberschriften.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
+#include "engine/pdfium.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 
@@ -313,6 +315,67 @@ namespace {
 
 bool hatSkript(const Lesezeichen& l) { return l.aktion.find("/JavaScript") != std::string::npos; }
 
+// Files lie on pages, too: behind a paper clip.
+bool istAnhang(const AnmerkungPtr& a) { return a->art == AnmerkungsArt::anhang; }
+bool istFremderAnhang(const FremdeAnmerkungPtr& f) { return !f->entfernt && f->typ == FPDF_ANNOT_FILEATTACHMENT; }
+
+int anhaengeAuf(const SeitenListe& seiten) {
+  std::ptrdiff_t aus = 0;
+  for (const SeitenEintragPtr& e : seiten)
+    aus += std::ranges::count_if(e->anmerkungen, istAnhang) + std::ranges::count_if(e->fremde, istFremderAnhang);
+  return int(aus);
+}
+
+template <class Eigene, class Fremde>
+int kommentareOhne(SeitenListe& seiten, Eigene weg, Fremde fremdeWeg) {
+  int aus = 0;
+  for (SeitenEintragPtr& eintrag : seiten) {
+    const int vorher = aus;
+    const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
+      aus += int(std::erase_if(d.anmerkungen, weg));
+      for (FremdeAnmerkungPtr& f : d.fremde) {
+        if (f->entfernt || !fremdeWeg(f)) continue;
+        f = f->kopie({.entfernt = true});
+        ++aus;
+      }
+    });
+    if (aus > vorher) eintrag = neu;
+  }
+  return aus;
+}
+
+// Values go, choices and captions get bars in the text's place.
+FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text, const Bereinigung& was) {
+  return feld->kopie([&](FeldDaten& f) {
+    if ((feld->zuSehen() ? was.ausSichtbarem : was.ausFeldern) && f.typ != FeldTyp::bild && !feld->istAuswahl() &&
+        text.stehtIn(f.wert))
+      f.wert.clear();
+    if (!was.ausFeldern) return;
+    for (std::string* teil : {&f.standardwert, &f.hinweis, &f.beschriftung})
+      if (text.stehtIn(*teil)) *teil = text.getilgt(*teil);
+    for (std::string& o : f.optionen)
+      if (text.stehtIn(o)) o = text.getilgt(o);
+    if (text.stehtIn(f.aktion)) f.aktion.clear();
+    const bool mehr = f.standardwert != feld->standardwert || f.hinweis != feld->hinweis ||
+                      f.beschriftung != feld->beschriftung || f.optionen != feld->optionen || f.aktion != feld->aktion;
+    f.umgebaut = f.umgebaut || (mehr && !f.neu);
+  });
+}
+
+int felderOhne(SeitenListe& seiten, const GeschwaerzterText& text, const Bereinigung& was) {
+  int aus = 0;
+  for (SeitenEintragPtr& eintrag : seiten) {
+    std::vector<FormFeldPtr> felder = eintrag->felder;
+    for (FormFeldPtr& f : felder) {
+      FormFeldPtr neu = feldOhne(f, text, was);
+      aus += neu != f;
+      f = std::move(neu);
+    }
+    if (felder != eintrag->felder) eintrag = eintrag->mit([&](SeitenDaten& d) { d.felder = std::move(felder); });
+  }
+  return aus;
+}
+
 }  // namespace
 
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::string> geschwaerzt) {
@@ -334,7 +397,8 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
   if (_i->ohneZuordnungen) spuren.dateien = 0;
   const std::vector<Lesezeichen> liste = co_await lesezeichen();
   co_return BereinigungErgebnis{
-      .anhaenge = spuren.dateien + int(std::ranges::count_if(_i->anhaenge, [](const auto& a) { return !a->seite; })),
+      .anhaenge = spuren.dateien + int(std::ranges::count_if(_i->anhaenge, [](const auto& a) { return !a->seite; })) +
+                  anhaengeAuf(eintraege()),
       .kommentare = entfernbareKommentare(),
       .lesezeichen = int(liste.size()),
       .metadaten = metadaten.empty() ? spuren.angaben : int(metadaten.size()),
@@ -361,6 +425,43 @@ Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
   co_return aus;
 }
 
+Aufgabe<int> PdfBearbeitung::Innen::geschwaerztesTilgen(Bereinigung was, int inNamen) {
+  const GeschwaerzterText text(was.geschwaerzt);
+  const auto verraet = [&](const std::vector<std::string>& texte) {
+    return std::ranges::any_of(texte, [&](const std::string& t) { return text.stehtIn(t); });
+  };
+  int anzahl = 0;
+  if (was.ausNamen) {
+    anzahl += inNamen;
+    getilgt.insert(getilgt.end(), was.geschwaerzt.begin(), was.geschwaerzt.end());
+    ++staende.bereinigt;
+  }
+  if (was.ausLesezeichen) {
+    std::vector<Lesezeichen> liste = co_await b.lesezeichen();
+    const int vorher = anzahl;
+    for (Lesezeichen& l : liste) {
+      if (!text.stehtIn(l.titel)) continue;
+      l.titel = text.getilgt(l.titel);
+      ++anzahl;
+    }
+    if (anzahl > vorher) b.lesezeichenSetzen(std::move(liste));
+  }
+  SeitenListe seiten = *eintraege;
+  int auf = 0;
+  const auto weg = [&](const Gesagtes& g) {
+    return (was.ausKommentaren && verraet(g.verborgen)) || (was.ausSichtbarem && verraet(g.gezeigt));
+  };
+  auf += kommentareOhne(
+      seiten,
+      [&](const AnmerkungPtr& a) {
+        return a->art != AnmerkungsArt::link && a->art != AnmerkungsArt::schwaerzung && weg(gesagtesVon(*a));
+      },
+      [&](const FremdeAnmerkungPtr& f) { return weg(gesagtesVon(*f)); });
+  auf += felderOhne(seiten, text, was);
+  if (auf) setzen(std::move(seiten));
+  co_return anzahl + auf;
+}
+
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
   const BereinigungErgebnis da = co_await entfernbares(was.geschwaerzt);
   BereinigungErgebnis aus;
@@ -378,11 +479,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
     aus.verborgenes = int(seiten.size());
     co_await _i->neuSchreiben({seiten.begin(), seiten.end()}, std::move(o));
   }
-  if (!was.geschwaerzt.empty()) {
-    aus.geschwaerztes = da.geschwaerztes;
-    _i->getilgt.insert(_i->getilgt.end(), was.geschwaerzt.begin(), was.geschwaerzt.end());
-    ++_i->staende.bereinigt;
-  }
+  if (!was.geschwaerzt.empty()) aus.geschwaerztes = co_await _i->geschwaerztesTilgen(was, da.geschwaerztes);
   if (was.metadaten && da.metadaten) {
     aus.metadaten = da.metadaten;
     metadaten.clear();
@@ -391,9 +488,11 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
   }
   if (was.anhaenge && da.anhaenge) {
     aus.anhaenge = da.anhaenge;
-    std::erase_if(_i->anhaenge, [](const auto& a) { return !a->seite; });
+    _i->anhaenge.clear();
     _i->ohneZuordnungen = true;
     ++_i->staende.anhaenge;
+    SeitenListe seiten = eintraege();
+    if (kommentareOhne(seiten, istAnhang, istFremderAnhang)) _i->setzen(std::move(seiten));
   }
   if (was.skripte && da.skripte) {
     aus.skripte = da.skripte;
@@ -412,18 +511,8 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
   }
   if (!was.kommentare) co_return aus;
   SeitenListe liste = eintraege();
-  for (SeitenEintragPtr& eintrag : liste) {
-    const int vorher = aus.kommentare;
-    const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
-      aus.kommentare += int(std::erase_if(d.anmerkungen, [](const auto& a) { return istKommentar(a->art); }));
-      for (FremdeAnmerkungPtr& f : d.fremde) {
-        if (f->entfernt) continue;
-        f = f->kopie({.entfernt = true});
-        ++aus.kommentare;
-      }
-    });
-    if (aus.kommentare > vorher) eintrag = neu;
-  }
+  aus.kommentare = kommentareOhne(
+      liste, [](const AnmerkungPtr& a) { return istKommentar(a->art); }, [](const auto&) { return true; });
   if (aus.kommentare) _i->setzen(std::move(liste));
   co_return aus;
 }

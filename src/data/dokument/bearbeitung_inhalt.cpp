@@ -47,15 +47,6 @@ void anhaengen(std::vector<T>& liste, const std::vector<T>& neue) {
 }
 
 // The page with these values in its fields; the same entry when it has none of them.
-SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& werte, bool auchNurLesen) {
-  const auto trifft = [&](const FormFeldPtr& f) { return werte.finden(f->name) && (auchNurLesen || !f->nurLesen); };
-  if (std::ranges::none_of(eintrag->felder, trifft)) return eintrag;
-  return eintrag->mit([&](SeitenDaten& d) {
-    for (FormFeldPtr& feld : d.felder)
-      if (trifft(feld)) feld = feld->kopie([&](FeldDaten& f) { f.wert = feld->passend(*werte.finden(feld->name)); });
-  });
-}
-
 std::string dateinameAus(const FeldWerte& zeile, const std::string& vorgabe) {
   const std::string* wunsch = zeile.finden("Dateiname");
   if (!wunsch) wunsch = zeile.finden("dateiname");
@@ -64,6 +55,15 @@ std::string dateinameAus(const FeldWerte& zeile, const std::string& vorgabe) {
 }
 
 }  // namespace
+
+SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& werte, bool auchNurLesen) {
+  const auto trifft = [&](const FormFeldPtr& f) { return werte.finden(f->name) && (auchNurLesen || !f->nurLesen); };
+  if (std::ranges::none_of(eintrag->felder, trifft)) return eintrag;
+  return eintrag->mit([&](SeitenDaten& d) {
+    for (FormFeldPtr& feld : d.felder)
+      if (trifft(feld)) feld = feld->kopie([&](FeldDaten& f) { f.wert = feld->passend(*werte.finden(feld->name)); });
+  });
+}
 
 void PdfBearbeitung::Innen::seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern) {
   SeitenListe liste = *eintraege;
@@ -302,10 +302,23 @@ void PdfBearbeitung::feldErsetzen(int seite, const FormFeldPtr& alt, FormFeldPtr
 void PdfBearbeitung::feldEntfernen(int seite, const FormFeldPtr& feld) {
   auto liste = ohne(eintraege().at(size_t(seite))->felder, feld);
   if (!liste) return;
-  _i->seiteAendern(seite, [&](SeitenDaten& d) {
-    d.felder = std::move(*liste);
-    if (!feld->neu) d.entfernteFelder.push_back(feld);
+  schrittSofort([&] {
+    _i->seiteAendern(seite, [&](SeitenDaten& d) {
+      d.felder = std::move(*liste);
+      if (!feld->neu) d.entfernteFelder.push_back(feld);
+    });
+    for (const std::string& gruppe : _i->ohneWahl({feld})) feldWerteSetzen({{gruppe, "Off"}});
   });
+}
+
+std::set<std::string> PdfBearbeitung::Innen::ohneWahl(const std::vector<FormFeldPtr>& gegangene) const {
+  std::set<std::string> aus;
+  for (const FormFeldPtr& f : gegangene)
+    if (f->an()) aus.insert(f->name);
+  if (aus.empty()) return aus;
+  for (const FormFeldPtr& f : felder())
+    if (f->an() && std::ranges::find(gegangene, f) == gegangene.end()) aus.erase(f->name);
+  return aus;
 }
 
 void PdfBearbeitung::feldWerteSetzen(const FeldWerte& werte) {

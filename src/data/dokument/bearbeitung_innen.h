@@ -35,6 +35,8 @@ struct Sicherung {
   std::function<void(std::string)> hinweis{};
 };
 
+SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& werte, bool auchNurLesen);
+
 struct PdfBearbeitung::Innen : DokumentAngaben {
   explicit Innen(PdfBearbeitung& b) : b(b) {}
   PdfBearbeitung& b;
@@ -75,6 +77,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   void mitgebrachtesNachziehen();                                   // after each change of the pages
   bool quelleDa(const std::shared_ptr<PdfDocument>& quelle) const;  // none: the document itself
   std::vector<FormFeldPtr> felder() const;
+  // Groups of buttons of which the chosen one is among these and no other is on: they must not go on telling it.
+  std::set<std::string> ohneWahl(const std::vector<FormFeldPtr>& gegangene) const;
   std::set<std::string> feldnamen() const;
   Vergeben vergeben(bool eigeneSeiten = false) const;  // for pages that join
   void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);
@@ -88,6 +92,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     std::vector<Textumzug> umzuege{};
     std::vector<std::string> hinweise{};
   };
+  Aufgabe<int> geschwaerztesTilgen(Bereinigung was, int inNamen);
   Aufgabe<SeitenWahl> mitVerborgenem();  // pages that hold texts or pictures which nobody sees
   Aufgabe<SeitenEintragPtr> mitGeschriebenenTexten(SeitenEintragPtr seite);  // null: it is gone
   Aufgabe<SeitenZeichen> gezeigteZeichen(SeitenEintragPtr seite);

@@ -7,6 +7,7 @@
 #include "data/bilder/seite_gerade.h"
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/schnappschuss.h"
+#include "data/dokument/schwaerz_umfeld.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/seiten/bild_seiten.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
@@ -31,13 +32,6 @@ std::vector<int> gewaehlte(const std::optional<SeitenWahl>& wahl, int seitenzahl
   return aus;
 }
 
-std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& e) {
-  std::vector<PdfRechteck> aus;
-  for (const AnmerkungPtr& a : e.anmerkungen)
-    if (a->art == AnmerkungsArt::schwaerzung) aus.push_back(PdfRechteck::ausPunkten(a->punkte));
-  return aus;
-}
-
 // The page without what lies in these areas: marks for their redaction, annotations, and fields with their values.
 SeitenEintragPtr ohneGeschwaerztes(const SeitenEintragPtr& e, const std::vector<PdfRechteck>& flaechen) {
   const auto beruehrt = [&](const PdfRechteck& r) {
@@ -49,7 +43,7 @@ SeitenEintragPtr ohneGeschwaerztes(const SeitenEintragPtr& e, const std::vector<
       return std::ranges::find(flaechen, PdfRechteck::ausPunkten(a->punkte)) != flaechen.end();
     });
     std::erase_if(d.felder, [&](const FormFeldPtr& f) {
-      const bool weg = beruehrt(f->rechteck);
+      const bool weg = feldGetroffen(*f, int(d.seite->rotation()), flaechen);
       if (weg && !f->neu) d.entfernteFelder.push_back(f);
       return weg;
     });
@@ -393,6 +387,12 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
     alte.push_back(eintraege()[size_t(i)]);
     flaechen.push_back(std::move(hier));
   }
+  std::vector<FormFeldPtr> gegangene;
+  for (size_t i = 0; i < alte.size(); ++i)
+    for (const FormFeldPtr& f : alte[i]->felder)
+      if (feldGetroffen(*f, int(alte[i]->seite->rotation()), flaechen[i])) gegangene.push_back(f);
+  FeldWerte abgewaehlt;
+  for (const std::string& gruppe : _i->ohneWahl(gegangene)) abgewaehlt.setzen(gruppe, "Off");
   std::vector<std::vector<AnmerkungPtr>> darueber(alte.size());  // made while the content is still there
   if (darstellung != "schwarz")
     for (size_t i = 0; i < alte.size(); ++i)
@@ -403,7 +403,7 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
     // An edit that came meanwhile may have moved a mark along with its text.
     if (schwaerzFlaechen(*e) != flaechen[size_t(i)])
       throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
-    return SeitenListe{ohneGeschwaerztes(e, flaechen[size_t(i)])};
+    return SeitenListe{mitWerten(ohneGeschwaerztes(e, flaechen[size_t(i)]), abgewaehlt, true)};
   };
   SeitenListe geschrieben;  // as picture: the last state that was drawn
   if (alsBild)
@@ -425,8 +425,17 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
   };
   SchreibOptionen o{.schwaerzStil = SchwaerzStil{.farbe = farbe, .text = text}};
   if (darstellung != "schwarz") o.schwaerzStil->einzug = 0.5;
-  for (size_t i = 0; i < flaechen.size(); ++i) o.schwaerzung[int(i)] = flaechen[i];
-  co_await _i->neuBauen(std::move(alte), std::move(o), std::move(u));
+  for (size_t i = 0; i < flaechen.size(); ++i) {
+    o.schwaerzung[int(i)] = flaechen[i];
+    o.schwaerzStil->drehung[int(i)] = int(alte[i]->seite->rotation());
+    const SeitenEintragPtr rest = ohneGeschwaerztes(alte[i], flaechen[i]);
+    for (const FormFeldPtr& f : rest->felder)
+      if (!f->neu) o.schwaerzStil->felder[int(i)].push_back(f->gezeigtBei());
+  }
+  co_await schritt([&]() -> Aufgabe<> {
+    co_await _i->neuBauen(std::move(alte), std::move(o), std::move(u));
+    feldWerteSetzen(abgewaehlt);
+  });
   co_return seiten;
 }
 
@@ -476,6 +485,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::alsBildGeschwaerzt(SeitenListe seiten,
       co_return BildSeite{m.breite, m.hoehe, bild->breite, bild->hoehe, Bytes(bild->pixel)};
     }));
     for (const Deckung& d : deckungen[i]) beschriftung.schwaerzung[int(i)].push_back(d.flaeche);
+    beschriftung.schwaerzStil.drehung[int(i)] = int(seiten[i]->seite->rotation());
   }
   Bytes pdf = co_await imHintergrund([&] { return bildSeitenPdf(bilder); });
   if (stil.text.empty()) co_return pdf;

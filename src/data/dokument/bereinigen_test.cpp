@@ -88,6 +88,26 @@ TEST(Bereinigen, NamesOfPlacesTellNothing) {
   EXPECT_EQ(links[0].dest->pageNumber, 2);
 }
 
+// Who gets some pages learns nothing of the others: neither the names of their layers nor the scripts of a form.
+TEST(Bereinigen, ExtractedPagesKnowOnlyTheirOwnLayers) {
+  const auto blatt = [](const std::string& ebene) {
+    return Testseite{"/OC /L BDC BT /F1 12 Tf 72 700 Td (Text) Tj ET EMC",
+                     "/MediaBox [0 0 612 792] /Resources << /Font << /F1 3 0 R >> /Properties << /L " + ebene + " >> >>"};
+  };
+  const auto b = geoeffnet(testPdf(
+      {blatt("8 0 R"), blatt("9 0 R")},
+      {"<< /Type /OCG /Name (Gehaelter) >>", "<< /Type /OCG /Name (Masse) >>", "<< /S /JavaScript /JS (geheim) >>"},
+      "/OCProperties << /OCGs [8 0 R 9 0 R] /D << /OFF [9 0 R] /Order [(Plan) [8 0 R 9 0 R]] >> >> /Names << "
+      "/JavaScript << /Names [(start) 10 0 R] >> >>"));
+  const Bytes teil = abwarten(b->auszug({1}));
+  for (const char* weg : {"Gehaelter", "geheim"}) EXPECT_FALSE(enthaelt(teil, weg)) << weg;
+  const auto c = geoeffnet(teil);
+  ASSERT_EQ(c->ebenen().size(), 1u);
+  EXPECT_EQ(c->ebenen()[0].name, "Masse");
+  EXPECT_FALSE(c->ebenen()[0].sichtbar);
+  EXPECT_TRUE(enthaelt(abwarten(b->speichern()), "Gehaelter"));
+}
+
 // Data that belongs to a page or a formula is no attachment for viewers, but a file inside of the file.
 TEST(Bereinigen, FilesThatBelongToPagesGoToo) {
   const auto b = geoeffnet(testPdf(

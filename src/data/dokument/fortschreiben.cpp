@@ -262,6 +262,7 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   if (beschriftungen != datei.beschriftungen) f.beschriftungen = bereicheAus(beschriftungen);
 
   FormularSkripte jetzt{skripte, b.rechenfolge()};
+  if (auszug && std::ranges::all_of(seiten, [](const auto& e) { return e->felder.empty(); })) jetzt = {};  // for a form
   if (jetzt != datei.skripte || !f.neue.empty()) f.skripte = std::move(jetzt);
   for (const auto& [name, js] : datei.skripte.js) {
     const auto neu = skripte.find(name);

@@ -74,12 +74,15 @@ struct Aufteilung {
 struct Bereinigung {
   bool kommentare = false, lesezeichen = false, anhaenge = true, metadaten = true, skripte = true;
   bool verborgenes = false;                // on hidden layers, and beside the visible part of the pages
-  std::vector<std::string> geschwaerzt{};  // texts that links, descriptions and names must not go on telling
+  std::vector<std::string> geschwaerzt{};  // texts that must not go on standing beside the pages' content
+  // Where they go: out of links, descriptions and names; with comments; out of bookmarks' titles and form fields.
+  bool ausNamen = true, ausKommentaren = false, ausLesezeichen = false, ausFeldern = false;
+  bool ausSichtbarem = false;  // also typed texts and values of fields that the pages show
 };
 struct BereinigungErgebnis {
   int anhaenge = 0, kommentare = 0, lesezeichen = 0, metadaten = 0, skripte = 0;
   int verborgenes = 0;    // pages
-  int geschwaerztes = 0;  // links, descriptions and names with redacted text
+  int geschwaerztes = 0;  // places with redacted text: links, descriptions and names; as a result all that were chosen
 };
 struct GeradeSeite {
   int seite = 0;      // index when the work began

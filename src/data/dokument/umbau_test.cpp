@@ -302,7 +302,7 @@ TEST(Umbau, EbenenGleichenNamensBleibenVerschieden) {
   const auto b = geoeffnet(testPdf({seite("A", "8"), seite("B", "9")},
                                    {"<< /Type /OCG /Name (Plan) >>", "<< /Type /OCG /Name (Plan) >>"},
                                    "/OCProperties << /OCGs [8 0 R 9 0 R] /D << /OFF [9 0 R] >> >>"));
-  EXPECT_EQ(ebenen(abwarten(b->auszug({1}))), "Plan+Plan-");
+  EXPECT_EQ(ebenen(abwarten(b->auszug({1}))), "Plan-");  // the other one's page stayed behind
   EXPECT_EQ(ebenen(abwarten(b->auszug({1, 0, 1}))), "Plan+Plan-");
   EXPECT_EQ(ebenen(abwarten(b->fuerAnzeige(b->stand()))), "Plan+Plan-");
   abwarten(b->zuschneiden({1}, {{1, {0, 0, 300, 750}}}));  // written anew

@@ -13,20 +13,47 @@
 namespace ostrel {
 namespace {
 
-constexpr double LANGE_SEITE = 2400;  // pixels
+constexpr double LANGE_SEITE = 2400;  // pixels, up to A4; the small print of a larger sheet needs as many dots an inch
+constexpr double LANGES_A4 = 842;     // points
+constexpr int STREIFEN = 12'000'000;  // pixels of a page that are looked at together
 
-bool tinte(const uint8_t* bgra) { return (bgra[0] * 29 + bgra[1] * 150 + bgra[2] * 77) >> 8 < 200; }
+int helligkeit(const uint8_t* bgra) { return (bgra[0] * 29 + bgra[1] * 150 + bgra[2] * 77) >> 8; }
+bool tinte(const uint8_t* bgra) { return helligkeit(bgra) < 200; }
 
-Aufgabe<PdfImage> gezeichnet(PdfPagePtr seite, int breite, int hoehe, int nummer) {
-  const auto bild = co_await seite->render(
-      {.fullWidth = double(breite), .fullHeight = double(hoehe), .priority = PdfPageRenderPriority::normal});
+// Two letters on a shaded row are ink all over, as are a green and a red lamp.
+bool andereTinte(const uint8_t* a, const uint8_t* b) {
+  constexpr int DEUTLICH = 64;
+  for (int k = 0; k < 3; ++k)
+    if (std::abs(a[k] - b[k]) > DEUTLICH) return true;
+  return false;
+}
+
+struct Blattmass {
+  int breite, hoehe;  // pixels
+};
+Blattmass blattmass(const PdfPage& seite) {
+  const double lang = std::max({seite.width(), seite.height(), 1.0}), k = LANGE_SEITE / std::min(lang, LANGES_A4);
+  return {std::max(1, int(std::round(seite.width() * k))), std::max(1, int(std::round(seite.height() * k)))};
+}
+
+Aufgabe<PdfImage> gezeichnet(PdfPagePtr seite, Blattmass m, int von, int hoehe, int nummer) {
+  const auto bild = co_await seite->render({.fullWidth = double(m.breite),
+                                            .fullHeight = double(m.hoehe),
+                                            .y = von,
+                                            .width = m.breite,
+                                            .height = hoehe,
+                                            .priority = PdfPageRenderPriority::normal});
   if (!bild) throw ZustandFehler(tr("Seite {0} nicht gerendert", {std::to_string(nummer)}));
   co_return *bild;
 }
 
-satz::Zeichnung vergleichsBlatt(double breite, double hoehe, Bytes png, std::string text) {
+struct Streifen {
+  Bytes png;
+  double oben, hoehe;  // points
+};
+satz::Zeichnung vergleichsBlatt(double breite, double hoehe, std::vector<Streifen> bild, std::string text) {
   return {breite, hoehe, [=](satz::Stift& stift) {
-            stift.bild(png, 0, 0, breite, hoehe);
+            for (const Streifen& s : bild) stift.bild(s.png, 0, s.oben, breite, s.hoehe);
             const satz::Absatz zeile{.teile = {{.text = text}}, .groesse = 8};
             const double rand = 4, b = std::max(breite - 2 * rand, 1.0);
             cairo_set_source_rgba(stift.cr, 1, 1, 1, 0.85);
@@ -39,27 +66,66 @@ satz::Zeichnung vergleichsBlatt(double breite, double hoehe, Bytes png, std::str
 satz::Blatt ohneRand(double breite, double hoehe) { return {breite, hoehe, 0, 0, 0, 0}; }
 
 struct PixelUnterschied : SeitenUnterschied {
-  Bildpunkte bild{};  // RGB: grey where both have ink, red only the old, blue only the new one
+  int64_t tinte = 0;  // pixels
+  Bildpunkte bild{};  // RGB: pale where both are the same, red what only the old one shows, blue only the new one
 };
 
 // Of two pictures of the same size.
 PixelUnterschied pixelVergleichen(const PdfImage& alt, const PdfImage& neu) {
-  static constexpr std::array<std::array<uint8_t, 3>, 4> FARBEN{
-      {{255, 255, 255}, {220, 30, 30}, {20, 90, 230}, {150, 150, 150}}};
+  static constexpr std::array<uint8_t, 3> ROT{220, 30, 30}, BLAU{20, 90, 230};
   PixelUnterschied aus;
   aus.bild = leeresBild(alt.width, alt.height, 3);
-  std::array<int64_t, 4> anzahl{};
   const size_t punkte = std::min(alt.size(), neu.size()) / 4;
   for (size_t i = 0; i < punkte; ++i) {
-    const size_t art = size_t(tinte(&alt.pixels[i * 4])) + 2 * size_t(tinte(&neu.pixels[i * 4]));
-    ++anzahl[art];
-    std::ranges::copy(FARBEN[art], aus.bild.pixel.begin() + std::ptrdiff_t(i * 3));
+    const uint8_t *a = &alt.pixels[i * 4], *n = &neu.pixels[i * 4];
+    uint8_t* ziel = &aus.bild.pixel[i * 3];
+    const bool hier = tinte(a), dort = tinte(n);
+    aus.tinte += hier || dort;
+    if (!hier && !dort) {
+      std::fill_n(ziel, 3, 255);
+    } else if (hier && dort && !andereTinte(a, n)) {
+      std::fill_n(ziel, 3, uint8_t(130 + helligkeit(a) * 4 / 10));  // letters stay readable on what is shaded
+    } else {
+      const bool entfernt = !dort || (hier && helligkeit(a) < helligkeit(n));
+      ++(entfernt ? aus.entfernt : aus.hinzu);
+      std::ranges::copy(entfernt ? ROT : BLAU, ziel);
+    }
   }
-  aus.entfernt = anzahl[1];
-  aus.hinzu = anzahl[2];
-  const int64_t alle = anzahl[1] + anzahl[2] + anzahl[3];
-  aus.anteil = alle ? double(aus.entfernt + aus.hinzu) / double(alle) : 0;
   return aus;
+}
+
+struct Seitenvergleich {
+  SeitenUnterschied unterschied;
+  std::vector<Streifen> bild;
+};
+Aufgabe<Seitenvergleich> seitenVergleichen(PdfPagePtr alt, PdfPagePtr neu, int nummer) {
+  const Blattmass m = blattmass(*alt);
+  const int hoehe = std::clamp(STREIFEN / m.breite, 1, m.hoehe);
+  Seitenvergleich aus;
+  int64_t tinte = 0;
+  for (int von = 0; von < m.hoehe; von += hoehe) {
+    const int hier = std::min(hoehe, m.hoehe - von);
+    PdfImage links = co_await gezeichnet(alt, m, von, hier, nummer);
+    PdfImage rechts = co_await gezeichnet(neu, m, von, hier, nummer);
+    struct Fertig {
+      PixelUnterschied unterschied;
+      Bytes png;
+    };
+    Fertig f = co_await imHintergrund([links = std::move(links), rechts = std::move(rechts)] {
+      PixelUnterschied u = pixelVergleichen(links, rechts);
+      Bytes png = pngSchreiben(u.bild);
+      u.bild = {};
+      return Fertig{std::move(u), std::move(png)};
+    });
+    const double punkte = alt->height() / m.hoehe;
+    aus.bild.push_back({std::move(f.png), von * punkte, hier * punkte});
+    aus.unterschied.entfernt += f.unterschied.entfernt;
+    aus.unterschied.hinzu += f.unterschied.hinzu;
+    tinte += f.unterschied.tinte;
+  }
+  aus.unterschied.seite = nummer;
+  if (tinte) aus.unterschied.anteil = double(aus.unterschied.entfernt + aus.unterschied.hinzu) / double(tinte);
+  co_return aus;
 }
 
 Aufgabe<PdfVergleich> vergleichen(std::shared_ptr<PdfDocument> alt, std::shared_ptr<PdfDocument> neu,
@@ -70,26 +136,13 @@ Aufgabe<PdfVergleich> vergleichen(std::shared_ptr<PdfDocument> alt, std::shared_
   for (int i = 0; i < anzahl; ++i) {
     if (fortschritt) fortschritt(i + 1, anzahl);
     const PdfPagePtr seite = alt->pages()[size_t(i)];
-    const double k = LANGE_SEITE / std::max({seite->width(), seite->height(), 1.0});
-    const int breite = std::max(1, int(std::round(seite->width() * k))),
-              hoehe = std::max(1, int(std::round(seite->height() * k)));
-    PdfImage links = co_await gezeichnet(seite, breite, hoehe, i + 1);
-    PdfImage rechts = co_await gezeichnet(neu->pages()[size_t(i)], breite, hoehe, i + 1);
-    struct Fertig {
-      SeitenUnterschied unterschied;
-      Bytes png;
-    };
-    Fertig f = co_await imHintergrund([links = std::move(links), rechts = std::move(rechts)] {
-      const PixelUnterschied u = pixelVergleichen(links, rechts);
-      return Fertig{u, pngSchreiben(u.bild)};
-    });
-    f.unterschied.seite = i + 1;
+    Seitenvergleich f = co_await seitenVergleichen(seite, neu->pages()[size_t(i)], i + 1);
     aus.unterschiede.push_back(f.unterschied);
     const std::string text =
         tr("Seite {0}: rot = nur {1}, blau = nur {2} ({3} geändert)",
            {std::to_string(i + 1), nameAlt, nameNeu, tr("{0} %", {zahlText(2, f.unterschied.anteil * 100)})});
     d.inhalt.push_back(satz::Umbruch{ohneRand(seite->width(), seite->height())});
-    d.inhalt.push_back(vergleichsBlatt(seite->width(), seite->height(), std::move(f.png), text));
+    d.inhalt.push_back(vergleichsBlatt(seite->width(), seite->height(), std::move(f.bild), text));
   }
   if (anzahl == 0) d.inhalt.push_back(satz::Absatz{.teile = {{.text = tr("Keine Seiten zum Vergleichen")}}});
   aus.pdf = co_await imHintergrund([d = std::move(d)] { return satz::pdf(d); });

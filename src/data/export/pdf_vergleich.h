@@ -14,8 +14,8 @@ namespace ostrel {
 struct SeitenUnterschied {
   int seite = 0;         // from 1
   double anteil = 0;     // of all that has ink in either
-  int64_t entfernt = 0;  // pixels with ink only in the old version
-  int64_t hinzu = 0;     // only in the new one
+  int64_t entfernt = 0;  // pixels with ink only in the old version, or clearly darker there
+  int64_t hinzu = 0;     // the same in the new one
   // By pixels, not by share: a single digit counts on a full page, too. Fewer than these come from rounding.
   bool sichtbar() const { return entfernt + hinzu >= 4; }
 };

@@ -8,6 +8,8 @@
 #include "data/export/powerpoint_export.h"
 #include "data/export/seiten_texte.h"
 #include "data/export/word_export.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/plattform/protokoll.h"
 #include "grund/fehler.h"
 #include "grund/papier.h"
@@ -95,9 +97,15 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
 
 Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, std::string text, std::string* hinweis) {
   const Dokument b = co_await PdfBearbeitung::oeffnen(
-      std::move(daten), name, {}, []() -> Aufgabe<std::optional<std::string>> { co_return std::nullopt; });
+      daten, name, {}, []() -> Aufgabe<std::optional<std::string>> { co_return std::nullopt; });
   rechtePruefen(b->rechte(), aktion);
-  co_return co_await ergebnis(b, aktion, ohnePdf(name), std::move(text), hinweis);
+  Bytes neu = co_await ergebnis(b, aktion, ohnePdf(name), std::move(text), hinweis);
+  if (artVon(aktion).endung != "pdf") co_return neu;  // nobody takes it for the signed file
+  const auto namen = co_await imHintergrund([daten] { return signaturNamen(PdfDatei(daten)); });
+  if (!namen.empty())
+    *hinweis += (hinweis->empty() ? "" : " ") +
+                tr("Die Kopie ist nicht mehr gültig signiert von: {0}", {verbunden(namen, ", ")});
+  co_return neu;
 }
 
 }  // namespace

@@ -69,7 +69,33 @@ TEST(Stapel, EachFileGoesOutAtOnceAndFailuresAreNamed) {
   EXPECT_EQ(eins.text(), vorher);
 }
 
+TEST(Vergleich, InkOfAnotherColourAndSmallPrintOnPlans) {
+  const auto blatt = [](const std::string& inhalt, const std::string& kasten = "/MediaBox [0 0 300 200]") {
+    return testPdf({{inhalt, kasten}});
+  };
+  const auto zeile = [](const std::string& text) {  // in a shaded row
+    return "0.75 g 20 90 260 20 re f 0 g BT /F1 12 Tf 30 95 Td (" + text + ") Tj ET";
+  };
+  const std::string plan = "/MediaBox [0 0 3370 300]";
+  const auto mass = [](const std::string& text) { return "BT /F1 6 Tf 1500 120 Td (" + text + ") Tj ET"; };
+  struct Fall {
+    const char* was;
+    Bytes alt, neu;
+    bool anders;
+  };
+  for (const Fall& f : std::initializer_list<Fall>{
+           {"text on grey", blatt(zeile("Kalium 4,3")), blatt(zeile("Kalium 6,9")), true},
+           {"the same on grey", blatt(zeile("Kalium 4,3")), blatt(zeile("Kalium 4,3")), false},
+           {"a lamp", blatt("0 0.6 0 rg 9 9 50 50 re f"), blatt("0.8 0 0 rg 9 9 50 50 re f"), true},
+           {"nearly the same shade", blatt("0.5 g 9 9 50 50 re f"), blatt("0.55 g 9 9 50 50 re f"), false},
+           {"a plan", blatt(mass("3,50"), plan), blatt(mass("3,80"), plan), true}}) {
+    const auto v = abwarten(pdfsVergleichen({f.alt, "alt"}, {f.neu, "neu"}));
+    EXPECT_EQ(v.unterschiede.at(0).sichtbar(), f.anders) << f.was;
+  }
+}
+
 TEST(Vergleich, OneDigitOnAFullPage) {
+  Sprache::einstellen("de");
   std::vector<int> gemeldet;
   const PdfVergleich v = abwarten(pdfsVergleichen({vollerSeiten(3, "3"), "alt"}, {vollerSeiten(2, "8"), "neu.pdf"},
                                                   [&](int seite, int) { gemeldet.push_back(seite); }));

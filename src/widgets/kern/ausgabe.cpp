@@ -91,11 +91,13 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
   const Worte& w = worte.at(size_t(art));
   const int anzahl = vorgemerkteSchwaerzungen(*e);
   if (!anzahl) co_return true;
+  const std::string mit = mitgehendesHinweis(*e);
   const std::string wahl = co_await e->entscheiden(
       {.titel = tr("Schwärzungen vorgemerkt"),
        .text = tr("{0} Bereich(e) sind zum Schwärzen vorgemerkt. Jetzt endgültig schwärzen? Der Inhalt "
                   "darunter wird dabei entfernt.",
-                  {std::to_string(anzahl)}),
+                  {std::to_string(anzahl)}) +
+               (mit.empty() ? "" : "\n\n" + mit),
        .antworten = {{"ohne_schwaerzen", tr(w.ohne)}, {"schwaerzen_speichern", tr(w.mit), KnopfStil::gefuellt}}});
   if (wahl != "schwaerzen_speichern") co_return !wahl.empty();
   std::vector<std::string> texte;

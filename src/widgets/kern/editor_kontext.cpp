@@ -4,6 +4,7 @@
 
 #include "app/arbeitsbereich.h"
 #include "app/laufende_arbeit.h"
+#include "betrachter/sichtbarer_text.h"
 #include "data/plattform/protokoll.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -13,6 +14,7 @@
 #include "ui/rueckfragen.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
+#include "widgets/kern/gezeigter_text.h"
 
 namespace ostrel {
 namespace {
@@ -25,6 +27,7 @@ EditorKontext::EditorKontext(std::shared_ptr<PdfBearbeitung> dokument, std::func
     : bearbeitung(std::move(dokument)),
       anzeige(std::make_shared<AnzeigeDokument>(bearbeitung)),
       _beiTitel(std::move(beiTitel)) {
+  sichtbarerText() = gezeigterText;
   _frei.setzen(0);
   _umgebaut.setzen(0);
 }

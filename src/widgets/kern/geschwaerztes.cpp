@@ -1,7 +1,9 @@
 #include "widgets/kern/geschwaerztes.h"
 
 #include <algorithm>
+#include <set>
 
+#include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/text/geschwaerzter_text.h"
 #include "grund/text.h"
@@ -11,22 +13,11 @@
 namespace ostrel {
 namespace {
 
-std::vector<std::string> kommentarTexte(const SeitenEintrag& seite) {
-  std::vector<std::string> aus;
-  const auto antworten = [&](const std::vector<Antwort>& liste) {
-    for (const Antwort& a : liste) aus.push_back(a.text);
-  };
-  for (const AnmerkungPtr& a : seite.anmerkungen) {
-    if (a->art == AnmerkungsArt::link) continue;
-    aus.push_back(ohneMarken(a->text));
-    antworten(a->antworten);
-  }
-  for (const FremdeAnmerkungPtr& f : seite.fremde) {
-    if (f->entfernt) continue;
-    aus.push_back(f->text);
-    antworten(f->alleAntworten());
-  }
-  return aus;
+// "Kommentare (Seite 1, 3)"
+std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
+  std::vector<std::string> nummern;
+  for (const int i : seiten) nummern.push_back(std::to_string(i + 1));
+  return tr(was, {verbunden(nummern, ", ")});
 }
 
 }  // namespace
@@ -42,10 +33,31 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
       if (a->art == AnmerkungsArt::schwaerzung) hier.push_back(a->rahmen());
     if (hier.empty()) continue;
     const auto zeichen = co_await seitenZeichenLaden(seiten[i]);
-    if (!zeichen) continue;
-    for (const PdfRechteck& r : hier) aus.push_back(textInRechtecken(*zeichen, {r}, 1000));
+    if (zeichen)
+      for (const PdfRechteck& r : hier) aus.push_back(textInRechtecken(*zeichen, {r}, 1000));
+    for (const Mitgehendes& m : mitgehendes(*(*stand)[i])) aus.insert(aus.end(), m.texte.begin(), m.texte.end());
   }
+  std::erase(aus, "");
   co_return aus;
+}
+
+std::string mitgehendesHinweis(const EditorKontext& e) {
+  constexpr size_t meiste = 8;
+  std::vector<std::string> namen;
+  size_t weitere = 0;
+  for (int i = 0; i < e.bearbeitung->seitenzahl(); ++i)
+    for (const Mitgehendes& m : mitgehendes(*e.eintrag(i))) {
+      if (m.ganzVerdeckt) continue;
+      if (namen.size() < meiste)
+        namen.push_back(tr("{0} (Seite {1})", {m.name, std::to_string(i + 1)}));
+      else
+        ++weitere;
+    }
+  if (weitere) namen.push_back(tr("{0} weitere", {std::to_string(weitere)}));
+  return namen.empty() ? ""
+                       : tr("Als Ganzes entfernt wird auch, was die Flächen nur zum Teil bedecken: {0}. Soll etwas "
+                            "davon bleiben, ziehen Sie die Fläche kleiner.",
+                            {verbunden(namen, ", ")});
 }
 
 Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt) {
@@ -61,23 +73,36 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   if (gesucht.leer()) co_return ergebnis;
   co_await e->anzeige->abwarten();
   const std::vector<PdfPagePtr> seiten = e->anzeige->seiten();  // with the links that are not ours
-  std::vector<std::string> kommentare, links;
+  const auto einerVerraet = [&](const std::vector<std::string>& t) { return std::ranges::any_of(t, verraet); };
+  std::set<int> kommentare, links, felder, verborgene;
   for (int i = 0; i < b.seitenzahl(); ++i) {
     const SeitenEintragPtr seite = e->eintrag(i);
-    if (std::ranges::any_of(kommentarTexte(*seite), verraet)) kommentare.push_back(std::to_string(i + 1));
+    const auto zaehlen = [&](const Gesagtes& g, int& verborgene, std::set<int>& orte) {
+      const bool da = einerVerraet(g.verborgen), zuSehen = einerVerraet(g.gezeigt);
+      verborgene += da;
+      ergebnis.sichtbares += zuSehen;
+      if (da || zuSehen) orte.insert(i);
+    };
+    for (const AnmerkungPtr& a : seite->anmerkungen)
+      if (a->art != AnmerkungsArt::link) zaehlen(gesagtesVon(*a), ergebnis.kommentare, kommentare);
+    for (const FremdeAnmerkungPtr& f : seite->fremde)
+      if (!f->entfernt) zaehlen(gesagtesVon(*f), ergebnis.kommentare, kommentare);
+    for (const FormFeldPtr& f : seite->felder)
+      zaehlen(gesagtesVon(*f), ergebnis.felder, f->zuSehen() ? felder : verborgene);
     bool link = std::ranges::any_of(seite->anmerkungen,
                                     [&](const auto& a) { return a->art == AnmerkungsArt::link && verraet(a->text); });
     if (!link && size_t(i) < seiten.size())
       link = std::ranges::any_of(co_await seiten[size_t(i)]->loadLinks(false),
                                  [&](const PdfLink& l) { return l.url && verraet(*l.url); });
-    if (link && !getilgt) links.push_back(std::to_string(i + 1));
+    if (link && !getilgt) links.insert(i);
   }
-  if (!kommentare.empty()) aus.push_back(tr("Kommentare (Seite {0})", {verbunden(kommentare, ", ")}));
-  ergebnis.kommentare = !kommentare.empty();
-  if (!links.empty()) aus.push_back(tr("Linkadressen (Seite {0})", {verbunden(links, ", ")}));
+  if (!kommentare.empty()) aus.push_back(aufSeiten(trSpaeter("Kommentare (Seite {0})"), kommentare));
+  if (!felder.empty()) aus.push_back(aufSeiten(trSpaeter("Formularfelder (Seite {0})"), felder));
+  if (!verborgene.empty()) aus.push_back(aufSeiten(trSpaeter("verborgene Formularfelder (Seite {0})"), verborgene));
+  if (!links.empty()) aus.push_back(aufSeiten(trSpaeter("Linkadressen (Seite {0})"), links));
   for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen()) {
     pruefen(tr("Lesezeichen „{0}“", {l.titel}), l.titel);
-    ergebnis.lesezeichen = ergebnis.lesezeichen || verraet(l.titel);
+    ergebnis.lesezeichen += verraet(l.titel);
   }
   for (const auto& [name, wert] : b.metadaten) pruefen(tr("Dokumenteigenschaften"), wert);
   for (const AnhangPtr& a : b.anhaenge())

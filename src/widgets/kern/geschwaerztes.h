@@ -4,13 +4,18 @@
 
 namespace ostrel {
 
-// What lies below the areas that are marked for redaction, as long as it is there.
+// What lies below the areas that are marked for redaction, as long as it is there; also what fields and comments say
+// that go along.
 Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e);
+
+// Names the fields and comments that will go as a whole, though the areas cover only a part of them; empty for none.
+std::string mitgehendesHinweis(const EditorKontext& e);
 
 // What beside the pages' content repeats one of these texts.
 struct Wiederholungen {
   std::vector<std::string> orte{};  // as people call them
-  bool kommentare = false, lesezeichen = false;
+  int kommentare = 0, lesezeichen = 0, felder = 0;  // that tell it where nobody sees it
+  int sichtbares = 0;                               // typed texts and fields that show it
   int stellen = 0;                   // links and names that the clean-up can replace
   std::vector<std::string> texte{};  // that were looked for
 };

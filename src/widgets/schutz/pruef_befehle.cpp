@@ -19,10 +19,6 @@
 namespace ostrel {
 namespace {
 
-std::string nummern(int von, int bis) {
-  return von == bis ? std::to_string(von) : std::to_string(von) + "–" + std::to_string(bis);
-}
-
 // What the comparison found, in words. `hier` is the open document.
 std::string ergebnisText(const PdfVergleich& v, const std::string& hier, const std::string& anderes) {
   std::vector<std::string> seiten, saetze;
@@ -31,11 +27,15 @@ std::string ergebnisText(const PdfVergleich& v, const std::string& hier, const s
   if (!seiten.empty())
     saetze.push_back(
         tr("Unterschiede auf Seite {0} (rot = nur hier, blau = nur in {1})", {verbunden(seiten, ", "), anderes}));
-  const int beide = std::min(v.seitenAlt, v.seitenNeu), alle = std::max(v.seitenAlt, v.seitenNeu);
-  if (alle > beide)
-    saetze.push_back(
-        tr("Seite {0} gibt es nur in {1}", {nummern(beide + 1, alle), v.seitenAlt > v.seitenNeu ? hier : anderes}));
-  return saetze.empty() ? tr("Keine sichtbaren Unterschiede gefunden") : verbunden(saetze, ". ");
+  if (v.seitenAlt == v.seitenNeu) return saetze.empty() ? tr("Keine sichtbaren Unterschiede gefunden") : saetze[0];
+  // Which page is new nobody knows: all behind it have moved on.
+  if (saetze.empty())
+    saetze.push_back(tr("Auf den ersten {0} Seiten keine sichtbaren Unterschiede",
+                        {std::to_string(std::min(v.seitenAlt, v.seitenNeu))}));
+  saetze.push_back(tr("{0} hat {1}, {2} hat {3}: Verglichen wurden die Seiten mit derselben Nummer",
+                      {hier, tr("{0} Seite(n)", {std::to_string(v.seitenAlt)}), anderes,
+                       tr("{0} Seite(n)", {std::to_string(v.seitenNeu)})}));
+  return verbunden(saetze, ". ");
 }
 
 Aufgabe<bool> hatText(PdfPagePtr seite) {
@@ -89,12 +89,16 @@ Aufgabe<> PruefBefehle::vergleichen() {
   std::shared_ptr<PdfBearbeitung> neu;
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        Bytes pdf = co_await b->gezeigt(sichtwahl(*e));
+        const Sichtwahl sicht = sichtwahl(*e);
+        Bytes pdf = co_await b->gezeigt(sicht);
         try {
+          // Opened like any document: also when it has to be mended, and with its fields as the window shows them.
+          const auto zweites = co_await PdfBearbeitung::oeffnen(
+              anderes->daten, anderes->name, {}, [=, n = anderes->name] { return passwortErfragen(n, ++*versuch); });
+          Bytes daneben = co_await zweites->gezeigt({.zeigt = sicht.zeigt, .ohneKommentare = sicht.ohneKommentare});
+          co_await zweites->dispose();
           v = co_await pdfsVergleichen({.pdf = std::move(pdf), .name = basis},
-                                       {.pdf = anderes->daten,
-                                        .name = anderes->name,
-                                        .kennwort = [=, n = anderes->name] { return passwortErfragen(n, ++*versuch); }},
+                                       {.pdf = std::move(daneben), .name = anderes->name},
                                        e->schritte(trSpaeter("Vergleiche Seite {0} von {1} …")));
         } catch (const PdfPasswordException&) {  // nobody knew it
           co_return;

@@ -5,6 +5,7 @@
 
 #include "betrachter/textsuche.h"
 #include "data/dokument/schwaerz_muster.h"
+#include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "engine/dokument.h"
 #include "engine/pdfium.h"
@@ -31,14 +32,6 @@ AnmerkungPtr vormerkung(const PdfRechteck& r) {
 bool textAufSeite(AnmerkungsArt art) {
   using enum AnmerkungsArt;
   return art == text || art == textkasten || art == legende || art == stempel;
-}
-
-// All that the file tells of a field in words: what it offers and what its button says, too.
-std::vector<std::string> feldTexte(const FormFeld& f) {
-  std::vector<std::string> aus{f.standardwert, f.hinweis, f.beschriftung, f.aktion};
-  if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) aus.insert(aus.end(), f.optionen.begin(), f.optionen.end());
-  if (f.typ != FeldTyp::bild && !f.istAuswahl()) aus.push_back(f.wert);
-  return aus;
 }
 
 // What stamps of other programs say stands only in their pictures: it is read as if they were part of the page.
@@ -107,7 +100,7 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
         tr("Nichts vorgemerkt. Mit dem Werkzeug \"Schwärzen\" Bereiche aufziehen oder in der Suche "
            "\"Treffer schwärzen\" wählen."));
   if (!e->darfAendern()) co_return;
-  const auto wahl = co_await schwaerzenDialog(anzahl);
+  const auto wahl = co_await schwaerzenDialog(anzahl, mitgehendesHinweis(*e));
   if (!wahl || !e->gezeigt()) co_return;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     std::vector<std::string> texte = co_await vorgemerkteTexte(e);
@@ -140,7 +133,7 @@ std::vector<std::string> SchwaerzBefehle::danebenVormerken(
       return std::ranges::any_of(liste, [&](const Antwort& a) { return trifft(a.text); });
     };
     for (const FormFeldPtr& f : s.felder)
-      if (std::ranges::any_of(feldTexte(*f), trifft)) flaechen[i].push_back(f->rechteck);
+      if (std::ranges::any_of(gesagtesVon(*f).alles(), trifft)) flaechen[i].push_back(f->rechteck);
     for (const AnmerkungPtr& a : s.anmerkungen) {
       const bool hier = trifft(ohneMarken(a->text));
       if (hier && textAufSeite(a->art)) flaechen[i].push_back(a->umriss());
@@ -239,7 +232,7 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   Wiederholungen uebrige;
   if (!co_await e->aendernMit([&]() -> Aufgabe<> {
         weg = co_await e->bearbeitung->bereinigen(*wahl);
-        uebrige = co_await wiederholungen(e, geschwaerzt, !wahl->geschwaerzt.empty());
+        uebrige = co_await wiederholungen(e, geschwaerzt, !wahl->geschwaerzt.empty() && wahl->ausNamen);
       }))
     co_return;
   std::vector<std::string> teile;
@@ -257,7 +250,8 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
       uebrige.orte.empty() ? "" : " " + tr("Geschwärzter Text steht noch in: {0}", {verbunden(uebrige.orte, ", ")});
   e->meldung((teile.empty() ? tr("Nichts zu entfernen")
                             : tr("Entfernt: {0}. Wirksam beim Speichern.", {verbunden(teile, ", ")})) +
-             noch);
+                 noch,
+             {.rueckgaengig = teile.empty() ? nullptr : e->rueckgaengigFuerLetzten()});
 }
 
 }  // namespace ostrel

@@ -10,7 +10,11 @@
 namespace ostrel {
 namespace {
 
-class SchwaerzDialog : public Fragebogen<int, SchwaerzWahl> {
+struct SchwaerzFrage {
+  int bereiche;
+  std::string mitgehendes;
+};
+class SchwaerzDialog : public Fragebogen<SchwaerzFrage, SchwaerzWahl> {
   SchwaerzWahl _wahl;
   TextSteuerung _text;
 
@@ -23,9 +27,11 @@ class SchwaerzDialog : public Fragebogen<int, SchwaerzWahl> {
   Knoten bauen() override {
     Kinder k(erklaerung(tr("{0} Bereich(e) werden geschwärzt. Text, Bilder, Linien und Kommentare darunter werden "
                            "entfernt, nicht nur überdeckt.",
-                           {std::to_string(frage())})),
-             Text(tr("Aussehen der Fläche")).klasse("klein"),
-             Segmente({.werte = {wahl("schwarz", tr("Schwarz")), wahl("verpixeln", tr("Verpixeln")),
+                           {std::to_string(frage().bereiche)})));
+    if (const std::string& mit = frage().mitgehendes; !mit.empty())
+      k.dazu(Text(mit, {.umbruch = true}).klasse("fehler").als("schwaerzen_mitgehendes"));
+    k.dazu(Text(tr("Aussehen der Fläche")).klasse("klein"));
+    k.dazu(Segmente({.werte = {wahl("schwarz", tr("Schwarz")), wahl("verpixeln", tr("Verpixeln")),
                                  wahl("weich", tr("Weichzeichnen"))},
                        .wert = _wahl.darstellung,
                        .bei = [this](std::string w) { neuBauen([&] { _wahl.darstellung = w; }); }})
@@ -113,23 +119,28 @@ struct BereinigenFrage {
 };
 class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
   Bereinigung _wahl;
-  bool _geschwaerztes = false;
 
   int stellen() const { return std::max(frage().da.geschwaerztes, frage().reste.stellen); }
+  bool tilgt() const {
+    return _wahl.ausNamen || _wahl.ausKommentaren || _wahl.ausLesezeichen || _wahl.ausFeldern ||
+           _wahl.ausSichtbarem;
+  }
   void fertig() {
-    if (_geschwaerztes) _wahl.geschwaerzt = frage().reste.texte;
+    if (tilgt()) _wahl.geschwaerzt = frage().reste.texte;
     antworten(_wahl);
   }
 
   void start() override {
     const BereinigungErgebnis& da = frage().da;
-    _wahl = {.kommentare = frage().reste.kommentare && da.kommentare > 0,
-             .lesezeichen = frage().reste.lesezeichen,
-             .anhaenge = da.anhaenge > 0,
+    const Wiederholungen& reste = frage().reste;
+    _wahl = {.anhaenge = da.anhaenge > 0,
              .metadaten = da.metadaten > 0,
              .skripte = da.skripte > 0,
-             .verborgenes = da.verborgenes > 0};
-    _geschwaerztes = stellen() > 0;
+             .verborgenes = da.verborgenes > 0,
+             .ausNamen = stellen() > 0,
+             .ausKommentaren = reste.kommentare > 0,
+             .ausLesezeichen = reste.lesezeichen > 0,
+             .ausFeldern = reste.felder > 0};
   }
 
   Knoten zeile(const char* schluessel, std::string text, int anzahl, bool& wert) {
@@ -141,7 +152,7 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
   Knoten bauen() override {
     const BereinigungErgebnis& da = frage().da;
     const bool etwas = _wahl.metadaten || _wahl.anhaenge || _wahl.skripte || _wahl.kommentare || _wahl.lesezeichen ||
-                       _wahl.verborgenes || _geschwaerztes;
+                       _wahl.verborgenes || tilgt();
     Kinder k(
         erklaerung(tr("Entfernt versteckte und persönliche Daten, bevor Sie das PDF weitergeben. Unterschriften "
                       "und Bilder bleiben.")));
@@ -160,9 +171,20 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
     k.dazu(zeile("bereinigen_kommentare", tr("Kommentare und Markierungen (auch fremde)"), da.kommentare,
                  _wahl.kommentare));
     k.dazu(zeile("bereinigen_lesezeichen", tr("Lesezeichen"), da.lesezeichen, _wahl.lesezeichen));
-    if (stellen() > 0)
-      k.dazu(zeile("bereinigen_geschwaerztes", tr("Geschwärzter Text in Links, Bildbeschreibungen und Namen"), stellen(),
-                   _geschwaerztes));
+    const auto geschwaerztes = [&](const char* schluessel, std::string text, int anzahl, bool& wert) {
+      if (anzahl > 0) k.dazu(zeile(schluessel, std::move(text), anzahl, wert));
+    };
+    const Wiederholungen& reste = frage().reste;
+    geschwaerztes("bereinigen_geschwaerztes", tr("Geschwärzter Text in Links, Bildbeschreibungen und Namen"), stellen(),
+                  _wahl.ausNamen);
+    geschwaerztes("bereinigen_aus_kommentaren", tr("Kommentare mit geschwärztem Text"), reste.kommentare,
+                  _wahl.ausKommentaren);
+    geschwaerztes("bereinigen_aus_lesezeichen", tr("Geschwärzter Text in Lesezeichen"), reste.lesezeichen,
+                  _wahl.ausLesezeichen);
+    geschwaerztes("bereinigen_aus_feldern", tr("Geschwärzter Text in verborgenen Feldern, Auswahllisten und Hinweisen"), reste.felder,
+                  _wahl.ausFeldern);
+    geschwaerztes("bereinigen_aus_sichtbarem", tr("Texte und Feldwerte auf den Seiten, die ihn zeigen"),
+                  reste.sichtbares, _wahl.ausSichtbarem);
     if (frage().formular) k.dazu(klein(tr("Skripte in Formularfeldern bleiben: Sie rechnen und prüfen die Eingaben.")));
     return DialogRahmen(
         {.titel = tr("Dokument bereinigen"),
@@ -175,7 +197,9 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
 
 }  // namespace
 
-Aufgabe<std::optional<SchwaerzWahl>> schwaerzenDialog(int bereiche) { return ausfuellen<SchwaerzDialog>(bereiche); }
+Aufgabe<std::optional<SchwaerzWahl>> schwaerzenDialog(int bereiche, std::string mitgehendes) {
+  return ausfuellen<SchwaerzDialog>({bereiche, std::move(mitgehendes)});
+}
 Aufgabe<std::optional<MusterSuche>> musterSchwaerzenDialog() { return ausfuellen<MusterDialog>(0); }
 Aufgabe<std::optional<Bereinigung>> bereinigenDialog(BereinigungErgebnis da, Wiederholungen reste, bool formular) {
   return ausfuellen<BereinigenDialog>({da, std::move(reste), formular});

@@ -15,7 +15,7 @@ struct SchwaerzWahl {
   std::string text{};
   bool alsBild = false;  // the pages are rebuilt as pictures
 };
-Aufgabe<std::optional<SchwaerzWahl>> schwaerzenDialog(int bereiche);
+Aufgabe<std::optional<SchwaerzWahl>> schwaerzenDialog(int bereiche, std::string mitgehendes);
 
 Aufgabe<std::optional<MusterSuche>> musterSchwaerzenDialog();
 

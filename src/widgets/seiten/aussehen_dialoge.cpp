@@ -119,6 +119,7 @@ class HintergrundDialog : public Fragebogen<bool, HintergrundOptionen> {
 
 struct ZusatzFrage {
   bool vorhanden, wasserzeichen;
+  int markierte;  // pages; 0: it is for all
 };
 class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
   const TextSteuerung _text;
@@ -218,7 +219,10 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
                              .dehnen()},
                         12));
     }
-    inhalt.dazu(haken("zusatz_aktuelle", tr("Nur auf der aktuellen Seite"), _nurAktuelle));
+    inhalt.dazu(haken("zusatz_aktuelle", tr("Nur auf der aktuellen Seite"), _nurAktuelle,
+                      frage().markierte && !_nurAktuelle
+                          ? tr("Sonst nur auf den markierten: {0}", {tr("{0} Seite(n)", {zahl(frage().markierte)})})
+                          : ""));
     inhalt.dazu(
         klein(tr("Wird beim Speichern fest in die Seiten geschrieben. Bis dahin lässt es sich mit Rückgängig "
                  "oder hier entfernen.")));
@@ -244,8 +248,8 @@ Aufgabe<std::optional<UeberlagernOptionen>> ueberlagernDialog(bool markiert) {
 Aufgabe<std::optional<HintergrundOptionen>> hintergrundDialog(bool markiert) {
   return ausfuellen<HintergrundDialog>(markiert);
 }
-Aufgabe<std::optional<ZusatzAntwort>> zusatzDialog(bool vorhanden, bool wasserzeichen) {
-  return ausfuellen<ZusatzDialog>({vorhanden, wasserzeichen});
+Aufgabe<std::optional<ZusatzAntwort>> zusatzDialog(bool vorhanden, bool wasserzeichen, int markierte) {
+  return ausfuellen<ZusatzDialog>({vorhanden, wasserzeichen, markierte});
 }
 
 }  // namespace ostrel

@@ -296,8 +296,10 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   try {
     datei = co_await pdfWaehlen();
     if (!datei || !e->gezeigt()) co_return;
-    const auto dokument = co_await PdfDocument::openData(datei->daten, kennwortFuer(datei->name, kennwort));
-    quellSeiten = int(dokument->pages().size());
+    // As it will be read then: also when it has to be mended.
+    const auto dokument =
+        co_await PdfBearbeitung::oeffnen(datei->daten, datei->name, {}, kennwortFuer(datei->name, kennwort));
+    quellSeiten = dokument->seitenzahl();
     co_await dokument->dispose();
   } catch (const PdfPasswordException&) {  // nobody knew it
     co_return;
@@ -314,7 +316,9 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   if (!wahl || !e->gezeigt()) co_return;
   if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
   int anzahl = 0, kommentare = 0;
-  for (int i = wahl->ab - 1; i < wahl->bis; ++i) kommentare += e->eintrag(i)->kommentare();
+  for (int i = wahl->ab - 1; i < wahl->bis; ++i)
+    kommentare += e->eintrag(i)->kommentare() -
+                  int(std::ranges::count(e->eintrag(i)->anmerkungen, AnmerkungsArt::schwaerzung, &Anmerkung::art));
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     anzahl = co_await e->bearbeitung->seitenErsetzen(wahl->ab - 1, wahl->bis - wahl->ab + 1, datei->daten, datei->name,
                                                      wahl->quelleAb - 1, wahl->quelleBis - wahl->quelleAb + 1,

@@ -121,7 +121,7 @@ struct ZusatzAntwort {
   bool entfernen = false, nurAktuelle = false;
   std::optional<SeitenZusatz> zusatz{};
 };
-Aufgabe<std::optional<ZusatzAntwort>> zusatzDialog(bool vorhanden, bool wasserzeichen);
+Aufgabe<std::optional<ZusatzAntwort>> zusatzDialog(bool vorhanden, bool wasserzeichen, int markierte);
 
 struct BildExportAntwort {
   int dpi = 150;

@@ -22,7 +22,9 @@ std::optional<long long> nummer(std::string_view text) {
 std::vector<SeitenSpanne> seitenSpannenLesen(std::string_view text, int seitenzahl, std::string_view ungueltig,
                                              std::string_view ausserhalb) {
   std::vector<SeitenSpanne> aus;
-  for (const std::string& stueck : geteilt(ersetzt(text, ";", ","), ",")) {
+  std::string angaben = ersetzt(text, ";", ",");
+  for (const char* strich : {"–", "—", "‐", "‑", "−"}) angaben = ersetzt(angaben, strich, "-");
+  for (const std::string& stueck : geteilt(angaben, ",")) {
     const std::string angabe = getrimmt(stueck);
     if (angabe.empty()) continue;
     const size_t strich = angabe.find('-');

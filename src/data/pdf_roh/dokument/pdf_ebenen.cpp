@@ -336,6 +336,58 @@ void ebenenAendern(PdfRoh& roh, const Ebenen& alt, const Ebenen& neu) {
   liste.schreiben();
 }
 
+namespace {
+
+// All objects to which the pages lead.
+std::set<int> vonSeitenErreicht(const PdfObjekte& roh) {
+  std::set<int> aus;
+  std::vector<PdfWert> offen;
+  const auto dazu = [&](int n) {
+    if (n != 0 && aus.insert(n).second) offen.push_back(roh.objekt(n));
+  };
+  for (const int seite : roh.seitenNummern()) dazu(seite);
+  while (!offen.empty()) {
+    const PdfWert w = std::move(offen.back());
+    offen.pop_back();
+    if (w.istVerweis()) dazu(w.verweis());
+    for (const PdfWert& teil : w.liste()) offen.push_back(teil);
+    if (!w.istDict() && !w.istStrom()) continue;
+    for (const auto& [schluessel, teil] : w.eintraege())
+      if (teil.istVerweis() || teil.istListe() || teil.istDict()) offen.push_back(teil);
+  }
+  return aus;
+}
+
+PdfWert ohneGruppen(const PdfObjekte& roh, PdfWert wert, const std::set<int>& weg, int tiefe = 0) {
+  constexpr int tiefste = 30;
+  if (tiefe > tiefste) return {};
+  if (const PdfWert ziel = wert.istVerweis() ? roh.aufloesen(wert) : PdfWert(); ziel.istListe()) wert = ziel;
+  if (wert.istListe()) {
+    std::vector<PdfWert> bleibt;
+    for (const PdfWert& teil : wert.liste())
+      if (!weg.contains(teil.verweis())) bleibt.push_back(ohneGruppen(roh, teil, weg, tiefe + 1));
+    return PdfWert::liste(std::move(bleibt));
+  }
+  if (wert.istDict())
+    for (const auto& [schluessel, teil] : std::vector(wert.eintraege()))
+      wert.setzen(schluessel, ohneGruppen(roh, teil, weg, tiefe + 1));
+  return wert;
+}
+
+}  // namespace
+
+void ungenutzteEbenenEntfernen(PdfRoh& roh) {
+  PdfWert alle = roh.dict(roh.katalog()["/OCProperties"]);
+  if (alle.istNull()) return;
+  std::set<int> weg = nummern(roh.array(alle["/OCGs"]));
+  const size_t vorher = weg.size();
+  for (const int n : vonSeitenErreicht(roh)) weg.erase(n);
+  if (weg.empty()) return;
+  if (weg.size() == vorher) return roh.katalogSetzen("/OCProperties", {});
+  alle.setzen("/D", roh.dict(alle["/D"]));
+  roh.katalogSetzen("/OCProperties", ohneGruppen(roh, std::move(alle), weg));
+}
+
 void ebenenDazu(PdfRoh& roh, const std::vector<Ebenengruppe>& neue) {
   Ebenenliste liste(roh);
   for (const Ebenengruppe& g : neue)

@@ -59,4 +59,7 @@ void ebenenAendern(PdfRoh& roh, const Ebenen& alt, const Ebenen& neu);
 void ebenenDazu(PdfRoh& roh,
                 const std::vector<Ebenengruppe>& neue);  // groups that came with pages, by objects of `roh`
 
+// Takes layers off the list on which nothing of the pages lies: their names belong to pages that are gone.
+void ungenutzteEbenenEntfernen(PdfRoh& roh);
+
 }  // namespace ostrel

@@ -321,8 +321,9 @@ class Entferner {
 
 // ---------------------------------------------------------------- pages
 
-// Annotations over the rectangles go, with their windows and answers.
-void annotationenEntfernen(PdfRoh& roh, PdfWert& seite, const Flaechen& flaechen, bool teilung) {
+// Annotations over the rectangles go, with their windows and answers. `bleiben`: where fields lie that do not.
+void annotationenEntfernen(PdfRoh& roh, PdfWert& seite, const Flaechen& flaechen, const Flaechen& bleiben,
+                           bool teilung) {
   std::vector<PdfWert> liste = roh.array(seite["/Annots"]).liste();
   const size_t anzahl = liste.size();
   std::set<int> weg;
@@ -335,7 +336,11 @@ void annotationenEntfernen(PdfRoh& roh, PdfWert& seite, const Flaechen& flaechen
       const PdfWert a = roh.dict(verweis), r = roh.array(a["/Rect"]);
       const auto z = [&](int i) { return roh.zahl(r[i]).value_or(0); };
       const auto rechteck = PdfRechteck::ausPunkten(PdfPunkt{z(0), z(1)}, PdfPunkt{z(2), z(3)});
-      const bool hier = teilung ? verdeckt(flaechen, rechteck) : r.size() != 4 || getroffen(flaechen, rechteck);
+      const bool bleibt = a["/Subtype"].istName("/Widget") && std::ranges::any_of(bleiben, [&](const PdfRechteck& f) {
+                            return f.ungefaehr(rechteck, 0.1);
+                          });
+      const bool hier =
+          teilung ? verdeckt(flaechen, rechteck) : r.size() != 4 || (!bleibt && getroffen(flaechen, rechteck));
       if (!hier && !gehoertZuEntfernter(a)) return false;
       if (verweis.istVerweis()) weg.insert(verweis.verweis());
       return true;
@@ -376,7 +381,10 @@ class Schwaerzung {
       vorher.seite(s.dict);
       if (_stil.nurDecken) continue;
       if (_bilder.contains(index) || !entfernen(s, flaechen)) alsBild(index);
-      seiteAufraeumen(s.nummer, flaechen);
+      Flaechen felder;
+      if (const auto hier = _stil.felder.find(index); hier != _stil.felder.end())
+        for (const PdfRechteck& r : hier->second) felder.push_back(r.verschoben(s.ursprung.x, s.ursprung.y));
+      seiteAufraeumen(s.nummer, flaechen, felder);
     }
     if (!_stil.nurDecken) {
       _lauf.abschliessen();
@@ -418,11 +426,11 @@ class Schwaerzung {
                      {_lauf.seitenname(index)}));
   }
 
-  void seiteAufraeumen(int nummer, const Flaechen& flaechen) {
+  void seiteAufraeumen(int nummer, const Flaechen& flaechen, const Flaechen& felder) {
     PdfRoh& roh = _lauf.roh();
     PdfWert seite = roh.objekt(nummer);
     for (const char* k : {"/Thumb", "/PieceInfo", "/Metadata"}) seite.entfernen(k);
-    annotationenEntfernen(roh, seite, flaechen, _stil.teilung);
+    annotationenEntfernen(roh, seite, flaechen, felder, _stil.teilung);
     roh.setzen(nummer, std::move(seite));
   }
 
@@ -462,21 +470,28 @@ class Schwaerzung {
     const bool hell = 0.299 * k.rot + 0.587 * k.gruen + 0.114 * k.blau >= 140;
     _lauf.auflegen(index, InhaltLauf::ZUOBERST, [&](FPDF_PAGE blatt) {
       Schrift schrift(_lauf.blaetter(), {}, zuUtf32(text));
-      for (const PdfRechteck& f : flaechen) beschriften(schrift, blatt, text, f, hell ? 0xFF000000 : 0xFFFFFFFF);
+      const auto gedreht = _stil.drehung.find(index);
+      const int drehung = gedreht == _stil.drehung.end() ? 0 : gedreht->second;
+      for (const PdfRechteck& f : flaechen)
+        beschriften(schrift, blatt, text, f, drehung, hell ? 0xFF000000 : 0xFFFFFFFF);
     });
   }
 
-  static void beschriften(Schrift& schrift, FPDF_PAGE blatt, const std::string& text, const PdfRechteck& f,
+  static void beschriften(Schrift& schrift, FPDF_PAGE blatt, const std::string& text, const PdfRechteck& f, int drehung,
                           uint32_t farbe) {
     const TextFormat fett{.fett = true};
     const double breite = schrift.zeile(text, fett, 10).breite / 10;  // at size 1
     if (breite <= 0) return;
-    const double groesse = std::min(0.7 * f.hoehe(), (f.breite() - 4) / breite);
+    const bool quer = drehung & 1;
+    const double b = quer ? f.hoehe() : f.breite(), h = quer ? f.breite() : f.hoehe();
+    const double groesse = std::min(0.7 * h, (b - 4) / breite);
     if (groesse < 3) return;
     Schrift::Zeile zeile = schrift.zeile(text, fett, groesse);
     fuellen(zeile.objekte, farbe);
-    transformieren(zeile.objekte, {1, 0, 0, 1, float(f.links + (f.breite() - breite * groesse) / 2),
-                                   float(f.unten + (f.hoehe() - 0.72 * groesse) / 2)});
+    const PdfPunkt anfang = sichtPunkt(f.mitte(), drehung, -breite * groesse / 2, 0.36 * groesse);
+    const auto [x, y] = sichtAchsen(drehung);
+    transformieren(zeile.objekte,
+                   {float(x.x), float(x.y), float(-y.x), float(-y.y), float(anfang.x), float(anfang.y)});
     for (ObjektGriff& o : zeile.objekte) FPDFPage_InsertObject(blatt, o.release());
   }
 

@@ -1,0 +1,132 @@
+#include "data/dokument/schwaerz_umfeld.h"
+
+#include <algorithm>
+
+#include "data/modell/formular/feld_satz.h"
+#include "data/modell/text/text_marken.h"
+#include "grund/drehung.h"
+#include "grund/text.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+using Flaechen = std::vector<PdfRechteck>;
+
+bool getroffen(const Flaechen& flaechen, const PdfRechteck& r) {
+  return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) { return f.schneidet(r); });
+}
+bool verdeckt(const Flaechen& flaechen, const PdfRechteck& r) {
+  return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) {
+    return f.links <= r.links && r.rechts <= f.rechts && f.unten <= r.unten && r.oben <= f.oben;
+  });
+}
+
+void dazu(std::vector<std::string>& texte, const std::vector<Antwort>& antworten) {
+  for (const Antwort& a : antworten) texte.push_back(a.text);
+}
+
+bool zeigtZeilen(FeldTyp typ) {
+  using enum FeldTyp;
+  return typ == text || typ == datum || typ == menue || typ == liste;
+}
+
+// What its lines cover on the page; other programs set them a little higher, lower or wider.
+Flaechen zeilenkaesten(const FormFeld& f, int seitendrehung) {
+  const int viertel = (f.drehung + (f.neu ? seitendrehung : 0)) & 3;
+  const double b = f.rechteck.breite(), h = f.rechteck.hoehe();
+  Flaechen aus;
+  for (const SatzZeile& z : feldbild(f, viertel & 1 ? h : b, viertel & 1 ? b : h).zeilen) {
+    const double breite = z.format.textBreite(z.text) * z.groesse, g = z.groesse;
+    const double x = z.lage(breite).anfang.x, y = z.anfang.y;
+    const auto ecke = [&](double dx, double dy) { return zurueckgedreht({x + dx, y + dy}, b, h, viertel); };
+    aus.push_back(PdfRechteck::ausPunkten(ecke(-0.3 * g, -0.25 * g), ecke(breite + 0.3 * g, 0.8 * g))
+                      .verschoben(f.rechteck.links, f.rechteck.unten));
+  }
+  return aus;
+}
+
+// The name, and how the text begins.
+std::string benannt(const std::string& art, const std::string& text) {
+  constexpr size_t meiste = 30;
+  std::u16string kurz = zuUtf16(verbunden(woerter(text), " "));
+  if (kurz.empty()) return art;
+  if (kurz.size() > meiste) kurz = kurz.substr(0, meiste - 1) + u"…";
+  return tr("{0} „{1}“", {art, zuUtf8(kurz)});
+}
+
+}  // namespace
+
+std::vector<std::string> Gesagtes::alles() const {
+  std::vector<std::string> aus = gezeigt;
+  aus.insert(aus.end(), verborgen.begin(), verborgen.end());
+  return aus;
+}
+
+Gesagtes gesagtesVon(const FormFeld& f) {
+  Gesagtes aus{.verborgen = {f.standardwert, f.hinweis, f.beschriftung, f.aktion}};
+  if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste)
+    aus.verborgen.insert(aus.verborgen.end(), f.optionen.begin(), f.optionen.end());
+  if (f.typ != FeldTyp::bild && !f.istAuswahl()) (f.zuSehen() ? aus.gezeigt : aus.verborgen).push_back(f.wert);
+  return aus;
+}
+
+Gesagtes gesagtesVon(const Anmerkung& a) {
+  using enum AnmerkungsArt;
+  const bool aufSeite = a.art == text || a.art == textkasten || a.art == legende || a.art == stempel;
+  Gesagtes aus;
+  (aufSeite ? aus.gezeigt : aus.verborgen).push_back(ohneMarken(a.text));
+  dazu(aus.verborgen, a.antworten);
+  return aus;
+}
+
+Gesagtes gesagtesVon(const FremdeAnmerkung& f) {
+  Gesagtes aus;
+  (f.aussehen.empty() ? aus.verborgen : aus.gezeigt).push_back(f.text);
+  dazu(aus.verborgen, f.alleAntworten());
+  return aus;
+}
+
+std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& seite) {
+  Flaechen aus;
+  for (const AnmerkungPtr& a : seite.anmerkungen)
+    if (a->art == AnmerkungsArt::schwaerzung) aus.push_back(PdfRechteck::ausPunkten(a->punkte));
+  return aus;
+}
+
+bool feldGetroffen(const FormFeld& f, int seitendrehung, const std::vector<PdfRechteck>& flaechen) {
+  if (!getroffen(flaechen, f.rechteck)) return false;
+  if (verdeckt(flaechen, f.rechteck)) return true;
+  const auto hier = [&](const PdfRechteck& r) { return getroffen(flaechen, r); };
+  if (zeigtZeilen(f.typ)) return std::ranges::any_of(zeilenkaesten(f, seitendrehung), hier);
+  return hier(f.rechteck.erweitert(-0.15 * std::min(f.rechteck.breite(), f.rechteck.hoehe())));
+}
+
+std::vector<Mitgehendes> mitgehendes(const SeitenEintrag& seite) {
+  constexpr double knapp = 2;  // points that an area may lack
+  const Flaechen flaechen = schwaerzFlaechen(seite);
+  std::vector<Mitgehendes> aus;
+  if (flaechen.empty()) return aus;
+  Flaechen weiter;
+  for (const PdfRechteck& r : flaechen) weiter.push_back(r.erweitert(knapp));
+  const int drehung = seite.seite ? int(seite.seite->rotation()) : 0;
+  for (const FormFeldPtr& f : seite.felder) {
+    if (!feldGetroffen(*f, drehung, flaechen)) continue;
+    const Flaechen zeilen = zeigtZeilen(f->typ) ? zeilenkaesten(*f, drehung) : Flaechen{f->rechteck};
+    const bool ganz = std::ranges::all_of(zeilen, [&](const PdfRechteck& z) { return verdeckt(weiter, z); });
+    std::vector<std::string> texte;
+    if (zeigtZeilen(f->typ)) texte = {f->wert};
+    aus.push_back({benannt(tr("Formularfeld"), f->name), std::move(texte), ganz});
+  }
+  for (const AnmerkungPtr& a : seite.anmerkungen) {
+    if (a->art == AnmerkungsArt::schwaerzung || a->art == AnmerkungsArt::link) continue;
+    if (getroffen(flaechen, a->umriss()))
+      aus.push_back({benannt(betreffVorgabe(a->art), ohneMarken(a->text)), gesagtesVon(*a).alles(), verdeckt(weiter, a->umriss())});
+  }
+  for (const FremdeAnmerkungPtr& f : seite.fremde)
+    if (!f->entfernt && getroffen(flaechen, f->rechteck))
+      aus.push_back({benannt(tr(f->typName()), f->text), gesagtesVon(*f).alles(), verdeckt(weiter, f->rechteck)});
+  return aus;
+}
+
+}  // namespace ostrel

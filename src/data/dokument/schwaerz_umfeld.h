@@ -1,0 +1,33 @@
+// Form fields and annotations around redacted text: which of them an area takes away, and what they all say in words.
+#pragma once
+#include <string>
+#include <vector>
+
+#include "data/dokument/seiten_eintrag.h"
+
+namespace ostrel {
+
+// All that the file tells of them in words.
+struct Gesagtes {
+  std::vector<std::string> gezeigt{};    // on the page
+  std::vector<std::string> verborgen{};  // in notes, answers, choices, hints, hidden fields
+  std::vector<std::string> alles() const;
+};
+Gesagtes gesagtesVon(const FormFeld& feld);
+Gesagtes gesagtesVon(const Anmerkung& a);
+Gesagtes gesagtesVon(const FremdeAnmerkung& f);
+
+std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& seite);  // marked there
+
+// Whether an area covers something that the field shows. A field goes as a whole then; one whose empty edge was grazed
+// stays. `seitendrehung`: quarter turns of its page.
+bool feldGetroffen(const FormFeld& feld, int seitendrehung, const std::vector<PdfRechteck>& flaechen);
+
+struct Mitgehendes {
+  std::string name{};                // for people: "Textfeld „Der Zeuge hat am …“"
+  std::vector<std::string> texte{};  // what it said
+  bool ganzVerdeckt = false;         // nothing of it lies beside the areas
+};
+std::vector<Mitgehendes> mitgehendes(const SeitenEintrag& seite);  // with the areas that are marked there
+
+}  // namespace ostrel

@@ -1,0 +1,149 @@
+// What redaction takes along besides the page's content, and what it leaves: the saved files are searched.
+#include "data/dokument/schwaerz_umfeld.h"
+
+#include <gtest/gtest.h>
+
+#include "data/dokument/test_dokument.h"
+#include "l10n/sprache.h"
+
+namespace ostrel {
+namespace {
+
+AnmerkungPtr flaeche(const PdfRechteck& r) {
+  return neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{r.links, r.oben}, {r.rechts, r.unten}}});
+}
+
+void schwaerzen(PdfBearbeitung& b, const PdfRechteck& r) {
+  b.anmerkungHinzufuegen(0, flaeche(r));
+  abwarten(b.schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+}
+
+std::string feld(const std::string& name, const std::string& wert, const std::string& rect) {
+  return "<< /Type /Annot /Subtype /Widget /FT /Tx /T (" + name + ") /V (" + wert + ") /Rect [" + rect +
+         "] /DA (/Helv 10 Tf 0 g) >>";
+}
+
+// Three fields below each other, with hardly any room between them.
+Bytes bogen() {
+  return testPdf({{"", "/MediaBox [0 0 300 200] /Annots [6 0 R 7 0 R 8 0 R]"}},
+                 {feld("Geburt", "12.03.1971", "50 141 250 159"), feld("Anschrift", "Lindenweg 5", "50 121 250 139"),
+                  feld("Telefon", "089 4711", "50 101 250 119")},
+                 "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] >>");
+}
+
+// Two buttons of one group, the first is chosen.
+Bytes gruppe() {
+  const auto knopf = [](const std::string& name, const std::string& x, const std::string& an) {
+    return "<< /Type /Annot /Subtype /Widget /Parent 6 0 R /Rect [" + x + "] /AS /" + an + " /AP << /N << /" + name +
+           " 9 0 R /Off 9 0 R >> >> >>";
+  };
+  return testPdf({{"", "/MediaBox [0 0 300 200] /Annots [7 0 R 8 0 R]"}},
+                 {"<< /FT /Btn /Ff 49152 /T (Status) /V /HIVpositiv /Kids [7 0 R 8 0 R] >>",
+                  knopf("HIVpositiv", "50 100 62 112", "HIVpositiv"), knopf("gesund", "150 100 162 112", "Off"),
+                  strom("0 0 12 12 re S", "/Type /XObject /Subtype /Form /BBox [0 0 12 12]")},
+                 "/AcroForm << /Fields [6 0 R] >>");
+}
+
+}  // namespace
+
+TEST(SchwaerzUmfeld, AFieldGoesWhenItsTextIsCovered) {
+  const auto f = [](int drehung, const std::string& wert) {
+    const PdfRechteck hochkant{100, 50, 120, 250}, quer{50, 100, 250, 120};
+    return neuesFeld({.name = "f", .rechteck = drehung % 2 ? hochkant : quer, .wert = wert, .schriftgroesse = 10});
+  };
+  struct Fall {
+    int drehung;  // of the page
+    std::string wert;
+    PdfRechteck flaeche;
+    bool weg;
+  };
+  for (const Fall& fall : std::initializer_list<Fall>{
+           {0, "Ada", {40, 80, 260, 102}, false},    // its lower edge
+           {0, "Ada", {40, 118, 260, 140}, false},   // its upper edge
+           {0, "Ada", {150, 90, 240, 130}, false},   // beside the text
+           {0, "Ada", {40, 90, 56, 130}, true},      // the first letter
+           {0, "Ada", {40, 80, 260, 108}, true},     // the feet of the letters
+           {0, "", {100, 90, 240, 130}, false},      // nothing to hide
+           {0, "", {40, 90, 260, 130}, true},        // all of it
+           {1, "Ada", {90, 40, 130, 56}, true},      // upright on the turned page: the text begins below
+           {1, "Ada", {90, 150, 130, 240}, false},
+           {3, "Ada", {90, 240, 130, 260}, true},
+           {3, "Ada", {90, 60, 130, 150}, false}})
+    EXPECT_EQ(feldGetroffen(*f(fall.drehung, fall.wert), fall.drehung, {fall.flaeche}), fall.weg)
+        << fall.drehung << fall.wert << textForm(fall.flaeche);
+}
+
+TEST(SchwaerzUmfeld, NeighboursOfARedactedFieldStay) {
+  const auto b = geoeffnet(bogen());
+  schwaerzen(*b, {45, 119, 255, 142});
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(pdf, "Lindenweg"));
+  const auto c = geoeffnet(pdf);
+  ASSERT_EQ(c->alleFelder().size(), 2u);
+  EXPECT_EQ(c->alleFelder()[0].second->wert + c->alleFelder()[1].second->wert, "12.03.1971089 4711");
+}
+
+TEST(SchwaerzUmfeld, AGroupForgetsTheChosenButton) {
+  const auto b = geoeffnet(gruppe());
+  schwaerzen(*b, {40, 90, 70, 120});
+  EXPECT_FALSE(enthaelt(abwarten(b->speichern()), "HIVpositiv"));
+  b->rueckgaengig();
+  EXPECT_TRUE(b->alleFelder().at(0).second->an());
+
+  const auto anderer = geoeffnet(gruppe());
+  schwaerzen(*anderer, {140, 90, 170, 120});
+  EXPECT_TRUE(geoeffnet(abwarten(anderer->speichern()))->alleFelder().at(0).second->an());
+
+  const auto geloescht = geoeffnet(gruppe());
+  geloescht->feldEntfernen(0, geloescht->alleFelder().at(0).second);
+  EXPECT_FALSE(enthaelt(abwarten(geloescht->speichern()), "HIVpositiv"));
+}
+
+TEST(SchwaerzUmfeld, NamesWhatGoesAsAWhole) {
+  Sprache::einstellen("de");
+  const auto b = geoeffnet(bogen());
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
+                                            .punkte = {{50, 60}},
+                                            .text = "Der Zeuge hat am fünften Mai alles gesehen"}));
+  b->anmerkungHinzufuegen(0, flaeche({45, 40, 80, 139}));
+  std::string namen;
+  for (const Mitgehendes& m : mitgehendes(*b->eintraege()[0])) namen += m.name + (m.ganzVerdeckt ? "!" : "") + "|";
+  EXPECT_EQ(namen,
+            "Formularfeld „Anschrift“|Formularfeld „Telefon“|Schreibmaschine „Der Zeuge hat am fünften Mai …“|");
+}
+
+TEST(SchwaerzUmfeld, TheCleanUpTakesOnlyWhatTellsTheText) {
+  const auto b = geoeffnet(bogen());
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{9, 9}}, .text = "zu Lindenweg"}));
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{9, 30}}, .text = "bleibt"}));
+  b->lesezeichenSetzen({{.titel = "Akte Lindenweg 5"}, {.titel = "Anlagen"}});
+  const auto weg = abwarten(b->bereinigen({.geschwaerzt = {"Lindenweg"},
+                                           .ausKommentaren = true,
+                                           .ausLesezeichen = true,
+                                           .ausFeldern = true}));
+  EXPECT_EQ(weg.geschwaerztes, 2) << "the field shows it: people can see that";
+  EXPECT_EQ(abwarten(b->bereinigen({.geschwaerzt = {"Lindenweg"}, .ausSichtbarem = true})).geschwaerztes, 1);
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(pdf, "Lindenweg"));
+  for (const char* bleibt : {"bleibt", "089 4711", "Anlagen"}) EXPECT_TRUE(enthaelt(pdf, bleibt)) << bleibt;
+  EXPECT_EQ(abwarten(geoeffnet(pdf)->lesezeichen()).at(0).titel, "Akte ▮▮▮ 5");
+}
+
+TEST(SchwaerzUmfeld, FilesBehindAPaperClipAreAttachments) {
+  const auto b = geoeffnet(
+      testPdf({{"", "/MediaBox [0 0 300 200] /Annots [6 0 R]"}},
+              {"<< /Type /Annot /Subtype /FileAttachment /Rect [9 9 29 29] /FS 7 0 R >>",
+               "<< /Type /Filespec /F (gehalt.csv) /EF << /F 8 0 R >> >>", strom("Gehalt 4711", "/Type /EmbeddedFile")}));
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{99, 99}}, .text = "bleibt"}));
+  EXPECT_EQ(abwarten(b->entfernbares()).anhaenge, 1);
+  EXPECT_EQ(abwarten(b->bereinigen({})).anhaenge, 1);
+  EXPECT_TRUE(b->anhaenge().empty());
+  EXPECT_EQ(abwarten(b->entfernbares()).anhaenge, 0);
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(pdf, "4711") || enthaelt(pdf, "gehalt"));
+  EXPECT_TRUE(enthaelt(pdf, "bleibt"));
+  b->rueckgaengig();
+  EXPECT_EQ(b->eintraege()[0]->kommentare(), 2);
+}
+
+}  // namespace ostrel

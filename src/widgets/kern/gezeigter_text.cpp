@@ -1,0 +1,19 @@
+#include "widgets/kern/gezeigter_text.h"
+
+#include "data/pdfium/arbeit.h"
+#include "data/seiteninhalt/lauf/auf_seite.h"
+#include "data/seiteninhalt/text/versteckte_texte.h"
+#include "engine/dokument.h"
+
+namespace ostrel {
+
+Aufgabe<std::shared_ptr<const PdfPageText>> gezeigterText(PdfPagePtr seite) {
+  const int nummer = seite->pageNumber();
+  co_return co_await aufSeiteMitDokument(
+      std::move(seite), [nummer](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+        const auto ohne = ungesehene(s, nutzung, index);
+        return seitentextAufbauen(seitentextLesen(s, seitenUrsprung(s), nutzung.native.get(), index, ohne), nummer);
+      });
+}
+
+}  // namespace ostrel

@@ -1,0 +1,10 @@
+// The text of a page without what lies on layers that are switched off or beside its visible part.
+#pragma once
+#include "engine/seite.h"
+#include "grund/aufgabe.h"
+
+namespace ostrel {
+
+Aufgabe<std::shared_ptr<const PdfPageText>> gezeigterText(PdfPagePtr seite);
+
+}  // namespace ostrel
