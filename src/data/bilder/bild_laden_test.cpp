@@ -43,7 +43,9 @@ TEST(BildLaden, UprightJpegsKeepTheirBytes) {
     EXPECT_EQ(jpegKopf(gedreht.text())->lage, 6);
     const auto aufrecht = bildDaten(gedreht);
     EXPECT_EQ(std::tuple(aufrecht->breite, aufrecht->hoehe), std::tuple(800, 2400));
-    EXPECT_TRUE(aufrecht->jpeg.empty());
+    const auto ganz = jpegKopf(aufrecht->jpeg.text());  // all its points, upright
+    ASSERT_TRUE(ganz);
+    EXPECT_EQ(std::tuple(ganz->breite, ganz->hoehe, ganz->lage), std::tuple(1000, 3000, 1));
   }
   for (size_t ende : {3u, 5u, 12u, 25u}) EXPECT_FALSE(jpegKopf(mitAusrichtung(jpeg, 6, true).teil(0, ende).text()));
   EXPECT_TRUE(bildDaten(pngSchreiben(grau))->jpeg.empty());

@@ -540,6 +540,13 @@ TEST(Udf, TexteTabellenUndTabulatoren) {
   const std::string text = ausgabe("pdftotext -layout {} -", pdf);
   EXPECT_NE(text.find("son &"), std::string::npos) << text;
   EXPECT_EQ(geteilt(text, "Başlı").size(), 82u);
+  const std::string punkt = "<paragraph Numbered='true' NumberType='NUMBER_TYPE_NUMBER_DOT' ListId='1' ListLevel='";
+  const std::string liste =
+      "<template><content>abc</content><elements>" + punkt + "1'><content startOffset='0' length='1'/></paragraph>" +
+      punkt + "2'><content startOffset='1' length='1'/></paragraph><page-break/>" + punkt +
+      "1'><content startOffset='2' length='1'/></paragraph><paragraph Bulleted='true'><content startOffset='0' "
+      "length='1'/></paragraph></elements></template>";
+  EXPECT_EQ(verbunden(woerter(ausgabe("pdftotext {} -", udfZuPdf(udf(liste), "x"))), " "), "1. a 1. b 2. c • a");
   for (const Bytes& falsch : {Bytes(std::string("PK")), udf("<a>")}) EXPECT_THROW(udfLesen(falsch), FormatFehler);
 }
 
