@@ -139,13 +139,11 @@ std::vector<KommentarZeile> kommentarListe(const SeitenListe& seiten) {
     const auto dazu = [&](const PdfRechteck& wo, KommentarZeile z) { hier.emplace(leseort(*seite, wo), std::move(z)); };
     for (const AnmerkungPtr& a : seite->anmerkungen) {
       if (a->art == AnmerkungsArt::schwaerzung) continue;
-      dazu(a->rahmen(),
-           {nummer, artName(a->art), a->autor, anmerkungsInhalt(*a), statusText(a->status), a->antworten});
+      dazu(a->rahmen(), {nummer, artName(a->art), a->autor, anmerkungsInhalt(*a), statusText(a->status), a->antworten});
     }
     for (const FremdeAnmerkungPtr& f : seite->fremde) {
       if (f->entfernt) continue;
-      dazu(f->rechteck,
-           {nummer, tr(f->typName()), f->autor, f->text, statusText(f->status), f->alleAntworten()});
+      dazu(f->rechteck, {nummer, tr(f->typName()), f->autor, f->text, statusText(f->status), f->alleAntworten()});
     }
     for (auto& [ort, zeile] : hier) aus.push_back(std::move(zeile));
   }

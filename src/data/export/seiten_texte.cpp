@@ -121,7 +121,17 @@ std::string ohneTrennmarken(std::u16string_view text) {
     }
   }
   aus += text.substr(ab);
-  return mitTrennstrichen(zuUtf8(aus));
+  return ohneSymbolschrift(mitTrennstrichen(zuUtf8(aus)));
+}
+
+std::string ohneSymbolschrift(std::string_view text) {
+  static constexpr std::pair<char32_t, char32_t> zeichen[] = {{0xF0B7, U'•'}, {0xF0A7, U'▪'}, {0xF02D, U'–'},
+                                                              {0xF0D8, U'➢'}, {0xF0FC, U'✓'}, {0xF0A8, U'□'}};
+  if (text.find("\xEF\x80") == text.npos && text.find("\xEF\x82") == text.npos && text.find("\xEF\x83") == text.npos)
+    return std::string(text);
+  std::u32string aus = zuUtf32(text);
+  for (const auto& [alt, neu] : zeichen) std::ranges::replace(aus, alt, neu);
+  return zuUtf8(aus);
 }
 
 std::string textZusammensetzen(const std::vector<std::string>& texte,

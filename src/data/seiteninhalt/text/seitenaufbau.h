@@ -49,6 +49,7 @@ class Seitenaufbau {
   const std::vector<Zeile>& zeilen() const { return _zeilen; }
   const std::vector<Spalte>& spalten() const { return _spalten; }
   const std::vector<Absatz>& absaetze() const { return _absaetze; }
+  const std::set<std::pair<int, int>>& tabellen() const { return _tabellen; }  // columns that are read row by row
   double fuss() const;  // texts reach no lower
   const Zeile* zeileVon(int objekt) const;
   const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts
