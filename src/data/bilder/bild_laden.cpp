@@ -1,6 +1,7 @@
 #include "data/bilder/bild_laden.h"
 
 #include "data/bilder/bild_sicher.h"
+#include "data/bilder/farbprofil.h"
 #include "data/bilder/jpeg.h"
 #include "grund/fehler.h"
 #include "grund/jpeg_kopf.h"
@@ -14,7 +15,7 @@ constexpr int LAENGSTE = 2400;
 // As files get it: photos would grow to many times their size if each pixel were kept as it is.
 Bytes jpegVon(const Bytes& datei) {
   const auto kopf = jpegKopf(datei.text());
-  if (kopf && kopf->lage == 1) return datei;
+  if (kopf && kopf->lage == 1 && !Farbprofil::von(datei.text())) return datei;
   if (!istFotoformat(datei.text())) return {};
   const auto ganz = bildSicherDekodieren(datei);
   return ganz ? fotoSchreiben(*ganz).value_or(Bytes()) : Bytes();

@@ -20,6 +20,7 @@
 #include <memory>
 #include <string>
 
+#include "data/bilder/farbprofil.h"
 #include "grund/abbild.h"
 #include "grund/jpeg_kopf.h"
 
@@ -78,6 +79,7 @@ std::optional<Bildpunkte> lesen(std::string_view datei, Leseauftrag& a) {
   const guint8* pixel = gdk_pixbuf_read_pixels(bild.get());
   for (int y = 0; y < aus.hoehe; ++y)
     std::copy_n(pixel + size_t(y) * size_t(gdk_pixbuf_get_rowstride(bild.get())), size_t(aus.breite) * 4, aus.zeile(y));
+  if (const auto profil = Farbprofil::von(datei)) profil->nachSrgb(aus);
   return aus;
 }
 

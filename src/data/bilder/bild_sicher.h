@@ -16,7 +16,7 @@ struct Bildwunsch {
   bool auchBeschaedigte = false;  // as far as they can be read
 };
 
-// For any thread. RGBA, upright as its EXIF data say; nothing when it is no picture, damaged or too large.
+// For any thread. RGBA in sRGB, upright as its EXIF data say; nothing when it is no picture, damaged or too large.
 std::optional<Bildpunkte> bildSicherDekodieren(const Bytes& datei, const Bildwunsch& wunsch = {});
 // As the file has it: width and height.
 std::optional<std::pair<int, int>> bildSicherMasse(const Bytes& datei, const Bildwunsch& wunsch = {});

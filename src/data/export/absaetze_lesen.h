@@ -9,6 +9,9 @@ namespace ostrel {
 
 class Seitenaufbau;
 
+// Around what is struck out, in the text of a paragraph; these are no characters of any text.
+constexpr char16_t STREICHUNG = 0xFDD0, STREICHUNG_ENDE = 0xFDD1;
+
 // `stuecke`: what each line of the layout says. Hyphens at line ends stay open until `stricheAufloesen`.
 std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke);
 

@@ -234,6 +234,13 @@ TEST(WordExport, PapierSpracheUndSchreibrichtung) {
   EXPECT_EQ(teil(word.daten, "word/styles.xml").find("de-DE"), std::string::npos);
 }
 
+TEST(WordExport, DurchgestrichenesBleibtEs) {
+  const Bytes pdf = testPdf({{"BT /F1 12 Tf 72 700 Td (Nur ) Tj (500 EUR) Tj ( 400 EUR) Tj ET 94 704 52 0.7 re f"}});
+  const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+  EXPECT_NE(text.find("<w:strike/></w:rPr><w:t xml:space=\"preserve\">500 EUR</w:t>"), std::string::npos) << text;
+  EXPECT_EQ(text.find("<w:strike/></w:rPr><w:t xml:space=\"preserve\"> 400"), std::string::npos) << text;
+}
+
 // A sheet that is shown turned: its text runs upwards. A note at the side runs across it.
 TEST(WordExport, TextQuerZumBlatt) {
   const Bytes pdf = testPdf(

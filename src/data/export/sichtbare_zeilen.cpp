@@ -409,9 +409,22 @@ void vonRechtsLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
   }
 }
 
+// Prices that no longer hold, and what they were replaced by, stand side by side.
+std::string mitStreichungen(std::string text, const Seitenaufbau& aufbau, const Seitenaufbau::Zeile& zeile,
+                            const Objekttexte& texte) {
+  for (const Textstueck& s : zeile.stuecke) {
+    const std::string teil = getrimmt(texte.von(s.objekt));
+    const size_t ort = teil.empty() || !aufbau.durchgestrichen(s) ? text.npos : text.find(teil);
+    if (ort == text.npos) continue;
+    text.insert(ort + teil.size(), zeichenUtf8(STREICHUNG_ENDE));
+    text.insert(ort, zeichenUtf8(STREICHUNG));
+  }
+  return text;
+}
+
 // Nothing where much of the text stands in forms, of which no layout is known.
 std::vector<WordAbsatz> vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std::vector<Zeile>& zeilen,
-                                  int viertel) {
+                                  const Objekttexte& texte, int viertel) {
   const auto aufbau = std::ranges::find_if(aufbauten, [&](const Seitenaufbau& a) {
     const int richtung = a.zeilen().empty() ? 1 : a.zeilen().front().stuecke.front().richtung;
     return richtung % 360 == 0 && (richtung / 360 & 3) == viertel;
@@ -427,7 +440,11 @@ std::vector<WordAbsatz> vomAufbau(const std::vector<Seitenaufbau>& aufbauten, co
     if (z.viertel != viertel) continue;
     auto ort = orte.find(z.erstes);
     for (size_t i = 0; ort == orte.end() && i < z.objekte.size(); ++i) ort = orte.find(z.objekte[i]);
-    (ort == orte.end() ? andere : stuecke[ort->second]).push_back({z.kasten(), z.text});
+    if (ort == orte.end())
+      andere.push_back({z.kasten(), z.text});
+    else
+      stuecke[ort->second].push_back(
+          {z.kasten(), mitStreichungen(z.text, *aufbau, aufbau->zeilen()[ort->second], texte)});
     (ort == orte.end() ? unbekannt : bekannt) += z.text.size();
   }
   if (4 * unbekannt > bekannt) return {};
@@ -468,7 +485,8 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
     return TextZeile{{p.x, p.y, p.x + z.groesse, p.y + z.groesse}, std::move(z.text)};
   };
   const double bilder = bildanteil(seite);
-  SichtbareZeilen aus{.absaetze = vomAufbau(aufbauten, zeilen, viertel), .scan = bilder > 0.7, .bilder = bilder > 0.04};
+  SichtbareZeilen aus{
+      .absaetze = vomAufbau(aufbauten, zeilen, texte, viertel), .scan = bilder > 0.7, .bilder = bilder > 0.04};
   for (Zeile& z : zeilen) {
     if (z.viertel == viertel)
       aus.gerade.push_back(gerade(z));

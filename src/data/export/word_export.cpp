@@ -103,9 +103,22 @@ std::string absatzXml(const WordAbsatz& a) {
   const bool hatLinks = std::ranges::any_of(zuUtf32(a.text), buchstabeVonRechts),
              vonRechts = hatLinks && beginntVonRechts(zuUtf32(a.text));
   std::string laeufe;
+  bool gestrichen = false;
+  const auto stueck = [&](size_t von, size_t bis, bool rechts) {
+    if (von == bis) return;
+    const std::string art = std::string(gestrichen ? "<w:strike/>" : "") + (rechts ? "<w:rtl/>" : "");
+    laeufe += std::string("<w:r>") + (art.empty() ? "" : "<w:rPr>" + art + "</w:rPr>") +
+              "<w:t xml:space=\"preserve\">" + xmlMaskiert(zuUtf8(std::u16string_view(text).substr(von, bis - von))) +
+              "</w:t></w:r>";
+  };
   const auto lauf = [&](size_t von, size_t bis, bool rechts) {
-    laeufe += std::string("<w:r>") + (rechts ? "<w:rPr><w:rtl/></w:rPr>" : "") + "<w:t xml:space=\"preserve\">" +
-              xmlMaskiert(zuUtf8(std::u16string_view(text).substr(von, bis - von))) + "</w:t></w:r>";
+    for (size_t i = von; i < bis; ++i) {
+      if (text[i] != STREICHUNG && text[i] != STREICHUNG_ENDE) continue;
+      stueck(von, i, rechts);
+      gestrichen = text[i] == STREICHUNG;
+      von = i + 1;
+    }
+    stueck(von, bis, rechts);
   };
   UErrorCode fehler = U_ZERO_ERROR;
   const std::unique_ptr<UBiDi, void (*)(UBiDi*)> bidi(hatLinks ? ubidi_open() : nullptr, ubidi_close);

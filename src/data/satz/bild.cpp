@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "data/bilder/bild_sicher.h"
+#include "data/bilder/farbprofil.h"
 #include "data/bilder/jpeg.h"
 #include "data/bilder/tiff_seiten.h"
 #include "data/satz/setzer.h"
@@ -110,7 +111,7 @@ void Bildvorrat::malen(cairo_t* cr, const Bytes& datei, double x, double y, doub
   if (name.empty()) name = "bild" + std::to_string(_bilder.size());
   const auto jpeg = jpegFuerPdf(datei);
   // Readers disagree on the sense of four colours, and on what to show of a picture that was cut off.
-  const bool roh = jpeg && jpeg->ganz && (jpeg->kanaele == 1 || jpeg->kanaele == 3);
+  const bool roh = jpeg && jpeg->ganz && (jpeg->kanaele == 1 || (jpeg->kanaele == 3 && !Farbprofil::von(datei.text())));
   if (!flaeche) {
     if (roh) {
       flaeche = leereFlaeche(CAIRO_FORMAT_RGB24, jpeg->breite, jpeg->hoehe);  // its pixels are never touched

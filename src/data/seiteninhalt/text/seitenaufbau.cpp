@@ -911,6 +911,14 @@ double Seitenaufbau::fuss() const {
   return _seite.unten + std::min(14.0, (tiefste - _seite.unten) / 2);
 }
 
+bool Seitenaufbau::durchgestrichen(const Textstueck& s) const {
+  const double em = s.groesse;
+  return std::ranges::any_of(_waagrechte, [&](const Kante& k) {
+    return k.ort > s.lage.f + 0.12 * em && k.ort < s.lage.f + 0.5 * em && k.von < s.kasten.links + 0.2 * em &&
+           k.bis > s.kasten.rechts - 0.2 * em;
+  });
+}
+
 const Seitenaufbau::Zeile* Seitenaufbau::zeileVon(int objekt) const {
   const int zeile = objekt >= 0 && objekt < std::ssize(_zeileVon) ? _zeileVon[size_t(objekt)] : -1;
   return zeile < 0 ? nullptr : &_zeilen[size_t(zeile)];
