@@ -19,8 +19,10 @@ namespace {
 struct Leseblock {  // a paragraph, or the row of a table
   std::vector<int> zeilen{};
   PdfRechteck box{};
-  int spalte = -1;       // none: a table
-  bool laufend = false;  // of a column of running text
+  int spalte = -1;             // none: a table
+  bool laufend = false;        // of a column of running text …
+  bool amRand = false;         // … above or below all of it: the heading of a page, or of a table that follows
+  double oben = 0, unten = 0;  // of the running text
 };
 
 bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
@@ -29,6 +31,17 @@ bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
 
 bool nebeneinander(const PdfRechteck& a, const PdfRechteck& b) {
   return std::min(a.oben, b.oben) - std::max(a.unten, b.unten) > 0.5 * std::min(a.hoehe(), b.hoehe());
+}
+
+void lagebestimmen(Leseblock& block, const Seitenaufbau& aufbau) {
+  block.oben = -1e9;
+  block.unten = 1e9;
+  for (const int i : aufbau.spalten()[size_t(block.spalte)].zeilen)
+    if (const Seitenaufbau::Zeile& z = aufbau.zeilen()[size_t(i)]; z.rand) {
+      block.oben = std::max(block.oben, z.box.oben);
+      block.unten = std::min(block.unten, z.box.unten);
+    }
+  block.amRand = block.box.unten > block.oben || block.box.oben < block.unten;
 }
 
 // Columns of a table belong together: what stands side by side in them is a row.
@@ -68,7 +81,10 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
       }
     }
   }
-  for (auto& [_, block] : absaetze) aus.push_back(std::move(block));
+  for (auto& [_, block] : absaetze) {
+    if (block.laufend) lagebestimmen(block, aufbau);
+    aus.push_back(std::move(block));
+  }
   std::ranges::stable_sort(aus, std::greater(), [](const Leseblock& b) { return b.box.oben; });
   return aus;
 }
@@ -78,6 +94,11 @@ bool davor(const std::vector<Leseblock>& alle, const Leseblock& erster, const Le
   const PdfRechteck &a = erster.box, &b = zweiter.box;
   if (untereinander(a, b) || erster.spalte == zweiter.spalte) return a.mitte().y > b.mitte().y;
   const bool links = a.links < b.links;
+  for (const Leseblock* block : {&erster, &zweiter}) {
+    const Leseblock& anderer = block == &erster ? zweiter : erster;
+    if (block->amRand && anderer.laufend && (block->box.unten > anderer.oben || block->box.oben < anderer.unten))
+      return a.mitte().y > b.mitte().y;
+  }
   if (!erster.laufend || !zweiter.laufend) return std::fabs(a.oben - b.oben) < 3 ? links : a.oben > b.oben;
   const PdfRechteck &hoeher = a.mitte().y > b.mitte().y ? a : b, &tiefer = &hoeher == &a ? b : a;
   const bool getrennt = std::ranges::any_of(alle, [&](const Leseblock& c) {

@@ -501,6 +501,19 @@ TEST(ExcelExport, UeberschriftenBreiterSpalten) {
   EXPECT_EQ(t, (ZellenTabelle{{"Tag", "Soll", "Haben"}, {"03.12.2026", "1.250,00"}, {"04.12.2026", "", "5,00"}}));
 }
 
+TEST(ExcelExport, MehrereTabellenUntereinander) {
+  std::vector<TextZeile> alle;
+  ZellenTabelle soll;
+  for (int t = 0; t < 3; ++t) {
+    const double y = 700 - 100 * t;
+    alle.insert(alle.end(), {zeile("Artikel", 50, y, 10, 30), zeile("Preis", 200, y, 10, 20),
+                             zeile("Holz", 50, y - 12, 10, 30), zeile("1.250,00", 260, y - 12, 10, 40),
+                             zeile("Leim", 50, y - 24, 10, 30), zeile("5,00", 280, y - 24, 10, 20)});
+    soll.insert(soll.end(), {{"Artikel", "Preis"}, {"Holz", "1.250,00"}, {"Leim", "5,00"}});
+  }
+  EXPECT_EQ(tabelleAusZeilen(alle), soll);
+}
+
 // The widest text of a column ends where a blank could be.
 TEST(ExcelExport, VolleSpalten) {
   std::string inhalt = "BT /F1 12 Tf 72 740 Td ";
