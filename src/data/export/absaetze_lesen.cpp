@@ -37,7 +37,8 @@ void lagebestimmen(Leseblock& block, const Seitenaufbau& aufbau) {
   block.oben = -1e9;
   block.unten = 1e9;
   for (const int i : aufbau.spalten()[size_t(block.spalte)].zeilen)
-    if (const Seitenaufbau::Zeile& z = aufbau.zeilen()[size_t(i)]; z.rand) {
+    if (const Seitenaufbau::Zeile& z = aufbau.zeilen()[size_t(i)];
+        z.absatz >= 0 && aufbau.absaetze()[size_t(z.absatz)].zeilen.size() > 1) {
       block.oben = std::max(block.oben, z.box.oben);
       block.unten = std::min(block.unten, z.box.unten);
     }

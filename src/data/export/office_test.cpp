@@ -427,7 +427,9 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
       {{{"Sales", "12,345"}, {"Loss", "(31,874)"}}, '.'},
       {{{"Berlin", "12.345"}, {"Bonn", "1.250"}}, ','},
       {{{"Rohr", "1,250"}, {"Draht", "0,125"}}, ','},
-      {{{"Assets", "1,960,466", "1,250"}}, '.'}};
+      {{{"Assets", "1,960,466", "1,250"}}, '.'},
+      {{{"Sales", "851.5", "1,582.7"}}, '.'},
+      {{{"Ziele", "2.1", "2.2"}}, 0}};
   for (const auto& [tabelle, soll] : tabellen) EXPECT_EQ(zahlschrift(tabelle).dezimal, soll) << tabelle[0][0];
   EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
   EXPECT_FALSE(hatKurzeDaten({{"01.02.11", "Fenster"}, {"01.02.01", "Türen"}}));
