@@ -393,6 +393,8 @@ double bildanteil(FPDF_PAGE seite) {
 
 // Lines in which two directions meet are told by the page's own reading, which puts their words in order.
 void vonRechtsLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
+  constexpr size_t meiste = 200'000'000;  // comparisons; no page that people read needs as many
+  if (zeilen.size() * roh.fullText.size() > meiste) return;
   for (Zeile& z : zeilen) {
     if (z.viertel != 0 || !hatVonRechts(z.text)) continue;
     const PdfRechteck kasten = z.kasten();

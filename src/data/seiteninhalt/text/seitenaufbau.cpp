@@ -452,6 +452,7 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
                farbe[0] + farbe[1] + farbe[2] < 3 * 80;
   }
   std::ranges::sort(_striche, {}, &Kante::ort);
+  std::ranges::sort(_a._waagrechte, {}, &Kante::ort);
 }
 
 // Notes its straight edges; answers whether it has no others.
@@ -913,10 +914,10 @@ double Seitenaufbau::fuss() const {
 
 bool Seitenaufbau::durchgestrichen(const Textstueck& s) const {
   const double em = s.groesse;
-  return std::ranges::any_of(_waagrechte, [&](const Kante& k) {
-    return k.ort > s.lage.f + 0.12 * em && k.ort < s.lage.f + 0.5 * em && k.von < s.kasten.links + 0.2 * em &&
-           k.bis > s.kasten.rechts - 0.2 * em;
-  });
+  const auto ab = std::ranges::lower_bound(_waagrechte, s.lage.f + 0.12 * em, {}, &Kante::ort);
+  const auto bis = std::ranges::lower_bound(ab, _waagrechte.end(), s.lage.f + 0.5 * em, {}, &Kante::ort);
+  return std::any_of(
+      ab, bis, [&](const Kante& k) { return k.von < s.kasten.links + 0.2 * em && k.bis > s.kasten.rechts - 0.2 * em; });
 }
 
 const Seitenaufbau::Zeile* Seitenaufbau::zeileVon(int objekt) const {
