@@ -1,5 +1,7 @@
 #include "app/datei_dialoge.h"
 
+#include <glib.h>
+
 #include <filesystem>
 
 #include "app/offene_dateien.h"
@@ -112,7 +114,12 @@ Aufgabe<std::vector<DateiInhalt>> bildDateienWaehlen() { return mehrereLesen(BIL
 
 Aufgabe<std::optional<std::string>> textWaehlen(Endungen endungen) {
   const auto datei = co_await eineLesen(std::move(endungen));
-  co_return datei ? std::optional(textAusBytes(datei->daten.text())) : std::nullopt;
+  if (!datei) co_return std::nullopt;
+  const std::string_view bytes = datei->daten.text();
+  // Old files do not say how they are written: the window's language tells, or else the desktop's.
+  std::string satz = istUtf8(bytes) ? "" : alteCodeseite(Sprache::aktiv());
+  if (!istUtf8(bytes) && satz.empty()) satz = alteCodeseite(g_get_language_names()[0]);
+  co_return textAusBytes(bytes, satz);
 }
 
 void lesefehlerZeigen() { meldungZeigen(tr("Fehler: {0}", {fehlerText()}), {.fehler = true}); }
@@ -191,8 +198,7 @@ Aufgabe<std::optional<std::string>> dateienSpeichern(std::vector<DateiInhalt> da
 }
 
 std::string nurEinTeil(size_t fertige, size_t alle) {
-  return tr("{0} von {1} Dateien liegen im Ordner. {2}",
-            {std::to_string(fertige), std::to_string(alle), fehlerText()});
+  return tr("{0} von {1} Dateien liegen im Ordner. {2}", {std::to_string(fertige), std::to_string(alle), fehlerText()});
 }
 
 std::string dateinameMitZusatz(const std::string& name, const std::string& zusatz) {

@@ -1,5 +1,6 @@
 #include "grund/jpeg_kopf.h"
 
+#include <algorithm>
 #include <cstddef>
 
 namespace ostrel {
@@ -26,7 +27,28 @@ int lageAusExif(std::string_view tiff) {
   return 1;
 }
 
+// Of files that are a row of named pieces.
+int lageAusStuecken(std::string_view datei, size_t ort, std::string_view name, bool webp) {
+  while (ort < datei.size()) {
+    const size_t laenge = zahl(datei, webp ? ort + 4 : ort, 4, webp);
+    const std::string_view art = datei.substr(webp ? ort : std::min(ort + 4, datei.size()), 4);
+    if (art == name && ort + 8 < datei.size()) {
+      std::string_view exif = datei.substr(ort + 8, laenge);
+      if (exif.starts_with("Exif")) exif.remove_prefix(std::min<size_t>(6, exif.size()));
+      return lageAusExif(exif);
+    }
+    ort += 8 + laenge + (webp ? laenge % 2 : 4);  // PNG adds a check sum
+  }
+  return 1;
+}
+
 }  // namespace
+
+int lageNebenBild(std::string_view datei) {
+  if (datei.starts_with("RIFF") && datei.substr(8, 4) == "WEBP") return lageAusStuecken(datei, 12, "EXIF", true);
+  if (datei.starts_with("\x89PNG")) return lageAusStuecken(datei, 8, "eXIf", false);
+  return 1;
+}
 
 std::optional<JpegKopf> jpegKopf(std::string_view datei) {
   if (!datei.starts_with("\xFF\xD8\xFF")) return {};

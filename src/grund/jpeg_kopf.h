@@ -17,4 +17,7 @@ struct JpegKopf {
 // Nothing when it is no JPEG, or its size is not to be found.
 std::optional<JpegKopf> jpegKopf(std::string_view datei);
 
+// The same orientation as WebP and PNG files note it; 1 for all others. The system's readers do not tell it.
+int lageNebenBild(std::string_view datei);
+
 }  // namespace ostrel

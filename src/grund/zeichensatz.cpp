@@ -3,6 +3,8 @@
 #include <unicode/ucnv.h>
 #include <unicode/unistr.h>
 
+#include <utility>
+
 #include "grund/text.h"
 
 namespace ostrel {
@@ -27,6 +29,16 @@ std::string textAusBytes(std::string_view bytes, std::string satz) {
   ucnv_close(wandler);
   std::string aus;
   return text.toUTF8String(aus);
+}
+
+std::string alteCodeseite(std::string_view sprache) {
+  static constexpr std::pair<std::string_view, int> seiten[] = {
+      {"pl", 1250}, {"cs", 1250}, {"sk", 1250}, {"hu", 1250}, {"sl", 1250}, {"hr", 1250}, {"ro", 1250},
+      {"ru", 1251}, {"uk", 1251}, {"bg", 1251}, {"be", 1251}, {"sr", 1251}, {"el", 1253}, {"tr", 1254},
+      {"he", 1255}, {"ar", 1256}, {"lt", 1257}, {"lv", 1257}, {"et", 1257}, {"vi", 1258}};
+  for (const auto& [name, nummer] : seiten)
+    if (sprache.substr(0, sprache.find_first_of("_.@-")) == name) return "windows-" + std::to_string(nummer);
+  return {};
 }
 
 }  // namespace ostrel

@@ -7,5 +7,7 @@ namespace ostrel {
 
 // UTF-8. A byte order mark wins over the named character set; without both, what is no UTF-8 is read as Windows-1252.
 std::string textAusBytes(std::string_view bytes, std::string satz = {});
+// That of old Windows programs in this language ("tr", "pl_PL.UTF-8"); empty where Western European letters are enough.
+std::string alteCodeseite(std::string_view sprache);
 
 }  // namespace ostrel

@@ -1,5 +1,6 @@
 #include "screens/neue_dokumente.h"
 
+#include "data/bilder/bild_sicher.h"
 #include "data/dokument/laden.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/plattform/datei_aktionen.h"
@@ -25,10 +26,14 @@ Aufgabe<GeladenesDokument> neu(Bytes pdf, std::string name) {
   co_return d;
 }
 
+enum class Bildzustand { ganz, halb, unlesbar };
+
 // Whole JPEG files go into the PDF as they are: decoding thirty photos only to look would take seconds.
-bool wirdSeite(const Bytes& bild) {
+Bildzustand zustandVon(const Bytes& bild) {
   const auto jpeg = jpegKopf(bild.text());
-  return jpeg && jpeg->ganz ? satz::bildmasse(bild).has_value() : satz::bildLesbar(bild);
+  const bool ganz = jpeg ? jpeg->ganz : bildSicherDekodieren(bild, {.laengste = 64, .punkte = 200'000'000}).has_value();
+  if (jpeg && ganz ? satz::bildmasse(bild).has_value() : ganz) return Bildzustand::ganz;
+  return satz::bildLesbar(bild) ? Bildzustand::halb : Bildzustand::unlesbar;
 }
 
 struct TextQuelle {
@@ -36,20 +41,6 @@ struct TextQuelle {
   std::string titel = tr("Text"), name = tr("Text.pdf");
   std::optional<bool> markdown;  // none: judged by the text
 };
-
-bool siehtNachMarkdownAus(const std::string& text) {
-  for (const std::string& zeile : geteilt(text, "\n")) {
-    const size_t rauten = zeile.find_first_not_of('#');
-    if (rauten != std::string::npos && rauten >= 1 && rauten <= 6 && zeile[rauten] == ' ') return true;
-    const size_t anfang = zeile.find_first_not_of(" \t");
-    if (anfang != std::string::npos && (zeile[anfang] == '-' || zeile[anfang] == '*') &&
-        zeile.substr(anfang + 1).starts_with(' '))
-      return true;
-    const size_t sterne = zeile.find("**");
-    if (sterne != std::string::npos && zeile.find("**", sterne + 3) != std::string::npos) return true;
-  }
-  return false;
-}
 
 Aufgabe<std::optional<std::string>> quelleWaehlen() {
   return dialogZeigen<std::string>([](Ausgang<std::string> aus) {
@@ -139,18 +130,18 @@ Aufgabe<> bilderOeffnen(Aufrufer wer) {
     anzeige.zeigen(tr("Erstelle PDF aus {0} Bild(ern) …", {std::to_string(bilder.size())}));
     // One that cannot be read would keep all of them from becoming a document.
     std::vector<ScanBild> seiten;
-    std::vector<std::string> ohne;
+    std::vector<std::string> ohne, halbe;
     for (const DateiInhalt& b : bilder) {
-      if (co_await imHintergrund([daten = b.daten] { return wirdSeite(daten); }))
-        seiten.push_back({.daten = b.daten});
-      else
-        ohne.push_back(b.name);
+      const Bildzustand zustand = co_await imHintergrund([daten = b.daten] { return zustandVon(daten); });
+      if (zustand != Bildzustand::unlesbar) seiten.push_back({.daten = b.daten});
+      if (zustand != Bildzustand::ganz) (zustand == Bildzustand::halb ? halbe : ohne).push_back(b.name);
     }
     if (seiten.empty()) throw FormatFehler(tr("Das Bild lässt sich nicht lesen"));
     GeladenesDokument aus = co_await neu(co_await bilderZuPdf(std::move(seiten)), tr("Bilder.pdf"));
-    if (!ohne.empty())
-      meldungZeigen(tr("Nicht lesbar und deshalb nicht im PDF: {0}", {verbunden(ohne, ", ")}),
-                    {.ms = 0, .fehler = true, .schliessbar = true});
+    std::vector<std::string> saetze;
+    if (!ohne.empty()) saetze.push_back(tr("Nicht lesbar und deshalb nicht im PDF: {0}", {verbunden(ohne, ", ")}));
+    if (!halbe.empty()) saetze.push_back(tr("Nur zum Teil lesbar: {0}", {verbunden(halbe, ", ")}));
+    if (!saetze.empty()) meldungZeigen(verbunden(saetze, "\n"), {.ms = 0, .fehler = true, .schliessbar = true});
     co_return aus;
   });
 }

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "data/bilder/barcode_bild.h"
 #include "data/bilder/bild_sicher.h"
 #include "data/bilder/jpeg.h"
@@ -43,11 +45,42 @@ TEST(BildLaden, UprightJpegsKeepTheirBytes) {
     EXPECT_EQ(jpegKopf(gedreht.text())->lage, 6);
     const auto aufrecht = bildDaten(gedreht);
     EXPECT_EQ(std::tuple(aufrecht->breite, aufrecht->hoehe), std::tuple(800, 2400));
-    EXPECT_TRUE(aufrecht->jpeg.empty());
+    const auto ganz = jpegKopf(aufrecht->jpeg.text());  // all its points, upright
+    ASSERT_TRUE(ganz);
+    EXPECT_EQ(std::tuple(ganz->breite, ganz->hoehe, ganz->lage), std::tuple(1000, 3000, 1));
   }
   for (size_t ende : {3u, 5u, 12u, 25u}) EXPECT_FALSE(jpegKopf(mitAusrichtung(jpeg, 6, true).teil(0, ende).text()));
   EXPECT_TRUE(bildDaten(pngSchreiben(grau))->jpeg.empty());
   EXPECT_THROW(bildDaten(Bytes(std::string("\xFF\xD8\xFF und sonst nichts"))), FormatFehler);
+}
+
+// Pure green of Adobe RGB is greener than any of sRGB: what lies between the two keeps its look, not its numbers.
+TEST(BildLaden, ColoursOfAProfileAreKept) {
+  const auto vier = [](uint32_t n) {
+    return std::string{char(n >> 24), char(n >> 16 & 255), char(n >> 8 & 255), char(n & 255)};
+  };
+  const auto fest = [&](double x) { return vier(uint32_t(int32_t(std::lround(x * 65536)))); };
+  const double farben[3][3] = {{0.60974, 0.31111, 0.01947}, {0.20528, 0.62567, 0.06087}, {0.14919, 0.06322, 0.74457}};
+  std::string profil(128, '\0'), tafel = vier(6), daten;
+  profil.replace(16, 8, "RGB XYZ ");
+  for (int i = 0; i < 3; ++i) {
+    const std::string name(1, "rgb"[i]);
+    tafel += name + "XYZ" + vier(uint32_t(204 + daten.size())) + vier(20);
+    daten += "XYZ " + vier(0) + fest(farben[i][0]) + fest(farben[i][1]) + fest(farben[i][2]);
+    tafel += name + "TRC" + vier(uint32_t(204 + daten.size())) + vier(14);
+    daten += "curv" + vier(0) + vier(1) + std::string("\x02\x33\0\0", 4);
+  }
+  profil += tafel + daten;
+  Bildpunkte gruen = blatt(16, 16, 3, 60);
+  for (size_t i = 1; i < gruen.pixel.size(); i += 3) gruen.pixel[i] = 180;
+  std::string datei(jpegSchreiben(gruen.pixel.data(), 16, 16, 3).text());
+  const std::string inhalt = std::string("ICC_PROFILE\0\x01\x01", 14) + profil;
+  const size_t laenge = inhalt.size() + 2;
+  datei.insert(2, std::string("\xFF\xE2") + char(laenge >> 8) + char(laenge & 255) + inhalt);
+  const auto bild = bildDaten(Bytes(datei));
+  EXPECT_LT(bild->pixel[0], 10);  // the same green needs no red in sRGB
+  EXPECT_NEAR(bild->pixel[1], 181, 4);
+  EXPECT_NE(bild->jpeg, Bytes(datei));
 }
 
 TEST(UnterschriftBild, InkComesWithoutThePaper) {

@@ -20,7 +20,9 @@
 #include <memory>
 #include <string>
 
+#include "data/bilder/farbprofil.h"
 #include "grund/abbild.h"
+#include "grund/jpeg_kopf.h"
 
 extern char** environ;
 
@@ -68,6 +70,8 @@ std::optional<Bildpunkte> lesen(std::string_view datei, Leseauftrag& a) {
   if (a.nurMasse || a.zuGross || (!ganz && !a.wunsch.auchBeschaedigte)) return std::nullopt;
   GdkPixbuf* roh = gdk_pixbuf_loader_get_pixbuf(leser.get());
   if (!roh) return std::nullopt;
+  if (const int lage = lageNebenBild(datei); lage > 1)
+    gdk_pixbuf_set_option(roh, "orientation", std::to_string(lage).c_str());
   const Bild aufrecht(gdk_pixbuf_apply_embedded_orientation(roh));
   const Bild bild(aufrecht ? gdk_pixbuf_add_alpha(aufrecht.get(), FALSE, 0, 0, 0) : nullptr);
   if (!bild) return std::nullopt;
@@ -75,6 +79,7 @@ std::optional<Bildpunkte> lesen(std::string_view datei, Leseauftrag& a) {
   const guint8* pixel = gdk_pixbuf_read_pixels(bild.get());
   for (int y = 0; y < aus.hoehe; ++y)
     std::copy_n(pixel + size_t(y) * size_t(gdk_pixbuf_get_rowstride(bild.get())), size_t(aus.breite) * 4, aus.zeile(y));
+  if (const auto profil = Farbprofil::von(datei)) profil->nachSrgb(aus);
   return aus;
 }
 
@@ -202,6 +207,14 @@ std::optional<Bildpunkte> vomProzess(const Bytes& datei, const Bildwunsch& wunsc
 }
 
 }  // namespace
+
+bool istFotoformat(std::string_view datei) {
+  constexpr std::string_view arten[] = {"heic", "heix", "mif1", "avif"};
+  const std::string_view art = datei.substr(std::min<size_t>(8, datei.size()), 4);
+  return datei.starts_with("\xFF\xD8\xFF") || (istWebp(datei) && datei.substr(0, 1 << 20).find("VP8 ") != datei.npos) ||
+         (datei.substr(std::min<size_t>(4, datei.size()), 4) == "ftyp" &&
+          std::ranges::find(arten, art) != std::end(arten));
+}
 
 std::optional<std::pair<int, int>> bildSicherMasse(const Bytes& datei, const Bildwunsch& wunsch) {
   if (datei.empty()) return std::nullopt;

@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 #include <optional>
+#include <string_view>
 #include <utility>
 
 #include "data/bilder/bildpunkte.h"
@@ -15,10 +16,13 @@ struct Bildwunsch {
   bool auchBeschaedigte = false;  // as far as they can be read
 };
 
-// For any thread. RGBA, upright as its EXIF data say; nothing when it is no picture, damaged or too large.
+// For any thread. RGBA in sRGB, upright as its EXIF data say; nothing when it is no picture, damaged or too large.
 std::optional<Bildpunkte> bildSicherDekodieren(const Bytes& datei, const Bildwunsch& wunsch = {});
 // As the file has it: width and height.
 std::optional<std::pair<int, int>> bildSicherMasse(const Bytes& datei, const Bildwunsch& wunsch = {});
+
+// Formats of photos, which keep no pixel exactly: others need not, either.
+bool istFotoformat(std::string_view datei);
 
 inline int bildRechnenHoechstens = 10;  // seconds of computing for kinds that may take any time; tests wait less
 

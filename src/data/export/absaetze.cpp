@@ -6,6 +6,7 @@
 #include <span>
 #include <utility>
 
+#include "data/export/absaetze_lesen.h"
 #include "data/export/seiten_texte.h"
 #include "data/export/word_export.h"
 #include "grund/muster.h"
@@ -316,7 +317,7 @@ class Absatzbauer {
         abschliessen();
         _jetzt = {text, ueberschrift};
       } else if (erste) {
-        anhaengen(text);
+        zeileAnhaengen(_jetzt.text, text);
       } else {
         _jetzt.text += " " + text;
       }
@@ -356,15 +357,6 @@ class Absatzbauer {
     });
     return darunter && (anders < 0.25 || (getrennt(_jetzt.text) && kleinBeginnt(text))) &&
            vorige.rechteck.unten - z.rechteck.oben < 0.9 * h;
-  }
-
-  void anhaengen(const std::string& text) {
-    if (getrennt(_jetzt.text) && kleinBeginnt(text)) {
-      _jetzt.text.pop_back();
-      _jetzt.text += text;
-    } else {
-      _jetzt.text += " " + text;
-    }
   }
 
   void abschliessen() {

@@ -36,8 +36,6 @@ std::string antwortTexte(const std::vector<Antwort>& antworten) {
   return verbunden(zeilen, "\n");
 }
 
-std::string deutsch(double wert, int stellen) { return ersetzt(festText(wert, stellen), ".", ","); }
-
 // Value and unit of one measurement; nothing when it lacks points.
 std::optional<std::pair<double, std::string>> gemessen(const Anmerkung& a) {
   const size_t punkte = a.punkte.size();
@@ -139,13 +137,11 @@ std::vector<KommentarZeile> kommentarListe(const SeitenListe& seiten) {
     const auto dazu = [&](const PdfRechteck& wo, KommentarZeile z) { hier.emplace(leseort(*seite, wo), std::move(z)); };
     for (const AnmerkungPtr& a : seite->anmerkungen) {
       if (a->art == AnmerkungsArt::schwaerzung) continue;
-      dazu(a->rahmen(),
-           {nummer, artName(a->art), a->autor, anmerkungsInhalt(*a), statusText(a->status), a->antworten});
+      dazu(a->rahmen(), {nummer, artName(a->art), a->autor, anmerkungsInhalt(*a), statusText(a->status), a->antworten});
     }
     for (const FremdeAnmerkungPtr& f : seite->fremde) {
       if (f->entfernt) continue;
-      dazu(f->rechteck,
-           {nummer, tr(f->typName()), f->autor, f->text, statusText(f->status), f->alleAntworten()});
+      dazu(f->rechteck, {nummer, tr(f->typName()), f->autor, f->text, statusText(f->status), f->alleAntworten()});
     }
     for (auto& [ort, zeile] : hier) aus.push_back(std::move(zeile));
   }
@@ -219,7 +215,7 @@ std::string messwerteAlsCsv(const std::vector<Messwert>& werte) {
   for (const Messwert& m : werte) {
     const std::string massstab = m.massstab ? "1:" + festText(*m.massstab, 0) : "";
     aus += std::to_string(m.seite) + ";" + csvZelle(m.art) + ";" +
-           deutsch(m.wert, mitStellen(m.einheit) ? m.stellen : 0) + ";" + csvZelle(m.einheit) + ";" + massstab + ";" +
+           zahlText(mitStellen(m.einheit) ? m.stellen : 0, m.wert) + ";" + csvZelle(m.einheit) + ";" + massstab + ";" +
            csvZelle(m.bezeichnung) + ";" + csvZelle(m.autor) + "\r\n";
     if (m.einheit == "°") continue;
     const auto summe =
@@ -233,7 +229,7 @@ std::string messwerteAlsCsv(const std::vector<Messwert>& werte) {
   }
   if (!summen.empty()) aus += "\r\n";
   for (const Messwert& s : summen) {
-    aus += ";" + csvZelle(tr("Summe {0}", {s.art})) + ";" + deutsch(s.wert, mitStellen(s.einheit) ? s.stellen : 0) +
+    aus += ";" + csvZelle(tr("Summe {0}", {s.art})) + ";" + zahlText(mitStellen(s.einheit) ? s.stellen : 0, s.wert) +
            ";" + csvZelle(s.einheit) + ";;;\r\n";
   }
   return aus;

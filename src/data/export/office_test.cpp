@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "data/dokument/test_dokument.h"
+#include "data/export/absaetze_lesen.h"
 #include "data/export/dokument_teile.h"
 #include "data/export/excel_export.h"
 #include "data/export/mail_senden.h"
@@ -30,10 +31,32 @@ std::string teil(const Bytes& paket, const std::string& name) {
 }
 
 TEST(WordExport, AbsaetzeUndUeberschriften) {
-  const std::vector<WordAbsatz> a =
+  std::vector<WordAbsatz> a =
       absaetzeBilden({zeile("Titel", 50, 700, 20), zeile("Die Ver-", 50, 660), zeile("arbeitung läuft", 50, 648),
                       zeile("Nord-", 50, 636), zeile("Süd", 50, 624), zeile("Neu", 50, 590)});
-  EXPECT_EQ(a, (std::vector<WordAbsatz>{{"Titel", true}, {"Die Verarbeitung läuft Nord- Süd"}, {"Neu"}}));
+  stricheAufloesen({&a.at(1).text}, true);
+  EXPECT_EQ(a, (std::vector<WordAbsatz>{{"Titel", true}, {"Die Verarbeitung läuft Nord-Süd"}, {"Neu"}}));
+}
+
+// Hyphens at line ends: what divided a word goes, what belongs to it stays, and no blank follows.
+TEST(WordExport, StricheAmZeilenende) {
+  const struct {
+    std::vector<std::string> zeilen;
+    bool deutsch;
+    std::string soll;
+  } faelle[] = {{{"we will re-", "sign the lease"}, false, "we will re-sign the lease"},
+                {{"an agree-", "ment, this agreement"}, false, "an agreement, this agreement"},
+                {{"die Verein-", "barung"}, true, "die Vereinbarung"},
+                {{"Vor-", "und Nachteile"}, true, "Vor- und Nachteile"},
+                {{"Smith-", "Jones, 217-555-", "0142"}, false, "Smith-Jones, 217-555-0142"},
+                {{"weich\u00ad", "er"}, false, "weicher"},
+                {{"a –", "b"}, false, "a – b"}};
+  for (const auto& [zeilen, deutsch, soll] : faelle) {
+    std::string text;
+    for (const std::string& z : zeilen) zeileAnhaengen(text, z);
+    stricheAufloesen({&text}, deutsch);
+    EXPECT_EQ(text, soll);
+  }
 }
 
 TEST(WordExport, SpaltenFolgenAufeinander) {
@@ -168,6 +191,54 @@ TEST(WordExport, AnschriftenUndTabellenEnden) {
                                      {"Summe 5,00"},
                                      {"Bitte überweisen Sie den Betrag bald."}};
   EXPECT_EQ(a, soll);
+}
+
+std::string absaetzeText(const Bytes& word) {
+  std::string aus;
+  for (const std::string& absatz : geteilt(teil(word, "word/document.xml"), "</w:p>")) {
+    for (const std::string& lauf : geteilt(absatz, "<w:t xml:space=\"preserve\">"))
+      if (const size_t ende = lauf.find("</w:t>"); ende != std::string::npos) aus += lauf.substr(0, ende);
+    aus += "\n";
+  }
+  return aus;
+}
+
+// Columns of running text below a table that spans the page, and a date beside a letter's lines.
+TEST(WordExport, SpaltenUnterEinerTabelle) {
+  std::string inhalt;
+  const auto text = [&](double x, double y, const std::string& t) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  for (int r = 0; r < 4; ++r)
+    for (int c = 0; c < 4; ++c) text(50 + c * 130, 750 - r * 14, "Wert " + std::to_string(10 * r + c));
+  std::string links = "links", rechts = "rechts";
+  for (int i = 0; i < 12; ++i) {
+    const std::string n = std::to_string(i);
+    text(50, 660 - i * 12, "links geht der Satz nun in Zeile " + n + (i % 3 ? " fort" : " weiter"));
+    text(310, 660 - i * 12, "rechts geht ein Satz nun in Zeile " + n + (i % 3 ? " fort" : " weiter"));
+  }
+  const std::string word = absaetzeText(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten);
+  EXPECT_NE(word.find("Wert 10 Wert 11 Wert 12 Wert 13\n"), std::string::npos) << word;
+  EXPECT_NE(word.find("in Zeile 1 fort links geht"), std::string::npos) << word;
+  EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
+}
+
+// Word gets the paper and the language of the document, and is told what runs to the left.
+TEST(WordExport, PapierSpracheUndSchreibrichtung) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 72 500 Td (This is the lease of the house) Tj ET", "/MediaBox [0 0 792 612]"},
+               {"BT /F1 12 Tf 72 500 Td (and that is the end of it) Tj ET", "/MediaBox [0 0 612 792]"}});
+  const OfficeDatei word = abwarten(pdfAlsWord(pdf, "x"));
+  const std::string text = teil(word.daten, "word/document.xml");
+  EXPECT_LT(text.find("w:w=\"15840\" w:h=\"12240\" w:orient=\"landscape\""), text.find("w:w=\"12240\" w:h=\"15840\""));
+  EXPECT_EQ(teil(word.daten, "word/styles.xml").find("de-DE"), std::string::npos);
+}
+
+TEST(WordExport, DurchgestrichenesBleibtEs) {
+  const Bytes pdf = testPdf({{"BT /F1 12 Tf 72 700 Td (Nur ) Tj (500 EUR) Tj ( 400 EUR) Tj ET 94 704 52 0.7 re f"}});
+  const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+  EXPECT_NE(text.find("<w:strike/></w:rPr><w:t xml:space=\"preserve\">500 EUR</w:t>"), std::string::npos) << text;
+  EXPECT_EQ(text.find("<w:strike/></w:rPr><w:t xml:space=\"preserve\"> 400"), std::string::npos) << text;
 }
 
 // A sheet that is shown turned: its text runs upwards. A note at the side runs across it.
@@ -356,7 +427,9 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
       {{{"Sales", "12,345"}, {"Loss", "(31,874)"}}, '.'},
       {{{"Berlin", "12.345"}, {"Bonn", "1.250"}}, ','},
       {{{"Rohr", "1,250"}, {"Draht", "0,125"}}, ','},
-      {{{"Assets", "1,960,466", "1,250"}}, '.'}};
+      {{{"Assets", "1,960,466", "1,250"}}, '.'},
+      {{{"Sales", "851.5", "1,582.7"}}, '.'},
+      {{{"Ziele", "2.1", "2.2"}}, 0}};
   for (const auto& [tabelle, soll] : tabellen) EXPECT_EQ(zahlschrift(tabelle).dezimal, soll) << tabelle[0][0];
   EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
   EXPECT_FALSE(hatKurzeDaten({{"01.02.11", "Fenster"}, {"01.02.01", "Türen"}}));
@@ -428,6 +501,19 @@ TEST(ExcelExport, UeberschriftenBreiterSpalten) {
                                             zeile("1.250,00", 200, 688, 10, 40), zeile("04.12.2026", 90, 676, 10, 50),
                                             zeile("5,00", 320, 676, 10, 20)});
   EXPECT_EQ(t, (ZellenTabelle{{"Tag", "Soll", "Haben"}, {"03.12.2026", "1.250,00"}, {"04.12.2026", "", "5,00"}}));
+}
+
+TEST(ExcelExport, MehrereTabellenUntereinander) {
+  std::vector<TextZeile> alle;
+  ZellenTabelle soll;
+  for (int t = 0; t < 3; ++t) {
+    const double y = 700 - 100 * t;
+    alle.insert(alle.end(), {zeile("Artikel", 50, y, 10, 30), zeile("Preis", 200, y, 10, 20),
+                             zeile("Holz", 50, y - 12, 10, 30), zeile("1.250,00", 260, y - 12, 10, 40),
+                             zeile("Leim", 50, y - 24, 10, 30), zeile("5,00", 280, y - 24, 10, 20)});
+    soll.insert(soll.end(), {{"Artikel", "Preis"}, {"Holz", "1.250,00"}, {"Leim", "5,00"}});
+  }
+  EXPECT_EQ(tabelleAusZeilen(alle), soll);
 }
 
 // The widest text of a column ends where a blank could be.
@@ -540,6 +626,13 @@ TEST(Udf, TexteTabellenUndTabulatoren) {
   const std::string text = ausgabe("pdftotext -layout {} -", pdf);
   EXPECT_NE(text.find("son &"), std::string::npos) << text;
   EXPECT_EQ(geteilt(text, "Başlı").size(), 82u);
+  const std::string punkt = "<paragraph Numbered='true' NumberType='NUMBER_TYPE_NUMBER_DOT' ListId='1' ListLevel='";
+  const std::string liste =
+      "<template><content>abc</content><elements>" + punkt + "1'><content startOffset='0' length='1'/></paragraph>" +
+      punkt + "2'><content startOffset='1' length='1'/></paragraph><page-break/>" + punkt +
+      "1'><content startOffset='2' length='1'/></paragraph><paragraph Bulleted='true'><content startOffset='0' "
+      "length='1'/></paragraph></elements></template>";
+  EXPECT_EQ(verbunden(woerter(ausgabe("pdftotext {} -", udfZuPdf(udf(liste), "x"))), " "), "1. a 1. b 2. c • a");
   for (const Bytes& falsch : {Bytes(std::string("PK")), udf("<a>")}) EXPECT_THROW(udfLesen(falsch), FormatFehler);
 }
 

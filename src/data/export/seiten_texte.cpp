@@ -11,6 +11,7 @@
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
+#include "grund/zahl.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -23,10 +24,38 @@ Aufgabe<std::u16string> rohtext(PdfPagePtr seite) {
   });
 }
 
+// Dots and bars have no letters.
+bool nurGezeichnet(const FormFeld& f) {
+  return f.zuSehen() && !f.wert.empty() && (f.typ == FeldTyp::liste || (f.typ == FeldTyp::optionsfeld && f.an()));
+}
+
+std::string gewaehltes(const FormFeld& f) {
+  if (f.typ == FeldTyp::liste) return ersetzt(f.auswahlText(f.wert), "\n", ", ");
+  return ganzLesen(f.exportwert) ? "X" : f.exportwert;
+}
+
+// What was chosen by such a field stands there as text.
+Aufgabe<std::shared_ptr<PdfBearbeitung>> mitGewaehltem(std::shared_ptr<PdfBearbeitung> dokument, Sichtwahl sicht) {
+  const std::shared_ptr<PdfBearbeitung> kopie =
+      co_await PdfBearbeitung::oeffnen(co_await dokument->gezeigt(std::move(sicht)), dokument->name);
+  for (const auto& [seite, f] : kopie->alleFelder()) {
+    if (!nurGezeichnet(*f)) continue;
+    const double groesse = f->typ == FeldTyp::liste && f->schriftgroesse > 0 ? f->schriftgroesse : 10;
+    kopie->feldEntfernen(seite, f);
+    kopie->anmerkungHinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::text,
+                                                      .punkte = {{f->rechteck.links, f->rechteck.oben}},
+                                                      .text = gewaehltes(*f),
+                                                      .schriftgroesse = groesse}));
+  }
+  co_return kopie;
+}
+
 }  // namespace
 
 Aufgabe<Bytes> fuerTextExport(std::shared_ptr<PdfBearbeitung> dokument, std::string* hinweis, Sichtwahl sicht) {
   const SeitenStand stand = dokument->stand();
+  if (std::ranges::any_of(dokument->alleFelder(), [](const auto& f) { return nurGezeichnet(*f.second); }))
+    dokument = co_await mitGewaehltem(dokument, std::exchange(sicht, {}));
   std::set<int> ohne;
   Bytes pdf =
       co_await dokument->speichernAbgeflacht({.mitSchutz = false, .nichtFlach = [&](int i) { ohne.insert(i); }}, sicht);
@@ -92,7 +121,17 @@ std::string ohneTrennmarken(std::u16string_view text) {
     }
   }
   aus += text.substr(ab);
-  return mitTrennstrichen(zuUtf8(aus));
+  return ohneSymbolschrift(mitTrennstrichen(zuUtf8(aus)));
+}
+
+std::string ohneSymbolschrift(std::string_view text) {
+  static constexpr std::pair<char32_t, char32_t> zeichen[] = {{0xF0B7, U'•'}, {0xF0A7, U'▪'}, {0xF02D, U'–'},
+                                                              {0xF0D8, U'➢'}, {0xF0FC, U'✓'}, {0xF0A8, U'□'}};
+  if (text.find("\xEF\x80") == text.npos && text.find("\xEF\x82") == text.npos && text.find("\xEF\x83") == text.npos)
+    return std::string(text);
+  std::u32string aus = zuUtf32(text);
+  for (const auto& [alt, neu] : zeichen) std::ranges::replace(aus, alt, neu);
+  return zuUtf8(aus);
 }
 
 std::string textZusammensetzen(const std::vector<std::string>& texte,

@@ -11,6 +11,8 @@
 #include <set>
 #include <unordered_set>
 
+#include "data/export/absaetze_lesen.h"
+#include "data/export/seiten_texte.h"
 #include "data/export/tabellenspalten.h"
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
@@ -46,6 +48,9 @@ struct Zeile {
 
 using Objekte = std::unordered_set<FPDF_PAGEOBJECT>;
 
+// Such lines are only told rightly as a whole.
+bool hatVonRechts(const std::string& text) { return std::ranges::any_of(zuUtf32(text), buchstabeVonRechts); }
+
 // Marks of footnotes and other raised or lowered signs that stand between the words of a line, by this line.
 std::map<int, Textstuecke> zwischenzeichen(const std::vector<Seitenaufbau::Zeile>& zeilen) {
   std::map<int, Textstuecke> aus;
@@ -73,7 +78,7 @@ std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, const Objekttexte& te
     const Textstuecke& stuecke = zeile.stuecke;
     if (zeile.traeger >= 0 && fertig.contains(stuecke.front().objekt)) continue;
     const Textstueck& erstes = stuecke.front();
-    if (!erstes.senkrecht() && zeile.luecken) continue;
+    if (!erstes.senkrecht() && zeile.luecken && !hatVonRechts(zeile.text)) continue;
     for (const Textstueck& s : stuecke) fertig.insert(s.objekt);
     Zeile z{.erstes = erstes.objekt,
             .viertel = erstes.richtung % rechter ? SCHRAEG : erstes.richtung / rechter & 3,
@@ -253,7 +258,7 @@ void teilen(std::vector<Zeile>& ganze, const Objekttexte& texte, const Spalten& 
   std::unordered_map<FPDF_PAGEOBJECT, size_t> zeilen;
   for (size_t i = 0; i < ganze.size(); ++i) {
     const Zeile& z = ganze[i];
-    if (z.viertel == spalten.viertel && spalten.tabelle.vielleichtZwischen(z.von + 2, z.bis))
+    if (z.viertel == spalten.viertel && !hatVonRechts(z.text) && spalten.tabelle.vielleichtZwischen(z.von + 2, z.bis))
       for (const FPDF_PAGEOBJECT o : z.objekte) zeilen.emplace(o, i);
   }
   if (zeilen.empty()) return;
@@ -386,12 +391,80 @@ double bildanteil(FPDF_PAGE seite) {
   return double(bedeckt) / (felder * felder);
 }
 
+// Lines in which two directions meet are told by the page's own reading, which puts their words in order.
+void vonRechtsLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
+  constexpr size_t meiste = 200'000'000;  // comparisons; no page that people read needs as many
+  if (zeilen.size() * roh.fullText.size() > meiste) return;
+  for (Zeile& z : zeilen) {
+    if (z.viertel != 0 || !hatVonRechts(z.text)) continue;
+    const PdfRechteck kasten = z.kasten();
+    std::u16string text;
+    bool darin = false;
+    for (size_t i = 0; i < roh.fullText.size(); ++i) {
+      const PdfRechteck& r = roh.charRects[i];
+      const bool umbruch = roh.fullText[i] == u'\n' || roh.fullText[i] == u'\r';
+      if (r.breite() > 0 && r.hoehe() > 0) darin = kasten.enthaelt(r.mitte());
+      if (darin && !umbruch) text += roh.fullText[i];
+      if (umbruch) darin = false;
+    }
+    if (!text.empty()) z.text = zuUtf8(text);
+  }
+}
+
+// Prices that no longer hold, and what they were replaced by, stand side by side.
+std::string mitStreichungen(std::string text, const Seitenaufbau& aufbau, const Seitenaufbau::Zeile& zeile,
+                            const Objekttexte& texte) {
+  for (const Textstueck& s : zeile.stuecke) {
+    const std::string teil = getrimmt(texte.von(s.objekt));
+    const size_t ort = teil.empty() || !aufbau.durchgestrichen(s) ? text.npos : text.find(teil);
+    if (ort == text.npos) continue;
+    text.insert(ort + teil.size(), zeichenUtf8(STREICHUNG_ENDE));
+    text.insert(ort, zeichenUtf8(STREICHUNG));
+  }
+  return text;
+}
+
+// Nothing where much of the text stands in forms, of which no layout is known.
+std::vector<WordAbsatz> vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std::vector<Zeile>& zeilen,
+                                  const Objekttexte& texte, int viertel) {
+  const auto aufbau = std::ranges::find_if(aufbauten, [&](const Seitenaufbau& a) {
+    const int richtung = a.zeilen().empty() ? 1 : a.zeilen().front().stuecke.front().richtung;
+    return richtung % 360 == 0 && (richtung / 360 & 3) == viertel;
+  });
+  if (aufbau == aufbauten.end()) return {};
+  std::unordered_map<FPDF_PAGEOBJECT, size_t> orte;
+  for (size_t i = 0; i < aufbau->zeilen().size(); ++i)
+    for (const Textstueck& s : aufbau->zeilen()[i].stuecke) orte.emplace(s.objekt, i);
+  std::vector<std::vector<TextZeile>> stuecke(aufbau->zeilen().size());
+  std::vector<TextZeile> andere;
+  size_t bekannt = 0, unbekannt = 0;
+  for (const Zeile& z : zeilen) {
+    if (z.viertel != viertel) continue;
+    auto ort = orte.find(z.erstes);
+    for (size_t i = 0; ort == orte.end() && i < z.objekte.size(); ++i) ort = orte.find(z.objekte[i]);
+    if (ort == orte.end())
+      andere.push_back({z.kasten(), z.text});
+    else
+      stuecke[ort->second].push_back(
+          {z.kasten(), mitStreichungen(z.text, *aufbau, aufbau->zeilen()[ort->second], texte)});
+    (ort == orte.end() ? unbekannt : bekannt) += z.text.size();
+  }
+  if (4 * unbekannt > bekannt) return {};
+  std::vector<WordAbsatz> aus = absaetzeLesen(*aufbau, std::move(stuecke));
+  const bool oben = std::ranges::any_of(
+      andere, [&](const TextZeile& z) { return z.rechteck.unten > aufbau->zeilen().front().box.oben; });
+  std::vector<WordAbsatz> dazu = absaetzeBilden(andere);
+  aus.insert(oben ? aus.begin() : aus.end(), dazu.begin(), dazu.end());
+  return aus;
+}
+
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   const Objekttexte texte(seite, Objekttexte::Lesart::lesbar);
   const Objekte versteckt = ungesehene(seite, nutzung, index);
   Objekte fertig = versteckt;
   std::vector<Zeile> zeilen;
-  for (const Seitenaufbau& aufbau : seitenaufbau(seite, texte, versteckt))
+  const std::vector<Seitenaufbau> aufbauten = seitenaufbau(seite, texte, versteckt);
+  for (const Seitenaufbau& aufbau : aufbauten)
     std::ranges::move(ganzeZeilen(aufbau, texte, fertig), std::back_inserter(zeilen));
   const size_t ganze = zeilen.size();
   std::ranges::move(uebrige(texte, fertig, {}), std::back_inserter(zeilen));
@@ -404,13 +477,18 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
   ordnen(zeilen, texte.seite());
   std::vector<Zeile> erkannte = uebrige(texte, versteckt, {}, true);
   const int viertel = haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen);
+  if (std::ranges::any_of(zeilen, [](const Zeile& z) { return hatVonRechts(z.text); }))
+    vonRechtsLesen(zeilen, seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt));
+  for (std::vector<Zeile>* art : {&zeilen, &erkannte})
+    for (Zeile& z : *art) z.text = ohneSymbolschrift(z.text);
   const auto gerade = [&](Zeile& z) { return TextZeile{z.kasten(), std::move(z.text)}; };
   const auto andere = [&](Zeile& z) {
     const PdfPunkt p = aufrecht(viertel).punkt(z.anfang);
     return TextZeile{{p.x, p.y, p.x + z.groesse, p.y + z.groesse}, std::move(z.text)};
   };
   const double bilder = bildanteil(seite);
-  SichtbareZeilen aus{.scan = bilder > 0.7, .bilder = bilder > 0.04};
+  SichtbareZeilen aus{
+      .absaetze = vomAufbau(aufbauten, zeilen, texte, viertel), .scan = bilder > 0.7, .bilder = bilder > 0.04};
   for (Zeile& z : zeilen) {
     if (z.viertel == viertel)
       aus.gerade.push_back(gerade(z));

@@ -54,6 +54,7 @@ Bytes mitHinweis(const OfficeDatei& datei, std::string* hinweis) {
   for (const int n : datei.ohneBild) nummern.push_back(std::to_string(n));
   if (!nummern.empty())
     *hinweis += (hinweis->empty() ? "" : ". ") + tr("Nicht gezeichnet: Seite {0}", {verbunden(nummern, ", ")});
+  if (datei.ohneFotos) *hinweis += (hinweis->empty() ? "" : ". ") + tr("Ohne die Bilder neben dem Text");
   return datei.daten;
 }
 

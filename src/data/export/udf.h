@@ -36,7 +36,8 @@ struct UdfAbsatz {
   bool leer() const;  // only white space
 };
 struct UdfTabelle;
-using UdfBlock = std::variant<UdfAbsatz, std::shared_ptr<const UdfTabelle>>;
+struct UdfUmbruch {};  // of the page
+using UdfBlock = std::variant<UdfAbsatz, std::shared_ptr<const UdfTabelle>, UdfUmbruch>;
 struct UdfTabelle {
   std::vector<std::vector<std::vector<UdfBlock>>> zeilen{};  // rows, cells, blocks
   bool rahmen = false;

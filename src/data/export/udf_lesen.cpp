@@ -4,6 +4,7 @@
 
 #include "data/export/office_paket.h"
 #include "data/export/udf.h"
+#include "data/modell/seiten/seitenbeschriftung.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "grund/xml.h"
@@ -32,11 +33,12 @@ class Leser {
     }
   }
 
-  std::vector<UdfBlock> bloecke(const pugi::xml_node& eltern) const {
+  std::vector<UdfBlock> bloecke(const pugi::xml_node& eltern) {
     std::vector<UdfBlock> aus;
     for (const pugi::xml_node kind : eltern.children()) {
       if (xmlName(kind) == "paragraph") aus.emplace_back(absatz(kind));
       if (xmlName(kind) == "table") aus.emplace_back(tabelle(kind));
+      if (xmlName(kind) == "page-break") aus.emplace_back(UdfUmbruch());
     }
     return aus;
   }
@@ -89,7 +91,24 @@ class Leser {
     }
   }
 
-  UdfAbsatz absatz(const pugi::xml_node& e) const {
+  // Lists say how they are numbered, and leave the counting to their readers.
+  std::string listenzeichen(const pugi::xml_node& e) {
+    if (std::string_view(e.attribute("Bulleted").value()) == "true") return "• ";
+    if (std::string_view(e.attribute("Numbered").value()) != "true") return {};
+    const std::string liste = e.attribute("ListId").value(), art = kleinAscii(e.attribute("NumberType").value());
+    const int ebene = int(ganzLesen(e.attribute("ListLevel").value()).value_or(1));
+    std::map<int, int>& stand = _listen[liste];
+    stand.erase(stand.upper_bound(ebene), stand.end());
+    const int nummer = ++stand[ebene];
+    const auto hat = [&](std::string_view wort) { return art.find(wort) != art.npos; };
+    const bool gross = hat("upper") || hat("big") || hat("capital"), buchstabe = hat("char") || hat("letter");
+    const NummernStil stil = hat("roman") ? (gross ? NummernStil::roemischGross : NummernStil::roemischKlein)
+                             : buchstabe  ? (gross ? NummernStil::buchstabeGross : NummernStil::buchstabeKlein)
+                                          : NummernStil::dezimal;
+    return nummerText(stil, nummer) + (hat("parent") || hat("bracket") ? ")" : ".");
+  }
+
+  UdfAbsatz absatz(const pugi::xml_node& e) {
     UdfAbsatz a{.ausrichtung = int(ganzLesen(attribut(e, "Alignment").value()).value_or(0)),
                 .einzugLinks = wert(e, "LeftIndent"),
                 .einzugRechts = wert(e, "RightIndent"),
@@ -105,6 +124,13 @@ class Leser {
             UdfBild{*daten, zahlLesen(kind.attribute("width").value()), zahlLesen(kind.attribute("height").value())});
       }
     }
+    if (const std::string zeichen = listenzeichen(e); !zeichen.empty()) {
+      UdfLauf vorn;
+      if (const auto* erster = a.teile.empty() ? nullptr : std::get_if<UdfLauf>(&a.teile.front())) vorn = *erster;
+      vorn.text = zeichen + " ";
+      vorn.unterstrichen = false;
+      a.teile.insert(a.teile.begin(), std::move(vorn));
+    }
     for (const std::string& tab : geteilt(e.attribute("TabSet").value(), ",")) {
       if (const auto ort = zahlLesen(getrimmt(tab.substr(0, tab.find(':'))))) a.tabs.push_back(*ort);
     }
@@ -112,7 +138,7 @@ class Leser {
     return a;
   }
 
-  std::shared_ptr<const UdfTabelle> tabelle(const pugi::xml_node& e) const {
+  std::shared_ptr<const UdfTabelle> tabelle(const pugi::xml_node& e) {
     const auto t = std::make_shared<UdfTabelle>();
     const std::string_view rand = e.attribute("border").as_string("borderNone");
     t->rahmen = rand != "borderNone";
@@ -132,6 +158,7 @@ class Leser {
 
   const std::u16string _text;
   std::map<std::string, pugi::xml_node> _stile;
+  std::map<std::string, std::map<int, int>> _listen;  // the last number of each level
 };
 
 std::string pruefcode(const Bytes& archiv) {
@@ -173,7 +200,7 @@ UdfDokument udfLesen(const Bytes& datei) {
     throw FormatFehler("Keine gültige UDF-Datei");
   }
   const pugi::xml_node wurzel = xml.document_element();
-  const Leser leser(wurzel);
+  Leser leser(wurzel);
   UdfDokument d;
   for (const pugi::xml_node e : xmlKind(wurzel, "elements").children()) {
     const std::string_view name = xmlName(e);

@@ -114,6 +114,10 @@ std::vector<Block> gesetzt(const std::vector<UdfBlock>& bloecke, double breite) 
       aus.emplace_back(gesetzt(**tabelle, breite));
       continue;
     }
+    if (std::holds_alternative<UdfUmbruch>(block)) {
+      aus.emplace_back(Umbruch());
+      continue;
+    }
     const auto& a = std::get<UdfAbsatz>(block);
     if (a.leer()) {
       aus.emplace_back(Abstand{a.abstandOben + zeilenhoehe(a) + a.abstandUnten});

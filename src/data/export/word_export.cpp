@@ -1,14 +1,21 @@
 #include "data/export/word_export.h"
 
+#include <unicode/ubidi.h>
+
 #include <algorithm>
 #include <cmath>
 
+#include "data/export/absaetze_lesen.h"
 #include "data/export/office_paket.h"
 #include "data/export/seiten_texte.h"
+#include "data/modell/text/silbentrennung.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "engine/dokument.h"
+#include "grund/leserichtung.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/xml.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -39,13 +46,36 @@ std::vector<WordAbsatz> absaetzeVon(const SichtbareZeilen& zeilen) {
   std::vector<WordAbsatz> aus;
   if (zeilen.scan) aus = absaetzeBilden(zeilen.erkannt);
   for (WordAbsatz& a : aus) a.ueberschrift = false;
-  std::ranges::move(absaetzeBilden(zeilen.gerade), std::back_inserter(aus));
+  const bool bekannt = !zeilen.absaetze.empty();
+  std::ranges::move(bekannt ? zeilen.absaetze : absaetzeBilden(zeilen.gerade), std::back_inserter(aus));
   std::ranges::move(absaetzeBilden(zeilen.andere), std::back_inserter(aus));
   return aus;
 }
 
-std::string bildAbsatz(const SeitenBild& bild, int nummer, size_t seite) {
-  constexpr double breite = 5760000, hoehe = 8280000;  // EMU: 16 × 23 cm
+// Twentieths of a point. Word knows no larger paper than 22 inches.
+struct Papier {
+  long breite = 11906, hoehe = 16838;
+  bool operator==(const Papier&) const = default;
+
+  static Papier von(const PdfPage& seite) {
+    constexpr double laengste = 31680, kuerzeste = 2880;
+    const double f = std::min(20.0, laengste / std::max({seite.width(), seite.height(), 1.0}));
+    return {std::lround(std::max(f * seite.width(), kuerzeste)), std::lround(std::max(f * seite.height(), kuerzeste))};
+  }
+  std::string abschnitt() const {
+    const std::string rand = std::to_string(std::min(1134L, breite / 8));
+    return "<w:sectPr><w:pgSz w:w=\"" + std::to_string(breite) + "\" w:h=\"" + std::to_string(hoehe) + "\"" +
+           (breite > hoehe ? " w:orient=\"landscape\"" : "") + "/><w:pgMar w:top=\"" + rand + "\" w:right=\"" + rand +
+           "\" w:bottom=\"" + rand + "\" w:left=\"" + rand +
+           "\" w:header=\"709\" w:footer=\"709\" w:gutter=\"0\"/></w:sectPr>";
+  }
+};
+
+std::string bildAbsatz(const SeitenBild& bild, int nummer, size_t seite, const Papier& papier) {
+  constexpr double emuJePunkt = 635;  // twentieths of a point
+  const double rand = 2.0 * double(std::min(1134L, papier.breite / 8));
+  const double breite = emuJePunkt * (double(papier.breite) - rand - 500),
+               hoehe = emuJePunkt * (double(papier.hoehe) - rand - 1500);
   const double f = std::min(breite / bild.breite, hoehe / bild.hoehe);
   const auto emu = [&](int punkte) { return std::to_string(std::llround(punkte * f)); };
   const std::string k = std::to_string(nummer), cx = emu(bild.breite), cy = emu(bild.hoehe);
@@ -60,10 +90,59 @@ std::string bildAbsatz(const SeitenBild& bild, int nummer, size_t seite) {
          "</a:graphic></wp:inline></w:drawing></w:r></w:p>";
 }
 
-std::string formate() {
+// A sentence in Hebrew may hold more Latin letters than others, or begin with a name.
+bool beginntVonRechts(const std::u32string& text) {
+  const auto erster =
+      std::ranges::find_if(text, [](char32_t c) { return buchstabeVonRechts(c) || buchstabeVonLinks(c); });
+  return linkslaeufig(text) || (erster != text.end() && buchstabeVonRechts(*erster));
+}
+
+// Word puts the words of a line in order itself, when it is told which of them run to the left.
+std::string absatzXml(const WordAbsatz& a) {
+  const std::u16string text = zuUtf16(a.text);
+  const bool hatLinks = std::ranges::any_of(zuUtf32(a.text), buchstabeVonRechts),
+             vonRechts = hatLinks && beginntVonRechts(zuUtf32(a.text));
+  std::string laeufe;
+  bool gestrichen = false;
+  const auto stueck = [&](size_t von, size_t bis, bool rechts) {
+    if (von == bis) return;
+    const std::string art = std::string(gestrichen ? "<w:strike/>" : "") + (rechts ? "<w:rtl/>" : "");
+    laeufe += std::string("<w:r>") + (art.empty() ? "" : "<w:rPr>" + art + "</w:rPr>") +
+              "<w:t xml:space=\"preserve\">" + xmlMaskiert(zuUtf8(std::u16string_view(text).substr(von, bis - von))) +
+              "</w:t></w:r>";
+  };
+  const auto lauf = [&](size_t von, size_t bis, bool rechts) {
+    for (size_t i = von; i < bis; ++i) {
+      if (text[i] != STREICHUNG && text[i] != STREICHUNG_ENDE) continue;
+      stueck(von, i, rechts);
+      gestrichen = text[i] == STREICHUNG;
+      von = i + 1;
+    }
+    stueck(von, bis, rechts);
+  };
+  UErrorCode fehler = U_ZERO_ERROR;
+  const std::unique_ptr<UBiDi, void (*)(UBiDi*)> bidi(hatLinks ? ubidi_open() : nullptr, ubidi_close);
+  if (bidi) ubidi_setPara(bidi.get(), text.data(), int32_t(text.size()), vonRechts ? 1 : 0, nullptr, &fehler);
+  if (!bidi || U_FAILURE(fehler)) {
+    lauf(0, text.size(), false);
+  } else {
+    for (int32_t von = 0, bis = 0; von < int32_t(text.size()); von = bis) {
+      UBiDiLevel ebene = 0;
+      ubidi_getLogicalRun(bidi.get(), von, &bis, &ebene);
+      lauf(size_t(von), size_t(bis), ebene & 1);
+    }
+  }
+  const std::string art =
+      std::string(a.ueberschrift ? "<w:pStyle w:val=\"Heading1\"/>" : "") + (vonRechts ? "<w:bidi/>" : "");
+  return "<w:p>" + (art.empty() ? "" : "<w:pPr>" + art + "</w:pPr>") + laeufe + "</w:p>";
+}
+
+std::string formate(const std::string& sprache) {
   return "<w:styles xmlns:w=\"" + std::string(W) +
          "\"><w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:ascii=\"Calibri\" w:hAnsi=\"Calibri\" w:cs=\"Calibri\"/>"
-         "<w:sz w:val=\"22\"/><w:lang w:val=\"de-DE\"/></w:rPr></w:rPrDefault><w:pPrDefault><w:pPr>"
+         "<w:sz w:val=\"22\"/><w:lang w:val=\"" +
+         xmlMaskiert(sprache) +
+         "\"/></w:rPr></w:rPrDefault><w:pPrDefault><w:pPr>"
          "<w:spacing w:after=\"120\" w:line=\"264\" w:lineRule=\"auto\"/></w:pPr></w:pPrDefault></w:docDefaults>"
          "<w:style w:type=\"paragraph\" w:default=\"1\" w:styleId=\"Normal\"><w:name w:val=\"Normal\"/></w:style>"
          "<w:style w:type=\"paragraph\" w:styleId=\"Heading1\"><w:name w:val=\"heading 1\"/><w:basedOn "
@@ -75,25 +154,41 @@ std::string formate() {
 struct WordSeite {
   std::vector<WordAbsatz> absaetze{};
   SeitenBild bild{};
+  Papier papier{};
 };
 
-Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& titel) {
+std::string wortsprache(const Bytes& pdf, const std::vector<WordSeite>& seiten) {
+  constexpr size_t genug = 20'000;
+  std::string text, sprache;
+  for (const WordSeite& s : seiten)
+    for (const WordAbsatz& a : s.absaetze)
+      if (text.size() < genug) text += a.text + " ";
+  try {
+    const PdfDatei datei(pdf);
+    sprache = getrimmt(datei.wert(datei.katalog(), "/Lang").text());
+  } catch (const std::exception&) {  // the text tells alone
+  }
+  if (sprache.empty()) sprache = Sprache::aktiv();
+  return deutscherText(sprache, text) ? "de-DE" : sprache;
+}
+
+Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& titel, const std::string& sprache) {
   std::string text;
   std::vector<const SeitenBild*> bilder;
   std::vector<OfficePaket::Beziehung> beziehungen{{"rIdStile", "styles", "styles.xml"}};
   for (size_t i = 0; i < seiten.size(); ++i) {
-    if (i > 0) text += "<w:p><w:r><w:br w:type=\"page\"/></w:r></w:p>";
+    if (i > 0)
+      text += seiten[i - 1].papier == seiten[i].papier
+                  ? "<w:p><w:r><w:br w:type=\"page\"/></w:r></w:p>"
+                  : "<w:p><w:pPr>" + seiten[i - 1].papier.abschnitt() + "</w:pPr></w:p>";
     const SeitenBild& bild = seiten[i].bild;
     if (!bild.daten.empty() && bild.breite > 0 && bild.hoehe > 0) {
       bilder.push_back(&bild);
       const std::string k = std::to_string(bilder.size());
       beziehungen.push_back({"rIdBild" + k, "image", "media/bild" + k + ".jpg"});
-      text += bildAbsatz(bild, int(bilder.size()), i + 1);
+      text += bildAbsatz(bild, int(bilder.size()), i + 1, seiten[i].papier);
     }
-    for (const WordAbsatz& a : seiten[i].absaetze) {
-      text += std::string("<w:p>") + (a.ueberschrift ? "<w:pPr><w:pStyle w:val=\"Heading1\"/></w:pPr>" : "") +
-              "<w:r><w:t xml:space=\"preserve\">" + xmlMaskiert(a.text) + "</w:t></w:r></w:p>";
-    }
+    for (const WordAbsatz& a : seiten[i].absaetze) text += absatzXml(a);
   }
   const std::string art = "application/vnd.openxmlformats-", word = art + "officedocument.wordprocessingml.";
   OfficePaket paket;
@@ -110,10 +205,8 @@ Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& tite
                 "xmlns:wp=\"http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing\" "
                 "xmlns:a=\"http://schemas.openxmlformats.org/drawingml/2006/main\" xmlns:pic=\"" +
                 std::string(BILD) + "\"><w:body>" + text +
-                "<w:sectPr><w:pgSz w:w=\"11906\" w:h=\"16838\"/><w:pgMar w:top=\"1134\" w:right=\"1134\" "
-                "w:bottom=\"1134\" w:left=\"1134\" w:header=\"709\" w:footer=\"709\" w:gutter=\"0\"/></w:sectPr>"
-                "</w:body></w:document>");
-  paket.xml("word/styles.xml", formate());
+                (seiten.empty() ? Papier() : seiten.back().papier).abschnitt() + "</w:body></w:document>");
+  paket.xml("word/styles.xml", formate(sprache));
   paket.beziehungen("word/_rels/document.xml.rels", beziehungen);
   for (size_t k = 0; k < bilder.size(); ++k) {
     paket.dazu("word/media/bild" + std::to_string(k + 1) + ".jpg", bilder[k]->daten);
@@ -133,6 +226,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     if (fortschritt) fortschritt(i + 1, anzahl);
     const PdfPagePtr seite = dokument->pages()[size_t(i)];
     WordSeite& ziel = seiten[size_t(i)];
+    ziel.papier = Papier::von(*seite);
     const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
     ziel.absaetze = co_await imHintergrund([&zeilen] { return absaetzeVon(zeilen); });
     if (!ziel.absaetze.empty() && !zeilen.scan) {
@@ -148,7 +242,14 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
     co_return;
   });
   co_await dokument->dispose();
-  aus.daten = co_await imHintergrund([&] { return docxErzeugen(seiten, titel); });
+  aus.daten = co_await imHintergrund([&] {
+    const std::string sprache = wortsprache(pdf, seiten);
+    std::vector<std::string*> texte;
+    for (WordSeite& s : seiten)
+      for (WordAbsatz& a : s.absaetze) texte.push_back(&a.text);
+    stricheAufloesen(texte, sprache == "de-DE");
+    return docxErzeugen(seiten, titel, sprache);
+  });
   co_return aus;
 }
 

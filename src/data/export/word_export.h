@@ -27,9 +27,10 @@ struct WordAbsatz {
 // otherwise is told where it begins.
 struct SichtbareZeilen {
   std::vector<TextZeile> gerade{}, andere{};
-  std::vector<TextZeile> erkannt{};  // invisible: what text recognition has found in a scan
-  bool scan = false;                 // pictures cover most of the page
-  bool bilder = false;               // or a part that nobody overlooks
+  std::vector<TextZeile> erkannt{};    // invisible: what text recognition has found in a scan
+  std::vector<WordAbsatz> absaetze{};  // of `gerade`; none where the page does not tell: `absaetzeBilden`
+  bool scan = false;                   // pictures cover most of the page
+  bool bilder = false;                 // or a part that nobody overlooks
 };
 Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite);
 

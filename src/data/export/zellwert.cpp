@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <set>
 #include <utility>
 
@@ -109,7 +110,7 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
         ++(b->dezimal == '.' ? punktGruppen : kommaGruppen);
       else if (b->dezimal == '.' && b->stellen == 2 && text.find_first_of(",'") == std::string::npos)
         oderZeiten.push_back(*b);
-      else if (b->dezimal == ',' || b->stellen != 1)  // "2.1" is a section, too
+      else if (b->dezimal == ',' || b->stellen != 1 || std::abs(b->wert) >= 100)  // "2.1" is a section, too
         sichere.push_back(*b);
     }
   }

@@ -147,6 +147,8 @@ Setzer::Layout Setzer::layout(const Absatz& absatz, double breite, std::vector<V
     }
     if (verweise && !lauf.ziel.empty()) verweise->push_back({int(von), int(text.size()), lauf.ziel});
   }
+  // Other programs would not find words whose letters are joined to one sign.
+  liste.dazu(pango_attr_font_features_new("liga=0, clig=0, dlig=0"), 0, text.size());
   pango_layout_set_text(layout.get(), text.c_str(), int(text.size()));
   pango_layout_set_attributes(layout.get(), liste.liste);
   pango_layout_set_width(layout.get(), pango(breite));
@@ -184,7 +186,51 @@ void Setzer::verweisMalen(Stift& stift, PangoLayoutLine* zeile, const std::vecto
   }
 }
 
+// Pango measures a line before it breaks it, and its numbers end at two million points: longer ones come in pieces.
+static std::vector<Absatz> gestueckelt(const Absatz& a) {
+  constexpr double laengste = 1e6;  // points
+  const size_t hoechstens = size_t(laengste / std::max(a.groesse, 1.0));
+  std::vector<Absatz> aus{a};
+  aus.back().teile.clear();
+  size_t laenge = 0;
+  for (const Lauf& lauf : a.teile) {
+    std::string_view rest = lauf.text;
+    do {
+      Lauf teil = lauf;
+      const size_t ende = rest.size() <= hoechstens - laenge ? rest.size() : rest.rfind(' ', hoechstens - laenge);
+      const bool geht = ende != rest.npos;
+      size_t schnitt = geht ? ende + (ende < rest.size()) : hoechstens - laenge;
+      while (!geht && schnitt > 0 && (rest[schnitt] & 0xC0) == 0x80) --schnitt;
+      teil.text = rest.substr(0, schnitt);
+      rest.remove_prefix(schnitt);
+      laenge += schnitt;
+      aus.back().teile.push_back(std::move(teil));
+      if (rest.empty()) break;
+      aus.back().nach = 0;
+      aus.push_back(a);
+      Absatz& neu = aus.back();
+      neu.teile.clear();
+      neu.vor = neu.ersteZeile = neu.tiefe = 0;
+      neu.anker.clear();
+      laenge = 0;
+    } while (true);
+  }
+  return aus;
+}
+
 void Setzer::absatz(const Absatz& a, double breite, Fluss& aus) {
+  if (a.hoechstens == 0) {
+    size_t laenge = 0;
+    for (const Lauf& lauf : a.teile) laenge += lauf.text.size();
+    if (double(laenge) * std::max(a.groesse, 1.0) > 1e6) {
+      for (const Absatz& teil : gestueckelt(a)) gesetzt(teil, breite, aus);
+      return;
+    }
+  }
+  gesetzt(a, breite, aus);
+}
+
+void Setzer::gesetzt(const Absatz& a, double breite, Fluss& aus) {
   auto verweise = std::make_shared<std::vector<Verweis>>();
   const Layout satz = layout(a, breite, verweise.get());
   if (a.vor > 0) aus.push_back({.hoehe = a.vor, .abstand = true});

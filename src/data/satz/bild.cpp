@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "data/bilder/bild_sicher.h"
+#include "data/bilder/farbprofil.h"
 #include "data/bilder/jpeg.h"
 #include "data/bilder/tiff_seiten.h"
 #include "data/satz/setzer.h"
@@ -40,6 +41,11 @@ Flaeche entpackt(const Bytes& datei) {
   // What could be read of a damaged picture is shown.
   const auto bild = bildSicherDekodieren(datei, {.punkte = HOECHSTENS_PUNKTE, .auchBeschaedigte = true});
   if (!bild) throw FormatFehler("Ein Bild ist nicht lesbar");
+  if (const auto jpeg = istFotoformat(datei.text()) ? fotoSchreiben(*bild) : std::nullopt) {
+    Flaeche foto = leereFlaeche(CAIRO_FORMAT_RGB24, bild->breite, bild->hoehe);
+    beilegen(foto, CAIRO_MIME_TYPE_JPEG, *jpeg);
+    return foto;
+  }
   const bool deckend = std::ranges::all_of(std::views::iota(size_t{0}, bild->pixel.size() / 4),
                                            [&](size_t i) { return bild->pixel[4 * i + 3] == 255; });
   Flaeche flaeche = leereFlaeche(deckend ? CAIRO_FORMAT_RGB24 : CAIRO_FORMAT_ARGB32, bild->breite, bild->hoehe);
@@ -88,7 +94,7 @@ std::optional<std::pair<int, int>> bildmasse(const Bytes& datei) {
     return jpeg->lage > 4 ? std::pair(jpeg->hoehe, jpeg->breite) : std::pair(jpeg->breite, jpeg->hoehe);
   }
   auto masse = bildSicherMasse(datei, {.punkte = HOECHSTENS_PUNKTE});
-  if (masse && tiffLiegtQuer(datei.text())) std::swap(masse->first, masse->second);
+  if (masse && (tiffLiegtQuer(datei.text()) || lageNebenBild(datei.text()) > 4)) std::swap(masse->first, masse->second);
   return masse;
 }
 
@@ -105,7 +111,7 @@ void Bildvorrat::malen(cairo_t* cr, const Bytes& datei, double x, double y, doub
   if (name.empty()) name = "bild" + std::to_string(_bilder.size());
   const auto jpeg = jpegFuerPdf(datei);
   // Readers disagree on the sense of four colours, and on what to show of a picture that was cut off.
-  const bool roh = jpeg && jpeg->ganz && (jpeg->kanaele == 1 || jpeg->kanaele == 3);
+  const bool roh = jpeg && jpeg->ganz && (jpeg->kanaele == 1 || (jpeg->kanaele == 3 && !Farbprofil::von(datei.text())));
   if (!flaeche) {
     if (roh) {
       flaeche = leereFlaeche(CAIRO_FORMAT_RGB24, jpeg->breite, jpeg->hoehe);  // its pixels are never touched

@@ -127,12 +127,13 @@ TEST(Satz, Bilder) {
 }
 
 // A photo that was cut off: other programs would show less of it than this one, or nothing.
-TEST(Satz, AbgeschnittenePhotosStehenEntpacktInDerDatei) {
+TEST(Satz, AbgeschnittenePhotosStehenGanzInDerDatei) {
   const std::string ganz(jpegSchreiben(leeresBild(64, 64, 4).pixel.data(), 64, 64, 4).text());
   for (const bool ab : {false, true}) {
     const Bytes jpeg(ganz.substr(0, ganz.size() - (ab ? 2 : 0)));
     const Bytes datei = pdf({.inhalt = {Absatz{.teile = {{.bild = Bild{jpeg, 40, 40}}}}}});
-    EXPECT_EQ(datei.text().find("/DCTDecode") == std::string_view::npos, ab);
+    EXPECT_EQ(datei.text().find(jpeg.text()) == std::string_view::npos, ab);
+    EXPECT_NE(datei.text().find("\xFF\xD9"), std::string_view::npos);
   }
 }
 

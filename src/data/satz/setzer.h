@@ -73,6 +73,7 @@ class Setzer {
 
   Layout layout(const Absatz& absatz, double breite, std::vector<Verweis>* verweise);
   void absatz(const Absatz& absatz, double breite, Fluss& aus);
+  void gesetzt(const Absatz& absatz, double breite, Fluss& aus);
   void tabelle(const Tabelle& tabelle, double breite, double ganz, Fluss& aus);
   void verweisMalen(Stift& stift, PangoLayoutLine* zeile, const std::vector<Verweis>& verweise, double x, double y,
                     double hoehe) const;

@@ -5,6 +5,8 @@
 
 #include "data/bilder/jpeg.h"
 #include "data/dokument/test_dokument.h"
+#include "data/pdfium/test_schreiben.h"
+#include "grund/text.h"
 #include "l10n/sprache.h"
 
 using namespace ostrel;
@@ -82,7 +84,33 @@ TEST(NeuePdf, TextMitUndOhneMarkdown) {
   EXPECT_EQ(ausText("# Über\r\nein **fettes** Wort **", false), "# Über\r\nein **fettes** Wort **");
   EXPECT_EQ(ausText("# Über\r\nein **fettes** Wort **\r  * Punkt\n####### sieben\n#ohne", true),
             "Über\r\nein fettes Wort **\r\n• Punkt\r\n####### sieben\r\n#ohne");
+  EXPECT_EQ(ausText("# **Titel** hier\n- 12,50 Porto\n2**3 und 5**2", true),
+            "Titel hier\r\n- 12,50 Porto\r\n2**3 und 5**2");
   EXPECT_EQ(ausText("\r\n\r\n", true), "");
+  for (const char* text : {"# Titel", "- Punkt", "* 5 Eier", "ein **fettes** Wort"})
+    EXPECT_TRUE(siehtNachMarkdownAus(text)) << text;
+  for (const char* text : {"# 12 Schrauben M4\n- 150,00 EUR\n2**3 und 5**2", "#ohne", "-5"})
+    EXPECT_FALSE(siehtNachMarkdownAus(text)) << text;
+}
+
+// A statement set with blanks: what stands in one column of the text does so on the page.
+TEST(NeuePdf, SpaltenAusLeerzeichen) {
+  const Bytes pdf =
+      abwarten(textZuPdf("Konto           Soll      Haben\nWilli           10,00\nMomo                      20,00\n"
+                         "\fSeite zwei: öffnen, Schifffahrt",
+                         false, "x"));
+  const std::string text = ausgabe("pdftotext -layout {} -", pdf);
+  std::vector<std::string> zeilen = geteilt(text, "\n");
+  EXPECT_GT(zeilen.at(2).find("20,00"), zeilen.at(0).find("Soll") + 6) << text;
+  EXPECT_NE(text.find("\fSeite zwei: öffnen, Schifffahrt"), std::string::npos) << text;
+}
+
+TEST(NeuePdf, SehrLangeZeilen) {
+  std::string text;
+  for (int i = 0; i < 60'000; ++i) text += "Wort" + std::to_string(i) + " ";
+  const Bytes pdf = abwarten(textZuPdf(text, false, "x"));
+  const std::string gelesen = ausgabe("pdftotext {} -", pdf);
+  EXPECT_EQ(woerter(gelesen).size(), 60'000u);
 }
 
 TEST(NeuePdf, Scanname) {

@@ -230,14 +230,22 @@ class RtfLeser {
       }
     }
     bytesSetzen();
+    std::string alles = std::move(_aus[FLIESSTEXT]);
+    for (const Ort ort : {RAHMEN, FUSSNOTEN})
+      if (!_aus[ort].empty()) alles += "\n\n" + _aus[ort];
     std::vector<std::string> zeilen;
-    for (const std::string& z : geteilt(_aus, "\n")) zeilen.push_back(ohneLeerraumAmEnde(z));
+    for (const std::string& z : geteilt(alles, "\n")) zeilen.push_back(z == "\f" ? z : ohneLeerraumAmEnde(z));
     return aufgeraeumt(std::move(zeilen));
   }
 
  private:
+  // Frames stand below the paragraph that holds them, notes at the end.
+  enum Ort { FLIESSTEXT, RAHMEN, FUSSNOTEN };
   struct Gruppe {
     bool stumm = false, schriften = false;
+    bool vorStern = false;                // whether it was silent before "\\*", which hides what readers may not know
+    bool versteckt = false, weg = false;  // hidden, and deleted with changes recorded
+    Ort ort = FLIESSTEXT;
     int ersatz = 1;  // characters after \u for readers without Unicode
     int schrift = -1;
   };
@@ -251,14 +259,32 @@ class RtfLeser {
   }
   void anhaengen(std::string_view utf8) {
     bytesSetzen();
-    if (!_gruppen.back().stumm) _aus += utf8;
+    schreiben(utf8);
+  }
+  void schreiben(std::string_view utf8) {
+    const Gruppe& g = _gruppen.back();
+    if (!g.stumm && !g.versteckt && !g.weg) _aus[g.ort] += utf8;
+  }
+  void absatzende() {
+    anhaengen("\n");
+    if (_gruppen.back().ort == FLIESSTEXT && !_aus[RAHMEN].empty())
+      _aus[FLIESSTEXT] += std::exchange(_aus[RAHMEN], {}) + "\n";
+  }
+  void umbruch() {
+    if (_gruppen.back().ort == FLIESSTEXT) anhaengen("\n\f\n");
+  }
+  // The same number stands in the text and before its note.
+  void notenzeichen() {
+    const Gruppe& g = _gruppen.back();
+    if (g.ort != FUSSNOTEN && !g.stumm && !g.versteckt && !g.weg) ++_noten;
+    static constexpr std::string_view hoch[] = {"⁰", "¹", "²", "³", "⁴", "⁵", "⁶", "⁷", "⁸", "⁹"};
+    for (const char c : std::to_string(_noten)) zeichen(hoch[c - '0']);
   }
   // Bytes of a code page come together: some characters take two.
   void bytesSetzen() {
     if (_bytes.empty()) return;
     const auto it = _seiten.find(_gruppen.back().schrift);
-    const std::string text = textAusBytes(std::exchange(_bytes, {}), it == _seiten.end() ? _seite : it->second);
-    if (!_gruppen.back().stumm) _aus += text;
+    schreiben(textAusBytes(std::exchange(_bytes, {}), it == _seiten.end() ? _seite : it->second));
   }
 
   void steuern() {
@@ -269,7 +295,7 @@ class RtfLeser {
     if (c == '\\' || c == '{' || c == '}') return zeichen(std::string_view(&_rtf[_i - 1], 1));
     if (c == '~') return zeichen(" ");
     if (c == '_') return zeichen("-");
-    if (c == '*') _gruppen.back().stumm = true;
+    if (c == '*') _gruppen.back().vorStern = std::exchange(_gruppen.back().stumm, true);
     if (c != '\'') return;
     const std::string_view ziffern = _rtf.substr(_i, 2);
     _i += ziffern.size();
@@ -318,25 +344,54 @@ class RtfLeser {
                                                  "rsidtbl",
                                                  "generator",
                                                  "fldinst",
-                                                 "pgdsctbl"};
+                                                 "pgdsctbl",
+                                                 "sp",
+                                                 "shprslt",
+                                                 "nonesttables"};
+    static constexpr std::string_view GEZEIGT[] = {"shpinst", "do", "footnote"};  // in spite of "\\*"
+    static const std::map<std::string_view, std::string_view> ZEICHEN{
+        {"bullet", "•"},    {"emdash", "—"},    {"endash", "–"},  {"lquote", "‘"},  {"rquote", "’"},
+        {"ldblquote", "“"}, {"rdblquote", "”"}, {"emspace", " "}, {"enspace", " "}, {"qmspace", " "}};
     Gruppe& g = _gruppen.back();
     if (std::count(std::begin(STUMM), std::end(STUMM), name)) {
       bytesSetzen();
       g.stumm = true;
       g.schriften = name == "fonttbl";
-    } else if (name == "par" || name == "line" || name == "sect" || name == "row") {
+    } else if (std::count(std::begin(GEZEIGT), std::end(GEZEIGT), name)) {
+      g.stumm = g.vorStern;
+      if (name == "footnote") ort(g, FUSSNOTEN);
+    } else if (name == "shptxt" || name == "dptxbxtext") {
+      ort(g, RAHMEN);
+    } else if (name == "deleted" || name == "v") {
+      bytesSetzen();
+      (name == "v" ? g.versteckt : g.weg) = zahl != 0;
+    } else if (name == "plain") {
+      bytesSetzen();
+      g.versteckt = g.weg = false;
+    } else if (name == "par" || name == "sect" || name == "row" || name == "nestrow") {
+      absatzende();
+    } else if (name == "line") {
       anhaengen("\n");
-    } else if (name == "tab" || name == "cell") {
+    } else if (name == "page" || name == "pagebb") {
+      umbruch();
+    } else if (name == "tab" || name == "cell" || name == "nestcell") {
       anhaengen("\t");
-    } else if (name == "bullet") {
-      zeichen("•");
-    } else if (name == "emdash") {
-      zeichen("—");
-    } else if (name == "endash") {
-      zeichen("–");
+    } else if (name == "chftn") {
+      notenzeichen();
+    } else if (const auto z = ZEICHEN.find(name); z != ZEICHEN.end()) {
+      zeichen(z->second);
+    } else if (name == "bin" && zahl) {
+      _i += std::min(size_t(std::max(*zahl, 0)), _rtf.size() - _i);  // raw bytes, also braces
     } else if (zahl) {
       mitZahl(name, *zahl, g);
     }
+  }
+
+  void ort(Gruppe& g, Ort ort) {
+    bytesSetzen();
+    g.ort = ort;
+    std::string& hier = _aus[ort];
+    if (!g.stumm && !hier.empty() && !hier.ends_with('\n')) hier += '\n';
   }
 
   void mitZahl(std::string_view name, int zahl, Gruppe& g) {
@@ -367,7 +422,9 @@ class RtfLeser {
   std::vector<Gruppe> _gruppen{1};
   int _ersatzOffen = 0;
   char16_t _halb = 0xfffd;
-  std::string _seite = "windows-1252", _bytes, _aus;
+  int _noten = 0;
+  std::string _seite = "windows-1252", _bytes;
+  std::array<std::string, 3> _aus;     // by place
   std::map<int, std::string> _seiten;  // by font
 };
 

@@ -56,7 +56,16 @@ TEST(TextUmwandeln, RtfKeepsLettersOfItsCodePages) {
       {R"({\rtf1{\fonttbl{\f0 Arial;}}{\*\gen weg}{\field{\*\fldinst HYPERLINK "x"}{\fldrslt Link}}})", "Link"},
       {R"({\rtf1\ansicpg1254 \'fd\'f0})", "ığ"},
       {R"({\rtf1\ansicpg1252{\fonttbl{\f0\fcharset0 A;}{\f1\fcharset204 B;}}\f1\'cf\'f0\f0\'e4})", "Прä"},
-      {R"({\rtf1\u-10179?\u-8704?})", "😀"}};
+      {R"({\rtf1\u-10179?\u-8704?})", "😀"},
+      {R"({\rtf1 Preis {\deleted 4.500}{\revised 5.200} EUR})", "Preis 5.200 EUR"},
+      {R"({\rtf1 a{\v b}\v c\v0 d\v e\plain f})", "adf"},
+      {R"({\rtf1 L\rquote ann\'e9e \ldblquote x\rdblquote\emspace y})", "L’année “x” y"},
+      {R"({\rtf1 Frist{\super\chftn{\*\footnote\chftn\pard\plain\tab ohne Feiertage}} hier.\par Ende})",
+       "Frist¹ hier.\nEnde\n\n¹\tohne Feiertage"},
+      {R"({\rtf1 Mit {\shp{\*\shpinst\shpz0{\sp{\sn a}{\sv 202}}{\shptxt Zahlbar bis 15.1.\par}}{\shprslt x}}Rahmen\par b})",
+       "Mit Rahmen\nZahlbar bis 15.1.\n\nb"},
+      {R"({\rtf1{\header{\shp{\*\shpinst{\shptxt weg}}}}Seite eins\page Seite zwei})", "Seite eins\n\f\nSeite zwei"},
+      {"{\\rtf1 a{\\*\\blob\\bin3 }}}}b}", "ab"}};
   for (const auto& [rtf, text] : faelle) EXPECT_EQ(rtfZuText(rtf), text) << rtf;
   EXPECT_THROW(rtfZuText("Hello"), FormatFehler);
 }
@@ -68,6 +77,8 @@ TEST(TextUmwandeln, BytesFollowTheirMarkOrTheirName) {
   EXPECT_EQ(textAusBytes("Gr\xfc\xdf\x65 \x80"), "Grüße €");
   EXPECT_EQ(textAusBytes("\xfd", "iso-8859-9"), "ı");
   EXPECT_EQ(textAusBytes("\xe4", "gibtesnicht"), "ä");
+  EXPECT_EQ(textAusBytes("\xDEi\xFEli \xDDl\xE7\x65si", alteCodeseite("tr")), "Şişli İlçesi");
+  EXPECT_EQ(alteCodeseite("pl_PL.UTF-8") + alteCodeseite("de"), "windows-1250");
 }
 
 TEST(TextUmwandeln, WebPagesComeInTheirCharacterSet) {

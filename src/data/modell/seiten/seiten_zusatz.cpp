@@ -70,6 +70,19 @@ Json SeitenZusatz::toJson() const {
   return f;
 }
 
+double passendeGroesse(const SeitenZusatz& z, int drehung, double breite, double hoehe, double textBreite) {
+  constexpr double RAND = 12, TEXTHOEHE = 0.7;  // points; font sizes
+  if (drehung & 1) std::swap(breite, hoehe);
+  double faktor = (breite - 2 * z.rand) / std::max(textBreite, 1.0);
+  if (z.lage == ZusatzLage::mitte) {
+    const double w = z.winkel * std::numbers::pi / 180, c = std::fabs(std::cos(w)), s = std::fabs(std::sin(w));
+    const double h = TEXTHOEHE * z.groesse;
+    faktor = std::min((breite - 2 * RAND) / std::max(textBreite * c + h * s, 1.0),
+                      (hoehe - 2 * RAND) / std::max(textBreite * s + h * c, 1.0));
+  }
+  return z.groesse * std::clamp(faktor, 0.05, 1.0);
+}
+
 ZusatzPlatz zusatzPlatz(const SeitenZusatz& z, int drehung, double breite, double hoehe, double textBreite) {
   const bool quer = drehung & 1;
   const double sichtBreite = quer ? hoehe : breite, sichtHoehe = quer ? breite : hoehe;

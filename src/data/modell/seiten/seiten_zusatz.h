@@ -50,6 +50,10 @@ struct ZusatzPlatz {
 };
 ZusatzPlatz zusatzPlatz(const SeitenZusatz& zusatz, int drehung, double breite, double hoehe, double textBreite);
 
+// The chosen size is the largest: what does not fit on the page gets smaller until it does. `textBreite` belongs to the
+// chosen one.
+double passendeGroesse(const SeitenZusatz& zusatz, int drehung, double breite, double hoehe, double textBreite);
+
 // The matrix a, b, c, d, e, f that fits a picture of this size in pixels into the page's box, upright in the view.
 std::array<double, 6> hintergrundMatrix(int bildBreite, int bildHoehe, int drehung, const PdfRechteck& seite);
 

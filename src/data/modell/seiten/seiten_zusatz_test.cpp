@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "data/modell/seiten/seiten_zusatz.h"
 #include "grund/json.h"
 #include "grund/zahl.h"
@@ -23,6 +25,16 @@ TEST(SeitenZusatz, Places) {
   EXPECT_EQ(platz({.lage = ZusatzLage::obenLinks}, 0, 50), (std::vector<double>{0, 28, 807}));
   EXPECT_EQ(platz({.lage = ZusatzLage::untenLinks}, 1, 50), (std::vector<double>{90, 567, 28}));
   EXPECT_EQ(platz({.lage = ZusatzLage::mitte, .groesse = 20}, 2, 95), (std::vector<double>{180, 345, 428}));
+}
+
+TEST(SeitenZusatz, LongTextsGetSmaller) {
+  const SeitenZusatz fuss{.lage = ZusatzLage::untenMitte, .groesse = 10, .rand = 28};
+  EXPECT_EQ(passendeGroesse(fuss, 0, 595, 842, 539), 10);
+  EXPECT_NEAR(passendeGroesse(fuss, 0, 595, 842, 1078), 5, 0.01);
+  EXPECT_EQ(passendeGroesse(fuss, 1, 595, 842, 700), 10);
+  const SeitenZusatz schraeg{.lage = ZusatzLage::mitte, .groesse = 72, .winkel = 45};
+  EXPECT_EQ(passendeGroesse(schraeg, 0, 595, 842, 300), 72);
+  EXPECT_NEAR(passendeGroesse(schraeg, 0, 595, 842, 1000) / 72 * (1000 + 50.4) * std::sqrt(0.5), 571, 0.01);
 }
 
 TEST(SeitenZusatz, BackgroundFitsThePage) {

@@ -123,10 +123,13 @@ int ueberWeissem(InhaltLauf& lauf, int index, const PdfRechteck& seite) {
   return i == 0 ? InhaltLauf::ZUUNTERST : i;
 }
 
-void zusatztext(Schrift& schrift, const SeitenZusatz& z, const std::string& text, const SichtbareSeite& seite,
+void zusatztext(Schrift& schrift, SeitenZusatz z, const std::string& text, const SichtbareSeite& seite,
                 Objekte& objekte) {
   if (getrimmt(text).empty()) return;
-  Schrift::Zeile zeile = schrift.zeile(text, {.fett = z.lage == ZusatzLage::mitte}, z.groesse);
+  const TextFormat format{.fett = z.lage == ZusatzLage::mitte};
+  Schrift::Zeile zeile = schrift.zeile(text, format, z.groesse);
+  const double passend = passendeGroesse(z, seite.drehung, seite.box.breite(), seite.box.hoehe(), zeile.breite);
+  if (passend < z.groesse) zeile = schrift.zeile(text, format, z.groesse = passend);
   const ZusatzPlatz platz = zusatzPlatz(z, seite.drehung, seite.box.breite(), seite.box.hoehe(), zeile.breite);
   const double w = platz.winkel * std::numbers::pi / 180;
   const auto c = float(std::cos(w)), s = float(std::sin(w));

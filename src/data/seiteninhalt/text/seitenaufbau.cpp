@@ -452,6 +452,7 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
                farbe[0] + farbe[1] + farbe[2] < 3 * 80;
   }
   std::ranges::sort(_striche, {}, &Kante::ort);
+  std::ranges::sort(_a._waagrechte, {}, &Kante::ort);
 }
 
 // Notes its straight edges; answers whether it has no others.
@@ -909,6 +910,14 @@ double Seitenaufbau::fuss() const {
   for (const Zeile& z : _zeilen)
     if (z.box.unten > _seite.unten) tiefste = std::min(tiefste, z.box.unten);
   return _seite.unten + std::min(14.0, (tiefste - _seite.unten) / 2);
+}
+
+bool Seitenaufbau::durchgestrichen(const Textstueck& s) const {
+  const double em = s.groesse;
+  const auto ab = std::ranges::lower_bound(_waagrechte, s.lage.f + 0.12 * em, {}, &Kante::ort);
+  const auto bis = std::ranges::lower_bound(ab, _waagrechte.end(), s.lage.f + 0.5 * em, {}, &Kante::ort);
+  return std::any_of(
+      ab, bis, [&](const Kante& k) { return k.von < s.kasten.links + 0.2 * em && k.bis > s.kasten.rechts - 0.2 * em; });
 }
 
 const Seitenaufbau::Zeile* Seitenaufbau::zeileVon(int objekt) const {
