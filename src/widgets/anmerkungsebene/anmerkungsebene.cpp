@@ -354,7 +354,8 @@ Knoten AnmerkungsEbene::Innen::auswahlLeisteKnoten(const SeitenAnsicht& s) const
   const Anmerkung& a = *st.auswahl->anmerkung;
   const Rechteck r = zuBildschirm(a.umriss(), s);
   const double luecke = hatDrehgriff(a) ? mitGriff : ohneGriff;
-  const double oben = r.y >= luecke + hoehe ? r.y - hoehe - luecke : r.y + r.h + ohneGriff;
+  const double frei = r.y + std::min(0.0, s.rechteck.y);  // in view
+  const double oben = frei >= luecke + hoehe ? r.y - hoehe - luecke : r.y + r.h + ohneGriff;
   Knoten leiste = e.haken.auswahlLeiste();
   if (!leiste) return nullptr;
   return std::move(leiste).platz({.links = std::max(r.x, 0.0), .oben = oben, .hoehe = hoehe, .einpassen = true});

@@ -145,6 +145,17 @@ TEST_F(Schreiben, WhatIsTypedAfterAClickOnATextGoesIntoIt) {
   }
 }
 
+TEST_F(Schreiben, BoxesInNarrowLinesEachGetTheirText) {
+  st->waehlen(Art::textkasten);
+  for (int i = 0; i < 5; ++i) {
+    tippe({60, 400.0 - 18 * i});
+    t->schreibe("Zeile " + std::to_string(i));
+  }
+  t->taste("Escape");
+  ASSERT_EQ(da().size(), 5u);
+  for (int i = 0; i < 5; ++i) EXPECT_EQ(da()[size_t(i)]->text, "Zeile " + std::to_string(i));
+}
+
 TEST_F(Schreiben, LongLinesStayOnThePage) {
   st->waehlen(Art::text);
   tippe({300, 500});
