@@ -596,6 +596,20 @@ TEST_F(BetrachterTest, WerEineSeiteWilltSiehtSie) {
   EXPECT_GE(ort(1, 310, 700).x, -1);
 }
 
+// Zooming leaves two pages beside each other in the middle, and the one that was asked for stays the current one.
+TEST_F(BetrachterTest, ZoomenBehaeltSeitenpaarUndSeite) {
+  zeigen({.dokument = dokument(gemischte()), .layout = SeitenLayout::doppelt}, 900, 700);
+  s.gehZuSeite(5, SeitenLage::standard, 0);
+  for (const int richtung : {-1, -1, 1, 1}) {
+    s.zoomSchritt(richtung);
+    t->ruhe();
+    const Rechteck links = s.seitenAnsicht(4)->rechteck, rechts = s.seitenAnsicht(5)->rechteck;
+    if (rechts.x + rechts.b - links.x > 900) continue;
+    EXPECT_NEAR(links.x, 900 - rechts.x - rechts.b, 1);
+    EXPECT_EQ(s.aktuelleSeite(), 5);
+  }
+}
+
 TEST_F(BetrachterTest, KeineHalbeSeiteWirdUebersprungen) {
   zeigen({.dokument = dokument(gewoehnliche(5))}, 900, 700);
   s.gehZuSeite(1, SeitenLage::ganz, 0);

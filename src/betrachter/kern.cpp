@@ -50,13 +50,14 @@ std::optional<int> BetrachterKern::aktuelleSeite() const {
   if (seiten.empty() || hoehe <= 0) return std::nullopt;
   if (_gewollt && std::ranges::count(seitenIn({0, 0, breite, hoehe}, naechste()), *_gewollt)) return _gewollt;
   const Punkt o = zuDokument({0, 0}), u = zuDokument({breite, hoehe});
+  const std::optional<int> bisher = _ort ? _ort->seite : _bisher;  // of two that are seen alike
   std::optional<int> beste;
   double groesste = 0;
   for (const int i : sichtbareSeiten()) {
     const Rechteck& r = anordnung.seiten[i];
     const double teil =
         (std::min(u.x, r.x + r.b) - std::max(o.x, r.x)) * (std::min(u.y, r.y + r.h) - std::max(o.y, r.y));
-    if (teil <= groesste * 1.001) continue;
+    if (teil <= groesste * (i == bisher ? 0.999 : 1.001)) continue;
     groesste = teil;
     beste = i;
   }
@@ -141,6 +142,7 @@ void BetrachterKern::uebernehmen(Ansicht a) {
 void BetrachterKern::anhalten() { _fahrt.anhalten(); }
 
 void BetrachterKern::bewegt(const Ansicht& nach) {
+  _bisher = aktuelleSeite();
   _gewollt.reset();
   _ort.reset();
   if (nach.skala != ansicht.skala) _passung = Passung::keine;
@@ -179,9 +181,13 @@ void BetrachterKern::schritt() {
   if (ziel && _fahrt.unterwegs()) ziel->takt();
 }
 
-Ansicht BetrachterKern::gezoomt(double skala, Punkt um) const {
+// Where nobody points, the middle stays, and pages that fit come there.
+Ansicht BetrachterKern::gezoomt(double skala, std::optional<Punkt> um) const {
   skala = std::clamp(skala, kleinste(), BetrachterSteuerung::groessteSkala);
-  return begrenzt(ostrel::gezoomt(naechste(), skala, um));
+  Ansicht a = ostrel::gezoomt(naechste(), skala, um.value_or(naechste().nachInnen({breite / 2, hoehe / 2})));
+  if (const auto hier = um ? std::nullopt : aktuelleSeite(); hier && zeileUm(*hier).b * skala <= breite)
+    a.x = waagrecht(*hier, skala);
+  return begrenzt(a);
 }
 
 void BetrachterKern::zoomAn(Punkt p, double faktor, int ms) {

@@ -70,7 +70,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   void schritt();  // a frame of the movement
   bool unterwegs() const { return _fahrt.unterwegs(); }
   bool zoomtGerade() const { return _fahrt.zoomt(); }
-  Ansicht gezoomt(double skala, Punkt umDokument) const;
+  Ansicht gezoomt(double skala, std::optional<Punkt> umDokument) const;
   void zoomAn(Punkt betrachter, double faktor, int ms);  // what lies there stays there
   Ansicht eingepasst(const Rechteck& dokument, double rand) const;
   Ansicht fuerSeite(int index, SeitenLage lage) const;
@@ -123,6 +123,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   bool _paare = false;  // two pages beside each other
   bool _gemeldet = false;
   std::optional<int> _gewollt;  // the page that was asked for, as long as the view stays there
+  std::optional<int> _bisher;   // the current one before the view moved
   std::map<int, std::shared_ptr<const TextKarte>> _texte;
   std::map<int, Signal<int>> _lesend;
 };

@@ -235,10 +235,7 @@ Ansicht BetrachterSteuerung::ansichtFuer(const Rechteck& dokument, double rand) 
   return bereit() ? _kern->eingepasst(dokument, rand) : ansicht();
 }
 void BetrachterSteuerung::zoomen(double skala, std::optional<Punkt> um, int ms) const {
-  if (!bereit()) return;
-  const Ansicht& a = _kern->naechste();
-  const Punkt mitte{(breite() / 2 - a.x) / a.skala, (hoehe() / 2 - a.y) / a.skala};
-  _kern->gleiten(_kern->gezoomt(skala, um.value_or(mitte)), ms);
+  if (bereit()) _kern->gleiten(_kern->gezoomt(skala, um), ms);
 }
 double BetrachterSteuerung::zoomStufe(int richtung) const {
   const double jetzt = _kern->naechste().skala;

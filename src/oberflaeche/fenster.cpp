@@ -484,6 +484,11 @@ std::pair<int, int> Fenster::groesse() {
   GtkWidget* w = wurzelWidget();
   return w ? std::pair{gtk_widget_get_allocated_width(w), gtk_widget_get_allocated_height(w)} : std::pair{0, 0};
 }
+int Fenster::doppelklickMs(int mindestens) {
+  gint ms = 0;
+  g_object_get(gtk_settings_get_default(), "gtk-double-click-time", &ms, nullptr);
+  return std::max(mindestens, int(ms));
+}
 double Fenster::textFaktor() {
   const double dpi = gdk_screen_get_resolution(gdk_screen_get_default());
   return dpi > 0 ? std::clamp(dpi / 96, 0.5, 4.0) : 1;

@@ -36,8 +36,9 @@ struct Fenster {
   static void titel(const std::string& text);
   static void groesse(int breite, int hoehe);
   static std::pair<int, int> groesse();
-  static double pixelFaktor();  // device pixels for each of ours
-  static double textFaktor();   // how much larger than usual the desktop shows text
+  static double pixelFaktor();                     // device pixels for each of ours
+  static double textFaktor();                      // how much larger than usual the desktop shows text
+  static int doppelklickMs(int mindestens = 400);  // the desktop's time, where it gives more
   static void vollbild(bool an);
   static bool imVollbild();
   static bool wirdGeschlossen();  // somebody wants that, and is being asked

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "grund/ligaturen.h"
 #include "grund/text.h"
 #include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/schreiben/schreibwerk.h"
@@ -96,8 +97,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
       a->start_index = guint(ab), a->end_index = guint(bis);
       pango_attr_list_insert(angaben, a);
     };
-    // A page has the letters one by one; some fonts make a single sign of "Nr.".
-    dazu(pango_attr_font_features_new("liga=0, clig=0, dlig=0"), 0, ganz.size());
+    dazu(ohneLigaturen(), 0, ganz.size());
     if (art().unterstrichen) dazu(pango_attr_underline_new(PANGO_UNDERLINE_SINGLE), 0, ganz.size());
     if (art().durchgestrichen) dazu(pango_attr_strikethrough_new(TRUE), 0, ganz.size());
     for (const SchreibLauf& r : art().laeufe) {

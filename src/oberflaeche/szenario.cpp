@@ -87,8 +87,9 @@ const Befehl befehle[] = {
      }},
     {"seite_ziehe", "SEITE X1 Y1 X2 Y2  drags on a page", 5,
      [](Lauf& l, const Worte& w) {
-       const Punkt nach = seitenort(l, w[0], w[3], w[4]);
-       l.t.zieheVon(seitenort(l, w[0], w[1], w[2]), nach);
+       seitenort(l, w[0], w[3], w[4]);  // both ends come into view
+       const Punkt von = seitenort(l, w[0], w[1], w[2]);
+       l.t.zieheVon(von, seitenort(l, w[0], w[3], w[4]));
      }},
     {"seite_zeiger", "ab|weiter|auf SEITE X Y [maus|stift|finger]  one event, for what happens in a drag", 4,
      [](Lauf& l, const Worte& w) {

@@ -7,6 +7,7 @@
 
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
+#include "grund/ligaturen.h"
 
 namespace ostrel {
 namespace {
@@ -33,6 +34,7 @@ Satz satz(cairo_t* c, std::string_view text, bool fett, double groesse) {
   cairo_font_options_destroy(optionen);
   pango_layout_set_single_paragraph_mode(s.get(), TRUE);
   pango_layout_set_text(s.get(), text.data(), int(text.size()));
+  ohneLigaturen(s.get());
   return s;
 }
 

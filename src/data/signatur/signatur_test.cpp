@@ -7,6 +7,7 @@
 #include <fstream>
 
 #include "data/netz/test_server.h"
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
 #include "data/pdf_roh/test_hilfen.h"
 #include "data/signatur/signatur_dienst.h"
@@ -82,7 +83,9 @@ TEST(Signatur, AndereProgrammeNehmenSieAn) {
                         Fall{"ec -pkeyopt ec_paramgen_curve:P-384", false, true},
                         Fall{"ec -pkeyopt ec_paramgen_curve:brainpoolP256r1", true, false}}) {
     SCOPED_TRACE(f.schluessel);
-    const Bytes pdf = signiert(gedrehteSeite(), o.id(f.schluessel),
+    const Bytes seite =  // also where changes go into object streams
+        f.pades ? gedrehteSeite() : PdfRoh(gedrehteSeite()).schreiben({.schutz = nullptr, .objektstroeme = true});
+    const Bytes pdf = signiert(seite, o.id(f.schluessel),
                                {.grund = "Freigabe", .pades = f.pades, .rechteck = PdfRechteck{10, 20, 210, 80}});
     sauber(pdf);
     const auto gefunden = signaturenFinden(pdf);

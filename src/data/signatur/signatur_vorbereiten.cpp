@@ -269,7 +269,8 @@ SignaturVorbereitung::SignaturVorbereitung(Bytes datei, const SignaturAngaben& a
   const int signatur = eintragen(*roh, angaben);
   _nachtrag = std::string(roh->nachtragen().text().substr(_datei.size()));
 
-  const size_t objekt = stelle(_nachtrag, "\n" + std::to_string(signatur) + " 0 obj\n", 0);
+  const std::string kopf = std::to_string(signatur) + " 0 obj\n";
+  const size_t objekt = _nachtrag.starts_with(kopf) ? 0 : stelle(_nachtrag, "\n" + kopf, 0);
   const size_t bereich = stelle(_nachtrag, "/ByteRange [", objekt) + 12;
   _von = stelle(_nachtrag, "/Contents <", objekt) + 10;
   _bis = _von + PLATZ + 2;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/kern/abgleich.h"
 #include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/kern/griffkerne.h"
@@ -49,13 +50,6 @@ long eingaben = 0;
 
 GdkWindow* zeigerfenster = nullptr;
 std::pair<GdkWindow*, Zeigerform> gesetzteForm{nullptr, Zeigerform::normal};
-
-// The desktop's time, where it gives more.
-int doppelMs() {
-  gint ms = 0;
-  g_object_get(gtk_settings_get_default(), "gtk-double-click-time", &ms, nullptr);
-  return std::max(400, int(ms));
-}
 
 double weite(Punkt a, Punkt b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
@@ -237,7 +231,8 @@ void auf(Zeiger z) {
   }
   ++eingaben;
   const double jetzt = Schleife::instanz().jetzt();
-  const bool weiter = jetzt - klick.zeit < doppelMs() && weite(klick.ort, z.fenster) < 6 && klick.taste == z.taste;
+  const bool weiter =
+      jetzt - klick.zeit < Fenster::doppelklickMs() && weite(klick.ort, z.fenster) < 6 && klick.taste == z.taste;
   klick = {jetzt, z.fenster, z.taste, weiter ? klick.zahl + 1 : 1};
   z.klicks = klick.zahl;
   unten[z.nr] = z;
@@ -347,7 +342,7 @@ void tippen(const Zeiger& z) {
     if (tippNr) Schleife::instanz().weg(std::exchange(tippNr, 0));
     a.doppelTipp(q);
   } else if (z.taste == 1 && a.doppelTipp && a.tippWartet) {
-    tippNr = Schleife::instanz().in(doppelMs(), [f = a.tipp, q] {
+    tippNr = Schleife::instanz().in(Fenster::doppelklickMs(), [f = a.tipp, q] {
       tippNr = 0;
       f(q);
     });

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <tuple>
 
+#include "grund/ligaturen.h"
 #include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/schreiben/schreibwerk.h"
 #include "oberflaeche/steuer/steuer_innen.h"
@@ -125,6 +126,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
       pango_font_description_free(f);
     }
     pango_layout_set_text(l.get(), text.data(), int(text.size()));
+    ohneLigaturen(l.get());
     return l;
   }
 
@@ -133,6 +135,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
     if (art().verdeckt) return satz(punkte(teil), false);
     Layout l = satz(teil, z.vonRechts);
     PangoAttrList* angaben = pango_attr_list_new();
+    pango_attr_list_insert(angaben, ohneLigaturen());
     vorlaeufigesMarken(angaben, z.von, teil.size());
     for (const auto& [von, bis] : _marken) {
       if (bis <= z.von || von >= z.bis) continue;

@@ -11,6 +11,7 @@
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/fenster.h"
 #include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungsebene/ebene_innen.h"
 #include "widgets/anmerkungsebene/raster.h"
@@ -19,7 +20,7 @@
 namespace ostrel {
 namespace {
 
-constexpr double DOPPELT_MS = 500;
+constexpr int DOPPELT_MS = 500;
 
 void zielUnmoeglich(EditorKontext& e) {
   e.meldung(tr("Links führen nur zu Webadressen, E-Mail-Adressen und Seiten"), {.fehler = true});
@@ -276,7 +277,7 @@ bool AnmerkungsEbene::offen() const {
 
 bool AnmerkungsEbene::doppelTipp(const std::shared_ptr<const void>& a) {
   const double jetzt = Schleife::instanz().jetzt();
-  const bool doppelt = a == _i->angetippt && jetzt - _i->tippZeit < DOPPELT_MS;
+  const bool doppelt = a == _i->angetippt && jetzt - _i->tippZeit < Fenster::doppelklickMs(DOPPELT_MS);
   _i->angetippt = doppelt ? nullptr : a;
   _i->tippZeit = jetzt;
   return doppelt;
@@ -354,7 +355,8 @@ Knoten AnmerkungsEbene::Innen::auswahlLeisteKnoten(const SeitenAnsicht& s) const
   const Anmerkung& a = *st.auswahl->anmerkung;
   const Rechteck r = zuBildschirm(a.umriss(), s);
   const double luecke = hatDrehgriff(a) ? mitGriff : ohneGriff;
-  const double oben = r.y >= luecke + hoehe ? r.y - hoehe - luecke : r.y + r.h + ohneGriff;
+  const double frei = r.y + std::min(0.0, s.rechteck.y);  // in view
+  const double oben = frei >= luecke + hoehe ? r.y - hoehe - luecke : r.y + r.h + ohneGriff;
   Knoten leiste = e.haken.auswahlLeiste();
   if (!leiste) return nullptr;
   return std::move(leiste).platz({.links = std::max(r.x, 0.0), .oben = oben, .hoehe = hoehe, .einpassen = true});

@@ -56,7 +56,10 @@ void EingabeTeil::oeffnen(int seite, const std::string& inhalt, bool allesGewaeh
         std::any_of(sichtbar.begin(), sichtbar.end(), [&](const SeitenAnsicht& s) { return s.index == _seite; });
     if (offen() && !da)
       Schleife::instanz().spaeter([ich = weak_from_this(), this, nr = _nr] {
-        if (ich.lock() && !vorbei(nr)) beenden();
+        if (!ich.lock() || vorbei(nr)) return;
+        _weggerollt = true;
+        beenden();
+        _weggerollt = false;
       });
   });
   ebene.neu();
@@ -150,7 +153,7 @@ std::optional<size_t> EingabeTeil::stelleBei(PdfPunkt punkt) const {
 }
 
 void EingabeTeil::steuerungGeaendert() {
-  if (offen() && !st.gehaltenJetzt() && (st.modus != _modus || st.werkzeug != _werkzeug)) beenden();
+  if (offen() && !st.gehaltenJetzt() && !gleichesWerkzeug()) beenden();
 }
 
 // The page may move while something is typed there, or go.

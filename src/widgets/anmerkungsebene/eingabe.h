@@ -56,6 +56,8 @@ class EingabeTeil : public EbenenTeil {
   // The keys of undo and redo, which go on in the document when the field has nothing left to take back.
   bool schrittTaste(const Taste& t);
   int seite() const { return _seite; }
+  bool weggerollt() const { return _weggerollt; }  // it ends because its page has left the view
+  bool gleichesWerkzeug() const { return st.modus == _modus && st.werkzeug == _werkzeug; }
   void cursorZeigen(Rechteck fenster);  // the pages scroll as little as needed
   // Text, focus, keys and changes of the field; the editor adds how it looks.
   FeldArt feld();
@@ -73,7 +75,7 @@ class EingabeTeil : public EbenenTeil {
   SeitenEintragPtr _blatt;  // the page as it was last seen
   PdfPunkt _druck;
   std::optional<std::string> _getippt;  // waits for the cursor
-  bool _hatteFokus = false, _schrieb = false, _schluckt = false, _wartet = false;
+  bool _hatteFokus = false, _schrieb = false, _schluckt = false, _wartet = false, _weggerollt = false;
   Modus _modus = Modus::hand;
   std::optional<AnmerkungsArt> _werkzeug;
   Abo _sicht;

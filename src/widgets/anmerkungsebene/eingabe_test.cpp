@@ -145,6 +145,31 @@ TEST_F(Schreiben, WhatIsTypedAfterAClickOnATextGoesIntoIt) {
   }
 }
 
+TEST_F(Schreiben, WhoLooksSomethingUpGoesOnTyping) {
+  st->waehlen(Art::text);
+  tippe({60, 400});
+  t->schreibe("Rechnung");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  EXPECT_FALSE(t->da("text_auf_seite"));
+  t->schreibe(" 4711");
+  EXPECT_TRUE(t->da("text_auf_seite"));
+  t->taste("Escape");
+  ASSERT_EQ(e->eintrag(0)->anmerkungen.size(), 1u);
+  EXPECT_EQ(e->eintrag(0)->anmerkungen[0]->text, "Rechnung 4711");
+}
+
+TEST_F(Schreiben, BoxesInNarrowLinesEachGetTheirText) {
+  st->waehlen(Art::textkasten);
+  for (int i = 0; i < 5; ++i) {
+    tippe({60, 400.0 - 18 * i});
+    t->schreibe("Zeile " + std::to_string(i));
+  }
+  t->taste("Escape");
+  ASSERT_EQ(da().size(), 5u);
+  for (int i = 0; i < 5; ++i) EXPECT_EQ(da()[size_t(i)]->text, "Zeile " + std::to_string(i));
+}
+
 TEST_F(Schreiben, LongLinesStayOnThePage) {
   st->waehlen(Art::text);
   tippe({300, 500});

@@ -184,8 +184,13 @@ void SchreibTeil::legendeBeginnen(int seite, PdfPunkt spitze, PdfPunkt anker) {
 
 bool SchreibTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
   if (!istText(a->art) || a->punkte.empty()) return false;
-  weiterschreiben(seite, a, true);
+  weiterschreiben(seite, a, gedrueckt(), true);
   return true;
+}
+
+void SchreibTeil::druck(const SeitenZeiger& z) {
+  _verlassen.reset();
+  EingabeTeil::druck(z);
 }
 
 bool SchreibTeil::angetippt() const {
@@ -193,21 +198,33 @@ bool SchreibTeil::angetippt() const {
          istText(*st.werkzeug) && istText(st.auswahl->anmerkung->art) && !st.auswahl->anmerkung->gesperrt;
 }
 
-// Who has clicked into a text and types, means that text, there.
+bool SchreibTeil::unterbrochen() const {
+  if (offen() || !_verlassen || !gleichesWerkzeug() || _verlassen->seite >= ebene.editor->bearbeitung->seitenzahl())
+    return false;
+  const auto& da = ebene.anmerkungen(_verlassen->seite);
+  return std::find(da.begin(), da.end(), _verlassen->anmerkung) != da.end();
+}
+
+// Who has clicked into a text and types, means that text, there; who has scrolled away from one, its end.
 bool SchreibTeil::taste(const Taste& t) {
   if (ebeneOffen() || Tastatur::instanz().textfeldAktiv() || !ebene.aenderbar()) return false;
-  if (!offen() && (!angetippt() || !_gezeigt.gezeigt())) return false;
+  const bool zurueck = unterbrochen();
+  if (!offen() && ((!zurueck && !angetippt()) || !_gezeigt.gezeigt())) return false;
   const auto getippt = _anschlag.von(t);
   if (!getippt) return false;
-  if (!offen()) {
+  if (zurueck) {
+    const auto [a, seite] = *std::exchange(_verlassen, std::nullopt);
+    ebene.editor->betrachter.gehZuRechteck(seite, a->umriss(), SeitenLage::mitte, 0);
+    weiterschreiben(seite, a, std::nullopt, false);
+  } else if (!offen()) {
     const auto [a, seite] = *st.auswahl;
-    weiterschreiben(seite, a, false);
+    weiterschreiben(seite, a, gedrueckt(), false);
   }
   dazuTippen(*getippt);
   return true;
 }
 
-void SchreibTeil::weiterschreiben(int seite, const AnmerkungPtr& a, bool wort) {
+void SchreibTeil::weiterschreiben(int seite, const AnmerkungPtr& a, std::optional<PdfPunkt> punkt, bool wort) {
   const AnmerkungPtr kopie = aufrecht(seite, alsFesteLegende(*a));
   const auto& p = kopie->punkte;
   st.imWerkzeugAuswaehlen({});
@@ -216,7 +233,7 @@ void SchreibTeil::weiterschreiben(int seite, const AnmerkungPtr& a, bool wort) {
   if (kopie->textkastenFest()) s.ecke = p[1];
   if (kopie->art == AnmerkungsArt::legende && p.size() > 1) s.spitze = p[1];
   neu(seite, std::move(s));
-  if (_s.vorher == a) auswaehlenDann(gedrueckt(), wort);
+  if (_s.vorher == a) auswaehlenDann(punkt, wort);
 }
 
 // The annotation turned so that it can be read, where it stands.
@@ -286,6 +303,7 @@ std::vector<std::string> SchreibTeil::freieZeilen(int seite, const std::string& 
 void SchreibTeil::fertig(int seite, std::string inhalt) {
   const bool war = _s.vorher && !_s.gespeichert;
   const AnmerkungPtr neu = insDokument(seite, std::move(inhalt));
+  if (const AnmerkungPtr& a = neu ? neu : _s.vorher; a && weggerollt()) _verlassen = {a, seite};
   verworfen();
   if (neu && war) st.imWerkzeugAuswaehlen({{neu, seite}});
 }
@@ -463,7 +481,8 @@ Knoten SchreibTeil::leiste() {
 }
 
 Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
-  if (angetippt() && s.index == st.auswahl->seite)  // keys are for the document that is shown
+  // Keys are for the document that is shown.
+  if ((angetippt() || unterbrochen()) && s.index == ebene.editor->betrachter.sichtbareSeiten().front().index)
     return {Abstand(1, 1).durchlaessig().anker(_gezeigt).platz({.links = 0, .oben = 0})};
   if (!offen() || s.index != seite()) return {};
   const TextFormat f = format();

@@ -14,6 +14,7 @@ class SchreibTeil : public EingabeTeil {
   explicit SchreibTeil(AnmerkungsEbene& ebene);
   ~SchreibTeil() override;
 
+  void druck(const SeitenZeiger& z) override;
   bool beginnen(const SeitenZeiger& z) override;
   bool bearbeiten(int seite, const AnmerkungPtr& a) override;
   bool aufgezogen(int seite, const AnmerkungPtr& entwurf) override;
@@ -37,8 +38,9 @@ class SchreibTeil : public EingabeTeil {
     std::optional<SeitenText> seitentextDa{};  // of text that becomes part of the page
   };
   void neu(int seite, Schreiben s);
-  void weiterschreiben(int seite, const AnmerkungPtr& a, bool wort);
-  bool angetippt() const;  // with the tool in hand that writes such texts
+  void weiterschreiben(int seite, const AnmerkungPtr& a, std::optional<PdfPunkt> punkt, bool wort);
+  bool angetippt() const;     // with the tool in hand that writes such texts
+  bool unterbrochen() const;  // who was typing only looks something up elsewhere
   bool taste(const Taste& t);
   void legendeBeginnen(int seite, PdfPunkt spitze, PdfPunkt anker);
   void fertig(int seite, std::string inhalt) override;
@@ -67,6 +69,7 @@ class SchreibTeil : public EingabeTeil {
   Knoten leiste();
 
   Schreiben _s;
+  std::optional<AnmerkungAufSeite> _verlassen;  // what was being typed when its page left the view
   Anschlag _anschlag;
   const int _tasten;
   const Anker _gezeigt;

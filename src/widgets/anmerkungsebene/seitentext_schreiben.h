@@ -44,7 +44,7 @@ class SeitentextTeil : public EingabeTeil {
   // With the cursor at this point of the page, or the word there selected.
   void schreiben(int seite, Seitentext text, std::optional<PdfPunkt> punkt = {}, bool wort = false);
   void wortMarkieren(PdfPunkt punkt);
-  void vorschauWeg();                           // the page shows the new text by now
+  void vorschauWeg();  // the page shows the new text by now
 
   std::function<void(Seitentext, std::optional<TextAenderung>)> beiEnde;  // a change stays in view until `vorschauWeg`
   std::function<void(Seitentext, std::optional<TextAenderung>)> beiMerken;  // so far: a save wants it
@@ -89,7 +89,7 @@ class SeitentextTeil : public EingabeTeil {
   std::string _zuletzt;  // the text that `_bereiche` belong to
   std::optional<PdfPunkt> _punkt;
   double _beginn = 0;
-  bool _aufrecht = true;                // it lies on its text
+  bool _aufrecht = true;  // it lies on its text
   const std::shared_ptr<SchreibGriff> _griff;
   const Anker _schreibweiseKnopf;
 };

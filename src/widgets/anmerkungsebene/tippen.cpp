@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/anmerkungen/treffer.h"
 #include "data/plattform/protokoll.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -145,8 +146,8 @@ void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
     case AnmerkungsArt::text:
     case AnmerkungsArt::textkasten:
     case AnmerkungsArt::legende: {
-      const bool bearbeitbar =
-          t && !t->gesperrt && (hatText(t->art) || (istMessung(t->art) && t->art != AnmerkungsArt::zaehlen));
+      const bool bearbeitbar = t && !t->gesperrt && !unterDemText(*t, p) &&
+                               (hatText(t->art) || (istMessung(t->art) && t->art != AnmerkungsArt::zaehlen));
       return bearbeitbar ? waehlen() : neu();
     }
     case AnmerkungsArt::linie:

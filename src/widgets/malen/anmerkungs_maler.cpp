@@ -14,6 +14,7 @@
 #include "data/modell/anmerkungen/treffer.h"
 #include "data/modell/text/text_aenderung.h"
 #include "data/pdfium/erscheinungsbild.h"
+#include "grund/ligaturen.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "oberflaeche/thema.h"
@@ -64,6 +65,7 @@ std::shared_ptr<PangoLayout> layoutNeu(const std::string& text, const TextFormat
   pango_font_description_free(schrift);
   pango_layout_set_single_paragraph_mode(layout.get(), true);
   pango_layout_set_text(layout.get(), text.data(), int(text.size()));
+  ohneLigaturen(layout.get());
   return layout;
 }
 

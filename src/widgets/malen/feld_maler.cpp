@@ -9,6 +9,7 @@
 
 #include "data/bilder/barcode_bild.h"
 #include "data/modell/formular/feld_satz.h"
+#include "grund/ligaturen.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -47,6 +48,7 @@ Layout gesetzt(cairo_t* c, double breite, const std::string& text, const Feldtex
   pango_layout_set_font_description(l, schrift);
   pango_font_description_free(schrift);
   pango_layout_set_text(l, text.data(), int(text.size()));
+  ohneLigaturen(l);
   pango_layout_set_width(l, int(std::max(1.0, breite - 2 * RAND) * PANGO_SCALE));
   pango_layout_set_wrap(l, PANGO_WRAP_WORD_CHAR);
   if (lage.zeilen == 1) pango_layout_set_single_paragraph_mode(l, TRUE);

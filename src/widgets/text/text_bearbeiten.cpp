@@ -10,6 +10,7 @@
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
+#include "oberflaeche/fenster.h"
 #include "ui/rueckfragen.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/text/text_dialog.h"
@@ -17,7 +18,8 @@
 namespace ostrel {
 namespace {
 
-constexpr double DOPPELT_MS = 500, SCHNELL_MS = 700, DOPPELT_WEITE = 6, GLEICH = 1.5;
+constexpr int DOPPELT_MS = 500, SCHNELL_MS = 700;
+constexpr double DOPPELT_WEITE = 6, GLEICH = 1.5;
 
 bool gleicheStelle(PdfPunkt a, PdfPunkt b) {
   return std::fabs(a.x - b.x) < DOPPELT_WEITE && std::fabs(a.y - b.y) < DOPPELT_WEITE;
@@ -179,8 +181,8 @@ Aufgabe<> TextBearbeiter::antippen(int seite, PdfPunkt punkt, Tippart art) {
   const double jetzt = Schleife::instanz().jetzt();
   const bool direkt = art == Tippart::direkt;
   const Tipp davor = std::exchange(_letzter, direkt ? Tipp() : Tipp{seite, punkt, jetzt});
-  const bool doppelt =
-      !direkt && davor.seite == seite && jetzt - davor.zeit < DOPPELT_MS && gleicheStelle(punkt, davor.punkt);
+  const bool doppelt = !direkt && davor.seite == seite && jetzt - davor.zeit < Fenster::doppelklickMs(DOPPELT_MS) &&
+                       gleicheStelle(punkt, davor.punkt);
   if (doppelt) {
     _letzter = {};
     if (_feld->offen()) co_return _feld->wortMarkieren(punkt);
@@ -230,7 +232,8 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, boo
   }
   const bool direkt = art == Tippart::direkt;
   const bool wort =
-      sofort || (!direkt && Schleife::instanz().jetzt() - _blockZeit < SCHNELL_MS && gleicheStelle(punkt, _blockPunkt));
+      sofort || (!direkt && Schleife::instanz().jetzt() - _blockZeit < Fenster::doppelklickMs(SCHNELL_MS) &&
+                 gleicheStelle(punkt, _blockPunkt));
   _blockZeit = -1e9;
   blockSetzen(std::nullopt);
   e->anzeige->anhalten(true);

@@ -35,6 +35,46 @@ double zeichenBreite(char32_t c) {
   return 0.556;
 }
 
+double kreuz(PdfPunkt a, PdfPunkt b) { return a.x * b.y - a.y * b.x; }
+
+// The heights at which an outline crosses itself.
+std::vector<double> kreuzungen(const Linienzug& ecken) {
+  std::vector<double> aus;
+  const size_t n = ecken.size();
+  constexpr size_t hoechstens = 1000;  // corners set by hand
+  for (size_t i = 0; i < n && n <= hoechstens; ++i) {
+    for (size_t j = i + 2; j < n; ++j) {
+      const PdfPunkt a = ecken[i], c = ecken[j], r = ecken[i + 1] - a, s = ecken[(j + 1) % n] - c;
+      const double k = kreuz(r, s), t = kreuz(c - a, s) / k, u = kreuz(c - a, r) / k;
+      if (t > 0 && t < 1 && u > 0 && u < 1) aus.push_back(a.y + t * r.y);
+    }
+  }
+  return aus;
+}
+
+// All that is filled, in strips between corners and crossings.
+double gefuellteFlaeche(const Linienzug& ecken, std::vector<double> hoehen) {
+  for (const PdfPunkt p : ecken) hoehen.push_back(p.y);
+  std::ranges::sort(hoehen);
+  double summe = 0;
+  for (size_t h = 1; h < hoehen.size(); ++h) {
+    const double mitte = (hoehen[h - 1] + hoehen[h]) / 2;
+    std::vector<std::pair<double, int>> kanten;  // where they pass, and whether upwards
+    for (size_t i = 0; i < ecken.size(); ++i) {
+      const PdfPunkt a = ecken[i], b = ecken[(i + 1) % ecken.size()];
+      if ((a.y < mitte) != (b.y < mitte))
+        kanten.emplace_back(a.x + (mitte - a.y) / (b.y - a.y) * (b.x - a.x), a.y < b.y ? 1 : -1);
+    }
+    std::ranges::sort(kanten);
+    int umlaeufe = 0;
+    for (size_t i = 0; i + 1 < kanten.size(); ++i) {
+      umlaeufe += kanten[i].second;
+      if (umlaeufe != 0) summe += (kanten[i + 1].first - kanten[i].first) * (hoehen[h] - hoehen[h - 1]);
+    }
+  }
+  return summe;
+}
+
 }  // namespace
 
 double Anmerkung::papierLaengeMm() const {
@@ -52,12 +92,11 @@ double Anmerkung::umfangMeter() const {
 
 double Anmerkung::flaecheQm() const {
   if (punkte.size() < 3) return 0;
-  double summe = 0;
-  for (size_t i = 0; i < punkte.size(); ++i) {
-    const PdfPunkt a = punkte[i], b = punkte[(i + 1) % punkte.size()];
-    summe += a.x * b.y - b.x * a.y;
-  }
   const double f = massstab * MM_JE_PUNKT / 1000;
+  if (std::vector<double> hoehen = kreuzungen(punkte); !hoehen.empty())
+    return gefuellteFlaeche(punkte, std::move(hoehen)) * f * f;
+  double summe = 0;
+  for (size_t i = 0; i < punkte.size(); ++i) summe += kreuz(punkte[i], punkte[(i + 1) % punkte.size()]);
   return std::fabs(summe) / 2 * f * f;
 }
 

@@ -43,6 +43,18 @@ TEST(Messbereich, KleinsterUmDenPunkt) {
   EXPECT_FALSE(messbereichBei({b[0]}, {200, 60}));
 }
 
+// An outline that crosses itself encloses what is filled.
+TEST(MessAuswertung, Flaechen) {
+  const double meter = 1000.0 / 50 / MM_JE_PUNKT;
+  const auto qm = [&](std::vector<PdfPunkt> ecken) {
+    for (PdfPunkt& p : ecken) p = p * meter;
+    return neu(flaeche, ecken)->flaecheQm();
+  };
+  EXPECT_NEAR(qm({{0, 0}, {4, 0}, {4, 3}, {2, 3}, {2, 2}, {0, 2}}), 10, 1e-9);
+  EXPECT_NEAR(qm({{0, 0}, {2, 2}, {2, 0}, {0, 2}}), 2, 1e-9);
+  EXPECT_NEAR(qm({{0, 0}, {4, 0}, {4, 4}, {1, 4}, {1, -1}, {0, -1}}), 13, 1e-9);
+}
+
 TEST(MessAuswertung, Summen) {
   const double meter = 1000.0 / 50 / MM_JE_PUNKT;  // on paper, in points
   const auto s = messAuswertung({neu(winkel, {{10, 0}, {0, 0}, {0, 10}}), neu(messung, {{0, 0}, {2 * meter, 0}}),

@@ -253,29 +253,34 @@ struct Schreiber {
 struct Packer {
   Schreiber& s;
   int& naechste;
-  std::vector<std::pair<int, PdfWert>> gruppe{};
+  std::vector<int> gruppe{};
+  std::string kopfzeile{}, inhalt{};
 
-  void dazu(int n, PdfWert wert) {
+  void dazu(int n, const PdfWert& wert) {
+    std::string text;
+    pdfWertText(wert, text, s.generation);
+    dazu(n, text);
+  }
+
+  void dazu(int n, std::string_view text) {
     constexpr size_t jeStrom = 100;
-    gruppe.emplace_back(n, std::move(wert));
+    kopfzeile += std::to_string(n) + ' ' + std::to_string(inhalt.size()) + ' ';
+    inhalt.append(text) += '\n';
+    gruppe.push_back(n);
     if (gruppe.size() == jeStrom) schreiben();
   }
 
   void schreiben() {
     if (gruppe.empty()) return;
-    std::string kopfzeile, inhalt;
     const int strom = naechste++;
-    for (size_t i = 0; i < gruppe.size(); ++i) {
-      kopfzeile += std::to_string(gruppe[i].first) + ' ' + std::to_string(inhalt.size()) + ' ';
-      pdfWertText(gruppe[i].second, inhalt, s.generation);
-      inhalt += '\n';
-      s.orte.setzen(gruppe[i].first, {0, int(i), strom, false});
-    }
+    for (size_t i = 0; i < gruppe.size(); ++i) s.orte.setzen(gruppe[i], {0, int(i), strom, false});
     PdfWert dict = PdfWert::aus("<< /Type /ObjStm /Filter /FlateDecode >>");
     dict.setzen("/N", int64_t(gruppe.size()));
     dict.setzen("/First", int64_t(kopfzeile.size()));
     s.objekt(strom, PdfWert::strom(std::move(dict), flateSchreiben(kopfzeile + inhalt)));
     gruppe.clear();
+    kopfzeile.clear();
+    inhalt.clear();
   }
 };
 
@@ -486,7 +491,17 @@ Bytes PdfRoh::nachtragen(bool ohneAltes) const {
       }
     }
   }
+  int groesse = _groesse;
+  while (groesse > _datei->groesse() && aenderung(groesse - 1)->leer()) --groesse;
+  const bool alsStrom = gepackte || (_datei->mitStromTabelle() && !_datei->beschaedigt());
+  Packer packer{s, groesse};
+  const auto gehtHinein = [](const Neues& neu) {  // only what can be no stream's length
+    if (neu.text.empty()) return neu.wert.istDict() && packbar(neu.wert);
+    const std::string_view t = neu.text.text();
+    return t.starts_with("<<") && t.find("stream") == t.npos && t.find("/ByteRange") == t.npos;
+  };
   const auto schreiben = [&](int n, const Neues& neu) {
+    if (alsStrom && s.generation(n) == 0 && gehtHinein(neu)) return packer.dazu(n, text(n).text());
     neu.text.empty() || s.schutz ? s.objekt(n, neu.lesen()) : s.objekt(n, neu.text.text());
   };
   for (const auto& [n, neu] : _aenderungen) {
@@ -495,12 +510,8 @@ Bytes PdfRoh::nachtragen(bool ohneAltes) const {
   for (size_t i = 0; i < _neue.size(); ++i) {
     if (!_neue[i].leer()) schreiben(_datei->groesse() + int(i), _neue[i]);
   }
-  int groesse = _groesse;
-  while (groesse > _datei->groesse() && aenderung(groesse - 1)->leer()) --groesse;
-  const bool alsStrom = gepackte || (_datei->mitStromTabelle() && !_datei->beschaedigt());
   const Ueberholtes altes = ohneAltes ? ueberholtes() : Ueberholtes();
   for (const Spanne& spanne : altes.spannen) s.leeren(spanne);
-  Packer packer{s, groesse};
   for (const int n : altes.nachbarn) alsStrom ? packer.dazu(n, objekt(n)) : s.objekt(n, objekt(n));
   packer.schreiben();
   for (const int n : altes.frei) s.orte.setzen(n, {0, 65535, 0, true});
@@ -551,7 +562,7 @@ Bytes PdfRoh::schreiben(const PdfSchreibart& art) const {
     if (!da[size_t(n)]) continue;
     PdfWert wert = objekt(n);
     if (art.objektstroeme && packbar(wert)) {
-      packer.dazu(n, std::move(wert));
+      packer.dazu(n, wert);
     } else {
       s.objekt(n, wert);
     }

@@ -93,6 +93,31 @@ TEST(PdfNachtrag, AnJedeArtVonDatei) {
   }
 }
 
+// Hundreds of comments stay small where the file's form allows it; signatures are found by their place.
+TEST(PdfNachtrag, VielesWirdGepackt) {
+  const Bytes alt = PdfRoh(eineSeite().bytes()).schreiben({.schutz = nullptr, .objektstroeme = true});
+  const Bytes geschuetzt =
+      PdfRoh(eineSeite().bytes()).schreiben({.schutz = PdfSchutz::neu("", "", {}), .objektstroeme = true});
+  for (const Bytes& datei : {alt, geschuetzt}) {
+    PdfRoh roh(datei);
+    std::vector<PdfWert> alle;
+    for (int i = 0; i < 250; ++i) {
+      PdfWert w = PdfWert::dict({{"/Nr", i}});
+      w.setzen("/Contents", PdfWert::text("Die Wand im Flur ist nicht gestrichen " + std::to_string(i)));
+      alle.push_back(PdfWert::verweis(roh.neu(std::move(w))));
+    }
+    const int signatur = roh.neu(PdfWert::aus("<< /ByteRange [0 1 2 3] >>"));
+    roh.katalogSetzen("/Alle", PdfWert::liste(alle));
+    const Bytes neu = roh.nachtragen();
+    EXPECT_LT(neu.size() - datei.size(), 10000u);
+    EXPECT_NE(neu.text().find("/ByteRange"), std::string_view::npos);
+    sauber(neu);
+    const PdfDatei gelesen(neu);
+    EXPECT_TRUE(gelesen.ort(signatur));
+    EXPECT_EQ(gelesen.objekt(alle[201].verweis())["/Contents"].text(), "Die Wand im Flur ist nicht gestrichen 201");
+  }
+}
+
 // Replaced text is blanked in the old bytes. Whatever else stands there must stay readable.
 TEST(PdfNachtrag, UeberholterTextGehtAllein) {
   const std::string daten = "noch da!" + std::string(2000, '.');
