@@ -173,6 +173,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
   void vererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
   AnmerkungPtr vorfahr(const AnmerkungPtr& anmerkung) const;
+  std::vector<int> eigeneOrte(const SeitenEintrag& e) const;
   std::string nameVon(const AnmerkungPtr& anmerkung);
 
   SeitenStand eintraege = std::make_shared<const SeitenListe>();
