@@ -113,7 +113,7 @@ Textwechsel PdfBearbeitung::Innen::textwechsel(const SeitenEintrag& e) const {
   if (const auto quelle = quellDaten.find(e.seite->document()); quelle != quellDaten.end())
     if (const auto hier = quelle->second.texte.find(e.seite->pageNumber() - 1); hier != quelle->second.texte.end())
       aus = hier->second;
-  for (const TextAenderung& t : e.texte) aus.emplace_back(t.alt, t.neuText());
+  for (const TextAenderung& t : e.texte) aus.push_back({t.alt, t.neuText(), t.ueberall});
   return aus;
 }
 
