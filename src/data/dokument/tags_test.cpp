@@ -131,7 +131,7 @@ TEST(Tags, FolgenDemInhalt) {
               abwarten(b.ersetzenAnwenden(
                   {}, {},
                   {{0,
-                    {{.rechteck = {55, 60, 100, 90},
+                    {{.rechteck = {48, 394, 68, 420},
                       .alt = "A",
                       .neu = "B",
                       .ueberall = std::make_shared<const std::function<std::string(const std::string&)>>(ueberall)}}}}));
