@@ -172,6 +172,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
   void vererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
+  void vererben(const SeitenEintrag& vorher, const SeitenEintrag& nachher);
   AnmerkungPtr vorfahr(const AnmerkungPtr& anmerkung) const;
   std::vector<int> eigeneOrte(const SeitenEintrag& e) const;
   std::string nameVon(const AnmerkungPtr& anmerkung);

@@ -77,6 +77,7 @@ Aufgabe<> PdfBearbeitung::Innen::neuBauen(SeitenListe alte, SchreibOptionen o, U
     std::vector<size_t> woher;
     for (size_t i = 0; i < alte.size(); ++i) {
       for (SeitenEintragPtr& teil : u.teile ? u.teile(alte[i], int(i)) : SeitenListe{alte[i]}) {
+        vererben(*alte[i], *teil);
         geschrieben.push_back(std::move(teil));
         woher.push_back(i);
       }
