@@ -169,12 +169,11 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   void lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten, const Gelesenes& datei) const;
   Aufgabe<Bytes> neueSeitenSchreiben(SeitenListe neue, SeitenStand stand, std::shared_ptr<Fortschreibung> f,
                                      Sicherung s);
+  void vererben(const SeitenEintrag& vorher, const SeitenEintrag& nachher);  // see below
   void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
   void vererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
-  void vererben(const SeitenEintrag& vorher, const SeitenEintrag& nachher);
   AnmerkungPtr vorfahr(const AnmerkungPtr& anmerkung) const;
-  std::vector<int> eigeneOrte(const SeitenEintrag& e) const;
   std::string nameVon(const AnmerkungPtr& anmerkung);
 
   SeitenStand eintraege = std::make_shared<const SeitenListe>();

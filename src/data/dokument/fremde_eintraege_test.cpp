@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <functional>
 
 #include "data/dokument/ablage.h"
 #include "data/dokument/test_dokument.h"
@@ -359,48 +358,6 @@ TEST_F(FremdeEintraege, GeloeschtesBleibtNichtAnVerwaistemHaengen) {
   const Bytes danach = abwarten(b->speichern());
   EXPECT_FALSE(enthaelt(danach, "Geheimpreis"));
   EXPECT_EQ(danach.text().find("Geheimpreis"), std::string_view::npos);
-}
-
-// A note that others put on a photo is still to be read wherever the page goes.
-TEST(FremdeVorEigenen, BleibenVorn) {
-  auto b = geoeffnet(textSeiten(2));
-  b->anmerkungHinzufuegen(0, testRechteck());
-  PdfRoh roh(abwarten(b->speichern()));
-  annotationenAnfuegen(roh, roh.seitenNummern()[0],
-                       {PdfWert::verweis(roh.neu(PdfWert::aus("<< /Type /Annot /Subtype /FreeText /F 4 "
-                                                              "/Rect [120 120 180 180] /Contents (Riss) "
-                                                              "/DA (/Helv 12 Tf 0 g) >>")))});
-  const Bytes pdf = roh.schreiben();
-  const auto stapel = [](const Bytes& datei, size_t seite) {
-    const PdfDatei d(datei);
-    std::string aus;
-    for (const PdfWert& a : d.array(d.seiten().at(seite).dict["/Annots"]).liste())
-      aus += d.dict(a).hat("/OstrelDaten") ? "eigene " : "fremde ";
-    return aus;
-  };
-  struct Weg {
-    const char* name;
-    std::function<void(PdfBearbeitung&)> tun;
-    size_t seite = 0;
-    const char* erwartet = "eigene fremde ";
-  };
-  const std::vector<Weg> wege = {
-      {"grau", [](auto& d) { abwarten(d.inGraustufen()); }},
-      {"kleiner", [](auto& d) { abwarten(d.seitenNormalisieren(300, 400)); }},
-      {"verdoppelt", [](auto& d) { d.duplizieren({0}); }, 1},
-      {"eingefügt", [&](auto& d) { abwarten(d.einfuegen(pdf, "b.pdf", 2)); }, 2},
-      {"neues liegt darauf", [&](auto& d) {
-         abwarten(d.einfuegen(pdf, "b.pdf", 2));
-         d.anmerkungHinzufuegen(2, testRechteck({150, 150, 250, 250}));
-       }, 2, "eigene fremde eigene "},
-  };
-  for (const Weg& w : wege) {
-    SCOPED_TRACE(w.name);
-    b = geoeffnet(pdf);
-    w.tun(*b);
-    EXPECT_EQ(b->fremdesDavor(int(w.seite)).size(), 1u);
-    EXPECT_EQ(stapel(abwarten(b->speichern()), w.seite), w.erwartet);
-  }
 }
 
 }  // namespace

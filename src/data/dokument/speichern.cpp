@@ -38,7 +38,6 @@ struct Seitenauftrag {
   std::map<int, std::vector<Textumzug>> umzuege{};
   Zeichnung zeichnung{};
   std::map<int, std::vector<FremdeAnmerkungPtr>> fremde{};
-  std::map<int, Schichtung> schichten{};  // where comments of others lie in front of own ones
   SeitenFelder entfernt{}, verschoben{};
 
   SeitenHerkuenfte herkunft{};
@@ -257,14 +256,8 @@ Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, co
       continue;
     }
     std::vector<AnmerkungPtr> anmerkungen;
-    Schichtung schichtung{.fremde = e.fremde};
-    const std::vector<int> orte = eigeneOrte(e);
-    for (size_t j = 0; j < orte.size(); ++j) {
-      if (e.anmerkungen[j]->art == AnmerkungsArt::schwaerzung) continue;
-      anmerkungen.push_back(gestempelt(e.anmerkungen[j], zeit));
-      schichtung.eigene.push_back(orte[j]);
-    }
-    if (schichtung.gemischt()) a.schichten[i] = std::move(schichtung);
+    for (const AnmerkungPtr& anmerkung : e.anmerkungen)
+      if (anmerkung->art != AnmerkungsArt::schwaerzung) anmerkungen.push_back(gestempelt(anmerkung, zeit));
     a.zeichnung.dazu(i, std::move(anmerkungen));
     if (Textwechsel texte = textwechsel(e); !texte.empty()) a.texte[i] = std::move(texte);
     formularPlanen(a, i, e);
@@ -371,8 +364,6 @@ void ersteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::stri
     verborgeneVerstecken(roh, Ebenensicht(roh, a.ebenen));
     return fremdbilderErgaenzen(roh);
   }
-  const std::vector<int> seiten = roh.seitenNummern();
-  for (const auto& [i, schichtung] : a.schichten) schichten(roh, seiten.at(size_t(i)), schichtung);
   markenErsetzen(d, a.zeichnung, !a.optionen.fuerDatei);
   formularSchreiben(roh, a.zeichnung);
 }

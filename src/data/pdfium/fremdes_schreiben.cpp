@@ -2,13 +2,9 @@
 
 #include <algorithm>
 #include <chrono>
-#include <climits>
 #include <set>
 
-#include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/datei/pdf_datum.h"
-#include "data/pdf_roh/datei/pdf_roh.h"
-#include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/schreiber.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"
@@ -110,45 +106,7 @@ void seiteSchreiben(FPDF_DOCUMENT dokument, int index, const std::vector<FremdeA
   entfernen(seite.get(), weg);
 }
 
-bool gemeint(const PdfObjekte& roh, const PdfWert& a, const FremdeAnmerkung& f, PdfPunkt ursprung) {
-  if (subtypVon(roh.wert(a, "/Subtype")) != f.typ) return false;
-  const PdfRechteck r = rechteckLesen(roh, a, ursprung);
-  return (!f.name.empty() && textLesen(roh, a, "/NM") == f.name) ||
-         (std::abs(r.links - f.rechteck.links) <= 0.5 && std::abs(r.unten - f.rechteck.unten) <= 0.5);
-}
-
 }  // namespace
-
-bool Schichtung::gemischt() const {
-  return std::ranges::any_of(eigene, [&](int ort) {
-    return ort >= 0 && std::ranges::any_of(fremde, [&](const auto& f) { return !f->entfernt && f->stelle > ort; });
-  });
-}
-
-void schichten(PdfRoh& roh, int seite, const Schichtung& s) {
-  const PdfPunkt ursprung = seitenUrsprung(roh, roh.objekt(seite));
-  std::vector<FremdeAnmerkungPtr> fremde = s.fremde;
-  std::erase_if(fremde, [](const auto& f) { return f->entfernt; });
-  std::vector<std::pair<int, int>> folge;  // places and objects
-  size_t eigene = 0;
-  int ort = -1;
-  for (const PdfWert& verweis : roh.array(roh.objekt(seite)["/Annots"]).liste()) {
-    const PdfWert a = roh.dict(verweis);
-    const auto da = std::ranges::find_if(fremde, [&](const auto& f) { return gemeint(roh, a, *f, ursprung); });
-    if (eigene == 0 && da != fremde.end()) {
-      ort = (*da)->stelle;
-      fremde.erase(da);
-    } else if (a.hat("/OstrelDaten") && eigene < s.eigene.size()) {
-      const int hier = s.eigene[eigene] < 0 ? INT_MAX : s.eigene[eigene];
-      ort = eigene++ == 0 ? hier : std::max(ort, hier);  // they keep the order that they have among themselves
-    }
-    folge.emplace_back(ort, verweis.verweis());
-  }
-  std::ranges::stable_sort(folge, {}, &std::pair<int, int>::first);
-  std::vector<int> objekte;
-  for (const auto& [_, nummer] : folge) objekte.push_back(nummer);
-  annotationenOrdnen(roh, seite, objekte);
-}
 
 std::string alsRichText(std::string_view text) {
   std::string absaetze;
