@@ -163,7 +163,8 @@ void PdfBearbeitung::Innen::vererben(const SeitenEintrag& vorher, const SeitenEi
     const AnmerkungPtr alt = da != alte.end() ? *da : jede ? alte[j] : nullptr;
     if (!alt) continue;
     Erbe& erbe = erben[neue[j]] = {neue[j]->erstellt ? neue[j]->erstellt : b.zeitenVon(*alt).first, {}};
-    if (alt->name == name) erbe.vorfahr = vorfahr(alt);
+    // Those of a page that was written anew have their places in the new file.
+    if (alt->name == name && vorher.seite->document() == nachher.seite->document()) erbe.vorfahr = vorfahr(alt);
   }
 }
 
