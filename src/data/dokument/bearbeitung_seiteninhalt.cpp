@@ -74,7 +74,8 @@ auto mitDokument(Bytes pdf, F f) -> std::invoke_result_t<F, std::shared_ptr<PdfD
 
 // For the editor's own annotations on pages that change their colours; photos placed there are pictures like others.
 using Seitenteile = std::function<SeitenListe(const SeitenEintragPtr&, int)>;
-Aufgabe<Seitenteile> kommentareFaerben(bool ja, std::function<uint32_t(int r, int g, int b)> farbe, SeitenListe seiten) {
+Aufgabe<Seitenteile> kommentareFaerben(bool ja, std::function<uint32_t(int r, int g, int b)> farbe,
+                                       SeitenListe seiten) {
   if (!ja) co_return Seitenteile();
   using Bilder = std::map<std::shared_ptr<const BildDaten>, std::shared_ptr<const BildDaten>>;
   auto bilder = co_await imHintergrund([farbe, seiten = std::move(seiten)] {
