@@ -82,19 +82,9 @@ class Raster {
 
 bool istKaestchen(char32_t c) { return std::u32string_view(U"☐□❑❒▢").find(c) != std::u32string_view::npos; }
 
-// Blanks have no place of their own in many files: words stand apart.
-bool wortBeginnt(const Zeichenreihe& zeichen, size_t i) {
-  if (i == 0) return false;
-  const PdfRechteck &vorher = zeichen[i - 1].rechteck, &hier = zeichen[i].rechteck;
-  return hier.links - vorher.rechts > 0.43 * std::max(vorher.hoehe(), hier.hoehe());
-}
-
 std::string textVon(const Zeichenreihe& zeichen) {
   std::u32string text;
-  for (size_t i = 0; i < zeichen.size(); ++i) {
-    if (wortBeginnt(zeichen, i)) text += ' ';
-    text += zeichen[i].code;
-  }
+  for (const Zeichen& z : zeichen) text += z.code;
   return zuUtf8(text);
 }
 
@@ -111,7 +101,6 @@ std::u32string ohneFuellzeichen(const Zeichenreihe& zeichen) {
   for (size_t i = 0; i < zeichen.size();) {
     size_t bis = i;
     while (bis < zeichen.size() && fuellt(zeichen[bis].code)) ++bis;
-    if (wortBeginnt(zeichen, i) && !aus.ends_with(' ')) aus += ' ';
     aus += bis >= i + 2 ? ' ' : zeichen[i].code;
     i = bis >= i + 2 ? bis : i + 1;
   }

@@ -41,11 +41,6 @@ TEST(FelderErkennen, LinienUndKaestchen) {
             2U);
 }
 
-TEST(FelderErkennen, NamenAusMehrerenWorten) {
-  EXPECT_EQ(erkannt("30 100 10 10 re S BT /F1 10 Tf 45 101 Td (Ich bin 112 Tage Mitglied) Tj ET"),
-            Felder{"K Ich bin 112 Tage Mitglied 30 100 40 110"});
-}
-
 TEST(FelderErkennen, Zellen) {
   const std::string tabelle = "50 300 100 20 re S 150 300 100 20 re S 50 200 200 80 re S ";
   EXPECT_EQ(erkannt(tabelle + "BT /F1 10 Tf 55 306 Td (Datum) Tj 0 -40 Td (Anschrift:) Tj ET"),
