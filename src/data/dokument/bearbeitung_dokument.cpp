@@ -73,11 +73,16 @@ Aufgabe<std::vector<Lesezeichen>> PdfBearbeitung::Innen::zeichenAusQuellen(
 void PdfBearbeitung::Innen::zeichenErsetzen(const std::vector<SeitenTausch>& getauscht) {
   if (!lesezeichen) return;
   for (Lesezeichen& l : *lesezeichen) {
-    const auto paar = std::ranges::find_if(getauscht, [&](const auto& t) { return l.zeigtAuf(zielVon(t.alt)); });
+    auto paar = std::ranges::find_if(getauscht, [&](const auto& t) { return l.zeigtAuf(zielVon(t.alt)); });
     if (paar == getauscht.end()) continue;
     const auto vorher = std::ranges::find_if(l.ersatzZiele, [&](const auto& z) { return z == zielVon(paar->alt); });
     const Ersatzziel bisher = vorher == l.ersatzZiele.end() ? Ersatzziel() : *vorher;
     const double hoehe = l.oben.value_or(0) * bisher.faktor + bisher.dy;  // what had moved there is written so now
+    const auto dort = std::find_if(paar, getauscht.end(), [&](const auto& t) {  // one page may have become several
+      const double neu = hoehe * t.faktor + t.dy;
+      return t.alt == paar->alt && neu >= 0 && neu <= ungedrehteGroesse(*t.neu).hoehe + 1;
+    });
+    if (l.oben && dort != getauscht.end()) paar = dort;
     const double weg = l.oben ? hoeheNach(hoehe, paar->umzuege) - hoehe : 0;
     l = l.mitErsatz(zielVon(paar->neu), bisher.faktor * paar->faktor, (bisher.dy + weg) * paar->faktor + paar->dy);
   }

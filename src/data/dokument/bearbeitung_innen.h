@@ -175,6 +175,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   void lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten, const Gelesenes& datei) const;
   Aufgabe<Bytes> neueSeitenSchreiben(SeitenListe neue, SeitenStand stand, std::shared_ptr<Fortschreibung> f,
                                      Sicherung s);
+  void vererben(const SeitenEintrag& vorher, const SeitenEintrag& nachher);  // on one page
   void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
   void vererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older

@@ -67,9 +67,10 @@ auto mitDokument(Bytes pdf, F f) -> std::invoke_result_t<F, std::shared_ptr<PdfD
 }
 
 // For the editor's own annotations on pages that change their colours; photos placed there are pictures like others.
-using Faerbung = std::function<void(int, SeitenDaten&)>;
-Aufgabe<Faerbung> kommentareFaerben(bool ja, std::function<uint32_t(int r, int g, int b)> farbe, SeitenListe seiten) {
-  if (!ja) co_return Faerbung();
+using Seitenteile = std::function<SeitenListe(const SeitenEintragPtr&, int)>;
+Aufgabe<Seitenteile> kommentareFaerben(bool ja, std::function<uint32_t(int r, int g, int b)> farbe,
+                                       SeitenListe seiten) {
+  if (!ja) co_return Seitenteile();
   using Bilder = std::map<std::shared_ptr<const BildDaten>, std::shared_ptr<const BildDaten>>;
   auto bilder = co_await imHintergrund([farbe, seiten = std::move(seiten)] {
     Bilder aus;
@@ -90,12 +91,15 @@ Aufgabe<Faerbung> kommentareFaerben(bool ja, std::function<uint32_t(int r, int g
       }
     return aus;
   });
-  co_return Faerbung([farbe = std::move(farbe), bilder = std::move(bilder)](int, SeitenDaten& d) {
+  const auto gefaerbt = [farbe = std::move(farbe), bilder = std::move(bilder)](SeitenDaten& d) {
     for (AnmerkungPtr& a : d.anmerkungen)
       a = a->kopie([&](AnmerkungsDaten& k) {
         k.farbe = (k.farbe & 0xFF000000) | farbe(k.farbe >> 16 & 255, k.farbe >> 8 & 255, k.farbe & 255);
         if (const auto bild = bilder.find(k.bild); bild != bilder.end()) k.bild = bild->second;
       });
+  };
+  co_return Seitenteile([gefaerbt](const SeitenEintragPtr& e, int) {
+    return SeitenListe{e->anmerkungen.empty() ? e : e->mit(gefaerbt)};
   });
 }
 
@@ -212,7 +216,7 @@ Aufgabe<BilderErgebnis> PdfBearbeitung::inGraustufen(std::optional<SeitenWahl> s
   const auto grau = [](int r, int g, int b) { return uint32_t(grauwert(r, g, b)) * 0x010101; };
   co_await _i->neuSchreiben(gewaehlte(seiten, seitenzahl()),
                             {.graustufen = true, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
-                            {.nachher = co_await kommentareFaerben(kommentare, grau, eintraege())});
+                            {.teile = co_await kommentareFaerben(kommentare, grau, eintraege())});
   co_return ergebnis;
 }
 
@@ -222,7 +226,7 @@ Aufgabe<BilderErgebnis> PdfBearbeitung::einfaerben(Einfaerbung farben, std::opti
   const auto farbe = [farben](int r, int g, int b) { return farben.farbeFuer(r, g, b); };
   co_await _i->neuSchreiben(gewaehlte(seiten, seitenzahl()),
                             {.einfaerben = farben, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
-                            {.nachher = co_await kommentareFaerben(kommentare, farbe, eintraege())});
+                            {.teile = co_await kommentareFaerben(kommentare, farbe, eintraege())});
   co_return ergebnis;
 }
 

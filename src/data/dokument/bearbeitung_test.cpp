@@ -146,6 +146,19 @@ TEST(Bearbeitung, LesezeichenBleibenUeberDemWasUebrigIst) {
   EXPECT_EQ(titel(abwarten(geoeffnet(abwarten(b->speichern()))->lesezeichen())), "1 >2 >>4 ");
 }
 
+TEST(Bearbeitung, LesezeichenFolgenInIhrStueckDerSeite) {
+  const auto b = geoeffnet(textSeiten(1));
+  const SeitenZiel seite{b->seiten()[0]->document(), 1};
+  b->lesezeichenSetzen({{.titel = "oben", .ziel = seite, .oben = 700}, {.titel = "unten", .ziel = seite, .oben = 300}});
+  abwarten(b->seitenAufteilen({0}, {.spalten = 1, .zeilen = 2}));
+  for (const auto& d : {b, geoeffnet(abwarten(b->speichern()))}) {
+    const auto eintraege = abwarten(d->inhalt()).eintraege;
+    ASSERT_EQ(eintraege.size(), 2u);
+    EXPECT_EQ(eintraege[0].seite, 0);
+    EXPECT_EQ(eintraege[1].seite, 1);
+  }
+}
+
 TEST(Bearbeitung, Lesezeichen) {
   const auto b = geoeffnet(textSeiten(7));
   const auto liste = [&] { return titel(abwarten(b->lesezeichen())); };

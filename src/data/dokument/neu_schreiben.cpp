@@ -77,6 +77,7 @@ Aufgabe<> PdfBearbeitung::Innen::neuBauen(SeitenListe alte, SchreibOptionen o, U
     std::vector<size_t> woher;
     for (size_t i = 0; i < alte.size(); ++i) {
       for (SeitenEintragPtr& teil : u.teile ? u.teile(alte[i], int(i)) : SeitenListe{alte[i]}) {
+        vererben(*alte[i], *teil);
         geschrieben.push_back(std::move(teil));
         woher.push_back(i);
       }
@@ -113,7 +114,7 @@ Textwechsel PdfBearbeitung::Innen::textwechsel(const SeitenEintrag& e) const {
   if (const auto quelle = quellDaten.find(e.seite->document()); quelle != quellDaten.end())
     if (const auto hier = quelle->second.texte.find(e.seite->pageNumber() - 1); hier != quelle->second.texte.end())
       aus = hier->second;
-  for (const TextAenderung& t : e.texte) aus.emplace_back(t.alt, t.neuText());
+  for (const TextAenderung& t : e.texte) aus.push_back({t.alt, t.neuText(), t.ueberall});
   return aus;
 }
 

@@ -265,6 +265,15 @@ TEST(Seiteninhalt, GrauMitKommentarenIstEinSchritt) {
   EXPECT_EQ(b->eintraege()[0]->anmerkungen[0]->farbe, 0xFF4C4C4C);
   b->rueckgaengig();
   EXPECT_EQ(b->eintraege()[0]->anmerkungen[0]->farbe, 0xFFFF0000);
+
+  const Bytes rot(std::string(4 * 4 * 4, char(0xFF)).replace(0, 4, "\xFF\0\0\xFF", 4));
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::bild,
+                                            .punkte = {{9, 9}, {50, 50}},
+                                            .bild = std::make_shared<const BildDaten>(BildDaten{rot, 4, 4, {}})}));
+  abwarten(b->inGraustufen());
+  const uint8_t* foto = b->eintraege()[0]->anmerkungen.at(1)->bild->pixel.data();
+  EXPECT_EQ(foto[0], foto[1]);
+  EXPECT_EQ(foto[0], foto[2]);
 }
 
 // People put photos on a form, and then make the file smaller.

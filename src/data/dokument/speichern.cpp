@@ -142,26 +142,29 @@ void PdfBearbeitung::zeitenBehalten(const std::map<int, std::vector<AnmerkungPtr
 }
 
 void PdfBearbeitung::Innen::vererben(const SeitenListe& neu) {
-  for (size_t i = 0; i < std::min(neu.size(), eintraege->size()); ++i) {
-    const SeitenEintrag &vorher = *(*eintraege)[i], &nachher = *neu[i];
-    if (&vorher == &nachher || vorher.kennung != nachher.kennung) continue;
-    const auto ohne = [](std::vector<AnmerkungPtr> liste, const std::vector<AnmerkungPtr>& andere) {
-      const std::set<AnmerkungPtr> bleiben(andere.begin(), andere.end());
-      std::erase_if(liste, [&](const AnmerkungPtr& a) { return bleiben.contains(a); });
-      return liste;
-    };
-    const std::vector<AnmerkungPtr> alte = ohne(vorher.anmerkungen, nachher.anmerkungen);
-    const std::vector<AnmerkungPtr> neue = ohne(nachher.anmerkungen, vorher.anmerkungen);
-    const bool jede = alte.size() == neue.size();
-    for (size_t j = 0; j < neue.size(); ++j) {
-      const std::string& name = neue[j]->name;
-      const auto selbst = [&](const AnmerkungPtr& a) { return !name.empty() && a->name == name; };
-      const auto da = std::ranges::find_if(alte, selbst);
-      const AnmerkungPtr alt = da != alte.end() ? *da : jede ? alte[j] : nullptr;
-      if (!alt) continue;
-      Erbe& erbe = erben[neue[j]] = {neue[j]->erstellt ? neue[j]->erstellt : b.zeitenVon(*alt).first, {}};
-      if (alt->name == name) erbe.vorfahr = vorfahr(alt);
-    }
+  for (size_t i = 0; i < std::min(neu.size(), eintraege->size()); ++i)
+    if ((*eintraege)[i]->kennung == neu[i]->kennung) vererben(*(*eintraege)[i], *neu[i]);
+}
+
+void PdfBearbeitung::Innen::vererben(const SeitenEintrag& vorher, const SeitenEintrag& nachher) {
+  if (&vorher == &nachher) return;
+  const auto ohne = [](std::vector<AnmerkungPtr> liste, const std::vector<AnmerkungPtr>& andere) {
+    const std::set<AnmerkungPtr> bleiben(andere.begin(), andere.end());
+    std::erase_if(liste, [&](const AnmerkungPtr& a) { return bleiben.contains(a); });
+    return liste;
+  };
+  const std::vector<AnmerkungPtr> alte = ohne(vorher.anmerkungen, nachher.anmerkungen);
+  const std::vector<AnmerkungPtr> neue = ohne(nachher.anmerkungen, vorher.anmerkungen);
+  const bool jede = alte.size() == neue.size();
+  for (size_t j = 0; j < neue.size(); ++j) {
+    const std::string& name = neue[j]->name;
+    const auto selbst = [&](const AnmerkungPtr& a) { return !name.empty() && a->name == name; };
+    const auto da = std::ranges::find_if(alte, selbst);
+    const AnmerkungPtr alt = da != alte.end() ? *da : jede ? alte[j] : nullptr;
+    if (!alt) continue;
+    Erbe& erbe = erben[neue[j]] = {neue[j]->erstellt ? neue[j]->erstellt : b.zeitenVon(*alt).first, {}};
+    // Those of a page that was written anew have their places in the new file.
+    if (alt->name == name && vorher.seite->document() == nachher.seite->document()) erbe.vorfahr = vorfahr(alt);
   }
 }
 

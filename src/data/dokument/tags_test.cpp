@@ -126,6 +126,18 @@ TEST(Tags, FolgenDemInhalt) {
               abwarten(b.objekteAendern(0, {{.index = bild->index, .loeschen = true}}));
             }),
             "H1:A Link ");
+  EXPECT_EQ(
+      nach([](auto& b) {  // a word that was replaced everywhere
+        const auto ueberall = [](const std::string& text) { return ersetzt(text, "A", "B"); };
+        abwarten(b.ersetzenAnwenden(
+            {}, {},
+            {{0,
+              {{.rechteck = {48, 394, 68, 420},
+                .alt = "A",
+                .neu = "B",
+                .ueberall = std::make_shared<const std::function<std::string(const std::string&)>>(ueberall)}}}}));
+      }),
+      "H1:B Figure:Bild von B Link ");
   // What repeats the text of a redacted page goes, its tags stay.
   const std::string geschwaerzt = nach([](auto& b) {
     b.anmerkungHinzufuegen(

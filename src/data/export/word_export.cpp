@@ -216,6 +216,15 @@ Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& tite
 
 }  // namespace
 
+Aufgabe<std::string> absatzweise(PdfPagePtr seite) {
+  const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
+  const std::vector<WordAbsatz> absaetze = co_await imHintergrund([&zeilen] { return absaetzeVon(zeilen); });
+  if (absaetze.empty()) co_return co_await sichtbarerText(seite);
+  std::string aus;
+  for (const WordAbsatz& a : absaetze) aus += a.text + "\n\n";
+  co_return aus;
+}
+
 Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt fortschritt) {
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
   const int anzahl = int(dokument->pages().size());

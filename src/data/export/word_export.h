@@ -33,6 +33,7 @@ struct SichtbareZeilen {
   bool bilder = false;                 // or a part that nobody overlooks
 };
 Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite);
+Aufgabe<std::string> absatzweise(PdfPagePtr seite);  // what can be read on it, with empty lines between the paragraphs
 
 // What stands side by side, from top to bottom and from left to right. Without blank lines.
 std::vector<std::vector<TextZeile>> reihenBilden(const std::vector<TextZeile>& zeilen);

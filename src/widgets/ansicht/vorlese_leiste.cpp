@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "data/export/seiten_texte.h"
+#include "data/export/word_export.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -44,7 +44,7 @@ Aufgabe<> VorleseTeil::seiteVorlesen() {
       const auto& seiten = editor->anzeige->seiten();
       const int i = (*seite)++;
       if (i >= int(seiten.size())) break;
-      auto stuecke = leseStuecke(i, co_await sichtbarerText(seiten[size_t(i)]), sprache);
+      auto stuecke = leseStuecke(i, co_await absatzweise(seiten[size_t(i)]), sprache);
       if (!stuecke.empty()) co_return stuecke;
     }
     co_return std::vector<LeseStueck>{};

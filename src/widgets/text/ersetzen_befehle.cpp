@@ -61,12 +61,15 @@ Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, std::shared_ptr<co
                                             std::string ersatz) {
   SeitenErsetzung aus;
   const std::vector<TextObjektInfo> alle = co_await textObjekteLesen(std::move(seite));
+  const auto ueberall = std::make_shared<const std::function<std::string(const std::string&)>>(
+      [muster, ersatz](const std::string& text) { return allesErsetzen(text, *muster, ersatz).text; });
   for (const TextObjektInfo& info : alle) {
     aus.geteilte += ueberDasEnde(info, alle, *muster);
     Ersetzung neu = allesErsetzen(info.bearbeitungsText(), *muster, ersatz);
     if (neu.stellen == 0) continue;
     aus.stellen += neu.stellen;
     aus.aenderungen.push_back(absatzAenderung(info, std::move(neu.text)));
+    aus.aenderungen.back().ueberall = ueberall;
   }
   // From the bottom up: what grows moves only what is done already.
   std::ranges::stable_sort(aus.aenderungen, {}, [](const TextAenderung& a) { return a.rechteck.unten; });

@@ -2,6 +2,7 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -20,6 +21,8 @@ struct TextZeile {
 
   bool operator==(const TextZeile&) const = default;
 };
+
+using Textersatz = std::shared_ptr<const std::function<std::string(const std::string&)>>;
 
 struct TextAenderung {
   double einzugLinks = 0;  // indents in points
@@ -43,6 +46,7 @@ struct TextAenderung {
   std::vector<PdfRechteck> felder{};  // the page's form fields at that moment: texts end beside them
   // The layers that were hidden then: their texts make no room. None: as they are when the page is written.
   std::optional<std::vector<std::string>> ausgeblendet{};
+  Textersatz ueberall{};  // where all of a word was replaced: the same for what describes pictures
 
   std::string neuText() const { return ohneMarken(neu); }
   bool mitHochTief() const { return hatMarken(neu); }

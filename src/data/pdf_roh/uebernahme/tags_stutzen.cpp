@@ -189,7 +189,12 @@ std::optional<std::string> nachgezogen(const std::string& text, const Textwechse
   constexpr size_t kuerzestes = 3;  // "fi" and the like spell out a ligature
   std::string aus = schlicht(text);
   bool anders = false;
-  for (const auto& [alt, neu] : wechsel) {
+  for (const auto& [alt, neu, ueberall] : wechsel) {
+    if (const std::string ersetzt = ueberall ? (*ueberall)(aus) : aus; ersetzt != aus) {
+      aus = ersetzt;
+      anders = true;
+      continue;
+    }
     const std::string vorher = schlicht(alt), nachher = schlicht(neu);
     if (vorher.empty() || aus.empty() || vorher == nachher) continue;
     if (aus.find(vorher) != std::string::npos) {

@@ -2,6 +2,8 @@
 // repeated there.
 #pragma once
 #include <cstdint>
+#include <functional>
+#include <memory>
 #include <set>
 #include <string>
 #include <unordered_map>
@@ -22,7 +24,11 @@ void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::
 void tagTexteTilgen(PdfRoh& roh, const std::unordered_set<int>& seiten);
 
 // The old and the new wording of what was changed on a page.
-using Textwechsel = std::vector<std::pair<std::string, std::string>>;
+struct Textwechselstelle {
+  std::string alt{}, neu{};
+  std::shared_ptr<const std::function<std::string(const std::string&)>> ueberall{};  // see TextAenderung
+};
+using Textwechsel = std::vector<Textwechselstelle>;
 // Tags may repeat text for screen readers: where they repeat the old one, they say the new one or nothing.
 void tagTexteAendern(PdfRoh& roh, const std::unordered_map<int, Textwechsel>& seiten);  // by page object
 

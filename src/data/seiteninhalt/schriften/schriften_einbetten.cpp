@@ -238,9 +238,20 @@ class Leihschrift {
   unsigned _einheiten = 1000;
 };
 
+// Tabs and line ends in texts show nothing: a font that has to have all their signs gets blanks for them.
+std::vector<size_t> leerzeichenVorgeben(Kodierung& k, const Codes& codes) {
+  std::vector<size_t> aus;
+  for (const size_t c : {'\t', '\n', '\r'})
+    if (codes[c] && k.namen[c].empty() && k.zeichen[c] == 0) {
+      k.namen[c] = "space";
+      aus.push_back(c);
+    }
+  return aus;
+}
+
 // Whether the text stays where the file puts it: every glyph is there, and as wide as the file says.
 bool passt(const PdfObjekte& roh, const PdfWert& schrift, const Kodierung& k, const Leihschrift& leihe,
-           const Codes& codes) {
+           const Codes& codes, const std::vector<size_t>& leere) {
   const std::string name = roh.wert(schrift, "/BaseFont").name();
   const PdfWert breiten = roh.array(schrift["/Widths"]);
   const int64_t erster = roh.wert(schrift, "/FirstChar").ganz(0);
@@ -256,6 +267,7 @@ bool passt(const PdfObjekte& roh, const PdfWert& schrift, const Kodierung& k, co
       if (buchstabe && std::fabs(standardbreite(name, unsigned(c)) - leihe.breite(*g)) > 1) return false;
       continue;
     }
+    if (std::ranges::count(leere, c) > 0) continue;
     const auto ort = int64_t(c) - erster;
     const bool dabei = ort >= 0 && ort < int64_t(breiten.size());
     const double breite = dabei ? roh.zahl(breiten[size_t(ort)]).value_or(0) : sonst;
@@ -271,6 +283,24 @@ void breitenSetzen(PdfWert& schrift, const Kodierung& k, const Leihschrift& leih
   for (size_t c = erster; c < 256; ++c) breiten.push_back(leihe.breite(leihe.glyphe(k, c).value_or(0)));
   schrift.setzen("/FirstChar", int(erster));
   schrift.setzen("/LastChar", 255);
+  schrift.setzen("/Widths", PdfWert::liste(std::move(breiten)));
+}
+
+// The same for fonts that say how wide their letters are, which rarely begin so low.
+void leerzeichenEintragen(const PdfObjekte& roh, PdfWert& schrift, const std::vector<size_t>& leere, double breite) {
+  PdfWert kodierung = roh.wert(schrift, "/Encoding");
+  if (!kodierung.istDict())
+    kodierung = PdfWert::dict({{"/Type", PdfWert::name("/Encoding")}, {"/BaseEncoding", std::move(kodierung)}});
+  std::vector<PdfWert> unterschiede = roh.array(kodierung["/Differences"]).liste(), breiten;
+  for (const size_t c : leere) unterschiede.insert(unterschiede.end(), {int64_t(c), PdfWert::name("/space")});
+  kodierung.setzen("/Differences", PdfWert::liste(std::move(unterschiede)));
+  schrift.setzen("/Encoding", std::move(kodierung));
+  const int64_t erster = roh.wert(schrift, "/FirstChar").ganz(0);
+  for (int64_t c = std::min(erster, int64_t(leere.front())); c < erster; ++c)
+    breiten.push_back(std::ranges::count(leere, size_t(c)) > 0 ? breite : 0.0);
+  if (breiten.empty()) return;
+  schrift.setzen("/FirstChar", erster - int64_t(breiten.size()));
+  std::ranges::copy(roh.array(schrift["/Widths"]).liste(), std::back_inserter(breiten));
   schrift.setzen("/Widths", PdfWert::liste(std::move(breiten)));
 }
 
@@ -318,19 +348,23 @@ void schriftenEinbetten(PdfRoh& roh) {
     PdfWert schrift = roh.objekt(n);
     const PdfWert name = roh.wert(schrift, "/BaseFont"), art = roh.wert(schrift, "/Subtype");
     if (!name.istName() || !(art.istName("/Type1") || art.istName("/TrueType")) || eingebettet(roh, schrift)) continue;
-    const std::optional<Kodierung> k = kodierungVon(roh, schrift);
+    std::optional<Kodierung> k = kodierungVon(roh, schrift);
     if (!k) continue;
     const Ersatz ersatz = ersatzFuer(name.name().substr(1), k->symbole);
     if (!ersatz.schrift || ersatz.schrift->sammlung) continue;
     const Leihschrift leihe(*ersatz.schrift);
     const auto codes = benutzt.find(n);  // patterns are not looked into: there it may be any
-    if (!passt(roh, schrift, *k, leihe, codes == benutzt.end() ? buchstaben() : codes->second)) continue;
+    const Codes gebraucht = codes == benutzt.end() ? buchstaben() : codes->second;
+    const std::vector<size_t> leere = leerzeichenVorgeben(*k, gebraucht);
+    if (!passt(roh, schrift, *k, leihe, gebraucht, leere)) continue;
     const auto [datei, neu] = dateien.try_emplace(ersatz.schrift->datei.data(), 0);
     if (neu) datei->second = roh.neu(leihe.daten());
     PdfWert angaben = leihe.angaben(name, datei->second, k->symbole, ersatz);
     angaben.setzen("/MissingWidth", roh.wert(roh.dict(schrift["/FontDescriptor"]), "/MissingWidth"));
     if (roh.array(schrift["/Widths"]).istNull()) breitenSetzen(schrift, *k, leihe);
     kodierungSetzen(roh, schrift, *k, leihe);
+    if (!leere.empty())
+      leerzeichenEintragen(roh, schrift, leere, leihe.breite(leihe.glyphe(*k, leere.front()).value_or(0)));
     schrift.setzen("/Subtype", PdfWert::name(leihe.umrisseAlsCff() ? "/Type1" : "/TrueType"));
     schrift.setzen("/FontDescriptor", PdfWert::verweis(roh.neu(std::move(angaben))));
     roh.setzen(n, std::move(schrift));

@@ -58,6 +58,9 @@ TEST(SchriftenEinbetten, AndereLesenDasselbe) {
       {"/Subtype /Type1 /BaseFont /Symbol", "abS\\242", "αβΣ′"},
       {"/Subtype /Type1 /BaseFont /ZapfDingbats", "4l\\244", "✔●❤"},
       {"/Subtype /Type1 /BaseFont /Times-Roman", "it's \\256", "it’s fi"},  // the standard encoding
+      {"/Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding", "Summe\\t12\\r", "Summe 12"},
+      {"/Subtype /TrueType /BaseFont /Arial /Encoding /WinAnsiEncoding /FirstChar 65 /LastChar 66 /Widths [667 667]",
+       "ABBA\\tABBA", "ABBA ABBA"},
   };
   for (const auto& f : faelle) {
     SCOPED_TRACE(f.schrift);
