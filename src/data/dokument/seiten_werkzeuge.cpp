@@ -5,6 +5,8 @@
 #include <cmath>
 #include <set>
 
+#include "data/bilder/leeres_blatt.h"
+#include "data/pdfium/bildpunkte_aus.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "grund/drehung.h"
 #include "grund/text.h"
@@ -37,16 +39,6 @@ std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild) {
     }
   }
   return box.rechts ? std::optional(box) : std::nullopt;
-}
-
-double dunkelAnteil(const PdfImage& bild) {
-  const int mx = int(std::lround(bild.width * 0.04)), my = int(std::lround(bild.height * 0.04));
-  int64_t dunkel = 0, alle = 0;
-  for (int y = my; y < bild.height - my; ++y) {
-    const uint8_t* p = bild.pixels.get() + size_t(y) * bild.stride() + size_t(mx) * 4;
-    for (int x = mx; x < bild.width - mx; ++x, p += 4, ++alle) dunkel += p[0] < 200 || p[1] < 200 || p[2] < 200;
-  }
-  return alle ? double(dunkel) / double(alle) : 0;
 }
 
 }  // namespace
@@ -109,10 +101,13 @@ std::vector<PdfRechteck> aussenFlaechen(Seitenmasse m, const PdfRechteck& box) {
   return aus;
 }
 
-Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k) {
+Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k, bool mitAnmerkungen) {
   const Seitenmasse m = ungedrehteGroesse(*seite);
   co_return co_await seite->render({.fullWidth = std::max(1.0, std::round(m.breite * k)),
                                     .fullHeight = std::max(1.0, std::round(m.hoehe * k)),
+                                    .annotationRenderingMode = mitAnmerkungen
+                                                                   ? PdfAnnotationRenderingMode::annotationAndForms
+                                                                   : PdfAnnotationRenderingMode::none,
                                     .priority = PdfPageRenderPriority::normal,
                                     .rotationOverride = PdfPageRotation::none});
 }
@@ -131,8 +126,9 @@ Aufgabe<bool> seiteLeer(PdfPagePtr seite) {
   const auto text = co_await seite->loadText();
   if (text && !getrimmt(zuUtf8(text->fullText)).empty()) co_return false;
   const Seitenmasse m = ungedrehteGroesse(*seite);
-  const auto bild = co_await ungedrehtesBild(seite, 400 / std::max({m.breite, m.hoehe, 1.0}));
-  co_return bild.has_value() && dunkelAnteil(*bild) <= 0.002;
+  const auto bild = co_await ungedrehtesBild(seite, 1414 / std::max({m.breite, m.hoehe, 1.0}));
+  if (!bild) co_return false;
+  co_return co_await imHintergrund([&] { return ohneSchrift(bildpunkteAus(*bild)); });
 }
 
 }  // namespace ostrel
