@@ -229,8 +229,8 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
 
 Aufgabe<> DokumentBefehle::uebergaenge() {
   if (!e->darfAendern()) co_return;
-  const Seitenuebergang vorher = e->bearbeitung->seitenuebergang().value_or(Seitenuebergang{"R", 1});
-  const auto neu = co_await ausfuellen<UebergangDialog>(vorher);
+  const Seitenuebergang keiner{"R", 1}, vorher = e->bearbeitung->seitenuebergang().value_or(keiner);
+  const auto neu = co_await ausfuellen<UebergangDialog>(vorher.stil.empty() ? keiner : vorher);
   if (!neu || !e->gezeigt() || *neu == vorher) co_return;
   e->aendern([&] { e->bearbeitung->seitenuebergangSetzen(*neu); });
   Arbeitsbereich::instanz().geaendert();
