@@ -121,6 +121,11 @@ Bytes jpegSchreiben(const uint8_t* pixel, int breite, int hoehe, int kanaele, in
                  [&](int y) { return pixel + size_t(y) * size_t(breite) * size_t(kanaele); });
 }
 
+Bytes jpegAusFarben(const Bildpunkte& bild, int qualitaet) {
+  if (bild.kanaele != 4) return jpegSchreiben(bild.pixel.data(), bild.breite, bild.hoehe, bild.kanaele, qualitaet);
+  return jpegAus(bild.breite, bild.hoehe, JCS_CMYK, 4, qualitaet, 0, [&](int y) { return bild.zeile(y); });
+}
+
 Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int y)>& zeile, int qualitaet, int dpi) {
   return jpegAus(breite, hoehe, JCS_EXT_BGRX, 4, qualitaet, dpi, zeile);
 }

@@ -1,5 +1,6 @@
 // Crops pages and gives them new sizes. Annotations go along, also with what the application keeps of them privately.
 #include <algorithm>
+#include <cmath>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
@@ -183,7 +184,17 @@ class Ziele {
 void zuschneiden(PdfRoh& roh, const PdfSeite& s, const PdfRechteck& box) {
   const PdfPunkt ursprung = seitenUrsprung(roh, s.dict);
   PdfWert seite = roh.objekt(s.nummer);
-  seite.setzen("/CropBox", rechteckWert(box.verschoben(ursprung.x, ursprung.y)));
+  const PdfRechteck alt = sichtbareBox(roh, s.dict), neu = box.verschoben(ursprung.x, ursprung.y);
+  seite.setzen("/CropBox", rechteckWert(neu));
+  // At the edges that stay, the bleed stays as well.
+  const auto ende = [](double wert, double vorher, double jetzt, bool groesser) {
+    if (std::fabs(vorher - jetzt) < 0.1) return wert;
+    return groesser ? std::max(wert, jetzt) : std::min(wert, jetzt);
+  };
+  druckboxenAendern(roh, seite, [&](const PdfRechteck& r) {
+    return PdfRechteck{ende(r.links, alt.links, neu.links, true), ende(r.unten, alt.unten, neu.unten, true),
+                       ende(r.rechts, alt.rechts, neu.rechts, false), ende(r.oben, alt.oben, neu.oben, false)};
+  });
   anAnnotationen(roh, seite, [&](PdfWert& a) { privatVerlegen(a, {1, -box.links, -box.unten}); });
   roh.setzen(s.nummer, std::move(seite));
 }
@@ -197,8 +208,15 @@ void groesseSetzen(PdfRoh& roh, const PdfSeite& s, const SeitenGroesse& g) {
     privatVerlegen(a, vonEcke);
     Geometrie(roh, v).verlegen(a);
   });
-  for (const char* schluessel : {"/MediaBox", "/CropBox", "/TrimBox", "/BleedBox", "/ArtBox"})
-    seite.setzen(schluessel, rechteckWert({0, 0, g.breite, g.hoehe}));
+  const PdfRechteck blatt{0, 0, g.breite, g.hoehe};
+  const bool mitDruckboxen = seite.hat("/TrimBox") || seite.hat("/BleedBox") || seite.hat("/ArtBox");
+  druckboxenAendern(roh, seite, [&](const PdfRechteck& r) {
+    return gemeinsam(verlegt(v, gemeinsam(r, box)), blatt);  // nothing is left of what lay beyond the visible page
+  });
+  for (const char* schluessel : {"/MediaBox", "/CropBox"}) seite.setzen(schluessel, rechteckWert(blatt));
+  for (const char* schluessel : {"/TrimBox", "/BleedBox", "/ArtBox"})
+    if (!mitDruckboxen) seite.setzen(schluessel, rechteckWert(blatt));
+  seite.entfernen("/UserUnit");  // the new size is in points
   roh.setzen(s.nummer, std::move(seite));
 }
 
