@@ -269,7 +269,8 @@ Aufgabe<ScanErgebnis> EsclKlient::scannen(NetzScanner scanner, ScannerFaehigkeit
   if (!einzug) co_return e;
   constexpr int GEDULD_MS = 30000;  // it may be busy with the jam
   std::string zustand = (co_await zustandFragen(http, scanner, GEDULD_MS)).value_or("ScannerAdfEmpty");
-  if (zustand == "ScannerAdfLoaded" && !e.abbruch) {  // the last sheet may still be on its way out
+  const bool nurEinBlatt = wahl.quelle == ScanQuelle::duplex && e.seiten.size() == 1;
+  if (zustand == "ScannerAdfLoaded" && !e.abbruch && !nurEinBlatt) {  // the last sheet may still be on its way out
     co_await warte(pauseMs);
     zustand = (co_await zustandFragen(http, scanner, GEDULD_MS)).value_or("ScannerAdfEmpty");
   }

@@ -106,6 +106,10 @@ Aufgabe<> SeitenSuche::leereLoeschen() {
   if (leere.empty()) co_return e->meldung(tr("Keine leeren Seiten gefunden"));
   if (leere.size() == stand->size()) co_return e->meldung(tr("Alle Seiten sind leer, mindestens eine muss bleiben"));
   const GemerkteSeiten gemerkt(e, leere);
+  e->neu([&] {  // behind the question, they can be looked at
+    e->ansicht.modus = EditorModus::seiten;
+    e->seitenWaehlen(leere);
+  });
   const bool ja = co_await e->bestaetigen(
       tr("{0} leere Seite(n) gefunden: Seite {1}. Löschen?", {std::to_string(leere.size()), nummern(leere)}),
       tr("Leere Seiten löschen"), tr("Löschen"));
