@@ -223,9 +223,11 @@ TEST(Seiteninhalt, WasAufDemScanLiegtGehtMit) {
   for (int i = 0; i < 45; ++i)
     inhalt += " (Eine Zeile wie in einem Brief, die fast bis zum rechten Rand der Seite reicht.) '";
   const auto b = geoeffnet(testPdf(
-      {{inhalt + " ET", "/MediaBox [0 0 595 842] /Annots [6 0 R 7 0 R] /Trans << /S /Fade >>"}},
+      {{inhalt + " ET", "/MediaBox [0 0 595 842] /Annots [6 0 R 7 0 R 8 0 R] /Trans << /S /Fade >>"}},
       {"<< /Type /Annot /Subtype /Text /Rect [60 700 80 720] /Contents (Hier atmen) >>",
-       "<< /Type /Annot /Subtype /Link /Rect [60 100 120 120] /A << /S /URI /URI (https://example.org/coda) >> >>"}));
+       "<< /Type /Annot /Subtype /Link /Rect [60 100 120 120] /A << /S /URI /URI (https://example.org/coda) >> >>",
+       "<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /V (Yilmaz) /Rect [480 40 560 60] /DA (/Helv 12 Tf 0 g) >>"},
+      "/AcroForm << /Fields [8 0 R] /DA (/Helv 12 Tf 0 g) >>"));
   b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::linie, .punkte = {{500, 421}, {520, 441}}}));
   b->anmerkungHinzufuegen(0, schwaerzung({500, 600, 560, 612}));
   const auto gerichtet = abwarten(b->geradeRichten({0}));
@@ -248,6 +250,12 @@ TEST(Seiteninhalt, WasAufDemScanLiegtGehtMit) {
   const Bytes gespeichert = abwarten(b->speichern());
   for (const char* rest : {"Hier atmen", "https://example.org/coda", "/Fade"})
     EXPECT_TRUE(enthaelt(gespeichert, rest)) << rest;
+  const auto wieder = geoeffnet(gespeichert);
+  ASSERT_EQ(wieder->eintraege()[0]->felder.size(), 1U);
+  EXPECT_EQ(wieder->eintraege()[0]->felder[0]->wert, "Yilmaz");
+  EXPECT_LT(abstand(wieder->eintraege()[0]->felder[0]->rechteck.mitte(), gedreht({520, 50})), 0.5);
+  ASSERT_EQ(wieder->eintraege()[0]->fremde.size(), 1U);
+  EXPECT_LT(abstand(wieder->eintraege()[0]->fremde[0]->rechteck.mitte(), gedreht({70, 710})), 0.5);
   b->rueckgaengig();
   EXPECT_EQ(b->eintraege()[0]->anmerkungen[0]->punkte[1], (PdfPunkt{520, 441}));
 }
