@@ -39,8 +39,7 @@ struct Wachhalten::Stand {
     if (!antwort) return;  // a desktop without a screen saver
     g_variant_get(antwort, "(u)", &(*s)->nummer);
     g_variant_unref(antwort);
-    if ((*s)->vorbei)
-      rufen(G_DBUS_CONNECTION(bus), "UnInhibit", g_variant_new("(u)", (*s)->nummer), nullptr, nullptr);
+    if ((*s)->vorbei) rufen(G_DBUS_CONNECTION(bus), "UnInhibit", g_variant_new("(u)", (*s)->nummer), nullptr, nullptr);
   }
 };
 

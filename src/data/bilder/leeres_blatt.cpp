@@ -57,7 +57,8 @@ struct Fleck {
 
 class Blatt {
  public:
-  explicit Blatt(const Bildpunkte& bild) : _b(bild.breite), _h(bild.hoehe), _mm(std::max(_b, _h) / 297.0), _marken(size_t(_b) * size_t(_h)) {
+  explicit Blatt(const Bildpunkte& bild)
+      : _b(bild.breite), _h(bild.hoehe), _mm(std::max(_b, _h) / 297.0), _marken(size_t(_b) * size_t(_h)) {
     const Bildpunkte grund = untergrund(bild);
     for (int y = 0; y < _h; ++y)
       for (int x = 0; x < _b; ++x) _marken[ort(x, y)] = hebtSichAb(bild, grund, x, y);
@@ -99,7 +100,7 @@ class Blatt {
   bool istSchrift(const Fleck& f) const {
     const Kasten& k = f.amRand ? f.innen : f.ganz;  // the scanner's shadow begins at the edge
     const int lang = std::max(k.breite(), k.hoehe()), kurz = std::min(k.breite(), k.hoehe());
-    if (lang < 2.5 * _mm) return false;                       // dust
+    if (lang < 2.5 * _mm) return false;        // dust
     if (f.amRand && kurz < _mm) return false;  // a fold
     const bool obenUnten = k.unten < 0.04 * _h || k.oben >= 0.96 * _h;
     if (f.innen.punkte == 0 && (obenUnten ? k.hoehe() : k.breite()) < _mm) return false;  // the edge of the sheet

@@ -1,4 +1,5 @@
-// Whether the picture of a page shows nothing that somebody wrote, printed or drew. One rule for scans and for documents.
+// Whether the picture of a page shows nothing that somebody wrote, printed or drew. One rule for scans and for
+// documents.
 #pragma once
 #include "data/bilder/bildpunkte.h"
 

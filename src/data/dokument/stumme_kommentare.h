@@ -7,6 +7,7 @@
 namespace ostrel {
 
 // A sentence for the user; empty when all that comments say can be read on the pages.
-std::string stummeKommentare(const PdfBearbeitung& b, const Sichtwahl& wahl, const std::optional<std::set<int>>& seiten);
+std::string stummeKommentare(const PdfBearbeitung& b, const Sichtwahl& wahl,
+                             const std::optional<std::set<int>>& seiten);
 
 }  // namespace ostrel

@@ -37,8 +37,8 @@ struct TestScanner {
   TestAntwort antworten_(const TestAnfrage& a) {
     if (a.pfad == "/eSCL/ScannerCapabilities") return {.koerper = faehigkeiten, .kopf = {{"Content-Type", "text/xml"}}};
     if (a.pfad == "/eSCL/ScannerStatus")
-      return {.koerper = "<s:Status xmlns:s=\"a\"><s:AdfState>" + std::exchange(_einmal, std::nullopt).value_or(zustand) +
-                         "</s:AdfState></s:Status>"};
+      return {.koerper = "<s:Status xmlns:s=\"a\"><s:AdfState>" +
+                         std::exchange(_einmal, std::nullopt).value_or(zustand) + "</s:AdfState></s:Status>"};
     if (a.pfad == "/eSCL/ScanJobs" && a.verfahren == "POST") {
       auftraege.push_back(a.koerper);
       return {.status = auftragsStatus, .kopf = {{"Location", "http://drucker.example/eSCL/ScanJobs/7"}}};

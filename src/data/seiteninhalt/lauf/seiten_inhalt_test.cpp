@@ -150,9 +150,9 @@ TEST(SeitenInhalt, UeberlagertesStehtAufrecht) {
   }
   // One that is turned itself: its mark is seen at the upper left, too.
   const Bytes gedreht = testPdf({{"0 0 1 rg 0 0 20 40 re f", "/MediaBox [0 0 200 300] /Rotate 90"}});
-  const Bytes neu = geaendert(testPdf({{"", "/MediaBox [0 0 300 200]"}}),
-                              {.ueberlagerung = Ueberlagerung{gedreht, {{0, 0}}, true}})
-                        .pdf;
+  const Bytes neu =
+      geaendert(testPdf({{"", "/MediaBox [0 0 300 200]"}}), {.ueberlagerung = Ueberlagerung{gedreht, {{0, 0}}, true}})
+          .pdf;
   EXPECT_EQ(farbeBei(neu, 5, 195), "0000FF");
   EXPECT_EQ(farbeBei(neu, 35, 185), "0000FF");
   EXPECT_EQ(farbeBei(neu, 45, 195), "FFFFFF");

@@ -27,8 +27,8 @@ struct Deckung {
 // hold.
 double bildSkala(double breite, double hoehe, double dpi, double meiste = 40'000'000);
 
-// Without annotations. A page that cannot be drawn has none. `nurRest`: of what the areas leave at the edges, which gets
-// all the pixels. `qualitaet` 0: without loss, as plain RGB in place of a JPEG file.
+// Without annotations. A page that cannot be drawn has none. `nurRest`: of what the areas leave at the edges, which
+// gets all the pixels. `qualitaet` 0: without loss, as plain RGB in place of a JPEG file.
 Aufgabe<Seitenbilder> seitenbilder(Bytes pdf, std::map<int, std::vector<Deckung>> seiten, double dpi,
                                    std::function<void(int nummer, int anzahl)> fortschritt = {}, bool nurRest = false,
                                    int qualitaet = 88);
