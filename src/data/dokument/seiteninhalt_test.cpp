@@ -216,14 +216,18 @@ TEST(Seiteninhalt, SchraegeScansWerdenGerade) {
 }
 
 // A scan that lies 2 degrees off, with another program's note and link, a cross and an area for redaction.
-TEST(Seiteninhalt, WasAufDemScanLiegtGehtMit) {
+class AufDemScan : public testing::TestWithParam<const char*> {};
+INSTANTIATE_TEST_SUITE_P(Seiteninhalt, AufDemScan,
+                         testing::Values("/MediaBox [0 0 595 842]", "/MediaBox [0 0 595 842] /Rotate 270",
+                                         "/MediaBox [-40 -30 700 900] /CropBox [0 0 595 842]"));
+TEST_P(AufDemScan, GehtMitWennErGeradeWird) {
   std::string inhalt =
       "q 595 0 0 842 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \xFF EI Q 0.99939 -0.0349 0.0349 0.99939 -15 11 cm "
       "BT /F1 12 Tf 14 TL 50 780 Td";
   for (int i = 0; i < 45; ++i)
     inhalt += " (Eine Zeile wie in einem Brief, die fast bis zum rechten Rand der Seite reicht.) '";
   const auto b = geoeffnet(testPdf(
-      {{inhalt + " ET", "/MediaBox [0 0 595 842] /Annots [6 0 R 7 0 R 8 0 R] /Trans << /S /Fade >>"}},
+      {{inhalt + " ET", std::string(GetParam()) + " /Annots [6 0 R 7 0 R 8 0 R] /Trans << /S /Fade >>"}},
       {"<< /Type /Annot /Subtype /Text /Rect [60 700 80 720] /Contents (Hier atmen) >>",
        "<< /Type /Annot /Subtype /Link /Rect [60 100 120 120] /A << /S /URI /URI (https://example.org/coda) >> >>",
        "<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /V (Yilmaz) /Rect [480 40 560 60] /DA (/Helv 12 Tf 0 g) >>"},
