@@ -204,7 +204,11 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
     Seiten seiten = co_await seitenScannen(*geraet, *wahl, meldungen);
     if (!gezeigt()) co_return;
     seiten = co_await lesbare(std::move(seiten), meldungen);
-    std::vector<bool> leer(seiten.size());
+    std::vector<bool> leer(seiten.size()), halb;
+    for (const ScanBild& s : seiten) {
+      const auto kopf = jpegKopf(s.daten.text());
+      halb.push_back(kopf && !kopf->ganz);
+    }
     if (!seiten.empty() && (wahl->leereEntfernen || wahl->geradeRichten)) {
       statusSetzen(tr("Seiten aufbereiten …"));
       try {
@@ -215,7 +219,13 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
         meldungen.push_back(fehlerText());
       }
     }
-    const std::vector<int> weg = co_await anfuegen(std::move(seiten), std::move(leer));
+    const std::vector<int> weg = co_await anfuegen(std::move(seiten), leer);
+    int nummer = int(gezeigte().size() - size_t(std::ranges::count(leer, false)));  // as the pages are numbered here
+    for (size_t i = 0; i < leer.size(); ++i) {
+      nummer += !leer[i];
+      if (halb[i] && !leer[i])
+        meldungen.push_back(tr("Seite {0} kam nur zum Teil an. Bitte noch einmal scannen.", {std::to_string(nummer)}));
+    }
     statusSetzen("");
     if (!weg.empty()) meldungen.push_back(tr("{0} leere Seite(n) entfernt", {std::to_string(weg.size())}));
     if (meldungen.empty() || !gezeigt()) co_return;
@@ -234,8 +244,6 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
         meldungen.push_back(tr("Seite {0} ließ sich nicht lesen und fehlt. Bitte noch einmal scannen.", {nummer}));
         continue;
       }
-      if (const auto kopf = jpegKopf(seiten[i].daten.text()); kopf && !kopf->ganz)
-        meldungen.push_back(tr("Seite {0} kam nur zum Teil an. Bitte noch einmal scannen.", {nummer}));
       aus.push_back(seiten[i]);
     }
     co_return aus;

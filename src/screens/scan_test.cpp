@@ -147,7 +147,7 @@ TEST_F(ScanFenster, WasWegwarKommtZurueck) {
   ASSERT_TRUE(fertigGescannt());
   EXPECT_TRUE(t->da("=2 Seite(n) gescannt"));
   EXPECT_TRUE(
-      t->da("=Papierstau nach Seite 3\nSeite 3 kam nur zum Teil an. Bitte noch einmal scannen.\n"
+      t->da("=Papierstau nach Seite 3\nSeite 2 kam nur zum Teil an. Bitte noch einmal scannen.\n"
             "1 leere Seite(n) entfernt"));
   t->zeitVor(60'000);
   EXPECT_TRUE(t->da("~Papierstau")) << "who scans stands at the scanner";
