@@ -260,6 +260,23 @@ TEST(SeitenMasse, ZieleGehenMit) {
   EXPECT_EQ(pdfWertText(roh.objekt(5)["/Dest"]), "[4 0 R /XYZ 1 2 3]");  // of a page that stays
 }
 
+// A form that has no resources but the page's, as old programs wrote them, filled with stripes of 10 points.
+TEST(SeitenMasse, MusterInAltenFormularenWachsenEinmal) {
+  const Bytes pdf = pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R /Resources << /XObject << /Fm 5 0 R >> "
+       "/Pattern << /P 6 0 R >> >> >>",
+       strom("/Fm Do"),
+       strom("/Pattern cs /P scn 0 0 100 100 re f", "/Type /XObject /Subtype /Form /BBox [0 0 100 100]"),
+       strom("1 0 0 rg 0 0 10 20 re f",
+             "/Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 20 20] "
+             "/XStep 20 /YStep 20 /Resources << >>")});
+  PdfRoh roh(pdf);
+  seitenMasseSchreiben(roh, {}, {{0, {.breite = 200, .hoehe = 200, .faktor = 2, .dx = 0, .dy = 0}}});
+  const Bytes neu = roh.schreiben();
+  for (const int x : {5, 15, 25, 35, 45}) EXPECT_EQ(farbeBei(neu, 2 * x, 100), farbeBei(pdf, x, 50)) << x;
+}
+
 // An A5 sheet with marks around what is cut out, as print shops get it.
 TEST(SeitenMasse, DruckboxenGehenMit) {
   const std::string blatt = "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 200] ";

@@ -115,6 +115,20 @@ void musterVerlegen(PdfRoh& roh, PdfWert& ressourcen, const PdfMatrix& matrix) {
   ressourcen.setzen("/Pattern", std::move(muster));
 }
 
+// Old forms have no resources but the page's. What they paint moves with them: they keep the patterns as they were.
+void formenBehalten(PdfRoh& roh, PdfWert& ressourcen, const PdfWert& alte) {
+  PdfWert formen = roh.dict(ressourcen["/XObject"]);
+  if (formen.istNull() || roh.dict(alte["/Pattern"]).istNull()) return;
+  for (const auto& [name, verweis] : std::vector(formen.eintraege())) {
+    PdfWert form = roh.aufloesen(verweis);
+    if (!form.istStrom() || !form["/Subtype"].istName("/Form") || !roh.aufloesen(form["/Resources"]).istNull())
+      continue;
+    form.setzen("/Resources", alte);
+    formen.setzen(name, PdfWert::verweis(roh.neu(std::move(form))));
+  }
+  ressourcen.setzen("/XObject", std::move(formen));
+}
+
 void inhaltVerlegen(PdfRoh& roh, int nummer, const PdfWert& seite, const Verlegung& v, const PdfRechteck& sichtbar) {
   const PdfMatrix matrix{v.faktor, 0, 0, v.faktor, v.dx, v.dy};
   InhaltSchriften schriften;
@@ -125,6 +139,7 @@ void inhaltVerlegen(PdfRoh& roh, int nummer, const PdfWert& seite, const Verlegu
   rahmen += "re W n " + inhaltMatrix(matrix) + "\n";
   PdfWert ressourcen = strom->ressourcen;
   musterVerlegen(roh, ressourcen, matrix);
+  formenBehalten(roh, ressourcen, strom->ressourcen);
   // The empty piece makes it end in the state in which it began.
   seiteninhaltSetzen(roh, nummer, rahmen + umgebaut(*strom, {.stuecke = {{0, {""}}}}) + "Q\n", std::move(ressourcen));
 }
