@@ -1,6 +1,7 @@
 #include "screens/scan_seite.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "data/bilder/jpeg.h"
 #include "data/dokument/pdf_bearbeitung.h"
@@ -10,11 +11,14 @@
 #include "data/scan/nachbearbeiten.h"
 #include "data/scan/neue_pdf.h"
 #include "data/scan/scanner_suche.h"
+#include "grund/jpeg_kopf.h"
+#include "grund/schleife.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
+#include "oberflaeche/tastatur.h"
 #include "screens/scan_blatt.h"
 #include "ui/eingabe_fragen.h"
 #include "ui/link_oeffnen.h"
@@ -46,6 +50,7 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
     int id;
     ScanBild bild;
     Bytes klein;
+    bool weg = false;  // taken out; it keeps its place, for "Rückgängig"
   };
   std::vector<Blatt> _blaetter;
   std::vector<NetzScanner> _scanner;
@@ -54,11 +59,18 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
   bool _suchend = false;
   std::string _status;  // what it is busy with
   int _letzteId = 0;
+  struct Entfernt {
+    std::vector<int> ids;
+    int meldung;  // that offers to bring them back
+  };
+  std::vector<Entfernt> _entfernt;  // by step
+  double _entferntUm = -1e9;
 
   void start() override { suchen(); }
   void ende() override {
     _suche.reset();
     _klient.schliessen();
+    for (const Entfernt& e : _entfernt) meldungSchliessen(e.meldung);  // nothing would come back any more
   }
   void statusSetzen(std::string text) {
     neuBauen([&] { _status = std::move(text); });
@@ -125,13 +137,14 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
   // The stack lies the other way round now: its last sheet comes first.
   Aufgabe<Seiten> rueckseitenDazu(Geraet g, ScanWahl wahl, Seiten vorne, std::vector<std::string>& meldungen) {
     statusSetzen("");
-    const auto ja = co_await dialogZeigen<bool>([anzahl = vorne.size()](Ausgang<bool> aus) {
+    const auto ja = co_await dialogZeigen<bool>([anzahl = vorne.size(), meldungen](Ausgang<bool> aus) {
       return DialogRahmen(
                  {.titel = tr("Rückseiten scannen"),
                   .inhalt =
                       Text(tr("{0} Vorderseiten gescannt. Den Stapel umdrehen (ohne ihn neu zu ordnen) und wieder "
                               "in den Einzug legen.",
-                              {std::to_string(anzahl)}),
+                              {std::to_string(anzahl)}) +
+                               (meldungen.empty() ? "" : "\n\n" + verbunden(meldungen, "\n")),
                            {.umbruch = true}),
                   .knoepfe =
                       {Knopf({.text = tr("Ohne Rückseiten"), .bei = [aus] { aus(false); }}).als("ohne_rueckseiten"),
@@ -142,6 +155,9 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
     });
     if (!ja.value_or(false) || !gezeigt()) co_return vorne;
     const ScanErgebnis hinten = co_await durchgang(g, wahl, tr("Scanne Rückseiten …"), meldungen);
+    if (!hinten.abbruch && hinten.seiten.size() != vorne.size())
+      meldungen.push_back(tr("{0} Vorderseiten, aber {1} Rückseiten: Bitte prüfen, ob sie zusammengehören.",
+                             {std::to_string(vorne.size()), std::to_string(hinten.seiten.size())}));
     if (!hinten.abbruch || hinten.seiten.size() >= vorne.size()) co_return beidseitigMischen(vorne, hinten.seiten);
     // It ended early: the backs that came belong to the last sheets.
     const auto ab = vorne.end() - std::ptrdiff_t(hinten.seiten.size());
@@ -164,9 +180,10 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
       const ScanErgebnis rest = co_await durchgang(g, wahl, tr("Scanne Einzug …"), meldungen);
       e.seiten.insert(e.seiten.end(), rest.seiten.begin(), rest.seiten.end());
       e.abbruch = rest.abbruch;
+      e.papierUebrig = rest.papierUebrig;
     }
     // After a jam nobody knows which sheet has which back.
-    if (wahl.manuellBeidseitig && !e.abbruch && !e.seiten.empty() && gezeigt())
+    if (wahl.manuellBeidseitig && (!e.abbruch || e.papierUebrig) && !e.seiten.empty() && gezeigt())
       co_return co_await rueckseitenDazu(g, wahl, e.seiten, meldungen);
     co_return e.seiten;
   }
@@ -187,54 +204,110 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
     Seiten seiten = co_await seitenScannen(*geraet, *wahl, meldungen);
     if (!gezeigt()) co_return;
     seiten = co_await lesbare(std::move(seiten), meldungen);
+    std::vector<bool> leer(seiten.size()), halb;
+    for (const ScanBild& s : seiten) {
+      const auto kopf = jpegKopf(s.daten.text());
+      halb.push_back(kopf && !kopf->ganz);
+    }
     if (!seiten.empty() && (wahl->leereEntfernen || wahl->geradeRichten)) {
       statusSetzen(tr("Seiten aufbereiten …"));
       try {
-        const auto n = co_await scansNachbearbeiten(seiten, wahl->geradeRichten, wahl->leereEntfernen);
-        seiten = n.seiten;
-        if (n.entfernt > 0) meldungen.push_back(tr("{0} leere Seite(n) entfernt", {std::to_string(n.entfernt)}));
+        auto n = co_await scansNachbearbeiten(seiten, wahl->geradeRichten, wahl->leereEntfernen);
+        seiten = std::move(n.seiten);
+        leer = std::move(n.leer);
       } catch (const std::exception&) {  // the pages stay as they came
         meldungen.push_back(fehlerText());
       }
     }
-    co_await anfuegen(std::move(seiten));
+    const std::vector<int> weg = co_await anfuegen(std::move(seiten), leer);
+    int nummer = int(gezeigte().size() - size_t(std::ranges::count(leer, false)));  // as the pages are numbered here
+    for (size_t i = 0; i < leer.size(); ++i) {
+      nummer += !leer[i];
+      if (halb[i] && !leer[i])
+        meldungen.push_back(tr("Seite {0} kam nur zum Teil an. Bitte noch einmal scannen.", {std::to_string(nummer)}));
+    }
     statusSetzen("");
-    if (!meldungen.empty() && gezeigt()) meldungZeigen(verbunden(meldungen, "\n"));
+    if (!weg.empty()) meldungen.push_back(tr("{0} leere Seite(n) entfernt", {std::to_string(weg.size())}));
+    if (meldungen.empty() || !gezeigt()) co_return;
+    // Who scans stands at the scanner: it waits to be read.
+    const MeldungArt bleibt{.ms = 0, .schliessbar = true};
+    if (weg.empty()) co_return meldungZeigen(verbunden(meldungen, "\n"), bleibt);
+    entferntMelden(weg, verbunden(meldungen, "\n"), bleibt);
   }
 
   // One page that cannot be read would keep all of them from becoming a document.
   static Aufgabe<Seiten> lesbare(Seiten seiten, std::vector<std::string>& meldungen) {
     Seiten aus;
     for (size_t i = 0; i < seiten.size(); ++i) {
-      if (co_await imHintergrund([daten = seiten[i].daten] { return satz::bildLesbar(daten); }))
-        aus.push_back(seiten[i]);
-      else
-        meldungen.push_back(
-            tr("Seite {0} ließ sich nicht lesen und fehlt. Bitte noch einmal scannen.", {std::to_string(i + 1)}));
+      const std::string nummer = std::to_string(i + 1);
+      if (!co_await imHintergrund([daten = seiten[i].daten] { return satz::bildLesbar(daten); })) {
+        meldungen.push_back(tr("Seite {0} ließ sich nicht lesen und fehlt. Bitte noch einmal scannen.", {nummer}));
+        continue;
+      }
+      aus.push_back(seiten[i]);
     }
     co_return aus;
   }
 
-  Aufgabe<> anfuegen(Seiten seiten) {
-    for (const ScanBild& s : seiten) {
-      const Bytes klein = co_await imHintergrund([daten = s.daten] { return vorschau(daten); });
-      neuBauen([&] { _blaetter.push_back({++_letzteId, s, klein}); });
+  // Answers the ids of those that are blank: they do not show.
+  Aufgabe<std::vector<int>> anfuegen(Seiten seiten, std::vector<bool> leer) {
+    std::vector<int> weg;
+    for (size_t i = 0; i < seiten.size(); ++i) {
+      const Bytes klein = co_await imHintergrund([daten = seiten[i].daten] { return vorschau(daten); });
+      neuBauen([&] { _blaetter.push_back({++_letzteId, seiten[i], klein, leer[i]}); });
+      if (leer[i]) weg.push_back(_letzteId);
     }
     *ein().hatSeiten = !_blaetter.empty();
+    co_return weg;
   }
 
   // ---------------------------------------------------------------- what it shows
 
-  void entfernen(int i) {
-    neuBauen([&] { _blaetter.erase(_blaetter.begin() + i); });
-    *ein().hatSeiten = !_blaetter.empty();
+  std::vector<Blatt> gezeigte() const {
+    std::vector<Blatt> aus;
+    std::ranges::copy_if(_blaetter, std::back_inserter(aus), [](const Blatt& b) { return !b.weg; });
+    return aus;
+  }
+  std::vector<Blatt>::iterator blattMit(int id) { return std::ranges::find(_blaetter, id, &Blatt::id); }
+
+  void entfernen(int id) {
+    constexpr double DOPPELT = 500;  // ms: the next page has moved under the pointer
+    const double jetzt = Schleife::instanz().jetzt();
+    if (jetzt - _entferntUm < DOPPELT) return;
+    _entferntUm = jetzt;
+    neuBauen([&] { blattMit(id)->weg = true; });
+    entferntMelden({id}, tr("Seite entfernt"), {.ms = 8000});
+  }
+
+  void entferntMelden(std::vector<int> ids, std::string text, MeldungArt art) {
+    art.aktion = tr("Rückgängig");
+    art.bei = [this, ids] { zurueckholen(ids); };
+    meldungZeigen(std::move(text), art);
+    _entfernt.push_back({std::move(ids), letzteMeldung()});
+  }
+
+  void zurueckholen(const std::vector<int>& ids) {
+    neuBauen([&] {
+      for (const int id : ids) blattMit(id)->weg = false;
+    });
+    std::erase_if(_entfernt, [&](const Entfernt& e) { return e.ids == ids; });
+  }
+
+  void umordnen(int von, int nach) {
+    const std::vector<Blatt> alle = gezeigte();
+    const int ziel = alle[size_t(nach)].id;
+    neuBauen([&] {
+      const Blatt b = *blattMit(alle[size_t(von)].id);
+      _blaetter.erase(blattMit(b.id));
+      _blaetter.insert(blattMit(ziel) + (von < nach), b);
+    });
   }
 
   // The pages exist nowhere else: they stay until they have been used.
   Aufgabe<> fertig() {
     if (!_status.empty()) co_return;
     Seiten seiten;
-    for (const Blatt& b : _blaetter) seiten.push_back(b.bild);
+    for (const Blatt& b : gezeigte()) seiten.push_back(b.bild);
     const auto aus = ein().aus;
     if (const auto verwenden = ein().verwenden) {
       statusSetzen(tr("Erstelle PDF …"));
@@ -271,7 +344,7 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
                       Text(std::to_string(i + 1)).klasse("zaehler").platz({.links = 4, .oben = 4}).als("nummer"),
                       SymbolKnopf({.symbol = "schliessen",
                                    .hinweis = tr("Seite entfernen"),
-                                   .bei = [this, i] { entfernen(i); },
+                                   .bei = [this, id = b.id] { entfernen(id); },
                                    .groesse = 16})
                           .platz({.oben = 2, .rechts = 2})
                           .als("seite_entfernen")})
@@ -288,6 +361,7 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
 
   Knoten bauen() override {
     const bool frei = _status.empty();
+    const std::vector<Blatt> blaetter = gezeigte();
     Kinder k;
     if (!frei) k.dazu(Spalte({Fortschritt(std::nullopt), Text(_status)}, 8).als("status"));
     k.dazu(
@@ -311,21 +385,13 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
                .als("scanner_ip")
                .links()
                .aktiv(frei));
-    k.dazu(Text(_blaetter.empty() ? tr("Noch keine Seiten")
-                                  : tr("{0} Seite(n) gescannt", {std::to_string(_blaetter.size())}))
+    k.dazu(Text(blaetter.empty() ? tr("Noch keine Seiten")
+                                 : tr("{0} Seite(n) gescannt", {std::to_string(blaetter.size())}))
                .klasse("untertitel")
                .als("anzahl"));
-    if (!_blaetter.empty())
-      k.dazu(Umordnen(jedes(_blaetter, [this](const Blatt& b, int i) { return blatt(b, i); }),
-                      {.abstand = 8,
-                       .bei =
-                           [this](int von, int nach) {
-                             neuBauen([&] {
-                               const Blatt b = _blaetter[size_t(von)];
-                               _blaetter.erase(_blaetter.begin() + von);
-                               _blaetter.insert(_blaetter.begin() + nach, b);
-                             });
-                           }})
+    if (!blaetter.empty())
+      k.dazu(Umordnen(jedes(blaetter, [this](const Blatt& b, int i) { return blatt(b, i); }),
+                      {.abstand = 8, .bei = [this](int von, int nach) { umordnen(von, nach); }})
                  .als("blaetter"));
     return Spalte({kopf(),
                    Begrenzt(Spalte({Rollen(Spalte(std::move(k), 12)).hoch(), Knopf({.text = tr("PDF erstellen"),
@@ -333,12 +399,19 @@ class ScanSeite : public ZustandMit<ScanSeiteEingaben> {
                                                                                     .bei = [this] { return fertig(); },
                                                                                     .stil = KnopfStil::gefuellt})
                                                                                  .als("scan_fertig")
-                                                                                 .aktiv(frei && !_blaetter.empty())},
+                                                                                 .aktiv(frei && !blaetter.empty())},
                                    12)
                                 .rand(16),
                             800)
                        .hoch()})
-        .klasse("flaeche");
+        .klasse("flaeche")
+        .tasten([this](const Taste& t) {
+          if (!t.ist("Strg+Z") || _entfernt.empty()) return false;
+          const Entfernt letzte = _entfernt.back();
+          meldungSchliessen(letzte.meldung);
+          zurueckholen(letzte.ids);
+          return true;
+        });
   }
 };
 

@@ -135,6 +135,36 @@ TEST_F(ScanFenster, EineUnlesbareSeite) {
   EXPECT_EQ(folge(), "13");
 }
 
+// The sheets exist nowhere else: what goes from the page comes back, and what came only by half is named.
+TEST_F(ScanFenster, WasWegwarKommtZurueck) {
+  verbinden();
+  t->tippe("scan_leer");
+  geraet.danach = "ScannerAdfJam";
+  geraet.blatt(seite(1));
+  geraet.blatt(seite(2, true));
+  geraet.antworten.push_back({.koerper = std::string(seite(3).text().substr(0, seite(3).text().size() - 40))});
+  t->tippe("scan_starten");
+  ASSERT_TRUE(fertigGescannt());
+  EXPECT_TRUE(t->da("=2 Seite(n) gescannt"));
+  EXPECT_TRUE(
+      t->da("=Papierstau nach Seite 3\nSeite 2 kam nur zum Teil an. Bitte noch einmal scannen.\n"
+            "1 leere Seite(n) entfernt"));
+  t->zeitVor(60'000);
+  EXPECT_TRUE(t->da("~Papierstau")) << "who scans stands at the scanner";
+
+  t->tippe("blatt_1/seite_entfernen");
+  EXPECT_TRUE(t->da("=1 Seite(n) gescannt"));
+  t->tippe("blatt_3/seite_entfernen");  // the second half of a double click
+  EXPECT_TRUE(t->da("=1 Seite(n) gescannt"));
+  t->taste("Strg+Z");
+  EXPECT_TRUE(t->da("=2 Seite(n) gescannt"));
+  t->taste("Strg+Z");
+  EXPECT_TRUE(t->da("=3 Seite(n) gescannt"));
+  t->tippe("scan_fertig");
+  ASSERT_TRUE(t->warteBis([&] { return zu; }));
+  EXPECT_EQ(folge(), "123");
+}
+
 TEST_F(ScanFenster, AbgelehntesDuplex) {
   verbinden();
   t->tippe("scan_quelle_duplex");

@@ -127,6 +127,11 @@ std::optional<Bytes> fotoSchreiben(const Bildpunkte& bild) {
   return jpegSchreiben(bild.pixel.data(), bild.breite, bild.hoehe, 4, 92);
 }
 
+Bytes jpegAusFarben(const Bildpunkte& bild, int qualitaet) {
+  if (bild.kanaele != 4) return jpegSchreiben(bild.pixel.data(), bild.breite, bild.hoehe, bild.kanaele, qualitaet);
+  return jpegAus(bild.breite, bild.hoehe, JCS_CMYK, 4, qualitaet, 0, [&](int y) { return bild.zeile(y); });
+}
+
 Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int y)>& zeile, int qualitaet, int dpi) {
   return jpegAus(breite, hoehe, JCS_EXT_BGRX, 4, qualitaet, dpi, zeile);
 }

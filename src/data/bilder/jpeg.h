@@ -13,6 +13,8 @@ namespace ostrel {
 Bytes jpegSchreiben(const uint8_t* pixel, int breite, int hoehe, int kanaele, int qualitaet = 88);
 // A photo that has to be written anew, with 4 bytes a pixel: nobody sees a difference. Nothing when it is not opaque.
 std::optional<Bytes> fotoSchreiben(const Bildpunkte& bild);
+// 1 (grey), 3 (RGB) or 4 (CMYK) bytes a pixel, as `jpegLesen` answers them.
+Bytes jpegAusFarben(const Bildpunkte& bild, int qualitaet = 88);
 // Blue, green, red and a byte that is ignored. Rows are asked for in turn, so that the picture need not be there whole.
 // With `dpi`, the file names its resolution.
 Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int y)>& zeile, int qualitaet = 88,

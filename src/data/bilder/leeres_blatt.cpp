@@ -7,6 +7,8 @@
 namespace ostrel {
 namespace {
 
+constexpr int HOCH = 1414;  // pixels of the longer side: 120 dpi for A4, where pencil is still to be seen
+
 constexpr int FELD = 125;  // pixels: wider than letters, narrower than the shadow of a fold
 
 // The commonest tone around each place, one pixel for each field.
@@ -36,64 +38,95 @@ bool hebtSichAb(const Bildpunkte& bild, const Bildpunkte& grund, int x, int y) {
   return false;
 }
 
-constexpr int BREIT = 1000;            // pixels: a line of text is still sharp
-constexpr int STRICH = 12, NAH = 18;   // a stroke is no longer, and its neighbour no farther
-constexpr int ZELLE = 40;              // holds a few letters
-constexpr int WORT = 10, STRICHE = 70;
+struct Kasten {
+  int links = 1 << 30, oben = 1 << 30, rechts = -1, unten = -1, punkte = 0;
+  void dazu(int x, int y) {
+    links = std::min(links, x), rechts = std::max(rechts, x);
+    oben = std::min(oben, y), unten = std::max(unten, y);
+    ++punkte;
+  }
+  int breite() const { return std::max(0, rechts - links + 1); }
+  int hoehe() const { return std::max(0, unten - oben + 1); }
+};
 
-// Strokes that have a neighbour in their row, counted by place. Dust and the rims of holes lie alone.
-class Schriftdichte {
+// Marks with hardly any gap between them: a word, a line of a drawing, a speck.
+struct Fleck {
+  Kasten ganz{}, innen{};  // `innen`: without what lies in the outer 4 % of the page
+  bool amRand = false;     // it reaches the end of the picture
+};
+
+class Blatt {
  public:
-  Schriftdichte(int breite, int hoehe)
-      : _spalten(breite / ZELLE + 2), _paare(size_t(_spalten) * size_t(hoehe / ZELLE + 2)) {}
+  explicit Blatt(const Bildpunkte& bild)
+      : _b(bild.breite), _h(bild.hoehe), _mm(std::max(_b, _h) / 297.0), _marken(size_t(_b) * size_t(_h)) {
+    const Bildpunkte grund = untergrund(bild);
+    for (int y = 0; y < _h; ++y)
+      for (int x = 0; x < _b; ++x) _marken[ort(x, y)] = hebtSichAb(bild, grund, x, y);
+  }
 
-  void paar(int x, int y) { ++_paare[size_t(y / ZELLE) * size_t(_spalten) + size_t(x / ZELLE)]; }
-
-  // An entry may lie across four cells.
-  int dichteste() const {
-    int aus = 0;
-    for (size_t i = 0; i + size_t(_spalten) + 1 < _paare.size(); ++i)
-      aus = std::max(aus, _paare[i] + _paare[i + 1] + _paare[i + size_t(_spalten)] + _paare[i + size_t(_spalten) + 1]);
-    return aus;
+  bool beschrieben() {
+    for (int y = 0; y < _h; ++y)
+      for (int x = 0; x < _b; ++x)
+        if (_marken[ort(x, y)] && istSchrift(fleck(x, y))) return true;
+    return false;
   }
 
  private:
-  const int _spalten;
-  std::vector<int> _paare;
+  size_t ort(int x, int y) const { return size_t(y) * size_t(_b) + size_t(x); }
+
+  // Takes it off the page.
+  Fleck fleck(int x0, int y0) {
+    constexpr int NAH = 4;  // less than 1 mm: the letters of a word
+    const int rx = int(std::lround(0.04 * _b)), ry = int(std::lround(0.04 * _h));
+    Fleck f;
+    std::vector<std::pair<int, int>> offen{{x0, y0}};
+    _marken[ort(x0, y0)] = false;
+    while (!offen.empty()) {
+      const auto [x, y] = offen.back();
+      offen.pop_back();
+      f.ganz.dazu(x, y);
+      if (x >= rx && x < _b - rx && y >= ry && y < _h - ry) f.innen.dazu(x, y);
+      f.amRand = f.amRand || x == 0 || y == 0 || x == _b - 1 || y == _h - 1;
+      for (int ny = std::max(0, y - NAH); ny <= std::min(_h - 1, y + NAH); ++ny)
+        for (int nx = std::max(0, x - NAH); nx <= std::min(_b - 1, x + NAH); ++nx)
+          if (_marken[ort(nx, ny)]) {
+            _marken[ort(nx, ny)] = false;
+            offen.emplace_back(nx, ny);
+          }
+    }
+    return f;
+  }
+
+  bool istSchrift(const Fleck& f) const {
+    const Kasten& k = f.amRand ? f.innen : f.ganz;  // the scanner's shadow begins at the edge
+    const int lang = std::max(k.breite(), k.hoehe()), kurz = std::min(k.breite(), k.hoehe());
+    if (lang < 2.5 * _mm) return false;        // dust
+    if (f.amRand && kurz < _mm) return false;  // a fold
+    const bool obenUnten = k.unten < 0.04 * _h || k.oben >= 0.96 * _h;
+    if (f.innen.punkte == 0 && (obenUnten ? k.hoehe() : k.breite()) < _mm) return false;  // the edge of the sheet
+    return !istLoch(k);
+  }
+
+  // Round or square, filled, and as far from an edge as punches reach.
+  bool istLoch(const Kasten& k) const {
+    const double b = k.breite(), h = k.hoehe(), lang = std::max(b, h), kurz = std::min(b, h);
+    if (lang > 9 * _mm || kurz < 0.7 * lang || k.punkte < 0.6 * b * h) return false;
+    const double x = k.links + b / 2, y = k.oben + h / 2;
+    return std::min({x, y, _b - x, _h - y}) < 20 * _mm;
+  }
+
+  const int _b, _h;
+  const double _mm;  // as if the page were A4
+  std::vector<uint8_t> _marken;
 };
 
 }  // namespace
 
-bool leeresBlatt(const Bildpunkte& ganz) {
-  const Bildpunkte bild =
-      ganz.breite > BREIT
-          ? gemittelt(ganz, BREIT, std::max(1, int(std::lround(double(BREIT) * ganz.hoehe / ganz.breite))))
-          : ganz;
-  const Bildpunkte grund = untergrund(bild);
-  const int rand = int(std::lround(0.01 * bild.breite));  // the edge of the sheet
-  Schriftdichte dichte(bild.breite, bild.hoehe);
-  int64_t marken = 0, punkte = 0;
-  int striche = 0;
-  for (int y = rand; y < bild.hoehe - rand; ++y) {
-    int lang = 0;  // of the mark that we are in
-    int davor = -BREIT;
-    bool amRand = true;  // shadows begin there
-    for (int x = rand; x < bild.breite - rand; ++x, ++punkte) {
-      if (hebtSichAb(bild, grund, x, y)) {
-        ++lang;
-        marken += !amRand;
-        continue;
-      }
-      if (lang > 0 && lang <= STRICH && !amRand) {
-        ++striche;
-        if (x - lang - davor <= NAH) dichte.paar(x, y);
-        davor = x;
-      }
-      lang = 0;
-      amRand = false;
-    }
-  }
-  return punkte > 0 && striche < STRICHE && dichte.dichteste() < WORT && double(marken) / double(punkte) < 0.004;
+bool ohneSchrift(const Bildpunkte& seite) {
+  const int lang = std::max(seite.breite, seite.hoehe);
+  if (lang <= HOCH) return !Blatt(seite).beschrieben();
+  const auto kleiner = [&](int laenge) { return std::max(1, int(std::lround(double(HOCH) * laenge / lang))); };
+  return !Blatt(gemittelt(seite, kleiner(seite.breite), kleiner(seite.hoehe))).beschrieben();
 }
 
 }  // namespace ostrel

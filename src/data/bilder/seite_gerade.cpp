@@ -175,14 +175,16 @@ void kontrastStrecken(std::span<uint8_t> pixel, const std::array<int64_t, 256>& 
   });
 }
 
+// Paper alone has only its grain and what shines through: a threshold within that would make noise of it.
 int otsuSchwelle(const std::array<int64_t, 256>& histogramm) {
+  constexpr double TINTE = 20;  // that much darker than the paper, at least
   double anzahl = 0, summe = 0;
   for (int i = 0; i < 256; ++i) {
     anzahl += double(histogramm[size_t(i)]);
     summe += i * double(histogramm[size_t(i)]);
   }
   int beste = 127;
-  double groesster = 0, dunkle = 0, dunkleSumme = 0, getrennt = 0;
+  double groesster = 0, dunkle = 0, dunkleSumme = 0, unterschied = 0;
   for (int i = 0; i < 256; ++i) {
     dunkle += double(histogramm[size_t(i)]);
     dunkleSumme += i * double(histogramm[size_t(i)]);
@@ -192,12 +194,11 @@ int otsuSchwelle(const std::array<int64_t, 256>& histogramm) {
     if (const double wert = dunkle * (anzahl - dunkle) * abstand * abstand; wert > groesster) {
       groesster = wert;
       beste = i;
-      getrennt = std::fabs(abstand);
+      unterschied = std::fabs(abstand);
     }
   }
-  // Without ink it would part the paper's own shades.
-  constexpr double papier = 40;
-  return getrennt < papier && anzahl > 0 ? std::max(-1, int(summe / anzahl - papier)) : beste;
+  if (unterschied < TINTE) return summe > 127 * anzahl ? -1 : 255;  // all white, or all black
+  return beste;
 }
 
 }  // namespace

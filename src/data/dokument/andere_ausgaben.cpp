@@ -4,10 +4,12 @@
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
+#include "data/dokument/stumme_kommentare.h"
 #include "data/pdf_roh/dokument/pdfa.h"
 #include "data/pdfium/gezeigtes.h"
 #include "data/seiteninhalt/farben/druckfarben.h"
 #include "data/seiteninhalt/seiten/flach.h"
+#include "engine/pdfium.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -50,7 +52,34 @@ SeitenListe sichtbare(const SeitenListe& seiten, const Sichtwahl& wahl) {
   return aus;
 }
 
+bool sagtMehr(const Anmerkung& a) {
+  using enum AnmerkungsArt;
+  constexpr AnmerkungsArt aufDerSeite[] = {text,   textkasten, legende,   stempel,     messung, flaeche,      umfang,
+                                           winkel, zaehlen,    polylinie, schwaerzung, link,    unterschrift, bild};
+  return !a.antworten.empty() || (!a.text.empty() && std::ranges::find(aufDerSeite, a.art) == std::end(aufDerSeite));
+}
+bool sagtMehr(const FremdeAnmerkung& f) {
+  const bool aufDerSeite = f.typ == FPDF_ANNOT_FREETEXT || f.typ == FPDF_ANNOT_STAMP || f.typ == FPDF_ANNOT_LINK;
+  return !f.entfernt && (!f.alleAntworten().empty() || (!f.text.empty() && !aufDerSeite));
+}
+
 }  // namespace
+
+std::string stummeKommentare(const PdfBearbeitung& b, const Sichtwahl& wahl,
+                             const std::optional<std::set<int>>& seiten) {
+  const SeitenListe liste = sichtbare(b.eintraege(), wahl);
+  int anzahl = 0;
+  for (size_t i = 0; i < liste.size(); ++i) {
+    if (seiten && !seiten->contains(int(i))) continue;
+    for (const AnmerkungPtr& a : liste[i]->anmerkungen) anzahl += sagtMehr(*a);
+    for (const FremdeAnmerkungPtr& f : liste[i]->fremde) anzahl += sagtMehr(*f);
+  }
+  if (anzahl == 0) return {};
+  return tr(
+      "Von {0} Kommentar(en) ist dort nur das Zeichen zu sehen, nicht der Text. \"Übersicht\" in der "
+      "Kommentarliste schreibt die Texte auf.",
+      {std::to_string(anzahl)});
+}
 
 Aufgabe<Bytes> PdfBearbeitung::gezeigt(Sichtwahl wahl) {
   const auto liste = std::make_shared<const SeitenListe>(sichtbare(eintraege(), wahl));
@@ -85,6 +114,8 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA(Sichtwahl wahl) {
   if (!anhaenge.empty())
     aus.hinweise.push_back(
         tr("PDF/A-2b erlaubt keine beliebigen Anhänge. In dieser Datei fehlen: {0}", {verbunden(anhaenge, ", ")}));
+  if (std::string stumme = stummeKommentare(*this, wahl, {}); !stumme.empty())
+    aus.hinweise.push_back(std::move(stumme));
   const Metadaten angaben = metadaten;
   const auto liste = std::make_shared<const SeitenListe>(sichtbare(eintraege(), wahl));
   FlachErgebnis flach;
@@ -135,8 +166,9 @@ Aufgabe<int> PdfBearbeitung::anmerkungenAbflachen(std::map<int, std::vector<Anme
           std::erase_if(d.anmerkungen, [&](const auto& a) { return std::ranges::find(gewaehlt, a) != gewaehlt.end(); });
         })};
       };
-      co_await _i->neuBauen({e}, {.ueberlagerung = Ueberlagerung{.pdf = std::move(pdf), .seiten = {{0, 0}}}},
-                            {.teile = ohne});
+      co_await _i->neuBauen(
+          {e}, {.ueberlagerung = Ueberlagerung{.pdf = std::move(pdf), .seiten = {{0, 0}}, .aufrecht = false}},
+          {.teile = ohne});
     }
   });
   co_return anzahl;

@@ -122,7 +122,6 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   // How pages are written anew beyond the options. `i` counts what is written.
   struct Umbau {
     std::function<SeitenListe(const SeitenEintragPtr&, int i)> teile;  // in place of the page; the first inherits it
-    std::function<Aufgabe<Bytes>(SeitenListe)> schreiber;              // in place of the save pipeline
     std::function<bool()> lohnt;                                       // false, when written: nothing happens
     std::function<void(int i, SeitenDaten&)> nachher;                  // last changes to the new pages
   };
@@ -137,7 +136,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
                        const SchreibOptionen& optionen) const;
   Aufgabe<Bytes> blattMitAnmerkungen(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen);
   Aufgabe<Bytes> ohneKommentare(SeitenEintragPtr seite);
-  Aufgabe<Bytes> alsBildGeschwaerzt(SeitenListe seiten, std::vector<std::vector<Deckung>> deckungen, SchwaerzStil stil);
+  // Without comments and fields; `dpi` as far as such a picture can be stored.
+  Aufgabe<Seitenbild> gemalt(SeitenEintragPtr seite, std::vector<Deckung> deckungen, double dpi);
   Aufgabe<std::vector<AnmerkungPtr>> ueberdeckungen(SeitenEintragPtr seite, std::vector<PdfRechteck> flaechen,
                                                     bool verpixeln);
 

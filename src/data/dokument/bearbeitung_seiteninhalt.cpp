@@ -9,7 +9,6 @@
 #include "data/dokument/schnappschuss.h"
 #include "data/dokument/schwaerz_umfeld.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
-#include "data/pdf_roh/seiten/bild_seiten.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
@@ -103,13 +102,6 @@ Aufgabe<Seitenteile> kommentareFaerben(bool ja, std::function<uint32_t(int r, in
   });
 }
 
-// A page that became a picture shows the other one's content; what lies above it stays.
-void alsBildUebernehmen(const SeitenEintrag& alt, SeitenDaten& d) {
-  if (d.seite->rotation() != alt.seite->rotation()) d.seite = d.seite->rotatedTo(alt.seite->rotation());
-  d.anmerkungen = alt.anmerkungen;
-  d.messbereiche = alt.messbereiche;
-}
-
 // By the pictures that annotations show: what they show when they are stored as small as the pages' own.
 using Bildersatz = std::map<std::shared_ptr<const BildDaten>, std::shared_ptr<const BildDaten>>;
 
@@ -184,8 +176,14 @@ Aufgabe<bool> istScan(PdfPagePtr seite) {
   });
 }
 
+// What a picture of the page alone shows.
+bool gleichGemalt(const SeitenEintrag& a, const SeitenEintrag& b) {
+  return a.seite == b.seite && a.texte == b.texte && a.seitenTexte == b.seitenTexte &&
+         a.zusaetze.size() == b.zusaetze.size();
+}
+
 struct GeradesBlatt {
-  BildSeite bild{};
+  Seitenbild bild{};
   double winkel = 0;
 };
 
@@ -195,7 +193,8 @@ Aufgabe<std::optional<GeradesBlatt>> geradesBlatt(Bytes pdf, std::optional<std::
       std::move(pdf), [&](std::shared_ptr<PdfDocument> d) -> Aufgabe<std::optional<GeradesBlatt>> {
         const Seitenmasse m = ungedrehteGroesse(*d->pages().at(0));
         if (!modus && !co_await istScan(d->pages().at(0))) co_return std::nullopt;
-        const auto bild = co_await ungedrehtesBild(d->pages().at(0), bildSkala(m.breite, m.hoehe, 200, 30'000'000));
+        const auto bild =
+            co_await ungedrehtesBild(d->pages().at(0), bildSkala(m.breite, m.hoehe, 200, 30'000'000), false);
         if (!bild) co_return std::nullopt;
         const GeradesBild neu = co_await imHintergrund([bild = *bild, modus] {
           const std::span pixel(bild.pixels.get(), bild.size());
@@ -203,8 +202,19 @@ Aufgabe<std::optional<GeradesBlatt>> geradesBlatt(Bytes pdf, std::optional<std::
                        : seiteGeradeRechnen(pixel, bild.width, bild.height);
         });
         if (!neu.jpeg) co_return std::nullopt;
-        co_return GeradesBlatt{{m.breite, m.hoehe, bild->width, bild->height, *neu.jpeg, true}, neu.winkel};
+        co_return GeradesBlatt{{bild->width, bild->height, *neu.jpeg}, neu.winkel};
       });
+}
+
+// What lies on a page that was turned by so many degrees, clockwise about its centre, goes along.
+SeitenEintragPtr mitgedreht(const SeitenEintragPtr& e, double winkel) {
+  if (winkel == 0) return e;
+  const Seitenmasse m = ungedrehteGroesse(*e->seite);
+  const double w = -winkel * M_PI / 180, x = m.breite / 2, y = m.hoehe / 2;
+  const PdfMatrix drehung =
+      PdfMatrix{1, 0, 0, 1, -x, -y}.dann({std::cos(w), std::sin(w), -std::sin(w), std::cos(w), x, y});
+  const Textumzug mit{.gruppen = {{PdfRechteck{0, 0, m.breite, m.hoehe}.erweitert(std::max(x, y)), drehung}}};
+  return e->mit([&](SeitenDaten& d) { umziehen(d, mit); });
 }
 
 }  // namespace
@@ -257,35 +267,24 @@ Aufgabe<std::vector<GeradeSeite>> PdfBearbeitung::geradeRichten(SeitenWahl seite
   const std::vector<int> gewaehlt = gewaehlte(seiten, seitenzahl());
   std::vector<GeradeSeite> ergebnis;
   SeitenListe alte;
-  std::map<SeitenEintragPtr, BildSeite> bilder;
+  SchreibOptionen o;
   int nummer = 0;
   for (const int i : gewaehlt) {
     if (fortschritt) fortschritt(++nummer, int(gewaehlt.size()));
     const SeitenEintragPtr& e = (*jetzt)[size_t(i)];
     auto blatt = co_await geradesBlatt(co_await _i->ohneKommentare(e), aufbereiten);
     if (!blatt) continue;
+    o.bilder[int(alte.size())] = std::move(blatt->bild);
     ergebnis.push_back({i, blatt->winkel});
     alte.push_back(e);
-    bilder[e] = std::move(blatt->bild);
   }
 
   Innen::Umbau u;
-  SeitenListe geschrieben;
-  u.schreiber = [&](SeitenListe liste) -> Aufgabe<Bytes> {
-    geschrieben = std::move(liste);
-    std::vector<BildSeite> blaetter;
-    for (const SeitenEintragPtr& e : geschrieben) {
-      if (!bilder.contains(e)) {  // edited meanwhile
-        auto blatt = co_await geradesBlatt(co_await _i->ohneKommentare(e), aufbereiten);
-        if (!blatt) throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
-        bilder[e] = std::move(blatt->bild);
-      }
-      blaetter.push_back(bilder[e]);
-    }
-    co_return co_await imHintergrund([blaetter = std::move(blaetter)] { return bildSeitenPdf(blaetter); });
+  u.teile = [&ergebnis, alte](const SeitenEintragPtr& e, int i) {
+    if (!gleichGemalt(*e, *alte[size_t(i)])) throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
+    return SeitenListe{mitgedreht(e, ergebnis[size_t(i)].winkel)};
   };
-  u.nachher = [&](int i, SeitenDaten& d) { alsBildUebernehmen(*geschrieben[size_t(i)], d); };
-  co_await _i->neuBauen(std::move(alte), {}, std::move(u));
+  co_await _i->neuBauen(alte, std::move(o), std::move(u));
   co_return ergebnis;
 }
 
@@ -405,25 +404,11 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
   Innen::Umbau u;
   u.teile = [&](const SeitenEintragPtr& e, int i) {
     // An edit that came meanwhile may have moved a mark along with its text.
-    if (schwaerzFlaechen(*e) != flaechen[size_t(i)])
+    if (schwaerzFlaechen(*e) != flaechen[size_t(i)] || (alsBild && !gleichGemalt(*e, *alte[size_t(i)])))
       throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
     return SeitenListe{mitWerten(ohneGeschwaerztes(e, flaechen[size_t(i)]), abgewaehlt, true)};
   };
-  SeitenListe geschrieben;  // as picture: the last state that was drawn
-  if (alsBild)
-    u.schreiber = [&](SeitenListe liste) {
-      geschrieben = liste;
-      std::vector<std::vector<Deckung>> deckungen(flaechen.size());
-      for (size_t i = 0; i < flaechen.size(); ++i) {
-        for (const PdfRechteck& r : flaechen[i]) deckungen[i].push_back({r, farbe});
-        for (const AnmerkungPtr& a : darueber[i])
-          deckungen[i].push_back({PdfRechteck::ausPunkten(a->punkte), farbe, a->bild});
-      }
-      return _i->alsBildGeschwaerzt(std::move(liste), std::move(deckungen),
-                                    {.farbe = farbe, .text = text, .nurDecken = true});
-    };
   u.nachher = [&](int i, SeitenDaten& d) {
-    if (alsBild) alsBildUebernehmen(*geschrieben[size_t(i)], d);
     const auto& neue = darueber[size_t(i)];
     d.anmerkungen.insert(d.anmerkungen.end(), neue.begin(), neue.end());
   };
@@ -435,9 +420,14 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
     const SeitenEintragPtr rest = ohneGeschwaerztes(alte[i], flaechen[i]);
     for (const FormFeldPtr& f : rest->felder)
       if (!f->neu) o.schwaerzStil->felder[int(i)].push_back(f->gezeigtBei());
+    if (!alsBild) continue;
+    std::vector<Deckung> deckungen;
+    for (const PdfRechteck& r : flaechen[i]) deckungen.push_back({r, farbe});
+    for (const AnmerkungPtr& a : darueber[i]) deckungen.push_back({PdfRechteck::ausPunkten(a->punkte), farbe, a->bild});
+    o.bilder[int(i)] = co_await _i->gemalt(alte[i], std::move(deckungen), 300);
   }
   co_await schritt([&]() -> Aufgabe<> {
-    co_await _i->neuBauen(std::move(alte), std::move(o), std::move(u));
+    co_await _i->neuBauen(alte, std::move(o), std::move(u));
     feldWerteSetzen(abgewaehlt);
   });
   co_return seiten;
@@ -473,27 +463,14 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::ohneKommentare(SeitenEintragPtr seite) {
   return schreiben(std::make_shared<const SeitenListe>(std::move(eine)), {.dokument = eintraege});
 }
 
-Aufgabe<Bytes> PdfBearbeitung::Innen::alsBildGeschwaerzt(SeitenListe seiten,
-                                                         std::vector<std::vector<Deckung>> deckungen,
-                                                         SchwaerzStil stil) {
-  std::vector<BildSeite> bilder;
-  InhaltAuftrag beschriftung{.schwaerzStil = stil};  // as text, over the areas
-  for (size_t i = 0; i < seiten.size(); ++i) {
-    Bytes pdf = co_await ohneKommentare(seiten[i]);
-    bilder.push_back(co_await mitDokument(std::move(pdf), [&](std::shared_ptr<PdfDocument> d) -> Aufgabe<BildSeite> {
-      const Seitenmasse m = ungedrehteGroesse(*d->pages().at(0));
-      const auto bild = co_await seiteMalen(d->pages().at(0), 300, true, deckungen[i]);
-      if (!bild)
-        throw ZustandFehler(tr("Seite {0} ließ sich nicht lesen und darum nicht schwärzen",
-                               {std::to_string(seiteMit(*eintraege, seiten[i]->kennung).value_or(int(i)) + 1)}));
-      co_return BildSeite{m.breite, m.hoehe, bild->breite, bild->hoehe, Bytes(bild->pixel)};
-    }));
-    for (const Deckung& d : deckungen[i]) beschriftung.schwaerzung[int(i)].push_back(d.flaeche);
-    beschriftung.schwaerzStil.drehung[int(i)] = int(seiten[i]->seite->rotation());
-  }
-  Bytes pdf = co_await imHintergrund([&] { return bildSeitenPdf(bilder); });
-  if (stil.text.empty()) co_return pdf;
-  co_return (co_await seitenInhaltSchreiben(std::move(pdf), std::move(beschriftung))).pdf;
+Aufgabe<Seitenbild> PdfBearbeitung::Innen::gemalt(SeitenEintragPtr seite, std::vector<Deckung> deckungen, double dpi) {
+  constexpr int VERLUSTFREI = 0;  // nothing runs over the edges of the areas
+  Seitenbilder bilder =
+      co_await seitenbilder(co_await ohneKommentare(seite), {{0, std::move(deckungen)}}, dpi, {}, false, VERLUSTFREI);
+  if (bilder.empty())
+    throw ZustandFehler(tr("Seite {0} ließ sich nicht lesen und darum nicht schwärzen",
+                           {std::to_string(seiteMit(*eintraege, seite->kennung).value_or(0) + 1)}));
+  co_return std::move(bilder[0]);
 }
 
 }  // namespace ostrel

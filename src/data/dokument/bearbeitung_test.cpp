@@ -244,8 +244,8 @@ TEST(Bearbeitung, UebergaengeDerDateiBleiben) {
   };
   const Bytes pdf = testPdf({{""}, {"", "/Trans << /S /Wipe /D 2 >>"}, {"", "/Trans << /S /Fly >>"}});
   const auto b = geoeffnet(pdf);
-  EXPECT_EQ(b->seitenuebergang(), (Seitenuebergang{"Wipe", 2}));
-  b->seitenuebergangSetzen({"Wipe", 2});  // "OK" without a change
+  EXPECT_EQ(b->seitenuebergang(), Seitenuebergang());
+  b->seitenuebergangSetzen({});
   EXPECT_FALSE(b->ungespeichert());
   b->drehen({0});
   abwarten(b->inGraustufen({{1}}));

@@ -47,9 +47,9 @@ SeitenListe jetzige(const SeitenListe& seiten, const SeitenListe& heute) {
 
 // Added texts go on waiting for the save, so that their numbers still count. What becomes a picture, gets other
 // colours, is cut up or redacted takes them along as they are. `woher`: the old pages of the new ones.
-bool zusaetzeWarten(const SchreibOptionen& o, bool eigenerSchreiber, const std::vector<size_t>& woher, size_t i) {
-  return !eigenerSchreiber && !o.alsBildDpi && !o.graustufen && !o.einfaerben && !o.schwaerzung.contains(int(i)) &&
-         std::ranges::count(woher, woher[i]) == 1;
+bool zusaetzeWarten(const SchreibOptionen& o, const std::vector<size_t>& woher, size_t i) {
+  return !o.alsBildDpi && !o.bilder.contains(int(i)) && !o.graustufen && !o.einfaerben &&
+         !o.schwaerzung.contains(int(i)) && std::ranges::count(woher, woher[i]) == 1;
 }
 
 }  // namespace
@@ -86,10 +86,9 @@ Aufgabe<> PdfBearbeitung::Innen::neuBauen(SeitenListe alte, SchreibOptionen o, U
     o.linkSeiten = [&](std::vector<int64_t> s) { linkSeiten = std::move(s); };
     SeitenListe ohneWartendes = geschrieben;
     for (size_t i = 0; i < ohneWartendes.size(); ++i)
-      if (!ohneWartendes[i]->zusaetze.empty() && zusaetzeWarten(o, u.schreiber != nullptr, woher, i))
+      if (!ohneWartendes[i]->zusaetze.empty() && zusaetzeWarten(o, woher, i))
         ohneWartendes[i] = ohneWartendes[i]->mit([](SeitenDaten& d) { d.zusaetze.clear(); });
-    Bytes pdf = co_await (u.schreiber ? u.schreiber(geschrieben)
-                                      : schreiben(std::make_shared<const SeitenListe>(std::move(ohneWartendes)), o));
+    Bytes pdf = co_await schreiben(std::make_shared<const SeitenListe>(std::move(ohneWartendes)), o);
     if (u.lohnt && !u.lohnt()) co_return;
     LadeSatz satz = co_await laden(std::move(pdf), tr("Neu geschrieben"));
 
@@ -143,7 +142,7 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
       d.kennung = alt.kennung;
       d.blatt = alt.blatt;
       d.beschriftung = alt.beschriftung;
-      if (zusaetzeWarten(o, u.schreiber != nullptr, woher, c)) d.zusaetze = alt.zusaetze;
+      if (zusaetzeWarten(o, woher, c)) d.zusaetze = alt.zusaetze;
       for (const AnmerkungPtr& a : alt.anmerkungen)  // these marks are never written
         if (a->art == AnmerkungsArt::schwaerzung) d.anmerkungen.push_back(mitgegangen(a, o, int(c)));
       if (u.nachher) u.nachher(int(c), d);
@@ -165,7 +164,7 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
         (vorher != quellDaten.end() && vorher->second.geschwaerzt.contains(alt.seite->pageNumber() - 1)))
       quelle.geschwaerzt.insert(int(c));
     const bool geteilt = o.schwaerzStil && o.schwaerzStil->teilung;
-    quelle.ohneTags = quelle.ohneTags || (o.schwaerzung.contains(int(c)) && (geteilt || u.schreiber)) ||
+    quelle.ohneTags = quelle.ohneTags || (o.schwaerzung.contains(int(c)) && (geteilt || o.bilder.contains(int(c)))) ||
                       (vorher != quellDaten.end() && vorher->second.ohneTags);
   }
   quelle.kennungen.insert(quelle.kennungen.end(), linkSeiten.begin(), linkSeiten.end());

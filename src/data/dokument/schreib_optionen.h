@@ -37,6 +37,8 @@ struct SchreibOptionen {
   std::optional<int> alsBildDpi{};
   std::function<void(int seiten)> alsBild{};
   std::function<void(int nummer, int anzahl)> fortschritt{};  // of drawing these pictures
+  // Pages that become these pictures.
+  Seitenbilder bilder{};
   std::optional<Bytes> schrift{};  // embedded for every text that the application draws itself
   // For pages that come back into the document: links to others lead to empty pages at the end of the file. Hears which
   // pages these stand for, by `PdfBearbeitung::seitenKennung`.

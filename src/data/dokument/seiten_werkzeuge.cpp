@@ -6,6 +6,7 @@
 #include <set>
 
 #include "data/bilder/leeres_blatt.h"
+#include "data/pdfium/bildpunkte_aus.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "grund/drehung.h"
 #include "grund/text.h"
@@ -38,15 +39,6 @@ std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild) {
     }
   }
   return box.rechts ? std::optional(box) : std::nullopt;
-}
-
-Bildpunkte farben(const PdfImage& bild) {
-  Bildpunkte aus = leeresBild(bild.width, bild.height, 3);
-  for (int y = 0; y < bild.height; ++y) {
-    const uint8_t* p = bild.pixels.get() + size_t(y) * bild.stride();
-    for (uint8_t *z = aus.zeile(y), *ende = z + size_t(bild.width) * 3; z != ende; z += 3, p += 4) std::copy_n(p, 3, z);
-  }
-  return aus;
 }
 
 }  // namespace
@@ -109,10 +101,13 @@ std::vector<PdfRechteck> aussenFlaechen(Seitenmasse m, const PdfRechteck& box) {
   return aus;
 }
 
-Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k) {
+Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k, bool mitAnmerkungen) {
   const Seitenmasse m = ungedrehteGroesse(*seite);
   co_return co_await seite->render({.fullWidth = std::max(1.0, std::round(m.breite * k)),
                                     .fullHeight = std::max(1.0, std::round(m.hoehe * k)),
+                                    .annotationRenderingMode = mitAnmerkungen
+                                                                   ? PdfAnnotationRenderingMode::annotationAndForms
+                                                                   : PdfAnnotationRenderingMode::none,
                                     .priority = PdfPageRenderPriority::normal,
                                     .rotationOverride = PdfPageRotation::none});
 }
@@ -131,9 +126,9 @@ Aufgabe<bool> seiteLeer(PdfPagePtr seite) {
   const auto text = co_await seite->loadText();
   if (text && !getrimmt(zuUtf8(text->fullText)).empty()) co_return false;
   const Seitenmasse m = ungedrehteGroesse(*seite);
-  const auto bild = co_await ungedrehtesBild(seite, 1000 / std::max(m.breite, 1.0));
+  const auto bild = co_await ungedrehtesBild(seite, 1414 / std::max({m.breite, m.hoehe, 1.0}));
   if (!bild) co_return false;
-  co_return co_await imHintergrund([bild = *bild] { return leeresBlatt(farben(bild)); });
+  co_return co_await imHintergrund([&] { return ohneSchrift(bildpunkteAus(*bild)); });
 }
 
 }  // namespace ostrel

@@ -36,7 +36,7 @@ std::vector<PdfRechteck> schnittBoxen(Seitenmasse ungedreht, int drehung, const 
 std::vector<PdfRechteck> aussenFlaechen(Seitenmasse ungedreht, const PdfRechteck& box);
 
 // `k` is pixels per point; nothing when the engine cannot draw the page.
-Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k);
+Aufgabe<std::optional<PdfImage>> ungedrehtesBild(PdfPagePtr seite, double k, bool mitAnmerkungen = true);
 Aufgabe<std::optional<PdfRechteck>> inhaltsRahmen(PdfPagePtr seite, double rand = 8);
 Aufgabe<bool> seiteLeer(PdfPagePtr seite);
 

@@ -200,7 +200,7 @@ TEST(Seiteninhalt, SchraegeScansWerdenGerade) {
   EXPECT_EQ(text(*b, 0), "");
   EXPECT_NE(text(*b, 1), "");
   EXPECT_EQ(b->seiten()[0]->rotation(), PdfPageRotation::clockwise90);
-  EXPECT_EQ(b->eintraege()[0]->anmerkungen, std::vector{notiz});
+  ASSERT_EQ(b->eintraege()[0]->anmerkungen.size(), 1U);
   EXPECT_TRUE(abwarten(b->geradeRichten({0, 1})).empty());
   b->rueckgaengig();
   EXPECT_NE(text(*b, 0), "");
@@ -213,6 +213,55 @@ TEST(Seiteninhalt, SchraegeScansWerdenGerade) {
   EXPECT_LT(ecke->pixel[0], 5);
   b->rueckgaengig();
   EXPECT_NE(text(*b, 1), "");
+}
+
+// A scan that lies 2 degrees off, with another program's note and link, a cross and an area for redaction.
+class AufDemScan : public testing::TestWithParam<const char*> {};
+INSTANTIATE_TEST_SUITE_P(Seiteninhalt, AufDemScan,
+                         testing::Values("/MediaBox [0 0 595 842]", "/MediaBox [0 0 595 842] /Rotate 270",
+                                         "/MediaBox [-40 -30 700 900] /CropBox [0 0 595 842]"));
+TEST_P(AufDemScan, GehtMitWennErGeradeWird) {
+  std::string inhalt =
+      "q 595 0 0 842 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID \xFF EI Q 0.99939 -0.0349 0.0349 0.99939 -15 11 cm "
+      "BT /F1 12 Tf 14 TL 50 780 Td";
+  for (int i = 0; i < 45; ++i)
+    inhalt += " (Eine Zeile wie in einem Brief, die fast bis zum rechten Rand der Seite reicht.) '";
+  const auto b = geoeffnet(testPdf(
+      {{inhalt + " ET", std::string(GetParam()) + " /Annots [6 0 R 7 0 R 8 0 R] /Trans << /S /Fade >>"}},
+      {"<< /Type /Annot /Subtype /Text /Rect [60 700 80 720] /Contents (Hier atmen) >>",
+       "<< /Type /Annot /Subtype /Link /Rect [60 100 120 120] /A << /S /URI /URI (https://example.org/coda) >> >>",
+       "<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /V (Yilmaz) /Rect [480 40 560 60] /DA (/Helv 12 Tf 0 g) >>"},
+      "/AcroForm << /Fields [8 0 R] /DA (/Helv 12 Tf 0 g) >>"));
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::linie, .punkte = {{500, 421}, {520, 441}}}));
+  b->anmerkungHinzufuegen(0, schwaerzung({500, 600, 560, 612}));
+  const auto gerichtet = abwarten(b->geradeRichten({0}));
+  ASSERT_EQ(gerichtet.size(), 1U);
+
+  const double w = -gerichtet[0].winkel * M_PI / 180;
+  const auto gedreht = [&](PdfPunkt p) {
+    const PdfPunkt d = p - PdfPunkt{297.5, 421};
+    return PdfPunkt{297.5 + d.x * std::cos(w) - d.y * std::sin(w), 421 + d.x * std::sin(w) + d.y * std::cos(w)};
+  };
+  const std::vector<AnmerkungPtr>& eigene = b->eintraege()[0]->anmerkungen;
+  ASSERT_EQ(eigene.size(), 2U);
+  for (const AnmerkungPtr& a : eigene) {
+    if (a->art == AnmerkungsArt::linie)
+      EXPECT_LT(abstand(a->punkte[1], gedreht({520, 441})), 0.1);
+    else
+      for (const PdfPunkt p : {PdfPunkt{500, 600}, {560, 600}, {500, 612}, {560, 612}})
+        EXPECT_TRUE(a->rahmen().erweitert(0.01).enthaelt(gedreht(p)));
+  }
+  const Bytes gespeichert = abwarten(b->speichern());
+  for (const char* rest : {"Hier atmen", "https://example.org/coda", "/Fade"})
+    EXPECT_TRUE(enthaelt(gespeichert, rest)) << rest;
+  const auto wieder = geoeffnet(gespeichert);
+  ASSERT_EQ(wieder->eintraege()[0]->felder.size(), 1U);
+  EXPECT_EQ(wieder->eintraege()[0]->felder[0]->wert, "Yilmaz");
+  EXPECT_LT(abstand(wieder->eintraege()[0]->felder[0]->rechteck.mitte(), gedreht({520, 50})), 0.5);
+  ASSERT_EQ(wieder->eintraege()[0]->fremde.size(), 1U);
+  EXPECT_LT(abstand(wieder->eintraege()[0]->fremde[0]->rechteck.mitte(), gedreht({70, 710})), 0.5);
+  b->rueckgaengig();
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen[0]->punkte[1], (PdfPunkt{520, 441}));
 }
 
 // Pages often share one list of resources: what page 1 alone showed must not stay because page 2 lists it, too.

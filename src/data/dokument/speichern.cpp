@@ -302,7 +302,8 @@ Aufgabe<std::shared_ptr<PdfDocument>> inhaltErneuern(std::shared_ptr<PdfDocument
   Bytes pdf = co_await neu->encodePdf();
   co_await neu->dispose();
   const bool formular = a.hatFormular() || a.felderZeigen;
-  const bool gemalt = a.inhalt.alsBildDpi || !a.inhalt.schwaerzung.empty() || a.inhalt.ohneVerborgenes;  // with the layers that are to be seen
+  const bool gemalt = a.inhalt.alsBildDpi || !a.inhalt.schwaerzung.empty() ||
+                      a.inhalt.ohneVerborgenes;  // with the layers that are to be seen
   if (formular || !a.umzuege.empty() || (gemalt && !a.ebenen.empty()))
     pdf = co_await imHintergrund(
         [&a, pdf = std::exchange(pdf, {}), formular, umzuege = a.umzuege, ansicht = !a.optionen.mitAnmerkungen] {

@@ -147,6 +147,7 @@ InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SeitenListe& dokume
   a.optimieren = o.optimieren;
   a.alsBildDpi = o.alsBildDpi;
   a.fortschritt = o.fortschritt;
+  a.bilder = o.bilder;
   a.schwaerzung = o.schwaerzung;
   a.ohneVerborgenes = o.ohneVerborgenes;
   a.schwaerzStil = o.schwaerzStil.value_or(SchwaerzStil());

@@ -242,10 +242,10 @@ TEST(Umbau, AufgeteilteSeiten) {
   b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{400, 650}, {450, 600}}}));
   abwarten(b->seitenAufteilen({0}));
   ASSERT_EQ(b->seitenzahl(), 2);
-  // What lies outside is removed; a letter across the cut stays on one side.
+  // What lies outside is removed; a letter across the cut stays on both sides.
   std::string text = ersetzt(ersetzt(seitenTexte(*b), "\n", ""), "\r", "");
   EXPECT_TRUE(text.starts_with("LinksW|")) << text;
-  EXPECT_EQ(ersetzt(ersetzt(text, "|", ""), "Rechts", ""), "LinksWasserfall");
+  EXPECT_EQ(ersetzt(ersetzt(text, "|", ""), "Rechts", ""), "LinksWWasserfall");
   const SeitenEintrag &links = *b->eintraege()[0], &rechts = *b->eintraege()[1];
   EXPECT_EQ(links.anmerkungen.size(), 1u);
   ASSERT_EQ(rechts.anmerkungen.size(), 2u);

@@ -48,13 +48,14 @@ Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auft
     const double s = std::min(auftrag.dpi / 72, std::sqrt(auftrag.meistePunkte / punkte));
     SeitenBild b{.seite = auftrag.seiten[size_t(i)],
                  .breite = std::max(int(std::round(seite->width() * s)), 1),
-                 .hoehe = std::max(int(std::round(seite->height() * s)), 1)};
+                 .hoehe = std::max(int(std::round(seite->height() * s)), 1),
+                 .dpi = int(std::lround(72 * s))};
     const std::optional<PdfImage> bild = co_await seite->render(
         {.fullWidth = double(b.breite), .fullHeight = double(b.hoehe), .priority = PdfPageRenderPriority::normal});
     if (bild) {
-      b.daten =
-          co_await imHintergrund([bild, format = auftrag.format, guete = auftrag.guete,
-                                  dpi = int(std::lround(72 * s))] { return bildKodieren(*bild, format, guete, dpi); });
+      b.daten = co_await imHintergrund([bild, format = auftrag.format, guete = auftrag.guete, dpi = b.dpi] {
+        return bildKodieren(*bild, format, guete, dpi);
+      });
     }
     wartend.emplace(i, std::move(b));
     while (!gibtAb && wartend.contains(naechstes)) {

@@ -23,6 +23,7 @@ struct SeitenBild {
   int seite = 0;  // index
   int breite = 0, hoehe = 0;
   Bytes daten{};
+  int dpi = 0;  // less than wanted for very large pages
 };
 struct BildAuftrag {
   std::vector<int> seiten;

@@ -51,14 +51,28 @@ PdfRechteck sichtbareBox(const PdfObjekte& roh, const PdfWert& seite) {
   if (leer(blatt)) blatt = {0, 0, 612, 792};
   const PdfRechteck sichtbar = rechteck(roh, seite["/CropBox"]);
   if (leer(sichtbar)) return blatt;
-  if (!blatt.schneidet(sichtbar)) return {};
-  return {std::max(blatt.links, sichtbar.links), std::max(blatt.unten, sichtbar.unten),
-          std::min(blatt.rechts, sichtbar.rechts), std::min(blatt.oben, sichtbar.oben)};
+  return blatt.schneidet(sichtbar) ? gemeinsam(blatt, sichtbar) : PdfRechteck();
+}
+
+PdfRechteck gemeinsam(const PdfRechteck& a, const PdfRechteck& b) {
+  return {std::max(a.links, b.links), std::max(a.unten, b.unten), std::min(a.rechts, b.rechts),
+          std::min(a.oben, b.oben)};
 }
 
 PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite) {
   const PdfRechteck box = sichtbareBox(roh, seite);
   return {box.links, box.unten};
+}
+
+void druckboxenAendern(const PdfObjekte& roh, PdfWert& seite, const std::function<PdfRechteck(PdfRechteck)>& neu) {
+  for (const char* k : {"/TrimBox", "/BleedBox", "/ArtBox"}) {
+    if (!seite.hat(k)) continue;
+    const PdfRechteck r = neu(rechteck(roh, seite[k]));
+    if (leer(r))
+      seite.entfernen(k);
+    else
+      seite.setzen(k, PdfWert::liste({r.links, r.unten, r.rechts, r.oben}));
+  }
 }
 
 PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung) {

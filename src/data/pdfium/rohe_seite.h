@@ -1,5 +1,6 @@
 // Small readings that all readers of a page's dictionary need.
 #pragma once
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -18,6 +19,10 @@ std::shared_ptr<const PdfDatei> dateiVon(const PdfDocumentUse& nutzung, std::sha
 // The page's visible box, as the engine measures it, and its lower left corner. `seite` has the inherited boxes.
 PdfRechteck sichtbareBox(const PdfObjekte& roh, const PdfWert& seite);
 PdfPunkt seitenUrsprung(const PdfObjekte& roh, const PdfWert& seite);
+PdfRechteck gemeinsam(const PdfRechteck& a, const PdfRechteck& b);  // empty when they lie apart
+// Where print shops cut (/TrimBox) and how far the ink reaches beyond that (/BleedBox): all such boxes that the page
+// has become what `neu` makes of them; empty ones go.
+void druckboxenAendern(const PdfObjekte& roh, PdfWert& seite, const std::function<PdfRechteck(PdfRechteck)>& neu);
 PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
 std::vector<PdfRechteck> markierteZeilen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
 // What /L, /Vertices or /InkList draw; empty for all else.

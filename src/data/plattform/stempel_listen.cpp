@@ -89,7 +89,8 @@ std::string stempelZusatz(Zeitpunkt zeit, std::string_view autor) {
 }
 
 std::string textStempelText(const std::string& text, std::string_view autor, bool mitDatum) {
-  return mitDatum ? text + "\n" + stempelZusatz(jetzt(), autor) : text;
+  if (!mitDatum) return text;
+  return text + "\n{datum}" + (getrimmt(autor).empty() ? "" : " · {autor}");
 }
 
 StempelListe verlaufMit(const StempelListe& liste, const std::string& schluessel) {

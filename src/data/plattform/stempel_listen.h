@@ -29,7 +29,7 @@ std::string stempelWorte(std::string_view schluessel);
 std::string ohneTrenner(std::string_view name);  // trimmed, without the "|" that keys are made with
 
 std::string stempelZusatz(Zeitpunkt zeit, std::string_view autor);  // "05.03.2025 · Ada"
-// What stands on the page; `text` is translated already.
+// What stands on the page once its macros are filled, on the day when it is set; `text` is translated already.
 std::string textStempelText(const std::string& text, std::string_view autor, bool mitDatum);
 
 using StempelListe = std::vector<std::string>;

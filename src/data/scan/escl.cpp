@@ -92,9 +92,9 @@ std::string naechsteSeite(NetzAdresse auftrag) {
 ScanFehler beschaeftigt() { return ScanFehler(tr("Scanner ist gerade beschäftigt")); }
 ScanFehler keinPapier() { return ScanFehler(tr("Kein Papier im Einzug")); }
 
-Aufgabe<std::optional<std::string>> zustandFragen(HttpKlient http, NetzScanner scanner) {
+Aufgabe<std::optional<std::string>> zustandFragen(HttpKlient http, NetzScanner scanner, int ms = 8000) {
   try {
-    const HttpAntwort a = co_await begrenztHolen(http, scanner.basis.text() + "ScannerStatus", netzGrenze, 8000);
+    const HttpAntwort a = co_await begrenztHolen(http, scanner.basis.text() + "ScannerStatus", netzGrenze, ms);
     pugi::xml_document d;
     const std::string xml = a.text();
     if (a.status != 200 || !d.load_buffer(xml.data(), xml.size(), pugi::parse_default, pugi::encoding_utf8))
@@ -137,6 +137,19 @@ Aufgabe<> seitenHolen(HttpKlient http, NetzAdresse auftrag, bool einzug, int dpi
       throw ScanFehler(tr("Scan fehlgeschlagen ({0})", {std::to_string(a.status)}));
     }
   }
+}
+
+// Scanners end a job in the same way whether the stack is through or a sheet is stuck: only the feeder knows. Nothing
+// when all is well.
+std::exception_ptr stoerung(const std::string& zustand, size_t seiten) {
+  if (zustand == "ScannerAdfEmpty" || zustand == "ScannerAdfProcessing") return nullptr;
+  const std::string nr = std::to_string(seiten);
+  return std::make_exception_ptr(ScanFehler(
+      zustand == "ScannerAdfJam"                 ? tr("Papierstau nach Seite {0}", {nr})
+      : zustand == "ScannerAdfMultipickDetected" ? tr("Nach Seite {0} kamen mehrere Blätter zugleich", {nr})
+      : zustand == "ScannerAdfHatchOpen"         ? tr("Der Einzug wurde nach Seite {0} geöffnet", {nr})
+      : zustand == "ScannerAdfLoaded"            ? tr("Nach Seite {0} liegt noch Papier im Einzug", {nr})
+                                      : tr("Der Einzug hat nach Seite {0} angehalten ({1})", {nr, zustand})));
 }
 
 // The scanner would wait for somebody to fetch the rest.
@@ -253,8 +266,22 @@ Aufgabe<ScanErgebnis> EsclKlient::scannen(NetzScanner scanner, ScannerFaehigkeit
     if (e.abbruch) std::rethrow_exception(e.abbruch);
     throw ScanFehler(tr("Scanner lieferte keine Seite"));
   }
-  if (!e.abbruch && wahl.quelle == ScanQuelle::duplex && e.seiten.size() == 1)
-    e.duplexAbgelehnt = co_await zustandFragen(http, scanner) == "ScannerAdfLoaded";
+  if (!einzug) co_return e;
+  constexpr int GEDULD_MS = 30000;  // it may be busy with the jam
+  std::string zustand = (co_await zustandFragen(http, scanner, GEDULD_MS)).value_or("ScannerAdfEmpty");
+  const bool nurEinBlatt = wahl.quelle == ScanQuelle::duplex && e.seiten.size() == 1;
+  if (zustand == "ScannerAdfLoaded" && !e.abbruch && !nurEinBlatt) {  // the last sheet may still be on its way out
+    co_await warte(pauseMs);
+    zustand = (co_await zustandFragen(http, scanner, GEDULD_MS)).value_or("ScannerAdfEmpty");
+  }
+  if (e.seiten.size() >= SEITEN_HOECHSTENS && zustand == "ScannerAdfProcessing") zustand = "ScannerAdfLoaded";
+  e.duplexAbgelehnt =
+      !e.abbruch && wahl.quelle == ScanQuelle::duplex && e.seiten.size() == 1 && zustand == "ScannerAdfLoaded";
+  const bool sagtMehr = !e.abbruch || zustand != "ScannerAdfLoaded";  // than that the scan failed
+  if (const auto warum = stoerung(zustand, e.seiten.size()); warum && sagtMehr && !e.duplexAbgelehnt) {
+    e.abbruch = warum;
+    e.papierUebrig = zustand == "ScannerAdfLoaded";
+  }
   co_return e;
 }
 

@@ -49,6 +49,7 @@ struct ScanErgebnis {
   std::vector<ScanBild> seiten;
   std::exception_ptr abbruch{};  // why there are no more, when the scan ended early
   bool duplexAbgelehnt = false;  // the scanner took the first sheet one-sided and stopped
+  bool papierUebrig = false;     // all that `abbruch` says; some scanners are late to notice that their feeder is empty
 };
 
 class EsclKlient {

@@ -45,11 +45,9 @@ std::vector<ScanBild> beidseitigMischen(const std::vector<ScanBild>& vorderseite
 Aufgabe<ScanNachbearbeitung> scansNachbearbeiten(std::vector<ScanBild> seiten, bool gerade, bool leer) {
   ScanNachbearbeitung aus;
   for (ScanBild& seite : seiten) {
-    if (leer && co_await imHintergrund([daten = seite.daten] { return leereSeite(daten); })) {
-      ++aus.entfernt;
-      continue;
-    }
-    if (gerade) {
+    const bool ist = leer && co_await imHintergrund([daten = seite.daten] { return leereSeite(daten); });
+    aus.leer.push_back(ist);
+    if (gerade && !ist) {
       const Bytes neu = co_await imHintergrund([daten = seite.daten] { return seiteGerade(daten); });
       seite.daten = co_await DateiAbbild::auslagern(neu, 0);
     }
@@ -60,7 +58,7 @@ Aufgabe<ScanNachbearbeitung> scansNachbearbeiten(std::vector<ScanBild> seiten, b
 
 bool leereSeite(const Bytes& jpeg) {
   const auto bild = gelesen(jpeg);
-  return bild && leeresBlatt(*bild);
+  return bild && ohneSchrift(*bild);
 }
 
 }  // namespace ostrel

@@ -1,5 +1,5 @@
-// What happens to scanned pages before they become a document: fronts and backs in order, blank ones out, skewed ones
-// straight.
+// What happens to scanned pages before they become a document: fronts and backs in order, blank ones found, skewed
+// ones straight.
 #pragma once
 #include <vector>
 
@@ -12,8 +12,8 @@ namespace ostrel {
 std::vector<ScanBild> beidseitigMischen(const std::vector<ScanBild>& vorderseiten, std::vector<ScanBild> rueckseiten);
 
 struct ScanNachbearbeitung {
-  int entfernt = 0;
-  std::vector<ScanBild> seiten;
+  std::vector<ScanBild> seiten;  // all of them
+  std::vector<bool> leer;        // for each
 };
 Aufgabe<ScanNachbearbeitung> scansNachbearbeiten(std::vector<ScanBild> seiten, bool gerade, bool leer);
 

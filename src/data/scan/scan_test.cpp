@@ -5,6 +5,7 @@
 
 #include "data/bilder/jpeg.h"
 #include "data/bilder/seite_gerade.h"
+#include "data/plattform/protokoll.h"
 #include "data/scan/nachbearbeiten.h"
 #include "data/scan/scanner_suche.h"
 #include "data/scan/test_scanner.h"
@@ -109,6 +110,7 @@ TEST_F(Scan, SeitenBleibenWasAuchGeschieht) {
 }
 
 TEST_F(Scan, AbsagenDesScanners) {
+  geraet.danach = "ScannerAdfLoaded";
   EXPECT_EQ(meldung(EINZUG), "Scanner lieferte keine Seite");
   geraet.antworten = {{.status = 500}};
   EXPECT_EQ(meldung(EINZUG), "Scan fehlgeschlagen (500)");
@@ -125,7 +127,28 @@ TEST_F(Scan, AbsagenDesScanners) {
   EXPECT_EQ(geraet.auftraege.size(), vorher);
 }
 
+// A job ends alike whether the stack is through or a sheet is stuck.
+TEST_F(Scan, DerEinzugSagtWarumSchlussIst) {
+  const std::pair<const char*, std::string> faelle[] = {
+      {"ScannerAdfEmpty", ""},
+      {"ScannerAdfProcessing", ""},
+      {"ScannerAdfJam", "Papierstau nach Seite 2"},
+      {"ScannerAdfMultipickDetected", "Nach Seite 2 kamen mehrere Blätter zugleich"},
+      {"ScannerAdfHatchOpen", "Der Einzug wurde nach Seite 2 geöffnet"},
+      {"ScannerAdfLoaded", "Nach Seite 2 liegt noch Papier im Einzug"},
+      {"ScannerAdfMispick", "Der Einzug hat nach Seite 2 angehalten (ScannerAdfMispick)"}};
+  for (const auto& [zustand, meldung] : faelle) {
+    geraet.danach = zustand;
+    geraet.blatt(seite(0));
+    geraet.blatt(seite(0));
+    const ScanErgebnis e = scannen(EINZUG);
+    EXPECT_EQ(e.seiten.size(), 2u);
+    EXPECT_EQ(e.abbruch ? fehlerText(e.abbruch) : "", meldung) << zustand;
+  }
+}
+
 TEST_F(Scan, AbgelehntesDuplexBehaeltDasErsteBlatt) {
+  geraet.danach = "ScannerAdfLoaded";
   geraet.blatt(seite(0));
   const ScanErgebnis e = scannen({.quelle = ScanQuelle::duplex});
   EXPECT_TRUE(e.duplexAbgelehnt);
@@ -184,14 +207,23 @@ TEST(ScanNachbearbeiten, LeereWegSchiefeGerade) {
   std::vector<Fleck> reste;
   for (const int y : {480, 1110, 1740, 2000}) reste.push_back({80, y, 40, 40, {20, 20, 20}});
   for (int i = 0; i < 20; ++i) reste.push_back({200 + i * 60, 300 + i * 77, 3, 3, {60, 60, 60}});
+  for (int x = 300; x < 1400; x += 60) reste.push_back({x, 12, 50, 5, {90, 90, 90}});  // the upper edge of the sheet
+  reste.push_back({0, 0, 1654, 20, {60, 60, 60}});
+  reste.push_back({0, 0, 14, 2339, {60, 60, 60}});       // shadows that meet in a corner
+  reste.push_back({0, 1170, 1654, 4, {150, 150, 150}});  // a fold
   EXPECT_TRUE(leereSeite(blatt(weiss, reste)));
   reste.push_back({0, 0, 25, 2339, {120, 120, 120}});  // the shadows of an edge and a fold
   reste.push_back({820, 0, 6, 2339, {228, 228, 228}});
   EXPECT_TRUE(leereSeite(blatt(weiss, reste)));
+  // Short entries, also at the very edge.
+  EXPECT_FALSE(leereSeite(blatt(weiss, zeile({60, 60, 160}, 3, 2))));
+  std::vector<Fleck> oben = zeile({30, 30, 30}, 3, 3);
+  for (Fleck& f : oben) f.y = 40;
+  EXPECT_FALSE(leereSeite(blatt(weiss, oben)));
 
   const auto e = abwarten(scansNachbearbeiten({{seite(2), 100}, {seite({}), 100}, {seite(0), 100}}, true, true));
-  EXPECT_EQ(e.entfernt, 1);
-  ASSERT_EQ(e.seiten.size(), 2u);
+  EXPECT_EQ(e.leer, (std::vector{false, true, false}));
+  ASSERT_EQ(e.seiten.size(), 3u);
   const auto bild = jpegLesen(e.seiten[0].daten);
   EXPECT_EQ(bild->breite, 827);
   EXPECT_EQ(bild->hoehe, 1169);
@@ -200,7 +232,7 @@ TEST(ScanNachbearbeiten, LeereWegSchiefeGerade) {
   for (size_t i = 0; i < grau->pixel.size(); i += size_t(grau->kanaele)) punkte.push_back(grau->pixel[i]);
   EXPECT_LT(std::abs(schraeglageSchaetzen(punkte, bild->breite, bild->hoehe)), 0.15);
   EXPECT_EQ(e.seiten[0].dpi, 100);
-  EXPECT_EQ(e.seiten[1].daten, seite(0));
+  EXPECT_EQ(e.seiten[2].daten, seite(0));
 }
 
 TEST(ScanNachbearbeiten, RueckseitenVonHinten) {

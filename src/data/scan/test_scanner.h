@@ -1,7 +1,9 @@
 // A scanner for tests: a feeder with sheets, a glass, and moods.
 #pragma once
 #include <deque>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "data/netz/test_server.h"
@@ -22,6 +24,7 @@ struct TestScanner {
       "</scan:AdfSimplexInputCaps><scan:AdfOptions><scan:AdfOption>Duplex</scan:AdfOption></scan:AdfOptions></scan:Adf>"
       "</scan:ScannerCapabilities>";
   std::string zustand = "ScannerAdfLoaded";
+  std::string danach = "ScannerAdfEmpty";  // told once when a job has ended and no more answers wait
   std::deque<TestAntwort> antworten;  // to requests for the next page; then there is none
   int auftragsStatus = 201;
   std::vector<std::string> auftraege, abgebrochen;
@@ -34,7 +37,8 @@ struct TestScanner {
   TestAntwort antworten_(const TestAnfrage& a) {
     if (a.pfad == "/eSCL/ScannerCapabilities") return {.koerper = faehigkeiten, .kopf = {{"Content-Type", "text/xml"}}};
     if (a.pfad == "/eSCL/ScannerStatus")
-      return {.koerper = "<s:Status xmlns:s=\"a\"><s:AdfState>" + zustand + "</s:AdfState></s:Status>"};
+      return {.koerper = "<s:Status xmlns:s=\"a\"><s:AdfState>" +
+                         std::exchange(_einmal, std::nullopt).value_or(zustand) + "</s:AdfState></s:Status>"};
     if (a.pfad == "/eSCL/ScanJobs" && a.verfahren == "POST") {
       auftraege.push_back(a.koerper);
       return {.status = auftragsStatus, .kopf = {{"Location", "http://drucker.example/eSCL/ScanJobs/7"}}};
@@ -43,11 +47,16 @@ struct TestScanner {
       abgebrochen.push_back(a.pfad);
       return {};
     }
-    if (a.pfad != "/eSCL/ScanJobs/7/NextDocument" || antworten.empty()) return {.status = 404};
+    if (a.pfad != "/eSCL/ScanJobs/7/NextDocument") return {.status = 404};
+    if (antworten.empty()) {
+      _einmal = danach;
+      return {.status = 404};
+    }
     const TestAntwort naechste = antworten.front();
     antworten.pop_front();
     return naechste;
   }
+  std::optional<std::string> _einmal{};
 };
 
 }  // namespace ostrel

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "data/dokument/link_seiten.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/link_ziel.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
@@ -237,7 +238,8 @@ void AnmerkungsEbene::aendern(int seite, const AnmerkungPtr& alt, const Anmerkun
 }
 
 void AnmerkungsEbene::textAendern(int seite, const AnmerkungPtr& a, const std::string& eingabe) {
-  const auto text = textAusEingabe(*a, eingabe);
+  const auto text =
+      textAusEingabe(*a, a->art == AnmerkungsArt::link ? mitBlattnummer(*editor->bearbeitung, eingabe) : eingabe);
   if (!text && a->art == AnmerkungsArt::link && !getrimmt(eingabe).empty()) zielUnmoeglich(*editor);
   if (text && *text != a->text) aendern(seite, a, mitNeuemText(seite, *a, *text));
 }
@@ -393,7 +395,7 @@ Aufgabe<std::optional<std::string>> linkZielErfragen(EditorPtr e, std::string vo
   const auto eingabe =
       co_await textErfragen(tr("Linkziel: Webadresse, E-Mail oder Seitenzahl"), ohneUmbrueche(vorgabe), false);
   if (!eingabe || !e->gezeigt()) co_return std::nullopt;
-  const auto ziel = linkZielAus(*eingabe);
+  const auto ziel = linkZielAus(mitBlattnummer(*e->bearbeitung, *eingabe));
   if (!ziel && !getrimmt(*eingabe).empty()) zielUnmoeglich(*e);
   co_return ziel;
 }

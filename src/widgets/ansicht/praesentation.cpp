@@ -11,6 +11,7 @@
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
+#include "oberflaeche/wachhalten.h"
 #include "oberflaeche/zeiger.h"
 #include "widgets/anmerkungsebene/sicht.h"
 #include "widgets/malen/seiten_lage.h"
@@ -49,6 +50,7 @@ class PraesentationSeite : public ZustandMit<Eingaben> {
   bool _anzeige = true, _warVollbild = false;
   std::pair<int, int> _fuer;  // the window that pictures are made for
   Seitenbild _alt, _neu;
+  Wachhalten _wach{tr("Präsentation (Vollbild)")};
 
   int anzahl() const { return int(ein().dokument->pages().size()); }
 

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
+#include "data/dokument/stumme_kommentare.h"
 #include "data/export/dokument_teile.h"
 #include "data/export/excel_export.h"
 #include "data/export/mail_senden.h"
@@ -174,7 +176,11 @@ Aufgabe<> ExportBefehle::alsBilder() {
             co_await PdfDocument::openData(co_await e->bearbeitung->gezeigt(*sicht));
         std::vector<int> ohneBild;
         std::vector<std::string> fertige;
+        std::string hinweis;
         const auto ablegen = [&](SeitenBild bild) -> Aufgabe<> {
+          if (hinweis.empty() && bild.dpi < std::lround(auftrag.dpi))
+            hinweis = tr("Seite {0} ist sehr groß: Ihr Bild hat nur {1} dpi",
+                         {std::to_string(bild.seite + 1), std::to_string(bild.dpi)});
           if (bild.daten.empty()) {
             ohneBild.push_back(bild.seite + 1);
           } else if (eine) {
@@ -194,7 +200,7 @@ Aufgabe<> ExportBefehle::alsBilder() {
           throw ZustandFehler(nurEinTeil(fertige.size(), auftrag.seiten.size()));
         }
         co_await dokument->dispose();
-        gespeichert(tr("Gespeichert: {0}", {*ziel}), ohneBild);
+        gespeichert(tr("Gespeichert: {0}", {*ziel}), ohneBild, hinweis);
       },
       true);
 }
@@ -269,7 +275,10 @@ Aufgabe<> ExportBefehle::abflachen() {
         const Bytes pdf = co_await e->bearbeitung->speichernAbgeflacht(wahl, *sicht);
         const auto ziel =
             co_await pdfSpeichern(pdf, dateinameMitZusatz(e->bearbeitung->name, tr("abgeflacht")), e->bearbeitung);
-        if (ziel) e->meldung(tr("Gespeichert: {0}", {*ziel}));
+        if (!ziel) co_return;
+        const std::string stumme = stummeKommentare(*e->bearbeitung, *sicht, wahl.seiten);
+        e->meldung(tr("Gespeichert: {0}", {*ziel}) + (stumme.empty() ? "" : "\n" + stumme),
+                   {.fehler = !stumme.empty()});
       },
       true);
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "data/dokument/link_seiten.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -17,6 +18,9 @@ namespace ostrel {
 
 KommentarBefehle::KommentarBefehle(EditorPtr editor)
     : EditorTeil(std::move(editor)), karten(std::make_shared<KommentarKarten>()) {
+  karten->gemeint = [this](const Anmerkung& a, const std::string& text) {
+    return a.art == AnmerkungsArt::link ? mitBlattnummer(*e->bearbeitung, text) : text;
+  };
   karten->beiText = [this](const Kommentar& k, const std::string& text) { return textSetzen(k, text); };
   karten->beiAntwort = [this](const Kommentar& k, const std::string& text) { return antworten(k, text); };
   karten->neu = [this] { e->neu(); };

@@ -5,6 +5,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "data/dokument/link_seiten.h"
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/anmerkungen/link_ziel.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
@@ -97,8 +98,10 @@ std::vector<KommentarEintrag> kommentarEintraege(const SeitenListe& seiten) {
   for (size_t s = 0; s < seiten.size(); ++s) {
     const SeitenEintrag& seite = *seiten[s];
     const auto erster = ptrdiff_t(aus.size());
-    for (size_t i = 0; i < seite.anmerkungen.size(); ++i)
-      aus.push_back(KommentarEintrag::ausAnmerkung(int(s), int(i), seite.anmerkungen[i]));
+    for (size_t i = 0; i < seite.anmerkungen.size(); ++i) {
+      KommentarEintrag& e = aus.emplace_back(KommentarEintrag::ausAnmerkung(int(s), int(i), seite.anmerkungen[i]));
+      if (seite.anmerkungen[i]->art == AnmerkungsArt::link) e.text = mitSeitenname(seiten, e.text);
+    }
     for (size_t i = 0; i < seite.fremde.size(); ++i)
       if (!seite.fremde[i]->entfernt) aus.push_back(KommentarEintrag::ausFremder(int(s), int(i), seite.fremde[i]));
     std::ranges::stable_sort(aus.begin() + erster, aus.end(), {},

@@ -56,7 +56,7 @@ void KommentarKarten::textUebernehmen(int nr) {
   const std::string text = ohneLeerraumAmEnde(k.text.text());
   if (!k.getippt() || text == ohneLeerraumAmEnde(k.gezeigt)) return;
   const Kommentar kommentar = it->second.kommentar;
-  if (kommentar.eigene && !textAusEingabe(*kommentar.eigene, text)) {
+  if (kommentar.eigene && !textAusEingabe(*kommentar.eigene, gemeint(*kommentar.eigene, text))) {
     k.text.setzen(std::string(k.gezeigt));
     beiText(kommentar, text);  // tells why
     return;

@@ -25,6 +25,9 @@ class KommentarKarten : public std::enable_shared_from_this<KommentarKarten> {
   // They answer false when the document cannot be changed at the moment; the text stays in its field then.
   std::function<bool(const Kommentar&, const std::string&)> beiText, beiAntwort;
   std::function<void()> neu;  // a card looks different now
+  // What a typed text means in this document: links show and take the labels of its pages.
+  std::function<std::string(const Anmerkung&, const std::string&)> gemeint =
+      [](const Anmerkung&, const std::string& text) { return text; };
 
   Karte& karte(const KommentarEintrag& e);
   bool inArbeit(int nr) const;

@@ -117,20 +117,21 @@ class UebergangDialog : public Fragebogen<Seitenuebergang, Seitenuebergang> {
                        .gewaehlt = _u.stil == stil,
                        .bei = [this, s = std::string(stil)] { neuBauen([&] { _u.stil = s; }); },
                        .schluessel = "uebergang_" + std::string(stil)});
+    const bool ohne = _u.stil.empty() || _u.stil == "R";  // empty: pages differ, and nothing was chosen for all of them
     std::string dauer = festText(_u.dauer, 1);
     std::ranges::replace(dauer, '.', ',');
     return DialogRahmen(
         {.titel = tr("Seitenübergänge"),
          .inhalt =
              Spalte({erklaerung(tr("Gilt für alle Seiten in der Präsentation (Vollbild).")), Chips(std::move(chips)),
-                     _u.stil == "R" ? Knoten() : Text(tr("Dauer: {0} s", {dauer})).als("uebergang_dauer_text"),
-                     _u.stil == "R" ? Knoten()
-                                    : Schieber({.wert = _u.dauer,
-                                                .min = 0.2,
-                                                .max = 3,
-                                                .schritt = 0.2,
-                                                .bei = [this](double neu) { neuBauen([&] { _u.dauer = neu; }); }})
-                                          .als("uebergang_dauer")},
+                     ohne ? Knoten() : Text(tr("Dauer: {0} s", {dauer})).als("uebergang_dauer_text"),
+                     ohne ? Knoten()
+                          : Schieber({.wert = _u.dauer,
+                                      .min = 0.2,
+                                      .max = 3,
+                                      .schritt = 0.2,
+                                      .bei = [this](double neu) { neuBauen([&] { _u.dauer = neu; }); }})
+                                .als("uebergang_dauer")},
                     12),
          .knoepfe = {abbrechen(), bestaetigen("uebergang_ok", tr("OK"), [this] { antworten(_u); })},
          .breite = 440,

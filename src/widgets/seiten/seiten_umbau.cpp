@@ -403,7 +403,8 @@ Aufgabe<> SeitenUmbau::geradeRichten() {
   const bool ja = co_await e->bestaetigen(
       tr("Erkennt schräg eingescannte Seiten (bis 5°) und dreht sie gerade. Diese Seiten werden dabei als Bild neu "
          "aufgebaut, erkannter Text muss danach neu erkannt werden. Gerade Seiten und normale PDF-Seiten bleiben "
-         "unverändert."),
+         "unverändert.") +
+          "\n\n" + tr("Das Bild hat 200 dpi: Feine Scans in Schwarzweiß werden dabei weicher und größer."),
       tr("Scans gerade richten"), markierte ? tr("Markierte Seiten prüfen") : tr("Alle Seiten prüfen"));
   const auto jetzt = ja ? gemerkt.jetzt() : std::nullopt;
   if (!jetzt) co_return;

@@ -346,8 +346,29 @@ std::vector<PdfRechteck> schwaerzungNach(const PdfRechteck& f, const Textumzug& 
   return aus;
 }
 
+// What lies on something that was turned: strokes turn along, all else stays upright on its place.
+AnmerkungPtr mitgedreht(const AnmerkungPtr& a, const PdfMatrix& m) {
+  using enum AnmerkungsArt;
+  constexpr AnmerkungsArt striche[] = {freihand, marker,    linie,   pfeil,       messung, flaeche,
+                                       umfang,   polylinie, vieleck, streckenzug, winkel};
+  if (a->art == schwaerzung) {  // it goes on covering what it covered
+    const auto ecken = m.rahmen(a->rahmen()).ecken();
+    return a->mitPunkten({ecken.begin(), ecken.end()});
+  }
+  if (std::ranges::find(striche, a->art) == std::end(striche)) {
+    const PdfPunkt mitte = a->umriss().mitte();
+    return verschobenUm(a, m.punkt(mitte) - mitte);
+  }
+  std::vector<PdfPunkt> punkte = a->punkte;
+  for (PdfPunkt& p : punkte) p = m.punkt(p);
+  return a->mitPunkten(std::move(punkte));
+}
+
 std::vector<AnmerkungPtr> umgezogen(const AnmerkungPtr& a, const Textumzug& u) {
   if (a->punkte.empty()) return {a};
+  const bool zeilen = a->art == AnmerkungsArt::link || (istMarkierung(a->art) && !a->bereich);
+  if (const Textumzug::Gruppe* g = gruppeBei(a->umriss().mitte(), u); g && std::fabs(g->weg.b) > 1e-4 && !zeilen)
+    return {mitgedreht(a, g->weg)};
   if (a->art == AnmerkungsArt::schwaerzung) return mitPunktenJe(a, schwaerzungNach(a->rahmen(), u));
   if (a->art == AnmerkungsArt::link) {
     const std::string ziel = zielNach(a->text, {a->rahmen()}, u);

@@ -11,7 +11,8 @@ Seitenuebergang seitenuebergangLesen(const PdfObjekte& roh, const PdfSeite& seit
 }
 
 void seitenuebergangSchreiben(PdfRoh& roh, const Seitenuebergang& uebergang) {
-  const bool keiner = uebergang.stil.empty() || uebergang.stil == "R";
+  if (uebergang.stil.empty()) return;  // each keeps its own
+  const bool keiner = uebergang.stil == "R";
   for (const int n : roh.seitenNummern()) {
     PdfWert seite = roh.objekt(n);
     if (keiner) {

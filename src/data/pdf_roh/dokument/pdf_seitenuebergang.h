@@ -8,7 +8,7 @@
 namespace ostrel {
 
 struct Seitenuebergang {
-  std::string stil{};  // "Fade", "Wipe" …; "R" is none
+  std::string stil{};  // "Fade", "Wipe" …; "R" is none. Empty: pages have different ones
   double dauer = 1;    // seconds
   bool operator==(const Seitenuebergang&) const = default;
 };

@@ -48,9 +48,11 @@ Rohdaten rohdatenLesen(Bytes bytes, std::string_view kennwort) {
   daten.lesehilfe = lesehilfeAus(*daten.datei);
   daten.massstaebe = messbereicheAus(*daten.datei);
   daten.skripte = formularSkripteAus(*daten.datei);
-  for (const PdfSeite& s : seiten)
-    if (!daten.uebergang && s.dict.hat("/Trans"))
-      if (Seitenuebergang u = seitenuebergangLesen(datei, s); u.stil != "R") daten.uebergang = std::move(u);
+  if (std::ranges::any_of(seiten, [](const PdfSeite& s) { return s.dict.hat("/Trans"); })) {
+    daten.uebergang = seitenuebergangLesen(datei, seiten[0]);
+    for (const PdfSeite& s : seiten)
+      if (seitenuebergangLesen(datei, s) != *daten.uebergang) daten.uebergang = Seitenuebergang{};
+  }
   return daten;
 }
 

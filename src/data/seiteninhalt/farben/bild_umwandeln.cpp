@@ -11,14 +11,6 @@ namespace {
 
 constexpr int QUALITAET = 92;
 
-std::string farbraumName(const PdfObjekte& roh, const PdfWert& bild) {
-  const PdfWert raum = roh.wert(bild, "/ColorSpace");
-  std::string name = raum.istListe() ? roh.aufloesen(raum[0]).name() : raum.name();
-  if (name != "/ICCBased") return name;
-  const int64_t anteile = roh.wert(raum[1], "/N").ganz(0);
-  return anteile == 1 ? "/DeviceGray" : anteile == 3 ? "/DeviceRGB" : name;
-}
-
 bool istFoto(const PdfObjekte& roh, const PdfWert& bild) {
   const PdfWert filter = roh.wert(bild, "/Filter");
   const std::string letzter = filter.istListe() ? roh.aufloesen(filter[filter.size() - 1]).name() : filter.name();
@@ -91,6 +83,14 @@ std::optional<PdfWert> schluesselMaske(const PdfObjekte& roh, const PdfWert& bil
 }
 
 }  // namespace
+
+std::string farbraumName(const PdfObjekte& roh, const PdfWert& bild) {
+  const PdfWert raum = roh.wert(bild, "/ColorSpace");
+  std::string name = raum.istListe() ? roh.aufloesen(raum[0]).name() : raum.name();
+  if (name != "/ICCBased") return name;
+  const int64_t anteile = roh.wert(raum[1], "/N").ganz(0);
+  return anteile == 1 ? "/DeviceGray" : anteile == 3 ? "/DeviceRGB" : name;
+}
 
 // Only the table of colours changes. PDFium reads it: as a picture that shows each of them once.
 Bildumwandler::Ergebnis Bildumwandler::palette(const PdfWert& bild) {

@@ -18,6 +18,9 @@ inline uint32_t abgebildet(const Farbabbildung& farbe, uint32_t rgb) {
   return farbe(int(rgb >> 16), int(rgb >> 8 & 255), int(rgb & 255));
 }
 
+// "/DeviceRGB", also for colour profiles of that kind; "/Indexed", "/Separation" …
+std::string farbraumName(const PdfObjekte& roh, const PdfWert& bild);
+
 class Bildumwandler {
  public:
   // The file must not change until `fertig`. `grau`: pictures without colours stay as they are.

@@ -5,6 +5,7 @@
 
 #include "data/bilder/jpeg.h"
 #include "data/seiteninhalt/farben/bild_proben.h"
+#include "data/seiteninhalt/farben/bild_umwandeln.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "grund/nebenher.h"
 
@@ -65,16 +66,44 @@ std::optional<Auftrag> auftragFuer(const PdfObjekte& roh, const Malobjekt& o, co
   return Auftrag{o.objekt.verweis(), neu(breite), neu(hoehe), kleiner};
 }
 
-std::optional<PdfWert> verkleinert(const PdfWert& bild, const Bildpunkte& punkte, const Auftrag& a, int qualitaet) {
-  const Bildpunkte neu = a.kleiner ? gemittelt(punkte, a.breite, a.hoehe) : punkte;
-  const Bytes jpeg = jpegSchreiben(neu.pixel.data(), neu.breite, neu.hoehe, neu.kanaele, qualitaet);
+// Samples in the colours that they have in the file: what is printed with black ink or a spot colour alone stays so,
+// and a logo goes on matching the ground on which it lies.
+struct Proben {
+  Bildpunkte punkte{};
+  PdfWert raum{}, decode{};
+};
+
+std::optional<Proben> eigeneProben(const PdfObjekte& roh, const PdfWert& bild) {
+  if (farbraumName(roh, bild) == "/Indexed") return {};
+  const auto p = bildProben(roh, bild, nullptr);
+  if (!p || p->bits != 8 || (p->anteile != 1 && p->anteile != 3 && p->anteile != 4)) return {};
+  return Proben{{p->breite, p->hoehe, p->anteile, {p->daten.begin(), p->daten.end()}},
+                p->dict["/ColorSpace"],
+                p->dict["/Decode"]};
+}
+
+// PDFium turns everything into RGB: that is right only for what was made for screens.
+bool fuerBildschirme(const PdfObjekte& roh, const PdfWert& bild) {
+  std::string name = farbraumName(roh, bild);
+  if (name == "/Indexed") {
+    PdfWert grund = PdfWert::dict();
+    grund.setzen("/ColorSpace", roh.wert(bild, "/ColorSpace")[1]);
+    name = farbraumName(roh, grund);
+  }
+  return name == "/DeviceRGB" || name == "/CalRGB" || name == "/DeviceGray" || name == "/CalGray";
+}
+
+std::optional<PdfWert> verkleinert(const PdfWert& bild, const Proben& proben, const Auftrag& a, int qualitaet) {
+  const Bildpunkte neu = a.kleiner ? gemittelt(proben.punkte, a.breite, a.hoehe) : proben.punkte;
+  const Bytes jpeg = jpegAusFarben(neu, qualitaet);
   if (double(jpeg.size()) > double(bild.stromAnsicht()->daten.size()) * (a.kleiner ? 0.9 : 0.5)) return {};
   PdfWert dict = bild.stromDict();
   for (const char* k : {"/DecodeParms", "/Length", "/Decode", "/SMask", "/Alternates"}) dict.entfernen(k);
   dict.setzen("/Width", neu.breite);
   dict.setzen("/Height", neu.hoehe);
   dict.setzen("/BitsPerComponent", 8);
-  dict.setzen("/ColorSpace", PdfWert::name(neu.kanaele == 1 ? "/DeviceGray" : "/DeviceRGB"));
+  dict.setzen("/ColorSpace", proben.raum);
+  if (!proben.decode.istNull()) dict.setzen("/Decode", proben.decode);
   dict.setzen("/Filter", PdfWert::name("/DCTDecode"));
   return PdfWert::strom(std::move(dict), jpeg);
 }
@@ -108,10 +137,16 @@ OptimierErgebnis bilderOptimieren(InhaltLauf& lauf, const BildOptimierung& optio
     Nebenher nebenher;
     for (const auto& [nummer, a] : auftraege) {
       if (gemalt[nummer] > 1) continue;
-      auto punkte = bildPunkte(roh, PdfWert::verweis(nummer), geduld);
-      if (!punkte) continue;
-      nebenher.dazu([&, nummer = nummer, a = a, bild = roh.objekt(nummer), punkte = std::move(*punkte)] {
-        if (auto neu = verkleinert(bild, punkte, a, optionen.qualitaet)) {
+      const PdfWert bild = roh.objekt(nummer);
+      std::optional<Proben> proben = eigeneProben(roh, bild);
+      if (!proben && fuerBildschirme(roh, bild))
+        if (auto punkte = bildPunkte(roh, bild, geduld)) {
+          const PdfWert raum = PdfWert::name(punkte->kanaele == 1 ? "/DeviceGray" : "/DeviceRGB");
+          proben = Proben{std::move(*punkte), raum, {}};
+        }
+      if (!proben) continue;  // it could not keep its colours
+      nebenher.dazu([&, nummer = nummer, a = a, bild, proben = std::move(*proben)] {
+        if (auto neu = verkleinert(bild, proben, a, optionen.qualitaet)) {
           const std::lock_guard wache(schloss);
           neue[nummer] = std::move(*neu);
         }

@@ -33,6 +33,11 @@ uint32_t rgbAus(double r, double g, double b) {
 
 std::optional<uint32_t> geraetefarbe(const Farbrechner::Frage& f) {
   const std::vector<double>& w = f.werte;
+  // Black ink alone is the black of printed text, though PDFium shows it as dark brown.
+  if (f.raum.istName("/DeviceCMYK") && (w.empty() || (w.size() == 4 && w[0] == 0 && w[1] == 0 && w[2] == 0))) {
+    const double grau = w.empty() ? 0 : 1 - w[3];
+    return rgbAus(grau, grau, grau);
+  }
   if (f.raum.istName("/DeviceGray") && w.size() <= 1) {
     const double grau = w.empty() ? 0 : w[0];
     return rgbAus(grau, grau, grau);

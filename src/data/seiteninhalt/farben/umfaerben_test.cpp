@@ -174,6 +174,17 @@ TEST(Umfaerben, GrauMitDenRichtigenToenen) {
   }
 }
 
+// PDFium shows the black ink of printed text as a dark brown; for a black-and-white printer it is solid black.
+TEST(Umfaerben, SchwarzeDruckfarbeBleibtSchwarz) {
+  const Bytes pdf =
+      testPdf({{"0 0 0 1 k 50 50 100 100 re f 0 0 0 0.5 k 150 50 100 100 re f", "/MediaBox [0 0 300 300]"}});
+  const Bytes grau = abwarten(seitenInhaltSchreiben(pdf, {.graustufen = true})).pdf;
+  EXPECT_EQ(farbeBei(grau, 100, 100), "000000");
+  EXPECT_EQ(farbeBei(grau, 200, 100), "808080");
+  const Einfaerbung blau{.text = 0x102040};
+  EXPECT_EQ(farbeBei(abwarten(seitenInhaltSchreiben(pdf, {.einfaerben = blau})).pdf, 100, 100), "102040");
+}
+
 // Other programs draw them from their pictures or, where there are none, from their entries.
 TEST(Umfaerben, AnmerkungenAndererProgrammeUndFelderWerdenGrau) {
   const Bytes pdf = testPdf(

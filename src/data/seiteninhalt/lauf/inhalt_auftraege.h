@@ -55,21 +55,29 @@ struct Verlegung {
 struct SchwaerzStil {
   uint32_t farbe = 0xFF000000;
   std::string text{};
-  // The areas are what the other parts of a split page show, and begin SCHNITTRAND beyond the cut: a letter goes when
-  // its centre lies there, so that each stays on one side.
+  // The areas are what the other parts of a split page show, and begin SCHNITTRAND beyond the cut: what has ink on
+  // both sides stays on both.
   bool teilung = false;
-  bool nurDecken = false;  // what lay there is gone already
-  double einzug = 0;       // points at the edges that the cover leaves out: a picture lies over it and would show them
+  double einzug = 0;  // points at the edges that the cover leaves out: a picture lies over it and would show them
   std::map<int, std::vector<PdfRechteck>> felder{};  // by page index: fields that stay, though an area grazes them
   std::map<int, int> drehung{};  // by page index: quarter turns with which people see it; the text stands upright then
 };
 constexpr double SCHNITTRAND = 1;
+
+// A picture that becomes a page's content.
+struct Seitenbild {
+  int breite = 0, hoehe = 0;  // pixels
+  Bytes jpeg{};
+  std::optional<PdfRechteck> ort{};  // none: it fills the visible box
+};
+using Seitenbilder = std::map<int, Seitenbild>;  // by page index
 
 struct Ueberlagerung {
   Bytes pdf{};
   std::map<int, int> seiten{};  // page index to the other PDF's page index
   bool einpassen = false;
   bool vorne = true;
+  bool aufrecht = true;  // as one sees the page; false: as the page lies in the file
 };
 
 // Maps every colour by its grey value onto the line from text to background colour.

@@ -15,7 +15,8 @@ namespace ostrel {
 
 bool InhaltAuftrag::leer() const {
   return objekte.empty() && seitenTexte.empty() && texte.empty() && zusaetze.empty() && ocr.empty() && !ueberlagerung &&
-         !graustufen && !einfaerben && schriften.empty() && !optimieren && !alsBildDpi && schwaerzung.empty() && !ohneVerborgenes;
+         !graustufen && !einfaerben && schriften.empty() && !optimieren && !alsBildDpi && bilder.empty() &&
+         schwaerzung.empty() && !ohneVerborgenes;
 }
 
 namespace {
@@ -67,22 +68,51 @@ InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
   return e;
 }
 
+// Those that are redacted, too, get theirs with that.
+Aufgabe<> bilderSetzen(InhaltErgebnis& e, const InhaltAuftrag& a, const Seitenbilder& bilder) {
+  e.pdf = co_await BackgroundWorker::compute([&] {
+    InhaltLauf lauf(e.pdf, e.hinweise, a.nummern);
+    std::string ohneAnschnitt;
+    for (const auto& [index, bild] : bilder)
+      if (!a.schwaerzung.contains(index) && alsBildSetzen(lauf, index, bild))
+        ohneAnschnitt += (ohneAnschnitt.empty() ? "" : ", ") + lauf.seitenname(index);
+    if (!ohneAnschnitt.empty())
+      lauf.hinweis(
+          tr("Die Bilder zeigen nur, was zu sehen war: Der Anschnitt für die Druckerei fehlt jetzt (Seite {0})",
+             {ohneAnschnitt}));
+    for (const auto& [index, bild] : bilder) {
+      const int dpi = a.alsBildDpi ? bildDpi(lauf, index, bild) : 0;
+      if (!a.alsBildDpi || dpi >= *a.alsBildDpi - 2) continue;
+      lauf.hinweis(
+          tr("Seite {0} ist sehr groß: Ihr Bild hat nur {1} dpi", {lauf.seitenname(index), std::to_string(dpi)}));
+      break;
+    }
+    return lauf.fertig();
+  });
+}
+
 Aufgabe<> alsBilder(InhaltErgebnis& e, const InhaltAuftrag& a) {
   const int seiten = co_await BackgroundWorker::compute([&] { return int(PdfRoh(e.pdf).seitenNummern().size()); });
   std::map<int, std::vector<Deckung>> alle;
   for (int i = 0; i < seiten; ++i) alle[i];
   const Seitenbilder bilder = co_await seitenbilder(e.pdf, std::move(alle), *a.alsBildDpi, a.fortschritt);
   e.alsBild = int(bilder.size());
-  e.pdf = co_await BackgroundWorker::compute([&] {
-    InhaltLauf lauf(e.pdf, e.hinweise, a.nummern);
-    for (const auto& [index, bild] : bilder) alsBildSetzen(lauf, index, bild);
-    return lauf.fertig();
-  });
+  co_await bilderSetzen(e, a, bilder);
+}
+
+std::string unzerschnitten(const InhaltAuftrag& a, int i) {
+  const std::string nummer = seitennummer(a.nummern, i);
+  return a.schwaerzStil.teilung
+             ? tr("Ein Teil der Seite {0} ist nach dem Teilen ein Bild: Was auf dem Schnitt liegt, ließ sich nicht "
+                  "sicher zerschneiden",
+                  {nummer})
+             : tr("Seite {0} ist nach dem Schwärzen ein Bild: Ihr Inhalt ließ sich nicht sicher zerschneiden",
+                  {nummer});
 }
 
 // Where a page has to become a picture, that is drawn first, and the redaction begins again.
 Aufgabe<> schwaerzungSchreiben(InhaltErgebnis& e, const InhaltAuftrag& a) {
-  Seitenbilder bilder;
+  Seitenbilder bilder = a.bilder;
   for (;;) {
     std::set<int> ohneBild;
     std::vector<std::string> hinweise = e.hinweise;
@@ -94,6 +124,8 @@ Aufgabe<> schwaerzungSchreiben(InhaltErgebnis& e, const InhaltAuftrag& a) {
     if (ohneBild.empty()) {
       e.pdf = std::move(pdf);
       e.hinweise = std::move(hinweise);
+      for (const auto& [i, bild] : bilder)
+        if (!a.bilder.contains(i)) e.hinweise.push_back(unzerschnitten(a, i));
       co_return;
     }
     std::map<int, std::vector<Deckung>> deckungen;
@@ -101,7 +133,7 @@ Aufgabe<> schwaerzungSchreiben(InhaltErgebnis& e, const InhaltAuftrag& a) {
       for (const PdfRechteck& r : a.schwaerzung.at(i))
         deckungen[i].push_back(
             {PdfRechteck::ausPunkten(PdfPunkt{r.links, r.unten}, PdfPunkt{r.rechts, r.oben}), a.schwaerzStil.farbe});
-    bilder.merge(co_await seitenbilder(e.pdf, std::move(deckungen), 300));
+    bilder.merge(co_await seitenbilder(e.pdf, std::move(deckungen), 300, {}, a.schwaerzStil.teilung));
     for (const int i : ohneBild)
       if (!bilder.contains(i))
         throw ZustandFehler(
@@ -114,6 +146,7 @@ Aufgabe<> schwaerzungSchreiben(InhaltErgebnis& e, const InhaltAuftrag& a) {
 Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag a) {
   InhaltErgebnis e = co_await BackgroundWorker::compute([&] { return schreiben(std::move(pdf), a); });
   if (a.alsBildDpi) co_await alsBilder(e, a);
+  if (!a.bilder.empty()) co_await bilderSetzen(e, a, a.bilder);
   if (!a.schwaerzung.empty()) co_await schwaerzungSchreiben(e, a);
   co_return e;
 }

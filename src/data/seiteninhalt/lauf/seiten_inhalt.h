@@ -37,6 +37,7 @@ struct InhaltAuftrag {
   std::optional<BildOptimierung> optimieren{};
   std::optional<int> alsBildDpi{};
   std::function<void(int nummer, int anzahl)> fortschritt{};  // of drawing these pictures
+  Seitenbilder bilder{};  // for pages that become pictures; what was redacted is not to be seen there any more
   std::map<int, std::vector<PdfRechteck>> schwaerzung{};
   SchwaerzStil schwaerzStil{};
   bool ohneVerborgenes = false;    // see ohneVersteckteEbenen

@@ -134,6 +134,30 @@ TEST(SeitenInhalt, Ueberlagern) {
                std::runtime_error);
 }
 
+// A letterhead with a mark at its upper left, on pages that are turned in the file.
+TEST(SeitenInhalt, UeberlagertesStehtAufrecht) {
+  const Bytes brief = testPdf({{"0 0 1 rg 0 180 40 20 re f", "/MediaBox [0 0 300 200]"}});
+  for (const char* drehung : {"0", "90", "180", "270"}) {
+    SCOPED_TRACE(drehung);
+    const bool quer = std::string_view(drehung) == "90" || std::string_view(drehung) == "270";
+    const Bytes pdf = testPdf({{"", std::string("/Rotate ") + drehung +
+                                        (quer ? " /MediaBox [10 20 210 320]" : " /MediaBox [10 20 310 220]")}});
+    const Bytes neu = geaendert(pdf, {.ueberlagerung = Ueberlagerung{brief, {{0, 0}}, true}}).pdf;
+    EXPECT_EQ(farbeBei(neu, 5, 195), "0000FF");
+    EXPECT_EQ(farbeBei(neu, 35, 185), "0000FF");
+    EXPECT_EQ(farbeBei(neu, 45, 195), "FFFFFF");
+    EXPECT_EQ(farbeBei(neu, 5, 175), "FFFFFF");
+  }
+  // One that is turned itself: its mark is seen at the upper left, too.
+  const Bytes gedreht = testPdf({{"0 0 1 rg 0 0 20 40 re f", "/MediaBox [0 0 200 300] /Rotate 90"}});
+  const Bytes neu =
+      geaendert(testPdf({{"", "/MediaBox [0 0 300 200]"}}), {.ueberlagerung = Ueberlagerung{gedreht, {{0, 0}}, true}})
+          .pdf;
+  EXPECT_EQ(farbeBei(neu, 5, 195), "0000FF");
+  EXPECT_EQ(farbeBei(neu, 35, 185), "0000FF");
+  EXPECT_EQ(farbeBei(neu, 45, 195), "FFFFFF");
+}
+
 TEST(SeitenInhalt, Linien) {
   const Bytes pdf = bunteSeite("q 2 0 0 2 0 0 cm /Fm0 Do Q 10 10 m 20 10 l 20 20 l h S 0 0 m 0 5 5 10 10 10 c S");
   const auto dokument = abwarten(PdfDocument::openData(pdf));
@@ -182,6 +206,31 @@ TEST(SeitenInhalt, BilderOptimieren) {
   EXPECT_EQ(mit(einmal + einmal, false, {.dpi = 150}).first, 0);  // drawn twice
 }
 
+// Pictures for print keep their inks: a logo in cyan goes on matching the ground on which it lies.
+TEST(SeitenInhalt, VerkleinerteBilderBehaltenIhreDruckfarben) {
+  const std::pair<std::string, int> faelle[] = {
+      {"/DeviceCMYK", 4},
+      {"/DeviceGray", 1},
+      {"[/Separation /HKS#2041 /DeviceCMYK << /FunctionType 2 /Domain [0 1] /C0 [0 0 0 0] /C1 [1 0 0 0] /N 1 >>]", 1}};
+  for (const auto& [raum, kanaele] : faelle) {
+    SCOPED_TRACE(raum);
+    std::string proben;
+    for (int i = 0; i < 300 * 300; ++i) proben += kanaele == 4 ? std::string("\xFF\0\0\0", 4) : std::string("\xFF");
+    const Bytes pdf = pdfAusObjekten(
+        {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+         "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Contents 4 0 R /Resources << /XObject << /B 5 0 R >> "
+         ">> >>",
+         strom("q 72 0 0 72 10 10 cm /B Do Q"),
+         strom(proben,
+               "/Type /XObject /Subtype /Image /Width 300 /Height 300 /BitsPerComponent 8 /ColorSpace " + raum)});
+    const InhaltErgebnis e = geaendert(pdf, {.optimieren = BildOptimierung{.dpi = 150}});
+    EXPECT_EQ(e.optimiert.bilder, 1);
+    EXPECT_EQ(farbeBei(e.pdf, 40, 40), farbeBei(pdf, 40, 40));
+    const PdfRoh roh(e.pdf);
+    EXPECT_EQ(pdfWertText(roh.aufloesen(roh.objekt(5).stromDict()["/ColorSpace"])), pdfWertText(PdfWert::aus(raum)));
+  }
+}
+
 TEST(SeitenInhalt, SeitenAlsBild) {
   const Bytes pdf = testPdf({{"BT /F1 20 Tf 60 70 Td (Text) Tj ET 1 0 0 rg 200 200 50 50 re f",
                               "/MediaBox [0 0 300 300] /CropBox [10 20 290 280] /Rotate 90"}});
@@ -209,6 +258,42 @@ TEST(SeitenMasse, ZieleGehenMit) {
   EXPECT_EQ(pdfWertText(roh.katalog()["/Dests"]["/A"]), "[3 0 R /FitR 5 27 45 67]");
   EXPECT_EQ(pdfWertText(roh.objekt(6)), "[3 0 R /XYZ null 207 1.5]");
   EXPECT_EQ(pdfWertText(roh.objekt(5)["/Dest"]), "[4 0 R /XYZ 1 2 3]");  // of a page that stays
+}
+
+// A form that has no resources but the page's, as old programs wrote them, filled with stripes of 10 points.
+TEST(SeitenMasse, MusterInAltenFormularenWachsenEinmal) {
+  const Bytes pdf = pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 100] /Contents 4 0 R /Resources << /XObject << /Fm 5 0 R >> "
+       "/Pattern << /P 6 0 R >> >> >>",
+       strom("/Fm Do"),
+       strom("/Pattern cs /P scn 0 0 100 100 re f", "/Type /XObject /Subtype /Form /BBox [0 0 100 100]"),
+       strom("1 0 0 rg 0 0 10 20 re f",
+             "/Type /Pattern /PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 20 20] "
+             "/XStep 20 /YStep 20 /Resources << >>")});
+  PdfRoh roh(pdf);
+  seitenMasseSchreiben(roh, {}, {{0, {.breite = 200, .hoehe = 200, .faktor = 2, .dx = 0, .dy = 0}}});
+  const Bytes neu = roh.schreiben();
+  for (const int x : {5, 15, 25, 35, 45}) EXPECT_EQ(farbeBei(neu, 2 * x, 100), farbeBei(pdf, x, 50)) << x;
+}
+
+// An A5 sheet with marks around what is cut out, as print shops get it.
+TEST(SeitenMasse, DruckboxenGehenMit) {
+  const std::string blatt = "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 200] ";
+  const auto danach = [&](const std::string& boxen, const std::map<int, PdfRechteck>& zuschnitt,
+                          const std::map<int, SeitenGroesse>& groesse) {
+    PdfRoh roh(pdfAusObjekten(
+        {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>", blatt + boxen + " >>"}));
+    seitenMasseSchreiben(roh, zuschnitt, groesse);
+    const PdfWert s = roh.objekt(3);
+    return pdfWertText(s["/TrimBox"]) + pdfWertText(s["/BleedBox"]) + pdfWertText(s["/UserUnit"]);
+  };
+  const std::string boxen = "/TrimBox [10 20 90 180] /BleedBox [7 17 93 183]";
+  const std::map<int, SeitenGroesse> doppelt{{0, {.breite = 200, .hoehe = 380, .faktor = 2, .dx = 0, .dy = 0}}};
+  EXPECT_EQ(danach(boxen, {}, doppelt), "[20 40 180 360][14 34 186 366]null");
+  EXPECT_EQ(danach("/UserUnit 10", {}, doppelt), "[0 0 200 380][0 0 200 380]null");
+  EXPECT_EQ(danach(boxen, {{0, {0, 0, 50, 200}}}, {}), "[10 20 50 180][7 17 50 183]null");
+  EXPECT_EQ(danach("/CropBox [10 20 90 180] " + boxen, {{0, {0, 0, 40, 160}}}, {}), "[10 20 50 180][7 17 50 183]null");
 }
 
 TEST(Flach, AnmerkungenWerdenInhalt) {

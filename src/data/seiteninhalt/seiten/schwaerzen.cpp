@@ -22,27 +22,39 @@ namespace ostrel {
 
 namespace {
 
-using Flaechen = std::vector<PdfRechteck>;  // in the coordinates of the page or form
+using Flaechen = std::vector<PdfRechteck>;  // on the page: in a turned form they would not be upright
 
 struct NichtSchneidbar {};
 
 bool getroffen(const Flaechen& flaechen, const PdfRechteck& r) {
   return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) { return f.schneidet(r); });
 }
+// By all of them together.
 bool verdeckt(const Flaechen& flaechen, const PdfRechteck& r) {
-  return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) {
-    return f.links <= r.links && r.rechts <= f.rechts && f.unten <= r.unten && r.oben <= f.oben;
-  });
+  Flaechen offen{r};
+  for (const PdfRechteck& f : flaechen) {
+    Flaechen rest;
+    for (const PdfRechteck& o : offen) {
+      if (!o.schneidet(f)) {
+        rest.push_back(o);
+        continue;
+      }
+      const double unten = std::max(o.unten, f.unten), oben = std::min(o.oben, f.oben);
+      if (o.unten < f.unten) rest.push_back({o.links, o.unten, o.rechts, f.unten});
+      if (o.oben > f.oben) rest.push_back({o.links, f.oben, o.rechts, o.oben});
+      if (o.links < f.links) rest.push_back({o.links, unten, f.links, oben});
+      if (o.rechts > f.rechts) rest.push_back({f.rechts, unten, o.rechts, oben});
+    }
+    offen = std::move(rest);
+  }
+  return offen.empty();
 }
 
 bool zeichenBetroffen(const Flaechen& flaechen, const PdfRechteck& r, bool teilung) {
   if (!teilung) return getroffen(flaechen, r);
-  const PdfPunkt m = r.mitte();
-  return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) {
-    const PdfRechteck bisZumSchnitt = f.erweitert(SCHNITTRAND);
-    return bisZumSchnitt.links <= m.x && m.x < bisZumSchnitt.rechts && bisZumSchnitt.unten <= m.y &&
-           m.y < bisZumSchnitt.oben;
-  });
+  Flaechen bisZumSchnitt;
+  for (const PdfRechteck& f : flaechen) bisZumSchnitt.push_back(f.erweitert(SCHNITTRAND));
+  return verdeckt(bisZumSchnitt, r);
 }
 
 // ---------------------------------------------------------------- characters as PDFium sees them
@@ -99,19 +111,18 @@ Zeichensicht zeichensicht(FPDF_PAGE seite, const Flaechen& flaechen, bool teilun
 
 // ---------------------------------------------------------------- content
 
-// The rectangles in one content: a page's, or that of a form on it.
+// One content: a page's, or that of a form on it.
 struct Blick {
   const Inhaltsstrom& strom;
   std::function<FPDF_PAGEOBJECT(int)> objekt;
-  Flaechen flaechen;
   PdfMatrix zurSeite;
   PdfWert& ressourcen;  // for new names; the content's own
 };
 
 class Entferner {
  public:
-  Entferner(PdfRoh& roh, const Zeichensicht& sicht, bool teilung, Bildgeduld& geduld)
-      : _roh(roh), _sicht(sicht), _teilung(teilung), _geduld(geduld) {}
+  Entferner(PdfRoh& roh, const Flaechen& flaechen, const Zeichensicht& sicht, bool teilung, Bildgeduld& geduld)
+      : _roh(roh), _flaechen(flaechen), _sicht(sicht), _teilung(teilung), _geduld(geduld) {}
 
   std::vector<InhaltErsatz> entfernen(Blick& b) {
     std::vector<InhaltErsatz> ersatz;
@@ -129,8 +140,7 @@ class Entferner {
       if (ersatz.size() > vorher) marken.insert(o.textmarken.begin(), o.textmarken.end());
     }
     for (const Malobjekt& o : b.strom.schnitte)  // shapes that clip can spell a text
-      if (getroffen(b.flaechen, o.grenzen) && !istRechteck(o))
-        pfadErsetzen(o, pfadOhne(b.strom, o, b.flaechen), ersatz);
+      if (getroffen(_flaechen, b.zurSeite.rahmen(o.grenzen)) && !istRechteck(o)) pfad(b, o, ersatz);
     for (const int m : marken) ersatz.push_back(ohneEigenenText(_roh, b.strom, b.strom.textmarken[size_t(m)]));
     return ersatz;
   }
@@ -155,19 +165,23 @@ class Entferner {
   };
 
   void objekt(Blick& b, const Malobjekt& o, FPDF_PAGEOBJECT p, std::vector<InhaltErsatz>& ersatz) {
-    if (!getroffen(b.flaechen, umriss(o, p))) {
+    const PdfRechteck ort = b.zurSeite.rahmen(umriss(o, p));
+    if (!getroffen(_flaechen, ort)) {
       if (o.art == Malart::formular) formular(b, o, p, ersatz);  // what it cuts off can still be read in the file
       return;
     }
-    if (hatWeicheMaske(b.strom, o) || hatMuster(b.strom, o)) throw NichtSchneidbar();
-    const InhaltOrt ort{o.befehl.von, o.befehl.bis};
+    if (hatWeicheMaske(b.strom, o) || hatMuster(b.strom, o)) {
+      if (!verdeckt(_flaechen, ort)) throw NichtSchneidbar();
+      _geleert = o.art == Malart::text;
+      return ostrel::entfernen(o, ersatz);
+    }
     switch (o.art) {
       case Malart::text:
         return text(b, o, p, ersatz);
       case Malart::pfad:
-        return pfadErsetzen(o, pfadOhne(b.strom, o, b.flaechen), ersatz);
+        return pfad(b, o, ersatz);
       case Malart::verlauf:
-        if (verdeckt(b.flaechen, o.grenzen)) ersatz.push_back({ort, ""});
+        if (verdeckt(_flaechen, ort)) ersatz.push_back({{o.befehl.von, o.befehl.bis}, ""});
         return;
       case Malart::bild:
         return bild(b, o, ersatz);
@@ -211,9 +225,10 @@ class Entferner {
     return o.art == Malart::text && (muster(o.farbeFuellung) || muster(o.farbeStrich));
   }
 
-  static void pfadErsetzen(const Malobjekt& o, std::string neu, std::vector<InhaltErsatz>& ersatz) {
+  void pfad(const Blick& b, Malobjekt o, std::vector<InhaltErsatz>& ersatz) const {
+    o.matrix = o.matrix.dann(b.zurSeite);
     for (const InhaltOrt& ort : o.bau) ersatz.push_back({ort, ""});
-    ersatz.push_back({{o.befehl.von, o.befehl.bis}, std::move(neu)});
+    ersatz.push_back({{o.befehl.von, o.befehl.bis}, pfadOhne(b.strom, o, _flaechen)});
   }
 
   // What PDFium sees of the glyphs, by their place along the line (`ort.x`): it lists them in reading order, and the
@@ -245,7 +260,8 @@ class Entferner {
       const double x = o.schrift->senkrecht ? -g.x : g.x, nah = 0.05 * std::fabs(o.grad);
       auto z = std::ranges::lower_bound(sicht, x - nah, {}, [](const Zeichen& s) { return s.ort.x; });
       if (z == sicht.end() || z->ort.x > x + nah)  // PDFium does not know it
-        return zeichenBetroffen(b.flaechen, o.zeile.rahmen(glyphenkasten(*o.schrift, o.grad, g)), _teilung);
+        return zeichenBetroffen(_flaechen, o.zeile.dann(b.zurSeite).rahmen(glyphenkasten(*o.schrift, o.grad, g)),
+                                _teilung);
       for (; z != sicht.end() && z->ort.x <= x + nah; ++z)
         if (z->getroffen) return true;
       return false;
@@ -272,12 +288,12 @@ class Entferner {
 
   void bild(Blick& b, const Malobjekt& o, std::vector<InhaltErsatz>& ersatz) {
     const PdfWert alt = o.objekt.istNull() ? ausInlinebild(_roh, b.strom, o.befehl) : o.objekt;
-    if (verdeckt(b.flaechen, o.grenzen)) return ersatz.push_back({{o.befehl.von, o.befehl.bis}, ""});
-    const auto schon = std::ranges::find_if(_bilder, [&](const Schnittbild& s) {
-      return s.alt == alt && s.matrix == o.matrix && s.flaechen == b.flaechen;
-    });
-    PdfWert neu = schon != _bilder.end() ? schon->neu : bildOhne(_roh, alt, o.matrix, b.flaechen, _geduld);
-    if (schon == _bilder.end() && alt.istVerweis()) _bilder.push_back({alt, o.matrix, b.flaechen, neu});
+    const PdfMatrix matrix = o.matrix.dann(b.zurSeite);
+    if (verdeckt(_flaechen, b.zurSeite.rahmen(o.grenzen))) return ersatz.push_back({{o.befehl.von, o.befehl.bis}, ""});
+    const auto schon =
+        std::ranges::find_if(_bilder, [&](const Schnittbild& s) { return s.alt == alt && s.matrix == matrix; });
+    PdfWert neu = schon != _bilder.end() ? schon->neu : bildOhne(_roh, alt, matrix, _flaechen, _geduld);
+    if (schon == _bilder.end() && alt.istVerweis()) _bilder.push_back({alt, matrix, neu});
     if (neu == alt) return;
     ersatz.push_back({{o.befehl.von, o.befehl.bis},
                       neu.istNull() ? "" : ressourceDazu(_roh, b.ressourcen, "/XObject", std::move(neu)) + " Do"});
@@ -286,14 +302,11 @@ class Entferner {
   // A form may be painted in many places: this one gets a copy of its own.
   void formular(Blick& b, const Malobjekt& o, FPDF_PAGEOBJECT p, std::vector<InhaltErsatz>& ersatz) {
     const InhaltOrt ort{o.befehl.von, o.befehl.bis};
-    const auto zurueck = o.matrix.umkehrung();
-    if (!zurueck) return;  // squeezed to a line: it shows nothing
-    Flaechen dort;
-    for (const PdfRechteck& f : b.flaechen) dort.push_back(zurueck->rahmen(f));
+    if (!o.matrix.umkehrung()) return;  // squeezed to a line: it shows nothing
     PdfWert ressourcen = o.kinder->ressourcen;
     if (ressourcen.istNull()) ressourcen = PdfWert::dict();
     Blick kind{*o.kinder, [p](int i) { return FPDFFormObj_GetObject(p, static_cast<unsigned long>(i)); },
-               std::move(dort), o.matrix.dann(b.zurSeite), ressourcen};
+               o.matrix.dann(b.zurSeite), ressourcen};
     std::vector<InhaltErsatz> innen = entfernen(kind);
     if (innen.empty()) return;
     PdfWert dict = _roh.aufloesen(o.objekt).stromDict();
@@ -307,11 +320,11 @@ class Entferner {
   struct Schnittbild {  // some pages show a picture many times in one place
     PdfWert alt{};
     PdfMatrix matrix{};
-    Flaechen flaechen{};
     PdfWert neu{};
   };
 
   PdfRoh& _roh;
+  const Flaechen& _flaechen;
   const Zeichensicht& _sicht;
   const bool _teilung;
   Bildgeduld& _geduld;
@@ -379,19 +392,16 @@ class Schwaerzung {
         flaechen.push_back(PdfRechteck::ausPunkten(PdfPunkt{r.links, r.unten}, PdfPunkt{r.rechts, r.oben})
                                .verschoben(s.ursprung.x, s.ursprung.y));
       vorher.seite(s.dict);
-      if (_stil.nurDecken) continue;
       if (_bilder.contains(index) || !entfernen(s, flaechen)) alsBild(index);
       Flaechen felder;
       if (const auto hier = _stil.felder.find(index); hier != _stil.felder.end())
         for (const PdfRechteck& r : hier->second) felder.push_back(r.verschoben(s.ursprung.x, s.ursprung.y));
       seiteAufraeumen(s.nummer, flaechen, felder);
     }
-    if (!_stil.nurDecken) {
-      _lauf.abschliessen();
-      pruefen();
-      if (!_ohneBild.empty()) return _ohneBild;
-      reste(vorher.objekte());
-    }
+    _lauf.abschliessen();
+    pruefen();
+    if (!_ohneBild.empty()) return _ohneBild;
+    reste(vorher.objekte());
     for (const auto& [index, flaechen] : _flaechen) abdecken(index, flaechen);
     return {};
   }
@@ -405,8 +415,8 @@ class Schwaerzung {
     if (ressourcen.istNull()) ressourcen = PdfWert::dict();
     try {
       const Zeichensicht sicht = zeichensicht(s.griff.get(), flaechen, _stil.teilung);
-      Blick blick{*s.strom, [&s](int i) { return s.objekt(i); }, flaechen, {}, ressourcen};
-      std::vector<InhaltErsatz> ersatz = Entferner(roh, sicht, _stil.teilung, _geduld).entfernen(blick);
+      Blick blick{*s.strom, [&s](int i) { return s.objekt(i); }, {}, ressourcen};
+      std::vector<InhaltErsatz> ersatz = Entferner(roh, flaechen, sicht, _stil.teilung, _geduld).entfernen(blick);
       if (!ersatz.empty()) seiteninhaltSetzen(roh, s.nummer, ersetzt(s.strom->inhalt, std::move(ersatz)), ressourcen);
     } catch (const NichtSchneidbar&) {
       roh.zurueck(marke);
@@ -422,8 +432,6 @@ class Schwaerzung {
       return;
     }
     alsBildSetzen(_lauf, index, bild->second);
-    _lauf.hinweis(tr("Seite {0} ist nach dem Schwärzen ein Bild: Ihr Inhalt ließ sich nicht sicher zerschneiden",
-                     {_lauf.seitenname(index)}));
   }
 
   void seiteAufraeumen(int nummer, const Flaechen& flaechen, const Flaechen& felder) {
@@ -458,9 +466,10 @@ class Schwaerzung {
     const Kanaele k = kanaele(_stil.farbe);
     const std::string text = getrimmt(_stil.text);
     std::string decke = "q ";
+    const bool schonBedeckt = _stil.einzug > 0 && _bilder.contains(index);  // by more than a colour
     for (const unsigned kanal : {k.rot, k.gruen, k.blau}) decke += inhaltZahl(kanal / 255.0) + " ";
     decke += "rg ";
-    for (const PdfRechteck& ganz : flaechen) {
+    for (const PdfRechteck& ganz : schonBedeckt ? Flaechen() : flaechen) {
       const PdfRechteck f = ganz.erweitert(-std::min(_stil.einzug, std::min(ganz.breite(), ganz.hoehe()) / 4));
       for (const double wert : {f.links, f.unten, f.breite(), f.hoehe()}) decke += inhaltZahl(wert) + " ";
       decke += "re f ";

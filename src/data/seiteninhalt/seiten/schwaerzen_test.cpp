@@ -109,6 +109,54 @@ TEST(Schwaerzen, NachbarzeilenBleiben) {
   EXPECT_EQ(ausgabe("pdftotext -layout {} -", strich).find("neun"), std::string::npos);
 }
 
+// A badge that lies askew: the upright frame around the area is far larger in its own coordinates.
+TEST(Schwaerzen, GedrehteGruppenVerlierenNurWasGetroffenIst) {
+  const Bytes pdf = testPdf({{"q 0.9659 0.2588 -0.2588 0.9659 100 100 cm /Fm Do Q",
+                              "/MediaBox [0 0 300 300] "
+                              "/Resources << /XObject << /Fm 6 0 R >> >>"}},
+                            {strom("1 0 0 rg 0 0 120 40 re f", "/Type /XObject /Subtype /Form /BBox [0 0 120 40]")});
+  const auto ohne = [&](const PdfRechteck& f) {
+    return abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {f}}}})).pdf;
+  };
+  const Bytes daneben = ohne({60, 150, 150, 170}), darauf = ohne({100, 100, 130, 130});
+  for (const auto& [x, y] : {std::pair{105, 110}, {150, 130}, {200, 145}}) EXPECT_EQ(farbeBei(daneben, x, y), "FF0000");
+  EXPECT_EQ(farbeBei(darauf, 115, 115), "000000");
+  EXPECT_EQ(farbeBei(darauf, 140, 125), "FF0000");
+}
+
+// A page of 300 points, cut at x = 150: what has ink on both sides stays on both, all else on one.
+TEST(Schwaerzen, GeteilteSeitenBehaltenWasAufDemSchnittLiegt) {
+  const SchwaerzStil stil{.farbe = 0xFFFFFFFF, .teilung = true};
+  const auto teil = [&](const Bytes& pdf, bool links) {
+    const PdfRechteck aussen = links ? PdfRechteck{151, 0, 300, 200} : PdfRechteck{0, 0, 149, 200};
+    return abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {aussen}}}, .schwaerzStil = stil}));
+  };
+  const std::string schatten = "q /Weich gs 0 0 0 rg 20 150 40 30 re f Q ";
+  const std::string ressourcen =
+      "/MediaBox [0 0 300 200] /Resources << /Font << /F1 3 0 R >> /ExtGState << /Weich << /SMask << /S /Luminosity "
+      "/G 6 0 R >> >> >> >>";
+  const std::string gruppe = strom("1 g 0 0 300 200 re f",
+                                   "/Type /XObject /Subtype /Form /BBox [0 0 300 200] /Group "
+                                   "<< /S /Transparency /CS /DeviceGray >>");
+  const Bytes pdf = testPdf(  // the S reaches from 137 to 163
+      {{schatten + "BT /F1 40 Tf 30 60 Td (A) Tj 106.5 0 Td (S) Tj 100 0 Td (B) Tj ET", ressourcen}}, {gruppe});
+  for (const bool links : {true, false}) {
+    SCOPED_TRACE(links);
+    const InhaltErgebnis e = teil(pdf, links);
+    EXPECT_EQ(e.hinweise, std::vector<std::string>());
+    const std::string text = ausgabe("pdftotext {} -", e.pdf);
+    EXPECT_NE(text.find('S'), std::string::npos);
+    EXPECT_EQ(text.find('A') != std::string::npos, links);
+    EXPECT_EQ(text.find('B') != std::string::npos, !links);
+  }
+  // On the cut itself it cannot be divided: a picture of this part alone.
+  const Bytes quer = testPdf({{"q /Weich gs 0 0 0 rg 120 150 60 30 re f Q", ressourcen}}, {gruppe});
+  const InhaltErgebnis e = teil(quer, true);
+  ASSERT_EQ(e.hinweise.size(), 1U);
+  EXPECT_NE(ausgabe("pdfimages -list {}", e.pdf).find(" 630   833 "), std::string::npos);  // 151 × 200 at 300 dpi
+  EXPECT_EQ(farbeBei(e.pdf, 140, 165), "000000");
+}
+
 TEST(Schwaerzen, TextAlsSchnittmaske) {
   const Bytes pdf =
       testPdf({{"q BT 7 Tr /F1 40 Tf 50 200 Td (neun) Tj ET 1 0 0 rg 0 0 300 300 re f Q "

@@ -1,5 +1,6 @@
 // Crops pages and gives them new sizes. Annotations go along, also with what the application keeps of them privately.
 #include <algorithm>
+#include <cmath>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
@@ -114,6 +115,20 @@ void musterVerlegen(PdfRoh& roh, PdfWert& ressourcen, const PdfMatrix& matrix) {
   ressourcen.setzen("/Pattern", std::move(muster));
 }
 
+// Old forms have no resources but the page's. What they paint moves with them: they keep the patterns as they were.
+void formenBehalten(PdfRoh& roh, PdfWert& ressourcen, const PdfWert& alte) {
+  PdfWert formen = roh.dict(ressourcen["/XObject"]);
+  if (formen.istNull() || roh.dict(alte["/Pattern"]).istNull()) return;
+  for (const auto& [name, verweis] : std::vector(formen.eintraege())) {
+    PdfWert form = roh.aufloesen(verweis);
+    if (!form.istStrom() || !form["/Subtype"].istName("/Form") || !roh.aufloesen(form["/Resources"]).istNull())
+      continue;
+    form.setzen("/Resources", alte);
+    formen.setzen(name, PdfWert::verweis(roh.neu(std::move(form))));
+  }
+  ressourcen.setzen("/XObject", std::move(formen));
+}
+
 void inhaltVerlegen(PdfRoh& roh, int nummer, const PdfWert& seite, const Verlegung& v, const PdfRechteck& sichtbar) {
   const PdfMatrix matrix{v.faktor, 0, 0, v.faktor, v.dx, v.dy};
   InhaltSchriften schriften;
@@ -124,6 +139,7 @@ void inhaltVerlegen(PdfRoh& roh, int nummer, const PdfWert& seite, const Verlegu
   rahmen += "re W n " + inhaltMatrix(matrix) + "\n";
   PdfWert ressourcen = strom->ressourcen;
   musterVerlegen(roh, ressourcen, matrix);
+  formenBehalten(roh, ressourcen, strom->ressourcen);
   // The empty piece makes it end in the state in which it began.
   seiteninhaltSetzen(roh, nummer, rahmen + umgebaut(*strom, {.stuecke = {{0, {""}}}}) + "Q\n", std::move(ressourcen));
 }
@@ -183,7 +199,17 @@ class Ziele {
 void zuschneiden(PdfRoh& roh, const PdfSeite& s, const PdfRechteck& box) {
   const PdfPunkt ursprung = seitenUrsprung(roh, s.dict);
   PdfWert seite = roh.objekt(s.nummer);
-  seite.setzen("/CropBox", rechteckWert(box.verschoben(ursprung.x, ursprung.y)));
+  const PdfRechteck alt = sichtbareBox(roh, s.dict), neu = box.verschoben(ursprung.x, ursprung.y);
+  seite.setzen("/CropBox", rechteckWert(neu));
+  // At the edges that stay, the bleed stays as well.
+  const auto ende = [](double wert, double vorher, double jetzt, bool groesser) {
+    if (std::fabs(vorher - jetzt) < 0.1) return wert;
+    return groesser ? std::max(wert, jetzt) : std::min(wert, jetzt);
+  };
+  druckboxenAendern(roh, seite, [&](const PdfRechteck& r) {
+    return PdfRechteck{ende(r.links, alt.links, neu.links, true), ende(r.unten, alt.unten, neu.unten, true),
+                       ende(r.rechts, alt.rechts, neu.rechts, false), ende(r.oben, alt.oben, neu.oben, false)};
+  });
   anAnnotationen(roh, seite, [&](PdfWert& a) { privatVerlegen(a, {1, -box.links, -box.unten}); });
   roh.setzen(s.nummer, std::move(seite));
 }
@@ -197,8 +223,15 @@ void groesseSetzen(PdfRoh& roh, const PdfSeite& s, const SeitenGroesse& g) {
     privatVerlegen(a, vonEcke);
     Geometrie(roh, v).verlegen(a);
   });
-  for (const char* schluessel : {"/MediaBox", "/CropBox", "/TrimBox", "/BleedBox", "/ArtBox"})
-    seite.setzen(schluessel, rechteckWert({0, 0, g.breite, g.hoehe}));
+  const PdfRechteck blatt{0, 0, g.breite, g.hoehe};
+  const bool mitDruckboxen = seite.hat("/TrimBox") || seite.hat("/BleedBox") || seite.hat("/ArtBox");
+  druckboxenAendern(roh, seite, [&](const PdfRechteck& r) {
+    return gemeinsam(verlegt(v, gemeinsam(r, box)), blatt);  // nothing is left of what lay beyond the visible page
+  });
+  for (const char* schluessel : {"/MediaBox", "/CropBox"}) seite.setzen(schluessel, rechteckWert(blatt));
+  for (const char* schluessel : {"/TrimBox", "/BleedBox", "/ArtBox"})
+    if (!mitDruckboxen) seite.setzen(schluessel, rechteckWert(blatt));
+  seite.entfernen("/UserUnit");  // the new size is in points
   roh.setzen(s.nummer, std::move(seite));
 }
 

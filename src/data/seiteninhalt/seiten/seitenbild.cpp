@@ -4,9 +4,12 @@
 #include <cmath>
 
 #include "data/bilder/jpeg.h"
+#include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdfium/bildpunkte_aus.h"
 #include "data/pdfium/rechteck.h"
+#include "data/pdfium/rohe_seite.h"
 #include "engine/dokument.h"
+#include "grund/jpeg_kopf.h"
 #include "grund/nebeneinander.h"
 
 namespace ostrel {
@@ -19,12 +22,12 @@ PdfRechteck sichtbar(FPDF_PAGE seite) {
                                             : PdfRechteck{0, 0, FPDF_GetPageWidthF(seite), FPDF_GetPageHeightF(seite)};
 }
 
-// A pixel more on every side: smoothing spreads the content that far. `breite` and `hoehe` are the page's.
-void decken(Bildpunkte& bild, const Deckung& d, double breite, double hoehe) {
-  const double kx = bild.breite / breite, ky = bild.hoehe / hoehe;
+// A pixel more on every side: smoothing spreads the content that far. The picture shows `ort`.
+void decken(Bildpunkte& bild, const Deckung& d, const PdfRechteck& ort) {
+  const double kx = bild.breite / ort.breite(), ky = bild.hoehe / ort.hoehe();
   const auto grenze = [](double wert, int ende) { return int(std::clamp(wert, 0.0, double(ende))); };
-  const double links = d.flaeche.links * kx, oben = (hoehe - d.flaeche.oben) * ky;
-  const double rechts = d.flaeche.rechts * kx, unten = (hoehe - d.flaeche.unten) * ky;
+  const double links = (d.flaeche.links - ort.links) * kx, oben = (ort.oben - d.flaeche.oben) * ky;
+  const double rechts = (d.flaeche.rechts - ort.links) * kx, unten = (ort.oben - d.flaeche.unten) * ky;
   const int x0 = grenze(std::floor(links) - 1, bild.breite), x1 = grenze(std::ceil(rechts) + 1, bild.breite);
   const int y0 = grenze(std::floor(oben) - 1, bild.hoehe), y1 = grenze(std::ceil(unten) + 1, bild.hoehe);
   const auto stelle = [](double von, double bis, int wo, int anzahl) {  // in the picture that covers the area
@@ -46,6 +49,54 @@ void decken(Bildpunkte& bild, const Deckung& d, double breite, double hoehe) {
   }
 }
 
+// What strips along whole edges leave.
+PdfRechteck ohneStreifen(PdfRechteck r, const std::vector<Deckung>& deckungen) {
+  constexpr double SPIEL = 0.1;
+  for (const Deckung& d : deckungen) {
+    const PdfRechteck& f = d.flaeche;
+    const bool hoch = f.unten <= r.unten + SPIEL && f.oben >= r.oben - SPIEL;
+    const bool breit = f.links <= r.links + SPIEL && f.rechts >= r.rechts - SPIEL;
+    if (hoch && f.links <= r.links + SPIEL) r.links = std::clamp(f.rechts, r.links, r.rechts);
+    if (hoch && f.rechts >= r.rechts - SPIEL) r.rechts = std::clamp(f.links, r.links, r.rechts);
+    if (breit && f.unten <= r.unten + SPIEL) r.unten = std::clamp(f.oben, r.unten, r.oben);
+    if (breit && f.oben >= r.oben - SPIEL) r.oben = std::clamp(f.unten, r.unten, r.oben);
+  }
+  return r;
+}
+
+// RGB, the page upright whatever its rotation is; nothing when it cannot be drawn.
+Aufgabe<std::optional<Seitenbild>> seiteMalen(PdfPagePtr seite, double dpi, std::vector<Deckung> deckungen,
+                                              bool nurRest, int qualitaet) {
+  double breite = seite->width(), hoehe = seite->height();
+  if (int(seite->rotation()) % 2 == 1) std::swap(breite, hoehe);
+  const PdfRechteck ganz{0, 0, breite, hoehe}, gewollt = nurRest ? ohneStreifen(ganz, deckungen) : ganz;
+  const double k = bildSkala(gewollt.breite(), gewollt.hoehe(), dpi);
+  const int gesamtBreite = std::max(1, int(std::lround(breite * k))),
+            gesamtHoehe = std::max(1, int(std::lround(hoehe * k)));
+  const double kx = gesamtBreite / breite, ky = gesamtHoehe / hoehe;
+  const int x = int(gewollt.links * kx), y = int((hoehe - gewollt.oben) * ky);
+  const int spalten = std::clamp(int(std::ceil(gewollt.rechts * kx)) - x, 1, gesamtBreite - x);
+  const int zeilen = std::clamp(int(std::ceil((hoehe - gewollt.unten) * ky)) - y, 1, gesamtHoehe - y);
+  const auto bild = co_await seite->render({.fullWidth = double(gesamtBreite),
+                                            .fullHeight = double(gesamtHoehe),
+                                            .x = x,
+                                            .y = y,
+                                            .width = spalten,
+                                            .height = zeilen,
+                                            .annotationRenderingMode = PdfAnnotationRenderingMode::none,
+                                            .priority = PdfPageRenderPriority::normal,
+                                            .rotationOverride = PdfPageRotation::none});
+  if (!bild) co_return std::nullopt;
+  const PdfRechteck ort{x / kx, hoehe - (y + zeilen) / ky, (x + spalten) / kx, hoehe - y / ky};
+  co_return co_await imHintergrund([&] {
+    Bildpunkte aus = bildpunkteAus(*bild);
+    for (const Deckung& d : deckungen) decken(aus, d, ort);
+    Bytes daten =
+        qualitaet > 0 ? jpegSchreiben(aus.pixel.data(), aus.breite, aus.hoehe, 3, qualitaet) : Bytes(aus.pixel);
+    return Seitenbild{aus.breite, aus.hoehe, std::move(daten), nurRest ? std::optional(ort) : std::nullopt};
+  });
+}
+
 }  // namespace
 
 double bildSkala(double breite, double hoehe, double dpi, double meiste) {
@@ -53,28 +104,8 @@ double bildSkala(double breite, double hoehe, double dpi, double meiste) {
   return std::min(k, 60'000 / std::max({breite, hoehe, 1.0}));
 }
 
-Aufgabe<std::optional<Bildpunkte>> seiteMalen(PdfPagePtr seite, double dpi, bool mitAnmerkungen,
-                                              std::vector<Deckung> deckungen) {
-  double breite = seite->width(), hoehe = seite->height();
-  if (int(seite->rotation()) % 2 == 1) std::swap(breite, hoehe);
-  const double k = bildSkala(breite, hoehe, dpi);
-  const auto bild =
-      co_await seite->render({.fullWidth = std::max(1.0, std::round(breite * k)),
-                              .fullHeight = std::max(1.0, std::round(hoehe * k)),
-                              .annotationRenderingMode = mitAnmerkungen ? PdfAnnotationRenderingMode::annotationAndForms
-                                                                        : PdfAnnotationRenderingMode::none,
-                              .priority = PdfPageRenderPriority::normal,
-                              .rotationOverride = PdfPageRotation::none});
-  if (!bild) co_return std::nullopt;
-  co_return co_await imHintergrund([&] {
-    Bildpunkte aus = bildpunkteAus(*bild);
-    for (const Deckung& d : deckungen) decken(aus, d, breite, hoehe);
-    return aus;
-  });
-}
-
 Aufgabe<Seitenbilder> seitenbilder(Bytes pdf, std::map<int, std::vector<Deckung>> seiten, double dpi,
-                                   std::function<void(int, int)> fortschritt) {
+                                   std::function<void(int, int)> fortschritt, bool nurRest, int qualitaet) {
   constexpr int gleichzeitig = 4;  // each picture may have 40 million pixels
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(std::move(pdf));
   const std::vector<std::pair<int, std::vector<Deckung>>> liste(seiten.begin(), seiten.end());
@@ -83,29 +114,44 @@ Aufgabe<Seitenbilder> seitenbilder(Bytes pdf, std::map<int, std::vector<Deckung>
     if (fortschritt) fortschritt(i + 1, int(liste.size()));
     const auto& [index, deckungen] = liste[size_t(i)];
     if (index < 0 || size_t(index) >= dokument->pages().size()) co_return;
-    const std::optional<Bildpunkte> bild = co_await seiteMalen(dokument->pages()[size_t(index)], dpi, false, deckungen);
-    if (!bild) co_return;
-    Bytes jpeg =
-        co_await imHintergrund([&] { return jpegSchreiben(bild->pixel.data(), bild->breite, bild->hoehe, 3, 88); });
-    aus[index] = {bild->breite, bild->hoehe, std::move(jpeg)};
+    auto bild = co_await seiteMalen(dokument->pages()[size_t(index)], dpi, deckungen, nurRest, qualitaet);
+    if (bild) aus[index] = std::move(*bild);
   });
   co_await dokument->dispose();
   co_return aus;
 }
 
-void alsBildSetzen(InhaltLauf& lauf, int index, const Seitenbild& bild) {
+int bildDpi(InhaltLauf& lauf, int index, const Seitenbild& bild) {
   const Inhaltsseite s = lauf.seite(index);
-  if (!s.griff || s.nummer == 0) return;
-  const PdfRechteck box = sichtbar(s.griff.get());
-  PdfWert dict = PdfWert::aus(
-      "<< /Type /XObject /Subtype /Image /ColorSpace /DeviceRGB /BitsPerComponent 8 /Filter /DCTDecode >>");
+  const double breite = bild.ort ? bild.ort->breite() : s.griff ? sichtbar(s.griff.get()).breite() : 0;
+  return breite > 0 ? int(std::lround(bild.breite * 72 / breite)) : 0;
+}
+
+bool alsBildSetzen(InhaltLauf& lauf, int index, const Seitenbild& bild) {
+  const Inhaltsseite s = lauf.seite(index);
+  if (!s.griff || s.nummer == 0) return false;
+  const PdfRechteck ganz = sichtbar(s.griff.get());
+  const PdfRechteck box = bild.ort ? bild.ort->verschoben(ganz.links, ganz.unten) : ganz;
+  PdfWert dict = PdfWert::aus("<< /Type /XObject /Subtype /Image /ColorSpace /DeviceRGB /BitsPerComponent 8 >>");
+  const bool jpeg = jpegKopf(bild.jpeg.text()).has_value();
+  dict.setzen("/Filter", PdfWert::name(jpeg ? "/DCTDecode" : "/FlateDecode"));
   dict.setzen("/Width", bild.breite);
   dict.setzen("/Height", bild.hoehe);
   PdfRoh& roh = lauf.roh();
-  const int nummer = roh.neu(PdfWert::strom(std::move(dict), bild.jpeg));
+  const int nummer =
+      roh.neu(PdfWert::strom(std::move(dict), jpeg ? bild.jpeg : Bytes(flateSchreiben(bild.jpeg.text(), 4))));
   seiteninhaltSetzen(roh, s.nummer,
                      "q " + inhaltMatrix({box.breite(), 0, 0, box.hoehe(), box.links, box.unten}) + " /Seite Do Q",
                      PdfWert::aus("<< /XObject << /Seite " + std::to_string(nummer) + " 0 R >> >>"));
+  PdfWert seite = roh.objekt(s.nummer);
+  bool weniger = false;
+  druckboxenAendern(roh, seite, [&](const PdfRechteck& r) {
+    const PdfRechteck neu = gemeinsam(r, ganz);
+    weniger = weniger || !neu.ungefaehr(r, 0.5);
+    return neu;
+  });
+  if (weniger) roh.setzen(s.nummer, std::move(seite));
+  return weniger;
 }
 
 }  // namespace ostrel

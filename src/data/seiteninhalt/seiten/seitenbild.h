@@ -9,6 +9,7 @@
 
 #include "data/bilder/bildpunkte.h"
 #include "data/modell/anmerkungen/anmerkung.h"
+#include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "data/seiteninhalt/lauf/inhalt_lauf.h"
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
@@ -26,20 +27,15 @@ struct Deckung {
 // hold.
 double bildSkala(double breite, double hoehe, double dpi, double meiste = 40'000'000);
 
-// RGB, the page upright whatever its rotation is; nothing when it cannot be drawn.
-Aufgabe<std::optional<Bildpunkte>> seiteMalen(PdfPagePtr seite, double dpi, bool mitAnmerkungen,
-                                              std::vector<Deckung> deckungen = {});
-
-struct Seitenbild {
-  int breite = 0, hoehe = 0;
-  Bytes jpeg{};
-};
-using Seitenbilder = std::map<int, Seitenbild>;  // by page index
-// Without annotations. A page that cannot be drawn has none.
+// Without annotations. A page that cannot be drawn has none. `nurRest`: of what the areas leave at the edges, which
+// gets all the pixels. `qualitaet` 0: without loss, as plain RGB in place of a JPEG file.
 Aufgabe<Seitenbilder> seitenbilder(Bytes pdf, std::map<int, std::vector<Deckung>> seiten, double dpi,
-                                   std::function<void(int nummer, int anzahl)> fortschritt = {});
+                                   std::function<void(int nummer, int anzahl)> fortschritt = {}, bool nurRest = false,
+                                   int qualitaet = 88);
 
-// The picture becomes the page's content. Annotations stay.
-void alsBildSetzen(InhaltLauf& lauf, int index, const Seitenbild& bild);
+// The picture becomes the page's content. Annotations stay. True when content beyond the visible box is gone, which the
+// page had for cutting.
+bool alsBildSetzen(InhaltLauf& lauf, int index, const Seitenbild& bild);
+int bildDpi(InhaltLauf& lauf, int index, const Seitenbild& bild);
 
 }  // namespace ostrel

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "data/pdfium/arbeit.h"
+#include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
@@ -11,17 +12,28 @@ namespace ostrel {
 
 namespace {
 
-struct Box {
-  PdfPunkt ecke{};
-  double breite = 0, hoehe = 0;
-};
-
-Box seitenbox(FPDF_PAGE seite) {
+PdfRechteck seitenbox(FPDF_PAGE seite) {
   FS_RECTF r;
-  if (!FPDF_GetPageBoundingBox(seite, &r)) return {{}, FPDF_GetPageWidthF(seite), FPDF_GetPageHeightF(seite)};
-  return {{std::min(r.left, r.right), std::min(r.bottom, r.top)},
-          std::fabs(double(r.right) - r.left),
-          std::fabs(double(r.top) - r.bottom)};
+  return FPDF_GetPageBoundingBox(seite, &r) ? pdfRechteck(r)
+                                            : PdfRechteck{0, 0, FPDF_GetPageWidthF(seite), FPDF_GetPageHeightF(seite)};
+}
+
+// In the middle of the page, and upright as one sees it, however it is turned in the file.
+FS_MATRIX lage(FPDF_PAGE unten, FPDF_PAGE oben, const Ueberlagerung& u) {
+  const PdfRechteck box = seitenbox(unten);
+  const double breite = FPDF_GetPageWidthF(oben), hoehe = FPDF_GetPageHeightF(oben);
+  const int viertel = u.aufrecht ? FPDFPage_GetRotation(unten) & 3 : 0;
+  const double quer = viertel % 2 ? box.hoehe() : box.breite(), hoch = viertel % 2 ? box.breite() : box.hoehe();
+  const double s = u.einpassen ? std::min(quer / std::max(breite, 1.0), hoch / std::max(hoehe, 1.0)) : 1;
+  constexpr int cosinus[] = {1, 0, -1, 0}, sinus[] = {0, 1, 0, -1};
+  const double c = s * cosinus[viertel], d = s * sinus[viertel];
+  const PdfPunkt mitte = box.mitte();
+  return {float(c),
+          float(d),
+          float(-d),
+          float(c),
+          float(mitte.x - (c * breite - d * hoehe) / 2),
+          float(mitte.y - (d * breite + c * hoehe) / 2)};
 }
 
 }  // namespace
@@ -38,16 +50,13 @@ void ueberlagern(InhaltLauf& lauf, const Ueberlagerung& u) {
     if (woher < 0 || woher >= FPDF_GetPageCount(quelle.get()) || ziel < 0 || ziel >= lauf.seitenzahl()) continue;
     const SeitenGriff unten(FPDF_LoadPage(lauf.dokument(), ziel)), oben(FPDF_LoadPage(quelle.get(), woher));
     if (!unten || !oben) continue;
-    const Box box = seitenbox(unten.get());
-    const double breite = FPDF_GetPageWidthF(oben.get()), hoehe = FPDF_GetPageHeightF(oben.get());
-    const double s = u.einpassen ? std::min(box.breite / std::max(breite, 1.0), box.hoehe / std::max(hoehe, 1.0)) : 1;
+    const FS_MATRIX m = lage(unten.get(), oben.get(), u);
     lauf.auflegen(ziel, u.vorne ? InhaltLauf::ZUOBERST : InhaltLauf::ZUUNTERST, [&](FPDF_PAGE blatt) {
       XObjektGriff& vorlage = vorlagen[woher];
       if (!vorlage) vorlage.reset(FPDF_NewXObjectFromPage(lauf.blaetter(), quelle.get(), woher));
       ObjektGriff objekt(vorlage ? FPDF_NewFormObjectFromXObject(vorlage.get()) : nullptr);
       if (!objekt) throw ZustandFehler(tr("Überlagerungs-PDF ungültig"));
-      FPDFPageObj_Transform(objekt.get(), s, 0, 0, s, box.ecke.x + (box.breite - breite * s) / 2,
-                            box.ecke.y + (box.hoehe - hoehe * s) / 2);
+      FPDFPageObj_Transform(objekt.get(), m.a, m.b, m.c, m.d, m.e, m.f);
       FPDFPage_InsertObject(blatt, objekt.release());
     });
   }
