@@ -193,7 +193,6 @@ void FelderTeil::malenUnten(cairo_t* c, const SeitenAnsicht& s) {
   const bool bauen = st.modus == Modus::feldAnlegen;
   const bool zeigen = st.felderHervorheben && (st.bereich == Bereich::formular || st.modus == Modus::formular || bauen);
   const bool lesen = st.felderHervorheben && st.modus == Modus::hand && ebene.darfAusfuellen();
-  feldLueckenMalen(c, s, blatt.felder, blatt.entfernteFelder);
   for (const FormFeldPtr& f : blatt.felder) {
     feldMalen(c, s, blatt, *f);
     if (!bauen && !f->zuSehen()) continue;

@@ -324,7 +324,7 @@ void FeldEntwurf::ausschneiden(const Felder& felder) {
   Felder alle = felder;
   for (const FormFeldPtr& f : mitGruppen(felder))
     if (f->typ == FeldTyp::optionsfeld && !enthalten(alle, f)) alle.push_back(f);
-  FeldAblage::instanz().setzen(alle);
+  FeldAblage::instanz().setzen(alle, true);
   e->meldung(tr("{0} Feld(er) ausgeschnitten", {std::to_string(alle.size())}));
   loeschen(felder);
 }

@@ -188,7 +188,7 @@ TEST_F(Formulare, FieldsOfTheFileGoAsGroupsInOneStep) {
   EXPECT_EQ(felder().size() + felder(1).size(), 4u);
   e->wiederholen();
   e->geste(Geste::einfuegen);
-  EXPECT_EQ(namen(), "person.name Wahl1 Wahl1 Wahl1 ");
+  EXPECT_EQ(namen(), "person.name Wahl Wahl Wahl ");
   EXPECT_EQ(st->feldAuswahl.size(), 3u);
 
   const auto umbenannt = [&](const std::string& name) {
