@@ -151,6 +151,13 @@ AnmerkungPtr mitGespraech(const AnmerkungPtr& hier, const Anmerkung& gelesen) {
   });
 }
 
+// The same words of the same person in the same place.
+bool abschrift(const Anmerkung& a, const Anmerkung& b) {
+  constexpr double NAH = 1;
+  return a.art == b.art && a.text == b.text && a.autor == b.autor &&
+         abstand(a.umriss().mitte(), b.umriss().mitte()) < NAH;
+}
+
 // The new words of a replacement stand in the mark beside it.
 const std::string& textVon(const std::vector<FremdeAnmerkungPtr>& alle, const FremdeAnmerkung& f) {
   const auto marke = f.gruppe.empty() ? alle.end() : std::ranges::find(alle, f.gruppe, &FremdeDaten::name);
@@ -195,7 +202,15 @@ void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<Anmerkun
           dabei = true;
         }
         if (dabei) continue;
-        if (benannt) a = a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });  // with other words it is another one
+        if (benannt) {  // with other words it is another one, which an earlier reading may have brought
+          const auto schon =
+              std::ranges::find_if(d.anmerkungen, [&](const AnmerkungPtr& h) { return abschrift(*h, *a); });
+          if (schon != d.anmerkungen.end()) {
+            *schon = mitGespraech(*schon, *a);
+            continue;
+          }
+          a = a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
+        }
         d.anmerkungen.push_back(std::move(a));
       }
     });

@@ -189,6 +189,10 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::vector<std::string> nurInDerDatei;  // when it cannot be continued: what its pages do not bring along
   Gelesenes gelesen;
   Metadaten geschrieben, gespeicherteAngaben;  // "Producer" and "ModDate", of the last written and saved file
+  // The state that was last found to break signatures, and whether such a one is in the saved file: it cannot break them
+  // again.
+  std::optional<Speicherstand> bruch;
+  bool gebrochenGespeichert = false;
   std::optional<Signal<int>> lesezeichenKommen;
   std::map<std::shared_ptr<PdfDocument>, std::vector<Ueberschrift>> ueberschriften;  // by source
   // An annotation is stamped by the first save that writes it, and keeps these times.

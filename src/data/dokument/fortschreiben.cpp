@@ -12,6 +12,7 @@
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/feldbilder.h"
 #include "data/pdfium/formular_schreiben.h"
+#include "data/plattform/einstellungen.h"
 #include "data/plattform/protokoll.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "engine/pdfium_griffe.h"
@@ -65,7 +66,8 @@ Notizwechsel notizwechsel(const Anmerkung& vorher, const Anmerkung& a, const Eig
   if (std::tie(a.status, a.statusAutor, a.statusZeit) !=
       std::tie(vorher.status, vorher.statusAutor, vorher.statusZeit))
     aus.neu.push_back(statusNotiz(a.status, a.statusAutor.empty() ? a.autor : a.statusAutor, a.statusZeit));
-  if (a.markiert != vorher.markiert) aus.neu.push_back(markeNotiz(a.markiert, a.autor));
+  // Who ticks a comment is whoever sits here, not its author.
+  if (a.markiert != vorher.markiert) aus.neu.push_back(markeNotiz(a.markiert, Einstellungen::instanz().autor));
   return aus;
 }
 
@@ -366,17 +368,6 @@ bool uebertritt(const Fortschreibung& f, int erlaubt) {
   return inhalt || angaben || (kommentare && erlaubt < 3) || (werte && erlaubt < 2);
 }
 
-// Whether the file was written anew after it was signed: the signature does not stand where it says. That cannot break
-// again.
-bool umgeschrieben(const PdfDatei& datei, const PdfWert& signatur) {
-  const PdfWert bereich = datei.array(datei.dict(signatur)["/ByteRange"]);
-  const std::string_view bytes = datei.bytes().text().substr(std::min(datei.anfang(), datei.bytes().size()));
-  const auto stelle = [&](size_t i) { return size_t(std::max<int64_t>(datei.aufloesen(bereich[i]).ganz(0), 0)); };
-  if (bereich.size() != 4) return false;
-  const size_t von = stelle(0) + stelle(1), bis = stelle(2);
-  return von >= bis || bis > bytes.size() || bytes[von] != '<' || bytes[bis - 1] != '>';
-}
-
 }  // namespace
 
 bool PdfBearbeitung::Innen::anhaengeVerschlossen() const {
@@ -399,13 +390,14 @@ std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
   _i->lesezeichenPlanen(f, eintraege(), _i->gelesen);
   const std::vector<std::string> namen = signaturNamen(*f.datei);
   if (namen.empty()) return {};
-  const auto gebrochen = [&](const UnterschriebenesFeld& u) { return umgeschrieben(*f.datei, u.feld["/V"]); };
+  const auto gebrochen = [&](const UnterschriebenesFeld& u) { return signaturGebrochen(*f.datei, u.feld["/V"]); };
   if (std::ranges::all_of(unterschriebeneFelder(*f.datei), gebrochen)) return {};
   constexpr int kommentareErlaubt = 3;
   const int erlaubt = zertifizierung(*f.datei).value_or(kommentareErlaubt);
   const bool bricht =
       f.ganz || f.schutz != f.datei->schutz() || _i->staende.lesehilfe > 0 || uebertritt(f, erlaubt);
-  return bricht ? namen : std::vector<std::string>();
+  _i->bruch = bricht ? std::optional(speicherstand()) : std::nullopt;
+  return bricht && !_i->gebrochenGespeichert ? namen : std::vector<std::string>();
 }
 
 namespace {

@@ -389,6 +389,15 @@ TEST_F(Fortschreiben, NenntDieSignaturenDieUngueltigWerden) {
   b->rueckgaengig();
   b->kommentareLoeschen(true);
   EXPECT_EQ(b->gebrocheneSignaturen(), ada);
+  b->alsGespeichertMerken();
+  b->umkehren();
+  EXPECT_TRUE(b->gebrocheneSignaturen().empty()) << "the saved file has broken it already";
+  b->rueckgaengig();
+  b->rueckgaengig();
+  EXPECT_TRUE(b->gebrocheneSignaturen().empty());
+  b->alsGespeichertMerken();
+  b->umkehren();
+  EXPECT_EQ(b->gebrocheneSignaturen(), ada);
 }
 
 TEST_F(Fortschreiben, EinBuendelBuergtFuerKeinenSeinerTeile) {

@@ -331,7 +331,7 @@ TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   zurueck.back() = zurueck.back()->kopie([](AnmerkungsDaten& d) { d.text = "mit anderen Worten"; });
   const size_t vorher = zurueck.size();
   b->kommentareEinlesen({{0, zurueck}});
-  b->kommentareEinlesen({{0, {zurueck.front()}}});
+  b->kommentareEinlesen({{0, zurueck}});
   const auto jetzt = b->eintraege()[0]->anmerkungen;
   ASSERT_EQ(jetzt.size(), vorher + 1);
   EXPECT_EQ(texte(*jetzt[0]), Texte{"Ja"});

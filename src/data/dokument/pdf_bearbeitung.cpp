@@ -99,6 +99,7 @@ void PdfBearbeitung::alsGespeichertMerken(Speicherstand stand) {
     for (const SeitenZusatz& z : e.zusaetze)
       _i->festeTexte.emplace(std::pair(e.kennung, z.kennung), zusatzText(e, z, i + 1, seiten));
   }
+  _i->gebrochenGespeichert = _i->bruch == stand;
   _i->gespeichert = std::move(stand);
   _i->gespeicherteAngaben = _i->geschrieben;
 }

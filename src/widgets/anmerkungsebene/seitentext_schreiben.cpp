@@ -109,17 +109,7 @@ void SeitentextTeil::schreiben(int seite, Seitentext t, std::optional<PdfPunkt> 
   _wortGewaehlt = wort;
   _beginn = Schleife::instanz().jetzt();
   oeffnen(seite, klar);
-  _getippt = "";
-  nachBild([ich = weak_from_this(), this, punkt, wort] {
-    if (!ich.lock() || !offen()) return;
-    if (punkt) auswaehlenBei(*punkt, wort);
-    if (const std::string da = std::exchange(_getippt, std::nullopt).value_or(""); !da.empty()) text.einfuegen(da);
-  });
-}
-
-void SeitentextTeil::dazuTippen(const std::string& getippt) {
-  if (!offen()) return;
-  _getippt ? void(*_getippt += getippt) : text.einfuegen(getippt);
+  auswaehlenDann(punkt, wort);
 }
 
 std::optional<size_t> SeitentextTeil::stelleBei(PdfPunkt punkt) const {

@@ -206,8 +206,12 @@ Aufgabe<bool> SignaturBefehle::ohneGebrochene() {
   bool gebrochen = false;
   co_await e->ausfuehren([&]() -> Aufgabe<> {
     const Bytes datei = co_await zuSignierendeDatei(b);
-    const auto alle = co_await imHintergrund([datei] { return signaturenFinden(datei); });
-    gebrochen = !std::ranges::all_of(alle, &GefundeneSignatur::luckeIstContents);
+    gebrochen = co_await imHintergrund([datei] {
+      const PdfDatei pdf(datei);
+      return !std::ranges::all_of(signaturenFinden(pdf), &GefundeneSignatur::luckeIstContents) ||
+             std::ranges::any_of(unterschriebeneFelder(pdf),
+                                 [&](const UnterschriebenesFeld& u) { return signaturGebrochen(pdf, u.feld["/V"]); });
+    });
   });
   if (!gebrochen || !e->gezeigt()) co_return e->gezeigt();
   const std::string wahl = co_await entscheiden(

@@ -162,6 +162,37 @@ void signaturbilderBewahren(PdfRoh& roh) {
   felderOhneWidgets(roh, bilder);
 }
 
+namespace {
+
+// What the pages draw, by where it stands in the file: later versions are appended.
+std::vector<size_t> inhaltsorte(const PdfDatei& datei) {
+  std::vector<size_t> aus;
+  for (const int seite : datei.seitenNummern()) {
+    const PdfWert inhalt = datei.objekt(seite)["/Contents"], stroeme = datei.array(inhalt);
+    aus.push_back(size_t(seite));
+    for (const PdfWert& s : stroeme.size() ? stroeme.liste() : std::vector{inhalt})
+      aus.push_back(datei.ort(s.verweis()).value_or(0));
+  }
+  return aus;
+}
+
+}  // namespace
+
+bool signaturGebrochen(const PdfDatei& datei, const PdfWert& signatur) {
+  const PdfWert bereich = datei.array(datei.dict(signatur)["/ByteRange"]);
+  if (bereich.size() != 4) return false;
+  const Bytes bytes = datei.bytes().teil(datei.anfang());
+  const std::string_view text = bytes.text();
+  const auto stelle = [&](size_t i) {
+    return std::min(text.size(), size_t(std::max<int64_t>(datei.aufloesen(bereich[i]).ganz(0), 0)));
+  };
+  const size_t von = stelle(0) + stelle(1), bis = stelle(2), ende = bis + stelle(3);
+  if (von >= bis || bis > text.size() || text[von] != '<' || text[bis - 1] != '>') return true;
+  if (ende >= text.size() || datei.schutz()) return false;
+  const PdfDatei damals(bytes.teil(0, ende));
+  return !damals.beschaedigt() && inhaltsorte(damals) != inhaltsorte(PdfDatei(bytes));
+}
+
 std::vector<std::string> signaturNamen(const PdfObjekte& roh) {
   std::vector<std::string> aus;
   for (const UnterschriebenesFeld& f : unterschriebeneFelder(roh)) {

@@ -5,6 +5,7 @@
 #include <unordered_set>
 #include <vector>
 
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
 
 namespace ostrel {
@@ -17,6 +18,8 @@ struct UnterschriebenesFeld {
   PdfWert feld;    // with the signature as its /V
 };
 std::vector<UnterschriebenesFeld> unterschriebeneFelder(const PdfObjekte& roh);
+// Whether pages were changed since, or the file was written anew: such a signature cannot break again.
+bool signaturGebrochen(const PdfDatei& datei, const PdfWert& signatur);
 // Who has signed the file; the names of the fields where the signatures do not say it.
 std::vector<std::string> signaturNamen(const PdfObjekte& roh);
 // What a certified document still allows: 1 nothing, 2 forms and signatures, 3 comments too. Nothing when it is none.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <set>
 
 #include "grund/text.h"
@@ -126,8 +127,19 @@ std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
   return zeilen;
 }
 
+// Of a ruled table only the nearest cell: the lines of others lie at other heights.
+void aufNaechsteZelle(Zeichenreihe& links, const PdfRechteck& feld, const Rechtecke& senkrechte) {
+  if (links.empty()) return;
+  const double ende = std::ranges::max(links, {}, [](const Zeichen& z) { return z.rechteck.links; }).rechteck.links;
+  double anfang = -std::numeric_limits<double>::infinity();
+  for (const PdfRechteck& s : senkrechte)
+    if (s.unten < feld.oben && s.oben > feld.unten && s.mitte().x <= ende) anfang = std::max(anfang, s.mitte().x);
+  std::erase_if(links, [&](const Zeichen& z) { return z.rechteck.mitte().x < anfang; });
+}
+
 // The text beside a field, up to the next field: to the right of a check box, to the left of a text field.
-std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder, bool rechts) {
+std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder,
+                         const Rechtecke& senkrechte, bool rechts) {
   constexpr size_t LAENGSTE = 40;
   double von = feld.links - 200, bis = feld.rechts + 150;
   for (const PdfRechteck& f : felder) {
@@ -142,6 +154,7 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
         rechts ? r.links >= feld.rechts - 1 && r.links < bis : r.rechts > von && r.rechts <= feld.links + 1;
     if (nah && r.oben > feld.unten - 2 && r.unten < feld.oben + 2) daneben.push_back(z);
   }
+  if (!rechts) aufNaechsteZelle(daneben, feld, senkrechte);
   std::u32string ganz;
   for (const Zeichenreihe& zeile : textzeilen(std::move(daneben))) {
     if (!ganz.empty()) ganz += ' ';
@@ -371,7 +384,7 @@ class Suche {
     for (const Fund& f : _funde) felder.push_back(f.rechteck);
     for (const Fund& f : gereiht()) {
       const bool haken = f.typ == FeldTyp::kontrollkaestchen;
-      std::string name = feldname(f.name ? *f.name : beschriftung(_text, f.rechteck, felder, haken));
+      std::string name = feldname(f.name ? *f.name : beschriftung(_text, f.rechteck, felder, _s.senkrechte, haken));
       if (name.empty()) name = haken ? "Kontrollkästchen" : "Textfeld";
       const std::string grundname = name;
       for (int n = 2; !vergeben.insert(name).second; ++n) name = grundname + " " + std::to_string(n);

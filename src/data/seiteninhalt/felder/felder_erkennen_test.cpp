@@ -54,6 +54,9 @@ TEST(FelderErkennen, NamenEndenAmNaechstenFeld) {
             "T IBAN ");
   EXPECT_EQ(erkannt("20 300 80 30 re S 100 300 100 30 re S BT /F1 9 Tf 22 320 Td (Weg,) Tj 0 -11 Td (Nummer) Tj ET"),
             Felder{"T Weg, Nummer 103 303 198 328"});
+  EXPECT_EQ(erkannt("BT /F1 9 Tf 22 320 Td (Liefern nach) Tj 0 -9 Td (Norm) Tj 70 5 Td (kg) Tj ET 20 300 70 30 re S "
+                    "90 300 30 30 re S 120 300 80 30 re S"),
+            Felder{"T kg 123 303 198 328"});
 }
 
 TEST(FelderErkennen, GedrehteSeitenWieManSieSieht) {
