@@ -105,7 +105,16 @@ void FelderTeil::blattGeaendert(const SeitenEintrag&, const SeitenEintrag& jetzt
   if (const std::string jetzt = feldEingabe(*_feld); unberuehrt && text.text() != jetzt) text.beginnen(jetzt);
 }
 
+// What the field does not take stays there to be corrected, as long as nobody goes elsewhere.
+bool FelderTeil::passt() {
+  if (text.text() == feldEingabe(*_feld)) return true;
+  const FeldPruefung p = feldWertPruefen(*_feld, text.text());
+  if (!p.meldung.empty()) ebene.editor->meldung(tr(p.meldung, p.werte), {.fehler = true});
+  return p.meldung.empty();
+}
+
 bool FelderTeil::tastenDazu(const Taste& t) {
+  if ((t.wert == taste::tab || t.wert == taste::enter) && !passt()) return true;
   if (t.wert == taste::tab) {
     tab(seite(), _feld, t.umschalt());
     return true;
