@@ -205,6 +205,22 @@ TEST_F(Formulare, FieldsOfTheFileGoAsGroupsInOneStep) {
   EXPECT_EQ(umbenannt("person.vorname"), "person.vorname");
 }
 
+TEST_F(Formulare, FieldsOfTheFileMoveToAnotherPageAsTheyAre) {
+  dazu({neuesFeld({.name = "Gehalt", .rechteck = {40, 500, 200, 520}, .nachkomma = 2, .minimum = 10})});
+  neuOeffnen();
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Gehalt", "4000,00"}}); });
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  e->betrachter.zoomen(0.3, {}, 0);
+  t->ruhe();
+  t->zieheVon(*e->betrachter.fensterPunkt({0, {120, 510}}), *e->betrachter.fensterPunkt({1, {120, 300}}));
+  t->ruhe();
+  neuOeffnen();
+  EXPECT_TRUE(felder().empty());
+  ASSERT_EQ(felder(1).size(), 1u);
+  EXPECT_EQ(felder(1)[0]->name + felder(1)[0]->wert, "Gehalt4000,00");
+  EXPECT_EQ(felder(1)[0]->minimum, 10);
+}
+
 TEST_F(Formulare, FieldsOfTheFileTakeNewEntriesCaptionsAndActions) {
   dazu({neuesFeld({.name = "Land", .typ = FeldTyp::liste, .rechteck = {40, 480, 200, 540}, .optionen = {"A", "B"}}),
         neuesFeld({.name = "Los",

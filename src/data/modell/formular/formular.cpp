@@ -101,6 +101,7 @@ FormFeldPtr FormFeld::verschoben(double dx, double dy) const {
 }
 
 bool FormFeld::andersGross() const {
+  if (typ == FeldTyp::bild || typ == FeldTyp::unterschrift) return false;  // the page stretches what only it has
   const PdfRechteck da = gezeigtBei();
   return !neu && (std::fabs(da.breite() - rechteck.breite()) > 0.01 || std::fabs(da.hoehe() - rechteck.hoehe()) > 0.01);
 }
