@@ -9,6 +9,7 @@
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/modell/formular/feld_satz.h"
 #include "data/modell/formular/formular_rechnen.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/gedreht.h"
 #include "oberflaeche/navigator.h"

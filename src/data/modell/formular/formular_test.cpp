@@ -395,6 +395,7 @@ TEST(Csv, WhatDoesNotFitIsNamed) {
       {"Gehalt", "1234.50"}, {"Nummer", "123456"}, {"Geburtstag", "1.2.1990"}, {"Stelle", "Koch"}, {"Befristet", "✓"}};
   EXPECT_TRUE(csvPruefen({gut}, felder).unpassend.empty());
   EXPECT_EQ(*csvWerteFuerFelder(gut, felder).finden("Gehalt"), "1234,50");
+  EXPECT_EQ(*csvWerteFuerFelder(gut, felder).finden("Geburtstag"), "01.02.1990");
   EXPECT_EQ(*csvWerteFuerFelder(gut, felder).finden("Befristet"), "Ja");
   const CsvBefund befund = csvPruefen({{{"gehalt", "1"},
                                         {"Gehalt", "vier"},
