@@ -193,4 +193,12 @@ std::string datumSchreiben(const Datum& datum, std::string_view muster) {
 std::string_view datumMuster() { return Sprache::aktiv() == "en" ? "yyyy-mm-dd" : DATUM_MUSTER; }
 std::string datumText(Zeitpunkt zeit) { return datumSchreiben(datumVon(zeit), datumMuster()); }
 
+std::string datumWie(std::string_view muster, const std::string& getippt) {
+  if (muster.empty()) muster = DATUM_MUSTER;
+  for (const std::string_view art :
+       {muster, DATUM_MUSTER, std::string_view("dd.mm.yy"), std::string_view("yyyy-mm-dd")})
+    if (const auto datum = datumLesen(getippt, art)) return datumSchreiben(*datum, muster);
+  return getippt;
+}
+
 }  // namespace ostrel

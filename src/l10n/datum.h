@@ -27,4 +27,7 @@ std::string datumSchreiben(const Datum& datum, std::string_view muster);
 std::string_view datumMuster();
 std::string datumText(Zeitpunkt zeit);  // "07.03.2026", local time
 
+// A date as people type it, "1.2.27", written as the form asks for it. All else stays as it is.
+std::string datumWie(std::string_view muster, const std::string& getippt);
+
 }  // namespace ostrel

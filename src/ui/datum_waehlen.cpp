@@ -128,14 +128,6 @@ class Kalenderblatt : public ZustandMit<Blattart> {
 
 }  // namespace
 
-std::string datumWie(std::string_view muster, const std::string& getippt) {
-  if (muster.empty()) muster = DATUM_MUSTER;
-  for (const std::string_view art :
-       {muster, DATUM_MUSTER, std::string_view("dd.mm.yy"), std::string_view("yyyy-mm-dd")})
-    if (const auto datum = datumLesen(getippt, art)) return datumSchreiben(*datum, muster);
-  return getippt;
-}
-
 std::string datumDanach(std::string_view muster, const std::string& getippt, int tage) {
   if (muster.empty()) muster = DATUM_MUSTER;
   Datum datum = datumLesen(datumWie(muster, getippt), muster).value_or(Datum{datumVon(jetzt()).tag});

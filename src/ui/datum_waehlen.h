@@ -22,9 +22,6 @@ struct KalenderArt {
 };
 Knoten Kalender(KalenderArt art);
 
-// A date as people type it, "1.2.27", written as the form asks for it. All else stays as it is.
-std::string datumWie(std::string_view muster, const std::string& getippt);
-
 // The day so many days later; later than today where there is no date.
 std::string datumDanach(std::string_view muster, const std::string& getippt, int tage);
 

@@ -96,7 +96,8 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(
         b = co_await oeffnen(d.daten, name, {}, frage);
     } catch (const std::exception& fehler) {
       const bool keine = !b && &d == &dateien.back();
-      const bool gewollt = dynamic_cast<const PdfPasswordException*>(&fehler);  // the question was cancelled
+      const bool gewollt = dynamic_cast<const PdfPasswordException*>(&fehler) ||  // the question was cancelled
+                           dynamic_cast<const KopierenVerboten*>(&fehler);
       if (!unlesbare || keine || gewollt) throw ZustandFehler(d.name + ": " + fehlerText());
       FehlerProtokoll::schreiben(std::current_exception(), "Zusammenführen");
       unlesbare->push_back(d.name);

@@ -2,6 +2,7 @@
 // whatever is called the same there.
 #include <gtest/gtest.h>
 
+#include "data/dokument/laden.h"
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/datei/pdf_ziele.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
@@ -168,6 +169,21 @@ TEST(Beitritt, AnhaengeBleibenWasSieSind) {
   const PdfWert inhalt = neu.aufloesen(neu.dict(anhang["/EF"])["/F"]);
   EXPECT_EQ(inhalt["/Subtype"].name(), "/text/xml");
   EXPECT_EQ(neu.stromDaten(inhalt)->text(), "<Rechnung/>");
+}
+
+// In another document its pages would be free.
+TEST(Beitritt, WhatMustNotBeCopiedStaysByItself) {
+  const auto eigenes = geoeffnet(textSeiten(1));
+  eigenes->schutzSetzen(SchutzAngaben{.eigner = "besitzer", .oeffnen = "geheim", .rechte = {.kopieren = false}});
+  const Bytes pdf = abwarten(eigenes->speichern());
+  const auto mit = [](std::string kennwort) {
+    return [=]() -> Aufgabe<std::optional<std::string>> { co_return kennwort; };
+  };
+  const auto b = geoeffnet(textSeiten(1));
+  EXPECT_THROW(abwarten(b->einfuegen(pdf, "eigenes.pdf", {}, mit("geheim"))), KopierenVerboten);
+  EXPECT_EQ(b->seitenzahl(), 1);
+  abwarten(b->einfuegen(pdf, "eigenes.pdf", {}, mit("besitzer")));
+  EXPECT_EQ(b->seitenzahl(), 2);
 }
 
 }  // namespace

@@ -78,6 +78,23 @@ TEST(FelderSpeichern, OneNameIsOneField) {
   EXPECT_NE(text.find("Ada", text.find("Ada", text.find("Ada") + 1) + 1), std::string::npos) << text;
 }
 
+// The page in the window has them where they stand now, and nothing where they stood.
+TEST(FelderSpeichern, TheViewerFollowsFieldsOfTheFile) {
+  const auto b = geoeffnet(textSeiten(1));
+  for (const char* name : {"weg", "dort", "gross"})
+    b->feldHinzufuegen(0, neuesFeld({.name = name, .rechteck = {10, 10, 110, 30}, .wert = name}));
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  const auto ziehen = [&](const char* name, PdfRechteck r) {
+    c->feldErsetzen(0, feld(*c, name), feld(*c, name)->kopie([&](FeldDaten& f) { f.rechteck = r; }));
+  };
+  c->feldEntfernen(0, feld(*c, "weg"));
+  ziehen("dort", {50, 60, 150, 80});
+  ziehen("gross", {10, 100, 300, 130});  // painted above the page
+  const auto gezeigt = geoeffnet(abwarten(c->fuerAnzeige(c->stand())));
+  ASSERT_EQ(gezeigt->alleFelder().size(), 1u);
+  EXPECT_EQ(feld(*gezeigt, "dort")->rechteck, (PdfRechteck{50, 60, 150, 80}));
+}
+
 // What was typed or stamped there stands in front of them.
 TEST(FelderSpeichern, NewFieldsLieBelowTheComments) {
   const AnmerkungPtr preis =

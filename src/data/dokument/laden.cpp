@@ -7,6 +7,7 @@
 #include "data/pdf_roh/anmerkungen/pdf_ton.h"
 #include "data/pdf_roh/datei/pdf_rettung.h"
 #include "data/pdf_roh/datei/seitenbaum.h"
+#include "data/pdf_roh/datei/verschluesselung.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "data/pdfium/feldbilder.h"
@@ -167,6 +168,9 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
     co_return co_await laden(std::move(*ganz), std::move(name), std::move(passwort), std::move(beitritt));
   }
   satz.kennwort = *kennwort;
+  if (const auto& bits = satz.dokument->permissions();
+      beitritt && bits && !rechteAus(uint32_t(bits->permissions)).kopieren)
+    throw KopierenVerboten(tr("Die Berechtigungen dieses PDFs erlauben kein Kopieren"));
   if (satz.dokument->pages().empty()) throw FormatFehler(tr("Das PDF enthält keine Seiten."));
   merken("PDFium geöffnet");
 

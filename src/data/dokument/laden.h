@@ -12,6 +12,7 @@
 #include "data/pdfium/anhang.h"
 #include "data/pdfium/anmerkungen_lesen.h"
 #include "engine/dokument.h"
+#include "grund/fehler.h"
 
 namespace ostrel {
 
@@ -23,6 +24,11 @@ struct LadeSatz {
   std::vector<AnhangPtr> anhaenge{};
   std::map<std::string, std::string> metadaten{};
   std::optional<std::string> kennwort{};  // that opened the file
+};
+
+// A file that forbids copying stays by itself: in another document its pages would be free.
+struct KopierenVerboten : ZustandFehler {
+  using ZustandFehler::ZustandFehler;
 };
 
 // `beitritt`: its pages are to join a document that has these names already.

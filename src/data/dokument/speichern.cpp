@@ -53,7 +53,8 @@ struct Seitenauftrag {
 
   bool hatFormular() const { return zeichnung.formular.has_value(); }
   bool beruehrt(int seite) const {  // whether PDFium loads the page
-    return !inhalt.leer() || hatFormular() || zeichnung.anmerkungen.contains(seite) || fremde.contains(seite);
+    return !inhalt.leer() || hatFormular() || zeichnung.anmerkungen.contains(seite) || fremde.contains(seite) ||
+           entfernt.contains(seite) || verschoben.contains(seite);
   }
 };
 
@@ -203,6 +204,16 @@ void formularPlanen(Seitenauftrag& a, int i, const SeitenEintrag& e) {
   }
 }
 
+// The viewer shows the fields of the file where they stand now. It paints those itself that have another size.
+void felderUmstellen(Seitenauftrag& a, int i, const SeitenEintrag& e) {
+  const auto dazu = [i](SeitenFelder& liste, const FormFeldPtr& feld) {
+    liste[i].push_back(feld->kopie([&](FeldDaten& d) { d.quellRechteck = feld->gezeigtBei(); }));
+  };
+  for (const FormFeldPtr& f : e.entfernteFelder) dazu(a.entfernt, f);
+  for (const FormFeldPtr& f : e.felder)
+    if (f->verlegt()) dazu(f->andersGross() ? a.entfernt : a.verschoben, f);
+}
+
 }  // namespace
 
 void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& seiten) const {
@@ -254,6 +265,7 @@ Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, co
     if (std::ranges::any_of(e.fremde, [](const auto& f) { return f->zuSchreiben(); })) a.fremde[i] = e.fremde;
     if (!o.mitAnmerkungen) {
       a.felderZeigen = a.felderZeigen || !e.felder.empty();
+      felderUmstellen(a, i, e);
       continue;
     }
     std::vector<AnmerkungPtr> anmerkungen;
@@ -328,11 +340,11 @@ Aufgabe<Bytes> zeichnen(SeitenStand seiten, std::shared_ptr<const Seitenauftrag>
   const Zeichnung& z = a->zeichnung;
   if (!a->inhalt.leer())
     neu = co_await inhaltErneuern(neu, *a);
-  else if (!a->fremde.empty() || !z.anmerkungen.empty() || z.formular)
+  else if (!a->fremde.empty() || !z.anmerkungen.empty() || z.formular || !a->entfernt.empty() || !a->verschoben.empty())
     co_await neu->assemble();
   if (!a->fremde.empty()) co_await fremdeInDokument(neu, a->fremde, a->optionen.mitAnmerkungen);
   if (!z.anmerkungen.empty()) co_await anmerkungenInDokument(neu, z.anmerkungen, z.schrift);
-  if (z.formular) co_await formularVorbereiten(neu, z.neueFelder, a->entfernt, a->verschoben);
+  co_await formularVorbereiten(neu, z.neueFelder, a->entfernt, a->verschoben);
   Bytes pdf = co_await neu->encodePdf();
   starten(neu->dispose());  // meanwhile the passes begin
   co_return pdf;

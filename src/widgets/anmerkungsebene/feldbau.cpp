@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/modell/formular/feld_ablage.h"
 #include "data/modell/formular/feld_anordnung.h"
 #include "l10n/sprache.h"
 #include "widgets/anmerkungsebene/platz_aufziehen.h"
@@ -21,6 +22,18 @@ PdfRechteck eckeVerschoben(PdfRechteck r, int ecke, PdfPunkt weg) {
   if (ecke == 0 || ecke == 1) r.unten = std::min(r.unten + weg.y, r.oben - KLEINSTES);
   if (ecke == 2 || ecke == 3) r.oben = std::max(r.oben + weg.y, r.unten + KLEINSTES);
   return r;
+}
+
+// What the file knows of buttons, pictures and signatures beside their values would stay behind.
+bool kannUmziehen(const FormFeldPtr& f) {
+  return f->neu || f->typ == FeldTyp::text || f->typ == FeldTyp::datum || f->typ == FeldTyp::menue ||
+         f->typ == FeldTyp::liste;
+}
+
+// On another page a field of the file is a new one, with its name, its value and its settings.
+FormFeldPtr fuerAndereSeite(const FormFeldPtr& feld) {
+  if (feld->neu) return feld;
+  return feldKopie(*feld, feld->name, {})->kopie([&](FeldDaten& f) { f.wert = feld->wert; });
 }
 
 }  // namespace
@@ -96,12 +109,10 @@ void FeldbauTeil::ziehEnde(const SeitenZeiger& z) {
   }
 }
 
-// What is dropped on another page belongs to it, as long as the file knows nothing of it: fields of the file have
-// scripts and values there, and stay on their page.
+// What is dropped on another page belongs to it.
 void FeldbauTeil::aufBlatt(Zug& zug, const std::optional<SeitenStelle>& ort) const {
   const auto hier = ebene.ansicht(zug.seite);
-  const bool neue = std::ranges::all_of(zug.felder, [](const FormFeldPtr& f) { return f->neu; });
-  const auto dort = ort && neue && ort->index != zug.seite ? ebene.ansicht(ort->index) : std::nullopt;
+  const auto dort = ort && std::ranges::all_of(zug.felder, kannUmziehen) && ort->index != zug.seite ? ebene.ansicht(ort->index) : std::nullopt;
   if (hier && dort) {
     for (PdfRechteck& r : zug.rahmen) {
       const Rechteck s = zuBildschirm(r, *hier);
@@ -120,17 +131,20 @@ void FeldbauTeil::anwenden(const Zug& zug) {
   const EditorPtr& e = ebene.editor;
   if (e->beschaeftigt() || std::max(zug.seite, zug.ziel.value_or(0)) >= e->bearbeitung->seitenzahl()) return;
   std::map<FormFeldPtr, FormFeldPtr> ersatz;
-  for (size_t i = 0; i < zug.felder.size(); ++i)
-    ersatz[zug.felder[i]] = zug.felder[i]->kopie([&](FeldDaten& f) { f.rechteck = zug.rahmen[i]; });
-  std::vector<FormFeldPtr> bleiben, gehen;
-  for (const FormFeldPtr& f : e->eintrag(zug.seite)->felder) {
-    const auto it = ersatz.find(f);
-    (zug.ziel && it != ersatz.end() ? gehen : bleiben).push_back(it == ersatz.end() ? f : it->second);
+  for (size_t i = 0; i < zug.felder.size(); ++i) {
+    const FormFeldPtr& f = zug.felder[i];
+    ersatz[f] = (zug.ziel ? fuerAndereSeite(f) : f)->kopie([&](FeldDaten& d) { d.rechteck = zug.rahmen[i]; });
   }
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
-      e->bearbeitung->felderAendern(zug.seite, std::move(bleiben));
-      if (zug.ziel) e->bearbeitung->felderHinzufuegen({{*zug.ziel, std::move(gehen)}});
+      for (const FormFeldPtr& f : zug.felder) {
+        if (!zug.ziel) {
+          e->bearbeitung->feldErsetzen(zug.seite, f, ersatz[f]);
+          continue;
+        }
+        e->bearbeitung->feldEntfernen(zug.seite, f);
+        e->bearbeitung->felderHinzufuegen({{*zug.ziel, {ersatz[f]}}});
+      }
     });
     st.feldAuswahlErsetzen(ersatz);
   });

@@ -9,6 +9,7 @@
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/modell/formular/feld_satz.h"
 #include "data/modell/formular/formular_rechnen.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/gedreht.h"
 #include "oberflaeche/navigator.h"
@@ -105,7 +106,16 @@ void FelderTeil::blattGeaendert(const SeitenEintrag&, const SeitenEintrag& jetzt
   if (const std::string jetzt = feldEingabe(*_feld); unberuehrt && text.text() != jetzt) text.beginnen(jetzt);
 }
 
+// What the field does not take stays there to be corrected, as long as nobody goes elsewhere.
+bool FelderTeil::passt() {
+  if (text.text() == feldEingabe(*_feld)) return true;
+  const FeldPruefung p = feldWertPruefen(*_feld, text.text());
+  if (!p.meldung.empty()) ebene.editor->meldung(tr(p.meldung, p.werte), {.fehler = true});
+  return p.meldung.empty();
+}
+
 bool FelderTeil::tastenDazu(const Taste& t) {
+  if ((t.wert == taste::tab || t.wert == taste::enter) && !passt()) return true;
   if (t.wert == taste::tab) {
     tab(seite(), _feld, t.umschalt());
     return true;
@@ -193,7 +203,6 @@ void FelderTeil::malenUnten(cairo_t* c, const SeitenAnsicht& s) {
   const bool bauen = st.modus == Modus::feldAnlegen;
   const bool zeigen = st.felderHervorheben && (st.bereich == Bereich::formular || st.modus == Modus::formular || bauen);
   const bool lesen = st.felderHervorheben && st.modus == Modus::hand && ebene.darfAusfuellen();
-  feldLueckenMalen(c, s, blatt.felder, blatt.entfernteFelder);
   for (const FormFeldPtr& f : blatt.felder) {
     feldMalen(c, s, blatt, *f);
     if (!bauen && !f->zuSehen()) continue;

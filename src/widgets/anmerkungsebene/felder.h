@@ -29,6 +29,7 @@ class FelderTeil : public EingabeTeil {
   std::vector<FormFeldPtr> textfelder(int seite) const;          // that can be filled in, in the order of the Tab key
   Knoten angebot(const SeitenAnsicht& s, const Rechteck& feld);  // what can be chosen instead of typing it
   bool wertSetzen(const FormFeldPtr& feld, const std::string& wert);
+  bool passt();  // else it says why not
 
   FormFeldPtr _feld;
   std::optional<std::pair<int64_t, FormFeldPtr>> _eben;  // page and field that Enter has just ended

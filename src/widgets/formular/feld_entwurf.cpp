@@ -9,6 +9,7 @@
 #include "grund/text.h"
 #include "l10n/datum.h"
 #include "l10n/sprache.h"
+#include "oberflaeche/navigator.h"
 #include "ui/eingabe_fragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/platz_aufziehen.h"
@@ -254,6 +255,23 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
     });
   }
   ersetzen(ersatz);
+  if (feld->neu && feld->typ == FeldTyp::optionsfeld && a.name != feld->name) knopfHatGruppeVerlassen(feld->name, a.name);
+}
+
+// One button alone in a group of its own: that begins another question, or the whole choice was to have this name.
+void FeldEntwurf::knopfHatGruppeVerlassen(const std::string& alt, const std::string& neu) {
+  int alte = 0, neue = 0;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) alte += f->name == alt, neue += f->name == neu;
+  if (alte == 0 || neue != 1) return;
+  const auto alle = [this, ich = weak_from_this(), alt, neu] {
+    if (!ich.lock() || !darf()) return;
+    std::map<FormFeldPtr, FormFeldPtr> ersatz;
+    for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+      if (f->neu && f->name == alt) ersatz[f] = f->kopie([&](FeldDaten& d) { d.name = neu; });
+    ersetzen(ersatz);
+  };
+  meldungZeigen(tr("Nur dieser Knopf gehört jetzt zu „{0}“", {neu}),
+                {.aktion = tr("Ganze Auswahl umbenennen"), .bei = alle, .ms = 8000, .von = e->bearbeitung.get()});
 }
 
 // In one step, on all pages.
@@ -324,7 +342,7 @@ void FeldEntwurf::ausschneiden(const Felder& felder) {
   Felder alle = felder;
   for (const FormFeldPtr& f : mitGruppen(felder))
     if (f->typ == FeldTyp::optionsfeld && !enthalten(alle, f)) alle.push_back(f);
-  FeldAblage::instanz().setzen(alle);
+  FeldAblage::instanz().setzen(alle, true);
   e->meldung(tr("{0} Feld(er) ausgeschnitten", {std::to_string(alle.size())}));
   loeschen(felder);
 }

@@ -188,7 +188,7 @@ TEST_F(Formulare, FieldsOfTheFileGoAsGroupsInOneStep) {
   EXPECT_EQ(felder().size() + felder(1).size(), 4u);
   e->wiederholen();
   e->geste(Geste::einfuegen);
-  EXPECT_EQ(namen(), "person.name Wahl1 Wahl1 Wahl1 ");
+  EXPECT_EQ(namen(), "person.name Wahl Wahl Wahl ");
   EXPECT_EQ(st->feldAuswahl.size(), 3u);
 
   const auto umbenannt = [&](const std::string& name) {
@@ -203,6 +203,22 @@ TEST_F(Formulare, FieldsOfTheFileGoAsGroupsInOneStep) {
   EXPECT_EQ(umbenannt("kunde.name"), "person.name");
   EXPECT_EQ(umbenannt("person."), "person.name");
   EXPECT_EQ(umbenannt("person.vorname"), "person.vorname");
+}
+
+TEST_F(Formulare, FieldsOfTheFileMoveToAnotherPageAsTheyAre) {
+  dazu({neuesFeld({.name = "Gehalt", .rechteck = {40, 500, 200, 520}, .nachkomma = 2, .minimum = 10})});
+  neuOeffnen();
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Gehalt", "4000,00"}}); });
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  e->betrachter.zoomen(0.3, {}, 0);
+  t->ruhe();
+  t->zieheVon(*e->betrachter.fensterPunkt({0, {120, 510}}), *e->betrachter.fensterPunkt({1, {120, 300}}));
+  t->ruhe();
+  neuOeffnen();
+  EXPECT_TRUE(felder().empty());
+  ASSERT_EQ(felder(1).size(), 1u);
+  EXPECT_EQ(felder(1)[0]->name + felder(1)[0]->wert, "Gehalt4000,00");
+  EXPECT_EQ(felder(1)[0]->minimum, 10);
 }
 
 TEST_F(Formulare, FieldsOfTheFileTakeNewEntriesCaptionsAndActions) {

@@ -29,6 +29,13 @@ struct AnzeigeDokument::Wegweiser {
   }
 };
 
+struct AnzeigeDokument::Feldort {  // of a field that has left its place
+  std::string name;
+  PdfRechteck da;
+  std::optional<PdfRechteck> jetzt;  // nothing: it is gone, or painted by the viewer
+  bool operator==(const Feldort&) const = default;
+};
+
 struct AnzeigeDokument::Inhalt {
   std::vector<TextAenderung> texte;
   std::vector<Textumzug> umzuege;
@@ -36,6 +43,7 @@ struct AnzeigeDokument::Inhalt {
   std::vector<SeitenZusatz> zusaetze;  // their texts are those of this very page
   std::vector<OcrZeile> ocr;
   std::vector<FremdeAnmerkungPtr> fremde;  // removed or edited where it shows
+  std::vector<Feldort> felder;
   std::vector<std::string> ebenen;         // shown otherwise than in the file
   int drehung = 0;                         // additions stand upright in the view
   bool ohneSignatur = false;               // which the file shows there
@@ -124,6 +132,12 @@ AnzeigeDokument::BildPtr AnzeigeDokument::bildFuer(const SeitenEintragPtr& e, in
   inhalt.ohneSignatur = _ohneSignatur && _ohneSignatur->contains(_b->seitenKennung(*grund));
   std::copy_if(e->fremde.begin(), e->fremde.end(), std::back_inserter(inhalt.fremde),
                [](const auto& f) { return f->entfernt || (f->textGeaendert && f->typ == FPDF_ANNOT_FREETEXT); });
+
+  for (const FormFeldPtr& f : e->entfernteFelder) inhalt.felder.push_back({f->quellName, f->gezeigtBei(), {}});
+  for (const FormFeldPtr& f : e->felder)
+    if (f->verlegt())
+      inhalt.felder.push_back(
+          {f->quellName, f->gezeigtBei(), f->andersGross() ? std::nullopt : std::optional(f->rechteck)});
 
   for (const BildPtr& b : hier.bilder)
     if (b->inhalt == inhalt) return b;

@@ -37,6 +37,7 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
   void enden();          // the editor closes: writes no more
 
  private:
+  struct Feldort;
   struct Inhalt;  // what the look of a page depends on
   struct Bild;    // a look, and the page that shows it once there is one
   struct Wegweiser;

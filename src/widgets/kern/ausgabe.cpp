@@ -37,6 +37,13 @@ Aufgabe<bool> signaturenKlaeren(EditorPtr e, Ausgabeart art) {
   co_return !wahl.empty();
 }
 
+Aufgabe<bool> darfHerein(EditorPtr e) {
+  if (e->bearbeitung->schutz()) co_return true;
+  co_return co_await e->bestaetigen(tr("Das Original ist kennwortgeschützt. Diese Ausgabe ist es nicht: Wer die Datei "
+                                       "bekommt, kann sie ohne Kennwort öffnen."),
+                                    tr("Ohne Kennwortschutz ausgeben?"), tr("Trotzdem ausgeben"));
+}
+
 Aufgabe<bool> darfExportieren(EditorPtr e, bool mitBildern, bool fragtNachSchutz) {
   const PdfRechte& rechte = e->bearbeitung->rechte();
   if (mitBildern && (!rechte.drucken || !rechte.kopieren)) {

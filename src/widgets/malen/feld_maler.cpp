@@ -133,9 +133,6 @@ void wertMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& fel
   cairo_restore(c);
 }
 
-// The page below shows it elsewhere.
-bool verlegt(const FormFeld& f) { return !f.rechteck.ungefaehr(f.gezeigtBei(), 0.01); }
-
 constexpr double FELD_GRIFF = 7, FELD_GRIFF_GROSS = 12;  // pixels
 
 }  // namespace
@@ -145,24 +142,13 @@ int felddrehung(const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFe
   return (drehung(s) - aufrecht - feld.drehung) & 3;
 }
 
-void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<FormFeldPtr>& felder,
-                      const std::vector<FormFeldPtr>& entfernte) {
-  const auto decken = [&](const PdfRechteck& wo) {
-    const Rechteck r = zuBildschirm(wo, s);
-    fuellen(c, {r.x - 1, r.y - 1, r.b + 2, r.h + 2}, WEISS);
-  };
-  for (const FormFeldPtr& f : felder)
-    if (!f->neu && verlegt(*f)) decken(f->gezeigtBei());
-  for (const FormFeldPtr& f : entfernte) decken(f->gezeigtBei());
-}
-
 void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld) {
   if (!feld.zuSehen()) return;
   const bool liste = feld.typ == FeldTyp::liste;
   const bool eintraege = liste && feld.quelle && feld.optionen != feld.quelle->optionen;
   const bool beschriftet =
       feld.typ == FeldTyp::schaltflaeche && feld.quelle && feld.beschriftung != feld.quelle->beschriftung;
-  if (!feld.geaendert() && !verlegt(feld) && !eintraege && !beschriftet) return;
+  if (!feld.geaendert() && !feld.andersGross() && !eintraege && !beschriftet) return;
   const int gedreht = felddrehung(s, blatt, feld);
   const Rechteck ort = zuBildschirm(feld.rechteck, s);
   const Rechteck r{0, 0, gedreht & 1 ? ort.h : ort.b, gedreht & 1 ? ort.b : ort.h};
@@ -180,7 +166,7 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
     return feld.schriftgroesse > 0 ? feld.schriftgroesse * s.faktor : std::min(anteil * r.h, hoechstens * s.faktor);
   };
   // The page below shows the field's frame where it stands: only its old value is covered.
-  const bool ganz = feld.neu || verlegt(feld) || feld.istAuswahl() || eintraege;
+  const bool ganz = feld.neu || feld.andersGross() || feld.istAuswahl() || eintraege;
   const double rand = ganz ? 0 : std::min(s.faktor, r.h / 4);
   const uint32_t grund = feld.fuellfarbe.value_or(WEISS);
   // The dark edge of the button that PDFium draws into some menus would shine through a single coat.

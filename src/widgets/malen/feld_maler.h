@@ -12,10 +12,7 @@ namespace ostrel {
 // How what the field shows lies on the screen: quarter turns, clockwise. New ones are upright until their
 // page is turned.
 int felddrehung(const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld);
-// Where fields stood that have moved or are gone.
-void feldLueckenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<FormFeldPtr>& felder,
-                      const std::vector<FormFeldPtr>& entfernte);
-// Barcodes may show the values of the page's other fields.
+// What the page below does not show yet. Barcodes may show the values of the page's other fields.
 void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld);
 void feldHervorheben(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld);
 void feldToenen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld);  // while reading: here one can type

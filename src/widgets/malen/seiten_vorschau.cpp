@@ -132,7 +132,7 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
       neuMalen();
   }
   static bool gleicheFelder(const SeitenEintragPtr& a, const SeitenEintragPtr& b) {
-    return a == b || (a && b && a->felder == b->felder && a->entfernteFelder == b->entfernteFelder);
+    return a == b || (a && b && a->felder == b->felder);
   }
 
   static int pixelBreite(int breite) {
@@ -239,10 +239,8 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
     }
     if (!(ein().seite->width() > 0)) return;
     const SeitenAnsicht s{.seite = ein().seite, .rechteck = {0, 0, r.b, r.h}, .faktor = r.b / ein().seite->width()};
-    if (const SeitenEintragPtr& e = ein().eintrag) {
-      feldLueckenMalen(c, s, e->felder, e->entfernteFelder);
+    if (const SeitenEintragPtr& e = ein().eintrag)
       for (const FormFeldPtr& f : e->felder) feldMalen(c, s, *e, *f);
-    }
     if (!ein().anmerkungen.empty()) anmerkungenMalen(c, s, ein().anmerkungen);
   }
 

@@ -72,8 +72,10 @@ Aufgabe<> PruefBefehle::kennwort() {
   const auto wahl = co_await kennwortDialog(b->schutz());
   if (!wahl || !e->gezeigt()) co_return;
   e->aendern([&] { b->schutzSetzen(wahl->schutz); });
-  e->meldung(wahl->schutz ? tr("Kennwortschutz wird beim Speichern gesetzt (AES-256)")
-                          : tr("Kennwortschutz wird beim Speichern entfernt"));
+  const std::string text = wahl->schutz ? tr("Kennwortschutz wird beim Speichern gesetzt (AES-256)")
+                                        : tr("Kennwortschutz wird beim Speichern entfernt");
+  const bool bricht = !b->gebrocheneSignaturen().empty();
+  e->meldung(bricht ? text + ". " + tr("Signatur wird ungültig") : text);
 }
 
 // ---------------------------------------------------------------- comparison

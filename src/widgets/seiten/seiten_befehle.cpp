@@ -30,6 +30,7 @@ struct SeitenAblage {
   std::weak_ptr<PdfBearbeitung> dokument{};
   std::map<int, std::vector<AnmerkungPtr>> schwaerzungen{};  // are not in `daten`
   std::set<int64_t> heimatlos{};                             // cut, and not put in anywhere yet: their `kennung`
+  bool geschuetzt = false;                                   // where they come from, one needs a password
 };
 SeitenAblage ablage;
 
@@ -62,12 +63,14 @@ Aufgabe<> einsetzen(PdfBearbeitung& b, const SeitenAblage& da, int position) {
 }
 
 // Asks for the password of a file until it opens, and knows it from then on.
-PdfDocument::PasswordProvider kennwortFuer(std::string name, std::shared_ptr<std::optional<std::string>> bekannt) {
+PdfDocument::PasswordProvider kennwortFuer(EditorPtr e, std::string name,
+                                           std::shared_ptr<std::optional<std::string>> bekannt) {
   return [=, versuch = 0]() mutable -> Aufgabe<std::optional<std::string>> {
-    return [](std::string name, auto bekannt, int nr) -> Aufgabe<std::optional<std::string>> {
+    return [](EditorPtr e, std::string name, auto bekannt, int nr) -> Aufgabe<std::optional<std::string>> {
       if (nr == 1 && *bekannt) co_return *bekannt;
+      if (nr == 1 && !co_await darfHerein(e)) co_return std::nullopt;
       co_return * bekannt = co_await passwortErfragen(name, nr);
-    }(name, bekannt, ++versuch);
+    }(e, name, bekannt, ++versuch);
   };
 }
 
@@ -271,7 +274,7 @@ Aufgabe<> SeitenBefehle::ausDatei(std::optional<int> nach) {
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     try {
       co_await e->bearbeitung->einfuegen(datei->daten, datei->name, jetzt->empty() ? vorher : *jetzt->begin() + 1,
-                                         kennwortFuer(datei->name, kennwort));
+                                         kennwortFuer(e, datei->name, kennwort));
     } catch (const PdfPasswordException&) {  // nobody knew it
       co_return;
     }
@@ -298,7 +301,7 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
     if (!datei || !e->gezeigt()) co_return;
     // As it will be read then: also when it has to be mended.
     const auto dokument =
-        co_await PdfBearbeitung::oeffnen(datei->daten, datei->name, {}, kennwortFuer(datei->name, kennwort));
+        co_await PdfBearbeitung::oeffnen(datei->daten, datei->name, {}, kennwortFuer(e, datei->name, kennwort));
     quellSeiten = dokument->seitenzahl();
     co_await dokument->dispose();
   } catch (const PdfPasswordException&) {  // nobody knew it
@@ -322,7 +325,7 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     anzahl = co_await e->bearbeitung->seitenErsetzen(wahl->ab - 1, wahl->bis - wahl->ab + 1, datei->daten, datei->name,
                                                      wahl->quelleAb - 1, wahl->quelleBis - wahl->quelleAb + 1,
-                                                     kennwortFuer(datei->name, kennwort));
+                                                     kennwortFuer(e, datei->name, kennwort));
     e->ansicht.gewaehlteSeiten.clear();
   });
   if (!gut) co_return;
@@ -387,6 +390,7 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   SeitenAblage neu{
       .anzahl = int(seiten.size()), .ausschnitt = e->bearbeitung->ausschnitt(seiten), .dokument = e->bearbeitung};
   neu.schwaerzungen = vorgemerkteSchwaerzungen(*neu.ausschnitt.seiten);
+  neu.geschuetzt = e->bearbeitung->schutz() || e->bearbeitung->verschluesselt();
   // What is cut must not change any more: it would be lost.
   const bool gut = co_await e->ausfuehren(
       [&]() -> Aufgabe<> { neu.daten = co_await e->bearbeitung->extrahieren(seiten); }, !ausschneiden);
@@ -413,6 +417,7 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
   const int vorher = e->bearbeitung->seitenzahl(), position = nach ? *nach + 1 : vorher;
   const SeitenAblage da = ablage;
   const bool hierher = da.ausschnitt.seiten && da.dokument.lock() == e->bearbeitung;
+  if (!hierher && da.geschuetzt && !co_await darfHerein(e)) co_return;
   if (!co_await e->aendernMit([&]() -> Aufgabe<> {
         if (hierher) return e->bearbeitung->ausschnittEinfuegen(da.ausschnitt, da.daten, position);
         return e->bearbeitung->schritt([&] { return einsetzen(*e->bearbeitung, da, position); });

@@ -208,7 +208,10 @@ std::vector<SeitenObjekt> wiederfinden(const std::vector<SeitenObjekt>& neue, co
   std::set<int> vergeben;
   for (size_t i = 0; i < alte.size(); ++i) {
     const auto ort = std::ranges::find_if(neue, [&](const SeitenObjekt& o) {
-      return o.typ == alte[i].typ && !vergeben.contains(o.index) && o.rahmen.ungefaehr(erwartet[i], spiel);
+      const PdfPunkt weg = o.rahmen.mitte() - erwartet[i].mitte();
+      const bool dicker = o.index == alte[i].index && std::hypot(weg.x, weg.y) < spiel;  // its line, or thinner
+      return o.typ == alte[i].typ && !vergeben.contains(o.index) &&
+             (dicker || o.rahmen.ungefaehr(erwartet[i], spiel));
     });
     if (ort == neue.end()) continue;
     vergeben.insert(ort->index);

@@ -1,8 +1,10 @@
 // The frame around the selected text: what its handles, its bar and its menu do.
 #include <algorithm>
+#include <cmath>
 
 #include "data/modell/text/absatz.h"
 #include "data/seiteninhalt/schriften/schrift_stil.h"
+#include "grund/leserichtung.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
@@ -82,18 +84,33 @@ Aufgabe<> TextBearbeiter::blockWeiterschreiben() {
 
 // ---------------------------------------------------------------- moving, stretching, turning
 
+namespace {
+
+// A side of the page, as one reads the text: on landscape pages it often lies on its side.
+char gelesen(char seite, const TextObjektInfo& text) {
+  constexpr std::string_view SEITEN = "rolu";
+  if (text.grundlinien.empty()) return seite;
+  PdfPunkt weg = text.grundlinien.front().ende - text.grundlinien.front().anfang;
+  if (linkslaeufig(zuUtf32(text.text))) weg = -weg;
+  const size_t viertel = std::fabs(weg.x) >= std::fabs(weg.y) ? (weg.x < 0 ? 2 : 0) : weg.y > 0 ? 1 : 3;
+  return SEITEN[(SEITEN.find(seite) + 4 - viertel) % 4];
+}
+
+}  // namespace
+
 Aufgabe<> TextBearbeiter::blockAktion(RahmenAktion aktion) {
   if (!_block || !e->bearbeitung->rechte().aendern || !frei()) co_return;
-  const auto* seite = std::get_if<RahmenSeite>(&aktion);
-  if (!seite || !_block->info.absatz || (seite->seite != 'l' && seite->seite != 'r')) {
+  const auto* zug = std::get_if<RahmenSeite>(&aktion);
+  const char seite = zug ? gelesen(zug->seite, _block->info) : ' ';
+  if (!_block->info.absatz || (seite != 'l' && seite != 'r')) {
     if (const auto m = rahmenMatrix(aktion, textRahmen(_block->info))) co_await blockAbbilden(*m);
     co_return;
   }
   // A paragraph is set anew in its new width.
   const Block b = *_block;
   const std::string text = b.info.bearbeitungsText();
-  TextAenderung a{.einzugLinks = seite->seite == 'l' ? -seite->betrag : 0,
-                  .einzugRechts = seite->seite == 'r' ? -seite->betrag : 0,
+  TextAenderung a{.einzugLinks = seite == 'l' ? -zug->betrag : 0,
+                  .einzugRechts = seite == 'r' ? -zug->betrag : 0,
                   .zeilen = b.info.absatz,
                   .rechteck = b.info.rahmen,
                   .alt = text,

@@ -59,8 +59,9 @@ FeldAblage& FeldAblage::instanz() {
   return ablage;
 }
 
-void FeldAblage::setzen(std::vector<FormFeldPtr> felder) {
+void FeldAblage::setzen(std::vector<FormFeldPtr> felder, bool ausgeschnitten) {
   _felder = std::move(felder);
+  _ausgeschnitten = ausgeschnitten;
   _eingefuegt = 0;
 }
 
@@ -76,9 +77,11 @@ std::vector<FormFeldPtr> FeldAblage::holen(Feldnamen vergeben, std::optional<Pdf
   std::vector<FormFeldPtr> aus;
   std::map<std::string, std::string> gruppen;  // radio buttons stay one choice
   for (const FormFeldPtr& feld : _felder) {
-    std::string name = freierFeldname(feld->name, vergeben);
+    const bool wieder = _ausgeschnitten && !vergeben.contains(feld->name);
+    std::string name = wieder ? feld->name : freierFeldname(feld->name, vergeben);
     if (feld->typ == FeldTyp::optionsfeld) name = gruppen.try_emplace(feld->name, std::move(name)).first->second;
     aus.push_back(feldKopie(*feld, std::move(name), versatz));
+    if (aus.back()->name == feld->name) aus.back() = aus.back()->kopie([&](FeldDaten& f) { f.wert = feld->wert; });
     vergeben.insert(aus.back()->name);
   }
   return aus;

@@ -25,15 +25,17 @@ class FeldAblage {
  public:
   static FeldAblage& instanz();
 
-  void setzen(std::vector<FormFeldPtr> felder);
+  void setzen(std::vector<FormFeldPtr> felder, bool ausgeschnitten = false);
   bool leer() const { return _felder.empty(); }
   const std::vector<FormFeldPtr>& felder() const { return _felder; }
   // New fields with free names: at `ziel` (top left corner of the first), else a bit further down with every paste.
+  // What was cut is still itself: it comes back with its name and its value unless there is another by now.
   std::vector<FormFeldPtr> holen(Feldnamen vergeben, std::optional<PdfPunkt> ziel = {});
 
  private:
   std::vector<FormFeldPtr> _felder;
   int _eingefuegt = 0;
+  bool _ausgeschnitten = false;
 };
 
 }  // namespace ostrel

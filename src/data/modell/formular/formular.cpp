@@ -100,6 +100,12 @@ FormFeldPtr FormFeld::verschoben(double dx, double dy) const {
   return kopie([&](FeldDaten& f) { f.rechteck = f.rechteck.verschoben(dx, dy); });
 }
 
+bool FormFeld::andersGross() const {
+  if (typ == FeldTyp::bild || typ == FeldTyp::unterschrift) return false;  // the page stretches what only it has
+  const PdfRechteck da = gezeigtBei();
+  return !neu && (std::fabs(da.breite() - rechteck.breite()) > 0.01 || std::fabs(da.hoehe() - rechteck.hoehe()) > 0.01);
+}
+
 bool FormFeld::neuZuSetzen() const {
   if (quellRechteck && (std::fabs(rechteck.breite() - quellRechteck->breite()) > 0.5 ||
                         std::fabs(rechteck.hoehe() - quellRechteck->hoehe()) > 0.5))

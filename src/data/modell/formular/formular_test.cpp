@@ -320,6 +320,12 @@ TEST(FeldAblage, EinfuegenGibtNeueFelder) {
   EXPECT_EQ(neu[0]->rechteck, (PdfRechteck{12, -12, 22, -2}));
   EXPECT_EQ(ablage.holen({})[0]->rechteck.links, 24);
   EXPECT_EQ(ablage.holen({}, PdfPunkt{5, 5})[0]->rechteck, (PdfRechteck{5, -5, 15, 5}));
+
+  ablage.setzen({gelesenesFeld({.name = "Kunde", .wert = "Meier"})}, true);
+  EXPECT_EQ(ablage.holen({})[0]->name, "Kunde");
+  EXPECT_EQ(ablage.holen({})[0]->wert, "Meier");
+  EXPECT_EQ(ablage.holen({"Kunde"})[0]->name, "Kunde1");
+  EXPECT_EQ(ablage.holen({"Kunde"})[0]->wert, "");
 }
 
 TEST(FeldAblage, CopiedTotalsRestOnTheirOwnRow) {
@@ -389,6 +395,7 @@ TEST(Csv, WhatDoesNotFitIsNamed) {
       {"Gehalt", "1234.50"}, {"Nummer", "123456"}, {"Geburtstag", "1.2.1990"}, {"Stelle", "Koch"}, {"Befristet", "✓"}};
   EXPECT_TRUE(csvPruefen({gut}, felder).unpassend.empty());
   EXPECT_EQ(*csvWerteFuerFelder(gut, felder).finden("Gehalt"), "1234,50");
+  EXPECT_EQ(*csvWerteFuerFelder(gut, felder).finden("Geburtstag"), "01.02.1990");
   EXPECT_EQ(*csvWerteFuerFelder(gut, felder).finden("Befristet"), "Ja");
   const CsvBefund befund = csvPruefen({{{"gehalt", "1"},
                                         {"Gehalt", "vier"},

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <limits>
 #include <set>
+#include <utility>
 
 #include "grund/text.h"
 
@@ -102,6 +103,7 @@ std::u32string ohneFuellzeichen(const Zeichenreihe& zeichen) {
   for (size_t i = 0; i < zeichen.size();) {
     size_t bis = i;
     while (bis < zeichen.size() && fuellt(zeichen[bis].code)) ++bis;
+    if (zeichen[i].wortanfang && !aus.empty() && aus.back() != ' ') aus += ' ';
     aus += bis >= i + 2 ? ' ' : zeichen[i].code;
     i = bis >= i + 2 ? bis : i + 1;
   }
@@ -265,11 +267,15 @@ class Suche {
   }
 
   void kaestchen() {
+    bool leer = false;
     for (const Zeichen& z : _s.zeichen) {
-      if (istKaestchen(z.code))
+      const bool davor = std::exchange(leer, getrimmt(zeichenUtf8(z.code)).empty());
+      if (istKaestchen(z.code)) {
         _kaestchen.push_back(z.rechteck);
-      else if (!getrimmt(zeichenUtf8(z.code)).empty())
+      } else if (!leer) {
         _text.push_back(z);
+        _text.back().wortanfang = davor;
+      }
     }
     for (const PdfRechteck& k : _s.kaestchen)
       if (std::ranges::none_of(_text,

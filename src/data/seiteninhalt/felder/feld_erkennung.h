@@ -17,6 +17,7 @@ struct Feldspuren {
   struct Zeichen {
     char32_t code = 0;
     PdfRechteck rechteck{};
+    bool wortanfang = false;  // a blank stands before it
   };
   std::vector<Zeichen> zeichen{};
   Rechtecke bilder{};                 // pictures of any kind

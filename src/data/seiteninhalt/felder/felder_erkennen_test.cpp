@@ -59,6 +59,10 @@ TEST(FelderErkennen, NamenEndenAmNaechstenFeld) {
             Felder{"T kg 123 303 198 328"});
 }
 
+TEST(FelderErkennen, LabelsKeepTheirBlanks) {
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Tel. privat: ____________) Tj ET").back().substr(0, 12), "T Tel privat");
+}
+
 TEST(FelderErkennen, GedrehteSeitenWieManSieSieht) {
   const std::string formular = "BT /F1 10 Tf 30 200 Td (Name:) Tj ET 70 198 m 200 198 l S";
   EXPECT_EQ(erkannt("0 1 -1 0 400 0 cm " + formular, "/MediaBox [0 0 400 400] /Rotate 90"),
