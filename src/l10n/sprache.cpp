@@ -105,6 +105,14 @@ std::optional<double> getippteZahl(std::string_view text, bool ganz) {
   return ganz && betrag->gruppiert ? *betrag->gruppiert : betrag->mit(Sprache::dezimalzeichen()[0]).wert;
 }
 
+std::optional<double> getippteZahl(std::string_view text, bool ganz, double von, double bis) {
+  const auto passt = [&](double w) { return w >= von && w <= bis; };
+  const auto wert = getippteZahl(text, ganz);
+  if (!wert || passt(*wert)) return wert;
+  const auto betrag = betragLesen(getrimmt(text));
+  return betrag && passt(betrag->wert) ? betrag->wert : wert;
+}
+
 const Namen& Sprache::namen() {
   static const Namen namen = {{"de", "Deutsch"},  {"en", "English"},   {"es", "Español"}, {"fr", "Français"},
                               {"it", "Italiano"}, {"pt", "Português"}, {"tr", "Türkçe"}};

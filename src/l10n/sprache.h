@@ -24,6 +24,8 @@ std::string kurzeZahl(double zahl, int nachkommastellen = 1);  // at most so man
 // A number as people type it. Where a mark can mean two things ("1,250"), the active language decides; for a whole
 // number (`ganz`) it groups.
 std::optional<double> getippteZahl(std::string_view text, bool ganz = false);
+// … or, where that is beyond these limits and the mark can mean two things, what lies between them: "20.125".
+std::optional<double> getippteZahl(std::string_view text, bool ganz, double von, double bis);
 
 struct Sprache {
   static const std::vector<std::pair<std::string, std::string>>& namen();  // code and the language's own name, in order

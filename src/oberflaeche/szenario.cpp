@@ -90,6 +90,14 @@ const Befehl befehle[] = {
        const Punkt nach = seitenort(l, w[0], w[3], w[4]);
        l.t.zieheVon(seitenort(l, w[0], w[1], w[2]), nach);
      }},
+    {"seite_zeiger", "ab|weiter|auf SEITE X Y [maus|stift|finger]  one event, for what happens in a drag", 4,
+     [](Lauf& l, const Worte& w) {
+       const int phase = w[0] == "ab" ? 0 : w[0] == "auf" ? 2 : 1;
+       Zeiger z{.fenster = seitenort(l, w[1], w[2], w[3]), .taste = phase == 1 ? 0 : 1};
+       if (w.size() > 4 && w[4] == "stift") z.geraet = Geraet::stift;
+       if (w.size() > 4 && w[4] == "finger") z.geraet = Geraet::finger, z.nr = 1;
+       l.t.zeiger(phase, z);
+     }},
     {"schreibe", "\"TEXT\"  types into the focused field", 1, [](Lauf& l, const Worte& w) { l.t.schreibe(w[0]); }},
     {"taste", "Strg+S …  presses keys, one after the other", 1,
      [](Lauf& l, const Worte& w) {

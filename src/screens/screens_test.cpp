@@ -63,6 +63,8 @@ TEST_F(Anwendung, MergingAsksForPasswordsAndKeepsItsList) {
   EXPECT_TRUE(t->warteBis([&] { return t->da("passwort_eingabe"); }));
   t->schreibe("geheim");
   t->taste("Enter");
+  EXPECT_TRUE(t->warteBis([&] { return t->da("=Trotzdem ausgeben"); })) << "the result has no password";
+  t->tippe("=Trotzdem ausgeben");
   EXPECT_TRUE(t->warteBis([&] { return namen() == "Zusammengeführt.pdf "; })) << namen();
 }
 

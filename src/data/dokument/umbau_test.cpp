@@ -172,8 +172,7 @@ TEST(Umbau, SeitenzahlenBleiben) {
   for (const char* zahl : {"1/4 000100", "2/4 000101", "3/4 000102"})
     EXPECT_NE(gespeichert.find(zahl), std::string::npos) << gespeichert;
   b->tauschen(0, 3);
-  abwarten(b->textAendern(3, {.rechteck = {0, 0, 9, 9}, .alt = "Fehlt", .neu = "Neu"}));
-  abwarten(b->inGraustufen(SeitenWahl{3}));
+  hinweise = abwarten(b->textAendern(3, {.rechteck = {0, 0, 9, 9}, .alt = "Fehlt", .neu = "Neu"})).hinweise;
   ASSERT_EQ(hinweise.size(), 1u);
   EXPECT_NE(hinweise[0].find("4"), std::string::npos) << hinweise[0];
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <set>
 
 #include "data/export/office_paket.h"
@@ -123,19 +124,32 @@ constexpr double NAEHE = 6;  // points: left edges that belong to one column
 
 using Reihen = std::vector<std::vector<TextZeile>>;
 
-// "Gesamtbetrag 1.513,56": where the amount at the end begins. Amounts may hold blanks.
-std::optional<size_t> betragAmEnde(const std::string& text) {
+std::optional<Betrag> mengeIn(const TextZeile& z) { return menge(getrimmt(z.text)); }
+size_t stellen(const Betrag& b) { return b.gruppiert ? 0 : size_t(b.stellen); }
+
+// "Gesamtbetrag 1.513,56": where the amount at the end begins. Numbers alone belong to their text: "3. Juni 2025".
+std::optional<size_t> betragAmEnde(const std::string& text, bool luecken) {
   constexpr int meisteLeerzeichen = 4;
-  static const Muster gruppen("^\\d{1,3}(?: \\d{3})+$");  // a number by itself
-  if (text.empty() || nachkommastellen(text) || !gruppen.teile(text).empty()) return {};
+  static const Muster gruppen("^\\d{1,3}(?: \\d{3})+$"), zahlen("\\d \\d");
+  if (text.empty() || menge(text) || !gruppen.teile(text).empty()) return {};
   std::optional<size_t> aus;
   size_t ort = text.size();
   for (int i = 0; i < meisteLeerzeichen && ort > 0; ++i) {
     ort = text.rfind(' ', ort - 1);
     if (ort == std::string::npos || ort == 0) break;
-    if (nachkommastellen(text.substr(ort + 1))) aus = ort + 1;
+    const std::string ende = text.substr(ort + 1);
+    const auto b = menge(ende);
+    if (b && (b->dezimal != 0 || !b->einheit.empty()) && (luecken || zahlen.teile(ende).empty())) aus = ort + 1;
   }
   return aus;
+}
+
+// Whether amounts stand alone that are written "1 513,56".
+bool mitLuecken(const Reihen& reihen) {
+  static const Muster gruppen("^-?\\d{1,3}(?:[ \u00a0\u202f\u2009]\\d{3})+,\\d");
+  return std::ranges::any_of(reihen, [](const auto& reihe) {
+    return std::ranges::any_of(reihe, [](const TextZeile& z) { return !gruppen.teile(getrimmt(z.text)).empty(); });
+  });
 }
 
 // A total stands so close to its label that both were read as one text. Other amounts end at the same place.
@@ -146,17 +160,18 @@ void summenAbtrennen(Reihen& reihen) {
   for (const auto& reihe : reihen)
     for (const TextZeile& z : reihe) {
       anfang = std::min(anfang, z.rechteck.links);
-      if (const auto stellen = nachkommastellen(getrimmt(z.text))) kanten.emplace_back(z.rechteck.rechts, *stellen);
+      if (const auto b = mengeIn(z)) kanten.emplace_back(z.rechteck.rechts, stellen(*b));
     }
+  const bool luecken = mitLuecken(reihen);
   for (auto& reihe : reihen)
     for (size_t i = 0; i < reihe.size(); ++i) {
       TextZeile& z = reihe[i];
       const std::string text = getrimmt(z.text);
-      const auto ort = betragAmEnde(text);
+      const auto ort = betragAmEnde(text, luecken);
       if (!ort) continue;
       const std::string betrag = text.substr(*ort);
-      if (std::ranges::none_of(kanten, [&](const auto& k) {
-            return std::abs(k.first - z.rechteck.rechts) < gleich && k.second == nachkommastellen(betrag);
+      if (std::ranges::none_of(kanten, [&, hier = stellen(*menge(betrag))](const auto& k) {
+            return std::abs(k.first - z.rechteck.rechts) < gleich && k.second == hier;
           }))
         continue;
       const auto breite = [](const std::string& text) { return standardTextBreite(text, false, "helvetica"); };
@@ -169,19 +184,32 @@ void summenAbtrennen(Reihen& reihen) {
     }
 }
 
-// Some files write currencies and signs apart from their amounts.
+// Some files write currencies and signs apart from their amounts. A dash where other rows have amounts says "nothing".
 void einheitenAnhaengen(Reihen& reihen) {
-  static const Muster einheit("^(?:€|EUR|CHF|\\$|£|[-−+SH])$");
+  std::vector<PdfRechteck> betraege;
+  for (const auto& reihe : reihen)
+    for (const TextZeile& z : reihe)
+      if (mengeIn(z)) betraege.push_back(z.rechteck);
+  const auto untereinander = [](const PdfRechteck& a, const PdfRechteck& b) {
+    return a.links < b.rechts && b.links < a.rechts;
+  };
+  const bool luecken = mitLuecken(reihen);
   for (auto& reihe : reihen)
     for (size_t i = 1; i < reihe.size(); ++i) {
-      TextZeile& betrag = reihe[i - 1];
+      TextZeile& davor = reihe[i - 1];
       const TextZeile& z = reihe[i];
-      const std::string zusammen = getrimmt(betrag.text) + " " + getrimmt(z.text);
-      if (z.rechteck.links - betrag.rechteck.rechts > z.rechteck.hoehe() || einheit.teile(getrimmt(z.text)).empty() ||
-          !nachkommastellen(getrimmt(betrag.text)) || !nachkommastellen(zusammen))
+      const std::string text = getrimmt(davor.text), zeichen = getrimmt(z.text);
+      if (z.rechteck.links - davor.rechteck.rechts > z.rechteck.hoehe() ||
+          zeichen.find_first_of("0123456789") != std::string::npos || !menge("1,00 " + zeichen))
         continue;
-      betrag.text = zusammen;
-      betrag.rechteck.rechts = z.rechteck.rechts;
+      const size_t ort = menge(text) ? 0 : betragAmEnde(text, luecken).value_or(text.size());
+      const std::string zusammen = text + " " + zeichen;
+      const auto b = ort < text.size() ? menge(zusammen.substr(ort)) : std::nullopt;
+      if (!b || (b->einheit != zeichen &&
+                 std::ranges::any_of(betraege, [&](const PdfRechteck& r) { return untereinander(r, z.rechteck); })))
+        continue;
+      davor.text = zusammen;
+      davor.rechteck.rechts = z.rechteck.rechts;
       reihe.erase(reihe.begin() + std::ptrdiff_t(i--));
     }
 }
@@ -210,7 +238,7 @@ class Zahlenspalten {
 
  private:
   static constexpr double gleich = 1;  // points
-  static bool istZahl(const TextZeile& z) { return nachkommastellen(getrimmt(z.text)).has_value(); }
+  static bool istZahl(const TextZeile& z) { return mengeIn(z).has_value(); }
   std::vector<std::pair<double, double>> _spalten;
 };
 
@@ -227,11 +255,14 @@ class Spalten {
       if (_anfaenge.empty() || x > _anfaenge.back() + NAEHE) _anfaenge.push_back(x);
     }
     std::vector<Spalte> roh(_anfaenge.size());
+    size_t tabelle = 0;  // each ends with running text, which reaches across columns, or a gap
     for (size_t r = 0; r < reihen.size(); ++r) {
-      if (reihen[r].size() < 2) continue;  // running text reaches across columns
+      const PdfRechteck& hier = reihen[r].front().rechteck;
+      tabelle +=
+          reihen[r].size() < 2 || (r > 0 && reihen[r - 1].front().rechteck.unten - hier.oben > 1.5 * hier.hoehe());
+      if (reihen[r].size() < 2) continue;
       for (const TextZeile& z : reihen[r])
-        roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r,
-                                            nachkommastellen(getrimmt(z.text)) || istDatum(getrimmt(z.text)));
+        roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r, mengeIn(z) || istDatum(getrimmt(z.text)), tabelle);
     }
     for (const Spalte& s : roh) {
       if (_lagen.empty() || !_lagen.back().gehoert(s)) {
@@ -257,10 +288,11 @@ class Spalten {
   struct Spalte {
     double links = 0, rechts = 0;
     std::set<size_t> reihen{};
-    size_t zahlen = 0, texte = 0;
+    size_t zahlen = 0;
+    std::map<size_t, size_t> texte{};  // of each table
 
-    void dazu(const PdfRechteck& r, size_t reihe, bool zahl) {
-      ++(zahl ? zahlen : texte);
+    void dazu(const PdfRechteck& r, size_t reihe, bool zahl, size_t tabelle) {
+      ++(zahl ? zahlen : texte[tabelle]);
       links = reihen.empty() ? r.links : std::min(links, r.links);
       rechts = reihen.empty() ? r.rechts : std::max(rechts, r.rechts);
       reihen.insert(reihe);
@@ -271,7 +303,7 @@ class Spalten {
       rechts = std::max(rechts, s.rechts);
       reihen.insert(s.reihen.begin(), s.reihen.end());
       zahlen += s.zahlen;
-      texte += s.texte;
+      for (const auto& [tabelle, anzahl] : s.texte) texte[tabelle] += anzahl;
     }
     bool endetVor(double x) const { return !reihen.empty() && rechts < x; }
     bool beginntVor(double x) const { return !reihen.empty() && links < x; }
@@ -279,7 +311,8 @@ class Spalten {
       if (reihen.empty()) return false;
       if (s.reihen.empty()) return true;
       // The heading of a wide column of numbers ends before they begin.
-      const bool ueberschrift = zahlen == 0 && texte < 3 && s.texte == 0;
+      const bool ueberschrift =
+          zahlen == 0 && s.texte.empty() && std::ranges::all_of(texte, [](const auto& t) { return t.second < 3; });
       return (s.links < rechts || ueberschrift) &&
              std::ranges::none_of(s.reihen, [&](size_t r) { return reihen.contains(r); });
     }

@@ -13,7 +13,9 @@
 #include "data/export/seiten_texte.h"
 #include "data/export/udf.h"
 #include "data/pdfium/test_schreiben.h"
+#include "grund/betrag_faelle.h"
 #include "grund/fehler.h"
+#include "grund/zahl.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -287,72 +289,100 @@ TEST(WordExport, MitKennwortGeschuetzt) {
   EXPECT_NE(abwarten(seitenTexte(abwarten(fuerTextExport(dokument)))).at(0).find("Geheimes"), std::string::npos);
 }
 
-TEST(ExcelExport, Zahlen) {
-  const std::pair<const char*, std::optional<std::string>> faelle[] = {{"1.234", "1234"},
-                                                                       {"1.234,5", "1234.5"},
-                                                                       {"-0,5", "-0.5"},
-                                                                       {"0,50", "0.5"},
-                                                                       {"3,0", "3"},
-                                                                       {"0", "0"},
-                                                                       {"007", {}},
-                                                                       {"0123", {}},
-                                                                       {"12.5", {}},
-                                                                       {"1 234", {}},
-                                                                       {"+3", {}},
-                                                                       {"01.02.2024", {}},
-                                                                       {"123456789012345", "123456789012345"},
-                                                                       {"1234567890123456", {}}};
-  for (const auto& [text, soll] : faelle) EXPECT_EQ(deutscheZahl(text), soll) << text;
-  EXPECT_EQ(spaltenName(0) + spaltenName(25) + spaltenName(26) + spaltenName(701) + spaltenName(702), "AZAAZZAAA");
-}
-
 TEST(ExcelExport, BetraegeBehaltenIhreWaehrung) {
   const Bytes mappe = xlsxErzeugen({{"A", {{"Tisch", "1.249,50 €", "-50 EUR", "12,5 €", "€"}}}});
   const std::string blatt = teil(mappe, "xl/worksheets/sheet1.xml");
   EXPECT_NE(blatt.find("<c r=\"B1\" s=\"2\"><v>1249.5</v></c><c r=\"C1\" s=\"3\"><v>-50</v></c>"), std::string::npos);
-  EXPECT_NE(blatt.find(">12,5 €<"), std::string::npos);  // no format shows it like this
+  EXPECT_NE(blatt.find("<v>12.5</v>"), std::string::npos);
   EXPECT_NE(blatt.find("<col min=\"2\" max=\"2\" width=\"12\""), std::string::npos);
   EXPECT_NE(teil(mappe, "xl/styles.xml").find("formatCode=\"#,##0.00\\ &quot;€&quot;\""), std::string::npos);
+  EXPECT_EQ(spaltenName(0) + spaltenName(25) + spaltenName(26) + spaltenName(701) + spaltenName(702), "AZAAZZAAA");
 }
 
 // Each as the page shows it, and as a number that can be added up.
 TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
-  const auto wert = [](const std::string& text, Zahlschrift schrift = Zahlschrift::deutsch) {
-    const auto w = zellwert(text, schrift);
-    return w ? w->zahl + "|" + w->format : "";
-  };
+  const Zahlschrift deutsch{.dezimal = ','}, englisch{.dezimal = '.'}, franzoesisch{.dezimal = ',', .luecken = true};
+  const Zahlschrift mitSoll{.dezimal = '.', .soll = true}, klammern{.dezimal = '.', .klammern = true}, unklar;
   const std::string vorzeichen = "|#,##0.00\"+\";#,##0.00\"-\"", sollHaben = "|#,##0.00\\ \"H\";#,##0.00\\ \"S\"";
-  const std::pair<const char*, std::string> deutsche[] = {{"1.234,56-", "-1234.56" + vorzeichen},
-                                                          {"12,50+", "12.5" + vorzeichen},
-                                                          {"1.234,56 S", "-1234.56" + sollHaben},
-                                                          {"0,05 H", "0.05" + sollHaben},
-                                                          {"−3,20", "-3.2|"},
-                                                          {"€ 1.250,00", "1250|\"€\"\\ #,##0.00"},
-                                                          {"1'250", "1250|"},
-                                                          {"12 345,60", "12345.6|"},
-                                                          {"12 345", ""},
-                                                          {"3 S", ""},
-                                                          {"12.50", ""},
-                                                          {"03.12.2026", "46359|dd\\.mm\\.yyyy"},
-                                                          {"1.3.1900", "61|d\\.m\\.yyyy"},
-                                                          {"31.02.2026", ""},
-                                                          {"01.02.03", ""}};
-  for (const auto& [text, soll] : deutsche) EXPECT_EQ(wert(text), soll) << text;
-  EXPECT_EQ(wert("12 345", Zahlschrift::franzoesisch), "12345|");
-  EXPECT_EQ(wert("1,056", Zahlschrift::englisch), "1056|");
-  EXPECT_EQ(wert("12 345,60 €", Zahlschrift::franzoesisch), "12345.6|#,##0.00\\ \"€\"");
-  EXPECT_EQ(wert("(1,056.20)", Zahlschrift::englisch), "-1056.2|#,##0.00;(#,##0.00)");
-  EXPECT_EQ(wert("$1,056.20", Zahlschrift::englisch), "1056.2|\"$\"#,##0.00");
+  const struct {
+    Zahlschrift schrift;
+    std::string text, soll;
+  } faelle[] = {{deutsch, "1.234", "1234|"},
+                {deutsch, "1.234,5", "1234.5|"},
+                {deutsch, "-0,5", "-0.5|"},
+                {deutsch, "1.234,56-", "-1234.56" + vorzeichen},
+                {deutsch, "12,50+", "12.5" + vorzeichen},
+                {deutsch, "+12,50", "12.5|\"+\"#,##0.00;-#,##0.00"},
+                {deutsch, "1.234,56 S", "-1234.56" + sollHaben},
+                {deutsch, "0,05 H", "0.05" + sollHaben},
+                {deutsch, "−3,20", "-3.2|"},
+                {deutsch, "–850,00 €", "-850|#,##0.00\\ \"€\""},
+                {deutsch, "€ 1.250,00", "1250|\"€\"\\ #,##0.00"},
+                {deutsch, "1.250,50 TL", "1250.5|#,##0.00\\ \"TL\""},
+                {deutsch, "1'250", "1250|"},
+                {deutsch, "12 345,60", "12345.6|"},
+                {deutsch, "123456789012345", "123456789012345|"},
+                {deutsch, "03.12.2026", "46359|dd\\.mm\\.yyyy"},
+                {deutsch, "1.3.1900", "61|d\\.m\\.yyyy"},
+                {franzoesisch, "12 345", "12345|"},
+                {franzoesisch, "12 345,60 €", "12345.6|#,##0.00\\ \"€\""},
+                {englisch, "1,056", "1056|"},
+                {englisch, "1,960,466", "1960466|"},
+                {englisch, "(1,056.20)", "-1056.2|#,##0.00;(#,##0.00)"},
+                {englisch, "($3,201)", "-3201|\"$\"#,##0;(\"$\"#,##0)"},
+                {englisch, "$1,056.20", "1056.2|\"$\"#,##0.00"},
+                {englisch, "2,400.00 CR", "-2400|#,##0.00;#,##0.00\\ \"CR\""},
+                {mitSoll, "2,400.00 CR", "2400|#,##0.00\\ \"CR\";#,##0.00\\ \"DR\""},
+                {mitSoll, "2,400.00 DR", "-2400|#,##0.00\\ \"CR\";#,##0.00\\ \"DR\""},
+                {klammern, "(87)", "-87|#,##0;(#,##0)"},
+                {unklar, "1.250,00", "1250|"}};
+  for (const auto& [schrift, text, soll] : faelle) {
+    const auto w = zellwert(text, schrift);
+    EXPECT_EQ(w ? w->zahl + "|" + w->format : "", soll) << text;
+  }
+  for (const char* text : {"007", "0123", "1 234", "12 345", "3 S", "12.50", "31.02.2026", "01.02.03",
+                           "1234567890123456", "+3", "(1)", "5-", "7 %"})
+    EXPECT_FALSE(zellwert(text, deutsch)) << text;
+  EXPECT_FALSE(zellwert("1,250", unklar));
+  for (const BetragFall& f : betragFaelle())
+    if (const auto w = zellwert(f.text, deutsch); w && !istDatum(f.text))
+      EXPECT_DOUBLE_EQ(*zahlLesen(w->zahl), betragLesen(f.text)->mit(',').wert) << f.text;
 
-  EXPECT_EQ(zahlschrift({{"1.1", "Preis", "1,056", "936.08"}}), Zahlschrift::englisch);
-  EXPECT_EQ(zahlschrift({{"Vis", "1 056", "12 936,08"}}), Zahlschrift::franzoesisch);
-  EXPECT_EQ(zahlschrift({{"2.10", "Ziele"}, {"01.12.26", "936,08"}}), Zahlschrift::deutsch);
+  const std::pair<ZellenTabelle, char> tabellen[] = {
+      {{{"1.1", "Preis", "1,056", "936.08"}}, '.'},
+      {{{"Vis", "1 056", "12 936,08"}}, ','},
+      {{{"2.10", "Ziele"}, {"01.12.26", "936,08"}}, ','},
+      {{{"Montag", "08.00", "16.30"}, {"Dienstag", "10.15", "16.30"}}, 0},
+      {{{"Sales", "12,345"}, {"Loss", "(31,874)"}}, '.'},
+      {{{"Berlin", "12.345"}, {"Bonn", "1.250"}}, ','},
+      {{{"Rohr", "1,250"}, {"Draht", "0,125"}}, ','},
+      {{{"Assets", "1,960,466", "1,250"}}, '.'}};
+  for (const auto& [tabelle, soll] : tabellen) EXPECT_EQ(zahlschrift(tabelle).dezimal, soll) << tabelle[0][0];
   EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
   EXPECT_FALSE(hatKurzeDaten({{"01.02.11", "Fenster"}, {"01.02.01", "Türen"}}));
-  EXPECT_EQ(zellwert("03.12.26", Zahlschrift::deutsch, true), (Zellwert{"46359", "dd\\.mm\\.yy"}));
-  EXPECT_EQ(zahlschrift({{"Montag", "08.00", "16.30"}, {"Dienstag", "10.15", "16.30"}}), Zahlschrift::deutsch);
+  EXPECT_EQ(zellwert("03.12.26", deutsch, true), (Zellwert{"46359", "dd\\.mm\\.yy"}));
   const Bytes mappe = xlsxErzeugen({{"A", {{"Item", "1,056", "936.08"}}}, {"B", {{"Total", "2,112"}}}});
   EXPECT_NE(teil(mappe, "xl/worksheets/sheet2.xml").find("<v>2112</v>"), std::string::npos);
+}
+
+// A dash says "nothing" where other rows have amounts, and is a sign elsewhere; dates and names are no totals.
+TEST(ExcelExport, ZeichenNebenBetraegen) {
+  const auto reihe = [](double oben, std::vector<TextZeile> zellen) {
+    for (TextZeile& z : zellen) z.rechteck = {z.rechteck.links, oben - 10, z.rechteck.rechts, oben};
+    return zellen;
+  };
+  std::vector<TextZeile> alle;
+  for (auto& r :
+       {reihe(700, {zeile("Miete", 50, 0, 0, 30), zeile("850,00", 200, 0, 0, 30), zeile("-", 236, 0, 0, 4)}),
+        reihe(688, {zeile("Gutschrift", 50, 0, 0, 50), zeile("20,00", 205, 0, 0, 25), zeile("15,00", 232, 0, 0, 25)}),
+        reihe(676, {zeile("Summe 1.059,65", 150, 0, 0, 97), zeile("€", 250, 0, 0, 7)}),
+        reihe(664, {zeile("Stand 3. Juni 2025", 150, 0, 0, 80)})})
+    alle.insert(alle.end(), r.begin(), r.end());
+  const ZellenTabelle t = tabelleAusZeilen(alle);
+  ASSERT_EQ(t.size(), 4u);
+  EXPECT_EQ(t[0], (std::vector<std::string>{"Miete", "850,00", "-"}));
+  EXPECT_EQ(t[2].back(), "1.059,65 €");
+  EXPECT_EQ(t[3].back(), "Stand 3. Juni 2025");
 }
 
 TEST(ExcelExport, ZellenNachIhrerLage) {

@@ -12,75 +12,46 @@
 namespace ostrel {
 namespace {
 
-const std::string WAEHRUNG = "(€|EUR|CHF|\\$|£)", DAHINTER = "(?:\\s?" + WAEHRUNG + "|\\s?[-−+SH])?";
+constexpr const char* ZIFFERN = "0123456789";
 
-char dezimalzeichen(Zahlschrift schrift) { return schrift == Zahlschrift::englisch ? '.' : ','; }
+// What stands around the digits, without the currency.
+std::pair<std::string, std::string> rand(const std::string& text, const std::string& einheit) {
+  const size_t erste = text.find_first_of(ZIFFERN), letzte = text.find_last_of(ZIFFERN);
+  const auto ohne = [&](const std::string& t) { return getrimmt(einheit.empty() ? t : ersetzt(t, einheit, "")); };
+  return {ohne(text.substr(0, erste)), ohne(text.substr(letzte + 1))};
+}
 
-// Groups of three digits also stand apart. A blank may divide two numbers, unless others here are written so.
-std::string mitDeutschenZeichen(const std::string& text, Zahlschrift schrift) {
-  static const Muster gruppen("^-?\\d{1,3}(?:[ \u00a0\u202f\u2009]\\d{3})+(,\\d\\d?)?$");
-  const std::vector<std::string> teile = gruppen.teile(text);
-  const bool luecken = !teile.empty() && (schrift == Zahlschrift::franzoesisch || !teile[1].empty());
-  const std::u32string_view striche = U"'’", leer = U" \u00a0\u202f\u2009";
-  std::u32string aus;
-  for (char32_t c : zuUtf32(text)) {
-    if (c == U'−') c = U'-';
-    if (striche.find(c) != striche.npos || (luecken && leer.find(c) != leer.npos)) {
-      c = U'.';
-    } else if (schrift == Zahlschrift::englisch && (c == U'.' || c == U',')) {
-      c = c == U'.' ? U',' : U'.';
-    }
-    aus += c;
+bool vorzeichenDahinter(const Betrag& b, const std::string& nach) {
+  return b.seite.empty() && !nach.empty() && nach[0] != ')' && nach[0] != ',' && nach[0] != '.';
+}
+
+// "12 345" may be two numbers.
+bool mitLuecke(const std::string& text) {
+  static const Muster luecke("\\d[ \u00a0\u202f\u2009]\\d");
+  return !luecke.teile(text).empty();
+}
+
+// Excel's, that shows the amount as the page does: "1.249,50 €", "€ 1.249,50", "12,50-", "12,50 S", "(12.50)".
+std::string format(const std::string& text, const Betrag& b, const Zahlschrift& schrift) {
+  const auto [vor, nach] = rand(text, b.einheit);
+  std::string zahl = "#,##0" + (b.stellen > 0 ? "." + std::string(size_t(b.stellen), '0') : "");
+  if (!b.einheit.empty()) {
+    const size_t ort = text.find(b.einheit), danach = ort + b.einheit.size();
+    const std::string name = "\"" + b.einheit + "\"";
+    zahl = ort < text.find_first_of(ZIFFERN) ? name + (text[danach] == ' ' ? "\\ " : "") + zahl
+                                             : zahl + (text[ort - 1] == ' ' ? "\\ " : "") + name;
   }
-  return zuUtf8(aus);
-}
-
-std::optional<std::string> zahlLesen(const std::string& text, Zahlschrift schrift) {
-  return deutscheZahl(mitDeutschenZeichen(text, schrift));
-}
-
-// "1.249,50 €" and "€ 1.249,50". No format shows "12,5 €" like this.
-std::optional<Zellwert> betrag(const std::string& text, Zahlschrift schrift) {
-  static const Muster danach("^(-?\\d[\\d.,'’\\s]*?)\\s?" + WAEHRUNG + "$"),
-      davor("^(-?)" + WAEHRUNG + "(\\s?)(-?\\d.*)$");
-  const auto mitStellen = [&](const std::string& zahl) -> std::optional<std::string> {
-    const size_t ort = zahl.rfind(dezimalzeichen(schrift));
-    if (ort == std::string::npos) return "#,##0";
-    return zahl.size() - ort == 3 ? std::optional<std::string>("#,##0.00") : std::nullopt;
+  const size_t ende = text.find_last_of(ZIFFERN) + 1;
+  const auto mit = [&](const std::string& zeichen) {
+    return zahl + (ende < text.size() && text[ende] == ' ' ? "\\ " : "") + "\"" + zeichen + "\"";
   };
-  if (const auto t = danach.teile(text); !t.empty()) {
-    const auto zahl = zahlLesen(t[1], schrift);
-    const auto stellen = mitStellen(t[1]);
-    if (zahl && stellen) return Zellwert{*zahl, *stellen + "\\ \"" + t[2] + "\""};
-  }
-  if (const auto t = davor.teile(text); !t.empty()) {
-    const auto zahl = zahlLesen(t[1] + t[4], schrift);
-    const auto stellen = mitStellen(t[4]);
-    if (zahl && stellen) return Zellwert{*zahl, "\"" + t[2] + "\"" + (t[3].empty() ? "" : "\\ ") + *stellen};
-  }
-  return {};
-}
-
-// Bank statements put the sign behind the amount: "12,50-", "12,50 S" (debit) and "12,50 H" (credit).
-std::optional<Zellwert> mitVorzeichenDahinter(const std::string& text, Zahlschrift schrift) {
-  static const Muster muster("^(\\d.*[.,]\\d\\d)(\\s?)([-−+SH])$");
-  const auto t = muster.teile(text);
-  const auto zahl = t.empty() ? std::nullopt : zahlLesen(t[1], schrift);
-  if (!zahl || t[1][t[1].size() - 3] != dezimalzeichen(schrift)) return {};
-  const bool buchstabe = t[3] == "S" || t[3] == "H", minus = t[3] != "+" && t[3] != "H";
-  const std::string luecke = t[2].empty() ? "" : "\\ ";
-  const auto format = [&](const char* zeichenDahinter) { return "#,##0.00" + luecke + "\"" + zeichenDahinter + "\""; };
-  return Zellwert{minus && *zahl != "0" ? "-" + *zahl : *zahl,
-                  format(buchstabe ? "H" : "+") + ";" + format(buchstabe ? "S" : "-")};
-}
-
-// English accounts put what is negative into brackets.
-std::optional<Zellwert> inKlammern(const std::string& text, Zahlschrift schrift) {
-  static const Muster muster("^\\((\\d[\\d,]*\\.\\d\\d)\\)$");
-  const auto t = schrift == Zahlschrift::englisch ? muster.teile(text) : std::vector<std::string>();
-  const auto zahl = t.empty() ? std::nullopt : zahlLesen(t[1], schrift);
-  if (!zahl) return {};
-  return Zellwert{*zahl == "0" ? *zahl : "-" + *zahl, "#,##0.00;(#,##0.00)"};
+  if (b.seite == "S" || b.seite == "H") return mit("H") + ";" + mit("S");
+  if (!b.seite.empty()) return (schrift.soll ? mit("CR") + ";" + mit("DR") : zahl + ";" + mit("CR"));
+  if (vor.find('(') != std::string::npos) return zahl + ";(" + zahl + ")";
+  if (vorzeichenDahinter(b, nach)) return mit("+") + ";" + mit("-");
+  if (vor.find('+') != std::string::npos) return "\"+\"" + zahl + ";-" + zahl;
+  // Without a format of its own, a number loses the zeros at its end.
+  return !b.einheit.empty() || (schrift.dezimal == '.' && b.stellen == 2) ? zahl : "";
 }
 
 std::optional<Zellwert> datum(const std::string& text, bool auchKurz = false) {
@@ -100,63 +71,68 @@ std::optional<Zellwert> datum(const std::string& text, bool auchKurz = false) {
 
 }  // namespace
 
-std::optional<std::string> deutscheZahl(std::string_view text) {
-  static const Muster muster("^-?(?:(?:0|[1-9]\\d*)|[1-9]\\d{0,2}(?:\\.\\d{3})+)(?:,\\d+)?$");
-  std::string zahl = getrimmt(text);
+std::optional<Betrag> menge(const std::string& text, bool klammern) {
   constexpr long genau = 15;  // a spreadsheet keeps no more digits
-  if (muster.teile(zahl).empty() || std::ranges::count_if(zahl, [](char c) { return c >= '0' && c <= '9'; }) > genau) {
-    return {};
-  }
-  zahl = ersetzt(ersetzt(zahl, ".", ""), ",", ".");
-  if (zahl.find('.') != std::string::npos) {
-    zahl.erase(zahl.find_last_not_of('0') + 1);
-    if (zahl.ends_with('.')) zahl.pop_back();
-  }
-  return zahl == "-0" ? "0" : zahl;
+  const auto b = betragLesen(text);
+  if (!b || b->einheit == "%") return {};
+  const size_t erste = text.find_first_of(ZIFFERN);
+  const bool kontonummer = text[erste] == '0' && text.find_first_of(ZIFFERN, erste + 1) == erste + 1;
+  if (kontonummer || std::ranges::count_if(text, [](char c) { return c >= '0' && c <= '9'; }) > genau) return {};
+  if (b->dezimal != 0 || !b->einheit.empty()) return b;
+  // "(1)" is a note, "+49" begins a telephone number, "5-" a range.
+  const auto [vor, nach] = rand(text, "");
+  const bool nackt = nach.empty() && vor.find_first_of("(+") == std::string::npos;
+  return !mitLuecke(text) && (nackt || (klammern && vor == "(")) ? b : std::nullopt;
 }
 
-// Amounts tell. What heads its row may be the number of a section.
+// Amounts tell, and several numbers in groups of three digits. What heads its row may be the number of a section.
 Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
-  const auto mit = [](const std::string& gruppe, const std::string& dezimal) {
-    return Muster("^-?(?:" + WAEHRUNG + "\\s?)?-?(?:\\d{1,3}(?:" + gruppe + "\\d{3})+|\\d+)" + dezimal + "\\d\\d" +
-                  DAHINTER + "$");
-  };
-  static const Muster muster[]{mit("[.'’]", ","), mit("[ \u00a0\u202f\u2009]", ","), mit("[,'’]", "\\.")};
   static const Muster uhrzeit("^0\\d\\.\\d\\d$");
-  int anzahl[3]{}, uhrzeiten = 0;
+  Zahlschrift aus;
+  std::vector<Betrag> sichere, oderZeiten;  // "16.30"
+  bool zeiten = false;
+  size_t punktGruppen = 0, kommaGruppen = 0;
   for (const std::vector<std::string>& reihe : tabelle) {
     bool erste = true;
-    for (const std::string& text : reihe) {
-      if (text.empty() || std::exchange(erste, false)) continue;
-      for (size_t i = 0; i < 3; ++i) anzahl[i] += !muster[i].teile(text).empty();
-      uhrzeiten += !uhrzeit.teile(text).empty();
+    for (const std::string& roh : reihe) {
+      const std::string text = getrimmt(roh);
+      if (text.empty()) continue;
+      const bool kopf = std::exchange(erste, false);
+      const auto b = betragLesen(text);
+      if (!b || b->dezimal == 0) continue;
+      aus.luecken |= b->stellen > 0 && mitLuecke(text);
+      aus.soll |= b->seite == "DR";
+      aus.klammern |= text[0] == '(';
+      if (kopf) continue;
+      zeiten |= !uhrzeit.teile(text).empty();
+      if (b->gruppiert)
+        ++(b->dezimal == '.' ? punktGruppen : kommaGruppen);
+      else if (b->dezimal == '.' && b->stellen == 2 && text.find_first_of(",'") == std::string::npos)
+        oderZeiten.push_back(*b);
+      else if (b->dezimal == ',' || b->stellen != 1)  // "2.1" is a section, too
+        sichere.push_back(*b);
     }
   }
-  const auto [deutsch, franzoesisch, englisch] = anzahl;
-  if (englisch > std::max(deutsch, franzoesisch) && uhrzeiten == 0) return Zahlschrift::englisch;
-  return franzoesisch > deutsch ? Zahlschrift::franzoesisch : Zahlschrift::deutsch;  // without groups they are alike
+  if (!zeiten) sichere.insert(sichere.end(), oderZeiten.begin(), oderZeiten.end());
+  aus.dezimal = dezimalzeichenAus(sichere, 0);
+  if (aus.dezimal == 0 && std::max(punktGruppen, kommaGruppen) > 1 && punktGruppen != kommaGruppen)
+    aus.dezimal = kommaGruppen > punktGruppen ? '.' : ',';
+  return aus;
 }
 
-std::optional<Zellwert> zellwert(const std::string& roh, Zahlschrift schrift, bool kurzeDaten) {
-  const std::string text = getrimmt(roh);
-  // Without a format of its own, a number loses the zeros at its end.
-  if (const auto zahl = zahlLesen(text, schrift))
-    return Zellwert{*zahl, schrift == Zahlschrift::englisch && nachkommastellen(text) == 2U ? "#,##0.00" : ""};
-  if (const auto b = betrag(text, schrift)) return b;
-  if (const auto b = mitVorzeichenDahinter(text, schrift)) return b;
-  if (const auto b = inKlammern(text, schrift)) return b;
-  return datum(text, kurzeDaten);
-}
-
-std::optional<size_t> nachkommastellen(const std::string& text) {
-  static const Muster muster(
-      "^-?(?:" + WAEHRUNG +
-      "\\s?)?-?(?:[1-9]\\d{0,2}(?:[.,'’]\\d{3})+|[1-9]\\d{0,2}(?: \\d{3})+(?=,)|0|[1-9]\\d{0,14})"
-      "(?:[.,](\\d{1,2}))?" +
-      DAHINTER + "$");
-  const std::vector<std::string> teile = muster.teile(text);
-  if (teile.empty()) return {};
-  return teile[2].size();
+std::optional<Zellwert> zellwert(const std::string& roh, const Zahlschrift& schrift, bool kurzeDaten) {
+  std::string text = getrimmt(roh);
+  for (const char* leer : {"\u00a0", "\u202f", "\u2009"}) text = ersetzt(text, leer, " ");
+  auto b = menge(text, schrift.klammern);
+  if (!b && schrift.luecken && mitLuecke(text)) b = menge(ersetzt(text, " ", ""));
+  // "24.12" is a day or a section where nothing else is written like this.
+  const bool unklar = b && (b->gruppiert ? schrift.dezimal == 0
+                                         : b->dezimal == '.' && schrift.dezimal != '.' &&
+                                               text.find_first_of(",'") == std::string::npos);
+  if (!b || unklar) return datum(text, kurzeDaten);
+  *b = b->mit(schrift.dezimal);
+  const bool gutschrift = b->seite == "CR" && schrift.soll;
+  return Zellwert{zahlText(gutschrift ? 0 - b->wert : b->wert), format(text, *b, schrift)};
 }
 
 // Days of a statement lie in one year or two; numbers of sections begin at 1.

@@ -2,19 +2,25 @@
 #pragma once
 #include <optional>
 #include <string>
-#include <string_view>
 #include <vector>
+
+#include "grund/betrag.h"
 
 namespace ostrel {
 
 using ZellenTabelle = std::vector<std::vector<std::string>>;  // rows; they may be shorter than others
 
-// The number of a cell, as it stands in the file: "1.234,5" gives "1234.5". Nothing for texts, and for digits that are
-// no quantity, such as "0123" or account numbers.
-std::optional<std::string> deutscheZahl(std::string_view text);
+// The amount of a cell that can be added up. Nothing for texts, and for digits that are no quantity, such as "0123" or
+// account numbers. `klammern`: "(87)" is less than nothing here, and no note.
+std::optional<Betrag> menge(const std::string& text, bool klammern = false);
 
-// "1,056" is a thousand in one document, and about one in another.
-enum class Zahlschrift { deutsch, franzoesisch, englisch };  // 1.056,00 · 1 056,00 · 1,056.00
+// How a document writes its amounts.
+struct Zahlschrift {
+  char dezimal = 0;       // nothing decides what "1,250" is: it stays text
+  bool luecken = false;   // "12 345" is one number
+  bool klammern = false;  // amounts in brackets are negative
+  bool soll = false;      // some are marked "DR": those with "CR" are not the negative ones
+};
 Zahlschrift zahlschrift(const ZellenTabelle& tabelle);
 
 struct Zellwert {
@@ -22,13 +28,10 @@ struct Zellwert {
   std::string format{};  // Excel's; empty: the usual one
   bool operator==(const Zellwert&) const = default;
 };
-std::optional<Zellwert> zellwert(const std::string& text, Zahlschrift schrift, bool kurzeDaten = false);
+std::optional<Zellwert> zellwert(const std::string& text, const Zahlschrift& schrift, bool kurzeDaten = false);
 
 // Whether "03.12.26" is a day here, and no number of a section.
 bool hatKurzeDaten(const ZellenTabelle& tabelle);
-
-// Decimals of an amount such as "1.513,56 €", however it is written; nothing for other texts.
-std::optional<size_t> nachkommastellen(const std::string& text);
 
 bool istDatum(const std::string& text);
 

@@ -133,7 +133,8 @@ std::string Feldleser::skript(const Feld& feld, std::string_view ereignis) const
   return {};
 }
 
-// The field has the value. Places that some programs give one of their own count only where it has none.
+// The field has the value. Places that some programs give one of their own count only where it has none: then they are
+// what the page shows.
 std::string Feldleser::wert(const Feld& feld) const {
   PdfWert wert;
   bool benannt = false;
@@ -141,7 +142,7 @@ std::string Feldleser::wert(const Feld& feld) const {
     benannt = benannt || stufe.hat("/T");
     if (benannt && wert.istNull()) wert = _roh.wert(stufe, "/V");
   }
-  if (wert.istNull()) wert = eintrag(feld, "/V");
+  if (wert.istNull() || (wert.istZeichenkette() && wert.text().empty())) wert = eintrag(feld, "/V");
   if (!wert.istListe()) return textVon(wert);
   std::vector<std::string> werte;
   for (const PdfWert& einer : wert.liste()) werte.push_back(_roh.aufloesen(einer).text());

@@ -31,7 +31,10 @@ struct ZahlKern {
     _nullen = a.nullen;
     if (neu) setzen(_wert);
   }
-  std::optional<double> gelesen() const { return getippteZahl(text.text(), _nachkomma == 0 || _tausender); }
+  std::optional<double> gelesen() const {
+    if (_nachkomma == 0) return getippteZahl(text.text(), true);
+    return getippteZahl(text.text(), _tausender, _min, _max);
+  }
 
   // A text that was not touched stands for the exact number, not for the rounded one that it shows.
   std::optional<double> wert() const { return unberuehrt() ? _wert : gelesen(); }

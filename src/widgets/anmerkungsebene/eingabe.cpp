@@ -44,6 +44,7 @@ void EingabeTeil::oeffnen(int seite, const std::string& inhalt, bool allesGewaeh
   _blatt = ebene.editor->eintrag(seite);
   ++_nr;
   _hatteFokus = _wartet = false;
+  _getippt.reset();
   _modus = st.modus;
   _werkzeug = st.werkzeug;
   text.beginnen(inhalt);
@@ -121,11 +122,19 @@ bool EingabeTeil::tipp(const SeitenZeiger&) {
   return std::exchange(_schluckt, false);
 }
 
-void EingabeTeil::auswaehlenBeimDruck(bool wort) {
+void EingabeTeil::auswaehlenDann(std::optional<PdfPunkt> punkt, bool wort) {
   if (!offen()) return;
-  nachBild([ich = weak_from_this(), this, nr = _nr, punkt = _druck, wort] {  // the field is there
-    if (ich.lock() && !vorbei(nr)) auswaehlenBei(punkt, wort);
+  _getippt = "";
+  nachBild([ich = weak_from_this(), this, nr = _nr, punkt, wort] {
+    if (!ich.lock() || vorbei(nr)) return;
+    if (punkt) auswaehlenBei(*punkt, wort);
+    if (const std::string da = std::exchange(_getippt, std::nullopt).value_or(""); !da.empty()) text.einfuegen(da);
   });
+}
+
+void EingabeTeil::dazuTippen(const std::string& getippt) {
+  if (!offen()) return;
+  _getippt ? void(*_getippt += getippt) : text.einfuegen(getippt);
 }
 
 void EingabeTeil::auswaehlenBei(PdfPunkt punkt, bool wort) {

@@ -35,12 +35,14 @@ class EingabeTeil : public EbenenTeil {
   void steuerungGeaendert() override;
   void geaendert() override;
   bool schriebBeimDruck() const { return _schrieb; }  // the last press found something being typed
+  void dazuTippen(const std::string& getippt);        // at the cursor, or where it will be
 
  protected:
   void oeffnen(int seite, const std::string& inhalt, bool allesGewaehlt = false);
   void beenden(bool verwerfen = false);
-  // The cursor where the page was pressed last, or the word there.
-  void auswaehlenBeimDruck(bool wort);
+  // The cursor at a point of the page, or the word there, as soon as the field is laid out.
+  void auswaehlenDann(std::optional<PdfPunkt> punkt, bool wort);
+  PdfPunkt gedrueckt() const { return _druck; }  // where the page was pressed last
   void auswaehlenBei(PdfPunkt punkt, bool wort);
   virtual std::optional<size_t> stelleBei(PdfPunkt punkt) const;  // the byte there
   // The field is closed already; `inhalt` as typed.
@@ -70,6 +72,7 @@ class EingabeTeil : public EbenenTeil {
   int _seite = -1, _nr = 0, _hoerer = 0;
   SeitenEintragPtr _blatt;  // the page as it was last seen
   PdfPunkt _druck;
+  std::optional<std::string> _getippt;  // waits for the cursor
   bool _hatteFokus = false, _schrieb = false, _schluckt = false, _wartet = false;
   Modus _modus = Modus::hand;
   std::optional<AnmerkungsArt> _werkzeug;

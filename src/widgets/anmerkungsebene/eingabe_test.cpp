@@ -127,6 +127,24 @@ TEST_F(Schreiben, PaperFormsAreFilledInClickByClick) {
   EXPECT_EQ(da().size(), 3u);
 }
 
+// Lines so close that a click falls into the text above it: no key goes nowhere.
+TEST_F(Schreiben, WhatIsTypedAfterAClickOnATextGoesIntoIt) {
+  for (const Art art : {Art::textkasten, Art::text}) {
+    st->waehlen(art);
+    tippe({60, 400});
+    t->schreibe("Meier");
+    t->taste("Escape");
+    tippe({63, 391});
+    EXPECT_FALSE(t->da("text_auf_seite"));
+    t->schreibe("Ober");
+    t->taste("Escape");
+    ASSERT_EQ(da().size(), 1u);
+    EXPECT_EQ(da()[0]->text, "OberMeier") << nameVon(art);
+    e->rueckgaengig();
+    e->rueckgaengig();
+  }
+}
+
 TEST_F(Schreiben, LongLinesStayOnThePage) {
   st->waehlen(Art::text);
   tippe({300, 500});

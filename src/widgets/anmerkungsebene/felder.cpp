@@ -68,7 +68,7 @@ bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {
   if (!tippbar(*feld)) return false;
   if (!ebene.darfAusfuellen()) return true;
   ausfuellen(seite, feld, false);
-  auswaehlenBeimDruck(false);
+  auswaehlenDann(gedrueckt(), false);
   return true;
 }
 

@@ -103,6 +103,10 @@ std::vector<std::string> amRandUmbrochen(const std::string& inhalt, const TextFo
   return aus;
 }
 
+SchreibTeil::SchreibTeil(AnmerkungsEbene& e)
+    : EingabeTeil(e), _tasten(Tastatur::instanz().anmelden([this](const Taste& t) { return taste(t); })) {}
+SchreibTeil::~SchreibTeil() { Tastatur::instanz().abmelden(_tasten); }
+
 // ---------------------------------------------------------------- opening
 
 void SchreibTeil::neu(int seite, Schreiben s) {
@@ -180,6 +184,30 @@ void SchreibTeil::legendeBeginnen(int seite, PdfPunkt spitze, PdfPunkt anker) {
 
 bool SchreibTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
   if (!istText(a->art) || a->punkte.empty()) return false;
+  weiterschreiben(seite, a, true);
+  return true;
+}
+
+bool SchreibTeil::angetippt() const {
+  return !offen() && st.auswahl && st.weitere.empty() && st.modus == Modus::zeichnen && st.werkzeug &&
+         istText(*st.werkzeug) && istText(st.auswahl->anmerkung->art) && !st.auswahl->anmerkung->gesperrt;
+}
+
+// Who has clicked into a text and types, means that text, there.
+bool SchreibTeil::taste(const Taste& t) {
+  if (ebeneOffen() || Tastatur::instanz().textfeldAktiv() || !ebene.aenderbar()) return false;
+  if (!offen() && (!angetippt() || !_gezeigt.gezeigt())) return false;
+  const auto getippt = _anschlag.von(t);
+  if (!getippt) return false;
+  if (!offen()) {
+    const auto [a, seite] = *st.auswahl;
+    weiterschreiben(seite, a, false);
+  }
+  dazuTippen(*getippt);
+  return true;
+}
+
+void SchreibTeil::weiterschreiben(int seite, const AnmerkungPtr& a, bool wort) {
   const AnmerkungPtr kopie = aufrecht(seite, alsFesteLegende(*a));
   const auto& p = kopie->punkte;
   st.imWerkzeugAuswaehlen({});
@@ -188,8 +216,7 @@ bool SchreibTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
   if (kopie->textkastenFest()) s.ecke = p[1];
   if (kopie->art == AnmerkungsArt::legende && p.size() > 1) s.spitze = p[1];
   neu(seite, std::move(s));
-  if (_s.vorher == a) auswaehlenBeimDruck(true);
-  return true;
+  if (_s.vorher == a) auswaehlenDann(gedrueckt(), wort);
 }
 
 // The annotation turned so that it can be read, where it stands.
@@ -429,6 +456,8 @@ Knoten SchreibTeil::leiste() {
 }
 
 Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
+  if (angetippt() && s.index == st.auswahl->seite)  // keys are for the document that is shown
+    return {Abstand(1, 1).durchlaessig().anker(_gezeigt).platz({.links = 0, .oben = 0})};
   if (!offen() || s.index != seite()) return {};
   const TextFormat f = format();
   const double g = groesse(), pixel = g * s.faktor, innen = istKasten(_s.art) ? INNEN * g : 0;

@@ -11,7 +11,8 @@ std::vector<std::string> amRandUmbrochen(const std::string& inhalt, const TextFo
 
 class SchreibTeil : public EingabeTeil {
  public:
-  using EingabeTeil::EingabeTeil;
+  explicit SchreibTeil(AnmerkungsEbene& ebene);
+  ~SchreibTeil() override;
 
   bool beginnen(const SeitenZeiger& z) override;
   bool bearbeiten(int seite, const AnmerkungPtr& a) override;
@@ -36,6 +37,9 @@ class SchreibTeil : public EingabeTeil {
     std::optional<SeitenText> seitentextDa{};  // of text that becomes part of the page
   };
   void neu(int seite, Schreiben s);
+  void weiterschreiben(int seite, const AnmerkungPtr& a, bool wort);
+  bool angetippt() const;  // with the tool in hand that writes such texts
+  bool taste(const Taste& t);
   void legendeBeginnen(int seite, PdfPunkt spitze, PdfPunkt anker);
   void fertig(int seite, std::string inhalt) override;
   void merken(int seite, std::string inhalt) override;
@@ -63,6 +67,9 @@ class SchreibTeil : public EingabeTeil {
   Knoten leiste();
 
   Schreiben _s;
+  Anschlag _anschlag;
+  const int _tasten;
+  const Anker _gezeigt;
 };
 
 }  // namespace ostrel

@@ -109,17 +109,7 @@ void SeitentextTeil::schreiben(int seite, Seitentext t, std::optional<PdfPunkt> 
   _wortGewaehlt = wort;
   _beginn = Schleife::instanz().jetzt();
   oeffnen(seite, klar);
-  _getippt = "";
-  nachBild([ich = weak_from_this(), this, punkt, wort] {
-    if (!ich.lock() || !offen()) return;
-    if (punkt) auswaehlenBei(*punkt, wort);
-    if (const std::string da = std::exchange(_getippt, std::nullopt).value_or(""); !da.empty()) text.einfuegen(da);
-  });
-}
-
-void SeitentextTeil::dazuTippen(const std::string& getippt) {
-  if (!offen()) return;
-  _getippt ? void(*_getippt += getippt) : text.einfuegen(getippt);
+  auswaehlenDann(punkt, wort);
 }
 
 std::optional<size_t> SeitentextTeil::stelleBei(PdfPunkt punkt) const {
@@ -241,7 +231,9 @@ void SeitentextTeil::schreibweiseSetzen(const std::string& art) {
   nachziehen();
   auto [von, bis] = text.auswahl();
   if (von == bis) von = 0, bis = text.text().size();
-  const std::string alt = text.text().substr(von, bis - von), neu = schreibweiseAendern(alt, art);
+  const SeitenZeichen* seitentext = ebene.zeichenDa(seite());
+  const std::string alt = text.text().substr(von, bis - von),
+                    neu = schreibweiseAendern(alt, art, seitentext ? seitentext->text : std::u16string());
   const TextBereiche vorher = _bereiche;
   text.auswaehlen(von, bis);
   text.einfuegen(neu);
@@ -282,6 +274,7 @@ Aufgabe<> SeitentextTeil::absatzBearbeiten() {
 
 Aufgabe<> SeitentextTeil::schreibweiseMenue() {
   if (!offen() || std::exchange(_modal, true)) co_return;
+  ebene.zeichenDa(seite());  // which tell the language
   std::vector<MenueZeile> zeilen;
   for (const auto& [id, titel] : SCHREIBWEISEN)
     zeilen.push_back({.id = std::string("text_seite_schreibweise_") + id, .text = tr(titel)});

@@ -44,7 +44,6 @@ class SeitentextTeil : public EingabeTeil {
   // With the cursor at this point of the page, or the word there selected.
   void schreiben(int seite, Seitentext text, std::optional<PdfPunkt> punkt = {}, bool wort = false);
   void wortMarkieren(PdfPunkt punkt);
-  void dazuTippen(const std::string& getippt);  // keys that came before the field had the focus
   void vorschauWeg();                           // the page shows the new text by now
 
   std::function<void(Seitentext, std::optional<TextAenderung>)> beiEnde;  // a change stays in view until `vorschauWeg`
@@ -90,7 +89,6 @@ class SeitentextTeil : public EingabeTeil {
   std::string _zuletzt;  // the text that `_bereiche` belong to
   std::optional<PdfPunkt> _punkt;
   double _beginn = 0;
-  std::optional<std::string> _getippt;  // waits for the cursor
   bool _aufrecht = true;                // it lies on its text
   const std::shared_ptr<SchreibGriff> _griff;
   const Anker _schreibweiseKnopf;

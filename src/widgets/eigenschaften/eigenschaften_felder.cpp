@@ -72,7 +72,7 @@ const T* mitNamen(const T (&liste)[N], std::string_view name) {
 
 std::optional<double> zahlIn(std::string_view feld, const std::string& text) {
   const Zahlenfeld* z = mitNamen(ZAHLEN, feld);
-  return getippteZahl(text, z && z->stellen == 0);
+  return z ? getippteZahl(text, z->stellen == 0, z->min, z->max) : getippteZahl(text, false, -WEITESTE_MM, WEITESTE_MM);
 }
 
 std::optional<FeldAenderung> inhalt(const std::string& eingabe, const Anmerkung& a) {

@@ -6,6 +6,7 @@
 
 #include "data/modell/text/text_format.h"
 #include "data/plattform/protokoll.h"
+#include "grund/lesetext.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
@@ -117,7 +118,7 @@ class StempelDialog : public ZustandMit<Eingaben> {
 
   // What is typed, as a key; nothing, and a sentence below the field, when it cannot be a stamp.
   std::optional<std::string> eigenerSchluessel() {
-    const std::string text = gross(getrimmt(_eigen.text()));
+    const std::string text = gross(getrimmt(_eigen.text()), Sprache::aktiv().c_str());
     if (text.find('|') != std::string::npos)
       neuBauen([&] { _fehler = tr("Der Text eines Stempels darf kein „|“ enthalten"); });
     if (text.empty() || !_fehler.empty()) return std::nullopt;
@@ -147,7 +148,7 @@ class StempelDialog : public ZustandMit<Eingaben> {
   Aufgabe<> textUmbenennen(std::string schluessel) {
     const TextStempel alt = *textStempelAus(schluessel);
     const auto antwort = co_await ausfuellen<NameDialog>(alt.text);
-    const std::string text = gross(getrimmt(antwort.value_or("")));
+    const std::string text = gross(getrimmt(antwort.value_or("")), Sprache::aktiv().c_str());
     if (text.empty() || text == alt.text || !gezeigt()) co_return;
     if (text.find('|') != std::string::npos)
       co_return meldungZeigen(tr("Der Text eines Stempels darf kein „|“ enthalten"));
@@ -251,8 +252,10 @@ class StempelDialog : public ZustandMit<Eingaben> {
   // ---------------------------------------------------------------- the stamps
 
   bool passt(const std::string& schluessel) const {
-    const std::string f = klein(getrimmt(_suche.text()));
-    const auto enthaelt = [&](const std::string& text) { return klein(text).find(f) != std::string::npos; };
+    const std::u16string f = gefaltet(zuUtf16(getrimmt(_suche.text())));
+    const auto enthaelt = [&](const std::string& text) {
+      return gefaltet(zuUtf16(text)).find(f) != std::u16string::npos;
+    };
     if (const auto s = textStempelAus(schluessel)) return enthaelt(s->text) || enthaelt(stempelWorte(schluessel));
     const BildStempel* b = bild(schluessel);
     return b && enthaelt(b->name);

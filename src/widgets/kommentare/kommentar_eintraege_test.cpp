@@ -71,7 +71,7 @@ TEST(KommentarEintraege, Groups) {
   EXPECT_EQ(kommentarGruppe(e, KommentarGruppe::statusAutor), Paar("0|", "ohne Status · ohne Autor"));
   EXPECT_EQ(kommentarGruppe(e, KommentarGruppe::datum), Paar("~", "ohne Datum"));
   e.geaendert = isoLesen("2025-03-07T12:00:00");
-  EXPECT_EQ(kommentarGruppe(e, KommentarGruppe::datum), Paar("79749692", "07.03.2025"));
+  EXPECT_EQ(kommentarGruppe(e, KommentarGruppe::datum), Paar("99979845", "07.03.2025"));
 }
 
 TEST(KommentarEintraege, SearchIgnoresCaseOnly) {

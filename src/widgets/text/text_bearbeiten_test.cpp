@@ -345,7 +345,7 @@ TEST_F(TextAufSeiten, WhatNoFontHasIsNotCalledDone) {
   t->schreibe("𓀀𓁐");
   t->taste("Escape");
   fertig();
-  EXPECT_TRUE(t->da("~ließ sich nicht schreiben"));
+  EXPECT_TRUE(t->da("~der alte Text blieb stehen"));
   EXPECT_NE(seitentext().find("Rechnung"), std::string::npos);
 }
 

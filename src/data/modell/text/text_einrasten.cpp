@@ -232,18 +232,36 @@ std::string textInRechtecken(const SeitenZeichen& z, const std::vector<PdfRechte
   return zuUtf8(aus);
 }
 
-std::string schreibweiseAendern(std::string_view text, std::string_view art) {
-  if (art == "gross") return ersetzt(gross(text), "ß", "SS");
-  if (art == "klein") return klein(text);
+namespace {
+
+bool tuerkisch(std::u16string_view text) { return text.find_first_of(u"İıĞğŞş") != std::u16string_view::npos; }
+
+// Don't, Miller's and Ankara'da go on behind the apostrophe; O'Neil and L'Année begin a name there.
+bool beginntNachApostroph(std::u32string_view davor, bool trText) {
+  size_t buchstaben = 0;
+  while (buchstaben < davor.size() && u_isalnum(UChar32(davor[davor.size() - 1 - buchstaben]))) ++buchstaben;
+  return buchstaben == 0 || (buchstaben == 1 && !trText && davor.back() != U'I');
+}
+
+}  // namespace
+
+std::string schreibweiseAendern(std::string_view text, std::string_view art, std::u16string_view umfeld) {
+  const bool trText = tuerkisch(zuUtf16(text)) || tuerkisch(umfeld);
+  const char* sprache = trText ? "tr" : "";
+  if (art == "gross") return ersetzt(gross(text, sprache), "ß", "SS");
+  if (art == "klein") return klein(text, sprache);
   if (art != "satz" && art != "woerter") return std::string(text);
-  std::u32string aus = zuUtf32(klein(text));
+  std::u32string aus = zuUtf32(klein(text, sprache));
   char32_t vorher = art == "satz" ? U'\n' : U' ';  // the last character that is no blank inside a sentence
   bool luecke = true;
-  for (char32_t& c : aus) {
+  for (size_t i = 0; i < aus.size(); ++i) {
+    char32_t& c = aus[i];
     const bool leer = u_isUWhiteSpace(UChar32(c));
     const bool satzende = vorher == U'.' || vorher == U'!' || vorher == U'?';
-    const bool anfang = art == "satz" ? vorher == U'\n' || (satzende && luecke) : !u_isalnum(UChar32(vorher));
-    if (anfang && u_isalpha(UChar32(c))) c = char32_t(u_toupper(UChar32(c)));
+    bool anfang = art == "satz" ? vorher == U'\n' || (satzende && luecke) : !u_isalnum(UChar32(vorher));
+    if (art == "woerter" && (vorher == U'\'' || vorher == U'’'))
+      anfang = beginntNachApostroph(std::u32string_view(aus).substr(0, i - 1), trText);
+    if (anfang && u_isalpha(UChar32(c))) c = trText && c == U'i' ? U'İ' : char32_t(u_toupper(UChar32(c)));
     luecke = leer;
     if (art == "woerter" || !leer || c == U'\n') vorher = c;
   }

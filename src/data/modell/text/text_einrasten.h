@@ -41,7 +41,7 @@ std::vector<PdfRechteck> bereichRechtecke(const SeitenZeichen& zeichen, size_t v
 std::string textInRechtecken(const SeitenZeichen& zeichen, const std::vector<PdfRechteck>& rechtecke,
                              int hoechstens = 120);
 
-// `art`: "gross", "klein", "satz", "woerter".
-std::string schreibweiseAendern(std::string_view text, std::string_view art);
+// `art`: "gross", "klein", "satz", "woerter". Where the text or what stands around it is Turkish, i and ı stay apart.
+std::string schreibweiseAendern(std::string_view text, std::string_view art, std::u16string_view umfeld = {});
 
 }  // namespace ostrel

@@ -74,6 +74,25 @@ TEST(TextEinrasten, SignsBelongToTheirLine) {
   }
 }
 
+TEST(TextEinrasten, CapitalsFollowTheLanguageOfThePage) {
+  const struct {
+    std::string_view text, art, neu;
+    std::u16string_view umfeld = {};
+  } faelle[] = {
+      {"Sayın İlkay Işık", "woerter", "Sayın İlkay Işık"},
+      {"iş bitimi", "gross", "İŞ BİTİMİ"},
+      {"IŞIK İLE", "klein", "ışık ile"},
+      {"teslim edildi", "gross", "TESLİM EDİLDİ", u"Sayın Bay"},
+      {"izmir'den istanbul'a", "woerter", "İzmir'den İstanbul'a", u"ğ"},
+      {"this invoice", "woerter", "This Invoice"},
+      {"miller's invoice: don't, i'm o'neil, l’année 'so'", "woerter",
+       "Miller's Invoice: Don't, I'm O'Neil, L’Année 'So'"},
+      {"straße", "gross", "STRASSE"},
+      {"so. und SO", "satz", "So. Und so"},
+  };
+  for (const auto& f : faelle) EXPECT_EQ(schreibweiseAendern(f.text, f.art, f.umfeld), f.neu);
+}
+
 TEST(TextEinrasten, WordsGoOnInTheNextLine) {
   const SeitenZeichen z{u"Ein\2kung\2Mit",
                         {{0, 20, 10, 30}, {10, 20, 20, 30}, {20, 20, 30, 30}, {30, 23, 35, 25},

@@ -212,7 +212,8 @@ bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
 bool Seitenaufbau::Leser::zahlenspalten(const Textstueck& davor, const Textstueck& s) const {
   constexpr int ZEUGEN = 3;
   const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links, nah = 0.2 * em;  // a "1" is narrow
-  if (r - l < 0.1 * em || r - l > 0.8 * em || (!istZahl(davor) && !istZahl(s))) return false;
+  if (r - l < 0.1 * em || r - l > 0.8 * em || (!istZahl(davor) && !istZahl(s)) || _texte.schliesstAn(davor, s))
+    return false;
   const auto spalten = [&](const Hoehe& h) {
     bool links = false, rechts = false;
     for (const auto& [anfang, ende] : h.spannen) {

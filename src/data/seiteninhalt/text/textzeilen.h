@@ -71,6 +71,9 @@ class Objekttexte {
   std::optional<char32_t> gelesen(int ort) const;
   FPDF_TEXTPAGE seite() const { return _seite.get(); }
 
+  // Whether a letter begins where the last one's advance ends, however much white there is between them.
+  bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
+
  private:
   struct Text {
     std::u32string zeichen{};
@@ -90,7 +93,6 @@ class Objekttexte {
   void vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   void schattenMerken();
   void ohneFerneLeere();
-  bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
   TextseitenGriff _seite;
   std::u32string _gelesen{};  // of each character; empty when no accent joined its letter
   std::unordered_map<FPDF_PAGEOBJECT, Text> _texte{};
