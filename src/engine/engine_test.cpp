@@ -4,6 +4,8 @@
 #include <array>
 #include <set>
 
+#include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_filter.h"
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/test_pdf.h"
@@ -75,6 +77,20 @@ TEST(Oeffnen, KaputteDateienWerdenBenannt) {
       EXPECT_EQ(e.errorCode, FPDF_ERR_FORMAT);
     }
   }
+}
+
+// Who took a photo stands in its own metadata.
+TEST(Dokument, MetadatenVonBildernBleibenLesbar) {
+  const std::string angaben = "<x:xmpmeta>Foto: Anna Schulz</x:xmpmeta>";
+  const Bytes pdf = testPdf({{"/B Do", "/MediaBox [0 0 99 99] /PieceInfo << /B 6 0 R >>"}},
+                            {strom(flateSchreiben(angaben), "/Type /Metadata /Subtype /XML /Filter /FlateDecode"),
+                             strom(angaben, "/Type /Metadata /Subtype /XML")},
+                            "/Metadata 7 0 R");
+  const PdfDatei geschrieben(
+      abwarten(oeffnen(pdf)->useNativeDocumentHandle([](FPDF_DOCUMENT d) { return dokumentBytes(d); })));
+  const PdfWert seite = geschrieben.objekt(geschrieben.seitenNummern().at(0));
+  EXPECT_EQ(geschrieben.stromDaten(geschrieben.dict(seite["/PieceInfo"])["/B"]).value_or(Bytes()).text(), angaben);
+  EXPECT_EQ(geschrieben.stromDaten(geschrieben.katalog()["/Metadata"]).value_or(Bytes()).text(), angaben);
 }
 
 TEST(Dokument, SchliesstErstWennNichtsMehrLaeuft) {

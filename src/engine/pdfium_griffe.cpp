@@ -2,10 +2,12 @@
 
 #include <iterator>
 
+#include "data/pdf_roh/datei/pdf_roh.h"
 #include "engine/kennwort.h"
 #include "engine/zahlen_kuerzen.h"
 #include "grund/abbild.h"
 #include "grund/fehler.h"
+#include "grund/zahl.h"
 
 namespace ostrel {
 
@@ -36,6 +38,36 @@ DokumentGriff dokumentOeffnen(const Bytes& daten, const std::optional<std::strin
                      fehler);
 }
 
+namespace {
+
+bool gepackt(std::string_view daten) {
+  if (daten.size() < 2) return false;
+  const unsigned a = uint8_t(daten[0]), b = uint8_t(daten[1]);
+  return (a & 15) == 8 && (a * 256 + b) % 31 == 0;  // the two bytes with which deflated data begin
+}
+
+// PDFium leaves the metadata of pictures, layers and fonts packed, but no longer says so.
+Bytes mitLesbarenMetadaten(Bytes pdf) {
+  constexpr std::string_view ART = "/Type/Metadata", OBJEKT = " 0 obj", STROM = "stream\r\n";
+  const std::string_view text = pdf.text();
+  std::optional<PdfRoh> roh;
+  for (size_t ort = 0; (ort = text.find(ART, ort)) != std::string_view::npos; ort += ART.size()) {
+    const size_t daten = text.find(STROM, ort), kopf = text.rfind(OBJEKT, ort);
+    if (daten == std::string_view::npos || kopf == std::string_view::npos) break;
+    if (!gepackt(text.substr(daten + STROM.size(), 2))) continue;
+    if (!roh) roh.emplace(pdf);
+    const size_t zeile = text.rfind('\n', kopf) + 1;
+    const int n = int(ganzLesen(text.substr(zeile, kopf - zeile)).value_or(0));
+    PdfWert w = roh->objekt(n);
+    if (!w.istStrom() || !w["/Type"].istName("/Metadata") || w.hat("/Filter")) continue;
+    w.setzen("/Filter", PdfWert::name("/FlateDecode"));
+    roh->setzen(n, std::move(w));
+  }
+  return roh ? roh->nachtragen() : pdf;
+}
+
+}  // namespace
+
 Bytes dokumentBytes(FPDF_DOCUMENT dokument, unsigned long flags) {
   // PDFium reports not every failed write, so the writer keeps its own account.
   struct Schreiber : FPDF_FILEWRITE {
@@ -53,7 +85,7 @@ Bytes dokumentBytes(FPDF_DOCUMENT dokument, unsigned long flags) {
   };
   if (!FPDF_SaveAsCopy(dokument, &schreiber, flags) || schreiber.voll || schreiber.datei.size() == 0)
     throw ZustandFehler("PDF ließ sich nicht speichern");
-  return schreiber.datei.fertig(zahlenKuerzen);
+  return mitLesbarenMetadaten(schreiber.datei.fertig(zahlenKuerzen));
 }
 
 }  // namespace ostrel

@@ -108,6 +108,23 @@ TEST(UnterschriftBild, InkComesWithoutThePaper) {
   EXPECT_FALSE(abwarten(unterschriftAusBild(Bytes(std::string("kein Bild")))));
 }
 
+TEST(UnterschriftBild, TheTableStaysBehind) {
+  Bildpunkte foto = blatt(600, 400, 4, 255);
+  for (int y = 0; y < 400; ++y)
+    for (int x = 0; x < 600; ++x) {
+      const bool papier = x >= 100 && x < 500 && y >= 80 && y < 320, strich = y >= 200 && y < 206 && x >= 200 && x < 400;
+      std::fill_n(foto.zeile(y) + x * 4, 3, uint8_t(strich ? 30 : papier ? 240 : 90));
+    }
+  const auto u = unterschriftBild(*abwarten(unterschriftAusBild(pngSchreiben(foto))));
+  EXPECT_EQ(std::tuple(u->breite, u->hoehe), std::tuple(216, 22));
+  // A scan that is cut off in the middle of a stroke keeps it.
+  Bildpunkte scan = blatt(300, 200, 4, 255);
+  for (int y = 90; y < 96; ++y) std::fill_n(scan.zeile(y), 4 * 200, uint8_t(30));
+  for (int y = 90; y < 96; ++y)
+    for (int x = 0; x < 200; ++x) scan.zeile(y)[x * 4 + 3] = 255;
+  EXPECT_GT(unterschriftBild(*abwarten(unterschriftAusBild(pngSchreiben(scan))))->breite, 190);
+}
+
 TEST(CodeAlsPng, SizesAndWhatCannotBeEncoded) {
   const auto groesse = [](CodeArt art, int wunsch) {
     const auto b = bildSicherDekodieren(codeAlsPng("Text", art, wunsch).value());

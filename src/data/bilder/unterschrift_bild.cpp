@@ -69,8 +69,38 @@ class Papier {
   std::vector<double> _wert;
 };
 
+constexpr int SICHTBAR = 40;
+
+// What lies along the edge of a photo is the table below the paper. A stroke of the pen only touches it.
+void tischEntfernen(Bildpunkte& bild) {
+  constexpr double TISCH = 0.08;  // of the whole edge
+  const int b = bild.breite, h = bild.hoehe;
+  std::vector<bool> gesehen(size_t(b) * size_t(h));
+  std::vector<int> fleck;
+  const auto dazu = [&](int x, int y) {
+    const size_t i = size_t(y) * size_t(b) + size_t(x);
+    if (gesehen[i] || bild.zeile(y)[x * 4 + 3] <= SICHTBAR / 2) return;
+    gesehen[i] = true;
+    fleck.push_back(int(i));
+  };
+  const auto pruefen = [&](int x, int y) {
+    fleck.clear();
+    dazu(x, y);
+    int amRand = 0;
+    for (size_t n = 0; n < fleck.size(); ++n) {
+      const int i = fleck[n] % b, j = fleck[n] / b;
+      amRand += i == 0 || j == 0 || i == b - 1 || j == h - 1;
+      for (const auto& [dx, dy] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}})
+        if (i + dx >= 0 && i + dx < b && j + dy >= 0 && j + dy < h) dazu(i + dx, j + dy);
+    }
+    if (amRand > TISCH * 2 * (b + h))
+      for (const int i : fleck) bild.zeile(i / b)[i % b * 4 + 3] = 0;
+  };
+  for (int x = 0; x < b; ++x) pruefen(x, 0), pruefen(x, h - 1);
+  for (int y = 0; y < h; ++y) pruefen(0, y), pruefen(b - 1, y);
+}
+
 std::optional<Unterschrift> freigestellt(Bildpunkte bild) {
-  constexpr int SICHTBAR = 40;
   const Papier papier(bild);
   int links = bild.breite, oben = bild.hoehe, rechts = -1, unten = -1;
   for (int y = 0; y < bild.hoehe; ++y) {
@@ -78,11 +108,15 @@ std::optional<Unterschrift> freigestellt(Bildpunkte bild) {
     for (int x = 0; x < bild.breite; ++x, p += 4) {
       const double hell = helligkeit(p) * 255 / papier.bei(x, y);
       p[3] = uint8_t(std::lround(std::clamp((HELL - hell) / TINTE, 0.0, 1.0) * p[3]));
-      if (p[3] <= SICHTBAR) continue;
+    }
+  }
+  tischEntfernen(bild);
+  for (int y = 0; y < bild.hoehe; ++y)
+    for (int x = 0; x < bild.breite; ++x) {
+      if (bild.zeile(y)[x * 4 + 3] <= SICHTBAR) continue;
       links = std::min(links, x), rechts = std::max(rechts, x);
       oben = std::min(oben, y), unten = y;
     }
-  }
   if (rechts < 0) return std::nullopt;
   const int rand = int(std::lround(0.03 * std::max(rechts - links, unten - oben))) + 2;
   links = std::max(0, links - rand), oben = std::max(0, oben - rand);

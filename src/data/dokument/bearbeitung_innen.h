@@ -180,6 +180,9 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
   void vererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
   AnmerkungPtr vorfahr(const AnmerkungPtr& anmerkung) const;
+  std::vector<int> fruehereStellen(const SeitenEintrag& e) const;
+  // For each comment of other programs on the page, how many own ones lie below it.
+  std::vector<int> eigeneDarunter(const SeitenEintrag& e) const;
   std::string nameVon(const AnmerkungPtr& anmerkung);
 
   SeitenStand eintraege = std::make_shared<const SeitenListe>();

@@ -354,9 +354,6 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   return neue;
 }
 
-namespace {
-
-// Whether a save changes more than a signed document still allows: see zertifizierung.
 bool uebertritt(const Fortschreibung& f, int erlaubt) {
   bool seiten = f.folge.size() != f.datei->seitenNummern().size();
   for (size_t i = 0; i < f.folge.size(); ++i) seiten = seiten || f.folge[i] != int(i);
@@ -368,8 +365,6 @@ bool uebertritt(const Fortschreibung& f, int erlaubt) {
   const bool werte = !f.zeichnung.werte.empty() || f.zeichnung.formular;
   return inhalt || angaben || (kommentare && erlaubt < 3) || (werte && erlaubt < 2);
 }
-
-}  // namespace
 
 bool PdfBearbeitung::Innen::anhaengeVerschlossen() const {
   const auto& datei = quellen.empty() ? nullptr : quellDaten.at(quellen.front()).datei;

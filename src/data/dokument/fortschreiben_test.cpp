@@ -371,6 +371,19 @@ TEST_F(Fortschreiben, DieZertifizierungGehtMitIhrerSeite) {
   EXPECT_EQ(ohneSeite(0), std::nullopt);
 }
 
+// A form that its maker has unlocked for simple readers: filled in it stays so, changed it would be refused.
+TEST_F(Fortschreiben, NutzungsrechteGeltenNurDemUnveraenderten) {
+  const Bytes formular = testPdf({{"", "/MediaBox [0 0 600 800] /Annots [6 0 R]"}},
+                                 {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Text) /Rect [9 9 99 29] >>",
+                                  "<< /Type /Sig /Contents <00> >>"},
+                                 "/AcroForm << /Fields [6 0 R] >> /Perms << /UR3 7 0 R >>");
+  b = geoeffnet(formular);
+  b->feldWerteSetzen({{"Text", "Neu"}});
+  EXPECT_TRUE(PdfDatei(gespeichert()).katalog().hat("/Perms"));
+  b->seitenTextHinzufuegen(0, {.position = {100, 100}, .text = "Dazu"});
+  EXPECT_FALSE(PdfDatei(gespeichert()).katalog().hat("/Perms"));
+}
+
 TEST_F(Fortschreiben, NenntDieSignaturenDieUngueltigWerden) {
   b = geoeffnet(testPdf({{"", "/MediaBox [0 0 600 800] /Annots [8 0 R 9 0 R]"}, {""}},
                         {"<< /Type /Annot /Subtype /Widget /FT /Sig /T (Feld) /Rect [0 0 0 0] /V << /Type /Sig "

@@ -225,6 +225,8 @@ void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z
 
 void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std::string>& hinweise) {
   Durchgaenge d{roh, hinweise};
+  constexpr int kommentareErlaubt = 3;
+  if (f.ganz || uebertritt(f, kommentareErlaubt)) nutzungsrechteTilgen(roh);
   if (f.zeichnung.formular || !f.zeichnung.werte.empty()) xfaEntfernen(roh);
   if (f.skripte) d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, *f.skripte); });
   std::set<int> anhaengeWeg = f.entfernteAnhaenge;

@@ -71,6 +71,9 @@ struct Fortschreibung {
   std::shared_ptr<const PdfSchutz> schutz;
 };
 
+// Whether a save changes more than a signed document still allows: see zertifizierung.
+bool uebertritt(const Fortschreibung& f, int erlaubt);
+
 // Empty pages like those of the file, to be drawn on.
 struct Blatt {
   PdfRechteck box;

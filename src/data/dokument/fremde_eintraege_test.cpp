@@ -318,6 +318,42 @@ TEST_F(FremdeEintraege, AntwortenZiehenMitUm) {
   EXPECT_EQ(texte(*AnmerkungsAblage::holen(geoeffnet(pdf), 1).at(0)), (Texte{"eins", "zwei"}));
 }
 
+// What somebody wrote on a photo that was placed here lies on it in each copy of the page, too.
+TEST_F(FremdeEintraege, NotizenAufFotosBleibenDarauf) {
+  auto b = geoeffnet(textSeiten(2));
+  b->anmerkungHinzufuegen(0, testRechteck({50, 50, 200, 200}));
+  b->anmerkungHinzufuegen(0, testRechteck({60, 60, 150, 150}));
+  PdfRoh roh(abwarten(b->speichern()));
+  const int seite = roh.seitenNummern()[0];
+  PdfWert liste = roh.array(roh.objekt(seite)["/Annots"]);
+  std::vector<PdfWert> alle = liste.liste();
+  alle.insert(alle.begin() + 1, PdfWert::verweis(roh.neu(PdfWert::aus(
+                                    "<< /Type /Annot /Subtype /FreeText /Rect [60 60 90 90] /Contents (Riss) >>"))));
+  roh.setzen(seite, "/Annots", PdfWert::liste(alle));
+  const Bytes notiert = roh.nachtragen();
+  const auto folge = [](const Bytes& datei, size_t i) {
+    const PdfDatei d(datei);
+    std::string aus;
+    const PdfWert annots = d.array(d.seiten().at(i).dict["/Annots"]);
+    for (const PdfWert& a : annots.liste()) {
+      aus += d.wert(d.dict(a), "/Subtype").istName("/FreeText") ? 'F' : 'E';
+      EXPECT_FALSE(d.dict(a).hat("/OstrelUeber"));
+    }
+    return aus;
+  };
+  ASSERT_EQ(folge(notiert, 0), "EFE");
+  b = geoeffnet(notiert);
+  EXPECT_EQ(b->fremdesDavor(0).size(), 1U);
+  b->duplizieren({0});
+  EXPECT_EQ(b->fremdesDavor(1).size(), 1U);
+  EXPECT_EQ(folge(abwarten(b->speichern()), 1), "EFE");
+  EXPECT_EQ(folge(abwarten(b->extrahieren({0})), 0), "EFE");
+  b = geoeffnet(textSeiten(1));
+  abwarten(b->einfuegen(notiert, "a.pdf", 1));
+  EXPECT_EQ(b->fremdesDavor(1).size(), 1U);
+  EXPECT_EQ(folge(abwarten(b->speichern()), 1), "EFE");
+}
+
 // A colleague answers and sends the comments back: each is there once.
 TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   const auto b = geoeffnet(pdf);

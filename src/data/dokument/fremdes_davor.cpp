@@ -1,5 +1,6 @@
 // Comments of other programs that the file has in front of own ones.
 #include <algorithm>
+#include <climits>
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
@@ -7,22 +8,49 @@
 
 namespace ostrel {
 
+// Where each own annotation of a page stood when it was read; INT_MAX: nowhere.
+std::vector<int> PdfBearbeitung::Innen::fruehereStellen(const SeitenEintrag& e) const {
+  std::vector<int> aus(e.anmerkungen.size(), INT_MAX);
+  const auto quelle = quellDaten.find(e.seite->document());
+  if (quelle == quellDaten.end()) return aus;
+  const int k = e.seite->pageNumber() - 1;
+  const auto stellen = quelle->second.eigeneStellen.find(k);
+  if (stellen == quelle->second.eigeneStellen.end() || size_t(k) >= quelle->second.geladen.size()) return aus;
+  const std::vector<AnmerkungPtr>& gelesen = quelle->second.geladen[size_t(k)]->anmerkungen;
+  for (size_t i = 0; i < aus.size(); ++i) {
+    const size_t j = size_t(std::ranges::find(gelesen, vorfahr(e.anmerkungen[i])) - gelesen.begin());
+    if (j < stellen->second.eigene.size()) aus[i] = stellen->second.eigene[j].front();
+  }
+  return aus;
+}
+
+std::vector<int> PdfBearbeitung::Innen::eigeneDarunter(const SeitenEintrag& e) const {
+  std::vector<int> aus;
+  const std::vector<int> stellen = fruehereStellen(e);
+  for (const FremdeAnmerkungPtr& f : e.fremde) {
+    int anzahl = 0, hier = 0;
+    for (size_t i = 0; i < stellen.size(); ++i) {
+      if (e.anmerkungen[i]->art == AnmerkungsArt::schwaerzung) continue;  // it is not written
+      ++hier;
+      if (stellen[i] < f->stelle) anzahl = hier;
+    }
+    aus.push_back(anzahl);
+  }
+  return aus;
+}
+
 std::vector<int> PdfBearbeitung::fremdesDavor(int seite) const {
   const SeitenEintrag& e = *eintraege().at(size_t(seite));
   std::vector<int> aus;
-  if (_i->quellen.empty() || e.fremde.empty() || e.seite->document() != _i->quellen.front()) return aus;
-  const Innen::Quelle& quelle = _i->quellDaten.at(_i->quellen.front());
-  const int k = e.seite->pageNumber() - 1;
-  const auto stellen = quelle.eigeneStellen.find(k);
-  if (!quelle.datei || stellen == quelle.eigeneStellen.end()) return aus;
-  const std::vector<AnmerkungPtr>& gelesen = quelle.geladen.at(size_t(k))->anmerkungen;
-  for (const AnmerkungPtr& a : e.anmerkungen) {
-    const size_t j = size_t(std::ranges::find(gelesen, _i->vorfahr(a)) - gelesen.begin());
-    if (j >= stellen->second.eigene.size() || e.fremde.back()->stelle < stellen->second.eigene[j].front()) continue;
-    const PdfRechteck umriss = a->umriss();
+  if (e.fremde.empty()) return aus;
+  const auto quelle = _i->quellDaten.find(e.seite->document());
+  if (quelle == _i->quellDaten.end() || !quelle->second.datei) return aus;
+  const std::vector<int> stellen = _i->fruehereStellen(e);
+  for (size_t i = 0; i < stellen.size(); ++i) {
+    if (e.fremde.back()->stelle < stellen[i]) continue;
+    const PdfRechteck umriss = e.anmerkungen[i]->umriss();
     for (const FremdeAnmerkungPtr& f : e.fremde)
-      if (!f->entfernt && f->stelle > stellen->second.eigene[j].front() && f->rechteck.schneidet(umriss))
-        aus.push_back(f->stelle);
+      if (!f->entfernt && f->stelle > stellen[i] && f->rechteck.schneidet(umriss)) aus.push_back(f->stelle);
   }
   std::ranges::sort(aus);
   aus.erase(std::ranges::unique(aus).begin(), aus.end());
@@ -30,7 +58,7 @@ std::vector<int> PdfBearbeitung::fremdesDavor(int seite) const {
 }
 
 Aufgabe<std::shared_ptr<PdfDocument>> PdfBearbeitung::nurFremdes(int seite, std::vector<int> stellen) const {
-  const auto datei = _i->quellDaten.at(_i->quellen.front()).datei;
+  const auto datei = _i->quellDaten.at(eintraege().at(size_t(seite))->seite->document()).datei;
   const size_t k = size_t(eintraege().at(size_t(seite))->seite->pageNumber() - 1);
   const Bytes pdf = co_await imHintergrund([=] {
     PdfRoh roh(datei);

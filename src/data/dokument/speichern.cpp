@@ -38,6 +38,7 @@ struct Seitenauftrag {
   std::map<int, std::vector<Textumzug>> umzuege{};
   Zeichnung zeichnung{};
   std::map<int, std::vector<FremdeAnmerkungPtr>> fremde{};
+  std::map<int, std::vector<int>> eigeneDarunter{};  // for each of them
   SeitenFelder entfernt{}, verschoben{};
 
   SeitenHerkuenfte herkunft{};
@@ -262,7 +263,11 @@ Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, co
   bool formular = signaturenEntfernen;
   for (int i = 0; i < int(seiten.size()); ++i) {
     const SeitenEintrag& e = *seiten[size_t(i)];
-    if (std::ranges::any_of(e.fremde, [](const auto& f) { return f->zuSchreiben(); })) a.fremde[i] = e.fremde;
+    std::vector<int> darunter = o.mitAnmerkungen ? eigeneDarunter(e) : std::vector<int>();
+    const bool darueber = std::ranges::any_of(darunter, [](int n) { return n > 0; });
+    if (darueber) a.eigeneDarunter[i] = std::move(darunter);
+    if (darueber || std::ranges::any_of(e.fremde, [](const auto& f) { return f->zuSchreiben(); }))
+      a.fremde[i] = e.fremde;
     if (!o.mitAnmerkungen) {
       a.felderZeigen = a.felderZeigen || !e.felder.empty();
       felderUmstellen(a, i, e);
@@ -342,7 +347,7 @@ Aufgabe<Bytes> zeichnen(SeitenStand seiten, std::shared_ptr<const Seitenauftrag>
     neu = co_await inhaltErneuern(neu, *a);
   else if (!a->fremde.empty() || !z.anmerkungen.empty() || z.formular || !a->entfernt.empty() || !a->verschoben.empty())
     co_await neu->assemble();
-  if (!a->fremde.empty()) co_await fremdeInDokument(neu, a->fremde, a->optionen.mitAnmerkungen);
+  if (!a->fremde.empty()) co_await fremdeInDokument(neu, a->fremde, a->optionen.mitAnmerkungen, a->eigeneDarunter);
   if (!z.anmerkungen.empty()) co_await anmerkungenInDokument(neu, z.anmerkungen, z.schrift);
   co_await formularVorbereiten(neu, z.neueFelder, a->entfernt, a->verschoben);
   Bytes pdf = co_await neu->encodePdf();

@@ -32,6 +32,7 @@ void Zeichnung::dazu(int blatt, std::vector<AnmerkungPtr> hier) {
 
 void markenErsetzen(Durchgaenge& d, const Zeichnung& z, bool mitZielen) {
   PdfRoh& roh = d.roh;
+  d.lauf(trSpaeter("Kommentare"), [&] { fremdesEinreihen(roh); });
   d.lauf(trSpaeter("Symbole der Kommentare"), [&] { namenSchreiben(roh); });
   d.lauf(trSpaeter("Korrekturzeichen"), [&] { korrekturenSchreiben(roh); });
   if (!z.toene.empty()) d.lauf(trSpaeter("Tonaufnahmen"), [&] { tonAnnotationenSchreiben(roh, z.toene); });

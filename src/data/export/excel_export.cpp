@@ -329,6 +329,19 @@ class Spalten {
   std::vector<Spalte> _lagen;
 };
 
+// Dots and dashes to write on are drawn lines, no text.
+std::string ohneLeitpunkte(const std::string& text) {
+  constexpr size_t WENIGSTE = 4;
+  std::string aus;
+  for (size_t i = 0; i < text.size();) {
+    size_t bis = i + 1;
+    while ((text[i] == '.' || text[i] == '_') && bis < text.size() && text[bis] == text[i]) ++bis;
+    aus += bis - i >= WENIGSTE ? " " : text.substr(i, bis - i);
+    i = bis;
+  }
+  return getrimmt(aus);
+}
+
 }  // namespace
 
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
@@ -340,8 +353,9 @@ ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
   for (const auto& reihe : reihen) {
     std::vector<std::string>& zellen = aus.emplace_back(spalten.anzahl());
     for (const TextZeile& z : reihe) {
+      const std::string text = ohneLeitpunkte(mitTrennstrichen(z.text));
       std::string& zelle = zellen[spalten.von(z)];
-      zelle += (zelle.empty() ? "" : " ") + getrimmt(mitTrennstrichen(z.text));
+      zelle += (zelle.empty() || text.empty() ? "" : " ") + text;
     }
     while (!zellen.empty() && zellen.back().empty()) zellen.pop_back();
   }

@@ -380,7 +380,9 @@ class Sammler {
 
   void dazu(const pugi::xml_node& e, std::vector<AnmerkungPtr> neue) {
     const long long index = ganzLesen(getrimmt(attribut(e, "page"))).value_or(-1);
-    if (index < 0 || index >= _seitenzahl || neue.empty()) {
+    const std::string merkmale = attribut(e, "flags");
+    const bool versteckt = merkmale.find("hidden") != merkmale.npos || merkmale.find("noview") != merkmale.npos;
+    if (index < 0 || index >= _seitenzahl || neue.empty() || versteckt) {  // nobody was to see it
       ++_aus.uebersprungen;
       return;
     }

@@ -196,6 +196,8 @@ TEST(KommentarDateien, FremdeLinienUndStempel) {
   EXPECT_EQ(zurueck(aus({.typ = FPDF_ANNOT_STAMP}))->art, stempel);
   EXPECT_NE(aus({.typ = FPDF_ANNOT_TEXT, .gesperrt = true, .versteckt = true}).find("flags=\"hidden\""),
             std::string::npos);
+  const XfdfEingabe verborgen = kommentareAusXfdf(aus({.typ = FPDF_ANNOT_TEXT, .versteckt = true}), 1, {});
+  EXPECT_EQ(std::pair(verborgen.eingelesen, verborgen.uebersprungen), std::pair(0, 1));
   const std::string icon = "<xfdf><annots><stamp page='0' rect='1,1,99,40' icon='SBNotApproved'/></annots></xfdf>";
   EXPECT_EQ(zurueck(icon)->text, "NOT APPROVED");
 }

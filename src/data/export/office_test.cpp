@@ -462,6 +462,9 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
   const ZellenTabelle t = tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("1", 52, 680),
                                             zeile("2,50", 303, 680), zeile("allein", 300, 660)});
   EXPECT_EQ(t, (ZellenTabelle{{"Pos", "Preis"}, {"1", "2,50"}, {"", "allein"}}));
+  EXPECT_EQ(tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("Und so weiter ...", 52, 680),
+                              zeile(".......... 2,50", 303, 680), zeile("2", 52, 660), zeile("________", 303, 660)}),
+            (ZellenTabelle{{"Pos", "Preis"}, {"Und so weiter ...", "2,50"}, {"2"}}));
   // Numbers stand at the right of their column, headings in its middle.
   EXPECT_EQ(tabelleAusZeilen({zeile("Ware", 80, 700, 10, 30), zeile("Preis", 300, 700, 10, 30),
                               zeile("Farbe", 50, 688, 10, 90), zeile("1.250,00", 290, 688, 10, 50),

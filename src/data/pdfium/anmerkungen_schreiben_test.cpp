@@ -327,6 +327,13 @@ TEST(AnmerkungenSchreiben, ErsetzenIstStrichMitEinfuegezeichen) {
   ASSERT_EQ(aus.size(), 2u);
   EXPECT_EQ(wort(aus[0], "/Subtype") + wort(aus[0], "/RT") + wort(aus[0], "/Contents"), "/StrikeOut/Group-");
   EXPECT_EQ(wort(aus[1], "/Subtype") + wort(aus[1], "/IT") + wort(aus[1], "/Contents"), "/Caret/Replaceneu");
+  // What holds for the one part holds for the other.
+  const AnmerkungPtr verborgen = muster(ersetzen)->kopie([](auto& k) {
+    k.druckbar = false;
+    k.ebene = "Prüfer";
+  });
+  for (const Json& teil : annotationen(geschrieben(testPdf({seite()}), {{0, {verborgen}}})))
+    EXPECT_EQ(wort(teil, "/F") + wort(teil, "/OstrelEbene"), "0Prüfer");
 }
 
 TEST(AnmerkungenSchreiben, LinksDateienUndToene) {

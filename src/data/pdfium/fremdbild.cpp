@@ -360,13 +360,21 @@ class Fremdbild {
   Rohsatz _satz;
 };
 
+constexpr int VERSTECKT = 2, UNSICHTBAR = VERSTECKT | 32;
+
+// What was answered to a comment is read in its window. The engine would paint a note for it over the text.
+bool antwortZuSehen(const PdfObjekte& roh, const PdfWert& a) {
+  return a.hat("/IRT") && roh.wert(a, "/Subtype").istName("/Text") && !roh.wert(a, "/RT").istName("/Group") &&
+         !roh.dict(a["/IRT"]).istNull() && (roh.wert(a, "/F").ganz(0) & UNSICHTBAR) == 0;
+}
+
 }  // namespace
 
 bool fremdbildFehlt(const PdfObjekte& roh, const PdfWert& a) {
+  if (antwortZuSehen(roh, a)) return true;
   constexpr std::array<std::string_view, 12> arten{"/Line",   "/PolyLine",       "/Polygon", "/Square",
                                                    "/Circle", "/FreeText",       "/Stamp",   "/Caret",
                                                    "/Text",   "/FileAttachment", "/Sound",   "/Redact"};
-  constexpr int UNSICHTBAR = 2 | 32;
   if (a.hat("/AP") || std::ranges::find(arten, roh.wert(a, "/Subtype").name()) == arten.end()) return false;
   const bool antwort = a.hat("/IRT") && !roh.wert(a, "/RT").istName("/Group");
   return !antwort && (roh.wert(a, "/F").ganz(0) & UNSICHTBAR) == 0;
@@ -374,6 +382,7 @@ bool fremdbildFehlt(const PdfObjekte& roh, const PdfWert& a) {
 
 void fremdbildSchreiben(PdfRoh& roh, int annotation) {
   const PdfWert a = roh.objekt(annotation);
+  if (antwortZuSehen(roh, a)) return roh.setzen(annotation, "/F", roh.wert(a, "/F").ganz(0) | VERSTECKT);
   if (!fremdbildFehlt(roh, a)) return;
   Fremdbild bild(roh, a);
   if (bild.malen()) bild.eintragen(roh, annotation);

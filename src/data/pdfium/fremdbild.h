@@ -5,7 +5,7 @@
 
 namespace ostrel {
 
-// Gives the annotation an appearance when it has none and the engine would not draw it rightly.
+// Gives the annotation an appearance when it has none and the engine would not draw it rightly. Answers are hidden.
 void fremdbildSchreiben(PdfRoh& roh, int annotation);
 // The same for all pages. Annotations keep their places.
 void fremdbilderErgaenzen(PdfRoh& roh);

@@ -63,7 +63,7 @@ TEST(Fremdbild, SetztAndereSchriftenInDieBreite) {
 // What nobody sees, and what the engine draws well, stays as it is: such a file is not copied to be drawn.
 TEST(Fremdbild, LaesstAnderesInRuhe) {
   for (const char* annotation : {"/Subtype /Square /Rect [0 0 100 100]", "/Subtype /Text /F 2 /Rect [0 0 20 20]",
-                                 "/Subtype /Text /IRT 6 0 R /Rect [0 0 20 20]", "/Subtype /Line /AP << >> /L [0 0 9 9]",
+                                 "/Subtype /Text /IRT 6 0 R /F 30 /Rect [0 0 20 20]", "/Subtype /Line /AP << >> /L [0 0 9 9]",
                                  "/Subtype /Line /Rect [0 0 9 9]",
                                  "/Subtype /Polygon /Rect [0 0 9 9] /Vertices [0 0 9999999999 0 0 9] /BE << /S /C >>",
                                  "/Subtype /FreeText /Rect [0 0 9999999999 9] /Contents (a) /DA (/Helv 1 Tf)"}) {
@@ -71,6 +71,14 @@ TEST(Fremdbild, LaesstAnderesInRuhe) {
     fremdbilderErgaenzen(roh);
     EXPECT_FALSE(roh.geaendert()) << annotation;
   }
+}
+
+// They would lie on the text as notes of their own.
+TEST(Fremdbild, AntwortenSindNichtZuSehen) {
+  PdfRoh roh(seiteMit("/Subtype /Text /IRT 6 0 R /F 28 /Rect [0 0 20 20]"));
+  fremdbilderErgaenzen(roh);
+  const PdfWert a = roh.dict(roh.array(roh.seiten()[0].dict["/Annots"])[0]);
+  EXPECT_EQ(a["/F"].ganz(0), 30);
 }
 
 TEST(Fremdbild, StehtAufDemBildschirm) {

@@ -81,7 +81,7 @@ void textErneuern(FPDF_ANNOTATION a, const std::string& text) {
 }
 
 void seiteSchreiben(FPDF_DOCUMENT dokument, int index, const std::vector<FremdeAnmerkungPtr>& fremde,
-                    bool mitAntworten) {
+                    bool mitAntworten, const std::vector<int>& eigeneDarunter) {
   const SeitenGriff seite(FPDF_LoadPage(dokument, index));
   if (!seite) return;  // a page that nobody can show has nothing to lose
   const PdfPunkt ursprung = seitenUrsprung(seite.get());
@@ -91,12 +91,14 @@ void seiteSchreiben(FPDF_DOCUMENT dokument, int index, const std::vector<FremdeA
     const FremdeAnmerkung& f = *fremde[i];
     // All take their place, so that of two alike each finds its own.
     const int platz = finden(alle, f);
-    if (platz < 0 || !f.zuSchreiben()) continue;
+    const int darunter = i < eigeneDarunter.size() ? eigeneDarunter[i] : 0;
+    if (platz < 0 || (!f.zuSchreiben() && !darunter)) continue;
     if (f.entfernt) {
       weg.push_back(platz);
       continue;
     }
     const AnmerkungsGriff a(FPDFPage_GetAnnot(seite.get(), platz));
+    if (darunter) textSetzen(a.get(), "OstrelUeber", std::to_string(darunter));
     if (f.textGeaendert) textErneuern(a.get(), f.text);
     if (!mitAntworten || (f.eigeneAntworten.empty() && !f.statusGeaendert)) continue;
     const Verlauf verlauf = verlaufVon(f, "f" + std::to_string(index) + "x" + std::to_string(i));
@@ -124,9 +126,9 @@ Verlauf verlaufVon(const FremdeAnmerkung& f, std::string id) {
 }
 
 Aufgabe<> fremdeInDokument(std::shared_ptr<PdfDocument> dokument, std::map<int, std::vector<FremdeAnmerkungPtr>> fremde,
-                           bool mitAntworten) {
-  co_await dokument->useNativeDocumentHandle([fremde = std::move(fremde), mitAntworten](FPDF_DOCUMENT d) {
-    for (const auto& [index, liste] : fremde) seiteSchreiben(d, index, liste, mitAntworten);
+                           bool mitAntworten, std::map<int, std::vector<int>> eigeneDarunter) {
+  co_await dokument->useNativeDocumentHandle([&](FPDF_DOCUMENT d) {
+    for (const auto& [index, liste] : fremde) seiteSchreiben(d, index, liste, mitAntworten, eigeneDarunter[index]);
   });
 }
 

@@ -12,8 +12,9 @@ namespace ostrel {
 class PdfDocument;
 
 // By page index, each page with all of its foreign annotations. Pages where none is `zuSchreiben()` can be left out.
-// Without `mitAntworten` only removals and new texts are written.
+// Without `mitAntworten` only removals and new texts are written. `eigeneDarunter`: for each of a page, how many of our
+// own annotations will lie below it (fremdesEinreihen).
 Aufgabe<> fremdeInDokument(std::shared_ptr<PdfDocument> dokument, std::map<int, std::vector<FremdeAnmerkungPtr>> fremde,
-                           bool mitAntworten);
+                           bool mitAntworten, std::map<int, std::vector<int>> eigeneDarunter = {});
 
 }  // namespace ostrel

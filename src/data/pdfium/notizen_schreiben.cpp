@@ -100,8 +100,10 @@ void ersatzZeichenSchreiben(FPDF_PAGE seite, const Anmerkung& a, const std::stri
   const AnmerkungPtr zeichen = a.ersatzZeichen();
   if (!zeichen) return;
   const AnmerkungsGriff annotation = symbolSchreiben(seite, FPDF_ANNOT_TEXT, *zeichen, a.text);
-  FPDFAnnot_SetFlags(annotation.get(), FPDF_ANNOT_FLAG_PRINT);
+  FPDFAnnot_SetFlags(annotation.get(),
+                     (a.druckbar ? FPDF_ANNOT_FLAG_PRINT : 0) | (a.gesperrt ? FPDF_ANNOT_FLAG_LOCKED : 0));
   if (!a.autor.empty()) textSetzen(annotation.get(), "T", a.autor);
+  if (!a.ebene.empty()) textSetzen(annotation.get(), "OstrelEbene", a.ebene);  // both parts show and hide together
   textSetzen(annotation.get(), "OstrelCaret", "ersetzen");
   textSetzen(annotation.get(), "OstrelTeil", gruppe);
 }

@@ -107,6 +107,7 @@ class Seitenleser {
       if (FormFeldPtr feld = felder.lesen(dict, verweis.verweis(), _ursprung)) _aus.felder.push_back(std::move(feld));
     }
     if (dict.hat("/OstrelSignaturbild")) return;
+    if (dict.hat("/IRT")) _aus.bilderFehlen = _aus.bilderFehlen || fremdbildFehlt(_roh, dict);  // answers to be hidden
     e.teil = dict.hat("/OstrelTeil");
     e.notiz = dict.hat("/OstrelAntwort");
     e.gruppe = textLesen(_roh, dict, e.teil ? "/OstrelTeil" : "/OstrelErsetzen");

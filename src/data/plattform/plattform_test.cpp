@@ -187,6 +187,7 @@ TEST_F(Plattform, FailuresInOneSentence) {
   const auto text = [](auto f) { return fehlerText(std::make_exception_ptr(f)); };
   EXPECT_EQ(text(PdfPasswordException("x")), "Das Kennwort ist falsch.");
   EXPECT_EQ(text(PdfException("x")), "Die Datei ist beschädigt oder kein gültiges PDF.");
+  EXPECT_NE(text(PdfException("x", 5)).find("verschlüsselt"), std::string::npos);
   EXPECT_EQ(text(DateiFehler("x", "/y", EACCES)),
             "Keine Berechtigung für diesen Ort. Die Datei wurde nicht verändert.");
   EXPECT_EQ(text(DateiFehler("x", "/y", EIO)), "Die Datei konnte nicht gelesen oder geschrieben werden.");

@@ -164,7 +164,11 @@ std::string fehlerText(const std::exception_ptr& fehler) {
               {f.pfad, f.alt, f.neu});
   } catch (const DateiFehler& f) {
     return dateiText(f.nummer);
-  } catch (const PdfException&) {
+  } catch (const PdfException& f) {
+    constexpr unsigned long ANDERS_VERSCHLUESSELT = 5;  // as PDFium counts: FPDF_ERR_SECURITY
+    if (f.errorCode == ANDERS_VERSCHLUESSELT)
+      return tr(
+          "Die Datei ist auf eine Weise verschlüsselt, die sich hier nicht öffnen lässt (etwa für ein Zertifikat).");
     return tr("Die Datei ist beschädigt oder kein gültiges PDF.");
   } catch (const FormatFehler& f) {
     return *f.what() ? f.what() : unerwartet(typname(f));

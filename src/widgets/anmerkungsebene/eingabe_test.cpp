@@ -574,6 +574,36 @@ TEST_F(Formular, TakesWhatIsTypedWhereOneClicked) {
   EXPECT_EQ(wert("datum"), "31.02.2027") << "no other day is made of it";
 }
 
+// What one types next must not land in the field behind a menu.
+TEST_F(Formular, TabStopsAtMenusAndLists) {
+  e->aendern([&] {
+    feld(0, "land", {50, 300, 200, 320}, [](FeldDaten& d) {
+      d.typ = FeldTyp::menue;
+      d.optionen = {"Deutschland", "Österreich", "Schweiz"};
+      d.codes = {"D", "A", "CH"};
+      d.wert = "D";
+    });
+    feld(0, "sprache", {50, 240, 200, 290}, [](FeldDaten& d) {
+      d.typ = FeldTyp::liste;
+      d.optionen = {"Deutsch", "Französisch"};
+    });
+    feld(0, "ort", {50, 210, 200, 230});
+  });
+  tippe({270, 370});
+  t->schreibe("7\töst\tfr\tWien\n");
+  EXPECT_EQ(wert("land"), "A");
+  EXPECT_EQ(wert("sprache"), "Französisch");
+  EXPECT_EQ(wert("ort"), "Wien");
+  tippe({100, 220});
+  t->taste("Umschalt+Tab");
+  t->taste("Umschalt+Tab");
+  t->taste("Unten");
+  t->taste("Tab");
+  EXPECT_EQ(wert("land"), "CH");
+  t->schreibe("Polnisch\t");
+  EXPECT_EQ(wert("sprache"), "Französisch") << "a message says why";
+}
+
 TEST_F(Formular, BlanksGiveWayToLettersInCells) {
   e->aendern([&] {
     feld(0, "iban", {50, 300, 400, 320}, [](FeldDaten& d) {

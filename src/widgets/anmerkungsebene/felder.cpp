@@ -9,6 +9,8 @@
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/modell/formular/feld_satz.h"
 #include "data/modell/formular/formular_rechnen.h"
+#include "grund/lesetext.h"
+#include "grund/text.h"
 #include "l10n/datum.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/gedreht.h"
@@ -26,6 +28,21 @@ constexpr uint32_t GRUND = 0xFFE8F4FD;
 bool tippbar(const FormFeld& f) {
   return !f.nurLesen && (f.typ == FeldTyp::text || f.typ == FeldTyp::datum || f.eigeneWorte);
 }
+// Menus and lists that take none but their own entries: typing finds one.
+bool nurAuswahl(const FormFeld& f) { return (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) && !f.eigeneWorte; }
+
+// The entry that is meant by what was typed so far.
+std::optional<size_t> gemeint(const FormFeld& f, const std::string& getippt) {
+  const std::u16string anfang = gefaltet(zuUtf16(getrimmt(getippt)));
+  std::optional<size_t> aus;
+  for (size_t i = 0; i < f.optionen.size() && !anfang.empty(); ++i) {
+    const std::u16string text = gefaltet(zuUtf16(f.optionen[i]));
+    if (text == anfang) return i;
+    if (!aus && text.starts_with(anfang)) aus = i;
+  }
+  return aus;
+}
+
 bool gleich(const FormFeld& a, const FormFeld& b) { return a.name == b.name && a.rechteck == b.rechteck; }
 
 }  // namespace
@@ -43,7 +60,7 @@ void FelderTeil::druck(const SeitenZeiger& z) {
 
 std::vector<FormFeldPtr> FelderTeil::textfelder(int seite) const {
   std::vector<FormFeldPtr> aus = ebene.felder(seite);
-  std::erase_if(aus, [](const FormFeldPtr& f) { return !tippbar(*f); });
+  std::erase_if(aus, [](const FormFeldPtr& f) { return f->nurLesen || (!tippbar(*f) && !nurAuswahl(*f)); });
   return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C",
                   int(ebene.editor->eintrag(seite)->seite->rotation()));
 }
@@ -81,6 +98,13 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
 bool FelderTeil::wertSetzen(const FormFeldPtr& feld, const std::string& wert) {
   if (wert == feldEingabe(*feld) || !ebene.darfAusfuellen()) return true;
   const EditorPtr& e = ebene.editor;
+  if (nurAuswahl(*feld)) {
+    const std::optional<size_t> wahl = gemeint(*feld, wert);
+    if (!wahl && !getrimmt(wert).empty()) e->meldung(tr("„{0}“ steht nicht zur Wahl", {wert}), {.fehler = true});
+    if (wahl && feld->code(*wahl) != feld->wert)
+      e->aendern([&] { e->bearbeitung->feldWerteSetzen({{feld->name, feld->code(*wahl)}}); });
+    return wahl.has_value();
+  }
   const FeldPruefung p = feldWertPruefen(*feld, feld->typ == FeldTyp::datum ? datumWie(feld->formatArt, wert) : wert);
   if (!p.meldung.empty()) {
     e->meldung(tr(p.meldung, p.werte), {.fehler = true});
@@ -94,7 +118,9 @@ void FelderTeil::fertig(int, std::string inhalt) { wertSetzen(std::exchange(_fel
 
 // What is half typed, as "12:" in a field for times, is left out without a word.
 void FelderTeil::merken(int, std::string inhalt) {
-  if (feldWertPruefen(*_feld, inhalt).meldung.empty()) wertSetzen(_feld, inhalt);
+  const bool ganz = nurAuswahl(*_feld) ? gemeint(*_feld, inhalt).has_value()
+                                       : feldWertPruefen(*_feld, inhalt).meldung.empty();
+  if (ganz) wertSetzen(_feld, inhalt);
 }
 
 // Undo or a calculation may change the open field, too.
@@ -122,6 +148,7 @@ bool FelderTeil::tastenDazu(const Taste& t) {
   }
   if (schrittTaste(t)) return true;
   if (_feld->typ == FeldTyp::datum && tagTaste(t)) return true;
+  if (nurAuswahl(*_feld) && eintragTaste(t)) return true;
   if (t.wert != taste::enter || (_feld && _feld->mehrzeilig && !_feld->kennwort)) return false;
   const std::pair hier{ebene.editor->eintrag(seite())->kennung, _feld};
   beenden();
@@ -145,6 +172,18 @@ bool FelderTeil::tagTaste(const Taste& t) {
   const std::string neu = datumDanach(_feld->formatArt, text.text(), tage);
   text.auswaehlen(0, text.text().size());
   text.einfuegen(neu);
+  ebene.neu();
+  return true;
+}
+
+bool FelderTeil::eintragTaste(const Taste& t) {
+  if ((t.wert != taste::oben && t.wert != taste::unten) || t.mods || _feld->optionen.empty()) return false;
+  const long letzter = long(_feld->optionen.size()) - 1;
+  const auto hier = gemeint(*_feld, text.text());
+  const long ziel = hier ? long(*hier) + (t.wert == taste::unten ? 1 : -1) : 0;
+  text.auswaehlen(0, text.text().size());
+  text.einfuegen(_feld->optionen[size_t(std::clamp(ziel, 0L, letzter))]);
+  text.auswaehlen(0, text.text().size());
   ebene.neu();
   return true;
 }
@@ -285,10 +324,11 @@ Knoten FelderTeil::angebot(const SeitenAnsicht& s, const Rechteck& feld) {
                  .groesse(KALENDER_BREITE, -1);
   } else {
     Kinder zeilen;
+    const auto hier = nurAuswahl(*_feld) ? gemeint(*_feld, text.text()) : std::nullopt;
     for (size_t i = 0; i < _feld->optionen.size(); ++i)
       zeilen.dazu(Kachel({.titel = _feld->optionen[i],
                           .bei = [nehmen, wert = _feld->optionen[i]] { nehmen(wert); },
-                          .gewaehlt = _feld->optionen[i] == text.text(),
+                          .gewaehlt = hier ? *hier == i : _feld->optionen[i] == text.text(),
                           .dicht = true})
                       .als("option_" + std::to_string(i)));
     inhalt = Begrenzt(Rollen(Spalte(std::move(zeilen))), breite, hoehe).groesse(breite, -1);

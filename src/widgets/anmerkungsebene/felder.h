@@ -22,6 +22,7 @@ class FelderTeil : public EingabeTeil {
   void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) override;
   bool tastenDazu(const Taste& t) override;
   bool tagTaste(const Taste& t);
+  bool eintragTaste(const Taste& t);
   bool tasteDanach(const Taste& t);
   void tab(int hier, const FormFeldPtr& feld, bool rueckwaerts);
   void ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt);

@@ -1,6 +1,7 @@
 #include "widgets/lesezeichen/lesezeichen_listen.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/datei_dialoge.h"
 #include "data/dokument/seiten_links.h"
@@ -46,6 +47,21 @@ struct Blaetter {
   std::vector<std::vector<AnmerkungPtr>> links;
 };
 // `breite` and `hoehe` are those of the sheets.
+// The pages of an earlier list, by the links that cover its lines.
+std::set<int> alteVerzeichnisse(const SeitenListe& seiten) {
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const double rechts = seiten[i]->seite->width() - VERZEICHNIS_RAND;
+    const auto zeile = [&](const AnmerkungPtr& a) {
+      const PdfRechteck r = PdfRechteck::ausPunkten(a->punkte);
+      return a->art == AnmerkungsArt::link && std::fabs(r.links - VERZEICHNIS_RAND) < 1 &&
+             std::fabs(r.rechts - rechts) < 1;
+    };
+    if (std::ranges::any_of(seiten[i]->anmerkungen, zeile)) aus.insert(int(i));
+  }
+  return aus;
+}
+
 Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschrift, double breite, double hoehe) {
   Blaetter b{std::vector<std::vector<SeitenText>>(size_t(v.blaetter)),
              std::vector<std::vector<AnmerkungPtr>>(size_t(v.blaetter))};
@@ -203,10 +219,23 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
   if (!e->darfAendern()) co_return;
   if ((co_await e->inhalt()).eintraege.empty())
     co_return e->meldung(tr("Keine Lesezeichen und keine Überschriften im Dokument"));
+  const std::set<int> alte = alteVerzeichnisse(e->bearbeitung->eintraege());
+  bool ersetzen = false;
+  if (!alte.empty() && int(alte.size()) < e->bearbeitung->seitenzahl()) {
+    const SeitenStand stand = e->bearbeitung->stand();
+    const std::string wahl = co_await e->entscheiden(
+        {.titel = tr("Inhaltsverzeichnis erstellen"),
+         .text = tr("Das Dokument hat schon ein Inhaltsverzeichnis. Bleibt es stehen, zählen seine Seiten mit."),
+         .antworten = {{"verzeichnis_dazu", tr("Behalten")},
+                       {"verzeichnis_ersetzen", tr("Ersetzen"), KnopfStil::gefuellt}}});
+    if (wahl.empty() || !e->gezeigt() || e->bearbeitung->stand() != stand) co_return;
+    ersetzen = wahl == "verzeichnis_ersetzen";
+  }
   const auto ueberschrift = co_await textErfragen(tr("Inhaltsverzeichnis erstellen"), tr("Inhaltsverzeichnis"), false);
   if (!ueberschrift || !e->gezeigt()) co_return;
   Verzeichnis v;
-  const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
+  const auto erstellen = [&]() -> Aufgabe<> {
+    if (ersetzen) e->bearbeitung->loeschen(alteVerzeichnisse(e->bearbeitung->eintraege()));
     const auto liste = inhaltsZeilen(co_await e->inhalt());  // as it is now
     const PdfPagePtr erste = e->eintrag(0)->seite;
     const double breite = erste->width(), hoehe = erste->height();
@@ -215,7 +244,8 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
     co_await e->bearbeitung->blaetterVoranstellen(std::move(b.texte), std::move(b.links), tr("Inhaltsverzeichnis"),
                                                   breite, hoehe);
     e->ansicht.gewaehlteSeiten.clear();
-  });
+  };
+  const bool gut = co_await e->aendernMit([&] { return e->bearbeitung->schritt(erstellen); });
   if (gut)
     e->meldung(tr("Inhaltsverzeichnis mit {0} Einträgen auf {1} eingefügt",
                   {zahl(v.eintraege.size()), tr("{0} Seite(n)", {std::to_string(v.blaetter)})}));

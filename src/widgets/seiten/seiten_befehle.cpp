@@ -319,9 +319,15 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   if (!wahl || !e->gezeigt()) co_return;
   if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
   int anzahl = 0, kommentare = 0;
-  for (int i = wahl->ab - 1; i < wahl->bis; ++i)
+  int64_t eintraege = 0;
+  const auto ausgefuellt = [](const FormFeldPtr& f) {
+    return !f->nurLesen && !f->wert.empty() && f->wert != f->leer();
+  };
+  for (int i = wahl->ab - 1; i < wahl->bis; ++i) {
     kommentare += e->eintrag(i)->kommentare() -
                   int(std::ranges::count(e->eintrag(i)->anmerkungen, AnmerkungsArt::schwaerzung, &Anmerkung::art));
+    eintraege += std::ranges::count_if(e->eintrag(i)->felder, ausgefuellt);
+  }
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     anzahl = co_await e->bearbeitung->seitenErsetzen(wahl->ab - 1, wahl->bis - wahl->ab + 1, datei->daten, datei->name,
                                                      wahl->quelleAb - 1, wahl->quelleBis - wahl->quelleAb + 1,
@@ -329,12 +335,15 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
     e->ansicht.gewaehlteSeiten.clear();
   });
   if (!gut) co_return;
-  const std::string text = tr(
+  std::string text = tr(
       "Seiten {0} bis {1} durch {2} aus {3} ersetzt",
       {std::to_string(wahl->ab), std::to_string(wahl->bis), tr("{0} Seite(n)", {std::to_string(anzahl)}), datei->name});
-  if (kommentare == 0) co_return e->meldung(text);
-  mitRueckgaengig(text + ". " +
-                  tr("Die Kommentare der alten Seiten entfallen damit ({0}).", {std::to_string(kommentare)}));
+  if (kommentare == 0 && eintraege == 0) co_return e->meldung(text);
+  text += ".";
+  if (kommentare)
+    text += " " + tr("Die Kommentare der alten Seiten entfallen damit ({0}).", {std::to_string(kommentare)});
+  if (eintraege) text += " " + tr("Was in ihren Feldern stand, entfällt damit ({0}).", {std::to_string(eintraege)});
+  mitRueckgaengig(text);
 }
 
 // ---------------------------------------------------------------- pages that go elsewhere

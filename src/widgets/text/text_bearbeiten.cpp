@@ -408,6 +408,16 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
 
 // ---------------------------------------------------------------- corrections
 
+namespace {
+
+// They go with the mark: somebody may still have to read them.
+std::string mitAntworten(std::string text, const Anmerkung& marke) {
+  if (marke.antworten.empty()) return text;
+  return text + ". " + tr("Die Antworten dazu entfallen ({0}).", {std::to_string(marke.antworten.size())});
+}
+
+}  // namespace
+
 Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
   const bool einfuegung = marke->art == AnmerkungsArt::einfuegen;
   if (!e->bearbeitung->rechte().aendern || (!einfuegung && marke->art != AnmerkungsArt::ersetzen)) co_return;
@@ -435,14 +445,14 @@ Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
     return std::ranges::find(s.anmerkungen, marke) != s.anmerkungen.end();
   };
   if (jetzt && nochDa(*e->eintrag(*jetzt)))
-    co_await uebernehmen(kennung, std::move(a), tr("Korrektur übernommen"), marke);
+    co_await uebernehmen(kennung, std::move(a), mitAntworten(tr("Korrektur übernommen"), *marke), marke);
 }
 
 void TextBearbeiter::korrekturAblehnen(int seite, const AnmerkungPtr& marke) {
   if (!e->bearbeitung->rechte().aendern || seite >= e->bearbeitung->seitenzahl()) return;
   e->aendern([&] { e->bearbeitung->anmerkungEntfernen(seite, marke); });
   _ebene->steuerung->imWerkzeugAuswaehlen({});
-  e->meldung(tr("Korrektur abgelehnt"));
+  e->meldung(mitAntworten(tr("Korrektur abgelehnt"), *marke));
 }
 
 }  // namespace ostrel

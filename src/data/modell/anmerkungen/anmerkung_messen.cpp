@@ -239,6 +239,8 @@ MessBeschriftung Anmerkung::messLage() const {
 
   const PdfPunkt vorgabe = beschriftungsMitteVorgabe(w, h);
   MessBeschriftung lage{.mitte = vorgabe, .achseX = sicht.x, .achseY = sicht.y, .breite = w, .hoehe = h};
+  // Area and perimeter of one room stand below each other.
+  if (!beschriftungVersatz && art == AnmerkungsArt::umfang) lage.mitte = sichtPunkt(vorgabe, drehung, 0, 1.1 * h);
   if (!beschriftungVersatz) return lage;
   lage.mitte = vorgabe + *beschriftungVersatz;
   const PdfPunkt anker = beschriftungsAnker(vorgabe);

@@ -5,6 +5,7 @@
 #include <map>
 #include <string>
 
+#include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -78,6 +79,36 @@ void annotationenIndirekt(PdfRoh& roh) {
   for (const int n : mitEigenem(roh, "/Popup")) {
     const int fenster = roh.objekt(n)["/Popup"].verweis();
     if (roh.objekt(fenster)["/Subtype"].istName("/Popup")) roh.setzen(fenster, "/Parent", PdfWert::verweis(n));
+  }
+}
+
+void fremdesEinreihen(PdfRoh& roh) {
+  std::map<int, int> ueber;
+  for (const int n : mitEigenem(roh, "/OstrelUeber")) {
+    PdfWert a = roh.objekt(n);
+    ueber[n] = int(ganzLesen(herausnehmen(a, "/OstrelUeber")).value_or(0));
+    roh.setzen(n, std::move(a));
+  }
+  if (ueber.empty()) return;
+  for (const int seite : roh.seitenNummern()) {
+    std::vector<int> unten, aus;
+    std::multimap<int, int> oben;
+    const PdfWert alle = roh.array(roh.objekt(seite)["/Annots"]);
+    for (const PdfWert& a : alle.liste()) {
+      const auto hier = ueber.find(a.verweis());
+      hier == ueber.end() ? unten.push_back(a.verweis()) : void(oben.emplace(hier->second, hier->first));
+    }
+    if (oben.empty()) continue;
+    int eigene = 0;
+    auto naechstes = oben.begin();
+    for (const int n : unten) {
+      if (roh.objekt(n).hat("/OstrelDaten"))
+        for (++eigene; naechstes != oben.end() && naechstes->first < eigene; ++naechstes)
+          aus.push_back(naechstes->second);
+      aus.push_back(n);
+    }
+    for (; naechstes != oben.end(); ++naechstes) aus.push_back(naechstes->second);
+    annotationenOrdnen(roh, seite, aus);
   }
 }
 

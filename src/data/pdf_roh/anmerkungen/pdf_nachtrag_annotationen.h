@@ -10,6 +10,9 @@ namespace ostrel {
 void annotationenIndirekt(PdfRoh& roh);
 void annotationenIndirekt(PdfRoh& roh, int seite);  // of this page object alone, without the pop-ups
 
+// /OstrelUeber: comments of other programs come up above as many of our own annotations, which PDFium puts behind all.
+void fremdesEinreihen(PdfRoh& roh);
+
 void namenSchreiben(PdfRoh& roh);        // /OstrelName: the icon's /Name
 void korrekturenSchreiben(PdfRoh& roh);  // /OstrelCaret, /OstrelErsetzen: carets, grouped with their strike-outs
 void linkZieleSchreiben(PdfRoh& roh);    // /OstrelLinkSeite: a /Dest on that page

@@ -212,6 +212,16 @@ std::optional<int> zertifizierung(const PdfObjekte& roh) {
   return 2;
 }
 
+void nutzungsrechteTilgen(PdfRoh& roh) {
+  PdfWert rechte = roh.katalog()["/Perms"];
+  const PdfWert da = roh.dict(rechte);
+  if (!da.hat("/UR3") && !da.hat("/UR")) return;
+  dortAendern(roh, rechte, [](PdfWert& r) {
+    for (const char* k : {"/UR3", "/UR"}) r.entfernen(k);
+  });
+  roh.katalogSetzen("/Perms", roh.dict(rechte).size() ? rechte : PdfWert());
+}
+
 void zertifizierungPruefen(PdfRoh& roh) {
   PdfWert rechte = roh.katalog()["/Perms"];
   const PdfWert signatur = roh.dict(rechte)["/DocMDP"];

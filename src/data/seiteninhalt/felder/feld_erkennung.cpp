@@ -96,9 +96,10 @@ std::string ohneEnde(std::string text, std::string_view enden) {
   return text;
 }
 
+bool fuellt(char32_t c) { return c == '_' || c == '.' || c == U'…'; }
+
 // Runs of lines and dots to write on become one blank.
 std::u32string ohneFuellzeichen(const Zeichenreihe& zeichen) {
-  const auto fuellt = [](char32_t c) { return c == '_' || c == '.' || c == U'…'; };
   std::u32string aus;
   for (size_t i = 0; i < zeichen.size();) {
     size_t bis = i;
@@ -131,9 +132,9 @@ std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
 
 // Of a ruled table only the nearest cell: the lines of others lie at other heights.
 void aufNaechsteZelle(Zeichenreihe& links, const PdfRechteck& feld, const Rechtecke& senkrechte) {
-  if (links.empty()) return;
-  const double ende = std::ranges::max(links, {}, [](const Zeichen& z) { return z.rechteck.links; }).rechteck.links;
-  double anfang = -std::numeric_limits<double>::infinity();
+  double ende = -std::numeric_limits<double>::infinity(), anfang = ende;
+  for (const Zeichen& z : links)
+    if (!fuellt(z.code)) ende = std::max(ende, z.rechteck.links);
   for (const PdfRechteck& s : senkrechte)
     if (s.unten < feld.oben && s.oben > feld.unten && s.mitte().x <= ende) anfang = std::max(anfang, s.mitte().x);
   std::erase_if(links, [&](const Zeichen& z) { return z.rechteck.mitte().x < anfang; });
