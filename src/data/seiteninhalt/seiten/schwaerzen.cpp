@@ -171,7 +171,8 @@ class Entferner {
       return;
     }
     if (hatWeicheMaske(b.strom, o) || hatMuster(b.strom, o)) {
-      if (!verdeckt(_flaechen, ort)) throw NichtSchneidbar();
+      // Masks and patterns stay in the file as long as the content names them: they may spell what was redacted.
+      if (!_teilung || !verdeckt(_flaechen, ort)) throw NichtSchneidbar();
       _geleert = o.art == Malart::text;
       return ostrel::entfernen(o, ersatz);
     }
