@@ -126,26 +126,42 @@ class Entferner {
 
   std::vector<InhaltErsatz> entfernen(Blick& b) {
     std::vector<InhaltErsatz> ersatz;
-    std::set<int> marken;
+    std::set<int> marken, masken;  // masks of what went: indices into the chain of states
+    std::vector<int> geblieben;
     Textschnitt schnitt;
     for (int i = 0; i < int(b.strom.objekte.size()); ++i) {
       const Malobjekt& o = b.strom.objekte[size_t(i)];
       const size_t vorher = ersatz.size();
       _geleert = false;
+      _maske = -1;
       if (schnitt.verbirgt(o))
         ostrel::entfernen(o, ersatz);
       else
         objekt(b, o, b.objekt(i), ersatz);
       schnitt.nach(o, _geleert);
+      if (_maske >= 0)
+        masken.insert(_maske);
+      else
+        geblieben.push_back(o.glied);
       if (ersatz.size() > vorher) marken.insert(o.textmarken.begin(), o.textmarken.end());
     }
     for (const Malobjekt& o : b.strom.schnitte)  // shapes that clip can spell a text
       if (getroffen(_flaechen, b.zurSeite.rahmen(o.grenzen)) && !istRechteck(o)) pfad(b, o, ersatz);
     for (const int m : marken) ersatz.push_back(ohneEigenenText(_roh, b.strom, b.strom.textmarken[size_t(m)]));
+    unbenutzteMasken(b.strom, std::move(masken), geblieben, ersatz);
     return ersatz;
   }
 
  private:
+  // A mask stays in the file as long as the content names it.
+  static void unbenutzteMasken(const Inhaltsstrom& strom, std::set<int> masken, const std::vector<int>& geblieben,
+                               std::vector<InhaltErsatz>& ersatz) {
+    for (size_t k = 0; k < geblieben.size() && !masken.empty(); ++k)
+      for (int i = geblieben[k]; i >= 0; i = strom.kette[size_t(i)].davor) masken.erase(i);
+    for (const int m : masken)
+      for (const InhaltOrt& ort : strom.kette[size_t(m)].orte) ersatz.push_back({ort, ""});
+  }
+
   // Letters that clip what follows. Without any of them nothing would be clipped, and it would cover the page.
   struct Textschnitt {
     bool offen = false, leer = false;
@@ -170,9 +186,11 @@ class Entferner {
       if (o.art == Malart::formular) formular(b, o, p, ersatz);  // what it cuts off can still be read in the file
       return;
     }
-    if (hatWeicheMaske(b.strom, o) || hatMuster(b.strom, o)) {
-      if (!verdeckt(_flaechen, ort)) throw NichtSchneidbar();
+    if (const int maske = weicheMaske(b.strom, o); maske >= 0 || hatMuster(b.strom, o)) {
+      // Masks and patterns stay in the file as long as the content names them: they may spell what was redacted.
+      if (!_teilung || !verdeckt(_flaechen, ort)) throw NichtSchneidbar();
       _geleert = o.art == Malart::text;
+      _maske = maske;
       return ostrel::entfernen(o, ersatz);
     }
     switch (o.art) {
@@ -201,15 +219,15 @@ class Entferner {
     return sicher ? tinte : r.vereint(tinte);
   }
 
-  // A soft mask is drawn by a group that no list of objects shows.
-  bool hatWeicheMaske(const Inhaltsstrom& strom, const Malobjekt& o) const {
+  // A soft mask is drawn by a group that no list of objects shows. Answers the state that set it; -1: none.
+  int weicheMaske(const Inhaltsstrom& strom, const Malobjekt& o) const {
     for (int i = o.glied; i >= 0; i = strom.kette[size_t(i)].davor) {
       const std::string& klasse = strom.kette[size_t(i)].klasse;
       if (!klasse.starts_with("gs ")) continue;
       const PdfWert maske = _roh.wert(_roh.dict(ressource(_roh, strom, "/ExtGState", klasse.substr(3))), "/SMask");
-      if (!maske.istNull()) return maske.istDict();
+      if (!maske.istNull()) return maske.istDict() ? i : -1;
     }
-    return false;
+    return -1;
   }
 
   // Neither does any list show what a pattern is made of, or a glyph of a Type 3 font.
@@ -329,6 +347,7 @@ class Entferner {
   const bool _teilung;
   Bildgeduld& _geduld;
   bool _geleert = false;  // the last object was a text of which nothing is left
+  int _maske = -1;        // the mask of the last object, when that went as a whole
   std::vector<Schnittbild> _bilder{};
 };
 

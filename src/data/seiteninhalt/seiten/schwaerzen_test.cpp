@@ -148,6 +148,8 @@ TEST(Schwaerzen, GeteilteSeitenBehaltenWasAufDemSchnittLiegt) {
     EXPECT_NE(text.find('S'), std::string::npos);
     EXPECT_EQ(text.find('A') != std::string::npos, links);
     EXPECT_EQ(text.find('B') != std::string::npos, !links);
+    EXPECT_EQ(ausgabe("qpdf --qdf {} -", e.pdf).find("1 g 0 0 300 200 re f") != std::string::npos, links)
+        << "the mask goes as well";
   }
   // On the cut itself it cannot be divided: a picture of this part alone.
   const Bytes quer = testPdf({{"q /Weich gs 0 0 0 rg 120 150 60 30 re f Q", ressourcen}}, {gruppe});
