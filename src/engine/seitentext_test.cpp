@@ -185,6 +185,24 @@ TEST(Seitentext, VonRechtsNachLinks) {
         << zeile;
 }
 
+// Vowel points without a width stand before their letter, where it begins.
+TEST(Seitentext, PunkteGehoerenZuIhremBuchstaben) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 4 beginbfchar <41> <05E9> <42> <05DC> <43> <05C1> "
+      "<44> <05DD> endbfchar endcmap";
+  const auto dokument = abwarten(PdfDocument::openData(testPdf(
+      {{"BT /F2 20 Tf 50 50 Td (DBCA) Tj ET", "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+      {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 65 /LastChar 68 /Widths [600 600 0 600] "
+       "/ToUnicode 7 0 R >>",
+       strom(karte)})));
+  const auto roh = abwarten(dokument->pages()[0]->loadText());
+  EXPECT_EQ(roh->fullText, u"ש\u05C1לם");
+  for (const PdfRechteck& r : roh->charRects) {
+    EXPECT_GT(r.links, 49);
+    EXPECT_LT(r.breite(), 20);
+  }
+}
+
 // Each word by itself, its letters in the order in which they are read: GTK prints so.
 TEST(Seitentext, VonRechtsWortFuerWort) {
   const std::string karte =
@@ -204,28 +222,31 @@ TEST(Seitentext, VonRechtsWortFuerWort) {
 
 // Letters by their places, whatever the order in the file, and by what their fonts say.
 TEST(Seitentext, ZeilenAusBuchstaben) {
-  const auto mitSchrift = [](const std::string& inhalt, const std::string& schrift, std::vector<std::string> mehr = {}) {
+  const auto mitSchrift = [](const std::string& inhalt, const std::string& schrift,
+                             std::vector<std::string> mehr = {}) {
     mehr.insert(mehr.begin(), schrift);
-    return gelesen(testPdf(
-        {{inhalt, "/MediaBox [0 0 600 200] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}}, mehr));
+    return gelesen(
+        testPdf({{inhalt, "/MediaBox [0 0 600 200] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}}, mehr));
   };
   const std::string courier = "<< /Type /Font /Subtype /Type1 /BaseFont /Courier /Encoding /WinAnsiEncoding >>";
   // The letters of a second font come last, over gaps that were left for them.
   EXPECT_EQ(mitSchrift("BT /F1 10 Tf 50 100 Td [(Frau) -878 (ukasz) -878 (aniel)] TJ 1 0 0 1 73.34 100 Tm "
-                       "/F2 10 Tf [(L) -2890 (D)] TJ ET", courier),
+                       "/F2 10 Tf [(L) -2890 (D)] TJ ET",
+                       courier),
             u"Frau Lukasz Daniel");
   EXPECT_EQ(mitSchrift("BT /F1 10 Tf 50 100 Td -2.53 Tw (hier mit) Tj ET", courier), u"hiermit");
   EXPECT_EQ(mitSchrift("BT /F1 12 Tf 6 Tc 50 100 Td (KATHARINA OTT) Tj ET", courier), u"KATHARINA OTT");
-  EXPECT_EQ(mitSchrift("BT /F1 12 Tf 50 100 Td (Nach Meier) Tj /F1 7 Tf 5 Ts (2) Tj 0 Ts /F1 12 Tf ( war er) Tj ET",
-                       courier),
-            u"Nach Meier2 war er");
+  EXPECT_EQ(
+      mitSchrift("BT /F1 12 Tf 50 100 Td (Nach Meier) Tj /F1 7 Tf 5 Ts (2) Tj 0 Ts /F1 12 Tf ( war er) Tj ET", courier),
+      u"Nach Meier2 war er");
   EXPECT_EQ(mitSchrift("BT /F1 30 Tf 50 100 Td (guest) Tj 1 0 0 1 51 99 Tm (guest) Tj ET", courier), u"guest");
   EXPECT_EQ(mitSchrift("BT /F1 -12 Tf 300 100 Td (Anna) Tj -36 0 Td (Maria) Tj -42 0 Td (Ott) Tj ET", courier),
             u"Anna Maria Ott");
-  const std::string widths = " /FirstChar 0 /LastChar 255 /Widths [" + ersetzt(std::string(256, 'x'), "x", "500 ") + "]";
+  const std::string widths =
+      " /FirstChar 0 /LastChar 255 /Widths [" + ersetzt(std::string(256, 'x'), "x", "500 ") + "]";
   EXPECT_EQ(mitSchrift("BT /F2 12 Tf 50 100 Td (Ho\001mann) Tj ET",
-                       "<< /Type /Font /Subtype /Type1 /BaseFont /Eigene /Encoding << /Differences [1 /f_f] >>" + widths +
-                           " /FontDescriptor 7 0 R >>",
+                       "<< /Type /Font /Subtype /Type1 /BaseFont /Eigene /Encoding << /Differences [1 /f_f] >>" +
+                           widths + " /FontDescriptor 7 0 R >>",
                        {"<< /Type /FontDescriptor /FontName /Eigene /Flags 32 >>"}),
             u"Hoffmann");
   EXPECT_EQ(mitSchrift("BT /F2 12 Tf 50 100 Td (B\344r caf\351) Tj ET",

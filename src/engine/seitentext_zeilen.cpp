@@ -369,8 +369,10 @@ void zeichenVerbinden(std::vector<Buchstabe>& b) {
     for (size_t k = i > 3 ? i - 3 : 0; k < std::min(b.size(), i + 4); ++k) {
       if (k == i || b[k].text.empty() || b[k].leer() || haengt(b[k].text[0])) continue;
       if (std::fabs(skalar(b[k].ursprung - b[i].ursprung, nachLinks(b[i].richtung))) > b[i].groesse) continue;
-      const double von = skalar(b[k].ursprung, b[i].richtung);
-      const double weit = std::max({0.0, von - x, x - von - b[k].weite}) + (k < i ? 0 : 0.01 * b[i].groesse);
+      const double von = skalar(b[k].ursprung, b[i].richtung), nah = 0.01 * b[i].groesse;
+      // In lines from the right, points without a width come before their letter, at its beginning.
+      const bool davor = k > i && b[i].weite < nah && std::fabs(von - x) < nah && buchstabeVonRechts(b[k].text[0]);
+      const double weit = davor ? -1 : std::max({0.0, von - x, x - von - b[k].weite}) + (k < i ? 0 : nah);
       if (weit < naechster) naechster = weit, bester = k;
     }
     if (!bester || naechster > 0.6 * b[i].groesse) continue;

@@ -261,12 +261,24 @@ class Seitengang {
       b.tinte = b.text.empty() ? z.tinte : b.tinte.vereint(z.tinte);
       b.text += einZeichen(z.zeichen);
     }
+    // Vowel points without a width begin where their letter does: there the font's own map says what is what.
+    std::vector<bool> aufeinander(o.glyphen.size());
+    for (size_t k = 1; k < orte.size(); ++k) {
+      if (orte[k].first - orte[k - 1].first >= 0.001 * muster.groesse) continue;
+      aufeinander[orte[k - 1].second - anfang] = aufeinander[orte[k].second - anfang] = true;
+      PdfRechteck &a = _aus[orte[k - 1].second].tinte, &b = _aus[orte[k].second].tinte;
+      if (a.leer()) a = b;  // PDFium's characters all went to one of them
+      if (b.leer()) b = a;
+    }
+    if (!f.karteGelesen && std::ranges::count(aufeinander, true) > 0) karteLesen(*o.schrift, f);
     if (o.schrift->typ3)
       for (size_t i = anfang; i < _aus.size(); ++i) _gezeichnet[o.schrift.get()].push_back(i);
     for (size_t i = 0; i < o.glyphen.size(); ++i) {
       Buchstabe& b = _aus[anfang + i];
       const std::string& code = o.glyphen[i].code;
       if (const auto besser = f.besser.find(code); besser != f.besser.end()) b.text = besser->second;
+      if (const auto t = f.gelernt.find(code); aufeinander[i] && !b.tinte.leer() && t != f.gelernt.end())
+        b.text = t->second;
       if (b.text.empty()) {
         _offen.push_back({anfang + i, o.schrift.get(), code});
       } else if (f.gelernt.try_emplace(code, b.text).second && !b.tinte.leer() && b.groesse > 0) {
