@@ -112,7 +112,9 @@ void FeldbauTeil::ziehEnde(const SeitenZeiger& z) {
 // What is dropped on another page belongs to it.
 void FeldbauTeil::aufBlatt(Zug& zug, const std::optional<SeitenStelle>& ort) const {
   const auto hier = ebene.ansicht(zug.seite);
-  const auto dort = ort && std::ranges::all_of(zug.felder, kannUmziehen) && ort->index != zug.seite ? ebene.ansicht(ort->index) : std::nullopt;
+  const auto dort = ort && std::ranges::all_of(zug.felder, kannUmziehen) && ort->index != zug.seite
+                        ? ebene.ansicht(ort->index)
+                        : std::nullopt;
   if (hier && dort) {
     for (PdfRechteck& r : zug.rahmen) {
       const Rechteck s = zuBildschirm(r, *hier);

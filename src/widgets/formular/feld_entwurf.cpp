@@ -255,7 +255,8 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
     });
   }
   ersetzen(ersatz);
-  if (feld->neu && feld->typ == FeldTyp::optionsfeld && a.name != feld->name) knopfHatGruppeVerlassen(feld->name, a.name);
+  if (feld->neu && feld->typ == FeldTyp::optionsfeld && a.name != feld->name)
+    knopfHatGruppeVerlassen(feld->name, a.name);
 }
 
 // One button alone in a group of its own: that begins another question, or the whole choice was to have this name.

@@ -44,9 +44,9 @@ struct AnzeigeDokument::Inhalt {
   std::vector<OcrZeile> ocr;
   std::vector<FremdeAnmerkungPtr> fremde;  // removed or edited where it shows
   std::vector<Feldort> felder;
-  std::vector<std::string> ebenen;         // shown otherwise than in the file
-  int drehung = 0;                         // additions stand upright in the view
-  bool ohneSignatur = false;               // which the file shows there
+  std::vector<std::string> ebenen;  // shown otherwise than in the file
+  int drehung = 0;                  // additions stand upright in the view
+  bool ohneSignatur = false;        // which the file shows there
   bool operator==(const Inhalt&) const = default;
 };
 

@@ -210,8 +210,7 @@ std::vector<SeitenObjekt> wiederfinden(const std::vector<SeitenObjekt>& neue, co
     const auto ort = std::ranges::find_if(neue, [&](const SeitenObjekt& o) {
       const PdfPunkt weg = o.rahmen.mitte() - erwartet[i].mitte();
       const bool dicker = o.index == alte[i].index && std::hypot(weg.x, weg.y) < spiel;  // its line, or thinner
-      return o.typ == alte[i].typ && !vergeben.contains(o.index) &&
-             (dicker || o.rahmen.ungefaehr(erwartet[i], spiel));
+      return o.typ == alte[i].typ && !vergeben.contains(o.index) && (dicker || o.rahmen.ungefaehr(erwartet[i], spiel));
     });
     if (ort == neue.end()) continue;
     vergeben.insert(ort->index);

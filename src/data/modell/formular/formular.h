@@ -139,8 +139,9 @@ class FormFeld : public FeldDaten, public std::enable_shared_from_this<FormFeld>
   bool geaendert() const { return neu || wert != gelesenerWert; }
   PdfRechteck gezeigtBei() const { return mitText.value_or(quellRechteck.value_or(rechteck)); }
   bool bewegt() const { return quellRechteck && !rechteck.ungefaehr(*quellRechteck, 0.01); }
-  bool verlegt() const { return !neu && !rechteck.ungefaehr(gezeigtBei(), 0.01); }  // since its page was read
-  bool andersGross() const;  // than its page has it
+  // Since its page was read: it stands elsewhere, or has another size.
+  bool verlegt() const { return !neu && !rechteck.ungefaehr(gezeigtBei(), 0.01); }
+  bool andersGross() const;
   bool neuZuSetzen() const;  // its text has to be laid out anew
   bool pflichtLeer() const;  // required, but nothing is filled in
   bool hatFormat() const { return nachkomma || !formatArt.empty() || minimum || maximum; }
