@@ -36,9 +36,9 @@ bool hebtSichAb(const Bildpunkte& bild, const Bildpunkte& grund, int x, int y) {
   return false;
 }
 
-constexpr int BREIT = 1000;            // pixels: a line of text is still sharp
-constexpr int STRICH = 12, NAH = 18;   // a stroke is no longer, and its neighbour no farther
-constexpr int ZELLE = 40;              // holds a few letters
+constexpr int BREIT = 1000;           // pixels: a line of text is still sharp
+constexpr int STRICH = 12, NAH = 18;  // a stroke is no longer, and its neighbour no farther
+constexpr int ZELLE = 40;             // holds a few letters
 constexpr int WORT = 10, STRICHE = 70;
 
 // Strokes that have a neighbour in their row, counted by place. Dust and the rims of holes lie alone.
