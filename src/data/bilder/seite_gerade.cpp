@@ -182,7 +182,7 @@ int otsuSchwelle(const std::array<int64_t, 256>& histogramm) {
     summe += i * double(histogramm[size_t(i)]);
   }
   int beste = 127;
-  double groesster = 0, dunkle = 0, dunkleSumme = 0, getrennt = 0;
+  double groesster = 0, dunkle = 0, dunkleSumme = 0;
   for (int i = 0; i < 256; ++i) {
     dunkle += double(histogramm[size_t(i)]);
     dunkleSumme += i * double(histogramm[size_t(i)]);
@@ -192,12 +192,9 @@ int otsuSchwelle(const std::array<int64_t, 256>& histogramm) {
     if (const double wert = dunkle * (anzahl - dunkle) * abstand * abstand; wert > groesster) {
       groesster = wert;
       beste = i;
-      getrennt = std::fabs(abstand);
     }
   }
-  // Without ink it would part the paper's own shades.
-  constexpr double papier = 40;
-  return getrennt < papier && anzahl > 0 ? std::max(-1, int(summe / anzahl - papier)) : beste;
+  return beste;
 }
 
 }  // namespace

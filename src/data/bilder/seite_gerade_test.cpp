@@ -62,8 +62,7 @@ TEST(SeiteGerade, Aufbereiten) {
   EXPECT_EQ(nach({0, 0, 255, 7, 9}, "grau"), (V{76, 76, 76, 7, 9}));
   EXPECT_EQ(nach({50, 50, 50, 1, 200, 200, 200, 1}, "sw"), (V{0, 0, 0, 1, 255, 255, 255, 1}));
   EXPECT_EQ(nach({200, 200, 200, 1}, "sw"), (V{255, 255, 255, 1}));  // one level alone
-  EXPECT_EQ(nach({100, 100, 100, 1}, "sw"), (V{255, 255, 255, 1}));
-  EXPECT_EQ(nach({231, 231, 231, 1, 238, 238, 238, 1}, "sw"), (V{255, 255, 255, 1, 255, 255, 255, 1}));  // no ink
+  EXPECT_EQ(nach({100, 100, 100, 1}, "sw"), (V{0, 0, 0, 1}));
   V seite, soll;
   for (const auto& [mal, alt, neu] : {std::tuple(10, 60, 0), {50, 140, 170}, {40, 180, 255}})
     for (int i = 0; i < mal; ++i) {

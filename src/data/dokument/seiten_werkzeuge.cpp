@@ -5,7 +5,6 @@
 #include <cmath>
 #include <set>
 
-#include "data/bilder/leeres_blatt.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "grund/drehung.h"
 #include "grund/text.h"
@@ -40,13 +39,14 @@ std::optional<PixelBox> inhaltInPixeln(const PdfImage& bild) {
   return box.rechts ? std::optional(box) : std::nullopt;
 }
 
-Bildpunkte farben(const PdfImage& bild) {
-  Bildpunkte aus = leeresBild(bild.width, bild.height, 3);
-  for (int y = 0; y < bild.height; ++y) {
-    const uint8_t* p = bild.pixels.get() + size_t(y) * bild.stride();
-    for (uint8_t *z = aus.zeile(y), *ende = z + size_t(bild.width) * 3; z != ende; z += 3, p += 4) std::copy_n(p, 3, z);
+double dunkelAnteil(const PdfImage& bild) {
+  const int mx = int(std::lround(bild.width * 0.04)), my = int(std::lround(bild.height * 0.04));
+  int64_t dunkel = 0, alle = 0;
+  for (int y = my; y < bild.height - my; ++y) {
+    const uint8_t* p = bild.pixels.get() + size_t(y) * bild.stride() + size_t(mx) * 4;
+    for (int x = mx; x < bild.width - mx; ++x, p += 4, ++alle) dunkel += p[0] < 200 || p[1] < 200 || p[2] < 200;
   }
-  return aus;
+  return alle ? double(dunkel) / double(alle) : 0;
 }
 
 }  // namespace
@@ -131,9 +131,8 @@ Aufgabe<bool> seiteLeer(PdfPagePtr seite) {
   const auto text = co_await seite->loadText();
   if (text && !getrimmt(zuUtf8(text->fullText)).empty()) co_return false;
   const Seitenmasse m = ungedrehteGroesse(*seite);
-  const auto bild = co_await ungedrehtesBild(seite, 1000 / std::max(m.breite, 1.0));
-  if (!bild) co_return false;
-  co_return co_await imHintergrund([bild = *bild] { return leeresBlatt(farben(bild)); });
+  const auto bild = co_await ungedrehtesBild(seite, 400 / std::max({m.breite, m.hoehe, 1.0}));
+  co_return bild.has_value() && dunkelAnteil(*bild) <= 0.002;
 }
 
 }  // namespace ostrel

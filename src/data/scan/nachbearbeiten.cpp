@@ -4,7 +4,6 @@
 #include <cmath>
 
 #include "data/bilder/jpeg.h"
-#include "data/bilder/leeres_blatt.h"
 #include "data/bilder/seite_gerade.h"
 #include "data/satz/satz.h"
 #include "grund/abbild.h"
@@ -16,6 +15,35 @@ namespace {
 std::optional<Bildpunkte> gelesen(const Bytes& jpeg) {
   auto bild = jpegLesen(jpeg);
   return bild && bild->kanaele != 4 ? std::move(bild) : std::nullopt;
+}
+
+constexpr int FELD = 125;  // pixels: wider than letters, narrower than the shadow of a fold
+
+// The commonest tone around each place, one pixel for each field.
+Bildpunkte untergrund(const Bildpunkte& bild) {
+  Bildpunkte aus = leeresBild((bild.breite + FELD - 1) / FELD, (bild.hoehe + FELD - 1) / FELD, bild.kanaele);
+  std::vector<uint8_t> werte;
+  for (int fy = 0; fy < aus.hoehe; ++fy)
+    for (int fx = 0; fx < aus.breite; ++fx)
+      for (int k = 0; k < bild.kanaele; ++k) {
+        werte.clear();
+        for (int y = fy * FELD; y < std::min(bild.hoehe, (fy + 1) * FELD); ++y)
+          for (int x = fx * FELD; x < std::min(bild.breite, (fx + 1) * FELD); ++x)
+            werte.push_back(bild.zeile(y)[x * bild.kanaele + k]);
+        const auto mitte = werte.begin() + std::ptrdiff_t(werte.size() / 2);
+        std::ranges::nth_element(werte, mitte);
+        aus.zeile(fy)[fx * bild.kanaele + k] = *mitte;
+      }
+  return aus;
+}
+
+// Clearly lighter or darker, or of another colour. What shines through from the other side is fainter.
+bool hebtSichAb(const Bildpunkte& bild, const Bildpunkte& grund, int x, int y) {
+  constexpr int DEUTLICH = 32;
+  const uint8_t *p = bild.zeile(y) + x * bild.kanaele, *g = grund.zeile(y / FELD) + x / FELD * bild.kanaele;
+  for (int k = 0; k < bild.kanaele; ++k)
+    if (std::abs(p[k] - g[k]) > DEUTLICH) return true;
+  return false;
 }
 
 Bytes seiteGerade(const Bytes& jpeg) {
@@ -58,9 +86,27 @@ Aufgabe<ScanNachbearbeitung> scansNachbearbeiten(std::vector<ScanBild> seiten, b
   co_return aus;
 }
 
+// Writing is many short strokes side by side, however little of the page it covers. Punched holes and dust are few.
 bool leereSeite(const Bytes& jpeg) {
-  const auto bild = gelesen(jpeg);
-  return bild && leeresBlatt(*bild);
+  constexpr int BREIT = 1000, STRICH = 12, STRICHE = 70;  // a line of text is still sharp
+  auto bild = gelesen(jpeg);
+  if (!bild) return false;
+  if (bild->breite > BREIT)
+    bild = gemittelt(*bild, BREIT, std::max(1, int(std::lround(double(BREIT) * bild->hoehe / bild->breite))));
+  const Bildpunkte grund = untergrund(*bild);
+  const int rx = int(std::lround(0.04 * bild->breite)), ry = int(std::lround(0.04 * bild->hoehe));
+  int64_t marken = 0, punkte = 0;
+  int striche = 0;
+  for (int y = ry; y < bild->hoehe - ry; ++y) {
+    int lang = 0;  // of the mark that we are in
+    for (int x = rx; x < bild->breite - rx; ++x, ++punkte) {
+      const bool marke = hebtSichAb(*bild, grund, x, y);
+      striche += !marke && lang > 0 && lang <= STRICH;
+      lang = marke ? lang + 1 : 0;
+      marken += marke;
+    }
+  }
+  return punkte > 0 && striche < STRICHE && double(marken) / double(punkte) < 0.004;
 }
 
 }  // namespace ostrel

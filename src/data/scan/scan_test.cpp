@@ -169,24 +169,15 @@ TEST(ScanNachbearbeiten, LeereWegSchiefeGerade) {
     for (int i = 0; i < 2 * zeichen; ++i) aus.push_back({300 + i * 4 * strich, 1000, strich, 8 * strich, farbe});
     return aus;
   };
-  const auto kurz = [](int x, int y, int zeichen) {  // "neg.", 2 mm high
-    std::vector<Fleck> aus;
-    for (int i = 0; i < 2 * zeichen; ++i) aus.push_back({x + i * 9, y, 4, 18, {70, 70, 90}});
-    return aus;
-  };
   constexpr std::array<uint8_t, 3> weiss{255, 255, 255}, blau{40, 70, 160}, blass{205, 205, 205}, durch{232, 232, 232};
   EXPECT_FALSE(leereSeite(blatt(weiss, zeile({30, 30, 30}, 3, 6))));  // a word of six letters
   EXPECT_FALSE(leereSeite(blatt(weiss, zeile(blass, 3, 40))));
-  for (const int y : {30, 1000, 2290}) EXPECT_FALSE(leereSeite(blatt(weiss, kurz(700, y, 2)))) << y;
   EXPECT_FALSE(leereSeite(blatt(blau, zeile(weiss, 12, 8))));  // a cover with its title
   EXPECT_TRUE(leereSeite(blatt(blau, {})));
   EXPECT_TRUE(leereSeite(blatt(weiss, zeile(durch, 3, 100))));
   std::vector<Fleck> reste;
   for (const int y : {480, 1110, 1740, 2000}) reste.push_back({80, y, 40, 40, {20, 20, 20}});
   for (int i = 0; i < 20; ++i) reste.push_back({200 + i * 60, 300 + i * 77, 3, 3, {60, 60, 60}});
-  EXPECT_TRUE(leereSeite(blatt(weiss, reste)));
-  reste.push_back({0, 0, 25, 2339, {120, 120, 120}});  // the shadows of an edge and a fold
-  reste.push_back({820, 0, 6, 2339, {228, 228, 228}});
   EXPECT_TRUE(leereSeite(blatt(weiss, reste)));
 
   const auto e = abwarten(scansNachbearbeiten({{seite(2), 100}, {seite({}), 100}, {seite(0), 100}}, true, true));

@@ -296,10 +296,8 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   try {
     datei = co_await pdfWaehlen();
     if (!datei || !e->gezeigt()) co_return;
-    // As it will be read then: also when it has to be mended.
-    const auto dokument =
-        co_await PdfBearbeitung::oeffnen(datei->daten, datei->name, {}, kennwortFuer(datei->name, kennwort));
-    quellSeiten = dokument->seitenzahl();
+    const auto dokument = co_await PdfDocument::openData(datei->daten, kennwortFuer(datei->name, kennwort));
+    quellSeiten = int(dokument->pages().size());
     co_await dokument->dispose();
   } catch (const PdfPasswordException&) {  // nobody knew it
     co_return;

@@ -106,18 +106,11 @@ Aufgabe<> SeitenSuche::leereLoeschen() {
   if (leere.empty()) co_return e->meldung(tr("Keine leeren Seiten gefunden"));
   if (leere.size() == stand->size()) co_return e->meldung(tr("Alle Seiten sind leer, mindestens eine muss bleiben"));
   const GemerkteSeiten gemerkt(e, leere);
-  const EditorModus vorher = e->ansicht.modus;
-  e->neu([&] {  // people see what they decide about
-    e->ansicht.modus = EditorModus::seiten;
-    e->seitenWaehlen(leere);
-  });
   const bool ja = co_await e->bestaetigen(
       tr("{0} leere Seite(n) gefunden: Seite {1}. Löschen?", {std::to_string(leere.size()), nummern(leere)}),
       tr("Leere Seiten löschen"), tr("Löschen"));
   const auto jetzt = ja ? gemerkt.jetzt() : std::nullopt;
-  if (!jetzt) co_return;
-  e->neu([&] { e->ansicht.modus = vorher; });
-  e->gewiss<SeitenBefehle>()->loeschen(*jetzt);
+  if (jetzt) e->gewiss<SeitenBefehle>()->loeschen(*jetzt);
 }
 
 // ---------------------------------------------------------------- the order of the bookmarks
