@@ -314,9 +314,7 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   if (!wahl || !e->gezeigt()) co_return;
   if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
   int anzahl = 0, kommentare = 0;
-  for (int i = wahl->ab - 1; i < wahl->bis; ++i)
-    kommentare += e->eintrag(i)->kommentare() -
-                  int(std::ranges::count(e->eintrag(i)->anmerkungen, AnmerkungsArt::schwaerzung, &Anmerkung::art));
+  for (int i = wahl->ab - 1; i < wahl->bis; ++i) kommentare += e->eintrag(i)->kommentare();
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     anzahl = co_await e->bearbeitung->seitenErsetzen(wahl->ab - 1, wahl->bis - wahl->ab + 1, datei->daten, datei->name,
                                                      wahl->quelleAb - 1, wahl->quelleBis - wahl->quelleAb + 1,
