@@ -14,7 +14,8 @@ SichtbarerText& sichtbarerText() {
 std::u16string nurGesehenes(const PdfPageTextRange& bereich, const PdfPageText& gesehen) {
   const PdfPageText& alles = *bereich.pageText;
   if (alles.fullText == gesehen.fullText) return std::u16string(bereich.text());
-  const auto stelle = [](const PdfPageText& t, size_t i) {  // the letter's own box: lines are as high as all their words
+  // By the letters' own boxes: those of the text are as high as all words of their line.
+  const auto stelle = [](const PdfPageText& t, size_t i) {
     const PdfPunkt mitte = (t.tinte.size() == t.fullText.size() ? t.tinte : t.charRects)[i].mitte();
     return std::tuple(t.fullText[i], std::lround(mitte.x * 20), std::lround(mitte.y * 20));
   };

@@ -1,5 +1,5 @@
-// What people copy is what they see. The viewer knows the letters of its pages, but not which of them lie on layers that
-// are switched off or beside the visible part; whoever does, sets this. Without it all is copied.
+// What people copy is what they see. The viewer knows the letters of its pages, but not which of them lie on layers
+// that are switched off or beside the visible part; whoever does, sets this. Without it all is copied.
 #pragma once
 #include <functional>
 #include <memory>

@@ -79,6 +79,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::vector<FormFeldPtr> felder() const;
   // Groups of buttons of which the chosen one is among these and no other is on: they must not go on telling it.
   std::set<std::string> ohneWahl(const std::vector<FormFeldPtr>& gegangene) const;
+  FeldWerte abgewaehlte(SeitenListe& seiten, const std::vector<std::vector<PdfRechteck>>& flaechen);
   std::set<std::string> feldnamen() const;
   Vergeben vergeben(bool eigeneSeiten = false) const;  // for pages that join
   void seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern);

@@ -378,6 +378,28 @@ Aufgabe<int> PdfBearbeitung::objekteTransformieren(int seite, std::function<bool
 
 // ---------------------------------------------------------------- redaction
 
+// The groups of buttons whose chosen one goes, with what they are then. Those that have buttons on other pages, too, are
+// changed at once.
+FeldWerte PdfBearbeitung::Innen::abgewaehlte(SeitenListe& seiten,
+                                             const std::vector<std::vector<PdfRechteck>>& flaechen) {
+  std::vector<FormFeldPtr> gegangene;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    for (const FormFeldPtr& f : seiten[i]->felder)
+      if (feldGetroffen(*f, int(seiten[i]->seite->rotation()), flaechen[i])) gegangene.push_back(f);
+  FeldWerte aus;
+  for (const std::string& gruppe : ohneWahl(gegangene)) aus.setzen(gruppe, "Off");
+  const auto woanders = [&](const SeitenEintragPtr& e) {
+    return std::ranges::find(seiten, e) == seiten.end() &&
+           std::ranges::any_of(e->felder, [&](const FormFeldPtr& f) { return aus.finden(f->name) != nullptr; });
+  };
+  if (std::ranges::none_of(*eintraege, woanders)) return aus;
+  std::vector<int> orte;
+  for (const SeitenEintragPtr& e : seiten) orte.push_back(*seiteMit(*eintraege, e->kennung));
+  b.feldWerteSetzen(aus);
+  for (size_t i = 0; i < seiten.size(); ++i) seiten[i] = (*eintraege)[size_t(orte[i])];
+  return aus;
+}
+
 Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::string darstellung, uint32_t farbe,
                                                              std::string text) {
   std::vector<int> seiten;
@@ -390,12 +412,7 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
     alte.push_back(eintraege()[size_t(i)]);
     flaechen.push_back(std::move(hier));
   }
-  std::vector<FormFeldPtr> gegangene;
-  for (size_t i = 0; i < alte.size(); ++i)
-    for (const FormFeldPtr& f : alte[i]->felder)
-      if (feldGetroffen(*f, int(alte[i]->seite->rotation()), flaechen[i])) gegangene.push_back(f);
-  FeldWerte abgewaehlt;
-  for (const std::string& gruppe : _i->ohneWahl(gegangene)) abgewaehlt.setzen(gruppe, "Off");
+  const FeldWerte abgewaehlt = _i->abgewaehlte(alte, flaechen);
   std::vector<std::vector<AnmerkungPtr>> darueber(alte.size());  // made while the content is still there
   if (darstellung != "schwarz")
     for (size_t i = 0; i < alte.size(); ++i)
@@ -426,10 +443,7 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
     for (const AnmerkungPtr& a : darueber[i]) deckungen.push_back({PdfRechteck::ausPunkten(a->punkte), farbe, a->bild});
     o.bilder[int(i)] = co_await _i->gemalt(alte[i], std::move(deckungen), 300);
   }
-  co_await schritt([&]() -> Aufgabe<> {
-    co_await _i->neuBauen(alte, std::move(o), std::move(u));
-    feldWerteSetzen(abgewaehlt);
-  });
+  co_await _i->neuBauen(alte, std::move(o), std::move(u));
   co_return seiten;
 }
 

@@ -91,8 +91,9 @@ TEST(Bereinigen, NamesOfPlacesTellNothing) {
 // Who gets some pages learns nothing of the others: neither the names of their layers nor the scripts of a form.
 TEST(Bereinigen, ExtractedPagesKnowOnlyTheirOwnLayers) {
   const auto blatt = [](const std::string& ebene) {
-    return Testseite{"/OC /L BDC BT /F1 12 Tf 72 700 Td (Text) Tj ET EMC",
-                     "/MediaBox [0 0 612 792] /Resources << /Font << /F1 3 0 R >> /Properties << /L " + ebene + " >> >>"};
+    return Testseite{
+        "/OC /L BDC BT /F1 12 Tf 72 700 Td (Text) Tj ET EMC",
+        "/MediaBox [0 0 612 792] /Resources << /Font << /F1 3 0 R >> /Properties << /L " + ebene + " >> >>"};
   };
   const auto b = geoeffnet(testPdf(
       {blatt("8 0 R"), blatt("9 0 R")},

@@ -121,7 +121,8 @@ std::vector<Mitgehendes> mitgehendes(const SeitenEintrag& seite) {
   for (const AnmerkungPtr& a : seite.anmerkungen) {
     if (a->art == AnmerkungsArt::schwaerzung || a->art == AnmerkungsArt::link) continue;
     if (getroffen(flaechen, a->umriss()))
-      aus.push_back({benannt(betreffVorgabe(a->art), ohneMarken(a->text)), gesagtesVon(*a).alles(), verdeckt(weiter, a->umriss())});
+      aus.push_back({benannt(betreffVorgabe(a->art), ohneMarken(a->text)), gesagtesVon(*a).alles(),
+                     verdeckt(weiter, a->umriss())});
   }
   for (const FremdeAnmerkungPtr& f : seite.fremde)
     if (!f->entfernt && getroffen(flaechen, f->rechteck))

@@ -58,14 +58,14 @@ TEST(SchwaerzUmfeld, AFieldGoesWhenItsTextIsCovered) {
     bool weg;
   };
   for (const Fall& fall : std::initializer_list<Fall>{
-           {0, "Ada", {40, 80, 260, 102}, false},    // its lower edge
-           {0, "Ada", {40, 118, 260, 140}, false},   // its upper edge
-           {0, "Ada", {150, 90, 240, 130}, false},   // beside the text
-           {0, "Ada", {40, 90, 56, 130}, true},      // the first letter
-           {0, "Ada", {40, 80, 260, 108}, true},     // the feet of the letters
-           {0, "", {100, 90, 240, 130}, false},      // nothing to hide
-           {0, "", {40, 90, 260, 130}, true},        // all of it
-           {1, "Ada", {90, 40, 130, 56}, true},      // upright on the turned page: the text begins below
+           {0, "Ada", {40, 80, 260, 102}, false},   // its lower edge
+           {0, "Ada", {40, 118, 260, 140}, false},  // its upper edge
+           {0, "Ada", {150, 90, 240, 130}, false},  // beside the text
+           {0, "Ada", {40, 90, 56, 130}, true},     // the first letter
+           {0, "Ada", {40, 80, 260, 108}, true},    // the feet of the letters
+           {0, "", {100, 90, 240, 130}, false},     // nothing to hide
+           {0, "", {40, 90, 260, 130}, true},       // all of it
+           {1, "Ada", {90, 40, 130, 56}, true},     // upright on the turned page: the text begins below
            {1, "Ada", {90, 150, 130, 240}, false},
            {3, "Ada", {90, 240, 130, 260}, true},
            {3, "Ada", {90, 60, 130, 150}, false}})
@@ -102,14 +102,13 @@ TEST(SchwaerzUmfeld, AGroupForgetsTheChosenButton) {
 TEST(SchwaerzUmfeld, NamesWhatGoesAsAWhole) {
   Sprache::einstellen("de");
   const auto b = geoeffnet(bogen());
-  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
-                                            .punkte = {{50, 60}},
-                                            .text = "Der Zeuge hat am fünften Mai alles gesehen"}));
+  b->anmerkungHinzufuegen(
+      0, neueAnmerkung(
+             {.art = AnmerkungsArt::text, .punkte = {{50, 60}}, .text = "Der Zeuge hat am fünften Mai alles gesehen"}));
   b->anmerkungHinzufuegen(0, flaeche({45, 40, 80, 139}));
   std::string namen;
   for (const Mitgehendes& m : mitgehendes(*b->eintraege()[0])) namen += m.name + (m.ganzVerdeckt ? "!" : "") + "|";
-  EXPECT_EQ(namen,
-            "Formularfeld „Anschrift“|Formularfeld „Telefon“|Schreibmaschine „Der Zeuge hat am fünften Mai …“|");
+  EXPECT_EQ(namen, "Formularfeld „Anschrift“|Formularfeld „Telefon“|Schreibmaschine „Der Zeuge hat am fünften Mai …“|");
 }
 
 TEST(SchwaerzUmfeld, TheCleanUpTakesOnlyWhatTellsTheText) {
@@ -117,10 +116,8 @@ TEST(SchwaerzUmfeld, TheCleanUpTakesOnlyWhatTellsTheText) {
   b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{9, 9}}, .text = "zu Lindenweg"}));
   b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{9, 30}}, .text = "bleibt"}));
   b->lesezeichenSetzen({{.titel = "Akte Lindenweg 5"}, {.titel = "Anlagen"}});
-  const auto weg = abwarten(b->bereinigen({.geschwaerzt = {"Lindenweg"},
-                                           .ausKommentaren = true,
-                                           .ausLesezeichen = true,
-                                           .ausFeldern = true}));
+  const auto weg = abwarten(b->bereinigen(
+      {.geschwaerzt = {"Lindenweg"}, .ausKommentaren = true, .ausLesezeichen = true, .ausFeldern = true}));
   EXPECT_EQ(weg.geschwaerztes, 2) << "the field shows it: people can see that";
   EXPECT_EQ(abwarten(b->bereinigen({.geschwaerzt = {"Lindenweg"}, .ausSichtbarem = true})).geschwaerztes, 1);
   const Bytes pdf = abwarten(b->speichern());
@@ -130,10 +127,10 @@ TEST(SchwaerzUmfeld, TheCleanUpTakesOnlyWhatTellsTheText) {
 }
 
 TEST(SchwaerzUmfeld, FilesBehindAPaperClipAreAttachments) {
-  const auto b = geoeffnet(
-      testPdf({{"", "/MediaBox [0 0 300 200] /Annots [6 0 R]"}},
-              {"<< /Type /Annot /Subtype /FileAttachment /Rect [9 9 29 29] /FS 7 0 R >>",
-               "<< /Type /Filespec /F (gehalt.csv) /EF << /F 8 0 R >> >>", strom("Gehalt 4711", "/Type /EmbeddedFile")}));
+  const auto b = geoeffnet(testPdf(
+      {{"", "/MediaBox [0 0 300 200] /Annots [6 0 R]"}},
+      {"<< /Type /Annot /Subtype /FileAttachment /Rect [9 9 29 29] /FS 7 0 R >>",
+       "<< /Type /Filespec /F (gehalt.csv) /EF << /F 8 0 R >> >>", strom("Gehalt 4711", "/Type /EmbeddedFile")}));
   b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{99, 99}}, .text = "bleibt"}));
   EXPECT_EQ(abwarten(b->entfernbares()).anhaenge, 1);
   EXPECT_EQ(abwarten(b->bereinigen({})).anhaenge, 1);

@@ -25,17 +25,18 @@ class SchwaerzDialog : public Fragebogen<SchwaerzFrage, SchwaerzWahl> {
   }
 
   Knoten bauen() override {
-    Kinder k(erklaerung(tr("{0} Bereich(e) werden geschwärzt. Text, Bilder, Linien und Kommentare darunter werden "
-                           "entfernt, nicht nur überdeckt.",
-                           {std::to_string(frage().bereiche)})));
+    Kinder k(
+        erklaerung(tr("{0} Bereich(e) werden geschwärzt. Text, Bilder, Linien und Kommentare darunter werden "
+                      "entfernt, nicht nur überdeckt.",
+                      {std::to_string(frage().bereiche)})));
     if (const std::string& mit = frage().mitgehendes; !mit.empty())
       k.dazu(Text(mit, {.umbruch = true}).klasse("fehler").als("schwaerzen_mitgehendes"));
     k.dazu(Text(tr("Aussehen der Fläche")).klasse("klein"));
     k.dazu(Segmente({.werte = {wahl("schwarz", tr("Schwarz")), wahl("verpixeln", tr("Verpixeln")),
-                                 wahl("weich", tr("Weichzeichnen"))},
-                       .wert = _wahl.darstellung,
-                       .bei = [this](std::string w) { neuBauen([&] { _wahl.darstellung = w; }); }})
-                 .als("schwaerz_darstellung"));
+                               wahl("weich", tr("Weichzeichnen"))},
+                     .wert = _wahl.darstellung,
+                     .bei = [this](std::string w) { neuBauen([&] { _wahl.darstellung = w; }); }})
+               .als("schwaerz_darstellung"));
     if (_wahl.darstellung == "schwarz") {
       k.dazu(Text(tr("Füllfarbe")).klasse("klein"));
       k.dazu(Farbfelder({.farben = {0xFF000000, 0xFF424242, 0xFF9E9E9E, 0xFFFFFFFF, 0xFF0D2F5C},
@@ -122,8 +123,7 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
 
   int stellen() const { return std::max(frage().da.geschwaerztes, frage().reste.stellen); }
   bool tilgt() const {
-    return _wahl.ausNamen || _wahl.ausKommentaren || _wahl.ausLesezeichen || _wahl.ausFeldern ||
-           _wahl.ausSichtbarem;
+    return _wahl.ausNamen || _wahl.ausKommentaren || _wahl.ausLesezeichen || _wahl.ausFeldern || _wahl.ausSichtbarem;
   }
   void fertig() {
     if (tilgt()) _wahl.geschwaerzt = frage().reste.texte;
@@ -181,17 +181,16 @@ class BereinigenDialog : public Fragebogen<BereinigenFrage, Bereinigung> {
                   _wahl.ausKommentaren);
     geschwaerztes("bereinigen_aus_lesezeichen", tr("Geschwärzter Text in Lesezeichen"), reste.lesezeichen,
                   _wahl.ausLesezeichen);
-    geschwaerztes("bereinigen_aus_feldern", tr("Geschwärzter Text in verborgenen Feldern, Auswahllisten und Hinweisen"), reste.felder,
-                  _wahl.ausFeldern);
+    geschwaerztes("bereinigen_aus_feldern", tr("Geschwärzter Text in verborgenen Feldern, Auswahllisten und Hinweisen"),
+                  reste.felder, _wahl.ausFeldern);
     geschwaerztes("bereinigen_aus_sichtbarem", tr("Texte und Feldwerte auf den Seiten, die ihn zeigen"),
                   reste.sichtbares, _wahl.ausSichtbarem);
     if (frage().formular) k.dazu(klein(tr("Skripte in Formularfeldern bleiben: Sie rechnen und prüfen die Eingaben.")));
-    return DialogRahmen(
-        {.titel = tr("Dokument bereinigen"),
-         .inhalt = Spalte(std::move(k), 8),
-         .knoepfe = {abbrechen(), bestaetigen(
-                                      "bereinigen_ok", tr("Entfernen"), [this] { fertig(); }, etwas)},
-         .symbol = "bereinigen"});
+    return DialogRahmen({.titel = tr("Dokument bereinigen"),
+                         .inhalt = Spalte(std::move(k), 8),
+                         .knoepfe = {abbrechen(), bestaetigen(
+                                                      "bereinigen_ok", tr("Entfernen"), [this] { fertig(); }, etwas)},
+                         .symbol = "bereinigen"});
   }
 };
 

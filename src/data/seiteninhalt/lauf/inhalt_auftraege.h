@@ -54,13 +54,13 @@ struct Verlegung {
 
 struct SchwaerzStil {
   uint32_t farbe = 0xFF000000;
+  std::map<int, std::vector<PdfRechteck>> felder{};  // by page index: fields that stay, though an area grazes them
+  std::map<int, int> drehung{};  // by page index: quarter turns with which people see it; the text stands upright then
   std::string text{};
   // The areas are what the other parts of a split page show, and begin SCHNITTRAND beyond the cut: what has ink on
   // both sides stays on both.
   bool teilung = false;
   double einzug = 0;  // points at the edges that the cover leaves out: a picture lies over it and would show them
-  std::map<int, std::vector<PdfRechteck>> felder{};  // by page index: fields that stay, though an area grazes them
-  std::map<int, int> drehung{};  // by page index: quarter turns with which people see it; the text stands upright then
 };
 constexpr double SCHNITTRAND = 1;
 

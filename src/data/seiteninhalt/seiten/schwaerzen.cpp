@@ -518,8 +518,7 @@ class Schwaerzung {
     fuellen(zeile.objekte, farbe);
     const PdfPunkt anfang = sichtPunkt(f.mitte(), drehung, -breite * groesse / 2, 0.36 * groesse);
     const auto [x, y] = sichtAchsen(drehung);
-    transformieren(zeile.objekte,
-                   {float(x.x), float(x.y), float(-y.x), float(-y.y), float(anfang.x), float(anfang.y)});
+    transformieren(zeile.objekte, {float(x.x), float(x.y), float(-y.x), float(-y.y), float(anfang.x), float(anfang.y)});
     for (ObjektGriff& o : zeile.objekte) FPDFPage_InsertObject(blatt, o.release());
   }
 
