@@ -214,7 +214,10 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
       // A sentence may go on in the next column.
       const bool weiter = neu && davorige && davorige->laufend && block.laufend && davorige->spalte != block.spalte &&
                           block.box.oben > davorige->box.unten && gehtWeiter(aus.back().text, text);
-      if (neu && !weiter) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
+      static const Muster adresse(
+          "^(?:\\S+@\\S+|www\\.\\S+|https?:\\S+)$");  // small letters, but no sentence that goes on
+      const bool eigene = !neu && !z.rand && !adresse.teile(text).empty();
+      if ((neu && !weiter) || eigene) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
       neu = false;
       zeileAnhaengen(aus.back().text, text);
     }
