@@ -121,14 +121,14 @@ Bytes jpegSchreiben(const uint8_t* pixel, int breite, int hoehe, int kanaele, in
                  [&](int y) { return pixel + size_t(y) * size_t(breite) * size_t(kanaele); });
 }
 
-Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int y)>& zeile, int qualitaet, int dpi) {
-  return jpegAus(breite, hoehe, JCS_EXT_BGRX, 4, qualitaet, dpi, zeile);
-}
-
 std::optional<Bytes> fotoSchreiben(const Bildpunkte& bild) {
   for (size_t i = 3; i < bild.pixel.size(); i += 4)
     if (bild.pixel[i] != 255) return {};
   return jpegSchreiben(bild.pixel.data(), bild.breite, bild.hoehe, 4, 92);
+}
+
+Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int y)>& zeile, int qualitaet, int dpi) {
+  return jpegAus(breite, hoehe, JCS_EXT_BGRX, 4, qualitaet, dpi, zeile);
 }
 
 }  // namespace ostrel

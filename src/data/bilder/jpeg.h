@@ -11,6 +11,8 @@ namespace ostrel {
 
 // `pixel`: rows from the top without padding, 1 (grey), 3 (RGB) or 4 (RGBA, alpha ignored) bytes each.
 Bytes jpegSchreiben(const uint8_t* pixel, int breite, int hoehe, int kanaele, int qualitaet = 88);
+// A photo that has to be written anew, with 4 bytes a pixel: nobody sees a difference. Nothing when it is not opaque.
+std::optional<Bytes> fotoSchreiben(const Bildpunkte& bild);
 // Blue, green, red and a byte that is ignored. Rows are asked for in turn, so that the picture need not be there whole.
 // With `dpi`, the file names its resolution.
 Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int y)>& zeile, int qualitaet = 88,
@@ -18,8 +20,5 @@ Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int 
 
 // 1 (grey), 3 (RGB) or 4 (CMYK, as the file has it) bytes a pixel. Nothing when the file is damaged or too large.
 std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg);
-
-// A photo that has to be written anew, with 4 bytes a pixel: nobody sees a difference. Nothing when it is not opaque.
-std::optional<Bytes> fotoSchreiben(const Bildpunkte& bild);
 
 }  // namespace ostrel

@@ -187,13 +187,15 @@ TEST(KommentarDateien, FremdeLinienUndStempel) {
     const AnmerkungPtr a = zurueck(aus({.typ = typ, .linien = {drei}, .breite = 3}));
     EXPECT_EQ(std::tuple(a->art, a->punkte, a->breite, a->text), std::tuple(art, drei, 3.0, std::string("dazu")));
   }
-  const AnmerkungPtr eck = zurueck(aus({.typ = FPDF_ANNOT_POLYGON, .linien = {{{10, 20}, {60, 60}, {110, 20}, {10, 20}}}}));
+  const AnmerkungPtr eck =
+      zurueck(aus({.typ = FPDF_ANNOT_POLYGON, .linien = {{{10, 20}, {60, 60}, {110, 20}, {10, 20}}}}));
   EXPECT_EQ(eck->punkte, drei);
   const AnmerkungPtr pfeil =
       zurueck(aus({.typ = FPDF_ANNOT_LINE, .linien = {{{10, 20}, {110, 60}}}, .ende = Linienende::offenerPfeil}));
   EXPECT_EQ(pfeil->art, AnmerkungsArt::pfeil);
   EXPECT_EQ(zurueck(aus({.typ = FPDF_ANNOT_STAMP}))->art, stempel);
-  EXPECT_NE(aus({.typ = FPDF_ANNOT_TEXT, .gesperrt = true, .versteckt = true}).find("flags=\"hidden\""), std::string::npos);
+  EXPECT_NE(aus({.typ = FPDF_ANNOT_TEXT, .gesperrt = true, .versteckt = true}).find("flags=\"hidden\""),
+            std::string::npos);
   const std::string icon = "<xfdf><annots><stamp page='0' rect='1,1,99,40' icon='SBNotApproved'/></annots></xfdf>";
   EXPECT_EQ(zurueck(icon)->text, "NOT APPROVED");
 }
