@@ -137,7 +137,7 @@ std::vector<Leseblock> inFolge(std::vector<Leseblock> bloecke) {
 std::string verbundeneStuecke(std::vector<TextZeile> stuecke) {
   std::ranges::stable_sort(stuecke, {}, [](const TextZeile& z) { return z.rechteck.links; });
   std::string aus;
-  for (const TextZeile& z : stuecke) aus += (aus.empty() ? "" : " ") + getrimmt(z.text);
+  for (const TextZeile& z : stuecke) aus += (aus.empty() ? "" : " ") + getrimmt(mitTrennstrichen(z.text));
   return aus;
 }
 
@@ -210,11 +210,14 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
     bool neu = true;
     for (const int nummer : block.zeilen) {
       const Seitenaufbau::Zeile& z = zeilen[size_t(nummer)];
-      const std::string text = verbunden(woerter(mitTrennstrichen(verbundeneStuecke(stuecke[size_t(nummer)]))), " ");
+      const std::string text = verbunden(woerter(verbundeneStuecke(stuecke[size_t(nummer)])), " ");
       // A sentence may go on in the next column.
       const bool weiter = neu && davorige && davorige->laufend && block.laufend && davorige->spalte != block.spalte &&
                           block.box.oben > davorige->box.unten && gehtWeiter(aus.back().text, text);
-      if (neu && !weiter) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
+      static const Muster adresse(
+          "^(?:\\S+@\\S+|www\\.\\S+|https?:\\S+)$");  // small letters, but no sentence that goes on
+      const bool eigene = !neu && !z.rand && !adresse.teile(text).empty();
+      if ((neu && !weiter) || eigene) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
       neu = false;
       zeileAnhaengen(aus.back().text, text);
     }

@@ -234,6 +234,18 @@ TEST(WordExport, PapierSpracheUndSchreibrichtung) {
   EXPECT_EQ(teil(word.daten, "word/styles.xml").find("de-DE"), std::string::npos);
 }
 
+TEST(WordExport, AnschriftenUndGemaltePunkte) {
+  const std::vector<std::string> zeilen{"14 Mill Lane",         "Bristol BS1 4QA",      "james@example.org", "",
+                                        "Beginn: Oktober 2025", "Breite: 3,8 Kilometer"};
+  std::string inhalt, soll;
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const std::string y = std::to_string(700 - 14 * i);
+    inhalt += "BT /F1 11 Tf 70 " + y + " Td (" + zeilen[i] + ") Tj ET " + (i > 3 ? "58 " + y + " 4 4 re f " : "");
+    soll += zeilen[i].empty() ? "" : zeilen[i] + "\n";
+  }
+  EXPECT_TRUE(absaetzeText(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten).starts_with(soll));
+}
+
 TEST(WordExport, DurchgestrichenesBleibtEs) {
   const Bytes pdf = testPdf({{"BT /F1 12 Tf 72 700 Td (Nur ) Tj (500 EUR) Tj ( 400 EUR) Tj ET 94 704 52 0.7 re f"}});
   const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");

@@ -59,6 +59,7 @@ void gestalten(const Attribute& liste, const Lauf& lauf, size_t von, size_t bis)
   if (lauf.fett) liste.dazu(pango_attr_weight_new(PANGO_WEIGHT_BOLD), von, bis);
   if (lauf.kursiv) liste.dazu(pango_attr_style_new(PANGO_STYLE_ITALIC), von, bis);
   if (lauf.unterstrichen) liste.dazu(pango_attr_underline_new(PANGO_UNDERLINE_SINGLE), von, bis);
+  if (lauf.durchgestrichen) liste.dazu(pango_attr_strikethrough_new(TRUE), von, bis);
   if (lauf.farbe == 0xFF000000) return;
   liste.dazu(pango_attr_foreground_new(kanal(16), kanal(8), kanal(0)), von, bis);
   if (const guint16 alpha = kanal(24); alpha < 65535) {  // 0 would mean "unset"

@@ -41,7 +41,7 @@ struct Lauf {
   std::optional<Bild> bild{};
   double groesse = 0;     // 0: as the paragraph
   std::string schrift{};  // family name; empty: as the document
-  bool fett = false, kursiv = false, unterstrichen = false;
+  bool fett = false, kursiv = false, unterstrichen = false, durchgestrichen = false;
   uint32_t farbe = 0xFF000000;  // ARGB
   std::string ziel{};           // a web address, or "#name" for the paragraph with this `anker`
 };

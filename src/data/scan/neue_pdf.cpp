@@ -7,6 +7,7 @@
 
 #include "data/bilder/tiff_seiten.h"
 #include "data/satz/satz.h"
+#include "data/scan/text_umwandeln.h"
 #include "grund/fehler.h"
 #include "grund/papier.h"
 #include "grund/text.h"
@@ -75,6 +76,18 @@ std::optional<std::string_view> punkt(std::string_view zeile) {
   if (anfang == zeile.npos || (zeile[anfang] != '-' && zeile[anfang] != '*')) return {};
   const auto text = nachMarke(zeile, anfang + 1);
   return text && zeile[anfang] == '-' && !text->empty() && istZiffer(text->front()) ? std::nullopt : text;
+}
+
+std::vector<satz::Lauf> mitStreichungen(std::string_view text) {
+  std::vector<satz::Lauf> aus;
+  while (!text.empty()) {
+    const bool gestrichen = text.starts_with(STREICHUNG);
+    if (gestrichen) text.remove_prefix(STREICHUNG.size());
+    const size_t ende = std::min(text.find(gestrichen ? STREICHUNG_ENDE : STREICHUNG), text.size());
+    aus.push_back({.text = std::string(text.substr(0, ende)), .durchgestrichen = gestrichen});
+    text.remove_prefix(std::min(ende + (gestrichen ? STREICHUNG_ENDE.size() : 0), text.size()));
+  }
+  return aus;
 }
 
 satz::Block markdownZeile(const std::string& zeile) {
@@ -158,13 +171,14 @@ Aufgabe<Bytes> textZuPdf(std::string text, bool markdown, std::string titel) {
         const bool fest = std::any_of(z, ende, hatSpalten);
         const double groesse = fest ? festeGroesse({z, ende}) : 0;
         for (; z != ende; ++z) {
-          if (fest)
-            d.inhalt.push_back(
-                satz::Absatz{.teile = {{.text = *z, .schrift = "DejaVu Sans Mono"}}, .groesse = groesse});
-          else if (markdown)
+          if (fest) {
+            satz::Absatz absatz{.teile = mitStreichungen(*z), .groesse = groesse};
+            for (satz::Lauf& lauf : absatz.teile) lauf.schrift = "DejaVu Sans Mono";
+            d.inhalt.push_back(std::move(absatz));
+          } else if (markdown)
             d.inhalt.push_back(markdownZeile(*z));
           else
-            d.inhalt.push_back(satz::Absatz{.teile = {{.text = *z}}});
+            d.inhalt.push_back(satz::Absatz{.teile = mitStreichungen(*z)});
         }
       }
     }

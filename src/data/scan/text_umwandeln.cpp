@@ -243,7 +243,8 @@ class RtfLeser {
   enum Ort { FLIESSTEXT, RAHMEN, FUSSNOTEN };
   struct Gruppe {
     bool stumm = false, schriften = false;
-    bool vorStern = false;                // whether it was silent before "\\*", which hides what readers may not know
+    bool vorStern = false;  // whether it was silent before "\\*", which hides what readers may not know
+    bool gestrichen = false;
     bool versteckt = false, weg = false;  // hidden, and deleted with changes recorded
     Ort ort = FLIESSTEXT;
     int ersatz = 1;  // characters after \u for readers without Unicode
@@ -263,7 +264,15 @@ class RtfLeser {
   }
   void schreiben(std::string_view utf8) {
     const Gruppe& g = _gruppen.back();
-    if (!g.stumm && !g.versteckt && !g.weg) _aus[g.ort] += utf8;
+    if (g.stumm || g.versteckt || g.weg) return;
+    const bool gestrichen = g.gestrichen && utf8 != "\n" && utf8 != "\t" && utf8 != "\n\f\n";
+    std::string& hier = _aus[g.ort];
+    if (gestrichen && hier.ends_with(STREICHUNG_ENDE))
+      hier.resize(hier.size() - STREICHUNG_ENDE.size());
+    else if (gestrichen)
+      hier += STREICHUNG;
+    hier += utf8;
+    if (gestrichen) hier += STREICHUNG_ENDE;
   }
   void absatzende() {
     anhaengen("\n");
@@ -365,9 +374,12 @@ class RtfLeser {
     } else if (name == "deleted" || name == "v") {
       bytesSetzen();
       (name == "v" ? g.versteckt : g.weg) = zahl != 0;
+    } else if (name == "strike" || name == "striked") {
+      bytesSetzen();
+      g.gestrichen = zahl != 0;
     } else if (name == "plain") {
       bytesSetzen();
-      g.versteckt = g.weg = false;
+      g.versteckt = g.weg = g.gestrichen = false;
     } else if (name == "par" || name == "sect" || name == "row" || name == "nestrow") {
       absatzende();
     } else if (name == "line") {

@@ -21,6 +21,8 @@ struct MarkdownText {
 };
 MarkdownText htmlZuMarkdown(std::string_view html);  // in linear time
 
+// Around what is struck out in it; these are no characters of any text.
+constexpr std::string_view STREICHUNG = "\uFDD0", STREICHUNG_ENDE = "\uFDD1";
 std::string rtfZuText(std::string_view rtf);  // throws FormatFehler for what is no RTF
 
 }  // namespace ostrel

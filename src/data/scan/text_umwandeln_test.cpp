@@ -65,6 +65,7 @@ TEST(TextUmwandeln, RtfKeepsLettersOfItsCodePages) {
       {R"({\rtf1 Mit {\shp{\*\shpinst\shpz0{\sp{\sn a}{\sv 202}}{\shptxt Zahlbar bis 15.1.\par}}{\shprslt x}}Rahmen\par b})",
        "Mit Rahmen\nZahlbar bis 15.1.\n\nb"},
       {R"({\rtf1{\header{\shp{\*\shpinst{\shptxt weg}}}}Seite eins\page Seite zwei})", "Seite eins\n\f\nSeite zwei"},
+      {R"({\rtf1 Nur {\strike 50\'30} 400\strike x\strike0 y})", "Nur \uFDD0500\uFDD1 400\uFDD0x\uFDD1y"},
       {"{\\rtf1 a{\\*\\blob\\bin3 }}}}b}", "ab"}};
   for (const auto& [rtf, text] : faelle) EXPECT_EQ(rtfZuText(rtf), text) << rtf;
   EXPECT_THROW(rtfZuText("Hello"), FormatFehler);
