@@ -34,10 +34,33 @@ void schriftenIn(const PdfObjekte& datei, const PdfWert& wert, Schriften& s, int
   if (name.size() > 1 && std::ranges::find(s.namen, name.substr(1)) == s.namen.end()) s.namen.push_back(name.substr(1));
 }
 
+void schriftverweise(const PdfObjekte& datei, const PdfWert& wert, std::set<int>& aus, int tiefe = 0) {
+  if (tiefe > TIEFSTE || wert.istVerweis()) return;
+  for (const PdfWert& teil : wert.liste()) schriftverweise(datei, teil, aus, tiefe + 1);
+  for (const auto& [schluessel, teil] : wert.eintraege()) {
+    if (schluessel == "/Font")
+      for (const auto& [name, schrift] : datei.dict(teil).eintraege()) aus.insert(schrift.verweis());
+    if (schluessel != "/DR") schriftverweise(datei, teil, aus, tiefe + 1);
+  }
+}
+
+// Forms offer fonts for what will be typed: those that nothing shows yet do no harm.
+std::set<int> nurAngeboteneSchriften(const PdfObjekte& datei) {
+  const PdfWert formular = datei.dict(datei.katalog()["/AcroForm"]), dr = formular["/DR"];
+  std::set<int> angebot, benutzt;
+  schriftverweise(datei, datei.dict(dr), angebot);
+  if (angebot.empty() || datei.wert(formular, "/NeedAppearances").wahr()) return {};
+  for (const int n : datei.mitSchluessel("/Font"))
+    if (n != dr.verweis()) schriftverweise(datei, datei.objekt(n), benutzt);
+  for (const int n : benutzt) angebot.erase(n);
+  return angebot;
+}
+
 Schriften schriftenVon(const PdfObjekte& datei) {
   std::set<int> orte;
   for (const char* k : {"/BaseFont", "/FontDescriptor"})
     for (const int n : datei.mitSchluessel(k)) orte.insert(n);
+  for (const int n : nurAngeboteneSchriften(datei)) orte.erase(n);
   Schriften aus;
   for (const int n : orte) schriftenIn(datei, datei.objekt(n), aus);
   return aus;
