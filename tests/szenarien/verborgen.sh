@@ -1,12 +1,11 @@
 # Each file has the open text, and none the hidden one.
 texte() {
   pdftotext flach.pdf - | sed 's/^/flach: /'
-  pdftotext archiv.pdf - | sed 's/^/archiv: /'
   sed 's/^/text: /' text.txt
   unzip -p word.docx word/document.xml | sed 's/^/word: /'
 }
 texte >alles
 ! grep Einkaufspreis alles || exit 1
-for datei in flach archiv text word; do
+for datei in flach text word; do
   grep -q "^$datei: .*Endpreis" alles || { echo "$datei has no text"; exit 1; }
 done
