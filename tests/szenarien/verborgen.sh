@@ -2,7 +2,7 @@
 texte() {
   pdftotext flach.pdf - | sed 's/^/flach: /'
   sed 's/^/text: /' text.txt
-  unzip -p word.docx word/document.xml | sed 's/^/word: /'
+  python3 -m zipfile -e word.docx teile && sed 's/^/word: /' teile/word/document.xml
 }
 texte >alles
 ! grep Einkaufspreis alles || exit 1
