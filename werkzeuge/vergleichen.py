@@ -238,12 +238,29 @@ class Datei:
             gesehen.add(k)
             d = self.dict(k)
             ziel = self.ziel(d)
-            if (titel := self.text(d.get('/Title')).strip()) and ziel != 'nowhere':  # goes with its page
+            if titel := self.text(d.get('/Title')).strip():
                 lesezeichen.append((ebene, titel, ziel))
             offen += [(d.get('/Next'), ebene), (d.get('/First'), ebene + 1)]
-        return {'links': links, 'fields': felder, 'annotations': kommentare, 'outline': lesezeichen,
+        return {'links': links, 'fields': felder, 'annotations': kommentare, 'outline': ohneTote(lesezeichen),
                 'layers': self.ebenen(), 'labels': self.beschriftung(), 'catalogue': self.uebriges(),
                 'language': self.text(self.katalog.get('/Lang'))}
+
+
+def ohneTote(lesezeichen):
+    """A bookmark goes with its page, unless others below it stay: then it leads to the first of them."""
+    aus = []
+    for ebene, titel, ziel in reversed(lesezeichen):
+        if ziel == 'nowhere' and aus and aus[0][0] > ebene:
+            ziel = aus[0][2]
+        if ziel != 'nowhere':
+            aus.insert(0, (ebene, titel, ziel))
+    return aus
+
+
+def verlangtFeldbilder(pfad, kennwort):
+    """The form asks each program to draw its fields: the copy shows their values, and no longer what was drawn before."""
+    rc, aus = lauf('qpdf', '--password=' + kennwort, '--json', '--json-key=acroform', pfad)
+    return rc in (0, 3) and json.loads(aus)['acroform']['needappearances']
 
 
 def vergleichen(name, original, kopie, kennwort, aenderung, ablage):
@@ -260,9 +277,10 @@ def vergleichen(name, original, kopie, kennwort, aenderung, ablage):
     t1 = ordnen(t1)
     if t2 is None or len(t1) != len(t2):
         return funde + ['pages: %s, were %d' % (t2 and len(t2), len(t1))]
-    funde += ['text of page %d' % (i + 1) for i in range(len(t1)) if t1[i] != t2[i]]
+    gemalt = verlangtFeldbilder(alt, kennwort)
+    funde += ['text of page %d' % (i + 1) for i in range(len(t1)) if t1[i] != t2[i] and not gemalt]
     b1, b2 = ordnen(bilder(alt, kennwort, ablage + '/a')), bilder(neu, '', ablage + '/b')
-    grenze = 0.02 if aenderung == 'rechteck' else 0.005 if vorher else 0.0005  # faults are not repaired alike by all
+    grenze = 0.02 if aenderung == 'rechteck' or gemalt else 0.005 if vorher else 0.0005  # faults are not repaired alike by all
     unterschiede = [anders(x, y) for x, y in zip(b1, b2)]
     if any(d > grenze for d in unterschiede):  # some broken files look different each time
         nochmal = ordnen(bilder(alt, kennwort, ablage + '/c'))
