@@ -59,7 +59,6 @@ void EditorKontext::enden() {
   if (const auto abbruch = _abbruch.lock(); abbruch && _auftraege > _lesende) *abbruch = true;
   bauen = nullptr;
   if (_angebot) ostrel::meldungSchliessen(_angebot->first);
-  Schleife::instanz().weg(_ohneMeldung);
   anzeige->enden();
   kontextmenue = nullptr;
   verweis = nullptr;
@@ -118,8 +117,7 @@ void EditorKontext::nachAenderung(const Davor& davor) {
     if (nurSeiten != jetzt) {
       if (_beiseite.size() >= PdfBearbeitung::maxSchritte) _beiseite.erase(_beiseite.begin());
       _beiseite.push_back({davor, {std::move(jetzt), bearbeitung->angabenstand()}});
-      Schleife::instanz().weg(_ohneMeldung);
-      _ohneMeldung = Schleife::instanz().in(MELDUNG_FOLGT_MS, [this] { _ohneMeldung = 0; });
+      _ohneMeldungBis = Schleife::instanz().jetzt() + MELDUNG_FOLGT_MS;
     }
   }
   if (gezeigt()) {
@@ -304,7 +302,8 @@ std::function<void(int, int)> EditorKontext::schritte(std::string_view text) {
 
 void EditorKontext::meldung(std::string text, EditorMeldung art) {
   if (!gezeigt() && _lesende == 0) return;  // files that are being written outlast the tab
-  if (std::exchange(_ohneMeldung, 0) && !art.rueckgaengig && !art.abbrechen && !art.fehler && zuletztBeiseite(true))
+  if (std::exchange(_ohneMeldungBis, 0) > Schleife::instanz().jetzt() && !art.rueckgaengig && !art.abbrechen &&
+      !art.fehler && zuletztBeiseite(true))
     art.rueckgaengig = rueckgaengigFuerLetzten();
   // What has a button waits for its tab; all else is told at once.
   const bool wartet = gezeigt() && (art.rueckgaengig || art.abbrechen);

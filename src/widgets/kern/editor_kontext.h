@@ -264,7 +264,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   bool _meldungBleibt = false;  // it is an error
   bool _nimmtZurueck = false;
   std::vector<Beiseite> _beiseite;
-  int _ohneMeldung = 0;  // a timer: the last change was beside the pages, and nothing has been said of it yet
+  double _ohneMeldungBis = 0;  // the last change was beside the pages, and a message that comes by then speaks of it
   // The message that offers to undo what led to this state.
   std::optional<std::pair<int, PdfBearbeitung::Speicherstand>> _angebot;
   struct Station {        // of the way back
