@@ -5,6 +5,7 @@
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/stumme_kommentare.h"
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdf_roh/dokument/pdfa.h"
 #include "data/pdfium/gezeigtes.h"
 #include "data/seiteninhalt/farben/druckfarben.h"
@@ -109,19 +110,18 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA(Sichtwahl wahl) {
   if (!schrift)
     aus.hinweise.push_back(
         tr("Keine Systemschrift zum Einbetten gefunden, eigene Texte nutzen Helvetica (nicht eingebettet)."));
-  std::vector<std::string> anhaenge;
-  for (const AnhangPtr& a : _i->anhaenge) anhaenge.push_back(a->name);
-  if (!anhaenge.empty())
-    aus.hinweise.push_back(
-        tr("PDF/A-2b erlaubt keine beliebigen Anhänge. In dieser Datei fehlen: {0}", {verbunden(anhaenge, ", ")}));
   if (std::string stumme = stummeKommentare(*this, wahl, {}); !stumme.empty())
     aus.hinweise.push_back(std::move(stumme));
   const Metadaten angaben = metadaten;
   const auto liste = std::make_shared<const SeitenListe>(sichtbare(eintraege(), wahl));
+  std::set<std::string> dateien;  // those of pages and comments, too
+  for (const AnhangPtr& a : _i->anhaenge)
+    if (!a->seite) dateien.insert(a->name);
   FlachErgebnis flach;
   // Own texts stay in their fonts where the system can lend them, and are all set in one that it has where it cannot.
   for (const std::optional<Bytes>& eine : {std::optional<Bytes>(), schrift}) {
     Bytes pdf = co_await _i->sichern(liste, {.mitSchutz = false, .auszug = true, .schrift = eine});
+    dateien.merge(co_await imHintergrund([pdf] { return enthalteneDateinamen(PdfDatei(pdf)); }));
     flach = co_await flachUndPruefen(std::move(pdf));
     if (!flach.nichtEingebettet.empty()) flach = co_await schriftenMitgeben(std::move(flach.daten));
     if (flach.nichtEingebettet.empty()) break;
@@ -131,6 +131,9 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA(Sichtwahl wahl) {
         tr("Nicht eingebettete Schriften im Original: {0}. Für volle PDF/A-Konformität das Original mit "
            "eingebetteten Schriften erzeugen.",
            {verbunden({flach.nichtEingebettet.begin(), flach.nichtEingebettet.end()}, ", ")}));
+  if (!dateien.empty())
+    aus.hinweise.push_back(tr("PDF/A-2b erlaubt keine beliebigen Anhänge. In dieser Datei fehlen: {0}",
+                              {verbunden({dateien.begin(), dateien.end()}, ", ")}));
   flach.daten = co_await druckfarbenFestlegen(std::move(flach.daten));
   aus.pdf = co_await imHintergrund([daten = flach.daten, angaben] {
     PdfRoh roh(daten);

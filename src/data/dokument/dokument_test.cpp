@@ -10,6 +10,7 @@
 #include "data/seiteninhalt/schriften/test_schriften.h"
 #include "grund/datei.h"
 #include "grund/fehler.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -348,6 +349,22 @@ TEST(Dokument, FlacheKopienBehaltenLinksUndBringenSchriftenMit) {
   }
   const PdfDatei datei(archiv.pdf);
   for (const int n : datei.mitSchluessel("/BaseFont")) EXPECT_TRUE(datei.objekt(n).hat("/FontDescriptor")) << n;
+}
+
+// The data behind a page, and what hangs on it behind a paper clip.
+TEST(Dokument, PdfANenntAuchDieDateienDerSeiten) {
+  const MitStandardschriften schriften;
+  const auto b = geoeffnet(testPdf(
+      {{"", "/AF [6 0 R] /Annots [8 0 R]"}},
+      {"<< /Type /Filespec /AFRelationship /Data /UF (messwerte.csv) /EF << /F 7 0 R >> >>",
+       "<< /Type /EmbeddedFile /Length 3 >>\nstream\na;b\nendstream",
+       "<< /Type /Annot /Subtype /FileAttachment /Rect [9 9 29 29] /FS << /F (fremd.txt) /EF << /F 7 0 R >> >> >>"}));
+  b->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::anhang, .punkte = {{90, 90}}, .text = "eigen.txt", .datei = Bytes("x")}));
+  const PdfAErgebnis archiv = abwarten(b->speichernAlsPdfA());
+  const std::string hinweise = verbunden(archiv.hinweise, " ");
+  EXPECT_NE(hinweise.find("eigen.txt, fremd.txt, messwerte.csv"), std::string::npos) << hinweise;
+  EXPECT_TRUE(PdfDatei(archiv.pdf).mitSchluessel("/EF").empty());
 }
 
 TEST(Seitenauswahl, Eingaben) {

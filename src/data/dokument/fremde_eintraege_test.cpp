@@ -164,7 +164,8 @@ TEST_F(FremdeEintraege, WerdenGezeigtUndBleiben) {
                    PdfWert::liste({*r[0].zahl() - 3, *r[1].zahl() - 3, *r[2].zahl() + 3, *r[3].zahl() + 3}));
       },
       [](const Anmerkung& a, const Anmerkung& b) {
-        const bool dicker = a.art <= ellipse || a.art == unterschrift || a.art == wolke || a.art == vieleck || a.art == streckenzug;
+        const bool dicker =
+            a.art <= ellipse || a.art == unterschrift || a.art == wolke || a.art == vieleck || a.art == streckenzug;
         EXPECT_NEAR(b.breite, a.breite + (dicker ? 6 : 0), 0.1);
         EXPECT_TRUE(b.rahmen().ungefaehr(a.rahmen(), 0.6)) << textForm(b.rahmen()) << textForm(a.rahmen());
       });
@@ -190,7 +191,9 @@ TEST_F(FremdeEintraege, WerdenGezeigtUndBleiben) {
         };
         antwort(antwort(n, "drei"), "vier");
       },
-      [](const Anmerkung&, const Anmerkung& b) { EXPECT_EQ(texte(b), (Texte{"eins, berichtigt", "drei", "vier"})); });
+      [](const Anmerkung&, const Anmerkung& b) {
+        EXPECT_EQ(texte(b), (Texte{"eins, berichtigt", "drei", "vier"}));
+      });
   fall(
       "another state, and the mark taken off",
       [](PdfRoh& roh, int n, AnmerkungsArt) {
@@ -223,7 +226,8 @@ TEST_F(FremdeEintraege, WerdenGezeigtUndBleiben) {
       [](PdfRoh& roh, int n, AnmerkungsArt art) {
         if (art != link) return;
         roh.setzen(n, "/Dest", PdfWert());
-        roh.setzen(n, "/A", PdfWert::dict({{"/S", PdfWert::name("/URI")}, {"/URI", PdfWert::text("https://neu.example")}}));
+        roh.setzen(n, "/A",
+                   PdfWert::dict({{"/S", PdfWert::name("/URI")}, {"/URI", PdfWert::text("https://neu.example")}}));
       },
       [](const Anmerkung& a, const Anmerkung& b) {
         EXPECT_EQ(b.text, a.art == link ? "https://neu.example" : a.text);
@@ -246,8 +250,8 @@ TEST_F(FremdeEintraege, BleibenAmGeaendertenKommentar) {
   const std::vector<int> nummern = objekte(roh);
   std::vector<int> antworten;
   for (const int n : nummern) {
-    const PdfWert fenster = PdfWert::verweis(roh.neu(
-        PdfWert::dict({{"/Subtype", PdfWert::name("/Popup")}, {"/Parent", PdfWert::verweis(n)}})));
+    const PdfWert fenster = PdfWert::verweis(
+        roh.neu(PdfWert::dict({{"/Subtype", PdfWert::name("/Popup")}, {"/Parent", PdfWert::verweis(n)}})));
     roh.setzen(n, "/Popup", fenster);
     annotationenAnfuegen(roh, roh.seitenNummern()[0], {fenster});
     antworten.push_back(roh.neu(PdfWert::dict({{"/Type", PdfWert::name("/Annot")},
@@ -289,8 +293,8 @@ TEST_F(FremdeEintraege, BleibenAmGeaendertenKommentar) {
 TEST_F(FremdeEintraege, AntwortenWerdenAngehaengt) {
   for (const char* bereich : {"", "/ByteRange [0 10 20 9000000]"}) {
     PdfRoh roh(pdf);
-    const int feld = roh.neu(PdfWert::aus(std::string("<< /FT /Sig /T (Feld) /V << /Name (Ada) /Contents <00> ") +
-                                          bereich + " >> >>"));
+    const int feld = roh.neu(
+        PdfWert::aus(std::string("<< /FT /Sig /T (Feld) /V << /Name (Ada) /Contents <00> ") + bereich + " >> >>"));
     roh.katalogSetzen("/AcroForm", PdfWert::dict({{"/Fields", PdfWert::liste({PdfWert::verweis(feld)})}}));
     const Bytes signiert = roh.schreiben();
     const auto b = geoeffnet(signiert);
@@ -351,7 +355,15 @@ TEST_F(FremdeEintraege, NotizenAufFotosBleibenDarauf) {
   b = geoeffnet(textSeiten(1));
   abwarten(b->einfuegen(notiert, "a.pdf", 1));
   EXPECT_EQ(b->fremdesDavor(1).size(), 1U);
-  EXPECT_EQ(folge(abwarten(b->speichern()), 1), "EFE");
+  b->anmerkungHinzufuegen(1, testRechteck({70, 70, 80, 80}));
+  EXPECT_EQ(folge(abwarten(b->speichern()), 1), "EFEE") << "what is new lies above all";
+  for (const bool grau : {true, false}) {  // the page is written anew
+    b = geoeffnet(notiert);
+    if (grau) abwarten(b->inGraustufen());
+    if (!grau) abwarten(b->seitenNormalisieren(300, 400));
+    EXPECT_EQ(b->fremdesDavor(0).size(), 1U) << grau;
+    EXPECT_EQ(folge(abwarten(b->speichern()), 0), "EFE") << grau;
+  }
 }
 
 // A colleague answers and sends the comments back: each is there once.
@@ -380,7 +392,9 @@ TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
 // Programs that copy the pages of a form leave the state of a comment to the old one, with all its text.
 TEST_F(FremdeEintraege, GeloeschtesBleibtNichtAnVerwaistemHaengen) {
   auto b = geoeffnet(textSeiten(1));
-  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = notiz, .punkte = {{90, 90}}, .text = "Geheimpreis", .status = KommentarStatus::angenommen}));
+  b->anmerkungHinzufuegen(
+      0, neueAnmerkung(
+             {.art = notiz, .punkte = {{90, 90}}, .text = "Geheimpreis", .status = KommentarStatus::angenommen}));
   PdfRoh roh(abwarten(b->speichern()));
   const int alt = objekte(roh)[0], seite = roh.seitenNummern()[0];
   const int zwilling = roh.neu(roh.objekt(alt));

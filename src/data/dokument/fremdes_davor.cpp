@@ -1,6 +1,7 @@
 // Comments of other programs that the file has in front of own ones.
 #include <algorithm>
 #include <climits>
+#include <unordered_map>
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
@@ -17,10 +18,11 @@ std::vector<int> PdfBearbeitung::Innen::fruehereStellen(const SeitenEintrag& e) 
   const auto stellen = quelle->second.eigeneStellen.find(k);
   if (stellen == quelle->second.eigeneStellen.end() || size_t(k) >= quelle->second.geladen.size()) return aus;
   const std::vector<AnmerkungPtr>& gelesen = quelle->second.geladen[size_t(k)]->anmerkungen;
-  for (size_t i = 0; i < aus.size(); ++i) {
-    const size_t j = size_t(std::ranges::find(gelesen, vorfahr(e.anmerkungen[i])) - gelesen.begin());
-    if (j < stellen->second.eigene.size()) aus[i] = stellen->second.eigene[j].front();
-  }
+  std::unordered_map<AnmerkungPtr, int> orte;  // plans have thousands
+  for (size_t j = 0; j < std::min(gelesen.size(), stellen->second.eigene.size()); ++j)
+    orte.try_emplace(gelesen[j], stellen->second.eigene[j].front());
+  for (size_t i = 0; i < aus.size(); ++i)
+    if (const auto ort = orte.find(vorfahr(e.anmerkungen[i])); ort != orte.end()) aus[i] = ort->second;
   return aus;
 }
 

@@ -6,6 +6,7 @@
 
 #include "widgets/kern/editor_kontext.h"
 #include "widgets/malen/seiten_lage.h"
+#include "widgets/malen/seiten_vorschau.h"
 
 typedef struct _cairo cairo_t;
 
@@ -28,5 +29,7 @@ class Darueber {
 
   std::map<int, std::shared_ptr<Seite>> _seiten;
 };
+
+VorschauDavor vorschauDavor(const EditorPtr& e, int seite);  // the same for the page's small picture
 
 }  // namespace ostrel

@@ -27,8 +27,8 @@ constexpr int STUFE = 50;  // pictures grow in these steps while a panel is made
 constexpr int WARTEZEITEN[] = {300, 1000, 3000};
 constexpr size_t SPEICHER = 64 << 20;
 
-Flaeche flaecheNeu(int breite, int hoehe) {
-  return Flaeche(cairo_image_surface_create(CAIRO_FORMAT_RGB24, breite, hoehe), cairo_surface_destroy);
+Flaeche flaecheNeu(int breite, int hoehe, cairo_format_t format = CAIRO_FORMAT_RGB24) {
+  return Flaeche(cairo_image_surface_create(format, breite, hoehe), cairo_surface_destroy);
 }
 
 // Pictures of the pages shown last.
@@ -74,8 +74,8 @@ bool ganzWeiss(const PdfImage& bild) {
   return std::all_of(bild.pixels.get(), bild.pixels.get() + bild.size(), [](uint8_t b) { return b == 0xFF; });
 }
 
-Flaeche alsFlaeche(const PdfImage& bild) {
-  Flaeche f = flaecheNeu(bild.width, bild.height);
+Flaeche alsFlaeche(const PdfImage& bild, cairo_format_t format = CAIRO_FORMAT_RGB24) {
+  Flaeche f = flaecheNeu(bild.width, bild.height, format);
   if (cairo_surface_status(f.get())) return nullptr;
   uint8_t* ziel = cairo_image_surface_get_data(f.get());
   const int zeile = cairo_image_surface_get_stride(f.get());
@@ -96,8 +96,10 @@ Aufgabe<bool> hatText(PdfPagePtr seite) {
 
 class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
   Flaeche _bild;    // the page alone
+  Flaeche _davor;   // what lies above its annotations
   Flaeche _fertig;  // in the size on the screen, with its annotations
   int _lauf = 0;    // results of earlier runs are dropped
+  int _davorLauf = 0;
   long _stand = 0;
   int _pixel = 0;  // the width that it was drawn for
   bool _fehlgeschlagen = false;
@@ -111,12 +113,15 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
         neuMalen();
     });
     rendern();
+    davorRendern();
   }
   void ende() override {
     ++_lauf;
     if (_abbruch) _abbruch->cancel();
   }
   void eingabenGeaendert(const SeitenVorschauArt& alt) override {
+    if (alt.seite != ein().seite || alt.davor.stellen != ein().davor.stellen || _pixel != pixelBreite(ein().breite))
+      davorRendern();
     if (alt.seite != ein().seite || alt.dunkel != ein().dunkel || _pixel != pixelBreite(ein().breite)) {
       // The old picture stands in, unless it is of another page.
       const bool andere = alt.eintrag && ein().eintrag && alt.eintrag->blatt != ein().eintrag->blatt;
@@ -203,7 +208,46 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
     neuBauen([&] { _fehlgeschlagen = !_bild; });
   }
 
+  void davorRendern() {
+    const int lauf = ++_davorLauf;
+    if (_davor) {
+      _davor.reset();
+      neuMalen();
+    }
+    if (!ein().davor.stellen.empty()) starten(davorLesen(lauf, ein(), pixelBreite(ein().breite)));
+  }
+
+  Aufgabe<> davorLesen(int lauf, SeitenVorschauArt art, int breite) {
+    try {
+      const auto dokument = co_await art.davor.lesen();
+      if (!gezeigt() || lauf != _davorLauf) co_return;
+      const double b = art.seite->width(), h = art.seite->height();
+      if (!(b > 0) || !(h > 0)) co_return;
+      const double skala = std::min(breite / b, vorschauHoehe(*art.seite, breite) / h);
+      const auto bild = co_await dokument->pages().at(0)->render({.fullWidth = std::max(1.0, std::round(b * skala)),
+                                                                  .fullHeight = std::max(1.0, std::round(h * skala)),
+                                                                  .backgroundColor = 0,
+                                                                  .premultiplied = true,
+                                                                  .rotationOverride = art.seite->rotation(),
+                                                                  .priority = PdfPageRenderPriority::low});
+      if (!bild || !gezeigt() || lauf != _davorLauf) co_return;
+      _davor = alsFlaeche(*bild, CAIRO_FORMAT_ARGB32);
+      neuMalen();
+    } catch (const std::exception&) {  // the page's own picture has them where nothing of ours lies on them
+    }
+  }
+
   // ---------------------------------------------------------------- painting
+
+  static void flaecheMalen(cairo_t* c, const Flaeche& bild, const Rechteck& r) {
+    cairo_save(c);
+    cairo_scale(c, r.b / cairo_image_surface_get_width(bild.get()), r.h / cairo_image_surface_get_height(bild.get()));
+    cairo_set_source_surface(c, bild.get(), 0, 0);
+    cairo_pattern_set_filter(cairo_get_source(c), CAIRO_FILTER_GOOD);
+    cairo_pattern_set_extend(cairo_get_source(c), CAIRO_EXTEND_PAD);
+    cairo_paint(c);
+    cairo_restore(c);
+  }
 
   // Where the page lies in its box, which has other proportions for very long pages.
   static Rechteck ort(const PdfPage& seite, double b, double h) {
@@ -227,21 +271,13 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
     cairo_clip(c);
     ostrel::nehmen(c, ein().dunkel ? 0xFF000000 : 0xFFFFFFFF);
     cairo_paint(c);
-    if (_bild) {
-      cairo_save(c);
-      cairo_scale(c, r.b / cairo_image_surface_get_width(_bild.get()),
-                  r.h / cairo_image_surface_get_height(_bild.get()));
-      cairo_set_source_surface(c, _bild.get(), 0, 0);
-      cairo_pattern_set_filter(cairo_get_source(c), CAIRO_FILTER_GOOD);
-      cairo_pattern_set_extend(cairo_get_source(c), CAIRO_EXTEND_PAD);
-      cairo_paint(c);
-      cairo_restore(c);
-    }
+    if (_bild) flaecheMalen(c, _bild, r);
     if (!(ein().seite->width() > 0)) return;
     const SeitenAnsicht s{.seite = ein().seite, .rechteck = {0, 0, r.b, r.h}, .faktor = r.b / ein().seite->width()};
     if (const SeitenEintragPtr& e = ein().eintrag)
       for (const FormFeldPtr& f : e->felder) feldMalen(c, s, *e, *f);
     if (!ein().anmerkungen.empty()) anmerkungenMalen(c, s, ein().anmerkungen);
+    if (_davor) flaecheMalen(c, _davor, r);
   }
 
   void malen(cairo_t* c, double b, double h) {

@@ -6,6 +6,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/anmerkungsebene/darueber.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/malen/seiten_vorschau.h"
 #include "widgets/seiten/leiste_seiten.h"
@@ -82,6 +83,7 @@ class SeitenZustand : public ZustandMit<Eingaben> {
     Knoten bild = Schichten({SeitenVorschau({.seite = seiten()[size_t(i)],
                                              .anmerkungen = e().teil<AnmerkungsTeil>()->ebene->anmerkungen(i),
                                              .eintrag = eintrag,
+                                             .davor = vorschauDavor(ein().editor, i),
                                              .breite = breite,
                                              .dunkel = Einstellungen::instanz().nachtmodus})
                                  .als("bild"),

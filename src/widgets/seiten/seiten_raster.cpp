@@ -9,6 +9,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/zeiger.h"
+#include "widgets/anmerkungsebene/darueber.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/malen/seiten_vorschau.h"
 #include "widgets/seiten/seiten_leiste.h"
@@ -86,6 +87,7 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
     return SeitenVorschau({.seite = seite,
                            .anmerkungen = eintrag->anmerkungen,
                            .eintrag = eintrag,
+                           .davor = vorschauDavor(ein().editor, i()),
                            .breite = std::max(8, b),
                            .dunkel = Einstellungen::instanz().nachtmodus});
   }

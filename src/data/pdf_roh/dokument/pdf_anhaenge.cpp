@@ -24,6 +24,19 @@ int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe) {
 
 namespace {
 
+void dateinamenSammeln(const PdfObjekte& roh, const PdfWert& wert, std::set<std::string>& namen, int tiefe = 0) {
+  constexpr int tiefste = 30;
+  if (tiefe > tiefste) return;
+  for (const PdfWert& teil : wert.liste()) dateinamenSammeln(roh, teil, namen, tiefe + 1);
+  if (!wert.istDict() && !wert.istStrom()) return;
+  if (wert.hat("/EF")) {
+    std::string name = roh.wert(wert, "/UF").text();
+    if (name.empty()) name = roh.wert(wert, "/F").text();
+    namen.insert(name.empty() ? "Anhang" : std::move(name));
+  }
+  for (const auto& [schluessel, teil] : wert.eintraege()) dateinamenSammeln(roh, teil, namen, tiefe + 1);
+}
+
 PdfWert dateiangabe(PdfRoh& roh, const NeueDatei& datei, const std::string& name) {
   PdfWert strom =
       PdfWert::dict({{"/Type", PdfWert::name("/EmbeddedFile")}, {"/Filter", PdfWert::name("/FlateDecode")}});
@@ -81,6 +94,12 @@ std::string freierDateiname(const std::string& name, std::set<std::string>& verg
 }
 
 }  // namespace
+
+std::set<std::string> enthalteneDateinamen(const PdfObjekte& roh) {
+  std::set<std::string> aus;
+  for (const int n : roh.mitSchluessel("/EF")) dateinamenSammeln(roh, roh.objekt(n), aus);
+  return aus;
+}
 
 std::set<int> verschlosseneDateien(const PdfObjekte& roh) {
   std::set<int> aus;

@@ -15,6 +15,9 @@ using EingebetteteDateien = std::vector<std::pair<PdfWert, PdfWert>>;
 EingebetteteDateien eingebetteteDateien(const PdfObjekte& roh);
 int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe);  // the object with the data that such an entry leads to
 
+// Of all files in there: those of the list, and what belongs to a page, a comment or the structure alone.
+std::set<std::string> enthalteneDateinamen(const PdfObjekte& roh);
+
 std::set<int> verschlosseneDateien(const PdfObjekte& roh);  // their places: only a password that nobody gave opens them
 
 struct NeueDatei {
