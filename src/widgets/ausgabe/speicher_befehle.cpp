@@ -245,7 +245,7 @@ Aufgabe<bool> SpeicherBefehle::verlustePruefen() {
       co_await e->entscheiden({.titel = tr("Nicht alles bleibt erhalten"),
                                .text = tr("{0} lässt sich nur neu schreiben. Dabei geht verloren: {1}",
                                           {e->bearbeitung->name, verbunden(worte, ", ")}),
-                               .antworten = {{"verlust_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}}});
+                               .antworten = {{"verlust_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefahr}}});
   if (!wahl.empty()) _bekannteVerluste = std::move(namen);
   co_return !wahl.empty();
 }
