@@ -148,6 +148,9 @@ struct Meldung {
   int zeit = 0;  // the timer that ends it
 };
 
+class NavigatorZustand;
+NavigatorZustand* nav = nullptr;
+
 class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
  public:
   std::shared_ptr<Ebene> erste;
@@ -211,7 +214,15 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
       e->fokusVorher = _fokusFolgt;  // a layer that closed just now was to give it back
     }
     gtk_window_set_focus(GTK_WINDOW(gtkFenster()), nullptr);
+    const bool dialog = e->art.art == EbenenArt::dialog;
+    const int nr = e->nr;
     neuBauen([&] { ebenen.push_back(std::move(e)); });
+    if (!dialog) return;
+    nachBild([nr] {
+      nachBild([nr] {  // what asks for the focus has it by then
+        if (nav && !nav->ebenen.empty() && nav->ebenen.back()->nr == nr) fokusBeginnen();
+      });
+    });
   }
 
   void meldungWeg(int nr) {
@@ -288,7 +299,6 @@ class WurzelElement : public ElementMit<WurzelElement, int> {
 
 Knoten wurzelKnoten(Knoten inhalt) { return knoten<WurzelElement>(0, Kinder(std::move(inhalt))); }
 
-NavigatorZustand* nav = nullptr;
 int letzteNr = 0;  // of layers and messages
 
 void NavigatorZustand::start() {

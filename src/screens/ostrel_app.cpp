@@ -42,7 +42,7 @@ Aufgabe<bool> arbeitDarfEnden() {
   for (std::string& name : namen) name = "• " + name;
   co_return co_await bestaetigen(
       tr("Noch nicht fertig:\n{0}\nBeim Beenden geht diese Arbeit verloren.", {verbunden(namen, "\n")}),
-      tr("Ostrel beenden?"), tr("Trotzdem beenden"));
+      tr("Ostrel beenden?"), tr("Trotzdem beenden"), {}, KnopfStil::gefahr);
 }
 
 Aufgabe<bool> seitenDuerfenGehen() {
@@ -51,7 +51,7 @@ Aufgabe<bool> seitenDuerfenGehen() {
   co_return co_await bestaetigen(tr("{0} ausgeschnittene Seite(n) sind noch nirgends eingefügt und stehen in keiner "
                                     "Datei. Beim Beenden gehen sie verloren.",
                                     {std::to_string(seiten)}),
-                                 tr("Ostrel beenden?"), tr("Trotzdem beenden"));
+                                 tr("Ostrel beenden?"), tr("Trotzdem beenden"), {}, KnopfStil::gefahr);
 }
 
 }  // namespace

@@ -424,8 +424,9 @@ Aufgabe<std::optional<Seiten>> scanSeiteZeigen(ScanVerwendung verwenden) {
         return teil<ScanSeite>({.aus = aus, .verwenden = verwenden, .hatSeiten = hatSeiten});
       },
       {.darfGehen = [hatSeiten]() -> Aufgabe<bool> {
-        co_return !*hatSeiten || co_await bestaetigen(tr("Die gescannten Seiten gehen dabei verloren."),
-                                                      tr("Scannen beenden?"), tr("Seiten verwerfen"));
+        co_return !*hatSeiten ||
+            co_await bestaetigen(tr("Die gescannten Seiten gehen dabei verloren."), tr("Scannen beenden?"),
+                                 tr("Seiten verwerfen"), {}, KnopfStil::gefahr);
       }});
 }
 

@@ -173,7 +173,7 @@ Aufgabe<bool> speichernUndSchliessen(std::vector<Tab> tabs) {
       tr("In {0} sind noch Bereiche zum Schwärzen vorgemerkt. Sie stehen in keiner Datei und "
          "gehen beim Schließen verloren.",
          {verbunden(namen, ", ")}),
-      tr("Vorgemerkte Schwärzungen verwerfen?"), tr("Trotzdem schließen"));
+      tr("Vorgemerkte Schwärzungen verwerfen?"), tr("Trotzdem schließen"), {}, KnopfStil::gefahr);
 }
 
 // True when these documents may close now: nothing is unsaved any more, or its loss is wanted.

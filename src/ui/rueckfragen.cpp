@@ -1,5 +1,7 @@
 #include "ui/rueckfragen.h"
 
+#include <algorithm>
+
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -21,10 +23,13 @@ Knoten mitNamen(const std::string& dokument, bool nennen, Knoten inhalt) {
 }  // namespace
 
 Aufgabe<std::string> entscheiden(Entscheidung f) {
+  const auto gibt = [&](KnopfStil stil) { return std::ranges::count(f.antworten, stil, &Antwortknopf::stil) > 0; };
+  const bool vorsicht = gibt(KnopfStil::gefahr) && !gibt(KnopfStil::gefuellt);
   const auto wahl = co_await dialogZeigen<std::string>([=](Ausgang<std::string> aus) {
-    Kinder knoepfe(
-        Knopf({.text = f.abbrechen.empty() ? tr("Abbrechen") : f.abbrechen, .bei = [aus] { aus.abbrechen(); }})
-            .als("abbrechen"));
+    Kinder knoepfe(Knopf({.text = f.abbrechen.empty() ? tr("Abbrechen") : f.abbrechen,
+                          .bei = [aus] { aus.abbrechen(); },
+                          .anfangsFokus = vorsicht})
+                       .als("abbrechen"));
     for (const Antwortknopf& a : f.antworten)
       knoepfe.dazu(Knopf({.text = a.text, .bei = [aus, id = a.id] { aus(id); }, .stil = a.stil}).als(a.id));
     return DialogRahmen({.titel = f.titel,
@@ -36,10 +41,10 @@ Aufgabe<std::string> entscheiden(Entscheidung f) {
   co_return wahl.value_or("");
 }
 
-Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok, std::string dokument) {
+Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok, std::string dokument, KnopfStil stil) {
   const std::string wahl = co_await entscheiden({.titel = std::move(titel),
                                                  .text = std::move(text),
-                                                 .antworten = {{"bestaetigen_ok", std::move(ok), KnopfStil::gefuellt}},
+                                                 .antworten = {{"bestaetigen_ok", std::move(ok), stil}},
                                                  .dokument = std::move(dokument)});
   co_return !wahl.empty();
 }

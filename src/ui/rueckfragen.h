@@ -24,8 +24,10 @@ struct Entscheidung {
 // The id of the chosen button; empty for "Abbrechen" and a closed dialog.
 Aufgabe<std::string> entscheiden(Entscheidung frage);
 
-// False for "Abbrechen", Escape and a tap outside. `ok` is shown as it is.
-Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok = "OK", std::string dokument = {});
+// False for "Abbrechen", Escape and a tap outside. `ok` is shown as it is. With KnopfStil::gefahr, for what nothing
+// brings back, Enter keeps things as they are.
+Aufgabe<bool> bestaetigen(std::string text, std::string titel, std::string ok = "OK", std::string dokument = {},
+                          KnopfStil stil = KnopfStil::gefuellt);
 Aufgabe<> hinweiseZeigen(std::vector<std::string> hinweise, std::string titel, std::string dokument = {});
 
 // The password of a protected PDF; from the second attempt on it says that the last one was wrong.

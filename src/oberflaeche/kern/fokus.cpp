@@ -77,6 +77,21 @@ void fokusMerken(GtkWidget* w) {
   });
 }
 
+// On the button that Enter presses anyway, else on the first control that is no button: none of them is the answer.
+void fokusBeginnen() {
+  Element* ebene = obersteEbene();
+  if (!ebene || fokusElement()) return;
+  std::vector<Element*> liste;
+  sammeln(*ebene, liste);
+  const auto hat = [](const Element* e, const char* klasse) {
+    return (" " + e->angaben().klassen + " ").find(klasse) != std::string::npos;
+  };
+  auto ziel = std::ranges::find_if(liste, [&](const Element* e) { return hat(e, " gefuellt "); });
+  if (ziel == liste.end())
+    ziel = std::ranges::find_if(liste, [&](const Element* e) { return !hat(e, " knopf ") && !e->textfeld(); });
+  if (ziel != liste.end()) fokusSetzen(**ziel, false);
+}
+
 bool fokusWeiter(bool rueckwaerts) {
   Element* ebene = obersteEbene();
   if (!ebene) return false;

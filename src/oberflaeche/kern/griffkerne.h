@@ -103,6 +103,7 @@ void fokusSetzen(Element& e, bool inSichtBringen = true);  // and scroll it into
 void fokusMerken(GtkWidget* w);                            // gets it again after this frame
 Element* fokusElement();
 void fokusNachBild(Element& e);      // once it is shown
+void fokusBeginnen();                // in a dialog that does not say where
 bool fokusWeiter(bool rueckwaerts);  // Tab: the next control in the topmost layer
 bool fokusPfeil(unsigned wohin);     // left and right as Tab does it, up and down to the nearest control there
 void inSicht(Element& e);            // scrolls the areas around it

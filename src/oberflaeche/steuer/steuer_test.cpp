@@ -283,5 +283,32 @@ TEST(DialogRahmen, EnterDruecktDenGefuelltenKnopf) {
   EXPECT_EQ(antwort, true);
 }
 
+// Whoever opened it with a key goes on with the keys.
+TEST(DialogRahmen, OhneFeldBeginnenDieTastenBeimGefuelltenKnopf) {
+  const auto antwortAuf = [](std::vector<const char*> tasten, KnopfStil stil) {
+    std::optional<std::string> antwort;
+    Treiber t([] { return Abstand(); });
+    starten([](std::optional<std::string>& a, KnopfStil stil) -> Aufgabe<> {
+      a = (co_await dialogZeigen<std::string>([stil](Ausgang<std::string> aus) {
+            return DialogRahmen(
+                {.titel = "Frage",
+                 .inhalt = Text("Ja oder nein?"),
+                 .knoepfe = {Knopf({.text = "Nein", .bei = [aus] { aus("nein"); }}).als("nein"),
+                             Knopf({.text = "Ja", .bei = [aus] { aus("ja"); }, .stil = stil}).als("ja")}});
+          })).value_or("zu");
+    }(antwort, stil));
+    t.ruhe();
+    for (const char* taste : tasten) t.taste(taste);
+    t.ruhe();
+    return antwort.value_or("offen");
+  };
+  EXPECT_EQ(antwortAuf({"Enter"}, KnopfStil::gefuellt), "ja");
+  EXPECT_EQ(antwortAuf({"Leertaste"}, KnopfStil::gefuellt), "ja");
+  EXPECT_EQ(antwortAuf({"Escape"}, KnopfStil::gefuellt), "zu");
+  EXPECT_EQ(antwortAuf({"Tab", "Enter"}, KnopfStil::gefuellt), "nein");
+  EXPECT_EQ(antwortAuf({"Enter"}, KnopfStil::gefahr), "offen");
+  EXPECT_EQ(antwortAuf({"Tab", "Tab", "Enter"}, KnopfStil::gefahr), "ja");
+}
+
 }  // namespace
 }  // namespace ostrel

@@ -1,5 +1,7 @@
 #include "widgets/anmerkungen/massstab_befehle.h"
 
+#include <algorithm>
+
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -33,7 +35,44 @@ void MassstabBefehle::setzen(int seite, double massstab, bool alle) {
   _schritt = std::move(s);
 }
 
-void MassstabBefehle::geaendert(const SeitenStand&) {
+std::map<int, MassstabBefehle::Paare> MassstabBefehle::veraltet(const SeitenStand& vorher) const {
+  std::map<int, Paare> aus;
+  const SeitenStand jetzt = e->bearbeitung->stand();
+  for (size_t i = 0; i < std::min(vorher->size(), jetzt->size()); ++i) {
+    const SeitenEintrag &alt = *(*vorher)[i], &neu = *(*jetzt)[i];
+    if (alt.kennung != neu.kennung || alt.messbereiche == neu.messbereiche) continue;
+    for (const AnmerkungPtr& a : neu.anmerkungen) {
+      const AnmerkungPtr gemessen = umgemessen(*a, a, alt.messbereiche, neu.messbereiche);
+      if (!a->gesperrt && gemessen->massstab != a->massstab) aus[int(i)].emplace_back(a, gemessen);
+    }
+  }
+  return aus;
+}
+
+void MassstabBefehle::nachmessen(const SeitenStand& vorher) {
+  const auto seiten = veraltet(vorher);
+  if (seiten.empty() || !e->bearbeitung->rechte().kommentieren) return;
+  e->aendern([&] {
+    e->bearbeitung->schrittSofort([&] {
+      for (const auto& [seite, paare] : seiten) e->bearbeitung->anmerkungenErsetzen(seite, paare);
+    });
+  });
+}
+
+void MassstabBefehle::geaendert(const SeitenStand& vorher) {
+  size_t alte = 0;
+  for (const auto& [seite, paare] : veraltet(vorher)) alte += paare.size();
+  if (alte)
+    meldungZeigen(tr("{0} Messung(en) haben noch den alten Maßstab", {std::to_string(alte)}),
+                  {.aktion = tr("Anpassen"),
+                   .bei =
+                       [k = e->weak_from_this(), vorher] {
+                         if (const auto da = k.lock(); da && da->gezeigt())
+                           da->gewiss<MassstabBefehle>()->nachmessen(vorher);
+                       },
+                   .ms = 12000,
+                   .schliessbar = true,
+                   .von = e->bearbeitung.get()});
   if (!_schritt) return;
   const SeitenStand jetzt = e->bearbeitung->stand();
   if (jetzt == _schritt->vorher && st().massstab == _schritt->neu) st().massstabSetzen(_schritt->alt);

@@ -1,6 +1,8 @@
 // The scale of measurements: chosen for a page or all pages, or found with a line of known length. And what one
 // measurement can be given: its own scale, extension lines, another quantity.
 #pragma once
+#include <map>
+
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "widgets/kern/editor_kontext.h"
 
@@ -29,6 +31,10 @@ class MassstabBefehle : public EditorTeil {
   AnmerkungsSteuerung& st() const;
   std::optional<double> derSeite() const;  // none: not set for the page
   void setzen(int seite, double massstab, bool alle);
+  // Measurements that have the scale their place had then, by page, each with what takes today's.
+  using Paare = std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>;
+  std::map<int, Paare> veraltet(const SeitenStand& vorher) const;
+  void nachmessen(const SeitenStand& vorher);
   void ersetzen(const AnmerkungPtr& alt, int seite, const std::function<void(AnmerkungsDaten&)>& aendern);
 };
 

@@ -373,8 +373,7 @@ TEST_F(Klicks, DrawingsOutlastPansAndMenusButNotEscape) {
   EXPECT_EQ(da()[0]->punkte.size(), 3u);
   tippe({50, 200});
   tippe({200, 200});
-  tippe({200, 100});
-  st->modusSetzen(Modus::hand);  // … a polygon cannot
+  st->modusSetzen(Modus::hand);  // … two corners of a polygon cannot
   EXPECT_EQ(da().size(), 1u);
   st->waehlen(Art::linie);
   tippe({50, 100});

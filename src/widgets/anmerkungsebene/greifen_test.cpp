@@ -115,6 +115,26 @@ TEST_F(Nebeneinander, APenWritesDots) {
   }
 }
 
+// Another tool ends what was clicked; Escape is there to give up.
+TEST_F(Nebeneinander, AnotherToolKeepsTheArea) {
+  stellen(1);
+  for (const Art art : {Art::flaeche, Art::umfang, Art::vieleck, Art::wolke}) {
+    const size_t vorher = da().size();
+    for (const bool aufgegeben : {true, false}) {
+      st->waehlen(art);
+      zitternd({400, 300}), zitternd({440, 300}), zitternd({440, 360});
+      if (aufgegeben) EXPECT_TRUE(e->geste(Geste::abbrechen));
+      st->waehlen(Art::text);
+      EXPECT_EQ(da().size(), vorher + !aufgegeben) << nameVon(art);
+      EXPECT_TRUE(st->zeichnet(Art::text));
+    }
+    st->waehlen(art);
+    zitternd({400, 400}), zitternd({440, 400});
+    st->modusSetzen(Modus::hand);
+    EXPECT_EQ(da().size(), vorher + 1) << "two corners are no area";
+  }
+}
+
 // While something is drawn, undo takes back its last point, and the document stays.
 TEST_F(Nebeneinander, UndoTakesBackTheLastPoint) {
   stellen(1);

@@ -27,6 +27,9 @@ bool stehtAllein(AnmerkungsArt art, size_t punkte) {
   return (art == AnmerkungsArt::polylinie || art == AnmerkungsArt::streckenzug) && punkte > 1;
 }
 
+// The same, and areas that could have further corners.
+bool bleibt(AnmerkungsArt art, size_t punkte) { return stehtAllein(art, punkte) || (umlaufend(art) && punkte > 2); }
+
 std::string ansage(AnmerkungsArt art) {
   if (art == AnmerkungsArt::winkel) return tr("Jetzt den Scheitel, dann das Ende des zweiten Schenkels antippen");
   if (art == AnmerkungsArt::zaehlen)
@@ -168,8 +171,7 @@ void KlickTeil::punkt(const SeitenZeiger& z) {
 
 bool KlickTeil::abschliessen() {
   if (!_art) return false;
-  const size_t n = _punkte.size();
-  if (stehtAllein(*_art, n) || (umlaufend(*_art) && n > 2)) fertig();
+  if (bleibt(*_art, _punkte.size())) fertig();
   return true;
 }
 
@@ -219,22 +221,23 @@ void KlickTeil::tastenGeaendert() {
 
 // Escape leaves the tool of a measurement, which keeps what can stand as it is: counted marks are much work.
 bool KlickTeil::abbrechen() {
-  if (!_art || istMessung(*_art)) return false;
+  if (!_art) return false;
+  const bool misst = istMessung(*_art);
+  if (misst && stehtAllein(*_art, _punkte.size())) return false;
   weg();
   ebene.bewegt();
-  return true;
+  return !misst;
 }
 
 void KlickTeil::verlassenesBeenden() {
   if (!_art) return;
-  stehtAllein(*_art, _punkte.size()) ? fertig() : weg();
+  bleibt(*_art, _punkte.size()) ? fertig() : weg();
 }
 
 Aufgabe<> KlickTeil::uebernehmen() {
   if (_art) co_await ebene.editor->frei();
   // Three corners make an area: closing its tab would lose them without a question.
-  const size_t n = _punkte.size();
-  if (_art && (stehtAllein(*_art, n) || (umlaufend(*_art) && n > 2))) fertig();
+  if (_art && bleibt(*_art, _punkte.size())) fertig();
 }
 
 void KlickTeil::steuerungGeaendert() {

@@ -313,7 +313,7 @@ Aufgabe<> ExportBefehle::allePerMail() {
       !co_await bestaetigen(tr("In {0} sind Bereiche zum Schwärzen vorgemerkt. Ihr Inhalt wird mitgesendet und ist für "
                                "den Empfänger lesbar.",
                                {verbunden(namen, ", ")}),
-                            tr("Ungeschwärzt senden?"), tr("Trotzdem senden"))) {
+                            tr("Ungeschwärzt senden?"), tr("Trotzdem senden"), {}, KnopfStil::gefahr)) {
     co_return;
   }
   if (e->beschaeftigt()) co_return;

@@ -95,11 +95,12 @@ Aufgabe<SpeicherBefehle::Ziel> SpeicherBefehle::zielKlaeren() {
          .text = tr("{0} wird nicht ersetzt. Das Dokument lässt sich unter einem anderen Namen speichern.", {name}),
          .antworten = {anderswo}});
   } else if (lage == Dateilage::veraendert) {
-    const bool ja = co_await e->bestaetigen(tr("{0} wurde inzwischen von einem anderen Programm geändert. Beim "
+    wahl = co_await e->entscheiden({.titel = tr("Datei ersetzen?"),
+                                    .text = tr("{0} wurde inzwischen von einem anderen Programm geändert. Beim "
                                                "Speichern gehen diese Änderungen verloren.",
                                                {name}),
-                                            tr("Datei ersetzen?"), tr("Trotzdem speichern"));
-    co_return ja ? Ziel::hier : Ziel::keines;
+                                    .antworten = {{"bestaetigen_ok", tr("Trotzdem speichern"), KnopfStil::gefahr}}});
+    co_return wahl.empty() ? Ziel::keines : Ziel::hier;
   } else {
     co_return Ziel::hier;
   }
@@ -244,7 +245,7 @@ Aufgabe<bool> SpeicherBefehle::verlustePruefen() {
       co_await e->entscheiden({.titel = tr("Nicht alles bleibt erhalten"),
                                .text = tr("{0} lässt sich nur neu schreiben. Dabei geht verloren: {1}",
                                           {e->bearbeitung->name, verbunden(worte, ", ")}),
-                               .antworten = {{"verlust_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefuellt}}});
+                               .antworten = {{"verlust_trotzdem", tr("Trotzdem speichern"), KnopfStil::gefahr}}});
   if (!wahl.empty()) _bekannteVerluste = std::move(namen);
   co_return !wahl.empty();
 }

@@ -33,7 +33,7 @@ Aufgabe<bool> signaturenKlaeren(EditorPtr e, Ausgabeart art) {
       {.titel = tr("Signatur wird ungültig"),
        .text = tr("Mit diesen Änderungen ist die Datei nicht mehr gültig signiert von: {0}", {verbunden(namen, ", ")}),
        .antworten = {{"signatur_trotzdem", art == Ausgabeart::senden ? tr("Trotzdem senden") : tr("Trotzdem speichern"),
-                      KnopfStil::gefuellt}}});
+                      KnopfStil::gefahr}}});
   co_return !wahl.empty();
 }
 

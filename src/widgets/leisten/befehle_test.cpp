@@ -9,6 +9,7 @@
 #include "grund/datei.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
+#include "oberflaeche/navigator.h"
 #include "oberflaeche/treiber.h"
 #include "widgets/anmerkungen/anmerkung_befehle.h"
 #include "widgets/anmerkungen/massstab_befehle.h"
@@ -262,6 +263,26 @@ TEST_F(Befehle, ScaleIsKeptWithThePage) {
   EXPECT_EQ(t->text("massstab"), "1:250,5");
   ASSERT_EQ(e->eintrag(0)->messbereiche.size(), 1u);
   EXPECT_TRUE(e->eintrag(1)->messbereiche.empty());
+}
+
+TEST_F(Befehle, OlderMeasurementsTakeANewScaleWhenAsked) {
+  t->tippe("gruppe_messen_start");
+  meldungenVon(e->bearbeitung.get());
+  for (const double massstab : {100.0, 20.0})  // the second has a scale of its own
+    e->teil<AnmerkungsTeil>()->ebene->hinzufuegen(
+        0, neueAnmerkung({.art = messung, .punkte = {{50, 300}, {150, 300}}, .massstab = massstab}));
+  const auto massstaebe = [&] { return std::pair(da()[0]->massstab, da()[1]->massstab); };
+  t->tippe("massstab");
+  t->tippe("massstab_eingeben");
+  t->taste("Strg+A");
+  t->schreibe("50");
+  t->tippe("zahl_ok");
+  EXPECT_EQ(massstaebe(), std::pair(100.0, 20.0));
+  EXPECT_EQ(t->text("meldung_text"), "1 Messung(en) haben noch den alten Maßstab");
+  t->tippe("meldung_aktion");
+  EXPECT_EQ(massstaebe(), std::pair(50.0, 20.0));
+  e->bearbeitung->rueckgaengig();
+  EXPECT_EQ(massstaebe(), std::pair(100.0, 20.0));
 }
 
 TEST_F(Befehle, EditsDuringASaveStayUnsaved) {
