@@ -199,8 +199,10 @@ std::string datumText(Zeitpunkt zeit) { return datumSchreiben(datumVon(zeit), da
 std::string datumWie(std::string_view muster, const std::string& getippt) {
   if (muster.empty()) muster = DATUM_MUSTER;
   const std::string kurz = ersetzt(muster, "yyyy", "yy"), lang = ersetzt(kurz, "yy", "yyyy");
-  for (const std::string_view art : {muster, std::string_view(kurz), std::string_view(lang), DATUM_MUSTER,
-                                     std::string_view("dd.mm.yy"), std::string_view("yyyy-mm-dd")})
+  const std::string tag = getrimmt(muster.substr(0, muster.find_first_of("Hh")));  // the time may be left out
+  for (const std::string_view art :
+       {muster, std::string_view(kurz), std::string_view(lang), std::string_view(tag), DATUM_MUSTER,
+        std::string_view("dd.mm.yy"), std::string_view("yyyy-mm-dd"), std::string_view("dd.mm.yyyy HH:MM")})
     if (const auto datum = datumLesen(getippt, art)) return datumSchreiben(*datum, muster);
   return getippt;
 }

@@ -46,6 +46,8 @@ TEST(Datum, DaysThatThereAreNotAreRefused) {
 TEST(Datum, AsPeopleTypeThem) {
   EXPECT_EQ(datumWie("mm/dd/yyyy", "2/8/27"), "02/08/2027");
   EXPECT_EQ(datumWie("m/d/yy", "2/8/2027"), "2/8/27");
+  EXPECT_EQ(datumWie("m/d/yyyy HH:MM", "2/8/2027"), "2/8/2027 00:00");
+  EXPECT_EQ(datumWie("m/d/yyyy HH:MM", "8.2.2027 9:30"), "2/8/2027 09:30");
   EXPECT_EQ(datumWie("", "1.2.27"), "01.02.2027");
   EXPECT_EQ(datumWie("", "31.2.2027"), "31.2.2027");
 }

@@ -118,8 +118,10 @@ void FelderTeil::fertig(int, std::string inhalt) {
   wertSetzen(std::exchange(_feld, nullptr), p);
 }
 
-// What is half typed, as "12:" in a field for times, is left out without a word.
-void FelderTeil::merken(int, std::string inhalt) { wertSetzen(_feld, pruefen(inhalt)); }
+// What the field refuses is missing in the saved file: who saves is told.
+void FelderTeil::merken(int, std::string inhalt) {
+  if (annehmbar(inhalt)) wertSetzen(_feld, pruefen(inhalt));
+}
 
 // What the field does not take stays there to be corrected, wherever one goes.
 bool FelderTeil::annehmbar(const std::string& inhalt) {
