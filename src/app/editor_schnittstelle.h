@@ -35,7 +35,8 @@ struct EditorAktionen {
   std::function<bool(Geste)> geste;
   std::function<bool(double dx, double dy)> schieben;  // points of page space, y upwards
   std::function<Aufgabe<bool>()> speichern;            // false: it was given up or failed, and so is what it was for
-  // Shows what saves left out and nobody has read yet. True: there was something, and this may be its last copy.
+  // Shows what saves left out and nobody has read yet, or the form field that refuses what is typed there. True: there
+  // was something, and this may be its last copy.
   std::function<Aufgabe<bool>()> hinweiseLesen;
   // Takes over what is still being typed into the page. Called before the workspace asks, saves, closes or puts to
   // sleep.

@@ -89,8 +89,10 @@ struct Gelesen {
   }
 };
 
-bool zahlNehmen(std::string_view& rest, const MusterTeil& teil, Gelesen& aus) {
-  const size_t stellen = std::min(rest.find_first_not_of("0123456789"), rest.size());
+// `dicht`: the next number follows at once, as in "ddmmyyyy".
+bool zahlNehmen(std::string_view& rest, const MusterTeil& teil, bool dicht, Gelesen& aus) {
+  const size_t ziffern = std::min(rest.find_first_not_of("0123456789"), rest.size());
+  const size_t stellen = dicht ? std::min(ziffern, teil.text.size()) : ziffern;
   const bool jahr = teil.art == 'y', genau = teil.art == 'M' || teil.art == 's';  // "7:5" is half typed
   if (stellen == 0 || (jahr ? stellen != teil.text.size() : stellen > 2) || (genau && stellen != 2)) return false;
   int zahl = int(*ganzLesen(rest.substr(0, stellen)));
@@ -106,7 +108,7 @@ bool zahlNehmen(std::string_view& rest, const MusterTeil& teil, Gelesen& aus) {
   return true;
 }
 
-bool nehmen(std::string_view& rest, const MusterTeil& teil, Gelesen& aus) {
+bool nehmen(std::string_view& rest, const MusterTeil& teil, bool dicht, Gelesen& aus) {
   const auto weg = [&](size_t n) {
     rest.remove_prefix(n);
     return true;
@@ -124,7 +126,7 @@ bool nehmen(std::string_view& rest, const MusterTeil& teil, Gelesen& aus) {
       aus.monat = monat;
       return weg(laenge);
     }
-  return zahlNehmen(rest, teil, aus);
+  return zahlNehmen(rest, teil, dicht, aus);
 }
 
 }  // namespace
@@ -142,8 +144,9 @@ std::optional<Datum> datumLesen(std::string_view text, std::string_view muster) 
   const std::string getippt = getrimmt(text);
   std::string_view rest = getippt;
   if (rest.empty()) return {};
-  for (const MusterTeil& teil : musterTeile(muster))
-    if (!nehmen(rest, teil, aus)) return {};
+  const std::vector<MusterTeil> teile = musterTeile(muster);
+  for (size_t i = 0; i < teile.size(); ++i)
+    if (!nehmen(rest, teile[i], i + 1 < teile.size() && teile[i + 1].art != 0, aus)) return {};
   return rest.empty() ? aus.datum() : std::nullopt;
 }
 
@@ -195,8 +198,11 @@ std::string datumText(Zeitpunkt zeit) { return datumSchreiben(datumVon(zeit), da
 
 std::string datumWie(std::string_view muster, const std::string& getippt) {
   if (muster.empty()) muster = DATUM_MUSTER;
+  const std::string kurz = ersetzt(muster, "yyyy", "yy"), lang = ersetzt(kurz, "yy", "yyyy");
+  const std::string tag = getrimmt(muster.substr(0, muster.find_first_of("Hh")));  // the time may be left out
   for (const std::string_view art :
-       {muster, DATUM_MUSTER, std::string_view("dd.mm.yy"), std::string_view("yyyy-mm-dd")})
+       {muster, std::string_view(kurz), std::string_view(lang), std::string_view(tag), DATUM_MUSTER,
+        std::string_view("dd.mm.yy"), std::string_view("yyyy-mm-dd"), std::string_view("dd.mm.yyyy HH:MM")})
     if (const auto datum = datumLesen(getippt, art)) return datumSchreiben(*datum, muster);
   return getippt;
 }

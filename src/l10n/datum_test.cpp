@@ -23,6 +23,7 @@ TEST(Datum, IsReadAndWrittenByItsPattern) {
       {"dd-mmm-yy", "03-Mar-27", {2027y / 3 / 3}, "03-März-27"},
       {"mmmm d, yyyy", "Ocak 3, 2027", {2027y / 1 / 3}, "Januar 3, 2027"},
       {"d. mmmm yyyy", "3. Mai 2027", {2027y / 5 / 3}, "3. Mai 2027"},
+      {"ddmmyyyy", "28022027", {2027y / 2 / 28}, "28022027"},
       {"HH:MM:ss", "14:30:55", {2000y / 1 / 1, 14h + 30min + 55s}, "14:30:55"},
       {"h:MM tt", "2:30 pm", {2000y / 1 / 1, 14h + 30min}, "2:30 pm"},
       {"h:MM tt", "12:00 AM", {2000y / 1 / 1}, "12:00 am"},
@@ -34,11 +35,21 @@ TEST(Datum, IsReadAndWrittenByItsPattern) {
 }
 
 TEST(Datum, DaysThatThereAreNotAreRefused) {
-  for (const char* text : {"", "31.02.2025", "00.13.2025", "01.02.25", "2025-02-01", "1.2.2025.", "a.2.2025", "-1.2.2025"})
+  for (const char* text :
+       {"", "31.02.2025", "00.13.2025", "01.02.25", "2025-02-01", "1.2.2025.", "a.2.2025", "-1.2.2025"})
     EXPECT_FALSE(datumLesen(text)) << text;
   EXPECT_FALSE(datumLesen("03.04.2025", "mm/dd/yyyy"));
   EXPECT_FALSE(datumLesen("14:30 pm", "h:MM tt"));
   EXPECT_FALSE(datumLesen("24:00", "HH:MM"));
+}
+
+TEST(Datum, AsPeopleTypeThem) {
+  EXPECT_EQ(datumWie("mm/dd/yyyy", "2/8/27"), "02/08/2027");
+  EXPECT_EQ(datumWie("m/d/yy", "2/8/2027"), "2/8/27");
+  EXPECT_EQ(datumWie("m/d/yyyy HH:MM", "2/8/2027"), "2/8/2027 00:00");
+  EXPECT_EQ(datumWie("m/d/yyyy HH:MM", "8.2.2027 9:30"), "2/8/2027 09:30");
+  EXPECT_EQ(datumWie("", "1.2.27"), "01.02.2027");
+  EXPECT_EQ(datumWie("", "31.2.2027"), "31.2.2027");
 }
 
 TEST(Datum, NobodyMisreadsAnEnglishDay) {

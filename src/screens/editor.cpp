@@ -9,6 +9,7 @@
 #include "screens/editor_flaeche.h"
 #include "screens/editor_teile.h"
 #include "ui/einklappbare_leiste.h"
+#include "widgets/anmerkungsebene/felder.h"
 #include "widgets/ansicht/statusleiste.h"
 #include "widgets/ausgabe/speicher_befehle.h"
 #include "widgets/text/editor_suche.h"
@@ -80,7 +81,13 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
       co_await e->frei();  // an export may still be running
       co_return e->gezeigt() && co_await speicher->speichern();
     };
-    a.hinweiseLesen = [speicher] { return speicher->hinweiseLesen(); };
+    a.hinweiseLesen = [e, speicher]() -> Aufgabe<bool> {
+      if (e->gezeigt() && e->teil<AnmerkungsTeil>()->ebene->teil<FelderTeil>()->abgelehntes()) {
+        e->nachVorn();
+        co_return true;
+      }
+      co_return co_await speicher->hinweiseLesen();
+    };
     a.eingabeUebernehmen = [e]() -> Aufgabe<> {
       for (const auto& t : std::vector(e->teile())) co_await t->eingabeUebernehmen();
     };

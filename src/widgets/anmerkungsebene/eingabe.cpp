@@ -77,8 +77,9 @@ void EingabeTeil::beenden(bool verwerfen) {
         }(this),
         shared_from_this());
   }
-  const int seite = std::exchange(_seite, -1);
   const std::string inhalt = text.text();
+  if (!verwerfen && !annehmbar(inhalt)) return;
+  const int seite = std::exchange(_seite, -1);
   _sicht.reset();
   if (fokus.hat()) fokus.abgeben();
   verwerfen ? verworfen() : fertig(seite, inhalt);

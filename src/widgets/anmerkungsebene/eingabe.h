@@ -48,6 +48,8 @@ class EingabeTeil : public EbenenTeil {
   // The field is closed already; `inhalt` as typed.
   virtual void fertig(int seite, std::string inhalt) = 0;
   virtual void verworfen() {}
+  // Whether typing may end with this. Else the field stays open, and the part has said why.
+  virtual bool annehmbar(const std::string& inhalt) { return (void)inhalt, true; }
   virtual void merken(int seite, std::string inhalt) = 0;  // the same while typing goes on
   virtual void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) { (void)vorher, (void)jetzt; }
   virtual bool tippNurSchliessen() const { return true; }  // the tap that ends typing does nothing else

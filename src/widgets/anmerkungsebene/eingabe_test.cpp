@@ -10,6 +10,7 @@
 #include "oberflaeche/navigator.h"
 
 #include "widgets/anmerkungsebene/ebene_test.h"
+#include "widgets/anmerkungsebene/felder.h"
 #include "widgets/anmerkungsebene/lineal_griffe.h"
 #include "widgets/anmerkungsebene/notizfenster.h"
 #include "widgets/anmerkungsebene/platz_aufziehen.h"
@@ -568,9 +569,77 @@ TEST_F(Formular, TakesWhatIsTypedWhereOneClicked) {
   EXPECT_FALSE(t->da("feld_kalender"));
   tippe({300, 330});
   t->taste("Strg+A");
-  t->schreibe("31.02.2027");
+  t->schreibe("31.2.2027");
   t->taste("Enter");
-  EXPECT_EQ(wert("datum"), "31.02.2027") << "no other day is made of it";
+  EXPECT_EQ(wert("datum"), "07.12.2026") << "no other day is made of it";
+  t->taste("Strg+A");
+  t->schreibe("28.2.2027");
+  t->taste("Enter");
+  EXPECT_EQ(wert("datum"), "28.02.2027");
+}
+
+TEST_F(Formular, WhatAFieldRefusesStaysToBeCorrected) {
+  const auto felder = ebene->teil<FelderTeil>();
+  const std::function<void()> wege[] = {
+      [&] {
+        tippe({20, 20});
+      },
+      [&] {
+        tippe({100, 490});
+      },  // another field
+      [&] { t->taste("Tab"); },
+      [&] { t->taste("Escape"); },
+      [&] { st->modusSetzen(Modus::zeichnen); },
+      [&] { abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten()); },
+      [&] { abwarten(e->teil<AnmerkungsTeil>()->eingabeUebernehmen()); },
+      [&] {
+        for (const int blatt : {2, 0}) {
+          e->betrachter.gehZuRechteck(blatt, {50, 400, 200, 420}, SeitenLage::mitte, 0);
+          t->ruhe();
+        }
+      },
+  };
+  for (const auto& weg : wege) {
+    st->modusSetzen(Modus::formular);
+    tippe({270, 370});
+    t->schreibe("500");
+    weg();
+    t->ruhe();
+    EXPECT_EQ(wert("zahl"), "");
+    ASSERT_TRUE(felder->abgelehntes()) << &weg - wege;
+    st->modusSetzen(Modus::formular);
+    t->ruhe();
+    ASSERT_TRUE(t->da("feld_eingabe"));
+    if (!t->fokus("feld_eingabe")) t->tippe("feld_eingabe");
+    t->taste("Rück");
+    t->taste("Enter");
+    EXPECT_EQ(wert("zahl"), "50,00") << &weg - wege;
+    EXPECT_FALSE(felder->abgelehntes());
+    e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"zahl", ""}}); });
+    t->ruhe();
+  }
+}
+
+TEST_F(Formular, EntriesThatReadAlikeKeepTheirCodes) {
+  e->aendern([&] {
+    for (const bool eigene : {true, false})
+      feld(0, eigene ? "ort" : "amt", {50, eigene ? 300.0 : 250.0, 200, eigene ? 320.0 : 270.0}, [&](FeldDaten& d) {
+        d.typ = FeldTyp::menue;
+        d.eigeneWorte = eigene;
+        d.optionen = {"Neustadt", "Neustadt", "Ulm"};
+        d.codes = {"01", "02", "03"};
+      });
+  });
+  tippe({100, 310});
+  t->tippe("option_1");
+  EXPECT_EQ(wert("ort"), "02");
+  tippe({100, 310});
+  t->taste("Tab");
+  EXPECT_EQ(wert("ort"), "02");
+  t->taste("Unten");
+  t->taste("Unten");
+  t->taste("Tab");
+  EXPECT_EQ(wert("amt"), "02");
 }
 
 // What one types next must not land in the field behind a menu.
@@ -688,8 +757,10 @@ TEST_F(Formular, IsFilledInWithPointerAndTab) {
   ASSERT_TRUE(t->fokus("feld_eingabe"));
   EXPECT_EQ(wert("text"), "Eins\nZwei");
   t->schreibe("500");
+  t->taste("Escape");  // too large, as a message says
   t->taste("Escape");
-  EXPECT_EQ(wert("zahl"), "");  // too large, as a message says
+  EXPECT_FALSE(t->da("feld_eingabe"));
+  EXPECT_EQ(wert("zahl"), "");
   tippe({270, 370});
   t->schreibe("5");
   t->taste("Tab");

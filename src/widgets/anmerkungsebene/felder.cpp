@@ -69,7 +69,7 @@ bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {
   if (!tippbar(*feld)) return false;
   if (!ebene.darfAusfuellen()) return true;
   ausfuellen(seite, feld, false);
-  auswaehlenDann(gedrueckt(), false);
+  if (_feld && gleich(*_feld, *feld)) auswaehlenDann(gedrueckt(), false);
   return true;
 }
 
@@ -87,6 +87,8 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
   const auto it = std::find_if(alle.begin(), alle.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
   _feld = it == alle.end() ? feld : *it;
   _getippt = false;
+  _wahl.reset();
+  _abgelehnt.reset();
   oeffnen(seite, feldEingabe(*_feld), allesGewaehlt);
   const BetrachterSteuerung& b = ebene.editor->betrachter;
   const PdfRechteck wo = _feld->rechteck;
@@ -95,32 +97,54 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
     b.gehZuRechteck(seite, wo, SeitenLage::mitte, 0);
 }
 
-bool FelderTeil::wertSetzen(const FormFeldPtr& feld, const std::string& wert) {
-  if (wert == feldEingabe(*feld) || !ebene.darfAusfuellen()) return true;
-  const EditorPtr& e = ebene.editor;
-  if (nurAuswahl(*feld)) {
-    const std::optional<size_t> wahl = gemeint(*feld, wert);
-    if (!wahl && !getrimmt(wert).empty()) e->meldung(tr("„{0}“ steht nicht zur Wahl", {wert}), {.fehler = true});
-    if (wahl && feld->code(*wahl) != feld->wert)
-      e->aendern([&] { e->bearbeitung->feldWerteSetzen({{feld->name, feld->code(*wahl)}}); });
-    return wahl.has_value();
-  }
-  const FeldPruefung p = feldWertPruefen(*feld, feld->typ == FeldTyp::datum ? datumWie(feld->formatArt, wert) : wert);
-  if (!p.meldung.empty()) {
-    e->meldung(tr(p.meldung, p.werte), {.fehler = true});
-    return false;
-  }
-  if (p.wert != feld->wert) e->aendern([&] { e->bearbeitung->feldWerteSetzen({{feld->name, p.wert}}); });
+FeldPruefung FelderTeil::pruefen(const std::string& inhalt) const {
+  const FormFeld& f = *_feld;
+  const bool gezielt = _wahl && *_wahl < f.optionen.size() && f.optionen[*_wahl] == inhalt;
+  if (!gezielt && inhalt == feldEingabe(f)) return {"", {}, f.wert};
+  if (const auto wahl = gezielt ? _wahl : nurAuswahl(f) ? gemeint(f, inhalt) : std::nullopt)
+    return {"", {}, f.code(*wahl)};
+  if (!nurAuswahl(f)) return feldWertPruefen(f, inhalt);
+  if (getrimmt(inhalt).empty()) return {"", {}, f.wert};
+  return {trSpaeter("„{0}“ steht nicht zur Wahl"), {inhalt}, f.wert};
+}
+
+void FelderTeil::wertSetzen(const FormFeldPtr& feld, const FeldPruefung& p) {
+  if (!p.meldung.empty() || p.wert == feld->wert || !ebene.darfAusfuellen()) return;
+  ebene.editor->aendern([&] { ebene.editor->bearbeitung->feldWerteSetzen({{feld->name, p.wert}}); });
+}
+
+void FelderTeil::fertig(int, std::string inhalt) {
+  const FeldPruefung p = pruefen(inhalt);
+  wertSetzen(std::exchange(_feld, nullptr), p);
+}
+
+// What the field refuses is missing in the saved file: who saves is told.
+void FelderTeil::merken(int, std::string inhalt) {
+  if (annehmbar(inhalt)) wertSetzen(_feld, pruefen(inhalt));
+}
+
+// What the field does not take stays there to be corrected, wherever one goes.
+bool FelderTeil::annehmbar(const std::string& inhalt) {
+  const FeldPruefung p = pruefen(inhalt);
+  if (p.meldung.empty()) return true;
+  _abgelehnt = inhalt;
+  if (weggerollt()) return false;
+  ebene.editor->meldung(tr(p.meldung, p.werte), {.fehler = true});
+  if (!Tastatur::instanz().textfeldAktiv()) fokus.nehmen();
+  return false;
+}
+
+// Escape takes the entry over like any other way out. Pressed again, it gives up what the field refuses.
+bool FelderTeil::abbrechen() {
+  if (!offen()) return false;
+  beenden(_abgelehnt == text.text() && !pruefen(text.text()).meldung.empty());
   return true;
 }
 
-void FelderTeil::fertig(int, std::string inhalt) { wertSetzen(std::exchange(_feld, nullptr), inhalt); }
-
-// What is half typed, as "12:" in a field for times, is left out without a word.
-void FelderTeil::merken(int, std::string inhalt) {
-  const bool ganz = nurAuswahl(*_feld) ? gemeint(*_feld, inhalt).has_value()
-                                       : feldWertPruefen(*_feld, inhalt).meldung.empty();
-  if (ganz) wertSetzen(_feld, inhalt);
+bool FelderTeil::abgelehntes() {
+  if (!offen() || pruefen(text.text()).meldung.empty()) return false;
+  ebene.editor->betrachter.gehZuRechteck(seite(), _feld->rechteck, SeitenLage::mitte, 0);
+  return true;
 }
 
 // Undo or a calculation may change the open field, too.
@@ -132,17 +156,10 @@ void FelderTeil::blattGeaendert(const SeitenEintrag&, const SeitenEintrag& jetzt
   if (const std::string jetzt = feldEingabe(*_feld); unberuehrt && text.text() != jetzt) text.beginnen(jetzt);
 }
 
-// What the field does not take stays there to be corrected, as long as nobody goes elsewhere.
-bool FelderTeil::passt() {
-  if (text.text() == feldEingabe(*_feld)) return true;
-  const FeldPruefung p = feldWertPruefen(*_feld, text.text());
-  if (!p.meldung.empty()) ebene.editor->meldung(tr(p.meldung, p.werte), {.fehler = true});
-  return p.meldung.empty();
-}
-
 bool FelderTeil::tastenDazu(const Taste& t) {
-  if ((t.wert == taste::tab || t.wert == taste::enter) && !passt()) return true;
+  if (t.wert == taste::escape) return abbrechen();
   if (t.wert == taste::tab) {
+    if (!annehmbar(text.text())) return true;
     tab(seite(), _feld, t.umschalt());
     return true;
   }
@@ -152,7 +169,7 @@ bool FelderTeil::tastenDazu(const Taste& t) {
   if (t.wert != taste::enter || (_feld && _feld->mehrzeilig && !_feld->kennwort)) return false;
   const std::pair hier{ebene.editor->eintrag(seite())->kennung, _feld};
   beenden();
-  if (offen()) return true;  // it waits for a job
+  if (offen()) return true;  // it waits for a job, or to be corrected
   _eben = hier;
   ebene.editor->betrachter.fokusNehmen();
   return true;
@@ -176,13 +193,23 @@ bool FelderTeil::tagTaste(const Taste& t) {
   return true;
 }
 
+std::optional<size_t> FelderTeil::eintrag() const {
+  const std::string da = text.text();
+  const auto& alle = _feld->optionen;
+  if (_wahl && *_wahl < alle.size() && alle[*_wahl] == da) return _wahl;
+  for (size_t i = 0; i < alle.size(); ++i)
+    if (alle[i] == da && _feld->gewaehlt(i)) return i;
+  return gemeint(*_feld, da);
+}
+
 bool FelderTeil::eintragTaste(const Taste& t) {
   if ((t.wert != taste::oben && t.wert != taste::unten) || t.mods || _feld->optionen.empty()) return false;
   const long letzter = long(_feld->optionen.size()) - 1;
-  const auto hier = gemeint(*_feld, text.text());
+  const auto hier = eintrag();
   const long ziel = hier ? long(*hier) + (t.wert == taste::unten ? 1 : -1) : 0;
+  _wahl = size_t(std::clamp(ziel, 0L, letzter));
   text.auswaehlen(0, text.text().size());
-  text.einfuegen(_feld->optionen[size_t(std::clamp(ziel, 0L, letzter))]);
+  text.einfuegen(_feld->optionen[*_wahl]);
   text.auswaehlen(0, text.text().size());
   ebene.neu();
   return true;
@@ -324,11 +351,15 @@ Knoten FelderTeil::angebot(const SeitenAnsicht& s, const Rechteck& feld) {
                  .groesse(KALENDER_BREITE, -1);
   } else {
     Kinder zeilen;
-    const auto hier = nurAuswahl(*_feld) ? gemeint(*_feld, text.text()) : std::nullopt;
+    const auto hier = eintrag();
     for (size_t i = 0; i < _feld->optionen.size(); ++i)
       zeilen.dazu(Kachel({.titel = _feld->optionen[i],
-                          .bei = [nehmen, wert = _feld->optionen[i]] { nehmen(wert); },
-                          .gewaehlt = hier ? *hier == i : _feld->optionen[i] == text.text(),
+                          .bei =
+                              [this, nehmen, i] {
+                                _wahl = i;
+                                nehmen(_feld->optionen[i]);
+                              },
+                          .gewaehlt = hier == i && (nurAuswahl(*_feld) || _feld->optionen[i] == text.text()),
                           .dicht = true})
                       .als("option_" + std::to_string(i)));
     inhalt = Begrenzt(Rollen(Spalte(std::move(zeilen))), breite, hoehe).groesse(breite, -1);

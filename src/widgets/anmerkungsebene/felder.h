@@ -1,5 +1,6 @@
 // Form fields on the pages: what they show, and filling text fields where they stand.
 #pragma once
+#include "data/modell/formular/formular_rechnen.h"
 #include "widgets/anmerkungsebene/eingabe.h"
 
 namespace ostrel {
@@ -11,10 +12,12 @@ class FelderTeil : public EingabeTeil {
 
   void druck(const SeitenZeiger& z) override;
   bool tipp(const SeitenZeiger& z) override;
+  bool abbrechen() override;
   bool feldTippen(int seite, const FormFeldPtr& feld) override;
   void malenUnten(cairo_t* c, const SeitenAnsicht& s) override;
   Kinder bauen(const SeitenAnsicht& s) override;
   void steuerungGeaendert() override;
+  bool abgelehntes();  // an entry that its field refuses is open; it comes into view
 
  private:
   void fertig(int seite, std::string inhalt) override;
@@ -29,10 +32,14 @@ class FelderTeil : public EingabeTeil {
   void aufAndererSeite(int seite, bool rueckwaerts);
   std::vector<FormFeldPtr> textfelder(int seite) const;          // that can be filled in, in the order of the Tab key
   Knoten angebot(const SeitenAnsicht& s, const Rechteck& feld);  // what can be chosen instead of typing it
-  bool wertSetzen(const FormFeldPtr& feld, const std::string& wert);
-  bool passt();  // else it says why not
+  bool annehmbar(const std::string& inhalt) override;
+  FeldPruefung pruefen(const std::string& inhalt) const;  // for the open field
+  void wertSetzen(const FormFeldPtr& feld, const FeldPruefung& p);
+  std::optional<size_t> eintrag() const;  // of a menu or list: the one that the field shows
 
   FormFeldPtr _feld;
+  std::optional<size_t> _wahl;                           // the entry that was chosen: others may read alike
+  std::optional<std::string> _abgelehnt;                 // what the open field has refused last
   std::optional<std::pair<int64_t, FormFeldPtr>> _eben;  // page and field that Enter has just ended
   bool _getippt = false;                                 // into the open field
   bool _amEnde = false;                                  // Tab has just left the last field

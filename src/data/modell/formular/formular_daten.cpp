@@ -10,7 +10,6 @@
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "grund/xml.h"
-#include "l10n/datum.h"
 
 namespace ostrel {
 namespace {
@@ -181,9 +180,7 @@ FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldP
     const std::string* zelle = zeile.finden(f->name);
     if (!zelle || f->nurLesen) continue;
     if (!f->istAuswahl()) {
-      const std::string wert = f->passend(*zelle);
-      aus.setzen(f->name,
-                 f->typ == FeldTyp::datum ? datumWie(f->formatArt, getrimmt(wert)) : feldWertPruefen(*f, wert).wert);
+      aus.setzen(f->name, feldWertPruefen(*f, f->passend(*zelle)).wert);
       continue;
     }
     const std::string wahl = getrimmt(*zelle);
@@ -207,8 +204,6 @@ bool passtInsFeld(const std::vector<const FormFeld*>& stellen, const std::string
            std::ranges::any_of(stellen, [&](const FormFeld* k) { return k->exportwert == kurz; });
   if (kurz.empty()) return true;
   if (f.maxLaenge > 0 && zuUtf32(wert).size() > size_t(f.maxLaenge)) return false;
-  if (f.typ == FeldTyp::datum)
-    return datumLesen(datumWie(f.formatArt, kurz), f.formatArt.empty() ? DATUM_MUSTER : f.formatArt).has_value();
   if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) {
     if (f.eigeneWorte) return true;
     for (const std::string& einer : f.mehrfach ? geteilt(wert, "\n") : std::vector{wert}) {

@@ -230,6 +230,13 @@ std::string feldEingabe(const FormFeld& feld) {
 
 FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   const std::string eingabe(text), getippt = getrimmt(text);
+  if (feld.typ == FeldTyp::datum && !getippt.empty()) {
+    const std::string_view muster = feld.formatArt.empty() ? DATUM_MUSTER : feld.formatArt;
+    const std::string datum = datumWie(muster, getippt);
+    if (datumLesen(datum, muster)) return {"", {}, datum};
+    const Datum beispiel{std::chrono::year(2027) / 12 / 31};
+    return {trSpaeter("Bitte ein Datum eingeben (z. B. {0})"), {datumSchreiben(beispiel, muster)}, eingabe};
+  }
   if (feld.typ != FeldTyp::text || !feld.hatFormat() || getippt.empty()) return {"", {}, eingabe};
   if (feld.formatArt == "uhrzeit") {
     const std::string muster = feld.zeitmuster.empty() ? "HH:MM" : feld.zeitmuster;

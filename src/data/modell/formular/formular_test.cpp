@@ -221,7 +221,9 @@ TEST(Rechnen, FeldWertPruefen) {
       {{.maximum = 10}, "11", "Der Wert darf höchstens {0} sein", "11"},
       {{.maximum = 10}, " 7 ", "", "7"},
       {{}, " x ", "", " x "},
-      {{.typ = FeldTyp::datum, .nachkomma = 2}, "x", "", "x"},
+      {{.typ = FeldTyp::datum}, "31.2.2027", "Bitte ein Datum eingeben (z. B. {0})", "31.2.2027"},
+      {{.typ = FeldTyp::datum, .formatArt = "ddmmyyyy"}, "28.2.27", "", "28022027"},
+      {{.typ = FeldTyp::datum}, " ", "", " "},
       {{.nachkomma = 2}, "  ", "", "  "},
   };
   for (const Fall& f : faelle) {
