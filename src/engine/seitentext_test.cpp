@@ -265,6 +265,18 @@ TEST(Seitentext, ZeilenAusBuchstaben) {
             u"Witte Wille");
 }
 
+// Where a word stands decides what its redaction removes.
+TEST(Seitentext, BuchstabenMitErsatztextStehenWoManSieSieht) {
+  const auto orte = [](const std::string& davor, const std::string& danach) {
+    const auto dokument = abwarten(
+        PdfDocument::openData(testPdf({{davor + "BT /F1 12 Tf 50 100 Td (illil ill Quast WMWM) Tj ET" + danach}})));
+    return abwarten(dokument->pages()[0]->loadText())->charRects;
+  };
+  const auto ohne = orte("", ""), mit = orte("/Span << /ActualText (illil ill Quast WMWM) >> BDC ", " EMC");
+  ASSERT_EQ(ohne.size(), mit.size());
+  for (size_t i = 0; i < ohne.size(); ++i) EXPECT_NEAR(ohne[i].links, mit[i].links, 1.5) << i;
+}
+
 TEST(Seitentext, BeideHaelftenEinesZeichensHabenSeinenKasten) {
   const std::string karte =
       "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <D83DDE00> endbfchar endcmap";

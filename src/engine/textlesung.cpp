@@ -105,8 +105,8 @@ class Seitengang {
       if (const auto t = f.tinte.find(o.code); t != f.tinte.end()) {
         const PdfRechteck& r = t->second;
         const double g = b.groesse;
-        const PdfMatrix hin{b.richtung.x * g, b.richtung.y * g, -b.richtung.y * g, b.richtung.x * g,
-                            b.ursprung.x,     b.ursprung.y};
+        const PdfMatrix hin{b.richtung.x * g, b.richtung.y * g, -b.richtung.y * g,
+                            b.richtung.x * g, b.ursprung.x,     b.ursprung.y};
         b.tinte = hin.rahmen(r);
       }
     }
@@ -184,7 +184,8 @@ class Seitengang {
     return -1;
   }
 
-  // PDFium tells the whole text with the first object of a mark. Its letters share the room of all of them.
+  // PDFium tells the whole text with the first object of a mark. Its letters share the room of all of them, unless each
+  // has a glyph of its own: then it stands there.
   void ersetzt(const Malobjekt& o, const PdfMatrix& m, std::span<const Gelesenes> hier, const Buchstabe& muster,
                std::pair<const Inhaltsstrom*, int> marke) {
     if (o.glyphen.empty()) return;
@@ -207,11 +208,17 @@ class Seitengang {
     PdfRechteck tinte = hier.front().tinte;
     for (const Gelesenes& g : hier) tinte = tinte.vereint(g.tinte);
     const bool rechts = std::ranges::any_of(hier, buchstabeVonRechts, &Gelesenes::zeichen);
-    const PdfPunkt schritt = (ende - anfang) * (1.0 / double(hier.size()));
+    const bool einzeln = !rechts && hier.size() == o.glyphen.size();
+    PdfPunkt schritt = (ende - anfang) * (1.0 / double(hier.size()));
     for (size_t i = 0; i < hier.size(); ++i) {
       Buchstabe b = muster;
       b.text = einZeichen(hier[i].zeichen);
       b.ursprung = anfang + schritt * double(rechts ? hier.size() - 1 - i : i);
+      if (einzeln) {
+        const Glyphe& g = o.glyphen[i];
+        b.ursprung = m.punkt(g.x, 0);
+        schritt = m.punkt(g.x + g.breite, 0) - b.ursprung;
+      }
       b.weite = ::ostrel::laenge(schritt);
       const PdfRechteck hierher = PdfRechteck::ausPunkten(b.ursprung, b.ursprung + schritt);
       b.tinte = std::fabs(schritt.x) > std::fabs(schritt.y)
@@ -230,8 +237,8 @@ class Seitengang {
       b.tinte = g.tinte;
       const auto kante = [&](double x, double y) { return skalar(PdfPunkt{x, y} - g.ursprung, b.richtung); };
       const PdfRechteck& r = g.tinte;
-      b.weite = std::max({0.0, kante(r.links, r.unten), kante(r.rechts, r.unten), kante(r.links, r.oben),
-                          kante(r.rechts, r.oben)});
+      b.weite = std::max(
+          {0.0, kante(r.links, r.unten), kante(r.rechts, r.unten), kante(r.links, r.oben), kante(r.rechts, r.oben)});
       _aus.push_back(std::move(b));
     }
   }
