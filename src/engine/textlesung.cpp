@@ -189,6 +189,11 @@ class Seitengang {
   void ersetzt(const Malobjekt& o, const PdfMatrix& m, std::span<const Gelesenes> hier, const Buchstabe& muster,
                std::pair<const Inhaltsstrom*, int> marke) {
     if (o.glyphen.empty()) return;
+    if (!hier.empty())
+      _jeGlyphe = glyphenUnter(o, marke, hier.size()) == hier.size() ? hier : std::span<const Gelesenes>();
+    if (std::ranges::any_of(_jeGlyphe, buchstabeVonRechts, &Gelesenes::zeichen)) _jeGlyphe = {};
+    if (!hier.empty()) _marke = marke;
+    if (marke == _marke && _jeGlyphe.size() >= o.glyphen.size()) return jeGlyphe(o, m, muster);
     double von = o.glyphen.front().x, bis = von;
     for (const Glyphe& g : o.glyphen) {
       von = std::min({von, g.x, g.x + g.breite});
@@ -204,26 +209,43 @@ class Seitengang {
         davor.weite = std::max(davor.weite, skalar(weg, davor.richtung));
       return;
     }
-    _marke = marke;
     PdfRechteck tinte = hier.front().tinte;
     for (const Gelesenes& g : hier) tinte = tinte.vereint(g.tinte);
     const bool rechts = std::ranges::any_of(hier, buchstabeVonRechts, &Gelesenes::zeichen);
-    const bool einzeln = !rechts && hier.size() == o.glyphen.size();
-    PdfPunkt schritt = (ende - anfang) * (1.0 / double(hier.size()));
+    const PdfPunkt schritt = (ende - anfang) * (1.0 / double(hier.size()));
     for (size_t i = 0; i < hier.size(); ++i) {
       Buchstabe b = muster;
       b.text = einZeichen(hier[i].zeichen);
       b.ursprung = anfang + schritt * double(rechts ? hier.size() - 1 - i : i);
-      if (einzeln) {
-        const Glyphe& g = o.glyphen[i];
-        b.ursprung = m.punkt(g.x, 0);
-        schritt = m.punkt(g.x + g.breite, 0) - b.ursprung;
-      }
       b.weite = ::ostrel::laenge(schritt);
       const PdfRechteck hierher = PdfRechteck::ausPunkten(b.ursprung, b.ursprung + schritt);
       b.tinte = std::fabs(schritt.x) > std::fabs(schritt.y)
                     ? PdfRechteck{hierher.links, tinte.unten, hierher.rechts, tinte.oben}
                     : PdfRechteck{tinte.links, hierher.unten, tinte.rechts, hierher.oben};
+      _aus.push_back(std::move(b));
+    }
+  }
+
+  // Of the object and those behind it that share its mark; it stops counting above `hoechstens`.
+  static size_t glyphenUnter(const Malobjekt& o, std::pair<const Inhaltsstrom*, int> marke, size_t hoechstens) {
+    const std::vector<Malobjekt>& alle = marke.first->objekte;
+    size_t aus = 0;
+    for (const Malobjekt& k : std::span(alle).subspan(size_t(&o - alle.data()))) {
+      if (aus > hoechstens || std::ranges::find(k.textmarken, marke.second) == k.textmarken.end()) break;
+      aus += k.glyphen.size();
+    }
+    return aus;
+  }
+
+  void jeGlyphe(const Malobjekt& o, const PdfMatrix& m, const Buchstabe& muster) {
+    for (const Glyphe& g : o.glyphen) {
+      Buchstabe b = muster;
+      b.text = einZeichen(_jeGlyphe.front().zeichen);
+      _jeGlyphe = _jeGlyphe.subspan(1);
+      b.ursprung = m.punkt(g.x, 0);
+      const PdfPunkt ende = m.punkt(g.x + g.breite, 0), hoch = nachLinks(b.richtung) * b.groesse;
+      b.weite = ::ostrel::laenge(ende - b.ursprung);
+      b.tinte = PdfRechteck::ausPunkten(b.ursprung - hoch * 0.2, ende + hoch * 0.72);
       _aus.push_back(std::move(b));
     }
   }
@@ -342,6 +364,7 @@ class Seitengang {
   std::vector<Offen> _offen{};
   std::unordered_map<const InhaltSchrift*, std::vector<size_t>> _gezeichnet{};  // letters of Type 3 fonts
   std::pair<const Inhaltsstrom*, int> _marke{};  // the last one that had a text of its own
+  std::span<const Gelesenes> _jeGlyphe{};        // what its next glyphs say
 };
 
 }  // namespace
