@@ -265,6 +265,25 @@ TEST(Seitentext, ZeilenAusBuchstaben) {
             u"Witte Wille");
 }
 
+// Where a word stands decides what its redaction removes.
+TEST(Seitentext, BuchstabenMitErsatztextStehenWoManSieSieht) {
+  for (const std::string zeigen : {"(illil ill Quast WMWM) Tj", "(illil ) Tj (ill ) Tj (Quast) Tj ( WMWM) Tj",
+                                   "(illil ill) Tj 0 -20 Td ( Quast WMWM) Tj"}) {
+    const auto gelesen = [&](const std::string& davor, const std::string& danach) {
+      const auto dokument =
+          abwarten(PdfDocument::openData(testPdf({{davor + "BT /F1 12 Tf 50 100 Td " + zeigen + " ET" + danach}})));
+      return *abwarten(dokument->pages()[0]->loadText());
+    };
+    const auto ohne = gelesen("", ""), mit = gelesen("/Span << /ActualText (illil ill Quast WMWM) >> BDC ", " EMC");
+    const size_t a = ohne.fullText.find(u"Quast"), b = mit.fullText.find(u"Quast");
+    ASSERT_TRUE(a != ohne.fullText.npos && b != mit.fullText.npos) << zeigen;
+    for (size_t i = 0; i < 5; ++i) {
+      EXPECT_NEAR(ohne.charRects[a + i].links, mit.charRects[b + i].links, 1.5) << zeigen << i;
+      EXPECT_NEAR(ohne.charRects[a + i].unten, mit.charRects[b + i].unten, 3) << zeigen << i;
+    }
+  }
+}
+
 TEST(Seitentext, BeideHaelftenEinesZeichensHabenSeinenKasten) {
   const std::string karte =
       "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <D83DDE00> endbfchar endcmap";

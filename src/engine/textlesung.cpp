@@ -105,8 +105,8 @@ class Seitengang {
       if (const auto t = f.tinte.find(o.code); t != f.tinte.end()) {
         const PdfRechteck& r = t->second;
         const double g = b.groesse;
-        const PdfMatrix hin{b.richtung.x * g, b.richtung.y * g, -b.richtung.y * g, b.richtung.x * g,
-                            b.ursprung.x,     b.ursprung.y};
+        const PdfMatrix hin{b.richtung.x * g, b.richtung.y * g, -b.richtung.y * g,
+                            b.richtung.x * g, b.ursprung.x,     b.ursprung.y};
         b.tinte = hin.rahmen(r);
       }
     }
@@ -184,10 +184,16 @@ class Seitengang {
     return -1;
   }
 
-  // PDFium tells the whole text with the first object of a mark. Its letters share the room of all of them.
+  // PDFium tells the whole text with the first object of a mark. Its letters share the room of all of them, unless each
+  // has a glyph of its own: then it stands there.
   void ersetzt(const Malobjekt& o, const PdfMatrix& m, std::span<const Gelesenes> hier, const Buchstabe& muster,
                std::pair<const Inhaltsstrom*, int> marke) {
     if (o.glyphen.empty()) return;
+    if (!hier.empty())
+      _jeGlyphe = glyphenUnter(o, marke, hier.size()) == hier.size() ? hier : std::span<const Gelesenes>();
+    if (std::ranges::any_of(_jeGlyphe, buchstabeVonRechts, &Gelesenes::zeichen)) _jeGlyphe = {};
+    if (!hier.empty()) _marke = marke;
+    if (marke == _marke && _jeGlyphe.size() >= o.glyphen.size()) return jeGlyphe(o, m, muster);
     double von = o.glyphen.front().x, bis = von;
     for (const Glyphe& g : o.glyphen) {
       von = std::min({von, g.x, g.x + g.breite});
@@ -203,7 +209,6 @@ class Seitengang {
         davor.weite = std::max(davor.weite, skalar(weg, davor.richtung));
       return;
     }
-    _marke = marke;
     PdfRechteck tinte = hier.front().tinte;
     for (const Gelesenes& g : hier) tinte = tinte.vereint(g.tinte);
     const bool rechts = std::ranges::any_of(hier, buchstabeVonRechts, &Gelesenes::zeichen);
@@ -221,6 +226,30 @@ class Seitengang {
     }
   }
 
+  // Of the object and those behind it that share its mark; it stops counting above `hoechstens`.
+  static size_t glyphenUnter(const Malobjekt& o, std::pair<const Inhaltsstrom*, int> marke, size_t hoechstens) {
+    const std::vector<Malobjekt>& alle = marke.first->objekte;
+    size_t aus = 0;
+    for (const Malobjekt& k : std::span(alle).subspan(size_t(&o - alle.data()))) {
+      if (aus > hoechstens || std::ranges::find(k.textmarken, marke.second) == k.textmarken.end()) break;
+      aus += k.glyphen.size();
+    }
+    return aus;
+  }
+
+  void jeGlyphe(const Malobjekt& o, const PdfMatrix& m, const Buchstabe& muster) {
+    for (const Glyphe& g : o.glyphen) {
+      Buchstabe b = muster;
+      b.text = einZeichen(_jeGlyphe.front().zeichen);
+      _jeGlyphe = _jeGlyphe.subspan(1);
+      b.ursprung = m.punkt(g.x, 0);
+      const PdfPunkt ende = m.punkt(g.x + g.breite, 0), hoch = nachLinks(b.richtung) * b.groesse;
+      b.weite = ::ostrel::laenge(ende - b.ursprung);
+      b.tinte = PdfRechteck::ausPunkten(b.ursprung - hoch * 0.2, ende + hoch * 0.72);
+      _aus.push_back(std::move(b));
+    }
+  }
+
   // As PDFium reads it.
   void woertlich(std::span<const Gelesenes> hier, const Buchstabe& muster) {
     for (const Gelesenes& g : hier) {
@@ -230,8 +259,8 @@ class Seitengang {
       b.tinte = g.tinte;
       const auto kante = [&](double x, double y) { return skalar(PdfPunkt{x, y} - g.ursprung, b.richtung); };
       const PdfRechteck& r = g.tinte;
-      b.weite = std::max({0.0, kante(r.links, r.unten), kante(r.rechts, r.unten), kante(r.links, r.oben),
-                          kante(r.rechts, r.oben)});
+      b.weite = std::max(
+          {0.0, kante(r.links, r.unten), kante(r.rechts, r.unten), kante(r.links, r.oben), kante(r.rechts, r.oben)});
       _aus.push_back(std::move(b));
     }
   }
@@ -335,6 +364,7 @@ class Seitengang {
   std::vector<Offen> _offen{};
   std::unordered_map<const InhaltSchrift*, std::vector<size_t>> _gezeichnet{};  // letters of Type 3 fonts
   std::pair<const Inhaltsstrom*, int> _marke{};  // the last one that had a text of its own
+  std::span<const Gelesenes> _jeGlyphe{};        // what its next glyphs say
 };
 
 }  // namespace

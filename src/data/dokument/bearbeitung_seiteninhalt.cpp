@@ -378,8 +378,8 @@ Aufgabe<int> PdfBearbeitung::objekteTransformieren(int seite, std::function<bool
 
 // ---------------------------------------------------------------- redaction
 
-// The groups of buttons whose chosen one goes, with what they are then. Those that have buttons on other pages, too, are
-// changed at once.
+// The groups of buttons whose chosen one goes, with what they are then. Those that have buttons on other pages, too,
+// are changed at once.
 FeldWerte PdfBearbeitung::Innen::abgewaehlte(SeitenListe& seiten,
                                              const std::vector<std::vector<PdfRechteck>>& flaechen) {
   std::vector<FormFeldPtr> gegangene;
@@ -403,47 +403,50 @@ FeldWerte PdfBearbeitung::Innen::abgewaehlte(SeitenListe& seiten,
 Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::string darstellung, uint32_t farbe,
                                                              std::string text) {
   std::vector<int> seiten;
-  SeitenListe alte;
-  std::vector<std::vector<PdfRechteck>> flaechen;
-  for (int i = 0; i < seitenzahl(); ++i) {
-    auto hier = schwaerzFlaechen(*eintraege()[size_t(i)]);
-    if (hier.empty()) continue;
-    seiten.push_back(i);
-    alte.push_back(eintraege()[size_t(i)]);
-    flaechen.push_back(std::move(hier));
-  }
-  const FeldWerte abgewaehlt = _i->abgewaehlte(alte, flaechen);
-  std::vector<std::vector<AnmerkungPtr>> darueber(alte.size());  // made while the content is still there
-  if (darstellung != "schwarz")
-    for (size_t i = 0; i < alte.size(); ++i)
-      darueber[i] = co_await _i->ueberdeckungen(alte[i], flaechen[i], darstellung == "verpixeln");
+  co_await schritt([&]() -> Aufgabe<> {  // buttons on other pages change, too
+    SeitenListe alte;
+    std::vector<std::vector<PdfRechteck>> flaechen;
+    for (int i = 0; i < seitenzahl(); ++i) {
+      auto hier = schwaerzFlaechen(*eintraege()[size_t(i)]);
+      if (hier.empty()) continue;
+      seiten.push_back(i);
+      alte.push_back(eintraege()[size_t(i)]);
+      flaechen.push_back(std::move(hier));
+    }
+    const FeldWerte abgewaehlt = _i->abgewaehlte(alte, flaechen);
+    std::vector<std::vector<AnmerkungPtr>> darueber(alte.size());  // made while the content is still there
+    if (darstellung != "schwarz")
+      for (size_t i = 0; i < alte.size(); ++i)
+        darueber[i] = co_await _i->ueberdeckungen(alte[i], flaechen[i], darstellung == "verpixeln");
 
-  Innen::Umbau u;
-  u.teile = [&](const SeitenEintragPtr& e, int i) {
-    // An edit that came meanwhile may have moved a mark along with its text.
-    if (schwaerzFlaechen(*e) != flaechen[size_t(i)] || (alsBild && !gleichGemalt(*e, *alte[size_t(i)])))
-      throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
-    return SeitenListe{mitWerten(ohneGeschwaerztes(e, flaechen[size_t(i)]), abgewaehlt, true)};
-  };
-  u.nachher = [&](int i, SeitenDaten& d) {
-    const auto& neue = darueber[size_t(i)];
-    d.anmerkungen.insert(d.anmerkungen.end(), neue.begin(), neue.end());
-  };
-  SchreibOptionen o{.schwaerzStil = SchwaerzStil{.farbe = farbe, .text = text}};
-  if (darstellung != "schwarz") o.schwaerzStil->einzug = 0.5;
-  for (size_t i = 0; i < flaechen.size(); ++i) {
-    o.schwaerzung[int(i)] = flaechen[i];
-    o.schwaerzStil->drehung[int(i)] = int(alte[i]->seite->rotation());
-    const SeitenEintragPtr rest = ohneGeschwaerztes(alte[i], flaechen[i]);
-    for (const FormFeldPtr& f : rest->felder)
-      if (!f->neu) o.schwaerzStil->felder[int(i)].push_back(f->gezeigtBei());
-    if (!alsBild) continue;
-    std::vector<Deckung> deckungen;
-    for (const PdfRechteck& r : flaechen[i]) deckungen.push_back({r, farbe});
-    for (const AnmerkungPtr& a : darueber[i]) deckungen.push_back({PdfRechteck::ausPunkten(a->punkte), farbe, a->bild});
-    o.bilder[int(i)] = co_await _i->gemalt(alte[i], std::move(deckungen), 300);
-  }
-  co_await _i->neuBauen(alte, std::move(o), std::move(u));
+    Innen::Umbau u;
+    u.teile = [&](const SeitenEintragPtr& e, int i) {
+      // An edit that came meanwhile may have moved a mark along with its text.
+      if (schwaerzFlaechen(*e) != flaechen[size_t(i)] || (alsBild && !gleichGemalt(*e, *alte[size_t(i)])))
+        throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
+      return SeitenListe{mitWerten(ohneGeschwaerztes(e, flaechen[size_t(i)]), abgewaehlt, true)};
+    };
+    u.nachher = [&](int i, SeitenDaten& d) {
+      const auto& neue = darueber[size_t(i)];
+      d.anmerkungen.insert(d.anmerkungen.end(), neue.begin(), neue.end());
+    };
+    SchreibOptionen o{.schwaerzStil = SchwaerzStil{.farbe = farbe, .text = text}};
+    if (darstellung != "schwarz") o.schwaerzStil->einzug = 0.5;
+    for (size_t i = 0; i < flaechen.size(); ++i) {
+      o.schwaerzung[int(i)] = flaechen[i];
+      o.schwaerzStil->drehung[int(i)] = int(alte[i]->seite->rotation());
+      const SeitenEintragPtr rest = ohneGeschwaerztes(alte[i], flaechen[i]);
+      for (const FormFeldPtr& f : rest->felder)
+        if (!f->neu) o.schwaerzStil->felder[int(i)].push_back(f->gezeigtBei());
+      if (!alsBild) continue;
+      std::vector<Deckung> deckungen;
+      for (const PdfRechteck& r : flaechen[i]) deckungen.push_back({r, farbe});
+      for (const AnmerkungPtr& a : darueber[i])
+        deckungen.push_back({PdfRechteck::ausPunkten(a->punkte), farbe, a->bild});
+      o.bilder[int(i)] = co_await _i->gemalt(alte[i], std::move(deckungen), 300);
+    }
+    co_await _i->neuBauen(alte, std::move(o), std::move(u));
+  });
   co_return seiten;
 }
 

@@ -31,17 +31,24 @@ Bytes bogen() {
                  "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] >>");
 }
 
-// Two buttons of one group, the first is chosen.
-Bytes gruppe() {
-  const auto knopf = [](const std::string& name, const std::string& x, const std::string& an) {
-    return "<< /Type /Annot /Subtype /Widget /Parent 6 0 R /Rect [" + x + "] /AS /" + an + " /AP << /N << /" + name +
-           " 9 0 R /Off 9 0 R >> >> >>";
+// Two buttons of one group, the first is chosen. `verteilt`: each on a page of its own.
+Bytes gruppe(bool verteilt = false) {
+  const int n = verteilt ? 8 : 6;  // the first object behind the pages
+  const auto verweis = [n](int i) { return std::to_string(n + i) + " 0 R"; };
+  const auto knopf = [&](const std::string& name, const std::string& x, const std::string& an) {
+    return "<< /Type /Annot /Subtype /Widget /Parent " + verweis(0) + " /Rect [" + x + "] /AS /" + an +
+           " /AP << /N << /" + name + " " + verweis(3) + " /Off " + verweis(3) + " >> >> >>";
   };
-  return testPdf({{"", "/MediaBox [0 0 300 200] /Annots [7 0 R 8 0 R]"}},
-                 {"<< /FT /Btn /Ff 49152 /T (Status) /V /HIVpositiv /Kids [7 0 R 8 0 R] >>",
-                  knopf("HIVpositiv", "50 100 62 112", "HIVpositiv"), knopf("gesund", "150 100 162 112", "Off"),
-                  strom("0 0 12 12 re S", "/Type /XObject /Subtype /Form /BBox [0 0 12 12]")},
-                 "/AcroForm << /Fields [6 0 R] >>");
+  const auto seite = [](const std::string& knoepfe) {
+    return Testseite{"", "/MediaBox [0 0 300 200] /Annots [" + knoepfe + "]"};
+  };
+  const std::vector<std::string> objekte{
+      "<< /FT /Btn /Ff 49152 /T (Status) /V /HIVpositiv /Kids [" + verweis(1) + " " + verweis(2) + "] >>",
+      knopf("HIVpositiv", "50 100 62 112", "HIVpositiv"), knopf("gesund", "150 100 162 112", "Off"),
+      strom("0 0 12 12 re S", "/Type /XObject /Subtype /Form /BBox [0 0 12 12]")};
+  const std::string formular = "/AcroForm << /Fields [" + verweis(0) + "] >>";
+  if (verteilt) return testPdf({seite(verweis(1)), seite(verweis(2))}, objekte, formular);
+  return testPdf({seite(verweis(1) + " " + verweis(2))}, objekte, formular);
 }
 
 }  // namespace
@@ -97,6 +104,19 @@ TEST(SchwaerzUmfeld, AGroupForgetsTheChosenButton) {
   const auto geloescht = geoeffnet(gruppe());
   geloescht->feldEntfernen(0, geloescht->alleFelder().at(0).second);
   EXPECT_FALSE(enthaelt(abwarten(geloescht->speichern()), "HIVpositiv"));
+}
+
+// The other button stands on a page without any area: it changes in the same step.
+TEST(SchwaerzUmfeld, AGroupOnSeveralPagesIsOneStep) {
+  const auto b = geoeffnet(gruppe(true));
+  b->anmerkungHinzufuegen(0, flaeche({40, 90, 70, 120}));
+  const SeitenStand vorher = b->stand();
+  abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  EXPECT_FALSE(enthaelt(abwarten(b->speichern()), "HIVpositiv"));
+  b->rueckgaengig();
+  EXPECT_EQ(b->stand(), vorher);
+  b->wiederholen();
+  EXPECT_EQ(b->alleFelder().size(), 1u);
 }
 
 TEST(SchwaerzUmfeld, NamesWhatGoesAsAWhole) {

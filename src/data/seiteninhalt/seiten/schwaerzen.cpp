@@ -126,13 +126,14 @@ class Entferner {
 
   std::vector<InhaltErsatz> entfernen(Blick& b) {
     std::vector<InhaltErsatz> ersatz;
-    std::set<int> marken, masken;  // masks of what went: indices into the chain of states
+    std::set<int> marken, masken;       // masks of what went: indices into the chain of states
+    std::set<int> verwaist, gebraucht;  // colours of what went, and of what stays
     std::vector<int> geblieben;
     Textschnitt schnitt;
     for (int i = 0; i < int(b.strom.objekte.size()); ++i) {
       const Malobjekt& o = b.strom.objekte[size_t(i)];
       const size_t vorher = ersatz.size();
-      _geleert = false;
+      _geleert = _ganz = false;
       _maske = -1;
       if (schnitt.verbirgt(o))
         ostrel::entfernen(o, ersatz);
@@ -143,12 +144,15 @@ class Entferner {
         masken.insert(_maske);
       else
         geblieben.push_back(o.glied);
+      for (const int farbe : farben(o)) (_ganz ? verwaist : gebraucht).insert(farbe);
       if (ersatz.size() > vorher) marken.insert(o.textmarken.begin(), o.textmarken.end());
     }
     for (const Malobjekt& o : b.strom.schnitte)  // shapes that clip can spell a text
       if (getroffen(_flaechen, b.zurSeite.rahmen(o.grenzen)) && !istRechteck(o)) pfad(b, o, ersatz);
     for (const int m : marken) ersatz.push_back(ohneEigenenText(_roh, b.strom, b.strom.textmarken[size_t(m)]));
     unbenutzteMasken(b.strom, std::move(masken), geblieben, ersatz);
+    std::erase_if(verwaist, [&](int farbe) { return gebraucht.contains(farbe) || !istMuster(b.strom, farbe); });
+    unbenutzteMuster(b.strom, verwaist, ersatz);
     return ersatz;
   }
 
@@ -160,6 +164,25 @@ class Entferner {
       for (int i = geblieben[k]; i >= 0; i = strom.kette[size_t(i)].davor) masken.erase(i);
     for (const int m : masken)
       for (const InhaltOrt& ort : strom.kette[size_t(m)].orte) ersatz.push_back({ort, ""});
+  }
+
+  // So does a pattern, which may be a whole picture or text.
+  static void unbenutzteMuster(const Inhaltsstrom& strom, const std::set<int>& farben,
+                               std::vector<InhaltErsatz>& ersatz) {
+    if (farben.empty()) return;
+    for (const int farbe : farben) {
+      const PdfBefehl& b = strom.farben[size_t(farbe)].befehl;
+      ersatz.push_back({{b.von, b.bis}, ""});
+    }
+    for (const InhaltOrt& ort : strom.wiederholt) ersatz.push_back({ort, ""});
+  }
+
+  // Those it paints with; a form hands them on to its content.
+  static std::vector<int> farben(const Malobjekt& o) {
+    std::vector<int> aus;
+    if (o.art != Malart::pfad || o.fuellung) aus.push_back(o.farbeFuellung);
+    if (o.art != Malart::pfad || o.strich) aus.push_back(o.farbeStrich);
+    return aus;
   }
 
   // Letters that clip what follows. Without any of them nothing would be clipped, and it would cover the page.
@@ -190,6 +213,7 @@ class Entferner {
       // Masks and patterns stay in the file as long as the content names them: they may spell what was redacted.
       if (!_teilung || !verdeckt(_flaechen, ort)) throw NichtSchneidbar();
       _geleert = o.art == Malart::text;
+      _ganz = true;
       _maske = maske;
       return ostrel::entfernen(o, ersatz);
     }
@@ -233,14 +257,14 @@ class Entferner {
   // Neither does any list show what a pattern is made of, or a glyph of a Type 3 font.
   bool hatMuster(const Inhaltsstrom& strom, const Malobjekt& o) const {
     if (o.art == Malart::text && o.schrift->typ3) return true;
-    const auto muster = [&](int farbe) {
-      if (farbe < 0) return false;
-      const PdfBefehl& b = strom.farben[size_t(farbe)].befehl;
-      if (b.werte.empty() || !b.werte.back().istName() || (b.name != "scn" && b.name != "SCN")) return false;
-      return _roh.aufloesen(ressource(_roh, strom, "/Pattern", b.werte.back().name())).istStrom();
-    };
-    if (o.art == Malart::pfad) return (o.fuellung && muster(o.farbeFuellung)) || (o.strich && muster(o.farbeStrich));
-    return o.art == Malart::text && (muster(o.farbeFuellung) || muster(o.farbeStrich));
+    return (o.art == Malart::pfad || o.art == Malart::text) &&
+           std::ranges::any_of(farben(o), [&](int farbe) { return istMuster(strom, farbe); });
+  }
+  bool istMuster(const Inhaltsstrom& strom, int farbe) const {
+    if (farbe < 0) return false;
+    const PdfBefehl& b = strom.farben[size_t(farbe)].befehl;
+    if (b.werte.empty() || !b.werte.back().istName() || (b.name != "scn" && b.name != "SCN")) return false;
+    return _roh.aufloesen(ressource(_roh, strom, "/Pattern", b.werte.back().name())).istStrom();
   }
 
   void pfad(const Blick& b, Malobjekt o, std::vector<InhaltErsatz>& ersatz) const {
@@ -347,6 +371,7 @@ class Entferner {
   const bool _teilung;
   Bildgeduld& _geduld;
   bool _geleert = false;  // the last object was a text of which nothing is left
+  bool _ganz = false;     // the last object went as a whole, with its pattern
   int _maske = -1;        // the mask of the last object, when that went as a whole
   std::vector<Schnittbild> _bilder{};
 };

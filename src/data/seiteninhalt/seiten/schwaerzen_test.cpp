@@ -159,6 +159,34 @@ TEST(Schwaerzen, GeteilteSeitenBehaltenWasAufDemSchnittLiegt) {
   EXPECT_EQ(farbeBei(e.pdf, 140, 165), "000000");
 }
 
+// What fills a shape may be a photo or a text. It goes with the last shape that shows it, and not before.
+TEST(Schwaerzen, GeteilteSeitenVergessenDieMusterDerAnderen) {
+  const auto muster = [](const std::string& text) {
+    return strom("BT /F1 12 Tf 2 4 Td (" + text + ") Tj ET",
+                 "/PatternType 1 /PaintType 1 /TilingType 1 /BBox [0 0 60 20] /XStep 60 /YStep 20 /Resources << /Font "
+                 "<< /F1 3 0 R >> >>");
+  };
+  const Bytes pdf = testPdf({{"/Pattern cs /L scn 20 150 60 20 re f /L scn 20 100 60 20 re f "
+                              "/B scn 20 50 60 20 re f 200 50 60 20 re f /R scn 200 100 60 20 re f",
+                              "/MediaBox [0 0 300 200] /Resources << /Pattern << /L 6 0 R /R 7 0 R /B 8 0 R >> >>"}},
+                            {muster("Linkes"), muster("Rechtes"), muster("Beides")});
+  for (const bool links : {true, false}) {
+    SCOPED_TRACE(links);
+    const PdfRechteck aussen = links ? PdfRechteck{151, 0, 300, 200} : PdfRechteck{0, 0, 149, 200};
+    const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(
+        pdf, {.schwaerzung = {{0, {aussen}}}, .schwaerzStil = {.farbe = 0xFFFFFFFF, .teilung = true}}));
+    EXPECT_EQ(e.hinweise, std::vector<std::string>());
+    const std::string klar = ausgabe("qpdf --qdf --object-streams=disable {} -", e.pdf);
+    EXPECT_EQ(klar.find("Linkes") != std::string::npos, links);
+    EXPECT_EQ(klar.find("Rechtes") != std::string::npos, !links);
+    const Bild vorher = gemalt(pdf).at(0), nachher = gemalt(e.pdf).at(0);
+    int neue = 0;
+    for (int y = 0; y < 200; ++y)
+      for (int x = links ? 0 : 152; x < (links ? 148 : 300); ++x) neue += anders(vorher, nachher, x, y);
+    EXPECT_EQ(neue, 0);
+  }
+}
+
 TEST(Schwaerzen, TextAlsSchnittmaske) {
   const Bytes pdf =
       testPdf({{"q BT 7 Tr /F1 40 Tf 50 200 Td (neun) Tj ET 1 0 0 rg 0 0 300 300 re f Q "
