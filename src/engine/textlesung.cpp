@@ -105,8 +105,8 @@ class Seitengang {
       if (const auto t = f.tinte.find(o.code); t != f.tinte.end()) {
         const PdfRechteck& r = t->second;
         const double g = b.groesse;
-        const PdfMatrix hin{b.richtung.x * g, b.richtung.y * g, -b.richtung.y * g, b.richtung.x * g,
-                            b.ursprung.x,     b.ursprung.y};
+        const PdfMatrix hin{b.richtung.x * g, b.richtung.y * g, -b.richtung.y * g,
+                            b.richtung.x * g, b.ursprung.x,     b.ursprung.y};
         b.tinte = hin.rahmen(r);
       }
     }
@@ -230,8 +230,8 @@ class Seitengang {
       b.tinte = g.tinte;
       const auto kante = [&](double x, double y) { return skalar(PdfPunkt{x, y} - g.ursprung, b.richtung); };
       const PdfRechteck& r = g.tinte;
-      b.weite = std::max({0.0, kante(r.links, r.unten), kante(r.rechts, r.unten), kante(r.links, r.oben),
-                          kante(r.rechts, r.oben)});
+      b.weite = std::max(
+          {0.0, kante(r.links, r.unten), kante(r.rechts, r.unten), kante(r.links, r.oben), kante(r.rechts, r.oben)});
       _aus.push_back(std::move(b));
     }
   }
@@ -388,6 +388,11 @@ std::shared_ptr<Buchstabenleser> Buchstabenleser::von(NativeDocument& dokument) 
     }
   }
   return dokument.leser;
+}
+
+bool Buchstabenleser::zuVielText(NativeDocument& dokument, int index) {
+  const auto leser = von(dokument);
+  return leser && leser->zuVielText(index);
 }
 
 bool Buchstabenleser::zuVielText(int index) {
