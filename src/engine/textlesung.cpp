@@ -392,15 +392,11 @@ struct Buchstabenleser::Kern {
   }
 
   bool ueberlange(const PdfWert& karte) {
-    constexpr size_t VIELE = 400;  // hexadecimal digits for one code
     if (karte.verweis() == 0) return false;
     const auto [ort, neu] = ueberlang.try_emplace(karte.verweis());
     if (!neu) return ort->second;
     const std::optional<Bytes> daten = datei.stromDaten(karte);
-    if (!daten) return false;
-    const std::string_view text = daten->text();
-    for (size_t von = text.find('<'); von != text.npos && !ort->second; von = text.find('<', von + 1))
-      ort->second = std::min(text.find('>', von), text.size()) - von > VIELE;
+    ort->second = daten && cmapUeberlang(daten->text());
     return ort->second;
   }
 };
@@ -418,6 +414,11 @@ std::shared_ptr<Buchstabenleser> Buchstabenleser::von(NativeDocument& dokument) 
     }
   }
   return dokument.leser;
+}
+
+bool Buchstabenleser::zuVielText(NativeDocument& dokument, int index) {
+  const auto leser = von(dokument);
+  return leser && leser->zuVielText(index);
 }
 
 bool Buchstabenleser::zuVielText(int index) {

@@ -33,6 +33,7 @@ class Buchstabenleser {
 
   // A font makes so much text of few codes that PDFium must not read it.
   bool zuVielText(int index);
+  static bool zuVielText(NativeDocument& dokument, int index);
   // In the order of the file. Nothing when PDFium must read alone: it sees other objects, or the text runs downwards.
   std::optional<std::vector<Buchstabe>> lesen(FPDF_PAGE seite, FPDF_TEXTPAGE text, int index);
 

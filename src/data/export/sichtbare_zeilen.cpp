@@ -20,6 +20,7 @@
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
+#include "engine/textlesung.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -459,6 +460,7 @@ std::vector<WordAbsatz> vomAufbau(const std::vector<Seitenaufbau>& aufbauten, co
 }
 
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  if (Buchstabenleser::zuVielText(*nutzung.native, index)) return {};
   const Objekttexte texte(seite, Objekttexte::Lesart::lesbar);
   const Objekte versteckt = ungesehene(seite, nutzung, index);
   Objekte fertig = versteckt;

@@ -1,5 +1,6 @@
 #include "data/pdf_roh/inhalt/to_unicode.h"
 
+#include <algorithm>
 #include <map>
 #include <unordered_set>
 #include <vector>
@@ -91,6 +92,13 @@ std::map<std::string, std::string> cmapLesen(std::string_view text) {
     if (bereich || w.istName("beginbfchar")) blockLesen(p, bereich, tafel);
   }
   return std::move(tafel.codes);
+}
+
+bool cmapUeberlang(std::string_view text) {
+  constexpr size_t VIELE = 400;  // hexadecimal digits for one code
+  for (size_t von = text.find('<'); von != text.npos; von = text.find('<', von + 1))
+    if (std::min(text.find('>', von), text.size()) - von > VIELE) return true;
+  return false;
 }
 
 std::optional<std::string> cmapReparieren(std::string_view text) {

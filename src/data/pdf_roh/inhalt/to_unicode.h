@@ -17,6 +17,9 @@ void toUnicodeReparieren(PdfRoh& roh);
 std::map<std::string, std::string> cmapLesen(std::string_view text);
 std::string cmapSchreiben(const std::map<std::string, std::string>& codes);  // the blocks of a map, without its frame
 
+// One code stands for so much text that PDFium, which repeats it for each letter, would fill the memory.
+bool cmapUeberlang(std::string_view text);
+
 // The rewritten map, in which each code stands once; nothing when it needs no repair.
 std::optional<std::string> cmapReparieren(std::string_view text);
 

@@ -2,12 +2,13 @@
 
 #include <algorithm>
 
-#include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/felder/feld_erkennung.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/textzeilen.h"
+#include "data/seiteninhalt/text/versteckte_texte.h"
+#include "engine/textlesung.h"
 
 namespace ostrel {
 
@@ -155,6 +156,7 @@ Aufgabe<std::vector<FormFeldPtr>> formularErkennen(PdfPagePtr seite) {
   std::vector<FormFeldPtr> felder;
   const int drehung = int(seite->rotation());
   const auto suche = [drehung](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+    if (Buchstabenleser::zuVielText(*nutzung.native, index)) return std::vector<Feldvorschlag>();
     ungeseheneEntfernen(s, nutzung, index);  // a hidden solution names no field
     return erkennen(s, drehung);
   };

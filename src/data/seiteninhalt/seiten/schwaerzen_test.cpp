@@ -243,6 +243,19 @@ TEST(Schwaerzen, GescannteSeitenHabenKeinenSchwarzenRand) {
   EXPECT_GT(dunkelste, 0xE0);
 }
 
+// What PDFium must not read becomes a picture.
+TEST(Schwaerzen, ZuVielText) {
+  std::string viel;
+  for (int i = 0; i < 1000; ++i) viel += "0061";
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <61> <" + viel + "> endbfchar endcmap";
+  const Bytes pdf =
+      testPdf({{"BT /F2 20 Tf 50 50 Td (aaa) Tj ET", "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)});
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{55, 45, 65, 70}}}}}));
+  EXPECT_EQ(ausgabe("pdftotext {} -", e.pdf), "\f");
+}
+
 // A pattern may hide text, so its page has to become a picture; this one would draw for minutes. It ends with a reason,
 // and the engine's worker is free meanwhile.
 TEST(Schwaerzen, SeitenDieNiemandZeichnenKannHaltenNichtsAuf) {

@@ -14,6 +14,7 @@
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/dokument.h"
+#include "engine/textlesung.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
 
@@ -132,7 +133,8 @@ Seitentext gelesen(const PdfDocumentUse& nutzung, int index) {
     letzte.splice(letzte.begin(), letzte, da);
     return da->texte;
   }
-  const SeitenGriff seite(FPDF_LoadPage(nutzung.native->zumLesen(), index));
+  const SeitenGriff seite(
+      Buchstabenleser::zuVielText(*nutzung.native, index) ? nullptr : FPDF_LoadPage(nutzung.native->zumLesen(), index));
   auto texte =
       std::make_shared<const Seitentexte>(seite ? Textleser(seite.get(), nutzung, index).fertig() : Seitentexte());
   if (!fest) return texte;

@@ -54,6 +54,20 @@ TEST(SeitentexteLesen, KaputteMatrizen) {
   EXPECT_EQ(zeilen("1000000000 0 0 1000000000 0 0", 5), 1U);
 }
 
+// A few letters that stand for a flood of text would fill the memory.
+TEST(SeitentexteLesen, ZuVielText) {
+  std::string viel;
+  for (int i = 0; i < 1000; ++i) viel += "0061";
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <61> <" + viel + "> endbfchar endcmap";
+  const Bytes pdf =
+      testPdf({{"BT /F2 20 Tf 50 50 Td (aaa) Tj ET", "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)});
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  EXPECT_FALSE(abwarten(textObjektBei(dokument->pages()[0], {55, 55})));
+  EXPECT_TRUE(abwarten(ueberschriftenErkennen(dokument)).empty());
+}
+
 // More room between two entries than between the lines of one.
 TEST(SeitentexteLesen, ListenMitAbstand) {
   const auto dokument = abwarten(PdfDocument::openData(

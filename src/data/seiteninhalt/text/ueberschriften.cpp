@@ -8,11 +8,12 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textunterschied.h"
+#include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
+#include "engine/textlesung.h"
 #include "grund/fehler.h"
 #include "grund/muster.h"
 
@@ -245,7 +246,7 @@ Aufgabe<std::vector<Ueberschrift>> ueberschriftenErkennen(std::shared_ptr<PdfDoc
           [i, &seitenzahl, nutzung = dokument->use()](FPDF_DOCUMENT d) {
             seitenzahl = FPDF_GetPageCount(d);
             const SeitenGriff seite(FPDF_LoadPage(d, i));
-            if (!seite) return std::vector<Schriftzeile>();
+            if (!seite || Buchstabenleser::zuVielText(*nutzung->native, i)) return std::vector<Schriftzeile>();
             ungeseheneEntfernen(seite.get(), *nutzung, i);
             return Zeilenleser(seite.get(), i + 1).lesen();
           },
