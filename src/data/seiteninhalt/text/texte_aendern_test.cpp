@@ -197,6 +197,19 @@ TEST(TexteAendern, UeberschriftBehaeltIhrenAbstand) {
   EXPECT_NEAR(links(neu, "Щука"), links(pdf, "Preise"), 0.5);
 }
 
+// Some programs turn the page, and the letters back by a negative size.
+TEST(TexteAendern, NegativeSchriftgroesse) {
+  for (const char* inhalt : {"BT /F1 -12 Tf -1 0 0 -1 40 200 Tm (Preise 2026 der Firma) Tj ET",
+                             "1 0 0 -1 0 300 cm BT -100 Tz /F1 -12 Tf 40 100 Td (Preise 2026 der Firma) Tj ET"}) {
+    const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 300 300]"}});
+    const std::string neu = "Preise 2026 und 2027 der Firma";
+    const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Preise 2026 der Firma", neu)});
+    EXPECT_TRUE(e.hinweise.empty());
+    EXPECT_EQ(getrimmt(text(e.pdf)), neu) << inhalt;
+    EXPECT_NEAR(zeilen(e.pdf).at(0).rechteck.links, zeilen(pdf).at(0).rechteck.links, 1.5) << inhalt;
+  }
+}
+
 TEST(TexteAendern, NacheinanderUndNichtGefunden) {
   const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});
   TextAenderung erste = zeile(pdf, "Vielen Dank!", "Besten Dank!"), zweite = erste, fremde = erste;

@@ -32,7 +32,15 @@ double sichtbareGroesse(FPDF_PAGEOBJECT objekt, const PdfMatrix& m) {
   float groesse = 0;
   FPDFTextObj_GetFontSize(objekt, &groesse);
   const double laenge = std::hypot(m.c, m.d);
-  return std::fabs(laenge > 0 ? groesse * laenge : groesse);  // a negative one turns the text round
+  return std::fabs(laenge > 0 ? groesse * laenge : groesse);
+}
+
+// A negative font size turns the text round; this is the matrix that a positive one would need.
+PdfMatrix textmatrix(FPDF_PAGEOBJECT objekt) {
+  PdfMatrix m = matrixVon(objekt);
+  float groesse = 0;
+  if (FPDFTextObj_GetFontSize(objekt, &groesse) && groesse < 0) m = {-m.a, -m.b, -m.c, -m.d, m.e, m.f};
+  return m;
 }
 
 // Pieces of one line agree in their direction, also when they differ a little; a scan may stand a bit askew.
@@ -120,7 +128,7 @@ Textstuecke textstuecke(FPDF_PAGE seite) {
       continue;
     float links = 0, unten = 0, rechts = 0, oben = 0;
     if (!FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) continue;
-    const PdfMatrix matrix = matrixVon(o);
+    const PdfMatrix matrix = textmatrix(o);
     Textstueck s{o, i, {links, unten, rechts, oben}, matrix, sichtbareGroesse(o, matrix)};
     ausrichten(s);
     const PdfRechteck& k = s.kasten;  // damaged matrices put texts nowhere
@@ -298,7 +306,7 @@ void Objekttexte::begleiterDazu(Textstuecke& zeile, const Textstuecke& begleiter
 }
 
 void Objekttexte::vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
-  const PdfMatrix hin = Zeilensystem(matrixVon(objekt)).hin;
+  const PdfMatrix hin = Zeilensystem(textmatrix(objekt)).hin;
   std::vector<double> orte;
   for (const int ort : t.orte) {
     double x = 0, y = 0;
