@@ -12,6 +12,7 @@ namespace {
 
 constexpr double WEIT = 1.2;  // font sizes: a gap below the text that is wider takes up what the text grows
 constexpr double FLACH = 3;   // points: no frame, but a rule
+constexpr double KANTE = 2;   // points: what is so near the lower end of a frame or a rule takes the end along
 
 bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
   return a.rechts > b.links + 0.5 && a.links < b.rechts - 0.5;
@@ -309,10 +310,10 @@ class Seitenaufbau::Verschieber {
       offen.pop_back();
       std::erase_if(umher, [&](const Grafik* g) {
         const PdfRechteck& f = g->box;
-        const bool beruehrt = f.erweitert(1).schneidet(r) && r.unten > f.unten - 2;
+        const bool beruehrt = f.erweitert(1).schneidet(r) && r.unten > f.unten - KANTE;
         const double boden = g->gitter ? zeilenlinie(r, f) : f.unten;
         if (!beruehrt || r.unten - _wachstum > boden + 0.3 * _letzte.groesse) return false;  // has room inside
-        _dehnung[g->index] = r.unten;
+        _dehnung[g->index] = std::max(r.unten, f.unten + KANTE);
         for (size_t i = 0; g->gitter && i < _teile.size(); ++i)
           if (f.enthaelt(_teile[i].box.mitte()) && _teile[i].box.oben < r.unten + 1) bewegen(int(i));
         offen.emplace_back(PdfRechteck{f.links, f.unten, f.rechts, f.unten + 1}, 0);

@@ -210,6 +210,24 @@ TEST(TexteAendern, NegativeSchriftgroesse) {
   }
 }
 
+// The upright rules of a table are often drawn in one stroke: they reach its lower end also when a row has grown.
+TEST(TexteAendern, TabelleBleibtGeschlossen) {
+  std::string inhalt = "0.5 w ";
+  for (const char* y : {"260", "240", "220", "200"}) inhalt += std::string("40 ") + y + " m 200 " + y + " l S ";
+  for (const char* x : {"40", "140", "200"}) inhalt += std::string(x) + " 260.2 m " + x + " 199.8 l S ";
+  inhalt +=
+      "BT /F1 12 Tf 44 246 Td (Ventil tauschen) Tj 104 0 Td (3) Tj -104 -20 Td (Anfahrt) Tj 104 0 Td (1) Tj "
+      "-104 -20 Td (Pumpe) Tj 104 0 Td (1) Tj ET";
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 300 300]"}});
+  const Bytes neu = geaendert(pdf, {zeile(pdf, "Ventil tauschen", "Ventil im ersten Stock tauschen")}).pdf;
+  const Bild bild = gemalt(neu).at(0);
+  const auto dunkel = [&](int x, int y) { return std::min(bild.pixel(x, y)[0], bild.pixel(x - 1, y)[0]) < 220; };
+  int y = bild.hoehe - 1;
+  while (y > 0 && !dunkel(170, y)) --y;
+  EXPECT_GT(y, 300 - 200 + 8) << "the row has grown";
+  for (const int x : {40, 140, 200}) EXPECT_TRUE(dunkel(x, y - 5)) << x;
+}
+
 TEST(TexteAendern, NacheinanderUndNichtGefunden) {
   const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});
   TextAenderung erste = zeile(pdf, "Vielen Dank!", "Besten Dank!"), zweite = erste, fremde = erste;
