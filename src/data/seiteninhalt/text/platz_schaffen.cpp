@@ -58,7 +58,7 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _teile.size(); ++i)
       if (bleibt(int(i), aus.gruppen)) aus.bleibt.push_back(_teile[i].box);
     aus.dehnung = std::move(_dehnung);
-    aus.dehnungsweg = _wachstum;
+    aus.dehnungsweg = endenweg(aus.dehnung);
     return aus;
   }
 
@@ -159,6 +159,23 @@ class Seitenaufbau::Verschieber {
   // Among the parts from top to bottom the first one that does not reach above this height.
   Folgeort abHoehe(double y) const {
     return std::ranges::lower_bound(_folge, -y, {}, [&](int k) { return -_teile[size_t(k)].box.oben; });
+  }
+
+  // How far the lower ends of what is stretched go: on a full page no further than the rule at which they end.
+  double endenweg(const std::map<int, double>& gedehnte) const {
+    double w = _wachstum;
+    for (const auto& [gruppe, weg] : _weg) {
+      if (weg >= w) continue;
+      const bool amEnde = std::ranges::any_of(_mitglieder.at(gruppe), [&](int k) {
+        const PdfRechteck& r = _teile[size_t(k)].box;
+        return std::ranges::any_of(_umher, [&](const Grafik* g) {
+          return std::fabs(r.unten - g->box.unten) < KANTE && g->box.erweitert(1).schneidet(r) &&
+                 gedehnte.contains(g->index);
+        });
+      });
+      if (amEnde) w = weg;
+    }
+    return w;
   }
 
   // Such as the last line in a high cell of a table: its rules move alone.

@@ -210,7 +210,8 @@ TEST(TexteAendern, NegativeSchriftgroesse) {
   }
 }
 
-// The upright rules of a table are often drawn in one stroke: they reach its lower end also when a row has grown.
+// The upright rules of a table are often drawn in one stroke: they reach its lower end also when a row has grown, and
+// no further where the page is full.
 TEST(TexteAendern, TabelleBleibtGeschlossen) {
   std::string inhalt = "0.5 w ";
   for (const char* y : {"260", "240", "220", "200"}) inhalt += std::string("40 ") + y + " m 200 " + y + " l S ";
@@ -218,14 +219,18 @@ TEST(TexteAendern, TabelleBleibtGeschlossen) {
   inhalt +=
       "BT /F1 12 Tf 44 246 Td (Ventil tauschen) Tj 104 0 Td (3) Tj -104 -20 Td (Anfahrt) Tj 104 0 Td (1) Tj "
       "-104 -20 Td (Pumpe) Tj 104 0 Td (1) Tj ET";
-  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 300 300]"}});
-  const Bytes neu = geaendert(pdf, {zeile(pdf, "Ventil tauschen", "Ventil im ersten Stock tauschen")}).pdf;
-  const Bild bild = gemalt(neu).at(0);
-  const auto dunkel = [&](int x, int y) { return std::min(bild.pixel(x, y)[0], bild.pixel(x - 1, y)[0]) < 220; };
-  int y = bild.hoehe - 1;
-  while (y > 0 && !dunkel(170, y)) --y;
-  EXPECT_GT(y, 300 - 200 + 8) << "the row has grown";
-  for (const int x : {40, 140, 200}) EXPECT_TRUE(dunkel(x, y - 5)) << x;
+  for (const char* seite : {"/MediaBox [0 0 300 300]", "/MediaBox [0 180 300 480]"}) {
+    const Bytes pdf = testPdf({{inhalt, seite}});
+    const Bytes neu = geaendert(pdf, {zeile(pdf, "Ventil tauschen", "Ventil im ersten Stock tauschen")}).pdf;
+    const Bild bild = gemalt(neu).at(0);
+    const auto dunkel = [&](int x, int y) { return std::min(bild.pixel(x, y)[0], bild.pixel(x - 1, y)[0]) < 220; };
+    int y = bild.hoehe - 1;
+    while (y > 0 && !dunkel(170, y)) --y;
+    for (const int x : {40, 140, 200}) {
+      EXPECT_TRUE(dunkel(x, y - 5)) << seite << x;
+      EXPECT_FALSE(y + 4 < bild.hoehe && dunkel(x, y + 4)) << seite << x;
+    }
+  }
 }
 
 TEST(TexteAendern, NacheinanderUndNichtGefunden) {
