@@ -12,6 +12,7 @@ namespace {
 
 constexpr double WEIT = 1.2;  // font sizes: a gap below the text that is wider takes up what the text grows
 constexpr double FLACH = 3;   // points: no frame, but a rule
+constexpr double KANTE = 2;   // points: what is so near the lower end of a frame or a rule takes the end along
 
 bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
   return a.rechts > b.links + 0.5 && a.links < b.rechts - 0.5;
@@ -57,7 +58,7 @@ class Seitenaufbau::Verschieber {
     for (size_t i = 0; i < _teile.size(); ++i)
       if (bleibt(int(i), aus.gruppen)) aus.bleibt.push_back(_teile[i].box);
     aus.dehnung = std::move(_dehnung);
-    aus.dehnungsweg = _wachstum;
+    aus.dehnungsweg = endenweg(aus.dehnung);
     return aus;
   }
 
@@ -158,6 +159,23 @@ class Seitenaufbau::Verschieber {
   // Among the parts from top to bottom the first one that does not reach above this height.
   Folgeort abHoehe(double y) const {
     return std::ranges::lower_bound(_folge, -y, {}, [&](int k) { return -_teile[size_t(k)].box.oben; });
+  }
+
+  // How far the lower ends of what is stretched go: on a full page no further than the rule at which they end.
+  double endenweg(const std::map<int, double>& gedehnte) const {
+    double w = _wachstum;
+    for (const auto& [gruppe, weg] : _weg) {
+      if (weg >= w) continue;
+      const bool amEnde = std::ranges::any_of(_mitglieder.at(gruppe), [&](int k) {
+        const PdfRechteck& r = _teile[size_t(k)].box;
+        return std::ranges::any_of(_umher, [&](const Grafik* g) {
+          return std::fabs(r.unten - g->box.unten) < KANTE && g->box.erweitert(1).schneidet(r) &&
+                 gedehnte.contains(g->index);
+        });
+      });
+      if (amEnde) w = weg;
+    }
+    return w;
   }
 
   // Such as the last line in a high cell of a table: its rules move alone.
@@ -309,10 +327,10 @@ class Seitenaufbau::Verschieber {
       offen.pop_back();
       std::erase_if(umher, [&](const Grafik* g) {
         const PdfRechteck& f = g->box;
-        const bool beruehrt = f.erweitert(1).schneidet(r) && r.unten > f.unten - 2;
+        const bool beruehrt = f.erweitert(1).schneidet(r) && r.unten > f.unten - KANTE;
         const double boden = g->gitter ? zeilenlinie(r, f) : f.unten;
         if (!beruehrt || r.unten - _wachstum > boden + 0.3 * _letzte.groesse) return false;  // has room inside
-        _dehnung[g->index] = r.unten;
+        _dehnung[g->index] = std::max(r.unten, f.unten + KANTE);
         for (size_t i = 0; g->gitter && i < _teile.size(); ++i)
           if (f.enthaelt(_teile[i].box.mitte()) && _teile[i].box.oben < r.unten + 1) bewegen(int(i));
         offen.emplace_back(PdfRechteck{f.links, f.unten, f.rechts, f.unten + 1}, 0);

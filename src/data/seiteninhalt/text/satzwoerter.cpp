@@ -243,7 +243,7 @@ void Satzwoerter::neueSchatten(std::vector<Absatzglyphe>& ziel, const Absatzglyp
 bool Satzwoerter::neueGlyphen(std::vector<Absatzglyphe>& ziel, std::u32string_view text, const Textstueck& quelle,
                               double y, double& ende) {
   const Malobjekt& o = _r.seite.strom->objekte[size_t(quelle.index)];
-  if (o.schrift->senkrecht || !o.schrift->codesSicher || !o.schrift->breitenSicher) return false;
+  if (o.schrift->senkrecht || !o.schrift->codesSicher || !o.schrift->breitenSicher || !(o.grad > 0)) return false;
   const auto codes = _r.tafeln.codes(quelle, text);
   if (!codes && text.size() == 1) return mitAltemAkzent(ziel, text[0], quelle, y, ende);
   if (!codes)

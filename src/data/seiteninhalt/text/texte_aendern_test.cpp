@@ -197,6 +197,42 @@ TEST(TexteAendern, UeberschriftBehaeltIhrenAbstand) {
   EXPECT_NEAR(links(neu, "Щука"), links(pdf, "Preise"), 0.5);
 }
 
+// Some programs turn the page, and the letters back by a negative size.
+TEST(TexteAendern, NegativeSchriftgroesse) {
+  for (const char* inhalt : {"BT /F1 -12 Tf -1 0 0 -1 40 200 Tm (Preise 2026 der Firma) Tj ET",
+                             "1 0 0 -1 0 300 cm BT -100 Tz /F1 -12 Tf 40 100 Td (Preise 2026 der Firma) Tj ET"}) {
+    const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 300 300]"}});
+    const std::string neu = "Preise 2026 und 2027 der Firma";
+    const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Preise 2026 der Firma", neu)});
+    EXPECT_TRUE(e.hinweise.empty());
+    EXPECT_EQ(getrimmt(text(e.pdf)), neu) << inhalt;
+    EXPECT_NEAR(zeilen(e.pdf).at(0).rechteck.links, zeilen(pdf).at(0).rechteck.links, 1.5) << inhalt;
+  }
+}
+
+// The upright rules of a table are often drawn in one stroke: they reach its lower end also when a row has grown, and
+// no further where the page is full.
+TEST(TexteAendern, TabelleBleibtGeschlossen) {
+  std::string inhalt = "0.5 w ";
+  for (const char* y : {"260", "240", "220", "200"}) inhalt += std::string("40 ") + y + " m 200 " + y + " l S ";
+  for (const char* x : {"40", "140", "200"}) inhalt += std::string(x) + " 260.2 m " + x + " 199.8 l S ";
+  inhalt +=
+      "BT /F1 12 Tf 44 246 Td (Ventil tauschen) Tj 104 0 Td (3) Tj -104 -20 Td (Anfahrt) Tj 104 0 Td (1) Tj "
+      "-104 -20 Td (Pumpe) Tj 104 0 Td (1) Tj ET";
+  for (const char* seite : {"/MediaBox [0 0 300 300]", "/MediaBox [0 180 300 480]"}) {
+    const Bytes pdf = testPdf({{inhalt, seite}});
+    const Bytes neu = geaendert(pdf, {zeile(pdf, "Ventil tauschen", "Ventil im ersten Stock tauschen")}).pdf;
+    const Bild bild = gemalt(neu).at(0);
+    const auto dunkel = [&](int x, int y) { return std::min(bild.pixel(x, y)[0], bild.pixel(x - 1, y)[0]) < 220; };
+    int y = bild.hoehe - 1;
+    while (y > 0 && !dunkel(170, y)) --y;
+    for (const int x : {40, 140, 200}) {
+      EXPECT_TRUE(dunkel(x, y - 5)) << seite << x;
+      EXPECT_FALSE(y + 4 < bild.hoehe && dunkel(x, y + 4)) << seite << x;
+    }
+  }
+}
+
 TEST(TexteAendern, NacheinanderUndNichtGefunden) {
   const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});
   TextAenderung erste = zeile(pdf, "Vielen Dank!", "Besten Dank!"), zweite = erste, fremde = erste;

@@ -33,5 +33,22 @@ TEST(TexteVonRechts, ArabischerAbsatz) {
   EXPECT_NE(neu.find("رقم 4711 لمدة"), std::string::npos) << neu;
 }
 
+// PDFium tells neighbouring words against the direction of their line in the wrong order.
+TEST(TexteVonRechts, BeideRichtungenInEinerZeile) {
+  const Bytes leer = testPdf({{"", "/MediaBox [0 0 500 300]"}});
+  for (const std::string alt :
+       {"Herr דוד כהן und Frau רחל לוי wohnen hier", "החוזה עם Muster GmbH נחתם בשנת 2026 בעיר היום"}) {
+    const SeitenText text{.position = {40, 150}, .text = alt};
+    const Bytes pdf = abwarten(seitenInhaltSchreiben(leer, {.seitenTexte = {{0, {text}}}})).pdf;
+    const TextZeile z = zeilen(pdf).at(0);
+    EXPECT_EQ(getrimmt(z.text), alt);
+    const std::string neu = ersetzt(ersetzt(z.text, "Frau", "Dame"), "2026", "2027");
+    const InhaltErgebnis e =
+        abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+    EXPECT_TRUE(e.hinweise.empty());
+    EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), getrimmt(neu));
+  }
+}
+
 }  // namespace
 }  // namespace ostrel

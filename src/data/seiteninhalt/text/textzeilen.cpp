@@ -32,7 +32,15 @@ double sichtbareGroesse(FPDF_PAGEOBJECT objekt, const PdfMatrix& m) {
   float groesse = 0;
   FPDFTextObj_GetFontSize(objekt, &groesse);
   const double laenge = std::hypot(m.c, m.d);
-  return std::fabs(laenge > 0 ? groesse * laenge : groesse);  // a negative one turns the text round
+  return std::fabs(laenge > 0 ? groesse * laenge : groesse);
+}
+
+// A negative font size turns the text round; this is the matrix that a positive one would need.
+PdfMatrix textmatrix(FPDF_PAGEOBJECT objekt) {
+  PdfMatrix m = matrixVon(objekt);
+  float groesse = 0;
+  if (FPDFTextObj_GetFontSize(objekt, &groesse) && groesse < 0) m = {-m.a, -m.b, -m.c, -m.d, m.e, m.f};
+  return m;
 }
 
 // Pieces of one line agree in their direction, also when they differ a little; a scan may stand a bit askew.
@@ -120,7 +128,7 @@ Textstuecke textstuecke(FPDF_PAGE seite) {
       continue;
     float links = 0, unten = 0, rechts = 0, oben = 0;
     if (!FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) continue;
-    const PdfMatrix matrix = matrixVon(o);
+    const PdfMatrix matrix = textmatrix(o);
     Textstueck s{o, i, {links, unten, rechts, oben}, matrix, sichtbareGroesse(o, matrix)};
     ausrichten(s);
     const PdfRechteck& k = s.kasten;  // damaged matrices put texts nowhere
@@ -128,6 +136,22 @@ Textstuecke textstuecke(FPDF_PAGE seite) {
   }
   gezeichneteGroessen(aus);
   return aus;
+}
+
+// The order in which the parts of a line are read that as a whole reads from the left.
+std::vector<size_t> vonLinksGelesen(const std::vector<Leseteil>& teile) {
+  std::vector<size_t> folge(teile.size());
+  std::iota(folge.begin(), folge.end(), 0);
+  std::ranges::stable_sort(folge, {}, [&](size_t i) { return teile[i].ort; });
+  const auto fremd = [&](size_t i) { return teile[i].vonRechts && !teile[i].vonLinks; };
+  for (auto von = folge.begin(); (von = std::find_if(von, folge.end(), fremd)) != folge.end();) {
+    const auto rest = std::find_if(von, folge.end(), [&](size_t i) { return teile[i].vonLinks; });
+    auto bis = rest;
+    while (!fremd(*(bis - 1))) --bis;
+    std::reverse(von, bis);
+    von = rest;
+  }
+  return folge;
 }
 
 // Nothing when the page has no accents that stand alone.
@@ -190,6 +214,8 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart) : _seite(FPDFText_LoadP
     text.vonRechts = std::ranges::any_of(text.zeichen, buchstabeVonRechts);
     if (text.vonRechts) vonRechtsOrdnen(objekt, text);
   }
+  if (std::ranges::any_of(_texte, [](const auto& t) { return t.second.vonRechts; }))
+    for (auto& [objekt, text] : _texte) woerterOrdnen(objekt, text);
   if (lesart == Lesart::einzeln) return;
   _stuecke = textstuecke(seite);
   schattenMerken();
@@ -298,7 +324,7 @@ void Objekttexte::begleiterDazu(Textstuecke& zeile, const Textstuecke& begleiter
 }
 
 void Objekttexte::vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
-  const PdfMatrix hin = Zeilensystem(matrixVon(objekt)).hin;
+  const PdfMatrix hin = Zeilensystem(textmatrix(objekt)).hin;
   std::vector<double> orte;
   for (const int ort : t.orte) {
     double x = 0, y = 0;
@@ -317,6 +343,42 @@ void Objekttexte::vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
     }
 }
 
+// In lines that mix both directions PDFium tells the words of some objects in the wrong order.
+void Objekttexte::woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
+  const PdfMatrix hin = Zeilensystem(textmatrix(objekt)).hin;
+  std::vector<std::pair<size_t, size_t>> woerter;
+  std::vector<Leseteil> teile;
+  for (size_t i = 0; i < t.zeichen.size(); ++i) {
+    if (t.zeichen[i] == ' ') continue;
+    PdfPunkt p;
+    if (t.orte[i] < 0 || !FPDFText_GetCharOrigin(_seite.get(), t.orte[i], &p.x, &p.y)) return;
+    const double x = hin.punkt(p).x;
+    if (woerter.empty() || woerter.back().second != i) {
+      woerter.emplace_back(i, i);
+      teile.push_back({.ort = x});
+    }
+    woerter.back().second = i + 1;
+    teile.back().ort = std::min(teile.back().ort, x);
+    teile.back().vonRechts = teile.back().vonRechts || buchstabeVonRechts(t.zeichen[i]);
+    teile.back().vonLinks = teile.back().vonLinks || buchstabeVonLinks(t.zeichen[i]);
+  }
+  if (std::ranges::none_of(teile, [](const Leseteil& w) { return w.vonRechts || w.vonLinks; })) return;
+  const std::vector<size_t> folge = linkslaeufig(t.zeichen) ? vonRechtsGelesen(teile) : vonLinksGelesen(teile);
+  if (std::ranges::is_sorted(folge)) return;
+  const Text alt = t;
+  size_t ziel = woerter.front().first;
+  const auto dazu = [&](size_t von, size_t bis) {
+    for (; von < bis; ++von, ++ziel) {
+      t.zeichen[ziel] = alt.zeichen[von];
+      t.orte[ziel] = alt.orte[von];
+    }
+  };
+  for (size_t i = 0; i < folge.size(); ++i) {
+    dazu(woerter[folge[i]].first, woerter[folge[i]].second);
+    if (i + 1 < folge.size()) dazu(woerter[i].second, woerter[i + 1].first);  // the blanks between them
+  }
+}
+
 const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {
   static const Text nichts;
   const auto ort = _texte.find(objekt);
@@ -331,8 +393,6 @@ std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
   if (std::ranges::none_of(zeile, [&](const Textstueck& s) { return text(s.objekt).vonRechts; })) return folge;
   std::u32string alles;
   for (const Textstueck& s : zeile) alles += text(s.objekt).zeichen;
-  if (!linkslaeufig(alles)) return folge;
-
   std::vector<std::vector<size_t>> einheiten;  // parts of one number stay side by side
   std::vector<Leseteil> teile;
   for (const size_t i : folge) {
@@ -349,7 +409,8 @@ std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
     teile.back().vonLinks = teile.back().vonLinks || std::ranges::any_of(hier, buchstabeVonLinks);
   }
   folge.clear();
-  for (const size_t i : vonRechtsGelesen(teile)) folge.insert(folge.end(), einheiten[i].begin(), einheiten[i].end());
+  for (const size_t i : linkslaeufig(alles) ? vonRechtsGelesen(teile) : vonLinksGelesen(teile))
+    folge.insert(folge.end(), einheiten[i].begin(), einheiten[i].end());
   return folge;
 }
 

@@ -91,6 +91,7 @@ class Objekttexte {
   std::vector<size_t> akzenteVerbinden();
   void akzenteMerken(const std::vector<size_t>& traeger);
   void vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
+  void woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   void schattenMerken();
   void ohneFerneLeere();
   TextseitenGriff _seite;
