@@ -447,8 +447,13 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
       if (l.leerraum > 0 && !glyphen.empty()) glyphen.push_back({.x = x, .zeichen = -1});  // here a blank may stand
     }
     const bool mitStrich = strich && &w == &letztes;
-    for (const int alt : _w.wege ? w.alte : std::vector<int>())
-      _w.wege->zeichen(size_t(alt), x, x + w.breite - w.kaesten, y, _faktor);
+    // Letter by letter where each is known: a rule below a word ends before its comma.
+    const bool einzeln =
+        !w.schrift && w.glyphen.size() == w.alte.size() && w.text.size() == w.alte.size() && !linkslaeufig(w.text);
+    for (size_t k = 0; _w.wege && k < w.alte.size(); ++k) {
+      const double anfang = einzeln ? w.glyphen[k].x : 0, breite = einzeln ? w.glyphen[k].breite : w.breite - w.kaesten;
+      _w.wege->zeichen(size_t(w.alte[k]), x + anfang, x + anfang + breite, y, _faktor);
+    }
     if (w.schrift) {  // an object that reached over it would hide it from whoever looks for the line
       glyphenSchreiben(std::exchange(glyphen, {}), y);
       const bool leer =

@@ -131,6 +131,34 @@ TEST(TexteAendern, WasAufDenWoerternLiegtGehtMit) {
   EXPECT_LT(anders, 30);
 }
 
+// Also in another line an underline ends before the comma.
+TEST(TexteAendern, UnterstrichenesOhneSeinKomma) {
+  const auto breit = [](std::string_view t) { return 12 * standardTextBreite(t, false, "helvetica"); };
+  const std::string davor = "Der Mieter muss alle Schaeden ";
+  const Bytes pdf =
+      testPdf({{"BT /F1 12 Tf 14 TL 40 200 Td (" + davor + "melden, sonst) Tj T* " +
+                    "(haftet er selbst fuer alle Folgen im Haus.) Tj ET " + std::to_string(40 + breit(davor)) +
+                    " 197 " + std::to_string(breit("melden")) + " 1 re f",
+                "/MediaBox [0 0 320 300]"}});
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto info = abwarten(textObjektBei(dokument->pages()[0], zeilen(pdf).at(0).rechteck.mitte()));
+  ASSERT_TRUE(info && info->absatz);
+  const std::string alt = info->bearbeitungsText();
+  const Bild bild = gemalt(geaendert(pdf, {{.zeilen = info->absatz,
+                                            .rechteck = info->rahmen,
+                                            .alt = alt,
+                                            .neu = ersetzt(alt, "muss", "muss in jedem Fall")}})
+                               .pdf)
+                        .at(0);
+  int laengster = 0;  // run of dark pixels
+  for (int y = 0; y < bild.hoehe; ++y)
+    for (int x = 0, lauf = 0; x < bild.breite; ++x) {
+      lauf = bild.pixel(x, y)[0] < 150 ? lauf + 1 : 0;
+      laengster = std::max(laengster, lauf);
+    }
+  EXPECT_NEAR(laengster, breit("melden"), 2);
+}
+
 // Each word keeps its own look, also between two that change.
 TEST(TexteAendern, ZweiAenderungenInEinerZeile) {
   const Bytes pdf =
