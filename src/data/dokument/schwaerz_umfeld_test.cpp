@@ -150,14 +150,14 @@ TEST(SchwaerzUmfeld, FilesBehindAPaperClipAreAttachments) {
   const auto b = geoeffnet(testPdf(
       {{"", "/MediaBox [0 0 300 200] /Annots [6 0 R]"}},
       {"<< /Type /Annot /Subtype /FileAttachment /Rect [9 9 29 29] /FS 7 0 R >>",
-       "<< /Type /Filespec /F (gehalt.csv) /EF << /F 8 0 R >> >>", strom("Gehalt 4711", "/Type /EmbeddedFile")}));
+       "<< /Type /Filespec /F (gehalt.csv) /EF << /F 8 0 R >> >>", strom("Gehalt 4z7k", "/Type /EmbeddedFile")}));
   b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{99, 99}}, .text = "bleibt"}));
   EXPECT_EQ(abwarten(b->entfernbares()).anhaenge, 1);
   EXPECT_EQ(abwarten(b->bereinigen({})).anhaenge, 1);
   EXPECT_TRUE(b->anhaenge().empty());
   EXPECT_EQ(abwarten(b->entfernbares()).anhaenge, 0);
   const Bytes pdf = abwarten(b->speichern());
-  EXPECT_FALSE(enthaelt(pdf, "4711") || enthaelt(pdf, "gehalt"));
+  EXPECT_FALSE(enthaelt(pdf, "4z7k") || enthaelt(pdf, "gehalt"));
   EXPECT_TRUE(enthaelt(pdf, "bleibt"));
   b->rueckgaengig();
   EXPECT_EQ(b->eintraege()[0]->kommentare(), 2);

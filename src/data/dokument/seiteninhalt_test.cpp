@@ -75,13 +75,13 @@ AnmerkungPtr schwaerzung(const PdfRechteck& r) {
 
 // Page 1 has a tagged text, a field and a comment under the mark; page 2 shows the same number and stays.
 Bytes vertrag() {
-  const std::string inhalt = "/P << /MCID 0 >> BDC BT /F1 12 Tf 50 150 Td (Konto 4791) Tj ET EMC";
+  const std::string inhalt = "/P << /MCID 0 >> BDC BT /F1 12 Tf 50 150 Td (Konto 4z9k) Tj ET EMC";
   return testPdf(
       {{inhalt, "/MediaBox [0 0 300 200] /StructParents 0 /Annots [8 0 R]"}, {"", "/MediaBox [0 0 300 200]"}},
-      {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Nummer) /V (4791) /Rect [80 140 150 165] /DA (/Helv 12 Tf "
+      {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Nummer) /V (4z9k) /Rect [80 140 150 165] /DA (/Helv 12 Tf "
        "0 g) >>",
        "<< /Type /StructTreeRoot /K 10 0 R /ParentTree << /Nums [0 [10 0 R]] >> >>",
-       "<< /Type /StructElem /S /P /P 9 0 R /Pg 4 0 R /K 0 /ActualText (Konto 4791) >>"},
+       "<< /Type /StructElem /S /P /P 9 0 R /Pg 4 0 R /K 0 /ActualText (Konto 4z9k) >>"},
       "/AcroForm << /Fields [8 0 R] >> /StructTreeRoot 9 0 R /MarkInfo << /Marked true >>");
 }
 
@@ -89,11 +89,11 @@ TEST(Schwaerzung, NichtsBleibtInDerDatei) {
   for (const bool alsBild : {false, true}) {
     SCOPED_TRACE(alsBild);
     const auto b = geoeffnet(vertrag());
-    ASSERT_TRUE(enthaelt(abwarten(b->speichern()), "4791"));
+    ASSERT_TRUE(enthaelt(abwarten(b->speichern()), "4z9k"));
     const AnmerkungPtr bleibt = neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{250, 20}}, .text = "bleibt"});
     b->anmerkungHinzufuegen(0, bleibt);
     b->anmerkungHinzufuegen(
-        0, neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {{90, 150}, {100, 160}}, .text = "über 4791"}));
+        0, neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {{90, 150}, {100, 160}}, .text = "über 4z9k"}));
     b->anmerkungHinzufuegen(0, schwaerzung({84, 145, 120, 165}));
     EXPECT_EQ(abwarten(b->schwaerzenAnwenden(alsBild, "verpixeln", 0xFF000000, "")), std::vector<int>{0});
     ASSERT_EQ(b->eintraege()[0]->anmerkungen.size(), 2U);  // the note, and the picture over the area
@@ -101,11 +101,11 @@ TEST(Schwaerzung, NichtsBleibtInDerDatei) {
     EXPECT_TRUE(b->eintraege()[0]->felder.empty());
     EXPECT_EQ(text(*b, 0).find("Konto") != std::string::npos, !alsBild);
     const Bytes gespeichert = abwarten(b->speichern());
-    EXPECT_FALSE(enthaelt(gespeichert, "4791"));
+    EXPECT_FALSE(enthaelt(gespeichert, "4z9k"));
     EXPECT_TRUE(enthaelt(gespeichert, "bleibt"));
     b->rueckgaengig();  // one step
     EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 3U);
-    EXPECT_NE(text(*b, 0).find("4791"), std::string::npos);
+    EXPECT_NE(text(*b, 0).find("4z9k"), std::string::npos);
   }
   const auto b = geoeffnet(vertrag());
   EXPECT_TRUE(abwarten(b->schwaerzenAnwenden(false, "weich", 0xFF000000, "")).empty());
@@ -139,7 +139,7 @@ TEST(Schwaerzung, GrobeBilderVerratenNichts) {
 // The page becomes a picture, and its areas look as the user wanted them.
 TEST(Schwaerzung, SeitenAlsBildTragenFarbeTextUndGrobesBild) {
   const PdfRechteck flaeche{50, 50, 250, 100};
-  const Bytes pdf = testPdf({{"0.2 0.4 0.8 rg 0 0 300 200 re f 1 1 1 rg BT /F1 12 Tf 60 70 Td (Konto 4791) Tj ET",
+  const Bytes pdf = testPdf({{"0.2 0.4 0.8 rg 0 0 300 200 re f 1 1 1 rg BT /F1 12 Tf 60 70 Td (Konto 4z9k) Tj ET",
                               "/MediaBox [0 0 300 200]"}});
   const auto geschwaerzt = [&](const char* darstellung, uint32_t farbe, const char* beschriftung) {
     const auto b = geoeffnet(pdf);
@@ -270,21 +270,21 @@ TEST(Schwaerzung, GemeinsameRessourcenBehaltenNichts) {
   const Bytes pdf = testPdf({{"/Fm Do", rest}, {"/Logo Do", rest}},
                             {"<< /XObject << /Fm 9 0 R /Logo 10 0 R >> /Font << /F1 3 0 R >> >>",
                              "<< /Type /XObject /Subtype /Form /BBox [0 0 300 200] /Length 42 >>\nstream\n"
-                             "BT /F1 12 Tf 50 150 Td (Konto 4791) Tj ET \nendstream",
+                             "BT /F1 12 Tf 50 150 Td (Konto 4z9k) Tj ET \nendstream",
                              "<< /Type /XObject /Subtype /Form /BBox [0 0 300 200] /Length 42 >>\nstream\n"
                              "BT /F1 12 Tf 50 150 Td (Logo bleib) Tj ET \nendstream"});
   for (const bool alsBild : {false, true}) {
     const auto b = geoeffnet(pdf);
-    ASSERT_EQ(text(*b, 0), "Konto 4791");
+    ASSERT_EQ(text(*b, 0), "Konto 4z9k");
     b->anmerkungHinzufuegen(0, schwaerzung({84, 145, 120, 165}));
     abwarten(b->schwaerzenAnwenden(alsBild, "schwarz", 0xFF000000, ""));
     const Bytes gespeichert = abwarten(b->speichern());
-    EXPECT_FALSE(enthaelt(gespeichert, "4791"));
+    EXPECT_FALSE(enthaelt(gespeichert, "4z9k"));
     EXPECT_EQ(text(*geoeffnet(gespeichert), 1), "Logo bleib");
   }
   const auto b = geoeffnet(pdf);
   const Bytes zweite = abwarten(b->extrahieren({1}));
-  EXPECT_FALSE(enthaelt(zweite, "4791"));
+  EXPECT_FALSE(enthaelt(zweite, "4z9k"));
   EXPECT_TRUE(enthaelt(zweite, "Logo"));
 }
 
