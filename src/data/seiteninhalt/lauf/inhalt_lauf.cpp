@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
+#include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "grund/fehler.h"
@@ -67,6 +68,18 @@ Inhaltsseite InhaltLauf::seite(int index) {
                   : !aus.strom->befund.ganz ? "nicht ganz lesbar"
                                             : unterschied(*aus.strom, aus.griff.get());
   return aus;
+}
+
+bool InhaltLauf::zuVielText(const Inhaltsstrom& strom) {
+  return std::ranges::any_of(strom.objekte, [&](const Malobjekt& o) {
+    const int karte = o.schrift ? o.schrift->dict["/ToUnicode"].verweis() : 0;
+    const auto [ort, neu] = _ueberlang.try_emplace(karte);
+    if (neu && karte != 0) {
+      const std::optional<Bytes> daten = roh().stromDaten(karte);
+      ort->second = daten && cmapUeberlang(daten->text());
+    }
+    return ort->second || (o.kinder && zuVielText(*o.kinder));
+  });
 }
 
 PdfWert& InhaltLauf::ressourcen(int seite) {

@@ -10,6 +10,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <unordered_map>
 #include <vector>
 
 #include "data/modell/seiten/ebenen.h"
@@ -52,6 +53,8 @@ class InhaltLauf {
   const PdfWert& angaben(int index) { return oeffnen(), _seiten.at(size_t(index)).dict; }  // with inherited entries
   Inhaltsseite seite(int index);   // throws when there is no such page
   Inhaltsseite inhalt(int index);  // the same without PDFium's view of it, for changes that need no object's index
+  // One letter can stand for a flood of text: PDFium must not read that of such a page.
+  bool zuVielText(const Inhaltsstrom& strom);
 
   InhaltUmbau& umbau(int seite) { return _umbauten[seite]; }
   PdfWert& ressourcen(int seite);  // the page's own from now on, for new entries: see ressourceDazu
@@ -104,6 +107,7 @@ class InhaltLauf {
   void blaetterUebernehmen(FPDF_DOCUMENT dokument);
   void bilderTeilen(const PdfDatei& geschrieben, PdfUebertrag& uebertrag);
 
+  std::unordered_map<int, bool> _ueberlang{};  // character maps by their numbers
   std::vector<std::string>& _hinweise;
   const std::vector<int> _nummern;
   Bytes _pdf;

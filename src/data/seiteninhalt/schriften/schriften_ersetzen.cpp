@@ -29,11 +29,16 @@ class Seitenschriften {
       : _lauf(lauf), _schriften(schriften), _wahl(wahl), _s(lauf.seite(index)), _ergebnis(ergebnis) {}
 
   void ersetzen() {
+    const bool zuVielText = _lauf.zuVielText(*_s.strom);
     for (int i = 0, n = FPDFPage_CountObjects(_s.griff.get()); i < n; ++i) {
       const FPDF_PAGEOBJECT o = _s.objekt(i);
       const std::string* ziel =
           FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_TEXT ? gewaehlt(FPDFTextObj_GetFont(o)) : nullptr;
       if (!ziel) continue;
+      if (zuVielText) {
+        ++_ergebnis.uebersprungen;
+        continue;
+      }
       if (!_texte) _texte = std::make_unique<Objekttexte>(_s.griff.get());
       const std::string text = _texte->von(o);
       if (text.empty()) continue;
@@ -155,10 +160,11 @@ class Seitenschriften {
 };
 
 // For the fonts to embed: they keep no others.
-std::u32string alleZeichen(FPDF_DOCUMENT dokument, int seitenzahl) {
+std::u32string alleZeichen(InhaltLauf& lauf) {
   std::set<char32_t> zeichen;
-  for (int i = 0; i < seitenzahl; ++i) {
-    const SeitenGriff seite(FPDF_LoadPage(dokument, i));
+  for (int i = 0; i < lauf.seitenzahl(); ++i) {
+    if (lauf.zuVielText(*lauf.inhalt(i).strom)) continue;
+    const SeitenGriff seite(FPDF_LoadPage(lauf.dokument(), i));
     if (!seite) continue;
     const TextseitenGriff text(FPDFText_LoadPage(seite.get()));
     for (int k = 0, n = FPDFText_CountChars(text.get()); k < n; ++k) zeichen.insert(FPDFText_GetUnicode(text.get(), k));
@@ -170,7 +176,7 @@ std::u32string alleZeichen(FPDF_DOCUMENT dokument, int seitenzahl) {
 
 SchriftErgebnis schriftenErsetzen(InhaltLauf& lauf, const std::map<std::string, std::string>& wahl) {
   SchriftErgebnis ergebnis;
-  Schriftwahl schriften(lauf.blaetter(), alleZeichen(lauf.dokument(), lauf.seitenzahl()));
+  Schriftwahl schriften(lauf.blaetter(), alleZeichen(lauf));
   for (int i = 0; i < lauf.seitenzahl(); ++i) Seitenschriften(lauf, schriften, wahl, i, ergebnis).ersetzen();
   return ergebnis;
 }

@@ -6,7 +6,6 @@
 
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/pfad_schnitt.h"
-#include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rechteck.h"
 #include "data/pdfium/schrift.h"
@@ -453,7 +452,7 @@ class Schwaerzung {
 
  private:
   bool entfernen(const Inhaltsseite& s, const Flaechen& flaechen) {
-    if (!s.unpassend.empty() || zuVielText(*s.strom)) return false;
+    if (!s.unpassend.empty() || _lauf.zuVielText(*s.strom)) return false;
     PdfRoh& roh = _lauf.roh();
     const size_t marke = roh.marke();
     PdfWert ressourcen = s.strom->ressourcen;
@@ -468,18 +467,6 @@ class Schwaerzung {
       return false;
     }
     return true;
-  }
-
-  bool zuVielText(const Inhaltsstrom& strom) {
-    return std::ranges::any_of(strom.objekte, [&](const Malobjekt& o) {
-      const int karte = o.schrift ? o.schrift->dict["/ToUnicode"].verweis() : 0;
-      const auto [ort, neu] = _ueberlang.try_emplace(karte);
-      if (neu && karte != 0) {
-        const std::optional<Bytes> daten = _lauf.roh().stromDaten(karte);
-        ort->second = daten && cmapUeberlang(daten->text());
-      }
-      return ort->second || (o.kinder && zuVielText(*o.kinder));
-    });
   }
 
   void alsBild(int index) {
@@ -567,7 +554,6 @@ class Schwaerzung {
   Bildgeduld _geduld{};
   std::map<int, Flaechen> _flaechen{};
   std::set<int> _ohneBild{};
-  std::unordered_map<int, bool> _ueberlang{};  // character maps by their numbers
 };
 
 }  // namespace
