@@ -53,4 +53,15 @@ inline std::vector<std::pair<const char*, Bytes>> boeseDateien() {
   };
 }
 
+// Three letters that stand for a thousand each.
+inline Bytes textflut() {
+  std::string viel;
+  for (int i = 0; i < 1000; ++i) viel += "0061";
+  return testPdf(
+      {{"BT /F2 20 Tf 50 50 Td (aaa) Tj ET", "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+      {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>",
+       strom("begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <61> <" + viel +
+             "> endbfchar endcmap")});
+}
+
 }  // namespace ostrel

@@ -137,7 +137,8 @@ std::vector<Antwort> mitNeuen(std::vector<Antwort> da, const std::vector<Antwort
 }
 
 bool neuerBeurteilt(const Anmerkung& a, KommentarStatus bisher, const std::optional<Zeitpunkt>& wann) {
-  return a.status != bisher && a.status != KommentarStatus::keiner && (!wann || (a.statusZeit && *a.statusZeit > *wann));
+  return a.status != bisher && a.status != KommentarStatus::keiner &&
+         (!wann || (a.statusZeit && *a.statusZeit > *wann));
 }
 
 AnmerkungPtr mitGespraech(const AnmerkungPtr& hier, const Anmerkung& gelesen) {
@@ -455,7 +456,11 @@ void PdfBearbeitung::Innen::zusaetzeAendern(Textauftrag& t, std::map<int64_t, in
       const std::string neu = a.neuText();
       const auto [vorn, hinten] = gleicheWorte(a.alt, neu);
       const std::string worte = a.alt.substr(vorn, a.alt.size() - vorn - hinten);
-      if (const size_t stelle = z.text.find(worte); stelle != std::string::npos)
+      if (neu.starts_with(a.alt))  // the numbers go on counting
+        z.text += neu.substr(a.alt.size());
+      else if (neu.ends_with(a.alt))
+        z.text.insert(0, neu, 0, neu.size() - a.alt.size());
+      else if (const size_t stelle = z.text.find(worte); stelle != std::string::npos)
         z.text.replace(stelle, worte.size(), neu, vorn, neu.size() - vorn - hinten);
       if (z.fuerSeite(b.name, *hier + 1, b.seitenzahl()) != neu) z.text = neu;  // a number was changed by hand
       z.kennung = kennungen.try_emplace(z.kennung, neueKennung()).first->second;
@@ -536,11 +541,10 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::textAenderungenSetzen(
 
 Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::korrekturUebernehmen(int seite, AnmerkungPtr korrektur,
                                                                          TextAenderung aenderung) {
-  co_return co_await _i->texteAufnehmen(
-      {{.kennung = eintraege().at(size_t(seite))->kennung,
-        .texte = {std::move(aenderung)},
-        .dazu = [korrektur](SeitenDaten& d) { std::erase(d.anmerkungen, korrektur); },
-        .nurMitText = true}});
+  co_return co_await _i->texteAufnehmen({{.kennung = eintraege().at(size_t(seite))->kennung,
+                                          .texte = {std::move(aenderung)},
+                                          .dazu = [korrektur](SeitenDaten& d) { std::erase(d.anmerkungen, korrektur); },
+                                          .nurMitText = true}});
 }
 
 Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::ersetzenAnwenden(

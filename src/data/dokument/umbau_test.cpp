@@ -207,10 +207,11 @@ TEST(Umbau, KopfzeilenLassenSichVerbessern) {
     return abwarten(b->textAendern(seite, {.rechteck = {0, 0, 9, 9}, .alt = alt, .neu = neu})).hinweise;
   };
   EXPECT_TRUE(aendern(0, "Entwurf 1 von 2", "Vertrag 1 von 2").empty());
+  EXPECT_TRUE(aendern(0, "Vertrag 1 von 2", "Vertrag 1 von 2, neu").empty());
   EXPECT_TRUE(aendern(1, "Entwurf 2 von 2", "Entwurf 7 von 2").empty());
   b->tauschen(0, 1);
   const std::string texte = seitenTexte(*geoeffnet(abwarten(b->speichern())));
-  EXPECT_NE(texte.find("Vertrag 2 von 2"), std::string::npos) << texte;
+  EXPECT_NE(texte.find("Vertrag 2 von 2, neu"), std::string::npos) << texte;
   EXPECT_NE(texte.find("Entwurf 7 von 2"), std::string::npos) << texte;
 }
 

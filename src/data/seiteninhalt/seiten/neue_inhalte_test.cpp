@@ -1,6 +1,7 @@
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftliste.h"
+#include "engine/test_boese.h"
 
 namespace ostrel {
 namespace {
@@ -75,6 +76,8 @@ TEST(NeueInhalte, SchriftenErsetzen) {
   EXPECT_EQ(ort(e.pdf, "Hallo").first, 20);
   EXPECT_EQ(ausgabe("pdftotext {} -", e.pdf).substr(0, 10), "Hallo Welt");
   EXPECT_EQ(farbeBei(e.pdf, 5, 5), farbeBei(pdf, 5, 5));
+  EXPECT_EQ(
+      abwarten(seitenInhaltSchreiben(textflut(), {.schriften = {{"Helvetica", "times"}}})).schriften.uebersprungen, 1);
   EXPECT_EQ(abwarten(seitenInhaltSchreiben(pdf, {.schriften = {{"Helvetica", "gibtesnicht"}}})).schriften.uebersprungen,
             2);
 }

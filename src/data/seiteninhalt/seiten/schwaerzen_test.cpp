@@ -245,14 +245,7 @@ TEST(Schwaerzen, GescannteSeitenHabenKeinenSchwarzenRand) {
 
 // What PDFium must not read becomes a picture.
 TEST(Schwaerzen, ZuVielText) {
-  std::string viel;
-  for (int i = 0; i < 1000; ++i) viel += "0061";
-  const std::string karte =
-      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <61> <" + viel + "> endbfchar endcmap";
-  const Bytes pdf =
-      testPdf({{"BT /F2 20 Tf 50 50 Td (aaa) Tj ET", "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
-              {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)});
-  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{55, 45, 65, 70}}}}}));
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(textflut(), {.schwaerzung = {{0, {{55, 45, 65, 70}}}}}));
   EXPECT_EQ(ausgabe("pdftotext {} -", e.pdf), "\f");
 }
 

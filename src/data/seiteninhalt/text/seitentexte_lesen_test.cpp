@@ -5,6 +5,7 @@
 #include "data/seiteninhalt/schriften/schrift_stil.h"
 #include "data/seiteninhalt/text/ueberschriften.h"
 #include "engine/dokument.h"
+#include "engine/test_boese.h"
 #include "engine/test_pdf.h"
 #include "grund/text.h"
 
@@ -56,14 +57,7 @@ TEST(SeitentexteLesen, KaputteMatrizen) {
 
 // A few letters that stand for a flood of text would fill the memory.
 TEST(SeitentexteLesen, ZuVielText) {
-  std::string viel;
-  for (int i = 0; i < 1000; ++i) viel += "0061";
-  const std::string karte =
-      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <61> <" + viel + "> endbfchar endcmap";
-  const Bytes pdf =
-      testPdf({{"BT /F2 20 Tf 50 50 Td (aaa) Tj ET", "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
-              {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)});
-  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto dokument = abwarten(PdfDocument::openData(textflut()));
   EXPECT_FALSE(abwarten(textObjektBei(dokument->pages()[0], {55, 55})));
   EXPECT_TRUE(abwarten(ueberschriftenErkennen(dokument)).empty());
 }
