@@ -111,11 +111,15 @@ std::string SchriftStil::standardschrift() const {
 
 std::optional<std::string> SchriftStil::gleichBreite() const {
   if (auto selbst = systemschrift()) return selbst;
+  // Asked for each text of a document.
+  thread_local std::map<std::string, std::optional<std::string>> gefragt;
+  const auto [ort, neu] = gefragt.try_emplace(name + stilZusatz(fett, kursiv));
+  if (!neu) return ort->second;
   FcPattern* frage = FcPatternCreate();
   const std::string gesucht = name.substr(0, name.find_first_of("-,"));
   FcPatternAddString(frage, FC_FAMILY, reinterpret_cast<const FcChar8*>(gesucht.c_str()));
   FcConfigSubstitute(nullptr, frage, FcMatchPattern);
-  std::optional<std::string> aus;
+  std::optional<std::string>& aus = ort->second;
   FcValue wert;
   FcValueBinding bindung;
   for (int i = 0; !aus && FcPatternGetWithBinding(frage, FC_FAMILY, i, &wert, &bindung) == FcResultMatch; ++i) {
