@@ -46,7 +46,6 @@ void anhaengen(std::vector<T>& liste, const std::vector<T>& neue) {
   liste.insert(liste.end(), neue.begin(), neue.end());
 }
 
-// The page with these values in its fields; the same entry when it has none of them.
 std::string dateinameAus(const FeldWerte& zeile, const std::string& vorgabe) {
   const std::string* wunsch = zeile.finden("Dateiname");
   if (!wunsch) wunsch = zeile.finden("dateiname");
@@ -56,6 +55,7 @@ std::string dateinameAus(const FeldWerte& zeile, const std::string& vorgabe) {
 
 }  // namespace
 
+// The page with these values in its fields; the same entry when it has none of them.
 SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& werte, bool auchNurLesen) {
   const auto trifft = [&](const FormFeldPtr& f) { return werte.finden(f->name) && (auchNurLesen || !f->nurLesen); };
   if (std::ranges::none_of(eintrag->felder, trifft)) return eintrag;
