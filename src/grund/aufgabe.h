@@ -225,23 +225,31 @@ auto amLaufwerk(F f) -> Aufgabe<std::invoke_result_t<F&>> {
   return auswaerts(std::move(f), [](std::function<void()> g) { inEigenemFaden(std::move(g)); });
 }
 
+namespace innen {
+// Keeps what the task brings, a value or an exception, for whoever asks later.
+template <class T>
+Aufgabe<> festhalten(Aufgabe<T> aufgabe, std::shared_ptr<Ergebnis<T>> ergebnis) {
+  try {
+    if constexpr (std::is_void_v<T>) {
+      co_await aufgabe;
+    } else {
+      ergebnis->wert.emplace(co_await aufgabe);
+    }
+  } catch (...) {
+    ergebnis->fehler = std::current_exception();
+  }
+}
+}  // namespace innen
+
 // Runs the loop until the task has ended and answers its result: for tests and command-line tools.
 template <class T>
 T abwarten(Aufgabe<T> aufgabe, int ms = 120000) {
   auto ergebnis = std::make_shared<innen::Ergebnis<T>>();
   auto fertig = std::make_shared<bool>(false);
-  starten([](Aufgabe<T> a, std::shared_ptr<innen::Ergebnis<T>> e, std::shared_ptr<bool> f) -> Aufgabe<> {
-    try {
-      if constexpr (std::is_void_v<T>) {
-        co_await a;
-      } else {
-        e->wert.emplace(co_await a);
-      }
-    } catch (...) {
-      e->fehler = std::current_exception();
-    }
+  starten([](Aufgabe<> a, std::shared_ptr<bool> f) -> Aufgabe<> {
+    co_await a;
     *f = true;
-  }(std::move(aufgabe), ergebnis, fertig));
+  }(innen::festhalten(std::move(aufgabe), ergebnis), fertig));
   if (!Schleife::instanz().laufenBis([fertig] { return *fertig; }, ms)) throw std::runtime_error("Zeit abgelaufen");
   if (ergebnis->fehler) std::rethrow_exception(ergebnis->fehler);
   return ergebnis->nehmen();

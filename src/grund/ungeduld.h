@@ -14,20 +14,11 @@ template <class T>
 Aufgabe<T> bisAbbruch(Aufgabe<T> aufgabe, Signal<int> abbruch) {
   auto ergebnis = std::make_shared<innen::Ergebnis<T>>();
   const auto fertig = std::make_shared<bool>(false);
-  starten(
-      [](Aufgabe<T> a, std::shared_ptr<innen::Ergebnis<T>> e, std::shared_ptr<bool> f, Signal<int> ende) -> Aufgabe<> {
-        try {
-          if constexpr (std::is_void_v<T>) {
-            co_await a;
-          } else {
-            e->wert.emplace(co_await a);
-          }
-        } catch (...) {
-          e->fehler = std::current_exception();
-        }
-        *f = true;
-        ende.setzen(0);
-      }(std::move(aufgabe), ergebnis, fertig, abbruch));
+  starten([](Aufgabe<> a, std::shared_ptr<bool> f, Signal<int> ende) -> Aufgabe<> {
+    co_await a;
+    *f = true;
+    ende.setzen(0);
+  }(innen::festhalten(std::move(aufgabe), ergebnis), fertig, abbruch));
   co_await abbruch;
   if (!*fertig) throw Abgebrochen();
   if (ergebnis->fehler) std::rethrow_exception(ergebnis->fehler);
