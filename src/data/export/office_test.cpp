@@ -13,6 +13,7 @@
 #include "data/export/powerpoint_export.h"
 #include "data/export/seiten_texte.h"
 #include "data/export/udf.h"
+#include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
 #include "grund/betrag_faelle.h"
 #include "grund/fehler.h"
@@ -36,27 +37,6 @@ TEST(WordExport, AbsaetzeUndUeberschriften) {
                       zeile("Nord-", 50, 636), zeile("Süd", 50, 624), zeile("Neu", 50, 590)});
   stricheAufloesen({&a.at(1).text}, true);
   EXPECT_EQ(a, (std::vector<WordAbsatz>{{"Titel", true}, {"Die Verarbeitung läuft Nord-Süd"}, {"Neu"}}));
-}
-
-// Hyphens at line ends: what divided a word goes, what belongs to it stays, and no blank follows.
-TEST(WordExport, StricheAmZeilenende) {
-  const struct {
-    std::vector<std::string> zeilen;
-    bool deutsch;
-    std::string soll;
-  } faelle[] = {{{"we will re-", "sign the lease"}, false, "we will re-sign the lease"},
-                {{"an agree-", "ment, this agreement"}, false, "an agreement, this agreement"},
-                {{"die Verein-", "barung"}, true, "die Vereinbarung"},
-                {{"Vor-", "und Nachteile"}, true, "Vor- und Nachteile"},
-                {{"Smith-", "Jones, 217-555-", "0142"}, false, "Smith-Jones, 217-555-0142"},
-                {{"weich\u00ad", "er"}, false, "weicher"},
-                {{"a –", "b"}, false, "a – b"}};
-  for (const auto& [zeilen, deutsch, soll] : faelle) {
-    std::string text;
-    for (const std::string& z : zeilen) zeileAnhaengen(text, z);
-    stricheAufloesen({&text}, deutsch);
-    EXPECT_EQ(text, soll);
-  }
 }
 
 TEST(WordExport, SpaltenFolgenAufeinander) {

@@ -468,6 +468,21 @@ std::vector<std::pair<double, double>> Objekttexte::spannen(const Textstueck& s)
   return aus;
 }
 
+std::vector<double> Objekttexte::wortluecken(const Textstuecke& zeile) const {
+  constexpr double ENGSTE = 0.15;  // font sizes
+  std::vector<std::pair<double, double>> alle;
+  for (const Textstueck& s : zeile) {
+    const auto hier = spannen(s);
+    alle.insert(alle.end(), hier.begin(), hier.end());
+  }
+  std::ranges::sort(alle);
+  std::vector<double> aus;
+  for (size_t i = 1; i < alle.size(); ++i)
+    if (const double luecke = alle[i].first - alle[i - 1].second; luecke > ENGSTE * zeile[0].groesse)
+      aus.push_back(luecke);
+  return aus;
+}
+
 bool Objekttexte::inLuecken(const std::vector<const Textstueck*>& zeile, const Textstueck& s) const {
   constexpr size_t LANG = 500;  // letters
   if (s.richtung != 0 || _traeger.contains(s.objekt) || text(s.objekt).vonRechts) return false;
