@@ -460,8 +460,12 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   const bool strich = letztes.geteilt && !zeile.ende;
   double ganze = strich ? letztes.strichbreite : 0;
   int dehnbare = 0;
-  // The gap before a word stands between it and its neighbour, on whichever side that is.
-  const auto luecke = [&](size_t i) { return std::max(folge[i - 1], folge[i]); };
+  // The gap before a word stands between it and its neighbour, on whichever side that is. Where a run against the
+  // direction of the line ends in a part of a word, it is the gap before the run.
+  const auto luecke = [&](size_t i) {
+    const auto [erstes, letztes] = std::minmax(folge[i - 1], folge[i]);
+    return _woerter[letztes].leerraum > 0 || letztes == erstes + 1 ? size_t(letztes) : erstes + 1;
+  };
   for (size_t i = 0; i < folge.size(); ++i) {
     ganze += _woerter[folge[i]].breite + (i > 0 ? _woerter[luecke(i)].luecke : 0);
     dehnbare += i > 0 && _woerter[luecke(i)].leerraum > 0;

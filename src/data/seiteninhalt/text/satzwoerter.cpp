@@ -131,8 +131,8 @@ bool Satzwoerter::umbruchVor(size_t i, Teil& davor) const {
     return true;
   }
   // "Kowalska-Schneider": behind a small letter, and before a name of its own, so that all see the hyphen as written.
-  const bool name =
-      vorher == '-' && i > 1 && i + 1 < _neu.size() && istKlein(_neu[i - 2]) && istGross(c) && istKlein(_neu[i + 1]);
+  const bool name = !_vonRechts && vorher == '-' && i > 1 && i + 1 < _neu.size() && istKlein(_neu[i - 2]) &&
+                    istGross(c) && istKlein(_neu[i + 1]);
   return name || istOstasiatisch(c) || istOstasiatisch(vorher);
 }
 

@@ -639,6 +639,7 @@ void Seitenaufbau::Leser::raender(Spalte& spalte) {
     const std::optional<double> rand = laufrand(gleiche);
     if (!rand) continue;
     spalte.laufend = true;
+    spalte.rand = std::max(spalte.rand, *rand);
     // Only lines that had no room for the next word tell how the text is set: addresses and greetings do not. Four of
     // five have to end at the edge.
     int gebrochene = 0, volle = 0;
@@ -740,7 +741,7 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
     return false;
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
-  if (_mitZeichen[size_t(&b - _a._zeilen.data())]) return false;
+  if (_mitZeichen[size_t(&b - _a._zeilen.data())] || oben.vonRechts != unten.vonRechts) return false;
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
   const bool haengend = einzug < 0 && einzug > -EINZUG * em && oben.listenzeichen;
   return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
@@ -898,7 +899,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     a.ausrichtung = TextAusrichtung::block;
   else
     a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);
-  if (rand && *rand > box.rechts - 1) ende = std::min(ende, *rand);
+  if (const double grenze = rand.value_or(spalte.rand); grenze > box.rechts - 1) ende = std::min(ende, grenze);
   a.links = box.links;
   a.rechts = box.rechts;
   // No wider than to leave the words in the lines in which they stand.

@@ -35,7 +35,8 @@ class Seitenaufbau {
   };
   struct Spalte {
     std::vector<int> zeilen{};  // from top to bottom
-    bool laufend = false;       // holds running text
+    bool laufend = false;       // holds running text …
+    double rand = -1e9;         // … up to here
   };
   struct Absatz {  // or a line of its own: an entry, a cell, a greeting
     std::vector<int> zeilen{};

@@ -208,6 +208,20 @@ TEST(Seitenaufbau, GedehnteZeilen) {
             "Schneider|und S\u00F6hne Pumpen");
 }
 
+// Text processors write the hyphen at a line's end as a text of its own; on turned pages PDFium tells it in another
+// way.
+TEST(Seitenaufbau, GetrennteWoerter) {
+  for (const std::string davor : {"", "0 1 -1 0 400 0 cm"})
+    EXPECT_EQ(alle(seite({{50, 340, "Der Kuchen und das Fleisch vom Grill wird ge"},
+                          {246, 340, "-"},
+                          {50, 328, "grillt und dann in der Sonne mit allen ge"},
+                          {226, 328, "-"},
+                          {50, 316, "gessen."}},
+                         davor)),
+              "Der Kuchen und das Fleisch vom Grill wird gegrillt und dann in der Sonne mit allen gegessen.")
+        << davor;
+}
+
 // A text processor writes a protected blank as a text of its own, which PDFium tells as a common one.
 TEST(Seitenaufbau, GeschuetzteLeerzeichen) {
   const std::string preis = "Der Preis ist 12,50";
