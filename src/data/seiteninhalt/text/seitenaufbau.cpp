@@ -831,6 +831,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
     if (a.block && !vonRechts && a.box.rechts < *a.rand - KUERZER * a.groesse) ende = true;
+    // In a list only a sign begins an entry: what stands below the words of one belongs to it, however short that was.
+    const bool eintrag = _mitZeichen[size_t(teil[0])] && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
+    if ((eintrag || haengend) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);
