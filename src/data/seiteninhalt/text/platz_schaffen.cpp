@@ -476,7 +476,7 @@ class Seitenaufbau::Verschieber {
   const Zeile& _letzte;
   double _unten;  // of the text, or of its row in a table
   double _wachstum;
-  const double _fusszeilen = _a.fusszeilen();
+  const double _fusszeilen = _a.fusszeilen().oben;
   std::vector<Teil> _teile{};                    // all that stands below
   std::map<int, int> _teilVon{};                 // by line
   std::vector<const Grafik*> _umher{};           // what begins beside or above the text and ends below it

@@ -12,6 +12,7 @@
 #include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
+#include "grund/muster.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -32,6 +33,20 @@ bool beginntMitten(char32_t erstes) {
   if (erstes < 0x80) return erstes >= 'a' && erstes <= 'z';
   const std::string c = zeichenUtf8(erstes);
   return klein(c) == c && (gross(c) != c || erstes > 0x590);
+}
+
+// The last letter of a justified line can reach over the edge, or leave some white before it.
+double randspiel(const Seitenaufbau::Zeile& z) { return std::max(BUENDIG, KANTE * z.groesse); }
+bool reichtBis(const Seitenaufbau::Zeile& z, double rand) { return std::fabs(z.box.rechts - rand) < randspiel(z); }
+
+// "Seite 3", "Page 3 of 12", "– 3 –"; a number alone only where nothing stands beside it.
+bool istSeitenzahl(const std::string& text, bool allein) {
+  static const Muster mitWort(
+      "(?:^|\\s)(?:Seite|S\\.|Blatt|Bl\\.|Page|p\\.|Página|Pág\\.|Pagina|Pag\\.|Sayfa)\\s?\\d{1,4}"
+      "(?:\\s*(?:/|\\p{L}+)\\s*\\d{1,4})?$"),
+      zahl("^(?:[-–]\\s*\\d{1,4}\\s*[-–]|\\d{1,4}(?:\\s*/\\s*\\d{1,4})?)$");
+  const std::string t = getrimmt(text);
+  return !mitWort.teile(t).empty() || (allein && !zahl.teile(t).empty());
 }
 
 // What the words of a line tell about it. Its neighbours ask again and again.
@@ -647,7 +662,7 @@ void Seitenaufbau::Leser::raender(Spalte& spalte) {
       const Zeile &z = _a._zeilen[size_t(gleiche[i])], &danach = _a._zeilen[size_t(gleiche[i + 1])];
       if (!anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *rand) continue;
       ++gebrochene;
-      volle += std::fabs(z.box.rechts - *rand) < BUENDIG;
+      volle += reichtBis(z, *rand);
     }
     for (const int k : gleiche) {
       _a._zeilen[size_t(k)].rand = rand;
@@ -750,9 +765,7 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
 }
 
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.
-bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const {
-  return z.luecken && !(z.block && std::fabs(z.box.rechts - *z.rand) < BUENDIG);
-}
+bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const { return z.luecken && !(z.block && reichtBis(z, *z.rand)); }
 
 void Seitenaufbau::Leser::absaetze() {
   struct Lauf {
@@ -888,16 +901,17 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   }
   PdfRechteck box = boxen[0];
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
+  const double spiel = randspiel(_a._zeilen[size_t(nummern[0])]);
   const auto buendig = [&](size_t von, size_t bis, double PdfRechteck::*kante) {
     return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis),
-                       [&](const PdfRechteck& r) { return std::fabs(r.*kante - boxen[von].*kante) < BUENDIG; });
+                       [&](const PdfRechteck& r) { return std::fabs(r.*kante - boxen[von].*kante) < spiel; });
   };
   const bool volle = buendig(0, boxen.size() - 1, &PdfRechteck::rechts);
   // In a justified column the last line can be full, too: the paragraph goes on elsewhere.
   const bool alleVoll = boxen.size() > 2 && buendig(0, boxen.size(), &PdfRechteck::rechts);
   const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
   const bool imBlock =
-      _a._zeilen[size_t(nummern[0])].block && boxen.size() > 1 && std::fabs(boxen[0].rechts - *rand) < BUENDIG;
+      _a._zeilen[size_t(nummern[0])].block && boxen.size() > 1 && reichtBis(_a._zeilen[size_t(nummern[0])], *rand);
   if (volle && (alleVoll || imBlock) && buendig(1, boxen.size(), &PdfRechteck::links))
     a.ausrichtung = TextAusrichtung::block;
   else
@@ -964,30 +978,43 @@ std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte
   return aus;
 }
 
-// The page number and what stands beside it: in the lowest part of the page, away from the text.
-double Seitenaufbau::fusszeilen() const {
+// The page number and what stands beside it: in the lowest part of the page, away from the text. On full pages it can
+// stand right below that, and only its words tell.
+Seitenaufbau::Fusszeilen Seitenaufbau::fusszeilen() const {
   constexpr double ANTEIL = 0.11;  // of the page's height
+  constexpr double ENG = 0.3;      // font sizes
+  const Fusszeilen keine{.oben = _seite.unten};
   double oben = _seite.unten;
+  std::optional<Fusszeilen> nummer;
   for (size_t i = _zeilen.size(); i-- > 0;) {
     const Zeile& z = _zeilen[i];
     if (z.box.unten < _seite.unten) continue;
     const double luecke = z.box.unten - oben;
-    if (oben > _seite.unten && luecke > FUSSABSTAND * z.groesse) return oben;
+    // The next change has to find them so, too.
+    if (oben > _seite.unten && luecke > FUSSABSTAND * z.groesse) return {oben, FUSSABSTAND * z.groesse + 1};
     if (z.box.oben > _seite.unten + ANTEIL * _seite.hoehe()) break;  // the text itself goes down to here
+    if (oben == _seite.unten) nummer = seitenzahl(i, ENG);
     oben = std::max(oben, z.box.oben);
   }
-  return _seite.unten;
+  return nummer.value_or(keine);
+}
+
+// The row with this line, when it holds the number of the page.
+std::optional<Seitenaufbau::Fusszeilen> Seitenaufbau::seitenzahl(size_t zeile, double abstand) const {
+  const double y = _zeilen[zeile].grundlinie, em = _zeilen[zeile].groesse;
+  size_t von = zeile;
+  while (von > 0 && _zeilen[von - 1].grundlinie - y < REIHE * em) --von;
+  bool da = false;
+  Fusszeilen aus{.oben = _seite.unten, .abstand = abstand * em};
+  for (size_t i = von; i <= zeile; ++i) {
+    da = da || istSeitenzahl(_zeilen[i].text, von == zeile);
+    aus.oben = std::max(aus.oben, _zeilen[i].box.oben);
+  }
+  return da ? std::optional(aus) : std::nullopt;
 }
 
 double Seitenaufbau::fuss() const {
-  if (const double oben = fusszeilen(); oben > _seite.unten) {  // the next change has to find them so, too
-    double groesste = 0;
-    for (const Zeile& z : _zeilen)
-      if (z.box.unten > oben && z.block) groesste = std::max(groesste, z.groesse);
-    for (size_t i = _zeilen.size(); i-- > 0 && groesste == 0;)
-      if (_zeilen[i].box.unten > oben) groesste = _zeilen[i].groesse;
-    return oben + FUSSABSTAND * groesste + 1;
-  }
+  if (const Fusszeilen f = fusszeilen(); f.oben > _seite.unten) return f.oben + f.abstand;
   constexpr double UNTEN = 14;  // points: no text reaches into the last ones, where few printers print
   double tiefste = _seite.oben;
   for (const Zeile& z : _zeilen)

@@ -187,17 +187,19 @@ TEST(Seitenaufbau, PunkteWeichenAuchFremdenBuchstaben) {
   EXPECT_NEAR(ort(neu, "Aufbau").oben, ort(pdf, "Aufbau").oben, 0.1) << "it stays one line";
 }
 
-// Each round leaves as much white above it as the next one needs to find it.
+// Each round leaves as much white above it as the next one needs to find it; on a full page its words tell.
 TEST(Seitenaufbau, DieSeitenzahlBleibtStehen) {
-  std::vector<Satz> saetze{{180, 20, "Seite 1"}};
-  for (int y = 360; y > 80; y -= 12)
-    saetze.push_back({50, y, "Diese Zeile steht f\\374r sich allein auf der Seite, Nummer"});
-  Bytes pdf = seite(saetze);
-  const PdfRechteck zahl = ort(pdf, "Seite 1");
-  for (const std::string neu :
-       {"Diese lange und breite Zeile samt allem, was dazu", "Jede", "Diese noch viel laengere Zeile mit allem"})
-    pdf = mit(pdf, "Zeile", neu).pdf;
-  EXPECT_NEAR(ort(pdf, "Seite 1").unten, zahl.unten, 0.1);
+  for (const int unten : {80, 30}) {
+    std::vector<Satz> saetze{{180, 18, "Seite 1"}};
+    for (int y = unten + 24 * 12; y >= unten; y -= 12)
+      saetze.push_back({50, y, "Diese Zeile steht f\\374r sich allein auf der Seite, Nummer"});
+    Bytes pdf = seite(saetze);
+    const PdfRechteck zahl = ort(pdf, "Seite 1");
+    for (const std::string neu :
+         {"Diese lange und breite Zeile samt allem, was dazu", "Jede", "Diese noch viel laengere"})
+      pdf = mit(pdf, "Zeile", neu).pdf;
+    EXPECT_NEAR(ort(pdf, "Seite 1").unten, zahl.unten, 0.1) << unten;
+  }
 }
 
 // As wide as the gaps inside of its parts are those between them.
