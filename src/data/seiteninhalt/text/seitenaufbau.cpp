@@ -1042,7 +1042,7 @@ bool Seitenaufbau::unabhaengig(int a, int b) const {
   const Spalte &eine = _spalten[size_t(a)], &andere = _spalten[size_t(b)];
   if (eine.laufend && andere.laufend) return true;
   const int daneben = zeilenDaneben(eine, andere);
-  return daneben >= WENIGE && 2 * gemeinsameZeilen(a, b) < daneben;
+  return daneben >= WENIGE && 3 * gemeinsameZeilen(a, b) < 2 * daneben;  // by chance some always agree
 }
 
 int Seitenaufbau::gemeinsameZeilen(int a, int b) const {

@@ -165,6 +165,15 @@ TEST(Seitenaufbau, WasFolgtBleibtDarunter) {
   Bytes neu = mit(lebenslauf, "Neubauten", "Neubauten" + laenger).pdf;
   EXPECT_GT(ort(neu, "Leitungen").unten, ort(neu, "Ausbildung").oben - 2);
   EXPECT_GT(ort(neu, "Ausbildung").unten, ort(neu, "Studium").oben - 2);
+  // A list in the margin has lines of its own, though one of them begins beside one of the text.
+  std::vector<Satz> mitRand{{50, 372, "Kontakt"},    {50, 360, "Telefon"},
+                            {50, 348, "Sprachen"},   {50, 336, "Deutsch"},
+                            {50, 324, "Englisch"},   {50, 312, "Polnisch"},
+                            {50, 300, "Hobbys"},     {50, 288, "Schach"},
+                            {150, 366, "Seit 2019"}, {150, 353, "Leiterin der Planung"}};
+  for (int i = 0; i < 5; ++i) mitRand.push_back({150, 339 - 13 * i, "Aufgabe Nummer " + std::to_string(i)});
+  neu = mit(seite(mitRand), "Planung", "Planung" + laenger).pdf;
+  EXPECT_NEAR(ort(neu, "Deutsch").unten - ort(neu, "Schach").unten, 48, 3);
   const Bytes rechnung = seite({{50, 360, "1"},
                                 {80, 360, "Beratung"},
                                 {300, 360, "95,00"},
