@@ -9,7 +9,6 @@
 #include "data/bilder/bild_vorbereiten.h"
 #include "data/modell/seiten/zusatz_orte.h"
 #include "data/seiteninhalt/seiten/blatt.h"
-#include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/lesbar.h"
 #include "ui/fragebogen.h"
@@ -26,10 +25,10 @@ SeitenWahl alleSeiten(const EditorKontext& e) { return auswahlUmkehren({}, e.bea
 
 // The pages on which photos placed there hide most of such a text: they are comments, which lie above the page.
 std::string hinterFotos(const EditorKontext& e, const SeitenZusatz& zusatz, const std::optional<SeitenWahl>& seiten) {
-  constexpr size_t MEISTE = 12;
-  std::vector<std::string> aus;
+  constexpr size_t LANG = 40;  // characters
+  std::string aus;
   const int n = e.bearbeitung->seitenzahl();
-  for (int i = 0; i < n && aus.size() <= MEISTE; ++i) {
+  for (int i = 0; i < n && aus.size() < LANG; ++i) {
     const SeitenEintrag& s = *e.eintrag(i);
     std::vector<PdfRechteck> fotos;
     for (const AnmerkungPtr& a : s.anmerkungen)
@@ -42,10 +41,9 @@ std::string hinterFotos(const EditorKontext& e, const SeitenZusatz& zusatz, cons
     const auto verdeckt = std::ranges::count_if(orte, [&](PdfPunkt p) {
       return std::ranges::any_of(fotos, [&](const PdfRechteck& f) { return f.enthaelt(p); });
     });
-    if (2 * verdeckt > std::ssize(orte)) aus.push_back(zahl(i + 1));
+    if (2 * verdeckt > std::ssize(orte)) aus += (aus.empty() ? "" : ", ") + zahl(i + 1);
   }
-  if (aus.size() > MEISTE) aus.back() = "…";
-  return verbunden(aus, ", ");
+  return aus.size() < LANG ? aus : aus + " …";
 }
 
 // None for all pages.
