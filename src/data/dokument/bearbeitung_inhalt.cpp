@@ -422,6 +422,9 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   // What is typed or placed on the page takes room as well: labels of forms, photos.
   for (const AnmerkungPtr& a : e.anmerkungen)
     if (a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::bild) felder.push_back(a->umriss());
+  for (const FremdeAnmerkungPtr& f : e.fremde)
+    if ((f->typ == FPDF_ANNOT_FREETEXT || f->typ == FPDF_ANNOT_STAMP) && !f->entfernt && !f->versteckt)
+      felder.push_back(f->rechteck);
   InhaltAuftrag bisher = inhaltAuftrag({t.gefragt}, *eintraege, {}, b);
   bisher.zusaetze.clear();  // these come later
   bisher.ocr.clear();

@@ -1019,7 +1019,7 @@ double Seitenaufbau::fuss() const {
   double tiefste = _seite.oben;
   for (const Zeile& z : _zeilen)
     if (z.box.unten > _seite.unten) tiefste = std::min(tiefste, z.box.unten);
-  return _seite.unten + std::min(UNTEN, (tiefste - _seite.unten) / 2);
+  return std::min(_seite.unten + UNTEN, tiefste);
 }
 
 // How many lines of each, or of the one that has fewer, stand within the height of the other.

@@ -211,6 +211,26 @@ TEST(Seitenaufbau, DieSeitenzahlBleibtStehen) {
   }
 }
 
+// "Alle ersetzen" goes from the bottom up: with the lower text changed, both lines look like one paragraph.
+TEST(Seitenaufbau, ZweiTexteWachsenNacheinander) {
+  const std::string
+      oben = "Kundennummer 0815 4711 \\267 Rechnungsnr. 0024-000123 \\267 Steuernummer 143/815/08150 \\267 USt-IdNr.",
+      mitte =
+          "DE123456789 \\267 Steuer-ID 12 345 678 901 \\267 RV-Nr. 65 170839 J 003 \\267 Kfz B-AB 1234 \\267 PLZ "
+          "01099 Dresden \\267 04109";
+  const Bytes pdf = testPdf({{"BT /F1 10 Tf 12 TL 57 804 Td (" + oben + ") Tj T* (" + mitte + ") Tj T* (Leipzig) Tj ET",
+                              "/MediaBox [0 0 612 842]"}});
+  std::vector<TextAenderung> beide;
+  for (const TextObjektInfo& t : texte(pdf)) {
+    TextAenderung a{.zeilen = t.absatz, .rechteck = t.rahmen, .alt = t.bearbeitungsText()};
+    a.neu = ersetzt(a.alt, "Steuer", "Steuer samt allem Zubeh\u00F6r und mehr");
+    beide.insert(beide.begin(), std::move(a));
+  }
+  ASSERT_EQ(beide.size(), 2U);
+  const Bytes neu = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, beide}}})).pdf;
+  EXPECT_GT(ort(neu, "USt-IdNr.").unten, ort(neu, "DE123456789").oben - 3);
+}
+
 // As wide as the gaps inside of its parts are those between them.
 TEST(Seitenaufbau, GedehnteZeilen) {
   const Bytes pdf = seite({{50, 340, "Schneider"}}, "BT /F1 10 Tf 19.22 Tw 117 340 Td (und S\\366hne Pumpen) Tj ET");

@@ -335,14 +335,18 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   const Textstueck& s = auftrag.zeilen.back().stuecke[0];
   const Zeilensystem system = Zeilensystem::von(s);
   const Seitenaufbau& seite = aufbau(s.richtung);
-  const Seitenaufbau::Absatz* absatz = seite.absatzVon(s.index);
-  if (!absatz) return true;
+  if (!seite.absatzVon(s.index)) return true;
+  // An earlier change can have made one paragraph of what were two: the lines of this text alone grow.
+  Seitenaufbau::Absatz absatz;
+  for (const Absatzzeile& z : auftrag.zeilen)
+    if (const Seitenaufbau::Zeile* hier = seite.zeileVon(z.stuecke[0].index))
+      absatz.zeilen.push_back(int(hier - seite.zeilen().data()));
   const auto fest = [&](int index) {
     const Malobjekt& o = _s.strom->objekte[size_t(index)];
     return o.beschneidet || o.textclip;
   };
   const Seitenaufbau::Umzug wege =
-      seite.platzSchaffen(*absatz, satz.bereich(), satz.wachstum(), felder(auftrag.a, system));
+      seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), felder(auftrag.a, system));
   for (const auto& [index, grenze] : wege.dehnung)
     if (!fest(index) && !_begleitende.contains(index)) {
       const auto tiefer = [&](PdfPunkt p) {
