@@ -752,6 +752,7 @@ bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
 bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   constexpr double MITTIG = 1.7;  // font sizes from line to line, where only their right ends or middles agree
   const double em = a.groesse, d = a.grundlinie - b.grundlinie;
+  const double leer = std::max(BUENDIG, LEERE * em);  // people leave a blank behind the last word
   if (std::fabs(b.stuecke[0].groesse - a.stuecke[0].groesse) > GLEICH * em || d < ENGSTE * em || d > FERNSTE * em)
     return false;
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
@@ -761,7 +762,7 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const bool haengend = einzug < 0 && einzug > -EINZUG * em && oben.listenzeichen;
   return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
          (d < MITTIG * em &&
-          (std::fabs(a.box.rechts - b.box.rechts) < BUENDIG || std::fabs(a.box.mitte().x - b.box.mitte().x) < BUENDIG));
+          (std::fabs(a.box.rechts - b.box.rechts) < leer || std::fabs(a.box.mitte().x - b.box.mitte().x) < leer));
 }
 
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.
@@ -828,7 +829,8 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
     const bool fort = wortlaut(b).mitten;
     const bool haengend = teil.size() == 1 && einzug < 0 && einzug > -EINZUG * a.groesse && wortlaut(a).listenzeichen;
-    const bool rechtsBuendig = std::fabs(a.box.rechts - b.box.rechts) < BUENDIG && !rand && !fort;
+    const bool rechtsBuendig =
+        std::fabs(a.box.rechts - b.box.rechts) < std::max(BUENDIG, LEERE * a.groesse) && !rand && !fort;
     const bool linksBuendig =
         (haengend || einzug > -OHNE_EINZUG * a.groesse) && einzug < (rechtsBuendig ? OHNE_EINZUG : EINZUG) * a.groesse;
     const double naechstes = KNAPP * wortlaut(b).wort;
