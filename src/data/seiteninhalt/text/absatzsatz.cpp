@@ -77,6 +77,8 @@ void Absatzsatz::masse() {
   _abstand = (eigener ? erstes.groesse * *_a.zeilenabstand : _abstand) * _faktor;
   _grundlinienBleiben = !eigener && _faktor == 1 && !_a.mitEinzug();
   _leer = ueblicheLuecke() * _faktor;
+  constexpr double ENGSTE = 0.75;  // of the usual gap: narrower ones are no example
+  _engste = std::max(_engste, ENGSTE * _leer);
 }
 
 // As wide as the font has it, when it has one.
