@@ -231,6 +231,20 @@ TEST(Seitenaufbau, ZweiTexteWachsenNacheinander) {
   EXPECT_GT(ort(neu, "USt-IdNr.").unten, ort(neu, "DE123456789").oben - 3);
 }
 
+TEST(Seitenaufbau, NeueZeileVorDerAlten) {
+  const Bytes pdf = seite({{50, 340, "Kundennummer:"},
+                           {130, 340, "4711"},
+                           {50, 328, "Datum:"},
+                           {130, 328, "12. Mai"},
+                           {50, 316, "Betreff:"},
+                           {130, 316, "Heizung"},
+                           {50, 304, "Telefon:"},
+                           {130, 304, "0221 1234"}});
+  const Bytes neu = mit(pdf, "Kundennummer", "samt allem anderen Kundennummer").pdf;
+  EXPECT_GT(ort(neu, "samt").unten, ort(neu, "Kundennummer").unten + 5);
+  EXPECT_LT(ort(neu, "Datum").oben, ort(neu, "Kundennummer").unten + 3);
+}
+
 // As wide as the gaps inside of its parts are those between them.
 TEST(Seitenaufbau, GedehnteZeilen) {
   const Bytes pdf = seite({{50, 340, "Schneider"}}, "BT /F1 10 Tf 19.22 Tw 117 340 Td (und S\\366hne Pumpen) Tj ET");
