@@ -115,6 +115,7 @@ class Seitenaufbau::Leser {
     std::vector<std::pair<double, double>> spannen{};  // from left to right of each
   };
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
+  bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   bool istZahl(const Textstueck& s) const;
   bool zahlenspalten(const Textstueck& davor, const Textstueck& s) const;
@@ -164,6 +165,7 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
       bis - von < 3 &&
       istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), zeile.begin() + long(bis)}))));
   if (r0 - l0 < SPALTENLUECKE * em && !liste) return false;
+  if (r0 - l0 < em && !liste && wieDieAnderen(zeile, bis)) return false;
   const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - MITTE * em, {}, [](const Hoehe& h) { return -h.y; });
   int zeugen = 0;
   for (const int schritt : {-1, 1}) {
@@ -208,6 +210,22 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
   return zeugen > (liste ? 0 : 1);
 }
 
+// Justified lines have wide gaps, and some of them stand below each other by chance. Among words a gap that is no wider
+// than the others parts nothing.
+bool Seitenaufbau::Leser::wieDieAnderen(const Textstuecke& zeile, size_t bis) const {
+  constexpr size_t GENUG = 5;      // gaps
+  constexpr double GLEICHE = 0.8;  // of this gap
+  const auto luecke = [&](size_t i) { return zeile[i].kasten.links - zeile[i - 1].kasten.rechts; };
+  std::vector<double> andere;
+  for (size_t i = 1; i < zeile.size(); ++i)
+    if (i != bis && luecke(i) > SPIEL * zeile[i].groesse) andere.push_back(luecke(i));
+  const auto worte = std::ranges::count_if(zeile, [&](const Textstueck& s) {
+    return std::ranges::any_of(_texte.zeichenVon(s.objekt), [](char32_t c) { return istLetter({c}) && c > '9'; });
+  });
+  return andere.size() >= GENUG && 2 * worte > std::ssize(zeile) &&
+         mittlereLuecke(std::move(andere)).value_or(0) > GLEICHE * luecke(bis);
+}
+
 // Whether a line of a grid stands between them, however close they are. Bars in formulas are no such lines.
 bool Seitenaufbau::Leser::zellgrenze(const Textstueck& davor, const Textstueck& s) const {
   constexpr double HOCH = 2.5, NAH = 2;  // font sizes; points
@@ -234,6 +252,7 @@ bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
 // columns.
 bool Seitenaufbau::Leser::zahlenspalten(const Textstueck& davor, const Textstueck& s) const {
   constexpr int ZEUGEN = 3;
+  if (davor.leer() || s.leer()) return false;  // a blank: letters that stand alone are everywhere
   const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links, nah = KANTE * em;
   if (r - l < SPIEL * em || r - l > WORTLUECKE * em || (!istZahl(davor) && !istZahl(s)) || _texte.schliesstAn(davor, s))
     return false;

@@ -312,7 +312,11 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
 bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const {
   const PdfRechteck neu = satz.bereich();
   PdfRechteck alt = kasten(auftrag.zeilen[0].stuecke);
-  for (const Absatzzeile& z : auftrag.zeilen) alt = alt.vereint(kasten(z.stuecke));
+  std::set<int> eigene;  // lines that kept their words
+  for (const Absatzzeile& z : auftrag.zeilen) {
+    alt = alt.vereint(kasten(z.stuecke));
+    for (const Textstueck& s : z.stuecke) eigene.insert(s.index);
+  }
   const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
   const auto darueber = [&](const PdfRechteck& k, double spiel) {
     if (k.mitte().y < alt.unten || k.mitte().y > alt.oben) return false;
@@ -322,8 +326,8 @@ bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) c
   const Textstueck& erstes = auftrag.zeilen[0].stuecke[0];
   return std::ranges::any_of(_alle,
                              [&](const Textstueck& s) {
-                               return s.richtung == richtung && !_versteckt.contains(s.objekt) &&
-                                      darueber(s.kasten, 0.2 * s.groesse);
+                               return s.richtung == richtung && !s.leer() && !eigene.contains(s.index) &&
+                                      !_versteckt.contains(s.objekt) && darueber(s.kasten, 0.2 * s.groesse);
                              }) ||
          std::ranges::any_of(felder(auftrag.a, Zeilensystem::von(erstes)),
                              [&](const PdfRechteck& f) { return darueber(f, 0.2 * erstes.groesse); });
