@@ -348,6 +348,7 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   const bool fremdSigniert = s.fuerAndere && signiert;
   f.abgeloest = s.auszug || (buendel && signiert);
   f.ganz = s.auszug || signiert;
+  f.sortieren = s.auszug || geschwaerzt;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
   felderPlanen(f, seiten, signaturenEntfernen || fremdSigniert);
   angabenPlanen(f, seiten, gelesen, s.auszug);
