@@ -230,7 +230,10 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
       if (Textwechsel texte = textwechsel(*e); !texte.empty()) f.texte[k] = std::move(texte);
     f.kuerzen = f.kuerzen || s.ersetzt;
   }
-  f.kuerzen = f.kuerzen || da.size() < quelle.geladen.size();
+  const bool weniger = da.size() < quelle.geladen.size();
+  f.sortieren = f.sortieren || weniger ||
+                std::ranges::any_of(f.neue, [](const NeueSeite& s) { return s.ersetzt.has_value(); });
+  f.kuerzen = f.kuerzen || weniger;
   f.ganz = f.ganz || f.kuerzen;
   return neue;
 }

@@ -184,6 +184,22 @@ TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
   }
 }
 
+// A letter of a Type 3 font may draw a whole word.
+TEST(SchwaerzUmfeld, LettersOfPagesThatAreGone) {
+  const std::string schrift =
+      "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 9 9] /FontMatrix [0.1 0 0 0.1 0 0] /FirstChar 65 /LastChar 66 "
+      "/Widths [50 50] /Encoding << /Differences [65 /eins /zwei] >> /CharProcs << /eins 9 0 R /zwei 10 0 R >> "
+      "/Resources << /Font << /F1 3 0 R >> >> >>";
+  const std::string mitSchrift = "/MediaBox [0 0 300 200] /Resources << /Font << /T 8 0 R >> >>";
+  const auto b = geoeffnet(testPdf(
+      {{"BT /T 9 Tf 9 9 Td (A) Tj ET", mitSchrift}, {"BT /T 9 Tf 9 9 Td (B) Tj ET", mitSchrift}},
+      {schrift, strom("50 0 d0 BT /F1 9 Tf (Bleibendes) Tj ET"), strom("50 0 d0 BT /F1 9 Tf (Verratenes) Tj ET")}));
+  b->loeschen({1});
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_TRUE(enthaelt(pdf, "Bleibendes"));
+  EXPECT_FALSE(enthaelt(pdf, "Verratenes"));
+}
+
 // In any text of the file that people wrote, wherever it stands.
 TEST(SchwaerzUmfeld, TheCleanUpFindsEveryText) {
   const auto b = geoeffnet(testPdf(

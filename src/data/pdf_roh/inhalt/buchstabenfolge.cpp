@@ -23,6 +23,7 @@ struct Unklar {};  // something may show letters in a way that is not followed h
 struct Folgeschrift {
   size_t bytes = 0;  // of a code; 0: its codes stay as they are
   bool gezeigt = false;
+  bool nurDaten = false;                       // only its data tell the order
   std::map<std::string, std::string> texte{};  // of all codes, as the file tells them
   std::set<std::string> benutzt{};
   std::map<std::string, std::string> neu{};  // codes by the old ones
@@ -78,9 +79,11 @@ class Buchstabenfolge {
     const bool einfach = typ3 || ((art.istName("/TrueType") || art.istName("/Type1")) && kodierung.istNull());
     const bool cid = art.istName("/Type0") && kodierung.istName("/Identity-H");
     const PdfWert karte = _roh.wert(nachfahre(s), "/CIDToGIDMap");
+    if (art.istName("/TrueType") && kodierung.istName()) return {.nurDaten = true};
     if ((!einfach && !cid) || !(karte.istNull() || karte.istName("/Identity"))) return {};
     const PdfWert angaben = _roh.dict(nachfahre(s)["/FontDescriptor"]);
     if (!typ3 && !_roh.aufloesen(angaben[art.istName("/Type1") ? "/FontFile" : "/FontFile2"]).istStrom()) return {};
+    if (typ3 && !s.hat("/ToUnicode")) return {.bytes = 1};
     const auto daten = _roh.stromDaten(s["/ToUnicode"]);
     if (!daten || cmapUeberlang(daten->text())) return {};
     Folgeschrift f{.bytes = cid ? size_t{2} : size_t{1}, .texte = cmapLesen(daten->text())};
@@ -102,9 +105,9 @@ class Buchstabenfolge {
       const PdfWert w = _roh.objekt(n);
       if (w.istStrom() && w.hat("/BBox"))  // forms, patterns, pictures of comments
         _inhalte.push_back({.strom = n, .ressourcen = w["/Resources"]});
+      const PdfWert eigene = _roh.dict(w["/Resources"]);
       for (const auto& [name, glyphe] : _roh.dict(w["/CharProcs"]).eintraege())
-        if (const auto daten = _roh.stromDaten(glyphe); !daten || daten->text().find("Tf") != std::string_view::npos)
-          throw Unklar();
+        if (glyphe.verweis()) _inhalte.push_back({.strom = glyphe.verweis(), .ressourcen = eigene});
     }
   }
 
@@ -189,7 +192,9 @@ class Buchstabenfolge {
   bool erneuern(int nummer, Folgeschrift& s) {
     if (!s.gezeigt)  // lists of pages may go on naming it
       _roh.setzen(nummer, PdfWert::aus("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"));
+    if (s.gezeigt && s.nurDaten) datenOrdnen(nummer);
     if (!s.gezeigt || s.bytes == 0) return false;
+    if (s.texte.empty()) return zeichnungenKuerzen(nummer, s), false;
     std::vector<std::string> folge(s.benutzt.begin(), s.benutzt.end());
     const auto text = [&](const std::string& code) {
       const auto ort = s.texte.find(code);
@@ -275,20 +280,15 @@ class Buchstabenfolge {
     const auto datei = _roh.stromDaten(angaben["/FontFile2"], GROESSTER_INHALT);
     if (!datei) return false;
     const bool einfach = s.bytes == 1;
-    const std::optional<Glyphenkarte> karte = einfach ? truetypeKarte(datei->text()) : std::nullopt;
-    if (einfach && !karte) return false;
+    const std::vector<Zeichentafel> tafeln = einfach ? truetypeTafeln(datei->text()) : std::vector<Zeichentafel>();
     std::vector<int> glyphen;
-    Glyphenkarte neueKarte{};
+    Zeichentafel neue;
     for (const std::string& alt : folge) {
-      glyphen.push_back(einfach ? (*karte)[wert(alt)] : int(wert(alt)));
+      glyphen.push_back(einfach ? symbolglyphe(tafeln, wert(alt)) : int(wert(alt)));
       if (glyphen.back() == 0) return false;
-      if (einfach) neueKarte[wert(s.neu.at(alt))] = uint8_t(glyphen.size());
+      if (einfach) neue.glyphen[wert(s.neu.at(alt))] = glyphen.back();
     }
-    const std::optional<std::string> neu =
-        ostrel::truetypeOrdnen(datei->text(), glyphen, einfach ? std::optional(neueKarte) : std::nullopt);
-    if (!neu) return false;
-    angaben.setzen("/FontFile2", strom(*neu, PdfWert::dict({{"/Length1", int64_t(neu->size())}})));
-    angaben.entfernen("/CIDSet");
+    if (!schriftdatei(angaben, datei->text(), glyphen, einfach ? std::vector{neue} : tafeln)) return false;
     kind.setzen("/FontDescriptor", PdfWert::verweis(_roh.neu(std::move(angaben))));
     if (einfach)
       dict = std::move(kind);
@@ -297,17 +297,76 @@ class Buchstabenfolge {
     return true;
   }
 
-  // Letters of Type 3 fonts have names, which some programs take from the text.
-  bool zeichnungenOrdnen(PdfWert& dict, const std::vector<std::string>& folge, const Folgeschrift& s) {
-    const PdfWert alte = _roh.dict(dict["/CharProcs"]);
-    std::map<unsigned, std::string> namen;
+  // As fonts without an encoding are read.
+  static int symbolglyphe(const std::vector<Zeichentafel>& tafeln, unsigned code) {
+    for (const unsigned plattform : {3U, 1U})
+      for (const Zeichentafel& t : tafeln)
+        for (const unsigned c : {0xF000 | code, code})
+          if (const auto ort = t.glyphen.find(c);
+              t.plattform == plattform && t.kodierung == 0 && ort != t.glyphen.end())
+            return ort->second;
+    return 0;
+  }
+
+  bool schriftdatei(PdfWert& angaben, std::string_view alt, const std::vector<int>& glyphen,
+                    const std::vector<Zeichentafel>& tafeln) {
+    const std::optional<std::string> neu = ostrel::truetypeOrdnen(alt, glyphen, tafeln);
+    if (!neu) return false;
+    angaben.setzen("/FontFile2", strom(*neu, PdfWert::dict({{"/Length1", int64_t(neu->size())}})));
+    angaben.entfernen("/CIDSet");
+    return true;
+  }
+
+  // The codes are those of a known encoding.
+  void datenOrdnen(int nummer) {
+    PdfWert dict = _roh.objekt(nummer), angaben = _roh.dict(dict["/FontDescriptor"]);
+    const auto datei = _roh.stromDaten(angaben["/FontFile2"], GROESSTER_INHALT);
+    if (!datei) return;
+    const std::vector<Zeichentafel> tafeln = truetypeTafeln(datei->text());
+    std::vector<int> glyphen;
+    std::set<int> da;
+    for (const Zeichentafel& t : tafeln)
+      for (const auto& [_, glyphe] : t.glyphen)
+        if (da.insert(glyphe).second) glyphen.push_back(glyphe);
+    if (glyphen.empty() || std::ranges::is_sorted(glyphen) || !schriftdatei(angaben, datei->text(), glyphen, tafeln))
+      return;
+    dict.setzen("/FontDescriptor", PdfWert::verweis(_roh.neu(std::move(angaben))));
+    _roh.setzen(nummer, std::move(dict));
+  }
+
+  Buchstabennamen namenIn(const PdfWert& schrift) const {  // with their slashes
+    Buchstabennamen aus;
     unsigned hier = 0;
-    for (const PdfWert& w : _roh.array(_roh.wert(dict, "/Encoding")["/Differences"]).liste()) {
+    for (const PdfWert& w : _roh.array(_roh.wert(schrift, "/Encoding")["/Differences"]).liste()) {
       if (const auto zahl = w.ganz())
         hier = unsigned(*zahl);
       else
-        namen[hier++] = w.name();
+        aus[hier++] = w.name();
     }
+    return aus;
+  }
+
+  // The names alone say what these letters are. What one draws may be a whole word.
+  void zeichnungenKuerzen(int nummer, const Folgeschrift& s) {
+    PdfWert dict = _roh.objekt(nummer), neue = PdfWert::dict(), kodierung = _roh.wert(dict, "/Encoding");
+    const PdfWert alte = _roh.dict(dict["/CharProcs"]);
+    std::vector<PdfWert> unterschiede;
+    for (const auto& [code, name] : namenIn(dict)) {
+      if (!s.benutzt.contains(std::string(1, char(code)))) continue;
+      if (const PdfWert& zeichnung = alte[name]; !zeichnung.istNull()) neue.setzen(name, zeichnung);
+      unterschiede.insert(unterschiede.end(), {int64_t(code), PdfWert::name(name)});
+    }
+    if (neue.size() == alte.size()) return;
+    kodierung.setzen("/Differences", PdfWert::liste(std::move(unterschiede)));
+    dict.setzen("/Encoding", std::move(kodierung));
+    dict.setzen("/CharProcs", std::move(neue));
+    _roh.setzen(nummer, std::move(dict));
+  }
+
+  // Letters of Type 3 fonts have names, which some programs take from the text.
+  bool zeichnungenOrdnen(PdfWert& dict, const std::vector<std::string>& folge, const Folgeschrift& s) {
+    const PdfWert alte = _roh.dict(dict["/CharProcs"]);
+    Buchstabennamen namen = namenIn(dict);
     PdfWert neue = PdfWert::dict();
     std::vector<PdfWert> unterschiede;
     for (const std::string& alt : folge) {

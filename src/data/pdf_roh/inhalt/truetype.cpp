@@ -112,22 +112,84 @@ std::string zusammengesetzt(const std::map<std::string, std::string>& tabellen) 
   return aus;
 }
 
+std::map<uint32_t, int> tafelLesen(std::string_view t) {
+  std::map<uint32_t, int> aus;
+  const auto dazu = [&](uint32_t c, uint32_t glyphe) {
+    if (glyphe != 0) aus[c] = int(glyphe);
+  };
+  const uint32_t art = zahl(t, 0, 2);
+  if (art == 0) {
+    for (uint32_t c = 0; c < 256; ++c) dazu(c, zahl(t, 6 + c, 1));
+  } else if (art == 6) {
+    for (uint32_t i = 0, n = zahl(t, 8, 2); i < n; ++i) dazu(zahl(t, 6, 2) + i, zahl(t, 10 + 2 * size_t(i), 2));
+  } else if (art == 4) {
+    const size_t spalte = zahl(t, 6, 2);  // ends, starts, steps, places: one below the other
+    for (size_t i = 0; i < spalte; i += 2) {
+      const uint32_t bis = zahl(t, 14 + i, 2), von = zahl(t, 16 + spalte + i, 2),
+                     schritt = zahl(t, 16 + 2 * spalte + i, 2);
+      const size_t feld = 16 + 3 * spalte + i, ort = zahl(t, feld, 2);
+      for (uint32_t c = von; c <= bis && c != 0xFFFF; ++c) {
+        const uint32_t glyphe = ort ? zahl(t, feld + ort + 2 * size_t(c - von), 2) : c;
+        dazu(c, glyphe || !ort ? (glyphe + schritt) & 0xFFFF : 0);
+      }
+    }
+  } else {
+    throw Beschaedigt();
+  }
+  return aus;
+}
+
+std::string tafelSchreiben(const Zeichentafel& tafel, const std::map<int, uint32_t>& neu) {
+  std::map<uint32_t, uint32_t> glyphen;
+  for (const auto& [c, glyphe] : tafel.glyphen)
+    if (const auto ort = neu.find(glyphe); ort != neu.end()) glyphen[c] = ort->second;
+  const auto klein = [](const auto& g) { return g.first < 256 && g.second < 256; };
+  if (tafel.plattform == 1 && std::ranges::all_of(glyphen, klein)) {
+    std::string aus = text(0, 2) + text(262, 2) + text(0, 2) + std::string(256, '\0');
+    for (const auto& [c, glyphe] : glyphen) aus[6 + c] = char(glyphe);
+    return aus;
+  }
+  glyphen[0xFFFF] = 0;
+  std::string ende, anfang, schritt;
+  for (const auto& [c, glyphe] : glyphen) {
+    ende += text(c, 2);
+    anfang += text(c, 2);
+    schritt += text(glyphe - c, 2);
+  }
+  const auto anzahl = uint32_t(glyphen.size());
+  uint32_t hoch = 1, stufe = 0;
+  for (; hoch * 2 <= anzahl; hoch *= 2) ++stufe;
+  return text(4, 2) + text(16 + 8 * anzahl, 2) + text(0, 2) + text(2 * anzahl, 2) + text(2 * hoch, 2) + text(stufe, 2) +
+         text(2 * (anzahl - hoch), 2) + ende + text(0, 2) + anfang + schritt + std::string(2 * size_t(anzahl), '\0');
+}
+
+std::string cmap(const std::vector<Zeichentafel>& tafeln, const std::map<int, uint32_t>& neu) {
+  std::string kopf = text(0, 2) + text(uint32_t(tafeln.size()), 2), daten;
+  for (const Zeichentafel& t : tafeln) {
+    kopf += text(t.plattform, 2) + text(t.kodierung, 2) + text(uint32_t(4 + 8 * tafeln.size() + daten.size()), 4);
+    daten += tafelSchreiben(t, neu);
+  }
+  return kopf + daten;
+}
+
 }  // namespace
 
-std::optional<Glyphenkarte> truetypeKarte(std::string_view datei) try {
+std::vector<Zeichentafel> truetypeTafeln(std::string_view datei) try {
   const Tabellen t = tabellenVon(datei);
   const std::string_view cmap = tabelle(t, "cmap");
-  const size_t ort = zahl(cmap, 8, 4);
-  if (zahl(cmap, 2, 2) != 1 || zahl(cmap, ort, 2) != 0) return {};
-  Glyphenkarte aus{};
-  for (size_t i = 0; i < aus.size(); ++i) aus[i] = uint8_t(zahl(cmap, ort + 6 + i, 1));
+  std::vector<Zeichentafel> aus;
+  for (size_t i = 0, n = zahl(cmap, 2, 2); i < n; ++i) {
+    const size_t ort = zahl(cmap, 8 + 8 * i, 4);
+    if (ort > cmap.size()) return {};
+    aus.push_back({zahl(cmap, 4 + 8 * i, 2), zahl(cmap, 6 + 8 * i, 2), tafelLesen(cmap.substr(ort))});
+  }
   return aus;
 } catch (const Beschaedigt&) {
   return {};
 }
 
 std::optional<std::string> truetypeOrdnen(std::string_view datei, const std::vector<int>& glyphen,
-                                          const std::optional<Glyphenkarte>& karte) try {
+                                          const std::vector<Zeichentafel>& tafeln) try {
   const Tabellen t = tabellenVon(datei);
   const std::vector<int> folge = mitTeilen(t, glyphen);
   std::map<int, uint32_t> neu;
@@ -156,11 +218,7 @@ std::optional<std::string> truetypeOrdnen(std::string_view datei, const std::vec
   setzen(aus.at("hhea"), 34, uint32_t(folge.size()), 2);
   setzen(aus.at("maxp"), 4, uint32_t(folge.size()), 2);
   aus["post"] = text(0x00030000, 4) + std::string(28, '\0');
-  if (karte) {
-    const auto* codes = reinterpret_cast<const char*>(karte->data());
-    aus["cmap"] = text(0, 2) + text(1, 2) + text(1, 2) + text(0, 2) + text(12, 4) + text(0, 2) + text(262, 2) +
-                  text(0, 2) + std::string(codes, karte->size());
-  }
+  if (!tafeln.empty()) aus["cmap"] = cmap(tafeln, neu);
   return zusammengesetzt(aus);
 } catch (const Beschaedigt&) {
   return {};

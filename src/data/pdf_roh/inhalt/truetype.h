@@ -1,7 +1,7 @@
 // The glyphs of an embedded TrueType font in another order, and only some of them.
 #pragma once
-#include <array>
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -9,13 +9,16 @@
 
 namespace ostrel {
 
-using Glyphenkarte = std::array<uint8_t, 256>;  // the glyph of each code; 0: none
+struct Zeichentafel {  // one of the tables by which a font finds its glyphs
+  uint32_t plattform = 1, kodierung = 0;
+  std::map<uint32_t, int> glyphen{};  // by character or code
+};
+// None when the font has others, too, that are not understood here.
+std::vector<Zeichentafel> truetypeTafeln(std::string_view datei);
 
-// Nothing when the font says it in any other way than by one simple table.
-std::optional<Glyphenkarte> truetypeKarte(std::string_view datei);
-
-// A font with these glyphs, numbered from 1 on; behind them what they are composed of. Nothing when it is damaged.
+// A font with these glyphs, numbered from 1 on; behind them what they are composed of. `tafeln` name them by their old
+// numbers. Nothing when it is damaged.
 std::optional<std::string> truetypeOrdnen(std::string_view datei, const std::vector<int>& glyphen,
-                                          const std::optional<Glyphenkarte>& karte);
+                                          const std::vector<Zeichentafel>& tafeln);
 
 }  // namespace ostrel
