@@ -230,7 +230,10 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
       if (Textwechsel texte = textwechsel(*e); !texte.empty()) f.texte[k] = std::move(texte);
     f.kuerzen = f.kuerzen || s.ersetzt;
   }
-  f.kuerzen = f.kuerzen || da.size() < quelle.geladen.size();
+  const bool weniger = da.size() < quelle.geladen.size();
+  f.sortieren = f.sortieren || weniger ||
+                std::ranges::any_of(f.neue, [](const NeueSeite& s) { return s.ersetzt.has_value(); });
+  f.kuerzen = f.kuerzen || weniger;
   f.ganz = f.ganz || f.kuerzen;
   return neue;
 }
@@ -348,6 +351,7 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   const bool fremdSigniert = s.fuerAndere && signiert;
   f.abgeloest = s.auszug || (buendel && signiert);
   f.ganz = s.auszug || signiert;
+  f.sortieren = s.auszug || geschwaerzt;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
   felderPlanen(f, seiten, signaturenEntfernen || fremdSigniert);
   angabenPlanen(f, seiten, gelesen, s.auszug);

@@ -68,6 +68,7 @@ struct Fortschreibung {
   bool abgeloest = false;  // it is not what was signed
   bool ganz = false;       // something has to vanish: only a new file is without it
   bool kuerzen = false;    // from the pages: what they showed must not stay because others list it
+  bool sortieren = false;  // the letters of its fonts, whose order tells what stood on pages that are gone or redacted
   std::shared_ptr<const PdfSchutz> schutz;
 };
 

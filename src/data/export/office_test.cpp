@@ -203,6 +203,23 @@ TEST(WordExport, SpaltenUnterEinerTabelle) {
   EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
 }
 
+// Boxes beside a list come after it; years beside the entries of a curriculum stay with these.
+TEST(WordExport, NebenEinerListe) {
+  std::string liste;
+  const auto text = [](double x, double y, const std::string& t) {
+    return "BT /F1 14 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  for (int i = 0; i < 5; ++i)
+    liste += text(60, 700 - 20 * i, "\267") + text(80, 700 - 20 * i, "Eintrag Nummer " + std::to_string(i));
+  const auto word = [&](double erste) {
+    const std::string daneben = text(400, erste, "Plus 12 %") + text(400, erste - 60, "Ziel erreicht");
+    return absaetzeText(abwarten(pdfAlsWord(testPdf({{liste + daneben}}), "x")).daten);
+  };
+  const std::string kaesten = word(691), jahre = word(700);
+  EXPECT_GT(kaesten.find("Plus"), kaesten.find("Nummer 4")) << kaesten;
+  EXPECT_LT(jahre.find("Plus"), jahre.find("Nummer 1")) << jahre;
+}
+
 // Word gets the paper and the language of the document, and is told what runs to the left.
 TEST(WordExport, PapierSpracheUndSchreibrichtung) {
   const Bytes pdf =
