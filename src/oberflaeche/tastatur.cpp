@@ -224,6 +224,8 @@ bool tasteEreignis(GdkEventKey* e) {
     unten.erase(t.code);
   }
 
+  if (t.unten && t.wert == taste::tab) gtk_window_set_focus_visible(GTK_WINDOW(gtkFenster()), TRUE);
+
   if (steuerungTaste(t)) return true;
   const auto kopie = anmeldungen;
   for (auto it = kopie.rbegin(); it != kopie.rend(); ++it) {

@@ -35,7 +35,7 @@ struct AnkerKern {
 
 struct TextZiel {  // the field that shows a text
   virtual ~TextZiel() = default;
-  virtual void textZeigen(const std::string& text) = 0;
+  virtual void textZeigen(const std::string& vorher) = 0;  // it is another now
   virtual void auswahlZeigen(size_t von, size_t bis) = 0;
   virtual size_t stelleImFenster(Punkt fenster) = 0;  // the byte there
 };
