@@ -162,7 +162,7 @@ bool steuerungTaste(const Taste& t) {
   if (!ihre || !gtk_window_get_focus_visible(GTK_WINDOW(gtkFenster()))) return false;
   bool ja = false;
   geschuetzt([&] { ja = e->taste(t); });
-  return ja;
+  return ja || ((t.wert == taste::oben || t.wert == taste::unten) && fokusZeile(t.wert == taste::unten));
 }
 
 // The text field that has the focus gets the key as GTK has it.

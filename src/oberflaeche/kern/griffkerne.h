@@ -105,6 +105,7 @@ Element* fokusElement();
 void fokusNachBild(Element& e);      // once it is shown
 void fokusBeginnen();                // in a dialog that does not say where
 bool fokusWeiter(bool rueckwaerts);  // Tab: the next control in the topmost layer
+bool fokusZeile(bool hinab);         // in a list; false: there is none, or no further row in its dialog
 bool fokusPfeil(unsigned wohin);     // left and right as Tab does it, up and down to the nearest control there
 void inSicht(Element& e);            // scrolls the areas around it
 void fokusVerfolgen(GtkWidget* fenster);
