@@ -51,6 +51,8 @@ class FeldEntwurf : public EditorTeil {
   void pflichtUmschalten(const FormFeldPtr& feld);
   PdfPunkt darunter(int seite, const FormFeld& feld) const;  // the way of a copy, as the page is seen
   bool aufDerSeite(int seite, const PdfRechteck& r) const;
+  void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
+  void quellenErgaenzen(const std::map<FormFeldPtr, FormFeldPtr>& summen);
   void duplizieren(int seite, const FormFeldPtr& feld);
   Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
   std::vector<KontextEintrag> ausrichtungen(const Felder& felder, const FormFeldPtr& bezug);

@@ -269,8 +269,8 @@ TEST_F(Formulare, FieldsOfTheFileTakeNewEntriesCaptionsAndActions) {
   zeigbar(datei);
   neuOeffnen();
   EXPECT_EQ(felder()[0]->optionen, (std::vector<std::string>{"B", "Neuer Eintrag"}));
-  EXPECT_EQ(felder()[1]->beschriftung, "Weiter");
-  EXPECT_EQ(felder()[1]->aktion, "url:https://example.org");
+  EXPECT_EQ(felder()[2]->beschriftung, "Weiter");
+  EXPECT_EQ(felder()[2]->aktion, "url:https://example.org");
   EXPECT_EQ(felder()[4]->exportwert, "ja");
   EXPECT_TRUE(felder()[4]->an());
   EXPECT_EQ(felder()[5]->exportwert, "y");
@@ -311,6 +311,17 @@ TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   t->dateiAntwort({werte});
   e->befehlen("formular_importieren");
   EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Ada"; })) << "but filled in";
+}
+
+TEST_F(Formulare, BoxesAreTappedOneBelowTheOther) {
+  st->feldWerkzeugUmschalten(FeldTyp::kontrollkaestchen);
+  const double hoehe = vorgabeGroesse(FeldTyp::kontrollkaestchen).hoehe;
+  for (int i = 0; i < 6; ++i) {
+    tippe({60, 500 - hoehe * i});
+    t->ruhe();
+    t->taste("Enter");
+  }
+  EXPECT_EQ(felder().size(), 6u);
 }
 
 TEST_F(Formulare, NewMenusHoldWhatIsTyped) {
@@ -376,6 +387,24 @@ TEST_F(Formulare, BarcodesNameTheFieldThatDoesNotFit) {
   t->tippe("=QR");
   t->tippe("barcode_ok");
   EXPECT_EQ(felder()[1]->beschriftung, "qr");
+}
+
+TEST_F(Formulare, TheButtonThatIsClickedIsOnWhateverItIsWorth) {
+  std::vector<FormFeldPtr> knoepfe;
+  for (int i = 0; i < 3; ++i)
+    knoepfe.push_back(neuesFeld({.name = "Frage",
+                                 .typ = FeldTyp::optionsfeld,
+                                 .rechteck = {40, 400.0 - 30 * i, 56, 416.0 - 30 * i},
+                                 .wert = "Off",
+                                 .exportwert = i == 2 ? "2" : "0",
+                                 .zustand = "/" + std::to_string(i)}));
+  dazu(knoepfe);
+  st->modusSetzen(Modus::hand);
+  for (size_t i = 0; i < 3; ++i) {
+    tippe({48, 408.0 - 30 * double(i)});
+    t->ruhe();
+    for (size_t k = 0; k < 3; ++k) EXPECT_EQ(felder()[k]->an(), k == i) << i << k;
+  }
 }
 
 TEST_F(Formulare, MenusAndDatesAreChosenWithTheArrowKeys) {

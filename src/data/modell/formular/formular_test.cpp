@@ -344,6 +344,34 @@ TEST(FeldAblage, CopiedTotalsRestOnTheirOwnRow) {
   EXPECT_EQ(kopien[1]->berechnung->felder, (std::vector<std::string>{"Menge2", "Preis2", "Satz"}));
 }
 
+// An order form: its total was copied down before the quantities, and gets another line a week later.
+TEST(FeldAblage, TotalsTakeInWhatIsCopiedAfterThem) {
+  const auto feld = [](const char* name, double x, double y, std::vector<std::string> quellen = {},
+                       const char* art = "") {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 20},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{art, quellen})});
+  };
+  std::vector<FormFeldPtr> seite{feld("Menge", 0, 200), feld("Preis", 60, 200)};
+  for (int i = 0; i < 3; ++i)
+    seite.push_back(
+        feld(i ? ("Gesamt" + std::to_string(i)).c_str() : "Gesamt", 120, 200 - 24 * i, {"Menge", "Preis"}, "PRD"));
+  seite.push_back(feld("Netto", 120, 50, {"Gesamt", "Gesamt1", "Gesamt2"}, "SUM"));
+  const auto quellen = [](const std::map<FormFeldPtr, FormFeldPtr>& neu) {
+    std::map<std::string, std::vector<std::string>> aus;
+    for (const auto& [alt, f] : neu) aus[f->name] = f->berechnung->felder;
+    return aus;
+  };
+  using Quellen = std::map<std::string, std::vector<std::string>>;
+  const std::vector<FormFeldPtr> mengen{feldKopie(*seite[0], "Menge1", {0, -24}),
+                                        feldKopie(*seite[0], "Menge2", {0, -48})};
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[0], seite[0]}, mengen, seite)),
+            (Quellen{{"Gesamt1", {"Menge1", "Preis"}}, {"Gesamt2", {"Menge2", "Preis"}}}));
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {0, -24})}, seite)),
+            (Quellen{{"Netto", {"Gesamt", "Gesamt1", "Gesamt2", "Gesamt3"}}}));
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {100, -24})}, seite)), Quellen());
+}
+
 TEST(FeldAblage, RadioButtonsStayOneChoice) {
   FeldAblage& ablage = FeldAblage::instanz();
   const auto knopf = [](const char* wert) {
