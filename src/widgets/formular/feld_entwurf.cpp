@@ -345,10 +345,10 @@ void FeldEntwurf::ausschneiden(const Felder& felder) {
     if (f->typ == FeldTyp::optionsfeld && !enthalten(alle, f)) alle.push_back(f);
   FeldAblage::instanz().setzen(alle, true);
   e->meldung(tr("{0} Feld(er) ausgeschnitten", {std::to_string(alle.size())}));
-  loeschen(felder);
+  loeschen(felder, true);
 }
 
-void FeldEntwurf::loeschen(const Felder& felder) {
+void FeldEntwurf::loeschen(const Felder& felder, bool kommenWieder) {
   if (!darf()) return;
   const Felder alle = mitGruppen(felder);
   std::set<int> wo;
@@ -356,9 +356,42 @@ void FeldEntwurf::loeschen(const Felder& felder) {
     if (enthalten(alle, f)) wo.insert(seite + 1);
   std::string seiten;
   for (const int n : wo) seiten += (seiten.empty() ? "" : ", ") + tr("Seite {0}", {std::to_string(n)});
-  e->aendern([&] { e->bearbeitung->felderEntfernen(alle); });
+  e->aendern([&] {
+    e->bearbeitung->schrittSofort([&] {
+      const FeldWerte danach = kommenWieder ? FeldWerte() : quellenStreichen(alle);
+      e->bearbeitung->felderEntfernen(alle);
+      e->bearbeitung->feldWerteSetzen(danach);
+    });
+  });
   st().feldAuswahlLeeren();
   if (alle.size() > felder.size()) e->meldung(tr("{0} Feld(er) gelöscht ({1})", {std::to_string(alle.size()), seiten}));
+}
+
+// Some programs add up nothing when one of the fields is missing. A product without a factor would be another one: it
+// ends, and that is said.
+FeldWerte FeldEntwurf::quellenStreichen(const Felder& gehende) {
+  Feldnamen weg;
+  for (const FormFeldPtr& f : gehende) weg.insert(f->name);
+  const auto alle = e->bearbeitung->alleFelder();
+  for (const auto& [seite, f] : alle)
+    if (!enthalten(gehende, f)) weg.erase(f->name);
+  const auto fehlt = [&](const std::string& name) { return weg.contains(name); };
+  FeldWerte leere;
+  std::string beendet;
+  for (const auto& [seite, f] : alle) {
+    if (!f->berechnung || enthalten(gehende, f) || std::ranges::none_of(f->berechnung->felder, fehlt)) continue;
+    const FormFeldPtr neu = f->kopie([&](FeldDaten& d) {
+      std::erase_if(d.berechnung->felder, fehlt);
+      if (d.berechnung->felder.empty() || d.berechnung->art == "PRD") d.berechnung.reset();
+      d.umgebaut = !d.neu;
+    });
+    e->bearbeitung->feldErsetzen(seite, f, neu);
+    if (neu->berechnung) continue;
+    beendet += (beendet.empty() ? "" : ", ") + f->name;
+    leere.setzen(f->name, "");
+  }
+  if (!beendet.empty()) e->meldung(tr("Rechnet nicht mehr, ein Feld fehlt: {0}", {beendet}), {.fehler = true});
+  return leere;
 }
 
 void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {

@@ -45,7 +45,8 @@ class FeldEntwurf : public EditorTeil {
   bool imBlick(const Felder& felder);
   void kopieren(const Felder& felder);
   void ausschneiden(const Felder& felder);
-  void loeschen(const Felder& felder);
+  void loeschen(const Felder& felder, bool kommenWieder = false);
+  FeldWerte quellenStreichen(const Felder& gehende);  // answers what to empty then
   void einfuegen(int seite, std::optional<PdfPunkt> bei = {});
   void ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
   void pflichtUmschalten(const FormFeldPtr& feld);

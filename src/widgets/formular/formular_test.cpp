@@ -369,6 +369,29 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
       << "the second one needs the first";
 }
 
+TEST_F(Formulare, TotalsGoOnWithoutDeletedFields) {
+  const auto rechnet = [](const char* name, double y, const char* art, std::vector<std::string> quellen) {
+    return textfeld(name, y)->kopie([&](FeldDaten& f) { f.berechnung = Berechnung{art, std::move(quellen)}; });
+  };
+  dazu({textfeld("a", 500), textfeld("b", 470), textfeld("Satz", 440), rechnet("Netto", 410, "SUM", {"a", "b"}),
+        rechnet("Steuer", 380, "PRD", {"Netto", "Satz"}), rechnet("Brutto", 350, "SUM", {"Netto", "Steuer"})});
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"a", "100"}, {"b", "50"}, {"Satz", "2"}}); });
+  const auto werte = [&] {
+    std::string aus;
+    for (const FormFeldPtr& f : felder()) aus += f->name + "=" + f->wert + " ";
+    return aus;
+  };
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  menue(felder()[1], "loeschen");
+  EXPECT_EQ(werte(), "a=100 Satz=2 Netto=100 Steuer=200 Brutto=300 ");
+  EXPECT_EQ(felder()[2]->berechnung->felder, std::vector<std::string>{"a"});
+  menue(felder()[1], "loeschen");
+  EXPECT_EQ(werte(), "a=100 Netto=100 Steuer= Brutto=100 ");
+  EXPECT_FALSE(felder()[2]->berechnung);
+  e->bearbeitung->rueckgaengig();
+  EXPECT_EQ(werte(), "a=100 Satz=2 Netto=100 Steuer=200 Brutto=300 ");
+}
+
 // ---------------------------------------------------------------- filling in
 
 TEST_F(Formulare, BarcodesNameTheFieldThatDoesNotFit) {
