@@ -162,6 +162,20 @@ TEST(Rechnen, GroupsScriptsAndChoicesOfOtherPrograms) {
   EXPECT_EQ(ungerechneteFelder(formel), (std::vector<std::string>{"Versand", "s"}));
 }
 
+// Answers that come back as form data name the button by its state, without the slash.
+TEST(Rechnen, PointsOfImportedAnswers) {
+  std::vector<FormFeldPtr> felder{neuesFeld({.name = "Punkte", .berechnung = Berechnung{"SUM", {"Frage"}}})};
+  for (const char* zustand : {"/0", "/1", "/2"})
+    felder.push_back(neuesFeld({.name = "Frage",
+                                .typ = FeldTyp::optionsfeld,
+                                .wert = "Off",
+                                .exportwert = zustand[1] == '1' ? "3" : "0",
+                                .zustand = zustand}));
+  EXPECT_EQ(*neuBerechnen(felder, {{"Frage", "1"}}, {}).finden("Punkte"), "3");
+  EXPECT_EQ(*neuBerechnen(felder, {{"Frage", "/1"}}, {}).finden("Punkte"), "3");
+  EXPECT_EQ(*neuBerechnen(felder, {{"Frage", "2"}}, {}).finden("Punkte"), "0");
+}
+
 // What the file keeps, what is shown, and what typing begins with.
 TEST(Rechnen, TheFieldsFormatDecides) {
   Sprache::einstellen("de");
