@@ -260,6 +260,8 @@ bool PdfBearbeitung::ebeneSichtbar(const std::string& ebene) const {
 void PdfBearbeitung::ebeneSetzen(const std::string& ebene, bool sichtbar) {
   const auto ort = std::ranges::find(_i->ebenen, ebene, &Ebene::name);
   if (ort == _i->ebenen.end() || ort->sichtbar == sichtbar) return;
+  if (sichtbar && ort->wahl != 0)
+    for (Ebene& andere : _i->ebenen) andere.sichtbar = andere.sichtbar && andere.wahl != ort->wahl;
   ort->sichtbar = sichtbar;
   ++_i->staende.ebenen;
 }

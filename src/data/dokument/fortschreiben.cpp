@@ -2,12 +2,14 @@
 // user has changed is added. PDFium draws what is new on empty sheets, from which it comes over.
 #include <algorithm>
 #include <climits>
+#include <set>
 #include <tuple>
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/fortschreibung.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
+#include "data/modell/formular/feld_anordnung.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/feldbilder.h"
@@ -167,11 +169,21 @@ void PdfBearbeitung::Innen::seitePlanen(Fortschreibung& f, int i, int k, const S
   }
   bestand.umzuege = e.umzuege;
   bestand.entfernt = e.entfernteFelder;
-  for (size_t j = 0; j < e.felder.size(); ++j) {
-    if (e.felder[j]->neu)
-      neues.felder.emplace_back(feldMarke(i, j), e.felder[j]);
-    else if (e.felder[j]->bewegt())
-      bestand.verschoben.push_back(e.felder[j]);
+  std::vector<FormFeldPtr> neueFelder;
+  for (const FormFeldPtr& feld : e.felder) {
+    if (feld->neu)
+      neueFelder.push_back(feld);
+    else if (feld->bewegt())
+      bestand.verschoben.push_back(feld);
+  }
+  // Programs that go by the file take Tab through them as one reads. The buttons of a choice are told by their order.
+  std::set<FormFeldPtr> da;
+  for (const FormFeldPtr& platz : tabFolge(neueFelder, tabReihenfolge == "C", int(e.seite->rotation()))) {
+    const FormFeldPtr feld = *std::ranges::find_if(neueFelder, [&](const FormFeldPtr& f) {
+      return !da.contains(f) && (f == platz || (f->typ == FeldTyp::optionsfeld && f->name == platz->name));
+    });
+    da.insert(feld);
+    neues.felder.emplace_back(feldMarke(i, size_t(std::ranges::find(e.felder, feld) - e.felder.begin())), feld);
   }
   if (!neues.leer()) {
     bestand.blatt = int(f.blaetter.size());
@@ -394,8 +406,7 @@ std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
   if (std::ranges::all_of(unterschriebeneFelder(*f.datei), gebrochen)) return {};
   constexpr int kommentareErlaubt = 3;
   const int erlaubt = zertifizierung(*f.datei).value_or(kommentareErlaubt);
-  const bool bricht =
-      f.ganz || f.schutz != f.datei->schutz() || _i->staende.lesehilfe > 0 || uebertritt(f, erlaubt);
+  const bool bricht = f.ganz || f.schutz != f.datei->schutz() || _i->staende.lesehilfe > 0 || uebertritt(f, erlaubt);
   _i->bruch = bricht ? std::optional(speicherstand()) : std::nullopt;
   return bricht && !_i->gebrochenGespeichert ? namen : std::vector<std::string>();
 }

@@ -102,7 +102,7 @@ TEST_F(Fortschreiben, WasEntferntWurdeIstNichtMehrInDerDatei) {
   const std::tuple<const char*, std::function<void()>, std::vector<const char*>> faelle[] = {
       {"Seite", [&] { b->loeschen({0}); }, {"Eins", "geheim1", "tag1", "(A)", "ort1"}},
       {"Kommentar", [&] { b->kommentareLoeschen(true); }, {"fremd2"}},
-      {"Feld", [&] { b->feldEntfernen(0, b->eintraege()[0]->felder[0]); }, {"geheim1"}}};
+      {"Feld", [&] { b->felderEntfernen({b->eintraege()[0]->felder[0]}); }, {"geheim1"}}};
   for (const auto& [was, aendern, weg] : faelle) {
     SCOPED_TRACE(was);
     b = geoeffnet(original);
