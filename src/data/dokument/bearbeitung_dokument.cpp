@@ -331,6 +331,9 @@ int anhaengeAuf(const SeitenListe& seiten) {
   return int(aus);
 }
 
+// Links lead through the document and tell nothing: without them a list of contents is dead.
+bool istEntfernbar(const AnmerkungPtr& a) { return istKommentar(a->art) && a->art != AnmerkungsArt::link; }
+
 template <class Eigene, class Fremde>
 int kommentareOhne(SeitenListe& seiten, Eigene weg, Fremde fremdeWeg) {
   int aus = 0;
@@ -382,6 +385,14 @@ int felderOhne(SeitenListe& seiten, const GeschwaerzterText& text, const Bereini
 }
 
 }  // namespace
+
+int PdfBearbeitung::entfernbareKommentare() const {
+  std::ptrdiff_t anzahl = 0;
+  for (const SeitenEintragPtr& e : eintraege())
+    anzahl += std::ranges::count_if(e->anmerkungen, istEntfernbar) +
+              std::ranges::count_if(e->fremde, [](const auto& f) { return !f->entfernt; });
+  return int(anzahl);
+}
 
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::string> geschwaerzt) {
   const auto text = std::make_shared<const GeschwaerzterText>(geschwaerzt);
@@ -516,8 +527,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
   }
   if (!was.kommentare) co_return aus;
   SeitenListe liste = eintraege();
-  aus.kommentare = kommentareOhne(
-      liste, [](const AnmerkungPtr& a) { return istKommentar(a->art); }, [](const auto&) { return true; });
+  aus.kommentare = kommentareOhne(liste, istEntfernbar, [](const auto&) { return true; });
   if (aus.kommentare) _i->setzen(std::move(liste));
   co_return aus;
 }
