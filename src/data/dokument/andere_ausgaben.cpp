@@ -116,9 +116,10 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA(Sichtwahl wahl) {
   if (const auto& datei = _i->quellen.empty() ? nullptr : _i->quellDaten.at(_i->quellen.front()).datei;
       datei && !_i->signaturenEntfernen)
     if (const std::vector<std::string> namen = signaturNamen(*datei); !namen.empty())
-      aus.hinweise.push_back(tr("Diese Kopie ist nicht mehr digital signiert von: {0}. Für ein signiertes PDF/A erst "
-                                "umwandeln, dann signieren.",
-                                {verbunden(namen, ", ")}));
+      aus.hinweise.push_back(
+          tr("Diese Kopie ist nicht mehr digital signiert von: {0}. Für ein signiertes PDF/A erst "
+             "umwandeln, dann signieren.",
+             {verbunden(namen, ", ")}));
   const Metadaten angaben = metadaten;
   const auto liste = std::make_shared<const SeitenListe>(sichtbare(eintraege(), wahl));
   std::set<std::string> dateien;  // those of pages and comments, too

@@ -147,12 +147,13 @@ TEST(Signatur, SigniertDasLeereFeldAnDerStelle) {
   const Pfx id = o.id("rsa:2048");
   const Bytes formular =
       PdfBau()
-          .abschnitt({"<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] >> >>",
-                      "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 600 800] /CropBox [50 60 500 700] >>",
-                      "<< /Type /Page /Parent 2 0 R /Rotate 90 /Annots [4 0 R 6 0 R] >>",
-                      "<< /Type /Annot /Subtype /Widget /Parent 5 0 R /FT /Sig /T (Mieter) /Rect [100 100 140 300] >>",
-                      "<< /T (Vertrag) /Kids [4 0 R 6 0 R] >>",
-                      "<< /Type /Annot /Subtype /Widget /Parent 5 0 R /FT /Sig /T (Vermieter) /Rect [200 100 240 300] >>"})
+          .abschnitt(
+              {"<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] >> >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 600 800] /CropBox [50 60 500 700] >>",
+               "<< /Type /Page /Parent 2 0 R /Rotate 90 /Annots [4 0 R 6 0 R] >>",
+               "<< /Type /Annot /Subtype /Widget /Parent 5 0 R /FT /Sig /T (Mieter) /Rect [100 100 140 300] >>",
+               "<< /T (Vertrag) /Kids [4 0 R 6 0 R] >>",
+               "<< /Type /Annot /Subtype /Widget /Parent 5 0 R /FT /Sig /T (Vermieter) /Rect [200 100 240 300] >>"})
           .bytes();
   const SignaturAngaben dort{.rechteck = PdfRechteck{70, 0, 110, 180}, .punkt = PdfPunkt{60, 60}};  // 110, 120
   const Bytes eine = signiert(formular, id, dort), zwei = signiert(eine, id, dort);
@@ -197,7 +198,8 @@ TEST(Signatur, InEinemArchivMitIhrenSchriften) {
   const auto datei = [&](const std::string& angaben) {
     return PdfBau()
         .abschnitt({"<< /Type /Catalog /Pages 2 0 R " + angaben + " >>",
-                    "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 600 800] >>", "<< /Type /Page /Parent 2 0 R >>",
+                    "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 600 800] >>",
+                    "<< /Type /Page /Parent 2 0 R >>",
                     "<< /Type /Metadata /Subtype /XML /Length " + std::to_string(xmp.size()) + " >> stream\n" + xmp +
                         "\nendstream"})
         .bytes();

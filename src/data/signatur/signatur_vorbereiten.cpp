@@ -60,9 +60,9 @@ class Aussehen {
                                                " /Matrix [0 -1 1 0 0 0]"};
     const int nummer = _roh.neu();
     const double b = _groesse.breite, h = _groesse.hoehe;
-    PdfWert dict = PdfWert::aus("<< /Type /XObject /Subtype /Form /BBox [" + pdfZahlen({0, 0, b, h}) + "]" +
-                                matrizen[drehung] + " /Resources << " + (_schriftenDabei ? "" : STANDARDSCHRIFTEN) +
-                                " >> >>");
+    PdfWert dict =
+        PdfWert::aus("<< /Type /XObject /Subtype /Form /BBox [" + pdfZahlen({0, 0, b, h}) + "]" + matrizen[drehung] +
+                     " /Resources << " + (_schriftenDabei ? "" : STANDARDSCHRIFTEN) + " >> >>");
     PdfWert objekte;
     std::string inhalt;
     if (_a.rechteck) {
