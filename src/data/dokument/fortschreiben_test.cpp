@@ -391,6 +391,9 @@ TEST_F(Fortschreiben, NenntDieSignaturenDieUngueltigWerden) {
                          "<< /Type /Annot /Subtype /Text /Contents (fremd) /Rect [20 30 40 50] >>"},
                         "/AcroForm << /Fields [8 0 R] /SigFlags 3 >>"));
   const std::vector<std::string> ada{"Ada"};
+  EXPECT_TRUE(std::ranges::any_of(abwarten(b->speichernAlsPdfA()).hinweise, [](const std::string& h) {
+    return h.find("Ada") != std::string::npos;
+  })) << "an archived copy is not signed any more";
   b->anmerkungHinzufuegen(0, testRechteck());
   EXPECT_TRUE(b->gebrocheneSignaturen().empty());
   b->seitenTextHinzufuegen(0, {.position = {100, 100}, .text = "zuzüglich 5.000 EUR Honorar"});

@@ -248,14 +248,16 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
       f.beschriftungen->empty() ? roh.katalogSetzen("/PageLabels", {})
                                 : seitenbeschriftungenSchreiben(roh, pageLabelsDict(*f.beschriftungen));
     });
-  d.lauf(trSpaeter("Ebenen"), [&] { ebenenAendern(roh, f.alteEbenen, f.ebenen); });
+  d.lauf(trSpaeter("Ebenen"), [&] {
+    ebenenAendern(roh, f.alteEbenen, f.ebenen);
+    ebenennamenTilgen(roh, f.geleerteEbenen);
+  });
   roh.nurNeues = false;
   if (roh.geaendert()) d.lauf(trSpaeter("Kommentare"), [&] { verwaistesTilgen(roh, f); });
   d.lauf(trSpaeter("Lesehilfe"), [&] { lesehilfeSchreiben(roh, f.lesehilfe, f.felderBeschriften); });
   if (roh.geaendert() || f.metadaten != f.alteMetadaten)
     d.lauf(trSpaeter("Dokumenteigenschaften"), [&] { angabenAendern(roh, f.alteMetadaten, f.metadaten); });
-  if (!f.getilgt.empty())
-    d.lauf(trSpaeter("Links"), [&] { geschwaerztesTilgen(roh, GeschwaerzterText(f.getilgt)); });
+  if (!f.getilgt.empty()) d.lauf(trSpaeter("Links"), [&] { geschwaerztesTilgen(roh, GeschwaerzterText(f.getilgt)); });
   spurenTilgen(d, f.ohneAngaben, f.metadaten.empty(), f.ohneAktionsSkripte, f.ohneZuordnungen);
 }
 

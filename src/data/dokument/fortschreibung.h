@@ -59,6 +59,7 @@ struct Fortschreibung {
   Lesehilfe lesehilfe;
   bool felderBeschriften = false;
   bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
+  std::set<std::string> geleerteEbenen{};
   std::vector<std::string> getilgt{};  // redacted texts that nothing else may tell
   Ebenen alteEbenen, ebenen;
   std::set<int> entfernteAnhaenge;
