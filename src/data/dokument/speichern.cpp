@@ -221,6 +221,7 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
   const SchreibOptionen& o = a.optionen;
   const SeitenListe& alle = o.dokument ? *o.dokument : seiten;
   const std::unordered_map<int64_t, int> ziele = linkOrte(b, alle);
+  a.kennungen.teile = b.seitenteile(alle);
   std::map<std::shared_ptr<PdfDocument>, int> nummern;
   std::map<std::shared_ptr<PdfDocument>, std::set<int>> benutzte;
   for (int i = 0; i < int(seiten.size()); ++i) {
@@ -234,7 +235,7 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
     const auto [nummer, neu] = nummern.try_emplace(daten->first, int(nummern.size()));
     if (neu) {
       a.quellen[nummer->second] = daten->second.datei;
-      a.kennungen[nummer->second] = daten->second.kennungen;
+      a.kennungen.nachQuelle[nummer->second] = daten->second.kennungen;
     }
     const auto ziel = ziele.find(b.seitenKennung(seite));
     a.herkunft.push_back(SeitenHerkunft{
