@@ -41,6 +41,9 @@ struct Sicherung {
 
 SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& werte, bool auchNurLesen);
 
+// Whether nothing but what was said below the comment is new.
+bool siehtGleichAus(const Anmerkung& vorher, const Anmerkung& a);
+
 struct PdfBearbeitung::Innen : DokumentAngaben {
   explicit Innen(PdfBearbeitung& b) : b(b) {}
   PdfBearbeitung& b;

@@ -80,17 +80,6 @@ Notizwechsel notizwechsel(const FremdeAnmerkung& vorher, const FremdeAnmerkung& 
   return aus;
 }
 
-// Whether nothing but what was said below it is new.
-bool siehtGleichAus(const Anmerkung& vorher, const Anmerkung& a) {
-  return *vorher.kopie([&](AnmerkungsDaten& d) {
-    d.antworten = a.antworten;
-    d.status = a.status;
-    d.statusAutor = a.statusAutor;
-    d.statusZeit = a.statusZeit;
-    d.markiert = a.markiert;
-  }) == a;
-}
-
 // As the private data have it: what others said stands in their notes alone.
 AnmerkungPtr nurEigeneAntworten(const AnmerkungPtr& a, const std::vector<Antwort>& vorher,
                                 const std::vector<Notizstelle>& stellen) {

@@ -370,22 +370,28 @@ TEST_F(FremdeEintraege, NotizenAufFotosBleibenDarauf) {
 TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   const auto b = geoeffnet(pdf);
   std::vector<AnmerkungPtr> zurueck;
+  const AnmerkungPtr davor = b->eintraege()[0]->anmerkungen.at(0);
   for (const AnmerkungPtr& a : b->eintraege()[0]->anmerkungen)
     zurueck.push_back(a->kopie([&](AnmerkungsDaten& d) {
       d.name = b->nameVon(a);
       d.text = istMessung(a->art) ? a->messText() : a->text;
       d.antworten.push_back({"Bo", "Ja", FRUEH});
     }));
-  zurueck.back() = zurueck.back()->kopie([](AnmerkungsDaten& d) { d.text = "mit anderen Worten"; });
+  zurueck.back() = zurueck.back()->kopie([](AnmerkungsDaten& d) {
+    d.text = "mit anderen Worten";
+    d.geaendert = FRUEH;
+  });
   const size_t vorher = zurueck.size();
   b->kommentareEinlesen({{0, zurueck}});
   b->kommentareEinlesen({{0, zurueck}});
   const auto jetzt = b->eintraege()[0]->anmerkungen;
   ASSERT_EQ(jetzt.size(), vorher + 1);
   EXPECT_EQ(texte(*jetzt[0]), Texte{"Ja"});
+  EXPECT_EQ(b->zeitenVon(*jetzt[0]), b->zeitenVon(*davor)) << "an answer does not change what it answers";
   EXPECT_EQ(texte(*jetzt[1]), (Texte{"eins", "zwei", "Ja"}));
   EXPECT_EQ(texte(*jetzt[vorher - 1]), (Texte{"eins", "zwei"}));
   EXPECT_EQ(jetzt[vorher]->text, "mit anderen Worten");
+  EXPECT_EQ(b->zeitenVon(*jetzt[vorher]).second, FRUEH);
   EXPECT_NE(b->nameVon(jetzt[vorher]), b->nameVon(jetzt[vorher - 1]));
 }
 

@@ -148,6 +148,16 @@ void PdfBearbeitung::Innen::vererben(const SeitenListe& neu) {
     if ((*eintraege)[i]->kennung == neu[i]->kennung) vererben(*(*eintraege)[i], *neu[i]);
 }
 
+bool siehtGleichAus(const Anmerkung& vorher, const Anmerkung& a) {
+  return *vorher.kopie([&](AnmerkungsDaten& d) {
+    d.antworten = a.antworten;
+    d.status = a.status;
+    d.statusAutor = a.statusAutor;
+    d.statusZeit = a.statusZeit;
+    d.markiert = a.markiert;
+  }) == a;
+}
+
 void PdfBearbeitung::Innen::vererben(const SeitenEintrag& vorher, const SeitenEintrag& nachher) {
   if (&vorher == &nachher) return;
   const auto ohne = [](std::vector<AnmerkungPtr> liste, const std::vector<AnmerkungPtr>& andere) {
@@ -165,6 +175,10 @@ void PdfBearbeitung::Innen::vererben(const SeitenEintrag& vorher, const SeitenEi
     const AnmerkungPtr alt = da != alte.end() ? *da : jede ? alte[j] : nullptr;
     if (!alt) continue;
     Erbe& erbe = erben[neue[j]] = {neue[j]->erstellt ? neue[j]->erstellt : b.zeitenVon(*alt).first, {}};
+    if (const auto s = stempel.find(alt); s != stempel.end() && siehtGleichAus(*alt, *neue[j])) {
+      const Stempel wieVorher = s->second;  // an answer does not change what it answers
+      stempel.try_emplace(neue[j], wieVorher);
+    }
     // Those of a page that was written anew have their places in the new file.
     if (alt->name == name && vorher.seite->document() == nachher.seite->document()) erbe.vorfahr = vorfahr(alt);
   }
