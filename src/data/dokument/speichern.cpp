@@ -23,6 +23,7 @@
 #include "data/pdfium/fremdbild.h"
 #include "data/pdfium/fremdes_schreiben.h"
 #include "data/pdfium/gezeigtes.h"
+#include "data/pdfium/notizen_uebernehmen.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
 #include "grund/akzente.h"
@@ -407,6 +408,11 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
   Durchgaenge d{roh, hinweise};
   const SchreibOptionen& o = a.optionen;
   if (o.mitAnmerkungen) {
+    d.lauf(trSpaeter("Kommentare"), [&] {
+      SeitenHerkuenfte herkunft = a.herkunft;
+      for (const auto& [i, flaechen] : o.schwaerzung) herkunft.at(size_t(i)).reset();  // they might tell it
+      notizenUebernehmen(roh, herkunft, a.quellen);
+    });
     for (std::string& text : ausQuellenUebernehmen(roh, a.herkunft, a.quellen, a.ohneTags, a.kennungen,
                                                    o.linkSeiten ? &linkSeiten : nullptr))
       hinweise.push_back(std::move(text));
