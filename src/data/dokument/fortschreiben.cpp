@@ -82,17 +82,6 @@ Notizwechsel notizwechsel(const FremdeAnmerkung& vorher, const FremdeAnmerkung& 
   return aus;
 }
 
-// Whether nothing but what was said below it is new.
-bool siehtGleichAus(const Anmerkung& vorher, const Anmerkung& a) {
-  return *vorher.kopie([&](AnmerkungsDaten& d) {
-    d.antworten = a.antworten;
-    d.status = a.status;
-    d.statusAutor = a.statusAutor;
-    d.statusZeit = a.statusZeit;
-    d.markiert = a.markiert;
-  }) == a;
-}
-
 // As the private data have it: what others said stands in their notes alone.
 AnmerkungPtr nurEigeneAntworten(const AnmerkungPtr& a, const std::vector<Antwort>& vorher,
                                 const std::vector<Notizstelle>& stellen) {
@@ -233,7 +222,7 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
     if (vorher != quelle.kennungen.end() && da.insert(k).second) s.ersetzt = k;
     s.fremd =
         woher != quellDaten.end() && woher->second.eingetauscht.contains(e->seite->pageNumber() - 1) && !s.ohneTags;
-    if (s.ersetzt && !s.fremd && woher != quellDaten.end())
+    if (!s.fremd && woher != quellDaten.end())
       if (const auto v = woher->second.verlegt.find(e->seite->pageNumber() - 1); v != woher->second.verlegt.end())
         s.verlegt = v->second;
     s.geschwaerzt = s.ersetzt && !s.fremd && woher != quellDaten.end() &&
@@ -455,6 +444,11 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::neueSeitenSchreiben(SeitenListe neue, Seit
     const auto ort = orte.find(kennung);
     f->linkSeiten.push_back(ort == orte.end() ? std::nullopt : std::optional(size_t(ort->second)));
   }
+  const Seitenteile teile = b.seitenteile(*stand);
+  const std::vector<int64_t>& kennungen = quellDaten.at(quellen.front()).kennungen;
+  for (size_t k = 0; k < kennungen.size(); ++k)
+    if (const auto hier = teile.nachSeite.find(kennungen[k]); hier != teile.nachSeite.end())
+      for (const Seitenteil& t : hier->second) f->teile[int(k)].emplace_back(t.flaeche, size_t(orte.at(t.kennung)));
   co_return pdf;
 }
 
