@@ -156,6 +156,12 @@ bool gehtWeiter(const std::string& text, const std::string& danach) {
          !klein.teile(danach.substr(0, 4)).empty();
 }
 
+// Totals below one another, each with its label.
+bool endetMitBetrag(const std::string& text) {
+  static const Muster betrag("\\d[.,]\\d\\d(?:\\s?(?:€|EUR|\\$|£|CHF))?$");
+  return !betrag.teile(text.substr(text.size() - std::min<size_t>(text.size(), 12))).empty();
+}
+
 // "Vor- und Nachteile": the hyphen stands for a word left out.
 bool beginntMitBindewort(const std::string& text) {
   static const std::set<std::string> worte{"und", "oder", "sowie", "bzw.", "bis", "and", "or",
@@ -216,7 +222,8 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
                           block.box.oben > davorige->box.unten && gehtWeiter(aus.back().text, text);
       static const Muster adresse(
           "^(?:\\S+@\\S+|www\\.\\S+|https?:\\S+)$");  // small letters, but no sentence that goes on
-      const bool eigene = !neu && !z.rand && !adresse.teile(text).empty();
+      const bool eigene = !neu && !z.rand &&
+                          (!adresse.teile(text).empty() || (endetMitBetrag(text) && endetMitBetrag(aus.back().text)));
       if ((neu && !weiter) || eigene) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
       neu = false;
       zeileAnhaengen(aus.back().text, text);
@@ -229,6 +236,7 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
 
 void stricheAufloesen(std::vector<std::string*> texte, bool deutsch) {
   static const Muster stelle("([\\p{L}\\d]+)-\\x02([\\p{L}\\d]+)");
+  if (std::ranges::none_of(texte, [](const std::string* t) { return t->find(char(TRENNMARKE)) != t->npos; })) return;
   std::set<std::string> worte;
   for (const std::string* text : texte)
     for (const std::string& wort : woerter(klein(*text))) {

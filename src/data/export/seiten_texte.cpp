@@ -4,7 +4,10 @@
 #include <set>
 
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/export/absaetze_lesen.h"
 #include "data/export/word_export.h"
+#include "data/modell/text/silbentrennung.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
@@ -79,9 +82,14 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuel
         continue;
       }
     }
-    aus.push_back(co_await sichtbarerText(seite));
+    aus.push_back(mitOffenenStrichen(co_await rohtext(seite)));
   }
   co_await dokument->dispose();
+  co_await imHintergrund([&] {
+    std::vector<std::string*> texte;
+    for (std::string& text : aus) texte.push_back(&text);
+    stricheAufloesen(texte, textsprache(pdf, texte) == "de-DE");
+  });
   co_return aus;
 }
 
@@ -110,18 +118,42 @@ Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
   co_return aus;
 }
 
-std::string ohneTrennmarken(std::u16string_view text) {
+std::string mitOffenenStrichen(std::u16string_view text) {
   static const Muster worttrennung(std::string("(?<=\\p{L})") + char(TRENNMARKE) + "(?=\\p{Ll})");
   std::u16string aus;
   size_t ab = 0;
-  if (text.find(TRENNMARKE) != text.npos) {
+  const auto dazu = [&](size_t bis) {
+    aus += text.substr(ab, bis - ab);
+    std::replace(aus.end() - std::ptrdiff_t(bis - ab), aus.end(), TRENNMARKE, u'-');
+    ab = bis;
+  };
+  if (text.find(TRENNMARKE) != text.npos)
     for (const MusterTreffer& t : worttrennung.alle(text)) {
-      aus += text.substr(ab, t.von - ab);
-      ab = t.bis;
+      dazu(t.bis);
+      aus += TRENNMARKE;
     }
+  dazu(text.size());
+  return ohneSymbolschrift(zuUtf8(aus));
+}
+
+std::string ohneTrennmarken(std::u16string_view text) {
+  std::string aus = mitOffenenStrichen(text);
+  stricheAufloesen({&aus}, true);
+  return aus;
+}
+
+std::string textsprache(const Bytes& pdf, const std::vector<std::string*>& texte) {
+  constexpr size_t genug = 20'000;
+  std::string text, sprache;
+  for (const std::string* t : texte)
+    if (text.size() < genug) text += *t + " ";
+  try {
+    const PdfDatei datei(pdf);
+    sprache = getrimmt(datei.wert(datei.katalog(), "/Lang").text());
+  } catch (const std::exception&) {  // the text tells alone
   }
-  aus += text.substr(ab);
-  return ohneSymbolschrift(mitTrennstrichen(zuUtf8(aus)));
+  if (sprache.empty()) sprache = Sprache::aktiv();
+  return deutscherText(sprache, text) ? "de-DE" : sprache;
 }
 
 std::string ohneSymbolschrift(std::string_view text) {

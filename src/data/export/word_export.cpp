@@ -9,7 +9,6 @@
 #include "data/export/office_paket.h"
 #include "data/export/seiten_texte.h"
 #include "data/modell/text/silbentrennung.h"
-#include "data/pdf_roh/datei/pdf_datei.h"
 #include "engine/dokument.h"
 #include "grund/leserichtung.h"
 #include "grund/muster.h"
@@ -43,11 +42,13 @@ std::vector<WordAbsatz> ausRohtext(const std::string& text) {
 
 // Of a scan first what was recognised in it, then what was written onto it. Recognised letters are of any height.
 std::vector<WordAbsatz> absaetzeVon(const SichtbareZeilen& zeilen) {
+  const auto vonSeite = [](const std::vector<WordAbsatz>& absaetze, const std::vector<TextZeile>& sonst) {
+    return absaetze.empty() ? absaetzeBilden(sonst) : absaetze;
+  };
   std::vector<WordAbsatz> aus;
-  if (zeilen.scan) aus = absaetzeBilden(zeilen.erkannt);
+  if (zeilen.scan) aus = vonSeite(zeilen.erkannteAbsaetze, zeilen.erkannt);
   for (WordAbsatz& a : aus) a.ueberschrift = false;
-  const bool bekannt = !zeilen.absaetze.empty();
-  std::ranges::move(bekannt ? zeilen.absaetze : absaetzeBilden(zeilen.gerade), std::back_inserter(aus));
+  std::ranges::move(vonSeite(zeilen.absaetze, zeilen.gerade), std::back_inserter(aus));
   std::ranges::move(absaetzeBilden(zeilen.andere), std::back_inserter(aus));
   return aus;
 }
@@ -157,21 +158,6 @@ struct WordSeite {
   Papier papier{};
 };
 
-std::string wortsprache(const Bytes& pdf, const std::vector<WordSeite>& seiten) {
-  constexpr size_t genug = 20'000;
-  std::string text, sprache;
-  for (const WordSeite& s : seiten)
-    for (const WordAbsatz& a : s.absaetze)
-      if (text.size() < genug) text += a.text + " ";
-  try {
-    const PdfDatei datei(pdf);
-    sprache = getrimmt(datei.wert(datei.katalog(), "/Lang").text());
-  } catch (const std::exception&) {  // the text tells alone
-  }
-  if (sprache.empty()) sprache = Sprache::aktiv();
-  return deutscherText(sprache, text) ? "de-DE" : sprache;
-}
-
 Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& titel, const std::string& sprache) {
   std::string text;
   std::vector<const SeitenBild*> bilder;
@@ -216,13 +202,15 @@ Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& tite
 
 }  // namespace
 
-Aufgabe<std::string> absatzweise(PdfPagePtr seite) {
+Aufgabe<std::string> absatzweise(PdfPagePtr seite, std::string sprache) {
   const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
-  const std::vector<WordAbsatz> absaetze = co_await imHintergrund([&zeilen] { return absaetzeVon(zeilen); });
-  if (absaetze.empty()) co_return co_await sichtbarerText(seite);
-  std::string aus;
-  for (const WordAbsatz& a : absaetze) aus += a.text + "\n\n";
-  co_return aus;
+  std::string aus = co_await imHintergrund([&] {
+    std::string text;
+    for (const WordAbsatz& a : absaetzeVon(zeilen)) text += a.text + "\n\n";
+    stricheAufloesen({&text}, deutscherText(sprache, text));
+    return text;
+  });
+  co_return aus.empty() ? co_await sichtbarerText(seite) : aus;
 }
 
 Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt fortschritt) {
@@ -252,10 +240,10 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
   });
   co_await dokument->dispose();
   aus.daten = co_await imHintergrund([&] {
-    const std::string sprache = wortsprache(pdf, seiten);
     std::vector<std::string*> texte;
     for (WordSeite& s : seiten)
       for (WordAbsatz& a : s.absaetze) texte.push_back(&a.text);
+    const std::string sprache = textsprache(pdf, texte);
     stricheAufloesen(texte, sprache == "de-DE");
     return docxErzeugen(seiten, titel, sprache);
   });
