@@ -401,7 +401,7 @@ std::string textAusZeilen(const std::vector<TextZeile>& alle) {
     }
     aus += getrimmt(zeilen[i].text);
   }
-  return mitOffenenStrichen(zuUtf16(aus));
+  return ohneTrennmarken(zuUtf16(aus));
 }
 
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& alle) {

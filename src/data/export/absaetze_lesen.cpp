@@ -141,6 +141,12 @@ std::string verbundeneStuecke(std::vector<TextZeile> stuecke) {
   return aus;
 }
 
+// Totals below one another, each with its label.
+bool endetMitBetrag(const std::string& text) {
+  static const Muster betrag("\\d[.,]\\d\\d(?:\\s?(?:€|EUR|\\$|£|CHF))?$");
+  return !betrag.teile(text.substr(text.size() - std::min<size_t>(text.size(), 12))).empty();
+}
+
 double ueblicheGroesse(const Seitenaufbau& aufbau) {
   std::vector<double> groessen;
   for (const Seitenaufbau::Zeile& z : aufbau.zeilen()) groessen.insert(groessen.end(), z.text.size(), z.groesse);
@@ -154,12 +160,6 @@ bool gehtWeiter(const std::string& text, const std::string& danach) {
   static const Muster satzende("[.!?:;]$"), klein("^\\p{Ll}");
   return satzende.teile(text.substr(text.size() - std::min<size_t>(text.size(), 8))).empty() &&
          !klein.teile(danach.substr(0, 4)).empty();
-}
-
-// Totals below one another, each with its label.
-bool endetMitBetrag(const std::string& text) {
-  static const Muster betrag("\\d[.,]\\d\\d(?:\\s?(?:€|EUR|\\$|£|CHF))?$");
-  return !betrag.teile(text.substr(text.size() - std::min<size_t>(text.size(), 12))).empty();
 }
 
 // "Vor- und Nachteile": the hyphen stands for a word left out.
@@ -236,7 +236,6 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
 
 void stricheAufloesen(std::vector<std::string*> texte, bool deutsch) {
   static const Muster stelle("([\\p{L}\\d]+)-\\x02([\\p{L}\\d]+)");
-  if (std::ranges::none_of(texte, [](const std::string* t) { return t->find(char(TRENNMARKE)) != t->npos; })) return;
   std::set<std::string> worte;
   for (const std::string* text : texte)
     for (const std::string& wort : woerter(klein(*text))) {

@@ -626,17 +626,6 @@ TEST(SeitenAusgabe, WerteStehenBeiIhrenFeldern) {
   EXPECT_TRUE(ausgefuellteSeiten(dokument->eintraege()).empty());
 }
 
-// What is read on one line stays the word that was written.
-TEST(SeitenAusgabe, StricheAmZeilenende) {
-  const auto text = [](const std::string& a, const std::string& b) {
-    return abwarten(seitenTexte(testPdf({{"BT /F1 12 Tf 72 700 Td (" + a + ") Tj 0 -14 Td (" + b + ") Tj ET"}}))).at(0);
-  };
-  EXPECT_EQ(text("as agreed with the owner we will re-", "sign the lease of the house"),
-            "as agreed with the owner we will re-sign the lease of the house");
-  EXPECT_EQ(text("das ist mit dem Mieter die Verein-", "barung und nicht mehr"),
-            "das ist mit dem Mieter die Vereinbarung und nicht mehr");
-}
-
 TEST(SeitenAusgabe, TexteUndTeile) {
   Sprache::einstellen("de");
   EXPECT_EQ(ohneTrennmarken(u"Ver\2arbeitung Nord\2Süd 2\2 3"), "Verarbeitung Nord-Süd 2- 3");

@@ -4,10 +4,7 @@
 #include <set>
 
 #include "data/dokument/pdf_bearbeitung.h"
-#include "data/export/absaetze_lesen.h"
 #include "data/export/word_export.h"
-#include "data/modell/text/silbentrennung.h"
-#include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
@@ -82,14 +79,9 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuel
         continue;
       }
     }
-    aus.push_back(mitOffenenStrichen(co_await rohtext(seite)));
+    aus.push_back(co_await sichtbarerText(seite));
   }
   co_await dokument->dispose();
-  co_await imHintergrund([&] {
-    std::vector<std::string*> texte;
-    for (std::string& text : aus) texte.push_back(&text);
-    stricheAufloesen(texte, textsprache(pdf, texte) == "de-DE");
-  });
   co_return aus;
 }
 
@@ -118,42 +110,18 @@ Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
   co_return aus;
 }
 
-std::string mitOffenenStrichen(std::u16string_view text) {
+std::string ohneTrennmarken(std::u16string_view text) {
   static const Muster worttrennung(std::string("(?<=\\p{L})") + char(TRENNMARKE) + "(?=\\p{Ll})");
   std::u16string aus;
   size_t ab = 0;
-  const auto dazu = [&](size_t bis) {
-    aus += text.substr(ab, bis - ab);
-    std::replace(aus.end() - std::ptrdiff_t(bis - ab), aus.end(), TRENNMARKE, u'-');
-    ab = bis;
-  };
-  if (text.find(TRENNMARKE) != text.npos)
+  if (text.find(TRENNMARKE) != text.npos) {
     for (const MusterTreffer& t : worttrennung.alle(text)) {
-      dazu(t.bis);
-      aus += TRENNMARKE;
+      aus += text.substr(ab, t.von - ab);
+      ab = t.bis;
     }
-  dazu(text.size());
-  return ohneSymbolschrift(zuUtf8(aus));
-}
-
-std::string ohneTrennmarken(std::u16string_view text) {
-  std::string aus = mitOffenenStrichen(text);
-  stricheAufloesen({&aus}, true);
-  return aus;
-}
-
-std::string textsprache(const Bytes& pdf, const std::vector<std::string*>& texte) {
-  constexpr size_t genug = 20'000;
-  std::string text, sprache;
-  for (const std::string* t : texte)
-    if (text.size() < genug) text += *t + " ";
-  try {
-    const PdfDatei datei(pdf);
-    sprache = getrimmt(datei.wert(datei.katalog(), "/Lang").text());
-  } catch (const std::exception&) {  // the text tells alone
   }
-  if (sprache.empty()) sprache = Sprache::aktiv();
-  return deutscherText(sprache, text) ? "de-DE" : sprache;
+  aus += text.substr(ab);
+  return ohneSymbolschrift(mitTrennstrichen(zuUtf8(aus)));
 }
 
 std::string ohneSymbolschrift(std::string_view text) {

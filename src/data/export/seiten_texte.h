@@ -30,11 +30,8 @@ Aufgabe<std::vector<std::string>> seitenTexte(Bytes pdf, std::set<int> ausgefuel
 std::set<int> ausgefuellteSeiten(const SeitenListe& seiten);
 Aufgabe<std::string> sichtbarerText(PdfPagePtr seite);        // without hidden layers
 Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf);  // of the same texts
-// The engine marks hyphens at the ends of lines. Those that may divide a word stay open until `stricheAufloesen`.
-std::string mitOffenenStrichen(std::u16string_view text);
-std::string ohneTrennmarken(std::u16string_view text);  // as German words are joined again
-// In which most of these texts are written: what they say themselves, else what the file says, else the window's.
-std::string textsprache(const Bytes& pdf, const std::vector<std::string*>& texte);
+// The engine marks hyphens at the ends of lines: words are joined again, other hyphens stay.
+std::string ohneTrennmarken(std::u16string_view text);
 // Symbol fonts keep their bullets and ticks where no other font has a sign.
 std::string ohneSymbolschrift(std::string_view text);
 std::string textZusammensetzen(const std::vector<std::string>& texte,

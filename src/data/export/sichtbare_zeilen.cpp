@@ -496,7 +496,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
   SichtbareZeilen aus{
       .absaetze = vomAufbau(aufbauten, zeilen, texte, viertel), .scan = bilder > 0.7, .bilder = bilder > 0.04};
   if (!texte.ungesehene().empty()) {  // below the picture of a scan, or invisible
-    const std::vector<Seitenaufbau> unter = aufbauVonErkanntem(seite, texte, versteckt);
+    const std::vector<Seitenaufbau> unter = seitenaufbau(seite, texte.ungesehene(), texte, versteckt);
     if (aus.absaetze.empty()) aus.absaetze = vomAufbau(unter, zeilen, texte, viertel);
     aus.erkannteAbsaetze = vomAufbau(unter, erkannte, texte, viertel);
   }

@@ -9,6 +9,7 @@
 #include "data/export/office_paket.h"
 #include "data/export/seiten_texte.h"
 #include "data/modell/text/silbentrennung.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "engine/dokument.h"
 #include "grund/leserichtung.h"
 #include "grund/muster.h"
@@ -158,6 +159,21 @@ struct WordSeite {
   Papier papier{};
 };
 
+std::string wortsprache(const Bytes& pdf, const std::vector<WordSeite>& seiten) {
+  constexpr size_t genug = 20'000;
+  std::string text, sprache;
+  for (const WordSeite& s : seiten)
+    for (const WordAbsatz& a : s.absaetze)
+      if (text.size() < genug) text += a.text + " ";
+  try {
+    const PdfDatei datei(pdf);
+    sprache = getrimmt(datei.wert(datei.katalog(), "/Lang").text());
+  } catch (const std::exception&) {  // the text tells alone
+  }
+  if (sprache.empty()) sprache = Sprache::aktiv();
+  return deutscherText(sprache, text) ? "de-DE" : sprache;
+}
+
 Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& titel, const std::string& sprache) {
   std::string text;
   std::vector<const SeitenBild*> bilder;
@@ -240,10 +256,10 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
   });
   co_await dokument->dispose();
   aus.daten = co_await imHintergrund([&] {
+    const std::string sprache = wortsprache(pdf, seiten);
     std::vector<std::string*> texte;
     for (WordSeite& s : seiten)
       for (WordAbsatz& a : s.absaetze) texte.push_back(&a.text);
-    const std::string sprache = textsprache(pdf, texte);
     stricheAufloesen(texte, sprache == "de-DE");
     return docxErzeugen(seiten, titel, sprache);
   });

@@ -41,7 +41,7 @@ Aufgabe<std::string> absatzweise(PdfPagePtr seite, std::string sprache);
 std::vector<std::vector<TextZeile>> reihenBilden(const std::vector<TextZeile>& zeilen);
 // Lines of one page in the order in which they are read: columns of running text one after another, tables row by row.
 std::vector<TextZeile> inLesefolge(const std::vector<TextZeile>& zeilen);
-std::string textAusZeilen(const std::vector<TextZeile>& zeilen);  // in that order, with `mitOffenenStrichen`
+std::string textAusZeilen(const std::vector<TextZeile>& zeilen);  // in that order
 std::vector<WordAbsatz> absaetzeBilden(const std::vector<TextZeile>& zeilen);
 
 }  // namespace ostrel

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <deque>
 #include <numeric>
 
 #include "data/modell/text/absatz.h"
@@ -17,6 +18,7 @@ namespace ostrel {
 
 namespace {
 
+constexpr double BUENDIG = 1.5;  // points between edges that count as aligned
 constexpr double DUENN = 3;      // points: a rule, no frame
 
 double ueberdeckung(double a, double b, double c, double d) { return std::min(b, d) - std::max(a, c); }
@@ -46,7 +48,6 @@ struct Wortlaut {
     listenzeichen = istListenzeichen(erstes);
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
     mitten = beginntMitten(zeichen[0]);
-    rechtsBeginnend = buchstabeVonRechts(zeichen[0]);
     const auto einheiten = [](std::u32string_view s) {  // of UTF-16
       return double(s.size()) + double(std::ranges::count_if(s, [](char32_t c) { return c > 0xFFFF; }));
     };
@@ -57,9 +58,45 @@ struct Wortlaut {
   bool mitten = false;  // sentences go on like this from line to line; entries, names and numbers seldom do
   bool listenzeichen = false, punkt = false;  // begins with the sign of a list; with one that is no dash or number
   bool verzeichnis, vonRechts = false, buchstaben = false;
-  bool rechtsBeginnend = false;  // with a Hebrew or Arabic letter
   size_t laenge;
   double wort = 0;  // the width of its first word with a blank
+};
+
+// What is drawn on a page beside these texts, with the turned page as it is there. In forms, too, for those who only
+// read them.
+struct Malteile {
+  struct Teil {
+    FPDF_PAGEOBJECT objekt;
+    int index;  // among the page's objects
+    const Zeilensystem& system;
+  };
+  std::vector<Teil> alle{};
+
+  Malteile(FPDF_PAGE seite, const Textstuecke& texte, const Zeilensystem& system, bool mitFormen)
+      : _mitFormen(mitFormen) {
+    auto text = texte.begin();  // they stand in the page's order
+    for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+      while (text != texte.end() && text->index < i) ++text;
+      const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+      if (text == texte.end() || text->objekt != o) dazu(o, i, system, 0);
+    }
+  }
+
+ private:
+  void dazu(FPDF_PAGEOBJECT o, int index, const Zeilensystem& system, int tiefe) {
+    constexpr int TIEFSTE = 20;
+    if (!_mitFormen || tiefe == TIEFSTE || FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_FORM) {
+      alle.push_back({o, index, system});
+      return;
+    }
+    Zeilensystem& innen = _systeme.emplace_back(system);
+    innen.hin = matrixVon(o).dann(system.hin);
+    for (int k = 0, n = FPDFFormObj_CountObjects(o); k < n; ++k)
+      dazu(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)), index, innen, tiefe + 1);
+  }
+
+  const bool _mitFormen;
+  std::deque<Zeilensystem> _systeme{};
 };
 
 }  // namespace
@@ -84,8 +121,6 @@ class Seitenaufbau::Leser {
   void zeilen();
   void grafiken(FPDF_PAGE seite, const Textstuecke& alle, const Zeilensystem& system,
                 const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
-  void grafik(FPDF_PAGEOBJECT o, int index, const Zeilensystem& system,
-              const std::unordered_set<FPDF_PAGEOBJECT>& versteckt, int tiefe = 0);
   bool pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
   void spalten();
@@ -113,7 +148,6 @@ class Seitenaufbau::Leser {
   std::optional<double> laufrand(const std::vector<int>& zeilen) const;
   bool inReihe(int zeile) const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
-  bool linksGesetzt(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
   bool zerrissen(const Zeile& z) const;
   void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
@@ -144,7 +178,7 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
   const bool liste =
       bis - von < 3 &&
       istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), zeile.begin() + long(bis)}))));
-  if (r0 - l0 < _a._genau.luecke * em && !liste) return false;
+  if (r0 - l0 < 0.5 * em && !liste) return false;
   const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - 0.3 * em, {}, [](const Hoehe& h) { return -h.y; });
   int zeugen = 0;
   for (const int schritt : {-1, 1}) {
@@ -433,39 +467,25 @@ void Seitenaufbau::Leser::traeger() {
 
 void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, const Zeilensystem& system,
                                    const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
-  auto text = alle.begin();  // they stand in the page's order
-  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
-    while (text != alle.end() && text->index < i) ++text;
-    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
-    if (text == alle.end() || text->objekt != o) grafik(o, i, system, versteckt);
+  const Malteile teile(seite, alle, system, _texte.mitFormen());
+  for (const auto& [o, i, system] : teile.alle) {
+    const int art = FPDFPageObj_GetType(o);
+    float l = 0, u = 0, r = 0, h = 0;
+    if (art == FPDF_PAGEOBJ_TEXT || versteckt.contains(o) || !FPDFPageObj_GetBounds(o, &l, &u, &r, &h)) continue;
+    const PdfRechteck box = system.hin.rahmen({l, u, r, h});
+    if (!std::isfinite(box.links + box.unten + box.rechts + box.oben)) continue;
+    constexpr int RAHMEN = 6;  // segments
+    Grafik& g = _a._grafiken.emplace_back(Grafik{i, box, art != FPDF_PAGEOBJ_PATH});
+    g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, box, system);
+    g.gitter = g.gerade && FPDFPath_CountSegments(o) > RAHMEN;
+    int fuellung = 0, strich = 0;
+    std::array<unsigned, 4> farbe{};
+    g.dunkel = g.gerade && FPDFPath_GetDrawMode(o, &fuellung, &strich) && fuellung &&
+               FPDFPageObj_GetFillColor(o, &farbe[0], &farbe[1], &farbe[2], &farbe[3]) && farbe[3] == 255 &&
+               farbe[0] + farbe[1] + farbe[2] < 3 * 80;
   }
   std::ranges::sort(_striche, {}, &Kante::ort);
   std::ranges::sort(_a._waagrechte, {}, &Kante::ort);
-}
-
-void Seitenaufbau::Leser::grafik(FPDF_PAGEOBJECT o, int index, const Zeilensystem& system,
-                                 const std::unordered_set<FPDF_PAGEOBJECT>& versteckt, int tiefe) {
-  constexpr int RAHMEN = 6, TIEFSTE = 20;  // segments; forms in one another
-  const int art = FPDFPageObj_GetType(o);
-  float l = 0, u = 0, r = 0, h = 0;
-  if (art == FPDF_PAGEOBJ_TEXT || versteckt.contains(o) || !FPDFPageObj_GetBounds(o, &l, &u, &r, &h)) return;
-  if (art == FPDF_PAGEOBJ_FORM && _texte.mitFormen() && tiefe < TIEFSTE) {
-    Zeilensystem innen = system;
-    innen.hin = matrixVon(o).dann(system.hin);
-    for (int k = 0, n = FPDFFormObj_CountObjects(o); k < n; ++k)
-      grafik(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)), index, innen, versteckt, tiefe + 1);
-    return;
-  }
-  const PdfRechteck box = system.hin.rahmen({l, u, r, h});
-  if (!std::isfinite(box.links + box.unten + box.rechts + box.oben)) return;
-  Grafik& g = _a._grafiken.emplace_back(Grafik{index, box, art != FPDF_PAGEOBJ_PATH});
-  g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, box, system);
-  g.gitter = g.gerade && FPDFPath_CountSegments(o) > RAHMEN;
-  int fuellung = 0, strich = 0;
-  std::array<unsigned, 4> farbe{};
-  g.dunkel = g.gerade && FPDFPath_GetDrawMode(o, &fuellung, &strich) && fuellung &&
-             FPDFPageObj_GetFillColor(o, &farbe[0], &farbe[1], &farbe[2], &farbe[3]) && farbe[3] == 255 &&
-             farbe[0] + farbe[1] + farbe[2] < 3 * 80;
 }
 
 // Notes its straight edges; answers whether it has no others.
@@ -607,7 +627,7 @@ void Seitenaufbau::Leser::raender(Spalte& spalte) {
       const Zeile &z = _a._zeilen[size_t(gleiche[i])], &danach = _a._zeilen[size_t(gleiche[i + 1])];
       if (!anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *rand) continue;
       ++gebrochene;
-      volle += std::fabs(z.box.rechts - *rand) < _a._genau.kanten;
+      volle += std::fabs(z.box.rechts - *rand) < BUENDIG;
     }
     for (const int k : gleiche) {
       _a._zeilen[size_t(k)].rand = rand;
@@ -620,8 +640,7 @@ void Seitenaufbau::Leser::tabellen() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   std::map<std::pair<int, int>, int> gemeinsame;
   for (size_t i = 0; i < zeilen.size(); ++i)
-    for (size_t k = i + 1; k < zeilen.size() && zeilen[i].grundlinie - zeilen[k].grundlinie <
-                                                   _a._genau.reihen * zeilen[i].groesse;
+    for (size_t k = i + 1; k < zeilen.size() && zeilen[i].grundlinie - zeilen[k].grundlinie < 0.15 * zeilen[i].groesse;
          ++k)
       if (zeilen[i].traeger < 0 && zeilen[k].traeger < 0) ++gemeinsame[std::minmax(zeilen[i].spalte, zeilen[k].spalte)];
   for (const auto& [paar, anzahl] : gemeinsame) {
@@ -686,7 +705,7 @@ bool Seitenaufbau::Leser::inReihe(int zeile) const {
   const Zeile& z = zeilen[size_t(zeile)];
   for (const int schritt : {-1, 1})
     for (size_t k = size_t(zeile) + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
-      if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > _a._genau.reihen * z.groesse) break;
+      if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > 0.15 * z.groesse) break;
       if (zeilen[k].traeger < 0 && _a.reihenweise(z.spalte, zeilen[k].spalte)) return true;
     }
   return false;
@@ -700,12 +719,6 @@ bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
   });
 }
 
-// Also text that reads from the right can stand at the left edge, as text boxes have it.
-bool Seitenaufbau::Leser::linksGesetzt(const Zeile& a, const Zeile& b) const {
-  return std::fabs(a.box.links - b.box.links) < _a._genau.kanten &&
-         a.box.rechts - b.box.rechts > _a._genau.kanten;
-}
-
 // Whether the look of two lines lets them be of one paragraph.
 bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const double em = a.groesse, d = a.grundlinie - b.grundlinie;
@@ -717,13 +730,12 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const bool haengend = einzug < 0 && einzug > -4 * em && oben.listenzeichen;
   return std::fabs(einzug) < 0.6 * em || (einzug > 0 && einzug < 4 * em) || haengend ||
          (d < 1.7 * em &&
-          (linksGesetzt(a, b) || std::fabs(a.box.rechts - b.box.rechts) < _a._genau.kanten ||
-           std::fabs(a.box.mitte().x - b.box.mitte().x) < _a._genau.kanten));
+          (std::fabs(a.box.rechts - b.box.rechts) < BUENDIG || std::fabs(a.box.mitte().x - b.box.mitte().x) < BUENDIG));
 }
 
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.
 bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const {
-  return z.luecken && !(z.block && std::fabs(z.box.rechts - *z.rand) < _a._genau.kanten);
+  return z.luecken && !(z.block && std::fabs(z.box.rechts - *z.rand) < BUENDIG);
 }
 
 void Seitenaufbau::Leser::absaetze() {
@@ -763,11 +775,11 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (i + 1 == nummern.size()) break;
     const Zeile& b = _a._zeilen[size_t(nummern[i + 1])];
     breiteste = std::max(breiteste, b.box.breite());
-    const bool vonRechts = wortlaut(a).vonRechts && !linksGesetzt(a, b);
+    const bool vonRechts = wortlaut(a).vonRechts;
     const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
-    const bool fort = wortlaut(b).mitten && wortlaut(a).rechtsBeginnend == wortlaut(b).rechtsBeginnend;
+    const bool fort = wortlaut(b).mitten;
     const bool haengend = teil.size() == 1 && einzug < 0 && einzug > -4 * a.groesse && wortlaut(a).listenzeichen;
-    const bool rechtsBuendig = std::fabs(a.box.rechts - b.box.rechts) < _a._genau.kanten && !rand && !fort;
+    const bool rechtsBuendig = std::fabs(a.box.rechts - b.box.rechts) < BUENDIG && !rand && !fort;
     const bool linksBuendig = (haengend || einzug > -0.6 * a.groesse) && einzug < (rechtsBuendig ? 0.6 : 4) * a.groesse;
     const double naechstes = 1.05 * wortlaut(b).wort;
     bool ende = breiteste - a.box.breite() - (linksBuendig ? std::max(einzug, 0.0) : 0) > naechstes;
@@ -781,7 +793,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (frei > naechstes && !(fort && !rand) && !vonRechts) ende = true;
     if (-einzug > 0.6 * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
-    if (a.block && !vonRechts && a.box.rechts < *a.rand - std::max(0.25 * a.groesse, _a._genau.kanten)) ende = true;
+    if (a.block && !vonRechts && a.box.rechts < *a.rand - 0.25 * a.groesse) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);
@@ -794,7 +806,7 @@ bool Seitenaufbau::Leser::inDerMitte(const Zeile& z) const {
     if (g.box.links < z.box.links && g.box.rechts > z.box.rechts && g.box.unten < z.grundlinie &&
         g.box.oben > z.box.mitte().y && g.box.hoehe() > z.groesse && g.box.breite() < rahmen->breite())
       rahmen = &g.box;
-  return std::fabs(rahmen->mitte().x - z.box.mitte().x) < _a._genau.kanten && z.box.links - rahmen->links > z.groesse;
+  return std::fabs(rahmen->mitte().x - z.box.mitte().x) < BUENDIG && z.box.links - rahmen->links > z.groesse;
 }
 
 // How a line of its own stands: as its neighbours do, or between the edges of its column.
@@ -804,9 +816,9 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   int links = 0, rechts = 0, mitte = 0;
   for (const int i : spalte.zeilen) {
     const PdfRechteck& r = _a._zeilen[size_t(i)].box;
-    links += std::fabs(r.links - z.box.links) < _a._genau.kanten;
-    rechts += std::fabs(r.rechts - z.box.rechts) < _a._genau.kanten;
-    mitte += std::fabs(r.mitte().x - z.box.mitte().x) < _a._genau.kanten;
+    links += std::fabs(r.links - z.box.links) < BUENDIG;
+    rechts += std::fabs(r.rechts - z.box.rechts) < BUENDIG;
+    mitte += std::fabs(r.mitte().x - z.box.mitte().x) < BUENDIG;
   }
   if (rechts > std::max(links, 1) && rechts >= mitte) return TextAusrichtung::rechts;
   if (mitte > std::max(links, 1)) return TextAusrichtung::zentriert;
@@ -815,8 +827,8 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   // Alone in its column: between the edges that other lines have.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   if (z.box.links - anfang < 2 * z.groesse) return TextAusrichtung::links;
-  if (std::fabs(z.box.rechts - rand) < _a._genau.kanten) return TextAusrichtung::rechts;
-  if (std::fabs(z.box.mitte().x - (anfang + rand) / 2) < _a._genau.kanten) return TextAusrichtung::zentriert;
+  if (std::fabs(z.box.rechts - rand) < BUENDIG) return TextAusrichtung::rechts;
+  if (std::fabs(z.box.mitte().x - (anfang + rand) / 2) < BUENDIG) return TextAusrichtung::zentriert;
   // Such as a page number at the outer margin: it can only grow inwards.
   return z.rechts - z.box.rechts < 2 * z.groesse && z.box.links - z.links > 10 * z.groesse ? TextAusrichtung::rechts
                                                                                            : TextAusrichtung::links;
@@ -836,16 +848,15 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   PdfRechteck box = boxen[0];
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
   const auto buendig = [&](size_t von, size_t bis, double PdfRechteck::*kante) {
-    return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis), [&](const PdfRechteck& r) {
-      return std::fabs(r.*kante - boxen[von].*kante) < _a._genau.kanten;
-    });
+    return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis),
+                       [&](const PdfRechteck& r) { return std::fabs(r.*kante - boxen[von].*kante) < BUENDIG; });
   };
   const bool volle = buendig(0, boxen.size() - 1, &PdfRechteck::rechts);
   // In a justified column the last line can be full, too: the paragraph goes on elsewhere.
   const bool alleVoll = boxen.size() > 2 && buendig(0, boxen.size(), &PdfRechteck::rechts);
   const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
   const bool imBlock =
-      _a._zeilen[size_t(nummern[0])].block && boxen.size() > 1 && std::fabs(boxen[0].rechts - *rand) < _a._genau.kanten;
+      _a._zeilen[size_t(nummern[0])].block && boxen.size() > 1 && std::fabs(boxen[0].rechts - *rand) < BUENDIG;
   if (volle && (alleVoll || imBlock) && buendig(1, boxen.size(), &PdfRechteck::links))
     a.ausrichtung = TextAusrichtung::block;
   else
@@ -881,8 +892,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
 // ---------------------------------------------------------------- the page
 
 Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objekttexte& texte, int richtung,
-                           const std::unordered_set<FPDF_PAGEOBJECT>& versteckt, Genauigkeit genau)
-    : _genau(genau) {
+                           const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
   Textstueck muster;
   muster.richtung = richtung;
   const Zeilensystem system = Zeilensystem::von(muster);
@@ -901,26 +911,19 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   leser.absaetze();
 }
 
-static std::vector<Seitenaufbau> aufbauten(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,
-                                           const std::unordered_set<FPDF_PAGEOBJECT>& versteckt,
-                                           Seitenaufbau::Genauigkeit genau) {
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
+  return seitenaufbau(seite, texte.stuecke(), texte, versteckt);
+}
+
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
   std::erase_if(alle, [&](const Textstueck& s) { return versteckt.contains(s.objekt); });
   std::set<std::pair<int, int>> richtungen;
   for (const Textstueck& s : alle) richtungen.emplace(std::abs(s.richtung), s.richtung);
   std::vector<Seitenaufbau> aus;
-  for (const auto& [schraeg, richtung] : richtungen) aus.emplace_back(seite, alle, texte, richtung, versteckt, genau);
+  for (const auto& [schraeg, richtung] : richtungen) aus.emplace_back(seite, alle, texte, richtung, versteckt);
   return aus;
-}
-
-std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
-                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
-  return aufbauten(seite, texte.stuecke(), texte, versteckt, {1.5, 0.15, 0.5});
-}
-
-// Text recognition sees only roughly where words end, and scans lie askew.
-std::vector<Seitenaufbau> aufbauVonErkanntem(FPDF_PAGE seite, const Objekttexte& texte,
-                                             const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
-  return aufbauten(seite, texte.ungesehene(), texte, versteckt, {4, 0.35, 0.85});
 }
 
 // The page number and what stands beside it: in the lowest part of the page, away from the text.

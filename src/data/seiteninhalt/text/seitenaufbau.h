@@ -42,13 +42,9 @@ class Seitenaufbau {
     TextAusrichtung ausrichtung = TextAusrichtung::links;
     double links = 0, rechts = 0;  // between which it is set
   };
-  struct Genauigkeit {
-    double kanten, reihen;  // what counts as aligned: points between edges, font sizes between the lines of a row
-    double luecke;          // what can part columns, in font sizes
-  };
   // `alle` are the texts of the page; those of another direction only stand in the way. `versteckt`: on hidden layers.
   Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objekttexte& texte, int richtung,
-               const std::unordered_set<FPDF_PAGEOBJECT>& versteckt, Genauigkeit genau = {1.5, 0.15, 0.5});
+               const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
 
   const std::vector<Zeile>& zeilen() const { return _zeilen; }
   const std::vector<Spalte>& spalten() const { return _spalten; }
@@ -94,7 +90,6 @@ class Seitenaufbau {
   bool reihenweise(int a, int b) const { return _tabellen.contains(std::minmax(a, b)); }
   double fusszeilen() const;  // the upper edge of what stays at the foot of the page; else the page's lower edge
 
-  Genauigkeit _genau;
   PdfRechteck _seite{};
   std::vector<Zeile> _zeilen{};  // from top to bottom
   std::vector<Spalte> _spalten{};
@@ -108,8 +103,8 @@ class Seitenaufbau {
 // Of each direction in which the page has texts, upright ones first.
 std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
                                        const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
-// Of what text recognition has found in a scan; `texte` are read with `Lesart::ganz`.
-std::vector<Seitenaufbau> aufbauVonErkanntem(FPDF_PAGE seite, const Objekttexte& texte,
-                                             const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
+// The same of some of its texts.
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
 
 }  // namespace ostrel

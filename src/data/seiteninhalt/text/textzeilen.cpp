@@ -153,16 +153,40 @@ class Stuecksammler {
       (sichtbar ? gesehene : ungesehene).push_back(s);
   }
 
-  // Text recognition guesses a size for each line: those that are nearly the usual one are.
+  // Text recognition guesses where words stand and how large they are, and scans lie askew: what is nearly the same is.
   static void angleichen(Textstuecke& erkannte) {
-    constexpr double GLEICH = 0.3;
+    constexpr double GLEICHE = 0.3, REIHE = 0.35, WORTE = 0.85, ENDEN = 0.4;  // of the usual size
     if (erkannte.empty()) return;
     std::vector<double> groessen;
     for (const Textstueck& s : erkannte) groessen.push_back(s.groesse);
     const auto mitte = groessen.begin() + std::ptrdiff_t(groessen.size() / 2);
     std::ranges::nth_element(groessen, mitte);
-    for (Textstueck& s : erkannte)
-      if (std::fabs(s.groesse - *mitte) < GLEICH * *mitte) s.groesse = *mitte;
+    const double em = *mitte;
+    std::vector<Textstueck*> alle;
+    for (Textstueck& s : erkannte) {
+      if (std::fabs(s.groesse - em) < GLEICHE * em) s.groesse = em;
+      if (s.richtung == 0) alle.push_back(&s);
+    }
+    std::ranges::stable_sort(alle, std::greater(), [](const Textstueck* s) { return s->lage.f; });
+    std::vector<Textstueck*> enden;  // of lines
+    for (auto von = alle.begin(), bis = von; von != alle.end(); von = bis) {
+      const double y = (*von)->lage.f;
+      bis = std::find_if(von, alle.end(), [&](const Textstueck* s) { return y - s->lage.f > REIHE * em; });
+      std::ranges::sort(von, bis, {}, [](const Textstueck* s) { return s->kasten.links; });
+      for (auto s = von; s != bis; ++s) {
+        (*s)->lage.f = y;
+        const double luecke = s + 1 == bis ? 1e9 : s[1]->kasten.links - (*s)->kasten.rechts;
+        if (luecke > WORTE * em)
+          enden.push_back(*s);
+        else if (luecke > 0)
+          (*s)->grenzen.rechts = (*s)->kasten.rechts = s[1]->kasten.links;
+      }
+    }
+    std::ranges::sort(enden, std::greater(), [](const Textstueck* s) { return s->kasten.rechts; });
+    for (size_t i = 1, erstes = 0; i < enden.size(); ++i) {
+      if (enden[erstes]->kasten.rechts - enden[i]->kasten.rechts > ENDEN * em) erstes = i;
+      enden[i]->grenzen.rechts = enden[i]->kasten.rechts = enden[erstes]->kasten.rechts;
+    }
   }
 
   const std::unordered_set<FPDF_PAGEOBJECT> _verdeckt;
