@@ -750,7 +750,9 @@ void Seitenaufbau::Leser::absaetze() {
                                                                                       : 1e9;
       };
       zeilen.push_back(s.zeilen[i]);
-      const double d = schritt(i);
+      // Behind lines that stand further apart, the first one of a paragraph goes with it.
+      const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / 1.08;
+      const double d = beginntEnger ? 1e9 : schritt(i);
       // With room between paragraphs, closer neighbours belong together.
       const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / 1.08;
       if (d < 1e9 && !naeher && (zeilen.size() == 1 || std::fabs(d - abstand) < 0.08 * abstand)) {
