@@ -177,6 +177,12 @@ std::string verbundeneStuecke(std::vector<TextZeile> stuecke) {
   return aus;
 }
 
+// Totals below one another, each with its label.
+bool endetMitBetrag(const std::string& text) {
+  static const Muster betrag("\\d[.,]\\d\\d(?:\\s?(?:€|EUR|\\$|£|CHF))?$");
+  return !betrag.teile(text.substr(text.size() - std::min<size_t>(text.size(), 12))).empty();
+}
+
 double ueblicheGroesse(const Seitenaufbau& aufbau) {
   std::vector<double> groessen;
   for (const Seitenaufbau::Zeile& z : aufbau.zeilen()) groessen.insert(groessen.end(), z.text.size(), z.groesse);
@@ -230,7 +236,8 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
                           block.box.oben > davorige->box.unten && gehtWeiter(aus.back().text, text);
       static const Muster adresse(
           "^(?:\\S+@\\S+|www\\.\\S+|https?:\\S+)$");  // small letters, but no sentence that goes on
-      const bool eigene = !neu && !z.rand && !adresse.teile(text).empty();
+      const bool eigene = !neu && !z.rand &&
+                          (!adresse.teile(text).empty() || (endetMitBetrag(text) && endetMitBetrag(aus.back().text)));
       if ((neu && !weiter) || eigene) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
       neu = false;
       zeileAnhaengen(aus.back().text, text);
