@@ -1,6 +1,7 @@
 #include "data/dokument/laden.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_set>
 
 #include "data/modell/seiten/seitenbeschriftung.h"
@@ -14,6 +15,7 @@
 #include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
 #include "engine/pdfium_griffe.h"
+#include "engine/seiteneinheit.h"
 #include "grund/abbild.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
@@ -64,6 +66,13 @@ std::vector<PdfSeitenkasten> seitenkaesten(const PdfObjekte& roh) {
     aus.push_back({box, PdfPageRotation((drehung + 4) % 4)});
   }
   return aus;
+}
+
+void einheitenLesen(const PdfObjekte& roh, const std::vector<PdfPagePtr>& seiten) {
+  const std::vector<PdfSeite> blaetter = roh.seiten();
+  for (size_t i = 0; i < std::min(blaetter.size(), seiten.size()); ++i)
+    if (const auto punkte = roh.zahl(blaetter[i].dict["/UserUnit"]); punkte && *punkte > 0 && std::isfinite(*punkte))
+      punkteJeEinheitMerken(seiten[i], *punkte);
 }
 
 template <class T>
@@ -185,6 +194,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   if (satz.rohdaten.datei) elternPruefen(*satz.rohdaten.datei);
   if (satz.rohdaten.datei) co_await satz.dokument->kaestenVorgeben(seitenkaesten(*satz.rohdaten.datei));
   co_await satz.dokument->loadPagesProgressively();  // what is left
+  if (satz.rohdaten.datei) einheitenLesen(*satz.rohdaten.datei, satz.dokument->pages());
   merken("Seiten geladen");
   GeleseneAnmerkungen gelesen = co_await anmerkungenEinlesen(satz.dokument, satz.rohdaten.datei);
   if (satz.rohdaten.datei && hatToene(gelesen.anmerkungen))

@@ -206,6 +206,7 @@ AnmerkungPtr AnmerkungsEbene::hinzufuegen(int seite, AnmerkungPtr a) {
   if (!aenderbar() || seite >= editor->bearbeitung->seitenzahl()) return nullptr;
   if (const std::string& autor = Einstellungen::instanz().autor; a->autor.empty() && !autor.empty())
     a = a->kopie([&](AnmerkungsDaten& k) { k.autor = autor; });
+  a = mitWertAufSeite(a, sichtVon(*editor->eintrag(seite)->seite));
   const bool masslos = hatMassstab(a->art) && !a->punkte.empty() && !editor->eintrag(seite)->massstabBei(a->punkte[0]);
   editor->aendern([&] {
     PdfBearbeitung& b = *editor->bearbeitung;
