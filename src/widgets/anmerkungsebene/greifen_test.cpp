@@ -275,6 +275,24 @@ TEST_F(ZweiSeiten, WhoDrawsSeesWhatWasDrawn) {
   EXPECT_EQ(e->arbeitsSeite(), 1) << "what is pasted comes to the page that was clicked";
 }
 
+// "L: 13,70 m" that hangs over the edge says "L: 1" on paper.
+TEST_F(ZweiSeiten, ValuesStayOnThePage) {
+  for (const Art art : {Art::polylinie, Art::messung, Art::zaehlen}) {
+    st->waehlen(art);
+    if (art == Art::messung) {
+      t->zieheVon(auf(0, {396, 200}), auf(0, {396, 215}));
+    } else {
+      for (const PdfPunkt p : {PdfPunkt{396, 100}, {396, 160}}) t->tippeBei(auf(0, p)), t->zeitVor(700);
+      ebene->abschliessen();
+    }
+    t->ruhe();
+    ASSERT_FALSE(von(0).empty());
+    const PdfRechteck r = von(0).back()->messLage().rechteck();
+    EXPECT_LE(r.rechts, 400) << nameVon(art);
+    EXPECT_GT(r.links, 300) << nameVon(art);
+  }
+}
+
 // A unit of very large sheets is longer than a point.
 TEST_F(ZweiSeiten, APageWithItsOwnUnitIsMeasuredOnPaper) {
   oeffnen(testPdf({{"", "/MediaBox [0 0 400 500] /UserUnit 4"}, {"", "/MediaBox [0 0 400 500]"}}));
