@@ -8,6 +8,7 @@
 #include "data/dokument/fortschreibung.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/feldbilder.h"
@@ -63,8 +64,7 @@ Notizwechsel antwortwechsel(int kommentar, const std::vector<Antwort>& vorher, c
 
 Notizwechsel notizwechsel(const Anmerkung& vorher, const Anmerkung& a, const EigeneStellen& s, size_t j) {
   Notizwechsel aus = antwortwechsel(s.eigene[j].front(), vorher.antworten, s.antworten[j], a.antworten);
-  if (std::tie(a.status, a.statusAutor, a.statusZeit) !=
-      std::tie(vorher.status, vorher.statusAutor, vorher.statusZeit))
+  if (std::tie(a.status, a.statusAutor, a.statusZeit) != std::tie(vorher.status, vorher.statusAutor, vorher.statusZeit))
     aus.neu.push_back(statusNotiz(a.status, a.statusAutor.empty() ? a.autor : a.statusAutor, a.statusZeit));
   // Who ticks a comment is whoever sits here, not its author.
   if (a.markiert != vorher.markiert) aus.neu.push_back(markeNotiz(a.markiert, Einstellungen::instanz().autor));
@@ -337,6 +337,14 @@ void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenLis
   f.lesezeichen = std::move(aus);
 }
 
+// Measurements carry their scale, and the next reader has it from them: it is no reason to break a signature.
+bool PdfBearbeitung::Innen::ausMessungen(const SeitenEintrag& e) const {
+  std::vector<Messbereich> bereiche =
+      quellDaten.at(quellen.front()).geladen.at(size_t(e.seite->pageNumber() - 1))->messbereiche;
+  massstabErgaenzen(bereiche, e.anmerkungen);
+  return bereiche == e.messbereiche;
+}
+
 SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s,
                                           SeitenListe& neuerInhalt) {
   f.datei = quellDaten.at(quellen.front()).datei;
@@ -349,6 +357,8 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   f.abgeloest = s.auszug || (buendel && signiert);
   f.ganz = s.auszug || signiert;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
+  if (!f.messbereiche.empty() && !f.ganz && !signaturenEntfernen && !signaturNamen(*f.datei).empty())
+    std::erase_if(f.messbereiche, [&](const auto& m) { return ausMessungen(*seiten[size_t(m.first)]); });
   felderPlanen(f, seiten, signaturenEntfernen || fremdSigniert);
   angabenPlanen(f, seiten, gelesen, s.auszug);
   return neue;
@@ -390,8 +400,7 @@ std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
   if (std::ranges::all_of(unterschriebeneFelder(*f.datei), gebrochen)) return {};
   constexpr int kommentareErlaubt = 3;
   const int erlaubt = zertifizierung(*f.datei).value_or(kommentareErlaubt);
-  const bool bricht =
-      f.ganz || f.schutz != f.datei->schutz() || _i->staende.lesehilfe > 0 || uebertritt(f, erlaubt);
+  const bool bricht = f.ganz || f.schutz != f.datei->schutz() || _i->staende.lesehilfe > 0 || uebertritt(f, erlaubt);
   _i->bruch = bricht ? std::optional(speicherstand()) : std::nullopt;
   return bricht && !_i->gebrochenGespeichert ? namen : std::vector<std::string>();
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <unordered_set>
 
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/seiten/seitenbeschriftung.h"
 #include "data/pdf_roh/anmerkungen/pdf_ton.h"
 #include "data/pdf_roh/datei/pdf_rettung.h"
@@ -215,6 +216,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
     d.fremde = herausgenommen(gelesen.fremde, i);
     d.felder = herausgenommen(gelesen.felder, i);
     d.messbereiche = herausgenommen(satz.rohdaten.massstaebe, i);
+    massstabErgaenzen(d.messbereiche, d.anmerkungen);
     if (size_t(i) < beschriftungen.size()) d.beschriftung = beschriftungen[size_t(i)];
     satz.eintraege.push_back(std::make_shared<const SeitenEintrag>(std::move(d)));
   }
