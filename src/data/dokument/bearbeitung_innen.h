@@ -177,6 +177,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
                                                  Hinweise hinweise);
   Aufgabe<std::shared_ptr<PdfRoh>> vonVorn(std::shared_ptr<Fortschreibung> f, SeitenStand stand, Sicherung s);
   SeitenListe planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s, SeitenListe& neuerInhalt);
+  bool ausMessungen(const SeitenEintrag& e) const;  // its scales are those of the file and of its measurements
   std::vector<AnmerkungPtr> eigenePlanen(Bestand& bestand, Zeichnung& zeichnung, int k, const SeitenEintrag& e,
                                          Zeitpunkt zeit);
   void seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit);
@@ -188,7 +189,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   Aufgabe<Bytes> neueSeitenSchreiben(SeitenListe neue, SeitenStand stand, std::shared_ptr<Fortschreibung> f,
                                      Sicherung s);
   void vererben(const SeitenEintrag& vorher, const SeitenEintrag& nachher);  // on one page
-  void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
+  void ebenenErgaenzen(const SeitenListe& seiten);                           // by those that annotations are on
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
   void vererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
   AnmerkungPtr vorfahr(const AnmerkungPtr& anmerkung) const;
@@ -212,8 +213,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::vector<std::string> nurInDerDatei;  // when it cannot be continued: what its pages do not bring along
   Gelesenes gelesen;
   Metadaten geschrieben, gespeicherteAngaben;  // "Producer" and "ModDate", of the last written and saved file
-  // The state that was last found to break signatures, and whether such a one is in the saved file: it cannot break them
-  // again.
+  // The state that was last found to break signatures, and whether such a one is in the saved file: it cannot break
+  // them again.
   std::optional<Speicherstand> bruch;
   bool gebrochenGespeichert = false;
   std::optional<Signal<int>> lesezeichenKommen;

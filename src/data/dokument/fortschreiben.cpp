@@ -9,6 +9,7 @@
 #include "data/dokument/fortschreibung.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
@@ -65,8 +66,7 @@ Notizwechsel antwortwechsel(int kommentar, const std::vector<Antwort>& vorher, c
 
 Notizwechsel notizwechsel(const Anmerkung& vorher, const Anmerkung& a, const EigeneStellen& s, size_t j) {
   Notizwechsel aus = antwortwechsel(s.eigene[j].front(), vorher.antworten, s.antworten[j], a.antworten);
-  if (std::tie(a.status, a.statusAutor, a.statusZeit) !=
-      std::tie(vorher.status, vorher.statusAutor, vorher.statusZeit))
+  if (std::tie(a.status, a.statusAutor, a.statusZeit) != std::tie(vorher.status, vorher.statusAutor, vorher.statusZeit))
     aus.neu.push_back(statusNotiz(a.status, a.statusAutor.empty() ? a.autor : a.statusAutor, a.statusZeit));
   // Who ticks a comment is whoever sits here, not its author.
   if (a.markiert != vorher.markiert) aus.neu.push_back(markeNotiz(a.markiert, Einstellungen::instanz().autor));
@@ -232,8 +232,8 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
     f.kuerzen = f.kuerzen || s.ersetzt;
   }
   const bool weniger = da.size() < quelle.geladen.size();
-  f.sortieren = f.sortieren || weniger ||
-                std::ranges::any_of(f.neue, [](const NeueSeite& s) { return s.ersetzt.has_value(); });
+  f.sortieren =
+      f.sortieren || weniger || std::ranges::any_of(f.neue, [](const NeueSeite& s) { return s.ersetzt.has_value(); });
   f.kuerzen = f.kuerzen || weniger;
   f.ganz = f.ganz || f.kuerzen;
   return neue;
@@ -342,6 +342,14 @@ void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenLis
   f.lesezeichen = std::move(aus);
 }
 
+// Measurements carry their scale, and the next reader has it from them: it is no reason to break a signature.
+bool PdfBearbeitung::Innen::ausMessungen(const SeitenEintrag& e) const {
+  std::vector<Messbereich> bereiche =
+      quellDaten.at(quellen.front()).geladen.at(size_t(e.seite->pageNumber() - 1))->messbereiche;
+  massstabErgaenzen(bereiche, e.anmerkungen);
+  return bereiche == e.messbereiche;
+}
+
 SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s,
                                           SeitenListe& neuerInhalt) {
   f.datei = quellDaten.at(quellen.front()).datei;
@@ -355,6 +363,8 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   f.ganz = s.auszug || signiert;
   f.sortieren = s.auszug || geschwaerzt;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
+  if (!f.messbereiche.empty() && !f.ganz && !signaturenEntfernen && !signaturNamen(*f.datei).empty())
+    std::erase_if(f.messbereiche, [&](const auto& m) { return ausMessungen(*seiten[size_t(m.first)]); });
   felderPlanen(f, seiten, signaturenEntfernen || fremdSigniert);
   angabenPlanen(f, seiten, gelesen, s.auszug);
   return neue;
