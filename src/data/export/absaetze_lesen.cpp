@@ -23,6 +23,7 @@ struct Leseblock {  // a paragraph, or the row of a table
   bool laufend = false;        // of a column of running text …
   bool amRand = false;         // … above or below all of it: the heading of a page, or of a table that follows
   double oben = 0, unten = 0;  // of the running text
+  bool liste = false;          // of a column with a list; `oben`: where that begins
 };
 
 bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
@@ -43,6 +44,38 @@ void lagebestimmen(Leseblock& block, const Seitenaufbau& aufbau) {
       block.unten = std::min(block.unten, z.box.unten);
     }
   block.amRand = block.box.unten > block.oben || block.box.oben < block.unten;
+}
+
+// Columns that hold a list.
+std::set<int> listenspalten(const Seitenaufbau& aufbau) {
+  std::map<int, int> eintraege;
+  for (const Seitenaufbau::Zeile& z : aufbau.zeilen()) {
+    const std::string text = getrimmt(z.text);
+    if (istListenzeichen(zuUtf32(text.substr(0, text.find(' ')))))
+      ++eintraege[z.eintrag >= 0 ? aufbau.zeilen()[size_t(z.eintrag)].spalte : z.spalte];
+  }
+  std::erase_if(eintraege, [](const auto& e) { return e.first < 0 || e.second < 2; });
+  std::set<int> aus;
+  for (const auto& [spalte, _] : eintraege) aus.insert(spalte);
+  return aus;
+}
+
+// Unless something else stands in its rows, as the years of a curriculum do, a list is read as a whole.
+void listenErkennen(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufbau) {
+  for (const int spalte : listenspalten(aufbau)) {
+    std::vector<Leseblock*> eintraege;
+    for (Leseblock& b : bloecke)
+      if (b.spalte == spalte && !b.laufend) eintraege.push_back(&b);
+    const auto inEinerReihe = [&](const Leseblock& b) {
+      return b.spalte != spalte && std::ranges::any_of(eintraege, [&](const Leseblock* e) {
+               return std::fabs(e->box.oben - b.box.oben) < 0.3 * std::min(e->box.hoehe(), b.box.hoehe());
+             });
+    };
+    if (eintraege.size() < 2 || std::ranges::any_of(bloecke, inEinerReihe)) continue;
+    double oben = -1e9;
+    for (const Leseblock* e : eintraege) oben = std::max(oben, e->box.oben);
+    for (Leseblock* e : eintraege) e->liste = true, e->oben = oben;
+  }
 }
 
 // Columns of a table belong together: what stands side by side in them is a row.
@@ -86,6 +119,7 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
     if (block.laufend) lagebestimmen(block, aufbau);
     aus.push_back(std::move(block));
   }
+  listenErkennen(aus, aufbau);
   std::ranges::stable_sort(aus, std::greater(), [](const Leseblock& b) { return b.box.oben; });
   return aus;
 }
@@ -95,6 +129,8 @@ bool davor(const std::vector<Leseblock>& alle, const Leseblock& erster, const Le
   const PdfRechteck &a = erster.box, &b = zweiter.box;
   if (untereinander(a, b) || erster.spalte == zweiter.spalte) return a.mitte().y > b.mitte().y;
   const bool links = a.links < b.links;
+  const Leseblock &linker = links ? erster : zweiter, &rechter = links ? zweiter : erster;
+  if (linker.liste && !rechter.liste && rechter.box.oben <= linker.oben) return links;
   for (const Leseblock* block : {&erster, &zweiter}) {
     const Leseblock& anderer = block == &erster ? zweiter : erster;
     if (block->amRand && anderer.laufend && (block->box.unten > anderer.oben || block->box.oben < anderer.unten))
@@ -139,6 +175,12 @@ std::string verbundeneStuecke(std::vector<TextZeile> stuecke) {
   std::string aus;
   for (const TextZeile& z : stuecke) aus += (aus.empty() ? "" : " ") + getrimmt(mitTrennstrichen(z.text));
   return aus;
+}
+
+// Totals below one another, each with its label.
+bool endetMitBetrag(const std::string& text) {
+  static const Muster betrag("\\d[.,]\\d\\d(?:\\s?(?:€|EUR|\\$|£|CHF))?$");
+  return !betrag.teile(text.substr(text.size() - std::min<size_t>(text.size(), 12))).empty();
 }
 
 double ueblicheGroesse(const Seitenaufbau& aufbau) {
@@ -194,7 +236,8 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
                           block.box.oben > davorige->box.unten && gehtWeiter(aus.back().text, text);
       static const Muster adresse(
           "^(?:\\S+@\\S+|www\\.\\S+|https?:\\S+)$");  // small letters, but no sentence that goes on
-      const bool eigene = !neu && !z.rand && !adresse.teile(text).empty();
+      const bool eigene = !neu && !z.rand &&
+                          (!adresse.teile(text).empty() || (endetMitBetrag(text) && endetMitBetrag(aus.back().text)));
       if ((neu && !weiter) || eigene) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
       neu = false;
       zeileAnhaengen(aus.back().text, text);

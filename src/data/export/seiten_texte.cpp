@@ -39,15 +39,17 @@ std::string gewaehltes(const FormFeld& f) {
 Aufgabe<std::shared_ptr<PdfBearbeitung>> mitGewaehltem(std::shared_ptr<PdfBearbeitung> dokument, Sichtwahl sicht) {
   const std::shared_ptr<PdfBearbeitung> kopie =
       co_await PdfBearbeitung::oeffnen(co_await dokument->gezeigt(std::move(sicht)), dokument->name);
+  std::vector<FormFeldPtr> gewaehlte;
   for (const auto& [seite, f] : kopie->alleFelder()) {
     if (!nurGezeichnet(*f)) continue;
+    gewaehlte.push_back(f);
     const double groesse = f->typ == FeldTyp::liste && f->schriftgroesse > 0 ? f->schriftgroesse : 10;
-    kopie->feldEntfernen(seite, f);
     kopie->anmerkungHinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::text,
                                                       .punkte = {{f->rechteck.links, f->rechteck.oben}},
                                                       .text = gewaehltes(*f),
                                                       .schriftgroesse = groesse}));
   }
+  kopie->felderEntfernen(gewaehlte);
   co_return kopie;
 }
 

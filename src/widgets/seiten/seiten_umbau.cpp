@@ -8,6 +8,7 @@
 
 #include "data/bilder/bild_vorbereiten.h"
 #include "data/seiteninhalt/seiten/blatt.h"
+#include "engine/seiteneinheit.h"
 #include "grund/zahl.h"
 #include "l10n/lesbar.h"
 #include "ui/fragebogen.h"
@@ -189,8 +190,9 @@ Aufgabe<> SeitenUmbau::groesseAendern(SeitenWahl seiten) {
   if (seiten.empty() || !e->darfAendern()) co_return;
   const GemerkteSeiten gemerkt(e, seiten);
   const PdfPagePtr seite = e->eintrag(*seiten.begin())->seite;
+  const double mm = punkteJeEinheit(seite) / PUNKTE_JE_MM;
   const auto w = co_await groesseDialog(
-      {.umfang = umfang(seiten), .breiteMm = seite->width() / PUNKTE_JE_MM, .hoeheMm = seite->height() / PUNKTE_JE_MM});
+      {.umfang = umfang(seiten), .breiteMm = seite->width() * mm, .hoeheMm = seite->height() * mm});
   const auto jetzt = w ? gemerkt.jetzt() : std::nullopt;
   if (!jetzt) co_return;
   int anzahl = 0;

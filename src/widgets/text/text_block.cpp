@@ -144,8 +144,8 @@ Aufgabe<> TextBearbeiter::blockAbbilden(std::array<double, 6> m) {
   if (!co_await e->leseansicht()) co_return;
   const auto hier = e->seiteMit(b.kennung);
   if (!hier || !e->gezeigt() || _block || _feld->offen()) co_return;
-  blockSetzen(Block{b.kennung, b.info.abgebildet({m[0], m[1], m[2], m[3], m[4], m[5]}), e->eintrag(*hier),
-                    std::move(objekte)});
+  blockSetzen(
+      Block{b.kennung, b.info.abgebildet({m[0], m[1], m[2], m[3], m[4], m[5]}), e->eintrag(*hier), std::move(objekte)});
 }
 
 Aufgabe<> TextBearbeiter::blockDrehen() {
@@ -168,8 +168,7 @@ Aufgabe<> TextBearbeiter::blockMasse() {
 Aufgabe<> TextBearbeiter::textLoeschen(int64_t kennung, TextObjektInfo info) {
   if (!e->bearbeitung->rechte().aendern || !frei()) co_return;
   blockSetzen(std::nullopt);
-  co_await uebernehmen(kennung, {.zeilen = info.absatz, .rechteck = info.rahmen, .alt = info.bearbeitungsText()},
-                       tr("Text gelöscht"));
+  co_await uebernehmen(kennung, {.zeilen = info.absatz, .rechteck = info.rahmen, .alt = info.bearbeitungsText()});
 }
 
 bool TextBearbeiter::geste(Geste geste) {

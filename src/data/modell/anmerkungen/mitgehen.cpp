@@ -344,10 +344,10 @@ std::vector<PdfRechteck> mitInhalt(const PdfRechteck& f, const Textumzug& u) {
 // It goes with the visible text, and goes on covering what it covered on hidden layers.
 std::vector<PdfRechteck> schwaerzungNach(const PdfRechteck& f, const Textumzug& u) {
   std::vector<PdfRechteck> aus = mitInhalt(f, u);
-  for (const PdfRechteck& v : u.versteckt) {
-    const PdfRechteck s = schnitt(f, v);
-    const auto deckt = [&](const PdfRechteck& r) { return r.vereint(s) == r; };
-    if (da(s, 1) && std::ranges::none_of(aus, deckt)) aus.push_back(s);
+  for (const Textumzug::Gruppe& v : u.versteckt) {
+    const PdfRechteck s = schnitt(f, v.bereich), dort = v.weg.rahmen(s);
+    const auto deckt = [&](const PdfRechteck& r) { return r.vereint(dort) == r; };
+    if (da(s, 1) && std::ranges::none_of(aus, deckt)) aus.push_back(dort);
   }
   return aus;
 }

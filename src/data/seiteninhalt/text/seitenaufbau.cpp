@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <deque>
 #include <numeric>
 
 #include "data/modell/text/absatz.h"
@@ -77,6 +78,43 @@ struct Wortlaut {
   bool verzeichnis, vonRechts = false, buchstaben = false;
   size_t laenge;
   double wort = 0;  // the width of its first word with a blank
+};
+
+// What is drawn on a page beside these texts, with the turned page as it is there. In forms, too, for those who only
+// read them.
+struct Malteile {
+  struct Teil {
+    FPDF_PAGEOBJECT objekt;
+    int index;  // among the page's objects
+    const Zeilensystem& system;
+  };
+  std::vector<Teil> alle{};
+
+  Malteile(FPDF_PAGE seite, const Textstuecke& texte, const Zeilensystem& system, bool mitFormen)
+      : _mitFormen(mitFormen) {
+    auto text = texte.begin();  // they stand in the page's order
+    for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+      while (text != texte.end() && text->index < i) ++text;
+      const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+      if (text == texte.end() || text->objekt != o) dazu(o, i, system, 0);
+    }
+  }
+
+ private:
+  void dazu(FPDF_PAGEOBJECT o, int index, const Zeilensystem& system, int tiefe) {
+    constexpr int TIEFSTE = 20;
+    if (!_mitFormen || tiefe == TIEFSTE || FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_FORM) {
+      alle.push_back({o, index, system});
+      return;
+    }
+    Zeilensystem& innen = _systeme.emplace_back(system);
+    innen.hin = matrixVon(o).dann(system.hin);
+    for (int k = 0, n = FPDFFormObj_CountObjects(o); k < n; ++k)
+      dazu(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)), index, innen, tiefe + 1);
+  }
+
+  const bool _mitFormen;
+  std::deque<Zeilensystem> _systeme{};
 };
 
 }  // namespace
@@ -500,13 +538,8 @@ void Seitenaufbau::Leser::traeger() {
 
 void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, const Zeilensystem& system,
                                    const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
-  auto text = alle.begin();  // they stand in the page's order
-  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
-    if (text != alle.end() && text->index == i) {
-      ++text;
-      continue;
-    }
-    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+  const Malteile teile(seite, alle, system, _texte.mitFormen());
+  for (const auto& [o, i, system] : teile.alle) {
     const int art = FPDFPageObj_GetType(o);
     float l = 0, u = 0, r = 0, h = 0;
     if (art == FPDF_PAGEOBJ_TEXT || versteckt.contains(o) || !FPDFPageObj_GetBounds(o, &l, &u, &r, &h)) continue;
@@ -804,7 +837,9 @@ void Seitenaufbau::Leser::absaetze() {
                                                                                       : 1e9;
       };
       zeilen.push_back(s.zeilen[i]);
-      const double d = schritt(i);
+      // Behind lines that stand further apart, the first one of a paragraph goes with it.
+      const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / 1.08;
+      const double d = beginntEnger ? 1e9 : schritt(i);
       // With room between paragraphs, closer neighbours belong together.
       const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / (1 + GLEICH);
       if (d < 1e9 && !naeher && (zeilen.size() == 1 || std::fabs(d - abstand) < GLEICH * abstand)) {
@@ -990,7 +1025,11 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
 
 std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
                                        const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
-  Textstuecke alle = texte.stuecke();
+  return seitenaufbau(seite, texte.stuecke(), texte, versteckt);
+}
+
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
   std::erase_if(alle, [&](const Textstueck& s) { return versteckt.contains(s.objekt); });
   std::set<std::pair<int, int>> richtungen;
   for (const Textstueck& s : alle) richtungen.emplace(std::abs(s.richtung), s.richtung);

@@ -113,5 +113,8 @@ class Seitenaufbau {
 // Of each direction in which the page has texts, upright ones first.
 std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
                                        const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
+// The same of some of its texts.
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
 
 }  // namespace ostrel

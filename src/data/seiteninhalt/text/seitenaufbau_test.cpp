@@ -118,6 +118,17 @@ TEST(Seitenaufbau, TabellenBehaltenIhreZeilen) {
   EXPECT_EQ(ort(hoeher, "6 St"), ort(pdf, "6 St"));
 }
 
+// As far apart as single lines above it, the first line of a paragraph belongs to the closer ones below.
+TEST(Seitenaufbau, DieErsteZeileGehoertZuIhremAbsatz) {
+  EXPECT_EQ(alle(seite({{50, 360, "Ihr Darlehen Nummer 6001"},
+                        {50, 340, "Sehr geehrte Frau Beispiel,"},
+                        {50, 320, "der Zinssatz wird zum ersten April von zwei Prozent auf"},
+                        {50, 307, "drei Prozent angepasst, und die Rate steigt damit um zehn"},
+                        {50, 294, "Euro."}})),
+            "Ihr Darlehen Nummer 6001|Sehr geehrte Frau Beispiel,|der Zinssatz wird zum ersten April von zwei Prozent "
+            "auf drei Prozent angepasst, und die Rate steigt damit um zehn Euro.");
+}
+
 // In a spreadsheet they stand as close as words.
 TEST(Seitenaufbau, ZahlenSindZellen) {
   std::vector<Satz> saetze;

@@ -54,14 +54,15 @@ int richtungVon(const PdfMatrix& m) {
   return aus == -2 * RECHTER ? 2 * RECHTER : aus;
 }
 
-void ausrichten(Textstueck& s) {
+void ausrichten(Textstueck& s, const PdfMatrix& form) {
   s.richtung = richtungVon(s.matrix);
   s.kasten = s.grenzen;
   s.lage = s.matrix;
   if (s.richtung == 0) return;
-  const Zeilensystem system = Zeilensystem::von(s);
-  s.kasten = system.rahmen(s);
+  Zeilensystem system = Zeilensystem::von(s);
   s.lage = s.matrix.dann(system.hin);
+  system.hin = form.dann(system.hin);  // PDFium measures the object where it stands in its form
+  s.kasten = system.rahmen(s);
 }
 
 // Type 3 fonts, which have no name, can be drawn in any size: when their letters are much higher than the font size,
@@ -118,26 +119,80 @@ bool durchsichtig(FPDF_PAGEOBJECT text) {
   return (!fuellt || nichts(FPDFPageObj_GetFillColor)) && (!zieht || nichts(FPDFPageObj_GetStrokeColor));
 }
 
-Textstuecke textstuecke(FPDF_PAGE seite) {
-  const std::unordered_set<FPDF_PAGEOBJECT> verdeckt = verdeckteTexte(seite);
-  Textstuecke aus;
-  aus.reserve(size_t(std::max(0, FPDFPage_CountObjects(seite))));
-  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
-    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
-    if (FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_TEXT ||
-        FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || durchsichtig(o) || verdeckt.contains(o))
-      continue;
-    float links = 0, unten = 0, rechts = 0, oben = 0;
-    if (!FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) continue;
-    const PdfMatrix matrix = textmatrix(o);
-    Textstueck s{o, i, {links, unten, rechts, oben}, matrix, sichtbareGroesse(o, matrix)};
-    ausrichten(s);
-    const PdfRechteck& k = s.kasten;  // damaged matrices put texts nowhere
-    if (std::isfinite(k.links + k.unten + k.rechts + k.oben + s.lage.f + s.groesse)) aus.push_back(s);
+class Stuecksammler {
+ public:
+  explicit Stuecksammler(FPDF_PAGE seite, bool ganz) : _verdeckt(verdeckteTexte(seite)), _ganz(ganz) {
+    const int n = std::max(0, FPDFPage_CountObjects(seite));
+    gesehene.reserve(size_t(n));
+    for (int i = 0; i < n; ++i) sammeln(FPDFPage_GetObject(seite, i), i, {}, 0);
+    gezeichneteGroessen(gesehene);
+    angleichen(ungesehene);
   }
-  gezeichneteGroessen(aus);
-  return aus;
-}
+
+  Textstuecke gesehene{}, ungesehene{};
+
+ private:
+  void sammeln(FPDF_PAGEOBJECT o, int index, const PdfMatrix& form, int tiefe) {
+    constexpr int TIEFSTE = 20;
+    const int art = FPDFPageObj_GetType(o);
+    if (art == FPDF_PAGEOBJ_FORM && _ganz && tiefe < TIEFSTE) {
+      const PdfMatrix innen = matrixVon(o).dann(form);
+      for (int k = 0, n = FPDFFormObj_CountObjects(o); k < n; ++k)
+        sammeln(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)), index, innen, tiefe + 1);
+    }
+    if (art != FPDF_PAGEOBJ_TEXT) return;
+    const bool sichtbar = FPDFTextObj_GetTextRenderMode(o) != FPDF_TEXTRENDERMODE_INVISIBLE && !durchsichtig(o) &&
+                          !_verdeckt.contains(o);
+    float links = 0, unten = 0, rechts = 0, oben = 0;
+    if (!(sichtbar || _ganz) || !FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) return;
+    const PdfRechteck grenzen{links, unten, rechts, oben};
+    const PdfMatrix matrix = textmatrix(o).dann(form);
+    Textstueck s{o, index, tiefe > 0 ? form.rahmen(grenzen) : grenzen, matrix, sichtbareGroesse(o, matrix)};
+    ausrichten(s, form);
+    const PdfRechteck& k = s.kasten;  // damaged matrices put texts nowhere
+    if (std::isfinite(k.links + k.unten + k.rechts + k.oben + s.lage.f + s.groesse))
+      (sichtbar ? gesehene : ungesehene).push_back(s);
+  }
+
+  // Text recognition guesses where words stand and how large they are, and scans lie askew: what is nearly the same is.
+  static void angleichen(Textstuecke& erkannte) {
+    constexpr double GLEICHE = 0.3, REIHE = 0.35, WORTE = 0.85, ENDEN = 0.4;  // of the usual size
+    if (erkannte.empty()) return;
+    std::vector<double> groessen;
+    for (const Textstueck& s : erkannte) groessen.push_back(s.groesse);
+    const auto mitte = groessen.begin() + std::ptrdiff_t(groessen.size() / 2);
+    std::ranges::nth_element(groessen, mitte);
+    const double em = *mitte;
+    std::vector<Textstueck*> alle;
+    for (Textstueck& s : erkannte) {
+      if (std::fabs(s.groesse - em) < GLEICHE * em) s.groesse = em;
+      if (s.richtung == 0) alle.push_back(&s);
+    }
+    std::ranges::stable_sort(alle, std::greater(), [](const Textstueck* s) { return s->lage.f; });
+    std::vector<Textstueck*> enden;  // of lines
+    for (auto von = alle.begin(), bis = von; von != alle.end(); von = bis) {
+      const double y = (*von)->lage.f;
+      bis = std::find_if(von, alle.end(), [&](const Textstueck* s) { return y - s->lage.f > REIHE * em; });
+      std::ranges::sort(von, bis, {}, [](const Textstueck* s) { return s->kasten.links; });
+      for (auto s = von; s != bis; ++s) {
+        (*s)->lage.f = y;
+        const double luecke = s + 1 == bis ? 1e9 : s[1]->kasten.links - (*s)->kasten.rechts;
+        if (luecke > WORTE * em)
+          enden.push_back(*s);
+        else if (luecke > 0)
+          (*s)->grenzen.rechts = (*s)->kasten.rechts = s[1]->kasten.links;
+      }
+    }
+    std::ranges::sort(enden, std::greater(), [](const Textstueck* s) { return s->kasten.rechts; });
+    for (size_t i = 1, erstes = 0; i < enden.size(); ++i) {
+      if (enden[erstes]->kasten.rechts - enden[i]->kasten.rechts > ENDEN * em) erstes = i;
+      enden[i]->grenzen.rechts = enden[i]->kasten.rechts = enden[erstes]->kasten.rechts;
+    }
+  }
+
+  const std::unordered_set<FPDF_PAGEOBJECT> _verdeckt;
+  const bool _ganz;
+};
 
 // The order in which the parts of a line are read that as a whole reads from the left.
 std::vector<size_t> vonLinksGelesen(const std::vector<Leseteil>& teile) {
@@ -188,8 +243,9 @@ PdfRechteck kasten(const Textstuecke& zeile) {
   return r;
 }
 
-Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart) : _seite(FPDFText_LoadPage(seite)) {
-  const std::vector<size_t> traeger = lesart == Lesart::lesbar ? akzenteVerbinden() : std::vector<size_t>();
+Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart)
+    : _seite(FPDFText_LoadPage(seite)), _mitFormen(lesart == Lesart::ganz) {
+  const std::vector<size_t> traeger = lesart == Lesart::einzeln ? std::vector<size_t>() : akzenteVerbinden();
   Text* davor = nullptr;  // the text that the last character went to
   FPDF_PAGEOBJECT letztes = nullptr;
   _texte.reserve(size_t(std::max(0, FPDFPage_CountObjects(seite))));
@@ -218,7 +274,9 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart) : _seite(FPDFText_LoadP
   if (std::ranges::any_of(_texte, [](const auto& t) { return t.second.vonRechts; }))
     for (auto& [objekt, text] : _texte) woerterOrdnen(objekt, text);
   if (lesart == Lesart::einzeln) return;
-  _stuecke = textstuecke(seite);
+  Stuecksammler alle(seite, _mitFormen);
+  _stuecke = std::move(alle.gesehene);
+  _ungesehene = std::move(alle.ungesehene);
   schattenMerken();
   ohneFerneLeere();
 }

@@ -18,7 +18,7 @@ namespace ostrel {
 
 struct Textstueck {
   FPDF_PAGEOBJECT objekt = nullptr;
-  int index = 0;  // among the page's objects
+  int index = 0;  // among the page's objects; texts in a form have the form's
   PdfRechteck grenzen{};
   PdfMatrix matrix{};
   double groesse = 0;  // as it appears on the page
@@ -41,12 +41,15 @@ class Objekttexte {
  public:
   // `lesbar`: as people read it. Accents that are set as signs of their own are told with their letters, and what is
   // painted several times, for bold letters or a shadow, is told once.
-  enum class Lesart { einzeln, lesbar };
+  // `ganz`: with the texts in forms, and apart from them those that nobody sees. For those who change nothing.
+  enum class Lesart { einzeln, lesbar, ganz };
   explicit Objekttexte(FPDF_PAGE seite, Lesart lesart = Lesart::einzeln);
 
   // Of the page, when it is read as people do; without invisible ones, as text recognition leaves them. A blank far
   // from the words of its object ends a gap in which other texts can stand: boxes reach from word to word.
   const Textstuecke& stuecke() const { return _stuecke; }
+  const Textstuecke& ungesehene() const { return _ungesehene; }  // what text recognition has left in a scan
+  bool mitFormen() const { return _mitFormen; }
 
   std::string von(FPDF_PAGEOBJECT objekt) const;
   std::u32string_view zeichenVon(FPDF_PAGEOBJECT objekt) const { return text(objekt).zeichen; }
@@ -103,7 +106,8 @@ class Objekttexte {
   std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _traeger{};   // of those that tell nothing themselves
   std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _schatten{};  // the same of shadows alone
   std::unordered_set<FPDF_PAGEOBJECT> _nochmals{};                   // shadows that PDFium tells, too
-  Textstuecke _stuecke{};
+  Textstuecke _stuecke{}, _ungesehene{};
+  bool _mitFormen = false;
 };
 
 // The objects in this rectangle, when they say what is expected; white space does not count.
