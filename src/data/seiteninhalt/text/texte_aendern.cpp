@@ -9,8 +9,10 @@
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/text/absatzsatz.h"
+#include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/glyphen_aendern.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
+#include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/verlegen.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/wortgrafik.h"
@@ -24,8 +26,13 @@ namespace {
 // One page in one run: changes are noted until something has to be read that they have changed.
 class Seitentext {
  public:
-  Seitentext(InhaltLauf& lauf, Schriftwahl& schriften, int index)
-      : _lauf(lauf), _schriften(schriften), _s(lauf.seite(index)), _texte(_s.griff.get(), Objekttexte::Lesart::lesbar) {
+  // `zerlegte` are changes whose lines have been cut into their cells.
+  Seitentext(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::set<const TextAenderung*>& zerlegte)
+      : _lauf(lauf),
+        _schriften(schriften),
+        _zerlegte(zerlegte),
+        _s(lauf.seite(index)),
+        _texte(_s.griff.get(), Objekttexte::Lesart::lesbar) {
     if (!_s.unpassend.empty()) return;
     _alle = _texte.stuecke();
     std::erase_if(_alle, [&](const Textstueck& s) {
@@ -51,8 +58,11 @@ class Seitentext {
     Seitenaufbau::Absatz raum{};     // of the lines as they stand
     std::optional<Wortwege> wege{};  // of all that lies on the words
     std::set<size_t> mitBalken{};    // lines with boxes among their words, which move like these
+    bool verdraengt = false;         // a cell grew into the next one: some programs write a whole row as one text
   };
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
+  bool zerlegen(const Textstuecke& zeile);
+  std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);
   Textstuecke sichtbare() const;
   void zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
   void grafikenFolgen(const Auftrag& auftrag);
@@ -72,6 +82,7 @@ class Seitentext {
 
   InhaltLauf& _lauf;
   Schriftwahl& _schriften;
+  std::set<const TextAenderung*>& _zerlegte;
   Inhaltsseite _s;
   Objekttexte _texte;
   Codetafeln _tafeln{_lauf, _s, _texte};
@@ -146,6 +157,66 @@ std::optional<Textstuecke> Seitentext::finden(const PdfRechteck& rechteck, const
   return zeileFinden(_alle, _texte, ort, text);
 }
 
+// Some programs write a whole row of a table as one text. Answers whether there was something to cut.
+bool Seitentext::zerlegen(const Textstuecke& zeile) {
+  std::set<int> beruehrte;
+  for (const Textstueck& s : zeile) {
+    const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
+    if (!o.schrift || o.schrift->senkrecht || (o.befehl.name != "Tj" && o.befehl.name != "TJ")) continue;
+    const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
+    const double lang = std::hypot(o.zeile.a, o.zeile.b);
+    std::string teile;
+    std::vector<Glyphe> teil;
+    std::optional<double> ende;  // of the last letter
+    for (const Glyphe& g : o.glyphen) {
+      const auto text = texte.find(g.code);
+      if (text == texte.end() || text->second.empty() || !istLeerraum(text->second[0])) {
+        if (ende && (g.x - *ende) * lang > mass::FERN * s.groesse)
+          teile += mitGlyphen(o, std::exchange(teil, {}), 0) + " ";
+        ende = g.x + g.breite;
+      }
+      teil.push_back(g);
+    }
+    if (teile.empty()) continue;
+    _lauf.umbau(_s.index).ersatz.push_back(
+        {{o.befehl.von, o.befehl.bis}, teile + mitGlyphen(o, teil, o.schlussluecke)});
+    beruehrte.insert(s.index);
+  }
+  if (!beruehrte.empty()) beruehrt(beruehrte);
+  return !beruehrte.empty();
+}
+
+// The same change of the only cell that it concerns, if the line has several.
+std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const Textstuecke& zeile) {
+  const Seitenaufbau& seite = aufbau(zeile[0].richtung);
+  const std::u32string alt = zuUtf32(a.alt);
+  Textunterschied u(alt, zuUtf32(a.neu));
+  if (u.von == u.bis && u.von > 0 && u.neu.ends_with(U' ') && alt[u.von - 1] == U' ') {  // goes on with the cell before
+    u.neu = U' ' + u.neu.substr(0, u.neu.size() - 1);
+    u.bis = --u.von;
+  }
+  size_t von = 0;
+  for (size_t i = 0; i < zeile.size();) {
+    const Seitenaufbau::Zeile* hier = seite.zeileVon(zeile[i].index);
+    Textstuecke zelle;
+    for (; i < zeile.size() && seite.zeileVon(zeile[i].index) == hier; ++i) zelle.push_back(zeile[i]);
+    if (!hier || zelle.size() == zeile.size()) return {};
+    const std::u32string text = zuUtf32(getrimmt(_texte.zeile(zelle)));
+    von = alt.find(text, von);
+    if (von == alt.npos) return {};
+    const size_t bis = von + text.size();
+    if (u.von >= von && u.bis <= bis) {
+      TextAenderung aus = a;
+      aus.rechteck = rahmen(zelle).verschoben(-_s.ursprung.x, -_s.ursprung.y);
+      aus.alt = zuUtf8(text);
+      aus.neu = zuUtf8(std::u32string(text).replace(u.von - von, u.bis - u.von, u.neu));
+      return aus;
+    }
+    von = bis;
+  }
+  return {};
+}
+
 Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzug) {
   _gefolgt.clear();
   std::vector<TextZeile> alte = a.zeilen.value_or(std::vector<TextZeile>{});
@@ -156,6 +227,10 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
     if (!gefunden) return Ergebnis::nichtGefunden;
     _texte.begleiterDazu(*gefunden, _texte.begleiter(_alle));
     auftrag.zeilen.push_back({std::move(*gefunden)});
+  }
+  if (const Textstuecke& zeile = auftrag.zeilen[0].stuecke; alte.size() == 1 && !a.mitFormat() && !a.groesse) {
+    if (_zerlegte.insert(&a).second && zerlegen(zeile)) return Ergebnis::nichtGefunden;  // found when it is read anew
+    if (const auto zelle = nurZelle(a, zeile)) return aendern(*zelle, umzug);
   }
   zeichenVerteilen(auftrag.zeilen);
 
@@ -215,7 +290,7 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a, auftrag.raum.ausrichtung) ? woertlich(auftrag, karte) : 0;
   if (!ab) {
     grafikenFolgen(auftrag);
-    return Ergebnis::fertig;
+    return auftrag.verdraengt ? Ergebnis::keinPlatz : Ergebnis::fertig;
   }
   Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum,
                    aufbau(auftrag.zeilen[0].stuecke[0].richtung).fuss(), &*auftrag.wege},
@@ -266,9 +341,10 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   std::u32string neueZeile = alteZeile;
   neueZeile.replace(u.von - anfang, u.bis - u.von, u.neu);
   const bool letzte = i + 1 == zeilen.size() || alt[ende - 1] == '\n';
-  const auto orte =
-      Glyphenaenderung(_lauf, _s, _tafeln).aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte));
+  Glyphenaenderung aenderung(_lauf, _s, _tafeln);
+  const auto orte = aenderung.aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte));
   if (!orte) return ab;
+  auftrag.verdraengt = aenderung.verdraengt();
   std::set<int> objekte;
   for (const Textstuecke* stuecke : {&zeilen[i].stuecke, &zeilen[i].zeichen})
     for (const Textstueck& s : *stuecke) objekte.insert(s.index);
@@ -453,8 +529,8 @@ void melden(InhaltLauf& lauf, int seite, const TextAenderung& a, Seitentext::Erg
 
 // Carries out what it can without reading the page anew.
 void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::deque<const TextAenderung*>& wartende,
-                  std::vector<Textumzug>* umzuege) {
-  Seitentext seite(lauf, schriften, index);
+                  std::set<const TextAenderung*>& zerlegte, std::vector<Textumzug>* umzuege) {
+  Seitentext seite(lauf, schriften, index, zerlegte);
   for (; !wartende.empty(); wartende.pop_front()) {
     Textumzug umzug;
     seite.ebenenWieBei(*wartende.front());
@@ -478,11 +554,12 @@ void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderun
   for (const auto& [seite, liste] : aenderungen)
     if (seite >= 0 && seite < lauf.seitenzahl())
       for (const TextAenderung& a : liste) wartende[seite].push_back(&a);
+  std::set<const TextAenderung*> zerlegte;
   while (!wartende.empty()) {
     {
       Schriftwahl schriften(lauf.dokument(), alleZeichen(wartende));
       for (auto& [seite, liste] : wartende)
-        seiteAendern(lauf, schriften, seite, liste, umzuege ? &(*umzuege)[seite] : nullptr);
+        seiteAendern(lauf, schriften, seite, liste, zerlegte, umzuege ? &(*umzuege)[seite] : nullptr);
     }
     std::erase_if(wartende, [](const auto& w) { return w.second.empty(); });
     if (!wartende.empty()) lauf.abschliessen();
