@@ -209,6 +209,7 @@ class Neusatz {
   // In a table of contents the dots before the number give way, and the number stays. False when they are too few, or
   // when the number itself changed its width.
   bool punkteAusgleichen() {
+    if (std::fabs(_laenger) < 0.01) return true;
     constexpr int WENIGSTE = 3;
     const std::vector<Stelle>& s = _zeile.stellen;
     const auto punkt = [&](size_t i) { return s[i].text == U"."; };
@@ -223,7 +224,7 @@ class Neusatz {
         von = i, bis = ende;
       i = ende;
     }
-    if (von == bis) return std::fabs(_laenger) < 0.01;
+    if (von == bis) return false;
     std::vector<size_t> punkte;
     for (size_t i = von; i < bis; ++i)
       if (punkt(i)) punkte.push_back(i);
@@ -235,8 +236,11 @@ class Neusatz {
     size_t davor = punkte[0];
     while (davor > 0 && istLeer(s[davor - 1])) --davor;
     const double luecke = davor == 0 ? 0 : s[punkte[0]].von - s[davor - 1].bis;
-    constexpr double NAH = 0.3;  // of the way from dot to dot: the gap must not grow from change to change
-    const int weg = int(std::ceil((std::min(luecke, NAH * schritt) - luecke + _laenger) / schritt - 0.01));
+    const double frei = luecke - _laenger;  // if all dots stay
+    constexpr double NAH = 0.3;             // of the way from dot to dot
+    int weg = 0;
+    if (frei < -NAH * schritt) weg = int(std::ceil(-frei / schritt - NAH));
+    if (frei > std::max(luecke, schritt)) weg = -int(frei / schritt);
     if (weg + WENIGSTE > std::ssize(punkte)) return false;
     if (weg > 0) schnitt.bis = punkte[size_t(weg)];
     for (int i = weg; i < 0; ++i) {
