@@ -348,6 +348,23 @@ TEST(Seitenaufbau, GeschuetzteLeerzeichen) {
   }
 }
 
+// The last line of a page can be nearly as long as the others, and stand in the middle by chance.
+TEST(Seitenaufbau, LangeZeilenSindNichtZentriert) {
+  std::string inhalt = "BT /F1 10 Tf 12 TL 50 360 Td";
+  for (int i = 0; i < 5; ++i)
+    inhalt += " (Der Motor zeigt eine rote Lampe an, wenn es ihm zu warm wird, und ruht) Tj T*";
+  inhalt += " (danach.) Tj ET";
+  for (const int y : {280, 266, 252})
+    inhalt += " BT /F1 10 Tf 68 " + std::to_string(y) + " Td (\\267) Tj 14 0 Td (Die Pumpe braucht Luft) Tj ET";
+  const std::string lang = "Hinweis: Die Pumpe wird vor jeder Wartung vom Netz getrennt, siehe";
+  const double breite = ort(seite({{50, 100, lang}}), "Hinweis").breite();
+  inhalt += " BT /F1 10 Tf 50 234 Td (" + lang + ") Tj ET";
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 " + std::to_string(100 + breite) + " 400]"}});
+  const Bytes neu = mit(pdf, "jeder Wartung", "jeder noch so kleinen Wartung").pdf;
+  EXPECT_NEAR(ort(neu, "Hinweis").links, ort(pdf, "Hinweis").links, 0.2);
+  EXPECT_NEAR(ort(neu, "siehe").links, ort(pdf, "Hinweis").links, 1.5);
+}
+
 TEST(Seitenaufbau, ZentriertesBleibtZentriert) {
   std::vector<Satz> karte{{0, 300, "Gasthof zur Linde"}, {0, 280, "Vorspeisen"}, {0, 260, "Suppe mit Kernen"}};
   const Bytes links = seite(karte);
