@@ -291,13 +291,16 @@ TEST(Seitenaufbau, ZweiTexteWachsenNacheinander) {
 
 // They have marks of their own, which say what they stand for.
 TEST(Seitenaufbau, VerbundeneBuchstabenBleibenInIhremWort) {
-  const Bytes pdf =
-      seite({{50, 328, "und geht dann weiter bis an das Ende der Zeile, danach"}, {50, 316, "noch ein wenig."}},
-            "BT /F1 10 Tf 50 340 Td (Dieser Absatz hat einen recht e) Tj /Span <</ActualText (ff)>> BDC "
-            "(ff) Tj EMC (ektvollen Anfang) Tj ET");
-  const Bytes neu = mit(pdf, "Dieser Absatz", "Dieser Absatz der neuen Zeitung").pdf;
-  EXPECT_NE(ausgabe("pdftotext -raw {} -", neu).find("effektvollen"), std::string::npos)
-      << ausgabe("pdftotext -raw {} -", neu);
+  const std::string wort = "e) Tj /Span <</ActualText (ff)>> BDC (ff) Tj EMC (ektvoll ";
+  std::string inhalt = "BT /F1 10 Tf 12 TL 50 340 Td";
+  for (int i = 0; i < 4; ++i)
+    inhalt += " (Dieser Absatz Nummer " + std::to_string(i) + " geht " + wort + "weiter bis zum Rand) Tj T*";
+  const Bytes pdf = testPdf({{inhalt + " (und endet.) Tj ET", "/MediaBox [0 0 400 400]"}});
+  const std::string neu =
+      ausgabe("pdftotext -raw {} -", mit(pdf, "Nummer 0", "der neuen Zeitung mit der Nummer 0").pdf);
+  size_t ganze = 0;
+  for (size_t i = neu.find("effektvoll"); i != neu.npos; i = neu.find("effektvoll", i + 1)) ++ganze;
+  EXPECT_EQ(ganze, 4U) << neu;
 }
 
 TEST(Seitenaufbau, NeueZeileVorDerAlten) {
