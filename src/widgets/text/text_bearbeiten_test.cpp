@@ -125,14 +125,15 @@ TEST_F(TextAufSeiten, TheClickThatEndsTypingMeansWhatItHit) {
   neu(
       testPdf({{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
                 "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden.) Tj ET "
-                "BT /F1 12 Tf 60 448 Td (Ort: Berlin) Tj 0 -22 Td (Zeit: abends) Tj 0 -22 Td (Preis: 12 Euro) Tj ET",
+                "BT /F1 12 Tf 60 448 Td (Ort: Berlin) Tj 0 -22 Td (Zeit: abends) Tj 0 -22 Td (Preis: 12 Euro) Tj "
+                "0 -22 Td (Gast: Anna) Tj 0 -22 Td (Essen: Suppe) Tj ET",
                 "/MediaBox [0 0 450 610]"}}));
   schreibenBei({120, 503});
   t->taste("Strg+Ende");
-  t->schreibe(" Und dann kommt noch ein langer Satz dazu, der eine weitere Zeile braucht, und einer mehr.");
-  doppelt({75, 430});
+  for (int i = 0; i < 3; ++i) t->schreibe(" Und dann kommt noch ein langer Satz dazu, der eine weitere Zeile braucht.");
+  doppelt({75, 364});
   ASSERT_TRUE(t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); }));
-  EXPECT_EQ(getrimmt(t->text("text_auf_seite_bearbeiten")), "Zeit: abends");
+  EXPECT_EQ(getrimmt(t->text("text_auf_seite_bearbeiten")), "Essen: Suppe");
 }
 
 TEST_F(TextAufSeiten, TwoClicksInAParagraphSelectNoWord) {
