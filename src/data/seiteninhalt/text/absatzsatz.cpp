@@ -6,6 +6,7 @@
 
 #include "data/modell/text/absatz.h"
 #include "data/pdf_roh/formular/feld_bilder.h"
+#include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/verlegen.h"
 #include "grund/text.h"
 
@@ -192,15 +193,14 @@ void Absatzsatz::punkteAusgleichen() {
 
 // Some programs write a whole row of a table as one text: its cells stay in their columns as long as there is room.
 void Absatzsatz::spaltenHalten() {
-  constexpr double SPALTE = 0.8, ENGSTE = 0.3;  // font sizes
-  const double em = _alte[0].stuecke[0].groesse;
+  const double em = _alte[0].stuecke[0].groesse, engste = mass::VOR_SPALTE * em;
   double x = _glyphen.zeilen[0].links;
   for (size_t i = 0; i < _woerter.size(); ++i) {
     Satzwort& w = _woerter[i];
-    if (i > 0 && w.folgt && w.altesLinks && w.luecke > SPALTE * em) {
+    if (i > 0 && w.folgt && w.altesLinks && w.luecke > mass::WORTLUECKE * em) {
       const double frei = w.altesLinks->x - x;
-      w.luecke = std::max(frei, ENGSTE * em);
-      _passt = _passt && frei > ENGSTE * em - SPIEL;
+      w.luecke = std::max(frei, engste);
+      _passt = _passt && frei > engste - SPIEL;
     }
     x += (i > 0 ? w.luecke : 0) + w.breite;
   }

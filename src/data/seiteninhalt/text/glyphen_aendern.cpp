@@ -4,6 +4,7 @@
 #include <cmath>
 #include <set>
 
+#include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 
 namespace ostrel {
@@ -264,8 +265,8 @@ class Neusatz {
       for (; i < ende; ++i) {
         // Columns that stand apart stay where they are as long as there is room, and go no further than they must.
         const double em = _zeile.teile[alte[i].objekt].geviert, luecke = alte[i].von - davor;
-        if (ausrichtung == TextAusrichtung::links && luecke > 0.8 * em) {
-          weg = std::max(0.0, weg - luecke + 0.3 * em);
+        if (ausrichtung == TextAusrichtung::links && luecke > mass::WORTLUECKE * em) {
+          weg = std::max(0.0, weg - luecke + mass::VOR_SPALTE * em);
           _verdraengt = _verdraengt || weg > 0;
         }
         _neuerOrt[i] = _alle.size();

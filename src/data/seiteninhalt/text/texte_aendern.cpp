@@ -23,16 +23,13 @@ namespace ostrel {
 
 namespace {
 
+using Wartende = std::deque<const TextAenderung*>;  // the changes of a page
+
 // One page in one run: changes are noted until something has to be read that they have changed.
 class Seitentext {
  public:
-  // `zerlegte` are changes whose lines have been cut into their cells.
-  Seitentext(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::set<const TextAenderung*>& zerlegte)
-      : _lauf(lauf),
-        _schriften(schriften),
-        _zerlegte(zerlegte),
-        _s(lauf.seite(index)),
-        _texte(_s.griff.get(), Objekttexte::Lesart::lesbar) {
+  Seitentext(InhaltLauf& lauf, Schriftwahl& schriften, int index)
+      : _lauf(lauf), _schriften(schriften), _s(lauf.seite(index)), _texte(_s.griff.get(), Objekttexte::Lesart::lesbar) {
     if (!_s.unpassend.empty()) return;
     _alle = _texte.stuecke();
     std::erase_if(_alle, [&](const Textstueck& s) {
@@ -43,6 +40,9 @@ class Seitentext {
   }
 
   bool geaendert() const { return _geaendert; }
+  // Some programs write a whole row of a table as one text. Those that will change are cut into their cells, once;
+  // answers whether the page has to be read anew.
+  bool zerlegen(const Wartende& wartende, std::set<const TextAenderung*>& zerlegte);
   void ebenenWieBei(const TextAenderung& a);
   std::vector<Textumzug::Gruppe> versteckte() const;  // and where the last change moved them
 
@@ -61,7 +61,7 @@ class Seitentext {
     bool verdraengt = false;         // a cell grew into the next one: some programs write a whole row as one text
   };
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
-  bool zerlegen(const Textstuecke& zeile);
+  bool zerlegen(const Textstueck& s);
   std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);
   Textstuecke sichtbare() const;
   void zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
@@ -82,7 +82,6 @@ class Seitentext {
 
   InhaltLauf& _lauf;
   Schriftwahl& _schriften;
-  std::set<const TextAenderung*>& _zerlegte;
   Inhaltsseite _s;
   Objekttexte _texte;
   Codetafeln _tafeln{_lauf, _s, _texte};
@@ -157,33 +156,41 @@ std::optional<Textstuecke> Seitentext::finden(const PdfRechteck& rechteck, const
   return zeileFinden(_alle, _texte, ort, text);
 }
 
-// Some programs write a whole row of a table as one text. Answers whether there was something to cut.
-bool Seitentext::zerlegen(const Textstuecke& zeile) {
+bool Seitentext::zerlegen(const Wartende& wartende, std::set<const TextAenderung*>& zerlegte) {
   std::set<int> beruehrte;
-  for (const Textstueck& s : zeile) {
-    const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
-    if (!o.schrift || o.schrift->senkrecht || (o.befehl.name != "Tj" && o.befehl.name != "TJ")) continue;
-    const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
-    const double lang = std::hypot(o.zeile.a, o.zeile.b);
-    std::string teile;
-    std::vector<Glyphe> teil;
-    std::optional<double> ende;  // of the last letter
-    for (const Glyphe& g : o.glyphen) {
-      const auto text = texte.find(g.code);
-      if (text == texte.end() || text->second.empty() || !istLeerraum(text->second[0])) {
-        if (ende && (g.x - *ende) * lang > mass::FERN * s.groesse)
-          teile += mitGlyphen(o, std::exchange(teil, {}), 0) + " ";
-        ende = g.x + g.breite;
-      }
-      teil.push_back(g);
-    }
-    if (teile.empty()) continue;
-    _lauf.umbau(_s.index).ersatz.push_back(
-        {{o.befehl.von, o.befehl.bis}, teile + mitGlyphen(o, teil, o.schlussluecke)});
-    beruehrte.insert(s.index);
+  for (const TextAenderung* a : wartende) {
+    if (a->zeilen || a->mitFormat() || a->groesse || zerlegte.contains(a)) continue;
+    ebenenWieBei(*a);
+    const auto zeile = finden(a->rechteck, a->alt);
+    if (!zeile) continue;
+    zerlegte.insert(a);
+    for (const Textstueck& s : *zeile)
+      if (!beruehrte.contains(s.index) && zerlegen(s)) beruehrte.insert(s.index);
   }
   if (!beruehrte.empty()) beruehrt(beruehrte);
   return !beruehrte.empty();
+}
+
+bool Seitentext::zerlegen(const Textstueck& s) {
+  const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
+  if (!o.schrift || o.schrift->senkrecht || (o.befehl.name != "Tj" && o.befehl.name != "TJ")) return false;
+  const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
+  const double lang = std::hypot(o.zeile.a, o.zeile.b);
+  std::string teile;
+  std::vector<Glyphe> teil;
+  std::optional<double> ende;  // of the last letter
+  for (const Glyphe& g : o.glyphen) {
+    const auto text = texte.find(g.code);
+    if (text == texte.end() || text->second.empty() || !istLeerraum(text->second[0])) {
+      if (ende && (g.x - *ende) * lang > mass::FERN * s.groesse)
+        teile += mitGlyphen(o, std::exchange(teil, {}), 0) + " ";
+      ende = g.x + g.breite;
+    }
+    teil.push_back(g);
+  }
+  if (teile.empty()) return false;
+  _lauf.umbau(_s.index).ersatz.push_back({{o.befehl.von, o.befehl.bis}, teile + mitGlyphen(o, teil, o.schlussluecke)});
+  return true;
 }
 
 // The same change of the only cell that it concerns, if the line has several.
@@ -228,10 +235,8 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
     _texte.begleiterDazu(*gefunden, _texte.begleiter(_alle));
     auftrag.zeilen.push_back({std::move(*gefunden)});
   }
-  if (const Textstuecke& zeile = auftrag.zeilen[0].stuecke; alte.size() == 1 && !a.mitFormat() && !a.groesse) {
-    if (_zerlegte.insert(&a).second && zerlegen(zeile)) return Ergebnis::nichtGefunden;  // found when it is read anew
-    if (const auto zelle = nurZelle(a, zeile)) return aendern(*zelle, umzug);
-  }
+  if (!a.zeilen && !a.mitFormat() && !a.groesse)
+    if (const auto zelle = nurZelle(a, auftrag.zeilen[0].stuecke)) return aendern(*zelle, umzug);
   zeichenVerteilen(auftrag.zeilen);
 
   std::u32string& alt = auftrag.alt;
@@ -501,9 +506,7 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
 
 // ---------------------------------------------------------------- all pages
 
-using Wartende = std::map<int, std::deque<const TextAenderung*>>;
-
-std::u32string alleZeichen(const Wartende& wartende) {
+std::u32string alleZeichen(const std::map<int, Wartende>& wartende) {
   std::u32string aus;
   for (const auto& [seite, liste] : wartende)
     for (const TextAenderung* a : liste) aus += zuUtf32(a->neuText());
@@ -528,9 +531,10 @@ void melden(InhaltLauf& lauf, int seite, const TextAenderung& a, Seitentext::Erg
 }
 
 // Carries out what it can without reading the page anew.
-void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::deque<const TextAenderung*>& wartende,
+void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende& wartende,
                   std::set<const TextAenderung*>& zerlegte, std::vector<Textumzug>* umzuege) {
-  Seitentext seite(lauf, schriften, index, zerlegte);
+  Seitentext seite(lauf, schriften, index);
+  if (seite.zerlegen(wartende, zerlegte)) return;
   for (; !wartende.empty(); wartende.pop_front()) {
     Textumzug umzug;
     seite.ebenenWieBei(*wartende.front());
@@ -550,7 +554,7 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::dequ
 
 void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderung>>& aenderungen,
                   std::map<int, std::vector<Textumzug>>* umzuege) {
-  Wartende wartende;
+  std::map<int, Wartende> wartende;
   for (const auto& [seite, liste] : aenderungen)
     if (seite >= 0 && seite < lauf.seitenzahl())
       for (const TextAenderung& a : liste) wartende[seite].push_back(&a);
