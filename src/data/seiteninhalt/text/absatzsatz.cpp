@@ -148,11 +148,12 @@ bool Absatzsatz::setzen(size_t abZeile) {
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);
-  if (verzeichnis)
-    punkteAusgleichen();
-  else if (_alte.size() == 1 && !_linkslaeufig && _nurWortlaut && _w.raum.ausrichtung == TextAusrichtung::links)
-    spaltenHalten();
+  if (verzeichnis) punkteAusgleichen();
+  const bool halten = !verzeichnis && _alte.size() == 1 && !_linkslaeufig && _nurWortlaut &&
+                      _w.raum.ausrichtung == TextAusrichtung::links;
+  const bool gehalten = !halten || spaltenHalten();
   umbrechen();
+  _passt = gehalten || _zeilen.size() > 1;
   draengen();
   return true;
 }
@@ -192,7 +193,9 @@ void Absatzsatz::punkteAusgleichen() {
 }
 
 // Some programs write a whole row of a table as one text: its cells stay in their columns as long as there is room.
-void Absatzsatz::spaltenHalten() {
+// Answers whether all do.
+bool Absatzsatz::spaltenHalten() {
+  bool alle = true;
   const double em = _alte[0].stuecke[0].groesse, engste = mass::VOR_SPALTE * em;
   double x = _glyphen.zeilen[0].links;
   for (size_t i = 0; i < _woerter.size(); ++i) {
@@ -200,10 +203,11 @@ void Absatzsatz::spaltenHalten() {
     if (i > 0 && w.folgt && w.altesLinks && w.luecke > mass::WORTLUECKE * em) {
       const double frei = w.altesLinks->x - x;
       w.luecke = std::max(frei, engste);
-      _passt = _passt && frei > engste - SPIEL;
+      alle = alle && frei > engste - SPIEL;
     }
     x += (i > 0 ? w.luecke : 0) + w.breite;
   }
+  return alle;
 }
 
 // At the end of the page the lines stand closer, as far as they can be read.

@@ -206,6 +206,7 @@ class Neusatz {
   }
   double laenger() const { return _laenger; }
   bool verdraengt() const { return _verdraengt; }
+  double ende() const { return _alle.empty() ? -1e9 : std::ranges::max_element(_alle, {}, &Stelle::bis)->bis; }
 
   // In a table of contents the dots before the number give way, and the number stays. False when they are too few, or
   // when the number itself changed its width.
@@ -460,6 +461,7 @@ std::optional<std::vector<std::optional<Glyphenaenderung::Ort>>> Glyphenaenderun
   if (platz.verzeichnis && !wechsel->empty() && !satz.punkteAusgleichen()) return {};
   if (satz.laenger() > platz.wachsen || -satz.laenger() > platz.schrumpfen || !satz.verteilen(platz)) return {};
   _verdraengt = satz.verdraengt();
+  _ende = satz.ende();
   InhaltUmbau& umbau = _lauf.umbau(_s.index);
   satz.eintragen(umbau);
   for (const int m : textmarken)

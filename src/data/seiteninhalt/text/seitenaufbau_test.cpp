@@ -289,6 +289,15 @@ TEST(Seitenaufbau, ZweiTexteWachsenNacheinander) {
   EXPECT_GT(ort(neu, "USt-IdNr.").unten, ort(neu, "DE123456789").oben - 3);
 }
 
+// The sentence below the answer in its gap is one text: its end would be hidden.
+TEST(Seitenaufbau, AntwortenVerdeckenNichtsStill) {
+  const Bytes pdf = seite(
+      {{50, 340, "Die Hauptstadt von Frankreich hei\\337t __________ und liegt an der Seine."}, {215, 342, "Paris"}});
+  EXPECT_TRUE(mit(pdf, "Paris", "Lyon").hinweise.empty());
+  EXPECT_TRUE(mit(pdf, "Paris", "Parigi").hinweise.empty());
+  EXPECT_EQ(mit(pdf, "Paris", "Paris oder Versailles").hinweise.size(), 1U);
+}
+
 // They have marks of their own, which say what they stand for.
 TEST(Seitenaufbau, VerbundeneBuchstabenBleibenInIhremWort) {
   const std::string wort = "e) Tj /Span <</ActualText (ff)>> BDC (ff) Tj EMC (ektvoll ";

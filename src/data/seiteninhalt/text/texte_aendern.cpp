@@ -77,6 +77,7 @@ class Seitentext {
   Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
   std::vector<PdfRechteck> felder(const TextAenderung& a, const Zeilensystem& system) const;
   bool ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const;
+  bool ueberBuchstaben(const Textstuecke& zeile, double ende) const;
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug);
   void beruehrt(const std::set<int>& objekte);
 
@@ -349,7 +350,7 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   Glyphenaenderung aenderung(_lauf, _s, _tafeln);
   const auto orte = aenderung.aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte));
   if (!orte) return ab;
-  auftrag.verdraengt = aenderung.verdraengt();
+  auftrag.verdraengt = aenderung.verdraengt() || ueberBuchstaben(zeilen[i].stuecke, aenderung.ende());
   std::set<int> objekte;
   for (const Textstuecke* stuecke : {&zeilen[i].stuecke, &zeilen[i].zeichen})
     for (const Textstueck& s : *stuecke) objekte.insert(s.index);
@@ -449,6 +450,24 @@ bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) c
                              }) ||
          std::ranges::any_of(felder(auftrag.a, Zeilensystem::von(erstes)),
                              [&](const PdfRechteck& f) { return darueber(f, 0.2 * erstes.groesse); });
+}
+
+// Whether the line reaches over letters of a text below it now, as the answer in a gap does over the end of its
+// sentence.
+bool Seitentext::ueberBuchstaben(const Textstuecke& zeile, double ende) const {
+  const PdfRechteck alt = kasten(zeile);
+  const double em = zeile[0].groesse, spiel = mass::KANTE * em;
+  if (zeile[0].richtung != 0 || ende < alt.rechts + spiel) return false;
+  return std::ranges::any_of(_alle, [&](const Textstueck& s) {
+    if (s.richtung != 0 || s.leer() || _versteckt.contains(s.objekt) || s.kasten.links > alt.rechts ||
+        s.kasten.rechts < alt.rechts || std::fabs(s.lage.f - zeile[0].lage.f) > mass::NAECHSTE * em ||
+        std::ranges::find(zeile, s.index, &Textstueck::index) != zeile.end())
+      return false;
+    return std::ranges::any_of(_texte.zeichen({s}), [&](const Objekttexte::Zeichen& c) {
+      return c.zeichen != '_' && !istLeerraum(c.zeichen) && c.ursprung.x > alt.rechts - spiel &&
+             c.ursprung.x < ende - spiel;
+    });
+  });
 }
 
 // Answers whether the page has room for all of it.
