@@ -16,6 +16,10 @@ namespace {
 
 constexpr double SPIEL = 0.5;  // points that a line may be too long
 
+bool vonLinks(std::optional<TextAusrichtung> a) {
+  return !a || a == TextAusrichtung::links || a == TextAusrichtung::block;
+}
+
 FS_MATRIX fs(const PdfMatrix& m) { return {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)}; }
 
 }  // namespace
@@ -149,8 +153,8 @@ bool Absatzsatz::setzen(size_t abZeile) {
   if (!woerter) return false;
   _woerter = std::move(*woerter);
   if (verzeichnis) punkteAusgleichen();
-  const bool halten = !verzeichnis && _alte.size() == 1 && !_linkslaeufig && _nurWortlaut &&
-                      _w.raum.ausrichtung == TextAusrichtung::links;
+  const bool halten = !verzeichnis && _alte.size() == 1 && !_linkslaeufig && !_a.mitEinzug() &&
+                      vonLinks(_w.raum.ausrichtung) && vonLinks(_a.ausrichtung);
   const bool gehalten = !halten || spaltenHalten();
   umbrechen();
   _passt = gehalten || _zeilen.size() > 1;
@@ -231,8 +235,7 @@ double Absatzsatz::haengend() const {
 
 double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {
   const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
-  const auto vonLinks = [](TextAusrichtung a) { return a == TextAusrichtung::links || a == TextAusrichtung::block; };
-  if (!vonLinks(_w.raum.ausrichtung) && vonLinks(_a.ausrichtung.value_or(TextAusrichtung::links)) && !_a.mitEinzug())
+  if (!vonLinks(_w.raum.ausrichtung) && vonLinks(_a.ausrichtung) && !_a.mitEinzug())
     return _box.links;  // where the old lines began says nothing
   const bool neuerAbsatz = zeile.von == 0 ? _ab == 0 : _woerter[zeile.von].umbrueche > 0;
   const double folgende = z.size() > 1 ? z[1].links : haengend();
@@ -328,11 +331,9 @@ void Absatzsatz::umbrechen() {
     for (int i = 1; i < _woerter[w].umbrueche; ++i) _zeilen.push_back({w, w, true});  // empty ones
     Zeile z{w, w};
     const size_t nummer = _zeilen.size();
-    const bool vonLinks = _a.ausrichtung.value_or(TextAusrichtung::links) == TextAusrichtung::links ||
-                          _a.ausrichtung == TextAusrichtung::block;
     // A line of its own that reads from the right takes the room on its other side when it needs it.
     const double frei = _linkslaeufig ? (_alte.size() == 1 ? std::max(rand(), ende(nummer)) : ende(nummer)) - _links
-                                      : rand() - (vonLinks ? anfang(z, nummer) : _links);
+                                      : rand() - (vonLinks(_a.ausrichtung) ? anfang(z, nummer) : _links);
     const size_t altes = altesZeilenende(w, frei);
     const bool gleich =
         altes > w && kuerzer(w, altes) < 0.5 * _alte[0].stuecke[0].groesse;  // no other word may come up

@@ -152,6 +152,12 @@ TEST(Seitenaufbau, ZeilenAusEinemText) {
     for (const std::string wort : {"100", "4,50", "20", "12,00"})
       EXPECT_NEAR(bei(danach, wort), bei(pdf, wort), 0.1) << neu << ", " << wort;
   }
+  for (const TextObjektInfo& t : texte(pdf)) {  // larger letters move none either
+    const TextAenderung a{.rechteck = t.rahmen, .alt = t.text, .neu = t.text, .groesse = 12};
+    const Bytes danach = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}})).pdf;
+    for (const std::string wort : {"Menge", "Preis", "100", "4,50", "20", "8", "12,00"})
+      EXPECT_NEAR(bei(danach, wort), bei(pdf, wort), 0.5) << t.text << ", " << wort;
+  }
 }
 
 // In a spreadsheet they stand as close as words.
