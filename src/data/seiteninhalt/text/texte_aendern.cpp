@@ -40,8 +40,8 @@ class Seitentext {
   }
 
   bool geaendert() const { return _geaendert; }
-  // Some programs write a whole row of a table as one text. Those that will change are cut into their cells, once;
-  // answers whether the page has to be read anew.
+  // Some programs write a whole row of a table as one text. Before one changes, all are cut into their cells; answers
+  // whether the page has to be read anew.
   bool zerlegen(const Wartende& wartende, std::set<const TextAenderung*>& zerlegte);
   void ebenenWieBei(const TextAenderung& a);
   std::vector<Textumzug::Gruppe> versteckte() const;  // and where the last change moved them
@@ -168,8 +168,11 @@ bool Seitentext::zerlegen(const Wartende& wartende, std::set<const TextAenderung
     for (const Textstueck& s : *zeile)
       if (!beruehrte.contains(s.index) && zerlegen(s)) beruehrte.insert(s.index);
   }
-  if (!beruehrte.empty()) beruehrt(beruehrte);
-  return !beruehrte.empty();
+  if (beruehrte.empty()) return false;
+  for (const Textstueck& s : _alle)  // their neighbours show how the cells are aligned
+    if (!beruehrte.contains(s.index) && zerlegen(s)) beruehrte.insert(s.index);
+  beruehrt(beruehrte);
+  return true;
 }
 
 bool Seitentext::zerlegen(const Textstueck& s) {
