@@ -163,6 +163,10 @@ TEST(SchwaerzUmfeld, FilesBehindAPaperClipAreAttachments) {
   EXPECT_TRUE(enthaelt(pdf, "bleibt"));
   b->rueckgaengig();
   EXPECT_EQ(b->eintraege()[0]->kommentare(), 2);
+  const SeitenStand vorher = b->stand();
+  abwarten(b->bereinigen({.kommentare = true}));
+  b->rueckgaengig();
+  EXPECT_EQ(b->stand(), vorher) << "one step";
 }
 
 // The order in which a font has its letters tells what stood first. All others must still be read and drawn.
