@@ -308,6 +308,9 @@ TEST(Seitentext, ErsatztextVonAndererLaenge) {
       EXPECT_NEAR(ohne.charRects[a + i].rechts, mit.charRects[b + i].rechts, 1.5) << zeigen << i;
     }
   }
+  const auto geteilt = abwarten(PdfDocument::openData(testPdf(
+      {{"/Span << /ActualText (Sicherheit) >> BDC BT /F1 12 Tf 50 100 Td (Sicher-) Tj 0 -14 Td (heit) Tj ET EMC"}})));
+  EXPECT_EQ(abwarten(geteilt->pages()[0]->loadText())->fullText, u"Sicher\x02heit");
   // A font that says nothing: "Hoffmann Quast" in 13 glyphs. Whatever they are, the word is covered wholly.
   const auto dokument = abwarten(PdfDocument::openData(testPdf(
       {{"/Span << /ActualText (Hoffmann Quast) >> BDC BT /F2 10 Tf 50 50 Td "
