@@ -171,19 +171,27 @@ TEST(SchwaerzUmfeld, FilesBehindAPaperClipAreAttachments) {
 
 // The order in which a font has its letters tells what stood first. All others must still be read and drawn.
 TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
-  for (const std::string name : {"buchstabenfolge.pdf", "buchstabenfolge_type1.pdf"}) {
+  const std::string zwei = "Müller zahlt den Zins.|Seite zwei: Weiß ist größer als Öl.";
+  for (const auto& [name, rest] : std::initializer_list<std::pair<std::string, std::string>>{
+           {"buchstabenfolge.pdf", zwei},
+           {"buchstabenfolge_type1.pdf", zwei},
+           {"buchstabenfolge_cff.pdf", "Łukasz Świętojańska Gdańsk łącznie\r\nMüller zahlt den Zins."}}) {
     const auto b = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + name));
-    ASSERT_TRUE(seitenTexte(*b).starts_with("Żółkiewski")) << name;
-    const auto gemalt = [](const PdfBearbeitung& d, int seite) {
-      return abwarten(bereichRendern(d.seiten()[size_t(seite)], {50, 500, 400, 770}, {.dpi = 72}))->pixel;
+    const auto text = *abwarten(b->seiten()[0]->loadText());
+    ASSERT_TRUE(text.fullText.starts_with(u"Żółkiewski")) << name;
+    PdfRechteck wort = text.charRects[0];
+    for (size_t i = 1; i < 10; ++i) wort = wort.vereint(text.charRects[i]);
+    const auto gemalt = [&](const PdfBearbeitung& d) {
+      const PdfPagePtr letzte = d.seiten().back();
+      return abwarten(bereichRendern(letzte, {0, 0, letzte->width(), wort.unten - 4}, {.dpi = 72}))->pixel;
     };
-    const auto zweite = gemalt(*b, 1);
-    schwaerzen(*b, {50, 771, 200, 790});
+    const auto vorher = gemalt(*b);
+    schwaerzen(*b, wort);
     for (const Bytes& kopie : {abwarten(b->speichern()), abwarten(b->speichernAbgeflacht({}))}) {
-      for (const char* weg : {"<017B>", "<0142>", "Zdotaccent", "lslash"}) EXPECT_FALSE(enthaelt(kopie, weg)) << weg;
+      for (const char* weg : {"<017B>", "Zdotaccent"}) EXPECT_FALSE(enthaelt(kopie, weg)) << name << weg;
       const auto danach = geoeffnet(kopie);
-      EXPECT_EQ(seitenTexte(*danach), "Müller zahlt den Zins.|Seite zwei: Weiß ist größer als Öl.");
-      EXPECT_EQ(gemalt(*danach, 1), zweite) << name;
+      EXPECT_EQ(seitenTexte(*danach), rest) << name;
+      EXPECT_EQ(gemalt(*danach), vorher) << name;
     }
   }
 }

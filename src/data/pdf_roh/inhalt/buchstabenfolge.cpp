@@ -8,6 +8,7 @@
 
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
+#include "data/pdf_roh/inhalt/cff.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdf_roh/inhalt/truetype.h"
@@ -82,13 +83,16 @@ class Buchstabenfolge {
     if (art.istName("/TrueType") && kodierung.istName()) return {.nurDaten = true};
     if ((!einfach && !cid) || !(karte.istNull() || karte.istName("/Identity"))) return {};
     const PdfWert angaben = _roh.dict(nachfahre(s)["/FontDescriptor"]);
-    if (!typ3 && !_roh.aufloesen(angaben[art.istName("/Type1") ? "/FontFile" : "/FontFile2"]).istStrom()) return {};
+    const char* datei = art.istName("/Type1") ? "/FontFile" : cid ? dateiIn(angaben) : "/FontFile2";
+    if (!typ3 && !_roh.aufloesen(angaben[datei]).istStrom()) return {};
     if (typ3 && !s.hat("/ToUnicode")) return {.bytes = 1};
     const auto daten = _roh.stromDaten(s["/ToUnicode"]);
     if (!daten || cmapUeberlang(daten->text())) return {};
     Folgeschrift f{.bytes = cid ? size_t{2} : size_t{1}, .texte = cmapLesen(daten->text())};
     return !f.texte.empty() && f.texte.begin()->first.size() == f.bytes ? f : Folgeschrift();
   }
+
+  static const char* dateiIn(const PdfWert& angaben) { return angaben.hat("/FontFile3") ? "/FontFile3" : "/FontFile2"; }
 
   // Where widths and data stand.
   PdfWert nachfahre(const PdfWert& schrift) const {
@@ -277,7 +281,7 @@ class Buchstabenfolge {
 
   bool truetypeOrdnen(PdfWert& dict, const std::vector<std::string>& folge, const Folgeschrift& s) {
     PdfWert kind = nachfahre(dict), angaben = _roh.dict(kind["/FontDescriptor"]);
-    const auto datei = _roh.stromDaten(angaben["/FontFile2"], GROESSTER_INHALT);
+    const auto datei = _roh.stromDaten(angaben[dateiIn(angaben)], GROESSTER_INHALT);
     if (!datei) return false;
     const bool einfach = s.bytes == 1;
     const std::vector<Zeichentafel> tafeln = einfach ? truetypeTafeln(datei->text()) : std::vector<Zeichentafel>();
@@ -310,9 +314,12 @@ class Buchstabenfolge {
 
   bool schriftdatei(PdfWert& angaben, std::string_view alt, const std::vector<int>& glyphen,
                     const std::vector<Zeichentafel>& tafeln) {
-    const std::optional<std::string> neu = ostrel::truetypeOrdnen(alt, glyphen, tafeln);
+    const bool cff = angaben.hat("/FontFile3");
+    const std::optional<std::string> neu = cff ? cffOrdnen(alt, glyphen) : ostrel::truetypeOrdnen(alt, glyphen, tafeln);
     if (!neu) return false;
-    angaben.setzen("/FontFile2", strom(*neu, PdfWert::dict({{"/Length1", int64_t(neu->size())}})));
+    angaben.setzen(dateiIn(angaben),
+                   strom(*neu, PdfWert::dict({cff ? PdfWert::Eintrag{"/Subtype", PdfWert::name("/CIDFontType0C")}
+                                                  : PdfWert::Eintrag{"/Length1", int64_t(neu->size())}})));
     angaben.entfernen("/CIDSet");
     return true;
   }
