@@ -6,6 +6,7 @@
 
 #include "data/modell/text/text_einrasten.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
+#include "grund/akzente.h"
 #include "grund/lesetext.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -447,6 +448,17 @@ Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten) {
   std::set<int> aus;
   for (size_t i = 0; i < seiten.size(); ++i)
     if (co_await ohneText(seiten[i], co_await seiten[i]->loadText())) aus.insert(int(i));
+  co_return aus;
+}
+
+Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff) {
+  const std::u16string wort = zuUtf16(getrimmt(begriff));
+  const Suchbegriff genau(wort), ohne(ohneAkzente(wort));
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size() && !genau.leer(); ++i)
+    if (const auto text = co_await seiten[i]->loadText();
+        text && ohne.in(ohneAkzente(text->fullText)).size() > genau.in(text->fullText).size())
+      aus.insert(int(i));
   co_return aus;
 }
 

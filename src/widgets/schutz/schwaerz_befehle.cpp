@@ -61,11 +61,17 @@ std::string neben(const std::vector<std::string>& seiten) {
   return seiten.empty() ? "" : ". " + tr("Auch Kommentare enthalten Treffer: Seite {0}", {verbunden(seiten, ", ")});
 }
 
-// Pictures of text, and pages that could not be read: nobody has looked there.
-std::string uebergangen(const std::set<int>& seiten) {
+std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
   std::vector<std::string> nummern;
   for (const int i : seiten) nummern.push_back(std::to_string(i + 1));
-  return nummern.empty() ? "" : ". " + tr("Nicht durchsucht: Seite {0}", {verbunden(nummern, ", ")});
+  return nummern.empty() ? "" : ". " + tr(was, {verbunden(nummern, ", ")});
+}
+// Pictures of text, and pages that could not be read: nobody has looked there.
+std::string uebergangen(const std::set<int>& seiten) {
+  return aufSeiten(trSpaeter("Nicht durchsucht: Seite {0}"), seiten);
+}
+std::string andereAkzente(const std::set<int>& seiten) {
+  return aufSeiten(trSpaeter("Mit anderen Akzenten geschrieben und nicht vorgemerkt: Seite {0}"), seiten);
 }
 
 }  // namespace
@@ -173,12 +179,13 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const SeitenStand stand = e->bearbeitung->stand();
     const auto kommentare = danebenVormerken(flaechen, trifft);
     co_await stempelDazu(e, flaechen, trifft);
-    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten());
+    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
+                        anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), zuUtf8(*texte.begin()));
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
     e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
-               uebergangen(ohneText));
+               andereAkzente(anders) + uebergangen(ohneText));
   });
 }
 
@@ -196,11 +203,13 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     const auto trifft = [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); };
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
     co_await stempelDazu(e, funde.flaechen, trifft);
+    const std::set<int> anders =
+        co_await mitAnderenAkzenten(e->anzeige->seiten(), suche->regulaer ? "" : suche->begriff);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
-    const std::string rest = neben(kommentare) + uebergangen(funde.nichtDurchsucht);
+    const std::string rest = neben(kommentare) + andereAkzente(anders) + uebergangen(funde.nichtDurchsucht);
     if (treffer == 0) co_return e->meldung(tr("Keine Treffer gefunden") + rest);
     vormerken(funde.flaechen);
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",
