@@ -330,6 +330,14 @@ TEST(Seitentext, ErsatztextVonAndererLaenge) {
   EXPECT_GT(kasten.links, 50 + 6 * 6 - 0.1);
 }
 
+// What text recognition has found lies over the letters of a scan, whose tops and tails nobody may read either.
+TEST(Seitentext, ErkannterTextIstSoHochWieSeineZeile) {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{"BT 3 Tr /F1 10 Tf 50 100 Td (Quast) Tj ET"}})));
+  const PdfRechteck u = abwarten(dokument->pages()[0]->loadText())->charRects[1];
+  EXPECT_LE(u.unten, 98);
+  EXPECT_GE(u.oben, 109);
+}
+
 TEST(Seitentext, BeideHaelftenEinesZeichensHabenSeinenKasten) {
   const std::string karte =
       "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <D83DDE00> endbfchar endcmap";
