@@ -201,6 +201,15 @@ TEST(Seitentext, PunkteGehoerenZuIhremBuchstaben) {
     EXPECT_GT(r.links, 49);
     EXPECT_LT(r.breite(), 20);
   }
+  // A point that begins over the next letter, but is drawn below its own.
+  const std::string resh = ersetzt(ersetzt(karte, "<43> <05C1>", "<43> <05B8>"), "<41> <05E9>", "<69> <05E8>");
+  EXPECT_EQ(gelesen(testPdf({{"BT /F2 20 Tf 62 50 Td (i) Tj -1.5 0 Td (C) Tj -10.5 0 Td (B) Tj ET",
+                              "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 65 /LastChar 105 /Widths "
+                             "[600 600 0 600 " +
+                                 ersetzt(std::string(37, 'x'), "x", "600 ") + "] /ToUnicode 7 0 R >>",
+                             strom(resh)})),
+            u"ר\u05B8ל");
 }
 
 // Each word by itself, its letters in the order in which they are read: GTK prints so.

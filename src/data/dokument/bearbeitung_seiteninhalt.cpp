@@ -178,8 +178,7 @@ Aufgabe<bool> istScan(PdfPagePtr seite) {
 
 // What a picture of the page alone shows.
 bool gleichGemalt(const SeitenEintrag& a, const SeitenEintrag& b) {
-  return a.seite == b.seite && a.texte == b.texte && a.seitenTexte == b.seitenTexte &&
-         a.zusaetze.size() == b.zusaetze.size();
+  return a.seite == b.seite && a.texte == b.texte && a.seitenTexte == b.seitenTexte && a.zusaetze == b.zusaetze;
 }
 
 struct GeradesBlatt {

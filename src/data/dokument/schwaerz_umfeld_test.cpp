@@ -104,7 +104,7 @@ TEST(SchwaerzUmfeld, AGroupForgetsTheChosenButton) {
   EXPECT_TRUE(geoeffnet(abwarten(anderer->speichern()))->alleFelder().at(0).second->an());
 
   const auto geloescht = geoeffnet(gruppe());
-  geloescht->feldEntfernen(0, geloescht->alleFelder().at(0).second);
+  geloescht->felderEntfernen({geloescht->alleFelder().at(0).second});
   EXPECT_FALSE(enthaelt(abwarten(geloescht->speichern()), "HIVpositiv"));
 }
 

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <map>
 #include <numeric>
-#include <set>
 
 #include "data/export/absaetze_lesen.h"
+#include "data/modell/text/trennstriche.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "grund/muster.h"
@@ -177,6 +177,12 @@ std::string verbundeneStuecke(std::vector<TextZeile> stuecke) {
   return aus;
 }
 
+// Totals below one another, each with its label.
+bool endetMitBetrag(const std::string& text) {
+  static const Muster betrag("\\d[.,]\\d\\d(?:\\s?(?:€|EUR|\\$|£|CHF))?$");
+  return !betrag.teile(text.substr(text.size() - std::min<size_t>(text.size(), 12))).empty();
+}
+
 double ueblicheGroesse(const Seitenaufbau& aufbau) {
   std::vector<double> groessen;
   for (const Seitenaufbau::Zeile& z : aufbau.zeilen()) groessen.insert(groessen.end(), z.text.size(), z.groesse);
@@ -192,29 +198,7 @@ bool gehtWeiter(const std::string& text, const std::string& danach) {
          !klein.teile(danach.substr(0, 4)).empty();
 }
 
-// "Vor- und Nachteile": the hyphen stands for a word left out.
-bool beginntMitBindewort(const std::string& text) {
-  static const std::set<std::string> worte{"und", "oder", "sowie", "bzw.", "bis", "and", "or",
-                                           "et",  "ou",   "y",     "o",    "e",   "ve"};
-  return worte.contains(text.substr(0, text.find(' ')));
-}
-
 }  // namespace
-
-void zeileAnhaengen(std::string& text, const std::string& zeile) {
-  static const Muster strich("[\\p{L}\\d]-$"), weich("\u00ad$"), klein("^\\p{Ll}");
-  const std::string ende = text.substr(text.size() - std::min<size_t>(text.size(), 8));
-  if (text.empty() || zeile.empty()) {
-    text += zeile;
-  } else if (!weich.teile(ende).empty()) {
-    text = text.substr(0, text.size() - 2) + zeile;
-  } else if (strich.teile(ende).empty() || beginntMitBindewort(zeile)) {
-    text += " " + zeile;
-  } else {
-    if (!klein.teile(zeile.substr(0, 4)).empty()) text += char(TRENNMARKE);
-    text += zeile;
-  }
-}
 
 std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke) {
   const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau.zeilen();
@@ -252,7 +236,8 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
                           block.box.oben > davorige->box.unten && gehtWeiter(aus.back().text, text);
       static const Muster adresse(
           "^(?:\\S+@\\S+|www\\.\\S+|https?:\\S+)$");  // small letters, but no sentence that goes on
-      const bool eigene = !neu && !z.rand && !adresse.teile(text).empty();
+      const bool eigene = !neu && !z.rand &&
+                          (!adresse.teile(text).empty() || (endetMitBetrag(text) && endetMitBetrag(aus.back().text)));
       if ((neu && !weiter) || eigene) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
       neu = false;
       zeileAnhaengen(aus.back().text, text);
@@ -261,52 +246,6 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
   }
   std::erase_if(aus, [](const WordAbsatz& a) { return getrimmt(a.text).empty(); });
   return aus;
-}
-
-void stricheAufloesen(std::vector<std::string*> texte, bool deutsch) {
-  static const Muster stelle("([\\p{L}\\d]+)-\\x02([\\p{L}\\d]+)");
-  std::set<std::string> worte;
-  for (const std::string* text : texte)
-    for (const std::string& wort : woerter(klein(*text))) {
-      const std::u32string zeichen = zuUtf32(wort);
-      const auto buchstabe = [](char32_t c) { return c >= 0xC0 || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); };
-      const auto von = std::ranges::find_if(zeichen, buchstabe);
-      const auto bis = std::find_if(zeichen.rbegin(), std::make_reverse_iterator(von), buchstabe).base();
-      worte.insert(zuUtf8(std::u32string(von, bis)));
-    }
-  int getrennte = 0, alle = 0;
-  const auto jeStelle = [&](std::string& text, auto&& tun) {
-    const std::u16string einheiten = zuUtf16(text);
-    std::u16string neu;
-    size_t ab = 0;
-    for (const MusterTreffer& t : stelle.alle(einheiten)) {
-      const auto teil = [&](size_t i) {
-        return klein(zuUtf8(
-            std::u16string_view(einheiten).substr(t.gruppen[i]->first, t.gruppen[i]->second - t.gruppen[i]->first)));
-      };
-      const size_t strich = t.gruppen[0]->second;
-      neu += einheiten.substr(ab, strich - ab);
-      if (!tun(teil(0), teil(1))) neu += u'-';
-      ab = strich + 2;
-    }
-    neu += einheiten.substr(ab);
-    std::erase(neu, char16_t(TRENNMARKE));
-    return zuUtf8(neu);
-  };
-  for (std::string* text : texte)
-    if (text->find(char(TRENNMARKE)) != std::string::npos)
-      jeStelle(*text, [&](const std::string& a, const std::string& b) {
-        ++alle;
-        getrennte += worte.contains(a + b);
-        return false;
-      });
-  for (std::string* text : texte)
-    if (text->find(char(TRENNMARKE)) != std::string::npos)
-      *text = jeStelle(*text, [&](const std::string& a, const std::string& b) {
-        if (deutsch) return true;
-        if (worte.contains(a + "-" + b)) return false;
-        return worte.contains(a + b) || 2 * getrennte > alle;
-      });
 }
 
 }  // namespace ostrel
