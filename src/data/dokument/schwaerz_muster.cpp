@@ -451,29 +451,43 @@ Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten) {
   co_return aus;
 }
 
+namespace {
+
+struct Akzentsuche {
+  explicit Akzentsuche(const std::string& begriff)
+      : genau(zuUtf16(getrimmt(begriff))), ohne(ohneAkzente(zuUtf16(getrimmt(begriff)))) {}
+  bool anders(std::u16string_view text) const {
+    return !genau.leer() && ohne.in(ohneAkzente(text)).size() > genau.in(text).size();
+  }
+  Suchbegriff genau, ohne;
+};
+
+}  // namespace
+
 Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff) {
-  const std::u16string wort = zuUtf16(getrimmt(begriff));
-  const Suchbegriff genau(wort), ohne(ohneAkzente(wort));
+  const Akzentsuche suche(begriff);
   std::set<int> aus;
-  for (size_t i = 0; i < seiten.size() && !genau.leer(); ++i)
-    if (const auto text = co_await seiten[i]->loadText();
-        text && ohne.in(ohneAkzente(text->fullText)).size() > genau.in(text->fullText).size())
-      aus.insert(int(i));
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (const auto text = co_await seiten[i]->loadText(); text && suche.anders(text->fullText)) aus.insert(int(i));
   co_return aus;
 }
 
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche) {
   MusterFunde aus;
+  const auto akzente = std::make_shared<const Akzentsuche>(suche.regulaer ? "" : suche.begriff);
   for (size_t i = 0; i < seiten.size(); ++i) {
     const auto roh = co_await seiten[i]->loadText();
     if (co_await ohneText(seiten[i], roh)) aus.nichtDurchsucht.insert(int(i));
     const auto text = seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber());
     if (text->fullText.empty()) continue;
-    const auto funde = co_await imHintergrund([text, suche] {
+    bool anders = false;
+    const auto funde = co_await imHintergrund([text, suche, akzente, &anders] {
+      anders = akzente->anders(text->fullText);
       std::vector<std::vector<PdfRechteck>> zeilen;
       for (const TextStelle& s : musterBereiche(mitSpalten(*text), suche)) zeilen.push_back(textFlaechen(*text, s));
       return zeilen;
     });
+    if (anders) aus.andereAkzente.insert(int(i));
     for (const std::vector<PdfRechteck>& zeilen : funde) {
       if (zeilen.empty()) continue;
       auto& hier = aus.flaechen[int(i)];

@@ -30,7 +30,7 @@ std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle stelle
 struct MusterFunde {
   std::map<int, std::vector<PdfRechteck>> flaechen{};  // by index in the pages; one for each line
   int treffer = 0;
-  std::set<int> nichtDurchsucht{};  // see below
+  std::set<int> nichtDurchsucht{}, andereAkzente{};  // see below
 };
 // Pages that could not be read, and scans: a number printed on one does not make it a page of text.
 Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten);

@@ -203,13 +203,12 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     const auto trifft = [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); };
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
     co_await stempelDazu(e, funde.flaechen, trifft);
-    const std::set<int> anders =
-        co_await mitAnderenAkzenten(e->anzeige->seiten(), suche->regulaer ? "" : suche->begriff);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
-    const std::string rest = neben(kommentare) + andereAkzente(anders) + uebergangen(funde.nichtDurchsucht);
+    const std::string rest =
+        neben(kommentare) + andereAkzente(funde.andereAkzente) + uebergangen(funde.nichtDurchsucht);
     if (treffer == 0) co_return e->meldung(tr("Keine Treffer gefunden") + rest);
     vormerken(funde.flaechen);
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",
