@@ -152,6 +152,7 @@ class Buchstabenfolge {
         davor.pop_back();
       }
       if (b.werte.empty()) continue;
+      _wortabstand = _wortabstand || n == "\"" || (n == "Tw" && b.werte.back().zahl(0) != 0);
       if (n == "gs" && _roh.dict(zustaende[b.werte.back().name()]).hat("/Font")) throw Unklar();
       if (n == "Tf") {
         const PdfWert& eintrag = schriften[b.werte.front().name()];
@@ -216,9 +217,8 @@ class Buchstabenfolge {
     unsigned naechster = 1;
     for (const std::string& alt : folge) {
       const unsigned c = wert(alt);
-      // Spaces between words are made wider by the code of a blank.
-      if (!cid && naechster == ' ') ++naechster;
-      const unsigned neu = !cid && c == ' ' ? c : naechster++;
+      if (_wortabstand && !cid && naechster == ' ') ++naechster;
+      const unsigned neu = _wortabstand && !cid && c == ' ' ? c : naechster++;
       if (neu >= (cid ? 65536U : 256U)) return false;
       s.neu[alt] = cid ? std::string{char(neu >> 8), char(neu)} : std::string(1, char(neu));
       if (const std::string t = text(alt); !t.empty()) texte[s.neu[alt]] = t;
@@ -391,6 +391,7 @@ class Buchstabenfolge {
   PdfRoh& _roh;
   std::map<int, Folgeschrift> _schriften{};  // by object number
   std::vector<Malinhalt> _inhalte{};
+  bool _wortabstand = false;  // is added behind the code of a blank, whatever it shows
 };
 
 }  // namespace
