@@ -347,6 +347,18 @@ TEST(Seitentext, ErkannterTextIstSoHochWieSeineZeile) {
   EXPECT_GE(u.oben, 109);
 }
 
+// PDFium takes such codes for Korean.
+TEST(Seitentext, KyrillischInUtf8) {
+  EXPECT_EQ(gelesen(testPdf(
+                {{"BT /F2 10 Tf 50 50 Td <D09FD180D0B8D0B2D0B5D182> Tj ET",
+                  "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+                {"<< /Type /Font /Subtype /Type0 /BaseFont /Eigene /Encoding /Identity-H /DescendantFonts [7 0 R] >>",
+                 "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Eigene /DW 600 /FontDescriptor 8 0 R /CIDSystemInfo "
+                 "<< /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>",
+                 "<< /Type /FontDescriptor /FontName /Eigene /Flags 4 >>"})),
+            u"Привет");
+}
+
 TEST(Seitentext, BeideHaelftenEinesZeichensHabenSeinenKasten) {
   const std::string karte =
       "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 1 beginbfchar <41> <D83DDE00> endbfchar endcmap";
