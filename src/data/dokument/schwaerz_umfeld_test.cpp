@@ -200,7 +200,7 @@ TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
 TEST(SchwaerzUmfeld, LettersOfPagesThatAreGone) {
   const std::string schrift =
       "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 9 9] /FontMatrix [0.1 0 0 0.1 0 0] /FirstChar 65 /LastChar 66 "
-      "/Widths [50 50] /Encoding << /Differences [65 /eins /zwei] >> /CharProcs << /eins 9 0 R /zwei 10 0 R >> "
+      "/Widths [50 50] /Encoding << /Differences [65 /eins /zwei] >> /CharProcs << /eins 9 0 R /auch 9 0 R /zwei 10 0 R >> "
       "/Resources << /Font << /F1 3 0 R >> >> >>";
   const std::string mitSchrift = "/MediaBox [0 0 300 200] /Resources << /Font << /T 8 0 R >> >>";
   const auto b = geoeffnet(testPdf(

@@ -105,14 +105,17 @@ class Buchstabenfolge {
       if (s.nummer == 0) throw Unklar();
       _inhalte.push_back({.seite = s.nummer, .ressourcen = s.dict["/Resources"]});
     }
+    std::map<int, PdfWert> stroeme;  // with their resources
     for (const int n : _roh.nummern()) {
       const PdfWert w = _roh.objekt(n);
-      if (w.istStrom() && w.hat("/BBox"))  // forms, patterns, pictures of comments
-        _inhalte.push_back({.strom = n, .ressourcen = w["/Resources"]});
-      const PdfWert eigene = _roh.dict(w["/Resources"]);
-      for (const auto& [name, glyphe] : _roh.dict(w["/CharProcs"]).eintraege())
-        if (glyphe.verweis()) _inhalte.push_back({.strom = glyphe.verweis(), .ressourcen = eigene});
+      if (w.istStrom() && w.hat("/BBox")) stroeme[n] = w["/Resources"];  // forms, patterns, pictures of comments
+      for (const auto& [name, glyphe] : _roh.dict(w["/CharProcs"]).eintraege()) {
+        const auto [ort, neu] = stroeme.try_emplace(glyphe.verweis(), w["/Resources"]);
+        if (!neu && ort->second != w["/Resources"]) throw Unklar();
+      }
     }
+    for (auto& [n, ressourcen] : stroeme)
+      if (n != 0) _inhalte.push_back({.strom = n, .ressourcen = std::move(ressourcen)});
   }
 
   std::string inhalt(const Malinhalt& m) const {
