@@ -97,7 +97,7 @@ std::optional<std::string> cffOrdnen(std::string_view datei, const std::vector<i
   const std::map<int, size_t> dict = angaben(dicts.teile[0]);
   if (!dict.contains(ZEICHEN)) return {};
   const Liste zeichen = liste(datei, dict.at(ZEICHEN));
-  if (!nachNummern(datei, dict, uint32_t(zeichen.teile.size()))) return {};
+  if (zeichen.teile.empty() || !nachNummern(datei, dict, uint32_t(zeichen.teile.size()))) return {};
 
   std::set<size_t> uebrig;
   for (size_t i = 1; i < zeichen.teile.size(); ++i) uebrig.insert(i);
