@@ -462,6 +462,27 @@ struct Akzentsuche {
   Suchbegriff genau, ohne;
 };
 
+// A term may be divided between two pages: "Żółkiew-" above a footer, "ski" below the next header. Answers both parts.
+std::optional<std::pair<TextStelle, TextStelle>> ueberSeiten(std::u16string_view erste, std::u16string_view zweite,
+                                                             const Suchbegriff& begriff) {
+  constexpr size_t AM_RAND = 400, WORTE = 80;  // so much text can stand between them and the pages' edges; around them
+  for (size_t ende = erste.size() - std::min(erste.size(), AM_RAND); ende < erste.size(); ++ende) {
+    const bool zeilenende = ende + 1 == erste.size() || erste[ende + 1] == u'\n';
+    if (erste[ende] != TRENNMARKE && !(zeilenende && istTrennstrich(erste[ende]))) continue;
+    const size_t davor = ende - std::min(ende, WORTE);
+    for (size_t anfang = 0; anfang < std::min(zweite.size(), AM_RAND); ++anfang) {
+      if (anfang > 0 && zweite[anfang - 1] != u'\n') continue;
+      const std::u16string text =
+          std::u16string(erste.substr(davor, ende - davor)) + std::u16string(zweite.substr(anfang, WORTE));
+      const size_t grenze = ende - davor;
+      for (const auto& [von, bis] : begriff.in(text))
+        if (size_t(von) < grenze && size_t(bis) > grenze)
+          return std::pair(TextStelle{davor + size_t(von), ende + 1}, TextStelle{anfang, anfang + size_t(bis) - grenze});
+    }
+  }
+  return {};
+}
+
 }  // namespace
 
 Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff) {
@@ -475,11 +496,15 @@ Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::s
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche) {
   MusterFunde aus;
   const auto akzente = std::make_shared<const Akzentsuche>(suche.regulaer ? "" : suche.begriff);
+  std::shared_ptr<const PdfPageText> davor;  // of the last page
   for (size_t i = 0; i < seiten.size(); ++i) {
     const auto roh = co_await seiten[i]->loadText();
     if (co_await ohneText(seiten[i], roh)) aus.nichtDurchsucht.insert(int(i));
     const auto text = seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber());
-    if (text->fullText.empty()) continue;
+    if (text->fullText.empty()) {
+      davor = nullptr;
+      continue;
+    }
     bool anders = false;
     const auto funde = co_await imHintergrund([text, suche, akzente, &anders] {
       anders = akzente->anders(text->fullText);
@@ -488,6 +513,14 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       return zeilen;
     });
     if (anders) aus.andereAkzente.insert(int(i));
+    if (const auto teile = davor && !akzente->genau.leer()
+                               ? ueberSeiten(davor->fullText, text->fullText, akzente->genau)
+                               : std::nullopt) {
+      std::ranges::copy(textFlaechen(*davor, teile->first), std::back_inserter(aus.flaechen[int(i) - 1]));
+      std::ranges::copy(textFlaechen(*text, teile->second), std::back_inserter(aus.flaechen[int(i)]));
+      ++aus.treffer;
+    }
+    davor = text;
     for (const std::vector<PdfRechteck>& zeilen : funde) {
       if (zeilen.empty()) continue;
       auto& hier = aus.flaechen[int(i)];

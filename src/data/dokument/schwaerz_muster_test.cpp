@@ -77,6 +77,15 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       testPdf({{"BT /F1 9 Tf 9 99 Td (Herr Zolkiewski) Tj ET"}, {"BT /F1 9 Tf 9 99 Td (Herr Muller) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Żółkiewski")), std::set<int>{0});
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "muller")), std::set<int>{});
+  // A name that two pages share, with a footer and a header between its parts.
+  const auto geteilt = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 9 Tf 9 99 Td (Das sagte Frau Quasten-) Tj 0 -60 Td (Seite 1) Tj ET"},
+               {"BT /F1 9 Tf 9 700 Td (Bericht) Tj 0 -60 Td (berg am Montag.) Tj ET"}})));
+  const MusterFunde funde = abwarten(musterSuchen(geteilt->pages(), {.begriff = "Frau Quastenberg"}));
+  ASSERT_EQ(funde.flaechen.size(), 2u);
+  EXPECT_TRUE(funde.flaechen.at(0)[0].enthaelt({100, 102}));
+  EXPECT_TRUE(funde.flaechen.at(1)[0].enthaelt({20, 643}));
+  EXPECT_LT(funde.flaechen.at(1)[0].rechts, 40);
   // Divided at the end of a line, as other programs write it and as PDFium reads it.
   EXPECT_EQ(gefunden("Frau Love-\nlace und Lovelace", {.begriff = "lovelace"}), "Love-/lace|Lovelace");
   EXPECT_EQ(gefunden("Ada Love\x02lace", {.begriff = "Ada Lovelace"}), "Ada Love\x02lace");
