@@ -100,6 +100,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     std::vector<Textumzug> umzuege{};
     std::vector<std::string> hinweise{};
   };
+  Aufgabe<BereinigungErgebnis> bereinigen(Bereinigung was);
   Aufgabe<int> geschwaerztesTilgen(Bereinigung was, int inNamen);
   Aufgabe<SeitenWahl> mitVerborgenem();  // pages that hold texts or pictures which nobody sees
   // Without comments on hidden layers, of all programs; `auf` gets the pages that had some.

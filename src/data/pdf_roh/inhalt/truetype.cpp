@@ -124,10 +124,13 @@ std::map<uint32_t, int> tafelLesen(std::string_view t) {
     for (uint32_t i = 0, n = zahl(t, 8, 2); i < n; ++i) dazu(zahl(t, 6, 2) + i, zahl(t, 10 + 2 * size_t(i), 2));
   } else if (art == 4) {
     const size_t spalte = zahl(t, 6, 2);  // ends, starts, steps, places: one below the other
+    uint32_t naechstes = 0;
     for (size_t i = 0; i < spalte; i += 2) {
       const uint32_t bis = zahl(t, 14 + i, 2), von = zahl(t, 16 + spalte + i, 2),
                      schritt = zahl(t, 16 + 2 * spalte + i, 2);
       const size_t feld = 16 + 3 * spalte + i, ort = zahl(t, feld, 2);
+      if (von < naechstes) throw Beschaedigt();  // they follow one another: no more than there are characters
+      naechstes = bis + 1;
       for (uint32_t c = von; c <= bis && c != 0xFFFF; ++c) {
         const uint32_t glyphe = ort ? zahl(t, feld + ort + 2 * size_t(c - von), 2) : c;
         dazu(c, glyphe || !ort ? (glyphe + schritt) & 0xFFFF : 0);
@@ -213,10 +216,10 @@ std::optional<std::string> truetypeOrdnen(std::string_view datei, const std::vec
     aus["glyf"] += u;
   }
   aus["loca"] += text(uint32_t(aus["glyf"].size()), 4);
-  setzen(aus.at("head"), 8, 0, 4);
-  setzen(aus.at("head"), 50, 1, 2);
-  setzen(aus.at("hhea"), 34, uint32_t(folge.size()), 2);
-  setzen(aus.at("maxp"), 4, uint32_t(folge.size()), 2);
+  setzen(aus["head"], 8, 0, 4);
+  setzen(aus["head"], 50, 1, 2);
+  setzen(aus["hhea"], 34, uint32_t(folge.size()), 2);
+  setzen(aus["maxp"], 4, uint32_t(folge.size()), 2);
   aus["post"] = text(0x00030000, 4) + std::string(28, '\0');
   if (!tafeln.empty()) aus["cmap"] = cmap(tafeln, neu);
   return zusammengesetzt(aus);
