@@ -51,18 +51,26 @@ void EingabeTeil::oeffnen(int seite, const std::string& inhalt, bool allesGewaeh
   text.auswaehlen(allesGewaehlt ? 0 : inhalt.size(), inhalt.size());
   fokus.nehmen();
   _sicht = ebene.editor->betrachter.hoeren([this] {
-    const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
-    const bool da =
-        std::any_of(sichtbar.begin(), sichtbar.end(), [&](const SeitenAnsicht& s) { return s.index == _seite; });
-    if (offen() && !da)
+    if (offen() && !seiteDa())
       Schleife::instanz().spaeter([ich = weak_from_this(), this, nr = _nr] {
-        if (!ich.lock() || vorbei(nr)) return;
-        _weggerollt = true;
-        beenden();
-        _weggerollt = false;
+        if (ich.lock() && !vorbei(nr)) verlassenBeenden();
       });
   });
   ebene.neu();
+}
+
+bool EingabeTeil::seiteDa() const {
+  const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
+  return std::ranges::count(sichtbar, _seite, &SeitenAnsicht::index) > 0;
+}
+
+// Its page leaves the view and its control the window: whatever is told of first.
+void EingabeTeil::verlassenBeenden() {
+  _weggerollt = !seiteDa();
+  beenden();
+  const bool gerollt = std::exchange(_weggerollt, false);
+  if (gerollt && !offen() && !ebeneOffen() && !Tastatur::instanz().textfeldAktiv())
+    ebene.editor->betrachter.fokusNehmen();  // the next keys are for the pages
 }
 
 // What was typed waits for the end of a job that holds the document.
@@ -111,7 +119,7 @@ void EingabeTeil::fokusGeaendert(bool hat) {
   if (hat) _hatteFokus = true;
   if (hat || !_hatteFokus) return;
   Schleife::instanz().spaeter([ich = weak_from_this(), this, nr = _nr] {  // menus and dialogs give it back
-    if (ich.lock() && !vorbei(nr) && !fokus.hat() && !ebeneOffen()) beenden();
+    if (ich.lock() && !vorbei(nr) && !fokus.hat() && !ebeneOffen()) verlassenBeenden();
   });
 }
 

@@ -71,6 +71,8 @@ class EingabeTeil : public EbenenTeil {
 
  private:
   void fokusGeaendert(bool hat);
+  bool seiteDa() const;  // in view
+  void verlassenBeenden();
   bool vorbei(int nr) const { return !offen() || nr != _nr; }
 
   int _seite = -1, _nr = 0, _hoerer = 0;

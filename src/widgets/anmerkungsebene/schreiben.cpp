@@ -209,7 +209,8 @@ bool SchreibTeil::unterbrochen() const {
 bool SchreibTeil::taste(const Taste& t) {
   if (ebeneOffen() || Tastatur::instanz().textfeldAktiv() || !ebene.aenderbar()) return false;
   const bool zurueck = unterbrochen();
-  if (!offen() && ((!zurueck && !angetippt()) || !_gezeigt.gezeigt())) return false;
+  const bool gezeigt = _gezeigt.gezeigt() || ebene.editor->betrachter.hatFokus();
+  if (!offen() && ((!zurueck && !angetippt()) || !gezeigt)) return false;
   const auto getippt = _anschlag.von(t);
   if (!getippt) return false;
   if (zurueck) {
