@@ -672,6 +672,17 @@ TEST_F(Formular, TabStopsAtMenusAndLists) {
   EXPECT_EQ(wert("sprache"), "Französisch") << "a message says why";
 }
 
+TEST_F(Formular, TypingGoesOnAfterLookingSomethingUp) {
+  tippe({100, 490});
+  t->schreibe("Ada");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  EXPECT_EQ(wert("name"), "Ada");
+  t->schreibe("m");
+  t->taste("Enter");
+  EXPECT_EQ(wert("name"), "Adam");
+}
+
 TEST_F(Formular, TabStopsAtWhatIsPressed) {
   ebene->haken.feld = [this](int, FormFeldPtr f) -> Aufgabe<> {
     e->aendern([&] { e->bearbeitung->feldWerteSetzen({{f->name, f->an() ? "Off" : f->exportwert}}); });
