@@ -6,6 +6,8 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/kontextmenue.h"
+#include "oberflaeche/navigator.h"
+#include "oberflaeche/tastatur.h"
 #include "screens/editor_flaeche.h"
 #include "screens/editor_teile.h"
 #include "ui/einklappbare_leiste.h"
@@ -52,6 +54,10 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
     Schleife::instanz().weg(std::exchange(_bilderWeg, 0));
     if (ein().aktiv) {
       vorn = _e;
+      nachBild([e = _e] {  // what had the keys is hidden with the other document
+        const bool frei = e->gezeigt() && e == vordererEditor() && !ebeneOffen();
+        if (frei && !Tastatur::instanz().textfeldAktiv()) e->betrachter.fokusNehmen();
+      });
       return;
     }
     _bilderWeg = Schleife::instanz().in(BILDER_WEG_MS, [this] {

@@ -68,9 +68,11 @@ bool EingabeTeil::seiteDa() const {
 void EingabeTeil::verlassenBeenden() {
   _weggerollt = !seiteDa();
   beenden();
-  const bool gerollt = std::exchange(_weggerollt, false);
-  if (gerollt && !offen() && !ebeneOffen() && !Tastatur::instanz().textfeldAktiv())
-    ebene.editor->betrachter.fokusNehmen();  // the next keys are for the pages
+  if (std::exchange(_weggerollt, false)) tastenZurSeite();
+}
+
+void EingabeTeil::tastenZurSeite() const {
+  if (!offen() && !ebeneOffen() && !Tastatur::instanz().textfeldAktiv()) ebene.editor->betrachter.fokusNehmen();
 }
 
 // What was typed waits for the end of a job that holds the document.
@@ -98,7 +100,12 @@ void EingabeTeil::beenden(bool verwerfen) {
 Aufgabe<> EingabeTeil::uebernehmen() {
   const int nr = _nr;
   if (offen()) co_await ebene.editor->frei();
-  if (!vorbei(nr)) beenden();
+  if (vorbei(nr)) co_return;
+  const bool schrieb = fokus.hat();
+  _uebernommen = true;
+  beenden();
+  _uebernommen = false;
+  if (schrieb) tastenZurSeite();
 }
 
 Aufgabe<> EingabeTeil::festhalten() {

@@ -681,6 +681,12 @@ TEST_F(Formular, TypingGoesOnAfterLookingSomethingUp) {
   t->schreibe("m");
   t->taste("Enter");
   EXPECT_EQ(wert("name"), "Adam");
+  tippe({198, 490});
+  t->schreibe(" M");
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeUebernehmen());  // as before another document is shown
+  t->schreibe("eier");
+  t->taste("Enter");
+  EXPECT_EQ(wert("name"), "Adam Meier");
 }
 
 TEST_F(Formular, TabStopsAtWhatIsPressed) {

@@ -152,7 +152,7 @@ void FelderTeil::wertSetzen(const FormFeldPtr& feld, const FeldPruefung& p) {
 void FelderTeil::fertig(int seite, std::string inhalt) {
   const FeldPruefung p = pruefen(inhalt);
   const FormFeldPtr feld = std::exchange(_feld, nullptr);
-  if (weggerollt()) _verlassen = {ebene.editor->eintrag(seite)->kennung, feld};
+  if (gehtWeiter()) _verlassen = {ebene.editor->eintrag(seite)->kennung, feld};
   wertSetzen(feld, p);
 }
 

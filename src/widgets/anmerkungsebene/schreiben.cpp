@@ -304,7 +304,7 @@ std::vector<std::string> SchreibTeil::freieZeilen(int seite, const std::string& 
 void SchreibTeil::fertig(int seite, std::string inhalt) {
   const bool war = _s.vorher && !_s.gespeichert;
   const AnmerkungPtr neu = insDokument(seite, std::move(inhalt));
-  if (const AnmerkungPtr& a = neu ? neu : _s.vorher; a && weggerollt()) _verlassen = {a, seite};
+  if (const AnmerkungPtr& a = neu ? neu : _s.vorher; a && gehtWeiter()) _verlassen = {a, seite};
   verworfen();
   if (neu && war) st.imWerkzeugAuswaehlen({{neu, seite}});
 }
