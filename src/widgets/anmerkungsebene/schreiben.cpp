@@ -548,7 +548,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   };
   feld.beiMenue = [this](std::string id) { befehl(id); };
 
-  Knoten inhalt = Schreibfeld(std::move(feld)).als("text_auf_seite");
+  Knoten inhalt = Schreibfeld(std::move(feld)).vorlesen(tr("Text")).als("text_auf_seite");
   if (fest) {
     inhalt = std::move(inhalt).platz({.links = ort.x, .oben = ort.y});
   } else {
