@@ -244,7 +244,7 @@ Aufgabe<> TextBearbeiter::objektMenue(Punkt fenster) {
   const auto seite = e->seiteMit(kennung);
   if (!wahl || !e->gezeigt() || !seite) co_return;
 
-  const std::string text = info->absatz ? info->absatzText() : info->text;
+  const std::string& text = info->bearbeitungsText();
   if (*wahl == "textobjekt_bearbeiten") co_return co_await antippen(*seite, punkt, Tippart::direkt);
   if (*wahl == "textobjekt_loeschen") co_return co_await textLoeschen(kennung, *info);
   if (*wahl == "textobjekt_eigenschaften") co_return co_await dialog(Seitentext(kennung, *info), false);
