@@ -271,15 +271,23 @@ AnmerkungPtr SchreibTeil::mitText(int seite, const Schreiben& s, const std::stri
   return aufBlatt(seite, mitStandardKnick(*st.mitFormat(neueAnmerkung(std::move(d)))));
 }
 
+PdfRechteck SchreibTeil::blatt(int seite) const {
+  const PdfPage& s = *ebene.editor->eintrag(seite)->seite;
+  const bool quer = int(s.rotation()) % 2;
+  return {0, 0, quer ? s.height() : s.width(), quer ? s.width() : s.height()};
+}
+
+PdfPunkt SchreibTeil::hinaus(int seite, const Anmerkung& a) const {
+  const PdfRechteck r = a.art == AnmerkungsArt::text ? a.textRechteck() : a.kastenRechteck();
+  return rahmenPunkt(r, a.drehung, 1, 1) - rahmenPunkt(blatt(seite), a.drehung, 1, 1);
+}
+
 AnmerkungPtr SchreibTeil::aufBlatt(int seite, const AnmerkungPtr& a) const {
   if (a->art == AnmerkungsArt::legende || seite >= ebene.editor->bearbeitung->seitenzahl()) return a;
-  const PdfPage& seiteHier = *ebene.editor->eintrag(seite)->seite;
-  const bool quer = int(seiteHier.rotation()) % 2;
-  const PdfRechteck blatt{0, 0, quer ? seiteHier.height() : seiteHier.width(),
-                          quer ? seiteHier.width() : seiteHier.height()};
+  const PdfRechteck blatt = this->blatt(seite);
   const PdfRechteck r = a->art == AnmerkungsArt::text ? a->textRechteck() : a->kastenRechteck();
   const SichtAchsen achsen = sichtAchsen(a->drehung);
-  const PdfPunkt hinaus = rahmenPunkt(r, a->drehung, 1, 1) - rahmenPunkt(blatt, a->drehung, 1, 1);
+  const PdfPunkt hinaus = this->hinaus(seite, *a);
   const PdfPunkt frei = rahmenPunkt(r, a->drehung, 0, 0) - rahmenPunkt(blatt, a->drehung, 0, 0);
   const auto weit = [&](PdfPunkt achse) {  // its beginning stays on the page, however long it is
     return std::max(0.0, std::min(skalar(hinaus, achse), skalar(frei, achse)));
@@ -332,6 +340,7 @@ AnmerkungPtr SchreibTeil::insDokument(int seite, std::string inhalt) {
       return a->art == AnmerkungsArt::bild && a->rahmen().enthaelt(mitte);
     });
   }
+  if (!leer) laengeNennen(seite, *mitText(seite, _s, inhalt));
   if (_s.seitentext) {
     seitentextSetzen(seite, leer ? std::nullopt
                                  : std::optional(SeitenText{.position = mitText(seite, _s, inhalt)->punkte[0],
@@ -355,6 +364,13 @@ AnmerkungPtr SchreibTeil::insDokument(int seite, std::string inhalt) {
   }
   if (_s.vorher && inhalt == _s.vorher->text) return nullptr;
   return ebene.hinzufuegen(seite, a);  // also when it was deleted meanwhile: what was typed was not
+}
+
+// What no paper will show must not be believed to be there.
+void SchreibTeil::laengeNennen(int seite, const Anmerkung& a) const {
+  if (a.art == AnmerkungsArt::legende || seite >= ebene.editor->bearbeitung->seitenzahl()) return;
+  if (skalar(hinaus(seite, a), sichtAchsen(a.drehung).y) < a.schriftgroesse / 2) return;
+  ebene.editor->meldung(tr("Der Text ist länger als die Seite: Sein Ende wird nicht gedruckt"), {.fehler = true});
 }
 
 void SchreibTeil::seitentextSetzen(int seite, std::optional<SeitenText> neu) {
