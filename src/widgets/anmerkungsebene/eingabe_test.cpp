@@ -672,6 +672,21 @@ TEST_F(Formular, TabStopsAtMenusAndLists) {
   EXPECT_EQ(wert("sprache"), "Französisch") << "a message says why";
 }
 
+TEST_F(Formular, WhatNoPaperShowsIsSaid) {
+  e->aendern([&] {
+    feld(0, "kurz", {50, 300, 200, 340}, [](FeldDaten& d) {
+      d.mehrzeilig = true;
+      d.schriftgroesse = 12;
+    });
+  });
+  for (const bool zuLang : {false, true}) {
+    tippe({100, 320});
+    t->schreibe(zuLang ? "\nvier\nfünf" : "eins\nzwei");
+    t->taste("Escape");
+    EXPECT_EQ(t->da("~Sein Ende wird nicht gedruckt"), zuLang);
+  }
+}
+
 TEST_F(Formular, TypingGoesOnAfterLookingSomethingUp) {
   tippe({100, 490});
   t->schreibe("Ada");

@@ -149,11 +149,21 @@ void FelderTeil::wertSetzen(const FormFeldPtr& feld, const FeldPruefung& p) {
   ebene.editor->aendern([&] { ebene.editor->bearbeitung->feldWerteSetzen({{feld->name, p.wert}}); });
 }
 
+void FelderTeil::laengeNennen(int seite, const FormFeldPtr& feld, const std::string& wert) const {
+  const FormFeldPtr neu = feld->kopie([&](FeldDaten& f) { f.wert = wert; });
+  const int seitendrehung = neu->neu ? int(ebene.editor->eintrag(seite)->seite->rotation()) : 0;
+  double b = neu->rechteck.breite(), h = neu->rechteck.hoehe();
+  if ((neu->drehung + seitendrehung) & 1) std::swap(b, h);
+  if (wert == feld->wert || !textZuLang(*neu, b, h)) return;
+  ebene.editor->meldung(tr("Der Text ist länger als das Feld: Sein Ende wird nicht gedruckt"), {.fehler = true});
+}
+
 void FelderTeil::fertig(int seite, std::string inhalt) {
   const FeldPruefung p = pruefen(inhalt);
   const FormFeldPtr feld = std::exchange(_feld, nullptr);
   if (gehtWeiter()) _verlassen = {ebene.editor->eintrag(seite)->kennung, feld};
   wertSetzen(feld, p);
+  laengeNennen(seite, feld, p.wert);
 }
 
 // What the field refuses is missing in the saved file: who saves is told.

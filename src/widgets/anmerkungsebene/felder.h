@@ -39,6 +39,7 @@ class FelderTeil : public EingabeTeil {
   std::vector<FormFeldPtr> tabFelder(int seite) const;           // that can be filled in, in the order of the Tab key
   Knoten angebot(const SeitenAnsicht& s, const Rechteck& feld);  // what can be chosen instead of typing it
   bool annehmbar(const std::string& inhalt) override;
+  void laengeNennen(int seite, const FormFeldPtr& feld, const std::string& wert) const;
   FeldPruefung pruefen(const std::string& inhalt) const;  // for the open field
   void wertSetzen(const FormFeldPtr& feld, const FeldPruefung& p);
   std::optional<size_t> eintrag() const;  // of a menu or list: the one that the field shows
