@@ -97,6 +97,11 @@ void EingabeTeil::beenden(bool verwerfen) {
   if (ebene.editor->gezeigt()) ebene.neu();
 }
 
+// The buttons do what the keys do.
+bool EingabeTeil::schritt(bool zurueck) {
+  return offen() && !Tastatur::instanz().seitTippenGeaendert && textschritt(zurueck);
+}
+
 Aufgabe<> EingabeTeil::uebernehmen() {
   const int nr = _nr;
   if (offen()) co_await ebene.editor->frei();
@@ -219,14 +224,16 @@ bool EingabeTeil::platzTaste(const Taste& t) {
 bool EingabeTeil::schrittTaste(const Taste& t) {
   const bool zurueck = t.ist("Strg+Z");
   if (!zurueck && !t.ist("Strg+Y") && !t.ist("Strg+Umschalt+Z")) return false;
-  if (zurueck ? text.rueckgaengig() : text.wiederholen()) {
-    ebene.neu();
-    ebene.bewegt();
-    return true;
-  }
-  // One press too many must not take a drawing: only a field that nobody has typed into passes the key on.
-  const bool getippt = zurueck ? text.wiederholen() && text.rueckgaengig() : text.rueckgaengig() && text.wiederholen();
-  if (!getippt) zurueck ? ebene.editor->rueckgaengig() : ebene.editor->wiederholen();
+  if (!textschritt(zurueck)) zurueck ? ebene.editor->rueckgaengig() : ebene.editor->wiederholen();
+  return true;
+}
+
+// One press too many must not take a drawing: only a field that nobody has typed into lets the document take a step.
+bool EingabeTeil::textschritt(bool zurueck) {
+  if (!(zurueck ? text.rueckgaengig() : text.wiederholen()))
+    return zurueck ? text.wiederholen() && text.rueckgaengig() : text.rueckgaengig() && text.wiederholen();
+  ebene.neu();
+  ebene.bewegt();
   return true;
 }
 

@@ -30,6 +30,7 @@ class EingabeTeil : public EbenenTeil {
   bool tipp(const SeitenZeiger& z) override;
   bool offen() const override { return _seite >= 0; }
   bool abbrechen() override;
+  bool schritt(bool zurueck) override;
   Aufgabe<> uebernehmen() override;
   Aufgabe<> festhalten() override;
   void steuerungGeaendert() override;
@@ -73,6 +74,7 @@ class EingabeTeil : public EbenenTeil {
 
  private:
   void fokusGeaendert(bool hat);
+  bool textschritt(bool zurueck);
   bool seiteDa() const;  // in view
   void verlassenBeenden();
   void tastenZurSeite() const;  // when nobody else types

@@ -672,6 +672,21 @@ TEST_F(Formular, TabStopsAtMenusAndLists) {
   EXPECT_EQ(wert("sprache"), "Französisch") << "a message says why";
 }
 
+TEST_F(Formular, TheUndoButtonTakesAWordLikeTheKey) {
+  tippe({100, 490});
+  for (const char* wort : {"Ada", " Lovelace"}) {
+    t->schreibe(wort);
+    t->zeitVor(2000);
+  }
+  EXPECT_TRUE(e->geste(Geste::zurueck));
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
+  EXPECT_EQ(wert("name"), "Ada");
+  t->schreibe("!");
+  for (int i = 0; i < 4; ++i) EXPECT_TRUE(e->geste(Geste::zurueck)) << "no drawing instead";
+  t->taste("Enter");
+  EXPECT_EQ(wert("name"), "");
+}
+
 TEST_F(Formular, WhatNoPaperShowsIsSaid) {
   e->aendern([&] {
     feld(0, "kurz", {50, 300, 200, 340}, [](FeldDaten& d) {
