@@ -116,6 +116,7 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
     const bool raster = bool(e.platz(EditorPlatz::seitenraster));
     const bool leiste = bool(e.platz(EditorPlatz::seitenleiste));
     const auto suche = e.teil<EditorSuche>();
+    const bool schreibt = e.gewiss<AnmerkungsTeil>()->ebene->offen();  // undo takes back a word or a point there
     return {
         lesen && leiste ? knopf(
                               "seitenleiste", "seitenleiste", tr("Seitenleiste"), [&e] { e.seitenleisteUmschalten(); },
@@ -123,7 +124,7 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
                         : Knoten(),
         knopf(
             "rueckgaengig", "rueckgaengig", mitKuerzel(tr("Rückgängig"), "Z"), [&e] { e.befehlen("rueckgaengig"); },
-            frei && e.kannRueckgaengig()),
+            frei && (e.kannRueckgaengig() || schreibt)),
         knopf(
             "wiederholen", "wiederholen", mitKuerzel(tr("Wiederholen"), "Y"), [&e] { e.befehlen("wiederholen"); },
             frei && e.kannWiederholen()),

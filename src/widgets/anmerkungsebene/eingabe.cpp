@@ -57,6 +57,7 @@ void EingabeTeil::oeffnen(int seite, const std::string& inhalt, bool allesGewaeh
       });
   });
   ebene.neu();
+  ebene.editor->neu();  // the button for undo
 }
 
 bool EingabeTeil::seiteDa() const {
@@ -94,7 +95,9 @@ void EingabeTeil::beenden(bool verwerfen) {
   if (fokus.hat()) fokus.abgeben();
   verwerfen ? verworfen() : fertig(seite, inhalt);
   ebene.verlassen();  // a resting mouse would show what it can place next on top of what was typed
-  if (ebene.editor->gezeigt()) ebene.neu();
+  if (!ebene.editor->gezeigt()) return;
+  ebene.neu();
+  ebene.editor->neu();
 }
 
 // The buttons do what the keys do.
