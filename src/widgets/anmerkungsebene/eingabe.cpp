@@ -34,6 +34,11 @@ std::optional<std::string> Anschlag::von(const Taste& t) {
   return komponiert(t.zeichen + std::exchange(_akzent, ""));
 }
 
+std::optional<std::string> Anschlag::imText(const Taste& t) {
+  const bool loescht = t.unten && !t.mods && (t.wert == taste::rueck || t.wert == taste::entf);
+  return loescht ? std::optional<std::string>("") : von(t);
+}
+
 EingabeTeil::EingabeTeil(AnmerkungsEbene& ebene) : EbenenTeil(ebene) {
   _hoerer = fokus.hoeren([this](bool hat) { fokusGeaendert(hat); });
 }

@@ -15,7 +15,8 @@ constexpr Farbe FELD_RAHMEN = 0xFF2196F3;
 // What keys type that come before a field has the focus. The accent of a dead key waits for its letter.
 class Anschlag {
  public:
-  std::optional<std::string> von(const Taste& t);  // nothing: no key that types
+  std::optional<std::string> von(const Taste& t);     // nothing: no key that types
+  std::optional<std::string> imText(const Taste& t);  // the same; keys that take a letter away are for the text, too
 
  private:
   std::string _akzent;

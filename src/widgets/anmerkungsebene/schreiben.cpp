@@ -211,7 +211,7 @@ bool SchreibTeil::taste(const Taste& t) {
   const bool zurueck = unterbrochen();
   const bool gezeigt = _gezeigt.gezeigt() || ebene.editor->betrachter.hatFokus();
   if (!offen() && ((!zurueck && !angetippt()) || !gezeigt)) return false;
-  const auto getippt = _anschlag.von(t);
+  const auto getippt = zurueck ? _anschlag.imText(t) : _anschlag.von(t);
   if (!getippt) return false;
   if (zurueck) {
     const auto [a, seite] = *std::exchange(_verlassen, std::nullopt);
