@@ -263,6 +263,16 @@ TEST_F(ZweiSeiten, DraggingOneOfSeveralTakesAllAlong) {
   EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
 }
 
+TEST_F(ZweiSeiten, WhatIsDrawnEndsAtTheEdgeOfItsPage) {
+  for (const Art art : {Art::rechteck, Art::messung, Art::linie}) {
+    st->waehlen(art);
+    t->zieheVon(auf(0, {100, 60}), auf(1, {150, 200}));
+    t->ruhe();
+    ASSERT_FALSE(von(0).empty());
+    EXPECT_NEAR(von(0).back()->rahmen().unten, 0, 0.01) << nameVon(art);
+  }
+}
+
 TEST_F(ZweiSeiten, WhoDrawsSeesWhatWasDrawn) {
   st->waehlen(Art::rechteck);
   st->anzeigeSetzen(AnzeigeFilter{}.mitArt(Art::rechteck, false));

@@ -89,7 +89,9 @@ void AnmerkungsEbene::abbruch() {
 
 void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
   const Anmerkung& a = *griff->alt;
-  const PdfPunkt p = z.punkt, weg = p - griff->ort;
+  const bool ganz = griff->teil == GriffTeil::koerper || griff->teil == GriffTeil::kasten ||
+                    griff->teil == GriffTeil::drehen || griff->teil == GriffTeil::beschriftung;
+  const PdfPunkt p = ganz ? z.punkt : seitenKasten(z.seite).naechster(z.punkt), weg = p - griff->ort;
   const auto nr = size_t(griff->nr);
   // A single point snaps, unless it is held straight.
   const auto punkt = [&](PdfPunkt q) { return e.gerade() ? q : e.gefangen(z.seite, q, griff->alt); };
@@ -229,7 +231,8 @@ void AnmerkungsEbene::Innen::auswahlRahmenLoslassen() {
 
 void AnmerkungsEbene::Innen::zeichnen(const SeitenZeiger& z) {
   const AnmerkungsArt art = entwurf->art;
-  const PdfPunkt p = z.punkt;
+  // The pen writes on beside the paper and comes back; a corner or a measured end there would be nowhere.
+  const PdfPunkt p = istFreihand(art) ? z.punkt : seitenKasten(z.seite).naechster(z.punkt);
   const auto als = [&](std::vector<PdfPunkt> q) { entwurf = e.neue(zugSeite, std::move(q), art); };
   if (art == AnmerkungsArt::freihand || art == AnmerkungsArt::marker) {
     punkte.push_back(p);
