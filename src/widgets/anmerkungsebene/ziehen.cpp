@@ -79,10 +79,13 @@ void AnmerkungsEbene::ziehEnde(const SeitenZeiger& z) {
 }
 
 void AnmerkungsEbene::abbruch() {
-  const bool griff = _i->griff.has_value();
+  const std::optional<Griff> griff = _i->griff;
   for (const auto& t : std::vector(_teile)) t->ziehAbbruch();
   _i->zugWeg();
-  griff ? neu() : bewegt();
+  if (!griff) return bewegt();
+  // Two fingers that begin to scroll on a stroke did not mean it.
+  if (steuerung->ausgewaehlte() != griff->davor) steuerung->mehrereAuswaehlen(griff->davorSeite, griff->davor);
+  neu();
 }
 
 // ---------------------------------------------------------------- what is there
