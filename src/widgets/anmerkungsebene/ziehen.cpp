@@ -192,10 +192,10 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
     }
     const Herkunftsseite hier = herkunftVon(*e.editor->bearbeitung, seite);
     const PdfPunkt weg = hier.sicht.wegAufSeite(platz);
-    g.neu = mitWertAufSeite(umgemessen(*g.alt, g.neu->verschoben(weg.x, weg.y), hier.messbereiche, hier.messbereiche),
-                            hier.sicht);
+    g.neu = umgemessen(*g.alt, g.neu->verschoben(weg.x, weg.y), hier.messbereiche, hier.messbereiche);
     g.weg = g.weg + weg;
   }
+  g.neu = mitWertAufSeite(g.neu, sichtVon(*e.editor->eintrag(seite)->seite));
   const int64_t kennung = e.editor->eintrag(seite)->kennung;
   co_await e.editor->nachUmbau();
   const auto hier = e.editor->seiteMit(kennung);  // the job may have moved it
