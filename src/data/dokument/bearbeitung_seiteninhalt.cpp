@@ -445,6 +445,7 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
       o.bilder[int(i)] = co_await _i->gemalt(alte[i], std::move(deckungen), 300);
     }
     co_await _i->neuBauen(alte, std::move(o), std::move(u));
+    _i->geschwaerzt = true;
   });
   co_return seiten;
 }

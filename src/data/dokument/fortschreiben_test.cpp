@@ -102,7 +102,7 @@ TEST_F(Fortschreiben, WasEntferntWurdeIstNichtMehrInDerDatei) {
   const std::tuple<const char*, std::function<void()>, std::vector<const char*>> faelle[] = {
       {"Seite", [&] { b->loeschen({0}); }, {"Eins", "geheim1", "tag1", "(A)", "ort1"}},
       {"Kommentar", [&] { b->kommentareLoeschen(true); }, {"fremd2"}},
-      {"Feld", [&] { b->feldEntfernen(0, b->eintraege()[0]->felder[0]); }, {"geheim1"}}};
+      {"Feld", [&] { b->felderEntfernen({b->eintraege()[0]->felder[0]}); }, {"geheim1"}}};
   for (const auto& [was, aendern, weg] : faelle) {
     SCOPED_TRACE(was);
     b = geoeffnet(original);
@@ -391,6 +391,9 @@ TEST_F(Fortschreiben, NenntDieSignaturenDieUngueltigWerden) {
                          "<< /Type /Annot /Subtype /Text /Contents (fremd) /Rect [20 30 40 50] >>"},
                         "/AcroForm << /Fields [8 0 R] /SigFlags 3 >>"));
   const std::vector<std::string> ada{"Ada"};
+  EXPECT_TRUE(std::ranges::any_of(abwarten(b->speichernAlsPdfA()).hinweise, [](const std::string& h) {
+    return h.find("Ada") != std::string::npos;
+  })) << "an archived copy is not signed any more";
   b->anmerkungHinzufuegen(0, testRechteck());
   // A measured page keeps its scale, but no signature breaks for it.
   b->anmerkungHinzufuegen(

@@ -184,8 +184,13 @@ FremdeAnmerkungPtr AnmerkungsEbene::fremdeBei(int seite, PdfPunkt p, Fremde nur)
 
 FormFeldPtr AnmerkungsEbene::feldBei(int seite, PdfPunkt p) const {
   const auto alle = felder(seite);
-  const auto i =
-      unterZeiger(alle.size(), reichweite(seite), [&](size_t n) { return abstand(p, alle[n]->rechteck.naechster(p)); });
+  // Where one field ends, the next can begin.
+  const auto s = steuerung->modus == Modus::feldAnlegen ? ansicht(seite) : std::nullopt;
+  const double pixel = s ? inPunkten(*s, 1) : 0;
+  const auto i = unterZeiger(alle.size(), reichweite(seite), [&](size_t n) {
+    const PdfRechteck& r = alle[n]->rechteck;
+    return abstand(p, r.erweitert(-std::min(pixel, std::min(r.breite(), r.hoehe()) / 8)).naechster(p));
+  });
   return i ? alle[*i] : nullptr;
 }
 

@@ -124,7 +124,7 @@ void EigenschaftenPanel::abgleichen() {
   _quelle = std::make_shared<const Quelle>(jetzt());
   for (auto& [name, feld] : _felder) {
     feld.fehler.clear();
-    if (andere || !feld.fokus.hat()) fuellen(name, feld);
+    if (andere || !feld.fokus.hat() || !feld.getippt()) fuellen(name, feld);
   }
   neuBauen();
 }
