@@ -210,7 +210,8 @@ class Leiste : public ZustandMit<Eingaben> {
     if (const AnmerkungPtr g = gewaehlte(); g && st().modus != Modus::zeichnen && hatMassstab(g->art))
       return Knopf({.text = massstabText(g->massstab / punkteJeEinheit(e().eintrag(st().auswahl->seite)->seite)),
                     .bei = [editor = ein().editor] { editor->befehlen("a_massstab"); }})
-          .als("massstab");
+          .als("massstab")
+          .aktiv(!g->gesperrt);
     const auto teil = e().teil<MassstabBefehle>();
     return Knopf({.text = st().kalibrieren ? tr("Strecke messen…") : massstabText(teil->jetzt()),
                   .bei = [teil] { return teil->waehlen(); }})
