@@ -16,7 +16,7 @@
 #include "oberflaeche/gedreht.h"
 #include "oberflaeche/thema.h"
 #include "widgets/malen/anmerkungs_maler.h"
-#include "widgets/malen/schalter_maler.h"
+#include "widgets/malen/inhalt_maler.h"
 
 namespace ostrel {
 namespace {
@@ -188,7 +188,8 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   };
   // The page below shows the field's frame where it stands: only its old value is covered.
   const bool ganz = feld.neu || feld.andersGross() || feld.istAuswahl() || eintraege;
-  const double rand = ganz ? 0 : std::min(s.faktor, r.h / 4);
+  const double rahmenbreite = feld.rahmenart == "ohne" ? 1 : std::max(1.0, feld.rahmenbreite);
+  const double rand = ganz ? 0 : std::min(rahmenbreite * s.faktor, r.h / 4);
   const uint32_t grund = feld.fuellfarbe.value_or(WEISS);
   // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
   for (int i = feld.typ == FeldTyp::menue ? 3 : zeigtNichts(feld) ? 0 : 1; i > 0; --i)
@@ -196,7 +197,7 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
     case FeldTyp::optionsfeld:
-      return schalterMalen(c, r, schalterbild(feld, r.b / s.faktor, r.h / s.faktor));
+      return inhaltMalen(c, r, schalterbild(feld, r.b / s.faktor, r.h / s.faktor));
     case FeldTyp::barcode:
       if (codeMalen(c, r, s.faktor, feld, blatt.felder)) return;
       [[fallthrough]];
@@ -218,7 +219,10 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
     if (ganz || !feld.wert.empty())
       fuellen(c, {r.x + r.b * i / n - strich / 2, r.y + rand, strich, r.h - 2 * rand}, RAHMEN);
   }
-  if (feld.neu || eintraege) rahmen();
+  if (feld.neu || eintraege || feld.andersGross()) {
+    const double b = r.b / s.faktor, h = r.h / s.faktor;
+    inhaltMalen(c, r, {FeldBilder{feld, b, h}.rahmen(), {0, 0, b, h}});
+  }
   if (feld.typ != FeldTyp::unterschrift) return wertMalen(c, r, s.faktor, feld);
   if (feld.neu) textMalen(c, r, tr("Unterschrift"), {.groesse = schrift(0.65, 12), .farbe = GRAU});
 }

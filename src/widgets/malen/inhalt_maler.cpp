@@ -1,4 +1,4 @@
-#include "widgets/malen/schalter_maler.h"
+#include "widgets/malen/inhalt_maler.h"
 
 #include <cairo.h>
 #include <fontconfig/fontconfig.h>
@@ -229,7 +229,7 @@ class Zeichner {
 
 }  // namespace
 
-void schalterMalen(cairo_t* c, const Rechteck& ort, const Schalterbild& bild) {
+void inhaltMalen(cairo_t* c, const Rechteck& ort, const Schalterbild& bild) {
   const PdfRechteck& k = bild.kasten;
   if (bild.inhalt.empty() || !(k.breite() > 0) || !(k.hoehe() > 0)) return;
   cairo_save(c);
