@@ -156,10 +156,10 @@ void FeldEntwurf::gruppeUnterscheiden(const std::string& name) {
   std::set<std::string> werte;
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
     if (f->name != name || f->typ != FeldTyp::optionsfeld) continue;
-    if (!f->neu) return;
     knoepfe.emplace_back(seite, f);
     werte.insert(f->schaltwert());
   }
+  if (std::ranges::any_of(knoepfe, [](const auto& k) { return !k.second->neu; })) return neueUnterscheiden(knoepfe);
   const auto mitZustand = std::ranges::count_if(knoepfe, [](const auto& k) { return !k.second->zustand.empty(); });
   if (werte.size() == knoepfe.size() && (mitZustand == 0 || mitZustand == long(knoepfe.size()))) return;
   const auto gewaehlt = std::ranges::find_if(knoepfe, [](const auto& k) { return k.second->an(); }) - knoepfe.begin();
@@ -169,6 +169,25 @@ void FeldEntwurf::gruppeUnterscheiden(const std::string& name) {
       f.zustand = "/" + std::to_string(i);
       f.wert = wert;
     }));
+}
+
+// The buttons of the file keep their states, and new ones get free ones.
+void FeldEntwurf::neueUnterscheiden(const std::vector<std::pair<int, FormFeldPtr>>& knoepfe) {
+  std::set<std::string> zustaende;
+  bool noetig = false;
+  for (const auto& [seite, f] : knoepfe)
+    noetig = !zustaende.insert(f->zustand.empty() ? "/" + f->exportwert : f->zustand).second || !f->zustand.empty() ||
+             noetig;
+  if (!noetig) return;
+  auto n = std::ranges::count_if(knoepfe, [](const auto& k) { return !k.second->neu; });
+  for (const auto& [seite, f] : knoepfe) {
+    if (!f->neu || !f->zustand.empty()) continue;
+    while (!zustaende.insert("/" + std::to_string(n)).second) ++n;
+    e->bearbeitung->feldErsetzen(seite, f, f->kopie([&](FeldDaten& d) {
+      d.zustand = "/" + std::to_string(n);
+      if (f->an()) d.wert = d.zustand;
+    }));
+  }
 }
 
 // ---------------------------------------------------------------- properties

@@ -40,6 +40,7 @@ class FeldEntwurf : public EditorTeil {
   std::string umbenennenFehler(const FormFeld& feld, const std::string& name) const;  // why not; empty: it may be
   void uebernehmen(const FormFeldPtr& feld, const FormFeld& antwort);
   void gruppeUnterscheiden(const std::string& name);
+  void neueUnterscheiden(const std::vector<std::pair<int, FormFeldPtr>>& knoepfe);
   void knopfHatGruppeVerlassen(const std::string& alt, const std::string& neu);
   void ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz);
   bool imBlick(const Felder& felder);

@@ -430,6 +430,49 @@ TEST_F(Formulare, TheButtonThatIsClickedIsOnWhateverItIsWorth) {
   }
 }
 
+// A week later the question gets another answer, worth as much as one that it has.
+TEST_F(Formulare, NewButtonsJoinAChoiceOfTheFile) {
+  for (const char* wert : {"Rot", "0"}) {
+    SCOPED_TRACE(wert);
+    std::vector<FormFeldPtr> knoepfe;
+    for (int i = 0; i < 2; ++i)
+      knoepfe.push_back(neuesFeld({.name = std::string("Frage") + wert,
+                                   .typ = FeldTyp::optionsfeld,
+                                   .rechteck = {40, 400.0 - 30 * i, 56, 416.0 - 30 * i},
+                                   .wert = "Off",
+                                   .exportwert = i == 0 ? wert : "Blau"}));
+    e->aendern([&] {
+      e->bearbeitung->felderEntfernen(felder());
+      e->bearbeitung->felderHinzufuegen({{0, knoepfe}});
+    });
+    neuOeffnen();
+    st->feldWerkzeugUmschalten(FeldTyp::optionsfeld);
+    tippe({40, 340});
+    t->ruhe();
+    t->schreibe(std::string("Frage") + wert);
+    t->tippe("feld_export");
+    t->taste("Strg+A");
+    t->schreibe(wert);
+    t->tippe("feld_ok");
+    st->modusSetzen(Modus::hand);
+    const auto an = [&] {
+      std::string aus;
+      for (const FormFeldPtr& f : felder())
+        if (f->name == std::string("Frage") + wert) aus += f->exportwert + (f->an() ? "x " : " ");
+      return aus;
+    };
+    const std::string w = wert;
+    tippe({45, 335});
+    t->ruhe();
+    EXPECT_EQ(an(), w + " Blau " + w + "x ");
+    neuOeffnen();
+    EXPECT_EQ(an(), w + " Blau " + w + "x ");
+    tippe({48, 408});
+    t->ruhe();
+    EXPECT_EQ(an(), w + "x Blau " + w + " ");
+  }
+}
+
 TEST_F(Formulare, MenusAndDatesAreChosenWithTheArrowKeys) {
   dazu({neuesFeld({.name = "Land",
                    .typ = FeldTyp::menue,

@@ -271,6 +271,9 @@ void AcroForm::anGruppeHaengen(int widget, const FormFeld& f) {
   if (f.an()) roh.setzen(knoepfe, "/V", roh.objekt(widget)["/AS"]);
   if (f.zustand.empty()) return;  // else several have one value, which their states cannot name
   std::vector<PdfWert> werte = roh.array(roh.objekt(knoepfe)["/Opt"]).liste();
+  const std::vector<PdfWert> da = roh.array(roh.objekt(knoepfe)["/Kids"]).liste();
+  for (size_t i = werte.size(); i < da.size(); ++i)
+    werte.push_back(PdfWert::text(pdfNamenText(zustandAn(da[i].verweis()).name())));
   werte.push_back(PdfWert::text(f.exportwert));
   roh.setzen(knoepfe, "/Opt", PdfWert::liste(std::move(werte)));
 }
