@@ -344,7 +344,8 @@ void PdfBearbeitung::formularZuruecksetzen() {
   FeldWerte werte;
   for (const FormFeldPtr& feld : _i->felder()) {
     const std::string* schon = werte.finden(feld->name);  // one button of a group may be preset
-    if (!feld->nurLesen && (!schon || *schon == "Off")) werte.setzen(feld->name, feld->leer());
+    const bool bleibt = feld->nurLesen && !feld->fremdeRechnung;
+    if (!bleibt && (!schon || *schon == "Off")) werte.setzen(feld->name, feld->leer());
   }
   feldWerteSetzen(werte);
 }
