@@ -156,6 +156,13 @@ std::optional<Berechnung> berechnungLesen(std::string_view skript) {
                              listeBis("\\)") + "|\\[" + listeBis("\\]") + "|(" + IN_ANFUEHRUNG + "))");
   const std::vector<std::string> teile = gefunden(muster, skript);
   if (teile.empty()) return {};
+  // What else the script does with the result is not known here. Many only hide a zero.
+  static const Muster sonstNichts(
+      R"re(^\s*\)\s*;?\s*(?:if\s*\(\s*event\.value\s*===?\s*0\s*\)\s*\{?\s*event\.value\s*=\s*(?:""|'')\s*;?\s*\}?)?\s*$)re");
+  const size_t anfang = skript.find(teile[0]);
+  if (!getrimmt(skript.substr(0, anfang)).empty() ||
+      gefunden(sonstNichts, skript.substr(anfang + teile[0].size())).empty())
+    return {};
   Berechnung berechnung{gross(teile[1]), namenAus(teile[2] + teile[3])};
   if (!teile[4].empty())
     for (const std::string& name : geteilt(ohneAnfuehrung(teile[4]), ",")) berechnung.felder.push_back(getrimmt(name));

@@ -556,6 +556,9 @@ TEST(Skripte, BerechnungenLesen) {
       {"AFSimple_Calculate(\"M P\", [\"a\"])", {}},
       {"AFSimple_Calculate(\"SUM\", new Array());", {}},
       {"event.value = 1", {}},
+      {"AFSimple_Calculate('SUM', ['a']);\nif (event.value == 0) event.value = \"\";", Berechnung{"SUM", {"a"}}},
+      {"AFSimple_Calculate('SUM', ['a']); event.value = event.value * 0.19;", {}},
+      {"if (getField('x').value) AFSimple_Calculate('SUM', ['a'])", {}},
   };
   for (const auto& [skript, berechnung] : faelle) EXPECT_EQ(berechnungLesen(skript), berechnung) << skript;
   const Berechnung schwierig{"MAX", {"Summe (netto)", "Kunde's \"Nr\"", "a\\b", "x]", ","}};
