@@ -313,6 +313,28 @@ TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Ada"; })) << "but filled in";
 }
 
+// The cells of a table share their corners, and nobody meets them exactly.
+TEST_F(Formulare, CellsAreDrawnBesideEachOther) {
+  const double daneben[] = {0, 1.5, -1, 0.5, -1.5, 1, -0.5};
+  int n = 0;
+  const auto etwa = [&](double x, double y) { return PdfPunkt{x + daneben[n++ % 7], y + daneben[n++ % 7]}; };
+  for (int i = 0; i < 12; ++i) {
+    const double x = 40 + 60 * (i % 4), y = 500 - 18 * double(i / 4);
+    zeichne(FeldTyp::text, etwa(x, y), etwa(x + 60, y - 18));
+    t->taste("Enter");
+  }
+  ASSERT_EQ(felder().size(), 12u);
+  for (int i = 0; i < 12; ++i)
+    EXPECT_TRUE(felder()[size_t(i)]->rechteck.ungefaehr(
+        {40 + 60.0 * (i % 4), 482 - 18.0 * (i / 4), 100 + 60.0 * (i % 4), 500 - 18.0 * (i / 4)}, 2.1))
+        << i;
+  const PdfRechteck letztes = felder()[11]->rechteck;
+  ziehe({letztes.rechts - 1, letztes.unten + 1}, {letztes.rechts + 29, letztes.unten - 19});
+  EXPECT_TRUE(
+      felder()[11]->rechteck.ungefaehr({letztes.links, letztes.unten - 20, letztes.rechts + 30, letztes.oben}, 1))
+      << "larger";
+}
+
 TEST_F(Formulare, BoxesAreTappedOneBelowTheOther) {
   st->feldWerkzeugUmschalten(FeldTyp::kontrollkaestchen);
   const double hoehe = vorgabeGroesse(FeldTyp::kontrollkaestchen).hoehe;
