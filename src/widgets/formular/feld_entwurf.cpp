@@ -441,7 +441,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
   };
   const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier),
                weitere = mitNeuenQuellen(vorbilder, kopien, hier, true);
-  kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier);
+  kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen());
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->felderHinzufuegen({{seite, kopien}});

@@ -52,7 +52,7 @@ bool setztFort(const FormFeld& kopie, const Berechnung& summe, const std::vector
 }  // namespace
 
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
-                                           const std::vector<FormFeldPtr>& seite) {
+                                           const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene) {
   std::map<std::string, std::string> mitkopiert;
   std::map<std::string, PdfRechteck> orte;
   for (size_t i = 0; i < kopien.size(); ++i) mitkopiert.try_emplace(vorbilder[i]->name, kopien[i]->name);
@@ -69,8 +69,16 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
         if (f->name != quelle && f->typ == FeldTyp::text && f->rechteck.ungefaehr(dort, NAH)) return f->name;
       return quelle;
     };
+    const auto fehlt = [&](const std::string& quelle) {
+      return !mitkopiert.contains(quelle) && std::ranges::none_of(vorhandene, [&](const std::string& name) {
+        return name == quelle || name.starts_with(quelle + ".");  // one name may stand for all below it
+      });
+    };
     kopien[i] = kopien[i]->kopie([&](FeldDaten& f) {
-      for (std::string& quelle : f.berechnung->felder) quelle = entsprechend(quelle);
+      std::vector<std::string>& quellen = f.berechnung->felder;
+      const bool weniger = std::erase_if(quellen, fehlt) > 0;
+      for (std::string& quelle : quellen) quelle = entsprechend(quelle);
+      if (quellen.empty() || (weniger && f.berechnung->art == "PRD")) f.berechnung.reset();
     });
   }
   return kopien;

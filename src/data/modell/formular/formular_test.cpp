@@ -353,9 +353,20 @@ TEST(FeldAblage, CopiedTotalsRestOnTheirOwnRow) {
   });
   const std::vector<FormFeldPtr> seite{feld("Menge", 0, 100), feld("Preis", 100, 100), feld("Satz", 0, 500), gesamt,
                                        feld("Menge2", 0, 76)};
-  const auto kopien = mitEigenenQuellen(
-      {seite[1], gesamt}, {feldKopie(*seite[1], "Preis2", {0, -24}), feldKopie(*gesamt, "Gesamt2", {0, -24})}, seite);
-  EXPECT_EQ(kopien[1]->berechnung->felder, (std::vector<std::string>{"Menge2", "Preis2", "Satz"}));
+  const std::vector<FormFeldPtr> vorbilder{seite[1], gesamt},
+      neue{feldKopie(*seite[1], "Preis2", {0, -24}), feldKopie(*gesamt, "Gesamt2", {0, -24})};
+  const Feldnamen alle{"Menge", "Preis", "Satz", "Gesamt", "Menge2"};
+  EXPECT_EQ(mitEigenenQuellen(vorbilder, neue, seite, alle)[1]->berechnung->felder,
+            (std::vector<std::string>{"Menge2", "Preis2", "Satz"}));
+  EXPECT_FALSE(mitEigenenQuellen(vorbilder, neue, {}, {})[1]->berechnung) << "in a document without the other factors";
+  const FormFeldPtr summe = feld("Summe", 200, 50)->kopie([](FeldDaten& f) {
+    f.berechnung = Berechnung{"SUM", {"Preis", "Preis1"}};
+  });
+  EXPECT_EQ(mitEigenenQuellen({seite[1], summe}, {feldKopie(*seite[1], "Preis1", {}), feldKopie(*summe, "Summe1", {})},
+                              {}, {})[1]
+                ->berechnung->felder,
+            std::vector<std::string>{"Preis1"})
+      << "once";
 }
 
 // An order form: its total was copied down before the quantities, and gets another line a week later.
