@@ -12,11 +12,17 @@
 namespace ostrel {
 namespace {
 
-constexpr double KLEINSTE = 4;                              // automatic size goes down to this font size
-constexpr double GROESSEN[] = {12, 10, 9, 8, 6, KLEINSTE};  // several lines take the first that lets them all in
-constexpr double EINTRAGSHOEHE = 1.15;                      // of a list, at font size 1
+constexpr double KLEINSTE = 4;                                    // automatic size goes down to this font size
+constexpr double GROESSEN[] = {12, 10, 9, 8, 7, 6, 5, KLEINSTE};  // several lines take the first that lets them all in
+constexpr double EINTRAGSHOEHE = 1.15;                            // of a list, at font size 1
 
 double automatischeGroesse(double feldhoehe) { return std::clamp(0.65 * feldhoehe, KLEINSTE, 12.0); }
+
+// The text stands beside a broad frame, not on it.
+double textrand(const FormFeld& feld, double breite) {
+  const double rahmen = feld.rahmenart == "ohne" ? 0 : feld.rahmenbreite;
+  return std::min(std::max(FELDTEXT_RAND, rahmen + 1), breite / 12);
+}
 
 // Where a line may end: after blanks, hyphens and slashes, and between the letters of scripts without blanks. What is
 // too wide alone is cut where it must be; nothing is added.
@@ -77,7 +83,7 @@ class Umbruch {
 class Satz {
  public:
   Satz(const FormFeld& feld, double breite, double hoehe)
-      : _feld(feld), _breite(breite), _hoehe(hoehe), _rand(std::min(FELDTEXT_RAND, breite / 12)) {
+      : _feld(feld), _breite(breite), _hoehe(hoehe), _rand(textrand(feld, breite)) {
     _vorlage.format = feld.textFormat();
     _vorlage.farbe = feld.schriftfarbe.value_or(0xFF000000);
     _vorlage.achsen = {{1, 0}, {0, -1}};
