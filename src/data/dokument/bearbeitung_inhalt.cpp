@@ -180,6 +180,7 @@ FremdeAnmerkungPtr mitGespraech(const FremdeAnmerkungPtr& hier, const Anmerkung&
 
 void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<AnmerkungPtr>>& gelesene) {
   SeitenListe liste = eintraege();
+  std::map<int, std::vector<AnmerkungPtr>> neue;
   for (const auto& [i, kommentare] : gelesene) {
     if (i < 0 || i >= seitenzahl()) continue;
     SeitenEintragPtr& seite = liste[size_t(i)];
@@ -212,11 +213,13 @@ void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<Anmerkun
           }
           a = a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
         }
+        neue[i].push_back(a);
         d.anmerkungen.push_back(std::move(a));
       }
     });
   }
   _i->setzen(std::move(liste));
+  zeitenBehalten(neue);
 }
 
 void PdfBearbeitung::anmerkungenEntfernen(int seite, const std::vector<AnmerkungPtr>& anmerkungen) {

@@ -71,6 +71,7 @@ TEST(Bearbeitung, KommentareLoeschenLaesstSchwaerzungen) {
       {{0,
         {eine(AnmerkungsArt::hervorheben), eine(AnmerkungsArt::schwaerzung), eine(AnmerkungsArt::stempel),
          eine(AnmerkungsArt::link)}}});
+  EXPECT_EQ(b->entfernbareKommentare(), 3);  // cleaning takes the same
   EXPECT_EQ(b->kommentareLoeschen(false), 2);
   EXPECT_EQ(b->kommentareLoeschen(true), 1);
   EXPECT_EQ(b->kommentareLoeschen(true), 0);

@@ -9,6 +9,7 @@
 #include "data/dokument/fortschreibung.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
@@ -65,8 +66,7 @@ Notizwechsel antwortwechsel(int kommentar, const std::vector<Antwort>& vorher, c
 
 Notizwechsel notizwechsel(const Anmerkung& vorher, const Anmerkung& a, const EigeneStellen& s, size_t j) {
   Notizwechsel aus = antwortwechsel(s.eigene[j].front(), vorher.antworten, s.antworten[j], a.antworten);
-  if (std::tie(a.status, a.statusAutor, a.statusZeit) !=
-      std::tie(vorher.status, vorher.statusAutor, vorher.statusZeit))
+  if (std::tie(a.status, a.statusAutor, a.statusZeit) != std::tie(vorher.status, vorher.statusAutor, vorher.statusZeit))
     aus.neu.push_back(statusNotiz(a.status, a.statusAutor.empty() ? a.autor : a.statusAutor, a.statusZeit));
   // Who ticks a comment is whoever sits here, not its author.
   if (a.markiert != vorher.markiert) aus.neu.push_back(markeNotiz(a.markiert, Einstellungen::instanz().autor));
@@ -80,17 +80,6 @@ Notizwechsel notizwechsel(const FremdeAnmerkung& vorher, const FremdeAnmerkung& 
   if (f.status != vorher.status || f.statusZeit != vorher.statusZeit)
     aus.neu.push_back(statusNotiz(f.status, f.statusAutor, f.statusZeit));
   return aus;
-}
-
-// Whether nothing but what was said below it is new.
-bool siehtGleichAus(const Anmerkung& vorher, const Anmerkung& a) {
-  return *vorher.kopie([&](AnmerkungsDaten& d) {
-    d.antworten = a.antworten;
-    d.status = a.status;
-    d.statusAutor = a.statusAutor;
-    d.statusZeit = a.statusZeit;
-    d.markiert = a.markiert;
-  }) == a;
 }
 
 // As the private data have it: what others said stands in their notes alone.
@@ -233,7 +222,7 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
     if (vorher != quelle.kennungen.end() && da.insert(k).second) s.ersetzt = k;
     s.fremd =
         woher != quellDaten.end() && woher->second.eingetauscht.contains(e->seite->pageNumber() - 1) && !s.ohneTags;
-    if (s.ersetzt && !s.fremd && woher != quellDaten.end())
+    if (!s.fremd && woher != quellDaten.end())
       if (const auto v = woher->second.verlegt.find(e->seite->pageNumber() - 1); v != woher->second.verlegt.end())
         s.verlegt = v->second;
     s.geschwaerzt = s.ersetzt && !s.fremd && woher != quellDaten.end() &&
@@ -242,7 +231,10 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
       if (Textwechsel texte = textwechsel(*e); !texte.empty()) f.texte[k] = std::move(texte);
     f.kuerzen = f.kuerzen || s.ersetzt;
   }
-  f.kuerzen = f.kuerzen || da.size() < quelle.geladen.size();
+  const bool weniger = da.size() < quelle.geladen.size();
+  f.sortieren =
+      f.sortieren || weniger || std::ranges::any_of(f.neue, [](const NeueSeite& s) { return s.ersetzt.has_value(); });
+  f.kuerzen = f.kuerzen || weniger;
   f.ganz = f.ganz || f.kuerzen;
   return neue;
 }
@@ -309,9 +301,10 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   f.ohneAngaben = ohneAngaben;
   f.ohneAktionsSkripte = ohneAktionsSkripte;
   f.ohneZuordnungen = ohneZuordnungen;
+  f.geleerteEbenen = geleerteEbenen;
   f.getilgt = getilgt;
   f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || signaturenEntfernen || ohneAngaben || ohneAktionsSkripte ||
-           ohneZuordnungen || !getilgt.empty();
+           ohneZuordnungen || !geleerteEbenen.empty() || !getilgt.empty();
 }
 
 void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten,
@@ -349,6 +342,14 @@ void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenLis
   f.lesezeichen = std::move(aus);
 }
 
+// Measurements carry their scale, and the next reader has it from them: it is no reason to break a signature.
+bool PdfBearbeitung::Innen::ausMessungen(const SeitenEintrag& e) const {
+  std::vector<Messbereich> bereiche =
+      quellDaten.at(quellen.front()).geladen.at(size_t(e.seite->pageNumber() - 1))->messbereiche;
+  massstabErgaenzen(bereiche, e.anmerkungen);
+  return bereiche == e.messbereiche;
+}
+
 SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s,
                                           SeitenListe& neuerInhalt) {
   f.datei = quellDaten.at(quellen.front()).datei;
@@ -360,7 +361,10 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   const bool fremdSigniert = s.fuerAndere && signiert;
   f.abgeloest = s.auszug || (buendel && signiert);
   f.ganz = s.auszug || signiert;
+  f.sortieren = s.auszug || geschwaerzt;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
+  if (!f.messbereiche.empty() && !f.ganz && !signaturenEntfernen && !signaturNamen(*f.datei).empty())
+    std::erase_if(f.messbereiche, [&](const auto& m) { return ausMessungen(*seiten[size_t(m.first)]); });
   felderPlanen(f, seiten, signaturenEntfernen || fremdSigniert);
   angabenPlanen(f, seiten, gelesen, s.auszug);
   return neue;
@@ -450,6 +454,11 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::neueSeitenSchreiben(SeitenListe neue, Seit
     const auto ort = orte.find(kennung);
     f->linkSeiten.push_back(ort == orte.end() ? std::nullopt : std::optional(size_t(ort->second)));
   }
+  const Seitenteile teile = b.seitenteile(*stand);
+  const std::vector<int64_t>& kennungen = quellDaten.at(quellen.front()).kennungen;
+  for (size_t k = 0; k < kennungen.size(); ++k)
+    if (const auto hier = teile.nachSeite.find(kennungen[k]); hier != teile.nachSeite.end())
+      for (const Seitenteil& t : hier->second) f->teile[int(k)].emplace_back(t.flaeche, size_t(orte.at(t.kennung)));
   co_return pdf;
 }
 

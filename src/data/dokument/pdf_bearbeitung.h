@@ -31,6 +31,7 @@ namespace ostrel {
 
 using Metadaten = std::map<std::string, std::string>;
 
+struct Seitenteile;
 struct Angabenstand;  // data/dokument/angaben.h
 using AngabenstandPtr = std::shared_ptr<const Angabenstand>;
 
@@ -152,6 +153,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // Pages of the sources that are versions of one page have the same number: links to one lead to the other.
   int64_t seitenKennung(const PdfPage& seite) const { return seitenKennung(seite.document(), seite.pageNumber()); }
   int64_t seitenKennung(const std::shared_ptr<PdfDocument>& quelle, int seite) const;
+  Seitenteile seitenteile(const SeitenListe& seiten) const;  // of those of which parts are among these
 
   // Raised by every change of that setting, to a number that it never had: earlier states come back with theirs.
   struct Standnummer {

@@ -6,6 +6,7 @@
 #include "data/dokument/link_seiten.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/link_ziel.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/anmerkungen/treffer.h"
 #include "data/plattform/einstellungen.h"
@@ -25,10 +26,6 @@ constexpr int DOPPELT_MS = 500;
 
 void zielUnmoeglich(EditorKontext& e) {
   e.meldung(tr("Links führen nur zu Webadressen, E-Mail-Adressen und Seiten"), {.fehler = true});
-}
-
-bool hatMassstab(AnmerkungsArt art) {
-  return istMessung(art) && art != AnmerkungsArt::zaehlen && art != AnmerkungsArt::winkel;
 }
 
 template <class T>
@@ -211,6 +208,7 @@ AnmerkungPtr AnmerkungsEbene::hinzufuegen(int seite, AnmerkungPtr a) {
   if (!aenderbar() || seite >= editor->bearbeitung->seitenzahl()) return nullptr;
   if (const std::string& autor = Einstellungen::instanz().autor; a->autor.empty() && !autor.empty())
     a = a->kopie([&](AnmerkungsDaten& k) { k.autor = autor; });
+  a = mitWertAufSeite(a, sichtVon(*editor->eintrag(seite)->seite));
   const bool masslos = hatMassstab(a->art) && !a->punkte.empty() && !editor->eintrag(seite)->massstabBei(a->punkte[0]);
   editor->aendern([&] {
     PdfBearbeitung& b = *editor->bearbeitung;

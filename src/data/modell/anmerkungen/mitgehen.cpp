@@ -227,11 +227,17 @@ PdfPunkt mitgehendUm(const PdfRechteck& r, const Textumzug& u, bool seitlich) {
   if (const Textumzug::Gruppe* g = gruppeBei(r.mitte(), u)) return g->weg.punkt(r.mitte()) - r.mitte();
   const bool senkrecht = laeuftSenkrecht(u.woerter);
   const Woerter woerter = senkrecht ? gekippt(u.woerter) : u.woerter;
-  const Textumzug::Wort* w = naechstesWort(senkrecht ? gekippt(r) : r, woerter);
+  const PdfRechteck hier = senkrecht ? gekippt(r) : r;
+  const Textumzug::Wort* w = naechstesWort(hier, woerter);
   if (!w || !w->neu) return {};
-  constexpr double HOCH = 2.2;  // lines: what is higher lies on more than this word
-  seitlich = seitlich && (senkrecht ? r.breite() : r.hoehe()) < HOCH * w->alt.hoehe();
-  const PdfPunkt weg{seitlich ? w->neu->links - w->alt.links : 0, w->neu->unten - w->alt.unten};
+  constexpr double HOCH = 2.2;  // lines: what is higher lies on or beside more than this word
+  const bool hoch = hier.hoehe() >= HOCH * w->alt.hoehe();
+  const PdfPunkt weg{seitlich && !hoch ? w->neu->links - w->alt.links : 0, w->neu->unten - w->alt.unten};
+  const auto gehtMit = [&](const Textumzug::Wort& v) {
+    return v.alt.mitte().y < hier.unten || v.alt.mitte().y > hier.oben ||
+           (v.neu && std::fabs(v.neu->unten - v.alt.unten - weg.y) < SPIEL);
+  };
+  if (hoch && !std::ranges::all_of(woerter, gehtMit)) return {};  // some of its words went to another line
   return senkrecht ? PdfPunkt{weg.y, weg.x} : weg;
 }
 

@@ -8,6 +8,7 @@
 
 #include "data/pdf_roh/uebernahme/seiten_karte.h"
 #include "grund/text.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -394,6 +395,19 @@ void ungenutzteEbenenEntfernen(PdfRoh& roh) {
   if (weg.size() == vorher) return roh.katalogSetzen("/OCProperties", {});
   alle.setzen("/D", roh.dict(alle["/D"]));
   roh.katalogSetzen("/OCProperties", ohneGruppen(roh, std::move(alle), weg));
+}
+
+void ebenennamenTilgen(PdfRoh& roh, const std::set<std::string>& ebenen) {
+  if (ebenen.empty()) return;
+  const std::vector<Ebenengruppe> alle = ebenengruppen(roh);
+  int nummer = 0;
+  for (const Ebenengruppe& g : alle) {
+    if (g.nummer == 0 || !ebenen.contains(g.name)) continue;
+    std::string neu;
+    do neu = tr("Ebene {0}", {std::to_string(++nummer)});
+    while (std::ranges::find(alle, neu, &Ebenengruppe::name) != alle.end());
+    roh.setzen(g.nummer, "/Name", PdfWert::text(neu));
+  }
 }
 
 void ebenenDazu(PdfRoh& roh, const std::vector<Ebenengruppe>& neue) {

@@ -344,20 +344,26 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
   return aus;
 }
 
-// Whether a line, such as a word that is wider than its cell, reaches over a text beside it that was free before.
+// Whether a line, such as a word that is wider than its cell, reaches over a text or a field beside it that was free
+// before.
 bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const {
   const PdfRechteck neu = satz.bereich();
   PdfRechteck alt = kasten(auftrag.zeilen[0].stuecke);
   for (const Absatzzeile& z : auftrag.zeilen) alt = alt.vereint(kasten(z.stuecke));
   const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
-  return std::ranges::any_of(_alle, [&](const Textstueck& s) {
-    const PdfRechteck& k = s.kasten;
-    const double spiel = 0.2 * s.groesse;
-    if (s.richtung != richtung || _versteckt.contains(s.objekt) || k.mitte().y < alt.unten || k.mitte().y > alt.oben)
-      return false;
+  const auto darueber = [&](const PdfRechteck& k, double spiel) {
+    if (k.mitte().y < alt.unten || k.mitte().y > alt.oben) return false;
     return (k.links > alt.rechts - spiel && k.links < neu.rechts - spiel) ||
            (k.rechts < alt.links + spiel && k.rechts > neu.links + spiel);
-  });
+  };
+  const Textstueck& erstes = auftrag.zeilen[0].stuecke[0];
+  return std::ranges::any_of(_alle,
+                             [&](const Textstueck& s) {
+                               return s.richtung == richtung && !_versteckt.contains(s.objekt) &&
+                                      darueber(s.kasten, 0.2 * s.groesse);
+                             }) ||
+         std::ranges::any_of(felder(auftrag.a, Zeilensystem::von(erstes)),
+                             [&](const PdfRechteck& f) { return darueber(f, 0.2 * erstes.groesse); });
 }
 
 // Answers whether the page has room for all of it.
