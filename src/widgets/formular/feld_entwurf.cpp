@@ -371,13 +371,19 @@ void FeldEntwurf::loeschen(const Felder& felder, bool kommenWieder) {
   if (!darf()) return;
   const Felder alle = mitGruppen(felder);
   std::set<int> wo;
+  Feldnamen weg;
+  for (const FormFeldPtr& f : alle) weg.insert(f->name);
   for (const auto& [seite, f] : e->bearbeitung->alleFelder())
-    if (enthalten(alle, f)) wo.insert(seite + 1);
+    if (enthalten(alle, f))
+      wo.insert(seite + 1);
+    else
+      weg.erase(f->name);
+  if (kommenWieder) _ausgeschnittene.insert(weg.begin(), weg.end());
   std::string seiten;
   for (const int n : wo) seiten += (seiten.empty() ? "" : ", ") + tr("Seite {0}", {std::to_string(n)});
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
-      const FeldWerte danach = kommenWieder ? FeldWerte() : quellenStreichen(alle);
+      const FeldWerte danach = kommenWieder ? FeldWerte() : quellenStreichen(weg);
       e->bearbeitung->felderEntfernen(alle);
       e->bearbeitung->feldWerteSetzen(danach);
     });
@@ -386,19 +392,27 @@ void FeldEntwurf::loeschen(const Felder& felder, bool kommenWieder) {
   if (alle.size() > felder.size()) e->meldung(tr("{0} Feld(er) gelöscht ({1})", {std::to_string(alle.size()), seiten}));
 }
 
+// What was cut and did not come back is missing now.
+Aufgabe<bool> FeldEntwurf::vorDemSpeichern() {
+  for (const std::string& name : namenListe()) _ausgeschnittene.erase(name);
+  const Feldnamen weg = std::exchange(_ausgeschnittene, {});
+  const auto fehlt = [&](const std::string& name) { return weg.contains(name); };
+  const auto rechnetDamit = [&](const auto& f) {
+    return f.second->berechnung && std::ranges::any_of(f.second->berechnung->felder, fehlt);
+  };
+  if (!weg.empty() && std::ranges::any_of(e->bearbeitung->alleFelder(), rechnetDamit))
+    e->aendern([&] { e->bearbeitung->schrittSofort([&] { e->bearbeitung->feldWerteSetzen(quellenStreichen(weg)); }); });
+  co_return true;
+}
+
 // Some programs add up nothing when one of the fields is missing. A product without a factor would be another one: it
 // ends, and that is said.
-FeldWerte FeldEntwurf::quellenStreichen(const Felder& gehende) {
-  Feldnamen weg;
-  for (const FormFeldPtr& f : gehende) weg.insert(f->name);
-  const auto alle = e->bearbeitung->alleFelder();
-  for (const auto& [seite, f] : alle)
-    if (!enthalten(gehende, f)) weg.erase(f->name);
+FeldWerte FeldEntwurf::quellenStreichen(const Feldnamen& weg) {
   const auto fehlt = [&](const std::string& name) { return weg.contains(name); };
   FeldWerte leere;
   std::string beendet;
-  for (const auto& [seite, f] : alle) {
-    if (!f->berechnung || enthalten(gehende, f) || std::ranges::none_of(f->berechnung->felder, fehlt)) continue;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    if (!f->berechnung || fehlt(f->name) || std::ranges::none_of(f->berechnung->felder, fehlt)) continue;
     const FormFeldPtr neu = f->kopie([&](FeldDaten& d) {
       std::erase_if(d.berechnung->felder, fehlt);
       if (d.berechnung->felder.empty() || d.berechnung->art == "PRD") d.berechnung.reset();

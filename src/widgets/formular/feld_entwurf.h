@@ -19,6 +19,7 @@ class FeldEntwurf : public EditorTeil {
   void start() override;
   bool geste(Geste geste) override;
   void geaendert(const SeitenStand& vorher) override;
+  Aufgabe<bool> vorDemSpeichern() override;
 
   Aufgabe<> bearbeiten(FormFeldPtr feld);  // its properties, or its end
   // The context menu of the field there; nothing outside the field tools, and where no field lies.
@@ -47,7 +48,7 @@ class FeldEntwurf : public EditorTeil {
   void kopieren(const Felder& felder);
   void ausschneiden(const Felder& felder);
   void loeschen(const Felder& felder, bool kommenWieder = false);
-  FeldWerte quellenStreichen(const Felder& gehende);  // answers what to empty then
+  FeldWerte quellenStreichen(const Feldnamen& weg);  // answers what to empty then
   void einfuegen(int seite, std::optional<PdfPunkt> bei = {});
   void ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
   void pflichtUmschalten(const FormFeldPtr& feld);
@@ -58,6 +59,8 @@ class FeldEntwurf : public EditorTeil {
   void duplizieren(int seite, const FormFeldPtr& feld);
   Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
   std::vector<KontextEintrag> ausrichtungen(const Felder& felder, const FormFeldPtr& bezug);
+
+  Feldnamen _ausgeschnittene;
 };
 
 }  // namespace ostrel

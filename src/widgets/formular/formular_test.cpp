@@ -404,7 +404,9 @@ TEST_F(Formulare, TotalsGoOnWithoutDeletedFields) {
     return aus;
   };
   st->feldWerkzeugUmschalten(FeldTyp::text);
-  menue(felder()[1], "loeschen");
+  menue(felder()[1], "ausschneiden");
+  EXPECT_EQ(felder()[2]->berechnung->felder.size(), 2u) << "it may come back";
+  abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
   EXPECT_EQ(werte(), "a=100 Satz=2 Netto=100 Steuer=200 Brutto=300 ");
   EXPECT_EQ(felder()[2]->berechnung->felder, std::vector<std::string>{"a"});
   menue(felder()[1], "loeschen");
