@@ -116,7 +116,8 @@ bool warAn(const FormFeld& feld) { return feld.gelesenerWert == feld.schaltwert(
 
 // Whether the page has nothing in place of the field's value: what it lies on stays in view.
 bool zeigtNichts(const FormFeld& feld) {
-  if (feld.neu || feld.andersGross() || feld.fuellfarbe) return false;
+  if (feld.neu || feld.fuellfarbe) return false;
+  if (feld.andersGross()) return feld.istAuswahl() && feld.bildAn;  // the page goes without it then
   if (!feld.istAuswahl())
     return (feld.typ == FeldTyp::text || feld.typ == FeldTyp::datum) && feld.gelesenerWert.empty();
   const auto& bild = warAn(feld) ? feld.bildAn : feld.bildAus;
@@ -147,7 +148,11 @@ void wertMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& fel
 
 // The one that the saved file has.
 Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
-  if (const auto& bild = feld.an() ? feld.bildAn : feld.bildAus; bild && !feld.andersGross()) return *bild;
+  const auto& bild = feld.an() ? feld.bildAn : feld.bildAus;
+  const PdfRechteck alt = feld.gezeigtBei();
+  const bool verzerrt = std::fabs(feld.rechteck.breite() * alt.hoehe() - feld.rechteck.hoehe() * alt.breite()) >
+                        0.1 * feld.rechteck.breite() * alt.hoehe();
+  if (bild && !verzerrt) return *bild;
   const FeldBilder unseres{feld, breite, hoehe};
   return {feld.typ == FeldTyp::optionsfeld ? unseres.knopf(feld.an()) : unseres.kaestchen(feld.an()),
           {0, 0, breite, hoehe}};
