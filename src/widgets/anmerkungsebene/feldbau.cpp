@@ -88,16 +88,18 @@ bool FeldbauTeil::ziehAnfang(const SeitenZeiger& z) {
 // A corner that is pulled away from its field, with no other field there, makes it larger.
 bool FeldbauTeil::neuesDaneben(const Zug& zug, const SeitenZeiger& z) const {
   if (!zug.ecke || !st.feldTyp) return false;
-  const double nah = std::max(inPunkten(z.seite, 3), 3.0);  // nobody draws more exactly
-  const PdfRechteck neu = PdfRechteck::ausPunkten(zug.von, z.punkt), innen = neu.erweitert(-nah);
-  if (innen.breite() < KLEINSTES || innen.hoehe() < KLEINSTES) return false;
+  const PdfRechteck &r = zug.felder[0]->rechteck, neu = PdfRechteck::ausPunkten(zug.von, z.punkt);
+  const auto gross = [](double neu, double alt) { return neu >= std::clamp(0.6 * alt, KLEINSTES, 2 * KLEINSTES); };
+  if (!gross(neu.breite(), r.breite()) || !gross(neu.hoehe(), r.hoehe())) return false;
+  // Nobody draws more exactly.
+  const double nah = std::min(std::max(inPunkten(z.seite, 3), 3.0), std::min(neu.breite(), neu.hoehe()) / 4);
+  const PdfRechteck innen = neu.erweitert(-nah);
   const auto felder = ebene.felder(zug.seite);
   const auto imWeg = [&](const FormFeldPtr& f) {
-    const PdfRechteck& r = f->rechteck;
-    return r.links < innen.rechts && r.rechts > innen.links && r.unten < innen.oben && r.oben > innen.unten;
+    const PdfRechteck& da = f->rechteck;
+    return da.links < innen.rechts && da.rechts > innen.links && da.unten < innen.oben && da.oben > innen.unten;
   };
   if (std::ranges::any_of(felder, imWeg)) return false;
-  const PdfRechteck& r = zug.felder[0]->rechteck;
   const PdfPunkt aussen = zug.von - r.mitte(), weg = z.punkt - zug.von;
   if (aussen.x * weg.x < 0 || aussen.y * weg.y < 0) return true;
   return std::ranges::any_of(
