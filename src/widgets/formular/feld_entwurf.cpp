@@ -431,6 +431,14 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   if (!darf() || seite >= e->bearbeitung->seitenzahl()) return;
   Felder neue = FeldAblage::instanz().holen(namen(), bei);
   if (neue.empty()) return;
+  // In another document their model is another field, if there is one of that name.
+  std::set<FormFeldPtr> hier;
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i)
+    for (const Felder* liste : {&e->eintrag(i)->felder, &e->eintrag(i)->entfernteFelder})
+      for (const FormFeldPtr& f : *liste) hier.insert(f->quelle);
+  for (size_t i = 0; i < neue.size(); ++i)
+    if (!hier.contains(FeldAblage::instanz().felder()[i]->quelle))
+      neue[i] = neue[i]->kopie([](FeldDaten& f) { f.vorlage.clear(); });
   PdfRechteck platz = neue.front()->rechteck;
   for (const FormFeldPtr& f : neue) platz = platz.vereint(f->rechteck);
   const PdfPunkt weg = sichtVon(*e->eintrag(seite)->seite).wegAufSeite(platz);
