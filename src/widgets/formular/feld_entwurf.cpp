@@ -438,7 +438,10 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
       for (const FormFeldPtr& f : *liste) hier.insert(f->quelle);
   for (size_t i = 0; i < neue.size(); ++i)
     if (!hier.contains(FeldAblage::instanz().felder()[i]->quelle))
-      neue[i] = neue[i]->kopie([](FeldDaten& f) { f.vorlage.clear(); });
+      neue[i] = neue[i]->kopie([](FeldDaten& f) {
+        f.vorlage.clear();
+        f.bildAn = f.bildAus = std::nullopt;
+      });
   PdfRechteck platz = neue.front()->rechteck;
   for (const FormFeldPtr& f : neue) platz = platz.vereint(f->rechteck);
   const PdfPunkt weg = sichtVon(*e->eintrag(seite)->seite).wegAufSeite(platz);

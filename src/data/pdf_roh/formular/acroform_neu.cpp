@@ -81,6 +81,7 @@ void AcroForm::neuesFeldSchreiben(const Platzhalter& p) {
   d.setzen("/P", PdfWert::verweis(p.seite));
   if (!getrimmt(f.hinweis).empty()) d.setzen("/TU", PdfWert::text(getrimmt(f.hinweis)));
   inhaltSetzen(d, f, *g);
+  if (!f.vorlage.empty() && f.istAuswahl()) aussehenUebernehmen(d, f, *g);
   if (!f.vorlage.empty()) vorlageUebernehmen(d, f);
   if (g->drehung != 0) {
     PdfWert merkmale = d["/MK"];
@@ -128,6 +129,24 @@ void AcroForm::vorlageUebernehmen(PdfWert& d, const FormFeld& f) {
     if (alte.hat(k)) aktionen.setzen(k, alte[k]);
   if (!f.minimum && !f.maximum && alte.hat("/V")) aktionen.setzen("/V", alte["/V"]);
   if (aktionen.size() > 0) d.setzen("/AA", std::move(aktionen));
+}
+
+// A copied check box has the sign of its model, as long as it is upright and in proportion.
+void AcroForm::aussehenUebernehmen(PdfWert& d, const FormFeld& f, Groesse g) {
+  const auto alt = std::ranges::find(felder, f.vorlage, &Feld::name);
+  if (alt == felder.end()) return;
+  PdfWert vorlage = roh.objekt(alt->nummer);
+  if (const PdfWert kinder = roh.array(vorlage["/Kids"]); kinder.size() > 0) vorlage = roh.dict(kinder[0]);
+  const PdfWert an = ostrel::zustandAn(roh, vorlage), bilder = roh.dict(roh.dict(vorlage["/AP"])["/N"]);
+  const std::optional<Groesse> da = groesse(roh, vorlage);
+  if (an.istNull() || !da || da->drehung != 0 || g.drehung != 0) return;
+  if (std::fabs(g.breite * da->hoehe - g.hoehe * da->breite) > 0.1 * g.breite * da->hoehe) return;
+  const PdfWert neu = f.zustand.empty() ? zustandsname(f.exportwert) : PdfWert::name(f.zustand);
+  PdfWert zustaende = PdfWert::dict({{neu.name(), bilder[an.name()]}});
+  if (bilder.hat("/Off")) zustaende.setzen("/Off", bilder["/Off"]);
+  d.setzen("/AP", normal(std::move(zustaende)));
+  for (const char* k : {"/MK", "/BS", "/DA"})
+    if (vorlage.hat(k)) d.setzen(k, vorlage[k]);
 }
 
 // New fields have a ground of their own: what was typed or stamped there stays in front of them.
