@@ -116,8 +116,8 @@ bool warAn(const FormFeld& feld) { return feld.gelesenerWert == feld.schaltwert(
 
 // Whether the page has nothing in place of the field's value: what it lies on stays in view.
 bool zeigtNichts(const FormFeld& feld) {
-  if (feld.neu || feld.fuellfarbe) return false;
-  if (feld.andersGross()) return feld.istAuswahl() && feld.bildAn;  // the page goes without it then
+  if (feld.fuellfarbe) return false;
+  if (feld.neu || feld.andersGross()) return feld.istAuswahl() && feld.bildAn;  // the page goes without it then
   if (!feld.istAuswahl())
     return (feld.typ == FeldTyp::text || feld.typ == FeldTyp::datum) && feld.gelesenerWert.empty();
   const auto& bild = warAn(feld) ? feld.bildAn : feld.bildAus;
