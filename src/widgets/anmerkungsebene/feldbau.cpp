@@ -172,6 +172,9 @@ void FeldbauTeil::anwenden(const Zug& zug) {
           e->bearbeitung->feldErsetzen(zug.seite, f, ersatz[f]);
       }
       if (zug.ziel) e->bearbeitung->felderEntfernen(zug.felder);
+      std::vector<FormFeldPtr> verlegte;
+      for (const FormFeldPtr& f : zug.felder) verlegte.push_back(ersatz[f]);
+      if (!zug.ecke && ebene.haken.felderVerlegt) ebene.haken.felderVerlegt(zug.ziel.value_or(zug.seite), verlegte);
     });
     st.feldAuswahlErsetzen(ersatz);
   });

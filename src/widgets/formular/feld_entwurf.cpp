@@ -6,6 +6,7 @@
 
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/formular/feld_anordnung.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "grund/text.h"
 #include "l10n/datum.h"
 #include "l10n/sprache.h"
@@ -25,6 +26,14 @@ bool enthalten(const std::vector<FormFeldPtr>& liste, const FormFeldPtr& feld) {
 }
 
 const std::string& gruppenname(const FormFeld& f) { return f.quellName.empty() ? f.name : f.quellName; }
+
+// The names of the totals that count more fields than before.
+std::string laengere(const std::map<FormFeldPtr, FormFeldPtr>& summen) {
+  std::string aus;
+  for (const auto& [alt, neu] : summen)
+    if (neu->berechnung->felder.size() > alt->berechnung->felder.size()) aus += (aus.empty() ? "" : ", ") + neu->name;
+  return aus;
+}
 
 struct Ausrichtung {
   const char *id, *symbol;
@@ -49,6 +58,9 @@ constexpr Ausrichtung AUSRICHTUNGEN[] = {
 void FeldEntwurf::start() {
   e->gewiss<AnmerkungsTeil>()->ebene->haken.feldAnlegen = [this](int seite, FeldTyp typ, PdfRechteck r) {
     return anlegen(seite, typ, r);
+  };
+  e->gewiss<AnmerkungsTeil>()->ebene->haken.felderVerlegt = [this](int seite, const Felder& felder) {
+    kopienVerlegt(seite, felder);
   };
 }
 
@@ -304,6 +316,8 @@ void FeldEntwurf::ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz) {
       for (const auto& [alt, neu] : ersatz)
         if (neu->typ == FeldTyp::optionsfeld) gruppen.insert(neu->name);
       for (const std::string& name : gruppen) gruppeUnterscheiden(name);
+      const auto rechnetAnders = [](const auto& f) { return f.first->berechnung != f.second->berechnung; };
+      if (std::ranges::any_of(ersatz, rechnetAnders)) neuRechnen();
     });
     st().feldAuswahlErsetzen(ersatz);
   });
@@ -456,21 +470,19 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
 
 // Totals go on being right: those that are copied, and those that are there.
 void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien) {
-  using Summen = std::map<FormFeldPtr, FormFeldPtr>;
   const Felder hier = e->eintrag(seite)->felder;
-  const auto laengere = [](const Summen& summen) {
-    std::string aus;
-    for (const auto& [alt, neu] : summen)
-      if (neu->berechnung->felder.size() > alt->berechnung->felder.size()) aus += (aus.empty() ? "" : ", ") + neu->name;
-    return aus;
-  };
+  Felder anderswo;
+  for (const auto& [i, f] : e->bearbeitung->alleFelder())
+    if (i != seite) anderswo.push_back(f);
   const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier),
-               weitere = mitNeuenQuellen(vorbilder, kopien, hier, true);
+               weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
   kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen());
+  for (size_t i = 0; i < kopien.size(); ++i) _vorbilder[kopien[i]->name] = vorbilder[i]->name;
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->felderHinzufuegen({{seite, kopien}});
       for (const auto& [alt, neu] : summen) e->bearbeitung->feldErsetzen(seite, alt, neu);
+      if (!summen.empty()) neuRechnen();
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty())
@@ -484,8 +496,34 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
                 {.aktion = tr("Mitzählen"), .bei = mitzaehlen, .ms = 8000, .von = e->bearbeitung.get()});
 }
 
+// Pasted fields come near their models first: what they belong to shows where they are put down.
+void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
+  const Felder hier = e->eintrag(seite)->felder;
+  Felder vorbilder, kopien;
+  for (const FormFeldPtr& f : felder) {
+    const auto von = _vorbilder.find(f->name);
+    if (von == _vorbilder.end()) continue;
+    const auto da = std::ranges::find_if(hier, [&](const FormFeldPtr& x) { return x->name == von->second; });
+    if (da == hier.end()) continue;
+    vorbilder.push_back(*da);
+    kopien.push_back(f);
+  }
+  const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
+  if (summen.empty()) return;
+  for (const auto& [alt, neu] : summen) e->bearbeitung->feldErsetzen(seite, alt, neu);
+  neuRechnen();
+  if (const std::string namen = laengere(summen); !namen.empty())
+    e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
+}
+
+void FeldEntwurf::neuRechnen() {
+  Felder alle;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) alle.push_back(f);
+  e->bearbeitung->feldWerteSetzen(neuBerechnen(alle, {}, e->bearbeitung->rechenfolge()));
+}
+
 // As far as there are these fields by now.
-void FeldEntwurf::quellenErgaenzen(const std::map<FormFeldPtr, FormFeldPtr>& summen) {
+void FeldEntwurf::quellenErgaenzen(const Summen& summen) {
   const Feldnamen da = namen();
   std::map<FormFeldPtr, FormFeldPtr> ersatz;
   for (const auto& [seite, f] : e->bearbeitung->alleFelder())

@@ -54,13 +54,17 @@ class FeldEntwurf : public EditorTeil {
   void pflichtUmschalten(const FormFeldPtr& feld);
   PdfPunkt darunter(int seite, const FormFeld& feld) const;  // the way of a copy, as the page is seen
   bool aufDerSeite(int seite, const PdfRechteck& r) const;
+  using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
   void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
-  void quellenErgaenzen(const std::map<FormFeldPtr, FormFeldPtr>& summen);
+  void kopienVerlegt(int seite, const Felder& felder);
+  void quellenErgaenzen(const Summen& summen);
+  void neuRechnen();
   void duplizieren(int seite, const FormFeldPtr& feld);
   Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
   std::vector<KontextEintrag> ausrichtungen(const Felder& felder, const FormFeldPtr& bezug);
 
   Feldnamen _ausgeschnittene;
+  std::map<std::string, std::string> _vorbilder;  // by the names of their copies
 };
 
 }  // namespace ostrel

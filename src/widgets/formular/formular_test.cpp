@@ -389,6 +389,39 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
   t->tippe("rechenfolge_ok");
   EXPECT_EQ(e->bearbeitung->rechenfolge(), (std::vector<std::string>{"Textfeld3", "Textfeld1", "Textfeld2"}))
       << "the second one needs the first";
+  tippe({100, 390});
+  t->ruhe();
+  t->tippe("feld_rechnen");
+  t->tippe("=Produkt");
+  t->tippe("feld_ok");
+  EXPECT_EQ(felder()[2]->wert, "12");
+  EXPECT_EQ(felder()[3]->wert, "12") << "it follows what it needs";
+}
+
+// A line of an order is copied, pasted and dragged to where it belongs.
+TEST_F(Formulare, TotalsCountCopiesWhereTheyArePutDown) {
+  const auto zelle = [](const char* name, double x, double y, const char* wert, const char* art = "",
+                        std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .wert = wert,
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{art, quellen})});
+  };
+  dazu({zelle("Menge", 40, 500, "2"), zelle("Gesamt", 100, 500, "2", "SUM", {"Menge"}), zelle("Menge1", 40, 480, "3"),
+        zelle("Gesamt1", 100, 480, "3", "SUM", {"Menge1"}), zelle("Netto", 100, 400, "5", "SUM", {"Gesamt", "Gesamt1"}),
+        zelle("Brutto", 100, 370, "5", "SUM", {"Netto"})});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  st->feldAuswahlUmschalten(felder()[2]);
+  st->feldAuswahlUmschalten(felder()[3]);
+  for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
+  t->ruhe();
+  ASSERT_EQ(felder().size(), 8u);
+  EXPECT_EQ(felder()[4]->berechnung->felder.size(), 2u);
+  const PdfPunkt mitte = felder()[6]->rechteck.mitte();
+  ziehe(mitte, mitte + PdfPunkt{-12, -8});
+  EXPECT_EQ(felder()[4]->berechnung->felder, (std::vector<std::string>{"Gesamt", "Gesamt1", "Gesamt11"}));
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Menge11", "4"}}); });
+  EXPECT_EQ(felder()[5]->wert, "9");
 }
 
 TEST_F(Formulare, TotalsGoOnWithoutDeletedFields) {

@@ -34,19 +34,24 @@ namespace {
 constexpr double NAH = 6;  // points
 
 // Whether the copy stands next to the fields that are added up, in one line with all of them.
-bool setztFort(const FormFeld& kopie, const Berechnung& summe, const std::vector<FormFeldPtr>& felder) {
+bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<FormFeldPtr>& felder) {
   const PdfPunkt hier = kopie.rechteck.mitte();
   int zahl = 0;
   bool unten = true, daneben = true, dran = false;
-  for (const FormFeldPtr& f : felder) {
-    if (std::ranges::count(summe.felder, f->name) == 0) continue;
-    const PdfPunkt weg = f->rechteck.mitte() - hier;
-    ++zahl;
+  const auto inReihe = [&](const FormFeld& f) {
+    const PdfPunkt weg = f.rechteck.mitte() - hier;
     unten = unten && std::fabs(weg.x) < NAH;
     daneben = daneben && std::fabs(weg.y) < NAH;
+    return weg;
+  };
+  for (const FormFeldPtr& f : felder) {
+    if (std::ranges::count(summe.berechnung->felder, f->name) == 0) continue;
+    const PdfPunkt weg = inReihe(*f);
+    ++zahl;
     dran = dran || (std::fabs(weg.x) < 1.5 * kopie.rechteck.breite() && std::fabs(weg.y) < 2 * kopie.rechteck.hoehe());
   }
-  return zahl > 1 && dran && (unten || daneben);
+  if (zahl == 1) inReihe(summe);  // where the line will run is told by the total alone
+  return dran && (unten || daneben);
 }
 
 }  // namespace
@@ -86,7 +91,8 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
 
 std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr>& vorbilder,
                                                    const std::vector<FormFeldPtr>& kopien,
-                                                   const std::vector<FormFeldPtr>& seite, bool ueberall) {
+                                                   const std::vector<FormFeldPtr>& seite,
+                                                   const std::vector<FormFeldPtr>* anderswo) {
   std::map<FormFeldPtr, FormFeldPtr> aus;
   std::vector<FormFeldPtr> alle = seite;
   alle.insert(alle.end(), kopien.begin(), kopien.end());
@@ -96,6 +102,13 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
     const PdfPunkt weg = kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
     const auto nutzt = [&](const FormFeldPtr& f) {
       return f->berechnung && std::ranges::count(f->berechnung->felder, alt) > 0;
+    };
+    const auto mitzaehlen = [&](FormFeldPtr& summe) {
+      if (summe->berechnung->art == "PRD" || std::ranges::count(summe->berechnung->felder, kopien[i]->name) > 0) return;
+      summe = summe->kopie([&](FeldDaten& f) {
+        f.berechnung->felder.push_back(kopien[i]->name);
+        f.umgebaut = !f.neu;
+      });
     };
     for (const FormFeldPtr& summe : seite) {
       if (!nutzt(summe) || std::ranges::count(vorbilder, summe) > 0) continue;
@@ -108,17 +121,18 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
           });
       if (ziel == seite.end()) continue;
       FormFeldPtr& neu = aus.try_emplace(*ziel, *ziel).first->second;
-      if (!reihe && (neu->berechnung->art == "PRD" || !(ueberall || setztFort(*kopien[i], *neu->berechnung, alle))))
-        continue;
-      neu = neu->kopie([&](FeldDaten& f) {
-        std::vector<std::string>& quellen = f.berechnung->felder;
-        if (reihe)
-          std::ranges::replace(quellen, alt, kopien[i]->name);
-        else if (std::ranges::count(quellen, kopien[i]->name) == 0)
-          quellen.push_back(kopien[i]->name);
-        f.umgebaut = !f.neu;
-      });
+      if (reihe)
+        neu = neu->kopie([&](FeldDaten& f) {
+          std::ranges::replace(f.berechnung->felder, alt, kopien[i]->name);
+          f.umgebaut = !f.neu;
+        });
+      else if (anderswo || setztFort(*kopien[i], *neu, alle))
+        mitzaehlen(neu);
     }
+    if (!anderswo) continue;
+    for (const FormFeldPtr& summe : *anderswo)
+      if (nutzt(summe) && std::ranges::count(vorbilder, summe) == 0)
+        mitzaehlen(aus.try_emplace(summe, summe).first->second);
   }
   std::erase_if(aus, [](const auto& f) { return f.first == f.second; });
   return aus;

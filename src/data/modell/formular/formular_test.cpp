@@ -395,6 +395,14 @@ TEST(FeldAblage, TotalsTakeInWhatIsCopiedAfterThem) {
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {0, -24})}, seite)),
             (Quellen{{"Netto", {"Gesamt", "Gesamt1", "Gesamt2", "Gesamt3"}}}));
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {100, -24})}, seite)), Quellen());
+
+  const std::vector<FormFeldPtr> eine{seite[2], feld("Netto", 120, 50, {"Gesamt"}, "SUM")};
+  const std::vector<FormFeldPtr> drunter{feldKopie(*seite[2], "Gesamt1", {0, -24})},
+      daneben{feldKopie(*seite[2], "Gesamt1", {60, 0})};
+  const Quellen beide{{"Netto", {"Gesamt", "Gesamt1"}}};
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[2]}, drunter, eine)), beide) << "a total drawn below the first line";
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[2]}, daneben, eine)), Quellen());
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[2]}, drunter, {}, &eine)), beide) << "on another page: it is asked";
 }
 
 TEST(FeldAblage, RadioButtonsStayOneChoice) {
