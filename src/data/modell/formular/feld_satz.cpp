@@ -130,14 +130,18 @@ class Satz {
     dazu(text, groesse, _rand, grundlinieEinzeilig(_hoehe, groesse), platz(), zuLang ? 0 : ausrichtung());
   }
 
+  // As on one line, what does not fit in the size that the field asks for gets smaller.
   void absaetze(const std::string& text) {
-    double groesse = _feld.schriftgroesse;
+    const double eigene = _feld.schriftgroesse;
+    double groesse = 0;
     std::vector<std::string> zeilen;
-    if (groesse > 0) zeilen = Umbruch(_vorlage.format, groesse, platz()).zeilen(text);
-    for (size_t i = 0; _feld.schriftgroesse <= 0 && i < std::size(GROESSEN); ++i) {
-      zeilen = Umbruch(_vorlage.format, groesse = GROESSEN[i], platz()).zeilen(text);
-      if (double(zeilen.size()) * groesse <= _hoehe - 2 * _rand) break;
-    }
+    const auto passt = [&](double neue, double platzHoch) {
+      zeilen = Umbruch(_vorlage.format, groesse = neue, platz()).zeilen(text);
+      return double(zeilen.size()) * groesse <= platzHoch;
+    };
+    if (eigene <= 0 || !passt(eigene, _hoehe - _rand))
+      for (const double g : GROESSEN)
+        if ((eigene <= 0 || g < eigene) && passt(g, _hoehe - 2 * _rand)) break;
     double oben = grundlinieMehrzeilig(_rand, groesse);
     for (std::string& z : zeilen) {
       if (oben - groesse > _hoehe) break;
