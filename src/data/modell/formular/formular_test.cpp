@@ -146,6 +146,34 @@ TEST(Rechnen, WhatAFieldNeedsComesBeforeIt) {
   EXPECT_EQ(rechenreihe(ring, {"y", "x"}), (std::vector<std::string>{"y", "x", "z"}));
 }
 
+// An office corrects the quantity in its table, not the totals beside it.
+TEST(Rechnen, TotalsFollowTheRowOfATable) {
+  const auto rechnet = [](const char* name, const char* art, std::vector<std::string> quellen) {
+    return neuesFeld({.name = name, .berechnung = Berechnung{art, std::move(quellen)}});
+  };
+  const std::vector<FormFeldPtr> felder{textfeld("Menge", ""),
+                                        textfeld("Preis", ""),
+                                        textfeld("Satz", "2"),
+                                        rechnet("Gesamt", "PRD", {"Menge", "Preis"}),
+                                        rechnet("Steuer", "PRD", {"Gesamt", "Satz"}),
+                                        rechnet("Summe", "SUM", {"Gesamt", "Steuer"})};
+  const struct {
+    FeldWerte zeile;
+    std::string gesamt, steuer, summe;
+  } faelle[] = {
+      {{{"Menge", "5"}, {"Preis", "3"}, {"Gesamt", "6"}, {"Steuer", "12"}, {"Summe", "18"}}, "15", "30", "45"},
+      {{{"Menge", "5"}, {"Preis", "3"}, {"Summe", "18"}}, "15", "30", "45"},
+      {{{"Gesamt", "6"}, {"Summe", "18"}}, "6", "12", "18"},
+      {{{"Menge", ""}, {"Preis", "3"}, {"Gesamt", "6"}, {"Summe", ""}}, "6", "12", "18"},
+      {{{"Summe", "18"}}, "", "", "18"},
+  };
+  for (const auto& f : faelle) {
+    const FeldWerte werte = zeileBerechnen(felder, f.zeile, {});
+    const auto wert = [&](const char* name) { return werte.finden(name) ? *werte.finden(name) : std::string(); };
+    EXPECT_EQ(wert("Gesamt") + " " + wert("Steuer") + " " + wert("Summe"), f.gesamt + " " + f.steuer + " " + f.summe);
+  }
+}
+
 TEST(Rechnen, GroupsScriptsAndChoicesOfOtherPrograms) {
   Sprache::einstellen("de");
   const FormFeldPtr menue = neuesFeld(
