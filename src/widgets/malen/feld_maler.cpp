@@ -117,7 +117,7 @@ bool warAn(const FormFeld& feld) { return feld.gelesenerWert == feld.schaltwert(
 // Whether the page has nothing in place of the field's value: what it lies on stays in view.
 bool zeigtNichts(const FormFeld& feld) {
   if (feld.fuellfarbe) return false;
-  if (feld.neu || feld.andersGross()) return feld.istAuswahl() && feld.bildAn;  // the page goes without it then
+  if (feld.neu || feld.andersGross()) return !feld.istAuswahl() || feld.bildAn;  // the page goes without it then
   if (!feld.istAuswahl())
     return (feld.typ == FeldTyp::text || feld.typ == FeldTyp::datum) && feld.gelesenerWert.empty();
   const auto& bild = warAn(feld) ? feld.bildAn : feld.bildAus;
@@ -197,7 +197,7 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   const double rand = ganz ? 0 : std::min(rahmenbreite * s.faktor, r.h / 4);
   const uint32_t grund = feld.fuellfarbe.value_or(WEISS);
   // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
-  for (int i = feld.typ == FeldTyp::menue ? 3 : zeigtNichts(feld) ? 0 : 1; i > 0; --i)
+  for (int i = zeigtNichts(feld) ? 0 : feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i)
     fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
