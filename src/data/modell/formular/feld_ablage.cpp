@@ -54,6 +54,22 @@ bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<F
   return dran && (unten || daneben);
 }
 
+using Namen = std::vector<std::string>;
+
+template <class F>
+FormFeldPtr mitQuellen(const FormFeld& summe, F&& aendern) {
+  return summe.kopie([&](FeldDaten& f) {
+    aendern(f.berechnung->felder);
+    f.umgebaut = !f.neu;
+  });
+}
+
+// A product with one more factor would be another one.
+FormFeldPtr mitzaehlend(const FormFeld& summe, const std::string& name) {
+  const bool bleibt = summe.berechnung->art == "PRD" || std::ranges::count(summe.berechnung->felder, name) > 0;
+  return bleibt ? summe.shared_from_this() : mitQuellen(summe, [&](Namen& quellen) { quellen.push_back(name); });
+}
+
 }  // namespace
 
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
@@ -103,13 +119,6 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
     const auto nutzt = [&](const FormFeldPtr& f) {
       return f->berechnung && std::ranges::count(f->berechnung->felder, alt) > 0;
     };
-    const auto mitzaehlen = [&](FormFeldPtr& summe) {
-      if (summe->berechnung->art == "PRD" || std::ranges::count(summe->berechnung->felder, kopien[i]->name) > 0) return;
-      summe = summe->kopie([&](FeldDaten& f) {
-        f.berechnung->felder.push_back(kopien[i]->name);
-        f.umgebaut = !f.neu;
-      });
-    };
     for (const FormFeldPtr& summe : seite) {
       if (!nutzt(summe) || std::ranges::count(vorbilder, summe) > 0) continue;
       const PdfPunkt dorthin = summe->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
@@ -122,17 +131,16 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
       if (ziel == seite.end()) continue;
       FormFeldPtr& neu = aus.try_emplace(*ziel, *ziel).first->second;
       if (reihe)
-        neu = neu->kopie([&](FeldDaten& f) {
-          std::ranges::replace(f.berechnung->felder, alt, kopien[i]->name);
-          f.umgebaut = !f.neu;
-        });
+        neu = mitQuellen(*neu, [&](Namen& quellen) { std::ranges::replace(quellen, alt, kopien[i]->name); });
       else if (anderswo || setztFort(*kopien[i], *neu, alle))
-        mitzaehlen(neu);
+        neu = mitzaehlend(*neu, kopien[i]->name);
     }
     if (!anderswo) continue;
     for (const FormFeldPtr& summe : *anderswo)
-      if (nutzt(summe) && std::ranges::count(vorbilder, summe) == 0)
-        mitzaehlen(aus.try_emplace(summe, summe).first->second);
+      if (nutzt(summe) && std::ranges::count(vorbilder, summe) == 0) {
+        FormFeldPtr& neu = aus.try_emplace(summe, summe).first->second;
+        neu = mitzaehlend(*neu, kopien[i]->name);
+      }
   }
   std::erase_if(aus, [](const auto& f) { return f.first == f.second; });
   return aus;

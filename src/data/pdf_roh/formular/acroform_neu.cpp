@@ -261,7 +261,8 @@ void AcroForm::textstilSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
   const bool ohne = f.rahmenart == "ohne", gestrichelt = f.rahmenart == "gestrichelt";
   PdfWert farben = PdfWert::dict();
   if (!ohne) farben.setzen("/BC", farbliste(f.rahmenfarbe.value_or(grau)));
-  // Other programs paint fields above comments: without a colour of its own a field leaves in view what was typed there.
+  // Other programs paint fields above comments: without a colour of its own a field leaves in view what was typed
+  // there.
   if (f.fuellfarbe) farben.setzen("/BG", farbliste(*f.fuellfarbe));
   d.setzen("/MK", std::move(farben));
   PdfWert rand = PdfWert::dict({{"/W", ohne ? 0 : gerundet(bilder.rahmenbreite(), 2)}});
