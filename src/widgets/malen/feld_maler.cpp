@@ -158,6 +158,25 @@ Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
           {0, 0, breite, hoehe}};
 }
 
+// Takes away what the page shows of a button, and leaves what it stands on: some forms have the ring there.
+void alteMarkeDecken(cairo_t* c, const Rechteck& r, const Schalterbild& alt) {
+  cairo_push_group(c);
+  inhaltMalen(c, r, alt);
+  const std::unique_ptr<cairo_pattern_t, decltype(&cairo_pattern_destroy)> marke(cairo_pop_group(c),
+                                                                                 cairo_pattern_destroy);
+  cairo_save(c);
+  cairo_rectangle(c, r.x, r.y, r.b, r.h);
+  cairo_clip(c);
+  nehmen(c, WEISS);
+  constexpr PdfPunkt RUNDUM[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};  // its edge is soft, and may be coloured
+  for (const PdfPunkt& weg : RUNDUM) {
+    cairo_translate(c, weg.x, weg.y);
+    cairo_mask(c, marke.get());
+    cairo_translate(c, -weg.x, -weg.y);
+  }
+  cairo_restore(c);
+}
+
 constexpr double FELD_GRIFF = 7, FELD_GRIFF_GROSS = 12;  // pixels
 
 }  // namespace
@@ -196,8 +215,11 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   const double rahmenbreite = feld.rahmenart == "ohne" ? 1 : std::max(1.0, feld.rahmenbreite);
   const double rand = ganz ? 0 : std::min(rahmenbreite * s.faktor, r.h / 4);
   const uint32_t grund = feld.fuellfarbe.value_or(WEISS);
+  const auto& alteMarke = warAn(feld) ? feld.bildAn : feld.bildAus;
+  const bool nurMarke = feld.istAuswahl() && alteMarke && !feld.neu && !feld.andersGross() && !feld.fuellfarbe;
+  if (nurMarke) alteMarkeDecken(c, r, *alteMarke);
   // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
-  for (int i = zeigtNichts(feld) ? 0 : feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i)
+  for (int i = nurMarke || zeigtNichts(feld) ? 0 : feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i)
     fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
