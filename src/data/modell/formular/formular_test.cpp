@@ -567,7 +567,7 @@ TEST(Skripte, Schreiben) {
 }
 
 TEST(Skripte, Lesen) {
-  const auto gelesen = [](const char* skript) {
+  const auto gelesen = [](const std::string& skript) {
     FeldDaten f;
     formatLesen(skript, f);
     return f;
@@ -576,7 +576,8 @@ TEST(Skripte, Lesen) {
   EXPECT_EQ(gelesen("AFTime_Format(1);").zeitmuster, "h:MM tt");
   const FeldDaten dollar = gelesen("AFNumber_Format(2, 0, 0, 0, \"$\", true);");
   EXPECT_TRUE(dollar.nachkomma == 2 && dollar.trenner == 0 && dollar.waehrung == "$" && dollar.waehrungDavor);
-  EXPECT_EQ(gelesen("AFNumber_Format(2, 3, 0, 0, \" \\u20ac\", false);").formatArt, "euro");
+  for (const char* euro : {"\\u20ac", "\\x80", "\\200"})
+    EXPECT_EQ(gelesen("AFNumber_Format(2, 3, 0, 0, \" " + std::string(euro) + "\", false);").waehrung, " €") << euro;
   EXPECT_EQ(gelesen("AFPercent_Format(1, 2);").formatArt, "prozent");
   EXPECT_FALSE(gelesen("AFNumber_Format(999999999, 0").nachkomma) << "nobody wants so many digits";
   const WertBereich nurMax{{}, -2.5};
