@@ -285,7 +285,10 @@ void PdfBearbeitung::ebeneSetzen(const std::string& ebene, bool sichtbar) {
 }
 
 void PdfBearbeitung::alleEbenenSetzen(bool sichtbar) {
-  for (Ebene& e : _i->ebenen) e.sichtbar = sichtbar;
+  std::set<int> gewaehlt;  // of each choice one stays shown
+  for (const Ebene& e : _i->ebenen)
+    if (e.sichtbar) gewaehlt.insert(e.wahl);
+  for (Ebene& e : _i->ebenen) e.sichtbar = sichtbar && (e.wahl == 0 || e.sichtbar || gewaehlt.insert(e.wahl).second);
   ++_i->staende.ebenen;
 }
 
