@@ -112,6 +112,32 @@ TEST(Tags, EineGetaggteSeiteMachtKeinGetaggtesDokument) {
   EXPECT_EQ(befund(abwarten(c->speichern())).hinweis, tr("Ohne Tags: Seite {0}", {"2"}));
 }
 
+// What was typed onto a page stands among its tags when it becomes part of it: behind the others, from top to bottom.
+TEST(Tags, GetipptesWirdImAbgeflachtenGehoert) {
+  const auto b = geoeffnet(getaggt("A", "H1", "de"));
+  for (const double y : {100.0, 250.0})
+    b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
+                                              .punkte = {{60, y}},
+                                              .text = y > 200 ? "Erstes" : "Zweites",
+                                              .schriftgroesse = 12}));
+  const PdfDatei datei(abwarten(b->speichernAbgeflacht()));
+  const PdfWert wurzel = datei.dict(datei.katalog()["/StructTreeRoot"]);
+  const std::vector<PdfWert> tags = datei.array(datei.dict(wurzel["/K"])["/K"]).liste();
+  std::map<int64_t, PdfWert> eltern;
+  for (const auto& [n, t] : baumEintraege(datei, wurzel["/ParentTree"], "/Nums")) eltern[datei.aufloesen(n).ganz(-1)] = t;
+  std::string texte;
+  for (const PdfWert& tag : tags)
+    for (const PdfWert& k : datei.array(datei.dict(tag)["/K"]).liste())
+      if (const PdfWert form = datei.dict(k)["/Stm"]; form.istVerweis()) {
+        EXPECT_TRUE(datei.dict(tag)["/S"].istName("/P"));
+        const int64_t nummer = datei.wert(form, "/StructParents").ganz(-1);
+        EXPECT_EQ(datei.array(eltern[nummer])[int(datei.dict(k)["/MCID"].ganz(-1))], tag);
+        texte += std::to_string(datei.dict(k)["/MCID"].ganz(-1));
+      }
+  EXPECT_EQ(tags.size(), 5U);
+  EXPECT_EQ(texte.size(), 2U);
+}
+
 TEST(Tags, FolgenDemInhalt) {
   const auto nach = [](const std::function<void(PdfBearbeitung&)>& tat) {
     const auto b = geoeffnet(getaggt("A", "H1", "de"));

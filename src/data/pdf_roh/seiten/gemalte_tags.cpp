@@ -1,10 +1,12 @@
 #include "data/pdf_roh/seiten/gemalte_tags.h"
 
+#include <algorithm>
 #include <map>
 #include <string>
 #include <vector>
 
 #include "data/pdf_roh/datei/pdf_sammeln.h"
+#include "grund/json.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -17,7 +19,8 @@ struct Bild {
 
 class Taggen {
  public:
-  Taggen(PdfRoh& roh, int seite) : _roh(roh), _seite(seite), _wurzel(roh.katalog()["/StructTreeRoot"].verweis()) {
+  Taggen(PdfRoh& roh, const PdfObjekte& vorher, int seite)
+      : _roh(roh), _vorher(vorher), _seite(seite), _wurzel(roh.katalog()["/StructTreeRoot"].verweis()) {
     const PdfWert wurzel = roh.objekt(_wurzel);
     for (const auto& [n, tags] : baumEintraege(roh, wurzel["/ParentTree"], "/Nums"))
       if (const auto nummer = roh.aufloesen(n).ganz()) _eltern.emplace(*nummer, tags);
@@ -27,6 +30,7 @@ class Taggen {
 
   void taggen(const std::unordered_set<int>& gemalt) {
     for (const int a : gemalt) bildMerken(a);
+    texteMerken(gemalt);
     if (_bilder.empty()) return;
     const PdfWert objekte = _roh.dict(_roh.dict(_roh.geerbt(_roh.objekt(_seite), "/Resources"))["/XObject"]);
     bool da = false;
@@ -45,12 +49,74 @@ class Taggen {
  private:
   void bildMerken(int annotation) {
     const PdfWert a = _roh.objekt(annotation);
-    if (!a["/Subtype"].istName("/Widget")) return;  // comments are not part of what the document says
+    if (!a["/Subtype"].istName("/Widget")) return;
     const auto tag = _eltern.find(_roh.wert(a, "/StructParent").ganz(-1));
-    PdfWert bild = _roh.dict(a["/AP"])["/N"];
-    if (const PdfWert staende = _roh.aufloesen(bild); staende.istDict()) bild = staende[a["/AS"].name()];
+    const PdfWert bild = bildVon(a);
     if (tag != _eltern.end() && tag->second.istVerweis() && bild.istVerweis())
       _bilder[bild.verweis()] = {annotation, tag->second.verweis()};
+  }
+
+  PdfWert bildVon(const PdfWert& annotation) const {
+    const PdfWert bild = _vorher.dict(annotation["/AP"])["/N"], staende = _vorher.aufloesen(bild);
+    return staende.istDict() ? staende[annotation["/AS"].name()] : bild;
+  }
+
+  bool getippt(const PdfWert& annotation) const {
+    if (annotation["/Subtype"].istName("/FreeText")) return true;
+    if (!annotation.hat("/OstrelDaten")) return false;
+    const std::optional<Json> form = jsonLesen(_vorher.wert(annotation, "/OstrelDaten").text());
+    const std::string art = form && form->is_object() ? form->value("art", "") : "";
+    return art == "text" || art == "textkasten";
+  }
+
+  // Texts typed onto the page, as into a paper form: each is a paragraph behind the page's own. Other comments are not
+  // part of what the document says.
+  void texteMerken(const std::unordered_set<int>& gemalt) {
+    std::vector<std::pair<double, int>> texte;  // from top to bottom
+    for (const int n : gemalt)
+      if (const PdfWert a = _vorher.objekt(n); getippt(a) && bildVon(a).istVerweis())
+        texte.emplace_back(-_vorher.array(a["/Rect"])[3].zahl(0), n);
+    std::ranges::sort(texte);
+    int davor = texte.empty() ? 0 : letzterAbschnitt();
+    for (const auto& [hoehe, n] : texte) {
+      if (davor == 0) return;
+      const PdfWert eltern = _roh.objekt(davor)["/P"];
+      PdfWert tag = PdfWert::dict({{"/Type", PdfWert::name("/StructElem")},
+                                   {"/S", PdfWert::name("/P")},
+                                   {"/P", eltern},
+                                   {"/Pg", PdfWert::verweis(_seite)}});
+      tag.setzen("/K", PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", PdfWert::verweis(n)}}));
+      const int neu = _roh.neu(std::move(tag));
+      std::vector<PdfWert> kinder = kinderVon(eltern.verweis());
+      const auto ort = std::ranges::find(kinder, davor, [](const PdfWert& k) { return k.verweis(); });
+      kinder.insert(ort == kinder.end() ? ort : ort + 1, PdfWert::verweis(neu));
+      _roh.setzen(eltern.verweis(), "/K", PdfWert::liste(std::move(kinder)));
+      _bilder[bildVon(_vorher.objekt(n)).verweis()] = {n, neu};
+      davor = neu;
+    }
+  }
+
+  // The last heading, paragraph, table … that has something on this page; 0: it has none.
+  int letzterAbschnitt() const {
+    constexpr int TIEFSTE = 100;
+    const auto hier = _eltern.find(_roh.wert(_roh.objekt(_seite), "/StructParents").ganz(-1));
+    if (hier == _eltern.end()) return 0;
+    const std::vector<PdfWert> tags = _roh.array(hier->second).liste();
+    const auto letztes = std::find_if(tags.rbegin(), tags.rend(), [](const PdfWert& t) { return t.istVerweis(); });
+    int aus = letztes == tags.rend() ? 0 : letztes->verweis();
+    for (int i = 0; i < TIEFSTE && aus != 0; ++i) {
+      const PdfWert eltern = _roh.objekt(aus)["/P"], art = _roh.dict(eltern)["/S"];
+      const bool gliedert = !eltern.istVerweis() || eltern.verweis() == _wurzel || art.istName("/Document") ||
+                            art.istName("/Part") || art.istName("/Art") || art.istName("/Sect") || art.istName("/Div");
+      if (gliedert) return eltern.istVerweis() ? aus : 0;
+      aus = eltern.verweis();
+    }
+    return 0;
+  }
+
+  std::vector<PdfWert> kinderVon(int tag) const {
+    const PdfWert k = _roh.objekt(tag)["/K"], liste = _roh.array(k);
+    return liste.istListe() ? liste.liste() : std::vector{k};
   }
 
   bool formTaggen(int form) {
@@ -78,8 +144,7 @@ class Taggen {
   }
 
   void inhaltEintragen(const Bild& b, int form, int nummer) {
-    const PdfWert k = _roh.objekt(b.tag)["/K"], liste = _roh.array(k);
-    std::vector<PdfWert> kinder = liste.istListe() ? liste.liste() : std::vector{k};
+    std::vector<PdfWert> kinder = kinderVon(b.tag);
     for (PdfWert& kind : kinder)
       if (_roh.dict(kind)["/Obj"].verweis() == b.annotation)
         kind = PdfWert::dict({{"/Type", PdfWert::name("/MCR")},
@@ -90,6 +155,7 @@ class Taggen {
   }
 
   PdfRoh& _roh;
+  const PdfObjekte& _vorher;
   const int _seite, _wurzel;
   std::map<int64_t, PdfWert> _eltern;
   int64_t _naechste = 0;
@@ -98,8 +164,8 @@ class Taggen {
 
 }  // namespace
 
-void gemaltesTaggen(PdfRoh& roh, int seite, const std::unordered_set<int>& gemalt) {
-  if (!gemalt.empty() && roh.katalog()["/StructTreeRoot"].istVerweis()) Taggen(roh, seite).taggen(gemalt);
+void gemaltesTaggen(PdfRoh& roh, const PdfObjekte& vorher, int seite, const std::unordered_set<int>& gemalt) {
+  if (!gemalt.empty() && roh.katalog()["/StructTreeRoot"].istVerweis()) Taggen(roh, vorher, seite).taggen(gemalt);
 }
 
 }  // namespace ostrel
