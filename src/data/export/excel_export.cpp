@@ -141,6 +141,10 @@ std::optional<size_t> betragAmEnde(const std::string& text, bool luecken) {
     const auto b = menge(ende);
     if (b && (b->dezimal != 0 || !b->einheit.empty()) && (luecken || zahlen.teile(ende).empty())) aus = ort + 1;
   }
+  // A name that its cell cuts off goes on with the next one: "Forderungen aus Lie-850,00".
+  static const Muster abgeschnitten("\\p{L}([-−–]?\\d{1,3}(?:[.,']?\\d{3})*[.,]\\d\\d)$");
+  if (const auto t = aus ? std::vector<std::string>() : abgeschnitten.teile(text); !t.empty())
+    aus = text.size() - t[1].size();
   return aus;
 }
 

@@ -515,6 +515,17 @@ TEST(ExcelExport, ZeichenNebenBetraegen) {
   EXPECT_EQ(t[3].back(), "Stand 3. Juni 2025");
 }
 
+TEST(ExcelExport, AbgeschnitteneTexte) {
+  const auto rechts = [](std::string text, double oben, double breite) {
+    return zeile(std::move(text), 400 - breite, oben, 10, breite);
+  };
+  const ZellenTabelle t = tabelleAusZeilen(
+      {zeile("1200", 50, 700, 10, 20), zeile("Bank", 80, 700, 10, 30), rechts("1.250,00", 700, 40),
+       zeile("1400", 50, 688, 10, 20), rechts("Forderungen aus Lie-850,00", 688, 320),
+       zeile("1600", 50, 676, 10, 20), zeile("Miete", 80, 676, 10, 30), rechts("-20,00", 676, 30)});
+  EXPECT_EQ(t.at(1), (std::vector<std::string>{"1400", "Forderungen aus Lie", "-850,00"}));
+}
+
 TEST(ExcelExport, ZellenNachIhrerLage) {
   const ZellenTabelle t = tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("1", 52, 680),
                                             zeile("2,50", 303, 680), zeile("allein", 300, 660)});
