@@ -5,6 +5,7 @@
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/datei/pdf_sammeln.h"
+#include "data/pdf_roh/uebernahme/tag_ordnung.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -136,6 +137,16 @@ TEST(Tags, GetipptesWirdImAbgeflachtenGehoert) {
       }
   EXPECT_EQ(tags.size(), 5U);
   EXPECT_EQ(texte.size(), 2U);
+}
+
+// What is added to the page itself is heard, and what heads or numbers it is none of its text.
+TEST(Tags, NeueTexteBekommenEinen) {
+  const auto b = geoeffnet(getaggt("A", "H1", "de"));
+  b->seitenTextHinzufuegen(0, {.position = {50, 200}, .text = "Nachtrag"});
+  const Bytes pdf = abwarten(b->speichern());
+  const std::string gehoert = vorgelesen(pdf);
+  EXPECT_NE(gehoert.find("Figure:Bild von A P:A"), std::string::npos) << gehoert;
+  EXPECT_EQ(seitenOhneTags(PdfDatei(pdf)).size(), 0U);
 }
 
 TEST(Tags, FolgenDemInhalt) {

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "grund/json.h"
 #include "grund/text.h"
@@ -36,14 +37,35 @@ class Taggen {
     bool da = false;
     for (const auto& [name, form] : objekte.eintraege())
       if (name.starts_with("/FFT") && form.istVerweis()) da = formTaggen(form.verweis()) || da;
-    if (!da) return;
-    std::vector<PdfWert> nummern;
-    for (const auto& [n, tags] : _eltern) nummern.insert(nummern.end(), {PdfWert(n), tags});
-    PdfWert wurzel = _roh.objekt(_wurzel);
-    wurzel.setzen("/ParentTree",
-                  PdfWert::verweis(_roh.neu(PdfWert::dict({{"/Nums", PdfWert::liste(std::move(nummern))}}))));
-    wurzel.setzen("/ParentTreeNextKey", _naechste);
-    _roh.setzen(_wurzel, std::move(wurzel));
+    if (da) elternSchreiben();
+  }
+
+  void neueTexte() {
+    const auto hier = _eltern.find(_roh.wert(_roh.objekt(_seite), "/StructParents").ganz(-1));
+    int davor = letzterAbschnitt();
+    if (davor == 0) return;
+    std::vector<PdfWert> tags = _roh.array(hier->second).liste();
+    const size_t vorher = tags.size();
+    const PdfWert inhalt = _roh.objekt(_seite)["/Contents"], liste = _roh.array(inhalt);
+    for (const PdfWert& teil : liste.istListe() ? liste.liste() : std::vector{inhalt}) {
+      const auto daten = _roh.stromDaten(teil);
+      if (!daten || daten->text().find(NEUER_TEXT) == std::string_view::npos) continue;
+      const std::vector<std::string> stuecke = geteilt(std::string(daten->text()), std::string(NEUER_TEXT));
+      std::string neu = stuecke[0];
+      for (size_t i = 1; i < stuecke.size(); ++i) {
+        const auto nummer = int(tags.size());
+        davor = absatzNeu(davor, nummer);
+        tags.push_back(PdfWert::verweis(davor));
+        neu += "/P <</MCID " + std::to_string(nummer) + ">> BDC" + stuecke[i];
+      }
+      PdfWert dict = _roh.aufloesen(teil).stromDict();
+      dict.entfernen("/DecodeParms");
+      dict.setzen("/Filter", PdfWert::name("/FlateDecode"));
+      _roh.setzen(teil.verweis(), PdfWert::strom(std::move(dict), Bytes(flateSchreiben(neu))));
+    }
+    if (tags.size() == vorher) return;
+    hier->second = PdfWert::liste(std::move(tags));
+    elternSchreiben();
   }
 
  private:
@@ -80,20 +102,34 @@ class Taggen {
     int davor = texte.empty() ? 0 : letzterAbschnitt();
     for (const auto& [hoehe, n] : texte) {
       if (davor == 0) return;
-      const PdfWert eltern = _roh.objekt(davor)["/P"];
-      PdfWert tag = PdfWert::dict({{"/Type", PdfWert::name("/StructElem")},
-                                   {"/S", PdfWert::name("/P")},
-                                   {"/P", eltern},
-                                   {"/Pg", PdfWert::verweis(_seite)}});
-      tag.setzen("/K", PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", PdfWert::verweis(n)}}));
-      const int neu = _roh.neu(std::move(tag));
-      std::vector<PdfWert> kinder = kinderVon(eltern.verweis());
-      const auto ort = std::ranges::find(kinder, davor, [](const PdfWert& k) { return k.verweis(); });
-      kinder.insert(ort == kinder.end() ? ort : ort + 1, PdfWert::verweis(neu));
-      _roh.setzen(eltern.verweis(), "/K", PdfWert::liste(std::move(kinder)));
-      _bilder[bildVon(_vorher.objekt(n)).verweis()] = {n, neu};
-      davor = neu;
+      davor = absatzNeu(davor, PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", PdfWert::verweis(n)}}));
+      _bilder[bildVon(_vorher.objekt(n)).verweis()] = {n, davor};
     }
+  }
+
+  // A paragraph that is read after `davor`.
+  int absatzNeu(int davor, PdfWert inhalt) {
+    const PdfWert eltern = _roh.objekt(davor)["/P"];
+    const int neu = _roh.neu(PdfWert::dict({{"/Type", PdfWert::name("/StructElem")},
+                                            {"/S", PdfWert::name("/P")},
+                                            {"/P", eltern},
+                                            {"/Pg", PdfWert::verweis(_seite)},
+                                            {"/K", std::move(inhalt)}}));
+    std::vector<PdfWert> kinder = kinderVon(eltern.verweis());
+    const auto ort = std::ranges::find(kinder, davor, [](const PdfWert& k) { return k.verweis(); });
+    kinder.insert(ort == kinder.end() ? ort : ort + 1, PdfWert::verweis(neu));
+    _roh.setzen(eltern.verweis(), "/K", PdfWert::liste(std::move(kinder)));
+    return neu;
+  }
+
+  void elternSchreiben() {
+    std::vector<PdfWert> nummern;
+    for (const auto& [n, tags] : _eltern) nummern.insert(nummern.end(), {PdfWert(n), tags});
+    PdfWert wurzel = _roh.objekt(_wurzel);
+    wurzel.setzen("/ParentTree",
+                  PdfWert::verweis(_roh.neu(PdfWert::dict({{"/Nums", PdfWert::liste(std::move(nummern))}}))));
+    wurzel.setzen("/ParentTreeNextKey", _naechste);
+    _roh.setzen(_wurzel, std::move(wurzel));
   }
 
   // The last heading, paragraph, table … that has something on this page; 0: it has none.
@@ -163,6 +199,13 @@ class Taggen {
 };
 
 }  // namespace
+
+void neueTexteTaggen(PdfRoh& roh, int seite) {
+  if (!roh.katalog()["/StructTreeRoot"].istVerweis()) return;
+  const bool nurNeues = std::exchange(roh.nurNeues, false);
+  Taggen(roh, roh, seite).neueTexte();
+  roh.nurNeues = nurNeues;
+}
 
 void gemaltesTaggen(PdfRoh& roh, const PdfObjekte& vorher, int seite, const std::unordered_set<int>& gemalt) {
   if (!gemalt.empty() && roh.katalog()["/StructTreeRoot"].istVerweis()) Taggen(roh, vorher, seite).taggen(gemalt);
