@@ -146,6 +146,10 @@ TEST(Tags, NeueTexteBekommenEinen) {
   const Bytes pdf = abwarten(b->speichern());
   const std::string gehoert = vorgelesen(pdf);
   EXPECT_NE(gehoert.find("Figure:Bild von A P:A"), std::string::npos) << gehoert;
+  b->feldHinzufuegen(0, neuesFeld({.name = "Telefon", .typ = FeldTyp::text, .rechteck = {50, 20, 200, 40}}));
+  const PdfDatei mitFeld(abwarten(b->speichern()));
+  const int feld = *mitFeld.mitSchluessel("/FT").begin();
+  EXPECT_TRUE(mitFeld.objekt(feld).hat("/StructParent"));
   EXPECT_EQ(seitenOhneTags(PdfDatei(pdf)).size(), 0U);
 }
 

@@ -14,6 +14,18 @@ namespace ostrel {
 
 namespace {
 
+constexpr int64_t VERBORGEN = 2;  // in /F
+
+bool istNeuesFeld(const PdfObjekte& roh, const PdfWert& annotation) {
+  return annotation.istVerweis() && roh.wert(annotation, "/Subtype").istName("/Widget") &&
+         !roh.dict(annotation).hat("/StructParent") && (roh.wert(annotation, "/F").ganz(0) & VERBORGEN) == 0;
+}
+
+bool hatNeuenText(const PdfObjekte& roh, const PdfWert& inhalt) {
+  const auto daten = roh.stromDaten(inhalt);
+  return daten && daten->text().find(NEUER_TEXT) != std::string_view::npos;
+}
+
 struct Bild {
   int annotation = 0, tag = 0;
 };
@@ -40,21 +52,34 @@ class Taggen {
     if (da) elternSchreiben();
   }
 
-  void neueTexte() {
+  void neueFelder() {
+    int davor = letzterAbschnitt();
+    bool neu = false;
+    for (const PdfWert& a : _roh.array(_roh.objekt(_seite)["/Annots"]).liste()) {
+      if (davor == 0 || !istNeuesFeld(_roh, a)) continue;
+      davor = tagNeu("/Form", davor,
+                     PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", a}, {"/Pg", PdfWert::verweis(_seite)}}));
+      _roh.setzen(a.verweis(), "/StructParent", _naechste);
+      _eltern[_naechste++] = PdfWert::verweis(davor);
+      neu = true;
+    }
+    if (neu) elternSchreiben();
+  }
+
+  void neueTexte(const std::vector<PdfWert>& inhalt) {
     const auto hier = _eltern.find(_roh.wert(_roh.objekt(_seite), "/StructParents").ganz(-1));
     int davor = letzterAbschnitt();
     if (davor == 0) return;
     std::vector<PdfWert> tags = _roh.array(hier->second).liste();
     const size_t vorher = tags.size();
-    const PdfWert inhalt = _roh.objekt(_seite)["/Contents"], liste = _roh.array(inhalt);
-    for (const PdfWert& teil : liste.istListe() ? liste.liste() : std::vector{inhalt}) {
-      const auto daten = _roh.stromDaten(teil);
-      if (!daten || daten->text().find(NEUER_TEXT) == std::string_view::npos) continue;
-      const std::vector<std::string> stuecke = geteilt(std::string(daten->text()), std::string(NEUER_TEXT));
+    for (const PdfWert& teil : inhalt) {
+      if (!hatNeuenText(_roh, teil)) continue;
+      const std::vector<std::string> stuecke =
+          geteilt(std::string(_roh.stromDaten(teil)->text()), std::string(NEUER_TEXT));
       std::string neu = stuecke[0];
       for (size_t i = 1; i < stuecke.size(); ++i) {
         const auto nummer = int(tags.size());
-        davor = absatzNeu(davor, nummer);
+        davor = tagNeu("/P", davor, nummer);
         tags.push_back(PdfWert::verweis(davor));
         neu += "/P <</MCID " + std::to_string(nummer) + ">> BDC" + stuecke[i];
       }
@@ -102,16 +127,16 @@ class Taggen {
     int davor = texte.empty() ? 0 : letzterAbschnitt();
     for (const auto& [hoehe, n] : texte) {
       if (davor == 0) return;
-      davor = absatzNeu(davor, PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", PdfWert::verweis(n)}}));
+      davor = tagNeu("/P", davor, PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", PdfWert::verweis(n)}}));
       _bilder[bildVon(_vorher.objekt(n)).verweis()] = {n, davor};
     }
   }
 
-  // A paragraph that is read after `davor`.
-  int absatzNeu(int davor, PdfWert inhalt) {
+  // It is read after `davor`.
+  int tagNeu(const char* art, int davor, PdfWert inhalt) {
     const PdfWert eltern = _roh.objekt(davor)["/P"];
     const int neu = _roh.neu(PdfWert::dict({{"/Type", PdfWert::name("/StructElem")},
-                                            {"/S", PdfWert::name("/P")},
+                                            {"/S", PdfWert::name(art)},
                                             {"/P", eltern},
                                             {"/Pg", PdfWert::verweis(_seite)},
                                             {"/K", std::move(inhalt)}}));
@@ -125,9 +150,11 @@ class Taggen {
   void elternSchreiben() {
     std::vector<PdfWert> nummern;
     for (const auto& [n, tags] : _eltern) nummern.insert(nummern.end(), {PdfWert(n), tags});
-    PdfWert wurzel = _roh.objekt(_wurzel);
-    wurzel.setzen("/ParentTree",
-                  PdfWert::verweis(_roh.neu(PdfWert::dict({{"/Nums", PdfWert::liste(std::move(nummern))}}))));
+    PdfWert wurzel = _roh.objekt(_wurzel), baum = PdfWert::dict({{"/Nums", PdfWert::liste(std::move(nummern))}});
+    if (const int alt = wurzel["/ParentTree"].verweis(); alt != 0)
+      _roh.setzen(alt, std::move(baum));
+    else
+      wurzel.setzen("/ParentTree", PdfWert::verweis(_roh.neu(std::move(baum))));
     wurzel.setzen("/ParentTreeNextKey", _naechste);
     _roh.setzen(_wurzel, std::move(wurzel));
   }
@@ -200,10 +227,23 @@ class Taggen {
 
 }  // namespace
 
-void neueTexteTaggen(PdfRoh& roh, int seite) {
+void neueFelderTaggen(PdfRoh& roh) {
   if (!roh.katalog()["/StructTreeRoot"].istVerweis()) return;
   const bool nurNeues = std::exchange(roh.nurNeues, false);
-  Taggen(roh, roh, seite).neueTexte();
+  for (const int seite : roh.seitenNummern())
+    if (std::ranges::any_of(roh.array(roh.objekt(seite)["/Annots"]).liste(),
+                            [&](const PdfWert& a) { return istNeuesFeld(roh, a); }))
+      Taggen(roh, roh, seite).neueFelder();
+  roh.nurNeues = nurNeues;
+}
+
+void neueTexteTaggen(PdfRoh& roh, int seite) {
+  if (!roh.katalog()["/StructTreeRoot"].istVerweis()) return;
+  const PdfWert inhalt = roh.objekt(seite)["/Contents"], liste = roh.array(inhalt);
+  const std::vector<PdfWert> teile = liste.istListe() ? liste.liste() : std::vector{inhalt};
+  if (std::ranges::none_of(teile, [&](const PdfWert& teil) { return hatNeuenText(roh, teil); })) return;
+  const bool nurNeues = std::exchange(roh.nurNeues, false);
+  Taggen(roh, roh, seite).neueTexte(teile);
   roh.nurNeues = nurNeues;
 }
 

@@ -15,5 +15,6 @@ void gemaltesTaggen(PdfRoh& roh, const PdfObjekte& vorher, int seite, const std:
 // Begins a text that was added to a page's content: what has tags gets one for it, behind the page's others.
 constexpr std::string_view NEUER_TEXT = "/P <</OstrelNeu true>> BDC";
 void neueTexteTaggen(PdfRoh& roh, int seite);
+void neueFelderTaggen(PdfRoh& roh);  // the same for fields
 
 }  // namespace ostrel
