@@ -13,6 +13,7 @@
 #include "data/export/powerpoint_export.h"
 #include "data/export/seiten_texte.h"
 #include "data/export/udf.h"
+#include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
 #include "grund/betrag_faelle.h"
 #include "grund/fehler.h"
@@ -36,27 +37,6 @@ TEST(WordExport, AbsaetzeUndUeberschriften) {
                       zeile("Nord-", 50, 636), zeile("Süd", 50, 624), zeile("Neu", 50, 590)});
   stricheAufloesen({&a.at(1).text}, true);
   EXPECT_EQ(a, (std::vector<WordAbsatz>{{"Titel", true}, {"Die Verarbeitung läuft Nord-Süd"}, {"Neu"}}));
-}
-
-// Hyphens at line ends: what divided a word goes, what belongs to it stays, and no blank follows.
-TEST(WordExport, StricheAmZeilenende) {
-  const struct {
-    std::vector<std::string> zeilen;
-    bool deutsch;
-    std::string soll;
-  } faelle[] = {{{"we will re-", "sign the lease"}, false, "we will re-sign the lease"},
-                {{"an agree-", "ment, this agreement"}, false, "an agreement, this agreement"},
-                {{"die Verein-", "barung"}, true, "die Vereinbarung"},
-                {{"Vor-", "und Nachteile"}, true, "Vor- und Nachteile"},
-                {{"Smith-", "Jones, 217-555-", "0142"}, false, "Smith-Jones, 217-555-0142"},
-                {{"weich\u00ad", "er"}, false, "weicher"},
-                {{"a –", "b"}, false, "a – b"}};
-  for (const auto& [zeilen, deutsch, soll] : faelle) {
-    std::string text;
-    for (const std::string& z : zeilen) zeileAnhaengen(text, z);
-    stricheAufloesen({&text}, deutsch);
-    EXPECT_EQ(text, soll);
-  }
 }
 
 TEST(WordExport, SpaltenFolgenAufeinander) {
@@ -221,6 +201,23 @@ TEST(WordExport, SpaltenUnterEinerTabelle) {
   EXPECT_NE(word.find("Wert 10 Wert 11 Wert 12 Wert 13\n"), std::string::npos) << word;
   EXPECT_NE(word.find("in Zeile 1 fort links geht"), std::string::npos) << word;
   EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
+}
+
+// Boxes beside a list come after it; years beside the entries of a curriculum stay with these.
+TEST(WordExport, NebenEinerListe) {
+  std::string liste;
+  const auto text = [](double x, double y, const std::string& t) {
+    return "BT /F1 14 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  for (int i = 0; i < 5; ++i)
+    liste += text(60, 700 - 20 * i, "\267") + text(80, 700 - 20 * i, "Eintrag Nummer " + std::to_string(i));
+  const auto word = [&](double erste) {
+    const std::string daneben = text(400, erste, "Plus 12 %") + text(400, erste - 60, "Ziel erreicht");
+    return absaetzeText(abwarten(pdfAlsWord(testPdf({{liste + daneben}}), "x")).daten);
+  };
+  const std::string kaesten = word(691), jahre = word(700);
+  EXPECT_GT(kaesten.find("Plus"), kaesten.find("Nummer 4")) << kaesten;
+  EXPECT_LT(jahre.find("Plus"), jahre.find("Nummer 1")) << jahre;
 }
 
 // Word gets the paper and the language of the document, and is told what runs to the left.

@@ -9,6 +9,7 @@
 #include "data/export/office_paket.h"
 #include "data/export/seiten_texte.h"
 #include "data/modell/text/silbentrennung.h"
+#include "data/modell/text/trennstriche.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "engine/dokument.h"
 #include "grund/leserichtung.h"

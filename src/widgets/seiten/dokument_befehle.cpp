@@ -11,6 +11,7 @@
 #include "data/dokument/platzbedarf.h"
 #include "data/export/seiten_texte.h"
 #include "data/modell/text/text_zaehlen.h"
+#include "engine/seiteneinheit.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -231,6 +232,7 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
       co_await e->ausfuehren([&]() -> Aufgabe<> { bytes = (co_await b.fuerAnzeige(b.stand())).size(); }, true);
   if (!gut || !e->gezeigt()) co_return;
   const PdfPagePtr erste = e->eintrag(0)->seite;
+  const double einheit = punkteJeEinheit(erste);
   const std::string schutz =
       b.schutz() ? tr("Kennwort, AES-256{0}", {b.schutz()->eigner ? tr(", mit Berechtigungen") : ""}) : tr("keiner");
   const Eigenschaften vorher{b.metadaten, b.lesehilfe().sprache};
@@ -239,7 +241,8 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
        b.angaben(),
        {{tr("Datei"), b.pfad.value_or(b.name)},
         {tr("Seiten"), std::to_string(b.seitenzahl())},
-        {tr("Seitengröße"), tr("{0} × {1} mm (Seite 1)", {mmText(erste->width()), mmText(erste->height())})},
+        {tr("Seitengröße"),
+         tr("{0} × {1} mm (Seite 1)", {mmText(erste->width() * einheit), mmText(erste->height() * einheit)})},
         {tr("Größe ca."), groesseText(int64_t(bytes))},
         {tr("Schutz"), schutz}}});
   if (!neu || !e->gezeigt() || *neu == vorher) co_return;

@@ -7,6 +7,7 @@
 #include <numeric>
 #include <ranges>
 
+#include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/schatten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
@@ -401,16 +402,29 @@ void Objekttexte::vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
     }
 }
 
+void Objekttexte::nachRechts(Text& t, const std::vector<double>& orte, size_t von, size_t bis) {
+  std::vector<size_t> folge(bis - von);
+  std::iota(folge.begin(), folge.end(), von);
+  if (std::ranges::is_sorted(folge, {}, [&](size_t i) { return orte[i]; })) return;
+  std::ranges::stable_sort(folge, {}, [&](size_t i) { return orte[i]; });
+  const Text alt = t;
+  for (size_t i = 0; i < folge.size(); ++i) {
+    t.zeichen[von + i] = alt.zeichen[folge[i]];
+    t.orte[von + i] = alt.orte[folge[i]];
+  }
+}
+
 // In lines that mix both directions PDFium tells the words of some objects in the wrong order.
 void Objekttexte::woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
   const PdfMatrix hin = Zeilensystem(textmatrix(objekt)).hin;
   std::vector<std::pair<size_t, size_t>> woerter;
   std::vector<Leseteil> teile;
+  std::vector<double> orte(t.zeichen.size());
   for (size_t i = 0; i < t.zeichen.size(); ++i) {
     if (t.zeichen[i] == ' ') continue;
     PdfPunkt p;
     if (t.orte[i] < 0 || !FPDFText_GetCharOrigin(_seite.get(), t.orte[i], &p.x, &p.y)) return;
-    const double x = hin.punkt(p).x;
+    const double x = orte[i] = hin.punkt(p).x;
     if (woerter.empty() || woerter.back().second != i) {
       woerter.emplace_back(i, i);
       teile.push_back({.ort = x});
@@ -421,6 +435,8 @@ void Objekttexte::woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
     teile.back().vonLinks = teile.back().vonLinks || buchstabeVonLinks(t.zeichen[i]);
   }
   if (std::ranges::none_of(teile, [](const Leseteil& w) { return w.vonRechts || w.vonLinks; })) return;
+  for (size_t k = 0; k < woerter.size(); ++k)  // "Schulz-Meier" comes as "Meier-Schulz"
+    if (const auto [von, bis] = woerter[k]; teile[k].vonLinks && !teile[k].vonRechts) nachRechts(t, orte, von, bis);
   const std::vector<size_t> folge = linkslaeufig(t.zeichen) ? vonRechtsGelesen(teile) : vonLinksGelesen(teile);
   if (std::ranges::is_sorted(folge)) return;
   const Text alt = t;
@@ -450,7 +466,10 @@ std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
   std::iota(folge.begin(), folge.end(), 0);
   if (std::ranges::none_of(zeile, [&](const Textstueck& s) { return text(s.objekt).vonRechts; })) return folge;
   std::u32string alles;
-  for (const Textstueck& s : zeile) alles += text(s.objekt).zeichen;
+  for (size_t i = 0; i < zeile.size(); ++i) {
+    if (i > 0 && zeile[i].kasten.links - zeile[i - 1].kasten.rechts > 0.1 * zeile[i].groesse) alles += U' ';
+    alles += text(zeile[i].objekt).zeichen;
+  }
   std::vector<std::vector<size_t>> einheiten;  // parts of one number stay side by side
   std::vector<Leseteil> teile;
   for (const size_t i : folge) {
@@ -474,15 +493,19 @@ std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
 
 // Whether its first glyph begins where the last one before it ends. A comma alone leaves white that looks like a gap.
 bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) const {
+  constexpr int RECHTER = 360;  // quarters of a degree; PDFium's boxes are upright
   const Text &a = text(davor.objekt), &b = text(s.objekt);
+  const auto erstes = std::ranges::find_if(b.orte, [](int ort) { return ort >= 0; });
+  const auto letztes = std::find_if(a.orte.rbegin(), a.orte.rend(), [](int ort) { return ort >= 0; });
   FS_RECTF vorn, hinten;
-  if (s.richtung != 0 || a.orte.empty() || b.orte.empty() ||
-      !FPDFText_GetLooseCharBox(_seite.get(), a.orte.back(), &vorn) ||
-      !FPDFText_GetLooseCharBox(_seite.get(), b.orte.front(), &hinten))
+  if (s.richtung % RECHTER != 0 || letztes == a.orte.rend() || erstes == b.orte.end() ||
+      !FPDFText_GetLooseCharBox(_seite.get(), *letztes, &vorn) ||
+      !FPDFText_GetLooseCharBox(_seite.get(), *erstes, &hinten))
     return false;
-  const double weg = b.versatz.x - a.versatz.x;
-  return std::min(std::fabs(hinten.left - vorn.right + weg), std::fabs(vorn.left - hinten.right - weg)) <
-         0.1 * s.groesse;
+  const PdfMatrix hin = Zeilensystem::von(s).hin;
+  const PdfRechteck v = hin.rahmen(pdfRechteck(vorn)), h = hin.rahmen(pdfRechteck(hinten));
+  const double weg = hin.punkt(b.versatz - a.versatz).x;
+  return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg)) < 0.1 * s.groesse;
 }
 
 void Objekttexte::ohneFerneLeere() {
@@ -523,6 +546,21 @@ std::vector<std::pair<double, double>> Objekttexte::spannen(const Textstueck& s)
         FPDFText_GetLooseCharBox(_seite.get(), t.orte[i], &r))
       aus.emplace_back(r.left, r.right);
   }
+  return aus;
+}
+
+std::vector<double> Objekttexte::wortluecken(const Textstuecke& zeile) const {
+  constexpr double ENGSTE = 0.15;  // font sizes
+  std::vector<std::pair<double, double>> alle;
+  for (const Textstueck& s : zeile) {
+    const auto hier = spannen(s);
+    alle.insert(alle.end(), hier.begin(), hier.end());
+  }
+  std::ranges::sort(alle);
+  std::vector<double> aus;
+  for (size_t i = 1; i < alle.size(); ++i)
+    if (const double luecke = alle[i].first - alle[i - 1].second; luecke > ENGSTE * zeile[0].groesse)
+      aus.push_back(luecke);
   return aus;
 }
 
@@ -578,8 +616,8 @@ std::string Objekttexte::zeile(const Textstuecke& zeile) const {
     const std::string text = von(s.objekt);
     const double luecke =
         davor ? std::max(s.kasten.links - davor->kasten.rechts, davor->kasten.links - s.kasten.rechts) : 0;
-    if (luecke > 0.15 * s.kasten.hoehe() && !aus.ends_with(' ') && !text.starts_with(' ') && !schliesstAn(*davor, s))
-      aus += ' ';
+    const double hoehe = std::max(s.kasten.hoehe(), 0.7 * s.groesse);  // of a letter: a hyphen is flat
+    if (luecke > 0.15 * hoehe && !aus.ends_with(' ') && !text.starts_with(' ') && !schliesstAn(*davor, s)) aus += ' ';
     aus += text;
     davor = &s;
   }

@@ -28,6 +28,7 @@ struct Textstueck {
   PdfRechteck kasten{};
   PdfMatrix lage{};
 
+  bool leer() const { return grenzen.breite() <= 0 && grenzen.hoehe() <= 0; }  // a blank alone draws nothing
   bool senkrecht() const { return kasten.hoehe() > 2 * groesse && std::fabs(lage.b) < 0.01 * std::fabs(lage.a); }
 };
 using Textstuecke = std::vector<Textstueck>;  // of a line: from its beginning on
@@ -59,9 +60,10 @@ class Objekttexte {
     int ort = 0;          // among the page's characters
     PdfPunkt ursprung{};  // where its glyph begins
   };
-  std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;   // in the order of the text, without PDFium's blanks
-  std::vector<size_t> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
-  bool hatSpalten(const Textstuecke& zeile) const;                // some of its words stand far apart
+  std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;     // in the order of the text, without PDFium's blanks
+  std::vector<size_t> lesefolge(const Textstuecke& zeile) const;    // the order in which they are read
+  bool hatSpalten(const Textstuecke& zeile) const;                  // some of its words stand far apart
+  std::vector<double> wortluecken(const Textstuecke& zeile) const;  // of an upright line
   // Letters of a second font are often objects of their own that stand in gaps of the first.
   bool inLuecken(const std::vector<const Textstueck*>& zeile, const Textstueck& s) const;
   // Objects that tell nothing themselves belong to the line of another one, at its end: accents of capitals, shadows.
@@ -95,6 +97,7 @@ class Objekttexte {
   void akzenteMerken(const std::vector<size_t>& traeger);
   void vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   void woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
+  static void nachRechts(Text& text, const std::vector<double>& orte, size_t von, size_t bis);
   void schattenMerken();
   void ohneFerneLeere();
   TextseitenGriff _seite;
