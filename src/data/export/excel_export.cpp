@@ -188,6 +188,31 @@ void summenAbtrennen(Reihen& reihen) {
     }
 }
 
+// A cell that is too narrow for "850,00-" has its sign in the next line. Texts of one line stand between the two, or
+// nothing but signs stands there: otherwise the dash says "nothing".
+void minusHochziehen(Reihen& reihen) {
+  constexpr double gleich = 2;  // points
+  const auto zeichen = [](const TextZeile& z) { return getrimmt(mitTrennstrichen(z.text)); };
+  const auto istMinus = [&](const TextZeile& z) { return zeichen(z) == "-"; };
+  for (size_t r = 1; r < reihen.size(); ++r) {
+    const bool allein = std::ranges::all_of(reihen[r], istMinus);
+    std::erase_if(reihen[r], [&](const TextZeile& minus) {
+      if (!istMinus(minus)) return false;
+      for (size_t davor = allein ? 1 : 2; davor <= std::min<size_t>(r, 2); ++davor)
+        for (TextZeile& z : reihen[r - davor]) {
+          if (std::abs(z.rechteck.rechts - minus.rechteck.rechts) > gleich ||
+              z.rechteck.unten - minus.rechteck.oben > z.rechteck.hoehe() / 2 || !mengeIn(z) ||
+              !menge(zeichen(z) + "-"))
+            continue;
+          z.text = zeichen(z) + "-";
+          return true;
+        }
+      return false;
+    });
+  }
+  std::erase_if(reihen, [](const auto& reihe) { return reihe.empty(); });
+}
+
 // Some files write currencies and signs apart from their amounts. A dash where other rows have amounts says "nothing".
 void einheitenAnhaengen(Reihen& reihen) {
   std::vector<PdfRechteck> betraege;
@@ -350,6 +375,7 @@ std::string ohneLeitpunkte(const std::string& text) {
 
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
   Reihen reihen = reihenBilden(alle);
+  minusHochziehen(reihen);
   einheitenAnhaengen(reihen);
   summenAbtrennen(reihen);
   const Spalten spalten(reihen);

@@ -512,6 +512,18 @@ TEST(ExcelExport, ZeichenNebenBetraegen) {
   EXPECT_EQ(t[3].back(), "Stand 3. Juni 2025");
 }
 
+// "850,00-" in a cell that is too narrow; a row of its own says "nothing" with its dash.
+TEST(ExcelExport, VorzeichenInDerNaechstenZeile) {
+  const auto rechts = [](std::string text, double oben, double breite) {
+    return zeile(std::move(text), 400 - breite, oben, 10, breite);
+  };
+  const ZellenTabelle t = tabelleAusZeilen({rechts("850,00", 700, 30), zeile("Miete", 50, 694, 10, 30),
+                                            rechts("-", 688, 4), zeile("Strom", 50, 670, 10, 30),
+                                            rechts("20,00", 670, 25), zeile("Gas", 50, 658, 10, 20),
+                                            rechts("-", 658, 4), rechts("15,00", 640, 25), rechts("-", 628, 4)});
+  EXPECT_EQ(t, (ZellenTabelle{{"", "850,00-"}, {"Miete"}, {"Strom", "20,00"}, {"Gas", "-"}, {"", "15,00-"}}));
+}
+
 TEST(ExcelExport, AbgeschnitteneTexte) {
   const auto rechts = [](std::string text, double oben, double breite) {
     return zeile(std::move(text), 400 - breite, oben, 10, breite);
