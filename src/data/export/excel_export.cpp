@@ -8,6 +8,8 @@
 #include "data/export/office_paket.h"
 #include "data/export/word_export.h"
 #include "data/modell/text/schrift_breiten.h"
+#include "data/modell/text/silbentrennung.h"
+#include "data/modell/text/trennstriche.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"
 #include "grund/muster.h"
@@ -188,6 +190,123 @@ void summenAbtrennen(Reihen& reihen) {
     }
 }
 
+using Reihe = std::vector<TextZeile>;
+
+bool untereinander(const PdfRechteck& a, const PdfRechteck& b) { return a.links < b.rechts && b.links < a.rechts; }
+
+// Rows of text that are one row of a table: its cells are centred, so that the lines of some stand between or around
+// those of others.
+struct Tabellenreihe {
+  size_t von, bis;
+  bool verschraenkt;  // lines stand between others: nothing but a table does so again and again
+};
+
+class Zellumbrueche {
+ public:
+  explicit Zellumbrueche(Reihen reihen) : _reihen(std::move(reihen)) {
+    for (size_t r = 0, bis = 0; r < _reihen.size(); r = bis) {
+      for (bis = r + 1; bis < _reihen.size() && ragtHinein(_reihen[bis - 1], _reihen[bis]);) ++bis;
+      const auto gefunden = erweitert(r, bis);
+      if (!gefunden) continue;
+      _gefunden.push_back(*gefunden);
+      bis = _frei = gefunden->bis;
+    }
+  }
+
+  Reihen vereint() const {
+    constexpr size_t genug = 2;
+    Reihen aus;
+    size_t betraege = 0, bis = 0;
+    for (const Tabellenreihe& t : _gefunden) {
+      auto eine = zusammen(t);
+      if (!eine) continue;
+      betraege += t.verschraenkt && mitBetrag(*eine);
+      aus.insert(aus.end(), _reihen.begin() + std::ptrdiff_t(bis), _reihen.begin() + std::ptrdiff_t(t.von));
+      aus.push_back(std::move(*eine));
+      bis = t.bis;
+    }
+    aus.insert(aus.end(), _reihen.begin() + std::ptrdiff_t(bis), _reihen.end());
+    return betraege < genug ? _reihen : aus;
+  }
+
+ private:
+  static constexpr double gleich = 1;  // points
+
+  static bool ragtHinein(const Reihe& a, const Reihe& b) {
+    const PdfRechteck &oben = a.front().rechteck, &unten = b.front().rechteck;
+    return unten.oben - oben.unten > std::min(oben.hoehe(), unten.hoehe()) / 4;
+  }
+
+  static bool mitBetrag(const Reihe& reihe) {
+    return std::ranges::any_of(reihe, [](const TextZeile& z) {
+      const auto b = mengeIn(z);
+      return b && b->dezimal != 0;
+    });
+  }
+
+  static bool beruehrt(const Reihe& reihe, const TextZeile& z) {
+    return std::ranges::any_of(reihe, [&](const TextZeile& andere) { return untereinander(z.rechteck, andere.rechteck); });
+  }
+
+  static bool setztFort(const Reihe& reihe, const Reihe& rand) {
+    return std::ranges::all_of(reihe, [&](const TextZeile& z) { return beruehrt(rand, z); });
+  }
+
+  double abstand(size_t davor, size_t danach) const {
+    return _reihen[davor].front().rechteck.oben - _reihen[danach].front().rechteck.oben;
+  }
+
+  // With as many lines above as below; the next rows of the table keep more distance.
+  std::optional<Tabellenreihe> erweitert(size_t von, size_t bis) const {
+    constexpr size_t meiste = 7;
+    const size_t anzahl = bis - von, alle = _reihen.size();
+    if (anzahl % 2 == 0 || anzahl > meiste || (anzahl == 1 && bis == alle)) return {};
+    for (size_t r = von + 1; r < bis; ++r)
+      if (std::ranges::any_of(_reihen[r], [&](const TextZeile& z) { return beruehrt(_reihen[r - 1], z); })) return {};
+    const double zeile = anzahl > 1 ? abstand(von, von + 2) : abstand(von, bis);
+    const auto naechste = [&](size_t r, size_t danach) { return std::abs(abstand(r, danach) - zeile) < gleich; };
+    while (von > _frei && bis < alle && naechste(von - 1, von) && naechste(bis - 1, bis) &&
+           setztFort(_reihen[von - 1], _reihen[von]) && setztFort(_reihen[bis], _reihen[bis - 1])) {
+      --von;
+      ++bis;
+    }
+    if (bis - von == 1 || (von > 0 && abstand(von - 1, von) < zeile + gleich) ||
+        (bis < alle && abstand(bis - 1, bis) < zeile + gleich))
+      return {};
+    return Tabellenreihe{von, bis, anzahl > 1};
+  }
+
+  // Nothing when a cell has several amounts.
+  std::optional<Reihe> zusammen(const Tabellenreihe& t) const {
+    Reihe aus;
+    for (size_t r = t.von; r < t.bis; ++r)
+      for (const TextZeile& z : _reihen[r]) {
+        const std::string text = getrimmt(mitTrennstrichen(z.text));
+        const auto zelle = std::ranges::find_if(aus, [&](const TextZeile& a) { return untereinander(a.rechteck, z.rechteck); });
+        if (zelle == aus.end()) {
+          aus.push_back({z.rechteck, text});
+          continue;
+        }
+        const std::string eins = zelle->text + text;
+        if (istDatum(eins) || (text == "-" && menge(eins)))
+          zelle->text = eins;
+        else if (mengeIn(*zelle) && menge(text))
+          return {};
+        else
+          zeileAnhaengen(zelle->text, text);
+        zelle->rechteck.links = std::min(zelle->rechteck.links, z.rechteck.links);
+        zelle->rechteck.rechts = std::max(zelle->rechteck.rechts, z.rechteck.rechts);
+      }
+    std::ranges::sort(aus, {}, [](const TextZeile& z) { return z.rechteck.links; });
+    for (TextZeile& z : aus) stricheAufloesen({&z.text}, deutscherText("", z.text));
+    return aus;
+  }
+
+  Reihen _reihen;
+  size_t _frei = 0;  // behind the last one found
+  std::vector<Tabellenreihe> _gefunden;
+};
+
 // A cell that is too narrow for "850,00-" has its sign in the next line. Texts of one line stand between the two, or
 // nothing but signs stands there: otherwise the dash says "nothing".
 void minusHochziehen(Reihen& reihen) {
@@ -219,9 +338,6 @@ void einheitenAnhaengen(Reihen& reihen) {
   for (const auto& reihe : reihen)
     for (const TextZeile& z : reihe)
       if (mengeIn(z)) betraege.push_back(z.rechteck);
-  const auto untereinander = [](const PdfRechteck& a, const PdfRechteck& b) {
-    return a.links < b.rechts && b.links < a.rechts;
-  };
   const bool luecken = mitLuecken(reihen);
   for (auto& reihe : reihen)
     for (size_t i = 1; i < reihe.size(); ++i) {
@@ -374,7 +490,7 @@ std::string ohneLeitpunkte(const std::string& text) {
 }  // namespace
 
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
-  Reihen reihen = reihenBilden(alle);
+  Reihen reihen = Zellumbrueche(reihenBilden(alle)).vereint();
   minusHochziehen(reihen);
   einheitenAnhaengen(reihen);
   summenAbtrennen(reihen);

@@ -512,6 +512,27 @@ TEST(ExcelExport, ZeichenNebenBetraegen) {
   EXPECT_EQ(t[3].back(), "Stand 3. Juni 2025");
 }
 
+// Cells of several lines, centred as those beside them.
+TEST(ExcelExport, UmbrocheneZellen) {
+  const auto reihe = [](double oben, const std::string& beleg, const std::string& tag, const std::string& betrag) {
+    return std::vector{zeile("ER\x02", 50, oben, 10, 20),       zeile("Bewirtung im Gasthaus, 4 ", 150, oben, 10, 110),
+                       zeile(tag, 90, oben - 6, 10, 40),     zeile(betrag, 300, oben - 6, 10, 30),
+                       zeile(beleg, 50, oben - 12, 10, 20),  zeile("Personen", 150, oben - 12, 10, 40)};
+  };
+  std::vector<TextZeile> alle = reihe(700, "001", "3.1.2027", "559,25");
+  std::ranges::copy(reihe(674, "002", "4.1.2027", "20,00"), std::back_inserter(alle));
+  EXPECT_EQ(tabelleAusZeilen(alle),
+            (ZellenTabelle{{"ER-001", "3.1.2027", "Bewirtung im Gasthaus, 4 Personen", "559,25"},
+                           {"ER-002", "4.1.2027", "Bewirtung im Gasthaus, 4 Personen", "20,00"}}));
+  const std::vector<TextZeile> hoch{zeile("Tisch", 150, 648, 10, 30), zeile("aus Eiche", 150, 636, 10, 50),
+                                    zeile("003", 50, 636, 10, 20),    zeile("80,00", 300, 636, 10, 30),
+                                    zeile("geölt", 150, 624, 10, 30), zeile("Summe", 150, 600, 10, 30)};
+  std::ranges::copy(hoch, std::back_inserter(alle));
+  const ZellenTabelle t = tabelleAusZeilen(alle);
+  ASSERT_EQ(t.size(), 4u);
+  EXPECT_EQ(t[2], (std::vector<std::string>{"003", "", "Tisch aus Eiche geölt", "80,00"}));
+}
+
 // "850,00-" in a cell that is too narrow; a row of its own says "nothing" with its dash.
 TEST(ExcelExport, VorzeichenInDerNaechstenZeile) {
   const auto rechts = [](std::string text, double oben, double breite) {
