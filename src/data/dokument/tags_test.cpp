@@ -125,7 +125,8 @@ TEST(Tags, GetipptesWirdImAbgeflachtenGehoert) {
   const PdfWert wurzel = datei.dict(datei.katalog()["/StructTreeRoot"]);
   const std::vector<PdfWert> tags = datei.array(datei.dict(wurzel["/K"])["/K"]).liste();
   std::map<int64_t, PdfWert> eltern;
-  for (const auto& [n, t] : baumEintraege(datei, wurzel["/ParentTree"], "/Nums")) eltern[datei.aufloesen(n).ganz(-1)] = t;
+  for (const auto& [n, t] : baumEintraege(datei, wurzel["/ParentTree"], "/Nums"))
+    eltern[datei.aufloesen(n).ganz(-1)] = t;
   std::string texte;
   for (const PdfWert& tag : tags)
     for (const PdfWert& k : datei.array(datei.dict(tag)["/K"]).liste())

@@ -245,7 +245,8 @@ class Zellumbrueche {
   }
 
   static bool beruehrt(const Reihe& reihe, const TextZeile& z) {
-    return std::ranges::any_of(reihe, [&](const TextZeile& andere) { return untereinander(z.rechteck, andere.rechteck); });
+    return std::ranges::any_of(reihe,
+                               [&](const TextZeile& andere) { return untereinander(z.rechteck, andere.rechteck); });
   }
 
   static bool setztFort(const Reihe& reihe, const Reihe& rand) {
@@ -282,7 +283,8 @@ class Zellumbrueche {
     for (size_t r = t.von; r < t.bis; ++r)
       for (const TextZeile& z : _reihen[r]) {
         const std::string text = getrimmt(mitTrennstrichen(z.text));
-        const auto zelle = std::ranges::find_if(aus, [&](const TextZeile& a) { return untereinander(a.rechteck, z.rechteck); });
+        const auto zelle =
+            std::ranges::find_if(aus, [&](const TextZeile& a) { return untereinander(a.rechteck, z.rechteck); });
         if (zelle == aus.end()) {
           aus.push_back({z.rechteck, text});
           continue;
@@ -409,11 +411,11 @@ class Spalten {
       for (const TextZeile& z : reihen[r])
         roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r, mengeIn(z) || istDatum(getrimmt(z.text)), tabelle);
     }
-    for (const Spalte& s : roh) {
-      if (_lagen.empty() || !_lagen.back().gehoert(s)) {
-        _lagen.push_back(s);
+    for (size_t i = 0; i < roh.size(); ++i) {
+      if (_lagen.empty() || !gehoert(_lagen.back(), roh, i)) {
+        _lagen.push_back(roh[i]);
       } else {
-        _lagen.back().dazu(s);
+        _lagen.back().dazu(roh[i]);
       }
       _nummern.push_back(_lagen.size() - 1);
     }
@@ -452,16 +454,33 @@ class Spalten {
     }
     bool endetVor(double x) const { return !reihen.empty() && rechts < x; }
     bool beginntVor(double x) const { return !reihen.empty() && links < x; }
-    bool gehoert(const Spalte& s) const {
-      if (reihen.empty()) return false;
-      if (s.reihen.empty()) return true;
-      // The heading of a wide column of numbers ends before they begin.
-      const bool ueberschrift =
-          zahlen == 0 && s.texte.empty() && std::ranges::all_of(texte, [](const auto& t) { return t.second < 3; });
-      return (s.links < rechts || ueberschrift) &&
-             std::ranges::none_of(s.reihen, [&](size_t r) { return reihen.contains(r); });
+    bool teiltReihe(const Spalte& s) const {
+      return std::ranges::any_of(s.reihen, [&](size_t r) { return reihen.contains(r); });
+    }
+    bool nurUeberschrift() const {
+      return zahlen == 0 && std::ranges::all_of(texte, [](const auto& t) { return t.second < 3; });
     }
   };
+
+  // Whether the column `i` of `roh` is the one before.
+  static bool gehoert(const Spalte& davor, const std::vector<Spalte>& roh, size_t i) {
+    constexpr double neben = 40;  // points
+    const Spalte& s = roh[i];
+    if (davor.reihen.empty()) return false;
+    if (s.reihen.empty()) return true;
+    if (davor.teiltReihe(s)) return false;
+    if (s.links < davor.rechts) return true;
+    const auto hatUeberschrift = [&](size_t ab, const Spalte& kopf) {  // of its own beside this one
+      for (size_t j = ab; j < roh.size() && (j == ab || roh[j].links < roh[ab].rechts); ++j)
+        if (roh[j].teiltReihe(kopf)) return true;
+      return false;
+    };
+    // The heading of a wide column of numbers ends before they begin, one centred above narrow cells begins behind
+    // them.
+    if (davor.nurUeberschrift() && s.texte.empty()) return !hatUeberschrift(i, davor);
+    return s.nurUeberschrift() && s.reihen.size() == 1 && davor.reihen.contains(*s.reihen.begin() + 1) &&
+           s.links - davor.rechts < neben && (i + 1 == roh.size() || hatUeberschrift(i + 1, s));
+  }
 
   size_t anfang(double x) const {
     const auto danach = std::ranges::upper_bound(_anfaenge, x + NAEHE);

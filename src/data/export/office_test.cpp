@@ -512,12 +512,20 @@ TEST(ExcelExport, ZeichenNebenBetraegen) {
   EXPECT_EQ(t[3].back(), "Stand 3. Juni 2025");
 }
 
+TEST(ExcelExport, MittigeUeberschriften) {
+  const ZellenTabelle t = tabelleAusZeilen(
+      {zeile("Pos", 65, 700, 10, 15), zeile("Datum", 110, 700, 10, 25), zeile("Netto", 210, 700, 10, 25),
+       zeile("1", 50, 680, 10, 5), zeile("03.01.2027", 95, 680, 10, 50), zeile("850,00", 220, 680, 10, 30),
+       zeile("2", 50, 660, 10, 5), zeile("04.01.2027", 95, 660, 10, 50), zeile("20,00", 225, 660, 10, 25)});
+  EXPECT_EQ(t, (ZellenTabelle{{"Pos", "Datum", "Netto"}, {"1", "03.01.2027", "850,00"}, {"2", "04.01.2027", "20,00"}}));
+}
+
 // Cells of several lines, centred as those beside them.
 TEST(ExcelExport, UmbrocheneZellen) {
   const auto reihe = [](double oben, const std::string& beleg, const std::string& tag, const std::string& betrag) {
-    return std::vector{zeile("ER\x02", 50, oben, 10, 20),       zeile("Bewirtung im Gasthaus, 4 ", 150, oben, 10, 110),
-                       zeile(tag, 90, oben - 6, 10, 40),     zeile(betrag, 300, oben - 6, 10, 30),
-                       zeile(beleg, 50, oben - 12, 10, 20),  zeile("Personen", 150, oben - 12, 10, 40)};
+    return std::vector{zeile("ER\x02", 50, oben, 10, 20),   zeile("Bewirtung im Gasthaus, 4 ", 150, oben, 10, 110),
+                       zeile(tag, 90, oben - 6, 10, 40),    zeile(betrag, 300, oben - 6, 10, 30),
+                       zeile(beleg, 50, oben - 12, 10, 20), zeile("Personen", 150, oben - 12, 10, 40)};
   };
   std::vector<TextZeile> alle = reihe(700, "001", "3.1.2027", "559,25");
   std::ranges::copy(reihe(674, "002", "4.1.2027", "20,00"), std::back_inserter(alle));
@@ -538,10 +546,10 @@ TEST(ExcelExport, VorzeichenInDerNaechstenZeile) {
   const auto rechts = [](std::string text, double oben, double breite) {
     return zeile(std::move(text), 400 - breite, oben, 10, breite);
   };
-  const ZellenTabelle t = tabelleAusZeilen({rechts("850,00", 700, 30), zeile("Miete", 50, 694, 10, 30),
-                                            rechts("-", 688, 4), zeile("Strom", 50, 670, 10, 30),
-                                            rechts("20,00", 670, 25), zeile("Gas", 50, 658, 10, 20),
-                                            rechts("-", 658, 4), rechts("15,00", 640, 25), rechts("-", 628, 4)});
+  const ZellenTabelle t =
+      tabelleAusZeilen({rechts("850,00", 700, 30), zeile("Miete", 50, 694, 10, 30), rechts("-", 688, 4),
+                        zeile("Strom", 50, 670, 10, 30), rechts("20,00", 670, 25), zeile("Gas", 50, 658, 10, 20),
+                        rechts("-", 658, 4), rechts("15,00", 640, 25), rechts("-", 628, 4)});
   EXPECT_EQ(t, (ZellenTabelle{{"", "850,00-"}, {"Miete"}, {"Strom", "20,00"}, {"Gas", "-"}, {"", "15,00-"}}));
 }
 
@@ -549,10 +557,10 @@ TEST(ExcelExport, AbgeschnitteneTexte) {
   const auto rechts = [](std::string text, double oben, double breite) {
     return zeile(std::move(text), 400 - breite, oben, 10, breite);
   };
-  const ZellenTabelle t = tabelleAusZeilen(
-      {zeile("1200", 50, 700, 10, 20), zeile("Bank", 80, 700, 10, 30), rechts("1.250,00", 700, 40),
-       zeile("1400", 50, 688, 10, 20), rechts("Forderungen aus Lie-850,00", 688, 320),
-       zeile("1600", 50, 676, 10, 20), zeile("Miete", 80, 676, 10, 30), rechts("-20,00", 676, 30)});
+  const ZellenTabelle t =
+      tabelleAusZeilen({zeile("1200", 50, 700, 10, 20), zeile("Bank", 80, 700, 10, 30), rechts("1.250,00", 700, 40),
+                        zeile("1400", 50, 688, 10, 20), rechts("Forderungen aus Lie-850,00", 688, 320),
+                        zeile("1600", 50, 676, 10, 20), zeile("Miete", 80, 676, 10, 30), rechts("-20,00", 676, 30)});
   EXPECT_EQ(t.at(1), (std::vector<std::string>{"1400", "Forderungen aus Lie", "-850,00"}));
 }
 

@@ -57,8 +57,9 @@ class Taggen {
     bool neu = false;
     for (const PdfWert& a : _roh.array(_roh.objekt(_seite)["/Annots"]).liste()) {
       if (davor == 0 || !istNeuesFeld(_roh, a)) continue;
-      davor = tagNeu("/Form", davor,
-                     PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", a}, {"/Pg", PdfWert::verweis(_seite)}}));
+      davor =
+          tagNeu("/Form", davor,
+                 PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", a}, {"/Pg", PdfWert::verweis(_seite)}}));
       _roh.setzen(a.verweis(), "/StructParent", _naechste);
       _eltern[_naechste++] = PdfWert::verweis(davor);
       neu = true;

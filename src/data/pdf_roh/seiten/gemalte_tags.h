@@ -1,5 +1,5 @@
-// What became part of a page's content. Fields and typed texts that have been painted into their page: the tags that named the fields hold what was painted,
-// and texts get tags of their own.
+// What became part of a page's content. Fields and typed texts that have been painted into their page: the tags that
+// named the fields hold what was painted, and texts get tags of their own.
 #pragma once
 #include <string_view>
 #include <unordered_set>
