@@ -194,6 +194,119 @@ using Reihe = std::vector<TextZeile>;
 
 bool untereinander(const PdfRechteck& a, const PdfRechteck& b) { return a.links < b.rechts && b.links < a.rechts; }
 
+bool beruehrt(const Reihe& reihe, const TextZeile& z) {
+  return std::ranges::any_of(reihe, [&](const TextZeile& a) { return untereinander(z.rechteck, a.rechteck); });
+}
+
+bool setztFort(const Reihe& reihe, const Reihe& rand) {
+  return std::ranges::all_of(reihe, [&](const TextZeile& z) { return beruehrt(rand, z); });
+}
+
+bool istBetrag(const std::string& text) {
+  const auto b = menge(text);
+  return b && b->dezimal != 0;
+}
+
+bool mitBetrag(const Reihe& reihe) {
+  return std::ranges::any_of(reihe, [](const TextZeile& z) { return istBetrag(getrimmt(z.text)); });
+}
+
+// The next line of a cell. Not when an amount or a day would be lost in a text.
+bool zelleFortsetzen(std::string& zelle, const std::string& zeile) {
+  const std::string eins = zelle + zeile;
+  if (istDatum(eins) || (zeile == "-" && menge(eins))) {
+    zelle = eins;
+    return true;
+  }
+  if (istBetrag(zeile) || istDatum(zelle) || (menge(zelle) && (menge(zeile) || !menge(zelle + " " + zeile))))
+    return false;
+  zeileAnhaengen(zelle, zeile);
+  return true;
+}
+
+// The cells of rows of text that are one row of a table.
+std::optional<Reihe> zusammen(const Reihen& reihen, size_t von, size_t bis) {
+  Reihe aus;
+  for (size_t r = von; r < bis; ++r)
+    for (const TextZeile& z : reihen[r]) {
+      const std::string text = getrimmt(mitTrennstrichen(z.text));
+      const auto zelle =
+          std::ranges::find_if(aus, [&](const TextZeile& a) { return untereinander(a.rechteck, z.rechteck); });
+      if (zelle == aus.end()) {
+        aus.push_back({z.rechteck, text});
+        continue;
+      }
+      if (!zelleFortsetzen(zelle->text, text)) return {};
+      zelle->rechteck.links = std::min(zelle->rechteck.links, z.rechteck.links);
+      zelle->rechteck.rechts = std::max(zelle->rechteck.rechts, z.rechteck.rechts);
+    }
+  std::ranges::sort(aus, {}, [](const TextZeile& z) { return z.rechteck.links; });
+  for (TextZeile& z : aus) stricheAufloesen({&z.text}, deutscherText("", z.text));
+  return aus;
+}
+
+double abstand(const Reihen& reihen, size_t davor, size_t danach) {
+  return reihen[davor].front().rechteck.oben - reihen[danach].front().rechteck.oben;
+}
+
+// As left-aligned, right-aligned or centred lines of cells do.
+bool ausgerichtet(const Reihe& reihe, const Reihe& anfang) {
+  constexpr double gleich = 2;  // points, as letters begin differently
+  return std::ranges::all_of(reihe, [&](const TextZeile& z) {
+    return std::ranges::any_of(anfang, [&](const TextZeile& a) {
+      const PdfRechteck &oben = a.rechteck, &unten = z.rechteck;
+      return untereinander(oben, unten) &&
+             (std::abs(oben.links - unten.links) < gleich || std::abs(oben.rechts - unten.rechts) < gleich ||
+              std::abs(oben.mitte().x - unten.mitte().x) < gleich);
+    });
+  });
+}
+
+// Cells that begin at the top of their row: their next lines follow closer than the next row, which always keeps the
+// same distance.
+Reihen obenBuendigeVereint(const Reihen& reihen) {
+  constexpr double gleich = 1, engsteZeilen = 1.5;
+  constexpr size_t genug = 3;
+  const auto beginnt = [&](size_t r) { return reihen[r].size() > 1 && mitBetrag(reihen[r]); };
+  Reihen aus;
+  for (size_t r = 0; r < reihen.size();) {
+    std::vector<size_t> anfaenge;
+    double zeile = 0, reihe = 0;  // distances
+    size_t i = r;
+    while (i < reihen.size() && beginnt(i)) {
+      if (const double weit = anfaenge.empty() ? 0 : abstand(reihen, i - 1, i); weit != 0) {
+        if (weit < zeile + gleich || (reihe != 0 && std::abs(weit - reihe) >= gleich)) break;
+        reihe = weit;
+      }
+      anfaenge.push_back(i);
+      for (++i; i < reihen.size() && !beginnt(i) && ausgerichtet(reihen[i], reihen[anfaenge.back()]); ++i) {
+        const double weit = abstand(reihen, i - 1, i);
+        if (weit > engsteZeilen * reihen[i].front().rechteck.hoehe() || (reihe != 0 && weit + gleich > reihe) ||
+            (zeile != 0 && std::abs(weit - zeile) >= gleich))
+          break;
+        zeile = weit;
+      }
+    }
+    i = std::max(i, r + 1);
+    // Behind the last row other texts may follow.
+    const bool umbrochen =
+        std::ranges::adjacent_find(anfaenge, [](size_t a, size_t b) { return b - a > 1; }) != anfaenge.end();
+    const bool tabelle = anfaenge.size() >= genug && umbrochen;
+    if (!tabelle) anfaenge.clear();
+    anfaenge.push_back(i);
+    if (!tabelle) aus.insert(aus.end(), reihen.begin() + std::ptrdiff_t(r), reihen.begin() + std::ptrdiff_t(i));
+    for (size_t k = 0; k + 1 < anfaenge.size(); ++k) {
+      const size_t von = anfaenge[k], bis = anfaenge[k + 1];
+      if (auto eine = bis - von > 1 ? zusammen(reihen, von, bis) : std::nullopt)
+        aus.push_back(std::move(*eine));
+      else
+        aus.insert(aus.end(), reihen.begin() + std::ptrdiff_t(von), reihen.begin() + std::ptrdiff_t(bis));
+    }
+    r = i;
+  }
+  return aus;
+}
+
 // Rows of text that are one row of a table: its cells are centred, so that the lines of some stand between or around
 // those of others.
 struct Tabellenreihe {
@@ -218,7 +331,7 @@ class Zellumbrueche {
     Reihen aus;
     size_t betraege = 0, bis = 0;
     for (const Tabellenreihe& t : _gefunden) {
-      auto eine = zusammen(t);
+      auto eine = zusammen(_reihen, t.von, t.bis);
       if (!eine) continue;
       betraege += t.verschraenkt && mitBetrag(*eine);
       aus.insert(aus.end(), _reihen.begin() + std::ptrdiff_t(bis), _reihen.begin() + std::ptrdiff_t(t.von));
@@ -237,26 +350,6 @@ class Zellumbrueche {
     return unten.oben - oben.unten > std::min(oben.hoehe(), unten.hoehe()) / 4;
   }
 
-  static bool mitBetrag(const Reihe& reihe) {
-    return std::ranges::any_of(reihe, [](const TextZeile& z) {
-      const auto b = mengeIn(z);
-      return b && b->dezimal != 0;
-    });
-  }
-
-  static bool beruehrt(const Reihe& reihe, const TextZeile& z) {
-    return std::ranges::any_of(reihe,
-                               [&](const TextZeile& andere) { return untereinander(z.rechteck, andere.rechteck); });
-  }
-
-  static bool setztFort(const Reihe& reihe, const Reihe& rand) {
-    return std::ranges::all_of(reihe, [&](const TextZeile& z) { return beruehrt(rand, z); });
-  }
-
-  double abstand(size_t davor, size_t danach) const {
-    return _reihen[davor].front().rechteck.oben - _reihen[danach].front().rechteck.oben;
-  }
-
   // With as many lines above as below; the next rows of the table keep more distance.
   std::optional<Tabellenreihe> erweitert(size_t von, size_t bis) const {
     constexpr size_t meiste = 7;
@@ -264,44 +357,19 @@ class Zellumbrueche {
     if (anzahl % 2 == 0 || anzahl > meiste || (anzahl == 1 && bis == alle)) return {};
     for (size_t r = von + 1; r < bis; ++r)
       if (std::ranges::any_of(_reihen[r], [&](const TextZeile& z) { return beruehrt(_reihen[r - 1], z); })) return {};
-    const double zeile = anzahl > 1 ? abstand(von, von + 2) : abstand(von, bis);
-    const auto naechste = [&](size_t r, size_t danach) { return std::abs(abstand(r, danach) - zeile) < gleich; };
+    const double zeile = anzahl > 1 ? abstand(_reihen, von, von + 2) : abstand(_reihen, von, bis);
+    const auto naechste = [&](size_t r, size_t danach) {
+      return std::abs(abstand(_reihen, r, danach) - zeile) < gleich;
+    };
     while (von > _frei && bis < alle && naechste(von - 1, von) && naechste(bis - 1, bis) &&
            setztFort(_reihen[von - 1], _reihen[von]) && setztFort(_reihen[bis], _reihen[bis - 1])) {
       --von;
       ++bis;
     }
-    if (bis - von == 1 || (von > 0 && abstand(von - 1, von) < zeile + gleich) ||
-        (bis < alle && abstand(bis - 1, bis) < zeile + gleich))
+    if (bis - von == 1 || (von > 0 && abstand(_reihen, von - 1, von) < zeile + gleich) ||
+        (bis < alle && abstand(_reihen, bis - 1, bis) < zeile + gleich))
       return {};
     return Tabellenreihe{von, bis, anzahl > 1};
-  }
-
-  // Nothing when a cell has several amounts.
-  std::optional<Reihe> zusammen(const Tabellenreihe& t) const {
-    Reihe aus;
-    for (size_t r = t.von; r < t.bis; ++r)
-      for (const TextZeile& z : _reihen[r]) {
-        const std::string text = getrimmt(mitTrennstrichen(z.text));
-        const auto zelle =
-            std::ranges::find_if(aus, [&](const TextZeile& a) { return untereinander(a.rechteck, z.rechteck); });
-        if (zelle == aus.end()) {
-          aus.push_back({z.rechteck, text});
-          continue;
-        }
-        const std::string eins = zelle->text + text;
-        if (istDatum(eins) || (text == "-" && menge(eins)))
-          zelle->text = eins;
-        else if (mengeIn(*zelle) && menge(text))
-          return {};
-        else
-          zeileAnhaengen(zelle->text, text);
-        zelle->rechteck.links = std::min(zelle->rechteck.links, z.rechteck.links);
-        zelle->rechteck.rechts = std::max(zelle->rechteck.rechts, z.rechteck.rechts);
-      }
-    std::ranges::sort(aus, {}, [](const TextZeile& z) { return z.rechteck.links; });
-    for (TextZeile& z : aus) stricheAufloesen({&z.text}, deutscherText("", z.text));
-    return aus;
   }
 
   Reihen _reihen;
@@ -509,7 +577,7 @@ std::string ohneLeitpunkte(const std::string& text) {
 }  // namespace
 
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
-  Reihen reihen = Zellumbrueche(reihenBilden(alle)).vereint();
+  Reihen reihen = obenBuendigeVereint(Zellumbrueche(reihenBilden(alle)).vereint());
   minusHochziehen(reihen);
   einheitenAnhaengen(reihen);
   summenAbtrennen(reihen);

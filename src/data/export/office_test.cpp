@@ -541,6 +541,19 @@ TEST(ExcelExport, UmbrocheneZellen) {
   EXPECT_EQ(t[2], (std::vector<std::string>{"003", "", "Tisch aus Eiche geölt", "80,00"}));
 }
 
+// The next lines of cells follow closer than the next row; other texts behind the table stay alone.
+TEST(ExcelExport, UmbrocheneZellenObenbuendig) {
+  const ZellenTabelle t = tabelleAusZeilen(
+      {zeile("1", 50, 700, 10, 5), zeile("Beratung und Auf-", 80, 700, 10, 90), zeile("850,00", 300, 700, 10, 30),
+       zeile("nahme", 80, 688, 10, 30), zeile("2", 50, 670, 10, 5), zeile("Anfahrt", 80, 670, 10, 40),
+       zeile("20,00", 305, 670, 10, 25), zeile("3", 50, 652, 10, 5), zeile("Ventil", 80, 652, 10, 30),
+       zeile("7,00", 310, 652, 10, 20), zeile("Mit freundlichen Grüßen", 48, 640, 10, 120)});
+  EXPECT_EQ(t, (ZellenTabelle{{"1", "Beratung und Aufnahme", "850,00"},
+                              {"2", "Anfahrt", "20,00"},
+                              {"3", "Ventil", "7,00"},
+                              {"Mit freundlichen Grüßen"}}));
+}
+
 // "850,00-" in a cell that is too narrow; a row of its own says "nothing" with its dash.
 TEST(ExcelExport, VorzeichenInDerNaechstenZeile) {
   const auto rechts = [](std::string text, double oben, double breite) {
