@@ -574,6 +574,18 @@ std::string ohneLeitpunkte(const std::string& text) {
   return getrimmt(aus);
 }
 
+// In scans the border of a cell is read as a sign beside its amount: "1.598,92|". "250.00)" may be less than nothing
+// where others are written "(12.50)".
+void rahmenTilgen(std::vector<TextZeile>& erkannt) {
+  static const Muster betrag("^[|\\[\\]\\\\ ]*([^|\\[\\]\\\\()]+?)[|\\[\\]\\\\) ]*$"), negativ("\\([$€£]?\\d");
+  const auto hatKlammer = [](const TextZeile& z) { return z.text.find(')') != std::string::npos; };
+  const bool klammern = std::ranges::any_of(erkannt, [](const auto& z) { return !negativ.teile(z.text).empty(); });
+  for (TextZeile& z : erkannt)
+    if (const auto t = betrag.teile(z.text);
+        !t.empty() && istBetrag(t[1]) && (!hatKlammer(z) || (!klammern && z.text.starts_with(t[1]))))
+      z.text = t[1];
+}
+
 }  // namespace
 
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
@@ -642,6 +654,7 @@ Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
     if (fortschritt) fortschritt(int(i) + 1, int(anzahl));
     SichtbareZeilen zeilen = co_await sichtbareZeilen(dokument->pages()[i]);
     std::ranges::move(zeilen.andere, std::back_inserter(zeilen.gerade));
+    rahmenTilgen(zeilen.erkannt);
     if (zeilen.scan || zeilen.gerade.empty()) std::ranges::move(zeilen.erkannt, std::back_inserter(zeilen.gerade));
     blaetter.emplace_back("Seite " + std::to_string(i + 1),
                           co_await imHintergrund([&] { return tabelleAusZeilen(zeilen.gerade); }));
