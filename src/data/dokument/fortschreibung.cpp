@@ -21,6 +21,7 @@
 #include "data/pdf_roh/inhalt/buchstabenfolge.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
+#include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdf_roh/seiten/seiten_einfuegen.h"
 #include "data/pdf_roh/uebernahme/tag_ordnung.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
@@ -247,6 +248,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
   if (f.ganz || uebertritt(f, kommentareErlaubt)) nutzungsrechteTilgen(roh);
   if (f.zeichnung.formular || !f.zeichnung.werte.empty()) xfaEntfernen(roh);
   if (f.skripte) d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, *f.skripte); });
+  if (!f.zeichnung.neueFelder.empty()) d.lauf(trSpaeter("Lesehilfe"), [&] { neueFelderTaggen(roh); });
   std::set<int> anhaengeWeg = f.entfernteAnhaenge;
   for (size_t i = 0; f.auszug && i < eingebetteteDateien(roh).size(); ++i) anhaengeWeg.insert(int(i));
   if (f.schutz != f.datei->schutz())  // nobody could open them any more
