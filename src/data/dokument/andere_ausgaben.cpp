@@ -3,6 +3,7 @@
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/laden.h"
+#include "data/dokument/nur_sichtbares.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/stumme_kommentare.h"
 #include "data/pdf_roh/dokument/pdf_anhaenge.h"
@@ -81,6 +82,15 @@ std::string stummeKommentare(const PdfBearbeitung& b, const Sichtwahl& wahl,
       "Von {0} Kommentar(en) ist dort nur das Zeichen zu sehen, nicht der Text. \"Übersicht\" in der "
       "Kommentarliste schreibt die Texte auf.",
       {std::to_string(anzahl)});
+}
+
+Aufgabe<Bytes> nurSichtbares(Bytes pdf) {
+  const std::shared_ptr<PdfBearbeitung> b = co_await PdfBearbeitung::oeffnen(pdf, "");
+  const BereinigungErgebnis weg =
+      co_await b->bereinigen({.anhaenge = false, .metadaten = false, .skripte = false, .verborgenes = true});
+  if (weg.verborgenes) pdf = co_await b->speichern();
+  co_await b->dispose();
+  co_return pdf;
 }
 
 Aufgabe<Bytes> PdfBearbeitung::gezeigt(Sichtwahl wahl) {
