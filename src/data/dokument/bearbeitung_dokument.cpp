@@ -446,11 +446,16 @@ Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
 
 SeitenListe PdfBearbeitung::Innen::ohneVersteckteKommentare(SeitenWahl& auf) const {
   SeitenListe liste = *eintraege;
+  if (std::ranges::all_of(ebenen, &Ebene::sichtbar)) return liste;
+  std::map<std::shared_ptr<const PdfDatei>, std::vector<int>> seitenVon;
+  for (const auto& [dokument, quelle] : quellDaten)
+    if (quelle.datei) seitenVon[quelle.datei] = quelle.datei->seitenNummern();
   for (int i = 0; i < int(liste.size()); ++i) {
     SeitenEintragPtr& eintrag = liste[size_t(i)];
+    if (eintrag->anmerkungen.empty() && eintrag->fremde.empty()) continue;
     const auto quelle = quellDaten.find(eintrag->seite->document());
     const std::shared_ptr<const PdfDatei> datei = quelle == quellDaten.end() ? nullptr : quelle->second.datei;
-    const std::vector<int> nummern = datei ? datei->seitenNummern() : std::vector<int>();
+    const std::vector<int>& nummern = seitenVon[datei];
     const size_t dort = size_t(eintrag->seite->pageNumber() - 1);
     const PdfWert annots = dort < nummern.size() ? datei->array(datei->objekt(nummern[dort])["/Annots"]) : PdfWert();
     bool versteckt = false;
