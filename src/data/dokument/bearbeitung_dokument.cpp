@@ -16,6 +16,7 @@
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
+#include "data/pdf_roh/uebernahme/seitenteile.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/text/ueberschriften.h"
@@ -29,6 +30,18 @@ namespace ostrel {
 namespace {
 
 SeitenZiel zielVon(const PdfPagePtr& seite) { return {seite->document(), seite->pageNumber()}; }
+
+// One page may have become several, which follow each other: what each of them shows of it.
+template <class Tausch>
+std::vector<PdfRechteck> teileVon(Tausch erster, Tausch ende) {
+  std::vector<PdfRechteck> aus;
+  for (Tausch t = erster; t != ende && t->alt == erster->alt; ++t) {
+    const Seitenmasse m = ungedrehteGroesse(*t->neu);
+    aus.push_back({-t->dx / t->faktor, -t->dy / t->faktor, (m.breite - t->dx) / t->faktor,
+                   (m.hoehe - t->dy) / t->faktor});
+  }
+  return aus;
+}
 
 }  // namespace
 
@@ -79,13 +92,13 @@ void PdfBearbeitung::Innen::zeichenErsetzen(const std::vector<SeitenTausch>& get
     const auto vorher = std::ranges::find_if(l.ersatzZiele, [&](const auto& z) { return z == zielVon(paar->alt); });
     const Ersatzziel bisher = vorher == l.ersatzZiele.end() ? Ersatzziel() : *vorher;
     const double hoehe = l.oben.value_or(0) * bisher.faktor + bisher.dy;  // what had moved there is written so now
-    const auto dort = std::find_if(paar, getauscht.end(), [&](const auto& t) {  // one page may have become several
-      const double neu = hoehe * t.faktor + t.dy;
-      return t.alt == paar->alt && neu >= 0 && neu <= ungedrehteGroesse(*t.neu).hoehe + 1;
-    });
-    if (l.oben && dort != getauscht.end()) paar = dort;
+    Zielort ort;
+    if (l.oben) ort.oben = hoehe;
+    if (l.links) ort.links = *l.links * bisher.faktor + bisher.dx;
+    paar += long(flaecheBei(teileVon(paar, getauscht.end()), ort));
     const double weg = l.oben ? hoeheNach(hoehe, paar->umzuege) - hoehe : 0;
-    l = l.mitErsatz(zielVon(paar->neu), bisher.faktor * paar->faktor, (bisher.dy + weg) * paar->faktor + paar->dy);
+    l = l.mitErsatz(zielVon(paar->neu), bisher.faktor * paar->faktor, bisher.dx * paar->faktor + paar->dx,
+                    (bisher.dy + weg) * paar->faktor + paar->dy);
   }
 }
 
@@ -123,7 +136,11 @@ Aufgabe<int> PdfBearbeitung::lesezeichenAusMarkierungen() {
       const std::vector<PdfRechteck> markiert = a->markierungsRechtecke();
       Lesezeichen l{.titel = textInRechtecken(*zeichen, markiert), .ziel = zielVon(e->seite)};
       if (l.titel.empty()) l.titel = a->text.empty() ? "…" : a->text;
-      if (!markiert.empty()) l.oben = orte.inDatei(i, std::ranges::max(markiert, {}, &PdfRechteck::oben).oben);
+      if (!markiert.empty()) {
+        const PdfRechteck erste = std::ranges::max(markiert, {}, &PdfRechteck::oben);
+        l.oben = orte.inDatei(i, erste.oben);
+        l.links = erste.links;
+      }
       neue.push_back(std::move(l));
     }
   }
@@ -261,6 +278,8 @@ bool PdfBearbeitung::ebeneSichtbar(const std::string& ebene) const {
 void PdfBearbeitung::ebeneSetzen(const std::string& ebene, bool sichtbar) {
   const auto ort = std::ranges::find(_i->ebenen, ebene, &Ebene::name);
   if (ort == _i->ebenen.end() || ort->sichtbar == sichtbar) return;
+  if (sichtbar && ort->wahl != 0)
+    for (Ebene& andere : _i->ebenen) andere.sichtbar = andere.sichtbar && andere.wahl != ort->wahl;
   ort->sichtbar = sichtbar;
   ++_i->staende.ebenen;
 }

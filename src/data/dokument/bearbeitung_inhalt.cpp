@@ -180,6 +180,7 @@ FremdeAnmerkungPtr mitGespraech(const FremdeAnmerkungPtr& hier, const Anmerkung&
 
 void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<AnmerkungPtr>>& gelesene) {
   SeitenListe liste = eintraege();
+  std::map<int, std::vector<AnmerkungPtr>> neue;
   for (const auto& [i, kommentare] : gelesene) {
     if (i < 0 || i >= seitenzahl()) continue;
     SeitenEintragPtr& seite = liste[size_t(i)];
@@ -212,11 +213,13 @@ void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<Anmerkun
           }
           a = a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
         }
+        neue[i].push_back(a);
         d.anmerkungen.push_back(std::move(a));
       }
     });
   }
   _i->setzen(std::move(liste));
+  zeitenBehalten(neue);
 }
 
 void PdfBearbeitung::anmerkungenEntfernen(int seite, const std::vector<AnmerkungPtr>& anmerkungen) {
@@ -300,15 +303,25 @@ void PdfBearbeitung::feldErsetzen(int seite, const FormFeldPtr& alt, FormFeldPtr
     felderAendern(seite, std::move(*liste));
 }
 
-void PdfBearbeitung::feldEntfernen(int seite, const FormFeldPtr& feld) {
-  auto liste = ohne(eintraege().at(size_t(seite))->felder, feld);
-  if (!liste) return;
+void PdfBearbeitung::felderEntfernen(const std::vector<FormFeldPtr>& felder) {
+  const std::set<FormFeldPtr> weg(felder.begin(), felder.end());
+  const auto geht = [&](const FormFeldPtr& f) { return weg.contains(f); };
+  SeitenListe liste = eintraege();
+  for (SeitenEintragPtr& e : liste)
+    if (std::ranges::any_of(e->felder, geht))
+      e = e->mit([&](SeitenDaten& d) {
+        std::ranges::copy_if(d.felder, std::back_inserter(d.entfernteFelder),
+                             [&](const FormFeldPtr& f) { return geht(f) && !f->neu; });
+        std::erase_if(d.felder, geht);
+      });
+  if (liste == eintraege()) return;
   schrittSofort([&] {
-    _i->seiteAendern(seite, [&](SeitenDaten& d) {
-      d.felder = std::move(*liste);
-      if (!feld->neu) d.entfernteFelder.push_back(feld);
-    });
-    for (const std::string& gruppe : _i->ohneWahl({feld})) feldWerteSetzen({{gruppe, "Off"}});
+    _i->setzen(std::move(liste));
+    FeldWerte werte;
+    for (const std::string& gruppe : _i->ohneWahl(felder)) werte.setzen(gruppe, "Off");
+    if (std::ranges::any_of(felder, [](const FormFeldPtr& f) { return !f->istAuswahl() && !f->wert.empty(); }))
+      werte = neuBerechnen(_i->felder(), std::move(werte), _i->rechenfolge);
+    feldWerteSetzen(werte);
   });
 }
 

@@ -11,6 +11,7 @@
 #include "data/modell/text/text_einrasten.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
 #include "data/pdf_roh/seiten/beitritt.h"
+#include "data/pdf_roh/uebernahme/seitenteile.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 #include "data/pdfium/anmerkungen_lesen.h"
 #include "data/seiteninhalt/text/ueberschriften.h"
@@ -26,6 +27,9 @@ struct Zeichnung;
 class PdfDatei;
 class PdfRoh;
 
+// What pages were divided into, one time after the other, by `seitenKennung`. One part keeps the page's number.
+using Teilungen = std::map<int64_t, std::vector<std::vector<Seitenteil>>>;
+
 struct Sicherung {
   bool mitSchutz = true;
   bool auszug = false;             // a file of its own: without the document's attachments and signatures
@@ -36,6 +40,9 @@ struct Sicherung {
 };
 
 SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& werte, bool auchNurLesen);
+
+// Whether nothing but what was said below the comment is new.
+bool siehtGleichAus(const Anmerkung& vorher, const Anmerkung& a);
 
 struct PdfBearbeitung::Innen : DokumentAngaben {
   explicit Innen(PdfBearbeitung& b) : b(b) {}
@@ -61,8 +68,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   };
   struct SeitenTausch {
     PdfPagePtr alt, neu;
-    double faktor = 1, dy = 0;         // of heights, from the old page to the new one
-    std::vector<Textumzug> umzuege{};  // that waited on the old one
+    double faktor = 1, dx = 0, dy = 0;  // from places on the old page to those on the new one
+    std::vector<Textumzug> umzuege{};   // that waited on the old one
   };
   struct Stempel {
     std::optional<Zeitpunkt> erstellt, geaendert;
@@ -135,6 +142,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   void einsetzen(const SeitenListe& alte, const SeitenListe& geschrieben, const std::vector<size_t>& woher,
                  const LadeSatz& satz, const std::vector<int64_t>& linkSeiten, const SchreibOptionen& optionen,
                  const Umbau& umbau);
+  void teilungenMerken(const SeitenListe& alte, const SeitenListe& geschrieben, const std::vector<size_t>& woher,
+                       const SchreibOptionen& optionen);
   void verlegungMerken(Quelle& neu, int stelle, const Quelle& alt, const PdfPage& seite,
                        const SchreibOptionen& optionen) const;
   Aufgabe<Bytes> blattMitAnmerkungen(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen);
@@ -168,6 +177,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
                                                  Hinweise hinweise);
   Aufgabe<std::shared_ptr<PdfRoh>> vonVorn(std::shared_ptr<Fortschreibung> f, SeitenStand stand, Sicherung s);
   SeitenListe planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s, SeitenListe& neuerInhalt);
+  bool ausMessungen(const SeitenEintrag& e) const;  // its scales are those of the file and of its measurements
   std::vector<AnmerkungPtr> eigenePlanen(Bestand& bestand, Zeichnung& zeichnung, int k, const SeitenEintrag& e,
                                          Zeitpunkt zeit);
   void seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit);
@@ -179,7 +189,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   Aufgabe<Bytes> neueSeitenSchreiben(SeitenListe neue, SeitenStand stand, std::shared_ptr<Fortschreibung> f,
                                      Sicherung s);
   void vererben(const SeitenEintrag& vorher, const SeitenEintrag& nachher);  // on one page
-  void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
+  void ebenenErgaenzen(const SeitenListe& seiten);                           // by those that annotations are on
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
   void vererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
   AnmerkungPtr vorfahr(const AnmerkungPtr& anmerkung) const;
@@ -199,11 +209,12 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::set<std::shared_ptr<PdfDocument>> freigabeKandidaten;
   std::vector<std::weak_ptr<const SeitenListe>> festgehalten;
   bool geschlossen = false;
+  bool geschwaerzt = false;  // at least once since it was opened
   std::vector<std::string> nurInDerDatei;  // when it cannot be continued: what its pages do not bring along
   Gelesenes gelesen;
   Metadaten geschrieben, gespeicherteAngaben;  // "Producer" and "ModDate", of the last written and saved file
-  // The state that was last found to break signatures, and whether such a one is in the saved file: it cannot break them
-  // again.
+  // The state that was last found to break signatures, and whether such a one is in the saved file: it cannot break
+  // them again.
   std::optional<Speicherstand> bruch;
   bool gebrochenGespeichert = false;
   std::optional<Signal<int>> lesezeichenKommen;
@@ -214,6 +225,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::map<std::weak_ptr<const Anmerkung>, std::string, std::owner_less<>> namen;  // of those that have none themselves
   std::map<std::pair<int64_t, int64_t>, std::string> festeTexte;  // of saved additions, by page and addition
   FehlendeSeiten fehlendeSeiten;
+  Teilungen teilungen;
   bool verschluesselt = false;
   bool buendel = false;  // put together from several files: nobody has signed it
   PdfRechte rechte;

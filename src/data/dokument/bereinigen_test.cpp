@@ -5,6 +5,7 @@
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -176,6 +177,16 @@ TEST(Barrierefreiheit, FactsAndWhatCanBeMended) {
   b->metadaten["Title"] = "T";
   EXPECT_TRUE(b->ungespeichert());
   EXPECT_EQ(pruefen(), "tags- sprache+ titel+ titelanzeige+ schriften? text? felder+ ");
+  b->lesehilfeSetzen("", {});  // what was wrong can be taken back
+  EXPECT_EQ(pruefen(), "tags- sprache-! titel+ titelanzeige+ schriften? text? felder+ ");
+}
+
+TEST(Barrierefreiheit, LanguagesAsPeopleWriteThem) {
+  Sprache::einstellen("de");
+  const std::pair<const char*, std::optional<std::string>> faelle[] = {
+      {"de-DE", "de-DE"}, {" en_gb ", "en-GB"}, {"Englisch", "en"}, {"türkisch", "tr"},
+      {"français", "fr"}, {"Polish", "pl"},     {"Unsinn", {}},     {"", {}}};
+  for (const auto& [eingabe, soll] : faelle) EXPECT_EQ(sprachkennung(eingabe), soll) << eingabe;
 }
 
 }  // namespace ostrel

@@ -18,6 +18,7 @@
 #include "data/pdf_roh/dokument/pdf_zielnamen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/formular/pdf_skripte.h"
+#include "data/pdf_roh/inhalt/buchstabenfolge.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdf_roh/seiten/seiten_einfuegen.h"
@@ -84,26 +85,31 @@ LeereMarken leereMarken(const PdfRoh& roh, const Fortschreibung& f, const PdfDat
   return aus;
 }
 
-// Answers the objects that the pages of the new file are.
-std::vector<int> seitenZusammenstellen(PdfRoh& roh, const Fortschreibung& f, const Bytes& neueDatei,
-                                       const std::vector<int>& nummern) {
+// The objects that the pages of the new file are: some of those that the opened one has, and new ones.
+struct Seitenobjekte {
+  Seitenobjekte(PdfRoh& roh, const Fortschreibung& f) : alte(f.datei->seitenNummern()) {
+    for (const NeueSeite& s : f.neue) neue.push_back(s.ersetzt ? alte.at(size_t(*s.ersetzt)) : roh.neu());
+    for (const int k : f.folge) folge.push_back(k >= 0 ? alte.at(size_t(k)) : neue.at(size_t(-k - 1)));
+  }
+  std::vector<int> alte, neue, folge;
+};
+
+void seitenZusammenstellen(PdfRoh& roh, const Fortschreibung& f, const Bytes& neueDatei, const Seitenobjekte& objekte) {
   std::vector<Seitenziel> ziele;
   std::unordered_set<int> alteTags, geschwaerzte;  // pages whose tags go, or lose their texts
-  for (const NeueSeite& s : f.neue) {
-    const int alt = s.ersetzt ? nummern.at(size_t(*s.ersetzt)) : 0;
-    ziele.push_back({.nummer = alt ? alt : roh.neu(), .ersetzt = alt != 0, .ohneTags = s.ohneTags, .fremd = s.fremd});
-    if ((s.ohneTags || s.fremd) && alt) alteTags.insert(alt);
-    if (s.geschwaerzt && alt) geschwaerzte.insert(alt);
+  for (size_t i = 0; i < f.neue.size(); ++i) {
+    const NeueSeite& s = f.neue[i];
+    const int n = objekte.neue[i];
+    ziele.push_back({.nummer = n, .ersetzt = s.ersetzt.has_value(), .ohneTags = s.ohneTags, .fremd = s.fremd});
+    if ((s.ohneTags || s.fremd) && s.ersetzt) alteTags.insert(n);
+    if (s.geschwaerzt && s.ersetzt) geschwaerzte.insert(n);
   }
-  std::vector<int> folge;
-  for (const int k : f.folge) folge.push_back(k >= 0 ? nummern.at(size_t(k)) : ziele.at(size_t(-k - 1)).nummer);
-  for (const auto& ort : f.linkSeiten) ziele.push_back({.nummer = ort ? folge.at(*ort) : 0, .gibtEs = true});
-  if (f.neue.empty()) return folge;
+  for (const auto& ort : f.linkSeiten) ziele.push_back({.nummer = ort ? objekte.folge.at(*ort) : 0, .gibtEs = true});
+  if (f.neue.empty()) return;
   const PdfDatei datei(neueDatei);
-  tagsStutzen(roh, alteTags, {}, leereMarken(roh, f, datei, nummern));
+  tagsStutzen(roh, alteTags, {}, leereMarken(roh, f, datei, objekte.alte));
   tagTexteTilgen(roh, geschwaerzte);
   seitenEinfuegen(roh, datei, ziele);
-  return folge;
 }
 
 // Answers the own annotations of the pages for which there are sheets.
@@ -148,20 +154,31 @@ void verwaistesTilgen(PdfRoh& roh, const Fortschreibung& f) {
 }
 
 // Links and bookmarks that lead to a page find it, and their place on it, also when it moves or gets another size.
-void zieleNachziehen(PdfRoh& roh, const Fortschreibung& f, const std::vector<int>& nummern) {
-  bool gleicheFolge = f.folge.size() == nummern.size();
-  for (size_t i = 0; gleicheFolge && i < nummern.size(); ++i) gleicheFolge = f.folge[i] == int(i);
+void zieleNachziehen(PdfRoh& roh, const Fortschreibung& f, const Seitenobjekte& objekte) {
+  bool gleicheFolge = f.folge.size() == objekte.alte.size();
+  for (size_t i = 0; gleicheFolge && i < objekte.alte.size(); ++i) gleicheFolge = f.folge[i] == int(i);
   if (gleicheFolge) return;
   const bool nurNeues = std::exchange(roh.nurNeues, false);
   seitenzahlenAufloesen(roh);
-  std::map<int, Verlegung> verlegt;
-  for (const NeueSeite& s : f.neue)
-    if (s.verlegt) verlegt[nummern.at(size_t(*s.ersetzt))] = *s.verlegt;
-  zieleVerlegen(roh, std::move(verlegt));
+  std::map<int, std::vector<Zielteil>> ziele;
+  for (size_t i = 0; i < f.neue.size(); ++i)
+    if (const NeueSeite& s = f.neue[i]; s.verlegt && s.ersetzt)
+      ziele[objekte.neue[i]] = {{.seite = objekte.neue[i], .verlegung = *s.verlegt}};
+  for (const auto& [k, teile] : f.teile) {
+    std::vector<Zielteil>& hier = ziele[objekte.alte.at(size_t(k))];
+    hier.clear();
+    for (const auto& [flaeche, ort] : teile) {
+      const int k = f.folge.at(ort);
+      const Verlegung v = k < 0 ? f.neue[size_t(-k - 1)].verlegt.value_or(Verlegung()) : Verlegung();
+      hier.push_back({.seite = objekte.folge.at(ort), .verlegung = v, .flaeche = flaeche});
+    }
+  }
+  zieleVerlegen(roh, std::move(ziele));
   roh.nurNeues = nurNeues;
 }
 
-void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, const std::vector<int>& nummern) {
+void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, const Seitenobjekte& objekte) {
+  const std::vector<int>& nummern = objekte.alte;
   for (const auto& [k, grad] : f.drehung) roh.setzen(nummern.at(size_t(k)), "/Rotate", grad);
   for (const Seiteninhalt& inhalt : z.inhalt) {
     std::vector<int> seiten;
@@ -171,10 +188,10 @@ void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, cons
   const bool nurNeues = std::exchange(roh.nurNeues, false);
   tagTexteAendern(roh, nachSeiten(f.texte, nummern));
   roh.nurNeues = nurNeues;
-  const std::vector<int> folge = seitenZusammenstellen(roh, f, z.neueDatei, nummern);
+  seitenZusammenstellen(roh, f, z.neueDatei, objekte);
   if (!f.neue.empty() || !z.inhalt.empty()) toUnicodeReparieren(roh);
-  seitenfolgeSetzen(roh, folge);
-  const std::unordered_set<int> da(folge.begin(), folge.end());
+  seitenfolgeSetzen(roh, objekte.folge);
+  const std::unordered_set<int> da(objekte.folge.begin(), objekte.folge.end());
   std::vector<int> weg;
   std::ranges::copy_if(nummern, std::back_inserter(weg), [&](int n) { return !da.contains(n); });
   seitenTilgen(roh, weg);
@@ -220,10 +237,11 @@ void fremdesTilgen(PdfRoh& roh) {
 
 void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, std::vector<std::string>& hinweise) {
   roh.nurNeues = true;
-  const std::vector<int> nummern = f.datei->seitenNummern();
-  zieleNachziehen(roh, f, nummern);
+  const Seitenobjekte objekte(roh, f);
+  const std::vector<int>& nummern = objekte.alte;
+  zieleNachziehen(roh, f, objekte);
   std::vector<Eigenfolge> eigene = bestaendeAendern(roh, f, nummern);
-  seitenAendern(roh, f, z, nummern);
+  seitenAendern(roh, f, z, objekte);
   if (!f.blaetter.empty()) {
     std::vector<int> seiten;
     for (const int k : f.blaetter) seiten.push_back(nummern.at(size_t(k)));
@@ -281,6 +299,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
 Bytes dateiSchreiben(PdfRoh& roh, const Fortschreibung& f) {
   if (!f.ganz && f.schutz == f.datei->schutz() && !roh.bliebeLesbar()) return roh.nachtragen(true);
   if (f.kuerzen) ressourcenKuerzen(roh);
+  if (f.sortieren) buchstabenSortieren(roh);
   if (f.auszug) ungenutzteEbenenEntfernen(roh);
   return roh.schreiben({.schutz = f.schutz, .objektstroeme = f.datei->mitStromTabelle()});
 }

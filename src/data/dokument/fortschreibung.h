@@ -43,6 +43,8 @@ struct Fortschreibung {
   std::map<int, Textwechsel> texte;  // what tags must not go on repeating
   std::vector<int> neuerInhalt;      // those that are painted anew: see Seiteninhalt
   std::vector<NeueSeite> neue;       // as they stand in `neueDatei`
+  // Of pages that were divided: their areas, and at which places in `folge` these are.
+  std::map<int, std::vector<std::pair<PdfRechteck, size_t>>> teile;
   std::vector<std::optional<size_t>> linkSeiten;  // behind these: for which places in `folge` its other pages stand
 
   std::vector<int> blaetter;  // pages for which something is drawn on a sheet; what is drawn goes by sheet
@@ -69,6 +71,7 @@ struct Fortschreibung {
   bool abgeloest = false;  // it is not what was signed
   bool ganz = false;       // something has to vanish: only a new file is without it
   bool kuerzen = false;    // from the pages: what they showed must not stay because others list it
+  bool sortieren = false;  // the letters of its fonts, whose order tells what stood on pages that are gone or redacted
   std::shared_ptr<const PdfSchutz> schutz;
 };
 

@@ -367,25 +367,72 @@ TEST_F(FremdeEintraege, NotizenAufFotosBleibenDarauf) {
 }
 
 // A colleague answers and sends the comments back: each is there once.
+// Cropped, merged, copied: what others said below a comment is theirs, and earlier judgements stay beside the last.
+TEST_F(FremdeEintraege, NotizenBleibenAufNeuGeschriebenenSeiten) {
+  auto b = geoeffnet(textSeiten(1));
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = notiz, .punkte = {{90, 90}}, .text = "Stimmt das?"}));
+  PdfRoh roh(abwarten(b->speichern()));
+  const int seite = roh.seitenNummern()[0];
+  PdfWert liste = roh.array(roh.objekt(seite)["/Annots"]);
+  const auto dazu = [&](int zu, const std::string& eintraege) {
+    liste.anfuegen(PdfWert::verweis(roh.neu(PdfWert::aus("<< /Type /Annot /Subtype /Text /Rect [90 70 110 90] /F 30 " +
+                                                         eintraege + " /IRT " + std::to_string(zu) + " 0 R >>"))));
+    return liste[liste.size() - 1].verweis();
+  };
+  const int kommentar = objekte(roh).at(0);
+  const int eins = dazu(kommentar, "/T (Bo) /NM (b1) /Contents (Ja) /RC (<p><b>Ja</b></p>) /M (D:20260301120000Z)");
+  dazu(eins, "/T (Cy) /NM (c1) /Contents (Nein) /M (D:20260302120000Z)");
+  dazu(kommentar, "/T (Bo) /NM (b2) /State (Accepted) /StateModel (Review) /M (D:20260303120000Z)");
+  dazu(kommentar, "/T (Cy) /NM (c2) /State (Rejected) /StateModel (Review) /M (D:20260304120000Z)");
+  roh.setzen(seite, "/Annots", liste);
+  const Bytes fremd = roh.schreiben();
+
+  const auto faden = [](const Bytes& pdf) {
+    const PdfDatei d(pdf);
+    std::string aus;
+    for (const int n : d.seitenNummern())
+      for (const PdfWert& a : d.array(d.objekt(n)["/Annots"]).liste())
+        if (const PdfWert x = d.dict(a); x.hat("/IRT"))
+          aus += x["/NM"].text() + x["/State"].text() + x["/RC"].text() + ">" +
+                 (d.dict(x["/IRT"]).hat("/OstrelDaten") ? "" : d.dict(x["/IRT"])["/NM"].text()) + " ";
+    return aus;
+  };
+  const std::string alle = "b1<p><b>Ja</b></p>> c1>b1 c2Rejected> b2Accepted> ";
+  b = geoeffnet(fremd);
+  abwarten(b->zuschneiden({0}, {{0, {10, 10, 600, 780}}}));
+  EXPECT_EQ(faden(abwarten(b->speichern())), alle);
+  EXPECT_EQ(texte(*b->eintraege()[0]->anmerkungen.at(0)), (Texte{"Ja", "Nein"}));
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen[0]->status, KommentarStatus::abgelehnt);
+  b = geoeffnet(textSeiten(1));
+  abwarten(b->einfuegen(fremd, "fremd.pdf"));
+  EXPECT_EQ(faden(abwarten(b->speichern())), alle);
+}
+
 TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   const auto b = geoeffnet(pdf);
   std::vector<AnmerkungPtr> zurueck;
+  const AnmerkungPtr davor = b->eintraege()[0]->anmerkungen.at(0);
   for (const AnmerkungPtr& a : b->eintraege()[0]->anmerkungen)
     zurueck.push_back(a->kopie([&](AnmerkungsDaten& d) {
       d.name = b->nameVon(a);
       d.text = istMessung(a->art) ? a->messText() : a->text;
       d.antworten.push_back({"Bo", "Ja", FRUEH});
     }));
-  zurueck.back() = zurueck.back()->kopie([](AnmerkungsDaten& d) { d.text = "mit anderen Worten"; });
+  zurueck.back() = zurueck.back()->kopie([](AnmerkungsDaten& d) {
+    d.text = "mit anderen Worten";
+    d.geaendert = FRUEH;
+  });
   const size_t vorher = zurueck.size();
   b->kommentareEinlesen({{0, zurueck}});
   b->kommentareEinlesen({{0, zurueck}});
   const auto jetzt = b->eintraege()[0]->anmerkungen;
   ASSERT_EQ(jetzt.size(), vorher + 1);
   EXPECT_EQ(texte(*jetzt[0]), Texte{"Ja"});
+  EXPECT_EQ(b->zeitenVon(*jetzt[0]), b->zeitenVon(*davor)) << "an answer does not change what it answers";
   EXPECT_EQ(texte(*jetzt[1]), (Texte{"eins", "zwei", "Ja"}));
   EXPECT_EQ(texte(*jetzt[vorher - 1]), (Texte{"eins", "zwei"}));
   EXPECT_EQ(jetzt[vorher]->text, "mit anderen Worten");
+  EXPECT_EQ(b->zeitenVon(*jetzt[vorher]).second, FRUEH);
   EXPECT_NE(b->nameVon(jetzt[vorher]), b->nameVon(jetzt[vorher - 1]));
 }
 

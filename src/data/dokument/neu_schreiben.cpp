@@ -128,6 +128,28 @@ void PdfBearbeitung::Innen::verlegungMerken(Quelle& neu, int stelle, const Quell
   neu.verlegt[stelle] = neu.verlegt[stelle].dann(verlegungFuer(box, groesse->second));
 }
 
+// So that links into another part than the first find it. Those of a copy still lead to the page itself.
+void PdfBearbeitung::Innen::teilungenMerken(const SeitenListe& alte, const SeitenListe& geschrieben,
+                                            const std::vector<size_t>& woher, const SchreibOptionen& o) {
+  std::map<size_t, std::vector<Seitenteil>> neue;  // by old page
+  for (size_t c = 0; c < geschrieben.size(); ++c) {
+    const SeitenEintrag& alt = *alte[woher[c]];
+    const auto quelle = quellDaten.find(alt.seite->document());
+    const auto box = o.zuschnitt.find(int(c));
+    if (std::ranges::count(woher, woher[c]) < 2 || alt.kennung != b.seitenKennung(*alt.seite) ||
+        quelle == quellDaten.end() || !quelle->second.datei || box == o.zuschnitt.end())
+      continue;
+    const int k = alt.seite->pageNumber() - 1;
+    const auto verlegt = quelle->second.verlegt.find(k);
+    const Verlegung v = verlegt == quelle->second.verlegt.end() ? Verlegung() : verlegt->second;
+    const PdfPunkt ursprung = seitenUrsprung(*quelle->second.datei, quelle->second.datei->seiten().at(size_t(k)).dict);
+    const PdfRechteck r = box->second.verschoben(ursprung.x - v.dx, ursprung.y - v.dy);
+    neue[woher[c]].push_back({geschrieben[c]->kennung,
+                              {r.links / v.faktor, r.unten / v.faktor, r.rechts / v.faktor, r.oben / v.faktor}});
+  }
+  for (auto& [i, teile] : neue) teilungen[alte[i]->kennung].push_back(std::move(teile));
+}
+
 void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe& geschrieben,
                                       const std::vector<size_t>& woher, const LadeSatz& satz,
                                       const std::vector<int64_t>& linkSeiten, const SchreibOptionen& o,
@@ -151,10 +173,12 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
     if (imSchritt) imSchrittErsetzt[neu] = alte[woher[c]];
     getauscht.push_back({.alt = alt.seite, .neu = neu->seite, .umzuege = alt.umzuege});
     if (const auto g = o.groesse.find(int(c)); g != o.groesse.end())
-      std::tie(getauscht.back().faktor, getauscht.back().dy) = std::pair(g->second.faktor, g->second.dy);
+      std::tie(getauscht.back().faktor, getauscht.back().dx, getauscht.back().dy) =
+          std::tuple(g->second.faktor, g->second.dx, g->second.dy);
     else if (const auto z = o.zuschnitt.find(int(c)); z != o.zuschnitt.end())
-      getauscht.back().dy = -z->second.unten;
-    quelle.kennungen.push_back(b.seitenKennung(*alt.seite));
+      std::tie(getauscht.back().dx, getauscht.back().dy) = std::pair(-z->second.links, -z->second.unten);
+    const int64_t ganze = b.seitenKennung(*alt.seite);
+    quelle.kennungen.push_back(alte[woher[c]]->kennung == ganze ? alt.kennung : ganze);
     if (Textwechsel texte = textwechsel(alt); !texte.empty()) quelle.texte[int(c)] = std::move(texte);
     const auto vorher = quellDaten.find(alt.seite->document());
     if (vorher != quellDaten.end()) verlegungMerken(quelle, int(c), vorher->second, *alt.seite, o);
@@ -181,6 +205,7 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
     anders = true;
   }
   if (!anders) return;  // all of them were deleted meanwhile
+  teilungenMerken(alte, geschrieben, woher, o);
   zeichenErsetzen(getauscht);
   setzen(std::move(liste));
 }

@@ -302,6 +302,41 @@ int64_t PdfBearbeitung::seitenKennung(const std::shared_ptr<PdfDocument>& quelle
   return daten->second.kennungen[size_t(seite - 1)];
 }
 
+namespace {
+
+// What there is of a page; nothing when it is whole.
+std::vector<Seitenteil> stuecke(const Teilungen& alle, int64_t kennung, const std::set<int64_t>& da) {
+  std::vector<Seitenteil> aus;
+  const auto hier = alle.find(kennung);
+  if (hier == alle.end()) return aus;
+  for (const std::vector<Seitenteil>& teilung : hier->second) {
+    std::vector<Seitenteil> andere;
+    for (const Seitenteil& t : teilung) {
+      if (t.kennung == kennung) continue;
+      std::vector<Seitenteil> kleinere = stuecke(alle, t.kennung, da);
+      if (kleinere.empty() && da.contains(t.kennung)) kleinere.push_back(t);
+      andere.insert(andere.end(), kleinere.begin(), kleinere.end());
+    }
+    if (andere.empty()) continue;  // it was undone
+    std::erase_if(aus, [&](const Seitenteil& t) { return t.kennung == kennung; });
+    if (da.contains(kennung)) aus.insert(aus.begin(), *std::ranges::find(teilung, kennung, &Seitenteil::kennung));
+    aus.insert(aus.end(), andere.begin(), andere.end());
+  }
+  return aus;
+}
+
+}  // namespace
+
+Seitenteile PdfBearbeitung::seitenteile(const SeitenListe& seiten) const {
+  Seitenteile aus;
+  if (_i->teilungen.empty()) return aus;
+  std::set<int64_t> da;
+  for (const SeitenEintragPtr& e : seiten) da.insert(seitenKennung(*e->seite));
+  for (const auto& [kennung, teilung] : _i->teilungen)
+    if (auto hier = stuecke(_i->teilungen, kennung, da); !hier.empty()) aus.nachSeite[kennung] = std::move(hier);
+  return aus;
+}
+
 void PdfBearbeitung::Innen::setzen(SeitenListe liste, const SeitenListe& ausDatei) {
   linksNachziehen(liste, *eintraege, fehlendeSeiten, ausDatei);
   vererben(liste);

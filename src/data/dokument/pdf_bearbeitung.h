@@ -31,6 +31,7 @@ namespace ostrel {
 
 using Metadaten = std::map<std::string, std::string>;
 
+struct Seitenteile;
 struct Angabenstand;  // data/dokument/angaben.h
 using AngabenstandPtr = std::shared_ptr<const Angabenstand>;
 
@@ -152,6 +153,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // Pages of the sources that are versions of one page have the same number: links to one lead to the other.
   int64_t seitenKennung(const PdfPage& seite) const { return seitenKennung(seite.document(), seite.pageNumber()); }
   int64_t seitenKennung(const std::shared_ptr<PdfDocument>& quelle, int seite) const;
+  Seitenteile seitenteile(const SeitenListe& seiten) const;  // of those of which parts are among these
 
   // Raised by every change of that setting, to a number that it never had: earlier states come back with theirs.
   struct Standnummer {
@@ -285,7 +287,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void felderHinzufuegen(const std::map<int, std::vector<FormFeldPtr>>& neue);
   void felderAendern(int seite, std::vector<FormFeldPtr> felder);
   void feldErsetzen(int seite, const FormFeldPtr& alt, FormFeldPtr neu);
-  void feldEntfernen(int seite, const FormFeldPtr& feld);
+  void felderEntfernen(const std::vector<FormFeldPtr>& felder);  // totals and choices do without them
   void feldWerteSetzen(const FeldWerte& werte);  // calculated fields follow
   void formularZuruecksetzen();
   Aufgabe<std::vector<DateiQuelle>> formulareAusCsv(std::vector<FeldWerte> zeilen, std::string name,

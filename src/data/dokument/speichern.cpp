@@ -14,6 +14,7 @@
 #include "data/pdf_roh/dokument/pdf_messbereiche.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdf_roh/inhalt/buchstabenfolge.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdf_roh/uebernahme/quellen_uebernahme.h"
@@ -23,6 +24,7 @@
 #include "data/pdfium/fremdbild.h"
 #include "data/pdfium/fremdes_schreiben.h"
 #include "data/pdfium/gezeigtes.h"
+#include "data/pdfium/notizen_uebernehmen.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
 #include "grund/akzente.h"
@@ -49,6 +51,7 @@ struct Seitenauftrag {
   Messbereiche messbereiche{};
   Ebenen ebenen{};
   bool kuerzen = false;             // pages are gone: what they showed must not stay because others list it
+  bool sortieren = false;           // as Fortschreibung::sortieren
   bool ohneSignaturbilder = false;  // the viewer shows none that are to go
   bool felderZeigen = false;        // the viewer shows only widgets that know their fields
 
@@ -148,6 +151,16 @@ void PdfBearbeitung::Innen::vererben(const SeitenListe& neu) {
     if ((*eintraege)[i]->kennung == neu[i]->kennung) vererben(*(*eintraege)[i], *neu[i]);
 }
 
+bool siehtGleichAus(const Anmerkung& vorher, const Anmerkung& a) {
+  return *vorher.kopie([&](AnmerkungsDaten& d) {
+    d.antworten = a.antworten;
+    d.status = a.status;
+    d.statusAutor = a.statusAutor;
+    d.statusZeit = a.statusZeit;
+    d.markiert = a.markiert;
+  }) == a;
+}
+
 void PdfBearbeitung::Innen::vererben(const SeitenEintrag& vorher, const SeitenEintrag& nachher) {
   if (&vorher == &nachher) return;
   const auto ohne = [](std::vector<AnmerkungPtr> liste, const std::vector<AnmerkungPtr>& andere) {
@@ -165,6 +178,10 @@ void PdfBearbeitung::Innen::vererben(const SeitenEintrag& vorher, const SeitenEi
     const AnmerkungPtr alt = da != alte.end() ? *da : jede ? alte[j] : nullptr;
     if (!alt) continue;
     Erbe& erbe = erben[neue[j]] = {neue[j]->erstellt ? neue[j]->erstellt : b.zeitenVon(*alt).first, {}};
+    if (const auto s = stempel.find(alt); s != stempel.end() && siehtGleichAus(*alt, *neue[j])) {
+      const Stempel wieVorher = s->second;  // an answer does not change what it answers
+      stempel.try_emplace(neue[j], wieVorher);
+    }
     // Those of a page that was written anew have their places in the new file.
     if (alt->name == name && vorher.seite->document() == nachher.seite->document()) erbe.vorfahr = vorfahr(alt);
   }
@@ -221,6 +238,7 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
   const SchreibOptionen& o = a.optionen;
   const SeitenListe& alle = o.dokument ? *o.dokument : seiten;
   const std::unordered_map<int64_t, int> ziele = linkOrte(b, alle);
+  a.kennungen.teile = b.seitenteile(alle);
   std::map<std::shared_ptr<PdfDocument>, int> nummern;
   std::map<std::shared_ptr<PdfDocument>, std::set<int>> benutzte;
   for (int i = 0; i < int(seiten.size()); ++i) {
@@ -234,7 +252,7 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
     const auto [nummer, neu] = nummern.try_emplace(daten->first, int(nummern.size()));
     if (neu) {
       a.quellen[nummer->second] = daten->second.datei;
-      a.kennungen[nummer->second] = daten->second.kennungen;
+      a.kennungen.nachQuelle[nummer->second] = daten->second.kennungen;
     }
     const auto ziel = ziele.find(b.seitenKennung(seite));
     a.herkunft.push_back(SeitenHerkunft{
@@ -248,6 +266,7 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
   a.kuerzen = o.mitAnmerkungen && (!o.schwaerzung.empty() || std::ranges::any_of(benutzte, [](const auto& b) {
                 return b.first && b.second.size() < b.first->pages().size();
               }));
+  a.sortieren = geschwaerzt && o.mitAnmerkungen && !o.fuerDatei && o.schwaerzung.empty();
 }
 
 Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, const SchreibOptionen& o) {
@@ -392,6 +411,11 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
   Durchgaenge d{roh, hinweise};
   const SchreibOptionen& o = a.optionen;
   if (o.mitAnmerkungen) {
+    d.lauf(trSpaeter("Kommentare"), [&] {
+      SeitenHerkuenfte herkunft = a.herkunft;
+      for (const auto& [i, flaechen] : o.schwaerzung) herkunft.at(size_t(i)).reset();  // they might tell it
+      notizenUebernehmen(roh, herkunft, a.quellen);
+    });
     for (std::string& text : ausQuellenUebernehmen(roh, a.herkunft, a.quellen, a.ohneTags, a.kennungen,
                                                    o.linkSeiten ? &linkSeiten : nullptr))
       hinweise.push_back(std::move(text));
@@ -417,7 +441,9 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
 // An update would keep in the file what was redacted or signed.
 Bytes fertigstellen(PdfRoh& roh, const Seitenauftrag& a) {
   const bool gekuerzt = a.kuerzen && ressourcenKuerzen(roh);
-  const bool ganz = !a.optionen.schwaerzung.empty() || (a.hatFormular() && a.zeichnung.formular->ohneSignaturen);
+  if (a.sortieren) buchstabenSortieren(roh);
+  const bool ganz =
+      a.sortieren || !a.optionen.schwaerzung.empty() || (a.hatFormular() && a.zeichnung.formular->ohneSignaturen);
   return ganz || gekuerzt ? roh.schreiben() : roh.nachtragen();
 }
 

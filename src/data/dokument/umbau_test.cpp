@@ -231,6 +231,48 @@ TEST(Umbau, ObjekteEinerGeaendertenSeite) {
   EXPECT_EQ(seitenTexte(*b), "Kurz") << "one step";
 }
 
+// Links and bookmarks lead to the sheet that shows their place: in the window's own words, and in the saved file.
+TEST(Umbau, ZieleInGeteiltenSeiten) {
+  const auto ziel = [](int x, int y) {
+    return "/Dest [6 0 R /XYZ " + std::to_string(x) + " " + std::to_string(y) + " 0] >>";
+  };
+  const auto link = [&](int unten, int x, int y) {
+    return "<< /Type /Annot /Subtype /Link /Rect [10 " + std::to_string(unten) + " 50 " + std::to_string(unten + 20) +
+           "] " + ziel(x, y);
+  };
+  const Bytes pdf = testPdf({{"", "/MediaBox [0 0 600 800] /Annots [8 0 R 9 0 R 10 0 R 11 0 R]"},
+                             {"", "/MediaBox [0 0 600 800] /Annots [12 0 R]"}},
+                            {link(100, 30, 700), link(200, 330, 700), link(300, 30, 300), link(400, 330, 405),
+                             link(500, 330, 300), "<< /Type /Outlines /First 14 0 R /Last 15 0 R >>",
+                             "<< /Title (links) /Parent 13 0 R /Next 15 0 R " + ziel(30, 700),
+                             "<< /Title (rechts) /Parent 13 0 R /Prev 14 0 R " + ziel(330, 700)},
+                            "/Outlines 13 0 R");
+  const auto zeichen = [](PdfBearbeitung& b) {
+    std::string aus;
+    for (const InhaltsEintrag& e : abwarten(b.inhalt()).eintraege) aus += std::to_string(e.seite + 1);
+    return aus;
+  };
+  const auto b = geoeffnet(pdf);
+  const auto stimmt = [&](const std::string& erwartet, const std::string& erwarteteZeichen) {
+    EXPECT_EQ(zeichen(*b), erwarteteZeichen);
+    const Bytes datei = abwarten(b->speichern());
+    EXPECT_EQ(links(datei), erwartet);
+    EXPECT_EQ(zeichen(*geoeffnet(datei)), erwarteteZeichen);
+  };
+  abwarten(b->seitenAufteilen({1}));
+  stimmt("2323|3||", "23");
+  abwarten(b->zuschneiden({0}, {{0, {0, 0, 600, 790}}}));  // written anew: its links are found again
+  stimmt("2323|3||", "23");
+  abwarten(b->seitenAufteilen({1, 2}, {.spalten = 1, .zeilen = 2}));
+  stimmt("2435|5||||", "24");
+  abwarten(b->seitenNormalisieren(595, 842, true));
+  stimmt("2435|5||||", "24");
+  b->verschieben(3, 0);
+  stimmt("|3145|5|||", "31");
+  while (b->kannRueckgaengig()) b->rueckgaengig();
+  stimmt("2222|2|", "22");
+}
+
 TEST(Umbau, AufgeteilteSeiten) {
   const auto b = geoeffnet(testPdf(
       {{"BT /F1 24 Tf 72 700 Td (Links) Tj 300 0 Td (Rechts) Tj -80 -100 Td (Wasserfall) Tj ET",

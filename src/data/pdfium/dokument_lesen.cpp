@@ -8,6 +8,7 @@
 #include "data/pdf_roh/datei/pdf_ziele.h"
 #include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdf_roh/dokument/pdf_lesezeichen_stile.h"
+#include "data/pdf_roh/uebernahme/seitenteile.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/seite_lesen.h"
 #include "engine/dokument.h"
@@ -82,7 +83,12 @@ class Gliederungsleser {
     const PdfWert ziel = _ziele.ausgeschrieben(pdfZielVon(_roh, eintrag));
     if (const std::optional<int> seite = seitenIndex(ziel[0])) {
       z.ziel.seite = *seite + 1;
-      z.oben = obenVon(ziel, _seiten[*seite].dict);
+      const PdfPunkt ursprung = seitenUrsprung(_roh, _seiten[*seite].dict);
+      std::vector<PdfWert> angaben;
+      for (size_t i = 1; i < ziel.size(); ++i) angaben.push_back(_roh.aufloesen(ziel[i]));
+      const Zielort ort = zielort(angaben);
+      if (ort.oben) z.oben = *ort.oben - ursprung.y;
+      if (ort.links) z.links = *ort.links - ursprung.x;
       return;
     }
     const PdfWert aktion = _roh.dict(eintrag["/A"]);
@@ -124,14 +130,6 @@ class Gliederungsleser {
       return int(*nummer);
     const auto stelle = _index.find(seite.verweis());
     return seite.verweis() == 0 || stelle == _index.end() ? std::nullopt : std::optional(stelle->second);
-  }
-
-  std::optional<double> obenVon(const PdfWert& ziel, const PdfWert& seite) const {
-    const PdfWert art = _roh.aufloesen(ziel[1]);
-    const size_t stelle = art.istName("/FitH") || art.istName("/FitBH") ? 2 : art.istName("/XYZ") ? 3 : 5;
-    if (stelle == 5 && !art.istName("/FitR")) return {};
-    const std::optional<double> oben = _roh.zahl(ziel[stelle]);
-    return oben ? std::optional(*oben - seitenUrsprung(_roh, seite).y) : std::nullopt;
   }
 
   const PdfObjekte& _roh;

@@ -332,7 +332,7 @@ bool heisstGleich(const Json& a, const Json& b) {
 // Another window has made `fremd` out of `vorher`, and this one `neu`: both are meant, entry by entry.
 Json zusammen(const Json& vorher, const Json& neu, const Json& fremd) {
   if (fremd == vorher || fremd == neu) return neu;
-  if (neu.is_object() && fremd.is_object() && vorher.is_object()) {
+  if (neu.is_object() && fremd.is_object() && (vorher.is_object() || vorher.is_null())) {
     Json aus = Json::object();
     for (const auto& [name, wert] : neu.items()) {
       const Json& da = vorher.contains(name) ? vorher[name] : Json();

@@ -115,9 +115,16 @@ TEST_F(Plattform, TwoWindowsMergeTheirListsEntryByEntry) {
   b.stempelFavoriten.push_back("y");
   b.speichern();
   abwarten(b.geschrieben());
+  a.eigeneWerkzeugFormate["rechteck"].push_back(std::make_shared<const WerkzeugFormat>(WerkzeugFormat{.name = "Mangel"}));  // the first ones of all
+  a.speichern();
+  abwarten(a.geschrieben());
+  b.eigeneWerkzeugFormate["rechteck"].push_back(std::make_shared<const WerkzeugFormat>(WerkzeugFormat{.name = "Freigabe"}));
+  b.speichern();
+  abwarten(b.geschrieben());
   const Einstellungen c = geladen();
   EXPECT_EQ(namen(c), "Freigabe alt Mangel ");
   EXPECT_EQ(c.stempelFavoriten, std::vector<std::string>{"y"});
+  EXPECT_EQ(c.eigeneWerkzeugFormate.at("rechteck").size(), 2u);
 }
 
 TEST_F(Plattform, AWindowLeavesTheSessionOfTheOthers) {

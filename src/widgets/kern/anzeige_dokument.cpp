@@ -7,7 +7,9 @@
 
 #include "data/dokument/seiten_links.h"
 #include "data/modell/anmerkungen/mitgehen.h"
+#include "data/pdf_roh/uebernahme/seitenteile.h"
 #include "engine/seite_pdfium.h"
+#include "engine/seiteneinheit.h"
 
 namespace ostrel {
 namespace {
@@ -20,12 +22,35 @@ constexpr size_t ERSTE = 6, WEITERE = 200;  // pages written at a time: those in
 // Where the pages of the files stand now: links in a file name its own pages, also such as were written anew since.
 struct AnzeigeDokument::Wegweiser {
   std::weak_ptr<const PdfBearbeitung> bearbeitung;
-  std::unordered_map<int64_t, int> ziele;  // by PdfBearbeitung::seitenKennung
+  std::unordered_map<int64_t, int> ziele{};  // by PdfBearbeitung::seitenKennung
+  Seitenteile teile{};
 
-  std::optional<int> nummer(const std::shared_ptr<PdfDocument>& dokument, int seite) const {
+  std::optional<int> nummer(const std::shared_ptr<PdfDocument>& dokument, const PdfDest& dest) const {
     const auto b = bearbeitung.lock();
-    const auto ziel = b ? ziele.find(b->seitenKennung(dokument, seite)) : ziele.end();
+    const auto ziel =
+        b ? ziele.find(teile.bei(b->seitenKennung(dokument, dest.pageNumber), ortVon(dest))) : ziele.end();
     return ziel == ziele.end() ? std::nullopt : std::optional(ziel->second + 1);
+  }
+
+ private:
+  static Zielort ortVon(const PdfDest& d) {
+    const auto wert = [&](size_t i) {  // 0: left open
+      return i < d.params.size() && d.params[i] != 0 ? std::optional(d.params[i]) : std::nullopt;
+    };
+    switch (d.command) {
+      case PdfDestCommand::xyz:
+        return {wert(0), wert(1)};
+      case PdfDestCommand::fitR:
+        return {wert(0), wert(3)};
+      case PdfDestCommand::fitH:
+      case PdfDestCommand::fitBH:
+        return {{}, wert(0)};
+      case PdfDestCommand::fitV:
+      case PdfDestCommand::fitBV:
+        return {wert(0), {}};
+      default:
+        return {};
+    }
   }
 };
 
@@ -80,7 +105,7 @@ class AnzeigeDokument::Seite final : public PdfPageProxy {
     for (const Textumzug& u : _umzuege) umziehen(links, u);
     for (PdfLink& l : links) {
       if (!l.dest) continue;
-      if (const auto nummer = _wege->nummer(dokument, l.dest->pageNumber)) {
+      if (const auto nummer = _wege->nummer(dokument, *l.dest)) {
         l.dest->pageNumber = *nummer;
       } else {
         l.dest.reset();
@@ -199,6 +224,7 @@ void AnzeigeDokument::zeigen() {
     blaetter.push_back((*_stand)[i]->blatt);
   }
   _wege->ziele = linkOrte(*_b, *_stand);
+  _wege->teile = _b->seitenteile(*_stand);
   if (seiten == _seiten) return;
   _seiten = std::move(seiten);
   _aussehen = std::move(aussehen);
@@ -305,6 +331,7 @@ Aufgabe<> AnzeigeDokument::schreiben(std::vector<BildPtr> bilder) {
   for (size_t i = 0; i < bilder.size(); ++i) {
     Bild& b = *bilder[i];
     b.seite = dokument->pages()[i];
+    punkteJeEinheitMerken(b.seite, punkteJeEinheit(b.grund));
     b.dokument = dokument;
     b.bytes = bytes;
     b.eintrag = nullptr;

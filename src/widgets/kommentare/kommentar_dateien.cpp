@@ -236,7 +236,6 @@ Aufgabe<> KommentarDateien::lesen(Bytes datei) {
   }
   if (neu.eingelesen == 0) co_return e->meldung(tr("Keine Kommentare in der Datei gefunden"));
   e->aendern([&] { e->bearbeitung->kommentareEinlesen(neu.seiten); });
-  e->bearbeitung->zeitenBehalten(neu.seiten);
   const std::string anzahl = std::to_string(neu.eingelesen);
   e->meldung(neu.uebersprungen
                  ? tr("{0} Kommentare importiert, {1} übersprungen", {anzahl, std::to_string(neu.uebersprungen)})

@@ -192,7 +192,11 @@ Aufgabe<> LesezeichenBefehle::ausTextmarken(int seite, std::vector<AnmerkungPtr>
     if (titel.empty()) titel = tr("Seite {0}", {std::to_string(*jetzt + 1)});
     baum.insert(
         baum.begin() + long(stelle++),
-        {.titel = titel, .tiefe = tiefe, .ziel = ziel(*eintrag), .oben = orte.inDatei(*jetzt, a->umriss().oben)});
+        {.titel = titel,
+         .tiefe = tiefe,
+         .ziel = ziel(*eintrag),
+         .oben = orte.inDatei(*jetzt, a->umriss().oben),
+         .links = a->umriss().links});
   }
   setzen(std::move(baum));
   e->meldung(tr("{0} Lesezeichen aus Markierungen angelegt", {zahl(anmerkungen.size())}));
@@ -304,6 +308,7 @@ Aufgabe<std::optional<Lesezeichen>> LesezeichenBefehle::bearbeitet(std::string i
     }
     l = l.mitZiel(ziel(*e->eintrag(auf)));
     l.oben = SeitenOrte(e->bearbeitung->eintraege()).inDatei(auf, da->bounds().oben + 6);
+    l.links = da->bounds().links;
   }
   co_return l;
 }

@@ -4,15 +4,16 @@
 
 namespace ostrel {
 
-Lesezeichen Lesezeichen::mitErsatz(SeitenZiel seite, double faktor, double dy) const {
+Lesezeichen Lesezeichen::mitErsatz(SeitenZiel seite, double faktor, double dx, double dy) const {
   Lesezeichen neu = *this;
-  neu.ersatzZiele.push_back({std::move(seite), faktor, dy});
+  neu.ersatzZiele.push_back({std::move(seite), faktor, dx, dy});
   return neu;
 }
 
 Lesezeichen Lesezeichen::mitZiel(SeitenZiel seite) const {
   Lesezeichen neu = *this;
   neu.ziel = std::move(seite);
+  neu.links.reset();
   neu.ersatzZiele.clear();
   return neu;
 }

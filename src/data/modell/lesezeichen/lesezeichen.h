@@ -19,9 +19,9 @@ struct SeitenZiel {
   bool operator==(const SeitenZiel&) const = default;
 };
 
-// A page that has taken a target's place. What was at a height there is at height · faktor + dy here.
+// A page that has taken a target's place. What was at (x, y) there is at (x · faktor + dx, y · faktor + dy) here.
 struct Ersatzziel : SeitenZiel {
-  double faktor = 1, dy = 0;
+  double faktor = 1, dx = 0, dy = 0;
 
   using SeitenZiel::operator==;
   bool operator==(const Ersatzziel&) const = default;
@@ -32,6 +32,7 @@ struct Lesezeichen {
   int tiefe = 0;                 // 0 is the top level
   SeitenZiel ziel{};             // without a page: the inserted file that it came with
   std::optional<double> oben{};  // position on the target's page; none: the page as a whole
+  std::optional<double> links{};  // where that is known: it tells which part of a divided page is meant
   std::vector<Ersatzziel> ersatzZiele{};
   std::optional<uint32_t> farbe{};  // ARGB
   bool fett = false;
@@ -46,7 +47,7 @@ struct Lesezeichen {
   bool zeigtAuf(const SeitenZiel& seite) const {
     return ziel == seite || std::find(ersatzZiele.begin(), ersatzZiele.end(), seite) != ersatzZiele.end();
   }
-  Lesezeichen mitErsatz(SeitenZiel seite, double faktor = 1, double dy = 0) const;
+  Lesezeichen mitErsatz(SeitenZiel seite, double faktor = 1, double dx = 0, double dy = 0) const;
   Lesezeichen mitZiel(SeitenZiel seite) const;  // the replacements of the old target are forgotten
 
   bool operator==(const Lesezeichen&) const = default;

@@ -150,6 +150,14 @@ Ebenen ebenenAus(const PdfObjekte& roh) {
     else
       ebenen[ort->second].sichtbar |= g.sichtbar;  // groups that share a name are one layer
   }
+  int wahl = 0;
+  for (const PdfWert& auswahl :
+       roh.array(roh.dict(roh.dict(roh.katalog()["/OCProperties"])["/D"])["/RBGroups"]).liste()) {
+    ++wahl;
+    for (const PdfWert& gruppe : roh.array(auswahl).liste())
+      if (const auto ort = orte.find(ebenenName(roh.wert(gruppe, "/Name"))); ort != orte.end())
+        ebenen[ort->second].wahl = wahl;
+  }
   return ebenen;
 }
 

@@ -72,8 +72,8 @@ class Seitenorte {
   }
 
   int64_t kennung(int quelle, int seite) const {
-    const auto k = _kennungen.find(quelle);
-    return k == _kennungen.end() || seite > int(k->second.size()) ? -(int64_t{quelle} * 1'000'000 + seite)
+    const auto k = _kennungen.nachQuelle.find(quelle);
+    return k == _kennungen.nachQuelle.end() || seite > int(k->second.size()) ? -(int64_t{quelle} * 1'000'000 + seite)
                                                                   : k->second[size_t(seite - 1)];
   }
   int objekt(int64_t kennung, bool auchKopien) const {
@@ -147,7 +147,7 @@ void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
       const std::optional<int> bisher = vonOstrel(neu) ? std::nullopt : jetzigesZiel(neu);
       if (!bisher) continue;
       // PDFium leads links to any copy of their page that it put there together with them.
-      const int zielSeite = objektFuer(orte.kennung(datei->first, link.seite));
+      const int zielSeite = objektFuer(kennungen.teile.bei(orte.kennung(datei->first, link.seite), zielort(link.rest)));
       if (zielSeite == 0 || zielSeite == *bisher) continue;
       std::vector<PdfWert> ziel = link.rest;
       ziel.insert(ziel.begin(), PdfWert::verweis(zielSeite));

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "data/pdf_roh/datei/pdf_roh.h"
+#include "data/pdf_roh/uebernahme/seitenteile.h"
 
 namespace ostrel {
 
@@ -20,8 +21,11 @@ struct SeitenHerkunft {
 using SeitenHerkuenfte = std::vector<std::optional<SeitenHerkunft>>;  // by page of the new file
 using PdfQuellen = std::map<int, std::shared_ptr<const PdfDatei>>;
 
-// By source, for each of its pages: equal numbers are versions of one page, the old one and those written anew.
-using SeitenKennungen = std::map<int, std::vector<int64_t>>;
+// Equal numbers are versions of one page, the old one and those written anew.
+struct SeitenKennungen {
+  std::map<int, std::vector<int64_t>> nachQuelle{};  // for each of its pages
+  Seitenteile teile{};
+};
 
 // All three throw PdfFormatFehler when the new file does not fit the list.
 

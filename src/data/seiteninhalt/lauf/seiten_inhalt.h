@@ -75,7 +75,14 @@ void seitenMasseSchreiben(PdfRoh& roh, const std::map<int, PdfRechteck>& zuschni
                           const std::map<int, SeitenGroesse>& groesse);
 // `box`: the visible one before.
 Verlegung verlegungFuer(const PdfRechteck& box, const SeitenGroesse& groesse);
-// Links and bookmarks that lead to these pages, by their objects, lead to the same places on them.
-void zieleVerlegen(PdfRoh& roh, std::map<int, Verlegung> seiten);
+// Where an area of a page is now. `seite`: the page's object.
+struct Zielteil {
+  int seite = 0;
+  Verlegung verlegung{};
+  PdfRechteck flaeche{};
+};
+// Links and bookmarks that lead to these pages, by their objects, lead to the same places. Several parts: the page was
+// divided.
+void zieleVerlegen(PdfRoh& roh, std::map<int, std::vector<Zielteil>> seiten);
 
 }  // namespace ostrel

@@ -4,6 +4,7 @@
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
+#include "data/pdf_roh/uebernahme/seitenteile.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/seite_lesen.h"
 #include "data/pdfium/stand.h"
@@ -148,7 +149,7 @@ void inhaltVerlegen(PdfRoh& roh, int nummer, const PdfWert& seite, const Verlegu
 
 class Ziele {
  public:
-  explicit Ziele(std::map<int, Verlegung> seiten) : _seiten(std::move(seiten)) {}
+  explicit Ziele(std::map<int, std::vector<Zielteil>> seiten) : _seiten(std::move(seiten)) {}
 
   void verlegen(PdfRoh& roh) const {
     for (const int n : roh.nummern())
@@ -179,7 +180,12 @@ class Ziele {
     return aus;
   }
 
-  static PdfWert amNeuenOrt(PdfWert ziel, const Verlegung& v) {
+  static PdfWert amNeuenOrt(PdfWert ziel, const std::vector<Zielteil>& teile) {
+    std::vector<PdfRechteck> flaechen;
+    for (const Zielteil& t : teile) flaechen.push_back(t.flaeche);
+    const Zielteil& teil = teile[flaecheBei(flaechen, zielort({ziel.liste().begin() + 1, ziel.liste().end()}))];
+    const Verlegung& v = teil.verlegung;
+    ziel.listeAendern()[0] = PdfWert::verweis(teil.seite);
     const std::string art = ziel[1].name();
     std::string_view achsen;  // of the numbers behind it
     if (art == "/XYZ") achsen = "xy";
@@ -191,7 +197,7 @@ class Ziele {
     return ziel;
   }
 
-  const std::map<int, Verlegung> _seiten;
+  const std::map<int, std::vector<Zielteil>> _seiten;
 };
 
 // ---------------------------------------------------------------- pages
@@ -250,16 +256,16 @@ Verlegung verlegungFuer(const PdfRechteck& box, const SeitenGroesse& g) {
   return {g.faktor, g.dx - g.faktor * box.links, g.dy - g.faktor * box.unten};
 }
 
-void zieleVerlegen(PdfRoh& roh, std::map<int, Verlegung> seiten) {
+void zieleVerlegen(PdfRoh& roh, std::map<int, std::vector<Zielteil>> seiten) {
   if (!seiten.empty()) Ziele(std::move(seiten)).verlegen(roh);
 }
 
 void seitenMasseSchreiben(PdfRoh& roh, const std::map<int, PdfRechteck>& zuschnitt,
                           const std::map<int, SeitenGroesse>& groesse) {
   jeSeite(roh, zuschnitt, zuschneiden);
-  std::map<int, Verlegung> verlegt;
+  std::map<int, std::vector<Zielteil>> verlegt;
   jeSeite(roh, groesse, [&](PdfRoh&, const PdfSeite& s, const SeitenGroesse& g) {
-    verlegt[s.nummer] = verlegungFuer(sichtbareBox(roh, s.dict), g);
+    verlegt[s.nummer] = {{.seite = s.nummer, .verlegung = verlegungFuer(sichtbareBox(roh, s.dict), g)}};
   });
   zieleVerlegen(roh, std::move(verlegt));
   jeSeite(roh, groesse, groesseSetzen);

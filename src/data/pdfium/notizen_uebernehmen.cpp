@@ -1,0 +1,127 @@
+#include "data/pdfium/notizen_uebernehmen.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "data/pdf_roh/anmerkungen/annotationen_liste.h"
+#include "data/pdf_roh/datei/pdf_datum.h"
+#include "data/pdf_roh/datei/pdf_uebertrag.h"
+#include "data/pdfium/rohe_seite.h"
+
+namespace ostrel {
+
+namespace {
+
+struct Fadennotiz {
+  int nummer = 0;
+  int kommentar = 0;  // the one of ours that the thread begins with
+  bool eigene = false, ersetzt = false;
+  std::string autor{}, text{}, zustand{}, modell{};
+  std::optional<int64_t> zeit{};
+
+  bool dieselbe(const Fadennotiz& n) const {
+    if (autor != n.autor || zustand != n.zustand) return false;
+    return zustand.empty() ? text == n.text : zeit == n.zeit;
+  }
+};
+
+struct Faeden {
+  std::unordered_map<std::string, int> kommentare{};  // by name
+  std::vector<Fadennotiz> notizen{};
+};
+
+Faeden faedenVon(const PdfObjekte& roh, int seite) {
+  Faeden aus;
+  const PdfWert liste = roh.array(roh.objekt(seite)["/Annots"]);
+  std::unordered_map<int, int> antwortet;
+  for (const PdfWert& a : liste.liste()) {
+    const PdfWert dict = roh.dict(a);
+    if (const std::string name = textLesen(roh, dict, "/NM"); dict.hat("/OstrelDaten") && !name.empty())
+      aus.kommentare.emplace(name, a.verweis());
+    const int ziel = dict["/IRT"].verweis();
+    if (ziel == 0 || !roh.wert(dict, "/Subtype").istName("/Text") || roh.wert(dict, "/RT").istName("/Group")) continue;
+    antwortet[a.verweis()] = ziel;
+    const auto zeit = pdfDatumLesen(textLesen(roh, dict, "/M"));
+    aus.notizen.push_back({.nummer = a.verweis(),
+                           .eigene = dict.hat("/OstrelAntwort"),
+                           .autor = textLesen(roh, dict, "/T"),
+                           .text = kommentartext(roh, dict),
+                           .zustand = textLesen(roh, dict, "/State"),
+                           .modell = textLesen(roh, dict, "/StateModel"),
+                           .zeit = zeit ? std::optional<int64_t>(*zeit) : std::nullopt});
+  }
+  for (Fadennotiz& n : aus.notizen) {
+    n.kommentar = n.nummer;
+    for (size_t i = 0; i < antwortet.size(); ++i) {  // they may answer each other
+      const auto weiter = antwortet.find(n.kommentar);
+      if (weiter == antwortet.end()) break;
+      n.kommentar = weiter->second;
+    }
+  }
+  return aus;
+}
+
+void seiteUebernehmen(PdfRoh& roh, int seite, const PdfDatei& quelle, int dort) {
+  const Faeden alte = faedenVon(quelle, dort);
+  if (std::ranges::all_of(alte.notizen, &Fadennotiz::eigene)) return;
+  Faeden jetzt = faedenVon(roh, seite);
+  PdfUebertrag kopien(roh, quelle);
+  std::unordered_map<int, int> kommentare;
+  for (const auto& [name, nummer] : alte.kommentare)
+    if (const auto hier = jetzt.kommentare.find(name); hier != jetzt.kommentare.end()) {
+      kopien.zuordnen(nummer, hier->second);
+      kommentare[nummer] = hier->second;
+    }
+
+  struct Paar {
+    int dort, hier, kommentar;
+    PdfWert rahmen;
+  };
+  std::vector<Paar> paare;
+  std::vector<PdfWert> neue;
+  for (const Fadennotiz& n : alte.notizen) {
+    const auto kommentar = kommentare.find(n.kommentar);
+    if (n.eigene || kommentar == kommentare.end()) continue;
+    const auto von = [&](const Fadennotiz& h) { return h.eigene && h.kommentar == kommentar->second; };
+    const auto hier =
+        std::ranges::find_if(jetzt.notizen, [&](const Fadennotiz& h) { return von(h) && !h.ersetzt && h.dieselbe(n); });
+    const auto urteil = std::ranges::find_if(
+        jetzt.notizen, [&](const Fadennotiz& h) { return von(h) && !h.zustand.empty() && h.modell == n.modell; });
+    if (hier != jetzt.notizen.end()) {
+      paare.push_back({n.nummer, hier->nummer, kommentar->second, roh.objekt(hier->nummer)["/Rect"]});
+      hier->ersetzt = true;
+    } else if (!n.zustand.empty() && urteil != jetzt.notizen.end() && n.zeit && urteil->zeit && *n.zeit < *urteil->zeit) {
+      paare.push_back({n.nummer, roh.neu(), kommentar->second, roh.objekt(urteil->nummer)["/Rect"]});
+      neue.push_back(PdfWert::verweis(paare.back().hier));
+    } else {
+      continue;
+    }
+    kopien.zuordnen(n.nummer, paare.back().hier);
+  }
+  for (const Paar& p : paare) {
+    PdfWert notiz = kopien.kopie(quelle.objekt(p.dort));
+    notiz.setzen("/Rect", p.rahmen);
+    notiz.setzen("/P", PdfWert::verweis(seite));
+    notiz.entfernen("/StructParent");
+    if (!notiz.hat("/IRT")) notiz.setzen("/IRT", PdfWert::verweis(p.kommentar));
+    roh.setzen(p.hier, std::move(notiz));
+  }
+  annotationenAnfuegen(roh, seite, std::move(neue));
+}
+
+}  // namespace
+
+void notizenUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen) {
+  const std::vector<int> nummern = roh.seitenNummern();
+  std::unordered_map<int, std::vector<int>> dort;
+  for (size_t i = 0; i < std::min(seiten.size(), nummern.size()); ++i) {
+    const auto quelle = seiten[i] ? quellen.find(seiten[i]->quelle) : quellen.end();
+    if (quelle == quellen.end()) continue;
+    const auto [liste, neu] = dort.try_emplace(quelle->first);
+    if (neu) liste->second = quelle->second->seitenNummern();
+    if (seiten[i]->seite >= 1 && size_t(seiten[i]->seite) <= liste->second.size())
+      seiteUebernehmen(roh, nummern[i], *quelle->second, liste->second[size_t(seiten[i]->seite - 1)]);
+  }
+}
+
+}  // namespace ostrel
