@@ -85,7 +85,9 @@ def main():
         zufall = random.Random(nr)
         pdf = zufall.choice(pdfs)
         ordner = os.path.join(ablage, str(nr))
-        _, vorher = gesichert(programm, ordner + '_ohne', pdf, skript(zufall, befehle, 0))
+        geht, vorher = gesichert(programm, ordner + '_ohne', pdf, skript(zufall, befehle, 0))
+        if geht == 1:  # it cannot be opened
+            return None
         ende, nachher = gesichert(programm, ordner, pdf, skript(zufall, befehle, SCHRITTE))
         if ende != 0:
             return f'{nr}: {os.path.basename(pdf)}: ended with {ende}'
