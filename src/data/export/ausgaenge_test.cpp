@@ -162,7 +162,8 @@ TEST(Ausgaenge, CleaningFindsWhatNobodySees) {
   EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 1);
   EXPECT_EQ(abwarten(b->bereinigen({.verborgenes = true})).verborgenes, 1);
   const Bytes pdf = abwarten(b->speichern());
-  for (const char* s : {"Ebenengeheim", "Randgeheim"}) EXPECT_FALSE(enthaelt(pdf, s)) << s;
+  for (const char* s : {"Ebenengeheim", "Randgeheim", "Notizgeheim", "Eigengeheim"})
+    EXPECT_FALSE(enthaelt(pdf, s)) << s;
   const std::string text = ausgabe("pdftotext {} -", abwarten(b->gezeigt()));
   for (const Stelle& s : OFFEN) EXPECT_NE(text.find(s.text), std::string::npos) << text;
   EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
