@@ -290,6 +290,7 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
                           std::abs(d.seite->height() - alt.seite->height()) < 1 &&
                           d.seite->rotation() == alt.seite->rotation();
       if (gleich && d.messbereiche.empty()) d.messbereiche = alt.messbereiche;  // a newer version of the same plan
+      d.zusaetze = alt.zusaetze;  // page numbers and watermarks belong to the place in the document
     });
     daten.kennungen[size_t(q)] = alt.kennung;
     daten.eingetauscht.insert(q);
