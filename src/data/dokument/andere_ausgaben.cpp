@@ -7,6 +7,7 @@
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/stumme_kommentare.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/formular/feld_anordnung.h"
 #include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdf_roh/dokument/pdfa.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
@@ -170,12 +171,6 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::blattMitAnmerkungen(Seitenmasse blatt, std
   co_return (co_await flachUndPruefen(std::move(pdf))).daten;
 }
 
-// Fields lie above the page: what becomes part of it is hidden below them.
-static bool verdeckenWuerde(const FormFeld& f, const Anmerkung& a) {
-  return f.sichtbarkeit != 1 && (f.neu || f.fuellfarbe || !f.wert.empty()) &&
-         f.rechteck.erweitert(-1).schneidet(lageVon(a));  // beside it is not on it
-}
-
 Aufgabe<int> PdfBearbeitung::anmerkungenAbflachen(std::map<int, std::vector<AnmerkungPtr>> auswahl) {
   const SeitenStand vorher = _i->festhalten();
   int anzahl = 0;
@@ -188,7 +183,7 @@ Aufgabe<int> PdfBearbeitung::anmerkungenAbflachen(std::map<int, std::vector<Anme
       });
       std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>> gesperrte;
       std::erase_if(gewaehlt, [&](const AnmerkungPtr& a) {
-        if (std::ranges::none_of(e->felder, [&](const auto& f) { return verdeckenWuerde(*f, *a); })) return false;
+        if (!verdeckt(e->felder, lageVon(*a))) return false;
         gesperrte.emplace_back(a, a->kopie([](auto& k) { k.gesperrt = true; }));
         return true;
       });
