@@ -67,10 +67,9 @@ TEST(Bearbeitung, KopienLiegenAufGedrehtenSeitenWieAufIhrerEigenen) {
 TEST(Bearbeitung, KommentareLoeschenLaesstSchwaerzungen) {
   const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
                                    {"<< /Type /Annot /Subtype /Square /Rect [10 10 50 50] /Contents (fremd) >>"}));
-  b->anmerkungenHinzufuegen(
-      {{0,
-        {eine(AnmerkungsArt::hervorheben), eine(AnmerkungsArt::schwaerzung), eine(AnmerkungsArt::stempel),
-         eine(AnmerkungsArt::link)}}});
+  b->anmerkungenHinzufuegen({{0,
+                              {eine(AnmerkungsArt::hervorheben), eine(AnmerkungsArt::schwaerzung),
+                               eine(AnmerkungsArt::stempel), eine(AnmerkungsArt::link)}}});
   EXPECT_EQ(b->entfernbareKommentare(), 3);  // cleaning takes the same
   EXPECT_EQ(b->kommentareLoeschen(false), 2);
   EXPECT_EQ(b->kommentareLoeschen(true), 1);

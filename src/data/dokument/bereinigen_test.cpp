@@ -71,14 +71,16 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   EXPECT_EQ(seitenTexte(*c), "Sichtbar");
 }
 
-// Comments of all programs, and what the layer itself is called.
+// Comments of all programs, fields, and what the layer itself is called.
 TEST(Bereinigen, HiddenLayersTellNothing) {
-  const auto b =
-      geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [7 0 R 8 0 R]"}},
-                        {"<< /Type /OCG /Name (Einkauf-Wien) >>",
-                         "<< /Type /Annot /Subtype /Text /Rect [9 9 29 29] /Contents (fremd-Wien) /OC 6 0 R >>",
-                         "<< /Type /Annot /Subtype /Text /Rect [9 9 29 29] /Contents (offen) >>"},
-                        "/OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>"));
+  const auto b = geoeffnet(
+      testPdf({{"", "/MediaBox [0 0 612 792] /Annots [7 0 R 8 0 R 9 0 R 10 0 R]"}},
+              {"<< /Type /OCG /Name (Einkauf-Wien) >>",
+               "<< /Type /Annot /Subtype /Text /Rect [9 9 29 29] /Contents (fremd-Wien) /OC 6 0 R >>",
+               "<< /Type /Annot /Subtype /Text /Rect [9 9 29 29] /Contents (offen) >>",
+               "<< /Type /Annot /Subtype /Widget /FT /Tx /T (preis) /V (Feld-Wien) /Rect [50 9 99 29] /OC 6 0 R >>",
+               "<< /Type /Annot /Subtype /Widget /FT /Tx /T (name) /V (Ada) /Rect [50 40 99 60] >>"},
+              "/AcroForm << /Fields [9 0 R 10 0 R] >> /OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>"));
   b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::notiz,
                                             .punkte = {{100, 100}, {120, 80}},
                                             .text = "eigen-Wien",
@@ -88,7 +90,7 @@ TEST(Bereinigen, HiddenLayersTellNothing) {
   EXPECT_EQ(abwarten(b->bereinigen({.verborgenes = true})).verborgenes, 1);
   EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
   EXPECT_EQ(alles().find("Wien"), std::string::npos);
-  EXPECT_NE(alles().find("offen"), std::string::npos);
+  for (const char* bleibt : {"offen", "(Ada)"}) EXPECT_NE(alles().find(bleibt), std::string::npos) << bleibt;
   b->rueckgaengig();
   EXPECT_NE(alles().find("eigen-Wien"), std::string::npos);
 }
