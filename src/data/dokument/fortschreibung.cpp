@@ -207,8 +207,26 @@ void xfaEntfernen(PdfRoh& roh) {
   roh.katalogSetzen("/AcroForm", std::move(form));
 }
 
+// Articles run over pages, and have titles: those of which no part is here belong to other pages.
+void artikelStutzen(PdfRoh& roh) {
+  const std::vector<PdfWert> alle = roh.array(roh.katalog()["/Threads"]).liste();
+  if (alle.empty()) return;
+  std::unordered_set<int> hier;
+  for (const int seite : roh.seitenNummern())
+    for (const PdfWert& teil : roh.array(roh.objekt(seite)["/B"]).liste()) hier.insert(teil.verweis());
+  std::vector<PdfWert> bleibt;
+  std::ranges::copy_if(alle, std::back_inserter(bleibt), [&](const PdfWert& artikel) {
+    std::unordered_set<int> gesehen;
+    int teil = roh.dict(artikel)["/F"].verweis();
+    while (teil != 0 && !hier.contains(teil) && gesehen.insert(teil).second) teil = roh.objekt(teil)["/N"].verweis();
+    return hier.contains(teil);
+  });
+  roh.katalogSetzen("/Threads", bleibt.empty() ? PdfWert() : PdfWert::liste(std::move(bleibt)));
+}
+
 // Pages that wait in the file to be added by scripts, and what other programs note about the whole of it.
 void fremdesTilgen(PdfRoh& roh) {
+  artikelStutzen(roh);
   roh.katalogSetzen("/PieceInfo", {});
   PdfWert namen = roh.katalog()["/Names"];
   if (!roh.dict(namen).hat("/Templates")) return;

@@ -36,7 +36,23 @@ std::string adresse(const PdfWert& uri) {
 
 std::optional<PdfWert> ohne(const PdfWert& w, const GeschwaerzterText& text);  // nothing: it stays as it is
 
+// Headings stand in the list of layers as they are, between the layers.
+std::optional<PdfWert> ebenenOhne(const PdfWert& folge, const GeschwaerzterText& text) {
+  std::optional<PdfWert> aus;
+  for (size_t i = 0; i < folge.size(); ++i) {
+    const PdfWert teil = folge[i];
+    std::optional<PdfWert> neu;
+    if (teil.istListe())
+      neu = ebenenOhne(teil, text);
+    else if (teil.istZeichenkette() && text.stehtIn(teil.text()))
+      neu = PdfWert::text(text.getilgt(teil.text()));
+    if (neu) (aus ? *aus : aus.emplace(folge)).listeAendern()[i] = std::move(*neu);
+  }
+  return aus;
+}
+
 std::optional<PdfWert> eintragOhne(const std::string& schluessel, const PdfWert& wert, const GeschwaerzterText& text) {
+  if (schluessel == "/Order" && wert.istListe()) return ebenenOhne(wert, text);
   if (!wert.istZeichenkette()) return ohne(wert, text);
   if (schluessel == "/URI")
     return text.stehtIn(adresse(wert)) ? std::optional(PdfWert::bytes("about:blank")) : std::nullopt;
