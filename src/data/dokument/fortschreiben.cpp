@@ -210,9 +210,6 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
     if (vorher != quelle.kennungen.end() && da.insert(k).second) s.ersetzt = k;
     s.fremd =
         woher != quellDaten.end() && woher->second.eingetauscht.contains(e->seite->pageNumber() - 1) && !s.ohneTags;
-    if (!s.fremd && woher != quellDaten.end())
-      if (const auto v = woher->second.verlegt.find(e->seite->pageNumber() - 1); v != woher->second.verlegt.end())
-        s.verlegt = v->second;
     s.geschwaerzt = s.ersetzt && !s.fremd && woher != quellDaten.end() &&
                     woher->second.geschwaerzt.contains(e->seite->pageNumber() - 1);
     if (s.ersetzt && !s.fremd)
@@ -432,7 +429,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::neueSeitenSchreiben(SeitenListe neue, Seit
   const std::vector<int64_t>& kennungen = quellDaten.at(quellen.front()).kennungen;
   for (size_t k = 0; k < kennungen.size(); ++k)
     if (const auto hier = teile.nachSeite.find(kennungen[k]); hier != teile.nachSeite.end())
-      for (const Seitenteil& t : hier->second) f->teile[int(k)].emplace_back(t.flaeche, size_t(orte.at(t.kennung)));
+      for (const Seitenteil& t : hier->second) f->teile[int(k)].emplace_back(t, size_t(orte.at(t.kennung)));
   co_return pdf;
 }
 

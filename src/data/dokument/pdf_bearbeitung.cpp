@@ -336,13 +336,29 @@ std::vector<Seitenteil> stuecke(const Teilungen& alle, int64_t kennung, const st
 
 }  // namespace
 
+Verlegung PdfBearbeitung::verlegungVon(const std::shared_ptr<PdfDocument>& quelle, int seite) const {
+  const auto daten = _i->quellDaten.find(quelle);
+  if (daten == _i->quellDaten.end()) return {};
+  const auto v = daten->second.verlegt.find(seite - 1);
+  return v == daten->second.verlegt.end() ? Verlegung() : v->second;
+}
+
 Seitenteile PdfBearbeitung::seitenteile(const SeitenListe& seiten) const {
   Seitenteile aus;
-  if (_i->teilungen.empty()) return aus;
   std::set<int64_t> da;
-  for (const SeitenEintragPtr& e : seiten) da.insert(seitenKennung(*e->seite));
+  std::map<int64_t, Verlegung> verlegt;
+  for (const auto& [kennung, i] : linkOrte(*this, seiten)) {
+    da.insert(kennung);
+    const PdfPage& seite = *seiten[size_t(i)]->seite;
+    const Verlegung v = verlegungVon(seite.document(), seite.pageNumber());
+    if (!(v == Verlegung())) aus.nachSeite[kennung] = {{.kennung = kennung, .verlegung = verlegt[kennung] = v}};
+  }
   for (const auto& [kennung, teilung] : _i->teilungen)
-    if (auto hier = stuecke(_i->teilungen, kennung, da); !hier.empty()) aus.nachSeite[kennung] = std::move(hier);
+    if (auto hier = stuecke(_i->teilungen, kennung, da); !hier.empty()) {
+      for (Seitenteil& t : hier)
+        if (const auto v = verlegt.find(t.kennung); v != verlegt.end()) t.verlegung = v->second;
+      aus.nachSeite[kennung] = std::move(hier);
+    }
   return aus;
 }
 

@@ -51,7 +51,7 @@ std::string beschrieben(PdfBearbeitung& b) {
     aus += text(i) + "/" + std::to_string(int(e.seite->rotation()));
     for (const PdfLink& l : abwarten(e.seite->loadLinks(false)))
       if (const auto ort =
-              orte.find(teile.bei(b.seitenKennung(e.seite->document(), l.dest ? l.dest->pageNumber : 0), {}));
+              orte.find(teile.bei(b.seitenKennung(e.seite->document(), l.dest ? l.dest->pageNumber : 0), {}).kennung);
           ort != orte.end())
         aus += ">" + std::to_string(ort->second);
     for (const FormFeldPtr& f : e.felder) aus += "=" + f->wert;

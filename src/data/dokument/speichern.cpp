@@ -251,6 +251,7 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
     if (neu) {
       a.quellen[nummer->second] = daten->second.datei;
       a.kennungen.nachQuelle[nummer->second] = daten->second.kennungen;
+      a.kennungen.verlegt[nummer->second] = daten->second.verlegt;
     }
     const auto ziel = ziele.find(b.seitenKennung(seite));
     a.herkunft.push_back(SeitenHerkunft{
