@@ -196,7 +196,7 @@ Aufgabe<std::string> zufaellig(std::shared_ptr<PdfBearbeitung> b, Bytes original
       if (was == 14)
         for (const FormFeldPtr& f : b->eintraege()[size_t(i)]->felder)
           if (!f->istAuswahl()) {
-            b->feldEntfernen(i, f);
+            b->felderEntfernen({f});
             break;
           }
       if (was == 15)

@@ -50,7 +50,8 @@ def unsichtbar(alle, pixel):
 
 
 def zeichen(texte):
-    """Hyphens come and go where lines end; joined letters are told in two ways."""
+    """Hyphens come and go where lines end, and dots before page numbers; joined letters are told in two ways."""
+    texte = (re.sub(r'\.{4,}', '', t) for t in texte)
     return collections.Counter(c for t in texte for c in unicodedata.normalize('NFKC', t) if c not in '-\x02\xad\u2010 \n\u00a0')
 
 

@@ -32,8 +32,7 @@ TextKarte::TextKarte(std::shared_ptr<const PdfPageText> t, bool ungelesen) : tex
     KartenZeile z;
     z.von = i;
     const auto* f = text->getFragmentForTextIndex(i);
-    z.hinauf = f && f->direction == PdfTextDirection::hinauf;
-    z.senkrecht = z.hinauf || (f && f->direction == PdfTextDirection::vrtl);
+    z.senkrecht = f && (f->direction == PdfTextDirection::hinauf || f->direction == PdfTextDirection::vrtl);
     bool erste = true;
     for (; i < laenge && !umbruch(text->fullText[i]); ++i) {
       const PdfRechteck& r = text->charRects[i];
@@ -106,8 +105,9 @@ int TextKarte::stelleBei(PdfPunkt p) const {
   int i = zeichenNahe(*z, p);
   const PdfRechteck& r = text->charRects[i];
   const auto* f = text->getFragmentForTextIndex(i);
-  const bool rueckwaerts = f && f->direction == PdfTextDirection::rtl;
-  const bool dahinter = z->senkrecht ? (p.y < r.mitte().y) != z->hinauf : (p.x > r.mitte().x) != rueckwaerts;
+  const PdfTextDirection richtung = f ? f->direction : PdfTextDirection::unknown;
+  const bool dahinter = z->senkrecht ? (p.y < r.mitte().y) != (richtung == PdfTextDirection::hinauf)
+                                     : (p.x > r.mitte().x) != (richtung == PdfTextDirection::rtl);
   if (dahinter) ++i;
   // Never between the two halves of one character.
   const auto& t = text->fullText;

@@ -12,7 +12,7 @@ namespace ostrel {
 struct KartenZeile {
   int von = 0, bis = 0;  // characters, without the line break
   PdfRechteck kasten;
-  bool senkrecht = false, hinauf = false;
+  bool senkrecht = false;
 };
 struct KartenBlock {        // lines below each other: a column, a paragraph
   size_t von = 0, bis = 0;  // lines

@@ -3,6 +3,7 @@
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/seite_pdfium.h"
+#include "engine/seiteneinheit.h"
 #include "engine/textlesung.h"
 
 namespace ostrel {
@@ -26,6 +27,15 @@ PdfPagePtr PdfPage::rotatedBy(PdfPageRotation quarterTurns) const {
 Aufgabe<std::optional<PdfImage>> PdfPageRotated::render(PdfRenderOptions optionen) const {
   if (!optionen.rotationOverride) optionen.rotationOverride = _rotation;
   return basePage->render(std::move(optionen));
+}
+
+double punkteJeEinheit(const PdfPagePtr& seite) {
+  const auto darunter = unwrap<PdfPagePdfium>(seite);
+  return darunter ? darunter->punkteJeEinheit : 1;
+}
+
+void punkteJeEinheitMerken(const PdfPagePtr& seite, double punkte) {
+  if (const auto darunter = unwrap<PdfPagePdfium>(seite)) darunter->punkteJeEinheit = punkte;
 }
 
 std::shared_ptr<PdfDocument> PdfPagePdfium::document() const {

@@ -18,6 +18,7 @@ class PdfPagePdfium final : public PdfPage {
       : mass(mass), _dokument(std::move(dokument)), _pageNumber(pageNumber), _isLoaded(isLoaded) {}
 
   const Mass mass;
+  mutable double punkteJeEinheit = 1;  // see seiteneinheit.h
 
   std::shared_ptr<PdfDocument> document() const override;
   int pageNumber() const override { return _pageNumber; }

@@ -67,6 +67,12 @@ PdfTextDirection richtungVon(PdfPunkt v) {
   return PdfTextDirection::vrtl;
 }
 
+// Hebrew and Arabic words run against their line, however that lies on the page.
+PdfTextDirection gegenlaeufig(PdfTextDirection richtung) {
+  using enum PdfTextDirection;
+  return richtung == unknown ? unknown : std::array{rtl, ltr, hinauf, vrtl}[size_t(richtung)];
+}
+
 // In radians; NaN for a vector without length, which then never counts as a turn.
 double winkel(PdfPunkt u, PdfPunkt v) {
   if (u == v) return 0;
@@ -183,8 +189,9 @@ class Aufbau {
   }
 
   void wort(int von, int bis, PdfTextDirection richtung, const PdfRechteck& zeile) {
-    if (richtung == PdfTextDirection::ltr && std::any_of(_text.begin() + von, _text.begin() + bis, buchstabeVonRechts))
-      richtung = PdfTextDirection::rtl;
+    if ((richtung == PdfTextDirection::ltr || !_drehung.empty()) &&
+        std::any_of(_text.begin() + von, _text.begin() + bis, buchstabeVonRechts))
+      richtung = gegenlaeufig(richtung);
     for (int i = von; i < bis; ++i) {
       PdfRechteck r = _kaesten[i];
       if (richtung == PdfTextDirection::vrtl || richtung == PdfTextDirection::hinauf)
@@ -206,8 +213,7 @@ class Aufbau {
                                       [](const PdfRechteck& r) { return r.breite() > 0 || r.hoehe() > 0; });
     const double hoechstens = sichtbar ? 1.5 : 0.25;  // of the line's height
     PdfRechteck r = zeile;
-    if (!_drehung.empty() && richtung == PdfTextDirection::ltr && nach.mitte().x < vor.links)
-      richtung = PdfTextDirection::rtl;  // between words that read from the right
+    if (!_drehung.empty() && rueckwaerts(vor, nach, richtung)) richtung = gegenlaeufig(richtung);
     if (richtung == PdfTextDirection::rtl) {
       r.rechts = std::max(vor.links, nach.rechts);
       r.links = std::max(nach.rechts, r.rechts - zeile.hoehe() * hoechstens);
@@ -224,6 +230,20 @@ class Aufbau {
     _ziel.charRects.push_back(r);
     _ziel.fullText += u' ';
     stueck(richtung, 1);
+  }
+
+  static bool rueckwaerts(const PdfRechteck& vor, const PdfRechteck& nach, PdfTextDirection richtung) {
+    const PdfPunkt p = nach.mitte();
+    switch (richtung) {
+      case PdfTextDirection::rtl:
+        return p.x > vor.rechts;
+      case PdfTextDirection::vrtl:
+        return p.y > vor.oben;
+      case PdfTextDirection::hinauf:
+        return p.y < vor.unten;
+      default:
+        return p.x < vor.links;
+    }
   }
 
   // A box without width on the edge where the line ends.

@@ -201,6 +201,15 @@ TEST(Seitentext, PunkteGehoerenZuIhremBuchstaben) {
     EXPECT_GT(r.links, 49);
     EXPECT_LT(r.breite(), 20);
   }
+  // A point that begins over the next letter, but is drawn below its own.
+  const std::string resh = ersetzt(ersetzt(karte, "<43> <05C1>", "<43> <05B8>"), "<41> <05E9>", "<69> <05E8>");
+  EXPECT_EQ(gelesen(testPdf({{"BT /F2 20 Tf 62 50 Td (i) Tj -1.5 0 Td (C) Tj -10.5 0 Td (B) Tj ET",
+                              "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 65 /LastChar 105 /Widths "
+                             "[600 600 0 600 " +
+                                 ersetzt(std::string(37, 'x'), "x", "600 ") + "] /ToUnicode 7 0 R >>",
+                             strom(resh)})),
+            u"ר\u05B8ל");
 }
 
 // Each word by itself, its letters in the order in which they are read: GTK prints so.
@@ -282,6 +291,49 @@ TEST(Seitentext, BuchstabenMitErsatztextStehenWoManSieSieht) {
       EXPECT_NEAR(ohne.charRects[a + i].unten, mit.charRects[b + i].unten, 3) << zeigen << i;
     }
   }
+}
+
+// The mark says more or less than there are glyphs: the word still lies where its glyphs are.
+TEST(Seitentext, ErsatztextVonAndererLaenge) {
+  const std::pair<std::string, std::string> faelle[] = {
+      {"(Herr L) Tj (/) Tj (ukasz wohnt bei Quast in Ulm) Tj",
+       "FEFF"
+       "0048006500720072002001410075006B00610073007A002000"
+       "77006F0068006E0074002000620065006900200051007500610073007400200069006E00200055006C006D"},           // Łukasz
+      {"(Dr. Quast, Ulm) Tj", "FEFF0044006F006B0074006F0072002000510075006100730074002C00200055006C006D"},  // Doktor
+      {"[(il) -400 (Quast) -400 (Ulm)] TJ", "FEFF0069006C00200051007500610073007400200055006C006D"},  // gaps for blanks
+  };
+  for (const auto& [zeigen, gesagt] : faelle) {
+    const auto lesen = [&](const std::string& davor, const std::string& danach) {
+      const auto dokument =
+          abwarten(PdfDocument::openData(testPdf({{davor + "BT /F1 12 Tf 50 100 Td " + zeigen + " ET" + danach}})));
+      return *abwarten(dokument->pages()[0]->loadText());
+    };
+    const auto ohne = lesen("", ""), mit = lesen("/Span << /ActualText <" + gesagt + "> >> BDC ", " EMC");
+    const size_t a = ohne.fullText.find(u"Quast"), b = mit.fullText.find(u"Quast");
+    ASSERT_TRUE(a != ohne.fullText.npos && b != mit.fullText.npos) << zeigen << zuUtf8(mit.fullText);
+    for (size_t i = 0; i < 5; ++i) {
+      EXPECT_NEAR(ohne.charRects[a + i].links, mit.charRects[b + i].links, 1.5) << zeigen << i;
+      EXPECT_NEAR(ohne.charRects[a + i].rechts, mit.charRects[b + i].rechts, 1.5) << zeigen << i;
+    }
+  }
+  // A font that says nothing: "Hoffmann Quast" in 13 glyphs. Whatever they are, the word is covered wholly.
+  const auto dokument = abwarten(PdfDocument::openData(testPdf(
+      {{"/Span << /ActualText (Hoffmann Quast) >> BDC BT /F2 10 Tf 50 50 Td "
+        "<0001000200030004000500060007000800090001000200030004> Tj ET EMC",
+        "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+      {"<< /Type /Font /Subtype /Type0 /BaseFont /Eigene /Encoding /Identity-H /DescendantFonts [7 0 R] >>",
+       "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Eigene /DW 600 /FontDescriptor 8 0 R /CIDSystemInfo << "
+       "/Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>",
+       "<< /Type /FontDescriptor /FontName /Eigene /Flags 4 >>"})));
+  const auto roh = *abwarten(dokument->pages()[0]->loadText());
+  const size_t ort = roh.fullText.find(u"Quast");
+  ASSERT_NE(ort, roh.fullText.npos) << zuUtf8(roh.fullText);
+  PdfRechteck kasten = roh.charRects[ort];
+  for (size_t i = 1; i < 5; ++i) kasten = kasten.vereint(roh.charRects[ort + i]);
+  EXPECT_LE(kasten.links, 50 + 8 * 6 + 0.1);
+  EXPECT_GE(kasten.rechts, 50 + 13 * 6 - 0.1);
+  EXPECT_GT(kasten.links, 50 + 6 * 6 - 0.1);
 }
 
 TEST(Seitentext, BeideHaelftenEinesZeichensHabenSeinenKasten) {

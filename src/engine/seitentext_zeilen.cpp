@@ -363,7 +363,10 @@ void zeichenVerbinden(std::vector<Buchstabe>& b) {
   };
   for (size_t i = 0; i < b.size(); ++i) {
     if (b[i].text.empty() || !haengt(b[i].text[0])) continue;
-    const double x = skalar(b[i].ursprung, b[i].richtung) + b[i].weite / 2;
+    const double anfang = skalar(b[i].ursprung, b[i].richtung);
+    // Fonts place points by their ink; where that is unknown, by their beginning.
+    const bool gezeichnet = !b[i].tinte.leer() && b[i].tinte.breite() < b[i].groesse;
+    const double x = gezeichnet ? skalar(b[i].tinte.mitte(), b[i].richtung) : anfang + b[i].weite / 2;
     std::optional<size_t> bester;
     double naechster = 1e9;
     for (size_t k = i > 3 ? i - 3 : 0; k < std::min(b.size(), i + 4); ++k) {
@@ -371,7 +374,7 @@ void zeichenVerbinden(std::vector<Buchstabe>& b) {
       if (std::fabs(skalar(b[k].ursprung - b[i].ursprung, nachLinks(b[i].richtung))) > b[i].groesse) continue;
       const double von = skalar(b[k].ursprung, b[i].richtung), nah = 0.01 * b[i].groesse;
       // In lines from the right, points without a width come before their letter, at its beginning.
-      const bool davor = k > i && b[i].weite < nah && std::fabs(von - x) < nah && buchstabeVonRechts(b[k].text[0]);
+      const bool davor = k > i && b[i].weite < nah && std::fabs(von - anfang) < nah && buchstabeVonRechts(b[k].text[0]);
       const double weit = davor ? -1 : std::max({0.0, von - x, x - von - b[k].weite}) + (k < i ? 0 : nah);
       if (weit < naechster) naechster = weit, bester = k;
     }

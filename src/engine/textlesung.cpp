@@ -3,13 +3,16 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <span>
 #include <unordered_map>
+#include <utility>
 
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdf_roh/inhalt/inhalt_strom.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "engine/dokument.h"
+#include "engine/ersatztext.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/standardbreiten.h"
 #include "grund/leserichtung.h"
@@ -93,6 +96,7 @@ class Seitengang {
   }
 
   std::vector<Buchstabe> fertig() {
+    ersatzFertig();
     for (const Offen& o : _offen) {
       Codetexte& f = _schriften[o.schrift];
       auto ort = f.gelernt.find(o.code);
@@ -164,9 +168,9 @@ class Seitengang {
     muster.objekt = p;
     muster.richtung = PdfPunkt{m.a, m.b} * (vorzeichen / laenge);
     muster.groesse = std::fabs(o.grad) * std::hypot(m.c, m.d);
-    if (const int marke = ersetzung(strom, o); marke >= 0)
-      ersetzt(o, m, hier, muster, {&strom, marke});
-    else if (!o.schrift->codesSicher || !o.schrift->breitenSicher)
+    if (const int marke = ersetzung(strom, o); marke >= 0) return ersetzt(o, m, hier, muster, {&strom, marke}), true;
+    ersatzFertig();
+    if (!o.schrift->codesSicher || !o.schrift->breitenSicher)
       woertlich(hier, muster);
     else
       glyphen(o, m, laenge, hier, muster);
@@ -184,70 +188,38 @@ class Seitengang {
     return -1;
   }
 
-  // PDFium tells the whole text with the first object of a mark. Its letters share the room of all of them, unless each
-  // has a glyph of its own: then it stands there.
+  // PDFium tells the whole text with the first object of a mark.
   void ersetzt(const Malobjekt& o, const PdfMatrix& m, std::span<const Gelesenes> hier, const Buchstabe& muster,
                std::pair<const Inhaltsstrom*, int> marke) {
-    if (o.glyphen.empty()) return;
-    if (!hier.empty())
-      _jeGlyphe = glyphenUnter(o, marke, hier.size()) == hier.size() ? hier : std::span<const Gelesenes>();
-    if (std::ranges::any_of(_jeGlyphe, buchstabeVonRechts, &Gelesenes::zeichen)) _jeGlyphe = {};
-    if (!hier.empty()) _marke = marke;
-    if (marke == _marke && _jeGlyphe.size() >= o.glyphen.size()) return jeGlyphe(o, m, muster);
-    double von = o.glyphen.front().x, bis = von;
-    for (const Glyphe& g : o.glyphen) {
-      von = std::min({von, g.x, g.x + g.breite});
-      bis = std::max({bis, g.x, g.x + g.breite});
+    if (!hier.empty() || marke != _marke) {
+      ersatzFertig();
+      _marke = marke;
+      for (const Gelesenes& g : hier) _gesagt += einZeichen(g.zeichen);
     }
-    if (o.grad < 0) std::swap(von, bis);
-    const PdfPunkt anfang = m.punkt(von, 0), ende = m.punkt(bis, 0);
-    if (hier.empty()) {
-      if (marke != _marke || _aus.empty()) return;
-      Buchstabe& davor = _aus.back();
-      const PdfPunkt weg = ende - davor.ursprung;
-      if (std::fabs(skalar(weg, nachLinks(davor.richtung))) < 0.1 * davor.groesse)
-        davor.weite = std::max(davor.weite, skalar(weg, davor.richtung));
-      return;
-    }
-    PdfRechteck tinte = hier.front().tinte;
-    for (const Gelesenes& g : hier) tinte = tinte.vereint(g.tinte);
-    const bool rechts = std::ranges::any_of(hier, buchstabeVonRechts, &Gelesenes::zeichen);
-    const PdfPunkt schritt = (ende - anfang) * (1.0 / double(hier.size()));
-    for (size_t i = 0; i < hier.size(); ++i) {
-      Buchstabe b = muster;
-      b.text = einZeichen(hier[i].zeichen);
-      b.ursprung = anfang + schritt * double(rechts ? hier.size() - 1 - i : i);
-      b.weite = ::ostrel::laenge(schritt);
-      const PdfRechteck hierher = PdfRechteck::ausPunkten(b.ursprung, b.ursprung + schritt);
-      b.tinte = std::fabs(schritt.x) > std::fabs(schritt.y)
-                    ? PdfRechteck{hierher.links, tinte.unten, hierher.rechts, tinte.oben}
-                    : PdfRechteck{tinte.links, hierher.unten, tinte.rechts, hierher.oben};
-      _aus.push_back(std::move(b));
-    }
-  }
-
-  // Of the object and those behind it that share its mark; it stops counting above `hoechstens`.
-  static size_t glyphenUnter(const Malobjekt& o, std::pair<const Inhaltsstrom*, int> marke, size_t hoechstens) {
-    const std::vector<Malobjekt>& alle = marke.first->objekte;
-    size_t aus = 0;
-    for (const Malobjekt& k : std::span(alle).subspan(size_t(&o - alle.data()))) {
-      if (aus > hoechstens || std::ranges::find(k.textmarken, marke.second) == k.textmarken.end()) break;
-      aus += k.glyphen.size();
-    }
-    return aus;
-  }
-
-  void jeGlyphe(const Malobjekt& o, const PdfMatrix& m, const Buchstabe& muster) {
+    Codetexte& f = schrift(o.schrift);
     for (const Glyphe& g : o.glyphen) {
       Buchstabe b = muster;
-      b.text = einZeichen(_jeGlyphe.front().zeichen);
-      _jeGlyphe = _jeGlyphe.subspan(1);
+      b.text = vonDerSchrift(*o.schrift, f, g.code);
       b.ursprung = m.punkt(g.x, 0);
       const PdfPunkt ende = m.punkt(g.x + g.breite, 0), hoch = nachLinks(b.richtung) * b.groesse;
       b.weite = ::ostrel::laenge(ende - b.ursprung);
       b.tinte = PdfRechteck::ausPunkten(b.ursprung - hoch * 0.2, ende + hoch * 0.72);
-      _aus.push_back(std::move(b));
+      _ersetzte.push_back(std::move(b));
     }
+  }
+
+  void ersatzFertig() {
+    std::ranges::move(ersatztextVerteilen(_gesagt, std::exchange(_ersetzte, {})), std::back_inserter(_aus));
+    _gesagt.clear();
+    _marke = {};
+  }
+
+  // What a code says of itself; nothing when that is not known.
+  std::u16string vonDerSchrift(const InhaltSchrift& s, Codetexte& f, const std::string& code) const {
+    if (const auto besser = f.besser.find(code); besser != f.besser.end()) return besser->second;
+    if (!f.karteGelesen) karteLesen(s, f);
+    if (const auto t = f.gelernt.find(code); t != f.gelernt.end()) return t->second;
+    return !s.cid && code.size() == 1 && code[0] >= ' ' ? std::u16string(1, char16_t(code[0])) : std::u16string();
   }
 
   // As PDFium reads it.
@@ -322,7 +294,11 @@ class Seitengang {
     const InhaltSchrift& s = *schrift;
     const auto [ort, neu] = _schriften.try_emplace(&s);
     ort->second.schrift = schrift;
-    if (neu && !s.cid && !_roh.aufloesen(s.dict["/ToUnicode"]).istStrom()) einfacheVerbessern(s, ort->second);
+    if (!neu || _roh.aufloesen(s.dict["/ToUnicode"]).istStrom()) return ort->second;
+    if (!s.cid)
+      einfacheVerbessern(s, ort->second);
+    else if (s.identisch)  // some drawing programs write Cyrillic in UTF-8, which PDFium takes for Korean
+      for (char32_t c = 0x400; c < 0x480; ++c) ort->second.besser[zeichenUtf8(c)] = char16_t(c);
     return ort->second;
   }
 
@@ -344,6 +320,8 @@ class Seitengang {
       const std::string code(1, char(hier++));
       if (std::u16string text = ligatur(w.name()); !text.empty())
         f.besser[code] = std::move(text);
+      else if (w.name().size() == 2)
+        f.besser[code] = char16_t(w.name()[1]);
       else
         f.besser.erase(code);
     }
@@ -363,8 +341,9 @@ class Seitengang {
   std::vector<Buchstabe> _aus{};
   std::vector<Offen> _offen{};
   std::unordered_map<const InhaltSchrift*, std::vector<size_t>> _gezeichnet{};  // letters of Type 3 fonts
-  std::pair<const Inhaltsstrom*, int> _marke{};  // the last one that had a text of its own
-  std::span<const Gelesenes> _jeGlyphe{};        // what its next glyphs say
+  std::pair<const Inhaltsstrom*, int> _marke{};  // the open one that has a text of its own …
+  std::u16string _gesagt{};                      // … which is this
+  std::vector<Buchstabe> _ersetzte{};            // … in place of these
 };
 
 }  // namespace

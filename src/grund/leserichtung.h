@@ -16,9 +16,15 @@ inline bool buchstabeVonLinks(char32_t c) {
          (c >= 0xFE00 && c < 0xFE70) || c >= 0xFEFF;
 }
 
-// Most letters are Hebrew, Arabic …
+// Most words are Hebrew, Arabic …: they have fewer letters than the names among them.
 inline bool linkslaeufig(std::u32string_view text) {
-  return std::ranges::count_if(text, buchstabeVonRechts) > std::ranges::count_if(text, buchstabeVonLinks);
+  int vonRechts = 0, vonLinks = 0;
+  for (bool rechts = false, links = false; const char32_t c : text) {
+    if (c == ' ' || c == '\n') rechts = links = false;
+    if (!rechts && buchstabeVonRechts(c)) ++vonRechts, rechts = true;
+    if (!links && buchstabeVonLinks(c)) ++vonLinks, links = true;
+  }
+  return vonRechts > vonLinks;
 }
 
 }  // namespace ostrel

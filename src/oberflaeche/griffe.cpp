@@ -91,10 +91,10 @@ void TextKern::beginnen(std::string neu) {
 }
 
 void TextKern::zeigen(Stand s) {
-  text = std::move(s.text);
+  const std::string vorher = std::exchange(text, std::move(s.text));
   von = s.von, bis = s.bis;
   if (ziel) {
-    ziel->textZeigen(text);
+    ziel->textZeigen(vorher);
     ziel->auswahlZeigen(s.von, s.bis);
   }
   melden();
@@ -121,11 +121,12 @@ void TextSteuerung::setzen(std::string text) const { _kern->setzen(std::move(tex
 void TextSteuerung::beginnen(std::string text) const { _kern->beginnen(std::move(text)); }
 void TextSteuerung::einfuegen(const std::string& text) const {
   const auto [von, bis] = auswahl();
-  std::string neu = _kern->text;
+  const std::string vorher = _kern->text;
+  std::string neu = vorher;
   neu.replace(von, bis - von, text);
   _kern->vomFeld(std::move(neu), von + text.size(), von + text.size());
   if (!_kern->ziel) return;
-  _kern->ziel->textZeigen(_kern->text);
+  _kern->ziel->textZeigen(vorher);
   _kern->ziel->auswahlZeigen(_kern->von, _kern->bis);
 }
 std::pair<size_t, size_t> TextSteuerung::auswahl() const {

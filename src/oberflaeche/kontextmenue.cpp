@@ -49,7 +49,8 @@ class TextKontextMenue : public ZustandMit<Eingaben> {
   Anker _vornOrt;
 
   void start() override {
-    if (Tastatur::instanz().gedrueckt(taste::menue)) weiter(1);
+    const Tastatur& tasten = Tastatur::instanz();
+    if (tasten.gedrueckt(taste::menue) || tasten.gedrueckt(taste::f1 + 9)) weiter(1);
   }
 
   struct Reihe {

@@ -479,8 +479,8 @@ class MenueZustand : public ZustandMit<MenueEingaben> {
   void start() override {
     const auto& z = ein().zeilen;
     const Tastatur& tasten = Tastatur::instanz();
-    const bool perTaste =
-        tasten.gedrueckt(taste::enter) || tasten.gedrueckt(taste::leer) || tasten.gedrueckt(taste::menue);
+    constexpr unsigned oeffnet[] = {taste::enter, taste::leer, taste::menue, taste::f1 + 9};
+    const bool perTaste = std::ranges::any_of(oeffnet, [&](unsigned wert) { return tasten.gedrueckt(wert); });
     const auto erste = perTaste ? std::ranges::find_if(z, waehlbar) : z.end();  // it is where the keys begin
     _tafeln.push_back({erste == z.end() ? -1 : int(erste - z.begin()), ein().ort, {}});
   }

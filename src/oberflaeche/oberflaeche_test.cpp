@@ -798,6 +798,28 @@ TEST(Liste, BautNurSichtbaresUndHaeltFokusUndStelle) {
   EXPECT_TRUE(t.da("=Zeile 9999"));
 }
 
+TEST(Liste, IstEinHaltDerTabTaste) {
+  const auto knopf = [](std::string name) { return Knopf({.text = name, .bei = [] {}}).als(name); };
+  auto b = buehne([&] {
+    const auto zeile = [&](int i) {
+      const std::string nr = std::to_string(i);
+      return Zeile({Knopf({.text = nr, .bei = [] {}, .gewaehlt = i == 3}).als("zeile_" + nr), knopf("mehr_" + nr)});
+    };
+    return Spalte({knopf("davor"), Liste({.anzahl = 1000, .bauer = zeile}).hoch(), knopf("danach")});
+  });
+  Treiber t(zeigen(b), 400, 500);
+  const std::pair<const char*, const char*> schritte[] = {
+      {"Tab", "zeile_3"}, {"Unten", "zeile_4"},        {"Oben", "zeile_3"},
+      {"Tab", "mehr_3"},  {"Unten", "zeile_4"},        {"Tab", "mehr_4"},
+      {"Tab", "danach"},  {"Umschalt+Tab", "zeile_3"}, {"Umschalt+Tab", "davor"}};
+  for (const auto& [taste, ziel] : schritte) {
+    t.taste(taste);
+    EXPECT_TRUE(t.fokus(ziel)) << taste << " → " << ziel;
+  }
+  t.taste("Tab");
+  for (int i = 0; i < 60; ++i) t.taste("Unten");
+  EXPECT_TRUE(t.fokus("zeile_63"));
+}
 TEST(Liste, ZeilenBehaltenIhrenZustand) {
   std::vector<std::string> namen;
   for (int i = 0; i < 2000; ++i) namen.push_back("z" + std::to_string(i));

@@ -162,7 +162,7 @@ bool steuerungTaste(const Taste& t) {
   if (!ihre || !gtk_window_get_focus_visible(GTK_WINDOW(gtkFenster()))) return false;
   bool ja = false;
   geschuetzt([&] { ja = e->taste(t); });
-  return ja;
+  return ja || ((t.wert == taste::oben || t.wert == taste::unten) && fokusZeile(t.wert == taste::unten));
 }
 
 // The text field that has the focus gets the key as GTK has it.
@@ -223,6 +223,8 @@ bool tasteEreignis(GdkEventKey* e) {
   } else {
     unten.erase(t.code);
   }
+
+  if (t.unten && t.wert == taste::tab) gtk_window_set_focus_visible(GTK_WINDOW(gtkFenster()), TRUE);
 
   if (steuerungTaste(t)) return true;
   const auto kopie = anmeldungen;

@@ -45,6 +45,7 @@ struct Anwendung : testing::Test {
     e.zuletzt.clear();
     e.tabTitel = "datei";
     e.sprache = "de";
+    *e.stiftmodus = {};
     a.geschlossenePfade.clear();
     OstrelApp::vorbereiten();
     Sprache::einstellen("de");

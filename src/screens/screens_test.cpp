@@ -194,6 +194,10 @@ TEST_F(Anwendung, ClosingAsksOnceAboutWhatIsUnsaved) {
   EXPECT_EQ(namen(), "a.pdf b.pdf c.pdf ");
   t->tippe("tab_" + std::to_string(a.dokumente[0]->id), 2);
   EXPECT_TRUE(t->da("=a.pdf wurde geändert und noch nicht gespeichert."));
+  t->taste("Tab");
+  t->taste("Enter");
+  EXPECT_EQ(namen(), "a.pdf b.pdf c.pdf ") << "the first step of the keys away from saving loses nothing";
+  t->tippe("tab_" + std::to_string(a.dokumente[0]->id), 2);
   t->tippe("verwerfen");
   EXPECT_EQ(namen(), "b.pdf c.pdf ");
   t->taste("Strg+Umschalt+T");

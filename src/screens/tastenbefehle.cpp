@@ -107,6 +107,8 @@ bool ohneStrg(const Taste& t, const EditorAktionen& a) {
       return entscheidet(a.schieben, 0.0, -s);
     case taste::f2:
       return entscheidet(a.befehlen, "seite_umbenennen");
+    case taste::f1 + 9:
+      return !t.umschalt() && entscheidet(a.befehlen, "hauptmenue");
     case taste::entf:
       return entscheidet(a.geste, Geste::loeschen);
     case taste::enter:

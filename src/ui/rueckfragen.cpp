@@ -91,11 +91,11 @@ Aufgabe<UngespeichertWahl> ungespeichertFragen(UngespeichertArt art) {
          .inhalt = Spalte({Text(art.text, {.umbruch = true}),
                            art.darunter.empty() ? Knoten() : Text(art.darunter, {.umbruch = true, .maxZeilen = 12})},
                           8),
-         .knoepfe = {Knopf({.bei = [aus] { aus(verwerfen); },
+         .knoepfe = {abbrechenKnopf(aus),  // first: where the Tab key goes from "Speichern", nothing may be lost
+                     Knopf({.bei = [aus] { aus(verwerfen); },
                             .inhalt = {Text(art.verwerfenText.empty() ? tr("Nicht speichern") : art.verwerfenText)
                                            .klasse("fehler")}})
                          .als(art.verwerfenSchluessel),
-                     abbrechenKnopf(aus),
                      Knopf({.text = tr("Speichern"), .bei = [aus] { aus(speichern); }, .stil = KnopfStil::gefuellt})
                          .als("ungespeichert_speichern")}});
   });

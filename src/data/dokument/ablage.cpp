@@ -1,5 +1,7 @@
 #include "data/dokument/ablage.h"
 
+#include <map>
+
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
@@ -14,9 +16,8 @@ struct Inhalt {
   std::vector<AnmerkungPtr> anmerkungen;
   Herkunftsseite herkunft;
   std::weak_ptr<PdfBearbeitung> quelle;
-  int64_t kennung = 0, blatt = 0;  // of the page, as long as none took its place
-  int stufe = 0;                   // of the next paste there
-  bool umzug = false;              // cut and not yet pasted: it is still the same annotation
+  std::map<std::pair<int64_t, int64_t>, int> stufen;  // of the next paste on each page, by its number and its sheet's
+  bool umzug = false;                                 // cut and not yet pasted: it is still the same annotation
 } inhalt;
 
 }  // namespace
@@ -37,7 +38,7 @@ std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const H
     for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);
   }
   for (size_t i = 0; i < aus.size(); ++i) {
-    aus[i] = umgemessen(*was[i], aus[i], von.messbereiche, dort.messbereiche);
+    aus[i] = mitWertAufSeite(umgemessen(*was[i], aus[i], von.messbereiche, dort.messbereiche), dort.sicht);
     if (AnmerkungPtr stempel = mitSeite(*aus[i], seite + 1)) aus[i] = std::move(stempel);
   }
   return aus;
@@ -48,7 +49,8 @@ bool AnmerkungsAblage::leer() { return inhalt.anmerkungen.empty(); }
 void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, const Dokument& quelle, int seite,
                               bool ausgeschnitten) {
   const SeitenEintrag& e = *quelle->eintraege().at(size_t(seite));
-  inhalt = {anmerkungen, herkunftVon(*quelle, seite), quelle, e.kennung, e.blatt, ausgeschnitten ? 0 : 1, ausgeschnitten};
+  inhalt = {anmerkungen, herkunftVon(*quelle, seite), quelle, {}, ausgeschnitten};
+  if (!ausgeschnitten) inhalt.stufen[{e.kennung, e.blatt}] = 1;  // the original lies there
 }
 
 std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite, std::optional<PdfPunkt> ecke) {
@@ -58,10 +60,11 @@ std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seit
   if (!std::exchange(inhalt.umzug, false))
     for (AnmerkungPtr& a : aus)
       a = hier ? ohneAntworten(a) : a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
+  if (ecke) return aus;
   const SeitenEintrag& e = *ziel->eintraege().at(size_t(seite));
-  if (ecke || !hier || inhalt.kennung != e.kennung || inhalt.blatt != e.blatt) return aus;
+  const double stufe = STUFE * inhalt.stufen[{e.kennung, e.blatt}]++;
+  if (stufe == 0) return aus;
   const SeitenSicht sicht = herkunftVon(*ziel, seite).sicht;
-  const double stufe = STUFE * inhalt.stufe++;
   const PdfPunkt schritt = sicht.versatz(stufe, stufe);
   const PdfPunkt weg = schritt + sicht.wegAufSeite(platzVon(aus).verschoben(schritt.x, schritt.y));
   for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);

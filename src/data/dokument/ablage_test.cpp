@@ -78,5 +78,17 @@ TEST(GleicherPlatz, AusgeschnittenesBehaeltSeineAntworten) {
   EXPECT_TRUE(AnmerkungsAblage::holen(b, 1).at(0)->antworten.empty()) << "the second one is a copy";
 }
 
+TEST(GleicherPlatz, NichtsLiegtUngesehenAufDemZuletztEingefuegten) {
+  const auto b = gemischt();
+  const AnmerkungPtr a = neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {{100, 500}, {200, 400}}});
+  AnmerkungsAblage::setzen({a}, b, 0, false);
+  for (const int seite : {0, 2}) {
+    const PdfPunkt eins = AnmerkungsAblage::holen(b, seite)[0]->rahmen().mitte();
+    const PdfPunkt zwei = AnmerkungsAblage::holen(b, seite)[0]->rahmen().mitte();
+    EXPECT_NEAR(zwei.x - eins.x, 12, 0.01) << seite;
+    EXPECT_NEAR(zwei.y - eins.y, -12, 0.01) << seite;
+  }
+}
+
 }  // namespace
 }  // namespace ostrel

@@ -7,6 +7,7 @@
 #include "data/dokument/stumme_kommentare.h"
 #include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdf_roh/dokument/pdfa.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/gezeigtes.h"
 #include "data/seiteninhalt/farben/druckfarben.h"
 #include "data/seiteninhalt/seiten/flach.h"
@@ -112,6 +113,13 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA(Sichtwahl wahl) {
         tr("Keine Systemschrift zum Einbetten gefunden, eigene Texte nutzen Helvetica (nicht eingebettet)."));
   if (std::string stumme = stummeKommentare(*this, wahl, {}); !stumme.empty())
     aus.hinweise.push_back(std::move(stumme));
+  if (const auto& datei = _i->quellen.empty() ? nullptr : _i->quellDaten.at(_i->quellen.front()).datei;
+      datei && !_i->signaturenEntfernen)
+    if (const std::vector<std::string> namen = signaturNamen(*datei); !namen.empty())
+      aus.hinweise.push_back(
+          tr("Diese Kopie ist nicht mehr digital signiert von: {0}. Für ein signiertes PDF/A erst "
+             "umwandeln, dann signieren.",
+             {verbunden(namen, ", ")}));
   const Metadaten angaben = metadaten;
   const auto liste = std::make_shared<const SeitenListe>(sichtbare(eintraege(), wahl));
   std::set<std::string> dateien;  // those of pages and comments, too

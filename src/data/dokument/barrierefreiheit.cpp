@@ -1,9 +1,13 @@
 #include "data/dokument/barrierefreiheit.h"
 
+#include <unicode/uloc.h>
+
 #include <algorithm>
+#include <array>
 #include <set>
 
 #include "data/pdf_roh/uebernahme/tag_ordnung.h"
+#include "grund/muster.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 
@@ -149,6 +153,26 @@ std::vector<PruefBefund> barrierefreiheitPruefen(const PdfObjekte& datei, const 
                               : tr("Alle {0} Felder beschrieben", {std::to_string(felder)}),
                          ohne > 0));
   return aus;
+}
+
+std::optional<std::string> sprachkennung(const std::string& eingabe) {
+  static const Muster kennung("^[A-Za-z]{2,3}([-_][A-Za-z0-9]{2,8})*$");
+  const std::string text = getrimmt(eingabe);
+  const auto name = [](const char* sprache, const char* in) {
+    std::array<char16_t, 100> puffer{};
+    UErrorCode fehler = U_ZERO_ERROR;
+    const int32_t n = uloc_getDisplayLanguage(sprache, in, puffer.data(), int32_t(puffer.size()), &fehler);
+    return U_SUCCESS(fehler) ? klein(zuUtf8(std::u16string_view(puffer.data(), size_t(n)))) : std::string();
+  };
+  const std::string gesucht = klein(text), aktiv = Sprache::aktiv();
+  for (const char* const* s = uloc_getISOLanguages(); *s; ++s)
+    for (const char* in : {aktiv.c_str(), *s, "en"})
+      if (name(*s, in) == gesucht) return *s;
+  if (kennung.teile(text).empty()) return {};
+  std::array<char, ULOC_FULLNAME_CAPACITY> puffer{};
+  UErrorCode fehler = U_ZERO_ERROR;
+  uloc_toLanguageTag(text.c_str(), puffer.data(), int32_t(puffer.size()), true, &fehler);
+  return U_SUCCESS(fehler) ? std::optional<std::string>(puffer.data()) : std::nullopt;
 }
 
 std::string spracheVorschlag() {

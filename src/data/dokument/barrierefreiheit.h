@@ -1,6 +1,7 @@
 // Whether people who have a document read to them can use it: what its file says about structure, language, title,
 // fonts and form fields.
 #pragma once
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -24,5 +25,8 @@ std::vector<PruefBefund> barrierefreiheitPruefen(const PdfObjekte& datei, const 
                                                  const std::string& titel);
 
 std::string spracheVorschlag();  // "de-DE": the language of the program
+// What a file may call its language: "en_gb" is "en-GB", and so is what people write, such as "Englisch" ("en"). Nothing
+// for what screen readers would not know.
+std::optional<std::string> sprachkennung(const std::string& eingabe);
 
 }  // namespace ostrel

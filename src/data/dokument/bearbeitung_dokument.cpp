@@ -13,6 +13,7 @@
 #include "data/modell/lesezeichen/lesezeichen_baum.h"
 #include "data/pdf_roh/datei/pdf_wert.h"
 #include "data/pdf_roh/dokument/geschwaerztes_tilgen.h"
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
 #include "data/pdf_roh/uebernahme/seitenteile.h"
@@ -277,6 +278,8 @@ bool PdfBearbeitung::ebeneSichtbar(const std::string& ebene) const {
 void PdfBearbeitung::ebeneSetzen(const std::string& ebene, bool sichtbar) {
   const auto ort = std::ranges::find(_i->ebenen, ebene, &Ebene::name);
   if (ort == _i->ebenen.end() || ort->sichtbar == sichtbar) return;
+  if (sichtbar && ort->wahl != 0)
+    for (Ebene& andere : _i->ebenen) andere.sichtbar = andere.sichtbar && andere.wahl != ort->wahl;
   ort->sichtbar = sichtbar;
   ++_i->staende.ebenen;
 }
@@ -348,6 +351,9 @@ int anhaengeAuf(const SeitenListe& seiten) {
   return int(aus);
 }
 
+// Links lead through the document and tell nothing: without them a list of contents is dead.
+bool istEntfernbar(const AnmerkungPtr& a) { return istKommentar(a->art) && a->art != AnmerkungsArt::link; }
+
 template <class Eigene, class Fremde>
 int kommentareOhne(SeitenListe& seiten, Eigene weg, Fremde fremdeWeg) {
   int aus = 0;
@@ -400,6 +406,14 @@ int felderOhne(SeitenListe& seiten, const GeschwaerzterText& text, const Bereini
 
 }  // namespace
 
+int PdfBearbeitung::entfernbareKommentare() const {
+  std::ptrdiff_t anzahl = 0;
+  for (const SeitenEintragPtr& e : eintraege())
+    anzahl += std::ranges::count_if(e->anmerkungen, istEntfernbar) +
+              std::ranges::count_if(e->fremde, [](const auto& f) { return !f->entfernt; });
+  return int(anzahl);
+}
+
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::string> geschwaerzt) {
   const auto text = std::make_shared<const GeschwaerzterText>(geschwaerzt);
   int geschwaerztes = 0;
@@ -418,6 +432,8 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
   if (_i->ohneAktionsSkripte) spuren.skripte = 0;
   if (_i->ohneZuordnungen) spuren.dateien = 0;
   const std::vector<Lesezeichen> liste = co_await lesezeichen();
+  SeitenWahl verborgenes = co_await _i->mitVerborgenem();
+  _i->ohneVersteckteKommentare(verborgenes);
   co_return BereinigungErgebnis{
       .anhaenge = spuren.dateien + int(std::ranges::count_if(_i->anhaenge, [](const auto& a) { return !a->seite; })) +
                   anhaengeAuf(eintraege()),
@@ -425,7 +441,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
       .lesezeichen = int(liste.size()),
       .metadaten = metadaten.empty() ? spuren.angaben : int(metadaten.size()),
       .skripte = int(_i->skripte.size()) + spuren.skripte + int(std::ranges::count_if(liste, hatSkript)),
-      .verborgenes = int((co_await _i->mitVerborgenem()).size()),
+      .verborgenes = int(verborgenes.size()),
       .geschwaerztes = geschwaerztes};
 }
 
@@ -445,6 +461,34 @@ Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
   }
   co_await dokument->dispose();
   co_return aus;
+}
+
+SeitenListe PdfBearbeitung::Innen::ohneVersteckteKommentare(SeitenWahl& auf) const {
+  SeitenListe liste = *eintraege;
+  for (int i = 0; i < int(liste.size()); ++i) {
+    SeitenEintragPtr& eintrag = liste[size_t(i)];
+    const auto quelle = quellDaten.find(eintrag->seite->document());
+    const std::shared_ptr<const PdfDatei> datei = quelle == quellDaten.end() ? nullptr : quelle->second.datei;
+    const std::vector<int> nummern = datei ? datei->seitenNummern() : std::vector<int>();
+    const size_t dort = size_t(eintrag->seite->pageNumber() - 1);
+    const PdfWert annots = dort < nummern.size() ? datei->array(datei->objekt(nummern[dort])["/Annots"]) : PdfWert();
+    bool versteckt = false;
+    const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
+      versteckt = std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& a) {
+                    return a->art != AnmerkungsArt::schwaerzung && !b.ebeneSichtbar(a->ebene);
+                  }) > 0;
+      for (FremdeAnmerkungPtr& f : d.fremde) {
+        if (f->entfernt || f->stelle < 0 || size_t(f->stelle) >= annots.size()) continue;
+        if (b.ebeneSichtbar(ebeneVon(*datei, datei->dict(annots[size_t(f->stelle)])["/OC"]))) continue;
+        f = f->kopie({.entfernt = true});
+        versteckt = true;
+      }
+    });
+    if (!versteckt) continue;
+    eintrag = neu;
+    auf.insert(i);
+  }
+  return liste;
 }
 
 Aufgabe<int> PdfBearbeitung::Innen::geschwaerztesTilgen(Bereinigung was, int inNamen) {
@@ -489,7 +533,10 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
   BereinigungErgebnis aus;
   if (was.verborgenes && da.verborgenes) {
     constexpr double weit = 20'000;  // larger than any page
-    const SeitenWahl seiten = co_await _i->mitVerborgenem();
+    SeitenWahl mitKommentaren;
+    SeitenListe liste = _i->ohneVersteckteKommentare(mitKommentaren);
+    if (!mitKommentaren.empty()) _i->setzen(std::move(liste));
+    SeitenWahl seiten = co_await _i->mitVerborgenem();
     SchreibOptionen o{.schwaerzStil = SchwaerzStil{.farbe = 0xFFFFFFFF, .teilung = true}, .ohneVerborgenes = true};
     for (const int i : seiten) {
       const Seitenmasse m = ungedrehteGroesse(*eintraege()[size_t(i)]->seite);
@@ -498,8 +545,12 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
                           {0, -weit, m.breite, 0},
                           {0, m.hoehe, m.breite, m.hoehe + weit}};
     }
+    if (!seiten.empty()) co_await _i->neuSchreiben({seiten.begin(), seiten.end()}, std::move(o));
+    seiten.merge(mitKommentaren);
     aus.verborgenes = int(seiten.size());
-    co_await _i->neuSchreiben({seiten.begin(), seiten.end()}, std::move(o));
+    for (const Ebene& e : _i->ebenen)
+      if (!e.sichtbar) _i->geleerteEbenen.insert(e.name);
+    ++_i->staende.bereinigt;
   }
   if (!was.geschwaerzt.empty()) aus.geschwaerztes = co_await _i->geschwaerztesTilgen(was, da.geschwaerztes);
   if (was.metadaten && da.metadaten) {
@@ -533,8 +584,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
   }
   if (!was.kommentare) co_return aus;
   SeitenListe liste = eintraege();
-  aus.kommentare = kommentareOhne(
-      liste, [](const AnmerkungPtr& a) { return istKommentar(a->art); }, [](const auto&) { return true; });
+  aus.kommentare = kommentareOhne(liste, istEntfernbar, [](const auto&) { return true; });
   if (aus.kommentare) _i->setzen(std::move(liste));
   co_return aus;
 }

@@ -303,15 +303,25 @@ void PdfBearbeitung::feldErsetzen(int seite, const FormFeldPtr& alt, FormFeldPtr
     felderAendern(seite, std::move(*liste));
 }
 
-void PdfBearbeitung::feldEntfernen(int seite, const FormFeldPtr& feld) {
-  auto liste = ohne(eintraege().at(size_t(seite))->felder, feld);
-  if (!liste) return;
+void PdfBearbeitung::felderEntfernen(const std::vector<FormFeldPtr>& felder) {
+  const std::set<FormFeldPtr> weg(felder.begin(), felder.end());
+  const auto geht = [&](const FormFeldPtr& f) { return weg.contains(f); };
+  SeitenListe liste = eintraege();
+  for (SeitenEintragPtr& e : liste)
+    if (std::ranges::any_of(e->felder, geht))
+      e = e->mit([&](SeitenDaten& d) {
+        std::ranges::copy_if(d.felder, std::back_inserter(d.entfernteFelder),
+                             [&](const FormFeldPtr& f) { return geht(f) && !f->neu; });
+        std::erase_if(d.felder, geht);
+      });
+  if (liste == eintraege()) return;
   schrittSofort([&] {
-    _i->seiteAendern(seite, [&](SeitenDaten& d) {
-      d.felder = std::move(*liste);
-      if (!feld->neu) d.entfernteFelder.push_back(feld);
-    });
-    for (const std::string& gruppe : _i->ohneWahl({feld})) feldWerteSetzen({{gruppe, "Off"}});
+    _i->setzen(std::move(liste));
+    FeldWerte werte;
+    for (const std::string& gruppe : _i->ohneWahl(felder)) werte.setzen(gruppe, "Off");
+    if (std::ranges::any_of(felder, [](const FormFeldPtr& f) { return !f->istAuswahl() && !f->wert.empty(); }))
+      werte = neuBerechnen(_i->felder(), std::move(werte), _i->rechenfolge);
+    feldWerteSetzen(werte);
   });
 }
 

@@ -102,6 +102,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   };
   Aufgabe<int> geschwaerztesTilgen(Bereinigung was, int inNamen);
   Aufgabe<SeitenWahl> mitVerborgenem();  // pages that hold texts or pictures which nobody sees
+  // Without comments on hidden layers, of all programs; `auf` gets the pages that had some.
+  SeitenListe ohneVersteckteKommentare(SeitenWahl& auf) const;
   Aufgabe<SeitenEintragPtr> mitGeschriebenenTexten(SeitenEintragPtr seite);  // null: it is gone
   Aufgabe<SeitenZeichen> gezeigteZeichen(SeitenEintragPtr seite);
   void zusaetzeAendern(Textauftrag& auftrag, std::map<int64_t, int64_t>& kennungen) const;
@@ -175,6 +177,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
                                                  Hinweise hinweise);
   Aufgabe<std::shared_ptr<PdfRoh>> vonVorn(std::shared_ptr<Fortschreibung> f, SeitenStand stand, Sicherung s);
   SeitenListe planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s, SeitenListe& neuerInhalt);
+  bool ausMessungen(const SeitenEintrag& e) const;  // its scales are those of the file and of its measurements
   std::vector<AnmerkungPtr> eigenePlanen(Bestand& bestand, Zeichnung& zeichnung, int k, const SeitenEintrag& e,
                                          Zeitpunkt zeit);
   void seitePlanen(Fortschreibung& f, int i, int k, const SeitenEintrag& e, Zeitpunkt zeit);
@@ -186,7 +189,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   Aufgabe<Bytes> neueSeitenSchreiben(SeitenListe neue, SeitenStand stand, std::shared_ptr<Fortschreibung> f,
                                      Sicherung s);
   void vererben(const SeitenEintrag& vorher, const SeitenEintrag& nachher);  // on one page
-  void ebenenErgaenzen(const SeitenListe& seiten);  // by those that annotations are on
+  void ebenenErgaenzen(const SeitenListe& seiten);                           // by those that annotations are on
   AnmerkungPtr gestempelt(const AnmerkungPtr& anmerkung, Zeitpunkt zeit);
   void vererben(const SeitenListe& neu);  // an edit makes a new annotation of one that is older
   AnmerkungPtr vorfahr(const AnmerkungPtr& anmerkung) const;
@@ -206,11 +209,12 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::set<std::shared_ptr<PdfDocument>> freigabeKandidaten;
   std::vector<std::weak_ptr<const SeitenListe>> festgehalten;
   bool geschlossen = false;
+  bool geschwaerzt = false;  // at least once since it was opened
   std::vector<std::string> nurInDerDatei;  // when it cannot be continued: what its pages do not bring along
   Gelesenes gelesen;
   Metadaten geschrieben, gespeicherteAngaben;  // "Producer" and "ModDate", of the last written and saved file
-  // The state that was last found to break signatures, and whether such a one is in the saved file: it cannot break them
-  // again.
+  // The state that was last found to break signatures, and whether such a one is in the saved file: it cannot break
+  // them again.
   std::optional<Speicherstand> bruch;
   bool gebrochenGespeichert = false;
   std::optional<Signal<int>> lesezeichenKommen;

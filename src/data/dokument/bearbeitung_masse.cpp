@@ -4,6 +4,7 @@
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
+#include "engine/seiteneinheit.h"
 
 namespace ostrel {
 
@@ -192,9 +193,10 @@ bool PdfBearbeitung::Innen::zusaetzeFiltern(const std::function<bool(const Seite
 
 void PdfBearbeitung::massstabSetzen(int seite, double massstab, bool alle, std::optional<PdfPunkt> bei) {
   SeitenListe liste = eintraege();
+  const double aufPapier = massstab / punkteJeEinheit(liste.at(size_t(seite))->seite);
   const auto ganzeSeite = [&](SeitenDaten& d) {
     std::erase_if(d.messbereiche, [](const Messbereich& m) { return !m.bereich; });
-    d.messbereiche.insert(d.messbereiche.begin(), {.massstab = massstab});
+    d.messbereiche.insert(d.messbereiche.begin(), {.massstab = aufPapier * punkteJeEinheit(d.seite)});
   };
   for (int i = 0; i < seitenzahl(); ++i) {
     if (i != seite && !alle) continue;

@@ -178,8 +178,7 @@ Aufgabe<bool> istScan(PdfPagePtr seite) {
 
 // What a picture of the page alone shows.
 bool gleichGemalt(const SeitenEintrag& a, const SeitenEintrag& b) {
-  return a.seite == b.seite && a.texte == b.texte && a.seitenTexte == b.seitenTexte &&
-         a.zusaetze.size() == b.zusaetze.size();
+  return a.seite == b.seite && a.texte == b.texte && a.seitenTexte == b.seitenTexte && a.zusaetze == b.zusaetze;
 }
 
 struct GeradesBlatt {
@@ -446,6 +445,7 @@ Aufgabe<std::vector<int>> PdfBearbeitung::schwaerzenAnwenden(bool alsBild, std::
       o.bilder[int(i)] = co_await _i->gemalt(alte[i], std::move(deckungen), 300);
     }
     co_await _i->neuBauen(alte, std::move(o), std::move(u));
+    _i->geschwaerzt = true;
   });
   co_return seiten;
 }

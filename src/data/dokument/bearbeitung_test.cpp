@@ -71,6 +71,7 @@ TEST(Bearbeitung, KommentareLoeschenLaesstSchwaerzungen) {
       {{0,
         {eine(AnmerkungsArt::hervorheben), eine(AnmerkungsArt::schwaerzung), eine(AnmerkungsArt::stempel),
          eine(AnmerkungsArt::link)}}});
+  EXPECT_EQ(b->entfernbareKommentare(), 3);  // cleaning takes the same
   EXPECT_EQ(b->kommentareLoeschen(false), 2);
   EXPECT_EQ(b->kommentareLoeschen(true), 1);
   EXPECT_EQ(b->kommentareLoeschen(true), 0);
@@ -95,11 +96,25 @@ TEST(Bearbeitung, FelderEntfernen) {
   const auto b = geoeffnet(rechnung());
   const FormFeldPtr neu = neuesFeld({.name = "neu", .rechteck = {300, 10, 400, 30}, .wert = "x"});
   b->feldHinzufuegen(0, neu);
-  b->feldEntfernen(0, neu);
+  b->felderEntfernen({neu});
   EXPECT_TRUE(b->eintraege()[0]->entfernteFelder.empty());
-  b->feldEntfernen(0, b->alleFelder()[1].second);
+  b->felderEntfernen({b->alleFelder()[1].second});
   b->feldHinzufuegen(0, neu);
-  EXPECT_EQ(werte(*geoeffnet(abwarten(b->speichern()))), "a=1 summe=3 ja=Ja neu=x ");
+  EXPECT_EQ(werte(*geoeffnet(abwarten(b->speichern()))), "a=1 summe=1 ja=Ja neu=x ");
+}
+
+// Without the button that was on, the others of its group change, too: they still go with it.
+TEST(Bearbeitung, GanzeGruppeEntfernen) {
+  const auto b = geoeffnet(rechnung());
+  for (const char* wert : {"A", "B", "C"})
+    b->feldHinzufuegen(0, neuesFeld({.name = "Wahl", .typ = FeldTyp::optionsfeld, .wert = "A", .exportwert = wert}));
+  std::vector<FormFeldPtr> knoepfe = b->eintraege()[0]->felder;
+  std::erase_if(knoepfe, [](const FormFeldPtr& f) { return f->name != "Wahl"; });
+  b->felderEntfernen({knoepfe[0]});
+  EXPECT_EQ(werte(*b), "a=1 b=2 summe=3 ja=Ja Wahl=Off Wahl=Off ");
+  b->rueckgaengig();
+  b->felderEntfernen(knoepfe);
+  EXPECT_EQ(werte(*b), "a=1 b=2 summe=3 ja=Ja ");
 }
 
 TEST(Bearbeitung, FormulareAusTabelle) {

@@ -5,6 +5,7 @@
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -68,6 +69,28 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   const auto rest = abwarten(c->entfernbares());
   EXPECT_EQ(rest.metadaten + rest.skripte, 0);
   EXPECT_EQ(seitenTexte(*c), "Sichtbar");
+}
+
+// Comments of all programs, and what the layer itself is called.
+TEST(Bereinigen, HiddenLayersTellNothing) {
+  const auto b =
+      geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [7 0 R 8 0 R]"}},
+                        {"<< /Type /OCG /Name (Einkauf-Wien) >>",
+                         "<< /Type /Annot /Subtype /Text /Rect [9 9 29 29] /Contents (fremd-Wien) /OC 6 0 R >>",
+                         "<< /Type /Annot /Subtype /Text /Rect [9 9 29 29] /Contents (offen) >>"},
+                        "/OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>"));
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::notiz,
+                                            .punkte = {{100, 100}, {120, 80}},
+                                            .text = "eigen-Wien",
+                                            .ebene = "Einkauf-Wien"}));
+  const auto alles = [&] { return std::string(PdfRoh(abwarten(b->speichern())).schreiben().text()); };
+  EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 1);
+  EXPECT_EQ(abwarten(b->bereinigen({.verborgenes = true})).verborgenes, 1);
+  EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
+  EXPECT_EQ(alles().find("Wien"), std::string::npos);
+  EXPECT_NE(alles().find("offen"), std::string::npos);
+  b->rueckgaengig();
+  EXPECT_NE(alles().find("eigen-Wien"), std::string::npos);
 }
 
 // Many programs name the places of headings after their text. Links still arrive.
@@ -151,6 +174,16 @@ TEST(Barrierefreiheit, FactsAndWhatCanBeMended) {
   b->metadaten["Title"] = "T";
   EXPECT_TRUE(b->ungespeichert());
   EXPECT_EQ(pruefen(), "tags- sprache+ titel+ titelanzeige+ schriften? text? felder+ ");
+  b->lesehilfeSetzen("", {});  // what was wrong can be taken back
+  EXPECT_EQ(pruefen(), "tags- sprache-! titel+ titelanzeige+ schriften? text? felder+ ");
+}
+
+TEST(Barrierefreiheit, LanguagesAsPeopleWriteThem) {
+  Sprache::einstellen("de");
+  const std::pair<const char*, std::optional<std::string>> faelle[] = {
+      {"de-DE", "de-DE"}, {" en_gb ", "en-GB"}, {"Englisch", "en"}, {"türkisch", "tr"},
+      {"français", "fr"}, {"Polish", "pl"},     {"Unsinn", {}},     {"", {}}};
+  for (const auto& [eingabe, soll] : faelle) EXPECT_EQ(sprachkennung(eingabe), soll) << eingabe;
 }
 
 }  // namespace ostrel

@@ -87,7 +87,7 @@ TEST(FelderSpeichern, TheViewerFollowsFieldsOfTheFile) {
   const auto ziehen = [&](const char* name, PdfRechteck r) {
     c->feldErsetzen(0, feld(*c, name), feld(*c, name)->kopie([&](FeldDaten& f) { f.rechteck = r; }));
   };
-  c->feldEntfernen(0, feld(*c, "weg"));
+  c->felderEntfernen({feld(*c, "weg")});
   ziehen("dort", {50, 60, 150, 80});
   ziehen("gross", {10, 100, 300, 130});  // painted above the page
   const auto gezeigt = geoeffnet(abwarten(c->fuerAnzeige(c->stand())));

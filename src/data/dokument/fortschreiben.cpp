@@ -2,12 +2,15 @@
 // user has changed is added. PDFium draws what is new on empty sheets, from which it comes over.
 #include <algorithm>
 #include <climits>
+#include <set>
 #include <tuple>
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/fortschreibung.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
+#include "data/modell/formular/feld_anordnung.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/feldbilder.h"
@@ -63,8 +66,7 @@ Notizwechsel antwortwechsel(int kommentar, const std::vector<Antwort>& vorher, c
 
 Notizwechsel notizwechsel(const Anmerkung& vorher, const Anmerkung& a, const EigeneStellen& s, size_t j) {
   Notizwechsel aus = antwortwechsel(s.eigene[j].front(), vorher.antworten, s.antworten[j], a.antworten);
-  if (std::tie(a.status, a.statusAutor, a.statusZeit) !=
-      std::tie(vorher.status, vorher.statusAutor, vorher.statusZeit))
+  if (std::tie(a.status, a.statusAutor, a.statusZeit) != std::tie(vorher.status, vorher.statusAutor, vorher.statusZeit))
     aus.neu.push_back(statusNotiz(a.status, a.statusAutor.empty() ? a.autor : a.statusAutor, a.statusZeit));
   // Who ticks a comment is whoever sits here, not its author.
   if (a.markiert != vorher.markiert) aus.neu.push_back(markeNotiz(a.markiert, Einstellungen::instanz().autor));
@@ -156,11 +158,21 @@ void PdfBearbeitung::Innen::seitePlanen(Fortschreibung& f, int i, int k, const S
   }
   bestand.umzuege = e.umzuege;
   bestand.entfernt = e.entfernteFelder;
-  for (size_t j = 0; j < e.felder.size(); ++j) {
-    if (e.felder[j]->neu)
-      neues.felder.emplace_back(feldMarke(i, j), e.felder[j]);
-    else if (e.felder[j]->bewegt())
-      bestand.verschoben.push_back(e.felder[j]);
+  std::vector<FormFeldPtr> neueFelder;
+  for (const FormFeldPtr& feld : e.felder) {
+    if (feld->neu)
+      neueFelder.push_back(feld);
+    else if (feld->bewegt())
+      bestand.verschoben.push_back(feld);
+  }
+  // Programs that go by the file take Tab through them as one reads. The buttons of a choice are told by their order.
+  std::set<FormFeldPtr> da;
+  for (const FormFeldPtr& platz : tabFolge(neueFelder, tabReihenfolge == "C", int(e.seite->rotation()))) {
+    const FormFeldPtr feld = *std::ranges::find_if(neueFelder, [&](const FormFeldPtr& f) {
+      return !da.contains(f) && (f == platz || (f->typ == FeldTyp::optionsfeld && f->name == platz->name));
+    });
+    da.insert(feld);
+    neues.felder.emplace_back(feldMarke(i, size_t(std::ranges::find(e.felder, feld) - e.felder.begin())), feld);
   }
   if (!neues.leer()) {
     bestand.blatt = int(f.blaetter.size());
@@ -216,7 +228,10 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
       if (Textwechsel texte = textwechsel(*e); !texte.empty()) f.texte[k] = std::move(texte);
     f.kuerzen = f.kuerzen || s.ersetzt;
   }
-  f.kuerzen = f.kuerzen || da.size() < quelle.geladen.size();
+  const bool weniger = da.size() < quelle.geladen.size();
+  f.sortieren =
+      f.sortieren || weniger || std::ranges::any_of(f.neue, [](const NeueSeite& s) { return s.ersetzt.has_value(); });
+  f.kuerzen = f.kuerzen || weniger;
   f.ganz = f.ganz || f.kuerzen;
   return neue;
 }
@@ -283,9 +298,10 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   f.ohneAngaben = ohneAngaben;
   f.ohneAktionsSkripte = ohneAktionsSkripte;
   f.ohneZuordnungen = ohneZuordnungen;
+  f.geleerteEbenen = geleerteEbenen;
   f.getilgt = getilgt;
   f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || signaturenEntfernen || ohneAngaben || ohneAktionsSkripte ||
-           ohneZuordnungen || !getilgt.empty();
+           ohneZuordnungen || !geleerteEbenen.empty() || !getilgt.empty();
 }
 
 void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten,
@@ -323,6 +339,14 @@ void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenLis
   f.lesezeichen = std::move(aus);
 }
 
+// Measurements carry their scale, and the next reader has it from them: it is no reason to break a signature.
+bool PdfBearbeitung::Innen::ausMessungen(const SeitenEintrag& e) const {
+  std::vector<Messbereich> bereiche =
+      quellDaten.at(quellen.front()).geladen.at(size_t(e.seite->pageNumber() - 1))->messbereiche;
+  massstabErgaenzen(bereiche, e.anmerkungen);
+  return bereiche == e.messbereiche;
+}
+
 SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s,
                                           SeitenListe& neuerInhalt) {
   f.datei = quellDaten.at(quellen.front()).datei;
@@ -334,7 +358,10 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   const bool fremdSigniert = s.fuerAndere && signiert;
   f.abgeloest = s.auszug || (buendel && signiert);
   f.ganz = s.auszug || signiert;
+  f.sortieren = s.auszug || geschwaerzt;
   SeitenListe neue = seitenPlanen(f, seiten, neuerInhalt);
+  if (!f.messbereiche.empty() && !f.ganz && !signaturenEntfernen && !signaturNamen(*f.datei).empty())
+    std::erase_if(f.messbereiche, [&](const auto& m) { return ausMessungen(*seiten[size_t(m.first)]); });
   felderPlanen(f, seiten, signaturenEntfernen || fremdSigniert);
   angabenPlanen(f, seiten, gelesen, s.auszug);
   return neue;
@@ -376,8 +403,7 @@ std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
   if (std::ranges::all_of(unterschriebeneFelder(*f.datei), gebrochen)) return {};
   constexpr int kommentareErlaubt = 3;
   const int erlaubt = zertifizierung(*f.datei).value_or(kommentareErlaubt);
-  const bool bricht =
-      f.ganz || f.schutz != f.datei->schutz() || _i->staende.lesehilfe > 0 || uebertritt(f, erlaubt);
+  const bool bricht = f.ganz || f.schutz != f.datei->schutz() || _i->staende.lesehilfe > 0 || uebertritt(f, erlaubt);
   _i->bruch = bricht ? std::optional(speicherstand()) : std::nullopt;
   return bricht && !_i->gebrochenGespeichert ? namen : std::vector<std::string>();
 }

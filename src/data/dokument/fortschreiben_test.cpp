@@ -102,7 +102,7 @@ TEST_F(Fortschreiben, WasEntferntWurdeIstNichtMehrInDerDatei) {
   const std::tuple<const char*, std::function<void()>, std::vector<const char*>> faelle[] = {
       {"Seite", [&] { b->loeschen({0}); }, {"Eins", "geheim1", "tag1", "(A)", "ort1"}},
       {"Kommentar", [&] { b->kommentareLoeschen(true); }, {"fremd2"}},
-      {"Feld", [&] { b->feldEntfernen(0, b->eintraege()[0]->felder[0]); }, {"geheim1"}}};
+      {"Feld", [&] { b->felderEntfernen({b->eintraege()[0]->felder[0]}); }, {"geheim1"}}};
   for (const auto& [was, aendern, weg] : faelle) {
     SCOPED_TRACE(was);
     b = geoeffnet(original);
@@ -373,10 +373,10 @@ TEST_F(Fortschreiben, DieZertifizierungGehtMitIhrerSeite) {
 
 // A form that its maker has unlocked for simple readers: filled in it stays so, changed it would be refused.
 TEST_F(Fortschreiben, NutzungsrechteGeltenNurDemUnveraenderten) {
-  const Bytes formular = testPdf({{"", "/MediaBox [0 0 600 800] /Annots [6 0 R]"}},
-                                 {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Text) /Rect [9 9 99 29] >>",
-                                  "<< /Type /Sig /Contents <00> >>"},
-                                 "/AcroForm << /Fields [6 0 R] >> /Perms << /UR3 7 0 R >>");
+  const Bytes formular = testPdf(
+      {{"", "/MediaBox [0 0 600 800] /Annots [6 0 R]"}},
+      {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Text) /Rect [9 9 99 29] >>", "<< /Type /Sig /Contents <00> >>"},
+      "/AcroForm << /Fields [6 0 R] >> /Perms << /UR3 7 0 R >>");
   b = geoeffnet(formular);
   b->feldWerteSetzen({{"Text", "Neu"}});
   EXPECT_TRUE(PdfDatei(gespeichert()).katalog().hat("/Perms"));
@@ -391,8 +391,18 @@ TEST_F(Fortschreiben, NenntDieSignaturenDieUngueltigWerden) {
                          "<< /Type /Annot /Subtype /Text /Contents (fremd) /Rect [20 30 40 50] >>"},
                         "/AcroForm << /Fields [8 0 R] /SigFlags 3 >>"));
   const std::vector<std::string> ada{"Ada"};
+  EXPECT_TRUE(std::ranges::any_of(abwarten(b->speichernAlsPdfA()).hinweise, [](const std::string& h) {
+    return h.find("Ada") != std::string::npos;
+  })) << "an archived copy is not signed any more";
   b->anmerkungHinzufuegen(0, testRechteck());
+  // A measured page keeps its scale, but no signature breaks for it.
+  b->anmerkungHinzufuegen(
+      0, neueAnmerkung({.art = AnmerkungsArt::messung, .punkte = {{10, 10}, {90, 10}}, .breite = 1, .massstab = 50}));
+  b->massstabSetzen(0, 50);
   EXPECT_TRUE(b->gebrocheneSignaturen().empty());
+  const Bytes gemessen = gespeichert();
+  EXPECT_FALSE(PdfDatei(gemessen).seiten().at(0).dict.hat("/VP"));
+  EXPECT_EQ(geoeffnet(gemessen)->eintraege()[0]->massstabBei({300, 300}), 50);
   b->seitenTextHinzufuegen(0, {.position = {100, 100}, .text = "zuzüglich 5.000 EUR Honorar"});
   EXPECT_EQ(b->gebrocheneSignaturen(), ada);
   b->rueckgaengig();

@@ -18,6 +18,7 @@
 #include "data/pdf_roh/dokument/pdf_zielnamen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/formular/pdf_skripte.h"
+#include "data/pdf_roh/inhalt/buchstabenfolge.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdf_roh/seiten/seiten_einfuegen.h"
@@ -255,20 +256,23 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
       f.beschriftungen->empty() ? roh.katalogSetzen("/PageLabels", {})
                                 : seitenbeschriftungenSchreiben(roh, pageLabelsDict(*f.beschriftungen));
     });
-  d.lauf(trSpaeter("Ebenen"), [&] { ebenenAendern(roh, f.alteEbenen, f.ebenen); });
+  d.lauf(trSpaeter("Ebenen"), [&] {
+    ebenenAendern(roh, f.alteEbenen, f.ebenen);
+    ebenennamenTilgen(roh, f.geleerteEbenen);
+  });
   roh.nurNeues = false;
   if (roh.geaendert()) d.lauf(trSpaeter("Kommentare"), [&] { verwaistesTilgen(roh, f); });
   d.lauf(trSpaeter("Lesehilfe"), [&] { lesehilfeSchreiben(roh, f.lesehilfe, f.felderBeschriften); });
   if (roh.geaendert() || f.metadaten != f.alteMetadaten)
     d.lauf(trSpaeter("Dokumenteigenschaften"), [&] { angabenAendern(roh, f.alteMetadaten, f.metadaten); });
-  if (!f.getilgt.empty())
-    d.lauf(trSpaeter("Links"), [&] { geschwaerztesTilgen(roh, GeschwaerzterText(f.getilgt)); });
+  if (!f.getilgt.empty()) d.lauf(trSpaeter("Links"), [&] { geschwaerztesTilgen(roh, GeschwaerzterText(f.getilgt)); });
   spurenTilgen(d, f.ohneAngaben, f.metadaten.empty(), f.ohneAktionsSkripte, f.ohneZuordnungen);
 }
 
 Bytes dateiSchreiben(PdfRoh& roh, const Fortschreibung& f) {
   if (!f.ganz && f.schutz == f.datei->schutz() && !roh.bliebeLesbar()) return roh.nachtragen(true);
   if (f.kuerzen) ressourcenKuerzen(roh);
+  if (f.sortieren) buchstabenSortieren(roh);
   if (f.auszug) ungenutzteEbenenEntfernen(roh);
   return roh.schreiben({.schutz = f.schutz, .objektstroeme = f.datei->mitStromTabelle()});
 }

@@ -60,6 +60,7 @@ struct Fortschreibung {
   Lesehilfe lesehilfe;
   bool felderBeschriften = false;
   bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
+  std::set<std::string> geleerteEbenen{};
   std::vector<std::string> getilgt{};  // redacted texts that nothing else may tell
   Ebenen alteEbenen, ebenen;
   std::set<int> entfernteAnhaenge;
@@ -69,6 +70,7 @@ struct Fortschreibung {
   bool abgeloest = false;  // it is not what was signed
   bool ganz = false;       // something has to vanish: only a new file is without it
   bool kuerzen = false;    // from the pages: what they showed must not stay because others list it
+  bool sortieren = false;  // the letters of its fonts, whose order tells what stood on pages that are gone or redacted
   std::shared_ptr<const PdfSchutz> schutz;
 };
 

@@ -1,8 +1,10 @@
 #include "data/dokument/laden.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_set>
 
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/seiten/seitenbeschriftung.h"
 #include "data/pdf_roh/anmerkungen/pdf_ton.h"
 #include "data/pdf_roh/datei/pdf_rettung.h"
@@ -14,6 +16,7 @@
 #include "data/pdfium/rohe_seite.h"
 #include "data/plattform/protokoll.h"
 #include "engine/pdfium_griffe.h"
+#include "engine/seiteneinheit.h"
 #include "grund/abbild.h"
 #include "grund/fehler.h"
 #include "l10n/sprache.h"
@@ -64,6 +67,13 @@ std::vector<PdfSeitenkasten> seitenkaesten(const PdfObjekte& roh) {
     aus.push_back({box, PdfPageRotation((drehung + 4) % 4)});
   }
   return aus;
+}
+
+void einheitenLesen(const PdfObjekte& roh, const std::vector<PdfPagePtr>& seiten) {
+  const std::vector<PdfSeite> blaetter = roh.seiten();
+  for (size_t i = 0; i < std::min(blaetter.size(), seiten.size()); ++i)
+    if (const auto punkte = roh.zahl(blaetter[i].dict["/UserUnit"]); punkte && *punkte > 0 && std::isfinite(*punkte))
+      punkteJeEinheitMerken(seiten[i], *punkte);
 }
 
 template <class T>
@@ -185,6 +195,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   if (satz.rohdaten.datei) elternPruefen(*satz.rohdaten.datei);
   if (satz.rohdaten.datei) co_await satz.dokument->kaestenVorgeben(seitenkaesten(*satz.rohdaten.datei));
   co_await satz.dokument->loadPagesProgressively();  // what is left
+  if (satz.rohdaten.datei) einheitenLesen(*satz.rohdaten.datei, satz.dokument->pages());
   merken("Seiten geladen");
   GeleseneAnmerkungen gelesen = co_await anmerkungenEinlesen(satz.dokument, satz.rohdaten.datei);
   if (satz.rohdaten.datei && hatToene(gelesen.anmerkungen))
@@ -205,6 +216,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
     d.fremde = herausgenommen(gelesen.fremde, i);
     d.felder = herausgenommen(gelesen.felder, i);
     d.messbereiche = herausgenommen(satz.rohdaten.massstaebe, i);
+    massstabErgaenzen(d.messbereiche, d.anmerkungen);
     if (size_t(i) < beschriftungen.size()) d.beschriftung = beschriftungen[size_t(i)];
     satz.eintraege.push_back(std::make_shared<const SeitenEintrag>(std::move(d)));
   }

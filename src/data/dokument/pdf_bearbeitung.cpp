@@ -296,15 +296,6 @@ std::vector<std::string> PdfBearbeitung::rechenfolge() const {
   return folge;
 }
 
-int PdfBearbeitung::entfernbareKommentare() const {
-  int anzahl = 0;
-  for (const auto& e : *_i->eintraege) {
-    anzahl += int(std::ranges::count_if(e->anmerkungen, [](const auto& a) { return istKommentar(a->art); }));
-    anzahl += int(std::ranges::count_if(e->fremde, [](const auto& f) { return !f->entfernt; }));
-  }
-  return anzahl;
-}
-
 int64_t PdfBearbeitung::seitenKennung(const std::shared_ptr<PdfDocument>& quelle, int seite) const {
   const auto daten = _i->quellDaten.find(quelle);
   if (daten == _i->quellDaten.end() || seite < 1 || size_t(seite) > daten->second.kennungen.size()) return 0;

@@ -290,7 +290,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void felderHinzufuegen(const std::map<int, std::vector<FormFeldPtr>>& neue);
   void felderAendern(int seite, std::vector<FormFeldPtr> felder);
   void feldErsetzen(int seite, const FormFeldPtr& alt, FormFeldPtr neu);
-  void feldEntfernen(int seite, const FormFeldPtr& feld);
+  void felderEntfernen(const std::vector<FormFeldPtr>& felder);  // totals and choices do without them
   void feldWerteSetzen(const FeldWerte& werte);  // calculated fields follow
   void formularZuruecksetzen();
   Aufgabe<std::vector<DateiQuelle>> formulareAusCsv(std::vector<FeldWerte> zeilen, std::string name,

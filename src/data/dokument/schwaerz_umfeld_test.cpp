@@ -3,7 +3,9 @@
 
 #include <gtest/gtest.h>
 
+#include "data/dokument/schnappschuss.h"
 #include "data/dokument/test_dokument.h"
+#include "grund/datei.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -102,7 +104,7 @@ TEST(SchwaerzUmfeld, AGroupForgetsTheChosenButton) {
   EXPECT_TRUE(geoeffnet(abwarten(anderer->speichern()))->alleFelder().at(0).second->an());
 
   const auto geloescht = geoeffnet(gruppe());
-  geloescht->feldEntfernen(0, geloescht->alleFelder().at(0).second);
+  geloescht->felderEntfernen({geloescht->alleFelder().at(0).second});
   EXPECT_FALSE(enthaelt(abwarten(geloescht->speichern()), "HIVpositiv"));
 }
 
@@ -161,6 +163,55 @@ TEST(SchwaerzUmfeld, FilesBehindAPaperClipAreAttachments) {
   EXPECT_TRUE(enthaelt(pdf, "bleibt"));
   b->rueckgaengig();
   EXPECT_EQ(b->eintraege()[0]->kommentare(), 2);
+}
+
+// The order in which a font has its letters tells what stood first. All others must still be read and drawn.
+TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
+  for (const std::string name : {"buchstabenfolge.pdf", "buchstabenfolge_type1.pdf"}) {
+    const auto b = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + name));
+    ASSERT_TRUE(seitenTexte(*b).starts_with("Żółkiewski")) << name;
+    const auto gemalt = [](const PdfBearbeitung& d, int seite) {
+      return abwarten(bereichRendern(d.seiten()[size_t(seite)], {50, 500, 400, 770}, {.dpi = 72}))->pixel;
+    };
+    const auto zweite = gemalt(*b, 1);
+    schwaerzen(*b, {50, 771, 200, 790});
+    for (const Bytes& kopie : {abwarten(b->speichern()), abwarten(b->speichernAbgeflacht({}))}) {
+      for (const char* weg : {"<017B>", "<0142>", "Zdotaccent", "lslash"}) EXPECT_FALSE(enthaelt(kopie, weg)) << weg;
+      const auto danach = geoeffnet(kopie);
+      EXPECT_EQ(seitenTexte(*danach), "Müller zahlt den Zins.|Seite zwei: Weiß ist größer als Öl.");
+      EXPECT_EQ(gemalt(*danach, 1), zweite) << name;
+    }
+  }
+}
+
+// A letter of a Type 3 font may draw a whole word.
+TEST(SchwaerzUmfeld, LettersOfPagesThatAreGone) {
+  const std::string schrift =
+      "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 9 9] /FontMatrix [0.1 0 0 0.1 0 0] /FirstChar 65 /LastChar 66 "
+      "/Widths [50 50] /Encoding << /Differences [65 /eins /zwei] >> /CharProcs << /eins 9 0 R /zwei 10 0 R >> "
+      "/Resources << /Font << /F1 3 0 R >> >> >>";
+  const std::string mitSchrift = "/MediaBox [0 0 300 200] /Resources << /Font << /T 8 0 R >> >>";
+  const auto b = geoeffnet(testPdf(
+      {{"BT /T 9 Tf 9 9 Td (A) Tj ET", mitSchrift}, {"BT /T 9 Tf 9 9 Td (B) Tj ET", mitSchrift}},
+      {schrift, strom("50 0 d0 BT /F1 9 Tf (Bleibendes) Tj ET"), strom("50 0 d0 BT /F1 9 Tf (Verratenes) Tj ET")}));
+  b->loeschen({1});
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_TRUE(enthaelt(pdf, "Bleibendes"));
+  EXPECT_FALSE(enthaelt(pdf, "Verratenes"));
+}
+
+// In any text of the file that people wrote, wherever it stands.
+TEST(SchwaerzUmfeld, TheCleanUpFindsEveryText) {
+  const auto b = geoeffnet(testPdf(
+      {{"", "/MediaBox [0 0 300 200] /Annots [6 0 R]"}},
+      {"<< /Type /Annot /Subtype /Link /Rect [9 9 29 29] /A << /S /Launch /F << /F (/home/Lindenweg/x.pdf) >> >> >>",
+       "<< /I << /Title (Artikel Lindenweg) >> /F 8 0 R >>", "<< /Type /Bead /T 7 0 R /R [0 0 9 9] >>"},
+      "/Threads [7 0 R] /OutputIntents [<< /Type /OutputIntent /S /GTS_PDFX /Info (Druck Lindenweg) >>]"));
+  EXPECT_EQ(abwarten(b->entfernbares({"Lindenweg"})).geschwaerztes, 3);
+  abwarten(b->bereinigen({.geschwaerzt = {"Lindenweg"}}));
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(pdf, "Lindenweg"));
+  EXPECT_TRUE(enthaelt(pdf, "GTS_PDFX"));
 }
 
 }  // namespace ostrel

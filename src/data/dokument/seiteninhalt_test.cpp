@@ -213,6 +213,16 @@ TEST(Seiteninhalt, SchraegeScansWerdenGerade) {
   EXPECT_LT(ecke->pixel[0], 5);
   b->rueckgaengig();
   EXPECT_NE(text(*b, 1), "");
+
+  // Another watermark took the place of the one that the picture of page 1 shows.
+  const auto wasserzeichen = [&](const char* wort) {
+    b->zusatzSetzen({.text = wort, .lage = ZusatzLage::mitte}, SeitenWahl{0});
+  };
+  wasserzeichen("Entwurf");
+  const auto dazwischen = [&](int seite, int) {
+    if (seite == 2) wasserzeichen("Vertraulich");
+  };
+  EXPECT_THROW(abwarten(b->geradeRichten({0, 1}, dazwischen, "umkehren")), ZustandFehler);
 }
 
 // A scan that lies 2 degrees off, with another program's note and link, a cross and an area for redaction.

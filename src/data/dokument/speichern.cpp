@@ -14,6 +14,7 @@
 #include "data/pdf_roh/dokument/pdf_messbereiche.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdf_roh/inhalt/buchstabenfolge.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdf_roh/uebernahme/quellen_uebernahme.h"
@@ -50,6 +51,7 @@ struct Seitenauftrag {
   Messbereiche messbereiche{};
   Ebenen ebenen{};
   bool kuerzen = false;             // pages are gone: what they showed must not stay because others list it
+  bool sortieren = false;           // as Fortschreibung::sortieren
   bool ohneSignaturbilder = false;  // the viewer shows none that are to go
   bool felderZeigen = false;        // the viewer shows only widgets that know their fields
 
@@ -265,6 +267,7 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
   a.kuerzen = o.mitAnmerkungen && (!o.schwaerzung.empty() || std::ranges::any_of(benutzte, [](const auto& b) {
                 return b.first && b.second.size() < b.first->pages().size();
               }));
+  a.sortieren = geschwaerzt && o.mitAnmerkungen && !o.fuerDatei && o.schwaerzung.empty();
 }
 
 Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, const SchreibOptionen& o) {
@@ -439,7 +442,9 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
 // An update would keep in the file what was redacted or signed.
 Bytes fertigstellen(PdfRoh& roh, const Seitenauftrag& a) {
   const bool gekuerzt = a.kuerzen && ressourcenKuerzen(roh);
-  const bool ganz = !a.optionen.schwaerzung.empty() || (a.hatFormular() && a.zeichnung.formular->ohneSignaturen);
+  if (a.sortieren) buchstabenSortieren(roh);
+  const bool ganz =
+      a.sortieren || !a.optionen.schwaerzung.empty() || (a.hatFormular() && a.zeichnung.formular->ohneSignaturen);
   return ganz || gekuerzt ? roh.schreiben() : roh.nachtragen();
 }
 

@@ -9,6 +9,7 @@
 #include "data/export/absaetze_lesen.h"
 #include "data/export/seiten_texte.h"
 #include "data/export/word_export.h"
+#include "data/modell/text/trennstriche.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"

@@ -4,9 +4,9 @@
 #include <cmath>
 #include <map>
 #include <numeric>
-#include <set>
 
 #include "data/export/absaetze_lesen.h"
+#include "data/modell/text/trennstriche.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "grund/muster.h"
@@ -23,6 +23,7 @@ struct Leseblock {  // a paragraph, or the row of a table
   bool laufend = false;        // of a column of running text …
   bool amRand = false;         // … above or below all of it: the heading of a page, or of a table that follows
   double oben = 0, unten = 0;  // of the running text
+  bool liste = false;          // of a column with a list; `oben`: where that begins
 };
 
 bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
@@ -43,6 +44,38 @@ void lagebestimmen(Leseblock& block, const Seitenaufbau& aufbau) {
       block.unten = std::min(block.unten, z.box.unten);
     }
   block.amRand = block.box.unten > block.oben || block.box.oben < block.unten;
+}
+
+// Columns that hold a list.
+std::set<int> listenspalten(const Seitenaufbau& aufbau) {
+  std::map<int, int> eintraege;
+  for (const Seitenaufbau::Zeile& z : aufbau.zeilen()) {
+    const std::string text = getrimmt(z.text);
+    if (istListenzeichen(zuUtf32(text.substr(0, text.find(' ')))))
+      ++eintraege[z.eintrag >= 0 ? aufbau.zeilen()[size_t(z.eintrag)].spalte : z.spalte];
+  }
+  std::erase_if(eintraege, [](const auto& e) { return e.first < 0 || e.second < 2; });
+  std::set<int> aus;
+  for (const auto& [spalte, _] : eintraege) aus.insert(spalte);
+  return aus;
+}
+
+// Unless something else stands in its rows, as the years of a curriculum do, a list is read as a whole.
+void listenErkennen(std::vector<Leseblock>& bloecke, const Seitenaufbau& aufbau) {
+  for (const int spalte : listenspalten(aufbau)) {
+    std::vector<Leseblock*> eintraege;
+    for (Leseblock& b : bloecke)
+      if (b.spalte == spalte && !b.laufend) eintraege.push_back(&b);
+    const auto inEinerReihe = [&](const Leseblock& b) {
+      return b.spalte != spalte && std::ranges::any_of(eintraege, [&](const Leseblock* e) {
+               return std::fabs(e->box.oben - b.box.oben) < 0.3 * std::min(e->box.hoehe(), b.box.hoehe());
+             });
+    };
+    if (eintraege.size() < 2 || std::ranges::any_of(bloecke, inEinerReihe)) continue;
+    double oben = -1e9;
+    for (const Leseblock* e : eintraege) oben = std::max(oben, e->box.oben);
+    for (Leseblock* e : eintraege) e->liste = true, e->oben = oben;
+  }
 }
 
 // Columns of a table belong together: what stands side by side in them is a row.
@@ -86,6 +119,7 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
     if (block.laufend) lagebestimmen(block, aufbau);
     aus.push_back(std::move(block));
   }
+  listenErkennen(aus, aufbau);
   std::ranges::stable_sort(aus, std::greater(), [](const Leseblock& b) { return b.box.oben; });
   return aus;
 }
@@ -95,6 +129,8 @@ bool davor(const std::vector<Leseblock>& alle, const Leseblock& erster, const Le
   const PdfRechteck &a = erster.box, &b = zweiter.box;
   if (untereinander(a, b) || erster.spalte == zweiter.spalte) return a.mitte().y > b.mitte().y;
   const bool links = a.links < b.links;
+  const Leseblock &linker = links ? erster : zweiter, &rechter = links ? zweiter : erster;
+  if (linker.liste && !rechter.liste && rechter.box.oben <= linker.oben) return links;
   for (const Leseblock* block : {&erster, &zweiter}) {
     const Leseblock& anderer = block == &erster ? zweiter : erster;
     if (block->amRand && anderer.laufend && (block->box.unten > anderer.oben || block->box.oben < anderer.unten))
@@ -141,6 +177,12 @@ std::string verbundeneStuecke(std::vector<TextZeile> stuecke) {
   return aus;
 }
 
+// Totals below one another, each with its label.
+bool endetMitBetrag(const std::string& text) {
+  static const Muster betrag("\\d[.,]\\d\\d(?:\\s?(?:€|EUR|\\$|£|CHF))?$");
+  return !betrag.teile(text.substr(text.size() - std::min<size_t>(text.size(), 12))).empty();
+}
+
 double ueblicheGroesse(const Seitenaufbau& aufbau) {
   std::vector<double> groessen;
   for (const Seitenaufbau::Zeile& z : aufbau.zeilen()) groessen.insert(groessen.end(), z.text.size(), z.groesse);
@@ -156,29 +198,7 @@ bool gehtWeiter(const std::string& text, const std::string& danach) {
          !klein.teile(danach.substr(0, 4)).empty();
 }
 
-// "Vor- und Nachteile": the hyphen stands for a word left out.
-bool beginntMitBindewort(const std::string& text) {
-  static const std::set<std::string> worte{"und", "oder", "sowie", "bzw.", "bis", "and", "or",
-                                           "et",  "ou",   "y",     "o",    "e",   "ve"};
-  return worte.contains(text.substr(0, text.find(' ')));
-}
-
 }  // namespace
-
-void zeileAnhaengen(std::string& text, const std::string& zeile) {
-  static const Muster strich("[\\p{L}\\d]-$"), weich("\u00ad$"), klein("^\\p{Ll}");
-  const std::string ende = text.substr(text.size() - std::min<size_t>(text.size(), 8));
-  if (text.empty() || zeile.empty()) {
-    text += zeile;
-  } else if (!weich.teile(ende).empty()) {
-    text = text.substr(0, text.size() - 2) + zeile;
-  } else if (strich.teile(ende).empty() || beginntMitBindewort(zeile)) {
-    text += " " + zeile;
-  } else {
-    if (!klein.teile(zeile.substr(0, 4)).empty()) text += char(TRENNMARKE);
-    text += zeile;
-  }
-}
 
 std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke) {
   const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau.zeilen();
@@ -216,7 +236,8 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
                           block.box.oben > davorige->box.unten && gehtWeiter(aus.back().text, text);
       static const Muster adresse(
           "^(?:\\S+@\\S+|www\\.\\S+|https?:\\S+)$");  // small letters, but no sentence that goes on
-      const bool eigene = !neu && !z.rand && !adresse.teile(text).empty();
+      const bool eigene = !neu && !z.rand &&
+                          (!adresse.teile(text).empty() || (endetMitBetrag(text) && endetMitBetrag(aus.back().text)));
       if ((neu && !weiter) || eigene) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
       neu = false;
       zeileAnhaengen(aus.back().text, text);
@@ -225,52 +246,6 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
   }
   std::erase_if(aus, [](const WordAbsatz& a) { return getrimmt(a.text).empty(); });
   return aus;
-}
-
-void stricheAufloesen(std::vector<std::string*> texte, bool deutsch) {
-  static const Muster stelle("([\\p{L}\\d]+)-\\x02([\\p{L}\\d]+)");
-  std::set<std::string> worte;
-  for (const std::string* text : texte)
-    for (const std::string& wort : woerter(klein(*text))) {
-      const std::u32string zeichen = zuUtf32(wort);
-      const auto buchstabe = [](char32_t c) { return c >= 0xC0 || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); };
-      const auto von = std::ranges::find_if(zeichen, buchstabe);
-      const auto bis = std::find_if(zeichen.rbegin(), std::make_reverse_iterator(von), buchstabe).base();
-      worte.insert(zuUtf8(std::u32string(von, bis)));
-    }
-  int getrennte = 0, alle = 0;
-  const auto jeStelle = [&](std::string& text, auto&& tun) {
-    const std::u16string einheiten = zuUtf16(text);
-    std::u16string neu;
-    size_t ab = 0;
-    for (const MusterTreffer& t : stelle.alle(einheiten)) {
-      const auto teil = [&](size_t i) {
-        return klein(zuUtf8(
-            std::u16string_view(einheiten).substr(t.gruppen[i]->first, t.gruppen[i]->second - t.gruppen[i]->first)));
-      };
-      const size_t strich = t.gruppen[0]->second;
-      neu += einheiten.substr(ab, strich - ab);
-      if (!tun(teil(0), teil(1))) neu += u'-';
-      ab = strich + 2;
-    }
-    neu += einheiten.substr(ab);
-    std::erase(neu, char16_t(TRENNMARKE));
-    return zuUtf8(neu);
-  };
-  for (std::string* text : texte)
-    if (text->find(char(TRENNMARKE)) != std::string::npos)
-      jeStelle(*text, [&](const std::string& a, const std::string& b) {
-        ++alle;
-        getrennte += worte.contains(a + b);
-        return false;
-      });
-  for (std::string* text : texte)
-    if (text->find(char(TRENNMARKE)) != std::string::npos)
-      *text = jeStelle(*text, [&](const std::string& a, const std::string& b) {
-        if (deutsch) return true;
-        if (worte.contains(a + "-" + b)) return false;
-        return worte.contains(a + b) || 2 * getrennte > alle;
-      });
 }
 
 }  // namespace ostrel

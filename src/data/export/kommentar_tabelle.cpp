@@ -7,6 +7,7 @@
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/anmerkungen/ton.h"
 #include "data/satz/satz.h"
+#include "engine/seiteneinheit.h"
 #include "grund/papier.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -102,7 +103,7 @@ std::string artName(AnmerkungsArt art) {
   }
 }
 
-std::string anmerkungsInhalt(const Anmerkung& a) {
+std::string anmerkungsInhalt(const Anmerkung& a, const PdfPagePtr& seite) {
   switch (a.art) {
     case AnmerkungsArt::stempel:
       return ersetzt(a.text, "\n", " · ");
@@ -121,7 +122,7 @@ std::string anmerkungsInhalt(const Anmerkung& a) {
     case AnmerkungsArt::flaeche:
     case AnmerkungsArt::umfang:
     case AnmerkungsArt::polylinie:
-      return a.messText() + " (1:" + festText(a.massstab, 0) + ")" +
+      return a.messText() + " (1:" + festText(a.massstab / punkteJeEinheit(seite), 0) + ")" +
              (a.messKommentar.empty() ? "" : "\n" + a.messKommentar);
     default:
       return a.text;
@@ -137,7 +138,8 @@ std::vector<KommentarZeile> kommentarListe(const SeitenListe& seiten) {
     const auto dazu = [&](const PdfRechteck& wo, KommentarZeile z) { hier.emplace(leseort(*seite, wo), std::move(z)); };
     for (const AnmerkungPtr& a : seite->anmerkungen) {
       if (a->art == AnmerkungsArt::schwaerzung) continue;
-      dazu(a->rahmen(), {nummer, artName(a->art), a->autor, anmerkungsInhalt(*a), statusText(a->status), a->antworten});
+      dazu(a->rahmen(), {nummer, artName(a->art), a->autor, anmerkungsInhalt(*a, seite->seite), statusText(a->status),
+                         a->antworten});
     }
     for (const FremdeAnmerkungPtr& f : seite->fremde) {
       if (f->entfernt) continue;
@@ -202,8 +204,8 @@ std::vector<Messwert> messwerteListe(const SeitenListe& seiten) {
       if (!wert) continue;
       const bool ohneMassstab = a->art == AnmerkungsArt::zaehlen || a->art == AnmerkungsArt::winkel;
       aus.push_back({artName(a->art), a->autor, a->text.empty() ? a->messBezeichnung : a->text, wert->second,
-                     ohneMassstab ? std::nullopt : std::optional(a->massstab), nummer, wert->first,
-                     std::max(2, a->messStellenWirksam())});
+                     ohneMassstab ? std::nullopt : std::optional(a->massstab / punkteJeEinheit(seite->seite)), nummer,
+                     wert->first, std::max(2, a->messStellenWirksam())});
     }
   }
   return aus;

@@ -8,8 +8,8 @@
 
 namespace ostrel {
 
-std::string artName(AnmerkungsArt art);            // translated
-std::string anmerkungsInhalt(const Anmerkung& a);  // what it says, in one line for a list
+std::string artName(AnmerkungsArt art);                                     // translated
+std::string anmerkungsInhalt(const Anmerkung& a, const PdfPagePtr& seite);  // what it says, in one line for a list
 
 struct KommentarZeile {
   int seite = 1;

@@ -13,6 +13,7 @@
 #include "data/export/powerpoint_export.h"
 #include "data/export/seiten_texte.h"
 #include "data/export/udf.h"
+#include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
 #include "grund/betrag_faelle.h"
 #include "grund/fehler.h"
@@ -36,27 +37,6 @@ TEST(WordExport, AbsaetzeUndUeberschriften) {
                       zeile("Nord-", 50, 636), zeile("Süd", 50, 624), zeile("Neu", 50, 590)});
   stricheAufloesen({&a.at(1).text}, true);
   EXPECT_EQ(a, (std::vector<WordAbsatz>{{"Titel", true}, {"Die Verarbeitung läuft Nord-Süd"}, {"Neu"}}));
-}
-
-// Hyphens at line ends: what divided a word goes, what belongs to it stays, and no blank follows.
-TEST(WordExport, StricheAmZeilenende) {
-  const struct {
-    std::vector<std::string> zeilen;
-    bool deutsch;
-    std::string soll;
-  } faelle[] = {{{"we will re-", "sign the lease"}, false, "we will re-sign the lease"},
-                {{"an agree-", "ment, this agreement"}, false, "an agreement, this agreement"},
-                {{"die Verein-", "barung"}, true, "die Vereinbarung"},
-                {{"Vor-", "und Nachteile"}, true, "Vor- und Nachteile"},
-                {{"Smith-", "Jones, 217-555-", "0142"}, false, "Smith-Jones, 217-555-0142"},
-                {{"weich\u00ad", "er"}, false, "weicher"},
-                {{"a –", "b"}, false, "a – b"}};
-  for (const auto& [zeilen, deutsch, soll] : faelle) {
-    std::string text;
-    for (const std::string& z : zeilen) zeileAnhaengen(text, z);
-    stricheAufloesen({&text}, deutsch);
-    EXPECT_EQ(text, soll);
-  }
 }
 
 TEST(WordExport, SpaltenFolgenAufeinander) {
@@ -223,6 +203,23 @@ TEST(WordExport, SpaltenUnterEinerTabelle) {
   EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
 }
 
+// Boxes beside a list come after it; years beside the entries of a curriculum stay with these.
+TEST(WordExport, NebenEinerListe) {
+  std::string liste;
+  const auto text = [](double x, double y, const std::string& t) {
+    return "BT /F1 14 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  for (int i = 0; i < 5; ++i)
+    liste += text(60, 700 - 20 * i, "\267") + text(80, 700 - 20 * i, "Eintrag Nummer " + std::to_string(i));
+  const auto word = [&](double erste) {
+    const std::string daneben = text(400, erste, "Plus 12 %") + text(400, erste - 60, "Ziel erreicht");
+    return absaetzeText(abwarten(pdfAlsWord(testPdf({{liste + daneben}}), "x")).daten);
+  };
+  const std::string kaesten = word(691), jahre = word(700);
+  EXPECT_GT(kaesten.find("Plus"), kaesten.find("Nummer 4")) << kaesten;
+  EXPECT_LT(jahre.find("Plus"), jahre.find("Nummer 1")) << jahre;
+}
+
 // Word gets the paper and the language of the document, and is told what runs to the left.
 TEST(WordExport, PapierSpracheUndSchreibrichtung) {
   const Bytes pdf =
@@ -244,6 +241,12 @@ TEST(WordExport, AnschriftenUndGemaltePunkte) {
     soll += zeilen[i].empty() ? "" : zeilen[i] + "\n";
   }
   EXPECT_TRUE(absaetzeText(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten).starts_with(soll));
+}
+
+TEST(WordExport, SummenUntereinander) {
+  const Bytes pdf = testPdf(
+      {{"BT /F1 11 Tf 300 700 Td (Zwischensumme: 831,50 EUR) Tj 0 -14 Td (zzgl. 19 % MwSt.: 157,99 EUR) Tj ET"}});
+  EXPECT_TRUE(absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten).starts_with("Zwischensumme: 831,50 EUR\nzzgl. "));
 }
 
 TEST(WordExport, DurchgestrichenesBleibtEs) {
@@ -301,6 +304,32 @@ TEST(WordExport, ScansBehaltenIhrBild) {
   for (const char* stueck : {"rIdBild1", ">Erkannte Zeile geht weiter.<", ">Gruss<", ">Notiz dazu<"}) {
     ort = text.find(stueck, ort);
     EXPECT_NE(ort, std::string::npos) << stueck << "\n" << text;
+  }
+}
+
+// Letterheads and merged pages are forms; a scan has its words below its picture, in sizes that are guessed. Both are
+// laid out as if they stood on the page.
+TEST(WordExport, AbsaetzeInFormenUndScans) {
+  const std::string text =
+      "BT /F1 10 Tf 72 700 Td (Die Mehrheit der Mitglieder will im Juli ein Fest und) Tj %1 0 -12 Td (alle wollen beim "
+      "Aufbau helfen, sagt der Vorstand.) Tj %2 0 -24 Td (14 Mill Lane) Tj %1 0 -12 Td (Bristol BS1 4QA) Tj ET";
+  const auto mit = [&](const char* erste, const char* zweite) {
+    return ersetzt(ersetzt(text, "%1", erste), "%2", zweite);
+  };
+  const std::string soll =
+      "Die Mehrheit der Mitglieder will im Juli ein Fest und alle wollen beim Aufbau helfen, sagt der Vorstand.\n"
+      "14 Mill Lane\nBristol BS1 4QA\n";
+  const std::string form = mit("", "");
+  const Bytes inForm = testPdf(
+      {{"q 0.9 0 0 0.9 20 20 cm /X Do Q", "/MediaBox [0 0 600 800] /Resources << /XObject << /X 6 0 R >> >>"}},
+      {strom(form, "/Type /XObject /Subtype /Form /BBox [0 0 600 800] /Resources << /Font << /F1 3 0 R >> >>")});
+  EXPECT_TRUE(absaetzeText(abwarten(pdfAlsWord(inForm, "x")).daten).starts_with(soll))
+      << absaetzeText(abwarten(pdfAlsWord(inForm, "x")).daten);
+  const std::string bild = "q 580 0 0 780 10 10 cm BI /W 1 /H 1 /CS /G /BPC 8 ID \xE0 EI Q ";
+  for (const std::string& scan : {bild + "3 Tr " + mit("/F1 11 Tf", "/F1 9 Tf"), form + " " + bild}) {
+    const std::string word =
+        absaetzeText(abwarten(pdfAlsWord(testPdf({{scan, "/MediaBox [0 0 600 800]"}}), "x")).daten);
+    EXPECT_NE(word.find(soll), std::string::npos) << word;
   }
 }
 
@@ -403,6 +432,10 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
                 {deutsch, "€ 1.250,00", "1250|\"€\"\\ #,##0.00"},
                 {deutsch, "1.250,50 TL", "1250.5|#,##0.00\\ \"TL\""},
                 {deutsch, "1'250", "1250|"},
+                {deutsch, "19 %", "0.19|#,##0\\ %"},
+                {deutsch, "7,7%", "0.077|#,##0.0%"},
+                {englisch, "7.25%", "0.0725|#,##0.00%"},
+                {unklar, "-7.5 %", "-0.075|#,##0.0\\ %"},
                 {deutsch, "12 345,60", "12345.6|"},
                 {deutsch, "123456789012345", "123456789012345|"},
                 {deutsch, "03.12.2026", "46359|dd\\.mm\\.yyyy"},
@@ -424,12 +457,14 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
     EXPECT_EQ(w ? w->zahl + "|" + w->format : "", soll) << text;
   }
   for (const char* text : {"007", "0123", "1 234", "12 345", "3 S", "12.50", "31.02.2026", "01.02.03",
-                           "1234567890123456", "+3", "(1)", "5-", "7 %"})
+                           "1234567890123456", "+3", "(1)", "5-", "zzgl. 19 %"})
     EXPECT_FALSE(zellwert(text, deutsch)) << text;
   EXPECT_FALSE(zellwert("1,250", unklar));
   for (const BetragFall& f : betragFaelle())
-    if (const auto w = zellwert(f.text, deutsch); w && !istDatum(f.text))
-      EXPECT_DOUBLE_EQ(*zahlLesen(w->zahl), betragLesen(f.text)->mit(',').wert) << f.text;
+    if (const auto w = zellwert(f.text, deutsch); w && !istDatum(f.text)) {
+      const Betrag b = betragLesen(f.text)->mit(',');
+      EXPECT_DOUBLE_EQ(*zahlLesen(w->zahl), b.wert / (b.einheit == "%" ? 100 : 1)) << f.text;
+    }
 
   const std::pair<ZellenTabelle, char> tabellen[] = {
       {{{"1.1", "Preis", "1,056", "936.08"}}, '.'},
@@ -446,6 +481,13 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
   EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
   EXPECT_FALSE(hatKurzeDaten({{"01.02.11", "Fenster"}, {"01.02.01", "Türen"}}));
   EXPECT_EQ(zellwert("03.12.26", deutsch, true), (Zellwert{"46359", "dd\\.mm\\.yy"}));
+  // Where no day is beyond 12, nobody knows whether this is March or December.
+  EXPECT_EQ(zahlschrift({{"12/03/2026"}, {"12/31/2026"}}).monat, 1);
+  EXPECT_EQ(zahlschrift({{"12/03/2026"}, {"31/12/2026"}}).monat, 2);
+  EXPECT_EQ(zahlschrift({{"12/03/2026"}}).monat, 0);
+  EXPECT_EQ(zellwert("12/03/2026", {.monat = 1}), (Zellwert{"46359", "mm\\/dd\\/yyyy"}));
+  EXPECT_EQ(zellwert("3/12/2026", {.monat = 2}), (Zellwert{"46359", "d\\/mm\\/yyyy"}));
+  EXPECT_FALSE(zellwert("12/03/2026", {}));
   const Bytes mappe = xlsxErzeugen({{"A", {{"Item", "1,056", "936.08"}}}, {"B", {{"Total", "2,112"}}}});
   EXPECT_NE(teil(mappe, "xl/worksheets/sheet2.xml").find("<v>2112</v>"), std::string::npos);
 }

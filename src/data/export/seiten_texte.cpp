@@ -5,6 +5,7 @@
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/export/word_export.h"
+#include "data/modell/text/trennstriche.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/dokument.h"
@@ -38,15 +39,17 @@ std::string gewaehltes(const FormFeld& f) {
 Aufgabe<std::shared_ptr<PdfBearbeitung>> mitGewaehltem(std::shared_ptr<PdfBearbeitung> dokument, Sichtwahl sicht) {
   const std::shared_ptr<PdfBearbeitung> kopie =
       co_await PdfBearbeitung::oeffnen(co_await dokument->gezeigt(std::move(sicht)), dokument->name);
+  std::vector<FormFeldPtr> gewaehlte;
   for (const auto& [seite, f] : kopie->alleFelder()) {
     if (!nurGezeichnet(*f)) continue;
+    gewaehlte.push_back(f);
     const double groesse = f->typ == FeldTyp::liste && f->schriftgroesse > 0 ? f->schriftgroesse : 10;
-    kopie->feldEntfernen(seite, f);
     kopie->anmerkungHinzufuegen(seite, neueAnmerkung({.art = AnmerkungsArt::text,
                                                       .punkte = {{f->rechteck.links, f->rechteck.oben}},
                                                       .text = gewaehltes(*f),
                                                       .schriftgroesse = groesse}));
   }
+  kopie->felderEntfernen(gewaehlte);
   co_return kopie;
 }
 
@@ -111,17 +114,7 @@ Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
 }
 
 std::string ohneTrennmarken(std::u16string_view text) {
-  static const Muster worttrennung(std::string("(?<=\\p{L})") + char(TRENNMARKE) + "(?=\\p{Ll})");
-  std::u16string aus;
-  size_t ab = 0;
-  if (text.find(TRENNMARKE) != text.npos) {
-    for (const MusterTreffer& t : worttrennung.alle(text)) {
-      aus += text.substr(ab, t.von - ab);
-      ab = t.bis;
-    }
-  }
-  aus += text.substr(ab);
-  return ohneSymbolschrift(mitTrennstrichen(zuUtf8(aus)));
+  return ohneSymbolschrift(stricheAufgeloest(text));
 }
 
 std::string ohneSymbolschrift(std::string_view text) {

@@ -410,6 +410,10 @@ void vonRechtsLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
     }
     if (!text.empty()) z.text = zuUtf8(text);
   }
+  // Vowel points that the file draws apart are told with their letters.
+  std::erase_if(zeilen, [](const Zeile& z) {
+    return std::ranges::all_of(zuUtf32(getrimmt(z.text)), [](char32_t c) { return c >= 0x591 && c < 0x5C8; });
+  });
 }
 
 // Prices that no longer hold, and what they were replaced by, stand side by side.
@@ -425,7 +429,7 @@ std::string mitStreichungen(std::string text, const Seitenaufbau& aufbau, const 
   return text;
 }
 
-// Nothing where much of the text stands in forms, of which no layout is known.
+// Nothing where the layouts do not know much of the text.
 std::vector<WordAbsatz> vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std::vector<Zeile>& zeilen,
                                   const Objekttexte& texte, int viertel) {
   const auto aufbau = std::ranges::find_if(aufbauten, [&](const Seitenaufbau& a) {
@@ -461,7 +465,7 @@ std::vector<WordAbsatz> vomAufbau(const std::vector<Seitenaufbau>& aufbauten, co
 
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   if (Buchstabenleser::zuVielText(*nutzung.native, index)) return {};
-  const Objekttexte texte(seite, Objekttexte::Lesart::lesbar);
+  const Objekttexte texte(seite, Objekttexte::Lesart::ganz);
   const Objekte versteckt = ungesehene(seite, nutzung, index);
   Objekte fertig = versteckt;
   std::vector<Zeile> zeilen;
@@ -491,6 +495,11 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
   const double bilder = bildanteil(seite);
   SichtbareZeilen aus{
       .absaetze = vomAufbau(aufbauten, zeilen, texte, viertel), .scan = bilder > 0.7, .bilder = bilder > 0.04};
+  if (!texte.ungesehene().empty()) {  // below the picture of a scan, or invisible
+    const std::vector<Seitenaufbau> unter = seitenaufbau(seite, texte.ungesehene(), texte, versteckt);
+    if (aus.absaetze.empty()) aus.absaetze = vomAufbau(unter, zeilen, texte, viertel);
+    aus.erkannteAbsaetze = vomAufbau(unter, erkannte, texte, viertel);
+  }
   for (Zeile& z : zeilen) {
     if (z.viertel == viertel)
       aus.gerade.push_back(gerade(z));

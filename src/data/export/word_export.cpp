@@ -9,6 +9,7 @@
 #include "data/export/office_paket.h"
 #include "data/export/seiten_texte.h"
 #include "data/modell/text/silbentrennung.h"
+#include "data/modell/text/trennstriche.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "engine/dokument.h"
 #include "grund/leserichtung.h"
@@ -43,11 +44,13 @@ std::vector<WordAbsatz> ausRohtext(const std::string& text) {
 
 // Of a scan first what was recognised in it, then what was written onto it. Recognised letters are of any height.
 std::vector<WordAbsatz> absaetzeVon(const SichtbareZeilen& zeilen) {
+  const auto vonSeite = [](const std::vector<WordAbsatz>& absaetze, const std::vector<TextZeile>& sonst) {
+    return absaetze.empty() ? absaetzeBilden(sonst) : absaetze;
+  };
   std::vector<WordAbsatz> aus;
-  if (zeilen.scan) aus = absaetzeBilden(zeilen.erkannt);
+  if (zeilen.scan) aus = vonSeite(zeilen.erkannteAbsaetze, zeilen.erkannt);
   for (WordAbsatz& a : aus) a.ueberschrift = false;
-  const bool bekannt = !zeilen.absaetze.empty();
-  std::ranges::move(bekannt ? zeilen.absaetze : absaetzeBilden(zeilen.gerade), std::back_inserter(aus));
+  std::ranges::move(vonSeite(zeilen.absaetze, zeilen.gerade), std::back_inserter(aus));
   std::ranges::move(absaetzeBilden(zeilen.andere), std::back_inserter(aus));
   return aus;
 }
@@ -216,13 +219,15 @@ Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& tite
 
 }  // namespace
 
-Aufgabe<std::string> absatzweise(PdfPagePtr seite) {
+Aufgabe<std::string> absatzweise(PdfPagePtr seite, std::string sprache) {
   const SichtbareZeilen zeilen = co_await sichtbareZeilen(seite);
-  const std::vector<WordAbsatz> absaetze = co_await imHintergrund([&zeilen] { return absaetzeVon(zeilen); });
-  if (absaetze.empty()) co_return co_await sichtbarerText(seite);
-  std::string aus;
-  for (const WordAbsatz& a : absaetze) aus += a.text + "\n\n";
-  co_return aus;
+  std::string aus = co_await imHintergrund([&] {
+    std::string text;
+    for (const WordAbsatz& a : absaetzeVon(zeilen)) text += a.text + "\n\n";
+    stricheAufloesen({&text}, deutscherText(sprache, text));
+    return text;
+  });
+  co_return aus.empty() ? co_await sichtbarerText(seite) : aus;
 }
 
 Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt fortschritt) {

@@ -27,13 +27,15 @@ struct WordAbsatz {
 // otherwise is told where it begins.
 struct SichtbareZeilen {
   std::vector<TextZeile> gerade{}, andere{};
-  std::vector<TextZeile> erkannt{};    // invisible: what text recognition has found in a scan
-  std::vector<WordAbsatz> absaetze{};  // of `gerade`; none where the page does not tell: `absaetzeBilden`
-  bool scan = false;                   // pictures cover most of the page
-  bool bilder = false;                 // or a part that nobody overlooks
+  std::vector<TextZeile> erkannt{};  // invisible: what text recognition has found in a scan
+  // Of `gerade` and `erkannt`; none where the page does not tell: `absaetzeBilden`.
+  std::vector<WordAbsatz> absaetze{}, erkannteAbsaetze{};
+  bool scan = false;    // pictures cover most of the page
+  bool bilder = false;  // or a part that nobody overlooks
 };
 Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite);
-Aufgabe<std::string> absatzweise(PdfPagePtr seite);  // what can be read on it, with empty lines between the paragraphs
+// What can be read on it, with empty lines between the paragraphs. `sprache`: the document's.
+Aufgabe<std::string> absatzweise(PdfPagePtr seite, std::string sprache);
 
 // What stands side by side, from top to bottom and from left to right. Without blank lines.
 std::vector<std::vector<TextZeile>> reihenBilden(const std::vector<TextZeile>& zeilen);

@@ -38,7 +38,7 @@ std::string format(const std::string& text, const Betrag& b, const Zahlschrift& 
   std::string zahl = "#,##0" + (b.stellen > 0 ? "." + std::string(size_t(b.stellen), '0') : "");
   if (!b.einheit.empty()) {
     const size_t ort = text.find(b.einheit), danach = ort + b.einheit.size();
-    const std::string name = "\"" + b.einheit + "\"";
+    const std::string name = b.einheit == "%" ? "%" : "\"" + b.einheit + "\"";
     zahl = ort < text.find_first_of(ZIFFERN) ? name + (text[danach] == ' ' ? "\\ " : "") + zahl
                                              : zahl + (text[ort - 1] == ' ' ? "\\ " : "") + name;
   }
@@ -55,19 +55,52 @@ std::string format(const std::string& text, const Betrag& b, const Zahlschrift& 
   return !b.einheit.empty() || (schrift.dezimal == '.' && b.stellen == 2) ? zahl : "";
 }
 
-std::optional<Zellwert> datum(const std::string& text, bool auchKurz = false) {
+// The parts of "12/31/2026".
+std::vector<std::string> mitSchraegstrichen(const std::string& text) {
+  static const Muster muster("^(\\d{1,2})/(\\d{1,2})/(\\d{4})$");
+  return muster.teile(text);
+}
+
+// `monat`: where it stands between slashes; 0: nothing tells.
+std::optional<Zellwert> datum(const std::string& text, bool auchKurz = false, int monat = 0) {
   static const Muster muster("^(\\d{1,2})\\.(\\d{1,2})\\.(\\d{4}|\\d\\d)$");
-  const auto t = muster.teile(text);
+  const bool schraeg = monat > 0 && text.find('/') != std::string::npos;
+  const auto t = schraeg ? mitSchraegstrichen(text) : muster.teile(text);
   if (t.empty() || (t[3].size() == 2 && !auchKurz)) return {};
   using namespace std::chrono;
   const auto zahl = [&](size_t i) { return static_cast<unsigned>(ganzLesen(t[i]).value_or(0)); };
   const int jahr = int(zahl(3)) + (t[3].size() == 2 ? 2000 : 0);
-  const year_month_day tag{year(jahr), month(zahl(2)), day(zahl(1))};
+  const bool monatVorn = schraeg && monat == 1;
+  const year_month_day tag{year(jahr), month(zahl(monatVorn ? 1 : 2)), day(zahl(monatVorn ? 2 : 1))};
   const sys_days anfang = year(1899) / 12 / 30, erster = year(1900) / 3 / 1;  // Excel knows a 29 February 1900
   if (!tag.ok() || sys_days(tag) < erster) return {};
-  return Zellwert{
-      std::to_string((sys_days(tag) - anfang).count()),
-      std::string(t[1].size(), 'd') + "\\." + std::string(t[2].size(), 'm') + "\\." + std::string(t[3].size(), 'y')};
+  const std::string strich = schraeg ? "\\/" : "\\.";
+  return Zellwert{std::to_string((sys_days(tag) - anfang).count()),
+                  std::string(t[1].size(), monatVorn ? 'm' : 'd') + strich +
+                      std::string(t[2].size(), monatVorn ? 'd' : 'm') + strich + std::string(t[3].size(), 'y')};
+}
+
+// Only days go beyond 12.
+int monatsort(const ZellenTabelle& tabelle) {
+  bool vorn = false, hinten = false;
+  for (const std::vector<std::string>& reihe : tabelle)
+    for (const std::string& text : reihe)
+      if (const auto t = mitSchraegstrichen(getrimmt(text)); !t.empty()) {
+        vorn |= t[2] > "12" && t[2].size() == 2;
+        hinten |= t[1] > "12" && t[1].size() == 2;
+      }
+  return vorn == hinten ? 0 : vorn ? 1 : 2;
+}
+
+// "7,5 %" is 0.075, shown as it stands there. Nobody writes a day or a section like that.
+std::optional<Zellwert> prozent(const std::string& text, const Zahlschrift& schrift) {
+  constexpr int GENAU = 10;  // decimals
+  auto b = betragLesen(text);
+  if (!b || b->einheit != "%" || !b->seite.empty() || b->stellen > GENAU || (b->gruppiert && schrift.dezimal == 0))
+    return {};
+  b = b->mit(schrift.dezimal);
+  const double stellen = std::pow(10, b->stellen);  // whole numbers first: 7.7 / 100 is not 0.077
+  return Zellwert{zahlText(std::round(b->wert * stellen) / (100 * stellen)), format(text, *b, schrift)};
 }
 
 }  // namespace
@@ -89,7 +122,7 @@ std::optional<Betrag> menge(const std::string& text, bool klammern) {
 // Amounts tell, and several numbers in groups of three digits. What heads its row may be the number of a section.
 Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
   static const Muster uhrzeit("^0\\d\\.\\d\\d$");
-  Zahlschrift aus;
+  Zahlschrift aus{.monat = monatsort(tabelle)};
   std::vector<Betrag> sichere, oderZeiten;  // "16.30"
   bool zeiten = false;
   size_t punktGruppen = 0, kommaGruppen = 0;
@@ -124,13 +157,14 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
 std::optional<Zellwert> zellwert(const std::string& roh, const Zahlschrift& schrift, bool kurzeDaten) {
   std::string text = getrimmt(roh);
   for (const char* leer : {"\u00a0", "\u202f", "\u2009"}) text = ersetzt(text, leer, " ");
+  if (const auto satz = prozent(text, schrift)) return satz;
   auto b = menge(text, schrift.klammern);
   if (!b && schrift.luecken && mitLuecke(text)) b = menge(ersetzt(text, " ", ""));
   // "24.12" is a day or a section where nothing else is written like this.
   const bool unklar = b && (b->gruppiert ? schrift.dezimal == 0
                                          : b->dezimal == '.' && schrift.dezimal != '.' &&
                                                text.find_first_of(",'") == std::string::npos);
-  if (!b || unklar) return datum(text, kurzeDaten);
+  if (!b || unklar) return datum(text, kurzeDaten, schrift.monat);
   *b = b->mit(schrift.dezimal);
   const bool gutschrift = b->seite == "CR" && schrift.soll;
   return Zellwert{zahlText(gutschrift ? 0 - b->wert : b->wert), format(text, *b, schrift)};

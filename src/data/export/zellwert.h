@@ -10,8 +10,8 @@ namespace ostrel {
 
 using ZellenTabelle = std::vector<std::vector<std::string>>;  // rows; they may be shorter than others
 
-// The amount of a cell that can be added up. Nothing for texts, and for digits that are no quantity, such as "0123" or
-// account numbers. `klammern`: "(87)" is less than nothing here, and no note.
+// The amount of a cell that can be added up. Nothing for texts and rates, and for digits that are no quantity, such as
+// "0123" or account numbers. `klammern`: "(87)" is less than nothing here, and no note.
 std::optional<Betrag> menge(const std::string& text, bool klammern = false);
 
 // How a document writes its amounts.
@@ -20,6 +20,8 @@ struct Zahlschrift {
   bool luecken = false;   // "12 345" is one number
   bool klammern = false;  // amounts in brackets are negative
   bool soll = false;      // some are marked "DR": those with "CR" are not the negative ones
+  // Where the month stands in "12/31/2026": 1 or 2, when the dates of the document tell it, and all of them the same.
+  int monat = 0;
 };
 Zahlschrift zahlschrift(const ZellenTabelle& tabelle);
 

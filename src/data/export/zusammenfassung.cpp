@@ -203,7 +203,7 @@ std::vector<ZusammenfassungsZeile> seitenKommentare(const SeitenEintrag& seite, 
   };
   for (const AnmerkungPtr& a : seite.anmerkungen) {
     if (a->art == AnmerkungsArt::schwaerzung || (sichtbar && !sichtbar(*a))) continue;
-    const std::string inhalt = anmerkungsInhalt(*a);
+    const std::string inhalt = anmerkungsInhalt(*a, seite.seite);
     aus.push_back({.antworten = a->antworten,
                    .art = artName(a->art),
                    .autor = a->autor,

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "data/modell/formular/formular_skripte.h"
+#include "data/pdf_roh/datei/pdf_parser.h"
 #include "data/pdf_roh/formular/feld_umbau.h"
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/feldschrift.h"
@@ -180,6 +181,33 @@ void Feldleser::schalterLesen(const Feld& feld, FeldDaten& daten) {
   // Buttons that share a field share its value, whichever of them is on.
   daten.wert = istAn(feld) ? schaltwert : gruppe.wert.empty() ? "Off" : gruppe.wert;
   if (!an.empty() && eintrag(feld, "/DV").istName(an)) daten.standardwert = schaltwert;
+  daten.bildAn = schalterbild(feld.widget(), an);
+  daten.bildAus = schalterbild(feld.widget(), "/Off");
+}
+
+// Nothing for one that needs letters, pictures or patterns of the file.
+std::optional<Schalterbild> Feldleser::schalterbild(const PdfWert& widget, const std::string& zustand) const {
+  constexpr size_t laengstes = 4000;
+  const PdfWert bilder = _roh.wert(_roh.wert(widget, "/AP"), "/N"), bild = _roh.wert(bilder, zustand);
+  if (!bilder.istDict() || (zustand != "/Off" && !bild.istStrom())) return {};
+  if (!bild.istStrom()) return Schalterbild{};  // it shows nothing then
+  const std::optional<Bytes> inhalt = _roh.stromDaten(bild, laengstes);
+  if (!inhalt) return {};
+  const PdfWert dict = bild.stromDict(), schriften = _roh.wert(_roh.wert(dict, "/Resources"), "/Font");
+  constexpr std::string_view MALT = " f F f* B B* b b* S s Tj TJ ";
+  bool malt = false;
+  PdfParser befehle(inhalt->text());
+  for (PdfBefehl b; befehle.befehl(b);) {
+    malt = malt || MALT.find(" " + b.name + " ") != std::string_view::npos;
+    if (b.name == "Do" || b.name == "sh" || b.name == "BI") return {};
+    if (b.name != "Tf" || b.werte.empty()) continue;
+    const PdfWert schrift = _roh.wert(schriften, b.werte[0].name());
+    if (!schrift.istNull() && !_roh.wert(schrift, "/BaseFont").istName("/ZapfDingbats")) return {};
+    if (schrift.istNull() && b.werte[0].name() != "/ZaDb") return {};
+  }
+  if (!malt) return Schalterbild{};
+  const PdfWert kasten = PdfWert::dict({{"/Rect", _roh.wert(dict, "/BBox")}});
+  return Schalterbild{std::string(inhalt->text()), rechteckLesen(_roh, kasten, {})};
 }
 
 // The name of the state in which a button is on, as the file has it; empty without an appearance for it.

@@ -31,6 +31,7 @@ class Feldleser {
   std::string wert(const Feld& feld) const;
   std::string exportwert(const Feld& feld, const Auswahl& auswahl) const;
   std::string zustandAn(const PdfWert& widget) const;
+  std::optional<Schalterbild> schalterbild(const PdfWert& widget, const std::string& zustand) const;
   bool istAn(const Feld& feld) const;
   void schriftLesen(const Feld& feld, FeldDaten& daten) const;
   std::string textVon(const PdfWert& wert) const;

@@ -166,11 +166,7 @@ std::string zeichenkarte(const std::map<uint32_t, char32_t>& texte) {
   std::map<std::string, std::string> codes;
   for (const auto& [glyphe, zeichen] : texte)
     for (const char16_t c : zuUtf16(zeichenUtf8(zeichen))) codes[bytes(glyphe)] += bytes(c);
-  return "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
-         "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
-         "/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n"
-         "1 begincodespacerange\n<0000> <FFFF>\nendcodespacerange\n" +
-         cmapSchreiben(codes) + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+  return cmapDatei(codes);
 }
 
 std::string glyphenkarte(hb_face_t* gesicht, std::u32string_view zeichen) {

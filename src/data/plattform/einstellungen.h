@@ -32,6 +32,11 @@ struct KommentarStil {
   bool operator==(const KommentarStil&) const = default;
 };
 
+// Fingers only move the pages, pens and the mouse draw. A pen switches that on, and what people choose stays.
+struct Stiftmodus {
+  bool an = false, gewaehlt = false;
+};
+
 class Einstellungen : public Melder {
  public:
   static Einstellungen& instanz();
@@ -73,6 +78,8 @@ class Einstellungen : public Melder {
   bool stempelMitDatum = true;
   double radiererDurchmesser = 10;
   std::string stiftGlaettung = "normal";
+  // Of all documents, for the same hand rests on them; not in the file.
+  std::shared_ptr<Stiftmodus> stiftmodus = std::make_shared<Stiftmodus>();
   std::vector<std::string> zeitstempelDienste{"http://timestamp.digicert.com", "http://timestamp.sectigo.com",
                                               "http://timestamp.globalsign.com/tsa/r6advanced1",
                                               "https://freetsa.org/tsr"};

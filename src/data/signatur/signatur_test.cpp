@@ -141,6 +141,38 @@ TEST(Signatur, ZweiteLaesstDieErsteGelten) {
   EXPECT_FALSE(signaturenFinden(Bytes(falsch))[0].luckeIstContents);
 }
 
+// The field that a form has for it, also on a turned page and below another field.
+TEST(Signatur, SigniertDasLeereFeldAnDerStelle) {
+  const Ordner o;
+  const Pfx id = o.id("rsa:2048");
+  const Bytes formular =
+      PdfBau()
+          .abschnitt(
+              {"<< /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] >> >>",
+               "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 600 800] /CropBox [50 60 500 700] >>",
+               "<< /Type /Page /Parent 2 0 R /Rotate 90 /Annots [4 0 R 6 0 R] >>",
+               "<< /Type /Annot /Subtype /Widget /Parent 5 0 R /FT /Sig /T (Mieter) /Rect [100 100 140 300] >>",
+               "<< /T (Vertrag) /Kids [4 0 R 6 0 R] >>",
+               "<< /Type /Annot /Subtype /Widget /Parent 5 0 R /FT /Sig /T (Vermieter) /Rect [200 100 240 300] >>"})
+          .bytes();
+  const SignaturAngaben dort{.rechteck = PdfRechteck{70, 0, 110, 180}, .punkt = PdfPunkt{60, 60}};  // 110, 120
+  const Bytes eine = signiert(formular, id, dort), zwei = signiert(eine, id, dort);
+  const auto felder = [](const Bytes& pdf) {
+    const PdfDatei datei(pdf);
+    std::vector<std::string> aus;
+    for (const PdfWert& a : datei.array(datei.seiten()[0].dict["/Annots"]).liste())
+      aus.push_back(datei.feldname(a) + (datei.dict(a).hat("/V") ? "!" : ""));
+    return aus;
+  };
+  EXPECT_EQ(felder(eine), (std::vector<std::string>{"Vertrag.Mieter!", "Vertrag.Vermieter"}));
+  EXPECT_EQ(felder(zwei).size(), 3U);  // what is signed is not signed again
+  EXPECT_TRUE(geprueft(zwei, 0).gueltig && geprueft(zwei, 1).gueltig);
+  sauber(zwei);
+  o.legen("s.pdf", eine);
+  const std::string urteil = o.tun("pdfsig -nocert s.pdf");
+  EXPECT_NE(urteil.find("Signature Field Name: Vertrag.Mieter"), std::string::npos) << urteil;
+}
+
 TEST(Signatur, SichtbarInJederSchrift) {
   Sprache::einstellen("de");
   const Ordner o;
@@ -158,6 +190,27 @@ TEST(Signatur, SichtbarInJederSchrift) {
     for (const char* wort : {"Digital signiert von", "Юлия Ада", "Grund: Größe (€)", "Ort: Αθήνα"})
       EXPECT_NE(text.find(wort), std::string::npos) << wort << "\n" << text;
   }
+}
+
+TEST(Signatur, InEinemArchivMitIhrenSchriften) {
+  const Ordner o;
+  const std::string xmp = "<x pdfaid:part='2'/>";
+  const auto datei = [&](const std::string& angaben) {
+    return PdfBau()
+        .abschnitt({"<< /Type /Catalog /Pages 2 0 R " + angaben + " >>",
+                    "<< /Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 600 800] >>",
+                    "<< /Type /Page /Parent 2 0 R >>",
+                    "<< /Type /Metadata /Subtype /XML /Length " + std::to_string(xmp.size()) + " >> stream\n" + xmp +
+                        "\nendstream"})
+        .bytes();
+  };
+  const Pfx id = o.id("rsa:2048");
+  const auto ohneSchrift = [&](const std::string& angaben) {
+    const Bytes pdf = signiert(datei(angaben), id, {.rechteck = PdfRechteck{20, 20, 320, 110}});
+    return pdf.text().find("/BaseFont /Helvetica") != std::string_view::npos;
+  };
+  EXPECT_TRUE(ohneSchrift(""));
+  EXPECT_FALSE(ohneSchrift("/Metadata 4 0 R"));
 }
 
 // A time-stamp service around `openssl ts`.

@@ -24,13 +24,26 @@ namespace {
 
 constexpr size_t PLATZ = 65536;  // hexadecimal digits
 constexpr const char* FARBE = "0.07 0.19 0.29";
+constexpr const char* STANDARDSCHRIFTEN =
+    "/Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>"
+    " /HeBo << /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >> >>";
+
+// It declares itself as PDF/A: there all fonts have to come along.
+bool istArchiv(const PdfObjekte& roh) {
+  const auto angaben = roh.stromDaten(roh.katalog()["/Metadata"]);
+  return angaben && angaben->text().find("pdfaid:part") != std::string_view::npos;
+}
 
 // ---------------------------------------------------------------- appearance
 
 class Aussehen {
  public:
   Aussehen(PdfRoh& roh, const SignaturAngaben& a, SichtRahmen groesse, Zeitpunkt zeit)
-      : _roh(roh), _a(a), _groesse(groesse), _texte{a.grund, a.name, a.ort, a.aussteller, zeit} {
+      : _roh(roh),
+        _a(a),
+        _groesse(groesse),
+        _texte{a.grund, a.name, a.ort, a.aussteller, zeit},
+        _schriftenDabei(istArchiv(roh)) {
     if (a.rechteck) _bild = signaturBild(a.stil);
   }
 
@@ -47,11 +60,9 @@ class Aussehen {
                                                " /Matrix [0 -1 1 0 0 0]"};
     const int nummer = _roh.neu();
     const double b = _groesse.breite, h = _groesse.hoehe;
-    PdfWert dict = PdfWert::aus(
-        "<< /Type /XObject /Subtype /Form /BBox [" + pdfZahlen({0, 0, b, h}) + "]" + matrizen[drehung] +
-        " /Resources << /Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding "
-        ">>"
-        " /HeBo << /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >> >> >> >>");
+    PdfWert dict =
+        PdfWert::aus("<< /Type /XObject /Subtype /Form /BBox [" + pdfZahlen({0, 0, b, h}) + "]" + matrizen[drehung] +
+                     " /Resources << " + (_schriftenDabei ? "" : STANDARDSCHRIFTEN) + " >> >>");
     PdfWert objekte;
     std::string inhalt;
     if (_a.rechteck) {
@@ -93,7 +104,7 @@ class Aussehen {
     std::string aus = "BT " + std::string(FARBE) + " rg\n";
     std::vector<SignaturAufbau::Zeile> andere;
     for (const SignaturAufbau::Zeile& z : zeilen) {
-      if (!standardSchriftReicht(z.text)) {
+      if (_schriftenDabei || !standardSchriftReicht(z.text)) {
         andere.push_back(z);
         continue;
       }
@@ -129,6 +140,7 @@ class Aussehen {
   const SignaturAngaben& _a;
   const SichtRahmen _groesse;  // as one sees it on every page
   const SignaturTexte _texte;
+  const bool _schriftenDabei;
   std::optional<Bildpunkte> _bild{};
   int _bildNummer = 0;
   std::map<int, int> _formen{};
@@ -186,6 +198,29 @@ PdfWert rechteckWert(const PdfObjekte& roh, const PdfWert& seite, const Signatur
   return PdfWert::aus("[" + pdfZahlen({r.links, r.unten, r.rechts, r.oben}) + "]");
 }
 
+// From the widget of a field up to the form: the objects that have its name, its value and its place there.
+std::vector<int> feldKette(const PdfObjekte& roh, int widget) {
+  std::vector<int> aus;
+  for (int n = widget; n != 0 && std::ranges::count(aus, n) == 0; n = roh.objekt(n)["/Parent"].verweis())
+    aus.push_back(n);
+  return aus;
+}
+
+// The widget of an empty signature field at this point, counted from the page's visible corner; 0: none is there.
+int leeresFeld(const PdfObjekte& roh, const PdfWert& seite, PdfPunkt punkt) {
+  constexpr int64_t unsichtbar = 2 | 32;  // /F: hidden, not on screen
+  const PdfRechteck blatt = sichtbar(roh, seite);
+  int aus = 0;
+  for (const PdfWert& verweis : roh.array(seite["/Annots"]).liste()) {
+    const PdfWert a = roh.dict(verweis);
+    if (a["/Subtype"].istName("/Widget") && roh.geerbt(a, "/FT").istName("/Sig") && roh.geerbt(a, "/V").istNull() &&
+        !(roh.wert(a, "/F").ganz(0) & unsichtbar) && !(roh.geerbt(a, "/Ff").ganz(0) & 1) &&
+        rechteckAus(roh, a["/Rect"]).enthaelt(punkt + PdfPunkt{blatt.links, blatt.unten}))
+      aus = verweis.verweis();
+  }
+  return aus;
+}
+
 void pruefen(const PdfRoh& roh, const SignaturAngaben& a, std::optional<int> zertifiziert) {
   if (roh.datei().schutz())
     throw ZustandFehler(tr("Kennwortgeschützte PDFs lassen sich nicht signieren. Erst den Kennwortschutz entfernen."));
@@ -195,7 +230,7 @@ void pruefen(const PdfRoh& roh, const SignaturAngaben& a, std::optional<int> zer
 }
 
 // Field, signature and appearances. Answers the signature's object number.
-int eintragen(PdfRoh& roh, const SignaturAngaben& a) {
+int eintragen(PdfRoh& roh, SignaturAngaben a) {
   const std::optional<int> zertifiziert = zertifizierung(roh);
   pruefen(roh, a, zertifiziert);
   std::set<int> orte{a.seite};
@@ -203,10 +238,15 @@ int eintragen(PdfRoh& roh, const SignaturAngaben& a) {
   if (a.rechteck && zertifiziert != 2) orte.insert(a.weitereSeiten.begin(), a.weitereSeiten.end());
 
   const Zeitpunkt zeit = jetzt();
-  const std::string feldname = freierName(roh);
   const std::vector<PdfSeite> seiten = roh.seiten();
-  const int feld = roh.neu(), signatur = roh.neu();
   const size_t erste = std::min(size_t(std::max(a.seite, 0)), seiten.size() - 1);
+  const int leer = a.rechteck && a.punkt ? leeresFeld(roh, seiten.at(erste).dict, *a.punkt) : 0;
+  if (leer != 0) {
+    const PdfRechteck blatt = sichtbar(roh, seiten[erste].dict);
+    a.rechteck = rechteckAus(roh, roh.objekt(leer)["/Rect"]).verschoben(-blatt.links, -blatt.unten);
+  }
+  const std::string feldname = leer != 0 ? roh.feldname(roh.objekt(leer)) : freierName(roh);
+  const int feld = leer != 0 ? leer : roh.neu(), signatur = roh.neu();
   const SeitenSicht von = a.sicht ? *a.sicht : sichtVon(roh, seiten.at(erste).dict);
   Aussehen aussehen(roh, a, a.rechteck ? von.rahmen(*a.rechteck) : SichtRahmen(), zeit);
   for (const int index : orte) {
@@ -214,6 +254,13 @@ int eintragen(PdfRoh& roh, const SignaturAngaben& a) {
       throw ZustandFehler(tr("Seite {0} gibt es nicht", {std::to_string(index + 1)}));
     const PdfSeite& seite = seiten[size_t(index)];
     const int drehung = viertel(roh.aufloesen(seite.dict["/Rotate"]));
+    if (index == a.seite && leer != 0) {
+      PdfWert widget = roh.objekt(leer);
+      widget.setzen("/F", 132);
+      widget.setzen("/AP", PdfWert::dict({{"/N", aussehen.fuer(drehung)}}));
+      roh.setzen(leer, std::move(widget));
+      continue;
+    }
     PdfWert bild = index == a.seite
                        ? PdfWert::aus("<< /Type /Annot /Subtype /Widget /FT /Sig /F 132 >>")
                        : PdfWert::aus("<< /Type /Annot /Subtype /Stamp /Name /Signatur /F 708 /Border [0 0 0] >>");
@@ -233,13 +280,19 @@ int eintragen(PdfRoh& roh, const SignaturAngaben& a) {
     eintragAendern(roh, dict, "/Annots", [&](PdfWert& liste) { liste.anfuegen(PdfWert::verweis(nummer)); });
     roh.setzen(seite.nummer, std::move(dict));
   }
+  const std::vector<int> kette = feldKette(roh, feld);
+  if (leer != 0) {
+    const auto benannt = std::ranges::find_if(kette, [&](int n) { return roh.objekt(n).hat("/T"); });
+    roh.setzen(benannt == kette.end() ? leer : *benannt, "/V", PdfWert::verweis(signatur));
+  }
   roh.textSetzen(signatur, Bytes(signaturText(a, std::chrono::system_clock::to_time_t(zeit))));
 
   PdfWert katalog = roh.katalog();
   eintragAendern(roh, katalog, "/AcroForm", [&](PdfWert& formular) {
     eintragAendern(roh, formular, "/Fields", [&](PdfWert& felder) {
       std::vector<PdfWert>& liste = felder.listeAendern();
-      liste.insert(liste.begin(), PdfWert::verweis(feld));
+      if (std::ranges::none_of(liste, [&](const PdfWert& f) { return f.verweis() == kette.back(); }))
+        liste.insert(liste.begin(), PdfWert::verweis(kette.back()));
     });
     formular.setzen("/SigFlags", 3);  // there are signatures: only append to the file
   });

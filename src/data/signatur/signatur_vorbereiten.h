@@ -16,6 +16,7 @@ struct SignaturAngaben {
   bool zertifizieren = false;             // from then on only forms may be filled in and signed
   int seite = 0;                          // that holds the field
   std::optional<PdfRechteck> rechteck{};  // from the page's visible corner; none: the signature is invisible
+  std::optional<PdfPunkt> punkt{};        // an empty signature field there is signed, as large as it is
   std::optional<SeitenSicht> sicht{};     // of the page on which that was drawn; none: `seite`
   std::set<int> weitereSeiten{};          // show it too, at the same place
   SignaturStil stil{};

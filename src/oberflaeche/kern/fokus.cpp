@@ -7,6 +7,7 @@
 #include "oberflaeche/kern/griffkerne.h"
 #include "oberflaeche/kern/navigator_kern.h"
 #include "oberflaeche/kern/zugang.h"
+#include "oberflaeche/navigator.h"
 
 namespace ostrel {
 namespace {
@@ -23,6 +24,29 @@ void sammeln(Element& e, std::vector<Element*>& liste) {
   if (e.w && e.fokussierbar()) liste.push_back(&e);
   for (auto& k : e.kinder)
     if (k) sammeln(*k, liste);
+}
+
+// The row of a list that builds its rows as they come into view.
+struct Listenort {
+  const Element *liste = nullptr, *zeile = nullptr;
+};
+Listenort listenort(const Element* e) {
+  for (; e && e->eltern; e = e->eltern)
+    if (e->eltern->eigeneKinder() && dynamic_cast<const Sichtfenster*>(e->eltern)) return {e->eltern, e};
+  return {};
+}
+
+// The first control of each row.
+std::vector<Element*> zeilenanfaenge(const std::vector<Element*>& alle, const Element* liste) {
+  std::vector<Element*> aus;
+  const Element* zeile = nullptr;
+  for (Element* e : alle) {
+    const Listenort ort = listenort(e);
+    if (ort.liste != liste || ort.zeile == zeile) continue;
+    zeile = ort.zeile;
+    aus.push_back(e);
+  }
+  return aus;
 }
 
 void gewechselt(GtkWidget* w) {
@@ -92,17 +116,44 @@ void fokusBeginnen() {
   if (ziel != liste.end()) fokusSetzen(**ziel, false);
 }
 
+// A list is one stop, with what its row holds: nobody wants to pass a thousand pages.
 bool fokusWeiter(bool rueckwaerts) {
   Element* ebene = obersteEbene();
   if (!ebene) return false;
-  std::vector<Element*> liste;
-  sammeln(*ebene, liste);
-  if (liste.empty()) return false;
-  if (rueckwaerts) std::reverse(liste.begin(), liste.end());
-  const auto it = std::find(liste.begin(), liste.end(), fokusElement());
-  Element* ziel = it == liste.end() || it + 1 == liste.end() ? liste.front() : *(it + 1);
+  std::vector<Element*> alle;
+  sammeln(*ebene, alle);
+  if (alle.empty()) return false;
+  if (rueckwaerts) std::reverse(alle.begin(), alle.end());
+  const auto jetzt = std::find(alle.begin(), alle.end(), fokusElement());
+  const Listenort hier = jetzt == alle.end() ? Listenort() : listenort(*jetzt);
+  const auto kommt = [&](const Element* e) {
+    const Listenort dort = listenort(e);
+    return !dort.liste || dort.liste != hier.liste || dort.zeile == hier.zeile;
+  };
+  auto it = jetzt == alle.end() ? alle.begin() : std::find_if(jetzt + 1, alle.end(), kommt);
+  if (it == alle.end()) it = std::find_if(alle.begin(), alle.end(), kommt);
+  Element* ziel = *it;
+  if (const Listenort dort = listenort(ziel); dort.liste && dort.liste != hier.liste) {
+    if (rueckwaerts) std::reverse(alle.begin(), alle.end());
+    const auto zeilen = zeilenanfaenge(alle, dort.liste);
+    const auto gewaehlt = std::ranges::find_if(zeilen, &Element::gewaehlt);
+    ziel = gewaehlt == zeilen.end() ? zeilen.front() : *gewaehlt;
+  }
   gtk_window_set_focus_visible(GTK_WINDOW(gtkFenster()), TRUE);
   fokusSetzen(*ziel);
+  return true;
+}
+
+bool fokusZeile(bool hinab) {
+  Element* ebene = obersteEbene();
+  const Listenort hier = listenort(fokusElement());
+  if (!ebene || !hier.liste) return false;
+  std::vector<Element*> alle;
+  sammeln(*ebene, alle);
+  const auto zeilen = zeilenanfaenge(alle, hier.liste);
+  const auto it = std::ranges::find_if(zeilen, [&](const Element* e) { return listenort(e).zeile == hier.zeile; });
+  if (it == zeilen.end() || (hinab ? it + 1 == zeilen.end() : it == zeilen.begin())) return !ebeneOffen();
+  fokusSetzen(hinab ? **(it + 1) : **(it - 1));
   return true;
 }
 

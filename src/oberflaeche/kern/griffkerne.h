@@ -35,7 +35,7 @@ struct AnkerKern {
 
 struct TextZiel {  // the field that shows a text
   virtual ~TextZiel() = default;
-  virtual void textZeigen(const std::string& text) = 0;
+  virtual void textZeigen(const std::string& vorher) = 0;  // it is another now
   virtual void auswahlZeigen(size_t von, size_t bis) = 0;
   virtual size_t stelleImFenster(Punkt fenster) = 0;  // the byte there
 };
@@ -105,6 +105,7 @@ Element* fokusElement();
 void fokusNachBild(Element& e);      // once it is shown
 void fokusBeginnen();                // in a dialog that does not say where
 bool fokusWeiter(bool rueckwaerts);  // Tab: the next control in the topmost layer
+bool fokusZeile(bool hinab);         // in a list; false: there is none, or no further row in its dialog
 bool fokusPfeil(unsigned wohin);     // left and right as Tab does it, up and down to the nearest control there
 void inSicht(Element& e);            // scrolls the areas around it
 void fokusVerfolgen(GtkWidget* fenster);

@@ -113,6 +113,7 @@ AtkStateSet* zustaende(AtkObject* o) {
   if (!e) return menge;
   const Rolle r = e->angaben().rolle;
   if (r == Rolle::haken || r == Rolle::schalter) atk_state_set_add_state(menge, ATK_STATE_CHECKABLE);
+  if (r == Rolle::dialog) atk_state_set_add_state(menge, ATK_STATE_MODAL);
   if (e->gewaehlt()) {
     for (const AtkStateType s : GEWAEHLT) atk_state_set_add_state(menge, s);
   }
@@ -402,7 +403,12 @@ GType textZugangTyp() {
 
 void cursorVorlesen(Element& e) {
   AtkObject* atk = gtk_widget_get_accessible(e.w);
-  if (const TextKern* k = kernVon(atk)) g_signal_emit_by_name(atk, "text-caret-moved", zeichenBis(k->text, k->bis));
+  const TextKern* k = kernVon(atk);
+  if (!k) return;
+  g_signal_emit_by_name(atk, "text-caret-moved", zeichenBis(k->text, k->bis));
+  const bool gewaehlt = k->von != k->bis, vorher = g_object_get_data(G_OBJECT(atk), "ostrel-auswahl");
+  g_object_set_data(G_OBJECT(atk), "ostrel-auswahl", GINT_TO_POINTER(gewaehlt));
+  if (gewaehlt || vorher) g_signal_emit_by_name(atk, "text-selection-changed");
 }
 
 void aenderungVorlesen(Element& e, size_t von, const std::string& weg, const std::string& dazu) {

@@ -70,5 +70,24 @@ TEST(Zugang, SagtWoDieTastenSindUndWasSieAendern) {
   EXPECT_STREQ(atk_object_get_name(vorn()), "Status: Offen");
 }
 
+// What is undone or chosen beside a field is said like what is typed there.
+TEST(Zugang, SagtWasImFeldAndersWird) {
+  const TextSteuerung text("Sie wohnt in Ulm");
+  Treiber t([&] { return Eingabe({.steuerung = text, .anfangsFokus = true}).als("ort"); });
+  t.ruhe();
+  std::string gesagt;
+  const auto hoeren = [&](const char* signal, void (*f)(AtkObject*, gint, gint, const gchar*, std::string*)) {
+    g_signal_connect(vorn(), signal, G_CALLBACK(f), &gesagt);
+  };
+  hoeren("text-insert", [](AtkObject*, gint, gint, const gchar* s, std::string* aus) { *aus += std::string("+") + s; });
+  hoeren("text-remove", [](AtkObject*, gint, gint, const gchar* s, std::string* aus) { *aus += std::string("-") + s; });
+  t.taste("Rück");
+  t.taste("Strg+Z");
+  EXPECT_EQ(std::exchange(gesagt, ""), "-m-Ul+Ulm");
+  text.auswaehlen(0, text.text().size());
+  text.einfuegen("Wien");
+  EXPECT_EQ(gesagt, "-Sie wohnt in Ulm+Wien");
+}
+
 }  // namespace
 }  // namespace ostrel

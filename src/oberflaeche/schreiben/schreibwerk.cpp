@@ -99,11 +99,28 @@ void Schreibwerk::veraltet() {
   neuMalen();
 }
 
+// Not by its own keys: undone, or chosen beside it. Screen readers hear whole words.
+void Schreibwerk::textZeigen(const std::string& vorher) {
+  veraltet();
+  if (!fokus || _r.verdeckt) return;
+  const std::string& jetzt = kern->text;
+  const auto trennt = [](char c) { return c == ' ' || c == '\n'; };
+  const size_t kurz = std::min(vorher.size(), jetzt.size());
+  size_t von = 0, hinten = 0;  // what is the same before and behind the change
+  while (von < kurz && vorher[von] == jetzt[von]) ++von;
+  while (hinten < kurz - von && vorher[vorher.size() - hinten - 1] == jetzt[jetzt.size() - hinten - 1]) ++hinten;
+  while (von > 0 && !trennt(jetzt[von - 1])) --von;
+  while (hinten > 0 && !trennt(jetzt[jetzt.size() - hinten])) --hinten;
+  aenderungVorlesen(*this, von, vorher.substr(von, vorher.size() - von - hinten),
+                    jetzt.substr(von, jetzt.size() - von - hinten));
+}
+
 void Schreibwerk::auswahlZeigen(size_t von, size_t bis) {
   kern->von = von, kern->bis = bis;
   _spalte.reset();
   cursorFolgen = true;
   neuMalen();
+  if (fokus) cursorVorlesen(*this);
 }
 
 std::string Schreibwerk::gezeigt() const {
@@ -371,7 +388,6 @@ std::function<void(std::string)> Schreibwerk::annahme() {
 
 void Schreibwerk::auswahlSetzen(size_t von, size_t bis) {
   auswahlZeigen(von, bis);
-  cursorVorlesen(*this);
   if (von != bis && !_r.verdeckt)  // the middle button inserts it
     Ablagebrett::auswahlSetzen(kern->text.substr(std::min(von, bis), std::max(von, bis) - std::min(von, bis)));
 }

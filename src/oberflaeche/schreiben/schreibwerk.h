@@ -70,7 +70,7 @@ class Schreibwerk : public Element, public TextZiel {
   bool taste(const Taste& t) override;
   bool eingabe(_GdkEventKey* e, const Taste& t) override;
 
-  void textZeigen(const std::string&) override { veraltet(); }
+  void textZeigen(const std::string& vorher) override;
   void auswahlZeigen(size_t von, size_t bis) override;
   size_t stelleImFenster(Punkt fenster) override;
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/seiteneinheit.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -14,12 +15,19 @@
 
 namespace ostrel {
 
+namespace {
+
+// Pages and measurements know how long one unit of the page is; people say how long a point on paper is.
+double einheitAuf(const EditorKontext& e, int seite) { return punkteJeEinheit(e.eintrag(seite)->seite); }
+
+}  // namespace
+
 AnmerkungsSteuerung& MassstabBefehle::st() const { return *e->gewiss<AnmerkungsTeil>()->steuerung; }
 
 std::optional<double> MassstabBefehle::derSeite() const {
   if (!e->bearbeitung->seitenzahl()) return {};
   for (const Messbereich& m : e->eintrag(e->arbeitsSeite())->messbereiche)
-    if (!m.bereich) return m.massstab;
+    if (!m.bereich) return m.massstab / einheitAuf(*e, e->arbeitsSeite());
   return {};
 }
 
@@ -30,7 +38,7 @@ void MassstabBefehle::setzen(int seite, double massstab, bool alle) {
   Schritt s{e->bearbeitung->stand(), {}, st().massstab, massstab};
   _schritt.reset();
   st().massstabSetzen(massstab);
-  e->aendern([&] { e->bearbeitung->massstabSetzen(seite, massstab, alle); });
+  e->aendern([&] { e->bearbeitung->massstabSetzen(seite, massstab * einheitAuf(*e, seite), alle); });
   s.nachher = e->bearbeitung->stand();
   _schritt = std::move(s);
 }
@@ -85,6 +93,7 @@ Aufgabe<> MassstabBefehle::waehlen() {
   const double massstab = jetzt();
   const bool gespeichert = derSeite().has_value(), mehrere = e->bearbeitung->seitenzahl() > 1;
   const std::vector<Messbereich> bereiche = e->eintrag(seite)->messbereiche;
+  const double einheit = einheitAuf(*e, seite);
   const auto wahl = co_await blattZeigen<std::string>([=](Ausgang<std::string> aus) {
     const auto zeile = [&](const char* id, const char* symbol, std::string titel, std::string unter = {}) {
       return Kachel({.titel = std::move(titel),
@@ -99,8 +108,9 @@ Aufgabe<> MassstabBefehle::waehlen() {
                  .als("massstab_jetzt"));
     for (const Messbereich& m : bereiche)
       if (m.bereich)
-        k.dazu(Kachel({.titel = (m.name.empty() ? tr("Ansichtsfenster") : m.name) + ": " + massstabText(m.massstab),
-                       .unter = tr("Aus dem Plan übernommen, gilt für Messungen in diesem Bereich")}));
+        k.dazu(Kachel(
+            {.titel = (m.name.empty() ? tr("Ansichtsfenster") : m.name) + ": " + massstabText(m.massstab / einheit),
+             .unter = tr("Aus dem Plan übernommen, gilt für Messungen in diesem Bereich")}));
     k.dazu(zeile("eingeben", "stift", tr("Maßstab für diese Seite eingeben")));
     if (mehrere) k.dazu(zeile("alle", "seiten_stapel", tr("Maßstab für alle Seiten eingeben")));
     k.dazu(zeile("vorlage", "liste", tr("Aus Vorlage wählen …"), tr("1:1 bis 1:5000, mit Suche")));
@@ -142,9 +152,10 @@ void MassstabBefehle::ersetzen(const AnmerkungPtr& alt, int seite,
 Aufgabe<> MassstabBefehle::vonMessung() {
   if (!st().auswahl) co_return;
   const AnmerkungAufSeite a = *st().auswahl;
-  const auto neu = co_await massstabVorlageWaehlen(a.anmerkung->massstab);
+  const double einheit = einheitAuf(*e, a.seite);
+  const auto neu = co_await massstabVorlageWaehlen(a.anmerkung->massstab / einheit);
   if (!neu || !e->gezeigt()) co_return;
-  ersetzen(a.anmerkung, a.seite, [&](AnmerkungsDaten& k) { k.massstab = *neu; });
+  ersetzen(a.anmerkung, a.seite, [&](AnmerkungsDaten& k) { k.massstab = *neu * einheit; });
   if (st().auswahl) e->meldung(st().auswahl->anmerkung->messText());
 }
 
@@ -164,7 +175,8 @@ void MassstabBefehle::umwandeln(MessZiel ziel) {
   if (!st().auswahl) return;
   const AnmerkungAufSeite a = *st().auswahl;
   if (a.anmerkung->punkte.empty()) return;
-  const double massstab = e->eintrag(a.seite)->massstabBei(a.anmerkung->punkte.front()).value_or(st().massstab);
+  const double massstab =
+      e->eintrag(a.seite)->massstabBei(a.anmerkung->punkte.front()).value_or(st().massstab * einheitAuf(*e, a.seite));
   AnmerkungPtr neu = messungUmwandeln(*a.anmerkung, ziel, massstab);
   if (!neu) return;
   if (!istMessung(a.anmerkung->art) && istMessung(neu->art))  // its value stands upright

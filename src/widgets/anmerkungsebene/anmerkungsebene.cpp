@@ -6,6 +6,7 @@
 #include "data/dokument/link_seiten.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/link_ziel.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/anmerkungen/treffer.h"
 #include "data/plattform/einstellungen.h"
@@ -25,10 +26,6 @@ constexpr int DOPPELT_MS = 500;
 
 void zielUnmoeglich(EditorKontext& e) {
   e.meldung(tr("Links führen nur zu Webadressen, E-Mail-Adressen und Seiten"), {.fehler = true});
-}
-
-bool hatMassstab(AnmerkungsArt art) {
-  return istMessung(art) && art != AnmerkungsArt::zaehlen && art != AnmerkungsArt::winkel;
 }
 
 template <class T>
@@ -187,8 +184,13 @@ FremdeAnmerkungPtr AnmerkungsEbene::fremdeBei(int seite, PdfPunkt p, Fremde nur)
 
 FormFeldPtr AnmerkungsEbene::feldBei(int seite, PdfPunkt p) const {
   const auto alle = felder(seite);
-  const auto i =
-      unterZeiger(alle.size(), reichweite(seite), [&](size_t n) { return abstand(p, alle[n]->rechteck.naechster(p)); });
+  // Where one field ends, the next can begin.
+  const auto s = steuerung->modus == Modus::feldAnlegen ? ansicht(seite) : std::nullopt;
+  const double pixel = s ? inPunkten(*s, 1) : 0;
+  const auto i = unterZeiger(alle.size(), reichweite(seite), [&](size_t n) {
+    const PdfRechteck& r = alle[n]->rechteck;
+    return abstand(p, r.erweitert(-std::min(pixel, std::min(r.breite(), r.hoehe()) / 8)).naechster(p));
+  });
   return i ? alle[*i] : nullptr;
 }
 
@@ -206,6 +208,7 @@ AnmerkungPtr AnmerkungsEbene::hinzufuegen(int seite, AnmerkungPtr a) {
   if (!aenderbar() || seite >= editor->bearbeitung->seitenzahl()) return nullptr;
   if (const std::string& autor = Einstellungen::instanz().autor; a->autor.empty() && !autor.empty())
     a = a->kopie([&](AnmerkungsDaten& k) { k.autor = autor; });
+  a = mitWertAufSeite(a, sichtVon(*editor->eintrag(seite)->seite));
   const bool masslos = hatMassstab(a->art) && !a->punkte.empty() && !editor->eintrag(seite)->massstabBei(a->punkte[0]);
   editor->aendern([&] {
     PdfBearbeitung& b = *editor->bearbeitung;

@@ -1,5 +1,6 @@
 // The inner side of AnmerkungsEbene, for its own sources: what lies on the pages, what a drag does, what hovers.
 #pragma once
+#include <algorithm>
 #include <map>
 #include <set>
 #include <unordered_map>
@@ -19,6 +20,11 @@ struct Griff {
   AnmerkungPtr alt{}, neu{};  // as it was, and as dragged so far
   PdfPunkt ort{};             // where it was grabbed
   bool kopieren = false;
+  std::vector<AnmerkungPtr> mit{};  // selected as well: they go along with the body
+  PdfPunkt weg{};                   // of the body so far
+
+  bool nimmt(const AnmerkungPtr& a) const { return a == alt || std::ranges::find(mit, a) != mit.end(); }
+  std::vector<AnmerkungPtr> gezogene() const;  // the grabbed one first
 };
 
 struct AnmerkungsEbene::Innen {
@@ -65,6 +71,7 @@ struct AnmerkungsEbene::Innen {
 
   void griffZiehen(const SeitenZeiger& z);
   void zeichnen(const SeitenZeiger& z);
+  void gruppeLoslassen(int seite, const Griff& g);
   Aufgabe<> griffLoslassen(int seite, Griff g, std::optional<SeitenStelle> ort);
   Aufgabe<> umziehen(int seite, Griff g, int ziel, PdfPunkt ecke);  // to another page
   void auswahlRahmenLoslassen();

@@ -35,8 +35,10 @@ Radiert AnmerkungsEbene::Innen::ersatz(int seite) {
   Radiert aus;
   for (const auto& t : e._teile)
     for (auto& r : t->ersatz(seite)) aus.push_back(std::move(r));
-  if (griff && zugSeite == seite && griff->neu != griff->alt && !griff->kopieren)
-    aus.push_back({griff->alt, {griff->neu}});
+  if (!griff || zugSeite != seite || griff->neu == griff->alt || griff->kopieren) return aus;
+  const std::vector<AnmerkungPtr> gezogene = griff->gezogene();
+  aus.push_back({griff->alt, {gezogene[0]}});
+  for (size_t i = 0; i < griff->mit.size(); ++i) aus.push_back({griff->mit[i], {gezogene[i + 1]}});
   return aus;
 }
 
@@ -50,7 +52,10 @@ AnmerkungPtr AnmerkungsEbene::Innen::entwurfAuf(int seite) const {
 
 AnmerkungPtr AnmerkungsEbene::entwurf(int seite) const { return _i->entwurfAuf(seite); }
 AnmerkungPtr AnmerkungsEbene::gezogen(const AnmerkungPtr& a) const {
-  return _i->griff && _i->griff->alt == a && !_i->griff->kopieren ? _i->griff->neu : a;
+  const auto& g = _i->griff;
+  if (!g || g->kopieren) return a;
+  if (g->alt == a) return g->neu;
+  return g->nimmt(a) ? a->verschoben(g->weg.x, g->weg.y) : a;
 }
 
 void AnmerkungsEbene::malen(cairo_t* c, const SeitenAnsicht& s) {
@@ -90,11 +95,11 @@ void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
     const bool gegriffen = _i->griff && !_i->griff->kopieren;
     const bool da = gezeigt(s.index, st.auswahl->anmerkung);
     if (gegriffen || da) {
-      const Anmerkung& a = gegriffen ? *_i->griff->neu : *st.auswahl->anmerkung;
-      auswahlRahmenMalen(c, s, a);
-      if (st.modus == Modus::auswahl) griffeMalen(c, s, a);  // a drawing tool leaves alone what is there
+      const AnmerkungPtr a = gezogen(st.auswahl->anmerkung);
+      auswahlRahmenMalen(c, s, *a);
+      if (st.modus == Modus::auswahl) griffeMalen(c, s, *a);  // a drawing tool leaves alone what is there
     }
-    for (const AnmerkungPtr& a : st.weitere) auswahlRahmenMalen(c, s, *a);
+    for (const AnmerkungPtr& a : st.weitere) auswahlRahmenMalen(c, s, *gezogen(a));
   }
   if (st.objektRahmenSeite == s.index)
     for (const PdfRechteck& r : st.objektRahmen)

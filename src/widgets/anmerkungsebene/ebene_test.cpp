@@ -370,12 +370,16 @@ TEST_F(AnmerkungenAufSeiten, FingersMoveThePagesWhileAPenDraws) {
   EXPECT_EQ(da().size(), 1u) << "without a pen a finger draws";
   strich(Geraet::stift, 200);
   EXPECT_EQ(da().size(), 2u);
-  EXPECT_TRUE(st->nurStift);
+  EXPECT_TRUE(st->nurStift());
   strich(Geraet::finger, 250);
   EXPECT_EQ(da().size(), 2u);
   t->zeitVor(60000);
   strich(Geraet::finger, 250);
   EXPECT_EQ(da().size(), 2u) << "the hand comes back after each pause";
+  oeffnen(blaetter());
+  st->waehlen(Art::freihand);
+  strich(Geraet::finger, 250);
+  EXPECT_EQ(da().size(), 0u) << "it rests on the next document, too";
 }
 
 // A palm on the glass while the pen writes, and the buttons of the pen: the stroke goes on.

@@ -42,6 +42,7 @@ struct AufSeiten : testing::Test {
   void SetUp() override {
     Sprache::einstellen("de");
     Einstellungen::instanz().autor = "Ada";
+    *Einstellungen::instanz().stiftmodus = {};
     oeffnen(blaetter());
   }
   virtual std::vector<std::shared_ptr<EditorTeil>> teile() { return {std::make_shared<AnmerkungsTeil>(e)}; }

@@ -102,6 +102,7 @@ Aufgabe<> EingabeTeil::festhalten() {
 bool EingabeTeil::abbrechen() {
   if (!offen()) return false;
   beenden();
+  if (!offen()) ebene.editor->betrachter.fokusNehmen();
   return true;
 }
 
@@ -187,9 +188,7 @@ FeldArt EingabeTeil::feld() {
   art.fokus = fokus;
   art.tasten = [this](const Taste& t) {
     if (tastenDazu(t)) return true;
-    if (t.wert != taste::escape) return false;
-    beenden();
-    return true;
+    return t.wert == taste::escape && abbrechen();
   };
   return art;
 }

@@ -672,6 +672,33 @@ TEST_F(Formular, TabStopsAtMenusAndLists) {
   EXPECT_EQ(wert("sprache"), "Französisch") << "a message says why";
 }
 
+TEST_F(Formular, TabStopsAtWhatIsPressed) {
+  ebene->haken.feld = [this](int, FormFeldPtr f) -> Aufgabe<> {
+    e->aendern([&] { e->bearbeitung->feldWerteSetzen({{f->name, f->an() ? "Off" : f->exportwert}}); });
+    co_return;
+  };
+  e->aendern([&] {
+    feld(0, "agb", {50, 300, 64, 314}, [](FeldDaten& d) { d.typ = FeldTyp::kontrollkaestchen; });
+    for (const double x : {50, 100})
+      feld(0, "anrede", {x, 270, x + 14, 284}, [&](FeldDaten& d) {
+        d.typ = FeldTyp::optionsfeld;
+        d.exportwert = x < 60 ? "Frau" : "Herr";
+      });
+    feld(0, "ort", {50, 210, 200, 230});
+  });
+  tippe({270, 370});
+  t->schreibe("7");
+  for (const char* taste : {"Tab", "Leertaste", "Tab", "Tab", "Leertaste", "Tab"}) t->taste(taste);
+  t->schreibe("Wien");
+  EXPECT_EQ(wert("agb"), "Ja");
+  EXPECT_EQ(wert("anrede"), "Herr");
+  t->taste("Umschalt+Tab");
+  EXPECT_EQ(wert("ort"), "Wien");
+  EXPECT_EQ(t->zugang("feld_halt_" + std::to_string(ebene->felder(0).size() - 2)).name, "anrede Herr");
+  t->taste("Escape");
+  EXPECT_TRUE(e->betrachter.hatFokus());
+}
+
 TEST_F(Formular, BlanksGiveWayToLettersInCells) {
   e->aendern([&] {
     feld(0, "iban", {50, 300, 400, 320}, [](FeldDaten& d) {

@@ -140,13 +140,12 @@ void FeldbauTeil::anwenden(const Zug& zug) {
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
       for (const FormFeldPtr& f : zug.felder) {
-        if (!zug.ziel) {
+        if (zug.ziel)
+          e->bearbeitung->felderHinzufuegen({{*zug.ziel, {ersatz[f]}}});
+        else
           e->bearbeitung->feldErsetzen(zug.seite, f, ersatz[f]);
-          continue;
-        }
-        e->bearbeitung->feldEntfernen(zug.seite, f);
-        e->bearbeitung->felderHinzufuegen({{*zug.ziel, {ersatz[f]}}});
       }
+      if (zug.ziel) e->bearbeitung->felderEntfernen(zug.felder);
     });
     st.feldAuswahlErsetzen(ersatz);
   });

@@ -55,12 +55,13 @@ FelderTeil::~FelderTeil() { Tastatur::instanz().abmelden(_tasten); }
 
 void FelderTeil::druck(const SeitenZeiger& z) {
   _eben.reset();
+  haltLoesen();
   EingabeTeil::druck(z);
 }
 
-std::vector<FormFeldPtr> FelderTeil::textfelder(int seite) const {
+std::vector<FormFeldPtr> FelderTeil::tabFelder(int seite) const {
   std::vector<FormFeldPtr> aus = ebene.felder(seite);
-  std::erase_if(aus, [](const FormFeldPtr& f) { return f->nurLesen || (!tippbar(*f) && !nurAuswahl(*f)); });
+  std::erase_if(aus, [](const FormFeldPtr& f) { return !ausfuellbar(*f) || f->typ == FeldTyp::barcode; });
   return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C",
                   int(ebene.editor->eintrag(seite)->seite->rotation()));
 }
@@ -82,6 +83,8 @@ bool FelderTeil::tipp(const SeitenZeiger& z) {
 void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt) {
   beenden();
   if (offen()) return;
+  if (!tippbar(*feld) && !nurAuswahl(*feld)) return halten(seite, feld);
+  haltLoesen();
   // The last entry may have changed this field, too.
   const auto alle = ebene.felder(seite);
   const auto it = std::find_if(alle.begin(), alle.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
@@ -90,11 +93,43 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
   _wahl.reset();
   _abgelehnt.reset();
   oeffnen(seite, feldEingabe(*_feld), allesGewaehlt);
+  hinrollen(seite, *_feld);
+}
+
+void FelderTeil::hinrollen(int seite, const FormFeld& feld) const {
   const BetrachterSteuerung& b = ebene.editor->betrachter;
-  const PdfRechteck wo = _feld->rechteck;
-  const Rechteck ort = b.dokumentRechteck(seite, wo), sicht = b.sichtbar();
+  const Rechteck ort = b.dokumentRechteck(seite, feld.rechteck), sicht = b.sichtbar();
   if (!sicht.enthaelt({ort.x, ort.y}) || !sicht.enthaelt({ort.x + ort.b, ort.y + ort.h}))
-    b.gehZuRechteck(seite, wo, SeitenLage::mitte, 0);
+    b.gehZuRechteck(seite, feld.rechteck, SeitenLage::mitte, 0);
+}
+
+// Check boxes, signatures and whatever else is pressed can be reached without a mouse, too.
+void FelderTeil::halten(int seite, const FormFeldPtr& feld) {
+  const EditorPtr& e = ebene.editor;
+  _halt = {e->eintrag(seite)->kennung, feld};
+  hinrollen(seite, *feld);
+  _haltSicht = e->betrachter.hoeren([ich = weak_from_this(), this] {
+    const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
+    const auto hier = _halt ? ebene.editor->seiteMit(_halt->first) : std::nullopt;
+    if (!_halt || (hier && std::ranges::count(sichtbar, *hier, &SeitenAnsicht::index))) return;
+    Schleife::instanz().spaeter([ich, this] {
+      if (!ich.lock() || !_halt) return;
+      haltLoesen();
+      if (!ebeneOffen() && !Tastatur::instanz().textfeldAktiv()) ebene.editor->betrachter.fokusNehmen();
+    });
+  });
+  ebene.neu();
+}
+
+void FelderTeil::haltLoesen() {
+  _haltSicht.reset();
+  if (std::exchange(_halt, std::nullopt)) ebene.neu();
+}
+
+void FelderTeil::zurSeite() {
+  haltLoesen();
+  ebene.editor->betrachter.fokusNehmen();
+  _amEnde = true;
 }
 
 FeldPruefung FelderTeil::pruefen(const std::string& inhalt) const {
@@ -136,8 +171,9 @@ bool FelderTeil::annehmbar(const std::string& inhalt) {
 
 // Escape takes the entry over like any other way out. Pressed again, it gives up what the field refuses.
 bool FelderTeil::abbrechen() {
-  if (!offen()) return false;
-  beenden(_abgelehnt == text.text() && !pruefen(text.text()).meldung.empty());
+  if (!offen() && !_halt) return false;
+  if (offen()) beenden(_abgelehnt == text.text() && !pruefen(text.text()).meldung.empty());
+  if (!offen()) zurSeite();
   return true;
 }
 
@@ -229,13 +265,13 @@ bool FelderTeil::tasteDanach(const Taste& t) {
     return hier.has_value();
   }
   const bool liest = st.modus == Modus::hand || st.modus == Modus::formular;
-  if (amEnde || t.umschalt() || !liest || !ebene.darfAusfuellen() || textfelder(e->seitenIndex()).empty()) return false;
+  if (amEnde || t.umschalt() || !liest || !ebene.darfAusfuellen() || tabFelder(e->seitenIndex()).empty()) return false;
   aufAndererSeite(e->seitenIndex(), false);
   return true;
 }
 
 void FelderTeil::tab(int hier, const FormFeldPtr& feld, bool rueckwaerts) {
-  const auto liste = textfelder(hier);
+  const auto liste = tabFelder(hier);
   const auto it = std::find_if(liste.begin(), liste.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
   if (it == liste.end()) return beenden();
   const auto ziel = it - liste.begin() + (rueckwaerts ? -1 : 1);
@@ -243,18 +279,18 @@ void FelderTeil::tab(int hier, const FormFeldPtr& feld, bool rueckwaerts) {
   beenden();
   for (int s = hier + (rueckwaerts ? -1 : 1); s >= 0 && s < ebene.editor->bearbeitung->seitenzahl();
        s += rueckwaerts ? -1 : 1)
-    if (!textfelder(s).empty()) return aufAndererSeite(s, rueckwaerts);
-  ebene.editor->betrachter.fokusNehmen();
-  _amEnde = true;  // the next Tab leaves the page
+    if (!tabFelder(s).empty()) return aufAndererSeite(s, rueckwaerts);
+  zurSeite();
 }
 
 void FelderTeil::aufAndererSeite(int seite, bool rueckwaerts) {
-  const auto liste = textfelder(seite);
+  const auto liste = tabFelder(seite);
   if (!liste.empty() && ebene.darfAusfuellen()) ausfuellen(seite, rueckwaerts ? liste.back() : liste.front(), true);
 }
 
 void FelderTeil::steuerungGeaendert() {
   EingabeTeil::steuerungGeaendert();
+  if (st.modus != Modus::hand && st.modus != Modus::formular && !st.gehaltenJetzt()) haltLoesen();
   if (!st.feldOeffnenAnfrage || !ebene.editor->betrachter.bereit()) return;
   const auto a = *std::exchange(st.feldOeffnenAnfrage, std::nullopt);
   aufAndererSeite(a.seite, a.rueckwaerts);
@@ -280,8 +316,33 @@ void FelderTeil::malenUnten(cairo_t* c, const SeitenAnsicht& s) {
   }
 }
 
+Knoten FelderTeil::halt(const SeitenAnsicht& s) {
+  if (!_halt || ebene.editor->seiteMit(_halt->first) != s.index) return nullptr;
+  const auto alle = ebene.felder(s.index);
+  const auto it = std::ranges::find_if(alle, [&](const FormFeldPtr& f) { return gleich(*f, *_halt->second); });
+  if (it == alle.end()) return nullptr;
+  const FormFeldPtr f = *it;
+  const Rechteck ort = zuBildschirm(f->rechteck, s);
+  const std::string name = f->hinweis.empty() ? f->name : f->hinweis;
+  return Druck({.inhalt = feldRahmen(FELD_RAHMEN, 2),
+                .bei = [this, seite = s.index, f] { ebene.feldTippen(seite, f); },
+                .gewaehlt = f->an(),
+                .anfangsFokus = true,
+                .rolle = f->istAuswahl() ? Rolle::haken : Rolle::knopf})
+      .durchlaessig()
+      .vorlesen(f->typ == FeldTyp::optionsfeld ? name + " " + f->exportwert : name)
+      .tasten([this, seite = s.index, f](const Taste& t) {
+        if (t.unten && t.wert == taste::escape) return abbrechen();
+        if (!t.unten || t.wert != taste::tab || t.strg() || t.alt()) return false;
+        tab(seite, f, t.umschalt());
+        return true;
+      })
+      .als("feld_halt_" + std::to_string(it - alle.begin()))
+      .platz({.links = ort.x, .oben = ort.y, .breite = ort.b, .hoehe = ort.h});
+}
+
 Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
-  if (!offen() || s.index != seite()) return {};
+  if (!offen() || s.index != seite()) return Kinder(halt(s));
   constexpr double vorgabe = 10, kleinste = 6;
   const Rechteck ort = zuBildschirm(_feld->rechteck, s);
   const int gedreht = felddrehung(s, *ebene.editor->eintrag(s.index), *_feld);
@@ -329,14 +390,16 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
   return aus;
 }
 
-// The calendar or the choices. Below the field when there is room in the view, else above it.
+// The calendar or the choices: below the field when there is room in the view, else above it, else beside it.
 Knoten FelderTeil::angebot(const SeitenAnsicht& s, const Rechteck& feld) {
   constexpr int rand = 8, breite = 260, hoehe = 240;
   const bool datum = _feld->typ == FeldTyp::datum;
-  const double unten = feld.y + feld.h + 4, frei = ebene.editor->betrachter.hoehe() - s.rechteck.y - unten;
-  const Platz platz = frei >= (datum ? KALENDER_HOEHE : hoehe)
-                          ? Platz{.links = feld.x, .oben = unten}
-                          : Platz{.links = feld.x, .unten = s.rechteck.h - feld.y + 4};
+  const double noetig = datum ? KALENDER_HOEHE : hoehe, oben = -s.rechteck.y;  // of the view
+  const double unten = oben + ebene.editor->betrachter.hoehe();
+  const Platz platz = unten - feld.y - feld.h - 4 >= noetig ? Platz{.links = feld.x, .oben = feld.y + feld.h + 4}
+                      : feld.y - 4 - oben >= noetig
+                          ? Platz{.links = feld.x, .unten = s.rechteck.h - feld.y + 4}
+                          : Platz{.links = feld.x + feld.b + 4, .oben = std::max(oben, unten - noetig)};
   const auto nehmen = [this](const std::string& wert) {
     text.auswaehlen(0, text.text().size());
     text.einfuegen(wert);

@@ -29,8 +29,13 @@ class FelderTeil : public EingabeTeil {
   bool tasteDanach(const Taste& t);
   void tab(int hier, const FormFeldPtr& feld, bool rueckwaerts);
   void ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt);
+  void halten(int seite, const FormFeldPtr& feld);
+  void haltLoesen();
+  void zurSeite();  // the next Tab leaves it
+  Knoten halt(const SeitenAnsicht& s);
   void aufAndererSeite(int seite, bool rueckwaerts);
-  std::vector<FormFeldPtr> textfelder(int seite) const;          // that can be filled in, in the order of the Tab key
+  void hinrollen(int seite, const FormFeld& feld) const;
+  std::vector<FormFeldPtr> tabFelder(int seite) const;           // that can be filled in, in the order of the Tab key
   Knoten angebot(const SeitenAnsicht& s, const Rechteck& feld);  // what can be chosen instead of typing it
   bool annehmbar(const std::string& inhalt) override;
   FeldPruefung pruefen(const std::string& inhalt) const;  // for the open field
@@ -41,8 +46,11 @@ class FelderTeil : public EingabeTeil {
   std::optional<size_t> _wahl;                           // the entry that was chosen: others may read alike
   std::optional<std::string> _abgelehnt;                 // what the open field has refused last
   std::optional<std::pair<int64_t, FormFeldPtr>> _eben;  // page and field that Enter has just ended
-  bool _getippt = false;                                 // into the open field
-  bool _amEnde = false;                                  // Tab has just left the last field
+  // Where the Tab key has stopped: a field that is pressed, not typed into. Its page is the first.
+  std::optional<std::pair<int64_t, FormFeldPtr>> _halt;
+  Abo _haltSicht;
+  bool _getippt = false;  // into the open field
+  bool _amEnde = false;   // Tab has just left the last field
   int _tasten = 0;
 };
 

@@ -15,6 +15,12 @@ constexpr double FINGER_GRIFF = 22;  // pixels around a handle that a finger mea
 
 }  // namespace
 
+std::vector<AnmerkungPtr> Griff::gezogene() const {
+  std::vector<AnmerkungPtr> aus{neu};
+  for (const AnmerkungPtr& a : mit) aus.push_back(a->verschoben(weg.x, weg.y));
+  return aus;
+}
+
 void AnmerkungsEbene::ziehAnfang(const SeitenZeiger& z) {
   _mods = z.mods;
   _i->zugWeg();
@@ -108,9 +114,13 @@ bool AnmerkungsEbene::Innen::auswahlGreifen(const SeitenZeiger& z) {
     return true;
   }
   const bool kopieren = (e.strg() || e.alt()) && ziel == a && st.weitere.empty();
-  if (ziel != a) st.imWerkzeugAuswaehlen({{ziel, seite}});
+  const bool gruppe = hier && !st.weitere.empty() && st.istAusgewaehlt(ziel);
+  if (ziel != a && !gruppe) st.imWerkzeugAuswaehlen({{ziel, seite}});
   if (!kopieren && !beweglich(*ziel)) return true;
   Griff g{.alt = ziel, .kopieren = kopieren};
+  if (gruppe)
+    for (const AnmerkungPtr& b : st.ausgewaehlte())
+      if (b != ziel && beweglich(*b)) g.mit.push_back(b);
   if (!kopieren && st.weitere.empty() && ziel->hatPfeilspitze() &&
       ziel->kastenRechteck().erweitert(ziel->breite / 2 + 1).enthaelt(p))
     g.teil = GriffTeil::kasten;

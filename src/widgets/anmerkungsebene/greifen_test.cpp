@@ -135,6 +135,34 @@ TEST_F(Nebeneinander, AnotherToolKeepsTheArea) {
   }
 }
 
+// A save holds what is there by now, and the next corner still belongs to it.
+TEST_F(Nebeneinander, SavingDoesNotEndADrawing) {
+  stellen(1);
+  for (const Art art : {Art::flaeche, Art::vieleck, Art::zaehlen}) {
+    const size_t vorher = da().size();
+    const SeitenStand stand = e->bearbeitung->stand();
+    st->waehlen(art);
+    zitternd({400, 300}), zitternd({440, 300}), zitternd({440, 360});
+    for (int i = 0; i < 2; ++i) {
+      abwarten(e->gewiss<AnmerkungsTeil>()->eingabeUebernehmen());
+      ASSERT_EQ(da().size(), vorher + 1) << nameVon(art);
+      EXPECT_EQ(da().back()->punkte.size(), size_t(3 + i));
+      zitternd({400.0 - 60 * i, 360});
+    }
+    ebene->abschliessen();
+    ASSERT_EQ(da().size(), vorher + 1) << nameVon(art);
+    EXPECT_EQ(da().back()->punkte.size(), 5u) << nameVon(art);
+    while (e->bearbeitung->stand() != stand) e->rueckgaengig();
+
+    st->waehlen(art);
+    zitternd({400, 300}), zitternd({440, 300}), zitternd({440, 360});
+    abwarten(e->gewiss<AnmerkungsTeil>()->eingabeUebernehmen());
+    for (int i = 0; i < 3; ++i) EXPECT_TRUE(e->geste(Geste::zurueck));
+    EXPECT_EQ(da().size(), vorher) << "given up, also in the document";
+    st->modusSetzen(Modus::hand);
+  }
+}
+
 // While something is drawn, undo takes back its last point, and the document stays.
 TEST_F(Nebeneinander, UndoTakesBackTheLastPoint) {
   stellen(1);
@@ -199,6 +227,42 @@ TEST_F(ZweiSeiten, WhatIsDroppedOnAnotherPageBelongsToIt) {
   EXPECT_NEAR(von(0)[0]->rahmen().links, 0, 1);
 }
 
+TEST_F(ZweiSeiten, DraggingOneOfSeveralTakesAllAlong) {
+  std::vector<AnmerkungPtr> alle;
+  for (const double x : {60.0, 130.0, 200.0})
+    alle.push_back(neueAnmerkung({.art = Art::rechteck, .punkte = {{x, 200}, {x + 50, 160}}, .breite = 2}));
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, alle}}); });
+  const SeitenStand stand = e->bearbeitung->stand();
+  const auto orte = [&](int index) {
+    std::vector<PdfPunkt> aus;
+    for (const AnmerkungPtr& a : von(index)) aus.push_back(a->rahmen().mitte());
+    return aus;
+  };
+  st->modusSetzen(Modus::auswahl);
+  st->mehrereAuswaehlen(0, {alle[0], alle[1]});
+  t->zieheVon(auf(0, {130, 180}), auf(0, {140, 280}));  // by the second one
+  t->ruhe();
+  const auto hier = orte(0);
+  EXPECT_NEAR(hier[0].y, 280, 2);
+  EXPECT_NEAR(hier[1].y, 280, 2);
+  EXPECT_NEAR(hier[1].x - hier[0].x, 70, 0.01);
+  EXPECT_EQ(von(0)[2], alle[2]);
+  EXPECT_EQ(st->ausgewaehlte().size(), 2u);
+  e->rueckgaengig();
+  EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
+
+  st->mehrereAuswaehlen(0, {alle[0], alle[1]});
+  t->zieheVon(auf(0, {60, 180}), auf(1, {100, 200}));
+  t->ruhe();
+  ASSERT_EQ(von(1).size(), 2u);
+  EXPECT_EQ(von(0).size(), 1u);
+  EXPECT_NEAR(abstand(orte(1)[0], orte(1)[1]), 70, 0.01);
+  EXPECT_EQ(st->ausgewaehlte(), von(1));
+  EXPECT_EQ(e->arbeitsSeite(), 1) << "the work goes on there";
+  e->rueckgaengig();
+  EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
+}
+
 TEST_F(ZweiSeiten, WhoDrawsSeesWhatWasDrawn) {
   st->waehlen(Art::rechteck);
   st->anzeigeSetzen(AnzeigeFilter{}.mitArt(Art::rechteck, false));
@@ -209,6 +273,41 @@ TEST_F(ZweiSeiten, WhoDrawsSeesWhatWasDrawn) {
   EXPECT_EQ(e->arbeitsSeite(), 0);
   t->tippeBei(auf(1, {20, 20}));
   EXPECT_EQ(e->arbeitsSeite(), 1) << "what is pasted comes to the page that was clicked";
+}
+
+// "L: 13,70 m" that hangs over the edge says "L: 1" on paper.
+TEST_F(ZweiSeiten, ValuesStayOnThePage) {
+  for (const Art art : {Art::polylinie, Art::messung, Art::zaehlen}) {
+    st->waehlen(art);
+    if (art == Art::messung) {
+      t->zieheVon(auf(0, {396, 200}), auf(0, {396, 215}));
+    } else {
+      for (const PdfPunkt p : {PdfPunkt{396, 100}, {396, 160}}) t->tippeBei(auf(0, p)), t->zeitVor(700);
+      ebene->abschliessen();
+    }
+    t->ruhe();
+    ASSERT_FALSE(von(0).empty());
+    const PdfRechteck r = von(0).back()->messLage().rechteck();
+    EXPECT_LE(r.rechts, 400) << nameVon(art);
+    EXPECT_GT(r.links, 300) << nameVon(art);
+  }
+}
+
+// A unit of very large sheets is longer than a point.
+TEST_F(ZweiSeiten, APageWithItsOwnUnitIsMeasuredOnPaper) {
+  oeffnen(testPdf({{"", "/MediaBox [0 0 400 500] /UserUnit 4"}, {"", "/MediaBox [0 0 400 500]"}}));
+  e->betrachter.zoomen(0.6, {}, 0);
+  scharf();
+  st->massstabSetzen(100);
+  st->waehlen(Art::messung);
+  for (const int i : {0, 1}) t->zieheVon(auf(i, {100, 200}), auf(i, {200, 200}));
+  t->ruhe();
+  ASSERT_EQ(von(0).size() + von(1).size(), 2u);
+  const double meter = 100 * MM_JE_PUNKT / 10;
+  EXPECT_NEAR(von(0)[0]->messLaengeMeter(), 4 * meter, 0.05);
+  EXPECT_NEAR(von(1)[0]->messLaengeMeter(), meter, 0.02);
+  oeffnen(abwarten(e->bearbeitung->speichern()));
+  EXPECT_NEAR(von(0)[0]->messLaengeMeter(), 4 * meter, 0.05);
 }
 
 // What a page was measured with holds for it, also in the file.

@@ -7,6 +7,8 @@
 #include <limits>
 #include <numbers>
 
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "engine/seiteneinheit.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/thema.h"
@@ -76,6 +78,7 @@ void KlickTeil::weg() {
   _wolke = false;
   _punkte.clear();
   _zurueckgenommen.clear();
+  _abgelegt.reset();
   _zeiger.reset();
   _naechster.reset();
   _sicht.reset();
@@ -83,13 +86,32 @@ void KlickTeil::weg() {
   if (std::exchange(_angesagt, false)) ebene.editor->meldungSchliessen();
 }
 
+void KlickTeil::aufgeben() {
+  const AnmerkungPtr da = _abgelegt;
+  const int seite = _seite;
+  weg();
+  if (da) ebene.entfernen(seite, da);
+}
+
+AnmerkungPtr KlickTeil::ablegen(int seite, const AnmerkungPtr& alt, const AnmerkungPtr& neu) {
+  if (!alt) return ebene.hinzufuegen(seite, neu);
+  if (alt->punkte == neu->punkte) return alt;
+  AnmerkungPtr weiter = alt->kopie([&](AnmerkungsDaten& k) {
+    k.punkte = neu->punkte;
+    k.beschriftungVersatz.reset();
+  });
+  weiter = mitWertAufSeite(weiter, sichtVon(*ebene.editor->eintrag(seite)->seite));
+  ebene.aendern(seite, alt, weiter);
+  return weiter;
+}
+
 void KlickTeil::fertig() {
-  const AnmerkungPtr a = aus(_punkte);
+  const AnmerkungPtr a = aus(_punkte), alt = _abgelegt;
   const int seite = _seite;
   const bool warLinie = linie();
   if (!ebene.aenderbar()) return;  // it stays until the document is free
   weg();
-  const AnmerkungPtr da = ebene.hinzufuegen(seite, a);
+  const AnmerkungPtr da = ablegen(seite, alt, a);
   if (da && warLinie) ebene.nachZeichnen(seite, da);
 }
 
@@ -185,7 +207,7 @@ bool KlickTeil::schritt(bool zurueck) {
     _zurueckgenommen.push_back(_punkte.back());
     _punkte.pop_back();
   } else {
-    weg();
+    aufgeben();
   }
   if (_art && _zeiger)
     if (const auto s = ebene.ansicht(_seite)) _naechster = naechster(*s, *_zeiger);
@@ -203,7 +225,7 @@ double KlickTeil::schwelle() const {
 }
 
 bool KlickTeil::ziehAnfang(const SeitenZeiger&) {
-  if (_art && (linie() || _wolke)) weg();
+  if (_art && (linie() || _wolke)) aufgeben();
   return false;
 }
 
@@ -224,20 +246,28 @@ bool KlickTeil::abbrechen() {
   if (!_art) return false;
   const bool misst = istMessung(*_art);
   if (misst && stehtAllein(*_art, _punkte.size())) return false;
-  weg();
+  aufgeben();
   ebene.bewegt();
   return !misst;
 }
 
 void KlickTeil::verlassenesBeenden() {
   if (!_art) return;
-  bleibt(*_art, _punkte.size()) ? fertig() : weg();
+  bleibt(*_art, _punkte.size()) ? fertig() : aufgeben();
 }
 
 Aufgabe<> KlickTeil::uebernehmen() {
   if (_art) co_await ebene.editor->frei();
-  // Three corners make an area: closing its tab would lose them without a question.
-  if (_art && bleibt(*_art, _punkte.size())) fertig();
+  // The document has what is there by now, so that a save holds it and nothing is closed without a question. Who only
+  // saves or looks something up goes on with the next corner.
+  if (!_art || !bleibt(*_art, _punkte.size()) || !ebene.aenderbar()) co_return;
+  const AnmerkungPtr alt = std::exchange(_abgelegt, nullptr);
+  const AnmerkungPtr da = ablegen(_seite, alt, aus(_punkte));
+  if (_art) _abgelegt = da;
+}
+
+Radiert KlickTeil::ersatz(int seite) const {
+  return _abgelegt && seite == _seite ? Radiert{{_abgelegt, {}}} : Radiert{};
 }
 
 void KlickTeil::steuerungGeaendert() {
@@ -247,7 +277,10 @@ void KlickTeil::steuerungGeaendert() {
 void KlickTeil::geaendert() {
   if (!_art) return;
   const auto hier = ebene.editor->seiteMit(_kennung);
-  hier ? void(_seite = *hier) : weg();
+  if (!hier) return weg();
+  _seite = *hier;
+  const auto& da = ebene.editor->eintrag(_seite)->anmerkungen;
+  if (_abgelegt && std::ranges::find(da, _abgelegt) == da.end()) weg();  // the page was cropped, or it was deleted
 }
 
 // ---------------------------------------------------------------- measuring
@@ -277,7 +310,8 @@ std::vector<std::string> KlickTeil::messwerte(const SeitenAnsicht& s) const {
   aus.push_back(zeile(tr("Winkel"), zahlText(1, std::atan2(d.y, d.x) * 180 / std::numbers::pi) + "°"));
   aus.push_back(zeile("ΔX", meter(d.x)));
   aus.push_back(zeile("ΔY", meter(d.y)));
-  aus.push_back(zeile(tr("Maßstab"), "1 : " + zahlText(a->massstab == std::floor(a->massstab) ? 0 : 2, a->massstab)));
+  const double massstab = a->massstab / punkteJeEinheit(s.seite);
+  aus.push_back(zeile(tr("Maßstab"), "1 : " + zahlText(massstab == std::floor(massstab) ? 0 : 2, massstab)));
   return aus;
 }
 

@@ -22,6 +22,7 @@ class KlickTeil : public EbenenTeil {
   bool schritt(bool zurueck) override;
   double schwelle() const;  // see SeitenEbene
   Aufgabe<> uebernehmen() override;
+  Radiert ersatz(int seite) const override;
   void steuerungGeaendert() override;
   void geaendert() override;
 
@@ -37,7 +38,9 @@ class KlickTeil : public EbenenTeil {
   void punkt(const SeitenZeiger& z);
   void zweiterKlick(const SeitenZeiger& z);
   void fertig();
-  void verlassenesBeenden();  // keeps what can stand on its own
+  AnmerkungPtr ablegen(int seite, const AnmerkungPtr& alt, const AnmerkungPtr& neu);  // in the document
+  void verlassenesBeenden();                                                          // keeps what can stand on its own
+  void aufgeben();
   void weg();
   std::vector<std::string> messwerte(const SeitenAnsicht& s) const;  // lines of the panel, the title first
 
@@ -46,6 +49,7 @@ class KlickTeil : public EbenenTeil {
   int _seite = 0;
   int64_t _kennung = 0;                             // of the page
   std::vector<PdfPunkt> _punkte, _zurueckgenommen;  // what undo took back, the last one first
+  AnmerkungPtr _abgelegt;                           // as a save or another tab met it; the drawing goes on
   std::optional<PdfPunkt> _zeiger, _naechster;      // the pointer, and what it would set
   bool _angesagt = false;                           // its prompt is shown
   Abo _sicht;

@@ -77,7 +77,7 @@ class LinealGriffe : public SeitenEbene {
   }
 
   const EditorPtr _e;
-  int64_t _seite = 0;  // its `kennung`
+  int64_t _seite = 0;                              // its `kennung`
   std::optional<Hilfslinie> _gezogen, _gegriffen;  // as it is dragged, and as it was
 };
 

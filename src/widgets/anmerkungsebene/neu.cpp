@@ -4,6 +4,7 @@
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
+#include "engine/seiteneinheit.h"
 #include "grund/text.h"
 #include "widgets/anmerkungsebene/ebene_innen.h"
 #include "widgets/anmerkungsebene/schreiben.h"
@@ -54,8 +55,10 @@ AnmerkungPtr AnmerkungsEbene::neue(int seite, std::vector<PdfPunkt> punkte,
   const AnmerkungsArt art = gewuenscht ? *gewuenscht : st.werkzeug.value();
   if (art == AnmerkungsArt::legende && punkte.size() > 1) punkte = {punkte.back(), punkte.front()};
   double massstab = st.massstab;
-  if (istMessung(art) && !punkte.empty() && seite < editor->bearbeitung->seitenzahl())
-    massstab = editor->eintrag(seite)->massstabBei(punkte.front()).value_or(massstab);
+  if (istMessung(art) && !punkte.empty() && seite < editor->bearbeitung->seitenzahl()) {
+    const SeitenEintrag& hier = *editor->eintrag(seite);
+    massstab = hier.massstabBei(punkte.front()).value_or(massstab * punkteJeEinheit(hier.seite));
+  }
   AnmerkungsDaten d{
       .art = art, .punkte = std::move(punkte), .farbe = st.farbeFuer(art), .breite = st.breite, .massstab = massstab};
   d.gefuellt = fuellbar(art) && st.gefuellt;

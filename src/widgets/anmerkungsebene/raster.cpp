@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <numbers>
 
+#include "engine/seiteneinheit.h"
 #include "oberflaeche/thema.h"
 #include "widgets/malen/anmerkungs_maler.h"
 
@@ -65,7 +66,7 @@ void rasterMalen(cairo_t* c, const SeitenAnsicht& s) {
 
 }  // namespace
 
-double pixelProMm(const SeitenAnsicht& s) { return s.faktor * PUNKTE_JE_MM; }
+double pixelProMm(const SeitenAnsicht& s) { return s.faktor * PUNKTE_JE_MM / punkteJeEinheit(s.seite); }
 int rasterAbstandMm(const SeitenAnsicht& s) { return 10 * pixelProMm(s) >= 4 ? 10 : 50; }
 
 const std::vector<Hilfslinie>& hilfslinienAuf(const EditorKontext& e, int seite) {

@@ -89,9 +89,11 @@ TextAenderung Seitentext::alsAenderung() const {
 
 std::optional<TextAenderung> Seitentext::aenderung() const {
   TextAenderung a = alsAenderung();
+  // Whoever has deleted all of it does not find it in the saved file.
+  if (getrimmt(a.neuText()).empty()) return TextAenderung{.zeilen = a.zeilen, .rechteck = a.rechteck, .alt = a.alt};
   const bool format = a.groesse || a.farbe || a.fett || a.kursiv || unterstrichen || durchgestrichen ||
                       ausrichtung != erkannt() || a.mitEinzug() || a.zeilenabstand;
-  if ((!format && a.neu == ohneLeerraumAmEnde(a.alt)) || getrimmt(a.neuText()).empty()) return std::nullopt;
+  if (!format && a.neu == ohneLeerraumAmEnde(a.alt)) return std::nullopt;
   return a;
 }
 

@@ -23,7 +23,7 @@ bool AnmerkungsEbene::druck(const SeitenZeiger& z) {
   if (!finger) return true;
   // Else the finger moves the pages: beside a pen, and everywhere but on what it has selected by a tap.
   const bool blaettert = steuerung->modus == Modus::auswahl && steuerung->auswahlDurchAntippen;
-  return !steuerung->nurStift && (!blaettert || _i->trifftAuswahl(z));
+  return !steuerung->nurStift() && (!blaettert || _i->trifftAuswahl(z));
 }
 
 void AnmerkungsEbene::tipp(const SeitenZeiger& z) {

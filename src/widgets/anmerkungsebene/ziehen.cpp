@@ -9,6 +9,7 @@
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
+#include "engine/seiteneinheit.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
@@ -132,6 +133,7 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
       break;
     case GriffTeil::koerper:
       neu = a.verschoben(weg.x, weg.y);
+      griff->weg = weg;
       break;
   }
 }
@@ -143,21 +145,39 @@ Aufgabe<> AnmerkungsEbene::Innen::umziehen(int seite, Griff g, int ziel, PdfPunk
   co_await e.editor->nachUmbau();
   const auto hier = e.editor->seiteMit(von), dort = e.editor->seiteMit(nach);
   if (!hier || !dort || !e.aenderbar()) co_return;
-  const AnmerkungPtr neu =
-      aufSeite({g.kopieren ? dupliziert(*g.alt, 0) : g.alt}, herkunftVon(b, *hier), b, *dort, ecke).front();
+  std::vector<AnmerkungPtr> alte;  // as they lie above each other
+  for (const AnmerkungPtr& a : e.editor->eintrag(*hier)->anmerkungen)
+    if (g.nimmt(a)) alte.push_back(a);
+  if (alte.empty()) co_return;
+  const std::vector<AnmerkungPtr> neue =
+      aufSeite(g.kopieren ? std::vector{dupliziert(*g.alt, 0)} : alte, herkunftVon(b, *hier), b, *dort, ecke);
   e.editor->aendern([&] {
     b.schrittSofort([&] {
-      if (!g.kopieren) b.anmerkungEntfernen(*hier, g.alt);
-      b.anmerkungHinzufuegen(*dort, neu);
+      if (!g.kopieren) b.anmerkungenEntfernen(*hier, alte);
+      b.anmerkungenHinzufuegen({{*dort, neue}});
     });
   });
-  st.imWerkzeugAuswaehlen({{neu, *dort}});
+  e.editor->geklickt(*dort);  // the work goes on there
+  st.mehrereAuswaehlen(*dort, neue);
+}
+
+void AnmerkungsEbene::Innen::gruppeLoslassen(int seite, const Griff& g) {
+  if (!e.aenderbar()) return;
+  const auto& bereiche = e.editor->eintrag(seite)->messbereiche;
+  const std::vector<AnmerkungPtr> gezogene = g.gezogene();
+  std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>> paare{{g.alt, g.neu}};
+  for (size_t i = 0; i < g.mit.size(); ++i)
+    paare.emplace_back(g.mit[i], umgemessen(*g.mit[i], gezogene[i + 1], bereiche, bereiche));
+  e.editor->aendern([&] {
+    e.editor->bearbeitung->anmerkungenErsetzen(seite, paare);
+    st.nachziehen(paare);
+  });
 }
 
 Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::optional<SeitenStelle> ort) {
   if (g.neu == g.alt || seite >= e.editor->bearbeitung->seitenzahl()) co_return e.neu();
   if (g.teil == GriffTeil::koerper) {
-    const PdfRechteck platz = platzVon({g.neu});
+    const PdfRechteck platz = platzVon(g.gezogene());
     const auto s = e.ansicht(seite), dort = ort && ort->index != seite ? e.ansicht(ort->index) : std::nullopt;
     if (s && dort) {
       const Rechteck r = zuBildschirm(platz, *s);
@@ -167,7 +187,9 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
     }
     const Herkunftsseite hier = herkunftVon(*e.editor->bearbeitung, seite);
     const PdfPunkt weg = hier.sicht.wegAufSeite(platz);
-    g.neu = umgemessen(*g.alt, g.neu->verschoben(weg.x, weg.y), hier.messbereiche, hier.messbereiche);
+    g.neu = mitWertAufSeite(umgemessen(*g.alt, g.neu->verschoben(weg.x, weg.y), hier.messbereiche, hier.messbereiche),
+                            hier.sicht);
+    g.weg = g.weg + weg;
   }
   const int64_t kennung = e.editor->eintrag(seite)->kennung;
   co_await e.editor->nachUmbau();
@@ -178,6 +200,7 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
     if (const AnmerkungPtr da = e.hinzufuegen(seite, dupliziert(*g.neu, 0))) st.imWerkzeugAuswaehlen({{da, seite}});
     co_return;
   }
+  if (!g.mit.empty()) co_return gruppeLoslassen(seite, g);
   e.aendern(seite, g.alt, g.neu);
   if (const auto name = st.stempelNameVon(g.neu); name && g.teil == GriffTeil::rahmenEcke) {
     const PdfRechteck r = g.neu->rahmen();
@@ -320,7 +343,7 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
     }
     if (meter > 0 && papier > 0 && e.aenderbar()) {
       const double massstab = meter * 1000 / papier;
-      st.massstabSetzen(massstab);
+      st.massstabSetzen(massstab / punkteJeEinheit(e.editor->eintrag(seite)->seite));
       fertig = a->kopie([&](AnmerkungsDaten& k) { k.massstab = massstab; });
       e.editor->aendern([&] { e.editor->bearbeitung->massstabSetzen(seite, massstab, false, a->punkte[0]); });
     }

@@ -44,7 +44,7 @@ Aufgabe<> VorleseTeil::seiteVorlesen() {
       const auto& seiten = editor->anzeige->seiten();
       const int i = (*seite)++;
       if (i >= int(seiten.size())) break;
-      auto stuecke = leseStuecke(i, co_await absatzweise(seiten[size_t(i)]), sprache);
+      auto stuecke = leseStuecke(i, co_await absatzweise(seiten[size_t(i)], sprache), sprache);
       if (!stuecke.empty()) co_return stuecke;
     }
     co_return std::vector<LeseStueck>{};

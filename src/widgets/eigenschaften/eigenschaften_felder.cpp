@@ -54,6 +54,11 @@ constexpr Zahlenfeld ZAHLEN[] = {{"breite", &AnmerkungsDaten::breite, KLEINSTE, 
                                  {"linienfaktor", &AnmerkungsDaten::linienFaktor, 0.1, 10, 2, hatLinienFaktor},
                                  {"eckenradius", &AnmerkungsDaten::eckenradius, 0, 200, 2, mitEcken, MM_JE_PUNKT}};
 
+// Scales are meant on paper, whatever a unit of the page is.
+double anzeigeFaktor(const Zahlenfeld& z, double einheit) {
+  return z.wert == &AnmerkungsDaten::massstab ? z.faktor / einheit : z.faktor;
+}
+
 constexpr double WEITESTE_MM = 5080;  // the largest page
 
 struct Lagefeld {
@@ -84,9 +89,9 @@ std::optional<FeldAenderung> inhalt(const std::string& eingabe, const Anmerkung&
 }
 
 // Only what was typed changes: the other three values stay exactly as they are.
-std::optional<FeldAenderung> lage(const Lagefeld& feld, double mm, const Anmerkung& a, const SeitenSicht& sicht) {
+std::optional<FeldAenderung> lage(const Lagefeld& feld, double laenge, const Anmerkung& a, const SeitenSicht& sicht) {
   const bool groesse = feld.wert == &SichtRahmen::breite || feld.wert == &SichtRahmen::hoehe;
-  const double neu = groesse ? std::max(1.0, mm / MM_JE_PUNKT) : mm / MM_JE_PUNKT;
+  const double neu = groesse ? std::max(1.0, laenge) : laenge;
   SichtRahmen r = sicht.rahmen(lageVon(a));
   const double weg = neu - r.*feld.wert, faktor = neu / std::max(r.*feld.wert, 1e-6);
   if (std::fabs(weg) < 0.01) return {};
@@ -129,10 +134,12 @@ AnmerkungsAenderung mitLinienfarbe(Farbe farbe) {
   };
 }
 
-std::string feldText(std::string_view feld, const Anmerkung& a, const SeitenSicht& sicht) {
+std::string feldText(std::string_view feld, const Anmerkung& a, const SeitenSicht& sicht, double einheit) {
   if (const Textfeld* t = mitNamen(TEXTE, feld)) return a.*t->wert;
-  if (const Zahlenfeld* z = mitNamen(ZAHLEN, feld)) return kurzeZahl(a.*z->wert * z->faktor, z->stellen);
-  if (const Lagefeld* l = mitNamen(LAGE, feld)) return kurzeZahl(sicht.rahmen(lageVon(a)).*l->wert * MM_JE_PUNKT);
+  if (const Zahlenfeld* z = mitNamen(ZAHLEN, feld))
+    return kurzeZahl(a.*z->wert * anzeigeFaktor(*z, einheit), z->stellen);
+  if (const Lagefeld* l = mitNamen(LAGE, feld))
+    return kurzeZahl(sicht.rahmen(lageVon(a)).*l->wert * MM_JE_PUNKT * einheit);
   if (feld == "text") return textZumTippen(a);
   if (feld == "farbe") return hexVon(a.farbe);
   if (feld == "fuellfarbe") return hexVon(a.flaechenFarbe());
@@ -152,7 +159,7 @@ std::string feldFehler(std::string_view feld, const std::string& text) {
 }
 
 std::optional<FeldAenderung> feldAenderung(std::string_view feld, const std::string& text, const Anmerkung& a,
-                                           const SeitenSicht& sicht) {
+                                           const SeitenSicht& sicht, double einheit) {
   if (feld == "text") return inhalt(text, a);
   if (const Textfeld* t = mitNamen(TEXTE, feld)) {
     const std::string neu = getrimmt(text);
@@ -171,11 +178,12 @@ std::optional<FeldAenderung> feldAenderung(std::string_view feld, const std::str
     if (std::remainder(*zahl, 360) == 0) return {};
     return FeldAenderung{[grad = *zahl](const Anmerkung& a) { return gedrehtUmGrad(a, grad); }};
   }
-  if (const Lagefeld* l = mitNamen(LAGE, feld)) return lage(*l, *zahl, a, sicht);
+  if (const Lagefeld* l = mitNamen(LAGE, feld)) return lage(*l, *zahl / (MM_JE_PUNKT * einheit), a, sicht);
   const Zahlenfeld* z = mitNamen(ZAHLEN, feld);
   if (!z) return {};
-  if (std::fabs(*zahl / z->faktor - a.*z->wert) <= (z->faktor == 1 ? 0 : 1e-3)) return {};
-  return setze(z->wert, *zahl / z->faktor, z->fuer);
+  const double neu = *zahl / anzeigeFaktor(*z, einheit);
+  if (std::fabs(neu - a.*z->wert) <= (z->faktor == 1 ? 0 : 1e-3)) return {};
+  return setze(z->wert, neu, z->fuer);
 }
 
 }  // namespace ostrel

@@ -16,7 +16,8 @@ inline constexpr const char* EIGENSCHAFTEN_FELDER[] = {
     "autor",       "betreff", "text",        "farbe", "fuellfarbe", "breite", "schrift", "massstab", "linienfaktor",
     "eckenradius", "einheit", "bezeichnung", "x",     "y",          "b",      "h",       "drehen"};
 
-std::string feldText(std::string_view feld, const Anmerkung& a, const SeitenSicht& sicht);
+// `einheit`: points in one unit of its page.
+std::string feldText(std::string_view feld, const Anmerkung& a, const SeitenSicht& sicht, double einheit = 1);
 
 struct FeldAenderung {
   AnmerkungsAenderung aendern;
@@ -25,7 +26,7 @@ struct FeldAenderung {
 // `a` is the annotation that the field was filled from. Nothing for a text that cannot be read or is out of range, and
 // for one that says what is there already.
 std::optional<FeldAenderung> feldAenderung(std::string_view feld, const std::string& text, const Anmerkung& a,
-                                           const SeitenSicht& sicht);
+                                           const SeitenSicht& sicht, double einheit = 1);
 
 // What is wrong with a typed number; empty: nothing, or the field takes texts.
 std::string feldFehler(std::string_view feld, const std::string& text);

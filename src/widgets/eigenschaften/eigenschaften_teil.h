@@ -14,6 +14,7 @@ struct Quelle {
   int64_t seite = 0;                 // its number for life
   std::vector<AnmerkungPtr> alle{};  // the main one first
   SeitenSicht sicht{};
+  double einheit = 1;  // points in one unit of the page
   bool operator==(const Quelle&) const = default;
 };
 

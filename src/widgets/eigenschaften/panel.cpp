@@ -6,6 +6,7 @@
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
+#include "engine/seiteneinheit.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/kontextmenue.h"
@@ -32,7 +33,7 @@ Quelle folgend(const Quelle& q, const SeitenListe& vorher, const SeitenListe& na
   if (!da && !dort) return q;
   if (!da || !dort) return {q.seite};
   const SeitenEintragPtr &alt = vorher[size_t(*da)], &neu = nachher[size_t(*dort)];
-  return alt == neu ? q : Quelle{q.seite, nachfolger(q.alle, alt->anmerkungen, neu->anmerkungen), q.sicht};
+  return alt == neu ? q : Quelle{q.seite, nachfolger(q.alle, alt->anmerkungen, neu->anmerkungen), q.sicht, q.einheit};
 }
 
 }  // namespace
@@ -109,7 +110,8 @@ void EigenschaftenPanel::eingabenGeaendert(const PanelEingaben&) {  // undo, or 
 Quelle EigenschaftenPanel::jetzt() const {
   const auto& auswahl = st().auswahl;
   if (!auswahl || auswahl->seite >= e().bearbeitung->seitenzahl()) return {};
-  return {e().eintrag(auswahl->seite)->kennung, st().ausgewaehlte(), sichtAuf(e(), auswahl->seite)};
+  const SeitenEintrag& hier = *e().eintrag(auswahl->seite);
+  return {hier.kennung, st().ausgewaehlte(), sichtAuf(e(), auswahl->seite), punkteJeEinheit(hier.seite)};
 }
 
 void EigenschaftenPanel::abgleichen() {
@@ -139,7 +141,8 @@ void EigenschaftenPanel::folgen() {
 
 void EigenschaftenPanel::fuellen(const std::string& name, Feldstand& feld) {
   feld.quelle = _quelle;
-  feld.gefuellt = _quelle->alle.empty() ? feld.text.text() : feldText(name, *_quelle->alle[0], _quelle->sicht);
+  feld.gefuellt =
+      _quelle->alle.empty() ? feld.text.text() : feldText(name, *_quelle->alle[0], _quelle->sicht, _quelle->einheit);
   if (feld.text.text() != feld.gefuellt) feld.text.setzen(feld.gefuellt);
 }
 
@@ -154,7 +157,7 @@ bool EigenschaftenPanel::uebernehmen(const std::string& name) {
   }
   const QuellePtr quelle = feld.quelle;
   if (quelle->alle.empty()) return false;
-  const auto f = feldAenderung(name, text, *quelle->alle[0], quelle->sicht);
+  const auto f = feldAenderung(name, text, *quelle->alle[0], quelle->sicht, quelle->einheit);
   if (f) ein().teil->aendern(*quelle, *f);
   return f.has_value();
 }

@@ -318,7 +318,7 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     if (eigenes && ist({T::text}) && !frage().namen.empty()) k.dazu(rechenBlock());
     if (!ist({T::schaltflaeche, T::barcode}))
       k.dazu(haken("feld_pflicht", tr("Pflichtfeld"), _f.pflicht, tr("Muss vor dem Speichern ausgefüllt sein")));
-    Kinder knoepfe;
+    Kinder knoepfe(abbrechen());
     if (!frage().anlegen)
       knoepfe.dazu(Knopf({.text = tr("Feld löschen"),
                           .bei =
@@ -327,7 +327,6 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
                               },
                           .stil = KnopfStil::gefahr})
                        .als("feld_loeschen"));
-    knoepfe.dazu(abbrechen());
     knoepfe.dazu(bestaetigen("feld_ok", tr("OK"), [this] { fertig(); }));
     return DialogRahmen({.titel = frage().anlegen ? tr("{0} anlegen", {art}) : art,
                          .inhalt = Spalte(std::move(k), 12),

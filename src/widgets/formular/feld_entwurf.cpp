@@ -345,10 +345,10 @@ void FeldEntwurf::ausschneiden(const Felder& felder) {
     if (f->typ == FeldTyp::optionsfeld && !enthalten(alle, f)) alle.push_back(f);
   FeldAblage::instanz().setzen(alle, true);
   e->meldung(tr("{0} Feld(er) ausgeschnitten", {std::to_string(alle.size())}));
-  loeschen(felder);
+  loeschen(felder, true);
 }
 
-void FeldEntwurf::loeschen(const Felder& felder) {
+void FeldEntwurf::loeschen(const Felder& felder, bool kommenWieder) {
   if (!darf()) return;
   const Felder alle = mitGruppen(felder);
   std::set<int> wo;
@@ -358,30 +358,104 @@ void FeldEntwurf::loeschen(const Felder& felder) {
   for (const int n : wo) seiten += (seiten.empty() ? "" : ", ") + tr("Seite {0}", {std::to_string(n)});
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
-      for (const auto& [seite, f] : e->bearbeitung->alleFelder())
-        if (enthalten(alle, f)) e->bearbeitung->feldEntfernen(seite, f);
+      const FeldWerte danach = kommenWieder ? FeldWerte() : quellenStreichen(alle);
+      e->bearbeitung->felderEntfernen(alle);
+      e->bearbeitung->feldWerteSetzen(danach);
     });
   });
   st().feldAuswahlLeeren();
   if (alle.size() > felder.size()) e->meldung(tr("{0} Feld(er) gelöscht ({1})", {std::to_string(alle.size()), seiten}));
 }
 
+// Some programs add up nothing when one of the fields is missing. A product without a factor would be another one: it
+// ends, and that is said.
+FeldWerte FeldEntwurf::quellenStreichen(const Felder& gehende) {
+  Feldnamen weg;
+  for (const FormFeldPtr& f : gehende) weg.insert(f->name);
+  const auto alle = e->bearbeitung->alleFelder();
+  for (const auto& [seite, f] : alle)
+    if (!enthalten(gehende, f)) weg.erase(f->name);
+  const auto fehlt = [&](const std::string& name) { return weg.contains(name); };
+  FeldWerte leere;
+  std::string beendet;
+  for (const auto& [seite, f] : alle) {
+    if (!f->berechnung || enthalten(gehende, f) || std::ranges::none_of(f->berechnung->felder, fehlt)) continue;
+    const FormFeldPtr neu = f->kopie([&](FeldDaten& d) {
+      std::erase_if(d.berechnung->felder, fehlt);
+      if (d.berechnung->felder.empty() || d.berechnung->art == "PRD") d.berechnung.reset();
+      d.umgebaut = !d.neu;
+    });
+    e->bearbeitung->feldErsetzen(seite, f, neu);
+    if (neu->berechnung) continue;
+    beendet += (beendet.empty() ? "" : ", ") + f->name;
+    leere.setzen(f->name, "");
+  }
+  if (!beendet.empty()) e->meldung(tr("Rechnet nicht mehr, ein Feld fehlt: {0}", {beendet}), {.fehler = true});
+  return leere;
+}
+
 void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   if (!darf() || seite >= e->bearbeitung->seitenzahl()) return;
   Felder neue = FeldAblage::instanz().holen(namen(), bei);
   if (neue.empty()) return;
-  neue = mitEigenenQuellen(FeldAblage::instanz().felder(), std::move(neue), e->eintrag(seite)->felder);
   PdfRechteck platz = neue.front()->rechteck;
   for (const FormFeldPtr& f : neue) platz = platz.vereint(f->rechteck);
   const PdfPunkt weg = sichtVon(*e->eintrag(seite)->seite).wegAufSeite(platz);
   for (FormFeldPtr& f : neue) f = f->verschoben(weg.x, weg.y);
-  e->aendern([&] { e->bearbeitung->felderHinzufuegen({{seite, neue}}); });
+  e->meldung(tr("{0} Feld(er) eingefügt", {std::to_string(neue.size())}));
+  kopienHinzufuegen(seite, FeldAblage::instanz().felder(), neue);
   st().feldAuswahlLeeren();
   for (const FormFeldPtr& f : neue) st().feldAuswahlUmschalten(f);
-  e->meldung(tr("{0} Feld(er) eingefügt", {std::to_string(neue.size())}));
 }
 
 // ---------------------------------------------------------------- copies and places
+
+// Totals go on being right: those that are copied, and those that are there.
+void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien) {
+  using Summen = std::map<FormFeldPtr, FormFeldPtr>;
+  const Felder hier = e->eintrag(seite)->felder;
+  const auto laengere = [](const Summen& summen) {
+    std::string aus;
+    for (const auto& [alt, neu] : summen)
+      if (neu->berechnung->felder.size() > alt->berechnung->felder.size()) aus += (aus.empty() ? "" : ", ") + neu->name;
+    return aus;
+  };
+  const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier),
+               weitere = mitNeuenQuellen(vorbilder, kopien, hier, true);
+  kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier);
+  e->aendern([&] {
+    e->bearbeitung->schrittSofort([&] {
+      e->bearbeitung->felderHinzufuegen({{seite, kopien}});
+      for (const auto& [alt, neu] : summen) e->bearbeitung->feldErsetzen(seite, alt, neu);
+    });
+  });
+  if (const std::string namen = laengere(summen); !namen.empty())
+    return e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
+  const std::string namen = laengere(weitere);
+  if (namen.empty()) return;
+  const auto mitzaehlen = [this, ich = weak_from_this(), weitere] {
+    if (ich.lock() && darf()) quellenErgaenzen(weitere);
+  };
+  meldungZeigen(tr("Zählt die neuen Felder nicht: {0}", {namen}),
+                {.aktion = tr("Mitzählen"), .bei = mitzaehlen, .ms = 8000, .von = e->bearbeitung.get()});
+}
+
+// As far as there are these fields by now.
+void FeldEntwurf::quellenErgaenzen(const std::map<FormFeldPtr, FormFeldPtr>& summen) {
+  const Feldnamen da = namen();
+  std::map<FormFeldPtr, FormFeldPtr> ersatz;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+    for (const auto& [alt, neu] : summen) {
+      if (f->name != neu->name || !f->berechnung) continue;
+      ersatz[f] = e->bearbeitung->mitErgebnis(f->kopie([&](FeldDaten& d) {
+        for (const std::string& quelle : neu->berechnung->felder)
+          if (da.contains(quelle) && std::ranges::count(d.berechnung->felder, quelle) == 0)
+            d.berechnung->felder.push_back(quelle);
+        d.umgebaut = !d.neu;
+      }));
+    }
+  ersetzen(ersatz);
+}
 
 PdfPunkt FeldEntwurf::darunter(int seite, const FormFeld& feld) const {
   const int drehung = int(e->eintrag(seite)->seite->rotation());
@@ -399,9 +473,8 @@ void FeldEntwurf::duplizieren(int seite, const FormFeldPtr& feld) {
   if (!darf()) return;
   PdfPunkt weg = darunter(seite, *feld);
   if (!aufDerSeite(seite, feld->rechteck.verschoben(weg.x, weg.y))) weg = -weg;
-  const Felder neu = mitEigenenQuellen({feld}, {feldKopie(*feld, freierFeldname(feld->name, namen()), weg)},
-                                       e->eintrag(seite)->felder);
-  e->aendern([&] { e->bearbeitung->feldHinzufuegen(seite, neu.front()); });
+  Felder neu{feldKopie(*feld, freierFeldname(feld->name, namen()), weg)};
+  kopienHinzufuegen(seite, {feld}, neu);
 }
 
 Aufgabe<> FeldEntwurf::mehrereKopien(int seite, FormFeldPtr feld) {
@@ -418,9 +491,8 @@ Aufgabe<> FeldEntwurf::mehrereKopien(int seite, FormFeldPtr feld) {
     vergeben.insert(neue.back()->name);
   }
   if (neue.empty()) co_return e->meldung(tr("Unter dem Feld ist kein Platz mehr auf der Seite"));
-  neue = mitEigenenQuellen(Felder(neue.size(), feld), std::move(neue), e->eintrag(seite)->felder);
-  e->aendern([&] { e->bearbeitung->felderHinzufuegen({{seite, neue}}); });
   e->meldung(tr("{0} Felder angelegt", {std::to_string(neue.size())}));
+  kopienHinzufuegen(seite, Felder(neue.size(), feld), neue);
 }
 
 void FeldEntwurf::ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus) {

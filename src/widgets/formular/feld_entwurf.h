@@ -45,12 +45,15 @@ class FeldEntwurf : public EditorTeil {
   bool imBlick(const Felder& felder);
   void kopieren(const Felder& felder);
   void ausschneiden(const Felder& felder);
-  void loeschen(const Felder& felder);
+  void loeschen(const Felder& felder, bool kommenWieder = false);
+  FeldWerte quellenStreichen(const Felder& gehende);  // answers what to empty then
   void einfuegen(int seite, std::optional<PdfPunkt> bei = {});
   void ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
   void pflichtUmschalten(const FormFeldPtr& feld);
   PdfPunkt darunter(int seite, const FormFeld& feld) const;  // the way of a copy, as the page is seen
   bool aufDerSeite(int seite, const PdfRechteck& r) const;
+  void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
+  void quellenErgaenzen(const std::map<FormFeldPtr, FormFeldPtr>& summen);
   void duplizieren(int seite, const FormFeldPtr& feld);
   Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
   std::vector<KontextEintrag> ausrichtungen(const Felder& felder, const FormFeldPtr& bezug);

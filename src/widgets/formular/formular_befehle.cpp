@@ -1,6 +1,7 @@
 #include "widgets/formular/formular_befehle.h"
 
 #include <algorithm>
+#include <set>
 
 #include "app/datei_dialoge.h"
 #include "data/bilder/bild_sicher.h"
@@ -60,19 +61,30 @@ std::vector<Befehl> FormularBefehle::befehle() {
            .hinweis = [] { return tr("Rechenfelder: Summe, Produkt, Mittelwert …"); }}};
 }
 
-// Totals that only a script of the form can work out keep their old values: that is said once.
+// Said with the first entry, and whenever the form goes out.
 void FormularBefehle::geaendert(const SeitenStand&) {
-  if (_skripteGenannt) return;
+  if (!_skripteGenannt) _skripteGenannt = skripteNennen();
+}
+
+Aufgabe<> FormularBefehle::eingabeFesthalten() {
+  skripteNennen();
+  co_return;
+}
+
+// Totals that only a script of the form can work out keep their old values, unless somebody types them.
+bool FormularBefehle::skripteNennen() {
   std::vector<FormFeldPtr> alle;
-  bool ausgefuellt = false;
+  std::set<std::string> getippte;
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
-    ausgefuellt = ausgefuellt || (!f->neu && f->geaendert());
+    if (!f->neu && f->geaendert()) getippte.insert(f->name);
     alle.push_back(f);
   }
-  const std::vector<std::string> namen = ausgefuellt ? ungerechneteFelder(alle) : std::vector<std::string>();
-  if (namen.empty()) return;
-  _skripteGenannt = true;
-  e->meldung(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {verbunden(namen, ", ")}));
+  if (getippte.empty()) return false;
+  std::vector<std::string> namen = ungerechneteFelder(alle);
+  std::erase_if(namen, [&](const std::string& name) { return getippte.contains(name); });
+  if (namen.empty()) return false;
+  e->meldung(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {verbunden(namen, ", ")}), {.fehler = true});
+  return true;
 }
 
 bool FormularBefehle::aenderbar() const { return e->gewiss<AnmerkungsTeil>()->ebene->aenderbar(); }
@@ -87,9 +99,9 @@ Aufgabe<> FormularBefehle::antippen(int seite, FormFeldPtr feld) {
   if (feld->nurLesen) co_return e->meldung(tr("Dieses Feld ist schreibgeschützt"));
   switch (feld->typ) {
     case FeldTyp::kontrollkaestchen:
-      co_return setzen(feld, feld->an() ? "Off" : feld->exportwert);
+      co_return setzen(feld, feld->an() ? "Off" : feld->schaltwert());
     case FeldTyp::optionsfeld:
-      co_return setzen(feld, feld->exportwert);
+      co_return setzen(feld, feld->schaltwert());
     case FeldTyp::unterschrift:
       co_return co_await unterschreiben(seite, std::move(feld));
     case FeldTyp::bild:

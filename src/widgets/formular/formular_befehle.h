@@ -11,9 +11,12 @@ class FormularBefehle : public EditorTeil {
   void start() override;
   std::vector<Befehl> befehle() override;
   void geaendert(const SeitenStand& vorher) override;
+  Aufgabe<> eingabeFesthalten() override;
   Aufgabe<bool> vorDemSpeichern() override;
 
  private:
+  bool skripteNennen();
+
   bool _skripteGenannt = false;
   Aufgabe<> antippen(int seite, FormFeldPtr feld);
   Aufgabe<> ausfuehren(std::string aktion);  // of a button

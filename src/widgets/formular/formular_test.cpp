@@ -269,8 +269,8 @@ TEST_F(Formulare, FieldsOfTheFileTakeNewEntriesCaptionsAndActions) {
   zeigbar(datei);
   neuOeffnen();
   EXPECT_EQ(felder()[0]->optionen, (std::vector<std::string>{"B", "Neuer Eintrag"}));
-  EXPECT_EQ(felder()[1]->beschriftung, "Weiter");
-  EXPECT_EQ(felder()[1]->aktion, "url:https://example.org");
+  EXPECT_EQ(felder()[2]->beschriftung, "Weiter");
+  EXPECT_EQ(felder()[2]->aktion, "url:https://example.org");
   EXPECT_EQ(felder()[4]->exportwert, "ja");
   EXPECT_TRUE(felder()[4]->an());
   EXPECT_EQ(felder()[5]->exportwert, "y");
@@ -311,6 +311,17 @@ TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   t->dateiAntwort({werte});
   e->befehlen("formular_importieren");
   EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Ada"; })) << "but filled in";
+}
+
+TEST_F(Formulare, BoxesAreTappedOneBelowTheOther) {
+  st->feldWerkzeugUmschalten(FeldTyp::kontrollkaestchen);
+  const double hoehe = vorgabeGroesse(FeldTyp::kontrollkaestchen).hoehe;
+  for (int i = 0; i < 6; ++i) {
+    tippe({60, 500 - hoehe * i});
+    t->ruhe();
+    t->taste("Enter");
+  }
+  EXPECT_EQ(felder().size(), 6u);
 }
 
 TEST_F(Formulare, NewMenusHoldWhatIsTyped) {
@@ -358,6 +369,29 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
       << "the second one needs the first";
 }
 
+TEST_F(Formulare, TotalsGoOnWithoutDeletedFields) {
+  const auto rechnet = [](const char* name, double y, const char* art, std::vector<std::string> quellen) {
+    return textfeld(name, y)->kopie([&](FeldDaten& f) { f.berechnung = Berechnung{art, std::move(quellen)}; });
+  };
+  dazu({textfeld("a", 500), textfeld("b", 470), textfeld("Satz", 440), rechnet("Netto", 410, "SUM", {"a", "b"}),
+        rechnet("Steuer", 380, "PRD", {"Netto", "Satz"}), rechnet("Brutto", 350, "SUM", {"Netto", "Steuer"})});
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"a", "100"}, {"b", "50"}, {"Satz", "2"}}); });
+  const auto werte = [&] {
+    std::string aus;
+    for (const FormFeldPtr& f : felder()) aus += f->name + "=" + f->wert + " ";
+    return aus;
+  };
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  menue(felder()[1], "loeschen");
+  EXPECT_EQ(werte(), "a=100 Satz=2 Netto=100 Steuer=200 Brutto=300 ");
+  EXPECT_EQ(felder()[2]->berechnung->felder, std::vector<std::string>{"a"});
+  menue(felder()[1], "loeschen");
+  EXPECT_EQ(werte(), "a=100 Netto=100 Steuer= Brutto=100 ");
+  EXPECT_FALSE(felder()[2]->berechnung);
+  e->bearbeitung->rueckgaengig();
+  EXPECT_EQ(werte(), "a=100 Satz=2 Netto=100 Steuer=200 Brutto=300 ");
+}
+
 // ---------------------------------------------------------------- filling in
 
 TEST_F(Formulare, BarcodesNameTheFieldThatDoesNotFit) {
@@ -376,6 +410,24 @@ TEST_F(Formulare, BarcodesNameTheFieldThatDoesNotFit) {
   t->tippe("=QR");
   t->tippe("barcode_ok");
   EXPECT_EQ(felder()[1]->beschriftung, "qr");
+}
+
+TEST_F(Formulare, TheButtonThatIsClickedIsOnWhateverItIsWorth) {
+  std::vector<FormFeldPtr> knoepfe;
+  for (int i = 0; i < 3; ++i)
+    knoepfe.push_back(neuesFeld({.name = "Frage",
+                                 .typ = FeldTyp::optionsfeld,
+                                 .rechteck = {40, 400.0 - 30 * i, 56, 416.0 - 30 * i},
+                                 .wert = "Off",
+                                 .exportwert = i == 2 ? "2" : "0",
+                                 .zustand = "/" + std::to_string(i)}));
+  dazu(knoepfe);
+  st->modusSetzen(Modus::hand);
+  for (size_t i = 0; i < 3; ++i) {
+    tippe({48, 408.0 - 30 * double(i)});
+    t->ruhe();
+    for (size_t k = 0; k < 3; ++k) EXPECT_EQ(felder()[k]->an(), k == i) << i << k;
+  }
 }
 
 TEST_F(Formulare, MenusAndDatesAreChosenWithTheArrowKeys) {

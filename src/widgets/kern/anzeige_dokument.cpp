@@ -9,6 +9,7 @@
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "data/pdf_roh/uebernahme/seitenteile.h"
 #include "engine/seite_pdfium.h"
+#include "engine/seiteneinheit.h"
 
 namespace ostrel {
 namespace {
@@ -331,6 +332,7 @@ Aufgabe<> AnzeigeDokument::schreiben(std::vector<BildPtr> bilder) {
   for (size_t i = 0; i < bilder.size(); ++i) {
     Bild& b = *bilder[i];
     b.seite = dokument->pages()[i];
+    punkteJeEinheitMerken(b.seite, punkteJeEinheit(b.grund));
     b.dokument = dokument;
     b.bytes = bytes;
     b.eintrag = nullptr;

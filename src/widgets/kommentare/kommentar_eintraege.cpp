@@ -9,6 +9,7 @@
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/anmerkungen/link_ziel.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
+#include "engine/seiteneinheit.h"
 #include "grund/text.h"
 #include "l10n/datum.h"
 #include "l10n/sprache.h"
@@ -17,10 +18,10 @@
 namespace ostrel {
 namespace {
 
-std::string messwertVon(const Anmerkung& a) {
+std::string messwertVon(const Anmerkung& a, const PdfPagePtr& blatt) {
   if (!istMessung(a.art)) return {};
   if (a.art == AnmerkungsArt::winkel || a.art == AnmerkungsArt::zaehlen) return a.messText();
-  return a.messText() + " (1:" + std::to_string(std::llround(a.massstab)) + ")";
+  return a.messText() + " (1:" + std::to_string(std::llround(a.massstab / punkteJeEinheit(blatt))) + ")";
 }
 
 std::string farbText(Farbe farbe, bool gross) {
@@ -44,7 +45,7 @@ std::string statusTitel(KommentarStatus s) {
 
 // ---------------------------------------------------------------- entries
 
-KommentarEintrag KommentarEintrag::ausAnmerkung(int seite, int index, AnmerkungPtr a) {
+KommentarEintrag KommentarEintrag::ausAnmerkung(int seite, int index, AnmerkungPtr a, const PdfPagePtr& blatt) {
   KommentarEintrag e;
   ArtBeschreibung art = beschreibung(a->art);
   e.seite = seite;
@@ -55,7 +56,7 @@ KommentarEintrag KommentarEintrag::ausAnmerkung(int seite, int index, AnmerkungP
   e.betreff = a->betreffWirksam();
   e.text = kommentarZumTippen(*a);
   e.ebene = a->ebene;
-  e.messwert = messwertVon(*a);
+  e.messwert = messwertVon(*a, blatt);
   e.status = a->status;
   e.farbe = a->farbe;
   e.erstellt = a->erstellt;
@@ -99,7 +100,8 @@ std::vector<KommentarEintrag> kommentarEintraege(const SeitenListe& seiten) {
     const SeitenEintrag& seite = *seiten[s];
     const auto erster = ptrdiff_t(aus.size());
     for (size_t i = 0; i < seite.anmerkungen.size(); ++i) {
-      KommentarEintrag& e = aus.emplace_back(KommentarEintrag::ausAnmerkung(int(s), int(i), seite.anmerkungen[i]));
+      KommentarEintrag& e =
+          aus.emplace_back(KommentarEintrag::ausAnmerkung(int(s), int(i), seite.anmerkungen[i], seite.seite));
       if (seite.anmerkungen[i]->art == AnmerkungsArt::link) e.text = mitSeitenname(seiten, e.text);
     }
     for (size_t i = 0; i < seite.fremde.size(); ++i)

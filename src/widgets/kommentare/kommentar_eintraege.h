@@ -34,7 +34,7 @@ struct KommentarEintrag : Kommentar {
   std::vector<Antwort> antworten{};
   bool markiert = false;
 
-  static KommentarEintrag ausAnmerkung(int seite, int index, AnmerkungPtr a);
+  static KommentarEintrag ausAnmerkung(int seite, int index, AnmerkungPtr a, const PdfPagePtr& blatt = {});
   static KommentarEintrag ausFremder(int seite, int index, FremdeAnmerkungPtr a);
   bool passtZurSuche(std::string_view suche) const;  // trimmed by the caller; case does not matter
 };

@@ -165,7 +165,12 @@ std::vector<Befehl> HauptmenueTeil::befehle() {
            .symbol = "suchen",
            .titel = trSpaeter("Befehl suchen …"),
            .aktion = [this] { return suchen(); },
-           .kuerzel = "Strg+K"}};
+           .kuerzel = "Strg+K"},
+          {.id = "hauptmenue",
+           .symbol = "menue",
+           .titel = trSpaeter("Menü"),
+           .aktion = [this] { return zeigen(); },
+           .kuerzel = "F10"}};
 }
 
 Knoten HauptmenueTeil::bauen(EditorPlatz platz) {

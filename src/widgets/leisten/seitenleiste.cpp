@@ -31,7 +31,7 @@ class LeistenZustand : public ZustandMit<Eingaben> {
     std::vector<Wahl> reiter{
         {.wert = wert(LeistenReiter::seiten), .text = tr("Seiten"), .symbol = "seiten", .schluessel = "leiste_seiten"},
         {.wert = wert(LeistenReiter::inhalt),
-         .text = tr("Inhalt"),
+         .text = tr("Inhalt##Leiste"),
          .symbol = "inhaltsverzeichnis",
          .schluessel = "leiste_inhalt"},
         {.wert = wert(LeistenReiter::kommentare),

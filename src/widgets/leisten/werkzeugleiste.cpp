@@ -289,9 +289,9 @@ class Leiste : public ZustandMit<Eingaben> {
             rasten || st().modus == Modus::auswahl ? FangMenue(steuerung()).als("fangen") : Knoten(),
             knopf(
                 "stiftmodus", "stiftmodus",
-                st().nurStift ? tr("Stiftmodus an: nur der Stift zeichnet")
+                st().nurStift() ? tr("Stiftmodus an: nur der Stift zeichnet")
                               : tr("Stiftmodus aus: Finger und Stift zeichnen"),
-                [this] { st().nurStiftSetzen(!st().nurStift); }, st().nurStift)};
+                [this] { st().nurStiftSetzen(!st().nurStift()); }, st().nurStift())};
   }
 
   // ---------------------------------------------------------------- bars

@@ -4,11 +4,11 @@
 
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <unordered_map>
 
 #include "data/bilder/barcode_bild.h"
 #include "data/modell/formular/feld_satz.h"
+#include "data/pdf_roh/formular/feld_bilder.h"
 #include "grund/ligaturen.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -16,6 +16,7 @@
 #include "oberflaeche/gedreht.h"
 #include "oberflaeche/thema.h"
 #include "widgets/malen/anmerkungs_maler.h"
+#include "widgets/malen/schalter_maler.h"
 
 namespace ostrel {
 namespace {
@@ -111,11 +112,22 @@ std::string aufforderung(const FormFeld& feld) {
                                                                                        : "QR"});
 }
 
+bool warAn(const FormFeld& feld) { return feld.gelesenerWert == feld.schaltwert(); }
+
+// Whether the page has nothing in place of the field's value: what it lies on stays in view.
+bool zeigtNichts(const FormFeld& feld) {
+  if (feld.neu || feld.andersGross() || feld.fuellfarbe) return false;
+  if (!feld.istAuswahl())
+    return (feld.typ == FeldTyp::text || feld.typ == FeldTyp::datum) && feld.gelesenerWert.empty();
+  const auto& bild = warAn(feld) ? feld.bildAn : feld.bildAus;
+  return bild && bild->inhalt.empty();
+}
+
 // Light letters may stand on something dark that is covered while the field is changed.
 uint32_t schriftfarbe(const FormFeld& feld) {
   const uint32_t f = feld.schriftfarbe.value_or(SCHWARZ);
   const bool hell = (f >> 16 & 255) + (f >> 8 & 255) + (f & 255) > 3 * 200;
-  return hell && !feld.fuellfarbe ? SCHWARZ : f;
+  return hell && !feld.fuellfarbe && !zeigtNichts(feld) ? SCHWARZ : f;
 }
 
 // The same lines as in the saved file.
@@ -133,6 +145,14 @@ void wertMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& fel
   cairo_restore(c);
 }
 
+// The one that the saved file has.
+Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
+  if (const auto& bild = feld.an() ? feld.bildAn : feld.bildAus; bild && !feld.andersGross()) return *bild;
+  const FeldBilder unseres{feld, breite, hoehe};
+  return {feld.typ == FeldTyp::optionsfeld ? unseres.knopf(feld.an()) : unseres.kaestchen(feld.an()),
+          {0, 0, breite, hoehe}};
+}
+
 constexpr double FELD_GRIFF = 7, FELD_GRIFF_GROSS = 12;  // pixels
 
 }  // namespace
@@ -148,7 +168,8 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   const bool eintraege = liste && feld.quelle && feld.optionen != feld.quelle->optionen;
   const bool beschriftet =
       feld.typ == FeldTyp::schaltflaeche && feld.quelle && feld.beschriftung != feld.quelle->beschriftung;
-  if (!feld.geaendert() && !feld.andersGross() && !eintraege && !beschriftet) return;
+  const bool geaendert = feld.neu || (feld.istAuswahl() ? feld.an() != warAn(feld) : feld.geaendert());
+  if (!geaendert && !feld.andersGross() && !eintraege && !beschriftet) return;
   const int gedreht = felddrehung(s, blatt, feld);
   const Rechteck ort = zuBildschirm(feld.rechteck, s);
   const Rechteck r{0, 0, gedreht & 1 ? ort.h : ort.b, gedreht & 1 ? ort.b : ort.h};
@@ -170,36 +191,12 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   const double rand = ganz ? 0 : std::min(s.faktor, r.h / 4);
   const uint32_t grund = feld.fuellfarbe.value_or(WEISS);
   // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
-  for (int i = feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i)
+  for (int i = feld.typ == FeldTyp::menue ? 3 : zeigtNichts(feld) ? 0 : 1; i > 0; --i)
     fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
-      rahmen();
-      if (!feld.an()) return;
-      cairo_new_path(c);
-      cairo_move_to(c, r.x + 0.2 * r.b, r.y + 0.55 * r.h);
-      cairo_line_to(c, r.x + 0.42 * r.b, r.y + 0.78 * r.h);
-      cairo_line_to(c, r.x + 0.82 * r.b, r.y + 0.22 * r.h);
-      nehmen(c, SCHWARZ);
-      cairo_set_line_width(c, 0.12 * r.h);
-      cairo_stroke(c);
-      return;
-    case FeldTyp::optionsfeld: {
-      const double radius = std::min(r.b, r.h) / 2;
-      const auto kreis = [&](double wie) {
-        cairo_new_path(c);
-        cairo_arc(c, r.x + r.b / 2, r.y + r.h / 2, std::max(0.0, wie), 0, 2 * std::numbers::pi);
-      };
-      kreis(radius - strich / 2);
-      nehmen(c, RAHMEN);
-      cairo_set_line_width(c, strich);
-      cairo_stroke(c);
-      if (!feld.an()) return;
-      kreis(0.45 * radius);
-      nehmen(c, SCHWARZ);
-      cairo_fill(c);
-      return;
-    }
+    case FeldTyp::optionsfeld:
+      return schalterMalen(c, r, schalterbild(feld, r.b / s.faktor, r.h / s.faktor));
     case FeldTyp::barcode:
       if (codeMalen(c, r, s.faktor, feld, blatt.felder)) return;
       [[fallthrough]];

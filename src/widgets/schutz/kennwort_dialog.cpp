@@ -40,10 +40,9 @@ class KennwortDialog : public Fragebogen<std::optional<SchutzAngaben>, KennwortW
   }
 
   Knoten bauen() override {
-    Kinder knoepfe;
+    Kinder knoepfe(abbrechen());
     if (frage())
       knoepfe.dazu(Knopf({.text = tr("Schutz entfernen"), .bei = [this] { antworten({}); }}).als("kennwort_entfernen"));
-    knoepfe.dazu(abbrechen());
     knoepfe.dazu(bestaetigen("kennwort_ok", tr("Übernehmen"), [this] { fertig(); }));
     return DialogRahmen(
         {.titel = tr("Kennwortschutz"),

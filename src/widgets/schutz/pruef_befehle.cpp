@@ -157,6 +157,8 @@ Aufgabe<> PruefBefehle::beheben(std::vector<PruefBefund> befunde) {
   if (behebbar("sprache")) {  // nobody but its author knows it
     sprache = co_await textErfragen(tr("Dokumentsprache"), spracheVorschlag(), false);
     if (!sprache || !e->gezeigt()) co_return;
+    if (!getrimmt(*sprache).empty() && !(sprache = sprachkennung(*sprache)))
+      co_return e->meldung(tr("Unbekannte Sprache. Gemeint ist ein Kürzel wie de-DE"));
   }
   const auto vorher = b->speicherstand();
   e->aendern([&] {

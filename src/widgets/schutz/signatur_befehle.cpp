@@ -262,12 +262,16 @@ Aufgabe<> SignaturBefehle::signieren() {
     const auto platz = co_await platzAufziehen(e);
     if (!platz || !e->gezeigt()) co_return;
     angaben.rechteck = platz->rahmen;
+    angaben.punkt = platz->tipp.value_or(platz->rahmen.mitte());
     angaben.sicht = sichtVon(*e->eintrag(platz->seite)->seite);
     angaben.seite = platz->seite;
     if (b->seitenzahl() > 1 && co_await bilderErlaubt(b)) {
       const auto seiten = co_await seitenWaehlen(platz->seite);
       if (!seiten || seiten->empty() || !e->gezeigt()) co_return;
-      if (!seiten->contains(platz->seite)) angaben.seite = *seiten->begin();
+      if (!seiten->contains(platz->seite)) {
+        angaben.seite = *seiten->begin();
+        angaben.punkt.reset();
+      }
       angaben.weitereSeiten = *seiten;
     }
   }

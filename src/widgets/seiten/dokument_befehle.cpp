@@ -7,9 +7,11 @@
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
 #include "data/bilder/png.h"
+#include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/platzbedarf.h"
 #include "data/export/seiten_texte.h"
 #include "data/modell/text/text_zaehlen.h"
+#include "engine/seiteneinheit.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -46,17 +48,24 @@ std::string pdfDatum(const std::string& text) {
 
 // ---------------------------------------------------------------- properties
 
+struct Eigenschaften {
+  Metadaten metadaten;
+  std::string sprache;
+  bool operator==(const Eigenschaften&) const = default;
+};
 struct EigenschaftenFrage {
-  Metadaten metadaten, angaben;  // what can be changed, and what the file says
+  Eigenschaften jetzt;  // what can be changed …
+  Metadaten angaben;    // … and what the file says
   Zeilen zeilen;
 };
-class EigenschaftenDialog : public Fragebogen<EigenschaftenFrage, Metadaten> {
+class EigenschaftenDialog : public Fragebogen<EigenschaftenFrage, Eigenschaften> {
   static constexpr std::array<std::pair<const char*, std::string_view>, 4> FELDER{
       {{"Title", trSpaeter("Titel")},
        {"Author", trSpaeter("Autor")},
        {"Subject", trSpaeter("Betreff")},
        {"Keywords", trSpaeter("Stichwörter")}}};
   std::array<TextSteuerung, 4> _texte;
+  TextSteuerung _sprache;
 
   std::string wert(const char* name) const {
     const auto ort = frage().angaben.find(name);
@@ -65,12 +74,19 @@ class EigenschaftenDialog : public Fragebogen<EigenschaftenFrage, Metadaten> {
 
   void start() override {
     for (size_t i = 0; i < FELDER.size(); ++i) _texte[i].setzen(wert(FELDER[i].first));
+    _sprache.setzen(frage().jetzt.sprache);
+  }
+
+  // What the file says stays as it is, as long as nobody changes it; nothing for what is no language.
+  std::optional<std::string> sprache() const {
+    const std::string text = getrimmt(_sprache.text());
+    return text.empty() || text == frage().jetzt.sprache ? text : sprachkennung(text);
   }
 
   void fertig() {
-    Metadaten neu = frage().metadaten;
-    for (size_t i = 0; i < FELDER.size(); ++i) neu[FELDER[i].first] = getrimmt(_texte[i].text());
-    std::erase_if(neu, [](const auto& e) { return e.second.empty(); });
+    Eigenschaften neu{frage().jetzt.metadaten, sprache().value_or("")};
+    for (size_t i = 0; i < FELDER.size(); ++i) neu.metadaten[FELDER[i].first] = getrimmt(_texte[i].text());
+    std::erase_if(neu.metadaten, [](const auto& e) { return e.second.empty(); });
     antworten(std::move(neu));
   }
 
@@ -78,6 +94,9 @@ class EigenschaftenDialog : public Fragebogen<EigenschaftenFrage, Metadaten> {
     Kinder inhalt;
     for (size_t i = 0; i < FELDER.size(); ++i)
       inhalt.dazu(feld(std::string("eigenschaft_") + FELDER[i].first, tr(FELDER[i].second), _texte[i]));
+    const bool bekannt = sprache().has_value();
+    inhalt.dazu(feld("eigenschaft_Lang", tr("Dokumentsprache"), _sprache, {}, {},
+                     bekannt ? "" : tr("Unbekannte Sprache. Gemeint ist ein Kürzel wie de-DE")));
     inhalt.dazu(Trenner());
     Zeilen zeilen = frage().zeilen;
     for (const auto& [name, text] :
@@ -99,7 +118,7 @@ class EigenschaftenDialog : public Fragebogen<EigenschaftenFrage, Metadaten> {
     return DialogRahmen(
         {.titel = tr("Dokumenteigenschaften"),
          .inhalt = Spalte(std::move(inhalt), 10),
-         .knoepfe = {abbrechen(), bestaetigen("eigenschaften_ok", tr("Übernehmen"), [this] { fertig(); })},
+         .knoepfe = {abbrechen(), bestaetigen("eigenschaften_ok", tr("Übernehmen"), [this] { fertig(); }, bekannt)},
          .breite = 520});
   }
 };
@@ -213,19 +232,25 @@ Aufgabe<> DokumentBefehle::eigenschaften() {
       co_await e->ausfuehren([&]() -> Aufgabe<> { bytes = (co_await b.fuerAnzeige(b.stand())).size(); }, true);
   if (!gut || !e->gezeigt()) co_return;
   const PdfPagePtr erste = e->eintrag(0)->seite;
+  const double einheit = punkteJeEinheit(erste);
   const std::string schutz =
       b.schutz() ? tr("Kennwort, AES-256{0}", {b.schutz()->eigner ? tr(", mit Berechtigungen") : ""}) : tr("keiner");
+  const Eigenschaften vorher{b.metadaten, b.lesehilfe().sprache};
   const auto neu = co_await ausfuellen<EigenschaftenDialog>(
-      {b.metadaten,
+      {vorher,
        b.angaben(),
        {{tr("Datei"), b.pfad.value_or(b.name)},
         {tr("Seiten"), std::to_string(b.seitenzahl())},
-        {tr("Seitengröße"), tr("{0} × {1} mm (Seite 1)", {mmText(erste->width()), mmText(erste->height())})},
+        {tr("Seitengröße"),
+         tr("{0} × {1} mm (Seite 1)", {mmText(erste->width() * einheit), mmText(erste->height() * einheit)})},
         {tr("Größe ca."), groesseText(int64_t(bytes))},
         {tr("Schutz"), schutz}}});
-  if (!neu || !e->gezeigt() || *neu == b.metadaten) co_return;
+  if (!neu || !e->gezeigt() || *neu == vorher) co_return;
   if (!e->darfAendern()) co_return;
-  e->aendern([&] { b.metadaten = *neu; });
+  e->aendern([&] {
+    b.metadaten = neu->metadaten;
+    b.lesehilfeSetzen(neu->sprache, {});
+  });
 }
 
 Aufgabe<> DokumentBefehle::uebergaenge() {

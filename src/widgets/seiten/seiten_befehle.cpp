@@ -5,6 +5,7 @@
 
 #include "app/arbeitsbereich.h"
 #include "data/plattform/protokoll.h"
+#include "engine/seiteneinheit.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -220,7 +221,7 @@ Aufgabe<> SeitenBefehle::umbenennen(int seite) {
 
 Aufgabe<> SeitenBefehle::eigenschaften(int seite) {
   const SeitenEintragPtr s = e->eintrag(seite);
-  const auto mm = [](double punkte) { return mmText(punkte, 1) + " mm"; };
+  const auto mm = [&](double laenge) { return mmText(laenge * punkteJeEinheit(s->seite), 1) + " mm"; };
   const std::vector<std::pair<std::string, std::string>> zeilen{
       {tr("Seite"), std::to_string(seite + 1) + " / " + std::to_string(e->bearbeitung->seitenzahl())},
       {tr("Beschriftung"), e->bearbeitung->beschriftungVon(seite).value_or(std::to_string(seite + 1))},

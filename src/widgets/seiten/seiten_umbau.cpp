@@ -7,7 +7,10 @@
 #include <cmath>
 
 #include "data/bilder/bild_vorbereiten.h"
+#include "data/modell/seiten/zusatz_orte.h"
 #include "data/seiteninhalt/seiten/blatt.h"
+#include "engine/seiteneinheit.h"
+#include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/lesbar.h"
 #include "ui/fragebogen.h"
@@ -21,6 +24,30 @@ namespace {
 
 std::string zahl(int n) { return std::to_string(n); }
 SeitenWahl alleSeiten(const EditorKontext& e) { return auswahlUmkehren({}, e.bearbeitung->seitenzahl()); }
+
+// The pages on which photos placed there hide most of such a text: they are comments, which lie above the page.
+std::string hinterFotos(const EditorKontext& e, const SeitenZusatz& zusatz, const std::optional<SeitenWahl>& seiten) {
+  constexpr size_t MEISTE = 12;
+  std::vector<std::string> aus;
+  const int n = e.bearbeitung->seitenzahl();
+  for (int i = 0; i < n && aus.size() <= MEISTE; ++i) {
+    const SeitenEintrag& s = *e.eintrag(i);
+    std::vector<PdfRechteck> fotos;
+    for (const AnmerkungPtr& a : s.anmerkungen)
+      if (a->art == AnmerkungsArt::bild && a->deckkraft == 1) fotos.push_back(a->umriss());
+    if (fotos.empty() || (seiten && !seiten->contains(i))) continue;
+    const int drehung = int(s.seite->rotation());
+    double breite = s.seite->width(), hoehe = s.seite->height();
+    if (drehung & 1) std::swap(breite, hoehe);
+    const auto orte = zusatzOrte(zusatz, e.bearbeitung->zusatzText(s, zusatz, i + 1, n), drehung, breite, hoehe);
+    const auto verdeckt = std::ranges::count_if(orte, [&](PdfPunkt p) {
+      return std::ranges::any_of(fotos, [&](const PdfRechteck& f) { return f.enthaelt(p); });
+    });
+    if (2 * verdeckt > std::ssize(orte)) aus.push_back(zahl(i + 1));
+  }
+  if (aus.size() > MEISTE) aus.back() = "…";
+  return verbunden(aus, ", ");
+}
 
 // None for all pages.
 std::optional<SeitenWahl> nurMarkierte(const EditorKontext& e) {
@@ -188,8 +215,9 @@ Aufgabe<> SeitenUmbau::groesseAendern(SeitenWahl seiten) {
   if (seiten.empty() || !e->darfAendern()) co_return;
   const GemerkteSeiten gemerkt(e, seiten);
   const PdfPagePtr seite = e->eintrag(*seiten.begin())->seite;
+  const double mm = punkteJeEinheit(seite) / PUNKTE_JE_MM;
   const auto w = co_await groesseDialog(
-      {.umfang = umfang(seiten), .breiteMm = seite->width() / PUNKTE_JE_MM, .hoeheMm = seite->height() / PUNKTE_JE_MM});
+      {.umfang = umfang(seiten), .breiteMm = seite->width() * mm, .hoeheMm = seite->height() * mm});
   const auto jetzt = w ? gemerkt.jetzt() : std::nullopt;
   if (!jetzt) co_return;
   int anzahl = 0;
@@ -330,6 +358,8 @@ Aufgabe<> SeitenUmbau::zusatz(bool wasserzeichen) {
     if (!seiten) co_return;
   }
   e->aendern([&] { e->bearbeitung->zusatzSetzen(*w->zusatz, seiten); });
+  if (const std::string verdeckt = hinterFotos(*e, *w->zusatz, seiten); !verdeckt.empty())
+    e->meldung(tr("Fotos verdecken diesen Text auf Seite {0}", {verdeckt}));
 }
 
 // ---------------------------------------------------------------- colours and pictures

@@ -263,7 +263,8 @@ void TextBearbeiter::merken(Seitentext t, std::optional<TextAenderung> a) {
 // The page has changed otherwise since a save took the beginning of the text: what stands there now is changed.
 Aufgabe<> TextBearbeiter::nachtragen(Seitentext t) {
   const PdfPagePtr wie = co_await bereiteSeite(t.kennung);
-  auto info = wie ? co_await textObjektBei(wie, textRahmen(t.info).mitte()) : std::nullopt;
+  const bool leer = getrimmt(t.inhalt).empty();  // it is gone: what stands there now is another text
+  auto info = wie && !leer ? co_await textObjektBei(wie, textRahmen(t.info).mitte()) : std::nullopt;
   if (info && e->gezeigt()) {
     Seitentext neu(t.kennung, std::move(*info));
     neu.inhalt = t.inhalt;
@@ -278,7 +279,8 @@ void TextBearbeiter::geschrieben(Seitentext t, std::optional<TextAenderung> a) {
   const bool letzte = gemerkt && gemerkt->danach == e->bearbeitung->stand();
   if (letzte && !schonDa) e->aendern([&] { e->bearbeitung->rueckgaengig(); });
   e->anzeige->anhalten(false);
-  if (gemerkt && (schonDa || !letzte)) return starten(nachtragen(std::move(t)), shared_from_this());
+  const bool geloescht = gemerkt && getrimmt(gemerkt->aenderung.neuText()).empty();
+  if (gemerkt && (schonDa || (!letzte && !geloescht))) return starten(nachtragen(std::move(t)), shared_from_this());
   if (!a) return;
   starten(
       [](TextBearbeiter* ich, int64_t kennung, TextAenderung neu) -> Aufgabe<> {
@@ -380,8 +382,10 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
   const std::vector<TextAenderung> danach = e->eintrag(*dort)->texte;
   const auto zurueck = e->rueckgaengigFuerLetzten();
 
-  if (meldung.empty()) {
-    const std::string schrift = vorher && !getrimmt(a.neuText()).empty() ? co_await schriftName(vorher, a) : "";
+  if (meldung.empty() && getrimmt(a.neuText()).empty()) {
+    meldung = tr("Text gelöscht");
+  } else if (meldung.empty()) {
+    const std::string schrift = vorher ? co_await schriftName(vorher, a) : "";
     meldung = schrift.empty() ? tr("Text geändert") : tr("Text geändert, Schrift: {0}", {schrift});
   }
   constexpr int pause = 30, geduld = 3000;

@@ -265,6 +265,25 @@ TEST_F(TextAufSeiten, EndsWithoutLosingAnything) {
   EXPECT_EQ(e->eintrag(0)->texte[1].neu, e->eintrag(0)->texte[1].alt);
 }
 
+TEST_F(TextAufSeiten, WhatWasDeletedIsGone) {
+  for (const bool gespeichert : {false, true}) {
+    neu(testPdf({{"BT /F1 12 Tf 60 500 Td 14 TL (Anna Meier) Tj T* (Hauptstr. 12) Tj T* (70173 Stuttgart) Tj ET",
+                  "/MediaBox [0 0 450 610]"}}));
+    schreibenBei({90, 490});
+    t->taste("Strg+A");
+    t->taste("Entf");
+    if (gespeichert) {
+      for (const auto& teil : e->teile()) abwarten(teil->eingabeFesthalten());
+      EXPECT_EQ(e->eintrag(0)->texte.size(), 1u) << "the window shows that it is gone";
+    }
+    t->taste("Escape");
+    fertig();
+    EXPECT_EQ(seitentext().find("Hauptstr"), std::string::npos) << seitentext();
+    for (const char* da : {"Anna Meier", "70173 Stuttgart"})
+      EXPECT_NE(seitentext().find(da), std::string::npos) << seitentext();
+  }
+}
+
 TEST_F(TextAufSeiten, TheFrameMovesStretchesAndRemovesText) {
   tippe({100, 405});
   t->warteBis([&] { return t->da("rahmen_mitte"); });

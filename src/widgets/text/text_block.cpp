@@ -144,8 +144,8 @@ Aufgabe<> TextBearbeiter::blockAbbilden(std::array<double, 6> m) {
   if (!co_await e->leseansicht()) co_return;
   const auto hier = e->seiteMit(b.kennung);
   if (!hier || !e->gezeigt() || _block || _feld->offen()) co_return;
-  blockSetzen(Block{b.kennung, b.info.abgebildet({m[0], m[1], m[2], m[3], m[4], m[5]}), e->eintrag(*hier),
-                    std::move(objekte)});
+  blockSetzen(
+      Block{b.kennung, b.info.abgebildet({m[0], m[1], m[2], m[3], m[4], m[5]}), e->eintrag(*hier), std::move(objekte)});
 }
 
 Aufgabe<> TextBearbeiter::blockDrehen() {
@@ -168,8 +168,7 @@ Aufgabe<> TextBearbeiter::blockMasse() {
 Aufgabe<> TextBearbeiter::textLoeschen(int64_t kennung, TextObjektInfo info) {
   if (!e->bearbeitung->rechte().aendern || !frei()) co_return;
   blockSetzen(std::nullopt);
-  co_await uebernehmen(kennung, {.zeilen = info.absatz, .rechteck = info.rahmen, .alt = info.bearbeitungsText()},
-                       tr("Text gelöscht"));
+  co_await uebernehmen(kennung, {.zeilen = info.absatz, .rechteck = info.rahmen, .alt = info.bearbeitungsText()});
 }
 
 bool TextBearbeiter::geste(Geste geste) {
@@ -245,7 +244,7 @@ Aufgabe<> TextBearbeiter::objektMenue(Punkt fenster) {
   const auto seite = e->seiteMit(kennung);
   if (!wahl || !e->gezeigt() || !seite) co_return;
 
-  const std::string text = info->absatz ? info->absatzText() : info->text;
+  const std::string& text = info->bearbeitungsText();
   if (*wahl == "textobjekt_bearbeiten") co_return co_await antippen(*seite, punkt, Tippart::direkt);
   if (*wahl == "textobjekt_loeschen") co_return co_await textLoeschen(kennung, *info);
   if (*wahl == "textobjekt_eigenschaften") co_return co_await dialog(Seitentext(kennung, *info), false);

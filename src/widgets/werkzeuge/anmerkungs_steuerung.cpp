@@ -16,7 +16,9 @@ void umschaltenIn(std::vector<T>& liste, const T& wert) {
 
 }  // namespace
 
-AnmerkungsSteuerung::AnmerkungsSteuerung(Einstellungen* einstellungen) : _einstellungen(einstellungen) {
+AnmerkungsSteuerung::AnmerkungsSteuerung(Einstellungen* einstellungen)
+    : _einstellungen(einstellungen),
+      _stiftmodus(einstellungen ? einstellungen->stiftmodus : std::make_shared<Stiftmodus>()) {
   if (!_einstellungen) return;
   const Einstellungen& e = *_einstellungen;
   farbe = e.farbe;
@@ -180,15 +182,17 @@ void AnmerkungsSteuerung::handLoslassen() {
 
 // ---------------------------------------------------------------- pens
 
+bool AnmerkungsSteuerung::nurStift() const { return _stiftmodus->an; }
+
 void AnmerkungsSteuerung::stiftAufgesetzt() {
-  if (nurStift || _nurStiftGewaehlt) return;
-  nurStift = true;  // for good: the hand rests on the glass again after each pause
+  if (_stiftmodus->an || _stiftmodus->gewaehlt) return;
+  _stiftmodus->an = true;  // for good: the hand rests on the glass again after each pause
   melden();
 }
 
 void AnmerkungsSteuerung::nurStiftSetzen(bool an) {
-  _nurStiftGewaehlt = true;
-  if (std::exchange(nurStift, an) != an) melden();
+  _stiftmodus->gewaehlt = true;
+  if (std::exchange(_stiftmodus->an, an) != an) melden();
 }
 
 // ---------------------------------------------------------------- selection

@@ -22,6 +22,7 @@
 namespace ostrel {
 
 class Einstellungen;
+struct Stiftmodus;
 
 enum class Modus {
   hand,      // the viewer has the pointer; taps reach annotations and fields
@@ -112,7 +113,7 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
   bool textWerkzeug() const;  // new text is written where one taps
 
   // ------------------------------------------------------------- pens
-  bool nurStift = false;  // fingers move the pages, only pens and the mouse draw
+  bool nurStift() const;  // fingers move the pages, only pens and the mouse draw
   void stiftAufgesetzt();
   void nurStiftSetzen(bool an);  // the user's choice, which pens leave alone from then on
 
@@ -282,7 +283,7 @@ class AnmerkungsSteuerung : public Melder, public std::enable_shared_from_this<A
 
   Einstellungen* _einstellungen;
   std::optional<Gehalten> _gehalten;
-  bool _nurStiftGewaehlt = false;
+  std::shared_ptr<Stiftmodus> _stiftmodus;
   double _markerBreite = 12;
   std::optional<double> _breiteVorMarker;
   int _naechsteFensterNr = 0;

@@ -51,10 +51,10 @@ TEST(AnmerkungsSteuerung, HeldHandGivesEverythingBack) {
 TEST(AnmerkungsSteuerung, OnceAPenHasWrittenFingersDrawNoMore) {
   AnmerkungsSteuerung s;
   s.stiftAufgesetzt();
-  EXPECT_TRUE(s.nurStift);
+  EXPECT_TRUE(s.nurStift());
   s.nurStiftSetzen(false);
   s.stiftAufgesetzt();
-  EXPECT_FALSE(s.nurStift) << "the user's choice counts";
+  EXPECT_FALSE(s.nurStift()) << "the user's choice counts";
 }
 
 TEST(AnmerkungsSteuerung, PresetsHaveDifferentNames) {

@@ -187,6 +187,16 @@ std::vector<AnmerkungPtr> ohneAntworten(std::vector<AnmerkungPtr> alle) {
   return alle;
 }
 
+AnmerkungPtr mitWertAufSeite(const AnmerkungPtr& a, const SeitenSicht& sicht) {
+  if (!istMessung(a->art) || a->punkte.empty() || a->messText().empty()) return a;
+  const PdfPunkt weg = sicht.wegAufSeite(a->messLage().rechteck());
+  const double weite = laenge(weg);
+  if (weite == 0) return a;
+  const double deutlich = std::max(a->messSchriftgroesse(), 0.3 * a->messTextBreite());  // a small step snaps back
+  const double f = std::max(1.0, deutlich / weite);
+  return beschriftungVerschoben(*a, weg.x * f, weg.y * f);
+}
+
 PdfRechteck platzVon(const std::vector<AnmerkungPtr>& alle) {
   PdfRechteck aus = PdfRechteck::ausPunkten({});
   for (const AnmerkungPtr& a : alle) {

@@ -72,6 +72,9 @@ std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, cons
 AnmerkungPtr ohneAntworten(const AnmerkungPtr& a);
 std::vector<AnmerkungPtr> ohneAntworten(std::vector<AnmerkungPtr> alle);
 
+// With its value on the page: what hangs over the edge is cut off on paper, and "L: 13,70 m" says "L: 1".
+AnmerkungPtr mitWertAufSeite(const AnmerkungPtr& a, const SeitenSicht& sicht);
+
 // The place that they take together, without the thickness of their lines.
 PdfRechteck platzVon(const std::vector<AnmerkungPtr>& alle);
 

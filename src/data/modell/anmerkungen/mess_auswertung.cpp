@@ -158,6 +158,19 @@ std::optional<Messbereich> messbereichBei(const std::vector<Messbereich>& bereic
   return gefunden ? std::optional(*gefunden) : std::nullopt;
 }
 
+bool hatMassstab(AnmerkungsArt art) {
+  return istMessung(art) && art != AnmerkungsArt::winkel && art != AnmerkungsArt::zaehlen;
+}
+
+void massstabErgaenzen(std::vector<Messbereich>& bereiche, const std::vector<AnmerkungPtr>& anmerkungen) {
+  if (std::ranges::any_of(bereiche, [](const Messbereich& m) { return !m.bereich; })) return;
+  const auto gilt = [&](const AnmerkungPtr& a) {
+    return hatMassstab(a->art) && !a->punkte.empty() && !messbereichBei(bereiche, a->punkte.front());
+  };
+  const auto letzte = std::find_if(anmerkungen.rbegin(), anmerkungen.rend(), gilt);
+  if (letzte != anmerkungen.rend()) bereiche.insert(bereiche.begin(), {.massstab = (*letzte)->massstab});
+}
+
 AnmerkungPtr umgemessen(const Anmerkung& alt, const AnmerkungPtr& neu, const std::vector<Messbereich>& dort,
                         const std::vector<Messbereich>& hier) {
   if (!istMessung(neu->art) || alt.punkte.empty() || neu->punkte.empty()) return neu;

@@ -20,6 +20,10 @@ AnmerkungPtr messungUmwandeln(const Anmerkung& a, MessZiel ziel, double massstab
 // The smallest area around the point, else the one for the whole page.
 std::optional<Messbereich> messbereichBei(const std::vector<Messbereich>& bereiche, PdfPunkt p);
 
+bool hatMassstab(AnmerkungsArt art);
+// A page that has no scale of its own has that of its last measurement outside of the given areas.
+void massstabErgaenzen(std::vector<Messbereich>& bereiche, const std::vector<AnmerkungPtr>& anmerkungen);
+
 // A measurement that was moved, with the scale of its new place, if it had that of its old one.
 AnmerkungPtr umgemessen(const Anmerkung& alt, const AnmerkungPtr& neu, const std::vector<Messbereich>& dort,
                         const std::vector<Messbereich>& hier);

@@ -227,11 +227,17 @@ PdfPunkt mitgehendUm(const PdfRechteck& r, const Textumzug& u, bool seitlich) {
   if (const Textumzug::Gruppe* g = gruppeBei(r.mitte(), u)) return g->weg.punkt(r.mitte()) - r.mitte();
   const bool senkrecht = laeuftSenkrecht(u.woerter);
   const Woerter woerter = senkrecht ? gekippt(u.woerter) : u.woerter;
-  const Textumzug::Wort* w = naechstesWort(senkrecht ? gekippt(r) : r, woerter);
+  const PdfRechteck hier = senkrecht ? gekippt(r) : r;
+  const Textumzug::Wort* w = naechstesWort(hier, woerter);
   if (!w || !w->neu) return {};
-  constexpr double HOCH = 2.2;  // lines: what is higher lies on more than this word
-  seitlich = seitlich && (senkrecht ? r.breite() : r.hoehe()) < HOCH * w->alt.hoehe();
-  const PdfPunkt weg{seitlich ? w->neu->links - w->alt.links : 0, w->neu->unten - w->alt.unten};
+  constexpr double HOCH = 2.2;  // lines: what is higher lies on or beside more than this word
+  const bool hoch = hier.hoehe() >= HOCH * w->alt.hoehe();
+  const PdfPunkt weg{seitlich && !hoch ? w->neu->links - w->alt.links : 0, w->neu->unten - w->alt.unten};
+  const auto gehtMit = [&](const Textumzug::Wort& v) {
+    return v.alt.mitte().y < hier.unten || v.alt.mitte().y > hier.oben ||
+           (v.neu && std::fabs(v.neu->unten - v.alt.unten - weg.y) < SPIEL);
+  };
+  if (hoch && !std::ranges::all_of(woerter, gehtMit)) return {};  // some of its words went to another line
   return senkrecht ? PdfPunkt{weg.y, weg.x} : weg;
 }
 
@@ -338,10 +344,10 @@ std::vector<PdfRechteck> mitInhalt(const PdfRechteck& f, const Textumzug& u) {
 // It goes with the visible text, and goes on covering what it covered on hidden layers.
 std::vector<PdfRechteck> schwaerzungNach(const PdfRechteck& f, const Textumzug& u) {
   std::vector<PdfRechteck> aus = mitInhalt(f, u);
-  for (const PdfRechteck& v : u.versteckt) {
-    const PdfRechteck s = schnitt(f, v);
-    const auto deckt = [&](const PdfRechteck& r) { return r.vereint(s) == r; };
-    if (da(s, 1) && std::ranges::none_of(aus, deckt)) aus.push_back(s);
+  for (const Textumzug::Gruppe& v : u.versteckt) {
+    const PdfRechteck s = schnitt(f, v.bereich), dort = v.weg.rahmen(s);
+    const auto deckt = [&](const PdfRechteck& r) { return r.vereint(dort) == r; };
+    if (da(s, 1) && std::ranges::none_of(aus, deckt)) aus.push_back(dort);
   }
   return aus;
 }

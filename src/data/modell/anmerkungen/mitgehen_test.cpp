@@ -109,6 +109,9 @@ TEST(Mitgehen, ThingsKeepTheirShape) {
   EXPECT_EQ(mitgehendUm(wort(0, 1), UMZUG), (PdfPunkt{45, 0}));
   EXPECT_EQ(mitgehendUm(feld.verschoben(0, 100), UMZUG), PdfPunkt());
 
+  // A photo beside the paragraph stays, though one of its words went to the next line.
+  EXPECT_EQ(mitgehendUm({232, 670, 330, 720}, UMZUG, false), PdfPunkt());
+
   // A frame around moved and unmoved things grows with them.
   const auto rahmen = umgezogen(std::vector{neu(rechteck, {{40, 620, 300, 760}})}, UMZUG);
   EXPECT_EQ(rahmen[0]->rahmen(), (PdfRechteck{40, 606, 300, 760}));

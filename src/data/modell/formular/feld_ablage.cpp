@@ -1,6 +1,7 @@
 #include "data/modell/formular/feld_ablage.h"
 
-#include <map>
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 namespace ostrel {
@@ -28,9 +29,30 @@ FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz) 
   });
 }
 
+namespace {
+
+constexpr double NAH = 6;  // points
+
+// Whether the copy stands next to the fields that are added up, in one line with all of them.
+bool setztFort(const FormFeld& kopie, const Berechnung& summe, const std::vector<FormFeldPtr>& felder) {
+  const PdfPunkt hier = kopie.rechteck.mitte();
+  int zahl = 0;
+  bool unten = true, daneben = true, dran = false;
+  for (const FormFeldPtr& f : felder) {
+    if (std::ranges::count(summe.felder, f->name) == 0) continue;
+    const PdfPunkt weg = f->rechteck.mitte() - hier;
+    ++zahl;
+    unten = unten && std::fabs(weg.x) < NAH;
+    daneben = daneben && std::fabs(weg.y) < NAH;
+    dran = dran || (std::fabs(weg.x) < 1.5 * kopie.rechteck.breite() && std::fabs(weg.y) < 2 * kopie.rechteck.hoehe());
+  }
+  return zahl > 1 && dran && (unten || daneben);
+}
+
+}  // namespace
+
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
                                            const std::vector<FormFeldPtr>& seite) {
-  constexpr double NAH = 6;  // points
   std::map<std::string, std::string> mitkopiert;
   std::map<std::string, PdfRechteck> orte;
   for (size_t i = 0; i < kopien.size(); ++i) mitkopiert.try_emplace(vorbilder[i]->name, kopien[i]->name);
@@ -52,6 +74,46 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
     });
   }
   return kopien;
+}
+
+std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr>& vorbilder,
+                                                   const std::vector<FormFeldPtr>& kopien,
+                                                   const std::vector<FormFeldPtr>& seite, bool ueberall) {
+  std::map<FormFeldPtr, FormFeldPtr> aus;
+  std::vector<FormFeldPtr> alle = seite;
+  alle.insert(alle.end(), kopien.begin(), kopien.end());
+  for (size_t i = 0; i < kopien.size(); ++i) {
+    const std::string& alt = vorbilder[i]->name;
+    if (kopien[i]->name == alt) continue;  // it was cut, and is back
+    const PdfPunkt weg = kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
+    const auto nutzt = [&](const FormFeldPtr& f) {
+      return f->berechnung && std::ranges::count(f->berechnung->felder, alt) > 0;
+    };
+    for (const FormFeldPtr& summe : seite) {
+      if (!nutzt(summe) || std::ranges::count(vorbilder, summe) > 0) continue;
+      const PdfPunkt dorthin = summe->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
+      const bool reihe = std::fabs(dorthin.x * weg.x + dorthin.y * weg.y) < NAH * std::hypot(weg.x, weg.y);
+      const PdfRechteck dort = summe->rechteck.verschoben(weg.x, weg.y);
+      const auto ziel =
+          !reihe ? std::ranges::find(seite, summe) : std::ranges::find_if(seite, [&](const FormFeldPtr& f) {
+            return nutzt(f) && f->rechteck.ungefaehr(dort, NAH);
+          });
+      if (ziel == seite.end()) continue;
+      FormFeldPtr& neu = aus.try_emplace(*ziel, *ziel).first->second;
+      if (!reihe && (neu->berechnung->art == "PRD" || !(ueberall || setztFort(*kopien[i], *neu->berechnung, alle))))
+        continue;
+      neu = neu->kopie([&](FeldDaten& f) {
+        std::vector<std::string>& quellen = f.berechnung->felder;
+        if (reihe)
+          std::ranges::replace(quellen, alt, kopien[i]->name);
+        else if (std::ranges::count(quellen, kopien[i]->name) == 0)
+          quellen.push_back(kopien[i]->name);
+        f.umgebaut = !f.neu;
+      });
+    }
+  }
+  std::erase_if(aus, [](const auto& f) { return f.first == f.second; });
+  return aus;
 }
 
 FeldAblage& FeldAblage::instanz() {

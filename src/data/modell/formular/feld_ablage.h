@@ -1,5 +1,6 @@
 // Copies of form fields, names for new ones, and the clipboard.
 #pragma once
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -19,6 +20,11 @@ FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz);
 // those that are there on its page.
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
                                            const std::vector<FormFeldPtr>& seite);
+// And the totals of the page that take the copies in, by what they were: the one of the copy's row, when it was copied
+// before, and the one over the column that the copy continues; `ueberall`: wherever the copy stands.
+std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr>& vorbilder,
+                                                   const std::vector<FormFeldPtr>& kopien,
+                                                   const std::vector<FormFeldPtr>& seite, bool ueberall = false);
 
 // The clipboard for fields, shared by all open documents.
 class FeldAblage {

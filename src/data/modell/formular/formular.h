@@ -44,6 +44,13 @@ struct Berechnung {
   bool operator==(const Berechnung&) const = default;
 };
 
+// What a check box or radio button shows in one of its states: operators of a content stream, within `kasten`.
+struct Schalterbild {
+  std::string inhalt;
+  PdfRechteck kasten;
+  bool operator==(const Schalterbild&) const = default;
+};
+
 class FormFeld;
 using FormFeldPtr = std::shared_ptr<const FormFeld>;  // compared by identity
 
@@ -55,15 +62,16 @@ struct FeldDaten {
   // What the file keeps: of check boxes and radio buttons the `schaltwert` of the one that is on or "Off", of choices
   // the code (lists may have several, one on each line), of images `bildfeldWert`.
   std::string wert;
-  std::string exportwert = "Ja";      // of a check box or radio button that is on
-  std::string zustand;                // "/1": its state, where another button of the group has the same export value
-  std::vector<std::string> optionen;  // choices; for a barcode the fields that it encodes (none: all)
-  std::vector<std::string> codes;     // what the file keeps for each choice; empty: the choices themselves
-  std::string standardwert;           // taken by a form reset
-  int drehung = 0;                    // of what it shows on its page: quarter turns, counterclockwise
-  std::string hinweis;                // tool tip
-  std::string beschriftung;           // caption of a push button; for a barcode its kind
-  std::string aktion;                 // "zuruecksetzen", "drucken", "url:…"; for a barcode its fixed content
+  std::string exportwert = "Ja";  // of a check box or radio button that is on
+  std::string zustand;            // "/1": its state, where another button of the group has the same export value
+  std::optional<Schalterbild> bildAn, bildAus;  // as the file draws it; none: as ours
+  std::vector<std::string> optionen;            // choices; for a barcode the fields that it encodes (none: all)
+  std::vector<std::string> codes;               // what the file keeps for each choice; empty: the choices themselves
+  std::string standardwert;                     // taken by a form reset
+  int drehung = 0;                              // of what it shows on its page: quarter turns, counterclockwise
+  std::string hinweis;                          // tool tip
+  std::string beschriftung;                     // caption of a push button; for a barcode its kind
+  std::string aktion;  // "zuruecksetzen", "drucken", "url:…"; for a barcode its fixed content
 
   bool mehrzeilig = false;
   bool pflicht = false;

@@ -187,7 +187,7 @@ FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, 
   std::unordered_map<std::string, std::string> stand;
   for (const FormFeldPtr& f : felder) {
     const std::string* neu = werte.finden(f->name);
-    const std::string wert = f->fuerAndere(neu ? *neu : f->wert);
+    const std::string wert = f->fuerAndere(neu ? f->passend(*neu) : f->wert);
     if (const auto [ort, erstes] = stand.try_emplace(f->name, wert); !erstes && f->istAuswahl() && wert != "Off")
       ort->second = wert;  // the button that is on
   }

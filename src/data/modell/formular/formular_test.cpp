@@ -162,6 +162,20 @@ TEST(Rechnen, GroupsScriptsAndChoicesOfOtherPrograms) {
   EXPECT_EQ(ungerechneteFelder(formel), (std::vector<std::string>{"Versand", "s"}));
 }
 
+// Answers that come back as form data name the button by its state, without the slash.
+TEST(Rechnen, PointsOfImportedAnswers) {
+  std::vector<FormFeldPtr> felder{neuesFeld({.name = "Punkte", .berechnung = Berechnung{"SUM", {"Frage"}}})};
+  for (const char* zustand : {"/0", "/1", "/2"})
+    felder.push_back(neuesFeld({.name = "Frage",
+                                .typ = FeldTyp::optionsfeld,
+                                .wert = "Off",
+                                .exportwert = zustand[1] == '1' ? "3" : "0",
+                                .zustand = zustand}));
+  EXPECT_EQ(*neuBerechnen(felder, {{"Frage", "1"}}, {}).finden("Punkte"), "3");
+  EXPECT_EQ(*neuBerechnen(felder, {{"Frage", "/1"}}, {}).finden("Punkte"), "3");
+  EXPECT_EQ(*neuBerechnen(felder, {{"Frage", "2"}}, {}).finden("Punkte"), "0");
+}
+
 // What the file keeps, what is shown, and what typing begins with.
 TEST(Rechnen, TheFieldsFormatDecides) {
   Sprache::einstellen("de");
@@ -342,6 +356,34 @@ TEST(FeldAblage, CopiedTotalsRestOnTheirOwnRow) {
   const auto kopien = mitEigenenQuellen(
       {seite[1], gesamt}, {feldKopie(*seite[1], "Preis2", {0, -24}), feldKopie(*gesamt, "Gesamt2", {0, -24})}, seite);
   EXPECT_EQ(kopien[1]->berechnung->felder, (std::vector<std::string>{"Menge2", "Preis2", "Satz"}));
+}
+
+// An order form: its total was copied down before the quantities, and gets another line a week later.
+TEST(FeldAblage, TotalsTakeInWhatIsCopiedAfterThem) {
+  const auto feld = [](const char* name, double x, double y, std::vector<std::string> quellen = {},
+                       const char* art = "") {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 20},
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{art, quellen})});
+  };
+  std::vector<FormFeldPtr> seite{feld("Menge", 0, 200), feld("Preis", 60, 200)};
+  for (int i = 0; i < 3; ++i)
+    seite.push_back(
+        feld(i ? ("Gesamt" + std::to_string(i)).c_str() : "Gesamt", 120, 200 - 24 * i, {"Menge", "Preis"}, "PRD"));
+  seite.push_back(feld("Netto", 120, 50, {"Gesamt", "Gesamt1", "Gesamt2"}, "SUM"));
+  const auto quellen = [](const std::map<FormFeldPtr, FormFeldPtr>& neu) {
+    std::map<std::string, std::vector<std::string>> aus;
+    for (const auto& [alt, f] : neu) aus[f->name] = f->berechnung->felder;
+    return aus;
+  };
+  using Quellen = std::map<std::string, std::vector<std::string>>;
+  const std::vector<FormFeldPtr> mengen{feldKopie(*seite[0], "Menge1", {0, -24}),
+                                        feldKopie(*seite[0], "Menge2", {0, -48})};
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[0], seite[0]}, mengen, seite)),
+            (Quellen{{"Gesamt1", {"Menge1", "Preis"}}, {"Gesamt2", {"Menge2", "Preis"}}}));
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {0, -24})}, seite)),
+            (Quellen{{"Netto", {"Gesamt", "Gesamt1", "Gesamt2", "Gesamt3"}}}));
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {100, -24})}, seite)), Quellen());
 }
 
 TEST(FeldAblage, RadioButtonsStayOneChoice) {

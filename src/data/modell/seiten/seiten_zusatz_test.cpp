@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "data/modell/seiten/seiten_zusatz.h"
+#include "data/modell/seiten/zusatz_orte.h"
 #include "grund/json.h"
 #include "grund/zahl.h"
 #include "grund/zeit.h"
@@ -35,6 +35,16 @@ TEST(SeitenZusatz, LongTextsGetSmaller) {
   const SeitenZusatz schraeg{.lage = ZusatzLage::mitte, .groesse = 72, .winkel = 45};
   EXPECT_EQ(passendeGroesse(schraeg, 0, 595, 842, 300), 72);
   EXPECT_NEAR(passendeGroesse(schraeg, 0, 595, 842, 1000) / 72 * (1000 + 50.4) * std::sqrt(0.5), 571, 0.01);
+}
+
+TEST(SeitenZusatz, PlacesAlongTheText) {
+  const auto fuss = zusatzOrte({.lage = ZusatzLage::untenMitte}, "Seite 1", 0, 595, 842);
+  EXPECT_NEAR((fuss.front().x + fuss.back().x) / 2, 297.5, 1);
+  EXPECT_NEAR(fuss.front().y, 28 + 3.5, 0.1);
+  const auto schraeg = zusatzOrte({.lage = ZusatzLage::mitte, .groesse = 72, .winkel = 45}, "ENTWURF", 1, 595, 842);
+  const PdfPunkt mitte = schraeg[schraeg.size() / 2];
+  EXPECT_NEAR(mitte.x, 297.5, 1);
+  EXPECT_NEAR(mitte.y, 421, 1);
 }
 
 TEST(SeitenZusatz, BackgroundFitsThePage) {

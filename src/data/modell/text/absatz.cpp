@@ -4,6 +4,8 @@
 #include <cmath>
 #include <functional>
 
+#include "data/modell/text/silbentrennung.h"
+#include "data/modell/text/trennstriche.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 #include "l10n/sprache.h"
@@ -13,11 +15,6 @@ namespace {
 
 constexpr double BUENDIG = 1.5;               // edges this close count as aligned
 constexpr double LEERZEICHEN_BREITE = 0.278;  // of the font size
-
-bool beginntKlein(std::string_view text) {
-  const std::string erstes = zeichenUtf8(zuUtf32(text.substr(0, 4))[0]);
-  return gross(erstes) != erstes && klein(erstes) == erstes;
-}
 
 using Kante = std::function<double(const PdfRechteck&)>;
 
@@ -31,17 +28,8 @@ bool buendig(const std::vector<PdfRechteck>& zeilen, size_t von, size_t bis, con
 
 std::string absatzVerbinden(const std::vector<std::string>& zeilen) {
   std::string aus;
-  for (const std::string& roh : zeilen) {
-    std::u32string zeichen = zuUtf32(getrimmt(roh));
-    if (zeichen.empty()) continue;
-    if (istTrennstrich(zeichen.back())) zeichen.back() = '-';
-    const std::string zeile = zuUtf8(zeichen);
-    if (aus.ends_with('-') && beginntKlein(zeile))
-      aus.pop_back();
-    else if (!aus.empty())
-      aus += ' ';
-    aus += zeile;
-  }
+  for (const std::string& zeile : zeilen) zeileAnhaengen(aus, getrimmt(mitTrennstrichen(zeile)));
+  stricheAufloesen({&aus}, deutscherText("", aus));
   return aus;
 }
 

@@ -8,7 +8,7 @@
 
 namespace ostrel {
 
-std::string absatzVerbinden(const std::vector<std::string>& zeilen);
+std::string absatzVerbinden(const std::vector<std::string>& zeilen);  // which tell alone what their hyphens mean
 
 struct TextZeichen {
   char32_t code = 0;

@@ -17,6 +17,23 @@ std::vector<MusterTreffer> stellen(const std::u16string& text, const Muster& mus
   return alle;
 }
 
+bool istLeere(char16_t c) {
+  return c == u' ' || c == 0xA0 || (c >= 0x2000 && c <= 0x200A) || c == 0x202F || c == 0x205F || c == 0x3000;
+}
+
+// Protected blanks stay protected: "70,00 €" becomes "75,00 €" in one piece.
+std::u16string mitSeinenLeeren(std::u16string_view alt, std::u16string neu) {
+  if (std::ranges::count_if(alt, istLeere) != std::ranges::count_if(neu, istLeere)) return neu;
+  size_t ort = 0;
+  for (const char16_t c : alt) {
+    if (!istLeere(c)) continue;
+    while (!istLeere(neu[ort])) ++ort;
+    if (neu[ort] == u' ') neu[ort] = c;
+    ++ort;
+  }
+  return neu;
+}
+
 bool liegtAuf(const PdfRechteck& zeile, const PdfRechteck& r) { return zeile.erweitert(1).enthaelt(r.mitte()); }
 
 }  // namespace
@@ -29,7 +46,7 @@ Ersetzung allesErsetzen(std::string_view text, const Muster& muster, std::string
   size_t bis = 0;
   for (const MusterTreffer& t : alle) {
     aus.append(alt, bis, t.von - bis);
-    aus += neu;
+    aus += mitSeinenLeeren(std::u16string_view(alt).substr(t.von, t.bis - t.von), neu);
     bis = t.bis;
   }
   return {zuUtf8(aus.append(alt, bis)), int(alle.size())};
@@ -41,7 +58,8 @@ std::optional<std::string> einenErsetzen(std::string_view text, const Muster& mu
   const auto alle = stellen(alt, muster);
   if (nummer < 0 || size_t(nummer) >= alle.size()) return std::nullopt;
   const MusterTreffer& t = alle[size_t(nummer)];
-  return zuUtf8(alt.replace(t.von, t.bis - t.von, zuUtf16(ersatz)));
+  const std::u16string neu = mitSeinenLeeren(std::u16string_view(alt).substr(t.von, t.bis - t.von), zuUtf16(ersatz));
+  return zuUtf8(alt.replace(t.von, t.bis - t.von, neu));
 }
 
 std::optional<TrefferInZeile> trefferZeile(const std::vector<TextZeile>& zeilen, const PdfRechteck& treffer,

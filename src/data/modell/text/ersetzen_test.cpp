@@ -30,6 +30,8 @@ TEST(Ersetzen, AllMatchesOrOne) {
   }
   EXPECT_EQ(allesErsetzen("ab", muster("a"), "$1\\&").text, "$1\\&b");
   EXPECT_EQ(einenErsetzen("äa a", muster("a"), "b", 1), "äa b");
+  EXPECT_EQ(allesErsetzen("70,00\u202F€ je", muster("70,00 €"), "75,00 €").text, "75,00\u202F€ je");
+  EXPECT_EQ(einenErsetzen("6,90\u00A0€", muster("6,90 €"), "ab 7 €", 0), "ab 7 €");
   EXPECT_FALSE(einenErsetzen("a a", muster("a"), "b", 2));
 }
 

@@ -13,6 +13,9 @@ constexpr std::array<std::u32string_view, 15> formen{U"aàáâãäåāăą", U"c
                                                      U"iìíîïīįı",   U"lł",    U"nñńň",     U"oòóôõöøō",  U"rř",
                                                      U"sśšş",       U"tť",    U"uùúûüūůű", U"yýÿ",       U"zźżž"};
 
+// A price has a protected blank, often a narrow one: nobody sees which.
+constexpr std::string_view LEERE = "[ \u00A0\u2000-\u200A\u202F\u205F\u3000]";
+
 }  // namespace
 
 std::string suchMusterText(std::string_view begriff, const ErsetzenOptionen& optionen) {
@@ -25,7 +28,7 @@ std::string suchMusterText(std::string_view begriff, const ErsetzenOptionen& opt
       for (const auto& f : formen)
         if (f.find(unten[0]) != std::u32string_view::npos) klasse = &f;
     if (!klasse) {
-      muster += Muster::woertlich(text);
+      muster += zeichen == ' ' ? LEERE : Muster::woertlich(text);
       continue;
     }
     const std::string alle = zuUtf8(*klasse);

@@ -47,7 +47,7 @@ TEST(TextBereiche, Umschalten) {
 
 TEST(Absatz, Verbinden) {
   EXPECT_EQ(absatzVerbinden({"Zusam-", "", "menarbeit "}), "Zusammenarbeit");
-  EXPECT_EQ(absatzVerbinden({"Nord-", "Süd"}), "Nord- Süd");
+  EXPECT_EQ(absatzVerbinden({"Nord-", "Süd"}), "Nord-Süd");
   EXPECT_EQ(absatzVerbinden({"groß\u00AD", "ößer\x02", "er"}), "großößerer");
   EXPECT_EQ(absatzVerbinden({"a", "b"}), "a b");
 }

@@ -5,6 +5,7 @@
 
 #include <unicode/uchar.h>
 
+#include "data/modell/text/trennstriche.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 
@@ -208,11 +209,8 @@ std::vector<PdfRechteck> bereichRechtecke(const SeitenZeichen& z, size_t von, si
 
 std::string textInRechtecken(const SeitenZeichen& z, const std::vector<PdfRechteck>& rechtecke, int hoechstens) {
   std::u16string aus;
-  // A word that goes on in the next line is whole.
   const auto trennungEndet = [&](bool wortGehtWeiter) {
-    if (aus.empty() || aus.back() != TRENNMARKE) return;
-    aus.pop_back();
-    if (!wortGehtWeiter) aus += u'-';
+    if (!wortGehtWeiter && aus.ends_with(TRENNMARKE)) aus.back() = u'-';
   };
   for (size_t i = 0; i < anzahl(z); ++i) {
     const bool leer = u_isUWhiteSpace(z.text[i]);
@@ -220,7 +218,7 @@ std::string textInRechtecken(const SeitenZeichen& z, const std::vector<PdfRechte
       return r.erweitert(1).enthaelt(z.rechtecke[i].mitte());
     });
     if (leer && !aus.empty() && aus.back() == TRENNMARKE) continue;
-    trennungEndet(drin && u_islower(z.text[i]));
+    trennungEndet(drin);
     if (drin)
       aus += z.text[i];
     else if (!aus.empty() && aus.back() != u' ')
@@ -228,6 +226,7 @@ std::string textInRechtecken(const SeitenZeichen& z, const std::vector<PdfRechte
   }
   trennungEndet(false);
   while (!aus.empty() && aus.back() == u' ') aus.pop_back();
+  if (aus.find(TRENNMARKE) != aus.npos) aus = zuUtf16(stricheAufgeloest(aus, z.text));
   if (hoechstens > 0 && aus.size() > size_t(hoechstens)) return zuUtf8(aus.substr(0, size_t(hoechstens) - 1)) + "…";
   return zuUtf8(aus);
 }

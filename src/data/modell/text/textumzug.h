@@ -25,8 +25,8 @@ struct Textumzug {
   };
   std::vector<Gruppe> gruppen{};
   std::vector<Wort> woerter{};
-  std::vector<PdfRechteck> bleibt{};     // what stands in the areas of groups and did not move
-  std::vector<PdfRechteck> versteckt{};  // texts of hidden layers, which stay where they are
+  std::vector<PdfRechteck> bleibt{};  // what stands in the areas of groups and did not move
+  std::vector<Gruppe> versteckt{};    // texts of hidden layers, and where they went
   std::vector<std::pair<std::string, std::string>> adressen{};  // that the text named, and what it names now
   bool verworfen = false;                // the page could not take the change: the old text stands there
   bool ohnePlatz = false;                // the page is full: texts lie on each other, or reach over its edge

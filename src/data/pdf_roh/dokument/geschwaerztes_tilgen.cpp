@@ -2,20 +2,22 @@
 
 #include <glib.h>
 
-#include <set>
+#include <algorithm>
+#include <optional>
+#include <string_view>
 
 namespace ostrel {
 namespace {
 
-std::set<int> betroffene(const PdfObjekte& roh) {
-  std::set<int> aus;
-  for (const char* schluessel : {"/Alt", "/URI", "/OCProperties", "/PageLabels"})
-    for (const int n : roh.mitSchluessel(schluessel)) aus.insert(n);
-  for (const int n : roh.mitSchluessel("/Contents"))
-    if (roh.objekt(n)["/Subtype"].istName("/Link")) aus.insert(n);
-  for (const PdfWert& ebene : roh.array(roh.wert(roh.katalog()["/OCProperties"], "/OCGs")).liste())
-    if (ebene.verweis()) aus.insert(ebene.verweis());
-  return aus;
+// By these the parts of a file find each other, or programs read them: nothing that people wrote.
+constexpr std::string_view TECHNISCH[] = {"/ID",   "/DA", "/DS", "/Registry", "/Ordering", "/CharSet",     "/NM",
+                                          "/Dest", "/D",  "/JS", "/Lang",     "/CheckSum", "/LastModified"};
+
+// Comments, fields, bookmarks, properties, attachments and scripts are cleaned each by itself, when people want it.
+bool istEigeneSache(const PdfWert& w) {
+  const bool feld = w.hat("/FT") || (w.hat("/T") && !w.hat("/S") && (w.hat("/Kids") || w.hat("/Parent")));
+  return feld || w.hat("/EF") || w.hat("/ByteRange") || (w.hat("/Title") && w.hat("/Parent")) ||
+         (w.hat("/Rect") && w.hat("/Subtype") && !w["/Subtype"].istName("/Link"));
 }
 
 std::string adresse(const PdfWert& uri) {
@@ -25,52 +27,48 @@ std::string adresse(const PdfWert& uri) {
   return aus;
 }
 
-// Whether something had to go.
-bool tilgen(PdfWert& w, const GeschwaerzterText& text) {
-  bool anders = false;
+std::optional<PdfWert> ohne(const PdfWert& w, const GeschwaerzterText& text);  // nothing: it stays as it is
+
+std::optional<PdfWert> eintragOhne(const std::string& schluessel, const PdfWert& wert, const GeschwaerzterText& text) {
+  if (!wert.istZeichenkette()) return ohne(wert, text);
+  if (schluessel == "/URI")
+    return text.stehtIn(adresse(wert)) ? std::optional(PdfWert::bytes("about:blank")) : std::nullopt;
+  if (std::ranges::find(TECHNISCH, schluessel) != std::end(TECHNISCH) || !text.stehtIn(wert.text())) return {};
+  return PdfWert::text(text.getilgt(wert.text()));
+}
+
+std::optional<PdfWert> ohne(const PdfWert& w, const GeschwaerzterText& text) {
+  std::optional<PdfWert> aus;
+  const auto kopie = [&]() -> PdfWert& { return aus ? *aus : aus.emplace(w); };
   if (w.istListe()) {
-    PdfWert neu = w;
-    for (PdfWert& kind : neu.listeAendern()) anders |= tilgen(kind, text);
-    if (anders) w = std::move(neu);
-    return anders;
+    for (size_t i = 0; i < w.size(); ++i)
+      if (std::optional<PdfWert> neu = ohne(w[i], text)) kopie().listeAendern()[i] = std::move(*neu);
+  } else if (w.istDict() && !istEigeneSache(w)) {
+    for (const auto& [schluessel, wert] : w.eintraege())
+      if (std::optional<PdfWert> neu = eintragOhne(schluessel, wert, text)) kopie().setzen(schluessel, std::move(*neu));
   }
-  if (!w.istDict()) return false;
-  const bool link = w["/Subtype"].istName("/Link"), ebene = w["/Type"].istName("/OCG");
-  std::vector<PdfWert::Eintrag> neue;
-  for (const auto& [schluessel, wert] : w.eintraege()) {
-    PdfWert neu = wert;
-    const bool beschriftet = schluessel == "/Alt" || (link && schluessel == "/Contents") ||
-                             (ebene && schluessel == "/Name") || schluessel == "/P";
-    if (schluessel == "/URI" && wert.istZeichenkette()) {
-      if (text.stehtIn(adresse(wert))) neue.emplace_back(schluessel, PdfWert::bytes("about:blank"));
-    } else if (wert.istZeichenkette()) {
-      if (beschriftet && text.stehtIn(wert.text()))
-        neue.emplace_back(schluessel, PdfWert::text(text.getilgt(wert.text())));
-    } else if (tilgen(neu, text)) {
-      neue.emplace_back(schluessel, std::move(neu));
-    }
-  }
-  for (auto& [schluessel, wert] : neue) w.setzen(schluessel, std::move(wert));
-  return !neue.empty();
+  return aus;
+}
+
+// With what their objects become.
+std::vector<std::pair<int, PdfWert>> betroffene(const PdfObjekte& roh, const GeschwaerzterText& text) {
+  std::vector<std::pair<int, PdfWert>> aus;
+  if (text.leer()) return aus;
+  const int angaben = roh.trailer()["/Info"].verweis();
+  for (const int n : roh.nummern())
+    if (n != angaben)
+      if (std::optional<PdfWert> neu = ohne(roh.objekt(n), text)) aus.emplace_back(n, std::move(*neu));
+  return aus;
 }
 
 }  // namespace
 
 int geschwaerztesFinden(const PdfObjekte& roh, const GeschwaerzterText& text) {
-  int aus = 0;
-  if (text.leer()) return aus;
-  for (const int n : betroffene(roh)) {
-    PdfWert w = roh.objekt(n);
-    aus += tilgen(w, text);
-  }
-  return aus;
+  return int(betroffene(roh, text).size());
 }
 
 void geschwaerztesTilgen(PdfRoh& roh, const GeschwaerzterText& text) {
-  for (const int n : betroffene(roh)) {
-    PdfWert w = roh.objekt(n);
-    if (tilgen(w, text)) roh.setzen(n, std::move(w));
-  }
+  for (auto& [n, w] : betroffene(roh, text)) roh.setzen(n, std::move(w));
 }
 
 }  // namespace ostrel

@@ -1,5 +1,5 @@
-// Descriptions of pictures, addresses and descriptions of links, names of layers and page labels may repeat what was
-// redacted on the pages.
+// What was redacted on the pages may stand in descriptions of pictures, in addresses, in names of layers, articles and
+// page labels: in any text of the file that people wrote.
 #pragma once
 #include "data/modell/text/geschwaerzter_text.h"
 #include "data/pdf_roh/datei/pdf_roh.h"

@@ -8,6 +8,7 @@
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/dokument/pdfa.h"
 #include "data/pdf_roh/uebernahme/tag_ordnung.h"
+#include "grund/muster.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -15,6 +16,8 @@ namespace ostrel {
 namespace {
 
 using Angaben = std::map<std::string, std::string>;
+
+constexpr size_t LAENGSTES_XMP = 16 << 20;
 
 std::string wertVon(const Angaben& angaben, const std::string& schluessel) {
   const auto da = angaben.find(schluessel);
@@ -90,14 +93,11 @@ std::optional<std::string> xmpGeaendert(std::string_view paket, const Angaben& g
 }
 
 void xmpAendern(PdfRoh& roh, const Angaben& geaendert) {
-  constexpr size_t laengstes = 16 << 20;
   const PdfWert verweis = roh.katalog()["/Metadata"];
   const PdfWert strom = roh.aufloesen(verweis);
   if (!strom.istStrom()) return;
-  const std::optional<Bytes> alt = roh.stromDaten(verweis, laengstes);
-  const bool erklaert = alt && alt->text().find("pdfuaid") != std::string_view::npos;
-  const bool getaggt = !erklaert || (roh.katalog().hat("/StructTreeRoot") && seitenOhneTags(roh).empty());
-  std::optional<std::string> neu = alt ? xmpGeaendert(alt->text(), geaendert, getaggt) : std::nullopt;
+  const std::optional<Bytes> alt = roh.stromDaten(verweis, LAENGSTES_XMP);
+  std::optional<std::string> neu = alt ? xmpGeaendert(alt->text(), geaendert, !pdfUaTeil(roh).empty()) : std::nullopt;
   if (!neu) return roh.katalogSetzen("/Metadata", {});  // better none than one that says something else
   PdfWert dict = strom.stromDict();
   for (const char* k : {"/Filter", "/DecodeParms"}) dict.entfernen(k);  // other programs look for its text
@@ -125,6 +125,13 @@ void angabenAendern(PdfRoh& roh, const Angaben& alt, const Angaben& neu) {
   else
     roh.infoSetzen(PdfWert::verweis(roh.neu(std::move(info))));
   nichtsMehr ? roh.katalogSetzen("/Metadata", {}) : xmpAendern(roh, geaendert);
+}
+
+std::string pdfUaTeil(const PdfObjekte& roh) {
+  static const Muster muster("pdfuaid:part\\s*(?:>|=\\s*[\"'])\\s*(\\d)");
+  const auto xmp = roh.stromDaten(roh.katalog()["/Metadata"], LAENGSTES_XMP);
+  const auto teil = xmp ? muster.teile(xmp->text()) : std::vector<std::string>();
+  return !teil.empty() && roh.katalog().hat("/StructTreeRoot") && seitenOhneTags(roh).empty() ? teil[1] : "";
 }
 
 bool istERechnung(const PdfObjekte& roh) {

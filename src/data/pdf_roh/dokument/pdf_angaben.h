@@ -12,6 +12,9 @@ namespace ostrel {
 void angabenAendern(PdfRoh& roh, const std::map<std::string, std::string>& alt,
                     const std::map<std::string, std::string>& neu);
 
+// The part of PDF/UA that the file declares to keep, "1"; nothing when a page of it stands outside its tags.
+std::string pdfUaTeil(const PdfObjekte& roh);
+
 // Whether its metadata call it an invoice that programs can book (ZUGFeRD, Factur-X).
 bool istERechnung(const PdfObjekte& roh);
 

@@ -8,6 +8,7 @@
 
 #include "data/pdf_roh/uebernahme/seiten_karte.h"
 #include "grund/text.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -148,6 +149,14 @@ Ebenen ebenenAus(const PdfObjekte& roh) {
       ebenen.push_back({g.name, g.sichtbar});
     else
       ebenen[ort->second].sichtbar |= g.sichtbar;  // groups that share a name are one layer
+  }
+  int wahl = 0;
+  for (const PdfWert& auswahl :
+       roh.array(roh.dict(roh.dict(roh.katalog()["/OCProperties"])["/D"])["/RBGroups"]).liste()) {
+    ++wahl;
+    for (const PdfWert& gruppe : roh.array(auswahl).liste())
+      if (const auto ort = orte.find(ebenenName(roh.wert(gruppe, "/Name"))); ort != orte.end())
+        ebenen[ort->second].wahl = wahl;
   }
   return ebenen;
 }
@@ -386,6 +395,19 @@ void ungenutzteEbenenEntfernen(PdfRoh& roh) {
   if (weg.size() == vorher) return roh.katalogSetzen("/OCProperties", {});
   alle.setzen("/D", roh.dict(alle["/D"]));
   roh.katalogSetzen("/OCProperties", ohneGruppen(roh, std::move(alle), weg));
+}
+
+void ebenennamenTilgen(PdfRoh& roh, const std::set<std::string>& ebenen) {
+  if (ebenen.empty()) return;
+  const std::vector<Ebenengruppe> alle = ebenengruppen(roh);
+  int nummer = 0;
+  for (const Ebenengruppe& g : alle) {
+    if (g.nummer == 0 || !ebenen.contains(g.name)) continue;
+    std::string neu;
+    do neu = tr("Ebene {0}", {std::to_string(++nummer)});
+    while (std::ranges::find(alle, neu, &Ebenengruppe::name) != alle.end());
+    roh.setzen(g.nummer, "/Name", PdfWert::text(neu));
+  }
 }
 
 void ebenenDazu(PdfRoh& roh, const std::vector<Ebenengruppe>& neue) {

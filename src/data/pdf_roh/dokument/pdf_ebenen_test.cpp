@@ -25,6 +25,8 @@ TEST(PdfEbenen, Lesen) {
             (Ebenen{{"Plan", true}, {"Ü", false}, {"Ebene", true}}));
   EXPECT_EQ(ebenenAus(PdfDatei(pdf(gruppen("/BaseState /OFF /ON [5 0 R]")))),
             (Ebenen{{"Plan", true}, {"Ü", false}, {"Ebene", false}}));
+  EXPECT_EQ(ebenenAus(PdfDatei(pdf(gruppen("/RBGroups [[4 0 R 3 0 R]]")))),
+            (Ebenen{{"Plan", true, 1}, {"Ü", true, 1}, {"Ebene", true}}));
   EXPECT_TRUE(ebenenAus(PdfDatei(pdf("1 0 obj << >> endobj\n"))).empty());
   EXPECT_TRUE(ebenenAus(PdfDatei(std::string("kaputt"))).empty());
 }

@@ -1,12 +1,13 @@
 #include "data/pdf_roh/dokument/pdf_lesehilfe.h"
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
+#include "grund/text.h"
 
 namespace ostrel {
 
 void lesehilfeSchreiben(PdfRoh& roh, const Lesehilfe& lesehilfe, bool felderBeschriften) {
-  if (!lesehilfe.sprache.empty() && roh.wert(roh.katalog(), "/Lang").text() != lesehilfe.sprache)
-    roh.katalogSetzen("/Lang", PdfWert::text(lesehilfe.sprache));
+  if (getrimmt(roh.wert(roh.katalog(), "/Lang").text()) != lesehilfe.sprache)
+    roh.katalogSetzen("/Lang", lesehilfe.sprache.empty() ? PdfWert() : PdfWert::text(lesehilfe.sprache));
   if (lesehilfe.titelAnzeigen != roh.wert(roh.wert(roh.katalog(), "/ViewerPreferences"), "/DisplayDocTitle").wahr()) {
     PdfWert ansicht = roh.katalog()["/ViewerPreferences"];
     dortAendern(roh, ansicht, [&](PdfWert& a) { a.setzen("/DisplayDocTitle", lesehilfe.titelAnzeigen); });

@@ -70,7 +70,8 @@ PdfWert zahlenFormat(std::string_view einheit, PdfWert faktor) {
                         {"/D", 100}});
 }
 
-PdfWert fensterVon(const Messbereich& bereich, const PdfRechteck& box) {
+// `einheit`: points in one unit of the page.
+PdfWert fensterVon(const Messbereich& bereich, const PdfRechteck& box, double einheit) {
   const PdfRechteck r = bereich.bereich ? bereich.bereich->verschoben(box.links, box.unten) : box;
   PdfWert fenster = PdfWert::dict({{"/Type", PdfWert::name("/Viewport")},
                                    {"/BBox", PdfWert::liste({zahlWert(r.links, 3), zahlWert(r.unten, 3),
@@ -79,7 +80,7 @@ PdfWert fensterVon(const Messbereich& bereich, const PdfRechteck& box) {
   const PdfWert faktor = zahlWert(MM_JE_PUNKT * bereich.massstab / 1000, 10);
   fenster.setzen("/Measure", PdfWert::dict({{"/Type", PdfWert::name("/Measure")},
                                             {"/Subtype", PdfWert::name("/RL")},
-                                            {"/R", PdfWert::text("1:" + zahlText(bereich.massstab, 3))},
+                                            {"/R", PdfWert::text("1:" + zahlText(bereich.massstab / einheit, 3))},
                                             {"/X", PdfWert::liste({zahlenFormat("m", faktor)})},
                                             {"/D", PdfWert::liste({zahlenFormat("m", 1)})},
                                             {"/A", PdfWert::liste({zahlenFormat("sq m", 1)})}}));
@@ -114,6 +115,7 @@ void messbereicheSchreiben(PdfRoh& roh, const Messbereiche& bereiche) {
     if (index < 0 || size_t(index) >= seiten.size() || !seiten[index].nummer) continue;
     const PdfSeite& seite = seiten[index];
     const auto box = seitenBox(roh, seite.dict);
+    const double einheit = std::max(1e-3, roh.zahl(seite.dict["/UserUnit"]).value_or(1));
     const PdfRechteck rahmen = box.value_or(PdfRechteck{0, 0, 612, 792});
 
     // Of all that hold a point the last one counts: what is for the whole page comes first, or it would hide details
@@ -128,7 +130,7 @@ void messbereicheSchreiben(PdfRoh& roh, const Messbereiche& bereiche) {
       if (!gelesen || da != offen.end()) neu.push_back(fenster);
       if (da != offen.end()) offen.erase(da);
     }
-    for (const Messbereich& m : offen) neu.insert(m.bereich ? neu.end() : neu.begin(), fensterVon(m, rahmen));
+    for (const Messbereich& m : offen) neu.insert(m.bereich ? neu.end() : neu.begin(), fensterVon(m, rahmen, einheit));
 
     if (neu == alt.liste()) continue;
     PdfWert dict = roh.objekt(seite.nummer);

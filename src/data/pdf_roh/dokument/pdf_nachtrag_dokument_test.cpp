@@ -132,6 +132,21 @@ TEST(PdfA, TitelAusDemXmpTeil) {
   EXPECT_EQ(info["/Author"].text(), "Bob");
 }
 
+// What a file declares about its tags stays true in its copy, and PDF/A wants it described.
+TEST(PdfA, ErklaertWeiterPdfUa) {
+  for (const auto& [xmp, bleibt] : {std::pair("<pdfuaid:part>1</pdfuaid:part>", true), {"pdfuaid:part=\"1\"", true},
+                                    {"<pdfuaid:part>2</pdfuaid:part>", false}, {"<dc:title/>", false}}) {
+    PdfRoh roh = drei("/StructTreeRoot << /Type /StructTreeRoot >>");
+    for (const int n : roh.seitenNummern()) roh.setzen(n, "/Contents", {});  // no page has words outside of its tags
+    roh.katalogSetzen("/Metadata",
+                      PdfWert::verweis(roh.neu(PdfWert::strom(PdfWert::aus("<< /Type /Metadata >>"), Bytes(xmp)))));
+    pdfAKennzeichnen(roh, {});
+    const std::string neu(roh.stromDaten(roh.katalog()["/Metadata"])->text());
+    EXPECT_EQ(neu.find("<pdfuaid:part>1<") != neu.npos, bleibt) << xmp;
+    EXPECT_EQ(neu.find("pdfaSchema:prefix>pdfuaid<") != neu.npos, bleibt) << xmp;
+  }
+}
+
 // The tints of one of the colours black, red and gold, as the file describes it by itself afterwards.
 std::string toene(const std::string& farbe, const char* funktion, const std::string& daten) {
   PdfRoh roh = drei();

@@ -12,6 +12,7 @@
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
+#include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/dokument/pdfa_farben.h"
 #include "grund/text.h"
@@ -276,8 +277,29 @@ std::string srgbProfil() {
                     {"bTRC", kurve.aus}});
 }
 
+// PDF/A wants entries that it does not know described in the file.
+constexpr std::string_view PDFUA =
+    "<rdf:Description rdf:about=\"\"\n"
+    " xmlns:pdfuaid=\"http://www.aiim.org/pdfua/ns/id/\"\n"
+    " xmlns:pdfaExtension=\"http://www.aiim.org/pdfa/ns/extension/\"\n"
+    " xmlns:pdfaSchema=\"http://www.aiim.org/pdfa/ns/schema#\"\n"
+    " xmlns:pdfaProperty=\"http://www.aiim.org/pdfa/ns/property#\">\n"
+    "<pdfuaid:part>1</pdfuaid:part>\n"
+    "<pdfaExtension:schemas><rdf:Bag><rdf:li rdf:parseType=\"Resource\">\n"
+    "<pdfaSchema:schema>PDF/UA identification schema</pdfaSchema:schema>\n"
+    "<pdfaSchema:namespaceURI>http://www.aiim.org/pdfua/ns/id/</pdfaSchema:namespaceURI>\n"
+    "<pdfaSchema:prefix>pdfuaid</pdfaSchema:prefix>\n"
+    "<pdfaSchema:property><rdf:Seq><rdf:li rdf:parseType=\"Resource\">\n"
+    "<pdfaProperty:name>part</pdfaProperty:name>\n"
+    "<pdfaProperty:valueType>Integer</pdfaProperty:valueType>\n"
+    "<pdfaProperty:category>internal</pdfaProperty:category>\n"
+    "<pdfaProperty:description>Part of ISO 14289 to which the document conforms</pdfaProperty:description>\n"
+    "</rdf:li></rdf:Seq></pdfaSchema:property>\n"
+    "</rdf:li></rdf:Bag></pdfaExtension:schemas>\n"
+    "</rdf:Description>\n";
+
 // The XMP packet.
-std::string xmpErzeugen(const std::map<std::string, std::string>& eintraege) {
+std::string xmpErzeugen(const std::map<std::string, std::string>& eintraege, bool pdfUa) {
   const auto wert = [&](const char* schluessel, const char* sonst = "") {
     const auto e = eintraege.find(schluessel);
     return e == eintraege.end() ? std::string(sonst) : e->second;
@@ -309,7 +331,9 @@ std::string xmpErzeugen(const std::map<std::string, std::string>& eintraege) {
   xmp += "<pdf:Producer>" + xmlMaskiert(wert("Producer", "Ostrel PDF")) + "</pdf:Producer>\n";
   xmp += "<xmp:CreateDate>" + xmpDatum(wert("CreationDate")) + "</xmp:CreateDate>\n";
   xmp += "<xmp:ModifyDate>" + xmpDatum(wert("ModDate")) + "</xmp:ModifyDate>\n";
-  return xmp + "</rdf:Description>\n</rdf:RDF>\n</x:xmpmeta>\n<?xpacket end=\"w\"?>";
+  xmp += "</rdf:Description>\n";
+  if (pdfUa) xmp += PDFUA;
+  return xmp + "</rdf:RDF>\n</x:xmpmeta>\n<?xpacket end=\"w\"?>";
 }
 
 }  // namespace
@@ -339,6 +363,7 @@ void alleEbenenNennen(const PdfWert& ebenen, const PdfObjekte& roh, PdfWert& vor
 
 void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& metadaten) {
   const std::map<std::string, std::string> eintraege = eintraegeAus(mitXmp(roh, metadaten));
+  const bool pdfUa = pdfUaTeil(roh) == "1";
   verbotenesEntfernen(roh);
   ressourcenBeilegen(roh);
   druckfarbenBeschreiben(roh);
@@ -347,7 +372,8 @@ void pdfAKennzeichnen(PdfRoh& roh, const std::map<std::string, std::string>& met
   for (const auto& [schluessel, text] : eintraege) info.setzen('/' + schluessel, PdfWert::text(text));
   roh.infoSetzen(PdfWert::verweis(roh.neu(std::move(info))));
 
-  const int xmp = roh.neu(PdfWert::strom(PdfWert::aus("<< /Type /Metadata /Subtype /XML >>"), xmpErzeugen(eintraege)));
+  const int xmp =
+      roh.neu(PdfWert::strom(PdfWert::aus("<< /Type /Metadata /Subtype /XML >>"), xmpErzeugen(eintraege, pdfUa)));
   const int profil = roh.neu(PdfWert::strom(PdfWert::aus("<< /N 3 >>"), srgbProfil()));
   for (const char* verboten : {"/AcroForm", "/OpenAction", "/AA", "/NeedsRendering", "/Requirements", "/Version"})
     roh.katalogSetzen(verboten, {});

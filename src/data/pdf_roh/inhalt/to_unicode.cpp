@@ -84,6 +84,15 @@ std::string cmapSchreiben(const std::map<std::string, std::string>& codes) {
   return aus;
 }
 
+std::string cmapDatei(const std::map<std::string, std::string>& codes) {
+  const size_t ziffern = codes.empty() ? 4 : 2 * codes.begin()->first.size();
+  return "/CIDInit /ProcSet findresource begin\n12 dict begin\nbegincmap\n"
+         "/CIDSystemInfo << /Registry (Adobe) /Ordering (UCS) /Supplement 0 >> def\n"
+         "/CMapName /Adobe-Identity-UCS def\n/CMapType 2 def\n1 begincodespacerange\n<" +
+         std::string(ziffern, '0') + "> <" + std::string(ziffern, 'F') + ">\nendcodespacerange\n" +
+         cmapSchreiben(codes) + "endcmap\nCMapName currentdict /CMap defineresource pop\nend\nend\n";
+}
+
 std::map<std::string, std::string> cmapLesen(std::string_view text) {
   Tafel tafel;
   PdfParser p(text);

@@ -16,6 +16,7 @@ void toUnicodeReparieren(PdfRoh& roh);
 // What each code of a map stands for: codes as their bytes, texts as UTF-16BE.
 std::map<std::string, std::string> cmapLesen(std::string_view text);
 std::string cmapSchreiben(const std::map<std::string, std::string>& codes);  // the blocks of a map, without its frame
+std::string cmapDatei(const std::map<std::string, std::string>& codes);      // all of it; the codes are equally long
 
 // One code stands for so much text that PDFium, which repeats it for each letter, would fill the memory.
 bool cmapUeberlang(std::string_view text);

@@ -256,13 +256,22 @@ class Suche {
     _funde.push_back({typ, r, std::move(name)});
   }
 
+  // Somebody has filled it in already: a field would cover that.
+  bool beschrieben(const PdfRechteck& linie, char32_t fuellzeichen) const {
+    constexpr double HOEHE = 10;
+    const PdfRechteck darauf{linie.links, linie.unten, linie.rechts, linie.unten + HOEHE};
+    return std::ranges::any_of(_s.zeichen, [&](const Zeichen& z) {
+      return z.code != fuellzeichen && darauf.enthaelt(z.rechteck.mitte()) && !getrimmt(zeichenUtf8(z.code)).empty();
+    });
+  }
+
   void fuellzeichen() {
     for (const auto& [c, mindestens] : {std::pair{U'_', 3U}, {U'.', 6U}, {U'…', 6U}})
       for (size_t i = 0; i < _s.zeichen.size(); ++i) {
         PdfRechteck r = _s.zeichen[i].rechteck;
         const size_t von = i;
         for (; i < _s.zeichen.size() && _s.zeichen[i].code == c; ++i) r = r.vereint(_s.zeichen[i].rechteck);
-        if (i - von >= mindestens && r.breite() >= 20)
+        if (i - von >= mindestens && r.breite() >= 20 && !beschrieben(r, c))
           annehmen(FeldTyp::text, {r.links, r.unten, r.rechts, r.unten + 14});
       }
   }

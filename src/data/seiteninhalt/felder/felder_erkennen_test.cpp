@@ -71,7 +71,8 @@ TEST(FelderErkennen, GedrehteSeitenWieManSieSieht) {
             Felder{"T Name 199 200 214 330"});
 }
 
-// Frames of pictures, figures, dark headings and bands, and the underlines of words that were taken out.
+// Frames of pictures, figures, dark headings and bands, the underlines of words that were taken out, and dots on which
+// somebody has written.
 TEST(FelderErkennen, NichtsZumAusfuellen) {
   const std::string rahmen = "50 300 100 60 re S ";
   EXPECT_EQ(erkannt(rahmen).size(), 1U);
@@ -80,7 +81,8 @@ TEST(FelderErkennen, NichtsZumAusfuellen) {
                       "0 0 0.4 rg 50 300 100 20 re B",
                       "0.8 g 10 300 380 10 re B",
                       "70 150 m 100 198 l 200 198 l 230 150 l S",
-                      "70 198 m 200 198 l S BT /F1 10 Tf 201 200 Td (:) Tj ET"};
+                      "70 198 m 200 198 l S BT /F1 10 Tf 201 200 Td (:) Tj ET",
+                      "BT /F1 10 Tf 30 200 Td (............................) Tj 10 2 Td (99,95) Tj ET"};
   for (const std::string& inhalt : faelle) EXPECT_EQ(erkannt(inhalt), Felder()) << inhalt;
 }
 

@@ -147,7 +147,7 @@ class Absatzglyphen::Leser {
   // Blanks go: they are set anew. Of several PDFium tells only the first.
   void anhaengen(size_t anfang, size_t ende) {
     for (size_t i = anfang; i < ende; ++i) {
-      if (_z.glyphen[i].zeichen > 0 || _z.glyphen[i].ueber ||
+      if (_z.glyphen[i].zeichen > 0 || _z.glyphen[i].ueber || _z.glyphen[i].quelle->leer() ||
           _leere.contains({schrift(_z.glyphen[i]), _z.glyphen[i].code}))
         continue;
       int traeger = -1, erster = -1, darunter = -1;  // the last: an accent can begin before its letter

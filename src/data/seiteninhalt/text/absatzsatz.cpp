@@ -129,6 +129,7 @@ double Absatzsatz::ueblicheLuecke() {
 bool Absatzsatz::setzen(size_t abZeile) {
   _ab = abZeile;
   _danach = _alte.size();
+  const bool verzeichnis = _alte.size() == 1 && istVerzeichniszeile(zuUtf8(_alt)) && istVerzeichniszeile(_a.neuText());
   const Satzwoerter::Rahmen rahmen{.seite = _w.seite,
                                    .tafeln = _w.tafeln,
                                    .schriften = _w.schriften,
@@ -139,13 +140,49 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                    .erstes = _alte[0].stuecke[0],
                                    .faktor = _faktor,
                                    .leer = _leer,
-                                   .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1};
+                                   .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1,
+                                   .verzeichnis = verzeichnis};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);
+  if (verzeichnis) punkteAusgleichen();
   umbrechen();
   draengen();
   return true;
+}
+
+// In a table of contents the dots before the number give way, so that it stays. Too few dots stay as they are.
+void Absatzsatz::punkteAusgleichen() {
+  constexpr size_t WENIGSTE = 3;
+  const auto nurPunkte = [](const Satzwort& w) {
+    return !w.schrift && !w.glyphen.empty() && w.text.find_first_not_of(U'.') == w.text.npos;
+  };
+  size_t bis = _woerter.size();
+  while (bis > 0 && !nurPunkte(_woerter[bis - 1])) --bis;
+  size_t von = bis;
+  while (von > 0 && nurPunkte(_woerter[von - 1])) --von;
+  if (von == 0 || von == bis) return;
+  std::vector<double> orte;
+  double x = 0;
+  for (size_t i = von; i < bis; ++i) {
+    if (i > von) x += _woerter[i].luecke;
+    for (const Absatzglyphe& g : _woerter[i].glyphen) orte.push_back(x + g.x);
+    x += _woerter[i].breite;
+  }
+  const double schritt = orte.size() < 2 ? 0 : (orte.back() - orte[0]) / double(orte.size() - 1);
+  const Absatzglyphen::Zeile& z = _glyphen.zeilen[0];
+  double frei = z.rechts - z.links - breite(0, von) - breite(bis, _woerter.size());
+  if (bis < _woerter.size()) frei -= _woerter[bis].luecke;
+  if (!(schritt > 0) || frei < double(WENIGSTE) * schritt) return;
+  Satzwort& punkte = _woerter[von];
+  const Absatzglyphe einer = punkte.glyphen[0];
+  const size_t anzahl = size_t((frei - einer.breite) / schritt) + 1;
+  punkte.text.assign(anzahl, U'.');
+  punkte.glyphen.assign(anzahl, einer);
+  for (size_t i = 0; i < anzahl; ++i) punkte.glyphen[i].x = double(i) * schritt;
+  punkte.breite = double(anzahl - 1) * schritt + einer.breite;
+  punkte.luecke = frei - punkte.breite;
+  _woerter.erase(_woerter.begin() + long(von) + 1, _woerter.begin() + long(bis));
 }
 
 // At the end of the page the lines stand closer, as far as they can be read.
@@ -210,6 +247,11 @@ size_t Absatzsatz::zeilenende(size_t von, double frei) const {
     if (x > frei + SPIEL + enger) break;
   }
   const bool mitten = bis < _woerter.size() && _woerter[bis].umbrueche == 0;
+  for (size_t i = bis; mitten && i > von; --i)
+    if (!_woerter[i].haftet) {
+      bis = i;
+      break;
+    }
   while (mitten && bis > von + 1 && _woerter[bis - 1].geteilt &&
          breite(von, bis) + _woerter[bis - 1].strichbreite > frei + SPIEL + enger)
     --bis;
@@ -418,8 +460,12 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   const bool strich = letztes.geteilt && !zeile.ende;
   double ganze = strich ? letztes.strichbreite : 0;
   int dehnbare = 0;
-  // The gap before a word stands between it and its neighbour, on whichever side that is.
-  const auto luecke = [&](size_t i) { return std::max(folge[i - 1], folge[i]); };
+  // The gap before a word stands between it and its neighbour, on whichever side that is. Where a run against the
+  // direction of the line ends in a part of a word, it is the gap before the run.
+  const auto luecke = [&](size_t i) {
+    const auto [erstes, letztes] = std::minmax(folge[i - 1], folge[i]);
+    return _woerter[letztes].leerraum > 0 || letztes == erstes + 1 ? size_t(letztes) : erstes + 1;
+  };
   for (size_t i = 0; i < folge.size(); ++i) {
     ganze += _woerter[folge[i]].breite + (i > 0 ? _woerter[luecke(i)].luecke : 0);
     dehnbare += i > 0 && _woerter[luecke(i)].leerraum > 0;
@@ -443,8 +489,12 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
     const Satzwort& w = _woerter[folge[i]];
     if (i > 0) {
       const Satzwort& l = _woerter[luecke(i)];
+      if (l.fest) {
+        glyphen.push_back(*l.fest);
+        glyphen.back().x = x;
+      }
       x += l.luecke + (l.leerraum > 0 ? dehnung : 0);
-      if (l.leerraum > 0 && !glyphen.empty()) glyphen.push_back({.x = x, .zeichen = -1});  // here a blank may stand
+      if (l.leerraum > 0 && !l.fest && !glyphen.empty()) glyphen.push_back({.x = x, .zeichen = -1});  // for a blank
     }
     const bool mitStrich = strich && &w == &letztes;
     // Letter by letter where each is known: a rule below a word ends before its comma.

@@ -68,6 +68,7 @@ class Absatzsatz {
   bool abHierAlt(size_t wort) const;
   size_t altesZeilenende(size_t von, double frei) const;
   double kuerzer(size_t von, size_t bis) const;
+  void punkteAusgleichen();
   void umbrechen();
   void draengen();
   bool bleibt(size_t nummer) const;

@@ -4,23 +4,37 @@
 #include <cmath>
 #include <numeric>
 
+#include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 
 namespace ostrel {
 
 namespace {
 
-constexpr double WEIT = 1.2;  // font sizes: a gap below the text that is wider takes up what the text grows
-constexpr double FLACH = 3;   // points: no frame, but a rule
-constexpr double KANTE = 2;   // points: what is so near the lower end of a frame or a rule takes the end along
+using namespace mass;
+
+// Font sizes
+constexpr double WEIT = 1.2;         // a gap below the text that is wider takes up what the text grows
+constexpr double DICHT = 1.02;       // from line to line on a full page
+constexpr double KNAPP = 0.15;       // between a text and a thing there
+constexpr double RAHMENHOEHE = 1.5;  // a frame around a text is higher
+constexpr double HOCH = 1.6;         // covers, colours and tick boxes are lower: they belong to one line
+constexpr double FELDHOEHE = 3;      // what is higher has no label beside it, but below others
+constexpr double UMKREIS = 4;        // from the top of a thing to that of what it belongs to
+constexpr double LABEL = 2;          // from a field to its label …
+constexpr double FELDREIHE = 12;     // … and to what it follows in its row
+constexpr double DANEBEN = 0.6;      // between the middles of a field and its label
+// Points
+constexpr double UNMERKLICH = 0.5;
+constexpr double NAHE = 2;  // what is so near an end belongs to it: the lower end of a frame goes along
 
 bool untereinander(const PdfRechteck& a, const PdfRechteck& b) {
-  return a.rechts > b.links + 0.5 && a.links < b.rechts - 0.5;
+  return a.rechts > b.links + UNMERKLICH && a.links < b.rechts - UNMERKLICH;
 }
 
 // Boxes of close lines overlap a little.
 bool darunter(const PdfRechteck& r, double y, double groesse) {
-  return r.oben < y + 0.5 || (r.mitte().y < y && r.oben < y + 0.35 * groesse);
+  return r.oben < y + UNMERKLICH || (r.mitte().y < y && r.oben < y + UEBERLAPPT * groesse);
 }
 
 }  // namespace
@@ -30,18 +44,18 @@ class Seitenaufbau::Verschieber {
   Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder)
       : _a(a), _letzte(a._zeilen[size_t(absatz.zeilen.back())]), _unten(_letzte.box.unten), _wachstum(wachstum) {
     reiheAusnutzen(absatz);
-    if (_wachstum > 0.5) sammeln(absatz, felder);
+    if (_wachstum > UNMERKLICH) sammeln(absatz, felder);
   }
 
   Umzug umzug(const PdfRechteck& neu) {
     Umzug aus;
-    if (_wachstum <= 0.5) return aus;
+    if (_wachstum <= UNMERKLICH) return aus;
     const PdfRechteck text{neu.links, _unten, neu.rechts, _letzte.box.oben};
     // A full page draws its paragraphs closer, then the lines in them.
     for (const bool zeilenweise : {false, true}) {
       gruppieren(zeilenweise);
       anstossen(text);
-      if (wegeFinden(text, zeilenweise ? 1.02 : WEIT)) break;
+      if (wegeFinden(text, zeilenweise ? DICHT : WEIT)) break;
       aus.voll = zeilenweise;
     }
     for (const auto& [gruppe, mitglieder] : _mitglieder) {
@@ -75,11 +89,12 @@ class Seitenaufbau::Verschieber {
   // Cells of one row stand side by side, though not always on one baseline.
   // Beside each other, what begins on one baseline belongs together, unless running text stands in columns.
   bool inReihe(const Zeile& a, const Zeile& b) const {
+    constexpr double GEMEINSAM = 0.3;  // of the lower one's height
     if (a.traeger >= 0 || b.traeger >= 0 || a.spalte == b.spalte) return false;
     const double hoehe = std::min(a.box.oben, b.box.oben) - std::max(a.box.unten, b.box.unten);
-    if (_a.reihenweise(a.spalte, b.spalte)) return hoehe > 0.3 * std::min(a.box.hoehe(), b.box.hoehe());
+    if (_a.reihenweise(a.spalte, b.spalte)) return hoehe > GEMEINSAM * std::min(a.box.hoehe(), b.box.hoehe());
     const bool spalten = _a._spalten[size_t(a.spalte)].laufend && _a._spalten[size_t(b.spalte)].laufend;
-    return !spalten && std::fabs(a.grundlinie - b.grundlinie) < 0.15 * std::min(a.groesse, b.groesse);
+    return !spalten && std::fabs(a.grundlinie - b.grundlinie) < REIHE * std::min(a.groesse, b.groesse);
   }
 
   // Beside a taller cell there is room in the row already.
@@ -92,7 +107,7 @@ class Seitenaufbau::Verschieber {
         reihe = std::min(reihe, _a._zeilen[size_t(zelle.zeilen.back())].box.unten);
       }
     const bool frei = std::ranges::none_of(_a._zeilen, [&](const Zeile& z) {
-      return z.box.oben < _unten + 0.5 && z.box.oben > reihe && untereinander(z.box, _letzte.box);
+      return z.box.oben < _unten + UNMERKLICH && z.box.oben > reihe && untereinander(z.box, _letzte.box);
     });
     if (!frei) return;
     _wachstum -= _unten - reihe;
@@ -112,10 +127,10 @@ class Seitenaufbau::Verschieber {
       for (const Textstueck& s : z.stuecke) t.objekte.push_back(s.index);
     }
     for (const Grafik& g : _a._grafiken) {
-      if (g.box.oben <= _fusszeilen + FLACH) continue;
+      if (g.box.oben <= _fusszeilen + DUENN) continue;
       if (darunter(g.box, _unten, 0))
         _teile.push_back({.box = g.box, .objekte = {g.index}});
-      else if (g.gerade && g.box.hoehe() > 1.5 * em && g.box.unten < _unten &&
+      else if (g.gerade && g.box.hoehe() > RAHMENHOEHE * em && g.box.unten < _unten &&
                g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);
     }
@@ -169,7 +184,7 @@ class Seitenaufbau::Verschieber {
       const bool amEnde = std::ranges::any_of(_mitglieder.at(gruppe), [&](int k) {
         const PdfRechteck& r = _teile[size_t(k)].box;
         return std::ranges::any_of(_umher, [&](const Grafik* g) {
-          return std::fabs(r.unten - g->box.unten) < KANTE && g->box.erweitert(1).schneidet(r) &&
+          return std::fabs(r.unten - g->box.unten) < NAHE && g->box.erweitert(1).schneidet(r) &&
                  gedehnte.contains(g->index);
         });
       });
@@ -182,7 +197,7 @@ class Seitenaufbau::Verschieber {
   bool bleibt(int i, const std::vector<Umzug::Gruppe>& gruppen) {
     const PdfRechteck& r = _teile[size_t(i)].box;
     const int g = gruppe(i);
-    if ((_bewegt[size_t(g)] && _weg[g] > 0) || std::min(r.breite(), r.hoehe()) < FLACH) return false;
+    if ((_bewegt[size_t(g)] && _weg[g] > 0) || std::min(r.breite(), r.hoehe()) < DUENN) return false;
     return std::ranges::any_of(gruppen, [&](const Umzug::Gruppe& n) { return n.weg > 0 && n.bereich.schneidet(r); });
   }
 
@@ -226,7 +241,7 @@ class Seitenaufbau::Verschieber {
     std::map<int, Gitter> gitter;
     for (size_t i = 0; i < _teile.size(); ++i) {
       const PdfRechteck& r = _teile[i].box;
-      if (_teile[i].zeile >= 0 || _teile[i].feld || std::min(r.breite(), r.hoehe()) >= FLACH) continue;
+      if (_teile[i].zeile >= 0 || _teile[i].feld || std::min(r.breite(), r.hoehe()) >= DUENN) continue;
       const auto [ort, neu] = gitter.try_emplace(gruppe(int(i)), Gitter{r});
       ort->second.box = ort->second.box.vereint(r);
       ++(r.breite() < r.hoehe() ? ort->second.senkrechte : ort->second.waagrechte);
@@ -242,32 +257,32 @@ class Seitenaufbau::Verschieber {
   void anhaengen(int i) {
     const Teil& g = _teile[size_t(i)];
     const PdfRechteck& r = g.box;
-    const bool duenn = std::min(r.breite(), r.hoehe()) < FLACH;
+    const bool duenn = std::min(r.breite(), r.hoehe()) < DUENN;
     int davor = -1;  // what a field follows in its row: in forms they stand below each other, far from short labels
-    const Folgeort von = abHoehe(r.oben + 4 * _letzte.groesse),
-                   bis = std::ranges::upper_bound(_folge, 2 - r.unten, {},
+    const Folgeort von = abHoehe(r.oben + UMKREIS * _letzte.groesse),
+                   bis = std::ranges::upper_bound(_folge, NAHE - r.unten, {},
                                                   [&](int k) { return -_teile[size_t(k)].box.oben; });
     // Only fields belong to what stands away from them.
     for (const int k : g.feld ? std::vector<int>(von, std::max(von, bis)) : nahe(r.erweitert(1), von, bis)) {
       if (k == i) continue;
       const Teil& t = _teile[size_t(k)];
       const PdfRechteck& z = t.box;
-      const bool rahmen = r.erweitert(1).enthaelt(z.mitte()) && r.hoehe() > 0.5 * t.groesse;
+      const bool rahmen = r.erweitert(1).enthaelt(z.mitte()) && r.hoehe() > NAECHSTE * t.groesse;
       // Or a cover, a colour, a tick box.
-      const bool strich = (r.hoehe() < FLACH || r.hoehe() < 1.6 * t.groesse) && z.erweitert(1).enthaelt(r.mitte()) &&
-                          r.breite() < z.breite() + 3;
+      const bool strich = (r.hoehe() < DUENN || r.hoehe() < HOCH * t.groesse) && z.erweitert(1).enthaelt(r.mitte()) &&
+                          r.breite() < z.breite() + DUENN;
       const bool gitter =
-          duenn && t.zeile < 0 && std::min(z.breite(), z.hoehe()) < FLACH && r.erweitert(1).schneidet(z);
-      const bool beschriftung = g.feld && r.hoehe() < 3 * t.groesse &&
-                                std::fabs(r.mitte().y - z.mitte().y) < 0.6 * t.groesse &&
-                                std::max(r.links - z.rechts, z.links - r.rechts) < 2 * t.groesse;
+          duenn && t.zeile < 0 && std::min(z.breite(), z.hoehe()) < DUENN && r.erweitert(1).schneidet(z);
+      const bool beschriftung = g.feld && r.hoehe() < FELDHOEHE * t.groesse &&
+                                std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * t.groesse &&
+                                std::max(r.links - z.rechts, z.links - r.rechts) < LABEL * t.groesse;
       if (rahmen || strich || gitter || beschriftung) verbinden(i, k);
       const double em = t.groesse > 0 ? t.groesse : _letzte.groesse;
-      if (g.feld && std::fabs(r.mitte().y - z.mitte().y) < 0.6 * em && z.rechts < r.links + 2 &&
+      if (g.feld && std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * em && z.rechts < r.links + NAHE &&
           (davor < 0 || z.rechts > _teile[size_t(davor)].box.rechts))
         davor = k;
     }
-    if (davor >= 0 && r.links - _teile[size_t(davor)].box.rechts < 12 * _letzte.groesse) verbinden(i, davor);
+    if (davor >= 0 && r.links - _teile[size_t(davor)].box.rechts < FELDREIHE * _letzte.groesse) verbinden(i, davor);
   }
 
   // The text or thing directly above a line.
@@ -292,7 +307,7 @@ class Seitenaufbau::Verschieber {
       for (const int schritt : {-1, 1})
         for (auto k = _teilVon.find(zeile); k != _teilVon.end(); schritt < 0 ? --k : ++k) {
           const Teil &hier = _teile[size_t(t)], &da = _teile[size_t(k->second)];
-          if (std::fabs(da.grundlinie - hier.grundlinie) > 0.15 * hier.groesse) break;
+          if (std::fabs(da.grundlinie - hier.grundlinie) > REIHE * hier.groesse) break;
           if (!_bewegt[size_t(gruppe(k->second))])
             if (const int oben = darueber(k->second); oben >= 0 && _bewegt[size_t(gruppe(oben))])
               aus.push_back(k->second);
@@ -300,6 +315,45 @@ class Seitenaufbau::Verschieber {
         }
     }
     return aus;
+  }
+
+  // What begins below a row stays below it: else the heading of what follows on the left stands beside its end.
+  std::vector<int> ueberholte() {
+    std::vector<int> aus;
+    for (const auto& [nummer, t] : _teilVon) {
+      const Zeile& z = _a._zeilen[size_t(nummer)];
+      if (z.traeger >= 0 || _bewegt[size_t(gruppe(t))]) continue;
+      for (size_t k = size_t(nummer); k-- > 0;) {
+        const Zeile& oben = _a._zeilen[k];
+        if (oben.grundlinie - z.grundlinie > _wachstum + WEIT * oben.groesse) break;
+        if (oben.traeger < 0 && ueberholt(int(k), z)) {
+          aus.push_back(t);
+          break;
+        }
+      }
+    }
+    return aus;
+  }
+
+  // Whether this line would go down as far as the one that stands below it, on the other side.
+  bool ueberholt(int nummer, const Zeile& unten) {
+    const Zeile& oben = _a._zeilen[size_t(nummer)];
+    const auto teil = _teilVon.find(nummer);
+    const bool gewachsen = &oben == &_letzte;
+    if (!gewachsen && (teil == _teilVon.end() || !_bewegt[size_t(gruppe(teil->second))])) return false;
+    if (oben.spalte == unten.spalte || untereinander(oben.box, unten.box)) return false;
+    if (oben.grundlinie - unten.grundlinie < NAECHSTE * unten.groesse) return false;
+    const double ende = (gewachsen ? _unten : oben.box.unten) - _wachstum;
+    if (ende > unten.grundlinie + NAECHSTE * unten.groesse) return false;
+    if (_a.unabhaengig(oben.spalte, unten.spalte)) return false;
+    // An address that grows does not move the date beside it, nor a list the boxes of its slide.
+    return _a.gemeinsameZeilen(oben.spalte, unten.spalte) > 0 || (!gewachsen && !getrenntGerahmt(oben, unten));
+  }
+
+  bool getrenntGerahmt(const Zeile& a, const Zeile& b) const {
+    return std::ranges::any_of(_a._grafiken, [&](const Grafik& g) {
+      return g.box.enthaelt(a.box.mitte()) != g.box.enthaelt(b.box.mitte()) && g.box.hoehe() > b.box.hoehe();
+    });
   }
 
   // The rule below a row of a table.
@@ -327,10 +381,10 @@ class Seitenaufbau::Verschieber {
       offen.pop_back();
       std::erase_if(umher, [&](const Grafik* g) {
         const PdfRechteck& f = g->box;
-        const bool beruehrt = f.erweitert(1).schneidet(r) && r.unten > f.unten - KANTE;
+        const bool beruehrt = f.erweitert(1).schneidet(r) && r.unten > f.unten - NAHE;
         const double boden = g->gitter ? zeilenlinie(r, f) : f.unten;
-        if (!beruehrt || r.unten - _wachstum > boden + 0.3 * _letzte.groesse) return false;  // has room inside
-        _dehnung[g->index] = std::max(r.unten, f.unten + KANTE);
+        if (!beruehrt || r.unten - _wachstum > boden + TINTE * _letzte.groesse) return false;  // has room inside
+        _dehnung[g->index] = std::max(r.unten, f.unten + NAHE);
         for (size_t i = 0; g->gitter && i < _teile.size(); ++i)
           if (f.enthaelt(_teile[i].box.mitte()) && _teile[i].box.oben < r.unten + 1) bewegen(int(i));
         offen.emplace_back(PdfRechteck{f.links, f.unten, f.rechts, f.unten + 1}, 0);
@@ -338,12 +392,13 @@ class Seitenaufbau::Verschieber {
       });
       const Folgeort bis = std::ranges::partition_point(
           _folge, [&](int i) { return r.unten - _teile[size_t(i)].box.oben < WEIT * _letzte.groesse + _wachstum; });
-      for (const int i : nahe(r, abHoehe(r.unten + 0.35 * groesse + 0.5), bis)) {
+      for (const int i : nahe(r, abHoehe(r.unten + UEBERLAPPT * groesse + UNMERKLICH), bis)) {
         const PdfRechteck& box = _teile[size_t(i)].box;
         if (darunter(box, r.unten, groesse) && untereinander(box, r)) bewegen(i);
       }
-      if (offen.empty())
-        for (const int i : nachbarn()) bewegen(i);
+      if (!offen.empty()) continue;
+      for (const int i : nachbarn()) bewegen(i);
+      for (const int i : ueberholte()) bewegen(i);
     }
   }
 
@@ -351,7 +406,7 @@ class Seitenaufbau::Verschieber {
   double spiel(const PdfRechteck& oben, double grundlinie, double groesse, const Teil& unten, double engste) const {
     if (groesse > 0 && unten.groesse > 0)
       return std::max(0.0, grundlinie - unten.grundlinie - engste * std::max(groesse, unten.groesse));
-    return std::max(0.0, oben.unten - unten.box.oben - 0.15 * _letzte.groesse);
+    return std::max(0.0, oben.unten - unten.box.oben - KNAPP * _letzte.groesse);
   }
 
   struct Band {  // groups that begin side by side: they stay so
@@ -359,12 +414,13 @@ class Seitenaufbau::Verschieber {
     std::vector<int> gruppen{};
   };
   std::vector<Band> baender() const {
+    constexpr double VERSALHOEHE = 0.7;         // font sizes
     std::vector<std::pair<double, int>> folge;  // of the groups from the lowest to the highest beginning
     for (const auto& [g, mitglieder] : _mitglieder) {
       double oben = -1e9;
       for (const int k : mitglieder) {
         const Teil& t = _teile[size_t(k)];
-        oben = std::max(oben, t.groesse > 0 ? t.grundlinie + 0.7 * t.groesse : t.box.oben);
+        oben = std::max(oben, t.groesse > 0 ? t.grundlinie + VERSALHOEHE * t.groesse : t.box.oben);
       }
       if (_bewegt[size_t(g)]) folge.emplace_back(oben, g);
     }
@@ -411,7 +467,7 @@ class Seitenaufbau::Verschieber {
       return std::ranges::all_of(_mitglieder[w.first], [&](int k) {
         const Teil& t = _teile[size_t(k)];
         return !untereinander(t.box, text) ||
-               w.second + spiel(text, _letzte.grundlinie, _letzte.groesse, t, engste) > _wachstum - 0.5;
+               w.second + spiel(text, _letzte.grundlinie, _letzte.groesse, t, engste) > _wachstum - UNMERKLICH;
       });
     });
   }

@@ -41,18 +41,13 @@ bool ziehtAn(char32_t c) {
   return std::u32string_view(U"（［｛「『【〈《〔‘“([{").find(c) != std::u32string_view::npos;
 }
 
-// Behind these a hyphen stands for a word left out: "Vor- und Nachteile".
-bool istBindewort(std::u32string_view wort) {  // those that are no syllables of other words
-  return wort == U"und" || wort == U"oder" || wort == U"sowie" || wort == U"bzw." || wort == U"and";
-}
-
-bool istBuchstabe(char32_t c) {
-  const std::string z = zeichenUtf8(c);
-  return gross(z) != z || klein(z) != z;
-}
 bool istGross(char32_t c) {
   const std::string z = zeichenUtf8(c);
   return klein(z) != z;
+}
+bool istKlein(char32_t c) {
+  const std::string z = zeichenUtf8(c);
+  return gross(z) != z && !istGross(c);
 }
 
 }  // namespace
@@ -63,6 +58,34 @@ Satzwoerter::Satzwoerter(const Rahmen& rahmen)
   if (_r.glyphen.vonZeichen.empty())
     for (Textherkunft& h : _her) h = {};
   ganzeGlyphen();
+  if (_r.verzeichnis) _punkte = punkteSuchen();
+  if (!_r.glyphen.vonZeichen.empty()) festeLeereFinden();
+}
+
+// A protected blank that is a text of its own is told as a common one.
+void Satzwoerter::festeLeereFinden() {
+  constexpr char32_t GESCHUETZT = 0xA0;
+  for (const Absatzglyphe& g : _r.glyphen.glyphen) {
+    if (g.zeichen > 0 || g.ueber || g.balken >= 0 || !g.quelle->leer()) continue;
+    const std::map<std::string, std::u32string>& texte = _r.tafeln.tafel(*g.quelle).texte;
+    const auto text = texte.find(g.code);
+    const bool geschuetzt = (text != texte.end() && text->second.starts_with(GESCHUETZT)) || g.code == "\xA0";
+    if (!geschuetzt) continue;
+    int davor = -1;
+    for (size_t i = 0; i < _r.glyphen.vonZeichen.size(); ++i)
+      if (const Absatzglyphe* z = alteGlyphe(int(i)); z && z->zeile == g.zeile && z->x < g.x) davor = int(i);
+    if (davor >= 0 && size_t(davor) + 1 < _r.alt.size() && _r.alt[size_t(davor) + 1] == ' ') _feste[davor + 1] = &g;
+  }
+}
+
+// The last run of dots; there may be blanks between them.
+std::pair<size_t, size_t> Satzwoerter::punkteSuchen() const {
+  size_t bis = _neu.find_last_of(U'.');
+  if (bis == _neu.npos) return {};
+  size_t von = bis++;
+  while (von > 0 && (_neu[von - 1] == U'.' || trenntWoerter(_neu[von - 1]))) --von;
+  while (trenntWoerter(_neu[von])) ++von;
+  return {von, bis};
 }
 
 const Absatzglyphe* Satzwoerter::alteGlyphe(int zeichen) const {
@@ -96,7 +119,8 @@ void Satzwoerter::ganzeGlyphen() {
 // ---------------------------------------------------------------- where lines may begin
 
 // Whether a line may begin inside a word: between East Asian characters, and where the old line did.
-bool Satzwoerter::umbruchVor(size_t i, Teil& davor, Teil& hier) const {
+bool Satzwoerter::umbruchVor(size_t i, Teil& davor) const {
+  if (i == _punkte.first || i == _punkte.second) return true;
   const char32_t c = _neu[i], vorher = _neu[i - 1];
   if (haengtAn(c) || ziehtAn(vorher)) return false;
   const int zeile = alteZeile(i - 1);
@@ -104,13 +128,24 @@ bool Satzwoerter::umbruchVor(size_t i, Teil& davor, Teil& hier) const {
     const int strich = _r.glyphen.zeilen[size_t(zeile)].trennstrich;
     davor.geteilt = strich >= 0;
     davor.strichzeile = strich >= 0 ? zeile : -1;
-    size_t ende = i;
-    while (ende < _neu.size() && !trenntWoerter(_neu[ende])) ++ende;
-    davor.festerStrich = strich >= 0 && istBindewort(std::u32string_view(_neu).substr(i, ende - i));
-    hier.leerraum = davor.festerStrich;
     return true;
   }
-  return istOstasiatisch(c) || istOstasiatisch(vorher);
+  // "Kowalska-Schneider": behind a small letter, and before a name of its own, so that all see the hyphen as written.
+  const bool name = !_vonRechts && vorher == '-' && i > 1 && i + 1 < _neu.size() && istKlein(_neu[i - 2]) &&
+                    istGross(c) && istKlein(_neu[i + 1]);
+  return name || istOstasiatisch(c) || istOstasiatisch(vorher);
+}
+
+// A comma keeps its font where the new end of its word has another.
+bool Satzwoerter::eigenesZeichen(size_t i) const {
+  const Absatzglyphe *hier = alteGlyphe(_her[i].alt), *davor = nullptr;
+  if (!hier || !haengtAn(_neu[i]) || _her[i - 1].alt >= 0) return false;
+  for (size_t k = i; k-- > 0 && !davor && !trenntWoerter(_neu[k]);)
+    davor = alteGlyphe(std::max(_her[k].alt, _her[k].vorbild));
+  const auto schrift = [&](const Absatzglyphe& g) {
+    return _r.seite.strom->objekte[size_t(g.quelle->index)].schrift.get();
+  };
+  return davor && schrift(*hier) != schrift(*davor);
 }
 
 // Text extraction puts a blank between lines also where the text has none.
@@ -118,9 +153,7 @@ void Satzwoerter::ohneScheinleere(size_t i, Teil& hier) const {
   if (hier.leerraum != 1 || i < 2) return;
   const int zeile = alteZeile(i - 2);
   if (zeile < 0 || alteZeile(i) != zeile + 1) return;
-  const char32_t vorher = _neu[i - 2];
-  const bool kompositum = vorher == '-' && i > 2 && istBuchstabe(_neu[i - 3]) && istGross(_neu[i]);
-  if (kompositum || (istOstasiatisch(vorher) && istOstasiatisch(_neu[i]))) hier.leerraum = 0;
+  if (istOstasiatisch(_neu[i - 2]) && istOstasiatisch(_neu[i])) hier.leerraum = 0;
 }
 
 void Satzwoerter::silben(const Teil& t, std::vector<Teil>& ziel) const {
@@ -136,6 +169,8 @@ void Satzwoerter::silben(const Teil& t, std::vector<Teil>& ziel) const {
       vorn.geteilt = s.strich;
       vorn.strichzeile = -1;
       rest.leerraum = rest.umbrueche = 0;
+      rest.fest = nullptr;
+      rest.haftet = false;
       ziel.push_back(vorn);
     }
   ziel.push_back(rest);
@@ -152,11 +187,15 @@ std::vector<Satzwoerter::Teil> Satzwoerter::teile(size_t ab) const {
         naechster.leerraum = 0;
       } else {
         ++naechster.leerraum;
+        const auto fest = _feste.find(_her[i].alt);
+        naechster.fest = fest == _feste.end() || naechster.leerraum > 1 ? nullptr : fest->second;
       }
       offen = false;
       continue;
     }
-    if (offen && !umbruchVor(i, roh.back(), naechster)) {
+    const bool haftet = offen && eigenesZeichen(i);
+    naechster.haftet = haftet;
+    if (offen && !haftet && !umbruchVor(i, roh.back())) {
       roh.back().bis = i + 1;
       continue;
     }
@@ -386,10 +425,6 @@ void Satzwoerter::strich(Satzwort& w, const Teil& t) {
     return;
   }
   w.strichbreite = w.strich.back().x + w.strich.back().breite - w.breite;
-  if (!t.festerStrich) return;
-  w.glyphen.push_back(w.strich.back());
-  w.breite += w.strichbreite;
-  w.geteilt = false;
 }
 
 // Where these characters stood in the old line, with the signs behind them.
@@ -440,6 +475,8 @@ std::optional<double> Satzwoerter::ersetzteLuecke(const Teil& t) const {
 // How the word follows the one before it, and what of that is as it was.
 void Satzwoerter::einordnen(Satzwort& w, const Teil& t) {
   w.leerraum = t.leerraum;
+  w.fest = t.umbrueche > 0 ? nullptr : t.fest;
+  w.haftet = t.haftet || w.fest;
   w.umbrueche = t.umbrueche;
   w.luecke = t.leerraum * _r.leer;
   const int a = _her[t.von].alt;

@@ -25,6 +25,8 @@ struct Satzwort {
   double kaesten = 0;                    // … of which this much are boxes behind its letters
   double luecke = 0;                     // before it, unless it begins a line
   int leerraum = 0;                      // how many blanks that is
+  const Absatzglyphe* fest = nullptr;    // … or the protected one
+  bool haftet = false;                   // no line begins with it
   int umbrueche = 0;                     // line breaks of the text before it
   bool alt = false;                      // nothing changed in it …
   bool folgt = false;                    // … nor between it and the word before
@@ -51,6 +53,7 @@ class Satzwoerter {
     double faktor = 1;         // of sizes
     double leer = 0;           // the usual gap between words
     bool gedehnt = false;      // the old lines were justified: their gaps say nothing
+    bool verzeichnis = false;  // an entry of a table of contents: its dots are a word of their own
   };
   explicit Satzwoerter(const Rahmen& rahmen);
 
@@ -61,17 +64,21 @@ class Satzwoerter {
   struct Teil {
     size_t von = 0, bis = 0;
     int leerraum = 0, umbrueche = 0;
+    const Absatzglyphe* fest = nullptr;
+    bool haftet = false;
     bool geteilt = false;
-    int strichzeile = -1;       // with the hyphen of this old line
-    bool festerStrich = false;  // which shows wherever the word stands
+    int strichzeile = -1;  // with the hyphen of this old line
   };
 
   int alteZeile(size_t i) const;
-  bool umbruchVor(size_t i, Teil& davor, Teil& hier) const;
+  bool umbruchVor(size_t i, Teil& davor) const;
+  bool eigenesZeichen(size_t i) const;
+  std::pair<size_t, size_t> punkteSuchen() const;
   void ohneScheinleere(size_t i, Teil& hier) const;
   std::vector<Teil> teile(size_t ab) const;
   void silben(const Teil& t, std::vector<Teil>& ziel) const;
   void ganzeGlyphen();
+  void festeLeereFinden();
 
   const Absatzglyphe* alteGlyphe(int zeichen) const;
   const Textstueck& vorbild(const Teil& t) const;
@@ -95,10 +102,12 @@ class Satzwoerter {
   const Rahmen& _r;
   std::u32string _neu;
   std::vector<Textherkunft> _her;
-  bool _vonRechts = false;            // neighbours in the text need not be neighbours on the page
-  std::map<int, double> _sperrung{};  // between letters, by object
-  std::map<int, double> _luecken{};   // between words, by old line
-  std::set<int> _traeger{};           // glyphs that stayed and took their signs along
+  bool _vonRechts = false;                      // neighbours in the text need not be neighbours on the page
+  std::map<int, const Absatzglyphe*> _feste{};  // protected blanks, by the old character
+  std::pair<size_t, size_t> _punkte{};          // of a table of contents, in the new text
+  std::map<int, double> _sperrung{};            // between letters, by object
+  std::map<int, double> _luecken{};             // between words, by old line
+  std::set<int> _traeger{};                     // glyphs that stayed and took their signs along
 };
 
 }  // namespace ostrel

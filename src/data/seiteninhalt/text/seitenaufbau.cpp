@@ -3,12 +3,14 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <deque>
 #include <numeric>
 
 #include "data/modell/text/absatz.h"
 #include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/absatzglyphen.h"
+#include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "grund/text.h"
@@ -17,8 +19,7 @@ namespace ostrel {
 
 namespace {
 
-constexpr double BUENDIG = 1.5;  // points between edges that count as aligned
-constexpr double DUENN = 3;      // points: a rule, no frame
+using namespace mass;
 
 double ueberdeckung(double a, double b, double c, double d) { return std::min(b, d) - std::max(a, c); }
 double nebeneinander(const PdfRechteck& a, const PdfRechteck& b) {  // how much of their heights they share
@@ -41,7 +42,10 @@ struct Wortlaut {
     const std::u32string alles = zuUtf32(z.text), zeichen = zuUtf32(getrimmt(z.text));
     vonRechts = linkslaeufig(alles);
     buchstaben = std::ranges::any_of(alles, [](char32_t c) { return istLetter({c}); });
-    text = (alles.size() > 11 && woerter(z.text).size() > 1) || std::ranges::count_if(alles, istOstasiatisch) > 5;
+    constexpr size_t ANGABE = 11;     // characters: a name, a date
+    constexpr int OSTASIATISCHE = 5;  // the same, where each is a word
+    text = (alles.size() > ANGABE && woerter(z.text).size() > 1) ||
+           std::ranges::count_if(alles, istOstasiatisch) > OSTASIATISCHE;
     if (zeichen.empty()) return;
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
     listenzeichen = istListenzeichen(erstes);
@@ -61,10 +65,49 @@ struct Wortlaut {
   double wort = 0;  // the width of its first word with a blank
 };
 
+// What is drawn on a page beside these texts, with the turned page as it is there. In forms, too, for those who only
+// read them.
+struct Malteile {
+  struct Teil {
+    FPDF_PAGEOBJECT objekt;
+    int index;  // among the page's objects
+    const Zeilensystem& system;
+  };
+  std::vector<Teil> alle{};
+
+  Malteile(FPDF_PAGE seite, const Textstuecke& texte, const Zeilensystem& system, bool mitFormen)
+      : _mitFormen(mitFormen) {
+    auto text = texte.begin();  // they stand in the page's order
+    for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+      while (text != texte.end() && text->index < i) ++text;
+      const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+      if (text == texte.end() || text->objekt != o) dazu(o, i, system, 0);
+    }
+  }
+
+ private:
+  void dazu(FPDF_PAGEOBJECT o, int index, const Zeilensystem& system, int tiefe) {
+    constexpr int TIEFSTE = 20;
+    if (!_mitFormen || tiefe == TIEFSTE || FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_FORM) {
+      alle.push_back({o, index, system});
+      return;
+    }
+    Zeilensystem& innen = _systeme.emplace_back(system);
+    innen.hin = matrixVon(o).dann(system.hin);
+    for (int k = 0, n = FPDFFormObj_CountObjects(o); k < n; ++k)
+      dazu(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)), index, innen, tiefe + 1);
+  }
+
+  const bool _mitFormen;
+  std::deque<Zeilensystem> _systeme{};
+};
+
 }  // namespace
 
 bool istVerzeichniszeile(std::string_view text) {
-  return std::ranges::count(text, '.') > 3 && verbunden(woerter(text), "").find("....") != std::string::npos;
+  constexpr std::string_view PUNKTE = "....";  // three are an ellipsis
+  return std::ranges::count(text, '.') >= std::ssize(PUNKTE) &&
+         verbunden(woerter(text), "").find(PUNKTE) != std::string::npos;
 }
 
 class Seitenaufbau::Leser {
@@ -100,6 +143,7 @@ class Seitenaufbau::Leser {
   bool zahlenspalten(const Textstueck& davor, const Textstueck& s) const;
   bool verdeckteWoerter(const Zeile& z) const;
   void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
+  void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void ueberZeichen();
   void traeger();
   void listenzeichen();
@@ -134,14 +178,16 @@ class Seitenaufbau::Leser {
 // Whether the gap before the text `bis`, behind those from `von` on, goes on above and below: then it separates
 // columns. Behind the sign of a list one more line that begins as its entry says so.
 bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t bis) const {
+  constexpr int MEISTE = 4;   // witnesses, up and down
+  constexpr double FERN = 8;  // font sizes: texts that end further away say nothing of this gap
   const Textstueck& s = zeile[bis];
   const double em = s.groesse, l0 = zeile[bis - 1].kasten.rechts, r0 = s.kasten.links;
-  if (r0 - l0 < 0.4 * em) return false;
+  if (r0 - l0 < ZEICHENLUECKE * em) return false;
   const bool liste =
       bis - von < 3 &&
       istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), zeile.begin() + long(bis)}))));
-  if (r0 - l0 < 0.5 * em && !liste) return false;
-  const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - 0.3 * em, {}, [](const Hoehe& h) { return -h.y; });
+  if (r0 - l0 < SPALTENLUECKE * em && !liste) return false;
+  const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - MITTE * em, {}, [](const Hoehe& h) { return -h.y; });
   int zeugen = 0;
   for (const int schritt : {-1, 1}) {
     double l = l0, r = r0, y = s.lage.f;
@@ -152,12 +198,12 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
       if (schritt < 0 ? h == _hoehen.begin() : h == _hoehen.end()) break;
       if (schritt < 0) --h;
       const double weg = std::fabs(h->y - y);
-      if (weg > 2.2 * em || zeugen > 4) break;
-      if (std::fabs(h->y - s.lage.f) > 0.5 * em) {
+      if (weg > FERNSTE * em || zeugen > MEISTE) break;
+      if (std::fabs(h->y - s.lage.f) > NAECHSTE * em) {
         double links = -1e9, rechts = 1e9;
         bool darin = false;
         for (const auto& [anfang, ende] : h->spannen) {
-          darin = anfang < l + 0.1 * em && ende > r - 0.1 * em;
+          darin = anfang < l + SPIEL * em && ende > r - SPIEL * em;
           if (darin) break;
           if ((anfang + ende) / 2 < (l + r) / 2)
             links = std::max(links, ende);
@@ -166,16 +212,16 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
         }
         l = std::max(l, links);
         r = std::min(r, rechts);
-        if (darin || r - l < 0.5 * em) break;
-        const bool zuZweit = std::fabs(h->y - vorige.y) < 0.5 * em;
+        if (darin || r - l < SPALTENLUECKE * em) break;
+        const bool zuZweit = std::fabs(h->y - vorige.y) < NAECHSTE * em;
         const double eigenesLinks = links, eigenesRechts = rechts;
         if (zuZweit) {
           links = std::max(links, vorige.links);
           rechts = std::min(rechts, vorige.rechts);
         }
         vorige = {h->y, eigenesLinks, eigenesRechts};
-        if ((liste || links > l0 - 8 * em) && rechts < r0 + 8 * em &&
-            (std::fabs(rechts - r0) < 0.2 * em || std::fabs(links - l0) < 0.2 * em))
+        if ((liste || links > l0 - FERN * em) && rechts < r0 + FERN * em &&
+            (std::fabs(rechts - r0) < KANTE * em || std::fabs(links - l0) < KANTE * em))
           ++zeugen;
         y = h->y;
       }
@@ -188,7 +234,7 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
 // Whether a line of a grid stands between them, however close they are. Bars in formulas are no such lines.
 bool Seitenaufbau::Leser::zellgrenze(const Textstueck& davor, const Textstueck& s) const {
   constexpr double HOCH = 2.5, NAH = 2;  // font sizes; points
-  const double y = s.lage.f + 0.3 * s.groesse, spiel = 0.1 * s.groesse;
+  const double y = s.lage.f + MITTE * s.groesse, spiel = SPIEL * s.groesse;
   const auto endet = [&](double x, double hoehe) {
     return std::ranges::any_of(_a._waagrechte, [&](const Kante& w) {
       return std::fabs(w.ort - hoehe) < NAH && w.von < x + NAH && w.bis > x - NAH;
@@ -211,8 +257,8 @@ bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
 // columns.
 bool Seitenaufbau::Leser::zahlenspalten(const Textstueck& davor, const Textstueck& s) const {
   constexpr int ZEUGEN = 3;
-  const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links, nah = 0.2 * em;  // a "1" is narrow
-  if (r - l < 0.1 * em || r - l > 0.8 * em || (!istZahl(davor) && !istZahl(s)) || _texte.schliesstAn(davor, s))
+  const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links, nah = KANTE * em;
+  if (r - l < SPIEL * em || r - l > WORTLUECKE * em || (!istZahl(davor) && !istZahl(s)) || _texte.schliesstAn(davor, s))
     return false;
   const auto spalten = [&](const Hoehe& h) {
     bool links = false, rechts = false;
@@ -222,20 +268,20 @@ bool Seitenaufbau::Leser::zahlenspalten(const Textstueck& davor, const Textstuec
     }
     return links && rechts;
   };
-  const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - 0.3 * em, {}, [](const Hoehe& h) { return -h.y; });
+  const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - MITTE * em, {}, [](const Hoehe& h) { return -h.y; });
   int zeugen = 0;
   double y = s.lage.f;
   for (auto h = hier; h != _hoehen.end() && zeugen < ZEUGEN; ++h) {
-    if (s.lage.f - h->y < 0.5 * em) continue;
-    if (y - h->y > 2.2 * em || !spalten(*h)) break;
+    if (s.lage.f - h->y < NAECHSTE * em) continue;
+    if (y - h->y > FERNSTE * em || !spalten(*h)) break;
     y = h->y;
     ++zeugen;
   }
   y = s.lage.f;
   for (auto h = hier; h != _hoehen.begin() && zeugen < ZEUGEN;) {
     --h;
-    if (h->y - s.lage.f < 0.5 * em) continue;
-    if (h->y - y > 2.2 * em || !spalten(*h)) break;
+    if (h->y - s.lage.f < NAECHSTE * em) continue;
+    if (h->y - y > FERNSTE * em || !spalten(*h)) break;
     y = h->y;
     ++zeugen;
   }
@@ -248,7 +294,7 @@ void Seitenaufbau::Leser::zeilen() {
   for (const Textstueck& s : _eigene) nachHoehe.emplace_back(-s.lage.f, s.index, &s);
   std::ranges::sort(nachHoehe);
   for (const auto& [hoehe, index, s] : nachHoehe) {
-    if (_hoehen.empty() || _hoehen.back().y - s->lage.f > 0.2 * s->groesse) _hoehen.push_back({s->lage.f, {}});
+    if (_hoehen.empty() || _hoehen.back().y - s->lage.f > KANTE * s->groesse) _hoehen.push_back({s->lage.f, {}});
     _hoehen.back().spannen.emplace_back(s->kasten.links, s->kasten.rechts);
   }
   const auto dazu = [&](Textstuecke stuecke) {
@@ -263,6 +309,7 @@ void Seitenaufbau::Leser::zeilen() {
     if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
   };
   std::vector<Textstuecke> alle = alleZeilen(_eigene, &_texte);
+  gedehnteVerbinden(alle);
   ueberVerdecktes(alle);
   for (Textstuecke& ganze : alle) {
     size_t von = 0;
@@ -298,30 +345,56 @@ void Seitenaufbau::Leser::zeilen() {
   }
 }
 
+// Justified lines of few words have wide gaps: those inside of their parts are as wide.
+void Seitenaufbau::Leser::gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const {
+  constexpr double WEITESTE = 8;  // font sizes
+  const auto zusammen = [&](const Textstuecke& a, const Textstuecke& b) {
+    const Textstueck &s = a.front(), &t = b.front();
+    const double em = s.groesse, luecke = t.kasten.links - kasten(a).rechts;
+    if (s.richtung != 0 || t.richtung != 0 || luecke <= 0 || luecke > WEITESTE * em ||
+        std::fabs(s.lage.f - t.lage.f) > GLEICH * em || std::fabs(t.groesse - em) > GLEICH * em)
+      return false;
+    std::vector<double> innen = _texte.wortluecken(a);
+    std::ranges::copy(_texte.wortluecken(b), std::back_inserter(innen));
+    return !innen.empty() && std::ranges::all_of(innen, [&](double l) { return std::fabs(l - luecke) < KANTE * em; });
+  };
+  for (size_t i = 1; i < zeilen.size();) {
+    if (!zusammen(zeilen[i - 1], zeilen[i])) {
+      ++i;
+      continue;
+    }
+    zeilen[i - 1].insert(zeilen[i - 1].end(), zeilen[i].begin(), zeilen[i].end());
+    zeilen.erase(zeilen.begin() + long(i));
+    i = std::max<size_t>(i, 2) - 1;
+  }
+}
+
 // Whether covers of redacted words fill its gaps.
 bool Seitenaufbau::Leser::verdeckteWoerter(const Zeile& z) const {
-  const double em = z.stuecke[0].groesse, y = z.grundlinie + 0.3 * em;
+  constexpr double NIEDRIG = 0.5, HOCH = 2;  // font sizes: rules and backgrounds cover no words
+  const double em = z.stuecke[0].groesse, y = z.grundlinie + MITTE * em;
   return std::ranges::any_of(_a._grafiken, [&](const Grafik& g) {
     const PdfRechteck& r = g.box;
-    return g.dunkel && r.unten < y && r.oben > y && r.hoehe() > 0.5 * em && r.hoehe() < 2 * em &&
-           r.links > z.box.links + 0.2 * em && r.rechts < z.box.rechts - 0.2 * em;
+    return g.dunkel && r.unten < y && r.oben > y && r.hoehe() > NIEDRIG * em && r.hoehe() < HOCH * em &&
+           r.links > z.box.links + KANTE * em && r.rechts < z.box.rechts - KANTE * em;
   });
 }
 
 // Texts on both sides of such a cover are one line.
 void Seitenaufbau::Leser::ueberVerdecktes(std::vector<Textstuecke>& zeilen) const {
+  constexpr double HOCH = 1.6;  // font sizes: what covers one line is no higher
   for (const Grafik& g : _a._grafiken) {
-    if (!g.dunkel || g.box.hoehe() < 4 || g.box.breite() < 4) continue;
+    if (!g.dunkel || g.box.hoehe() < KURZ || g.box.breite() < KURZ) continue;
     Textstuecke *links = nullptr, *rechts = nullptr;
     for (Textstuecke& z : zeilen) {
       if (z.empty()) continue;
-      const double em = z[0].groesse, y = z[0].lage.f + 0.3 * em;
-      if (g.box.unten > y || g.box.oben < y || g.box.hoehe() > 1.6 * em) continue;
-      if (const double luecke = g.box.links - z.back().kasten.rechts; luecke > -0.1 * em && luecke < em) links = &z;
-      if (const double luecke = z[0].kasten.links - g.box.rechts; luecke > -0.1 * em && luecke < em) rechts = &z;
+      const double em = z[0].groesse, y = z[0].lage.f + MITTE * em;
+      if (g.box.unten > y || g.box.oben < y || g.box.hoehe() > HOCH * em) continue;
+      if (const double luecke = g.box.links - z.back().kasten.rechts; luecke > -SPIEL * em && luecke < em) links = &z;
+      if (const double luecke = z[0].kasten.links - g.box.rechts; luecke > -SPIEL * em && luecke < em) rechts = &z;
     }
     if (!links || !rechts || links == rechts) continue;
-    if (std::fabs((*links)[0].lage.f - (*rechts)[0].lage.f) > 0.1 * (*links)[0].groesse) continue;
+    if (std::fabs((*links)[0].lage.f - (*rechts)[0].lage.f) > SPIEL * (*links)[0].groesse) continue;
     links->insert(links->end(), rechts->begin(), rechts->end());
     rechts->clear();
   }
@@ -330,21 +403,22 @@ void Seitenaufbau::Leser::ueberVerdecktes(std::vector<Textstuecke>& zeilen) cons
 
 // Raised signs can fill the gap between two parts of a line.
 void Seitenaufbau::Leser::ueberZeichen() {
+  constexpr double HOECHSTES = 0.8, TIEFSTES = 0.5;  // font sizes from the line to its raised and lowered signs
   std::vector<Zeile>& z = _a._zeilen;
   for (size_t i = 0; i < z.size(); ++i) {
     const double em = z[i].groesse;
     double ende = z[i].box.rechts;
     for (size_t k = 0, nah = i; k < z.size(); ++k) {
-      while (nah > 0 && z[nah - 1].grundlinie - z[i].grundlinie < 0.8 * em) --nah;
+      while (nah > 0 && z[nah - 1].grundlinie - z[i].grundlinie < HOECHSTES * em) --nah;
       bool weiter = false;
-      for (size_t j = nah; j < z.size() && z[i].grundlinie - z[j].grundlinie < 0.5 * em && !weiter; ++j) {
+      for (size_t j = nah; j < z.size() && z[i].grundlinie - z[j].grundlinie < TIEFSTES * em && !weiter; ++j) {
         const double luecke = z[j].box.links - ende;
-        if (z[j].groesse < 0.9 * em && z[j].groesse > 0.3 * em && std::fabs(luecke) < 0.5 * em &&
+        if (z[j].groesse < KLEINER * em && z[j].groesse > WINZIG * em && std::fabs(luecke) < SPALTENLUECKE * em &&
             z[j].box.rechts > ende) {
           ende = z[j].box.rechts;
           weiter = true;
-        } else if (j > i && ende > z[i].box.rechts && std::fabs(z[i].grundlinie - z[j].grundlinie) < 0.1 * em &&
-                   std::fabs(z[j].groesse - em) < 0.1 * em && luecke > -0.2 * em && luecke < 0.8 * em) {
+        } else if (j > i && ende > z[i].box.rechts && std::fabs(z[i].grundlinie - z[j].grundlinie) < SPIEL * em &&
+                   std::fabs(z[j].groesse - em) < SPIEL * em && luecke > -KANTE * em && luecke < WORTLUECKE * em) {
           z[i].stuecke.insert(z[i].stuecke.end(), z[j].stuecke.begin(), z[j].stuecke.end());
           z[i].text = _texte.zeile(z[i].stuecke);
           z[i].box = kasten(z[i].stuecke);
@@ -367,7 +441,7 @@ void Seitenaufbau::Leser::listenzeichen() {
     if (!istListenzeichen(zuUtf32(getrimmt(z[i].text)))) continue;
     for (size_t k = i + 1; k < z.size() && z[i].grundlinie - z[k].grundlinie < HOEHER * z[k].groesse; ++k) {
       const double weg = z[k].box.links - z[i].box.rechts;
-      if (weg <= 0 || weg > 4 * z[k].groesse) continue;
+      if (weg <= 0 || weg > EINZUG * z[k].groesse) continue;
       z[i].eintrag = int(k);
       _mitZeichen[k] = true;
       break;
@@ -393,7 +467,7 @@ void Seitenaufbau::Leser::beischriften() {
         if (andere.traeger == int(i)) continue;
         if (untereinander(andere.box, z.box) > 0) allein = false;
         const double luecke = std::max(andere.box.links - z.box.rechts, z.box.links - andere.box.rechts);
-        if (andere.traeger >= 0 || hoehe > 0.15 * z.groesse || luecke >= weg) continue;
+        if (andere.traeger >= 0 || hoehe > REIHE * z.groesse || luecke >= weg) continue;
         beste = int(k);
         weg = luecke;
       }
@@ -402,6 +476,7 @@ void Seitenaufbau::Leser::beischriften() {
 }
 
 void Seitenaufbau::Leser::traeger() {
+  constexpr double FERN = 1.2, HOECHSTES = 0.6;  // font sizes between the baselines, and between the middles
   std::vector<Zeile>& z = _a._zeilen;
   std::vector<size_t> folge(z.size());
   std::iota(folge.begin(), folge.end(), 0);
@@ -412,12 +487,12 @@ void Seitenaufbau::Leser::traeger() {
     for (const int schritt : {-1, 1})
       for (size_t k = i + size_t(schritt); k < z.size() && z[i].traeger < 0; k += size_t(schritt)) {
         const double em = z[k].groesse;
-        if (std::fabs(z[k].grundlinie - z[i].grundlinie) > 1.2 * std::max(z[i].groesse, em)) break;
-        const bool hochTief = z[i].groesse < 0.9 * em && z[i].groesse > 0.3 * em &&
-                              mitZeichen[k].erweitert(0.3 * em + z[i].box.breite() / 2).enthaelt(z[i].box.mitte());
-        const bool akzent = z[i].box.breite() < em && z[k].box.erweitert(0.1 * em).enthaelt(z[i].box.mitte());
+        if (std::fabs(z[k].grundlinie - z[i].grundlinie) > FERN * std::max(z[i].groesse, em)) break;
+        const bool hochTief = z[i].groesse < KLEINER * em && z[i].groesse > WINZIG * em &&
+                              mitZeichen[k].erweitert(WINZIG * em + z[i].box.breite() / 2).enthaelt(z[i].box.mitte());
+        const bool akzent = z[i].box.breite() < em && z[k].box.erweitert(SPIEL * em).enthaelt(z[i].box.mitte());
         if (!(hochTief || akzent) || z[i].box.breite() > z[k].box.breite() ||
-            std::fabs(z[i].box.mitte().y - z[k].box.mitte().y) > 0.6 * em)
+            std::fabs(z[i].box.mitte().y - z[k].box.mitte().y) > HOECHSTES * em)
           continue;
         z[i].traeger = int(k);
         mitZeichen[k].rechts = std::max(mitZeichen[k].rechts, z[i].box.rechts);
@@ -429,19 +504,15 @@ void Seitenaufbau::Leser::traeger() {
 
 void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, const Zeilensystem& system,
                                    const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
-  auto text = alle.begin();  // they stand in the page's order
-  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
-    if (text != alle.end() && text->index == i) {
-      ++text;
-      continue;
-    }
-    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+  const Malteile teile(seite, alle, system, _texte.mitFormen());
+  for (const auto& [o, i, system] : teile.alle) {
     const int art = FPDFPageObj_GetType(o);
     float l = 0, u = 0, r = 0, h = 0;
     if (art == FPDF_PAGEOBJ_TEXT || versteckt.contains(o) || !FPDFPageObj_GetBounds(o, &l, &u, &r, &h)) continue;
     const PdfRechteck box = system.hin.rahmen({l, u, r, h});
     if (!std::isfinite(box.links + box.unten + box.rechts + box.oben)) continue;
-    constexpr int RAHMEN = 6;  // segments
+    constexpr int RAHMEN = 6;            // segments
+    constexpr unsigned DUNKEL = 3 * 80;  // red, green and blue
     Grafik& g = _a._grafiken.emplace_back(Grafik{i, box, art != FPDF_PAGEOBJ_PATH});
     g.gerade = art == FPDF_PAGEOBJ_PATH && pfad(o, box, system);
     g.gitter = g.gerade && FPDFPath_CountSegments(o) > RAHMEN;
@@ -449,7 +520,7 @@ void Seitenaufbau::Leser::grafiken(FPDF_PAGE seite, const Textstuecke& alle, con
     std::array<unsigned, 4> farbe{};
     g.dunkel = g.gerade && FPDFPath_GetDrawMode(o, &fuellung, &strich) && fuellung &&
                FPDFPageObj_GetFillColor(o, &farbe[0], &farbe[1], &farbe[2], &farbe[3]) && farbe[3] == 255 &&
-               farbe[0] + farbe[1] + farbe[2] < 3 * 80;
+               farbe[0] + farbe[1] + farbe[2] < DUNKEL;
   }
   std::ranges::sort(_striche, {}, &Kante::ort);
   std::ranges::sort(_a._waagrechte, {}, &Kante::ort);
@@ -462,11 +533,11 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const 
   if (!fuellung && !strich) return false;
   const auto kante = [&](PdfPunkt a, PdfPunkt b) {
     const bool senkrecht = std::fabs(a.x - b.x) < 1, waagrecht = std::fabs(a.y - b.y) < 1;
-    if (senkrecht && std::fabs(a.y - b.y) > 4) {
+    if (senkrecht && std::fabs(a.y - b.y) > KURZ) {
       _a._senkrechte.push_back({(a.x + b.x) / 2, std::min(a.y, b.y), std::max(a.y, b.y)});
       if (strich || box.breite() < DUENN) _striche.push_back(_a._senkrechte.back());
     }
-    if (waagrecht && std::fabs(a.x - b.x) > 4)
+    if (waagrecht && std::fabs(a.x - b.x) > KURZ)
       _a._waagrechte.push_back({(a.y + b.y) / 2, std::min(a.x, b.x), std::max(a.x, b.x)});
     return senkrecht || waagrecht;
   };
@@ -498,7 +569,8 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const 
 void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>& fremde) {
   const PdfRechteck& seite = _a._seite;
   // The margin on the right is as wide as that on the left, unless texts reach into it.
-  const double steg = std::clamp(_links - seite.links, 0.0, 0.12 * seite.breite());
+  constexpr double HOECHSTER = 3, WASSERZEICHEN = 2;  // font sizes from a line to one beside it, and of no neighbour
+  const double steg = std::clamp(_links - seite.links, 0.0, SEITENRAND * seite.breite());
   const double rechterRand = std::clamp(_rechts, seite.rechts - steg, seite.rechts);
   std::vector<PdfRechteck> bilder;  // among the thousands of strokes of a plan
   for (const Grafik& g : _a._grafiken)
@@ -507,25 +579,35 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
   for (size_t i = 0; i < zeilen.size(); ++i) {
     Zeile& z = zeilen[i];
     const double em = z.groesse;
-    z.links = std::min({_links, seite.links + 0.12 * seite.breite(), z.box.links});
+    z.links = std::min({_links, seite.links + SEITENRAND * seite.breite(), z.box.links});
     z.rechts = std::max(rechterRand, z.box.rechts);
     const auto hindernis = [&](const PdfRechteck& r, double abstand) {
-      if (r.links > z.box.rechts - 0.2 * em) z.rechts = std::min(z.rechts, r.links - abstand);
-      if (r.rechts < z.box.links + 0.2 * em) z.links = std::max(z.links, r.rechts + abstand);
+      if (r.links > z.box.rechts - KANTE * em) z.rechts = std::min(z.rechts, r.links - abstand);
+      if (r.rechts < z.box.links + KANTE * em) z.links = std::max(z.links, r.rechts + abstand);
     };
-    const auto neben = [&](const PdfRechteck& r) { return nebeneinander(r, z.box) > 0.15 * std::min(em, r.hoehe()); };
+    const auto neben = [&](const PdfRechteck& r) { return nebeneinander(r, z.box) > REIHE * std::min(em, r.hoehe()); };
     for (const int schritt : {-1, 1})
       for (size_t k = i + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
-        if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > 3 * em) break;
-        if (zeilen[k].traeger != int(i) && neben(zeilen[k].box)) hindernis(zeilen[k].box, 0.6 * em);
+        if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > HOECHSTER * em) break;
+        if (zeilen[k].traeger != int(i) && neben(zeilen[k].box)) hindernis(zeilen[k].box, VOR_TEXT * em);
       }
     for (const auto& [r, groesse] : fremde)
-      if (groesse < 2 * em && neben(r)) hindernis(r, 0.6 * em);  // a larger one is a watermark
+      if (groesse < WASSERZEICHEN * em && neben(r)) hindernis(r, VOR_TEXT * em);
     for (const PdfRechteck& b : bilder)
-      if (neben(b)) hindernis(b, 0.4 * em);
-    const double y = z.grundlinie + 0.3 * em;
-    for (const Kante& k : _a._senkrechte)
-      if (k.von < y && k.bis > y) hindernis({k.ort, k.von, k.ort, k.bis}, 0.2 * em);
+      if (neben(b)) hindernis(b, VOR_BILD * em);
+    const double y = z.grundlinie + MITTE * em;
+    double davor = -1e9, danach = 1e9;  // the upright edges around it
+    for (const Kante& k : _a._senkrechte) {
+      if (k.von >= y || k.bis <= y) continue;
+      if (k.ort > z.box.rechts - KANTE * em) danach = std::min(danach, k.ort);
+      if (k.ort < z.box.links + KANTE * em) davor = std::max(davor, k.ort);
+    }
+    // A cell keeps as much white on one side as on the other.
+    const auto frei = [em](double gegenueber) {
+      return TINTE * em + (gegenueber > em ? VOR_BILD * em : std::max(VOR_LINIE * em, gegenueber));
+    };
+    z.rechts = std::min(z.rechts, danach - frei(z.box.links - davor));
+    z.links = std::max(z.links, davor + frei(danach - z.box.rechts));
     z.links = std::min(z.links, z.box.links);
     z.rechts = std::max(z.rechts, z.box.rechts);
   }
@@ -537,14 +619,16 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
 std::vector<int> Seitenaufbau::Leser::naechste(int zeile) const {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   const Zeile& z = zeilen[size_t(zeile)];
+  constexpr double LUECKE = 6, GLEICHE_REIHE = 0.6, DARUNTER = 0.25;  // font sizes, the last of their common width
   std::vector<int> aus;
   double grenze = 0;
   for (size_t k = size_t(zeile) + 1; k < zeilen.size(); ++k) {
     const Zeile& u = zeilen[k];
-    if (z.grundlinie - u.grundlinie > 6 * z.groesse || (!aus.empty() && u.grundlinie < grenze)) break;
+    if (z.grundlinie - u.grundlinie > LUECKE * z.groesse || (!aus.empty() && u.grundlinie < grenze)) break;
     const double em = std::min(z.groesse, u.groesse);
-    if (u.traeger >= 0 || z.grundlinie - u.grundlinie < 0.5 * em || untereinander(z.box, u.box) < 0.25 * em) continue;
-    if (aus.empty()) grenze = u.grundlinie - 0.6 * u.groesse;
+    if (u.traeger >= 0 || z.grundlinie - u.grundlinie < NAECHSTE * em || untereinander(z.box, u.box) < DARUNTER * em)
+      continue;
+    if (aus.empty()) grenze = u.grundlinie - GLEICHE_REIHE * u.groesse;
     aus.push_back(int(k));
   }
   return aus;
@@ -581,14 +665,16 @@ void Seitenaufbau::Leser::raender(Spalte& spalte) {
     const double groesse = _a._zeilen[size_t(offen[0])].groesse;
     std::vector<int> gleiche;
     std::erase_if(offen, [&](int k) {
-      const bool gleich = std::fabs(_a._zeilen[size_t(k)].groesse - groesse) <= 0.08 * groesse;
+      const bool gleich = std::fabs(_a._zeilen[size_t(k)].groesse - groesse) <= GLEICH * groesse;
       if (gleich) gleiche.push_back(k);
       return gleich;
     });
     const std::optional<double> rand = laufrand(gleiche);
     if (!rand) continue;
     spalte.laufend = true;
-    // Only lines that had no room for the next word tell how the text is set: addresses and greetings do not.
+    spalte.rand = std::max(spalte.rand, *rand);
+    // Only lines that had no room for the next word tell how the text is set: addresses and greetings do not. Four of
+    // five have to end at the edge.
     int gebrochene = 0, volle = 0;
     for (size_t i = 0; i + 1 < gleiche.size(); ++i) {
       const Zeile &z = _a._zeilen[size_t(gleiche[i])], &danach = _a._zeilen[size_t(gleiche[i + 1])];
@@ -607,29 +693,22 @@ void Seitenaufbau::Leser::tabellen() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   std::map<std::pair<int, int>, int> gemeinsame;
   for (size_t i = 0; i < zeilen.size(); ++i)
-    for (size_t k = i + 1; k < zeilen.size() && zeilen[i].grundlinie - zeilen[k].grundlinie < 0.15 * zeilen[i].groesse;
+    for (size_t k = i + 1; k < zeilen.size() && zeilen[i].grundlinie - zeilen[k].grundlinie < REIHE * zeilen[i].groesse;
          ++k)
       if (zeilen[i].traeger < 0 && zeilen[k].traeger < 0) ++gemeinsame[std::minmax(zeilen[i].spalte, zeilen[k].spalte)];
+  constexpr double MEISTE = 0.8;  // of the lines that stand beside the other column
   for (const auto& [paar, anzahl] : gemeinsame) {
     const Spalte &a = _a._spalten[size_t(paar.first)], &b = _a._spalten[size_t(paar.second)];
-    const auto darin = [&](const Spalte& s, const Spalte& andere) {
-      const double oben = zeilen[size_t(andere.zeilen.front())].box.oben,
-                   unten = zeilen[size_t(andere.zeilen.back())].box.unten;
-      return std::ranges::count_if(s.zeilen, [&](int i) {
-        const double y = zeilen[size_t(i)].box.mitte().y;
-        return y < oben && y > unten;
-      });
-    };
     const auto verzeichnis = [&](const Spalte& s) {
       return 2 * std::ranges::count_if(s.zeilen, [&](int i) { return _wortlaute[size_t(i)].verzeichnis; }) >
              std::ssize(s.zeilen);
     };
     if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
     const bool laufend = a.laufend || b.laufend;
-    if (!(a.laufend && b.laufend) && anzahl > int(laufend) &&
-        anzahl >= 0.8 * double(std::min(darin(a, b), darin(b, a))))
+    if (!(a.laufend && b.laufend) && anzahl > int(laufend) && anzahl >= MEISTE * double(_a.zeilenDaneben(a, b)))
       _a._tabellen.insert(paar);
   }
+  _a._gemeinsame = std::move(gemeinsame);
 }
 
 // Where running text is broken: the right edge up to which the next line's first word did not fit, time and again.
@@ -643,14 +722,14 @@ std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& numm
     if (z(i).box.rechts > rand) laengste = i;
     rand = std::max(rand, z(i).box.rechts);
   }
-  double schritt = 1e9;  // from line to line; more room ends a paragraph, whatever would have fitted
+  double schritt = 1e9;  // from line to line; this much more ends a paragraph, whatever would have fitted
   for (size_t i = 0; i + 1 < nummern.size(); ++i)
     if (anschluss(z(i), z(i + 1))) schritt = std::min(schritt, z(i).grundlinie - z(i + 1).grundlinie);
   int passend = 0, offen = 0, mitten = 0, fortgesetzt = 0;
   size_t kuerzeste = 1000;  // of those that others follow, in characters
   for (size_t i = 0; i + 1 < nummern.size(); ++i) {
     if (!wortlaut(z(i)).text || !anschluss(z(i), z(i + 1))) continue;
-    if (z(i).grundlinie - z(i + 1).grundlinie > 1.25 * schritt) continue;
+    if (z(i).grundlinie - z(i + 1).grundlinie > ABSATZ * schritt) continue;
     fortgesetzt += wortlaut(z(i + 1)).mitten;
     kuerzeste = std::min(kuerzeste, wortlaut(z(i)).laenge);
     if (i == laengste) continue;
@@ -658,9 +737,10 @@ std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& numm
     ++(voll ? passend : offen);
     mitten += voll && wortlaut(z(i + 1)).mitten;
   }
+  // Most lines were full, and one in five or more goes on in the middle of a sentence.
   if (passend >= 3 && passend >= 2 * offen && 5 * mitten >= passend) return rand;
   // Few lines have to look more like sentences.
-  constexpr size_t LANG = 35;
+  constexpr size_t LANG = 35;  // characters
   if (passend > 0 && offen == 0 && fortgesetzt >= (kuerzeste < LANG ? 2 : 1)) return rand;
   return {};
 }
@@ -672,7 +752,7 @@ bool Seitenaufbau::Leser::inReihe(int zeile) const {
   const Zeile& z = zeilen[size_t(zeile)];
   for (const int schritt : {-1, 1})
     for (size_t k = size_t(zeile) + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
-      if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > 0.15 * z.groesse) break;
+      if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > REIHE * z.groesse) break;
       if (zeilen[k].traeger < 0 && _a.reihenweise(z.spalte, zeilen[k].spalte)) return true;
     }
   return false;
@@ -680,23 +760,25 @@ bool Seitenaufbau::Leser::inReihe(int zeile) const {
 
 bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
   return std::ranges::any_of(_a._waagrechte, [&](const Kante& k) {
-    return k.ort < a.grundlinie - 0.15 * a.groesse && k.ort > b.grundlinie + 0.5 * b.groesse &&
+    return k.ort < a.grundlinie - REIHE * a.groesse && k.ort > b.grundlinie + NAECHSTE * b.groesse &&
            k.von < std::min(a.box.links, b.box.links) + 1 &&
-           k.bis > std::max(a.box.rechts, b.box.rechts) + 0.5 * a.groesse;
+           k.bis > std::max(a.box.rechts, b.box.rechts) + SPALTENLUECKE * a.groesse;
   });
 }
 
 // Whether the look of two lines lets them be of one paragraph.
 bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
+  constexpr double MITTIG = 1.7;  // font sizes from line to line, where only their right ends or middles agree
   const double em = a.groesse, d = a.grundlinie - b.grundlinie;
-  if (std::fabs(b.stuecke[0].groesse - a.stuecke[0].groesse) > 0.08 * em || d < 0.9 * em || d > 2.2 * em) return false;
+  if (std::fabs(b.stuecke[0].groesse - a.stuecke[0].groesse) > GLEICH * em || d < ENGSTE * em || d > FERNSTE * em)
+    return false;
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
-  if (_mitZeichen[size_t(&b - _a._zeilen.data())]) return false;
+  if (_mitZeichen[size_t(&b - _a._zeilen.data())] || oben.vonRechts != unten.vonRechts) return false;
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
-  const bool haengend = einzug < 0 && einzug > -4 * em && oben.listenzeichen;
-  return std::fabs(einzug) < 0.6 * em || (einzug > 0 && einzug < 4 * em) || haengend ||
-         (d < 1.7 * em &&
+  const bool haengend = einzug < 0 && einzug > -EINZUG * em && oben.listenzeichen;
+  return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
+         (d < MITTIG * em &&
           (std::fabs(a.box.rechts - b.box.rechts) < BUENDIG || std::fabs(a.box.mitte().x - b.box.mitte().x) < BUENDIG));
 }
 
@@ -706,7 +788,12 @@ bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const {
 }
 
 void Seitenaufbau::Leser::absaetze() {
+  struct Lauf {
+    std::vector<int> zeilen{};
+    double abstand = 0;  // in font sizes
+  };
   for (const Spalte& s : _a._spalten) {
+    std::vector<Lauf> laeufe;
     std::vector<int> zeilen;
     double abstand = 0;
     for (size_t i = 0; i < s.zeilen.size(); ++i) {
@@ -717,20 +804,37 @@ void Seitenaufbau::Leser::absaetze() {
                                                                                       : 1e9;
       };
       zeilen.push_back(s.zeilen[i]);
-      const double d = schritt(i);
+      // Behind lines that stand further apart, the first one of a paragraph goes with it.
+      const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / 1.08;
+      const double d = beginntEnger ? 1e9 : schritt(i);
       // With room between paragraphs, closer neighbours belong together.
-      const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / 1.08;
-      if (d < 1e9 && !naeher && (zeilen.size() == 1 || std::fabs(d - abstand) < 0.08 * abstand)) {
+      const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / (1 + GLEICH);
+      if (d < 1e9 && !naeher && (zeilen.size() == 1 || std::fabs(d - abstand) < GLEICH * abstand)) {
         abstand = d;
         continue;
       }
-      lauf(std::exchange(zeilen, {}), s);
+      laeufe.push_back({std::exchange(zeilen, {}), abstand / _a._zeilen[size_t(s.zeilen[i])].groesse});
     }
+    // Two lines far apart are two paragraphs where others stand closer, and no third line follows at such a pitch.
+    double engster = 1e9;
+    for (const Lauf& l : laeufe)
+      if (l.zeilen.size() > 1) engster = std::min(engster, l.abstand);
+    const auto zwei = [&](const Lauf& l) {
+      return l.zeilen.size() == 2 && l.abstand > ABSATZ * engster && std::ranges::none_of(laeufe, [&](const Lauf& k) {
+               return k.zeilen.size() > 2 && std::fabs(l.abstand - k.abstand) < GLEICH * l.abstand;
+             });
+    };
+    for (const Lauf& l : laeufe)
+      if (zwei(l))
+        for (const int z : l.zeilen) lauf({z}, s);
+      else
+        lauf(l.zeilen, s);
   }
 }
 
 // Lines that look alike: those after which there was room for the next word end a paragraph.
 void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
+  constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
   std::vector<int> teil;
@@ -745,10 +849,11 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool vonRechts = wortlaut(a).vonRechts;
     const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
     const bool fort = wortlaut(b).mitten;
-    const bool haengend = teil.size() == 1 && einzug < 0 && einzug > -4 * a.groesse && wortlaut(a).listenzeichen;
+    const bool haengend = teil.size() == 1 && einzug < 0 && einzug > -EINZUG * a.groesse && wortlaut(a).listenzeichen;
     const bool rechtsBuendig = std::fabs(a.box.rechts - b.box.rechts) < BUENDIG && !rand && !fort;
-    const bool linksBuendig = (haengend || einzug > -0.6 * a.groesse) && einzug < (rechtsBuendig ? 0.6 : 4) * a.groesse;
-    const double naechstes = 1.05 * wortlaut(b).wort;
+    const bool linksBuendig =
+        (haengend || einzug > -OHNE_EINZUG * a.groesse) && einzug < (rechtsBuendig ? OHNE_EINZUG : EINZUG) * a.groesse;
+    const double naechstes = KNAPP * wortlaut(b).wort;
     bool ende = breiteste - a.box.breite() - (linksBuendig ? std::max(einzug, 0.0) : 0) > naechstes;
     const double r = std::min(a.rechts, rand.value_or(1e9));
     double frei = vonRechts ? a.box.links - a.links : r - a.box.rechts;
@@ -758,9 +863,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     }
     if (!rand && inReihe(nummern[i]) && inReihe(nummern[i + 1])) ende = true;
     if (frei > naechstes && !(fort && !rand) && !vonRechts) ende = true;
-    if (-einzug > 0.6 * a.groesse && linksBuendig && !haengend) ende = true;
+    if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
-    if (a.block && !vonRechts && a.box.rechts < *a.rand - 0.25 * a.groesse) ende = true;
+    if (a.block && !vonRechts && a.box.rechts < *a.rand - KUERZER * a.groesse) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);
@@ -793,12 +898,13 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   if (inDerMitte(z)) return TextAusrichtung::zentriert;
   // Alone in its column: between the edges that other lines have.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
-  if (z.box.links - anfang < 2 * z.groesse) return TextAusrichtung::links;
+  constexpr double AM_RAND = 2, WEIT = 10;  // font sizes
+  if (z.box.links - anfang < AM_RAND * z.groesse) return TextAusrichtung::links;
   if (std::fabs(z.box.rechts - rand) < BUENDIG) return TextAusrichtung::rechts;
   if (std::fabs(z.box.mitte().x - (anfang + rand) / 2) < BUENDIG) return TextAusrichtung::zentriert;
   // Such as a page number at the outer margin: it can only grow inwards.
-  return z.rechts - z.box.rechts < 2 * z.groesse && z.box.links - z.links > 10 * z.groesse ? TextAusrichtung::rechts
-                                                                                           : TextAusrichtung::links;
+  const bool aussen = z.rechts - z.box.rechts < AM_RAND * z.groesse && z.box.links - z.links > WEIT * z.groesse;
+  return aussen ? TextAusrichtung::rechts : TextAusrichtung::links;
 }
 
 void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte) {
@@ -828,13 +934,14 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     a.ausrichtung = TextAusrichtung::block;
   else
     a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);
-  if (rand && *rand > box.rechts - 1) ende = std::min(ende, *rand);
+  if (const double grenze = rand.value_or(spalte.rand); grenze > box.rechts - 1) ende = std::min(ende, grenze);
   a.links = box.links;
   a.rechts = box.rechts;
   // No wider than to leave the words in the lines in which they stand.
+  constexpr double WORT = 0.8;  // the next word is measured by the mean width of its line's letters
   double zugabe = nummern.size() > 2 ? 0 : 1e9;
   for (size_t i = 0; i + 1 < nummern.size(); ++i)
-    zugabe = std::min(zugabe, boxen[i].breite() + 0.8 * _wortlaute[size_t(nummern[i + 1])].wort - box.breite());
+    zugabe = std::min(zugabe, boxen[i].breite() + WORT * _wortlaute[size_t(nummern[i + 1])].wort - box.breite());
   zugabe = std::max(0.0, zugabe);
   if (rand && *rand > box.rechts) zugabe = std::max(zugabe, *rand - box.rechts);
   if (_wortlaute[size_t(nummern[0])].vonRechts) a.links = std::min(box.links, frei);
@@ -849,7 +956,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   }
   // Boxes end at the ink: a little play keeps small changes from breaking the lines anew.
   const bool fest = a.ausrichtung == TextAusrichtung::block && nummern.size() > 1;
-  const double tinte = fest ? 0 : 0.3 * _a._zeilen[size_t(nummern[0])].groesse;
+  const double tinte = fest ? 0 : TINTE * _a._zeilen[size_t(nummern[0])].groesse;
   if (a.ausrichtung != TextAusrichtung::rechts) a.rechts += tinte;
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   a.zeilen = std::move(nummern);
@@ -880,7 +987,11 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
 
 std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
                                        const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
-  Textstuecke alle = texte.stuecke();
+  return seitenaufbau(seite, texte.stuecke(), texte, versteckt);
+}
+
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt) {
   std::erase_if(alle, [&](const Textstueck& s) { return versteckt.contains(s.objekt); });
   std::set<std::pair<int, int>> richtungen;
   for (const Textstueck& s : alle) richtungen.emplace(std::abs(s.richtung), s.richtung);
@@ -891,13 +1002,13 @@ std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte
 
 // The page number and what stands beside it: in the lowest part of the page, away from the text.
 double Seitenaufbau::fusszeilen() const {
-  constexpr double ANTEIL = 0.11, ABSTAND = 1.5;  // of the page's height; font sizes
+  constexpr double ANTEIL = 0.11;  // of the page's height
   double oben = _seite.unten;
   for (size_t i = _zeilen.size(); i-- > 0;) {
     const Zeile& z = _zeilen[i];
     if (z.box.unten < _seite.unten) continue;
     const double luecke = z.box.unten - oben;
-    if (oben > _seite.unten && luecke > ABSTAND * z.groesse) return oben;
+    if (oben > _seite.unten && luecke > FUSSABSTAND * z.groesse) return oben;
     if (z.box.oben > _seite.unten + ANTEIL * _seite.hoehe()) break;  // the text itself goes down to here
     oben = std::max(oben, z.box.oben);
   }
@@ -905,19 +1016,57 @@ double Seitenaufbau::fusszeilen() const {
 }
 
 double Seitenaufbau::fuss() const {
-  if (const double oben = fusszeilen(); oben > _seite.unten) return oben + 4;
+  if (const double oben = fusszeilen(); oben > _seite.unten) {  // the next change has to find them so, too
+    double groesste = 0;
+    for (const Zeile& z : _zeilen)
+      if (z.box.unten > oben && z.block) groesste = std::max(groesste, z.groesse);
+    for (size_t i = _zeilen.size(); i-- > 0 && groesste == 0;)
+      if (_zeilen[i].box.unten > oben) groesste = _zeilen[i].groesse;
+    return oben + FUSSABSTAND * groesste + 1;
+  }
+  constexpr double UNTEN = 14;  // points: no text reaches into the last ones, where few printers print
   double tiefste = _seite.oben;
   for (const Zeile& z : _zeilen)
     if (z.box.unten > _seite.unten) tiefste = std::min(tiefste, z.box.unten);
-  return _seite.unten + std::min(14.0, (tiefste - _seite.unten) / 2);
+  return _seite.unten + std::min(UNTEN, (tiefste - _seite.unten) / 2);
+}
+
+// How many lines of each, or of the one that has fewer, stand within the height of the other.
+int Seitenaufbau::zeilenDaneben(const Spalte& a, const Spalte& b) const {
+  const auto darin = [&](const Spalte& s, const Spalte& andere) {
+    const double oben = _zeilen[size_t(andere.zeilen.front())].box.oben,
+                 unten = _zeilen[size_t(andere.zeilen.back())].box.unten;
+    return int(std::ranges::count_if(s.zeilen, [&](int i) {
+      const double y = _zeilen[size_t(i)].box.mitte().y;
+      return y < oben && y > unten;
+    }));
+  };
+  return std::min(darin(a, b), darin(b, a));
+}
+
+// Running text stands in columns of its own, and so does what has few lines in common with its neighbour: a list in
+// the margin.
+bool Seitenaufbau::unabhaengig(int a, int b) const {
+  constexpr int WENIGE = 3;  // lines that tell nothing yet
+  const Spalte &eine = _spalten[size_t(a)], &andere = _spalten[size_t(b)];
+  if (eine.laufend && andere.laufend) return true;
+  const int daneben = zeilenDaneben(eine, andere);
+  return daneben >= WENIGE && 2 * gemeinsameZeilen(a, b) < daneben;
+}
+
+int Seitenaufbau::gemeinsameZeilen(int a, int b) const {
+  const auto ort = _gemeinsame.find(std::minmax(a, b));
+  return ort == _gemeinsame.end() ? 0 : ort->second;
 }
 
 bool Seitenaufbau::durchgestrichen(const Textstueck& s) const {
+  constexpr double TIEFSTE = 0.12;  // font sizes: lower rules underline
   const double em = s.groesse;
-  const auto ab = std::ranges::lower_bound(_waagrechte, s.lage.f + 0.12 * em, {}, &Kante::ort);
-  const auto bis = std::ranges::lower_bound(ab, _waagrechte.end(), s.lage.f + 0.5 * em, {}, &Kante::ort);
-  return std::any_of(
-      ab, bis, [&](const Kante& k) { return k.von < s.kasten.links + 0.2 * em && k.bis > s.kasten.rechts - 0.2 * em; });
+  const auto ab = std::ranges::lower_bound(_waagrechte, s.lage.f + TIEFSTE * em, {}, &Kante::ort);
+  const auto bis = std::ranges::lower_bound(ab, _waagrechte.end(), s.lage.f + NAECHSTE * em, {}, &Kante::ort);
+  return std::any_of(ab, bis, [&](const Kante& k) {
+    return k.von < s.kasten.links + KANTE * em && k.bis > s.kasten.rechts - KANTE * em;
+  });
 }
 
 const Seitenaufbau::Zeile* Seitenaufbau::zeileVon(int objekt) const {

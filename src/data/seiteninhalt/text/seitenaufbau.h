@@ -35,7 +35,8 @@ class Seitenaufbau {
   };
   struct Spalte {
     std::vector<int> zeilen{};  // from top to bottom
-    bool laufend = false;       // holds running text
+    bool laufend = false;       // holds running text …
+    double rand = -1e9;         // … up to here
   };
   struct Absatz {  // or a line of its own: an entry, a cell, a greeting
     std::vector<int> zeilen{};
@@ -50,7 +51,7 @@ class Seitenaufbau {
   const std::vector<Spalte>& spalten() const { return _spalten; }
   const std::vector<Absatz>& absaetze() const { return _absaetze; }
   const std::set<std::pair<int, int>>& tabellen() const { return _tabellen; }  // columns that are read row by row
-  double fuss() const;  // texts reach no lower
+  double fuss() const;                                                         // texts reach no lower
   bool durchgestrichen(const Textstueck& text) const;
   const Zeile* zeileVon(int objekt) const;
   const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts
@@ -88,6 +89,9 @@ class Seitenaufbau {
   class Verschieber;
   // Whether two columns are those of a table: nearly every line of one stands beside a line of the other.
   bool reihenweise(int a, int b) const { return _tabellen.contains(std::minmax(a, b)); }
+  int gemeinsameZeilen(int a, int b) const;  // rows that two columns form
+  int zeilenDaneben(const Spalte& a, const Spalte& b) const;
+  bool unabhaengig(int a, int b) const;
   double fusszeilen() const;  // the upper edge of what stays at the foot of the page; else the page's lower edge
 
   PdfRechteck _seite{};
@@ -97,11 +101,15 @@ class Seitenaufbau {
   std::vector<Grafik> _grafiken{};
   std::vector<Kante> _senkrechte{}, _waagrechte{};
   std::set<std::pair<int, int>> _tabellen{};
-  std::vector<int> _zeileVon{};  // by object; -1: none of these texts
+  std::map<std::pair<int, int>, int> _gemeinsame{};  // by columns: on how many baselines both have a line
+  std::vector<int> _zeileVon{};                      // by object; -1: none of these texts
 };
 
 // Of each direction in which the page has texts, upright ones first.
 std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, const Objekttexte& texte,
+                                       const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
+// The same of some of its texts.
+std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, Textstuecke alle, const Objekttexte& texte,
                                        const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
 
 }  // namespace ostrel

@@ -118,6 +118,17 @@ TEST(Seitenaufbau, TabellenBehaltenIhreZeilen) {
   EXPECT_EQ(ort(hoeher, "6 St"), ort(pdf, "6 St"));
 }
 
+// As far apart as single lines above it, the first line of a paragraph belongs to the closer ones below.
+TEST(Seitenaufbau, DieErsteZeileGehoertZuIhremAbsatz) {
+  EXPECT_EQ(alle(seite({{50, 360, "Ihr Darlehen Nummer 6001"},
+                        {50, 340, "Sehr geehrte Frau Beispiel,"},
+                        {50, 320, "der Zinssatz wird zum ersten April von zwei Prozent auf"},
+                        {50, 307, "drei Prozent angepasst, und die Rate steigt damit um zehn"},
+                        {50, 294, "Euro."}})),
+            "Ihr Darlehen Nummer 6001|Sehr geehrte Frau Beispiel,|der Zinssatz wird zum ersten April von zwei Prozent "
+            "auf drei Prozent angepasst, und die Rate steigt damit um zehn Euro.");
+}
+
 // In a spreadsheet they stand as close as words.
 TEST(Seitenaufbau, ZahlenSindZellen) {
   std::vector<Satz> saetze;
@@ -147,6 +158,91 @@ TEST(Seitenaufbau, WorteAmRandGehenMit) {
   EXPECT_NEAR(ort(laenger, "Feld").unten, ort(pdf, "Feld").unten - 12, 0.1);
   EXPECT_NEAR(ort(laenger, "Auszug").unten, ort(pdf, "Auszug").unten - 12, 0.1);
   EXPECT_EQ(ort(laenger, "Nachtrag"), ort(pdf, "Nachtrag"));  // the gap above is wide enough
+}
+
+// The heading on the left does not come to stand beside the end of the job above it, nor a note beside the total.
+TEST(Seitenaufbau, WasFolgtBleibtDarunter) {
+  const std::string laenger = " im Netz und in vielen anderen St\303\244dten der ganzen Region";
+  const Bytes lebenslauf = seite({{50, 360, "2019 - heute"},
+                                  {150, 360, "Projektleiterin in Bonn"},
+                                  {150, 348, "Planung von Neubauten"},
+                                  {150, 336, "Aufsicht und Abnahme"},
+                                  {50, 318, "2014 - 2019"},
+                                  {150, 318, "Ingenieurin in K\\366ln"},
+                                  {150, 306, "Entwurf von Leitungen"},
+                                  {50, 293, "Ausbildung"},
+                                  {50, 280, "2009 - 2014"},
+                                  {150, 280, "Studium in Aachen"}});
+  Bytes neu = mit(lebenslauf, "Neubauten", "Neubauten" + laenger).pdf;
+  EXPECT_GT(ort(neu, "Leitungen").unten, ort(neu, "Ausbildung").oben - 2);
+  EXPECT_GT(ort(neu, "Ausbildung").unten, ort(neu, "Studium").oben - 2);
+  const Bytes rechnung = seite({{50, 360, "1"},
+                                {80, 360, "Beratung"},
+                                {300, 360, "95,00"},
+                                {50, 346, "2"},
+                                {80, 346, "Anfahrt"},
+                                {300, 346, "35,00"},
+                                {230, 332, "Zwischensumme 130,00"},
+                                {230, 318, "Gesamtbetrag 130,00"},
+                                {50, 304, "Bitte beachten Sie die R\\374ckseite"}});
+  neu = mit(rechnung, "Beratung", "Beratung vor Ort mit allen Beteiligten" + laenger).pdf;
+  EXPECT_GT(ort(neu, "Gesamtbetrag").unten, ort(neu, "beachten").oben - 2);
+}
+
+TEST(Seitenaufbau, PunkteWeichenAuchFremdenBuchstaben) {
+  const std::string punkte(40, '.');
+  const Bytes pdf = seite({{50, 360, "Einleitung" + punkte + "3"}, {50, 346, "Aufbau" + punkte + "5"}});
+  const Bytes neu = mit(pdf, "Einleitung", "Vorwort von \u0141ukasz").pdf;
+  const PdfRechteck eintrag = ort(neu, "Vorwort");
+  EXPECT_NEAR(eintrag.rechts, ort(pdf, "Einleitung").rechts, 1);
+  EXPECT_NEAR(ort(neu, "Aufbau").oben, ort(pdf, "Aufbau").oben, 0.1) << "it stays one line";
+}
+
+// Each round leaves as much white above it as the next one needs to find it.
+TEST(Seitenaufbau, DieSeitenzahlBleibtStehen) {
+  std::vector<Satz> saetze{{180, 20, "Seite 1"}};
+  for (int y = 360; y > 80; y -= 12)
+    saetze.push_back({50, y, "Diese Zeile steht f\\374r sich allein auf der Seite, Nummer"});
+  Bytes pdf = seite(saetze);
+  const PdfRechteck zahl = ort(pdf, "Seite 1");
+  for (const std::string neu :
+       {"Diese lange und breite Zeile samt allem, was dazu", "Jede", "Diese noch viel laengere Zeile mit allem"})
+    pdf = mit(pdf, "Zeile", neu).pdf;
+  EXPECT_NEAR(ort(pdf, "Seite 1").unten, zahl.unten, 0.1);
+}
+
+// As wide as the gaps inside of its parts are those between them.
+TEST(Seitenaufbau, GedehnteZeilen) {
+  const Bytes pdf = seite({{50, 340, "Schneider"}}, "BT /F1 10 Tf 19.22 Tw 117 340 Td (und S\\366hne Pumpen) Tj ET");
+  EXPECT_EQ(verbunden(woerter(alle(pdf)), " "), "Schneider und S\u00F6hne Pumpen");
+  EXPECT_EQ(alle(seite({{50, 340, "Schneider"}, {117, 340, "und S\\366hne Pumpen"}})),
+            "Schneider|und S\u00F6hne Pumpen");
+}
+
+// Text processors write the hyphen at a line's end as a text of its own; on turned pages PDFium tells it in another
+// way.
+TEST(Seitenaufbau, GetrennteWoerter) {
+  for (const std::string davor : {"", "0 1 -1 0 400 0 cm"})
+    EXPECT_EQ(alle(seite({{50, 340, "Der Kuchen und das Fleisch vom Grill wird ge"},
+                          {246, 340, "-"},
+                          {50, 328, "grillt und dann in der Sonne mit allen ge"},
+                          {226, 328, "-"},
+                          {50, 316, "gessen."}},
+                         davor)),
+              "Der Kuchen und das Fleisch vom Grill wird gegrillt und dann in der Sonne mit allen gegessen.")
+        << davor;
+}
+
+// A text processor writes a protected blank as a text of its own, which PDFium tells as a common one.
+TEST(Seitenaufbau, GeschuetzteLeerzeichen) {
+  const std::string preis = "Der Preis ist 12,50";
+  const Bytes pdf = seite({{50, 340, preis}, {132, 340, "\\240"}, {135, 340, "\\200 im Laden und am Stand"}});
+  for (size_t n = 1; n < 30; n += 2) {
+    const Bytes neu = mit(pdf, "Preis", "Preis " + std::string(2 * n, 'i') + " " + std::string(n + 20, 'n')).pdf;
+    const auto dokument = abwarten(PdfDocument::openData(neu));
+    for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0])))
+      EXPECT_FALSE(getrimmt(z.text).starts_with("€")) << n;
+  }
 }
 
 TEST(Seitenaufbau, ZentriertesBleibtZentriert) {

@@ -6,6 +6,8 @@
 #include <map>
 
 #include "data/modell/text/absatz.h"
+#include "data/modell/text/silbentrennung.h"
+#include "data/modell/text/trennstriche.h"
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
@@ -16,6 +18,8 @@
 #include "engine/dokument.h"
 #include "engine/textlesung.h"
 #include "grund/fehler.h"
+#include "grund/text.h"
+#include "grund/trennstrich.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -64,9 +68,27 @@ class Textleser {
     for (const Seitenaufbau& a : seitenaufbau(seite, _texte, versteckteObjekte(seite, nutzung, index))) lesen(a);
   }
 
-  Seitentexte fertig() { return std::move(_aus); }
+  Seitentexte fertig() {
+    absaetzeVerbinden();
+    return std::move(_aus);
+  }
 
  private:
+  // All of the page tells what its hyphens at line ends mean.
+  void absaetzeVerbinden() {
+    std::vector<std::string*> texte;
+    std::string alles;
+    std::vector<std::string> einzelne;
+    einzelne.reserve(_aus.texte.size());
+    for (TextObjektInfo& t : _aus.texte) {
+      for (const TextZeile& z : t.absatz.value_or(std::vector<TextZeile>()))
+        zeileAnhaengen(t.absatzText, getrimmt(mitTrennstrichen(z.text)));
+      texte.push_back(t.absatz ? &t.absatzText : &einzelne.emplace_back(t.text));
+      alles += *texte.back() + " ";
+    }
+    stricheAufloesen(texte, deutscherText("", alles));
+  }
+
   TextZeile zeile(const Seitenaufbau::Zeile& z) const {
     return {rahmen(z.stuecke).verschoben(-_ursprung.x, -_ursprung.y), z.text};
   }
@@ -178,8 +200,6 @@ std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
 
 }  // namespace
 
-std::string TextObjektInfo::bearbeitungsText() const { return absatz ? absatzText() : text; }
-
 TextObjektInfo TextObjektInfo::abgebildet(const PdfMatrix& m) const {
   TextObjektInfo aus = *this;
   aus.rahmen = m.rahmen(rahmen);
@@ -188,13 +208,6 @@ TextObjektInfo TextObjektInfo::abgebildet(const PdfMatrix& m) const {
   for (Grundlinie& g : aus.grundlinien) g = {m.punkt(g.anfang.x, g.anfang.y), m.punkt(g.ende.x, g.ende.y)};
   aus.groesse *= std::hypot(m.c, m.d);
   return aus;
-}
-
-std::string TextObjektInfo::absatzText() const {
-  std::vector<std::string> texte;
-  if (absatz)
-    for (const TextZeile& z : *absatz) texte.push_back(z.text);
-  return absatzVerbinden(texte);
 }
 
 // Where several texts lie on each other, the smallest is meant.

@@ -23,7 +23,8 @@ struct Grundlinie {  // of a line: where its first and its last glyph begin
 struct TextObjektInfo {
   std::string text{};  // of the line at the point
   PdfRechteck rahmen{};
-  std::optional<std::vector<TextZeile>> absatz{};  // its paragraph from top to bottom, when that has several lines
+  std::optional<std::vector<TextZeile>> absatz{};  // its paragraph from top to bottom, when that has several lines …
+  std::string absatzText{};                        // … and in one piece
   TextAusrichtung ausrichtung = TextAusrichtung::links;
   std::string schrift{};                          // without subset prefix
   SchriftStil::Art art = SchriftStil::Art::sans;  // of that font
@@ -32,8 +33,7 @@ struct TextObjektInfo {
   uint32_t farbe = 0xFF000000;
   std::vector<Grundlinie> grundlinien{};  // of the paragraph's lines, or of the one line
 
-  std::string bearbeitungsText() const;  // the paragraph's lines, or the line
-  std::string absatzText() const;        // the paragraph in one piece; empty without one
+  const std::string& bearbeitungsText() const { return absatz ? absatzText : text; }
   TextObjektInfo abgebildet(const PdfMatrix& m) const;  // the same text after it was moved, stretched, turned
 
   bool operator==(const TextObjektInfo&) const = default;

@@ -143,7 +143,7 @@ TEST(SeitentexteLesen, ObjektBei) {
     const auto info = bei(60, y);
     ASSERT_TRUE(info && info->absatz);
     EXPECT_EQ(info->absatz->size(), 3U);
-    EXPECT_EQ(info->absatzText(), "Die erste Zeile eines Absatzes, der drei Zeilen hat und am Ende noch kurz wird.");
+    EXPECT_EQ(info->absatzText, "Die erste Zeile eines Absatzes, der drei Zeilen hat und am Ende noch kurz wird.");
     EXPECT_EQ(info->schrift, "Helvetica");
     EXPECT_NEAR(info->groesse, 10, 0.01);
   }

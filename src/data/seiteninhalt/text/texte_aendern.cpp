@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <deque>
+#include <functional>
 #include <set>
 #include <unordered_set>
 
@@ -36,7 +37,7 @@ class Seitentext {
 
   bool geaendert() const { return _geaendert; }
   void ebenenWieBei(const TextAenderung& a);
-  std::vector<PdfRechteck> versteckte() const;
+  std::vector<Textumzug::Gruppe> versteckte() const;  // and where the last change moved them
 
   enum class Ergebnis { fertig, nichtGefunden, nichtLesbar, ohneSchrift, keinPlatz };
   // `umzug` learns what moves, if anybody asks.
@@ -55,6 +56,9 @@ class Seitentext {
   Textstuecke sichtbare() const;
   void zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
   void grafikenFolgen(const Auftrag& auftrag);
+  void versteckteFolgen(const Wortwege& wege, const Zeilensystem& system);
+  // Takes along the texts of hidden layers for which `weg` answers a way.
+  void versteckteVerlegen(const std::function<std::optional<PdfPunkt>(const Textstueck&)>& weg);
   void loeschen(const std::vector<Absatzzeile>& zeilen);
   Ergebnis setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug);
   std::optional<size_t> woertlich(Auftrag& auftrag, const Zeilenkarte& karte);
@@ -73,6 +77,7 @@ class Seitentext {
   Codetafeln _tafeln{_lauf, _s, _texte};
   std::optional<Ebenen> _ebenen{};
   std::unordered_set<FPDF_PAGEOBJECT> _versteckt{};  // on layers that the document hides
+  std::vector<Textumzug::Gruppe> _gefolgt{};         // of these, by the last change
   Textstuecke _alle{};                               // that no change has touched yet
   std::map<int, Seitenaufbau> _aufbau{};             // by direction; as the page was read
   std::set<int> _begleitende{};                      // graphics that went with the words of the last change
@@ -90,11 +95,41 @@ void Seitentext::ebenenWieBei(const TextAenderung& a) {
   _aufbau.clear();
 }
 
-std::vector<PdfRechteck> Seitentext::versteckte() const {
-  std::vector<PdfRechteck> aus;
+std::vector<Textumzug::Gruppe> Seitentext::versteckte() const {
+  std::vector<Textumzug::Gruppe> aus = _gefolgt;
   for (const Textstueck& s : _alle)
-    if (_versteckt.contains(s.objekt)) aus.push_back(s.grenzen.verschoben(-_s.ursprung.x, -_s.ursprung.y));
+    if (_versteckt.contains(s.objekt)) aus.push_back({s.grenzen.verschoben(-_s.ursprung.x, -_s.ursprung.y)});
   return aus;
+}
+
+void Seitentext::versteckteVerlegen(const std::function<std::optional<PdfPunkt>(const Textstueck&)>& weg) {
+  std::set<int> verlegte;
+  for (const Textstueck& s : _alle) {
+    const std::optional<PdfPunkt> hin = _versteckt.contains(s.objekt) ? weg(s) : std::nullopt;
+    if (!hin || std::hypot(hin->x, hin->y) < 0.01) continue;
+    const PdfMatrix m = PdfMatrix::verschiebung(hin->x, hin->y);
+    verlegen(_lauf, _s, s.index, m);
+    _gefolgt.push_back({s.grenzen.verschoben(-_s.ursprung.x, -_s.ursprung.y), m});
+    verlegte.insert(s.index);
+  }
+  if (!verlegte.empty()) beruehrt(verlegte);
+}
+
+// A hidden answer stands in its gap, also when the gap has moved on.
+void Seitentext::versteckteFolgen(const Wortwege& wege, const Zeilensystem& system) {
+  if (_versteckt.empty()) return;
+  const std::vector<Wortwege::Zeichen> zeichen = wege.zeichen();
+  versteckteVerlegen([&](const Textstueck& s) -> std::optional<PdfPunkt> {
+    const double x = system.rahmen(s).links, y = s.matrix.dann(system.hin).f;
+    const auto weit = [&](const Wortwege::Zeichen& z) { return std::max({z.alt.links - x, x - z.alt.rechts, 0.0}); };
+    const Wortwege::Zeichen* naechstes = nullptr;
+    for (const Wortwege::Zeichen& z : zeichen)
+      if (!z.neu.empty() && std::fabs(y - z.grundlinie) < 0.4 * z.groesse && weit(z) < z.groesse)
+        if (!naechstes || weit(z) < weit(*naechstes)) naechstes = &z;
+    if (!naechstes) return {};
+    const PdfRechteck &alt = naechstes->alt, &neu = naechstes->neu.front();
+    return system.zurueck.punkt(neu.links - alt.links, neu.unten - alt.unten);
+  });
 }
 
 Textstuecke Seitentext::sichtbare() const {
@@ -112,6 +147,7 @@ std::optional<Textstuecke> Seitentext::finden(const PdfRechteck& rechteck, const
 }
 
 Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzug) {
+  _gefolgt.clear();
   std::vector<TextZeile> alte = a.zeilen.value_or(std::vector<TextZeile>{});
   if (alte.empty()) alte.push_back({a.rechteck, a.alt});
   Auftrag auftrag{.a = a, .alt = zuUtf32(a.alt)};
@@ -152,6 +188,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
 void Seitentext::grafikenFolgen(const Auftrag& auftrag) {
   const Zeilensystem system(auftrag.zeilen[0].stuecke[0].matrix);
   _begleitende = Wortgrafik(_s, auftrag.zeilen, system).folgen(_lauf, *auftrag.wege);
+  versteckteFolgen(*auftrag.wege, system);
 }
 
 void Seitentext::loeschen(const std::vector<Absatzzeile>& zeilen) {
@@ -307,20 +344,26 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
   return aus;
 }
 
-// Whether a line, such as a word that is wider than its cell, reaches over a text beside it that was free before.
+// Whether a line, such as a word that is wider than its cell, reaches over a text or a field beside it that was free
+// before.
 bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const {
   const PdfRechteck neu = satz.bereich();
   PdfRechteck alt = kasten(auftrag.zeilen[0].stuecke);
   for (const Absatzzeile& z : auftrag.zeilen) alt = alt.vereint(kasten(z.stuecke));
   const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
-  return std::ranges::any_of(_alle, [&](const Textstueck& s) {
-    const PdfRechteck& k = s.kasten;
-    const double spiel = 0.2 * s.groesse;
-    if (s.richtung != richtung || _versteckt.contains(s.objekt) || k.mitte().y < alt.unten || k.mitte().y > alt.oben)
-      return false;
+  const auto darueber = [&](const PdfRechteck& k, double spiel) {
+    if (k.mitte().y < alt.unten || k.mitte().y > alt.oben) return false;
     return (k.links > alt.rechts - spiel && k.links < neu.rechts - spiel) ||
            (k.rechts < alt.links + spiel && k.rechts > neu.links + spiel);
-  });
+  };
+  const Textstueck& erstes = auftrag.zeilen[0].stuecke[0];
+  return std::ranges::any_of(_alle,
+                             [&](const Textstueck& s) {
+                               return s.richtung == richtung && !_versteckt.contains(s.objekt) &&
+                                      darueber(s.kasten, 0.2 * s.groesse);
+                             }) ||
+         std::ranges::any_of(felder(auftrag.a, Zeilensystem::von(erstes)),
+                             [&](const PdfRechteck& f) { return darueber(f, 0.2 * erstes.groesse); });
 }
 
 // Answers whether the page has room for all of it.
@@ -354,6 +397,10 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
       if (g.weg > 0) verlegen(_lauf, _s, index, weg);
       verschobene.insert(index);
     }
+    if (g.weg > 0)
+      versteckteVerlegen([&](const Textstueck& t) {
+        return g.bereich.enthaelt(system.rahmen(t).mitte()) ? std::optional(hin) : std::nullopt;
+      });
     if (umzug && g.weg > 0)
       umzug->gruppen.push_back({system.zurueck.rahmen(g.bereich).verschoben(-_s.ursprung.x, -_s.ursprung.y), weg});
   }

@@ -592,6 +592,31 @@ TEST(TexteAendern, BleibtInSeinerEbene) {
   EXPECT_TRUE(unterschiede(pdf, e.pdf).breite() <= 0) << "hidden text shows";
 }
 
+// The answers of a test stand on a hidden layer: they are in their gaps when they are shown again.
+TEST(TexteAendern, VersteckteWorteBleibenInIhrerLuecke) {
+  const auto datei = [](const char* aus) {
+    return testPdf({{"BT /F1 12 Tf 40 200 Td (Die Stadt heisst __________ .) Tj ET /OC /E1 BDC BT /F1 12 Tf 130 202 Td "
+                     "(Paris) Tj ET EMC /OC /E1 BDC BT /F1 12 Tf 40 100 Td (Unten) Tj ET EMC",
+                     "/MediaBox [0 0 400 300] /Resources << /Font << /F1 3 0 R >> /Properties << /E1 6 0 R >> >>"}},
+                   {"<< /Type /OCG /Name (E) >>"},
+                   std::string("/OCProperties << /OCGs [6 0 R] /D << /OFF [") + aus + "] >> >>");
+  };
+  const auto ort = [](const Bytes& pdf, const std::string& wort) {
+    const std::string alles = ausgabe("pdftotext -bbox {} -", pdf);
+    const size_t x = alles.rfind("xMin=\"", alles.find(">" + wort + "<"));
+    return x == alles.npos ? 0 : std::atof(alles.c_str() + x + 6);
+  };
+  const Bytes pdf = datei("6 0 R");
+  const TextAenderung laenger = zeile(pdf, "Die Stadt heisst __________ .", "Die schoene Stadt heisst __________ .");
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {laenger}}}, .ebenen = {{"E", false}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_GT(ort(e.pdf, "__________") - ort(pdf, "__________"), 30);
+  EXPECT_EQ(text(e.pdf).find("Paris"), std::string::npos) << "still hidden";
+  const Bytes gezeigt = Bytes(ersetzt(e.pdf.text(), "/OFF", "/ON "));
+  EXPECT_NEAR(ort(gezeigt, "Paris") - ort(gezeigt, "__________"), 130 - ort(pdf, "__________"), 0.5);
+  EXPECT_NEAR(ort(gezeigt, "Unten"), 40, 0.5);
+}
+
 TEST(TexteAendern, WasserzeichenBleibtUndStoertNicht) {
   const Bytes pdf = testPdf(
       {{"BT /F1 12 Tf 40 200 Td (Der ) Tj /F2 12 Tf (wichtige) Tj /F1 12 Tf ( Absatz unter einem Wasserzeichen) Tj ET "

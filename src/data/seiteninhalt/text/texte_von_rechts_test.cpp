@@ -37,12 +37,13 @@ TEST(TexteVonRechts, ArabischerAbsatz) {
 TEST(TexteVonRechts, BeideRichtungenInEinerZeile) {
   const Bytes leer = testPdf({{"", "/MediaBox [0 0 500 300]"}});
   for (const std::string alt :
-       {"Herr דוד כהן und Frau רחל לוי wohnen hier", "החוזה עם Muster GmbH נחתם בשנת 2026 בעיר היום"}) {
+       {"Herr דוד כהן und Frau רחל לוי wohnen hier", "החוזה עם Muster GmbH נחתם בשנת 2026 בעיר היום",
+        "סבא Abraham Cohen נולד בעיר Warschau והיגר עם Schulz-Meier"}) {
     const SeitenText text{.position = {40, 150}, .text = alt};
     const Bytes pdf = abwarten(seitenInhaltSchreiben(leer, {.seitenTexte = {{0, {text}}}})).pdf;
     const TextZeile z = zeilen(pdf).at(0);
     EXPECT_EQ(getrimmt(z.text), alt);
-    const std::string neu = ersetzt(ersetzt(z.text, "Frau", "Dame"), "2026", "2027");
+    const std::string neu = ersetzt(ersetzt(ersetzt(z.text, "Frau", "Dame"), "2026", "2027"), "Abraham", "Abram");
     const InhaltErgebnis e =
         abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
     EXPECT_TRUE(e.hinweise.empty());

@@ -61,7 +61,7 @@ std::vector<std::pair<size_t, size_t>> gemeinsame(std::u32string_view alt, const
 }  // namespace
 
 bool istListenzeichen(std::u32string_view wort) {
-  constexpr std::u32string_view PUNKTE = U"•‣◦▪▫●○■□➢➤✓·∙⋅–—-*\uF0B7\uF0A7\uF02D\uF0D8\uF0FC";
+  constexpr std::u32string_view PUNKTE = U"•‣◦▪▫●○■□➢➤✓✔☐☑☒·∙⋅–—-*\uF0B7\uF0A7\uF02D\uF0D8\uF0FC";
   if (wort.size() == 1) return PUNKTE.find(wort[0]) != PUNKTE.npos;
   if (wort.size() < 2 || (wort.back() != '.' && wort.back() != ')')) return false;
   wort.remove_suffix(1);

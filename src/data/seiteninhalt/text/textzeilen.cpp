@@ -7,6 +7,7 @@
 #include <numeric>
 #include <ranges>
 
+#include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/schatten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
@@ -53,14 +54,15 @@ int richtungVon(const PdfMatrix& m) {
   return aus == -2 * RECHTER ? 2 * RECHTER : aus;
 }
 
-void ausrichten(Textstueck& s) {
+void ausrichten(Textstueck& s, const PdfMatrix& form) {
   s.richtung = richtungVon(s.matrix);
   s.kasten = s.grenzen;
   s.lage = s.matrix;
   if (s.richtung == 0) return;
-  const Zeilensystem system = Zeilensystem::von(s);
-  s.kasten = system.rahmen(s);
+  Zeilensystem system = Zeilensystem::von(s);
   s.lage = s.matrix.dann(system.hin);
+  system.hin = form.dann(system.hin);  // PDFium measures the object where it stands in its form
+  s.kasten = system.rahmen(s);
 }
 
 // Type 3 fonts, which have no name, can be drawn in any size: when their letters are much higher than the font size,
@@ -117,26 +119,80 @@ bool durchsichtig(FPDF_PAGEOBJECT text) {
   return (!fuellt || nichts(FPDFPageObj_GetFillColor)) && (!zieht || nichts(FPDFPageObj_GetStrokeColor));
 }
 
-Textstuecke textstuecke(FPDF_PAGE seite) {
-  const std::unordered_set<FPDF_PAGEOBJECT> verdeckt = verdeckteTexte(seite);
-  Textstuecke aus;
-  aus.reserve(size_t(std::max(0, FPDFPage_CountObjects(seite))));
-  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
-    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
-    if (FPDFPageObj_GetType(o) != FPDF_PAGEOBJ_TEXT ||
-        FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE || durchsichtig(o) || verdeckt.contains(o))
-      continue;
-    float links = 0, unten = 0, rechts = 0, oben = 0;
-    if (!FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) continue;
-    const PdfMatrix matrix = textmatrix(o);
-    Textstueck s{o, i, {links, unten, rechts, oben}, matrix, sichtbareGroesse(o, matrix)};
-    ausrichten(s);
-    const PdfRechteck& k = s.kasten;  // damaged matrices put texts nowhere
-    if (std::isfinite(k.links + k.unten + k.rechts + k.oben + s.lage.f + s.groesse)) aus.push_back(s);
+class Stuecksammler {
+ public:
+  explicit Stuecksammler(FPDF_PAGE seite, bool ganz) : _verdeckt(verdeckteTexte(seite)), _ganz(ganz) {
+    const int n = std::max(0, FPDFPage_CountObjects(seite));
+    gesehene.reserve(size_t(n));
+    for (int i = 0; i < n; ++i) sammeln(FPDFPage_GetObject(seite, i), i, {}, 0);
+    gezeichneteGroessen(gesehene);
+    angleichen(ungesehene);
   }
-  gezeichneteGroessen(aus);
-  return aus;
-}
+
+  Textstuecke gesehene{}, ungesehene{};
+
+ private:
+  void sammeln(FPDF_PAGEOBJECT o, int index, const PdfMatrix& form, int tiefe) {
+    constexpr int TIEFSTE = 20;
+    const int art = FPDFPageObj_GetType(o);
+    if (art == FPDF_PAGEOBJ_FORM && _ganz && tiefe < TIEFSTE) {
+      const PdfMatrix innen = matrixVon(o).dann(form);
+      for (int k = 0, n = FPDFFormObj_CountObjects(o); k < n; ++k)
+        sammeln(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)), index, innen, tiefe + 1);
+    }
+    if (art != FPDF_PAGEOBJ_TEXT) return;
+    const bool sichtbar = FPDFTextObj_GetTextRenderMode(o) != FPDF_TEXTRENDERMODE_INVISIBLE && !durchsichtig(o) &&
+                          !_verdeckt.contains(o);
+    float links = 0, unten = 0, rechts = 0, oben = 0;
+    if (!(sichtbar || _ganz) || !FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) return;
+    const PdfRechteck grenzen{links, unten, rechts, oben};
+    const PdfMatrix matrix = textmatrix(o).dann(form);
+    Textstueck s{o, index, tiefe > 0 ? form.rahmen(grenzen) : grenzen, matrix, sichtbareGroesse(o, matrix)};
+    ausrichten(s, form);
+    const PdfRechteck& k = s.kasten;  // damaged matrices put texts nowhere
+    if (std::isfinite(k.links + k.unten + k.rechts + k.oben + s.lage.f + s.groesse))
+      (sichtbar ? gesehene : ungesehene).push_back(s);
+  }
+
+  // Text recognition guesses where words stand and how large they are, and scans lie askew: what is nearly the same is.
+  static void angleichen(Textstuecke& erkannte) {
+    constexpr double GLEICHE = 0.3, REIHE = 0.35, WORTE = 0.85, ENDEN = 0.4;  // of the usual size
+    if (erkannte.empty()) return;
+    std::vector<double> groessen;
+    for (const Textstueck& s : erkannte) groessen.push_back(s.groesse);
+    const auto mitte = groessen.begin() + std::ptrdiff_t(groessen.size() / 2);
+    std::ranges::nth_element(groessen, mitte);
+    const double em = *mitte;
+    std::vector<Textstueck*> alle;
+    for (Textstueck& s : erkannte) {
+      if (std::fabs(s.groesse - em) < GLEICHE * em) s.groesse = em;
+      if (s.richtung == 0) alle.push_back(&s);
+    }
+    std::ranges::stable_sort(alle, std::greater(), [](const Textstueck* s) { return s->lage.f; });
+    std::vector<Textstueck*> enden;  // of lines
+    for (auto von = alle.begin(), bis = von; von != alle.end(); von = bis) {
+      const double y = (*von)->lage.f;
+      bis = std::find_if(von, alle.end(), [&](const Textstueck* s) { return y - s->lage.f > REIHE * em; });
+      std::ranges::sort(von, bis, {}, [](const Textstueck* s) { return s->kasten.links; });
+      for (auto s = von; s != bis; ++s) {
+        (*s)->lage.f = y;
+        const double luecke = s + 1 == bis ? 1e9 : s[1]->kasten.links - (*s)->kasten.rechts;
+        if (luecke > WORTE * em)
+          enden.push_back(*s);
+        else if (luecke > 0)
+          (*s)->grenzen.rechts = (*s)->kasten.rechts = s[1]->kasten.links;
+      }
+    }
+    std::ranges::sort(enden, std::greater(), [](const Textstueck* s) { return s->kasten.rechts; });
+    for (size_t i = 1, erstes = 0; i < enden.size(); ++i) {
+      if (enden[erstes]->kasten.rechts - enden[i]->kasten.rechts > ENDEN * em) erstes = i;
+      enden[i]->grenzen.rechts = enden[i]->kasten.rechts = enden[erstes]->kasten.rechts;
+    }
+  }
+
+  const std::unordered_set<FPDF_PAGEOBJECT> _verdeckt;
+  const bool _ganz;
+};
 
 // The order in which the parts of a line are read that as a whole reads from the left.
 std::vector<size_t> vonLinksGelesen(const std::vector<Leseteil>& teile) {
@@ -187,8 +243,9 @@ PdfRechteck kasten(const Textstuecke& zeile) {
   return r;
 }
 
-Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart) : _seite(FPDFText_LoadPage(seite)) {
-  const std::vector<size_t> traeger = lesart == Lesart::lesbar ? akzenteVerbinden() : std::vector<size_t>();
+Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart)
+    : _seite(FPDFText_LoadPage(seite)), _mitFormen(lesart == Lesart::ganz) {
+  const std::vector<size_t> traeger = lesart == Lesart::einzeln ? std::vector<size_t>() : akzenteVerbinden();
   Text* davor = nullptr;  // the text that the last character went to
   FPDF_PAGEOBJECT letztes = nullptr;
   _texte.reserve(size_t(std::max(0, FPDFPage_CountObjects(seite))));
@@ -217,7 +274,9 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart) : _seite(FPDFText_LoadP
   if (std::ranges::any_of(_texte, [](const auto& t) { return t.second.vonRechts; }))
     for (auto& [objekt, text] : _texte) woerterOrdnen(objekt, text);
   if (lesart == Lesart::einzeln) return;
-  _stuecke = textstuecke(seite);
+  Stuecksammler alle(seite, _mitFormen);
+  _stuecke = std::move(alle.gesehene);
+  _ungesehene = std::move(alle.ungesehene);
   schattenMerken();
   ohneFerneLeere();
 }
@@ -343,16 +402,29 @@ void Objekttexte::vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
     }
 }
 
+void Objekttexte::nachRechts(Text& t, const std::vector<double>& orte, size_t von, size_t bis) {
+  std::vector<size_t> folge(bis - von);
+  std::iota(folge.begin(), folge.end(), von);
+  if (std::ranges::is_sorted(folge, {}, [&](size_t i) { return orte[i]; })) return;
+  std::ranges::stable_sort(folge, {}, [&](size_t i) { return orte[i]; });
+  const Text alt = t;
+  for (size_t i = 0; i < folge.size(); ++i) {
+    t.zeichen[von + i] = alt.zeichen[folge[i]];
+    t.orte[von + i] = alt.orte[folge[i]];
+  }
+}
+
 // In lines that mix both directions PDFium tells the words of some objects in the wrong order.
 void Objekttexte::woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
   const PdfMatrix hin = Zeilensystem(textmatrix(objekt)).hin;
   std::vector<std::pair<size_t, size_t>> woerter;
   std::vector<Leseteil> teile;
+  std::vector<double> orte(t.zeichen.size());
   for (size_t i = 0; i < t.zeichen.size(); ++i) {
     if (t.zeichen[i] == ' ') continue;
     PdfPunkt p;
     if (t.orte[i] < 0 || !FPDFText_GetCharOrigin(_seite.get(), t.orte[i], &p.x, &p.y)) return;
-    const double x = hin.punkt(p).x;
+    const double x = orte[i] = hin.punkt(p).x;
     if (woerter.empty() || woerter.back().second != i) {
       woerter.emplace_back(i, i);
       teile.push_back({.ort = x});
@@ -363,6 +435,8 @@ void Objekttexte::woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
     teile.back().vonLinks = teile.back().vonLinks || buchstabeVonLinks(t.zeichen[i]);
   }
   if (std::ranges::none_of(teile, [](const Leseteil& w) { return w.vonRechts || w.vonLinks; })) return;
+  for (size_t k = 0; k < woerter.size(); ++k)  // "Schulz-Meier" comes as "Meier-Schulz"
+    if (const auto [von, bis] = woerter[k]; teile[k].vonLinks && !teile[k].vonRechts) nachRechts(t, orte, von, bis);
   const std::vector<size_t> folge = linkslaeufig(t.zeichen) ? vonRechtsGelesen(teile) : vonLinksGelesen(teile);
   if (std::ranges::is_sorted(folge)) return;
   const Text alt = t;
@@ -392,7 +466,10 @@ std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
   std::iota(folge.begin(), folge.end(), 0);
   if (std::ranges::none_of(zeile, [&](const Textstueck& s) { return text(s.objekt).vonRechts; })) return folge;
   std::u32string alles;
-  for (const Textstueck& s : zeile) alles += text(s.objekt).zeichen;
+  for (size_t i = 0; i < zeile.size(); ++i) {
+    if (i > 0 && zeile[i].kasten.links - zeile[i - 1].kasten.rechts > 0.1 * zeile[i].groesse) alles += U' ';
+    alles += text(zeile[i].objekt).zeichen;
+  }
   std::vector<std::vector<size_t>> einheiten;  // parts of one number stay side by side
   std::vector<Leseteil> teile;
   for (const size_t i : folge) {
@@ -416,15 +493,19 @@ std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
 
 // Whether its first glyph begins where the last one before it ends. A comma alone leaves white that looks like a gap.
 bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) const {
+  constexpr int RECHTER = 360;  // quarters of a degree; PDFium's boxes are upright
   const Text &a = text(davor.objekt), &b = text(s.objekt);
+  const auto erstes = std::ranges::find_if(b.orte, [](int ort) { return ort >= 0; });
+  const auto letztes = std::find_if(a.orte.rbegin(), a.orte.rend(), [](int ort) { return ort >= 0; });
   FS_RECTF vorn, hinten;
-  if (s.richtung != 0 || a.orte.empty() || b.orte.empty() ||
-      !FPDFText_GetLooseCharBox(_seite.get(), a.orte.back(), &vorn) ||
-      !FPDFText_GetLooseCharBox(_seite.get(), b.orte.front(), &hinten))
+  if (s.richtung % RECHTER != 0 || letztes == a.orte.rend() || erstes == b.orte.end() ||
+      !FPDFText_GetLooseCharBox(_seite.get(), *letztes, &vorn) ||
+      !FPDFText_GetLooseCharBox(_seite.get(), *erstes, &hinten))
     return false;
-  const double weg = b.versatz.x - a.versatz.x;
-  return std::min(std::fabs(hinten.left - vorn.right + weg), std::fabs(vorn.left - hinten.right - weg)) <
-         0.1 * s.groesse;
+  const PdfMatrix hin = Zeilensystem::von(s).hin;
+  const PdfRechteck v = hin.rahmen(pdfRechteck(vorn)), h = hin.rahmen(pdfRechteck(hinten));
+  const double weg = hin.punkt(b.versatz - a.versatz).x;
+  return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg)) < 0.1 * s.groesse;
 }
 
 void Objekttexte::ohneFerneLeere() {
@@ -465,6 +546,21 @@ std::vector<std::pair<double, double>> Objekttexte::spannen(const Textstueck& s)
         FPDFText_GetLooseCharBox(_seite.get(), t.orte[i], &r))
       aus.emplace_back(r.left, r.right);
   }
+  return aus;
+}
+
+std::vector<double> Objekttexte::wortluecken(const Textstuecke& zeile) const {
+  constexpr double ENGSTE = 0.15;  // font sizes
+  std::vector<std::pair<double, double>> alle;
+  for (const Textstueck& s : zeile) {
+    const auto hier = spannen(s);
+    alle.insert(alle.end(), hier.begin(), hier.end());
+  }
+  std::ranges::sort(alle);
+  std::vector<double> aus;
+  for (size_t i = 1; i < alle.size(); ++i)
+    if (const double luecke = alle[i].first - alle[i - 1].second; luecke > ENGSTE * zeile[0].groesse)
+      aus.push_back(luecke);
   return aus;
 }
 
@@ -520,8 +616,8 @@ std::string Objekttexte::zeile(const Textstuecke& zeile) const {
     const std::string text = von(s.objekt);
     const double luecke =
         davor ? std::max(s.kasten.links - davor->kasten.rechts, davor->kasten.links - s.kasten.rechts) : 0;
-    if (luecke > 0.15 * s.kasten.hoehe() && !aus.ends_with(' ') && !text.starts_with(' ') && !schliesstAn(*davor, s))
-      aus += ' ';
+    const double hoehe = std::max(s.kasten.hoehe(), 0.7 * s.groesse);  // of a letter: a hyphen is flat
+    if (luecke > 0.15 * hoehe && !aus.ends_with(' ') && !text.starts_with(' ') && !schliesstAn(*davor, s)) aus += ' ';
     aus += text;
     davor = &s;
   }

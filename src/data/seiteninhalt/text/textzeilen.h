@@ -18,7 +18,7 @@ namespace ostrel {
 
 struct Textstueck {
   FPDF_PAGEOBJECT objekt = nullptr;
-  int index = 0;  // among the page's objects
+  int index = 0;  // among the page's objects; texts in a form have the form's
   PdfRechteck grenzen{};
   PdfMatrix matrix{};
   double groesse = 0;  // as it appears on the page
@@ -28,6 +28,7 @@ struct Textstueck {
   PdfRechteck kasten{};
   PdfMatrix lage{};
 
+  bool leer() const { return grenzen.breite() <= 0 && grenzen.hoehe() <= 0; }  // a blank alone draws nothing
   bool senkrecht() const { return kasten.hoehe() > 2 * groesse && std::fabs(lage.b) < 0.01 * std::fabs(lage.a); }
 };
 using Textstuecke = std::vector<Textstueck>;  // of a line: from its beginning on
@@ -40,12 +41,15 @@ class Objekttexte {
  public:
   // `lesbar`: as people read it. Accents that are set as signs of their own are told with their letters, and what is
   // painted several times, for bold letters or a shadow, is told once.
-  enum class Lesart { einzeln, lesbar };
+  // `ganz`: with the texts in forms, and apart from them those that nobody sees. For those who change nothing.
+  enum class Lesart { einzeln, lesbar, ganz };
   explicit Objekttexte(FPDF_PAGE seite, Lesart lesart = Lesart::einzeln);
 
   // Of the page, when it is read as people do; without invisible ones, as text recognition leaves them. A blank far
   // from the words of its object ends a gap in which other texts can stand: boxes reach from word to word.
   const Textstuecke& stuecke() const { return _stuecke; }
+  const Textstuecke& ungesehene() const { return _ungesehene; }  // what text recognition has left in a scan
+  bool mitFormen() const { return _mitFormen; }
 
   std::string von(FPDF_PAGEOBJECT objekt) const;
   std::u32string_view zeichenVon(FPDF_PAGEOBJECT objekt) const { return text(objekt).zeichen; }
@@ -56,9 +60,10 @@ class Objekttexte {
     int ort = 0;          // among the page's characters
     PdfPunkt ursprung{};  // where its glyph begins
   };
-  std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;   // in the order of the text, without PDFium's blanks
-  std::vector<size_t> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
-  bool hatSpalten(const Textstuecke& zeile) const;                // some of its words stand far apart
+  std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;     // in the order of the text, without PDFium's blanks
+  std::vector<size_t> lesefolge(const Textstuecke& zeile) const;    // the order in which they are read
+  bool hatSpalten(const Textstuecke& zeile) const;                  // some of its words stand far apart
+  std::vector<double> wortluecken(const Textstuecke& zeile) const;  // of an upright line
   // Letters of a second font are often objects of their own that stand in gaps of the first.
   bool inLuecken(const std::vector<const Textstueck*>& zeile, const Textstueck& s) const;
   // Objects that tell nothing themselves belong to the line of another one, at its end: accents of capitals, shadows.
@@ -92,6 +97,7 @@ class Objekttexte {
   void akzenteMerken(const std::vector<size_t>& traeger);
   void vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   void woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
+  static void nachRechts(Text& text, const std::vector<double>& orte, size_t von, size_t bis);
   void schattenMerken();
   void ohneFerneLeere();
   TextseitenGriff _seite;
@@ -100,7 +106,8 @@ class Objekttexte {
   std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _traeger{};   // of those that tell nothing themselves
   std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _schatten{};  // the same of shadows alone
   std::unordered_set<FPDF_PAGEOBJECT> _nochmals{};                   // shadows that PDFium tells, too
-  Textstuecke _stuecke{};
+  Textstuecke _stuecke{}, _ungesehene{};
+  bool _mitFormen = false;
 };
 
 // The objects in this rectangle, when they say what is expected; white space does not count.

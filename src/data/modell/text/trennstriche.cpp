@@ -1,0 +1,123 @@
+#include "data/modell/text/trennstriche.h"
+
+#include <algorithm>
+#include <set>
+
+#include "data/modell/text/silbentrennung.h"
+#include "grund/muster.h"
+#include "grund/text.h"
+#include "grund/trennstrich.h"
+
+namespace ostrel {
+
+namespace {
+
+// The hyphen stands for a word left out.
+bool beginntMitBindewort(std::string_view text) {
+  static const std::set<std::string_view> worte{"und", "oder", "sowie", "bzw.", "bis", "and", "or",
+                                                "et",  "ou",   "y",     "o",    "e",   "ve"};
+  return worte.contains(text.substr(0, text.find_first_of(" \r\n")));
+}
+
+std::set<std::string> worteIn(const std::vector<std::string*>& texte) {
+  const auto buchstabe = [](char32_t c) { return c >= 0xC0 || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); };
+  std::set<std::string> aus;
+  for (const std::string* text : texte)
+    for (const std::string& wort : woerter(klein(*text))) {
+      const std::u32string zeichen = zuUtf32(wort);
+      const auto von = std::ranges::find_if(zeichen, buchstabe);
+      const auto bis = std::find_if(zeichen.rbegin(), std::make_reverse_iterator(von), buchstabe).base();
+      aus.insert(zuUtf8(std::u32string(von, bis)));
+    }
+  return aus;
+}
+
+// Asks at each open place about the parts of its word: whether the hyphen goes.
+template <class Frage>
+std::string jeStelle(const std::string& text, Frage&& geht) {
+  static const Muster stelle("([\\p{L}\\d]+)-\\x02([\\p{L}\\d]+)");
+  const std::u16string einheiten = zuUtf16(text);
+  std::u16string neu;
+  size_t ab = 0;
+  for (const MusterTreffer& t : stelle.alle(einheiten)) {
+    const auto teil = [&](size_t i) {
+      return klein(zuUtf8(
+          std::u16string_view(einheiten).substr(t.gruppen[i]->first, t.gruppen[i]->second - t.gruppen[i]->first)));
+    };
+    const size_t strich = t.gruppen[0]->second;
+    neu += einheiten.substr(ab, strich - ab);
+    if (!geht(teil(0), teil(1))) neu += u'-';
+    ab = strich + 2;
+  }
+  neu += einheiten.substr(ab);
+  std::erase(neu, TRENNMARKE);
+  return zuUtf8(neu);
+}
+
+std::string verbundeneZeilen(std::u16string_view text) {
+  const std::vector<std::string> teile = geteilt(zuUtf8(text), std::string(1, char(TRENNMARKE)));
+  std::string aus = teile[0];
+  for (size_t i = 1; i < teile.size(); ++i) {
+    aus += '-';
+    zeileAnhaengen(aus, teile[i]);
+  }
+  return aus;
+}
+
+// `belege`: the texts that tell how hyphens are used.
+void aufloesen(const std::vector<std::string*>& texte, const std::vector<std::string*>& belege, bool deutsch) {
+  const auto offen = [](const std::string* text) { return text->find(char(TRENNMARKE)) != std::string::npos; };
+  if (std::ranges::none_of(texte, offen)) return;
+  static const Muster mitten("\\p{L}-\\p{Ll}");
+  const std::set<std::string> worte = deutsch ? std::set<std::string>() : worteIn(belege);
+  int getrennte = 0, alle = 0, inZeilen = 0;
+  for (const std::string* text : belege) {
+    if (deutsch) break;
+    inZeilen += int(mitten.alle(zuUtf16(*text)).size());
+    if (!offen(text)) continue;
+    jeStelle(*text, [&](const std::string& a, const std::string& b) {
+      ++alle;
+      getrennte += worte.contains(a + b);
+      return false;
+    });
+  }
+  // Hyphens that belong to words stand inside of lines, too, and more often.
+  constexpr int OEFTER = 2;
+  const bool teilt = 2 * getrennte > alle || (alle > 1 && OEFTER * alle > inZeilen);
+  for (std::string* text : texte)
+    if (offen(text))
+      *text = jeStelle(*text, [&](const std::string& a, const std::string& b) {
+        return deutsch || (!worte.contains(a + "-" + b) && (teilt || worte.contains(a + b)));
+      });
+}
+
+}  // namespace
+
+void zeileAnhaengen(std::string& text, std::string_view zeile) {
+  static const Muster strich("[\\p{L}\\d]-$"), weich("\u00ad$"), klein("^\\p{Ll}");
+  const std::string ende = text.substr(text.size() - std::min<size_t>(text.size(), 8));
+  if (text.empty() || zeile.empty()) {
+    text += zeile;
+  } else if (!weich.teile(ende).empty()) {
+    text.resize(text.size() - 2);
+    text += zeile;
+  } else if (strich.teile(ende).empty() || beginntMitBindewort(zeile)) {
+    text += ' ';
+    text += zeile;
+  } else {
+    if (!klein.teile(zeile.substr(0, 4)).empty()) text += char(TRENNMARKE);
+    text += zeile;
+  }
+}
+
+void stricheAufloesen(const std::vector<std::string*>& texte, bool deutsch) { aufloesen(texte, texte, deutsch); }
+
+std::string stricheAufgeloest(std::u16string_view text, std::u16string_view umgebung) {
+  std::string aus = verbundeneZeilen(text);
+  if (aus.find(char(TRENNMARKE)) == std::string::npos) return aus;
+  std::string seite = umgebung.empty() ? aus : verbundeneZeilen(umgebung);
+  aufloesen({&aus}, {&seite}, deutscherText("", seite));
+  return aus;
+}
+
+}  // namespace ostrel

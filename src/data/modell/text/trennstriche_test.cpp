@@ -1,0 +1,49 @@
+#include "data/modell/text/trennstriche.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+#include <vector>
+
+namespace ostrel {
+namespace {
+
+// What divided a word goes, what belongs to it stays, and no blank follows.
+TEST(Trennstriche, AmZeilenende) {
+  const struct {
+    std::vector<std::string> zeilen;
+    bool deutsch;
+    std::string soll;
+  } faelle[] = {
+      {{"we will re-", "sign the lease"}, false, "we will re-sign the lease"},
+      {{"an agree-", "ment, this agreement"}, false, "an agreement, this agreement"},
+      {{"the knowl-", "edge of re-", "search and de-", "velopment"},
+       false,
+       "the knowledge of research and development"},
+      {{"après dix-", "huit heures, peut-être chez lui-même, le procès-",
+        "verbal de son beau-frère, celui-ci, ci-joint"},
+       false,
+       "après dix-huit heures, peut-être chez lui-même, le procès-verbal de son beau-frère, celui-ci, ci-joint"},
+      {{"die Verein-", "barung"}, true, "die Vereinbarung"},
+      {{"Vor-", "und Nachteile"}, true, "Vor- und Nachteile"},
+      {{"Smith-", "Jones, 217-555-", "0142"}, false, "Smith-Jones, 217-555-0142"},
+      {{"weich\u00ad", "er"}, false, "weicher"},
+      {{"a –", "b"}, false, "a – b"},
+  };
+  for (const auto& [zeilen, deutsch, soll] : faelle) {
+    std::string text;
+    for (const std::string& z : zeilen) zeileAnhaengen(text, z);
+    stricheAufloesen({&text}, deutsch);
+    EXPECT_EQ(text, soll);
+  }
+}
+
+TEST(Trennstriche, DieSeiteSagtWieSieTrennt) {
+  const std::u16string seite = u"The lease is for one year. We will re\2sign the lease, with a pre-tax credit.";
+  EXPECT_EQ(stricheAufgeloest(u"re\2sign", seite), "re-sign");
+  EXPECT_EQ(stricheAufgeloest(u"re\2sign", seite + u" They resign."), "resign");
+  EXPECT_EQ(stricheAufgeloest(u"Vor\2und Nach\2teile"), "Vor- und Nachteile");
+}
+
+}  // namespace
+}  // namespace ostrel

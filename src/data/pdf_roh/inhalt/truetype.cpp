@@ -1,0 +1,227 @@
+#include "data/pdf_roh/inhalt/truetype.h"
+
+#include <algorithm>
+#include <map>
+#include <set>
+
+namespace ostrel {
+namespace {
+
+struct Beschaedigt {};
+
+uint32_t zahl(std::string_view s, size_t ort, int bytes) {
+  if (ort + size_t(bytes) > s.size()) throw Beschaedigt();
+  uint32_t aus = 0;
+  for (int i = 0; i < bytes; ++i) aus = aus << 8 | static_cast<unsigned char>(s[ort + size_t(i)]);
+  return aus;
+}
+std::string text(uint32_t wert, int bytes) {
+  std::string aus;
+  for (int i = bytes; i-- > 0;) aus += char(wert >> (8 * i));
+  return aus;
+}
+void setzen(std::string& s, size_t ort, uint32_t wert, int bytes) {
+  if (ort + size_t(bytes) > s.size()) throw Beschaedigt();
+  s.replace(ort, size_t(bytes), text(wert, bytes));
+}
+
+using Tabellen = std::map<std::string, std::string_view, std::less<>>;
+
+Tabellen tabellenVon(std::string_view datei) {
+  Tabellen aus;
+  for (uint32_t i = 0, n = zahl(datei, 4, 2); i < n; ++i) {
+    const size_t eintrag = 12 + 16 * size_t(i), ort = zahl(datei, eintrag + 8, 4),
+                 laenge = zahl(datei, eintrag + 12, 4);
+    if (ort > datei.size() || laenge > datei.size() - ort) throw Beschaedigt();
+    aus.emplace(datei.substr(eintrag, 4), datei.substr(ort, laenge));
+  }
+  return aus;
+}
+
+std::string_view tabelle(const Tabellen& t, std::string_view name) {
+  const auto ort = t.find(name);
+  if (ort == t.end()) throw Beschaedigt();
+  return ort->second;
+}
+
+std::string_view umriss(const Tabellen& t, int glyphe) {
+  const std::string_view loca = tabelle(t, "loca"), glyf = tabelle(t, "glyf");
+  const bool lang = zahl(tabelle(t, "head"), 50, 2) != 0;
+  const auto ort = [&](int g) { return lang ? zahl(loca, size_t(g) * 4, 4) : 2 * zahl(loca, size_t(g) * 2, 2); };
+  const size_t von = ort(glyphe), bis = ort(glyphe + 1);
+  if (von > bis || bis > glyf.size()) throw Beschaedigt();
+  return glyf.substr(von, bis - von);
+}
+
+// Where a composed glyph names its parts.
+std::vector<size_t> teileIn(std::string_view umriss) {
+  constexpr uint32_t WORTE = 1, MASS = 8, MEHR = 0x20, ZWEI_MASSE = 0x40, MATRIX = 0x80;
+  std::vector<size_t> aus;
+  if (umriss.empty() || zahl(umriss, 0, 2) < 0x8000) return aus;
+  for (size_t ort = 10;;) {
+    const uint32_t art = zahl(umriss, ort, 2);
+    aus.push_back(ort + 2);
+    ort += 4 + (art & WORTE ? 4 : 2) + (art & MASS ? 2 : art & ZWEI_MASSE ? 4 : art & MATRIX ? 8 : 0);
+    if (!(art & MEHR)) return aus;
+  }
+}
+
+// Also those of which others are composed. These are sorted, too: their order would tell that of the letters.
+std::vector<int> mitTeilen(const Tabellen& t, const std::vector<int>& glyphen) {
+  std::vector<int> aus{0}, offen{0};
+  aus.insert(aus.end(), glyphen.begin(), glyphen.end());
+  offen.insert(offen.end(), glyphen.begin(), glyphen.end());
+  std::set<int> da(aus.begin(), aus.end());
+  const size_t eigene = aus.size();
+  while (!offen.empty()) {
+    const std::string_view u = umriss(t, offen.back());
+    offen.pop_back();
+    for (const size_t ort : teileIn(u))
+      if (const int teil = int(zahl(u, ort, 2)); da.insert(teil).second) {
+        aus.push_back(teil);
+        offen.push_back(teil);
+      }
+  }
+  std::sort(aus.begin() + long(eigene), aus.end(), [&](int a, int b) { return umriss(t, a) < umriss(t, b); });
+  return aus;
+}
+
+uint32_t pruefsumme(std::string_view s) {
+  uint32_t aus = 0;
+  for (size_t i = 0; i < s.size(); ++i) aus += uint32_t(static_cast<unsigned char>(s[i])) << (24 - 8 * (i % 4));
+  return aus;
+}
+
+std::string zusammengesetzt(const std::map<std::string, std::string>& tabellen) {
+  const auto anzahl = uint32_t(tabellen.size());
+  uint32_t hoch = 1, stufe = 0;
+  for (; hoch * 2 <= anzahl; hoch *= 2) ++stufe;
+  std::string kopf = text(0x00010000, 4) + text(anzahl, 2) + text(hoch * 16, 2) + text(stufe, 2) +
+                     text((anzahl - hoch) * 16, 2),
+              daten;
+  size_t kopfzeile = 0;
+  for (const auto& [name, inhalt] : tabellen) {
+    const size_t ort = 12 + 16 * size_t(anzahl) + daten.size();
+    if (name == "head") kopfzeile = ort;
+    kopf += name + text(pruefsumme(inhalt), 4) + text(uint32_t(ort), 4) + text(uint32_t(inhalt.size()), 4);
+    daten += inhalt;
+    daten.resize((daten.size() + 3) / 4 * 4);
+  }
+  std::string aus = kopf + daten;
+  setzen(aus, kopfzeile + 8, 0xB1B0AFBA - pruefsumme(aus), 4);
+  return aus;
+}
+
+std::map<uint32_t, int> tafelLesen(std::string_view t) {
+  std::map<uint32_t, int> aus;
+  const auto dazu = [&](uint32_t c, uint32_t glyphe) {
+    if (glyphe != 0) aus[c] = int(glyphe);
+  };
+  const uint32_t art = zahl(t, 0, 2);
+  if (art == 0) {
+    for (uint32_t c = 0; c < 256; ++c) dazu(c, zahl(t, 6 + c, 1));
+  } else if (art == 6) {
+    for (uint32_t i = 0, n = zahl(t, 8, 2); i < n; ++i) dazu(zahl(t, 6, 2) + i, zahl(t, 10 + 2 * size_t(i), 2));
+  } else if (art == 4) {
+    const size_t spalte = zahl(t, 6, 2);  // ends, starts, steps, places: one below the other
+    for (size_t i = 0; i < spalte; i += 2) {
+      const uint32_t bis = zahl(t, 14 + i, 2), von = zahl(t, 16 + spalte + i, 2),
+                     schritt = zahl(t, 16 + 2 * spalte + i, 2);
+      const size_t feld = 16 + 3 * spalte + i, ort = zahl(t, feld, 2);
+      for (uint32_t c = von; c <= bis && c != 0xFFFF; ++c) {
+        const uint32_t glyphe = ort ? zahl(t, feld + ort + 2 * size_t(c - von), 2) : c;
+        dazu(c, glyphe || !ort ? (glyphe + schritt) & 0xFFFF : 0);
+      }
+    }
+  } else {
+    throw Beschaedigt();
+  }
+  return aus;
+}
+
+std::string tafelSchreiben(const Zeichentafel& tafel, const std::map<int, uint32_t>& neu) {
+  std::map<uint32_t, uint32_t> glyphen;
+  for (const auto& [c, glyphe] : tafel.glyphen)
+    if (const auto ort = neu.find(glyphe); ort != neu.end()) glyphen[c] = ort->second;
+  const auto klein = [](const auto& g) { return g.first < 256 && g.second < 256; };
+  if (tafel.plattform == 1 && std::ranges::all_of(glyphen, klein)) {
+    std::string aus = text(0, 2) + text(262, 2) + text(0, 2) + std::string(256, '\0');
+    for (const auto& [c, glyphe] : glyphen) aus[6 + c] = char(glyphe);
+    return aus;
+  }
+  glyphen[0xFFFF] = 0;
+  std::string ende, anfang, schritt;
+  for (const auto& [c, glyphe] : glyphen) {
+    ende += text(c, 2);
+    anfang += text(c, 2);
+    schritt += text(glyphe - c, 2);
+  }
+  const auto anzahl = uint32_t(glyphen.size());
+  uint32_t hoch = 1, stufe = 0;
+  for (; hoch * 2 <= anzahl; hoch *= 2) ++stufe;
+  return text(4, 2) + text(16 + 8 * anzahl, 2) + text(0, 2) + text(2 * anzahl, 2) + text(2 * hoch, 2) + text(stufe, 2) +
+         text(2 * (anzahl - hoch), 2) + ende + text(0, 2) + anfang + schritt + std::string(2 * size_t(anzahl), '\0');
+}
+
+std::string cmap(const std::vector<Zeichentafel>& tafeln, const std::map<int, uint32_t>& neu) {
+  std::string kopf = text(0, 2) + text(uint32_t(tafeln.size()), 2), daten;
+  for (const Zeichentafel& t : tafeln) {
+    kopf += text(t.plattform, 2) + text(t.kodierung, 2) + text(uint32_t(4 + 8 * tafeln.size() + daten.size()), 4);
+    daten += tafelSchreiben(t, neu);
+  }
+  return kopf + daten;
+}
+
+}  // namespace
+
+std::vector<Zeichentafel> truetypeTafeln(std::string_view datei) try {
+  const Tabellen t = tabellenVon(datei);
+  const std::string_view cmap = tabelle(t, "cmap");
+  std::vector<Zeichentafel> aus;
+  for (size_t i = 0, n = zahl(cmap, 2, 2); i < n; ++i) {
+    const size_t ort = zahl(cmap, 8 + 8 * i, 4);
+    if (ort > cmap.size()) return {};
+    aus.push_back({zahl(cmap, 4 + 8 * i, 2), zahl(cmap, 6 + 8 * i, 2), tafelLesen(cmap.substr(ort))});
+  }
+  return aus;
+} catch (const Beschaedigt&) {
+  return {};
+}
+
+std::optional<std::string> truetypeOrdnen(std::string_view datei, const std::vector<int>& glyphen,
+                                          const std::vector<Zeichentafel>& tafeln) try {
+  const Tabellen t = tabellenVon(datei);
+  const std::vector<int> folge = mitTeilen(t, glyphen);
+  std::map<int, uint32_t> neu;
+  for (size_t i = 0; i < folge.size(); ++i) neu[folge[i]] = uint32_t(i);
+
+  std::map<std::string, std::string> aus;
+  for (const char* name : {"cvt ", "fpgm", "prep", "name", "head", "hhea", "maxp"})
+    if (const auto ort = t.find(name); ort != t.end()) aus.emplace(name, ort->second);
+  const std::string_view hmtx = tabelle(t, "hmtx");
+  const uint32_t breiten = zahl(tabelle(t, "hhea"), 34, 2);
+  if (breiten == 0) return {};
+  for (const int g : folge) {
+    const uint32_t i = uint32_t(g);
+    aus["hmtx"] +=
+        text(zahl(hmtx, size_t(std::min(i, breiten - 1)) * 4, 2), 2) +
+        text(zahl(hmtx, i < breiten ? size_t(i) * 4 + 2 : size_t(breiten) * 4 + size_t(i - breiten) * 2, 2), 2);
+    std::string u(umriss(t, g));
+    for (const size_t ort : teileIn(u)) setzen(u, ort, neu.at(int(zahl(u, ort, 2))), 2);
+    aus["loca"] += text(uint32_t(aus["glyf"].size()), 4);
+    u.resize((u.size() + 3) / 4 * 4);
+    aus["glyf"] += u;
+  }
+  aus["loca"] += text(uint32_t(aus["glyf"].size()), 4);
+  setzen(aus.at("head"), 8, 0, 4);
+  setzen(aus.at("head"), 50, 1, 2);
+  setzen(aus.at("hhea"), 34, uint32_t(folge.size()), 2);
+  setzen(aus.at("maxp"), 4, uint32_t(folge.size()), 2);
+  aus["post"] = text(0x00030000, 4) + std::string(28, '\0');
+  if (!tafeln.empty()) aus["cmap"] = cmap(tafeln, neu);
+  return zusammengesetzt(aus);
+} catch (const Beschaedigt&) {
+  return {};
+}
+
+}  // namespace ostrel

@@ -1,0 +1,10 @@
+// How large one unit of a page is. PDFium takes it for a point, but very large sheets say otherwise (/UserUnit).
+#pragma once
+#include "engine/seite.h"
+
+namespace ostrel {
+
+double punkteJeEinheit(const PdfPagePtr& seite);
+void punkteJeEinheitMerken(const PdfPagePtr& seite, double punkte);  // by who reads the file, before anybody asks
+
+}  // namespace ostrel
