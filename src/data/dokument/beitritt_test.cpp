@@ -152,6 +152,20 @@ TEST(Beitritt, RueckgaengigNimmtAllesMit) {
   b->rueckgaengig();
   abwarten(b->einfuegen(neu, "neu.pdf"));
   EXPECT_EQ(stand(), "3111");
+
+  // So do attachments when the bundle is opened again, and what they came with is taken out.
+  const auto spaeter = geoeffnet(abwarten(b->speichern()));
+  spaeter->loeschen({1});
+  EXPECT_EQ(spaeter->anhaenge().size(), 1u);
+  abwarten(spaeter->zuschneiden({1}, {{1, {0, 0, 500, 500}}}));
+  const auto danach = geoeffnet(abwarten(spaeter->speichern()));
+  EXPECT_EQ(danach->anhaenge().size(), 1u);
+  danach->loeschen({1});
+  EXPECT_TRUE(danach->anhaenge().empty());
+  EXPECT_FALSE(enthaelt(abwarten(danach->speichern()), "Einkaufspreis"));
+  danach->rueckgaengig();
+  EXPECT_TRUE(enthaelt(abwarten(danach->speichern()), "Einkaufspreis"));
+  EXPECT_FALSE(enthaelt(abwarten(danach->extrahieren({1})), "Einkaufspreis"));
 }
 
 // Bookkeeping programs go by what an attachment is for.

@@ -294,6 +294,10 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
       if (woher == quellDaten.end()) continue;
       f.neueAnhaenge.back().quelle = woher->second.datei;
       f.neueAnhaenge.back().stelle = a->stelle;
+      std::set<int64_t> blaetter;
+      for (const SeitenEintragPtr& e : woher->second.geladen) blaetter.insert(e->blatt);
+      for (size_t i = 0; i < seiten.size(); ++i)
+        if (blaetter.contains(seiten[i]->blatt)) f.neueAnhaenge.back().seiten.insert(int(i));
     }
   f.ohneAngaben = ohneAngaben;
   f.ohneAktionsSkripte = ohneAktionsSkripte;

@@ -12,6 +12,7 @@
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/pdf_roh/dokument/pdf_angaben.h"
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "grund/fehler.h"
 #include "grund/ungeduld.h"
@@ -130,6 +131,7 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, st
   b->_i->gelesen.skripte = {b->_i->skripte, b->rechenfolge()};
   for (const SeitenEintragPtr& e : b->eintraege()) b->_i->gelesen.beschriftungen.push_back(e->beschriftung);
   b->_i->anhaenge = b->_i->gelesen.anhaenge = std::move(satz.anhaenge);
+  b->_i->beilagenMerken();
   const auto& bits = satz.dokument->permissions();
   b->_i->rechte = rechteAus(bits ? std::optional(uint32_t(bits->permissions)) : std::nullopt);
   b->_i->verschluesselt = satz.kennwort.has_value();
@@ -196,11 +198,28 @@ void PdfBearbeitung::Innen::mitbringen(const LadeSatz& satz, bool mitAnhaengen) 
   neu.dabei = false;
 }
 
+void PdfBearbeitung::Innen::beilagenMerken() {
+  const auto& datei = quellDaten.at(quellen.front()).datei;
+  if (!datei || anhaenge.empty()) return;
+  for (const auto& [stelle, seiten] : seitenDerDateien(*datei)) {
+    const auto a = std::ranges::find_if(anhaenge, [&](const auto& x) { return !x->seite && x->stelle == stelle; });
+    if (a == anhaenge.end()) continue;
+    Beilage& neu = beilagen.emplace_back(Beilage{*a});
+    for (const int i : seiten)
+      if (size_t(i) < eintraege->size()) neu.blaetter.insert((*eintraege)[size_t(i)]->blatt);
+  }
+}
+
 // So undo takes away what came with an insertion, and redo brings it back as it was then.
 void PdfBearbeitung::Innen::mitgebrachtesNachziehen() {
-  if (quellen.size() <= 1) return;
+  if (quellen.size() <= 1 && beilagen.empty()) return;
   std::unordered_set<int64_t> blaetter;
   for (const SeitenEintragPtr& e : *eintraege) blaetter.insert(e->blatt);
+  for (Beilage& b : beilagen) {
+    const bool da = std::ranges::any_of(b.blaetter, [&](int64_t n) { return blaetter.contains(n); });
+    if (da && std::exchange(b.entfernt, false)) anhaenge.push_back(b.anhang);
+    if (!da && !b.entfernt) b.entfernt = std::erase(anhaenge, b.anhang) > 0;
+  }
   const auto anderswo = [&](const Quelle& q, const auto& hat) {
     return std::ranges::any_of(quellDaten,
                                [&](const auto& a) { return &a.second != &q && a.second.dabei && hat(a.second); });
