@@ -70,6 +70,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   struct Beilage {
     AnhangPtr anhang;
     std::set<int64_t> blaetter{};
+    bool neu = false;  // the file does not say so yet
     bool entfernt = false;
   };
   struct SeitenTausch {
@@ -88,6 +89,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   Aufgabe<> quelleDazu(const LadeSatz& satz);                       // throws when the document was closed meanwhile
   void mitbringen(const LadeSatz& satz, bool mitAnhaengen);         // before its pages come
   void beilagenMerken();                                            // of the opened file
+  void erstesBinden();  // in a bundle the attachments of the first file belong to its pages alone, too
   void mitgebrachtesNachziehen();                                   // after each change of the pages
   bool quelleDa(const std::shared_ptr<PdfDocument>& quelle) const;  // none: the document itself
   std::vector<FormFeldPtr> felder() const;

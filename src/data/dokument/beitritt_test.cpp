@@ -166,6 +166,16 @@ TEST(Beitritt, RueckgaengigNimmtAllesMit) {
   danach->rueckgaengig();
   EXPECT_TRUE(enthaelt(abwarten(danach->speichern()), "Einkaufspreis"));
   EXPECT_FALSE(enthaelt(abwarten(danach->extrahieren({1})), "Einkaufspreis"));
+
+  // The first file of a bundle is one like the others.
+  const auto buendel = abwarten(PdfBearbeitung::zusammenfuehren({{neu, "a.pdf"}, {textSeiten(1), "b.pdf"}}, "ab.pdf"));
+  const auto wieder = geoeffnet(abwarten(buendel->speichern()));
+  EXPECT_EQ(wieder->anhaenge().size(), 1u);
+  EXPECT_EQ(wieder->anhaenge().at(0)->daten.text(), "Einkaufspreis");
+  wieder->loeschen({0, 1});
+  EXPECT_FALSE(enthaelt(abwarten(wieder->speichern()), "Einkaufspreis"));
+  buendel->loeschen({0, 1});
+  EXPECT_FALSE(enthaelt(abwarten(buendel->speichern()), "Einkaufspreis"));
 }
 
 // Bookkeeping programs go by what an attachment is for.

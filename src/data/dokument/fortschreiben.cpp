@@ -285,6 +285,12 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   const auto hat = [](const std::vector<AnhangPtr>& liste, const AnhangPtr& a) {
     return std::ranges::find(liste, a) != liste.end();
   };
+  const auto stellen = [&](const std::set<int64_t>& blaetter) {
+    std::set<int> aus;
+    for (size_t i = 0; i < seiten.size(); ++i)
+      if (blaetter.contains(seiten[i]->blatt)) aus.insert(int(i));
+    return aus;
+  };
   for (const AnhangPtr& a : datei.anhaenge)
     if (!a->seite && (auszug || !hat(anhaenge, a))) f.entfernteAnhaenge.insert(a->stelle);
   for (const AnhangPtr& a : anhaenge)
@@ -296,8 +302,14 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
       f.neueAnhaenge.back().stelle = a->stelle;
       std::set<int64_t> blaetter;
       for (const SeitenEintragPtr& e : woher->second.geladen) blaetter.insert(e->blatt);
-      for (size_t i = 0; i < seiten.size(); ++i)
-        if (blaetter.contains(seiten[i]->blatt)) f.neueAnhaenge.back().seiten.insert(int(i));
+      f.neueAnhaenge.back().seiten = stellen(blaetter);
+    }
+  for (const Beilage& x : beilagen)  // they come in once more, with their pages
+    if (x.neu && !auszug && hat(anhaenge, x.anhang) && hat(datei.anhaenge, x.anhang)) {
+      const Anhang& a = *x.anhang;
+      f.entfernteAnhaenge.insert(a.stelle);
+      f.neueAnhaenge.push_back(
+          {a.name, a.beschreibung, a.daten, quellDaten.at(quellen.front()).datei, a.stelle, stellen(x.blaetter)});
     }
   f.ohneAngaben = ohneAngaben;
   f.ohneAktionsSkripte = ohneAktionsSkripte;

@@ -210,15 +210,23 @@ void PdfBearbeitung::Innen::beilagenMerken() {
   }
 }
 
+void PdfBearbeitung::Innen::erstesBinden() {
+  std::set<int64_t> blaetter;
+  for (const SeitenEintragPtr& e : quellDaten.at(quellen.front()).geladen) blaetter.insert(e->blatt);
+  for (const AnhangPtr& a : gelesen.anhaenge)
+    if (!a->seite && std::ranges::find(beilagen, a, &Beilage::anhang) == beilagen.end())
+      beilagen.push_back({.anhang = a, .blaetter = blaetter, .neu = true});
+}
+
 // So undo takes away what came with an insertion, and redo brings it back as it was then.
 void PdfBearbeitung::Innen::mitgebrachtesNachziehen() {
   if (quellen.size() <= 1 && beilagen.empty()) return;
   std::unordered_set<int64_t> blaetter;
   for (const SeitenEintragPtr& e : *eintraege) blaetter.insert(e->blatt);
-  for (Beilage& b : beilagen) {
-    const bool da = std::ranges::any_of(b.blaetter, [&](int64_t n) { return blaetter.contains(n); });
-    if (da && std::exchange(b.entfernt, false)) anhaenge.push_back(b.anhang);
-    if (!da && !b.entfernt) b.entfernt = std::erase(anhaenge, b.anhang) > 0;
+  for (Beilage& x : beilagen) {
+    const bool da = std::ranges::any_of(x.blaetter, [&](int64_t n) { return blaetter.contains(n); });
+    if (da && std::exchange(x.entfernt, false)) anhaenge.push_back(x.anhang);
+    if (!da && !x.entfernt) x.entfernt = std::erase(anhaenge, x.anhang) > 0;
   }
   const auto anderswo = [&](const Quelle& q, const auto& hat) {
     return std::ranges::any_of(quellDaten,
