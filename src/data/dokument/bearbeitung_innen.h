@@ -109,6 +109,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     std::vector<Textumzug> umzuege{};
     std::vector<std::string> hinweise{};
   };
+  std::map<int, int> jetzigeSeiten(const std::map<int, std::vector<AnmerkungPtr>>& gelesene);
   Aufgabe<int> geschwaerztesTilgen(Bereinigung was, int inNamen);
   Aufgabe<SeitenWahl> mitVerborgenem();  // pages that hold texts or pictures which nobody sees
   // Without comments on hidden layers, of all programs; `auf` gets the pages that had some.

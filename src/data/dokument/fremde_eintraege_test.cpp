@@ -436,6 +436,27 @@ TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   EXPECT_NE(b->nameVon(jetzt[vorher]), b->nameVon(jetzt[vorher - 1]));
 }
 
+// A cover came in while the review was away.
+TEST_F(FremdeEintraege, EingeleseneKommentareFindenIhreSeiten) {
+  const auto b = geoeffnet(pdf);
+  std::vector<AnmerkungPtr> zurueck = b->eintraege()[0]->anmerkungen;
+  const size_t vorher = zurueck.size();
+  for (AnmerkungPtr& a : zurueck)
+    a = a->kopie([&](AnmerkungsDaten& d) {
+      d.name = b->nameVon(a);
+      d.text = istMessung(a->art) ? a->messText() : a->text;
+    });
+  const auto neue = [](const char* text) { return neueAnmerkung({.art = notiz, .punkte = {{9, 9}}, .text = text}); };
+  zurueck.push_back(neue("eins"));
+  abwarten(b->einfuegen(textSeiten(1, "Deckblatt"), "deckblatt.pdf", 0));
+  b->kommentareEinlesen({{0, zurueck}, {2, {neue("drei")}}});
+  EXPECT_TRUE(b->eintraege()[0]->anmerkungen.empty());
+  ASSERT_EQ(b->eintraege()[1]->anmerkungen.size(), vorher + 1);
+  EXPECT_EQ(b->eintraege()[1]->anmerkungen.back()->text, "eins");
+  ASSERT_EQ(b->eintraege()[3]->anmerkungen.size(), 1u);
+  EXPECT_EQ(b->eintraege()[3]->anmerkungen[0]->text, "drei");
+}
+
 // Programs that copy the pages of a form leave the state of a comment to the old one, with all its text.
 TEST_F(FremdeEintraege, GeloeschtesBleibtNichtAnVerwaistemHaengen) {
   auto b = geoeffnet(textSeiten(1));
