@@ -219,7 +219,7 @@ void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<Anmerkun
         bool benannt = false, dabei = false;
         for (AnmerkungPtr& hier : d.anmerkungen) {
           if (dabei || std::ranges::find(vorher, hier) == vorher.end()) continue;
-          const bool zuSeite = hier->text.starts_with("seite:") && a->text.starts_with("seite:");  // which may have moved
+          const bool zuSeite = hier->text.starts_with("seite:") && a->text.starts_with("seite:");  // it may have moved
           const std::string text = zuSeite ? a->text : istMessung(hier->art) ? hier->messText() : hier->text;
           if (!gleich(nameVon(hier), text, benannt)) continue;
           hier = mitGespraech(hier, *a);

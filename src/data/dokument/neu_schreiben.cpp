@@ -141,8 +141,9 @@ void PdfBearbeitung::Innen::teilungenMerken(const SeitenListe& alte, const Seite
       continue;
     const int k = alt.seite->pageNumber() - 1;
     const PdfPunkt ursprung = seitenUrsprung(*quelle->second.datei, quelle->second.datei->seiten().at(size_t(k)).dict);
+    const Verlegung zurueck = b.verlegungVon(quelle->first, k + 1).zurueck();
     neue[woher[c]].push_back(
-        {geschrieben[c]->kennung, b.verlegungVon(quelle->first, k + 1).zurueck().von(box->second.verschoben(ursprung.x, ursprung.y))});
+        {geschrieben[c]->kennung, zurueck.von(box->second.verschoben(ursprung.x, ursprung.y))});
   }
   for (auto& [i, teile] : neue) teilungen[alte[i]->kennung].push_back(std::move(teile));
 }

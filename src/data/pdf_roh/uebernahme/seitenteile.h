@@ -36,9 +36,9 @@ void zielVerlegen(std::vector<PdfWert>& angaben, const Verlegung& v);
 size_t flaecheBei(const std::vector<PdfRechteck>& flaechen, const Zielort& ort);
 
 struct Seitenteil {
-  int64_t kennung = 0;     // see SeitenKennungen
-  PdfRechteck flaeche{};   // on the page as it was at first, in the file's coordinates
-  Verlegung verlegung{};   // from there to this sheet
+  int64_t kennung = 0;    // see SeitenKennungen
+  PdfRechteck flaeche{};  // on the page as it was at first, in the file's coordinates
+  Verlegung verlegung{};  // from there to this sheet
 };
 
 struct Seitenteile {
