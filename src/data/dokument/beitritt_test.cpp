@@ -167,6 +167,14 @@ TEST(Beitritt, RueckgaengigNimmtAllesMit) {
   EXPECT_TRUE(enthaelt(abwarten(danach->speichern()), "Einkaufspreis"));
   EXPECT_FALSE(enthaelt(abwarten(danach->extrahieren({1})), "Einkaufspreis"));
 
+  // A bundle in a bundle.
+  const auto aussen = geoeffnet(textSeiten(1));
+  abwarten(aussen->einfuegen(abwarten(b->speichern()), "innen.pdf"));
+  const auto offen = geoeffnet(abwarten(aussen->speichern()));
+  ASSERT_EQ(offen->seitenzahl(), 4);
+  offen->loeschen({2, 3});
+  EXPECT_TRUE(offen->anhaenge().empty());
+
   // The first file of a bundle is one like the others.
   const auto buendel = abwarten(PdfBearbeitung::zusammenfuehren({{neu, "a.pdf"}, {textSeiten(1), "b.pdf"}}, "ab.pdf"));
   const auto wieder = geoeffnet(abwarten(buendel->speichern()));

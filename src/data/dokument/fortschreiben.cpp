@@ -300,8 +300,12 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
       if (woher == quellDaten.end()) continue;
       f.neueAnhaenge.back().quelle = woher->second.datei;
       f.neueAnhaenge.back().stelle = a->stelle;
+      const Quelle& daten = woher->second;
+      const auto gebunden = daten.datei ? seitenDerDateien(*daten.datei) : std::map<int, std::set<int>>();
+      const auto nurZu = gebunden.find(a->stelle);  // it was a bundle itself
       std::set<int64_t> blaetter;
-      for (const SeitenEintragPtr& e : woher->second.geladen) blaetter.insert(e->blatt);
+      for (size_t i = 0; i < daten.geladen.size(); ++i)
+        if (nurZu == gebunden.end() || nurZu->second.contains(int(i))) blaetter.insert(daten.geladen[i]->blatt);
       f.neueAnhaenge.back().seiten = stellen(blaetter);
     }
   for (const Beilage& x : beilagen)  // they come in once more, with their pages
