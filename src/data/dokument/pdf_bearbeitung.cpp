@@ -225,7 +225,8 @@ void PdfBearbeitung::Innen::mitgebrachtesNachziehen() {
   for (const SeitenEintragPtr& e : *eintraege) blaetter.insert(e->blatt);
   for (Beilage& x : beilagen) {
     const bool da = std::ranges::any_of(x.blaetter, [&](int64_t n) { return blaetter.contains(n); });
-    if (da && std::exchange(x.entfernt, false)) anhaenge.push_back(x.anhang);
+    const bool fehlt = std::ranges::find(anhaenge, x.anhang) == anhaenge.end();
+    if (da && std::exchange(x.entfernt, false) && fehlt) anhaenge.push_back(x.anhang);
     if (!da && !x.entfernt) x.entfernt = std::erase(anhaenge, x.anhang) > 0;
   }
   const auto anderswo = [&](const Quelle& q, const auto& hat) {
