@@ -343,7 +343,8 @@ void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenLis
   for (const Zeichenort& hier : zeichenOrte(*lesezeichen, orte, ohneSeite)) {
     const Lesezeichen& l = (*lesezeichen)[hier.stelle];
     const std::optional<int> ort = hier.seite;
-    LesezeichenEintrag e{l.titel, l.tiefe, ort.value_or(-1), hier.oben, l.farbe, l.fett, l.kursiv, l.offen, l.aktion};
+    LesezeichenEintrag e{l.titel, l.tiefe, ort.value_or(-1), hier.oben, hier.links,
+                         l.farbe, l.fett,  l.kursiv,         l.offen,   l.aktion};
     if (const auto alt = gelesene.find(l.objekt); alt != gelesene.end()) {
       const Lesezeichen& a = *alt->second;
       e.objekt = l.objekt;

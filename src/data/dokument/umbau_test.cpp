@@ -271,6 +271,12 @@ TEST(Umbau, ZieleInGeteiltenSeiten) {
   stimmt("|3145|5|||", "31");
   while (b->kannRueckgaengig()) b->rueckgaengig();
   stimmt("2222|2|", "22");
+
+  const auto buendel = geoeffnet(testPdf({{""}}));
+  abwarten(buendel->einfuegen(pdf, "plan.pdf"));
+  const auto spaeter = geoeffnet(abwarten(buendel->speichern()));
+  abwarten(spaeter->seitenAufteilen({2}));
+  EXPECT_EQ(zeichen(*spaeter), "34") << "a bundle keeps the place that bookmarks lead to";
 }
 
 // Whatever was written anew first: the page with the link or the one that it leads to.
