@@ -110,14 +110,16 @@ TEST_F(FremdeEintraege, WerdenGezeigtUndBleiben) {
       "nothing", [](PdfRoh&, int, AnmerkungsArt) {},
       [](const Anmerkung& a, const Anmerkung& b) { EXPECT_EQ(jsonText(b.toJson()), jsonText(a.toJson())); });
   fall(
-      "author, subject and lock",
+      "author, subject, lock and date",
       [](PdfRoh& roh, int n, AnmerkungsArt) {
         roh.setzen(n, "/T", PdfWert::text("Zoë"));
         roh.setzen(n, "/Subj", PdfWert::text("Statik"));
         roh.setzen(n, "/F", PdfWert(4 | 128));
+        roh.setzen(n, "/M", PdfWert::text("D:20260401120000Z"));
       },
       [](const Anmerkung& a, const Anmerkung& b) {
         EXPECT_EQ(b.autor, "Zoë");
+        EXPECT_EQ(b.geaendert, isoLesen("2026-04-01T12:00:00Z"));
         EXPECT_TRUE(b.gesperrt);
         if (a.art != einfuegen && a.art != ersetzen) EXPECT_EQ(b.betreff, "Statik");
       });
