@@ -382,6 +382,7 @@ TEST_F(FremdeEintraege, NotizenBleibenAufNeuGeschriebenenSeiten) {
     return liste[liste.size() - 1].verweis();
   };
   const int kommentar = objekte(roh).at(0);
+  roh.setzen(kommentar, "/RC", PdfWert::text("<p>Stimmt <i>das</i>?</p>"));
   const int eins = dazu(kommentar, "/T (Bo) /NM (b1) /Contents (Ja) /RC (<p><b>Ja</b></p>) /M (D:20260301120000Z)");
   dazu(eins, "/T (Cy) /NM (c1) /Contents (Nein) /M (D:20260302120000Z)");
   dazu(kommentar, "/T (Bo) /NM (b2) /State (Accepted) /StateModel (Review) /M (D:20260303120000Z)");
@@ -394,12 +395,14 @@ TEST_F(FremdeEintraege, NotizenBleibenAufNeuGeschriebenenSeiten) {
     std::string aus;
     for (const int n : d.seitenNummern())
       for (const PdfWert& a : d.array(d.objekt(n)["/Annots"]).liste())
-        if (const PdfWert x = d.dict(a); x.hat("/IRT"))
+        if (const PdfWert x = d.dict(a); x.hat("/OstrelDaten"))
+          aus += x["/RC"].text() + " ";
+        else if (x.hat("/IRT"))
           aus += x["/NM"].text() + x["/State"].text() + x["/RC"].text() + ">" +
                  (d.dict(x["/IRT"]).hat("/OstrelDaten") ? "" : d.dict(x["/IRT"])["/NM"].text()) + " ";
     return aus;
   };
-  const std::string alle = "b1<p><b>Ja</b></p>> c1>b1 c2Rejected> b2Accepted> ";
+  const std::string alle = "<p>Stimmt <i>das</i>?</p> b1<p><b>Ja</b></p>> c1>b1 c2Rejected> b2Accepted> ";
   b = geoeffnet(fremd);
   abwarten(b->zuschneiden({0}, {{0, {10, 10, 600, 780}}}));
   EXPECT_EQ(faden(abwarten(b->speichern())), alle);

@@ -28,7 +28,8 @@ struct Fadennotiz {
 
 struct Eigener {
   int nummer = 0;
-  std::string name{}, platz{};
+  std::string name{}, platz{}, text{};
+  std::string formatiert{};  // the same text, as another program formatted it
 
   // Older files have comments without names.
   bool derselbe(const Eigener& k) const { return name.empty() ? platz == k.platz : name == k.name; }
@@ -53,7 +54,8 @@ Faeden faedenVon(const PdfObjekte& roh, int seite) {
   for (const PdfWert& a : liste.liste()) {
     const PdfWert dict = roh.dict(a);
     if (dict.hat("/OstrelDaten"))
-      aus.kommentare.push_back({a.verweis(), textLesen(roh, dict, "/NM"), platzVon(roh, dict)});
+      aus.kommentare.push_back({a.verweis(), textLesen(roh, dict, "/NM"), platzVon(roh, dict),
+                                textLesen(roh, dict, "/Contents"), textLesen(roh, dict, "/RC")});
     const int ziel = dict["/IRT"].verweis();
     if (ziel == 0 || !roh.wert(dict, "/Subtype").istName("/Text") || roh.wert(dict, "/RT").istName("/Group")) continue;
     antwortet[a.verweis()] = ziel;
@@ -79,7 +81,9 @@ Faeden faedenVon(const PdfObjekte& roh, int seite) {
 
 void seiteUebernehmen(PdfRoh& roh, int seite, const PdfDatei& quelle, int dort) {
   const Faeden alte = faedenVon(quelle, dort);
-  if (std::ranges::all_of(alte.notizen, &Fadennotiz::eigene)) return;
+  const auto formatiert = [](const Eigener& k) { return !k.formatiert.empty(); };
+  if (std::ranges::all_of(alte.notizen, &Fadennotiz::eigene) && std::ranges::none_of(alte.kommentare, formatiert))
+    return;
   Faeden jetzt = faedenVon(roh, seite);
   PdfUebertrag kopien(roh, quelle);
   std::unordered_map<int, int> kommentare;
@@ -88,6 +92,7 @@ void seiteUebernehmen(PdfRoh& roh, int seite, const PdfDatei& quelle, int dort) 
         hier != jetzt.kommentare.end()) {
       kopien.zuordnen(k.nummer, hier->nummer);
       kommentare[k.nummer] = hier->nummer;
+      if (formatiert(k) && k.text == hier->text) roh.setzen(hier->nummer, "/RC", PdfWert::text(k.formatiert));
     }
 
   struct Paar {
@@ -107,7 +112,8 @@ void seiteUebernehmen(PdfRoh& roh, int seite, const PdfDatei& quelle, int dort) 
     if (hier != jetzt.notizen.end()) {
       paare.push_back({n.nummer, hier->nummer, kommentar->second, roh.objekt(hier->nummer)["/Rect"]});
       hier->ersetzt = true;
-    } else if (!n.zustand.empty() && urteil != jetzt.notizen.end() && n.zeit && urteil->zeit && *n.zeit < *urteil->zeit) {
+    } else if (!n.zustand.empty() && urteil != jetzt.notizen.end() && n.zeit && urteil->zeit &&
+               *n.zeit < *urteil->zeit) {
       paare.push_back({n.nummer, roh.neu(), kommentar->second, roh.objekt(urteil->nummer)["/Rect"]});
       neue.push_back(PdfWert::verweis(paare.back().hier));
     } else {
