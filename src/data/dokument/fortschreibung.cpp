@@ -162,18 +162,9 @@ void zieleNachziehen(PdfRoh& roh, const Fortschreibung& f, const Seitenobjekte& 
   const bool nurNeues = std::exchange(roh.nurNeues, false);
   seitenzahlenAufloesen(roh);
   std::map<int, std::vector<Zielteil>> ziele;
-  for (size_t i = 0; i < f.neue.size(); ++i)
-    if (const NeueSeite& s = f.neue[i]; s.verlegt && s.ersetzt)
-      ziele[objekte.neue[i]] = {{.seite = objekte.neue[i], .verlegung = *s.verlegt}};
-  for (const auto& [k, teile] : f.teile) {
-    std::vector<Zielteil>& hier = ziele[objekte.alte.at(size_t(k))];
-    hier.clear();
-    for (const auto& [flaeche, ort] : teile) {
-      const int k = f.folge.at(ort);
-      const Verlegung v = k < 0 ? f.neue[size_t(-k - 1)].verlegt.value_or(Verlegung()) : Verlegung();
-      hier.push_back({.seite = objekte.folge.at(ort), .verlegung = v, .flaeche = flaeche});
-    }
-  }
+  for (const auto& [k, teile] : f.teile)
+    for (const auto& [teil, ort] : teile)
+      ziele[objekte.alte.at(size_t(k))].push_back({objekte.folge.at(ort), teil.verlegung, teil.flaeche});
   zieleVerlegen(roh, std::move(ziele));
   roh.nurNeues = nurNeues;
 }
