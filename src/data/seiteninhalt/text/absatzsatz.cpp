@@ -471,13 +471,15 @@ namespace {
 // The glyphs of a word with letters that run to the left as pages have them: from left to right. Marks go with the
 // letter that they stand on.
 std::vector<Absatzglyphe> sichtbareFolge(std::vector<Absatzglyphe> glyphen) {
-  for (auto von = glyphen.begin(); von != glyphen.end();) {
-    auto bis = von + 1;
-    for (double x = von->x; bis != glyphen.end() && (bis->breite <= 0 || bis->x < x); ++bis)
-      if (bis->breite > 0) x = bis->x;
-    std::reverse(von, bis);
-    von = bis;
-  }
+  std::vector<double> letter;
+  for (const Absatzglyphe& g : glyphen)
+    if (g.breite > 0) letter.push_back(g.x);
+  // Points begin near their letter, a little before or behind it, and are written first.
+  const auto ort = [&](const Absatzglyphe& g) {
+    const auto traeger = std::ranges::min_element(letter, {}, [&](double x) { return std::fabs(x - g.x); });
+    return std::pair(g.breite > 0 || traeger == letter.end() ? g.x : *traeger, g.breite > 0);
+  };
+  std::ranges::stable_sort(glyphen, {}, ort);
   return glyphen;
 }
 }  // namespace
