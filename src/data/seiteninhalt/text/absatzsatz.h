@@ -69,6 +69,7 @@ class Absatzsatz {
   size_t altesZeilenende(size_t von, double frei) const;
   double kuerzer(size_t von, size_t bis) const;
   void punkteAusgleichen();
+  bool spaltenHalten();
   void umbrechen();
   void draengen();
   bool bleibt(size_t nummer) const;

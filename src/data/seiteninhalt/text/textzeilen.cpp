@@ -9,6 +9,7 @@
 
 #include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
+#include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/schatten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/verdeckt.h"
@@ -23,7 +24,7 @@ namespace ostrel {
 namespace {
 
 constexpr double SPIELRAUM = 2;  // points around the rectangle of a line
-constexpr double FERN = 1.5;     // font sizes between texts that form no line
+using mass::FERN;
 constexpr char32_t ENTFALLEN = 0xFFFFFFFF;
 
 // What a line says. How PDFium marks words that are divided depends on how the page is turned.
