@@ -423,7 +423,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
     if (const auto& datei = _i->quellDaten.at(quelle).datei) dateien.push_back(datei);
   for (const auto& datei : dateien) {
     const PdfSpuren hier = co_await imHintergrund([datei] { return spurenFinden(*datei); });
-    spuren.angaben += hier.angaben;
+    spuren.angaben += hier.angaben + datei->mehrereStaende();
     spuren.skripte += hier.skripte;
     spuren.dateien += hier.dateien;
     if (!text->leer()) geschwaerztes += co_await imHintergrund([=] { return geschwaerztesFinden(*datei, *text); });
