@@ -423,11 +423,12 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
     if (const auto& datei = _i->quellDaten.at(quelle).datei) dateien.push_back(datei);
   for (const auto& datei : dateien) {
     const PdfSpuren hier = co_await imHintergrund([datei] { return spurenFinden(*datei); });
-    spuren.angaben += hier.angaben + datei->mehrereStaende();
+    spuren.angaben += hier.angaben;
     spuren.skripte += hier.skripte;
     spuren.dateien += hier.dateien;
     if (!text->leer()) geschwaerztes += co_await imHintergrund([=] { return geschwaerztesFinden(*datei, *text); });
   }
+  spuren.angaben += _i->behieltAltes();
   if (_i->ohneAngaben) spuren.angaben = 0;
   if (_i->ohneAktionsSkripte) spuren.skripte = 0;
   if (_i->ohneZuordnungen) spuren.dateien = 0;
