@@ -175,6 +175,7 @@ TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
   for (const auto& [name, rest] : std::initializer_list<std::pair<std::string, std::string>>{
            {"buchstabenfolge.pdf", zwei},
            {"buchstabenfolge_type1.pdf", zwei},
+           {"buchstabenfolge_latein.pdf", "Müller zahlt den Zins."},
            {"buchstabenfolge_cff.pdf", "Łukasz Świętojańska Gdańsk łącznie\r\nMüller zahlt den Zins."}}) {
     const auto b = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + name));
     const auto text = *abwarten(b->seiten()[0]->loadText());
@@ -200,7 +201,8 @@ TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
 TEST(SchwaerzUmfeld, LettersOfPagesThatAreGone) {
   const std::string schrift =
       "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 9 9] /FontMatrix [0.1 0 0 0.1 0 0] /FirstChar 65 /LastChar 66 "
-      "/Widths [50 50] /Encoding << /Differences [65 /eins /zwei] >> /CharProcs << /eins 9 0 R /auch 9 0 R /zwei 10 0 R >> "
+      "/Widths [50 50] /Encoding << /Differences [65 /eins /zwei] >> /CharProcs << /eins 9 0 R /auch 9 0 R /zwei 10 0 "
+      "R >> "
       "/Resources << /Font << /F1 3 0 R >> >> >>";
   const std::string mitSchrift = "/MediaBox [0 0 300 200] /Resources << /Font << /T 8 0 R >> >>";
   const auto b = geoeffnet(testPdf(
