@@ -1,6 +1,8 @@
 // What belongs to the document as a whole: bookmarks, contents, layers, protection, attachments. None of it is undone.
 #include <algorithm>
 #include <limits>
+#include <map>
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -37,8 +39,8 @@ std::vector<PdfRechteck> teileVon(Tausch erster, Tausch ende) {
   std::vector<PdfRechteck> aus;
   for (Tausch t = erster; t != ende && t->alt == erster->alt; ++t) {
     const Seitenmasse m = ungedrehteGroesse(*t->neu);
-    aus.push_back({-t->dx / t->faktor, -t->dy / t->faktor, (m.breite - t->dx) / t->faktor,
-                   (m.hoehe - t->dy) / t->faktor});
+    aus.push_back(
+        {-t->dx / t->faktor, -t->dy / t->faktor, (m.breite - t->dx) / t->faktor, (m.hoehe - t->dy) / t->faktor});
   }
   return aus;
 }
@@ -372,8 +374,25 @@ int kommentareOhne(SeitenListe& seiten, Eigene weg, Fremde fremdeWeg) {
   return aus;
 }
 
-// Values go, choices and captions get bars in the text's place.
-FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text, const Bereinigung& was) {
+// What fields are called whose names tell the text. No two of them become one.
+std::map<std::string, std::string> feldnamenOhne(const SeitenListe& seiten, const GeschwaerzterText& text) {
+  std::set<std::string> da;
+  for (const SeitenEintragPtr& e : seiten)
+    for (const FormFeldPtr& f : e->felder) da.insert(f->name);
+  std::map<std::string, std::string> aus;
+  for (const std::string& name : std::set(da)) {
+    if (!text.stehtIn(name)) continue;
+    const std::string ohne = text.getilgt(name);
+    std::string neu = ohne;
+    for (int i = 2; !da.insert(neu).second; ++i) neu = ohne + std::to_string(i);
+    aus[name] = neu;
+  }
+  return aus;
+}
+
+// Values go, choices, captions and names get bars in the text's place.
+FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text, const Bereinigung& was,
+                     const std::map<std::string, std::string>& namen) {
   return feld->kopie([&](FeldDaten& f) {
     if ((feld->zuSehen() ? was.ausSichtbarem : was.ausFeldern) && f.typ != FeldTyp::bild && !feld->istAuswahl() &&
         text.stehtIn(f.wert))
@@ -384,18 +403,25 @@ FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text, con
     for (std::string& o : f.optionen)
       if (text.stehtIn(o)) o = text.getilgt(o);
     if (text.stehtIn(f.aktion)) f.aktion.clear();
+    const auto umbenennen = [&](std::string& name) {
+      if (const auto neu = namen.find(name); neu != namen.end()) name = neu->second;
+    };
+    umbenennen(f.name);
+    if (f.berechnung) std::ranges::for_each(f.berechnung->felder, umbenennen);
     const bool mehr = f.standardwert != feld->standardwert || f.hinweis != feld->hinweis ||
-                      f.beschriftung != feld->beschriftung || f.optionen != feld->optionen || f.aktion != feld->aktion;
+                      f.beschriftung != feld->beschriftung || f.optionen != feld->optionen ||
+                      f.aktion != feld->aktion || f.name != feld->name || f.berechnung != feld->berechnung;
     f.umgebaut = f.umgebaut || (mehr && !f.neu);
   });
 }
 
 int felderOhne(SeitenListe& seiten, const GeschwaerzterText& text, const Bereinigung& was) {
   int aus = 0;
+  const std::map<std::string, std::string> namen = feldnamenOhne(seiten, text);
   for (SeitenEintragPtr& eintrag : seiten) {
     std::vector<FormFeldPtr> felder = eintrag->felder;
     for (FormFeldPtr& f : felder) {
-      FormFeldPtr neu = feldOhne(f, text, was);
+      FormFeldPtr neu = feldOhne(f, text, was, namen);
       aus += neu != f;
       f = std::move(neu);
     }

@@ -148,6 +148,22 @@ TEST(SchwaerzUmfeld, TheCleanUpTakesOnlyWhatTellsTheText) {
   EXPECT_EQ(abwarten(geoeffnet(pdf)->lesezeichen()).at(0).titel, "Akte ▮▮▮ 5");
 }
 
+TEST(SchwaerzUmfeld, NamesOfFieldsTellNothing) {
+  const auto feld = [](const std::string& name, const std::string& wert, int unten) {
+    return "<< /Type /Annot /Subtype /Widget /FT /Tx /T (" + name + ") /V (" + wert + ") /Rect [9 " +
+           std::to_string(unten) + " 99 " + std::to_string(unten + 20) + "] >>";
+  };
+  const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 300 200] /Annots [6 0 R 7 0 R 8 0 R]"}},
+                                   {feld("Lindenweg", "7", 9), feld("LINDENWEG", "8", 39), feld("Ort", "9", 69)},
+                                   "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] >>"));
+  EXPECT_EQ(abwarten(b->bereinigen({.geschwaerzt = {"Lindenweg"}, .ausFeldern = true})).geschwaerztes, 2);
+  const Bytes pdf = abwarten(b->speichern());
+  for (const char* weg : {"Lindenweg", "LINDENWEG"}) EXPECT_FALSE(enthaelt(pdf, weg));
+  std::map<std::string, std::string> werte;
+  for (const auto& [seite, f] : geoeffnet(pdf)->alleFelder()) werte[f->name] = f->wert;
+  EXPECT_EQ(werte, (std::map<std::string, std::string>{{"Ort", "9"}, {"▮▮▮", "8"}, {"▮▮▮2", "7"}}));
+}
+
 TEST(SchwaerzUmfeld, FilesBehindAPaperClipAreAttachments) {
   const auto b = geoeffnet(testPdf(
       {{"", "/MediaBox [0 0 300 200] /Annots [6 0 R]"}},
