@@ -20,6 +20,7 @@
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
 #include "data/pdf_roh/uebernahme/seitenteile.h"
 #include "data/pdfium/dokument_lesen.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/text/ueberschriften.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
@@ -287,7 +288,10 @@ void PdfBearbeitung::ebeneSetzen(const std::string& ebene, bool sichtbar) {
 }
 
 void PdfBearbeitung::alleEbenenSetzen(bool sichtbar) {
-  for (Ebene& e : _i->ebenen) e.sichtbar = sichtbar;
+  std::set<int> gewaehlt;  // of each choice one stays shown
+  for (const Ebene& e : _i->ebenen)
+    if (e.sichtbar) gewaehlt.insert(e.wahl);
+  for (Ebene& e : _i->ebenen) e.sichtbar = sichtbar && (e.wahl == 0 || e.sichtbar || gewaehlt.insert(e.wahl).second);
   ++_i->staende.ebenen;
 }
 
@@ -460,7 +464,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
   if (_i->ohneZuordnungen) spuren.dateien = 0;
   const std::vector<Lesezeichen> liste = co_await lesezeichen();
   SeitenWahl verborgenes = co_await _i->mitVerborgenem();
-  _i->ohneVersteckteKommentare(verborgenes);
+  _i->ohneVerstecktes(verborgenes);
   co_return BereinigungErgebnis{
       .anhaenge = spuren.dateien + int(std::ranges::count_if(_i->anhaenge, [](const auto& a) { return !a->seite; })) +
                   anhaengeAuf(eintraege()),
@@ -490,15 +494,24 @@ Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
   co_return aus;
 }
 
-SeitenListe PdfBearbeitung::Innen::ohneVersteckteKommentare(SeitenWahl& auf) const {
+SeitenListe PdfBearbeitung::Innen::ohneVerstecktes(SeitenWahl& auf) const {
   SeitenListe liste = *eintraege;
+  if (std::ranges::all_of(ebenen, &Ebene::sichtbar)) return liste;
+  std::map<std::shared_ptr<const PdfDatei>, std::vector<int>> seitenVon;
+  for (const auto& [dokument, quelle] : quellDaten)
+    if (quelle.datei) seitenVon[quelle.datei] = quelle.datei->seitenNummern();
   for (int i = 0; i < int(liste.size()); ++i) {
     SeitenEintragPtr& eintrag = liste[size_t(i)];
+    if (eintrag->anmerkungen.empty() && eintrag->fremde.empty()) continue;
     const auto quelle = quellDaten.find(eintrag->seite->document());
     const std::shared_ptr<const PdfDatei> datei = quelle == quellDaten.end() ? nullptr : quelle->second.datei;
-    const std::vector<int> nummern = datei ? datei->seitenNummern() : std::vector<int>();
+    const std::vector<int>& nummern = seitenVon[datei];
     const size_t dort = size_t(eintrag->seite->pageNumber() - 1);
-    const PdfWert annots = dort < nummern.size() ? datei->array(datei->objekt(nummern[dort])["/Annots"]) : PdfWert();
+    const PdfWert blatt = dort < nummern.size() ? datei->objekt(nummern[dort]) : PdfWert();
+    const PdfWert annots = blatt.istNull() ? PdfWert() : datei->array(blatt["/Annots"]);
+    const auto aufVersteckter = [&](const PdfWert& a) {
+      return !b.ebeneSichtbar(ebeneVon(*datei, datei->dict(a)["/OC"]));
+    };
     bool versteckt = false;
     const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
       versteckt = std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& a) {
@@ -506,9 +519,20 @@ SeitenListe PdfBearbeitung::Innen::ohneVersteckteKommentare(SeitenWahl& auf) con
                   }) > 0;
       for (FremdeAnmerkungPtr& f : d.fremde) {
         if (f->entfernt || f->stelle < 0 || size_t(f->stelle) >= annots.size()) continue;
-        if (b.ebeneSichtbar(ebeneVon(*datei, datei->dict(annots[size_t(f->stelle)])["/OC"]))) continue;
+        if (!aufVersteckter(annots[size_t(f->stelle)])) continue;
         f = f->kopie({.entfernt = true});
         versteckt = true;
+      }
+      for (const PdfWert& a : annots.liste()) {
+        const PdfWert widget = datei->dict(a);
+        if (!datei->wert(widget, "/Subtype").istName("/Widget") || !aufVersteckter(widget)) continue;
+        const std::string name = datei->feldname(widget);
+        const PdfRechteck ort = rechteckLesen(*datei, widget, seitenUrsprung(*datei, blatt));
+        const auto dieses = [&](const FormFeldPtr& f) {
+          return f->quellName == name && f->quellRechteck && f->quellRechteck->ungefaehr(ort, 0.01);
+        };
+        std::ranges::copy_if(d.felder, std::back_inserter(d.entfernteFelder), dieses);
+        versteckt = std::erase_if(d.felder, dieses) > 0 || versteckt;
       }
     });
     if (!versteckt) continue;
@@ -561,7 +585,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::Innen::bereinigen(Bereinigung was) 
   if (was.verborgenes && da.verborgenes) {
     constexpr double weit = 20'000;  // larger than any page
     SeitenWahl mitKommentaren;
-    SeitenListe liste = ohneVersteckteKommentare(mitKommentaren);
+    SeitenListe liste = ohneVerstecktes(mitKommentaren);
     if (!mitKommentaren.empty()) setzen(std::move(liste));
     SeitenWahl seiten = co_await mitVerborgenem();
     SchreibOptionen o{.schwaerzStil = SchwaerzStil{.farbe = 0xFFFFFFFF, .teilung = true}, .ohneVerborgenes = true};

@@ -237,9 +237,9 @@ TEST(SchwaerzUmfeld, TheCleanUpFindsEveryText) {
       {"<< /Type /Annot /Subtype /Link /Rect [9 9 29 29] /A << /S /Launch /F << /F (/home/Lindenweg/x.pdf) >> >> >>",
        "<< /I << /Title (Artikel Lindenweg) >> /F 8 0 R >>", "<< /Type /Bead /T 7 0 R /R [0 0 9 9] >>",
        "<< /Type /Annot /Subtype /Text /Rect [49 9 69 29] /T (Ada Lindenweg) /Contents (stimmt) >>",
-       "<< /Type /OCG /Name (Wand) >>"},
+       "<< /Type /OCG /Name (Masse) >>"},
       "/Threads [7 0 R] /OutputIntents [<< /Type /OutputIntent /S /GTS_PDFX /Info (Druck Lindenweg) >>] "
-      "/OCProperties << /OCGs [10 0 R] /D << /Order [(Plan Lindenweg) [10 0 R]] >> >>"));
+      "/OCProperties << /OCGs [10 0 R] /D << /Order [(Lindenweg) [(Haus Lindenweg) 10 0 R]] >> >>"));
   EXPECT_EQ(abwarten(b->entfernbares({"Lindenweg"})).geschwaerztes, 4);
   abwarten(b->bereinigen({.geschwaerzt = {"Lindenweg"}}));
   const Bytes pdf = abwarten(b->speichern());

@@ -246,7 +246,7 @@ void SchwaerzBefehle::geaendert(const SeitenStand& vorher) {
 }
 
 std::vector<std::string> SchwaerzBefehle::geschwaerzteTexte() const {
-  std::set<std::string> aus;
+  std::set<std::string> aus(e->geschwaerzt.begin(), e->geschwaerzt.end());  // while another tab was shown
   for (const Schwaerzung& s : _schwaerzungen)
     if (!s.zurueckgenommen) aus.insert(s.texte.begin(), s.texte.end());
   return {aus.begin(), aus.end()};

@@ -5,17 +5,10 @@
 #include <numeric>
 #include <set>
 
+#include "data/pdf_roh/inhalt/schriftzahl.h"
+
 namespace ostrel {
 namespace {
-
-struct Beschaedigt {};
-
-uint32_t zahl(std::string_view s, size_t ort, int bytes) {
-  if (ort + size_t(bytes) > s.size()) throw Beschaedigt();
-  uint32_t aus = 0;
-  for (int i = 0; i < bytes; ++i) aus = aus << 8 | static_cast<unsigned char>(s[ort + size_t(i)]);
-  return aus;
-}
 
 struct Liste {                              // an INDEX, as the format calls it
   size_t stellen = 0, daten = 0, ende = 0;  // where its offsets begin, the byte before its data, and what follows
@@ -24,17 +17,17 @@ struct Liste {                              // an INDEX, as the format calls it
 };
 
 Liste liste(std::string_view s, size_t ort) {
-  const uint32_t anzahl = zahl(s, ort, 2);
+  const uint32_t anzahl = schriftzahl(s, ort, 2);
   if (anzahl == 0) return {.ende = ort + 2};
-  Liste aus{.stellen = ort + 3, .breite = int(zahl(s, ort + 2, 1))};
-  if (aus.breite < 1 || aus.breite > 4) throw Beschaedigt();
+  Liste aus{.stellen = ort + 3, .breite = int(schriftzahl(s, ort + 2, 1))};
+  if (aus.breite < 1 || aus.breite > 4) throw SchriftBeschaedigt();
   aus.daten = aus.stellen + (size_t(anzahl) + 1) * size_t(aus.breite) - 1;
   const auto stelle = [&](uint32_t i) {
-    return aus.daten + zahl(s, aus.stellen + size_t(i) * size_t(aus.breite), aus.breite);
+    return aus.daten + schriftzahl(s, aus.stellen + size_t(i) * size_t(aus.breite), aus.breite);
   };
   for (uint32_t i = 0; i < anzahl; ++i) {
     const size_t von = stelle(i), bis = stelle(i + 1);
-    if (von > bis || bis > s.size()) throw Beschaedigt();
+    if (von > bis || bis > s.size()) throw SchriftBeschaedigt();
     aus.teile.push_back(s.substr(von, bis - von));
   }
   aus.ende = stelle(anzahl);
@@ -49,20 +42,20 @@ std::map<int, size_t> angaben(std::string_view d) {
   std::map<int, size_t> aus;
   size_t wert = 0;
   for (size_t i = 0; i < d.size();) {
-    const uint32_t b = zahl(d, i++, 1);
+    const uint32_t b = schriftzahl(d, i++, 1);
     if (b == 12) {
-      aus[ZWEITE + int(zahl(d, i++, 1))] = wert;
+      aus[ZWEITE + int(schriftzahl(d, i++, 1))] = wert;
     } else if (b <= 21) {
       aus[int(b)] = wert;
     } else if (b == 28) {
-      wert = zahl(d, i, 2), i += 2;
+      wert = schriftzahl(d, i, 2), i += 2;
     } else if (b == 29) {
-      wert = zahl(d, i, 4), i += 4;
+      wert = schriftzahl(d, i, 4), i += 4;
     } else if (b == 30) {  // a real number: half bytes up to an F
-      while ((zahl(d, i, 1) & 0xF) != 0xF && zahl(d, i, 1) >> 4 != 0xF) ++i;
+      while ((schriftzahl(d, i, 1) & 0xF) != 0xF && schriftzahl(d, i, 1) >> 4 != 0xF) ++i;
       ++i;
     } else if (b >= 247) {
-      wert = b < 251 ? (b - 247) * 256 + zahl(d, i, 1) + 108 : 0, ++i;
+      wert = b < 251 ? (b - 247) * 256 + schriftzahl(d, i, 1) + 108 : 0, ++i;
     } else {
       wert = b >= 139 ? b - 139 : 0;
     }
@@ -74,18 +67,18 @@ std::map<int, size_t> angaben(std::string_view d) {
 bool nachNummern(std::string_view s, const std::map<int, size_t>& dict, uint32_t anzahl) {
   if (!dict.contains(ROS) || !dict.contains(ZEICHENSATZ)) return false;
   const size_t satz = dict.at(ZEICHENSATZ);
-  const uint32_t art = zahl(s, satz, 1);
+  const uint32_t art = schriftzahl(s, satz, 1);
   if (art == 0) {
     for (uint32_t i = 1; i < anzahl; ++i)
-      if (zahl(s, satz + 1 + 2 * (size_t(i) - 1), 2) != i) return false;
-  } else if (art > 2 || zahl(s, satz + 1, 2) != 1 || zahl(s, satz + 3, int(art)) + 2 < anzahl) {
+      if (schriftzahl(s, satz + 1 + 2 * (size_t(i) - 1), 2) != i) return false;
+  } else if (art > 2 || schriftzahl(s, satz + 1, 2) != 1 || schriftzahl(s, satz + 3, int(art)) + 2 < anzahl) {
     return false;
   }
   if (!dict.contains(GRUPPEN)) return true;
   const size_t gruppen = dict.at(GRUPPEN);
-  if (zahl(s, gruppen, 1) == 3) return zahl(s, gruppen + 1, 2) == 1;
+  if (schriftzahl(s, gruppen, 1) == 3) return schriftzahl(s, gruppen + 1, 2) == 1;
   for (uint32_t i = 1; i < anzahl; ++i)
-    if (zahl(s, gruppen + 1 + i, 1) != zahl(s, gruppen + 1, 1)) return false;
+    if (schriftzahl(s, gruppen + 1 + i, 1) != schriftzahl(s, gruppen + 1, 1)) return false;
   return true;
 }
 
@@ -95,12 +88,12 @@ struct Schrift {
 };
 
 Schrift schrift(std::string_view datei) {
-  const Liste namen = liste(datei, zahl(datei, 2, 1)), dicts = liste(datei, namen.ende);
-  if (dicts.teile.size() != 1) throw Beschaedigt();
+  const Liste namen = liste(datei, schriftzahl(datei, 2, 1)), dicts = liste(datei, namen.ende);
+  if (dicts.teile.size() != 1) throw SchriftBeschaedigt();
   Schrift aus{.dict = angaben(dicts.teile[0])};
-  if (!aus.dict.contains(ZEICHEN)) throw Beschaedigt();
+  if (!aus.dict.contains(ZEICHEN)) throw SchriftBeschaedigt();
   aus.zeichen = liste(datei, aus.dict.at(ZEICHEN));
-  if (aus.zeichen.teile.empty()) throw Beschaedigt();
+  if (aus.zeichen.teile.empty()) throw SchriftBeschaedigt();
   return aus;
 }
 
@@ -136,7 +129,7 @@ std::optional<std::string> cffOrdnen(std::string_view datei, const std::vector<i
   if (leer < uebrig.size()) return {};
   for (size_t i = 0; i < uebrig.size(); ++i) neue.emplace_back(i == 0 ? leer - (uebrig.size() - 1) : 1, ENDE);
   return mitZeichen(datei, zeichen, neue);
-} catch (const Beschaedigt&) {
+} catch (const SchriftBeschaedigt&) {
   return {};
 }
 
@@ -145,12 +138,12 @@ std::optional<std::string> cffNachNamen(std::string_view datei) try {
   const auto stelle = [&](int angabe) { return dict.contains(angabe) ? dict.at(angabe) : 0; };
   const size_t namen = stelle(ZEICHENSATZ), codes = stelle(KODIERUNG), anzahl = zeichen.teile.size() - 1;
   constexpr size_t VORGEGEBENE = 2;  // up to this number these are tables that all know
-  if (dict.contains(ROS) || namen <= VORGEGEBENE || zahl(datei, namen, 1) != 0) return {};
+  if (dict.contains(ROS) || namen <= VORGEGEBENE || schriftzahl(datei, namen, 1) != 0) return {};
   const bool eigeneCodes = codes >= VORGEGEBENE;
-  if (eigeneCodes && (zahl(datei, codes, 1) != 0 || zahl(datei, codes + 1, 1) != anzahl)) return {};
+  if (eigeneCodes && (schriftzahl(datei, codes, 1) != 0 || schriftzahl(datei, codes + 1, 1) != anzahl)) return {};
 
-  zahl(datei, namen + 2 * anzahl - 1, 2);  // they are all there
-  const auto name = [&](size_t glyphe) { return zahl(datei, namen + 2 * glyphe - 1, 2); };
+  schriftzahl(datei, namen + 2 * anzahl - 1, 2);  // they are all there
+  const auto name = [&](size_t glyphe) { return schriftzahl(datei, namen + 2 * glyphe - 1, 2); };
   std::vector<size_t> folge(anzahl);
   std::iota(folge.begin(), folge.end(), size_t{1});
   std::ranges::stable_sort(folge, {}, name);
@@ -159,10 +152,10 @@ std::optional<std::string> cffNachNamen(std::string_view datei) try {
   std::string aus = mitZeichen(datei, zeichen, neue);
   for (size_t i = 0; i < anzahl; ++i) {
     aus.replace(namen + 1 + 2 * i, 2, datei.substr(namen + 2 * folge[i] - 1, 2));
-    if (eigeneCodes) aus[codes + 2 + i] = char(zahl(datei, codes + 1 + folge[i], 1));
+    if (eigeneCodes) aus[codes + 2 + i] = char(schriftzahl(datei, codes + 1 + folge[i], 1));
   }
   return aus;
-} catch (const Beschaedigt&) {
+} catch (const SchriftBeschaedigt&) {
   return {};
 }
 
