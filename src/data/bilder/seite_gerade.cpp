@@ -175,9 +175,10 @@ void kontrastStrecken(std::span<uint8_t> pixel, const std::array<int64_t, 256>& 
   });
 }
 
-// Paper alone has only its grain and what shines through: a threshold within that would make noise of it.
+// Paper alone has only its grain and what shines through: a threshold within that would make noise of it. A short note
+// hardly counts among so many pixels; it is what stands out from the paper.
 int otsuSchwelle(const std::array<int64_t, 256>& histogramm) {
-  constexpr double TINTE = 20;  // that much darker than the paper, at least
+  constexpr double TINTE = 20, NOTIZ = 40;  // that much darker than the paper, at least
   double anzahl = 0, summe = 0;
   for (int i = 0; i < 256; ++i) {
     anzahl += double(histogramm[size_t(i)]);
@@ -197,7 +198,7 @@ int otsuSchwelle(const std::array<int64_t, 256>& histogramm) {
       unterschied = std::fabs(abstand);
     }
   }
-  if (unterschied < TINTE) return summe > 127 * anzahl ? -1 : 255;  // all white, or all black
+  if (unterschied < TINTE) return int(summe / anzahl + (summe > 127 * anzahl ? -NOTIZ : NOTIZ));
   return beste;
 }
 

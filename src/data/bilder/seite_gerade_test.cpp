@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "data/bilder/jpeg.h"
 
 namespace ostrel {
@@ -64,6 +66,10 @@ TEST(SeiteGerade, Aufbereiten) {
   EXPECT_EQ(nach({200, 200, 200, 1}, "sw"), (V{255, 255, 255, 1}));  // one level alone
   EXPECT_EQ(nach({100, 100, 100, 1}, "sw"), (V{0, 0, 0, 1}));
   EXPECT_EQ(nach({240, 240, 240, 1, 248, 248, 248, 1}, "sw"), (V{255, 255, 255, 1, 255, 255, 255, 1}));  // bare paper
+  V blatt;  // a note in pencil on a back page
+  for (int i = 0; i < 5000; ++i) blatt.insert(blatt.end(), 4, uint8_t(i % 1000 == 0 ? 150 : 226 + i % 20));
+  const V notiz = nach(blatt, "sw");
+  EXPECT_EQ(std::ranges::count(notiz, 0), 5 * 3);
   V seite, soll;
   for (const auto& [mal, alt, neu] : {std::tuple(10, 60, 0), {50, 140, 170}, {40, 180, 255}})
     for (int i = 0; i < mal; ++i) {
