@@ -77,6 +77,10 @@ TEST(SeiteGerade, Aufbereiten) {
       soll.insert(soll.end(), {uint8_t(neu), uint8_t(neu), uint8_t(neu), uint8_t(alt)});
     }
   EXPECT_EQ(nach(seite, "kontrast"), soll);
+  V wenig;  // a few letters on grainy paper
+  for (int i = 0; i < 1000; ++i) wenig.insert(wenig.end(), 4, uint8_t(i % 50 == 0 ? 60 : 210 + i % 30));
+  const V lesbar = nach(wenig, "kontrast");
+  for (size_t i = 0; i < lesbar.size(); i += 4) EXPECT_TRUE(wenig[i] == 60 ? lesbar[i] < 10 : lesbar[i] > 220);
   const V flau{100, 100, 100, 0, 115, 115, 115, 0};
   EXPECT_EQ(nach(flau, "kontrast"), flau);
 }
