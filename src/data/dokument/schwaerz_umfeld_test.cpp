@@ -5,6 +5,7 @@
 
 #include "data/dokument/schnappschuss.h"
 #include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/inhalt/to_unicode.h"
 #include "grund/datei.h"
 #include "l10n/sprache.h"
 
@@ -193,7 +194,12 @@ TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
            {"buchstabenfolge_type1.pdf", zwei},
            {"buchstabenfolge_latein.pdf", "Müller zahlt den Zins."},
            {"buchstabenfolge_cff.pdf", "Łukasz Świętojańska Gdańsk łącznie\r\nMüller zahlt den Zins."}}) {
-    const auto b = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + name));
+    PdfRoh datei(dateiLesen(std::string(OSTREL_QUELLEN "/tests/dateien/text/") + name));
+    std::string schriften;  // some programs offer those of their text to the form, too
+    for (const int n : datei.mitSchluessel("/ToUnicode"))
+      schriften += "/F" + std::to_string(n) + " " + std::to_string(n) + " 0 R ";
+    datei.katalogSetzen("/AcroForm", PdfWert::aus("<< /Fields [] /DR << /Font << " + schriften + ">> >> >>"));
+    const auto b = geoeffnet(datei.schreiben());
     const auto text = *abwarten(b->seiten()[0]->loadText());
     ASSERT_TRUE(text.fullText.starts_with(u"Żółkiewski")) << name;
     PdfRechteck wort = text.charRects[0];
@@ -206,6 +212,11 @@ TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
     schwaerzen(*b, wort);
     for (const Bytes& kopie : {abwarten(b->speichern()), abwarten(b->speichernAbgeflacht({}))}) {
       for (const char* weg : {"<017B>", "Zdotaccent"}) EXPECT_FALSE(enthaelt(kopie, weg)) << name << weg;
+      const PdfDatei neu(kopie);
+      for (const int n : neu.mitSchluessel("/ToUnicode")) {
+        const std::string karte(neu.stromDaten(neu.objekt(n)["/ToUnicode"])->text());
+        EXPECT_NE(karte.find(cmapSchreiben(cmapLesen(karte))), std::string::npos) << name << ": codes in their order";
+      }
       const auto danach = geoeffnet(kopie);
       EXPECT_EQ(seitenTexte(*danach), rest) << name;
       EXPECT_EQ(gemalt(*danach), vorher) << name;

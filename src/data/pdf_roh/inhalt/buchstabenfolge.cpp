@@ -67,10 +67,11 @@ class Buchstabenfolge {
         if (s.istDict() && s.hat("/Subtype") && !_roh.wert(s, "/Subtype").name().starts_with("/CIDFont"))
           _schriften.emplace(n, gelesen(s));
       }
-    // Forms set new values with these.
+    // Forms set new values with these. What a program embedded of a font for its own text has no letters for that.
     for (const auto& [name, schrift] :
          _roh.dict(_roh.dict(_roh.dict(_roh.katalog()["/AcroForm"])["/DR"])["/Font"]).eintraege())
-      _schriften.erase(schrift.verweis());
+      if (_roh.wert(_roh.dict(schrift), "/BaseFont").name().find('+') == std::string::npos)
+        _schriften.erase(schrift.verweis());
   }
 
   // The codes of fonts that were made for this document mean nothing by themselves.
@@ -201,7 +202,7 @@ class Buchstabenfolge {
   bool erneuern(int nummer, Folgeschrift& s) {
     if (!s.gezeigt)  // lists of pages may go on naming it
       _roh.setzen(nummer, PdfWert::aus("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"));
-    if (s.gezeigt && s.nurDaten) datenOrdnen(nummer);
+    if (s.gezeigt && s.bytes == 0) datenOrdnen(nummer, s.nurDaten);
     if (!s.gezeigt || s.bytes == 0) return false;
     if (s.texte.empty()) return zeichnungenKuerzen(nummer, s), false;
     std::vector<std::string> folge(s.benutzt.begin(), s.benutzt.end());
@@ -337,15 +338,24 @@ class Buchstabenfolge {
     return true;
   }
 
-  // The codes are those of a known encoding, or lead to the letters by their names.
-  void datenOrdnen(int nummer) {
+  // The codes stay: they are those of a known encoding, or lead to the letters by their names.
+  void datenOrdnen(int nummer, bool auchSchrift) {
     PdfWert dict = _roh.objekt(nummer), angaben = _roh.dict(dict["/FontDescriptor"]);
-    if (!(angaben.hat("/FontFile2")   ? truetypeDatenOrdnen(angaben)
-          : angaben.hat("/FontFile3") ? cffDatenOrdnen(angaben)
-                                      : type1DatenOrdnen(angaben)))
-      return;
-    dict.setzen("/FontDescriptor", PdfWert::verweis(_roh.neu(std::move(angaben))));
-    _roh.setzen(nummer, std::move(dict));
+    const bool schrift = auchSchrift && (angaben.hat("/FontFile2")   ? truetypeDatenOrdnen(angaben)
+                                         : angaben.hat("/FontFile3") ? cffDatenOrdnen(angaben)
+                                                                     : type1DatenOrdnen(angaben));
+    if (schrift) dict.setzen("/FontDescriptor", PdfWert::verweis(_roh.neu(std::move(angaben))));
+    if (karteOrdnen(dict) || schrift) _roh.setzen(nummer, std::move(dict));
+  }
+
+  // Some programs list the codes as they were first used.
+  bool karteOrdnen(PdfWert& schrift) {
+    const auto alt = _roh.stromDaten(schrift["/ToUnicode"]);
+    if (!alt || cmapUeberlang(alt->text())) return false;
+    const std::map<std::string, std::string> texte = cmapLesen(alt->text());
+    if (texte.empty() || std::ranges::any_of(texte, [](const auto& t) { return t.first.size() != 1; })) return false;
+    schrift.setzen("/ToUnicode", strom(cmapDatei(texte)));
+    return true;
   }
 
   bool truetypeDatenOrdnen(PdfWert& angaben) {
