@@ -735,7 +735,7 @@ TEST_F(Formular, TabStopsAtWhatIsPressed) {
   });
   tippe({270, 370});
   t->schreibe("7");
-  for (const char* taste : {"Tab", "Leertaste", "Tab", "Tab", "Leertaste", "Tab"}) t->taste(taste);
+  for (const char* taste : {"Tab", "Leertaste", "Tab", "Leertaste", "Rechts", "Tab"}) t->taste(taste);
   t->schreibe("Wien");
   EXPECT_EQ(wert("agb"), "Ja");
   EXPECT_EQ(wert("anrede"), "Herr");

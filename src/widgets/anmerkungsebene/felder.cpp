@@ -45,6 +45,14 @@ std::optional<size_t> gemeint(const FormFeld& f, const std::string& getippt) {
 
 bool gleich(const FormFeld& a, const FormFeld& b) { return a.name == b.name && a.rechteck == b.rechteck; }
 
+// Radio buttons of one name on a page, in their order.
+std::vector<FormFeldPtr> gruppeVon(const std::vector<FormFeldPtr>& felder, const FormFeld& f) {
+  std::vector<FormFeldPtr> aus;
+  std::ranges::copy_if(felder, std::back_inserter(aus),
+                       [&](const FormFeldPtr& g) { return g->typ == FeldTyp::optionsfeld && g->name == f.name; });
+  return aus;
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------- filling in
@@ -65,6 +73,34 @@ std::vector<FormFeldPtr> FelderTeil::tabFelder(int seite) const {
   std::erase_if(aus, [](const FormFeldPtr& f) { return !ausfuellbar(*f) || f->typ == FeldTyp::barcode; });
   return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C",
                   int(ebene.editor->eintrag(seite)->seite->rotation()));
+}
+
+// Of a group of radio buttons Tab visits the chosen one, or the first: who types on without looking must not press the
+// others on the way.
+std::vector<FormFeldPtr> FelderTeil::tabHalte(int seite) const {
+  const std::vector<FormFeldPtr> alle = tabFelder(seite);
+  std::vector<FormFeldPtr> aus;
+  for (const FormFeldPtr& f : alle) {
+    const auto gruppe = gruppeVon(alle, *f);
+    const auto an = std::ranges::find_if(gruppe, [](const FormFeldPtr& g) { return g->an(); });
+    if (gruppe.empty() || f == (an == gruppe.end() ? gruppe.front() : *an)) aus.push_back(f);
+  }
+  return aus;
+}
+
+// The arrow keys choose among them.
+bool FelderTeil::gruppenTaste(int seite, const FormFeldPtr& feld, const Taste& t) {
+  const bool weiter = t.wert == taste::rechts || t.wert == taste::unten;
+  const bool zurueck = t.wert == taste::links || t.wert == taste::oben;
+  if (feld->typ != FeldTyp::optionsfeld || t.mods || (!weiter && !zurueck)) return false;
+  const auto gruppe = gruppeVon(tabFelder(seite), *feld);
+  const auto hier = std::ranges::find_if(gruppe, [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
+  if (hier == gruppe.end()) return false;
+  const size_t zahl = gruppe.size(), nr = size_t(hier - gruppe.begin());
+  const FormFeldPtr ziel = gruppe[(nr + (weiter ? 1 : zahl - 1)) % zahl];
+  if (!ziel->an()) ebene.feldTippen(seite, ziel);
+  halten(seite, ziel);
+  return true;
 }
 
 bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {
@@ -298,20 +334,23 @@ bool FelderTeil::tasteDanach(const Taste& t) {
 }
 
 void FelderTeil::tab(int hier, const FormFeldPtr& feld, bool rueckwaerts) {
-  const auto liste = tabFelder(hier);
-  const auto it = std::find_if(liste.begin(), liste.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
+  const auto liste = tabHalte(hier);
+  const bool gruppe = feld->typ == FeldTyp::optionsfeld;
+  const auto it = std::ranges::find_if(liste, [&](const FormFeldPtr& f) {
+    return gruppe ? f->typ == feld->typ && f->name == feld->name : gleich(*f, *feld);
+  });
   if (it == liste.end()) return beenden();
   const auto ziel = it - liste.begin() + (rueckwaerts ? -1 : 1);
   if (ziel >= 0 && ziel < long(liste.size())) return ausfuellen(hier, liste[size_t(ziel)], true);
   beenden();
   for (int s = hier + (rueckwaerts ? -1 : 1); s >= 0 && s < ebene.editor->bearbeitung->seitenzahl();
        s += rueckwaerts ? -1 : 1)
-    if (!tabFelder(s).empty()) return aufAndererSeite(s, rueckwaerts);
+    if (!tabHalte(s).empty()) return aufAndererSeite(s, rueckwaerts);
   zurSeite();
 }
 
 void FelderTeil::aufAndererSeite(int seite, bool rueckwaerts) {
-  const auto liste = tabFelder(seite);
+  const auto liste = tabHalte(seite);
   if (!liste.empty() && ebene.darfAusfuellen()) ausfuellen(seite, rueckwaerts ? liste.back() : liste.front(), true);
 }
 
@@ -360,6 +399,7 @@ Knoten FelderTeil::halt(const SeitenAnsicht& s) {
       .vorlesen(f->typ == FeldTyp::optionsfeld ? name + " " + f->exportwert : name)
       .tasten([this, seite = s.index, f](const Taste& t) {
         if (t.unten && t.wert == taste::escape) return abbrechen();
+        if (t.unten && gruppenTaste(seite, f, t)) return true;
         if (!t.unten || t.wert != taste::tab || t.strg() || t.alt()) return false;
         tab(seite, f, t.umschalt());
         return true;
