@@ -180,6 +180,40 @@ TEST_F(TextAufSeiten, AnAddressGetsALongerLine) {
   EXPECT_NE(seitentext().find("Hauptstr. 12\r\nHinterhaus\r\n70173"), std::string::npos) << seitentext();
 }
 
+// The open field hides nothing: whoever writes two more lines sees the town below them, as it will be saved.
+TEST_F(TextAufSeiten, WhatStandsBelowMakesRoomWhileOneTypes) {
+  neu(testPdf({{"BT /F1 12 Tf 60 500 Td 14 TL (Anna Meier) Tj T* (Hauptstr. 12) Tj T* (70173 Stuttgart) Tj ET",
+                "/MediaBox [0 0 450 610]"}}));
+  const auto tinte = [&](double grundlinie) {  // dark pixels of this line, as the layer paints over the page
+    const auto s = *e->betrachter.seitenAnsicht(0);
+    cairo_surface_t* bild = cairo_image_surface_create(CAIRO_FORMAT_RGB24, int(s.rechteck.b), int(s.rechteck.h));
+    cairo_t* c = cairo_create(bild);
+    cairo_set_source_rgb(c, 1, 1, 1);
+    cairo_paint(c);
+    ebene->malen(c, s);
+    cairo_destroy(c);
+    const Rechteck r = s.zuBild(PdfRechteck{60, grundlinie, 140, grundlinie + 8});
+    int dunkle = 0;
+    for (int y = int(r.y); y < int(r.y + r.h); ++y)
+      for (int x = int(r.x); x < int(r.x + r.b); ++x)
+        dunkle += cairo_image_surface_get_data(bild)[y * cairo_image_surface_get_stride(bild) + 4 * x] < 128;
+    cairo_surface_destroy(bild);
+    return dunkle;
+  };
+  schreibenBei({90, 490});
+  t->taste("Ende");
+  t->schreibe("\nHinterhaus\nBei Schmidt");
+  t->zeitVor(300);
+  t->warteBis([&] { return tinte(444) > 0; });
+  EXPECT_GT(tinte(444), 50);
+  EXPECT_EQ(tinte(472), 0) << "where it stood";
+  for (int i = 0; i < 5; ++i) t->taste("Strg+Z");
+  t->zeitVor(300);
+  t->warteBis([&] { return tinte(444) == 0; });
+  EXPECT_EQ(tinte(444), 0) << "it comes back with the lines that are taken back";
+  t->taste("Escape");
+}
+
 // What the issue of everyone's trust is: opening the editor moves nothing.
 TEST_F(TextAufSeiten, TheOpenEditorLiesExactlyOverTheLines) {
   schreibenBei({100, 490});
