@@ -17,6 +17,7 @@ class Anschlag {
  public:
   std::optional<std::string> von(const Taste& t);     // nothing: no key that types
   std::optional<std::string> imText(const Taste& t);  // the same; keys that take a letter away are for the text, too
+  bool wartet() const { return !_akzent.empty(); }
 
  private:
   std::string _akzent;

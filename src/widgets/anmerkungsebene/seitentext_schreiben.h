@@ -45,13 +45,21 @@ class SeitentextTeil : public EingabeTeil {
   // With the cursor at this point of the page, or the word there selected.
   void schreiben(int seite, Seitentext text, std::optional<PdfPunkt> punkt = {}, bool wort = false);
   void wortMarkieren(PdfPunkt punkt);
+  size_t cursor() const { return text.auswahl().second; }
+  void cursorSetzen(size_t byte) { text.auswaehlen(byte, byte); }
   void vorschauWeg();  // the page shows the new text by now
 
   std::function<void(Seitentext, std::optional<TextAenderung>)> beiEnde;  // a change stays in view until `vorschauWeg`
   std::function<void(Seitentext, std::optional<TextAenderung>)> beiMerken;  // so far: a save wants it
   std::function<void(Seitentext)> beiDialog;                                // "Mehr …": to go on in the dialog
+  std::function<void()> beiDruck;                                           // the pages were pressed
   std::function<bool()> beiAbbruch;                                         // Escape while nothing is being written
 
+  using EingabeTeil::gehtWeiter;
+  void druck(const SeitenZeiger& z) override {
+    if (beiDruck) beiDruck();
+    EingabeTeil::druck(z);
+  }
   bool abbrechen() override { return EingabeTeil::abbrechen() || (beiAbbruch && beiAbbruch()); }
   void befehl(const std::string& id);  // of its bar and its context menu
   Kinder bauen(const SeitenAnsicht& s) override;

@@ -180,6 +180,26 @@ TEST_F(TextAufSeiten, AnAddressGetsALongerLine) {
   EXPECT_NE(seitentext().find("Hauptstr. 12\r\nHinterhaus\r\n70173"), std::string::npos) << seitentext();
 }
 
+TEST_F(TextAufSeiten, TypingGoesOnAfterLookingSomethingUp) {
+  const std::string zeilen =
+      "BT /F1 12 Tf 60 500 Td 14 TL (Anna Meier) Tj T* (Hauptstr. 12) Tj T* (70173 Stuttgart) Tj ET";
+  neu(testPdf({{zeilen, "/MediaBox [0 0 450 610]"}, {"", "/MediaBox [0 0 450 610]"}, {"", "/MediaBox [0 0 450 610]"}}));
+  schreibenBei({90, 490});
+  t->taste("Ende");
+  t->schreibe("\nHinterhaus, ");
+  e->betrachter.gehZuSeite(2, SeitenLage::ganz, 0);
+  t->warteBis([&] { return !t->da("text_auf_seite_bearbeiten"); });
+  t->ruhe();
+  t->schreibe("links");
+  t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); });
+  t->schreibe(" oben");
+  t->taste("Escape");
+  fertig();
+  EXPECT_NE(seitentext().find("12\r\nHinterhaus, links oben\r\n70173"), std::string::npos) << seitentext();
+  e->rueckgaengig();
+  EXPECT_TRUE(e->eintrag(0)->texte.empty()) << "one text, one step";
+}
+
 // The open field hides nothing: whoever writes two more lines sees the town below them, as it will be saved.
 TEST_F(TextAufSeiten, WhatStandsBelowMakesRoomWhileOneTypes) {
   neu(testPdf({{"BT /F1 12 Tf 60 500 Td 14 TL (Anna Meier) Tj T* (Hauptstr. 12) Tj T* (70173 Stuttgart) Tj ET",
