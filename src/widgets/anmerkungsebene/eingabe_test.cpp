@@ -719,6 +719,17 @@ TEST_F(Formular, TypingGoesOnAfterLookingSomethingUp) {
   EXPECT_EQ(wert("name"), "Adam Meier");
 }
 
+TEST_F(Formular, TypingBringsTheFieldBackIntoView) {
+  const PdfRechteck ort = e->eintrag(0)->felder.at(0)->rechteck;
+  tippe(ort.mitte());
+  e->betrachter.zoomen(5, {}, 0);
+  e->betrachter.gehZuRechteck(0, {0, 0, 9, 9}, SeitenLage::mitte, 0);
+  t->ruhe();
+  ASSERT_FALSE(e->betrachter.imBlick(0, ort));
+  t->schreibe("x");
+  EXPECT_TRUE(e->betrachter.imBlick(0, ort));
+}
+
 TEST_F(Formular, TabStopsAtWhatIsPressed) {
   ebene->haken.feld = [this](int, FormFeldPtr f) -> Aufgabe<> {
     e->aendern([&] { e->bearbeitung->feldWerteSetzen({{f->name, f->an() ? "Off" : f->exportwert}}); });

@@ -43,6 +43,11 @@ std::optional<size_t> gemeint(const FormFeld& f, const std::string& getippt) {
   return aus;
 }
 
+bool schreibt(const Taste& t) {
+  const bool loescht = t.wert == taste::rueck || t.wert == taste::entf;
+  return !t.strg() && !t.alt() && (loescht || (!t.zeichen.empty() && static_cast<unsigned char>(t.zeichen[0]) > 31));
+}
+
 bool gleich(const FormFeld& a, const FormFeld& b) { return a.name == b.name && a.rechteck == b.rechteck; }
 
 // Radio buttons of one name on a page, in their order.
@@ -242,6 +247,7 @@ void FelderTeil::blattGeaendert(const SeitenEintrag&, const SeitenEintrag& jetzt
 }
 
 bool FelderTeil::tastenDazu(const Taste& t) {
+  if (schreibt(t) && !ebene.editor->imBlick(seite(), _feld->rechteck)) hinrollen(seite(), *_feld);
   if (t.wert == taste::escape) return abbrechen();
   if (t.wert == taste::tab) {
     if (!annehmbar(text.text())) return true;

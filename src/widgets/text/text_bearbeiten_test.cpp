@@ -180,6 +180,17 @@ TEST_F(TextAufSeiten, AnAddressGetsALongerLine) {
   EXPECT_NE(seitentext().find("Hauptstr. 12\r\nHinterhaus\r\n70173"), std::string::npos) << seitentext();
 }
 
+TEST_F(TextAufSeiten, TypingBringsTheTextBackIntoView) {
+  schreibenBei({100, 405});
+  e->betrachter.zoomen(5, {}, 0);
+  e->betrachter.gehZuRechteck(0, {0, 0, 9, 9}, SeitenLage::mitte, 0);
+  t->ruhe();
+  ASSERT_FALSE(e->betrachter.imBlick(0, {60, 400, 200, 415}));
+  t->schreibe("x");
+  t->warteBis([&] { return e->betrachter.imBlick(0, {60, 400, 200, 415}); });
+  EXPECT_TRUE(e->betrachter.imBlick(0, {60, 400, 200, 415}));
+}
+
 TEST_F(TextAufSeiten, TypingGoesOnAfterLookingSomethingUp) {
   const std::string zeilen =
       "BT /F1 12 Tf 60 500 Td 14 TL (Anna Meier) Tj T* (Hauptstr. 12) Tj T* (70173 Stuttgart) Tj ET";
