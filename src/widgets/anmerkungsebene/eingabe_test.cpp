@@ -712,6 +712,15 @@ TEST_F(Formular, TypingGoesOnAfterLookingSomethingUp) {
   t->taste("Enter");
   EXPECT_EQ(wert("name"), "Adam");
   tippe({198, 490});
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->schreibe(" B");  // the space bar has turned a page, but it was meant
+  t->taste("Enter");
+  EXPECT_EQ(wert("name"), "Adam B");
+  tippe({198, 490});
+  for (int i = 0; i < 2; ++i) t->taste("Rück");
+  t->taste("Enter");
+  tippe({198, 490});
   t->schreibe(" M");
   abwarten(e->teil<AnmerkungsTeil>()->eingabeUebernehmen());  // as before another document is shown
   t->schreibe("eier");

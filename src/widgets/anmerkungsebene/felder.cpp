@@ -306,14 +306,14 @@ bool FelderTeil::eintragTaste(const Taste& t) {
   return true;
 }
 
-// Who has scrolled away to look something up goes on typing in the field. The space bar turns pages meanwhile.
+// Who has scrolled away to look something up goes on typing in the field.
 bool FelderTeil::weitertippen(const Taste& t) {
   const EditorPtr& e = ebene.editor;
   if (!_verlassen || offen() || ebeneOffen() || !e->betrachter.hatFokus() || !gleichesWerkzeug()) return false;
   const auto hier = e->seiteMit(_verlassen->first);
-  const auto getippt = hier ? _anschlag.von(t) : std::nullopt;
-  if (!getippt || *getippt == " ") return false;
-  if (getippt->empty()) return true;  // an accent waits for its letter
+  const auto getippt = hier ? _anschlag.ausDerFerne(t) : std::nullopt;
+  if (!getippt) return false;
+  if (_anschlag.wartet()) return true;
   ausfuellen(*hier, std::exchange(_verlassen, std::nullopt)->second, false);
   dazuTippen(*getippt);
   return true;

@@ -65,7 +65,7 @@ bool TextBearbeiter::taste(const Taste& t) {
   const bool oeffnet = _oeffnet || (_feld->offen() && !_getippt.empty());
   const bool zurueck = !da && !oeffnet && unterbrochen();
   if (!da && !oeffnet && !zurueck) return false;
-  const auto getippt = zurueck ? _anschlag.imText(t) : _anschlag.von(t);
+  const auto getippt = zurueck ? _anschlag.ausDerFerne(t) : _anschlag.von(t);
   if (!getippt) return false;
   if (_feld->offen()) return _feld->dazuTippen(*getippt), true;
   _getippt += *getippt;
