@@ -180,6 +180,7 @@ void SeitentextTeil::fertig(int, std::string) {
   _t = jetzt();
   const auto aenderung = _t.aenderung();
   _vorschau = aenderung.has_value();
+  if (!_vorschau) _ausweichen.enden();
   if (beiEnde) beiEnde(_t, aenderung);
 }
 
@@ -189,6 +190,7 @@ void SeitentextTeil::merken(int, std::string) {
 }
 
 void SeitentextTeil::verworfen() {
+  _ausweichen.enden();
   if (beiEnde) beiEnde(_t, std::nullopt);
 }
 
