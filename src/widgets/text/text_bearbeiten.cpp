@@ -225,7 +225,7 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, boo
   _unterbrochen.reset();
   if (!wie) co_return;
   const SeitenEintragPtr eintrag = e->eintrag(*e->seiteMit(kennung));
-  auto info = co_await textObjektBei(wie, punkt);
+  auto info = co_await textObjektBei(wie, punkt, true);
   const auto jetzt = e->seiteMit(kennung);
   if (!e->gezeigt() || !jetzt) co_return;
 
