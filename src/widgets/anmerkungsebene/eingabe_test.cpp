@@ -696,7 +696,7 @@ TEST_F(Formular, WhatNoPaperShowsIsSaid) {
   });
   for (const bool zuLang : {false, true}) {
     tippe({100, 320});
-    t->schreibe(zuLang ? "\n3\n4\n5\n6\n7\n8\n9\n10\n11\n12" : "1\n2");  // also in the smallest letters
+    t->schreibe(zuLang ? "\n3\n4\n5\n6\n7\n8\n9\n10\n11\n12" : "eins\nzwei");
     t->taste("Escape");
     EXPECT_EQ(t->da("~Sein Ende wird nicht gedruckt"), zuLang);
   }

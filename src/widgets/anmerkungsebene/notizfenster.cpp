@@ -139,6 +139,16 @@ Aufgabe<> FensterTeil::uebernehmen() {
   }
 }
 
+// Whoever was writing an answer goes on with the next one.
+Aufgabe<> FensterTeil::festhalten() {
+  std::vector<int> nummern;
+  for (const auto& f : _fenster)
+    if (antwortet(f.first)) nummern.push_back(f.first);
+  co_await uebernehmen();
+  for (const int nr : nummern)
+    if (const auto w = _fenster.find(nr); w != _fenster.end()) w->second.antwortOffen = true;
+}
+
 bool FensterTeil::antwortet(int nr) const {
   const auto w = _fenster.find(nr);
   return w != _fenster.end() && !getrimmt(w->second.antwort.text()).empty();

@@ -6,6 +6,7 @@
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/formular/feld_anordnung.h"
 #include "data/modell/text/absatz.h"
 #include "data/modell/text/schrift_breiten.h"
 #include "grund/text.h"
@@ -335,11 +336,12 @@ AnmerkungPtr SchreibTeil::insDokument(int seite, std::string inhalt) {
   inhalt = ohneLeerraumAmEnde(inhalt);
   const bool leer = getrimmt(inhalt).empty();
   if (_s.seitentext && !_s.seitentextDa && !leer) {
-    // Photos that were placed here lie above the page: what is typed onto them has to lie above them.
-    const PdfPunkt mitte = mitText(seite, _s, inhalt)->umriss().mitte();
-    _s.seitentext = std::ranges::none_of(ebene.anmerkungen(seite), [&](const AnmerkungPtr& a) {
-      return a->art == AnmerkungsArt::bild && a->rahmen().enthaelt(mitte);
-    });
+    // Fields and photos that were placed here lie above the page: what is typed onto them has to lie above them.
+    const PdfRechteck umriss = mitText(seite, _s, inhalt)->umriss();
+    _s.seitentext = !verdeckt(ebene.editor->eintrag(seite)->felder, umriss) &&
+                    std::ranges::none_of(ebene.anmerkungen(seite), [&](const AnmerkungPtr& a) {
+                      return a->art == AnmerkungsArt::bild && a->rahmen().enthaelt(umriss.mitte());
+                    });
   }
   if (!leer) laengeNennen(seite, *mitText(seite, _s, inhalt));
   if (_s.seitentext) {
