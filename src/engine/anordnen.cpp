@@ -1,7 +1,9 @@
 // The page list of a document and what makes the native document match it. New files are built this way: an empty
 // document takes a list of pages of open ones, assembles, and is written.
 #include <algorithm>
+#include <fstream>
 #include <map>
+#include <new>
 #include <set>
 #include <span>
 #include <unordered_map>
@@ -35,6 +37,27 @@ size_t reiheAusEinerQuelle(const std::vector<Platz>& plaetze, size_t ab) {
     indizes.push_back(plaetze[i].index);
   }
   return indizes.size();
+}
+
+// What the system can still give, swap included; nothing where it does not say.
+std::optional<size_t> freierSpeicher() {
+  std::ifstream datei("/proc/meminfo");
+  std::string name;
+  std::optional<size_t> frei;
+  for (size_t kb = 0; datei >> name >> kb; datei.ignore(80, '\n'))
+    if (name == "MemAvailable:" || name == "SwapFree:") frei = frei.value_or(0) + (kb << 10);
+  return frei;
+}
+
+// An imported page is in memory twice. When that runs out the system ends the program, and with it the changes in all
+// documents.
+void speicherPruefen(std::span<const Platz> plaetze) {
+  constexpr size_t wenig = 64 << 20;
+  size_t bedarf = 0;
+  for (const Platz& p : plaetze)
+    if (p.quelle)
+      bedarf += 2 * p.quelle->native->data.size() / size_t(std::max(1, FPDF_GetPageCount(p.quelle->document())));
+  if (bedarf > wenig && bedarf > freierSpeicher().value_or(bedarf)) throw std::bad_alloc();
 }
 
 // Pages that are imported leave their pictures in their source as well. Large files give them out of a document of its
@@ -96,6 +119,7 @@ void importieren(FPDF_DOCUMENT d, FPDF_DOCUMENT quelle, std::span<const Platz> p
 }
 
 void anordnen(const PdfDocumentUse& ziel, int bekannt, std::vector<Platz> plaetze) {
+  speicherPruefen(plaetze);
   const FPDF_DOCUMENT d = ziel.document();
   ziel.native->umgebaut = true;
   int anzahl = FPDF_GetPageCount(d);
