@@ -63,7 +63,7 @@ class FeldEntwurf : public EditorTeil {
   Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
   std::vector<KontextEintrag> ausrichtungen(const Felder& felder, const FormFeldPtr& bezug);
 
-  Feldnamen _ausgeschnittene;
+  Feldnamen _verschwundene;                       // that totals may still name
   std::map<std::string, std::string> _vorbilder;  // by the names of their copies
 };
 

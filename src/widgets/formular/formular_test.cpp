@@ -449,6 +449,22 @@ TEST_F(Formulare, TotalsGoOnWithoutDeletedFields) {
   EXPECT_EQ(werte(), "a=100 Satz=2 Netto=100 Steuer=200 Brutto=300 ");
 }
 
+// Somebody takes the second sheet of an order away.
+TEST_F(Formulare, TotalsGoOnWithoutDeletedPages) {
+  dazu({neuesFeld({.name = "Summe",
+                   .rechteck = {40, 400, 200, 418},
+                   .wert = "3",
+                   .berechnung = Berechnung{"SUM", {"a", "b"}}}),
+        textfeld("a", 500, "1")});
+  dazu({textfeld("b", 500, "2")}, 1);
+  e->aendern([&] { e->bearbeitung->loeschen({1}); });
+  EXPECT_EQ(felder()[0]->wert, "3") << "the page may come back";
+  EXPECT_TRUE(abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern()));
+  EXPECT_EQ(felder()[0]->wert, "1");
+  EXPECT_EQ(felder()[0]->berechnung->felder, std::vector<std::string>{"a"});
+  EXPECT_TRUE(t->da("=Ohne die gelöschten Felder neu berechnet: Summe"));
+}
+
 // ---------------------------------------------------------------- filling in
 
 TEST_F(Formulare, BarcodesNameTheFieldThatDoesNotFit) {
