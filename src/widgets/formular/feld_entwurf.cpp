@@ -106,6 +106,7 @@ void FeldEntwurf::geaendert(const SeitenStand& vorher) {
   if (vorher && int(vorher->size()) > e->bearbeitung->seitenzahl())
     for (const SeitenEintragPtr& seite : *vorher)
       for (const FormFeldPtr& f : seite->felder) _verschwundene.insert(f->name);
+  if (vorher && int(vorher->size()) < e->bearbeitung->seitenzahl()) neueBlaetterMitzaehlen(*vorher);
   std::erase_if(st().feldAuswahl, [&](const FormFeldPtr& f) { return !seiteVon(f); });
 }
 
@@ -502,13 +503,35 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
   });
   if (const std::string namen = laengere(summen); !namen.empty())
     return e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
+  mitzaehlenAnbieten(weitere);
+}
+
+void FeldEntwurf::mitzaehlenAnbieten(const Summen& weitere) {
   const std::string namen = laengere(weitere);
   if (namen.empty()) return;
   const auto mitzaehlen = [this, ich = weak_from_this(), weitere] {
     if (ich.lock() && darf()) quellenErgaenzen(weitere);
   };
   meldungZeigen(tr("Zählt die neuen Felder nicht: {0}", {namen}),
-                {.aktion = tr("Mitzählen"), .bei = mitzaehlen, .ms = 8000, .von = e->bearbeitung.get()});
+                {.aktion = tr("Mitzählen"), .bei = mitzaehlen, .fehler = true, .von = e->bearbeitung.get()});
+}
+
+// A copied sheet has lines that the total on another one does not know. Its fields are called "Gesamt_2".
+void FeldEntwurf::neueBlaetterMitzaehlen(const SeitenListe& vorher) {
+  std::map<std::string, FormFeldPtr> alte;
+  for (const SeitenEintragPtr& seite : vorher)
+    for (const FormFeldPtr& f : seite->felder) alte.try_emplace(f->name, f);
+  Felder vorbilder, kopien, andere;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    const auto da = alte.find(f->name.substr(0, f->name.rfind('_')));
+    if (alte.contains(f->name)) {
+      andere.push_back(f);
+    } else if (da != alte.end()) {
+      vorbilder.push_back(da->second);
+      kopien.push_back(f);
+    }
+  }
+  mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, {}, &andere));
 }
 
 // Pasted fields come near their models first: what they belong to shows where they are put down.

@@ -57,6 +57,8 @@ class FeldEntwurf : public EditorTeil {
   using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
   void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
   void kopienVerlegt(int seite, const Felder& felder);
+  void neueBlaetterMitzaehlen(const SeitenListe& vorher);
+  void mitzaehlenAnbieten(const Summen& weitere);
   void quellenErgaenzen(const Summen& summen);
   void neuRechnen();
   void duplizieren(int seite, const FormFeldPtr& feld);

@@ -8,6 +8,7 @@
 #include "data/modell/formular/formular_daten.h"
 #include "grund/datei.h"
 #include "grund/json.h"
+#include "oberflaeche/navigator.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/formular/barcode_dialog.h"
 #include "widgets/formular/feld_dialog.h"
@@ -447,6 +448,20 @@ TEST_F(Formulare, TotalsGoOnWithoutDeletedFields) {
   EXPECT_FALSE(felder()[2]->berechnung);
   e->bearbeitung->rueckgaengig();
   EXPECT_EQ(werte(), "a=100 Satz=2 Netto=100 Steuer=200 Brutto=300 ");
+}
+
+TEST_F(Formulare, TotalsAreOfferedTheLinesOfCopiedPages) {
+  dazu({neuesFeld(
+      {.name = "Summe", .rechteck = {40, 400, 200, 418}, .wert = "2", .berechnung = Berechnung{"SUM", {"b"}}})});
+  dazu({textfeld("b", 500, "2")}, 1);
+  neuOeffnen();
+  meldungenVon(e->bearbeitung.get());
+  const Bytes zweite = abwarten(e->bearbeitung->extrahieren({1}));
+  abwarten(e->aendernMit([&] { return e->bearbeitung->einfuegen(zweite, "Blatt.pdf"); }));
+  t->ruhe();
+  ASSERT_TRUE(t->da("=Zählt die neuen Felder nicht: Summe"));
+  t->tippe("=Mitzählen");
+  EXPECT_EQ(felder()[0]->wert, "4");
 }
 
 // Somebody takes the second sheet of an order away.
