@@ -190,4 +190,11 @@ class Satz {
 
 Feldbild feldbild(const FormFeld& feld, double breite, double hoehe) { return Satz(feld, breite, hoehe).setzen(); }
 
+bool textZuLang(const FormFeld& feld, double breite, double hoehe) {
+  if (feld.typ != FeldTyp::text || feld.zellen() > 0) return false;
+  return std::ranges::any_of(feldbild(feld, breite, hoehe).zeilen, [](const SatzZeile& z) {
+    return z.anfang.y < 0 || (!z.einpassen && z.format.textBreite(z.text) * z.groesse > z.platz);
+  });
+}
+
 }  // namespace ostrel
