@@ -200,15 +200,22 @@ TEST(SchwaerzUmfeld, LettersOfPagesThatAreGone) {
   EXPECT_FALSE(enthaelt(pdf, "Verratenes"));
 }
 
+// The list of layers has headings, which are no layers.
+TEST(SchwaerzUmfeld, HeadingsOfLayersTellNothing) {
+  const auto b = geoeffnet(
+      testPdf({{""}}, {"<< /Type /OCG /Name (Masse) >>"},
+              "/OCProperties << /OCGs [6 0 R] /D << /Order [(Lindenweg) [(Haus Lindenweg) 6 0 R]] >> >>"));
+  abwarten(b->bereinigen({.geschwaerzt = {"Lindenweg"}}));
+  EXPECT_FALSE(enthaelt(abwarten(b->speichern()), "Lindenweg"));
+}
+
 // In any text of the file that people wrote, wherever it stands.
 TEST(SchwaerzUmfeld, TheCleanUpFindsEveryText) {
   const auto b = geoeffnet(testPdf(
       {{"", "/MediaBox [0 0 300 200] /Annots [6 0 R]"}},
       {"<< /Type /Annot /Subtype /Link /Rect [9 9 29 29] /A << /S /Launch /F << /F (/home/Lindenweg/x.pdf) >> >> >>",
-       "<< /I << /Title (Artikel Lindenweg) >> /F 8 0 R >>", "<< /Type /Bead /T 7 0 R /R [0 0 9 9] >>",
-       "<< /Type /OCG /Name (Masse) >>"},
-      "/Threads [7 0 R] /OutputIntents [<< /Type /OutputIntent /S /GTS_PDFX /Info (Druck Lindenweg) >>] "
-      "/OCProperties << /OCGs [9 0 R] /D << /Order [(Lindenweg) [(Haus Lindenweg) 9 0 R]] >> >>"));
+       "<< /I << /Title (Artikel Lindenweg) >> /F 8 0 R >>", "<< /Type /Bead /T 7 0 R /R [0 0 9 9] >>"},
+      "/Threads [7 0 R] /OutputIntents [<< /Type /OutputIntent /S /GTS_PDFX /Info (Druck Lindenweg) >>]"));
   EXPECT_EQ(abwarten(b->entfernbares({"Lindenweg"})).geschwaerztes, 3);
   abwarten(b->bereinigen({.geschwaerzt = {"Lindenweg"}}));
   const Bytes pdf = abwarten(b->speichern());
