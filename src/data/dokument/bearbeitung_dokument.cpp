@@ -434,7 +434,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
   if (_i->ohneZuordnungen) spuren.dateien = 0;
   const std::vector<Lesezeichen> liste = co_await lesezeichen();
   SeitenWahl verborgenes = co_await _i->mitVerborgenem();
-  _i->ohneVerstecktes(verborgenes);
+  _i->ohneVersteckteKommentare(verborgenes);
   co_return BereinigungErgebnis{
       .anhaenge = spuren.dateien + int(std::ranges::count_if(_i->anhaenge, [](const auto& a) { return !a->seite; })) +
                   anhaengeAuf(eintraege()),
@@ -464,7 +464,7 @@ Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
   co_return aus;
 }
 
-SeitenListe PdfBearbeitung::Innen::ohneVerstecktes(SeitenWahl& auf) const {
+SeitenListe PdfBearbeitung::Innen::ohneVersteckteKommentare(SeitenWahl& auf) const {
   SeitenListe liste = *eintraege;
   if (std::ranges::all_of(ebenen, &Ebene::sichtbar)) return liste;
   std::map<std::shared_ptr<const PdfDatei>, std::vector<int>> seitenVon;
@@ -555,7 +555,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
   if (was.verborgenes && da.verborgenes) {
     constexpr double weit = 20'000;  // larger than any page
     SeitenWahl mitKommentaren;
-    SeitenListe liste = _i->ohneVerstecktes(mitKommentaren);
+    SeitenListe liste = _i->ohneVersteckteKommentare(mitKommentaren);
     if (!mitKommentaren.empty()) _i->setzen(std::move(liste));
     SeitenWahl seiten = co_await _i->mitVerborgenem();
     SchreibOptionen o{.schwaerzStil = SchwaerzStil{.farbe = 0xFFFFFFFF, .teilung = true}, .ohneVerborgenes = true};

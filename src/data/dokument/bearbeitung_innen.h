@@ -103,7 +103,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   Aufgabe<int> geschwaerztesTilgen(Bereinigung was, int inNamen);
   Aufgabe<SeitenWahl> mitVerborgenem();  // pages that hold texts or pictures which nobody sees
   // Without comments and fields on hidden layers, of all programs; `auf` gets the pages that had some.
-  SeitenListe ohneVerstecktes(SeitenWahl& auf) const;
+  SeitenListe ohneVersteckteKommentare(SeitenWahl& auf) const;
   Aufgabe<SeitenEintragPtr> mitGeschriebenenTexten(SeitenEintragPtr seite);  // null: it is gone
   Aufgabe<SeitenZeichen> gezeigteZeichen(SeitenEintragPtr seite);
   void zusaetzeAendern(Textauftrag& auftrag, std::map<int64_t, int64_t>& kennungen) const;
