@@ -209,7 +209,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::set<std::shared_ptr<PdfDocument>> freigabeKandidaten;
   std::vector<std::weak_ptr<const SeitenListe>> festgehalten;
   bool geschlossen = false;
-  bool geschwaerzt = false;                // at least once since it was opened
+  bool geschwaerzt = false;  // at least once since it was opened
   std::vector<std::string> nurInDerDatei;  // when it cannot be continued: what its pages do not bring along
   Gelesenes gelesen;
   Metadaten geschrieben, gespeicherteAngaben;  // "Producer" and "ModDate", of the last written and saved file
