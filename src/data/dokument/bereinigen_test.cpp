@@ -71,7 +71,7 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   EXPECT_EQ(seitenTexte(*c), "Sichtbar");
 }
 
-// Comments of all programs, fields, and what the layer itself is called.
+// Comments of all programs, and what the layer itself is called.
 TEST(Bereinigen, HiddenLayersTellNothing) {
   const auto b = geoeffnet(
       testPdf({{"", "/MediaBox [0 0 612 792] /Annots [7 0 R 8 0 R 9 0 R 10 0 R]"}},
