@@ -118,6 +118,7 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(
   b->_i->rueckgaengig.clear();
   b->_i->gespeichert = {};  // it is nowhere yet
   b->_i->buendel = dateien.size() > 1;
+  if (b->_i->buendel) b->_i->erstesBinden();
   co_return b;
 }
 

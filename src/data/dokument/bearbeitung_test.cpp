@@ -91,6 +91,16 @@ TEST(Bearbeitung, SummenWerdenGerechnetUndGeschrieben) {
   EXPECT_EQ(werte(*geoeffnet(abwarten(b->speichern()))), "a=5 b= summe=5 ja=Off ");
 }
 
+// What a script of the form has worked out belongs to what was typed; a fixed text does not.
+TEST(Bearbeitung, ZuruecksetzenLeertErrechnetes) {
+  const auto b = geoeffnet(textSeiten(1));
+  b->felderHinzufuegen({{0,
+                         {neuesFeld({.name = "Steuer", .wert = "19,00", .nurLesen = true, .fremdeRechnung = true}),
+                          neuesFeld({.name = "Amt", .wert = "Bauamt", .nurLesen = true})}}});
+  b->formularZuruecksetzen();
+  EXPECT_EQ(werte(*b), "Steuer= Amt=Bauamt ");
+}
+
 TEST(Bearbeitung, FelderEntfernen) {
   const auto b = geoeffnet(rechnung());
   const FormFeldPtr neu = neuesFeld({.name = "neu", .rechteck = {300, 10, 400, 30}, .wert = "x"});

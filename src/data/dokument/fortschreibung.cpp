@@ -21,6 +21,7 @@
 #include "data/pdf_roh/inhalt/buchstabenfolge.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
+#include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdf_roh/seiten/seiten_einfuegen.h"
 #include "data/pdf_roh/uebernahme/tag_ordnung.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
@@ -161,18 +162,9 @@ void zieleNachziehen(PdfRoh& roh, const Fortschreibung& f, const Seitenobjekte& 
   const bool nurNeues = std::exchange(roh.nurNeues, false);
   seitenzahlenAufloesen(roh);
   std::map<int, std::vector<Zielteil>> ziele;
-  for (size_t i = 0; i < f.neue.size(); ++i)
-    if (const NeueSeite& s = f.neue[i]; s.verlegt && s.ersetzt)
-      ziele[objekte.neue[i]] = {{.seite = objekte.neue[i], .verlegung = *s.verlegt}};
-  for (const auto& [k, teile] : f.teile) {
-    std::vector<Zielteil>& hier = ziele[objekte.alte.at(size_t(k))];
-    hier.clear();
-    for (const auto& [flaeche, ort] : teile) {
-      const int k = f.folge.at(ort);
-      const Verlegung v = k < 0 ? f.neue[size_t(-k - 1)].verlegt.value_or(Verlegung()) : Verlegung();
-      hier.push_back({.seite = objekte.folge.at(ort), .verlegung = v, .flaeche = flaeche});
-    }
-  }
+  for (const auto& [k, teile] : f.teile)
+    for (const auto& [teil, ort] : teile)
+      ziele[objekte.alte.at(size_t(k))].push_back({objekte.folge.at(ort), teil.verlegung, teil.flaeche});
   zieleVerlegen(roh, std::move(ziele));
   roh.nurNeues = nurNeues;
 }
@@ -265,6 +257,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
   if (f.ganz || uebertritt(f, kommentareErlaubt)) nutzungsrechteTilgen(roh);
   if (f.zeichnung.formular || !f.zeichnung.werte.empty()) xfaEntfernen(roh);
   if (f.skripte) d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, *f.skripte); });
+  if (!f.zeichnung.neueFelder.empty()) d.lauf(trSpaeter("Lesehilfe"), [&] { neueFelderTaggen(roh); });
   std::set<int> anhaengeWeg = f.entfernteAnhaenge;
   for (size_t i = 0; f.auszug && i < eingebetteteDateien(roh).size(); ++i) anhaengeWeg.insert(int(i));
   if (f.schutz != f.datei->schutz())  // nobody could open them any more

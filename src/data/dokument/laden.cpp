@@ -205,7 +205,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
                    co_await imHintergrund([datei = satz.rohdaten.datei] { return ostrelToeneLesen(*datei); }));
   satz.eigeneStellen = std::move(gelesen.stellen);
   merken("Anmerkungen gelesen");
-  const Beschriftungen beschriftungen = co_await seitenBeschriftungenLesen(satz.dokument);
+  const Beschriftungen beschriftungen = ohneSeitenzahlen(co_await seitenBeschriftungenLesen(satz.dokument));
   satz.anhaenge = co_await anhaengeLesen(satz.dokument, gelesen.anhangSeiten, satz.rohdaten.datei);
   satz.metadaten = co_await metadatenLesen(satz.dokument);
 

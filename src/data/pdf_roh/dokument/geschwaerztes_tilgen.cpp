@@ -13,11 +13,18 @@ namespace {
 constexpr std::string_view TECHNISCH[] = {"/ID",   "/DA", "/DS", "/Registry", "/Ordering", "/CharSet",     "/NM",
                                           "/Dest", "/D",  "/JS", "/Lang",     "/CheckSum", "/LastModified"};
 
-// Comments, fields, bookmarks, properties, attachments and scripts are cleaned each by itself, when people want it.
+// What a comment says is cleaned by itself; its author and its subject are names.
+bool istAussage(const PdfWert& w, const std::string& schluessel, const GeschwaerzterText& text) {
+  if (!w.hat("/Rect") || w["/Subtype"].istName("/Link")) return false;
+  return schluessel == "/Contents" || schluessel == "/RC" ||
+         (schluessel == "/OstrelDaten" && text.stehtIn(w["/Contents"].text()));  // all of our own comment
+}
+
+// Fields, bookmarks, properties, attachments and scripts are cleaned each by itself, when people want it.
 bool istEigeneSache(const PdfWert& w) {
   const bool feld = w.hat("/FT") || (w.hat("/T") && !w.hat("/S") && (w.hat("/Kids") || w.hat("/Parent")));
   return feld || w.hat("/EF") || w.hat("/ByteRange") || (w.hat("/Title") && w.hat("/Parent")) ||
-         (w.hat("/Rect") && w.hat("/Subtype") && !w["/Subtype"].istName("/Link"));
+         w["/Subtype"].istName("/Widget");
 }
 
 std::string adresse(const PdfWert& uri) {
@@ -56,8 +63,10 @@ std::optional<PdfWert> ohne(const PdfWert& w, const GeschwaerzterText& text) {
     for (size_t i = 0; i < w.size(); ++i)
       if (std::optional<PdfWert> neu = ohne(w[i], text)) kopie().listeAendern()[i] = std::move(*neu);
   } else if (w.istDict() && !istEigeneSache(w)) {
-    for (const auto& [schluessel, wert] : w.eintraege())
+    for (const auto& [schluessel, wert] : w.eintraege()) {
+      if (istAussage(w, schluessel, text)) continue;
       if (std::optional<PdfWert> neu = eintragOhne(schluessel, wert, text)) kopie().setzen(schluessel, std::move(*neu));
+    }
   }
   return aus;
 }

@@ -261,9 +261,10 @@ Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher)
   const PdfDatei alt(vorher);
   const std::vector<int> seiten = roh.seitenNummern();
   std::unordered_set<int> weg;
+  const PdfDatei ungemalt(roh.katalog().hat("/StructTreeRoot") ? vorlage.pdf : Bytes());
   for (const auto& [index, gemalt] : vorlage.gemalt) {
     weg.insert(gemalt.begin(), gemalt.end());
-    gemaltesTaggen(roh, seiten.at(size_t(index)), {gemalt.begin(), gemalt.end()});
+    gemaltesTaggen(roh, ungemalt, seiten.at(size_t(index)), {gemalt.begin(), gemalt.end()});
     roh.setzen(seiten.at(size_t(index)), "/Annots", {});
   }
   for (const int n : seiten) {
