@@ -213,8 +213,7 @@ void zusatztext(Schrift& schrift, SeitenZusatz z, const std::string& text, const
   if (passend < z.groesse) zeile = schrift.zeile(text, format, z.groesse = passend);
   std::array<PdfMatrix, 4> orte;
   for (int i = 0; i < 4; ++i) {
-    const ZusatzPlatz platz =
-        zusatzPlatz(z, seite.drehung + i, seite.box.breite(), seite.box.hoehe(), zeile.breite);
+    const ZusatzPlatz platz = zusatzPlatz(z, seite.drehung + i, seite.box.breite(), seite.box.hoehe(), zeile.breite);
     const double w = platz.winkel * std::numbers::pi / 180, c = std::cos(w), s = std::sin(w);
     orte[size_t(i)] = {c, s, -s, c, platz.x + seite.box.links, platz.y + seite.box.unten};
   }

@@ -72,7 +72,8 @@ TEST(NeueInhalte, NeueSeitenzahlenLoesenDieAltenAb) {
     EXPECT_EQ(gelesen(mit(neu, "Blatt 3")).size(), gelesen(kopf ? pdf : neu).size() + 6) << "one header at a place";
 
     std::string gedreht(neu.text());
-    for (size_t i = 0; (i = gedreht.find("/Rotate 90", i)) != std::string::npos; ++i) gedreht.replace(i, 10, "/Rotate  0");
+    for (size_t i = 0; (i = gedreht.find("/Rotate 90", i)) != std::string::npos; ++i)
+      gedreht.replace(i, 10, "/Rotate  0");
     EXPECT_EQ(gelesen(mit(Bytes(gedreht), "Seite 7 von 8")), "Seite9von68Seite7von8") << "the page was turned";
   }
 }
