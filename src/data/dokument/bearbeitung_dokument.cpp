@@ -502,7 +502,7 @@ SeitenListe PdfBearbeitung::Innen::ohneVerstecktes(SeitenWahl& auf) const {
     if (quelle.datei) seitenVon[quelle.datei] = quelle.datei->seitenNummern();
   for (int i = 0; i < int(liste.size()); ++i) {
     SeitenEintragPtr& eintrag = liste[size_t(i)];
-    if (eintrag->anmerkungen.empty() && eintrag->fremde.empty()) continue;
+    if (eintrag->anmerkungen.empty() && eintrag->fremde.empty() && eintrag->felder.empty()) continue;
     const auto quelle = quellDaten.find(eintrag->seite->document());
     const std::shared_ptr<const PdfDatei> datei = quelle == quellDaten.end() ? nullptr : quelle->second.datei;
     const std::vector<int>& nummern = seitenVon[datei];

@@ -208,9 +208,16 @@ TEST(Umbau, ErsetzteSeitenBleibenNummeriert) {
   };
   b->zusatzSetzen({.text = "{seite} von {seiten}"});
   EXPECT_NE(text().find("2 von 3"), std::string::npos);
+  abwarten(b->seitenErsetzen(1, 1, textSeiten(2, "Neu"), "neu.pdf", 0, 2));
+  EXPECT_NE(seitenTexte(*geoeffnet(abwarten(b->speichern()))).find("3 von 4"), std::string::npos);
+  b->rueckgaengig();
   b->alsGespeichertMerken();
   b->loeschen({2});
   EXPECT_NE(text().find("2 von 3"), std::string::npos);  // as the file has said it
+  const Bytes auszug = abwarten(b->extrahieren({1}));
+  abwarten(b->seitenErsetzen(1, 1, auszug, "verbessert.pdf", 0, 1));
+  const std::string danach = seitenTexte(*geoeffnet(abwarten(b->speichern())));
+  EXPECT_EQ(danach.find("2 von 3"), danach.rfind("2 von 3")) << "it has its number already";
 }
 
 TEST(Umbau, KopfzeilenLassenSichVerbessern) {

@@ -239,11 +239,15 @@ TEST_F(Seiten, ABackgroundGoesWhereItIsMeantTo) {
     t->tippe("hintergrund_entfernen");
   };
   e->aendern([&] { e->bearbeitung->hintergrundSetzen(0xFFFFF8E1); });
-  entfernen("=Aktuelle Seite");
+  entfernen("=Aktuelle Seite (1)");
   EXPECT_EQ(hintergruende(), "011");
   EXPECT_EQ(meldung(), "Hintergrund entfernt");
-  entfernen("=Aktuelle Seite");
+  entfernen("=Aktuelle Seite (1)");
   EXPECT_EQ(meldung(), "Kein Hintergrund zum Entfernen da");
+  e->ansicht.modus = EditorModus::seiten;
+  markiere({1});
+  entfernen("=Aktuelle Seite (2)");
+  EXPECT_EQ(hintergruende(), "001");
   entfernen("=Alle Seiten");
   EXPECT_EQ(hintergruende(), "000");
 }
