@@ -37,8 +37,8 @@ std::vector<PdfRechteck> teileVon(Tausch erster, Tausch ende) {
   std::vector<PdfRechteck> aus;
   for (Tausch t = erster; t != ende && t->alt == erster->alt; ++t) {
     const Seitenmasse m = ungedrehteGroesse(*t->neu);
-    aus.push_back({-t->dx / t->faktor, -t->dy / t->faktor, (m.breite - t->dx) / t->faktor,
-                   (m.hoehe - t->dy) / t->faktor});
+    aus.push_back(
+        {-t->dx / t->faktor, -t->dy / t->faktor, (m.breite - t->dx) / t->faktor, (m.hoehe - t->dy) / t->faktor});
   }
   return aus;
 }
@@ -255,7 +255,8 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
         aus.eintraege.push_back({.titel = u.titel,
                                  .tiefe = u.tiefe,
                                  .seite = *ort,
-                                 .oben = orte.oben({.ziel = {dokument, u.seite}, .oben = u.oben})});
+                                 .oben = orte.oben({.ziel = {dokument, u.seite}, .oben = u.oben}),
+                                 .links = orte.links({.ziel = {dokument, u.seite}, .links = u.links})});
     }
   }
   std::ranges::stable_sort(aus.eintraege, {}, &InhaltsEintrag::seite);  // on a page they are in order
