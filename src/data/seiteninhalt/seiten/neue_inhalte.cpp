@@ -137,12 +137,12 @@ struct Zusatzzeile {
   PdfMatrix ort{};
   double groesse = 0;
 
-  // The same one with other numbers: as long as these are, its beginning lies elsewhere on the line.
+  // The same one with other numbers: by their ink, its beginning lies elsewhere on the line.
   bool loestAb(const std::string& anderer, const Textstueck& s) const {
     constexpr double UNGENAU = 0.5, ZIFFER = 0.6;
     if (std::fabs(s.groesse - groesse) > UNGENAU || ohneZahlen(anderer) != ohneZahlen(text)) return false;
     const PdfPunkt weg{s.matrix.e - ort.e, s.matrix.f - ort.f};
-    const double laenger = std::fabs(double(getrimmt(anderer).size()) - double(getrimmt(text).size()));
+    const double laenger = 0.5 + std::fabs(double(getrimmt(anderer).size()) - double(getrimmt(text).size()));
     const double gleich = (s.matrix.a * ort.a + s.matrix.b * ort.b) / std::hypot(s.matrix.a, s.matrix.b);
     return gleich > 0.999 && std::fabs(weg.y * ort.a - weg.x * ort.b) < UNGENAU &&
            std::fabs(weg.x * ort.a + weg.y * ort.b) < UNGENAU + ZIFFER * groesse * laenger;
