@@ -374,7 +374,8 @@ void PdfBearbeitung::formularZuruecksetzen() {
   FeldWerte werte;
   for (const FormFeldPtr& feld : _i->felder()) {
     const std::string* schon = werte.finden(feld->name);  // one button of a group may be preset
-    if (!feld->nurLesen && (!schon || *schon == "Off")) werte.setzen(feld->name, feld->leer());
+    const bool bleibt = feld->nurLesen && !feld->fremdeRechnung;
+    if (!bleibt && (!schon || *schon == "Off")) werte.setzen(feld->name, feld->leer());
   }
   feldWerteSetzen(werte);
 }
@@ -391,11 +392,7 @@ Aufgabe<std::vector<DateiQuelle>> PdfBearbeitung::formulareAusCsv(std::vector<Fe
     FeldWerte werte = csvWerteFuerFelder(zeilen[i], alle);
     SeitenListe liste = *leer;
     if (!werte.empty()) {
-      // Totals follow the row, unless it brings its own: those of the open form belong to other values.
-      std::vector<FormFeldPtr> felder = alle;
-      for (FormFeldPtr& f : felder)
-        if (f->berechnung && werte.finden(f->name)) f = f->kopie([](FeldDaten& d) { d.berechnung.reset(); });
-      werte = neuBerechnen(felder, std::move(werte), _i->rechenfolge);
+      werte = zeileBerechnen(alle, std::move(werte), _i->rechenfolge);
       for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, werte, true);
     }
 
@@ -462,6 +459,9 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   // What is typed or placed on the page takes room as well: labels of forms, photos.
   for (const AnmerkungPtr& a : e.anmerkungen)
     if (a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::bild) felder.push_back(a->umriss());
+  for (const FremdeAnmerkungPtr& f : e.fremde)
+    if ((f->typ == FPDF_ANNOT_FREETEXT || f->typ == FPDF_ANNOT_STAMP) && !f->entfernt && !f->versteckt)
+      felder.push_back(f->rechteck);
   InhaltAuftrag bisher = inhaltAuftrag({t.gefragt}, *eintraege, {}, b);
   bisher.zusaetze.clear();  // these come later
   bisher.ocr.clear();

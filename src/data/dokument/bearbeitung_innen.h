@@ -109,11 +109,12 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     std::vector<Textumzug> umzuege{};
     std::vector<std::string> hinweise{};
   };
+  Aufgabe<BereinigungErgebnis> bereinigen(Bereinigung was);
   std::map<int, int> jetzigeSeiten(const std::map<int, std::vector<AnmerkungPtr>>& gelesene);
   Aufgabe<int> geschwaerztesTilgen(Bereinigung was, int inNamen);
   Aufgabe<SeitenWahl> mitVerborgenem();  // pages that hold texts or pictures which nobody sees
-  // Without comments on hidden layers, of all programs; `auf` gets the pages that had some.
-  SeitenListe ohneVersteckteKommentare(SeitenWahl& auf) const;
+  // Without comments and fields on hidden layers, of all programs; `auf` gets the pages that had some.
+  SeitenListe ohneVerstecktes(SeitenWahl& auf) const;
   Aufgabe<SeitenEintragPtr> mitGeschriebenenTexten(SeitenEintragPtr seite);  // null: it is gone
   Aufgabe<SeitenZeichen> gezeigteZeichen(SeitenEintragPtr seite);
   void zusaetzeAendern(Textauftrag& auftrag, std::map<int64_t, int64_t>& kennungen) const;
@@ -219,7 +220,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::set<std::shared_ptr<PdfDocument>> freigabeKandidaten;
   std::vector<std::weak_ptr<const SeitenListe>> festgehalten;
   bool geschlossen = false;
-  bool geschwaerzt = false;  // at least once since it was opened
+  bool geschwaerzt = false;                // at least once since it was opened
   std::vector<std::string> nurInDerDatei;  // when it cannot be continued: what its pages do not bring along
   Gelesenes gelesen;
   Metadaten geschrieben, gespeicherteAngaben;  // "Producer" and "ModDate", of the last written and saved file

@@ -216,6 +216,18 @@ TEST(Beitritt, WhatMustNotBeCopiedStaysByItself) {
   EXPECT_EQ(b->seitenzahl(), 1);
   abwarten(b->einfuegen(pdf, "eigenes.pdf", {}, mit("besitzer")));
   EXPECT_EQ(b->seitenzahl(), 2);
+
+  // The first of several is treated like the others.
+  const auto buendel = [](PdfRechte rechte) {
+    const auto erste = geoeffnet(textSeiten(1));
+    erste->schutzSetzen(SchutzAngaben{.eigner = "besitzer", .rechte = rechte});
+    return abwarten(PdfBearbeitung::zusammenfuehren(
+        {{abwarten(erste->speichern()), "erste.pdf"}, {textSeiten(1), "eigene.pdf"}}, "Beide.pdf"));
+  };
+  EXPECT_THROW(buendel({.kopieren = false}), ZustandFehler);
+  const auto offen = buendel({.aendern = false});
+  EXPECT_TRUE(offen->rechte().aendern);
+  EXPECT_TRUE(geoeffnet(abwarten(offen->speichern()))->rechte().aendern);
 }
 
 }  // namespace

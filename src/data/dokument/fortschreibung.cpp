@@ -21,6 +21,7 @@
 #include "data/pdf_roh/inhalt/buchstabenfolge.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
+#include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdf_roh/seiten/seiten_einfuegen.h"
 #include "data/pdf_roh/uebernahme/tag_ordnung.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
@@ -197,8 +198,26 @@ void xfaEntfernen(PdfRoh& roh) {
   roh.katalogSetzen("/AcroForm", std::move(form));
 }
 
+// Articles run over pages, and have titles: those of which no part is here belong to other pages.
+void artikelStutzen(PdfRoh& roh) {
+  const std::vector<PdfWert> alle = roh.array(roh.katalog()["/Threads"]).liste();
+  if (alle.empty()) return;
+  std::unordered_set<int> hier;
+  for (const int seite : roh.seitenNummern())
+    for (const PdfWert& teil : roh.array(roh.objekt(seite)["/B"]).liste()) hier.insert(teil.verweis());
+  std::vector<PdfWert> bleibt;
+  std::ranges::copy_if(alle, std::back_inserter(bleibt), [&](const PdfWert& artikel) {
+    std::unordered_set<int> gesehen;
+    int teil = roh.dict(artikel)["/F"].verweis();
+    while (teil != 0 && !hier.contains(teil) && gesehen.insert(teil).second) teil = roh.objekt(teil)["/N"].verweis();
+    return hier.contains(teil);
+  });
+  roh.katalogSetzen("/Threads", bleibt.empty() ? PdfWert() : PdfWert::liste(std::move(bleibt)));
+}
+
 // Pages that wait in the file to be added by scripts, and what other programs note about the whole of it.
 void fremdesTilgen(PdfRoh& roh) {
+  artikelStutzen(roh);
   roh.katalogSetzen("/PieceInfo", {});
   PdfWert namen = roh.katalog()["/Names"];
   if (!roh.dict(namen).hat("/Templates")) return;
@@ -238,6 +257,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
   if (f.ganz || uebertritt(f, kommentareErlaubt)) nutzungsrechteTilgen(roh);
   if (f.zeichnung.formular || !f.zeichnung.werte.empty()) xfaEntfernen(roh);
   if (f.skripte) d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, *f.skripte); });
+  if (!f.zeichnung.neueFelder.empty()) d.lauf(trSpaeter("Lesehilfe"), [&] { neueFelderTaggen(roh); });
   std::set<int> anhaengeWeg = f.entfernteAnhaenge;
   for (size_t i = 0; f.auszug && i < eingebetteteDateien(roh).size(); ++i) anhaengeWeg.insert(int(i));
   if (f.schutz != f.datei->schutz())  // nobody could open them any more

@@ -5,6 +5,7 @@
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/datei/pdf_sammeln.h"
+#include "data/pdf_roh/uebernahme/tag_ordnung.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -110,6 +111,47 @@ TEST(Tags, EineGetaggteSeiteMachtKeinGetaggtesDokument) {
   EXPECT_FALSE(PdfDatei(pdf).katalog()["/MarkInfo"]["/Marked"].wahr());
   abwarten(c->einfuegen(textSeiten(1), "ohne.pdf"));
   EXPECT_EQ(befund(abwarten(c->speichern())).hinweis, tr("Ohne Tags: Seite {0}", {"2"}));
+}
+
+// What was typed onto a page stands among its tags when it becomes part of it: behind the others, from top to bottom.
+TEST(Tags, GetipptesWirdImAbgeflachtenGehoert) {
+  const auto b = geoeffnet(getaggt("A", "H1", "de"));
+  for (const double y : {100.0, 250.0})
+    b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::text,
+                                              .punkte = {{60, y}},
+                                              .text = y > 200 ? "Erstes" : "Zweites",
+                                              .schriftgroesse = 12}));
+  const PdfDatei datei(abwarten(b->speichernAbgeflacht()));
+  const PdfWert wurzel = datei.dict(datei.katalog()["/StructTreeRoot"]);
+  const std::vector<PdfWert> tags = datei.array(datei.dict(wurzel["/K"])["/K"]).liste();
+  std::map<int64_t, PdfWert> eltern;
+  for (const auto& [n, t] : baumEintraege(datei, wurzel["/ParentTree"], "/Nums"))
+    eltern[datei.aufloesen(n).ganz(-1)] = t;
+  std::string texte;
+  for (const PdfWert& tag : tags)
+    for (const PdfWert& k : datei.array(datei.dict(tag)["/K"]).liste())
+      if (const PdfWert form = datei.dict(k)["/Stm"]; form.istVerweis()) {
+        EXPECT_TRUE(datei.dict(tag)["/S"].istName("/P"));
+        const int64_t nummer = datei.wert(form, "/StructParents").ganz(-1);
+        EXPECT_EQ(datei.array(eltern[nummer])[int(datei.dict(k)["/MCID"].ganz(-1))], tag);
+        texte += std::to_string(datei.dict(k)["/MCID"].ganz(-1));
+      }
+  EXPECT_EQ(tags.size(), 5U);
+  EXPECT_EQ(texte.size(), 2U);
+}
+
+// What is added to the page itself is heard, and what heads or numbers it is none of its text.
+TEST(Tags, NeueTexteBekommenEinen) {
+  const auto b = geoeffnet(getaggt("A", "H1", "de"));
+  b->seitenTextHinzufuegen(0, {.position = {50, 200}, .text = "Nachtrag"});
+  const Bytes pdf = abwarten(b->speichern());
+  const std::string gehoert = vorgelesen(pdf);
+  EXPECT_NE(gehoert.find("Figure:Bild von A P:A"), std::string::npos) << gehoert;
+  b->feldHinzufuegen(0, neuesFeld({.name = "Telefon", .typ = FeldTyp::text, .rechteck = {50, 20, 200, 40}}));
+  const PdfDatei mitFeld(abwarten(b->speichern()));
+  const int feld = *mitFeld.mitSchluessel("/FT").begin();
+  EXPECT_TRUE(mitFeld.objekt(feld).hat("/StructParent"));
+  EXPECT_EQ(seitenOhneTags(PdfDatei(pdf)).size(), 0U);
 }
 
 TEST(Tags, FolgenDemInhalt) {

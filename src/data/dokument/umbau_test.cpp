@@ -200,6 +200,19 @@ TEST(Umbau, GespeicherteZahlenBleiben) {
   EXPECT_NE(texte().find("1 von 1"), std::string::npos) << texte();
 }
 
+TEST(Umbau, ErsetzteSeitenBleibenNummeriert) {
+  const auto b = geoeffnet(textSeiten(3));
+  const auto text = [&] {
+    abwarten(b->seitenErsetzen(1, 1, textSeiten(1, "Neu"), "neu.pdf", 0, 1));
+    return seitenTexte(*geoeffnet(abwarten(b->speichern())));
+  };
+  b->zusatzSetzen({.text = "{seite} von {seiten}"});
+  EXPECT_NE(text().find("2 von 3"), std::string::npos);
+  b->alsGespeichertMerken();
+  b->loeschen({2});
+  EXPECT_NE(text().find("2 von 3"), std::string::npos);  // as the file has said it
+}
+
 TEST(Umbau, KopfzeilenLassenSichVerbessern) {
   const auto b = geoeffnet(textSeiten(2));
   b->zusatzSetzen({.text = "Entwurf {seite} von {seiten}", .lage = ZusatzLage::obenMitte});

@@ -8,6 +8,8 @@
 #include "data/export/office_paket.h"
 #include "data/export/word_export.h"
 #include "data/modell/text/schrift_breiten.h"
+#include "data/modell/text/silbentrennung.h"
+#include "data/modell/text/trennstriche.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"
 #include "grund/muster.h"
@@ -141,6 +143,10 @@ std::optional<size_t> betragAmEnde(const std::string& text, bool luecken) {
     const auto b = menge(ende);
     if (b && (b->dezimal != 0 || !b->einheit.empty()) && (luecken || zahlen.teile(ende).empty())) aus = ort + 1;
   }
+  // A name that its cell cuts off goes on with the next one: "Forderungen aus Lie-850,00".
+  static const Muster abgeschnitten("\\p{L}([-−–]?\\d{1,3}(?:[.,']?\\d{3})*[.,]\\d\\d)$");
+  if (const auto t = aus ? std::vector<std::string>() : abgeschnitten.teile(text); !t.empty())
+    aus = text.size() - t[1].size();
   return aus;
 }
 
@@ -184,15 +190,224 @@ void summenAbtrennen(Reihen& reihen) {
     }
 }
 
+using Reihe = std::vector<TextZeile>;
+
+bool untereinander(const PdfRechteck& a, const PdfRechteck& b) { return a.links < b.rechts && b.links < a.rechts; }
+
+bool beruehrt(const Reihe& reihe, const TextZeile& z) {
+  return std::ranges::any_of(reihe, [&](const TextZeile& a) { return untereinander(z.rechteck, a.rechteck); });
+}
+
+bool setztFort(const Reihe& reihe, const Reihe& rand) {
+  return std::ranges::all_of(reihe, [&](const TextZeile& z) { return beruehrt(rand, z); });
+}
+
+bool istBetrag(const std::string& text) {
+  const auto b = menge(text);
+  return b && b->dezimal != 0;
+}
+
+bool mitBetrag(const Reihe& reihe) {
+  return std::ranges::any_of(reihe, [](const TextZeile& z) { return istBetrag(getrimmt(z.text)); });
+}
+
+// The next line of a cell. Not when an amount or a day would be lost in a text.
+bool zelleFortsetzen(std::string& zelle, const std::string& zeile) {
+  const std::string eins = zelle + zeile;
+  if (istDatum(eins) || (zeile == "-" && menge(eins))) {
+    zelle = eins;
+    return true;
+  }
+  if (istBetrag(zeile) || istDatum(zelle) || (menge(zelle) && (menge(zeile) || !menge(zelle + " " + zeile))))
+    return false;
+  zeileAnhaengen(zelle, zeile);
+  return true;
+}
+
+// The cells of rows of text that are one row of a table.
+std::optional<Reihe> zusammen(const Reihen& reihen, size_t von, size_t bis) {
+  Reihe aus;
+  for (size_t r = von; r < bis; ++r)
+    for (const TextZeile& z : reihen[r]) {
+      const std::string text = getrimmt(mitTrennstrichen(z.text));
+      const auto zelle =
+          std::ranges::find_if(aus, [&](const TextZeile& a) { return untereinander(a.rechteck, z.rechteck); });
+      if (zelle == aus.end()) {
+        aus.push_back({z.rechteck, text});
+        continue;
+      }
+      if (!zelleFortsetzen(zelle->text, text)) return {};
+      zelle->rechteck.links = std::min(zelle->rechteck.links, z.rechteck.links);
+      zelle->rechteck.rechts = std::max(zelle->rechteck.rechts, z.rechteck.rechts);
+    }
+  std::ranges::sort(aus, {}, [](const TextZeile& z) { return z.rechteck.links; });
+  for (TextZeile& z : aus) stricheAufloesen({&z.text}, deutscherText("", z.text));
+  return aus;
+}
+
+double abstand(const Reihen& reihen, size_t davor, size_t danach) {
+  return reihen[davor].front().rechteck.oben - reihen[danach].front().rechteck.oben;
+}
+
+// As left-aligned, right-aligned or centred lines of cells do.
+bool ausgerichtet(const Reihe& reihe, const Reihe& anfang) {
+  constexpr double gleich = 2;  // points, as letters begin differently
+  return std::ranges::all_of(reihe, [&](const TextZeile& z) {
+    return std::ranges::any_of(anfang, [&](const TextZeile& a) {
+      const PdfRechteck &oben = a.rechteck, &unten = z.rechteck;
+      return untereinander(oben, unten) &&
+             (std::abs(oben.links - unten.links) < gleich || std::abs(oben.rechts - unten.rechts) < gleich ||
+              std::abs(oben.mitte().x - unten.mitte().x) < gleich);
+    });
+  });
+}
+
+// Cells that begin at the top of their row: their next lines follow closer than the next row, which always keeps the
+// same distance.
+Reihen obenBuendigeVereint(const Reihen& reihen) {
+  constexpr double gleich = 1, engsteZeilen = 1.5;
+  constexpr size_t genug = 3;
+  const auto beginnt = [&](size_t r) { return reihen[r].size() > 1 && mitBetrag(reihen[r]); };
+  Reihen aus;
+  for (size_t r = 0; r < reihen.size();) {
+    std::vector<size_t> anfaenge;
+    double zeile = 0, reihe = 0;  // distances
+    size_t i = r;
+    while (i < reihen.size() && beginnt(i)) {
+      if (const double weit = anfaenge.empty() ? 0 : abstand(reihen, i - 1, i); weit != 0) {
+        if (weit < zeile + gleich || (reihe != 0 && std::abs(weit - reihe) >= gleich)) break;
+        reihe = weit;
+      }
+      anfaenge.push_back(i);
+      for (++i; i < reihen.size() && !beginnt(i) && ausgerichtet(reihen[i], reihen[anfaenge.back()]); ++i) {
+        const double weit = abstand(reihen, i - 1, i);
+        if (weit > engsteZeilen * reihen[i].front().rechteck.hoehe() || (reihe != 0 && weit + gleich > reihe) ||
+            (zeile != 0 && std::abs(weit - zeile) >= gleich))
+          break;
+        zeile = weit;
+      }
+    }
+    i = std::max(i, r + 1);
+    // Behind the last row other texts may follow.
+    const bool umbrochen =
+        std::ranges::adjacent_find(anfaenge, [](size_t a, size_t b) { return b - a > 1; }) != anfaenge.end();
+    const bool tabelle = anfaenge.size() >= genug && umbrochen;
+    if (!tabelle) anfaenge.clear();
+    anfaenge.push_back(i);
+    if (!tabelle) aus.insert(aus.end(), reihen.begin() + std::ptrdiff_t(r), reihen.begin() + std::ptrdiff_t(i));
+    for (size_t k = 0; k + 1 < anfaenge.size(); ++k) {
+      const size_t von = anfaenge[k], bis = anfaenge[k + 1];
+      if (auto eine = bis - von > 1 ? zusammen(reihen, von, bis) : std::nullopt)
+        aus.push_back(std::move(*eine));
+      else
+        aus.insert(aus.end(), reihen.begin() + std::ptrdiff_t(von), reihen.begin() + std::ptrdiff_t(bis));
+    }
+    r = i;
+  }
+  return aus;
+}
+
+// Rows of text that are one row of a table: its cells are centred, so that the lines of some stand between or around
+// those of others.
+struct Tabellenreihe {
+  size_t von, bis;
+  bool verschraenkt;  // lines stand between others: nothing but a table does so again and again
+};
+
+class Zellumbrueche {
+ public:
+  explicit Zellumbrueche(Reihen reihen) : _reihen(std::move(reihen)) {
+    for (size_t r = 0, bis = 0; r < _reihen.size(); r = bis) {
+      for (bis = r + 1; bis < _reihen.size() && ragtHinein(_reihen[bis - 1], _reihen[bis]);) ++bis;
+      const auto gefunden = erweitert(r, bis);
+      if (!gefunden) continue;
+      _gefunden.push_back(*gefunden);
+      bis = _frei = gefunden->bis;
+    }
+  }
+
+  Reihen vereint() const {
+    constexpr size_t genug = 2;
+    Reihen aus;
+    size_t betraege = 0, bis = 0;
+    for (const Tabellenreihe& t : _gefunden) {
+      auto eine = zusammen(_reihen, t.von, t.bis);
+      if (!eine) continue;
+      betraege += t.verschraenkt && mitBetrag(*eine);
+      aus.insert(aus.end(), _reihen.begin() + std::ptrdiff_t(bis), _reihen.begin() + std::ptrdiff_t(t.von));
+      aus.push_back(std::move(*eine));
+      bis = t.bis;
+    }
+    aus.insert(aus.end(), _reihen.begin() + std::ptrdiff_t(bis), _reihen.end());
+    return betraege < genug ? _reihen : aus;
+  }
+
+ private:
+  static constexpr double gleich = 1;  // points
+
+  static bool ragtHinein(const Reihe& a, const Reihe& b) {
+    const PdfRechteck &oben = a.front().rechteck, &unten = b.front().rechteck;
+    return unten.oben - oben.unten > std::min(oben.hoehe(), unten.hoehe()) / 4;
+  }
+
+  // With as many lines above as below; the next rows of the table keep more distance.
+  std::optional<Tabellenreihe> erweitert(size_t von, size_t bis) const {
+    constexpr size_t meiste = 7;
+    const size_t anzahl = bis - von, alle = _reihen.size();
+    if (anzahl % 2 == 0 || anzahl > meiste || (anzahl == 1 && bis == alle)) return {};
+    for (size_t r = von + 1; r < bis; ++r)
+      if (std::ranges::any_of(_reihen[r], [&](const TextZeile& z) { return beruehrt(_reihen[r - 1], z); })) return {};
+    const double zeile = anzahl > 1 ? abstand(_reihen, von, von + 2) : abstand(_reihen, von, bis);
+    const auto naechste = [&](size_t r, size_t danach) {
+      return std::abs(abstand(_reihen, r, danach) - zeile) < gleich;
+    };
+    while (von > _frei && bis < alle && naechste(von - 1, von) && naechste(bis - 1, bis) &&
+           setztFort(_reihen[von - 1], _reihen[von]) && setztFort(_reihen[bis], _reihen[bis - 1])) {
+      --von;
+      ++bis;
+    }
+    if (bis - von == 1 || (von > 0 && abstand(_reihen, von - 1, von) < zeile + gleich) ||
+        (bis < alle && abstand(_reihen, bis - 1, bis) < zeile + gleich))
+      return {};
+    return Tabellenreihe{von, bis, anzahl > 1};
+  }
+
+  Reihen _reihen;
+  size_t _frei = 0;  // behind the last one found
+  std::vector<Tabellenreihe> _gefunden;
+};
+
+// A cell that is too narrow for "850,00-" has its sign in the next line. Texts of one line stand between the two, or
+// nothing but signs stands there: otherwise the dash says "nothing".
+void minusHochziehen(Reihen& reihen) {
+  constexpr double gleich = 2;  // points
+  const auto zeichen = [](const TextZeile& z) { return getrimmt(mitTrennstrichen(z.text)); };
+  const auto istMinus = [&](const TextZeile& z) { return zeichen(z) == "-"; };
+  for (size_t r = 1; r < reihen.size(); ++r) {
+    const bool allein = std::ranges::all_of(reihen[r], istMinus);
+    std::erase_if(reihen[r], [&](const TextZeile& minus) {
+      if (!istMinus(minus)) return false;
+      for (size_t davor = allein ? 1 : 2; davor <= std::min<size_t>(r, 2); ++davor)
+        for (TextZeile& z : reihen[r - davor]) {
+          if (std::abs(z.rechteck.rechts - minus.rechteck.rechts) > gleich ||
+              z.rechteck.unten - minus.rechteck.oben > z.rechteck.hoehe() / 2 || !mengeIn(z) ||
+              !menge(zeichen(z) + "-"))
+            continue;
+          z.text = zeichen(z) + "-";
+          return true;
+        }
+      return false;
+    });
+  }
+  std::erase_if(reihen, [](const auto& reihe) { return reihe.empty(); });
+}
+
 // Some files write currencies and signs apart from their amounts. A dash where other rows have amounts says "nothing".
 void einheitenAnhaengen(Reihen& reihen) {
   std::vector<PdfRechteck> betraege;
   for (const auto& reihe : reihen)
     for (const TextZeile& z : reihe)
       if (mengeIn(z)) betraege.push_back(z.rechteck);
-  const auto untereinander = [](const PdfRechteck& a, const PdfRechteck& b) {
-    return a.links < b.rechts && b.links < a.rechts;
-  };
   const bool luecken = mitLuecken(reihen);
   for (auto& reihe : reihen)
     for (size_t i = 1; i < reihe.size(); ++i) {
@@ -264,11 +479,11 @@ class Spalten {
       for (const TextZeile& z : reihen[r])
         roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r, mengeIn(z) || istDatum(getrimmt(z.text)), tabelle);
     }
-    for (const Spalte& s : roh) {
-      if (_lagen.empty() || !_lagen.back().gehoert(s)) {
-        _lagen.push_back(s);
+    for (size_t i = 0; i < roh.size(); ++i) {
+      if (_lagen.empty() || !gehoert(_lagen.back(), roh, i)) {
+        _lagen.push_back(roh[i]);
       } else {
-        _lagen.back().dazu(s);
+        _lagen.back().dazu(roh[i]);
       }
       _nummern.push_back(_lagen.size() - 1);
     }
@@ -307,16 +522,33 @@ class Spalten {
     }
     bool endetVor(double x) const { return !reihen.empty() && rechts < x; }
     bool beginntVor(double x) const { return !reihen.empty() && links < x; }
-    bool gehoert(const Spalte& s) const {
-      if (reihen.empty()) return false;
-      if (s.reihen.empty()) return true;
-      // The heading of a wide column of numbers ends before they begin.
-      const bool ueberschrift =
-          zahlen == 0 && s.texte.empty() && std::ranges::all_of(texte, [](const auto& t) { return t.second < 3; });
-      return (s.links < rechts || ueberschrift) &&
-             std::ranges::none_of(s.reihen, [&](size_t r) { return reihen.contains(r); });
+    bool teiltReihe(const Spalte& s) const {
+      return std::ranges::any_of(s.reihen, [&](size_t r) { return reihen.contains(r); });
+    }
+    bool nurUeberschrift() const {
+      return zahlen == 0 && std::ranges::all_of(texte, [](const auto& t) { return t.second < 3; });
     }
   };
+
+  // Whether the column `i` of `roh` is the one before.
+  static bool gehoert(const Spalte& davor, const std::vector<Spalte>& roh, size_t i) {
+    constexpr double neben = 40;  // points
+    const Spalte& s = roh[i];
+    if (davor.reihen.empty()) return false;
+    if (s.reihen.empty()) return true;
+    if (davor.teiltReihe(s)) return false;
+    if (s.links < davor.rechts) return true;
+    const auto hatUeberschrift = [&](size_t ab, const Spalte& kopf) {  // of its own beside this one
+      for (size_t j = ab; j < roh.size() && (j == ab || roh[j].links < roh[ab].rechts); ++j)
+        if (roh[j].teiltReihe(kopf)) return true;
+      return false;
+    };
+    // The heading of a wide column of numbers ends before they begin, one centred above narrow cells begins behind
+    // them.
+    if (davor.nurUeberschrift() && s.texte.empty()) return !hatUeberschrift(i, davor);
+    return s.nurUeberschrift() && s.reihen.size() == 1 && davor.reihen.contains(*s.reihen.begin() + 1) &&
+           s.links - davor.rechts < neben && (i + 1 == roh.size() || hatUeberschrift(i + 1, s));
+  }
 
   size_t anfang(double x) const {
     const auto danach = std::ranges::upper_bound(_anfaenge, x + NAEHE);
@@ -329,23 +561,38 @@ class Spalten {
   std::vector<Spalte> _lagen;
 };
 
-// Dots and dashes to write on are drawn lines, no text.
+// Dots and dashes to write on are drawn lines, no text. A field on them leaves some beside its amount.
 std::string ohneLeitpunkte(const std::string& text) {
-  constexpr size_t WENIGSTE = 4;
+  constexpr size_t WENIGSTE = 4, NEBEN_ZAHL = 2;
+  const auto ziffer = [&](size_t i) { return i < text.size() && text[i] >= '0' && text[i] <= '9'; };
   std::string aus;
   for (size_t i = 0; i < text.size();) {
     size_t bis = i + 1;
     while ((text[i] == '.' || text[i] == '_') && bis < text.size() && text[bis] == text[i]) ++bis;
-    aus += bis - i >= WENIGSTE ? " " : text.substr(i, bis - i);
+    const bool neben = (i == 0 && ziffer(bis)) || (bis == text.size() && ziffer(i - 1));
+    aus += bis - i >= (neben ? NEBEN_ZAHL : WENIGSTE) ? " " : text.substr(i, bis - i);
     i = bis;
   }
   return getrimmt(aus);
 }
 
+// In scans the border of a cell is read as a sign beside its amount: "1.598,92|". "250.00)" may be less than nothing
+// where others are written "(12.50)".
+void rahmenTilgen(std::vector<TextZeile>& erkannt) {
+  static const Muster betrag("^[|\\[\\]\\\\ ]*([^|\\[\\]\\\\()]+?)[|\\[\\]\\\\) ]*$"), negativ("\\([$€£]?\\d");
+  const auto hatKlammer = [](const TextZeile& z) { return z.text.find(')') != std::string::npos; };
+  const bool klammern = std::ranges::any_of(erkannt, [](const auto& z) { return !negativ.teile(z.text).empty(); });
+  for (TextZeile& z : erkannt)
+    if (const auto t = betrag.teile(z.text);
+        !t.empty() && istBetrag(t[1]) && (!hatKlammer(z) || (!klammern && z.text.starts_with(t[1]))))
+      z.text = t[1];
+}
+
 }  // namespace
 
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
-  Reihen reihen = reihenBilden(alle);
+  Reihen reihen = obenBuendigeVereint(Zellumbrueche(reihenBilden(alle)).vereint());
+  minusHochziehen(reihen);
   einheitenAnhaengen(reihen);
   summenAbtrennen(reihen);
   const Spalten spalten(reihen);
@@ -409,6 +656,7 @@ Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
     if (fortschritt) fortschritt(int(i) + 1, int(anzahl));
     SichtbareZeilen zeilen = co_await sichtbareZeilen(dokument->pages()[i]);
     std::ranges::move(zeilen.andere, std::back_inserter(zeilen.gerade));
+    rahmenTilgen(zeilen.erkannt);
     if (zeilen.scan || zeilen.gerade.empty()) std::ranges::move(zeilen.erkannt, std::back_inserter(zeilen.gerade));
     blaetter.emplace_back("Seite " + std::to_string(i + 1),
                           co_await imHintergrund([&] { return tabelleAusZeilen(zeilen.gerade); }));

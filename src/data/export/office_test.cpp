@@ -512,6 +512,71 @@ TEST(ExcelExport, ZeichenNebenBetraegen) {
   EXPECT_EQ(t[3].back(), "Stand 3. Juni 2025");
 }
 
+TEST(ExcelExport, MittigeUeberschriften) {
+  const ZellenTabelle t = tabelleAusZeilen(
+      {zeile("Pos", 65, 700, 10, 15), zeile("Datum", 110, 700, 10, 25), zeile("Netto", 210, 700, 10, 25),
+       zeile("1", 50, 680, 10, 5), zeile("03.01.2027", 95, 680, 10, 50), zeile("850,00", 220, 680, 10, 30),
+       zeile("2", 50, 660, 10, 5), zeile("04.01.2027", 95, 660, 10, 50), zeile("20,00", 225, 660, 10, 25)});
+  EXPECT_EQ(t, (ZellenTabelle{{"Pos", "Datum", "Netto"}, {"1", "03.01.2027", "850,00"}, {"2", "04.01.2027", "20,00"}}));
+}
+
+// Cells of several lines, centred as those beside them.
+TEST(ExcelExport, UmbrocheneZellen) {
+  const auto reihe = [](double oben, const std::string& beleg, const std::string& tag, const std::string& betrag) {
+    return std::vector{zeile("ER\x02", 50, oben, 10, 20),   zeile("Bewirtung im Gasthaus, 4 ", 150, oben, 10, 110),
+                       zeile(tag, 90, oben - 6, 10, 40),    zeile(betrag, 300, oben - 6, 10, 30),
+                       zeile(beleg, 50, oben - 12, 10, 20), zeile("Personen", 150, oben - 12, 10, 40)};
+  };
+  std::vector<TextZeile> alle = reihe(700, "001", "3.1.2027", "559,25");
+  std::ranges::copy(reihe(674, "002", "4.1.2027", "20,00"), std::back_inserter(alle));
+  EXPECT_EQ(tabelleAusZeilen(alle),
+            (ZellenTabelle{{"ER-001", "3.1.2027", "Bewirtung im Gasthaus, 4 Personen", "559,25"},
+                           {"ER-002", "4.1.2027", "Bewirtung im Gasthaus, 4 Personen", "20,00"}}));
+  const std::vector<TextZeile> hoch{zeile("Tisch", 150, 648, 10, 30), zeile("aus Eiche", 150, 636, 10, 50),
+                                    zeile("003", 50, 636, 10, 20),    zeile("80,00", 300, 636, 10, 30),
+                                    zeile("geölt", 150, 624, 10, 30), zeile("Summe", 150, 600, 10, 30)};
+  std::ranges::copy(hoch, std::back_inserter(alle));
+  const ZellenTabelle t = tabelleAusZeilen(alle);
+  ASSERT_EQ(t.size(), 4u);
+  EXPECT_EQ(t[2], (std::vector<std::string>{"003", "", "Tisch aus Eiche geölt", "80,00"}));
+}
+
+// The next lines of cells follow closer than the next row; other texts behind the table stay alone.
+TEST(ExcelExport, UmbrocheneZellenObenbuendig) {
+  const ZellenTabelle t = tabelleAusZeilen(
+      {zeile("1", 50, 700, 10, 5), zeile("Beratung und Auf-", 80, 700, 10, 90), zeile("850,00", 300, 700, 10, 30),
+       zeile("nahme", 80, 688, 10, 30), zeile("2", 50, 670, 10, 5), zeile("Anfahrt", 80, 670, 10, 40),
+       zeile("20,00", 305, 670, 10, 25), zeile("3", 50, 652, 10, 5), zeile("Ventil", 80, 652, 10, 30),
+       zeile("7,00", 310, 652, 10, 20), zeile("Mit freundlichen Grüßen", 48, 640, 10, 120)});
+  EXPECT_EQ(t, (ZellenTabelle{{"1", "Beratung und Aufnahme", "850,00"},
+                              {"2", "Anfahrt", "20,00"},
+                              {"3", "Ventil", "7,00"},
+                              {"Mit freundlichen Grüßen"}}));
+}
+
+// "850,00-" in a cell that is too narrow; a row of its own says "nothing" with its dash.
+TEST(ExcelExport, VorzeichenInDerNaechstenZeile) {
+  const auto rechts = [](std::string text, double oben, double breite) {
+    return zeile(std::move(text), 400 - breite, oben, 10, breite);
+  };
+  const ZellenTabelle t =
+      tabelleAusZeilen({rechts("850,00", 700, 30), zeile("Miete", 50, 694, 10, 30), rechts("-", 688, 4),
+                        zeile("Strom", 50, 670, 10, 30), rechts("20,00", 670, 25), zeile("Gas", 50, 658, 10, 20),
+                        rechts("-", 658, 4), rechts("15,00", 640, 25), rechts("-", 628, 4)});
+  EXPECT_EQ(t, (ZellenTabelle{{"", "850,00-"}, {"Miete"}, {"Strom", "20,00"}, {"Gas", "-"}, {"", "15,00-"}}));
+}
+
+TEST(ExcelExport, AbgeschnitteneTexte) {
+  const auto rechts = [](std::string text, double oben, double breite) {
+    return zeile(std::move(text), 400 - breite, oben, 10, breite);
+  };
+  const ZellenTabelle t =
+      tabelleAusZeilen({zeile("1200", 50, 700, 10, 20), zeile("Bank", 80, 700, 10, 30), rechts("1.250,00", 700, 40),
+                        zeile("1400", 50, 688, 10, 20), rechts("Forderungen aus Lie-850,00", 688, 320),
+                        zeile("1600", 50, 676, 10, 20), zeile("Miete", 80, 676, 10, 30), rechts("-20,00", 676, 30)});
+  EXPECT_EQ(t.at(1), (std::vector<std::string>{"1400", "Forderungen aus Lie", "-850,00"}));
+}
+
 TEST(ExcelExport, ZellenNachIhrerLage) {
   const ZellenTabelle t = tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("1", 52, 680),
                                             zeile("2,50", 303, 680), zeile("allein", 300, 660)});
@@ -519,6 +584,8 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
   EXPECT_EQ(tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("Und so weiter ...", 52, 680),
                               zeile(".......... 2,50", 303, 680), zeile("2", 52, 660), zeile("________", 303, 660)}),
             (ZellenTabelle{{"Pos", "Preis"}, {"Und so weiter ...", "2,50"}, {"2"}}));
+  EXPECT_EQ(tabelleAusZeilen({zeile("..100,25..", 50, 700), zeile("Los 1..5", 300, 700)}),
+            (ZellenTabelle{{"100,25", "Los 1..5"}}));
   // Numbers stand at the right of their column, headings in its middle.
   EXPECT_EQ(tabelleAusZeilen({zeile("Ware", 80, 700, 10, 30), zeile("Preis", 300, 700, 10, 30),
                               zeile("Farbe", 50, 688, 10, 90), zeile("1.250,00", 290, 688, 10, 50),

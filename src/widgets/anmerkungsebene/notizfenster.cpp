@@ -292,6 +292,7 @@ Kinder FensterTeil::bauen(const SeitenAnsicht& s) {
     art.beiSenden = [this, nr] { starten(senden(nr), ebene.shared_from_this()); };
     art.beiMarkiert = [this, nr](bool an) { aendern(nr, [an](AnmerkungsDaten& d) { d.markiert = an; }); };
     art.beiGesperrt = [this, nr](bool an) { aendern(nr, [an](AnmerkungsDaten& d) { d.gesperrt = an; }); };
+    art.beiEscape = [this] { ebene.editor->betrachter.fokusNehmen(); };
     art.beiSchliessen = [this, nr] { starten(schliessen(nr), ebene.shared_from_this()); };
     if (menue)
       art.beiMenue = [this, nr](Punkt p) {

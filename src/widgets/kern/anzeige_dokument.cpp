@@ -186,7 +186,9 @@ AnzeigeDokument::BildPtr AnzeigeDokument::bildFuer(const SeitenEintragPtr& e, in
 void AnzeigeDokument::angleichen() {
   const SeitenStand neu = _b->stand();
   const auto ebenen = umgeschalteteEbenen();
-  const bool signaturenWeg = _b->signaturenEntfernen() && !_ohneSignatur, gleich = ebenen == _ebenen && !signaturenWeg;
+  const bool signaturenWeg = _b->signaturenEntfernen() && !_ohneSignatur;
+  const bool gleich = ebenen == _ebenen && !signaturenWeg && _name == _b->name;
+  _name = _b->name;
   _ebenen = ebenen;
   if (signaturenWeg) _ohneSignatur = _b->signaturSeiten();
   const bool gleichViele = _stand && _stand->size() == neu->size();

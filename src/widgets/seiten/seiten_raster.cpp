@@ -10,6 +10,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/zeiger.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/darueber.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/malen/seiten_vorschau.h"
@@ -102,7 +103,7 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
     const int b = int(std::min(double(breite), std::floor(hoehe * seite->width() / h)));
     const SeitenEintragPtr& eintrag = e().eintrag(i());
     return SeitenVorschau({.seite = seite,
-                           .anmerkungen = eintrag->anmerkungen,
+                           .anmerkungen = e().teil<AnmerkungsTeil>()->ebene->anmerkungen(i()),
                            .eintrag = eintrag,
                            .davor = vorschauDavor(ein().editor, i()),
                            .breite = std::max(8, b),

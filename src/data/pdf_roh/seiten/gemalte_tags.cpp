@@ -1,15 +1,30 @@
 #include "data/pdf_roh/seiten/gemalte_tags.h"
 
+#include <algorithm>
 #include <map>
 #include <string>
 #include <vector>
 
+#include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/datei/pdf_sammeln.h"
+#include "grund/json.h"
 #include "grund/text.h"
 
 namespace ostrel {
 
 namespace {
+
+constexpr int64_t VERBORGEN = 2;  // in /F
+
+bool istNeuesFeld(const PdfObjekte& roh, const PdfWert& annotation) {
+  return annotation.istVerweis() && roh.wert(annotation, "/Subtype").istName("/Widget") &&
+         !roh.dict(annotation).hat("/StructParent") && (roh.wert(annotation, "/F").ganz(0) & VERBORGEN) == 0;
+}
+
+bool hatNeuenText(const PdfObjekte& roh, const PdfWert& inhalt) {
+  const auto daten = roh.stromDaten(inhalt);
+  return daten && daten->text().find(NEUER_TEXT) != std::string_view::npos;
+}
 
 struct Bild {
   int annotation = 0, tag = 0;
@@ -17,7 +32,8 @@ struct Bild {
 
 class Taggen {
  public:
-  Taggen(PdfRoh& roh, int seite) : _roh(roh), _seite(seite), _wurzel(roh.katalog()["/StructTreeRoot"].verweis()) {
+  Taggen(PdfRoh& roh, const PdfObjekte& vorher, int seite)
+      : _roh(roh), _vorher(vorher), _seite(seite), _wurzel(roh.katalog()["/StructTreeRoot"].verweis()) {
     const PdfWert wurzel = roh.objekt(_wurzel);
     for (const auto& [n, tags] : baumEintraege(roh, wurzel["/ParentTree"], "/Nums"))
       if (const auto nummer = roh.aufloesen(n).ganz()) _eltern.emplace(*nummer, tags);
@@ -27,30 +43,144 @@ class Taggen {
 
   void taggen(const std::unordered_set<int>& gemalt) {
     for (const int a : gemalt) bildMerken(a);
+    texteMerken(gemalt);
     if (_bilder.empty()) return;
     const PdfWert objekte = _roh.dict(_roh.dict(_roh.geerbt(_roh.objekt(_seite), "/Resources"))["/XObject"]);
     bool da = false;
     for (const auto& [name, form] : objekte.eintraege())
       if (name.starts_with("/FFT") && form.istVerweis()) da = formTaggen(form.verweis()) || da;
-    if (!da) return;
-    std::vector<PdfWert> nummern;
-    for (const auto& [n, tags] : _eltern) nummern.insert(nummern.end(), {PdfWert(n), tags});
-    PdfWert wurzel = _roh.objekt(_wurzel);
-    wurzel.setzen("/ParentTree",
-                  PdfWert::verweis(_roh.neu(PdfWert::dict({{"/Nums", PdfWert::liste(std::move(nummern))}}))));
-    wurzel.setzen("/ParentTreeNextKey", _naechste);
-    _roh.setzen(_wurzel, std::move(wurzel));
+    if (da) elternSchreiben();
+  }
+
+  void neueFelder() {
+    int davor = letzterAbschnitt();
+    bool neu = false;
+    for (const PdfWert& a : _roh.array(_roh.objekt(_seite)["/Annots"]).liste()) {
+      if (davor == 0 || !istNeuesFeld(_roh, a)) continue;
+      davor =
+          tagNeu("/Form", davor,
+                 PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", a}, {"/Pg", PdfWert::verweis(_seite)}}));
+      _roh.setzen(a.verweis(), "/StructParent", _naechste);
+      _eltern[_naechste++] = PdfWert::verweis(davor);
+      neu = true;
+    }
+    if (neu) elternSchreiben();
+  }
+
+  void neueTexte(const std::vector<PdfWert>& inhalt) {
+    const auto hier = _eltern.find(_roh.wert(_roh.objekt(_seite), "/StructParents").ganz(-1));
+    int davor = letzterAbschnitt();
+    if (davor == 0) return;
+    std::vector<PdfWert> tags = _roh.array(hier->second).liste();
+    const size_t vorher = tags.size();
+    for (const PdfWert& teil : inhalt) {
+      if (!hatNeuenText(_roh, teil)) continue;
+      const std::vector<std::string> stuecke =
+          geteilt(std::string(_roh.stromDaten(teil)->text()), std::string(NEUER_TEXT));
+      std::string neu = stuecke[0];
+      for (size_t i = 1; i < stuecke.size(); ++i) {
+        const auto nummer = int(tags.size());
+        davor = tagNeu("/P", davor, nummer);
+        tags.push_back(PdfWert::verweis(davor));
+        neu += "/P <</MCID " + std::to_string(nummer) + ">> BDC" + stuecke[i];
+      }
+      PdfWert dict = _roh.aufloesen(teil).stromDict();
+      dict.entfernen("/DecodeParms");
+      dict.setzen("/Filter", PdfWert::name("/FlateDecode"));
+      _roh.setzen(teil.verweis(), PdfWert::strom(std::move(dict), Bytes(flateSchreiben(neu))));
+    }
+    if (tags.size() == vorher) return;
+    hier->second = PdfWert::liste(std::move(tags));
+    elternSchreiben();
   }
 
  private:
   void bildMerken(int annotation) {
     const PdfWert a = _roh.objekt(annotation);
-    if (!a["/Subtype"].istName("/Widget")) return;  // comments are not part of what the document says
+    if (!a["/Subtype"].istName("/Widget")) return;
     const auto tag = _eltern.find(_roh.wert(a, "/StructParent").ganz(-1));
-    PdfWert bild = _roh.dict(a["/AP"])["/N"];
-    if (const PdfWert staende = _roh.aufloesen(bild); staende.istDict()) bild = staende[a["/AS"].name()];
+    const PdfWert bild = bildVon(a);
     if (tag != _eltern.end() && tag->second.istVerweis() && bild.istVerweis())
       _bilder[bild.verweis()] = {annotation, tag->second.verweis()};
+  }
+
+  PdfWert bildVon(const PdfWert& annotation) const {
+    const PdfWert bild = _vorher.dict(annotation["/AP"])["/N"], staende = _vorher.aufloesen(bild);
+    return staende.istDict() ? staende[annotation["/AS"].name()] : bild;
+  }
+
+  bool getippt(const PdfWert& annotation) const {
+    if (annotation["/Subtype"].istName("/FreeText")) return true;
+    if (!annotation.hat("/OstrelDaten")) return false;
+    const std::optional<Json> form = jsonLesen(_vorher.wert(annotation, "/OstrelDaten").text());
+    const std::string art = form && form->is_object() ? form->value("art", "") : "";
+    return art == "text" || art == "textkasten";
+  }
+
+  // Texts typed onto the page, as into a paper form: each is a paragraph behind the page's own. Other comments are not
+  // part of what the document says.
+  void texteMerken(const std::unordered_set<int>& gemalt) {
+    std::vector<std::pair<double, int>> texte;  // from top to bottom
+    for (const int n : gemalt)
+      if (const PdfWert a = _vorher.objekt(n); getippt(a) && bildVon(a).istVerweis())
+        texte.emplace_back(-_vorher.array(a["/Rect"])[3].zahl(0), n);
+    std::ranges::sort(texte);
+    int davor = texte.empty() ? 0 : letzterAbschnitt();
+    for (const auto& [hoehe, n] : texte) {
+      if (davor == 0) return;
+      davor = tagNeu("/P", davor, PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", PdfWert::verweis(n)}}));
+      _bilder[bildVon(_vorher.objekt(n)).verweis()] = {n, davor};
+    }
+  }
+
+  // It is read after `davor`.
+  int tagNeu(const char* art, int davor, PdfWert inhalt) {
+    const PdfWert eltern = _roh.objekt(davor)["/P"];
+    const int neu = _roh.neu(PdfWert::dict({{"/Type", PdfWert::name("/StructElem")},
+                                            {"/S", PdfWert::name(art)},
+                                            {"/P", eltern},
+                                            {"/Pg", PdfWert::verweis(_seite)},
+                                            {"/K", std::move(inhalt)}}));
+    std::vector<PdfWert> kinder = kinderVon(eltern.verweis());
+    const auto ort = std::ranges::find(kinder, davor, [](const PdfWert& k) { return k.verweis(); });
+    kinder.insert(ort == kinder.end() ? ort : ort + 1, PdfWert::verweis(neu));
+    _roh.setzen(eltern.verweis(), "/K", PdfWert::liste(std::move(kinder)));
+    return neu;
+  }
+
+  void elternSchreiben() {
+    std::vector<PdfWert> nummern;
+    for (const auto& [n, tags] : _eltern) nummern.insert(nummern.end(), {PdfWert(n), tags});
+    PdfWert wurzel = _roh.objekt(_wurzel), baum = PdfWert::dict({{"/Nums", PdfWert::liste(std::move(nummern))}});
+    if (const int alt = wurzel["/ParentTree"].verweis(); alt != 0)
+      _roh.setzen(alt, std::move(baum));
+    else
+      wurzel.setzen("/ParentTree", PdfWert::verweis(_roh.neu(std::move(baum))));
+    wurzel.setzen("/ParentTreeNextKey", _naechste);
+    _roh.setzen(_wurzel, std::move(wurzel));
+  }
+
+  // The last heading, paragraph, table … that has something on this page; 0: it has none.
+  int letzterAbschnitt() const {
+    constexpr int TIEFSTE = 100;
+    const auto hier = _eltern.find(_roh.wert(_roh.objekt(_seite), "/StructParents").ganz(-1));
+    if (hier == _eltern.end()) return 0;
+    const std::vector<PdfWert> tags = _roh.array(hier->second).liste();
+    const auto letztes = std::find_if(tags.rbegin(), tags.rend(), [](const PdfWert& t) { return t.istVerweis(); });
+    int aus = letztes == tags.rend() ? 0 : letztes->verweis();
+    for (int i = 0; i < TIEFSTE && aus != 0; ++i) {
+      const PdfWert eltern = _roh.objekt(aus)["/P"], art = _roh.dict(eltern)["/S"];
+      const bool gliedert = !eltern.istVerweis() || eltern.verweis() == _wurzel || art.istName("/Document") ||
+                            art.istName("/Part") || art.istName("/Art") || art.istName("/Sect") || art.istName("/Div");
+      if (gliedert) return eltern.istVerweis() ? aus : 0;
+      aus = eltern.verweis();
+    }
+    return 0;
+  }
+
+  std::vector<PdfWert> kinderVon(int tag) const {
+    const PdfWert k = _roh.objekt(tag)["/K"], liste = _roh.array(k);
+    return liste.istListe() ? liste.liste() : std::vector{k};
   }
 
   bool formTaggen(int form) {
@@ -78,8 +208,7 @@ class Taggen {
   }
 
   void inhaltEintragen(const Bild& b, int form, int nummer) {
-    const PdfWert k = _roh.objekt(b.tag)["/K"], liste = _roh.array(k);
-    std::vector<PdfWert> kinder = liste.istListe() ? liste.liste() : std::vector{k};
+    std::vector<PdfWert> kinder = kinderVon(b.tag);
     for (PdfWert& kind : kinder)
       if (_roh.dict(kind)["/Obj"].verweis() == b.annotation)
         kind = PdfWert::dict({{"/Type", PdfWert::name("/MCR")},
@@ -90,6 +219,7 @@ class Taggen {
   }
 
   PdfRoh& _roh;
+  const PdfObjekte& _vorher;
   const int _seite, _wurzel;
   std::map<int64_t, PdfWert> _eltern;
   int64_t _naechste = 0;
@@ -98,8 +228,28 @@ class Taggen {
 
 }  // namespace
 
-void gemaltesTaggen(PdfRoh& roh, int seite, const std::unordered_set<int>& gemalt) {
-  if (!gemalt.empty() && roh.katalog()["/StructTreeRoot"].istVerweis()) Taggen(roh, seite).taggen(gemalt);
+void neueFelderTaggen(PdfRoh& roh) {
+  if (!roh.katalog()["/StructTreeRoot"].istVerweis()) return;
+  const bool nurNeues = std::exchange(roh.nurNeues, false);
+  for (const int seite : roh.seitenNummern())
+    if (std::ranges::any_of(roh.array(roh.objekt(seite)["/Annots"]).liste(),
+                            [&](const PdfWert& a) { return istNeuesFeld(roh, a); }))
+      Taggen(roh, roh, seite).neueFelder();
+  roh.nurNeues = nurNeues;
+}
+
+void neueTexteTaggen(PdfRoh& roh, int seite) {
+  if (!roh.katalog()["/StructTreeRoot"].istVerweis()) return;
+  const PdfWert inhalt = roh.objekt(seite)["/Contents"], liste = roh.array(inhalt);
+  const std::vector<PdfWert> teile = liste.istListe() ? liste.liste() : std::vector{inhalt};
+  if (std::ranges::none_of(teile, [&](const PdfWert& teil) { return hatNeuenText(roh, teil); })) return;
+  const bool nurNeues = std::exchange(roh.nurNeues, false);
+  Taggen(roh, roh, seite).neueTexte(teile);
+  roh.nurNeues = nurNeues;
+}
+
+void gemaltesTaggen(PdfRoh& roh, const PdfObjekte& vorher, int seite, const std::unordered_set<int>& gemalt) {
+  if (!gemalt.empty() && roh.katalog()["/StructTreeRoot"].istVerweis()) Taggen(roh, vorher, seite).taggen(gemalt);
 }
 
 }  // namespace ostrel

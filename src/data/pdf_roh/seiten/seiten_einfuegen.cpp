@@ -12,6 +12,7 @@
 #include "data/pdf_roh/datei/seitenbaum.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdf_roh/uebernahme/seiten_karte.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 
@@ -415,6 +416,7 @@ void seiteninhaltErsetzen(PdfRoh& roh, const PdfDatei& quelle, const std::vector
     seite.setzen("/Contents", kopien.kopie(neue[i].dict["/Contents"]));
     seite.setzen("/Resources", kopien.kopie(ressourcen));
     roh.setzen(seiten[i], std::move(seite));
+    neueTexteTaggen(roh, seiten[i]);
   }
 }
 

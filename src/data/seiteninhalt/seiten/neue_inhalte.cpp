@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <numbers>
 
+#include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
@@ -21,12 +22,15 @@ ObjektGriff flaeche(const PdfRechteck& r, uint32_t argb) {
   return o;
 }
 
-void einsetzen(InhaltLauf& lauf, int seite, int stelle, Objekte objekte) {
+// `marke`: what it is for those who have the page read to them.
+void einsetzen(InhaltLauf& lauf, int seite, int stelle, Objekte objekte, std::string marke) {
   if (objekte.empty()) return;
-  lauf.auflegen(seite, stelle, [&](FPDF_PAGE blatt) {
+  const auto zeichnen = [&](FPDF_PAGE blatt) {
     for (ObjektGriff& o : objekte) FPDFPage_InsertObject(blatt, o.release());
-  });
+  };
+  lauf.auflegen(seite, stelle, zeichnen, "", {std::move(marke)});
 }
+constexpr const char* BEIWERK = "/Artifact BMC";
 
 // The pages that there are, each with what it gets.
 template <class T, class F>
@@ -203,9 +207,12 @@ void seitenTexteSetzen(InhaltLauf& lauf, const std::map<int, std::vector<SeitenT
   Schriftwahl schriften(lauf.blaetter(), alleZeichen(texte, [](const SeitenText& t) { return t.text; }));
   jedeSeite(lauf, texte, [&](int index, const std::vector<SeitenText>& liste) {
     const PdfRechteck box = sichtbar(lauf, index).box;
-    Objekte objekte;
-    for (const SeitenText& t : liste) seitenText(t, {box.links, box.unten}, schriften, objekte);
-    einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(objekte));
+    for (const SeitenText& t : liste) {
+      Objekte objekte;
+      seitenText(t, {box.links, box.unten}, schriften, objekte);
+      const bool leer = getrimmt(t.text).empty();
+      einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(objekte), leer ? BEIWERK : std::string(NEUER_TEXT));
+    }
   });
 }
 
@@ -223,9 +230,9 @@ void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<
       else if (ObjektGriff o = hintergrund(lauf.blaetter(), zusatz, seite))
         unten.insert(unten.begin(), std::move(o));  // each lies beneath the one before
     }
-    if (!unten.empty()) einsetzen(lauf, index, ueberWeissem(lauf, index, seite.box), std::move(unten));
+    if (!unten.empty()) einsetzen(lauf, index, ueberWeissem(lauf, index, seite.box), std::move(unten), BEIWERK);
     fruehereAbloesen(lauf, index, zeilen);
-    einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(oben));
+    einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(oben), BEIWERK);
   });
 }
 
@@ -236,7 +243,7 @@ void textebeneSetzen(InhaltLauf& lauf, const std::map<int, std::vector<OcrZeile>
     Objekte objekte;
     for (const OcrZeile& z : liste)
       unsichtbar(z, {box.links, box.unten}, schriften.standard(SchriftStil("Helvetica")), objekte);
-    einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(objekte));
+    einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(objekte), std::string(NEUER_TEXT));
   });
 }
 

@@ -77,6 +77,8 @@ void Absatzsatz::masse() {
   _abstand = (eigener ? erstes.groesse * *_a.zeilenabstand : _abstand) * _faktor;
   _grundlinienBleiben = !eigener && _faktor == 1 && !_a.mitEinzug();
   _leer = ueblicheLuecke() * _faktor;
+  constexpr double ENGSTE = 0.75;  // of the usual gap: narrower ones are no example
+  _engste = std::max(_engste, ENGSTE * _leer);
 }
 
 // As wide as the font has it, when it has one.
@@ -378,10 +380,11 @@ int Absatzsatz::stelle(const Textstueck& quelle) const {
         objekte[size_t(i)].offen, objekte[size_t(quelle.index)].offen, {},
         [](const Malobjekt::Marke& m) { return m.ort.von; }, [](const Malobjekt::Marke& m) { return m.ort.von; });
   };
-  const size_t hier = std::min(_ab + _nummer, _danach - 1);
+  const size_t bis = std::max(_danach, _ab + 1);  // where all old lines stay, the new ones stand before the first
+  const size_t hier = std::min(_ab + _nummer, bis - 1);
   std::vector<size_t> zeilen;  // from this one up, then down
   for (size_t k = hier + 1; k-- > _ab;) zeilen.push_back(k);
-  for (size_t k = hier + 1; k < _danach; ++k) zeilen.push_back(k);
+  for (size_t k = hier + 1; k < bis; ++k) zeilen.push_back(k);
   int letzte = -1;
   for (const size_t k : zeilen) {
     int aus = -1;
@@ -440,13 +443,15 @@ namespace {
 // The glyphs of a word with letters that run to the left as pages have them: from left to right. Marks go with the
 // letter that they stand on.
 std::vector<Absatzglyphe> sichtbareFolge(std::vector<Absatzglyphe> glyphen) {
-  for (auto von = glyphen.begin(); von != glyphen.end();) {
-    auto bis = von + 1;
-    for (double x = von->x; bis != glyphen.end() && (bis->breite <= 0 || bis->x < x); ++bis)
-      if (bis->breite > 0) x = bis->x;
-    std::reverse(von, bis);
-    von = bis;
-  }
+  std::vector<double> letter;
+  for (const Absatzglyphe& g : glyphen)
+    if (g.breite > 0) letter.push_back(g.x);
+  // Points begin near their letter, a little before or behind it, and are written first.
+  const auto ort = [&](const Absatzglyphe& g) {
+    const auto traeger = std::ranges::min_element(letter, {}, [&](double x) { return std::fabs(x - g.x); });
+    return std::pair(g.breite > 0 || traeger == letter.end() ? g.x : *traeger, g.breite > 0);
+  };
+  std::ranges::stable_sort(glyphen, {}, ort);
   return glyphen;
 }
 }  // namespace

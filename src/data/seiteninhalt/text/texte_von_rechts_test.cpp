@@ -33,6 +33,22 @@ TEST(TexteVonRechts, ArabischerAbsatz) {
   EXPECT_NE(neu.find("رقم 4711 لمدة"), std::string::npos) << neu;
 }
 
+// Vowel points stay beside their letters, where other programs look for them.
+TEST(TexteVonRechts, PunkteBleibenBeiIhrenBuchstaben) {
+  const Bytes leer = testPdf({{"", "/MediaBox [0 0 500 300]"}});
+  const SeitenText text{.position = {40, 150}, .text = "שָׁלוֹם יִשְׂרָאֵל"};
+  const Bytes pdf = abwarten(seitenInhaltSchreiben(leer, {.seitenTexte = {{0, {text}}}})).pdf;
+  const auto gelesen = [](const Bytes& datei) {
+    const auto dokument = abwarten(PdfDocument::openData(datei));
+    return getrimmt(zuUtf8(abwarten(dokument->pages()[0]->loadText())->fullText));
+  };
+  const TextZeile z = zeilen(pdf).at(0);
+  const TextAenderung a{.rechteck = z.rechteck, .alt = z.text, .neu = getrimmt(z.text) + " 1923"};
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_EQ(gelesen(e.pdf), gelesen(pdf) + " 1923");
+}
+
 // PDFium tells neighbouring words against the direction of their line in the wrong order.
 TEST(TexteVonRechts, BeideRichtungenInEinerZeile) {
   const Bytes leer = testPdf({{"", "/MediaBox [0 0 500 300]"}});
