@@ -45,6 +45,16 @@ std::vector<Blatt> blaetterVon(const Fortschreibung& f) {
 
 namespace {
 
+// It leads nowhere from then on: readers warn of destinations without a page.
+void linkLoesen(PdfRoh& roh, int nummer, const std::unordered_set<int>& seiten) {
+  const PdfWert link = roh.objekt(nummer);
+  if (!roh.wert(link, "/Subtype").istName("/Link")) return;
+  const auto weg = [&](const PdfWert& ziel) { return seiten.contains(roh.array(ziel)[0].verweis()); };
+  if (weg(link["/Dest"])) roh.setzen(nummer, "/Dest", PdfWert());
+  const PdfWert aktion = roh.dict(link["/A"]);
+  if (roh.wert(aktion, "/S").istName("/GoTo") && weg(aktion["/D"])) roh.setzen(nummer, "/A", PdfWert());
+}
+
 // Pages that are gone go with their fields and tags, which would keep their text in the file.
 void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
   if (seiten.empty()) return;
@@ -54,14 +64,18 @@ void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
     for (const PdfWert& a : liste.liste())
       if (a.istVerweis()) annotationen.insert(a.verweis());
   }
-  for (const int n : roh.seitenNummern()) {  // copies of a page may list the same ones
+  const std::unordered_set<int> weg(seiten.begin(), seiten.end());
+  for (const int n : roh.seitenNummern()) {
     const PdfWert liste = roh.array(roh.objekt(n)["/Annots"]);
     for (const PdfWert& a : liste.liste())
-      if (a.istVerweis()) annotationen.erase(a.verweis());
+      if (a.istVerweis()) {
+        annotationen.erase(a.verweis());  // copies of a page may list the same ones
+        linkLoesen(roh, a.verweis(), weg);
+      }
   }
   felderOhneWidgets(roh, annotationen);
-  tagsStutzen(roh, {seiten.begin(), seiten.end()});
-  zielnamenTilgen(roh, {seiten.begin(), seiten.end()});
+  tagsStutzen(roh, weg);
+  zielnamenTilgen(roh, weg);
   zertifizierungPruefen(roh);
   for (const int n : annotationen) roh.loeschen(n);
   for (const int n : seiten) roh.loeschen(n);
