@@ -45,16 +45,6 @@ std::vector<Blatt> blaetterVon(const Fortschreibung& f) {
 
 namespace {
 
-// It leads nowhere from then on: readers warn of destinations without a page.
-void linkLoesen(PdfRoh& roh, int nummer, const std::unordered_set<int>& seiten) {
-  const PdfWert link = roh.objekt(nummer);
-  if (!roh.wert(link, "/Subtype").istName("/Link")) return;
-  const auto weg = [&](const PdfWert& ziel) { return seiten.contains(roh.array(ziel)[0].verweis()); };
-  if (weg(link["/Dest"])) roh.setzen(nummer, "/Dest", PdfWert());
-  const PdfWert aktion = roh.dict(link["/A"]);
-  if (roh.wert(aktion, "/S").istName("/GoTo") && weg(aktion["/D"])) roh.setzen(nummer, "/A", PdfWert());
-}
-
 // Pages that are gone go with their fields and tags, which would keep their text in the file.
 void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
   if (seiten.empty()) return;
@@ -70,7 +60,9 @@ void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
     for (const PdfWert& a : liste.liste())
       if (a.istVerweis()) {
         annotationen.erase(a.verweis());  // copies of a page may list the same ones
-        linkLoesen(roh, a.verweis(), weg);
+        PdfWert link = roh.objekt(a.verweis());
+        if (zielLoesen(roh, link, [&](const PdfWert& seite) { return weg.contains(seite.verweis()); }))
+          roh.setzen(a.verweis(), std::move(link));
       }
   }
   felderOhneWidgets(roh, annotationen);
