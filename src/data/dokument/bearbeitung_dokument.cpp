@@ -258,7 +258,8 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
         aus.eintraege.push_back({.titel = u.titel,
                                  .tiefe = u.tiefe,
                                  .seite = *ort,
-                                 .oben = orte.oben({.ziel = {dokument, u.seite}, .oben = u.oben})});
+                                 .oben = orte.oben({.ziel = {dokument, u.seite}, .oben = u.oben}),
+                                 .links = orte.links({.ziel = {dokument, u.seite}, .links = u.links})});
     }
   }
   std::ranges::stable_sort(aus.eintraege, {}, &InhaltsEintrag::seite);  // on a page they are in order

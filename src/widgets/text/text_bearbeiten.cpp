@@ -484,7 +484,10 @@ Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
   const int64_t kennung = e->eintrag(seite)->kennung;
   const PdfPagePtr wie = co_await bereiteSeite(kennung);
   if (!wie) co_return;
-  const auto info = co_await textObjektBei(wie, korrekturStelle(*marke));
+  auto info = co_await textObjektBei(wie, korrekturStelle(*marke));
+  constexpr PdfPunkt DAHINTER{4, 2};
+  if (!info && einfuegung)  // it stands before the first word of a line
+    info = co_await textObjektBei(wie, marke->punkte.front() + DAHINTER);
   const auto zeichen = info ? co_await seitenZeichenLaden(wie) : std::nullopt;
   if (!e->gezeigt()) co_return;
   std::optional<std::pair<std::string, std::string>> texte;

@@ -396,6 +396,13 @@ TEST_F(TextAufSeiten, CorrectionsAreCarriedOut) {
   e->rueckgaengig();
   EXPECT_EQ(da().size(), 1u);
   EXPECT_TRUE(e->eintrag(0)->texte.empty());
+
+  const auto vorn = neueAnmerkung({.art = AnmerkungsArt::einfuegen, .punkte = {{58.5, 400}}, .text = "Unsere"});
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, vorn); });
+  scharf();
+  abwarten(texte->korrekturAnnehmen(0, vorn));
+  fertig();
+  EXPECT_NE(seitentext().find("Unsere "), std::string::npos) << "before the first word: " << seitentext();
 }
 
 // The handles of its frame lie on a short text.
