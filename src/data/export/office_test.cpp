@@ -512,6 +512,31 @@ TEST(ExcelExport, ZeichenNebenBetraegen) {
   EXPECT_EQ(t[3].back(), "Stand 3. Juni 2025");
 }
 
+// "5 477 127,82" is one number, also where the file writes each group and each blank by itself.
+TEST(ExcelExport, LeerzeichenInZahlen) {
+  std::string inhalt;
+  int y = 700;
+  for (const char* zahl : {"(5) Tj ( ) Tj (477) Tj ( ) Tj (127,82)", "(3) Tj ( ) Tj (343) Tj ( ) Tj (422,42)",
+                           "(9) Tj ( ) Tj (064) Tj ( ) Tj (808,94)", "(1) Tj ( ) Tj (224) Tj ( ) Tj (617,50)",
+                           "(2) Tj ( ) Tj (068) Tj ( ) Tj (290,72)"})
+    inhalt += "BT /F1 10 Tf 72 " + std::to_string(y) + " Td (Ventes) Tj 200 0 Td " + zahl + " Tj ET\n", y -= 14;
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {"<c r=\"B1\"><v>5477127.82<", "<c r=\"B3\"><v>9064808.94<", "<c r=\"B5\"><v>2068290.72<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
+// The widest amount of a column comes as close as two blanks.
+TEST(ExcelExport, SpaltenAusLeerzeichen) {
+  const Bytes pdf =
+      testPdf({{"BT /C 10 Tf 72 700 Td 12 TL (Umsatz      3    9.136,99) Tj T* (Lager       4       28,80) Tj T* "
+                "(Personal    7  -91.686,31) Tj T* (Zinsen     10       -7,34) Tj ET",
+                "/MediaBox [0 0 600 800] /Resources << /Font << /C << /Type /Font /Subtype /Type1 "
+                "/BaseFont /Courier >> >> >>"}});
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {"<c r=\"C1\"><v>9136.99<", "<c r=\"B3\"><v>7<", "<c r=\"C3\"><v>-91686.31<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
 TEST(ExcelExport, MittigeUeberschriften) {
   const ZellenTabelle t = tabelleAusZeilen(
       {zeile("Pos", 65, 700, 10, 15), zeile("Datum", 110, 700, 10, 25), zeile("Netto", 210, 700, 10, 25),

@@ -258,7 +258,8 @@ bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
 bool Seitenaufbau::Leser::zahlenspalten(const Textstueck& davor, const Textstueck& s) const {
   constexpr int ZEUGEN = 3;
   const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links, nah = KANTE * em;
-  if (r - l < SPIEL * em || r - l > WORTLUECKE * em || (!istZahl(davor) && !istZahl(s)) || _texte.schliesstAn(davor, s))
+  if (r - l < SPIEL * em || r - l > WORTLUECKE * em || (!istZahl(davor) && !istZahl(s)) ||
+      _texte.nachLeerzeichen(s.objekt) || _texte.schliesstAn(davor, s))
     return false;
   const auto spalten = [&](const Hoehe& h) {
     bool links = false, rechts = false;

@@ -141,8 +141,8 @@ class Stuecksammler {
         sammeln(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)), index, innen, tiefe + 1);
     }
     if (art != FPDF_PAGEOBJ_TEXT) return;
-    const bool sichtbar = FPDFTextObj_GetTextRenderMode(o) != FPDF_TEXTRENDERMODE_INVISIBLE && !durchsichtig(o) &&
-                          !_verdeckt.contains(o);
+    const bool sichtbar =
+        FPDFTextObj_GetTextRenderMode(o) != FPDF_TEXTRENDERMODE_INVISIBLE && !durchsichtig(o) && !_verdeckt.contains(o);
     float links = 0, unten = 0, rechts = 0, oben = 0;
     if (!(sichtbar || _ganz) || !FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) return;
     const PdfRechteck grenzen{links, unten, rechts, oben};
@@ -278,6 +278,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart)
   _stuecke = std::move(alle.gesehene);
   _ungesehene = std::move(alle.ungesehene);
   schattenMerken();
+  leerzeichenMerken();
   ohneFerneLeere();
 }
 
@@ -336,6 +337,18 @@ void Objekttexte::akzenteMerken(const std::vector<size_t>& traeger) {
     if (t.zeichen.find_first_not_of(U' ') != t.zeichen.npos) continue;
     t = {.verbunden = true};
     _traeger[objekt] = FPDFText_GetTextObject(_seite.get(), int(traeger[i]));
+  }
+}
+
+// They draw nothing, and PDFium does not tell them.
+void Objekttexte::leerzeichenMerken() {
+  constexpr double BREITESTE = 0.7;  // font sizes: the blanks of typewriters
+  for (size_t i = 1; i < _stuecke.size(); ++i) {
+    const Textstueck &leere = _stuecke[i - 1], &s = _stuecke[i];
+    const double weite = s.lage.e - leere.lage.e;
+    if (leere.leer() && !s.leer() && leere.richtung == s.richtung && std::fabs(leere.lage.f - s.lage.f) < 0.1 &&
+        weite > 0 && weite < BREITESTE * s.groesse)
+      _nachLeerzeichen.insert(s.objekt);
   }
 }
 

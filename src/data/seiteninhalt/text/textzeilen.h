@@ -76,6 +76,8 @@ class Objekttexte {
   std::optional<char32_t> gelesen(int ort) const;
   FPDF_TEXTPAGE seite() const { return _seite.get(); }
 
+  // Whether the file writes the blank before it as a text of its own: "1 234,50" is one number.
+  bool nachLeerzeichen(FPDF_PAGEOBJECT objekt) const { return _nachLeerzeichen.contains(objekt); }
   // Whether a letter begins where the last one's advance ends, however much white there is between them.
   bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
 
@@ -99,6 +101,7 @@ class Objekttexte {
   void woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   static void nachRechts(Text& text, const std::vector<double>& orte, size_t von, size_t bis);
   void schattenMerken();
+  void leerzeichenMerken();
   void ohneFerneLeere();
   TextseitenGriff _seite;
   std::u32string _gelesen{};  // of each character; empty when no accent joined its letter
@@ -106,6 +109,7 @@ class Objekttexte {
   std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _traeger{};   // of those that tell nothing themselves
   std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _schatten{};  // the same of shadows alone
   std::unordered_set<FPDF_PAGEOBJECT> _nochmals{};                   // shadows that PDFium tells, too
+  std::unordered_set<FPDF_PAGEOBJECT> _nachLeerzeichen{};
   Textstuecke _stuecke{}, _ungesehene{};
   bool _mitFormen = false;
 };
