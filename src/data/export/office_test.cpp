@@ -203,6 +203,28 @@ TEST(WordExport, SpaltenUnterEinerTabelle) {
   EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
 }
 
+// Only its column tells a debit from a credit.
+TEST(WordExport, SollUndHaben) {
+  std::string inhalt;
+  int y = 700;
+  for (const auto& [text, soll, haben] : {std::tuple("Zweck", "Soll", "Haben"),
+                                          {"Miete", "850,00", ""},
+                                          {"Gehalt", "", "2.400,00"},
+                                          {"Strom", "92,50", ""}}) {
+    for (const auto& [x, t] : {std::pair(72, text), {300, soll}, {400, haben}})
+      if (*t) inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+    y -= 14;
+  }
+  std::string zellen;
+  for (const std::string& t :
+       geteilt(teil(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten, "word/document.xml"), "<")) {
+    if (t.starts_with("w:t ")) zellen += t.substr(t.find('>') + 1);
+    if (t.starts_with("/w:tc>")) zellen += "|";
+    if (t.starts_with("/w:tr>")) zellen += "\n";
+  }
+  EXPECT_EQ(zellen, "Zweck|Soll|Haben|\nMiete|850,00||\nGehalt||2.400,00|\nStrom|92,50||\n");
+}
+
 // Boxes beside a list come after it; years beside the entries of a curriculum stay with these.
 TEST(WordExport, NebenEinerListe) {
   std::string liste;
