@@ -106,7 +106,7 @@ PruefBefund tagBefund(const PdfObjekte& datei, const PruefSeiten& seiten) {
     return befund("tags", titel, PruefStand::fehler,
                   tr("Ohne Tags: Seite {0}", {verbunden(seitennummern(ohne), ", ")}));
   return befund("tags", titel, PruefStand::ok,
-                tr("Vorhanden. Ostrel übernimmt die Tags beim Speichern; neu hinzugefügte Kommentare und "
+                tr("Vorhanden. Ostrel übernimmt die Tags beim Speichern; neu hinzugefügte Kommentare, Texte und "
                    "Stempel sind nicht getaggt"));
 }
 
