@@ -5,6 +5,7 @@
 #include <map>
 
 #include "data/modell/text/silbentrennung.h"
+#include "engine/von_rechts.h"
 #include "grund/akzente.h"
 #include "grund/datei.h"
 #include "grund/fehler.h"
@@ -55,6 +56,11 @@ bool istKlein(char32_t c) {
 Satzwoerter::Satzwoerter(const Rahmen& rahmen)
     : _r(rahmen), _neu(zuUtf32(rahmen.aenderung.neu)), _her(herkunft(rahmen.alt, _neu)) {
   _vonRechts = std::ranges::any_of(_r.alt, [](char32_t c) { return linkslaeufig(std::u32string_view(&c, 1)); });
+  if (_vonRechts && linkslaeufig(_neu)) {
+    std::u16string text;
+    for (const char32_t c : _neu) text += c < 0x10000 ? char16_t(c) : u'a';
+    _nachRechts = nachRechtsIn(text);
+  }
   if (_r.glyphen.vonZeichen.empty())
     for (Textherkunft& h : _her) h = {};
   ganzeGlyphen();
@@ -148,6 +154,11 @@ bool Satzwoerter::eigenesZeichen(size_t i) const {
   return davor && schrift(*hier) != schrift(*davor);
 }
 
+// The comma behind a Latin name goes on to the left with the text.
+bool Satzwoerter::andereRichtung(size_t i) const {
+  return !_nachRechts.empty() && _nachRechts[i] != _nachRechts[i - 1];
+}
+
 // Text extraction puts a blank between lines also where the text has none.
 void Satzwoerter::ohneScheinleere(size_t i, Teil& hier) const {
   if (hier.leerraum != 1 || i < 2) return;
@@ -193,7 +204,7 @@ std::vector<Satzwoerter::Teil> Satzwoerter::teile(size_t ab) const {
       offen = false;
       continue;
     }
-    const bool haftet = offen && eigenesZeichen(i);
+    const bool haftet = offen && (eigenesZeichen(i) || andereRichtung(i));
     naechster.haftet = haftet;
     if (offen && !haftet && !umbruchVor(i, roh.back())) {
       roh.back().bis = i + 1;

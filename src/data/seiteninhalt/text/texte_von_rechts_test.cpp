@@ -67,5 +67,17 @@ TEST(TexteVonRechts, BeideRichtungenInEinerZeile) {
   }
 }
 
+// Some files write each sign between the two directions by itself.
+TEST(TexteVonRechts, SatzzeichenBleibenAnIhremWort) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/hebraeisch.pdf");
+  const TextZeile z = zeilen(pdf).at(0);
+  EXPECT_EQ(getrimmt(z.text), "סבתא כתבה בשנת 1912: \"שלום\". האח שלה, Abram Cohen, נשאר (רחוב 14).");
+  const std::string neu = ersetzt(z.text, "Cohen", "Levi");
+  const InhaltErgebnis e =
+      abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), getrimmt(neu));
+}
+
 }  // namespace
 }  // namespace ostrel

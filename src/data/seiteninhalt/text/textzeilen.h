@@ -60,8 +60,13 @@ class Objekttexte {
     int ort = 0;          // among the page's characters
     PdfPunkt ursprung{};  // where its glyph begins
   };
-  std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;     // in the order of the text, without PDFium's blanks
-  std::vector<size_t> lesefolge(const Textstuecke& zeile) const;    // the order in which they are read
+  std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;  // in the order of the text, without PDFium's blanks
+  struct Abschnitt {
+    size_t stueck = 0, von = 0, bis = 0;  // some of its characters
+    bool luecke = false;                  // or the gap before it
+  };
+  std::vector<Abschnitt> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
+  std::string von(const Textstuecke& zeile, const Abschnitt& teil) const;
   bool hatSpalten(const Textstuecke& zeile) const;                  // some of its words stand far apart
   std::vector<double> wortluecken(const Textstuecke& zeile) const;  // of an upright line
   // Letters of a second font are often objects of their own that stand in gaps of the first.
@@ -78,7 +83,7 @@ class Objekttexte {
 
   // Whether the file writes the blank before it as a text of its own: "1 234,50" is one number.
   bool nachLeerzeichen(FPDF_PAGEOBJECT objekt) const { return _nachLeerzeichen.contains(objekt); }
-  // Whether a letter begins where the last one's advance ends, however much white there is between them.
+  // Whether one begins where the other's advance ends, however much white there is between their letters.
   bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
 
  private:
@@ -90,6 +95,8 @@ class Objekttexte {
     PdfPunkt versatz{};       // from the shadow of which PDFium tells the characters
   };
   const Text& text(FPDF_PAGEOBJECT objekt) const;
+  std::optional<PdfRechteck> raum(const Textstueck& s) const;
+  bool istLuecke(const Textstueck& davor, const Textstueck& s) const;
   std::optional<char32_t> einzeln(int ort) const;
   bool verzahnt(const Textstuecke& zeile) const;
   std::string nachOrten(const Textstuecke& zeile) const;
