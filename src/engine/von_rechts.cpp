@@ -37,13 +37,13 @@ std::vector<size_t> gelesenAus(std::u16string_view sichtbar, bool vonRechts) {
   return aus;
 }
 
-std::vector<bool> nachRechtsIn(std::u16string_view text) {
+std::vector<bool> nachLinks(std::u16string_view text, bool vonRechts) {
   std::vector<bool> aus(text.size());
   UErrorCode fehler = U_ZERO_ERROR;
   const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
-  ubidi_setPara(bidi.get(), text.data(), int32_t(text.size()), 1, nullptr, &fehler);
+  ubidi_setPara(bidi.get(), text.data(), int32_t(text.size()), vonRechts ? 1 : 0, nullptr, &fehler);
   if (U_FAILURE(fehler)) return aus;
-  for (size_t i = 0; i < text.size(); ++i) aus[i] = ubidi_getLevelAt(bidi.get(), int32_t(i)) % 2 == 0;
+  for (size_t i = 0; i < text.size(); ++i) aus[i] = ubidi_getLevelAt(bidi.get(), int32_t(i)) % 2 == 1;
   return aus;
 }
 

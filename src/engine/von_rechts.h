@@ -60,8 +60,8 @@ inline std::vector<size_t> vonRechtsGelesen(const std::vector<Leseteil>& teile) 
 // what has none goes by its neighbours.
 std::vector<size_t> gelesenAus(std::u16string_view sichtbar, bool vonRechts);
 
-// Of each character of a text that reads from the right: whether it runs to the right with its neighbours.
-std::vector<bool> nachRechtsIn(std::u16string_view text);
+// Whether each character of a text runs to the left; `vonRechts`: the text as a whole does.
+std::vector<bool> nachLinks(std::u16string_view text, bool vonRechts);
 
 // Whether the line as a whole reads from the right: so do its ends, or else most of its words.
 bool beginntRechts(std::u16string_view sichtbar);

@@ -103,7 +103,7 @@ class Satzwoerter {
   const Rahmen& _r;
   std::u32string _neu;
   std::vector<Textherkunft> _her;
-  std::vector<bool> _nachRechts{};              // in a text that reads from the right: names and numbers
+  std::vector<bool> _nachLinks{};               // each new character, where there are both directions
   bool _vonRechts = false;                      // neighbours in the text need not be neighbours on the page
   std::map<int, const Absatzglyphe*> _feste{};  // protected blanks, by the old character
   std::pair<size_t, size_t> _punkte{};          // of a table of contents, in the new text

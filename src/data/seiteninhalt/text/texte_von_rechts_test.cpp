@@ -52,9 +52,9 @@ TEST(TexteVonRechts, PunkteBleibenBeiIhrenBuchstaben) {
 // PDFium tells neighbouring words against the direction of their line in the wrong order.
 TEST(TexteVonRechts, BeideRichtungenInEinerZeile) {
   const Bytes leer = testPdf({{"", "/MediaBox [0 0 500 300]"}});
-  for (const std::string alt :
-       {"Herr דוד כהן und Frau רחל לוי wohnen hier", "החוזה עם Muster GmbH נחתם בשנת 2026 בעיר היום",
-        "סבא Abraham Cohen נולד בעיר Warschau והיגר עם Schulz-Meier"}) {
+  for (const std::string alt : {"Herr דוד כהן und Frau רחל לוי wohnen hier", "Frau Levi (רחל לוי), seit 1912 hier",
+                                "החוזה עם Muster GmbH נחתם בשנת 2026 בעיר היום",
+                                "סבא Abraham Cohen נולד בעיר Warschau והיגר עם Schulz-Meier"}) {
     const SeitenText text{.position = {40, 150}, .text = alt};
     const Bytes pdf = abwarten(seitenInhaltSchreiben(leer, {.seitenTexte = {{0, {text}}}})).pdf;
     const TextZeile z = zeilen(pdf).at(0);
