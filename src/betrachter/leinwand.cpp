@@ -116,6 +116,7 @@ void Leinwand::melden() {
   if (!std::exchange(_bereitGemeldet, true)) art().beiBereit();
   const auto seite = _kern->aktuelleSeite();
   if (seite && std::exchange(_gemeldeteSeite, seite) != seite) art().beiSeite(*seite);
+  seiteAnsagen();
 }
 
 void Leinwand::ende() {

@@ -120,7 +120,9 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   std::vector<PdfPagePtr> _grundseiten;  // as the document has them
   std::vector<std::shared_ptr<const void>> _aussehen;
   std::vector<int64_t> _blaetter;
-  std::optional<int> _gemeldeteSeite;
+  std::optional<int> _gemeldeteSeite, _angesagteSeite;
+  mutable bool _hoertZu = false;  // a screen reader has asked for the text
+  void seiteAnsagen();
   bool _bereitGemeldet = false, _ordnet = false, _taktet = false;
   std::vector<int> _unmalbare;      // visible pages that say so
   std::vector<int> _gebauteSeiten;  // controls were made for these, at this zoom

@@ -7,6 +7,7 @@
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/kern/griffkerne.h"
+#include "oberflaeche/kern/zugang.h"
 #include "oberflaeche/kern/zeigerwerk.h"
 #include "oberflaeche/kontextmenue.h"
 
@@ -75,9 +76,18 @@ bool Leinwand::ebenenFragen(bool (SeitenEbene::*f)(const SeitenZeiger&), const s
 
 // That of the current page.
 std::string Leinwand::vorleseText() const {
+  _hoertZu = true;
   const auto seite = art().steuerung.aktuelleSeite();
   const auto text = seite ? _kern->textDa(*seite) : nullptr;
   return text ? zuUtf8(text->text->fullText) : "";
+}
+
+// Who turns a page hears it.
+void Leinwand::seiteAnsagen() {
+  const auto seite = _kern->aktuelleSeite();
+  if (!_hoertZu || !fokus || !seite || _angesagteSeite == seite || !_kern->textDa(*seite)) return;
+  _angesagteSeite = seite;
+  neuVorlesen(*this);
 }
 
 void Leinwand::fokusNehmen() { fokusSetzen(*this); }
@@ -289,6 +299,7 @@ void Leinwand::auswahlZiehen(Punkt ort) {
 
 void Leinwand::textGelesen() {
   neuMalen();
+  seiteAnsagen();
   if (_druck.art == Druck::waehlen) {
     auswahlZiehen(_zug.ort);  // the drag had come to a page that was not read yet
   } else {

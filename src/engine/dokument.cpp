@@ -1,5 +1,7 @@
 #include "engine/dokument.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 
 #include "engine/malen.h"
@@ -13,6 +15,8 @@
 namespace ostrel {
 
 namespace {
+
+constexpr size_t viel = 64 << 20;  // bytes of a file whose pages are worth clearing away
 
 // Where drawing processes can map them. Few are copied before another thread would wake up.
 Aufgabe<Bytes> teilen(Bytes daten) {
@@ -48,7 +52,6 @@ struct NativeDocument::Leser {
 NativeDocument::NativeDocument() = default;
 
 FPDF_DOCUMENT NativeDocument::zumLesen() {
-  constexpr size_t viel = 64 << 20;
   if (umgebaut || data.size() < viel) return document;
   if (!zweites || zweites->gelesen > viel) {
     zweites.reset();
@@ -65,7 +68,11 @@ FPDF_DOCUMENT NativeDocument::zumLesen() {
 
 std::shared_ptr<NativeDocument> NativeDocument::make(FPDF_DOCUMENT document, Bytes data) {
   std::shared_ptr<NativeDocument> nativ(new NativeDocument, [](NativeDocument* n) {
-    BackgroundWorker::einreihen(BackgroundWorkerPriority::high, [n] { delete n; });
+    BackgroundWorker::einreihen(BackgroundWorkerPriority::high, [n] {
+      const bool gross = n->data.size() >= viel;
+      delete n;
+      if (gross) malloc_trim(0);  // pictures lie in small pieces between others: the system would not get them back
+    });
   });
   nativ->document = document;
   nativ->data = std::move(data);

@@ -345,5 +345,24 @@ TEST(Verweise, LinksUndAnmerkungstexte) {
   EXPECT_EQ(abwarten(d->pages()[0]->loadLinks(false)).size(), 3u);
 }
 
+// Large files are read from a second document, which still has what was taken off the pages of the first.
+TEST(Verweise, FehlenAuchInGrossenDateienWennSieEntferntSind) {
+  const auto link = [](int x) {
+    return "<< /Type /Annot /Subtype /Link /Rect [" + std::to_string(x) + " 0 " + std::to_string(x + 10) +
+           " 10] /A << /S /URI /URI (https://ostrel.example/" + std::to_string(x) + ") >> >>";
+  };
+  const Bytes klein = testPdf({{"", "/MediaBox [0 0 300 400] /Annots [" + link(10) + link(20) + link(30) + "]"}});
+  std::string gross(klein.text());
+  gross.insert(gross.rfind("startxref"), "%" + std::string(65 << 20, ' ') + "\n");
+  const Dokument d = oeffnen(Bytes(std::move(gross)));
+  abwarten(BackgroundWorker::compute([nutzung = d->use()] {
+    const SeitenGriff seite(FPDF_LoadPage(nutzung->document(), 0));
+    nutzung->native->anmerkungenEntfernen(seite.get(), 0, {2, 0});
+  }));
+  const auto links = abwarten(d->pages()[0]->loadLinks(false));
+  ASSERT_EQ(links.size(), 1u);
+  EXPECT_EQ(links[0].url, "https://ostrel.example/20");
+}
+
 }  // namespace
 }  // namespace ostrel

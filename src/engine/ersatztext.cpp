@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "grund/leserichtung.h"
+#include "grund/trennstrich.h"
 
 namespace ostrel {
 namespace {
@@ -105,10 +106,18 @@ class Verteilung {
     }
   }
 
-  // Strokes and accents that are drawn apart, a hyphen at the end of a line: they go with the letter before them.
+  // Strokes and accents that are drawn apart go with the letter before them. A word that a line divides is told as one:
+  // its hyphen joins the parts.
   void ohneText(size_t erste, size_t ende) {
-    for (size_t g = erste; g < ende; ++g)
-      if (!_aus.empty()) verlaengern(_aus.back(), _glyphen[g]);
+    for (size_t g = erste; g < ende && !_aus.empty(); ++g) {
+      const Buchstabe &davor = _aus.back(), &hier = _glyphen[g];
+      if (skalar(hier.ursprung - davor.ursprung, davor.richtung) > davor.weite + 0.1 * davor.groesse) return;
+      const bool strich = hier.text.size() == 1 && istTrennstrich(hier.text[0]);
+      if (strich && g + 1 < _glyphen.size() && !gleicheZeile(hier, _glyphen[g + 1]))
+        _aus.push_back(hier);
+      else
+        verlaengern(_aus.back(), hier);
+    }
   }
   void ohneGlyphe(size_t von, size_t bis, size_t danach) {
     const std::u16string text = _text.substr(von, bis - von);

@@ -5,8 +5,21 @@
 #include "engine/seite_pdfium.h"
 #include "engine/seiteneinheit.h"
 #include "engine/textlesung.h"
+#include "engine/zeichner.h"
 
 namespace ostrel {
+
+namespace {
+
+// Annotations that were taken off this page; a document that is opened for reading still has them.
+std::vector<int> entfernte(const NativeDocument& dokument, int index) {
+  if (!dokument.vorlage) return {};
+  const std::lock_guard wache(dokument.vorlage->schloss);
+  const auto hier = dokument.vorlage->ohne.find(index);
+  return hier == dokument.vorlage->ohne.end() ? std::vector<int>() : hier->second;
+}
+
+}  // namespace
 
 Aufgabe<std::shared_ptr<const PdfPageText>> PdfPage::loadStructuredText(BackgroundWorkerPriority prioritaet) const {
   const auto roh = co_await loadText(prioritaet);
@@ -74,8 +87,9 @@ Aufgabe<std::vector<PdfLink>> PdfPagePdfium::loadLinks(bool enableAutoLinkDetect
   links = co_await BackgroundWorker::compute(
       [nutzung = dokument->use(), index = _pageNumber - 1, ursprung = mass.ursprung, enableAutoLinkDetection] {
         const auto leser = enableAutoLinkDetection ? Buchstabenleser::von(*nutzung->native) : nullptr;
-        return linksLesen(nutzung->document(), index, ursprung,
-                          enableAutoLinkDetection && !(leser && leser->zuVielText(index)));
+        const FPDF_DOCUMENT d = nutzung->native->zumLesen();
+        return linksLesen(d, index, ursprung, enableAutoLinkDetection && !(leser && leser->zuVielText(index)),
+                          d == nutzung->document() ? std::vector<int>() : entfernte(*nutzung->native, index));
       });
   co_return *links;
 }

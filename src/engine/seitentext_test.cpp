@@ -317,6 +317,9 @@ TEST(Seitentext, ErsatztextVonAndererLaenge) {
       EXPECT_NEAR(ohne.charRects[a + i].rechts, mit.charRects[b + i].rechts, 1.5) << zeigen << i;
     }
   }
+  const auto geteilt = abwarten(PdfDocument::openData(testPdf(
+      {{"/Span << /ActualText (Sicherheit) >> BDC BT /F1 12 Tf 50 100 Td (Sicher-) Tj 0 -14 Td (heit) Tj ET EMC"}})));
+  EXPECT_EQ(abwarten(geteilt->pages()[0]->loadText())->fullText, u"Sicher\x02heit");
   // A font that says nothing: "Hoffmann Quast" in 13 glyphs. Whatever they are, the word is covered wholly.
   const auto dokument = abwarten(PdfDocument::openData(testPdf(
       {{"/Span << /ActualText (Hoffmann Quast) >> BDC BT /F2 10 Tf 50 50 Td "
@@ -334,6 +337,26 @@ TEST(Seitentext, ErsatztextVonAndererLaenge) {
   EXPECT_LE(kasten.links, 50 + 8 * 6 + 0.1);
   EXPECT_GE(kasten.rechts, 50 + 13 * 6 - 0.1);
   EXPECT_GT(kasten.links, 50 + 6 * 6 - 0.1);
+}
+
+// What text recognition has found lies over the letters of a scan, whose tops and tails nobody may read either.
+TEST(Seitentext, ErkannterTextIstSoHochWieSeineZeile) {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{"BT 3 Tr /F1 10 Tf 50 100 Td (Quast) Tj ET"}})));
+  const PdfRechteck u = abwarten(dokument->pages()[0]->loadText())->charRects[1];
+  EXPECT_LE(u.unten, 98);
+  EXPECT_GE(u.oben, 109);
+}
+
+// PDFium takes such codes for Korean.
+TEST(Seitentext, KyrillischInUtf8) {
+  EXPECT_EQ(gelesen(testPdf(
+                {{"BT /F2 10 Tf 50 50 Td <D09FD180D0B8D0B2D0B5D182> Tj ET",
+                  "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+                {"<< /Type /Font /Subtype /Type0 /BaseFont /Eigene /Encoding /Identity-H /DescendantFonts [7 0 R] >>",
+                 "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /Eigene /DW 600 /FontDescriptor 8 0 R /CIDSystemInfo "
+                 "<< /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>",
+                 "<< /Type /FontDescriptor /FontName /Eigene /Flags 4 >>"})),
+            u"Привет");
 }
 
 TEST(Seitentext, BeideHaelftenEinesZeichensHabenSeinenKasten) {

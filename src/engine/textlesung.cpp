@@ -120,7 +120,8 @@ class Seitengang {
   }
 
  private:
-  struct Offen {  // letters that PDFium leaves out
+  static constexpr int UNSICHTBAR = 3;  // a text mode
+  struct Offen {                        // letters that PDFium leaves out
     size_t stelle;
     const InhaltSchrift* schrift;
     std::string code;
@@ -170,11 +171,22 @@ class Seitengang {
     muster.groesse = std::fabs(o.grad) * std::hypot(m.c, m.d);
     if (const int marke = ersetzung(strom, o); marke >= 0) return ersetzt(o, m, hier, muster, {&strom, marke}), true;
     ersatzFertig();
+    const size_t anfang = _aus.size();
     if (!o.schrift->codesSicher || !o.schrift->breitenSicher)
       woertlich(hier, muster);
     else
       glyphen(o, m, laenge, hier, muster);
+    if (o.textstand.modus == UNSICHTBAR)
+      for (size_t i = anfang; i < _aus.size(); ++i) wieGescannt(_aus[i]);
     return true;
+  }
+
+  // Text recognition lays its letters roughly over those of a scan: the whole height of the line counts, and a little
+  // beside them.
+  static void wieGescannt(Buchstabe& b) {
+    const PdfPunkt hoch = nachLinks(b.richtung) * b.groesse, rand = b.richtung * (0.1 * b.groesse);
+    b.tinte = PdfRechteck::ausPunkten(b.ursprung - rand - hoch * 0.25,
+                                      b.ursprung + rand + b.richtung * b.weite + hoch * 0.95);
   }
 
   // The mark that says what people read instead of these glyphs, or −1.

@@ -56,9 +56,11 @@ std::optional<PdfAnnotation> anmerkungstexte(FPDF_ANNOTATION anmerkung) {
   return texte;
 }
 
-void anmerkungslinks(FPDF_DOCUMENT dokument, FPDF_PAGE seite, PdfPunkt ursprung, std::vector<PdfLink>& aus) {
+void anmerkungslinks(FPDF_DOCUMENT dokument, FPDF_PAGE seite, PdfPunkt ursprung, const std::vector<int>& ohne,
+                     std::vector<PdfLink>& aus) {
   const int anzahl = FPDFPage_GetAnnotCount(seite);
   for (int i = 0; i < anzahl; ++i) {
+    if (std::ranges::find(ohne, i) != ohne.end()) continue;
     const AnmerkungsGriff anmerkung(FPDFPage_GetAnnot(seite, i));
     if (!anmerkung) continue;
     FS_RECTF r{};
@@ -97,11 +99,12 @@ void weblinks(FPDF_PAGE seite, PdfPunkt ursprung, std::vector<PdfLink>& aus) {
 
 }  // namespace
 
-std::vector<PdfLink> linksLesen(FPDF_DOCUMENT dokument, int index, PdfPunkt ursprung, bool webadressen) {
+std::vector<PdfLink> linksLesen(FPDF_DOCUMENT dokument, int index, PdfPunkt ursprung, bool webadressen,
+                                const std::vector<int>& ohne) {
   std::vector<PdfLink> links;
   const SeitenGriff seite(FPDF_LoadPage(dokument, index));
   if (!seite) return links;
-  anmerkungslinks(dokument, seite.get(), ursprung, links);
+  anmerkungslinks(dokument, seite.get(), ursprung, ohne, links);
   if (webadressen) weblinks(seite.get(), ursprung, links);
   return links;
 }

@@ -35,6 +35,8 @@ struct PdfLink {
 };
 
 // For the worker. `ursprung` is the lower left corner of the page's bounding box, which becomes the origin.
-std::vector<PdfLink> linksLesen(FPDF_DOCUMENT dokument, int index, PdfPunkt ursprung, bool webadressen);
+// `ohne`: annotations (places on the page) that do not count.
+std::vector<PdfLink> linksLesen(FPDF_DOCUMENT dokument, int index, PdfPunkt ursprung, bool webadressen,
+                                const std::vector<int>& ohne = {});
 
 }  // namespace ostrel

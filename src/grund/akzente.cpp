@@ -54,6 +54,17 @@ std::u16string zerlegt(char16_t c) {
   return {teile.getBuffer(), size_t(teile.length())};
 }
 
+std::u16string ohneAkzente(std::u16string_view text) {
+  constexpr std::u16string_view MIT_STRICH = u"łŁđĐøØı", OHNE = u"lLdDoOi";  // no accents, but written so
+  std::u16string aus(text);
+  for (char16_t& c : aus) {
+    if (c < 0x80) continue;
+    if (const size_t i = MIT_STRICH.find(c); i != MIT_STRICH.npos) c = OHNE[i];
+    for (std::u16string teile = zerlegt(c); teile.size() > 1; teile = zerlegt(c)) c = teile[0];
+  }
+  return aus;
+}
+
 char16_t mitAkzent(char16_t buchstabe, char16_t akzent) {
   const char16_t zeichen = verbindend(akzent);
   if (zeichen < 0x300 || zeichen > 0x36F) return 0;

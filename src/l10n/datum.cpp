@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <vector>
 
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -200,9 +201,10 @@ std::string datumWie(std::string_view muster, const std::string& getippt) {
   if (muster.empty()) muster = DATUM_MUSTER;
   const std::string kurz = ersetzt(muster, "yyyy", "yy"), lang = ersetzt(kurz, "yy", "yyyy");
   const std::string tag = getrimmt(muster.substr(0, muster.find_first_of("Hh")));  // the time may be left out
-  for (const std::string_view art :
-       {muster, std::string_view(kurz), std::string_view(lang), std::string_view(tag), DATUM_MUSTER,
-        std::string_view("dd.mm.yy"), std::string_view("yyyy-mm-dd"), std::string_view("dd.mm.yyyy HH:MM")})
+  std::vector<std::string_view> arten{muster,       kurz,       lang,         tag,
+                                      DATUM_MUSTER, "dd.mm.yy", "yyyy-mm-dd", "dd.mm.yyyy HH:MM"};
+  if (Sprache::aktiv() != "en") arten.insert(arten.end(), {"dd/mm/yyyy", "dd/mm/yy"});  // there it can be two days
+  for (const std::string_view art : arten)
     if (const auto datum = datumLesen(getippt, art)) return datumSchreiben(*datum, muster);
   return getippt;
 }

@@ -63,7 +63,8 @@ void TextKern::vomFeld(std::string neu, size_t v, size_t b) {
   }
   const double jetzt = Schleife::instanz().jetzt();
   const size_t mehr = neu.size() - std::min(neu.size(), text.size());
-  const bool einZeichen = mehr > 0 && mehr <= 4 && v == b && v >= mehr && neu[v - 1] != ' ' && neu[v - 1] != '\n';
+  const bool einZeichen = mehr > 0 && v == b && v >= mehr && neu[v - 1] != ' ' && neu[v - 1] != '\n' &&
+                          size_t(g_utf8_skip[static_cast<guchar>(neu[v - mehr])]) == mehr;  // pasted words are steps
   const bool weiter = einZeichen && _getipptBis == v - mehr && jetzt - _zuletzt < 1000;
   const bool fortsetzung = !_vorher.empty() && (weiter || jetzt - _zuletzt < 1);
   if (!fortsetzung) {

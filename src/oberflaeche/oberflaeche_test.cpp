@@ -957,6 +957,7 @@ TEST(Szenario, NenntDieZeileDieScheitert) {
       "notiz_4 Milch\n";
   EXPECT_EQ(szenarioLaufen(gut + "erwarte_nicht notiz_5", "", haken), "");
   EXPECT_EQ(szenarioLaufen("\ntippe fehlt", "", haken).substr(0, 39), "line 2: tippe fehlt\n  not shown: fehlt ");
+  EXPECT_EQ(szenarioLaufen("?tippe fehlt", "", haken), "");
   Fenster::schliessen();
   Treiber().ruhe();
 }

@@ -195,7 +195,7 @@ std::string szenarioHilfe() {
       "szenario FILE [--bilder DIR]\n\n"
       "Runs a script that uses the program in a real window, one command a line. ELEMENT is a key (\"aussen/innen\":\n"
       "one inside another), \"=Text\" for what shows exactly this text, or \"~Text\" for a part of it.\n"
-      "Words with blanks stand in quotation marks; # begins a comment.\n\n";
+      "Words with blanks stand in quotation marks; # begins a comment, and ? a line that may fail.\n\n";
   for (const auto& b : befehle) aus += "  " + std::string(b.name) + " " + b.hilfe + "\n";
   return aus;
 }
@@ -209,10 +209,13 @@ std::string szenarioLaufen(const std::string& text, const std::string& bilder, c
   Lauf lauf{{}, bilder, haken};
   while (std::getline(strom, zeile)) {
     ++nr;
+    const bool darfScheitern = zeile.starts_with('?');
+    if (darfScheitern) zeile.erase(0, 1);
     try {
       auto worte = szenarioWorte(zeile);
       if (!worte.empty()) ausfuehren(lauf, std::move(worte));
     } catch (const std::exception& e) {
+      if (darfScheitern) continue;
       return "line " + std::to_string(nr) + ": " + zeile + "\n  " + e.what();
     }
   }

@@ -6,6 +6,8 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/kontextmenue.h"
+#include "oberflaeche/navigator.h"
+#include "oberflaeche/tastatur.h"
 #include "screens/editor_flaeche.h"
 #include "screens/editor_teile.h"
 #include "ui/einklappbare_leiste.h"
@@ -52,6 +54,10 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
     Schleife::instanz().weg(std::exchange(_bilderWeg, 0));
     if (ein().aktiv) {
       vorn = _e;
+      nachBild([e = _e] {  // what had the keys is hidden with the other document
+        const bool frei = e->gezeigt() && e == vordererEditor() && !ebeneOffen();
+        if (frei && !Tastatur::instanz().textfeldAktiv()) e->betrachter.fokusNehmen();
+      });
       return;
     }
     _bilderWeg = Schleife::instanz().in(BILDER_WEG_MS, [this] {
@@ -110,6 +116,7 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
     const bool raster = bool(e.platz(EditorPlatz::seitenraster));
     const bool leiste = bool(e.platz(EditorPlatz::seitenleiste));
     const auto suche = e.teil<EditorSuche>();
+    const bool schreibt = e.gewiss<AnmerkungsTeil>()->ebene->offen();  // undo takes back a word or a point there
     return {
         lesen && leiste ? knopf(
                               "seitenleiste", "seitenleiste", tr("Seitenleiste"), [&e] { e.seitenleisteUmschalten(); },
@@ -117,7 +124,7 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
                         : Knoten(),
         knopf(
             "rueckgaengig", "rueckgaengig", mitKuerzel(tr("Rückgängig"), "Z"), [&e] { e.befehlen("rueckgaengig"); },
-            frei && e.kannRueckgaengig()),
+            frei && (e.kannRueckgaengig() || schreibt)),
         knopf(
             "wiederholen", "wiederholen", mitKuerzel(tr("Wiederholen"), "Y"), [&e] { e.befehlen("wiederholen"); },
             frei && e.kannWiederholen()),

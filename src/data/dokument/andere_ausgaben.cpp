@@ -3,8 +3,11 @@
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/laden.h"
+#include "data/dokument/nur_sichtbares.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/stumme_kommentare.h"
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/formular/feld_anordnung.h"
 #include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdf_roh/dokument/pdfa.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
@@ -81,6 +84,15 @@ std::string stummeKommentare(const PdfBearbeitung& b, const Sichtwahl& wahl,
       "Von {0} Kommentar(en) ist dort nur das Zeichen zu sehen, nicht der Text. \"Übersicht\" in der "
       "Kommentarliste schreibt die Texte auf.",
       {std::to_string(anzahl)});
+}
+
+Aufgabe<Bytes> nurSichtbares(Bytes pdf) {
+  const std::shared_ptr<PdfBearbeitung> b = co_await PdfBearbeitung::oeffnen(pdf, "");
+  const BereinigungErgebnis weg =
+      co_await b->bereinigen({.anhaenge = false, .metadaten = false, .skripte = false, .verborgenes = true});
+  if (weg.verborgenes) pdf = co_await b->speichern();
+  co_await b->dispose();
+  co_return pdf;
 }
 
 Aufgabe<Bytes> PdfBearbeitung::gezeigt(Sichtwahl wahl) {
@@ -169,6 +181,13 @@ Aufgabe<int> PdfBearbeitung::anmerkungenAbflachen(std::map<int, std::vector<Anme
       std::erase_if(gewaehlt, [&](const AnmerkungPtr& a) {
         return a->art == AnmerkungsArt::schwaerzung || std::ranges::find(e->anmerkungen, a) == e->anmerkungen.end();
       });
+      std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>> gesperrte;
+      std::erase_if(gewaehlt, [&](const AnmerkungPtr& a) {
+        if (!verdeckt(e->felder, lageVon(*a))) return false;
+        gesperrte.emplace_back(a, a->kopie([](auto& k) { k.gesperrt = true; }));
+        return true;
+      });
+      if (!gesperrte.empty()) anmerkungenErsetzen(seite, gesperrte);
       if (gewaehlt.empty()) continue;
       anzahl += int(gewaehlt.size());
       Bytes pdf = co_await _i->blattMitAnmerkungen(ungedrehteGroesse(*e->seite), gewaehlt);

@@ -18,6 +18,7 @@
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
 #include "data/pdf_roh/uebernahme/seitenteile.h"
 #include "data/pdfium/dokument_lesen.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/text/ueberschriften.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
@@ -37,8 +38,8 @@ std::vector<PdfRechteck> teileVon(Tausch erster, Tausch ende) {
   std::vector<PdfRechteck> aus;
   for (Tausch t = erster; t != ende && t->alt == erster->alt; ++t) {
     const Seitenmasse m = ungedrehteGroesse(*t->neu);
-    aus.push_back({-t->dx / t->faktor, -t->dy / t->faktor, (m.breite - t->dx) / t->faktor,
-                   (m.hoehe - t->dy) / t->faktor});
+    aus.push_back(
+        {-t->dx / t->faktor, -t->dy / t->faktor, (m.breite - t->dx) / t->faktor, (m.hoehe - t->dy) / t->faktor});
   }
   return aus;
 }
@@ -285,7 +286,10 @@ void PdfBearbeitung::ebeneSetzen(const std::string& ebene, bool sichtbar) {
 }
 
 void PdfBearbeitung::alleEbenenSetzen(bool sichtbar) {
-  for (Ebene& e : _i->ebenen) e.sichtbar = sichtbar;
+  std::set<int> gewaehlt;  // of each choice one stays shown
+  for (const Ebene& e : _i->ebenen)
+    if (e.sichtbar) gewaehlt.insert(e.wahl);
+  for (Ebene& e : _i->ebenen) e.sichtbar = sichtbar && (e.wahl == 0 || e.sichtbar || gewaehlt.insert(e.wahl).second);
   ++_i->staende.ebenen;
 }
 
@@ -433,7 +437,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
   if (_i->ohneZuordnungen) spuren.dateien = 0;
   const std::vector<Lesezeichen> liste = co_await lesezeichen();
   SeitenWahl verborgenes = co_await _i->mitVerborgenem();
-  _i->ohneVersteckteKommentare(verborgenes);
+  _i->ohneVerstecktes(verborgenes);
   co_return BereinigungErgebnis{
       .anhaenge = spuren.dateien + int(std::ranges::count_if(_i->anhaenge, [](const auto& a) { return !a->seite; })) +
                   anhaengeAuf(eintraege()),
@@ -463,15 +467,24 @@ Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
   co_return aus;
 }
 
-SeitenListe PdfBearbeitung::Innen::ohneVersteckteKommentare(SeitenWahl& auf) const {
+SeitenListe PdfBearbeitung::Innen::ohneVerstecktes(SeitenWahl& auf) const {
   SeitenListe liste = *eintraege;
+  if (std::ranges::all_of(ebenen, &Ebene::sichtbar)) return liste;
+  std::map<std::shared_ptr<const PdfDatei>, std::vector<int>> seitenVon;
+  for (const auto& [dokument, quelle] : quellDaten)
+    if (quelle.datei) seitenVon[quelle.datei] = quelle.datei->seitenNummern();
   for (int i = 0; i < int(liste.size()); ++i) {
     SeitenEintragPtr& eintrag = liste[size_t(i)];
+    if (eintrag->anmerkungen.empty() && eintrag->fremde.empty()) continue;
     const auto quelle = quellDaten.find(eintrag->seite->document());
     const std::shared_ptr<const PdfDatei> datei = quelle == quellDaten.end() ? nullptr : quelle->second.datei;
-    const std::vector<int> nummern = datei ? datei->seitenNummern() : std::vector<int>();
+    const std::vector<int>& nummern = seitenVon[datei];
     const size_t dort = size_t(eintrag->seite->pageNumber() - 1);
-    const PdfWert annots = dort < nummern.size() ? datei->array(datei->objekt(nummern[dort])["/Annots"]) : PdfWert();
+    const PdfWert blatt = dort < nummern.size() ? datei->objekt(nummern[dort]) : PdfWert();
+    const PdfWert annots = blatt.istNull() ? PdfWert() : datei->array(blatt["/Annots"]);
+    const auto aufVersteckter = [&](const PdfWert& a) {
+      return !b.ebeneSichtbar(ebeneVon(*datei, datei->dict(a)["/OC"]));
+    };
     bool versteckt = false;
     const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
       versteckt = std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& a) {
@@ -479,9 +492,20 @@ SeitenListe PdfBearbeitung::Innen::ohneVersteckteKommentare(SeitenWahl& auf) con
                   }) > 0;
       for (FremdeAnmerkungPtr& f : d.fremde) {
         if (f->entfernt || f->stelle < 0 || size_t(f->stelle) >= annots.size()) continue;
-        if (b.ebeneSichtbar(ebeneVon(*datei, datei->dict(annots[size_t(f->stelle)])["/OC"]))) continue;
+        if (!aufVersteckter(annots[size_t(f->stelle)])) continue;
         f = f->kopie({.entfernt = true});
         versteckt = true;
+      }
+      for (const PdfWert& a : annots.liste()) {
+        const PdfWert widget = datei->dict(a);
+        if (!datei->wert(widget, "/Subtype").istName("/Widget") || !aufVersteckter(widget)) continue;
+        const std::string name = datei->feldname(widget);
+        const PdfRechteck ort = rechteckLesen(*datei, widget, seitenUrsprung(*datei, blatt));
+        const auto dieses = [&](const FormFeldPtr& f) {
+          return f->quellName == name && f->quellRechteck && f->quellRechteck->ungefaehr(ort, 0.01);
+        };
+        std::ranges::copy_if(d.felder, std::back_inserter(d.entfernteFelder), dieses);
+        versteckt = std::erase_if(d.felder, dieses) > 0 || versteckt;
       }
     });
     if (!versteckt) continue;
@@ -528,64 +552,70 @@ Aufgabe<int> PdfBearbeitung::Innen::geschwaerztesTilgen(Bereinigung was, int inN
   co_return anzahl + auf;
 }
 
-Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
-  const BereinigungErgebnis da = co_await entfernbares(was.geschwaerzt);
+Aufgabe<BereinigungErgebnis> PdfBearbeitung::Innen::bereinigen(Bereinigung was) {
+  const BereinigungErgebnis da = co_await b.entfernbares(was.geschwaerzt);
   BereinigungErgebnis aus;
   if (was.verborgenes && da.verborgenes) {
     constexpr double weit = 20'000;  // larger than any page
     SeitenWahl mitKommentaren;
-    SeitenListe liste = _i->ohneVersteckteKommentare(mitKommentaren);
-    if (!mitKommentaren.empty()) _i->setzen(std::move(liste));
-    SeitenWahl seiten = co_await _i->mitVerborgenem();
+    SeitenListe liste = ohneVerstecktes(mitKommentaren);
+    if (!mitKommentaren.empty()) setzen(std::move(liste));
+    SeitenWahl seiten = co_await mitVerborgenem();
     SchreibOptionen o{.schwaerzStil = SchwaerzStil{.farbe = 0xFFFFFFFF, .teilung = true}, .ohneVerborgenes = true};
     for (const int i : seiten) {
-      const Seitenmasse m = ungedrehteGroesse(*eintraege()[size_t(i)]->seite);
+      const Seitenmasse m = ungedrehteGroesse(*(*eintraege)[size_t(i)]->seite);
       o.schwaerzung[i] = {{-weit, -weit, 0, weit},
                           {m.breite, -weit, m.breite + weit, weit},
                           {0, -weit, m.breite, 0},
                           {0, m.hoehe, m.breite, m.hoehe + weit}};
     }
-    if (!seiten.empty()) co_await _i->neuSchreiben({seiten.begin(), seiten.end()}, std::move(o));
+    if (!seiten.empty()) co_await neuSchreiben({seiten.begin(), seiten.end()}, std::move(o));
     seiten.merge(mitKommentaren);
     aus.verborgenes = int(seiten.size());
-    for (const Ebene& e : _i->ebenen)
-      if (!e.sichtbar) _i->geleerteEbenen.insert(e.name);
-    ++_i->staende.bereinigt;
+    for (const Ebene& e : ebenen)
+      if (!e.sichtbar) geleerteEbenen.insert(e.name);
+    ++staende.bereinigt;
   }
-  if (!was.geschwaerzt.empty()) aus.geschwaerztes = co_await _i->geschwaerztesTilgen(was, da.geschwaerztes);
+  if (!was.geschwaerzt.empty()) aus.geschwaerztes = co_await geschwaerztesTilgen(was, da.geschwaerztes);
   if (was.metadaten && da.metadaten) {
     aus.metadaten = da.metadaten;
-    metadaten.clear();
-    _i->ohneAngaben = true;
-    ++_i->staende.bereinigt;
+    b.metadaten.clear();
+    ohneAngaben = true;
+    ++staende.bereinigt;
   }
   if (was.anhaenge && da.anhaenge) {
     aus.anhaenge = da.anhaenge;
-    _i->anhaenge.clear();
-    _i->ohneZuordnungen = true;
-    ++_i->staende.anhaenge;
-    SeitenListe seiten = eintraege();
-    if (kommentareOhne(seiten, istAnhang, istFremderAnhang)) _i->setzen(std::move(seiten));
+    anhaenge.clear();
+    ohneZuordnungen = true;
+    ++staende.anhaenge;
+    SeitenListe seiten = *eintraege;
+    if (kommentareOhne(seiten, istAnhang, istFremderAnhang)) setzen(std::move(seiten));
   }
   if (was.skripte && da.skripte) {
     aus.skripte = da.skripte;
-    _i->skripte.clear();
-    _i->ohneAktionsSkripte = true;
-    ++_i->staende.skripte;
-    std::vector<Lesezeichen> liste = co_await lesezeichen();
+    skripte.clear();
+    ohneAktionsSkripte = true;
+    ++staende.skripte;
+    std::vector<Lesezeichen> liste = co_await b.lesezeichen();
     const auto mit = std::ranges::count_if(liste, hatSkript);
     for (Lesezeichen& l : liste)
       if (hatSkript(l)) l.aktion.clear();
-    if (mit) lesezeichenSetzen(std::move(liste));
+    if (mit) b.lesezeichenSetzen(std::move(liste));
   }
   if (was.lesezeichen) {
-    aus.lesezeichen = int((co_await lesezeichen()).size());
-    if (aus.lesezeichen) lesezeichenSetzen({});
+    aus.lesezeichen = int((co_await b.lesezeichen()).size());
+    if (aus.lesezeichen) b.lesezeichenSetzen({});
   }
   if (!was.kommentare) co_return aus;
-  SeitenListe liste = eintraege();
+  SeitenListe liste = *eintraege;
   aus.kommentare = kommentareOhne(liste, istEntfernbar, [](const auto&) { return true; });
-  if (aus.kommentare) _i->setzen(std::move(liste));
+  if (aus.kommentare) setzen(std::move(liste));
+  co_return aus;
+}
+
+Aufgabe<BereinigungErgebnis> PdfBearbeitung::bereinigen(Bereinigung was) {
+  BereinigungErgebnis aus;
+  co_await schritt([&]() -> Aufgabe<> { aus = co_await _i->bereinigen(was); });
   co_return aus;
 }
 

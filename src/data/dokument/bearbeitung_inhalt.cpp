@@ -178,10 +178,35 @@ FremdeAnmerkungPtr mitGespraech(const FremdeAnmerkungPtr& hier, const Anmerkung&
 
 }  // namespace
 
+// Pages may have moved since the file was written: comments that stand here tell where theirs are now, and pages
+// without any go along with the one before them.
+std::map<int, int> PdfBearbeitung::Innen::jetzigeSeiten(const std::map<int, std::vector<AnmerkungPtr>>& gelesene) {
+  std::unordered_map<std::string, std::set<int>> orte;
+  for (int i = 0; i < int(eintraege->size()); ++i) {
+    for (const AnmerkungPtr& a : (*eintraege)[size_t(i)]->anmerkungen) orte[nameVon(a)].insert(i);
+    for (const FremdeAnmerkungPtr& f : (*eintraege)[size_t(i)]->fremde)
+      if (!f->entfernt && !f->name.empty()) orte[f->name].insert(i);
+  }
+  std::map<int, int> aus;
+  int weg = 0;
+  for (const auto& [i, kommentare] : gelesene) {
+    std::map<int, int> stimmen;
+    for (const AnmerkungPtr& a : kommentare)
+      if (const auto da = a->name.empty() ? orte.end() : orte.find(a->name); da != orte.end())
+        for (const int j : da->second) ++stimmen[j];
+    const auto guete = [i = i](const auto& s) { return std::pair(s.second, s.first == i); };
+    if (!stimmen.empty()) weg = std::ranges::max_element(stimmen, {}, guete)->first - i;
+    aus[i] = i + weg >= 0 && i + weg < int(eintraege->size()) ? i + weg : i;
+  }
+  return aus;
+}
+
 void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<AnmerkungPtr>>& gelesene) {
   SeitenListe liste = eintraege();
+  const std::map<int, int> seiten = _i->jetzigeSeiten(gelesene);
   std::map<int, std::vector<AnmerkungPtr>> neue;
-  for (const auto& [i, kommentare] : gelesene) {
+  for (const auto& [gezaehlt, kommentare] : gelesene) {
+    const int i = seiten.at(gezaehlt);
     if (i < 0 || i >= seitenzahl()) continue;
     SeitenEintragPtr& seite = liste[size_t(i)];
     seite = seite->mit([&](SeitenDaten& d) {
@@ -194,7 +219,9 @@ void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<Anmerkun
         bool benannt = false, dabei = false;
         for (AnmerkungPtr& hier : d.anmerkungen) {
           if (dabei || std::ranges::find(vorher, hier) == vorher.end()) continue;
-          if (!gleich(nameVon(hier), istMessung(hier->art) ? hier->messText() : hier->text, benannt)) continue;
+          const bool zuSeite = hier->text.starts_with("seite:") && a->text.starts_with("seite:");  // it may have moved
+          const std::string text = zuSeite ? a->text : istMessung(hier->art) ? hier->messText() : hier->text;
+          if (!gleich(nameVon(hier), text, benannt)) continue;
           hier = mitGespraech(hier, *a);
           dabei = true;
         }
@@ -347,7 +374,8 @@ void PdfBearbeitung::formularZuruecksetzen() {
   FeldWerte werte;
   for (const FormFeldPtr& feld : _i->felder()) {
     const std::string* schon = werte.finden(feld->name);  // one button of a group may be preset
-    if (!feld->nurLesen && (!schon || *schon == "Off")) werte.setzen(feld->name, feld->leer());
+    const bool bleibt = feld->nurLesen && !feld->fremdeRechnung;
+    if (!bleibt && (!schon || *schon == "Off")) werte.setzen(feld->name, feld->leer());
   }
   feldWerteSetzen(werte);
 }
@@ -364,11 +392,7 @@ Aufgabe<std::vector<DateiQuelle>> PdfBearbeitung::formulareAusCsv(std::vector<Fe
     FeldWerte werte = csvWerteFuerFelder(zeilen[i], alle);
     SeitenListe liste = *leer;
     if (!werte.empty()) {
-      // Totals follow the row, unless it brings its own: those of the open form belong to other values.
-      std::vector<FormFeldPtr> felder = alle;
-      for (FormFeldPtr& f : felder)
-        if (f->berechnung && werte.finden(f->name)) f = f->kopie([](FeldDaten& d) { d.berechnung.reset(); });
-      werte = neuBerechnen(felder, std::move(werte), _i->rechenfolge);
+      werte = zeileBerechnen(alle, std::move(werte), _i->rechenfolge);
       for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, werte, true);
     }
 
@@ -435,6 +459,9 @@ Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   // What is typed or placed on the page takes room as well: labels of forms, photos.
   for (const AnmerkungPtr& a : e.anmerkungen)
     if (a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::bild) felder.push_back(a->umriss());
+  for (const FremdeAnmerkungPtr& f : e.fremde)
+    if ((f->typ == FPDF_ANNOT_FREETEXT || f->typ == FPDF_ANNOT_STAMP) && !f->entfernt && !f->versteckt)
+      felder.push_back(f->rechteck);
   InhaltAuftrag bisher = inhaltAuftrag({t.gefragt}, *eintraege, {}, b);
   bisher.zusaetze.clear();  // these come later
   bisher.ocr.clear();

@@ -66,6 +66,13 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     std::vector<AnhangPtr> anhaenge{};
     bool dabei = true;
   };
+  // An attachment of the opened file that belongs to some of its pages, and goes with the last of them.
+  struct Beilage {
+    AnhangPtr anhang;
+    std::set<int64_t> blaetter{};
+    bool neu = false;  // the file does not say so yet
+    bool entfernt = false;
+  };
   struct SeitenTausch {
     PdfPagePtr alt, neu;
     double faktor = 1, dx = 0, dy = 0;  // from places on the old page to those on the new one
@@ -81,6 +88,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
 
   Aufgabe<> quelleDazu(const LadeSatz& satz);                       // throws when the document was closed meanwhile
   void mitbringen(const LadeSatz& satz, bool mitAnhaengen);         // before its pages come
+  void beilagenMerken();                                            // of the opened file
+  void erstesBinden();  // in a bundle the attachments of the first file belong to its pages alone, too
   void mitgebrachtesNachziehen();                                   // after each change of the pages
   bool quelleDa(const std::shared_ptr<PdfDocument>& quelle) const;  // none: the document itself
   std::vector<FormFeldPtr> felder() const;
@@ -100,10 +109,12 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     std::vector<Textumzug> umzuege{};
     std::vector<std::string> hinweise{};
   };
+  Aufgabe<BereinigungErgebnis> bereinigen(Bereinigung was);
+  std::map<int, int> jetzigeSeiten(const std::map<int, std::vector<AnmerkungPtr>>& gelesene);
   Aufgabe<int> geschwaerztesTilgen(Bereinigung was, int inNamen);
   Aufgabe<SeitenWahl> mitVerborgenem();  // pages that hold texts or pictures which nobody sees
-  // Without comments on hidden layers, of all programs; `auf` gets the pages that had some.
-  SeitenListe ohneVersteckteKommentare(SeitenWahl& auf) const;
+  // Without comments and fields on hidden layers, of all programs; `auf` gets the pages that had some.
+  SeitenListe ohneVerstecktes(SeitenWahl& auf) const;
   Aufgabe<SeitenEintragPtr> mitGeschriebenenTexten(SeitenEintragPtr seite);  // null: it is gone
   Aufgabe<SeitenZeichen> gezeigteZeichen(SeitenEintragPtr seite);
   void zusaetzeAendern(Textauftrag& auftrag, std::map<int64_t, int64_t>& kennungen) const;
@@ -209,7 +220,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::set<std::shared_ptr<PdfDocument>> freigabeKandidaten;
   std::vector<std::weak_ptr<const SeitenListe>> festgehalten;
   bool geschlossen = false;
-  bool geschwaerzt = false;  // at least once since it was opened
+  bool geschwaerzt = false;                // at least once since it was opened
   std::vector<std::string> nurInDerDatei;  // when it cannot be continued: what its pages do not bring along
   Gelesenes gelesen;
   Metadaten geschrieben, gespeicherteAngaben;  // "Producer" and "ModDate", of the last written and saved file
@@ -226,6 +237,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::map<std::pair<int64_t, int64_t>, std::string> festeTexte;  // of saved additions, by page and addition
   FehlendeSeiten fehlendeSeiten;
   Teilungen teilungen;
+  std::vector<Beilage> beilagen;
   bool verschluesselt = false;
   bool buendel = false;  // put together from several files: nobody has signed it
   PdfRechte rechte;

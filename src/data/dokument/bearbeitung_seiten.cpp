@@ -87,6 +87,17 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(
     std::function<PdfDocument::PasswordProvider(const std::string&)> passwort, std::vector<std::string>* unlesbare) {
   if (dateien.empty()) throw ZustandFehler(tr("Keine Dateien zum Zusammenführen"));
   std::shared_ptr<PdfBearbeitung> b;
+  const auto grenzenLoesen = [&b] {  // what the first one denies is not denied to the others; its password stays
+    const PdfRechte da = b->rechte();
+    if (!da.kopieren) {
+      b = nullptr;
+      throw KopierenVerboten();
+    }
+    if (da.drucken && da.aendern && da.kommentieren) return;
+    const std::string kennwort = b->schutz() ? b->schutz()->oeffnen : "";
+    b->schutzSetzen(kennwort.empty() ? std::nullopt : std::optional(SchutzAngaben{.oeffnen = kennwort}));
+    b->_i->rechte = {};
+  };
   for (const DateiQuelle& d : dateien) {
     try {
       const auto frage = passwort ? passwort(d.name) : PdfDocument::PasswordProvider();
@@ -94,6 +105,7 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(
         co_await b->einfuegen(d.daten, d.name, {}, frage);
       else
         b = co_await oeffnen(d.daten, name, {}, frage);
+      if (dateien.size() > 1) grenzenLoesen();
     } catch (const std::exception& fehler) {
       const bool keine = !b && &d == &dateien.back();
       const bool gewollt = dynamic_cast<const PdfPasswordException*>(&fehler) ||  // the question was cancelled
@@ -106,6 +118,7 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(
   b->_i->rueckgaengig.clear();
   b->_i->gespeichert = {};  // it is nowhere yet
   b->_i->buendel = dateien.size() > 1;
+  if (b->_i->buendel) b->_i->erstesBinden();
   co_return b;
 }
 
@@ -290,6 +303,7 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
                           std::abs(d.seite->height() - alt.seite->height()) < 1 &&
                           d.seite->rotation() == alt.seite->rotation();
       if (gleich && d.messbereiche.empty()) d.messbereiche = alt.messbereiche;  // a newer version of the same plan
+      d.zusaetze = alt.zusaetze;  // page numbers and watermarks belong to the place in the document
     });
     daten.kennungen[size_t(q)] = alt.kennung;
     daten.eingetauscht.insert(q);

@@ -6,6 +6,7 @@
 #include "data/bilder/jpeg.h"
 #include "data/bilder/seite_gerade.h"
 #include "data/dokument/bearbeitung_innen.h"
+#include "data/dokument/nur_sichtbares.h"
 #include "data/dokument/schnappschuss.h"
 #include "data/dokument/schwaerz_umfeld.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
@@ -296,7 +297,7 @@ Aufgabe<int> PdfBearbeitung::ueberlagern(Bytes pdf, bool einpassen, std::optiona
   const int vorhanden = vorlage->seitenzahl();
   pdf = co_await vorlage->speichernAbgeflacht({.mitSchutz = false, .nichtFlach = [](int) {}});
   co_await vorlage->dispose();
-  pdf = co_await imHintergrund([&] { return ohneVersteckteEbenen(pdf); });
+  pdf = co_await nurSichtbares(co_await imHintergrund([&] { return ohneVersteckteEbenen(pdf); }));
   Ueberlagerung u{.pdf = std::move(pdf), .einpassen = einpassen, .vorne = vorne};
   if (zuordnung == "gleiche" && int(gewaehlt.size()) > vorhanden) gewaehlt.resize(size_t(vorhanden));
   const int anzahl = int(gewaehlt.size());

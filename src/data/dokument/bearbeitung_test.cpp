@@ -67,10 +67,9 @@ TEST(Bearbeitung, KopienLiegenAufGedrehtenSeitenWieAufIhrerEigenen) {
 TEST(Bearbeitung, KommentareLoeschenLaesstSchwaerzungen) {
   const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
                                    {"<< /Type /Annot /Subtype /Square /Rect [10 10 50 50] /Contents (fremd) >>"}));
-  b->anmerkungenHinzufuegen(
-      {{0,
-        {eine(AnmerkungsArt::hervorheben), eine(AnmerkungsArt::schwaerzung), eine(AnmerkungsArt::stempel),
-         eine(AnmerkungsArt::link)}}});
+  b->anmerkungenHinzufuegen({{0,
+                              {eine(AnmerkungsArt::hervorheben), eine(AnmerkungsArt::schwaerzung),
+                               eine(AnmerkungsArt::stempel), eine(AnmerkungsArt::link)}}});
   EXPECT_EQ(b->entfernbareKommentare(), 3);  // cleaning takes the same
   EXPECT_EQ(b->kommentareLoeschen(false), 2);
   EXPECT_EQ(b->kommentareLoeschen(true), 1);
@@ -90,6 +89,16 @@ TEST(Bearbeitung, SummenWerdenGerechnetUndGeschrieben) {
   b->formularZuruecksetzen();
   EXPECT_EQ(werte(*b), "a=5 b= summe=5 ja=Off ");
   EXPECT_EQ(werte(*geoeffnet(abwarten(b->speichern()))), "a=5 b= summe=5 ja=Off ");
+}
+
+// What a script of the form has worked out belongs to what was typed; a fixed text does not.
+TEST(Bearbeitung, ZuruecksetzenLeertErrechnetes) {
+  const auto b = geoeffnet(textSeiten(1));
+  b->felderHinzufuegen({{0,
+                         {neuesFeld({.name = "Steuer", .wert = "19,00", .nurLesen = true, .fremdeRechnung = true}),
+                          neuesFeld({.name = "Amt", .wert = "Bauamt", .nurLesen = true})}}});
+  b->formularZuruecksetzen();
+  EXPECT_EQ(werte(*b), "Steuer= Amt=Bauamt ");
 }
 
 TEST(Bearbeitung, FelderEntfernen) {
@@ -269,6 +278,23 @@ TEST(Bearbeitung, UebergaengeDerDateiBleiben) {
   EXPECT_EQ(uebergaenge(abwarten(b->extrahieren({1, 2}))), "Wipe Fly ");
   b->seitenuebergangSetzen({"Fade", 1});
   EXPECT_EQ(uebergaenge(abwarten(b->speichern())), "Fade Fade Fade ");
+}
+
+// A signature on the field for it is to be seen, whatever becomes of it.
+TEST(Bearbeitung, AufFeldernBleibtZuSehenWasAbgeflachtWird) {
+  const auto b = geoeffnet(rechnung());
+  const PdfRechteck feld = b->eintraege()[0]->felder[0]->rechteck;
+  b->anmerkungenHinzufuegen({{0, {testRechteck(feld), testRechteck({300, 500, 400, 600})}}});
+  for (const Bytes& kopie : {abwarten(b->speichernAbgeflacht({.formularfelder = FlachUmgang::belassen})), [&] {
+                               abwarten(b->anmerkungenAbflachen({{0, b->eintraege()[0]->anmerkungen}}));
+                               return abwarten(b->speichern());
+                             }()}) {
+    const auto c = geoeffnet(kopie);
+    ASSERT_EQ(c->eintraege()[0]->anmerkungen.size(), 1u);
+    EXPECT_TRUE(c->eintraege()[0]->anmerkungen[0]->rahmen().ungefaehr(feld, 1));
+    EXPECT_TRUE(c->eintraege()[0]->anmerkungen[0]->gesperrt);
+    EXPECT_EQ(werte(*c), werte(*b));
+  }
 }
 
 TEST(Bearbeitung, AbgeflachteAusgabe) {

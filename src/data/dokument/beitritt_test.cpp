@@ -152,6 +152,38 @@ TEST(Beitritt, RueckgaengigNimmtAllesMit) {
   b->rueckgaengig();
   abwarten(b->einfuegen(neu, "neu.pdf"));
   EXPECT_EQ(stand(), "3111");
+
+  // So do attachments when the bundle is opened again, and what they came with is taken out.
+  const auto spaeter = geoeffnet(abwarten(b->speichern()));
+  spaeter->loeschen({1});
+  EXPECT_EQ(spaeter->anhaenge().size(), 1u);
+  abwarten(spaeter->zuschneiden({1}, {{1, {0, 0, 500, 500}}}));
+  const auto danach = geoeffnet(abwarten(spaeter->speichern()));
+  EXPECT_EQ(danach->anhaenge().size(), 1u);
+  danach->loeschen({1});
+  EXPECT_TRUE(danach->anhaenge().empty());
+  EXPECT_FALSE(enthaelt(abwarten(danach->speichern()), "Einkaufspreis"));
+  danach->rueckgaengig();
+  EXPECT_TRUE(enthaelt(abwarten(danach->speichern()), "Einkaufspreis"));
+  EXPECT_FALSE(enthaelt(abwarten(danach->extrahieren({1})), "Einkaufspreis"));
+
+  // A bundle in a bundle.
+  const auto aussen = geoeffnet(textSeiten(1));
+  abwarten(aussen->einfuegen(abwarten(b->speichern()), "innen.pdf"));
+  const auto offen = geoeffnet(abwarten(aussen->speichern()));
+  ASSERT_EQ(offen->seitenzahl(), 4);
+  offen->loeschen({2, 3});
+  EXPECT_TRUE(offen->anhaenge().empty());
+
+  // The first file of a bundle is one like the others.
+  const auto buendel = abwarten(PdfBearbeitung::zusammenfuehren({{neu, "a.pdf"}, {textSeiten(1), "b.pdf"}}, "ab.pdf"));
+  const auto wieder = geoeffnet(abwarten(buendel->speichern()));
+  EXPECT_EQ(wieder->anhaenge().size(), 1u);
+  EXPECT_EQ(wieder->anhaenge().at(0)->daten.text(), "Einkaufspreis");
+  wieder->loeschen({0, 1});
+  EXPECT_FALSE(enthaelt(abwarten(wieder->speichern()), "Einkaufspreis"));
+  buendel->loeschen({0, 1});
+  EXPECT_FALSE(enthaelt(abwarten(buendel->speichern()), "Einkaufspreis"));
 }
 
 // Bookkeeping programs go by what an attachment is for.
@@ -184,6 +216,18 @@ TEST(Beitritt, WhatMustNotBeCopiedStaysByItself) {
   EXPECT_EQ(b->seitenzahl(), 1);
   abwarten(b->einfuegen(pdf, "eigenes.pdf", {}, mit("besitzer")));
   EXPECT_EQ(b->seitenzahl(), 2);
+
+  // The first of several is treated like the others.
+  const auto buendel = [](PdfRechte rechte) {
+    const auto erste = geoeffnet(textSeiten(1));
+    erste->schutzSetzen(SchutzAngaben{.eigner = "besitzer", .rechte = rechte});
+    return abwarten(PdfBearbeitung::zusammenfuehren(
+        {{abwarten(erste->speichern()), "erste.pdf"}, {textSeiten(1), "eigene.pdf"}}, "Beide.pdf"));
+  };
+  EXPECT_THROW(buendel({.kopieren = false}), ZustandFehler);
+  const auto offen = buendel({.aendern = false});
+  EXPECT_TRUE(offen->rechte().aendern);
+  EXPECT_TRUE(geoeffnet(abwarten(offen->speichern()))->rechte().aendern);
 }
 
 }  // namespace

@@ -71,14 +71,16 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   EXPECT_EQ(seitenTexte(*c), "Sichtbar");
 }
 
-// Comments of all programs, and what the layer itself is called.
+// Comments of all programs, fields, and what the layer itself is called.
 TEST(Bereinigen, HiddenLayersTellNothing) {
-  const auto b =
-      geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [7 0 R 8 0 R]"}},
-                        {"<< /Type /OCG /Name (Einkauf-Wien) >>",
-                         "<< /Type /Annot /Subtype /Text /Rect [9 9 29 29] /Contents (fremd-Wien) /OC 6 0 R >>",
-                         "<< /Type /Annot /Subtype /Text /Rect [9 9 29 29] /Contents (offen) >>"},
-                        "/OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>"));
+  const auto b = geoeffnet(
+      testPdf({{"", "/MediaBox [0 0 612 792] /Annots [7 0 R 8 0 R 9 0 R 10 0 R]"}},
+              {"<< /Type /OCG /Name (Einkauf-Wien) >>",
+               "<< /Type /Annot /Subtype /Text /Rect [9 9 29 29] /Contents (fremd-Wien) /OC 6 0 R >>",
+               "<< /Type /Annot /Subtype /Text /Rect [9 9 29 29] /Contents (offen) >>",
+               "<< /Type /Annot /Subtype /Widget /FT /Tx /T (preis) /V (Feld-Wien) /Rect [50 9 99 29] /OC 6 0 R >>",
+               "<< /Type /Annot /Subtype /Widget /FT /Tx /T (name) /V (Ada) /Rect [50 40 99 60] >>"},
+              "/AcroForm << /Fields [9 0 R 10 0 R] >> /OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>"));
   b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::notiz,
                                             .punkte = {{100, 100}, {120, 80}},
                                             .text = "eigen-Wien",
@@ -88,7 +90,7 @@ TEST(Bereinigen, HiddenLayersTellNothing) {
   EXPECT_EQ(abwarten(b->bereinigen({.verborgenes = true})).verborgenes, 1);
   EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
   EXPECT_EQ(alles().find("Wien"), std::string::npos);
-  EXPECT_NE(alles().find("offen"), std::string::npos);
+  for (const char* bleibt : {"offen", "(Ada)"}) EXPECT_NE(alles().find(bleibt), std::string::npos) << bleibt;
   b->rueckgaengig();
   EXPECT_NE(alles().find("eigen-Wien"), std::string::npos);
 }
@@ -113,18 +115,21 @@ TEST(Bereinigen, NamesOfPlacesTellNothing) {
 
 // Who gets some pages learns nothing of the others: neither the names of their layers nor the scripts of a form.
 TEST(Bereinigen, ExtractedPagesKnowOnlyTheirOwnLayers) {
-  const auto blatt = [](const std::string& ebene) {
-    return Testseite{
-        "/OC /L BDC BT /F1 12 Tf 72 700 Td (Text) Tj ET EMC",
-        "/MediaBox [0 0 612 792] /Resources << /Font << /F1 3 0 R >> /Properties << /L " + ebene + " >> >>"};
+  const auto blatt = [](const std::string& ebene, const std::string& artikel) {
+    return Testseite{"/OC /L BDC BT /F1 12 Tf 72 700 Td (Text) Tj ET EMC",
+                     "/MediaBox [0 0 612 792] /Resources << /Font << /F1 3 0 R >> /Properties << /L " + ebene +
+                         " >> >> /B [" + artikel + "]"};
   };
   const auto b = geoeffnet(testPdf(
-      {blatt("8 0 R"), blatt("9 0 R")},
-      {"<< /Type /OCG /Name (Gehaelter) >>", "<< /Type /OCG /Name (Masse) >>", "<< /S /JavaScript /JS (geheim) >>"},
+      {blatt("8 0 R", "12 0 R"), blatt("9 0 R", "14 0 R")},
+      {"<< /Type /OCG /Name (Gehaelter) >>", "<< /Type /OCG /Name (Masse) >>", "<< /S /JavaScript /JS (geheim) >>",
+       "<< /F 12 0 R /I << /Title (Kuendigung) >> >>", "<< /T 11 0 R /N 12 0 R /V 12 0 R /P 4 0 R /R [0 0 9 9] >>",
+       "<< /F 14 0 R /I << /Title (Vereinsfest) >> >>", "<< /T 13 0 R /N 14 0 R /V 14 0 R /P 6 0 R /R [0 0 9 9] >>"},
       "/OCProperties << /OCGs [8 0 R 9 0 R] /D << /OFF [9 0 R] /Order [(Plan) [8 0 R 9 0 R]] >> >> /Names << "
-      "/JavaScript << /Names [(start) 10 0 R] >> >>"));
+      "/JavaScript << /Names [(start) 10 0 R] >> >> /Threads [11 0 R 13 0 R]"));
   const Bytes teil = abwarten(b->auszug({1}));
-  for (const char* weg : {"Gehaelter", "geheim"}) EXPECT_FALSE(enthaelt(teil, weg)) << weg;
+  for (const char* weg : {"Gehaelter", "geheim", "Kuendigung"}) EXPECT_FALSE(enthaelt(teil, weg)) << weg;
+  EXPECT_TRUE(enthaelt(teil, "Vereinsfest"));
   const auto c = geoeffnet(teil);
   ASSERT_EQ(c->ebenen().size(), 1u);
   EXPECT_EQ(c->ebenen()[0].name, "Masse");

@@ -222,9 +222,6 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
     if (vorher != quelle.kennungen.end() && da.insert(k).second) s.ersetzt = k;
     s.fremd =
         woher != quellDaten.end() && woher->second.eingetauscht.contains(e->seite->pageNumber() - 1) && !s.ohneTags;
-    if (!s.fremd && woher != quellDaten.end())
-      if (const auto v = woher->second.verlegt.find(e->seite->pageNumber() - 1); v != woher->second.verlegt.end())
-        s.verlegt = v->second;
     s.geschwaerzt = s.ersetzt && !s.fremd && woher != quellDaten.end() &&
                     woher->second.geschwaerzt.contains(e->seite->pageNumber() - 1);
     if (s.ersetzt && !s.fremd)
@@ -288,6 +285,12 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   const auto hat = [](const std::vector<AnhangPtr>& liste, const AnhangPtr& a) {
     return std::ranges::find(liste, a) != liste.end();
   };
+  const auto stellen = [&](const std::set<int64_t>& blaetter) {
+    std::set<int> aus;
+    for (size_t i = 0; i < seiten.size(); ++i)
+      if (blaetter.contains(seiten[i]->blatt)) aus.insert(int(i));
+    return aus;
+  };
   for (const AnhangPtr& a : datei.anhaenge)
     if (!a->seite && (auszug || !hat(anhaenge, a))) f.entfernteAnhaenge.insert(a->stelle);
   for (const AnhangPtr& a : anhaenge)
@@ -297,6 +300,20 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
       if (woher == quellDaten.end()) continue;
       f.neueAnhaenge.back().quelle = woher->second.datei;
       f.neueAnhaenge.back().stelle = a->stelle;
+      const Quelle& daten = woher->second;
+      const auto gebunden = daten.datei ? seitenDerDateien(*daten.datei) : std::map<int, std::set<int>>();
+      const auto nurZu = gebunden.find(a->stelle);  // it was a bundle itself
+      std::set<int64_t> blaetter;
+      for (size_t i = 0; i < daten.geladen.size(); ++i)
+        if (nurZu == gebunden.end() || nurZu->second.contains(int(i))) blaetter.insert(daten.geladen[i]->blatt);
+      f.neueAnhaenge.back().seiten = stellen(blaetter);
+    }
+  for (const Beilage& x : beilagen)  // they come in once more, with their pages
+    if (x.neu && !auszug && hat(anhaenge, x.anhang) && hat(datei.anhaenge, x.anhang)) {
+      const Anhang& a = *x.anhang;
+      f.entfernteAnhaenge.insert(a.stelle);
+      f.neueAnhaenge.push_back(
+          {a.name, a.beschreibung, a.daten, quellDaten.at(quellen.front()).datei, a.stelle, stellen(x.blaetter)});
     }
   f.ohneAngaben = ohneAngaben;
   f.ohneAktionsSkripte = ohneAktionsSkripte;
@@ -326,7 +343,8 @@ void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenLis
   for (const Zeichenort& hier : zeichenOrte(*lesezeichen, orte, ohneSeite)) {
     const Lesezeichen& l = (*lesezeichen)[hier.stelle];
     const std::optional<int> ort = hier.seite;
-    LesezeichenEintrag e{l.titel, l.tiefe, ort.value_or(-1), hier.oben, l.farbe, l.fett, l.kursiv, l.offen, l.aktion};
+    LesezeichenEintrag e{l.titel, l.tiefe, ort.value_or(-1), hier.oben, hier.links,
+                         l.farbe, l.fett,  l.kursiv,         l.offen,   l.aktion};
     if (const auto alt = gelesene.find(l.objekt); alt != gelesene.end()) {
       const Lesezeichen& a = *alt->second;
       e.objekt = l.objekt;
@@ -458,7 +476,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::neueSeitenSchreiben(SeitenListe neue, Seit
   const std::vector<int64_t>& kennungen = quellDaten.at(quellen.front()).kennungen;
   for (size_t k = 0; k < kennungen.size(); ++k)
     if (const auto hier = teile.nachSeite.find(kennungen[k]); hier != teile.nachSeite.end())
-      for (const Seitenteil& t : hier->second) f->teile[int(k)].emplace_back(t.flaeche, size_t(orte.at(t.kennung)));
+      for (const Seitenteil& t : hier->second) f->teile[int(k)].emplace_back(t, size_t(orte.at(t.kennung)));
   co_return pdf;
 }
 

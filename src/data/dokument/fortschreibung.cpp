@@ -162,18 +162,9 @@ void zieleNachziehen(PdfRoh& roh, const Fortschreibung& f, const Seitenobjekte& 
   const bool nurNeues = std::exchange(roh.nurNeues, false);
   seitenzahlenAufloesen(roh);
   std::map<int, std::vector<Zielteil>> ziele;
-  for (size_t i = 0; i < f.neue.size(); ++i)
-    if (const NeueSeite& s = f.neue[i]; s.verlegt && s.ersetzt)
-      ziele[objekte.neue[i]] = {{.seite = objekte.neue[i], .verlegung = *s.verlegt}};
-  for (const auto& [k, teile] : f.teile) {
-    std::vector<Zielteil>& hier = ziele[objekte.alte.at(size_t(k))];
-    hier.clear();
-    for (const auto& [flaeche, ort] : teile) {
-      const int k = f.folge.at(ort);
-      const Verlegung v = k < 0 ? f.neue[size_t(-k - 1)].verlegt.value_or(Verlegung()) : Verlegung();
-      hier.push_back({.seite = objekte.folge.at(ort), .verlegung = v, .flaeche = flaeche});
-    }
-  }
+  for (const auto& [k, teile] : f.teile)
+    for (const auto& [teil, ort] : teile)
+      ziele[objekte.alte.at(size_t(k))].push_back({objekte.folge.at(ort), teil.verlegung, teil.flaeche});
   zieleVerlegen(roh, std::move(ziele));
   roh.nurNeues = nurNeues;
 }
@@ -207,8 +198,26 @@ void xfaEntfernen(PdfRoh& roh) {
   roh.katalogSetzen("/AcroForm", std::move(form));
 }
 
+// Articles run over pages, and have titles: those of which no part is here belong to other pages.
+void artikelStutzen(PdfRoh& roh) {
+  const std::vector<PdfWert> alle = roh.array(roh.katalog()["/Threads"]).liste();
+  if (alle.empty()) return;
+  std::unordered_set<int> hier;
+  for (const int seite : roh.seitenNummern())
+    for (const PdfWert& teil : roh.array(roh.objekt(seite)["/B"]).liste()) hier.insert(teil.verweis());
+  std::vector<PdfWert> bleibt;
+  std::ranges::copy_if(alle, std::back_inserter(bleibt), [&](const PdfWert& artikel) {
+    std::unordered_set<int> gesehen;
+    int teil = roh.dict(artikel)["/F"].verweis();
+    while (teil != 0 && !hier.contains(teil) && gesehen.insert(teil).second) teil = roh.objekt(teil)["/N"].verweis();
+    return hier.contains(teil);
+  });
+  roh.katalogSetzen("/Threads", bleibt.empty() ? PdfWert() : PdfWert::liste(std::move(bleibt)));
+}
+
 // Pages that wait in the file to be added by scripts, and what other programs note about the whole of it.
 void fremdesTilgen(PdfRoh& roh) {
+  artikelStutzen(roh);
   roh.katalogSetzen("/PieceInfo", {});
   PdfWert namen = roh.katalog()["/Names"];
   if (!roh.dict(namen).hat("/Templates")) return;

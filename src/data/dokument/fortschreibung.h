@@ -30,7 +30,6 @@ struct NeueSeite {
   bool ohneTags = false;               // those of the old page do not fit it any more
   bool geschwaerzt = false;            // they stay, but would repeat redacted text
   bool fremd = false;                  // it shows something else: the old page's tags go, its own come along
-  std::optional<Verlegung> verlegt{};  // it has another size than the old one
 };
 
 // All that a save writes, taken before it starts: it runs while the user goes on. Pages of the opened file go by their
@@ -43,8 +42,8 @@ struct Fortschreibung {
   std::map<int, Textwechsel> texte;  // what tags must not go on repeating
   std::vector<int> neuerInhalt;      // those that are painted anew: see Seiteninhalt
   std::vector<NeueSeite> neue;       // as they stand in `neueDatei`
-  // Of pages that were divided: their areas, and at which places in `folge` these are.
-  std::map<int, std::vector<std::pair<PdfRechteck, size_t>>> teile;
+  // Pages that were divided or got another size: what became of them, and at which places in `folge` that is.
+  std::map<int, std::vector<std::pair<Seitenteil, size_t>>> teile;
   std::vector<std::optional<size_t>> linkSeiten;  // behind these: for which places in `folge` its other pages stand
 
   std::vector<int> blaetter;  // pages for which something is drawn on a sheet; what is drawn goes by sheet

@@ -110,14 +110,16 @@ TEST_F(FremdeEintraege, WerdenGezeigtUndBleiben) {
       "nothing", [](PdfRoh&, int, AnmerkungsArt) {},
       [](const Anmerkung& a, const Anmerkung& b) { EXPECT_EQ(jsonText(b.toJson()), jsonText(a.toJson())); });
   fall(
-      "author, subject and lock",
+      "author, subject, lock and date",
       [](PdfRoh& roh, int n, AnmerkungsArt) {
         roh.setzen(n, "/T", PdfWert::text("Zoë"));
         roh.setzen(n, "/Subj", PdfWert::text("Statik"));
         roh.setzen(n, "/F", PdfWert(4 | 128));
+        roh.setzen(n, "/M", PdfWert::text("D:20260401120000Z"));
       },
       [](const Anmerkung& a, const Anmerkung& b) {
         EXPECT_EQ(b.autor, "Zoë");
+        EXPECT_EQ(b.geaendert, isoLesen("2026-04-01T12:00:00Z"));
         EXPECT_TRUE(b.gesperrt);
         if (a.art != einfuegen && a.art != ersetzen) EXPECT_EQ(b.betreff, "Statik");
       });
@@ -380,6 +382,7 @@ TEST_F(FremdeEintraege, NotizenBleibenAufNeuGeschriebenenSeiten) {
     return liste[liste.size() - 1].verweis();
   };
   const int kommentar = objekte(roh).at(0);
+  roh.setzen(kommentar, "/RC", PdfWert::text("<p>Stimmt <i>das</i>?</p>"));
   const int eins = dazu(kommentar, "/T (Bo) /NM (b1) /Contents (Ja) /RC (<p><b>Ja</b></p>) /M (D:20260301120000Z)");
   dazu(eins, "/T (Cy) /NM (c1) /Contents (Nein) /M (D:20260302120000Z)");
   dazu(kommentar, "/T (Bo) /NM (b2) /State (Accepted) /StateModel (Review) /M (D:20260303120000Z)");
@@ -392,12 +395,14 @@ TEST_F(FremdeEintraege, NotizenBleibenAufNeuGeschriebenenSeiten) {
     std::string aus;
     for (const int n : d.seitenNummern())
       for (const PdfWert& a : d.array(d.objekt(n)["/Annots"]).liste())
-        if (const PdfWert x = d.dict(a); x.hat("/IRT"))
+        if (const PdfWert x = d.dict(a); x.hat("/OstrelDaten"))
+          aus += x["/RC"].text() + " ";
+        else if (x.hat("/IRT"))
           aus += x["/NM"].text() + x["/State"].text() + x["/RC"].text() + ">" +
                  (d.dict(x["/IRT"]).hat("/OstrelDaten") ? "" : d.dict(x["/IRT"])["/NM"].text()) + " ";
     return aus;
   };
-  const std::string alle = "b1<p><b>Ja</b></p>> c1>b1 c2Rejected> b2Accepted> ";
+  const std::string alle = "<p>Stimmt <i>das</i>?</p> b1<p><b>Ja</b></p>> c1>b1 c2Rejected> b2Accepted> ";
   b = geoeffnet(fremd);
   abwarten(b->zuschneiden({0}, {{0, {10, 10, 600, 780}}}));
   EXPECT_EQ(faden(abwarten(b->speichern())), alle);
@@ -434,6 +439,27 @@ TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   EXPECT_EQ(jetzt[vorher]->text, "mit anderen Worten");
   EXPECT_EQ(b->zeitenVon(*jetzt[vorher]).second, FRUEH);
   EXPECT_NE(b->nameVon(jetzt[vorher]), b->nameVon(jetzt[vorher - 1]));
+}
+
+// A cover came in while the review was away.
+TEST_F(FremdeEintraege, EingeleseneKommentareFindenIhreSeiten) {
+  const auto b = geoeffnet(pdf);
+  std::vector<AnmerkungPtr> zurueck = b->eintraege()[0]->anmerkungen;
+  const size_t vorher = zurueck.size();
+  for (AnmerkungPtr& a : zurueck)
+    a = a->kopie([&](AnmerkungsDaten& d) {
+      d.name = b->nameVon(a);
+      d.text = istMessung(a->art) ? a->messText() : a->text;
+    });
+  const auto neue = [](const char* text) { return neueAnmerkung({.art = notiz, .punkte = {{9, 9}}, .text = text}); };
+  zurueck.push_back(neue("eins"));
+  abwarten(b->einfuegen(textSeiten(1, "Deckblatt"), "deckblatt.pdf", 0));
+  b->kommentareEinlesen({{0, zurueck}, {2, {neue("drei")}}});
+  EXPECT_TRUE(b->eintraege()[0]->anmerkungen.empty());
+  ASSERT_EQ(b->eintraege()[1]->anmerkungen.size(), vorher + 1);
+  EXPECT_EQ(b->eintraege()[1]->anmerkungen.back()->text, "eins");
+  ASSERT_EQ(b->eintraege()[3]->anmerkungen.size(), 1u);
+  EXPECT_EQ(b->eintraege()[3]->anmerkungen[0]->text, "drei");
 }
 
 // Programs that copy the pages of a form leave the state of a comment to the old one, with all its text.

@@ -137,6 +137,8 @@ Aufgabe<> unabhaengigMachen(LadeSatz& satz, Vergeben vergeben) {
 
 }  // namespace
 
+KopierenVerboten::KopierenVerboten() : ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben kein Kopieren")) {}
+
 Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProvider passwort,
                         std::optional<Vergeben> beitritt) {
   const auto merken = [name](const char* schritt) {
@@ -180,7 +182,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   satz.kennwort = *kennwort;
   if (const auto& bits = satz.dokument->permissions();
       beitritt && bits && !rechteAus(uint32_t(bits->permissions)).kopieren)
-    throw KopierenVerboten(tr("Die Berechtigungen dieses PDFs erlauben kein Kopieren"));
+    throw KopierenVerboten();
   if (satz.dokument->pages().empty()) throw FormatFehler(tr("Das PDF enthält keine Seiten."));
   merken("PDFium geöffnet");
 
@@ -203,7 +205,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
                    co_await imHintergrund([datei = satz.rohdaten.datei] { return ostrelToeneLesen(*datei); }));
   satz.eigeneStellen = std::move(gelesen.stellen);
   merken("Anmerkungen gelesen");
-  const Beschriftungen beschriftungen = co_await seitenBeschriftungenLesen(satz.dokument);
+  const Beschriftungen beschriftungen = ohneSeitenzahlen(co_await seitenBeschriftungenLesen(satz.dokument));
   satz.anhaenge = co_await anhaengeLesen(satz.dokument, gelesen.anhangSeiten, satz.rohdaten.datei);
   satz.metadaten = co_await metadatenLesen(satz.dokument);
 

@@ -28,7 +28,7 @@ struct LadeSatz {
 
 // A file that forbids copying stays by itself: in another document its pages would be free.
 struct KopierenVerboten : ZustandFehler {
-  using ZustandFehler::ZustandFehler;
+  KopierenVerboten();
 };
 
 // `beitritt`: its pages are to join a document that has these names already.

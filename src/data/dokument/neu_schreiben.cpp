@@ -140,12 +140,10 @@ void PdfBearbeitung::Innen::teilungenMerken(const SeitenListe& alte, const Seite
         quelle == quellDaten.end() || !quelle->second.datei || box == o.zuschnitt.end())
       continue;
     const int k = alt.seite->pageNumber() - 1;
-    const auto verlegt = quelle->second.verlegt.find(k);
-    const Verlegung v = verlegt == quelle->second.verlegt.end() ? Verlegung() : verlegt->second;
     const PdfPunkt ursprung = seitenUrsprung(*quelle->second.datei, quelle->second.datei->seiten().at(size_t(k)).dict);
-    const PdfRechteck r = box->second.verschoben(ursprung.x - v.dx, ursprung.y - v.dy);
-    neue[woher[c]].push_back({geschrieben[c]->kennung,
-                              {r.links / v.faktor, r.unten / v.faktor, r.rechts / v.faktor, r.oben / v.faktor}});
+    const Verlegung zurueck = b.verlegungVon(quelle->first, k + 1).zurueck();
+    neue[woher[c]].push_back(
+        {geschrieben[c]->kennung, zurueck.von(box->second.verschoben(ursprung.x, ursprung.y))});
   }
   for (auto& [i, teile] : neue) teilungen[alte[i]->kennung].push_back(std::move(teile));
 }

@@ -12,6 +12,7 @@
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/pdf_roh/dokument/pdf_angaben.h"
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "grund/fehler.h"
 #include "grund/ungeduld.h"
@@ -130,6 +131,7 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::oeffnen(Bytes daten, st
   b->_i->gelesen.skripte = {b->_i->skripte, b->rechenfolge()};
   for (const SeitenEintragPtr& e : b->eintraege()) b->_i->gelesen.beschriftungen.push_back(e->beschriftung);
   b->_i->anhaenge = b->_i->gelesen.anhaenge = std::move(satz.anhaenge);
+  b->_i->beilagenMerken();
   const auto& bits = satz.dokument->permissions();
   b->_i->rechte = rechteAus(bits ? std::optional(uint32_t(bits->permissions)) : std::nullopt);
   b->_i->verschluesselt = satz.kennwort.has_value();
@@ -196,11 +198,37 @@ void PdfBearbeitung::Innen::mitbringen(const LadeSatz& satz, bool mitAnhaengen) 
   neu.dabei = false;
 }
 
+void PdfBearbeitung::Innen::beilagenMerken() {
+  const auto& datei = quellDaten.at(quellen.front()).datei;
+  if (!datei || anhaenge.empty()) return;
+  for (const auto& [stelle, seiten] : seitenDerDateien(*datei)) {
+    const auto a = std::ranges::find_if(anhaenge, [&](const auto& x) { return !x->seite && x->stelle == stelle; });
+    if (a == anhaenge.end()) continue;
+    Beilage& neu = beilagen.emplace_back(Beilage{*a});
+    for (const int i : seiten)
+      if (size_t(i) < eintraege->size()) neu.blaetter.insert((*eintraege)[size_t(i)]->blatt);
+  }
+}
+
+void PdfBearbeitung::Innen::erstesBinden() {
+  std::set<int64_t> blaetter;
+  for (const SeitenEintragPtr& e : quellDaten.at(quellen.front()).geladen) blaetter.insert(e->blatt);
+  for (const AnhangPtr& a : gelesen.anhaenge)
+    if (!a->seite && std::ranges::find(beilagen, a, &Beilage::anhang) == beilagen.end())
+      beilagen.push_back({.anhang = a, .blaetter = blaetter, .neu = true});
+}
+
 // So undo takes away what came with an insertion, and redo brings it back as it was then.
 void PdfBearbeitung::Innen::mitgebrachtesNachziehen() {
-  if (quellen.size() <= 1) return;
+  if (quellen.size() <= 1 && beilagen.empty()) return;
   std::unordered_set<int64_t> blaetter;
   for (const SeitenEintragPtr& e : *eintraege) blaetter.insert(e->blatt);
+  for (Beilage& x : beilagen) {
+    const bool da = std::ranges::any_of(x.blaetter, [&](int64_t n) { return blaetter.contains(n); });
+    const bool fehlt = std::ranges::find(anhaenge, x.anhang) == anhaenge.end();
+    if (da && std::exchange(x.entfernt, false) && fehlt) anhaenge.push_back(x.anhang);
+    if (!da && !x.entfernt) x.entfernt = std::erase(anhaenge, x.anhang) > 0;
+  }
   const auto anderswo = [&](const Quelle& q, const auto& hat) {
     return std::ranges::any_of(quellDaten,
                                [&](const auto& a) { return &a.second != &q && a.second.dabei && hat(a.second); });
@@ -327,13 +355,29 @@ std::vector<Seitenteil> stuecke(const Teilungen& alle, int64_t kennung, const st
 
 }  // namespace
 
+Verlegung PdfBearbeitung::verlegungVon(const std::shared_ptr<PdfDocument>& quelle, int seite) const {
+  const auto daten = _i->quellDaten.find(quelle);
+  if (daten == _i->quellDaten.end()) return {};
+  const auto v = daten->second.verlegt.find(seite - 1);
+  return v == daten->second.verlegt.end() ? Verlegung() : v->second;
+}
+
 Seitenteile PdfBearbeitung::seitenteile(const SeitenListe& seiten) const {
   Seitenteile aus;
-  if (_i->teilungen.empty()) return aus;
   std::set<int64_t> da;
-  for (const SeitenEintragPtr& e : seiten) da.insert(seitenKennung(*e->seite));
+  std::map<int64_t, Verlegung> verlegt;
+  for (const auto& [kennung, i] : linkOrte(*this, seiten)) {
+    da.insert(kennung);
+    const PdfPage& seite = *seiten[size_t(i)]->seite;
+    const Verlegung v = verlegungVon(seite.document(), seite.pageNumber());
+    if (!(v == Verlegung())) aus.nachSeite[kennung] = {{.kennung = kennung, .verlegung = verlegt[kennung] = v}};
+  }
   for (const auto& [kennung, teilung] : _i->teilungen)
-    if (auto hier = stuecke(_i->teilungen, kennung, da); !hier.empty()) aus.nachSeite[kennung] = std::move(hier);
+    if (auto hier = stuecke(_i->teilungen, kennung, da); !hier.empty()) {
+      for (Seitenteil& t : hier)
+        if (const auto v = verlegt.find(t.kennung); v != verlegt.end()) t.verlegung = v->second;
+      aus.nachSeite[kennung] = std::move(hier);
+    }
   return aus;
 }
 

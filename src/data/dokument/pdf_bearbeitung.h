@@ -32,6 +32,7 @@ namespace ostrel {
 using Metadaten = std::map<std::string, std::string>;
 
 struct Seitenteile;
+struct Verlegung;
 struct Angabenstand;  // data/dokument/angaben.h
 using AngabenstandPtr = std::shared_ptr<const Angabenstand>;
 
@@ -153,7 +154,9 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // Pages of the sources that are versions of one page have the same number: links to one lead to the other.
   int64_t seitenKennung(const PdfPage& seite) const { return seitenKennung(seite.document(), seite.pageNumber()); }
   int64_t seitenKennung(const std::shared_ptr<PdfDocument>& quelle, int seite) const;
-  Seitenteile seitenteile(const SeitenListe& seiten) const;  // of those of which parts are among these
+  // What another size has done to places on that page since the oldest version; and where these pages show them now.
+  Verlegung verlegungVon(const std::shared_ptr<PdfDocument>& quelle, int seite) const;
+  Seitenteile seitenteile(const SeitenListe& seiten) const;
 
   // Raised by every change of that setting, to a number that it never had: earlier states come back with theirs.
   struct Standnummer {

@@ -6,6 +6,7 @@
 
 #include "data/modell/text/text_einrasten.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
+#include "grund/akzente.h"
 #include "grund/lesetext.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -223,7 +224,7 @@ Stellen telefone(std::u16string_view text) {
 
 // ---------------------------------------------------------------- dates
 
-// In all languages of the program, in full and in short.
+// In all languages of the program, in full and in short, and in Polish.
 constexpr const char* MONATE =
     "(?:Januar|Jänner|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember|"
     "January|February|March|May|June|July|October|December|"
@@ -231,6 +232,7 @@ constexpr const char* MONATE =
     "enero|febrero|marzo|abril|mayo|junio|julio|agosto|septiembre|octubre|noviembre|diciembre|ene|abr|ago|"
     "gennaio|febbraio|aprile|maggio|giugno|luglio|settembre|ottobre|dicembre|gen|mag|giu|lug|ott|"
     "janeiro|fevereiro|março|maio|junho|julho|setembro|outubro|novembro|dezembro|fev|set|out|"
+    "stycznia|lutego|marca|kwietnia|maja|czerwca|lipca|sierpnia|września|października|listopada|grudnia|"
     "Ocak|Şubat|Mart|Nisan|Mayıs|Haziran|Temmuz|Ağustos|Eylül|Ekim|Kasım|Aralık|"
     "Jan|Feb|Mär|Mar|Apr|Jun|Jul|Aug|Sept|Sep|Okt|Oct|Nov|Dez|Dec|dic)(?!\\p{L})\\.?";
 
@@ -449,18 +451,76 @@ Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten) {
   co_return aus;
 }
 
+namespace {
+
+struct Akzentsuche {
+  explicit Akzentsuche(const std::string& begriff)
+      : genau(zuUtf16(getrimmt(begriff))), ohne(ohneAkzente(zuUtf16(getrimmt(begriff)))) {}
+  bool anders(std::u16string_view text) const {
+    return !genau.leer() && ohne.in(ohneAkzente(text)).size() > genau.in(text).size();
+  }
+  Suchbegriff genau, ohne;
+};
+
+// A term may be divided between two pages: "Żółkiew-" above a footer, "ski" below the next header. Answers both parts.
+std::optional<std::pair<TextStelle, TextStelle>> ueberSeiten(std::u16string_view erste, std::u16string_view zweite,
+                                                             const Suchbegriff& begriff) {
+  constexpr size_t AM_RAND = 400, WORTE = 80;  // so much text can stand between them and the pages' edges; around them
+  for (size_t ende = erste.size() - std::min(erste.size(), AM_RAND); ende < erste.size(); ++ende) {
+    const bool zeilenende = ende + 1 == erste.size() || erste[ende + 1] == u'\n';
+    if (erste[ende] != TRENNMARKE && !(zeilenende && istTrennstrich(erste[ende]))) continue;
+    const size_t davor = ende - std::min(ende, WORTE);
+    for (size_t anfang = 0; anfang < std::min(zweite.size(), AM_RAND); ++anfang) {
+      if (anfang > 0 && zweite[anfang - 1] != u'\n') continue;
+      const std::u16string text =
+          std::u16string(erste.substr(davor, ende - davor)) + std::u16string(zweite.substr(anfang, WORTE));
+      const size_t grenze = ende - davor;
+      for (const auto& [von, bis] : begriff.in(text))
+        if (size_t(von) < grenze && size_t(bis) > grenze)
+          return std::pair(TextStelle{davor + size_t(von), ende + 1}, TextStelle{anfang, anfang + size_t(bis) - grenze});
+    }
+  }
+  return {};
+}
+
+}  // namespace
+
+Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff) {
+  const Akzentsuche suche(begriff);
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (const auto text = co_await seiten[i]->loadText(); text && suche.anders(text->fullText)) aus.insert(int(i));
+  co_return aus;
+}
+
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche) {
   MusterFunde aus;
+  const auto akzente = std::make_shared<const Akzentsuche>(suche.regulaer ? "" : suche.begriff);
+  std::shared_ptr<const PdfPageText> davor;  // of the last page
   for (size_t i = 0; i < seiten.size(); ++i) {
     const auto roh = co_await seiten[i]->loadText();
     if (co_await ohneText(seiten[i], roh)) aus.nichtDurchsucht.insert(int(i));
     const auto text = seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber());
-    if (text->fullText.empty()) continue;
-    const auto funde = co_await imHintergrund([text, suche] {
+    if (text->fullText.empty()) {
+      davor = nullptr;
+      continue;
+    }
+    bool anders = false;
+    const auto funde = co_await imHintergrund([text, suche, akzente, &anders] {
+      anders = akzente->anders(text->fullText);
       std::vector<std::vector<PdfRechteck>> zeilen;
       for (const TextStelle& s : musterBereiche(mitSpalten(*text), suche)) zeilen.push_back(textFlaechen(*text, s));
       return zeilen;
     });
+    if (anders) aus.andereAkzente.insert(int(i));
+    if (const auto teile = davor && !akzente->genau.leer()
+                               ? ueberSeiten(davor->fullText, text->fullText, akzente->genau)
+                               : std::nullopt) {
+      std::ranges::copy(textFlaechen(*davor, teile->first), std::back_inserter(aus.flaechen[int(i) - 1]));
+      std::ranges::copy(textFlaechen(*text, teile->second), std::back_inserter(aus.flaechen[int(i)]));
+      ++aus.treffer;
+    }
+    davor = text;
     for (const std::vector<PdfRechteck>& zeilen : funde) {
       if (zeilen.empty()) continue;
       auto& hier = aus.flaechen[int(i)];

@@ -30,10 +30,12 @@ std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle stelle
 struct MusterFunde {
   std::map<int, std::vector<PdfRechteck>> flaechen{};  // by index in the pages; one for each line
   int treffer = 0;
-  std::set<int> nichtDurchsucht{};  // see below
+  std::set<int> nichtDurchsucht{}, andereAkzente{};  // see below
 };
 // Pages that could not be read, and scans: a number printed on one does not make it a page of text.
 Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten);
+// Pages on which the term also stands with other accents than it was typed with: many forget those of foreign names.
+Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff);
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche);
 
 }  // namespace ostrel

@@ -51,6 +51,9 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {telefon, "030 4455667\t12\t38\t10115", "030 4455667"},
       {datum, "12/31/2026, January 30, 2027, Mar 7, 2009, 31/12/2026", "12/31/2026|January 30, 2027|Mar 7, 2009|31/12/2026"},
       {datum, "le 30 janvier 2027, 30 Ocak 2027, 3 de enero de 2027", "30 janvier 2027|30 Ocak 2027|3 de enero de 2027"},
+      {datum, "ur. 4 czerwca 1985 r. w Łodzi, 12 Ağustos 1990", "4 czerwca 1985|12 Ağustos 1990"},
+      {telefon, "kom. +48 601 234 567, GSM 0532 123 45 67 veya +90 (532) 123 45 67 (0212) 555 01 23",
+       "+48 601 234 567|0532 123 45 67|+90 (532) 123 45 67|0212) 555 01 23"},
       {datum, "am 4.\nJuni 2015, 12.\nMärz\n2024", "4./Juni 2015|12./März/2024"},
       {datum, "01.03. 01.03.", ""},
       {datum, "1.1.70, 2024-02-31, 2024-13-01, 3. Mai 2024, 3. Mär. 2024, 3. Mai 24",
@@ -69,6 +72,20 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(gefunden("SSN 123-45-\n6789", {.begriff = "123-45-6789"}), "123-45-/6789");
   EXPECT_EQ(gefunden("INV-2026-\n118", {.begriff = "INV-\\d{4}-\\d+", .regulaer = true}), "INV-2026-/118");
   EXPECT_EQ(gefunden("030 1234567", {}), "");
+  // Foreign names are often written without their accents: people are told.
+  const auto d = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 9 Tf 9 99 Td (Herr Zolkiewski) Tj ET"}, {"BT /F1 9 Tf 9 99 Td (Herr Muller) Tj ET"}})));
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Żółkiewski")), std::set<int>{0});
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "muller")), std::set<int>{});
+  // A name that two pages share, with a footer and a header between its parts.
+  const auto geteilt = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 9 Tf 9 99 Td (Das sagte Frau Quasten-) Tj 0 -60 Td (Seite 1) Tj ET"},
+               {"BT /F1 9 Tf 9 700 Td (Bericht) Tj 0 -60 Td (berg am Montag.) Tj ET"}})));
+  const MusterFunde funde = abwarten(musterSuchen(geteilt->pages(), {.begriff = "Frau Quastenberg"}));
+  ASSERT_EQ(funde.flaechen.size(), 2u);
+  EXPECT_TRUE(funde.flaechen.at(0)[0].enthaelt({100, 102}));
+  EXPECT_TRUE(funde.flaechen.at(1)[0].enthaelt({20, 643}));
+  EXPECT_LT(funde.flaechen.at(1)[0].rechts, 40);
   // Divided at the end of a line, as other programs write it and as PDFium reads it.
   EXPECT_EQ(gefunden("Frau Love-\nlace und Lovelace", {.begriff = "lovelace"}), "Love-/lace|Lovelace");
   EXPECT_EQ(gefunden("Ada Love\x02lace", {.begriff = "Ada Lovelace"}), "Ada Love\x02lace");

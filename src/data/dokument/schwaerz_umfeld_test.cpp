@@ -163,23 +163,35 @@ TEST(SchwaerzUmfeld, FilesBehindAPaperClipAreAttachments) {
   EXPECT_TRUE(enthaelt(pdf, "bleibt"));
   b->rueckgaengig();
   EXPECT_EQ(b->eintraege()[0]->kommentare(), 2);
+  const SeitenStand vorher = b->stand();
+  abwarten(b->bereinigen({.kommentare = true}));
+  b->rueckgaengig();
+  EXPECT_EQ(b->stand(), vorher) << "one step";
 }
 
 // The order in which a font has its letters tells what stood first. All others must still be read and drawn.
 TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
-  for (const std::string name : {"buchstabenfolge.pdf", "buchstabenfolge_type1.pdf"}) {
+  const std::string zwei = "Müller zahlt den Zins.|Seite zwei: Weiß ist größer als Öl.";
+  for (const auto& [name, rest] : std::initializer_list<std::pair<std::string, std::string>>{
+           {"buchstabenfolge.pdf", zwei},
+           {"buchstabenfolge_type1.pdf", zwei},
+           {"buchstabenfolge_cff.pdf", "Łukasz Świętojańska Gdańsk łącznie\r\nMüller zahlt den Zins."}}) {
     const auto b = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + name));
-    ASSERT_TRUE(seitenTexte(*b).starts_with("Żółkiewski")) << name;
-    const auto gemalt = [](const PdfBearbeitung& d, int seite) {
-      return abwarten(bereichRendern(d.seiten()[size_t(seite)], {50, 500, 400, 770}, {.dpi = 72}))->pixel;
+    const auto text = *abwarten(b->seiten()[0]->loadText());
+    ASSERT_TRUE(text.fullText.starts_with(u"Żółkiewski")) << name;
+    PdfRechteck wort = text.charRects[0];
+    for (size_t i = 1; i < 10; ++i) wort = wort.vereint(text.charRects[i]);
+    const auto gemalt = [&](const PdfBearbeitung& d) {
+      const PdfPagePtr letzte = d.seiten().back();
+      return abwarten(bereichRendern(letzte, {0, 0, letzte->width(), wort.unten - 4}, {.dpi = 72}))->pixel;
     };
-    const auto zweite = gemalt(*b, 1);
-    schwaerzen(*b, {50, 771, 200, 790});
+    const auto vorher = gemalt(*b);
+    schwaerzen(*b, wort);
     for (const Bytes& kopie : {abwarten(b->speichern()), abwarten(b->speichernAbgeflacht({}))}) {
-      for (const char* weg : {"<017B>", "<0142>", "Zdotaccent", "lslash"}) EXPECT_FALSE(enthaelt(kopie, weg)) << weg;
+      for (const char* weg : {"<017B>", "Zdotaccent"}) EXPECT_FALSE(enthaelt(kopie, weg)) << name << weg;
       const auto danach = geoeffnet(kopie);
-      EXPECT_EQ(seitenTexte(*danach), "Müller zahlt den Zins.|Seite zwei: Weiß ist größer als Öl.");
-      EXPECT_EQ(gemalt(*danach, 1), zweite) << name;
+      EXPECT_EQ(seitenTexte(*danach), rest) << name;
+      EXPECT_EQ(gemalt(*danach), vorher) << name;
     }
   }
 }
@@ -188,7 +200,7 @@ TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
 TEST(SchwaerzUmfeld, LettersOfPagesThatAreGone) {
   const std::string schrift =
       "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 9 9] /FontMatrix [0.1 0 0 0.1 0 0] /FirstChar 65 /LastChar 66 "
-      "/Widths [50 50] /Encoding << /Differences [65 /eins /zwei] >> /CharProcs << /eins 9 0 R /zwei 10 0 R >> "
+      "/Widths [50 50] /Encoding << /Differences [65 /eins /zwei] >> /CharProcs << /eins 9 0 R /auch 9 0 R /zwei 10 0 R >> "
       "/Resources << /Font << /F1 3 0 R >> >> >>";
   const std::string mitSchrift = "/MediaBox [0 0 300 200] /Resources << /Font << /T 8 0 R >> >>";
   const auto b = geoeffnet(testPdf(
@@ -203,15 +215,18 @@ TEST(SchwaerzUmfeld, LettersOfPagesThatAreGone) {
 // In any text of the file that people wrote, wherever it stands.
 TEST(SchwaerzUmfeld, TheCleanUpFindsEveryText) {
   const auto b = geoeffnet(testPdf(
-      {{"", "/MediaBox [0 0 300 200] /Annots [6 0 R]"}},
+      {{"", "/MediaBox [0 0 300 200] /Annots [6 0 R 9 0 R]"}},
       {"<< /Type /Annot /Subtype /Link /Rect [9 9 29 29] /A << /S /Launch /F << /F (/home/Lindenweg/x.pdf) >> >> >>",
-       "<< /I << /Title (Artikel Lindenweg) >> /F 8 0 R >>", "<< /Type /Bead /T 7 0 R /R [0 0 9 9] >>"},
-      "/Threads [7 0 R] /OutputIntents [<< /Type /OutputIntent /S /GTS_PDFX /Info (Druck Lindenweg) >>]"));
-  EXPECT_EQ(abwarten(b->entfernbares({"Lindenweg"})).geschwaerztes, 3);
+       "<< /I << /Title (Artikel Lindenweg) >> /F 8 0 R >>", "<< /Type /Bead /T 7 0 R /R [0 0 9 9] >>",
+       "<< /Type /Annot /Subtype /Text /Rect [49 9 69 29] /T (Ada Lindenweg) /Contents (stimmt) >>",
+       "<< /Type /OCG /Name (Masse) >>"},
+      "/Threads [7 0 R] /OutputIntents [<< /Type /OutputIntent /S /GTS_PDFX /Info (Druck Lindenweg) >>] "
+      "/OCProperties << /OCGs [10 0 R] /D << /Order [(Lindenweg) [(Haus Lindenweg) 10 0 R]] >> >>"));
+  EXPECT_EQ(abwarten(b->entfernbares({"Lindenweg"})).geschwaerztes, 4);
   abwarten(b->bereinigen({.geschwaerzt = {"Lindenweg"}}));
   const Bytes pdf = abwarten(b->speichern());
   EXPECT_FALSE(enthaelt(pdf, "Lindenweg"));
-  EXPECT_TRUE(enthaelt(pdf, "GTS_PDFX"));
+  EXPECT_TRUE(enthaelt(pdf, "GTS_PDFX") && enthaelt(pdf, "stimmt"));
 }
 
 }  // namespace ostrel

@@ -98,6 +98,13 @@ std::optional<double> SeitenOrte::oben(const Lesezeichen& l) const {
   return hoeheNach(*l.oben * z->faktor + z->dy, umzuege(*seite));
 }
 
+std::optional<double> SeitenOrte::links(const Lesezeichen& l) const {
+  const std::optional<int> seite = ort(l);
+  if (!l.links || !seite || ort(l.ziel) == seite) return l.links;
+  const auto z = std::ranges::find_if(l.ersatzZiele, [&](const Ersatzziel& e) { return ort(e) == seite; });
+  return *l.links * z->faktor + z->dx;
+}
+
 std::optional<double> SeitenOrte::inDatei(int seite, std::optional<double> oben) const {
   return oben ? std::optional(hoeheVor(*oben, umzuege(seite))) : oben;
 }
@@ -111,9 +118,9 @@ std::vector<Zeichenort> zeichenOrte(const std::vector<Lesezeichen>& liste, const
     std::optional<Zeichenort> erstes;
     for (; !darunter.empty() && liste[darunter.back().stelle].tiefe > l.tiefe; darunter.pop_back())
       if (!erstes) erstes = darunter.back();
-    Zeichenort hier{i, orte.ort(l), orte.oben(l)};
+    Zeichenort hier{i, orte.ort(l), orte.oben(l), orte.links(l)};
     if (!hier.seite && !erstes && (l.hatSeite() || !ohneSeite || !ohneSeite(l))) continue;
-    if (!hier.seite && l.hatSeite()) hier = {i, erstes->seite, erstes->oben};
+    if (!hier.seite && l.hatSeite()) hier = {i, erstes->seite, erstes->oben, erstes->links};
     darunter.push_back(hier);
     aus.push_back(hier);
   }

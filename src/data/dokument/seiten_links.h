@@ -32,6 +32,7 @@ class SeitenOrte {
   std::optional<int> ort(const SeitenZiel& ziel) const;
   std::optional<int> ort(const Lesezeichen& l) const;
   std::optional<double> oben(const Lesezeichen& l) const;  // its position on that page
+  std::optional<double> links(const Lesezeichen& l) const;
   // For a new bookmark: it keeps heights as they are in the page's file, whatever has moved there since.
   std::optional<double> inDatei(int seite, std::optional<double> oben) const;
 
@@ -46,7 +47,7 @@ class SeitenOrte {
 struct Zeichenort {
   size_t stelle = 0;           // in the list
   std::optional<int> seite{};  // none: it is a heading, or has an action
-  std::optional<double> oben{};
+  std::optional<double> oben{}, links{};
 };
 // One whose page is gone stays as long as something below it does, and leads to the first of these. `ohneSeite`: which
 // of those without a page stay for their own sake; none does without it.

@@ -7,6 +7,7 @@
 
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/uebernahme/seitenteile.h"
 
 namespace ostrel {
 namespace {
@@ -43,12 +44,14 @@ std::string beschrieben(PdfBearbeitung& b) {
     return t ? zuUtf8(t->fullText).substr(0, 2) : "?";
   };
   const auto orte = linkOrte(b, seiten);
+  const Seitenteile teile = b.seitenteile(seiten);
   std::string aus;
   for (int i = 0; i < b.seitenzahl(); ++i) {
     const SeitenEintrag& e = *seiten[size_t(i)];
     aus += text(i) + "/" + std::to_string(int(e.seite->rotation()));
     for (const PdfLink& l : abwarten(e.seite->loadLinks(false)))
-      if (const auto ort = orte.find(b.seitenKennung(e.seite->document(), l.dest ? l.dest->pageNumber : 0));
+      if (const auto ort =
+              orte.find(teile.bei(b.seitenKennung(e.seite->document(), l.dest ? l.dest->pageNumber : 0), {}).kennung);
           ort != orte.end())
         aus += ">" + std::to_string(ort->second);
     for (const FormFeldPtr& f : e.felder) aus += "=" + f->wert;
@@ -85,6 +88,7 @@ TEST(Seitenfolge, BleibtBeimSpeichernWieSieWar) {
         [&](int i, int) {
           abwarten(b->zuschneiden({i}, {{i, {10, 10, 600, 780}}}));
         },
+        [&](int i, int) { abwarten(b->seitenAufteilen({i}, {.spalten = 1, .zeilen = 2})); },
         [&](int, int) { b->rueckgaengig(); },
         [&](int, int) { b->wiederholen(); },
         [&](int i, int n) {

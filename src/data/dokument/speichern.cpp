@@ -253,6 +253,7 @@ void PdfBearbeitung::Innen::herkunftPlanen(Seitenauftrag& a, const SeitenListe& 
     if (neu) {
       a.quellen[nummer->second] = daten->second.datei;
       a.kennungen.nachQuelle[nummer->second] = daten->second.kennungen;
+      a.kennungen.verlegt[nummer->second] = daten->second.verlegt;
     }
     const auto ziel = ziele.find(b.seitenKennung(seite));
     a.herkunft.push_back(SeitenHerkunft{
@@ -393,6 +394,8 @@ std::map<int, uint32_t> papier(const Seitenauftrag& a) {
 void ersteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::string>& hinweise) {
   Durchgaenge d{roh, hinweise};
   toUnicodeReparieren(roh);
+  for (const int seite : roh.seitenNummern())  // attachments that belong to it: they are added by themselves
+    if (roh.objekt(seite).hat("/AF")) roh.setzen(seite, "/AF", PdfWert());
   d.lauf(trSpaeter("Papierfarbe"), [&] { papierUnterlegen(roh, papier(a)); });
   d.lauf(trSpaeter("Kommentare"), [&] { annotationenIndirekt(roh); });
   if (a.ohneSignaturbilder)

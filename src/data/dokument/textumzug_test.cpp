@@ -183,7 +183,34 @@ TEST(Textumzug, AndereAenderungenBleiben) {
   EXPECT_LT(e.anmerkungen[1]->rahmen().oben, dazwischen->rahmen().oben - 14);
 }
 
-// Text on a hidden layer stays where it is, also when the layer is shown again: so does its mark.
+// A hidden answer goes with its gap, and its mark goes with it.
+TEST(Textumzug, SchwaerzungenBleibenAufVerstecktenWorten) {
+  for (const bool wiederGezeigt : {false, true}) {
+    SCOPED_TRACE(wiederGezeigt);
+    const auto b = geoeffnet(testPdf(
+        {{"BT /F1 12 Tf 60 500 Td (Die Stadt heisst __________ .) Tj ET /OC /E1 BDC BT /F1 12 Tf 155 502 Td (Paris) Tj "
+          "ET EMC",
+          "/MediaBox [0 0 450 610] /Resources << /Font << /F1 3 0 R >> /Properties << /E1 6 0 R >> >>"}},
+        {"<< /Type /OCG /Name (Plan) >>"}, "/OCProperties << /OCGs [6 0 R] /D << >> >>"));
+    b->anmerkungenHinzufuegen({{0, {auf(AnmerkungsArt::schwaerzung, wortAuf(b->seiten()[0], u"Paris"))}}});
+    b->ebeneSetzen("Plan", false);
+    const auto info = abwarten(textObjektBei(b->seiten()[0], {70, 503}));
+    ASSERT_TRUE(info);
+    const std::string alt = info->bearbeitungsText();
+    abwarten(b->textAendern(0, {.zeilen = info->absatz,
+                                .rechteck = info->rahmen,
+                                .alt = alt,
+                                .neu = ersetzt(alt, "Die Stadt", "Die sehr schoene grosse Stadt")}));
+    if (wiederGezeigt) b->ebeneSetzen("Plan", true);
+    abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+    b->ebeneSetzen("Plan", true);
+    const std::string text = ausgabe("pdftotext {} -", abwarten(b->speichern()));
+    EXPECT_EQ(text.find("Paris"), std::string::npos) << text;
+    EXPECT_NE(text.find("schoene"), std::string::npos) << text;
+  }
+}
+
+// So it is with what stands on hidden layers further down.
 TEST(Textumzug, SchwaerzungenDeckenAuchVersteckteEbenen) {
   for (const bool wiederGezeigt : {false, true}) {
     SCOPED_TRACE(wiederGezeigt);

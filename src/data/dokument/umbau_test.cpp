@@ -200,6 +200,19 @@ TEST(Umbau, GespeicherteZahlenBleiben) {
   EXPECT_NE(texte().find("1 von 1"), std::string::npos) << texte();
 }
 
+TEST(Umbau, ErsetzteSeitenBleibenNummeriert) {
+  const auto b = geoeffnet(textSeiten(3));
+  const auto text = [&] {
+    abwarten(b->seitenErsetzen(1, 1, textSeiten(1, "Neu"), "neu.pdf", 0, 1));
+    return seitenTexte(*geoeffnet(abwarten(b->speichern())));
+  };
+  b->zusatzSetzen({.text = "{seite} von {seiten}"});
+  EXPECT_NE(text().find("2 von 3"), std::string::npos);
+  b->alsGespeichertMerken();
+  b->loeschen({2});
+  EXPECT_NE(text().find("2 von 3"), std::string::npos);  // as the file has said it
+}
+
 TEST(Umbau, KopfzeilenLassenSichVerbessern) {
   const auto b = geoeffnet(textSeiten(2));
   b->zusatzSetzen({.text = "Entwurf {seite} von {seiten}", .lage = ZusatzLage::obenMitte});
@@ -271,6 +284,39 @@ TEST(Umbau, ZieleInGeteiltenSeiten) {
   stimmt("|3145|5|||", "31");
   while (b->kannRueckgaengig()) b->rueckgaengig();
   stimmt("2222|2|", "22");
+
+  const auto buendel = geoeffnet(testPdf({{""}}));
+  abwarten(buendel->einfuegen(pdf, "plan.pdf"));
+  const auto spaeter = geoeffnet(abwarten(buendel->speichern()));
+  abwarten(spaeter->seitenAufteilen({2}));
+  EXPECT_EQ(zeichen(*spaeter), "34") << "a bundle keeps the place that bookmarks lead to";
+}
+
+// Whatever was written anew first: the page with the link or the one that it leads to.
+TEST(Umbau, LinksTreffenIhreStelleAufSeitenAndererGroesse) {
+  const Bytes pdf = testPdf({{"", "/MediaBox [0 0 600 800] /Annots [8 0 R]"}, {"", "/MediaBox [0 0 600 800]"}},
+                            {"<< /Type /Annot /Subtype /Link /Rect [10 10 50 20] /Dest [6 0 R /XYZ 30 700 0] >>"});
+  const auto stelle = [](const Bytes& datei) {
+    const PdfDatei d(datei);
+    const PdfWert link = d.dict(d.array(d.objekt(d.seitenNummern()[0])["/Annots"])[0]);
+    const PdfWert ziel = PdfZiele(d).ausgeschrieben(pdfZielVon(d, link));
+    return PdfPunkt{ziel[2].zahl(0), ziel[3].zahl(0)};
+  };
+  const auto b = geoeffnet(pdf);
+  const auto zuschnitt = [&](double rand) { abwarten(b->zuschneiden({0}, {{0, {rand, rand, 500, 700}}})); };
+  const auto doppelt = [&](double n) { abwarten(b->groesseAendern({1}, 0, 0, true, 600 * n, 800 * n)); };
+  zuschnitt(5);
+  doppelt(2);
+  EXPECT_EQ(stelle(abwarten(b->speichern())), (PdfPunkt{60, 1400}));
+  zuschnitt(10);
+  EXPECT_EQ(stelle(abwarten(b->speichern())), (PdfPunkt{60, 1400}));
+  doppelt(4);
+  EXPECT_EQ(stelle(abwarten(b->speichern())), (PdfPunkt{120, 2800}));
+  abwarten(b->groesseAendern({0, 1}, 0, 0, true, 600, 800));  // both at once
+  EXPECT_EQ(stelle(abwarten(b->speichern())), (PdfPunkt{30, 700}));
+  while (b->kannRueckgaengig()) b->rueckgaengig();
+  doppelt(2);
+  EXPECT_EQ(stelle(abwarten(b->speichern())), (PdfPunkt{60, 1400}));
 }
 
 TEST(Umbau, AufgeteilteSeiten) {

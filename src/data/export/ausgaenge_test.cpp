@@ -1,6 +1,7 @@
 // Every way out of the program, with one document that hides something in each place where a document can hide it.
 #include <gtest/gtest.h>
 
+#include "data/dokument/nur_sichtbares.h"
 #include "data/dokument/test_dokument.h"
 #include "data/export/excel_export.h"
 #include "data/export/office_paket.h"
@@ -118,15 +119,16 @@ TEST(Ausgaenge, OtherFormatsHoldWhatTheWindowShows) {
 
 // Sheets and templates have no layers of their own: what is hidden must not come along.
 TEST(Ausgaenge, SheetsAndTemplatesLeaveOutWhatIsHidden) {
-  const Bytes blatt =
-      abwarten(mehrereSeitenProBlatt(abwarten(dokument()->speichernAbgeflacht({.mitSchutz = false})), 1, 1, 600, 700));
+  const Bytes seite = abwarten(nurSichtbares(abwarten(dokument()->speichernAbgeflacht({.mitSchutz = false}))));
+  const Bytes blatt = abwarten(mehrereSeitenProBlatt(seite, 1, 1, 600, 700));
   bildPruefen(blatt);
   const Dokument ziel = geoeffnet(testPdf({{"", "/MediaBox [0 0 600 700]"}}));
   abwarten(ziel->ueberlagern(abwarten(dokument()->speichern()), false, {}, true, "erste"));
   const Bytes vorlage = abwarten(ziel->speichern());
   bildPruefen(vorlage);
   for (const Bytes& pdf : {blatt, vorlage})
-    for (const char* s : {"Ebenengeheim", "Notizgeheim", "Feldgeheim", "Eigengeheim"}) EXPECT_FALSE(enthaelt(pdf, s));
+    for (const char* s : {"Randgeheim", "Ebenengeheim", "Notizgeheim", "Feldgeheim", "Eigengeheim"})
+      EXPECT_FALSE(enthaelt(pdf, s)) << s;
 }
 
 TEST(Ausgaenge, WhatStaysADocumentKeepsAllOfItHidden) {
@@ -160,7 +162,8 @@ TEST(Ausgaenge, CleaningFindsWhatNobodySees) {
   EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 1);
   EXPECT_EQ(abwarten(b->bereinigen({.verborgenes = true})).verborgenes, 1);
   const Bytes pdf = abwarten(b->speichern());
-  for (const char* s : {"Ebenengeheim", "Randgeheim"}) EXPECT_FALSE(enthaelt(pdf, s)) << s;
+  for (const char* s : {"Ebenengeheim", "Randgeheim", "Notizgeheim", "Eigengeheim"})
+    EXPECT_FALSE(enthaelt(pdf, s)) << s;
   const std::string text = ausgabe("pdftotext {} -", abwarten(b->gezeigt()));
   for (const Stelle& s : OFFEN) EXPECT_NE(text.find(s.text), std::string::npos) << text;
   EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);

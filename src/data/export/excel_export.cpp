@@ -561,14 +561,16 @@ class Spalten {
   std::vector<Spalte> _lagen;
 };
 
-// Dots and dashes to write on are drawn lines, no text.
+// Dots and dashes to write on are drawn lines, no text. A field on them leaves some beside its amount.
 std::string ohneLeitpunkte(const std::string& text) {
-  constexpr size_t WENIGSTE = 4;
+  constexpr size_t WENIGSTE = 4, NEBEN_ZAHL = 2;
+  const auto ziffer = [&](size_t i) { return i < text.size() && text[i] >= '0' && text[i] <= '9'; };
   std::string aus;
   for (size_t i = 0; i < text.size();) {
     size_t bis = i + 1;
     while ((text[i] == '.' || text[i] == '_') && bis < text.size() && text[bis] == text[i]) ++bis;
-    aus += bis - i >= WENIGSTE ? " " : text.substr(i, bis - i);
+    const bool neben = (i == 0 && ziffer(bis)) || (bis == text.size() && ziffer(i - 1));
+    aus += bis - i >= (neben ? NEBEN_ZAHL : WENIGSTE) ? " " : text.substr(i, bis - i);
     i = bis;
   }
   return getrimmt(aus);

@@ -632,6 +632,8 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
   EXPECT_EQ(tabelleAusZeilen({zeile("Pos", 50, 700), zeile("Preis", 300, 701), zeile("Und so weiter ...", 52, 680),
                               zeile(".......... 2,50", 303, 680), zeile("2", 52, 660), zeile("________", 303, 660)}),
             (ZellenTabelle{{"Pos", "Preis"}, {"Und so weiter ...", "2,50"}, {"2"}}));
+  EXPECT_EQ(tabelleAusZeilen({zeile("..100,25..", 50, 700), zeile("Los 1..5", 300, 700)}),
+            (ZellenTabelle{{"100,25", "Los 1..5"}}));
   // Numbers stand at the right of their column, headings in its middle.
   EXPECT_EQ(tabelleAusZeilen({zeile("Ware", 80, 700, 10, 30), zeile("Preis", 300, 700, 10, 30),
                               zeile("Farbe", 50, 688, 10, 90), zeile("1.250,00", 290, 688, 10, 50),

@@ -101,7 +101,8 @@ Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, s
       daten, name, {}, []() -> Aufgabe<std::optional<std::string>> { co_return std::nullopt; });
   rechtePruefen(b->rechte(), aktion);
   Bytes neu = co_await ergebnis(b, aktion, ohnePdf(name), std::move(text), hinweis);
-  if (artVon(aktion).endung != "pdf") co_return neu;  // nobody takes it for the signed file
+  // Nobody takes other formats for the signed file, and of an archived copy it has been said.
+  if (artVon(aktion).endung != "pdf" || aktion == StapelAktion::pdfa) co_return neu;
   const auto namen = co_await imHintergrund([daten] { return signaturNamen(PdfDatei(daten)); });
   if (!namen.empty())
     *hinweis += (hinweis->empty() ? "" : " ") +

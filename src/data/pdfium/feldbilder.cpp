@@ -240,6 +240,17 @@ void knopfMalen(PdfRoh& roh, int widget) {
   if (!roh.wert(a, "/AS").istName()) roh.setzen(widget, "/AS", wert == an ? an : PdfWert::name("/Off"));
 }
 
+// Enlarged in both directions alike, its own picture still fits.
+bool bildPasst(const PdfRoh& roh, int widget) {
+  const PdfWert a = roh.objekt(widget), an = zustandAn(roh, a);
+  const PdfWert bild = an.istNull() ? an : roh.aufloesen(roh.dict(roh.dict(a["/AP"])["/N"])[an.name()]);
+  if (!bild.istStrom()) return false;
+  const PdfRechteck ort = kasten(roh, a["/Rect"]), alt = kasten(roh, bild.stromDict()["/BBox"]);
+  double b = ort.breite(), h = ort.hoehe();
+  if (viertel(roh.wert(roh.dict(a["/MK"]), "/R")) % 2) std::swap(b, h);
+  return std::fabs(b * alt.hoehe() - h * alt.breite()) < 0.1 * b * alt.hoehe();
+}
+
 // ---------------------------------------------------------------- forms that ask for pictures
 
 bool hatBild(const PdfRoh& roh, const PdfWert& widget) {
@@ -306,6 +317,7 @@ std::vector<Malauftrag> eingetragen(PdfRoh& roh, const FeldWerte& werte) {
   for (const int n : widgets) {
     const FormFeldPtr feld = lesen(n);
     if (!feld) continue;
+    if (feld->istAuswahl() && bildPasst(roh, n)) continue;
     if (istKnopf(n) && feld->typ != FeldTyp::schaltflaeche)
       knopfMalen(roh, n);
     else if (auto auftrag = auftragFuer(roh, n, *feld))

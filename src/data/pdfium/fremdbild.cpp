@@ -39,6 +39,12 @@ bool inGrenzen(const std::vector<PdfPunkt>& punkte) {
          });
 }
 
+// The engine draws wave by wave, and some have no end.
+bool endloseWelle(const PdfObjekte& roh, const PdfWert& a) {
+  return roh.wert(a, "/Subtype").istName("/Squiggly") &&
+         !(inGrenzen(punkteAus(zahlenAus(roh, a["/QuadPoints"]))) && inGrenzen(punkteAus(zahlenAus(roh, a["/Rect"]))));
+}
+
 // "NotForPublicRelease" as it stands on a stamp.
 std::string stempeltext(std::string_view name) {
   std::string aus;
@@ -68,6 +74,7 @@ class Fremdbild {
 
   // False: the engine draws it well enough.
   bool malen() {
+    if (endloseWelle(_roh, _a)) return geradeStriche();
     const auto ecken = _rechteck.ecken();
     if (!inGrenzen({ecken[0], ecken[1]})) return false;
     const std::string art = _roh.wert(_a, "/Subtype").name();
@@ -334,6 +341,15 @@ class Fremdbild {
                    .anhangSymbol = anhangSymbolAusPdf(wort)});
   }
 
+  bool geradeStriche() {
+    std::vector<PdfRechteck> zeilen = markierteZeilen(_roh, _a, {});
+    if (zeilen.empty()) zeilen.push_back(_rechteck);
+    for (const PdfRechteck& r : zeilen)
+      dazu(stift(_farbe.value_or(SCHWARZ)) + weg({{r.links, r.unten + _breite}, {r.rechts, r.unten + _breite}}) + "S",
+           r);
+    return true;
+  }
+
   // Areas that another program has marked to be redacted.
   bool schwaerzung() {
     std::vector<PdfRechteck> flaechen = markierteZeilen(_roh, _a, {});
@@ -371,7 +387,7 @@ bool antwortZuSehen(const PdfObjekte& roh, const PdfWert& a) {
 }  // namespace
 
 bool fremdbildFehlt(const PdfObjekte& roh, const PdfWert& a) {
-  if (antwortZuSehen(roh, a)) return true;
+  if (antwortZuSehen(roh, a) || (!a.hat("/AP") && endloseWelle(roh, a))) return true;
   constexpr std::array<std::string_view, 12> arten{"/Line",   "/PolyLine",       "/Polygon", "/Square",
                                                    "/Circle", "/FreeText",       "/Stamp",   "/Caret",
                                                    "/Text",   "/FileAttachment", "/Sound",   "/Redact"};

@@ -30,6 +30,7 @@ TEST(Fremdbild, ZeichnetWasDieDateiSagt) {
       {"/Subtype /FreeText /Rect [10 10 190 90] /DA (/Helv 12 Tf) /Contents <FEFF041C04380440>",
        {"/U0 12 Tf", "] TJ"}},  // Мир, in a font that goes along
       {"/Subtype /Stamp /Rect [10 10 190 60] /Name /NotApproved", {"(NOT APPROVED) Tj"}},
+      {"/Subtype /Squiggly /Rect [0 0 100000000 20] /C [1 0 0]", {"1 0 0 RG", "0 1 m 100000000 1 l S"}},
   };
   for (const auto& [annotation, erwartet] : faelle) {
     SCOPED_TRACE(annotation);

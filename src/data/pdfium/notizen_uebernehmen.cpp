@@ -1,6 +1,7 @@
 #include "data/pdfium/notizen_uebernehmen.h"
 
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
@@ -25,10 +26,26 @@ struct Fadennotiz {
   }
 };
 
+struct Eigener {
+  int nummer = 0;
+  std::string name{}, platz{}, text{};
+  std::string formatiert{};  // the same text, as another program formatted it
+
+  // Older files have comments without names.
+  bool derselbe(const Eigener& k) const { return name.empty() ? platz == k.platz : name == k.name; }
+};
+
 struct Faeden {
-  std::unordered_map<std::string, int> kommentare{};  // by name
+  std::vector<Eigener> kommentare{};
   std::vector<Fadennotiz> notizen{};
 };
+
+std::string platzVon(const PdfObjekte& roh, const PdfWert& annotation) {
+  std::string aus = roh.wert(annotation, "/Subtype").name();
+  for (const PdfWert& w : roh.array(annotation["/Rect"]).liste())
+    aus += " " + std::to_string(std::lround(roh.zahl(w).value_or(0)));
+  return aus;
+}
 
 Faeden faedenVon(const PdfObjekte& roh, int seite) {
   Faeden aus;
@@ -36,8 +53,9 @@ Faeden faedenVon(const PdfObjekte& roh, int seite) {
   std::unordered_map<int, int> antwortet;
   for (const PdfWert& a : liste.liste()) {
     const PdfWert dict = roh.dict(a);
-    if (const std::string name = textLesen(roh, dict, "/NM"); dict.hat("/OstrelDaten") && !name.empty())
-      aus.kommentare.emplace(name, a.verweis());
+    if (dict.hat("/OstrelDaten"))
+      aus.kommentare.push_back({a.verweis(), textLesen(roh, dict, "/NM"), platzVon(roh, dict),
+                                textLesen(roh, dict, "/Contents"), textLesen(roh, dict, "/RC")});
     const int ziel = dict["/IRT"].verweis();
     if (ziel == 0 || !roh.wert(dict, "/Subtype").istName("/Text") || roh.wert(dict, "/RT").istName("/Group")) continue;
     antwortet[a.verweis()] = ziel;
@@ -63,14 +81,18 @@ Faeden faedenVon(const PdfObjekte& roh, int seite) {
 
 void seiteUebernehmen(PdfRoh& roh, int seite, const PdfDatei& quelle, int dort) {
   const Faeden alte = faedenVon(quelle, dort);
-  if (std::ranges::all_of(alte.notizen, &Fadennotiz::eigene)) return;
+  const auto formatiert = [](const Eigener& k) { return !k.formatiert.empty(); };
+  if (std::ranges::all_of(alte.notizen, &Fadennotiz::eigene) && std::ranges::none_of(alte.kommentare, formatiert))
+    return;
   Faeden jetzt = faedenVon(roh, seite);
   PdfUebertrag kopien(roh, quelle);
   std::unordered_map<int, int> kommentare;
-  for (const auto& [name, nummer] : alte.kommentare)
-    if (const auto hier = jetzt.kommentare.find(name); hier != jetzt.kommentare.end()) {
-      kopien.zuordnen(nummer, hier->second);
-      kommentare[nummer] = hier->second;
+  for (const Eigener& k : alte.kommentare)
+    if (const auto hier = std::ranges::find_if(jetzt.kommentare, [&](const Eigener& h) { return k.derselbe(h); });
+        hier != jetzt.kommentare.end()) {
+      kopien.zuordnen(k.nummer, hier->nummer);
+      kommentare[k.nummer] = hier->nummer;
+      if (formatiert(k) && k.text == hier->text) roh.setzen(hier->nummer, "/RC", PdfWert::text(k.formatiert));
     }
 
   struct Paar {
@@ -90,7 +112,8 @@ void seiteUebernehmen(PdfRoh& roh, int seite, const PdfDatei& quelle, int dort) 
     if (hier != jetzt.notizen.end()) {
       paare.push_back({n.nummer, hier->nummer, kommentar->second, roh.objekt(hier->nummer)["/Rect"]});
       hier->ersetzt = true;
-    } else if (!n.zustand.empty() && urteil != jetzt.notizen.end() && n.zeit && urteil->zeit && *n.zeit < *urteil->zeit) {
+    } else if (!n.zustand.empty() && urteil != jetzt.notizen.end() && n.zeit && urteil->zeit &&
+               *n.zeit < *urteil->zeit) {
       paare.push_back({n.nummer, roh.neu(), kommentar->second, roh.objekt(urteil->nummer)["/Rect"]});
       neue.push_back(PdfWert::verweis(paare.back().hier));
     } else {

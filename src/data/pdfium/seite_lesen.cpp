@@ -191,6 +191,9 @@ class Seitenleser {
     const auto sekunden = pdfDatumLesen(textLesen(_roh, e.dict, schluessel));
     return sekunden ? zeitpunktAus(*sekunden) : std::nullopt;
   }
+  static std::time_t sekunden(const std::optional<Zeitpunkt>& zeit) {  // files keep no less
+    return zeit ? std::chrono::system_clock::to_time_t(*zeit) : 0;
+  }
   Zeitpunkt zeitVon(const Eintrag& e) const {
     static const Zeitpunkt ohne = isoLesen("2000-01-01T00:00").value();
     return datum(e, "/M").value_or(ohne);
@@ -292,6 +295,8 @@ class Seitenleser {
     if (!a) return aus;
     aus.anmerkung = a->kopie([&](AnmerkungsDaten& neu) {
       neu.name = textLesen(_roh, e.dict, "/NM");
+      if (const auto zuletzt = datum(e, "/M"); zuletzt && sekunden(zuletzt) != sekunden(neu.geaendert))
+        neu.geaendert = zuletzt;
       // What was said below a comment stands in notes, which others can change. Only older files, whose comments have
       // no names, may have lost them.
       if (faden.hatNotizen() || !neu.name.empty()) verlaufLesen(neu, e, faden, aus.antworten);

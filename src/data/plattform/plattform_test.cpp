@@ -115,10 +115,13 @@ TEST_F(Plattform, TwoWindowsMergeTheirListsEntryByEntry) {
   b.stempelFavoriten.push_back("y");
   b.speichern();
   abwarten(b.geschrieben());
-  a.eigeneWerkzeugFormate["rechteck"].push_back(std::make_shared<const WerkzeugFormat>(WerkzeugFormat{.name = "Mangel"}));  // the first ones of all
+  const auto format = [](const char* name) {
+    return std::make_shared<const WerkzeugFormat>(WerkzeugFormat{.name = name});
+  };
+  a.eigeneWerkzeugFormate["rechteck"] = {format("Mangel")};  // the first ones of all
   a.speichern();
   abwarten(a.geschrieben());
-  b.eigeneWerkzeugFormate["rechteck"].push_back(std::make_shared<const WerkzeugFormat>(WerkzeugFormat{.name = "Freigabe"}));
+  b.eigeneWerkzeugFormate["rechteck"] = {format("Freigabe")};
   b.speichern();
   abwarten(b.geschrieben());
   const Einstellungen c = geladen();

@@ -377,6 +377,8 @@ GType reglerZugangTyp() {
 
 void wertVorlesen(Element& e) { g_object_notify(G_OBJECT(gtk_widget_get_accessible(e.w)), "accessible-value"); }
 
+void neuVorlesen(Element& e) { g_object_notify(G_OBJECT(gtk_widget_get_accessible(e.w)), "accessible-description"); }
+
 void fokusVorlesen(Element& e) {
   if (e.angaben().rolle != Rolle::gruppe) return;
   Schleife::instanz().in(20, [ich = e.ich()] {  // GTK tells of the group first

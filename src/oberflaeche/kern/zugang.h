@@ -26,6 +26,7 @@ class Regler {
   virtual void stellen(double wert) = 0;
 };
 void wertVorlesen(Element& e);  // of a slider: it has moved
+void neuVorlesen(Element& e);   // its `vorleseText` is another now
 
 // Of several parts that share the focus, screen readers hear the chosen one. After the focus has come.
 void fokusVorlesen(Element& e);

@@ -249,6 +249,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
     const double lage = rtl && art().ausrichtung == 0 ? 1 : art().ausrichtung;
     const Layout l = satz(art().verdeckt ? punkte(teil) : teil, rtl);
     if (art().mehrzeilig && _fuer > 0) pango_layout_set_width(l.get(), _fuer * PANGO_SCALE);
+    langeWoerterTeilen(l.get());
     for (GSList* i = pango_layout_get_lines_readonly(l.get()); i; i = i->next) {
       const auto* zeile = static_cast<PangoLayoutLine*>(i->data);
       const double breite = masse(const_cast<PangoLayoutLine*>(zeile));

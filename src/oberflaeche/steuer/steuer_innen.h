@@ -6,6 +6,8 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/element.h"
 
+typedef struct _PangoLayout PangoLayout;
+
 namespace ostrel {
 
 // The `stand` of a `Malen` that depends on these numbers and on the theme.
@@ -22,6 +24,8 @@ std::string schluesselVon(const Wahl& w);
 
 // A field with its label above, and help or (in its place) error text below.
 Knoten Beschriftet(Knoten feld, const std::string& beschriftung, const std::string& hilfe, const std::string& fehler);
+
+void langeWoerterTeilen(PangoLayout* l);  // else a word without end takes the square of its length
 
 // Whether a text is Arabic or Hebrew: its first letter decides.
 bool liestVonRechts(std::string_view text);

@@ -17,24 +17,6 @@
 #include "oberflaeche/thema.h"
 
 namespace ostrel {
-namespace {
-
-GdkRGBA textfarbe(GtkWidget* w) {
-  GdkRGBA farbe;
-  GtkStyleContext* stil = gtk_widget_get_style_context(w);
-  gtk_style_context_get_color(stil, gtk_style_context_get_state(stil), &farbe);
-  return farbe;
-}
-
-uint32_t argb(const GdkRGBA& f) {
-  const auto byte = [](double k) { return uint32_t(std::lround(255 * std::clamp(k, 0.0, 1.0))); };
-  return byte(f.alpha) << 24 | byte(f.red) << 16 | byte(f.green) << 8 | byte(f.blue);
-}
-
-Rechteck innen(GtkWidget* w, double b, double h) {
-  const Innen rand = innenRand(w);
-  return {double(rand.links), double(rand.oben), b - rand.waagrecht(), h - rand.senkrecht()};
-}
 
 // Pango shapes the rest of a word again for each line that it breaks it into: parts of its own keep that short. They
 // differ by a thousandth of a pixel between letters.
@@ -59,6 +41,25 @@ void langeWoerterTeilen(PangoLayout* l) {
   if (!angaben) return;
   pango_layout_set_attributes(l, angaben);
   pango_attr_list_unref(angaben);
+}
+
+namespace {
+
+GdkRGBA textfarbe(GtkWidget* w) {
+  GdkRGBA farbe;
+  GtkStyleContext* stil = gtk_widget_get_style_context(w);
+  gtk_style_context_get_color(stil, gtk_style_context_get_state(stil), &farbe);
+  return farbe;
+}
+
+uint32_t argb(const GdkRGBA& f) {
+  const auto byte = [](double k) { return uint32_t(std::lround(255 * std::clamp(k, 0.0, 1.0))); };
+  return byte(f.alpha) << 24 | byte(f.red) << 16 | byte(f.green) << 8 | byte(f.blue);
+}
+
+Rechteck innen(GtkWidget* w, double b, double h) {
+  const Innen rand = innenRand(w);
+  return {double(rand.links), double(rand.oben), b - rand.waagrecht(), h - rand.senkrecht()};
 }
 
 struct TextInhalt {

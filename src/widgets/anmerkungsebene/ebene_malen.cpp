@@ -88,7 +88,12 @@ void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
     }
   }
   const AnmerkungPtr entwurf = _i->entwurfAuf(s.index);
-  if (entwurf) anmerkungMalen(c, s, *entwurf, true);
+  if (entwurf) {
+    cairo_save(c);
+    if (!_i->griff) aufBlatt(c, s);  // what is seen while drawing is what stays; a copy may go to another page
+    anmerkungMalen(c, s, *entwurf, true);
+    cairo_restore(c);
+  }
 
   const AnmerkungsSteuerung& st = *steuerung;
   if (st.auswahl && st.auswahl->seite == s.index) {

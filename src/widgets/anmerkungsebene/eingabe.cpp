@@ -34,6 +34,11 @@ std::optional<std::string> Anschlag::von(const Taste& t) {
   return komponiert(t.zeichen + std::exchange(_akzent, ""));
 }
 
+std::optional<std::string> Anschlag::imText(const Taste& t) {
+  const bool loescht = t.unten && !t.mods && (t.wert == taste::rueck || t.wert == taste::entf);
+  return loescht ? std::optional<std::string>("") : von(t);
+}
+
 EingabeTeil::EingabeTeil(AnmerkungsEbene& ebene) : EbenenTeil(ebene) {
   _hoerer = fokus.hoeren([this](bool hat) { fokusGeaendert(hat); });
 }
@@ -51,18 +56,29 @@ void EingabeTeil::oeffnen(int seite, const std::string& inhalt, bool allesGewaeh
   text.auswaehlen(allesGewaehlt ? 0 : inhalt.size(), inhalt.size());
   fokus.nehmen();
   _sicht = ebene.editor->betrachter.hoeren([this] {
-    const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
-    const bool da =
-        std::any_of(sichtbar.begin(), sichtbar.end(), [&](const SeitenAnsicht& s) { return s.index == _seite; });
-    if (offen() && !da)
+    if (offen() && !seiteDa())
       Schleife::instanz().spaeter([ich = weak_from_this(), this, nr = _nr] {
-        if (!ich.lock() || vorbei(nr)) return;
-        _weggerollt = true;
-        beenden();
-        _weggerollt = false;
+        if (ich.lock() && !vorbei(nr)) verlassenBeenden();
       });
   });
   ebene.neu();
+  ebene.editor->neu();  // the button for undo
+}
+
+bool EingabeTeil::seiteDa() const {
+  const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
+  return std::ranges::count(sichtbar, _seite, &SeitenAnsicht::index) > 0;
+}
+
+// Its page leaves the view and its control the window: whatever is told of first.
+void EingabeTeil::verlassenBeenden() {
+  _weggerollt = !seiteDa();
+  beenden();
+  if (std::exchange(_weggerollt, false)) tastenZurSeite();
+}
+
+void EingabeTeil::tastenZurSeite() const {
+  if (!offen() && !ebeneOffen() && !Tastatur::instanz().textfeldAktiv()) ebene.editor->betrachter.fokusNehmen();
 }
 
 // What was typed waits for the end of a job that holds the document.
@@ -84,13 +100,25 @@ void EingabeTeil::beenden(bool verwerfen) {
   if (fokus.hat()) fokus.abgeben();
   verwerfen ? verworfen() : fertig(seite, inhalt);
   ebene.verlassen();  // a resting mouse would show what it can place next on top of what was typed
-  if (ebene.editor->gezeigt()) ebene.neu();
+  if (!ebene.editor->gezeigt()) return;
+  ebene.neu();
+  ebene.editor->neu();
+}
+
+// The buttons do what the keys do.
+bool EingabeTeil::schritt(bool zurueck) {
+  return offen() && !Tastatur::instanz().seitTippenGeaendert && textschritt(zurueck);
 }
 
 Aufgabe<> EingabeTeil::uebernehmen() {
   const int nr = _nr;
   if (offen()) co_await ebene.editor->frei();
-  if (!vorbei(nr)) beenden();
+  if (vorbei(nr)) co_return;
+  const bool schrieb = fokus.hat();
+  _uebernommen = true;
+  beenden();
+  _uebernommen = false;
+  if (schrieb) tastenZurSeite();
 }
 
 Aufgabe<> EingabeTeil::festhalten() {
@@ -111,7 +139,7 @@ void EingabeTeil::fokusGeaendert(bool hat) {
   if (hat) _hatteFokus = true;
   if (hat || !_hatteFokus) return;
   Schleife::instanz().spaeter([ich = weak_from_this(), this, nr = _nr] {  // menus and dialogs give it back
-    if (ich.lock() && !vorbei(nr) && !fokus.hat() && !ebeneOffen()) beenden();
+    if (ich.lock() && !vorbei(nr) && !fokus.hat() && !ebeneOffen()) verlassenBeenden();
   });
 }
 
@@ -204,14 +232,16 @@ bool EingabeTeil::platzTaste(const Taste& t) {
 bool EingabeTeil::schrittTaste(const Taste& t) {
   const bool zurueck = t.ist("Strg+Z");
   if (!zurueck && !t.ist("Strg+Y") && !t.ist("Strg+Umschalt+Z")) return false;
-  if (zurueck ? text.rueckgaengig() : text.wiederholen()) {
-    ebene.neu();
-    ebene.bewegt();
-    return true;
-  }
-  // One press too many must not take a drawing: only a field that nobody has typed into passes the key on.
-  const bool getippt = zurueck ? text.wiederholen() && text.rueckgaengig() : text.rueckgaengig() && text.wiederholen();
-  if (!getippt) zurueck ? ebene.editor->rueckgaengig() : ebene.editor->wiederholen();
+  if (!textschritt(zurueck)) zurueck ? ebene.editor->rueckgaengig() : ebene.editor->wiederholen();
+  return true;
+}
+
+// One press too many must not take a drawing: only a field that nobody has typed into lets the document take a step.
+bool EingabeTeil::textschritt(bool zurueck) {
+  if (!(zurueck ? text.rueckgaengig() : text.wiederholen()))
+    return zurueck ? text.wiederholen() && text.rueckgaengig() : text.rueckgaengig() && text.wiederholen();
+  ebene.neu();
+  ebene.bewegt();
   return true;
 }
 

@@ -15,7 +15,8 @@ constexpr Farbe FELD_RAHMEN = 0xFF2196F3;
 // What keys type that come before a field has the focus. The accent of a dead key waits for its letter.
 class Anschlag {
  public:
-  std::optional<std::string> von(const Taste& t);  // nothing: no key that types
+  std::optional<std::string> von(const Taste& t);     // nothing: no key that types
+  std::optional<std::string> imText(const Taste& t);  // the same; keys that take a letter away are for the text, too
 
  private:
   std::string _akzent;
@@ -30,6 +31,7 @@ class EingabeTeil : public EbenenTeil {
   bool tipp(const SeitenZeiger& z) override;
   bool offen() const override { return _seite >= 0; }
   bool abbrechen() override;
+  bool schritt(bool zurueck) override;
   Aufgabe<> uebernehmen() override;
   Aufgabe<> festhalten() override;
   void steuerungGeaendert() override;
@@ -59,6 +61,8 @@ class EingabeTeil : public EbenenTeil {
   bool schrittTaste(const Taste& t);
   int seite() const { return _seite; }
   bool weggerollt() const { return _weggerollt; }  // it ends because its page has left the view
+  // It ends because one looks something up, there or in another document: the next letters go on here.
+  bool gehtWeiter() const { return _weggerollt || _uebernommen; }
   bool gleichesWerkzeug() const { return st.modus == _modus && st.werkzeug == _werkzeug; }
   void cursorZeigen(Rechteck fenster);  // the pages scroll as little as needed
   // Text, focus, keys and changes of the field; the editor adds how it looks.
@@ -71,13 +75,18 @@ class EingabeTeil : public EbenenTeil {
 
  private:
   void fokusGeaendert(bool hat);
+  bool textschritt(bool zurueck);
+  bool seiteDa() const;  // in view
+  void verlassenBeenden();
+  void tastenZurSeite() const;  // when nobody else types
   bool vorbei(int nr) const { return !offen() || nr != _nr; }
 
   int _seite = -1, _nr = 0, _hoerer = 0;
   SeitenEintragPtr _blatt;  // the page as it was last seen
   PdfPunkt _druck;
   std::optional<std::string> _getippt;  // waits for the cursor
-  bool _hatteFokus = false, _schrieb = false, _schluckt = false, _wartet = false, _weggerollt = false;
+  bool _hatteFokus = false, _schrieb = false, _schluckt = false, _wartet = false, _weggerollt = false,
+       _uebernommen = false;
   Modus _modus = Modus::hand;
   std::optional<AnmerkungsArt> _werkzeug;
   Abo _sicht;

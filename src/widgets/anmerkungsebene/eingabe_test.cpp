@@ -672,6 +672,53 @@ TEST_F(Formular, TabStopsAtMenusAndLists) {
   EXPECT_EQ(wert("sprache"), "Französisch") << "a message says why";
 }
 
+TEST_F(Formular, TheUndoButtonTakesAWordLikeTheKey) {
+  tippe({100, 490});
+  for (const char* wort : {"Ada", " Lovelace"}) {
+    t->schreibe(wort);
+    t->zeitVor(2000);
+  }
+  EXPECT_TRUE(e->geste(Geste::zurueck));
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
+  EXPECT_EQ(wert("name"), "Ada");
+  t->schreibe("!");
+  for (int i = 0; i < 4; ++i) EXPECT_TRUE(e->geste(Geste::zurueck)) << "no drawing instead";
+  t->taste("Enter");
+  EXPECT_EQ(wert("name"), "");
+}
+
+TEST_F(Formular, WhatNoPaperShowsIsSaid) {
+  e->aendern([&] {
+    feld(0, "kurz", {50, 300, 200, 340}, [](FeldDaten& d) {
+      d.mehrzeilig = true;
+      d.schriftgroesse = 12;
+    });
+  });
+  for (const bool zuLang : {false, true}) {
+    tippe({100, 320});
+    t->schreibe(zuLang ? "\n3\n4\n5\n6\n7\n8\n9\n10\n11\n12" : "eins\nzwei");
+    t->taste("Escape");
+    EXPECT_EQ(t->da("~Sein Ende wird nicht gedruckt"), zuLang);
+  }
+}
+
+TEST_F(Formular, TypingGoesOnAfterLookingSomethingUp) {
+  tippe({100, 490});
+  t->schreibe("Ada");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  EXPECT_EQ(wert("name"), "Ada");
+  t->schreibe("m");
+  t->taste("Enter");
+  EXPECT_EQ(wert("name"), "Adam");
+  tippe({198, 490});
+  t->schreibe(" M");
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeUebernehmen());  // as before another document is shown
+  t->schreibe("eier");
+  t->taste("Enter");
+  EXPECT_EQ(wert("name"), "Adam Meier");
+}
+
 TEST_F(Formular, TabStopsAtWhatIsPressed) {
   ebene->haken.feld = [this](int, FormFeldPtr f) -> Aufgabe<> {
     e->aendern([&] { e->bearbeitung->feldWerteSetzen({{f->name, f->an() ? "Off" : f->exportwert}}); });

@@ -84,10 +84,36 @@ bool FeldbauTeil::ziehAnfang(const SeitenZeiger& z) {
   return true;
 }
 
+// The cells of a table share their corners: who draws from one into the free place beside a field means the next cell.
+// A corner that is pulled away from its field, with no other field there, makes it larger.
+bool FeldbauTeil::neuesDaneben(const Zug& zug, const SeitenZeiger& z) const {
+  if (!zug.ecke || !st.feldTyp) return false;
+  const PdfRechteck &r = zug.felder[0]->rechteck, neu = PdfRechteck::ausPunkten(zug.von, z.punkt);
+  const auto gross = [](double neu, double alt) { return neu >= std::clamp(0.6 * alt, KLEINSTES, 2 * KLEINSTES); };
+  if (!gross(neu.breite(), r.breite()) || !gross(neu.hoehe(), r.hoehe())) return false;
+  // Nobody draws more exactly.
+  const double nah = std::min(std::max(inPunkten(z.seite, 3), 3.0), std::min(neu.breite(), neu.hoehe()) / 4);
+  const PdfRechteck innen = neu.erweitert(-nah);
+  const auto felder = ebene.felder(zug.seite);
+  const auto imWeg = [&](const FormFeldPtr& f) {
+    const PdfRechteck& da = f->rechteck;
+    return da.links < innen.rechts && da.rechts > innen.links && da.unten < innen.oben && da.oben > innen.unten;
+  };
+  if (std::ranges::any_of(felder, imWeg)) return false;
+  const PdfPunkt aussen = zug.von - r.mitte(), weg = z.punkt - zug.von;
+  if (aussen.x * weg.x < 0 || aussen.y * weg.y < 0) return true;
+  return std::ranges::any_of(
+      felder, [&](const FormFeldPtr& f) { return f != zug.felder[0] && f->rechteck.erweitert(nah).enthaelt(zug.von); });
+}
+
 void FeldbauTeil::ziehen(const SeitenZeiger& z) {
   if (!_zug) return;
   const PdfPunkt p = z.punkt, weg = p - _zug->von;
-  if (_zug->felder.empty()) _zug->rahmen = {PdfRechteck::ausPunkten(_zug->von, p)};
+  _zug->daneben = neuesDaneben(*_zug, z);
+  if (_zug->felder.empty() || _zug->daneben) {
+    _zug->rahmen = {PdfRechteck::ausPunkten(_zug->von, p)};
+    return;
+  }
   for (size_t i = 0; i < _zug->felder.size(); ++i) {
     const PdfRechteck& r = _zug->felder[i]->rechteck;
     _zug->rahmen[i] = _zug->ecke ? eckeVerschoben(r, *_zug->ecke, weg) : r.verschoben(weg.x, weg.y);
@@ -98,7 +124,7 @@ void FeldbauTeil::ziehEnde(const SeitenZeiger& z) {
   auto zug = std::exchange(_zug, std::nullopt);
   if (!zug || zug->rahmen.empty()) return;
   const PdfRechteck& r = zug->rahmen[0];
-  if (!zug->felder.empty()) {
+  if (!zug->felder.empty() && !zug->daneben) {
     if (r.ungefaehr(zug->felder[0]->rechteck, 0.999)) return;
     if (!zug->ecke) aufBlatt(*zug, ebene.editor->betrachter.stelleBei(z.fenster));
     anwenden(*zug);
@@ -146,6 +172,9 @@ void FeldbauTeil::anwenden(const Zug& zug) {
           e->bearbeitung->feldErsetzen(zug.seite, f, ersatz[f]);
       }
       if (zug.ziel) e->bearbeitung->felderEntfernen(zug.felder);
+      std::vector<FormFeldPtr> verlegte;
+      for (const FormFeldPtr& f : zug.felder) verlegte.push_back(ersatz[f]);
+      if (!zug.ecke && ebene.haken.felderVerlegt) ebene.haken.felderVerlegt(zug.ziel.value_or(zug.seite), verlegte);
     });
     st.feldAuswahlErsetzen(ersatz);
   });

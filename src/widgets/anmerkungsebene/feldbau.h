@@ -27,8 +27,10 @@ class FeldbauTeil : public EbenenTeil {
     std::vector<FormFeldPtr> felder{};  // moved or resized; none: a new one is drawn
     std::vector<PdfRechteck> rahmen{};  // where they are now
     std::optional<int> ziel{};          // another page, on which they were dropped
+    bool daneben = false;               // a new one is drawn after all, from the corner of the first of them
   };
   std::optional<Ecke> eckeBei(const SeitenZeiger& z) const;
+  bool neuesDaneben(const Zug& zug, const SeitenZeiger& z) const;
   void aufBlatt(Zug& zug, const std::optional<SeitenStelle>& ort) const;
   void anwenden(const Zug& zug);
 

@@ -55,6 +55,7 @@ FelderTeil::~FelderTeil() { Tastatur::instanz().abmelden(_tasten); }
 
 void FelderTeil::druck(const SeitenZeiger& z) {
   _eben.reset();
+  _verlassen.reset();
   haltLoesen();
   EingabeTeil::druck(z);
 }
@@ -148,9 +149,21 @@ void FelderTeil::wertSetzen(const FormFeldPtr& feld, const FeldPruefung& p) {
   ebene.editor->aendern([&] { ebene.editor->bearbeitung->feldWerteSetzen({{feld->name, p.wert}}); });
 }
 
-void FelderTeil::fertig(int, std::string inhalt) {
+void FelderTeil::laengeNennen(int seite, const FormFeldPtr& feld, const std::string& wert) const {
+  const FormFeldPtr neu = feld->kopie([&](FeldDaten& f) { f.wert = wert; });
+  const int seitendrehung = neu->neu ? int(ebene.editor->eintrag(seite)->seite->rotation()) : 0;
+  double b = neu->rechteck.breite(), h = neu->rechteck.hoehe();
+  if ((neu->drehung + seitendrehung) & 1) std::swap(b, h);
+  if (wert == feld->wert || !textZuLang(*neu, b, h)) return;
+  ebene.editor->meldung(tr("Der Text ist länger als das Feld: Sein Ende wird nicht gedruckt"), {.fehler = true});
+}
+
+void FelderTeil::fertig(int seite, std::string inhalt) {
   const FeldPruefung p = pruefen(inhalt);
-  wertSetzen(std::exchange(_feld, nullptr), p);
+  const FormFeldPtr feld = std::exchange(_feld, nullptr);
+  if (gehtWeiter()) _verlassen = {ebene.editor->eintrag(seite)->kennung, feld};
+  wertSetzen(feld, p);
+  laengeNennen(seite, feld, p.wert);
 }
 
 // What the field refuses is missing in the saved file: who saves is told.
@@ -251,10 +264,24 @@ bool FelderTeil::eintragTaste(const Taste& t) {
   return true;
 }
 
+// Who has scrolled away to look something up goes on typing in the field. The space bar turns pages meanwhile.
+bool FelderTeil::weitertippen(const Taste& t) {
+  const EditorPtr& e = ebene.editor;
+  if (!_verlassen || offen() || ebeneOffen() || !e->betrachter.hatFokus() || !gleichesWerkzeug()) return false;
+  const auto hier = e->seiteMit(_verlassen->first);
+  const auto getippt = hier ? _anschlag.von(t) : std::nullopt;
+  if (!getippt || *getippt == " ") return false;
+  if (getippt->empty()) return true;  // an accent waits for its letter
+  ausfuellen(*hier, std::exchange(_verlassen, std::nullopt)->second, false);
+  dazuTippen(*getippt);
+  return true;
+}
+
 // Tab goes from the page to its first field. Who ends an entry with Enter goes on as from the open field.
 bool FelderTeil::tasteDanach(const Taste& t) {
   const bool zusatz = t.wert >= taste::umschaltLinks && t.wert <= 0xffee;  // Shift, Ctrl, Alt …
   if (!t.unten || zusatz) return false;
+  if (weitertippen(t)) return true;
   const auto eben = std::exchange(_eben, std::nullopt);
   const bool amEnde = std::exchange(_amEnde, false);
   const EditorPtr& e = ebene.editor;

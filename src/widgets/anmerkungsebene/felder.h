@@ -27,6 +27,7 @@ class FelderTeil : public EingabeTeil {
   bool tagTaste(const Taste& t);
   bool eintragTaste(const Taste& t);
   bool tasteDanach(const Taste& t);
+  bool weitertippen(const Taste& t);
   void tab(int hier, const FormFeldPtr& feld, bool rueckwaerts);
   void ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt);
   void halten(int seite, const FormFeldPtr& feld);
@@ -38,14 +39,17 @@ class FelderTeil : public EingabeTeil {
   std::vector<FormFeldPtr> tabFelder(int seite) const;           // that can be filled in, in the order of the Tab key
   Knoten angebot(const SeitenAnsicht& s, const Rechteck& feld);  // what can be chosen instead of typing it
   bool annehmbar(const std::string& inhalt) override;
+  void laengeNennen(int seite, const FormFeldPtr& feld, const std::string& wert) const;
   FeldPruefung pruefen(const std::string& inhalt) const;  // for the open field
   void wertSetzen(const FormFeldPtr& feld, const FeldPruefung& p);
   std::optional<size_t> eintrag() const;  // of a menu or list: the one that the field shows
 
   FormFeldPtr _feld;
-  std::optional<size_t> _wahl;                           // the entry that was chosen: others may read alike
-  std::optional<std::string> _abgelehnt;                 // what the open field has refused last
-  std::optional<std::pair<int64_t, FormFeldPtr>> _eben;  // page and field that Enter has just ended
+  std::optional<size_t> _wahl;                                // the entry that was chosen: others may read alike
+  std::optional<std::string> _abgelehnt;                      // what the open field has refused last
+  std::optional<std::pair<int64_t, FormFeldPtr>> _eben;       // page and field that Enter has just ended
+  std::optional<std::pair<int64_t, FormFeldPtr>> _verlassen;  // was being filled in when its page left the view
+  Anschlag _anschlag;
   // Where the Tab key has stopped: a field that is pressed, not typed into. Its page is the first.
   std::optional<std::pair<int64_t, FormFeldPtr>> _halt;
   Abo _haltSicht;

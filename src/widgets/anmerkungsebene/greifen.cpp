@@ -37,7 +37,12 @@ void AnmerkungsEbene::ziehAnfang(const SeitenZeiger& z) {
 
 void AnmerkungsEbene::Innen::zugBeginnen(const SeitenZeiger& z) {
   if (st.modus == Modus::auswahl) {
-    if (auswahlGreifen(z)) return;
+    const std::vector<AnmerkungPtr> davor = st.ausgewaehlte();
+    const int davorSeite = st.auswahl ? st.auswahl->seite : 0;
+    if (auswahlGreifen(z)) {
+      if (griff) griff->davor = davor, griff->davorSeite = davorSeite;
+      return;
+    }
     zug = Zug::auswahlRahmen;
     rahmenVon = rahmenBis = z.punkt;
   } else if (st.modus == Modus::zeichnen && st.werkzeug) {

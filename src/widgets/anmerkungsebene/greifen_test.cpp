@@ -263,6 +263,34 @@ TEST_F(ZweiSeiten, DraggingOneOfSeveralTakesAllAlong) {
   EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
 }
 
+TEST_F(ZweiSeiten, ADragThatIsGivenUpSelectsNothing) {
+  const auto strich = [](double x) {
+    return neueAnmerkung({.art = Art::freihand, .punkte = {{x, 200}, {x + 60, 200}}, .breite = 4});
+  };
+  const std::vector alle{strich(60), strich(200)};
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, alle}}); });
+  st->modusSetzen(Modus::auswahl);
+  for (const std::vector<AnmerkungPtr>& davor : {std::vector<AnmerkungPtr>(), {alle[0]}}) {
+    st->mehrereAuswaehlen(0, davor);
+    t->zieheVon(auf(0, {230, 200}), auf(0, {230, 260}), false);
+    EXPECT_EQ(st->ausgewaehlte(), std::vector{alle[1]});
+    ebene->abbruch();
+    t->loslassen();
+    EXPECT_EQ(st->ausgewaehlte(), davor);
+    EXPECT_EQ(von(0), alle);
+  }
+}
+
+TEST_F(ZweiSeiten, WhatIsDrawnEndsAtTheEdgeOfItsPage) {
+  for (const Art art : {Art::rechteck, Art::messung, Art::linie}) {
+    st->waehlen(art);
+    t->zieheVon(auf(0, {100, 60}), auf(1, {150, 200}));
+    t->ruhe();
+    ASSERT_FALSE(von(0).empty());
+    EXPECT_NEAR(von(0).back()->rahmen().unten, 0, 0.01) << nameVon(art);
+  }
+}
+
 TEST_F(ZweiSeiten, WhoDrawsSeesWhatWasDrawn) {
   st->waehlen(Art::rechteck);
   st->anzeigeSetzen(AnzeigeFilter{}.mitArt(Art::rechteck, false));

@@ -88,9 +88,9 @@ Knoten antworten(const Anmerkung& a) {
 Knoten KommentarFenster(KommentarFensterArt art) {
   const Anmerkung& a = *art.anmerkung;
   const Anker menue;
-  const auto verlassen = [fokus = art.textFokus](const Taste& t) {
+  const auto verlassen = [bei = art.beiEscape](const Taste& t) {
     if (t.wert != taste::escape) return false;
-    fokus.abgeben();
+    bei();
     return true;
   };
   Kinder k{kopf(art), Feld({.steuerung = art.text,
@@ -101,6 +101,7 @@ Knoten KommentarFenster(KommentarFensterArt art) {
                             .zeilenMax = 6,
                             .tasten = verlassen})
                           .rand(10, 8)
+                          .vorlesen(tr("Kommentar"))
                           .als("kf_text")};
   k.dazu(antworten(a));
   if (art.antwortOffen)

@@ -18,6 +18,7 @@ struct KommentarFensterArt {
   std::function<void()> beiAntwortOffen, beiSenden;
   std::function<void(bool)> beiMarkiert, beiGesperrt;
   std::function<void()> beiSchliessen;
+  std::function<void()> beiEscape;                      // in the text: others get the keys
   std::function<void(Punkt)> beiMenue{};                // none: no menu
   std::function<void(double dx, double dy)> beiZiehen;  // the way since the press on the title
   std::function<void()> beiZiehenEnde;

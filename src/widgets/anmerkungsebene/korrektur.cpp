@@ -235,7 +235,7 @@ Kinder KorrekturTeil::bauen(const SeitenAnsicht& s) {
   feld.farbe = 0xFF000000;
   feld.beiEnter = [this](std::string) { beenden(); };
   aus.dazu(
-      feldTafel(Feld(std::move(feld)).als("korrektur_eingabe"), BLAU, 8, 6)
+      feldTafel(Feld(std::move(feld)).vorlesen(tr("Textkorrektur")).als("korrektur_eingabe"), BLAU, 8, 6)
           .als("korrektur")
           .platz(
               {.links = std::max(0.0, std::min(p.x, s.rechteck.b - breite)), .oben = p.y + abstand, .breite = breite}));

@@ -50,7 +50,7 @@ Kinder MesswertTeil::bauen(const SeitenAnsicht& s) {
   feld.ausrichtung = 0.5;
   feld.farbe = _a->farbe | 0xFF000000;
   feld.beiEnter = [this](std::string) { beenden(); };
-  return {feldTafel(Feld(std::move(feld)).als("messwert_auf_seite"), FELD_RAHMEN, 6, 4)
+  return {feldTafel(Feld(std::move(feld)).vorlesen(tr("Messwert")).als("messwert_auf_seite"), FELD_RAHMEN, 6, 4)
               .als("messwert")
               .platz({.links = mitte.x - breite / 2, .oben = mitte.y - (1.6 * schrift + 8) / 2, .breite = breite})};
 }

@@ -139,6 +139,16 @@ Aufgabe<> FensterTeil::uebernehmen() {
   }
 }
 
+// Whoever was writing an answer goes on with the next one.
+Aufgabe<> FensterTeil::festhalten() {
+  std::vector<int> nummern;
+  for (const auto& f : _fenster)
+    if (antwortet(f.first)) nummern.push_back(f.first);
+  co_await uebernehmen();
+  for (const int nr : nummern)
+    if (const auto w = _fenster.find(nr); w != _fenster.end()) w->second.antwortOffen = true;
+}
+
 bool FensterTeil::antwortet(int nr) const {
   const auto w = _fenster.find(nr);
   return w != _fenster.end() && !getrimmt(w->second.antwort.text()).empty();
@@ -282,6 +292,7 @@ Kinder FensterTeil::bauen(const SeitenAnsicht& s) {
     art.beiSenden = [this, nr] { starten(senden(nr), ebene.shared_from_this()); };
     art.beiMarkiert = [this, nr](bool an) { aendern(nr, [an](AnmerkungsDaten& d) { d.markiert = an; }); };
     art.beiGesperrt = [this, nr](bool an) { aendern(nr, [an](AnmerkungsDaten& d) { d.gesperrt = an; }); };
+    art.beiEscape = [this] { ebene.editor->betrachter.fokusNehmen(); };
     art.beiSchliessen = [this, nr] { starten(schliessen(nr), ebene.shared_from_this()); };
     if (menue)
       art.beiMenue = [this, nr](Punkt p) {

@@ -21,6 +21,7 @@ class FensterTeil : public EbenenTeil {
   Kinder bauen(const SeitenAnsicht& s) override;
   bool bearbeiten(int seite, const AnmerkungPtr& a) override;
   Aufgabe<> uebernehmen() override;
+  Aufgabe<> festhalten() override;
   void steuerungGeaendert() override;
   void geaendert() override;
 

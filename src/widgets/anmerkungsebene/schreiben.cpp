@@ -6,6 +6,7 @@
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/formular/feld_anordnung.h"
 #include "data/modell/text/absatz.h"
 #include "data/modell/text/schrift_breiten.h"
 #include "grund/text.h"
@@ -209,8 +210,9 @@ bool SchreibTeil::unterbrochen() const {
 bool SchreibTeil::taste(const Taste& t) {
   if (ebeneOffen() || Tastatur::instanz().textfeldAktiv() || !ebene.aenderbar()) return false;
   const bool zurueck = unterbrochen();
-  if (!offen() && ((!zurueck && !angetippt()) || !_gezeigt.gezeigt())) return false;
-  const auto getippt = _anschlag.von(t);
+  const bool gezeigt = _gezeigt.gezeigt() || ebene.editor->betrachter.hatFokus();
+  if (!offen() && ((!zurueck && !angetippt()) || !gezeigt)) return false;
+  const auto getippt = zurueck ? _anschlag.imText(t) : _anschlag.von(t);
   if (!getippt) return false;
   if (zurueck) {
     const auto [a, seite] = *std::exchange(_verlassen, std::nullopt);
@@ -270,15 +272,23 @@ AnmerkungPtr SchreibTeil::mitText(int seite, const Schreiben& s, const std::stri
   return aufBlatt(seite, mitStandardKnick(*st.mitFormat(neueAnmerkung(std::move(d)))));
 }
 
+PdfRechteck SchreibTeil::blatt(int seite) const {
+  const PdfPage& s = *ebene.editor->eintrag(seite)->seite;
+  const bool quer = int(s.rotation()) % 2;
+  return {0, 0, quer ? s.height() : s.width(), quer ? s.width() : s.height()};
+}
+
+PdfPunkt SchreibTeil::hinaus(int seite, const Anmerkung& a) const {
+  const PdfRechteck r = a.art == AnmerkungsArt::text ? a.textRechteck() : a.kastenRechteck();
+  return rahmenPunkt(r, a.drehung, 1, 1) - rahmenPunkt(blatt(seite), a.drehung, 1, 1);
+}
+
 AnmerkungPtr SchreibTeil::aufBlatt(int seite, const AnmerkungPtr& a) const {
   if (a->art == AnmerkungsArt::legende || seite >= ebene.editor->bearbeitung->seitenzahl()) return a;
-  const PdfPage& seiteHier = *ebene.editor->eintrag(seite)->seite;
-  const bool quer = int(seiteHier.rotation()) % 2;
-  const PdfRechteck blatt{0, 0, quer ? seiteHier.height() : seiteHier.width(),
-                          quer ? seiteHier.width() : seiteHier.height()};
+  const PdfRechteck blatt = this->blatt(seite);
   const PdfRechteck r = a->art == AnmerkungsArt::text ? a->textRechteck() : a->kastenRechteck();
   const SichtAchsen achsen = sichtAchsen(a->drehung);
-  const PdfPunkt hinaus = rahmenPunkt(r, a->drehung, 1, 1) - rahmenPunkt(blatt, a->drehung, 1, 1);
+  const PdfPunkt hinaus = this->hinaus(seite, *a);
   const PdfPunkt frei = rahmenPunkt(r, a->drehung, 0, 0) - rahmenPunkt(blatt, a->drehung, 0, 0);
   const auto weit = [&](PdfPunkt achse) {  // its beginning stays on the page, however long it is
     return std::max(0.0, std::min(skalar(hinaus, achse), skalar(frei, achse)));
@@ -303,7 +313,7 @@ std::vector<std::string> SchreibTeil::freieZeilen(int seite, const std::string& 
 void SchreibTeil::fertig(int seite, std::string inhalt) {
   const bool war = _s.vorher && !_s.gespeichert;
   const AnmerkungPtr neu = insDokument(seite, std::move(inhalt));
-  if (const AnmerkungPtr& a = neu ? neu : _s.vorher; a && weggerollt()) _verlassen = {a, seite};
+  if (const AnmerkungPtr& a = neu ? neu : _s.vorher; a && gehtWeiter()) _verlassen = {a, seite};
   verworfen();
   if (neu && war) st.imWerkzeugAuswaehlen({{neu, seite}});
 }
@@ -325,12 +335,14 @@ AnmerkungPtr SchreibTeil::insDokument(int seite, std::string inhalt) {
   inhalt = ohneLeerraumAmEnde(inhalt);
   const bool leer = getrimmt(inhalt).empty();
   if (_s.seitentext && !_s.seitentextDa && !leer) {
-    // Photos that were placed here lie above the page: what is typed onto them has to lie above them.
-    const PdfPunkt mitte = mitText(seite, _s, inhalt)->umriss().mitte();
-    _s.seitentext = std::ranges::none_of(ebene.anmerkungen(seite), [&](const AnmerkungPtr& a) {
-      return a->art == AnmerkungsArt::bild && a->rahmen().enthaelt(mitte);
-    });
+    // Fields and photos that were placed here lie above the page: what is typed onto them has to lie above them.
+    const PdfRechteck umriss = mitText(seite, _s, inhalt)->umriss();
+    _s.seitentext = !verdeckt(ebene.editor->eintrag(seite)->felder, umriss) &&
+                    std::ranges::none_of(ebene.anmerkungen(seite), [&](const AnmerkungPtr& a) {
+                      return a->art == AnmerkungsArt::bild && a->rahmen().enthaelt(umriss.mitte());
+                    });
   }
+  if (!leer) laengeNennen(seite, *mitText(seite, _s, inhalt));
   if (_s.seitentext) {
     seitentextSetzen(seite, leer ? std::nullopt
                                  : std::optional(SeitenText{.position = mitText(seite, _s, inhalt)->punkte[0],
@@ -354,6 +366,13 @@ AnmerkungPtr SchreibTeil::insDokument(int seite, std::string inhalt) {
   }
   if (_s.vorher && inhalt == _s.vorher->text) return nullptr;
   return ebene.hinzufuegen(seite, a);  // also when it was deleted meanwhile: what was typed was not
+}
+
+// What no paper will show must not be believed to be there.
+void SchreibTeil::laengeNennen(int seite, const Anmerkung& a) const {
+  if (a.art == AnmerkungsArt::legende || seite >= ebene.editor->bearbeitung->seitenzahl()) return;
+  if (skalar(hinaus(seite, a), sichtAchsen(a.drehung).y) < a.schriftgroesse / 2) return;
+  ebene.editor->meldung(tr("Der Text ist länger als die Seite: Sein Ende wird nicht gedruckt"), {.fehler = true});
 }
 
 void SchreibTeil::seitentextSetzen(int seite, std::optional<SeitenText> neu) {
@@ -547,7 +566,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   };
   feld.beiMenue = [this](std::string id) { befehl(id); };
 
-  Knoten inhalt = Schreibfeld(std::move(feld)).als("text_auf_seite");
+  Knoten inhalt = Schreibfeld(std::move(feld)).vorlesen(tr("Text")).als("text_auf_seite");
   if (fest) {
     inhalt = std::move(inhalt).platz({.links = ort.x, .oben = ort.y});
   } else {

@@ -54,6 +54,9 @@ class SchreibTeil : public EingabeTeil {
   // What it gives now; moved up and to the left where it would leave the page.
   AnmerkungPtr mitText(int seite, const Schreiben& s, const std::string& inhalt) const;
   AnmerkungPtr aufBlatt(int seite, const AnmerkungPtr& a) const;
+  PdfRechteck blatt(int seite) const;
+  PdfPunkt hinaus(int seite, const Anmerkung& a) const;  // from the page's lower right corner to its own
+  void laengeNennen(int seite, const Anmerkung& a) const;
   AnmerkungPtr gesetzt(int seite) const;  // with its lines as they stand now
   AnmerkungPtr aufrecht(int seite, const AnmerkungPtr& a) const;
 

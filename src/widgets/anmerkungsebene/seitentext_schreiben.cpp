@@ -523,7 +523,7 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
     feld.beiMenue = [this](std::string id) { befehl(id); };
   }
   Kinder aus;
-  aus.dazu(Schichten({Schreibfeld(std::move(feld)).als("text_auf_seite_bearbeiten"),
+  aus.dazu(Schichten({Schreibfeld(std::move(feld)).vorlesen(tr("Text bearbeiten")).als("text_auf_seite_bearbeiten"),
                       feldRahmen(schreibt ? FELD_RAHMEN : VORSCHAU).als("rahmen")})
                .klasse("papier")
                .als(schreibt ? "text_seite" : "text_seite_vorschau")

@@ -79,17 +79,22 @@ void AnmerkungsEbene::ziehEnde(const SeitenZeiger& z) {
 }
 
 void AnmerkungsEbene::abbruch() {
-  const bool griff = _i->griff.has_value();
+  const std::optional<Griff> griff = _i->griff;
   for (const auto& t : std::vector(_teile)) t->ziehAbbruch();
   _i->zugWeg();
-  griff ? neu() : bewegt();
+  if (!griff) return bewegt();
+  // Two fingers that begin to scroll on a stroke did not mean it.
+  if (steuerung->ausgewaehlte() != griff->davor) steuerung->mehrereAuswaehlen(griff->davorSeite, griff->davor);
+  neu();
 }
 
 // ---------------------------------------------------------------- what is there
 
 void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
   const Anmerkung& a = *griff->alt;
-  const PdfPunkt p = z.punkt, weg = p - griff->ort;
+  const bool ganz = griff->teil == GriffTeil::koerper || griff->teil == GriffTeil::kasten ||
+                    griff->teil == GriffTeil::drehen || griff->teil == GriffTeil::beschriftung;
+  const PdfPunkt p = ganz ? z.punkt : seitenKasten(z.seite).naechster(z.punkt), weg = p - griff->ort;
   const auto nr = size_t(griff->nr);
   // A single point snaps, unless it is held straight.
   const auto punkt = [&](PdfPunkt q) { return e.gerade() ? q : e.gefangen(z.seite, q, griff->alt); };
@@ -187,10 +192,10 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
     }
     const Herkunftsseite hier = herkunftVon(*e.editor->bearbeitung, seite);
     const PdfPunkt weg = hier.sicht.wegAufSeite(platz);
-    g.neu = mitWertAufSeite(umgemessen(*g.alt, g.neu->verschoben(weg.x, weg.y), hier.messbereiche, hier.messbereiche),
-                            hier.sicht);
+    g.neu = umgemessen(*g.alt, g.neu->verschoben(weg.x, weg.y), hier.messbereiche, hier.messbereiche);
     g.weg = g.weg + weg;
   }
+  g.neu = mitWertAufSeite(g.neu, sichtVon(*e.editor->eintrag(seite)->seite));
   const int64_t kennung = e.editor->eintrag(seite)->kennung;
   co_await e.editor->nachUmbau();
   const auto hier = e.editor->seiteMit(kennung);  // the job may have moved it
@@ -229,7 +234,8 @@ void AnmerkungsEbene::Innen::auswahlRahmenLoslassen() {
 
 void AnmerkungsEbene::Innen::zeichnen(const SeitenZeiger& z) {
   const AnmerkungsArt art = entwurf->art;
-  const PdfPunkt p = z.punkt;
+  // The pen writes on beside the paper and comes back; a corner or a measured end there would be nowhere.
+  const PdfPunkt p = istFreihand(art) ? z.punkt : seitenKasten(z.seite).naechster(z.punkt);
   const auto als = [&](std::vector<PdfPunkt> q) { entwurf = e.neue(zugSeite, std::move(q), art); };
   if (art == AnmerkungsArt::freihand || art == AnmerkungsArt::marker) {
     punkte.push_back(p);

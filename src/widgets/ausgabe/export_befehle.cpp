@@ -12,6 +12,7 @@
 #include "data/export/mail_senden.h"
 #include "data/export/powerpoint_export.h"
 #include "data/export/seiten_texte.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "engine/dokument.h"
@@ -249,6 +250,17 @@ Aufgabe<> ExportBefehle::teilen() {
       true);
 }
 
+namespace {
+
+// Who has signed the opened file. Protected ones cannot be signed.
+Aufgabe<std::vector<std::string>> unterzeichner(const PdfBearbeitung& b) {
+  if (b.quellen().empty() || b.schutz() || b.signaturenEntfernen()) co_return std::vector<std::string>();
+  co_return co_await imHintergrund(
+      [datei = b.quellen().front()->use()->native->data] { return signaturNamen(PdfDatei(datei)); });
+}
+
+}  // namespace
+
 // A copy whose comments are part of its pages.
 Aufgabe<> ExportBefehle::abflachen() {
   Einstellungen& einstellungen = Einstellungen::instanz();
@@ -276,9 +288,12 @@ Aufgabe<> ExportBefehle::abflachen() {
         const auto ziel =
             co_await pdfSpeichern(pdf, dateinameMitZusatz(e->bearbeitung->name, tr("abgeflacht")), e->bearbeitung);
         if (!ziel) co_return;
-        const std::string stumme = stummeKommentare(*e->bearbeitung, *sicht, wahl.seiten);
-        e->meldung(tr("Gespeichert: {0}", {*ziel}) + (stumme.empty() ? "" : "\n" + stumme),
-                   {.fehler = !stumme.empty()});
+        std::vector<std::string> saetze{tr("Gespeichert: {0}", {*ziel})};
+        if (std::string stumme = stummeKommentare(*e->bearbeitung, *sicht, wahl.seiten); !stumme.empty())
+          saetze.push_back(std::move(stumme));
+        if (const std::vector<std::string> namen = co_await unterzeichner(*e->bearbeitung); !namen.empty())
+          saetze.push_back(tr("Die Kopie ist nicht mehr gültig signiert von: {0}", {verbunden(namen, ", ")}));
+        e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
       true);
 }

@@ -14,6 +14,7 @@
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
 #include "ui/rueckfragen.h"
+#include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
@@ -179,6 +180,7 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   }
   co_await e->bearbeitung->dateiMerken();
   alsGespeichert();
+  if (anderswo) e->anzeige->angleichen();
   e->meldung(!anderswo && e->bearbeitung->schutz() ? tr("Gespeichert mit Kennwortschutz: {0}", {e->bearbeitung->name})
                                                    : tr("Gespeichert: {0}", {e->bearbeitung->name}));
   _ungelesen = *hinweise;

@@ -6,6 +6,7 @@
 
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/formular/feld_anordnung.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "grund/text.h"
 #include "l10n/datum.h"
 #include "l10n/sprache.h"
@@ -25,6 +26,14 @@ bool enthalten(const std::vector<FormFeldPtr>& liste, const FormFeldPtr& feld) {
 }
 
 const std::string& gruppenname(const FormFeld& f) { return f.quellName.empty() ? f.name : f.quellName; }
+
+// The names of the totals that count more fields than before.
+std::string laengere(const std::map<FormFeldPtr, FormFeldPtr>& summen) {
+  std::string aus;
+  for (const auto& [alt, neu] : summen)
+    if (neu->berechnung->felder.size() > alt->berechnung->felder.size()) aus += (aus.empty() ? "" : ", ") + neu->name;
+  return aus;
+}
 
 struct Ausrichtung {
   const char *id, *symbol;
@@ -49,6 +58,9 @@ constexpr Ausrichtung AUSRICHTUNGEN[] = {
 void FeldEntwurf::start() {
   e->gewiss<AnmerkungsTeil>()->ebene->haken.feldAnlegen = [this](int seite, FeldTyp typ, PdfRechteck r) {
     return anlegen(seite, typ, r);
+  };
+  e->gewiss<AnmerkungsTeil>()->ebene->haken.felderVerlegt = [this](int seite, const Felder& felder) {
+    kopienVerlegt(seite, felder);
   };
 }
 
@@ -156,10 +168,10 @@ void FeldEntwurf::gruppeUnterscheiden(const std::string& name) {
   std::set<std::string> werte;
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
     if (f->name != name || f->typ != FeldTyp::optionsfeld) continue;
-    if (!f->neu) return;
     knoepfe.emplace_back(seite, f);
     werte.insert(f->schaltwert());
   }
+  if (std::ranges::any_of(knoepfe, [](const auto& k) { return !k.second->neu; })) return neueUnterscheiden(knoepfe);
   const auto mitZustand = std::ranges::count_if(knoepfe, [](const auto& k) { return !k.second->zustand.empty(); });
   if (werte.size() == knoepfe.size() && (mitZustand == 0 || mitZustand == long(knoepfe.size()))) return;
   const auto gewaehlt = std::ranges::find_if(knoepfe, [](const auto& k) { return k.second->an(); }) - knoepfe.begin();
@@ -169,6 +181,25 @@ void FeldEntwurf::gruppeUnterscheiden(const std::string& name) {
       f.zustand = "/" + std::to_string(i);
       f.wert = wert;
     }));
+}
+
+// The buttons of the file keep their states, and new ones get free ones.
+void FeldEntwurf::neueUnterscheiden(const std::vector<std::pair<int, FormFeldPtr>>& knoepfe) {
+  std::set<std::string> zustaende;
+  bool noetig = false;
+  for (const auto& [seite, f] : knoepfe)
+    noetig = !zustaende.insert(f->zustand.empty() ? "/" + f->exportwert : f->zustand).second || !f->zustand.empty() ||
+             noetig;
+  if (!noetig) return;
+  auto n = std::ranges::count_if(knoepfe, [](const auto& k) { return !k.second->neu; });
+  for (const auto& [seite, f] : knoepfe) {
+    if (!f->neu || !f->zustand.empty()) continue;
+    while (!zustaende.insert("/" + std::to_string(n)).second) ++n;
+    e->bearbeitung->feldErsetzen(seite, f, f->kopie([&](FeldDaten& d) {
+      d.zustand = "/" + std::to_string(n);
+      if (f->an()) d.wert = d.zustand;
+    }));
+  }
 }
 
 // ---------------------------------------------------------------- properties
@@ -285,6 +316,8 @@ void FeldEntwurf::ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz) {
       for (const auto& [alt, neu] : ersatz)
         if (neu->typ == FeldTyp::optionsfeld) gruppen.insert(neu->name);
       for (const std::string& name : gruppen) gruppeUnterscheiden(name);
+      const auto rechnetAnders = [](const auto& f) { return f.first->berechnung != f.second->berechnung; };
+      if (std::ranges::any_of(ersatz, rechnetAnders)) neuRechnen();
     });
     st().feldAuswahlErsetzen(ersatz);
   });
@@ -352,13 +385,19 @@ void FeldEntwurf::loeschen(const Felder& felder, bool kommenWieder) {
   if (!darf()) return;
   const Felder alle = mitGruppen(felder);
   std::set<int> wo;
+  Feldnamen weg;
+  for (const FormFeldPtr& f : alle) weg.insert(f->name);
   for (const auto& [seite, f] : e->bearbeitung->alleFelder())
-    if (enthalten(alle, f)) wo.insert(seite + 1);
+    if (enthalten(alle, f))
+      wo.insert(seite + 1);
+    else
+      weg.erase(f->name);
+  if (kommenWieder) _ausgeschnittene.insert(weg.begin(), weg.end());
   std::string seiten;
   for (const int n : wo) seiten += (seiten.empty() ? "" : ", ") + tr("Seite {0}", {std::to_string(n)});
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
-      const FeldWerte danach = kommenWieder ? FeldWerte() : quellenStreichen(alle);
+      const FeldWerte danach = kommenWieder ? FeldWerte() : quellenStreichen(weg);
       e->bearbeitung->felderEntfernen(alle);
       e->bearbeitung->feldWerteSetzen(danach);
     });
@@ -367,19 +406,27 @@ void FeldEntwurf::loeschen(const Felder& felder, bool kommenWieder) {
   if (alle.size() > felder.size()) e->meldung(tr("{0} Feld(er) gelöscht ({1})", {std::to_string(alle.size()), seiten}));
 }
 
+// What was cut and did not come back is missing now.
+Aufgabe<bool> FeldEntwurf::vorDemSpeichern() {
+  for (const std::string& name : namenListe()) _ausgeschnittene.erase(name);
+  const Feldnamen weg = std::exchange(_ausgeschnittene, {});
+  const auto fehlt = [&](const std::string& name) { return weg.contains(name); };
+  const auto rechnetDamit = [&](const auto& f) {
+    return f.second->berechnung && std::ranges::any_of(f.second->berechnung->felder, fehlt);
+  };
+  if (!weg.empty() && std::ranges::any_of(e->bearbeitung->alleFelder(), rechnetDamit))
+    e->aendern([&] { e->bearbeitung->schrittSofort([&] { e->bearbeitung->feldWerteSetzen(quellenStreichen(weg)); }); });
+  co_return true;
+}
+
 // Some programs add up nothing when one of the fields is missing. A product without a factor would be another one: it
 // ends, and that is said.
-FeldWerte FeldEntwurf::quellenStreichen(const Felder& gehende) {
-  Feldnamen weg;
-  for (const FormFeldPtr& f : gehende) weg.insert(f->name);
-  const auto alle = e->bearbeitung->alleFelder();
-  for (const auto& [seite, f] : alle)
-    if (!enthalten(gehende, f)) weg.erase(f->name);
+FeldWerte FeldEntwurf::quellenStreichen(const Feldnamen& weg) {
   const auto fehlt = [&](const std::string& name) { return weg.contains(name); };
   FeldWerte leere;
   std::string beendet;
-  for (const auto& [seite, f] : alle) {
-    if (!f->berechnung || enthalten(gehende, f) || std::ranges::none_of(f->berechnung->felder, fehlt)) continue;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    if (!f->berechnung || fehlt(f->name) || std::ranges::none_of(f->berechnung->felder, fehlt)) continue;
     const FormFeldPtr neu = f->kopie([&](FeldDaten& d) {
       std::erase_if(d.berechnung->felder, fehlt);
       if (d.berechnung->felder.empty() || d.berechnung->art == "PRD") d.berechnung.reset();
@@ -398,6 +445,17 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   if (!darf() || seite >= e->bearbeitung->seitenzahl()) return;
   Felder neue = FeldAblage::instanz().holen(namen(), bei);
   if (neue.empty()) return;
+  // In another document their model is another field, if there is one of that name.
+  std::set<FormFeldPtr> hier;
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i)
+    for (const Felder* liste : {&e->eintrag(i)->felder, &e->eintrag(i)->entfernteFelder})
+      for (const FormFeldPtr& f : *liste) hier.insert(f->quelle);
+  for (size_t i = 0; i < neue.size(); ++i)
+    if (!hier.contains(FeldAblage::instanz().felder()[i]->quelle))
+      neue[i] = neue[i]->kopie([](FeldDaten& f) {
+        f.vorlage.clear();
+        f.bildAn = f.bildAus = std::nullopt;
+      });
   PdfRechteck platz = neue.front()->rechteck;
   for (const FormFeldPtr& f : neue) platz = platz.vereint(f->rechteck);
   const PdfPunkt weg = sichtVon(*e->eintrag(seite)->seite).wegAufSeite(platz);
@@ -412,21 +470,19 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
 
 // Totals go on being right: those that are copied, and those that are there.
 void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien) {
-  using Summen = std::map<FormFeldPtr, FormFeldPtr>;
   const Felder hier = e->eintrag(seite)->felder;
-  const auto laengere = [](const Summen& summen) {
-    std::string aus;
-    for (const auto& [alt, neu] : summen)
-      if (neu->berechnung->felder.size() > alt->berechnung->felder.size()) aus += (aus.empty() ? "" : ", ") + neu->name;
-    return aus;
-  };
+  Felder anderswo;
+  for (const auto& [i, f] : e->bearbeitung->alleFelder())
+    if (i != seite) anderswo.push_back(f);
   const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier),
-               weitere = mitNeuenQuellen(vorbilder, kopien, hier, true);
-  kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier);
+               weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
+  kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen());
+  for (size_t i = 0; i < kopien.size(); ++i) _vorbilder[kopien[i]->name] = vorbilder[i]->name;
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->felderHinzufuegen({{seite, kopien}});
       for (const auto& [alt, neu] : summen) e->bearbeitung->feldErsetzen(seite, alt, neu);
+      if (!summen.empty()) neuRechnen();
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty())
@@ -440,8 +496,34 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
                 {.aktion = tr("Mitzählen"), .bei = mitzaehlen, .ms = 8000, .von = e->bearbeitung.get()});
 }
 
+// Pasted fields come near their models first: what they belong to shows where they are put down.
+void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
+  const Felder hier = e->eintrag(seite)->felder;
+  Felder vorbilder, kopien;
+  for (const FormFeldPtr& f : felder) {
+    const auto von = _vorbilder.find(f->name);
+    if (von == _vorbilder.end()) continue;
+    const auto da = std::ranges::find_if(hier, [&](const FormFeldPtr& x) { return x->name == von->second; });
+    if (da == hier.end()) continue;
+    vorbilder.push_back(*da);
+    kopien.push_back(f);
+  }
+  const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
+  if (summen.empty()) return;
+  for (const auto& [alt, neu] : summen) e->bearbeitung->feldErsetzen(seite, alt, neu);
+  neuRechnen();
+  if (const std::string namen = laengere(summen); !namen.empty())
+    e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
+}
+
+void FeldEntwurf::neuRechnen() {
+  Felder alle;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) alle.push_back(f);
+  e->bearbeitung->feldWerteSetzen(neuBerechnen(alle, {}, e->bearbeitung->rechenfolge()));
+}
+
 // As far as there are these fields by now.
-void FeldEntwurf::quellenErgaenzen(const std::map<FormFeldPtr, FormFeldPtr>& summen) {
+void FeldEntwurf::quellenErgaenzen(const Summen& summen) {
   const Feldnamen da = namen();
   std::map<FormFeldPtr, FormFeldPtr> ersatz;
   for (const auto& [seite, f] : e->bearbeitung->alleFelder())

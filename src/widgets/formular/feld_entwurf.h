@@ -19,6 +19,7 @@ class FeldEntwurf : public EditorTeil {
   void start() override;
   bool geste(Geste geste) override;
   void geaendert(const SeitenStand& vorher) override;
+  Aufgabe<bool> vorDemSpeichern() override;
 
   Aufgabe<> bearbeiten(FormFeldPtr feld);  // its properties, or its end
   // The context menu of the field there; nothing outside the field tools, and where no field lies.
@@ -40,23 +41,30 @@ class FeldEntwurf : public EditorTeil {
   std::string umbenennenFehler(const FormFeld& feld, const std::string& name) const;  // why not; empty: it may be
   void uebernehmen(const FormFeldPtr& feld, const FormFeld& antwort);
   void gruppeUnterscheiden(const std::string& name);
+  void neueUnterscheiden(const std::vector<std::pair<int, FormFeldPtr>>& knoepfe);
   void knopfHatGruppeVerlassen(const std::string& alt, const std::string& neu);
   void ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz);
   bool imBlick(const Felder& felder);
   void kopieren(const Felder& felder);
   void ausschneiden(const Felder& felder);
   void loeschen(const Felder& felder, bool kommenWieder = false);
-  FeldWerte quellenStreichen(const Felder& gehende);  // answers what to empty then
+  FeldWerte quellenStreichen(const Feldnamen& weg);  // answers what to empty then
   void einfuegen(int seite, std::optional<PdfPunkt> bei = {});
   void ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
   void pflichtUmschalten(const FormFeldPtr& feld);
   PdfPunkt darunter(int seite, const FormFeld& feld) const;  // the way of a copy, as the page is seen
   bool aufDerSeite(int seite, const PdfRechteck& r) const;
+  using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
   void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
-  void quellenErgaenzen(const std::map<FormFeldPtr, FormFeldPtr>& summen);
+  void kopienVerlegt(int seite, const Felder& felder);
+  void quellenErgaenzen(const Summen& summen);
+  void neuRechnen();
   void duplizieren(int seite, const FormFeldPtr& feld);
   Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
   std::vector<KontextEintrag> ausrichtungen(const Felder& felder, const FormFeldPtr& bezug);
+
+  Feldnamen _ausgeschnittene;
+  std::map<std::string, std::string> _vorbilder;  // by the names of their copies
 };
 
 }  // namespace ostrel

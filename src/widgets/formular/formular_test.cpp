@@ -313,6 +313,28 @@ TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Ada"; })) << "but filled in";
 }
 
+// The cells of a table share their corners, and nobody meets them exactly.
+TEST_F(Formulare, CellsAreDrawnBesideEachOther) {
+  const double daneben[] = {0, 1.5, -1, 0.5, -1.5, 1, -0.5};
+  int n = 0;
+  const auto etwa = [&](double x, double y) { return PdfPunkt{x + daneben[n++ % 7], y + daneben[n++ % 7]}; };
+  for (int i = 0; i < 12; ++i) {
+    const double x = 40 + 60 * (i % 4), y = 500 - 18 * double(i / 4);
+    zeichne(FeldTyp::text, etwa(x, y), etwa(x + 60, y - 18));
+    t->taste("Enter");
+  }
+  ASSERT_EQ(felder().size(), 12u);
+  for (int i = 0; i < 12; ++i)
+    EXPECT_TRUE(felder()[size_t(i)]->rechteck.ungefaehr(
+        {40 + 60.0 * (i % 4), 482 - 18.0 * (i / 4), 100 + 60.0 * (i % 4), 500 - 18.0 * (i / 4)}, 2.1))
+        << i;
+  const PdfRechteck letztes = felder()[11]->rechteck;
+  ziehe({letztes.rechts - 1, letztes.unten + 1}, {letztes.rechts + 29, letztes.unten - 19});
+  EXPECT_TRUE(
+      felder()[11]->rechteck.ungefaehr({letztes.links, letztes.unten - 20, letztes.rechts + 30, letztes.oben}, 1))
+      << "larger";
+}
+
 TEST_F(Formulare, BoxesAreTappedOneBelowTheOther) {
   st->feldWerkzeugUmschalten(FeldTyp::kontrollkaestchen);
   const double hoehe = vorgabeGroesse(FeldTyp::kontrollkaestchen).hoehe;
@@ -367,6 +389,39 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
   t->tippe("rechenfolge_ok");
   EXPECT_EQ(e->bearbeitung->rechenfolge(), (std::vector<std::string>{"Textfeld3", "Textfeld1", "Textfeld2"}))
       << "the second one needs the first";
+  tippe({100, 390});
+  t->ruhe();
+  t->tippe("feld_rechnen");
+  t->tippe("=Produkt");
+  t->tippe("feld_ok");
+  EXPECT_EQ(felder()[2]->wert, "12");
+  EXPECT_EQ(felder()[3]->wert, "12") << "it follows what it needs";
+}
+
+// A line of an order is copied, pasted and dragged to where it belongs.
+TEST_F(Formulare, TotalsCountCopiesWhereTheyArePutDown) {
+  const auto zelle = [](const char* name, double x, double y, const char* wert, const char* art = "",
+                        std::vector<std::string> quellen = {}) {
+    return neuesFeld({.name = name,
+                      .rechteck = {x, y, x + 50, y + 16},
+                      .wert = wert,
+                      .berechnung = quellen.empty() ? std::nullopt : std::optional(Berechnung{art, quellen})});
+  };
+  dazu({zelle("Menge", 40, 500, "2"), zelle("Gesamt", 100, 500, "2", "SUM", {"Menge"}), zelle("Menge1", 40, 480, "3"),
+        zelle("Gesamt1", 100, 480, "3", "SUM", {"Menge1"}), zelle("Netto", 100, 400, "5", "SUM", {"Gesamt", "Gesamt1"}),
+        zelle("Brutto", 100, 370, "5", "SUM", {"Netto"})});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  st->feldAuswahlUmschalten(felder()[2]);
+  st->feldAuswahlUmschalten(felder()[3]);
+  for (const Geste geste : {Geste::kopieren, Geste::einfuegen}) e->teil<FeldEntwurf>()->geste(geste);
+  t->ruhe();
+  ASSERT_EQ(felder().size(), 8u);
+  EXPECT_EQ(felder()[4]->berechnung->felder.size(), 2u);
+  const PdfPunkt mitte = felder()[6]->rechteck.mitte();
+  ziehe(mitte, mitte + PdfPunkt{-12, -8});
+  EXPECT_EQ(felder()[4]->berechnung->felder, (std::vector<std::string>{"Gesamt", "Gesamt1", "Gesamt11"}));
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Menge11", "4"}}); });
+  EXPECT_EQ(felder()[5]->wert, "9");
 }
 
 TEST_F(Formulare, TotalsGoOnWithoutDeletedFields) {
@@ -382,7 +437,9 @@ TEST_F(Formulare, TotalsGoOnWithoutDeletedFields) {
     return aus;
   };
   st->feldWerkzeugUmschalten(FeldTyp::text);
-  menue(felder()[1], "loeschen");
+  menue(felder()[1], "ausschneiden");
+  EXPECT_EQ(felder()[2]->berechnung->felder.size(), 2u) << "it may come back";
+  abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern());
   EXPECT_EQ(werte(), "a=100 Satz=2 Netto=100 Steuer=200 Brutto=300 ");
   EXPECT_EQ(felder()[2]->berechnung->felder, std::vector<std::string>{"a"});
   menue(felder()[1], "loeschen");
@@ -427,6 +484,49 @@ TEST_F(Formulare, TheButtonThatIsClickedIsOnWhateverItIsWorth) {
     tippe({48, 408.0 - 30 * double(i)});
     t->ruhe();
     for (size_t k = 0; k < 3; ++k) EXPECT_EQ(felder()[k]->an(), k == i) << i << k;
+  }
+}
+
+// A week later the question gets another answer, worth as much as one that it has.
+TEST_F(Formulare, NewButtonsJoinAChoiceOfTheFile) {
+  for (const char* wert : {"Rot", "0"}) {
+    SCOPED_TRACE(wert);
+    std::vector<FormFeldPtr> knoepfe;
+    for (int i = 0; i < 2; ++i)
+      knoepfe.push_back(neuesFeld({.name = std::string("Frage") + wert,
+                                   .typ = FeldTyp::optionsfeld,
+                                   .rechteck = {40, 400.0 - 30 * i, 56, 416.0 - 30 * i},
+                                   .wert = "Off",
+                                   .exportwert = i == 0 ? wert : "Blau"}));
+    e->aendern([&] {
+      e->bearbeitung->felderEntfernen(felder());
+      e->bearbeitung->felderHinzufuegen({{0, knoepfe}});
+    });
+    neuOeffnen();
+    st->feldWerkzeugUmschalten(FeldTyp::optionsfeld);
+    tippe({40, 340});
+    t->ruhe();
+    t->schreibe(std::string("Frage") + wert);
+    t->tippe("feld_export");
+    t->taste("Strg+A");
+    t->schreibe(wert);
+    t->tippe("feld_ok");
+    st->modusSetzen(Modus::hand);
+    const auto an = [&] {
+      std::string aus;
+      for (const FormFeldPtr& f : felder())
+        if (f->name == std::string("Frage") + wert) aus += f->exportwert + (f->an() ? "x " : " ");
+      return aus;
+    };
+    const std::string w = wert;
+    tippe({45, 335});
+    t->ruhe();
+    EXPECT_EQ(an(), w + " Blau " + w + "x ");
+    neuOeffnen();
+    EXPECT_EQ(an(), w + " Blau " + w + "x ");
+    tippe({48, 408});
+    t->ruhe();
+    EXPECT_EQ(an(), w + "x Blau " + w + " ");
   }
 }
 

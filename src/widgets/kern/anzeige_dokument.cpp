@@ -25,32 +25,41 @@ struct AnzeigeDokument::Wegweiser {
   std::unordered_map<int64_t, int> ziele{};  // by PdfBearbeitung::seitenKennung
   Seitenteile teile{};
 
-  std::optional<int> nummer(const std::shared_ptr<PdfDocument>& dokument, const PdfDest& dest) const {
+  std::optional<PdfDest> jetzt(const std::shared_ptr<PdfDocument>& dokument, PdfDest ziel) const {
     const auto b = bearbeitung.lock();
-    const auto ziel =
-        b ? ziele.find(teile.bei(b->seitenKennung(dokument, dest.pageNumber), ortVon(dest))) : ziele.end();
-    return ziel == ziele.end() ? std::nullopt : std::optional(ziel->second + 1);
+    if (!b) return std::nullopt;
+    verlegen(ziel, b->verlegungVon(dokument, ziel.pageNumber).zurueck());
+    const Seitenteil teil = teile.bei(b->seitenKennung(dokument, ziel.pageNumber), ortVon(ziel));
+    const auto seite = ziele.find(teil.kennung);
+    if (seite == ziele.end()) return std::nullopt;
+    verlegen(ziel, teil.verlegung);
+    ziel.pageNumber = seite->second + 1;
+    return ziel;
   }
 
  private:
-  static Zielort ortVon(const PdfDest& d) {
-    const auto wert = [&](size_t i) {  // 0: left open
-      return i < d.params.size() && d.params[i] != 0 ? std::optional(d.params[i]) : std::nullopt;
-    };
-    switch (d.command) {
-      case PdfDestCommand::xyz:
-        return {wert(0), wert(1)};
-      case PdfDestCommand::fitR:
-        return {wert(0), wert(3)};
-      case PdfDestCommand::fitH:
-      case PdfDestCommand::fitBH:
-        return {{}, wert(0)};
-      case PdfDestCommand::fitV:
-      case PdfDestCommand::fitBV:
-        return {wert(0), {}};
-      default:
-        return {};
-    }
+  static std::string_view achsen(const PdfDest& ziel) {  // of its numbers
+    using enum PdfDestCommand;
+    const PdfDestCommand c = ziel.command;
+    return c == xyz ? "xy" : c == fitR ? "xyxy" : c == fitH || c == fitBH ? "y" : c == fitV || c == fitBV ? "x" : "";
+  }
+  // What the file leaves open is 0 here.
+  template <class F>
+  static void jeZahl(PdfDest& ziel, F&& f) {
+    const std::string_view a = achsen(ziel);
+    for (size_t i = 0; i < std::min(a.size(), ziel.params.size()); ++i)
+      if (ziel.params[i] != 0) f(a[i], i, ziel.params[i]);
+  }
+  static void verlegen(PdfDest& ziel, const Verlegung& v) {
+    jeZahl(ziel, [&](char achse, size_t, double& zahl) { zahl = achse == 'x' ? v.x(zahl) : v.y(zahl); });
+  }
+  static Zielort ortVon(PdfDest ziel) {
+    Zielort aus;
+    jeZahl(ziel, [&](char achse, size_t i, double zahl) {
+      if (achse == 'y') aus.oben = zahl;  // the last one is the upper one
+      if (achse == 'x' && i == 0) aus.links = zahl;
+    });
+    return aus;
   }
 };
 
@@ -103,14 +112,8 @@ class AnzeigeDokument::Seite final : public PdfPageProxy {
     auto links = co_await _grund->loadLinks(web);
     const auto dokument = _grund->document();
     for (const Textumzug& u : _umzuege) umziehen(links, u);
-    for (PdfLink& l : links) {
-      if (!l.dest) continue;
-      if (const auto nummer = _wege->nummer(dokument, *l.dest)) {
-        l.dest->pageNumber = *nummer;
-      } else {
-        l.dest.reset();
-      }
-    }
+    for (PdfLink& l : links)
+      if (l.dest) l.dest = _wege->jetzt(dokument, *l.dest);
     co_return links;
   }
 
@@ -183,7 +186,9 @@ AnzeigeDokument::BildPtr AnzeigeDokument::bildFuer(const SeitenEintragPtr& e, in
 void AnzeigeDokument::angleichen() {
   const SeitenStand neu = _b->stand();
   const auto ebenen = umgeschalteteEbenen();
-  const bool signaturenWeg = _b->signaturenEntfernen() && !_ohneSignatur, gleich = ebenen == _ebenen && !signaturenWeg;
+  const bool signaturenWeg = _b->signaturenEntfernen() && !_ohneSignatur;
+  const bool gleich = ebenen == _ebenen && !signaturenWeg && _name == _b->name;
+  _name = _b->name;
   _ebenen = ebenen;
   if (signaturenWeg) _ohneSignatur = _b->signaturSeiten();
   const bool gleichViele = _stand && _stand->size() == neu->size();

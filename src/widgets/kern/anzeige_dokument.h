@@ -58,8 +58,9 @@ class AnzeigeDokument : public std::enable_shared_from_this<AnzeigeDokument> {
   Aufgabe<> schreiben(std::vector<BildPtr> bilder);
 
   std::shared_ptr<PdfBearbeitung> _b;
-  Ebenen _ebenenDerDatei;  // as the pages on screen show them
+  Ebenen _ebenenDerDatei;                          // as the pages on screen show them
   std::vector<std::string> _ebenen;                // shown otherwise than in the file
+  std::string _name;                               // which headers and footers may show
   std::optional<std::set<int64_t>> _ohneSignatur;  // pages that showed one, once all are to go
   SeitenStand _stand;
   std::vector<BildPtr> _bilder;     // of the present pages

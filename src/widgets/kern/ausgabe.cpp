@@ -4,6 +4,7 @@
 
 #include "grund/text.h"
 #include "l10n/sprache.h"
+#include "oberflaeche/tastatur.h"
 #include "ui/rueckfragen.h"
 #include "widgets/kern/geschwaerztes.h"
 
@@ -16,7 +17,10 @@ Aufgabe<> eingabenUebernehmen(EditorPtr e) {
 
 Aufgabe<> eingabenFesthalten(EditorPtr e) {
   const auto teile = e->teile();
+  bool& geaendert = Tastatur::instanz().seitTippenGeaendert;
+  const bool vorher = geaendert;
   for (const auto& t : teile) co_await t->eingabeFesthalten();
+  geaendert = vorher;  // undo goes on in the text that is being typed
 }
 
 Aufgabe<bool> darfAusgeben(EditorPtr e, Ausgabeart art) {

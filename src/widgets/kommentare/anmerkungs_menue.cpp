@@ -448,7 +448,10 @@ Aufgabe<> AnmerkungsMenue::abflachen(int seite, Gruppe gruppe) {
   const bool gelungen = co_await e->aendernMit([=, this]() -> Aufgabe<> {
     *anzahl = co_await e->bearbeitung->anmerkungenAbflachen({{seite, gruppe}});
   });
-  if (gelungen) e->meldung(tr("{0} Anmerkung(en) abgeflacht", {std::to_string(*anzahl)}));
+  if (!gelungen) co_return;
+  std::string text = tr("{0} Anmerkung(en) abgeflacht", {std::to_string(*anzahl)});
+  if (*anzahl < int(gruppe.size())) text += ". " + tr("Was auf Feldern liegt, bleibt davor und ist gesperrt.");
+  e->meldung(text);
 }
 
 Aufgabe<> AnmerkungsMenue::inNeueEbene(int seite, Gruppe gruppe) {

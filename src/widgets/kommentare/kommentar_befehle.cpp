@@ -53,6 +53,11 @@ Aufgabe<> KommentarBefehle::eingabeUebernehmen() {
   karten->uebernehmen();
 }
 
+Aufgabe<> KommentarBefehle::eingabeFesthalten() {
+  if (!karten->leer()) co_await e->nachUmbau();
+  karten->festhalten();
+}
+
 // ---------------------------------------------------------------- changes
 
 bool KommentarBefehle::aendern(const Kommentar& k, const std::function<void(AnmerkungsDaten&)>& eigene,

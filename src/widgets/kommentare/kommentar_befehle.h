@@ -46,6 +46,7 @@ class KommentarBefehle : public EditorTeil {
   std::vector<Befehl> befehle() override;
   void geaendert(const SeitenStand& vorher) override;
   Aufgabe<> eingabeUebernehmen() override;
+  Aufgabe<> eingabeFesthalten() override;
 
  private:
   AnmerkungsSteuerung& st() const;

@@ -1,5 +1,7 @@
 #include "widgets/kommentare/kommentar_karten.h"
 
+#include <algorithm>
+
 #include "data/modell/anmerkungen/link_ziel.h"
 #include "grund/schleife.h"
 #include "grund/text.h"
@@ -95,6 +97,13 @@ void KommentarKarten::uebernehmen() {
     textUebernehmen(nr);
     antwortUebernehmen(nr);
   }
+}
+
+void KommentarKarten::festhalten() {
+  const auto tippt = std::ranges::find_if(_karten, [](const auto& k) { return k.second.karte.antwortFokus.hat(); });
+  const int nr = tippt == _karten.end() ? -1 : tippt->first;
+  uebernehmen();
+  if (nr >= 0) antwortOeffnen(nr);
 }
 
 }  // namespace ostrel

@@ -35,6 +35,7 @@ class KommentarKarten : public std::enable_shared_from_this<KommentarKarten> {
   // The document's comments as they are now: fields that nobody typed into show what is stored.
   void angleichen(const std::vector<KommentarEintrag>& eintraege);
   void uebernehmen();  // everything typed becomes part of the document
+  void festhalten();   // the same, and whoever was writing an answer goes on with the next one
   bool leer() const { return _karten.empty(); }
 
  private:

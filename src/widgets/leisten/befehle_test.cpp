@@ -283,6 +283,10 @@ TEST_F(Befehle, OlderMeasurementsTakeANewScaleWhenAsked) {
   EXPECT_EQ(massstaebe(), std::pair(50.0, 20.0));
   e->bearbeitung->rueckgaengig();
   EXPECT_EQ(massstaebe(), std::pair(100.0, 20.0));
+  st->modusSetzen(Modus::auswahl);
+  st->imWerkzeugAuswaehlen({{da()[1], 0}});
+  t->ruhe();
+  EXPECT_EQ(t->text("massstab"), "1:20") << "that of the chosen measurement";
 }
 
 TEST_F(Befehle, EditsDuringASaveStayUnsaved) {

@@ -10,7 +10,11 @@ namespace ostrel {
 Knoten EbenenReiter(EditorPtr editor, RollSteuerung rollen) {
   const Ebenen& ebenen = editor->bearbeitung->ebenen();
   const auto an = std::count_if(ebenen.begin(), ebenen.end(), [](const Ebene& x) { return x.sichtbar; });
-  const bool alle = an == long(ebenen.size());
+  const auto gezeigt = [&](const Ebene& e) {  // itself, or another one of its choice
+    return std::ranges::any_of(
+        ebenen, [&](const Ebene& a) { return a.sichtbar && (a.name == e.name || (e.wahl != 0 && a.wahl == e.wahl)); });
+  };
+  const bool alle = std::ranges::all_of(ebenen, gezeigt);
   Knoten kopf =
       Haken({.text = tr("Alle Ebenen"),
              .an = alle      ? std::optional(true)

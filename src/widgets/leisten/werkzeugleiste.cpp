@@ -5,6 +5,8 @@
 
 #include "data/dokument/ablage.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
+#include "engine/seiteneinheit.h"
 #include "l10n/lesbar.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/fenster.h"
@@ -204,6 +206,12 @@ class Leiste : public ZustandMit<Eingaben> {
   Knoten massstab() const {
     const auto a = art();
     if (!st().kalibrieren && !(a && istMessung(*a))) return nullptr;
+    // Beside a chosen measurement stands its own scale, which may be that of a detail.
+    if (const AnmerkungPtr g = gewaehlte(); g && st().modus != Modus::zeichnen && hatMassstab(g->art))
+      return Knopf({.text = massstabText(g->massstab / punkteJeEinheit(e().eintrag(st().auswahl->seite)->seite)),
+                    .bei = [editor = ein().editor] { editor->befehlen("a_massstab"); }})
+          .als("massstab")
+          .aktiv(!g->gesperrt);
     const auto teil = e().teil<MassstabBefehle>();
     return Knopf({.text = st().kalibrieren ? tr("Strecke messen…") : massstabText(teil->jetzt()),
                   .bei = [teil] { return teil->waehlen(); }})
@@ -290,7 +298,7 @@ class Leiste : public ZustandMit<Eingaben> {
             knopf(
                 "stiftmodus", "stiftmodus",
                 st().nurStift() ? tr("Stiftmodus an: nur der Stift zeichnet")
-                              : tr("Stiftmodus aus: Finger und Stift zeichnen"),
+                                : tr("Stiftmodus aus: Finger und Stift zeichnen"),
                 [this] { st().nurStiftSetzen(!st().nurStift()); }, st().nurStift())};
   }
 

@@ -14,6 +14,7 @@
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
 #include "ui/rueckfragen.h"
+#include "widgets/kern/anzeige_dokument.h"
 #include "widgets/lesezeichen/lesezeichen_befehle.h"
 #include "widgets/lesezeichen/lesezeichen_dialoge.h"
 
@@ -235,7 +236,10 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
   if (!ueberschrift || !e->gezeigt()) co_return;
   Verzeichnis v;
   const auto erstellen = [&]() -> Aufgabe<> {
-    if (ersetzen) e->bearbeitung->loeschen(alteVerzeichnisse(e->bearbeitung->eintraege()));
+    if (ersetzen) {
+      e->bearbeitung->loeschen(alteVerzeichnisse(e->bearbeitung->eintraege()));
+      e->anzeige->angleichen();  // the window must not look for the pages that are gone while this goes on
+    }
     const auto liste = inhaltsZeilen(co_await e->inhalt());  // as it is now
     const PdfPagePtr erste = e->eintrag(0)->seite;
     const double breite = erste->width(), hoehe = erste->height();

@@ -16,7 +16,7 @@
 #include "oberflaeche/gedreht.h"
 #include "oberflaeche/thema.h"
 #include "widgets/malen/anmerkungs_maler.h"
-#include "widgets/malen/schalter_maler.h"
+#include "widgets/malen/inhalt_maler.h"
 
 namespace ostrel {
 namespace {
@@ -116,7 +116,8 @@ bool warAn(const FormFeld& feld) { return feld.gelesenerWert == feld.schaltwert(
 
 // Whether the page has nothing in place of the field's value: what it lies on stays in view.
 bool zeigtNichts(const FormFeld& feld) {
-  if (feld.neu || feld.andersGross() || feld.fuellfarbe) return false;
+  if (feld.fuellfarbe) return false;
+  if (feld.neu || feld.andersGross()) return !feld.istAuswahl() || feld.bildAn;  // the page goes without it then
   if (!feld.istAuswahl())
     return (feld.typ == FeldTyp::text || feld.typ == FeldTyp::datum) && feld.gelesenerWert.empty();
   const auto& bild = warAn(feld) ? feld.bildAn : feld.bildAus;
@@ -147,10 +148,33 @@ void wertMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& fel
 
 // The one that the saved file has.
 Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
-  if (const auto& bild = feld.an() ? feld.bildAn : feld.bildAus; bild && !feld.andersGross()) return *bild;
+  const auto& bild = feld.an() ? feld.bildAn : feld.bildAus;
+  const PdfRechteck alt = feld.gezeigtBei();
+  const bool verzerrt = std::fabs(feld.rechteck.breite() * alt.hoehe() - feld.rechteck.hoehe() * alt.breite()) >
+                        0.1 * feld.rechteck.breite() * alt.hoehe();
+  if (bild && !verzerrt) return *bild;
   const FeldBilder unseres{feld, breite, hoehe};
   return {feld.typ == FeldTyp::optionsfeld ? unseres.knopf(feld.an()) : unseres.kaestchen(feld.an()),
           {0, 0, breite, hoehe}};
+}
+
+// Takes away what the page shows of a button, and leaves what it stands on: some forms have the ring there.
+void alteMarkeDecken(cairo_t* c, const Rechteck& r, const Schalterbild& alt) {
+  cairo_push_group(c);
+  inhaltMalen(c, r, alt);
+  const std::unique_ptr<cairo_pattern_t, decltype(&cairo_pattern_destroy)> marke(cairo_pop_group(c),
+                                                                                 cairo_pattern_destroy);
+  cairo_save(c);
+  cairo_rectangle(c, r.x, r.y, r.b, r.h);
+  cairo_clip(c);
+  nehmen(c, WEISS);
+  constexpr PdfPunkt RUNDUM[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};  // its edge is soft, and may be coloured
+  for (const PdfPunkt& weg : RUNDUM) {
+    cairo_translate(c, weg.x, weg.y);
+    cairo_mask(c, marke.get());
+    cairo_translate(c, -weg.x, -weg.y);
+  }
+  cairo_restore(c);
 }
 
 constexpr double FELD_GRIFF = 7, FELD_GRIFF_GROSS = 12;  // pixels
@@ -188,15 +212,19 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   };
   // The page below shows the field's frame where it stands: only its old value is covered.
   const bool ganz = feld.neu || feld.andersGross() || feld.istAuswahl() || eintraege;
-  const double rand = ganz ? 0 : std::min(s.faktor, r.h / 4);
+  const double rahmenbreite = feld.rahmenart == "ohne" ? 1 : std::max(1.0, feld.rahmenbreite);
+  const double rand = ganz ? 0 : std::min(rahmenbreite * s.faktor, r.h / 4);
   const uint32_t grund = feld.fuellfarbe.value_or(WEISS);
+  const auto& alteMarke = warAn(feld) ? feld.bildAn : feld.bildAus;
+  const bool nurMarke = feld.istAuswahl() && alteMarke && !feld.neu && !feld.andersGross() && !feld.fuellfarbe;
+  if (nurMarke) alteMarkeDecken(c, r, *alteMarke);
   // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
-  for (int i = feld.typ == FeldTyp::menue ? 3 : zeigtNichts(feld) ? 0 : 1; i > 0; --i)
+  for (int i = nurMarke || zeigtNichts(feld) ? 0 : feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i)
     fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
     case FeldTyp::optionsfeld:
-      return schalterMalen(c, r, schalterbild(feld, r.b / s.faktor, r.h / s.faktor));
+      return inhaltMalen(c, r, schalterbild(feld, r.b / s.faktor, r.h / s.faktor));
     case FeldTyp::barcode:
       if (codeMalen(c, r, s.faktor, feld, blatt.felder)) return;
       [[fallthrough]];
@@ -218,7 +246,10 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
     if (ganz || !feld.wert.empty())
       fuellen(c, {r.x + r.b * i / n - strich / 2, r.y + rand, strich, r.h - 2 * rand}, RAHMEN);
   }
-  if (feld.neu || eintraege) rahmen();
+  if (feld.neu || eintraege || feld.andersGross()) {
+    const double b = r.b / s.faktor, h = r.h / s.faktor;
+    inhaltMalen(c, r, {FeldBilder{feld, b, h}.rahmen(), {0, 0, b, h}});
+  }
   if (feld.typ != FeldTyp::unterschrift) return wertMalen(c, r, s.faktor, feld);
   if (feld.neu) textMalen(c, r, tr("Unterschrift"), {.groesse = schrift(0.65, 12), .farbe = GRAU});
 }

@@ -181,6 +181,22 @@ TEST_F(Schutz, PatternsAreFoundInStampsOfOtherPrograms) {
   EXPECT_EQ(marken(), 1u) << t->text("meldung_text");
 }
 
+// What a colleague has marked with another program is applied, too.
+TEST_F(Schutz, AreasMarkedByOtherProgramsAreApplied) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Herr Quast wohnt hier) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Redact /F 4 /Rect [100 696 132 712] >>"}));
+  for (const char* antwort : {"abbrechen", "schwaerzen_ok"}) {
+    befehl("schwaerzen");
+    EXPECT_EQ(marken(), 1u) << antwort;
+    t->tippe(antwort);
+    fertig();
+  }
+  EXPECT_EQ(marken(), 0u);
+  EXPECT_TRUE(e->eintrag(0)->fremde.empty());
+  const auto text = abwarten(e->bearbeitung->seiten()[0]->loadText());
+  EXPECT_EQ(text->fullText.find(u"Quast"), std::u16string::npos);
+}
+
 TEST_F(Schutz, HitsAreOneStepWithFieldsAndTextBoxes) {
   e->aendern([&] {
     e->bearbeitung->anmerkungHinzufuegen(

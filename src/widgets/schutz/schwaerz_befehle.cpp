@@ -61,11 +61,17 @@ std::string neben(const std::vector<std::string>& seiten) {
   return seiten.empty() ? "" : ". " + tr("Auch Kommentare enthalten Treffer: Seite {0}", {verbunden(seiten, ", ")});
 }
 
-// Pictures of text, and pages that could not be read: nobody has looked there.
-std::string uebergangen(const std::set<int>& seiten) {
+std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
   std::vector<std::string> nummern;
   for (const int i : seiten) nummern.push_back(std::to_string(i + 1));
-  return nummern.empty() ? "" : ". " + tr("Nicht durchsucht: Seite {0}", {verbunden(nummern, ", ")});
+  return nummern.empty() ? "" : ". " + tr(was, {verbunden(nummern, ", ")});
+}
+// Pictures of text, and pages that could not be read: nobody has looked there.
+std::string uebergangen(const std::set<int>& seiten) {
+  return aufSeiten(trSpaeter("Nicht durchsucht: Seite {0}"), seiten);
+}
+std::string andereAkzente(const std::set<int>& seiten) {
+  return aufSeiten(trSpaeter("Mit anderen Akzenten geschrieben und nicht vorgemerkt: Seite {0}"), seiten);
 }
 
 }  // namespace
@@ -93,7 +99,24 @@ std::vector<Befehl> SchwaerzBefehle::befehle() {
 
 // ---------------------------------------------------------------- applying
 
+// Areas that another program has marked and left to be applied.
+static Flaechen fremdeVormerkungen(const EditorKontext& e) {
+  constexpr double gleich = 0.5;  // points
+  Flaechen aus;
+  for (int i = 0; i < e.bearbeitung->seitenzahl(); ++i) {
+    const std::vector<PdfRechteck> eigene = schwaerzFlaechen(*e.eintrag(i));
+    for (const FremdeAnmerkungPtr& f : e.eintrag(i)->fremde) {
+      if (f->typ != FPDF_ANNOT_REDACT || f->entfernt) continue;
+      for (const PdfRechteck& r : f->bereiche.empty() ? std::vector{f->rechteck} : f->bereiche)
+        if (std::ranges::none_of(eigene, [&](const PdfRechteck& da) { return da.ungefaehr(r, gleich); }))
+          aus[i].push_back(r);
+    }
+  }
+  return aus;
+}
+
 Aufgabe<> SchwaerzBefehle::anwenden() {
+  if (const Flaechen fremde = fremdeVormerkungen(*e); !fremde.empty() && e->darfAendern()) vormerken(fremde);
   const int anzahl = vorgemerkteSchwaerzungen(*e);
   if (anzahl == 0)
     co_return e->meldung(
@@ -173,12 +196,13 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const SeitenStand stand = e->bearbeitung->stand();
     const auto kommentare = danebenVormerken(flaechen, trifft);
     co_await stempelDazu(e, flaechen, trifft);
-    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten());
+    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
+                        anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), zuUtf8(*texte.begin()));
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
     e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
-               uebergangen(ohneText));
+               andereAkzente(anders) + uebergangen(ohneText));
   });
 }
 
@@ -200,7 +224,8 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
-    const std::string rest = neben(kommentare) + uebergangen(funde.nichtDurchsucht);
+    const std::string rest =
+        neben(kommentare) + andereAkzente(funde.andereAkzente) + uebergangen(funde.nichtDurchsucht);
     if (treffer == 0) co_return e->meldung(tr("Keine Treffer gefunden") + rest);
     vormerken(funde.flaechen);
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",

@@ -23,6 +23,16 @@ namespace {
 
 std::string zahl(size_t n) { return std::to_string(n); }
 
+// A document in which cut pages stand, or stood: its file may have them.
+struct Heim {
+  std::weak_ptr<PdfBearbeitung> dokument{};
+  std::set<int64_t> seiten{};  // their `kennung` there
+
+  bool hatSie(const SeitenStand& stand) const {
+    return stand && std::ranges::any_of(*stand, [&](const auto& e) { return seiten.contains(e->kennung); });
+  }
+};
+
 // What was copied last, for all documents of this process.
 struct SeitenAblage {
   Bytes daten{};  // as a PDF file, for other documents
@@ -30,13 +40,15 @@ struct SeitenAblage {
   SeitenAusschnitt ausschnitt{};  // for the same document
   std::weak_ptr<PdfBearbeitung> dokument{};
   std::map<int, std::vector<AnmerkungPtr>> schwaerzungen{};  // are not in `daten`
-  std::set<int64_t> heimatlos{};                             // cut, and not put in anywhere yet: their `kennung`
+  std::vector<Heim> heime{};                                 // of cut pages, as long as no file has them for good
   bool geschuetzt = false;                                   // where they come from, one needs a password
 };
 SeitenAblage ablage;
 
-bool heimatIn(const SeitenStand& seiten) {
-  return seiten && std::ranges::any_of(*seiten, [](const auto& e) { return ablage.heimatlos.contains(e->kennung); });
+std::set<int64_t> kennungen(const EditorKontext& e, const SeitenWahl& seiten) {
+  std::set<int64_t> aus;
+  for (const int i : seiten) aus.insert(e.eintrag(i)->kennung);
+  return aus;
 }
 
 // Shows a document that is made first, in a tab of its own.
@@ -386,8 +398,11 @@ Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRe
 bool SeitenBefehle::ablageLeer() { return ablage.anzahl == 0; }
 
 int SeitenBefehle::heimatlose() {
-  const auto b = ablage.dokument.lock();
-  return b && (heimatIn(b->gespeicherteSeiten()) || heimatIn(b->stand())) ? 0 : int(ablage.heimatlos.size());
+  const auto daheim = [](const Heim& h) {
+    const auto b = h.dokument.lock();
+    return b && (h.hatSie(b->gespeicherteSeiten()) || h.hatSie(b->stand()));
+  };
+  return ablage.heime.empty() || std::ranges::any_of(ablage.heime, daheim) ? 0 : ablage.anzahl;
 }
 
 Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
@@ -410,7 +425,7 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   if (ausschneiden) {
     const auto jetzt = gemerkt.jetzt();
     if (!jetzt || int(jetzt->size()) >= e->bearbeitung->seitenzahl()) co_return;
-    for (const int i : *jetzt) ablage.heimatlos.insert(e->eintrag(i)->kennung);
+    ablage.heime.push_back({e->bearbeitung, kennungen(*e, *jetzt)});
     e->aendern([&] {
       e->bearbeitung->loeschen(*jetzt);
       e->ansicht.gewaehlteSeiten.clear();
@@ -433,8 +448,11 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
         return e->bearbeitung->schritt([&] { return einsetzen(*e->bearbeitung, da, position); });
       }))
     co_return;
-  ablage.heimatlos.clear();
-  e->meldung(tr("{0} Seite(n) eingefügt", {std::to_string(e->bearbeitung->seitenzahl() - vorher)}));
+  const int neue = e->bearbeitung->seitenzahl() - vorher;
+  SeitenWahl hier;
+  for (int i = position; i < position + neue; ++i) hier.insert(i);
+  if (!ablage.heime.empty()) ablage.heime.push_back({e->bearbeitung, kennungen(*e, hier)});
+  e->meldung(tr("{0} Seite(n) eingefügt", {std::to_string(neue)}));
 }
 
 // ---------------------------------------------------------------- as commands
@@ -446,9 +464,11 @@ void SeitenBefehle::start() {
 
 // The document closes: other ones go on with the file's bytes.
 void SeitenBefehle::ende() {
-  if (ablage.dokument.lock() != e->bearbeitung) return;
-  ablage.ausschnitt = {};
-  if (heimatIn(e->bearbeitung->gespeicherteSeiten())) ablage.heimatlos.clear();  // the file has them
+  const auto gesichert = [this](const Heim& h) {
+    return h.dokument.lock() == e->bearbeitung && h.hatSie(e->bearbeitung->gespeicherteSeiten());
+  };
+  if (std::ranges::any_of(ablage.heime, gesichert)) ablage.heime.clear();  // the file has them
+  if (ablage.dokument.lock() == e->bearbeitung) ablage.ausschnitt = {};
 }
 
 std::vector<Befehl> SeitenBefehle::befehle() {

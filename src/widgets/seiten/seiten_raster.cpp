@@ -9,6 +9,7 @@
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/zeiger.h"
+#include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/darueber.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/malen/seiten_vorschau.h"
@@ -85,7 +86,7 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
     const int b = int(std::min(double(breite), std::floor(hoehe * seite->width() / h)));
     const SeitenEintragPtr& eintrag = e().eintrag(i());
     return SeitenVorschau({.seite = seite,
-                           .anmerkungen = eintrag->anmerkungen,
+                           .anmerkungen = e().teil<AnmerkungsTeil>()->ebene->anmerkungen(i()),
                            .eintrag = eintrag,
                            .davor = vorschauDavor(ein().editor, i()),
                            .breite = std::max(8, b),
@@ -143,11 +144,26 @@ class SeitenKachel : public ZustandMit<KachelEingaben> {
 class SeitenRaster : public ZustandMit<EditorPtr> {
   RollSteuerung _rollen;
   int64_t _gezogen = 0;
-  bool _ansEnde = false;  // a dragged page hovers behind the last one
-  int _anfang = 0;        // the page that was being read; shown once the columns are known
+  bool _ansEnde = false;        // a dragged page hovers behind the last one
+  int _anfang = 0;              // the page that was being read; shown once the columns are known
+  std::set<int64_t> _gewaehlt;  // the marked pages, as they were shown last
 
   EditorKontext& e() const { return *ein(); }
   void start() override { _anfang = e().seitenIndex(); }
+
+  // Keys act on marked pages: those that a command has marked come into view.
+  void gewaehlteZeigen(int spalten, double hoehe) {
+    if (_gewaehlt == e().ansicht.gewaehlteSeiten) return;
+    const std::set<int64_t> vorher = std::exchange(_gewaehlt, e().ansicht.gewaehlteSeiten);
+    std::optional<int> erste;
+    for (const int i : e().gewaehlteSeiten()) {
+      if (vorher.contains(e().eintrag(i)->kennung)) continue;
+      const double oben = i / spalten * hoehe - _rollen.versatz();
+      if (oben + hoehe > 0 && oben < _rollen.sichtbar()) return;
+      if (!erste) erste = i / spalten;
+    }
+    if (erste) _rollen.zeileZeigen(*erste);
+  }
 
   Knoten bauenFuer(int breite) {
     const int anzahl = int(e().anzeige->seiten().size());
@@ -157,6 +173,7 @@ class SeitenRaster : public ZustandMit<EditorPtr> {
     const int kachel = (platz - (n - 1) * ABSTAND) / n;
     const double hoehe = std::lround(kachel / VERHAELTNIS) + ABSTAND;
     if (const int seite = std::exchange(_anfang, 0)) _rollen.zeileZeigen(seite / n);
+    gewaehlteZeigen(n, hoehe);
     const auto gezogen = [this](int i) {
       return _gezogen && i < e().bearbeitung->seitenzahl() && e().eintrag(i)->kennung == _gezogen;
     };

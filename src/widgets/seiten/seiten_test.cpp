@@ -311,6 +311,22 @@ TEST_F(Seiten, ACutPageComesBackWithItsBookmarkAndLinks) {
   EXPECT_EQ(abwarten(e->inhalt()).eintraege.size(), 3u);
 }
 
+// Whoever quits is asked about pages that are nowhere, also when they were put in and taken back.
+TEST_F(Seiten, ACutPageIsMissedUntilADocumentHasIt) {
+  oeffnen(textSeiten(3));
+  e->bearbeitung->alsGespeichertMerken();
+  starten(b->inAblage({1}, true));
+  t->ruhe();
+  EXPECT_EQ(SeitenBefehle::heimatlose(), 0) << "the file still has it";
+  e->bearbeitung->alsGespeichertMerken();
+  EXPECT_EQ(SeitenBefehle::heimatlose(), 1);
+  starten(b->ausAblage(0));
+  t->ruhe();
+  EXPECT_EQ(SeitenBefehle::heimatlose(), 0);
+  e->bearbeitung->rueckgaengig();
+  EXPECT_EQ(SeitenBefehle::heimatlose(), 1);
+}
+
 TEST_F(Seiten, ACommandFindsItsPageAgain) {
   oeffnen(textSeiten(4));
   starten(b->umbenennen(2));

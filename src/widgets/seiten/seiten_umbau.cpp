@@ -7,6 +7,7 @@
 #include <cmath>
 
 #include "data/bilder/bild_vorbereiten.h"
+#include "data/dokument/nur_sichtbares.h"
 #include "data/modell/seiten/zusatz_orte.h"
 #include "data/seiteninhalt/seiten/blatt.h"
 #include "engine/seiteneinheit.h"
@@ -469,7 +470,8 @@ Aufgabe<> SeitenUmbau::proBlatt() {
   if (!sicht) co_return;
   co_await kopieSpeichern(
       [&]() -> Aufgabe<Bytes> {
-        Bytes flach = co_await e->bearbeitung->speichernAbgeflacht({.mitSchutz = false}, *sicht);
+        Bytes flach =
+            co_await nurSichtbares(co_await e->bearbeitung->speichernAbgeflacht({.mitSchutz = false}, *sicht));
         co_return co_await mehrereSeitenProBlatt(std::move(flach), w->spalten, w->zeilen, w->breite, w->hoehe);
       },
       tr("{0} pro Blatt", {zahl(w->spalten * w->zeilen)}));

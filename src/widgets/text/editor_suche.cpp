@@ -54,7 +54,11 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     const size_t anzahl = t.treffer().size();
     std::string text = anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : daneben();
     if (!t.ungelesene().empty()) text += " · " + tr("Nicht durchsucht: Seite {0}", {nummern(t.ungelesene())});
-    return Text(text, {.kuerzen = false}).klasse("klein").klasse("blass").als("suchtreffer");
+    // Each result is a part of its own: screen readers tell what appears.
+    return Schichten({Text(text, {.kuerzen = false}).klasse("klein").klasse("blass").als("suchtreffer")})
+        .rolle(Rolle::meldung)
+        .vorlesen(text)
+        .als("gefunden_" + text);
   }
 
   static Knoten knopf(const char* schluessel, const char* symbol, std::string hinweis, Rueckruf<> bei,

@@ -189,7 +189,7 @@ std::vector<AnmerkungPtr> ohneAntworten(std::vector<AnmerkungPtr> alle) {
 
 AnmerkungPtr mitWertAufSeite(const AnmerkungPtr& a, const SeitenSicht& sicht) {
   if (!istMessung(a->art) || a->punkte.empty() || a->messText().empty()) return a;
-  const PdfPunkt weg = sicht.wegAufSeite(a->messLage().rechteck());
+  const PdfPunkt weg = sicht.wegAufSeite(a->messLage().rechteck().erweitert(2));
   const double weite = laenge(weg);
   if (weite == 0) return a;
   const double deutlich = std::max(a->messSchriftgroesse(), 0.3 * a->messTextBreite());  // a small step snaps back

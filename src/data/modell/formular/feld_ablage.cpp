@@ -34,25 +34,46 @@ namespace {
 constexpr double NAH = 6;  // points
 
 // Whether the copy stands next to the fields that are added up, in one line with all of them.
-bool setztFort(const FormFeld& kopie, const Berechnung& summe, const std::vector<FormFeldPtr>& felder) {
+bool setztFort(const FormFeld& kopie, const FormFeld& summe, const std::vector<FormFeldPtr>& felder) {
   const PdfPunkt hier = kopie.rechteck.mitte();
   int zahl = 0;
   bool unten = true, daneben = true, dran = false;
-  for (const FormFeldPtr& f : felder) {
-    if (std::ranges::count(summe.felder, f->name) == 0) continue;
-    const PdfPunkt weg = f->rechteck.mitte() - hier;
-    ++zahl;
+  const auto inReihe = [&](const FormFeld& f) {
+    const PdfPunkt weg = f.rechteck.mitte() - hier;
     unten = unten && std::fabs(weg.x) < NAH;
     daneben = daneben && std::fabs(weg.y) < NAH;
+    return weg;
+  };
+  for (const FormFeldPtr& f : felder) {
+    if (std::ranges::count(summe.berechnung->felder, f->name) == 0) continue;
+    const PdfPunkt weg = inReihe(*f);
+    ++zahl;
     dran = dran || (std::fabs(weg.x) < 1.5 * kopie.rechteck.breite() && std::fabs(weg.y) < 2 * kopie.rechteck.hoehe());
   }
-  return zahl > 1 && dran && (unten || daneben);
+  if (zahl == 1) inReihe(summe);  // where the line will run is told by the total alone
+  return dran && (unten || daneben);
+}
+
+using Namen = std::vector<std::string>;
+
+template <class F>
+FormFeldPtr mitQuellen(const FormFeld& summe, F&& aendern) {
+  return summe.kopie([&](FeldDaten& f) {
+    aendern(f.berechnung->felder);
+    f.umgebaut = !f.neu;
+  });
+}
+
+// A product with one more factor would be another one.
+FormFeldPtr mitzaehlend(const FormFeld& summe, const std::string& name) {
+  const bool bleibt = summe.berechnung->art == "PRD" || std::ranges::count(summe.berechnung->felder, name) > 0;
+  return bleibt ? summe.shared_from_this() : mitQuellen(summe, [&](Namen& quellen) { quellen.push_back(name); });
 }
 
 }  // namespace
 
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
-                                           const std::vector<FormFeldPtr>& seite) {
+                                           const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene) {
   std::map<std::string, std::string> mitkopiert;
   std::map<std::string, PdfRechteck> orte;
   for (size_t i = 0; i < kopien.size(); ++i) mitkopiert.try_emplace(vorbilder[i]->name, kopien[i]->name);
@@ -69,8 +90,16 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
         if (f->name != quelle && f->typ == FeldTyp::text && f->rechteck.ungefaehr(dort, NAH)) return f->name;
       return quelle;
     };
+    const auto fehlt = [&](const std::string& quelle) {
+      return !mitkopiert.contains(quelle) && std::ranges::none_of(vorhandene, [&](const std::string& name) {
+        return name == quelle || name.starts_with(quelle + ".");  // one name may stand for all below it
+      });
+    };
     kopien[i] = kopien[i]->kopie([&](FeldDaten& f) {
-      for (std::string& quelle : f.berechnung->felder) quelle = entsprechend(quelle);
+      std::vector<std::string>& quellen = f.berechnung->felder;
+      const bool weniger = std::erase_if(quellen, fehlt) > 0;
+      for (std::string& quelle : quellen) quelle = entsprechend(quelle);
+      if (quellen.empty() || (weniger && f.berechnung->art == "PRD")) f.berechnung.reset();
     });
   }
   return kopien;
@@ -78,7 +107,8 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
 
 std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr>& vorbilder,
                                                    const std::vector<FormFeldPtr>& kopien,
-                                                   const std::vector<FormFeldPtr>& seite, bool ueberall) {
+                                                   const std::vector<FormFeldPtr>& seite,
+                                                   const std::vector<FormFeldPtr>* anderswo) {
   std::map<FormFeldPtr, FormFeldPtr> aus;
   std::vector<FormFeldPtr> alle = seite;
   alle.insert(alle.end(), kopien.begin(), kopien.end());
@@ -100,17 +130,17 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
           });
       if (ziel == seite.end()) continue;
       FormFeldPtr& neu = aus.try_emplace(*ziel, *ziel).first->second;
-      if (!reihe && (neu->berechnung->art == "PRD" || !(ueberall || setztFort(*kopien[i], *neu->berechnung, alle))))
-        continue;
-      neu = neu->kopie([&](FeldDaten& f) {
-        std::vector<std::string>& quellen = f.berechnung->felder;
-        if (reihe)
-          std::ranges::replace(quellen, alt, kopien[i]->name);
-        else if (std::ranges::count(quellen, kopien[i]->name) == 0)
-          quellen.push_back(kopien[i]->name);
-        f.umgebaut = !f.neu;
-      });
+      if (reihe)
+        neu = mitQuellen(*neu, [&](Namen& quellen) { std::ranges::replace(quellen, alt, kopien[i]->name); });
+      else if (anderswo || setztFort(*kopien[i], *neu, alle))
+        neu = mitzaehlend(*neu, kopien[i]->name);
     }
+    if (!anderswo) continue;
+    for (const FormFeldPtr& summe : *anderswo)
+      if (nutzt(summe) && std::ranges::count(vorbilder, summe) == 0) {
+        FormFeldPtr& neu = aus.try_emplace(summe, summe).first->second;
+        neu = mitzaehlend(*neu, kopien[i]->name);
+      }
   }
   std::erase_if(aus, [](const auto& f) { return f.first == f.second; });
   return aus;

@@ -17,14 +17,17 @@ std::string freierFeldname(std::string_view basis, const Feldnamen& vergeben);  
 FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz);  // a new field, and empty
 
 // A copied total adds up the fields that stand to it as the old ones stood to the original: those copied with it, or
-// those that are there on its page.
+// those that are there on its page. What its new document does not have (`vorhandene`) it goes without.
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
-                                           const std::vector<FormFeldPtr>& seite);
+                                           const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene);
+
 // And the totals of the page that take the copies in, by what they were: the one of the copy's row, when it was copied
-// before, and the one over the column that the copy continues; `ueberall`: wherever the copy stands.
+// before, and the one over the column that the copy continues. With the fields of the other pages (`anderswo`): all
+// totals that might count the copies, wherever these stand.
 std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr>& vorbilder,
                                                    const std::vector<FormFeldPtr>& kopien,
-                                                   const std::vector<FormFeldPtr>& seite, bool ueberall = false);
+                                                   const std::vector<FormFeldPtr>& seite,
+                                                   const std::vector<FormFeldPtr>* anderswo = nullptr);
 
 // The clipboard for fields, shared by all open documents.
 class FeldAblage {

@@ -102,4 +102,11 @@ std::vector<FormFeldPtr> tabFolge(const std::vector<FormFeldPtr>& felder, bool s
   return {reihe.begin(), reihe.end()};
 }
 
+bool verdeckt(const std::vector<FormFeldPtr>& felder, const PdfRechteck& etwas) {
+  return std::ranges::any_of(felder, [&](const FormFeldPtr& f) {
+    const bool malt = f->neu || f->fuellfarbe || !f->wert.empty();
+    return malt && f->sichtbarkeit != 1 && f->rechteck.erweitert(-1).schneidet(etwas);  // beside it is not on it
+  });
+}
+
 }  // namespace ostrel

@@ -1,4 +1,4 @@
-// Form fields on their page: alignment, and the order of the Tab key.
+// Form fields on their page: alignment, the order of the Tab key, and what they hide.
 #pragma once
 #include <string_view>
 #include <vector>
@@ -13,5 +13,7 @@ std::vector<PdfRechteck> rahmenAusrichten(std::vector<PdfRechteck> rahmen, size_
                                           int seitendrehung = 0);
 // In the direction in which most of the fields are read. New ones are upright on their page, which is turned as told.
 std::vector<FormFeldPtr> tabFolge(const std::vector<FormFeldPtr>& felder, bool spalten, int seitendrehung = 0);
+// Fields lie above their page: whether something would be hidden there as a part of it.
+bool verdeckt(const std::vector<FormFeldPtr>& felder, const PdfRechteck& etwas);
 
 }  // namespace ostrel

@@ -12,11 +12,17 @@
 namespace ostrel {
 namespace {
 
-constexpr double KLEINSTE = 4;                              // automatic size goes down to this font size
-constexpr double GROESSEN[] = {12, 10, 9, 8, 6, KLEINSTE};  // several lines take the first that lets them all in
-constexpr double EINTRAGSHOEHE = 1.15;                      // of a list, at font size 1
+constexpr double KLEINSTE = 4;                                    // automatic size goes down to this font size
+constexpr double GROESSEN[] = {12, 10, 9, 8, 7, 6, 5, KLEINSTE};  // several lines take the first that lets them all in
+constexpr double EINTRAGSHOEHE = 1.15;                            // of a list, at font size 1
 
 double automatischeGroesse(double feldhoehe) { return std::clamp(0.65 * feldhoehe, KLEINSTE, 12.0); }
+
+// The text stands beside a broad frame, not on it.
+double textrand(const FormFeld& feld, double breite) {
+  const double rahmen = feld.rahmenart == "ohne" ? 0 : feld.rahmenbreite;
+  return std::min(std::max(FELDTEXT_RAND, rahmen + 1), breite / 12);
+}
 
 // Where a line may end: after blanks, hyphens and slashes, and between the letters of scripts without blanks. What is
 // too wide alone is cut where it must be; nothing is added.
@@ -77,7 +83,7 @@ class Umbruch {
 class Satz {
  public:
   Satz(const FormFeld& feld, double breite, double hoehe)
-      : _feld(feld), _breite(breite), _hoehe(hoehe), _rand(std::min(FELDTEXT_RAND, breite / 12)) {
+      : _feld(feld), _breite(breite), _hoehe(hoehe), _rand(textrand(feld, breite)) {
     _vorlage.format = feld.textFormat();
     _vorlage.farbe = feld.schriftfarbe.value_or(0xFF000000);
     _vorlage.achsen = {{1, 0}, {0, -1}};
@@ -124,14 +130,18 @@ class Satz {
     dazu(text, groesse, _rand, grundlinieEinzeilig(_hoehe, groesse), platz(), zuLang ? 0 : ausrichtung());
   }
 
+  // As on one line, what does not fit in the size that the field asks for gets smaller.
   void absaetze(const std::string& text) {
-    double groesse = _feld.schriftgroesse;
+    const double eigene = _feld.schriftgroesse;
+    double groesse = 0;
     std::vector<std::string> zeilen;
-    if (groesse > 0) zeilen = Umbruch(_vorlage.format, groesse, platz()).zeilen(text);
-    for (size_t i = 0; _feld.schriftgroesse <= 0 && i < std::size(GROESSEN); ++i) {
-      zeilen = Umbruch(_vorlage.format, groesse = GROESSEN[i], platz()).zeilen(text);
-      if (double(zeilen.size()) * groesse <= _hoehe - 2 * _rand) break;
-    }
+    const auto passt = [&](double neue, double platzHoch) {
+      zeilen = Umbruch(_vorlage.format, groesse = neue, platz()).zeilen(text);
+      return double(zeilen.size()) * groesse <= platzHoch;
+    };
+    if (eigene <= 0 || !passt(eigene, _hoehe - _rand))
+      for (const double g : GROESSEN)
+        if ((eigene <= 0 || g < eigene) && passt(g, _hoehe - 2 * _rand)) break;
     double oben = grundlinieMehrzeilig(_rand, groesse);
     for (std::string& z : zeilen) {
       if (oben - groesse > _hoehe) break;
@@ -179,5 +189,12 @@ class Satz {
 }  // namespace
 
 Feldbild feldbild(const FormFeld& feld, double breite, double hoehe) { return Satz(feld, breite, hoehe).setzen(); }
+
+bool textZuLang(const FormFeld& feld, double breite, double hoehe) {
+  if (feld.typ != FeldTyp::text || feld.zellen() > 0) return false;
+  return std::ranges::any_of(feldbild(feld, breite, hoehe).zeilen, [](const SatzZeile& z) {
+    return z.anfang.y < 0 || (!z.einpassen && z.format.textBreite(z.text) * z.groesse > z.platz);
+  });
+}
 
 }  // namespace ostrel

@@ -21,5 +21,6 @@ struct Feldbild {
 };
 // In points, upright, with the field's lower left corner at the origin.
 Feldbild feldbild(const FormFeld& feld, double breite, double hoehe);
+bool textZuLang(const FormFeld& feld, double breite, double hoehe);  // a part of it shows nowhere, nor on paper
 
 }  // namespace ostrel

@@ -202,6 +202,29 @@ FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, 
   return werte;
 }
 
+FeldWerte zeileBerechnen(std::vector<FormFeldPtr> felder, FeldWerte zeile, const std::vector<std::string>& folge) {
+  const Rechenblatt blatt(felder);
+  std::unordered_set<std::string> gesagt, eigene;
+  for (const auto& [name, wert] : zeile)
+    if (!wert.empty() && !blatt.feld(name).berechnung) gesagt.insert(name);
+  const auto steht = [&](const std::string& name) { return gesagt.contains(name); };
+  const auto fehlt = [&](const std::string& name) {
+    const std::string* wert = zeile.finden(name);
+    return !steht(name) && (wert ? *wert : blatt.feld(name).wert).empty();
+  };
+  for (const std::string& name : blatt.reihe(folge)) {
+    const std::vector<std::string>& quellen = blatt.quellen(name);
+    const bool produkt = blatt.rechenfeld(name).berechnung->art == "PRD";
+    const bool folgt = std::ranges::any_of(quellen, steht) && !(produkt && std::ranges::any_of(quellen, fehlt));
+    const std::string* wert = zeile.finden(name);
+    if (wert && !folgt) eigene.insert(name);
+    if (folgt || (wert && !wert->empty())) gesagt.insert(name);
+  }
+  for (FormFeldPtr& f : felder)
+    if (eigene.contains(f->name)) f = f->kopie([](FeldDaten& d) { d.berechnung.reset(); });
+  return neuBerechnen(felder, std::move(zeile), folge);
+}
+
 std::string gezeigterWert(const FormFeld& feld) {
   if (feld.typ == FeldTyp::schaltflaeche) return feld.beschriftung.empty() ? "OK" : feld.beschriftung;
   if (feld.kennwort) {

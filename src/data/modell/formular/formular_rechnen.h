@@ -14,6 +14,9 @@ namespace ostrel {
 // `werte` and every calculated field that they change. What a field needs is calculated before it; `folge`, the order
 // of the document, decides between fields that do not need each other.
 FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, const std::vector<std::string>& folge);
+// The same for a form that is filled from the row of a table. People correct amounts there, not the totals beside them:
+// those keep what the row says only when it has nothing to work them out from.
+FeldWerte zeileBerechnen(std::vector<FormFeldPtr> felder, FeldWerte zeile, const std::vector<std::string>& folge);
 std::vector<std::string> rechenreihe(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge);
 // Totals that rest on scripts of the form, which are not run here: they keep their old values.
 std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& felder);

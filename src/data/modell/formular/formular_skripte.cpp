@@ -57,11 +57,14 @@ std::string zahlenFormat(const char* funktion, int stellen, const FormFeld& f) {
          inAnfuehrung(waehrung) + ", " + (f.waehrungDavor ? "true" : "false") + ");";
 }
 
-// "\\u20AC" as scripts write it.
+// "\\u20AC", "\\xA3" and "\\200" as scripts write them; the last is the euro as Windows counts it.
 std::string mitZeichen(std::string text) {
-  static const Muster muster(R"re(\\u([0-9a-fA-F]{4}))re");
-  for (auto t = muster.teile(text); !t.empty(); t = muster.teile(text))
-    text = ersetzt(text, t[0], zeichenUtf8(char32_t(std::stoul(t[1], nullptr, 16))));
+  static const Muster muster(R"re(\\(?:u([0-9a-fA-F]{4})|x([0-9a-fA-F]{2})|([0-3][0-7]{2})))re");
+  constexpr unsigned long EURO = 0x80;
+  for (auto t = muster.teile(text); !t.empty(); t = muster.teile(text)) {
+    const unsigned long code = t[3].empty() ? std::stoul(t[1] + t[2], nullptr, 16) : std::stoul(t[3], nullptr, 8);
+    text = ersetzt(text, t[0], zeichenUtf8(code == EURO ? U'€' : char32_t(code)));
+  }
   return text;
 }
 
@@ -156,6 +159,13 @@ std::optional<Berechnung> berechnungLesen(std::string_view skript) {
                              listeBis("\\)") + "|\\[" + listeBis("\\]") + "|(" + IN_ANFUEHRUNG + "))");
   const std::vector<std::string> teile = gefunden(muster, skript);
   if (teile.empty()) return {};
+  // What else the script does with the result is not known here. Many only hide a zero.
+  static const Muster sonstNichts(
+      R"re(^\s*\)\s*;?\s*(?:if\s*\(\s*event\.value\s*===?\s*0\s*\)\s*\{?\s*event\.value\s*=\s*(?:""|'')\s*;?\s*\}?)?\s*$)re");
+  const size_t anfang = skript.find(teile[0]);
+  if (!getrimmt(skript.substr(0, anfang)).empty() ||
+      gefunden(sonstNichts, skript.substr(anfang + teile[0].size())).empty())
+    return {};
   Berechnung berechnung{gross(teile[1]), namenAus(teile[2] + teile[3])};
   if (!teile[4].empty())
     for (const std::string& name : geteilt(ohneAnfuehrung(teile[4]), ",")) berechnung.felder.push_back(getrimmt(name));

@@ -146,6 +146,34 @@ TEST(Rechnen, WhatAFieldNeedsComesBeforeIt) {
   EXPECT_EQ(rechenreihe(ring, {"y", "x"}), (std::vector<std::string>{"y", "x", "z"}));
 }
 
+// An office corrects the quantity in its table, not the totals beside it.
+TEST(Rechnen, TotalsFollowTheRowOfATable) {
+  const auto rechnet = [](const char* name, const char* art, std::vector<std::string> quellen) {
+    return neuesFeld({.name = name, .berechnung = Berechnung{art, std::move(quellen)}});
+  };
+  const std::vector<FormFeldPtr> felder{textfeld("Menge", ""),
+                                        textfeld("Preis", ""),
+                                        textfeld("Satz", "2"),
+                                        rechnet("Gesamt", "PRD", {"Menge", "Preis"}),
+                                        rechnet("Steuer", "PRD", {"Gesamt", "Satz"}),
+                                        rechnet("Summe", "SUM", {"Gesamt", "Steuer"})};
+  const struct {
+    FeldWerte zeile;
+    std::string gesamt, steuer, summe;
+  } faelle[] = {
+      {{{"Menge", "5"}, {"Preis", "3"}, {"Gesamt", "6"}, {"Steuer", "12"}, {"Summe", "18"}}, "15", "30", "45"},
+      {{{"Menge", "5"}, {"Preis", "3"}, {"Summe", "18"}}, "15", "30", "45"},
+      {{{"Gesamt", "6"}, {"Summe", "18"}}, "6", "12", "18"},
+      {{{"Menge", ""}, {"Preis", "3"}, {"Gesamt", "6"}, {"Summe", ""}}, "6", "12", "18"},
+      {{{"Summe", "18"}}, "", "", "18"},
+  };
+  for (const auto& f : faelle) {
+    const FeldWerte werte = zeileBerechnen(felder, f.zeile, {});
+    const auto wert = [&](const char* name) { return werte.finden(name) ? *werte.finden(name) : std::string(); };
+    EXPECT_EQ(wert("Gesamt") + " " + wert("Steuer") + " " + wert("Summe"), f.gesamt + " " + f.steuer + " " + f.summe);
+  }
+}
+
 TEST(Rechnen, GroupsScriptsAndChoicesOfOtherPrograms) {
   Sprache::einstellen("de");
   const FormFeldPtr menue = neuesFeld(
@@ -353,9 +381,20 @@ TEST(FeldAblage, CopiedTotalsRestOnTheirOwnRow) {
   });
   const std::vector<FormFeldPtr> seite{feld("Menge", 0, 100), feld("Preis", 100, 100), feld("Satz", 0, 500), gesamt,
                                        feld("Menge2", 0, 76)};
-  const auto kopien = mitEigenenQuellen(
-      {seite[1], gesamt}, {feldKopie(*seite[1], "Preis2", {0, -24}), feldKopie(*gesamt, "Gesamt2", {0, -24})}, seite);
-  EXPECT_EQ(kopien[1]->berechnung->felder, (std::vector<std::string>{"Menge2", "Preis2", "Satz"}));
+  const std::vector<FormFeldPtr> vorbilder{seite[1], gesamt},
+      neue{feldKopie(*seite[1], "Preis2", {0, -24}), feldKopie(*gesamt, "Gesamt2", {0, -24})};
+  const Feldnamen alle{"Menge", "Preis", "Satz", "Gesamt", "Menge2"};
+  EXPECT_EQ(mitEigenenQuellen(vorbilder, neue, seite, alle)[1]->berechnung->felder,
+            (std::vector<std::string>{"Menge2", "Preis2", "Satz"}));
+  EXPECT_FALSE(mitEigenenQuellen(vorbilder, neue, {}, {})[1]->berechnung) << "in a document without the other factors";
+  const FormFeldPtr summe = feld("Summe", 200, 50)->kopie([](FeldDaten& f) {
+    f.berechnung = Berechnung{"SUM", {"Preis", "Preis1"}};
+  });
+  EXPECT_EQ(mitEigenenQuellen({seite[1], summe}, {feldKopie(*seite[1], "Preis1", {}), feldKopie(*summe, "Summe1", {})},
+                              {}, {})[1]
+                ->berechnung->felder,
+            std::vector<std::string>{"Preis1"})
+      << "once";
 }
 
 // An order form: its total was copied down before the quantities, and gets another line a week later.
@@ -384,6 +423,14 @@ TEST(FeldAblage, TotalsTakeInWhatIsCopiedAfterThem) {
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {0, -24})}, seite)),
             (Quellen{{"Netto", {"Gesamt", "Gesamt1", "Gesamt2", "Gesamt3"}}}));
   EXPECT_EQ(quellen(mitNeuenQuellen({seite[4]}, {feldKopie(*seite[4], "Gesamt3", {100, -24})}, seite)), Quellen());
+
+  const std::vector<FormFeldPtr> eine{seite[2], feld("Netto", 120, 50, {"Gesamt"}, "SUM")};
+  const std::vector<FormFeldPtr> drunter{feldKopie(*seite[2], "Gesamt1", {0, -24})},
+      daneben{feldKopie(*seite[2], "Gesamt1", {60, 0})};
+  const Quellen beide{{"Netto", {"Gesamt", "Gesamt1"}}};
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[2]}, drunter, eine)), beide) << "a total drawn below the first line";
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[2]}, daneben, eine)), Quellen());
+  EXPECT_EQ(quellen(mitNeuenQuellen({seite[2]}, drunter, {}, &eine)), beide) << "on another page: it is asked";
 }
 
 TEST(FeldAblage, RadioButtonsStayOneChoice) {
@@ -520,7 +567,7 @@ TEST(Skripte, Schreiben) {
 }
 
 TEST(Skripte, Lesen) {
-  const auto gelesen = [](const char* skript) {
+  const auto gelesen = [](const std::string& skript) {
     FeldDaten f;
     formatLesen(skript, f);
     return f;
@@ -529,7 +576,8 @@ TEST(Skripte, Lesen) {
   EXPECT_EQ(gelesen("AFTime_Format(1);").zeitmuster, "h:MM tt");
   const FeldDaten dollar = gelesen("AFNumber_Format(2, 0, 0, 0, \"$\", true);");
   EXPECT_TRUE(dollar.nachkomma == 2 && dollar.trenner == 0 && dollar.waehrung == "$" && dollar.waehrungDavor);
-  EXPECT_EQ(gelesen("AFNumber_Format(2, 3, 0, 0, \" \\u20ac\", false);").formatArt, "euro");
+  for (const char* euro : {"\\u20ac", "\\x80", "\\200"})
+    EXPECT_EQ(gelesen("AFNumber_Format(2, 3, 0, 0, \" " + std::string(euro) + "\", false);").waehrung, " €") << euro;
   EXPECT_EQ(gelesen("AFPercent_Format(1, 2);").formatArt, "prozent");
   EXPECT_FALSE(gelesen("AFNumber_Format(999999999, 0").nachkomma) << "nobody wants so many digits";
   const WertBereich nurMax{{}, -2.5};
@@ -556,6 +604,9 @@ TEST(Skripte, BerechnungenLesen) {
       {"AFSimple_Calculate(\"M P\", [\"a\"])", {}},
       {"AFSimple_Calculate(\"SUM\", new Array());", {}},
       {"event.value = 1", {}},
+      {"AFSimple_Calculate('SUM', ['a']);\nif (event.value == 0) event.value = \"\";", Berechnung{"SUM", {"a"}}},
+      {"AFSimple_Calculate('SUM', ['a']); event.value = event.value * 0.19;", {}},
+      {"if (getField('x').value) AFSimple_Calculate('SUM', ['a'])", {}},
   };
   for (const auto& [skript, berechnung] : faelle) EXPECT_EQ(berechnungLesen(skript), berechnung) << skript;
   const Berechnung schwierig{"MAX", {"Summe (netto)", "Kunde's \"Nr\"", "a\\b", "x]", ","}};

@@ -141,6 +141,15 @@ Beschriftungen beschriftungenFuer(int start, int ende, NummernStil stil, const s
   return aus;
 }
 
+Beschriftungen ohneSeitenzahlen(Beschriftungen beschriftungen) {
+  const auto istZahl = [](const auto& text) { return text && ganzLesen(*text).has_value(); };
+  for (size_t i = 0; i < beschriftungen.size(); ++i)
+    if (istZahl(beschriftungen[i]) && *beschriftungen[i] != std::to_string(i + 1)) return beschriftungen;
+  for (auto& b : beschriftungen)
+    if (istZahl(b)) b.reset();
+  return beschriftungen;
+}
+
 std::vector<LabelBereich> bereicheAus(const Beschriftungen& beschriftungen) {
   std::vector<LabelBereich> aus;
   for (size_t i = 0; i < beschriftungen.size(); ++i) {

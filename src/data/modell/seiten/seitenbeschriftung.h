@@ -26,6 +26,9 @@ using Beschriftungen = std::vector<std::optional<std::string>>;  // by page; non
 std::string nummerText(NummernStil stil, int n);
 // The labels of the pages `start` to `ende`, both included.
 Beschriftungen beschriftungenFuer(int start, int ende, NummernStil stil, const std::string& praefix, int erste);
+// Without numbers that are those of their pages, when that holds for all plain ones: nobody has given these labels, and
+// they go on counting when pages come or go.
+Beschriftungen ohneSeitenzahlen(Beschriftungen beschriftungen);
 // Ranges that give every page its label; empty when plain page numbers do.
 std::vector<LabelBereich> bereicheAus(const Beschriftungen& beschriftungen);
 

@@ -51,6 +51,12 @@ TEST(Seitenbeschriftung, Bereiche) {
   for (const Fall& f : faelle) EXPECT_EQ(bereicheAus(f.texte), f.bereiche) << f.texte[0].value_or("-");
 }
 
+// What a file says because every page needs a label goes on counting like the pages of other files.
+TEST(Seitenbeschriftung, SeitenzahlenSindKeine) {
+  EXPECT_EQ(ohneSeitenzahlen({"1", "2", "A-1", "4"}), (Beschriftungen{{}, {}, "A-1", {}}));
+  EXPECT_EQ(ohneSeitenzahlen({"i", "2", "1"}), (Beschriftungen{"i", "2", "1"}));
+}
+
 TEST(Seitenbeschriftung, FuerSeiten) {
   EXPECT_EQ(beschriftungenFuer(2, 4, roemischKlein, "V-", 3), (Beschriftungen{"V-iii", "V-iv", "V-v"}));
   EXPECT_EQ(beschriftungenFuer(0, 1, keiner, "", 1), (Beschriftungen{{}, {}}));

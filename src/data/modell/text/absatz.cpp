@@ -18,9 +18,10 @@ constexpr double LEERZEICHEN_BREITE = 0.278;  // of the font size
 
 using Kante = std::function<double(const PdfRechteck&)>;
 
-bool buendig(const std::vector<PdfRechteck>& zeilen, size_t von, size_t bis, const Kante& kante) {
+bool buendig(const std::vector<PdfRechteck>& zeilen, size_t von, size_t bis, const Kante& kante,
+             double spiel = BUENDIG) {
   for (size_t i = von; i < bis; ++i)
-    if (std::fabs(kante(zeilen[i]) - kante(zeilen[von])) > BUENDIG) return false;
+    if (std::fabs(kante(zeilen[i]) - kante(zeilen[von])) > spiel) return false;
   return true;
 }
 
@@ -72,8 +73,11 @@ TextAusrichtung ausrichtungErkennen(const std::vector<PdfRechteck>& zeilen) {
       zeilen[n - 1].rechts < zeilen[0].rechts - BUENDIG)
     return TextAusrichtung::block;
   if (alleLinks) return TextAusrichtung::links;
-  if (buendig(zeilen, 0, n, rechts)) return TextAusrichtung::rechts;
-  if (buendig(zeilen, 0, n, mitte)) return TextAusrichtung::zentriert;
+  // People leave a blank behind the last word.
+  constexpr double BREITESTES = 0.4;  // of the line's height
+  const double leer = std::max(BUENDIG, BREITESTES * zeilen[0].hoehe());
+  if (buendig(zeilen, 0, n, rechts, leer)) return TextAusrichtung::rechts;
+  if (buendig(zeilen, 0, n, mitte, leer)) return TextAusrichtung::zentriert;
   return TextAusrichtung::links;
 }
 

@@ -74,6 +74,7 @@ TEST(Absatz, Ausrichtung) {
   EXPECT_EQ(erkannt({{0, 100}, {0, 100}}), TextAusrichtung::links);
   EXPECT_EQ(erkannt({{20, 100}, {0, 100}}), TextAusrichtung::rechts);
   EXPECT_EQ(erkannt({{20, 80}, {0, 100}}), TextAusrichtung::zentriert);
+  EXPECT_EQ(erkannt({{20, 100}, {0, 100}, {70, 97}}), TextAusrichtung::rechts) << "a blank ends the paragraph";
   EXPECT_EQ(erkannt({{20, 70}, {0, 100}}), TextAusrichtung::links);
 }
 

@@ -13,11 +13,18 @@ namespace {
 constexpr std::string_view TECHNISCH[] = {"/ID",   "/DA", "/DS", "/Registry", "/Ordering", "/CharSet",     "/NM",
                                           "/Dest", "/D",  "/JS", "/Lang",     "/CheckSum", "/LastModified"};
 
-// Comments, fields, bookmarks, properties, attachments and scripts are cleaned each by itself, when people want it.
+// What a comment says is cleaned by itself; its author and its subject are names.
+bool istAussage(const PdfWert& w, const std::string& schluessel, const GeschwaerzterText& text) {
+  if (!w.hat("/Rect") || w["/Subtype"].istName("/Link")) return false;
+  return schluessel == "/Contents" || schluessel == "/RC" ||
+         (schluessel == "/OstrelDaten" && text.stehtIn(w["/Contents"].text()));  // all of our own comment
+}
+
+// Fields, bookmarks, properties, attachments and scripts are cleaned each by itself, when people want it.
 bool istEigeneSache(const PdfWert& w) {
   const bool feld = w.hat("/FT") || (w.hat("/T") && !w.hat("/S") && (w.hat("/Kids") || w.hat("/Parent")));
   return feld || w.hat("/EF") || w.hat("/ByteRange") || (w.hat("/Title") && w.hat("/Parent")) ||
-         (w.hat("/Rect") && w.hat("/Subtype") && !w["/Subtype"].istName("/Link"));
+         w["/Subtype"].istName("/Widget");
 }
 
 std::string adresse(const PdfWert& uri) {
@@ -29,7 +36,23 @@ std::string adresse(const PdfWert& uri) {
 
 std::optional<PdfWert> ohne(const PdfWert& w, const GeschwaerzterText& text);  // nothing: it stays as it is
 
+// Headings stand in the list of layers as they are, between the layers.
+std::optional<PdfWert> ebenenOhne(const PdfWert& folge, const GeschwaerzterText& text) {
+  std::optional<PdfWert> aus;
+  for (size_t i = 0; i < folge.size(); ++i) {
+    const PdfWert teil = folge[i];
+    std::optional<PdfWert> neu;
+    if (teil.istListe())
+      neu = ebenenOhne(teil, text);
+    else if (teil.istZeichenkette() && text.stehtIn(teil.text()))
+      neu = PdfWert::text(text.getilgt(teil.text()));
+    if (neu) (aus ? *aus : aus.emplace(folge)).listeAendern()[i] = std::move(*neu);
+  }
+  return aus;
+}
+
 std::optional<PdfWert> eintragOhne(const std::string& schluessel, const PdfWert& wert, const GeschwaerzterText& text) {
+  if (schluessel == "/Order" && wert.istListe()) return ebenenOhne(wert, text);
   if (!wert.istZeichenkette()) return ohne(wert, text);
   if (schluessel == "/URI")
     return text.stehtIn(adresse(wert)) ? std::optional(PdfWert::bytes("about:blank")) : std::nullopt;
@@ -44,8 +67,10 @@ std::optional<PdfWert> ohne(const PdfWert& w, const GeschwaerzterText& text) {
     for (size_t i = 0; i < w.size(); ++i)
       if (std::optional<PdfWert> neu = ohne(w[i], text)) kopie().listeAendern()[i] = std::move(*neu);
   } else if (w.istDict() && !istEigeneSache(w)) {
-    for (const auto& [schluessel, wert] : w.eintraege())
+    for (const auto& [schluessel, wert] : w.eintraege()) {
+      if (istAussage(w, schluessel, text)) continue;
       if (std::optional<PdfWert> neu = eintragOhne(schluessel, wert, text)) kopie().setzen(schluessel, std::move(*neu));
+    }
   }
   return aus;
 }

@@ -101,6 +101,23 @@ std::set<std::string> enthalteneDateinamen(const PdfObjekte& roh) {
   return aus;
 }
 
+std::map<int, std::set<int>> seitenDerDateien(const PdfObjekte& roh) {
+  std::map<int, std::set<int>> aus;
+  std::map<int, int> stellen;  // by their contents
+  for (const auto& [name, angabe] : eingebetteteDateien(roh)) {
+    const int stelle = int(stellen.size());
+    if (!stellen.try_emplace(inhaltVon(roh, angabe), stelle).second) return aus;  // nobody could tell them apart
+  }
+  if (stellen.empty()) return aus;
+  const std::vector<int> seiten = roh.seitenNummern();
+  for (size_t i = 0; i < seiten.size(); ++i)
+    for (const PdfWert& angabe : roh.array(roh.objekt(seiten[i])["/AF"]).liste())
+      if (const auto da = stellen.find(inhaltVon(roh, angabe)); da != stellen.end()) aus[da->second].insert(int(i));
+  for (const PdfWert& angabe : roh.array(roh.katalog()["/AF"]).liste())
+    if (const auto da = stellen.find(inhaltVon(roh, angabe)); da != stellen.end()) aus.erase(da->second);
+  return aus;
+}
+
 std::set<int> verschlosseneDateien(const PdfObjekte& roh) {
   std::set<int> aus;
   int stelle = 0;
@@ -127,9 +144,16 @@ void eingebetteteDateienAendern(PdfRoh& roh, const std::set<int>& entfernt, cons
   }
   for (const int inhalt : bleiben) weg.erase(inhalt);
   if (!weg.empty()) zuordnungenEntfernen(roh, weg);
+  const std::vector<int> seiten = neue.empty() ? std::vector<int>() : roh.seitenNummern();
   for (const NeueDatei& datei : neue) {
     const std::string name = freierDateiname(datei.name.empty() ? "Anhang" : datei.name, vergeben);
-    nachName.emplace(pdfTextBytes(name), uebernommen(roh, datei, name));
+    const PdfWert angabe = uebernommen(roh, datei, name);
+    nachName.emplace(pdfTextBytes(name), angabe);
+    for (const int i : datei.seiten) {
+      PdfWert hier = roh.array(roh.objekt(seiten.at(size_t(i)))["/AF"]);
+      hier.anfuegen(angabe);
+      roh.setzen(seiten[size_t(i)], "/AF", std::move(hier));
+    }
   }
   std::vector<PdfWert> liste;
   for (const auto& [name, angabe] : nachName) {

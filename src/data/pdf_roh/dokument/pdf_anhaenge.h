@@ -1,5 +1,6 @@
 // The files that travel inside a document.
 #pragma once
+#include <map>
 #include <memory>
 #include <set>
 #include <string>
@@ -15,6 +16,10 @@ using EingebetteteDateien = std::vector<std::pair<PdfWert, PdfWert>>;
 EingebetteteDateien eingebetteteDateien(const PdfObjekte& roh);
 int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe);  // the object with the data that such an entry leads to
 
+// The files of the list that belong to some of the pages, by their places: the pages, by theirs. Elsewhere they mean
+// nothing.
+std::map<int, std::set<int>> seitenDerDateien(const PdfObjekte& roh);
+
 // Of all files in there: those of the list, and what belongs to a page, a comment or the structure alone.
 std::set<std::string> enthalteneDateinamen(const PdfObjekte& roh);
 
@@ -26,6 +31,7 @@ struct NeueDatei {
   // Where it comes from another document: that keeps more about it than its name, such as what it is for the pages.
   std::shared_ptr<const PdfDatei> quelle{};
   int stelle = -1;
+  std::set<int> seiten{};  // those that it came with, by their places: see `seitenDerDateien`
 };
 // Takes those at these places away and adds the new ones; a name that is taken gets a number.
 void eingebetteteDateienAendern(PdfRoh& roh, const std::set<int>& entfernt, const std::vector<NeueDatei>& neue);

@@ -5,6 +5,7 @@
 
 #include "data/modell/lesezeichen/lesezeichen.h"
 #include "data/pdf_roh/dokument/pdf_lesezeichen_stile.h"
+#include "grund/geometrie.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 
@@ -34,19 +35,24 @@ std::vector<Knoten> baumAus(const std::vector<LesezeichenEintrag>& liste) {
   return baum;
 }
 
-double unterkante(const PdfRoh& roh, const PdfWert& seite) {
+PdfPunkt untereEcke(const PdfRoh& roh, const PdfWert& seite) {
   for (const char* schluessel : {"/CropBox", "/MediaBox"}) {
     const PdfWert kasten = roh.array(seite[schluessel]);
     if (kasten.size() != 4) continue;
-    return std::min(roh.zahl(kasten[1]).value_or(0), roh.zahl(kasten[3]).value_or(0));
+    const auto kante = [&](size_t i) {
+      return std::min(roh.zahl(kasten[i]).value_or(0), roh.zahl(kasten[i + 2]).value_or(0));
+    };
+    return {kante(0), kante(1)};
   }
-  return 0;
+  return {};
 }
 
-PdfWert zielAuf(const PdfRoh& roh, const PdfSeite& seite, const std::optional<double>& oben) {
-  if (!oben) return PdfWert::liste({PdfWert::verweis(seite.nummer), PdfWert::name("/Fit")});
-  const double hoehe = gerundet(*oben + unterkante(roh, seite.dict), 2);
-  return PdfWert::liste({PdfWert::verweis(seite.nummer), PdfWert::name("/XYZ"), {}, hoehe, {}});
+PdfWert zielAuf(const PdfRoh& roh, const PdfSeite& seite, const LesezeichenEintrag& e) {
+  if (!e.oben) return PdfWert::liste({PdfWert::verweis(seite.nummer), PdfWert::name("/Fit")});
+  const PdfPunkt ecke = untereEcke(roh, seite.dict);
+  const PdfWert links = e.links ? PdfWert(gerundet(*e.links + ecke.x, 2)) : PdfWert();
+  return PdfWert::liste(
+      {PdfWert::verweis(seite.nummer), PdfWert::name("/XYZ"), links, gerundet(*e.oben + ecke.y, 2), {}});
 }
 
 PdfWert farbeAus(uint32_t rgb) {
@@ -122,7 +128,7 @@ void lesezeichenSchreiben(PdfRoh& roh, std::vector<LesezeichenEintrag> eintraege
     if (!alt || !e.zielBleibt) {
       for (const char* k : {"/Dest", "/A", "/SE"}) d.entfernen(k);
       if (e.seite >= 0)
-        d.setzen("/Dest", zielAuf(roh, seiten[e.seite], e.oben));
+        d.setzen("/Dest", zielAuf(roh, seiten[e.seite], e));
       else if (!e.aktion.empty())
         d.setzen("/A", PdfWert::aus(e.aktion));
     }

@@ -15,6 +15,7 @@ struct LesezeichenEintrag {
   int tiefe = 0;                  // 0 is the top level
   int seite = 0;                  // index of its page in the file; -1: a heading, or one with an action
   std::optional<double> oben;     // above the lower edge of the page's visible box; none: the whole page
+  std::optional<double> links;    // from its left edge, where that is known
   std::optional<uint32_t> farbe;  // RGB
   bool fett = false;
   bool kursiv = false;

@@ -110,6 +110,7 @@ class AcroForm {
   void textstilSetzen(PdfWert& d, const FormFeld& f, Groesse g);
   void anGruppeHaengen(int widget, const FormFeld& f);
   void vorlageUebernehmen(PdfWert& d, const FormFeld& f);
+  void aussehenUebernehmen(PdfWert& d, const FormFeld& f, Groesse g);
 
   // The form that lists them.
   std::vector<PdfWert> baumSchreiben();

@@ -81,6 +81,7 @@ void AcroForm::neuesFeldSchreiben(const Platzhalter& p) {
   d.setzen("/P", PdfWert::verweis(p.seite));
   if (!getrimmt(f.hinweis).empty()) d.setzen("/TU", PdfWert::text(getrimmt(f.hinweis)));
   inhaltSetzen(d, f, *g);
+  if (!f.vorlage.empty() && f.istAuswahl()) aussehenUebernehmen(d, f, *g);
   if (!f.vorlage.empty()) vorlageUebernehmen(d, f);
   if (g->drehung != 0) {
     PdfWert merkmale = d["/MK"];
@@ -128,6 +129,24 @@ void AcroForm::vorlageUebernehmen(PdfWert& d, const FormFeld& f) {
     if (alte.hat(k)) aktionen.setzen(k, alte[k]);
   if (!f.minimum && !f.maximum && alte.hat("/V")) aktionen.setzen("/V", alte["/V"]);
   if (aktionen.size() > 0) d.setzen("/AA", std::move(aktionen));
+}
+
+// A copied check box has the sign of its model, as long as it is upright and in proportion.
+void AcroForm::aussehenUebernehmen(PdfWert& d, const FormFeld& f, Groesse g) {
+  const auto alt = std::ranges::find(felder, f.vorlage, &Feld::name);
+  if (alt == felder.end()) return;
+  PdfWert vorlage = roh.objekt(alt->nummer);
+  if (const PdfWert kinder = roh.array(vorlage["/Kids"]); kinder.size() > 0) vorlage = roh.dict(kinder[0]);
+  const PdfWert an = ostrel::zustandAn(roh, vorlage), bilder = roh.dict(roh.dict(vorlage["/AP"])["/N"]);
+  const std::optional<Groesse> da = groesse(roh, vorlage);
+  if (an.istNull() || !da || da->drehung != 0 || g.drehung != 0) return;
+  if (std::fabs(g.breite * da->hoehe - g.hoehe * da->breite) > 0.1 * g.breite * da->hoehe) return;
+  const PdfWert neu = f.zustand.empty() ? zustandsname(f.exportwert) : PdfWert::name(f.zustand);
+  PdfWert zustaende = PdfWert::dict({{neu.name(), bilder[an.name()]}});
+  if (bilder.hat("/Off")) zustaende.setzen("/Off", bilder["/Off"]);
+  d.setzen("/AP", normal(std::move(zustaende)));
+  for (const char* k : {"/MK", "/BS", "/DA"})
+    if (vorlage.hat(k)) d.setzen(k, vorlage[k]);
 }
 
 // New fields have a ground of their own: what was typed or stamped there stays in front of them.
@@ -242,7 +261,9 @@ void AcroForm::textstilSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
   const bool ohne = f.rahmenart == "ohne", gestrichelt = f.rahmenart == "gestrichelt";
   PdfWert farben = PdfWert::dict();
   if (!ohne) farben.setzen("/BC", farbliste(f.rahmenfarbe.value_or(grau)));
-  farben.setzen("/BG", farbliste(f.fuellfarbe.value_or(0xFFFFFF)));
+  // Other programs paint fields above comments: without a colour of its own a field leaves in view what was typed
+  // there.
+  if (f.fuellfarbe) farben.setzen("/BG", farbliste(*f.fuellfarbe));
   d.setzen("/MK", std::move(farben));
   PdfWert rand = PdfWert::dict({{"/W", ohne ? 0 : gerundet(bilder.rahmenbreite(), 2)}});
   if (!ohne) rand.setzen("/S", PdfWert::name(gestrichelt ? "/D" : "/S"));
@@ -271,6 +292,9 @@ void AcroForm::anGruppeHaengen(int widget, const FormFeld& f) {
   if (f.an()) roh.setzen(knoepfe, "/V", roh.objekt(widget)["/AS"]);
   if (f.zustand.empty()) return;  // else several have one value, which their states cannot name
   std::vector<PdfWert> werte = roh.array(roh.objekt(knoepfe)["/Opt"]).liste();
+  const std::vector<PdfWert> da = roh.array(roh.objekt(knoepfe)["/Kids"]).liste();
+  for (size_t i = werte.size(); i < da.size(); ++i)
+    werte.push_back(PdfWert::text(pdfNamenText(zustandAn(da[i].verweis()).name())));
   werte.push_back(PdfWert::text(f.exportwert));
   roh.setzen(knoepfe, "/Opt", PdfWert::liste(std::move(werte)));
 }

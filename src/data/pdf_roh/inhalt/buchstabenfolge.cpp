@@ -8,6 +8,7 @@
 
 #include "data/pdf_roh/datei/pdf_filter.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
+#include "data/pdf_roh/inhalt/cff.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/pdf_roh/inhalt/truetype.h"
@@ -82,13 +83,16 @@ class Buchstabenfolge {
     if (art.istName("/TrueType") && kodierung.istName()) return {.nurDaten = true};
     if ((!einfach && !cid) || !(karte.istNull() || karte.istName("/Identity"))) return {};
     const PdfWert angaben = _roh.dict(nachfahre(s)["/FontDescriptor"]);
-    if (!typ3 && !_roh.aufloesen(angaben[art.istName("/Type1") ? "/FontFile" : "/FontFile2"]).istStrom()) return {};
+    const char* datei = art.istName("/Type1") ? "/FontFile" : cid ? dateiIn(angaben) : "/FontFile2";
+    if (!typ3 && !_roh.aufloesen(angaben[datei]).istStrom()) return {};
     if (typ3 && !s.hat("/ToUnicode")) return {.bytes = 1};
     const auto daten = _roh.stromDaten(s["/ToUnicode"]);
     if (!daten || cmapUeberlang(daten->text())) return {};
     Folgeschrift f{.bytes = cid ? size_t{2} : size_t{1}, .texte = cmapLesen(daten->text())};
     return !f.texte.empty() && f.texte.begin()->first.size() == f.bytes ? f : Folgeschrift();
   }
+
+  static const char* dateiIn(const PdfWert& angaben) { return angaben.hat("/FontFile3") ? "/FontFile3" : "/FontFile2"; }
 
   // Where widths and data stand.
   PdfWert nachfahre(const PdfWert& schrift) const {
@@ -101,14 +105,17 @@ class Buchstabenfolge {
       if (s.nummer == 0) throw Unklar();
       _inhalte.push_back({.seite = s.nummer, .ressourcen = s.dict["/Resources"]});
     }
+    std::map<int, PdfWert> stroeme;  // with their resources
     for (const int n : _roh.nummern()) {
       const PdfWert w = _roh.objekt(n);
-      if (w.istStrom() && w.hat("/BBox"))  // forms, patterns, pictures of comments
-        _inhalte.push_back({.strom = n, .ressourcen = w["/Resources"]});
-      const PdfWert eigene = _roh.dict(w["/Resources"]);
-      for (const auto& [name, glyphe] : _roh.dict(w["/CharProcs"]).eintraege())
-        if (glyphe.verweis()) _inhalte.push_back({.strom = glyphe.verweis(), .ressourcen = eigene});
+      if (w.istStrom() && w.hat("/BBox")) stroeme[n] = w["/Resources"];  // forms, patterns, pictures of comments
+      for (const auto& [name, glyphe] : _roh.dict(w["/CharProcs"]).eintraege()) {
+        const auto [ort, neu] = stroeme.try_emplace(glyphe.verweis(), w["/Resources"]);
+        if (!neu && ort->second != w["/Resources"]) throw Unklar();
+      }
     }
+    for (auto& [n, ressourcen] : stroeme)
+      if (n != 0) _inhalte.push_back({.strom = n, .ressourcen = std::move(ressourcen)});
   }
 
   std::string inhalt(const Malinhalt& m) const {
@@ -148,6 +155,7 @@ class Buchstabenfolge {
         davor.pop_back();
       }
       if (b.werte.empty()) continue;
+      _wortabstand = _wortabstand || n == "\"" || (n == "Tw" && b.werte.back().zahl(0) != 0);
       if (n == "gs" && _roh.dict(zustaende[b.werte.back().name()]).hat("/Font")) throw Unklar();
       if (n == "Tf") {
         const PdfWert& eintrag = schriften[b.werte.front().name()];
@@ -212,9 +220,8 @@ class Buchstabenfolge {
     unsigned naechster = 1;
     for (const std::string& alt : folge) {
       const unsigned c = wert(alt);
-      // Spaces between words are made wider by the code of a blank.
-      if (!cid && naechster == ' ') ++naechster;
-      const unsigned neu = !cid && c == ' ' ? c : naechster++;
+      if (_wortabstand && !cid && naechster == ' ') ++naechster;
+      const unsigned neu = _wortabstand && !cid && c == ' ' ? c : naechster++;
       if (neu >= (cid ? 65536U : 256U)) return false;
       s.neu[alt] = cid ? std::string{char(neu >> 8), char(neu)} : std::string(1, char(neu));
       if (const std::string t = text(alt); !t.empty()) texte[s.neu[alt]] = t;
@@ -277,7 +284,7 @@ class Buchstabenfolge {
 
   bool truetypeOrdnen(PdfWert& dict, const std::vector<std::string>& folge, const Folgeschrift& s) {
     PdfWert kind = nachfahre(dict), angaben = _roh.dict(kind["/FontDescriptor"]);
-    const auto datei = _roh.stromDaten(angaben["/FontFile2"], GROESSTER_INHALT);
+    const auto datei = _roh.stromDaten(angaben[dateiIn(angaben)], GROESSTER_INHALT);
     if (!datei) return false;
     const bool einfach = s.bytes == 1;
     const std::vector<Zeichentafel> tafeln = einfach ? truetypeTafeln(datei->text()) : std::vector<Zeichentafel>();
@@ -310,9 +317,12 @@ class Buchstabenfolge {
 
   bool schriftdatei(PdfWert& angaben, std::string_view alt, const std::vector<int>& glyphen,
                     const std::vector<Zeichentafel>& tafeln) {
-    const std::optional<std::string> neu = ostrel::truetypeOrdnen(alt, glyphen, tafeln);
+    const bool cff = angaben.hat("/FontFile3");
+    const std::optional<std::string> neu = cff ? cffOrdnen(alt, glyphen) : ostrel::truetypeOrdnen(alt, glyphen, tafeln);
     if (!neu) return false;
-    angaben.setzen("/FontFile2", strom(*neu, PdfWert::dict({{"/Length1", int64_t(neu->size())}})));
+    angaben.setzen(dateiIn(angaben),
+                   strom(*neu, PdfWert::dict({cff ? PdfWert::Eintrag{"/Subtype", PdfWert::name("/CIDFontType0C")}
+                                                  : PdfWert::Eintrag{"/Length1", int64_t(neu->size())}})));
     angaben.entfernen("/CIDSet");
     return true;
   }
@@ -384,6 +394,7 @@ class Buchstabenfolge {
   PdfRoh& _roh;
   std::map<int, Folgeschrift> _schriften{};  // by object number
   std::vector<Malinhalt> _inhalte{};
+  bool _wortabstand = false;  // is added behind the code of a blank, whatever it shows
 };
 
 }  // namespace

@@ -4,24 +4,18 @@
 #include <map>
 #include <set>
 
+#include "data/pdf_roh/inhalt/schriftzahl.h"
+
 namespace ostrel {
 namespace {
 
-struct Beschaedigt {};
-
-uint32_t zahl(std::string_view s, size_t ort, int bytes) {
-  if (ort + size_t(bytes) > s.size()) throw Beschaedigt();
-  uint32_t aus = 0;
-  for (int i = 0; i < bytes; ++i) aus = aus << 8 | static_cast<unsigned char>(s[ort + size_t(i)]);
-  return aus;
-}
 std::string text(uint32_t wert, int bytes) {
   std::string aus;
   for (int i = bytes; i-- > 0;) aus += char(wert >> (8 * i));
   return aus;
 }
 void setzen(std::string& s, size_t ort, uint32_t wert, int bytes) {
-  if (ort + size_t(bytes) > s.size()) throw Beschaedigt();
+  if (ort + size_t(bytes) > s.size()) throw SchriftBeschaedigt();
   s.replace(ort, size_t(bytes), text(wert, bytes));
 }
 
@@ -29,10 +23,10 @@ using Tabellen = std::map<std::string, std::string_view, std::less<>>;
 
 Tabellen tabellenVon(std::string_view datei) {
   Tabellen aus;
-  for (uint32_t i = 0, n = zahl(datei, 4, 2); i < n; ++i) {
-    const size_t eintrag = 12 + 16 * size_t(i), ort = zahl(datei, eintrag + 8, 4),
-                 laenge = zahl(datei, eintrag + 12, 4);
-    if (ort > datei.size() || laenge > datei.size() - ort) throw Beschaedigt();
+  for (uint32_t i = 0, n = schriftzahl(datei, 4, 2); i < n; ++i) {
+    const size_t eintrag = 12 + 16 * size_t(i), ort = schriftzahl(datei, eintrag + 8, 4),
+                 laenge = schriftzahl(datei, eintrag + 12, 4);
+    if (ort > datei.size() || laenge > datei.size() - ort) throw SchriftBeschaedigt();
     aus.emplace(datei.substr(eintrag, 4), datei.substr(ort, laenge));
   }
   return aus;
@@ -40,16 +34,18 @@ Tabellen tabellenVon(std::string_view datei) {
 
 std::string_view tabelle(const Tabellen& t, std::string_view name) {
   const auto ort = t.find(name);
-  if (ort == t.end()) throw Beschaedigt();
+  if (ort == t.end()) throw SchriftBeschaedigt();
   return ort->second;
 }
 
 std::string_view umriss(const Tabellen& t, int glyphe) {
   const std::string_view loca = tabelle(t, "loca"), glyf = tabelle(t, "glyf");
-  const bool lang = zahl(tabelle(t, "head"), 50, 2) != 0;
-  const auto ort = [&](int g) { return lang ? zahl(loca, size_t(g) * 4, 4) : 2 * zahl(loca, size_t(g) * 2, 2); };
+  const bool lang = schriftzahl(tabelle(t, "head"), 50, 2) != 0;
+  const auto ort = [&](int g) {
+    return lang ? schriftzahl(loca, size_t(g) * 4, 4) : 2 * schriftzahl(loca, size_t(g) * 2, 2);
+  };
   const size_t von = ort(glyphe), bis = ort(glyphe + 1);
-  if (von > bis || bis > glyf.size()) throw Beschaedigt();
+  if (von > bis || bis > glyf.size()) throw SchriftBeschaedigt();
   return glyf.substr(von, bis - von);
 }
 
@@ -57,9 +53,9 @@ std::string_view umriss(const Tabellen& t, int glyphe) {
 std::vector<size_t> teileIn(std::string_view umriss) {
   constexpr uint32_t WORTE = 1, MASS = 8, MEHR = 0x20, ZWEI_MASSE = 0x40, MATRIX = 0x80;
   std::vector<size_t> aus;
-  if (umriss.empty() || zahl(umriss, 0, 2) < 0x8000) return aus;
+  if (umriss.empty() || schriftzahl(umriss, 0, 2) < 0x8000) return aus;
   for (size_t ort = 10;;) {
-    const uint32_t art = zahl(umriss, ort, 2);
+    const uint32_t art = schriftzahl(umriss, ort, 2);
     aus.push_back(ort + 2);
     ort += 4 + (art & WORTE ? 4 : 2) + (art & MASS ? 2 : art & ZWEI_MASSE ? 4 : art & MATRIX ? 8 : 0);
     if (!(art & MEHR)) return aus;
@@ -77,7 +73,7 @@ std::vector<int> mitTeilen(const Tabellen& t, const std::vector<int>& glyphen) {
     const std::string_view u = umriss(t, offen.back());
     offen.pop_back();
     for (const size_t ort : teileIn(u))
-      if (const int teil = int(zahl(u, ort, 2)); da.insert(teil).second) {
+      if (const int teil = int(schriftzahl(u, ort, 2)); da.insert(teil).second) {
         aus.push_back(teil);
         offen.push_back(teil);
       }
@@ -117,24 +113,28 @@ std::map<uint32_t, int> tafelLesen(std::string_view t) {
   const auto dazu = [&](uint32_t c, uint32_t glyphe) {
     if (glyphe != 0) aus[c] = int(glyphe);
   };
-  const uint32_t art = zahl(t, 0, 2);
+  const uint32_t art = schriftzahl(t, 0, 2);
   if (art == 0) {
-    for (uint32_t c = 0; c < 256; ++c) dazu(c, zahl(t, 6 + c, 1));
+    for (uint32_t c = 0; c < 256; ++c) dazu(c, schriftzahl(t, 6 + c, 1));
   } else if (art == 6) {
-    for (uint32_t i = 0, n = zahl(t, 8, 2); i < n; ++i) dazu(zahl(t, 6, 2) + i, zahl(t, 10 + 2 * size_t(i), 2));
+    for (uint32_t i = 0, n = schriftzahl(t, 8, 2); i < n; ++i)
+      dazu(schriftzahl(t, 6, 2) + i, schriftzahl(t, 10 + 2 * size_t(i), 2));
   } else if (art == 4) {
-    const size_t spalte = zahl(t, 6, 2);  // ends, starts, steps, places: one below the other
+    const size_t spalte = schriftzahl(t, 6, 2);  // ends, starts, steps, places: one below the other
+    uint32_t naechstes = 0;
     for (size_t i = 0; i < spalte; i += 2) {
-      const uint32_t bis = zahl(t, 14 + i, 2), von = zahl(t, 16 + spalte + i, 2),
-                     schritt = zahl(t, 16 + 2 * spalte + i, 2);
-      const size_t feld = 16 + 3 * spalte + i, ort = zahl(t, feld, 2);
+      const uint32_t bis = schriftzahl(t, 14 + i, 2), von = schriftzahl(t, 16 + spalte + i, 2),
+                     schritt = schriftzahl(t, 16 + 2 * spalte + i, 2);
+      const size_t feld = 16 + 3 * spalte + i, ort = schriftzahl(t, feld, 2);
+      if (von < naechstes) throw SchriftBeschaedigt();  // they follow one another: no more than there are characters
+      naechstes = bis + 1;
       for (uint32_t c = von; c <= bis && c != 0xFFFF; ++c) {
-        const uint32_t glyphe = ort ? zahl(t, feld + ort + 2 * size_t(c - von), 2) : c;
+        const uint32_t glyphe = ort ? schriftzahl(t, feld + ort + 2 * size_t(c - von), 2) : c;
         dazu(c, glyphe || !ort ? (glyphe + schritt) & 0xFFFF : 0);
       }
     }
   } else {
-    throw Beschaedigt();
+    throw SchriftBeschaedigt();
   }
   return aus;
 }
@@ -178,13 +178,13 @@ std::vector<Zeichentafel> truetypeTafeln(std::string_view datei) try {
   const Tabellen t = tabellenVon(datei);
   const std::string_view cmap = tabelle(t, "cmap");
   std::vector<Zeichentafel> aus;
-  for (size_t i = 0, n = zahl(cmap, 2, 2); i < n; ++i) {
-    const size_t ort = zahl(cmap, 8 + 8 * i, 4);
+  for (size_t i = 0, n = schriftzahl(cmap, 2, 2); i < n; ++i) {
+    const size_t ort = schriftzahl(cmap, 8 + 8 * i, 4);
     if (ort > cmap.size()) return {};
-    aus.push_back({zahl(cmap, 4 + 8 * i, 2), zahl(cmap, 6 + 8 * i, 2), tafelLesen(cmap.substr(ort))});
+    aus.push_back({schriftzahl(cmap, 4 + 8 * i, 2), schriftzahl(cmap, 6 + 8 * i, 2), tafelLesen(cmap.substr(ort))});
   }
   return aus;
-} catch (const Beschaedigt&) {
+} catch (const SchriftBeschaedigt&) {
   return {};
 }
 
@@ -199,28 +199,28 @@ std::optional<std::string> truetypeOrdnen(std::string_view datei, const std::vec
   for (const char* name : {"cvt ", "fpgm", "prep", "name", "head", "hhea", "maxp"})
     if (const auto ort = t.find(name); ort != t.end()) aus.emplace(name, ort->second);
   const std::string_view hmtx = tabelle(t, "hmtx");
-  const uint32_t breiten = zahl(tabelle(t, "hhea"), 34, 2);
+  const uint32_t breiten = schriftzahl(tabelle(t, "hhea"), 34, 2);
   if (breiten == 0) return {};
   for (const int g : folge) {
     const uint32_t i = uint32_t(g);
     aus["hmtx"] +=
-        text(zahl(hmtx, size_t(std::min(i, breiten - 1)) * 4, 2), 2) +
-        text(zahl(hmtx, i < breiten ? size_t(i) * 4 + 2 : size_t(breiten) * 4 + size_t(i - breiten) * 2, 2), 2);
+        text(schriftzahl(hmtx, size_t(std::min(i, breiten - 1)) * 4, 2), 2) +
+        text(schriftzahl(hmtx, i < breiten ? size_t(i) * 4 + 2 : size_t(breiten) * 4 + size_t(i - breiten) * 2, 2), 2);
     std::string u(umriss(t, g));
-    for (const size_t ort : teileIn(u)) setzen(u, ort, neu.at(int(zahl(u, ort, 2))), 2);
+    for (const size_t ort : teileIn(u)) setzen(u, ort, neu.at(int(schriftzahl(u, ort, 2))), 2);
     aus["loca"] += text(uint32_t(aus["glyf"].size()), 4);
     u.resize((u.size() + 3) / 4 * 4);
     aus["glyf"] += u;
   }
   aus["loca"] += text(uint32_t(aus["glyf"].size()), 4);
-  setzen(aus.at("head"), 8, 0, 4);
-  setzen(aus.at("head"), 50, 1, 2);
-  setzen(aus.at("hhea"), 34, uint32_t(folge.size()), 2);
-  setzen(aus.at("maxp"), 4, uint32_t(folge.size()), 2);
+  setzen(aus["head"], 8, 0, 4);
+  setzen(aus["head"], 50, 1, 2);
+  setzen(aus["hhea"], 34, uint32_t(folge.size()), 2);
+  setzen(aus["maxp"], 4, uint32_t(folge.size()), 2);
   aus["post"] = text(0x00030000, 4) + std::string(28, '\0');
   if (!tafeln.empty()) aus["cmap"] = cmap(tafeln, neu);
   return zusammengesetzt(aus);
-} catch (const Beschaedigt&) {
+} catch (const SchriftBeschaedigt&) {
   return {};
 }
 

@@ -72,9 +72,10 @@ std::optional<Type1Datei> type1Ordnen(const Type1Datei& d, const Buchstabennamen
   std::vector<Zeichen> zeichen;
   size_t ort = erstes;
   while (ort < geheim.size() && geheim[ort] == '/') {
-    const size_t name = geheim.find(' ', ort), zahl = geheim.find(' ', name + 1), daten = geheim.find(' ', zahl + 1);
+    const auto leer = [&](size_t ab) { return std::min(geheim.find(' ', ab), geheim.size() - 1); };
+    const size_t name = leer(ort), zahl = leer(name + 1), daten = leer(zahl + 1);
     size_t laenge = 0;
-    if (daten == geheim.npos) return {};
+    if (daten <= zahl || zahl <= name) return {};
     std::from_chars(geheim.data() + name + 1, geheim.data() + zahl, laenge);
     if (laenge > geheim.size() - daten - 1) return {};
     // Behind the data a word ends the entry: "ND" or "|-".
@@ -97,6 +98,7 @@ std::optional<Type1Datei> type1Ordnen(const Type1Datei& d, const Buchstabennamen
   std::ranges::sort(zeichen, {}, &Zeichen::name);
 
   const size_t nachAnzahl = geheim.find(' ', liste + ANFANG.size());
+  if (nachAnzahl > erstes) return {};
   std::string neu = geheim.substr(0, liste) + std::string(ANFANG) + std::to_string(zeichen.size()) +
                     geheim.substr(nachAnzahl, erstes - nachAnzahl);
   for (const Zeichen& z : zeichen) neu += z.ganz;

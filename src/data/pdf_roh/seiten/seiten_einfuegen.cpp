@@ -219,6 +219,7 @@ class Einfueger {
     if (ziel.ersetzt) {
       seiteEinhaengen(_roh, neu, vorher["/Parent"].verweis());
       if (!ziel.fremd) neu.setzen("/StructParents", ziel.ohneTags ? PdfWert() : vorher["/StructParents"]);
+      if (!ziel.fremd && vorher.hat("/AF")) neu.setzen("/AF", vorher["/AF"]);
     }
     _roh.setzen(ziel.nummer, std::move(neu));
   }

@@ -132,6 +132,12 @@ void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
     return objekt;
   };
 
+  const auto verlegung = [&](int quelle, int seite) {
+    const auto hier = kennungen.verlegt.find(quelle);
+    if (hier == kennungen.verlegt.end()) return Verlegung();
+    const auto v = hier->second.find(seite - 1);
+    return v == hier->second.end() ? Verlegung() : v->second;
+  };
   for (size_t i = 0; i < seiten.size(); ++i) {
     const auto datei = seiten[i] ? quellen.find(seiten[i]->quelle) : quellen.end();
     if (datei == quellen.end()) continue;
@@ -146,10 +152,17 @@ void linkZieleUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const Pdf
       roh.stuecke(PdfWert::verweis(nummer), neu);
       const std::optional<int> bisher = vonOstrel(neu) ? std::nullopt : jetzigesZiel(neu);
       if (!bisher) continue;
-      // PDFium leads links to any copy of their page that it put there together with them.
-      const int zielSeite = objektFuer(kennungen.teile.bei(orte.kennung(datei->first, link.seite), zielort(link.rest)));
-      if (zielSeite == 0 || zielSeite == *bisher) continue;
+      // Places count as on the page as it was at first, until it is known which sheet shows them.
       std::vector<PdfWert> ziel = link.rest;
+      const Verlegung hin = verlegung(datei->first, link.seite);
+      zielVerlegen(ziel, hin.zurueck());
+      const Seitenteil teil = kennungen.teile.bei(orte.kennung(datei->first, link.seite), zielort(ziel));
+      // PDFium leads links to any copy of their page that it put there together with them.
+      const int zielSeite = objektFuer(teil.kennung);
+      const bool wartet = std::ranges::find(leereSeiten, zielSeite) != leereSeiten.end();
+      const Verlegung her = wartet ? Verlegung() : teil.verlegung;
+      if (zielSeite == 0 || (zielSeite == *bisher && hin == her)) continue;
+      zielVerlegen(ziel, her);
       ziel.insert(ziel.begin(), PdfWert::verweis(zielSeite));
       PdfWert eintrag = PdfWert::dict();
       PdfWert aktion = roh.dict(roh.wert(neu, "/A"));

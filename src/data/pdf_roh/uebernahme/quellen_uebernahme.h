@@ -24,6 +24,7 @@ using PdfQuellen = std::map<int, std::shared_ptr<const PdfDatei>>;
 // Equal numbers are versions of one page, the old one and those written anew.
 struct SeitenKennungen {
   std::map<int, std::vector<int64_t>> nachQuelle{};  // for each of its pages
+  std::map<int, std::map<int, Verlegung>> verlegt{};  // those that have another size than at first; from 0
   Seitenteile teile{};
 };
 

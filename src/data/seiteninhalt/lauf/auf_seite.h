@@ -17,8 +17,8 @@ auto aufSeite(PdfPagePtr seite, F f) -> Aufgabe<std::invoke_result_t<F&, FPDF_PA
   if (!dokument) throw ZustandFehler("Document is already disposed.");
   if (!co_await seite->harmlos()) co_return std::invoke_result_t<F&, FPDF_PAGE>();
   const int index = seite->pageNumber() - 1;
-  co_return co_await dokument->useNativeDocumentHandle([index, f = std::move(f)](FPDF_DOCUMENT d) {
-    const SeitenGriff griff(FPDF_LoadPage(d, index));
+  co_return co_await BackgroundWorker::compute([index, nutzung = dokument->use(), f = std::move(f)]() mutable {
+    const SeitenGriff griff(FPDF_LoadPage(nutzung->native->zumLesen(), index));
     return griff ? f(griff.get()) : std::invoke_result_t<F&, FPDF_PAGE>();
   });
 }

@@ -43,15 +43,6 @@ struct SeitenGroesse {
   double breite = 0, hoehe = 0, faktor = 1, dx = 0, dy = 0;
 };
 
-// What that does to places on the page, in the file's own coordinates: they are scaled, then moved.
-struct Verlegung {
-  double faktor = 1, dx = 0, dy = 0;
-
-  double x(double wert) const { return wert * faktor + dx; }
-  double y(double wert) const { return wert * faktor + dy; }
-  Verlegung dann(const Verlegung& v) const { return {faktor * v.faktor, v.x(dx), v.y(dy)}; }
-};
-
 struct SchwaerzStil {
   uint32_t farbe = 0xFF000000;
   std::map<int, std::vector<PdfRechteck>> felder{};  // by page index: fields that stay, though an area grazes them

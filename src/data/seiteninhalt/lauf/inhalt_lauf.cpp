@@ -106,7 +106,12 @@ void InhaltLauf::einfuegen(int seite, int stelle, const std::function<void(FPDF_
 
 void InhaltLauf::einfuegen(int seite, std::vector<Blattteil> teile,
                            const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen) {
-  blattDazu(dokument(), seite, std::move(teile), zeichnen);
+  const auto gezaehlt = [](const std::vector<Blattteil>& t) { return std::ranges::all_of(t, &Blattteil::objekte); };
+  const bool mehr = _offenesBlatt && _blaetter.back().dokument == dokument() && _blaetter.back().seite == seite &&
+                    gezaehlt(_blaetter.back().teile) && gezaehlt(teile);
+  if (!mehr) return blattDazu(dokument(), seite, std::move(teile), zeichnen);
+  zeichnen(dokument(), _offenesBlatt.get());
+  std::ranges::move(teile, std::back_inserter(_blaetter.back().teile));
 }
 
 FPDF_DOCUMENT InhaltLauf::blaetter() {
@@ -129,13 +134,19 @@ void InhaltLauf::auflegen(int seite, int stelle, const std::function<void(FPDF_P
 
 void InhaltLauf::blattDazu(FPDF_DOCUMENT dokument, int seite, std::vector<Blattteil> teile,
                            const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen) {
+  blattSchliessen();
   const int index = FPDF_GetPageCount(dokument);
-  const SeitenGriff blatt(FPDFPage_New(dokument, index, 1000, 1000));
-  if (!blatt) throw ZustandFehler("Neuer Inhalt ließ sich nicht anlegen");
-  zeichnen(dokument, blatt.get());
-  if (FPDFPage_CountObjects(blatt.get()) > 0 && !FPDFPage_GenerateContent(blatt.get()))
-    throw ZustandFehler("Neuer Inhalt ließ sich nicht schreiben");
+  _offenesBlatt.reset(FPDFPage_New(dokument, index, 1000, 1000));
+  if (!_offenesBlatt) throw ZustandFehler("Neuer Inhalt ließ sich nicht anlegen");
+  zeichnen(dokument, _offenesBlatt.get());
   _blaetter.push_back({dokument, seite, index, std::move(teile)});  // its operators come when it has been written
+}
+
+// For this PDFium goes through the whole document: once for each page is enough.
+void InhaltLauf::blattSchliessen() {
+  const SeitenGriff blatt = std::move(_offenesBlatt);
+  if (blatt && FPDFPage_CountObjects(blatt.get()) > 0 && !FPDFPage_GenerateContent(blatt.get()))
+    throw ZustandFehler("Neuer Inhalt ließ sich nicht schreiben");
 }
 
 namespace {
@@ -178,6 +189,7 @@ void InhaltLauf::bilderTeilen(const PdfDatei& geschrieben, PdfUebertrag& uebertr
 
 // PDFium writes the whole document, and the sheets' operators and resources are taken from there.
 void InhaltLauf::blaetterUebernehmen(FPDF_DOCUMENT dokument) {
+  blattSchliessen();
   if (std::ranges::find(_blaetter, dokument, &Blatt::dokument) == _blaetter.end()) return;
   const PdfDatei geschrieben(dokumentBytes(dokument));
   const std::vector<PdfSeite> seiten = geschrieben.seiten();

@@ -104,6 +104,7 @@ class InhaltLauf {
   std::shared_ptr<const Inhaltsstrom> strom(int index);
   void blattDazu(FPDF_DOCUMENT dokument, int seite, std::vector<Blattteil> teile,
                  const std::function<void(FPDF_DOCUMENT, FPDF_PAGE)>& zeichnen);
+  void blattSchliessen();
   void blaetterUebernehmen(FPDF_DOCUMENT dokument);
   void bilderTeilen(const PdfDatei& geschrieben, PdfUebertrag& uebertrag);
 
@@ -120,6 +121,7 @@ class InhaltLauf {
   std::map<int, PdfWert> _ressourcen;
   std::map<std::string, PdfWert> _muster;  // moved copies, by pattern and way
   std::vector<Blatt> _blaetter;
+  SeitenGriff _offenesBlatt;  // the last one, while more objects for its page may come
   std::map<int, int> _uebernommen;     // objects of `blaetter` that the file has already, such as fonts
   std::map<std::string, int> _bilder;  // of `blaetter`, by what they are, and their objects in the file
   bool _blaetterGross = false;

@@ -15,6 +15,7 @@
 #include "data/modell/text/ocr_zeile.h"
 #include "data/modell/text/text_aenderung.h"
 #include "data/modell/text/textumzug.h"
+#include "data/pdf_roh/uebernahme/seitenteile.h"
 #include "data/seiteninhalt/lauf/inhalt_auftraege.h"
 #include "grund/aufgabe.h"
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <set>
 
+#include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/schriften/schriftliste.h"
@@ -95,8 +96,11 @@ class Seitenschriften {
     if (o.glyphen.empty() || o.schrift->senkrecht || !(breite > 0) || !(em > 0)) return 1;
     const PdfMatrix hin = o.zeile.umkehrung().value_or(PdfMatrix());
     const double massstab = std::hypot(o.zeile.a, o.zeile.b);
-    size_t letzte = o.glyphen.size() - 1;  // text often ends with a blank
-    while (letzte > 0 && o.glyphen[letzte].code == " ") --letzte;
+    FS_RECTF tinte{};
+    FPDFPageObj_GetBounds(_s.objekt(index), &tinte.left, &tinte.bottom, &tinte.right, &tinte.top);
+    const double sichtbar = hin.rahmen(pdfRechteck(tinte)).rechts;
+    size_t letzte = o.glyphen.size() - 1;  // text often ends with a blank, under whatever code
+    while (letzte > 0 && o.glyphen[letzte].x > sichtbar - 0.01 * em / massstab) --letzte;
     const double ende = o.glyphen[letzte].x + o.glyphen[letzte].breite, alt = ende * massstab;
     double frei = 1e9;  // from the end of the old text to the next thing in its line
     for (size_t k = 0; k < _s.strom->objekte.size(); ++k) {

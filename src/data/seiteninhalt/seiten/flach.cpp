@@ -88,7 +88,7 @@ void formularschriftenNennen(PdfRoh& roh) {
 // Where a page keeps the annotations that PDFium is not to paint: they, and all that leads to them, stay as they are.
 constexpr const char* BEISEITE = "/OstrelBeiseite";
 
-constexpr int DRUCKBAR = 4, NICHT_ZU_SEHEN = 32;  // among an annotation's flags
+constexpr int VERBORGEN = 2, DRUCKBAR = 4, NICHT_ZU_SEHEN = 32, GESPERRT = 128;  // among an annotation's flags
 
 FlachUmgang umgangMit(const PdfObjekte& roh, const PdfWert& a, const FlachOptionen& o) {
   const PdfWert art = roh.wert(a, "/Subtype");
@@ -110,6 +110,29 @@ std::set<int> bleibende(const PdfObjekte& roh, const std::vector<PdfWert>& liste
     const PdfWert a = roh.dict(liste[size_t(i)]);
     const char* zu = roh.wert(a, "/Subtype").istName("/Popup") ? "/Parent" : "/IRT";
     if (nummern.contains(a[zu].verweis())) aus.insert(i);
+  }
+  return aus;
+}
+
+bool deckt(const PdfObjekte& roh, const PdfWert& feld) {
+  const PdfWert dict = roh.dict(feld), wert = roh.geerbt(dict, "/V");
+  return !(roh.wert(dict, "/F").ganz(0) & VERBORGEN) &&
+         (roh.array(roh.dict(dict["/MK"])["/BG"]).size() > 0 || (!wert.istNull() && pdfWertText(wert) != "()"));
+}
+
+// Comments that lie on fields that stay: as a part of the page they would be hidden below them.
+std::set<int> aufFeldern(const PdfObjekte& roh, const std::vector<PdfWert>& liste, const FlachOptionen& o) {
+  std::set<int> aus;
+  std::vector<PdfRechteck> felder;
+  for (int i = 0; i < int(liste.size()) && o.formularfelder == FlachUmgang::belassen; ++i) {
+    const PdfWert a = roh.dict(liste[size_t(i)]);
+    const PdfRechteck hier = rechteckLesen(roh, a, {});
+    if (roh.wert(a, "/Subtype").istName("/Widget")) {
+      if (deckt(roh, a)) felder.push_back(hier.erweitert(-1));  // beside it is not on it
+    } else if (umgangMit(roh, a, o) == FlachUmgang::abflachen &&
+               std::ranges::any_of(felder, [&](const PdfRechteck& f) { return f.schneidet(hier); })) {
+      aus.insert(i);
+    }
   }
   return aus;
 }
@@ -157,7 +180,11 @@ Flachvorlage vorbereitet(const Bytes& pdf, const FlachOptionen& o, const std::se
     if (o.seiten && !o.seiten->contains(i)) andere.insert(i);
     if (andere.contains(i)) continue;
     const std::vector<PdfWert> liste = roh.array(roh.objekt(seiten[size_t(i)])["/Annots"]).liste();
-    const std::set<int> bleiben = bleibende(roh, liste, o);
+    std::set<int> bleiben = bleibende(roh, liste, o);
+    for (const int k : aufFeldern(roh, liste, o)) {
+      bleiben.insert(k);
+      roh.setzen(liste[size_t(k)].verweis(), "/F", roh.wert(liste[size_t(k)], "/F").ganz(0) | GESPERRT);
+    }
     std::vector<PdfWert> beiseite, flach;
     for (int k = 0; k < int(liste.size()); ++k) (bleiben.contains(k) ? beiseite : flach).push_back(liste[size_t(k)]);
     const int drehung = int(roh.geerbt(roh.objekt(seiten[size_t(i)]), "/Rotate").ganz(0) / 90 % 4);

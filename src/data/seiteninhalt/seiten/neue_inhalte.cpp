@@ -7,6 +7,7 @@
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
+#include "data/seiteninhalt/text/textzeilen.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -127,8 +128,47 @@ int ueberWeissem(InhaltLauf& lauf, int index, const PdfRechteck& seite) {
   return i == 0 ? InhaltLauf::ZUUNTERST : i;
 }
 
+std::string ohneZahlen(std::string_view text) {
+  std::string aus;
+  for (const char c : getrimmt(text))
+    if (const bool ziffer = c >= '0' && c <= '9'; !ziffer || !aus.ends_with('0')) aus += ziffer ? '0' : c;
+  return aus;
+}
+
+// A header as it stands on its page.
+struct Zusatzzeile {
+  std::string text{};
+  PdfMatrix ort{};
+  double groesse = 0;
+
+  // The same one with other numbers: as long as these are, its beginning lies elsewhere on the line.
+  bool loestAb(const std::string& anderer, const Textstueck& s) const {
+    constexpr double UNGENAU = 0.5, ZIFFER = 0.6;
+    if (std::fabs(s.groesse - groesse) > UNGENAU || ohneZahlen(anderer) != ohneZahlen(text)) return false;
+    const PdfPunkt weg{s.matrix.e - ort.e, s.matrix.f - ort.f};
+    const double laenger = std::fabs(double(getrimmt(anderer).size()) - double(getrimmt(text).size()));
+    const double gleich = (s.matrix.a * ort.a + s.matrix.b * ort.b) / std::hypot(s.matrix.a, s.matrix.b);
+    return gleich > 0.999 && std::fabs(weg.y * ort.a - weg.x * ort.b) < UNGENAU &&
+           std::fabs(weg.x * ort.a + weg.y * ort.b) < UNGENAU + ZIFFER * groesse * laenger;
+  }
+};
+
+// An earlier save may have written the same header, for pages that stood elsewhere then: nobody could read both.
+void fruehereAbloesen(InhaltLauf& lauf, int index, const std::vector<Zusatzzeile>& neue) {
+  const PdfRoh& roh = lauf.roh();
+  const PdfWert schriften = roh.dict(roh.dict(lauf.angaben(index)["/Resources"])["/Font"]);
+  const auto mitgebracht = [](const auto& e) { return e.first.starts_with("/Neu"); };  // as new texts do
+  if (neue.empty() || schriften.istNull() || std::ranges::none_of(schriften.eintraege(), mitgebracht)) return;
+  const Inhaltsseite seite = lauf.seite(index);
+  if (!seite.unpassend.empty() || lauf.zuVielText(*seite.strom)) return;
+  const Objekttexte texte(seite.griff.get(), Objekttexte::Lesart::lesbar);
+  for (const Textstueck& s : texte.stuecke())
+    if (std::ranges::any_of(neue, [&](const Zusatzzeile& z) { return z.loestAb(texte.von(s.objekt), s); }))
+      lauf.umbau(index).weg.insert(s.index);
+}
+
 void zusatztext(Schrift& schrift, SeitenZusatz z, const std::string& text, const SichtbareSeite& seite,
-                Objekte& objekte) {
+                Objekte& objekte, std::vector<Zusatzzeile>& zeilen) {
   if (getrimmt(text).empty()) return;
   const TextFormat format{.fett = z.lage == ZusatzLage::mitte};
   Schrift::Zeile zeile = schrift.zeile(text, format, z.groesse);
@@ -137,7 +177,9 @@ void zusatztext(Schrift& schrift, SeitenZusatz z, const std::string& text, const
   const ZusatzPlatz platz = zusatzPlatz(z, seite.drehung, seite.box.breite(), seite.box.hoehe(), zeile.breite);
   const double w = platz.winkel * std::numbers::pi / 180;
   const auto c = float(std::cos(w)), s = float(std::sin(w));
-  transformieren(zeile.objekte, {c, s, -s, c, float(platz.x + seite.box.links), float(platz.y + seite.box.unten)});
+  const PdfMatrix ort{c, s, -s, c, platz.x + seite.box.links, platz.y + seite.box.unten};
+  transformieren(zeile.objekte, {c, s, -s, c, float(ort.e), float(ort.f)});
+  zeilen.push_back({text, ort, z.groesse});
   fuellen(zeile.objekte, z.farbe);
   std::ranges::move(zeile.objekte, std::back_inserter(objekte));
 }
@@ -181,13 +223,15 @@ void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<
   jedeSeite(lauf, zusaetze, [&](int index, const std::vector<Zusatz>& liste) {
     const SichtbareSeite seite = sichtbar(lauf, index);
     Objekte unten, oben;
+    std::vector<Zusatzzeile> zeilen;
     for (const auto& [zusatz, text] : liste) {
       if (zusatz.lage != ZusatzLage::hintergrund)
-        zusatztext(schrift, zusatz, text, seite, oben);
+        zusatztext(schrift, zusatz, text, seite, oben, zeilen);
       else if (ObjektGriff o = hintergrund(lauf.blaetter(), zusatz, seite))
         unten.insert(unten.begin(), std::move(o));  // each lies beneath the one before
     }
     if (!unten.empty()) einsetzen(lauf, index, ueberWeissem(lauf, index, seite.box), std::move(unten), BEIWERK);
+    fruehereAbloesen(lauf, index, zeilen);
     einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(oben), BEIWERK);
   });
 }

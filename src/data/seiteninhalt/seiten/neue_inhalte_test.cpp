@@ -52,6 +52,26 @@ TEST(NeueInhalte, KopfzeileUndHintergrund) {
   }
 }
 
+// Pages were moved since they got their numbers.
+TEST(NeueInhalte, NeueSeitenzahlenLoesenDieAltenAb) {
+  const auto gelesen = [](const Bytes& pdf) {
+    std::string text = ausgabe("pdftotext -raw {} -", pdf);
+    std::erase_if(text, [](char c) { return c <= ' '; });
+    return text;
+  };
+  for (const ZusatzLage lage : {ZusatzLage::untenMitte, ZusatzLage::obenRechts, ZusatzLage::mitte}) {
+    SCOPED_TRACE(nameVon(lage));
+    const SeitenZusatz z{.lage = lage, .winkel = lage == ZusatzLage::mitte ? 45.0 : 0.0};
+    const auto mit = [&](const Bytes& pdf, const char* text) {
+      return geschrieben(pdf, {.zusaetze = {{0, {{z, text}}}}});
+    };
+    const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 300 Td (Seite 9 von 68) Tj ET", "/Rotate 90"}});
+    const Bytes neu = mit(mit(pdf, "Seite 9 von 68"), "Seite 112 von 120");
+    EXPECT_EQ(gelesen(neu), "Seite9von68Seite112von120") << "the page's own words stay";
+    EXPECT_EQ(gelesen(mit(neu, "Blatt 3")).size(), gelesen(neu).size() + 6) << "a header that says something else, too";
+  }
+}
+
 TEST(NeueInhalte, UnsichtbareTextebene) {
   const Bytes pdf = testPdf({{"0 1 1 rg 0 0 150 300 re f", "/MediaBox [0 0 300 300]"}});
   const Bytes neu = geschrieben(pdf, {.ocr = {{0, {{{50, 100, 250, 120}, "Erkannte Zeile"}}}}});

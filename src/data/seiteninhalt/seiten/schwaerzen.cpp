@@ -301,9 +301,11 @@ class Entferner {
     const auto getroffenBei = [&](const Glyphe& g) {
       const double x = o.schrift->senkrecht ? -g.x : g.x, nah = 0.05 * std::fabs(o.grad);
       auto z = std::ranges::lower_bound(sicht, x - nah, {}, [](const Zeichen& s) { return s.ort.x; });
-      if (z == sicht.end() || z->ort.x > x + nah)  // PDFium does not know it
-        return zeichenBetroffen(_flaechen, o.zeile.dann(b.zurSeite).rahmen(glyphenkasten(*o.schrift, o.grad, g)),
-                                _teilung);
+      if (z == sicht.end() || z->ort.x > x + nah) {  // PDFium does not know it
+        const PdfRechteck kasten = o.zeile.dann(b.zurSeite).rahmen(glyphenkasten(*o.schrift, o.grad, g));
+        // Areas end where the next letter begins.
+        return zeichenBetroffen(_flaechen, kasten.erweitert(-std::min(0.1, kasten.breite() / 4)), _teilung);
+      }
       for (; z != sicht.end() && z->ort.x <= x + nah; ++z)
         if (z->getroffen) return true;
       return false;

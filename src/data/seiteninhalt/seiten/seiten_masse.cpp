@@ -15,10 +15,6 @@ namespace ostrel {
 
 namespace {
 
-PdfRechteck verlegt(const Verlegung& v, const PdfRechteck& r) {
-  return {v.x(r.links), v.y(r.unten), v.x(r.rechts), v.y(r.oben)};
-}
-
 PdfWert rechteckWert(const PdfRechteck& r) { return PdfWert::liste({r.links, r.unten, r.rechts, r.oben}); }
 
 // ---------------------------------------------------------------- annotations
@@ -28,7 +24,7 @@ void privatVerlegen(PdfWert& a, const Verlegung& v) {
   if (const AnmerkungPtr eigene = eigeneDatenLesen(a["/OstrelDaten"].text()))
     a.setzen("/OstrelDaten", PdfWert::text(jsonText(eigene->transformiert(v.faktor, v.dx, v.dy)->toJson())));
   if (std::optional<Stand> stand = standLesen(a["/OstrelStand"].text())) {
-    stand->rechteck = verlegt(v, stand->rechteck);
+    stand->rechteck = v.von(stand->rechteck);
     a.setzen("/OstrelStand", PdfWert::text(standText(*stand)));
   }
 }
@@ -180,21 +176,14 @@ class Ziele {
     return aus;
   }
 
-  static PdfWert amNeuenOrt(PdfWert ziel, const std::vector<Zielteil>& teile) {
+  static PdfWert amNeuenOrt(const PdfWert& ziel, const std::vector<Zielteil>& teile) {
+    std::vector<PdfWert> angaben(ziel.liste().begin() + 1, ziel.liste().end());
     std::vector<PdfRechteck> flaechen;
     for (const Zielteil& t : teile) flaechen.push_back(t.flaeche);
-    const Zielteil& teil = teile[flaecheBei(flaechen, zielort({ziel.liste().begin() + 1, ziel.liste().end()}))];
-    const Verlegung& v = teil.verlegung;
-    ziel.listeAendern()[0] = PdfWert::verweis(teil.seite);
-    const std::string art = ziel[1].name();
-    std::string_view achsen;  // of the numbers behind it
-    if (art == "/XYZ") achsen = "xy";
-    if (art == "/FitR") achsen = "xyxy";
-    if (art == "/FitH" || art == "/FitBH") achsen = "y";
-    if (art == "/FitV" || art == "/FitBV") achsen = "x";
-    for (size_t i = 0; i < achsen.size() && i + 2 < ziel.size(); ++i)
-      if (const auto zahl = ziel[i + 2].zahl()) ziel.listeAendern()[i + 2] = achsen[i] == 'x' ? v.x(*zahl) : v.y(*zahl);
-    return ziel;
+    const Zielteil& teil = teile[flaecheBei(flaechen, zielort(angaben))];
+    zielVerlegen(angaben, teil.verlegung);
+    angaben.insert(angaben.begin(), PdfWert::verweis(teil.seite));
+    return PdfWert::liste(std::move(angaben));
   }
 
   const std::map<int, std::vector<Zielteil>> _seiten;
@@ -223,7 +212,7 @@ void zuschneiden(PdfRoh& roh, const PdfSeite& s, const PdfRechteck& box) {
 void groesseSetzen(PdfRoh& roh, const PdfSeite& s, const SeitenGroesse& g) {
   const PdfRechteck box = sichtbareBox(roh, s.dict);
   const Verlegung vonEcke{g.faktor, g.dx, g.dy}, v = verlegungFuer(box, g);
-  inhaltVerlegen(roh, s.nummer, s.dict, v, verlegt(v, box));
+  inhaltVerlegen(roh, s.nummer, s.dict, v, v.von(box));
   PdfWert seite = roh.objekt(s.nummer);
   anAnnotationen(roh, seite, [&](PdfWert& a) {
     privatVerlegen(a, vonEcke);
@@ -232,7 +221,7 @@ void groesseSetzen(PdfRoh& roh, const PdfSeite& s, const SeitenGroesse& g) {
   const PdfRechteck blatt{0, 0, g.breite, g.hoehe};
   const bool mitDruckboxen = seite.hat("/TrimBox") || seite.hat("/BleedBox") || seite.hat("/ArtBox");
   druckboxenAendern(roh, seite, [&](const PdfRechteck& r) {
-    return gemeinsam(verlegt(v, gemeinsam(r, box)), blatt);  // nothing is left of what lay beyond the visible page
+    return gemeinsam(v.von(gemeinsam(r, box)), blatt);  // nothing is left of what lay beyond the visible page
   });
   for (const char* schluessel : {"/MediaBox", "/CropBox"}) seite.setzen(schluessel, rechteckWert(blatt));
   for (const char* schluessel : {"/TrimBox", "/BleedBox", "/ArtBox"})

@@ -77,6 +77,8 @@ void Absatzsatz::masse() {
   _abstand = (eigener ? erstes.groesse * *_a.zeilenabstand : _abstand) * _faktor;
   _grundlinienBleiben = !eigener && _faktor == 1 && !_a.mitEinzug();
   _leer = ueblicheLuecke() * _faktor;
+  constexpr double ENGSTE = 0.75;  // of the usual gap: narrower ones are no example
+  _engste = std::max(_engste, ENGSTE * _leer);
 }
 
 // As wide as the font has it, when it has one.
@@ -378,10 +380,11 @@ int Absatzsatz::stelle(const Textstueck& quelle) const {
         objekte[size_t(i)].offen, objekte[size_t(quelle.index)].offen, {},
         [](const Malobjekt::Marke& m) { return m.ort.von; }, [](const Malobjekt::Marke& m) { return m.ort.von; });
   };
-  const size_t hier = std::min(_ab + _nummer, _danach - 1);
+  const size_t bis = std::max(_danach, _ab + 1);  // where all old lines stay, the new ones stand before the first
+  const size_t hier = std::min(_ab + _nummer, bis - 1);
   std::vector<size_t> zeilen;  // from this one up, then down
   for (size_t k = hier + 1; k-- > _ab;) zeilen.push_back(k);
-  for (size_t k = hier + 1; k < _danach; ++k) zeilen.push_back(k);
+  for (size_t k = hier + 1; k < bis; ++k) zeilen.push_back(k);
   int letzte = -1;
   for (const size_t k : zeilen) {
     int aus = -1;

@@ -23,6 +23,7 @@ constexpr double KANTE = 0.2;          // ends below each other differ by less: 
 constexpr double BUENDIG = 1.5;        // points between edges that count as aligned
 constexpr double SPALTENLUECKE = 0.5;  // white that parts two columns; between words it is narrower
 constexpr double ZEICHENLUECKE = 0.4;  // … the sign of a list from its entry
+constexpr double LEERE = 0.35;         // no blank is wider
 constexpr double WORTLUECKE = 0.8;     // no gap between two words is wider
 constexpr double EINZUG = 4;           // no indent is deeper …
 constexpr double OHNE_EINZUG = 0.6;    // … and what is less is none

@@ -351,8 +351,15 @@ class Neusatz {
     }
     if (anfaenge.empty()) return std::fabs(_laenger) < 0.5;
     const double jede = -_laenger / double(anfaenge.size());
+    constexpr double ENGER = 0.12, ENGSTE = 0.18, WEITER = 0.5;  // font sizes; a blank is about a quarter
     const double em = _zeile.teile[0].geviert;
-    if (jede < -0.12 * em || jede > 0.5 * em) return false;
+    if (jede < -ENGER * em || jede > WEITER * em) return false;
+    const auto zuEng = [&](size_t i) {  // the words of a line that was changed before stand closer already
+      size_t davor = i - 1;
+      while (davor > 0 && istLeer(_alle[davor])) --davor;
+      return _alle[i].von - _alle[davor].bis + jede < ENGSTE * em;
+    };
+    if (jede < 0 && std::ranges::any_of(anfaenge, zuEng)) return false;
     size_t wort = 0;
     for (size_t i = 0; i < _alle.size(); ++i) {
       while (wort < anfaenge.size() && anfaenge[wort] <= i) ++wort;

@@ -87,14 +87,14 @@ class Seitenaufbau::Verschieber {
   using Folgeort = std::vector<int>::const_iterator;
 
   // Cells of one row stand side by side, though not always on one baseline.
-  // Beside each other, what begins on one baseline belongs together, unless running text stands in columns.
+  // Beside each other, what begins on one baseline belongs together, unless its columns have little else in common.
   bool inReihe(const Zeile& a, const Zeile& b) const {
     constexpr double GEMEINSAM = 0.3;  // of the lower one's height
     if (a.traeger >= 0 || b.traeger >= 0 || a.spalte == b.spalte) return false;
     const double hoehe = std::min(a.box.oben, b.box.oben) - std::max(a.box.unten, b.box.unten);
     if (_a.reihenweise(a.spalte, b.spalte)) return hoehe > GEMEINSAM * std::min(a.box.hoehe(), b.box.hoehe());
-    const bool spalten = _a._spalten[size_t(a.spalte)].laufend && _a._spalten[size_t(b.spalte)].laufend;
-    return !spalten && std::fabs(a.grundlinie - b.grundlinie) < REIHE * std::min(a.groesse, b.groesse);
+    return std::fabs(a.grundlinie - b.grundlinie) < REIHE * std::min(a.groesse, b.groesse) &&
+           !_a.unabhaengig(a.spalte, b.spalte);
   }
 
   // Beside a taller cell there is room in the row already.
@@ -476,7 +476,7 @@ class Seitenaufbau::Verschieber {
   const Zeile& _letzte;
   double _unten;  // of the text, or of its row in a table
   double _wachstum;
-  const double _fusszeilen = _a.fusszeilen();
+  const double _fusszeilen = _a.fusszeilen().oben;
   std::vector<Teil> _teile{};                    // all that stands below
   std::map<int, int> _teilVon{};                 // by line
   std::vector<const Grafik*> _umher{};           // what begins beside or above the text and ends below it

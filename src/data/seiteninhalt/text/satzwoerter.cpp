@@ -412,7 +412,12 @@ bool Satzwoerter::gesetzt(Satzwort& w) {
   const double hoch = std::hypot(m.c, m.d);
   w.grad = (hoch > 0 ? gesicht.groesse / hoch : gesicht.groesse) * _r.faktor;
   w.schrift = std::make_shared<const Setzschrift>(std::move(*gefunden));
-  w.breite = laufSetzen(*w.schrift, a.neu, w.grad).breite * std::hypot(m.a, m.b);
+  w.breite = laufSetzen(*w.schrift, a.neu, w.grad).breite;
+  if (!linkslaeufig(w.text) && !hatMarken(a.neu)) {  // that ends with the ink: the same letter once more tells the rest
+    const std::string letztes = zeichenUtf8(w.text.back());
+    w.breite = laufSetzen(*w.schrift, a.neu + letztes, w.grad).breite - laufSetzen(*w.schrift, letztes, w.grad).breite;
+  }
+  w.breite *= std::hypot(m.a, m.b);
   w.glyphen.clear();
   return true;
 }

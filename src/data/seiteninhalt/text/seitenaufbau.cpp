@@ -13,6 +13,7 @@
 #include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
+#include "grund/muster.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -33,6 +34,20 @@ bool beginntMitten(char32_t erstes) {
   if (erstes < 0x80) return erstes >= 'a' && erstes <= 'z';
   const std::string c = zeichenUtf8(erstes);
   return klein(c) == c && (gross(c) != c || erstes > 0x590);
+}
+
+// The last letter of a justified line can reach over the edge, or leave some white before it.
+double randspiel(const Seitenaufbau::Zeile& z) { return std::max(BUENDIG, KANTE * z.groesse); }
+bool reichtBis(const Seitenaufbau::Zeile& z, double rand) { return std::fabs(z.box.rechts - rand) < randspiel(z); }
+
+// "Seite 3", "Page 3 of 12", "– 3 –"; a number alone only where nothing stands beside it.
+bool istSeitenzahl(const std::string& text, bool allein) {
+  static const Muster mitWort(
+      "(?:^|\\s)(?:Seite|S\\.|Blatt|Bl\\.|Page|p\\.|Página|Pág\\.|Pagina|Pag\\.|Sayfa)\\s?\\d{1,4}"
+      "(?:\\s*(?:/|\\p{L}+)\\s*\\d{1,4})?$"),
+      zahl("^(?:[-–]\\s*\\d{1,4}\\s*[-–]|\\d{1,4}(?:\\s*/\\s*\\d{1,4})?)$");
+  const std::string t = getrimmt(text);
+  return !mitWort.teile(t).empty() || (allein && !zahl.teile(t).empty());
 }
 
 // What the words of a line tell about it. Its neighbours ask again and again.
@@ -138,6 +153,7 @@ class Seitenaufbau::Leser {
     std::vector<std::pair<double, double>> spannen{};  // from left to right of each
   };
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
+  bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   bool istZahl(const Textstueck& s) const;
   bool zahlenspalten(const Textstueck& davor, const Textstueck& s) const;
@@ -187,6 +203,7 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
       bis - von < 3 &&
       istListenzeichen(zuUtf32(getrimmt(_texte.zeile({zeile.begin() + long(von), zeile.begin() + long(bis)}))));
   if (r0 - l0 < SPALTENLUECKE * em && !liste) return false;
+  if (r0 - l0 < em && !liste && wieDieAnderen(zeile, bis)) return false;
   const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - MITTE * em, {}, [](const Hoehe& h) { return -h.y; });
   int zeugen = 0;
   for (const int schritt : {-1, 1}) {
@@ -231,6 +248,22 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
   return zeugen > (liste ? 0 : 1);
 }
 
+// Justified lines have wide gaps, and some of them stand below each other by chance. Among words a gap that is no wider
+// than the others parts nothing.
+bool Seitenaufbau::Leser::wieDieAnderen(const Textstuecke& zeile, size_t bis) const {
+  constexpr size_t GENUG = 5;      // gaps
+  constexpr double GLEICHE = 0.8;  // of this gap
+  const auto luecke = [&](size_t i) { return zeile[i].kasten.links - zeile[i - 1].kasten.rechts; };
+  std::vector<double> andere;
+  for (size_t i = 1; i < zeile.size(); ++i)
+    if (i != bis && luecke(i) > SPIEL * zeile[i].groesse) andere.push_back(luecke(i));
+  const auto worte = std::ranges::count_if(zeile, [&](const Textstueck& s) {
+    return std::ranges::any_of(_texte.zeichenVon(s.objekt), [](char32_t c) { return istLetter({c}) && c > '9'; });
+  });
+  return andere.size() >= GENUG && 2 * worte > std::ssize(zeile) &&
+         mittlereLuecke(std::move(andere)).value_or(0) > GLEICHE * luecke(bis);
+}
+
 // Whether a line of a grid stands between them, however close they are. Bars in formulas are no such lines.
 bool Seitenaufbau::Leser::zellgrenze(const Textstueck& davor, const Textstueck& s) const {
   constexpr double HOCH = 2.5, NAH = 2;  // font sizes; points
@@ -257,6 +290,7 @@ bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
 // columns.
 bool Seitenaufbau::Leser::zahlenspalten(const Textstueck& davor, const Textstueck& s) const {
   constexpr int ZEUGEN = 3;
+  if (davor.leer() || s.leer()) return false;  // a blank: letters that stand alone are everywhere
   const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links, nah = KANTE * em;
   if (r - l < SPIEL * em || r - l > WORTLUECKE * em || (!istZahl(davor) && !istZahl(s)) ||
       _texte.nachLeerzeichen(s.objekt) || _texte.schliesstAn(davor, s))
@@ -681,7 +715,7 @@ void Seitenaufbau::Leser::raender(Spalte& spalte) {
       const Zeile &z = _a._zeilen[size_t(gleiche[i])], &danach = _a._zeilen[size_t(gleiche[i + 1])];
       if (!anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *rand) continue;
       ++gebrochene;
-      volle += std::fabs(z.box.rechts - *rand) < BUENDIG;
+      volle += reichtBis(z, *rand);
     }
     for (const int k : gleiche) {
       _a._zeilen[size_t(k)].rand = rand;
@@ -771,6 +805,7 @@ bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
 bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   constexpr double MITTIG = 1.7;  // font sizes from line to line, where only their right ends or middles agree
   const double em = a.groesse, d = a.grundlinie - b.grundlinie;
+  const double leer = std::max(BUENDIG, LEERE * em);  // people leave a blank behind the last word
   if (std::fabs(b.stuecke[0].groesse - a.stuecke[0].groesse) > GLEICH * em || d < ENGSTE * em || d > FERNSTE * em)
     return false;
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
@@ -780,13 +815,11 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const bool haengend = einzug < 0 && einzug > -EINZUG * em && oben.listenzeichen;
   return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
          (d < MITTIG * em &&
-          (std::fabs(a.box.rechts - b.box.rechts) < BUENDIG || std::fabs(a.box.mitte().x - b.box.mitte().x) < BUENDIG));
+          (std::fabs(a.box.rechts - b.box.rechts) < leer || std::fabs(a.box.mitte().x - b.box.mitte().x) < leer));
 }
 
 // A row of a table that one text holds. Justified lines of few words have wide gaps, too.
-bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const {
-  return z.luecken && !(z.block && std::fabs(z.box.rechts - *z.rand) < BUENDIG);
-}
+bool Seitenaufbau::Leser::zerrissen(const Zeile& z) const { return z.luecken && !(z.block && reichtBis(z, *z.rand)); }
 
 void Seitenaufbau::Leser::absaetze() {
   struct Lauf {
@@ -851,7 +884,8 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
     const bool fort = wortlaut(b).mitten;
     const bool haengend = teil.size() == 1 && einzug < 0 && einzug > -EINZUG * a.groesse && wortlaut(a).listenzeichen;
-    const bool rechtsBuendig = std::fabs(a.box.rechts - b.box.rechts) < BUENDIG && !rand && !fort;
+    const bool rechtsBuendig =
+        std::fabs(a.box.rechts - b.box.rechts) < std::max(BUENDIG, LEERE * a.groesse) && !rand && !fort;
     const bool linksBuendig =
         (haengend || einzug > -OHNE_EINZUG * a.groesse) && einzug < (rechtsBuendig ? OHNE_EINZUG : EINZUG) * a.groesse;
     const double naechstes = KNAPP * wortlaut(b).wort;
@@ -867,6 +901,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
     if (a.block && !vonRechts && a.box.rechts < *a.rand - KUERZER * a.groesse) ende = true;
+    // In a list only a sign begins an entry: what stands below the words of one belongs to it, however short that was.
+    const bool eintrag = _mitZeichen[size_t(teil[0])] && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
+    if ((eintrag || haengend) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);
@@ -921,16 +958,17 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   }
   PdfRechteck box = boxen[0];
   for (const PdfRechteck& r : boxen) box = box.vereint(r);
+  const double spiel = randspiel(_a._zeilen[size_t(nummern[0])]);
   const auto buendig = [&](size_t von, size_t bis, double PdfRechteck::*kante) {
     return std::all_of(boxen.begin() + long(von), boxen.begin() + long(bis),
-                       [&](const PdfRechteck& r) { return std::fabs(r.*kante - boxen[von].*kante) < BUENDIG; });
+                       [&](const PdfRechteck& r) { return std::fabs(r.*kante - boxen[von].*kante) < spiel; });
   };
   const bool volle = buendig(0, boxen.size() - 1, &PdfRechteck::rechts);
   // In a justified column the last line can be full, too: the paragraph goes on elsewhere.
   const bool alleVoll = boxen.size() > 2 && buendig(0, boxen.size(), &PdfRechteck::rechts);
   const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
   const bool imBlock =
-      _a._zeilen[size_t(nummern[0])].block && boxen.size() > 1 && std::fabs(boxen[0].rechts - *rand) < BUENDIG;
+      _a._zeilen[size_t(nummern[0])].block && boxen.size() > 1 && reichtBis(_a._zeilen[size_t(nummern[0])], *rand);
   if (volle && (alleVoll || imBlock) && buendig(1, boxen.size(), &PdfRechteck::links))
     a.ausrichtung = TextAusrichtung::block;
   else
@@ -1001,35 +1039,48 @@ std::vector<Seitenaufbau> seitenaufbau(FPDF_PAGE seite, Textstuecke alle, const 
   return aus;
 }
 
-// The page number and what stands beside it: in the lowest part of the page, away from the text.
-double Seitenaufbau::fusszeilen() const {
+// The page number and what stands beside it: in the lowest part of the page, away from the text. On full pages it can
+// stand right below that, and only its words tell.
+Seitenaufbau::Fusszeilen Seitenaufbau::fusszeilen() const {
   constexpr double ANTEIL = 0.11;  // of the page's height
+  constexpr double ENG = 0.3;      // font sizes
+  const Fusszeilen keine{.oben = _seite.unten};
   double oben = _seite.unten;
+  std::optional<Fusszeilen> nummer;
   for (size_t i = _zeilen.size(); i-- > 0;) {
     const Zeile& z = _zeilen[i];
     if (z.box.unten < _seite.unten) continue;
     const double luecke = z.box.unten - oben;
-    if (oben > _seite.unten && luecke > FUSSABSTAND * z.groesse) return oben;
+    // The next change has to find them so, too.
+    if (oben > _seite.unten && luecke > FUSSABSTAND * z.groesse) return {oben, FUSSABSTAND * z.groesse + 1};
     if (z.box.oben > _seite.unten + ANTEIL * _seite.hoehe()) break;  // the text itself goes down to here
+    if (oben == _seite.unten) nummer = seitenzahl(i, ENG);
     oben = std::max(oben, z.box.oben);
   }
-  return _seite.unten;
+  return nummer.value_or(keine);
+}
+
+// The row with this line, when it holds the number of the page.
+std::optional<Seitenaufbau::Fusszeilen> Seitenaufbau::seitenzahl(size_t zeile, double abstand) const {
+  const double y = _zeilen[zeile].grundlinie, em = _zeilen[zeile].groesse;
+  size_t von = zeile;
+  while (von > 0 && _zeilen[von - 1].grundlinie - y < REIHE * em) --von;
+  bool da = false;
+  Fusszeilen aus{.oben = _seite.unten, .abstand = abstand * em};
+  for (size_t i = von; i <= zeile; ++i) {
+    da = da || istSeitenzahl(_zeilen[i].text, von == zeile);
+    aus.oben = std::max(aus.oben, _zeilen[i].box.oben);
+  }
+  return da ? std::optional(aus) : std::nullopt;
 }
 
 double Seitenaufbau::fuss() const {
-  if (const double oben = fusszeilen(); oben > _seite.unten) {  // the next change has to find them so, too
-    double groesste = 0;
-    for (const Zeile& z : _zeilen)
-      if (z.box.unten > oben && z.block) groesste = std::max(groesste, z.groesse);
-    for (size_t i = _zeilen.size(); i-- > 0 && groesste == 0;)
-      if (_zeilen[i].box.unten > oben) groesste = _zeilen[i].groesse;
-    return oben + FUSSABSTAND * groesste + 1;
-  }
+  if (const Fusszeilen f = fusszeilen(); f.oben > _seite.unten) return f.oben + f.abstand;
   constexpr double UNTEN = 14;  // points: no text reaches into the last ones, where few printers print
   double tiefste = _seite.oben;
   for (const Zeile& z : _zeilen)
     if (z.box.unten > _seite.unten) tiefste = std::min(tiefste, z.box.unten);
-  return _seite.unten + std::min(UNTEN, (tiefste - _seite.unten) / 2);
+  return std::min(_seite.unten + UNTEN, tiefste);
 }
 
 // How many lines of each, or of the one that has fewer, stand within the height of the other.
@@ -1052,7 +1103,7 @@ bool Seitenaufbau::unabhaengig(int a, int b) const {
   const Spalte &eine = _spalten[size_t(a)], &andere = _spalten[size_t(b)];
   if (eine.laufend && andere.laufend) return true;
   const int daneben = zeilenDaneben(eine, andere);
-  return daneben >= WENIGE && 2 * gemeinsameZeilen(a, b) < daneben;
+  return daneben >= WENIGE && 3 * gemeinsameZeilen(a, b) < 2 * daneben;  // by chance some always agree
 }
 
 int Seitenaufbau::gemeinsameZeilen(int a, int b) const {

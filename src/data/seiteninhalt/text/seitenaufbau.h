@@ -92,7 +92,12 @@ class Seitenaufbau {
   int gemeinsameZeilen(int a, int b) const;  // rows that two columns form
   int zeilenDaneben(const Spalte& a, const Spalte& b) const;
   bool unabhaengig(int a, int b) const;
-  double fusszeilen() const;  // the upper edge of what stays at the foot of the page; else the page's lower edge
+  struct Fusszeilen {    // what stays at the foot of the page
+    double oben = 0;     // the page's lower edge: none
+    double abstand = 0;  // that texts keep
+  };
+  Fusszeilen fusszeilen() const;
+  std::optional<Fusszeilen> seitenzahl(size_t zeile, double abstand) const;
 
   PdfRechteck _seite{};
   std::vector<Zeile> _zeilen{};  // from top to bottom

@@ -176,6 +176,15 @@ TEST(Seitenaufbau, WasFolgtBleibtDarunter) {
   Bytes neu = mit(lebenslauf, "Neubauten", "Neubauten" + laenger).pdf;
   EXPECT_GT(ort(neu, "Leitungen").unten, ort(neu, "Ausbildung").oben - 2);
   EXPECT_GT(ort(neu, "Ausbildung").unten, ort(neu, "Studium").oben - 2);
+  // A list in the margin has lines of its own, though one of them begins beside one of the text.
+  std::vector<Satz> mitRand{{50, 372, "Kontakt"},    {50, 360, "Telefon"},
+                            {50, 348, "Sprachen"},   {50, 336, "Deutsch"},
+                            {50, 324, "Englisch"},   {50, 312, "Polnisch"},
+                            {50, 300, "Hobbys"},     {50, 288, "Schach"},
+                            {150, 366, "Seit 2019"}, {150, 353, "Leiterin der Planung"}};
+  for (int i = 0; i < 5; ++i) mitRand.push_back({150, 339 - 13 * i, "Aufgabe Nummer " + std::to_string(i)});
+  neu = mit(seite(mitRand), "Planung", "Planung" + laenger).pdf;
+  EXPECT_NEAR(ort(neu, "Deutsch").unten - ort(neu, "Schach").unten, 48, 3);
   const Bytes rechnung = seite({{50, 360, "1"},
                                 {80, 360, "Beratung"},
                                 {300, 360, "95,00"},
@@ -198,17 +207,53 @@ TEST(Seitenaufbau, PunkteWeichenAuchFremdenBuchstaben) {
   EXPECT_NEAR(ort(neu, "Aufbau").oben, ort(pdf, "Aufbau").oben, 0.1) << "it stays one line";
 }
 
-// Each round leaves as much white above it as the next one needs to find it.
+// Each round leaves as much white above it as the next one needs to find it; on a full page its words tell.
 TEST(Seitenaufbau, DieSeitenzahlBleibtStehen) {
-  std::vector<Satz> saetze{{180, 20, "Seite 1"}};
-  for (int y = 360; y > 80; y -= 12)
-    saetze.push_back({50, y, "Diese Zeile steht f\\374r sich allein auf der Seite, Nummer"});
-  Bytes pdf = seite(saetze);
-  const PdfRechteck zahl = ort(pdf, "Seite 1");
-  for (const std::string neu :
-       {"Diese lange und breite Zeile samt allem, was dazu", "Jede", "Diese noch viel laengere Zeile mit allem"})
-    pdf = mit(pdf, "Zeile", neu).pdf;
-  EXPECT_NEAR(ort(pdf, "Seite 1").unten, zahl.unten, 0.1);
+  for (const int unten : {80, 30}) {
+    std::vector<Satz> saetze{{180, 18, "Seite 1"}};
+    for (int y = unten + 24 * 12; y >= unten; y -= 12)
+      saetze.push_back({50, y, "Diese Zeile steht f\\374r sich allein auf der Seite, Nummer"});
+    Bytes pdf = seite(saetze);
+    const PdfRechteck zahl = ort(pdf, "Seite 1");
+    for (const std::string neu :
+         {"Diese lange und breite Zeile samt allem, was dazu", "Jede", "Diese noch viel laengere"})
+      pdf = mit(pdf, "Zeile", neu).pdf;
+    EXPECT_NEAR(ort(pdf, "Seite 1").unten, zahl.unten, 0.1) << unten;
+  }
+}
+
+// "Alle ersetzen" goes from the bottom up: with the lower text changed, both lines look like one paragraph.
+TEST(Seitenaufbau, ZweiTexteWachsenNacheinander) {
+  const std::string
+      oben = "Kundennummer 0815 4711 \\267 Rechnungsnr. 0024-000123 \\267 Steuernummer 143/815/08150 \\267 USt-IdNr.",
+      mitte =
+          "DE123456789 \\267 Steuer-ID 12 345 678 901 \\267 RV-Nr. 65 170839 J 003 \\267 Kfz B-AB 1234 \\267 PLZ "
+          "01099 Dresden \\267 04109";
+  const Bytes pdf = testPdf({{"BT /F1 10 Tf 12 TL 57 804 Td (" + oben + ") Tj T* (" + mitte + ") Tj T* (Leipzig) Tj ET",
+                              "/MediaBox [0 0 612 842]"}});
+  std::vector<TextAenderung> beide;
+  for (const TextObjektInfo& t : texte(pdf)) {
+    TextAenderung a{.zeilen = t.absatz, .rechteck = t.rahmen, .alt = t.bearbeitungsText()};
+    a.neu = ersetzt(a.alt, "Steuer", "Steuer samt allem Zubeh\u00F6r und mehr");
+    beide.insert(beide.begin(), std::move(a));
+  }
+  ASSERT_EQ(beide.size(), 2U);
+  const Bytes neu = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, beide}}})).pdf;
+  EXPECT_GT(ort(neu, "USt-IdNr.").unten, ort(neu, "DE123456789").oben - 3);
+}
+
+TEST(Seitenaufbau, NeueZeileVorDerAlten) {
+  const Bytes pdf = seite({{50, 340, "Kundennummer:"},
+                           {130, 340, "4711"},
+                           {50, 328, "Datum:"},
+                           {130, 328, "12. Mai"},
+                           {50, 316, "Betreff:"},
+                           {130, 316, "Heizung"},
+                           {50, 304, "Telefon:"},
+                           {130, 304, "0221 1234"}});
+  const Bytes neu = mit(pdf, "Kundennummer", "samt allem anderen Kundennummer").pdf;
+  EXPECT_GT(ort(neu, "samt").unten, ort(neu, "Kundennummer").unten + 5);
+  EXPECT_LT(ort(neu, "Datum").oben, ort(neu, "Kundennummer").unten + 3);
 }
 
 // As wide as the gaps inside of its parts are those between them.

@@ -349,7 +349,11 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
 bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const {
   const PdfRechteck neu = satz.bereich();
   PdfRechteck alt = kasten(auftrag.zeilen[0].stuecke);
-  for (const Absatzzeile& z : auftrag.zeilen) alt = alt.vereint(kasten(z.stuecke));
+  std::set<int> eigene;  // lines that kept their words
+  for (const Absatzzeile& z : auftrag.zeilen) {
+    alt = alt.vereint(kasten(z.stuecke));
+    for (const Textstueck& s : z.stuecke) eigene.insert(s.index);
+  }
   const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
   const auto darueber = [&](const PdfRechteck& k, double spiel) {
     if (k.mitte().y < alt.unten || k.mitte().y > alt.oben) return false;
@@ -359,8 +363,8 @@ bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) c
   const Textstueck& erstes = auftrag.zeilen[0].stuecke[0];
   return std::ranges::any_of(_alle,
                              [&](const Textstueck& s) {
-                               return s.richtung == richtung && !_versteckt.contains(s.objekt) &&
-                                      darueber(s.kasten, 0.2 * s.groesse);
+                               return s.richtung == richtung && !s.leer() && !eigene.contains(s.index) &&
+                                      !_versteckt.contains(s.objekt) && darueber(s.kasten, 0.2 * s.groesse);
                              }) ||
          std::ranges::any_of(felder(auftrag.a, Zeilensystem::von(erstes)),
                              [&](const PdfRechteck& f) { return darueber(f, 0.2 * erstes.groesse); });
@@ -372,14 +376,18 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
   const Textstueck& s = auftrag.zeilen.back().stuecke[0];
   const Zeilensystem system = Zeilensystem::von(s);
   const Seitenaufbau& seite = aufbau(s.richtung);
-  const Seitenaufbau::Absatz* absatz = seite.absatzVon(s.index);
-  if (!absatz) return true;
+  if (!seite.absatzVon(s.index)) return true;
+  // An earlier change can have made one paragraph of what were two: the lines of this text alone grow.
+  Seitenaufbau::Absatz absatz;
+  for (const Absatzzeile& z : auftrag.zeilen)
+    if (const Seitenaufbau::Zeile* hier = seite.zeileVon(z.stuecke[0].index))
+      absatz.zeilen.push_back(int(hier - seite.zeilen().data()));
   const auto fest = [&](int index) {
     const Malobjekt& o = _s.strom->objekte[size_t(index)];
     return o.beschneidet || o.textclip;
   };
   const Seitenaufbau::Umzug wege =
-      seite.platzSchaffen(*absatz, satz.bereich(), satz.wachstum(), felder(auftrag.a, system));
+      seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), felder(auftrag.a, system));
   for (const auto& [index, grenze] : wege.dehnung)
     if (!fest(index) && !_begleitende.contains(index)) {
       const auto tiefer = [&](PdfPunkt p) {

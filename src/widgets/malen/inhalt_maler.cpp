@@ -1,9 +1,10 @@
-#include "widgets/malen/schalter_maler.h"
+#include "widgets/malen/inhalt_maler.h"
 
 #include <cairo.h>
 #include <fontconfig/fontconfig.h>
 
 #include <algorithm>
+#include <cmath>
 #include <memory>
 #include <utility>
 #include <vector>
@@ -94,7 +95,17 @@ class Zeichner {
     double schrift = 0;
   };
 
-  double w(size_t i) const { return i < _w.size() ? _w[i] : 0; }
+  // Foreign numbers: one that cairo cannot take would end all painting.
+  double w(size_t i) const { return i < _w.size() ? std::clamp(_w[i], -1e5, 1e5) : 0; }
+  bool transformiert(const cairo_matrix_t& m) {
+    cairo_matrix_t vorher, jetzt;
+    cairo_get_matrix(_c, &vorher);
+    cairo_matrix_multiply(&jetzt, &m, &vorher);
+    const double flaeche = std::fabs(jetzt.xx * jetzt.yy - jetzt.xy * jetzt.yx);
+    if (!(flaeche > 1e-6 && flaeche < 1e6)) return false;
+    cairo_set_matrix(_c, &jetzt);
+    return true;
+  }
   Stand& stand() { return _staende.back(); }
   void zurueck() {
     _staende.pop_back();
@@ -109,10 +120,9 @@ class Zeichner {
     } else if (n == "Q") {
       if (_staende.size() > 1) zurueck();
     } else if (n == "cm") {
-      const cairo_matrix_t m{w(0), w(1), w(2), w(3), w(4), w(5)};
-      if (w(0) * w(3) != w(1) * w(2)) cairo_transform(_c, &m);
+      transformiert({w(0), w(1), w(2), w(3), w(4), w(5)});
     } else if (n == "w") {
-      cairo_set_line_width(_c, w(0));
+      cairo_set_line_width(_c, std::max(0.0, w(0)));
     } else if (n == "J") {
       cairo_set_line_cap(_c, cairo_line_cap_t(std::clamp(int(w(0)), 0, 2)));
     } else if (n == "j") {
@@ -120,7 +130,7 @@ class Zeichner {
     } else if (n == "d") {
       std::vector<double> muster;
       if (!b.werte.empty())
-        for (const PdfWert& l : b.werte[0].liste()) muster.push_back(std::max(0.0, l.zahl(0)));
+        for (const PdfWert& l : b.werte[0].liste()) muster.push_back(std::clamp(l.zahl(0), 0.0, 1e5));
       const bool sichtbar = std::ranges::any_of(muster, [](double l) { return l > 0; });
       cairo_set_dash(_c, muster.data(), sichtbar ? int(muster.size()) : 0, w(0));
     } else if (n == "g" || n == "rg" || n == "k" || n == "sc" || n == "scn") {
@@ -206,14 +216,15 @@ class Zeichner {
       zeichen += zeichenUtf8(hatZeichenschrift() ? char32_t(code) : dingbat(code));
     }
     const double s = stand().schrift;
-    if (s == 0 || _zeile.xx * _zeile.yy == _zeile.xy * _zeile.yx) return;
+    if (std::fabs(s) < 0.1 || std::fabs(s) > 1000) return;
     cairo_save(_c);
-    cairo_transform(_c, &_zeile);
-    const cairo_matrix_t groesse{s, 0, 0, -s, 0, 0};
-    cairo_set_font_matrix(_c, &groesse);
-    nehmen(stand().flaeche);
-    cairo_move_to(_c, 0, 0);
-    cairo_show_text(_c, zeichen.c_str());
+    if (transformiert(_zeile)) {
+      const cairo_matrix_t groesse{s, 0, 0, -s, 0, 0};
+      cairo_set_font_matrix(_c, &groesse);
+      nehmen(stand().flaeche);
+      cairo_move_to(_c, 0, 0);
+      cairo_show_text(_c, zeichen.c_str());
+    }
     cairo_new_path(_c);
     cairo_restore(_c);
   }
@@ -229,9 +240,12 @@ class Zeichner {
 
 }  // namespace
 
-void schalterMalen(cairo_t* c, const Rechteck& ort, const Schalterbild& bild) {
+void inhaltMalen(cairo_t* c, const Rechteck& ort, const Schalterbild& bild) {
   const PdfRechteck& k = bild.kasten;
-  if (bild.inhalt.empty() || !(k.breite() > 0) || !(k.hoehe() > 0)) return;
+  const auto brauchbar = [](double laenge) { return laenge > 0.01 && laenge < 1e5; };
+  if (bild.inhalt.empty() || !brauchbar(k.breite()) || !brauchbar(k.hoehe()) || std::hypot(k.links, k.unten) > 1e6 ||
+      !brauchbar(ort.b) || !brauchbar(ort.h))
+    return;
   cairo_save(c);
   cairo_rectangle(c, ort.x, ort.y, ort.b, ort.h);
   cairo_clip(c);

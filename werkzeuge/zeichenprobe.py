@@ -1,0 +1,215 @@
+#!/usr/bin/env python3
+"""zeichenprobe.py BUILD [SEED [STEPS]]: a draughtsman by chance. Draws things on a grid in the real window, moves them one
+by one and in rows, copies them to other pages, deletes, undoes, redoes and saves in between; then tells what the saved
+file has otherwise than was done. Ends with 0 when all is as it should be. Needs qpdf and xvfb."""
+import json
+import os
+import random
+import re
+import subprocess
+import sys
+import tempfile
+
+SEITEN, SPALTEN, REIHEN, ZELLE, RAND = 4, 5, 7, 90, 40  # points
+ARTEN = ['linie', 'rechteck', 'ellipse', 'vieleck', 'messung']
+
+
+def leeres_pdf():
+    objekte = ['<< /Type /Catalog /Pages 2 0 R >>',
+               f"<< /Type /Pages /Count {SEITEN} /Kids [{' '.join(f'{3 + i} 0 R' for i in range(SEITEN))}] >>"]
+    objekte += ['<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] >>'] * SEITEN
+    pdf, orte = b'%PDF-1.7\n', []
+    for nummer, objekt in enumerate(objekte, 1):
+        orte.append(len(pdf))
+        pdf += f'{nummer} 0 obj\n{objekt}\nendobj\n'.encode()
+    tafel = ''.join(f'{ort:010} 00000 n \n' for ort in orte)
+    n = len(objekte) + 1
+    return pdf + (f'xref\n0 {n}\n0000000000 65535 f \n{tafel}trailer\n<< /Size {n} /Root 1 0 R >>\n'
+                  f'startxref\n{len(pdf)}\n%%EOF\n').encode()
+
+
+def ecken(zelle):
+    x, y = RAND + zelle[0] * ZELLE, RAND + zelle[1] * ZELLE
+    return x + 15, y + 15, x + 75, y + 75
+
+
+def griff(art, zelle):
+    """A place on what is painted there, and on no handle."""
+    links, unten, rechts, oben = ecken(zelle)
+    mitte = (links + rechts) / 2, (unten + oben) / 2
+    return {'linie': mitte, 'vieleck': (mitte[0], unten), 'messung': (links + 8, unten + 8)}.get(art, (links, mitte[1]))
+
+
+class Zeichner:
+    """Writes the script, and knows what the pages should hold after it: kinds by cells."""
+
+    def __init__(self, saat):
+        self.zufall = random.Random(saat)
+        self.skript = ['taste Strg+0']
+        self.staende, self.jetzt = [[{} for _ in range(SEITEN)]], 0
+        self.werkzeug, self.seite = None, 0
+
+    def stand(self):
+        return self.staende[self.jetzt]
+
+    def sagen(self, *zeilen):
+        self.skript += zeilen
+
+    def gehen(self, seite):
+        knopf = 'naechste_seite' if seite > self.seite else 'vorherige_seite'
+        self.sagen(*[f'tippe {knopf}'] * abs(seite - self.seite), 'taste Strg+0')
+        self.seite = seite
+        if self.werkzeug == 'auswahl':
+            self.abwaehlen()
+
+    def abwaehlen(self):
+        """The bar over the selection would lie on other things."""
+        self.sagen('zeit 700', f'seite_tippe {self.seite + 1} 15 421', 'zeit 700')
+
+    def waehlen(self, werkzeug):
+        if werkzeug == self.werkzeug:
+            return
+        if werkzeug != 'auswahl':
+            self.sagen('tippe gruppe_' + ('messen' if werkzeug == 'messung' else 'zeichnen'))
+        self.sagen('tippe werkzeug_' + werkzeug)
+        self.werkzeug = werkzeug
+        if werkzeug == 'auswahl':
+            self.abwaehlen()
+
+    def getan(self, aendern):
+        neu = [dict(seite) for seite in self.stand()]
+        aendern(neu)
+        self.staende[self.jetzt + 1:] = [neu]
+        self.jetzt += 1
+
+    def tippen(self, x, y):
+        self.sagen(f'seite_tippe {self.seite + 1} {x} {y}')
+
+    def ziehen(self, x, y, dx, dy):
+        self.sagen(f'seite_ziehe {self.seite + 1} {x} {y} {x + dx} {y + dy}')
+
+    def zeichnen(self, zelle):
+        art = self.zufall.choice(ARTEN)
+        links, unten, rechts, oben = ecken(zelle)
+        self.waehlen(art)
+        if art == 'vieleck':
+            for ecke in ((links, unten), (rechts, unten), (rechts, oben)):
+                self.tippen(*ecke)
+            self.sagen('taste Enter')
+        else:
+            self.ziehen(links, unten, rechts - links, oben - unten)
+        self.getan(lambda neu: neu[self.seite].update({zelle: art}))
+
+    def verschieben(self, von, nach):
+        """One thing, or all of a row with it, when it is part of a selection."""
+        reihe = [z for z in self.stand()[self.seite] if z[1] == von[1]] if von[0] == nach[0] else [von]
+        self.waehlen('auswahl')
+        if len(reihe) > 1:
+            unten = RAND + von[1] * ZELLE + 2
+            self.ziehen(RAND + 1, unten, SPALTEN * ZELLE - 2, ZELLE - 4)
+        dx, dy = (nach[0] - von[0]) * ZELLE, (nach[1] - von[1]) * ZELLE
+        self.ziehen(*griff(self.stand()[self.seite][von], von), dx, dy)
+
+        def aendern(neu):
+            arten = {z: neu[self.seite].pop(z) for z in reihe}
+            neu[self.seite].update({(z[0] + nach[0] - von[0], z[1] + nach[1] - von[1]): a for z, a in arten.items()})
+        self.getan(aendern)
+
+    def loeschen(self, zelle):
+        self.waehlen('auswahl')
+        self.tippen(*griff(self.stand()[self.seite][zelle], zelle))
+        self.sagen('taste Entf')
+        self.getan(lambda neu: neu[self.seite].pop(zelle))
+
+    def kopieren(self, zelle, seite):
+        art = self.stand()[self.seite][zelle]
+        self.waehlen('auswahl')
+        self.tippen(*griff(art, zelle))
+        self.sagen('taste Strg+C')
+        self.gehen(seite)
+        self.sagen('taste Strg+V')
+        self.getan(lambda neu: neu[seite].update({zelle: art}))
+
+    def schritt(self):
+        wahl = self.zufall.random()
+        if wahl < 0.12 and self.jetzt > 0:
+            self.sagen('taste Strg+Z')
+            self.jetzt -= 1
+        elif wahl < 0.2 and self.jetzt + 1 < len(self.staende):
+            self.sagen('taste Strg+Y')
+            self.jetzt += 1
+        elif wahl < 0.24:
+            self.sagen('taste Strg+S', 'zeit 1500')
+        else:
+            self.handgriff(wahl)
+
+    def handgriff(self, wahl):
+        if self.zufall.random() < 0.2:
+            self.gehen(self.zufall.randrange(SEITEN))
+        else:
+            self.gehen(self.seite)
+        hier = self.stand()[self.seite]
+        frei = [(c, r) for c in range(SPALTEN) for r in range(REIHEN) if (c, r) not in hier]
+        leer = [r for r in range(REIHEN) if all(z[1] != r for z in hier)]
+        if wahl < 0.6 or not hier:
+            return self.zeichnen(self.zufall.choice(frei)) if frei else None
+        zelle, seite = self.zufall.choice(sorted(hier)), (self.seite + 1) % SEITEN
+        if wahl < 0.72 and leer:
+            self.verschieben(zelle, (zelle[0], self.zufall.choice(leer)))
+        elif wahl < 0.82 and any(z[0] != zelle[0] for z in frei):
+            self.verschieben(zelle, self.zufall.choice([z for z in frei if z[0] != zelle[0]]))
+        elif wahl < 0.9:
+            self.loeschen(zelle)
+        elif zelle not in self.stand()[seite]:
+            self.kopieren(zelle, seite)
+
+
+def gezeichnetes(datei):
+    """The frames of all annotations, page by page."""
+    aus = subprocess.run(['qpdf', '--json=2', '--json-key=qpdf', '--json-key=pages', datei], capture_output=True).stdout
+    inhalt = json.loads(aus)
+    objekte = {k[4:]: v.get('value') for k, v in inhalt['qpdf'][1].items()}
+
+    def wert(x):
+        return wert(objekte[x]) if isinstance(x, str) and re.fullmatch(r'\d+ \d+ R', x) else x
+    seiten = [wert(wert(seite['object']).get('/Annots')) or [] for seite in inhalt['pages']]
+    return [[wert(a['/Rect']) for a in map(wert, liste) if a['/Subtype'] != '/Popup'] for liste in seiten]
+
+
+def unterschiede(datei, soll):
+    spiel = 9  # lines are thick, and measured ones have ends
+    for nummer, (da, hier) in enumerate(zip(gezeichnetes(datei), soll), 1):
+        if len(da) != len(hier):
+            yield f'page {nummer}: {len(da)} things in place of {len(hier)}'
+        for zelle, art in hier.items():
+            if not any(max(abs(a - b) for a, b in zip(ecken(zelle), rahmen)) < spiel for rahmen in da):
+                yield f'page {nummer}: no {art} in cell {zelle}'
+
+
+def main():
+    bau = os.path.realpath(sys.argv[1])
+    saat = int(sys.argv[2]) if len(sys.argv) > 2 else random.randrange(10**6)
+    zeichner = Zeichner(saat)
+    for _ in range(int(sys.argv[3]) if len(sys.argv) > 3 else 80):
+        zeichner.schritt()
+    with tempfile.TemporaryDirectory() as ordner:
+        os.makedirs(ordner + '/heim/ostrel')
+        with open(ordner + '/heim/ostrel/einstellungen.json', 'w', encoding='utf-8') as f:
+            json.dump({'sprache': 'de'}, f)
+        with open(ordner + '/blatt.pdf', 'wb') as f:
+            f.write(leeres_pdf())
+        with open(ordner + '/skript.txt', 'w', encoding='utf-8') as f:
+            f.write('\n'.join(['starte blatt.pdf', 'groesse 1500 950', 'warte seitenanzeige', *zeichner.skript,
+                               'taste Strg+S', 'zeit 2500', '']))
+        lauf = subprocess.run(['xvfb-run', '-a', '-s', '-screen 0 1600x1000x24', bau + '/pruefung/szenario', 'skript.txt'],
+                              cwd=ordner, env=dict(os.environ, XDG_DATA_HOME=ordner + '/heim'), capture_output=True,
+                              text=True, timeout=600)
+        fehler = [lauf.stderr[-300:]] if lauf.returncode else list(unterschiede(ordner + '/blatt.pdf', zeichner.stand()))
+    for zeile in fehler:
+        print(zeile)
+    print(f'{sum(map(len, zeichner.stand()))} things, seed {saat}: {"wrong" if fehler else "all there"}')
+    return bool(fehler)
+
+
+if __name__ == '__main__':
+    sys.exit(main())
