@@ -67,6 +67,19 @@ PdfRechteck textRahmen(const TextObjektInfo& info) {
   return r;
 }
 
+// Where its first letter stands, whatever became of the others.
+PdfPunkt beginnVon(const TextObjektInfo& info) {
+  if (info.grundlinien.empty()) return textRahmen(info).mitte();
+  const PdfRechteck zeile = info.absatz ? info.absatz->front().rechteck : info.rahmen;
+  const auto& [anfang, ende] = info.grundlinien.front();
+  const PdfPunkt p = info.ausrichtung == TextAusrichtung::rechts      ? ende
+                     : info.ausrichtung == TextAusrichtung::zentriert ? zeile.mitte()
+                                                                      : anfang;
+  const bool waagrecht = std::fabs(ende.x - anfang.x) >= std::fabs(ende.y - anfang.y);
+  return {waagrecht ? std::clamp(p.x, zeile.links, zeile.rechts) : zeile.mitte().x,
+          waagrecht ? zeile.mitte().y : std::clamp(p.y, zeile.unten, zeile.oben)};
+}
+
 Aufgabe<bool> ohnePlatzLassen(std::vector<std::string> hinweise, std::function<void()> rueckgaengig) {
   const std::string wahl =
       co_await entscheiden({.titel = tr("Kein Platz auf der Seite"),
@@ -102,6 +115,7 @@ void TextBearbeiter::start() {
     blockSetzen(std::nullopt);
     return da;
   };
+  _feld->beiDruck = [this] { _unterbrochen.reset(); };
   _feld->beiDialog = [this](Seitentext t) { starten(dialog(std::move(t), true), shared_from_this()); };
 }
 
@@ -111,6 +125,7 @@ void TextBearbeiter::ende() {
   _feld->beiMerken = nullptr;
   _feld->beiDialog = nullptr;
   _feld->beiAbbruch = nullptr;
+  _feld->beiDruck = nullptr;
   _feld.reset();
   _ebene.reset();
 }
@@ -231,6 +246,7 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt& punkt, Tippart art, bo
   const bool schrieb = _feld->schriebBeimDruck() && _beimSchreiben.first == kennung;
   const std::optional<Zeilenort> gemeint = schrieb ? zeileBei(_beimSchreiben.second, punkt) : std::nullopt;
   const PdfPagePtr wie = co_await bereiteSeite(kennung);
+  _unterbrochen.reset();
   if (!wie) co_return;
   const SeitenEintragPtr eintrag = e->eintrag(*e->seiteMit(kennung));
   std::vector<TextZeile> zeilen = co_await textZeilenLesen(wie);
@@ -239,7 +255,7 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt& punkt, Tippart art, bo
     if (gleicheStelle(_letzter.punkt, punkt)) _letzter.weg = weg;
     punkt = punkt + weg;
   }
-  auto info = co_await textObjektBei(wie, punkt);
+  auto info = co_await textObjektBei(wie, punkt, true);
   const auto jetzt = e->seiteMit(kennung);
   if (!e->gezeigt() || !jetzt) co_return;
 
@@ -295,7 +311,7 @@ void TextBearbeiter::merken(Seitentext t, std::optional<TextAenderung> a) {
 Aufgabe<> TextBearbeiter::nachtragen(Seitentext t) {
   const PdfPagePtr wie = co_await bereiteSeite(t.kennung);
   const bool leer = getrimmt(t.inhalt).empty();  // it is gone: what stands there now is another text
-  auto info = wie && !leer ? co_await textObjektBei(wie, textRahmen(t.info).mitte()) : std::nullopt;
+  auto info = wie && !leer ? co_await textObjektBei(wie, beginnVon(t.info)) : std::nullopt;
   if (info && e->gezeigt()) {
     Seitentext neu(t.kennung, std::move(*info));
     neu.inhalt = t.inhalt;
@@ -308,6 +324,12 @@ void TextBearbeiter::geschrieben(Seitentext t, std::optional<TextAenderung> a) {
   const auto gemerkt = std::exchange(_gemerkt, std::nullopt);
   const bool schonDa = gemerkt && a == gemerkt->aenderung;
   const bool letzte = gemerkt && gemerkt->danach == e->bearbeitung->stand();
+  _unterbrochen.reset();
+  if (_feld->gehtWeiter() && !getrimmt(t.inhalt).empty())
+    _unterbrochen = {.text = t,
+                     .cursor = _feld->cursor(),
+                     .danach = !a || (schonDa && letzte) ? e->bearbeitung->stand() : nullptr,
+                     .geaendert = a.has_value()};
   if (letzte && !schonDa) e->aendern([&] { e->bearbeitung->rueckgaengig(); });
   e->anzeige->anhalten(false);
   const bool geloescht = gemerkt && getrimmt(gemerkt->aenderung.neuText()).empty();
@@ -402,6 +424,7 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     folgen = co_await (korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a)
                                  : e->bearbeitung->textAendern(*seite, a));
     if (const auto hier = e->seiteMit(kennung)) _zuletzt.emplace(kennung, e->eintrag(*hier)->texte);
+    if (_unterbrochen && !_unterbrochen->danach) _unterbrochen->danach = e->bearbeitung->stand();
   });
   const auto dort = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   if (!dort) co_return false;
@@ -461,7 +484,10 @@ Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
   const int64_t kennung = e->eintrag(seite)->kennung;
   const PdfPagePtr wie = co_await bereiteSeite(kennung);
   if (!wie) co_return;
-  const auto info = co_await textObjektBei(wie, korrekturStelle(*marke));
+  auto info = co_await textObjektBei(wie, korrekturStelle(*marke));
+  constexpr PdfPunkt DAHINTER{4, 2};
+  if (!info && einfuegung)  // it stands before the first word of a line
+    info = co_await textObjektBei(wie, marke->punkte.front() + DAHINTER);
   const auto zeichen = info ? co_await seitenZeichenLaden(wie) : std::nullopt;
   if (!e->gezeigt()) co_return;
   std::optional<std::pair<std::string, std::string>> texte;

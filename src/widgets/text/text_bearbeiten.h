@@ -73,6 +73,8 @@ class TextBearbeiter : public EditorTeil {
   Kinder blockLeiste();
   Aufgabe<> blockSchreiben();
   Aufgabe<> blockWeiterschreiben();
+  bool unterbrochen() const;  // one has gone to look something up: keys lead back into the text
+  Aufgabe<> zurueckInText();
   bool taste(const Taste& t);
   Aufgabe<> blockAktion(RahmenAktion aktion);
   Aufgabe<> blockAbbilden(std::array<double, 6> matrix);
@@ -102,11 +104,19 @@ class TextBearbeiter : public EditorTeil {
     SeitenStand danach{};  // the next one takes its place as long as the document is still so
   };
   std::optional<Gemerkt> _gemerkt;
+  struct Unterbrochen {  // what was being written when its page or its document left the view
+    Seitentext text{};
+    size_t cursor = 0;
+    SeitenStand danach{};  // with what had been typed; as long as the document is still so, it goes on as if never left
+    bool geaendert = false;
+  };
+  std::optional<Unterbrochen> _unterbrochen;
   std::optional<std::pair<int64_t, std::vector<TextAenderung>>>
       _zuletzt;  // a page's texts as the last change left them
 };
 
 PdfRechteck textRahmen(const TextObjektInfo& info);  // around all its lines
+PdfPunkt beginnVon(const TextObjektInfo& info);
 // A full page: nothing stays unreadable unless the user wants it so. Answers whether it does.
 Aufgabe<bool> ohnePlatzLassen(std::vector<std::string> hinweise, std::function<void()> rueckgaengig);
 // Whether the text there belongs to an object that pages take in as a whole: its letters cannot be changed.

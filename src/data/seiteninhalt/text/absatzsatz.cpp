@@ -437,8 +437,9 @@ bool Absatzsatz::standenSo(size_t von, size_t bis) const {
 }
 
 // The words of a line from left to right, also where some of them read the other way.
-std::vector<size_t> Absatzsatz::sichtfolge(const Zeile& zeile) const {
-  std::vector<size_t> folge;
+Absatzsatz::Sichtfolge Absatzsatz::sichtfolge(const Zeile& zeile) const {
+  Sichtfolge aus;
+  std::vector<size_t>& folge = aus.woerter;
   for (size_t i = zeile.von; i < zeile.bis; ++i) folge.push_back(i);
   std::vector<bool> links(folge.size(), _linkslaeufig);
   const auto hatLetter = [](const std::u32string& t) {
@@ -454,17 +455,18 @@ std::vector<size_t> Absatzsatz::sichtfolge(const Zeile& zeile) const {
     else if (hatZiffer(text) && i > 0)
       links[i] = links[i - 1];  // numbers go with the words before them
   }
-  if (std::ranges::find(links, !_linkslaeufig) == links.end() && !_linkslaeufig) return folge;
+  if (std::ranges::find(links, !_linkslaeufig) == links.end() && !_linkslaeufig) return aus;
   // Runs against the direction of the paragraph turn round; then everything does, when that reads from the right.
   for (size_t i = 0; i < folge.size();) {
     size_t bis = i + 1;
     while (bis < folge.size() && links[bis] == links[i]) ++bis;
+    aus.laeufe.insert(folge[i]);
     if (links[i] != _linkslaeufig && !standenSo(folge[i], folge[bis - 1]))
       std::reverse(folge.begin() + long(i), folge.begin() + long(bis));
     i = bis;
   }
   if (_linkslaeufig) std::ranges::reverse(folge);
-  return folge;
+  return aus;
 }
 
 namespace {
@@ -488,16 +490,16 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   if (zeile.von == zeile.bis) return;
   _nummer = nummer;
   const double y = grundlinie(nummer);
-  const std::vector<size_t> folge = sichtfolge(zeile);
+  const auto [folge, laeufe] = sichtfolge(zeile);
   const Satzwort& letztes = _woerter[zeile.bis - 1];
   const bool strich = letztes.geteilt && !zeile.ende;
   double ganze = strich ? letztes.strichbreite : 0;
   int dehnbare = 0;
-  // The gap before a word stands between it and its neighbour, on whichever side that is. Where a run against the
-  // direction of the line ends in a part of a word, it is the gap before the run.
-  const auto luecke = [&](size_t i) {
+  // The gap before a word stands between it and its neighbour, on whichever side that is. A run against the direction
+  // of the line has the gap before its first word where it ends.
+  const auto luecke = [&, &folge = folge, &laeufe = laeufe](size_t i) {
     const auto [erstes, letztes] = std::minmax(folge[i - 1], folge[i]);
-    return _woerter[letztes].leerraum > 0 || letztes == erstes + 1 ? size_t(letztes) : erstes + 1;
+    return laeufe.contains(letztes) || letztes == erstes + 1 ? size_t(letztes) : erstes + 1;
   };
   for (size_t i = 0; i < folge.size(); ++i) {
     ganze += _woerter[folge[i]].breite + (i > 0 ? _woerter[luecke(i)].luecke : 0);

@@ -293,7 +293,8 @@ bool Seitenaufbau::Leser::zahlenspalten(const Textstueck& davor, const Textstuec
   constexpr int ZEUGEN = 3;
   if (davor.leer() || s.leer()) return false;  // a blank: letters that stand alone are everywhere
   const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links, nah = KANTE * em;
-  if (r - l < SPIEL * em || r - l > WORTLUECKE * em || (!istZahl(davor) && !istZahl(s)) || _texte.schliesstAn(davor, s))
+  if (r - l < SPIEL * em || r - l > WORTLUECKE * em || (!istZahl(davor) && !istZahl(s)) ||
+      _texte.nachLeerzeichen(s.objekt) || _texte.schliesstAn(davor, s))
     return false;
   const auto spalten = [&](const Hoehe& h) {
     bool links = false, rechts = false;

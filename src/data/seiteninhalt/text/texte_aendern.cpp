@@ -512,8 +512,12 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
       versteckteVerlegen([&](const Textstueck& t) {
         return g.bereich.enthaelt(system.rahmen(t).mitte()) ? std::optional(hin) : std::nullopt;
       });
-    if (umzug && g.weg > 0)
-      umzug->gruppen.push_back({system.zurueck.rahmen(g.bereich).verschoben(-_s.ursprung.x, -_s.ursprung.y), weg});
+    if (!umzug || g.weg <= 0) continue;
+    const auto dort = [&](const PdfRechteck& r) {
+      return Textumzug::Gruppe{system.zurueck.rahmen(r).verschoben(-_s.ursprung.x, -_s.ursprung.y), weg};
+    };
+    umzug->gruppen.push_back(dort(g.bereich));
+    if (g.daneben.breite() > 0) umzug->daneben.push_back(dort(g.daneben));
   }
   beruehrt(verschobene);
   if (!umzug) return !wege.voll;
