@@ -156,9 +156,11 @@ class Seitenaufbau::Leser {
   bool korridor(const Textstuecke& zeile, size_t von, size_t bis) const;
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
+  bool hatBuchstaben(const Textstueck& s) const;
+  bool eigeneZelle(const Textstueck& davor, const Textstueck& s) const;
   bool istZahl(const Textstueck& s) const;
   bool zahlenspalten(const Textstueck& davor, const Textstueck& s) const;
-  bool verdeckteWoerter(const Zeile& z) const;
+  bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
   void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
   void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void ueberZeichen();
@@ -258,9 +260,7 @@ bool Seitenaufbau::Leser::wieDieAnderen(const Textstuecke& zeile, size_t bis) co
   std::vector<double> andere;
   for (size_t i = 1; i < zeile.size(); ++i)
     if (i != bis && luecke(i) > SPIEL * zeile[i].groesse) andere.push_back(luecke(i));
-  const auto worte = std::ranges::count_if(zeile, [&](const Textstueck& s) {
-    return std::ranges::any_of(_texte.zeichenVon(s.objekt), [](char32_t c) { return istLetter({c}) && c > '9'; });
-  });
+  const auto worte = std::ranges::count_if(zeile, [&](const Textstueck& s) { return hatBuchstaben(s); });
   return andere.size() >= GENUG && 2 * worte > std::ssize(zeile) &&
          mittlereLuecke(std::move(andere)).value_or(0) > GLEICHE * luecke(bis);
 }
@@ -280,6 +280,33 @@ bool Seitenaufbau::Leser::zellgrenze(const Textstueck& davor, const Textstueck& 
         (k->bis - k->von > HOCH * s.groesse || (endet(k->ort, k->von) && endet(k->ort, k->bis))))
       return true;
   return false;
+}
+
+bool Seitenaufbau::Leser::hatBuchstaben(const Textstueck& s) const {
+  return std::ranges::any_of(_texte.zeichenVon(s.objekt), [](char32_t c) { return istLetter({c}) && c > '9'; });
+}
+
+// Headings of a table with nothing below them that tells where its columns end, a caption beside another one: the file
+// marks each as a text of its own, or nothing close above or below reaches into the gap, as running text would.
+bool Seitenaufbau::Leser::eigeneZelle(const Textstueck& davor, const Textstueck& s) const {
+  const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links;
+  if (davor.leer() || s.leer() || r - l < SPALTENLUECKE * em || _texte.nachLeerzeichen(s.objekt) ||
+      _texte.schliesstAn(davor, s) || verdeckteWoerter(s, l - KANTE * em, r + KANTE * em))
+    return false;
+  const int marke = FPDFPageObj_GetMarkedContentID(davor.objekt), andere = FPDFPageObj_GetMarkedContentID(s.objekt);
+  if (marke >= 0 && andere >= 0) return marke != andere;
+  // Not the number of a heading, nor dots.
+  if (r - l < WORTLUECKE * em || !hatBuchstaben(davor) || !hatBuchstaben(s)) return false;
+  const auto soWeit = [&](const Textstueck& t) {  // as its own words stand apart: justified
+    return std::ranges::any_of(_texte.wortluecken({t}), [&](double luecke) { return luecke > r - l - KANTE * em; });
+  };
+  if (soWeit(davor) || soWeit(s)) return false;
+  return std::ranges::none_of(_hoehen, [&](const Hoehe& h) {
+    const double weg = std::fabs(h.y - s.lage.f);
+    return weg > NAECHSTE * em && weg < FERNSTE * em && std::ranges::any_of(h.spannen, [&](const auto& spanne) {
+             return spanne.first < r - SPIEL * em && spanne.second > l + SPIEL * em;
+           });
+  });
 }
 
 bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
@@ -341,7 +368,8 @@ void Seitenaufbau::Leser::zeilen() {
             .luecken = _texte.hatSpalten(stuecke)};
     for (const Textstueck& s : stuecke) z.groesse = std::max(z.groesse, s.groesse);
     z.stuecke = std::move(stuecke);
-    z.luecken = z.luecken && !verdeckteWoerter(z);
+    const double kante = KANTE * z.stuecke[0].groesse;
+    z.luecken = z.luecken && !verdeckteWoerter(z.stuecke[0], z.box.links + kante, z.box.rechts - kante);
     if (!getrimmt(z.text).empty()) _a._zeilen.push_back(std::move(z));
   };
   std::vector<Textstuecke> alle = alleZeilen(_eigene, &_texte);
@@ -350,7 +378,8 @@ void Seitenaufbau::Leser::zeilen() {
   for (Textstuecke& ganze : alle) {
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
-      if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze[i - 1], ganze[i])) {
+      if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze[i - 1], ganze[i]) ||
+          eigeneZelle(ganze[i - 1], ganze[i])) {
         dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
         von = i;
       }
@@ -405,14 +434,14 @@ void Seitenaufbau::Leser::gedehnteVerbinden(std::vector<Textstuecke>& zeilen) co
   }
 }
 
-// Whether covers of redacted words fill its gaps.
-bool Seitenaufbau::Leser::verdeckteWoerter(const Zeile& z) const {
+// Whether the cover of a redacted word stands there, in the line of this text.
+bool Seitenaufbau::Leser::verdeckteWoerter(const Textstueck& s, double von, double bis) const {
   constexpr double NIEDRIG = 0.5, HOCH = 2;  // font sizes: rules and backgrounds cover no words
-  const double em = z.stuecke[0].groesse, y = z.grundlinie + MITTE * em;
+  const double em = s.groesse, y = s.lage.f + MITTE * em;
   return std::ranges::any_of(_a._grafiken, [&](const Grafik& g) {
     const PdfRechteck& r = g.box;
     return g.dunkel && r.unten < y && r.oben > y && r.hoehe() > NIEDRIG * em && r.hoehe() < HOCH * em &&
-           r.links > z.box.links + KANTE * em && r.rechts < z.box.rechts - KANTE * em;
+           r.links > von && r.rechts < bis;
   });
 }
 
@@ -932,12 +961,13 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
     mitte += std::fabs(r.mitte().x - z.box.mitte().x) < BUENDIG;
   }
   if (rechts > std::max(links, 1) && rechts >= mitte) return TextAusrichtung::rechts;
-  if (mitte > std::max(links, 1)) return TextAusrichtung::zentriert;
-  if (links > 1) return z.block ? TextAusrichtung::block : TextAusrichtung::links;
-  // Alone in its column: between the edges that other lines have.
+  // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
-  const bool fastVoll = std::fabs(z.box.links - anfang) < BUENDIG;  // such a line is in the middle by chance
-  if (!fastVoll && inDerMitte(z)) return TextAusrichtung::zentriert;
+  const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
+  if (mitte > std::max(links, amAnfang ? 2 : 1)) return TextAusrichtung::zentriert;
+  if (links > 1) return z.block ? TextAusrichtung::block : TextAusrichtung::links;
+  // Alone in its column.
+  if (!amAnfang && inDerMitte(z)) return TextAusrichtung::zentriert;
   constexpr double AM_RAND = 2, WEIT = 10;  // font sizes
   if (z.box.links - anfang < AM_RAND * z.groesse) return TextAusrichtung::links;
   if (std::fabs(z.box.rechts - rand) < BUENDIG) return TextAusrichtung::rechts;

@@ -340,6 +340,21 @@ TEST(Seitenaufbau, GedehnteZeilen) {
             "Schneider|und S\u00F6hne Pumpen");
 }
 
+// Nothing stands below them that would tell where their columns end.
+TEST(Seitenaufbau, KoepfeNebeneinander) {
+  EXPECT_EQ(alle(seite({{50, 340, "Abflughafen"}, {114, 340, "Ankunft"}, {160, 340, "Tag der Reise"}})),
+            "Abflughafen|Ankunft|Tag der Reise");
+  const auto markiert = [](const std::string& text, int x, int nummer) {
+    return "/TH << /MCID " + std::to_string(nummer) + " >> BDC BT /F1 10 Tf " + std::to_string(x) + " 340 Td (" + text +
+           ") Tj ET EMC ";
+  };
+  const Satz darunter{50, 328, "Was darunter steht, reicht in jede Luecke"};
+  EXPECT_EQ(alle(seite({darunter}, markiert("Summe", 50, 0) + markiert("Anteil", 90, 1))),
+            "Summe|Anteil|" + darunter.text);
+  EXPECT_EQ(alle(seite({darunter}, markiert("Summe", 50, 0) + markiert("Anteil", 90, 0))),
+            "Summe  Anteil|" + darunter.text);
+}
+
 // Text processors write the hyphen at a line's end as a text of its own; on turned pages PDFium tells it in another
 // way.
 TEST(Seitenaufbau, GetrennteWoerter) {
