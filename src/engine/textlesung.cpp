@@ -416,6 +416,39 @@ bool Buchstabenleser::zuVielText(int index) {
   return index >= 0 && size_t(index) < _kern->seiten.size() && _kern->macht(*_kern->inhalt(index));
 }
 
+Verbundene Buchstabenleser::verbundene(NativeDocument& dokument, FPDF_PAGE seite, int index) {
+  const auto leser = von(dokument);
+  if (!leser || index < 0 || size_t(index) >= leser->_kern->seiten.size()) return {};
+  return verbundeneBuchstaben(leser->_kern->datei, *leser->_kern->inhalt(index), seite);
+}
+
+std::map<char32_t, std::u32string> verbundeneBuchstaben(const PdfObjekte& roh, const PdfWert& schrift) {
+  std::map<char32_t, std::u32string> aus;
+  if (roh.aufloesen(schrift["/ToUnicode"]).istStrom()) return aus;
+  char32_t hier = 0;
+  for (const PdfWert& w : roh.array(roh.dict(schrift["/Encoding"])["/Differences"]).liste()) {
+    if (const auto zahl = w.zahl())
+      hier = char32_t(std::clamp(*zahl, 0.0, 255.0));
+    else if (const std::u16string text = ligatur(w.name()); hier++ < ' ' && !text.empty())
+      aus[hier - 1] = std::u32string(text.begin(), text.end());
+  }
+  return aus;
+}
+
+Verbundene verbundeneBuchstaben(const PdfObjekte& roh, const Inhaltsstrom& strom, FPDF_PAGE seite) {
+  Verbundene aus;
+  if (std::ssize(strom.objekte) != FPDFPage_CountObjects(seite)) return aus;
+  std::map<const InhaltSchrift*, std::map<char32_t, std::u32string>> schriften;
+  for (size_t i = 0; i < strom.objekte.size(); ++i) {
+    const InhaltSchrift* schrift = strom.objekte[i].schrift.get();
+    if (!schrift || schrift->cid) continue;
+    const auto [ort, neu] = schriften.try_emplace(schrift);
+    if (neu) ort->second = verbundeneBuchstaben(roh, schrift->dict);
+    for (const auto& [zeichen, text] : ort->second) aus[{FPDFPage_GetObject(seite, int(i)), zeichen}] = text;
+  }
+  return aus;
+}
+
 std::optional<std::vector<Buchstabe>> Buchstabenleser::lesen(FPDF_PAGE seite, FPDF_TEXTPAGE text, int index) {
   if (index < 0 || size_t(index) >= _kern->seiten.size()) return {};
   const std::shared_ptr<const Inhaltsstrom> strom = _kern->inhalt(index);

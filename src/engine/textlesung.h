@@ -1,10 +1,12 @@
 // What stands on a page, letter by letter. The content stream knows every glyph, its place and its width; PDFium tells
 // how large it is drawn, and what it says where the font tells nothing.
 #pragma once
+#include <map>
 #include <memory>
 #include <optional>
 #include <string>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "engine/pdfium.h"
@@ -12,7 +14,10 @@
 
 namespace ostrel {
 
+struct Inhaltsstrom;
 struct NativeDocument;
+class PdfObjekte;
+class PdfWert;
 
 struct Buchstabe {
   std::u16string text{};            // mostly one character; a ligature has several
@@ -22,6 +27,12 @@ struct Buchstabe {
   FPDF_PAGEOBJECT objekt = nullptr;
   bool leer() const { return text == u" "; }
 };
+
+// Joined letters that a font without a character map only names ("f_f"): PDFium tells their codes, as control
+// characters.
+std::map<char32_t, std::u32string> verbundeneBuchstaben(const PdfObjekte& roh, const PdfWert& schrift);
+using Verbundene = std::map<std::pair<FPDF_PAGEOBJECT, char32_t>, std::u32string>;  // the same by the objects of a page
+Verbundene verbundeneBuchstaben(const PdfObjekte& roh, const Inhaltsstrom& strom, FPDF_PAGE seite);
 
 // The file behind a document, as far as reading needs it. For the worker.
 class Buchstabenleser {
@@ -34,6 +45,7 @@ class Buchstabenleser {
   // A font makes so much text of few codes that PDFium must not read it.
   bool zuVielText(int index);
   static bool zuVielText(NativeDocument& dokument, int index);
+  static Verbundene verbundene(NativeDocument& dokument, FPDF_PAGE seite, int index);
   // In the order of the file. Nothing when PDFium must read alone: it sees other objects, or the text runs downwards.
   std::optional<std::vector<Buchstabe>> lesen(FPDF_PAGE seite, FPDF_TEXTPAGE text, int index);
 

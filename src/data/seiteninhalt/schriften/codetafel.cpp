@@ -112,6 +112,8 @@ const Codetafel& Codetafeln::tafel(const Textstueck& stueck) {
   tafel = schrift->cid ? zusammengesetzteCodes(_lauf.roh(), *schrift)
                        : einfacheCodes(_lauf.dokument(), FPDFTextObj_GetFont(stueck.objekt), *schrift);
   if (schrift->cid) codesOrdnen(tafel);
+  for (const auto& [code, text] : verbundeneBuchstaben(_lauf.roh(), schrift->dict))
+    tafel.texte[std::string(1, char(code))] = text;
   for (int i = 0; i < _s.anzahl(); ++i)
     if (const Malobjekt& o = _s.strom->objekte[size_t(i)]; o.schrift.get() == schrift) lernen(o, i, tafel);
   return tafel;

@@ -64,7 +64,8 @@ struct Seitentexte {
 class Textleser {
  public:
   Textleser(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
-      : _ursprung(seitenUrsprung(seite)), _texte(seite, Objekttexte::Lesart::lesbar) {
+      : _ursprung(seitenUrsprung(seite)),
+        _texte(seite, Objekttexte::Lesart::lesbar, Buchstabenleser::verbundene(*nutzung.native, seite, index)) {
     for (const Seitenaufbau& a : seitenaufbau(seite, _texte, versteckteObjekte(seite, nutzung, index))) lesen(a);
   }
 

@@ -29,7 +29,10 @@ using Wartende = std::deque<const TextAenderung*>;  // the changes of a page
 class Seitentext {
  public:
   Seitentext(InhaltLauf& lauf, Schriftwahl& schriften, int index)
-      : _lauf(lauf), _schriften(schriften), _s(lauf.seite(index)), _texte(_s.griff.get(), Objekttexte::Lesart::lesbar) {
+      : _lauf(lauf),
+        _schriften(schriften),
+        _s(lauf.seite(index)),
+        _texte(_s.griff.get(), Objekttexte::Lesart::lesbar, verbundene()) {
     if (!_s.unpassend.empty()) return;
     _alle = _texte.stuecke();
     std::erase_if(_alle, [&](const Textstueck& s) {
@@ -60,6 +63,9 @@ class Seitentext {
     std::set<size_t> mitBalken{};    // lines with boxes among their words, which move like these
     bool verdraengt = false;         // a cell grew into the next one: some programs write a whole row as one text
   };
+  Verbundene verbundene() const {
+    return _s.unpassend.empty() ? verbundeneBuchstaben(_lauf.roh(), *_s.strom, _s.griff.get()) : Verbundene();
+  }
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
   bool zerlegen(const Textstueck& s);
   std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);

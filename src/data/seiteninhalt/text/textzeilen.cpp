@@ -109,6 +109,17 @@ void nachRechtsOrdnen(Textstuecke& zeile) {
   std::ranges::sort(zeile, {}, [](const Textstueck& s) { return std::pair(s.kasten.links, s.index); });
 }
 
+// Lines beside a box can end in it with a blank of their own. It must not tell where the text in the box stands.
+void ohneFremdeLeere(Textstuecke& zeile) {
+  const Textstuecke alle = zeile;
+  const auto gleicheHoehe = [&](const Textstueck& s) {
+    return std::ranges::any_of(alle, [&](const Textstueck& t) {
+      return !t.leer() && std::fabs(t.lage.f - s.lage.f) < mass::SPIEL * t.groesse;
+    });
+  };
+  std::erase_if(zeile, [&](const Textstueck& s) { return s.leer() && !gleicheHoehe(s); });
+}
+
 // Some programs make recognised text invisible in this way.
 bool durchsichtig(FPDF_PAGEOBJECT text) {
   const int modus = FPDFTextObj_GetTextRenderMode(text);
@@ -245,7 +256,7 @@ PdfRechteck kasten(const Textstuecke& zeile) {
   return r;
 }
 
-Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart)
+Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbundene)
     : _seite(FPDFText_LoadPage(seite)), _mitFormen(lesart == Lesart::ganz) {
   const std::vector<size_t> traeger = lesart == Lesart::einzeln ? std::vector<size_t>() : akzenteVerbinden();
   Text* davor = nullptr;  // the text that the last character went to
@@ -262,8 +273,9 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart)
     }
     if (hier && *c != 0) {
       if (hier->orte.empty()) hier->orte.reserve(8);  // mostly it is a word
-      hier->zeichen += *c;
-      hier->orte.push_back(i);
+      const auto mehrere = *c < ' ' ? verbundene.find({objekt, *c}) : verbundene.end();
+      hier->zeichen += mehrere == verbundene.end() ? std::u32string(1, *c) : mehrere->second;
+      hier->orte.resize(hier->zeichen.size(), i);
     }
     davor = hier;
     letztes = objekt;
@@ -724,6 +736,7 @@ std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttext
     Textstuecke zeile;
     std::ranges::copy_if(alle, std::back_inserter(zeile),
                          [&](const Textstueck& s) { return weit.enthaelt(s.grenzen.mitte()); });
+    ohneFremdeLeere(zeile);
     nachRechtsOrdnen(zeile);
     if (!zeile.empty() && wortlaut(texte.zeile(zeile)) == gesucht) return zeile;
     // Raised signs stand in its rectangle too, but form lines of their own.

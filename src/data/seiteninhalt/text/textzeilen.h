@@ -11,6 +11,7 @@
 
 #include "data/seiteninhalt/schriften/schrift_stil.h"
 #include "engine/pdfium_griffe.h"
+#include "engine/textlesung.h"
 #include "grund/leserichtung.h"
 #include "grund/matrix.h"
 
@@ -43,7 +44,7 @@ class Objekttexte {
   // painted several times, for bold letters or a shadow, is told once.
   // `ganz`: with the texts in forms, and apart from them those that nobody sees. For those who change nothing.
   enum class Lesart { einzeln, lesbar, ganz };
-  explicit Objekttexte(FPDF_PAGE seite, Lesart lesart = Lesart::einzeln);
+  explicit Objekttexte(FPDF_PAGE seite, Lesart lesart = Lesart::einzeln, const Verbundene& verbundene = {});
 
   // Of the page, when it is read as people do; without invisible ones, as text recognition leaves them. A blank far
   // from the words of its object ends a gap in which other texts can stand: boxes reach from word to word.
