@@ -3,6 +3,7 @@
 #include <array>
 #include <cmath>
 #include <numeric>
+#include <optional>
 
 #include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
@@ -128,11 +129,15 @@ class Seitenaufbau::Verschieber {
       Teil& t = _teile.emplace_back(Teil{z.box, z.groesse, z.grundlinie, int(i)});
       for (const Textstueck& s : z.stuecke) t.objekte.push_back(s.index);
     }
+    const std::optional<PdfRechteck> farbe = farbeDahinter();
+    const auto inIhrerReihe = [&](const PdfRechteck& r) {  // those of a row stay alike
+      return farbe && std::fabs(farbe->unten - r.unten) < 1 && std::fabs(farbe->oben - r.oben) < 1;
+    };
     for (const Grafik& g : _a._grafiken) {
       if (g.box.oben <= _fusszeilen + DUENN) continue;
       if (darunter(g.box, _unten, 0))
         _teile.push_back({.box = g.box, .objekte = {g.index}});
-      else if (g.gerade && g.box.hoehe() > RAHMENHOEHE * em && g.box.unten < _unten &&
+      else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box)) && g.box.unten < _unten &&
                g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);
     }
@@ -145,6 +150,16 @@ class Seitenaufbau::Verschieber {
       const auto [von, bis] = streifen(_teile[size_t(_folge[i])].box);
       for (size_t s = von; s <= bis; ++s) _streifen[s].push_back(int(i));
     }
+  }
+
+  // The colours of a table's headings are hardly higher than their words, but wider.
+  std::optional<PdfRechteck> farbeDahinter() const {
+    const PdfRechteck& text = _letzte.box;
+    for (const Grafik& g : _a._grafiken)
+      if (g.gerade && g.box.hoehe() > _letzte.groesse && g.box.breite() > text.breite() + _letzte.groesse &&
+          g.box.enthaelt(text.mitte()) && g.box.hoehe() <= RAHMENHOEHE * _letzte.groesse)
+        return g.box;
+    return {};
   }
 
   // The first and the last of the upright strips in which a box stands.

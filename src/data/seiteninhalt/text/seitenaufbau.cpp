@@ -13,6 +13,7 @@
 #include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
+#include "grund/betrag.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 
@@ -48,6 +49,12 @@ bool istSeitenzahl(const std::string& text, bool allein) {
       zahl("^(?:[-–]\\s*\\d{1,4}\\s*[-–]|\\d{1,4}(?:\\s*/\\s*\\d{1,4})?)$");
   const std::string t = getrimmt(text);
   return !mitWort.teile(t).empty() || (allein && !zahl.teile(t).empty());
+}
+
+// An amount, but no year or number of a house.
+bool istPreis(std::string_view text) {
+  const std::string t = getrimmt(text);
+  return t.find_first_not_of("0123456789") != t.npos && betragLesen(t).has_value();
 }
 
 // What the words of a line tell about it. Its neighbours ask again and again.
@@ -960,11 +967,15 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
     rechts += std::fabs(r.rechts - z.box.rechts) < BUENDIG;
     mitte += std::fabs(r.mitte().x - z.box.mitte().x) < BUENDIG;
   }
-  if (rechts > std::max(links, 1) && rechts >= mitte) return TextAusrichtung::rechts;
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
-  if (mitte > std::max(links, amAnfang ? 2 : 1)) return TextAusrichtung::zentriert;
+  // Prices of as many digits agree at both ends, and with the middle of their heading by chance.
+  const bool preis = !amAnfang && rechts > 1 && rechts >= links && rechts + 1 >= mitte && istPreis(z.text);
+  if (preis || (rechts > std::max(links, 1) && rechts >= mitte)) return TextAusrichtung::rechts;
+  const auto beginntDort = [&](const Zeile& k) { return std::fabs(k.box.links - z.box.links) < BUENDIG; };
+  if (mitte > std::max(links, 1) && !(amAnfang && std::ranges::count_if(_a._zeilen, beginntDort) >= mitte))
+    return TextAusrichtung::zentriert;
   if (links > 1) return z.block ? TextAusrichtung::block : TextAusrichtung::links;
   // Alone in its column.
   if (!amAnfang && inDerMitte(z)) return TextAusrichtung::zentriert;

@@ -318,6 +318,22 @@ TEST(Seitenaufbau, VerbundeneBuchstabenBleibenInIhremWort) {
   EXPECT_EQ(ganze, 4U) << neu;
 }
 
+// Without a character map only their names say what they stand for. PDFium tells their codes.
+TEST(Seitenaufbau, VerbundeneBuchstabenOhneTafel) {
+  const std::string breiten = ersetzt(std::string(256, 'x'), "x", "500 ");
+  const Bytes pdf = testPdf(
+      {{"BT /F2 10 Tf 50 340 Td (Ho\001mann) Tj ET", "/MediaBox [0 0 400 400] /Resources << /Font << /F2 6 0 R >> >>"}},
+      {"<< /Type /Font /Subtype /Type1 /BaseFont /Eigene /Encoding << /Differences [1 /f_f] >> /FirstChar 0 /LastChar "
+       "255 /Widths [" +
+           breiten + "] /FontDescriptor 7 0 R >>",
+       "<< /Type /FontDescriptor /FontName /Eigene /Flags 32 >>"});
+  EXPECT_EQ(alle(pdf), "Hoffmann");
+  EXPECT_EQ(alle(mit(pdf, "Hoffmann", "Hofmann").pdf), "Hofmann");
+  TextAenderung fett{.rechteck = ort(pdf, "Ho"), .alt = "Hoffmann", .neu = "Hoffmann"};
+  fett.fett = true;
+  EXPECT_EQ(alle(abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {fett}}}})).pdf), "Hoffmann");
+}
+
 TEST(Seitenaufbau, NeueZeileVorDerAlten) {
   const Bytes pdf = seite({{50, 340, "Kundennummer:"},
                            {130, 340, "4711"},
@@ -338,6 +354,37 @@ TEST(Seitenaufbau, GedehnteZeilen) {
   EXPECT_EQ(verbunden(woerter(alle(pdf)), " "), "Schneider und S\u00F6hne Pumpen");
   EXPECT_EQ(alle(seite({{50, 340, "Schneider"}, {117, 340, "und S\\366hne Pumpen"}})),
             "Schneider|und S\u00F6hne Pumpen");
+}
+
+// At both ends, where all have as many digits: they grow as amounts do, but not those at the page's left edge.
+TEST(Seitenaufbau, PreiseEndenUntereinander) {
+  const Bytes pdf = seite({{50, 340, "Zimmer"},
+                           {254, 340, "Mai"},
+                           {50, 328, "klein"},
+                           {240, 328, "489,00"},
+                           {50, 316, "mit Balkon"},
+                           {240, 316, "549,00"},
+                           {50, 304, "im Turm"},
+                           {240, 304, "949,00"}});
+  EXPECT_NEAR(ort(mit(pdf, "949,00", "1.049,00").pdf, "1.049,00").rechts, ort(pdf, "949,00").rechts, 0.5);
+  const Bytes links = seite({{50, 340, "18.30"}, {50, 328, "19.30"}, {130, 328, "Konzert"}, {130, 340, "Einlass"}});
+  EXPECT_NEAR(ort(mit(links, "19.30", "19.30 Uhr").pdf, "19.30 Uhr").links, ort(links, "19.30").links, 0.5);
+}
+
+// The colour behind a heading is hardly higher than it, and those beside it stay as high.
+TEST(Seitenaufbau, FarbigeKoepfeWachsenMit) {
+  const Bytes pdf = seite({{52, 340, "Zimmer"}, {152, 340, "September"}, {50, 322, "klein"}, {150, 322, "489,00"}},
+                          "0.1 0.3 0.6 rg 50 336 100 13 re f 150 336 70 13 re f 1 g ");
+  const Bytes neu = mit(pdf, "September", "September im Hotel").pdf;
+  EXPECT_LT(ort(neu, "Hotel").oben, ort(neu, "September").unten + 4);
+  for (const int x : {140, 200}) EXPECT_EQ(farbeBei(neu, x, 328), farbeBei(pdf, x, 338)) << x;
+}
+
+// A justified line can end in the box beside it, with a blank.
+TEST(Seitenaufbau, FremdeLeereInEinemKasten) {
+  const Bytes pdf = seite({{50, 343, "Fahrr\\344der stehen im"}, {150, 343, " "}, {150, 340, "ab 489 Euro"}});
+  EXPECT_NEAR(ort(mit(pdf, "489", "1.049").pdf, "1.049").unten, ort(pdf, "489").unten, 0.5);
+  EXPECT_NEAR(ort(mit(pdf, "ab 489 Euro", "nur 99 Euro").pdf, "nur").unten, ort(pdf, "489").unten, 0.5);
 }
 
 // Nothing stands below them that would tell where their columns end.
