@@ -5,6 +5,8 @@
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
+#include "data/pdf_roh/inhalt/cff.h"
+#include "grund/datei.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -69,6 +71,25 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   const auto rest = abwarten(c->entfernbares());
   EXPECT_EQ(rest.metadaten + rest.skripte, 0);
   EXPECT_EQ(seitenTexte(*c), "Sichtbar");
+}
+
+// Names may have been replaced by others before.
+TEST(Bereinigen, FontsForgetWhatStoodFirst) {
+  const auto b = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/buchstabenfolge_latein.pdf"));
+  const std::string text = seitenTexte(*b);
+  abwarten(b->bereinigen({}));
+  const Bytes pdf = abwarten(b->speichern());
+  const PdfDatei datei(pdf);
+  int schriften = 0;
+  for (const int n : datei.mitSchluessel("/FontFile3")) {
+    const auto daten = datei.stromDaten(datei.objekt(n)["/FontFile3"]);
+    if (const auto geordnet = daten ? cffNachNamen(daten->text()) : std::nullopt) {
+      EXPECT_EQ(*geordnet, daten->text());
+      ++schriften;
+    }
+  }
+  EXPECT_EQ(schriften, 1);
+  EXPECT_EQ(seitenTexte(*geoeffnet(pdf)), text);
 }
 
 // Programs that only append to a file leave in it what a page said before.
