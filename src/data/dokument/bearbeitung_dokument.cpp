@@ -258,7 +258,8 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
         aus.eintraege.push_back({.titel = u.titel,
                                  .tiefe = u.tiefe,
                                  .seite = *ort,
-                                 .oben = orte.oben({.ziel = {dokument, u.seite}, .oben = u.oben})});
+                                 .oben = orte.oben({.ziel = {dokument, u.seite}, .oben = u.oben}),
+                                 .links = orte.links({.ziel = {dokument, u.seite}, .links = u.links})});
     }
   }
   std::ranges::stable_sort(aus.eintraege, {}, &InhaltsEintrag::seite);  // on a page they are in order
@@ -502,7 +503,7 @@ SeitenListe PdfBearbeitung::Innen::ohneVerstecktes(SeitenWahl& auf) const {
     if (quelle.datei) seitenVon[quelle.datei] = quelle.datei->seitenNummern();
   for (int i = 0; i < int(liste.size()); ++i) {
     SeitenEintragPtr& eintrag = liste[size_t(i)];
-    if (eintrag->anmerkungen.empty() && eintrag->fremde.empty()) continue;
+    if (eintrag->anmerkungen.empty() && eintrag->fremde.empty() && eintrag->felder.empty()) continue;
     const auto quelle = quellDaten.find(eintrag->seite->document());
     const std::shared_ptr<const PdfDatei> datei = quelle == quellDaten.end() ? nullptr : quelle->second.datei;
     const std::vector<int>& nummern = seitenVon[datei];

@@ -133,6 +133,16 @@ TEST(Bereinigen, HiddenLayersTellNothing) {
   EXPECT_NE(alles().find("eigen-Wien"), std::string::npos);
 }
 
+TEST(Bereinigen, HiddenFieldsGoFromPagesWithoutComments) {
+  const auto b = geoeffnet(
+      testPdf({{"", "/MediaBox [0 0 612 792] /Annots [7 0 R]"}},
+              {"<< /Type /OCG /Name (Intern) >>",
+               "<< /Type /Annot /Subtype /Widget /FT /Tx /T (preis) /V (Feld-Wien) /Rect [50 9 99 29] /OC 6 0 R >>"},
+              "/AcroForm << /Fields [7 0 R] >> /OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>"));
+  EXPECT_EQ(abwarten(b->bereinigen({.verborgenes = true})).verborgenes, 1);
+  EXPECT_EQ(PdfRoh(abwarten(b->speichern())).schreiben().text().find("Wien"), std::string::npos);
+}
+
 // Many programs name the places of headings after their text. Links still arrive.
 TEST(Bereinigen, NamesOfPlacesTellNothing) {
   const auto b = geoeffnet(testPdf(
