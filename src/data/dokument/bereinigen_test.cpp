@@ -73,6 +73,81 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   EXPECT_EQ(seitenTexte(*c), "Sichtbar");
 }
 
+// Wherever a file can hold a text that no search of its pages finds.
+TEST(Bereinigen, RedactedTextStaysNowhere) {
+  const std::string form = "/Type /XObject /Subtype /Form /BBox [0 0 99 20] /Resources << /Font << /F1 3 0 R >> >>";
+  const std::string wort = "BT /F1 9 Tf (Wolken) Tj (stein) Tj ET";
+  const std::pair<const char*, Testseite> seiten[] = {
+      {"descriptions in marks",
+       {"/Span << /Alt (Foto von Wolkenstein) /E <FEFF0057006F006C006B0065006E0073007400650069"
+        "006E> >> BDC BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET EMC",
+        ""}},
+      {"a mark without content", {"/Stelle << /Wer (Wolkenstein) >> DP BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET", ""}},
+      {"a comment", {"BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET % fuer Wolkenstein", ""}},
+      {"named properties",
+       {"/Span /M BDC BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET EMC",
+        "/Properties << /M << /ActualText (Sichtbar) /Wer [(Wolkenstein)] >> >>"}},
+      {"a tiling pattern",
+       {"BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET /Pattern cs /T scn 0 0 99 99 re f", "/Pattern << /T 6 0 R >>"}},
+      {"a mask",
+       {"/G gs BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET",
+        "/ExtGState << /G << /SMask << /S /Luminosity /G 7 0 R >> >> >>"}},
+      {"a printing ink",
+       {"/C cs 1 scn 9 9 9 9 re f BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET",
+        "/ColorSpace << /C [/Separation /Wolkenstein#20Rot /DeviceGray << /FunctionType 2 /Domain "
+        "[0 1] /C0 [1] /C1 [0] /N 1 >>] >>"}},
+      {"a picture's description", {"/I Do BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET", "/XObject << /I 8 0 R >>"}},
+  };
+  for (const auto& [ort, seite] : seiten) {
+    const auto b = geoeffnet(testPdf(
+        {{seite.inhalt, "/MediaBox [0 0 612 792] /Resources << /Font << /F1 3 0 R >> " + seite.eintraege + " >>"}},
+        {strom(wort, "/PatternType 1 /PaintType 1 /TilingType 1 /XStep 99 /YStep 20 " + form),
+         strom("1 g 0 0 612 792 re f " + wort, "/Group << /S /Transparency /CS /DeviceGray >> " + form),
+         strom("x",
+               "/Type /XObject /Subtype /Image /Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8 "
+               "/Alt (Wolkenstein)")}));
+    EXPECT_GT(abwarten(b->entfernbares({"Wolkenstein"})).geschwaerztes, 0) << ort;
+    abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Wolkenstein"}}));
+    const Bytes pdf = abwarten(b->speichern());
+    for (const char* rest : {"Wolken", "stein"}) EXPECT_FALSE(enthaelt(pdf, rest)) << ort;
+    EXPECT_EQ(seitenTexte(*geoeffnet(pdf)), "Sichtbar") << ort;
+  }
+}
+
+TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
+  const std::string bild = "<< /N 6 0 R /D 7 0 R >>";
+  const std::pair<const char*, const char*> kataloge[] = {
+      {"names of tags and their classes",
+       "/StructTreeRoot << /Type /StructTreeRoot /RoleMap << /Wolkenstein /P >> /ClassMap << /Wolkenstein << /O "
+       "/Layout "
+       ">> >> /K [<< /S /Wolkenstein /C /Wolkenstein /P 1 0 R /Pg 4 0 R /K [] >>] /IDTree << /Names [(Wolkenstein) "
+       "null] "
+       ">> >>"},
+      {"templates of pages", "/Names << /Templates << /Names [(Wolkenstein) 8 0 R] >> >>"},
+      {"names of places", "/Dests << /Wolkenstein [4 0 R /Fit] >>"},
+      {"scripts of fields",
+       "/AcroForm << /Fields [<< /FT /Tx /T (a) /AA << /C << /S /JavaScript /JS (f='Wolkenstein') >> /K << /S "
+       "/JavaScript /JS 9 0 R >> >> >>] >>"},
+      {"states of check boxes",
+       "/AcroForm << /Fields [<< /FT /Btn /T (a) /V /Wolkenstein /AS /Wolkenstein /AP << /N << /Wolkenstein 6 0 R >> "
+       ">> "
+       ">>] >>"},
+  };
+  for (const auto& [ort, katalog] : kataloge) {
+    const auto b = geoeffnet(
+        testPdf({{"BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET", "/MediaBox [0 0 612 792] /Annots [10 0 R 11 0 R]"}},
+                {strom("", "/Type /XObject /Subtype /Form /BBox [0 0 9 9]"),
+                 strom("BT /F1 9 Tf (Wolkenstein) Tj ET",
+                       "/Type /XObject /Subtype /Form /BBox [0 0 9 9] /Resources << /Font << /F1 3 0 R >> >>"),
+                 "<< /Type /Template /MediaBox [0 0 9 9] /Contents 7 0 R /Resources << /Font << /F1 3 0 R >> >> >>",
+                 strom("f='Wolkenstein'", ""), "<< /Type /Annot /Subtype /Stamp /Rect [0 0 9 9] /AP " + bild + " >>",
+                 "<< /Type /Annot /Subtype /Popup /Rect [0 0 9 9] /Contents (Wolkenstein) >>"},
+                katalog));
+    abwarten(b->bereinigen({.metadaten = false, .skripte = false, .geschwaerzt = {"Wolkenstein"}}));
+    EXPECT_FALSE(enthaelt(abwarten(b->speichern()), "Wolkenstein")) << ort;
+  }
+}
+
 // Names may have been replaced by others before.
 TEST(Bereinigen, FontsForgetWhatStoodFirst) {
   const auto b = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/buchstabenfolge_latein.pdf"));

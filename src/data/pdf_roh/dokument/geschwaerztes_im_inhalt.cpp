@@ -1,0 +1,125 @@
+#include "data/pdf_roh/dokument/geschwaerztes_im_inhalt.h"
+
+#include <algorithm>
+
+#include "data/pdf_roh/datei/pdf_filter.h"
+#include "data/pdf_roh/datei/pdf_sammeln.h"
+#include "data/pdf_roh/dokument/geschwaerztes_tilgen.h"
+#include "data/pdf_roh/inhalt/gemalter_text.h"
+#include "data/pdf_roh/inhalt/inhalt_umbau.h"
+
+namespace ostrel {
+namespace {
+
+constexpr size_t GROESSTER_INHALT = size_t{1} << 28;
+constexpr int TIEFE = 30;
+
+}  // namespace
+
+GeschwaerztesImInhalt::GeschwaerztesImInhalt(const PdfObjekte& roh, const GeschwaerzterText& text)
+    : _roh(roh), _text(text) {
+  for (const int seite : roh.seitenNummern()) inhaltDazu(roh.objekt(seite)["/Contents"]);
+  for (const int n : roh.nummern()) {
+    const PdfWert w = roh.objekt(n);
+    if (w.istStrom() && w.hat("/BBox")) _inhalte.insert(n);
+    if (w.istStrom() && w.hat("/PatternType")) _ungesehen.emplace(n, PdfWert());
+    finden(w);
+  }
+  const PdfWert namen = roh.dict(roh.katalog()["/Names"]);
+  for (const char* art : {"/Templates", "/Pages"})
+    for (const auto& [name, seite] : baumEintraege(roh, namen[art], "/Names")) {
+      const PdfWert vorlage = roh.dict(seite);
+      inhaltDazu(vorlage["/Contents"]);
+      ungesehenesDazu(vorlage["/Contents"], vorlage["/Resources"]);
+    }
+  for (const auto& [name, bild] : baumEintraege(roh, namen["/AP"], "/Names")) ungesehenesDazu(bild, {});
+  for (const int n : _gezeigt) _ungesehen.erase(n);
+}
+
+void GeschwaerztesImInhalt::inhaltDazu(const PdfWert& stroeme) {
+  if (stroeme.istVerweis()) _inhalte.insert(stroeme.verweis());
+  for (const PdfWert& teil : _roh.array(stroeme).liste()) _inhalte.insert(teil.verweis());
+}
+
+void GeschwaerztesImInhalt::ungesehenesDazu(const PdfWert& wert, const PdfWert& ressourcen) {
+  const PdfWert dort = _roh.aufloesen(wert);
+  if (dort.istStrom()) _ungesehen.emplace(wert.verweis(), ressourcen);
+  for (const PdfWert& teil : dort.liste()) ungesehenesDazu(teil, ressourcen);
+  if (!dort.istDict()) return;
+  for (const auto& [zustand, bild] : dort.eintraege())
+    if (_roh.aufloesen(bild).istStrom()) _ungesehen.emplace(bild.verweis(), ressourcen);
+}
+
+// What comments and fields look like while the pointer is on them, masks of the graphics state, scripts.
+void GeschwaerztesImInhalt::finden(const PdfWert& w, int tiefe) {
+  if (tiefe > TIEFE) return;
+  for (const PdfWert& teil : w.liste()) finden(teil, tiefe + 1);
+  for (const auto& [schluessel, wert] : w.eintraege()) {
+    if (schluessel == "/JS" && wert.istVerweis()) _skripte.insert(wert.verweis());
+    if (schluessel == "/SMask" && _roh.dict(wert).hat("/G")) ungesehenesDazu(_roh.dict(wert)["/G"], {});
+    if (schluessel == "/AP") {
+      const PdfWert bilder = _roh.dict(wert), normal = _roh.aufloesen(bilder["/N"]);
+      if (bilder["/N"].istVerweis()) _gezeigt.insert(bilder["/N"].verweis());
+      if (normal.istDict())
+        for (const auto& [zustand, bild] : normal.eintraege()) _gezeigt.insert(bild.verweis());
+      for (const char* art : {"/R", "/D"}) ungesehenesDazu(bilder[art], {});
+    }
+    finden(wert, tiefe + 1);
+  }
+}
+
+std::optional<PdfWert> GeschwaerztesImInhalt::ohne(int nummer, const PdfWert& strom) {
+  const auto ungesehen = _ungesehen.find(nummer);
+  const bool skript = _skripte.contains(nummer);
+  if (!strom.istStrom() || (!skript && !_inhalte.contains(nummer) && ungesehen == _ungesehen.end())) return {};
+  const PdfInhalt daten = _roh.dekodiert(strom, GROESSTER_INHALT);
+  if (!daten.ganz) return {};
+  const std::string alt(daten.bytes.text());
+  std::string neu;
+  if (skript) {
+    const std::string worte = pdfBytesText(alt);
+    neu = _text.stehtIn(worte) ? pdfTextBytes(_text.getilgt(worte)) : alt;
+  } else {
+    neu = ohneMarken(alt);
+    if (ungesehen != _ungesehen.end()) neu = ohneText(strom, std::move(neu), ungesehen->second);
+  }
+  if (neu == alt) return {};
+  PdfWert dict = strom.stromDict();
+  dict.entfernen("/DecodeParms");
+  dict.setzen("/Filter", PdfWert::name("/FlateDecode"));
+  return PdfWert::strom(std::move(dict), Bytes(flateSchreiben(neu)));
+}
+
+std::string GeschwaerztesImInhalt::ohneMarken(const std::string& inhalt) const {
+  std::vector<InhaltErsatz> ersatz;
+  const auto kommentar = [&](size_t von, size_t bis) {
+    const std::string_view dazwischen = std::string_view(inhalt).substr(von, bis - von);
+    if (dazwischen.find('%') != dazwischen.npos && _text.stehtIn(dazwischen)) ersatz.push_back({{von, bis}, "\n"});
+  };
+  PdfParser parser(inhalt);
+  size_t davor = 0;
+  for (PdfBefehl b; parser.befehl(b);) {
+    kommentar(davor, b.von);
+    davor = b.bis;
+    if ((b.name != "BDC" && b.name != "DP") || b.werte.size() < 2) continue;
+    if (const std::optional<PdfWert> neu = wertOhne(b.werte.back(), _text))
+      ersatz.push_back(
+          {{b.von, b.bis}, pdfWertText(b.werte[b.werte.size() - 2]) + " " + pdfWertText(*neu) + " " + b.name});
+  }
+  kommentar(davor, inhalt.size());
+  return ersatz.empty() ? inhalt : ersetzt(inhalt, std::move(ersatz));
+}
+
+// All its text goes: single words are often spread over several operators.
+std::string GeschwaerztesImInhalt::ohneText(const PdfWert& strom, std::string inhalt, const PdfWert& ressourcen) {
+  const PdfWert eigene = strom.hat("/Resources") ? strom["/Resources"] : ressourcen;
+  const auto gelesen = strominhaltLesen(_roh, PdfWert::strom(PdfWert::dict({{"/Resources", eigene}}), Bytes(inhalt)),
+                                        eigene, _schriften);
+  if (!_text.stehtIn(gemalterText(_roh, *gelesen))) return inhalt;
+  std::vector<InhaltErsatz> ersatz;
+  for (const Malobjekt& o : gelesen->objekte)
+    if (o.art == Malart::text || o.art == Malart::formular) entfernen(o, ersatz);
+  return ersetzt(gelesen->inhalt, std::move(ersatz));
+}
+
+}  // namespace ostrel
