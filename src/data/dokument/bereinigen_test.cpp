@@ -241,17 +241,21 @@ TEST(Bereinigen, ExtractedPagesKnowOnlyTheirOwnLayers) {
   const auto blatt = [](const std::string& ebene, const std::string& artikel) {
     return Testseite{"/OC /L BDC BT /F1 12 Tf 72 700 Td (Text) Tj ET EMC",
                      "/MediaBox [0 0 612 792] /Resources << /Font << /F1 3 0 R >> /Properties << /L " + ebene +
-                         " >> >> /B [" + artikel + "]"};
+                         " >> >> /DPart 15 0 R /B [" + artikel + "]"};
   };
   const auto b = geoeffnet(testPdf(
       {blatt("8 0 R", "12 0 R"), blatt("9 0 R", "14 0 R")},
       {"<< /Type /OCG /Name (Gehaelter) >>", "<< /Type /OCG /Name (Masse) >>", "<< /S /JavaScript /JS (geheim) >>",
        "<< /F 12 0 R /I << /Title (Kuendigung) >> >>", "<< /T 11 0 R /N 12 0 R /V 12 0 R /P 4 0 R /R [0 0 9 9] >>",
-       "<< /F 14 0 R /I << /Title (Vereinsfest) >> >>", "<< /T 13 0 R /N 14 0 R /V 14 0 R /P 6 0 R /R [0 0 9 9] >>"},
+       "<< /F 14 0 R /I << /Title (Vereinsfest) >> >>", "<< /T 13 0 R /N 14 0 R /V 14 0 R /P 6 0 R /R [0 0 9 9] >>",
+       "<< /Parent 16 0 R >>", "<< /DPM << /Kunde (Empfaenger Eins) >> /DParts [[15 0 R]] >>",
+       "<< /Type /Page /Name (Vorlage) >>"},
       "/OCProperties << /OCGs [8 0 R 9 0 R] /D << /OFF [9 0 R] /Order [(Plan) [8 0 R 9 0 R]] >> >> /Names << "
-      "/JavaScript << /Names [(start) 10 0 R] >> >> /Threads [11 0 R 13 0 R]"));
+      "/JavaScript << /Names [(start) 10 0 R] >> /Pages << /Names [(a) 17 0 R] >> >> /Threads [11 0 R 13 0 R] "
+      "/DPartRoot << /DPartRootNode 16 0 R >>"));
   const Bytes teil = abwarten(b->auszug({1}));
-  for (const char* weg : {"Gehaelter", "geheim", "Kuendigung"}) EXPECT_FALSE(enthaelt(teil, weg)) << weg;
+  for (const char* weg : {"Gehaelter", "geheim", "Kuendigung", "Empfaenger", "Vorlage"})
+    EXPECT_FALSE(enthaelt(teil, weg)) << weg;
   EXPECT_TRUE(enthaelt(teil, "Vereinsfest"));
   const auto c = geoeffnet(teil);
   ASSERT_EQ(c->ebenen().size(), 1u);
