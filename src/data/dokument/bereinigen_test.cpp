@@ -128,6 +128,8 @@ TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
       {"scripts of fields",
        "/AcroForm << /Fields [<< /FT /Tx /T (a) /AA << /C << /S /JavaScript /JS (f='Wolkenstein') >> /K << /S "
        "/JavaScript /JS 9 0 R >> >> >>] >>"},
+      {"pictures of signatures without a place",
+       "/AcroForm << /Fields [<< /FT /Sig /T (a) /Rect [0 0 0 0] /AP << /N 7 0 R >> >>] >>"},
       {"states of check boxes",
        "/AcroForm << /Fields [<< /FT /Btn /T (a) /V /Wolkenstein /AS /Wolkenstein /AP << /N << /Wolkenstein 6 0 R >> "
        ">> "

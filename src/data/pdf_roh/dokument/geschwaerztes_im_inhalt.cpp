@@ -14,6 +14,14 @@ namespace {
 constexpr size_t GROESSTER_INHALT = size_t{1} << 28;
 constexpr int TIEFE = 30;
 
+// Signatures often have a picture, but no place on their page.
+bool zuSehen(const PdfObjekte& roh, const PdfWert& annotation) {
+  constexpr int64_t verborgen = 2, nichtZeigen = 32;
+  const std::vector<double> r = zahlenAus(roh, annotation["/Rect"]);
+  return r.size() == 4 && r[0] != r[2] && r[1] != r[3] &&
+         (roh.wert(annotation, "/F").ganz(0) & (verborgen | nichtZeigen)) == 0;
+}
+
 }  // namespace
 
 GeschwaerztesImInhalt::GeschwaerztesImInhalt(const PdfObjekte& roh, const GeschwaerzterText& text)
@@ -59,9 +67,13 @@ void GeschwaerztesImInhalt::finden(const PdfWert& w, int tiefe) {
     if (schluessel == "/SMask" && _roh.dict(wert).hat("/G")) ungesehenesDazu(_roh.dict(wert)["/G"], {});
     if (schluessel == "/AP") {
       const PdfWert bilder = _roh.dict(wert), normal = _roh.aufloesen(bilder["/N"]);
-      if (bilder["/N"].istVerweis()) _gezeigt.insert(bilder["/N"].verweis());
-      if (normal.istDict())
-        for (const auto& [zustand, bild] : normal.eintraege()) _gezeigt.insert(bild.verweis());
+      if (!zuSehen(_roh, w)) {
+        ungesehenesDazu(bilder["/N"], {});
+      } else {
+        _gezeigt.insert(bilder["/N"].verweis());
+        for (const auto& [zustand, bild] : normal.istDict() ? normal.eintraege() : std::vector<PdfWert::Eintrag>())
+          _gezeigt.insert(bild.verweis());
+      }
       for (const char* art : {"/R", "/D"}) ungesehenesDazu(bilder[art], {});
     }
     finden(wert, tiefe + 1);
