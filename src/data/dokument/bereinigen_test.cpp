@@ -150,6 +150,26 @@ TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
   }
 }
 
+TEST(Bereinigen, StatesOfRadioButtonsStayDifferent) {
+  const auto knopf = [](const std::string& name, const std::string& as) {
+    return "<< /Type /Annot /Subtype /Widget /Parent 6 0 R /Rect [9 9 29 29] /AS /" + as + " /AP << /N << /" + name +
+           " 9 0 R /Off 9 0 R >> >> >>";
+  };
+  const auto b =
+      geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [7 0 R 8 0 R]"}},
+                        {"<< /FT /Btn /Ff 32768 /T (arzt) /V /Anna /Kids [7 0 R 8 0 R] >>", knopf("Anna", "Anna"),
+                         knopf("Hans", "Off"), strom("", "/Type /XObject /Subtype /Form /BBox [0 0 9 9]")},
+                        "/AcroForm << /Fields [6 0 R] >>"));
+  abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Anna", "Hans"}}));
+  const PdfDatei neu(abwarten(b->speichern()));
+  const PdfWert feld = neu.dict(neu.dict(neu.katalog()["/AcroForm"])["/Fields"][0]);
+  const auto zustand = [&](int i) { return neu.dict(neu.dict(neu.dict(feld["/Kids"][i])["/AP"])["/N"]).eintraege(); };
+  const auto hat = [&](int i) { return std::ranges::count(zustand(i), feld["/V"].name(), &PdfWert::Eintrag::first); };
+  EXPECT_NE(feld["/V"].name(), "/Anna");
+  EXPECT_EQ(hat(0), 1);
+  EXPECT_EQ(hat(1), 0);
+}
+
 // Names may have been replaced by others before.
 TEST(Bereinigen, FontsForgetWhatStoodFirst) {
   const auto b = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/buchstabenfolge_latein.pdf"));

@@ -73,7 +73,7 @@ std::optional<PdfWert> nameOhne(const PdfWert& w, const GeschwaerzterText& text,
       (aus ? *aus : aus.emplace(w)).listeAendern()[i] = std::move(*neu);
   if (!w.istName() || std::ranges::find(bleiben, w.name()) != bleiben.end()) return aus;
   const std::string name = pdfNamenText(w.name());
-  return text.stehtIn(name) ? std::optional(PdfWert::name("/" + text.getilgt(name))) : std::nullopt;
+  return text.stehtIn(name) ? std::optional(PdfWert::name("/" + text.getilgterName(name))) : std::nullopt;
 }
 
 // The keys of such a dictionary are names.
