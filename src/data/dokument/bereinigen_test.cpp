@@ -96,6 +96,8 @@ TEST(Bereinigen, RedactedTextStaysNowhere) {
        {"/C cs 1 scn 9 9 9 9 re f BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET",
         "/ColorSpace << /C [/Separation /Wolkenstein#20Rot /DeviceGray << /FunctionType 2 /Domain "
         "[0 1] /C0 [1] /C1 [0] /N 1 >>] >>"}},
+      {"names of fonts",
+       {"BT /F1 12 Tf 72 700 Td (Sichtbar) Tj /F2 12 Tf ( ) Tj ET", "/Font << /F1 3 0 R /F2 9 0 R >>"}},
       {"a picture's description", {"/I Do BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET", "/XObject << /I 8 0 R >>"}},
   };
   for (const auto& [ort, seite] : seiten) {

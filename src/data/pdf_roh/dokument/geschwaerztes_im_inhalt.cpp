@@ -7,6 +7,7 @@
 #include "data/pdf_roh/dokument/geschwaerztes_tilgen.h"
 #include "data/pdf_roh/inhalt/gemalter_text.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
+#include "data/pdf_roh/inhalt/schriftzahl.h"
 
 namespace ostrel {
 namespace {
@@ -20,6 +21,39 @@ bool zuSehen(const PdfObjekte& roh, const PdfWert& annotation) {
   const std::vector<double> r = zahlenAus(roh, annotation["/Rect"]);
   return r.size() == 4 && r[0] != r[2] && r[1] != r[3] &&
          (roh.wert(annotation, "/F").ganz(0) & (verborgen | nichtZeigen)) == 0;
+}
+
+// What TrueType fonts say of themselves stands in a table that nobody needs for their letters.
+void namenstafelLeeren(std::string& datei) {
+  const std::string_view alt = datei;
+  const bool truetype = alt.starts_with("true") || alt.starts_with(std::string_view("\0\1\0\0", 4));
+  const size_t tafeln = truetype ? schriftzahl(alt, 4, 2) : 0;
+  for (size_t i = 0; i < tafeln; ++i) {
+    const size_t eintrag = 12 + 16 * i, von = schriftzahl(alt, eintrag + 8, 4),
+                 laenge = schriftzahl(alt, eintrag + 12, 4);
+    if (alt.substr(eintrag, 4) == "name" && von <= alt.size() && laenge <= alt.size() - von)
+      std::fill_n(datei.begin() + ptrdiff_t(von), laenge, '\0');
+  }
+}
+
+// "ABCDEF+WerkSans-Bold" is "WerkSans" and "Werk Sans" in the font's own data. Nothing there may change its place.
+std::string ohneSchriftnamen(std::string datei, std::string_view name) try {
+  namenstafelLeeren(datei);
+  const size_t anfang = name.find('+') + 1, ende = name.find_first_of("-,", anfang);
+  const std::string familie(name.substr(anfang, ende == name.npos ? ende : ende - anfang));
+  constexpr size_t kuerzester = 5;  // letters; fewer may be part of an outline
+  if (familie.size() < kuerzester) return datei;
+  std::string getrennt;
+  for (const char c : familie) {
+    if (c >= 'A' && c <= 'Z' && !getrennt.empty()) getrennt += ' ';
+    getrennt += c;
+  }
+  for (const std::string& wort : {familie, getrennt})
+    for (size_t i = datei.find(wort); i != datei.npos; i = datei.find(wort, i))
+      datei.replace(i, wort.size(), wort.size(), 'X');
+  return datei;
+} catch (const SchriftBeschaedigt&) {
+  return datei;
 }
 
 }  // namespace
@@ -61,6 +95,9 @@ void GeschwaerztesImInhalt::ungesehenesDazu(const PdfWert& wert, const PdfWert& 
 // What comments and fields look like while the pointer is on them, masks of the graphics state, scripts.
 void GeschwaerztesImInhalt::finden(const PdfWert& w, int tiefe) {
   if (tiefe > TIEFE) return;
+  if (const std::string schrift = pdfNamenText(w["/FontName"].name()); _text.stehtIn(schrift))
+    for (const char* datei : {"/FontFile", "/FontFile2", "/FontFile3"})
+      if (w[datei].istVerweis()) _schriftdateien[w[datei].verweis()] = schrift;
   for (const PdfWert& teil : w.liste()) finden(teil, tiefe + 1);
   for (const auto& [schluessel, wert] : w.eintraege()) {
     if (schluessel == "/JS" && wert.istVerweis()) _skripte.insert(wert.verweis());
@@ -82,13 +119,18 @@ void GeschwaerztesImInhalt::finden(const PdfWert& w, int tiefe) {
 
 std::optional<PdfWert> GeschwaerztesImInhalt::ohne(int nummer, const PdfWert& strom) {
   const auto ungesehen = _ungesehen.find(nummer);
+  const auto schrift = _schriftdateien.find(nummer);
   const bool skript = _skripte.contains(nummer);
-  if (!strom.istStrom() || (!skript && !_inhalte.contains(nummer) && ungesehen == _ungesehen.end())) return {};
+  if (!strom.istStrom() ||
+      (!skript && schrift == _schriftdateien.end() && !_inhalte.contains(nummer) && ungesehen == _ungesehen.end()))
+    return {};
   const PdfInhalt daten = _roh.dekodiert(strom, GROESSTER_INHALT);
   if (!daten.ganz) return {};
   const std::string alt(daten.bytes.text());
   std::string neu;
-  if (skript) {
+  if (schrift != _schriftdateien.end()) {
+    neu = ohneSchriftnamen(alt, schrift->second);
+  } else if (skript) {
     const std::string worte = pdfBytesText(alt);
     neu = _text.stehtIn(worte) ? pdfTextBytes(_text.getilgt(worte)) : alt;
   } else {

@@ -1,5 +1,6 @@
 // What contents tell without showing it where people read: descriptions in their marks, comments, scripts that are
 // streams, and text of pictures that no search reads, such as tiling patterns, masks and templates of pages.
+// Fonts of companies are called after them.
 #pragma once
 #include <map>
 #include <optional>
@@ -26,7 +27,8 @@ class GeschwaerztesImInhalt {
   const PdfObjekte& _roh;
   const GeschwaerzterText& _text;
   std::set<int> _inhalte{}, _skripte{}, _gezeigt{};
-  std::map<int, PdfWert> _ungesehen{};  // with the resources of the page that they belong to
+  std::map<int, std::string> _schriftdateien{};  // with the names of their fonts, where these tell it
+  std::map<int, PdfWert> _ungesehen{};           // with the resources of the page that they belong to
   InhaltSchriften _schriften{};
 };
 

@@ -86,7 +86,7 @@ PdfWert schluesselOhne(const PdfWert& w, const GeschwaerzterText& text, std::spa
   return aus;
 }
 
-// Of tags, their classes, colours of printing inks, and the states of check boxes.
+// Of tags, their classes, printing inks, embedded fonts, and the states of check boxes.
 std::optional<PdfWert> namenOhne(const PdfWert& w, const GeschwaerzterText& text) {
   std::optional<PdfWert> aus;
   const auto setzen = [&](const char* schluessel, std::optional<PdfWert> neu) {
@@ -102,6 +102,9 @@ std::optional<PdfWert> namenOhne(const PdfWert& w, const GeschwaerzterText& text
     setzen("/C", nameOhne(w["/C"], text));
   }
   setzen("/DeviceColorant", nameOhne(w["/DeviceColorant"], text, DRUCKFARBEN));
+  for (const char* schrift : {"/BaseFont", "/FontName"})
+    if (w[schrift].name().find('+') != std::string::npos)
+      setzen(schrift, nameOhne(w[schrift], text));  // it is in the file
   mitNamen("/RoleMap", TAGS);
   mitNamen("/ClassMap");
   mitNamen("/Colorants", DRUCKFARBEN);
