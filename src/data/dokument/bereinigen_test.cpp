@@ -288,6 +288,20 @@ TEST(Bereinigen, ExtractedPagesKnowOnlyTheirOwnLayers) {
   EXPECT_TRUE(enthaelt(abwarten(b->speichern()), "Gehaelter"));
 }
 
+TEST(Bereinigen, ExtractedPagesForgetTheTagsOfOthers) {
+  const auto b = geoeffnet(testPdf(
+      {{"/P << /MCID 0 >> BDC BT /F1 12 Tf 72 700 Td (Eins) Tj ET EMC", "/MediaBox [0 0 612 792] /StructParents 0"},
+       {"/P << /MCID 0 >> BDC BT /F1 12 Tf 72 700 Td (Zwei) Tj ET EMC", "/MediaBox [0 0 612 792] /StructParents 1"}},
+      {"<< /Type /StructTreeRoot /K [9 0 R 10 0 R] /ParentTree << /Nums [0 [9 0 R] 1 [10 0 R]] >> /IDTree << /Names "
+       "[(befund-meier) 9 0 R (befund-schulz) 10 0 R] >> >>",
+       "<< /Type /StructElem /S /P /P 8 0 R /Pg 4 0 R /K 0 /ID (befund-meier) >>",
+       "<< /Type /StructElem /S /P /P 8 0 R /Pg 6 0 R /K 0 /ID (befund-schulz) >>"},
+      "/StructTreeRoot 8 0 R /MarkInfo << /Marked true >>"));
+  const Bytes teil = abwarten(b->auszug({1}));
+  EXPECT_FALSE(enthaelt(teil, "meier"));
+  EXPECT_TRUE(enthaelt(teil, "befund-schulz"));
+}
+
 // Data that belongs to a page or a formula is no attachment for viewers, but a file inside of the file.
 TEST(Bereinigen, FilesThatBelongToPagesGoToo) {
   const auto b = geoeffnet(testPdf(
