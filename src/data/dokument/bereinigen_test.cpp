@@ -83,6 +83,7 @@ TEST(Bereinigen, RedactedTextStaysNowhere) {
         "006E> >> BDC BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET EMC",
         ""}},
       {"a mark without content", {"/Stelle << /Wer (Wolkenstein) >> DP BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET", ""}},
+      {"names of marks", {"/Wolkenstein BMC BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET EMC", ""}},
       {"a comment", {"BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET % fuer Wolkenstein", ""}},
       {"named properties",
        {"/Span /M BDC BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET EMC",

@@ -155,10 +155,15 @@ std::string GeschwaerztesImInhalt::ohneMarken(const std::string& inhalt) const {
   for (PdfBefehl b; parser.befehl(b);) {
     kommentar(davor, b.von);
     davor = b.bis;
-    if ((b.name != "BDC" && b.name != "DP") || b.werte.size() < 2) continue;
-    if (const std::optional<PdfWert> neu = wertOhne(b.werte.back(), _text))
-      ersatz.push_back(
-          {{b.von, b.bis}, pdfWertText(b.werte[b.werte.size() - 2]) + " " + pdfWertText(*neu) + " " + b.name});
+    const bool mitWerten = b.name == "BDC" || b.name == "DP";
+    if ((!mitWerten && b.name != "BMC" && b.name != "MP") || b.werte.size() < (mitWerten ? 2 : 1)) continue;
+    const PdfWert &tag = b.werte[b.werte.size() - (mitWerten ? 2 : 1)], &werte = b.werte.back();
+    const std::optional<PdfWert> neuerTag = tagOhne(tag, _text);
+    const std::optional<PdfWert> neueWerte = mitWerten ? wertOhne(werte, _text) : std::nullopt;
+    if (!neuerTag && !neueWerte) continue;
+    ersatz.push_back({{b.von, b.bis},
+                      pdfWertText(neuerTag.value_or(tag)) + " " +
+                          (mitWerten ? pdfWertText(neueWerte.value_or(werte)) + " " : "") + b.name});
   }
   kommentar(davor, inhalt.size());
   return ersatz.empty() ? inhalt : ersetzt(inhalt, std::move(ersatz));

@@ -3,7 +3,6 @@
 #include <glib.h>
 
 #include <algorithm>
-#include <span>
 #include <string_view>
 
 #include "data/pdf_roh/dokument/geschwaerztes_im_inhalt.h"
@@ -42,42 +41,26 @@ std::optional<PdfWert> textOhne(const PdfWert& w, const GeschwaerzterText& text)
 }
 
 // Names that the format itself gives.
-constexpr std::string_view TAGS[] = {"/Document",  "/DocumentFragment",
-                                     "/Part",      "/Art",
-                                     "/Sect",      "/Div",
-                                     "/Aside",     "/BlockQuote",
-                                     "/Caption",   "/TOC",
-                                     "/TOCI",      "/Index",
-                                     "/NonStruct", "/Private",
-                                     "/Title",     "/Sub",
-                                     "/P",         "/H",
-                                     "/Lbl",       "/LBody",
-                                     "/Table",     "/THead",
-                                     "/TBody",     "/TFoot",
-                                     "/Span",      "/Quote",
-                                     "/Note",      "/FENote",
-                                     "/Reference", "/BibEntry",
-                                     "/Code",      "/Link",
-                                     "/Annot",     "/Ruby",
-                                     "/Warichu",   "/Strong",
-                                     "/Figure",    "/Formula",
-                                     "/Form",      "/Artifact"};
-constexpr std::string_view DRUCKFARBEN[] = {"/All", "/None", "/Cyan", "/Magenta", "/Yellow", "/Black"};
+constexpr std::string_view TAGS =
+    " /Document /DocumentFragment /Part /Art /Sect /Div /Aside /BlockQuote /Caption /TOC /TOCI /Index "
+    "/NonStruct /Private /Title /Sub /P /H /H1 /H2 /H3 /H4 /H5 /H6 /L /LI /Lbl /LBody /Table /TR /TH /TD "
+    "/THead /TBody /TFoot /Span /Em /Strong /Quote /Note /FENote /Reference /BibEntry /Code /Link /Annot "
+    "/Ruby /RB /RT /RP /Warichu /WT /WP /Figure /Formula /Form /Artifact /OC /Tx /Clip /ReversedChars ";
+constexpr std::string_view DRUCKFARBEN = " /All /None /Cyan /Magenta /Yellow /Black ";
 
 // Names that people or their programs chose: the same one becomes the same everywhere.
-std::optional<PdfWert> nameOhne(const PdfWert& w, const GeschwaerzterText& text,
-                                std::span<const std::string_view> bleiben = {}) {
+std::optional<PdfWert> nameOhne(const PdfWert& w, const GeschwaerzterText& text, std::string_view bleiben = {}) {
   std::optional<PdfWert> aus;
   for (size_t i = 0; i < w.liste().size(); ++i)
     if (std::optional<PdfWert> neu = nameOhne(w[i], text, bleiben))
       (aus ? *aus : aus.emplace(w)).listeAendern()[i] = std::move(*neu);
-  if (!w.istName() || std::ranges::find(bleiben, w.name()) != bleiben.end()) return aus;
+  if (!w.istName() || bleiben.find(" " + w.name() + " ") != bleiben.npos) return aus;
   const std::string name = pdfNamenText(w.name());
   return text.stehtIn(name) ? std::optional(PdfWert::name("/" + text.getilgterName(name))) : std::nullopt;
 }
 
 // The keys of such a dictionary are names.
-PdfWert schluesselOhne(const PdfWert& w, const GeschwaerzterText& text, std::span<const std::string_view> bleiben) {
+PdfWert schluesselOhne(const PdfWert& w, const GeschwaerzterText& text, std::string_view bleiben) {
   PdfWert aus = PdfWert::dict();
   for (const auto& [schluessel, wert] : w.eintraege()) {
     const std::optional<PdfWert> neu = nameOhne(PdfWert::name(schluessel), text, bleiben);
@@ -92,13 +75,13 @@ std::optional<PdfWert> namenOhne(const PdfWert& w, const GeschwaerzterText& text
   const auto setzen = [&](const char* schluessel, std::optional<PdfWert> neu) {
     if (neu && *neu != w[schluessel]) (aus ? *aus : aus.emplace(w)).setzen(schluessel, std::move(*neu));
   };
-  const auto mitNamen = [&](const char* schluessel, std::span<const std::string_view> bleiben = {}) {
+  const auto mitNamen = [&](const char* schluessel, std::string_view bleiben = {}) {
     if (w[schluessel].istDict()) setzen(schluessel, schluesselOhne(w[schluessel], text, bleiben));
   };
   if (w.istListe() && (w[0].istName("/Separation") || w[0].istName("/DeviceN")))
     if (std::optional<PdfWert> neu = nameOhne(w[1], text, DRUCKFARBEN)) aus.emplace(w).listeAendern()[1] = *neu;
   if (w.hat("/S") && w.hat("/P")) {
-    setzen("/S", nameOhne(w["/S"], text, TAGS));
+    setzen("/S", tagOhne(w["/S"], text));
     setzen("/C", nameOhne(w["/C"], text));
   }
   setzen("/DeviceColorant", nameOhne(w["/DeviceColorant"], text, DRUCKFARBEN));
@@ -142,6 +125,10 @@ std::vector<std::pair<int, PdfWert>> betroffene(const PdfObjekte& roh, const Ges
 }
 
 }  // namespace
+
+std::optional<PdfWert> tagOhne(const PdfWert& name, const GeschwaerzterText& text) {
+  return nameOhne(name, text, TAGS);
+}
 
 std::optional<PdfWert> wertOhne(const PdfWert& w, const GeschwaerzterText& text) {
   if (w.istZeichenkette()) return textOhne(w, text);

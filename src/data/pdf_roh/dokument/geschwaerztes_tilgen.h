@@ -8,7 +8,9 @@
 
 namespace ostrel {
 
-std::optional<PdfWert> wertOhne(const PdfWert& wert, const GeschwaerzterText& text);  // nothing: it stays as it is
+// Nothing: it stays as it is.
+std::optional<PdfWert> wertOhne(const PdfWert& wert, const GeschwaerzterText& text);
+std::optional<PdfWert> tagOhne(const PdfWert& name, const GeschwaerzterText& text);
 
 int geschwaerztesFinden(const PdfObjekte& roh, const GeschwaerzterText& text);  // how many objects do
 void geschwaerztesTilgen(PdfRoh& roh, const GeschwaerzterText& text);
