@@ -64,7 +64,8 @@ bool sagtMehr(const Anmerkung& a) {
   return !a.antworten.empty() || (!a.text.empty() && std::ranges::find(aufDerSeite, a.art) == std::end(aufDerSeite));
 }
 bool sagtMehr(const FremdeAnmerkung& f) {
-  const bool aufDerSeite = f.typ == FPDF_ANNOT_FREETEXT || f.typ == FPDF_ANNOT_STAMP || f.typ == FPDF_ANNOT_LINK;
+  const bool aufDerSeite = f.typ == FPDF_ANNOT_FREETEXT || f.typ == FPDF_ANNOT_STAMP || f.typ == FPDF_ANNOT_LINK ||
+                           f.typ == FPDF_ANNOT_WATERMARK;
   return !f.entfernt && (!f.alleAntworten().empty() || (!f.text.empty() && !aufDerSeite));
 }
 

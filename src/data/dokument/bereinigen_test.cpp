@@ -5,6 +5,8 @@
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
+#include "data/pdf_roh/inhalt/cff.h"
+#include "grund/datei.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -69,6 +71,125 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   const auto rest = abwarten(c->entfernbares());
   EXPECT_EQ(rest.metadaten + rest.skripte, 0);
   EXPECT_EQ(seitenTexte(*c), "Sichtbar");
+}
+
+// Wherever a file can hold a text that no search of its pages finds.
+TEST(Bereinigen, RedactedTextStaysNowhere) {
+  const std::string form = "/Type /XObject /Subtype /Form /BBox [0 0 99 20] /Resources << /Font << /F1 3 0 R >> >>";
+  const std::string wort = "BT /F1 9 Tf (Wolken) Tj (stein) Tj ET";
+  const std::pair<const char*, Testseite> seiten[] = {
+      {"descriptions in marks",
+       {"/Span << /Alt (Foto von Wolkenstein) /E <FEFF0057006F006C006B0065006E0073007400650069"
+        "006E> >> BDC BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET EMC",
+        ""}},
+      {"a mark without content", {"/Stelle << /Wer (Wolkenstein) >> DP BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET", ""}},
+      {"names of marks", {"/Wolkenstein BMC BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET EMC", ""}},
+      {"a comment", {"BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET % fuer Wolkenstein", ""}},
+      {"named properties",
+       {"/Span /M BDC BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET EMC",
+        "/Properties << /M << /ActualText (Sichtbar) /Wer [(Wolkenstein)] >> >>"}},
+      {"a tiling pattern",
+       {"BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET /Pattern cs /T scn 0 0 99 99 re f", "/Pattern << /T 6 0 R >>"}},
+      {"a mask",
+       {"/G gs BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET",
+        "/ExtGState << /G << /SMask << /S /Luminosity /G 7 0 R >> >> >>"}},
+      {"a printing ink",
+       {"/C cs 1 scn 9 9 9 9 re f BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET",
+        "/ColorSpace << /C [/Separation /Wolkenstein#20Rot /DeviceGray << /FunctionType 2 /Domain "
+        "[0 1] /C0 [1] /C1 [0] /N 1 >>] >>"}},
+      {"names of fonts",
+       {"BT /F1 12 Tf 72 700 Td (Sichtbar) Tj /F2 12 Tf ( ) Tj ET", "/Font << /F1 3 0 R /F2 9 0 R >>"}},
+      {"a picture's description", {"/I Do BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET", "/XObject << /I 8 0 R >>"}},
+  };
+  for (const auto& [ort, seite] : seiten) {
+    const auto b = geoeffnet(testPdf(
+        {{seite.inhalt, "/MediaBox [0 0 612 792] /Resources << /Font << /F1 3 0 R >> " + seite.eintraege + " >>"}},
+        {strom(wort, "/PatternType 1 /PaintType 1 /TilingType 1 /XStep 99 /YStep 20 " + form),
+         strom("1 g 0 0 612 792 re f " + wort, "/Group << /S /Transparency /CS /DeviceGray >> " + form),
+         strom("x",
+               "/Type /XObject /Subtype /Image /Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8 "
+               "/Alt (Wolkenstein)")}));
+    EXPECT_GT(abwarten(b->entfernbares({"Wolkenstein"})).geschwaerztes, 0) << ort;
+    abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Wolkenstein"}}));
+    const Bytes pdf = abwarten(b->speichern());
+    for (const char* rest : {"Wolken", "stein"}) EXPECT_FALSE(enthaelt(pdf, rest)) << ort;
+    EXPECT_EQ(seitenTexte(*geoeffnet(pdf)), "Sichtbar") << ort;
+  }
+}
+
+TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
+  const std::string bild = "<< /N 6 0 R /D 7 0 R >>";
+  const std::pair<const char*, const char*> kataloge[] = {
+      {"names of tags and their classes",
+       "/StructTreeRoot << /Type /StructTreeRoot /RoleMap << /Wolkenstein /P >> /ClassMap << /Wolkenstein << /O "
+       "/Layout "
+       ">> >> /K [<< /S /Wolkenstein /C /Wolkenstein /P 1 0 R /Pg 4 0 R /K [] >>] /IDTree << /Names [(Wolkenstein) "
+       "null] "
+       ">> >>"},
+      {"templates of pages", "/Names << /Templates << /Names [(Wolkenstein) 8 0 R] >> >>"},
+      {"names of places", "/Dests << /Wolkenstein [4 0 R /Fit] >>"},
+      {"scripts of fields",
+       "/AcroForm << /Fields [<< /FT /Tx /T (a) /AA << /C << /S /JavaScript /JS (f='Wolkenstein') >> /K << /S "
+       "/JavaScript /JS 9 0 R >> >> >>] >>"},
+      {"pictures of signatures without a place",
+       "/AcroForm << /Fields [<< /FT /Sig /T (a) /Rect [0 0 0 0] /AP << /N 7 0 R >> >>] >>"},
+      {"states of check boxes",
+       "/AcroForm << /Fields [<< /FT /Btn /T (a) /V /Wolkenstein /AS /Wolkenstein /AP << /N << /Wolkenstein 6 0 R >> "
+       ">> "
+       ">>] >>"},
+  };
+  for (const auto& [ort, katalog] : kataloge) {
+    const auto b = geoeffnet(
+        testPdf({{"BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET", "/MediaBox [0 0 612 792] /Annots [10 0 R 11 0 R]"}},
+                {strom("", "/Type /XObject /Subtype /Form /BBox [0 0 9 9]"),
+                 strom("BT /F1 9 Tf (Wolkenstein) Tj ET",
+                       "/Type /XObject /Subtype /Form /BBox [0 0 9 9] /Resources << /Font << /F1 3 0 R >> >>"),
+                 "<< /Type /Template /MediaBox [0 0 9 9] /Contents 7 0 R /Resources << /Font << /F1 3 0 R >> >> >>",
+                 strom("f='Wolkenstein'", ""), "<< /Type /Annot /Subtype /Stamp /Rect [0 0 9 9] /AP " + bild + " >>",
+                 "<< /Type /Annot /Subtype /Popup /Rect [0 0 9 9] /Contents (Wolkenstein) >>"},
+                katalog));
+    abwarten(b->bereinigen({.metadaten = false, .skripte = false, .geschwaerzt = {"Wolkenstein"}}));
+    EXPECT_FALSE(enthaelt(abwarten(b->speichern()), "Wolkenstein")) << ort;
+  }
+}
+
+TEST(Bereinigen, StatesOfRadioButtonsStayDifferent) {
+  const auto knopf = [](const std::string& name, const std::string& as) {
+    return "<< /Type /Annot /Subtype /Widget /Parent 6 0 R /Rect [9 9 29 29] /AS /" + as + " /AP << /N << /" + name +
+           " 9 0 R /Off 9 0 R >> >> >>";
+  };
+  const auto b =
+      geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792] /Annots [7 0 R 8 0 R]"}},
+                        {"<< /FT /Btn /Ff 32768 /T (arzt) /V /Anna /Kids [7 0 R 8 0 R] >>", knopf("Anna", "Anna"),
+                         knopf("Hans", "Off"), strom("", "/Type /XObject /Subtype /Form /BBox [0 0 9 9]")},
+                        "/AcroForm << /Fields [6 0 R] >>"));
+  abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Anna", "Hans"}}));
+  const PdfDatei neu(abwarten(b->speichern()));
+  const PdfWert feld = neu.dict(neu.dict(neu.katalog()["/AcroForm"])["/Fields"][0]);
+  const auto zustand = [&](int i) { return neu.dict(neu.dict(neu.dict(feld["/Kids"][i])["/AP"])["/N"]).eintraege(); };
+  const auto hat = [&](int i) { return std::ranges::count(zustand(i), feld["/V"].name(), &PdfWert::Eintrag::first); };
+  EXPECT_NE(feld["/V"].name(), "/Anna");
+  EXPECT_EQ(hat(0), 1);
+  EXPECT_EQ(hat(1), 0);
+}
+
+// Names may have been replaced by others before.
+TEST(Bereinigen, FontsForgetWhatStoodFirst) {
+  const auto b = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/buchstabenfolge_latein.pdf"));
+  const std::string text = seitenTexte(*b);
+  abwarten(b->bereinigen({}));
+  const Bytes pdf = abwarten(b->speichern());
+  const PdfDatei datei(pdf);
+  int schriften = 0;
+  for (const int n : datei.mitSchluessel("/FontFile3")) {
+    const auto daten = datei.stromDaten(datei.objekt(n)["/FontFile3"]);
+    if (const auto geordnet = daten ? cffNachNamen(daten->text()) : std::nullopt) {
+      EXPECT_EQ(*geordnet, daten->text());
+      ++schriften;
+    }
+  }
+  EXPECT_EQ(schriften, 1);
+  EXPECT_EQ(seitenTexte(*geoeffnet(pdf)), text);
 }
 
 // Programs that only append to a file leave in it what a page said before.
@@ -145,23 +266,41 @@ TEST(Bereinigen, ExtractedPagesKnowOnlyTheirOwnLayers) {
   const auto blatt = [](const std::string& ebene, const std::string& artikel) {
     return Testseite{"/OC /L BDC BT /F1 12 Tf 72 700 Td (Text) Tj ET EMC",
                      "/MediaBox [0 0 612 792] /Resources << /Font << /F1 3 0 R >> /Properties << /L " + ebene +
-                         " >> >> /B [" + artikel + "]"};
+                         " >> >> /DPart 15 0 R /B [" + artikel + "]"};
   };
   const auto b = geoeffnet(testPdf(
       {blatt("8 0 R", "12 0 R"), blatt("9 0 R", "14 0 R")},
       {"<< /Type /OCG /Name (Gehaelter) >>", "<< /Type /OCG /Name (Masse) >>", "<< /S /JavaScript /JS (geheim) >>",
        "<< /F 12 0 R /I << /Title (Kuendigung) >> >>", "<< /T 11 0 R /N 12 0 R /V 12 0 R /P 4 0 R /R [0 0 9 9] >>",
-       "<< /F 14 0 R /I << /Title (Vereinsfest) >> >>", "<< /T 13 0 R /N 14 0 R /V 14 0 R /P 6 0 R /R [0 0 9 9] >>"},
+       "<< /F 14 0 R /I << /Title (Vereinsfest) >> >>", "<< /T 13 0 R /N 14 0 R /V 14 0 R /P 6 0 R /R [0 0 9 9] >>",
+       "<< /Parent 16 0 R >>", "<< /DPM << /Kunde (Empfaenger Eins) >> /DParts [[15 0 R]] >>",
+       "<< /Type /Page /Name (Vorlage) >>"},
       "/OCProperties << /OCGs [8 0 R 9 0 R] /D << /OFF [9 0 R] /Order [(Plan) [8 0 R 9 0 R]] >> >> /Names << "
-      "/JavaScript << /Names [(start) 10 0 R] >> >> /Threads [11 0 R 13 0 R]"));
+      "/JavaScript << /Names [(start) 10 0 R] >> /Pages << /Names [(a) 17 0 R] >> >> /Threads [11 0 R 13 0 R] "
+      "/DPartRoot << /DPartRootNode 16 0 R >>"));
   const Bytes teil = abwarten(b->auszug({1}));
-  for (const char* weg : {"Gehaelter", "geheim", "Kuendigung"}) EXPECT_FALSE(enthaelt(teil, weg)) << weg;
+  for (const char* weg : {"Gehaelter", "geheim", "Kuendigung", "Empfaenger", "Vorlage"})
+    EXPECT_FALSE(enthaelt(teil, weg)) << weg;
   EXPECT_TRUE(enthaelt(teil, "Vereinsfest"));
   const auto c = geoeffnet(teil);
   ASSERT_EQ(c->ebenen().size(), 1u);
   EXPECT_EQ(c->ebenen()[0].name, "Masse");
   EXPECT_FALSE(c->ebenen()[0].sichtbar);
   EXPECT_TRUE(enthaelt(abwarten(b->speichern()), "Gehaelter"));
+}
+
+TEST(Bereinigen, ExtractedPagesForgetTheTagsOfOthers) {
+  const auto b = geoeffnet(testPdf(
+      {{"/P << /MCID 0 >> BDC BT /F1 12 Tf 72 700 Td (Eins) Tj ET EMC", "/MediaBox [0 0 612 792] /StructParents 0"},
+       {"/P << /MCID 0 >> BDC BT /F1 12 Tf 72 700 Td (Zwei) Tj ET EMC", "/MediaBox [0 0 612 792] /StructParents 1"}},
+      {"<< /Type /StructTreeRoot /K [9 0 R 10 0 R] /ParentTree << /Nums [0 [9 0 R] 1 [10 0 R]] >> /IDTree << /Names "
+       "[(befund-meier) 9 0 R (befund-schulz) 10 0 R] >> >>",
+       "<< /Type /StructElem /S /P /P 8 0 R /Pg 4 0 R /K 0 /ID (befund-meier) >>",
+       "<< /Type /StructElem /S /P /P 8 0 R /Pg 6 0 R /K 0 /ID (befund-schulz) >>"},
+      "/StructTreeRoot 8 0 R /MarkInfo << /Marked true >>"));
+  const Bytes teil = abwarten(b->auszug({1}));
+  EXPECT_FALSE(enthaelt(teil, "meier"));
+  EXPECT_TRUE(enthaelt(teil, "befund-schulz"));
 }
 
 // Data that belongs to a page or a formula is no attachment for viewers, but a file inside of the file.

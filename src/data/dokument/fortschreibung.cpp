@@ -45,6 +45,13 @@ std::vector<Blatt> blaetterVon(const Fortschreibung& f) {
 
 namespace {
 
+// Serial letters note for whom each page is: in a tree that knows those of all others.
+void empfaengerVergessen(PdfRoh& roh) {
+  if (!roh.katalog().hat("/DPartRoot")) return;
+  roh.katalogSetzen("/DPartRoot", {});
+  for (const int n : roh.seitenNummern()) roh.setzen(n, "/DPart", {});
+}
+
 // Pages that are gone go with their fields and tags, which would keep their text in the file.
 void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
   if (seiten.empty()) return;
@@ -67,6 +74,7 @@ void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
   }
   felderOhneWidgets(roh, annotationen);
   tagsStutzen(roh, weg);
+  empfaengerVergessen(roh);
   zielnamenTilgen(roh, weg);
   zertifizierungPruefen(roh);
   for (const int n : annotationen) roh.loeschen(n);
@@ -221,13 +229,15 @@ void artikelStutzen(PdfRoh& roh) {
   roh.katalogSetzen("/Threads", bleibt.empty() ? PdfWert() : PdfWert::liste(std::move(bleibt)));
 }
 
-// Pages that wait in the file to be added by scripts, and what other programs note about the whole of it.
+// Pages that wait in the file to be added by scripts, where they came from, and what other programs note about all.
 void fremdesTilgen(PdfRoh& roh) {
   artikelStutzen(roh);
-  roh.katalogSetzen("/PieceInfo", {});
+  for (const char* angabe : {"/PieceInfo", "/SpiderInfo"}) roh.katalogSetzen(angabe, {});
   PdfWert namen = roh.katalog()["/Names"];
-  if (!roh.dict(namen).hat("/Templates")) return;
-  dortAendern(roh, namen, [](PdfWert& n) { n.entfernen("/Templates"); });
+  if (roh.dict(namen).istNull()) return;
+  dortAendern(roh, namen, [](PdfWert& n) {
+    for (const char* art : {"/Templates", "/Pages", "/IDS", "/URLS", "/AlternatePresentations"}) n.entfernen(art);
+  });
   roh.katalogSetzen("/Names", std::move(namen));
 }
 

@@ -10,6 +10,7 @@
 #include "data/pdf_roh/datei/pdf_ziele.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/formular/feldschrift.h"
+#include "data/pdf_roh/inhalt/gemalter_text.h"
 #include "data/pdfium/fremdbild.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/stand.h"
@@ -332,6 +333,15 @@ class Seitenleser {
     neu.statusZeit = faden.zustand ? std::optional(z.zeit) : std::nullopt;
   }
 
+  // What a watermark says stands only in its picture.
+  std::string textVon(const Eintrag& e) const {
+    std::string text = kommentartext(_roh, e.dict);
+    const PdfWert bild = _roh.dict(e.dict["/AP"])["/N"];
+    if (!text.empty() || e.typ != FPDF_ANNOT_WATERMARK || !_roh.aufloesen(bild).istStrom()) return text;
+    InhaltSchriften schriften;
+    return getrimmt(gemalterText(_roh, *strominhaltLesen(_roh, bild, {}, schriften)));
+  }
+
   FremdeAnmerkungPtr fremdeAus(const Eintrag& e, const Faden& faden) const {
     constexpr int verborgen = 2, nichtZeigen = 32, nurLesen = 64, gesperrt = 128;
     const int64_t merkmale = _roh.wert(e.dict, "/F").ganz(0);
@@ -342,7 +352,7 @@ class Seitenleser {
                   .typ = e.typ,
                   .stelle = e.stelle,
                   .rechteck = rechteckLesen(_roh, e.dict, _ursprung),
-                  .text = kommentartext(_roh, e.dict),
+                  .text = textVon(e),
                   .autor = textLesen(_roh, e.dict, "/T"),
                   .farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste()),
                   .bereiche = markierteZeilen(_roh, e.dict, _ursprung),
@@ -379,7 +389,7 @@ class Seitenleser {
   std::map<std::string, int> _nachName;
   PdfZiele _ziele{_roh};
   std::vector<int> _seiten;                // of the file, when a link is asked for them
-  std::unordered_map<int, Faden> _faeden;    // by the entry on which they hang
+  std::unordered_map<int, Faden> _faeden;  // by the entry on which they hang
   Seitenlesung _aus;
 };
 

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "data/pdf_roh/dokument/geschwaerztes_tilgen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/tastatur.h"
@@ -72,15 +73,21 @@ namespace {
 
 // Bookmarks, properties and comments go out with the file: they may tell what was just redacted.
 Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string> geschwaerzt) {
-  const bool speichern = art == Ausgabeart::speichern;
-  if (!speichern && art != Ausgabeart::senden) co_return true;
-  const std::vector<std::string> orte = (co_await wiederholungen(e, geschwaerzt)).orte;
+  if (art == Ausgabeart::drucken) co_return true;
+  std::vector<std::string> orte = (co_await wiederholungen(e, geschwaerzt)).orte;
+  const Bytes pdf = orte.empty() ? co_await e->bearbeitung->unverschluesselt() : Bytes();
+  if (!pdf.empty() &&
+      co_await imHintergrund([=] { return geschwaerztesFinden(PdfDatei(pdf), GeschwaerzterText(geschwaerzt)); }))
+    orte.push_back(tr("Bildbeschreibungen und Namen"));
   if (orte.empty()) co_return true;
-  const std::string wahl = co_await e->entscheiden(
-      {.titel = tr("Noch nicht überall entfernt"),
-       .text = tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}),
-       .antworten = {{"reste_trotzdem", speichern ? tr("Trotzdem speichern") : tr("Trotzdem senden")},
-                     {"reste_bereinigen", tr("Dokument bereinigen …"), KnopfStil::gefuellt}}});
+  const std::string trotzdem = art == Ausgabeart::speichern ? tr("Trotzdem speichern")
+                               : art == Ausgabeart::senden  ? tr("Trotzdem senden")
+                                                            : tr("Trotzdem ausgeben");
+  const std::string wahl =
+      co_await e->entscheiden({.titel = tr("Noch nicht überall entfernt"),
+                               .text = tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}),
+                               .antworten = {{"reste_trotzdem", trotzdem},
+                                             {"reste_bereinigen", tr("Dokument bereinigen …"), KnopfStil::gefuellt}}});
   if (wahl == "reste_bereinigen" && e->gezeigt()) e->befehlen("bereinigen");
   co_return wahl == "reste_trotzdem";
 }

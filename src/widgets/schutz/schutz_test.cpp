@@ -171,6 +171,21 @@ TEST_F(Schutz, SavingAsksAboutWhatStillRepeatsRedactedText) {
   EXPECT_EQ(ausgabe("qpdf --qdf '" + datei + "' -").find(IBAN_1), std::string::npos);
 }
 
+TEST_F(Schutz, SavingAsksAboutDescriptionsToo) {
+  const std::string mail = "ada@example.org", zeile = "BT /F1 12 Tf 72 700 Td (An " + mail + ") Tj ET";
+  oeffnen(testPdf({{zeile}, {"/Span << /Alt (Foto: " + mail + ") >> BDC BT /F1 12 Tf 72 700 Td (Zwei) Tj ET EMC"}}));
+  befehl("muster_schwaerzen");
+  t->tippe("muster_ok");
+  fertig();
+  ASSERT_TRUE(e->befehlen("speichern_unter"));
+  ASSERT_TRUE(t->warteBis([&] { return t->da("schwaerzen_speichern"); }));
+  t->tippe("schwaerzen_speichern");
+  ASSERT_TRUE(t->warteBis([&] { return t->da("reste_trotzdem"); }));
+  t->taste("Escape");
+  fertig();
+  EXPECT_FALSE(dateiDa(datei));
+}
+
 TEST_F(Schutz, PatternsAreFoundInAllThatFieldsSay) {
   const std::string mail = "ada@example.org";
   e->aendern([&] {

@@ -48,12 +48,16 @@ bool GeschwaerzterText::stehtIn(std::string_view text) const {
   return std::ranges::any_of(_begriffe, [&](const Suchbegriff& b) { return b.stehtIn(t); });
 }
 
-std::string GeschwaerzterText::getilgt(std::string_view text) const {
+std::string GeschwaerzterText::getilgt(std::string_view text) const { return getilgt(text, false); }
+std::string GeschwaerzterText::getilgterName(std::string_view name) const { return getilgt(name, true); }
+
+std::string GeschwaerzterText::getilgt(std::string_view text, bool nummern) const {
   std::u16string t = zuUtf16(text);
-  for (const Suchbegriff& b : _begriffe) {
-    const Stellenliste stellen = b.in(t);
+  for (size_t n = 0; n < _begriffe.size(); ++n) {
+    const std::u16string balken = u"▮▮▮" + (nummern ? zuUtf16(std::to_string(n + 1)) : u"");
+    const Stellenliste stellen = _begriffe[n].in(t);
     for (size_t i = stellen.size(); i-- > 0;)
-      t.replace(size_t(stellen[i].first), size_t(stellen[i].second - stellen[i].first), u"▮▮▮");
+      t.replace(size_t(stellen[i].first), size_t(stellen[i].second - stellen[i].first), balken);
   }
   return zuUtf8(t);
 }

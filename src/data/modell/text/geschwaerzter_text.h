@@ -15,9 +15,12 @@ class GeschwaerzterText {
   explicit GeschwaerzterText(const std::vector<std::string>& texte);
   bool leer() const { return _begriffe.empty(); }
   bool stehtIn(std::string_view text) const;
-  std::string getilgt(std::string_view text) const;  // with bars in its place
+  std::string getilgt(std::string_view text) const;        // with bars in its place
+  std::string getilgterName(std::string_view name) const;  // names that differed still do
 
  private:
+  std::string getilgt(std::string_view text, bool nummern) const;
+
   std::vector<Suchbegriff> _begriffe{};
 };
 

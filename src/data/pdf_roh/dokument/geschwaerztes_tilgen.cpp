@@ -3,19 +3,21 @@
 #include <glib.h>
 
 #include <algorithm>
-#include <optional>
 #include <string_view>
+
+#include "data/pdf_roh/dokument/geschwaerztes_im_inhalt.h"
+#include "data/pdf_roh/dokument/pdf_zielnamen.h"
 
 namespace ostrel {
 namespace {
 
 // By these the parts of a file find each other, or programs read them: nothing that people wrote.
-constexpr std::string_view TECHNISCH[] = {"/ID",   "/DA", "/DS", "/Registry", "/Ordering", "/CharSet",     "/NM",
-                                          "/Dest", "/D",  "/JS", "/Lang",     "/CheckSum", "/LastModified"};
+constexpr std::string_view TECHNISCH[] = {"/DA",   "/DS", "/Registry", "/Ordering", "/CharSet",     "/NM",
+                                          "/Dest", "/D",  "/Lang",     "/CheckSum", "/LastModified"};
 
 // What a comment says is cleaned by itself; its author and its subject are names.
 bool istAussage(const PdfWert& w, const std::string& schluessel, const GeschwaerzterText& text) {
-  if (!w.hat("/Rect") || w["/Subtype"].istName("/Link")) return false;
+  if (!w.hat("/Rect") || w["/Subtype"].istName("/Link") || w["/Subtype"].istName("/Popup")) return false;
   return schluessel == "/Contents" || schluessel == "/RC" ||
          (schluessel == "/OstrelDaten" && text.stehtIn(w["/Contents"].text()));  // all of our own comment
 }
@@ -34,61 +36,121 @@ std::string adresse(const PdfWert& uri) {
   return aus;
 }
 
-std::optional<PdfWert> ohne(const PdfWert& w, const GeschwaerzterText& text);  // nothing: it stays as it is
+std::optional<PdfWert> textOhne(const PdfWert& w, const GeschwaerzterText& text) {
+  return text.stehtIn(w.text()) ? std::optional(PdfWert::text(text.getilgt(w.text()))) : std::nullopt;
+}
 
-// The order of the layers has the names of their groups among them.
-std::optional<PdfWert> gruppenOhne(const PdfWert& w, const GeschwaerzterText& text) {
-  if (w.istZeichenkette())
-    return text.stehtIn(w.text()) ? std::optional(PdfWert::text(text.getilgt(w.text()))) : std::nullopt;
+// Names that the format itself gives.
+constexpr std::string_view TAGS =
+    " /Document /DocumentFragment /Part /Art /Sect /Div /Aside /BlockQuote /Caption /TOC /TOCI /Index "
+    "/NonStruct /Private /Title /Sub /P /H /H1 /H2 /H3 /H4 /H5 /H6 /L /LI /Lbl /LBody /Table /TR /TH /TD "
+    "/THead /TBody /TFoot /Span /Em /Strong /Quote /Note /FENote /Reference /BibEntry /Code /Link /Annot "
+    "/Ruby /RB /RT /RP /Warichu /WT /WP /Figure /Formula /Form /Artifact /OC /Tx /Clip /ReversedChars ";
+constexpr std::string_view DRUCKFARBEN = " /All /None /Cyan /Magenta /Yellow /Black ";
+
+// Names that people or their programs chose: the same one becomes the same everywhere.
+std::optional<PdfWert> nameOhne(const PdfWert& w, const GeschwaerzterText& text, std::string_view bleiben = {}) {
   std::optional<PdfWert> aus;
-  for (size_t i = 0; w.istListe() && i < w.size(); ++i)
-    if (std::optional<PdfWert> neu = gruppenOhne(w[i], text))
+  for (size_t i = 0; i < w.liste().size(); ++i)
+    if (std::optional<PdfWert> neu = nameOhne(w[i], text, bleiben))
       (aus ? *aus : aus.emplace(w)).listeAendern()[i] = std::move(*neu);
+  if (!w.istName() || bleiben.find(" " + w.name() + " ") != bleiben.npos) return aus;
+  const std::string name = pdfNamenText(w.name());
+  return text.stehtIn(name) ? std::optional(PdfWert::name("/" + text.getilgterName(name))) : std::nullopt;
+}
+
+// The keys of such a dictionary are names.
+PdfWert schluesselOhne(const PdfWert& w, const GeschwaerzterText& text, std::string_view bleiben) {
+  PdfWert aus = PdfWert::dict();
+  for (const auto& [schluessel, wert] : w.eintraege()) {
+    const std::optional<PdfWert> neu = nameOhne(PdfWert::name(schluessel), text, bleiben);
+    aus.setzen(neu ? neu->name() : schluessel, wert);
+  }
+  return aus;
+}
+
+// Of tags, their classes, printing inks, embedded fonts, and the states of check boxes.
+std::optional<PdfWert> namenOhne(const PdfWert& w, const GeschwaerzterText& text) {
+  std::optional<PdfWert> aus;
+  const auto setzen = [&](const char* schluessel, std::optional<PdfWert> neu) {
+    if (neu && *neu != w[schluessel]) (aus ? *aus : aus.emplace(w)).setzen(schluessel, std::move(*neu));
+  };
+  const auto mitNamen = [&](const char* schluessel, std::string_view bleiben = {}) {
+    if (w[schluessel].istDict()) setzen(schluessel, schluesselOhne(w[schluessel], text, bleiben));
+  };
+  if (w.istListe() && (w[0].istName("/Separation") || w[0].istName("/DeviceN")))
+    if (std::optional<PdfWert> neu = nameOhne(w[1], text, DRUCKFARBEN)) aus.emplace(w).listeAendern()[1] = *neu;
+  if (w.hat("/S") && w.hat("/P")) {
+    setzen("/S", tagOhne(w["/S"], text));
+    setzen("/C", nameOhne(w["/C"], text));
+  }
+  setzen("/DeviceColorant", nameOhne(w["/DeviceColorant"], text, DRUCKFARBEN));
+  for (const char* schrift : {"/BaseFont", "/FontName"})
+    if (w[schrift].name().find('+') != std::string::npos)
+      setzen(schrift, nameOhne(w[schrift], text));  // it is in the file
+  mitNamen("/RoleMap", TAGS);
+  mitNamen("/ClassMap");
+  mitNamen("/Colorants", DRUCKFARBEN);
+  if (!w.hat("/FT") && !w["/Subtype"].istName("/Widget")) return aus;
+  for (const char* wert : {"/AS", "/V", "/DV"}) setzen(wert, nameOhne(w[wert], text));
+  if (PdfWert bilder = w["/AP"]; bilder.istDict()) {
+    for (const char* art : {"/N", "/R", "/D"})
+      if (bilder[art].istDict()) bilder.setzen(art, schluesselOhne(bilder[art], text, {}));
+    setzen("/AP", std::move(bilder));
+  }
   return aus;
 }
 
 std::optional<PdfWert> eintragOhne(const std::string& schluessel, const PdfWert& wert, const GeschwaerzterText& text) {
-  if (schluessel == "/Order") return gruppenOhne(wert, text);
-  if (!wert.istZeichenkette()) return ohne(wert, text);
-  if (schluessel == "/URI")
-    return text.stehtIn(adresse(wert)) ? std::optional(PdfWert::bytes("about:blank")) : std::nullopt;
-  if (std::ranges::find(TECHNISCH, schluessel) != std::end(TECHNISCH) || !text.stehtIn(wert.text())) return {};
-  return PdfWert::text(text.getilgt(wert.text()));
-}
-
-std::optional<PdfWert> ohne(const PdfWert& w, const GeschwaerzterText& text) {
-  std::optional<PdfWert> aus;
-  const auto kopie = [&]() -> PdfWert& { return aus ? *aus : aus.emplace(w); };
-  if (w.istListe()) {
-    for (size_t i = 0; i < w.size(); ++i)
-      if (std::optional<PdfWert> neu = ohne(w[i], text)) kopie().listeAendern()[i] = std::move(*neu);
-  } else if (w.istDict() && !istEigeneSache(w)) {
-    for (const auto& [schluessel, wert] : w.eintraege()) {
-      if (istAussage(w, schluessel, text)) continue;
-      if (std::optional<PdfWert> neu = eintragOhne(schluessel, wert, text)) kopie().setzen(schluessel, std::move(*neu));
-    }
-  }
-  return aus;
+  if (!wert.istZeichenkette()) return wertOhne(wert, text);
+  if (std::ranges::find(TECHNISCH, schluessel) != std::end(TECHNISCH)) return {};
+  if (schluessel != "/URI") return textOhne(wert, text);
+  return text.stehtIn(adresse(wert)) ? std::optional(PdfWert::bytes("about:blank")) : std::nullopt;
 }
 
 // With what their objects become.
 std::vector<std::pair<int, PdfWert>> betroffene(const PdfObjekte& roh, const GeschwaerzterText& text) {
   std::vector<std::pair<int, PdfWert>> aus;
   if (text.leer()) return aus;
+  GeschwaerztesImInhalt inhalte(roh, text);
   const int angaben = roh.trailer()["/Info"].verweis();
-  for (const int n : roh.nummern())
-    if (n != angaben)
-      if (std::optional<PdfWert> neu = ohne(roh.objekt(n), text)) aus.emplace_back(n, std::move(*neu));
+  for (const int n : roh.nummern()) {
+    if (n == angaben) continue;
+    const PdfWert alt = roh.objekt(n);
+    std::optional<PdfWert> neu = wertOhne(alt, text);
+    if (std::optional<PdfWert> inhalt = inhalte.ohne(n, neu ? *neu : alt)) neu = std::move(inhalt);
+    if (neu) aus.emplace_back(n, std::move(*neu));
+  }
   return aus;
 }
 
 }  // namespace
+
+std::optional<PdfWert> tagOhne(const PdfWert& name, const GeschwaerzterText& text) {
+  return nameOhne(name, text, TAGS);
+}
+
+std::optional<PdfWert> wertOhne(const PdfWert& w, const GeschwaerzterText& text) {
+  if (w.istZeichenkette()) return textOhne(w, text);
+  std::optional<PdfWert> aus = namenOhne(w, text);
+  const PdfWert alt = aus ? *aus : w;
+  const auto kopie = [&]() -> PdfWert& { return aus ? *aus : aus.emplace(w); };
+  for (size_t i = 0; w.istListe() && i < w.size(); ++i)
+    if (std::optional<PdfWert> neu = wertOhne(alt[i], text)) kopie().listeAendern()[i] = std::move(*neu);
+  const bool eigeneSache = istEigeneSache(w);
+  for (const auto& [schluessel, wert] : alt.eintraege()) {
+    if (eigeneSache ? schluessel != "/A" && schluessel != "/AA" : istAussage(w, schluessel, text)) continue;
+    if (std::optional<PdfWert> neu = eintragOhne(schluessel, wert, text)) kopie().setzen(schluessel, std::move(*neu));
+  }
+  return aus;
+}
 
 int geschwaerztesFinden(const PdfObjekte& roh, const GeschwaerzterText& text) {
   return int(betroffene(roh, text).size());
 }
 
 void geschwaerztesTilgen(PdfRoh& roh, const GeschwaerzterText& text) {
+  zielnamenErsetzen(roh);  // links find their places by them
   for (auto& [n, w] : betroffene(roh, text)) roh.setzen(n, std::move(w));
 }
 

@@ -196,7 +196,7 @@ std::optional<std::string> truetypeOrdnen(std::string_view datei, const std::vec
   for (size_t i = 0; i < folge.size(); ++i) neu[folge[i]] = uint32_t(i);
 
   std::map<std::string, std::string> aus;
-  for (const char* name : {"cvt ", "fpgm", "prep", "name", "head", "hhea", "maxp"})
+  for (const char* name : {"cvt ", "fpgm", "prep", "head", "hhea", "maxp"})
     if (const auto ort = t.find(name); ort != t.end()) aus.emplace(name, ort->second);
   const std::string_view hmtx = tabelle(t, "hmtx");
   const uint32_t breiten = schriftzahl(tabelle(t, "hhea"), 34, 2);

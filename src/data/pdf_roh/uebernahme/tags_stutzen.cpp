@@ -96,13 +96,28 @@ void elternbaumStutzen(PdfRoh& roh) {
     roh.setzen(wurzel.verweis(), "/ParentTree", neu);
 }
 
+// The same for the names by which tags find each other: they are often made out of words.
+void namenbaumStutzen(PdfRoh& roh) {
+  const PdfWert wurzel = roh.katalog()["/StructTreeRoot"], namen = roh.dict(wurzel)["/IDTree"];
+  if (roh.dict(namen).istNull() || !wurzel.istVerweis()) return;
+  const auto alle = baumEintraege(roh, namen, "/Names");
+  std::vector<PdfWert> bleibende;
+  for (const auto& [name, tag] : alle)
+    if (roh.dict(tag).hat("/ID")) bleibende.insert(bleibende.end(), {name, tag});
+  if (bleibende.size() < 2 * alle.size())
+    roh.setzen(wurzel.verweis(), "/IDTree", PdfWert::dict({{"/Names", PdfWert::liste(std::move(bleibende))}}));
+}
+
 }  // namespace
 
 void tagsStutzen(PdfRoh& roh, const std::unordered_set<int>& seiten, const std::unordered_set<int>& annotationen,
                  const LeereMarken& marken) {
   const PdfWert wurzel = roh.katalog()["/StructTreeRoot"];
   if ((seiten.empty() && annotationen.empty() && marken.empty()) || roh.dict(wurzel).istNull()) return;
-  if (Stutzer{roh, seiten, annotationen, marken}.bleibt(wurzel, 0, 0)) return elternbaumStutzen(roh);
+  if (Stutzer{roh, seiten, annotationen, marken}.bleibt(wurzel, 0, 0)) {
+    namenbaumStutzen(roh);
+    return elternbaumStutzen(roh);
+  }
   roh.katalogSetzen("/StructTreeRoot", {});
   roh.katalogSetzen("/MarkInfo", {});  // it would go on saying that the file has tags
 }
@@ -158,12 +173,7 @@ struct Texttilger {
 void tagTexteTilgen(PdfRoh& roh, const std::unordered_set<int>& seiten) {
   const PdfWert wurzel = roh.katalog()["/StructTreeRoot"];
   if (seiten.empty() || roh.dict(wurzel).istNull() || !Texttilger{roh, seiten}.beruehrt(wurzel, 0, 0)) return;
-  const PdfWert namen = roh.dict(wurzel)["/IDTree"];
-  if (namen.istNull() || !wurzel.istVerweis()) return;
-  std::vector<PdfWert> bleibende;
-  for (const auto& [name, tag] : baumEintraege(roh, namen, "/Names"))
-    if (roh.dict(tag).hat("/ID")) bleibende.insert(bleibende.end(), {name, tag});
-  roh.setzen(wurzel.verweis(), "/IDTree", PdfWert::dict({{"/Names", PdfWert::liste(std::move(bleibende))}}));
+  namenbaumStutzen(roh);
 }
 
 namespace {

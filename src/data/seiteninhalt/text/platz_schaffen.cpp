@@ -302,12 +302,15 @@ class Seitenaufbau::Verschieber {
       // Or a cover, a colour, a tick box.
       const bool strich = (r.hoehe() < DUENN || r.hoehe() < HOCH * t.groesse) && z.erweitert(1).enthaelt(r.mitte()) &&
                           r.breite() < z.breite() + DUENN;
+      // Where the words under a cover are gone, it ends its line, or begins it.
+      const bool fortsetzung = !duenn && !g.feld && r.hoehe() < HOCH * t.groesse && r.mitte().y > z.unten &&
+                               r.mitte().y < z.oben && r.erweitert(1).schneidet(z);
       const bool gitter =
           duenn && t.zeile < 0 && std::min(z.breite(), z.hoehe()) < DUENN && r.erweitert(1).schneidet(z);
       const bool beschriftung = g.feld && r.hoehe() < FELDHOEHE * t.groesse &&
                                 std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * t.groesse &&
                                 std::max(r.links - z.rechts, z.links - r.rechts) < LABEL * t.groesse;
-      if (rahmen || strich || gitter || beschriftung) verbinden(i, k);
+      if (rahmen || strich || fortsetzung || gitter || beschriftung) verbinden(i, k);
       const double em = t.groesse > 0 ? t.groesse : _letzte.groesse;
       if (g.feld && std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * em && z.rechts < r.links + NAHE &&
           (davor < 0 || z.rechts > _teile[size_t(davor)].box.rechts))

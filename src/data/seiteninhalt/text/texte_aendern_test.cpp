@@ -453,6 +453,20 @@ TEST(TexteAendern, FelderFolgenIhrerBeschriftung) {
     EXPECT_TRUE(umzug.gruppen[0].bereich.enthaelt(p)) << textForm(umzug.gruppen[0].bereich);
 }
 
+// Nothing above the cover moves, but the line that it ends does.
+TEST(TexteAendern, AbdeckungenFolgenIhrerZeile) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 11 Tf 20 200 Td (Name:) Tj ET BT /F1 11 Tf 20 176 Td (Ort: Leipzig) Tj ET 76 173 60 13 re f",
+                "/MediaBox [0 0 300 300]"}});
+  TextAenderung a = zeile(pdf, "Name:", "Name und Wohnort:");
+  a.felder = {{70, 195, 250, 213}};
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const Textumzug umzug = abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0);
+  ASSERT_EQ(umzug.gruppen.size(), 1U);
+  for (const PdfPunkt p : {PdfPunkt{25, 179}, PdfPunkt{130, 179}})
+    EXPECT_TRUE(umzug.gruppen[0].bereich.enthaelt(p)) << textForm(umzug.gruppen[0].bereich);
+}
+
 TEST(TexteAendern, Absatzformat) {
   const Bytes pdf = testPdf({{ABSATZ, "/MediaBox [0 0 300 300]"}});
   TextAenderung a = absatz(pdf);
