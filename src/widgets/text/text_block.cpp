@@ -98,7 +98,6 @@ Aufgabe<> TextBearbeiter::zurueckInText() {
   const PdfPagePtr wie = co_await bereiteSeite(kennung);
   auto u = std::exchange(_unterbrochen, std::nullopt);
   const bool wieVerlassen = u && u->danach == e->bearbeitung->stand();
-  if (wieVerlassen && u->geaendert) e->aendern([this] { e->bearbeitung->rueckgaengig(); });
   if (u && wie && !wieVerlassen) {  // what stands there now
     auto info = co_await textObjektBei(wie, beginnVon(u->text.info));
     if (info) u->text = Seitentext(kennung, std::move(*info)), u->cursor = u->text.inhalt.size();
@@ -108,6 +107,7 @@ Aufgabe<> TextBearbeiter::zurueckInText() {
   const auto seite = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   if (!_feld) co_return;
   if (u && wie && seite && !_feld->offen()) {
+    if (wieVerlassen && u->geaendert) e->aendern([this] { e->bearbeitung->rueckgaengig(); });
     e->betrachter.gehZuRechteck(*seite, textRahmen(u->text.info), SeitenLage::mitte, 0);
     e->anzeige->anhalten(true);
     _feld->schreiben(*seite, std::move(u->text));
