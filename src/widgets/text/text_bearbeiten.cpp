@@ -18,7 +18,7 @@
 namespace ostrel {
 namespace {
 
-constexpr int DOPPELT_MS = 500, SCHNELL_MS = 700;
+constexpr int DOPPELT_MS = 500;
 constexpr double DOPPELT_WEITE = 6, GLEICH = 1.5;
 
 bool gleicheStelle(PdfPunkt a, PdfPunkt b) {
@@ -242,18 +242,13 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, boo
   const bool derselbe =
       _block && _block->kennung == kennung && textRahmen(_block->info).ungefaehr(textRahmen(*info), GLEICH);
   if (art == Tippart::einfach && !sofort && !derselbe) {
-    _blockZeit = Schleife::instanz().jetzt();
     _blockPunkt = punkt;
     co_return blockSetzen(Block{kennung, std::move(*info), eintrag});
   }
   const bool direkt = art == Tippart::direkt;
-  const bool wort =
-      sofort || (!direkt && Schleife::instanz().jetzt() - _blockZeit < Fenster::doppelklickMs(SCHNELL_MS) &&
-                 gleicheStelle(punkt, _blockPunkt));
-  _blockZeit = -1e9;
   blockSetzen(std::nullopt);
   e->anzeige->anhalten(true);
-  _feld->schreiben(*jetzt, Seitentext(kennung, std::move(*info)), direkt ? std::nullopt : std::optional(punkt), wort);
+  _feld->schreiben(*jetzt, Seitentext(kennung, std::move(*info)), direkt ? std::nullopt : std::optional(punkt), sofort);
 }
 
 // ---------------------------------------------------------------- what becomes of the text

@@ -86,7 +86,6 @@ class TextBearbeiter : public EditorTeil {
   std::shared_ptr<SeitentextTeil> _feld;
   std::shared_ptr<SeitenEbene> _rahmen;
   std::optional<Block> _block;
-  double _blockZeit = -1e9;
   PdfPunkt _blockPunkt;  // where the tap was that selected it
   const Anker _blockAnker;
   Anschlag _anschlag;

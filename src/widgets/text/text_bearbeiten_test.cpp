@@ -136,6 +136,19 @@ TEST_F(TextAufSeiten, TwoClicksInAParagraphSelectNoWord) {
     EXPECT_NE(text.find(wort), std::string::npos) << wort << ": " << text;
 }
 
+// The first click shows a frame, the next one is for the cursor: only a double click selects the word.
+TEST_F(TextAufSeiten, ASecondClickInTheSamePlaceSelectsNoWord) {
+  tippe({100, 490});
+  t->warteBis([&] { return t->da("rahmen_mitte"); });
+  t->zeitVor(550);
+  tippe({100, 490});
+  t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); });
+  t->schreibe("X");
+  t->taste("Escape");
+  fertig();
+  EXPECT_NE(ersetzt(seitentext(), "X", "").find("mehrere Zeilen, die bis"), std::string::npos) << seitentext();
+}
+
 TEST_F(TextAufSeiten, SavingLeavesTheCursorWhereItIs) {
   const auto speichern = [&] {
     for (const auto& teil : e->teile()) abwarten(teil->eingabeFesthalten());

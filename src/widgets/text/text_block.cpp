@@ -79,8 +79,7 @@ Aufgabe<> TextBearbeiter::blockWeiterschreiben() {
   const auto seite = _block ? e->seiteMit(_block->kennung) : std::nullopt;
   if (!seite) co_return;
   _oeffnet = true;
-  _blockZeit = -1e9;  // the cursor, not the word
-  _letzter = {};
+  _letzter = {};  // the cursor, not the word
   co_await antippen(*seite, _blockPunkt, Tippart::imBlock);
   _oeffnet = false;
   if (_feld) _feld->dazuTippen(std::exchange(_getippt, ""));
