@@ -25,6 +25,26 @@ bool gleicheStelle(PdfPunkt a, PdfPunkt b) {
   return std::fabs(a.x - b.x) < DOPPELT_WEITE && std::fabs(a.y - b.y) < DOPPELT_WEITE;
 }
 
+// The line at a place, and how many with the same words stand before it.
+struct Zeilenort {
+  TextZeile zeile{};
+  long davor = 0;
+};
+std::optional<Zeilenort> zeileBei(const std::vector<TextZeile>& zeilen, PdfPunkt punkt) {
+  const auto hier =
+      std::ranges::find_if(zeilen, [&](const TextZeile& z) { return z.rechteck.erweitert(GLEICH).enthaelt(punkt); });
+  if (hier == zeilen.end()) return {};
+  return Zeilenort{*hier, std::ranges::count(zeilen.begin(), hier, hier->text, &TextZeile::text)};
+}
+
+// How far that line has moved.
+PdfPunkt wegVon(const Zeilenort& ort, const std::vector<TextZeile>& zeilen) {
+  long davor = ort.davor;
+  for (const TextZeile& z : zeilen)
+    if (z.text == ort.zeile.text && davor-- == 0) return z.rechteck.mitte() - ort.zeile.rechteck.mitte();
+  return {};
+}
+
 // Over the annotation layer: the frame of the selected text.
 class BlockEbene : public SeitenEbene {
  public:
@@ -200,6 +220,7 @@ Aufgabe<> TextBearbeiter::antippen(int seite, PdfPunkt punkt, Tippart art) {
                        gleicheStelle(punkt, davor.punkt);
   if (doppelt) {
     _letzter = {};
+    punkt = punkt + davor.weg;
     if (_feld->offen()) co_return _feld->wortMarkieren(punkt);
     if (_tippLaeuft) {
       _doppeltippWartet = true;
@@ -218,13 +239,22 @@ Aufgabe<> TextBearbeiter::antippen(int seite, PdfPunkt punkt, Tippart art) {
   if (fehler) std::rethrow_exception(fehler);
 }
 
-Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, bool doppelt) {
+Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt& punkt, Tippart art, bool doppelt) {
   if (seite >= e->bearbeitung->seitenzahl()) co_return;
   const int64_t kennung = e->eintrag(seite)->kennung;
+  // The words that were there when the button went down are meant, wherever the typed ones have moved them since.
+  const bool schrieb = _feld->schriebBeimDruck() && _beimSchreiben.first == kennung;
+  const std::optional<Zeilenort> gemeint = schrieb ? zeileBei(_beimSchreiben.second, punkt) : std::nullopt;
   const PdfPagePtr wie = co_await bereiteSeite(kennung);
   _unterbrochen.reset();
   if (!wie) co_return;
   const SeitenEintragPtr eintrag = e->eintrag(*e->seiteMit(kennung));
+  std::vector<TextZeile> zeilen = co_await textZeilenLesen(wie);
+  if (gemeint) {
+    const PdfPunkt weg = wegVon(*gemeint, zeilen);
+    if (gleicheStelle(_letzter.punkt, punkt)) _letzter.weg = weg;
+    punkt = punkt + weg;
+  }
   auto info = co_await textObjektBei(wie, punkt, true);
   const auto jetzt = e->seiteMit(kennung);
   if (!e->gezeigt() || !jetzt) co_return;
@@ -247,6 +277,7 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, boo
   }
   const bool direkt = art == Tippart::direkt;
   blockSetzen(std::nullopt);
+  _beimSchreiben = {kennung, std::move(zeilen)};
   e->anzeige->anhalten(true);
   _feld->schreiben(*jetzt, Seitentext(kennung, std::move(*info)), direkt ? std::nullopt : std::optional(punkt), sofort);
 }
@@ -448,7 +479,10 @@ Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
   const int64_t kennung = e->eintrag(seite)->kennung;
   const PdfPagePtr wie = co_await bereiteSeite(kennung);
   if (!wie) co_return;
-  const auto info = co_await textObjektBei(wie, korrekturStelle(*marke));
+  auto info = co_await textObjektBei(wie, korrekturStelle(*marke));
+  constexpr PdfPunkt DAHINTER{4, 2};
+  if (!info && einfuegung)  // it stands before the first word of a line
+    info = co_await textObjektBei(wie, marke->punkte.front() + DAHINTER);
   const auto zeichen = info ? co_await seitenZeichenLaden(wie) : std::nullopt;
   if (!e->gezeigt()) co_return;
   std::optional<std::pair<std::string, std::string>> texte;

@@ -54,8 +54,9 @@ class TextBearbeiter : public EditorTeil {
     int seite = -1;
     PdfPunkt punkt{};
     double zeit = -1e9;
+    PdfPunkt weg{};  // how far the words there have moved since: the tap ended typing above them
   };
-  Aufgabe<> tippAblauf(int seite, PdfPunkt punkt, Tippart art, bool doppelt);
+  Aufgabe<> tippAblauf(int seite, PdfPunkt& punkt, Tippart art, bool doppelt);
   void blockSetzen(std::optional<Block> neu);
   PdfPagePtr gezeigte(int seite) const;               // with every pending change
   bool frei();                                        // else the user is told to wait
@@ -94,6 +95,7 @@ class TextBearbeiter : public EditorTeil {
   int _tasten = 0;
   Tipp _letzter;
   bool _tippLaeuft = false, _doppeltippWartet = false;
+  std::pair<int64_t, std::vector<TextZeile>> _beimSchreiben;  // a page and its lines: they stay while one types
   std::optional<Signal<int>> _uebernahme;  // a change is on its way into the pages
   int _uebernahmeNr = 0;
   struct Gemerkt {  // what a save has taken while it was being written

@@ -120,6 +120,22 @@ TEST_F(TextAufSeiten, OneClickAndTypingWritesThere) {
   EXPECT_EQ(seitentext().find("Rechnung"), std::string::npos) << seitentext();
 }
 
+// While one types, the text below stays where it was; then it makes room.
+TEST_F(TextAufSeiten, TheClickThatEndsTypingMeansWhatItHit) {
+  neu(
+      testPdf({{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
+                "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden.) Tj ET "
+                "BT /F1 12 Tf 60 448 Td (Ort: Berlin) Tj 0 -22 Td (Zeit: abends) Tj 0 -22 Td (Preis: 12 Euro) Tj "
+                "0 -22 Td (Gast: Anna) Tj 0 -22 Td (Essen: Suppe) Tj ET",
+                "/MediaBox [0 0 450 610]"}}));
+  schreibenBei({120, 503});
+  t->taste("Strg+Ende");
+  for (int i = 0; i < 3; ++i) t->schreibe(" Und dann kommt noch ein langer Satz dazu, der eine weitere Zeile braucht.");
+  doppelt({75, 364});
+  ASSERT_TRUE(t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); }));
+  EXPECT_EQ(getrimmt(t->text("text_auf_seite_bearbeiten")), "Essen: Suppe");
+}
+
 TEST_F(TextAufSeiten, TwoClicksInAParagraphSelectNoWord) {
   tippe({100, 490});
   t->warteBis([&] { return t->da("rahmen_mitte"); });
@@ -393,6 +409,13 @@ TEST_F(TextAufSeiten, CorrectionsAreCarriedOut) {
   e->rueckgaengig();
   EXPECT_EQ(da().size(), 1u);
   EXPECT_TRUE(e->eintrag(0)->texte.empty());
+
+  const auto vorn = neueAnmerkung({.art = AnmerkungsArt::einfuegen, .punkte = {{58.5, 400}}, .text = "Unsere"});
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, vorn); });
+  scharf();
+  abwarten(texte->korrekturAnnehmen(0, vorn));
+  fertig();
+  EXPECT_NE(seitentext().find("Unsere "), std::string::npos) << "before the first word: " << seitentext();
 }
 
 // The handles of its frame lie on a short text.
