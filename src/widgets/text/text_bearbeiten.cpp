@@ -237,6 +237,10 @@ Aufgabe<> TextBearbeiter::antippen(int seite, PdfPunkt punkt, Tippart art) {
   _tippLaeuft = false;
   if (std::exchange(_doppeltippWartet, false) && _feld) _feld->wortMarkieren(punkt);
   if (fehler) std::rethrow_exception(fehler);
+  if (_oeffnet || (_getippt.empty() && !_zeilenrand)) co_return;
+  if (_block) co_return co_await blockWeiterschreiben();
+  _zeilenrand.reset();
+  if (_feld) _feld->dazuTippen(std::exchange(_getippt, ""));
 }
 
 Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt& punkt, Tippart art, bool doppelt) {

@@ -220,6 +220,31 @@ TEST_F(TextAufSeiten, TypingBringsTheTextBackIntoView) {
   EXPECT_TRUE(e->betrachter.imBlick(0, {60, 400, 200, 415}));
 }
 
+// One click and the key: before, it led to the end of the document, and what was typed then nowhere.
+TEST_F(TextAufSeiten, HomeAndEndMeanTheLineThatWasClicked) {
+  const std::string seite = "/MediaBox [0 0 450 610]";
+  neu(testPdf({{"BT /F1 12 Tf 60 500 Td (Rechnung) Tj 0 -60 Td (Datum) Tj ET", seite}, {"", seite}, {"", seite}}));
+  for (const auto& [y, taste, text] : {std::tuple{504, "Ende", " 12"}, {444, "Pos1", "Heutiges "}}) {
+    tippe({75, double(y)});
+    t->warteBis([&] { return t->da("textblock_schreiben"); });
+    t->taste(taste);
+    t->schreibe(text);
+    t->taste("Escape");
+    fertig();
+  }
+  EXPECT_NE(seitentext().find("Rechnung 12"), std::string::npos) << seitentext();
+  EXPECT_NE(seitentext().find("Heutiges Datum"), std::string::npos) << seitentext();
+  tippe({75, 504});
+  t->warteBis([&] { return t->da("textblock_schreiben"); });
+  e->betrachter.gehZuSeite(2, SeitenLage::ganz, 0);
+  t->ruhe();
+  t->schreibe("x");
+  t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); });
+  EXPECT_TRUE(t->da("text_auf_seite_bearbeiten"));
+  t->taste("Escape");
+  fertig();
+}
+
 TEST_F(TextAufSeiten, TypingGoesOnAfterLookingSomethingUp) {
   const std::string zeilen =
       "BT /F1 12 Tf 60 500 Td 14 TL (Anna Meier) Tj T* (Hauptstr. 12) Tj T* (70173 Stuttgart) Tj ET";
