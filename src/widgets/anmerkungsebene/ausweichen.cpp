@@ -6,7 +6,9 @@
 #include <cstring>
 #include <utility>
 
+#include "betrachter/bildlager.h"
 #include "data/dokument/umzuege.h"
+#include "data/plattform/einstellungen.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "oberflaeche/thema.h"
 #include "widgets/kern/anzeige_dokument.h"
@@ -75,7 +77,10 @@ Aufgabe<> Ausweichen::zeichnen(Blatt& b) {
                                          .fullHeight = std::max(1.0, s->rechteck.h * kleiner),
                                          .premultiplied = true,
                                          .rotationOverride = s->seite->rotation()});
-  if (bild) b.bild = std::move(*bild), b.faktor = s->faktor;
+  if (!bild) co_return;
+  if (Einstellungen::instanz().nachtmodus) verdunkeln(*bild);
+  b.bild = std::move(*bild);
+  b.faktor = s->faktor;
 }
 
 void Ausweichen::malen(cairo_t* c, const SeitenAnsicht& s) const {

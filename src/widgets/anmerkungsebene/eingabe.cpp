@@ -54,7 +54,7 @@ void EingabeTeil::oeffnen(int seite, const std::string& inhalt, bool allesGewaeh
   _seite = seite;
   _blatt = ebene.editor->eintrag(seite);
   ++_nr;
-  _hatteFokus = _wartet = false;
+  _hatteFokus = _wartet = _gedrueckt = false;
   _getippt.reset();
   _modus = st.modus;
   _werkzeug = st.werkzeug;
@@ -79,7 +79,9 @@ bool EingabeTeil::seiteDa() const {
 // Its page leaves the view and its control the window: whatever is told of first.
 void EingabeTeil::verlassenBeenden() {
   _weggerollt = !seiteDa();
+  _unterbrochen = _weggerollt || !_gedrueckt;
   beenden();
+  _unterbrochen = false;
   if (std::exchange(_weggerollt, false)) tastenZurSeite();
 }
 
@@ -121,9 +123,9 @@ Aufgabe<> EingabeTeil::uebernehmen() {
   if (offen()) co_await ebene.editor->frei();
   if (vorbei(nr)) co_return;
   const bool schrieb = fokus.hat();
-  _uebernommen = true;
+  _unterbrochen = true;
   beenden();
-  _uebernommen = false;
+  _unterbrochen = false;
   if (schrieb) tastenZurSeite();
 }
 
@@ -152,7 +154,7 @@ void EingabeTeil::fokusGeaendert(bool hat) {
 // The press that takes the focus away comes here first.
 void EingabeTeil::druck(const SeitenZeiger& z) {
   _druck = z.punkt;
-  _schrieb = offen();
+  _schrieb = _gedrueckt = offen();
   _schluckt = _schrieb && tippNurSchliessen();
 }
 

@@ -65,8 +65,8 @@ class EingabeTeil : public EbenenTeil {
   bool schrittTaste(const Taste& t);
   int seite() const { return _seite; }
   bool weggerollt() const { return _weggerollt; }  // it ends because its page has left the view
-  // It ends because one looks something up, there or in another document: the next letters go on here.
-  bool gehtWeiter() const { return _weggerollt || _uebernommen; }
+  // It ends because one looks something up, there, in the search or in another document: the next letters go on here.
+  bool gehtWeiter() const { return _unterbrochen; }
   bool gleichesWerkzeug() const { return st.modus == _modus && st.werkzeug == _werkzeug; }
   void cursorZeigen(Rechteck fenster);  // the pages scroll as little as needed
   // Text, focus, keys and changes of the field; the editor adds how it looks.
@@ -90,7 +90,7 @@ class EingabeTeil : public EbenenTeil {
   PdfPunkt _druck;
   std::optional<std::string> _getippt;  // waits for the cursor
   bool _hatteFokus = false, _schrieb = false, _schluckt = false, _wartet = false, _weggerollt = false,
-       _uebernommen = false;
+       _unterbrochen = false, _gedrueckt = false;
   Modus _modus = Modus::hand;
   std::optional<AnmerkungsArt> _werkzeug;
   Abo _sicht;

@@ -1002,6 +1002,37 @@ TEST_F(Notizfenster, TakesOverWhatIsTypedAndFollowsItsAnnotation) {
   EXPECT_TRUE(st->fenster.empty());
 }
 
+TEST_F(Notizfenster, TypingGoesOnAfterLookingSomethingUp) {
+  t->schreibe("Bitte");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->schreibe(" prüfen");
+  EXPECT_TRUE(t->fokus("kf_text"));
+  t->tippe("kf_antworten");
+  t->schreibe("Er");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->schreibe("ledigt");
+  t->tippe("kf_schliessen");
+  EXPECT_EQ(da()[0]->text, "Bitte prüfen");
+  ASSERT_EQ(da()[0]->antworten.size(), 1u);
+  EXPECT_EQ(da()[0]->antworten[0].text, "Erledigt");
+}
+
+// On a large page, or a close look at one, its edge is far away.
+TEST_F(Notizfenster, OpensWhereOneSeesIt) {
+  t->tippe("kf_schliessen");
+  st->waehlen(Art::rechteck);
+  ziehe({100, 300}, {130, 330});
+  e->betrachter.zoomen(5, {}, 0);
+  e->betrachter.gehZuRechteck(0, da()[1]->umriss(), SeitenLage::mitte, 0);
+  t->ruhe();
+  st->fensterOeffnen({da()[1], 0}, true, true);
+  t->ruhe();
+  EXPECT_TRUE(t->fokus("kf_text"));
+  t->tippe("kf_text");  // throws when it is outside
+}
+
 // Only windows that can be seen and used cost anything.
 TEST_F(AufSeiten, ThousandsOfNoteWindowsOpenAtOnce) {
   std::vector<AnmerkungPtr> notizen;

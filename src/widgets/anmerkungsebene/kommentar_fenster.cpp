@@ -107,6 +107,7 @@ Knoten KommentarFenster(KommentarFensterArt art) {
   if (art.antwortOffen)
     k.dazu(
         Zeile({Eingabe({.steuerung = art.antwort,
+                        .fokus = art.antwortFokus,
                         .platzhalter = tr("Antwort"),
                         .mehrzeilig = true,
                         .zeilenMin = 1,

@@ -13,7 +13,7 @@ constexpr int KOMMENTAR_FENSTER_BREITE = 260;
 struct KommentarFensterArt {
   AnmerkungPtr anmerkung;
   TextSteuerung text, antwort;
-  FokusGriff textFokus;
+  FokusGriff textFokus, antwortFokus;
   bool antwortOffen = false;
   std::function<void()> beiAntwortOffen, beiSenden;
   std::function<void(bool)> beiMarkiert, beiGesperrt;

@@ -22,21 +22,29 @@ constexpr double KLEINSTE = 120, GROESSTE = 480;  // heights that they may have
 
 Rechteck rahmen(const Anmerkung& a, const SeitenAnsicht& s) { return zuBildschirm(a.umriss(), s); }
 
-// Where a window stands that was never moved: notes have theirs beside them, others in a column at the page's edge.
-Punkt vorgabe(const Anmerkung& a, const SeitenAnsicht& s) {
+// Where a window stands that was never moved: notes have theirs beside them, others in a column at the page's edge, or
+// at that of the view where a large page reaches beyond it: who opens one sees what he writes.
+Punkt vorgabe(const Anmerkung& a, const SeitenAnsicht& s, const Rechteck& blick) {
   if (a.popupLage) return zuBildschirm(*a.popupLage, s);
   const Rechteck r = rahmen(a, s);
-  const double rechts = r.x + r.b + ABSTAND, spalte = s.rechteck.b - BREITE - RAND;
-  double x = rechts + BREITE <= s.rechteck.b ? rechts : std::max(0.0, r.x - ABSTAND - BREITE);
+  const double ende = blick.x + blick.b, unten = blick.y + blick.h;
+  const bool gesehen = r.x < ende && r.x + r.b > blick.x && r.y < unten && r.y + r.h > blick.y;
+  const double rand = gesehen ? std::min(s.rechteck.b, ende) : s.rechteck.b;
+  const double rechts = r.x + r.b + ABSTAND, spalte = rand - BREITE - RAND;
+  double x = rechts + BREITE <= rand ? rechts : std::max(0.0, r.x - ABSTAND - BREITE);
   if (a.art != AnmerkungsArt::notiz && rechts <= spalte) x = std::max(0.0, spalte);
-  return {x, std::max(0.0, r.y)};
+  return gesehen ? Punkt{std::max(x, blick.x), std::max({0.0, r.y, blick.y})} : Punkt{x, std::max(0.0, r.y)};
 }
 
 }  // namespace
 
-FensterTeil::FensterTeil(AnmerkungsEbene& ebene) : EbenenTeil(ebene) {
+FensterTeil::FensterTeil(AnmerkungsEbene& ebene)
+    : EbenenTeil(ebene), _tasten(Tastatur::instanz().anmelden([this](const Taste& t) { return weitertippen(t); })) {
   _sicht = ebene.editor->betrachter.hoeren([this] { sichtGeaendert(); });
 }
+FensterTeil::~FensterTeil() { Tastatur::instanz().abmelden(_tasten); }
+
+void FensterTeil::druck(const SeitenZeiger&) { _zuletzt.reset(); }
 
 void FensterTeil::sichtGeaendert() {
   if (st.fenster.empty()) return;
@@ -69,14 +77,47 @@ FensterTeil::Fenster& FensterTeil::fenster(const OffenesFenster& f) {
   if (neu) {
     it->second.gezeigt = kommentarZumTippen(*f.anmerkung);
     it->second.text.setzen(it->second.gezeigt);
-    it->second.fokus.hoeren([ich = weak_from_this(), this, nr = f.nr](bool hat) {
-      if (hat || !ich.lock()) return;
-      Schleife::instanz().spaeter([ich, this, nr] {  // menus give it back
-        if (ich.lock() && !ebeneOffen()) textUebernehmen(nr);
-      });
-    });
+    fokusHoeren(it->second.fokus, f.nr, false);
+    fokusHoeren(it->second.antwortFokus, f.nr, true);
   }
   return it->second;
+}
+
+void FensterTeil::fokusHoeren(const FokusGriff& fokus, int nr, bool antwort) {
+  fokus.hoeren([ich = weak_from_this(), this, nr, antwort](bool hat) {
+    if (!ich.lock()) return;
+    if (hat) return void(_zuletzt = {nr, antwort, st.modus});
+    Schleife::instanz().spaeter([ich, this, nr, antwort] {  // menus give it back
+      if (!ich.lock() || ebeneOffen()) return;
+      if (!antwort) textUebernehmen(nr);
+      if (!gebaut(nr) && !Tastatur::instanz().textfeldAktiv()) ebene.editor->betrachter.fokusNehmen();
+    });
+  });
+}
+
+bool FensterTeil::gebaut(int nr) const {
+  return std::ranges::any_of(ebene.editor->betrachter.sichtbareSeiten(), [&](const SeitenAnsicht& s) {
+    const auto da = _gebaut.find(s.index);
+    return da != _gebaut.end() && std::ranges::count(da->second.fenster, nr, &OffenesFenster::nr) > 0;
+  });
+}
+
+bool FensterTeil::weitertippen(const Taste& t) {
+  const BetrachterSteuerung& b = ebene.editor->betrachter;
+  if (!_zuletzt || _zuletzt->modus != st.modus || ebeneOffen() || Tastatur::instanz().textfeldAktiv() || !b.hatFokus())
+    return false;
+  const auto f = std::ranges::find(st.fenster, _zuletzt->nr, &OffenesFenster::nr);
+  if (f == st.fenster.end() || !ebene.aenderbar()) return false;
+  const auto getippt = _anschlag.ausDerFerne(t);
+  if (!getippt) return false;
+  if (_anschlag.wartet()) return true;
+  if (!gebaut(f->nr)) b.gehZuRechteck(f->seite, f->anmerkung->umriss(), SeitenLage::mitte, 0);
+  Fenster& w = fenster(*f);
+  w.antwortOffen |= _zuletzt->antwort;
+  (_zuletzt->antwort ? w.antwort : w.text).einfuegen(*getippt);
+  (_zuletzt->antwort ? w.antwortFokus : w.fokus).nehmen();
+  ebene.neu();
+  return true;
 }
 
 // A field that nobody typed into shows what is stored now; what was typed stays.
@@ -189,7 +230,7 @@ void FensterTeil::antwortUebernehmen(int nr) {
 
 std::optional<Punkt> FensterTeil::ort(const SeitenAnsicht& s, const OffenesFenster& f) {
   if (f.seite != s.index || !st.hatFenster(*f.anmerkung) || !ebene.gezeigt(s.index, f.anmerkung)) return std::nullopt;
-  const Punkt p = vorgabe(*f.anmerkung, s);
+  const Punkt p = vorgabe(*f.anmerkung, s, _gebaut[s.index].blick);
   const auto w = _fenster.find(f.nr);
   const Punkt v = w == _fenster.end() ? Punkt{} : w->second.versatz;
   return Punkt{p.x + v.x, p.y + v.y};
@@ -236,7 +277,7 @@ void FensterTeil::ablegen(int nr) {
   if (f == st.fenster.end() || w == _fenster.end()) return;
   const Punkt weg = std::exchange(w->second.versatz, {});
   if (const auto s = ebene.ansicht(f->seite); s && std::hypot(weg.x, weg.y) >= 1) {
-    const Punkt p = vorgabe(*f->anmerkung, *s);
+    const Punkt p = vorgabe(*f->anmerkung, *s, _gebaut[s->index].blick);
     const PdfPunkt lage = zuPdf(Punkt{p.x + weg.x, p.y + weg.y}, *s);
     aendern(nr, [&](AnmerkungsDaten& k) { k.popupLage = lage; });
   }
@@ -275,7 +316,10 @@ Kinder FensterTeil::bauen(const SeitenAnsicht& s) {
     return k;
   }
   const Rechteck feld = blickfeld(s, ebene.editor->betrachter.hoehe());
-  Gebaut& gebaut = _gebaut[s.index] = {feld, sehenswerte(s, feld)};
+  Gebaut& gebaut = _gebaut[s.index];
+  gebaut.feld = feld;
+  gebaut.blick = blickfeld(s, 0);
+  gebaut.fenster = sehenswerte(s, feld);
   for (const OffenesFenster& f : gebaut.fenster) {
     const auto wo = ort(s, f);
     const int nr = f.nr;
@@ -284,6 +328,7 @@ Kinder FensterTeil::bauen(const SeitenAnsicht& s) {
                             .text = w.text,
                             .antwort = w.antwort,
                             .textFokus = w.fokus,
+                            .antwortFokus = w.antwortFokus,
                             .antwortOffen = w.antwortOffen};
     art.beiAntwortOffen = [this, nr] {
       if (const auto it = _fenster.find(nr); it != _fenster.end()) it->second.antwortOffen = !it->second.antwortOffen;
@@ -292,7 +337,10 @@ Kinder FensterTeil::bauen(const SeitenAnsicht& s) {
     art.beiSenden = [this, nr] { starten(senden(nr), ebene.shared_from_this()); };
     art.beiMarkiert = [this, nr](bool an) { aendern(nr, [an](AnmerkungsDaten& d) { d.markiert = an; }); };
     art.beiGesperrt = [this, nr](bool an) { aendern(nr, [an](AnmerkungsDaten& d) { d.gesperrt = an; }); };
-    art.beiEscape = [this] { ebene.editor->betrachter.fokusNehmen(); };
+    art.beiEscape = [this] {
+      _zuletzt.reset();
+      ebene.editor->betrachter.fokusNehmen();
+    };
     art.beiSchliessen = [this, nr] { starten(schliessen(nr), ebene.shared_from_this()); };
     if (menue)
       art.beiMenue = [this, nr](Punkt p) {

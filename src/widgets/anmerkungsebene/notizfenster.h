@@ -7,16 +7,19 @@
 
 #include "oberflaeche/griffe.h"
 #include "widgets/anmerkungsebene/ebene_teil.h"
+#include "widgets/anmerkungsebene/eingabe.h"
 
 namespace ostrel {
 
 class FensterTeil : public EbenenTeil {
  public:
   explicit FensterTeil(AnmerkungsEbene& ebene);
+  ~FensterTeil() override;
 
   // The menu of a window's annotation, below this place in the window. Without it there is no button.
   std::function<Aufgabe<>(int seite, AnmerkungPtr a, Punkt ort)> menue;
 
+  void druck(const SeitenZeiger& z) override;
   void malen(cairo_t* c, const SeitenAnsicht& s) override;
   Kinder bauen(const SeitenAnsicht& s) override;
   bool bearbeiten(int seite, const AnmerkungPtr& a) override;
@@ -28,13 +31,16 @@ class FensterTeil : public EbenenTeil {
  private:
   struct Fenster {  // by its number
     TextSteuerung text, antwort;
-    FokusGriff fokus;
+    FokusGriff fokus, antwortFokus;
     std::string gezeigt;  // the stored text that the field was filled with
     bool antwortOffen = false;
     Punkt versatz;  // dragged so far
   };
   Fenster& fenster(const OffenesFenster& f);
   std::optional<Punkt> ort(const SeitenAnsicht& s, const OffenesFenster& f);  // none: its annotation is not shown
+  void fokusHoeren(const FokusGriff& fokus, int nr, bool antwort);
+  bool gebaut(int nr) const;  // its controls are there
+  bool weitertippen(const Taste& t);
   void abgleichen();
   void textUebernehmen(int nr);
   void antwortUebernehmen(int nr);
@@ -47,7 +53,8 @@ class FensterTeil : public EbenenTeil {
 
   // Only windows of which something can be seen or used are built: thousands may be open.
   struct Gebaut {
-    Rechteck feld{};  // the part of the layer that was looked at
+    Rechteck feld{};   // the part of the layer that was looked at
+    Rechteck blick{};  // what was in view of it: windows keep their places until they are built again
     std::vector<OffenesFenster> fenster{};
   };
   std::vector<OffenesFenster> sehenswerte(const SeitenAnsicht& s, const Rechteck& feld);
@@ -56,6 +63,14 @@ class FensterTeil : public EbenenTeil {
   std::map<int, Gebaut> _gebaut;    // by page
   std::map<int, Fenster> _fenster;  // those that were shown
   std::optional<int> _fokus;        // the window that was given the keyboard
+  struct Zuletzt {                  // where one typed last: who only looks something up goes on there
+    int nr = 0;
+    bool antwort = false;
+    Modus modus{};
+  };
+  std::optional<Zuletzt> _zuletzt;
+  Anschlag _anschlag;
+  int _tasten = 0;
   Abo _sicht;
 };
 

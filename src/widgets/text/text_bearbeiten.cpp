@@ -18,7 +18,7 @@
 namespace ostrel {
 namespace {
 
-constexpr int DOPPELT_MS = 500, SCHNELL_MS = 700;
+constexpr int DOPPELT_MS = 500;
 constexpr double DOPPELT_WEITE = 6, GLEICH = 1.5;
 
 bool gleicheStelle(PdfPunkt a, PdfPunkt b) {
@@ -237,6 +237,10 @@ Aufgabe<> TextBearbeiter::antippen(int seite, PdfPunkt punkt, Tippart art) {
   _tippLaeuft = false;
   if (std::exchange(_doppeltippWartet, false) && _feld) _feld->wortMarkieren(punkt);
   if (fehler) std::rethrow_exception(fehler);
+  if (_oeffnet || (_getippt.empty() && !_zeilenrand)) co_return;
+  if (_block) co_return co_await blockWeiterschreiben();
+  _zeilenrand.reset();
+  if (_feld) _feld->dazuTippen(std::exchange(_getippt, ""));
 }
 
 Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt& punkt, Tippart art, bool doppelt) {
@@ -272,19 +276,14 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt& punkt, Tippart art, bo
   const bool derselbe =
       _block && _block->kennung == kennung && textRahmen(_block->info).ungefaehr(textRahmen(*info), GLEICH);
   if (art == Tippart::einfach && !sofort && !derselbe) {
-    _blockZeit = Schleife::instanz().jetzt();
     _blockPunkt = punkt;
     co_return blockSetzen(Block{kennung, std::move(*info), eintrag});
   }
   const bool direkt = art == Tippart::direkt;
-  const bool wort =
-      sofort || (!direkt && Schleife::instanz().jetzt() - _blockZeit < Fenster::doppelklickMs(SCHNELL_MS) &&
-                 gleicheStelle(punkt, _blockPunkt));
-  _blockZeit = -1e9;
   blockSetzen(std::nullopt);
   _beimSchreiben = {kennung, std::move(zeilen)};
   e->anzeige->anhalten(true);
-  _feld->schreiben(*jetzt, Seitentext(kennung, std::move(*info)), direkt ? std::nullopt : std::optional(punkt), wort);
+  _feld->schreiben(*jetzt, Seitentext(kennung, std::move(*info)), direkt ? std::nullopt : std::optional(punkt), sofort);
 }
 
 // ---------------------------------------------------------------- what becomes of the text

@@ -73,7 +73,7 @@ class TextBearbeiter : public EditorTeil {
   Kinder blockLeiste();
   Aufgabe<> blockSchreiben();
   Aufgabe<> blockWeiterschreiben();
-  bool unterbrochen() const;  // one has gone to look something up: keys lead back into the text
+  bool ausDemBlick() const;  // one has gone to look something up: keys lead back into the text
   Aufgabe<> zurueckInText();
   bool taste(const Taste& t);
   Aufgabe<> blockAktion(RahmenAktion aktion);
@@ -87,17 +87,17 @@ class TextBearbeiter : public EditorTeil {
   std::shared_ptr<SeitentextTeil> _feld;
   std::shared_ptr<SeitenEbene> _rahmen;
   std::optional<Block> _block;
-  double _blockZeit = -1e9;
   PdfPunkt _blockPunkt;  // where the tap was that selected it
   const Anker _blockAnker;
   Anschlag _anschlag;
-  std::string _getippt;  // what keys typed into the selected text while it opens
+  std::string _getippt;              // what keys typed into the selected text while it opens
+  std::optional<Taste> _zeilenrand;  // Home or End, for the line that was clicked
   bool _oeffnet = false;
   int _tasten = 0;
   Tipp _letzter;
   bool _tippLaeuft = false, _doppeltippWartet = false;
   std::pair<int64_t, std::vector<TextZeile>> _beimSchreiben;  // a page and its lines: they stay while one types
-  std::optional<Signal<int>> _uebernahme;  // a change is on its way into the pages
+  std::optional<Signal<int>> _uebernahme;                     // a change is on its way into the pages
   int _uebernahmeNr = 0;
   struct Gemerkt {  // what a save has taken while it was being written
     TextAenderung aenderung{};

@@ -152,6 +152,19 @@ TEST_F(TextAufSeiten, TwoClicksInAParagraphSelectNoWord) {
     EXPECT_NE(text.find(wort), std::string::npos) << wort << ": " << text;
 }
 
+// The first click shows a frame, the next one is for the cursor: only a double click selects the word.
+TEST_F(TextAufSeiten, ASecondClickInTheSamePlaceSelectsNoWord) {
+  tippe({100, 490});
+  t->warteBis([&] { return t->da("rahmen_mitte"); });
+  t->zeitVor(550);
+  tippe({100, 490});
+  t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); });
+  t->schreibe("X");
+  t->taste("Escape");
+  fertig();
+  EXPECT_NE(ersetzt(seitentext(), "X", "").find("mehrere Zeilen, die bis"), std::string::npos) << seitentext();
+}
+
 TEST_F(TextAufSeiten, SavingLeavesTheCursorWhereItIs) {
   const auto speichern = [&] {
     for (const auto& teil : e->teile()) abwarten(teil->eingabeFesthalten());
@@ -205,6 +218,31 @@ TEST_F(TextAufSeiten, TypingBringsTheTextBackIntoView) {
   t->schreibe("x");
   t->warteBis([&] { return e->betrachter.imBlick(0, {60, 400, 200, 415}); });
   EXPECT_TRUE(e->betrachter.imBlick(0, {60, 400, 200, 415}));
+}
+
+// One click and the key: before, it led to the end of the document, and what was typed then nowhere.
+TEST_F(TextAufSeiten, HomeAndEndMeanTheLineThatWasClicked) {
+  const std::string seite = "/MediaBox [0 0 450 610]";
+  neu(testPdf({{"BT /F1 12 Tf 60 500 Td (Rechnung) Tj 0 -60 Td (Datum) Tj ET", seite}, {"", seite}, {"", seite}}));
+  for (const auto& [y, taste, text] : {std::tuple{504, "Ende", " 12"}, {444, "Pos1", "Heutiges "}}) {
+    tippe({75, double(y)});
+    t->warteBis([&] { return t->da("textblock_schreiben"); });
+    t->taste(taste);
+    t->schreibe(text);
+    t->taste("Escape");
+    fertig();
+  }
+  EXPECT_NE(seitentext().find("Rechnung 12"), std::string::npos) << seitentext();
+  EXPECT_NE(seitentext().find("Heutiges Datum"), std::string::npos) << seitentext();
+  tippe({75, 504});
+  t->warteBis([&] { return t->da("textblock_schreiben"); });
+  e->betrachter.gehZuSeite(2, SeitenLage::ganz, 0);
+  t->ruhe();
+  t->schreibe("x");
+  t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); });
+  EXPECT_TRUE(t->da("text_auf_seite_bearbeiten"));
+  t->taste("Escape");
+  fertig();
 }
 
 TEST_F(TextAufSeiten, TypingGoesOnAfterLookingSomethingUp) {

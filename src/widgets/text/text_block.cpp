@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/modell/anmerkungen/treffer.h"
 #include "data/modell/text/absatz.h"
 #include "data/seiteninhalt/schriften/schrift_stil.h"
 #include "grund/leserichtung.h"
@@ -57,21 +58,44 @@ Aufgabe<> TextBearbeiter::blockSchreiben() {
   co_await antippen(*seite, info.absatz ? info.absatz->front().rechteck.mitte() : info.rahmen.mitte(), Tippart::direkt);
 }
 
-// Who has clicked into a text and types, means that text, there.
+// Home and End mean the line that was clicked, not the document: where that begins or ends.
+static PdfPunkt zeilenrand(const TextObjektInfo& info, PdfPunkt punkt, bool anfang) {
+  if (info.grundlinien.empty()) return punkt;
+  const auto zeile = std::ranges::min_element(info.grundlinien, {}, [&](const Grundlinie& g) {
+    return abstand(punkt, naechsterAufStrecke(punkt, g.anfang, g.ende));
+  });
+  const size_t nr = size_t(zeile - info.grundlinien.begin());
+  const PdfRechteck r = info.absatz && nr < info.absatz->size() ? (*info.absatz)[nr].rechteck : info.rahmen;
+  const PdfPunkt weg = zeile->ende - zeile->anfang;
+  const bool waagrecht = std::fabs(weg.x) >= std::fabs(weg.y);
+  const bool davor = anfang == ((waagrecht ? weg.x : weg.y) >= 0);
+  return waagrecht ? PdfPunkt{davor ? r.links : r.rechts, r.mitte().y}
+                   : PdfPunkt{r.mitte().x, davor ? r.unten : r.oben};
+}
+
+// Who has clicked into a text and types, means that text, there, wherever one has scrolled since. What is typed before
+// the page has told which one it is waits for it.
 bool TextBearbeiter::taste(const Taste& t) {
   if (!_ebene || ebeneOffen() || Tastatur::instanz().textfeldAktiv()) return false;
   const auto seite = _block ? e->seiteMit(_block->kennung) : std::nullopt;
-  const bool da = seite && _blockAnker.gezeigt() && e->imBlick(*seite, textRahmen(_block->info)) && !_feld->offen();
-  const bool oeffnet = _oeffnet || (_feld->offen() && !_getippt.empty());
-  const bool zurueck = !da && !oeffnet && unterbrochen();
-  if (!da && !oeffnet && !zurueck) return false;
-  const auto getippt = zurueck ? _anschlag.ausDerFerne(t) : _anschlag.von(t);
-  if (!getippt) return false;
-  if (_feld->offen()) return _feld->dazuTippen(*getippt), true;
-  _getippt += *getippt;
-  if (zurueck && !_anschlag.wartet()) starten(zurueckInText(), shared_from_this());
-  if (zurueck) return true;
-  if (!_oeffnet && !_getippt.empty()) starten(blockWeiterschreiben(), shared_from_this());
+  const bool oeffnet = _oeffnet || (_tippLaeuft && e->betrachter.hatFokus()) || (_feld->offen() && !_getippt.empty());
+  const bool da =
+      !oeffnet && !_feld->offen() && seite && _blockAnker.gezeigt() && e->imBlick(*seite, textRahmen(_block->info));
+  const bool fern = !da && !oeffnet && ausDemBlick();
+  if (!da && !oeffnet && !fern) return false;
+  const bool rand = t.unten && !t.mods && (t.wert == taste::pos1 || t.wert == taste::ende);
+  const auto getippt = fern ? _anschlag.ausDerFerne(t) : _anschlag.von(t);
+  if (rand && !fern && !_feld->offen() && _getippt.empty()) {
+    _zeilenrand = t;
+  } else if (!getippt) {
+    return false;
+  } else if (_feld->offen()) {
+    return _feld->dazuTippen(*getippt), true;
+  } else {
+    _getippt += *getippt;
+  }
+  if (!oeffnet && !_anschlag.wartet() && (fern || _zeilenrand || !_getippt.empty()))
+    starten(_block ? blockWeiterschreiben() : zurueckInText(), shared_from_this());
   return true;
 }
 
@@ -79,16 +103,19 @@ Aufgabe<> TextBearbeiter::blockWeiterschreiben() {
   const auto seite = _block ? e->seiteMit(_block->kennung) : std::nullopt;
   if (!seite) co_return;
   _oeffnet = true;
-  _blockZeit = -1e9;  // the cursor, not the word
-  _letzter = {};
+  _letzter = {};  // the cursor, not the word
+  if (const PdfRechteck rahmen = textRahmen(_block->info); !e->imBlick(*seite, rahmen))
+    e->betrachter.gehZuRechteck(*seite, rahmen, SeitenLage::mitte, 0);
+  if (const auto t = std::exchange(_zeilenrand, std::nullopt))
+    _blockPunkt = zeilenrand(_block->info, _blockPunkt, t->wert == taste::pos1);
   co_await antippen(*seite, _blockPunkt, Tippart::imBlock);
   _oeffnet = false;
   if (_feld) _feld->dazuTippen(std::exchange(_getippt, ""));
 }
 
-bool TextBearbeiter::unterbrochen() const {
-  return _unterbrochen && !_block && !_feld->offen() && _ebene->steuerung->modus == Modus::textBearbeiten &&
-         e->betrachter.hatFokus() && e->seiteMit(_unterbrochen->text.kennung);
+bool TextBearbeiter::ausDemBlick() const {
+  return (_block || _unterbrochen) && !_feld->offen() && _ebene->steuerung->modus == Modus::textBearbeiten &&
+         e->betrachter.hatFokus() && e->seiteMit(_block ? _block->kennung : _unterbrochen->text.kennung);
 }
 
 // What was written meanwhile is taken back for it: so it stays one text, with its cursor, and one step to undo.
@@ -98,7 +125,6 @@ Aufgabe<> TextBearbeiter::zurueckInText() {
   const PdfPagePtr wie = co_await bereiteSeite(kennung);
   auto u = std::exchange(_unterbrochen, std::nullopt);
   const bool wieVerlassen = u && u->danach == e->bearbeitung->stand();
-  if (wieVerlassen && u->geaendert) e->aendern([this] { e->bearbeitung->rueckgaengig(); });
   if (u && wie && !wieVerlassen) {  // what stands there now
     auto info = co_await textObjektBei(wie, beginnVon(u->text.info));
     if (info) u->text = Seitentext(kennung, std::move(*info)), u->cursor = u->text.inhalt.size();
@@ -108,6 +134,7 @@ Aufgabe<> TextBearbeiter::zurueckInText() {
   const auto seite = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   if (!_feld) co_return;
   if (u && wie && seite && !_feld->offen()) {
+    if (wieVerlassen && u->geaendert) e->aendern([this] { e->bearbeitung->rueckgaengig(); });
     e->betrachter.gehZuRechteck(*seite, textRahmen(u->text.info), SeitenLage::mitte, 0);
     e->anzeige->anhalten(true);
     _feld->schreiben(*seite, std::move(u->text));
