@@ -1,5 +1,6 @@
 #include "data/dokument/ablage.h"
 
+#include <algorithm>
 #include <map>
 
 #include "data/dokument/pdf_bearbeitung.h"
@@ -19,6 +20,17 @@ struct Inhalt {
   std::map<std::pair<int64_t, int64_t>, int> stufen;  // of the next paste on each page, by its number and its sheet's
   bool umzug = false;                                 // cut and not yet pasted: it is still the same annotation
 } inhalt;
+
+// Who takes back a cut has the annotations where they were: what is pasted then are copies.
+void schnittPruefen() {
+  const auto quelle = inhalt.quelle.lock();
+  if (!inhalt.umzug || !quelle || inhalt.anmerkungen.empty()) return;
+  for (const SeitenEintragPtr& e : quelle->eintraege()) {
+    if (std::ranges::find(e->anmerkungen, inhalt.anmerkungen.front()) == e->anmerkungen.end()) continue;
+    inhalt.umzug = false;
+    inhalt.stufen[{e->kennung, e->blatt}] = 1;
+  }
+}
 
 }  // namespace
 
@@ -54,12 +66,12 @@ void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, cons
 }
 
 std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite, std::optional<PdfPunkt> ecke) {
+  schnittPruefen();
   std::vector<AnmerkungPtr> aus = aufSeite(inhalt.anmerkungen, inhalt.herkunft, *ziel, seite, ecke);
   const bool hier = inhalt.quelle.lock() == ziel;
   // What was said goes along into another version of the document, but not to a copy beside the original.
   if (!std::exchange(inhalt.umzug, false))
-    for (AnmerkungPtr& a : aus)
-      a = hier ? ohneAntworten(a) : a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
+    for (AnmerkungPtr& a : aus) a = hier ? ohneAntworten(a) : a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
   if (ecke) return aus;
   const SeitenEintrag& e = *ziel->eintraege().at(size_t(seite));
   const double stufe = STUFE * inhalt.stufen[{e.kennung, e.blatt}]++;
