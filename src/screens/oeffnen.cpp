@@ -284,6 +284,9 @@ Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien)
       if (neu.bearbeitung->rechnungNurAlsAnhang())
         meldungZeigen(
             tr("Die E-Rechnung darin ist nur noch ein Anhang. Für die Buchhaltung die ursprüngliche Datei aufheben."));
+      std::vector<std::string> anhaenge;  // nobody sees them come along
+      for (const AnhangPtr& a : neu.bearbeitung->anhaenge()) anhaenge.push_back(a->name);
+      if (!anhaenge.empty()) meldungZeigen(tr("Dateianhänge") + ": " + verbunden(anhaenge, ", "));
       *gelungen = true;
       co_return neu;
     });
