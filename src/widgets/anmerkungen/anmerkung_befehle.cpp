@@ -198,7 +198,8 @@ void AnmerkungsBefehle::einsetzen(int seite, Liste neue) {
 
 Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
   if (!st().auswahl || !darf()) co_return;
-  const AnmerkungAufSeite was = *st().auswahl;
+  const int seite = st().auswahl->seite;
+  const Liste was = st().ausgewaehlte();
   const auto antwort = co_await textErfragen(tr("Auf Seiten wiederholen (z. B. alle, 2-5, 7)"), tr("alle"), false);
   const std::string text = getrimmt(antwort.value_or(""));
   if (text.empty() || !e->gezeigt() || !darf()) co_return;
@@ -209,14 +210,12 @@ Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
     co_return e->meldung(tr("Seitenangabe nicht lesbar: {0}", {text}));
   }
   int gesetzt = 0;
-  e->aendern([&] {
-    gesetzt = e->bearbeitung->anmerkungWiederholen(was.seite, was.anmerkung, {seiten.begin(), seiten.end()});
-  });
+  e->aendern([&] { gesetzt = e->bearbeitung->anmerkungWiederholen(seite, was, {seiten.begin(), seiten.end()}); });
   std::string meldung = tr("Auf {0} weitere Seite(n) gesetzt", {std::to_string(gesetzt)});
   // A mark for redaction must cover the same words there: nobody knows that where the page is another one.
   std::vector<std::string> andere;
-  const SichtRahmen hier = sichtAuf(*e, was.seite).ganz();
-  if (was.anmerkung->art == AnmerkungsArt::schwaerzung)
+  const SichtRahmen hier = sichtAuf(*e, seite).ganz();
+  if (std::ranges::count(was, AnmerkungsArt::schwaerzung, &Anmerkung::art))
     for (const int i : seiten)
       if (const SichtRahmen r = sichtAuf(*e, i).ganz();
           std::max(std::fabs(r.breite - hier.breite), std::fabs(r.hoehe - hier.hoehe)) > 1)

@@ -170,7 +170,7 @@ TEST_F(Befehle, DuplicatesStacksAndReplacesInPlace) {
 }
 
 TEST_F(Befehle, RepeatsOnNamedPages) {
-  waehle({neu(rechteck, {50, 400})});
+  waehle({neu(rechteck, {50, 400}), neu(ellipse, {150, 400})});
   for (const auto& [eingabe, meldung] : {std::pair{"7", "Seitenangabe nicht lesbar: 7"},
                                          {"1", "Auf 0 weitere Seite(n) gesetzt"},
                                          {"alle", "Auf 1 weitere Seite(n) gesetzt"}}) {
@@ -180,7 +180,7 @@ TEST_F(Befehle, RepeatsOnNamedPages) {
     t->tippe("text_ok");
     EXPECT_EQ(t->text("meldung_text"), meldung);
   }
-  EXPECT_EQ(da(1).size(), 1u);
+  EXPECT_EQ(da(1).size(), 2u) << "all that is selected";
 }
 
 TEST_F(Befehle, WhatIsHiddenIsNotSelected) {
