@@ -24,9 +24,10 @@ struct Inhalt {
 // Who takes back a cut has the annotations where they were: what is pasted then are copies.
 void schnittPruefen() {
   const auto quelle = inhalt.quelle.lock();
-  if (!inhalt.umzug || !quelle || inhalt.anmerkungen.empty()) return;
+  const auto weg = std::ranges::find(inhalt.anmerkungen, false, &Anmerkung::gesperrt);  // locked ones had stayed
+  if (!inhalt.umzug || !quelle || weg == inhalt.anmerkungen.end()) return;
   for (const SeitenEintragPtr& e : quelle->eintraege()) {
-    if (std::ranges::find(e->anmerkungen, inhalt.anmerkungen.front()) == e->anmerkungen.end()) continue;
+    if (std::ranges::find(e->anmerkungen, *weg) == e->anmerkungen.end()) continue;
     inhalt.umzug = false;
     inhalt.stufen[{e->kennung, e->blatt}] = 1;
   }
@@ -37,6 +38,13 @@ void schnittPruefen() {
 Herkunftsseite herkunftVon(const PdfBearbeitung& b, int seite) {
   const SeitenEintrag& e = *b.eintraege().at(size_t(seite));
   return {sichtVon(*e.seite), e.messbereiche};
+}
+
+std::vector<AnmerkungPtr> gestapelt(const std::vector<AnmerkungPtr>& was, const PdfBearbeitung& b, int seite) {
+  std::vector<AnmerkungPtr> aus;
+  for (const AnmerkungPtr& a : b.eintraege().at(size_t(seite))->anmerkungen)
+    if (std::ranges::find(was, a) != was.end()) aus.push_back(a);
+  return aus;
 }
 
 std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const Herkunftsseite& von,

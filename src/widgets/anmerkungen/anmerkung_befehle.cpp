@@ -164,7 +164,8 @@ void AnmerkungsBefehle::duplizieren(int seite, const Liste& anmerkungen) {
   const SeitenSicht sicht = sichtAuf(*e, seite);
   PdfPunkt um = sicht.versatz(KOPIE_DANEBEN, KOPIE_DANEBEN);
   um = um + sicht.wegAufSeite(platzVon(anmerkungen).verschoben(um.x, um.y));
-  for (const AnmerkungPtr& a : anmerkungen) neue.push_back(dupliziert(*a, 0)->verschoben(um.x, um.y));
+  for (const AnmerkungPtr& a : gestapelt(anmerkungen, *e->bearbeitung, seite))
+    neue.push_back(dupliziert(*a, 0)->verschoben(um.x, um.y));
   einsetzen(seite, std::move(neue));
 }
 
@@ -199,7 +200,7 @@ void AnmerkungsBefehle::einsetzen(int seite, Liste neue) {
 Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
   if (!st().auswahl || !darf()) co_return;
   const int seite = st().auswahl->seite;
-  const Liste was = st().ausgewaehlte();
+  const Liste was = gestapelt(st().ausgewaehlte(), *e->bearbeitung, seite);
   const auto antwort = co_await textErfragen(tr("Auf Seiten wiederholen (z. B. alle, 2-5, 7)"), tr("alle"), false);
   const std::string text = getrimmt(antwort.value_or(""));
   if (text.empty() || !e->gezeigt() || !darf()) co_return;
@@ -240,8 +241,8 @@ Aufgabe<> AnmerkungsBefehle::auswahlText() {
 bool AnmerkungsBefehle::kopieren(bool ausschneiden) {
   if (e->ansicht.modus != EditorModus::lesen || !st().auswahl) return false;
   if (ausschneiden && (!darf() || !gezeigteAuswahl())) return true;
-  const Liste alle = st().ausgewaehlte();
   const int seite = st().auswahl->seite;
+  const Liste alle = gestapelt(st().ausgewaehlte(), *e->bearbeitung, seite);
   const size_t weg = ausschneiden ? loeschen() : 0;
   e->neu([&] { AnmerkungsAblage::setzen(alle, e->bearbeitung, seite, weg > 0); });
   if (weg > 0) e->meldung(tr("{0} Anmerkung(en) ausgeschnitten", {anzahl(weg)}));
