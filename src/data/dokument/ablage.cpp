@@ -1,5 +1,6 @@
 #include "data/dokument/ablage.h"
 
+#include <algorithm>
 #include <map>
 
 #include "data/dokument/pdf_bearbeitung.h"
@@ -20,11 +21,30 @@ struct Inhalt {
   bool umzug = false;                                 // cut and not yet pasted: it is still the same annotation
 } inhalt;
 
+// Who takes back a cut has the annotations where they were: what is pasted then are copies.
+void schnittPruefen() {
+  const auto quelle = inhalt.quelle.lock();
+  const auto weg = std::ranges::find(inhalt.anmerkungen, false, &Anmerkung::gesperrt);  // locked ones had stayed
+  if (!inhalt.umzug || !quelle || weg == inhalt.anmerkungen.end()) return;
+  for (const SeitenEintragPtr& e : quelle->eintraege()) {
+    if (std::ranges::find(e->anmerkungen, *weg) == e->anmerkungen.end()) continue;
+    inhalt.umzug = false;
+    inhalt.stufen[{e->kennung, e->blatt}] = 1;
+  }
+}
+
 }  // namespace
 
 Herkunftsseite herkunftVon(const PdfBearbeitung& b, int seite) {
   const SeitenEintrag& e = *b.eintraege().at(size_t(seite));
   return {sichtVon(*e.seite), e.messbereiche};
+}
+
+std::vector<AnmerkungPtr> gestapelt(const std::vector<AnmerkungPtr>& was, const PdfBearbeitung& b, int seite) {
+  std::vector<AnmerkungPtr> aus;
+  for (const AnmerkungPtr& a : b.eintraege().at(size_t(seite))->anmerkungen)
+    if (std::ranges::find(was, a) != was.end()) aus.push_back(a);
+  return aus;
 }
 
 std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const Herkunftsseite& von,
@@ -54,12 +74,12 @@ void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, cons
 }
 
 std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite, std::optional<PdfPunkt> ecke) {
+  schnittPruefen();
   std::vector<AnmerkungPtr> aus = aufSeite(inhalt.anmerkungen, inhalt.herkunft, *ziel, seite, ecke);
   const bool hier = inhalt.quelle.lock() == ziel;
   // What was said goes along into another version of the document, but not to a copy beside the original.
   if (!std::exchange(inhalt.umzug, false))
-    for (AnmerkungPtr& a : aus)
-      a = hier ? ohneAntworten(a) : a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
+    for (AnmerkungPtr& a : aus) a = hier ? ohneAntworten(a) : a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
   if (ecke) return aus;
   const SeitenEintrag& e = *ziel->eintraege().at(size_t(seite));
   const double stufe = STUFE * inhalt.stufen[{e.kennung, e.blatt}]++;

@@ -19,6 +19,9 @@ struct Herkunftsseite {  // what the page was that they leave
 };
 Herkunftsseite herkunftVon(const PdfBearbeitung& b, int seite);
 
+// As they lie above each other on their page, whichever was selected first: copies have to look like the originals.
+std::vector<AnmerkungPtr> gestapelt(const std::vector<AnmerkungPtr>& was, const PdfBearbeitung& b, int seite);
+
 // The same place on another page: as `sammelAnpassen`, or with the upper left corner, as one sees it, at `ecke`.
 // Measurements take the scale that holds there, stamps tell its number.
 std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const Herkunftsseite& von,

@@ -88,6 +88,9 @@ TEST(GleicherPlatz, NichtsLiegtUngesehenAufDemZuletztEingefuegten) {
     EXPECT_NEAR(zwei.x - eins.x, 12, 0.01) << seite;
     EXPECT_NEAR(zwei.y - eins.y, -12, 0.01) << seite;
   }
+  b->anmerkungHinzufuegen(0, a);
+  AnmerkungsAblage::setzen({a}, b, 0, true);
+  EXPECT_NEAR(AnmerkungsAblage::holen(b, 0)[0]->rahmen().links, 112, 0.01) << "the cut was taken back";
 }
 
 }  // namespace

@@ -256,12 +256,13 @@ void PdfBearbeitung::anmerkungenEntfernen(int seite, const std::vector<Anmerkung
   if (std::erase_if(liste, [&](const auto& a) { return weg.contains(a); })) anmerkungenAendern(seite, std::move(liste));
 }
 
-int PdfBearbeitung::anmerkungWiederholen(int quelle, const AnmerkungPtr& anmerkung, const std::vector<int>& ziele) {
+int PdfBearbeitung::anmerkungWiederholen(int quelle, const std::vector<AnmerkungPtr>& was,
+                                         const std::vector<int>& ziele) {
   SeitenWahl seiten(ziele.begin(), ziele.end());
   std::erase_if(seiten, [&](int i) { return i == quelle || i < 0 || i >= seitenzahl(); });
   const Herkunftsseite hier = herkunftVon(*this, quelle);
   std::map<int, std::vector<AnmerkungPtr>> neue;
-  for (const int seite : seiten) neue[seite] = aufSeite({ohneAntworten(anmerkung)}, hier, *this, seite);
+  for (const int seite : seiten) neue[seite] = aufSeite(ohneAntworten(was), hier, *this, seite);
   anmerkungenHinzufuegen(neue);
   return int(seiten.size());
 }

@@ -47,9 +47,9 @@ TEST(Bearbeitung, AnmerkungenNachIdentitaet) {
   b->anmerkungEntfernen(0, a);
   b->anmerkungenHinzufuegen({{1, {}}});
   abwarten(b->ersetzenAnwenden({}, {}, {{0, {}}}));
-  EXPECT_EQ(b->anmerkungWiederholen(0, c, {0, -1, 3}), 0);
+  EXPECT_EQ(b->anmerkungWiederholen(0, {c}, {0, -1, 3}), 0);
   EXPECT_EQ(b->stand(), vorher);
-  EXPECT_EQ(b->anmerkungWiederholen(0, c, {2, 2, 0, -1, 3}), 1);
+  EXPECT_EQ(b->anmerkungWiederholen(0, {c}, {2, 2, 0, -1, 3}), 1);
   EXPECT_THROW(b->anmerkungHinzufuegen(3, a), std::out_of_range);
 }
 
@@ -57,7 +57,7 @@ TEST(Bearbeitung, KopienLiegenAufGedrehtenSeitenWieAufIhrerEigenen) {
   const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792]"}, {"", "/MediaBox [0 0 792 612] /Rotate 90"}}));
   const AnmerkungPtr a = eine(AnmerkungsArt::stempel);
   AnmerkungsAblage::setzen({a}, b, 0, false);
-  EXPECT_EQ(b->anmerkungWiederholen(0, a, {1}), 1);
+  EXPECT_EQ(b->anmerkungWiederholen(0, {a}, {1}), 1);
   for (const AnmerkungPtr& kopie : {AnmerkungsAblage::holen(b, 1).at(0), b->eintraege()[1]->anmerkungen.at(0)}) {
     EXPECT_EQ(kopie->drehung, 1);
     EXPECT_TRUE(kopie->rahmen().ungefaehr({68, 72, 96, 200}, 1e-6)) << textForm(kopie->rahmen());

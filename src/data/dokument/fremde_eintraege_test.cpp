@@ -316,6 +316,7 @@ TEST_F(FremdeEintraege, AntwortenWerdenAngehaengt) {
 TEST_F(FremdeEintraege, AntwortenZiehenMitUm) {
   const auto b = geoeffnet(pdf);
   const AnmerkungPtr a = b->eintraege()[0]->anmerkungen[1];
+  b->anmerkungenEntfernen(0, {a});
   AnmerkungsAblage::setzen({a}, b, 0, true);
   EXPECT_EQ(texte(*AnmerkungsAblage::holen(b, 1).at(0)), (Texte{"eins", "zwei"}));
   EXPECT_TRUE(AnmerkungsAblage::holen(b, 1).at(0)->antworten.empty()) << "the second time it is a copy";

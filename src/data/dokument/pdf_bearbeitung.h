@@ -54,8 +54,8 @@ struct InhaltsEintrag {
   std::optional<int> lesezeichenIndex{};  // none: a heading that was recognised
   std::optional<uint32_t> farbe{};
   bool fett = false, kursiv = false;
-  std::string adresse{};  // of a web page or another file, in place of a page: `seite` is -1 then
-  int schritt = 0;        // as well: to the next page (1) or the one before (-1)
+  std::string adresse{};          // of a web page or another file, in place of a page: `seite` is -1 then
+  int schritt = 0;                // as well: to the next page (1) or the one before (-1)
   std::optional<double> links{};  // of a heading that was recognised
   bool fuehrtWeiter() const { return seite >= 0 || schritt != 0 || !adresse.empty(); }  // else it is a heading
 };
@@ -276,7 +276,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void anmerkungenAendern(int seite, std::vector<AnmerkungPtr> anmerkungen);
   void anmerkungEntfernen(int seite, const AnmerkungPtr& anmerkung);
   void anmerkungenEntfernen(int seite, const std::vector<AnmerkungPtr>& anmerkungen);
-  int anmerkungWiederholen(int quelle, const AnmerkungPtr& anmerkung, const std::vector<int>& ziele);
+  int anmerkungWiederholen(int quelle, const std::vector<AnmerkungPtr>& was, const std::vector<int>& ziele);
   int kommentareLoeschen(bool fremde, const std::optional<SeitenWahl>& seiten = {});
   // Comments of other programs that lie in front of own ones there, by their places in the file; and these alone on a
   // page of their own.
@@ -292,7 +292,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void felderAendern(int seite, std::vector<FormFeldPtr> felder);
   void feldErsetzen(int seite, const FormFeldPtr& alt, FormFeldPtr neu);
   void felderEntfernen(const std::vector<FormFeldPtr>& felder);  // totals and choices do without them
-  void feldWerteSetzen(const FeldWerte& werte);  // calculated fields follow
+  void feldWerteSetzen(const FeldWerte& werte);                  // calculated fields follow
   void formularZuruecksetzen();
   Aufgabe<std::vector<DateiQuelle>> formulareAusCsv(std::vector<FeldWerte> zeilen, std::string name,
                                                     std::function<void(int zeile, int zeilen)> fortschritt = {});
@@ -301,8 +301,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // What lies on a text goes along with it, in the same undo step: the page is asked first where that will be.
   // They answer sentences for the user about what does not come as wanted.
   struct Textfolgen {
-    std::vector<std::string> hinweise{};  // sentences for the user
-    bool ohnePlatz = false;               // a page is full: some texts cannot be read any more
+    std::vector<std::string> hinweise{};   // sentences for the user
+    bool ohnePlatz = false;                // a page is full: some texts cannot be read any more
     std::vector<std::string> abgelehnt{};  // texts that stayed as they were: their pages did not take the change
   };
   Aufgabe<Textfolgen> textAendern(int seite, TextAenderung aenderung);

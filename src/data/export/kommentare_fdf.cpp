@@ -137,7 +137,10 @@ class Umsetzer {
     attribut("opacity", zahlText("/CA"));
     attribut("rotation", zahlText("/Rotate"));
     if (const auto w = _fdf.zahl(_fdf.wert(_fdf.wert(_a, "/BS"), "/W"))) attribut("width", z(*w));
-    if (_fdf.wert(_fdf.wert(_a, "/BE"), "/S").istName("/C")) attribut("style", "cloudy");
+    if (const PdfWert rand = _fdf.wert(_a, "/BE"); _fdf.wert(rand, "/S").istName("/C")) {
+      attribut("style", "cloudy");
+      attribut("intensity", z(_fdf.zahl(rand["/I"]).value_or(1)));
+    }
     attribut("title", text("/T"));
     attribut("name", text("/NM"));
     attribut("subject", text("/Subj"));

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <utility>
 
 #include "data/export/kommentare_xfdf.h"
 #include "data/pdf_roh/datei/pdf_datum.h"
@@ -38,6 +39,9 @@ std::optional<Farbe> farbeLesen(std::string_view text) {
   }
   return aus;
 }
+
+// On white paper, nobody would see a line of this colour.
+bool hell(Farbe f) { return (f >> 16 & 255) * 0.3 + (f >> 8 & 255) * 0.59 + (f & 255) * 0.11 > 200; }
 
 // The text of a comment, also of one that has only its formatted form.
 std::string inhaltVon(const pugi::xml_node& e) {
@@ -105,17 +109,15 @@ class Leser {
     if (name == "polygon") return ecken(AnmerkungsArt::vieleck, 3);
     if (name == "polyline") return ecken(AnmerkungsArt::streckenzug, 2);
     if (!_rechteck) return {};
-    const auto [obenLinks, untenRechts] = _rechteck->ecken();
+    const auto [obenLinks, untenRechts] = kasten().ecken();
     const std::vector<PdfPunkt> rahmen{obenLinks, untenRechts};
-    if (name == "square") {
-      return {neu(attribut(_e, "style") == "cloudy" ? AnmerkungsArt::wolke : AnmerkungsArt::rechteck, rahmen)};
-    }
+    if (name == "square") return {neu(wolkig() ? AnmerkungsArt::wolke : AnmerkungsArt::rechteck, rahmen)};
     if (name == "circle") return {neu(AnmerkungsArt::ellipse, rahmen)};
     if (name == "caret" || (name == "text" && attribut(_e, "icon") == "Insert")) {
       return {einfuegung(*_rechteck)};
     }
     if (name == "text") return {neu(AnmerkungsArt::notiz, {obenLinks})};
-    if (name == "freetext") return {textfeld(*_rechteck)};
+    if (name == "freetext") return {textfeld(kasten())};
     if (name == "stamp") return {stempel(rahmen)};
     return {};
   }
@@ -123,6 +125,19 @@ class Leser {
  private:
   double zahl(const char* name, double von, double bis) const {
     return std::clamp(zahlLesen(getrimmt(attribut(_e, name))).value_or(1), von, bis);
+  }
+  int wolkig() const { return attribut(_e, "style") != "cloudy" ? 0 : zahl("intensity", 0, 2) > 1 ? 2 : 1; }
+
+  std::vector<double> innenrand() const {  // left, top, right, bottom
+    std::vector<double> rand = xfdfZahlen(attribut(_e, "fringe"));
+    return rand.size() == 4 ? rand : std::vector<double>();
+  }
+  PdfRechteck kasten() const {
+    const std::vector<double> rand = innenrand();
+    if (rand.empty()) return *_rechteck;
+    const PdfRechteck innen{_rechteck->links + rand[0], _rechteck->unten + rand[3], _rechteck->rechts - rand[2],
+                            _rechteck->oben - rand[1]};
+    return innen.leer() ? *_rechteck : innen;
   }
 
   AnmerkungPtr neu(AnmerkungsArt art, std::vector<PdfPunkt> punkte,
@@ -141,6 +156,7 @@ class Leser {
     const std::string betreff = xmlSauber(attribut(_e, "subject"));
     if (betreff != betreffVorgabe(art)) a.betreff = betreff;
     if (a.gefuellt && !fastGleich(*flaeche, a.farbe)) a.fuellfarbe = flaeche;
+    if (wolkenfaehig(art)) a.wolkig = wolkig();
     a.geaendert = datum(_e, "date");
     a.erstellt = datum(_e, "creationdate");
     if (!a.erstellt) a.erstellt = a.geaendert;
@@ -212,14 +228,8 @@ class Leser {
   }
 
   // The box keeps its size: other programs break the text into it.
-  AnmerkungPtr textfeld(PdfRechteck kasten) const {
+  AnmerkungPtr textfeld(const PdfRechteck& kasten) const {
     const std::vector<PdfPunkt> linie = punktListe(attribut(_e, "callout"));
-    const std::vector<double> rand = xfdfZahlen(attribut(_e, "fringe"));  // left, top, right, bottom
-    if (rand.size() == 4) {
-      const PdfRechteck innen{kasten.links + rand[0], kasten.unten + rand[3], kasten.rechts - rand[2],
-                              kasten.oben - rand[1]};
-      if (innen.breite() > 0 && innen.hoehe() > 0) kasten = innen;
-    }
     const PdfPunkt obenLinks = rahmenPunkt(kasten, _drehung, 0, 0), untenRechts = rahmenPunkt(kasten, _drehung, 1, 1);
     std::vector<PdfPunkt> punkte{obenLinks};
     if (linie.empty()) {
@@ -227,7 +237,7 @@ class Leser {
     } else {
       punkte.push_back(linie[0]);
       if (linie.size() >= 3) punkte.push_back(linie[1]);
-      if (rand.size() == 4) {  // without it, the rectangle encloses the pointer too
+      if (!innenrand().empty()) {  // without it, the rectangle encloses the pointer too
         if (linie.size() < 3) punkte.push_back(Anmerkung::standardKnick(kasten, linie[0]));
         punkte.push_back(untenRechts);
       }
@@ -241,7 +251,12 @@ class Leser {
     return neu(linie.empty() ? AnmerkungsArt::textkasten : AnmerkungsArt::legende, std::move(punkte),
                [&](AnmerkungsDaten& a) {
                  a.schriftgroesse = aussehen.groesse;
-                 if (aussehen.farbe && !fastGleich(*aussehen.farbe, a.farbe)) a.textfarbe = aussehen.farbe;
+                 if (!aussehen.farbe || fastGleich(*aussehen.farbe, a.farbe)) return;
+                 a.textfarbe = aussehen.farbe;
+                 // To other programs the colour is what lies behind the text; frame and pointer have that of the text.
+                 if (a.gefuellt || !hell(a.farbe) || hell(*aussehen.farbe)) return;
+                 a.gefuellt = true;
+                 a.fuellfarbe = std::exchange(a.farbe, *aussehen.farbe);
                });
   }
 

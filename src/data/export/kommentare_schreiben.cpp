@@ -73,6 +73,11 @@ class Schreiber {
     if (!f.gruppe.empty()) mit(mit(e, "inreplyto", f.gruppe), "replyType", "group");
     daten(e, f.erstellt, f.textGeaendert ? std::optional(jetzt()) : f.geaendert);
     mit(e, "flags", f.versteckt ? "hidden" : f.gesperrt ? "print,locked" : "print");
+    if (f.breite) mit(e, "width", z(*f.breite));
+    if (f.fuellung) mit(e, "interior-color", farbe(*f.fuellung));
+    wolke(e, f.wolkig);
+    if (!f.kasten.leer() && f.kasten != f.rechteck) mit(e, "fringe", innenrand(f.kasten, f.rechteck));
+    if (!f.zeiger.empty()) mit(e, "callout", punkte(verschoben(f.zeiger, ursprung)));
     if (linien) linienDazu(e, f, ursprung);
     if (markierung) {
       std::vector<PdfRechteck> bereiche;
@@ -88,11 +93,22 @@ class Schreiber {
   }
 
  private:
+  static Linienzug verschoben(Linienzug linie, PdfPunkt um) {
+    for (PdfPunkt& p : linie) p = p + um;
+    return linie;
+  }
+  static void wolke(pugi::xml_node e, int wolkig) {
+    if (wolkig > 0) mit(mit(e, "style", "cloudy"), "intensity", std::to_string(wolkig));
+  }
+  // From the whole annotation to its box: left, top, right, bottom.
+  static std::string innenrand(const PdfRechteck& kasten, const PdfRechteck& alles) {
+    return z(kasten.links - alles.links) + "," + z(alles.oben - kasten.oben) + "," + z(alles.rechts - kasten.rechts) +
+           "," + z(kasten.unten - alles.unten);
+  }
+
   static void linienDazu(pugi::xml_node e, const FremdeAnmerkung& f, PdfPunkt ursprung) {
     std::vector<Linienzug> linien = f.linien;
-    for (Linienzug& l : linien)
-      for (PdfPunkt& p : l) p = p + ursprung;
-    if (f.breite) mit(e, "width", z(*f.breite));
+    for (Linienzug& l : linien) l = verschoben(std::move(l), ursprung);
     const auto ende = [&](const char* name, Linienende l) {
       if (l != Linienende::keine) mit(e, name, std::string(pdfVon(l)));
     };
@@ -292,7 +308,7 @@ class Schreiber {
   bool rechteck(const char* name) const {
     pugi::xml_node e = mitBreite(name);
     fuellung(e);
-    if (_a->art == AnmerkungsArt::wolke) mit(mit(e, "style", "cloudy"), "intensity", "1");
+    wolke(e, _a->art == AnmerkungsArt::wolke ? 1 : _a->wolkig);
     mit(e, "rect", rect(_a->rahmen()));
     return mitInhalt(e, _a->text);
   }
@@ -312,11 +328,7 @@ class Schreiber {
       if (!pfeil.empty()) linie.assign(pfeil[0].rbegin(), pfeil[0].rend());
       mit(e, "callout", punkte(linie));
     }
-    if (_a->art != AnmerkungsArt::text) {  // from the whole annotation to its box: left, top, right, bottom
-      mit(e, "fringe",
-          z(kasten.links - alles.links) + "," + z(alles.oben - kasten.oben) + "," + z(alles.rechts - kasten.rechts) +
-              "," + z(kasten.unten - alles.unten));
-    }
+    if (_a->art != AnmerkungsArt::text) mit(e, "fringe", innenrand(kasten, alles));
     mitInhalt(e, _a->text);
     kind(e, "defaultappearance", aussehen(*_a));
     return true;
@@ -326,6 +338,7 @@ class Schreiber {
     if (_a->punkte.size() < 3) return false;
     pugi::xml_node e = mitBreite("polygon");
     fuellung(e);
+    wolke(e, _a->wolkig);
     kind(e, "vertices", punkte(_a->punkte));
     return mitInhalt(e, istMessung(_a->art) ? _a->messInhalt() : _a->text);
   }

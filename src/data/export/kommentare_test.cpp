@@ -170,6 +170,8 @@ TEST(KommentarDateien, FremdeKommentare) {
   EXPECT_EQ(neu[1]->art, ersetzen);
   EXPECT_EQ(neu[1]->text, "neues Wort");
   EXPECT_EQ(neu[2]->textfarbe, 0xFF0000FF);
+  EXPECT_EQ(neu[2]->farbe, 0xFF0000FF) << "a white frame would not be seen";
+  EXPECT_EQ(neu[2]->fuellfarbe, 0xFFFFFFFF);
   EXPECT_EQ(neu[2]->schriftgroesse, 9);
 }
 
@@ -194,6 +196,16 @@ TEST(KommentarDateien, FremdeLinienUndStempel) {
       zurueck(aus({.typ = FPDF_ANNOT_LINE, .linien = {{{10, 20}, {110, 60}}}, .ende = Linienende::offenerPfeil}));
   EXPECT_EQ(pfeil->art, AnmerkungsArt::pfeil);
   EXPECT_EQ(zurueck(aus({.typ = FPDF_ANNOT_STAMP}))->art, stempel);
+  const AnmerkungPtr wolke =
+      zurueck(aus({.typ = FPDF_ANNOT_SQUARE, .kasten = {14, 26, 106, 54}, .wolkig = 1, .breite = 3}));
+  EXPECT_EQ(std::tuple(wolke->art, wolke->rahmen(), wolke->breite),
+            std::tuple(AnmerkungsArt::wolke, PdfRechteck{14, 26, 106, 54}, 3.0));
+  const Linienzug zeiger{{10, 20}, {40, 50}, {50, 50}};
+  const AnmerkungPtr hinweis =
+      zurueck(aus({.typ = FPDF_ANNOT_FREETEXT, .zeiger = zeiger, .kasten = {50, 30, 110, 60}}));
+  EXPECT_EQ(hinweis->art, legende);
+  EXPECT_EQ(hinweis->kastenRechteck(), (PdfRechteck{50, 30, 110, 60}));
+  EXPECT_EQ(hinweis->punkte[1], zeiger[0]) << "it goes on pointing there";
   EXPECT_NE(aus({.typ = FPDF_ANNOT_TEXT, .gesperrt = true, .versteckt = true}).find("flags=\"hidden\""),
             std::string::npos);
   const XfdfEingabe verborgen = kommentareAusXfdf(aus({.typ = FPDF_ANNOT_TEXT, .versteckt = true}), 1, {});

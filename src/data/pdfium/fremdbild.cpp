@@ -57,7 +57,8 @@ std::string stempeltext(std::string_view name) {
 
 class Fremdbild {
  public:
-  Fremdbild(const PdfObjekte& roh, const PdfWert& a) : _roh(roh), _a(a), _rechteck(rechteckLesen(roh, a, {})) {
+  Fremdbild(const PdfObjekte& roh, const PdfWert& a)
+      : _roh(roh), _a(a), _rechteck(rechteckLesen(roh, a, {})), _innen(kastenLesen(roh, a, {})) {
     const PdfWert stil = roh.dict(a["/BS"]);
     const std::vector<double> rand = zahlenAus(roh, a["/Border"]);
     _farbe = farbe("/C");
@@ -68,8 +69,7 @@ class Fremdbild {
     if (stil.istNull() || roh.wert(stil, "/S").istName("/D")) _muster = zahlenAus(roh, striche);
     if (_muster.empty() && roh.wert(stil, "/S").istName("/D")) _muster = {3};
     if (_muster.size() == 1) _muster.push_back(_muster[0]);
-    const PdfWert wolken = roh.dict(a["/BE"]);
-    if (roh.wert(wolken, "/S").istName("/C")) _wolkig = roh.zahl(wolken["/I"]).value_or(1) > 1 ? 2 : 1;
+    _wolkig = wolkigkeit(roh, a);
   }
 
   // False: the engine draws it well enough.
@@ -240,18 +240,10 @@ class Fremdbild {
     return punkte.size() > 1 && modell(flaeche(AnmerkungsArt::vieleck, std::move(punkte)));
   }
 
-  PdfRechteck innen() const {
-    const std::vector<double> rand = zahlenAus(_roh, _a["/RD"]);
-    if (rand.size() != 4) return _rechteck;
-    const PdfRechteck r{_rechteck.links + rand[0], _rechteck.unten + rand[1], _rechteck.rechts - rand[2],
-                        _rechteck.oben - rand[3]};
-    return r.leer() ? _rechteck : r;
-  }
-
   // The engine knows neither clouds nor frames that are larger than their shape.
   bool form(bool rund) {
-    const PdfRechteck r = innen().erweitert(-_breite / 2);
-    if ((_wolkig == 0 && innen() == _rechteck) || r.leer()) return false;
+    const PdfRechteck r = _innen.erweitert(-_breite / 2);
+    if ((_wolkig == 0 && _innen == _rechteck) || r.leer()) return false;
     const auto ecken = r.ecken();
     return modell(flaeche(rund ? AnmerkungsArt::ellipse : AnmerkungsArt::rechteck, {ecken[0], ecken[1]}));
   }
@@ -278,7 +270,7 @@ class Fremdbild {
     constexpr size_t LAENGSTER = 100'000;
     if (_rechteck.leer() || text.size() > LAENGSTER) return false;
     const Feldschrift schrift = feldschriftLesen(_roh, _a);
-    const PdfRechteck r = innen();
+    const PdfRechteck r = _innen;
     _kasten = r;
     const auto ecken = r.ecken();
     AnmerkungsDaten d{.art = AnmerkungsArt::textkasten,
@@ -327,7 +319,7 @@ class Fremdbild {
   }
 
   bool einfuegezeichen() {
-    const PdfRechteck r = innen();
+    const PdfRechteck r = _innen;
     return zug({{r.links, r.unten}, {r.mitte().x, r.oben}, {r.rechts, r.unten}}, {}, {});
   }
 
@@ -362,7 +354,7 @@ class Fremdbild {
 
   const PdfObjekte& _roh;
   const PdfWert& _a;
-  const PdfRechteck _rechteck;
+  const PdfRechteck _rechteck, _innen;
   std::optional<Farbe> _farbe, _flaeche;
   double _breite = 1, _deckkraft = 1;
   std::vector<double> _muster;

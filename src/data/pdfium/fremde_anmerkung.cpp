@@ -62,6 +62,8 @@ FremdeAnmerkungPtr FremdeAnmerkung::umgezogen(const Textumzug& umzug) const {
   const PdfPunkt weg{neu.rechteck.links - rechteck.links, neu.rechteck.oben - rechteck.oben};
   for (Linienzug& l : neu.linien)
     for (PdfPunkt& p : l) p = p + weg;
+  for (PdfPunkt& p : neu.zeiger) p = p + weg;
+  neu.kasten = kasten.verschoben(weg.x, weg.y);
   return std::make_shared<const FremdeAnmerkung>(std::move(neu));
 }
 
@@ -69,7 +71,7 @@ double FremdeAnmerkung::abstandZu(PdfPunkt p) const {
   constexpr double strich = 2;  // how thick lines are taken for
   const double zumRahmen = abstand(p, rechteck.naechster(p));
   const bool form = typ == FPDF_ANNOT_SQUARE || typ == FPDF_ANNOT_CIRCLE;
-  if (gefuellt || (linien.empty() && !form)) return zumRahmen;
+  if (fuellung || (linien.empty() && !form)) return zumRahmen;
   std::vector<Linienzug> zuege = linien;
   if (typ == FPDF_ANNOT_SQUARE) {
     const PdfRechteck& r = rechteck;

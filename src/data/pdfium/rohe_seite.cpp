@@ -4,6 +4,7 @@
 #include <array>
 
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "engine/dokument.h"
 #include "grund/text.h"
 #include "grund/xml.h"
@@ -24,14 +25,6 @@ constexpr std::array<std::string_view, 28> subtypen = {
     "/PolyLine",    "/Highlight", "/Underline",      "/Squiggly", "/StrikeOut", "/Stamp",     "/Caret",
     "/Ink",         "/Popup",     "/FileAttachment", "/Sound",    "/Movie",     "/Widget",    "/Screen",
     "/PrinterMark", "/TrapNet",   "/Watermark",      "/3D",       "/RichMedia", "/XFAWidget", "/Redact"};
-
-Linienzug punkteLesen(const PdfObjekte& roh, const PdfWert& liste, PdfPunkt ursprung) {
-  Linienzug aus;
-  const PdfWert zahlen = roh.array(liste);
-  for (size_t i = 0; i + 1 < zahlen.size(); i += 2)
-    aus.push_back(PdfPunkt{roh.zahl(zahlen[i]).value_or(0), roh.zahl(zahlen[i + 1]).value_or(0)} - ursprung);
-  return aus;
-}
 
 bool leer(const PdfRechteck& r) { return r.breite() <= 0 || r.hoehe() <= 0; }
 
@@ -79,6 +72,14 @@ PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfP
   return rechteck(roh, annotation["/Rect"]).verschoben(-ursprung.x, -ursprung.y);
 }
 
+Linienzug punkteLesen(const PdfObjekte& roh, const PdfWert& liste, PdfPunkt ursprung) {
+  Linienzug aus;
+  const PdfWert zahlen = roh.array(liste);
+  for (size_t i = 0; i + 1 < zahlen.size(); i += 2)
+    aus.push_back(PdfPunkt{roh.zahl(zahlen[i]).value_or(0), roh.zahl(zahlen[i + 1]).value_or(0)} - ursprung);
+  return aus;
+}
+
 std::vector<Linienzug> gezeichneteLinien(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung) {
   std::vector<Linienzug> aus;
   const PdfWert striche = roh.array(annotation["/InkList"]);
@@ -96,6 +97,26 @@ std::vector<PdfRechteck> markierteZeilen(const PdfObjekte& roh, const PdfWert& a
   for (size_t i = 0; i + 3 < ecken.size(); i += 4)
     aus.push_back(PdfRechteck::ausPunkten({ecken[i], ecken[i + 1], ecken[i + 2], ecken[i + 3]}));
   return aus;
+}
+
+PdfRechteck kastenLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung) {
+  const PdfRechteck r = rechteckLesen(roh, annotation, ursprung);
+  const std::vector<double> d = zahlenAus(roh, annotation["/RD"]);
+  if (d.size() != 4) return r;
+  const auto innen = [&](double unten, double oben) {
+    const PdfRechteck k{r.links + d[0], r.unten + unten, r.rechts - d[2], r.oben - oben};
+    return leer(k) ? r : k;
+  };
+  const PdfRechteck kasten = innen(d[1], d[3]), anders = innen(d[3], d[1]);
+  const Linienzug zeiger = punkteLesen(roh, annotation["/CL"], ursprung);
+  const auto weit = [&](const PdfRechteck& k) { return abstand(zeiger.back(), k.naechster(zeiger.back())); };
+  return !zeiger.empty() && weit(anders) < weit(kasten) ? anders : kasten;
+}
+
+int wolkigkeit(const PdfObjekte& roh, const PdfWert& annotation) {
+  const PdfWert rand = roh.dict(annotation["/BE"]);
+  if (!roh.wert(rand, "/S").istName("/C")) return 0;
+  return roh.zahl(rand["/I"]).value_or(1) > 1 ? 2 : 1;
 }
 
 int subtypVon(const PdfWert& name) {

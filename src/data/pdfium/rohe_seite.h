@@ -25,9 +25,14 @@ PdfRechteck gemeinsam(const PdfRechteck& a, const PdfRechteck& b);  // empty whe
 void druckboxenAendern(const PdfObjekte& roh, PdfWert& seite, const std::function<PdfRechteck(PdfRechteck)>& neu);
 PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
 std::vector<PdfRechteck> markierteZeilen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
+Linienzug punkteLesen(const PdfObjekte& roh, const PdfWert& liste, PdfPunkt ursprung);
 // What /L, /Vertices or /InkList draw; empty for all else.
 std::vector<Linienzug> gezeichneteLinien(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
-int subtypVon(const PdfWert& name);  // PDFium's number; 0: unknown
+// The box of a text or shape within its /Rect. Programs disagree about the order in /RD: a callout's pointer ends at
+// it.
+PdfRechteck kastenLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
+int wolkigkeit(const PdfObjekte& roh, const PdfWert& annotation);  // as `Anmerkung::wolkig`
+int subtypVon(const PdfWert& name);                                // PDFium's number; 0: unknown
 // Entries that should be texts are names in some files, and the other way round. Empty when it is neither.
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel);
 std::string kommentartext(const PdfObjekte& roh, const PdfWert& annotation);  // some write nothing but formatted text

@@ -164,7 +164,8 @@ void AnmerkungsBefehle::duplizieren(int seite, const Liste& anmerkungen) {
   const SeitenSicht sicht = sichtAuf(*e, seite);
   PdfPunkt um = sicht.versatz(KOPIE_DANEBEN, KOPIE_DANEBEN);
   um = um + sicht.wegAufSeite(platzVon(anmerkungen).verschoben(um.x, um.y));
-  for (const AnmerkungPtr& a : anmerkungen) neue.push_back(dupliziert(*a, 0)->verschoben(um.x, um.y));
+  for (const AnmerkungPtr& a : gestapelt(anmerkungen, *e->bearbeitung, seite))
+    neue.push_back(dupliziert(*a, 0)->verschoben(um.x, um.y));
   einsetzen(seite, std::move(neue));
 }
 
@@ -198,7 +199,8 @@ void AnmerkungsBefehle::einsetzen(int seite, Liste neue) {
 
 Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
   if (!st().auswahl || !darf()) co_return;
-  const AnmerkungAufSeite was = *st().auswahl;
+  const int seite = st().auswahl->seite;
+  const Liste was = gestapelt(st().ausgewaehlte(), *e->bearbeitung, seite);
   const auto antwort = co_await textErfragen(tr("Auf Seiten wiederholen (z. B. alle, 2-5, 7)"), tr("alle"), false);
   const std::string text = getrimmt(antwort.value_or(""));
   if (text.empty() || !e->gezeigt() || !darf()) co_return;
@@ -209,14 +211,12 @@ Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
     co_return e->meldung(tr("Seitenangabe nicht lesbar: {0}", {text}));
   }
   int gesetzt = 0;
-  e->aendern([&] {
-    gesetzt = e->bearbeitung->anmerkungWiederholen(was.seite, was.anmerkung, {seiten.begin(), seiten.end()});
-  });
+  e->aendern([&] { gesetzt = e->bearbeitung->anmerkungWiederholen(seite, was, {seiten.begin(), seiten.end()}); });
   std::string meldung = tr("Auf {0} weitere Seite(n) gesetzt", {std::to_string(gesetzt)});
   // A mark for redaction must cover the same words there: nobody knows that where the page is another one.
   std::vector<std::string> andere;
-  const SichtRahmen hier = sichtAuf(*e, was.seite).ganz();
-  if (was.anmerkung->art == AnmerkungsArt::schwaerzung)
+  const SichtRahmen hier = sichtAuf(*e, seite).ganz();
+  if (std::ranges::count(was, AnmerkungsArt::schwaerzung, &Anmerkung::art))
     for (const int i : seiten)
       if (const SichtRahmen r = sichtAuf(*e, i).ganz();
           std::max(std::fabs(r.breite - hier.breite), std::fabs(r.hoehe - hier.hoehe)) > 1)
@@ -241,8 +241,8 @@ Aufgabe<> AnmerkungsBefehle::auswahlText() {
 bool AnmerkungsBefehle::kopieren(bool ausschneiden) {
   if (e->ansicht.modus != EditorModus::lesen || !st().auswahl) return false;
   if (ausschneiden && (!darf() || !gezeigteAuswahl())) return true;
-  const Liste alle = st().ausgewaehlte();
   const int seite = st().auswahl->seite;
+  const Liste alle = gestapelt(st().ausgewaehlte(), *e->bearbeitung, seite);
   const size_t weg = ausschneiden ? loeschen() : 0;
   e->neu([&] { AnmerkungsAblage::setzen(alle, e->bearbeitung, seite, weg > 0); });
   if (weg > 0) e->meldung(tr("{0} Anmerkung(en) ausgeschnitten", {anzahl(weg)}));

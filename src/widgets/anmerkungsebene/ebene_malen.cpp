@@ -91,7 +91,8 @@ void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
   if (entwurf) {
     cairo_save(c);
     if (!_i->griff) aufBlatt(c, s);  // what is seen while drawing is what stays; a copy may go to another page
-    anmerkungMalen(c, s, *entwurf, true);
+    const bool kopien = _i->griff && _i->griff->neu == entwurf;
+    for (const AnmerkungPtr& a : kopien ? _i->griff->gezogene() : std::vector{entwurf}) anmerkungMalen(c, s, *a, true);
     cairo_restore(c);
   }
 

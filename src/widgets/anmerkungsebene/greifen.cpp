@@ -114,12 +114,12 @@ bool AnmerkungsEbene::Innen::auswahlGreifen(const SeitenZeiger& z) {
   const AnmerkungPtr a = hier ? st.auswahl->anmerkung : nullptr;
   const AnmerkungPtr ziel = e.treffer(seite, p);
   if (!ziel) return false;
-  if ((e.mehrfachTaste() || st.mehrfach) && a && ziel != a) {
+  const bool gruppe = hier && !st.weitere.empty() && st.istAusgewaehlt(ziel);
+  const bool kopieren = (e.strg() || e.alt()) && (ziel == a || gruppe);
+  if ((e.mehrfachTaste() || st.mehrfach) && a && ziel != a && !kopieren) {
     st.weitereUmschalten(ziel);
     return true;
   }
-  const bool kopieren = (e.strg() || e.alt()) && ziel == a && st.weitere.empty();
-  const bool gruppe = hier && !st.weitere.empty() && st.istAusgewaehlt(ziel);
   if (ziel != a && !gruppe) st.imWerkzeugAuswaehlen({{ziel, seite}});
   if (!kopieren && !beweglich(*ziel)) return true;
   Griff g{.alt = ziel, .kopieren = kopieren};

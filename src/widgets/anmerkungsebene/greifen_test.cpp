@@ -261,6 +261,17 @@ TEST_F(ZweiSeiten, DraggingOneOfSeveralTakesAllAlong) {
   EXPECT_EQ(e->arbeitsSeite(), 1) << "the work goes on there";
   e->rueckgaengig();
   EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
+
+  st->mehrereAuswaehlen(0, {alle[0], alle[1]});
+  t->zieheVon(auf(0, {130, 180}), auf(0, {140, 280}), true, mod::strg);
+  t->ruhe();
+  ASSERT_EQ(von(0).size(), 5u) << "copies of both";
+  EXPECT_EQ(std::vector(von(0).begin(), von(0).begin() + 3), alle);
+  EXPECT_NEAR(orte(0)[3].y, 280, 2);
+  EXPECT_NEAR(orte(0)[4].x - orte(0)[3].x, 70, 0.01);
+  EXPECT_EQ(st->ausgewaehlte().size(), 2u);
+  e->rueckgaengig();
+  EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
 }
 
 TEST_F(ZweiSeiten, ADragThatIsGivenUpSelectsNothing) {

@@ -154,8 +154,10 @@ Aufgabe<> AnmerkungsEbene::Innen::umziehen(int seite, Griff g, int ziel, PdfPunk
   for (const AnmerkungPtr& a : e.editor->eintrag(*hier)->anmerkungen)
     if (g.nimmt(a)) alte.push_back(a);
   if (alte.empty()) co_return;
-  const std::vector<AnmerkungPtr> neue =
-      aufSeite(g.kopieren ? std::vector{dupliziert(*g.alt, 0)} : alte, herkunftVon(b, *hier), b, *dort, ecke);
+  std::vector<AnmerkungPtr> was = alte;
+  if (g.kopieren)
+    for (AnmerkungPtr& a : was) a = dupliziert(*a, 0);
+  const std::vector<AnmerkungPtr> neue = aufSeite(was, herkunftVon(b, *hier), b, *dort, ecke);
   e.editor->aendern([&] {
     b.schrittSofort([&] {
       if (!g.kopieren) b.anmerkungenEntfernen(*hier, alte);
@@ -192,6 +194,9 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
     }
     const Herkunftsseite hier = herkunftVon(*e.editor->bearbeitung, seite);
     const PdfPunkt weg = hier.sicht.wegAufSeite(platz);
+    if (g.kopieren && !g.mit.empty())
+      co_return co_await umziehen(seite, std::move(g), seite,
+                                  rahmenPunkt(platz.verschoben(weg.x, weg.y), hier.sicht.drehung, 0, 0));
     g.neu = umgemessen(*g.alt, g.neu->verschoben(weg.x, weg.y), hier.messbereiche, hier.messbereiche);
     g.weg = g.weg + weg;
   }

@@ -134,6 +134,16 @@ TEST_F(Befehle, CutTellsWhatWentAndPasteStepsAside) {
   EXPECT_EQ(da(1)[0]->punkte[0], (PdfPunkt{10, 490}));
 }
 
+TEST_F(Befehle, CopiesLieAboveEachOtherLikeTheOriginals) {
+  const AnmerkungPtr unten = neu(rechteck, {50, 400}), oben = neu(ellipse, {50, 400}, true);
+  waehle({oben, unten});
+  b->kopieren();
+  b->einfuegen();
+  b->duplizieren(0, {oben, unten});
+  ASSERT_EQ(da().size(), 6u);
+  for (const size_t i : {2, 4}) EXPECT_EQ(std::pair(da()[i]->art, da()[i + 1]->art), std::pair(rechteck, ellipse)) << i;
+}
+
 TEST_F(Befehle, AHeldArrowKeyIsOneStep) {
   const AnmerkungPtr davor = neu(linie, {200, 200}), a = neu(rechteck, {50, 400});
   waehle({a});
@@ -170,7 +180,7 @@ TEST_F(Befehle, DuplicatesStacksAndReplacesInPlace) {
 }
 
 TEST_F(Befehle, RepeatsOnNamedPages) {
-  waehle({neu(rechteck, {50, 400})});
+  waehle({neu(rechteck, {50, 400}), neu(ellipse, {150, 400})});
   for (const auto& [eingabe, meldung] : {std::pair{"7", "Seitenangabe nicht lesbar: 7"},
                                          {"1", "Auf 0 weitere Seite(n) gesetzt"},
                                          {"alle", "Auf 1 weitere Seite(n) gesetzt"}}) {
@@ -180,7 +190,7 @@ TEST_F(Befehle, RepeatsOnNamedPages) {
     t->tippe("text_ok");
     EXPECT_EQ(t->text("meldung_text"), meldung);
   }
-  EXPECT_EQ(da(1).size(), 1u);
+  EXPECT_EQ(da(1).size(), 2u) << "all that is selected";
 }
 
 TEST_F(Befehle, WhatIsHiddenIsNotSelected) {

@@ -2,6 +2,7 @@
 
 #include "app/datei_dialoge.h"
 #include "app/offene_dateien.h"
+#include "data/dokument/ablage.h"
 #include "data/modell/seiten/druck_seiten.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/plattform/datei_aktionen.h"
@@ -339,7 +340,8 @@ Aufgabe<> SignaturBefehle::sammelUnterschrift() {
   const auto steuerung = e->gewiss<AnmerkungsTeil>()->steuerung;
   if (!steuerung->auswahl) co_return;
   const int nummer = steuerung->auswahl->seite;
-  co_await sammelUnterschriftStarten({steuerung->ausgewaehlte(), sichtVon(*e->eintrag(nummer)->seite), nummer});
+  co_await sammelUnterschriftStarten(
+      {gestapelt(steuerung->ausgewaehlte(), *e->bearbeitung, nummer), sichtVon(*e->eintrag(nummer)->seite), nummer});
 }
 
 }  // namespace ostrel

@@ -175,8 +175,10 @@ AnmerkungPtr umgemessen(const Anmerkung& alt, const AnmerkungPtr& neu, const std
                         const std::vector<Messbereich>& hier) {
   if (!istMessung(neu->art) || alt.punkte.empty() || neu->punkte.empty()) return neu;
   const auto vorher = messbereichBei(dort, alt.punkte.front()), jetzt = messbereichBei(hier, neu->punkte.front());
-  const bool vomOrt = vorher && std::fabs(vorher->massstab - alt.massstab) <= 1e-6 * alt.massstab;
-  if (!vomOrt || !jetzt) return neu;
+  const auto gleich = [&](const Messbereich& m) {  // files round the scale of a page
+    return std::fabs(m.massstab - alt.massstab) <= 1e-6 * alt.massstab;
+  };
+  if (!vorher || !jetzt || !gleich(*vorher) || gleich(*jetzt)) return neu;
   return neu->kopie([&](AnmerkungsDaten& k) { k.massstab = jetzt->massstab; });
 }
 

@@ -44,6 +44,16 @@ TEST(Messbereich, KleinsterUmDenPunkt) {
 }
 
 // An outline that crosses itself encloses what is filled.
+TEST(Messbereich, WhatWasMeasuredWithTheScaleOfItsPlaceTakesTheNewOne) {
+  const AnmerkungPtr a = neueAnmerkung({.art = messung, .punkte = {{0, 0}, {10, 0}}, .massstab = 100});
+  const auto danach = [&](double dort, double hier) {
+    return umgemessen(*a, a, {{.massstab = dort}}, {{.massstab = hier}})->massstab;
+  };
+  EXPECT_EQ(danach(100, 20), 20);
+  EXPECT_EQ(danach(50, 20), 100) << "it had a scale of its own";
+  EXPECT_EQ(danach(100, 99.9999999), 100) << "the same, rounded in a file";
+}
+
 TEST(MessAuswertung, Flaechen) {
   const double meter = 1000.0 / 50 / MM_JE_PUNKT;
   const auto qm = [&](std::vector<PdfPunkt> ecken) {
