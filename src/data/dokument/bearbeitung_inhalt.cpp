@@ -300,17 +300,7 @@ void PdfBearbeitung::fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, Fr
 }
 
 void PdfBearbeitung::feldHinzufuegen(int seite, FormFeldPtr feld) {
-  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.felder.push_back(mitErgebnis(feld)); });
-}
-
-FormFeldPtr PdfBearbeitung::mitErgebnis(const FormFeldPtr& feld) const {
-  if (!feld->berechnung) return feld;
-  std::vector<FormFeldPtr> alle = _i->felder();
-  std::erase_if(alle, [&](const FormFeldPtr& f) { return f->name == feld->name; });
-  alle.push_back(feld);
-  const FeldWerte werte = neuBerechnen(alle, {}, _i->rechenfolge);
-  const std::string* wert = werte.finden(feld->name);
-  return wert ? feld->kopie([&](FeldDaten& f) { f.wert = *wert; }) : feld;
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.felder.push_back(std::move(feld)); });
 }
 
 void PdfBearbeitung::felderHinzufuegen(const std::map<int, std::vector<FormFeldPtr>>& neue) {
@@ -346,8 +336,6 @@ void PdfBearbeitung::felderEntfernen(const std::vector<FormFeldPtr>& felder) {
     _i->setzen(std::move(liste));
     FeldWerte werte;
     for (const std::string& gruppe : _i->ohneWahl(felder)) werte.setzen(gruppe, "Off");
-    if (std::ranges::any_of(felder, [](const FormFeldPtr& f) { return !f->istAuswahl() && !f->wert.empty(); }))
-      werte = neuBerechnen(_i->felder(), std::move(werte), _i->rechenfolge);
     feldWerteSetzen(werte);
   });
 }
@@ -364,9 +352,8 @@ std::set<std::string> PdfBearbeitung::Innen::ohneWahl(const std::vector<FormFeld
 
 void PdfBearbeitung::feldWerteSetzen(const FeldWerte& werte) {
   if (werte.empty()) return;
-  const FeldWerte alle = neuBerechnen(_i->felder(), werte, _i->rechenfolge);
   SeitenListe liste = eintraege();
-  for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, alle, true);
+  for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, werte, true);
   _i->setzen(std::move(liste));
 }
 
@@ -554,10 +541,8 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
       for (const Textumzug& u : t.umzuege) umziehen(d, u);
     });
   }
-  if (!felder.empty()) {
-    const FeldWerte alle = neuBerechnen(this->felder(), std::move(felder), rechenfolge);
-    for (SeitenEintragPtr& e : liste) e = mitWerten(e, alle, false);
-  }
+  if (!felder.empty())
+    for (SeitenEintragPtr& e : liste) e = mitWerten(e, felder, false);
   if (liste != *eintraege) setzen(std::move(liste));
   Textfolgen aus;
   for (Textauftrag& t : auftraege) {

@@ -103,11 +103,22 @@ FeldEntwurf::Felder FeldEntwurf::mitGruppen(const Felder& felder) const {
 
 // Fields that are gone, by undo for instance, are no longer selected. Those of deleted pages may come back, too.
 void FeldEntwurf::geaendert(const SeitenStand& vorher) {
-  if (vorher && int(vorher->size()) > e->bearbeitung->seitenzahl())
-    for (const SeitenEintragPtr& seite : *vorher)
-      for (const FormFeldPtr& f : seite->felder) _verschwundene.insert(f->name);
+  if (vorher && int(vorher->size()) > e->bearbeitung->seitenzahl()) blaetterVermissen(*vorher);
   if (vorher && int(vorher->size()) < e->bearbeitung->seitenzahl()) neueBlaetterMitzaehlen(*vorher);
   std::erase_if(st().feldAuswahl, [&](const FormFeldPtr& f) { return !seiteVon(f); });
+}
+
+void FeldEntwurf::blaetterVermissen(const SeitenListe& vorher) {
+  std::map<std::string, std::string> werte;
+  for (const SeitenEintragPtr& seite : vorher)
+    for (const FormFeldPtr& f : seite->felder) werte[f->name] = f->wert;
+  for (const auto& [name, wert] : werte) _verschwundene.insert(name);
+  std::vector<std::string> andere;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+    if (f->berechnung && f->wert != werte[f->name] && std::ranges::count(andere, f->name) == 0)
+      andere.push_back(f->name);
+  if (!andere.empty())
+    e->meldung(tr("Ohne die gelöschten Felder neu berechnet: {0}", {verbunden(andere, ", ")}), {.fehler = true});
 }
 
 // ---------------------------------------------------------------- new fields
@@ -270,7 +281,7 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
     });
   };
   if (feld->neu) {
-    ersatz[feld] = e->bearbeitung->mitErgebnis(neuesFeld(a));
+    ersatz[feld] = neuesFeld(a);
   } else {
     for (const FormFeldPtr& x : gruppe(feld)) ersatz[x] = angepasst(x);
   }
@@ -320,8 +331,6 @@ void FeldEntwurf::ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz) {
       for (const auto& [alt, neu] : ersatz)
         if (neu->typ == FeldTyp::optionsfeld) gruppen.insert(neu->name);
       for (const std::string& name : gruppen) gruppeUnterscheiden(name);
-      const auto rechnetAnders = [](const auto& f) { return f.first->berechnung != f.second->berechnung; };
-      if (std::ranges::any_of(ersatz, rechnetAnders)) neuRechnen();
     });
     st().feldAuswahlErsetzen(ersatz);
   });
@@ -418,20 +427,12 @@ Aufgabe<bool> FeldEntwurf::vorDemSpeichern() {
   const auto rechnetDamit = [&](const auto& f) {
     return f.second->berechnung && std::ranges::any_of(f.second->berechnung->felder, fehlt);
   };
-  const auto vorher = e->bearbeitung->alleFelder();
-  if (weg.empty() || std::ranges::none_of(vorher, rechnetDamit)) co_return true;
+  if (weg.empty() || std::ranges::none_of(e->bearbeitung->alleFelder(), rechnetDamit)) co_return true;
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->feldWerteSetzen(quellenStreichen(weg));
-      neuRechnen();
     });
   });
-  std::string andere;
-  const auto jetzt = e->bearbeitung->alleFelder();
-  for (size_t i = 0; i < std::min(vorher.size(), jetzt.size()); ++i)
-    if (jetzt[i].second->berechnung && jetzt[i].second->wert != vorher[i].second->wert)
-      andere += (andere.empty() ? "" : ", ") + jetzt[i].second->name;
-  if (!andere.empty()) e->meldung(tr("Ohne die gelöschten Felder neu berechnet: {0}", {andere}), {.fehler = true});
   co_return true;
 }
 
@@ -498,7 +499,6 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->felderHinzufuegen({{seite, kopien}});
       for (const auto& [alt, neu] : summen) e->bearbeitung->feldErsetzen(seite, alt, neu);
-      if (!summen.empty()) neuRechnen();
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty())
@@ -549,15 +549,8 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   if (summen.empty()) return;
   for (const auto& [alt, neu] : summen) e->bearbeitung->feldErsetzen(seite, alt, neu);
-  neuRechnen();
   if (const std::string namen = laengere(summen); !namen.empty())
     e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
-}
-
-void FeldEntwurf::neuRechnen() {
-  Felder alle;
-  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) alle.push_back(f);
-  e->bearbeitung->feldWerteSetzen(neuBerechnen(alle, {}, e->bearbeitung->rechenfolge()));
 }
 
 // As far as there are these fields by now.
@@ -567,12 +560,12 @@ void FeldEntwurf::quellenErgaenzen(const Summen& summen) {
   for (const auto& [seite, f] : e->bearbeitung->alleFelder())
     for (const auto& [alt, neu] : summen) {
       if (f->name != neu->name || !f->berechnung) continue;
-      ersatz[f] = e->bearbeitung->mitErgebnis(f->kopie([&](FeldDaten& d) {
+      ersatz[f] = f->kopie([&](FeldDaten& d) {
         for (const std::string& quelle : neu->berechnung->felder)
           if (da.contains(quelle) && std::ranges::count(d.berechnung->felder, quelle) == 0)
             d.berechnung->felder.push_back(quelle);
         d.umgebaut = !d.neu;
-      }));
+      });
     }
   ersetzen(ersatz);
 }
