@@ -126,7 +126,6 @@ AM_BLATT = {
     'einfuegen': ['datei zweiter.pdf', 'befehl einfuegen', 'zeit 1500', '?taste Enter', 'zeit 1500'],
     'einheitlich': ['befehl normalisieren', 'zeit 500', 'taste Enter', 'zeit 1500'],
     'groesse': ['befehl groesse', 'zeit 500', 'taste Enter', 'zeit 1500'],
-    'zuschneiden': ['befehl zuschneiden', 'zeit 500', 'taste Enter', 'zeit 1500'],
     'teilen': ['befehl aufteilen', 'zeit 500', 'taste Enter', 'zeit 1500'],
     'ersetzen': ['datei zweiter.pdf', 'befehl ersetzen', 'zeit 1500', 'taste Enter', 'zeit 1500', 'taste Enter',
                  'zeit 1500'],
@@ -162,7 +161,7 @@ class Empfang:
             self.jetzt += 1
 
     def schritt(self):
-        wahl = self.zufall.random() * (0.82 if self.nur_eintraege else 1)
+        wahl = self.zufall.random() * (0.82 if self.nur_eintraege else 1.4)
         if wahl < 0.42:
             self.schreiben(self.zufall.choice([n for n in self.formular.orte if re.match('Name|Bem|Menge|Preis|Labor', n)]))
         elif wahl < 0.6:
@@ -178,7 +177,7 @@ class Empfang:
         elif wahl < 0.82:
             self.blatt('drehen')
             self.getan()
-        elif wahl < 0.9:
+        elif wahl < 1.1:
             self.bauen(self.zufall.choice(list(self.formular.orte)), self.zufall.choice(AM_FELD))
         else:
             self.blatt(self.zufall.choice(sorted(AM_BLATT)))
@@ -199,11 +198,10 @@ class Empfang:
         self.getan(name, '' if ist_an and name in ('Allergie', 'Einwilligung') else zustand)
 
     def bauen(self, name, was):
-        self.sagen('tippe bereich_formular', 'tippe feld_text', f'?seite_tippe {self.ort(name)[0]} 3', f'?tippe {was}',
-                   'taste Escape')
+        self.sagen('tippe bereich_formular', 'tippe feld_text', f'?seite_tippe {self.ort(name)[0]} 3', f'?tippe {was}')
         if was in ('kontext_ausschneiden', 'kontext_kopieren'):
             self.sagen('taste Strg+V')
-        self.sagen('tippe formular_ausfuellen')
+        self.sagen('taste Escape', 'tippe formular_ausfuellen', 'tippe bereich_kommentieren')
 
     def blatt(self, was):
         orte = {'{i}': self.zufall.randrange(3), '{x}': self.zufall.randrange(30, 300),

@@ -10,6 +10,7 @@
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/formular/formular_daten.h"
+#include "data/modell/formular/feld_ablage.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
@@ -299,7 +300,13 @@ void PdfBearbeitung::fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, Fr
   _i->seiteAendern(seite, [&](SeitenDaten& d) { d.fremde = std::move(*liste); });
 }
 
+// One name is one field: in one more place it says what it says already.
 void PdfBearbeitung::feldHinzufuegen(int seite, FormFeldPtr feld) {
+  for (const FormFeldPtr& f : _i->felder())
+    if (f->name == feld->name && f->typ == feld->typ) {
+      feld = ortVon(*f, *feld);
+      break;
+    }
   _i->seiteAendern(seite, [&](SeitenDaten& d) { d.felder.push_back(std::move(feld)); });
 }
 
