@@ -135,7 +135,7 @@ AM_BLATT = {
     'austausch': ['datei werte.xfdf', 'befehl formular_exportieren', 'zeit 800', 'befehl formular_zuruecksetzen',
                   'zeit 300', 'taste Enter', 'zeit 300', 'datei werte.xfdf', 'befehl formular_importieren', 'zeit 800'],
 }
-AM_FELD = ['kontext_duplizieren', 'kontext_ausschneiden', 'kontext_kopieren', 'kontext_loeschen', 'kontext_zuruecksetzen']
+AM_FELD = ['feld_text', 'feld_optionsfeld', 'feld_kontrollkaestchen', 'umbenennen', 'kontext_duplizieren', 'kontext_ausschneiden', 'kontext_kopieren', 'kontext_loeschen', 'kontext_zuruecksetzen']
 
 
 class Empfang:
@@ -143,7 +143,7 @@ class Empfang:
 
     def __init__(self, saat, formular):
         self.zufall, self.formular, self.nur_eintraege = random.Random(saat), formular, saat % 2 == 1
-        self.skript, self.nummer, self.dateien = [], 0, {}
+        self.skript, self.nummer, self.neue, self.dateien = [], 0, 0, {}
         self.staende, self.jetzt = [{}], 0
 
     def sagen(self, *zeilen):
@@ -198,10 +198,28 @@ class Empfang:
         self.getan(name, '' if ist_an and name in ('Allergie', 'Einwilligung') else zustand)
 
     def bauen(self, name, was):
-        self.sagen('tippe bereich_formular', 'tippe feld_text', f'?seite_tippe {self.ort(name)[0]} 3', f'?tippe {was}')
-        if was in ('kontext_ausschneiden', 'kontext_kopieren'):
-            self.sagen('taste Strg+V')
-        self.sagen('taste Escape', 'tippe formular_ausfuellen', 'tippe bereich_kommentieren')
+        self.sagen('?tippe bereich_formular')
+        if was in ('feld_text', 'feld_optionsfeld', 'feld_kontrollkaestchen'):
+            self.neues_feld(was)
+        elif was == 'umbenennen':
+            self.nummer += 1
+            self.sagen('?tippe feld_text', f'?seite_tippe {self.ort(name)[0]}', '?tippe feld_name', 'taste Strg+A',
+                       f'schreibe "Neu{self.nummer}"', '?tippe feld_ok')
+        else:
+            self.sagen('?tippe feld_text', f'?seite_tippe {self.ort(name)[0]} 3', f'?tippe {was}')
+            if was in ('kontext_ausschneiden', 'kontext_kopieren'):
+                self.sagen('taste Strg+V')
+        self.sagen('taste Escape', '?tippe formular_ausfuellen', '?tippe bereich_kommentieren')
+
+    def neues_feld(self, werkzeug):
+        """Often one more place of a field that is there."""
+        self.neue += 1
+        namen = {'feld_text': ['Name', 'Bemerkung', 'Zimmer'], 'feld_optionsfeld': ['Befund', 'Kasse', 'Frage'],
+                 'feld_kontrollkaestchen': ['Allergie', 'Zusage']}
+        x, y = 40 + 130 * (self.neue % 4), 360 - 25 * (self.neue // 4 % 12)
+        ende = f'{x + 100} {y + 18}' if werkzeug == 'feld_text' else f'{x + 14} {y + 14}'
+        self.sagen(f'?tippe {werkzeug}', f'?seite_ziehe 3 {x} {y} {ende}', '?tippe feld_name', 'taste Strg+A',
+                   f'schreibe "{self.zufall.choice(namen[werkzeug])}"', '?tippe feld_ok')
 
     def blatt(self, was):
         orte = {'{i}': self.zufall.randrange(3), '{x}': self.zufall.randrange(30, 300),

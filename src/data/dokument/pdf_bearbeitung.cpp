@@ -297,6 +297,8 @@ bool PdfBearbeitung::rechnungNurAlsAnhang() const {
 
 Vergeben PdfBearbeitung::Innen::vergeben(bool eigeneSeiten) const {
   Vergeben aus{.felder = feldnamen(), .ebenen = ebenen, .eigeneSeiten = eigeneSeiten};
+  for (const FormFeldPtr& f : felder())
+    if (!f->quellName.empty()) aus.felder.insert(f->quellName);  // renamed ones still have it in their file
   for (const auto& quelle : quellen)
     if (const Quelle& q = quellDaten.at(quelle); q.dabei && !eigeneSeiten) aus.dateien.push_back(q.datei);
   return aus;

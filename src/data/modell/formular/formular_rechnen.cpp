@@ -233,12 +233,14 @@ FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vecto
     const auto da = damals.find(f.first);
     return da != damals.end() && da->second != f.second;
   });
+  const auto warDa = [&](const std::string& name) { return damals.contains(name); };
   const auto ergebnis = [&](const FormFeld& ziel) -> std::optional<std::string> {
     const std::vector<std::string>& quellen = blatt.quellen(ziel.name);
     const bool hier = alt.rechnet(ziel.name), fehlt = hier && alt.quellen(ziel.name) != quellen;
-    const bool anders = hier ? fehlt || alt.rechenfeld(ziel.name).berechnung != ziel.berechnung ||
-                                   std::ranges::any_of(quellen, [&](const auto& q) { return damals.at(q) != stand.at(q); })
-                             : ziel.neu || damals.contains(ziel.name);
+    const bool anders =
+        hier ? fehlt || alt.rechenfeld(ziel.name).berechnung != ziel.berechnung ||
+                   std::ranges::any_of(quellen, [&](const auto& q) { return damals.at(q) != stand.at(q); })
+             : ziel.neu || warDa(ziel.name) || std::ranges::any_of(quellen, warDa);
     if (!ausgefuellt && !anders) return {};
     std::optional<std::string> neu = berechnet(blatt, ziel, stand);
     return neu || !fehlt ? neu : "";  // it rests on what is gone

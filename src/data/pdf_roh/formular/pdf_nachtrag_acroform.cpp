@@ -42,13 +42,15 @@ void AcroForm::schreiben() {
     if (const auto wert = auftrag.bildWerte.find(f.name); wert != auftrag.bildWerte.end()) bebildern(f, wert->second);
     if (auftrag.ohneSignaturen) signaturEntfernen(f);
   }
-  // Names last: everything else finds fields by their old ones.
-  for (const Feld& f : felder) {
+  // Names last: everything else finds fields by their old ones. New fields meet what is called like them then.
+  for (Feld& f : felder) {
     if (const auto neu = auftrag.umgebauteFelder.find(f.name); neu != auftrag.umgebauteFelder.end()) {
       const auto umgebaut = std::ranges::find_if(neu->second, &FormFeld::umgebaut);
       umbauen(f, umgebaut == neu->second.end() ? *neu->second.at(0) : **umgebaut);
     }
   }
+  nachName.clear();
+  for (const Feld& f : felder) nachName.try_emplace(f.jetzt, &f);
   for (const Platzhalter& p : platzhalter) neuesFeldSchreiben(p);
   unterDieKommentare();
   formSchreiben();
@@ -173,10 +175,11 @@ AcroForm::Feld AcroForm::feldVon(int widget) {
     feld.name += (feld.name.empty() ? "" : ".") + namen[i].second;
     if (i > 0) gruppen.try_emplace(feld.name, namen[i].first);
   }
+  feld.jetzt = feld.name;
   return feld;
 }
 
-void AcroForm::umbenennen(const Feld& f, const std::string& name) {
+void AcroForm::umbenennen(Feld& f, const std::string& name) {
   if (davor(name) != f.darueber) {
     // It leaves the fields above it, and takes along what it had from them.
     PdfWert feld = roh.objekt(f.nummer);
@@ -186,6 +189,7 @@ void AcroForm::umbenennen(const Feld& f, const std::string& name) {
     roh.setzen(f.nummer, std::move(feld));
   }
   benennen(f.nummer, name);
+  f.jetzt = name;
 }
 
 // Puts a field where its full name says.
