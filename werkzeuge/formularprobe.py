@@ -234,7 +234,8 @@ class Empfang:
     def sichern(self):
         name = f'stand{len(self.dateien)}.pdf'
         self.dateien[name] = self.staende[self.jetzt] if self.nur_eintraege else {}
-        self.sagen('taste Escape', f'datei {name}', 'taste Strg+Umschalt+S', 'zeit 2500')
+        self.sagen('taste Escape', f'datei {name}', 'taste Strg+Umschalt+S', 'zeit 500',
+                   '?tippe "=Ohne Schwärzen speichern"', 'zeit 2500')
 
 
 class Gespeichert:

@@ -72,7 +72,8 @@ class AcroForm {
 
   // What the file has.
   void sammeln();
-  void gleicheVerbinden();
+  void gleicheVerbinden(std::string Feld::*name);
+  void gruppenVerbinden();
   void ausGruppeNehmen(int gruppe, int feld);
   void widgetsAbgeben(Feld& von, Feld& an);
   int getrenntesFeld(Feld& f);

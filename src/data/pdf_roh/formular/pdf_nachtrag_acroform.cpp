@@ -31,7 +31,8 @@ void AcroForm::schreiben() {
   annotationenIndirekt(roh);
   if (!auftrag.bestand && !auftrag.seiten.empty()) formulareUebernehmen(roh, auftrag.seiten, auftrag.quellen);
   sammeln();
-  gleicheVerbinden();
+  gleicheVerbinden(&Feld::name);
+  gruppenVerbinden();
   if (widgets.empty() && platzhalter.empty()) return;
   schriftenAnlegen();
   for (const Feld& f : felder) {
@@ -49,8 +50,7 @@ void AcroForm::schreiben() {
       umbauen(f, umgebaut == neu->second.end() ? *neu->second.at(0) : **umgebaut);
     }
   }
-  nachName.clear();
-  for (const Feld& f : felder) nachName.try_emplace(f.jetzt, &f);
+  gleicheVerbinden(&Feld::jetzt);
   for (const Platzhalter& p : platzhalter) neuesFeldSchreiben(p);
   unterDieKommentare();
   formSchreiben();
@@ -81,19 +81,25 @@ void AcroForm::sammeln() {
   }
 }
 
-// Pages that were written anew bring their fields along a second time, but one name is one field.
-void AcroForm::gleicheVerbinden() {
+// Pages that were written anew bring their fields along a second time, some by an older name, but one name is one
+// field.
+void AcroForm::gleicheVerbinden(std::string Feld::*name) {
   std::unordered_map<std::string, size_t> erste;
   for (size_t i = 0; i < felder.size(); ++i) {
     Feld& f = felder[i];
-    if (f.name.empty()) continue;
-    const auto [ort, neu] = erste.try_emplace(f.name, i);
+    if ((f.*name).empty()) continue;
+    const auto [ort, neu] = erste.try_emplace(f.*name, i);
     Feld& ziel = felder[ort->second];
-    if (neu || ziel.quelle == f.quelle) continue;
+    if (neu || (ziel.quelle == f.quelle && ziel.name == f.name)) continue;
     widgetsAbgeben(f, ziel);
   }
   std::erase_if(felder, [](const Feld& f) { return f.widgets.empty(); });
-  for (const Feld& f : felder) nachName.try_emplace(f.name, &f);
+  nachName.clear();
+  for (const Feld& f : felder) nachName.try_emplace(f.*name, &f);
+  if (auftrag.bestand) felderOhneWidgets(roh, aufgeloest);
+}
+
+void AcroForm::gruppenVerbinden() {
   for (const Feld& f : felder) {
     const auto gruppe = gruppen.find(f.darueber);
     const PdfWert oben = roh.objekt(f.nummer)["/Parent"];
