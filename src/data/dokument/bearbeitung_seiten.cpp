@@ -282,6 +282,23 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
     co_await quelle.dokument->dispose();
     throw FormatFehler(tr("Die gewählten Seiten fehlen in {0}", {quellname}));
   }
+  // Page numbers and watermarks belong to the place in the document. A corrected extract has them already, and saved
+  // ones do not count on for a page that was not there.
+  constexpr size_t KURZ = 4;  // "3" may stand on any page
+  for (int i = 0; i < ende - quellErste; ++i) {
+    const SeitenEintrag& alt = *alte[size_t(std::min(i, anzahl - 1))];
+    if (alt.zusaetze.empty()) continue;
+    SeitenEintragPtr& neu = quelle.eintraege[size_t(quellErste + i)];
+    const auto text = co_await neu->seite->loadText();
+    const std::u16string zeilen = text ? u"\n" + text->fullText + u"\r" : u"";
+    neu = neu->mit([&](SeitenDaten& d) {
+      std::ranges::copy_if(alt.zusaetze, std::back_inserter(d.zusaetze), [&](const SeitenZusatz& z) {
+        if (i >= anzahl && _i->festeTexte.contains({alt.kennung, z.kennung})) return false;
+        const std::u16string schon = zuUtf16(zusatzText(alt, z, erste + i + 1, seitenzahl()));
+        return schon.size() < KURZ || zeilen.find(u"\n" + schon + u"\r") == std::u16string::npos;
+      });
+    });
+  }
   SeitenListe liste = eintraege();
   const auto ort = std::ranges::search(liste, alte).begin();
   if (ort == liste.end()) {
@@ -303,7 +320,6 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
                           std::abs(d.seite->height() - alt.seite->height()) < 1 &&
                           d.seite->rotation() == alt.seite->rotation();
       if (gleich && d.messbereiche.empty()) d.messbereiche = alt.messbereiche;  // a newer version of the same plan
-      d.zusaetze = alt.zusaetze;  // page numbers and watermarks belong to the place in the document
     });
     daten.kennungen[size_t(q)] = alt.kennung;
     daten.eingetauscht.insert(q);

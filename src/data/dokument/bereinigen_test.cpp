@@ -71,6 +71,23 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   EXPECT_EQ(seitenTexte(*c), "Sichtbar");
 }
 
+// Programs that only append to a file leave in it what a page said before.
+TEST(Bereinigen, EarlierStatesOfTheFileGo) {
+  PdfRoh datei(testPdf({{"BT /F1 12 Tf 72 700 Td (Vergleich mit Wien) Tj ET", "/MediaBox [0 0 612 792]"}}));
+  datei.setzen(datei.seiten().front().dict["/Contents"].verweis(),
+               PdfWert::strom(PdfWert::dict(), Bytes("BT /F1 12 Tf 72 700 Td (Vergleich) Tj ET")));
+  const Bytes fortgeschrieben = datei.nachtragen();
+  ASSERT_NE(fortgeschrieben.text().find("Wien"), std::string::npos);
+  const auto b = geoeffnet(fortgeschrieben);
+  EXPECT_EQ(seitenTexte(*b), "Vergleich");
+  EXPECT_EQ(abwarten(b->entfernbares()).metadaten, 1);
+  abwarten(b->bereinigen({}));
+  const Bytes sauber = abwarten(b->speichern());
+  EXPECT_FALSE(PdfDatei(sauber).mehrereStaende());
+  EXPECT_EQ(sauber.text().find("Wien"), std::string::npos);
+  EXPECT_EQ(seitenTexte(*geoeffnet(sauber)), "Vergleich");
+}
+
 // Comments of all programs, fields, and what the layer itself is called.
 TEST(Bereinigen, HiddenLayersTellNothing) {
   const auto b = geoeffnet(
@@ -93,6 +110,16 @@ TEST(Bereinigen, HiddenLayersTellNothing) {
   for (const char* bleibt : {"offen", "(Ada)"}) EXPECT_NE(alles().find(bleibt), std::string::npos) << bleibt;
   b->rueckgaengig();
   EXPECT_NE(alles().find("eigen-Wien"), std::string::npos);
+}
+
+TEST(Bereinigen, HiddenFieldsGoFromPagesWithoutComments) {
+  const auto b = geoeffnet(
+      testPdf({{"", "/MediaBox [0 0 612 792] /Annots [7 0 R]"}},
+              {"<< /Type /OCG /Name (Intern) >>",
+               "<< /Type /Annot /Subtype /Widget /FT /Tx /T (preis) /V (Feld-Wien) /Rect [50 9 99 29] /OC 6 0 R >>"},
+              "/AcroForm << /Fields [7 0 R] >> /OCProperties << /OCGs [6 0 R] /D << /OFF [6 0 R] >> >>"));
+  EXPECT_EQ(abwarten(b->bereinigen({.verborgenes = true})).verborgenes, 1);
+  EXPECT_EQ(PdfRoh(abwarten(b->speichern())).schreiben().text().find("Wien"), std::string::npos);
 }
 
 // Many programs name the places of headings after their text. Links still arrive.

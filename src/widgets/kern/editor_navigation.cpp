@@ -19,6 +19,8 @@ constexpr int MS = 200;
 
 int EditorKontext::seitenIndex() const {
   if (betrachter.bereit()) _seite = betrachter.aktuelleSeite().value_or(_seite);
+  if (ansicht.modus == EditorModus::seiten)  // there people see no other than the marked ones
+    if (const SeitenWahl markierte = gewaehlteSeiten(); !markierte.empty()) return *markierte.begin();
   return std::clamp(_seite, 0, std::max(0, bearbeitung->seitenzahl() - 1));
 }
 

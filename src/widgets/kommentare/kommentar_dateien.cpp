@@ -1,5 +1,7 @@
 #include "widgets/kommentare/kommentar_dateien.h"
 
+#include <algorithm>
+
 #include "app/datei_dialoge.h"
 #include "data/export/kommentar_tabelle.h"
 #include "data/export/kommentare_fdf.h"
@@ -203,9 +205,9 @@ Aufgabe<> KommentarDateien::zusammenfassen() {
         const std::string name = e->bearbeitung->name;
         const SeitenListe seiten = e->bearbeitung->eintraege();
         const Bytes pdf = co_await e->bearbeitung->gezeigt(sichtwahl(*e));
-        const Bytes fertig = co_await kommentarZusammenfassung(
-            pdf, seiten, name, e->schritte(), wahl.optionen, wahl.seiten,
-            [this](const Anmerkung& a) { return sichtbar(a); });
+        const Bytes fertig =
+            co_await kommentarZusammenfassung(pdf, seiten, name, e->schritte(), wahl.optionen, wahl.seiten,
+                                              [this](const Anmerkung& a) { return sichtbar(a); });
         if (const auto ziel =
                 co_await pdfSpeichern(fertig, dateinameMitZusatz(name, tr("Kommentarübersicht")), e->bearbeitung)) {
           e->meldung(tr("Gespeichert: {0}", {*ziel}));
@@ -235,11 +237,20 @@ Aufgabe<> KommentarDateien::lesen(Bytes datei) {
     co_return e->meldung(tr("Die Datei ist kein gültiges XFDF oder FDF"), {.fehler = true});
   }
   if (neu.eingelesen == 0) co_return e->meldung(tr("Keine Kommentare in der Datei gefunden"));
+  const SeitenStand vorher = e->bearbeitung->stand();
   e->aendern([&] { e->bearbeitung->kommentareEinlesen(neu.seiten); });
-  const std::string anzahl = std::to_string(neu.eingelesen);
-  e->meldung(neu.uebersprungen
-                 ? tr("{0} Kommentare importiert, {1} übersprungen", {anzahl, std::to_string(neu.uebersprungen)})
-                 : tr("{0} Kommentare importiert", {anzahl}));
+  int neue = 0;  // the others were there already, as they are
+  const auto zaehlen = [&](const auto& alt, const auto& jetzt) {
+    for (size_t i = 0; i < jetzt.size(); ++i) neue += i >= alt.size() || alt[i] != jetzt[i];
+  };
+  for (size_t i = 0; i < vorher->size(); ++i) {
+    zaehlen((*vorher)[i]->anmerkungen, e->eintrag(int(i))->anmerkungen);
+    zaehlen((*vorher)[i]->fremde, e->eintrag(int(i))->fremde);
+  }
+  const int uebersprungen = neu.uebersprungen + std::max(0, neu.eingelesen - neue);
+  e->meldung(uebersprungen ? tr("{0} Kommentare importiert, {1} übersprungen",
+                                {std::to_string(neue), std::to_string(uebersprungen)})
+                           : tr("{0} Kommentare importiert", {std::to_string(neue)}));
 }
 
 }  // namespace ostrel

@@ -56,14 +56,18 @@ class UeberlagernDialog : public Fragebogen<bool, UeberlagernOptionen> {
   }
 };
 
-class HintergrundDialog : public Fragebogen<bool, HintergrundOptionen> {
+struct HintergrundFrage {
+  bool markiert;
+  int aktuelleSeite;
+};
+class HintergrundDialog : public Fragebogen<HintergrundFrage, HintergrundOptionen> {
   static constexpr std::array<uint32_t, 6> FARBEN{0xFFFFF8E1, 0xFFF5F5F5, 0xFFE3F2FD,
                                                   0xFFE8F5E9, 0xFFFCE4EC, 0xFFFFFFFF};
   uint32_t _farbe = FARBEN[0];
   std::optional<Bytes> _bild;
   std::string _seiten;
 
-  void start() override { _seiten = frage() ? "markiert" : "alle"; }
+  void start() override { _seiten = frage().markiert ? "markiert" : "alle"; }
 
   Aufgabe<> waehlen() {
     auto bild = co_await gewaehlt(bildDateiWaehlen());
@@ -84,8 +88,9 @@ class HintergrundDialog : public Fragebogen<bool, HintergrundOptionen> {
                                  },
                              .groesse = 36})
                       .als("hintergrund_farbe_" + std::to_string(i)));
-    std::vector<Wahl> seiten{wahl("alle", tr("Alle Seiten")), wahl("aktuell", tr("Aktuelle Seite"))};
-    if (frage()) seiten.push_back(wahl("markiert", tr("Markierte Seiten")));
+    std::vector<Wahl> seiten{wahl("alle", tr("Alle Seiten")),
+                             wahl("aktuell", tr("Aktuelle Seite ({0})", {std::to_string(frage().aktuelleSeite + 1)}))};
+    if (frage().markiert) seiten.push_back(wahl("markiert", tr("Markierte Seiten")));
     return DialogRahmen(
         {.titel = tr("Hintergrund"),
          .inhalt = Spalte(
@@ -120,6 +125,7 @@ class HintergrundDialog : public Fragebogen<bool, HintergrundOptionen> {
 struct ZusatzFrage {
   bool vorhanden, wasserzeichen;
   int markierte;  // pages; 0: it is for all
+  int aktuelleSeite;
 };
 class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
   const TextSteuerung _text;
@@ -200,6 +206,7 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
     Kinder inhalt{Eingabe({.steuerung = _text,
                            .beschriftung = tr("Text"),
                            .anfangsFokus = true,
+                           .allesBeiFokus = wasserzeichen(),  // typing replaces the example
                            .beiAenderung = [this](std::string) { neuBauen([&] { _getippt = true; }); }})
                       .als("zusatz_text"),
                   Umbruch(std::move(chips), 6, 6)};
@@ -219,7 +226,9 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
                              .dehnen()},
                         12));
     }
-    inhalt.dazu(haken("zusatz_aktuelle", tr("Nur auf der aktuellen Seite"), _nurAktuelle,
+    inhalt.dazu(haken("zusatz_aktuelle",
+                      tr("Nur auf der aktuellen Seite") + " (" + std::to_string(frage().aktuelleSeite + 1) + ")",
+                      _nurAktuelle,
                       frage().markierte && !_nurAktuelle
                           ? tr("Sonst nur auf den markierten: {0}", {tr("{0} Seite(n)", {zahl(frage().markierte)})})
                           : ""));
@@ -245,11 +254,12 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
 Aufgabe<std::optional<UeberlagernOptionen>> ueberlagernDialog(bool markiert) {
   return ausfuellen<UeberlagernDialog>(markiert);
 }
-Aufgabe<std::optional<HintergrundOptionen>> hintergrundDialog(bool markiert) {
-  return ausfuellen<HintergrundDialog>(markiert);
+Aufgabe<std::optional<HintergrundOptionen>> hintergrundDialog(bool markiert, int aktuelleSeite) {
+  return ausfuellen<HintergrundDialog>({markiert, aktuelleSeite});
 }
-Aufgabe<std::optional<ZusatzAntwort>> zusatzDialog(bool vorhanden, bool wasserzeichen, int markierte) {
-  return ausfuellen<ZusatzDialog>({vorhanden, wasserzeichen, markierte});
+Aufgabe<std::optional<ZusatzAntwort>> zusatzDialog(bool vorhanden, bool wasserzeichen, int markierte,
+                                                   int aktuelleSeite) {
+  return ausfuellen<ZusatzDialog>({vorhanden, wasserzeichen, markierte, aktuelleSeite});
 }
 
 }  // namespace ostrel

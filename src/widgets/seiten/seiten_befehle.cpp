@@ -282,6 +282,7 @@ Aufgabe<> SeitenBefehle::ausDatei(std::optional<int> nach) {
   const auto jetzt = datei ? bezug.jetzt() : std::nullopt;
   if (!jetzt) co_return;
   const int vorher = e->bearbeitung->seitenzahl();
+  const std::vector<AnhangPtr> anhaenge = e->bearbeitung->anhaenge();
   const bool rechnungVorher = e->bearbeitung->rechnungNurAlsAnhang();
   const auto kennwort = std::make_shared<std::optional<std::string>>();
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
@@ -295,7 +296,11 @@ Aufgabe<> SeitenBefehle::ausDatei(std::optional<int> nach) {
   });
   const int neue = e->bearbeitung->seitenzahl() - vorher;
   if (!gut || neue <= 0) co_return;
-  const std::string text = tr("{0} Seite(n) aus {1} eingefügt", {std::to_string(neue), datei->name});
+  std::string text = tr("{0} Seite(n) aus {1} eingefügt", {std::to_string(neue), datei->name});
+  std::vector<std::string> mitgekommen;  // nobody sees them
+  for (const AnhangPtr& a : e->bearbeitung->anhaenge())
+    if (std::ranges::find(anhaenge, a) == anhaenge.end()) mitgekommen.push_back(a->name);
+  if (!mitgekommen.empty()) text += ". " + tr("Dateianhänge") + ": " + verbunden(mitgekommen, ", ");
   e->meldung(rechnungVorher || !e->bearbeitung->rechnungNurAlsAnhang()
                  ? text
                  : text + ". " +

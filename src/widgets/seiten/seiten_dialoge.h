@@ -115,13 +115,13 @@ struct HintergrundOptionen {  // neither picture nor colour: it goes
   std::optional<uint32_t> farbe{};
   std::string seiten = "alle";  // "aktuell", "markiert"
 };
-Aufgabe<std::optional<HintergrundOptionen>> hintergrundDialog(bool markiert);
+Aufgabe<std::optional<HintergrundOptionen>> hintergrundDialog(bool markiert, int aktuelleSeite);
 
 struct ZusatzAntwort {
   bool entfernen = false, nurAktuelle = false;
   std::optional<SeitenZusatz> zusatz{};
 };
-Aufgabe<std::optional<ZusatzAntwort>> zusatzDialog(bool vorhanden, bool wasserzeichen, int markierte);
+Aufgabe<std::optional<ZusatzAntwort>> zusatzDialog(bool vorhanden, bool wasserzeichen, int markierte, int aktuelleSeite);
 
 struct BildExportAntwort {
   int dpi = 150;

@@ -110,6 +110,12 @@ TEST_F(Seiten, ADraggedPageLandsWhereItWasShown) {
   t->loslassen();
   EXPECT_EQ(folge(), "3 4 5 6 7 8 9 1 2");
   bild("raster");
+  // The other marked pages come along, in their order.
+  markiere({0, 2, 7});
+  t->zieheVon(mitte(2), mitte(4));
+  EXPECT_EQ(folge(), "4 6 7 3 5 1 8 9 2");
+  e->rueckgaengig();
+  EXPECT_EQ(folge(), "3 4 5 6 7 8 9 1 2");
 }
 
 TEST_F(Seiten, FingersDragAfterALongPressAndScrollBefore) {
@@ -239,11 +245,15 @@ TEST_F(Seiten, ABackgroundGoesWhereItIsMeantTo) {
     t->tippe("hintergrund_entfernen");
   };
   e->aendern([&] { e->bearbeitung->hintergrundSetzen(0xFFFFF8E1); });
-  entfernen("=Aktuelle Seite");
+  entfernen("=Aktuelle Seite (1)");
   EXPECT_EQ(hintergruende(), "011");
   EXPECT_EQ(meldung(), "Hintergrund entfernt");
-  entfernen("=Aktuelle Seite");
+  entfernen("=Aktuelle Seite (1)");
   EXPECT_EQ(meldung(), "Kein Hintergrund zum Entfernen da");
+  e->ansicht.modus = EditorModus::seiten;
+  markiere({1});
+  entfernen("=Aktuelle Seite (2)");
+  EXPECT_EQ(hintergruende(), "001");
   entfernen("=Alle Seiten");
   EXPECT_EQ(hintergruende(), "000");
 }

@@ -36,23 +36,19 @@ std::string adresse(const PdfWert& uri) {
 
 std::optional<PdfWert> ohne(const PdfWert& w, const GeschwaerzterText& text);  // nothing: it stays as it is
 
-// Headings stand in the list of layers as they are, between the layers.
-std::optional<PdfWert> ebenenOhne(const PdfWert& folge, const GeschwaerzterText& text) {
+// The order of the layers has the names of their groups among them.
+std::optional<PdfWert> gruppenOhne(const PdfWert& w, const GeschwaerzterText& text) {
+  if (w.istZeichenkette())
+    return text.stehtIn(w.text()) ? std::optional(PdfWert::text(text.getilgt(w.text()))) : std::nullopt;
   std::optional<PdfWert> aus;
-  for (size_t i = 0; i < folge.size(); ++i) {
-    const PdfWert teil = folge[i];
-    std::optional<PdfWert> neu;
-    if (teil.istListe())
-      neu = ebenenOhne(teil, text);
-    else if (teil.istZeichenkette() && text.stehtIn(teil.text()))
-      neu = PdfWert::text(text.getilgt(teil.text()));
-    if (neu) (aus ? *aus : aus.emplace(folge)).listeAendern()[i] = std::move(*neu);
-  }
+  for (size_t i = 0; w.istListe() && i < w.size(); ++i)
+    if (std::optional<PdfWert> neu = gruppenOhne(w[i], text))
+      (aus ? *aus : aus.emplace(w)).listeAendern()[i] = std::move(*neu);
   return aus;
 }
 
 std::optional<PdfWert> eintragOhne(const std::string& schluessel, const PdfWert& wert, const GeschwaerzterText& text) {
-  if (schluessel == "/Order" && wert.istListe()) return ebenenOhne(wert, text);
+  if (schluessel == "/Order") return gruppenOhne(wert, text);
   if (!wert.istZeichenkette()) return ohne(wert, text);
   if (schluessel == "/URI")
     return text.stehtIn(adresse(wert)) ? std::optional(PdfWert::bytes("about:blank")) : std::nullopt;

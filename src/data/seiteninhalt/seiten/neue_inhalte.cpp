@@ -128,32 +128,70 @@ int ueberWeissem(InhaltLauf& lauf, int index, const PdfRechteck& seite) {
   return i == 0 ? InhaltLauf::ZUUNTERST : i;
 }
 
+// The words of a header, whatever numbers it tells.
 std::string ohneZahlen(std::string_view text) {
   std::string aus;
-  for (const char c : getrimmt(text))
-    if (const bool ziffer = c >= '0' && c <= '9'; !ziffer || !aus.ends_with('0')) aus += ziffer ? '0' : c;
+  bool weiter = false;  // in a number
+  for (const char c : text) {
+    const bool ziffer = c >= '0' && c <= '9';
+    if (c != ' ' && !(ziffer && weiter)) aus += ziffer ? '0' : c;
+    weiter = ziffer;
+  }
   return aus;
 }
 
-// A header as it stands on its page.
+// A header that the page gets, and where it would stand had the page been turned.
 struct Zusatzzeile {
   std::string text{};
-  PdfMatrix ort{};
-  double groesse = 0;
+  ZusatzLage lage = ZusatzLage::untenMitte;
+  double groesse = 0, breite = 0;
+  std::array<PdfMatrix, 4> orte{};  // first the place where it stands
+};
 
-  // The same one with other numbers: as long as these are, its beginning lies elsewhere on the line.
-  bool loestAb(const std::string& anderer, const Textstueck& s) const {
-    constexpr double UNGENAU = 0.5, ZIFFER = 0.6;
-    if (std::fabs(s.groesse - groesse) > UNGENAU || ohneZahlen(anderer) != ohneZahlen(text)) return false;
+// One that an earlier save has written. Where letters come from several fonts, it consists of as many objects.
+struct FruehererZusatz {
+  std::string text{};
+  Textstuecke stuecke{};
+  bool beiwerk = false;  // marked as we mark them
+
+  bool liegtAn(const Zusatzzeile& neu, const PdfMatrix& ort) const {
+    constexpr double UNGENAU = 0.5, SCHRIFTHOEHE = 0.7;
+    const Textstueck& s = stuecke.front();
     const PdfPunkt weg{s.matrix.e - ort.e, s.matrix.f - ort.f};
-    const double laenger = std::fabs(double(getrimmt(anderer).size()) - double(getrimmt(text).size()));
     const double gleich = (s.matrix.a * ort.a + s.matrix.b * ort.b) / std::hypot(s.matrix.a, s.matrix.b);
-    return gleich > 0.999 && std::fabs(weg.y * ort.a - weg.x * ort.b) < UNGENAU &&
-           std::fabs(weg.x * ort.a + weg.y * ort.b) < UNGENAU + ZIFFER * groesse * laenger;
+    const bool links = neu.lage == ZusatzLage::obenLinks || neu.lage == ZusatzLage::untenLinks;
+    const bool rechts = neu.lage == ZusatzLage::obenRechts || neu.lage == ZusatzLage::untenRechts;
+    const double laenger = (kasten(stuecke).breite() - neu.breite) * (links ? 0 : rechts ? 1 : 0.5);
+    return gleich > 0.999 &&
+           std::fabs(weg.y * ort.a - weg.x * ort.b) < UNGENAU + SCHRIFTHOEHE * std::fabs(s.groesse - neu.groesse) &&
+           std::fabs(weg.x * ort.a + weg.y * ort.b + laenger) < UNGENAU + neu.groesse / 4;
+  }
+
+  bool weichtFuer(const Zusatzzeile& neu) const {
+    if (ohneZahlen(text) == ohneZahlen(neu.text))
+      return std::ranges::any_of(neu.orte, [&](const PdfMatrix& ort) { return liegtAn(neu, ort); });
+    return beiwerk && neu.lage != ZusatzLage::mitte && liegtAn(neu, neu.orte[0]);
   }
 };
 
-// An earlier save may have written the same header, for pages that stood elsewhere then: nobody could read both.
+std::vector<FruehererZusatz> fruehereZusaetze(const Inhaltsseite& seite) {
+  const Objekttexte texte(seite.griff.get(), Objekttexte::Lesart::lesbar);
+  std::map<size_t, FruehererZusatz> marken;
+  std::vector<FruehererZusatz> aus;
+  for (const Textstueck& s : texte.stuecke()) {
+    const auto& offen = seite.strom->objekte[size_t(s.index)].offen;
+    const auto marke = std::ranges::find(offen, BEIWERK, [&](const auto& m) { return seite.strom->text(m.ort); });
+    FruehererZusatz& z = marke == offen.end() ? aus.emplace_back() : marken[marke->ort.von];
+    z.text += texte.von(s.objekt);
+    z.stuecke.push_back(s);
+    z.beiwerk = marke != offen.end();
+  }
+  for (auto& [ort, z] : marken) aus.push_back(std::move(z));
+  return aus;
+}
+
+// Nobody could read two headers at one place. As long as they wait for the next save, the new one replaces the old one,
+// too; and numbers on pages that were turned or moved since would contradict the new ones.
 void fruehereAbloesen(InhaltLauf& lauf, int index, const std::vector<Zusatzzeile>& neue) {
   const PdfRoh& roh = lauf.roh();
   const PdfWert schriften = roh.dict(roh.dict(lauf.angaben(index)["/Resources"])["/Font"]);
@@ -161,10 +199,9 @@ void fruehereAbloesen(InhaltLauf& lauf, int index, const std::vector<Zusatzzeile
   if (neue.empty() || schriften.istNull() || std::ranges::none_of(schriften.eintraege(), mitgebracht)) return;
   const Inhaltsseite seite = lauf.seite(index);
   if (!seite.unpassend.empty() || lauf.zuVielText(*seite.strom)) return;
-  const Objekttexte texte(seite.griff.get(), Objekttexte::Lesart::lesbar);
-  for (const Textstueck& s : texte.stuecke())
-    if (std::ranges::any_of(neue, [&](const Zusatzzeile& z) { return z.loestAb(texte.von(s.objekt), s); }))
-      lauf.umbau(index).weg.insert(s.index);
+  for (const FruehererZusatz& alt : fruehereZusaetze(seite))
+    if (std::ranges::any_of(neue, [&](const Zusatzzeile& z) { return alt.weichtFuer(z); }))
+      for (const Textstueck& s : alt.stuecke) lauf.umbau(index).weg.insert(s.index);
 }
 
 void zusatztext(Schrift& schrift, SeitenZusatz z, const std::string& text, const SichtbareSeite& seite,
@@ -174,12 +211,15 @@ void zusatztext(Schrift& schrift, SeitenZusatz z, const std::string& text, const
   Schrift::Zeile zeile = schrift.zeile(text, format, z.groesse);
   const double passend = passendeGroesse(z, seite.drehung, seite.box.breite(), seite.box.hoehe(), zeile.breite);
   if (passend < z.groesse) zeile = schrift.zeile(text, format, z.groesse = passend);
-  const ZusatzPlatz platz = zusatzPlatz(z, seite.drehung, seite.box.breite(), seite.box.hoehe(), zeile.breite);
-  const double w = platz.winkel * std::numbers::pi / 180;
-  const auto c = float(std::cos(w)), s = float(std::sin(w));
-  const PdfMatrix ort{c, s, -s, c, platz.x + seite.box.links, platz.y + seite.box.unten};
-  transformieren(zeile.objekte, {c, s, -s, c, float(ort.e), float(ort.f)});
-  zeilen.push_back({text, ort, z.groesse});
+  std::array<PdfMatrix, 4> orte;
+  for (int i = 0; i < 4; ++i) {
+    const ZusatzPlatz platz = zusatzPlatz(z, seite.drehung + i, seite.box.breite(), seite.box.hoehe(), zeile.breite);
+    const double w = platz.winkel * std::numbers::pi / 180, c = std::cos(w), s = std::sin(w);
+    orte[size_t(i)] = {c, s, -s, c, platz.x + seite.box.links, platz.y + seite.box.unten};
+  }
+  const PdfMatrix& m = orte[0];
+  transformieren(zeile.objekte, {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)});
+  zeilen.push_back({text, z.lage, z.groesse, zeile.breite, orte});
   fuellen(zeile.objekte, z.farbe);
   std::ranges::move(zeile.objekte, std::back_inserter(objekte));
 }

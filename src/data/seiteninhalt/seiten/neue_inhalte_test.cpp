@@ -66,9 +66,15 @@ TEST(NeueInhalte, NeueSeitenzahlenLoesenDieAltenAb) {
       return geschrieben(pdf, {.zusaetze = {{0, {{z, text}}}}});
     };
     const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 300 Td (Seite 9 von 68) Tj ET", "/Rotate 90"}});
-    const Bytes neu = mit(mit(pdf, "Seite 9 von 68"), "Seite 112 von 120");
-    EXPECT_EQ(gelesen(neu), "Seite9von68Seite112von120") << "the page's own words stay";
-    EXPECT_EQ(gelesen(mit(neu, "Blatt 3")).size(), gelesen(neu).size() + 6) << "a header that says something else, too";
+    const Bytes neu = mit(mit(pdf, "Seite 9 von 68"), "Seite 112 von 121");
+    EXPECT_EQ(gelesen(neu), "Seite9von68Seite112von121") << "the page's own words stay";
+    const bool kopf = lage != ZusatzLage::mitte;
+    EXPECT_EQ(gelesen(mit(neu, "Blatt 3")).size(), gelesen(kopf ? pdf : neu).size() + 6) << "one header at a place";
+
+    std::string gedreht(neu.text());
+    for (size_t i = 0; (i = gedreht.find("/Rotate 90", i)) != std::string::npos; ++i)
+      gedreht.replace(i, 10, "/Rotate  0");
+    EXPECT_EQ(gelesen(mit(Bytes(gedreht), "Seite 7 von 8")), "Seite9von68Seite7von8") << "the page was turned";
   }
 }
 
