@@ -215,8 +215,9 @@ std::string szenarioLaufen(const std::string& text, const std::string& bilder, c
       auto worte = szenarioWorte(zeile);
       if (!worte.empty()) ausfuehren(lauf, std::move(worte));
     } catch (const std::exception& e) {
-      if (darfScheitern) continue;
-      return "line " + std::to_string(nr) + ": " + zeile + "\n  " + e.what();
+      const std::string wo = "line " + std::to_string(nr) + ": " + zeile + "\n  " + e.what();
+      if (!darfScheitern) return wo;
+      std::fprintf(stderr, "passed over: %s\n", wo.c_str());
     }
   }
   return {};

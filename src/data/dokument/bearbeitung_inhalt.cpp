@@ -11,6 +11,7 @@
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/formular/formular_daten.h"
+#include "data/modell/formular/feld_ablage.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
@@ -301,18 +302,14 @@ void PdfBearbeitung::fremdeErsetzen(int seite, const FremdeAnmerkungPtr& alt, Fr
   _i->seiteAendern(seite, [&](SeitenDaten& d) { d.fremde = std::move(*liste); });
 }
 
+// One name is one field: in one more place it says what it says already.
 void PdfBearbeitung::feldHinzufuegen(int seite, FormFeldPtr feld) {
-  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.felder.push_back(mitErgebnis(feld)); });
-}
-
-FormFeldPtr PdfBearbeitung::mitErgebnis(const FormFeldPtr& feld) const {
-  if (!feld->berechnung) return feld;
-  std::vector<FormFeldPtr> alle = _i->felder();
-  std::erase_if(alle, [&](const FormFeldPtr& f) { return f->name == feld->name; });
-  alle.push_back(feld);
-  const FeldWerte werte = neuBerechnen(alle, {}, _i->rechenfolge);
-  const std::string* wert = werte.finden(feld->name);
-  return wert ? feld->kopie([&](FeldDaten& f) { f.wert = *wert; }) : feld;
+  for (const FormFeldPtr& f : _i->felder())
+    if (f->name == feld->name && f->typ == feld->typ) {
+      feld = ortVon(*f, *feld);
+      break;
+    }
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.felder.push_back(std::move(feld)); });
 }
 
 void PdfBearbeitung::felderHinzufuegen(const std::map<int, std::vector<FormFeldPtr>>& neue) {
@@ -348,8 +345,6 @@ void PdfBearbeitung::felderEntfernen(const std::vector<FormFeldPtr>& felder) {
     _i->setzen(std::move(liste));
     FeldWerte werte;
     for (const std::string& gruppe : _i->ohneWahl(felder)) werte.setzen(gruppe, "Off");
-    if (std::ranges::any_of(felder, [](const FormFeldPtr& f) { return !f->istAuswahl() && !f->wert.empty(); }))
-      werte = neuBerechnen(_i->felder(), std::move(werte), _i->rechenfolge);
     feldWerteSetzen(werte);
   });
 }
@@ -366,9 +361,8 @@ std::set<std::string> PdfBearbeitung::Innen::ohneWahl(const std::vector<FormFeld
 
 void PdfBearbeitung::feldWerteSetzen(const FeldWerte& werte) {
   if (werte.empty()) return;
-  const FeldWerte alle = neuBerechnen(_i->felder(), werte, _i->rechenfolge);
   SeitenListe liste = eintraege();
-  for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, alle, true);
+  for (SeitenEintragPtr& eintrag : liste) eintrag = mitWerten(eintrag, werte, true);
   _i->setzen(std::move(liste));
 }
 
@@ -560,10 +554,8 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
       for (const Textumzug& u : t.umzuege) umziehen(d, u);
     });
   }
-  if (!felder.empty()) {
-    const FeldWerte alle = neuBerechnen(this->felder(), std::move(felder), rechenfolge);
-    for (SeitenEintragPtr& e : liste) e = mitWerten(e, alle, false);
-  }
+  if (!felder.empty())
+    for (SeitenEintragPtr& e : liste) e = mitWerten(e, felder, false);
   if (liste != *eintraege) setzen(std::move(liste));
   Textfolgen aus;
   for (Textauftrag& t : auftraege) {

@@ -39,6 +39,7 @@ struct Sicherung {
   std::function<void(std::string)> hinweis{};
 };
 
+std::vector<FormFeldPtr> felderVon(const SeitenListe& seiten);
 SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& werte, bool auchNurLesen);
 
 // Whether nothing but what was said below the comment is new.
@@ -136,6 +137,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     bool gelungen = false;
   };
 
+  void summenNachziehen(SeitenListe& liste, const SeitenListe& vorher) const;
   // One undo step, or part of the running one. `ausDatei`: new pages whose links count the pages of their own file.
   void setzen(SeitenListe liste, const SeitenListe& ausDatei = {});
   SeitenStand festhalten();  // the present pages; their sources stay open as long as somebody holds them
@@ -214,6 +216,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::deque<SeitenStand> rueckgaengig;
   std::vector<SeitenStand> wiederholen;
   bool imSchritt = false;
+  bool amStueck = false;  // the running group ends before anybody else can edit: then its totals are worked out
   bool schrittGesichert = false;                                  // the running group has its undo step
   std::map<SeitenEintragPtr, SeitenEintragPtr> imSchrittErsetzt;  // pages that it wrote anew, and what they were
   std::vector<std::shared_ptr<PdfDocument>> quellen;

@@ -272,11 +272,13 @@ std::vector<std::pair<int, FormFeldPtr>> PdfBearbeitung::alleFelder() const {
   return felder;
 }
 
-std::vector<FormFeldPtr> PdfBearbeitung::Innen::felder() const {
+std::vector<FormFeldPtr> felderVon(const SeitenListe& seiten) {
   std::vector<FormFeldPtr> felder;
-  for (const auto& e : *eintraege) felder.insert(felder.end(), e->felder.begin(), e->felder.end());
+  for (const auto& e : seiten) felder.insert(felder.end(), e->felder.begin(), e->felder.end());
   return felder;
 }
+
+std::vector<FormFeldPtr> PdfBearbeitung::Innen::felder() const { return felderVon(*eintraege); }
 
 std::set<std::string> PdfBearbeitung::Innen::feldnamen() const {
   std::set<std::string> namen;
@@ -295,6 +297,8 @@ bool PdfBearbeitung::rechnungNurAlsAnhang() const {
 
 Vergeben PdfBearbeitung::Innen::vergeben(bool eigeneSeiten) const {
   Vergeben aus{.felder = feldnamen(), .ebenen = ebenen, .eigeneSeiten = eigeneSeiten};
+  for (const FormFeldPtr& f : felder())
+    if (!f->quellName.empty()) aus.felder.insert(f->quellName);  // renamed ones still have it in their file
   for (const auto& quelle : quellen)
     if (const Quelle& q = quellDaten.at(quelle); q.dabei && !eigeneSeiten) aus.dateien.push_back(q.datei);
   return aus;
@@ -381,7 +385,15 @@ Seitenteile PdfBearbeitung::seitenteile(const SeitenListe& seiten) const {
   return aus;
 }
 
+// Totals follow whatever changes what they count.
+void PdfBearbeitung::Innen::summenNachziehen(SeitenListe& liste, const SeitenListe& vorher) const {
+  const FeldWerte summen = nachgerechnet(felderVon(vorher), felderVon(liste), rechenfolge);
+  if (!summen.empty())
+    for (SeitenEintragPtr& e : liste) e = mitWerten(e, summen, true);
+}
+
 void PdfBearbeitung::Innen::setzen(SeitenListe liste, const SeitenListe& ausDatei) {
+  if (!amStueck) summenNachziehen(liste, *eintraege);
   linksNachziehen(liste, *eintraege, fehlendeSeiten, ausDatei);
   vererben(liste);
   if (!imSchritt || !schrittGesichert) {
@@ -407,6 +419,9 @@ void PdfBearbeitung::schrittSofort(const std::function<void()>& aktion) {
   if (_i->imSchritt) return aktion();
   Innen::SchrittWache wache(*_i, true);
   aktion();
+  SeitenListe liste = eintraege();
+  _i->summenNachziehen(liste, *wache.vorher);
+  if (liste != eintraege()) _i->eintraege = std::make_shared<const SeitenListe>(std::move(liste));
   wache.gelungen = true;
 }
 
@@ -423,6 +438,7 @@ Aufgabe<> PdfBearbeitung::schritt(std::function<Aufgabe<>()> aktion) {
 PdfBearbeitung::Innen::SchrittWache::SchrittWache(Innen& i, bool sofort)
     : i(i), vorher(i.eintraege), rueckgaengig(i.rueckgaengig), wiederholen(i.wiederholen), sofort(sofort) {
   i.imSchritt = true;
+  i.amStueck = sofort;
   i.schrittGesichert = false;
 }
 
@@ -442,7 +458,7 @@ PdfBearbeitung::Innen::SchrittWache::~SchrittWache() {
     i.mitgebrachtesNachziehen();
   }
   i.imSchrittErsetzt.clear();
-  i.imSchritt = false;
+  i.imSchritt = i.amStueck = false;
   i.schrittGesichert = false;
 }
 

@@ -287,7 +287,6 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
 
   // Form fields.
   void feldHinzufuegen(int seite, FormFeldPtr feld);
-  FormFeldPtr mitErgebnis(const FormFeldPtr& feld) const;  // a calculated field with what its sources give now
   void felderHinzufuegen(const std::map<int, std::vector<FormFeldPtr>>& neue);
   void felderAendern(int seite, std::vector<FormFeldPtr> felder);
   void feldErsetzen(int seite, const FormFeldPtr& alt, FormFeldPtr neu);

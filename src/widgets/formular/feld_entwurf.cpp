@@ -29,10 +29,11 @@ const std::string& gruppenname(const FormFeld& f) { return f.quellName.empty() ?
 
 // The names of the totals that count more fields than before.
 std::string laengere(const std::map<FormFeldPtr, FormFeldPtr>& summen) {
-  std::string aus;
+  std::vector<std::string> aus;
   for (const auto& [alt, neu] : summen)
-    if (neu->berechnung->felder.size() > alt->berechnung->felder.size()) aus += (aus.empty() ? "" : ", ") + neu->name;
-  return aus;
+    if (neu->berechnung->felder.size() > alt->berechnung->felder.size() && std::ranges::count(aus, neu->name) == 0)
+      aus.push_back(neu->name);
+  return verbunden(aus, ", ");
 }
 
 struct Ausrichtung {
@@ -103,11 +104,32 @@ FeldEntwurf::Felder FeldEntwurf::mitGruppen(const Felder& felder) const {
 
 // Fields that are gone, by undo for instance, are no longer selected. Those of deleted pages may come back, too.
 void FeldEntwurf::geaendert(const SeitenStand& vorher) {
-  if (vorher && int(vorher->size()) > e->bearbeitung->seitenzahl())
-    for (const SeitenEintragPtr& seite : *vorher)
-      for (const FormFeldPtr& f : seite->felder) _verschwundene.insert(f->name);
+  if (vorher) felderVermissen(*vorher);
   if (vorher && int(vorher->size()) < e->bearbeitung->seitenzahl()) neueBlaetterMitzaehlen(*vorher);
   std::erase_if(st().feldAuswahl, [&](const FormFeldPtr& f) { return !seiteVon(f); });
+}
+
+// Totals on other pages may have counted what went with a page.
+void FeldEntwurf::felderVermissen(const SeitenListe& vorher) {
+  const auto jetzt = e->bearbeitung->alleFelder();
+  if (std::ranges::none_of(jetzt, [](const auto& f) { return f.second->berechnung.has_value(); })) return;
+  const Feldnamen da = namen();
+  std::map<std::string, std::string> werte;
+  bool mitSeite = false;
+  for (const SeitenEintragPtr& seite : vorher)
+    for (const FormFeldPtr& f : seite->felder) {
+      werte[f->name] = f->wert;
+      if (da.contains(f->name)) continue;
+      _verschwundene.insert(f->name);
+      mitSeite = mitSeite || std::ranges::count(e->bearbeitung->eintraege(), seite->blatt, &SeitenEintrag::blatt) == 0;
+    }
+  if (!mitSeite) return;
+  std::vector<std::string> andere;
+  for (const auto& [seite, f] : jetzt)
+    if (f->berechnung && f->wert != werte[f->name] && std::ranges::count(andere, f->name) == 0)
+      andere.push_back(f->name);
+  if (!andere.empty())
+    e->meldung(tr("Ohne die gelöschten Felder neu berechnet: {0}", {verbunden(andere, ", ")}), {.fehler = true});
 }
 
 // ---------------------------------------------------------------- new fields
@@ -269,13 +291,19 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       f.aktion = a.aktion;
     });
   };
-  if (feld->neu) {
-    ersatz[feld] = e->bearbeitung->mitErgebnis(neuesFeld(a));
-  } else {
+  const auto alle = e->bearbeitung->alleFelder();
+  if (feld->neu)
+    ersatz[feld] = neuesFeld(a);
+  else
     for (const FormFeldPtr& x : gruppe(feld)) ersatz[x] = angepasst(x);
+  for (const auto& [seite, x] : alle) {  // one name is one field, also in its new places
+    if (ersatz.contains(x) || x->name != a.name || x->istAuswahl()) continue;
+    if (a.name == feld->name)
+      ersatz[x] = ortVon(*ersatz[feld], *x);
+    else
+      ersatz[feld] = ortVon(*x, *ersatz[feld]);
   }
   // Calculations go on with the field under its new name, unless others still have the old one.
-  const auto alle = e->bearbeitung->alleFelder();
   const bool umbenannt = a.name != feld->name && std::ranges::none_of(alle, [&](const auto& f) {
                            return !ersatz.contains(f.second) && f.second->name == feld->name;
                          });
@@ -320,8 +348,6 @@ void FeldEntwurf::ersetzen(const std::map<FormFeldPtr, FormFeldPtr>& ersatz) {
       for (const auto& [alt, neu] : ersatz)
         if (neu->typ == FeldTyp::optionsfeld) gruppen.insert(neu->name);
       for (const std::string& name : gruppen) gruppeUnterscheiden(name);
-      const auto rechnetAnders = [](const auto& f) { return f.first->berechnung != f.second->berechnung; };
-      if (std::ranges::any_of(ersatz, rechnetAnders)) neuRechnen();
     });
     st().feldAuswahlErsetzen(ersatz);
   });
@@ -396,7 +422,6 @@ void FeldEntwurf::loeschen(const Felder& felder, bool kommenWieder) {
       wo.insert(seite + 1);
     else
       weg.erase(f->name);
-  if (kommenWieder) _verschwundene.insert(weg.begin(), weg.end());
   std::string seiten;
   for (const int n : wo) seiten += (seiten.empty() ? "" : ", ") + tr("Seite {0}", {std::to_string(n)});
   e->aendern([&] {
@@ -418,20 +443,10 @@ Aufgabe<bool> FeldEntwurf::vorDemSpeichern() {
   const auto rechnetDamit = [&](const auto& f) {
     return f.second->berechnung && std::ranges::any_of(f.second->berechnung->felder, fehlt);
   };
-  const auto vorher = e->bearbeitung->alleFelder();
-  if (weg.empty() || std::ranges::none_of(vorher, rechnetDamit)) co_return true;
+  if (weg.empty() || std::ranges::none_of(e->bearbeitung->alleFelder(), rechnetDamit)) co_return true;
   e->aendern([&] {
-    e->bearbeitung->schrittSofort([&] {
-      e->bearbeitung->feldWerteSetzen(quellenStreichen(weg));
-      neuRechnen();
-    });
+    e->bearbeitung->schrittSofort([&] { e->bearbeitung->feldWerteSetzen(quellenStreichen(weg)); });
   });
-  std::string andere;
-  const auto jetzt = e->bearbeitung->alleFelder();
-  for (size_t i = 0; i < std::min(vorher.size(), jetzt.size()); ++i)
-    if (jetzt[i].second->berechnung && jetzt[i].second->wert != vorher[i].second->wert)
-      andere += (andere.empty() ? "" : ", ") + jetzt[i].second->name;
-  if (!andere.empty()) e->meldung(tr("Ohne die gelöschten Felder neu berechnet: {0}", {andere}), {.fehler = true});
   co_return true;
 }
 
@@ -497,8 +512,7 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
   e->aendern([&] {
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->felderHinzufuegen({{seite, kopien}});
-      for (const auto& [alt, neu] : summen) e->bearbeitung->feldErsetzen(seite, alt, neu);
-      if (!summen.empty()) neuRechnen();
+      rechnungenSetzen(summen);
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty())
@@ -548,16 +562,20 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   }
   const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   if (summen.empty()) return;
-  for (const auto& [alt, neu] : summen) e->bearbeitung->feldErsetzen(seite, alt, neu);
-  neuRechnen();
+  e->bearbeitung->schrittSofort([&] { rechnungenSetzen(summen); });
   if (const std::string namen = laengere(summen); !namen.empty())
     e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
 }
 
-void FeldEntwurf::neuRechnen() {
-  Felder alle;
-  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) alle.push_back(f);
-  e->bearbeitung->feldWerteSetzen(neuBerechnen(alle, {}, e->bearbeitung->rechenfolge()));
+// Wherever the totals show.
+void FeldEntwurf::rechnungenSetzen(const Summen& summen) {
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+    for (const auto& [alt, neu] : summen)
+      if (f->name == alt->name && f->berechnung)
+        e->bearbeitung->feldErsetzen(seite, f, f->kopie([&](FeldDaten& d) {
+          d.berechnung = neu->berechnung;
+          d.umgebaut = !d.neu;
+        }));
 }
 
 // As far as there are these fields by now.
@@ -567,12 +585,12 @@ void FeldEntwurf::quellenErgaenzen(const Summen& summen) {
   for (const auto& [seite, f] : e->bearbeitung->alleFelder())
     for (const auto& [alt, neu] : summen) {
       if (f->name != neu->name || !f->berechnung) continue;
-      ersatz[f] = e->bearbeitung->mitErgebnis(f->kopie([&](FeldDaten& d) {
+      ersatz[f] = f->kopie([&](FeldDaten& d) {
         for (const std::string& quelle : neu->berechnung->felder)
           if (da.contains(quelle) && std::ranges::count(d.berechnung->felder, quelle) == 0)
             d.berechnung->felder.push_back(quelle);
         d.umgebaut = !d.neu;
-      }));
+      });
     }
   ersetzen(ersatz);
 }

@@ -57,10 +57,11 @@ class FeldEntwurf : public EditorTeil {
   using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
   void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
   void kopienVerlegt(int seite, const Felder& felder);
+  void felderVermissen(const SeitenListe& vorher);
   void neueBlaetterMitzaehlen(const SeitenListe& vorher);
   void mitzaehlenAnbieten(const Summen& weitere);
+  void rechnungenSetzen(const Summen& summen);
   void quellenErgaenzen(const Summen& summen);
-  void neuRechnen();
   void duplizieren(int seite, const FormFeldPtr& feld);
   Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
   std::vector<KontextEintrag> ausrichtungen(const Felder& felder, const FormFeldPtr& bezug);

@@ -473,11 +473,11 @@ TEST_F(Formulare, TotalsGoOnWithoutDeletedPages) {
         textfeld("a", 500, "1")});
   dazu({textfeld("b", 500, "2")}, 1);
   e->aendern([&] { e->bearbeitung->loeschen({1}); });
-  EXPECT_EQ(felder()[0]->wert, "3") << "the page may come back";
-  EXPECT_TRUE(abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern()));
   EXPECT_EQ(felder()[0]->wert, "1");
-  EXPECT_EQ(felder()[0]->berechnung->felder, std::vector<std::string>{"a"});
+  EXPECT_EQ(felder()[0]->berechnung->felder.size(), 2u) << "the page may come back";
   EXPECT_TRUE(t->da("=Ohne die gelöschten Felder neu berechnet: Summe"));
+  EXPECT_TRUE(abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern()));
+  EXPECT_EQ(felder()[0]->berechnung->felder, std::vector<std::string>{"a"});
 }
 
 // ---------------------------------------------------------------- filling in

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 #include <utility>
 
 namespace ostrel {
@@ -26,6 +27,19 @@ FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz) 
     f.mitText.reset();
     f.quelle = nullptr;
     if (!feld.neu) f.drehung = 0;
+  });
+}
+
+FormFeldPtr ortVon(const FormFeld& feld, const FormFeld& ort) {
+  return ort.kopie([&](FeldDaten& f) {
+    const auto uebernehmen = [&](auto... angaben) { ((f.*angaben = feld.*angaben), ...); };
+    using D = FeldDaten;
+    uebernehmen(&D::wert, &D::pflicht);
+    if (!feld.istAuswahl())
+      uebernehmen(&D::optionen, &D::codes, &D::standardwert, &D::mehrzeilig, &D::nurLesen, &D::kennwort, &D::mehrfach,
+                  &D::kamm, &D::eigeneWorte, &D::maxLaenge, &D::formatArt, &D::zeitmuster, &D::nachkomma, &D::trenner,
+                  &D::waehrung, &D::waehrungDavor, &D::minimum, &D::maximum, &D::berechnung, &D::fremdeRechnung);
+    if (f != ort) f.umgebaut = !f.neu;
   });
 }
 
@@ -112,6 +126,8 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
   std::map<FormFeldPtr, FormFeldPtr> aus;
   std::vector<FormFeldPtr> alle = seite;
   alle.insert(alle.end(), kopien.begin(), kopien.end());
+  std::set<std::string> mitkopiert;  // totals that came along count their own copies
+  for (const FormFeldPtr& f : vorbilder) mitkopiert.insert(f->name);
   for (size_t i = 0; i < kopien.size(); ++i) {
     const std::string& alt = vorbilder[i]->name;
     if (kopien[i]->name == alt) continue;  // it was cut, and is back
@@ -120,7 +136,7 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
       return f->berechnung && std::ranges::count(f->berechnung->felder, alt) > 0;
     };
     for (const FormFeldPtr& summe : seite) {
-      if (!nutzt(summe) || std::ranges::count(vorbilder, summe) > 0) continue;
+      if (!nutzt(summe) || mitkopiert.contains(summe->name)) continue;
       const PdfPunkt dorthin = summe->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
       const bool reihe = std::fabs(dorthin.x * weg.x + dorthin.y * weg.y) < NAH * std::hypot(weg.x, weg.y);
       const PdfRechteck dort = summe->rechteck.verschoben(weg.x, weg.y);
@@ -137,7 +153,7 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
     }
     if (!anderswo) continue;
     for (const FormFeldPtr& summe : *anderswo)
-      if (nutzt(summe) && std::ranges::count(vorbilder, summe) == 0) {
+      if (nutzt(summe) && !mitkopiert.contains(summe->name)) {
         FormFeldPtr& neu = aus.try_emplace(summe, summe).first->second;
         neu = mitzaehlend(*neu, kopien[i]->name);
       }

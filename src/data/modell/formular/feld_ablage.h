@@ -14,6 +14,8 @@ namespace ostrel {
 using Feldnamen = std::unordered_set<std::string>;
 std::string freierFeldname(std::string_view basis, const Feldnamen& vergeben);  // always with a number
 
+// One name is one field: `ort` with all that holds for `feld` wherever it shows.
+FormFeldPtr ortVon(const FormFeld& feld, const FormFeld& ort);
 FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz);  // a new field, and empty
 
 // A copied total adds up the fields that stand to it as the old ones stood to the original: those copied with it, or

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numeric>
 #include <set>
 #include <unordered_map>
@@ -68,6 +69,13 @@ class Rechenblatt {
   const FormFeld& feld(const std::string& name) const { return *_felder.at(name); }
   const FormFeld& rechenfeld(const std::string& name) const { return *_gerechnet.at(name); }
   const std::vector<std::string>& quellen(const std::string& name) const { return _quellen.at(name); }
+  bool rechnet(const std::string& name) const { return _gerechnet.contains(name); }
+  bool unvollstaendig(const FormFeld& ziel) const {  // it counts a field that is not there
+    return std::ranges::any_of(ziel.berechnung->felder, [&](const std::string& name) {
+      return !_felder.contains(name) &&
+             std::ranges::none_of(_reihe, [&](const FormFeld* f) { return f->name.starts_with(name + "."); });
+    });
+  }
 
   // Whatever rests on a script that is not run; the buttons of a calculator do not.
   bool ungewiss(const std::string& name) const {
@@ -134,15 +142,18 @@ class Rechenblatt {
   std::unordered_map<std::string, std::vector<std::string>> _quellen;
 };
 
-// Nothing when none of its sources is there: then it is not ours to say.
-std::optional<std::string> berechnet(const Rechenblatt& blatt, const FormFeld& ziel,
-                                     const std::unordered_map<std::string, std::string>& stand) {
+using Stand = std::unordered_map<std::string, std::string>;  // values by names
+
+bool rechnet(const FormFeldPtr& feld) { return feld->berechnung.has_value(); }
+
+// Nothing when none of its sources is there, or not all factors: then it is not ours to say.
+std::optional<std::string> berechnet(const Rechenblatt& blatt, const FormFeld& ziel, const Stand& stand) {
   const std::vector<std::string>& quellen = blatt.quellen(ziel.name);
-  if (quellen.empty()) return {};
+  const bool produkt = ziel.berechnung->art == "PRD";
+  if (quellen.empty() || (produkt && blatt.unvollstaendig(ziel))) return {};
   std::vector<Betrag> betraege;
   for (const std::string& quelle : quellen)
     if (auto betrag = betragIn(blatt.feld(quelle), stand.at(quelle))) betraege.push_back(*betrag);
-  const bool produkt = ziel.berechnung->art == "PRD";
   if (betraege.empty() || (produkt && betraege.size() < quellen.size())) return "";  // a price is missing yet
   const char dezimal = dezimalzeichenAus(betraege, Sprache::dezimalzeichen()[0]);
   std::vector<double> zahlen;
@@ -150,6 +161,29 @@ std::optional<std::string> berechnet(const Rechenblatt& blatt, const FormFeld& z
   const double zahl = ergebnis(ziel.berechnung->art, zahlen);
   if (!std::isfinite(zahl)) return "";
   return stellen(ziel) ? zahlFuer(ziel, *stellen(ziel), zahl) : mitZeichen(zahlText(zahl, 2), dezimal);
+}
+
+Stand standVon(const std::vector<FormFeldPtr>& felder, const FeldWerte& werte) {
+  Stand stand;
+  for (const FormFeldPtr& f : felder) {
+    const std::string* neu = werte.finden(f->name);
+    const std::string wert = f->fuerAndere(neu ? f->passend(*neu) : f->wert);
+    if (const auto [ort, erstes] = stand.try_emplace(f->name, wert); !erstes && f->istAuswahl() && wert != "Off")
+      ort->second = wert;  // the button that is on
+  }
+  return stand;
+}
+
+// `ergebnis` says what a field is to be; nothing: it stays.
+void rechnen(const Rechenblatt& blatt, Stand& stand, const std::vector<std::string>& folge, FeldWerte& werte,
+             const std::function<std::optional<std::string>(const FormFeld&)>& ergebnis) {
+  for (const std::string& name : blatt.reihe(folge)) {
+    if (blatt.ungewiss(name)) continue;
+    std::optional<std::string> neu = ergebnis(blatt.rechenfeld(name));
+    if (!neu || *neu == stand[name]) continue;
+    stand[name] = *neu;
+    werte.setzen(name, std::move(*neu));
+  }
 }
 
 // "9", "14.30", "930": a time of day without its pattern.
@@ -182,24 +216,38 @@ std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& feld
 }
 
 FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, const std::vector<std::string>& folge) {
-  if (std::ranges::none_of(felder, [](const FormFeldPtr& f) { return f->berechnung.has_value(); })) return werte;
+  if (std::ranges::none_of(felder, &rechnet)) return werte;
   const Rechenblatt blatt(felder);
-  std::unordered_map<std::string, std::string> stand;
-  for (const FormFeldPtr& f : felder) {
-    const std::string* neu = werte.finden(f->name);
-    const std::string wert = f->fuerAndere(neu ? f->passend(*neu) : f->wert);
-    if (const auto [ort, erstes] = stand.try_emplace(f->name, wert); !erstes && f->istAuswahl() && wert != "Off")
-      ort->second = wert;  // the button that is on
-  }
-  for (const std::string& name : blatt.reihe(folge)) {
-    const FormFeld& feld = blatt.rechenfeld(name);
-    if (blatt.ungewiss(name)) continue;
-    std::optional<std::string> neu = berechnet(blatt, feld, stand);
-    if (!neu || *neu == stand[name]) continue;
-    stand[name] = *neu;
-    werte.setzen(name, std::move(*neu));
-  }
+  Stand stand = standVon(felder, werte);
+  rechnen(blatt, stand, folge, werte, [&](const FormFeld& ziel) { return berechnet(blatt, ziel, stand); });
   return werte;
+}
+
+FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vector<FormFeldPtr>& felder,
+                        const std::vector<std::string>& folge) {
+  if (felder == vorher || std::ranges::none_of(felder, &rechnet)) return {};
+  const Rechenblatt alt(vorher), blatt(felder);
+  const Stand damals = standVon(vorher, {});
+  Stand stand = standVon(felder, {});
+  const bool ausgefuellt = std::ranges::any_of(stand, [&](const auto& f) {
+    const auto da = damals.find(f.first);
+    return da != damals.end() && da->second != f.second;
+  });
+  const auto warDa = [&](const std::string& name) { return damals.contains(name); };
+  const auto ergebnis = [&](const FormFeld& ziel) -> std::optional<std::string> {
+    const std::vector<std::string>& quellen = blatt.quellen(ziel.name);
+    const bool hier = alt.rechnet(ziel.name), fehlt = hier && alt.quellen(ziel.name) != quellen;
+    const bool anders =
+        hier ? fehlt || alt.rechenfeld(ziel.name).berechnung != ziel.berechnung ||
+                   std::ranges::any_of(quellen, [&](const auto& q) { return damals.at(q) != stand.at(q); })
+             : ziel.neu || warDa(ziel.name) || std::ranges::any_of(quellen, warDa);
+    if (!ausgefuellt && !anders) return {};
+    std::optional<std::string> neu = berechnet(blatt, ziel, stand);
+    return neu || !fehlt ? neu : "";  // it rests on what is gone
+  };
+  FeldWerte aus;
+  rechnen(blatt, stand, folge, aus, ergebnis);
+  return aus;
 }
 
 FeldWerte zeileBerechnen(std::vector<FormFeldPtr> felder, FeldWerte zeile, const std::vector<std::string>& folge) {

@@ -118,8 +118,13 @@ TEST(Rechnen, Summen) {
   for (const Fall& f : faelle) {
     const std::vector<FormFeldPtr> felder{
         textfeld("a", f.a), textfeld("b", f.b), textfeld("c", f.c),
-        neuesFeld({.name = "s", .wert = "alt", .berechnung = Berechnung{f.art, {"a", "b", "c", "s", "fehlt"}}})};
+        neuesFeld({.name = "s", .wert = "alt", .berechnung = Berechnung{f.art, {"a", "b", "c", "s"}}})};
     EXPECT_EQ(*neuBerechnen(felder, {}, {}).finden("s"), f.ergebnis) << f.art << f.a;
+  }
+  for (const char* art : {"SUM", "PRD"}) {
+    const FormFeldPtr s = neuesFeld({.name = "s", .wert = "alt", .berechnung = Berechnung{art, {"a", "fehlt"}}});
+    const FeldWerte werte = neuBerechnen({textfeld("a", "2"), s}, {}, {});
+    EXPECT_EQ(werte.finden("s") != nullptr, art == std::string("SUM")) << "a product without a factor is another one";
   }
   const auto betrag = [](const char* quelle, FeldDaten ziel) {
     ziel.name = "s";

@@ -60,7 +60,8 @@ class AcroForm {
  private:
   struct Feld {
     int nummer = 0;        // the object that has the name; a widget when it is its own field
-    std::string name;      // in full
+    std::string name;      // in full, as the file has it
+    std::string jetzt;     // the same from now on
     std::string darueber;  // of the fields above it
     std::vector<int> widgets;
     int quelle = -1;  // the opened document that it comes from
@@ -71,7 +72,8 @@ class AcroForm {
 
   // What the file has.
   void sammeln();
-  void gleicheVerbinden();
+  void gleicheVerbinden(std::string Feld::*name);
+  void gruppenVerbinden();
   void ausGruppeNehmen(int gruppe, int feld);
   void widgetsAbgeben(Feld& von, Feld& an);
   int getrenntesFeld(Feld& f);
@@ -94,11 +96,11 @@ class AcroForm {
   void zustandErgaenzen(int widget, const std::string& wert);
   void bebildern(const Feld& f, const std::string& wert);
   void signaturEntfernen(const Feld& f);
-  void umbauen(const Feld& f, const FormFeld& neu);
+  void umbauen(Feld& f, const FormFeld& neu);
   void skripteAendern(PdfWert& feld, const FormFeld& neu);
 
   // Names.
-  void umbenennen(const Feld& f, const std::string& name);
+  void umbenennen(Feld& f, const std::string& name);
   void benennen(int nummer, const std::string& name);
   std::optional<int> gruppe(const std::string& name);
 
@@ -122,14 +124,14 @@ class AcroForm {
   const AcroFormAuftrag& auftrag;
   std::vector<int> widgets;  // all that belong to the form, in page order
   std::vector<Platzhalter> platzhalter;
-  std::unordered_set<int> aufgeloest;  // fields whose widgets went to others of the same name
-  std::vector<Feld> felder;            // the existing ones
-  std::unordered_map<std::string, const Feld*> nachName;
-  std::unordered_map<std::string, int> gruppen;       // fields that only hold others, by full name
-  std::unordered_map<std::string, int> knopfgruppen;  // of new radio buttons
-  std::unordered_map<std::string, Feld> neueFelder;   // all others
-  PdfWert ressourcen;                                 // the standard fonts
-  PdfWert leer;                                       // the appearance of a signature field without signature
+  std::unordered_set<int> aufgeloest;                     // fields whose widgets went to others of the same name
+  std::vector<Feld> felder;                               // the existing ones
+  std::unordered_map<std::string, const Feld*> nachName;  // as they are called now
+  std::unordered_map<std::string, int> gruppen;           // fields that only hold others, by full name
+  std::unordered_map<std::string, int> knopfgruppen;      // of new radio buttons
+  std::unordered_map<std::string, Feld> neueFelder;       // all others
+  PdfWert ressourcen;                                     // the standard fonts
+  PdfWert leer;                                           // the appearance of a signature field without signature
 };
 
 }  // namespace ostrel::acroform

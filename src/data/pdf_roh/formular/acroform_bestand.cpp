@@ -96,7 +96,7 @@ void AcroForm::signaturEntfernen(const Feld& f) {
   }
 }
 
-void AcroForm::umbauen(const Feld& f, const FormFeld& neu) {
+void AcroForm::umbauen(Feld& f, const FormFeld& neu) {
   const auto anders = [&](auto... teile) { return !neu.quelle || ((neu.*teile != (*neu.quelle).*teile) || ...); };
   PdfWert feld = roh.objekt(f.nummer);
   const int64_t alteBits = bits(f.nummer);

@@ -96,7 +96,7 @@ void AcroForm::neuesFeldSchreiben(const Platzhalter& p) {
     anGruppeHaengen(p.nummer, f);
   } else {
     // A name that is there already is the same field in one more place.
-    const auto alt = std::ranges::find(felder, f.name, &Feld::name);
+    const auto alt = std::ranges::find(felder, f.name, &Feld::jetzt);
     const auto [neu, erstes] = neueFelder.try_emplace(f.name, Feld{.nummer = p.nummer, .name = f.name});
     const bool gibtEs = alt != felder.end();
     Feld& feld = gibtEs ? *alt : neu->second;

@@ -31,7 +31,8 @@ void AcroForm::schreiben() {
   annotationenIndirekt(roh);
   if (!auftrag.bestand && !auftrag.seiten.empty()) formulareUebernehmen(roh, auftrag.seiten, auftrag.quellen);
   sammeln();
-  gleicheVerbinden();
+  gleicheVerbinden(&Feld::name);
+  gruppenVerbinden();
   if (widgets.empty() && platzhalter.empty()) return;
   schriftenAnlegen();
   for (const Feld& f : felder) {
@@ -42,13 +43,14 @@ void AcroForm::schreiben() {
     if (const auto wert = auftrag.bildWerte.find(f.name); wert != auftrag.bildWerte.end()) bebildern(f, wert->second);
     if (auftrag.ohneSignaturen) signaturEntfernen(f);
   }
-  // Names last: everything else finds fields by their old ones.
-  for (const Feld& f : felder) {
+  // Names last: everything else finds fields by their old ones. New fields meet what is called like them then.
+  for (Feld& f : felder) {
     if (const auto neu = auftrag.umgebauteFelder.find(f.name); neu != auftrag.umgebauteFelder.end()) {
       const auto umgebaut = std::ranges::find_if(neu->second, &FormFeld::umgebaut);
       umbauen(f, umgebaut == neu->second.end() ? *neu->second.at(0) : **umgebaut);
     }
   }
+  gleicheVerbinden(&Feld::jetzt);
   for (const Platzhalter& p : platzhalter) neuesFeldSchreiben(p);
   unterDieKommentare();
   formSchreiben();
@@ -79,19 +81,25 @@ void AcroForm::sammeln() {
   }
 }
 
-// Pages that were written anew bring their fields along a second time, but one name is one field.
-void AcroForm::gleicheVerbinden() {
+// Pages that were written anew bring their fields along a second time, some by an older name, but one name is one
+// field.
+void AcroForm::gleicheVerbinden(std::string Feld::*name) {
   std::unordered_map<std::string, size_t> erste;
   for (size_t i = 0; i < felder.size(); ++i) {
     Feld& f = felder[i];
-    if (f.name.empty()) continue;
-    const auto [ort, neu] = erste.try_emplace(f.name, i);
+    if ((f.*name).empty()) continue;
+    const auto [ort, neu] = erste.try_emplace(f.*name, i);
     Feld& ziel = felder[ort->second];
-    if (neu || ziel.quelle == f.quelle) continue;
+    if (neu || (ziel.quelle == f.quelle && ziel.name == f.name)) continue;
     widgetsAbgeben(f, ziel);
   }
   std::erase_if(felder, [](const Feld& f) { return f.widgets.empty(); });
-  for (const Feld& f : felder) nachName.try_emplace(f.name, &f);
+  nachName.clear();
+  for (const Feld& f : felder) nachName.try_emplace(f.*name, &f);
+  if (auftrag.bestand) felderOhneWidgets(roh, aufgeloest);
+}
+
+void AcroForm::gruppenVerbinden() {
   for (const Feld& f : felder) {
     const auto gruppe = gruppen.find(f.darueber);
     const PdfWert oben = roh.objekt(f.nummer)["/Parent"];
@@ -173,10 +181,11 @@ AcroForm::Feld AcroForm::feldVon(int widget) {
     feld.name += (feld.name.empty() ? "" : ".") + namen[i].second;
     if (i > 0) gruppen.try_emplace(feld.name, namen[i].first);
   }
+  feld.jetzt = feld.name;
   return feld;
 }
 
-void AcroForm::umbenennen(const Feld& f, const std::string& name) {
+void AcroForm::umbenennen(Feld& f, const std::string& name) {
   if (davor(name) != f.darueber) {
     // It leaves the fields above it, and takes along what it had from them.
     PdfWert feld = roh.objekt(f.nummer);
@@ -186,6 +195,7 @@ void AcroForm::umbenennen(const Feld& f, const std::string& name) {
     roh.setzen(f.nummer, std::move(feld));
   }
   benennen(f.nummer, name);
+  f.jetzt = name;
 }
 
 // Puts a field where its full name says.
