@@ -272,7 +272,10 @@ Aufgabe<std::vector<GeradeSeite>> PdfBearbeitung::geradeRichten(SeitenWahl seite
   for (const int i : gewaehlt) {
     if (fortschritt) fortschritt(++nummer, int(gewaehlt.size()));
     const SeitenEintragPtr& e = (*jetzt)[size_t(i)];
-    auto blatt = co_await geradesBlatt(co_await _i->ohneKommentare(e), aufbereiten);
+    const SeitenEintragPtr ohneNummer = e->mit([](SeitenDaten& d) {
+      std::erase_if(d.zusaetze, [](const SeitenZusatz& z) { return z.lage < ZusatzLage::mitte; });
+    });
+    auto blatt = co_await geradesBlatt(co_await _i->ohneKommentare(ohneNummer), aufbereiten);
     if (!blatt) continue;
     o.bilder[int(alte.size())] = std::move(blatt->bild);
     ergebnis.push_back({i, blatt->winkel});

@@ -186,6 +186,25 @@ TEST(Umbau, SeitenZaehlenImAuszug) {
   EXPECT_NE(texte.find("4/4"), std::string::npos) << texte;
 }
 
+// Scans are prepared and names redacted after a bundle was numbered.
+TEST(Umbau, SeitenzahlenWartenAuchAufBildernUndNebenSchwaerzungen) {
+  const auto b = geoeffnet(textSeiten(4));
+  b->zusatzSetzen({.text = "{seite} von {seiten}"});
+  abwarten(b->geradeRichten({1}, {}, "umkehren"));
+  const auto schwaerzen = [&](int seite, double y) {
+    b->anmerkungHinzufuegen(seite,
+                            neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{20, y + 8}, {560, y}}}));
+  };
+  schwaerzen(2, 400);
+  schwaerzen(3, 28);
+  abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  b->loeschen({0});
+  const std::string texte = seitenTexte(*geoeffnet(abwarten(b->speichern())));
+  for (const char* zahl : {"1 von 3", "2 von 3"}) EXPECT_NE(texte.find(zahl), std::string::npos) << texte;
+  EXPECT_EQ(texte.find("von 4"), std::string::npos) << texte;
+  EXPECT_EQ(texte.find("3 von 3"), std::string::npos) << "it was redacted";
+}
+
 // What a file has said is not to change with the next one.
 TEST(Umbau, GespeicherteZahlenBleiben) {
   const auto b = geoeffnet(textSeiten(3));
