@@ -14,6 +14,7 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftliste.h"
+#include "data/seiteninhalt/seiten/fruehere_zusaetze.h"
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
 #include "data/seiteninhalt/seiten/seitenbild.h"
 #include "data/seiteninhalt/seiten/verborgenes.h"
@@ -266,6 +267,7 @@ Aufgabe<std::vector<GeradeSeite>> PdfBearbeitung::geradeRichten(SeitenWahl seite
   const SeitenStand jetzt = _i->festhalten();
   const std::vector<int> gewaehlt = gewaehlte(seiten, seitenzahl());
   std::vector<GeradeSeite> ergebnis;
+  std::vector<std::vector<SeitenZusatz>> gespeicherte;  // headers of earlier days
   SeitenListe alte;
   SchreibOptionen o;
   int nummer = 0;
@@ -275,9 +277,11 @@ Aufgabe<std::vector<GeradeSeite>> PdfBearbeitung::geradeRichten(SeitenWahl seite
     const SeitenEintragPtr ohneNummer = e->mit([](SeitenDaten& d) {
       std::erase_if(d.zusaetze, [](const SeitenZusatz& z) { return z.lage < ZusatzLage::mitte; });
     });
-    auto blatt = co_await geradesBlatt(co_await _i->ohneKommentare(ohneNummer), aufbereiten);
+    AbgehobeneZusaetze allein = co_await zusaetzeAbheben(co_await _i->ohneKommentare(ohneNummer));
+    auto blatt = co_await geradesBlatt(std::move(allein.pdf), aufbereiten);
     if (!blatt) continue;
     o.bilder[int(alte.size())] = std::move(blatt->bild);
+    gespeicherte.push_back(std::move(allein.zusaetze));
     ergebnis.push_back({i, blatt->winkel});
     alte.push_back(e);
   }
@@ -286,6 +290,12 @@ Aufgabe<std::vector<GeradeSeite>> PdfBearbeitung::geradeRichten(SeitenWahl seite
   u.teile = [&ergebnis, alte](const SeitenEintragPtr& e, int i) {
     if (!gleichGemalt(*e, *alte[size_t(i)])) throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
     return SeitenListe{mitgedreht(e, ergebnis[size_t(i)].winkel)};
+  };
+  u.nachher = [&gespeicherte](int i, SeitenDaten& d) {
+    for (SeitenZusatz z : gespeicherte[size_t(i)]) {
+      z.kennung = neueKennung();
+      if (std::ranges::count(d.zusaetze, z.lage, &SeitenZusatz::lage) == 0) d.zusaetze.push_back(std::move(z));
+    }
   };
   co_await _i->neuBauen(alte, std::move(o), std::move(u));
   co_return ergebnis;

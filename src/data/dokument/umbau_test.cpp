@@ -205,6 +205,20 @@ TEST(Umbau, SeitenzahlenWartenAuchAufBildernUndNebenSchwaerzungen) {
   EXPECT_EQ(texte.find("3 von 3"), std::string::npos) << "it was redacted";
 }
 
+// Numbers that were saved yesterday would be part of the picture, and today's would lie on them.
+TEST(Umbau, GespeicherteZahlenWerdenNichtTeilDesBildes) {
+  const auto gestern = geoeffnet(textSeiten(2));
+  gestern->zusatzSetzen({.text = "Beleg {seite} von {seiten}"});
+  const auto b = geoeffnet(abwarten(gestern->speichern()));
+  abwarten(b->geradeRichten({0, 1}, {}, "umkehren"));
+  const auto texte = [&] { return seitenTexte(*geoeffnet(abwarten(b->speichern()))); };
+  EXPECT_EQ(texte(), "Beleg 1 von 2|Beleg 2 von 2");
+  b->loeschen({0});
+  EXPECT_EQ(texte(), "Beleg 2 von 2");
+  b->zusatzSetzen({.text = "Blatt {seite}"});
+  EXPECT_EQ(texte(), "Blatt 1");
+}
+
 // What a file has said is not to change with the next one.
 TEST(Umbau, GespeicherteZahlenBleiben) {
   const auto b = geoeffnet(textSeiten(3));
