@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <numbers>
 #include <optional>
 
@@ -13,6 +12,8 @@
 namespace ostrel {
 
 namespace {
+
+constexpr int ZEILEN = 4;  // that headers can have at one place
 
 // The words of a header, whatever numbers it tells.
 std::string ohneZahlen(std::string_view text) {
@@ -45,26 +46,31 @@ struct FruehererZusatz {
            std::fabs(weg.x * ort.a + weg.y * ort.b + laenger) < UNGENAU + neu.groesse / 4;
   }
 
-  bool weichtFuer(const Zusatzzeile& neu) const {
-    if (ohneZahlen(text) == ohneZahlen(neu.text))
-      return std::ranges::any_of(neu.orte, [&](const PdfMatrix& ort) { return liegtAn(neu, ort); });
-    return beiwerk && neu.lage != ZusatzLage::mitte && liegtAn(neu, neu.orte[0]);
+  bool sagtDasselbe(const Zusatzzeile& neu) const {
+    if (ohneZahlen(text) != ohneZahlen(neu.text)) return false;
+    for (int drehung = 0; drehung < 4; ++drehung)
+      for (int zeile = 0; zeile < ZEILEN; ++zeile)
+        if (liegtAn(neu, neu.ort(drehung, zeile))) return true;
+    return false;
   }
 };
 
+bool schliesstAn(const Textstueck& a, const Textstueck& b) {
+  return a.richtung == b.richtung && std::fabs(a.lage.f - b.lage.f) < 0.5 &&
+         std::fabs(b.kasten.links - a.kasten.rechts) < a.groesse;
+}
+
 std::vector<FruehererZusatz> fruehereZusaetze(const Inhaltsseite& seite) {
   const Objekttexte texte(seite.griff.get(), Objekttexte::Lesart::lesbar);
-  std::map<size_t, FruehererZusatz> marken;
   std::vector<FruehererZusatz> aus;
   for (const Textstueck& s : texte.stuecke()) {
-    const auto& offen = seite.strom->objekte[size_t(s.index)].offen;
-    const auto marke = std::ranges::find(offen, BEIWERK, [&](const auto& m) { return seite.strom->text(m.ort); });
-    FruehererZusatz& z = marke == offen.end() ? aus.emplace_back() : marken[marke->ort.von];
-    z.text += texte.von(s.objekt);
-    z.stuecke.push_back(s);
-    z.beiwerk = marke != offen.end();
+    const bool beiwerk = std::ranges::any_of(seite.strom->objekte[size_t(s.index)].offen,
+                                             [&](const auto& m) { return seite.strom->text(m.ort) == BEIWERK; });
+    if (!beiwerk || aus.empty() || !aus.back().beiwerk || !schliesstAn(aus.back().stuecke.back(), s))
+      aus.emplace_back().beiwerk = beiwerk;
+    aus.back().text += texte.von(s.objekt);
+    aus.back().stuecke.push_back(s);
   }
-  for (auto& [ort, z] : marken) aus.push_back(std::move(z));
   return aus;
 }
 
@@ -93,7 +99,7 @@ std::optional<SeitenZusatz> wiederWartend(const FruehererZusatz& alt, const Sich
   for (const ZusatzLage lage : alle<ZusatzLage>()) {
     z.lage = lage;
     const Zusatzzeile hier = zusatzzeile(z, alt.text, seite, kasten(alt.stuecke).breite());
-    if (lage < ZusatzLage::mitte && alt.liegtAn(hier, hier.orte[0])) return z;
+    if (lage < ZusatzLage::mitte && alt.liegtAn(hier, hier.ort())) return z;
   }
   return {};
 }
@@ -117,10 +123,29 @@ Zusatzzeile zusatzzeile(const SeitenZusatz& z, std::string text, const Sichtbare
   return aus;
 }
 
-void fruehereAbloesen(InhaltLauf& lauf, int index, const std::vector<Zusatzzeile>& neue) {
+PdfMatrix Zusatzzeile::ort(int drehung, int zeile) const {
+  constexpr double ABSTAND = 1.4;  // font sizes
+  PdfMatrix m = orte[size_t(drehung)];
+  const double weg = zeile * ABSTAND * groesse * (lage <= ZusatzLage::obenRechts ? -1 : 1);
+  m.e += weg * m.c;
+  m.f += weg * m.d;
+  return m;
+}
+
+void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue) {
   if (neue.empty()) return;
-  for (const FruehererZusatz& alt : abloesbare(lauf, index))
-    if (std::ranges::any_of(neue, [&](const Zusatzzeile& z) { return alt.weichtFuer(z); })) entfernen(lauf, index, alt);
+  std::vector<FruehererZusatz> alte = abloesbare(lauf, index);
+  std::erase_if(alte, [&](const FruehererZusatz& alt) {
+    const bool weg = std::ranges::any_of(neue, [&](const Zusatzzeile& z) { return alt.sagtDasselbe(z); });
+    if (weg) entfernen(lauf, index, alt);
+    return weg;
+  });
+  for (Zusatzzeile& z : neue) {
+    const auto besetzt = [&] {
+      return std::ranges::any_of(alte, [&](const auto& alt) { return alt.beiwerk && alt.liegtAn(z, z.ort()); });
+    };
+    while (z.lage < ZusatzLage::mitte && z.zeile + 1 < ZEILEN && besetzt()) ++z.zeile;
+  }
 }
 
 Aufgabe<AbgehobeneZusaetze> zusaetzeAbheben(Bytes pdf) {

@@ -18,18 +18,23 @@ struct SichtbareSeite {
 };
 SichtbareSeite sichtbar(InhaltLauf& lauf, int index);
 
-// One that the page gets, and where it would stand had the page been turned.
+// One that the page gets.
 struct Zusatzzeile {
   std::string text{};
   ZusatzLage lage = ZusatzLage::untenMitte;
   double groesse = 0, breite = 0;
-  std::array<PdfMatrix, 4> orte{};  // first the place where it stands
+  std::array<PdfMatrix, 4> orte{};  // where it belongs, and where that would be had the page been turned
+  int zeile = 0;                    // others stand there already: so many lines further in
+
+  PdfMatrix ort(int drehung, int zeile) const;
+  PdfMatrix ort() const { return ort(0, zeile); }
 };
 Zusatzzeile zusatzzeile(const SeitenZusatz& zusatz, std::string text, const SichtbareSeite& seite, double breite);
 
-// Nobody could read two headers at one place. As long as they wait for the next save, the new one replaces the old one,
-// too; and numbers on pages that were turned or moved since would contradict the new ones.
-void fruehereAbloesen(InhaltLauf& lauf, int index, const std::vector<Zusatzzeile>& neue);
+// Numbers of earlier days would contradict the new ones, or lie below them: where a header said the same but for its
+// numbers, it goes, also on pages that were turned since. One that says something else stays, and the new one stands
+// beside it, a line further in.
+void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue);
 
 // Takes headers and page numbers off the only page of the file, which will become a picture: there none could replace
 // them. They say what they have said.

@@ -115,18 +115,15 @@ int ueberWeissem(InhaltLauf& lauf, int index, const PdfRechteck& seite) {
   return i == 0 ? InhaltLauf::ZUUNTERST : i;
 }
 
-void zusatztext(Schrift& schrift, SeitenZusatz z, const std::string& text, const SichtbareSeite& seite,
-                Objekte& objekte, std::vector<Zusatzzeile>& zeilen) {
-  if (getrimmt(text).empty()) return;
+Objekte zusatztext(Schrift& schrift, SeitenZusatz z, const std::string& text, const SichtbareSeite& seite,
+                   std::vector<Zusatzzeile>& zeilen) {
   const TextFormat format{.fett = z.lage == ZusatzLage::mitte};
   Schrift::Zeile zeile = schrift.zeile(text, format, z.groesse);
   const double passend = passendeGroesse(z, seite.drehung, seite.box.breite(), seite.box.hoehe(), zeile.breite);
   if (passend < z.groesse) zeile = schrift.zeile(text, format, z.groesse = passend);
-  zeilen.push_back(zusatzzeile(z, text, seite, zeile.breite));
-  const PdfMatrix& m = zeilen.back().orte[0];
-  transformieren(zeile.objekte, {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)});
   fuellen(zeile.objekte, z.farbe);
-  std::ranges::move(zeile.objekte, std::back_inserter(objekte));
+  zeilen.push_back(zusatzzeile(z, text, seite, zeile.breite));
+  return std::move(zeile.objekte);
 }
 
 // ---------------------------------------------------------------- invisible text
@@ -169,14 +166,21 @@ void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<
     const SichtbareSeite seite = sichtbar(lauf, index);
     Objekte unten, oben;
     std::vector<Zusatzzeile> zeilen;
+    std::vector<Objekte> texte;
     for (const auto& [zusatz, text] : liste) {
-      if (zusatz.lage != ZusatzLage::hintergrund)
-        zusatztext(schrift, zusatz, text, seite, oben, zeilen);
-      else if (ObjektGriff o = hintergrund(lauf.blaetter(), zusatz, seite))
+      if (zusatz.lage != ZusatzLage::hintergrund) {
+        if (!getrimmt(text).empty()) texte.push_back(zusatztext(schrift, zusatz, text, seite, zeilen));
+      } else if (ObjektGriff o = hintergrund(lauf.blaetter(), zusatz, seite)) {
         unten.insert(unten.begin(), std::move(o));  // each lies beneath the one before
+      }
     }
     if (!unten.empty()) einsetzen(lauf, index, ueberWeissem(lauf, index, seite.box), std::move(unten), BEIWERK);
-    fruehereAbloesen(lauf, index, zeilen);
+    einreihen(lauf, index, zeilen);
+    for (size_t i = 0; i < texte.size(); ++i) {
+      const PdfMatrix m = zeilen[i].ort();
+      transformieren(texte[i], {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)});
+      std::ranges::move(texte[i], std::back_inserter(oben));
+    }
     einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(oben), BEIWERK);
   });
 }
