@@ -19,16 +19,18 @@ namespace {
 constexpr double PFEIL = 60;                                        // pixels for one press of an arrow key
 constexpr double LAENGSTE_KANTE = 8192, MEISTE_PIXEL = 16'000'000;  // of a preview
 
-bool mitStrg(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar) {
+bool mitStrg(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar, const Rueckruf<>& sprung) {
   if (t.ist("Strg+A") && textWaehlbar) {
     s.allesAuswaehlen();
   } else if (t.ist("Strg+C") && s.auswahlDa()) {
     starten(s.kopieren());
   } else if (t.ist("Strg+Pos1")) {
+    sprung();
     s.gehZuSeite(0);
   } else if (t.wert == taste::bildAuf || t.wert == taste::bildAb) {
     s.blaettern(t.wert == taste::bildAb ? 1 : -1);
   } else if (t.ist("Strg+Ende")) {
+    sprung();
     s.gehZuSeite(s.seitenzahl() - 1, SeitenLage::ende);
   } else {
     return false;
@@ -55,9 +57,9 @@ void menueOeffnen(const BetrachterSteuerung& s) {
   if (const auto ort = s.fensterPunkt({*jetzt, seite->zuPdf(innen)})) s.kontextmenue(*ort);
 }
 
-bool betrachterTaste(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar) {
+bool betrachterTaste(const BetrachterSteuerung& s, const Taste& t, bool textWaehlbar, const Rueckruf<>& sprung) {
   if (!t.unten || t.alt() || !s.bereit() || Tastatur::instanz().textfeldAktiv()) return false;
-  if (t.strg()) return mitStrg(s, t, textWaehlbar);
+  if (t.strg()) return mitStrg(s, t, textWaehlbar, sprung);
   if (s.hatFokus() && (t.wert == taste::menue || t.ist("Umschalt+F10"))) return menueOeffnen(s), true;
   const double blatt = s.hoehe() * 0.9;
   const auto rollen = [&](double dx, double dy) {
@@ -96,8 +98,10 @@ bool betrachterTaste(const BetrachterSteuerung& s, const Taste& t, bool textWaeh
     case taste::leer:
       return blaettern(t.umschalt() ? -1 : 1);
     case taste::pos1:
+      sprung();
       return s.gehZuSeite(0, SeitenLage::standard, 130), true;
     case taste::ende:
+      sprung();
       return s.gehZuSeite(s.seitenzahl() - 1, SeitenLage::ende, 130), true;
     default:
       return false;
@@ -107,8 +111,9 @@ bool betrachterTaste(const BetrachterSteuerung& s, const Taste& t, bool textWaeh
 }  // namespace
 
 Knoten Betrachter(BetrachterArt art) {
-  const auto tasten = [s = art.steuerung, waehlbar = art.textWaehlbar, immer = art.tastenImmer](const Taste& t) {
-    return (immer || s.hatFokus()) && betrachterTaste(s, t, waehlbar);
+  const auto tasten = [s = art.steuerung, waehlbar = art.textWaehlbar, immer = art.tastenImmer,
+                       sprung = art.beiSprung](const Taste& t) {
+    return (immer || s.hatFokus()) && betrachterTaste(s, t, waehlbar, sprung);
   };
   return knoten<Leinwand>(std::move(art)).tasten(tasten).rolle(Rolle::dokument).vorlesen(tr("Seiten"));
 }

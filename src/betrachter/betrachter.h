@@ -55,6 +55,7 @@ struct BetrachterArt {
 
   Rueckruf<> beiBereit;          // a document is shown for the first time, or another one
   Rueckruf<int> beiSeite;        // the current page changed
+  Rueckruf<> beiSprung;          // a key leads to the beginning or the end of the document
   Rueckruf<PdfLink> beiVerweis;  // a link was tapped; without it, the viewer goes to places in the document itself
   bool verweise = true;
   Rueckruf<BetrachterKontext> beiKontextmenue;  // without it: copy, select all

@@ -1,12 +1,17 @@
 // The page list of a document and what makes the native document match it. New files are built this way: an empty
 // document takes a list of pages of open ones, assembles, and is written.
 #include <algorithm>
+#include <fstream>
+#include <map>
+#include <new>
+#include <set>
 #include <span>
 #include <unordered_map>
 
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/seitenmass.h"
+#include "engine/zeichner.h"
 
 namespace ostrel {
 namespace {
@@ -34,23 +39,87 @@ size_t reiheAusEinerQuelle(const std::vector<Platz>& plaetze, size_t ab) {
   return indizes.size();
 }
 
+// What the system can still give, swap included; nothing where it does not say.
+std::optional<size_t> freierSpeicher() {
+  std::ifstream datei("/proc/meminfo");
+  std::string name;
+  std::optional<size_t> frei;
+  for (size_t kb = 0; datei >> name >> kb; datei.ignore(80, '\n'))
+    if (name == "MemAvailable:" || name == "SwapFree:") frei = frei.value_or(0) + (kb << 10);
+  return frei;
+}
+
+// An imported page is in memory twice. When that runs out the system ends the program, and with it the changes in all
+// documents.
+void speicherPruefen(std::span<const Platz> plaetze) {
+  constexpr size_t wenig = 64 << 20;
+  size_t bedarf = 0;
+  for (const Platz& p : plaetze)
+    if (p.quelle)
+      bedarf += 2 * p.quelle->native->data.size() / size_t(std::max(1, FPDF_GetPageCount(p.quelle->document())));
+  if (bedarf > wenig && bedarf > freierSpeicher().value_or(bedarf)) throw std::bad_alloc();
+}
+
+// Pages that are imported leave their pictures in their source as well. Large files give them out of a document of its
+// own, which goes with the target.
+class Quellen {
+ public:
+  explicit Quellen(NativeDocument& ziel) : _ziel(ziel) {}
+
+  FPDF_DOCUMENT fuer(std::span<const Platz> plaetze) {
+    constexpr size_t gross = 64 << 20;
+    const std::shared_ptr<NativeDocument>& quelle = plaetze[0].quelle->native;
+    if (quelle->umgebaut || !quelle->vorlage || quelle->data.size() < gross) {
+      halten(quelle);
+      return quelle->document;
+    }
+    Eigene& e = _eigene[quelle.get()];
+    if (!e.dokument) {
+      const auto kennwort = quelle->password.empty() ? std::nullopt : std::optional(quelle->password);
+      e.dokument = NativeDocument::make(dokumentOeffnen(quelle->data, kennwort).release(), quelle->data);
+      halten(e.dokument);
+    }
+    for (const Platz& p : plaetze) {
+      const std::vector<int> weg = quelle->vorlage->entfernte(p.index);
+      if (weg.empty() || !e.ohne.insert(p.index).second) continue;
+      const SeitenGriff seite(FPDF_LoadPage(e.dokument->document, p.index));
+      for (const int stelle : weg) FPDFPage_RemoveAnnot(seite.get(), stelle);
+    }
+    return e.dokument->document;
+  }
+
+ private:
+  struct Eigene {
+    std::shared_ptr<NativeDocument> dokument;
+    std::set<int> ohne;  // pages whose annotations were taken off here, too
+  };
+
+  void halten(const std::shared_ptr<NativeDocument>& quelle) {
+    if (std::ranges::find(_ziel.sources, quelle) == _ziel.sources.end()) _ziel.sources.push_back(quelle);
+  }
+
+  NativeDocument& _ziel;
+  std::map<const NativeDocument*, Eigene> _eigene;
+};
+
 // A page that a damaged file names but does not hold is shown as an empty sheet, and becomes one here. It is searched
 // for by halves: the others go on sharing their fonts and pictures.
-void importieren(FPDF_DOCUMENT d, std::span<const Platz> plaetze, int an) {
+void importieren(FPDF_DOCUMENT d, FPDF_DOCUMENT quelle, std::span<const Platz> plaetze, int an) {
   std::vector<int> indizes;
   for (const Platz& p : plaetze) indizes.push_back(p.index);
   const int vorher = FPDF_GetPageCount(d);
-  if (FPDF_ImportPagesByIndex(d, plaetze[0].quelle->document(), indizes.data(), indizes.size(), an)) return;
+  if (FPDF_ImportPagesByIndex(d, quelle, indizes.data(), indizes.size(), an)) return;
   for (int halbe = FPDF_GetPageCount(d) - vorher; halbe-- > 0;) FPDFPage_Delete(d, an);
   if (const size_t mitte = plaetze.size() / 2; mitte > 0) {
-    importieren(d, plaetze.first(mitte), an);
-    return importieren(d, plaetze.subspan(mitte), an + int(mitte));
+    importieren(d, quelle, plaetze.first(mitte), an);
+    return importieren(d, quelle, plaetze.subspan(mitte), an + int(mitte));
   }
   const SeitenGriff leer(FPDFPage_New(d, an, plaetze[0].breite, plaetze[0].hoehe));
   pruefen(leer != nullptr, "import failed");
 }
 
 void anordnen(const PdfDocumentUse& ziel, int bekannt, std::vector<Platz> plaetze) {
+  speicherPruefen(plaetze);
   const FPDF_DOCUMENT d = ziel.document();
   ziel.native->umgebaut = true;
   int anzahl = FPDF_GetPageCount(d);
@@ -67,15 +136,14 @@ void anordnen(const PdfDocumentUse& ziel, int bekannt, std::vector<Platz> plaetz
     stand.erase(stand.begin() + i);
   }
 
+  Quellen quellen(*ziel.native);
   for (size_t ort = 0; ort < plaetze.size();) {
     const Platz& p = plaetze[ort];
     const int an = int(ort);
     if (p.quelle) {
       const size_t reihe = reiheAusEinerQuelle(plaetze, ort);
-      importieren(d, std::span(plaetze).subspan(ort, reihe), an);
-      auto& quellen = ziel.native->sources;
-      if (std::find(quellen.begin(), quellen.end(), p.quelle->native) == quellen.end())
-        quellen.push_back(p.quelle->native);
+      const std::span hier = std::span(plaetze).subspan(ort, reihe);
+      importieren(d, quellen.fuer(hier), hier, an);
       stand.insert(stand.begin() + an, reihe, -1);
       ort += reihe;
       continue;

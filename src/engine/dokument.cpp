@@ -16,7 +16,8 @@ namespace ostrel {
 
 namespace {
 
-constexpr size_t viel = 64 << 20;  // bytes of a file whose pages are worth clearing away
+constexpr size_t viel = 64 << 20;     // bytes of a file whose pages are worth clearing away
+NativeDocument* gelesenes = nullptr;  // the only one that has a second document for reading
 
 // Where drawing processes can map them. Few are copied before another thread would wake up.
 Aufgabe<Bytes> teilen(Bytes daten) {
@@ -54,7 +55,8 @@ NativeDocument::NativeDocument() = default;
 FPDF_DOCUMENT NativeDocument::zumLesen() {
   if (umgebaut || data.size() < viel) return document;
   if (!zweites || zweites->gelesen > viel) {
-    zweites.reset();
+    if (gelesenes) gelesenes->zweites.reset();
+    gelesenes = this;
     try {
       zweites = std::make_unique<Leser>(data, password);
     } catch (const PdfException&) {
@@ -81,6 +83,7 @@ std::shared_ptr<NativeDocument> NativeDocument::make(FPDF_DOCUMENT document, Byt
 }
 
 NativeDocument::~NativeDocument() {
+  if (gelesenes == this) gelesenes = nullptr;
   gehalteneSeitenFreigeben(document);
   if (form) FPDFDOC_ExitFormFillEnvironment(form);
   FPDF_CloseDocument(document);

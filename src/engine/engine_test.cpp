@@ -345,7 +345,7 @@ TEST(Verweise, LinksUndAnmerkungstexte) {
   EXPECT_EQ(abwarten(d->pages()[0]->loadLinks(false)).size(), 3u);
 }
 
-// Large files are read from a second document, which still has what was taken off the pages of the first.
+// They are read and copied from other documents, which still have what was taken off the pages of the first.
 TEST(Verweise, FehlenAuchInGrossenDateienWennSieEntferntSind) {
   const auto link = [](int x) {
     return "<< /Type /Annot /Subtype /Link /Rect [" + std::to_string(x) + " 0 " + std::to_string(x + 10) +
@@ -362,6 +362,11 @@ TEST(Verweise, FehlenAuchInGrossenDateienWennSieEntferntSind) {
   const auto links = abwarten(d->pages()[0]->loadLinks(false));
   ASSERT_EQ(links.size(), 1u);
   EXPECT_EQ(links[0].url, "https://ostrel.example/20");
+
+  const Dokument neu = abwarten(PdfDocument::createNew());
+  neu->setPages(d->pages());
+  const Dokument kopie = oeffnen(abwarten(neu->encodePdf()));
+  EXPECT_EQ(abwarten(kopie->pages().at(0)->loadLinks(false)), links);
 }
 
 }  // namespace

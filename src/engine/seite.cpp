@@ -9,18 +9,6 @@
 
 namespace ostrel {
 
-namespace {
-
-// Annotations that were taken off this page; a document that is opened for reading still has them.
-std::vector<int> entfernte(const NativeDocument& dokument, int index) {
-  if (!dokument.vorlage) return {};
-  const std::lock_guard wache(dokument.vorlage->schloss);
-  const auto hier = dokument.vorlage->ohne.find(index);
-  return hier == dokument.vorlage->ohne.end() ? std::vector<int>() : hier->second;
-}
-
-}  // namespace
-
 Aufgabe<std::shared_ptr<const PdfPageText>> PdfPage::loadStructuredText(BackgroundWorkerPriority prioritaet) const {
   const auto roh = co_await loadText(prioritaet);
   co_return seitentextAufbauen(roh.value_or(PdfPageRawText{}), pageNumber());
@@ -88,8 +76,9 @@ Aufgabe<std::vector<PdfLink>> PdfPagePdfium::loadLinks(bool enableAutoLinkDetect
       [nutzung = dokument->use(), index = _pageNumber - 1, ursprung = mass.ursprung, enableAutoLinkDetection] {
         const auto leser = enableAutoLinkDetection ? Buchstabenleser::von(*nutzung->native) : nullptr;
         const FPDF_DOCUMENT d = nutzung->native->zumLesen();
+        const bool anderes = d != nutzung->document();  // it has what was taken off the pages of the first
         return linksLesen(d, index, ursprung, enableAutoLinkDetection && !(leser && leser->zuVielText(index)),
-                          d == nutzung->document() ? std::vector<int>() : entfernte(*nutzung->native, index));
+                          anderes ? nutzung->native->vorlage->entfernte(index) : std::vector<int>());
       });
   co_return *links;
 }

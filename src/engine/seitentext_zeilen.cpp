@@ -1,15 +1,15 @@
-// Lines out of letters. Programs write the letters of one line in any order: those of a second font come last, over gaps
-// that were left for them. So their places decide, not the file.
+// Lines out of letters. Programs write the letters of one line in any order: those of a second font come last, over
+// gaps that were left for them. So their places decide, not the file.
 #include <algorithm>
 #include <cmath>
 #include <optional>
 
 #include "engine/textlesung.h"
+#include "engine/von_rechts.h"
 #include "grund/akzente.h"
 #include "grund/leserichtung.h"
 #include "grund/trennstrich.h"
 
-#include <unicode/ubidi.h>
 #include <unicode/uchar.h>
 
 namespace ostrel {
@@ -276,54 +276,15 @@ class Zeilentext {
     return aus;
   }
 
-  // Each run of one direction is read for itself; what has none goes by its neighbours. Ordering what is seen gives what
-  // is read, as the other way round.
   static void lesefolge(std::vector<Stueck>& stuecke) {
     if (std::ranges::none_of(stuecke, [](const Stueck& s) { return buchstabeVonRechts(s.zeichen()); })) return;
-    std::u16string sichtbar;
+    std::u16string sichtbar, gelesen;
     for (const Stueck& s : stuecke) sichtbar += s.text[0];
-    UErrorCode fehler = U_ZERO_ERROR;
-    const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
-    const UBiDiLevel grund = beginntRechts(sichtbar) ? 1 : 0;
-    ubidi_setPara(bidi.get(), sichtbar.data(), int32_t(sichtbar.size()), grund, nullptr, &fehler);
-    std::vector<int32_t> folge(stuecke.size());
-    ubidi_getVisualMap(bidi.get(), folge.data(), &fehler);
-    if (U_FAILURE(fehler)) return;
     std::vector<Stueck> aus;
-    for (const int32_t i : folge)
-      if (i >= 0 && size_t(i) < stuecke.size()) aus.push_back(std::move(stuecke[size_t(i)]));
+    for (const size_t i : gelesenAus(sichtbar, beginntRechts(sichtbar))) aus.push_back(std::move(stuecke[i]));
     stuecke = std::move(aus);
-    klammernRichten(stuecke);
-  }
-
-  // Whether the line as a whole reads from the right: so do its ends, or else most of its words.
-  static bool beginntRechts(std::u16string_view sichtbar) {
-    int rechts = 0, links = 0, erste = 0, letzte = 0;
-    char16_t davor = u' ';
-    for (const char16_t c : sichtbar) {
-      const int art = buchstabeVonRechts(c) ? 1 : buchstabeVonLinks(c) ? -1 : 0;
-      if (art != 0) {
-        if (erste == 0) erste = art;
-        letzte = art;
-        if (davor == u' ') ++(art > 0 ? rechts : links);
-      }
-      davor = c;
-    }
-    return erste == letzte ? erste > 0 : rechts > links;
-  }
-
-  // A bracket that reads from the right is drawn with the picture of the other one, and files mix them up.
-  static void klammernRichten(std::vector<Stueck>& stuecke) {
-    std::vector<Stueck*> klammern;
-    bool gut = true, offen = false;
-    for (Stueck& s : stuecke)
-      if (s.text == u"(" || s.text == u")") {
-        klammern.push_back(&s);
-        gut = gut && (s.text == u"(") != offen;
-        offen = s.text == u"(";
-      }
-    if (gut || klammern.size() % 2 == 1) return;
-    for (size_t i = 0; i < klammern.size(); ++i) klammern[i]->text = i % 2 == 0 ? u"(" : u")";
+    for (const Stueck& s : stuecke) gelesen += s.text[0];
+    for (const size_t i : verkehrteKlammern(gelesen)) stuecke[i].text = stuecke[i].text == u"(" ? u")" : u"(";
   }
 
   void schreiben(const std::vector<Stueck>& stuecke, PdfPunkt richtung) {

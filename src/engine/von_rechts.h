@@ -3,6 +3,7 @@
 #pragma once
 #include <algorithm>
 #include <numeric>
+#include <string_view>
 #include <utility>
 #include <vector>
 
@@ -54,5 +55,19 @@ inline std::vector<size_t> vonRechtsGelesen(const std::vector<Leseteil>& teile) 
   }
   return folge;
 }
+
+// What stands in a line from left to right, in the order in which it is read: each run of one direction for itself;
+// what has none goes by its neighbours.
+std::vector<size_t> gelesenAus(std::u16string_view sichtbar, bool vonRechts);
+
+// Whether each character of a text runs to the left; `vonRechts`: the text as a whole does.
+std::vector<bool> nachLinks(std::u16string_view text, bool vonRechts);
+
+// Whether the line as a whole reads from the right: so do its ends, or else most of its words.
+bool beginntRechts(std::u16string_view sichtbar);
+
+// A bracket that reads from the right is drawn with the picture of the other one, and files mix them up: those that
+// have to be turned round.
+std::vector<size_t> verkehrteKlammern(std::u16string_view gelesen);
 
 }  // namespace ostrel

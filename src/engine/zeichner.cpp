@@ -271,6 +271,12 @@ std::optional<Seitenmass> Vorlage::mass(int index) {
   return da == masse.end() ? std::nullopt : std::optional(da->second);
 }
 
+std::vector<int> Vorlage::entfernte(int index) {
+  const std::lock_guard wache(schloss);
+  const auto hier = ohne.find(index);
+  return hier == ohne.end() ? std::vector<int>() : hier->second;
+}
+
 std::vector<PdfFontQuery> Vorlage::fehlendeNehmen() {
   const std::lock_guard wache(schloss);
   return std::exchange(fehlende, {});

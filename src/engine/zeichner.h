@@ -35,9 +35,10 @@ struct Vorlage {
   void merken(int index, bool harmlos);
   std::optional<Seitenmass> mass(int index);
   std::vector<PdfFontQuery> fehlendeNehmen();
+  std::vector<int> entfernte(int index);  // annotations that the program has taken off this page (places, last first)
 
   std::mutex schloss;                    // for what follows
-  std::map<int, std::vector<int>> ohne;  // annotations that the program has taken off its pages (places, last first)
+  std::map<int, std::vector<int>> ohne;  // see `entfernte`
   std::map<int, bool> harmlos;           // pages that a process has loaded, or that have ended it
   std::set<int> aufwendig;               // pages that ask for too much when they are drawn; they can be read
   std::map<int, Seitenmass> masse;

@@ -95,11 +95,10 @@ void kopieren(const Datei& ziel, const Datei& quelle, size_t laenge) {
 
 // The image never lies on the disk of the original, unless that holds the temporary files anyway: a stick may be pulled
 // out. There it shares the original's blocks, where the file system can, and nothing is copied at all.
-Bytes abbildVon(const Datei& quelle, size_t laenge) {
-  const bool gross = laenge >= DateiAbbild::abGroesse();
-  Datei ziel = gross ? namenlos() : speicher();
-  if (!gross || ioctl(ziel.fd, FICLONE, quelle.fd) != 0) kopieren(ziel, quelle, laenge);
-  return eingeblendet(std::move(ziel), laenge, !gross);
+Bytes abbildVon(const Datei& quelle, size_t laenge, bool imSpeicher) {
+  Datei ziel = imSpeicher ? speicher() : namenlos();
+  if (imSpeicher || ioctl(ziel.fd, FICLONE, quelle.fd) != 0) kopieren(ziel, quelle, laenge);
+  return eingeblendet(std::move(ziel), laenge, imSpeicher);
 }
 
 void schreiben(const Datei& ziel, std::string_view daten) {
@@ -146,9 +145,14 @@ Aufgabe<Bytes> DateiAbbild::lesen(std::string pfad) {
   return amLaufwerk([pfad = std::move(pfad)] {
     const Datei quelle(open(pfad.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK));  // nobody may ever write into a pipe
     struct stat st;
-    if (quelle.fd >= 0 && fstat(quelle.fd, &st) == 0 && S_ISREG(st.st_mode) && st.st_size > 0) {
+    if (quelle.fd < 0 || fstat(quelle.fd, &st) != 0 || !S_ISREG(st.st_mode) || st.st_size == 0) return dateiLesen(pfad);
+    const auto laenge = static_cast<size_t>(st.st_size);
+    // When the disk is full, in memory: there, too, drawing processes can share it.
+    for (const bool imSpeicher : {false, true}) {
+      if (!imSpeicher && laenge < abGroesse()) continue;
       try {
-        const Bytes abbild = abbildVon(quelle, size_t(st.st_size));
+        lseek(quelle.fd, 0, SEEK_SET);
+        const Bytes abbild = abbildVon(quelle, laenge, imSpeicher);
         gelungenMelden(abbild);
         return abbild;
       } catch (const std::exception& e) {

@@ -721,23 +721,25 @@ class FortschrittZustand : public ZustandMit<std::weak_ptr<K>> {
     });
   }
   void ende() override { Schleife::instanz().weg(_uhr); }
+  void abbrechen() {
+    const auto k = this->ein().lock();
+    if (!k || !k->sichtbar || !k->art.abbrechbar || std::exchange(k->abgebrochen, true)) return;
+    if (k->beiAbbruch) k->beiAbbruch();
+    this->neuBauen();
+  }
 
   Knoten bauen() override {
     const auto k = this->ein().lock();
     Knoten sperre = Zeigerflaeche(
         Abstand(), {.auf = [](const Zeiger&) { return true; }, .rad = [](const Zeiger&) { return true; }});
-    const auto schlucken = [](const Taste&) { return true; };
+    const auto schlucken = [this](const Taste& t) {
+      if (t.ist("Escape")) abbrechen();
+      return true;
+    };
     if (!k || !k->sichtbar) return std::move(sperre).tasten(schlucken);
     Kinder knoepfe;
     if (k->art.abbrechbar) {
-      knoepfe.dazu(Knopf({.text = tr("Abbrechen"),
-                          .bei =
-                              [this] {
-                                const auto k = this->ein().lock();
-                                if (!k || std::exchange(k->abgebrochen, true)) return;
-                                if (k->beiAbbruch) k->beiAbbruch();
-                                this->neuBauen();
-                              }})
+      knoepfe.dazu(Knopf({.text = tr("Abbrechen"), .bei = [this] { abbrechen(); }})
                        .aktiv(!k->abgebrochen)
                        .als("fortschritt_abbrechen"));
     }

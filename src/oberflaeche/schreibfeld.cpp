@@ -43,6 +43,18 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     Schleife::instanz().spaeter([bei = art().beiCursor, ort = cursorImFenster()] { bei(ort); });
   }
 
+  // Out of view nothing is painted: who types there sees it nevertheless.
+  void cursorBewegt() override {
+    Schreibwerk::cursorBewegt();
+    if (!fokus || !art().beiCursor) return;
+    nachBild([ich = ich(), this] {
+      const auto p = ich.lock();
+      if (!p || !*p || !fokus || !std::exchange(cursorFolgen, false)) return;
+      setzen();
+      if (!zeilen.empty()) art().beiCursor(cursorImFenster());
+    });
+  }
+
   Masse messen(bool breite, int) override {
     setzen();
     double b = art().breite, h = 0;

@@ -127,7 +127,7 @@ class PdfEditorZustand : public ZustandMit<EditorEingaben> {
             frei && (e.kannRueckgaengig() || schreibt)),
         knopf(
             "wiederholen", "wiederholen", mitKuerzel(tr("Wiederholen"), "Y"), [&e] { e.befehlen("wiederholen"); },
-            frei && e.kannWiederholen()),
+            frei && (e.kannWiederholen() || schreibt)),
         raster
             ? knopf(
                   "modus_wechseln", lesen ? "seiten" : "dokument_text",

@@ -108,6 +108,7 @@ class FlaechenZustand : public ZustandMit<Eingaben> {
       if (ein().editor == vordererEditor() && !Tastatur::instanz().textfeldAktiv()) e().betrachter.fokusNehmen();
     };
     b.beiSeite = [editor](int) { editor->seitenMelder.melden(); };
+    b.beiSprung = [editor] { editor->ansichtMerken(); };
     b.beiVerweis = [editor](PdfLink link) { return folgen(editor, std::move(link)); };
     if (e().kontextmenue) b.beiKontextmenue = e().kontextmenue;
     return Betrachter(std::move(b)).als("betrachter");

@@ -118,21 +118,26 @@ void Ladeanzeige::zeigen(std::string text) const {
 }
 void Ladeanzeige::verbergen() const { _kern->dialog.reset(); }
 
-// Several files may be opened at once: what failed is told when all have been tried, by name.
+// Several files may be opened at once: what failed is told when all have been tried, by name, until somebody tries anew.
 struct Oeffnung {
-  explicit Oeffnung(std::string name) : name(std::move(name)) { ++anzahl, ++offen; }
+  explicit Oeffnung(std::string name) : name(std::move(name)) {
+    if (anzahl == 0 && gemeldet) meldungSchliessen(*std::exchange(gemeldet, std::nullopt));
+    ++anzahl, ++offen;
+  }
   ~Oeffnung() {
     if (--offen > 0) return;
     const int alle = std::exchange(anzahl, 0);
     const std::vector<std::string> namen = std::exchange(gescheitert, {});
     if (namen.empty()) return;
     alle > 1 ? unlesbareMelden(namen) : meldungZeigen(tr("PDF konnte nicht geöffnet werden: {0}", {grund})), void();
+    gemeldet = letzteMeldung();
   }
   Oeffnung(const Oeffnung&) = delete;
   Oeffnung& operator=(const Oeffnung&) = delete;
 
   const std::string name;
   static inline int anzahl = 0, offen = 0;
+  static inline std::optional<int> gemeldet;
   static inline std::vector<std::string> gescheitert;
   static inline std::string grund;  // of the last one
 };

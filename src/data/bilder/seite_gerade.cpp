@@ -4,6 +4,7 @@
 #include <array>
 #include <cmath>
 #include <numbers>
+#include <numeric>
 #include <vector>
 
 #include "data/bilder/jpeg.h"
@@ -156,28 +157,10 @@ void jedesPixel(std::span<uint8_t> pixel, F&& f) {
 
 void faerben(uint8_t* p, uint8_t wert) { p[0] = p[1] = p[2] = wert; }
 
-// The darkest 5 % become black, and everything from the 70 % level up (the paper) white.
-void kontrastStrecken(std::span<uint8_t> pixel, const std::array<int64_t, 256>& histogramm) {
-  const auto stufe = [&](double anteil) {
-    const double ziel = anteil * double(pixel.size() / 4);
-    int64_t summe = 0;
-    for (int i = 0; i < 255; ++i)
-      if (double(summe += histogramm[size_t(i)]) >= ziel) return i;
-    return 255;
-  };
-  const int dunkel = stufe(0.05), hell = stufe(0.7);
-  if (hell - dunkel <= 15) return;
-  std::array<uint8_t, 256> neu{};
-  for (int v = 0; v < 256; ++v)
-    neu[size_t(v)] = uint8_t(std::clamp(std::lround((v - dunkel) * 255.0 / (hell - dunkel)), 0L, 255L));
-  jedesPixel(pixel, [&](uint8_t* p) {
-    for (int k = 0; k < 3; ++k) p[k] = neu[p[k]];
-  });
-}
-
-// Paper alone has only its grain and what shines through: a threshold within that would make noise of it.
+// Paper alone has only its grain and what shines through: a threshold within that would make noise of it. A short note
+// hardly counts among so many pixels; it is what stands out from the paper.
 int otsuSchwelle(const std::array<int64_t, 256>& histogramm) {
-  constexpr double TINTE = 20;  // that much darker than the paper, at least
+  constexpr double TINTE = 20, NOTIZ = 40;  // that much darker than the paper, at least
   double anzahl = 0, summe = 0;
   for (int i = 0; i < 256; ++i) {
     anzahl += double(histogramm[size_t(i)]);
@@ -197,8 +180,33 @@ int otsuSchwelle(const std::array<int64_t, 256>& histogramm) {
       unterschied = std::fabs(abstand);
     }
   }
-  if (unterschied < TINTE) return summe > 127 * anzahl ? -1 : 255;  // all white, or all black
+  if (unterschied < TINTE) return int(summe / anzahl + (summe > 127 * anzahl ? -NOTIZ : NOTIZ));
   return beste;
+}
+
+// The darkest 5 % become black, and everything from the 70 % level up (the paper) white.
+void kontrastStrecken(std::span<uint8_t> pixel, const std::array<int64_t, 256>& histogramm) {
+  const auto stufe = [&](double anteil) {
+    const double ziel = anteil * double(pixel.size() / 4);
+    int64_t summe = 0;
+    for (int i = 0; i < 255; ++i)
+      if (double(summe += histogramm[size_t(i)]) >= ziel) return i;
+    return 255;
+  };
+  int dunkel = stufe(0.05);
+  const int hell = stufe(0.7);
+  if (hell - dunkel <= 15) return;
+  // Few letters are fewer dark pixels than that: these are the paper's own shades.
+  if (const int tinte = otsuSchwelle(histogramm); dunkel > tinte) {
+    const int64_t punkte = std::accumulate(histogramm.begin(), histogramm.begin() + tinte + 1, int64_t{0});
+    dunkel = std::max(0, std::min(stufe(double(punkte) / 2 / double(pixel.size() / 4)), hell - 100));
+  }
+  std::array<uint8_t, 256> neu{};
+  for (int v = 0; v < 256; ++v)
+    neu[size_t(v)] = uint8_t(std::clamp(std::lround((v - dunkel) * 255.0 / (hell - dunkel)), 0L, 255L));
+  jedesPixel(pixel, [&](uint8_t* p) {
+    for (int k = 0; k < 3; ++k) p[k] = neu[p[k]];
+  });
 }
 
 }  // namespace

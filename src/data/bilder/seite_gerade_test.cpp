@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+
 #include "data/bilder/jpeg.h"
 
 namespace ostrel {
@@ -64,6 +66,10 @@ TEST(SeiteGerade, Aufbereiten) {
   EXPECT_EQ(nach({200, 200, 200, 1}, "sw"), (V{255, 255, 255, 1}));  // one level alone
   EXPECT_EQ(nach({100, 100, 100, 1}, "sw"), (V{0, 0, 0, 1}));
   EXPECT_EQ(nach({240, 240, 240, 1, 248, 248, 248, 1}, "sw"), (V{255, 255, 255, 1, 255, 255, 255, 1}));  // bare paper
+  V blatt;  // a note in pencil on a back page
+  for (int i = 0; i < 5000; ++i) blatt.insert(blatt.end(), 4, uint8_t(i % 1000 == 0 ? 150 : 226 + i % 20));
+  const V notiz = nach(blatt, "sw");
+  EXPECT_EQ(std::ranges::count(notiz, 0), 5 * 3);
   V seite, soll;
   for (const auto& [mal, alt, neu] : {std::tuple(10, 60, 0), {50, 140, 170}, {40, 180, 255}})
     for (int i = 0; i < mal; ++i) {
@@ -71,6 +77,10 @@ TEST(SeiteGerade, Aufbereiten) {
       soll.insert(soll.end(), {uint8_t(neu), uint8_t(neu), uint8_t(neu), uint8_t(alt)});
     }
   EXPECT_EQ(nach(seite, "kontrast"), soll);
+  V wenig;  // a few letters on grainy paper
+  for (int i = 0; i < 1000; ++i) wenig.insert(wenig.end(), 4, uint8_t(i % 50 == 0 ? 60 : 210 + i % 30));
+  const V lesbar = nach(wenig, "kontrast");
+  for (size_t i = 0; i < lesbar.size(); i += 4) EXPECT_TRUE(wenig[i] == 60 ? lesbar[i] < 10 : lesbar[i] > 220);
   const V flau{100, 100, 100, 0, 115, 115, 115, 0};
   EXPECT_EQ(nach(flau, "kontrast"), flau);
 }

@@ -1,6 +1,8 @@
 // What belongs to the document as a whole: bookmarks, contents, layers, protection, attachments. None of it is undone.
 #include <algorithm>
 #include <limits>
+#include <map>
+#include <set>
 #include <tuple>
 #include <utility>
 
@@ -256,7 +258,8 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
         aus.eintraege.push_back({.titel = u.titel,
                                  .tiefe = u.tiefe,
                                  .seite = *ort,
-                                 .oben = orte.oben({.ziel = {dokument, u.seite}, .oben = u.oben})});
+                                 .oben = orte.oben({.ziel = {dokument, u.seite}, .oben = u.oben}),
+                                 .links = orte.links({.ziel = {dokument, u.seite}, .links = u.links})});
     }
   }
   std::ranges::stable_sort(aus.eintraege, {}, &InhaltsEintrag::seite);  // on a page they are in order
@@ -376,8 +379,25 @@ int kommentareOhne(SeitenListe& seiten, Eigene weg, Fremde fremdeWeg) {
   return aus;
 }
 
-// Values go, choices and captions get bars in the text's place.
-FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text, const Bereinigung& was) {
+// What fields are called whose names tell the text. No two of them become one.
+std::map<std::string, std::string> feldnamenOhne(const SeitenListe& seiten, const GeschwaerzterText& text) {
+  std::set<std::string> da;
+  for (const SeitenEintragPtr& e : seiten)
+    for (const FormFeldPtr& f : e->felder) da.insert(f->name);
+  std::map<std::string, std::string> aus;
+  for (const std::string& name : std::set(da)) {
+    if (!text.stehtIn(name)) continue;
+    const std::string ohne = text.getilgt(name);
+    std::string neu = ohne;
+    for (int i = 2; !da.insert(neu).second; ++i) neu = ohne + std::to_string(i);
+    aus[name] = neu;
+  }
+  return aus;
+}
+
+// Values go, choices, captions and names get bars in the text's place.
+FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text, const Bereinigung& was,
+                     const std::map<std::string, std::string>& namen) {
   return feld->kopie([&](FeldDaten& f) {
     if ((feld->zuSehen() ? was.ausSichtbarem : was.ausFeldern) && f.typ != FeldTyp::bild && !feld->istAuswahl() &&
         text.stehtIn(f.wert))
@@ -388,18 +408,25 @@ FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text, con
     for (std::string& o : f.optionen)
       if (text.stehtIn(o)) o = text.getilgt(o);
     if (text.stehtIn(f.aktion)) f.aktion.clear();
+    const auto umbenennen = [&](std::string& name) {
+      if (const auto neu = namen.find(name); neu != namen.end()) name = neu->second;
+    };
+    umbenennen(f.name);
+    if (f.berechnung) std::ranges::for_each(f.berechnung->felder, umbenennen);
     const bool mehr = f.standardwert != feld->standardwert || f.hinweis != feld->hinweis ||
-                      f.beschriftung != feld->beschriftung || f.optionen != feld->optionen || f.aktion != feld->aktion;
+                      f.beschriftung != feld->beschriftung || f.optionen != feld->optionen ||
+                      f.aktion != feld->aktion || f.name != feld->name || f.berechnung != feld->berechnung;
     f.umgebaut = f.umgebaut || (mehr && !f.neu);
   });
 }
 
 int felderOhne(SeitenListe& seiten, const GeschwaerzterText& text, const Bereinigung& was) {
   int aus = 0;
+  const std::map<std::string, std::string> namen = feldnamenOhne(seiten, text);
   for (SeitenEintragPtr& eintrag : seiten) {
     std::vector<FormFeldPtr> felder = eintrag->felder;
     for (FormFeldPtr& f : felder) {
-      FormFeldPtr neu = feldOhne(f, text, was);
+      FormFeldPtr neu = feldOhne(f, text, was, namen);
       aus += neu != f;
       f = std::move(neu);
     }
@@ -432,6 +459,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
     spuren.dateien += hier.dateien;
     if (!text->leer()) geschwaerztes += co_await imHintergrund([=] { return geschwaerztesFinden(*datei, *text); });
   }
+  spuren.angaben += _i->behieltAltes();
   if (_i->ohneAngaben) spuren.angaben = 0;
   if (_i->ohneAktionsSkripte) spuren.skripte = 0;
   if (_i->ohneZuordnungen) spuren.dateien = 0;

@@ -7,6 +7,7 @@
 #include "data/dokument/ablage.h"
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/speichern_teile.h"
+#include "data/dokument/umzuege.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/formular/formular_daten.h"
@@ -451,17 +452,21 @@ void umziehen(SeitenDaten& d, const Textumzug& umzug) {
     if (FremdeAnmerkungPtr neu = f->umgezogen(umzug)) f = std::move(neu);
 }
 
+std::vector<PdfRechteck> belegt(const SeitenEintrag& seite) {
+  std::vector<PdfRechteck> aus;
+  for (const FormFeldPtr& f : seite.felder) aus.push_back(f->rechteck);
+  for (const AnmerkungPtr& a : seite.anmerkungen)
+    if (a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::bild) aus.push_back(a->umriss());
+  for (const FremdeAnmerkungPtr& f : seite.fremde)
+    if ((f->typ == FPDF_ANNOT_FREETEXT || f->typ == FPDF_ANNOT_STAMP) && !f->entfernt && !f->versteckt)
+      aus.push_back(f->rechteck);
+  return aus;
+}
+
 // Asks the page what the changes will move there, and tells them of the fields beside them.
 Aufgabe<> PdfBearbeitung::Innen::umzuegeLesen(Textauftrag& t) {
   const SeitenEintrag& e = *t.gefragt;
-  std::vector<PdfRechteck> felder;
-  for (const FormFeldPtr& f : e.felder) felder.push_back(f->rechteck);
-  // What is typed or placed on the page takes room as well: labels of forms, photos.
-  for (const AnmerkungPtr& a : e.anmerkungen)
-    if (a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::bild) felder.push_back(a->umriss());
-  for (const FremdeAnmerkungPtr& f : e.fremde)
-    if ((f->typ == FPDF_ANNOT_FREETEXT || f->typ == FPDF_ANNOT_STAMP) && !f->entfernt && !f->versteckt)
-      felder.push_back(f->rechteck);
+  std::vector<PdfRechteck> felder = belegt(e);
   InhaltAuftrag bisher = inhaltAuftrag({t.gefragt}, *eintraege, {}, b);
   bisher.zusaetze.clear();  // these come later
   bisher.ocr.clear();

@@ -188,6 +188,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
                                                  Hinweise hinweise);
   Aufgabe<std::shared_ptr<PdfRoh>> vonVorn(std::shared_ptr<Fortschreibung> f, SeitenStand stand, Sicherung s);
   SeitenListe planen(Fortschreibung& f, const SeitenListe& seiten, const Sicherung& s, SeitenListe& neuerInhalt);
+  bool behieltAltes();  // saved now, the file would go on holding states of it that were changed since
   bool ausMessungen(const SeitenEintrag& e) const;  // its scales are those of the file and of its measurements
   std::vector<AnmerkungPtr> eigenePlanen(Bestand& bestand, Zeichnung& zeichnung, int k, const SeitenEintrag& e,
                                          Zeitpunkt zeit);

@@ -71,7 +71,24 @@ TEST(Bereinigen, NothingStaysInTheFile) {
   EXPECT_EQ(seitenTexte(*c), "Sichtbar");
 }
 
-// Comments of all programs, and what the layer itself is called.
+// Programs that only append to a file leave in it what a page said before.
+TEST(Bereinigen, EarlierStatesOfTheFileGo) {
+  PdfRoh datei(testPdf({{"BT /F1 12 Tf 72 700 Td (Vergleich mit Wien) Tj ET", "/MediaBox [0 0 612 792]"}}));
+  datei.setzen(datei.seiten().front().dict["/Contents"].verweis(),
+               PdfWert::strom(PdfWert::dict(), Bytes("BT /F1 12 Tf 72 700 Td (Vergleich) Tj ET")));
+  const Bytes fortgeschrieben = datei.nachtragen();
+  ASSERT_NE(fortgeschrieben.text().find("Wien"), std::string::npos);
+  const auto b = geoeffnet(fortgeschrieben);
+  EXPECT_EQ(seitenTexte(*b), "Vergleich");
+  EXPECT_EQ(abwarten(b->entfernbares()).metadaten, 1);
+  abwarten(b->bereinigen({}));
+  const Bytes sauber = abwarten(b->speichern());
+  EXPECT_FALSE(PdfDatei(sauber).mehrereStaende());
+  EXPECT_EQ(sauber.text().find("Wien"), std::string::npos);
+  EXPECT_EQ(seitenTexte(*geoeffnet(sauber)), "Vergleich");
+}
+
+// Comments of all programs, fields, and what the layer itself is called.
 TEST(Bereinigen, HiddenLayersTellNothing) {
   const auto b = geoeffnet(
       testPdf({{"", "/MediaBox [0 0 612 792] /Annots [7 0 R 8 0 R 9 0 R 10 0 R]"}},

@@ -61,6 +61,39 @@ TEST(FelderSpeichern, Bilder) {
   EXPECT_EQ(ausgabe("pdftotext {} -", abwarten(c->speichern())).find("Ada"), std::string::npos);
 }
 
+// Who empties a form hands it on.
+TEST(FelderSpeichern, AnEmptiedFieldKeepsNoOldPicture) {
+  auto b = geoeffnet(textSeiten(1));
+  b->felderHinzufuegen({{0, {neuesFeld({.name = "Name", .rechteck = {10, 200, 110, 220}})}}});
+  for (const char* wert : {"Quastenberg", ""}) {
+    b = geoeffnet(abwarten(b->speichern()));
+    b->feldWerteSetzen({{"Name", wert}});
+  }
+  const PdfDatei datei(abwarten(b->speichern()));
+  for (const int n : datei.nummern()) {
+    const auto daten = datei.stromDaten(datei.objekt(n), 1 << 20);
+    EXPECT_TRUE(!daten || daten->text().find("5175617374656E") == std::string::npos) << n << daten->text();
+  }
+  EXPECT_TRUE(datei.dict(datei.dict(datei.aufloesen(aussehen(datei, "Name")).stromDict()["/Resources"])["/XObject"])
+                  .eintraege()
+                  .empty());
+}
+
+TEST(FelderSpeichern, ABoxIsAsThePageShowsIt) {
+  const auto b =
+      geoeffnet(testPdf({{"", "/Annots [6 0 R]"}},
+                        {"<< /Type /Annot /Subtype /Widget /FT /Btn /T (Halter) /Rect [10 10 24 24] /V /Yes /AS /Yes "
+                         "/AP << /N << /ja 7 0 R /Off 7 0 R >> >> >>",
+                         strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+                        "/AcroForm << /Fields [6 0 R] >>"));
+  EXPECT_EQ(feld(*b, "Halter")->wert, "Off");
+  for (const char* wert : {"ja", "Off"}) b->feldWerteSetzen({{"Halter", wert}});
+  const PdfDatei datei(abwarten(b->speichern()));
+  const PdfWert kaestchen = datei.dict(datei.array(datei.seiten()[0].dict["/Annots"])[0]);
+  EXPECT_TRUE(kaestchen["/V"].istName("/Off"));
+  EXPECT_TRUE(kaestchen["/AS"].istName("/Off"));
+}
+
 TEST(FelderSpeichern, OneNameIsOneField) {
   const auto kunde = [](double y) { return neuesFeld({.name = "Kunde", .rechteck = {10, y, 110, y + 20}}); };
   const auto b = geoeffnet(textSeiten(2));

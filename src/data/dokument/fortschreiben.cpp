@@ -388,6 +388,14 @@ SeitenListe PdfBearbeitung::Innen::planen(Fortschreibung& f, const SeitenListe& 
   return neue;
 }
 
+bool PdfBearbeitung::Innen::behieltAltes() {
+  if (!fortschreibbar()) return false;
+  Fortschreibung f;
+  SeitenListe neuerInhalt;
+  planen(f, *eintraege, {}, neuerInhalt);
+  return !f.ganz && f.datei->mehrereStaende();
+}
+
 bool uebertritt(const Fortschreibung& f, int erlaubt) {
   bool seiten = f.folge.size() != f.datei->seitenNummern().size();
   for (size_t i = 0; i < f.folge.size(); ++i) seiten = seiten || f.folge[i] != int(i);

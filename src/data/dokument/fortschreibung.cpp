@@ -54,14 +54,20 @@ void seitenTilgen(PdfRoh& roh, const std::vector<int>& seiten) {
     for (const PdfWert& a : liste.liste())
       if (a.istVerweis()) annotationen.insert(a.verweis());
   }
-  for (const int n : roh.seitenNummern()) {  // copies of a page may list the same ones
+  const std::unordered_set<int> weg(seiten.begin(), seiten.end());
+  for (const int n : roh.seitenNummern()) {
     const PdfWert liste = roh.array(roh.objekt(n)["/Annots"]);
     for (const PdfWert& a : liste.liste())
-      if (a.istVerweis()) annotationen.erase(a.verweis());
+      if (a.istVerweis()) {
+        annotationen.erase(a.verweis());  // copies of a page may list the same ones
+        PdfWert link = roh.objekt(a.verweis());
+        if (zielLoesen(roh, link, [&](const PdfWert& seite) { return weg.contains(seite.verweis()); }))
+          roh.setzen(a.verweis(), std::move(link));
+      }
   }
   felderOhneWidgets(roh, annotationen);
-  tagsStutzen(roh, {seiten.begin(), seiten.end()});
-  zielnamenTilgen(roh, {seiten.begin(), seiten.end()});
+  tagsStutzen(roh, weg);
+  zielnamenTilgen(roh, weg);
   zertifizierungPruefen(roh);
   for (const int n : annotationen) roh.loeschen(n);
   for (const int n : seiten) roh.loeschen(n);

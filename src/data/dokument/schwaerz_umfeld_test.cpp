@@ -5,6 +5,7 @@
 
 #include "data/dokument/schnappschuss.h"
 #include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/inhalt/to_unicode.h"
 #include "grund/datei.h"
 #include "l10n/sprache.h"
 
@@ -148,6 +149,22 @@ TEST(SchwaerzUmfeld, TheCleanUpTakesOnlyWhatTellsTheText) {
   EXPECT_EQ(abwarten(geoeffnet(pdf)->lesezeichen()).at(0).titel, "Akte ▮▮▮ 5");
 }
 
+TEST(SchwaerzUmfeld, NamesOfFieldsTellNothing) {
+  const auto feld = [](const std::string& name, const std::string& wert, int unten) {
+    return "<< /Type /Annot /Subtype /Widget /FT /Tx /T (" + name + ") /V (" + wert + ") /Rect [9 " +
+           std::to_string(unten) + " 99 " + std::to_string(unten + 20) + "] >>";
+  };
+  const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 300 200] /Annots [6 0 R 7 0 R 8 0 R]"}},
+                                   {feld("Lindenweg", "7", 9), feld("LINDENWEG", "8", 39), feld("Ort", "9", 69)},
+                                   "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] >>"));
+  EXPECT_EQ(abwarten(b->bereinigen({.geschwaerzt = {"Lindenweg"}, .ausFeldern = true})).geschwaerztes, 2);
+  const Bytes pdf = abwarten(b->speichern());
+  for (const char* weg : {"Lindenweg", "LINDENWEG"}) EXPECT_FALSE(enthaelt(pdf, weg));
+  std::map<std::string, std::string> werte;
+  for (const auto& [seite, f] : geoeffnet(pdf)->alleFelder()) werte[f->name] = f->wert;
+  EXPECT_EQ(werte, (std::map<std::string, std::string>{{"Ort", "9"}, {"▮▮▮", "8"}, {"▮▮▮2", "7"}}));
+}
+
 TEST(SchwaerzUmfeld, FilesBehindAPaperClipAreAttachments) {
   const auto b = geoeffnet(testPdf(
       {{"", "/MediaBox [0 0 300 200] /Annots [6 0 R]"}},
@@ -175,8 +192,14 @@ TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
   for (const auto& [name, rest] : std::initializer_list<std::pair<std::string, std::string>>{
            {"buchstabenfolge.pdf", zwei},
            {"buchstabenfolge_type1.pdf", zwei},
+           {"buchstabenfolge_latein.pdf", "Müller zahlt den Zins."},
            {"buchstabenfolge_cff.pdf", "Łukasz Świętojańska Gdańsk łącznie\r\nMüller zahlt den Zins."}}) {
-    const auto b = geoeffnet(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + name));
+    PdfRoh datei(dateiLesen(std::string(OSTREL_QUELLEN "/tests/dateien/text/") + name));
+    std::string schriften;  // some programs offer those of their text to the form, too
+    for (const int n : datei.mitSchluessel("/ToUnicode"))
+      schriften += "/F" + std::to_string(n) + " " + std::to_string(n) + " 0 R ";
+    datei.katalogSetzen("/AcroForm", PdfWert::aus("<< /Fields [] /DR << /Font << " + schriften + ">> >> >>"));
+    const auto b = geoeffnet(datei.schreiben());
     const auto text = *abwarten(b->seiten()[0]->loadText());
     ASSERT_TRUE(text.fullText.starts_with(u"Żółkiewski")) << name;
     PdfRechteck wort = text.charRects[0];
@@ -189,6 +212,11 @@ TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
     schwaerzen(*b, wort);
     for (const Bytes& kopie : {abwarten(b->speichern()), abwarten(b->speichernAbgeflacht({}))}) {
       for (const char* weg : {"<017B>", "Zdotaccent"}) EXPECT_FALSE(enthaelt(kopie, weg)) << name << weg;
+      const PdfDatei neu(kopie);
+      for (const int n : neu.mitSchluessel("/ToUnicode")) {
+        const std::string karte(neu.stromDaten(neu.objekt(n)["/ToUnicode"])->text());
+        EXPECT_NE(karte.find(cmapSchreiben(cmapLesen(karte))), std::string::npos) << name << ": codes in their order";
+      }
       const auto danach = geoeffnet(kopie);
       EXPECT_EQ(seitenTexte(*danach), rest) << name;
       EXPECT_EQ(gemalt(*danach), vorher) << name;
@@ -200,7 +228,8 @@ TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
 TEST(SchwaerzUmfeld, LettersOfPagesThatAreGone) {
   const std::string schrift =
       "<< /Type /Font /Subtype /Type3 /FontBBox [0 0 9 9] /FontMatrix [0.1 0 0 0.1 0 0] /FirstChar 65 /LastChar 66 "
-      "/Widths [50 50] /Encoding << /Differences [65 /eins /zwei] >> /CharProcs << /eins 9 0 R /auch 9 0 R /zwei 10 0 R >> "
+      "/Widths [50 50] /Encoding << /Differences [65 /eins /zwei] >> /CharProcs << /eins 9 0 R /auch 9 0 R /zwei 10 0 "
+      "R >> "
       "/Resources << /Font << /F1 3 0 R >> >> >>";
   const std::string mitSchrift = "/MediaBox [0 0 300 200] /Resources << /Font << /T 8 0 R >> >>";
   const auto b = geoeffnet(testPdf(

@@ -332,6 +332,28 @@ TEST(Umbau, ZieleInGeteiltenSeiten) {
   EXPECT_EQ(zeichen(*spaeter), "34") << "a bundle keeps the place that bookmarks lead to";
 }
 
+// Readers warn of destinations without a page.
+TEST(Umbau, LinksZuFehlendenSeitenSagenNichts) {
+  const Bytes pdf =
+      testPdf({{"", "/Annots [8 0 R 9 0 R]"}, {""}},
+              {"<< /Type /Annot /Subtype /Link /Rect [10 10 50 20] /Dest [6 0 R /Fit] >>",
+               "<< /Type /Annot /Subtype /Link /Rect [10 30 50 40] /A << /S /GoTo /D [6 0 R /Fit] >> >>"});
+  const auto ziele = [](const Bytes& datei, size_t seite) {
+    const PdfDatei d(datei);
+    std::string aus;
+    for (const PdfWert& a : d.array(d.objekt(d.seitenNummern().at(seite))["/Annots"]).liste())
+      aus += d.dict(a).hat("/Dest") || d.dict(a).hat("/A") ? "ja " : "nein ";
+    return aus;
+  };
+  const auto b = geoeffnet(pdf);
+  EXPECT_EQ(ziele(abwarten(b->speichern()), 0), "ja ja ");
+  const auto anderswo = geoeffnet(textSeiten(1));
+  abwarten(anderswo->einfuegen(abwarten(b->extrahieren({0})), "auszug.pdf"));
+  EXPECT_EQ(ziele(abwarten(anderswo->speichern()), 1), "nein nein ");
+  b->loeschen({1});
+  EXPECT_EQ(ziele(abwarten(b->speichern()), 0), "nein nein ");
+}
+
 // Whatever was written anew first: the page with the link or the one that it leads to.
 TEST(Umbau, LinksTreffenIhreStelleAufSeitenAndererGroesse) {
   const Bytes pdf = testPdf({{"", "/MediaBox [0 0 600 800] /Annots [8 0 R]"}, {"", "/MediaBox [0 0 600 800]"}},

@@ -6,6 +6,7 @@
 #include <numeric>
 
 #include "data/export/absaetze_lesen.h"
+#include "data/export/excel_export.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textunterschied.h"
@@ -97,7 +98,8 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
     for (const int z : aufbau.spalten()[i].zeilen)
       if (!weg[size_t(z)]) gruppen[wurzel(i)].push_back(z);
   std::vector<Leseblock> aus;
-  std::map<int, Leseblock> absaetze;
+  std::map<std::pair<int, int>, Leseblock> absaetze;  // parted by rows to which …
+  std::map<int, int> reihen;                          // … their column belongs: as many as there are so far
   for (auto& [_, zeilen] : gruppen) {
     std::ranges::sort(zeilen);  // from top to bottom
     for (auto von = zeilen.begin(), bis = von; von != zeilen.end(); von = bis) {
@@ -105,13 +107,14 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
       bis = std::find_if(von, zeilen.end(), [&](int z) { return !nebeneinander(r, aufbau.zeilen()[size_t(z)].box); });
       const Seitenaufbau::Zeile& zeile = aufbau.zeilen()[size_t(*von)];
       const bool reihe = bis - von > 1;
-      Leseblock& block = reihe ? aus.emplace_back() : absaetze[zeile.absatz];
+      Leseblock& block = reihe ? aus.emplace_back() : absaetze[{zeile.absatz, reihen[zeile.spalte]}];
       if (!reihe) block.spalte = zeile.spalte;
       block.laufend = !reihe && aufbau.spalten()[size_t(zeile.spalte)].laufend;
       for (; von != bis; ++von) {
         const PdfRechteck& hier = aufbau.zeilen()[size_t(*von)].box;
         block.box = block.zeilen.empty() ? hier : block.box.vereint(hier);
         block.zeilen.push_back(*von);
+        if (reihe) ++reihen[aufbau.zeilen()[size_t(*von)].spalte];
       }
     }
   }
@@ -198,6 +201,54 @@ bool gehtWeiter(const std::string& text, const std::string& danach) {
          !klein.teile(danach.substr(0, 4)).empty();
 }
 
+using Stuecke = std::vector<std::vector<TextZeile>>;  // of each line of the layout
+
+std::vector<TextZeile> zellenVon(const Leseblock& block, const Stuecke& stuecke) {
+  std::vector<TextZeile> aus;
+  for (const int z : block.zeilen) aus.insert(aus.end(), stuecke[size_t(z)].begin(), stuecke[size_t(z)].end());
+  return aus;
+}
+
+// Where amounts stand in columns, these tell what they are: debit or credit, this year or last. Answers the block
+// behind such a table; `von` itself when none begins there.
+size_t tabellenende(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke& stuecke) {
+  constexpr double LUECKE = 3;  // line heights between two rows at most
+  constexpr size_t ZELLE = 2;   // lines of running text in one
+  std::vector<TextZeile> reihe;
+  size_t mitBetrag = 0, bis = von;
+  for (size_t i = von; i < bloecke.size(); ++i) {
+    const PdfRechteck& hier = bloecke[i].box;
+    std::vector<TextZeile> zellen = zellenVon(bloecke[i], stuecke);
+    const double hoehe = zellen.front().rechteck.hoehe();
+    if (i > von && std::fabs(bloecke[i - 1].box.unten - hier.oben) > LUECKE * hoehe) break;
+    if (bloecke[i].spalte < 0 || (bloecke[i].zeilen.size() == 1 && zellen.size() > 1)) {
+      std::ranges::stable_sort(zellen, {}, [](const TextZeile& z) { return z.rechteck.links; });
+      if (std::any_of(zellen.begin() + 1, zellen.end(), [](const TextZeile& z) {
+            const auto b = menge(getrimmt(z.text));
+            return b && b->dezimal != 0;
+          })) {
+        ++mitBetrag;
+        bis = i + 1;
+      }
+      reihe = std::move(zellen);
+    } else if ((bloecke[i].laufend && bloecke[i].zeilen.size() > ZELLE) ||
+               std::ranges::count_if(reihe, [&](const TextZeile& z) { return untereinander(z.rechteck, hier); }) != 1) {
+      break;  // else it may go on with a cell
+    }
+  }
+  return mitBetrag > 1 ? bis : von;
+}
+
+WordAbsatz alsTabelle(const std::vector<TextZeile>& zellen) {
+  WordAbsatz aus{.text = {}, .tabelle = tabelleAusZeilen(zellen)};
+  for (const std::vector<std::string>& reihe : aus.tabelle) {
+    std::string text;
+    for (const std::string& zelle : reihe) text += (text.empty() || zelle.empty() ? "" : " ") + zelle;
+    aus.text += (aus.text.empty() ? "" : "\n\n") + text;
+  }
+  return aus;
+}
+
 }  // namespace
 
 std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke) {
@@ -219,11 +270,19 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
   std::vector<WordAbsatz> aus;
   const std::vector<Leseblock> bloecke = inFolge(lesebloecke(aufbau, weg));
   const Leseblock* davorige = nullptr;
-  for (const Leseblock& block : bloecke) {
-    if (block.spalte < 0) {
+  for (size_t i = 0; i < bloecke.size(); ++i) {
+    const Leseblock& block = bloecke[i];
+    if (const size_t ende = tabellenende(bloecke, i, stuecke); ende > i) {
       std::vector<TextZeile> alle;
-      for (const int z : block.zeilen) alle.insert(alle.end(), stuecke[size_t(z)].begin(), stuecke[size_t(z)].end());
-      for (const std::vector<TextZeile>& reihe : reihenBilden(alle)) aus.push_back({verbundeneStuecke(reihe)});
+      for (; i < ende; ++i) std::ranges::move(zellenVon(bloecke[i], stuecke), std::back_inserter(alle));
+      aus.push_back(alsTabelle(alle));
+      davorige = nullptr;
+      --i;
+      continue;
+    }
+    if (block.spalte < 0) {
+      for (const std::vector<TextZeile>& reihe : reihenBilden(zellenVon(block, stuecke)))
+        aus.push_back({verbundeneStuecke(reihe)});
       davorige = nullptr;
       continue;
     }

@@ -203,6 +203,28 @@ TEST(WordExport, SpaltenUnterEinerTabelle) {
   EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
 }
 
+// Only its column tells a debit from a credit.
+TEST(WordExport, SollUndHaben) {
+  std::string inhalt;
+  int y = 700;
+  for (const auto& [text, soll, haben] : {std::tuple("Zweck", "Soll", "Haben"),
+                                          {"Miete", "850,00", ""},
+                                          {"Gehalt", "", "2.400,00"},
+                                          {"Strom", "92,50", ""}}) {
+    for (const auto& [x, t] : {std::pair(72, text), {300, soll}, {400, haben}})
+      if (*t) inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+    y -= 14;
+  }
+  std::string zellen;
+  for (const std::string& t :
+       geteilt(teil(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten, "word/document.xml"), "<")) {
+    if (t.starts_with("w:t ")) zellen += t.substr(t.find('>') + 1);
+    if (t.starts_with("/w:tc>")) zellen += "|";
+    if (t.starts_with("/w:tr>")) zellen += "\n";
+  }
+  EXPECT_EQ(zellen, "Zweck|Soll|Haben|\nMiete|850,00||\nGehalt||2.400,00|\nStrom|92,50||\n");
+}
+
 // Boxes beside a list come after it; years beside the entries of a curriculum stay with these.
 TEST(WordExport, NebenEinerListe) {
   std::string liste;
@@ -432,12 +454,13 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
                 {deutsch, "€ 1.250,00", "1250|\"€\"\\ #,##0.00"},
                 {deutsch, "1.250,50 TL", "1250.5|#,##0.00\\ \"TL\""},
                 {deutsch, "1'250", "1250|"},
+                {deutsch, "4006381333931", "4006381333931|0"},
                 {deutsch, "19 %", "0.19|#,##0\\ %"},
                 {deutsch, "7,7%", "0.077|#,##0.0%"},
                 {englisch, "7.25%", "0.0725|#,##0.00%"},
                 {unklar, "-7.5 %", "-0.075|#,##0.0\\ %"},
                 {deutsch, "12 345,60", "12345.6|"},
-                {deutsch, "123456789012345", "123456789012345|"},
+                {deutsch, "123456789012345", "123456789012345|0"},
                 {deutsch, "03.12.2026", "46359|dd\\.mm\\.yyyy"},
                 {deutsch, "1.3.1900", "61|d\\.m\\.yyyy"},
                 {franzoesisch, "12 345", "12345|"},
@@ -510,6 +533,31 @@ TEST(ExcelExport, ZeichenNebenBetraegen) {
   EXPECT_EQ(t[0], (std::vector<std::string>{"Miete", "850,00", "-"}));
   EXPECT_EQ(t[2].back(), "1.059,65 €");
   EXPECT_EQ(t[3].back(), "Stand 3. Juni 2025");
+}
+
+// "5 477 127,82" is one number, also where the file writes each group and each blank by itself.
+TEST(ExcelExport, LeerzeichenInZahlen) {
+  std::string inhalt;
+  int y = 700;
+  for (const char* zahl : {"(5) Tj ( ) Tj (477) Tj ( ) Tj (127,82)", "(3) Tj ( ) Tj (343) Tj ( ) Tj (422,42)",
+                           "(9) Tj ( ) Tj (064) Tj ( ) Tj (808,94)", "(1) Tj ( ) Tj (224) Tj ( ) Tj (617,50)",
+                           "(2) Tj ( ) Tj (068) Tj ( ) Tj (290,72)"})
+    inhalt += "BT /F1 10 Tf 72 " + std::to_string(y) + " Td (Ventes) Tj 200 0 Td " + zahl + " Tj ET\n", y -= 14;
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {"<c r=\"B1\"><v>5477127.82<", "<c r=\"B3\"><v>9064808.94<", "<c r=\"B5\"><v>2068290.72<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
+// The widest amount of a column comes as close as two blanks.
+TEST(ExcelExport, SpaltenAusLeerzeichen) {
+  const Bytes pdf =
+      testPdf({{"BT /C 10 Tf 72 700 Td 12 TL (Umsatz      3    9.136,99) Tj T* (Lager       4       28,80) Tj T* "
+                "(Personal    7  -91.686,31) Tj T* (Zinsen     10       -7,34) Tj ET",
+                "/MediaBox [0 0 600 800] /Resources << /Font << /C << /Type /Font /Subtype /Type1 "
+                "/BaseFont /Courier >> >> >>"}});
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  for (const char* zelle : {"<c r=\"C1\"><v>9136.99<", "<c r=\"B3\"><v>7<", "<c r=\"C3\"><v>-91686.31<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
 TEST(ExcelExport, MittigeUeberschriften) {

@@ -20,11 +20,12 @@ constexpr int STREIFEN = 12'000'000;  // pixels of a page that are looked at tog
 int helligkeit(const uint8_t* bgra) { return (bgra[0] * 29 + bgra[1] * 150 + bgra[2] * 77) >> 8; }
 bool tinte(const uint8_t* bgra) { return helligkeit(bgra) < 200; }
 
-// Two letters on a shaded row are ink all over, as are a green and a red lamp.
-bool andereTinte(const uint8_t* a, const uint8_t* b) {
-  constexpr int DEUTLICH = 64;
+// Two letters on a shaded row are ink all over, as are a green and a red lamp. Pale print counts as paper, and people
+// read it.
+bool andereFarbe(const uint8_t* a, const uint8_t* b, bool aufPapier) {
+  const int deutlich = aufPapier ? 32 : 64;
   for (int k = 0; k < 3; ++k)
-    if (std::abs(a[k] - b[k]) > DEUTLICH) return true;
+    if (std::abs(a[k] - b[k]) > deutlich) return true;
   return false;
 }
 
@@ -79,16 +80,15 @@ PixelUnterschied pixelVergleichen(const PdfImage& alt, const PdfImage& neu) {
   for (size_t i = 0; i < punkte; ++i) {
     const uint8_t *a = &alt.pixels[i * 4], *n = &neu.pixels[i * 4];
     uint8_t* ziel = &aus.bild.pixel[i * 3];
-    const bool hier = tinte(a), dort = tinte(n);
-    aus.tinte += hier || dort;
-    if (!hier && !dort) {
-      std::fill_n(ziel, 3, 255);
-    } else if (hier && dort && !andereTinte(a, n)) {
-      std::fill_n(ziel, 3, uint8_t(130 + helligkeit(a) * 4 / 10));  // letters stay readable on what is shaded
-    } else {
-      const bool entfernt = !dort || (hier && helligkeit(a) < helligkeit(n));
+    const bool hier = tinte(a), anders = hier != tinte(n) || andereFarbe(a, n, !hier);
+    aus.tinte += hier || anders;
+    if (anders) {
+      const bool entfernt = helligkeit(a) < helligkeit(n);
       ++(entfernt ? aus.entfernt : aus.hinzu);
       std::ranges::copy(entfernt ? ROT : BLAU, ziel);
+    } else {
+      // letters stay readable on what is shaded
+      std::fill_n(ziel, 3, hier ? uint8_t(130 + helligkeit(a) * 4 / 10) : uint8_t(255));
     }
   }
   return aus;

@@ -166,7 +166,9 @@ class Zeichenzeilen {
     neu.grundlinie = aufrecht(neu.viertel).punkt(neu.anfang).y;
     if (!std::isfinite(neu.von + neu.bis + neu.grundlinie + neu.groesse)) return;  // sorting needs numbers
     const double g = std::max({neu.groesse, _zeile.groesse, 1.0});
-    const Fuge fuge{_nummer, _tinte, neu.von, g, _leerzeichen, objekt != _letztes, _wort};
+    const bool leerzeichen = (_leerzeichen && !mehrereLeerzeichen(neu.von - _tinte, g, c)) ||
+                             (objekt != _letztes && _texte.nachLeerzeichen(objekt));
+    const Fuge fuge{_nummer, _tinte, neu.von, g, leerzeichen, objekt != _letztes, _wort};
     const bool naechsteSpalte =
         !_zeile.text.empty() && c != ' ' && neu.viertel == _spalten.viertel && _spalten.tabelle.trennen(fuge);
     if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || neu.von > _zeile.bis + 1.5 * g || naechsteSpalte ||
@@ -182,8 +184,12 @@ class Zeichenzeilen {
     _zeile.von = std::min(_zeile.von, neu.von);
     _zeile.bis = std::max(_zeile.bis, neu.bis);
     _zeile.groesse = std::max(_zeile.groesse, neu.groesse);
-    _leerzeichen = c == ' ' && FPDFText_IsGenerated(_text, i) != 1;
-    if (c == ' ') return;
+    if (c == ' ') {
+      _leerzeichen = FPDFText_IsGenerated(_text, i) != 1;
+      _leerbreite = kasten.breite();
+      return;
+    }
+    _leerzeichen = false;
     _tinte = _zeile.bis;
     _letztes = objekt;
     _summe = 31 * _summe + c;
@@ -200,6 +206,14 @@ class Zeichenzeilen {
   }
 
  private:
+  // Where all signs are equally wide, blanks move words into columns; PDFium tells one of them. Sentences, too, may
+  // stand two blanks apart.
+  bool mehrereLeerzeichen(double weite, double groesse, char32_t danach) const {
+    constexpr double SCHREIBMASCHINE = 0.45;  // of other fonts blanks are narrower
+    const bool zahl = std::u32string_view(U"0123456789+-($€£").find(danach) != std::u32string_view::npos;
+    return _leerbreite > SCHREIBMASCHINE * groesse && weite > (zahl ? 1.5 : 2.5) * _leerbreite;
+  }
+
   const Objekttexte& _texte;
   const FPDF_TEXTPAGE _text;
   const Spalten& _spalten;
@@ -209,7 +223,8 @@ class Zeichenzeilen {
   double _tinte = 0;  // where its last letter ends that is no blank
   FPDF_PAGEOBJECT _letztes = nullptr;
   size_t _summe = 0, _wort = 0;  // of the letters since the last gap; 0 for marks of lists
-  bool _leerzeichen = false;     // followed it
+  bool _leerzeichen = false;     // followed it …
+  double _leerbreite = 0;        // … this wide
   int _nummer = 0;
   std::vector<std::pair<int, Fuge>> _fugen;  // by direction
   std::vector<Zeile> _aus;

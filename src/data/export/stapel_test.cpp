@@ -88,6 +88,9 @@ TEST(Vergleich, InkOfAnotherColourAndSmallPrintOnPlans) {
            {"the same on grey", blatt(zeile("Kalium 4,3")), blatt(zeile("Kalium 4,3")), false},
            {"a lamp", blatt("0 0.6 0 rg 9 9 50 50 re f"), blatt("0.8 0 0 rg 9 9 50 50 re f"), true},
            {"nearly the same shade", blatt("0.5 g 9 9 50 50 re f"), blatt("0.55 g 9 9 50 50 re f"), false},
+           {"pale print", blatt("0.8 g BT /F1 8 Tf 30 95 Td (Summe 1.284) Tj ET"),
+            blatt("0.8 g BT /F1 8 Tf 30 95 Td (Summe 1.234) Tj ET"), true},
+           {"another paper", blatt("1 0.98 0.93 rg 0 0 300 200 re f"), blatt(""), false},
            {"a plan", blatt(mass("3,50"), plan), blatt(mass("3,80"), plan), true}}) {
     const auto v = abwarten(pdfsVergleichen({f.alt, "alt"}, {f.neu, "neu"}));
     EXPECT_EQ(v.unterschiede.at(0).sichtbar(), f.anders) << f.was;

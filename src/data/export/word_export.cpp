@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "data/export/absaetze_lesen.h"
 #include "data/export/office_paket.h"
@@ -65,8 +66,10 @@ struct Papier {
     const double f = std::min(20.0, laengste / std::max({seite.width(), seite.height(), 1.0}));
     return {std::lround(std::max(f * seite.width(), kuerzeste)), std::lround(std::max(f * seite.height(), kuerzeste))};
   }
+  long rand() const { return std::min(1134L, breite / 8); }
+  long satzbreite() const { return breite - 2 * rand(); }
   std::string abschnitt() const {
-    const std::string rand = std::to_string(std::min(1134L, breite / 8));
+    const std::string rand = std::to_string(this->rand());
     return "<w:sectPr><w:pgSz w:w=\"" + std::to_string(breite) + "\" w:h=\"" + std::to_string(hoehe) + "\"" +
            (breite > hoehe ? " w:orient=\"landscape\"" : "") + "/><w:pgMar w:top=\"" + rand + "\" w:right=\"" + rand +
            "\" w:bottom=\"" + rand + "\" w:left=\"" + rand +
@@ -76,9 +79,8 @@ struct Papier {
 
 std::string bildAbsatz(const SeitenBild& bild, int nummer, size_t seite, const Papier& papier) {
   constexpr double emuJePunkt = 635;  // twentieths of a point
-  const double rand = 2.0 * double(std::min(1134L, papier.breite / 8));
-  const double breite = emuJePunkt * (double(papier.breite) - rand - 500),
-               hoehe = emuJePunkt * (double(papier.hoehe) - rand - 1500);
+  const double breite = emuJePunkt * (double(papier.satzbreite()) - 500),
+               hoehe = emuJePunkt * (double(papier.hoehe - 2 * papier.rand()) - 1500);
   const double f = std::min(breite / bild.breite, hoehe / bild.hoehe);
   const auto emu = [&](int punkte) { return std::to_string(std::llround(punkte * f)); };
   const std::string k = std::to_string(nummer), cx = emu(bild.breite), cy = emu(bild.hoehe);
@@ -100,16 +102,24 @@ bool beginntVonRechts(const std::u32string& text) {
   return linkslaeufig(text) || (erster != text.end() && buchstabeVonRechts(*erster));
 }
 
+struct Zellform {
+  int schrift = 0;  // half points; 0: no cell
+  bool rechts = false;
+};
+
 // Word puts the words of a line in order itself, when it is told which of them run to the left.
-std::string absatzXml(const WordAbsatz& a) {
+std::string absatzXml(const WordAbsatz& a, const Zellform& zelle = {}) {
   const std::u16string text = zuUtf16(a.text);
   const bool hatLinks = std::ranges::any_of(zuUtf32(a.text), buchstabeVonRechts),
              vonRechts = hatLinks && beginntVonRechts(zuUtf32(a.text));
+  const std::string punkte = std::to_string(zelle.schrift),
+                    groesse =
+                        zelle.schrift == 0 ? "" : "<w:sz w:val=\"" + punkte + "\"/><w:szCs w:val=\"" + punkte + "\"/>";
   std::string laeufe;
   bool gestrichen = false;
   const auto stueck = [&](size_t von, size_t bis, bool rechts) {
     if (von == bis) return;
-    const std::string art = std::string(gestrichen ? "<w:strike/>" : "") + (rechts ? "<w:rtl/>" : "");
+    const std::string art = std::string(gestrichen ? "<w:strike/>" : "") + groesse + (rechts ? "<w:rtl/>" : "");
     laeufe += std::string("<w:r>") + (art.empty() ? "" : "<w:rPr>" + art + "</w:rPr>") +
               "<w:t xml:space=\"preserve\">" + xmlMaskiert(zuUtf8(std::u16string_view(text).substr(von, bis - von))) +
               "</w:t></w:r>";
@@ -135,9 +145,60 @@ std::string absatzXml(const WordAbsatz& a) {
       lauf(size_t(von), size_t(bis), ebene & 1);
     }
   }
-  const std::string art =
-      std::string(a.ueberschrift ? "<w:pStyle w:val=\"Heading1\"/>" : "") + (vonRechts ? "<w:bidi/>" : "");
+  const std::string art = std::string(a.ueberschrift ? "<w:pStyle w:val=\"Heading1\"/>" : "") +
+                          (vonRechts ? "<w:bidi/>" : "") + (zelle.schrift != 0 ? "<w:spacing w:after=\"0\"/>" : "") +
+                          (zelle.rechts ? "<w:jc w:val=\"right\"/>" : "");
   return "<w:p>" + (art.empty() ? "" : "<w:pPr>" + art + "</w:pPr>") + laeufe + "</w:p>";
+}
+
+// Columns in characters: words and amounts stay whole.
+struct Spaltenmass {
+  std::vector<size_t> kleinste{}, gewuenschte{};
+
+  explicit Spaltenmass(const ZellenTabelle& tabelle) {
+    constexpr size_t rand = 2, kurz = 6, laengste = 40;
+    for (const std::vector<std::string>& reihe : tabelle) {
+      kleinste.resize(std::max(kleinste.size(), reihe.size()), rand + 1);
+      gewuenschte.resize(kleinste.size(), rand + 1);
+      for (size_t c = 0; c < reihe.size(); ++c) {
+        const bool ganz = utf16Laenge(reihe[c]) <= kurz || menge(reihe[c]);
+        for (const std::string& wort : ganz ? std::vector{reihe[c]} : woerter(reihe[c]))
+          kleinste[c] = std::max(kleinste[c], std::min(utf16Laenge(wort), laengste) + rand);
+        gewuenschte[c] = std::max({gewuenschte[c], kleinste[c], std::min(utf16Laenge(reihe[c]), laengste) + rand});
+      }
+    }
+  }
+};
+
+std::string tabelleXml(const ZellenTabelle& tabelle, const Papier& papier) {
+  constexpr int groesste = 20, feinste = 10;  // half points
+  constexpr double ZEICHEN = 6.5;             // twentieths of a point for each of these, in wide fonts
+  const auto summe = [](const std::vector<size_t>& w) { return std::accumulate(w.begin(), w.end(), size_t(0)); };
+  const Spaltenmass spalten(tabelle);
+  const size_t kleinste = summe(spalten.kleinste), mehr = std::max<size_t>(summe(spalten.gewuenschte) - kleinste, 1);
+  const double satz = double(papier.satzbreite());
+  const int schrift = std::clamp(int(satz / (ZEICHEN * double(kleinste))), feinste, groesste);
+  const double zeichen = std::min(ZEICHEN * schrift, satz / double(kleinste)),
+               rest = std::min(satz - zeichen * double(kleinste), zeichen * double(mehr));
+  const auto breite = [&](size_t c) {
+    const size_t k = spalten.kleinste[c];
+    return std::to_string(std::lround(zeichen * double(k) + rest * double(spalten.gewuenschte[c] - k) / double(mehr)));
+  };
+  std::string aus =
+      "<w:tbl><w:tblPr><w:tblW w:w=\"0\" w:type=\"auto\"/><w:tblLayout w:type=\"fixed\"/><w:tblCellMar><w:left "
+      "w:w=\"60\" w:type=\"dxa\"/><w:right w:w=\"60\" w:type=\"dxa\"/></w:tblCellMar></w:tblPr><w:tblGrid>";
+  for (size_t c = 0; c < spalten.kleinste.size(); ++c) aus += "<w:gridCol w:w=\"" + breite(c) + "\"/>";
+  aus += "</w:tblGrid>";
+  for (const std::vector<std::string>& reihe : tabelle) {
+    aus += "<w:tr>";
+    for (size_t c = 0; c < spalten.kleinste.size(); ++c) {
+      const std::string text = c < reihe.size() ? reihe[c] : "";
+      aus += "<w:tc><w:tcPr><w:tcW w:w=\"" + breite(c) + "\" w:type=\"dxa\"/></w:tcPr>" +
+             absatzXml({text}, {.schrift = schrift, .rechts = menge(text).has_value()}) + "</w:tc>";
+    }
+    aus += "</w:tr>";
+  }
+  return aus + "</w:tbl><w:p/>";
 }
 
 std::string formate(const std::string& sprache) {
@@ -191,7 +252,8 @@ Bytes docxErzeugen(const std::vector<WordSeite>& seiten, const std::string& tite
       beziehungen.push_back({"rIdBild" + k, "image", "media/bild" + k + ".jpg"});
       text += bildAbsatz(bild, int(bilder.size()), i + 1, seiten[i].papier);
     }
-    for (const WordAbsatz& a : seiten[i].absaetze) text += absatzXml(a);
+    for (const WordAbsatz& a : seiten[i].absaetze)
+      text += a.tabelle.empty() ? absatzXml(a) : tabelleXml(a.tabelle, seiten[i].papier);
   }
   const std::string art = "application/vnd.openxmlformats-", word = art + "officedocument.wordprocessingml.";
   OfficePaket paket;

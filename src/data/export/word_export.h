@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "data/export/seiten_bilder.h"
+#include "data/export/zellwert.h"
 #include "data/modell/text/text_aenderung.h"
 #include "engine/seite.h"
 
@@ -20,6 +21,7 @@ Aufgabe<OfficeDatei> pdfAlsWord(Bytes pdf, std::string titel, SeitenFortschritt 
 struct WordAbsatz {
   std::string text;
   bool ueberschrift = false;
+  ZellenTabelle tabelle{};  // its rows; `text` has them one below the other
   bool operator==(const WordAbsatz&) const = default;
 };
 

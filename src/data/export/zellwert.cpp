@@ -51,7 +51,9 @@ std::string format(const std::string& text, const Betrag& b, const Zahlschrift& 
   if (vor.find('(') != std::string::npos) return zahl + ";(" + zahl + ")";
   if (vorzeichenDahinter(b, nach)) return mit("+") + ";" + mit("-");
   if (vor.find('+') != std::string::npos) return "\"+\"" + zahl + ";-" + zahl;
-  // Without a format of its own, a number loses the zeros at its end.
+  // Without a format of its own, a number loses the zeros at its end, and a long one is shown as "4,00638E+12".
+  constexpr double LANG = 1e11;
+  if (b.dezimal == 0 && b.einheit.empty() && std::abs(b.wert) >= LANG) return "0";
   return !b.einheit.empty() || (schrift.dezimal == '.' && b.stellen == 2) ? zahl : "";
 }
 

@@ -127,6 +127,18 @@ std::optional<Malauftrag> auftragFuer(const PdfRoh& roh, int widget, const FormF
   return aus;
 }
 
+// The old text was an object of its own: where it is still named, it can still be read.
+PdfWert genutzte(const PdfWert& objekte, std::string_view inhalt) {
+  std::set<std::string> namen;
+  PdfParser parser(inhalt);
+  for (PdfBefehl b; parser.befehl(b);)
+    if (b.name == "Do" && !b.werte.empty()) namen.insert(b.werte[0].name());
+  PdfWert aus = PdfWert::dict();
+  for (const auto& [name, objekt] : objekte.eintraege())
+    if (namen.contains(name)) aus.setzen(name, objekt);
+  return aus;
+}
+
 // The frame that the file draws around the value stays, unless it has another size now. Lists may have their marks
 // there.
 PdfWert mitText(PdfRoh& roh, const Malauftrag& auftrag, const PdfWert& text) {
@@ -144,15 +156,15 @@ PdfWert mitText(PdfRoh& roh, const Malauftrag& auftrag, const PdfWert& text) {
   }
   PdfWert dict = roh.objekt(bild.verweis()).stromDict(), ressourcen = roh.dict(dict["/Resources"]);
   const PdfRechteck r = kasten(roh, dict["/BBox"]);
+  PdfWert objekte = roh.dict(ressourcen["/XObject"]);  // others may share them
   std::string neu = "/Tx BMC ";
   if (!text.istNull()) {
-    PdfWert objekte = roh.dict(ressourcen["/XObject"]);  // others may share them
     objekte.setzen("/OstrelText", text);
-    ressourcen.setzen("/XObject", std::move(objekte));
     neu += "q 1 0 0 1 " + zahlText(r.links, 3) + ' ' + zahlText(r.unten, 3) + " cm /OstrelText Do Q ";
   }
   std::string inhalt(alt->text());
   inhalt.replace(teil->first, teil->second - teil->first, neu + "EMC");
+  if (objekte.istDict()) ressourcen.setzen("/XObject", genutzte(objekte, inhalt));
   dict.setzen("/Resources", std::move(ressourcen));
   for (const char* schluessel : {"/Filter", "/DecodeParms", "/Length"}) dict.entfernen(schluessel);
   return PdfWert::dict({{"/N", PdfWert::verweis(roh.neu(PdfWert::strom(std::move(dict), Bytes(std::move(inhalt)))))}});

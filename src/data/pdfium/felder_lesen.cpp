@@ -180,6 +180,11 @@ void Feldleser::schalterLesen(const Feld& feld, FeldDaten& daten) {
   const std::string& schaltwert = daten.zustand.empty() ? daten.exportwert : daten.zustand;
   // Buttons that share a field share its value, whichever of them is on.
   daten.wert = istAn(feld) ? schaltwert : gruppe.wert.empty() ? "Off" : gruppe.wert;
+  // Some programs name a state that has no picture: the box is empty on the page, and on as far as others read it. Then
+  // the file is to say what the page shows.
+  const PdfWert zustand = _roh.wert(feld.widget(), "/AS");
+  if (daten.wert == "Off" && !an.empty() && zustand.istName() && !zustand.istName("/Off") && !zustand.istName(an))
+    daten.gelesenerWert = pdfNamenText(zustand.name());
   if (!an.empty() && eintrag(feld, "/DV").istName(an)) daten.standardwert = schaltwert;
   daten.bildAn = schalterbild(feld.widget(), an);
   daten.bildAus = schalterbild(feld.widget(), "/Off");

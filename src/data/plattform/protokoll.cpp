@@ -174,6 +174,8 @@ std::string fehlerText(const std::exception_ptr& fehler) {
     return *f.what() ? f.what() : unerwartet(typname(f));
   } catch (const ZustandFehler& f) {
     return f.what();
+  } catch (const std::bad_alloc&) {
+    return tr("Dafür ist zu wenig Arbeitsspeicher frei. Es hilft, andere Programme und Dokumente zu schließen.");
   } catch (const std::exception& e) {
     return unerwartet(e.what());
   } catch (...) {

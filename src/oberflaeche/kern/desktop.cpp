@@ -6,6 +6,7 @@
 
 #include "grund/datei.h"
 #include "grund/text.h"
+#include "grund/ungeduld.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/kern/flaeche.h"
@@ -75,6 +76,13 @@ GtkFileChooserNative* dialogNeu(const DateiDialogArt& art, GtkFileChooserAction 
   return d;
 }
 
+// In a folder whose drive hangs a dialog would stand still, and GLib's own thread with it: no signal would end the program.
+Aufgabe<bool> antwortet(std::string ordner) {
+  constexpr int geduldMs = 1000;
+  co_return (co_await hoechstens(geduldMs, amLaufwerk([ordner] { return dateistand(ordner).has_value(); })))
+      .value_or(false);
+}
+
 Aufgabe<std::vector<std::string>> waehlen(DateiDialogArt art, GtkFileChooserAction aktion, bool mehrere) {
   if (pruefung) {
     std::vector<std::string> a;
@@ -84,6 +92,7 @@ Aufgabe<std::vector<std::string>> waehlen(DateiDialogArt art, GtkFileChooserActi
     }
     co_return a;
   }
+  if (!art.ordner.empty() && !co_await antwortet(art.ordner)) art.ordner = g_get_home_dir();
   GtkFileChooserNative* d = dialogNeu(art, aktion);
   gtk_file_chooser_set_select_multiple(GTK_FILE_CHOOSER(d), mehrere);
   gtk_native_dialog_set_modal(GTK_NATIVE_DIALOG(d), TRUE);
@@ -188,7 +197,8 @@ Aufgabe<std::optional<std::string>> dateiSpeichern(DateiDialogArt art) {
     if (!pfad) co_return std::nullopt;
     const std::string gewaehlt = *pfad;
     if (!klein(*pfad).ends_with(art.endung)) *pfad += art.endung;
-    if (!dateiDa(*pfad) || (ersetzenErfragt() && *pfad == gewaehlt)) co_return pfad;
+    const bool neu = !co_await amLaufwerk([p = *pfad] { return dateiDa(p); });
+    if (neu || (ersetzenErfragt() && *pfad == gewaehlt)) co_return pfad;
     const std::filesystem::path da(*pfad);
     art.ordner = da.parent_path().string();
     art.name = da.filename().string();

@@ -118,7 +118,7 @@ void Schreibwerk::textZeigen(const std::string& vorher) {
 void Schreibwerk::auswahlZeigen(size_t von, size_t bis) {
   kern->von = von, kern->bis = bis;
   _spalte.reset();
-  cursorFolgen = true;
+  cursorBewegt();
   neuMalen();
   if (fokus) cursorVorlesen(*this);
 }
@@ -417,7 +417,7 @@ GtkIMContext* Schreibwerk::verfahren() {
                      e->vorlaeufig = text;
                      e->_vorlaeufigOrt = size_t(g_utf8_offset_to_pointer(text, ort) - text);
                      g_free(text);
-                     e->cursorFolgen = true;
+                     e->cursorBewegt();
                      e->veraltet();
                    }),
                    this);
@@ -511,7 +511,7 @@ void Schreibwerk::ersetzen(size_t von, size_t bis, std::string text) {
   if (!_r.verdeckt) aenderungVorlesen(*this, von, weg, text);
   cursorVorlesen(*this);
   _spalte.reset();
-  cursorFolgen = true;
+  cursorBewegt();
   veraltet();
   meldenSpaeter();
 }

@@ -85,6 +85,7 @@ class Schreibwerk : public Element, public TextZiel {
   virtual uint32_t schriftfarbe() const = 0;             // ARGB
   virtual void platzhalterMalen(cairo_t* c) const = 0;   // there are lines, but no text
   virtual ZeigerArt gesten();
+  virtual void cursorBewegt() { cursorFolgen = true; }
   virtual int sichtbareZeilen() const { return 0; }  // for the keys that leaf; 0: they are for others
 
   // The text as it is shown, with what an input method has not decided yet.

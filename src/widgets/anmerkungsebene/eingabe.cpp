@@ -34,9 +34,15 @@ std::optional<std::string> Anschlag::von(const Taste& t) {
   return komponiert(t.zeichen + std::exchange(_akzent, ""));
 }
 
-std::optional<std::string> Anschlag::imText(const Taste& t) {
-  const bool loescht = t.unten && !t.mods && (t.wert == taste::rueck || t.wert == taste::entf);
-  return loescht ? std::optional<std::string>("") : von(t);
+std::optional<std::string> Anschlag::ausDerFerne(const Taste& t) {
+  const bool zusatz = t.wert == taste::altGr || (t.wert >= taste::umschaltLinks && t.wert <= 0xffee);  // Shift, Ctrl …
+  if (!t.unten || zusatz) return std::nullopt;
+  if (!t.mods && (t.wert == taste::rueck || t.wert == taste::entf)) return "";
+  const auto getippt = von(t);
+  if (wartet()) return getippt;
+  const bool leer = std::exchange(_leer, getippt == " ");
+  if (!getippt || _leer) return std::nullopt;
+  return (leer ? " " : "") + *getippt;
 }
 
 EingabeTeil::EingabeTeil(AnmerkungsEbene& ebene) : EbenenTeil(ebene) {

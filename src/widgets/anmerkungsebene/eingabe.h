@@ -15,11 +15,15 @@ constexpr Farbe FELD_RAHMEN = 0xFF2196F3;
 // What keys type that come before a field has the focus. The accent of a dead key waits for its letter.
 class Anschlag {
  public:
-  std::optional<std::string> von(const Taste& t);     // nothing: no key that types
-  std::optional<std::string> imText(const Taste& t);  // the same; keys that take a letter away are for the text, too
+  std::optional<std::string> von(const Taste& t);  // nothing: no key that types
+  // The same for a text that is out of view. Keys that take a letter away are for it, too. The space bar turns pages,
+  // but belongs to the word that follows at once.
+  std::optional<std::string> ausDerFerne(const Taste& t);
+  bool wartet() const { return !_akzent.empty(); }
 
  private:
   std::string _akzent;
+  bool _leer = false;
 };
 
 class EingabeTeil : public EbenenTeil {

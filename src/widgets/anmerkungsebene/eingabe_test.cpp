@@ -712,11 +712,31 @@ TEST_F(Formular, TypingGoesOnAfterLookingSomethingUp) {
   t->taste("Enter");
   EXPECT_EQ(wert("name"), "Adam");
   tippe({198, 490});
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->schreibe(" B");  // the space bar has turned a page, but it was meant
+  t->taste("Enter");
+  EXPECT_EQ(wert("name"), "Adam B");
+  tippe({198, 490});
+  for (int i = 0; i < 2; ++i) t->taste("Rück");
+  t->taste("Enter");
+  tippe({198, 490});
   t->schreibe(" M");
   abwarten(e->teil<AnmerkungsTeil>()->eingabeUebernehmen());  // as before another document is shown
   t->schreibe("eier");
   t->taste("Enter");
   EXPECT_EQ(wert("name"), "Adam Meier");
+}
+
+TEST_F(Formular, TypingBringsTheFieldBackIntoView) {
+  const PdfRechteck ort = e->eintrag(0)->felder.at(0)->rechteck;
+  tippe(ort.mitte());
+  e->betrachter.zoomen(5, {}, 0);
+  e->betrachter.gehZuRechteck(0, {0, 0, 9, 9}, SeitenLage::mitte, 0);
+  t->ruhe();
+  ASSERT_FALSE(e->betrachter.imBlick(0, ort));
+  t->schreibe("x");
+  EXPECT_TRUE(e->betrachter.imBlick(0, ort));
 }
 
 TEST_F(Formular, TabStopsAtWhatIsPressed) {
@@ -735,7 +755,7 @@ TEST_F(Formular, TabStopsAtWhatIsPressed) {
   });
   tippe({270, 370});
   t->schreibe("7");
-  for (const char* taste : {"Tab", "Leertaste", "Tab", "Tab", "Leertaste", "Tab"}) t->taste(taste);
+  for (const char* taste : {"Tab", "Leertaste", "Tab", "Leertaste", "Rechts", "Tab"}) t->taste(taste);
   t->schreibe("Wien");
   EXPECT_EQ(wert("agb"), "Ja");
   EXPECT_EQ(wert("anrede"), "Herr");

@@ -43,7 +43,20 @@ std::optional<size_t> gemeint(const FormFeld& f, const std::string& getippt) {
   return aus;
 }
 
+bool schreibt(const Taste& t) {
+  const bool loescht = t.wert == taste::rueck || t.wert == taste::entf;
+  return !t.strg() && !t.alt() && (loescht || (!t.zeichen.empty() && static_cast<unsigned char>(t.zeichen[0]) > 31));
+}
+
 bool gleich(const FormFeld& a, const FormFeld& b) { return a.name == b.name && a.rechteck == b.rechteck; }
+
+// Radio buttons of one name on a page, in their order.
+std::vector<FormFeldPtr> gruppeVon(const std::vector<FormFeldPtr>& felder, const FormFeld& f) {
+  std::vector<FormFeldPtr> aus;
+  std::ranges::copy_if(felder, std::back_inserter(aus),
+                       [&](const FormFeldPtr& g) { return g->typ == FeldTyp::optionsfeld && g->name == f.name; });
+  return aus;
+}
 
 }  // namespace
 
@@ -65,6 +78,34 @@ std::vector<FormFeldPtr> FelderTeil::tabFelder(int seite) const {
   std::erase_if(aus, [](const FormFeldPtr& f) { return !ausfuellbar(*f) || f->typ == FeldTyp::barcode; });
   return tabFolge(aus, ebene.editor->bearbeitung->tabReihenfolge() == "C",
                   int(ebene.editor->eintrag(seite)->seite->rotation()));
+}
+
+// Of a group of radio buttons Tab visits the chosen one, or the first: who types on without looking must not press the
+// others on the way.
+std::vector<FormFeldPtr> FelderTeil::tabHalte(int seite) const {
+  const std::vector<FormFeldPtr> alle = tabFelder(seite);
+  std::vector<FormFeldPtr> aus;
+  for (const FormFeldPtr& f : alle) {
+    const auto gruppe = gruppeVon(alle, *f);
+    const auto an = std::ranges::find_if(gruppe, [](const FormFeldPtr& g) { return g->an(); });
+    if (gruppe.empty() || f == (an == gruppe.end() ? gruppe.front() : *an)) aus.push_back(f);
+  }
+  return aus;
+}
+
+// The arrow keys choose among them.
+bool FelderTeil::gruppenTaste(int seite, const FormFeldPtr& feld, const Taste& t) {
+  const bool weiter = t.wert == taste::rechts || t.wert == taste::unten;
+  const bool zurueck = t.wert == taste::links || t.wert == taste::oben;
+  if (feld->typ != FeldTyp::optionsfeld || t.mods || (!weiter && !zurueck)) return false;
+  const auto gruppe = gruppeVon(tabFelder(seite), *feld);
+  const auto hier = std::ranges::find_if(gruppe, [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
+  if (hier == gruppe.end()) return false;
+  const size_t zahl = gruppe.size(), nr = size_t(hier - gruppe.begin());
+  const FormFeldPtr ziel = gruppe[(nr + (weiter ? 1 : zahl - 1)) % zahl];
+  if (!ziel->an()) ebene.feldTippen(seite, ziel);
+  halten(seite, ziel);
+  return true;
 }
 
 bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {
@@ -206,6 +247,7 @@ void FelderTeil::blattGeaendert(const SeitenEintrag&, const SeitenEintrag& jetzt
 }
 
 bool FelderTeil::tastenDazu(const Taste& t) {
+  if (schreibt(t) && !ebene.editor->imBlick(seite(), _feld->rechteck)) hinrollen(seite(), *_feld);
   if (t.wert == taste::escape) return abbrechen();
   if (t.wert == taste::tab) {
     if (!annehmbar(text.text())) return true;
@@ -264,14 +306,14 @@ bool FelderTeil::eintragTaste(const Taste& t) {
   return true;
 }
 
-// Who has scrolled away to look something up goes on typing in the field. The space bar turns pages meanwhile.
+// Who has scrolled away to look something up goes on typing in the field.
 bool FelderTeil::weitertippen(const Taste& t) {
   const EditorPtr& e = ebene.editor;
   if (!_verlassen || offen() || ebeneOffen() || !e->betrachter.hatFokus() || !gleichesWerkzeug()) return false;
   const auto hier = e->seiteMit(_verlassen->first);
-  const auto getippt = hier ? _anschlag.von(t) : std::nullopt;
-  if (!getippt || *getippt == " ") return false;
-  if (getippt->empty()) return true;  // an accent waits for its letter
+  const auto getippt = hier ? _anschlag.ausDerFerne(t) : std::nullopt;
+  if (!getippt) return false;
+  if (_anschlag.wartet()) return true;
   ausfuellen(*hier, std::exchange(_verlassen, std::nullopt)->second, false);
   dazuTippen(*getippt);
   return true;
@@ -298,20 +340,23 @@ bool FelderTeil::tasteDanach(const Taste& t) {
 }
 
 void FelderTeil::tab(int hier, const FormFeldPtr& feld, bool rueckwaerts) {
-  const auto liste = tabFelder(hier);
-  const auto it = std::find_if(liste.begin(), liste.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
+  const auto liste = tabHalte(hier);
+  const bool gruppe = feld->typ == FeldTyp::optionsfeld;
+  const auto it = std::ranges::find_if(liste, [&](const FormFeldPtr& f) {
+    return gruppe ? f->typ == feld->typ && f->name == feld->name : gleich(*f, *feld);
+  });
   if (it == liste.end()) return beenden();
   const auto ziel = it - liste.begin() + (rueckwaerts ? -1 : 1);
   if (ziel >= 0 && ziel < long(liste.size())) return ausfuellen(hier, liste[size_t(ziel)], true);
   beenden();
   for (int s = hier + (rueckwaerts ? -1 : 1); s >= 0 && s < ebene.editor->bearbeitung->seitenzahl();
        s += rueckwaerts ? -1 : 1)
-    if (!tabFelder(s).empty()) return aufAndererSeite(s, rueckwaerts);
+    if (!tabHalte(s).empty()) return aufAndererSeite(s, rueckwaerts);
   zurSeite();
 }
 
 void FelderTeil::aufAndererSeite(int seite, bool rueckwaerts) {
-  const auto liste = tabFelder(seite);
+  const auto liste = tabHalte(seite);
   if (!liste.empty() && ebene.darfAusfuellen()) ausfuellen(seite, rueckwaerts ? liste.back() : liste.front(), true);
 }
 
@@ -360,6 +405,7 @@ Knoten FelderTeil::halt(const SeitenAnsicht& s) {
       .vorlesen(f->typ == FeldTyp::optionsfeld ? name + " " + f->exportwert : name)
       .tasten([this, seite = s.index, f](const Taste& t) {
         if (t.unten && t.wert == taste::escape) return abbrechen();
+        if (t.unten && gruppenTaste(seite, f, t)) return true;
         if (!t.unten || t.wert != taste::tab || t.strg() || t.alt()) return false;
         tab(seite, f, t.umschalt());
         return true;

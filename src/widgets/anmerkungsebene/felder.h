@@ -36,7 +36,9 @@ class FelderTeil : public EingabeTeil {
   Knoten halt(const SeitenAnsicht& s);
   void aufAndererSeite(int seite, bool rueckwaerts);
   void hinrollen(int seite, const FormFeld& feld) const;
-  std::vector<FormFeldPtr> tabFelder(int seite) const;           // that can be filled in, in the order of the Tab key
+  std::vector<FormFeldPtr> tabFelder(int seite) const;  // that can be filled in, in the order of the Tab key
+  std::vector<FormFeldPtr> tabHalte(int seite) const;   // those of them where it stops
+  bool gruppenTaste(int seite, const FormFeldPtr& feld, const Taste& t);
   Knoten angebot(const SeitenAnsicht& s, const Rechteck& feld);  // what can be chosen instead of typing it
   bool annehmbar(const std::string& inhalt) override;
   void laengeNennen(int seite, const FormFeldPtr& feld, const std::string& wert) const;

@@ -212,8 +212,9 @@ bool SchreibTeil::taste(const Taste& t) {
   const bool zurueck = unterbrochen();
   const bool gezeigt = _gezeigt.gezeigt() || ebene.editor->betrachter.hatFokus();
   if (!offen() && ((!zurueck && !angetippt()) || !gezeigt)) return false;
-  const auto getippt = zurueck ? _anschlag.imText(t) : _anschlag.von(t);
+  const auto getippt = zurueck ? _anschlag.ausDerFerne(t) : _anschlag.von(t);
   if (!getippt) return false;
+  if (!offen() && _anschlag.wartet()) return true;  // an accent, for its letter: the field would not know of it
   if (zurueck) {
     const auto [a, seite] = *std::exchange(_verlassen, std::nullopt);
     ebene.editor->betrachter.gehZuRechteck(seite, a->umriss(), SeitenLage::mitte, 0);

@@ -110,6 +110,8 @@ void SeitentextTeil::schreiben(int seite, Seitentext t, std::optional<PdfPunkt> 
   _punkt = punkt;
   _wortGewaehlt = wort;
   _beginn = Schleife::instanz().jetzt();
+  _ausweichen.beginnen(ebene.editor, seite);
+  _unten = 0;
   oeffnen(seite, klar);
   auswaehlenDann(punkt, wort);
 }
@@ -178,6 +180,7 @@ void SeitentextTeil::fertig(int, std::string) {
   _t = jetzt();
   const auto aenderung = _t.aenderung();
   _vorschau = aenderung.has_value();
+  if (!_vorschau) _ausweichen.enden();
   if (beiEnde) beiEnde(_t, aenderung);
 }
 
@@ -187,11 +190,30 @@ void SeitentextTeil::merken(int, std::string) {
 }
 
 void SeitentextTeil::verworfen() {
+  _ausweichen.enden();
   if (beiEnde) beiEnde(_t, std::nullopt);
 }
 
 void SeitentextTeil::vorschauWeg() {
+  if (!offen()) _ausweichen.enden();
   if (std::exchange(_vorschau, false) && ebene.editor->gezeigt()) ebene.neu();
+}
+
+bool SeitentextTeil::zeigtAuf(const SeitenAnsicht& s) const {
+  return offen() ? s.index == seite() : _vorschau && s.index == ebene.editor->seiteMit(_t.kennung);
+}
+
+void SeitentextTeil::platzFragen() {
+  constexpr int pause = 120;
+  if (std::exchange(_fragt, true)) return;
+  Schleife::instanz().in(pause, [ich = weak_from_this(), this] {
+    if (!ich.lock()) return;
+    _fragt = false;
+    const auto zeilen = offen() && _griff->zeilen ? _griff->zeilen() : std::vector<SchreibZeile>();
+    if (zeilen.empty() || std::fabs(zeilen.back().grundlinie - _unten) < 1) return;
+    _unten = zeilen.back().grundlinie;
+    _ausweichen.fragen(jetzt().aenderung());
+  });
 }
 
 bool SeitentextTeil::tastenDazu(const Taste& t) {
@@ -474,8 +496,8 @@ Knoten SeitentextTeil::leiste() {
 }
 
 Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
-  const bool schreibt = offen() && s.index == seite();
-  if (!schreibt && !(_vorschau && s.index == ebene.editor->seiteMit(_t.kennung))) return {};
+  if (!zeigtAuf(s)) return {};
+  const bool schreibt = offen();
   nachziehen();
   Rechteck r = zuBildschirm(_t.info.rahmen, s);
   double rechts = r.x + r.b, unten = r.y + r.h;
@@ -508,6 +530,7 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
     feld.beiKlick = [this] { klickImFeld(); };
     feld.beiCursor = [this](Rechteck r) { cursorZeigen(r); };
     feld.beiAenderung = [this](std::string) {
+      platzFragen();
       if (!_bereiche.empty() || einzelneLage() > 0) ebene.neu();
     };
     feld.menue = [this] {

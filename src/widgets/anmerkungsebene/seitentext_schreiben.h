@@ -11,6 +11,7 @@
 #include "data/modell/text/text_bereich.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "widgets/anmerkungsebene/absatz_dialog.h"
+#include "widgets/anmerkungsebene/ausweichen.h"
 #include "widgets/anmerkungsebene/eingabe.h"
 
 namespace ostrel {
@@ -44,16 +45,27 @@ class SeitentextTeil : public EingabeTeil {
   // With the cursor at this point of the page, or the word there selected.
   void schreiben(int seite, Seitentext text, std::optional<PdfPunkt> punkt = {}, bool wort = false);
   void wortMarkieren(PdfPunkt punkt);
+  size_t cursor() const { return text.auswahl().second; }
+  void cursorSetzen(size_t byte) { text.auswaehlen(byte, byte); }
   void vorschauWeg();  // the page shows the new text by now
 
   std::function<void(Seitentext, std::optional<TextAenderung>)> beiEnde;  // a change stays in view until `vorschauWeg`
   std::function<void(Seitentext, std::optional<TextAenderung>)> beiMerken;  // so far: a save wants it
   std::function<void(Seitentext)> beiDialog;                                // "Mehr …": to go on in the dialog
+  std::function<void()> beiDruck;                                           // the pages were pressed
   std::function<bool()> beiAbbruch;                                         // Escape while nothing is being written
 
+  using EingabeTeil::gehtWeiter;
+  void druck(const SeitenZeiger& z) override {
+    if (beiDruck) beiDruck();
+    EingabeTeil::druck(z);
+  }
   bool abbrechen() override { return EingabeTeil::abbrechen() || (beiAbbruch && beiAbbruch()); }
   void befehl(const std::string& id);  // of its bar and its context menu
   Kinder bauen(const SeitenAnsicht& s) override;
+  void malenUnten(cairo_t* c, const SeitenAnsicht& s) override {
+    if (zeigtAuf(s)) _ausweichen.malen(c, s);
+  }
 
  private:
   void fertig(int seite, std::string inhalt) override;
@@ -75,6 +87,8 @@ class SeitentextTeil : public EingabeTeil {
   std::optional<size_t> stelleBei(PdfPunkt punkt) const override;
   size_t stelleAufSeite(PdfPunkt punkt) const;
   void klickImFeld();
+  bool zeigtAuf(const SeitenAnsicht& s) const;  // the text as typed stands over this page
+  void platzFragen();                           // for the lines below, once it has grown or shrunk
 
   double einzelneLage() const;
   double zuwachs(double breite) const;
@@ -92,6 +106,9 @@ class SeitentextTeil : public EingabeTeil {
   bool _aufrecht = true;  // it lies on its text
   const std::shared_ptr<SchreibGriff> _griff;
   const Anker _schreibweiseKnopf;
+  Ausweichen _ausweichen;
+  double _unten = 0;  // pixels to its last line when the lines below were asked
+  bool _fragt = false;
 };
 
 }  // namespace ostrel

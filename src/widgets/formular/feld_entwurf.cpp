@@ -101,8 +101,12 @@ FeldEntwurf::Felder FeldEntwurf::mitGruppen(const Felder& felder) const {
   return aus;
 }
 
-// Fields that are gone, by undo for instance, are no longer selected.
-void FeldEntwurf::geaendert(const SeitenStand&) {
+// Fields that are gone, by undo for instance, are no longer selected. Those of deleted pages may come back, too.
+void FeldEntwurf::geaendert(const SeitenStand& vorher) {
+  if (vorher && int(vorher->size()) > e->bearbeitung->seitenzahl())
+    for (const SeitenEintragPtr& seite : *vorher)
+      for (const FormFeldPtr& f : seite->felder) _verschwundene.insert(f->name);
+  if (vorher && int(vorher->size()) < e->bearbeitung->seitenzahl()) neueBlaetterMitzaehlen(*vorher);
   std::erase_if(st().feldAuswahl, [&](const FormFeldPtr& f) { return !seiteVon(f); });
 }
 
@@ -392,7 +396,7 @@ void FeldEntwurf::loeschen(const Felder& felder, bool kommenWieder) {
       wo.insert(seite + 1);
     else
       weg.erase(f->name);
-  if (kommenWieder) _ausgeschnittene.insert(weg.begin(), weg.end());
+  if (kommenWieder) _verschwundene.insert(weg.begin(), weg.end());
   std::string seiten;
   for (const int n : wo) seiten += (seiten.empty() ? "" : ", ") + tr("Seite {0}", {std::to_string(n)});
   e->aendern([&] {
@@ -406,16 +410,28 @@ void FeldEntwurf::loeschen(const Felder& felder, bool kommenWieder) {
   if (alle.size() > felder.size()) e->meldung(tr("{0} Feld(er) gelöscht ({1})", {std::to_string(alle.size()), seiten}));
 }
 
-// What was cut and did not come back is missing now.
+// What was cut or deleted with its page and did not come back is missing now.
 Aufgabe<bool> FeldEntwurf::vorDemSpeichern() {
-  for (const std::string& name : namenListe()) _ausgeschnittene.erase(name);
-  const Feldnamen weg = std::exchange(_ausgeschnittene, {});
+  for (const std::string& name : namenListe()) _verschwundene.erase(name);
+  const Feldnamen weg = _verschwundene;  // who undoes this alone is told again
   const auto fehlt = [&](const std::string& name) { return weg.contains(name); };
   const auto rechnetDamit = [&](const auto& f) {
     return f.second->berechnung && std::ranges::any_of(f.second->berechnung->felder, fehlt);
   };
-  if (!weg.empty() && std::ranges::any_of(e->bearbeitung->alleFelder(), rechnetDamit))
-    e->aendern([&] { e->bearbeitung->schrittSofort([&] { e->bearbeitung->feldWerteSetzen(quellenStreichen(weg)); }); });
+  const auto vorher = e->bearbeitung->alleFelder();
+  if (weg.empty() || std::ranges::none_of(vorher, rechnetDamit)) co_return true;
+  e->aendern([&] {
+    e->bearbeitung->schrittSofort([&] {
+      e->bearbeitung->feldWerteSetzen(quellenStreichen(weg));
+      neuRechnen();
+    });
+  });
+  std::string andere;
+  const auto jetzt = e->bearbeitung->alleFelder();
+  for (size_t i = 0; i < std::min(vorher.size(), jetzt.size()); ++i)
+    if (jetzt[i].second->berechnung && jetzt[i].second->wert != vorher[i].second->wert)
+      andere += (andere.empty() ? "" : ", ") + jetzt[i].second->name;
+  if (!andere.empty()) e->meldung(tr("Ohne die gelöschten Felder neu berechnet: {0}", {andere}), {.fehler = true});
   co_return true;
 }
 
@@ -487,13 +503,35 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
   });
   if (const std::string namen = laengere(summen); !namen.empty())
     return e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
+  mitzaehlenAnbieten(weitere);
+}
+
+void FeldEntwurf::mitzaehlenAnbieten(const Summen& weitere) {
   const std::string namen = laengere(weitere);
   if (namen.empty()) return;
   const auto mitzaehlen = [this, ich = weak_from_this(), weitere] {
     if (ich.lock() && darf()) quellenErgaenzen(weitere);
   };
   meldungZeigen(tr("Zählt die neuen Felder nicht: {0}", {namen}),
-                {.aktion = tr("Mitzählen"), .bei = mitzaehlen, .ms = 8000, .von = e->bearbeitung.get()});
+                {.aktion = tr("Mitzählen"), .bei = mitzaehlen, .fehler = true, .von = e->bearbeitung.get()});
+}
+
+// A copied sheet has lines that the total on another one does not know. Its fields are called "Gesamt_2".
+void FeldEntwurf::neueBlaetterMitzaehlen(const SeitenListe& vorher) {
+  std::map<std::string, FormFeldPtr> alte;
+  for (const SeitenEintragPtr& seite : vorher)
+    for (const FormFeldPtr& f : seite->felder) alte.try_emplace(f->name, f);
+  Felder vorbilder, kopien, andere;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    const auto da = alte.find(f->name.substr(0, f->name.rfind('_')));
+    if (alte.contains(f->name)) {
+      andere.push_back(f);
+    } else if (da != alte.end()) {
+      vorbilder.push_back(da->second);
+      kopien.push_back(f);
+    }
+  }
+  mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, {}, &andere));
 }
 
 // Pasted fields come near their models first: what they belong to shows where they are put down.

@@ -57,13 +57,15 @@ class FeldEntwurf : public EditorTeil {
   using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
   void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
   void kopienVerlegt(int seite, const Felder& felder);
+  void neueBlaetterMitzaehlen(const SeitenListe& vorher);
+  void mitzaehlenAnbieten(const Summen& weitere);
   void quellenErgaenzen(const Summen& summen);
   void neuRechnen();
   void duplizieren(int seite, const FormFeldPtr& feld);
   Aufgabe<> mehrereKopien(int seite, FormFeldPtr feld);
   std::vector<KontextEintrag> ausrichtungen(const Felder& felder, const FormFeldPtr& bezug);
 
-  Feldnamen _ausgeschnittene;
+  Feldnamen _verschwundene;                       // that totals may still name
   std::map<std::string, std::string> _vorbilder;  // by the names of their copies
 };
 

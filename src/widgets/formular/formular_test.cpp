@@ -8,6 +8,7 @@
 #include "data/modell/formular/formular_daten.h"
 #include "grund/datei.h"
 #include "grund/json.h"
+#include "oberflaeche/navigator.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/formular/barcode_dialog.h"
 #include "widgets/formular/feld_dialog.h"
@@ -447,6 +448,36 @@ TEST_F(Formulare, TotalsGoOnWithoutDeletedFields) {
   EXPECT_FALSE(felder()[2]->berechnung);
   e->bearbeitung->rueckgaengig();
   EXPECT_EQ(werte(), "a=100 Satz=2 Netto=100 Steuer=200 Brutto=300 ");
+}
+
+TEST_F(Formulare, TotalsAreOfferedTheLinesOfCopiedPages) {
+  dazu({neuesFeld(
+      {.name = "Summe", .rechteck = {40, 400, 200, 418}, .wert = "2", .berechnung = Berechnung{"SUM", {"b"}}})});
+  dazu({textfeld("b", 500, "2")}, 1);
+  neuOeffnen();
+  meldungenVon(e->bearbeitung.get());
+  const Bytes zweite = abwarten(e->bearbeitung->extrahieren({1}));
+  abwarten(e->aendernMit([&] { return e->bearbeitung->einfuegen(zweite, "Blatt.pdf"); }));
+  t->ruhe();
+  ASSERT_TRUE(t->da("=Zählt die neuen Felder nicht: Summe"));
+  t->tippe("=Mitzählen");
+  EXPECT_EQ(felder()[0]->wert, "4");
+}
+
+// Somebody takes the second sheet of an order away.
+TEST_F(Formulare, TotalsGoOnWithoutDeletedPages) {
+  dazu({neuesFeld({.name = "Summe",
+                   .rechteck = {40, 400, 200, 418},
+                   .wert = "3",
+                   .berechnung = Berechnung{"SUM", {"a", "b"}}}),
+        textfeld("a", 500, "1")});
+  dazu({textfeld("b", 500, "2")}, 1);
+  e->aendern([&] { e->bearbeitung->loeschen({1}); });
+  EXPECT_EQ(felder()[0]->wert, "3") << "the page may come back";
+  EXPECT_TRUE(abwarten(e->teil<FeldEntwurf>()->vorDemSpeichern()));
+  EXPECT_EQ(felder()[0]->wert, "1");
+  EXPECT_EQ(felder()[0]->berechnung->felder, std::vector<std::string>{"a"});
+  EXPECT_TRUE(t->da("=Ohne die gelöschten Felder neu berechnet: Summe"));
 }
 
 // ---------------------------------------------------------------- filling in

@@ -81,10 +81,7 @@ Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string>
        .text = tr("Geschwärzter Text steht noch in: {0}", {verbunden(orte, ", ")}),
        .antworten = {{"reste_trotzdem", speichern ? tr("Trotzdem speichern") : tr("Trotzdem senden")},
                      {"reste_bereinigen", tr("Dokument bereinigen …"), KnopfStil::gefuellt}}});
-  if (wahl == "reste_bereinigen" && e->gezeigt()) {
-    e->geschwaerzt = std::move(geschwaerzt);
-    e->befehlen("bereinigen");
-  }
+  if (wahl == "reste_bereinigen" && e->gezeigt()) e->befehlen("bereinigen");
   co_return wahl == "reste_trotzdem";
 }
 
@@ -117,6 +114,7 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
     const auto seiten = co_await e->bearbeitung->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
     e->meldung(tr("{0} Bereich(e) auf {1} geschwärzt",
                   {std::to_string(anzahl), tr("{0} Seite(n)", {std::to_string(seiten.size())})}));
+    e->geschwaerzt = texte;
   });
   co_return gut && e->gezeigt() && co_await resteKlaeren(e, art, std::move(texte));
 }

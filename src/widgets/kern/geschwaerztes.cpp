@@ -87,8 +87,11 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
       if (a->art != AnmerkungsArt::link) zaehlen(gesagtesVon(*a), ergebnis.kommentare, kommentare);
     for (const FremdeAnmerkungPtr& f : seite->fremde)
       if (!f->entfernt) zaehlen(gesagtesVon(*f), ergebnis.kommentare, kommentare);
-    for (const FormFeldPtr& f : seite->felder)
-      zaehlen(gesagtesVon(*f), ergebnis.felder, f->zuSehen() ? felder : verborgene);
+    for (const FormFeldPtr& f : seite->felder) {
+      Gesagtes gesagtes = gesagtesVon(*f);
+      gesagtes.verborgen.push_back(f->name);
+      zaehlen(gesagtes, ergebnis.felder, f->zuSehen() ? felder : verborgene);
+    }
     bool link = std::ranges::any_of(seite->anmerkungen,
                                     [&](const auto& a) { return a->art == AnmerkungsArt::link && verraet(a->text); });
     if (!link && size_t(i) < seiten.size())

@@ -190,13 +190,11 @@ Aufgabe<> LesezeichenBefehle::ausTextmarken(int seite, std::vector<AnmerkungPtr>
     std::string titel = textInRechtecken(zeichen, a->markierungsRechtecke());
     if (titel.empty()) titel = getrimmt(a->text);
     if (titel.empty()) titel = tr("Seite {0}", {std::to_string(*jetzt + 1)});
-    baum.insert(
-        baum.begin() + long(stelle++),
-        {.titel = titel,
-         .tiefe = tiefe,
-         .ziel = ziel(*eintrag),
-         .oben = orte.inDatei(*jetzt, a->umriss().oben),
-         .links = a->umriss().links});
+    baum.insert(baum.begin() + long(stelle++), {.titel = titel,
+                                                .tiefe = tiefe,
+                                                .ziel = ziel(*eintrag),
+                                                .oben = orte.inDatei(*jetzt, a->umriss().oben),
+                                                .links = a->umriss().links});
   }
   setzen(std::move(baum));
   e->meldung(tr("{0} Lesezeichen aus Markierungen angelegt", {zahl(anmerkungen.size())}));
@@ -211,6 +209,7 @@ Aufgabe<> LesezeichenBefehle::ueberschriftenUebernehmen() {
     if (x.seite >= e->bearbeitung->seitenzahl()) continue;
     baum.push_back({.titel = x.titel, .tiefe = x.tiefe, .ziel = ziel(*e->eintrag(x.seite))});
     if (x.oben) baum.back().oben = orte.inDatei(x.seite, *x.oben + 12);
+    baum.back().links = x.links;
   }
   if (baum.empty()) co_return;
   const size_t anzahl = baum.size();

@@ -18,9 +18,10 @@ struct Lesezeichenbaum : testing::Test {
   std::optional<Treiber> t;
   std::shared_ptr<LesezeichenBefehle> b;
 
-  void oeffnen(int seiten) {
+  void oeffnen(int seiten) { oeffnen(textSeiten(seiten)); }
+  void oeffnen(Bytes pdf) {
     Sprache::einstellen("de");
-    e = std::make_shared<EditorKontext>(geoeffnet(textSeiten(seiten), "Akte.pdf"), nullptr);
+    e = std::make_shared<EditorKontext>(geoeffnet(std::move(pdf), "Akte.pdf"), nullptr);
     e->beginnen({std::make_shared<AnmerkungsTeil>(e), std::make_shared<LesezeichenBefehle>(e),
                  std::make_shared<LesezeichenListen>(e)},
                 [] { allesNeuBauen(); });
@@ -91,6 +92,23 @@ TEST_F(Lesezeichenbaum, CheckingTakesOnlyThoseOfDeletedPages) {
   e->befehlen("lesezeichen_duplikate");
   t->ruhe();
   EXPECT_EQ(baum(), "A kind Netz D ");
+}
+
+TEST_F(Lesezeichenbaum, HeadingsOfADoublePageKnowTheirHalf) {
+  const std::string text = " Td (Ein Satz mit vielen kleinen Worten) Tj ET ";
+  oeffnen(
+      testPdf({{"BT /F1 20 Tf 50 700 Td (Erstes Blatt) Tj ET BT /F1 20 Tf 650 700 Td (Zweites Blatt) Tj ET "
+                "BT /F1 10 Tf 50 600" +
+                    text + "BT /F1 10 Tf 650 600" + text,
+                "/MediaBox [0 0 1200 800]"}}));
+  starten(b->ueberschriftenUebernehmen());
+  t->ruhe();
+  EXPECT_EQ(baum(), "Erstes Blatt Zweites Blatt ");
+  abwarten(e->bearbeitung->seitenAufteilen({0}));
+  const Inhalt inhalt = abwarten(e->bearbeitung->inhalt());
+  ASSERT_EQ(inhalt.eintraege.size(), 2u);
+  EXPECT_EQ(inhalt.eintraege[0].seite, 0);
+  EXPECT_EQ(inhalt.eintraege[1].seite, 1);
 }
 
 TEST_F(Lesezeichenbaum, ContentsPagesNameAndReachTheirPages) {

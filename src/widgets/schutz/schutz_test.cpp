@@ -127,6 +127,31 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   EXPECT_NE(text.find("Von"), std::string::npos);
 }
 
+TEST_F(Schutz, ACleanUpThatWasPutOffKnowsWhatWasRedacted) {
+  oeffnen(kontoauszug());
+  befehl("muster_schwaerzen");
+  t->tippe("muster_ok");
+  fertig();
+  befehl("schwaerzen");
+  t->tippe("schwaerzen_ok");
+  fertig();
+  const auto hinweis = [&] {
+    const std::string aus = t->da("bereinigen_hinweis") ? t->text("bereinigen_hinweis") : "";
+    t->tippe("abbrechen");
+    fertig();
+    return aus;
+  };
+  EXPECT_NE(hinweis().find(IBAN_1), std::string::npos);
+  befehl("bereinigen");
+  EXPECT_NE(hinweis().find(IBAN_1), std::string::npos) << "again";
+  e->rueckgaengig();
+  befehl("bereinigen");
+  EXPECT_EQ(hinweis(), "") << "it stands on the page again";
+  e->wiederholen();
+  befehl("bereinigen");
+  EXPECT_NE(hinweis().find(IBAN_1), std::string::npos);
+}
+
 TEST_F(Schutz, SavingAsksAboutWhatStillRepeatsRedactedText) {
   oeffnen(kontoauszug());
   befehl("muster_schwaerzen");

@@ -236,8 +236,24 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
 
 // ---------------------------------------------------------------- clean-up
 
+void SchwaerzBefehle::geaendert(const SeitenStand& vorher) {
+  const SeitenStand jetzt = e->bearbeitung->stand();
+  for (Schwaerzung& s : _schwaerzungen) {
+    if (vorher == s.danach.lock() && jetzt == s.davor.lock()) s.zurueckgenommen = true;
+    if (vorher == s.davor.lock() && jetzt == s.danach.lock()) s.zurueckgenommen = false;
+  }
+  if (!e->geschwaerzt.empty()) _schwaerzungen.push_back({vorher, jetzt, std::exchange(e->geschwaerzt, {})});
+}
+
+std::vector<std::string> SchwaerzBefehle::geschwaerzteTexte() const {
+  std::set<std::string> aus(e->geschwaerzt.begin(), e->geschwaerzt.end());  // while another tab was shown
+  for (const Schwaerzung& s : _schwaerzungen)
+    if (!s.zurueckgenommen) aus.insert(s.texte.begin(), s.texte.end());
+  return {aus.begin(), aus.end()};
+}
+
 Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
-  const std::vector<std::string> geschwaerzt = std::exchange(e->geschwaerzt, {});
+  const std::vector<std::string> geschwaerzt = geschwaerzteTexte();
   if (!e->darfAendern()) co_return;
   BereinigungErgebnis da;
   Wiederholungen reste;

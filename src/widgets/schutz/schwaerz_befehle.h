@@ -2,6 +2,7 @@
 #pragma once
 #include <functional>
 #include <map>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -13,12 +14,13 @@ class SchwaerzBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;
   std::vector<Befehl> befehle() override;
+  void geaendert(const SeitenStand& vorher) override;
 
   Aufgabe<> anwenden();
   Aufgabe<> trefferVormerken();  // of the text search
   Aufgabe<> musterVormerken();
-  // Where else texts stand that were just redacted is told, and chosen. `nurWennLohnend`: comments alone are no reason
-  // to ask, unless they hold such a text.
+  // Where else texts stand that were redacted is told, and chosen. `nurWennLohnend`: comments alone are no reason to
+  // ask, unless they hold such a text.
   Aufgabe<> bereinigen(bool nurWennLohnend = false);
 
  private:
@@ -26,6 +28,14 @@ class SchwaerzBefehle : public EditorTeil {
   std::vector<std::string> danebenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
                                             const std::function<bool(const std::string&)>& trifft) const;
   void vormerken(const std::map<int, std::vector<PdfRechteck>>& flaechen);  // one step
+
+  struct Schwaerzung {
+    std::weak_ptr<const SeitenListe> davor, danach;  // undo brings back the very same lists
+    std::vector<std::string> texte;
+    bool zurueckgenommen = false;
+  };
+  std::vector<std::string> geschwaerzteTexte() const;
+  std::vector<Schwaerzung> _schwaerzungen;  // since the document was opened
 };
 
 }  // namespace ostrel

@@ -206,6 +206,7 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
     Kinder inhalt{Eingabe({.steuerung = _text,
                            .beschriftung = tr("Text"),
                            .anfangsFokus = true,
+                           .allesBeiFokus = wasserzeichen(),  // typing replaces the example
                            .beiAenderung = [this](std::string) { neuBauen([&] { _getippt = true; }); }})
                       .als("zusatz_text"),
                   Umbruch(std::move(chips), 6, 6)};

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <any>
 #include <cmath>
+#include <numeric>
 
 #include "data/dokument/seiten_auswahl.h"
 #include "data/plattform/einstellungen.h"
@@ -29,12 +30,28 @@ struct GezogeneSeite {
   int von;
 };
 
+// The order when the page at `von` goes to `nach` and takes the marked ones along, if it is one of them.
+std::vector<int> neueFolge(int seiten, int von, int nach, const SeitenWahl& markierte) {
+  std::vector<int> folge(size_t(seiten), 0);
+  std::iota(folge.begin(), folge.end(), 0);
+  folge.erase(folge.begin() + von);
+  folge.insert(folge.begin() + std::clamp(nach, 0, int(folge.size())), von);
+  if (!markierte.contains(von)) return folge;
+  const auto bleibt = [&](int i) { return !markierte.contains(i); };
+  const auto ort = std::ranges::find(folge, von);
+  std::stable_partition(folge.begin(), ort, bleibt);
+  std::stable_partition(ort, folge.end(), [&](int i) { return !bleibt(i); });
+  const auto erste = std::ranges::find_if_not(folge, bleibt);
+  std::sort(erste, erste + std::ssize(markierte));
+  return folge;
+}
+
 // Moves the dragged page; `nach` gets its place now.
 void ablegen(EditorKontext& e, const std::any& daten, const std::function<int(int von)>& nach) {
   const auto von = e.seiteMit(std::any_cast<GezogeneSeite>(daten).kennung);
   if (!von || e.imUmbau()) return;
   e.aendern([&] {
-    e.bearbeitung->verschieben(*von, nach(*von));
+    e.bearbeitung->umordnen(neueFolge(e.bearbeitung->seitenzahl(), *von, nach(*von), e.gewaehlteSeiten()));
     e.ansicht.gewaehlteSeiten.clear();
   });
 }

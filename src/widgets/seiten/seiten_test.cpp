@@ -110,6 +110,12 @@ TEST_F(Seiten, ADraggedPageLandsWhereItWasShown) {
   t->loslassen();
   EXPECT_EQ(folge(), "3 4 5 6 7 8 9 1 2");
   bild("raster");
+  // The other marked pages come along, in their order.
+  markiere({0, 2, 7});
+  t->zieheVon(mitte(2), mitte(4));
+  EXPECT_EQ(folge(), "4 6 7 3 5 1 8 9 2");
+  e->rueckgaengig();
+  EXPECT_EQ(folge(), "3 4 5 6 7 8 9 1 2");
 }
 
 TEST_F(Seiten, FingersDragAfterALongPressAndScrollBefore) {

@@ -118,7 +118,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
   FeldWerte felder;
   std::optional<std::vector<Lesezeichen>> lesezeichen;
   int imText = 0, gesamt = 0, geteilte = 0, uebrig = 0;
-  bool eingebettet = false;
+  Ort ort = Ort::erkannt;  // of those that stay
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
     const auto seiten = e->anzeige->seiten();
     for (size_t i = 0; wo.seitentext && i < seiten.size(); ++i) {
@@ -128,7 +128,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
       if (!s.aenderungen.empty()) texte[int(i)] = std::move(s.aenderungen);
     }
     if (wo.seitentext && vollstaendig) uebrig = gefunden - imText - geteilte;
-    if (uebrig > 0) eingebettet = co_await uebrigeEingebettet(texte);
+    if (uebrig > 0) ort = co_await ortDerUebrigen(texte);
     // Where links lead and what attached files are called is no text.
     const auto keinText = [](AnmerkungsArt a) { return a == AnmerkungsArt::link || a == AnmerkungsArt::anhang; };
     for (int i = 0; wo.kommentare && i < e->bearbeitung->seitenzahl(); ++i)
@@ -160,11 +160,12 @@ Aufgabe<> ErsetzenBefehle::alle() {
   if (!gut || !e->gezeigt()) co_return;
   gesamt += imText;
   if (gesamt == 0) {
-    co_return e->meldung(gefunden == 0  ? tr("Keine Treffer gefunden")
-                         : geteilte > 0 ? tr("Die Treffer gehen über ein Zeilenende und werden nicht ersetzt")
-                         : eingebettet
-                             ? tr("Die Treffer gehören zu eingebetteten Objekten und werden nicht ersetzt")
-                             : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt"));
+    co_return e->meldung(
+        gefunden == 0             ? tr("Keine Treffer gefunden")
+        : geteilte > 0            ? tr("Die Treffer gehen über ein Zeilenende und werden nicht ersetzt")
+        : ort == Ort::eingebettet ? tr("Die Treffer gehören zu eingebetteten Objekten und werden nicht ersetzt")
+        : ort == Ort::schreibbar  ? tr("Die Treffer lassen sich nur mit \"Text im PDF bearbeiten\" ändern")
+                                  : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt"));
   }
   verlaufMerken();
   PdfBearbeitung::Textfolgen folgen;
@@ -182,16 +183,19 @@ Aufgabe<> ErsetzenBefehle::alle() {
   if (gesamt <= 0) co_return;  // the sentences say why
   const std::string zahl = std::to_string(gesamt);
   e->meldung(
-      eingebettet
+      ort == Ort::eingebettet
           ? tr("Alle {0} Stellen ersetzt, {1} in eingebetteten Objekten übersprungen", {zahl, std::to_string(uebrig)})
+      : ort == Ort::schreibbar ? tr("Alle {0} Stellen ersetzt, {1} nur mit \"Text im PDF bearbeiten\" zu ändern",
+                                    {zahl, std::to_string(uebrig)})
       : uebrig > 0 ? tr("Alle {0} Stellen ersetzt, {1} in erkanntem Text übersprungen", {zahl, std::to_string(uebrig)})
       : geteilte > 0
           ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
           : tr("Alle {0} Stellen ersetzt", {zahl}));
 }
 
-// Whether a hit that nothing replaces belongs to an object: else it was recognised in a picture.
-Aufgabe<bool> ErsetzenBefehle::uebrigeEingebettet(std::map<int, std::vector<TextAenderung>> ersetzte) const {
+// Where the first hit stands that nothing replaces. Raised signs, as in "m²", are no part of their line's text.
+Aufgabe<ErsetzenBefehle::Ort> ErsetzenBefehle::ortDerUebrigen(
+    std::map<int, std::vector<TextAenderung>> ersetzte) const {
   const auto treffer = e->suche->treffer();
   for (const PdfPageTextRange& t : treffer) {
     const int seite = t.pageText->pageNumber - 1;
@@ -201,9 +205,11 @@ Aufgabe<bool> ErsetzenBefehle::uebrigeEingebettet(std::map<int, std::vector<Text
       return drin(a.rechteck) || (a.zeilen && std::ranges::any_of(*a.zeilen, drin, &TextZeile::rechteck));
     });
     if (ersetzt || size_t(seite) >= e->anzeige->seiten().size()) continue;
-    co_return co_await imEingebettetenObjekt(e->anzeige->seiten()[size_t(seite)], ort);
+    const PdfPagePtr wie = e->anzeige->seiten()[size_t(seite)];
+    if (co_await textObjektBei(wie, ort)) co_return Ort::schreibbar;
+    co_return co_await imEingebettetenObjekt(wie, ort) ? Ort::eingebettet : Ort::erkannt;
   }
-  co_return false;
+  co_return Ort::erkannt;
 }
 
 // ---------------------------------------------------------------- the one that is shown
@@ -277,11 +283,15 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
     if (auto neu = einenErsetzen(text, *muster, ersatz, davor)) a = absatzAenderung(*info, std::move(*neu));
   });
   if (!gut || !e->gezeigt()) co_return;
+  const PdfRechteck ganzer = treffer.bounds(), beginn = anfangVon(treffer);
+  const bool einzeilig =
+      (drehung % 2 == 0 ? ganzer.hoehe() < 2 * beginn.hoehe() : ganzer.breite() < 2 * beginn.breite());
   if (!a)
-    co_return e->meldung(sichtbar ? tr("Dieser Treffer geht über ein Zeilenende und lässt sich nicht einzeln ersetzen")
-                         : eingebettet
-                             ? tr("Dieser Treffer gehört zu einem eingebetteten Objekt und wird nicht ersetzt")
-                             : tr("Dieser Treffer liegt in erkanntem Text eines Scans und wird nicht ersetzt"));
+    co_return e->meldung(
+        sichtbar && einzeilig ? tr("Dieser Treffer lässt sich nur mit \"Text im PDF bearbeiten\" ändern")
+        : sichtbar            ? tr("Dieser Treffer geht über ein Zeilenende und lässt sich nicht einzeln ersetzen")
+        : eingebettet         ? tr("Dieser Treffer gehört zu einem eingebetteten Objekt und wird nicht ersetzt")
+                              : tr("Dieser Treffer liegt in erkanntem Text eines Scans und wird nicht ersetzt"));
   verlaufMerken();
   // On to the first hit behind the new text, which may hold the old one: "GmbH" in "GmbH & Co. KG".
   suche->wartenderTreffer =

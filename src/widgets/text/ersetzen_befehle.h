@@ -22,7 +22,8 @@ class ErsetzenBefehle : public EditorTeil {
   Aufgabe<> einzeln();
   Aufgabe<> trefferErsetzen();
   void verlaufMerken() const;
-  Aufgabe<bool> uebrigeEingebettet(std::map<int, std::vector<TextAenderung>> ersetzte) const;
+  enum class Ort { erkannt, eingebettet, schreibbar };  // in a scan's text, in an object, where one can type
+  Aufgabe<Ort> ortDerUebrigen(std::map<int, std::vector<TextAenderung>> ersetzte) const;
 
   Sperre _sperre;  // Enter may come again before the last replacement is in its page
 };

@@ -25,6 +25,26 @@ bool gleicheStelle(PdfPunkt a, PdfPunkt b) {
   return std::fabs(a.x - b.x) < DOPPELT_WEITE && std::fabs(a.y - b.y) < DOPPELT_WEITE;
 }
 
+// The line at a place, and how many with the same words stand before it.
+struct Zeilenort {
+  TextZeile zeile{};
+  long davor = 0;
+};
+std::optional<Zeilenort> zeileBei(const std::vector<TextZeile>& zeilen, PdfPunkt punkt) {
+  const auto hier =
+      std::ranges::find_if(zeilen, [&](const TextZeile& z) { return z.rechteck.erweitert(GLEICH).enthaelt(punkt); });
+  if (hier == zeilen.end()) return {};
+  return Zeilenort{*hier, std::ranges::count(zeilen.begin(), hier, hier->text, &TextZeile::text)};
+}
+
+// How far that line has moved.
+PdfPunkt wegVon(const Zeilenort& ort, const std::vector<TextZeile>& zeilen) {
+  long davor = ort.davor;
+  for (const TextZeile& z : zeilen)
+    if (z.text == ort.zeile.text && davor-- == 0) return z.rechteck.mitte() - ort.zeile.rechteck.mitte();
+  return {};
+}
+
 // Over the annotation layer: the frame of the selected text.
 class BlockEbene : public SeitenEbene {
  public:
@@ -45,6 +65,19 @@ PdfRechteck textRahmen(const TextObjektInfo& info) {
   PdfRechteck r = info.absatz->front().rechteck;
   for (const TextZeile& z : *info.absatz) r = r.vereint(z.rechteck);
   return r;
+}
+
+// Where its first letter stands, whatever became of the others.
+PdfPunkt beginnVon(const TextObjektInfo& info) {
+  if (info.grundlinien.empty()) return textRahmen(info).mitte();
+  const PdfRechteck zeile = info.absatz ? info.absatz->front().rechteck : info.rahmen;
+  const auto& [anfang, ende] = info.grundlinien.front();
+  const PdfPunkt p = info.ausrichtung == TextAusrichtung::rechts      ? ende
+                     : info.ausrichtung == TextAusrichtung::zentriert ? zeile.mitte()
+                                                                      : anfang;
+  const bool waagrecht = std::fabs(ende.x - anfang.x) >= std::fabs(ende.y - anfang.y);
+  return {waagrecht ? std::clamp(p.x, zeile.links, zeile.rechts) : zeile.mitte().x,
+          waagrecht ? zeile.mitte().y : std::clamp(p.y, zeile.unten, zeile.oben)};
 }
 
 Aufgabe<bool> ohnePlatzLassen(std::vector<std::string> hinweise, std::function<void()> rueckgaengig) {
@@ -82,6 +115,7 @@ void TextBearbeiter::start() {
     blockSetzen(std::nullopt);
     return da;
   };
+  _feld->beiDruck = [this] { _unterbrochen.reset(); };
   _feld->beiDialog = [this](Seitentext t) { starten(dialog(std::move(t), true), shared_from_this()); };
 }
 
@@ -91,6 +125,7 @@ void TextBearbeiter::ende() {
   _feld->beiMerken = nullptr;
   _feld->beiDialog = nullptr;
   _feld->beiAbbruch = nullptr;
+  _feld->beiDruck = nullptr;
   _feld.reset();
   _ebene.reset();
 }
@@ -185,6 +220,7 @@ Aufgabe<> TextBearbeiter::antippen(int seite, PdfPunkt punkt, Tippart art) {
                        gleicheStelle(punkt, davor.punkt);
   if (doppelt) {
     _letzter = {};
+    punkt = punkt + davor.weg;
     if (_feld->offen()) co_return _feld->wortMarkieren(punkt);
     if (_tippLaeuft) {
       _doppeltippWartet = true;
@@ -203,13 +239,23 @@ Aufgabe<> TextBearbeiter::antippen(int seite, PdfPunkt punkt, Tippart art) {
   if (fehler) std::rethrow_exception(fehler);
 }
 
-Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, bool doppelt) {
+Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt& punkt, Tippart art, bool doppelt) {
   if (seite >= e->bearbeitung->seitenzahl()) co_return;
   const int64_t kennung = e->eintrag(seite)->kennung;
+  // The words that were there when the button went down are meant, wherever the typed ones have moved them since.
+  const bool schrieb = _feld->schriebBeimDruck() && _beimSchreiben.first == kennung;
+  const std::optional<Zeilenort> gemeint = schrieb ? zeileBei(_beimSchreiben.second, punkt) : std::nullopt;
   const PdfPagePtr wie = co_await bereiteSeite(kennung);
+  _unterbrochen.reset();
   if (!wie) co_return;
   const SeitenEintragPtr eintrag = e->eintrag(*e->seiteMit(kennung));
-  auto info = co_await textObjektBei(wie, punkt);
+  std::vector<TextZeile> zeilen = co_await textZeilenLesen(wie);
+  if (gemeint) {
+    const PdfPunkt weg = wegVon(*gemeint, zeilen);
+    if (gleicheStelle(_letzter.punkt, punkt)) _letzter.weg = weg;
+    punkt = punkt + weg;
+  }
+  auto info = co_await textObjektBei(wie, punkt, true);
   const auto jetzt = e->seiteMit(kennung);
   if (!e->gezeigt() || !jetzt) co_return;
 
@@ -236,6 +282,7 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt punkt, Tippart art, boo
                  gleicheStelle(punkt, _blockPunkt));
   _blockZeit = -1e9;
   blockSetzen(std::nullopt);
+  _beimSchreiben = {kennung, std::move(zeilen)};
   e->anzeige->anhalten(true);
   _feld->schreiben(*jetzt, Seitentext(kennung, std::move(*info)), direkt ? std::nullopt : std::optional(punkt), wort);
 }
@@ -264,7 +311,7 @@ void TextBearbeiter::merken(Seitentext t, std::optional<TextAenderung> a) {
 Aufgabe<> TextBearbeiter::nachtragen(Seitentext t) {
   const PdfPagePtr wie = co_await bereiteSeite(t.kennung);
   const bool leer = getrimmt(t.inhalt).empty();  // it is gone: what stands there now is another text
-  auto info = wie && !leer ? co_await textObjektBei(wie, textRahmen(t.info).mitte()) : std::nullopt;
+  auto info = wie && !leer ? co_await textObjektBei(wie, beginnVon(t.info)) : std::nullopt;
   if (info && e->gezeigt()) {
     Seitentext neu(t.kennung, std::move(*info));
     neu.inhalt = t.inhalt;
@@ -277,6 +324,12 @@ void TextBearbeiter::geschrieben(Seitentext t, std::optional<TextAenderung> a) {
   const auto gemerkt = std::exchange(_gemerkt, std::nullopt);
   const bool schonDa = gemerkt && a == gemerkt->aenderung;
   const bool letzte = gemerkt && gemerkt->danach == e->bearbeitung->stand();
+  _unterbrochen.reset();
+  if (_feld->gehtWeiter() && !getrimmt(t.inhalt).empty())
+    _unterbrochen = {.text = t,
+                     .cursor = _feld->cursor(),
+                     .danach = !a || (schonDa && letzte) ? e->bearbeitung->stand() : nullptr,
+                     .geaendert = a.has_value()};
   if (letzte && !schonDa) e->aendern([&] { e->bearbeitung->rueckgaengig(); });
   e->anzeige->anhalten(false);
   const bool geloescht = gemerkt && getrimmt(gemerkt->aenderung.neuText()).empty();
@@ -371,6 +424,7 @@ Aufgabe<bool> TextBearbeiter::uebernehmen(int64_t kennung, TextAenderung a, std:
     folgen = co_await (korrektur ? e->bearbeitung->korrekturUebernehmen(*seite, korrektur, a)
                                  : e->bearbeitung->textAendern(*seite, a));
     if (const auto hier = e->seiteMit(kennung)) _zuletzt.emplace(kennung, e->eintrag(*hier)->texte);
+    if (_unterbrochen && !_unterbrochen->danach) _unterbrochen->danach = e->bearbeitung->stand();
   });
   const auto dort = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   if (!dort) co_return false;
@@ -430,7 +484,10 @@ Aufgabe<> TextBearbeiter::korrekturAnnehmen(int seite, AnmerkungPtr marke) {
   const int64_t kennung = e->eintrag(seite)->kennung;
   const PdfPagePtr wie = co_await bereiteSeite(kennung);
   if (!wie) co_return;
-  const auto info = co_await textObjektBei(wie, korrekturStelle(*marke));
+  auto info = co_await textObjektBei(wie, korrekturStelle(*marke));
+  constexpr PdfPunkt DAHINTER{4, 2};
+  if (!info && einfuegung)  // it stands before the first word of a line
+    info = co_await textObjektBei(wie, marke->punkte.front() + DAHINTER);
   const auto zeichen = info ? co_await seitenZeichenLaden(wie) : std::nullopt;
   if (!e->gezeigt()) co_return;
   std::optional<std::pair<std::string, std::string>> texte;

@@ -54,8 +54,9 @@ class TextBearbeiter : public EditorTeil {
     int seite = -1;
     PdfPunkt punkt{};
     double zeit = -1e9;
+    PdfPunkt weg{};  // how far the words there have moved since: the tap ended typing above them
   };
-  Aufgabe<> tippAblauf(int seite, PdfPunkt punkt, Tippart art, bool doppelt);
+  Aufgabe<> tippAblauf(int seite, PdfPunkt& punkt, Tippart art, bool doppelt);
   void blockSetzen(std::optional<Block> neu);
   PdfPagePtr gezeigte(int seite) const;               // with every pending change
   bool frei();                                        // else the user is told to wait
@@ -72,6 +73,8 @@ class TextBearbeiter : public EditorTeil {
   Kinder blockLeiste();
   Aufgabe<> blockSchreiben();
   Aufgabe<> blockWeiterschreiben();
+  bool unterbrochen() const;  // one has gone to look something up: keys lead back into the text
+  Aufgabe<> zurueckInText();
   bool taste(const Taste& t);
   Aufgabe<> blockAktion(RahmenAktion aktion);
   Aufgabe<> blockAbbilden(std::array<double, 6> matrix);
@@ -93,6 +96,7 @@ class TextBearbeiter : public EditorTeil {
   int _tasten = 0;
   Tipp _letzter;
   bool _tippLaeuft = false, _doppeltippWartet = false;
+  std::pair<int64_t, std::vector<TextZeile>> _beimSchreiben;  // a page and its lines: they stay while one types
   std::optional<Signal<int>> _uebernahme;  // a change is on its way into the pages
   int _uebernahmeNr = 0;
   struct Gemerkt {  // what a save has taken while it was being written
@@ -100,11 +104,19 @@ class TextBearbeiter : public EditorTeil {
     SeitenStand danach{};  // the next one takes its place as long as the document is still so
   };
   std::optional<Gemerkt> _gemerkt;
+  struct Unterbrochen {  // what was being written when its page or its document left the view
+    Seitentext text{};
+    size_t cursor = 0;
+    SeitenStand danach{};  // with what had been typed; as long as the document is still so, it goes on as if never left
+    bool geaendert = false;
+  };
+  std::optional<Unterbrochen> _unterbrochen;
   std::optional<std::pair<int64_t, std::vector<TextAenderung>>>
       _zuletzt;  // a page's texts as the last change left them
 };
 
 PdfRechteck textRahmen(const TextObjektInfo& info);  // around all its lines
+PdfPunkt beginnVon(const TextObjektInfo& info);
 // A full page: nothing stays unreadable unless the user wants it so. Answers whether it does.
 Aufgabe<bool> ohnePlatzLassen(std::vector<std::string> hinweise, std::function<void()> rueckgaengig);
 // Whether the text there belongs to an object that pages take in as a whole: its letters cannot be changed.

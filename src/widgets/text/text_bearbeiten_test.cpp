@@ -120,6 +120,22 @@ TEST_F(TextAufSeiten, OneClickAndTypingWritesThere) {
   EXPECT_EQ(seitentext().find("Rechnung"), std::string::npos) << seitentext();
 }
 
+// While one types, the text below stays where it was; then it makes room.
+TEST_F(TextAufSeiten, TheClickThatEndsTypingMeansWhatItHit) {
+  neu(
+      testPdf({{"BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
+                "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden.) Tj ET "
+                "BT /F1 12 Tf 60 448 Td (Ort: Berlin) Tj 0 -22 Td (Zeit: abends) Tj 0 -22 Td (Preis: 12 Euro) Tj "
+                "0 -22 Td (Gast: Anna) Tj 0 -22 Td (Essen: Suppe) Tj ET",
+                "/MediaBox [0 0 450 610]"}}));
+  schreibenBei({120, 503});
+  t->taste("Strg+Ende");
+  for (int i = 0; i < 3; ++i) t->schreibe(" Und dann kommt noch ein langer Satz dazu, der eine weitere Zeile braucht.");
+  doppelt({75, 364});
+  ASSERT_TRUE(t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); }));
+  EXPECT_EQ(getrimmt(t->text("text_auf_seite_bearbeiten")), "Essen: Suppe");
+}
+
 TEST_F(TextAufSeiten, TwoClicksInAParagraphSelectNoWord) {
   tippe({100, 490});
   t->warteBis([&] { return t->da("rahmen_mitte"); });
@@ -178,6 +194,71 @@ TEST_F(TextAufSeiten, AnAddressGetsALongerLine) {
   EXPECT_TRUE(t->da("~Text geändert"));
   fertig();
   EXPECT_NE(seitentext().find("Hauptstr. 12\r\nHinterhaus\r\n70173"), std::string::npos) << seitentext();
+}
+
+TEST_F(TextAufSeiten, TypingBringsTheTextBackIntoView) {
+  schreibenBei({100, 405});
+  e->betrachter.zoomen(5, {}, 0);
+  e->betrachter.gehZuRechteck(0, {0, 0, 9, 9}, SeitenLage::mitte, 0);
+  t->ruhe();
+  ASSERT_FALSE(e->betrachter.imBlick(0, {60, 400, 200, 415}));
+  t->schreibe("x");
+  t->warteBis([&] { return e->betrachter.imBlick(0, {60, 400, 200, 415}); });
+  EXPECT_TRUE(e->betrachter.imBlick(0, {60, 400, 200, 415}));
+}
+
+TEST_F(TextAufSeiten, TypingGoesOnAfterLookingSomethingUp) {
+  const std::string zeilen =
+      "BT /F1 12 Tf 60 500 Td 14 TL (Anna Meier) Tj T* (Hauptstr. 12) Tj T* (70173 Stuttgart) Tj ET";
+  neu(testPdf({{zeilen, "/MediaBox [0 0 450 610]"}, {"", "/MediaBox [0 0 450 610]"}, {"", "/MediaBox [0 0 450 610]"}}));
+  schreibenBei({90, 490});
+  t->taste("Ende");
+  t->schreibe("\nHinterhaus, ");
+  e->betrachter.gehZuSeite(2, SeitenLage::ganz, 0);
+  t->warteBis([&] { return !t->da("text_auf_seite_bearbeiten"); });
+  t->ruhe();
+  t->schreibe("links");
+  t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); });
+  t->schreibe(" oben");
+  t->taste("Escape");
+  fertig();
+  EXPECT_NE(seitentext().find("12\r\nHinterhaus, links oben\r\n70173"), std::string::npos) << seitentext();
+  e->rueckgaengig();
+  EXPECT_TRUE(e->eintrag(0)->texte.empty()) << "one text, one step";
+}
+
+// The open field hides nothing: whoever writes two more lines sees the town below them, as it will be saved.
+TEST_F(TextAufSeiten, WhatStandsBelowMakesRoomWhileOneTypes) {
+  neu(testPdf({{"BT /F1 12 Tf 60 500 Td 14 TL (Anna Meier) Tj T* (Hauptstr. 12) Tj T* (70173 Stuttgart) Tj ET",
+                "/MediaBox [0 0 450 610]"}}));
+  const auto tinte = [&](double grundlinie) {  // dark pixels of this line, as the layer paints over the page
+    const auto s = *e->betrachter.seitenAnsicht(0);
+    cairo_surface_t* bild = cairo_image_surface_create(CAIRO_FORMAT_RGB24, int(s.rechteck.b), int(s.rechteck.h));
+    cairo_t* c = cairo_create(bild);
+    cairo_set_source_rgb(c, 1, 1, 1);
+    cairo_paint(c);
+    ebene->malen(c, s);
+    cairo_destroy(c);
+    const Rechteck r = s.zuBild(PdfRechteck{60, grundlinie, 140, grundlinie + 8});
+    int dunkle = 0;
+    for (int y = int(r.y); y < int(r.y + r.h); ++y)
+      for (int x = int(r.x); x < int(r.x + r.b); ++x)
+        dunkle += cairo_image_surface_get_data(bild)[y * cairo_image_surface_get_stride(bild) + 4 * x] < 128;
+    cairo_surface_destroy(bild);
+    return dunkle;
+  };
+  schreibenBei({90, 490});
+  t->taste("Ende");
+  t->schreibe("\nHinterhaus\nBei Schmidt");
+  t->zeitVor(300);
+  t->warteBis([&] { return tinte(444) > 0; });
+  EXPECT_GT(tinte(444), 50);
+  EXPECT_EQ(tinte(472), 0) << "where it stood";
+  for (int i = 0; i < 5; ++i) t->taste("Strg+Z");
+  t->zeitVor(300);
+  t->warteBis([&] { return tinte(444) == 0; });
+  EXPECT_EQ(tinte(444), 0) << "it comes back with the lines that are taken back";
+  t->taste("Escape");
 }
 
 // What the issue of everyone's trust is: opening the editor moves nothing.
@@ -315,6 +396,13 @@ TEST_F(TextAufSeiten, CorrectionsAreCarriedOut) {
   e->rueckgaengig();
   EXPECT_EQ(da().size(), 1u);
   EXPECT_TRUE(e->eintrag(0)->texte.empty());
+
+  const auto vorn = neueAnmerkung({.art = AnmerkungsArt::einfuegen, .punkte = {{58.5, 400}}, .text = "Unsere"});
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, vorn); });
+  scharf();
+  abwarten(texte->korrekturAnnehmen(0, vorn));
+  fertig();
+  EXPECT_NE(seitentext().find("Unsere "), std::string::npos) << "before the first word: " << seitentext();
 }
 
 // The handles of its frame lie on a short text.

@@ -11,6 +11,7 @@
 #include "oberflaeche/kontextmenue.h"
 #include "oberflaeche/navigator.h"
 #include "widgets/anmerkungen/masse_dialog.h"
+#include "widgets/kern/anzeige_dokument.h"
 #include "widgets/text/text_bearbeiten.h"
 
 namespace ostrel {
@@ -62,11 +63,14 @@ bool TextBearbeiter::taste(const Taste& t) {
   const auto seite = _block ? e->seiteMit(_block->kennung) : std::nullopt;
   const bool da = seite && _blockAnker.gezeigt() && e->imBlick(*seite, textRahmen(_block->info)) && !_feld->offen();
   const bool oeffnet = _oeffnet || (_feld->offen() && !_getippt.empty());
-  if (!da && !oeffnet) return false;
-  const auto getippt = _anschlag.von(t);
+  const bool zurueck = !da && !oeffnet && unterbrochen();
+  if (!da && !oeffnet && !zurueck) return false;
+  const auto getippt = zurueck ? _anschlag.ausDerFerne(t) : _anschlag.von(t);
   if (!getippt) return false;
   if (_feld->offen()) return _feld->dazuTippen(*getippt), true;
   _getippt += *getippt;
+  if (zurueck && !_anschlag.wartet()) starten(zurueckInText(), shared_from_this());
+  if (zurueck) return true;
   if (!_oeffnet && !_getippt.empty()) starten(blockWeiterschreiben(), shared_from_this());
   return true;
 }
@@ -80,6 +84,36 @@ Aufgabe<> TextBearbeiter::blockWeiterschreiben() {
   co_await antippen(*seite, _blockPunkt, Tippart::imBlock);
   _oeffnet = false;
   if (_feld) _feld->dazuTippen(std::exchange(_getippt, ""));
+}
+
+bool TextBearbeiter::unterbrochen() const {
+  return _unterbrochen && !_block && !_feld->offen() && _ebene->steuerung->modus == Modus::textBearbeiten &&
+         e->betrachter.hatFokus() && e->seiteMit(_unterbrochen->text.kennung);
+}
+
+// What was written meanwhile is taken back for it: so it stays one text, with its cursor, and one step to undo.
+Aufgabe<> TextBearbeiter::zurueckInText() {
+  _oeffnet = true;
+  const int64_t kennung = _unterbrochen->text.kennung;
+  const PdfPagePtr wie = co_await bereiteSeite(kennung);
+  auto u = std::exchange(_unterbrochen, std::nullopt);
+  const bool wieVerlassen = u && u->danach == e->bearbeitung->stand();
+  if (wieVerlassen && u->geaendert) e->aendern([this] { e->bearbeitung->rueckgaengig(); });
+  if (u && wie && !wieVerlassen) {  // what stands there now
+    auto info = co_await textObjektBei(wie, beginnVon(u->text.info));
+    if (info) u->text = Seitentext(kennung, std::move(*info)), u->cursor = u->text.inhalt.size();
+    if (!info) u.reset();
+  }
+  _oeffnet = false;
+  const auto seite = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
+  if (!_feld) co_return;
+  if (u && wie && seite && !_feld->offen()) {
+    e->betrachter.gehZuRechteck(*seite, textRahmen(u->text.info), SeitenLage::mitte, 0);
+    e->anzeige->anhalten(true);
+    _feld->schreiben(*seite, std::move(u->text));
+    _feld->cursorSetzen(u->cursor);
+  }
+  _feld->dazuTippen(std::exchange(_getippt, ""));
 }
 
 // ---------------------------------------------------------------- moving, stretching, turning

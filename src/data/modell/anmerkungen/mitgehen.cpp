@@ -169,6 +169,21 @@ PdfRechteck absatzVon(const Woerter& woerter, bool neu) {
   return r;
 }
 
+// A remark beside a line, an arrow to a word: they go with the line that they stand beside most.
+PdfPunkt wegDaneben(const PdfRechteck& r, const Textumzug& u) {
+  const PdfPunkt p = r.mitte();
+  const PdfRechteck absatz = absatzVon(u.woerter, false), innen = r.erweitert(SPIEL);  // lines are flat
+  const bool beiIhm =
+      laeuftSenkrecht(u.woerter) ? p.x > absatz.links && p.x < absatz.rechts : p.y > absatz.unten && p.y < absatz.oben;
+  if (beiIhm || std::ranges::any_of(u.bleibt, [&](const PdfRechteck& b) { return b.enthaelt(p); })) return {};
+  const Textumzug::Gruppe* beste = nullptr;
+  double meiste = 0;
+  for (const Textumzug::Gruppe& g : u.daneben)
+    if (const PdfRechteck s = schnitt(innen, g.bereich); da(s) && s.flaeche() > meiste)
+      beste = &g, meiste = s.flaeche();
+  return beste ? beste->weg.punkt(p) - p : PdfPunkt();
+}
+
 // Frames around several things hold them still: each edge goes with what lies next to it.
 PdfRechteck rahmenNach(const PdfRechteck& r, const Textumzug& u) {
   const PdfRechteck* unterste = nullptr;
@@ -229,7 +244,8 @@ PdfPunkt mitgehendUm(const PdfRechteck& r, const Textumzug& u, bool seitlich) {
   const Woerter woerter = senkrecht ? gekippt(u.woerter) : u.woerter;
   const PdfRechteck hier = senkrecht ? gekippt(r) : r;
   const Textumzug::Wort* w = naechstesWort(hier, woerter);
-  if (!w || !w->neu) return {};
+  if (!w) return seitlich ? wegDaneben(r, u) : PdfPunkt();
+  if (!w->neu) return {};
   constexpr double HOCH = 2.2;  // lines: what is higher lies on or beside more than this word
   const bool hoch = hier.hoehe() >= HOCH * w->alt.hoehe();
   const PdfPunkt weg{seitlich && !hoch ? w->neu->links - w->alt.links : 0, w->neu->unten - w->alt.unten};

@@ -117,6 +117,22 @@ TEST(Mitgehen, ThingsKeepTheirShape) {
   EXPECT_EQ(rahmen[0]->rahmen(), (PdfRechteck{40, 606, 300, 760}));
 }
 
+// A teacher's arrow to the right answer; what stands beside other text stays.
+TEST(Mitgehen, RemarksStayBesideTheirLine) {
+  Textumzug u = UMZUG;
+  u.gruppen = {{{50, 650, 130, 662}, PdfMatrix::verschiebung(0, -14)}};
+  u.daneben = {{{0, 650, 300, 662}, PdfMatrix::verschiebung(0, -14)}};
+  const auto weg = [&](PdfPunkt von, PdfPunkt bis) {
+    const AnmerkungPtr a = neueAnmerkung({.art = pfeil, .punkte = {von, bis}});
+    return umgezogen(std::vector{a}, u)[0]->punkte[0] - von;
+  };
+  EXPECT_EQ(weg({200, 640}, {134, 656}), (PdfPunkt{0, -14}));
+  EXPECT_EQ(weg({200, 656}, {134, 656}), (PdfPunkt{0, -14}));
+  EXPECT_EQ(weg({500, 656}, {400, 656}), PdfPunkt());
+  EXPECT_EQ(weg({500, 692}, {400, 692}), PdfPunkt()) << "beside the changed text itself";
+  EXPECT_EQ(mitgehendUm({200, 648, 260, 664}, u, false), PdfPunkt()) << "fields stand in printed boxes";
+}
+
 TEST(Mitgehen, TextThatRunsUpwards) {
   const auto gekippt = [](const PdfRechteck& r) { return PdfRechteck{r.unten, r.links, r.oben, r.rechts}; };
   Textumzug hoch = UMZUG;

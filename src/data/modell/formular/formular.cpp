@@ -82,7 +82,7 @@ FormFeldPtr neuesFeld(FeldDaten daten) { return std::make_shared<const FormFeld>
 FormFeldPtr gelesenesFeld(FeldDaten daten) {
   daten.neu = false;
   daten.umgebaut = false;
-  daten.gelesenerWert = daten.wert;
+  if (daten.gelesenerWert.empty()) daten.gelesenerWert = daten.wert;
   daten.quellName = daten.name;
   daten.quellRechteck = daten.rechteck;
   daten.quelle = nullptr;

@@ -171,10 +171,13 @@ std::vector<FeldWerte> csvLesen(std::string_view text) {
 }
 
 FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldPtr>& felder) {
-  std::unordered_set<std::string> genaue;  // names of buttons of which one has exactly this export value
-  for (const FormFeldPtr& f : felder)
-    if (const std::string* zelle = zeile.finden(f->name); zelle && f->istAuswahl() && getrimmt(*zelle) == f->exportwert)
-      genaue.insert(f->name);
+  // Names of buttons of which one has exactly this state, as exported data name it, or else this export value.
+  std::unordered_set<std::string> zustaende, genaue;
+  for (const FormFeldPtr& f : felder) {
+    const std::string* zelle = f->istAuswahl() ? zeile.finden(f->name) : nullptr;
+    if (zelle && "/" + getrimmt(*zelle) == f->zustand) zustaende.insert(f->name);
+    if (zelle && getrimmt(*zelle) == f->exportwert) genaue.insert(f->name);
+  }
   FeldWerte aus;
   for (const FormFeldPtr& f : felder) {
     const std::string* zelle = zeile.finden(f->name);
@@ -184,8 +187,9 @@ FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldP
       continue;
     }
     const std::string wahl = getrimmt(*zelle);
-    const bool an = genaue.contains(f->name) ? wahl == f->exportwert
-                                             : f->typ == FeldTyp::kontrollkaestchen && istJa(wahl).value_or(false);
+    const bool an = zustaende.contains(f->name) ? "/" + wahl == f->zustand
+                    : genaue.contains(f->name)  ? wahl == f->exportwert
+                                                : f->typ == FeldTyp::kontrollkaestchen && istJa(wahl).value_or(false);
     // The buttons of a group share a name: the first one that matches decides.
     const std::string* schon = aus.finden(f->name);
     if (!schon || (an && *schon == "Off")) aus.setzen(f->name, an ? f->schaltwert() : "Off");
@@ -200,8 +204,9 @@ bool passtInsFeld(const std::vector<const FormFeld*>& stellen, const std::string
   const FormFeld& f = *stellen.front();
   const std::string wert = f.passend(zelle), kurz = getrimmt(zelle);
   if (f.istAuswahl())
-    return (f.typ == FeldTyp::kontrollkaestchen && istJa(kurz)) || kurz.empty() ||
-           std::ranges::any_of(stellen, [&](const FormFeld* k) { return k->exportwert == kurz; });
+    return (f.typ == FeldTyp::kontrollkaestchen && istJa(kurz)) || kurz.empty() || kurz == "Off" ||
+           std::ranges::any_of(stellen,
+                               [&](const FormFeld* k) { return k->exportwert == kurz || k->zustand == "/" + kurz; });
   if (kurz.empty()) return true;
   if (f.maxLaenge > 0 && zuUtf32(wert).size() > size_t(f.maxLaenge)) return false;
   if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) {

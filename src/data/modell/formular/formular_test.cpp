@@ -471,6 +471,19 @@ TEST(Csv, WerteFuerFelder) {
   };
   for (const char* wahl : {"Ja", "Nein"})
     EXPECT_EQ(csvWerteFuerFelder({{"JN", wahl}}, {kaestchen("Ja"), kaestchen("Nein")}), (FeldWerte{{"JN", wahl}}));
+
+  // Answers that are worth 0, 2 and 0 points: collected data name their states.
+  std::vector<FormFeldPtr> antworten;
+  for (const char* punkte : {"0", "2", "0"})
+    antworten.push_back(neuesFeld({.name = "Frage",
+                                   .typ = FeldTyp::optionsfeld,
+                                   .exportwert = punkte,
+                                   .zustand = "/" + std::to_string(antworten.size())}));
+  for (const char* zelle : {"1", "2", "Off"}) {
+    const std::string wert = zelle == std::string("Off") ? "Off" : "/" + std::string(zelle);
+    EXPECT_EQ(csvWerteFuerFelder({{"Frage", zelle}}, antworten), (FeldWerte{{"Frage", wert}}));
+    EXPECT_TRUE(csvPruefen({{{"Frage", zelle}}}, antworten).unpassend.empty()) << zelle;
+  }
 }
 
 TEST(Csv, WhatDoesNotFitIsNamed) {

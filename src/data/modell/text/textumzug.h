@@ -24,6 +24,7 @@ struct Textumzug {
     bool operator==(const Wort&) const = default;
   };
   std::vector<Gruppe> gruppen{};
+  std::vector<Gruppe> daneben{};  // the same as far as nothing else stands beside them: notes there belong to the line
   std::vector<Wort> woerter{};
   std::vector<PdfRechteck> bleibt{};  // what stands in the areas of groups and did not move
   std::vector<Gruppe> versteckt{};    // texts of hidden layers, and where they went

@@ -69,7 +69,7 @@ void aufloesen(const std::vector<std::string*>& texte, const std::vector<std::st
   const auto offen = [](const std::string* text) { return text->find(char(TRENNMARKE)) != std::string::npos; };
   if (std::ranges::none_of(texte, offen)) return;
   static const Muster mitten("\\p{L}-\\p{Ll}");
-  const std::set<std::string> worte = deutsch ? std::set<std::string>() : worteIn(belege);
+  const std::set<std::string> worte = worteIn(belege);
   int getrennte = 0, alle = 0, inZeilen = 0;
   for (const std::string* text : belege) {
     if (deutsch) break;
@@ -84,10 +84,16 @@ void aufloesen(const std::vector<std::string*>& texte, const std::vector<std::st
   // Hyphens that belong to words stand inside of lines, too, and more often.
   constexpr int OEFTER = 2;
   const bool teilt = 2 * getrennte > alle || (alle > 1 && OEFTER * alle > inZeilen);
+  // "mixed-mode", where both stand in the text alone, too. Syllables seldom do.
+  const auto zweiWorte = [&](const std::string& a, const std::string& b) {
+    constexpr size_t kuerzestes = 3;
+    return std::min(a.size(), b.size()) >= kuerzestes && worte.contains(a) && worte.contains(b);
+  };
   for (std::string* text : texte)
     if (offen(text))
       *text = jeStelle(*text, [&](const std::string& a, const std::string& b) {
-        return deutsch || (!worte.contains(a + "-" + b) && (teilt || worte.contains(a + b)));
+        if (worte.contains(a + "-" + b)) return false;
+        return deutsch || worte.contains(a + b) || (teilt && !zweiWorte(a, b));
       });
 }
 

@@ -11,7 +11,8 @@ namespace ostrel {
 // divided the question stays open until `stricheAufloesen`.
 void zeileAnhaengen(std::string& text, std::string_view zeile);
 
-// German hyphens divide; others do when the texts have the whole word elsewhere, or when they divide most words.
+// Hyphens stay in words that the texts have elsewhere with one. Else German hyphens divide; others do when the texts
+// have the whole word elsewhere, or when they divide most words and have not both parts as words.
 void stricheAufloesen(const std::vector<std::string*>& texte, bool deutsch);
 
 // Both for a text in which TRENNMARKE stands for such a hyphen and the line's end; `umgebung`: the text of its page.

@@ -67,10 +67,11 @@ class Buchstabenfolge {
         if (s.istDict() && s.hat("/Subtype") && !_roh.wert(s, "/Subtype").name().starts_with("/CIDFont"))
           _schriften.emplace(n, gelesen(s));
       }
-    // Forms set new values with these.
+    // Forms set new values with these. What a program embedded of a font for its own text has no letters for that.
     for (const auto& [name, schrift] :
          _roh.dict(_roh.dict(_roh.dict(_roh.katalog()["/AcroForm"])["/DR"])["/Font"]).eintraege())
-      _schriften.erase(schrift.verweis());
+      if (_roh.wert(_roh.dict(schrift), "/BaseFont").name().find('+') == std::string::npos)
+        _schriften.erase(schrift.verweis());
   }
 
   // The codes of fonts that were made for this document mean nothing by themselves.
@@ -80,9 +81,10 @@ class Buchstabenfolge {
     const bool einfach = typ3 || ((art.istName("/TrueType") || art.istName("/Type1")) && kodierung.istNull());
     const bool cid = art.istName("/Type0") && kodierung.istName("/Identity-H");
     const PdfWert karte = _roh.wert(nachfahre(s), "/CIDToGIDMap");
-    if (art.istName("/TrueType") && kodierung.istName()) return {.nurDaten = true};
-    if ((!einfach && !cid) || !(karte.istNull() || karte.istName("/Identity"))) return {};
     const PdfWert angaben = _roh.dict(nachfahre(s)["/FontDescriptor"]);
+    if (art.istName("/TrueType") && kodierung.istName()) return {.nurDaten = true};
+    if (art.istName("/Type1") && (!kodierung.istNull() || angaben.hat("/FontFile3"))) return {.nurDaten = true};
+    if ((!einfach && !cid) || !(karte.istNull() || karte.istName("/Identity"))) return {};
     const char* datei = art.istName("/Type1") ? "/FontFile" : cid ? dateiIn(angaben) : "/FontFile2";
     if (!typ3 && !_roh.aufloesen(angaben[datei]).istStrom()) return {};
     if (typ3 && !s.hat("/ToUnicode")) return {.bytes = 1};
@@ -200,7 +202,7 @@ class Buchstabenfolge {
   bool erneuern(int nummer, Folgeschrift& s) {
     if (!s.gezeigt)  // lists of pages may go on naming it
       _roh.setzen(nummer, PdfWert::aus("<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"));
-    if (s.gezeigt && s.nurDaten) datenOrdnen(nummer);
+    if (s.gezeigt && s.bytes == 0) datenOrdnen(nummer, s.nurDaten);
     if (!s.gezeigt || s.bytes == 0) return false;
     if (s.texte.empty()) return zeichnungenKuerzen(nummer, s), false;
     std::vector<std::string> folge(s.benutzt.begin(), s.benutzt.end());
@@ -258,26 +260,35 @@ class Buchstabenfolge {
     return PdfWert::verweis(_roh.neu(PdfWert::strom(std::move(dict), Bytes(flateSchreiben(daten)))));
   }
 
-  bool type1Ordnen(PdfWert& dict, const std::vector<std::string>& folge, const Folgeschrift& s) {
-    PdfWert angaben = _roh.dict(dict["/FontDescriptor"]);
-    const PdfWert alt = _roh.aufloesen(angaben["/FontFile"]).stromDict();
+  std::optional<Type1Datei> type1Datei(const PdfWert& angaben) const {
+    const PdfWert dict = _roh.aufloesen(angaben["/FontFile"]).stromDict();
     const auto daten = _roh.stromDaten(angaben["/FontFile"], GROESSTER_INHALT);
-    if (!daten) return false;
-    const auto laenge = [&](const char* teil) { return size_t(std::max<int64_t>(0, _roh.wert(alt, teil).ganz(0))); };
-    const Type1Datei datei{std::string(daten->text()), laenge("/Length1"), laenge("/Length2")};
-    Buchstabennamen namen = type1Namen(datei), neue;
-    for (const std::string& code : folge) {
-      const std::string& name = namen[wert(code)];
-      if (name.empty()) return false;
-      neue[wert(s.neu.at(code))] = name;
-    }
-    const std::optional<Type1Datei> neu = ostrel::type1Ordnen(datei, neue);
+    if (!daten) return {};
+    const auto laenge = [&](const char* teil) { return size_t(std::max<int64_t>(0, _roh.wert(dict, teil).ganz(0))); };
+    return Type1Datei{std::string(daten->text()), laenge("/Length1"), laenge("/Length2")};
+  }
+
+  bool type1Setzen(PdfWert& angaben, const std::optional<Type1Datei>& neu) {
     if (!neu) return false;
     const size_t rest = neu->daten.size() - neu->klar - neu->geheim;
     angaben.setzen("/FontFile", strom(neu->daten, PdfWert::dict({{"/Length1", int64_t(neu->klar)},
                                                                  {"/Length2", int64_t(neu->geheim)},
                                                                  {"/Length3", int64_t(rest)}})));
     angaben.entfernen("/CharSet");
+    return true;
+  }
+
+  bool type1Ordnen(PdfWert& dict, const std::vector<std::string>& folge, const Folgeschrift& s) {
+    PdfWert angaben = _roh.dict(dict["/FontDescriptor"]);
+    const std::optional<Type1Datei> datei = type1Datei(angaben);
+    if (!datei) return false;
+    Buchstabennamen namen = type1Namen(*datei), neue;
+    for (const std::string& code : folge) {
+      const std::string& name = namen[wert(code)];
+      if (name.empty()) return false;
+      neue[wert(s.neu.at(code))] = name;
+    }
+    if (!type1Setzen(angaben, ostrel::type1Ordnen(*datei, neue))) return false;
     dict.setzen("/FontDescriptor", PdfWert::verweis(_roh.neu(std::move(angaben))));
     return true;
   }
@@ -327,21 +338,52 @@ class Buchstabenfolge {
     return true;
   }
 
-  // The codes are those of a known encoding.
-  void datenOrdnen(int nummer) {
+  // The codes stay: they are those of a known encoding, or lead to the letters by their names.
+  void datenOrdnen(int nummer, bool auchSchrift) {
     PdfWert dict = _roh.objekt(nummer), angaben = _roh.dict(dict["/FontDescriptor"]);
+    const bool schrift = auchSchrift && (angaben.hat("/FontFile2")   ? truetypeDatenOrdnen(angaben)
+                                         : angaben.hat("/FontFile3") ? cffDatenOrdnen(angaben)
+                                                                     : type1DatenOrdnen(angaben));
+    if (schrift) dict.setzen("/FontDescriptor", PdfWert::verweis(_roh.neu(std::move(angaben))));
+    if (karteOrdnen(dict) || schrift) _roh.setzen(nummer, std::move(dict));
+  }
+
+  // Some programs list the codes as they were first used.
+  bool karteOrdnen(PdfWert& schrift) {
+    const auto alt = _roh.stromDaten(schrift["/ToUnicode"]);
+    if (!alt || cmapUeberlang(alt->text())) return false;
+    const std::map<std::string, std::string> texte = cmapLesen(alt->text());
+    if (texte.empty() || std::ranges::any_of(texte, [](const auto& t) { return t.first.size() != 1; })) return false;
+    schrift.setzen("/ToUnicode", strom(cmapDatei(texte)));
+    return true;
+  }
+
+  bool truetypeDatenOrdnen(PdfWert& angaben) {
     const auto datei = _roh.stromDaten(angaben["/FontFile2"], GROESSTER_INHALT);
-    if (!datei) return;
+    if (!datei) return false;
     const std::vector<Zeichentafel> tafeln = truetypeTafeln(datei->text());
     std::vector<int> glyphen;
     std::set<int> da;
     for (const Zeichentafel& t : tafeln)
       for (const auto& [_, glyphe] : t.glyphen)
         if (da.insert(glyphe).second) glyphen.push_back(glyphe);
-    if (glyphen.empty() || std::ranges::is_sorted(glyphen) || !schriftdatei(angaben, datei->text(), glyphen, tafeln))
-      return;
-    dict.setzen("/FontDescriptor", PdfWert::verweis(_roh.neu(std::move(angaben))));
-    _roh.setzen(nummer, std::move(dict));
+    return !glyphen.empty() && !std::ranges::is_sorted(glyphen) &&
+           schriftdatei(angaben, datei->text(), glyphen, tafeln);
+  }
+
+  bool cffDatenOrdnen(PdfWert& angaben) {
+    const PdfWert art = _roh.wert(_roh.aufloesen(angaben["/FontFile3"]).stromDict(), "/Subtype");
+    const auto datei = _roh.stromDaten(angaben["/FontFile3"], GROESSTER_INHALT);
+    const auto neu = datei && art.istName("/Type1C") ? cffNachNamen(datei->text()) : std::nullopt;
+    if (!neu) return false;
+    angaben.setzen("/FontFile3", strom(*neu, PdfWert::dict({{"/Subtype", art}})));
+    angaben.entfernen("/CharSet");
+    return true;
+  }
+
+  bool type1DatenOrdnen(PdfWert& angaben) {
+    const std::optional<Type1Datei> datei = type1Datei(angaben);
+    return datei && type1Setzen(angaben, ostrel::type1Ordnen(*datei, type1Namen(*datei)));
   }
 
   Buchstabennamen namenIn(const PdfWert& schrift) const {  // with their slashes

@@ -1,6 +1,8 @@
 #include "data/pdf_roh/inhalt/cff.h"
 
+#include <algorithm>
 #include <map>
+#include <numeric>
 #include <set>
 
 #include "data/pdf_roh/inhalt/schriftzahl.h"
@@ -33,6 +35,7 @@ Liste liste(std::string_view s, size_t ort) {
 }
 
 constexpr int ZWEITE = 1200;  // operators of two bytes begin with 12
+constexpr int ZEICHENSATZ = 15, KODIERUNG = 16, ZEICHEN = 17, ROS = ZWEITE + 30, GRUPPEN = ZWEITE + 37;
 
 // The last whole number before each operator.
 std::map<int, size_t> angaben(std::string_view d) {
@@ -62,7 +65,6 @@ std::map<int, size_t> angaben(std::string_view d) {
 
 // Whether each glyph has its own number as its name, and all share what the format keeps for groups of them.
 bool nachNummern(std::string_view s, const std::map<int, size_t>& dict, uint32_t anzahl) {
-  constexpr int ZEICHENSATZ = 15, ROS = ZWEITE + 30, GRUPPEN = ZWEITE + 37;
   if (!dict.contains(ROS) || !dict.contains(ZEICHENSATZ)) return false;
   const size_t satz = dict.at(ZEICHENSATZ);
   const uint32_t art = schriftzahl(s, satz, 1);
@@ -80,17 +82,39 @@ bool nachNummern(std::string_view s, const std::map<int, size_t>& dict, uint32_t
   return true;
 }
 
+struct Schrift {
+  std::map<int, size_t> dict{};
+  Liste zeichen{};
+};
+
+Schrift schrift(std::string_view datei) {
+  const Liste namen = liste(datei, schriftzahl(datei, 2, 1)), dicts = liste(datei, namen.ende);
+  if (dicts.teile.size() != 1) throw SchriftBeschaedigt();
+  Schrift aus{.dict = angaben(dicts.teile[0])};
+  if (!aus.dict.contains(ZEICHEN)) throw SchriftBeschaedigt();
+  aus.zeichen = liste(datei, aus.dict.at(ZEICHEN));
+  if (aus.zeichen.teile.empty()) throw SchriftBeschaedigt();
+  return aus;
+}
+
+// The same file with these in place of its glyphs, which take as much room.
+std::string mitZeichen(std::string_view datei, const Liste& zeichen, const std::vector<std::string>& neue) {
+  std::string aus(datei), stellen, daten;
+  for (const std::string& z : neue) {
+    for (int i = zeichen.breite; i-- > 0;) stellen += char((daten.size() + 1) >> (8 * i));
+    daten += z;
+  }
+  aus.replace(zeichen.stellen, stellen.size(), stellen);
+  aus.replace(zeichen.daten + 1, daten.size(), daten);
+  return aus;
+}
+
 }  // namespace
 
 std::optional<std::string> cffOrdnen(std::string_view datei, const std::vector<int>& glyphen) try {
-  constexpr int ZEICHEN = 17;
   constexpr char ENDE = 14;
-  const Liste namen = liste(datei, schriftzahl(datei, 2, 1)), dicts = liste(datei, namen.ende);
-  if (dicts.teile.size() != 1) return {};
-  const std::map<int, size_t> dict = angaben(dicts.teile[0]);
-  if (!dict.contains(ZEICHEN)) return {};
-  const Liste zeichen = liste(datei, dict.at(ZEICHEN));
-  if (zeichen.teile.empty() || !nachNummern(datei, dict, uint32_t(zeichen.teile.size()))) return {};
+  const auto [dict, zeichen] = schrift(datei);
+  if (!nachNummern(datei, dict, uint32_t(zeichen.teile.size()))) return {};
 
   std::set<size_t> uebrig;
   for (size_t i = 1; i < zeichen.teile.size(); ++i) uebrig.insert(i);
@@ -104,14 +128,32 @@ std::optional<std::string> cffOrdnen(std::string_view datei, const std::vector<i
   for (const size_t i : uebrig) leer += zeichen.teile[i].size();
   if (leer < uebrig.size()) return {};
   for (size_t i = 0; i < uebrig.size(); ++i) neue.emplace_back(i == 0 ? leer - (uebrig.size() - 1) : 1, ENDE);
+  return mitZeichen(datei, zeichen, neue);
+} catch (const SchriftBeschaedigt&) {
+  return {};
+}
 
-  std::string aus(datei), stellen, daten;
-  for (const std::string& z : neue) {
-    for (int i = zeichen.breite; i-- > 0;) stellen += char((daten.size() + 1) >> (8 * i));
-    daten += z;
+std::optional<std::string> cffNachNamen(std::string_view datei) try {
+  const auto [dict, zeichen] = schrift(datei);
+  const auto stelle = [&](int angabe) { return dict.contains(angabe) ? dict.at(angabe) : 0; };
+  const size_t namen = stelle(ZEICHENSATZ), codes = stelle(KODIERUNG), anzahl = zeichen.teile.size() - 1;
+  constexpr size_t VORGEGEBENE = 2;  // up to this number these are tables that all know
+  if (dict.contains(ROS) || namen <= VORGEGEBENE || schriftzahl(datei, namen, 1) != 0) return {};
+  const bool eigeneCodes = codes >= VORGEGEBENE;
+  if (eigeneCodes && (schriftzahl(datei, codes, 1) != 0 || schriftzahl(datei, codes + 1, 1) != anzahl)) return {};
+
+  schriftzahl(datei, namen + 2 * anzahl - 1, 2);  // they are all there
+  const auto name = [&](size_t glyphe) { return schriftzahl(datei, namen + 2 * glyphe - 1, 2); };
+  std::vector<size_t> folge(anzahl);
+  std::iota(folge.begin(), folge.end(), size_t{1});
+  std::ranges::stable_sort(folge, {}, name);
+  std::vector<std::string> neue{std::string(zeichen.teile[0])};
+  for (const size_t g : folge) neue.emplace_back(zeichen.teile[g]);
+  std::string aus = mitZeichen(datei, zeichen, neue);
+  for (size_t i = 0; i < anzahl; ++i) {
+    aus.replace(namen + 1 + 2 * i, 2, datei.substr(namen + 2 * folge[i] - 1, 2));
+    if (eigeneCodes) aus[codes + 2 + i] = char(schriftzahl(datei, codes + 1 + folge[i], 1));
   }
-  aus.replace(zeichen.stellen, stellen.size(), stellen);
-  aus.replace(zeichen.daten + 1, daten.size(), daten);
   return aus;
 } catch (const SchriftBeschaedigt&) {
   return {};

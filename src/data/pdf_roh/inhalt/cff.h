@@ -11,4 +11,7 @@ namespace ostrel {
 // done, or the font is damaged.
 std::optional<std::string> cffOrdnen(std::string_view datei, const std::vector<int>& glyphen);
 
+// For fonts whose glyphs go by their names: they stand in the order of these, and mean what they did.
+std::optional<std::string> cffNachNamen(std::string_view datei);
+
 }  // namespace ostrel

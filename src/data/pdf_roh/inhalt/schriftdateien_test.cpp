@@ -1,4 +1,4 @@
-// Damaged fonts: whatever they say, nothing is read beyond them, and the search ends.
+// Embedded fonts with their letters in another order. Whatever damaged ones say, nothing is read beyond them.
 #include <gtest/gtest.h>
 
 #include "data/pdf_roh/datei/pdf_datei.h"
@@ -26,6 +26,16 @@ Schriftdatei schriftdatei(const std::string& name, const char* art) {
   return {};
 }
 
+// The order of first use goes; every code still means the same letter.
+TEST(Schriftdateien, LettersGoByTheirNames) {
+  const std::string alt = schriftdatei("buchstabenfolge_latein.pdf", "/FontFile3").daten;
+  const std::optional<std::string> neu = cffNachNamen(alt);
+  ASSERT_TRUE(neu);
+  EXPECT_EQ(neu->size(), alt.size());
+  EXPECT_NE(*neu, alt);
+  EXPECT_EQ(cffNachNamen(*neu), neu);
+}
+
 // Every byte once, and every length in larger steps.
 template <class F>
 void beschaedigen(const std::string& daten, F&& lesen) {
@@ -47,6 +57,9 @@ TEST(Schriftdateien, DamagedOnesAreRefused) {
 
   const Schriftdatei cff = schriftdatei("buchstabenfolge_cff.pdf", "/FontFile3");
   beschaedigen(cff.daten, [](const std::string& d) { cffOrdnen(d, {3, 2, 1}); });
+
+  const Schriftdatei namen = schriftdatei("buchstabenfolge_latein.pdf", "/FontFile3");
+  beschaedigen(namen.daten, [](const std::string& d) { cffNachNamen(d); });
 
   const Schriftdatei t1 = schriftdatei("buchstabenfolge_type1.pdf", "/FontFile");
   const Type1Datei ganz{t1.daten, t1.klar, t1.geheim};

@@ -228,6 +228,7 @@ class Einfueger {
     PdfWert neu = _kopien.kopie(_quelle.objekt(dort));
     if (!hier.tags.istNull()) neu.setzen("/StructParent", hier.tags);
     ohneSignatur(dort, neu);
+    zielLoesen(_roh, neu, [](const PdfWert& seite) { return seite.istNull(); });
     _roh.setzen(hier.nummer, std::move(neu));
   }
 
@@ -396,6 +397,19 @@ class Einfueger {
 };
 
 }  // namespace
+
+bool zielLoesen(const PdfObjekte& roh, PdfWert& link, const std::function<bool(const PdfWert& seite)>& weg) {
+  if (!roh.wert(link, "/Subtype").istName("/Link")) return false;
+  const auto verloren = [&](const PdfWert& ziel) {
+    const PdfWert liste = roh.array(ziel);
+    return liste.size() > 0 && weg(liste[0]);
+  };
+  const PdfWert aktion = roh.dict(link["/A"]);
+  const bool ziel = verloren(link["/Dest"]), sprung = roh.wert(aktion, "/S").istName("/GoTo") && verloren(aktion["/D"]);
+  if (ziel) link.entfernen("/Dest");
+  if (sprung) link.entfernen("/A");
+  return ziel || sprung;
+}
 
 void seitenEinfuegen(PdfRoh& roh, const PdfDatei& quelle, const std::vector<Seitenziel>& ziele) {
   Einfueger(roh, quelle, ziele).einfuegen();

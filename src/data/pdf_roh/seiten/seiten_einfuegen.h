@@ -1,5 +1,6 @@
 // Pages of one file come into another, with all that belongs to them: annotations, form fields, tags and layers.
 #pragma once
+#include <functional>
 #include <map>
 #include <vector>
 
@@ -17,6 +18,9 @@ struct Seitenziel {
 
 // `ziele`: for each page of `quelle`. The pages still have to be put into the page tree.
 void seitenEinfuegen(PdfRoh& roh, const PdfDatei& quelle, const std::vector<Seitenziel>& ziele);
+
+// A link whose page is gone leads nowhere: readers warn of destinations without a page. False: it is none of these.
+bool zielLoesen(const PdfObjekte& roh, PdfWert& link, const std::function<bool(const PdfWert& seite)>& weg);
 
 // Content and resources of the i-th page of `quelle` for the page object `seiten[i]`, which keeps all else. What the
 // page had before is not copied again.

@@ -66,8 +66,8 @@ TEST(NeueInhalte, NeueSeitenzahlenLoesenDieAltenAb) {
       return geschrieben(pdf, {.zusaetze = {{0, {{z, text}}}}});
     };
     const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 300 Td (Seite 9 von 68) Tj ET", "/Rotate 90"}});
-    const Bytes neu = mit(mit(pdf, "Seite 9 von 68"), "Seite 112 von 120");
-    EXPECT_EQ(gelesen(neu), "Seite9von68Seite112von120") << "the page's own words stay";
+    const Bytes neu = mit(mit(pdf, "Seite 9 von 68"), "Seite 112 von 121");
+    EXPECT_EQ(gelesen(neu), "Seite9von68Seite112von121") << "the page's own words stay";
     // A header that says something else stays, and is read as well as the new one.
     const Bytes beide = mit(neu, "Blatt 3");
     EXPECT_EQ(gelesen(beide).size(), gelesen(neu).size() + 6);

@@ -6,6 +6,7 @@
 
 #include "data/modell/text/absatz.h"
 #include "data/pdf_roh/formular/feld_bilder.h"
+#include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/verlegen.h"
 #include "grund/text.h"
 
@@ -103,7 +104,7 @@ double Absatzsatz::ueblicheLuecke() {
       continue;
     }
     const Absatzglyphe& hier = _glyphen.glyphen[size_t(g)];
-    if (davor && leerraum == 1 && davor->zeile == hier.zeile && davor->anhang.empty()) {
+    if (davor && leerraum == 1 && davor->zeile == hier.zeile && davor->anhang.empty() && _alt[i] != U'.') {
       luecken.push_back(hier.x > davor->x ? hier.x - davor->x - davor->breite : davor->x - hier.x - hier.breite);
       if (hier.zeile + 1 == int(_alte.size())) letzte.push_back(luecken.back());
     }
@@ -148,7 +149,11 @@ bool Absatzsatz::setzen(size_t abZeile) {
   if (!woerter) return false;
   _woerter = std::move(*woerter);
   if (verzeichnis) punkteAusgleichen();
+  const bool halten = !verzeichnis && _alte.size() == 1 && !_linkslaeufig && _nurWortlaut &&
+                      _w.raum.ausrichtung == TextAusrichtung::links;
+  const bool gehalten = !halten || spaltenHalten();
   umbrechen();
+  _passt = gehalten || _zeilen.size() > 1;
   draengen();
   return true;
 }
@@ -187,13 +192,31 @@ void Absatzsatz::punkteAusgleichen() {
   _woerter.erase(_woerter.begin() + long(von) + 1, _woerter.begin() + long(bis));
 }
 
+// Some programs write a whole row of a table as one text: its cells stay in their columns as long as there is room.
+// Answers whether all do.
+bool Absatzsatz::spaltenHalten() {
+  bool alle = true;
+  const double em = _alte[0].stuecke[0].groesse, engste = mass::VOR_SPALTE * em;
+  double x = _glyphen.zeilen[0].links;
+  for (size_t i = 0; i < _woerter.size(); ++i) {
+    Satzwort& w = _woerter[i];
+    if (i > 0 && w.folgt && w.altesLinks && w.luecke > mass::WORTLUECKE * em) {
+      const double frei = w.altesLinks->x - x;
+      w.luecke = std::max(frei, engste);
+      alle = alle && frei > engste - SPIEL;
+    }
+    x += (i > 0 ? w.luecke : 0) + w.breite;
+  }
+  return alle;
+}
+
 // At the end of the page the lines stand closer, as far as they can be read.
 void Absatzsatz::draengen() {
   const double groesse = _alte[0].stuecke[0].groesse * _faktor, tief = 0.25 * groesse;
   const size_t weitere = _zeilen.size() + _alte.size() - _danach - 1;
   if (wachstum() <= 0.5 || weitere == 0 || grundlinie(weitere) - tief >= _w.fuss) return;
   const double passend = (grundlinie(0) - tief - _w.fuss) / double(weitere), engster = 1.02 * groesse;
-  _passt = passend >= engster;
+  _passt = _passt && passend >= engster;
   _gedraengt = std::max(passend, engster);
 }
 
@@ -375,11 +398,15 @@ void Absatzsatz::stellenFinden() {
 // by the marks around it. Not inside a mark that says something else in place of what it holds.
 int Absatzsatz::stelle(const Textstueck& quelle) const {
   const std::vector<Malobjekt>& objekte = _w.seite.strom->objekte;
-  const auto gleicheMarken = [&](int i) {
-    return std::ranges::equal(
-        objekte[size_t(i)].offen, objekte[size_t(quelle.index)].offen, {},
-        [](const Malobjekt::Marke& m) { return m.ort.von; }, [](const Malobjekt::Marke& m) { return m.ort.von; });
+  const auto marken = [&](int i) {  // but texts that stand in for what they hold, as joined letters have them
+    std::vector<size_t> aus;
+    for (const Malobjekt::Marke& m : objekte[size_t(i)].offen)
+      if (std::ranges::none_of(objekte[size_t(i)].textmarken,
+                               [&](int t) { return _w.seite.strom->textmarken[size_t(t)].von == m.ort.von; }))
+        aus.push_back(m.ort.von);
+    return aus;
   };
+  const std::vector<size_t> seine = marken(quelle.index);
   const size_t bis = std::max(_danach, _ab + 1);  // where all old lines stay, the new ones stand before the first
   const size_t hier = std::min(_ab + _nummer, bis - 1);
   std::vector<size_t> zeilen;  // from this one up, then down
@@ -390,7 +417,7 @@ int Absatzsatz::stelle(const Textstueck& quelle) const {
     int aus = -1;
     for (const Textstueck& s : _alte[k].stuecke) {
       letzte = std::max(letzte, s.index);
-      if (s.index > _ueber && objekte[size_t(s.index)].textmarken.empty() && gleicheMarken(s.index))
+      if (s.index > _ueber && objekte[size_t(s.index)].textmarken.empty() && marken(s.index) == seine)
         aus = std::max(aus, s.index);
     }
     if (aus >= 0) return aus;
@@ -409,8 +436,9 @@ bool Absatzsatz::standenSo(size_t von, size_t bis) const {
 }
 
 // The words of a line from left to right, also where some of them read the other way.
-std::vector<size_t> Absatzsatz::sichtfolge(const Zeile& zeile) const {
-  std::vector<size_t> folge;
+Absatzsatz::Sichtfolge Absatzsatz::sichtfolge(const Zeile& zeile) const {
+  Sichtfolge aus;
+  std::vector<size_t>& folge = aus.woerter;
   for (size_t i = zeile.von; i < zeile.bis; ++i) folge.push_back(i);
   std::vector<bool> links(folge.size(), _linkslaeufig);
   const auto hatLetter = [](const std::u32string& t) {
@@ -426,17 +454,18 @@ std::vector<size_t> Absatzsatz::sichtfolge(const Zeile& zeile) const {
     else if (hatZiffer(text) && i > 0)
       links[i] = links[i - 1];  // numbers go with the words before them
   }
-  if (std::ranges::find(links, !_linkslaeufig) == links.end() && !_linkslaeufig) return folge;
+  if (std::ranges::find(links, !_linkslaeufig) == links.end() && !_linkslaeufig) return aus;
   // Runs against the direction of the paragraph turn round; then everything does, when that reads from the right.
   for (size_t i = 0; i < folge.size();) {
     size_t bis = i + 1;
     while (bis < folge.size() && links[bis] == links[i]) ++bis;
+    aus.laeufe.insert(folge[i]);
     if (links[i] != _linkslaeufig && !standenSo(folge[i], folge[bis - 1]))
       std::reverse(folge.begin() + long(i), folge.begin() + long(bis));
     i = bis;
   }
   if (_linkslaeufig) std::ranges::reverse(folge);
-  return folge;
+  return aus;
 }
 
 namespace {
@@ -460,16 +489,16 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   if (zeile.von == zeile.bis) return;
   _nummer = nummer;
   const double y = grundlinie(nummer);
-  const std::vector<size_t> folge = sichtfolge(zeile);
+  const auto [folge, laeufe] = sichtfolge(zeile);
   const Satzwort& letztes = _woerter[zeile.bis - 1];
   const bool strich = letztes.geteilt && !zeile.ende;
   double ganze = strich ? letztes.strichbreite : 0;
   int dehnbare = 0;
-  // The gap before a word stands between it and its neighbour, on whichever side that is. Where a run against the
-  // direction of the line ends in a part of a word, it is the gap before the run.
-  const auto luecke = [&](size_t i) {
+  // The gap before a word stands between it and its neighbour, on whichever side that is. A run against the direction
+  // of the line has the gap before its first word where it ends.
+  const auto luecke = [&, &folge = folge, &laeufe = laeufe](size_t i) {
     const auto [erstes, letztes] = std::minmax(folge[i - 1], folge[i]);
-    return _woerter[letztes].leerraum > 0 || letztes == erstes + 1 ? size_t(letztes) : erstes + 1;
+    return laeufe.contains(letztes) || letztes == erstes + 1 ? size_t(letztes) : erstes + 1;
   };
   for (size_t i = 0; i < folge.size(); ++i) {
     ganze += _woerter[folge[i]].breite + (i > 0 ? _woerter[luecke(i)].luecke : 0);

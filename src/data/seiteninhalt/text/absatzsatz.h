@@ -69,6 +69,7 @@ class Absatzsatz {
   size_t altesZeilenende(size_t von, double frei) const;
   double kuerzer(size_t von, size_t bis) const;
   void punkteAusgleichen();
+  bool spaltenHalten();
   void umbrechen();
   void draengen();
   bool bleibt(size_t nummer) const;
@@ -76,7 +77,11 @@ class Absatzsatz {
   void stellenFinden();
   int stelle(const Textstueck& quelle) const;
   bool standenSo(size_t von, size_t bis) const;
-  std::vector<size_t> sichtfolge(const Zeile& zeile) const;
+  struct Sichtfolge {
+    std::vector<size_t> woerter{};
+    std::set<size_t> laeufe{};  // the first words of those that run in one direction
+  };
+  Sichtfolge sichtfolge(const Zeile& zeile) const;
   void schreiben(const Zeile& zeile, size_t nummer);
   void glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);
   void balkenSchreiben(const Absatzglyphe& balken, double y);

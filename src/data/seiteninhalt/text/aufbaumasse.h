@@ -23,6 +23,7 @@ constexpr double KANTE = 0.2;          // ends below each other differ by less: 
 constexpr double BUENDIG = 1.5;        // points between edges that count as aligned
 constexpr double SPALTENLUECKE = 0.5;  // white that parts two columns; between words it is narrower
 constexpr double ZEICHENLUECKE = 0.4;  // … the sign of a list from its entry
+constexpr double FERN = 1.5;           // texts further apart form no line
 constexpr double LEERE = 0.35;         // no blank is wider
 constexpr double WORTLUECKE = 0.8;     // no gap between two words is wider
 constexpr double EINZUG = 4;           // no indent is deeper …
@@ -34,6 +35,7 @@ constexpr double WINZIG = 0.3;   // … and larger than this one
 
 // What a text keeps free
 constexpr double VOR_TEXT = 0.6;  // before the text beside it
+constexpr double VOR_SPALTE = 0.3;  // … that is part of the same line
 constexpr double VOR_BILD = 0.4;
 constexpr double VOR_LINIE = 0.2;    // at least: else as much as on the other side of its cell
 constexpr double SEITENRAND = 0.12;  // of the page's width: no margin is wider

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <set>
 
+#include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 
 namespace ostrel {
@@ -204,9 +205,13 @@ class Neusatz {
     _wechsel.push_back({std::move(schnitt), std::move(neue), laenger});
   }
   double laenger() const { return _laenger; }
+  bool verdraengt() const { return _verdraengt; }
+  double ende() const { return _alle.empty() ? -1e9 : std::ranges::max_element(_alle, {}, &Stelle::bis)->bis; }
 
-  // In a table of contents the dots before the number give way, and the number stays. False when they are too few.
+  // In a table of contents the dots before the number give way, and the number stays. False when they are too few, or
+  // when the number itself changed its width.
   bool punkteAusgleichen() {
+    if (std::fabs(_laenger) < 0.01) return true;
     constexpr int WENIGSTE = 3;
     const std::vector<Stelle>& s = _zeile.stellen;
     const auto punkt = [&](size_t i) { return s[i].text == U"."; };
@@ -221,7 +226,7 @@ class Neusatz {
         von = i, bis = ende;
       i = ende;
     }
-    if (von == bis) return true;  // the number itself changed
+    if (von == bis) return false;
     std::vector<size_t> punkte;
     for (size_t i = von; i < bis; ++i)
       if (punkt(i)) punkte.push_back(i);
@@ -230,34 +235,41 @@ class Neusatz {
     if (!(schritt > 0)) return false;
     Schnitt schnitt{.von = punkte[0], .bis = punkte[0], .teil = s[punkte[0]].objekt, .fest = true};
     std::vector<Stelle> neue;
-    constexpr double NAH = 0.3;  // of the way from dot to dot
-    if (_laenger > NAH * schritt) {
-      const size_t weg = size_t(std::ceil(_laenger / schritt - NAH));
-      if (weg + WENIGSTE > punkte.size()) return false;
-      schnitt.bis = punkte[weg];
-    }
-    for (double x = s[punkte[0]].von - schritt; x > s[punkte[0]].von + _laenger - 0.01; x -= schritt) {
+    size_t davor = punkte[0];
+    while (davor > 0 && istLeer(s[davor - 1])) --davor;
+    const double luecke = davor == 0 ? 0 : s[punkte[0]].von - s[davor - 1].bis;
+    const double frei = luecke - _laenger;  // if all dots stay
+    constexpr double NAH = 0.3;             // of the way from dot to dot
+    int weg = 0;
+    if (frei < -NAH * schritt) weg = int(std::ceil(-frei / schritt - NAH));
+    if (frei > std::max(luecke, schritt)) weg = -int(frei / schritt);
+    if (weg + WENIGSTE > std::ssize(punkte)) return false;
+    if (weg > 0) schnitt.bis = punkte[size_t(weg)];
+    for (int i = weg; i < 0; ++i) {
       Stelle neu = s[punkte[0]];
-      neu.bis += x - neu.von;
-      neu.von = x;
-      neue.insert(neue.begin(), std::move(neu));
+      verschieben(neu, i * schritt);
+      neue.push_back(std::move(neu));
     }
     _wechsel.push_back({std::move(schnitt), std::move(neue), -_laenger});
     _laenger = 0;
     return true;
   }
 
-  // Answers false when the words would stand too close or too far apart.
-  bool verteilen(TextAusrichtung ausrichtung) {
+  // Answers false when the words would stand too close or too far apart, or the next one has room now.
+  bool verteilen(const Glyphenaenderung::Platz& platz) {
+    const TextAusrichtung ausrichtung = platz.ausrichtung;
     const std::vector<Stelle>& alte = _zeile.stellen;
     _neuerOrt.assign(alte.size(), 0);
     size_t i = 0;
     double weg = 0, davor = alte.empty() ? 0 : alte[0].von;  // where what stood before ended
     const auto bis = [&](size_t ende) {
       for (; i < ende; ++i) {
-        // Columns that stand apart stay where they are as long as there is room.
+        // Columns that stand apart stay where they are as long as there is room, and go no further than they must.
         const double em = _zeile.teile[alte[i].objekt].geviert, luecke = alte[i].von - davor;
-        if (ausrichtung == TextAusrichtung::links && luecke > 0.8 * em && luecke - weg > 0.3 * em) weg = 0;
+        if (ausrichtung == TextAusrichtung::links && luecke > mass::WORTLUECKE * em) {
+          weg = std::max(0.0, weg - luecke + mass::VOR_SPALTE * em);
+          _verdraengt = _verdraengt || weg > 0;
+        }
         _neuerOrt[i] = _alle.size();
         _alle.push_back(alte[i]);
         verschieben(_alle.back(), weg);
@@ -283,7 +295,7 @@ class Neusatz {
       for (Stelle& s : _alle) verschieben(s, versatz);
       return true;
     }
-    return ausgleichen();
+    return ausgleichen(platz.schrumpfen);
   }
 
   std::vector<std::optional<Glyphenaenderung::Ort>> neueOrte(const std::u32string& alt) const {
@@ -308,15 +320,16 @@ class Neusatz {
   }
 
  private:
+  static constexpr double LEER = 0.278;  // font sizes: a usual blank
+
   // New blanks are as wide as the others of the line.
   double wortluecke(const Zeilenteil& t) const {
-    constexpr double LEER = 0.278;
     std::vector<double> luecken;
     const Stelle* davor = nullptr;
     for (const Stelle& s : _zeile.stellen) {
       if (s.text.empty() || istLeer(s)) continue;
-      if (const double luecke = davor ? s.von - davor->bis : 0; luecke > 0.12 * t.geviert && luecke < t.geviert)
-        luecken.push_back(luecke);
+      const double luecke = davor && s.text != U"." ? s.von - davor->bis : 0;  // dots end where they have to
+      if (luecke > 0.12 * t.geviert && luecke < t.geviert) luecken.push_back(luecke);
       davor = &s;
     }
     return mittlereLuecke(std::move(luecken)).value_or(LEER * t.geviert);
@@ -341,23 +354,30 @@ class Neusatz {
     s.bis += weg;
   }
   // Spreads the difference over the gaps between the words, so that the line ends where it did.
-  bool ausgleichen() {
+  bool ausgleichen(double naechstesWort) {
     std::vector<size_t> anfaenge;  // of words
+    double gedehnt = -_laenger;    // white beyond that of usual blanks
     for (size_t i = 1; i < _alle.size(); ++i) {
       const double em = _zeile.teile[_alle[i].objekt].geviert;
       if (!_alle[i].text.empty() && !istLeer(_alle[i]) &&
           (istLeer(_alle[i - 1]) || _alle[i].von - _alle[i - 1].bis > 0.15 * em))
         anfaenge.push_back(i);
     }
+    const auto wortende = [&](size_t anfang) {
+      size_t davor = anfang - 1;
+      while (davor > 0 && istLeer(_alle[davor])) --davor;
+      return _alle[davor].bis;
+    };
+    for (const size_t i : anfaenge)
+      gedehnt += _alle[i].von - wortende(i) - LEER * _zeile.teile[_alle[i].objekt].geviert;
+    if (_laenger < 0 && gedehnt > naechstesWort) return false;
     if (anfaenge.empty()) return std::fabs(_laenger) < 0.5;
     const double jede = -_laenger / double(anfaenge.size());
     constexpr double ENGER = 0.12, ENGSTE = 0.18, WEITER = 0.5;  // font sizes; a blank is about a quarter
     const double em = _zeile.teile[0].geviert;
     if (jede < -ENGER * em || jede > WEITER * em) return false;
     const auto zuEng = [&](size_t i) {  // the words of a line that was changed before stand closer already
-      size_t davor = i - 1;
-      while (davor > 0 && istLeer(_alle[davor])) --davor;
-      return _alle[i].von - _alle[davor].bis + jede < ENGSTE * em;
+      return _alle[i].von - wortende(i) + jede < ENGSTE * em;
     };
     if (jede < 0 && std::ranges::any_of(anfaenge, zuEng)) return false;
     size_t wort = 0;
@@ -413,6 +433,7 @@ class Neusatz {
   std::vector<Stelle> _alle{};
   std::vector<size_t> _neuerOrt{};  // of the old glyphs that stay
   double _laenger = 0;
+  bool _verdraengt = false;
 };
 
 }  // namespace
@@ -438,8 +459,9 @@ std::optional<std::vector<std::optional<Glyphenaenderung::Ort>>> Glyphenaenderun
     textmarken.insert(marken.begin(), marken.end());
   }
   if (platz.verzeichnis && !wechsel->empty() && !satz.punkteAusgleichen()) return {};
-  if (satz.laenger() > platz.wachsen || -satz.laenger() > platz.schrumpfen || !satz.verteilen(platz.ausrichtung))
-    return {};
+  if (satz.laenger() > platz.wachsen || -satz.laenger() > platz.schrumpfen || !satz.verteilen(platz)) return {};
+  _verdraengt = satz.verdraengt();
+  _ende = satz.ende();
   InhaltUmbau& umbau = _lauf.umbau(_s.index);
   satz.eintragen(umbau);
   for (const int m : textmarken)

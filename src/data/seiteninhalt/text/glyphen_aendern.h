@@ -29,11 +29,15 @@ class Glyphenaenderung {
   // text that is no blank where it stands now, or what took its place; nothing for those that are gone.
   std::optional<std::vector<std::optional<Ort>>> aendern(const Absatzzeile& zeile, const std::u32string& alt,
                                                          const std::u32string& neu, const Platz& platz);
+  bool verdraengt() const { return _verdraengt; }  // a column further right had to make room
+  double ende() const { return _ende; }            // of the new line
 
  private:
   InhaltLauf& _lauf;
   const Inhaltsseite& _s;
   Codetafeln& _tafeln;
+  bool _verdraengt = false;
+  double _ende = 0;
 };
 
 }  // namespace ostrel

@@ -68,6 +68,8 @@ class Seitenaufbau::Verschieber {
         g.bereich = g.bereich.vereint(t.box);
         g.objekte.insert(g.objekte.end(), t.objekte.begin(), t.objekte.end());
       }
+      if (std::ranges::any_of(mitglieder, [&](int k) { return _teile[size_t(k)].zeile >= 0; }))
+        g.daneben = mitFreiemRand(g.bereich);
     }
     for (size_t i = 0; i < _teile.size(); ++i)
       if (bleibt(int(i), aus.gruppen)) aus.bleibt.push_back(_teile[i].box);
@@ -222,6 +224,20 @@ class Seitenaufbau::Verschieber {
     const int g = gruppe(i);
     if ((_bewegt[size_t(g)] && _weg[g] > 0) || std::min(r.breite(), r.hoehe()) < DUENN) return false;
     return std::ranges::any_of(gruppen, [&](const Umzug::Gruppe& n) { return n.weg > 0 && n.bereich.schneidet(r); });
+  }
+
+  // As wide as the page, up to what stays.
+  PdfRechteck mitFreiemRand(const PdfRechteck& r) {
+    PdfRechteck aus{_a._seite.links, r.unten, _a._seite.rechts, r.oben};
+    for (size_t i = 0; i < _teile.size(); ++i) {
+      const PdfRechteck& t = _teile[i].box;
+      const int g = gruppe(int(i));
+      const bool geht = _bewegt[size_t(g)] && _weg[g] > 0;
+      if (geht || _teile[i].feld || t.unten > r.oben || t.oben < r.unten) continue;
+      if (t.links > r.rechts - UNMERKLICH) aus.rechts = std::min(aus.rechts, t.links);
+      if (t.rechts < r.links + UNMERKLICH) aus.links = std::max(aus.links, t.rechts);
+    }
+    return aus;
   }
 
   int gruppe(int i) {

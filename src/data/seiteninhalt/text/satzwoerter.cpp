@@ -5,6 +5,7 @@
 #include <map>
 
 #include "data/modell/text/silbentrennung.h"
+#include "engine/von_rechts.h"
 #include "grund/akzente.h"
 #include "grund/datei.h"
 #include "grund/fehler.h"
@@ -55,6 +56,11 @@ bool istKlein(char32_t c) {
 Satzwoerter::Satzwoerter(const Rahmen& rahmen)
     : _r(rahmen), _neu(zuUtf32(rahmen.aenderung.neu)), _her(herkunft(rahmen.alt, _neu)) {
   _vonRechts = std::ranges::any_of(_r.alt, [](char32_t c) { return linkslaeufig(std::u32string_view(&c, 1)); });
+  if (_vonRechts) {
+    std::u16string text;
+    for (const char32_t c : _neu) text += c < 0x10000 ? char16_t(c) : u'a';
+    _nachLinks = nachLinks(text, linkslaeufig(_neu));
+  }
   if (_r.glyphen.vonZeichen.empty())
     for (Textherkunft& h : _her) h = {};
   ganzeGlyphen();
@@ -148,6 +154,10 @@ bool Satzwoerter::eigenesZeichen(size_t i) const {
   return davor && schrift(*hier) != schrift(*davor);
 }
 
+// The comma behind a Latin name goes on to the left with a Hebrew text, and "(" stands far from a Hebrew word that it
+// is read with.
+bool Satzwoerter::andereRichtung(size_t i) const { return !_nachLinks.empty() && _nachLinks[i] != _nachLinks[i - 1]; }
+
 // Text extraction puts a blank between lines also where the text has none.
 void Satzwoerter::ohneScheinleere(size_t i, Teil& hier) const {
   if (hier.leerraum != 1 || i < 2) return;
@@ -193,7 +203,7 @@ std::vector<Satzwoerter::Teil> Satzwoerter::teile(size_t ab) const {
       offen = false;
       continue;
     }
-    const bool haftet = offen && eigenesZeichen(i);
+    const bool haftet = offen && (eigenesZeichen(i) || andereRichtung(i));
     naechster.haftet = haftet;
     if (offen && !haftet && !umbruchVor(i, roh.back())) {
       roh.back().bis = i + 1;
@@ -504,7 +514,7 @@ void Satzwoerter::einordnen(Satzwort& w, const Teil& t) {
   w.folgt = altes(size_t(b) + 1, size_t(a)) == std::u32string_view(_neu).substr(p, t.von - p);
   if (!w.folgt) return;
   const int zeile = alteGlyphe(a)->zeile;
-  if (alteGlyphe(b)->zeile != zeile || (_vonRechts && t.leerraum > 0)) return;
+  if (alteGlyphe(b)->zeile != zeile || (_vonRechts && (t.leerraum > 0 || andereRichtung(t.von)))) return;
   // Both as they stood, whichever way they read.
   size_t davor = p - 1;
   while (davor > 0 && !trenntWoerter(_neu[davor - 1])) --davor;

@@ -73,6 +73,7 @@ class Satzwoerter {
   int alteZeile(size_t i) const;
   bool umbruchVor(size_t i, Teil& davor) const;
   bool eigenesZeichen(size_t i) const;
+  bool andereRichtung(size_t i) const;
   std::pair<size_t, size_t> punkteSuchen() const;
   void ohneScheinleere(size_t i, Teil& hier) const;
   std::vector<Teil> teile(size_t ab) const;
@@ -102,6 +103,7 @@ class Satzwoerter {
   const Rahmen& _r;
   std::u32string _neu;
   std::vector<Textherkunft> _her;
+  std::vector<bool> _nachLinks{};               // each new character, where there are both directions
   bool _vonRechts = false;                      // neighbours in the text need not be neighbours on the page
   std::map<int, const Absatzglyphe*> _feste{};  // protected blanks, by the old character
   std::pair<size_t, size_t> _punkte{};          // of a table of contents, in the new text

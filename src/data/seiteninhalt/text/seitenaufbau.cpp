@@ -65,7 +65,8 @@ struct Wortlaut {
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
     listenzeichen = istListenzeichen(erstes);
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
-    mitten = beginntMitten(zeichen[0]);
+    const bool adresse = erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.");
+    mitten = !adresse && beginntMitten(zeichen[0]);
     const auto einheiten = [](std::u32string_view s) {  // of UTF-16
       return double(s.size()) + double(std::ranges::count_if(s, [](char32_t c) { return c > 0xFFFF; }));
     };
@@ -292,7 +293,8 @@ bool Seitenaufbau::Leser::zahlenspalten(const Textstueck& davor, const Textstuec
   constexpr int ZEUGEN = 3;
   if (davor.leer() || s.leer()) return false;  // a blank: letters that stand alone are everywhere
   const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links, nah = KANTE * em;
-  if (r - l < SPIEL * em || r - l > WORTLUECKE * em || (!istZahl(davor) && !istZahl(s)) || _texte.schliesstAn(davor, s))
+  if (r - l < SPIEL * em || r - l > WORTLUECKE * em || (!istZahl(davor) && !istZahl(s)) ||
+      _texte.nachLeerzeichen(s.objekt) || _texte.schliesstAn(davor, s))
     return false;
   const auto spalten = [&](const Hoehe& h) {
     bool links = false, rechts = false;
@@ -932,9 +934,10 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   if (rechts > std::max(links, 1) && rechts >= mitte) return TextAusrichtung::rechts;
   if (mitte > std::max(links, 1)) return TextAusrichtung::zentriert;
   if (links > 1) return z.block ? TextAusrichtung::block : TextAusrichtung::links;
-  if (inDerMitte(z)) return TextAusrichtung::zentriert;
   // Alone in its column: between the edges that other lines have.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
+  const bool fastVoll = std::fabs(z.box.links - anfang) < BUENDIG;  // such a line is in the middle by chance
+  if (!fastVoll && inDerMitte(z)) return TextAusrichtung::zentriert;
   constexpr double AM_RAND = 2, WEIT = 10;  // font sizes
   if (z.box.links - anfang < AM_RAND * z.groesse) return TextAusrichtung::links;
   if (std::fabs(z.box.rechts - rand) < BUENDIG) return TextAusrichtung::rechts;

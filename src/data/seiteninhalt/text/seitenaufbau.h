@@ -60,7 +60,8 @@ class Seitenaufbau {
     struct Gruppe {  // what touches moves together: a whole row, a frame with all in it
       std::vector<int> objekte{};
       PdfRechteck bereich{};
-      double weg = 0;  // down
+      PdfRechteck daneben{};  // of texts: the area with the free places beside it
+      double weg = 0;         // down
     };
     std::vector<Gruppe> gruppen{};
     std::vector<PdfRechteck> bleibt{};  // what stands in their areas and has room there

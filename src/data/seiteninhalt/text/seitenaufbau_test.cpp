@@ -104,6 +104,12 @@ TEST(Seitenaufbau, EinBriefBleibtEinBrief) {
   EXPECT_LT(ort(laenger, "Dienstag").rechts, 360);
 }
 
+TEST(Seitenaufbau, AdressenSindKeineHalbenSaetze) {
+  EXPECT_EQ(
+      alle(seite({{50, 340, "Am Kanal 5, 24106 Kiel"}, {50, 328, "anna@post.example"}, {50, 316, "0431 5550199"}})),
+      "Am Kanal 5, 24106 Kiel|anna@post.example|0431 5550199");
+}
+
 TEST(Seitenaufbau, TabellenBehaltenIhreZeilen) {
   const Bytes pdf = seite(RECHNUNG);
   const Bytes preis = mit(pdf, "389,00", "1.389,00").pdf;  // figures end at their edge
@@ -127,6 +133,25 @@ TEST(Seitenaufbau, DieErsteZeileGehoertZuIhremAbsatz) {
                         {50, 294, "Euro."}})),
             "Ihr Darlehen Nummer 6001|Sehr geehrte Frau Beispiel,|der Zinssatz wird zum ersten April von zwei Prozent "
             "auf drei Prozent angepasst, und die Rate steigt damit um zehn Euro.");
+}
+
+// A whole row can be one text: the longer cell gets a second line, and no other moves sideways.
+TEST(Seitenaufbau, ZeilenAusEinemText) {
+  std::string zeilen = "BT /F1 10 Tf 50 360 Td";
+  for (const std::string z : {"(Artikel) -6500 (Menge) -4000 (Preis)", "(Schrauben verzinkt) -2000 (100) -5000 (4,50)",
+                              "(D\\374bel lang) -5200 (20) -5500 (3,10)", "(Winkel) -6500 (8) -6000 (12,00)"})
+    zeilen += " [" + z + "] TJ 0 -16 Td";
+  const Bytes pdf = testPdf({{zeilen + " ET", "/MediaBox [0 0 400 400]"}});
+  const auto bei = [](const Bytes& p, const std::string& wort) {
+    const std::string alles = ausgabe("pdftotext -bbox {} -", p);
+    const size_t ende = alles.find(">" + wort + "<"), anfang = alles.rfind("xMin", ende);
+    return ende == alles.npos ? -1 : std::stod(alles.substr(anfang + 6));
+  };
+  for (const std::string neu : {"Schrauben verzinkt fest", "Lange Schrauben aus Edelstahl, rostfrei", "Nagel"}) {
+    const Bytes danach = mit(pdf, "Schrauben verzinkt", neu).pdf;
+    for (const std::string wort : {"100", "4,50", "20", "12,00"})
+      EXPECT_NEAR(bei(danach, wort), bei(pdf, wort), 0.1) << neu << ", " << wort;
+  }
 }
 
 // In a spreadsheet they stand as close as words.
@@ -207,6 +232,28 @@ TEST(Seitenaufbau, PunkteWeichenAuchFremdenBuchstaben) {
   EXPECT_NEAR(ort(neu, "Aufbau").oben, ort(pdf, "Aufbau").oben, 0.1) << "it stays one line";
 }
 
+// A menu whose dishes and prices change every week.
+TEST(Seitenaufbau, PunkteWeichenNameUndPreis) {
+  const std::string punkte(40, '.');
+  const Bytes pdf = seite({{50, 360, "Suppe" + punkte + "8,50 Euro"}, {50, 346, "Salat" + punkte + "9,20 Euro"}});
+  Bytes neu = pdf;
+  std::string gericht = "Suppe", preis = "8,50";
+  for (const auto& [name, betrag] : {std::pair("Kleine Fischsuppe", "12,50"),
+                                     {"Lachs", "12,80"},
+                                     {"Pilzragout", "7,00"},
+                                     {"Eis", "14,90"},
+                                     {"Scholle nach Art", "8,00"},
+                                     {"Zander", "9,10"}}) {
+    neu = mit(neu, gericht, name).pdf;
+    neu = mit(neu, preis, betrag).pdf;
+    gericht = name;
+    preis = betrag;
+    EXPECT_NEAR(ort(neu, gericht).rechts, ort(pdf, "Suppe").rechts, 0.3) << gericht;
+    EXPECT_NE(ausgabe("pdftotext {} -", neu).find(preis + " Euro"), std::string::npos);
+  }
+  EXPECT_EQ(ort(neu, "Salat"), ort(pdf, "Salat"));
+}
+
 // Each round leaves as much white above it as the next one needs to find it; on a full page its words tell.
 TEST(Seitenaufbau, DieSeitenzahlBleibtStehen) {
   for (const int unten : {80, 30}) {
@@ -240,6 +287,29 @@ TEST(Seitenaufbau, ZweiTexteWachsenNacheinander) {
   ASSERT_EQ(beide.size(), 2U);
   const Bytes neu = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, beide}}})).pdf;
   EXPECT_GT(ort(neu, "USt-IdNr.").unten, ort(neu, "DE123456789").oben - 3);
+}
+
+// The sentence below the answer in its gap is one text: its end would be hidden.
+TEST(Seitenaufbau, AntwortenVerdeckenNichtsStill) {
+  const Bytes pdf = seite(
+      {{50, 340, "Die Hauptstadt von Frankreich hei\\337t __________ und liegt an der Seine."}, {215, 342, "Paris"}});
+  EXPECT_TRUE(mit(pdf, "Paris", "Lyon").hinweise.empty());
+  EXPECT_TRUE(mit(pdf, "Paris", "Parigi").hinweise.empty());
+  EXPECT_EQ(mit(pdf, "Paris", "Paris oder Versailles").hinweise.size(), 1U);
+}
+
+// They have marks of their own, which say what they stand for.
+TEST(Seitenaufbau, VerbundeneBuchstabenBleibenInIhremWort) {
+  const std::string wort = "e) Tj /Span <</ActualText (ff)>> BDC (ff) Tj EMC (ektvoll ";
+  std::string inhalt = "BT /F1 10 Tf 12 TL 50 340 Td";
+  for (int i = 0; i < 4; ++i)
+    inhalt += " (Dieser Absatz Nummer " + std::to_string(i) + " geht " + wort + "weiter bis zum Rand) Tj T*";
+  const Bytes pdf = testPdf({{inhalt + " (und endet.) Tj ET", "/MediaBox [0 0 400 400]"}});
+  const std::string neu =
+      ausgabe("pdftotext -raw {} -", mit(pdf, "Nummer 0", "der neuen Zeitung mit der Nummer 0").pdf);
+  size_t ganze = 0;
+  for (size_t i = neu.find("effektvoll"); i != neu.npos; i = neu.find("effektvoll", i + 1)) ++ganze;
+  EXPECT_EQ(ganze, 4U) << neu;
 }
 
 TEST(Seitenaufbau, NeueZeileVorDerAlten) {
@@ -288,6 +358,23 @@ TEST(Seitenaufbau, GeschuetzteLeerzeichen) {
     for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0])))
       EXPECT_FALSE(getrimmt(z.text).starts_with("€")) << n;
   }
+}
+
+// The last line of a page can be nearly as long as the others, and stand in the middle by chance.
+TEST(Seitenaufbau, LangeZeilenSindNichtZentriert) {
+  std::string inhalt = "BT /F1 10 Tf 12 TL 50 360 Td";
+  for (int i = 0; i < 5; ++i)
+    inhalt += " (Der Motor zeigt eine rote Lampe an, wenn es ihm zu warm wird, und ruht) Tj T*";
+  inhalt += " (danach.) Tj ET";
+  for (const int y : {280, 266, 252})
+    inhalt += " BT /F1 10 Tf 68 " + std::to_string(y) + " Td (\\267) Tj 14 0 Td (Die Pumpe braucht Luft) Tj ET";
+  const std::string lang = "Hinweis: Die Pumpe wird vor jeder Wartung vom Netz getrennt, siehe";
+  const double breite = ort(seite({{50, 100, lang}}), "Hinweis").breite();
+  inhalt += " BT /F1 10 Tf 50 234 Td (" + lang + ") Tj ET";
+  const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 " + std::to_string(100 + breite) + " 400]"}});
+  const Bytes neu = mit(pdf, "jeder Wartung", "jeder noch so kleinen Wartung").pdf;
+  EXPECT_NEAR(ort(neu, "Hinweis").links, ort(pdf, "Hinweis").links, 0.2);
+  EXPECT_NEAR(ort(neu, "siehe").links, ort(pdf, "Hinweis").links, 1.5);
 }
 
 TEST(Seitenaufbau, ZentriertesBleibtZentriert) {

@@ -198,6 +198,25 @@ std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {
                 : tr("{0} fehlen Zeichen, Ersatz: {1}", {stil.name, name});
 }
 
+// The line that ends or begins near this point.
+const Seitentexte::Ort* daneben(const Seitentexte& texte, PdfPunkt punkt) {
+  const Seitentexte::Ort* aus = nullptr;
+  double naechste = 1e9;
+  for (const Seitentexte::Ort& o : texte.orte) {
+    const PdfPunkt p = o.hin.punkt(punkt);
+    if (p.y < o.kasten.unten - 2 || p.y > o.kasten.oben + 2) continue;
+    double rand = o.kasten.rechts;  // of its paragraph
+    for (const Seitentexte::Ort& n : texte.orte)
+      if (n.text == o.text) rand = std::max(rand, n.kasten.rechts);
+    const double weg = std::max(o.kasten.links - p.x, p.x - o.kasten.rechts);
+    const double reichweite = 2 * o.kasten.hoehe() + (p.x > o.kasten.rechts ? rand - o.kasten.rechts : 0);
+    if (weg > reichweite || weg >= naechste) continue;
+    naechste = weg;
+    aus = &o;
+  }
+  return aus;
+}
+
 }  // namespace
 
 TextObjektInfo TextObjektInfo::abgebildet(const PdfMatrix& m) const {
@@ -211,7 +230,7 @@ TextObjektInfo TextObjektInfo::abgebildet(const PdfMatrix& m) const {
 }
 
 // Where several texts lie on each other, the smallest is meant.
-Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt punkt) {
+Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt punkt, bool auchDaneben) {
   const Seitentext texte = co_await seitentexte(std::move(seite));
   const Seitentexte::Ort* ort = nullptr;
   for (const Seitentexte::Ort& o : texte->orte)
@@ -224,6 +243,7 @@ Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt 
     });
     if (o != texte->orte.end()) ort = &*o;
   }
+  if (!ort && auchDaneben) ort = daneben(*texte, punkt);
   if (!ort) co_return std::nullopt;
   TextObjektInfo info = texte->texte[size_t(ort->text)];
   if (info.absatz) {

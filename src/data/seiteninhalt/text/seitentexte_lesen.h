@@ -39,7 +39,8 @@ struct TextObjektInfo {
   bool operator==(const TextObjektInfo&) const = default;
 };
 
-Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt punkt);
+// `auchDaneben`: just before and behind a line as well, and in the blank that the last line of a paragraph leaves.
+Aufgabe<std::optional<TextObjektInfo>> textObjektBei(PdfPagePtr seite, PdfPunkt punkt, bool auchDaneben = false);
 Aufgabe<std::vector<TextObjektInfo>> textObjekteLesen(PdfPagePtr seite);  // all paragraphs and lines of their own
 Aufgabe<std::vector<TextZeile>> textZeilenLesen(PdfPagePtr seite);        // without invisible text
 

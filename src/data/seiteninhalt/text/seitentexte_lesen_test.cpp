@@ -27,6 +27,21 @@ TEST(SeitentexteLesen, Zeilen) {
   EXPECT_EQ(zeilen[4].text, "Tabelle");
 }
 
+// Who adds to a text clicks behind its last word.
+TEST(SeitentexteLesen, NebenDerZeile) {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{ABSATZ, "/MediaBox [0 0 400 400]"}})));
+  const auto bei = [&](double x, double y, bool auch) {
+    const auto info = abwarten(textObjektBei(dokument->pages()[0], {x, y}, auch));
+    return info ? info->text : "";
+  };
+  EXPECT_EQ(bei(150, 229, false), "");
+  EXPECT_EQ(bei(150, 229, true), "kurz wird.");
+  EXPECT_EQ(bei(44, 253, true), "Die erste Zeile eines Absatzes, der");
+  EXPECT_EQ(bei(300, 229, true), "");
+  EXPECT_EQ(bei(170, 199, true), "Tabelle");
+  EXPECT_EQ(bei(100, 150, true), "");
+}
+
 // Recognised text is not always invisible by its mode: the picture of the scan can lie on top of it.
 TEST(SeitentexteLesen, UnterEinemScan) {
   const std::string text = "BT /F1 20 Tf 50 250 Td (Erkannt) Tj ET ";

@@ -9,8 +9,10 @@
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/text/absatzsatz.h"
+#include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/glyphen_aendern.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
+#include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/verlegen.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/wortgrafik.h"
@@ -20,6 +22,8 @@
 namespace ostrel {
 
 namespace {
+
+using Wartende = std::deque<const TextAenderung*>;  // the changes of a page
 
 // One page in one run: changes are noted until something has to be read that they have changed.
 class Seitentext {
@@ -36,6 +40,9 @@ class Seitentext {
   }
 
   bool geaendert() const { return _geaendert; }
+  // Some programs write a whole row of a table as one text. Those that will change are cut into their cells, once;
+  // answers whether the page has to be read anew.
+  bool zerlegen(const Wartende& wartende, std::set<const TextAenderung*>& zerlegte);
   void ebenenWieBei(const TextAenderung& a);
   std::vector<Textumzug::Gruppe> versteckte() const;  // and where the last change moved them
 
@@ -51,8 +58,11 @@ class Seitentext {
     Seitenaufbau::Absatz raum{};     // of the lines as they stand
     std::optional<Wortwege> wege{};  // of all that lies on the words
     std::set<size_t> mitBalken{};    // lines with boxes among their words, which move like these
+    bool verdraengt = false;         // a cell grew into the next one: some programs write a whole row as one text
   };
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
+  bool zerlegen(const Textstueck& s);
+  std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);
   Textstuecke sichtbare() const;
   void zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
   void grafikenFolgen(const Auftrag& auftrag);
@@ -67,6 +77,7 @@ class Seitentext {
   Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
   std::vector<PdfRechteck> felder(const TextAenderung& a, const Zeilensystem& system) const;
   bool ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const;
+  bool ueberBuchstaben(const Textstuecke& zeile, double ende) const;
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug);
   void beruehrt(const std::set<int>& objekte);
 
@@ -146,6 +157,74 @@ std::optional<Textstuecke> Seitentext::finden(const PdfRechteck& rechteck, const
   return zeileFinden(_alle, _texte, ort, text);
 }
 
+bool Seitentext::zerlegen(const Wartende& wartende, std::set<const TextAenderung*>& zerlegte) {
+  std::set<int> beruehrte;
+  for (const TextAenderung* a : wartende) {
+    if (a->zeilen || a->mitFormat() || a->groesse || zerlegte.contains(a)) continue;
+    ebenenWieBei(*a);
+    const auto zeile = finden(a->rechteck, a->alt);
+    if (!zeile) continue;
+    zerlegte.insert(a);
+    for (const Textstueck& s : *zeile)
+      if (!beruehrte.contains(s.index) && zerlegen(s)) beruehrte.insert(s.index);
+  }
+  if (!beruehrte.empty()) beruehrt(beruehrte);
+  return !beruehrte.empty();
+}
+
+bool Seitentext::zerlegen(const Textstueck& s) {
+  const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
+  if (!o.schrift || o.schrift->senkrecht || (o.befehl.name != "Tj" && o.befehl.name != "TJ")) return false;
+  const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
+  const double lang = std::hypot(o.zeile.a, o.zeile.b);
+  std::string teile;
+  std::vector<Glyphe> teil;
+  std::optional<double> ende;  // of the last letter
+  for (const Glyphe& g : o.glyphen) {
+    const auto text = texte.find(g.code);
+    if (text == texte.end() || text->second.empty() || !istLeerraum(text->second[0])) {
+      if (ende && (g.x - *ende) * lang > mass::FERN * s.groesse)
+        teile += mitGlyphen(o, std::exchange(teil, {}), 0) + " ";
+      ende = g.x + g.breite;
+    }
+    teil.push_back(g);
+  }
+  if (teile.empty()) return false;
+  _lauf.umbau(_s.index).ersatz.push_back({{o.befehl.von, o.befehl.bis}, teile + mitGlyphen(o, teil, o.schlussluecke)});
+  return true;
+}
+
+// The same change of the only cell that it concerns, if the line has several.
+std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const Textstuecke& zeile) {
+  const Seitenaufbau& seite = aufbau(zeile[0].richtung);
+  const std::u32string alt = zuUtf32(a.alt);
+  Textunterschied u(alt, zuUtf32(a.neu));
+  if (u.von == u.bis && u.von > 0 && u.neu.ends_with(U' ') && alt[u.von - 1] == U' ') {  // goes on with the cell before
+    u.neu = U' ' + u.neu.substr(0, u.neu.size() - 1);
+    u.bis = --u.von;
+  }
+  size_t von = 0;
+  for (size_t i = 0; i < zeile.size();) {
+    const Seitenaufbau::Zeile* hier = seite.zeileVon(zeile[i].index);
+    Textstuecke zelle;
+    for (; i < zeile.size() && seite.zeileVon(zeile[i].index) == hier; ++i) zelle.push_back(zeile[i]);
+    if (!hier || zelle.size() == zeile.size()) return {};
+    const std::u32string text = zuUtf32(getrimmt(_texte.zeile(zelle)));
+    von = alt.find(text, von);
+    if (von == alt.npos) return {};
+    const size_t bis = von + text.size();
+    if (u.von >= von && u.bis <= bis) {
+      TextAenderung aus = a;
+      aus.rechteck = rahmen(zelle).verschoben(-_s.ursprung.x, -_s.ursprung.y);
+      aus.alt = zuUtf8(text);
+      aus.neu = zuUtf8(std::u32string(text).replace(u.von - von, u.bis - u.von, u.neu));
+      return aus;
+    }
+    von = bis;
+  }
+  return {};
+}
+
 Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzug) {
   _gefolgt.clear();
   std::vector<TextZeile> alte = a.zeilen.value_or(std::vector<TextZeile>{});
@@ -157,6 +236,8 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
     _texte.begleiterDazu(*gefunden, _texte.begleiter(_alle));
     auftrag.zeilen.push_back({std::move(*gefunden)});
   }
+  if (!a.zeilen && !a.mitFormat() && !a.groesse)
+    if (const auto zelle = nurZelle(a, auftrag.zeilen[0].stuecke)) return aendern(*zelle, umzug);
   zeichenVerteilen(auftrag.zeilen);
 
   std::u32string& alt = auftrag.alt;
@@ -215,7 +296,7 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a, auftrag.raum.ausrichtung) ? woertlich(auftrag, karte) : 0;
   if (!ab) {
     grafikenFolgen(auftrag);
-    return Ergebnis::fertig;
+    return auftrag.verdraengt ? Ergebnis::keinPlatz : Ergebnis::fertig;
   }
   Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum,
                    aufbau(auftrag.zeilen[0].stuecke[0].richtung).fuss(), &*auftrag.wege},
@@ -266,9 +347,10 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   std::u32string neueZeile = alteZeile;
   neueZeile.replace(u.von - anfang, u.bis - u.von, u.neu);
   const bool letzte = i + 1 == zeilen.size() || alt[ende - 1] == '\n';
-  const auto orte =
-      Glyphenaenderung(_lauf, _s, _tafeln).aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte));
+  Glyphenaenderung aenderung(_lauf, _s, _tafeln);
+  const auto orte = aenderung.aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte));
   if (!orte) return ab;
+  auftrag.verdraengt = aenderung.verdraengt() || ueberBuchstaben(zeilen[i].stuecke, aenderung.ende());
   std::set<int> objekte;
   for (const Textstuecke* stuecke : {&zeilen[i].stuecke, &zeilen[i].zeichen})
     for (const Textstueck& s : *stuecke) objekte.insert(s.index);
@@ -370,6 +452,24 @@ bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) c
                              [&](const PdfRechteck& f) { return darueber(f, 0.2 * erstes.groesse); });
 }
 
+// Whether the line reaches over letters of a text below it now, as the answer in a gap does over the end of its
+// sentence.
+bool Seitentext::ueberBuchstaben(const Textstuecke& zeile, double ende) const {
+  const PdfRechteck alt = kasten(zeile);
+  const double em = zeile[0].groesse, spiel = mass::KANTE * em;
+  if (zeile[0].richtung != 0 || ende < alt.rechts + spiel) return false;
+  return std::ranges::any_of(_alle, [&](const Textstueck& s) {
+    if (s.richtung != 0 || s.leer() || _versteckt.contains(s.objekt) || s.kasten.links > alt.rechts ||
+        s.kasten.rechts < alt.rechts || std::fabs(s.lage.f - zeile[0].lage.f) > mass::NAECHSTE * em ||
+        std::ranges::find(zeile, s.index, &Textstueck::index) != zeile.end())
+      return false;
+    return std::ranges::any_of(_texte.zeichen({s}), [&](const Objekttexte::Zeichen& c) {
+      return c.zeichen != '_' && !istLeerraum(c.zeichen) && c.ursprung.x > alt.rechts - spiel &&
+             c.ursprung.x < ende - spiel;
+    });
+  });
+}
+
 // Answers whether the page has room for all of it.
 bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug) {
   if (satz.wachstum() <= 0.5) return true;
@@ -409,8 +509,12 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
       versteckteVerlegen([&](const Textstueck& t) {
         return g.bereich.enthaelt(system.rahmen(t).mitte()) ? std::optional(hin) : std::nullopt;
       });
-    if (umzug && g.weg > 0)
-      umzug->gruppen.push_back({system.zurueck.rahmen(g.bereich).verschoben(-_s.ursprung.x, -_s.ursprung.y), weg});
+    if (!umzug || g.weg <= 0) continue;
+    const auto dort = [&](const PdfRechteck& r) {
+      return Textumzug::Gruppe{system.zurueck.rahmen(r).verschoben(-_s.ursprung.x, -_s.ursprung.y), weg};
+    };
+    umzug->gruppen.push_back(dort(g.bereich));
+    if (g.daneben.breite() > 0) umzug->daneben.push_back(dort(g.daneben));
   }
   beruehrt(verschobene);
   if (!umzug) return !wege.voll;
@@ -425,9 +529,7 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
 
 // ---------------------------------------------------------------- all pages
 
-using Wartende = std::map<int, std::deque<const TextAenderung*>>;
-
-std::u32string alleZeichen(const Wartende& wartende) {
+std::u32string alleZeichen(const std::map<int, Wartende>& wartende) {
   std::u32string aus;
   for (const auto& [seite, liste] : wartende)
     for (const TextAenderung* a : liste) aus += zuUtf32(a->neuText());
@@ -452,9 +554,10 @@ void melden(InhaltLauf& lauf, int seite, const TextAenderung& a, Seitentext::Erg
 }
 
 // Carries out what it can without reading the page anew.
-void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::deque<const TextAenderung*>& wartende,
-                  std::vector<Textumzug>* umzuege) {
+void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende& wartende,
+                  std::set<const TextAenderung*>& zerlegte, std::vector<Textumzug>* umzuege) {
   Seitentext seite(lauf, schriften, index);
+  if (seite.zerlegen(wartende, zerlegte)) return;
   for (; !wartende.empty(); wartende.pop_front()) {
     Textumzug umzug;
     seite.ebenenWieBei(*wartende.front());
@@ -474,15 +577,16 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, std::dequ
 
 void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderung>>& aenderungen,
                   std::map<int, std::vector<Textumzug>>* umzuege) {
-  Wartende wartende;
+  std::map<int, Wartende> wartende;
   for (const auto& [seite, liste] : aenderungen)
     if (seite >= 0 && seite < lauf.seitenzahl())
       for (const TextAenderung& a : liste) wartende[seite].push_back(&a);
+  std::set<const TextAenderung*> zerlegte;
   while (!wartende.empty()) {
     {
       Schriftwahl schriften(lauf.dokument(), alleZeichen(wartende));
       for (auto& [seite, liste] : wartende)
-        seiteAendern(lauf, schriften, seite, liste, umzuege ? &(*umzuege)[seite] : nullptr);
+        seiteAendern(lauf, schriften, seite, liste, zerlegte, umzuege ? &(*umzuege)[seite] : nullptr);
     }
     std::erase_if(wartende, [](const auto& w) { return w.second.empty(); });
     if (!wartende.empty()) lauf.abschliessen();

@@ -393,13 +393,13 @@ TEST(TexteAendern, VorEinerSpalteIstPlatz) {
     a.alt = alt;
     return ausgabe("pdftotext -bbox {} -", geaendert(pdf, {a}).pdf);
   };
-  // The editor tells how wide the gap is: the column stays. Otherwise it makes room.
-  const std::string weit = orte(abwarten(textObjektBei(dokument->pages()[0], {45, 203}))->text),
-                    eng = orte("void agopen");
-  EXPECT_NE(weit.find("xMin=\"61.1"), std::string::npos) << weit;
-  EXPECT_NE(weit.find("xMin=\"131.7"), std::string::npos) << weit;
-  EXPECT_NE(eng.find("xMin=\"131.7"), std::string::npos) << eng;
-  EXPECT_NE(eng.find("xMin=\"15"), std::string::npos) << eng;
+  // Whether or not somebody tells how wide the gap is.
+  for (const std::string& alt :
+       {abwarten(textObjektBei(dokument->pages()[0], {45, 203}))->text, std::string("void agopen")}) {
+    const std::string neu = orte(alt);
+    EXPECT_NE(neu.find("xMin=\"61.1"), std::string::npos) << neu;
+    EXPECT_NE(neu.find("xMin=\"131.7"), std::string::npos) << neu;
+  }
 }
 
 TEST(TexteAendern, Absatz) {

@@ -52,9 +52,9 @@ TEST(TexteVonRechts, PunkteBleibenBeiIhrenBuchstaben) {
 // PDFium tells neighbouring words against the direction of their line in the wrong order.
 TEST(TexteVonRechts, BeideRichtungenInEinerZeile) {
   const Bytes leer = testPdf({{"", "/MediaBox [0 0 500 300]"}});
-  for (const std::string alt :
-       {"Herr דוד כהן und Frau רחל לוי wohnen hier", "החוזה עם Muster GmbH נחתם בשנת 2026 בעיר היום",
-        "סבא Abraham Cohen נולד בעיר Warschau והיגר עם Schulz-Meier"}) {
+  for (const std::string alt : {"Herr דוד כהן und Frau רחל לוי wohnen hier", "Frau Levi (רחל לוי), seit 1912 hier",
+                                "החוזה עם Muster GmbH נחתם בשנת 2026 בעיר היום",
+                                "סבא Abraham Cohen נולד בעיר Warschau והיגר עם Schulz-Meier"}) {
     const SeitenText text{.position = {40, 150}, .text = alt};
     const Bytes pdf = abwarten(seitenInhaltSchreiben(leer, {.seitenTexte = {{0, {text}}}})).pdf;
     const TextZeile z = zeilen(pdf).at(0);
@@ -65,6 +65,18 @@ TEST(TexteVonRechts, BeideRichtungenInEinerZeile) {
     EXPECT_TRUE(e.hinweise.empty());
     EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), getrimmt(neu));
   }
+}
+
+// Some files write each sign between the two directions by itself.
+TEST(TexteVonRechts, SatzzeichenBleibenAnIhremWort) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/hebraeisch.pdf");
+  const TextZeile z = zeilen(pdf).at(0);
+  EXPECT_EQ(getrimmt(z.text), "סבתא כתבה בשנת 1912: \"שלום\". האח שלה, Abram Cohen, נשאר (רחוב 14).");
+  const std::string neu = ersetzt(z.text, "Cohen", "Levi");
+  const InhaltErgebnis e =
+      abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), getrimmt(neu));
 }
 
 }  // namespace

@@ -6,9 +6,11 @@
 #include <numbers>
 #include <numeric>
 #include <ranges>
+#include <set>
 
 #include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
+#include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/schatten.h"
 #include "data/seiteninhalt/text/textunterschied.h"
 #include "data/seiteninhalt/text/verdeckt.h"
@@ -23,7 +25,7 @@ namespace ostrel {
 namespace {
 
 constexpr double SPIELRAUM = 2;  // points around the rectangle of a line
-constexpr double FERN = 1.5;     // font sizes between texts that form no line
+using mass::FERN;
 constexpr char32_t ENTFALLEN = 0xFFFFFFFF;
 
 // What a line says. How PDFium marks words that are divided depends on how the page is turned.
@@ -141,8 +143,8 @@ class Stuecksammler {
         sammeln(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)), index, innen, tiefe + 1);
     }
     if (art != FPDF_PAGEOBJ_TEXT) return;
-    const bool sichtbar = FPDFTextObj_GetTextRenderMode(o) != FPDF_TEXTRENDERMODE_INVISIBLE && !durchsichtig(o) &&
-                          !_verdeckt.contains(o);
+    const bool sichtbar =
+        FPDFTextObj_GetTextRenderMode(o) != FPDF_TEXTRENDERMODE_INVISIBLE && !durchsichtig(o) && !_verdeckt.contains(o);
     float links = 0, unten = 0, rechts = 0, oben = 0;
     if (!(sichtbar || _ganz) || !FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) return;
     const PdfRechteck grenzen{links, unten, rechts, oben};
@@ -278,6 +280,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart)
   _stuecke = std::move(alle.gesehene);
   _ungesehene = std::move(alle.ungesehene);
   schattenMerken();
+  leerzeichenMerken();
   ohneFerneLeere();
 }
 
@@ -336,6 +339,18 @@ void Objekttexte::akzenteMerken(const std::vector<size_t>& traeger) {
     if (t.zeichen.find_first_not_of(U' ') != t.zeichen.npos) continue;
     t = {.verbunden = true};
     _traeger[objekt] = FPDFText_GetTextObject(_seite.get(), int(traeger[i]));
+  }
+}
+
+// They draw nothing, and PDFium does not tell them.
+void Objekttexte::leerzeichenMerken() {
+  constexpr double BREITESTE = 0.7;  // font sizes: the blanks of typewriters
+  for (size_t i = 1; i < _stuecke.size(); ++i) {
+    const Textstueck &leere = _stuecke[i - 1], &s = _stuecke[i];
+    const double weite = s.lage.e - leere.lage.e;
+    if (leere.leer() && !s.leer() && leere.richtung == s.richtung && std::fabs(leere.lage.f - s.lage.f) < 0.1 &&
+        weite > 0 && weite < BREITESTE * s.groesse)
+      _nachLeerzeichen.insert(s.objekt);
   }
 }
 
@@ -461,50 +476,78 @@ const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {
 
 std::string Objekttexte::von(FPDF_PAGEOBJECT objekt) const { return zuUtf8(text(objekt).zeichen); }
 
-std::vector<size_t> Objekttexte::lesefolge(const Textstuecke& zeile) const {
-  std::vector<size_t> folge(zeile.size());
-  std::iota(folge.begin(), folge.end(), 0);
-  if (std::ranges::none_of(zeile, [&](const Textstueck& s) { return text(s.objekt).vonRechts; })) return folge;
-  std::u32string alles;
-  for (size_t i = 0; i < zeile.size(); ++i) {
-    if (i > 0 && zeile[i].kasten.links - zeile[i - 1].kasten.rechts > 0.1 * zeile[i].groesse) alles += U' ';
-    alles += text(zeile[i].objekt).zeichen;
-  }
-  std::vector<std::vector<size_t>> einheiten;  // parts of one number stay side by side
-  std::vector<Leseteil> teile;
-  for (const size_t i : folge) {
-    const std::u32string& hier = text(zeile[i].objekt).zeichen;
-    const bool rechts = std::ranges::any_of(hier, buchstabeVonRechts);
-    const bool dazu = i > 0 && !rechts && !teile.back().vonRechts && !hier.starts_with(U' ') &&
-                      !text(zeile[i - 1].objekt).zeichen.ends_with(U' ') &&
-                      zeile[i].kasten.links - zeile[i - 1].kasten.rechts < 0.15 * zeile[i].groesse;
-    if (!dazu) {
-      einheiten.emplace_back();
-      teile.push_back({zeile[i].kasten.links, rechts});
-    }
-    einheiten.back().push_back(i);
-    teile.back().vonLinks = teile.back().vonLinks || std::ranges::any_of(hier, buchstabeVonLinks);
-  }
-  folge.clear();
-  for (const size_t i : linkslaeufig(alles) ? vonRechtsGelesen(teile) : vonLinksGelesen(teile))
-    folge.insert(folge.end(), einheiten[i].begin(), einheiten[i].end());
-  return folge;
+std::string Objekttexte::von(const Textstuecke& zeile, const Abschnitt& teil) const {
+  return zuUtf8(zeichenVon(zeile[teil.stueck].objekt).substr(teil.von, teil.bis - teil.von));
 }
 
-// Whether its first glyph begins where the last one before it ends. A comma alone leaves white that looks like a gap.
+// Signs that belong to no direction may stand in an object of their own: each goes by its neighbours.
+std::vector<Objekttexte::Abschnitt> Objekttexte::lesefolge(const Textstuecke& zeile) const {
+  std::vector<Abschnitt> teile, aus;
+  for (size_t i = 0; i < zeile.size(); ++i) teile.push_back({i, 0, text(zeile[i].objekt).zeichen.size()});
+  if (std::ranges::none_of(zeile, [&](const Textstueck& s) { return text(s.objekt).vonRechts; })) return teile;
+  std::u16string sichtbar;  // a letter for each part, and blanks
+  std::u32string alles;
+  for (const Abschnitt& ganz : std::exchange(teile, {})) {
+    const Textstueck& s = zeile[ganz.stueck];
+    const Text& t = text(s.objekt);
+    if (ganz.stueck > 0 && istLuecke(zeile[ganz.stueck - 1], s)) {
+      sichtbar += u' ';
+      alles += U' ';
+      teile.push_back({.stueck = ganz.stueck, .luecke = true});
+    }
+    alles += t.zeichen;
+    if (linkslaeufig(t.zeichen)) {
+      sichtbar += u'\u05d0';
+      teile.push_back(ganz);
+      continue;
+    }
+    const auto gerichtet = [](char32_t c) { return (c >= '0' && c <= '9') || buchstabeVonLinks(c); };
+    const auto von = size_t(std::ranges::find_if(t.zeichen, gerichtet) - t.zeichen.begin());
+    const auto bis = size_t(std::find_if(t.zeichen.rbegin(), t.zeichen.rend(), gerichtet).base() - t.zeichen.begin());
+    std::vector<std::pair<double, Abschnitt>> orte;
+    for (size_t k = 0; k < t.zeichen.size(); ++k) {
+      const auto ort = ursprung(t, k);
+      const size_t ende = k == von ? bis : k + 1;
+      orte.emplace_back(ort ? Zeilensystem::von(s).hin.punkt(*ort).x : 1e9, Abschnitt{ganz.stueck, k, ende});
+      k = ende - 1;
+    }
+    std::ranges::stable_sort(orte, {}, [](const auto& o) { return o.first; });
+    for (const auto& [_, teil] : orte) {
+      const std::u32string_view zeichen = std::u32string_view(t.zeichen).substr(teil.von, teil.bis - teil.von);
+      sichtbar += std::ranges::any_of(zeichen, buchstabeVonLinks) ? u'a' : char16_t(zeichen[0]);
+      teile.push_back(teil);
+    }
+  }
+  for (const size_t i : gelesenAus(sichtbar, linkslaeufig(alles))) aus.push_back(teile[i]);
+  return aus;
+}
+
+// Of its letters, with the room that each of them takes. PDFium's boxes are upright.
+std::optional<PdfRechteck> Objekttexte::raum(const Textstueck& s) const {
+  constexpr int RECHTER = 360;  // quarters of a degree
+  std::optional<PdfRechteck> aus;
+  if (s.richtung % RECHTER != 0) return aus;
+  for (const int ort : text(s.objekt).orte) {
+    FS_RECTF r;
+    if (ort < 0 || !FPDFText_GetLooseCharBox(_seite.get(), ort, &r)) continue;
+    aus = aus ? aus->vereint(pdfRechteck(r)) : pdfRechteck(r);
+  }
+  return aus;
+}
+
+bool Objekttexte::istLuecke(const Textstueck& davor, const Textstueck& s) const {
+  const double luecke = std::max(s.kasten.links - davor.kasten.rechts, davor.kasten.links - s.kasten.rechts);
+  const double hoehe = std::max(s.kasten.hoehe(), 0.7 * s.groesse);  // of a letter: a hyphen is flat
+  return luecke > 0.15 * hoehe && !schliesstAn(davor, s);
+}
+
+// A comma alone leaves white that looks like a gap.
 bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) const {
-  constexpr int RECHTER = 360;  // quarters of a degree; PDFium's boxes are upright
-  const Text &a = text(davor.objekt), &b = text(s.objekt);
-  const auto erstes = std::ranges::find_if(b.orte, [](int ort) { return ort >= 0; });
-  const auto letztes = std::find_if(a.orte.rbegin(), a.orte.rend(), [](int ort) { return ort >= 0; });
-  FS_RECTF vorn, hinten;
-  if (s.richtung % RECHTER != 0 || letztes == a.orte.rend() || erstes == b.orte.end() ||
-      !FPDFText_GetLooseCharBox(_seite.get(), *letztes, &vorn) ||
-      !FPDFText_GetLooseCharBox(_seite.get(), *erstes, &hinten))
-    return false;
+  const auto a = raum(davor), b = raum(s);
+  if (!a || !b) return false;
   const PdfMatrix hin = Zeilensystem::von(s).hin;
-  const PdfRechteck v = hin.rahmen(pdfRechteck(vorn)), h = hin.rahmen(pdfRechteck(hinten));
-  const double weg = hin.punkt(b.versatz - a.versatz).x;
+  const PdfRechteck v = hin.rahmen(*a), h = hin.rahmen(*b);
+  const double weg = hin.punkt(text(s.objekt).versatz - text(davor.objekt).versatz).x;
   return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg)) < 0.1 * s.groesse;
 }
 
@@ -608,20 +651,23 @@ std::string Objekttexte::nachOrten(const Textstuecke& zeile) const {
 
 std::string Objekttexte::zeile(const Textstuecke& zeile) const {
   if (zeile.size() > 1 && verzahnt(zeile)) return nachOrten(zeile);
+  const bool gemischt = std::ranges::any_of(zeile, [&](const Textstueck& s) { return text(s.objekt).vonRechts; });
   std::string aus;
   const Textstueck* davor = nullptr;
-  for (const size_t i : lesefolge(zeile)) {
-    const Textstueck& s = zeile[i];
+  for (const Abschnitt& teil : lesefolge(zeile)) {
+    const Textstueck& s = zeile[teil.stueck];
     if (_traeger.contains(s.objekt)) continue;
-    const std::string text = von(s.objekt);
-    const double luecke =
-        davor ? std::max(s.kasten.links - davor->kasten.rechts, davor->kasten.links - s.kasten.rechts) : 0;
-    const double hoehe = std::max(s.kasten.hoehe(), 0.7 * s.groesse);  // of a letter: a hyphen is flat
-    if (luecke > 0.15 * hoehe && !aus.ends_with(' ') && !text.starts_with(' ') && !schliesstAn(*davor, s)) aus += ' ';
-    aus += text;
+    const std::string text = von(zeile, teil);
+    const bool luecke = gemischt ? teil.luecke : davor && !text.starts_with(' ') && istLuecke(*davor, s);
+    if (luecke && !aus.ends_with(' ')) aus += ' ';
+    // Blanks at both ends of a run against the line's direction stand side by side when it is read.
+    aus += gemischt && aus.ends_with(' ') && text.starts_with(' ') ? text.substr(1) : text;
     davor = &s;
   }
-  return aus;
+  if (!gemischt) return aus;
+  std::u16string gelesen = zuUtf16(aus);
+  for (const size_t i : verkehrteKlammern(gelesen)) gelesen[i] = gelesen[i] == u'(' ? u')' : u'(';
+  return zuUtf8(gelesen);
 }
 
 std::optional<PdfPunkt> Objekttexte::ursprung(const Text& text, size_t i) const {
@@ -634,13 +680,17 @@ std::optional<PdfPunkt> Objekttexte::ursprung(const Text& text, size_t i) const 
 
 std::vector<Objekttexte::Zeichen> Objekttexte::zeichen(const Textstuecke& zeile) const {
   std::vector<Zeichen> aus;
-  for (const size_t i : lesefolge(zeile)) {
-    const Text& t = text(zeile[i].objekt);
-    for (size_t k = 0; k < t.orte.size(); ++k)
-      if (const auto hier = ursprung(t, k)) aus.push_back({t.zeichen[k], int(i), t.orte[k], *hier});
+  for (const Abschnitt& teil : lesefolge(zeile)) {
+    const Text& t = text(zeile[teil.stueck].objekt);
+    for (size_t k = teil.von; k < teil.bis; ++k)
+      if (const auto hier = ursprung(t, k)) aus.push_back({t.zeichen[k], int(teil.stueck), t.orte[k], *hier});
   }
   if (zeile.size() > 1 && verzahnt(zeile))
     std::ranges::stable_sort(aus, {}, [](const Zeichen& c) { return c.ursprung.x; });
+  if (std::ranges::none_of(aus, [](const Zeichen& c) { return buchstabeVonRechts(c.zeichen); })) return aus;
+  std::u16string gelesen;
+  for (const Zeichen& c : aus) gelesen += char16_t(c.zeichen);
+  for (const size_t i : verkehrteKlammern(gelesen)) aus[i].zeichen = gelesen[i] == u'(' ? U')' : U'(';
   return aus;
 }
 
@@ -681,10 +731,13 @@ std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttext
       if (wortlaut(texte.zeile(teil)) == gesucht) return std::move(teil);
     if (zeile.size() > 500) continue;
     std::vector<std::string> einzelne;
-    const std::vector<size_t> folge = texte.lesefolge(zeile);
-    for (const size_t i : folge) einzelne.push_back(wortlaut(texte.von(zeile[i].objekt)));
+    std::vector<Objekttexte::Abschnitt> folge = texte.lesefolge(zeile);
+    std::erase_if(folge, [](const Objekttexte::Abschnitt& a) { return a.luecke; });
+    for (const Objekttexte::Abschnitt& a : folge) einzelne.push_back(wortlaut(texte.von(zeile, a)));
+    std::set<size_t> dabei;
+    for (const size_t i : teilfolge(einzelne, gesucht)) dabei.insert(folge[i].stueck);
     Textstuecke teil;
-    for (const size_t i : teilfolge(einzelne, gesucht)) teil.push_back(zeile[folge[i]]);
+    for (const size_t i : dabei) teil.push_back(zeile[i]);
     nachRechtsOrdnen(teil);
     if (!teil.empty() && wortlaut(texte.zeile(teil)) == gesucht) return teil;
   }

@@ -60,8 +60,13 @@ class Objekttexte {
     int ort = 0;          // among the page's characters
     PdfPunkt ursprung{};  // where its glyph begins
   };
-  std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;     // in the order of the text, without PDFium's blanks
-  std::vector<size_t> lesefolge(const Textstuecke& zeile) const;    // the order in which they are read
+  std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;  // in the order of the text, without PDFium's blanks
+  struct Abschnitt {
+    size_t stueck = 0, von = 0, bis = 0;  // some of its characters
+    bool luecke = false;                  // or the gap before it
+  };
+  std::vector<Abschnitt> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
+  std::string von(const Textstuecke& zeile, const Abschnitt& teil) const;
   bool hatSpalten(const Textstuecke& zeile) const;                  // some of its words stand far apart
   std::vector<double> wortluecken(const Textstuecke& zeile) const;  // of an upright line
   // Letters of a second font are often objects of their own that stand in gaps of the first.
@@ -76,7 +81,9 @@ class Objekttexte {
   std::optional<char32_t> gelesen(int ort) const;
   FPDF_TEXTPAGE seite() const { return _seite.get(); }
 
-  // Whether a letter begins where the last one's advance ends, however much white there is between them.
+  // Whether the file writes the blank before it as a text of its own: "1 234,50" is one number.
+  bool nachLeerzeichen(FPDF_PAGEOBJECT objekt) const { return _nachLeerzeichen.contains(objekt); }
+  // Whether one begins where the other's advance ends, however much white there is between their letters.
   bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
 
  private:
@@ -88,6 +95,8 @@ class Objekttexte {
     PdfPunkt versatz{};       // from the shadow of which PDFium tells the characters
   };
   const Text& text(FPDF_PAGEOBJECT objekt) const;
+  std::optional<PdfRechteck> raum(const Textstueck& s) const;
+  bool istLuecke(const Textstueck& davor, const Textstueck& s) const;
   std::optional<char32_t> einzeln(int ort) const;
   bool verzahnt(const Textstuecke& zeile) const;
   std::string nachOrten(const Textstuecke& zeile) const;
@@ -99,6 +108,7 @@ class Objekttexte {
   void woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   static void nachRechts(Text& text, const std::vector<double>& orte, size_t von, size_t bis);
   void schattenMerken();
+  void leerzeichenMerken();
   void ohneFerneLeere();
   TextseitenGriff _seite;
   std::u32string _gelesen{};  // of each character; empty when no accent joined its letter
@@ -106,6 +116,7 @@ class Objekttexte {
   std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _traeger{};   // of those that tell nothing themselves
   std::unordered_map<FPDF_PAGEOBJECT, FPDF_PAGEOBJECT> _schatten{};  // the same of shadows alone
   std::unordered_set<FPDF_PAGEOBJECT> _nochmals{};                   // shadows that PDFium tells, too
+  std::unordered_set<FPDF_PAGEOBJECT> _nachLeerzeichen{};
   Textstuecke _stuecke{}, _ungesehene{};
   bool _mitFormen = false;
 };

@@ -27,7 +27,7 @@ constexpr int MEISTE_SEITEN = 400;
 struct Schriftzeile {
   bool fett = false;
   double groesse = 0;
-  std::optional<double> oben{};  // from the lower edge of the visible box
+  std::optional<double> oben{};  // like all places, from the lower left corner of the visible box
   int seite = 0;
   std::string text{};
   double links = 1e9, rechts = -1e9;
@@ -40,7 +40,7 @@ class Zeilenleser {
       : _texte(seite, Objekttexte::Lesart::lesbar),
         _text(_texte.seite()),
         _nummer(nummer),
-        _unten(seitenUrsprung(seite).y) {
+        _ursprung(seitenUrsprung(seite)) {
     for (const Seitenaufbau& aufbau : seitenaufbau(seite, _texte, {})) {
       std::map<int, std::string> nummern;  // "2." can be a line of its own: it belongs to the title
       for (const Seitenaufbau::Zeile& z : aufbau.zeilen()) {
@@ -100,8 +100,9 @@ class Zeilenleser {
     }
     if (anzahl == 0) return;
     const PdfRechteck box = rahmen(z.stuecke);
-    _zeilen.emplace(alle.front().ort, Schriftzeile{fette * 2 > anzahl, groessen / anzahl, box.oben - _unten, _nummer,
-                                                   nummer + verbunden(woerter(z.text), " "), box.links, box.rechts});
+    _zeilen.emplace(alle.front().ort, Schriftzeile{fette * 2 > anzahl, groessen / anzahl, box.oben - _ursprung.y,
+                                                   _nummer, nummer + verbunden(woerter(z.text), " "),
+                                                   box.links - _ursprung.x, box.rechts - _ursprung.x});
   }
 
   void zeichen(int i) {
@@ -125,9 +126,9 @@ class Zeilenleser {
   void abschliessen() {
     std::string text = verbunden(woerter(zuUtf8(_inhalt)), " ");
     if (!text.empty() && _anzahl > 0) {
-      if (_oben) *_oben -= _unten;
+      if (_oben) *_oben -= _ursprung.y;
       _zeilen.emplace(_anfang, Schriftzeile{_fette * 2 > _anzahl, _groessen / _anzahl, _oben, _nummer, std::move(text),
-                                            _links, _rechts});
+                                            _links - _ursprung.x, _rechts - _ursprung.x});
     }
     _inhalt.clear();
     _oben.reset();
@@ -139,7 +140,7 @@ class Zeilenleser {
   const Objekttexte _texte;
   const FPDF_TEXTPAGE _text;
   int _nummer;
-  double _unten;
+  PdfPunkt _ursprung;
   std::map<int, Schriftzeile> _zeilen{};  // by their first character among those of the page
   std::unordered_set<FPDF_PAGEOBJECT> _eigene{};
   std::unordered_map<FPDF_PAGEOBJECT, Aussehen> _aussehen{};
@@ -229,7 +230,7 @@ std::vector<Ueberschrift> ueberschriftenAusZeilen(const std::vector<Schriftzeile
   std::vector<Ueberschrift> aus;
   for (const Schriftzeile* z : gewaehlte) {
     const int rang = int(std::distance(groessen.begin(), groessen.find(halbe(*z))));
-    aus.push_back({std::min(std::max(rang, nummerntiefe(z->text)), 2), z->oben, z->seite, z->text});
+    aus.push_back({std::min(std::max(rang, nummerntiefe(z->text)), 2), z->oben, z->seite, z->text, z->links});
   }
   return aus;
 }

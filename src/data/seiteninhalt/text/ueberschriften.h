@@ -16,6 +16,7 @@ struct Ueberschrift {
   std::optional<double> oben{};
   int seite = 0;  // from 1
   std::string titel{};
+  std::optional<double> links{};
 };
 
 // Reads at most the first 400 pages. Empty when the document is closed meanwhile.

@@ -1,0 +1,60 @@
+#include "engine/von_rechts.h"
+
+#include <unicode/ubidi.h>
+
+#include <memory>
+
+namespace ostrel {
+
+bool beginntRechts(std::u16string_view sichtbar) {
+  int rechts = 0, links = 0, erste = 0, letzte = 0;
+  char16_t davor = u' ';
+  for (const char16_t c : sichtbar) {
+    const int art = buchstabeVonRechts(c) ? 1 : buchstabeVonLinks(c) ? -1 : 0;
+    if (art != 0) {
+      if (erste == 0) erste = art;
+      letzte = art;
+      if (davor == u' ') ++(art > 0 ? rechts : links);
+    }
+    davor = c;
+  }
+  return erste == letzte ? erste > 0 : rechts > links;
+}
+
+// Ordering what is seen gives what is read, as the other way round.
+std::vector<size_t> gelesenAus(std::u16string_view sichtbar, bool vonRechts) {
+  std::vector<size_t> aus(sichtbar.size());
+  std::iota(aus.begin(), aus.end(), 0);
+  UErrorCode fehler = U_ZERO_ERROR;
+  const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
+  ubidi_setPara(bidi.get(), sichtbar.data(), int32_t(sichtbar.size()), vonRechts ? 1 : 0, nullptr, &fehler);
+  std::vector<int32_t> folge(sichtbar.size());
+  ubidi_getVisualMap(bidi.get(), folge.data(), &fehler);
+  if (U_FAILURE(fehler)) return aus;
+  aus.clear();
+  for (const int32_t i : folge)
+    if (i >= 0 && size_t(i) < sichtbar.size()) aus.push_back(size_t(i));
+  return aus;
+}
+
+std::vector<bool> nachLinks(std::u16string_view text, bool vonRechts) {
+  std::vector<bool> aus(text.size());
+  UErrorCode fehler = U_ZERO_ERROR;
+  const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
+  ubidi_setPara(bidi.get(), text.data(), int32_t(text.size()), vonRechts ? 1 : 0, nullptr, &fehler);
+  if (U_FAILURE(fehler)) return aus;
+  for (size_t i = 0; i < text.size(); ++i) aus[i] = ubidi_getLevelAt(bidi.get(), int32_t(i)) % 2 == 1;
+  return aus;
+}
+
+std::vector<size_t> verkehrteKlammern(std::u16string_view gelesen) {
+  std::vector<size_t> alle, aus;
+  for (size_t i = 0; i < gelesen.size(); ++i)
+    if (gelesen[i] == u'(' || gelesen[i] == u')') alle.push_back(i);
+  if (alle.size() % 2 == 1) return {};
+  for (size_t k = 0; k < alle.size(); ++k)
+    if (gelesen[alle[k]] != (k % 2 == 0 ? u'(' : u')')) aus.push_back(alle[k]);
+  return aus;
+}
+
+}  // namespace ostrel
