@@ -208,11 +208,13 @@ TEST(Umbau, SeitenzahlenWartenAuchAufBildernUndNebenSchwaerzungen) {
 // Numbers that were saved yesterday would be part of the picture, and today's would lie on them.
 TEST(Umbau, GespeicherteZahlenWerdenNichtTeilDesBildes) {
   const auto gestern = geoeffnet(textSeiten(2));
-  gestern->zusatzSetzen({.text = "Beleg {seite} von {seiten}"});
+  gestern->zusatzSetzen({.text = "Beleg {seite} von {seiten}", .groesse = 14, .farbe = 0xFFC62828});
   const auto b = geoeffnet(abwarten(gestern->speichern()));
   abwarten(b->geradeRichten({0, 1}, {}, "umkehren"));
   const auto texte = [&] { return seitenTexte(*geoeffnet(abwarten(b->speichern()))); };
   EXPECT_EQ(texte(), "Beleg 1 von 2|Beleg 2 von 2");
+  const SeitenZusatz& zahl = b->eintraege()[0]->zusaetze.at(0);
+  EXPECT_EQ(std::pair(zahl.groesse, zahl.farbe), std::pair(14.0, 0xFFC62828));
   b->loeschen({0});
   EXPECT_EQ(texte(), "Beleg 2 von 2");
   b->zusatzSetzen({.text = "Blatt {seite}"});

@@ -30,7 +30,8 @@ std::string ohneZahlen(std::string_view text) {
 // One that an earlier save has written. Where letters come from several fonts, it consists of as many objects.
 struct FruehererZusatz {
   std::string text{};
-  Textstuecke stuecke{};
+  Textstuecke stuecke{};  // without their objects: the page may be closed
+  uint32_t farbe = 0;
   bool beiwerk = false;  // marked as we mark them
 
   bool liegtAn(const Zusatzzeile& neu, const PdfMatrix& ort) const {
@@ -70,6 +71,10 @@ std::vector<FruehererZusatz> fruehereZusaetze(const Inhaltsseite& seite) {
       aus.emplace_back().beiwerk = beiwerk;
     aus.back().text += texte.von(s.objekt);
     aus.back().stuecke.push_back(s);
+    unsigned r = 0, g = 0, b = 0, a = 255;
+    FPDFPageObj_GetFillColor(s.objekt, &r, &g, &b, &a);
+    aus.back().farbe = a << 24 | r << 16 | g << 8 | b;
+    aus.back().stuecke.back().objekt = nullptr;
   }
   return aus;
 }
@@ -92,10 +97,7 @@ void entfernen(InhaltLauf& lauf, int index, const FruehererZusatz& z) {
 // Where it stands among the places of headers; nothing: at none of them.
 std::optional<SeitenZusatz> wiederWartend(const FruehererZusatz& alt, const SichtbareSeite& seite) {
   if (!alt.beiwerk || alt.stuecke.size() != 1) return {};
-  SeitenZusatz z{.text = alt.text, .groesse = alt.stuecke[0].groesse};
-  unsigned r = 0, g = 0, b = 0, a = 255;
-  FPDFPageObj_GetFillColor(alt.stuecke[0].objekt, &r, &g, &b, &a);
-  z.farbe = a << 24 | r << 16 | g << 8 | b;
+  SeitenZusatz z{.text = alt.text, .groesse = alt.stuecke[0].groesse, .farbe = alt.farbe};
   for (const ZusatzLage lage : alle<ZusatzLage>()) {
     z.lage = lage;
     const Zusatzzeile hier = zusatzzeile(z, alt.text, seite, kasten(alt.stuecke).breite());
