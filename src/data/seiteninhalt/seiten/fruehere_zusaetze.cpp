@@ -49,6 +49,7 @@ struct FruehererZusatz {
 
   bool sagtDasselbe(const Zusatzzeile& neu) const {
     if (ohneZahlen(text) != ohneZahlen(neu.text)) return false;
+    if (!beiwerk) return liegtAn(neu, neu.ort(0, 0));  // the page's own number may stand near, and stays
     for (int drehung = 0; drehung < 4; ++drehung)
       for (int zeile = 0; zeile < ZEILEN; ++zeile)
         if (liegtAn(neu, neu.ort(drehung, zeile))) return true;

@@ -86,7 +86,11 @@ TEST(NeueInhalte, NeueSeitenzahlenLoesenDieAltenAb) {
 // They were saved at once, with letters that need a font of their own.
 TEST(NeueInhalte, AndereKopfzeilenBleibenBeiNeuenZahlen) {
   const SeitenZusatz oben{.lage = ZusatzLage::obenLinks}, unten;
-  const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 300 Td (Text) Tj ET"}});
+  // The page's own number stands where a second line would.
+  const Bytes pdf = testPdf({{"BT /F1 10 Tf 295 42 Td (12) Tj ET", "/MediaBox [0 0 600 400]"}});
+  EXPECT_EQ(ausgabe("pdftotext -raw {} -", geschrieben(geschrieben(pdf, {.zusaetze = {{0, {{unten, "3"}}}}}),
+                                                       {.zusaetze = {{0, {{unten, "4"}}}}})),
+            "12\n4\n\f");
   const Bytes alt = geschrieben(pdf, {.zusaetze = {{0, {{oben, "Akte 7"}, {unten, "Şahin, Seite 9 von 68"}}}}});
   const Bytes neu = geschrieben(alt, {.zusaetze = {{0, {{unten, "Şahin, Seite 10 von 69"}}}}});
   const std::string text = ausgabe("pdftotext -raw {} -", neu);
