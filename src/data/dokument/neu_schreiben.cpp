@@ -46,13 +46,14 @@ SeitenListe jetzige(const SeitenListe& seiten, const SeitenListe& heute) {
   return aus;
 }
 
-// Whether areas lie in the line of a header: its numbers may still get longer.
+// Whether areas lie where a header could stand: its numbers may still get longer, and others push it further in.
 bool inDerZeile(const SeitenZusatz& z, const PdfPage& seite, const std::vector<PdfRechteck>& flaechen) {
+  const double rand = 7 * z.groesse;
   const Seitenmasse m = ungedrehteGroesse(seite);
   const int drehung = int(seite.rotation());
   const ZusatzPlatz p = zusatzPlatz(z, drehung, m.breite, m.hoehe, 0);
-  const PdfRechteck zeile = drehung & 1 ? PdfRechteck{p.x - z.groesse, 0, p.x + z.groesse, m.hoehe}
-                                        : PdfRechteck{0, p.y - z.groesse, m.breite, p.y + z.groesse};
+  const PdfRechteck zeile = drehung & 1 ? PdfRechteck{p.x - rand, 0, p.x + rand, m.hoehe}
+                                        : PdfRechteck{0, p.y - rand, m.breite, p.y + rand};
   return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) { return f.schneidet(zeile); });
 }
 

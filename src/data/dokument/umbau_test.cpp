@@ -205,6 +205,19 @@ TEST(Umbau, SeitenzahlenWartenAuchAufBildernUndNebenSchwaerzungen) {
   EXPECT_EQ(texte.find("3 von 3"), std::string::npos) << "it was redacted";
 }
 
+// Another header has pushed it a line further in.
+TEST(Umbau, GeschwaerzteKopfzeilenWartenNicht) {
+  const auto gestern = geoeffnet(textSeiten(1));
+  gestern->zusatzSetzen({.text = "Akte 7"});
+  const auto b = geoeffnet(abwarten(gestern->speichern()));
+  b->zusatzSetzen({.text = "Quastenberg"});
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{200, 52}, {400, 40}}}));
+  abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  const std::string texte = seitenTexte(*geoeffnet(abwarten(b->speichern())));
+  EXPECT_NE(texte.find("Akte 7"), std::string::npos) << texte;
+  EXPECT_EQ(texte.find("Quasten"), std::string::npos) << texte;
+}
+
 // Numbers that were saved yesterday would be part of the picture, and today's would lie on them.
 TEST(Umbau, GespeicherteZahlenWerdenNichtTeilDesBildes) {
   const auto gestern = geoeffnet(textSeiten(2));
