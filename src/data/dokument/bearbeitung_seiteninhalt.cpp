@@ -291,11 +291,13 @@ Aufgabe<std::vector<GeradeSeite>> PdfBearbeitung::geradeRichten(SeitenWahl seite
     if (!gleichGemalt(*e, *alte[size_t(i)])) throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
     return SeitenListe{mitgedreht(e, ergebnis[size_t(i)].winkel)};
   };
-  u.nachher = [&gespeicherte](int i, SeitenDaten& d) {
-    for (SeitenZusatz z : gespeicherte[size_t(i)]) {
-      z.kennung = neueKennung();
-      if (std::ranges::count(d.zusaetze, z.lage, &SeitenZusatz::lage) == 0) d.zusaetze.push_back(std::move(z));
-    }
+  u.nachher = [&](int i, SeitenDaten& d) {
+    std::vector<SeitenZusatz> alle = gespeicherte[size_t(i)];
+    for (SeitenZusatz& z : alle) z.kennung = neueKennung();
+    alle.insert(alle.end(), d.zusaetze.begin(), d.zusaetze.end());
+    if (aufbereiten == "umkehren")
+      for (SeitenZusatz& z : alle) z.farbe ^= 0xFFFFFF;  // black would not be seen any more
+    d.zusaetze = std::move(alle);
   };
   co_await _i->neuBauen(alte, std::move(o), std::move(u));
   co_return ergebnis;

@@ -227,11 +227,21 @@ TEST(Umbau, GespeicherteZahlenWerdenNichtTeilDesBildes) {
   const auto texte = [&] { return seitenTexte(*geoeffnet(abwarten(b->speichern()))); };
   EXPECT_EQ(texte(), "Beleg 1 von 2|Beleg 2 von 2");
   const SeitenZusatz& zahl = b->eintraege()[0]->zusaetze.at(0);
-  EXPECT_EQ(std::pair(zahl.groesse, zahl.farbe), std::pair(14.0, 0xFFC62828));
+  EXPECT_EQ(std::pair(zahl.groesse, zahl.farbe), std::pair(14.0, 0xFF39D7D7)) << "black would be black on black";
   b->loeschen({0});
   EXPECT_EQ(texte(), "Beleg 2 von 2");
   b->zusatzSetzen({.text = "Blatt {seite}"});
   EXPECT_EQ(texte(), "Blatt 1");
+
+  // Two at one place, one of them of today: both stay.
+  const auto c = geoeffnet(abwarten(gestern->speichern()));
+  c->zusatzSetzen({.text = "Jahr {seite}"});
+  abwarten(c->geradeRichten({0, 1}, {}, "grau"));
+  const Bytes beide = abwarten(c->speichern());
+  EXPECT_EQ(seitenTexte(*geoeffnet(beide)), "Beleg 1 von 2\r\nJahr 1|Beleg 2 von 2\r\nJahr 2");
+  const auto d = geoeffnet(beide);
+  abwarten(d->geradeRichten({0, 1}, {}, "grau"));
+  EXPECT_EQ(d->eintraege()[0]->zusaetze.size(), 2u);
 }
 
 // What a file has said is not to change with the next one.

@@ -102,7 +102,8 @@ std::optional<SeitenZusatz> wiederWartend(const FruehererZusatz& alt, const Sich
   for (const ZusatzLage lage : alle<ZusatzLage>()) {
     z.lage = lage;
     const Zusatzzeile hier = zusatzzeile(z, alt.text, seite, kasten(alt.stuecke).breite());
-    if (lage < ZusatzLage::mitte && alt.liegtAn(hier, hier.ort())) return z;
+    for (int zeile = 0; lage < ZusatzLage::mitte && zeile < ZEILEN; ++zeile)
+      if (alt.liegtAn(hier, hier.ort(0, zeile))) return z;
   }
   return {};
 }
@@ -143,11 +144,12 @@ void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue) {
     if (weg) entfernen(lauf, index, alt);
     return weg;
   });
-  for (Zusatzzeile& z : neue) {
+  for (auto z = neue.begin(); z != neue.end(); ++z) {
     const auto besetzt = [&] {
-      return std::ranges::any_of(alte, [&](const auto& alt) { return alt.beiwerk && alt.liegtAn(z, z.ort()); });
+      return std::any_of(neue.begin(), z, [&](const auto& n) { return n.lage == z->lage && n.zeile == z->zeile; }) ||
+             std::ranges::any_of(alte, [&](const auto& alt) { return alt.beiwerk && alt.liegtAn(*z, z->ort()); });
     };
-    while (z.lage < ZusatzLage::mitte && z.zeile + 1 < ZEILEN && besetzt()) ++z.zeile;
+    while (z->lage < ZusatzLage::mitte && z->zeile + 1 < ZEILEN && besetzt()) ++z->zeile;
   }
 }
 
