@@ -14,6 +14,7 @@
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftliste.h"
+#include "data/seiteninhalt/seiten/fruehere_zusaetze.h"
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
 #include "data/seiteninhalt/seiten/seitenbild.h"
 #include "data/seiteninhalt/seiten/verborgenes.h"
@@ -266,15 +267,21 @@ Aufgabe<std::vector<GeradeSeite>> PdfBearbeitung::geradeRichten(SeitenWahl seite
   const SeitenStand jetzt = _i->festhalten();
   const std::vector<int> gewaehlt = gewaehlte(seiten, seitenzahl());
   std::vector<GeradeSeite> ergebnis;
+  std::vector<std::vector<SeitenZusatz>> gespeicherte;  // headers of earlier days
   SeitenListe alte;
   SchreibOptionen o;
   int nummer = 0;
   for (const int i : gewaehlt) {
     if (fortschritt) fortschritt(++nummer, int(gewaehlt.size()));
     const SeitenEintragPtr& e = (*jetzt)[size_t(i)];
-    auto blatt = co_await geradesBlatt(co_await _i->ohneKommentare(e), aufbereiten);
+    const SeitenEintragPtr ohneNummer = e->mit([](SeitenDaten& d) {
+      std::erase_if(d.zusaetze, [](const SeitenZusatz& z) { return z.lage < ZusatzLage::mitte; });
+    });
+    AbgehobeneZusaetze allein = co_await zusaetzeAbheben(co_await _i->ohneKommentare(ohneNummer));
+    auto blatt = co_await geradesBlatt(std::move(allein.pdf), aufbereiten);
     if (!blatt) continue;
     o.bilder[int(alte.size())] = std::move(blatt->bild);
+    gespeicherte.push_back(std::move(allein.zusaetze));
     ergebnis.push_back({i, blatt->winkel});
     alte.push_back(e);
   }
@@ -283,6 +290,14 @@ Aufgabe<std::vector<GeradeSeite>> PdfBearbeitung::geradeRichten(SeitenWahl seite
   u.teile = [&ergebnis, alte](const SeitenEintragPtr& e, int i) {
     if (!gleichGemalt(*e, *alte[size_t(i)])) throw ZustandFehler(tr("Die Seiten wurden währenddessen geändert"));
     return SeitenListe{mitgedreht(e, ergebnis[size_t(i)].winkel)};
+  };
+  u.nachher = [&](int i, SeitenDaten& d) {
+    std::vector<SeitenZusatz> alle = gespeicherte[size_t(i)];
+    for (SeitenZusatz& z : alle) z.kennung = neueKennung();
+    alle.insert(alle.end(), d.zusaetze.begin(), d.zusaetze.end());
+    if (aufbereiten == "umkehren")
+      for (SeitenZusatz& z : alle) z.farbe ^= 0xFFFFFF;  // black would not be seen any more
+    d.zusaetze = std::move(alle);
   };
   co_await _i->neuBauen(alte, std::move(o), std::move(u));
   co_return ergebnis;

@@ -5,6 +5,7 @@
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/dokument/laden.h"
+#include "data/dokument/seiten_werkzeuge.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "grund/fehler.h"
@@ -45,11 +46,33 @@ SeitenListe jetzige(const SeitenListe& seiten, const SeitenListe& heute) {
   return aus;
 }
 
+// Whether areas lie where a header could stand: its numbers may still get longer, and others push it further in.
+bool inDerZeile(const SeitenZusatz& z, const PdfPage& seite, const std::vector<PdfRechteck>& flaechen) {
+  const double rand = 7 * z.groesse;
+  const Seitenmasse m = ungedrehteGroesse(seite);
+  const int drehung = int(seite.rotation());
+  const ZusatzPlatz p = zusatzPlatz(z, drehung, m.breite, m.hoehe, 0);
+  const PdfRechteck zeile = drehung & 1 ? PdfRechteck{p.x - rand, 0, p.x + rand, m.hoehe}
+                                        : PdfRechteck{0, p.y - rand, m.breite, p.y + rand};
+  return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) { return f.schneidet(zeile); });
+}
+
 // Added texts go on waiting for the save, so that their numbers still count. What becomes a picture, gets other
-// colours, is cut up or redacted takes them along as they are. `woher`: the old pages of the new ones.
-bool zusaetzeWarten(const SchreibOptionen& o, const std::vector<size_t>& woher, size_t i) {
-  return !o.alsBildDpi && !o.bilder.contains(int(i)) && !o.graustufen && !o.einfaerben &&
-         !o.schwaerzung.contains(int(i)) && std::ranges::count(woher, woher[i]) == 1;
+// colours, is cut up or redacted takes them along as they are. Only page numbers wait on prepared scans, too, and where
+// no redaction touches them. `woher`: the old pages of the new ones.
+std::vector<SeitenZusatz> wartende(const SeitenEintrag& e, const SchreibOptionen& o, const std::vector<size_t>& woher,
+                                   size_t i) {
+  if (o.alsBildDpi || o.graustufen || o.einfaerben || std::ranges::count(woher, woher[i]) > 1) return {};
+  const bool bild = o.bilder.contains(int(i));
+  const auto schwaerzung = o.schwaerzung.find(int(i));
+  const bool geschwaerzt = schwaerzung != o.schwaerzung.end();
+  if (bild && geschwaerzt) return {};
+  std::vector<SeitenZusatz> aus = e.zusaetze;
+  std::erase_if(aus, [&](const SeitenZusatz& z) {
+    if ((bild || geschwaerzt) && z.lage >= ZusatzLage::mitte) return true;
+    return geschwaerzt && inDerZeile(z, *e.seite, schwaerzung->second);
+  });
+  return aus;
 }
 
 }  // namespace
@@ -86,8 +109,10 @@ Aufgabe<> PdfBearbeitung::Innen::neuBauen(SeitenListe alte, SchreibOptionen o, U
     o.linkSeiten = [&](std::vector<int64_t> s) { linkSeiten = std::move(s); };
     SeitenListe ohneWartendes = geschrieben;
     for (size_t i = 0; i < ohneWartendes.size(); ++i)
-      if (!ohneWartendes[i]->zusaetze.empty() && zusaetzeWarten(o, woher, i))
-        ohneWartendes[i] = ohneWartendes[i]->mit([](SeitenDaten& d) { d.zusaetze.clear(); });
+      if (const auto w = wartende(*geschrieben[i], o, woher, i); !w.empty())
+        ohneWartendes[i] = geschrieben[i]->mit([&](SeitenDaten& d) {
+          std::erase_if(d.zusaetze, [&](const SeitenZusatz& z) { return std::ranges::count(w, z) > 0; });
+        });
     Bytes pdf = co_await schreiben(std::make_shared<const SeitenListe>(std::move(ohneWartendes)), o);
     if (u.lohnt && !u.lohnt()) co_return;
     LadeSatz satz = co_await laden(std::move(pdf), tr("Neu geschrieben"));
@@ -162,7 +187,7 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
       d.kennung = alt.kennung;
       d.blatt = alt.blatt;
       d.beschriftung = alt.beschriftung;
-      if (zusaetzeWarten(o, woher, c)) d.zusaetze = alt.zusaetze;
+      d.zusaetze = wartende(alt, o, woher, c);
       for (const AnmerkungPtr& a : alt.anmerkungen)  // these marks are never written
         if (a->art == AnmerkungsArt::schwaerzung) d.anmerkungen.push_back(mitgegangen(a, o, int(c)));
       if (u.nachher) u.nachher(int(c), d);

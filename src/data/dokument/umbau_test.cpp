@@ -186,6 +186,64 @@ TEST(Umbau, SeitenZaehlenImAuszug) {
   EXPECT_NE(texte.find("4/4"), std::string::npos) << texte;
 }
 
+// Scans are prepared and names redacted after a bundle was numbered.
+TEST(Umbau, SeitenzahlenWartenAuchAufBildernUndNebenSchwaerzungen) {
+  const auto b = geoeffnet(textSeiten(4));
+  b->zusatzSetzen({.text = "{seite} von {seiten}"});
+  abwarten(b->geradeRichten({1}, {}, "umkehren"));
+  const auto schwaerzen = [&](int seite, double y) {
+    b->anmerkungHinzufuegen(seite,
+                            neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{20, y + 8}, {560, y}}}));
+  };
+  schwaerzen(2, 400);
+  schwaerzen(3, 28);
+  abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  b->loeschen({0});
+  const std::string texte = seitenTexte(*geoeffnet(abwarten(b->speichern())));
+  for (const char* zahl : {"1 von 3", "2 von 3"}) EXPECT_NE(texte.find(zahl), std::string::npos) << texte;
+  EXPECT_EQ(texte.find("von 4"), std::string::npos) << texte;
+  EXPECT_EQ(texte.find("3 von 3"), std::string::npos) << "it was redacted";
+}
+
+// Another header has pushed it a line further in.
+TEST(Umbau, GeschwaerzteKopfzeilenWartenNicht) {
+  const auto gestern = geoeffnet(textSeiten(1));
+  gestern->zusatzSetzen({.text = "Akte 7"});
+  const auto b = geoeffnet(abwarten(gestern->speichern()));
+  b->zusatzSetzen({.text = "Quastenberg"});
+  b->anmerkungHinzufuegen(0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{200, 52}, {400, 40}}}));
+  abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  const std::string texte = seitenTexte(*geoeffnet(abwarten(b->speichern())));
+  EXPECT_NE(texte.find("Akte 7"), std::string::npos) << texte;
+  EXPECT_EQ(texte.find("Quasten"), std::string::npos) << texte;
+}
+
+// Numbers that were saved yesterday would be part of the picture, and today's would lie on them.
+TEST(Umbau, GespeicherteZahlenWerdenNichtTeilDesBildes) {
+  const auto gestern = geoeffnet(textSeiten(2));
+  gestern->zusatzSetzen({.text = "Beleg {seite} von {seiten}", .groesse = 14, .farbe = 0xFFC62828});
+  const auto b = geoeffnet(abwarten(gestern->speichern()));
+  abwarten(b->geradeRichten({0, 1}, {}, "umkehren"));
+  const auto texte = [&] { return seitenTexte(*geoeffnet(abwarten(b->speichern()))); };
+  EXPECT_EQ(texte(), "Beleg 1 von 2|Beleg 2 von 2");
+  const SeitenZusatz& zahl = b->eintraege()[0]->zusaetze.at(0);
+  EXPECT_EQ(std::pair(zahl.groesse, zahl.farbe), std::pair(14.0, 0xFF39D7D7)) << "black would be black on black";
+  b->loeschen({0});
+  EXPECT_EQ(texte(), "Beleg 2 von 2");
+  b->zusatzSetzen({.text = "Blatt {seite}"});
+  EXPECT_EQ(texte(), "Blatt 1");
+
+  // Two at one place, one of them of today: both stay.
+  const auto c = geoeffnet(abwarten(gestern->speichern()));
+  c->zusatzSetzen({.text = "Jahr {seite}"});
+  abwarten(c->geradeRichten({0, 1}, {}, "grau"));
+  const Bytes beide = abwarten(c->speichern());
+  EXPECT_EQ(seitenTexte(*geoeffnet(beide)), "Beleg 1 von 2\r\nJahr 1|Beleg 2 von 2\r\nJahr 2");
+  const auto d = geoeffnet(beide);
+  abwarten(d->geradeRichten({0, 1}, {}, "grau"));
+  EXPECT_EQ(d->eintraege()[0]->zusaetze.size(), 2u);
+}
+
 // What a file has said is not to change with the next one.
 TEST(Umbau, GespeicherteZahlenBleiben) {
   const auto b = geoeffnet(textSeiten(3));

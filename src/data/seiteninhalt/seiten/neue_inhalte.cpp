@@ -1,12 +1,12 @@
 // Content that pages get in addition: texts, tables, headers, watermarks, backgrounds, and the invisible text of scans.
 #include <algorithm>
-#include <numbers>
 
 #include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
+#include "data/seiteninhalt/seiten/fruehere_zusaetze.h"
 #include "data/seiteninhalt/text/textzeilen.h"
 #include "grund/text.h"
 
@@ -30,7 +30,6 @@ void einsetzen(InhaltLauf& lauf, int seite, int stelle, Objekte objekte, std::st
   };
   lauf.auflegen(seite, stelle, zeichnen, "", {std::move(marke)});
 }
-constexpr const char* BEIWERK = "/Artifact BMC";
 
 // The pages that there are, each with what it gets.
 template <class T, class F>
@@ -82,18 +81,6 @@ void seitenText(const SeitenText& t, PdfPunkt ursprung, Schriftwahl& schriften, 
 
 // ---------------------------------------------------------------- headers, watermarks, backgrounds
 
-struct SichtbareSeite {
-  PdfRechteck box{};
-  int drehung = 0;
-};
-
-SichtbareSeite sichtbar(InhaltLauf& lauf, int index) {
-  const PdfWert& seite = lauf.angaben(index);
-  const PdfRechteck box = sichtbareBox(lauf.roh(), seite);
-  const int drehung = int(lauf.roh().zahl(seite["/Rotate"]).value_or(0)) / 90 % 4;
-  return {box.leer() ? PdfRechteck{0, 0, 612, 792} : box, (drehung + 4) % 4};
-}
-
 ObjektGriff hintergrund(FPDF_DOCUMENT dokument, const SeitenZusatz& z, const SichtbareSeite& seite) {
   ObjektGriff o;
   if (z.bild) {
@@ -128,100 +115,15 @@ int ueberWeissem(InhaltLauf& lauf, int index, const PdfRechteck& seite) {
   return i == 0 ? InhaltLauf::ZUUNTERST : i;
 }
 
-// The words of a header, whatever numbers it tells.
-std::string ohneZahlen(std::string_view text) {
-  std::string aus;
-  bool weiter = false;  // in a number
-  for (const char c : text) {
-    const bool ziffer = c >= '0' && c <= '9';
-    if (c != ' ' && !(ziffer && weiter)) aus += ziffer ? '0' : c;
-    weiter = ziffer;
-  }
-  return aus;
-}
-
-// A header that the page gets, and where it would stand had the page been turned.
-struct Zusatzzeile {
-  std::string text{};
-  ZusatzLage lage = ZusatzLage::untenMitte;
-  double groesse = 0, breite = 0;
-  std::array<PdfMatrix, 4> orte{};  // first the place where it stands
-};
-
-// One that an earlier save has written. Where letters come from several fonts, it consists of as many objects.
-struct FruehererZusatz {
-  std::string text{};
-  Textstuecke stuecke{};
-  bool beiwerk = false;  // marked as we mark them
-
-  bool liegtAn(const Zusatzzeile& neu, const PdfMatrix& ort) const {
-    constexpr double UNGENAU = 0.5, SCHRIFTHOEHE = 0.7;
-    const Textstueck& s = stuecke.front();
-    const PdfPunkt weg{s.matrix.e - ort.e, s.matrix.f - ort.f};
-    const double gleich = (s.matrix.a * ort.a + s.matrix.b * ort.b) / std::hypot(s.matrix.a, s.matrix.b);
-    const bool links = neu.lage == ZusatzLage::obenLinks || neu.lage == ZusatzLage::untenLinks;
-    const bool rechts = neu.lage == ZusatzLage::obenRechts || neu.lage == ZusatzLage::untenRechts;
-    const double laenger = (kasten(stuecke).breite() - neu.breite) * (links ? 0 : rechts ? 1 : 0.5);
-    return gleich > 0.999 &&
-           std::fabs(weg.y * ort.a - weg.x * ort.b) < UNGENAU + SCHRIFTHOEHE * std::fabs(s.groesse - neu.groesse) &&
-           std::fabs(weg.x * ort.a + weg.y * ort.b + laenger) < UNGENAU + neu.groesse / 4;
-  }
-
-  bool weichtFuer(const Zusatzzeile& neu) const {
-    if (ohneZahlen(text) == ohneZahlen(neu.text))
-      return std::ranges::any_of(neu.orte, [&](const PdfMatrix& ort) { return liegtAn(neu, ort); });
-    return beiwerk && neu.lage != ZusatzLage::mitte && liegtAn(neu, neu.orte[0]);
-  }
-};
-
-std::vector<FruehererZusatz> fruehereZusaetze(const Inhaltsseite& seite) {
-  const Objekttexte texte(seite.griff.get(), Objekttexte::Lesart::lesbar);
-  std::map<size_t, FruehererZusatz> marken;
-  std::vector<FruehererZusatz> aus;
-  for (const Textstueck& s : texte.stuecke()) {
-    const auto& offen = seite.strom->objekte[size_t(s.index)].offen;
-    const auto marke = std::ranges::find(offen, BEIWERK, [&](const auto& m) { return seite.strom->text(m.ort); });
-    FruehererZusatz& z = marke == offen.end() ? aus.emplace_back() : marken[marke->ort.von];
-    z.text += texte.von(s.objekt);
-    z.stuecke.push_back(s);
-    z.beiwerk = marke != offen.end();
-  }
-  for (auto& [ort, z] : marken) aus.push_back(std::move(z));
-  return aus;
-}
-
-// Nobody could read two headers at one place. As long as they wait for the next save, the new one replaces the old one,
-// too; and numbers on pages that were turned or moved since would contradict the new ones.
-void fruehereAbloesen(InhaltLauf& lauf, int index, const std::vector<Zusatzzeile>& neue) {
-  const PdfRoh& roh = lauf.roh();
-  const PdfWert schriften = roh.dict(roh.dict(lauf.angaben(index)["/Resources"])["/Font"]);
-  const auto mitgebracht = [](const auto& e) { return e.first.starts_with("/Neu"); };  // as new texts do
-  if (neue.empty() || schriften.istNull() || std::ranges::none_of(schriften.eintraege(), mitgebracht)) return;
-  const Inhaltsseite seite = lauf.seite(index);
-  if (!seite.unpassend.empty() || lauf.zuVielText(*seite.strom)) return;
-  for (const FruehererZusatz& alt : fruehereZusaetze(seite))
-    if (std::ranges::any_of(neue, [&](const Zusatzzeile& z) { return alt.weichtFuer(z); }))
-      for (const Textstueck& s : alt.stuecke) lauf.umbau(index).weg.insert(s.index);
-}
-
-void zusatztext(Schrift& schrift, SeitenZusatz z, const std::string& text, const SichtbareSeite& seite,
-                Objekte& objekte, std::vector<Zusatzzeile>& zeilen) {
-  if (getrimmt(text).empty()) return;
+Objekte zusatztext(Schrift& schrift, SeitenZusatz z, const std::string& text, const SichtbareSeite& seite,
+                   std::vector<Zusatzzeile>& zeilen) {
   const TextFormat format{.fett = z.lage == ZusatzLage::mitte};
   Schrift::Zeile zeile = schrift.zeile(text, format, z.groesse);
   const double passend = passendeGroesse(z, seite.drehung, seite.box.breite(), seite.box.hoehe(), zeile.breite);
   if (passend < z.groesse) zeile = schrift.zeile(text, format, z.groesse = passend);
-  std::array<PdfMatrix, 4> orte;
-  for (int i = 0; i < 4; ++i) {
-    const ZusatzPlatz platz = zusatzPlatz(z, seite.drehung + i, seite.box.breite(), seite.box.hoehe(), zeile.breite);
-    const double w = platz.winkel * std::numbers::pi / 180, c = std::cos(w), s = std::sin(w);
-    orte[size_t(i)] = {c, s, -s, c, platz.x + seite.box.links, platz.y + seite.box.unten};
-  }
-  const PdfMatrix& m = orte[0];
-  transformieren(zeile.objekte, {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)});
-  zeilen.push_back({text, z.lage, z.groesse, zeile.breite, orte});
   fuellen(zeile.objekte, z.farbe);
-  std::ranges::move(zeile.objekte, std::back_inserter(objekte));
+  zeilen.push_back(zusatzzeile(z, text, seite, zeile.breite));
+  return std::move(zeile.objekte);
 }
 
 // ---------------------------------------------------------------- invisible text
@@ -264,14 +166,21 @@ void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<
     const SichtbareSeite seite = sichtbar(lauf, index);
     Objekte unten, oben;
     std::vector<Zusatzzeile> zeilen;
+    std::vector<Objekte> texte;
     for (const auto& [zusatz, text] : liste) {
-      if (zusatz.lage != ZusatzLage::hintergrund)
-        zusatztext(schrift, zusatz, text, seite, oben, zeilen);
-      else if (ObjektGriff o = hintergrund(lauf.blaetter(), zusatz, seite))
+      if (zusatz.lage != ZusatzLage::hintergrund) {
+        if (!getrimmt(text).empty()) texte.push_back(zusatztext(schrift, zusatz, text, seite, zeilen));
+      } else if (ObjektGriff o = hintergrund(lauf.blaetter(), zusatz, seite)) {
         unten.insert(unten.begin(), std::move(o));  // each lies beneath the one before
+      }
     }
     if (!unten.empty()) einsetzen(lauf, index, ueberWeissem(lauf, index, seite.box), std::move(unten), BEIWERK);
-    fruehereAbloesen(lauf, index, zeilen);
+    einreihen(lauf, index, zeilen);
+    for (size_t i = 0; i < texte.size(); ++i) {
+      const PdfMatrix m = zeilen[i].ort();
+      transformieren(texte[i], {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)});
+      std::ranges::move(texte[i], std::back_inserter(oben));
+    }
     einsetzen(lauf, index, InhaltLauf::ZUOBERST, std::move(oben), BEIWERK);
   });
 }

@@ -68,14 +68,35 @@ TEST(NeueInhalte, NeueSeitenzahlenLoesenDieAltenAb) {
     const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 300 Td (Seite 9 von 68) Tj ET", "/Rotate 90"}});
     const Bytes neu = mit(mit(pdf, "Seite 9 von 68"), "Seite 112 von 121");
     EXPECT_EQ(gelesen(neu), "Seite9von68Seite112von121") << "the page's own words stay";
-    const bool kopf = lage != ZusatzLage::mitte;
-    EXPECT_EQ(gelesen(mit(neu, "Blatt 3")).size(), gelesen(kopf ? pdf : neu).size() + 6) << "one header at a place";
+    // A header that says something else stays, and is read as well as the new one.
+    const Bytes beide = mit(neu, "Blatt 3");
+    EXPECT_EQ(gelesen(beide).size(), gelesen(neu).size() + 6);
+    if (lage != ZusatzLage::mitte) {
+      EXPECT_GT(std::abs(ort(beide, "Blatt").second - ort(beide, "112").second), 9);
+      EXPECT_EQ(ort(mit(beide, "Blatt 4"), "4"), ort(beide, "3"));
+    }
 
     std::string gedreht(neu.text());
     for (size_t i = 0; (i = gedreht.find("/Rotate 90", i)) != std::string::npos; ++i)
       gedreht.replace(i, 10, "/Rotate  0");
     EXPECT_EQ(gelesen(mit(Bytes(gedreht), "Seite 7 von 8")), "Seite9von68Seite7von8") << "the page was turned";
   }
+}
+
+// They were saved at once, with letters that need a font of their own.
+TEST(NeueInhalte, AndereKopfzeilenBleibenBeiNeuenZahlen) {
+  const SeitenZusatz oben{.lage = ZusatzLage::obenLinks}, unten;
+  // The page's own number stands where a second line would.
+  const Bytes pdf = testPdf({{"BT /F1 10 Tf 295 42 Td (12) Tj ET", "/MediaBox [0 0 600 400]"}});
+  EXPECT_EQ(ausgabe("pdftotext -raw {} -", geschrieben(geschrieben(pdf, {.zusaetze = {{0, {{unten, "3"}}}}}),
+                                                       {.zusaetze = {{0, {{unten, "4"}}}}})),
+            "12\n4\n\f");
+  const Bytes alt = geschrieben(pdf, {.zusaetze = {{0, {{oben, "Akte 7"}, {unten, "Şahin, Seite 9 von 68"}}}}});
+  const Bytes neu = geschrieben(alt, {.zusaetze = {{0, {{unten, "Şahin, Seite 10 von 69"}}}}});
+  const std::string text = ausgabe("pdftotext -raw {} -", neu);
+  EXPECT_EQ(text.find("Seite"), text.rfind("Seite")) << text;
+  EXPECT_NE(text.find("Akte 7"), std::string::npos) << text;
+  EXPECT_NE(text.find("Seite 10 von 69"), std::string::npos) << text;
 }
 
 TEST(NeueInhalte, UnsichtbareTextebene) {

@@ -100,6 +100,24 @@ class Seitenaufbau::Verschieber {
            !_a.unabhaengig(a.spalte, b.spalte);
   }
 
+  // The cell of a table in which the text stands; empty: there are no rules around it.
+  PdfRechteck zwischenLinien(const PdfRechteck& text) const {
+    const PdfPunkt p = text.mitte();
+    PdfRechteck aus{-1e9, -1e9, 1e9, 1e9};
+    const auto naeher = [](const std::vector<Kante>& kanten, double x, double y, double& davor, double& danach) {
+      for (const Kante& k : kanten)
+        if (k.von < x && x < k.bis) (k.ort < y ? davor = std::max(davor, k.ort) : danach = std::min(danach, k.ort));
+    };
+    naeher(_a._waagrechte, p.x, p.y, aus.unten, aus.oben);
+    naeher(_a._senkrechte, p.y, p.x, aus.links, aus.rechts);
+    return _a._seite.enthaelt({aus.links, aus.unten}) && _a._seite.enthaelt({aus.rechts, aus.oben}) ? aus
+                                                                                                    : PdfRechteck{};
+  }
+  static bool nebenan(const PdfRechteck& a, const PdfRechteck& b) {
+    return !a.leer() && !b.leer() && std::fabs(a.unten - b.unten) < NAHE && std::fabs(a.oben - b.oben) < NAHE &&
+           (a.rechts < b.links + NAHE || b.rechts < a.links + NAHE);
+  }
+
   // Beside a taller cell there is room in the row already.
   void reiheAusnutzen(const Absatz& absatz) {
     double reihe = _unten;
@@ -109,6 +127,11 @@ class Seitenaufbau::Verschieber {
         const Absatz& zelle = _a._absaetze[size_t(daneben.absatz)];
         reihe = std::min(reihe, _a._zeilen[size_t(zelle.zeilen.back())].box.unten);
       }
+    const PdfRechteck fach = zwischenLinien(_letzte.box);
+    for (const Zeile& z : _a._zeilen)  // amounts below each other are no paragraph, yet stand in one cell
+      if (fach.oben > z.box.mitte().y && z.box.mitte().y > fach.unten && z.box.unten < reihe &&
+          nebenan(fach, zwischenLinien(z.box)))
+        reihe = z.box.unten;
     const bool frei = std::ranges::none_of(_a._zeilen, [&](const Zeile& z) {
       return z.box.oben < _unten + UNMERKLICH && z.box.oben > reihe && untereinander(z.box, _letzte.box);
     });

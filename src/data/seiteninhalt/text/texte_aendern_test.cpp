@@ -261,6 +261,21 @@ TEST(TexteAendern, TabelleBleibtGeschlossen) {
   }
 }
 
+// An offer gets one more position: a second line in each cell of a row.
+TEST(TexteAendern, ZweiteZeilenEinerTabellenzeileStehenNebeneinander) {
+  std::string inhalt = "0.5 w ";
+  for (const char* y : {"260", "230", "200"}) inhalt += std::string("40 ") + y + " m 240 " + y + " l S ";
+  for (const char* x : {"40", "140", "180", "240"}) inhalt += std::string(x) + " 260 m " + x + " 200 l S ";
+  Bytes pdf = testPdf({{inhalt + "BT /F1 10 Tf 44 248 Td (Anfahrt) Tj 124 0 Td (2) Tj 24 0 Td (150,00) Tj "
+                                 "-148 -30 Td (Summe) Tj 148 0 Td (300,00) Tj ET"}});
+  for (const auto& [alt, neu] :
+       {std::pair{"150,00", "150,00\n180,00"}, std::pair{"2", "2\n1"}, std::pair{"Anfahrt", "Anfahrt\nKlavier"}})
+    pdf = geaendert(pdf, {zeile(pdf, alt, neu)}).pdf;
+  std::string text = ausgabe("pdftotext -layout {} -", pdf);
+  std::erase(text, ' ');
+  EXPECT_NE(text.find("Anfahrt2150,00\nKlavier1180,00\n"), std::string::npos) << text;
+}
+
 TEST(TexteAendern, NacheinanderUndNichtGefunden) {
   const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});
   TextAenderung erste = zeile(pdf, "Vielen Dank!", "Besten Dank!"), zweite = erste, fremde = erste;

@@ -1,0 +1,174 @@
+#include "data/seiteninhalt/seiten/fruehere_zusaetze.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <optional>
+
+#include "data/pdfium/rohe_seite.h"
+#include "data/seiteninhalt/text/textzeilen.h"
+#include "engine/arbeiter.h"
+
+namespace ostrel {
+
+namespace {
+
+constexpr int ZEILEN = 4;  // that headers can have at one place
+
+// The words of a header, whatever numbers it tells.
+std::string ohneZahlen(std::string_view text) {
+  std::string aus;
+  bool weiter = false;  // in a number
+  for (const char c : text) {
+    const bool ziffer = c >= '0' && c <= '9';
+    if (c != ' ' && !(ziffer && weiter)) aus += ziffer ? '0' : c;
+    weiter = ziffer;
+  }
+  return aus;
+}
+
+// One that an earlier save has written. Where letters come from several fonts, it consists of as many objects.
+struct FruehererZusatz {
+  std::string text{};
+  Textstuecke stuecke{};  // without their objects: the page may be closed
+  uint32_t farbe = 0;
+  bool beiwerk = false;  // marked as we mark them
+
+  bool liegtAn(const Zusatzzeile& neu, const PdfMatrix& ort) const {
+    constexpr double UNGENAU = 0.5, SCHRIFTHOEHE = 0.7;
+    const Textstueck& s = stuecke.front();
+    const PdfPunkt weg{s.matrix.e - ort.e, s.matrix.f - ort.f};
+    const double gleich = (s.matrix.a * ort.a + s.matrix.b * ort.b) / std::hypot(s.matrix.a, s.matrix.b);
+    const bool links = neu.lage == ZusatzLage::obenLinks || neu.lage == ZusatzLage::untenLinks;
+    const bool rechts = neu.lage == ZusatzLage::obenRechts || neu.lage == ZusatzLage::untenRechts;
+    const double laenger = (kasten(stuecke).breite() - neu.breite) * (links ? 0 : rechts ? 1 : 0.5);
+    return gleich > 0.999 &&
+           std::fabs(weg.y * ort.a - weg.x * ort.b) < UNGENAU + SCHRIFTHOEHE * std::fabs(s.groesse - neu.groesse) &&
+           std::fabs(weg.x * ort.a + weg.y * ort.b + laenger) < UNGENAU + neu.groesse / 4;
+  }
+
+  bool sagtDasselbe(const Zusatzzeile& neu) const {
+    if (ohneZahlen(text) != ohneZahlen(neu.text)) return false;
+    if (!beiwerk) return liegtAn(neu, neu.ort(0, 0));  // the page's own number may stand near, and stays
+    for (int drehung = 0; drehung < 4; ++drehung)
+      for (int zeile = 0; zeile < ZEILEN; ++zeile)
+        if (liegtAn(neu, neu.ort(drehung, zeile))) return true;
+    return false;
+  }
+};
+
+bool schliesstAn(const Textstueck& a, const Textstueck& b) {
+  return a.richtung == b.richtung && std::fabs(a.lage.f - b.lage.f) < 0.5 &&
+         std::fabs(b.kasten.links - a.kasten.rechts) < a.groesse;
+}
+
+std::vector<FruehererZusatz> fruehereZusaetze(const Inhaltsseite& seite) {
+  const Objekttexte texte(seite.griff.get(), Objekttexte::Lesart::lesbar);
+  std::vector<FruehererZusatz> aus;
+  for (const Textstueck& s : texte.stuecke()) {
+    const bool beiwerk = std::ranges::any_of(seite.strom->objekte[size_t(s.index)].offen,
+                                             [&](const auto& m) { return seite.strom->text(m.ort) == BEIWERK; });
+    if (!beiwerk || aus.empty() || !aus.back().beiwerk || !schliesstAn(aus.back().stuecke.back(), s))
+      aus.emplace_back().beiwerk = beiwerk;
+    aus.back().text += texte.von(s.objekt);
+    aus.back().stuecke.push_back(s);
+    unsigned r = 0, g = 0, b = 0, a = 255;
+    FPDFPageObj_GetFillColor(s.objekt, &r, &g, &b, &a);
+    aus.back().farbe = a << 24 | r << 16 | g << 8 | b;
+    aus.back().stuecke.back().objekt = nullptr;
+  }
+  return aus;
+}
+
+// None when nothing on the page may be changed, or nothing there is ours.
+std::vector<FruehererZusatz> abloesbare(InhaltLauf& lauf, int index) {
+  const PdfRoh& roh = lauf.roh();
+  const PdfWert schriften = roh.dict(roh.dict(lauf.angaben(index)["/Resources"])["/Font"]);
+  const auto mitgebracht = [](const auto& e) { return e.first.starts_with("/Neu"); };  // as new texts do
+  if (schriften.istNull() || std::ranges::none_of(schriften.eintraege(), mitgebracht)) return {};
+  const Inhaltsseite seite = lauf.seite(index);
+  if (!seite.unpassend.empty() || lauf.zuVielText(*seite.strom)) return {};
+  return fruehereZusaetze(seite);
+}
+
+void entfernen(InhaltLauf& lauf, int index, const FruehererZusatz& z) {
+  for (const Textstueck& s : z.stuecke) lauf.umbau(index).weg.insert(s.index);
+}
+
+// Where it stands among the places of headers; nothing: at none of them.
+std::optional<SeitenZusatz> wiederWartend(const FruehererZusatz& alt, const SichtbareSeite& seite) {
+  if (!alt.beiwerk || alt.stuecke.size() != 1) return {};
+  SeitenZusatz z{.text = alt.text, .groesse = alt.stuecke[0].groesse, .farbe = alt.farbe};
+  for (const ZusatzLage lage : alle<ZusatzLage>()) {
+    z.lage = lage;
+    const Zusatzzeile hier = zusatzzeile(z, alt.text, seite, kasten(alt.stuecke).breite());
+    for (int zeile = 0; lage < ZusatzLage::mitte && zeile < ZEILEN; ++zeile)
+      if (alt.liegtAn(hier, hier.ort(0, zeile))) return z;
+  }
+  return {};
+}
+
+}  // namespace
+
+SichtbareSeite sichtbar(InhaltLauf& lauf, int index) {
+  const PdfWert& seite = lauf.angaben(index);
+  const PdfRechteck box = sichtbareBox(lauf.roh(), seite);
+  const int drehung = int(lauf.roh().zahl(seite["/Rotate"]).value_or(0)) / 90 % 4;
+  return {box.leer() ? PdfRechteck{0, 0, 612, 792} : box, (drehung + 4) % 4};
+}
+
+Zusatzzeile zusatzzeile(const SeitenZusatz& z, std::string text, const SichtbareSeite& seite, double breite) {
+  Zusatzzeile aus{std::move(text), z.lage, z.groesse, breite};
+  for (int i = 0; i < 4; ++i) {
+    const ZusatzPlatz platz = zusatzPlatz(z, seite.drehung + i, seite.box.breite(), seite.box.hoehe(), breite);
+    const double w = platz.winkel * std::numbers::pi / 180, c = std::cos(w), s = std::sin(w);
+    aus.orte[size_t(i)] = {c, s, -s, c, platz.x + seite.box.links, platz.y + seite.box.unten};
+  }
+  return aus;
+}
+
+PdfMatrix Zusatzzeile::ort(int drehung, int zeile) const {
+  constexpr double ABSTAND = 1.4;  // font sizes
+  PdfMatrix m = orte[size_t(drehung)];
+  const double weg = zeile * ABSTAND * groesse * (lage <= ZusatzLage::obenRechts ? -1 : 1);
+  m.e += weg * m.c;
+  m.f += weg * m.d;
+  return m;
+}
+
+void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue) {
+  if (neue.empty()) return;
+  std::vector<FruehererZusatz> alte = abloesbare(lauf, index);
+  std::erase_if(alte, [&](const FruehererZusatz& alt) {
+    const bool weg = std::ranges::any_of(neue, [&](const Zusatzzeile& z) { return alt.sagtDasselbe(z); });
+    if (weg) entfernen(lauf, index, alt);
+    return weg;
+  });
+  for (auto z = neue.begin(); z != neue.end(); ++z) {
+    const auto besetzt = [&] {
+      return std::any_of(neue.begin(), z, [&](const auto& n) { return n.lage == z->lage && n.zeile == z->zeile; }) ||
+             std::ranges::any_of(alte, [&](const auto& alt) { return alt.beiwerk && alt.liegtAn(*z, z->ort()); });
+    };
+    while (z->lage < ZusatzLage::mitte && z->zeile + 1 < ZEILEN && besetzt()) ++z->zeile;
+  }
+}
+
+Aufgabe<AbgehobeneZusaetze> zusaetzeAbheben(Bytes pdf) {
+  co_return co_await BackgroundWorker::compute([&] {
+    AbgehobeneZusaetze aus;
+    std::vector<std::string> hinweise;
+    InhaltLauf lauf(std::move(pdf), hinweise);
+    const SichtbareSeite seite = sichtbar(lauf, 0);
+    for (const FruehererZusatz& alt : abloesbare(lauf, 0)) {
+      auto z = wiederWartend(alt, seite);
+      if (!z) continue;
+      entfernen(lauf, 0, alt);
+      aus.zusaetze.push_back(std::move(*z));
+    }
+    lauf.abschliessen();
+    aus.pdf = lauf.fertig();
+    return aus;
+  });
+}
+
+}  // namespace ostrel

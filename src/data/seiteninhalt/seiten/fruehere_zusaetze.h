@@ -1,0 +1,47 @@
+// Headers, page numbers and watermarks that an earlier save has written into the pages.
+#pragma once
+#include <array>
+#include <string>
+#include <vector>
+
+#include "data/modell/seiten/seiten_zusatz.h"
+#include "data/seiteninhalt/lauf/inhalt_lauf.h"
+#include "grund/aufgabe.h"
+
+namespace ostrel {
+
+constexpr const char* BEIWERK = "/Artifact BMC";  // how they are marked
+
+struct SichtbareSeite {
+  PdfRechteck box{};
+  int drehung = 0;
+};
+SichtbareSeite sichtbar(InhaltLauf& lauf, int index);
+
+// One that the page gets.
+struct Zusatzzeile {
+  std::string text{};
+  ZusatzLage lage = ZusatzLage::untenMitte;
+  double groesse = 0, breite = 0;
+  std::array<PdfMatrix, 4> orte{};  // where it belongs, and where that would be had the page been turned
+  int zeile = 0;                    // others stand there already: so many lines further in
+
+  PdfMatrix ort(int drehung, int zeile) const;
+  PdfMatrix ort() const { return ort(0, zeile); }
+};
+Zusatzzeile zusatzzeile(const SeitenZusatz& zusatz, std::string text, const SichtbareSeite& seite, double breite);
+
+// Numbers of earlier days would contradict the new ones, or lie below them: where a header said the same but for its
+// numbers, it goes, also on pages that were turned since. One that says something else stays, and the new one stands
+// beside it, a line further in.
+void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue);
+
+// Takes headers and page numbers off the only page of the file, which will become a picture: there none could replace
+// them. They say what they have said.
+struct AbgehobeneZusaetze {
+  Bytes pdf{};
+  std::vector<SeitenZusatz> zusaetze{};
+};
+Aufgabe<AbgehobeneZusaetze> zusaetzeAbheben(Bytes pdf);
+
+}  // namespace ostrel
