@@ -239,7 +239,10 @@ void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<Anmerkun
             *schon = mitGespraech(*schon, *a);
             continue;
           }
-          a = a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
+          a = a->kopie([](AnmerkungsDaten& k) {
+            k.name.clear();
+            k.betreff = tr("{0} (andere Fassung)", {k.betreff.empty() ? betreffVorgabe(k.art) : k.betreff});
+          });
         }
         neue[i].push_back(a);
         d.anmerkungen.push_back(std::move(a));

@@ -437,6 +437,7 @@ TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   EXPECT_EQ(texte(*jetzt[1]), (Texte{"eins", "zwei", "Ja"}));
   EXPECT_EQ(texte(*jetzt[vorher - 1]), (Texte{"eins", "zwei"}));
   EXPECT_EQ(jetzt[vorher]->text, "mit anderen Worten");
+  EXPECT_NE(jetzt[vorher]->betreffWirksam(), jetzt[vorher - 1]->betreffWirksam()) << "one can tell them apart";
   EXPECT_EQ(b->zeitenVon(*jetzt[vorher]).second, FRUEH);
   EXPECT_NE(b->nameVon(jetzt[vorher]), b->nameVon(jetzt[vorher - 1]));
 }

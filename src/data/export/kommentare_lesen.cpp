@@ -108,7 +108,8 @@ class Leser {
     const auto [obenLinks, untenRechts] = _rechteck->ecken();
     const std::vector<PdfPunkt> rahmen{obenLinks, untenRechts};
     if (name == "square") {
-      return {neu(attribut(_e, "style") == "cloudy" ? AnmerkungsArt::wolke : AnmerkungsArt::rechteck, rahmen)};
+      const bool schlicht = wolkig() == 1 && !farbeLesen(attribut(_e, "interior-color"));
+      return {neu(schlicht ? AnmerkungsArt::wolke : AnmerkungsArt::rechteck, rahmen)};
     }
     if (name == "circle") return {neu(AnmerkungsArt::ellipse, rahmen)};
     if (name == "caret" || (name == "text" && attribut(_e, "icon") == "Insert")) {
@@ -125,6 +126,18 @@ class Leser {
     return std::clamp(zahlLesen(getrimmt(attribut(_e, name))).value_or(1), von, bis);
   }
 
+  int wolkig() const {
+    if (attribut(_e, "style") != "cloudy") return 0;
+    return zahlLesen(getrimmt(attribut(_e, "intensity"))).value_or(1) > 1 ? 2 : 1;
+  }
+
+  std::vector<double> strichmuster() const {
+    std::vector<double> striche = xfdfZahlen(attribut(_e, "dashes"));  // clouds may have them, too
+    if (striche.empty() && attribut(_e, "style") == "dash") striche = {3};
+    if (striche.size() == 1) striche.push_back(striche[0]);
+    return striche;
+  }
+
   AnmerkungPtr neu(AnmerkungsArt art, std::vector<PdfPunkt> punkte,
                    const std::function<void(AnmerkungsDaten&)>& mehr = {}) const {
     const std::optional<Farbe> flaeche = farbeLesen(attribut(_e, "interior-color"));
@@ -137,6 +150,8 @@ class Leser {
                       .deckkraft = hatDeckkraft(art) ? zahl("opacity", 0.05, 1) : 1,
                       .drehung = _drehung,
                       .autor = xmlSauber(attribut(_e, "title")),
+                      .strichmuster = musterfaehig(art) ? strichmuster() : std::vector<double>(),
+                      .wolkig = wolkenfaehig(art) ? wolkig() : 0,
                       .name = xmlSauber(attribut(_e, "name"))};
     const std::string betreff = xmlSauber(attribut(_e, "subject"));
     if (betreff != betreffVorgabe(art)) a.betreff = betreff;

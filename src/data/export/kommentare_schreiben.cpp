@@ -249,9 +249,20 @@ class Schreiber {
     if (hatDeckkraft(_a->art) && _a->deckkraft < 1) mit(e, "opacity", z(_a->deckkraft));
     const bool textbild = hatText(_a->art) && _a->art != AnmerkungsArt::notiz && _a->art != AnmerkungsArt::ersetzen;
     if (const int viertel = _a->drehung & 3; viertel && textbild) mit(e, "rotation", std::to_string(90 * viertel));
+    randstil(e);
     daten(e, _a->erstellt, _a->geaendert);
     if (_a->druckbar) mit(e, "flags", "print");  // without it, other programs leave the comment out on paper
     return e;
+  }
+  void randstil(pugi::xml_node e) const {
+    const int wolkig = _a->art == AnmerkungsArt::wolke ? 1 : _a->wolkenfaehig() ? _a->wolkig : 0;
+    if (wolkig > 0) mit(mit(e, "style", "cloudy"), "intensity", std::to_string(wolkig));
+    std::string striche;
+    if (_a->musterfaehig())
+      for (const double laenge : _a->musterZumZeichnen()) striche += (striche.empty() ? "" : ",") + z(laenge);
+    if (striche.empty()) return;
+    if (wolkig == 0) mit(e, "style", "dash");
+    mit(e, "dashes", striche);
   }
   pugi::xml_node mitBreite(const char* name) const { return mit(element(name), "width", z(_a->breite)); }
   void fuellung(pugi::xml_node e) const {
@@ -292,7 +303,6 @@ class Schreiber {
   bool rechteck(const char* name) const {
     pugi::xml_node e = mitBreite(name);
     fuellung(e);
-    if (_a->art == AnmerkungsArt::wolke) mit(mit(e, "style", "cloudy"), "intensity", "1");
     mit(e, "rect", rect(_a->rahmen()));
     return mitInhalt(e, _a->text);
   }
