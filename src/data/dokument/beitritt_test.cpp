@@ -206,12 +206,11 @@ TEST(Beitritt, AnhaengeBleibenWasSieSind) {
 
 // Also those that only a page names, whatever is done to it on the way.
 TEST(Beitritt, DateienEinerSeiteBleibenBeiIhr) {
-  const Bytes messung = testPdf({{"", "/AF [8 0 R 10 0 R]"}, {""}},
-                                {"<< /Type /Filespec /UF (messwerte.csv) /EF << /F 9 0 R >> >>",
-                                 strom("1;2;3", "/Type /EmbeddedFile"),
-                                 "<< /Type /Filespec /UF (liste.csv) /EF << /F 11 0 R >> >>",
-                                 strom("a;b;c", "/Type /EmbeddedFile")},
-                                "/Names << /EmbeddedFiles << /Names [(liste.csv) 10 0 R] >> >>");
+  const Bytes messung =
+      testPdf({{"", "/AF [8 0 R 10 0 R]"}, {""}},
+              {"<< /Type /Filespec /UF (messwerte.csv) /EF << /F 9 0 R >> >>", strom("1;2;3", "/Type /EmbeddedFile"),
+               "<< /Type /Filespec /UF (liste.csv) /EF << /F 11 0 R >> >>", strom("a;b;c", "/Type /EmbeddedFile")},
+              "/Names << /EmbeddedFiles << /Names [(liste.csv) 10 0 R] >> >>");
   const auto dateien = [](const Bytes& pdf) {
     const PdfDatei d(pdf);
     std::string aus;

@@ -147,7 +147,7 @@ TEST_F(FremdeEintraege, WerdenGezeigtUndBleiben) {
         if (a.art == linie || a.art == pfeil) {
           EXPECT_LT(abstand(b.punkte.front(), a.punkte.back()), 0.1);
           EXPECT_LT(abstand(b.punkte.back(), a.punkte.front()), 0.1);
-        } else if (a.art == streckenzug) {
+        } else if (a.art == streckenzug || a.art == vieleck) {
           EXPECT_NEAR(b.punkte[1].y, a.punkte[1].y + 20, 0.1);
         } else {
           EXPECT_EQ(b.punkte, a.punkte);

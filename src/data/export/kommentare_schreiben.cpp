@@ -70,6 +70,10 @@ class Schreiber {
     if (f.farbe) mit(e, "color", farbe(*f.farbe));
     if (!f.autor.empty()) mit(e, "title", f.autor);
     if (!f.name.empty()) mit(e, "name", f.name);
+    if (!f.betreff.empty()) mit(e, "subject", f.betreff);
+    if (f.fuellung) mit(e, "interior-color", farbe(*f.fuellung));
+    if (f.breite && !markierung && f.typ != FPDF_ANNOT_TEXT) mit(e, "width", z(*f.breite));
+    randstil(e, f.wolkig, f.strichmuster);
     if (!f.gruppe.empty()) mit(mit(e, "inreplyto", f.gruppe), "replyType", "group");
     daten(e, f.erstellt, f.textGeaendert ? std::optional(jetzt()) : f.geaendert);
     mit(e, "flags", f.versteckt ? "hidden" : f.gesperrt ? "print,locked" : "print");
@@ -92,7 +96,6 @@ class Schreiber {
     std::vector<Linienzug> linien = f.linien;
     for (Linienzug& l : linien)
       for (PdfPunkt& p : l) p = p + ursprung;
-    if (f.breite) mit(e, "width", z(*f.breite));
     const auto ende = [&](const char* name, Linienende l) {
       if (l != Linienende::keine) mit(e, name, std::string(pdfVon(l)));
     };
@@ -203,6 +206,15 @@ class Schreiber {
     return true;
   }
 
+  static void randstil(pugi::xml_node e, int wolkig, const std::vector<double>& muster) {
+    if (wolkig > 0) mit(mit(e, "style", "cloudy"), "intensity", std::to_string(wolkig));
+    if (muster.empty()) return;
+    if (wolkig == 0) mit(e, "style", "dash");
+    std::string striche;
+    for (const double laenge : muster) striche += (striche.empty() ? "" : ",") + z(laenge);
+    mit(e, "dashes", striche);
+  }
+
   static void daten(pugi::xml_node e, std::optional<Zeitpunkt> erstellt, std::optional<Zeitpunkt> geaendert) {
     const auto datum = [&](const char* name, std::optional<Zeitpunkt> zeit) {
       if (zeit) mit(e, name, pdfDatum(std::chrono::system_clock::to_time_t(*zeit)));
@@ -249,20 +261,14 @@ class Schreiber {
     if (hatDeckkraft(_a->art) && _a->deckkraft < 1) mit(e, "opacity", z(_a->deckkraft));
     const bool textbild = hatText(_a->art) && _a->art != AnmerkungsArt::notiz && _a->art != AnmerkungsArt::ersetzen;
     if (const int viertel = _a->drehung & 3; viertel && textbild) mit(e, "rotation", std::to_string(90 * viertel));
-    randstil(e);
+    randstil(e,
+             _a->art == AnmerkungsArt::wolke ? 1
+             : _a->wolkenfaehig()            ? _a->wolkig
+                                             : 0,
+             _a->musterfaehig() ? _a->musterZumZeichnen() : std::vector<double>());
     daten(e, _a->erstellt, _a->geaendert);
     if (_a->druckbar) mit(e, "flags", "print");  // without it, other programs leave the comment out on paper
     return e;
-  }
-  void randstil(pugi::xml_node e) const {
-    const int wolkig = _a->art == AnmerkungsArt::wolke ? 1 : _a->wolkenfaehig() ? _a->wolkig : 0;
-    if (wolkig > 0) mit(mit(e, "style", "cloudy"), "intensity", std::to_string(wolkig));
-    std::string striche;
-    if (_a->musterfaehig())
-      for (const double laenge : _a->musterZumZeichnen()) striche += (striche.empty() ? "" : ",") + z(laenge);
-    if (striche.empty()) return;
-    if (wolkig == 0) mit(e, "style", "dash");
-    mit(e, "dashes", striche);
   }
   pugi::xml_node mitBreite(const char* name) const { return mit(element(name), "width", z(_a->breite)); }
   void fuellung(pugi::xml_node e) const {

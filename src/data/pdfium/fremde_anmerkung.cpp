@@ -69,7 +69,7 @@ double FremdeAnmerkung::abstandZu(PdfPunkt p) const {
   constexpr double strich = 2;  // how thick lines are taken for
   const double zumRahmen = abstand(p, rechteck.naechster(p));
   const bool form = typ == FPDF_ANNOT_SQUARE || typ == FPDF_ANNOT_CIRCLE;
-  if (gefuellt || (linien.empty() && !form)) return zumRahmen;
+  if (fuellung || (linien.empty() && !form)) return zumRahmen;
   std::vector<Linienzug> zuege = linien;
   if (typ == FPDF_ANNOT_SQUARE) {
     const PdfRechteck& r = rechteck;

@@ -30,11 +30,13 @@ struct FremdeDaten {
   std::optional<Farbe> farbe{};
   std::vector<PdfRechteck> bereiche{};  // the marked lines of text
   std::vector<Linienzug> linien{};      // of lines, polygons and strokes
-  bool gefuellt = false;                // shapes have an inside
-  std::string aussehen{};               // /DA: font and colour of a text box
-  std::string gruppe{};                 // /NM of the annotation with which it makes one: a replacement's caret
+  std::optional<Farbe> fuellung{};      // of shapes that have an inside
+  int wolkig = 0;                       // both as in `AnmerkungsDaten`
+  std::vector<double> strichmuster{};
+  std::string aussehen{};  // /DA: font and colour of a text box
+  std::string gruppe{};    // /NM of the annotation with which it makes one: a replacement's caret
   std::optional<Zeitpunkt> erstellt{}, geaendert{};
-  std::optional<double> breite{};     // of its lines
+  std::optional<double> breite{};  // of its lines
   Linienende anfang = Linienende::keine, ende = Linienende::keine;
   std::vector<int> antwortStellen{};  // of `eigeneAntworten`, as they were read
   bool gesperrt = false;              // locked, only to be read, or hidden

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "engine/dokument.h"
 #include "grund/text.h"
 #include "grund/xml.h"
@@ -87,6 +88,22 @@ std::vector<Linienzug> gezeichneteLinien(const PdfObjekte& roh, const PdfWert& a
   std::erase_if(aus, [](const Linienzug& l) { return l.empty(); });
   if (annotation["/Subtype"].name() == "/Polygon")
     for (Linienzug& l : aus) l.push_back(l.front());
+  return aus;
+}
+
+int wolkenrand(const PdfObjekte& roh, const PdfWert& annotation) {
+  const PdfWert wolken = roh.dict(annotation["/BE"]);
+  return !roh.wert(wolken, "/S").istName("/C") ? 0 : roh.zahl(wolken["/I"]).value_or(1) > 1 ? 2 : 1;
+}
+
+std::vector<double> strichmusterLesen(const PdfObjekte& roh, const PdfWert& annotation) {
+  const PdfWert stil = roh.dict(annotation["/BS"]);
+  const bool gestrichelt = roh.wert(stil, "/S").istName("/D");
+  std::vector<double> aus;
+  if (stil.istNull() || gestrichelt)
+    aus = zahlenAus(roh, stil.istNull() ? roh.array(annotation["/Border"])[3] : stil["/D"]);
+  if (aus.empty() && gestrichelt) aus = {3};
+  if (aus.size() == 1) aus.push_back(aus[0]);
   return aus;
 }
 

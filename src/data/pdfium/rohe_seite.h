@@ -27,6 +27,8 @@ PdfRechteck rechteckLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfP
 std::vector<PdfRechteck> markierteZeilen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
 // What /L, /Vertices or /InkList draw; empty for all else.
 std::vector<Linienzug> gezeichneteLinien(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
+int wolkenrand(const PdfObjekte& roh, const PdfWert& annotation);  // as `AnmerkungsDaten::wolkig`
+std::vector<double> strichmusterLesen(const PdfObjekte& roh, const PdfWert& annotation);
 int subtypVon(const PdfWert& name);  // PDFium's number; 0: unknown
 // Entries that should be texts are names in some files, and the other way round. Empty when it is neither.
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel);

@@ -347,7 +347,9 @@ class Seitenleser {
                   .farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste()),
                   .bereiche = markierteZeilen(_roh, e.dict, _ursprung),
                   .linien = gezeichneteLinien(_roh, e.dict, _ursprung),
-                  .gefuellt = _roh.array(e.dict["/IC"]).size() > 0,
+                  .fuellung = farbeLesen(_roh, _roh.array(e.dict["/IC"]).liste()),
+                  .wolkig = wolkenrand(_roh, e.dict),
+                  .strichmuster = strichmusterLesen(_roh, e.dict),
                   .aussehen = textLesen(_roh, e.dict, "/DA"),
                   .erstellt = datum(e, "/CreationDate"),
                   .geaendert = datum(e, "/M"),
@@ -379,7 +381,7 @@ class Seitenleser {
   std::map<std::string, int> _nachName;
   PdfZiele _ziele{_roh};
   std::vector<int> _seiten;                // of the file, when a link is asked for them
-  std::unordered_map<int, Faden> _faeden;    // by the entry on which they hang
+  std::unordered_map<int, Faden> _faeden;  // by the entry on which they hang
   Seitenlesung _aus;
 };
 
