@@ -56,32 +56,65 @@ Aufgabe<Zahlen> kopfzahlen(std::shared_ptr<const PdfBearbeitung> b, SeitenEintra
   });
 }
 
-// Pages of one file that no longer follow each other as they did there, though they were counted there.
-Aufgabe<bool> seitenzahlenVeraltet(std::shared_ptr<const PdfBearbeitung> b) {
-  constexpr size_t PROBEN = 8;
-  const SeitenStand stand = b->stand();
-  std::map<const PdfDocument*, std::vector<int>> dateien;
-  for (size_t i = 0; i < stand->size(); ++i)
-    if ((*stand)[i]->seite->rotation() == PdfPageRotation::none)
-      dateien[(*stand)[i]->seite->document().get()].push_back(int(i));
-  const auto nummer = [&](int i) { return (*stand)[size_t(i)]->seite->pageNumber(); };
-  for (const auto& [datei, seiten] : dateien) {
-    const auto weg = [&](int i) { return i - nummer(i); };
-    if (std::ranges::all_of(seiten, [&](int i) { return weg(i) == weg(seiten.front()); })) continue;
-    std::set<long long> versatz;  // what all of them say beyond their number there
+// Pages that were counted in their file, and no longer follow each other as they did there, or have others between them
+// that say nothing.
+class Zaehlung {
+ public:
+  explicit Zaehlung(std::shared_ptr<const PdfBearbeitung> b) : _b(std::move(b)), _stand(_b->stand()) {}
+
+  Aufgabe<bool> veraltet() {
+    std::map<const PdfDocument*, std::vector<int>> dateien;
+    for (int i = 0; i < int(_stand->size()); ++i)
+      if (eintrag(i)->seite->rotation() == PdfPageRotation::none)
+        dateien[eintrag(i)->seite->document().get()].push_back(i);
+    for (const auto& [datei, seiten] : dateien) {
+      const bool verschoben = std::ranges::any_of(seiten, [&](int i) { return weg(i) != weg(seiten.front()); });
+      const std::vector<int> andere = dazwischen(datei, seiten);
+      if (!verschoben && andere.empty()) continue;
+      const std::set<long long> versatz = co_await gezaehltAb(seiten);
+      if (versatz.empty()) continue;
+      if (verschoben) co_return true;
+      for (const int i : andere) {
+        const Zahlen zahlen = co_await kopfzahlen(_b, eintrag(i), i + 1);
+        const auto richtig = [&](long long zahl) { return versatz.contains(zahl - i + weg(seiten.front())); };
+        if (std::ranges::none_of(zahlen, richtig)) co_return true;
+      }
+    }
+    co_return false;
+  }
+
+ private:
+  static constexpr size_t PROBEN = 8;
+
+  const SeitenEintragPtr& eintrag(int i) const { return (*_stand)[size_t(i)]; }
+  int nummer(int i) const { return eintrag(i)->seite->pageNumber(); }
+  int weg(int i) const { return i - nummer(i); }
+
+  std::vector<int> dazwischen(const PdfDocument* datei, const std::vector<int>& seiten) const {
+    std::vector<int> aus;
+    for (int i = seiten.front(); i < seiten.back() && aus.size() < PROBEN; ++i)
+      if (eintrag(i)->seite->document().get() != datei) aus.push_back(i);
+    return aus;
+  }
+
+  // What all of them say beyond their number in the file: nothing when they are not counted.
+  Aufgabe<std::set<long long>> gezaehltAb(std::vector<int> seiten) const {
+    std::set<long long> versatz;
     const size_t proben = std::min(PROBEN, seiten.size());
-    for (size_t k = 0; k < proben; ++k) {
-      const int i = seiten[k * (seiten.size() - 1) / std::max<size_t>(1, proben - 1)];
+    for (size_t k = 0; k < proben && proben > 1; ++k) {
+      const int i = seiten[k * (seiten.size() - 1) / (proben - 1)];
       std::set<long long> hier;
-      for (const long long zahl : co_await kopfzahlen(b, (*stand)[size_t(i)], i + 1))
+      for (const long long zahl : co_await kopfzahlen(_b, eintrag(i), i + 1))
         if (k == 0 || versatz.contains(zahl - nummer(i))) hier.insert(zahl - nummer(i));
       versatz = std::move(hier);
       if (versatz.empty()) break;
     }
-    if (!versatz.empty()) co_return true;
+    co_return versatz;
   }
-  co_return false;
-}
+
+  const std::shared_ptr<const PdfBearbeitung> _b;
+  const SeitenStand _stand;
+};
 
 Aufgabe<bool> verzeichnisVeraltet(std::shared_ptr<const PdfBearbeitung> b) {
   const SeitenStand stand = b->stand();
@@ -120,8 +153,9 @@ std::set<int> verzeichnisSeiten(const SeitenListe& seiten) {
 }
 
 Aufgabe<VeralteteZahlen> veralteteZahlen(std::shared_ptr<const PdfBearbeitung> b) {
-  co_return VeralteteZahlen{.seitenzahlen = co_await seitenzahlenVeraltet(b),
-                            .verzeichnis = co_await verzeichnisVeraltet(b)};
+  Zaehlung zaehlung(b);
+  const bool seitenzahlen = co_await zaehlung.veraltet();
+  co_return VeralteteZahlen{.seitenzahlen = seitenzahlen, .verzeichnis = co_await verzeichnisVeraltet(b)};
 }
 
 }  // namespace ostrel

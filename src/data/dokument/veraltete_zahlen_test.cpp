@@ -28,6 +28,13 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   b->zusatzSetzen({.text = "Blatt {seite}"});
   EXPECT_FALSE(veraltet(b)) << "counted anew";
 
+  const auto ersetzt = geoeffnet(gezaehlt(6));
+  abwarten(ersetzt->zuschneiden({2}, {{2, {0, 0, 600, 780}}}));
+  EXPECT_FALSE(veraltet(ersetzt)) << "written anew, with its number";
+  ersetzt->loeschen({3});
+  abwarten(ersetzt->einfuegen(textSeiten(1), "neu.pdf", 3));
+  EXPECT_TRUE(veraltet(ersetzt)) << "one without a number between them";
+
   const auto deckblatt = geoeffnet(gezaehlt(5));
   abwarten(deckblatt->einfuegen(textSeiten(1), "deckblatt.pdf", 0));
   EXPECT_FALSE(veraltet(deckblatt)) << "covers do not count";

@@ -186,7 +186,7 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   std::string meldung = !anderswo && e->bearbeitung->schutz()
                             ? tr("Gespeichert mit Kennwortschutz: {0}", {e->bearbeitung->name})
                             : tr("Gespeichert: {0}", {e->bearbeitung->name});
-  if (alt.seitenzahlen) meldung += ". " + tr("Die Seitenzahlen auf den Seiten folgen noch der früheren Reihenfolge");
+  if (alt.seitenzahlen) meldung += ". " + tr("Die Seitenzahlen auf den Seiten stimmen nicht mehr überall");
   if (alt.verzeichnis) meldung += ". " + tr("Das Inhaltsverzeichnis nennt noch frühere Seitenzahlen");
   e->meldung(std::move(meldung));
   _ungelesen = *hinweise;
