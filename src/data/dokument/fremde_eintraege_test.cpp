@@ -429,7 +429,9 @@ TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   });
   const size_t vorher = zurueck.size();
   b->kommentareEinlesen({{0, zurueck}});
+  const SeitenStand einmal = b->stand();
   b->kommentareEinlesen({{0, zurueck}});
+  EXPECT_EQ(b->stand(), einmal) << "nothing to undo";
   const auto jetzt = b->eintraege()[0]->anmerkungen;
   ASSERT_EQ(jetzt.size(), vorher + 1);
   EXPECT_EQ(texte(*jetzt[0]), Texte{"Ja"});
