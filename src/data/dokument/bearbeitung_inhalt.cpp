@@ -211,7 +211,7 @@ void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<Anmerkun
     const int i = seiten.at(gezaehlt);
     if (i < 0 || i >= seitenzahl()) continue;
     SeitenEintragPtr& seite = liste[size_t(i)];
-    seite = seite->mit([&](SeitenDaten& d) {
+    const SeitenEintragPtr neu = seite->mit([&](SeitenDaten& d) {
       const std::vector<AnmerkungPtr> vorher = d.anmerkungen;
       for (AnmerkungPtr a : kommentare) {
         const auto gleich = [&](const std::string& name, const std::string& text, bool& da) {
@@ -240,13 +240,18 @@ void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<Anmerkun
             *schon = mitGespraech(*schon, *a);
             continue;
           }
-          a = a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
+          a = a->kopie([](AnmerkungsDaten& k) {
+            k.name.clear();
+            k.betreff = tr("{0} (andere Fassung)", {k.betreff.empty() ? betreffVorgabe(k.art) : k.betreff});
+          });
         }
         neue[i].push_back(a);
         d.anmerkungen.push_back(std::move(a));
       }
     });
+    if (neu->anmerkungen != seite->anmerkungen || neu->fremde != seite->fremde) seite = neu;
   }
+  if (liste == eintraege()) return;  // all of it was here already
   _i->setzen(std::move(liste));
   zeitenBehalten(neue);
 }

@@ -5,6 +5,7 @@
 #include "data/dokument/laden.h"
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/datei/pdf_ziele.h"
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 
 namespace ostrel {
@@ -201,6 +202,36 @@ TEST(Beitritt, AnhaengeBleibenWasSieSind) {
   const PdfWert inhalt = neu.aufloesen(neu.dict(anhang["/EF"])["/F"]);
   EXPECT_EQ(inhalt["/Subtype"].name(), "/text/xml");
   EXPECT_EQ(neu.stromDaten(inhalt)->text(), "<Rechnung/>");
+}
+
+// Also those that only a page names, whatever is done to it on the way.
+TEST(Beitritt, DateienEinerSeiteBleibenBeiIhr) {
+  const Bytes messung =
+      testPdf({{"", "/AF [8 0 R 10 0 R]"}, {""}},
+              {"<< /Type /Filespec /UF (messwerte.csv) /EF << /F 9 0 R >> >>", strom("1;2;3", "/Type /EmbeddedFile"),
+               "<< /Type /Filespec /UF (liste.csv) /EF << /F 11 0 R >> >>", strom("a;b;c", "/Type /EmbeddedFile")},
+              "/Names << /EmbeddedFiles << /Names [(liste.csv) 10 0 R] >> >>");
+  const auto dateien = [](const Bytes& pdf) {
+    const PdfDatei d(pdf);
+    std::string aus;
+    for (const int n : d.seitenNummern()) {
+      for (const PdfWert& a : d.array(d.objekt(n)["/AF"]).liste())
+        aus += d.dict(a)["/UF"].text() + "=" + std::string(d.stromDaten(d.objekt(inhaltVon(d, a)))->text()) + " ";
+      aus += "|";
+    }
+    return aus;
+  };
+  const std::string beide = "messwerte.csv=1;2;3 liste.csv=a;b;c ";
+  for (const bool zugeschnitten : {false, true}) {
+    const auto b = geoeffnet(textSeiten(1));
+    abwarten(b->einfuegen(messung, "messung.pdf"));
+    if (zugeschnitten) abwarten(b->zuschneiden({1}, {{1, {0, 0, 500, 500}}}));
+    const Bytes fertig = abwarten(b->speichern());
+    EXPECT_EQ(dateien(fertig), "|" + beide + "||");
+    const auto wieder = geoeffnet(fertig);
+    abwarten(wieder->zuschneiden({1}, {{1, {0, 0, 400, 400}}}));
+    EXPECT_EQ(dateien(abwarten(wieder->speichern())), "|" + beide + "||");
+  }
 }
 
 // In another document its pages would be free.

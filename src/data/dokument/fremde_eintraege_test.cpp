@@ -147,7 +147,7 @@ TEST_F(FremdeEintraege, WerdenGezeigtUndBleiben) {
         if (a.art == linie || a.art == pfeil) {
           EXPECT_LT(abstand(b.punkte.front(), a.punkte.back()), 0.1);
           EXPECT_LT(abstand(b.punkte.back(), a.punkte.front()), 0.1);
-        } else if (a.art == streckenzug) {
+        } else if (a.art == streckenzug || a.art == vieleck) {
           EXPECT_NEAR(b.punkte[1].y, a.punkte[1].y + 20, 0.1);
         } else {
           EXPECT_EQ(b.punkte, a.punkte);
@@ -430,7 +430,9 @@ TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   });
   const size_t vorher = zurueck.size();
   b->kommentareEinlesen({{0, zurueck}});
+  const SeitenStand einmal = b->stand();
   b->kommentareEinlesen({{0, zurueck}});
+  EXPECT_EQ(b->stand(), einmal) << "nothing to undo";
   const auto jetzt = b->eintraege()[0]->anmerkungen;
   ASSERT_EQ(jetzt.size(), vorher + 1);
   EXPECT_EQ(texte(*jetzt[0]), Texte{"Ja"});
@@ -438,6 +440,7 @@ TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   EXPECT_EQ(texte(*jetzt[1]), (Texte{"eins", "zwei", "Ja"}));
   EXPECT_EQ(texte(*jetzt[vorher - 1]), (Texte{"eins", "zwei"}));
   EXPECT_EQ(jetzt[vorher]->text, "mit anderen Worten");
+  EXPECT_NE(jetzt[vorher]->betreffWirksam(), jetzt[vorher - 1]->betreffWirksam()) << "one can tell them apart";
   EXPECT_EQ(b->zeitenVon(*jetzt[vorher]).second, FRUEH);
   EXPECT_NE(b->nameVon(jetzt[vorher]), b->nameVon(jetzt[vorher - 1]));
 }

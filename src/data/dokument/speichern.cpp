@@ -10,6 +10,7 @@
 #include "data/dokument/speichern_teile.h"
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/dokument/pdf_messbereiche.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
@@ -394,8 +395,7 @@ std::map<int, uint32_t> papier(const Seitenauftrag& a) {
 void ersteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::string>& hinweise) {
   Durchgaenge d{roh, hinweise};
   toUnicodeReparieren(roh);
-  for (const int seite : roh.seitenNummern())  // attachments that belong to it: they are added by themselves
-    if (roh.objekt(seite).hat("/AF")) roh.setzen(seite, "/AF", PdfWert());
+  seitenDateienBehalten(roh, a.herkunft, a.quellen);
   d.lauf(trSpaeter("Papierfarbe"), [&] { papierUnterlegen(roh, papier(a)); });
   d.lauf(trSpaeter("Kommentare"), [&] { annotationenIndirekt(roh); });
   if (a.ohneSignaturbilder)

@@ -91,7 +91,9 @@ std::string annotation(const pugi::xml_node& e, std::string_view subtyp) {
   if (const auto c = farbe(wert("interior-color"))) aus += " /IC " + *c;
   if (const auto n = zahlLesen(wert("opacity"))) aus += " /CA " + z(*n);
   if (const auto n = zahlLesen(wert("rotation"))) aus += " /Rotate " + z(*n);
-  if (const auto n = zahlLesen(wert("width"))) aus += " /BS << /W " + z(*n) + " >>";
+  const std::vector<double> striche = xfdfZahlen(wert("dashes"));
+  if (const auto n = zahlLesen(wert("width")))
+    aus += " /BS << /W " + z(*n) + (striche.empty() ? "" : " /S /D /D [" + liste(striche) + "]") + " >>";
   if (wert("style") == "cloudy") {
     aus += " /BE << /S /C /I " + z(zahlLesen(wert("intensity")).value_or(1)) + " >>";
   }
@@ -137,9 +139,14 @@ class Umsetzer {
     attribut("opacity", zahlText("/CA"));
     attribut("rotation", zahlText("/Rotate"));
     if (const auto w = _fdf.zahl(_fdf.wert(_fdf.wert(_a, "/BS"), "/W"))) attribut("width", z(*w));
+    if (const PdfWert rand = _fdf.wert(_a, "/BS"); _fdf.wert(rand, "/S").istName("/D")) {
+      attribut("style", "dash");
+      attribut("dashes", liste(zahlenListe(_fdf.wert(rand, "/D"))));
+    }
     if (const PdfWert rand = _fdf.wert(_a, "/BE"); _fdf.wert(rand, "/S").istName("/C")) {
+      _e.remove_attribute("style");
       attribut("style", "cloudy");
-      attribut("intensity", z(_fdf.zahl(rand["/I"]).value_or(1)));
+      if (const auto staerke = _fdf.zahl(_fdf.wert(rand, "/I"))) attribut("intensity", z(*staerke));
     }
     attribut("title", text("/T"));
     attribut("name", text("/NM"));

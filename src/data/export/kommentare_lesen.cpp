@@ -111,7 +111,10 @@ class Leser {
     if (!_rechteck) return {};
     const auto [obenLinks, untenRechts] = kasten().ecken();
     const std::vector<PdfPunkt> rahmen{obenLinks, untenRechts};
-    if (name == "square") return {neu(wolkig() ? AnmerkungsArt::wolke : AnmerkungsArt::rechteck, rahmen)};
+    if (name == "square") {
+      const bool schlicht = wolkig() == 1 && !farbeLesen(attribut(_e, "interior-color"));
+      return {neu(schlicht ? AnmerkungsArt::wolke : AnmerkungsArt::rechteck, rahmen)};
+    }
     if (name == "circle") return {neu(AnmerkungsArt::ellipse, rahmen)};
     if (name == "caret" || (name == "text" && attribut(_e, "icon") == "Insert")) {
       return {einfuegung(*_rechteck)};
@@ -126,8 +129,6 @@ class Leser {
   double zahl(const char* name, double von, double bis) const {
     return std::clamp(zahlLesen(getrimmt(attribut(_e, name))).value_or(1), von, bis);
   }
-  int wolkig() const { return attribut(_e, "style") != "cloudy" ? 0 : zahl("intensity", 0, 2) > 1 ? 2 : 1; }
-
   std::vector<double> innenrand() const {  // left, top, right, bottom
     std::vector<double> rand = xfdfZahlen(attribut(_e, "fringe"));
     return rand.size() == 4 ? rand : std::vector<double>();
@@ -138,6 +139,18 @@ class Leser {
     const PdfRechteck innen{_rechteck->links + rand[0], _rechteck->unten + rand[3], _rechteck->rechts - rand[2],
                             _rechteck->oben - rand[1]};
     return innen.leer() ? *_rechteck : innen;
+  }
+
+  int wolkig() const {
+    if (attribut(_e, "style") != "cloudy") return 0;
+    return zahlLesen(getrimmt(attribut(_e, "intensity"))).value_or(1) > 1 ? 2 : 1;
+  }
+
+  std::vector<double> strichmuster() const {
+    std::vector<double> striche = xfdfZahlen(attribut(_e, "dashes"));  // clouds may have them, too
+    if (striche.empty() && attribut(_e, "style") == "dash") striche = {3};
+    if (striche.size() == 1) striche.push_back(striche[0]);
+    return striche;
   }
 
   AnmerkungPtr neu(AnmerkungsArt art, std::vector<PdfPunkt> punkte,
@@ -152,11 +165,12 @@ class Leser {
                       .deckkraft = hatDeckkraft(art) ? zahl("opacity", 0.05, 1) : 1,
                       .drehung = _drehung,
                       .autor = xmlSauber(attribut(_e, "title")),
+                      .strichmuster = musterfaehig(art) ? strichmuster() : std::vector<double>(),
+                      .wolkig = wolkenfaehig(art) ? wolkig() : 0,
                       .name = xmlSauber(attribut(_e, "name"))};
     const std::string betreff = xmlSauber(attribut(_e, "subject"));
     if (betreff != betreffVorgabe(art)) a.betreff = betreff;
     if (a.gefuellt && !fastGleich(*flaeche, a.farbe)) a.fuellfarbe = flaeche;
-    if (wolkenfaehig(art)) a.wolkig = wolkig();
     a.geaendert = datum(_e, "date");
     a.erstellt = datum(_e, "creationdate");
     if (!a.erstellt) a.erstellt = a.geaendert;

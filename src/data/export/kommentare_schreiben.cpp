@@ -70,12 +70,13 @@ class Schreiber {
     if (f.farbe) mit(e, "color", farbe(*f.farbe));
     if (!f.autor.empty()) mit(e, "title", f.autor);
     if (!f.name.empty()) mit(e, "name", f.name);
+    if (!f.betreff.empty()) mit(e, "subject", f.betreff);
+    if (f.fuellung) mit(e, "interior-color", farbe(*f.fuellung));
+    if (f.breite && !markierung && f.typ != FPDF_ANNOT_TEXT) mit(e, "width", z(*f.breite));
+    randstil(e, f.wolkig, f.strichmuster);
     if (!f.gruppe.empty()) mit(mit(e, "inreplyto", f.gruppe), "replyType", "group");
     daten(e, f.erstellt, f.textGeaendert ? std::optional(jetzt()) : f.geaendert);
     mit(e, "flags", f.versteckt ? "hidden" : f.gesperrt ? "print,locked" : "print");
-    if (f.breite) mit(e, "width", z(*f.breite));
-    if (f.fuellung) mit(e, "interior-color", farbe(*f.fuellung));
-    wolke(e, f.wolkig);
     if (!f.kasten.leer() && f.kasten != f.rechteck) mit(e, "fringe", innenrand(f.kasten, f.rechteck));
     if (!f.zeiger.empty()) mit(e, "callout", punkte(verschoben(f.zeiger, ursprung)));
     if (linien) linienDazu(e, f, ursprung);
@@ -96,9 +97,6 @@ class Schreiber {
   static Linienzug verschoben(Linienzug linie, PdfPunkt um) {
     for (PdfPunkt& p : linie) p = p + um;
     return linie;
-  }
-  static void wolke(pugi::xml_node e, int wolkig) {
-    if (wolkig > 0) mit(mit(e, "style", "cloudy"), "intensity", std::to_string(wolkig));
   }
   // From the whole annotation to its box: left, top, right, bottom.
   static std::string innenrand(const PdfRechteck& kasten, const PdfRechteck& alles) {
@@ -219,6 +217,15 @@ class Schreiber {
     return true;
   }
 
+  static void randstil(pugi::xml_node e, int wolkig, const std::vector<double>& muster) {
+    if (wolkig > 0) mit(mit(e, "style", "cloudy"), "intensity", std::to_string(wolkig));
+    if (muster.empty()) return;
+    if (wolkig == 0) mit(e, "style", "dash");
+    std::string striche;
+    for (const double laenge : muster) striche += (striche.empty() ? "" : ",") + z(laenge);
+    mit(e, "dashes", striche);
+  }
+
   static void daten(pugi::xml_node e, std::optional<Zeitpunkt> erstellt, std::optional<Zeitpunkt> geaendert) {
     const auto datum = [&](const char* name, std::optional<Zeitpunkt> zeit) {
       if (zeit) mit(e, name, pdfDatum(std::chrono::system_clock::to_time_t(*zeit)));
@@ -265,6 +272,11 @@ class Schreiber {
     if (hatDeckkraft(_a->art) && _a->deckkraft < 1) mit(e, "opacity", z(_a->deckkraft));
     const bool textbild = hatText(_a->art) && _a->art != AnmerkungsArt::notiz && _a->art != AnmerkungsArt::ersetzen;
     if (const int viertel = _a->drehung & 3; viertel && textbild) mit(e, "rotation", std::to_string(90 * viertel));
+    randstil(e,
+             _a->art == AnmerkungsArt::wolke ? 1
+             : _a->wolkenfaehig()            ? _a->wolkig
+                                             : 0,
+             _a->musterfaehig() ? _a->musterZumZeichnen() : std::vector<double>());
     daten(e, _a->erstellt, _a->geaendert);
     if (_a->druckbar) mit(e, "flags", "print");  // without it, other programs leave the comment out on paper
     return e;
@@ -308,7 +320,6 @@ class Schreiber {
   bool rechteck(const char* name) const {
     pugi::xml_node e = mitBreite(name);
     fuellung(e);
-    wolke(e, _a->art == AnmerkungsArt::wolke ? 1 : _a->wolkig);
     mit(e, "rect", rect(_a->rahmen()));
     return mitInhalt(e, _a->text);
   }
@@ -338,7 +349,6 @@ class Schreiber {
     if (_a->punkte.size() < 3) return false;
     pugi::xml_node e = mitBreite("polygon");
     fuellung(e);
-    wolke(e, _a->wolkig);
     kind(e, "vertices", punkte(_a->punkte));
     return mitInhalt(e, istMessung(_a->art) ? _a->messInhalt() : _a->text);
   }

@@ -36,6 +36,8 @@ TEST(KommentarDateien, HinUndZurueck) {
         d.autor = "Jürgen (Büro)";
         if (art == rechteck || art == ellipse || art == vieleck) d.gefuellt = true, d.fuellfarbe = 0xFFFFFFCC;
         if (art == textkasten || art == legende) d.textfarbe = 0xFF000080;
+        if (wolkenfaehig(art)) d.wolkig = (fall + 1) / 2;
+        if (musterfaehig(art) && fall == 0) d.strichmuster = {4, 2};
         d.drehung = fall;  // quarter turns: the text is upright on a page that is shown turned
         d.text = "Zeile 1\nZeile <2> & \x01 „Ende“";
       });
@@ -50,6 +52,8 @@ TEST(KommentarDateien, HinUndZurueck) {
       EXPECT_EQ(b->fuellfarbe, a->fuellfarbe);
       EXPECT_EQ(b->textfarbe, a->textfarbe);
       EXPECT_EQ(b->autor, a->autor);
+      EXPECT_EQ(b->wolkig, a->wolkig);
+      EXPECT_EQ(b->strichmuster, a->strichmuster);
       if (!istMessung(art)) EXPECT_EQ(b->text, "Zeile 1\nZeile <2> &  „Ende“");
       if (art == text) EXPECT_EQ(b->art, text) << "without a frame";
       if (hatText(art) && art != notiz) EXPECT_EQ(b->drehung & 3, fall & 3);

@@ -271,7 +271,7 @@ TEST(AnmerkungenSchreiben, StandardEintraege) {
       {wolke, "/Square", "-"},
       {textkasten, "/Stamp", "Im Kasten\nsteht Text"},
       {legende, "/Stamp", "Hierhin"},
-      {vieleck, "/Square", "-"},
+      {vieleck, "/Polygon", "-", {{"/Vertices", "[90,100,170,110,130,160]"}}},
       {streckenzug, "/PolyLine", "-", {{"/Vertices", "[90,100,170,110,130,160]"}}},
       {einfuegen, "/Caret", "neu", {{"/Subj", "Inserted Text"}}},
       {anhang, "/FileAttachment", "Anhang", {{"/Name", "/Paperclip"}}},

@@ -324,6 +324,11 @@ bool eigenesMarkierungsBild(const Anmerkung& a) {
 }
 
 std::optional<std::string> linienMarke(const Anmerkung& a) {
+  if (a.art == AnmerkungsArt::vieleck && a.punkte.size() >= 3) {
+    std::vector<double> ecken;
+    for (const PdfPunkt& p : a.punkte) ecken.insert(ecken.end(), {p.x, p.y});
+    return "P=" + zahlen(ecken);
+  }
   const bool zug = a.art == AnmerkungsArt::streckenzug;
   const bool linie = a.art == AnmerkungsArt::linie || a.art == AnmerkungsArt::pfeil;
   if (!(zug && a.punkte.size() >= 2) && !(linie && a.punkte.size() == 2)) return {};

@@ -20,7 +20,7 @@ void erscheinungsbild(const Anmerkung& a, const Zeichenbefehl& ziel);
 bool eigenesMarkierungsBild(const Anmerkung& a);
 uint8_t alphaVon(const Anmerkung& a);
 
-std::optional<std::string> linienMarke(const Anmerkung& a);  // "L=10 20 110 20;A=None;E=OpenArrow"
+std::optional<std::string> linienMarke(const Anmerkung& a);  // "L=10 20 110 20;A=None;E=OpenArrow"; "P=" for polygons
 std::optional<std::string> stilMarke(const Anmerkung& a);    // "W=2;D=3 1.5;C=1"
 
 }  // namespace ostrel

@@ -65,11 +65,8 @@ class Fremdbild {
     _flaeche = farbe("/IC");
     _breite = std::clamp(roh.zahl(stil["/W"]).value_or(rand.size() > 2 ? rand[2] : 1), 0.0, 1000.0);
     _deckkraft = std::clamp(roh.zahl(a["/CA"]).value_or(1), 0.0, 1.0);
-    const PdfWert striche = stil.istNull() ? roh.array(a["/Border"])[3] : stil["/D"];
-    if (stil.istNull() || roh.wert(stil, "/S").istName("/D")) _muster = zahlenAus(roh, striche);
-    if (_muster.empty() && roh.wert(stil, "/S").istName("/D")) _muster = {3};
-    if (_muster.size() == 1) _muster.push_back(_muster[0]);
-    _wolkig = wolkigkeit(roh, a);
+    _muster = strichmusterLesen(roh, a);
+    _wolkig = wolkenrand(roh, a);
   }
 
   // False: the engine draws it well enough.

@@ -32,8 +32,9 @@ struct FremdeDaten {
   std::vector<Linienzug> linien{};      // of lines, polygons and strokes
   Linienzug zeiger{};                   // of a text box: from what it points at
   PdfRechteck kasten{};                 // the box or shape itself, when `rechteck` holds more
-  int wolkig = 0;                       // its outline, as `Anmerkung::wolkig`
-  std::optional<Farbe> fuellung{};
+  std::optional<Farbe> fuellung{};      // of shapes that have an inside
+  int wolkig = 0;                       // both as in `AnmerkungsDaten`
+  std::vector<double> strichmuster{};
   std::string aussehen{};  // /DA: font and colour of a text box
   std::string gruppe{};    // /NM of the annotation with which it makes one: a replacement's caret
   std::optional<Zeitpunkt> erstellt{}, geaendert{};

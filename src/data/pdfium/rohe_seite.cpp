@@ -91,6 +91,22 @@ std::vector<Linienzug> gezeichneteLinien(const PdfObjekte& roh, const PdfWert& a
   return aus;
 }
 
+int wolkenrand(const PdfObjekte& roh, const PdfWert& annotation) {
+  const PdfWert wolken = roh.dict(annotation["/BE"]);
+  return !roh.wert(wolken, "/S").istName("/C") ? 0 : roh.zahl(wolken["/I"]).value_or(1) > 1 ? 2 : 1;
+}
+
+std::vector<double> strichmusterLesen(const PdfObjekte& roh, const PdfWert& annotation) {
+  const PdfWert stil = roh.dict(annotation["/BS"]);
+  const bool gestrichelt = roh.wert(stil, "/S").istName("/D");
+  std::vector<double> aus;
+  if (stil.istNull() || gestrichelt)
+    aus = zahlenAus(roh, stil.istNull() ? roh.array(annotation["/Border"])[3] : stil["/D"]);
+  if (aus.empty() && gestrichelt) aus = {3};
+  if (aus.size() == 1) aus.push_back(aus[0]);
+  return aus;
+}
+
 std::vector<PdfRechteck> markierteZeilen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung) {
   const Linienzug ecken = punkteLesen(roh, annotation["/QuadPoints"], ursprung);
   std::vector<PdfRechteck> aus;
@@ -111,12 +127,6 @@ PdfRechteck kastenLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPun
   const Linienzug zeiger = punkteLesen(roh, annotation["/CL"], ursprung);
   const auto weit = [&](const PdfRechteck& k) { return abstand(zeiger.back(), k.naechster(zeiger.back())); };
   return !zeiger.empty() && weit(anders) < weit(kasten) ? anders : kasten;
-}
-
-int wolkigkeit(const PdfObjekte& roh, const PdfWert& annotation) {
-  const PdfWert rand = roh.dict(annotation["/BE"]);
-  if (!roh.wert(rand, "/S").istName("/C")) return 0;
-  return roh.zahl(rand["/I"]).value_or(1) > 1 ? 2 : 1;
 }
 
 int subtypVon(const PdfWert& name) {

@@ -31,8 +31,9 @@ std::vector<Linienzug> gezeichneteLinien(const PdfObjekte& roh, const PdfWert& a
 // The box of a text or shape within its /Rect. Programs disagree about the order in /RD: a callout's pointer ends at
 // it.
 PdfRechteck kastenLesen(const PdfObjekte& roh, const PdfWert& annotation, PdfPunkt ursprung);
-int wolkigkeit(const PdfObjekte& roh, const PdfWert& annotation);  // as `Anmerkung::wolkig`
-int subtypVon(const PdfWert& name);                                // PDFium's number; 0: unknown
+int wolkenrand(const PdfObjekte& roh, const PdfWert& annotation);  // as `AnmerkungsDaten::wolkig`
+std::vector<double> strichmusterLesen(const PdfObjekte& roh, const PdfWert& annotation);
+int subtypVon(const PdfWert& name);  // PDFium's number; 0: unknown
 // Entries that should be texts are names in some files, and the other way round. Empty when it is neither.
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel);
 std::string kommentartext(const PdfObjekte& roh, const PdfWert& annotation);  // some write nothing but formatted text

@@ -52,6 +52,11 @@ std::vector<Linienzug> gezeichnet(const Anmerkung& a) {
     std::erase_if(aus, [](const Linienzug& l) { return l.empty(); });
     return aus;
   }
+  if (a.art == vieleck) {
+    std::vector<PdfPunkt> zug = a.punkte;
+    if (!zug.empty()) zug.push_back(zug.front());
+    return {std::move(zug)};
+  }
   const bool einLinienzug =
       a.art == freihand || a.art == marker || a.art == linie || a.art == pfeil || a.art == streckenzug;
   return einLinienzug ? std::vector<Linienzug>{a.punkte} : std::vector<Linienzug>();
@@ -59,7 +64,8 @@ std::vector<Linienzug> gezeichnet(const Anmerkung& a) {
 
 bool anDerselbenStelle(const std::vector<Linienzug>& a, const std::vector<Linienzug>& b) {
   const auto punkte = [](PdfPunkt p, PdfPunkt q) { return abstand(p, q) <= toleranz; };
-  return std::ranges::equal(a, b, [&](const Linienzug& l, const Linienzug& m) { return std::ranges::equal(l, m, punkte); });
+  return std::ranges::equal(a, b,
+                            [&](const Linienzug& l, const Linienzug& m) { return std::ranges::equal(l, m, punkte); });
 }
 
 // The annotation on other lines; null when its kind has no such ones.
@@ -67,7 +73,9 @@ AnmerkungPtr aufLinien(const Anmerkung& a, const std::vector<Linienzug>& linien)
   if (a.art != AnmerkungsArt::unterschrift) {
     const bool strecke = a.art == AnmerkungsArt::linie || a.art == AnmerkungsArt::pfeil;
     if (linien.size() != 1 || (strecke && linien[0].size() != a.punkte.size())) return nullptr;
-    return a.mitPunkten(linien[0]);
+    std::vector<PdfPunkt> punkte = linien[0];
+    if (a.art == AnmerkungsArt::vieleck) punkte.pop_back();  // back at its beginning
+    return a.mitPunkten(std::move(punkte));
   }
   PdfRechteck r = PdfRechteck::ausPunkten(linien.front());
   for (const Linienzug& l : linien) r = r.vereint(PdfRechteck::ausPunkten(l));

@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "app/datei_dialoge.h"
+#include "data/dokument/veraltete_zahlen.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/datei.h"
@@ -179,10 +180,15 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
     Einstellungen::instanz().geoeffnet(ziel);
   }
   co_await e->bearbeitung->dateiMerken();
+  const VeralteteZahlen alt = co_await veralteteZahlen(e->bearbeitung);
   alsGespeichert();
   if (anderswo) e->anzeige->angleichen();
-  e->meldung(!anderswo && e->bearbeitung->schutz() ? tr("Gespeichert mit Kennwortschutz: {0}", {e->bearbeitung->name})
-                                                   : tr("Gespeichert: {0}", {e->bearbeitung->name}));
+  std::string meldung = !anderswo && e->bearbeitung->schutz()
+                            ? tr("Gespeichert mit Kennwortschutz: {0}", {e->bearbeitung->name})
+                            : tr("Gespeichert: {0}", {e->bearbeitung->name});
+  if (alt.seitenzahlen) meldung += ". " + tr("Die Seitenzahlen auf den Seiten stimmen nicht mehr überall");
+  if (alt.verzeichnis) meldung += ". " + tr("Das Inhaltsverzeichnis nennt noch frühere Seitenzahlen");
+  e->meldung(std::move(meldung));
   _ungelesen = *hinweise;
 }
 

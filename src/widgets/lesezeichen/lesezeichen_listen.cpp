@@ -5,6 +5,7 @@
 
 #include "app/datei_dialoge.h"
 #include "data/dokument/seiten_links.h"
+#include "data/dokument/veraltete_zahlen.h"
 #include "data/modell/lesezeichen/inhaltsseiten.h"
 #include "data/modell/lesezeichen/lesezeichen_aufraeumen.h"
 #include "data/modell/text/schrift_breiten.h"
@@ -47,22 +48,8 @@ struct Blaetter {
   std::vector<std::vector<SeitenText>> texte;
   std::vector<std::vector<AnmerkungPtr>> links;
 };
-// `breite` and `hoehe` are those of the sheets.
-// The pages of an earlier list, by the links that cover its lines.
-std::set<int> alteVerzeichnisse(const SeitenListe& seiten) {
-  std::set<int> aus;
-  for (size_t i = 0; i < seiten.size(); ++i) {
-    const double rechts = seiten[i]->seite->width() - VERZEICHNIS_RAND;
-    const auto zeile = [&](const AnmerkungPtr& a) {
-      const PdfRechteck r = PdfRechteck::ausPunkten(a->punkte);
-      return a->art == AnmerkungsArt::link && std::fabs(r.links - VERZEICHNIS_RAND) < 1 &&
-             std::fabs(r.rechts - rechts) < 1;
-    };
-    if (std::ranges::any_of(seiten[i]->anmerkungen, zeile)) aus.insert(int(i));
-  }
-  return aus;
-}
 
+// `breite` and `hoehe` are those of the sheets.
 Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschrift, double breite, double hoehe) {
   Blaetter b{std::vector<std::vector<SeitenText>>(size_t(v.blaetter)),
              std::vector<std::vector<AnmerkungPtr>>(size_t(v.blaetter))};
@@ -220,7 +207,7 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
   if (!e->darfAendern()) co_return;
   if ((co_await e->inhalt()).eintraege.empty())
     co_return e->meldung(tr("Keine Lesezeichen und keine Überschriften im Dokument"));
-  const std::set<int> alte = alteVerzeichnisse(e->bearbeitung->eintraege());
+  const std::set<int> alte = verzeichnisSeiten(e->bearbeitung->eintraege());
   bool ersetzen = false;
   if (!alte.empty() && int(alte.size()) < e->bearbeitung->seitenzahl()) {
     const SeitenStand stand = e->bearbeitung->stand();
@@ -237,7 +224,7 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
   Verzeichnis v;
   const auto erstellen = [&]() -> Aufgabe<> {
     if (ersetzen) {
-      e->bearbeitung->loeschen(alteVerzeichnisse(e->bearbeitung->eintraege()));
+      e->bearbeitung->loeschen(verzeichnisSeiten(e->bearbeitung->eintraege()));
       e->anzeige->angleichen();  // the window must not look for the pages that are gone while this goes on
     }
     const auto liste = inhaltsZeilen(co_await e->inhalt());  // as it is now

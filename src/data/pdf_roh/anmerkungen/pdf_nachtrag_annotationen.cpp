@@ -182,15 +182,21 @@ void linienSchreiben(PdfRoh& roh) {
   for (const int n : mitEigenem(roh, "/OstrelLinie")) {
     PdfWert a = roh.objekt(n);
     Angaben angaben = angabenLesen(herausnehmen(a, "/OstrelLinie"));
-    const bool vieleck = angaben.contains("V");
-    const std::vector<PdfWert> punkte = zahlenLesen(angaben[vieleck ? "V" : "L"]);
+    if (const std::vector<PdfWert> ecken = zahlenLesen(angaben["P"]); ecken.size() >= 6 && ecken.size() % 2 == 0) {
+      a.setzen("/Subtype", PdfWert::name("/Polygon"));
+      a.setzen("/Vertices", PdfWert::liste(ecken));
+      roh.setzen(n, std::move(a));
+      continue;
+    }
+    const bool zug = angaben.contains("V");
+    const std::vector<PdfWert> punkte = zahlenLesen(angaben[zug ? "V" : "L"]);
     const std::string anfang = angaben.contains("A") ? angaben["A"] : "None";
     const std::string ende = angaben.contains("E") ? angaben["E"] : "None";
-    const bool genug = vieleck ? punkte.size() >= 4 && punkte.size() % 2 == 0 : punkte.size() == 4;
+    const bool genug = zug ? punkte.size() >= 4 && punkte.size() % 2 == 0 : punkte.size() == 4;
     if (genug && istWort(anfang) && istWort(ende)) {
-      a.setzen("/Subtype", PdfWert::name(vieleck ? "/PolyLine" : "/Line"));
+      a.setzen("/Subtype", PdfWert::name(zug ? "/PolyLine" : "/Line"));
       a.entfernen("/InkList");
-      a.setzen(vieleck ? "/Vertices" : "/L", PdfWert::liste(punkte));
+      a.setzen(zug ? "/Vertices" : "/L", PdfWert::liste(punkte));
       a.setzen("/LE", PdfWert::liste({PdfWert::name('/' + anfang), PdfWert::name('/' + ende)}));
       const std::vector<PdfWert> farbe = zahlenLesen(angaben["IC"]);
       if (farbe.size() == 3) a.setzen("/IC", PdfWert::liste(farbe));

@@ -17,7 +17,7 @@ void namenSchreiben(PdfRoh& roh);        // /OstrelName: the icon's /Name
 void korrekturenSchreiben(PdfRoh& roh);  // /OstrelCaret, /OstrelErsetzen: carets, grouped with their strike-outs
 void linkZieleSchreiben(PdfRoh& roh);    // /OstrelLinkSeite: a /Dest on that page
 void antwortenVerknuepfen(PdfRoh& roh);  // /OstrelIRT: /IRT to the annotation with that /OstrelID
-void linienSchreiben(PdfRoh& roh);       // /OstrelLinie: ink becomes /Line or /PolyLine
+void linienSchreiben(PdfRoh& roh);       // /OstrelLinie: ink becomes /Line or /PolyLine, a square /Polygon
 void stilSchreiben(PdfRoh& roh);         // /OstrelStil: /BS and /BE
 void mischmodusSchreiben(PdfRoh& roh);   // /OstrelMischen: /BM, also in the appearance
 

@@ -118,6 +118,24 @@ std::map<int, std::set<int>> seitenDerDateien(const PdfObjekte& roh) {
   return aus;
 }
 
+void seitenDateienBehalten(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen) {
+  const std::vector<int> nummern = roh.seitenNummern();
+  for (size_t i = 0; i < nummern.size(); ++i) {
+    if (!roh.objekt(nummern[i]).hat("/AF")) continue;
+    std::vector<PdfWert> bleiben;
+    if (i < seiten.size() && seiten[i]) {
+      const PdfDatei& quelle = *quellen.at(seiten[i]->quelle);
+      std::set<int> gelistete;
+      for (const auto& [name, angabe] : eingebetteteDateien(quelle)) gelistete.insert(inhaltVon(quelle, angabe));
+      const PdfWert hier = roh.array(roh.objekt(nummern[i])["/AF"]);
+      const PdfWert dort = quelle.array(quelle.objekt(quelle.seitenNummern().at(size_t(seiten[i]->seite - 1)))["/AF"]);
+      for (size_t k = 0; hier.size() == dort.size() && k < hier.size(); ++k)
+        if (!gelistete.contains(inhaltVon(quelle, dort[k]))) bleiben.push_back(hier[k]);
+    }
+    roh.setzen(nummern[i], "/AF", bleiben.empty() ? PdfWert() : PdfWert::liste(std::move(bleiben)));
+  }
+}
+
 std::set<int> verschlosseneDateien(const PdfObjekte& roh) {
   std::set<int> aus;
   int stelle = 0;

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "data/pdf_roh/datei/pdf_roh.h"
+#include "data/pdf_roh/uebernahme/quellen_uebernahme.h"
 
 namespace ostrel {
 
@@ -19,6 +20,10 @@ int inhaltVon(const PdfObjekte& roh, const PdfWert& angabe);  // the object with
 // The files of the list that belong to some of the pages, by their places: the pages, by theirs. Elsewhere they mean
 // nothing.
 std::map<int, std::set<int>> seitenDerDateien(const PdfObjekte& roh);
+
+// Pages put together from others keep the files that belong to them alone. Those of their document's list are added by
+// themselves.
+void seitenDateienBehalten(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen);
 
 // Of all files in there: those of the list, and what belongs to a page, a comment or the structure alone.
 std::set<std::string> enthalteneDateinamen(const PdfObjekte& roh);

@@ -215,11 +215,13 @@ class Einfueger {
           .ressourcen(_roh.dict(_roh.geerbt(vorher, "/Resources")), _quelle.dict(seite["/Resources"]));
     PdfWert neu = seite;
     neu.entfernen("/Parent");
+    const bool dieselbe = ziel.ersetzt && !ziel.fremd;
+    if (dieselbe) neu.entfernen("/AF");  // its files are here already
     neu = _kopien.kopie(neu);
     if (ziel.ersetzt) {
       seiteEinhaengen(_roh, neu, vorher["/Parent"].verweis());
-      if (!ziel.fremd) neu.setzen("/StructParents", ziel.ohneTags ? PdfWert() : vorher["/StructParents"]);
-      if (!ziel.fremd && vorher.hat("/AF")) neu.setzen("/AF", vorher["/AF"]);
+      if (dieselbe) neu.setzen("/StructParents", ziel.ohneTags ? PdfWert() : vorher["/StructParents"]);
+      if (dieselbe && vorher.hat("/AF")) neu.setzen("/AF", vorher["/AF"]);
     }
     _roh.setzen(ziel.nummer, std::move(neu));
   }

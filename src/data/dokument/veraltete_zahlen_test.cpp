@@ -1,0 +1,47 @@
+#include "data/dokument/veraltete_zahlen.h"
+
+#include <gtest/gtest.h>
+
+#include "data/dokument/test_dokument.h"
+
+namespace ostrel {
+namespace {
+
+Bytes gezaehlt(int seiten, const std::string& davor = "Seite ") {
+  std::vector<Testseite> aus;
+  for (int i = 1; i <= seiten; ++i)
+    aus.push_back({"BT /F1 12 Tf 72 700 Td (Vom 12. Mai, 14 Uhr) Tj ET BT /F1 9 Tf 250 30 Td (" + davor +
+                   std::to_string(i) + " von " + std::to_string(seiten) + ") Tj ET"});
+  return testPdf(aus);
+}
+
+TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
+  const auto veraltet = [](const auto& b) { return abwarten(veralteteZahlen(b)).seitenzahlen; };
+  const auto b = geoeffnet(gezaehlt(12, "Blatt 00"));
+  EXPECT_FALSE(veraltet(b));
+  b->verschieben(2, 9);
+  EXPECT_TRUE(veraltet(b));
+  b->rueckgaengig();
+  EXPECT_FALSE(veraltet(b));
+  b->loeschen({4});
+  EXPECT_TRUE(veraltet(b));
+  b->zusatzSetzen({.text = "Blatt {seite}"});
+  EXPECT_FALSE(veraltet(b)) << "counted anew";
+
+  const auto ersetzt = geoeffnet(gezaehlt(6));
+  abwarten(ersetzt->zuschneiden({2}, {{2, {0, 0, 600, 780}}}));
+  EXPECT_FALSE(veraltet(ersetzt)) << "written anew, with its number";
+  ersetzt->loeschen({3});
+  abwarten(ersetzt->einfuegen(textSeiten(1), "neu.pdf", 3));
+  EXPECT_TRUE(veraltet(ersetzt)) << "one without a number between them";
+
+  const auto deckblatt = geoeffnet(gezaehlt(5));
+  abwarten(deckblatt->einfuegen(textSeiten(1), "deckblatt.pdf", 0));
+  EXPECT_FALSE(veraltet(deckblatt)) << "covers do not count";
+  const auto ohne = geoeffnet(textSeiten(9));
+  ohne->loeschen({4});
+  EXPECT_FALSE(veraltet(ohne));
+}
+
+}  // namespace
+}  // namespace ostrel
