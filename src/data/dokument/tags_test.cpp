@@ -38,6 +38,7 @@ class Vorleser {
     _wurzel = _datei.dict(_datei.katalog()["/StructTreeRoot"]);
     for (const auto& [n, tags] : baumEintraege(_datei, _wurzel["/ParentTree"], "/Nums"))
       _eltern[_datei.aufloesen(n).ganz(-1)] = tags;
+    EXPECT_LE(_datei.array(_wurzel["/K"]).size(), 1) << "one topmost tag";
     lesen(_wurzel["/K"], "", 0);
   }
   std::string text{};

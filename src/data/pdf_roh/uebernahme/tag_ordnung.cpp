@@ -29,6 +29,12 @@ std::vector<int> seitenOhneTags(const PdfObjekte& roh) {
 
 namespace {
 
+std::vector<PdfWert> tagKinder(const PdfObjekte& roh, const PdfWert& k) {
+  const PdfWert liste = roh.array(k);
+  if (liste.istListe()) return liste.liste();
+  return k.istNull() ? std::vector<PdfWert>() : std::vector{k};
+}
+
 struct Spanne {  // of places among the pages
   int von, bis;
 };
@@ -44,7 +50,7 @@ class Ordner {
   void ordnen(int element, int tiefe) {
     constexpr int tiefste = 3;
     const PdfWert k = _roh.objekt(element)["/K"];
-    std::vector<PdfWert> kinder = kinderVon(k);
+    std::vector<PdfWert> kinder = tagKinder(_roh, k);
     std::vector<Kind> liste;
     for (PdfWert& kind : kinder) {
       const int n = kind.verweis();
@@ -97,12 +103,6 @@ class Ordner {
     for (size_t i = 0; i < liste.size(); ++i) liste[i] = std::move(plaetze[i].second);
   }
 
-  std::vector<PdfWert> kinderVon(const PdfWert& k) const {
-    const PdfWert liste = _roh.array(k);
-    if (liste.istListe()) return liste.liste();
-    return k.istNull() ? std::vector<PdfWert>() : std::vector{k};
-  }
-
   bool gruppiert(int element) const {
     const PdfWert art = _roh.objekt(element)["/S"];
     return std::ranges::any_of(std::initializer_list<const char*>{"/Document", "/Part", "/Art", "/Sect", "/Div"},
@@ -116,7 +116,7 @@ class Ordner {
         std::find_if(std::make_reverse_iterator(ort), liste.rend(), [](const Kind& c) { return bool(c.jetzt); });
     const int n = davor == liste.rend() ? 0 : davor->wert.verweis();
     if (hinein && n != 0 && davor->jetzt->bis > neu.jetzt->von && gruppiert(n)) {
-      std::vector<PdfWert> kinder = kinderVon(_roh.objekt(n)["/K"]);
+      std::vector<PdfWert> kinder = tagKinder(_roh, _roh.objekt(n)["/K"]);
       kinder.push_back(neu.wert);  // `ordnen` comes there next
       _roh.setzen(n, "/K", PdfWert::liste(std::move(kinder)));
       _roh.setzen(neu.wert.verweis(), "/P", PdfWert::verweis(n));
@@ -140,7 +140,7 @@ class Ordner {
     const PdfWert d = _roh.objekt(element);
     if (const int hier = d["/Pg"].verweis()) seite = hier;
     _spannen[element] = {};  // some trees go round in circles
-    for (const PdfWert& k : kinderVon(d["/K"])) {
+    for (const PdfWert& k : tagKinder(_roh, d["/K"])) {
       const PdfWert kind = k.istGanz() ? PdfWert() : _roh.dict(k);
       const int dort = kind["/Pg"].verweis();
       const Spannen s = k.istVerweis() && kind.hat("/S") && tiefe < tiefste
@@ -158,6 +158,22 @@ class Ordner {
 };
 
 }  // namespace
+
+void unterEinDokument(PdfRoh& roh, int wurzel) {
+  const std::vector<PdfWert> oberste = tagKinder(roh, roh.objekt(wurzel)["/K"]);
+  const auto istDokument = [&](const PdfWert& k) { return roh.objekt(k.verweis())["/S"].istName("/Document"); };
+  const auto istTag = [](const PdfWert& k) { return k.istVerweis(); };
+  if (oberste.size() < 2 || !std::ranges::all_of(oberste, istTag) || !istDokument(oberste[0])) return;
+  const PdfWert& dokument = oberste[0];
+  std::vector<PdfWert> kinder = tagKinder(roh, roh.objekt(dokument.verweis())["/K"]);
+  for (auto k = oberste.begin() + 1; k != oberste.end(); ++k) {
+    if (istDokument(*k)) roh.setzen(k->verweis(), "/S", PdfWert::name("/Part"));
+    roh.setzen(k->verweis(), "/P", dokument);
+    kinder.push_back(*k);
+  }
+  roh.setzen(dokument.verweis(), "/K", PdfWert::liste(std::move(kinder)));
+  roh.setzen(wurzel, "/K", dokument);
+}
 
 void tagsOrdnen(PdfRoh& roh, const std::vector<int>& vorher) {
   const PdfWert wurzel = roh.katalog()["/StructTreeRoot"];

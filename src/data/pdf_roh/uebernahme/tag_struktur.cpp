@@ -9,6 +9,7 @@
 #include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
 #include "data/pdf_roh/uebernahme/seiten_karte.h"
+#include "data/pdf_roh/uebernahme/tag_ordnung.h"
 
 namespace ostrel {
 
@@ -419,6 +420,7 @@ void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const P
   }
   const std::string kinder = baum.anzahlKinder > 1 ? '[' + baum.kinder + ']' : baum.kinder;
   roh.textSetzen(baum.wurzel, "<< /Type /StructTreeRoot /K " + kinder + pdfWertText(wurzel).substr(2));
+  unterEinDokument(roh, baum.wurzel);
   roh.katalogSetzen("/StructTreeRoot", PdfWert::verweis(baum.wurzel));
   if (!std::ranges::all_of(karten, getaggt)) return;  // programs would pass over all pages that have no tags
   PdfWert angaben = roh.dict(roh.katalog()["/MarkInfo"]);
