@@ -101,6 +101,18 @@ TEST(Tags, NeueSeitenSprechenMitIhrenEigenen) {
   EXPECT_EQ(vorgelesen(abwarten(b->speichern())), B + B);
 }
 
+// Pages that show the same one are each heard, in their places, also when they go through the clipboard.
+TEST(Tags, DoppelteSeitenWerdenAlleGehoert) {
+  const auto b = geoeffnet(getaggt("A", "H1", "de"));
+  abwarten(b->einfuegen(getaggt("B", "H2", "en"), "neu.pdf"));
+  b->duplizieren({0});
+  EXPECT_EQ(vorgelesen(abwarten(b->speichern())), A + A + B);
+  const Bytes auszug = abwarten(b->extrahieren({0, 1, 2}));
+  EXPECT_EQ(vorgelesen(auszug), A + A + B);
+  abwarten(b->einfuegen(auszug, "auszug.pdf", 1));
+  EXPECT_EQ(ersetzt(vorgelesen(abwarten(b->speichern())), "@de", ""), A + A + A + B + A + B);
+}
+
 TEST(Tags, EineGetaggteSeiteMachtKeinGetaggtesDokument) {
   const auto befund = [](const Bytes& pdf) {
     return barrierefreiheitPruefen(PdfDatei(pdf), {.anzahl = 2}, "Titel").front();

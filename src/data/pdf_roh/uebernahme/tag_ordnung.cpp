@@ -67,6 +67,16 @@ class Ordner {
       } else {
         ++i;
       }
+    for (size_t i = 0; i < neue.size();) {
+      const std::vector<Kind> teile =
+          umgibtAndere(neue[i], liste, neue) ? aufgeloest(neue[i], element) : std::vector<Kind>();
+      if (teile.empty()) {
+        ++i;
+        continue;
+      }
+      neue.erase(neue.begin() + long(i));
+      neue.insert(neue.begin() + long(i), teile.begin(), teile.end());
+    }
     std::vector<Kind*> mitSeite;
     for (Kind& kind : liste)
       if (kind.jetzt && kind.vorher) mitSeite.push_back(&kind);
@@ -107,6 +117,37 @@ class Ordner {
     const PdfWert art = _roh.objekt(element)["/S"];
     return std::ranges::any_of(std::initializer_list<const char*>{"/Document", "/Part", "/Art", "/Sect", "/Div"},
                                [&](const char* a) { return art.istName(a); });
+  }
+
+  // Pages that came in together, but stand apart now.
+  bool umgibtAndere(const Kind& gruppe, const std::vector<Kind>& liste, const std::vector<Kind>& neue) const {
+    const auto mitten = [&](const Kind& c) {
+      return c.jetzt && c.jetzt->von > gruppe.jetzt->von && c.jetzt->von < gruppe.jetzt->bis;
+    };
+    return gruppiert(gruppe.wert.verweis()) &&
+           (std::ranges::any_of(liste, mitten) || std::ranges::any_of(neue, mitten));
+  }
+
+  // What such a tag holds, to stand in its place; nothing when that is more than tags.
+  std::vector<Kind> aufgeloest(const Kind& gruppe, int eltern) {
+    if (!_aufgeloest.insert(gruppe.wert.verweis()).second) return {};  // some trees go round in circles
+    const PdfWert d = _roh.objekt(gruppe.wert.verweis());
+    const std::vector<PdfWert> kinder = tagKinder(_roh, d["/K"]);
+    if (!std::ranges::all_of(kinder,
+                             [&](const PdfWert& k) { return k.istVerweis() && _roh.objekt(k.verweis()).hat("/S"); }))
+      return {};
+    std::vector<Kind> aus;
+    for (const PdfWert& k : kinder) {
+      PdfWert kind = _roh.objekt(k.verweis());
+      for (const char* geerbt : {"/Lang", "/Pg"})
+        if (d.hat(geerbt) && !kind.hat(geerbt)) kind.setzen(geerbt, d[geerbt]);
+      kind.setzen("/P", PdfWert::verweis(eltern));
+      _roh.setzen(k.verweis(), std::move(kind));
+      Spannen s = spannen(k.verweis(), 0, 0);
+      if (!s.jetzt) s.jetzt = aus.empty() ? Spanne{gruppe.jetzt->von, gruppe.jetzt->von} : aus.back().jetzt;
+      aus.push_back({{s}, k});
+    }
+    return aus;
   }
 
   // In front of the first tag that begins behind it; into the one that goes on behind it.
@@ -155,6 +196,7 @@ class Ordner {
   PdfRoh& _roh;
   Orte _neu, _alt;
   std::unordered_map<int, Spannen> _spannen;
+  std::unordered_set<int> _aufgeloest;
 };
 
 }  // namespace
