@@ -38,6 +38,7 @@ class Vorleser {
     _wurzel = _datei.dict(_datei.katalog()["/StructTreeRoot"]);
     for (const auto& [n, tags] : baumEintraege(_datei, _wurzel["/ParentTree"], "/Nums"))
       _eltern[_datei.aufloesen(n).ganz(-1)] = tags;
+    EXPECT_LE(_datei.array(_wurzel["/K"]).size(), 1) << "one topmost tag";
     lesen(_wurzel["/K"], "", 0);
   }
   std::string text{};
@@ -98,6 +99,18 @@ TEST(Tags, NeueSeitenSprechenMitIhrenEigenen) {
   EXPECT_EQ(vorgelesen(abwarten(c->speichern())), B);
   abwarten(b->seitenErsetzen(1, 1, neu, "neu.pdf", 0, 1));
   EXPECT_EQ(vorgelesen(abwarten(b->speichern())), B + B);
+}
+
+// Pages that show the same one are each heard, in their places, also when they go through the clipboard.
+TEST(Tags, DoppelteSeitenWerdenAlleGehoert) {
+  const auto b = geoeffnet(getaggt("A", "H1", "de"));
+  abwarten(b->einfuegen(getaggt("B", "H2", "en"), "neu.pdf"));
+  b->duplizieren({0});
+  EXPECT_EQ(vorgelesen(abwarten(b->speichern())), A + A + B);
+  const Bytes auszug = abwarten(b->extrahieren({0, 1, 2}));
+  EXPECT_EQ(vorgelesen(auszug), A + A + B);
+  abwarten(b->einfuegen(auszug, "auszug.pdf", 1));
+  EXPECT_EQ(ersetzt(vorgelesen(abwarten(b->speichern())), "@de", ""), A + A + A + B + A + B);
 }
 
 TEST(Tags, EineGetaggteSeiteMachtKeinGetaggtesDokument) {

@@ -103,6 +103,7 @@ std::string spaltenbreiten(const ZellenTabelle& tabelle, const Werte& werte) {
 
 std::string blattXml(const ZellenTabelle& tabelle, const Werte& werte, Formate& formate) {
   std::string aus = "<worksheet xmlns=\"" + std::string(EXCEL) + "\">" + spaltenbreiten(tabelle, werte) + "<sheetData>";
+  const std::set<std::pair<size_t, size_t>> kennungen = kennungsZellen(tabelle);
   for (size_t r = 0; r < tabelle.size(); ++r) {
     const std::string nummer = std::to_string(r + 1);
     aus += "<row r=\"" + nummer + "\">";
@@ -110,7 +111,7 @@ std::string blattXml(const ZellenTabelle& tabelle, const Werte& werte, Formate& 
       const std::string& text = tabelle[r][c];
       if (text.empty()) continue;
       aus += "<c r=\"" + spaltenName(int(c)) + nummer + "\"";
-      if (const auto wert = werte(text)) {
+      if (const auto wert = kennungen.contains({r, c}) ? std::nullopt : werte(text)) {
         if (!wert->format.empty()) aus += " s=\"" + std::to_string(formate.nummer(wert->format)) + "\"";
         aus += "><v>" + wert->zahl + "</v></c>";
       } else {
@@ -211,10 +212,16 @@ bool mitBetrag(const Reihe& reihe) {
   return std::ranges::any_of(reihe, [](const TextZeile& z) { return istBetrag(getrimmt(z.text)); });
 }
 
+// An EAN that is too long for its cell goes on in the next line.
+bool langeNummerGehtWeiter(const std::string& zelle, const std::string& zeile) {
+  static const Muster lang("^\\d{8,}$"), ziffern("^\\d+$");
+  return !lang.teile(zelle).empty() && !ziffern.teile(zeile).empty() && zeile.size() < zelle.size();
+}
+
 // The next line of a cell. Not when an amount or a day would be lost in a text.
 bool zelleFortsetzen(std::string& zelle, const std::string& zeile) {
   const std::string eins = zelle + zeile;
-  if (istDatum(eins) || (zeile == "-" && menge(eins))) {
+  if (istDatum(eins) || (zeile == "-" && menge(eins)) || langeNummerGehtWeiter(zelle, zeile)) {
     zelle = eins;
     return true;
   }
@@ -249,63 +256,173 @@ double abstand(const Reihen& reihen, size_t davor, size_t danach) {
   return reihen[davor].front().rechteck.oben - reihen[danach].front().rechteck.oben;
 }
 
-// As left-aligned, right-aligned or centred lines of cells do.
-bool ausgerichtet(const Reihe& reihe, const Reihe& anfang) {
-  constexpr double gleich = 2;  // points, as letters begin differently
-  return std::ranges::all_of(reihe, [&](const TextZeile& z) {
-    return std::ranges::any_of(anfang, [&](const TextZeile& a) {
-      const PdfRechteck &oben = a.rechteck, &unten = z.rechteck;
-      return untereinander(oben, unten) &&
-             (std::abs(oben.links - unten.links) < gleich || std::abs(oben.rechts - unten.rechts) < gleich ||
-              std::abs(oben.mitte().x - unten.mitte().x) < gleich);
-    });
-  });
-}
+// The lines of a cell stand closer to each other than to the next row, at its top, its middle or its bottom.
+class Zeilenabstaende {
+ public:
+  explicit Zeilenabstaende(Reihen reihen) : _reihen(std::move(reihen)) {}
 
-// Cells that begin at the top of their row: their next lines follow closer than the next row, which always keeps the
-// same distance.
-Reihen obenBuendigeVereint(const Reihen& reihen) {
-  constexpr double gleich = 1, engsteZeilen = 1.5;
-  constexpr size_t genug = 3;
-  const auto beginnt = [&](size_t r) { return reihen[r].size() > 1 && mitBetrag(reihen[r]); };
-  Reihen aus;
-  for (size_t r = 0; r < reihen.size();) {
-    std::vector<size_t> anfaenge;
-    double zeile = 0, reihe = 0;  // distances
-    size_t i = r;
-    while (i < reihen.size() && beginnt(i)) {
-      if (const double weit = anfaenge.empty() ? 0 : abstand(reihen, i - 1, i); weit != 0) {
-        if (weit < zeile + gleich || (reihe != 0 && std::abs(weit - reihe) >= gleich)) break;
-        reihe = weit;
-      }
-      anfaenge.push_back(i);
-      for (++i; i < reihen.size() && !beginnt(i) && ausgerichtet(reihen[i], reihen[anfaenge.back()]); ++i) {
-        const double weit = abstand(reihen, i - 1, i);
-        if (weit > engsteZeilen * reihen[i].front().rechteck.hoehe() || (reihe != 0 && weit + gleich > reihe) ||
-            (zeile != 0 && std::abs(weit - zeile) >= gleich))
-          break;
-        zeile = weit;
-      }
+  Reihen vereint() {
+    Reihen aus;
+    const auto uebernehmen = [&](size_t von, size_t bis) {
+      aus.insert(aus.end(), _reihen.begin() + std::ptrdiff_t(von), _reihen.begin() + std::ptrdiff_t(bis));
+    };
+    for (size_t r = 0; r < _reihen.size(); ++r) {
+      const std::vector<Bereich> tabelle = tabelleAb(r);
+      if (tabelle.empty()) continue;
+      uebernehmen(_frei, tabelle.front().von);
+      for (const Bereich& b : tabelle)
+        if (auto eine = b.einzeln() ? std::nullopt : zusammen(_reihen, b.von, b.bis))
+          aus.push_back(std::move(*eine));
+        else
+          uebernehmen(b.von, b.bis);
+      _frei = tabelle.back().bis;
+      r = _frei - 1;
     }
-    i = std::max(i, r + 1);
-    // Behind the last row other texts may follow.
-    const bool umbrochen =
-        std::ranges::adjacent_find(anfaenge, [](size_t a, size_t b) { return b - a > 1; }) != anfaenge.end();
-    const bool tabelle = anfaenge.size() >= genug && umbrochen;
-    if (!tabelle) anfaenge.clear();
-    anfaenge.push_back(i);
-    if (!tabelle) aus.insert(aus.end(), reihen.begin() + std::ptrdiff_t(r), reihen.begin() + std::ptrdiff_t(i));
-    for (size_t k = 0; k + 1 < anfaenge.size(); ++k) {
-      const size_t von = anfaenge[k], bis = anfaenge[k + 1];
-      if (auto eine = bis - von > 1 ? zusammen(reihen, von, bis) : std::nullopt)
-        aus.push_back(std::move(*eine));
-      else
-        aus.insert(aus.end(), reihen.begin() + std::ptrdiff_t(von), reihen.begin() + std::ptrdiff_t(bis));
-    }
-    r = i;
+    uebernehmen(_frei, _reihen.size());
+    return aus;
   }
-  return aus;
-}
+
+ private:
+  static constexpr double gleich = 1;  // points
+  static constexpr double LUECKE = 3;  // line heights between two rows at most
+  static constexpr size_t KEINE = size_t(-1);
+
+  struct Bereich {  // the lines of a row of the table
+    size_t von, bis;
+    size_t kern = KEINE;  // the one that has its numbers
+    bool einzeln() const { return bis - von == 1 || kern == KEINE; }
+  };
+
+  bool istKern(size_t r) const {
+    const Reihe& reihe = _reihen[r];
+    return (reihe.size() > 1 && mitBetrag(reihe)) ||
+           (reihe.size() > 2 && std::ranges::any_of(reihe, [](const TextZeile& z) { return mengeIn(z).has_value(); }));
+  }
+
+  // As left-aligned, right-aligned or centred lines of cells do.
+  bool passt(size_t zeile, const Bereich& b) const {
+    constexpr double buendig = 2;  // points, as letters begin differently
+    return std::ranges::all_of(_reihen[zeile], [&](const TextZeile& z) {
+      const PdfRechteck& hier = z.rechteck;
+      const auto darunter = [&](const TextZeile& a) { return untereinander(a.rechteck, hier); };
+      const auto ausgerichtet = [&](const TextZeile& a) {
+        return darunter(a) && (std::abs(a.rechteck.links - hier.links) < buendig ||
+                               std::abs(a.rechteck.rechts - hier.rechts) < buendig ||
+                               std::abs(a.rechteck.mitte().x - hier.mitte().x) < buendig);
+      };
+      bool gefunden = false;
+      for (size_t r = b.von; r < b.bis; ++r) {
+        if (r == zeile) continue;
+        if (std::ranges::count_if(_reihen[r], darunter) > 1) return false;
+        gefunden |= std::ranges::any_of(_reihen[r], ausgerichtet);
+      }
+      return gefunden;
+    });
+  }
+
+  size_t ersteFremde(const Bereich& b) const {
+    size_t r = b.von;
+    while (r < b.bis && (r == b.kern || passt(r, b))) ++r;
+    return r;
+  }
+
+  double weitester(size_t r) const { return LUECKE * _reihen[r].front().rechteck.hoehe(); }
+
+  // From the end of a row to the beginning of the next one; 0: none follows.
+  double engsterReihenabstand(size_t r) const {
+    double aus = 0, seitKern = 0;
+    for (++r; r < _reihen.size(); ++r) {
+      const double hier = abstand(_reihen, r - 1, r);
+      if (hier > weitester(r)) break;
+      seitKern = std::max(seitKern, hier);
+      if (!istKern(r)) continue;
+      aus = aus == 0 ? seitKern : std::min(aus, seitKern);
+      seitKern = 0;
+    }
+    return aus;
+  }
+
+  // Rows of one table that begin at the line `r`; none when nothing is wrapped.
+  std::vector<Bereich> tabelleAb(size_t r) const {
+    constexpr size_t genug = 3, vieleZellen = 4;
+    if (!istKern(r)) return {};
+    const double weit = engsterReihenabstand(r);
+    if (weit == 0) return {};
+    std::vector<Bereich> aus = reihenAb(r, weit);
+    bool darueber = false, darunter = false;
+    for (size_t i = 0; i < aus.size(); ++i) {
+      darueber |= i > 0 && aus[i].kern != KEINE && aus[i].kern > aus[i].von;
+      darunter |= i + 1 < aus.size() && aus[i].kern != KEINE && aus[i].kern + 1 < aus[i].bis;
+    }
+    // Other texts may stand close above the first row and below the last one.
+    if (!darunter && !aus.empty()) aus.back().bis = aus.back().kern + 1;
+    while (darueber && aus.front().von > _frei && !istKern(aus.front().von - 1) &&
+           abstand(_reihen, aus.front().von - 1, aus.front().von) <= weit - gleich &&
+           passt(aus.front().von - 1, aus.front()))
+      --aus.front().von;
+    const auto zeilen = size_t(std::ranges::count_if(aus, [](const Bereich& b) { return b.kern != KEINE; }));
+    const bool breit = _reihen[r].size() >= vieleZellen;
+    if (zeilen + breit < genug) return {};
+    if (const auto kopf = kopfUeber(aus.front(), weit)) aus.insert(aus.begin(), *kopf);
+    return gleichmaessig(aus) ? aus : std::vector<Bereich>();
+  }
+
+  // Headings of several lines.
+  std::optional<Bereich> kopfUeber(const Bereich& erste, double weit) const {
+    constexpr size_t wenigste = 3;  // side by side
+    if (erste.von <= _frei || abstand(_reihen, erste.von - 1, erste.von) > weitester(erste.von)) return {};
+    Bereich aus{erste.von - 1, erste.von, erste.von - 1};
+    while (aus.von > _frei && !istKern(aus.von - 1) && abstand(_reihen, aus.von - 1, aus.von) <= weit - gleich) {
+      Bereich mehr{aus.von - 1, aus.bis, aus.kern};
+      if (_reihen[mehr.von].size() > _reihen[mehr.kern].size()) mehr.kern = mehr.von;
+      if (ersteFremde(mehr) < mehr.bis) break;
+      aus = mehr;
+    }
+    return aus.einzeln() || _reihen[aus.kern].size() < wenigste ? std::nullopt : std::optional(aus);
+  }
+
+  std::vector<Bereich> reihenAb(size_t r, double weit) const {
+    std::vector<Bereich> aus{{r, r + 1, r}};
+    for (size_t i = r + 1; i < _reihen.size(); ++i) {
+      const double hier = abstand(_reihen, i - 1, i);
+      if (hier > weitester(i)) break;
+      if (hier > weit - gleich)
+        aus.push_back({i, i + 1});
+      else
+        aus.back().bis = i + 1;
+      if (!istKern(i)) continue;
+      if (aus.back().kern != KEINE) {  // rows that stand closer
+        aus.pop_back();
+        break;
+      }
+      aus.back().kern = i;
+    }
+    for (size_t i = 0; i < aus.size(); ++i) {
+      Bereich& b = aus[i];
+      if (b.einzeln()) continue;
+      const size_t fremd = ersteFremde(b);
+      if (fremd == b.bis) continue;
+      b.bis = fremd;
+      aus.resize(fremd > b.kern ? i + 1 : i);
+    }
+    while (!aus.empty() && aus.back().kern == KEINE) aus.pop_back();
+    return aus;
+  }
+
+  // Centred cells with one line more than others stand half a line higher.
+  bool gleichmaessig(const std::vector<Bereich>& tabelle) const {
+    std::vector<double> alle;
+    for (const Bereich& b : tabelle)
+      for (size_t r = b.von + 1; r < b.bis && !b.einzeln(); ++r) alle.push_back(abstand(_reihen, r - 1, r));
+    if (alle.empty()) return false;
+    const double zeile = std::ranges::max(alle);
+    return std::ranges::all_of(
+        alle, [&](double a) { return std::abs(a - zeile) < gleich || std::abs(a - zeile / 2) < gleich; });
+  }
+
+  Reihen _reihen;
+  size_t _frei = 0;  // behind the last table
+};
 
 // Rows of text that are one row of a table: its cells are centred, so that the lines of some stand between or around
 // those of others.
@@ -591,7 +708,7 @@ void rahmenTilgen(std::vector<TextZeile>& erkannt) {
 }  // namespace
 
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
-  Reihen reihen = obenBuendigeVereint(Zellumbrueche(reihenBilden(alle)).vereint());
+  Reihen reihen = Zellumbrueche(Zeilenabstaende(reihenBilden(alle)).vereint()).vereint();
   minusHochziehen(reihen);
   einheitenAnhaengen(reihen);
   summenAbtrennen(reihen);

@@ -454,6 +454,9 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
                 {deutsch, "€ 1.250,00", "1250|\"€\"\\ #,##0.00"},
                 {deutsch, "1.250,50 TL", "1250.5|#,##0.00\\ \"TL\""},
                 {deutsch, "1'250", "1250|"},
+                {deutsch, "1.204,250 kg", "1204.25|#,##0.000\\ \"kg\""},
+                {deutsch, "1.000 St", "1000|#,##0\\ \"St\""},
+                {englisch, "12.5m", "12.5|#,##0.0\"m\""},
                 {deutsch, "4006381333931", "4006381333931|0"},
                 {deutsch, "19 %", "0.19|#,##0\\ %"},
                 {deutsch, "7,7%", "0.077|#,##0.0%"},
@@ -479,8 +482,8 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
     const auto w = zellwert(text, schrift);
     EXPECT_EQ(w ? w->zahl + "|" + w->format : "", soll) << text;
   }
-  for (const char* text : {"007", "0123", "1 234", "12 345", "3 S", "12.50", "31.02.2026", "01.02.03",
-                           "1234567890123456", "+3", "(1)", "5-", "zzgl. 19 %"})
+  for (const char* text : {"007", "0123", "1 234", "12 345", "3 S", "12.50", "12.50 kg", "DN 25 m", "31.02.2026",
+                           "01.02.03", "1234567890123456", "+3", "(1)", "5-", "zzgl. 19 %"})
     EXPECT_FALSE(zellwert(text, deutsch)) << text;
   EXPECT_FALSE(zellwert("1,250", unklar));
   for (const BetragFall& f : betragFaelle())
@@ -499,6 +502,7 @@ TEST(ExcelExport, ZahlenWieDasDokumentSieSchreibt) {
       {{{"Rohr", "1,250"}, {"Draht", "0,125"}}, ','},
       {{{"Assets", "1,960,466", "1,250"}}, '.'},
       {{{"Sales", "851.5", "1,582.7"}}, '.'},
+      {{{"Holz", "12.500 kg", "0.750 kg"}}, '.'},
       {{{"Ziele", "2.1", "2.2"}}, 0}};
   for (const auto& [tabelle, soll] : tabellen) EXPECT_EQ(zahlschrift(tabelle).dezimal, soll) << tabelle[0][0];
   EXPECT_TRUE(hatKurzeDaten({{"30.12.26", "Miete"}, {"02.01.27", "Strom"}}));
@@ -600,6 +604,33 @@ TEST(ExcelExport, UmbrocheneZellenObenbuendig) {
                               {"2", "Anfahrt", "20,00"},
                               {"3", "Ventil", "7,00"},
                               {"Mit freundlichen Grüßen"}}));
+}
+
+// Spreadsheets: the last lines of all cells stand at the bottom. Their rows may be higher than needed.
+TEST(ExcelExport, UmbrocheneZellenUntenbuendig) {
+  const auto reihe = [](double oben, const std::string& nummer, const std::string& ware, const std::string& stueck) {
+    return std::vector{zeile(nummer, 50, oben, 10, 25), zeile(ware, 100, oben, 10, 60),
+                       zeile(stueck, 200, oben, 10, 15)};
+  };
+  std::vector<TextZeile> alle{zeile("Nummer", 50, 740, 10, 30),         zeile("Ware", 100, 740, 10, 25),
+                              zeile("Stück je", 180, 740, 10, 35),      zeile("Karton", 185, 730, 10, 30),
+                              zeile("Schraube M8 x", 100, 717, 10, 62), zeile("40 verzinkt", 100, 707, 10, 50)};
+  for (const auto& r : {reihe(697, "4006381", "mit Mutter", "100"), reihe(672, "0815123", "Leim", "6")})
+    alle.insert(alle.end(), r.begin(), r.end());
+  alle.push_back(zeile("Handschuhe mit", 100, 659, 10, 65));
+  for (const auto& r : {reihe(649, "4006399", "Stulpe", "24"), reihe(636, "4006400", "Eimer", "2")})
+    alle.insert(alle.end(), r.begin(), r.end());
+  EXPECT_EQ(tabelleAusZeilen(alle), (ZellenTabelle{{"Nummer", "Ware", "Stück je Karton"},
+                                                   {"4006381", "Schraube M8 x 40 verzinkt mit Mutter", "100"},
+                                                   {"0815123", "Leim", "6"},
+                                                   {"4006399", "Handschuhe mit Stulpe", "24"},
+                                                   {"4006400", "Eimer", "2"}}));
+}
+
+TEST(ExcelExport, NummernEinerSpalteSindAlleText) {
+  const ZellenTabelle t{{"Kunde", "0815"}, {"Menge", "Artikel"}, {"12", "4711"},    {"5", "0815"},    {"7", "5512-B"},
+                        {"", ""},          {"24", "100234"},     {"Preis", "Jahr"}, {"1,50", "2026"}, {"3", "2025"}};
+  EXPECT_EQ(kennungsZellen(t), (std::set<std::pair<size_t, size_t>>{{2, 1}, {6, 1}}));
 }
 
 // "850,00-" in a cell that is too narrow; a row of its own says "nothing" with its dash.

@@ -94,6 +94,21 @@ int monatsort(const ZellenTabelle& tabelle) {
   return vorn == hinten ? 0 : vorn ? 1 : 2;
 }
 
+// "12,500 kg" and its unit. Weights and quantities are added up, too.
+std::pair<std::string, std::string> ohneMasseinheit(const std::string& text) {
+  static const Muster muster("^(.*\\d) ?(k?g|t|lbs?|[ckm]?m|m[²³]|m?l|St\\.?|Stk\\.?|Stück|pcs\\.?|Std\\.?|h)$");
+  const auto t = muster.teile(text);
+  return t.empty() ? std::pair(text, std::string()) : std::pair(t[1], t[2]);
+}
+
+std::optional<Betrag> mitMasseinheit(const std::string& text) {
+  const auto [zahl, einheit] = ohneMasseinheit(text);
+  auto b = einheit.empty() ? std::nullopt : menge(zahl);
+  if (!b || !b->einheit.empty() || !b->seite.empty()) return {};
+  b->einheit = einheit;
+  return b;
+}
+
 // "7,5 %" is 0.075, shown as it stands there. Nobody writes a day or a section like that.
 std::optional<Zellwert> prozent(const std::string& text, const Zahlschrift& schrift) {
   constexpr int GENAU = 10;  // decimals
@@ -134,7 +149,7 @@ Zahlschrift zahlschrift(const ZellenTabelle& tabelle) {
       const std::string text = getrimmt(roh);
       if (text.empty()) continue;
       const bool kopf = std::exchange(erste, false);
-      const auto b = betragLesen(text);
+      const auto b = betragLesen(ohneMasseinheit(text).first);
       if (!b || b->dezimal == 0) continue;
       aus.luecken |= b->stellen > 0 && mitLuecke(text);
       aus.soll |= b->seite == "DR";
@@ -162,6 +177,7 @@ std::optional<Zellwert> zellwert(const std::string& roh, const Zahlschrift& schr
   if (const auto satz = prozent(text, schrift)) return satz;
   auto b = menge(text, schrift.klammern);
   if (!b && schrift.luecken && mitLuecke(text)) b = menge(ersetzt(text, " ", ""));
+  if (!b) b = mitMasseinheit(text);
   // "24.12" is a day or a section where nothing else is written like this.
   const bool unklar = b && (b->gruppiert ? schrift.dezimal == 0
                                          : b->dezimal == '.' && schrift.dezimal != '.' &&
@@ -183,6 +199,32 @@ bool hatKurzeDaten(const ZellenTabelle& tabelle) {
         jahre.insert(t[1]);
       }
   return jahre.size() == 1 || (jahre.size() == 2 && *ganzLesen(*jahre.rbegin()) - *ganzLesen(*jahre.begin()) == 1);
+}
+
+std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle) {
+  static const Muster ganz("^\\d+$"),
+      kennung("^(?:0\\d+|\\d{16,}|\\p{Lu}+[-./]?\\d[-./\\d\\p{Lu}]+|\\d{3,}-[\\d\\p{Lu}]+)$");
+  std::set<std::pair<size_t, size_t>> aus;
+  size_t spalten = 0;
+  for (const std::vector<std::string>& reihe : tabelle) spalten = std::max(spalten, reihe.size());
+  for (size_t c = 0; c < spalten; ++c) {
+    std::vector<std::pair<size_t, size_t>> zahlen;  // since the last heading or other value
+    bool mitKennung = false;
+    for (size_t r = 0; r <= tabelle.size(); ++r) {
+      const std::string text = r < tabelle.size() && c < tabelle[r].size() ? getrimmt(tabelle[r][c]) : "";
+      if (r < tabelle.size() && text.empty()) continue;
+      if (!kennung.teile(text).empty()) {
+        mitKennung = true;
+      } else if (!ganz.teile(text).empty()) {
+        zahlen.emplace_back(r, c);
+      } else {
+        if (mitKennung) aus.insert(zahlen.begin(), zahlen.end());
+        zahlen.clear();
+        mitKennung = false;
+      }
+    }
+  }
+  return aus;
 }
 
 bool istDatum(const std::string& text) { return datum(text).has_value(); }

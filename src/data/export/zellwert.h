@@ -1,7 +1,9 @@
 // What a spreadsheet gets of a cell's text: a number that it can add up, in a format that shows it as the page does.
 #pragma once
 #include <optional>
+#include <set>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "grund/betrag.h"
@@ -34,6 +36,10 @@ std::optional<Zellwert> zellwert(const std::string& text, const Zahlschrift& sch
 
 // Whether "03.12.26" is a day here, and no number of a section.
 bool hatKurzeDaten(const ZellenTabelle& tabelle);
+
+// Whole numbers, by row and column, that name things as those below or above them do: "47110" between "0815" and
+// "5512-B". Nobody adds them up, and a column is looked up as text or as numbers, not as both.
+std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle);
 
 bool istDatum(const std::string& text);
 

@@ -14,6 +14,7 @@
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdf_roh/seiten/gemalte_tags.h"
 #include "data/pdf_roh/uebernahme/seiten_karte.h"
+#include "data/pdf_roh/uebernahme/tag_ordnung.h"
 #include "data/pdf_roh/uebernahme/tags_stutzen.h"
 
 namespace ostrel {
@@ -360,6 +361,7 @@ class Einfueger {
       if (alle.size() > 0) wurzel.setzen(karte, std::move(alle));
     }
     _roh.setzen(_tagWurzel, std::move(wurzel));
+    unterEinDokument(_roh, _tagWurzel);
     // The file does not call itself tagged for that: programs would pass over all pages that have no tags.
     if (neu) _roh.katalogSetzen("/StructTreeRoot", PdfWert::verweis(_tagWurzel));
     return versatz;

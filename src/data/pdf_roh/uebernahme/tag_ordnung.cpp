@@ -29,6 +29,12 @@ std::vector<int> seitenOhneTags(const PdfObjekte& roh) {
 
 namespace {
 
+std::vector<PdfWert> tagKinder(const PdfObjekte& roh, const PdfWert& k) {
+  const PdfWert liste = roh.array(k);
+  if (liste.istListe()) return liste.liste();
+  return k.istNull() ? std::vector<PdfWert>() : std::vector{k};
+}
+
 struct Spanne {  // of places among the pages
   int von, bis;
 };
@@ -44,7 +50,7 @@ class Ordner {
   void ordnen(int element, int tiefe) {
     constexpr int tiefste = 3;
     const PdfWert k = _roh.objekt(element)["/K"];
-    std::vector<PdfWert> kinder = kinderVon(k);
+    std::vector<PdfWert> kinder = tagKinder(_roh, k);
     std::vector<Kind> liste;
     for (PdfWert& kind : kinder) {
       const int n = kind.verweis();
@@ -61,6 +67,16 @@ class Ordner {
       } else {
         ++i;
       }
+    for (size_t i = 0; i < neue.size();) {
+      const std::vector<Kind> teile =
+          umgibtAndere(neue[i], liste, neue) ? aufgeloest(neue[i], element) : std::vector<Kind>();
+      if (teile.empty()) {
+        ++i;
+        continue;
+      }
+      neue.erase(neue.begin() + long(i));
+      neue.insert(neue.begin() + long(i), teile.begin(), teile.end());
+    }
     std::vector<Kind*> mitSeite;
     for (Kind& kind : liste)
       if (kind.jetzt && kind.vorher) mitSeite.push_back(&kind);
@@ -97,16 +113,41 @@ class Ordner {
     for (size_t i = 0; i < liste.size(); ++i) liste[i] = std::move(plaetze[i].second);
   }
 
-  std::vector<PdfWert> kinderVon(const PdfWert& k) const {
-    const PdfWert liste = _roh.array(k);
-    if (liste.istListe()) return liste.liste();
-    return k.istNull() ? std::vector<PdfWert>() : std::vector{k};
-  }
-
   bool gruppiert(int element) const {
     const PdfWert art = _roh.objekt(element)["/S"];
     return std::ranges::any_of(std::initializer_list<const char*>{"/Document", "/Part", "/Art", "/Sect", "/Div"},
                                [&](const char* a) { return art.istName(a); });
+  }
+
+  // Pages that came in together, but stand apart now.
+  bool umgibtAndere(const Kind& gruppe, const std::vector<Kind>& liste, const std::vector<Kind>& neue) const {
+    const auto mitten = [&](const Kind& c) {
+      return c.jetzt && c.jetzt->von > gruppe.jetzt->von && c.jetzt->von < gruppe.jetzt->bis;
+    };
+    return gruppiert(gruppe.wert.verweis()) &&
+           (std::ranges::any_of(liste, mitten) || std::ranges::any_of(neue, mitten));
+  }
+
+  // What such a tag holds, to stand in its place; nothing when that is more than tags.
+  std::vector<Kind> aufgeloest(const Kind& gruppe, int eltern) {
+    if (!_aufgeloest.insert(gruppe.wert.verweis()).second) return {};  // some trees go round in circles
+    const PdfWert d = _roh.objekt(gruppe.wert.verweis());
+    const std::vector<PdfWert> kinder = tagKinder(_roh, d["/K"]);
+    if (!std::ranges::all_of(kinder,
+                             [&](const PdfWert& k) { return k.istVerweis() && _roh.objekt(k.verweis()).hat("/S"); }))
+      return {};
+    std::vector<Kind> aus;
+    for (const PdfWert& k : kinder) {
+      PdfWert kind = _roh.objekt(k.verweis());
+      for (const char* geerbt : {"/Lang", "/Pg"})
+        if (d.hat(geerbt) && !kind.hat(geerbt)) kind.setzen(geerbt, d[geerbt]);
+      kind.setzen("/P", PdfWert::verweis(eltern));
+      _roh.setzen(k.verweis(), std::move(kind));
+      Spannen s = spannen(k.verweis(), 0, 0);
+      if (!s.jetzt) s.jetzt = aus.empty() ? Spanne{gruppe.jetzt->von, gruppe.jetzt->von} : aus.back().jetzt;
+      aus.push_back({{s}, k});
+    }
+    return aus;
   }
 
   // In front of the first tag that begins behind it; into the one that goes on behind it.
@@ -116,7 +157,7 @@ class Ordner {
         std::find_if(std::make_reverse_iterator(ort), liste.rend(), [](const Kind& c) { return bool(c.jetzt); });
     const int n = davor == liste.rend() ? 0 : davor->wert.verweis();
     if (hinein && n != 0 && davor->jetzt->bis > neu.jetzt->von && gruppiert(n)) {
-      std::vector<PdfWert> kinder = kinderVon(_roh.objekt(n)["/K"]);
+      std::vector<PdfWert> kinder = tagKinder(_roh, _roh.objekt(n)["/K"]);
       kinder.push_back(neu.wert);  // `ordnen` comes there next
       _roh.setzen(n, "/K", PdfWert::liste(std::move(kinder)));
       _roh.setzen(neu.wert.verweis(), "/P", PdfWert::verweis(n));
@@ -140,7 +181,7 @@ class Ordner {
     const PdfWert d = _roh.objekt(element);
     if (const int hier = d["/Pg"].verweis()) seite = hier;
     _spannen[element] = {};  // some trees go round in circles
-    for (const PdfWert& k : kinderVon(d["/K"])) {
+    for (const PdfWert& k : tagKinder(_roh, d["/K"])) {
       const PdfWert kind = k.istGanz() ? PdfWert() : _roh.dict(k);
       const int dort = kind["/Pg"].verweis();
       const Spannen s = k.istVerweis() && kind.hat("/S") && tiefe < tiefste
@@ -155,9 +196,26 @@ class Ordner {
   PdfRoh& _roh;
   Orte _neu, _alt;
   std::unordered_map<int, Spannen> _spannen;
+  std::unordered_set<int> _aufgeloest;
 };
 
 }  // namespace
+
+void unterEinDokument(PdfRoh& roh, int wurzel) {
+  const std::vector<PdfWert> oberste = tagKinder(roh, roh.objekt(wurzel)["/K"]);
+  const auto istDokument = [&](const PdfWert& k) { return roh.objekt(k.verweis())["/S"].istName("/Document"); };
+  const auto istTag = [](const PdfWert& k) { return k.istVerweis(); };
+  if (oberste.size() < 2 || !std::ranges::all_of(oberste, istTag) || !istDokument(oberste[0])) return;
+  const PdfWert& dokument = oberste[0];
+  std::vector<PdfWert> kinder = tagKinder(roh, roh.objekt(dokument.verweis())["/K"]);
+  for (auto k = oberste.begin() + 1; k != oberste.end(); ++k) {
+    if (istDokument(*k)) roh.setzen(k->verweis(), "/S", PdfWert::name("/Part"));
+    roh.setzen(k->verweis(), "/P", dokument);
+    kinder.push_back(*k);
+  }
+  roh.setzen(dokument.verweis(), "/K", PdfWert::liste(std::move(kinder)));
+  roh.setzen(wurzel, "/K", dokument);
+}
 
 void tagsOrdnen(PdfRoh& roh, const std::vector<int>& vorher) {
   const PdfWert wurzel = roh.katalog()["/StructTreeRoot"];

@@ -9,6 +9,7 @@
 #include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
 #include "data/pdf_roh/uebernahme/seiten_karte.h"
+#include "data/pdf_roh/uebernahme/tag_ordnung.h"
 
 namespace ostrel {
 
@@ -346,7 +347,8 @@ class Quelle {
     for (const int dort : karte.dort) {
       if (const int hier = neueSeite(dort)) eintragen(dort, hier);
     }
-    for (const auto& [dort, hier] : formulare) eintragen(dort, hier);
+    for (const auto& [dort, hier] : formulare)
+      if (!baum.eingetragen.contains(hier)) eintragen(dort, hier);  // several pages may show one form
   }
 
   std::unordered_map<int64_t, PdfWert> elternbaum() const {
@@ -383,6 +385,21 @@ std::vector<std::pair<int, const char*>> alteNummern(const PdfRoh& roh) {
   return alte;
 }
 
+// Pages that show the same old one have tags of their own: each round has every old page once.
+std::vector<SeitenHerkuenfte> runden(const SeitenHerkuenfte& seiten) {
+  constexpr size_t MEISTE = 100;  // each goes through the whole tree
+  std::vector<SeitenHerkuenfte> aus(1, SeitenHerkuenfte(seiten.size()));
+  std::map<std::pair<int, int>, size_t> gezeigt;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    if (!seiten[i]) continue;
+    const size_t runde = gezeigt[{seiten[i]->quelle, seiten[i]->seite}]++;
+    if (runde == MEISTE) continue;
+    if (runde >= aus.size()) aus.resize(runde + 1, SeitenHerkuenfte(seiten.size()));
+    aus[runde][i] = seiten[i];
+  }
+  return aus;
+}
+
 }  // namespace
 
 void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen) {
@@ -393,7 +410,9 @@ void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const P
   const size_t marke = roh.marke();
   const std::vector<std::pair<int, const char*>> alte = alteNummern(roh);
   Baum baum(roh);
-  for (const auto& [nummer, karte] : karten) Quelle(baum, *quellen.at(nummer), karte).uebernehmen();
+  for (const SeitenHerkuenfte& runde : runden(seiten))
+    for (const auto& [nummer, karte] : seitenKarten(roh.seitenNummern(), runde, quellen))
+      Quelle(baum, *quellen.at(nummer), karte).uebernehmen();
   if (baum.anzahlKinder == 0) return roh.zurueck(marke);
   for (const auto& [anmerkung, element] : baum.anmerkungseltern) {
     baum.eltern(anmerkung, "/StructParent", PdfWert::verweis(element));
@@ -419,7 +438,13 @@ void tagStrukturUebernehmen(PdfRoh& roh, const SeitenHerkuenfte& seiten, const P
   }
   const std::string kinder = baum.anzahlKinder > 1 ? '[' + baum.kinder + ']' : baum.kinder;
   roh.textSetzen(baum.wurzel, "<< /Type /StructTreeRoot /K " + kinder + pdfWertText(wurzel).substr(2));
+  unterEinDokument(roh, baum.wurzel);
   roh.katalogSetzen("/StructTreeRoot", PdfWert::verweis(baum.wurzel));
+  const SeitenKarte& erste = karten.begin()->second;
+  std::vector<int> vorher;  // all others take their places among its pages
+  for (const int dort : erste.dort)
+    if (const auto hier = erste.hier.find(dort); hier != erste.hier.end()) vorher.push_back(hier->second);
+  tagsOrdnen(roh, vorher);
   if (!std::ranges::all_of(karten, getaggt)) return;  // programs would pass over all pages that have no tags
   PdfWert angaben = roh.dict(roh.katalog()["/MarkInfo"]);
   angaben.setzen("/Marked", true);

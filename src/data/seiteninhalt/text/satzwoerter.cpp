@@ -251,10 +251,12 @@ const Absatzglyphe* Satzwoerter::nachbar(const Teil& t, size_t i) const {
     if (const Absatzglyphe* g = alteGlyphe(_her[k].alt)) return g;
   for (size_t k = i; k < t.bis; ++k)
     if (const Absatzglyphe* g = alteGlyphe(_her[k].alt)) return g;
+  // A new word after replaced ones goes with these: the last unchanged one may stand in a mark that is read before.
+  const auto dort = [&](size_t k) { return alteGlyphe(std::max(_her[k].alt, _her[k].vorbild)); };
   for (size_t k = t.von; k-- > 0;)
-    if (const Absatzglyphe* g = alteGlyphe(_her[k].alt)) return g;
+    if (const Absatzglyphe* g = dort(k)) return g;
   for (size_t k = t.bis; k < _her.size(); ++k)
-    if (const Absatzglyphe* g = alteGlyphe(_her[k].alt)) return g;
+    if (const Absatzglyphe* g = dort(k)) return g;
   return nullptr;
 }
 

@@ -687,6 +687,20 @@ TEST(TexteAendern, AuchBeimKopierenSteht) {
   EXPECT_NE(text(e.pdf).find("Neuer Text"), std::string::npos) << text(e.pdf);
 }
 
+// Screen readers go by the marks around the lines: new words among replaced ones stand in the mark of their neighbours.
+TEST(TexteAendern, NeueWorteWerdenInIhrerFolgeGehoert) {
+  const Bytes pdf =
+      testPdf({{"/P <</MCID 0>> BDC BT /F1 12 Tf 20 200 Td (Das Archiv verwahrt Akten und macht) Tj ET EMC "
+                "/P <</MCID 1>> BDC BT /F1 12 Tf 20 186 Td (sie allen Menschen zum Lesen frei) Tj ET EMC",
+                "/MediaBox [0 0 240 300]"}});
+  for (size_t n = 1; n < 12; ++n) {
+    const std::string neu =
+        "Der Rat und " + std::string(n, 'x') + " folgende Satzung wegen der Akten von einst beschloss";
+    const InhaltErgebnis e = geaendert(pdf, {{.zeilen = zeilen(pdf), .neu = neu}});
+    EXPECT_EQ(verbunden(woerter(ausgabe("pdftotext -raw {} -", e.pdf)), " "), neu);
+  }
+}
+
 TEST(TexteAendern, VonRechtsNachLinks) {
   const Bytes leer = testPdf({{"BT /F1 12 Tf 40 200 Td (x) Tj ET", "/MediaBox [0 0 300 300]"}});
   const SeitenText hebraeisch{.position = {40, 150}, .text = "שלום עולם טוב"};
