@@ -77,11 +77,11 @@ TEST(QuellenUebernahme, LinksFuehrenWiederHin) {
 
 TEST(QuellenUebernahme, TagsOhneFehlendeSeiten) {
   PdfRoh roh = neu("3 0 R 4 0 R");
-  // The second page shows the first one again: its numbers would mean the same elements.
+  // The second page shows the first one again: it is heard, too, by elements of its own.
   EXPECT_TRUE(ausQuellenUebernehmen(roh, {SeitenHerkunft{0, 1}, SeitenHerkunft{0, 1}}, {{0, quelle()}}).empty());
   const PdfDatei datei(roh.nachtragen());
   const PdfWert wurzel = datei.dict(datei.katalog()["/StructTreeRoot"]), dokument = datei.dict(wurzel["/K"]);
-  ASSERT_EQ(dokument["/K"].size(), 3u);
+  ASSERT_EQ(dokument["/K"].size(), 4u);
   const PdfWert absatz = datei.dict(dokument["/K"][0]), zweiter = datei.dict(dokument["/K"][1]);
   EXPECT_EQ(absatz["/K"].ganz(), 0);
   EXPECT_EQ(absatz["/Pg"].verweis(), 3);
@@ -95,9 +95,12 @@ TEST(QuellenUebernahme, TagsOhneFehlendeSeiten) {
   const PdfWert nummern = datei.dict(wurzel["/ParentTree"])["/Nums"];
   EXPECT_EQ(datei.objekt(3)["/StructParents"].ganz(), 0);
   EXPECT_EQ(datei.array(nummern[1])[0], dokument["/K"][0]);
-  EXPECT_FALSE(datei.objekt(4).hat("/StructParents"));
-  EXPECT_EQ(datei.objekt(5)["/StructParent"].ganz(), 1);
-  EXPECT_EQ(nummern[3], dokument["/K"][2]);
+  const PdfWert kopie = datei.dict(datei.dict(dokument["/K"][3])["/K"][0]);
+  EXPECT_EQ(kopie["/Pg"].verweis(), 4);
+  EXPECT_EQ(kopie["/K"].ganz(), 0);
+  EXPECT_NE(datei.objekt(4)["/StructParents"], datei.objekt(3)["/StructParents"]);
+  EXPECT_EQ(datei.objekt(5)["/StructParent"].ganz(), 2);
+  EXPECT_EQ(nummern[5], dokument["/K"][2]);
   EXPECT_TRUE(datei.katalog()["/MarkInfo"]["/Marked"].wahr());
 }
 

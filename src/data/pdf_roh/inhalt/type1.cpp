@@ -11,11 +11,14 @@ namespace {
 
 constexpr uint16_t DATEI = 55665, ZEICHEN = 4330;  // where the ciphers of the format begin
 
+uint16_t danach(uint16_t r, char geheim) {
+  return uint16_t((static_cast<unsigned char>(geheim) + uint32_t{r}) * 52845U + 22719U);
+}
 std::string entschluesselt(std::string_view text, uint16_t r) {
   std::string aus;
   for (const char c : text) {
     aus += char(static_cast<unsigned char>(c) ^ r >> 8);
-    r = uint16_t((static_cast<unsigned char>(c) + r) * 52845 + 22719);
+    r = danach(r, c);
   }
   return aus;
 }
@@ -23,7 +26,7 @@ std::string verschluesselt(std::string_view text, uint16_t r) {
   std::string aus;
   for (const char c : text) {
     aus += char(static_cast<unsigned char>(c) ^ r >> 8);
-    r = uint16_t((static_cast<unsigned char>(aus.back()) + r) * 52845 + 22719);
+    r = danach(r, aus.back());
   }
   return aus;
 }
