@@ -48,11 +48,11 @@ TEST_F(Zeichnerei, BoeseDateienHaltenNichtsAuf) {
 }
 
 TEST_F(Zeichnerei, SchwereSeitenGehenOhneGrenze) {
-  Zeichner::rechnenHoechstens = 10;
   std::string viele;
   for (int i = 0; i < 30'000; ++i) viele += "0 0 m 100 400 200 0 300 " + std::to_string(i % 400) + " c S ";
   const auto d = abwarten(
       PdfDocument::openData(testPdf({{"", "/MediaBox [0 0 9 9]"}, {viele, "/MediaBox [0 0 300 400]"}}), {}, true));
+  Zeichner::rechnenHoechstens = 10;  // opening draws, too
   EXPECT_FALSE(gemalt(d->pages()[1]));
   EXPECT_TRUE(gemalt(d->pages()[1], true));
 }
