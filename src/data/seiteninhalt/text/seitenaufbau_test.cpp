@@ -400,6 +400,9 @@ TEST(Seitenaufbau, KoepfeNebeneinander) {
             "Summe|Anteil|" + darunter.text);
   EXPECT_EQ(alle(seite({darunter}, markiert("Summe", 50, 0) + markiert("Anteil", 90, 0))),
             "Summe  Anteil|" + darunter.text);
+  // Close ones, in the middle of their columns.
+  EXPECT_EQ(alle(seite({{52, 340, "Haupt"}, {84, 340, "Nacht"}, {60, 328, "en"}, {93, 328, "te"}})),
+            "Haupt|Nacht|en|te");
 }
 
 // Text processors write the hyphen at a line's end as a text of its own; on turned pages PDFium tells it in another
