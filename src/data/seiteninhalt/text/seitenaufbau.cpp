@@ -318,12 +318,13 @@ bool Seitenaufbau::Leser::eigeneZelle(const Textstuecke& zeile, size_t bis) cons
   if (marke >= 0 && andere >= 0) return marke != andere;
   // Not the number of a heading, nor dots.
   if (r - l < WORTLUECKE * em || !hatBuchstaben(davor) || !hatBuchstaben(s)) return false;
-  return std::ranges::none_of(_hoehen, [&](const Hoehe& h) {
-    const double weg = std::fabs(h.y - s.lage.f);
-    return weg > NAECHSTE * em && weg < FERNSTE * em && std::ranges::any_of(h.spannen, [&](const auto& spanne) {
-             return spanne.first < r - SPIEL * em && spanne.second > l + SPIEL * em;
-           });
-  });
+  auto h = std::ranges::lower_bound(_hoehen, -s.lage.f - FERNSTE * em, {}, [](const Hoehe& k) { return -k.y; });
+  for (; h != _hoehen.end() && s.lage.f - h->y < FERNSTE * em; ++h)
+    if (std::fabs(h->y - s.lage.f) > NAECHSTE * em && std::ranges::any_of(h->spannen, [&](const auto& spanne) {
+          return spanne.first < r - SPIEL * em && spanne.second > l + SPIEL * em;
+        }))
+      return false;
+  return true;
 }
 
 // Centred headings agree with nothing at their ends. But between columns it is white, row by row, and what stands below
