@@ -403,8 +403,19 @@ class Seitenaufbau::Verschieber {
     const double ende = (gewachsen ? _unten : oben.box.unten) - _wachstum;
     if (ende > unten.grundlinie + NAECHSTE * unten.groesse) return false;
     if (_a.unabhaengig(oben.spalte, unten.spalte)) return false;
+    // In a column of running text it would leave its heading behind.
+    if (_a._spalten[size_t(unten.spalte)].laufend && !_a.reihenweise(oben.spalte, unten.spalte) && folgt(unten))
+      return false;
     // An address that grows does not move the date beside it, nor a list the boxes of its slide.
     return _a.gemeinsameZeilen(oben.spalte, unten.spalte) > 0 || (!gewachsen && !getrenntGerahmt(oben, unten));
+  }
+
+  // Whether it stands close below another line of its column.
+  bool folgt(const Zeile& z) const {
+    return std::ranges::any_of(_a._spalten[size_t(z.spalte)].zeilen, [&](int i) {
+      const double weg = _a._zeilen[size_t(i)].grundlinie - z.grundlinie;
+      return weg > 0 && weg < FERNSTE * z.groesse;
+    });
   }
 
   bool getrenntGerahmt(const Zeile& a, const Zeile& b) const {

@@ -164,7 +164,9 @@ class Seitenaufbau::Leser {
   bool wieDieAnderen(const Textstuecke& zeile, size_t bis) const;
   bool zellgrenze(const Textstueck& davor, const Textstueck& s) const;
   bool hatBuchstaben(const Textstueck& s) const;
-  bool eigeneZelle(const Textstueck& davor, const Textstueck& s) const;
+  bool wortfremd(const Textstuecke& zeile, size_t bis, double breite) const;
+  bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
+  bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
   bool istZahl(const Textstueck& s) const;
   bool zahlenspalten(const Textstueck& davor, const Textstueck& s) const;
   bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
@@ -293,27 +295,70 @@ bool Seitenaufbau::Leser::hatBuchstaben(const Textstueck& s) const {
   return std::ranges::any_of(_texte.zeichenVon(s.objekt), [](char32_t c) { return istLetter({c}) && c > '9'; });
 }
 
+// Whether the gap before a text is none between words: as wide as this, with no blank in it, and wider than those
+// around it, which justified lines stretch.
+bool Seitenaufbau::Leser::wortfremd(const Textstuecke& zeile, size_t bis, double breite) const {
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links;
+  if (davor.leer() || s.leer() || r - l < breite * em || _texte.nachLeerzeichen(s.objekt) ||
+      _texte.schliesstAn(davor, s) || verdeckteWoerter(s, l - KANTE * em, r + KANTE * em) || wieDieAnderen(zeile, bis))
+    return false;
+  return std::ranges::none_of(std::array{davor, s}, [&](const Textstueck& t) {
+    return std::ranges::any_of(_texte.wortluecken({t}), [&](double luecke) { return luecke > r - l - SPIEL * em; });
+  });
+}
+
 // Headings of a table with nothing below them that tells where its columns end, a caption beside another one: the file
 // marks each as a text of its own, or nothing close above or below reaches into the gap, as running text would.
-bool Seitenaufbau::Leser::eigeneZelle(const Textstueck& davor, const Textstueck& s) const {
+bool Seitenaufbau::Leser::eigeneZelle(const Textstuecke& zeile, size_t bis) const {
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links;
-  if (davor.leer() || s.leer() || r - l < SPALTENLUECKE * em || _texte.nachLeerzeichen(s.objekt) ||
-      _texte.schliesstAn(davor, s) || verdeckteWoerter(s, l - KANTE * em, r + KANTE * em))
-    return false;
+  if (!wortfremd(zeile, bis, SPALTENLUECKE)) return false;
   const int marke = FPDFPageObj_GetMarkedContentID(davor.objekt), andere = FPDFPageObj_GetMarkedContentID(s.objekt);
   if (marke >= 0 && andere >= 0) return marke != andere;
   // Not the number of a heading, nor dots.
   if (r - l < WORTLUECKE * em || !hatBuchstaben(davor) || !hatBuchstaben(s)) return false;
-  const auto soWeit = [&](const Textstueck& t) {  // as its own words stand apart: justified
-    return std::ranges::any_of(_texte.wortluecken({t}), [&](double luecke) { return luecke > r - l - KANTE * em; });
+  auto h = std::ranges::lower_bound(_hoehen, -s.lage.f - FERNSTE * em, {}, [](const Hoehe& k) { return -k.y; });
+  for (; h != _hoehen.end() && s.lage.f - h->y < FERNSTE * em; ++h)
+    if (std::fabs(h->y - s.lage.f) > NAECHSTE * em && std::ranges::any_of(h->spannen, [&](const auto& spanne) {
+          return spanne.first < r - SPIEL * em && spanne.second > l + SPIEL * em;
+        }))
+      return false;
+  return true;
+}
+
+// Centred headings agree with nothing at their ends. But between columns it is white, row by row, and what stands below
+// a heading has its middle there.
+bool Seitenaufbau::Leser::weisserStreifen(const Textstuecke& zeile, size_t bis) const {
+  constexpr int ZEUGEN = 3;
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links;
+  if (!wortfremd(zeile, bis, ZEICHENLUECKE) || std::ranges::any_of(_texte.zeichenVon(s.objekt), istOstasiatisch))
+    return false;
+  const auto mittig = [&](const Textstueck& t, const Hoehe& h) {
+    return std::ranges::any_of(h.spannen, [&](const auto& spanne) {
+      return std::fabs((spanne.first + spanne.second) / 2 - t.kasten.mitte().x) < KANTE * em;
+    });
   };
-  if (soWeit(davor) || soWeit(s)) return false;
-  return std::ranges::none_of(_hoehen, [&](const Hoehe& h) {
-    const double weg = std::fabs(h.y - s.lage.f);
-    return weg > NAECHSTE * em && weg < FERNSTE * em && std::ranges::any_of(h.spannen, [&](const auto& spanne) {
-             return spanne.first < r - SPIEL * em && spanne.second > l + SPIEL * em;
-           });
-  });
+  const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - MITTE * em, {}, [](const Hoehe& h) { return -h.y; });
+  int zeugen = 0;
+  for (const int schritt : {-1, 1}) {
+    double y = s.lage.f;
+    for (auto h = hier; schritt > 0 ? h != _hoehen.end() : h != _hoehen.begin(); h += schritt > 0) {
+      if (schritt < 0) --h;
+      if (std::fabs(h->y - s.lage.f) < NAECHSTE * em) continue;
+      bool links = false, rechts = false, darin = false;
+      for (const auto& [anfang, ende] : h->spannen) {
+        links = links || ende < l + SPIEL * em;
+        rechts = rechts || anfang > r - SPIEL * em;
+        darin = darin || (anfang < r - SPIEL * em && ende > l + SPIEL * em);
+      }
+      if (std::fabs(h->y - y) > FERNSTE * em || darin || !links || !rechts || zeugen >= ZEUGEN) break;
+      zeugen += mittig(davor, *h) && mittig(s, *h) ? ZEUGEN : 1;
+      y = h->y;
+    }
+  }
+  return zeugen >= ZEUGEN;
 }
 
 bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
@@ -386,7 +431,7 @@ void Seitenaufbau::Leser::zeilen() {
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
       if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze[i - 1], ganze[i]) ||
-          eigeneZelle(ganze[i - 1], ganze[i])) {
+          eigeneZelle(ganze, i) || weisserStreifen(ganze, i)) {
         dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
         von = i;
       }

@@ -387,6 +387,21 @@ TEST(Seitenaufbau, FremdeLeereInEinemKasten) {
   EXPECT_NEAR(ort(mit(pdf, "ab 489 Euro", "nur 99 Euro").pdf, "nur").unten, ort(pdf, "489").unten, 0.5);
 }
 
+// What grows beside a column of running text does not part it from its heading.
+TEST(Seitenaufbau, UeberschriftenBehaltenIhrenText) {
+  const Bytes pdf = seite({{50, 340, "Streichelzoo"},
+                           {50, 325, "Turm mit Blick"},
+                           {220, 340, "Hunde"},
+                           {220, 329, "Wege"},
+                           {220, 317, "Alle Wege sind mit dem Rollstuhl"},
+                           {220, 305, "befahrbar, nur nicht der zum hohen"},
+                           {220, 293, "Turm am See und der durch den"},
+                           {220, 281, "alten Wald."}});
+  const Bytes neu = mit(pdf, "Blick", "einem Blick, der weit \u00FCber das ganze Tal bis zu den Bergen reicht").pdf;
+  EXPECT_LT(ort(neu, "Bergen").unten, ort(pdf, "Blick").unten - 10);
+  EXPECT_NEAR(ort(neu, "Alle Wege").unten, ort(pdf, "Alle Wege").unten, 0.1);
+}
+
 // Nothing stands below them that would tell where their columns end.
 TEST(Seitenaufbau, KoepfeNebeneinander) {
   EXPECT_EQ(alle(seite({{50, 340, "Abflughafen"}, {114, 340, "Ankunft"}, {160, 340, "Tag der Reise"}})),
@@ -400,6 +415,9 @@ TEST(Seitenaufbau, KoepfeNebeneinander) {
             "Summe|Anteil|" + darunter.text);
   EXPECT_EQ(alle(seite({darunter}, markiert("Summe", 50, 0) + markiert("Anteil", 90, 0))),
             "Summe  Anteil|" + darunter.text);
+  // Close ones, in the middle of their columns.
+  EXPECT_EQ(alle(seite({{52, 340, "Haupt"}, {84, 340, "Nacht"}, {60, 328, "en"}, {93, 328, "te"}})),
+            "Haupt|Nacht|en|te");
 }
 
 // Text processors write the hyphen at a line's end as a text of its own; on turned pages PDFium tells it in another

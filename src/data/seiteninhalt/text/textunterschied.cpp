@@ -61,8 +61,9 @@ std::vector<std::pair<size_t, size_t>> gemeinsame(std::u32string_view alt, const
 }  // namespace
 
 bool istListenzeichen(std::u32string_view wort) {
-  constexpr std::u32string_view PUNKTE = U"•‣◦▪▫●○■□➢➤✓✔☐☑☒·∙⋅–—-*\uF0B7\uF0A7\uF02D\uF0D8\uF0FC";
-  if (wort.size() == 1) return PUNKTE.find(wort[0]) != PUNKTE.npos;
+  constexpr std::u32string_view PUNKTE = U"•‣◦▪▫●○■□➢➤✓✔☐☑☒·∙⋅–—-*";
+  constexpr char32_t SYMBOLE = 0xF020, ENDE = 0xF100;  // the codes of symbol fonts
+  if (wort.size() == 1) return PUNKTE.find(wort[0]) != PUNKTE.npos || (wort[0] >= SYMBOLE && wort[0] < ENDE);
   if (wort.size() < 2 || (wort.back() != '.' && wort.back() != ')')) return false;
   wort.remove_suffix(1);
   if (wort[0] == '(') wort.remove_prefix(1);
