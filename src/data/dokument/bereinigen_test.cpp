@@ -153,6 +153,28 @@ TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
   }
 }
 
+// Office programs note the company and the manager, some write all of it where PDFium does not look.
+TEST(Bereinigen, EntriesThatNoProgramShowsGoToo) {
+  const std::string seite = "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 9 9] >>";
+  for (const char* info : {"/Info 4 0 R", "/Info << /Title (Akte Wien) >>"}) {
+    const Bytes pdf = pdfAusObjekten({"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+                                      seite, "<< /Manager (Eva Wien) >>"},
+                                     info);
+    const auto b = geoeffnet(pdf);
+    EXPECT_EQ(abwarten(b->entfernbares()).metadaten, 1) << info;
+    abwarten(b->bereinigen({}));
+    EXPECT_FALSE(enthaelt(abwarten(b->speichern()), "Wien")) << info;
+  }
+  const auto b =
+      geoeffnet(pdfAusObjekten({"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>", seite,
+                                "<< /Title (Akte) /Manager (Eva Wien) >>"},
+                               "/Info 4 0 R"));
+  abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Wien"}}));
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(pdf, "Wien"));
+  EXPECT_TRUE(enthaelt(pdf, "(Akte)"));
+}
+
 TEST(Bereinigen, StatesOfRadioButtonsStayDifferent) {
   const auto knopf = [](const std::string& name, const std::string& as) {
     return "<< /Type /Annot /Subtype /Widget /Parent 6 0 R /Rect [9 9 29 29] /AS /" + as + " /AP << /N << /" + name +

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "data/pdf_roh/dokument/geschwaerztes_im_inhalt.h"
+#include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/dokument/pdf_zielnamen.h"
 
 namespace ostrel {
@@ -115,8 +116,15 @@ std::vector<std::pair<int, PdfWert>> betroffene(const PdfObjekte& roh, const Ges
   GeschwaerztesImInhalt inhalte(roh, text);
   const int angaben = roh.trailer()["/Info"].verweis();
   for (const int n : roh.nummern()) {
-    if (n == angaben) continue;
     const PdfWert alt = roh.objekt(n);
+    if (n == angaben) {
+      if (const std::optional<PdfWert> weitere = wertOhne(weitereAngaben(roh), text)) {
+        PdfWert neu = alt;
+        for (const auto& [schluessel, wert] : weitere->eintraege()) neu.setzen(schluessel, wert);
+        aus.emplace_back(n, std::move(neu));
+      }
+      continue;
+    }
     std::optional<PdfWert> neu = wertOhne(alt, text);
     if (std::optional<PdfWert> inhalt = inhalte.ohne(n, neu ? *neu : alt)) neu = std::move(inhalt);
     if (neu) aus.emplace_back(n, std::move(*neu));
