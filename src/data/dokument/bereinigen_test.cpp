@@ -128,6 +128,8 @@ TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
        ">> >>"},
       {"templates of pages", "/Names << /Templates << /Names [(Wolkenstein) 8 0 R] >> >>"},
       {"names of places", "/Dests << /Wolkenstein [4 0 R /Fit] >>"},
+      {"properties and forms in XML",
+       "/Metadata 12 0 R /AcroForm << /Fields [] /XFA [(template) 12 0 R (datasets) 12 0 R] >>"},
       {"scripts of fields",
        "/AcroForm << /Fields [<< /FT /Tx /T (a) /AA << /C << /S /JavaScript /JS (f='Wolkenstein') >> /K << /S "
        "/JavaScript /JS 9 0 R >> >> >>] >>"},
@@ -146,7 +148,8 @@ TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
                        "/Type /XObject /Subtype /Form /BBox [0 0 9 9] /Resources << /Font << /F1 3 0 R >> >>"),
                  "<< /Type /Template /MediaBox [0 0 9 9] /Contents 7 0 R /Resources << /Font << /F1 3 0 R >> >> >>",
                  strom("f='Wolkenstein'", ""), "<< /Type /Annot /Subtype /Stamp /Rect [0 0 9 9] /AP " + bild + " >>",
-                 "<< /Type /Annot /Subtype /Popup /Rect [0 0 9 9] /Contents (Wolkenstein) >>"},
+                 "<< /Type /Annot /Subtype /Popup /Rect [0 0 9 9] /Contents (Wolkenstein) >>",
+                 strom("<x:xmpmeta xmlns:x='adobe:ns:meta/'>Fr\303\274her: Wolkenstein</x:xmpmeta>", "")},
                 katalog));
     abwarten(b->bereinigen({.metadaten = false, .skripte = false, .geschwaerzt = {"Wolkenstein"}}));
     EXPECT_FALSE(enthaelt(abwarten(b->speichern()), "Wolkenstein")) << ort;
