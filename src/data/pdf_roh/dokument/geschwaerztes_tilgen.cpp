@@ -3,6 +3,7 @@
 #include <glib.h>
 
 #include <algorithm>
+#include <array>
 #include <string_view>
 
 #include "data/pdf_roh/dokument/geschwaerztes_im_inhalt.h"
@@ -70,7 +71,7 @@ PdfWert schluesselOhne(const PdfWert& w, const GeschwaerzterText& text, std::str
   return aus;
 }
 
-// Of tags, their classes, printing inks, embedded fonts, and the states of check boxes.
+// Of tags, their classes, printing inks, and the states of check boxes.
 std::optional<PdfWert> namenOhne(const PdfWert& w, const GeschwaerzterText& text) {
   std::optional<PdfWert> aus;
   const auto setzen = [&](const char* schluessel, std::optional<PdfWert> neu) {
@@ -86,9 +87,6 @@ std::optional<PdfWert> namenOhne(const PdfWert& w, const GeschwaerzterText& text
     setzen("/C", nameOhne(w["/C"], text));
   }
   setzen("/DeviceColorant", nameOhne(w["/DeviceColorant"], text, DRUCKFARBEN));
-  for (const char* schrift : {"/BaseFont", "/FontName"})
-    if (w[schrift].name().find('+') != std::string::npos)
-      setzen(schrift, nameOhne(w[schrift], text));  // it is in the file
   mitNamen("/RoleMap", TAGS);
   mitNamen("/ClassMap");
   mitNamen("/Colorants", DRUCKFARBEN);
@@ -109,6 +107,22 @@ std::optional<PdfWert> eintragOhne(const std::string& schluessel, const PdfWert&
   return text.stehtIn(adresse(wert)) ? std::optional(PdfWert::bytes("about:blank")) : std::nullopt;
 }
 
+// Others are looked for by their names.
+bool istEingebettet(const PdfObjekte& roh, const PdfWert& schrift) {
+  const PdfWert nachfahre = roh.dict(roh.array(schrift["/DescendantFonts"])[0]);
+  const PdfWert angaben = roh.dict((nachfahre.istNull() ? schrift : nachfahre)["/FontDescriptor"]);
+  return std::ranges::any_of(std::array{"/FontFile", "/FontFile2", "/FontFile3"},
+                             [&](const char* datei) { return angaben.hat(datei) || schrift.hat(datei); });
+}
+
+std::optional<PdfWert> objektOhne(const PdfObjekte& roh, const PdfWert& w, const GeschwaerzterText& text) {
+  std::optional<PdfWert> aus = wertOhne(w, text);
+  for (const char* schluessel : {"/BaseFont", "/FontName"})
+    if (const auto name = nameOhne(w[schluessel], text); name && istEingebettet(roh, w))
+      (aus ? *aus : aus.emplace(w)).setzen(schluessel, *name);
+  return aus;
+}
+
 // With what their objects become.
 std::vector<std::pair<int, PdfWert>> betroffene(const PdfObjekte& roh, const GeschwaerzterText& text) {
   std::vector<std::pair<int, PdfWert>> aus;
@@ -125,7 +139,7 @@ std::vector<std::pair<int, PdfWert>> betroffene(const PdfObjekte& roh, const Ges
       }
       continue;
     }
-    std::optional<PdfWert> neu = wertOhne(alt, text);
+    std::optional<PdfWert> neu = objektOhne(roh, alt, text);
     if (std::optional<PdfWert> inhalt = inhalte.ohne(n, neu ? *neu : alt)) neu = std::move(inhalt);
     if (neu) aus.emplace_back(n, std::move(*neu));
   }
