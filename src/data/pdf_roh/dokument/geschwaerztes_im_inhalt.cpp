@@ -185,7 +185,7 @@ std::string GeschwaerztesImInhalt::ohneText(const PdfWert& strom, std::string in
   const PdfWert eigene = strom.hat("/Resources") ? strom["/Resources"] : ressourcen;
   const auto gelesen = strominhaltLesen(_roh, PdfWert::strom(PdfWert::dict({{"/Resources", eigene}}), Bytes(inhalt)),
                                         eigene, _schriften);
-  if (!_text.stehtIn(gemalterText(_roh, *gelesen))) return inhalt;
+  if (!_text.stehtIn(gemalterText(_roh, *gelesen)) && !_text.stehtIn(gemalterText(_roh, *gelesen, " "))) return inhalt;
   std::vector<InhaltErsatz> ersatz;
   for (const Malobjekt& o : gelesen->objekte)
     if (o.art == Malart::text || o.art == Malart::formular) entfernen(o, ersatz);
