@@ -108,7 +108,10 @@ TEST(Bereinigen, RedactedTextStaysNowhere) {
          strom("1 g 0 0 612 792 re f " + wort, "/Group << /S /Transparency /CS /DeviceGray >> " + form),
          strom("x",
                "/Type /XObject /Subtype /Image /Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8 "
-               "/Alt (Wolkenstein)")}));
+               "/Alt (Wolkenstein)"),
+         "<< /Type /Font /Subtype /Type1 /BaseFont /WolkensteinSans-Bold /FontDescriptor << /Type /FontDescriptor "
+         "/FontName /WolkensteinSans-Bold /FontFamily (Wolkenstein Sans) /Flags 32 /FontFile3 10 0 R >> >>",
+         strom("WolkensteinSans-Bold Wolkenstein Sans", "/Subtype /Type1C")}));
     EXPECT_GT(abwarten(b->entfernbares({"Wolkenstein"})).geschwaerztes, 0) << ort;
     abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Wolkenstein"}}));
     const Bytes pdf = abwarten(b->speichern());

@@ -115,11 +115,29 @@ bool istEingebettet(const PdfObjekte& roh, const PdfWert& schrift) {
                              [&](const char* datei) { return angaben.hat(datei) || schrift.hat(datei); });
 }
 
+// Also where its parts stand in the font itself. Answers whether a name told it.
+bool schriftUmbenennen(const PdfObjekte& roh, PdfWert& schrift, const GeschwaerzterText& text) {
+  bool da = false;
+  for (const char* schluessel : {"/BaseFont", "/FontName"})
+    if (const auto name = nameOhne(schrift[schluessel], text); name && istEingebettet(roh, schrift)) {
+      schrift.setzen(schluessel, *name);
+      da = true;
+    }
+  if (PdfWert angaben = schrift["/FontDescriptor"]; angaben.istDict() && schriftUmbenennen(roh, angaben, text)) {
+    schrift.setzen("/FontDescriptor", std::move(angaben));
+    da = true;
+  }
+  if (PdfWert nachfahre = schrift["/DescendantFonts"][0];
+      nachfahre.istDict() && schriftUmbenennen(roh, nachfahre, text)) {
+    schrift.setzen("/DescendantFonts", PdfWert::liste({std::move(nachfahre)}));
+    da = true;
+  }
+  return da;
+}
+
 std::optional<PdfWert> objektOhne(const PdfObjekte& roh, const PdfWert& w, const GeschwaerzterText& text) {
   std::optional<PdfWert> aus = wertOhne(w, text);
-  for (const char* schluessel : {"/BaseFont", "/FontName"})
-    if (const auto name = nameOhne(w[schluessel], text); name && istEingebettet(roh, w))
-      (aus ? *aus : aus.emplace(w)).setzen(schluessel, *name);
+  if (PdfWert schrift = aus ? *aus : w; schriftUmbenennen(roh, schrift, text)) aus = std::move(schrift);
   return aus;
 }
 
