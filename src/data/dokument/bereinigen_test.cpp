@@ -108,7 +108,10 @@ TEST(Bereinigen, RedactedTextStaysNowhere) {
          strom("1 g 0 0 612 792 re f " + wort, "/Group << /S /Transparency /CS /DeviceGray >> " + form),
          strom("x",
                "/Type /XObject /Subtype /Image /Width 1 /Height 1 /ColorSpace /DeviceGray /BitsPerComponent 8 "
-               "/Alt (Wolkenstein)")}));
+               "/Alt (Wolkenstein)"),
+         "<< /Type /Font /Subtype /Type1 /BaseFont /WolkensteinSans-Bold /FontDescriptor << /Type /FontDescriptor "
+         "/FontName /WolkensteinSans-Bold /FontFamily (Wolkenstein Sans) /Flags 32 /FontFile3 10 0 R >> >>",
+         strom("WolkensteinSans-Bold Wolkenstein Sans", "/Subtype /Type1C")}));
     EXPECT_GT(abwarten(b->entfernbares({"Wolkenstein"})).geschwaerztes, 0) << ort;
     abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Wolkenstein"}}));
     const Bytes pdf = abwarten(b->speichern());
@@ -128,6 +131,8 @@ TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
        ">> >>"},
       {"templates of pages", "/Names << /Templates << /Names [(Wolkenstein) 8 0 R] >> >>"},
       {"names of places", "/Dests << /Wolkenstein [4 0 R /Fit] >>"},
+      {"properties and forms in XML",
+       "/Metadata 12 0 R /AcroForm << /Fields [] /XFA [(template) 12 0 R (datasets) 12 0 R] >>"},
       {"scripts of fields",
        "/AcroForm << /Fields [<< /FT /Tx /T (a) /AA << /C << /S /JavaScript /JS (f='Wolkenstein') >> /K << /S "
        "/JavaScript /JS 9 0 R >> >> >>] >>"},
@@ -146,11 +151,34 @@ TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
                        "/Type /XObject /Subtype /Form /BBox [0 0 9 9] /Resources << /Font << /F1 3 0 R >> >>"),
                  "<< /Type /Template /MediaBox [0 0 9 9] /Contents 7 0 R /Resources << /Font << /F1 3 0 R >> >> >>",
                  strom("f='Wolkenstein'", ""), "<< /Type /Annot /Subtype /Stamp /Rect [0 0 9 9] /AP " + bild + " >>",
-                 "<< /Type /Annot /Subtype /Popup /Rect [0 0 9 9] /Contents (Wolkenstein) >>"},
+                 "<< /Type /Annot /Subtype /Popup /Rect [0 0 9 9] /Contents (Wolkenstein) >>",
+                 strom("<x:xmpmeta xmlns:x='adobe:ns:meta/'>Fr\303\274her: Wolkenstein</x:xmpmeta>", "")},
                 katalog));
     abwarten(b->bereinigen({.metadaten = false, .skripte = false, .geschwaerzt = {"Wolkenstein"}}));
     EXPECT_FALSE(enthaelt(abwarten(b->speichern()), "Wolkenstein")) << ort;
   }
+}
+
+// Office programs note the company and the manager, some write all of it where PDFium does not look.
+TEST(Bereinigen, EntriesThatNoProgramShowsGoToo) {
+  const std::string seite = "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 9 9] >>";
+  for (const char* info : {"/Info 4 0 R", "/Info << /Title (Akte Wien) >>"}) {
+    const Bytes pdf = pdfAusObjekten({"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+                                      seite, "<< /Manager (Eva Wien) >>"},
+                                     info);
+    const auto b = geoeffnet(pdf);
+    EXPECT_EQ(abwarten(b->entfernbares()).metadaten, 1) << info;
+    abwarten(b->bereinigen({}));
+    EXPECT_FALSE(enthaelt(abwarten(b->speichern()), "Wien")) << info;
+  }
+  const auto b =
+      geoeffnet(pdfAusObjekten({"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>", seite,
+                                "<< /Title (Akte) /Manager (Eva Wien) >>"},
+                               "/Info 4 0 R"));
+  abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Wien"}}));
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(pdf, "Wien"));
+  EXPECT_TRUE(enthaelt(pdf, "(Akte)"));
 }
 
 TEST(Bereinigen, StatesOfRadioButtonsStayDifferent) {

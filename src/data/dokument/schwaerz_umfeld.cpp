@@ -4,6 +4,8 @@
 
 #include "data/modell/formular/feld_satz.h"
 #include "data/modell/text/text_marken.h"
+#include "data/pdf_roh/inhalt/gemalter_text.h"
+#include "data/pdfium/rohe_seite.h"
 #include "grund/drehung.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -84,6 +86,21 @@ Gesagtes gesagtesVon(const FremdeAnmerkung& f) {
   Gesagtes aus;
   (f.aussehen.empty() ? aus.verborgen : aus.gezeigt).push_back(f.text);
   dazu(aus.verborgen, f.alleAntworten());
+  return aus;
+}
+
+std::vector<Signaturtext> signaturtexte(const PdfObjekte& roh) {
+  std::vector<Signaturtext> aus;
+  const std::vector<PdfSeite> seiten = roh.seiten();
+  for (size_t i = 0; i < seiten.size(); ++i)
+    for (const PdfWert& a : roh.array(seiten[i].dict["/Annots"]).liste()) {
+      const PdfWert widget = roh.dict(a), bild = roh.dict(widget["/AP"])["/N"];
+      if (!roh.aufloesen(bild).istStrom() || !roh.geerbt(widget, "/FT").istName("/Sig")) continue;
+      InhaltSchriften schriften;
+      const auto strom = strominhaltLesen(roh, bild, {}, schriften);
+      aus.push_back({int(i), rechteckLesen(roh, widget, seitenUrsprung(roh, seiten[i].dict)), gemalterText(roh, *strom),
+                     gemalterText(roh, *strom, " ")});
+    }
   return aus;
 }
 

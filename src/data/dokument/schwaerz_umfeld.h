@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "data/dokument/seiten_eintrag.h"
+#include "data/pdf_roh/datei/pdf_objekte.h"
 
 namespace ostrel {
 
@@ -16,6 +17,14 @@ struct Gesagtes {
 Gesagtes gesagtesVon(const FormFeld& feld);
 Gesagtes gesagtesVon(const Anmerkung& a);
 Gesagtes gesagtesVon(const FremdeAnmerkung& f);
+
+// What signatures show stands only in their pictures, whose letters may be words or parts of them.
+struct Signaturtext {
+  int seite = 0;
+  PdfRechteck ort{};
+  std::string dicht{}, getrennt{};
+};
+std::vector<Signaturtext> signaturtexte(const PdfObjekte& roh);
 
 std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& seite);  // marked there
 

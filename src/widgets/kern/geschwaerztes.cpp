@@ -6,6 +6,7 @@
 #include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/text/geschwaerzter_text.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
@@ -22,6 +23,14 @@ std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
 
 }  // namespace
 
+Aufgabe<std::vector<Signaturtext>> gezeigteSignaturen(EditorPtr e) {
+  if (std::ranges::none_of(e->bearbeitung->alleFelder(),
+                           [](const auto& f) { return f.second->typ == FeldTyp::unterschrift; }))
+    co_return std::vector<Signaturtext>();
+  const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
+  co_return co_await imHintergrund([pdf] { return signaturtexte(PdfDatei(pdf)); });
+}
+
 Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
   co_await e->anzeige->abwarten();
   const SeitenStand stand = e->bearbeitung->stand();
@@ -37,6 +46,10 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
       for (const PdfRechteck& r : hier) aus.push_back(textInRechtecken(*zeichen, {r}, 1000));
     for (const Mitgehendes& m : mitgehendes(*(*stand)[i])) aus.insert(aus.end(), m.texte.begin(), m.texte.end());
   }
+  for (const Signaturtext& s : co_await gezeigteSignaturen(e))
+    if (std::ranges::any_of(schwaerzFlaechen(*stand->at(size_t(s.seite))),
+                            [&](const PdfRechteck& r) { return r.schneidet(s.ort); }))
+      aus.push_back(s.getrennt);
   std::erase(aus, "");
   co_return aus;
 }

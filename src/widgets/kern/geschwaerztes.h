@@ -1,8 +1,11 @@
 // Where a document still tells what was redacted on its pages.
 #pragma once
+#include "data/dokument/schwaerz_umfeld.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {
+
+Aufgabe<std::vector<Signaturtext>> gezeigteSignaturen(EditorPtr e);  // on the pages as they are now
 
 // What lies below the areas that are marked for redaction, as long as it is there; also what fields and comments say
 // that go along.
@@ -13,11 +16,11 @@ std::string mitgehendesHinweis(const EditorKontext& e);
 
 // What beside the pages' content repeats one of these texts.
 struct Wiederholungen {
-  std::vector<std::string> orte{};  // as people call them
+  std::vector<std::string> orte{};                  // as people call them
   int kommentare = 0, lesezeichen = 0, felder = 0;  // that tell it where nobody sees it
   int sichtbares = 0;                               // typed texts and fields that show it
-  int stellen = 0;                   // links and names that the clean-up can replace
-  std::vector<std::string> texte{};  // that were looked for
+  int stellen = 0;                                  // links and names that the clean-up can replace
+  std::vector<std::string> texte{};                 // that were looked for
 };
 // `getilgt`: links, descriptions and names do not tell them any more.
 Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt = false);

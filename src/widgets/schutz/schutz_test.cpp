@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "betrachter/textsuche.h"
+#include "data/dokument/schwaerz_umfeld.h"
 #include "grund/datei.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/ausgabe/speicher_befehle.h"
@@ -184,6 +185,23 @@ TEST_F(Schutz, SavingAsksAboutDescriptionsToo) {
   t->taste("Escape");
   fertig();
   EXPECT_FALSE(dateiDa(datei));
+}
+
+// What they show stands neither on the page nor in their value.
+TEST_F(Schutz, PicturesOfSignaturesAreSearched) {
+  oeffnen(
+      testPdf({{"BT /F1 12 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+              {"<< /Type /Annot /Subtype /Widget /FT /Sig /T (s) /F 4 /P 4 0 R /Rect [100 100 300 140] /AP << /N 7 0 R "
+               ">> /V << /Type /Sig /Filter /X /Contents <00> /ByteRange [0 1 2 3] >> >>",
+               strom("BT /F1 12 Tf 5 20 Td (Signiert von: ada@) Tj (example.org) Tj ET",
+                     "/Type /XObject /Subtype /Form /BBox [0 0 200 40] /Resources << /Font << /F1 3 0 R >> >>")},
+              "/AcroForm << /Fields [6 0 R] /SigFlags 3 >>"));
+  befehl("muster_schwaerzen");
+  t->tippe("muster_ok");
+  fertig();
+  const std::vector<PdfRechteck> flaechen = schwaerzFlaechen(*e->eintrag(0));
+  ASSERT_EQ(flaechen.size(), 1u);
+  EXPECT_TRUE(flaechen[0].ungefaehr({100, 100, 300, 140}, 1));
 }
 
 TEST_F(Schutz, PatternsAreFoundInAllThatFieldsSay) {

@@ -57,6 +57,11 @@ Aufgabe<> stempelDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(const 
   co_await flach->dispose();
 }
 
+Aufgabe<> signaturenDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(const std::string&)> trifft) {
+  for (const Signaturtext& s : co_await gezeigteSignaturen(e))
+    if (trifft(s.dicht) || trifft(s.getrennt)) flaechen[s.seite].push_back(s.ort);
+}
+
 std::string neben(const std::vector<std::string>& seiten) {
   return seiten.empty() ? "" : ". " + tr("Auch Kommentare enthalten Treffer: Seite {0}", {verbunden(seiten, ", ")});
 }
@@ -196,6 +201,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const SeitenStand stand = e->bearbeitung->stand();
     const auto kommentare = danebenVormerken(flaechen, trifft);
     co_await stempelDazu(e, flaechen, trifft);
+    co_await signaturenDazu(e, flaechen, trifft);
     const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
                         anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), zuUtf8(*texte.begin()));
     if (!e->gezeigt()) co_return;
@@ -220,6 +226,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     const auto trifft = [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); };
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
     co_await stempelDazu(e, funde.flaechen, trifft);
+    co_await signaturenDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();

@@ -92,7 +92,7 @@ void GeschwaerztesImInhalt::ungesehenesDazu(const PdfWert& wert, const PdfWert& 
     if (_roh.aufloesen(bild).istStrom()) _ungesehen.emplace(bild.verweis(), ressourcen);
 }
 
-// What comments and fields look like while the pointer is on them, masks of the graphics state, scripts.
+// What comments and fields look like while the pointer is on them, masks of the graphics state, streams of text.
 void GeschwaerztesImInhalt::finden(const PdfWert& w, int tiefe) {
   if (tiefe > TIEFE) return;
   if (const std::string schrift = pdfNamenText(w["/FontName"].name()); _text.stehtIn(schrift))
@@ -100,7 +100,10 @@ void GeschwaerztesImInhalt::finden(const PdfWert& w, int tiefe) {
       if (w[datei].istVerweis()) _schriftdateien[w[datei].verweis()] = schrift;
   for (const PdfWert& teil : w.liste()) finden(teil, tiefe + 1);
   for (const auto& [schluessel, wert] : w.eintraege()) {
-    if (schluessel == "/JS" && wert.istVerweis()) _skripte.insert(wert.verweis());
+    if (schluessel == "/JS" || schluessel == "/Metadata" || schluessel == "/XFA") {
+      _texte.insert(wert.verweis());
+      for (const PdfWert& teil : _roh.array(wert).liste()) _texte.insert(teil.verweis());
+    }
     if (schluessel == "/SMask" && _roh.dict(wert).hat("/G")) ungesehenesDazu(_roh.dict(wert)["/G"], {});
     if (schluessel == "/AP") {
       const PdfWert bilder = _roh.dict(wert), normal = _roh.aufloesen(bilder["/N"]);
@@ -120,9 +123,9 @@ void GeschwaerztesImInhalt::finden(const PdfWert& w, int tiefe) {
 std::optional<PdfWert> GeschwaerztesImInhalt::ohne(int nummer, const PdfWert& strom) {
   const auto ungesehen = _ungesehen.find(nummer);
   const auto schrift = _schriftdateien.find(nummer);
-  const bool skript = _skripte.contains(nummer);
+  const bool worte = _texte.contains(nummer);
   if (!strom.istStrom() ||
-      (!skript && schrift == _schriftdateien.end() && !_inhalte.contains(nummer) && ungesehen == _ungesehen.end()))
+      (!worte && schrift == _schriftdateien.end() && !_inhalte.contains(nummer) && ungesehen == _ungesehen.end()))
     return {};
   const PdfInhalt daten = _roh.dekodiert(strom, GROESSTER_INHALT);
   if (!daten.ganz) return {};
@@ -130,18 +133,26 @@ std::optional<PdfWert> GeschwaerztesImInhalt::ohne(int nummer, const PdfWert& st
   std::string neu;
   if (schrift != _schriftdateien.end()) {
     neu = ohneSchriftnamen(alt, schrift->second);
-  } else if (skript) {
-    const std::string worte = pdfBytesText(alt);
-    neu = _text.stehtIn(worte) ? pdfTextBytes(_text.getilgt(worte)) : alt;
+  } else if (worte) {
+    neu = ohneWorte(alt);
   } else {
     neu = ohneMarken(alt);
     if (ungesehen != _ungesehen.end()) neu = ohneText(strom, std::move(neu), ungesehen->second);
   }
   if (neu == alt) return {};
   PdfWert dict = strom.stromDict();
-  dict.entfernen("/DecodeParms");
+  for (const char* k : {"/Filter", "/DecodeParms"}) dict.entfernen(k);
+  if (worte)
+    return PdfWert::strom(std::move(dict), Bytes(std::move(neu)));  // programs look for properties in plain text
   dict.setzen("/Filter", PdfWert::name("/FlateDecode"));
   return PdfWert::strom(std::move(dict), Bytes(flateSchreiben(neu)));
+}
+
+std::string GeschwaerztesImInhalt::ohneWorte(const std::string& text) const {
+  const std::string worte = pdfNamenText("/" + text);
+  if (!_text.stehtIn(worte)) return text;
+  constexpr size_t kennung = 3;  // of UTF-8
+  return text.find('<') <= kennung ? _text.getilgt(worte) : pdfTextBytes(_text.getilgt(worte));
 }
 
 std::string GeschwaerztesImInhalt::ohneMarken(const std::string& inhalt) const {
@@ -174,7 +185,7 @@ std::string GeschwaerztesImInhalt::ohneText(const PdfWert& strom, std::string in
   const PdfWert eigene = strom.hat("/Resources") ? strom["/Resources"] : ressourcen;
   const auto gelesen = strominhaltLesen(_roh, PdfWert::strom(PdfWert::dict({{"/Resources", eigene}}), Bytes(inhalt)),
                                         eigene, _schriften);
-  if (!_text.stehtIn(gemalterText(_roh, *gelesen))) return inhalt;
+  if (!_text.stehtIn(gemalterText(_roh, *gelesen)) && !_text.stehtIn(gemalterText(_roh, *gelesen, " "))) return inhalt;
   std::vector<InhaltErsatz> ersatz;
   for (const Malobjekt& o : gelesen->objekte)
     if (o.art == Malart::text || o.art == Malart::formular) entfernen(o, ersatz);

@@ -1,6 +1,6 @@
-// What contents tell without showing it where people read: descriptions in their marks, comments, scripts that are
-// streams, and text of pictures that no search reads, such as tiling patterns, masks and templates of pages.
-// Fonts of companies are called after them.
+// What contents tell without showing it where people read: descriptions in their marks, comments, scripts and
+// XML that are streams, and text of pictures that no search reads, such as tiling patterns, masks and templates of
+// pages. Fonts of companies are called after them.
 #pragma once
 #include <map>
 #include <optional>
@@ -21,12 +21,13 @@ class GeschwaerztesImInhalt {
   void finden(const PdfWert& wert, int tiefe = 0);
   void inhaltDazu(const PdfWert& stroeme);
   void ungesehenesDazu(const PdfWert& wert, const PdfWert& ressourcen);
+  std::string ohneWorte(const std::string& text) const;
   std::string ohneMarken(const std::string& inhalt) const;
   std::string ohneText(const PdfWert& strom, std::string inhalt, const PdfWert& ressourcen);
 
   const PdfObjekte& _roh;
   const GeschwaerzterText& _text;
-  std::set<int> _inhalte{}, _skripte{}, _gezeigt{};
+  std::set<int> _inhalte{}, _texte{}, _gezeigt{};
   std::map<int, std::string> _schriftdateien{};  // with the names of their fonts, where these tell it
   std::map<int, PdfWert> _ungesehen{};           // with the resources of the page that they belong to
   InhaltSchriften _schriften{};

@@ -3,9 +3,11 @@
 #include <glib.h>
 
 #include <algorithm>
+#include <array>
 #include <string_view>
 
 #include "data/pdf_roh/dokument/geschwaerztes_im_inhalt.h"
+#include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/dokument/pdf_zielnamen.h"
 
 namespace ostrel {
@@ -69,7 +71,7 @@ PdfWert schluesselOhne(const PdfWert& w, const GeschwaerzterText& text, std::str
   return aus;
 }
 
-// Of tags, their classes, printing inks, embedded fonts, and the states of check boxes.
+// Of tags, their classes, printing inks, and the states of check boxes.
 std::optional<PdfWert> namenOhne(const PdfWert& w, const GeschwaerzterText& text) {
   std::optional<PdfWert> aus;
   const auto setzen = [&](const char* schluessel, std::optional<PdfWert> neu) {
@@ -85,9 +87,6 @@ std::optional<PdfWert> namenOhne(const PdfWert& w, const GeschwaerzterText& text
     setzen("/C", nameOhne(w["/C"], text));
   }
   setzen("/DeviceColorant", nameOhne(w["/DeviceColorant"], text, DRUCKFARBEN));
-  for (const char* schrift : {"/BaseFont", "/FontName"})
-    if (w[schrift].name().find('+') != std::string::npos)
-      setzen(schrift, nameOhne(w[schrift], text));  // it is in the file
   mitNamen("/RoleMap", TAGS);
   mitNamen("/ClassMap");
   mitNamen("/Colorants", DRUCKFARBEN);
@@ -108,6 +107,40 @@ std::optional<PdfWert> eintragOhne(const std::string& schluessel, const PdfWert&
   return text.stehtIn(adresse(wert)) ? std::optional(PdfWert::bytes("about:blank")) : std::nullopt;
 }
 
+// Others are looked for by their names.
+bool istEingebettet(const PdfObjekte& roh, const PdfWert& schrift) {
+  const PdfWert nachfahre = roh.dict(roh.array(schrift["/DescendantFonts"])[0]);
+  const PdfWert angaben = roh.dict((nachfahre.istNull() ? schrift : nachfahre)["/FontDescriptor"]);
+  return std::ranges::any_of(std::array{"/FontFile", "/FontFile2", "/FontFile3"},
+                             [&](const char* datei) { return angaben.hat(datei) || schrift.hat(datei); });
+}
+
+// Also where its parts stand in the font itself. Answers whether a name told it.
+bool schriftUmbenennen(const PdfObjekte& roh, PdfWert& schrift, const GeschwaerzterText& text) {
+  bool da = false;
+  for (const char* schluessel : {"/BaseFont", "/FontName"})
+    if (const auto name = nameOhne(schrift[schluessel], text); name && istEingebettet(roh, schrift)) {
+      schrift.setzen(schluessel, *name);
+      da = true;
+    }
+  if (PdfWert angaben = schrift["/FontDescriptor"]; angaben.istDict() && schriftUmbenennen(roh, angaben, text)) {
+    schrift.setzen("/FontDescriptor", std::move(angaben));
+    da = true;
+  }
+  if (PdfWert nachfahre = schrift["/DescendantFonts"][0];
+      nachfahre.istDict() && schriftUmbenennen(roh, nachfahre, text)) {
+    schrift.setzen("/DescendantFonts", PdfWert::liste({std::move(nachfahre)}));
+    da = true;
+  }
+  return da;
+}
+
+std::optional<PdfWert> objektOhne(const PdfObjekte& roh, const PdfWert& w, const GeschwaerzterText& text) {
+  std::optional<PdfWert> aus = wertOhne(w, text);
+  if (PdfWert schrift = aus ? *aus : w; schriftUmbenennen(roh, schrift, text)) aus = std::move(schrift);
+  return aus;
+}
+
 // With what their objects become.
 std::vector<std::pair<int, PdfWert>> betroffene(const PdfObjekte& roh, const GeschwaerzterText& text) {
   std::vector<std::pair<int, PdfWert>> aus;
@@ -115,9 +148,16 @@ std::vector<std::pair<int, PdfWert>> betroffene(const PdfObjekte& roh, const Ges
   GeschwaerztesImInhalt inhalte(roh, text);
   const int angaben = roh.trailer()["/Info"].verweis();
   for (const int n : roh.nummern()) {
-    if (n == angaben) continue;
     const PdfWert alt = roh.objekt(n);
-    std::optional<PdfWert> neu = wertOhne(alt, text);
+    if (n == angaben) {
+      if (const std::optional<PdfWert> weitere = wertOhne(weitereAngaben(roh), text)) {
+        PdfWert neu = alt;
+        for (const auto& [schluessel, wert] : weitere->eintraege()) neu.setzen(schluessel, wert);
+        aus.emplace_back(n, std::move(neu));
+      }
+      continue;
+    }
+    std::optional<PdfWert> neu = objektOhne(roh, alt, text);
     if (std::optional<PdfWert> inhalt = inhalte.ohne(n, neu ? *neu : alt)) neu = std::move(inhalt);
     if (neu) aus.emplace_back(n, std::move(*neu));
   }

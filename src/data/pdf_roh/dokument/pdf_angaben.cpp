@@ -127,6 +127,15 @@ void angabenAendern(PdfRoh& roh, const Angaben& alt, const Angaben& neu) {
   nichtsMehr ? roh.katalogSetzen("/Metadata", {}) : xmpAendern(roh, geaendert);
 }
 
+PdfWert weitereAngaben(const PdfObjekte& roh) {
+  const PdfWert& info = roh.trailer()["/Info"];
+  PdfWert aus = roh.dict(info);
+  aus.entfernen("/Trapped");
+  if (!info.istVerweis()) return aus;  // PDFium does not read it there
+  for (const XmpFeld& f : felder) aus.entfernen(std::string("/") + f.schluessel);
+  return aus;
+}
+
 std::string pdfUaTeil(const PdfObjekte& roh) {
   static const Muster muster("pdfuaid:part\\s*(?:>|=\\s*[\"'])\\s*(\\d)");
   const auto xmp = roh.stromDaten(roh.katalog()["/Metadata"], LAENGSTES_XMP);

@@ -12,6 +12,9 @@ namespace ostrel {
 void angabenAendern(PdfRoh& roh, const std::map<std::string, std::string>& alt,
                     const std::map<std::string, std::string>& neu);
 
+// What the file says of itself beyond the entries that every program shows, such as a company or a manager.
+PdfWert weitereAngaben(const PdfObjekte& roh);
+
 // The part of PDF/UA that the file declares to keep, "1"; nothing when a page of it stands outside its tags.
 std::string pdfUaTeil(const PdfObjekte& roh);
 

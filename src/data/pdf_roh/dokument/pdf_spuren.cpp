@@ -6,6 +6,7 @@
 #include <string>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
+#include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdf_roh/dokument/pdf_zielnamen.h"
 
@@ -257,7 +258,8 @@ PdfSpuren spurenFinden(const PdfObjekte& roh) {
     const Bytes datei = bild.stromAnsicht()->klar();
     if (datei.size() <= GROESSTES_BILD && bildOhneNotizen(datei) != datei) stellen.insert(n);
   }
-  aus.angaben = int(stellen.size()) + xfaOhneAngaben(roh).has_value() + zielnamenSagenEtwas(roh);
+  aus.angaben = int(stellen.size()) + xfaOhneAngaben(roh).has_value() + zielnamenSagenEtwas(roh) +
+                (weitereAngaben(roh).size() > 0);
   for (const int n : mitAktionen(roh)) aktionenGefiltert(roh, roh.objekt(n), aus.skripte);
   aus.dateien = nurZugeordnete(roh);
   return aus;

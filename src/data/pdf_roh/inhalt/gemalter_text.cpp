@@ -9,6 +9,7 @@ namespace {
 
 struct Leser {
   const PdfObjekte& roh;
+  std::string_view dazwischen;
   std::map<const InhaltSchrift*, std::map<std::string, std::string>> texte{};
 
   void lesen(const Inhaltsstrom& strom, std::string& aus) {
@@ -20,6 +21,7 @@ struct Leser {
         const auto text = hier.find(g.code);
         aus += pdfBytesText(text == hier.end() ? g.code : "\xFE\xFF" + text->second);
       }
+      aus += dazwischen;
     }
   }
 
@@ -34,9 +36,9 @@ struct Leser {
 
 }  // namespace
 
-std::string gemalterText(const PdfObjekte& roh, const Inhaltsstrom& strom) {
+std::string gemalterText(const PdfObjekte& roh, const Inhaltsstrom& strom, std::string_view dazwischen) {
   std::string aus;
-  Leser{roh}.lesen(strom, aus);
+  Leser{roh, dazwischen}.lesen(strom, aus);
   return aus;
 }
 

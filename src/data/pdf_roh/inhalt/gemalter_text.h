@@ -6,6 +6,7 @@
 
 namespace ostrel {
 
-std::string gemalterText(const PdfObjekte& roh, const Inhaltsstrom& strom);
+// `dazwischen` stands between what single operators show: parts of words, or lines.
+std::string gemalterText(const PdfObjekte& roh, const Inhaltsstrom& strom, std::string_view dazwischen = {});
 
 }  // namespace ostrel
