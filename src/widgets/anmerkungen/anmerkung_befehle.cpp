@@ -169,9 +169,47 @@ void AnmerkungsBefehle::duplizieren(int seite, const Liste& anmerkungen) {
   einsetzen(seite, std::move(neue));
 }
 
+// Each is changed about its own centre, then it goes where that lies after the change of the whole.
+void AnmerkungsBefehle::umlegen(int seite, const Liste& anmerkungen, const Aenderung& jede, PdfPunkt (*ort)(PdfPunkt)) {
+  Liste freie = anmerkungen;
+  std::erase_if(freie, [](const AnmerkungPtr& a) { return !beweglich(*a); });
+  if (freie.size() < 2) return gruppeAendern(seite, anmerkungen, jede);
+  const PdfPunkt mitte = platzVon(freie).mitte();
+  Liste neue;
+  for (const AnmerkungPtr& a : freie) {
+    const PdfPunkt vorher = (a->hatPfeilspitze() ? a->punkte[1] : platzVon({a}).mitte()) - mitte;  // it points there
+    const PdfPunkt um = ort(vorher) - vorher;
+    neue.push_back(jede(*a)->verschoben(um.x, um.y));
+  }
+  const SeitenSicht sicht = sichtAuf(*e, seite);
+  const PdfPunkt weg = sicht.wegAufSeite(platzVon(neue));
+  std::unordered_map<const Anmerkung*, AnmerkungPtr> werden;
+  for (size_t i = 0; i < freie.size(); ++i)
+    werden[freie[i].get()] = mitWertAufSeite(neue[i]->verschoben(weg.x, weg.y), sicht);
+  gruppeAendern(seite, anmerkungen, [&](const Anmerkung& a) {
+    const auto da = werden.find(&a);
+    return da == werden.end() ? a.shared_from_this() : da->second;
+  });
+}
+
+void AnmerkungsBefehle::drehen(int seite, const Liste& anmerkungen, int viertel) {
+  constexpr PdfPunkt (*orte[])(PdfPunkt) = {[](PdfPunkt p) { return p; },
+                                            [](PdfPunkt p) {
+                                              return PdfPunkt{p.y, -p.x};
+                                            },
+                                            [](PdfPunkt p) { return -p; },
+                                            [](PdfPunkt p) {
+                                              return PdfPunkt{-p.y, p.x};
+                                            }};
+  umlegen(
+      seite, anmerkungen, [&](const Anmerkung& a) { return gedreht(a, viertel); }, orte[viertel & 3]);
+}
+
 void AnmerkungsBefehle::spiegeln(int seite, const Liste& anmerkungen, bool waagrecht) {
-  const bool quer = sichtAuf(*e, seite).drehung % 2;
-  gruppeAendern(seite, anmerkungen, [&](const Anmerkung& a) { return gespiegelt(a, waagrecht != quer); });
+  const bool x = waagrecht != bool(sichtAuf(*e, seite).drehung % 2);
+  umlegen(
+      seite, anmerkungen, [&](const Anmerkung& a) { return gespiegelt(a, x); },
+      x ? [](PdfPunkt p) { return PdfPunkt{-p.x, p.y}; } : [](PdfPunkt p) { return PdfPunkt{p.x, -p.y}; });
 }
 
 Aufgabe<> AnmerkungsBefehle::ausrichten(Ausrichtung wie) {

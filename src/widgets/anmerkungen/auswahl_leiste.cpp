@@ -29,7 +29,7 @@ void stapeln(AnmerkungsBefehle& b, int seite, const Liste& alle) {
 }
 template <int viertel>
 void drehen(AnmerkungsBefehle& b, int seite, const Liste& alle) {
-  b.gruppeAendern(seite, alle, [](const Anmerkung& a) { return gedreht(a, viertel); });
+  b.drehen(seite, alle, viertel);
 }
 template <bool waagrecht>
 void spiegeln(AnmerkungsBefehle& b, int seite, const Liste& alle) {

@@ -226,22 +226,19 @@ KontextEintrag AnmerkungsMenue::anordnen(const Ziel& z) {
     unter.push_back(z.zeile(id, symbol, text,
                             [=, this, seite = z.seite, gruppe = z.gruppe] { ab().umstapeln(seite, gruppe, wohin); }));
   };
-  const auto lage = [&](const char* id, const char* symbol, const std::string& text,
-                        const AnmerkungsBefehle::Aenderung& aendern) {
-    unter.push_back(z.zeile(
-        id, symbol, text, [=, this, seite = z.seite, gruppe = z.gruppe] { ab().gruppeAendern(seite, gruppe, aendern); },
-        {.aktiv = beweglich}));
+  const auto drehen = [&](const char* id, const char* symbol, const std::string& text, int viertel) {
+    unter.push_back(z.zeile(id, symbol, text,
+                            [=, this, seite = z.seite, gruppe = z.gruppe] { ab().drehen(seite, gruppe, viertel); },
+                            {.aktiv = beweglich}));
   };
   stapel("a_nach_vorn", "nach_vorn", tr("Nach vorn"), Stapel::nachVorn);
   stapel("a_vordergrund", "in_vordergrund", tr("In den Vordergrund"), Stapel::vordergrund);
   stapel("a_nach_hinten", "nach_hinten", tr("Nach hinten"), Stapel::nachHinten);
   stapel("a_hintergrund", "in_hintergrund", tr("In den Hintergrund"), Stapel::hintergrund);
   unter.emplace_back();
-  lage("a_drehen_links", "drehen_links", tr("90° gegen den Uhrzeigersinn drehen"),
-       [](const Anmerkung& a) { return gedreht(a, -1); });
-  lage("a_drehen_rechts", "drehen_rechts", tr("90° im Uhrzeigersinn drehen"),
-       [](const Anmerkung& a) { return gedreht(a, 1); });
-  lage("a_drehen_180", "drehen_180", tr("Um 180° drehen"), [](const Anmerkung& a) { return gedreht(a, 2); });
+  drehen("a_drehen_links", "drehen_links", tr("90° gegen den Uhrzeigersinn drehen"), -1);
+  drehen("a_drehen_rechts", "drehen_rechts", tr("90° im Uhrzeigersinn drehen"), 1);
+  drehen("a_drehen_180", "drehen_180", tr("Um 180° drehen"), 2);
   unter.emplace_back();
   const auto spiegeln = [&](const char* id, const std::string& text, bool waagrecht) {
     unter.push_back(z.zeile(id, std::string(id).substr(2), text,
