@@ -257,6 +257,21 @@ TEST(SeitenInhalt, SeitenAlsBildInWahrerGroesse) {
   EXPECT_NE(gross.hinweise[0].find(" 65 dpi"), std::string::npos) << gross.hinweise[0];
 }
 
+TEST(SeitenInhalt, SeitenAlsBildNennenEbenenFuerDenDruck) {
+  const auto hinweise = [](const std::string& druck) {
+    return geaendert(pdfAusObjekten({"<< /Type /Catalog /Pages 2 0 R /OCProperties << /OCGs [4 0 R] /D << /OFF [4 0 R] "
+                                     ">> >> >>",
+                                     "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+                                     "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 200] >>",
+                                     "<< /Type /OCG /Name (Falz) /Usage << /Print << /PrintState " + druck +
+                                         " >> >> >>"}),
+                     {.alsBildDpi = 72})
+        .hinweise.size();
+  };
+  EXPECT_EQ(hinweise("/ON"), 1u);
+  EXPECT_EQ(hinweise("/OFF"), 0u);
+}
+
 TEST(SeitenMasse, ZieleGehenMit) {
   PdfRoh roh(pdfAusObjekten(
       {"<< /Type /Catalog /Pages 2 0 R /Dests << /A [3 0 R /FitR 10 20 30 40] >> /OpenAction << /S /GoTo /D 6 0 R >> "
