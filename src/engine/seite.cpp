@@ -1,5 +1,9 @@
 #include "engine/seite.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "data/pdf_roh/datei/pdf_objekte.h"
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/seite_pdfium.h"
@@ -37,6 +41,13 @@ double punkteJeEinheit(const PdfPagePtr& seite) {
 
 void punkteJeEinheitMerken(const PdfPagePtr& seite, double punkte) {
   if (const auto darunter = unwrap<PdfPagePdfium>(seite)) darunter->punkteJeEinheit = punkte;
+}
+
+void einheitenLesen(const PdfObjekte& roh, const std::vector<PdfPagePtr>& seiten) {
+  const std::vector<PdfSeite> blaetter = roh.seiten();
+  for (size_t i = 0; i < std::min(blaetter.size(), seiten.size()); ++i)
+    if (const auto punkte = roh.zahl(blaetter[i].dict["/UserUnit"]); punkte && *punkte > 0 && std::isfinite(*punkte))
+      punkteJeEinheitMerken(seiten[i], *punkte);
 }
 
 std::shared_ptr<PdfDocument> PdfPagePdfium::document() const {

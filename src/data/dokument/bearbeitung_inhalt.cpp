@@ -252,6 +252,12 @@ void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<Anmerkun
     if (neu->anmerkungen != seite->anmerkungen || neu->fremde != seite->fremde) seite = neu;
   }
   if (liste == eintraege()) return;  // all of it was here already
+  // Who got an answer keeps its name, whatever came in beside it.
+  SeitenListe beantwortet = liste;
+  for (const auto& [i, dazu] : neue)
+    beantwortet[size_t(i)] = liste[size_t(i)]->mit(
+        [&](SeitenDaten& d) { d.anmerkungen.resize(d.anmerkungen.size() - dazu.size()); });
+  _i->vererben(beantwortet);
   _i->setzen(std::move(liste));
   zeitenBehalten(neue);
 }

@@ -445,6 +445,25 @@ TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   EXPECT_NE(b->nameVon(jetzt[vorher]), b->nameVon(jetzt[vorher - 1]));
 }
 
+TEST_F(FremdeEintraege, BeantworteteKommentareBleibenDieselben) {
+  const auto b = geoeffnet(textSeiten(1));
+  const auto notizMit = [](const char* text, double y) {
+    return neueAnmerkung({.art = notiz, .punkte = {{50, y}}, .text = text});
+  };
+  b->anmerkungenHinzufuegen({{0, {notizMit("Quelle fehlt", 100), notizMit("Datum?", 200)}}});
+  const auto hier = [&] { return b->eintraege()[0]->anmerkungen; };
+  const std::string name = b->nameVon(hier()[0]);
+  const AnmerkungPtr beantwortet = hier()[0]->kopie([&](AnmerkungsDaten& d) {
+    d.name = name;
+    d.antworten.push_back({"Bo", "Ja", FRUEH});
+  });
+  const AnmerkungPtr neue = notizMit("Sehr gut", 300)->kopie([](AnmerkungsDaten& d) { d.name = "bo-1"; });
+  for (int i = 0; i < 3; ++i) b->kommentareEinlesen({{0, {beantwortet, neue}}});
+  ASSERT_EQ(hier().size(), 3u);
+  EXPECT_EQ(b->nameVon(hier()[0]), name);
+  EXPECT_EQ(texte(*hier()[0]), Texte{"Ja"});
+}
+
 // A cover came in while the review was away.
 TEST_F(FremdeEintraege, EingeleseneKommentareFindenIhreSeiten) {
   const auto b = geoeffnet(pdf);

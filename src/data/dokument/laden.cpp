@@ -1,7 +1,6 @@
 #include "data/dokument/laden.h"
 
 #include <algorithm>
-#include <cmath>
 #include <unordered_set>
 
 #include "data/modell/anmerkungen/mess_auswertung.h"
@@ -67,13 +66,6 @@ std::vector<PdfSeitenkasten> seitenkaesten(const PdfObjekte& roh) {
     aus.push_back({box, PdfPageRotation((drehung + 4) % 4)});
   }
   return aus;
-}
-
-void einheitenLesen(const PdfObjekte& roh, const std::vector<PdfPagePtr>& seiten) {
-  const std::vector<PdfSeite> blaetter = roh.seiten();
-  for (size_t i = 0; i < std::min(blaetter.size(), seiten.size()); ++i)
-    if (const auto punkte = roh.zahl(blaetter[i].dict["/UserUnit"]); punkte && *punkte > 0 && std::isfinite(*punkte))
-      punkteJeEinheitMerken(seiten[i], *punkte);
 }
 
 template <class T>

@@ -11,6 +11,7 @@
 #include "data/pdfium/bildpunkte_aus.h"
 #include "engine/dokument.h"
 #include "engine/seite.h"
+#include "engine/seiteneinheit.h"
 #include "grund/nebeneinander.h"
 
 namespace ostrel {
@@ -45,11 +46,12 @@ Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auft
     if (fortschritt) fortschritt(++begonnen, anzahl);
     const PdfPagePtr seite = dokument->pages().at(size_t(auftrag.seiten[size_t(i)]));
     const double punkte = std::max(seite->width() * seite->height(), 1.0);
-    const double s = std::min(auftrag.dpi / 72, std::sqrt(auftrag.meistePunkte / punkte));
+    const double einheit = punkteJeEinheit(seite);
+    const double s = std::min(auftrag.dpi / 72 * einheit, std::sqrt(auftrag.meistePunkte / punkte));
     SeitenBild b{.seite = auftrag.seiten[size_t(i)],
                  .breite = std::max(int(std::round(seite->width() * s)), 1),
                  .hoehe = std::max(int(std::round(seite->height() * s)), 1),
-                 .dpi = int(std::lround(72 * s))};
+                 .dpi = int(std::lround(72 * s / einheit))};
     const std::optional<PdfImage> bild = co_await seite->render(
         {.fullWidth = double(b.breite), .fullHeight = double(b.hoehe), .priority = PdfPageRenderPriority::normal});
     if (bild) {

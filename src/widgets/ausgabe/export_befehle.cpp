@@ -16,6 +16,7 @@
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "engine/dokument.h"
+#include "engine/seiteneinheit.h"
 #include "grund/datei.h"
 #include "grund/fehler.h"
 #include "grund/json.h"
@@ -175,6 +176,8 @@ Aufgabe<> ExportBefehle::alsBilder() {
       [=, this]() -> Aufgabe<> {
         const std::shared_ptr<PdfDocument> dokument =
             co_await PdfDocument::openData(co_await e->bearbeitung->gezeigt(*sicht));
+        for (const int i : auftrag.seiten)
+          punkteJeEinheitMerken(dokument->pages().at(size_t(i)), punkteJeEinheit(e->eintrag(i)->seite));
         std::vector<int> ohneBild;
         std::vector<std::string> fertige;
         std::string hinweis;

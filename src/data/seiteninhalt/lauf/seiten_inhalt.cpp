@@ -1,9 +1,11 @@
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 
+#include <algorithm>
 #include <iterator>
 #include <set>
 #include <utility>
 
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/seiten/verborgenes.h"
 #include "engine/arbeiter.h"
@@ -91,8 +93,22 @@ Aufgabe<> bilderSetzen(InhaltErgebnis& e, const InhaltAuftrag& a, const Seitenbi
   });
 }
 
+// Marks for the printer, or drafts that only the screen shows.
+bool andersGedruckt(const PdfObjekte& roh) {
+  return std::ranges::any_of(ebenengruppen(roh), [&](const Ebenengruppe& g) {
+    const PdfWert druck = roh.dict(roh.dict(roh.objekt(g.nummer)["/Usage"])["/Print"]);
+    return roh.wert(druck, "/PrintState").istName(g.sichtbar ? "/OFF" : "/ON");
+  });
+}
+
 Aufgabe<> alsBilder(InhaltErgebnis& e, const InhaltAuftrag& a) {
-  const int seiten = co_await BackgroundWorker::compute([&] { return int(PdfRoh(e.pdf).seitenNummern().size()); });
+  const int seiten = co_await BackgroundWorker::compute([&] {
+    const PdfRoh roh(e.pdf);
+    if (andersGedruckt(roh))
+      e.hinweise.push_back(tr("Manche Ebenen sind nur gedruckt oder nur am Bildschirm zu sehen: Die Bilder zeigen sie "
+                              "wie am Bildschirm"));
+    return int(roh.seitenNummern().size());
+  });
   std::map<int, std::vector<Deckung>> alle;
   for (int i = 0; i < seiten; ++i) alle[i];
   const Seitenbilder bilder = co_await seitenbilder(e.pdf, std::move(alle), *a.alsBildDpi, a.fortschritt);

@@ -246,6 +246,32 @@ TEST(SeitenInhalt, SeitenAlsBild) {
   EXPECT_LE(neue, 51);
 }
 
+TEST(SeitenInhalt, SeitenAlsBildInWahrerGroesse) {
+  const auto alsBild = [](const std::string& box) {
+    return geaendert(testPdf({{"", "/MediaBox [0 0 " + box + "] /UserUnit 10"}}), {.alsBildDpi = 144});
+  };
+  const InhaltErgebnis e = alsBild("30 20"), gross = alsBild("700 700");
+  EXPECT_NE(ausgabe("pdfimages -list {}", e.pdf).find(" 600   400 "), std::string::npos);
+  EXPECT_TRUE(e.hinweise.empty());
+  ASSERT_EQ(gross.hinweise.size(), 1u);
+  EXPECT_NE(gross.hinweise[0].find(" 65 dpi"), std::string::npos) << gross.hinweise[0];
+}
+
+TEST(SeitenInhalt, SeitenAlsBildNennenEbenenFuerDenDruck) {
+  const auto hinweise = [](const std::string& druck) {
+    return geaendert(pdfAusObjekten({"<< /Type /Catalog /Pages 2 0 R /OCProperties << /OCGs [4 0 R] /D << /OFF [4 0 R] "
+                                     ">> >> >>",
+                                     "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+                                     "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 100 200] >>",
+                                     "<< /Type /OCG /Name (Falz) /Usage << /Print << /PrintState " + druck +
+                                         " >> >> >>"}),
+                     {.alsBildDpi = 72})
+        .hinweise.size();
+  };
+  EXPECT_EQ(hinweise("/ON"), 1u);
+  EXPECT_EQ(hinweise("/OFF"), 0u);
+}
+
 TEST(SeitenMasse, ZieleGehenMit) {
   PdfRoh roh(pdfAusObjekten(
       {"<< /Type /Catalog /Pages 2 0 R /Dests << /A [3 0 R /FitR 10 20 30 40] >> /OpenAction << /S /GoTo /D 6 0 R >> "

@@ -9,6 +9,7 @@
 #include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
 #include "engine/dokument.h"
+#include "engine/seiteneinheit.h"
 #include "grund/jpeg_kopf.h"
 #include "grund/nebeneinander.h"
 
@@ -70,7 +71,7 @@ Aufgabe<std::optional<Seitenbild>> seiteMalen(PdfPagePtr seite, double dpi, std:
   double breite = seite->width(), hoehe = seite->height();
   if (int(seite->rotation()) % 2 == 1) std::swap(breite, hoehe);
   const PdfRechteck ganz{0, 0, breite, hoehe}, gewollt = nurRest ? ohneStreifen(ganz, deckungen) : ganz;
-  const double k = bildSkala(gewollt.breite(), gewollt.hoehe(), dpi);
+  const double k = bildSkala(gewollt.breite(), gewollt.hoehe(), dpi * punkteJeEinheit(seite));
   const int gesamtBreite = std::max(1, int(std::lround(breite * k))),
             gesamtHoehe = std::max(1, int(std::lround(hoehe * k)));
   const double kx = gesamtBreite / breite, ky = gesamtHoehe / hoehe;
@@ -107,7 +108,8 @@ double bildSkala(double breite, double hoehe, double dpi, double meiste) {
 Aufgabe<Seitenbilder> seitenbilder(Bytes pdf, std::map<int, std::vector<Deckung>> seiten, double dpi,
                                    std::function<void(int, int)> fortschritt, bool nurRest, int qualitaet) {
   constexpr int gleichzeitig = 4;  // each picture may have 40 million pixels
-  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(std::move(pdf));
+  const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
+  co_await imHintergrund([&] { einheitenLesen(PdfRoh(pdf), dokument->pages()); });
   const std::vector<std::pair<int, std::vector<Deckung>>> liste(seiten.begin(), seiten.end());
   Seitenbilder aus;
   co_await nebeneinander(int(liste.size()), gleichzeitig, [&](int i) -> Aufgabe<> {
@@ -124,7 +126,8 @@ Aufgabe<Seitenbilder> seitenbilder(Bytes pdf, std::map<int, std::vector<Deckung>
 int bildDpi(InhaltLauf& lauf, int index, const Seitenbild& bild) {
   const Inhaltsseite s = lauf.seite(index);
   const double breite = bild.ort ? bild.ort->breite() : s.griff ? sichtbar(s.griff.get()).breite() : 0;
-  return breite > 0 ? int(std::lround(bild.breite * 72 / breite)) : 0;
+  const double einheit = std::max(1e-3, lauf.roh().zahl(s.dict["/UserUnit"]).value_or(1));
+  return breite > 0 ? int(std::lround(bild.breite * 72 / breite / einheit)) : 0;
 }
 
 bool alsBildSetzen(InhaltLauf& lauf, int index, const Seitenbild& bild) {
