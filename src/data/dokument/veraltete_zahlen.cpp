@@ -6,6 +6,7 @@
 #include <map>
 #include <vector>
 
+#include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/lesezeichen/inhaltsseiten.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -78,6 +79,7 @@ class Zahlenprobe {
   explicit Zahlenprobe(std::shared_ptr<const PdfBearbeitung> b) : _b(std::move(b)), _stand(_b->stand()) {}
 
   Aufgabe<bool> veraltet() {
+    if (stempelVeraltet()) co_return true;
     std::map<const PdfDocument*, std::vector<int>> dateien;
     for (int i = 0; i < int(_stand->size()); ++i)
       if (eintrag(i)->seite->rotation() == PdfPageRotation::none)
@@ -89,6 +91,13 @@ class Zahlenprobe {
 
  private:
   static constexpr int PROBEN = 8;
+
+  bool stempelVeraltet() const {
+    for (int i = 0; i < int(_stand->size()); ++i)
+      for (const AnmerkungPtr& a : eintrag(i)->anmerkungen)
+        if (const AnmerkungPtr heute = mitSeite(*a, i + 1); heute && heute->text != a->text) return true;
+    return false;
+  }
 
   Aufgabe<bool> veraltet(const PdfDocument* datei, std::vector<int> seiten) const {
     const auto weg = [&](int i) { return i - eintrag(i)->seite->pageNumber(); };

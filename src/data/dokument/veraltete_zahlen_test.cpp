@@ -45,6 +45,13 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   const auto ohne = geoeffnet(textSeiten(9));
   ohne->loeschen({4});
   EXPECT_FALSE(veraltet(ohne));
+  ohne->anmerkungHinzufuegen(2, neueAnmerkung({.art = AnmerkungsArt::stempel,
+                                               .punkte = {{90, 90}, {190, 60}},
+                                               .text = "Blatt 3 vom 3.4.",
+                                               .stempelText = "Blatt {seite} vom 3.4."}));
+  EXPECT_FALSE(veraltet(ohne));
+  ohne->verschieben(2, 5);
+  EXPECT_TRUE(veraltet(ohne)) << "stamped";
 }
 
 }  // namespace
