@@ -6,6 +6,7 @@
 #include <map>
 #include <vector>
 
+#include "data/dokument/seiten_links.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/lesezeichen/inhaltsseiten.h"
 #include "grund/text.h"
@@ -140,15 +141,15 @@ Aufgabe<bool> verzeichnisVeraltet(std::shared_ptr<const PdfBearbeitung> b) {
     const SeitenEintragPtr e = (*stand)[size_t(i)];
     const auto text = co_await e->seite->loadText();
     for (const AnmerkungPtr& a : e->anmerkungen) {
-      if (a->art != AnmerkungsArt::link || !a->text.starts_with("seite:")) continue;
+      const auto ziel = seitenNummer(*a);
+      if (a->art != AnmerkungsArt::link || !(ziel || a->text.empty())) continue;  // empty: its page is gone
       const PdfRechteck zeile = PdfRechteck::ausPunkten(a->punkte);
       Zahlen zahlen;
       for (const SeitenText& t : e->seitenTexte)
         if (t.position.y < zeile.oben && t.position.y > zeile.unten) zahlen = zahlenIn(t.text);
       if (zahlen.empty() && text)
         zahlen = zahlenBei(*text, [&](const PdfRechteck& r) { return zeile.enthaelt(r.mitte()); });
-      const auto ziel = ganzLesen(std::string_view(a->text).substr(6));
-      if (ziel && !zahlen.empty() && zahlen.back() != *ziel) co_return true;
+      if (!zahlen.empty() && zahlen.back() != ziel.value_or(0)) co_return true;
     }
   }
   co_return false;
