@@ -161,6 +161,13 @@ bool abschrift(const Anmerkung& a, const Anmerkung& b) {
          abstand(a.umriss().mitte(), b.umriss().mitte()) < NAH;
 }
 
+// Programs draw the same comment a little larger or smaller.
+bool spaeterVerlegt(const Anmerkung& gelesen, const PdfRechteck& hier, const std::optional<Zeitpunkt>& geaendert) {
+  constexpr double WEIT = 12;
+  return geaendert && gelesen.geaendert && *gelesen.geaendert > *geaendert &&
+         abstand(gelesen.umriss().mitte(), hier.mitte()) > WEIT;
+}
+
 // The new words of a replacement stand in the mark beside it.
 const std::string& textVon(const std::vector<FremdeAnmerkungPtr>& alle, const FremdeAnmerkung& f) {
   const auto marke = f.gruppe.empty() ? alle.end() : std::ranges::find(alle, f.gruppe, &FremdeDaten::name);
@@ -223,17 +230,20 @@ void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<Anmerkun
           if (dabei || std::ranges::find(vorher, hier) == vorher.end()) continue;
           const bool zuSeite = hier->text.starts_with("seite:") && a->text.starts_with("seite:");  // it may have moved
           const std::string text = zuSeite ? a->text : istMessung(hier->art) ? hier->messText() : hier->text;
-          if (!gleich(nameVon(hier), text, benannt)) continue;
+          if (!gleich(nameVon(hier), text, benannt) || spaeterVerlegt(*a, hier->umriss(), zeitenVon(*hier).second))
+            continue;
           hier = mitGespraech(hier, *a);
           dabei = true;
         }
         for (FremdeAnmerkungPtr& hier : d.fremde) {
-          if (dabei || hier->entfernt || !gleich(hier->name, textVon(d.fremde, *hier), benannt)) continue;
+          if (dabei || hier->entfernt || !gleich(hier->name, textVon(d.fremde, *hier), benannt) ||
+              spaeterVerlegt(*a, hier->rechteck, hier->geaendert))
+            continue;
           hier = mitGespraech(hier, *a);
           dabei = true;
         }
         if (dabei) continue;
-        if (benannt) {  // with other words it is another one, which an earlier reading may have brought
+        if (benannt) {  // with other words or elsewhere it is another one, which an earlier reading may have brought
           const auto schon =
               std::ranges::find_if(d.anmerkungen, [&](const AnmerkungPtr& h) { return abschrift(*h, *a); });
           if (schon != d.anmerkungen.end()) {

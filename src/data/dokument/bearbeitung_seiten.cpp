@@ -118,7 +118,10 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> PdfBearbeitung::zusammenfuehren(
   b->_i->rueckgaengig.clear();
   b->_i->gespeichert = {};  // it is nowhere yet
   b->_i->buendel = dateien.size() > 1;
-  if (b->_i->buendel) b->_i->erstesBinden();
+  if (b->_i->buendel) {
+    b->_i->erstesBinden();
+    for (const char* desErsten : {"Title", "Subject", "Author", "Keywords"}) b->metadaten.erase(desErsten);
+  }
   co_return b;
 }
 

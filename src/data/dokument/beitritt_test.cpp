@@ -187,6 +187,19 @@ TEST(Beitritt, RueckgaengigNimmtAllesMit) {
   EXPECT_FALSE(enthaelt(abwarten(buendel->speichern()), "Einkaufspreis"));
 }
 
+TEST(Beitritt, EinBuendelHeisstNichtWieSeineErsteDatei) {
+  const auto erste = geoeffnet(textSeiten(1));
+  erste->metadaten["Title"] = "Rechnung";
+  erste->metadaten["Author"] = "Ada";
+  const Bytes rechnung = abwarten(erste->speichern());
+  const auto titel = [&](const std::vector<DateiQuelle>& dateien) {
+    return geoeffnet(abwarten(abwarten(PdfBearbeitung::zusammenfuehren(dateien, "neu.pdf"))->speichern()))
+        ->metadaten["Title"];
+  };
+  EXPECT_EQ(titel({{rechnung, "a.pdf"}}), "Rechnung");
+  EXPECT_EQ(titel({{rechnung, "a.pdf"}, {textSeiten(1), "b.pdf"}}), "");
+}
+
 // Bookkeeping programs go by what an attachment is for.
 TEST(Beitritt, AnhaengeBleibenWasSieSind) {
   const Bytes rechnung = testPdf(

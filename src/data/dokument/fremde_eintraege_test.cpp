@@ -464,6 +464,24 @@ TEST_F(FremdeEintraege, BeantworteteKommentareBleibenDieselben) {
   EXPECT_EQ(texte(*hier()[0]), Texte{"Ja"});
 }
 
+// Somebody has moved a comment; another one has only an older place.
+TEST_F(FremdeEintraege, EingeleseneKommentareStehenWoSieJetztSind) {
+  const auto b = geoeffnet(pdf);
+  const auto vorher = b->eintraege()[0]->anmerkungen;
+  const auto stelle = std::ranges::find(vorher, vieleck, &Anmerkung::art);
+  ASSERT_NE(stelle, vorher.end());
+  const auto zeit = b->zeitenVon(**stelle).second;
+  ASSERT_TRUE(zeit);
+  for (const int tage : {-1, 1}) {
+    b->kommentareEinlesen({{0, {(*stelle)->verschoben(100, 0)->kopie([&](AnmerkungsDaten& d) {
+                              d.name = b->nameVon(*stelle);
+                              d.geaendert = *zeit + std::chrono::days(tage);
+                            })}}});
+    EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), vorher.size() + size_t(tage > 0));
+  }
+  EXPECT_NEAR(b->eintraege()[0]->anmerkungen.back()->umriss().links, (*stelle)->umriss().links + 100, 0.1);
+}
+
 // A cover came in while the review was away.
 TEST_F(FremdeEintraege, EingeleseneKommentareFindenIhreSeiten) {
   const auto b = geoeffnet(pdf);

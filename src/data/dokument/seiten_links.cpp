@@ -14,7 +14,12 @@ namespace {
 
 constexpr std::string_view SEITE = "seite:";
 
-// The page number of a link to a page.
+bool gleicheFolge(const SeitenListe& a, const SeitenListe& b) {
+  return std::ranges::equal(a, b, [](const auto& x, const auto& y) { return x->kennung == y->kennung; });
+}
+
+}  // namespace
+
 std::optional<int> seitenNummer(const Anmerkung& a) {
   if (a.art != AnmerkungsArt::link) return std::nullopt;
   const std::string ziel = getrimmt(a.text);
@@ -23,12 +28,6 @@ std::optional<int> seitenNummer(const Anmerkung& a) {
   const auto [ende, fehler] = std::from_chars(ziel.data() + SEITE.size(), ziel.data() + ziel.size(), n);
   return fehler == std::errc() && ende == ziel.data() + ziel.size() ? std::optional(n) : std::nullopt;
 }
-
-bool gleicheFolge(const SeitenListe& a, const SeitenListe& b) {
-  return std::ranges::equal(a, b, [](const auto& x, const auto& y) { return x->kennung == y->kennung; });
-}
-
-}  // namespace
 
 void linksNachziehen(SeitenListe& liste, const SeitenListe& vorher, FehlendeSeiten& fehlende,
                      const SeitenListe& ausDatei) {

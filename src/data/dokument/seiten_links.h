@@ -15,6 +15,8 @@ namespace ostrel {
 
 class PdfBearbeitung;
 
+std::optional<int> seitenNummer(const Anmerkung& a);  // of a link to a page: where it leads
+
 // The editor's own links lead to page numbers ("seite:12"). After this they lead to the same pages in `liste` as they
 // did in `vorher`; pages out of `ausDatei` counted in that list. A link whose page is gone leads nowhere until that
 // comes back: `fehlende` remembers which it was.

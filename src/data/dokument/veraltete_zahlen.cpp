@@ -6,6 +6,8 @@
 #include <map>
 #include <vector>
 
+#include "data/dokument/seiten_links.h"
+#include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/lesezeichen/inhaltsseiten.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -56,61 +58,78 @@ Aufgabe<Zahlen> kopfzahlen(std::shared_ptr<const PdfBearbeitung> b, SeitenEintra
   });
 }
 
-// Pages that were counted in their file, and no longer follow each other as they did there, or have others between them
-// that say nothing.
-class Zaehlung {
+// How the pages are counted: most of them say their place and as much more. Covers say nothing.
+class Zaehlweise {
  public:
-  explicit Zaehlung(std::shared_ptr<const PdfBearbeitung> b) : _b(std::move(b)), _stand(_b->stand()) {}
+  void dazu(const Zahlen& zahlen, int ort) {
+    for (const long long zahl : std::set(zahlen.begin(), zahlen.end())) ++_seiten[zahl - ort];
+  }
+  size_t seiten() const { return _seiten.empty() ? 0 : haeufigste()->second; }
+  long long nummer(int ort) const { return ort + haeufigste()->first; }
+
+ private:
+  std::map<long long, size_t>::const_iterator haeufigste() const {
+    return std::ranges::max_element(_seiten, {}, [](const auto& s) { return s.second; });
+  }
+  std::map<long long, size_t> _seiten;
+};
+
+// Looks for pages that still say where they were in their file, and for others between them that say nothing.
+class Zahlenprobe {
+ public:
+  explicit Zahlenprobe(std::shared_ptr<const PdfBearbeitung> b) : _b(std::move(b)), _stand(_b->stand()) {}
 
   Aufgabe<bool> veraltet() {
+    if (stempelVeraltet()) co_return true;
     std::map<const PdfDocument*, std::vector<int>> dateien;
     for (int i = 0; i < int(_stand->size()); ++i)
       if (eintrag(i)->seite->rotation() == PdfPageRotation::none)
         dateien[eintrag(i)->seite->document().get()].push_back(i);
-    for (const auto& [datei, seiten] : dateien) {
-      const bool verschoben = std::ranges::any_of(seiten, [&](int i) { return weg(i) != weg(seiten.front()); });
-      const std::vector<int> andere = dazwischen(datei, seiten);
-      if (!verschoben && andere.empty()) continue;
-      const std::set<long long> versatz = co_await gezaehltAb(seiten);
-      if (versatz.empty()) continue;
-      if (verschoben) co_return true;
-      for (const int i : andere) {
-        const Zahlen zahlen = co_await kopfzahlen(_b, eintrag(i), i + 1);
-        const auto richtig = [&](long long zahl) { return versatz.contains(zahl - i + weg(seiten.front())); };
-        if (std::ranges::none_of(zahlen, richtig)) co_return true;
-      }
-    }
+    for (const auto& [datei, seiten] : dateien)
+      if (co_await veraltet(datei, seiten)) co_return true;
     co_return false;
   }
 
  private:
-  static constexpr size_t PROBEN = 8;
+  static constexpr int PROBEN = 8;
+
+  bool stempelVeraltet() const {
+    for (int i = 0; i < int(_stand->size()); ++i)
+      for (const AnmerkungPtr& a : eintrag(i)->anmerkungen)
+        if (const AnmerkungPtr heute = mitSeite(*a, i + 1); heute && heute->text != a->text) return true;
+    return false;
+  }
+
+  Aufgabe<bool> veraltet(const PdfDocument* datei, std::vector<int> seiten) const {
+    const auto weg = [&](int i) { return i - eintrag(i)->seite->pageNumber(); };
+    std::set<int> proben, andere;
+    for (int k = 0; k < PROBEN; ++k) proben.insert(seiten[size_t(k) * (seiten.size() - 1) / (PROBEN - 1)]);
+    bool verschoben = false;
+    for (size_t k = 1; k < seiten.size(); ++k) {
+      if (weg(seiten[k]) == weg(seiten[k - 1])) continue;
+      verschoben = true;
+      if (proben.size() < 2 * PROBEN) proben.insert({seiten[k - 1], seiten[k]});
+    }
+    for (int i = seiten.front(); i < seiten.back() && andere.size() < PROBEN; ++i)
+      if (eintrag(i)->seite->document().get() != datei) andere.insert(i);
+    if (!verschoben && andere.empty()) co_return false;
+
+    Zaehlweise damals, jetzt;
+    for (const int i : proben) {
+      const Zahlen zahlen = co_await kopfzahlen(_b, eintrag(i), i + 1);
+      damals.dazu(zahlen, eintrag(i)->seite->pageNumber());
+      jetzt.dazu(zahlen, i + 1);
+    }
+    if (damals.seiten() < 2 || 2 * damals.seiten() <= proben.size()) co_return false;
+    if (damals.seiten() > jetzt.seiten()) co_return true;
+    for (const int i : andere) {
+      const Zahlen zahlen = co_await kopfzahlen(_b, eintrag(i), i + 1);
+      if (std::ranges::find(zahlen, jetzt.nummer(i + 1)) == zahlen.end()) co_return true;
+    }
+    co_return false;
+  }
 
   const SeitenEintragPtr& eintrag(int i) const { return (*_stand)[size_t(i)]; }
-  int nummer(int i) const { return eintrag(i)->seite->pageNumber(); }
-  int weg(int i) const { return i - nummer(i); }
-
-  std::vector<int> dazwischen(const PdfDocument* datei, const std::vector<int>& seiten) const {
-    std::vector<int> aus;
-    for (int i = seiten.front(); i < seiten.back() && aus.size() < PROBEN; ++i)
-      if (eintrag(i)->seite->document().get() != datei) aus.push_back(i);
-    return aus;
-  }
-
-  // What all of them say beyond their number in the file: nothing when they are not counted.
-  Aufgabe<std::set<long long>> gezaehltAb(std::vector<int> seiten) const {
-    std::set<long long> versatz;
-    const size_t proben = std::min(PROBEN, seiten.size());
-    for (size_t k = 0; k < proben && proben > 1; ++k) {
-      const int i = seiten[k * (seiten.size() - 1) / (proben - 1)];
-      std::set<long long> hier;
-      for (const long long zahl : co_await kopfzahlen(_b, eintrag(i), i + 1))
-        if (k == 0 || versatz.contains(zahl - nummer(i))) hier.insert(zahl - nummer(i));
-      versatz = std::move(hier);
-      if (versatz.empty()) break;
-    }
-    co_return versatz;
-  }
 
   const std::shared_ptr<const PdfBearbeitung> _b;
   const SeitenStand _stand;
@@ -122,15 +141,15 @@ Aufgabe<bool> verzeichnisVeraltet(std::shared_ptr<const PdfBearbeitung> b) {
     const SeitenEintragPtr e = (*stand)[size_t(i)];
     const auto text = co_await e->seite->loadText();
     for (const AnmerkungPtr& a : e->anmerkungen) {
-      if (a->art != AnmerkungsArt::link || !a->text.starts_with("seite:")) continue;
+      const auto ziel = seitenNummer(*a);
+      if (a->art != AnmerkungsArt::link || !(ziel || a->text.empty())) continue;  // empty: its page is gone
       const PdfRechteck zeile = PdfRechteck::ausPunkten(a->punkte);
       Zahlen zahlen;
       for (const SeitenText& t : e->seitenTexte)
         if (t.position.y < zeile.oben && t.position.y > zeile.unten) zahlen = zahlenIn(t.text);
       if (zahlen.empty() && text)
         zahlen = zahlenBei(*text, [&](const PdfRechteck& r) { return zeile.enthaelt(r.mitte()); });
-      const auto ziel = ganzLesen(std::string_view(a->text).substr(6));
-      if (ziel && !zahlen.empty() && zahlen.back() != *ziel) co_return true;
+      if (!zahlen.empty() && zahlen.back() != ziel.value_or(0)) co_return true;
     }
   }
   co_return false;
@@ -153,8 +172,8 @@ std::set<int> verzeichnisSeiten(const SeitenListe& seiten) {
 }
 
 Aufgabe<VeralteteZahlen> veralteteZahlen(std::shared_ptr<const PdfBearbeitung> b) {
-  Zaehlung zaehlung(b);
-  const bool seitenzahlen = co_await zaehlung.veraltet();
+  Zahlenprobe probe(b);
+  const bool seitenzahlen = co_await probe.veraltet();
   co_return VeralteteZahlen{.seitenzahlen = seitenzahlen, .verzeichnis = co_await verzeichnisVeraltet(b)};
 }
 

@@ -12,7 +12,7 @@ namespace ostrel {
 std::set<int> verzeichnisSeiten(const SeitenListe& seiten);  // of a contents page, by the links that cover its lines
 
 struct VeralteteZahlen {
-  bool seitenzahlen = false;  // in headers and footers
+  bool seitenzahlen = false;  // in headers, footers and stamps
   bool verzeichnis = false;   // of contents
 };
 Aufgabe<VeralteteZahlen> veralteteZahlen(std::shared_ptr<const PdfBearbeitung> b);

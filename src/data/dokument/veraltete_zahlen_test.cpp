@@ -38,9 +38,20 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   const auto deckblatt = geoeffnet(gezaehlt(5));
   abwarten(deckblatt->einfuegen(textSeiten(1), "deckblatt.pdf", 0));
   EXPECT_FALSE(veraltet(deckblatt)) << "covers do not count";
+  const auto spaeter = geoeffnet(abwarten(deckblatt->speichern()));
+  EXPECT_FALSE(veraltet(spaeter));
+  spaeter->verschieben(2, 4);
+  EXPECT_TRUE(veraltet(spaeter));
   const auto ohne = geoeffnet(textSeiten(9));
   ohne->loeschen({4});
   EXPECT_FALSE(veraltet(ohne));
+  ohne->anmerkungHinzufuegen(2, neueAnmerkung({.art = AnmerkungsArt::stempel,
+                                               .punkte = {{90, 90}, {190, 60}},
+                                               .text = "Blatt 3 vom 3.4.",
+                                               .stempelText = "Blatt {seite} vom 3.4."}));
+  EXPECT_FALSE(veraltet(ohne));
+  ohne->verschieben(2, 5);
+  EXPECT_TRUE(veraltet(ohne)) << "stamped";
 }
 
 }  // namespace

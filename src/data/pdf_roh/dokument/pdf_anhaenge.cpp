@@ -119,18 +119,31 @@ std::map<int, std::set<int>> seitenDerDateien(const PdfObjekte& roh) {
 }
 
 void seitenDateienBehalten(PdfRoh& roh, const SeitenHerkuenfte& seiten, const PdfQuellen& quellen) {
+  struct Quelle {
+    std::vector<int> seiten;
+    std::set<int> gelistete;  // their contents
+  };
+  std::map<int, Quelle> gelesene;
+  const auto quelleVon = [&](int nummer) -> const Quelle& {
+    const auto [ort, neu] = gelesene.try_emplace(nummer);
+    if (!neu) return ort->second;
+    const PdfDatei& datei = *quellen.at(nummer);
+    ort->second.seiten = datei.seitenNummern();
+    for (const auto& [name, angabe] : eingebetteteDateien(datei))
+      ort->second.gelistete.insert(inhaltVon(datei, angabe));
+    return ort->second;
+  };
   const std::vector<int> nummern = roh.seitenNummern();
   for (size_t i = 0; i < nummern.size(); ++i) {
-    if (!roh.objekt(nummern[i]).hat("/AF")) continue;
+    const PdfWert hier = roh.array(roh.objekt(nummern[i])["/AF"]);
+    if (hier.size() == 0) continue;
     std::vector<PdfWert> bleiben;
     if (i < seiten.size() && seiten[i]) {
-      const PdfDatei& quelle = *quellen.at(seiten[i]->quelle);
-      std::set<int> gelistete;
-      for (const auto& [name, angabe] : eingebetteteDateien(quelle)) gelistete.insert(inhaltVon(quelle, angabe));
-      const PdfWert hier = roh.array(roh.objekt(nummern[i])["/AF"]);
-      const PdfWert dort = quelle.array(quelle.objekt(quelle.seitenNummern().at(size_t(seiten[i]->seite - 1)))["/AF"]);
+      const PdfDatei& datei = *quellen.at(seiten[i]->quelle);
+      const Quelle& quelle = quelleVon(seiten[i]->quelle);
+      const PdfWert dort = datei.array(datei.objekt(quelle.seiten.at(size_t(seiten[i]->seite - 1)))["/AF"]);
       for (size_t k = 0; hier.size() == dort.size() && k < hier.size(); ++k)
-        if (!gelistete.contains(inhaltVon(quelle, dort[k]))) bleiben.push_back(hier[k]);
+        if (!quelle.gelistete.contains(inhaltVon(datei, dort[k]))) bleiben.push_back(hier[k]);
     }
     roh.setzen(nummern[i], "/AF", bleiben.empty() ? PdfWert() : PdfWert::liste(std::move(bleiben)));
   }
