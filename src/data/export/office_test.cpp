@@ -655,6 +655,8 @@ TEST(ExcelExport, NummernEinerSpalteSindAlleText) {
   const ZellenTabelle t{{"Kunde", "0815"}, {"Menge", "Artikel"}, {"12", "4711"},    {"5", "0815"},    {"7", "5512-B"},
                         {"", ""},          {"24", "100234"},     {"Preis", "Jahr"}, {"1,50", "2026"}, {"3", "2025"}};
   EXPECT_EQ(kennungsZellen(t), (std::set<std::pair<size_t, size_t>>{{2, 1}, {6, 1}}));
+  EXPECT_TRUE(kennungsZellen({{"1200"}, {"1000-1500"}, {"900"}}).empty());
+  EXPECT_EQ(kennungsZellen({{"4711"}, {"4711-20"}}).size(), 1u);
 }
 
 // "850,00-" in a cell that is too narrow; a row of its own says "nothing" with its dash.
