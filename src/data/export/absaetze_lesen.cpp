@@ -127,9 +127,68 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
   return aus;
 }
 
+// Where columns of running text stand side by side, and nothing reaches over the gap between them: tables and headings
+// there belong to the column in which they stand.
+struct Satzspiegel {
+  double luecke, oben, unten;
+
+  bool trennt(const PdfRechteck& links, const PdfRechteck& rechts) const {
+    const auto darin = [&](const PdfRechteck& r) { return r.oben <= oben + 1 && r.unten >= unten - 1; };
+    return links.rechts <= luecke && rechts.links >= luecke && darin(links) && darin(rechts);
+  }
+};
+
+bool laufenderAbsatz(const Leseblock& b) { return b.laufend && b.zeilen.size() > 2; }
+
+// Headings of the page and tables above and below the columns are none of their texts; a heading right above one is.
+void aufLaufendesBegrenzen(Satzspiegel& s, const std::vector<Leseblock>& bloecke) {
+  double oben = -1e9, unten = 1e9;
+  for (const Leseblock& b : bloecke) {
+    if (!laufenderAbsatz(b) || b.box.oben > s.oben + 1 || b.box.unten < s.unten - 1) continue;
+    oben = std::max(oben, b.box.oben);
+    unten = std::min(unten, b.box.unten);
+  }
+  for (const Leseblock& b : bloecke)  // a table may end the column
+    if (b.spalte < 0 && b.box.unten > s.unten - 1 && b.box.oben < oben) unten = std::min(unten, b.box.unten);
+  s.oben = oben;
+  s.unten = unten;
+  for (const Leseblock& b : bloecke)
+    if (b.spalte >= 0 && b.zeilen.size() == 1 && b.box.unten > oben - 1 && b.box.unten - oben < b.box.hoehe())
+      s.oben = std::max(s.oben, b.box.oben);
+}
+
+std::vector<Satzspiegel> satzspiegel(const std::vector<Leseblock>& bloecke) {
+  constexpr double GLEICH = 6;  // points
+  std::vector<Satzspiegel> aus;
+  for (const Leseblock& a : bloecke)
+    for (const Leseblock& b : bloecke) {
+      if (!laufenderAbsatz(a) || !laufenderAbsatz(b) || a.box.rechts >= b.box.links) continue;
+      const double oben = std::min(a.box.oben, b.box.oben), unten = std::max(a.box.unten, b.box.unten);
+      Satzspiegel s{(a.box.rechts + b.box.links) / 2, 1e9, -1e9};
+      const auto bekannt = [&](const Satzspiegel& v) {
+        return std::fabs(v.luecke - s.luecke) < GLEICH && v.oben >= oben && v.unten <= unten;
+      };
+      if (oben <= unten || std::ranges::any_of(aus, bekannt)) continue;
+      for (const Leseblock& c : bloecke) {
+        if (c.box.links >= s.luecke || c.box.rechts <= s.luecke) continue;
+        if (c.box.mitte().y > (oben + unten) / 2)
+          s.oben = std::min(s.oben, c.box.unten);
+        else
+          s.unten = std::max(s.unten, c.box.oben);
+      }
+      if (s.oben + 1 < oben || s.unten - 1 > unten) continue;
+      aufLaufendesBegrenzen(s, bloecke);
+      aus.push_back(s);
+    }
+  return aus;
+}
+
 // What stands above comes first. Columns of running text follow one another, unless something across both parts them.
-bool davor(const std::vector<Leseblock>& alle, const Leseblock& erster, const Leseblock& zweiter) {
+bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& spiegel, const Leseblock& erster,
+           const Leseblock& zweiter) {
   const PdfRechteck &a = erster.box, &b = zweiter.box;
+  for (const Satzspiegel& s : spiegel)
+    if (const bool zuerst = s.trennt(a, b); zuerst || s.trennt(b, a)) return zuerst;
   if (untereinander(a, b) || erster.spalte == zweiter.spalte) return a.mitte().y > b.mitte().y;
   const bool links = a.links < b.links;
   const Leseblock &linker = links ? erster : zweiter, &rechter = links ? zweiter : erster;
@@ -152,11 +211,12 @@ std::vector<Leseblock> inFolge(std::vector<Leseblock> bloecke) {
   constexpr size_t meiste = 400;  // maps have thousands of words, and no order
   if (bloecke.size() > meiste) return bloecke;
   const size_t n = bloecke.size();
+  const std::vector<Satzspiegel> spiegel = satzspiegel(bloecke);
   std::vector<std::vector<size_t>> danach(n);
   std::vector<int> offen(n);
   for (size_t a = 0; a < n; ++a)
     for (size_t b = a + 1; b < n; ++b) {
-      const bool zuerst = davor(bloecke, bloecke[a], bloecke[b]);
+      const bool zuerst = davor(bloecke, spiegel, bloecke[a], bloecke[b]);
       danach[zuerst ? a : b].push_back(zuerst ? b : a);
       ++offen[zuerst ? b : a];
     }

@@ -328,25 +328,28 @@ class Zeilenabstaende {
 
   double weitester(size_t r) const { return LUECKE * _reihen[r].front().rechteck.hoehe(); }
 
-  // From the end of a row to the beginning of the next one; 0: none follows.
-  double engsterReihenabstand(size_t r) const {
-    double aus = 0, seitKern = 0;
+  // From the end of a row to the beginning of the next one; 0: none follows. Some rows are higher than their texts
+  // need, single ones lower.
+  double reihenabstand(size_t r) const {
+    std::vector<double> alle;
+    double seitKern = 0;
     for (++r; r < _reihen.size(); ++r) {
       const double hier = abstand(_reihen, r - 1, r);
       if (hier > weitester(r)) break;
       seitKern = std::max(seitKern, hier);
-      if (!istKern(r)) continue;
-      aus = aus == 0 ? seitKern : std::min(aus, seitKern);
-      seitKern = 0;
+      if (istKern(r)) alle.push_back(std::exchange(seitKern, 0));
     }
-    return aus;
+    if (alle.empty()) return 0;
+    const auto ueblich = alle.begin() + std::ptrdiff_t(alle.size() / 4);
+    std::ranges::nth_element(alle, ueblich);
+    return *ueblich;
   }
 
   // Rows of one table that begin at the line `r`; none when nothing is wrapped.
   std::vector<Bereich> tabelleAb(size_t r) const {
     constexpr size_t genug = 3, vieleZellen = 4;
     if (!istKern(r)) return {};
-    const double weit = engsterReihenabstand(r);
+    const double weit = reihenabstand(r);
     if (weit == 0) return {};
     std::vector<Bereich> aus = reihenAb(r, weit);
     bool darueber = false, darunter = false;

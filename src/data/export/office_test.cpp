@@ -203,6 +203,30 @@ TEST(WordExport, SpaltenUnterEinerTabelle) {
   EXPECT_LT(word.find("links geht der Satz nun in Zeile 11"), word.find("rechts geht ein Satz nun in Zeile 0")) << word;
 }
 
+// A paper: the abstract stands across the page, right above the left column, and a table beside the running text.
+TEST(WordExport, TabelleNebenLaufendemText) {
+  std::string inhalt;
+  const auto text = [&](double x, double y, const std::string& t) {
+    inhalt += "BT /F1 9 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
+  };
+  const std::string halbe = "the uptake of nitrogen fell when moisture was";  // 180 wide
+  for (int i = 0; i < 4; ++i) text(50, 760 - 11 * i, halbe + " low and rose again as soon as the roots had water near");
+  text(50, 716, "them once more.");
+  for (int i = 0; i < 20; ++i) text(50, 690 - 11 * i, i < 19 ? halbe : "left ends.");
+  for (int i = 0; i < 5; ++i) {
+    text(260, 690 - 11 * i, "Plot " + std::to_string(i));
+    text(350, 690 - 11 * i, std::to_string(12 + i) + ".50");
+    text(410, 690 - 11 * i, "0.0" + std::to_string(i + 1));
+  }
+  for (int i = 5; i < 20; ++i) text(260, 690 - 11 * i, i < 19 ? halbe : "right ends.");
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const std::vector<WordAbsatz> absaetze = abwarten(sichtbareZeilen(dokument->pages()[0])).absaetze;
+  ASSERT_EQ(absaetze.size(), 4u);
+  EXPECT_TRUE(absaetze[1].text.ends_with("left ends.")) << absaetze[1].text;
+  EXPECT_EQ(absaetze[2].tabelle.size(), 5u);
+  EXPECT_TRUE(absaetze[3].text.ends_with("right ends.")) << absaetze[3].text;
+}
+
 // Only its column tells a debit from a credit.
 TEST(WordExport, SollUndHaben) {
   std::string inhalt;
@@ -631,6 +655,8 @@ TEST(ExcelExport, NummernEinerSpalteSindAlleText) {
   const ZellenTabelle t{{"Kunde", "0815"}, {"Menge", "Artikel"}, {"12", "4711"},    {"5", "0815"},    {"7", "5512-B"},
                         {"", ""},          {"24", "100234"},     {"Preis", "Jahr"}, {"1,50", "2026"}, {"3", "2025"}};
   EXPECT_EQ(kennungsZellen(t), (std::set<std::pair<size_t, size_t>>{{2, 1}, {6, 1}}));
+  EXPECT_TRUE(kennungsZellen({{"1200"}, {"1000-1500"}, {"900"}}).empty());
+  EXPECT_EQ(kennungsZellen({{"4711"}, {"4711-20"}}).size(), 1u);
 }
 
 // "850,00-" in a cell that is too narrow; a row of its own says "nothing" with its dash.

@@ -120,6 +120,14 @@ std::optional<Zellwert> prozent(const std::string& text, const Zahlschrift& schr
   return Zellwert{zahlText(std::round(b->wert * stellen) / (100 * stellen)), format(text, *b, schrift)};
 }
 
+// "0815", "A-4711", "5512-B", "4711-20"; but "1000-1500" says from where to where.
+bool istKennung(const std::string& text) {
+  static const Muster kennung("^(?:0\\d+|\\d{16,}|\\p{Lu}+[-./]?\\d[-./\\d\\p{Lu}]+|\\d{3,}-[\\d\\p{Lu}]+)$"),
+      bereich("^([1-9]\\d*)-(\\d+)$");
+  const auto t = bereich.teile(text);
+  return !kennung.teile(text).empty() && (t.empty() || t[1].size() > t[2].size());
+}
+
 }  // namespace
 
 std::optional<Betrag> menge(const std::string& text, bool klammern) {
@@ -202,8 +210,7 @@ bool hatKurzeDaten(const ZellenTabelle& tabelle) {
 }
 
 std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle) {
-  static const Muster ganz("^\\d+$"),
-      kennung("^(?:0\\d+|\\d{16,}|\\p{Lu}+[-./]?\\d[-./\\d\\p{Lu}]+|\\d{3,}-[\\d\\p{Lu}]+)$");
+  static const Muster ganz("^\\d+$");
   std::set<std::pair<size_t, size_t>> aus;
   size_t spalten = 0;
   for (const std::vector<std::string>& reihe : tabelle) spalten = std::max(spalten, reihe.size());
@@ -213,7 +220,7 @@ std::set<std::pair<size_t, size_t>> kennungsZellen(const ZellenTabelle& tabelle)
     for (size_t r = 0; r <= tabelle.size(); ++r) {
       const std::string text = r < tabelle.size() && c < tabelle[r].size() ? getrimmt(tabelle[r][c]) : "";
       if (r < tabelle.size() && text.empty()) continue;
-      if (!kennung.teile(text).empty()) {
+      if (istKennung(text)) {
         mitKennung = true;
       } else if (!ganz.teile(text).empty()) {
         zahlen.emplace_back(r, c);

@@ -179,6 +179,8 @@ class Seitenaufbau::Leser {
   std::vector<int> naechste(int zeile) const;
   const Wortlaut& wortlaut(const Zeile& z) const { return _wortlaute[size_t(&z - _a._zeilen.data())]; }
   void raender(Spalte& spalte);
+  bool randSetzen(Spalte& spalte, const std::vector<int>& gleiche);
+  std::vector<int> schmalere(const std::vector<int>& nummern) const;
   std::optional<double> laufrand(const std::vector<int>& zeilen) const;
   bool inReihe(int zeile) const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
@@ -786,33 +788,60 @@ void Seitenaufbau::Leser::raender(Spalte& spalte) {
       if (gleich) gleiche.push_back(k);
       return gleich;
     });
-    const std::optional<double> rand = laufrand(gleiche);
-    if (!rand) continue;
-    spalte.laufend = true;
-    spalte.rand = std::max(spalte.rand, *rand);
-    // Only lines that had no room for the next word tell how the text is set: addresses and greetings do not. Four of
-    // five have to end at the edge.
-    int gebrochene = 0, volle = 0;
-    for (size_t i = 0; i + 1 < gleiche.size(); ++i) {
-      const Zeile &z = _a._zeilen[size_t(gleiche[i])], &danach = _a._zeilen[size_t(gleiche[i + 1])];
-      if (!anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *rand) continue;
-      ++gebrochene;
-      volle += reichtBis(z, *rand);
-    }
-    for (const int k : gleiche) {
-      _a._zeilen[size_t(k)].rand = rand;
-      _a._zeilen[size_t(k)].block = gebrochene > 1 && 5 * volle > 4 * gebrochene;
-    }
+    if (randSetzen(spalte, gleiche)) continue;
+    const std::vector<int> schmale = schmalere(gleiche);
+    gleiche.resize(gleiche.size() - schmale.size());
+    if (randSetzen(spalte, schmale)) randSetzen(spalte, gleiche);
   }
+}
+
+// An abstract across the page stands right above the first of two columns: the lines below the last wide one.
+std::vector<int> Seitenaufbau::Leser::schmalere(const std::vector<int>& nummern) const {
+  constexpr size_t WENIGSTE = 4;
+  constexpr double BREITER = 5;  // font sizes
+  double rechts = -1e9;
+  for (size_t i = nummern.size(); i-- > 0;) {
+    const Zeile& z = _a._zeilen[size_t(nummern[i])];
+    if (nummern.size() - i > WENIGSTE && z.box.rechts > rechts + BREITER * z.groesse)
+      return {nummern.begin() + long(i) + 1, nummern.end()};
+    rechts = std::max(rechts, z.box.rechts);
+  }
+  return {};
+}
+
+bool Seitenaufbau::Leser::randSetzen(Spalte& spalte, const std::vector<int>& gleiche) {
+  const std::optional<double> rand = laufrand(gleiche);
+  if (!rand) return false;
+  spalte.laufend = true;
+  spalte.rand = std::max(spalte.rand, *rand);
+  // Only lines that had no room for the next word tell how the text is set: addresses and greetings do not. Four of
+  // five have to end at the edge.
+  int gebrochene = 0, volle = 0;
+  for (size_t i = 0; i + 1 < gleiche.size(); ++i) {
+    const Zeile &z = _a._zeilen[size_t(gleiche[i])], &danach = _a._zeilen[size_t(gleiche[i + 1])];
+    if (!anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *rand) continue;
+    ++gebrochene;
+    volle += reichtBis(z, *rand);
+  }
+  for (const int k : gleiche) {
+    _a._zeilen[size_t(k)].rand = rand;
+    _a._zeilen[size_t(k)].block = gebrochene > 1 && 5 * volle > 4 * gebrochene;
+  }
+  return true;
 }
 
 void Seitenaufbau::Leser::tabellen() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
-  std::map<std::pair<int, int>, int> gemeinsame;
+  std::map<std::pair<int, int>, int> gemeinsame, imSatz;  // of the second, where running text is in a sentence
+  const auto laeuft = [&](size_t i) { return _a._spalten[size_t(zeilen[i].spalte)].laufend && _wortlaute[i].mitten; };
   for (size_t i = 0; i < zeilen.size(); ++i)
     for (size_t k = i + 1; k < zeilen.size() && zeilen[i].grundlinie - zeilen[k].grundlinie < REIHE * zeilen[i].groesse;
          ++k)
-      if (zeilen[i].traeger < 0 && zeilen[k].traeger < 0) ++gemeinsame[std::minmax(zeilen[i].spalte, zeilen[k].spalte)];
+      if (zeilen[i].traeger < 0 && zeilen[k].traeger < 0) {
+        const std::pair<int, int> paar = std::minmax(zeilen[i].spalte, zeilen[k].spalte);
+        ++gemeinsame[paar];
+        imSatz[paar] += laeuft(i) || laeuft(k);
+      }
   constexpr double MEISTE = 0.8;  // of the lines that stand beside the other column
   for (const auto& [paar, anzahl] : gemeinsame) {
     const Spalte &a = _a._spalten[size_t(paar.first)], &b = _a._spalten[size_t(paar.second)];
@@ -821,6 +850,7 @@ void Seitenaufbau::Leser::tabellen() {
              std::ssize(s.zeilen);
     };
     if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
+    if (2 * imSatz[paar] > anzahl) continue;         // its lines are no cells
     const bool laufend = a.laufend || b.laufend;
     if (!(a.laufend && b.laufend) && anzahl > int(laufend) && anzahl >= MEISTE * double(_a.zeilenDaneben(a, b)))
       _a._tabellen.insert(paar);
