@@ -79,6 +79,7 @@ bool TextBearbeiter::taste(const Taste& t) {
   if (!_ebene || ebeneOffen() || Tastatur::instanz().textfeldAktiv()) return false;
   const auto seite = _block ? e->seiteMit(_block->kennung) : std::nullopt;
   const bool oeffnet = _oeffnet || (_tippLaeuft && e->betrachter.hatFokus()) || (_feld->offen() && !_getippt.empty());
+  if (oeffnet && t.unten && t.wert == taste::escape && !_getippt.empty()) return true;  // or the word would be lost
   const bool da =
       !oeffnet && !_feld->offen() && seite && _blockAnker.gezeigt() && e->imBlick(*seite, textRahmen(_block->info));
   const bool fern = !da && !oeffnet && ausDemBlick();
