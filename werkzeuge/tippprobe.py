@@ -14,7 +14,7 @@ import tempfile
 
 DATEIEN, SEITEN = ['eins.pdf', 'zwei.pdf'], 3
 ZEILEN, FELDER, NOTIZEN = 5, 4, 2  # on each page, from above; below them is room for typed lines
-FREI = [(x, y) for y in range(330, 40, -36) for x in (60, 320)]
+FREI = [(x, y) for y in range(330, 40, -36) for x in (75, 320)]
 
 
 def zeilenhoehe(nr):
@@ -151,7 +151,9 @@ class Tipperin:
         ort = self.anfangen()
         for _ in range(self.zufall.randint(1, 3)):
             self.schreiben(ort)
-        if self.zufall.random() < 0.2:
+        if ort[2] == 'notiz':
+            self.sagen('?tippe kf_schliessen')  # it would lie on the next mark
+        elif self.zufall.random() < 0.2:
             self.sagen('taste Escape')
             self.werkzeug.pop(self.datei, None)  # a second one takes the tool away
 
