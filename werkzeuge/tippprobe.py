@@ -127,7 +127,9 @@ class Tipperin:
             [f'?tippe {hin}'], [f'?tippe {hin}', f'?tippe {her}'], ['zeit 70000'], ['tippe menue', 'taste Escape'],
             [f'tippe tab_{1 - self.datei}', f'tippe tab_{self.datei}'], ['taste Strg+Tab', 'taste Strg+Tab'],
             ['taste Strg+F', f'schreibe {anderswo}', 'taste Enter', 'taste Escape'],
-            ['taste Strg+K', f'schreibe {anderswo}', 'taste Escape']])
+            ['taste Strg+K', f'schreibe {anderswo}', 'taste Escape'], ['taste Strg+O'], ['taste Strg+P', 'taste Escape'],
+            [f'?tippe leiste_seite_{self.zufall.randrange(SEITEN)}/bild'], ['tippe leiste_inhalt', 'tippe leiste_seiten'],
+            ['?tippe vergroessern'], ['?tippe verkleinern']])
         self.nirgends.add(anderswo)
         self.sagen(*wahl)
         return wahl

@@ -82,11 +82,12 @@ void EingabeTeil::verlassenBeenden() {
   _unterbrochen = _weggerollt || !_gedrueckt;
   beenden();
   _unterbrochen = false;
-  if (std::exchange(_weggerollt, false)) tastenZurSeite();
+  if (std::exchange(_weggerollt, false)) tastenZurSeite();  // or they would press buttons
 }
 
 void EingabeTeil::tastenZurSeite() const {
-  if (!offen() && !ebeneOffen() && !Tastatur::instanz().textfeldAktiv()) ebene.editor->betrachter.fokusNehmen();
+  const bool weg = !offen() || !seiteDa();
+  if (weg && !ebeneOffen() && !Tastatur::instanz().textfeldAktiv()) ebene.editor->betrachter.fokusNehmen();
 }
 
 // What was typed waits for the end of a job that holds the document.

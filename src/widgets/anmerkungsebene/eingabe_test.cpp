@@ -702,6 +702,33 @@ TEST_F(Formular, WhatNoPaperShowsIsSaid) {
   }
 }
 
+// Tab, too, means the field that one was in: not the first one, whose entry the next letters would replace.
+TEST_F(Formular, TabGoesOnAfterLookingSomethingUp) {
+  tippe({100, 490});
+  t->schreibe("Ada");
+  t->taste("Tab");
+  t->schreibe("geheim");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->taste("Tab");
+  t->schreibe("Notiz");
+  t->taste("Escape");
+  EXPECT_EQ(wert("name"), "Ada");
+  EXPECT_EQ(wert("text"), "Notiz");
+  // What a field refuses waits there, wherever one looks.
+  tippe({275, 370});
+  t->schreibe("1O");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->taste("Rück");
+  t->ruhe();
+  EXPECT_TRUE(t->fokus("feld_eingabe"));
+  t->taste("Rück");
+  t->schreibe("2");
+  t->taste("Enter");
+  EXPECT_EQ(wert("zahl"), "12,00");
+}
+
 TEST_F(Formular, TypingGoesOnAfterLookingSomethingUp) {
   tippe({100, 490});
   t->schreibe("Ada");
