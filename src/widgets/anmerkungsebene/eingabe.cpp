@@ -38,6 +38,7 @@ std::optional<std::string> Anschlag::ausDerFerne(const Taste& t) {
   const bool zusatz = t.wert == taste::altGr || (t.wert >= taste::umschaltLinks && t.wert <= 0xffee);  // Shift, Ctrl …
   if (!t.unten || zusatz) return std::nullopt;
   if (!t.mods && (t.wert == taste::rueck || t.wert == taste::entf)) return "";
+  if (!t.mods && t.wert == taste::enter) return "\n";
   const auto getippt = von(t);
   if (wartet()) return getippt;
   const bool leer = std::exchange(_leer, getippt == " ");

@@ -1033,15 +1033,16 @@ TEST_F(Notizfenster, TypingGoesOnAfterLookingSomethingUp) {
   t->schreibe("Bitte");
   e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
   t->ruhe();
-  t->schreibe(" prüfen");
+  t->taste("Enter");
   EXPECT_TRUE(t->fokus("kf_text"));
+  t->schreibe("prüfen");
   t->tippe("kf_antworten");
   t->schreibe("Er");
   e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
   t->ruhe();
   t->schreibe("ledigt");
   t->tippe("kf_schliessen");
-  EXPECT_EQ(da()[0]->text, "Bitte prüfen");
+  EXPECT_EQ(da()[0]->text, "Bitte\nprüfen");
   ASSERT_EQ(da()[0]->antworten.size(), 1u);
   EXPECT_EQ(da()[0]->antworten[0].text, "Erledigt");
 }

@@ -310,7 +310,7 @@ bool FelderTeil::eintragTaste(const Taste& t) {
 bool FelderTeil::weitertippen(const Taste& t) {
   const EditorPtr& e = ebene.editor;
   if (ebeneOffen() || !e->betrachter.hatFokus() || !gleichesWerkzeug()) return false;
-  if (offen() && !e->imBlick(seite(), _feld->rechteck)) {  // it waits to be corrected
+  if (offen() && t.wert != taste::enter && !e->imBlick(seite(), _feld->rechteck)) {  // it waits to be corrected
     const auto getippt = _anschlag.ausDerFerne(t);
     if (!getippt && t.wert != taste::tab) return false;
     hinrollen(seite(), *_feld);
@@ -319,6 +319,7 @@ bool FelderTeil::weitertippen(const Taste& t) {
     return true;
   }
   if (!_verlassen || offen()) return false;
+  if (t.wert == taste::enter && !_verlassen->second->mehrzeilig) return false;
   const auto hier = e->seiteMit(_verlassen->first);
   const auto getippt = hier ? _anschlag.ausDerFerne(t) : std::nullopt;
   if (!getippt) return false;
