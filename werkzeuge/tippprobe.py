@@ -106,7 +106,7 @@ class Tipperin:
         elif art == 'feld':
             nr = self.zufall.randrange(FELDER)
             self.waehlen('werkzeug_hand')
-            self.sagen(f'seite_tippe {ort} 470 {feldrahmen(nr)[1] + 10}', 'taste Strg+Ende')
+            self.sagen(f'seite_tippe {ort} 300 {feldrahmen(nr)[1] + 10}', 'taste Strg+Ende')
         elif art == 'zeile':
             nr = self.zufall.randrange(ZEILEN)
             self.waehlen('werkzeug_text_bearbeiten')
@@ -152,6 +152,10 @@ class Tipperin:
         self.sagen('# ' + str(len(self.soll)))
         ort = self.anfangen()
         for _ in range(self.zufall.randint(1, 3)):
+            self.schreiben(ort)
+        if ort[2] in ('frei', 'notiz') and self.zufall.random() < 0.4:  # a second line, after a look at something
+            self.dazwischen()
+            self.sagen('taste Enter')
             self.schreiben(ort)
         if ort[2] == 'notiz':
             self.sagen('?tippe kf_schliessen')  # it would lie on the next mark
