@@ -92,29 +92,36 @@ class Tipperin:
         self.sagen('tippe ' + werkzeug)
         self.werkzeug[self.datei] = werkzeug
 
+    def klicken(self, seite, x, y, wie='tippe'):
+        """Not at the edge of the view, where its scroll bar lies."""
+        self.sagen(f'seite_zeiger weiter {seite + 1} {x + 25} {y}', f'seite_zeiger weiter {seite + 1} {x - 10} {y}',
+                   f'seite_{wie} {seite + 1} {x} {y}')
+
     def anfangen(self):
         """A click into some place; answers its name."""
         seite, art = self.zufall.randrange(SEITEN), self.zufall.choice(['frei', 'feld', 'zeile', 'notiz'])
-        ort = f'{seite + 1}'
         self.sagen('zeit 300')  # the hand goes to the mouse
         if art == 'frei':
             nr = self.frei[self.datei, seite] = self.frei.get((self.datei, seite), -1) + 1
             if nr >= len(FREI):
                 return self.anfangen()
             self.waehlen('werkzeug_text')
-            self.sagen(f'seite_tippe {ort} {FREI[nr][0]} {FREI[nr][1]}')
+            self.klicken(seite, *FREI[nr])
         elif art == 'feld':
             nr = self.zufall.randrange(FELDER)
             self.waehlen('werkzeug_hand')
-            self.sagen(f'seite_tippe {ort} 300 {feldrahmen(nr)[1] + 10}', 'taste Strg+Ende')
+            self.klicken(seite, 300, feldrahmen(nr)[1] + 10)
+            self.sagen('taste Strg+Ende')
         elif art == 'zeile':
             nr = self.zufall.randrange(ZEILEN)
             self.waehlen('werkzeug_text_bearbeiten')
-            self.sagen(f'seite_tippe {ort} 100 {zeilenhoehe(nr) + 4}', 'taste Ende')
+            self.klicken(seite, 100, zeilenhoehe(nr) + 4)
+            self.sagen('taste Ende')
         else:
             nr = self.zufall.randrange(NOTIZEN)
             self.waehlen('werkzeug_auswahl')
-            self.sagen(f'seite_doppeltippe {ort} {markiertes(nr)[0] + 30} 388', 'taste Strg+Ende')
+            self.klicken(seite, markiertes(nr)[0] + 30, 388, 'doppeltippe')
+            self.sagen('taste Strg+Ende')
         return self.datei, seite, art, nr
 
     def dazwischen(self):
