@@ -93,9 +93,9 @@ class Tipperin:
         self.werkzeug[self.datei] = werkzeug
 
     def klicken(self, seite, x, y, wie='tippe'):
-        """Not at the edge of the view, where its scroll bar lies."""
-        self.sagen(f'seite_zeiger weiter {seite + 1} {x + 25} {y}', f'seite_zeiger weiter {seite + 1} {x - 10} {y}',
-                   f'seite_{wie} {seite + 1} {x} {y}')
+        """Not at the edges of the view, below messages and scroll bars."""
+        self.sagen(f'seite_zeiger weiter {seite + 1} {x + 25} {max(5, y - 60)}',
+                   f'seite_zeiger weiter {seite + 1} {x - 10} {y}', f'seite_{wie} {seite + 1} {x} {y}')
 
     def anfangen(self):
         """A click into some place; answers its name."""
