@@ -14,7 +14,7 @@ import tempfile
 
 DATEIEN, SEITEN = ['eins.pdf', 'zwei.pdf'], 3
 ZEILEN, FELDER, NOTIZEN = 5, 4, 2  # on each page, from above; below them is room for typed lines
-FREI = [(x, y) for y in range(330, 40, -36) for x in (60, 320)]
+FREI = [(x, y) for y in range(330, 40, -36) for x in (75, 320)]
 
 
 def zeilenhoehe(nr):
@@ -92,29 +92,36 @@ class Tipperin:
         self.sagen('tippe ' + werkzeug)
         self.werkzeug[self.datei] = werkzeug
 
+    def klicken(self, seite, x, y, wie='tippe'):
+        """Not at the edges of the view, below messages and scroll bars."""
+        self.sagen(f'seite_zeiger weiter {seite + 1} {x + 25} {max(5, y - 60)}',
+                   f'seite_zeiger weiter {seite + 1} {x - 10} {y}', f'seite_{wie} {seite + 1} {x} {y}')
+
     def anfangen(self):
         """A click into some place; answers its name."""
         seite, art = self.zufall.randrange(SEITEN), self.zufall.choice(['frei', 'feld', 'zeile', 'notiz'])
-        ort = f'{seite + 1}'
         self.sagen('zeit 300')  # the hand goes to the mouse
         if art == 'frei':
             nr = self.frei[self.datei, seite] = self.frei.get((self.datei, seite), -1) + 1
             if nr >= len(FREI):
                 return self.anfangen()
             self.waehlen('werkzeug_text')
-            self.sagen(f'seite_tippe {ort} {FREI[nr][0]} {FREI[nr][1]}')
+            self.klicken(seite, *FREI[nr])
         elif art == 'feld':
             nr = self.zufall.randrange(FELDER)
             self.waehlen('werkzeug_hand')
-            self.sagen(f'seite_tippe {ort} 470 {feldrahmen(nr)[1] + 10}', 'taste Strg+Ende')
+            self.klicken(seite, 300, feldrahmen(nr)[1] + 10)
+            self.sagen('taste Strg+Ende')
         elif art == 'zeile':
             nr = self.zufall.randrange(ZEILEN)
             self.waehlen('werkzeug_text_bearbeiten')
-            self.sagen(f'seite_tippe {ort} 100 {zeilenhoehe(nr) + 4}', 'taste Ende')
+            self.klicken(seite, 100, zeilenhoehe(nr) + 4)
+            self.sagen('taste Ende')
         else:
             nr = self.zufall.randrange(NOTIZEN)
             self.waehlen('werkzeug_auswahl')
-            self.sagen(f'seite_doppeltippe {ort} {markiertes(nr)[0] + 30} 388', 'taste Strg+Ende')
+            self.klicken(seite, markiertes(nr)[0] + 30, 388, 'doppeltippe')
+            self.sagen('taste Strg+Ende')
         return self.datei, seite, art, nr
 
     def dazwischen(self):
@@ -127,7 +134,9 @@ class Tipperin:
             [f'?tippe {hin}'], [f'?tippe {hin}', f'?tippe {her}'], ['zeit 70000'], ['tippe menue', 'taste Escape'],
             [f'tippe tab_{1 - self.datei}', f'tippe tab_{self.datei}'], ['taste Strg+Tab', 'taste Strg+Tab'],
             ['taste Strg+F', f'schreibe {anderswo}', 'taste Enter', 'taste Escape'],
-            ['taste Strg+K', f'schreibe {anderswo}', 'taste Escape']])
+            ['taste Strg+K', f'schreibe {anderswo}', 'taste Escape'], ['taste Strg+O'], ['taste Strg+P', 'taste Escape'],
+            [f'?tippe leiste_seite_{self.zufall.randrange(SEITEN)}/bild'], ['tippe leiste_inhalt', 'tippe leiste_seiten'],
+            ['?tippe vergroessern'], ['?tippe verkleinern']])
         self.nirgends.add(anderswo)
         self.sagen(*wahl)
         return wahl
@@ -151,7 +160,13 @@ class Tipperin:
         ort = self.anfangen()
         for _ in range(self.zufall.randint(1, 3)):
             self.schreiben(ort)
-        if self.zufall.random() < 0.2:
+        if ort[2] in ('frei', 'notiz') and self.zufall.random() < 0.4:  # a second line, after a look at something
+            self.dazwischen()
+            self.sagen('taste Enter')
+            self.schreiben(ort)
+        if ort[2] == 'notiz':
+            self.sagen('?tippe kf_schliessen')  # it would lie on the next mark
+        elif self.zufall.random() < 0.2:
             self.sagen('taste Escape')
             self.werkzeug.pop(self.datei, None)  # a second one takes the tool away
 

@@ -38,6 +38,7 @@ std::optional<std::string> Anschlag::ausDerFerne(const Taste& t) {
   const bool zusatz = t.wert == taste::altGr || (t.wert >= taste::umschaltLinks && t.wert <= 0xffee);  // Shift, Ctrl …
   if (!t.unten || zusatz) return std::nullopt;
   if (!t.mods && (t.wert == taste::rueck || t.wert == taste::entf)) return "";
+  if (!t.mods && t.wert == taste::enter) return "\n";
   const auto getippt = von(t);
   if (wartet()) return getippt;
   const bool leer = std::exchange(_leer, getippt == " ");
@@ -82,11 +83,12 @@ void EingabeTeil::verlassenBeenden() {
   _unterbrochen = _weggerollt || !_gedrueckt;
   beenden();
   _unterbrochen = false;
-  if (std::exchange(_weggerollt, false)) tastenZurSeite();
+  if (std::exchange(_weggerollt, false)) tastenZurSeite();  // or they would press buttons
 }
 
 void EingabeTeil::tastenZurSeite() const {
-  if (!offen() && !ebeneOffen() && !Tastatur::instanz().textfeldAktiv()) ebene.editor->betrachter.fokusNehmen();
+  const bool weg = !offen() || !seiteDa();
+  if (weg && !ebeneOffen() && !Tastatur::instanz().textfeldAktiv()) ebene.editor->betrachter.fokusNehmen();
 }
 
 // What was typed waits for the end of a job that holds the document.

@@ -702,6 +702,33 @@ TEST_F(Formular, WhatNoPaperShowsIsSaid) {
   }
 }
 
+// Tab, too, means the field that one was in: not the first one, whose entry the next letters would replace.
+TEST_F(Formular, TabGoesOnAfterLookingSomethingUp) {
+  tippe({100, 490});
+  t->schreibe("Ada");
+  t->taste("Tab");
+  t->schreibe("geheim");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->taste("Tab");
+  t->schreibe("Notiz");
+  t->taste("Escape");
+  EXPECT_EQ(wert("name"), "Ada");
+  EXPECT_EQ(wert("text"), "Notiz");
+  // What a field refuses waits there, wherever one looks.
+  tippe({275, 370});
+  t->schreibe("1O");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->taste("Rück");
+  t->ruhe();
+  EXPECT_TRUE(t->fokus("feld_eingabe"));
+  t->taste("Rück");
+  t->schreibe("2");
+  t->taste("Enter");
+  EXPECT_EQ(wert("zahl"), "12,00");
+}
+
 TEST_F(Formular, TypingGoesOnAfterLookingSomethingUp) {
   tippe({100, 490});
   t->schreibe("Ada");
@@ -1006,15 +1033,16 @@ TEST_F(Notizfenster, TypingGoesOnAfterLookingSomethingUp) {
   t->schreibe("Bitte");
   e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
   t->ruhe();
-  t->schreibe(" prüfen");
+  t->taste("Enter");
   EXPECT_TRUE(t->fokus("kf_text"));
+  t->schreibe("prüfen");
   t->tippe("kf_antworten");
   t->schreibe("Er");
   e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
   t->ruhe();
   t->schreibe("ledigt");
   t->tippe("kf_schliessen");
-  EXPECT_EQ(da()[0]->text, "Bitte prüfen");
+  EXPECT_EQ(da()[0]->text, "Bitte\nprüfen");
   ASSERT_EQ(da()[0]->antworten.size(), 1u);
   EXPECT_EQ(da()[0]->antworten[0].text, "Erledigt");
 }

@@ -309,7 +309,17 @@ bool FelderTeil::eintragTaste(const Taste& t) {
 // Who has scrolled away to look something up goes on typing in the field.
 bool FelderTeil::weitertippen(const Taste& t) {
   const EditorPtr& e = ebene.editor;
-  if (!_verlassen || offen() || ebeneOffen() || !e->betrachter.hatFokus() || !gleichesWerkzeug()) return false;
+  if (ebeneOffen() || !e->betrachter.hatFokus() || !gleichesWerkzeug()) return false;
+  if (offen() && t.wert != taste::enter && !e->imBlick(seite(), _feld->rechteck)) {  // it waits to be corrected
+    const auto getippt = _anschlag.ausDerFerne(t);
+    if (!getippt && t.wert != taste::tab) return false;
+    hinrollen(seite(), *_feld);
+    fokus.nehmen();
+    if (getippt) dazuTippen(*getippt);
+    return true;
+  }
+  if (!_verlassen || offen()) return false;
+  if (t.wert == taste::enter && !_verlassen->second->mehrzeilig) return false;
   const auto hier = e->seiteMit(_verlassen->first);
   const auto getippt = hier ? _anschlag.ausDerFerne(t) : std::nullopt;
   if (!getippt) return false;
@@ -319,15 +329,17 @@ bool FelderTeil::weitertippen(const Taste& t) {
   return true;
 }
 
-// Tab goes from the page to its first field. Who ends an entry with Enter goes on as from the open field.
+// Tab goes from the page to its first field. Who ends an entry with Enter, or has looked something up, goes on as from
+// the open field.
 bool FelderTeil::tasteDanach(const Taste& t) {
   const bool zusatz = t.wert >= taste::umschaltLinks && t.wert <= 0xffee;  // Shift, Ctrl, Alt …
   if (!t.unten || zusatz) return false;
   if (weitertippen(t)) return true;
-  const auto eben = std::exchange(_eben, std::nullopt);
+  auto eben = std::exchange(_eben, std::nullopt);
   const bool amEnde = std::exchange(_amEnde, false);
   const EditorPtr& e = ebene.editor;
   if (t.wert != taste::tab || t.strg() || t.alt() || ebeneOffen() || !e->betrachter.hatFokus()) return false;
+  if (!eben && gleichesWerkzeug()) eben = std::exchange(_verlassen, std::nullopt);
   if (eben) {
     const std::optional<int> hier = e->seiteMit(eben->first);
     if (hier) tab(*hier, eben->second, t.umschalt());

@@ -107,7 +107,7 @@ bool FensterTeil::weitertippen(const Taste& t) {
   if (!_zuletzt || _zuletzt->modus != st.modus || ebeneOffen() || Tastatur::instanz().textfeldAktiv() || !b.hatFokus())
     return false;
   const auto f = std::ranges::find(st.fenster, _zuletzt->nr, &OffenesFenster::nr);
-  if (f == st.fenster.end() || !ebene.aenderbar()) return false;
+  if (f == st.fenster.end() || !ebene.aenderbar() || (_zuletzt->antwort && t.wert == taste::enter)) return false;
   const auto getippt = _anschlag.ausDerFerne(t);
   if (!getippt) return false;
   if (_anschlag.wartet()) return true;

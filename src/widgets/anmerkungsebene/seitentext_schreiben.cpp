@@ -436,6 +436,10 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
     f.links = RAND;
     f.rechts = rahmen.b - RAND;
     f.ausrichtung = einzelneLage();
+  } else if (aufrecht && !vonRechts) {  // a line that grows breaks before the paper's edge, as it will be saved
+    constexpr double rand = 0.1;        // of the page, at most
+    f.links = f.zeilen.front().links;
+    f.rechts = std::max(rahmen.b, s.rechteck.b - rahmen.x - std::min(rahmen.x, rand * s.rechteck.b));
   }
 
   const AbsatzWerte& w = _t.absatz;

@@ -41,8 +41,7 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     const Suchbegriff gesucht(zuUtf16(begriff()));
     std::set<int> seiten;
     for (const auto& [seite, feld] : s().editor().bearbeitung->alleFelder())
-      if (feld->zuSehen() && !feld->kennwort && !feld->istAuswahl() &&
-          gesucht.stehtIn(zuUtf16(gezeigterWert(*feld))))
+      if (feld->zuSehen() && !feld->kennwort && !feld->istAuswahl() && gesucht.stehtIn(zuUtf16(gezeigterWert(*feld))))
         seiten.insert(seite);
     return seiten.empty() ? tr("kein Treffer") : tr("in Formularfeldern: Seite {0}", {nummern(seiten)});
   }
@@ -52,7 +51,8 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     if (t.laeuft()) return Kreisel(16).als("sucht");
     if (utf16Laenge(begriff()) < s().mindestens()) return nullptr;
     const size_t anzahl = t.treffer().size();
-    std::string text = anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : daneben();
+    std::string text =
+        anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : daneben();
     if (!t.ungelesene().empty()) text += " · " + tr("Nicht durchsucht: Seite {0}", {nummern(t.ungelesene())});
     // Each result is a part of its own: screen readers tell what appears.
     return Schichten({Text(text, {.kuerzen = false}).klasse("klein").klasse("blass").als("suchtreffer")})
@@ -145,6 +145,12 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
                   .platzhalter = tr("Ersetzen durch …"),
                   .symbol = "suchen_ersetzen",
                   .beiEnter = [&e](std::string) { e.befehlen("ersetzen_einzeln"); },
+                  .tasten =
+                      [suche](const Taste& t) {
+                        if (!t.unten || t.wert != taste::escape) return false;
+                        suche->schliessen();
+                        return true;
+                      },
                   .klein = true})
              .als("ersatzfeld")
              .dehnen(),

@@ -79,9 +79,10 @@ bool TextBearbeiter::taste(const Taste& t) {
   if (!_ebene || ebeneOffen() || Tastatur::instanz().textfeldAktiv()) return false;
   const auto seite = _block ? e->seiteMit(_block->kennung) : std::nullopt;
   const bool oeffnet = _oeffnet || (_tippLaeuft && e->betrachter.hatFokus()) || (_feld->offen() && !_getippt.empty());
+  if (oeffnet && t.unten && t.wert == taste::escape && !_getippt.empty()) return true;  // or the word would be lost
   const bool da =
       !oeffnet && !_feld->offen() && seite && _blockAnker.gezeigt() && e->imBlick(*seite, textRahmen(_block->info));
-  const bool fern = !da && !oeffnet && ausDemBlick();
+  const bool fern = !da && !oeffnet && ausDemBlick() && !(_block && t.wert == taste::enter);
   if (!da && !oeffnet && !fern) return false;
   const bool rand = t.unten && !t.mods && (t.wert == taste::pos1 || t.wert == taste::ende);
   const auto getippt = fern ? _anschlag.ausDerFerne(t) : _anschlag.von(t);
