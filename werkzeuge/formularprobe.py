@@ -25,7 +25,7 @@ class Formular:
     def __init__(self):
         self.objekte = ['<< /Type /Catalog /Pages 2 0 R /AcroForm 3 0 R >>', '', '', '<< /Type /Font /Subtype /Type1 '
                         '/BaseFont /Helvetica /Encoding /WinAnsiEncoding >>']
-        self.seiten, self.felder, self.folge, self.orte = [[], [], []], [], [], {}
+        self.seiten, self.felder, self.folge, self.orte, self.gruppen = [[], [], []], [], [], {}, {}
 
     def neu(self, objekt):
         self.objekte.append(objekt)
@@ -44,9 +44,14 @@ class Formular:
             aktionen += f' /C << /S /JavaScript /JS ({klammern(skript)}) >>'
         feld = self.neu('')
         kinder = [self.platz(s, x, y, b, 18, f'/Parent {feld} 0 R /MK << /BC [0.5] >>') for s, x, y, b in orte]
-        self.objekte[feld - 1] = (f'<< /FT /Tx /T ({name}) /DA (/Helv 10 Tf 0 g) /AA << {aktionen} >> '
+        *oben, eigener = name.split('.')
+        if oben:
+            self.gruppen.setdefault(oben[0], (self.neu(''), []))[1].append(feld)
+        eltern = f'/Parent {self.gruppen[oben[0]][0]} 0 R' if oben else ''
+        self.objekte[feld - 1] = (f'<< /FT /Tx /T ({eigener}) {eltern} /DA (/Helv 10 Tf 0 g) /AA << {aktionen} >> '
                                   f'/Kids [{verweise(kinder)}] >>')
-        self.felder.append(feld)
+        if not oben:
+            self.felder.append(feld)
         self.orte[name] = [(*ort, None) for ort in orte]
         if rechnung:
             self.folge.append(feld)
@@ -73,6 +78,9 @@ class Formular:
             strom = self.neu(f'<< /Length {len(inhalt)} >>\nstream\n{inhalt}\nendstream')
             seiten.append(self.neu(f'<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents {strom} 0 R /Resources '
                                    f'<< /Font << /Helv 4 0 R >> >> /Annots [{verweise(plaetze)}] >>'))
+        for name, (nummer, kinder) in self.gruppen.items():
+            self.objekte[nummer - 1] = f'<< /T ({name}) /Kids [{verweise(kinder)}] >>'
+            self.felder.append(nummer)
         self.objekte[1] = f'<< /Type /Pages /Count {len(seiten)} /Kids [{verweise(seiten)}] >>'
         self.objekte[2] = (f'<< /Fields [{verweise(self.felder)}] /CO [{verweise(self.folge)}] /DA (/Helv 0 Tf 0 g) '
                            '/DR << /Font << /Helv 4 0 R >> >> >>')
@@ -109,6 +117,9 @@ def patientenbogen():
     f.text('Labor', [(1, 40, 600, 80)], zahl=True)
     f.text('Endbetrag', [(1, 310, 500, 80), (2, 40, 600, 80)], ('SUM', ['Summe', 'Labor']), True)
     f.text('Summe', [(0, 310, 560, 80)], ('SUM', [f'Gesamt{i}' for i in range(1, ZEILEN + 1)]), True)
+    f.text('Kosten.Fahrt', [(2, 160, 600, 80)], zahl=True)
+    f.text('Kosten.Material', [(2, 160, 570, 80)], zahl=True)
+    f.text('Auslagen', [(2, 310, 600, 80)], ('SUM', ['Kosten']), True)
     f.knoepfe('Befund', [(1, 40, 700, 'gut'), (1, 80, 700, 'schlecht')], True)
     return f
 
@@ -163,7 +174,7 @@ class Empfang:
     def schritt(self):
         wahl = self.zufall.random() * (0.82 if self.nur_eintraege else 1.4)
         if wahl < 0.42:
-            self.schreiben(self.zufall.choice([n for n in self.formular.orte if re.match('Name|Bem|Menge|Preis|Labor', n)]))
+            self.schreiben(self.zufall.choice([n for n in self.formular.orte if re.match('Name|Bem|Menge|Preis|Labor|Kosten', n)]))
         elif wahl < 0.6:
             self.ankreuzen(self.zufall.choice([n for n in self.formular.orte if re.match('Kasse|Alle|Einw|Befund', n)]))
         elif wahl < 0.7:
@@ -294,17 +305,19 @@ def summen(g):
         rechnung = g.rechnung(feld)
         if not rechnung:
             continue
-        fehlt = [q for q in rechnung[1] if q not in g.felder]
+        quellen = [n for q in rechnung[1] for n in ([q] if q in g.felder else
+                                                    [n for n in g.felder if n.startswith(q + '.')] or [q])]
+        fehlt = [q for q in quellen if q not in g.felder]
         if fehlt:
             yield f'{name} counts {fehlt}, which are not there'
-        werte = [zahl(g.felder[q]['wert']) for q in rechnung[1] if q in g.felder]
+        werte = [zahl(g.felder[q]['wert']) for q in quellen if q in g.felder]
         da = [w for w in werte if w is not None]
         soll = None if not da else sum(da)
         if rechnung[0] == 'PRD':
             soll = None if None in werte or not da else werte[0] * werte[1]
         ist = zahl(feld['wert'])
         if (soll is None) != (ist is None) or (soll is not None and abs(soll - ist) > 0.006):
-            yield f'{name} is {ist} in place of {soll} = {rechnung[0]} {list(zip(rechnung[1], werte))}'
+            yield f'{name} is {ist} in place of {soll} = {rechnung[0]} {list(zip(quellen, werte))}'
 
 
 def ausschnitt(bild, seite, r):
