@@ -353,7 +353,7 @@ def knoepfe(g, ordner):
         if len(an) > 1 or (an or {'/Off'}) != {wert}:
             yield f'{name} says {wert} and shows {an}'
         worte = [text(o) for o in feld['rest'].get('/Opt') or []]
-        soll = worte[int(wert[1:])] if worte and wert[1:].isdigit() else wert[1:]
+        soll = worte[int(wert[1:])] if wert[1:].isdigit() and int(wert[1:]) < len(worte) else wert[1:]
         if len(set(worte)) == len(worte) and pdftk.get(name) not in (soll, '' if wert == '/Off' else soll):
             yield f'{name} is {wert}, and {pdftk.get(name)} for pdftk'
         for seite, platz in feld['plaetze']:

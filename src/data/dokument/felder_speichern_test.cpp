@@ -283,5 +283,26 @@ TEST(FelderSpeichern, ANewPlaceTakesTheFieldOver) {
   EXPECT_EQ(alle, "Patient=Meier Kunde=Schulz Patient=Meier ");
 }
 
+// The chosen button goes with its page; a page that comes back has the name that was typed meanwhile.
+TEST(FelderSpeichern, PagesThatComeAndGoLeaveOneValue) {
+  const auto knopf = [](const char* wert) {
+    return neuesFeld({.name = "Kasse",
+                      .typ = FeldTyp::optionsfeld,
+                      .rechteck = {40, 400, 54, 414},
+                      .wert = "privat",
+                      .exportwert = wert});
+  };
+  const auto name = neuesFeld({.name = "Name", .rechteck = {40, 300, 140, 318}, .wert = "Alt"});
+  const auto b = geoeffnet(textSeiten(2));
+  b->felderHinzufuegen({{0, {knopf("gesetzlich"), name}}, {1, {knopf("privat"), name}}});
+  const SeitenAusschnitt weg = b->ausschnitt({1});
+  const Bytes daten = abwarten(b->extrahieren({1}));
+  b->loeschen({1});
+  EXPECT_EQ(feld(*b, "Kasse")->wert, "Off");
+  b->feldWerteSetzen({{"Name", "Neu"}});
+  abwarten(b->ausschnittEinfuegen(weg, daten, 1));
+  for (const auto& [seite, f] : b->alleFelder()) EXPECT_EQ(f->wert, f->name == "Name" ? "Neu" : "privat") << seite;
+}
+
 }  // namespace
 }  // namespace ostrel
