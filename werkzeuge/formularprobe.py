@@ -2,7 +2,7 @@
 """formularprobe.py BUILD [SEED [STEPS]]: a reception desk by chance. Fills in a patient's form in the real window, corrects
 it, builds on it, moves its pages about, undoes, redoes and saves in between; then asks the saved files whether each total
 is what its formula says, each choice shows the button that is on, each value is read on the page, and nothing else is
-left of what was typed. Ends with 0 when all is as it should be. Needs qpdf, pdftk, poppler, mutool and xvfb."""
+left of what was typed. Ends with 0 when all is as it should be. Needs qpdf, pdftk, poppler, mutool, PIL and xvfb."""
 import collections
 import json
 import os
@@ -124,7 +124,7 @@ def patientenbogen():
     return f
 
 
-# Each in its turn, with what it needs to be done with. Ids of commands, or lines of the script.
+# What is done to pages, by lines of the script: {i} is a page, {x} and {y} a place on the first one.
 AM_BLATT = {
     'drehen': ['tippe modus_wechseln', 'tippe seite_{i}', 'tippe rechts_drehen', 'tippe modus_wechseln'],
     'verdoppeln': ['tippe modus_wechseln', 'tippe seite_{i}', 'tippe seiten_mehr', 'tippe duplizieren',
@@ -146,7 +146,8 @@ AM_BLATT = {
     'austausch': ['datei werte.xfdf', 'befehl formular_exportieren', 'zeit 800', 'befehl formular_zuruecksetzen',
                   'zeit 300', 'taste Enter', 'zeit 300', 'datei werte.xfdf', 'befehl formular_importieren', 'zeit 800'],
 }
-AM_FELD = ['feld_text', 'feld_optionsfeld', 'feld_kontrollkaestchen', 'umbenennen', 'kontext_duplizieren', 'kontext_ausschneiden', 'kontext_kopieren', 'kontext_loeschen', 'kontext_zuruecksetzen']
+AM_FELD = ['feld_text', 'feld_optionsfeld', 'feld_kontrollkaestchen', 'umbenennen', 'kontext_duplizieren',
+           'kontext_ausschneiden', 'kontext_kopieren', 'kontext_loeschen', 'kontext_zuruecksetzen']
 
 
 class Empfang:

@@ -357,13 +357,7 @@ void PdfBearbeitung::felderEntfernen(const std::vector<FormFeldPtr>& felder) {
                              [&](const FormFeldPtr& f) { return geht(f) && !f->neu; });
         std::erase_if(d.felder, geht);
       });
-  if (liste == eintraege()) return;
-  schrittSofort([&] {
-    _i->setzen(std::move(liste));
-    FeldWerte werte;
-    for (const std::string& gruppe : _i->ohneWahl(felder)) werte.setzen(gruppe, "Off");
-    feldWerteSetzen(werte);
-  });
+  if (liste != eintraege()) _i->setzen(std::move(liste));
 }
 
 std::set<std::string> PdfBearbeitung::Innen::ohneWahl(const std::vector<FormFeldPtr>& gegangene) const {
