@@ -124,7 +124,7 @@ def patientenbogen():
     return f
 
 
-# What is done to pages, by lines of the script: {i} is a page, {x} and {y} a place on the first one.
+# What is done to pages, by lines of the script: {i} is a page, the others are places on the first one.
 AM_BLATT = {
     'drehen': ['tippe modus_wechseln', 'tippe seite_{i}', 'tippe rechts_drehen', 'tippe modus_wechseln'],
     'verdoppeln': ['tippe modus_wechseln', 'tippe seite_{i}', 'tippe seiten_mehr', 'tippe duplizieren',
@@ -140,7 +140,7 @@ AM_BLATT = {
     'teilen': ['befehl aufteilen', 'zeit 500', 'taste Enter', 'zeit 1500'],
     'ersetzen': ['datei zweiter.pdf', 'befehl ersetzen', 'zeit 1500', 'taste Enter', 'zeit 1500', 'taste Enter',
                  'zeit 1500'],
-    'schwaerzen': ['tippe gruppe_entfernen', 'tippe ~Schwärzen', 'seite_ziehe 1 {x} {y} 60 25', 'befehl schwaerzen',
+    'schwaerzen': ['tippe gruppe_entfernen', 'tippe ~Schwärzen', 'seite_ziehe 1 {x} {y} {x2} {y2}', 'befehl schwaerzen',
                    'zeit 500', 'taste Enter', 'zeit 2000', 'taste Enter', 'zeit 2000', 'tippe werkzeug_hand'],
     'zuruecksetzen': ['befehl formular_zuruecksetzen', 'zeit 300', 'taste Enter', 'zeit 300'],
     'austausch': ['datei werte.xfdf', 'befehl formular_exportieren', 'zeit 800', 'befehl formular_zuruecksetzen',
@@ -234,8 +234,8 @@ class Empfang:
                    f'schreibe "{self.zufall.choice(namen[werkzeug])}"', '?tippe feld_ok')
 
     def blatt(self, was):
-        orte = {'{i}': self.zufall.randrange(3), '{x}': self.zufall.randrange(30, 300),
-                '{y}': self.zufall.randrange(560, 780)}
+        x, y = self.zufall.randrange(30, 300), self.zufall.randrange(560, 780)
+        orte = {'{i}': self.zufall.randrange(3), '{x}': x, '{y}': y, '{x2}': x + 60, '{y2}': y - 25}
         self.sagen(f'# {was}')
         for zeile in AM_BLATT[was]:
             for name, wert in orte.items():
