@@ -40,6 +40,7 @@ struct Sicherung {
 };
 
 std::vector<FormFeldPtr> felderVon(const SeitenListe& seiten);
+std::set<std::string> vergebeneFeldnamen(const SeitenListe& seiten);  // renamed ones still have theirs in the file, too
 // These fields go because their place was redacted, cut off or made a picture. Totals that counted them keep what they
 // say, and calculate no more.
 void summenFestschreiben(SeitenListe& seiten, const std::set<std::string>& weg);
