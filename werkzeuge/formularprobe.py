@@ -2,7 +2,7 @@
 """formularprobe.py BUILD [SEED [STEPS]]: a reception desk by chance. Fills in a patient's form in the real window, corrects
 it, builds on it, moves its pages about, undoes, redoes and saves in between; then asks the saved files whether each total
 is what its formula says, each choice shows the button that is on, each value is read on the page, and nothing else is
-left of what was typed. Ends with 0 when all is as it should be. Needs qpdf, pdftk, poppler, mutool and xvfb."""
+left of what was typed. Ends with 0 when all is as it should be. Needs qpdf, pdftk, poppler, mutool, PIL and xvfb."""
 import collections
 import json
 import os
@@ -25,7 +25,7 @@ class Formular:
     def __init__(self):
         self.objekte = ['<< /Type /Catalog /Pages 2 0 R /AcroForm 3 0 R >>', '', '', '<< /Type /Font /Subtype /Type1 '
                         '/BaseFont /Helvetica /Encoding /WinAnsiEncoding >>']
-        self.seiten, self.felder, self.folge, self.orte = [[], [], []], [], [], {}
+        self.seiten, self.felder, self.folge, self.orte, self.gruppen = [[], [], []], [], [], {}, {}
 
     def neu(self, objekt):
         self.objekte.append(objekt)
@@ -44,9 +44,14 @@ class Formular:
             aktionen += f' /C << /S /JavaScript /JS ({klammern(skript)}) >>'
         feld = self.neu('')
         kinder = [self.platz(s, x, y, b, 18, f'/Parent {feld} 0 R /MK << /BC [0.5] >>') for s, x, y, b in orte]
-        self.objekte[feld - 1] = (f'<< /FT /Tx /T ({name}) /DA (/Helv 10 Tf 0 g) /AA << {aktionen} >> '
+        *oben, eigener = name.split('.')
+        if oben:
+            self.gruppen.setdefault(oben[0], (self.neu(''), []))[1].append(feld)
+        eltern = f'/Parent {self.gruppen[oben[0]][0]} 0 R' if oben else ''
+        self.objekte[feld - 1] = (f'<< /FT /Tx /T ({eigener}) {eltern} /DA (/Helv 10 Tf 0 g) /AA << {aktionen} >> '
                                   f'/Kids [{verweise(kinder)}] >>')
-        self.felder.append(feld)
+        if not oben:
+            self.felder.append(feld)
         self.orte[name] = [(*ort, None) for ort in orte]
         if rechnung:
             self.folge.append(feld)
@@ -73,6 +78,9 @@ class Formular:
             strom = self.neu(f'<< /Length {len(inhalt)} >>\nstream\n{inhalt}\nendstream')
             seiten.append(self.neu(f'<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents {strom} 0 R /Resources '
                                    f'<< /Font << /Helv 4 0 R >> >> /Annots [{verweise(plaetze)}] >>'))
+        for name, (nummer, kinder) in self.gruppen.items():
+            self.objekte[nummer - 1] = f'<< /T ({name}) /Kids [{verweise(kinder)}] >>'
+            self.felder.append(nummer)
         self.objekte[1] = f'<< /Type /Pages /Count {len(seiten)} /Kids [{verweise(seiten)}] >>'
         self.objekte[2] = (f'<< /Fields [{verweise(self.felder)}] /CO [{verweise(self.folge)}] /DA (/Helv 0 Tf 0 g) '
                            '/DR << /Font << /Helv 4 0 R >> >> >>')
@@ -109,11 +117,14 @@ def patientenbogen():
     f.text('Labor', [(1, 40, 600, 80)], zahl=True)
     f.text('Endbetrag', [(1, 310, 500, 80), (2, 40, 600, 80)], ('SUM', ['Summe', 'Labor']), True)
     f.text('Summe', [(0, 310, 560, 80)], ('SUM', [f'Gesamt{i}' for i in range(1, ZEILEN + 1)]), True)
+    f.text('Kosten.Fahrt', [(2, 160, 600, 80)], zahl=True)
+    f.text('Kosten.Material', [(2, 160, 570, 80)], zahl=True)
+    f.text('Auslagen', [(2, 310, 600, 80)], ('SUM', ['Kosten']), True)
     f.knoepfe('Befund', [(1, 40, 700, 'gut'), (1, 80, 700, 'schlecht')], True)
     return f
 
 
-# Each in its turn, with what it needs to be done with. Ids of commands, or lines of the script.
+# What is done to pages, by lines of the script: {i} is a page, the others are places on the first one.
 AM_BLATT = {
     'drehen': ['tippe modus_wechseln', 'tippe seite_{i}', 'tippe rechts_drehen', 'tippe modus_wechseln'],
     'verdoppeln': ['tippe modus_wechseln', 'tippe seite_{i}', 'tippe seiten_mehr', 'tippe duplizieren',
@@ -129,13 +140,14 @@ AM_BLATT = {
     'teilen': ['befehl aufteilen', 'zeit 500', 'taste Enter', 'zeit 1500'],
     'ersetzen': ['datei zweiter.pdf', 'befehl ersetzen', 'zeit 1500', 'taste Enter', 'zeit 1500', 'taste Enter',
                  'zeit 1500'],
-    'schwaerzen': ['tippe gruppe_entfernen', 'tippe ~Schwärzen', 'seite_ziehe 1 {x} {y} 60 25', 'befehl schwaerzen',
+    'schwaerzen': ['tippe gruppe_entfernen', 'tippe ~Schwärzen', 'seite_ziehe 1 {x} {y} {x2} {y2}', 'befehl schwaerzen',
                    'zeit 500', 'taste Enter', 'zeit 2000', 'taste Enter', 'zeit 2000', 'tippe werkzeug_hand'],
     'zuruecksetzen': ['befehl formular_zuruecksetzen', 'zeit 300', 'taste Enter', 'zeit 300'],
     'austausch': ['datei werte.xfdf', 'befehl formular_exportieren', 'zeit 800', 'befehl formular_zuruecksetzen',
                   'zeit 300', 'taste Enter', 'zeit 300', 'datei werte.xfdf', 'befehl formular_importieren', 'zeit 800'],
 }
-AM_FELD = ['feld_text', 'feld_optionsfeld', 'feld_kontrollkaestchen', 'umbenennen', 'kontext_duplizieren', 'kontext_ausschneiden', 'kontext_kopieren', 'kontext_loeschen', 'kontext_zuruecksetzen']
+AM_FELD = ['feld_text', 'feld_optionsfeld', 'feld_kontrollkaestchen', 'umbenennen', 'kontext_duplizieren',
+           'kontext_ausschneiden', 'kontext_kopieren', 'kontext_loeschen', 'kontext_zuruecksetzen']
 
 
 class Empfang:
@@ -163,7 +175,7 @@ class Empfang:
     def schritt(self):
         wahl = self.zufall.random() * (0.82 if self.nur_eintraege else 1.4)
         if wahl < 0.42:
-            self.schreiben(self.zufall.choice([n for n in self.formular.orte if re.match('Name|Bem|Menge|Preis|Labor', n)]))
+            self.schreiben(self.zufall.choice([n for n in self.formular.orte if re.match('Name|Bem|Menge|Preis|Labor|Kosten', n)]))
         elif wahl < 0.6:
             self.ankreuzen(self.zufall.choice([n for n in self.formular.orte if re.match('Kasse|Alle|Einw|Befund', n)]))
         elif wahl < 0.7:
@@ -222,8 +234,8 @@ class Empfang:
                    f'schreibe "{self.zufall.choice(namen[werkzeug])}"', '?tippe feld_ok')
 
     def blatt(self, was):
-        orte = {'{i}': self.zufall.randrange(3), '{x}': self.zufall.randrange(30, 300),
-                '{y}': self.zufall.randrange(560, 780)}
+        x, y = self.zufall.randrange(30, 300), self.zufall.randrange(560, 780)
+        orte = {'{i}': self.zufall.randrange(3), '{x}': x, '{y}': y, '{x2}': x + 60, '{y2}': y - 25}
         self.sagen(f'# {was}')
         for zeile in AM_BLATT[was]:
             for name, wert in orte.items():
@@ -294,17 +306,19 @@ def summen(g):
         rechnung = g.rechnung(feld)
         if not rechnung:
             continue
-        fehlt = [q for q in rechnung[1] if q not in g.felder]
+        quellen = [n for q in rechnung[1] for n in ([q] if q in g.felder else
+                                                    [n for n in g.felder if n.startswith(q + '.')] or [q])]
+        fehlt = [q for q in quellen if q not in g.felder]
         if fehlt:
             yield f'{name} counts {fehlt}, which are not there'
-        werte = [zahl(g.felder[q]['wert']) for q in rechnung[1] if q in g.felder]
+        werte = [zahl(g.felder[q]['wert']) for q in quellen if q in g.felder]
         da = [w for w in werte if w is not None]
         soll = None if not da else sum(da)
         if rechnung[0] == 'PRD':
             soll = None if None in werte or not da else werte[0] * werte[1]
         ist = zahl(feld['wert'])
         if (soll is None) != (ist is None) or (soll is not None and abs(soll - ist) > 0.006):
-            yield f'{name} is {ist} in place of {soll} = {rechnung[0]} {list(zip(rechnung[1], werte))}'
+            yield f'{name} is {ist} in place of {soll} = {rechnung[0]} {list(zip(quellen, werte))}'
 
 
 def ausschnitt(bild, seite, r):
@@ -340,7 +354,7 @@ def knoepfe(g, ordner):
         if len(an) > 1 or (an or {'/Off'}) != {wert}:
             yield f'{name} says {wert} and shows {an}'
         worte = [text(o) for o in feld['rest'].get('/Opt') or []]
-        soll = worte[int(wert[1:])] if worte and wert[1:].isdigit() else wert[1:]
+        soll = worte[int(wert[1:])] if wert[1:].isdigit() and int(wert[1:]) < len(worte) else wert[1:]
         if len(set(worte)) == len(worte) and pdftk.get(name) not in (soll, '' if wert == '/Off' else soll):
             yield f'{name} is {wert}, and {pdftk.get(name)} for pdftk'
         for seite, platz in feld['plaetze']:

@@ -10,8 +10,8 @@
 #include "data/dokument/umzuege.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/mitgehen.h"
-#include "data/modell/formular/formular_daten.h"
 #include "data/modell/formular/feld_ablage.h"
+#include "data/modell/formular/formular_daten.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
@@ -65,6 +65,24 @@ SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& wer
     for (FormFeldPtr& feld : d.felder)
       if (trifft(feld)) feld = feld->kopie([&](FeldDaten& f) { f.wert = feld->passend(*werte.finden(feld->name)); });
   });
+}
+
+void summenFestschreiben(SeitenListe& seiten, const std::set<std::string>& weg) {
+  const auto zaehlt = [&](const FormFeldPtr& f) {
+    return f->berechnung && std::ranges::any_of(f->berechnung->felder, [&](const std::string& quelle) {
+             return std::ranges::any_of(weg, [&](const auto& n) { return n == quelle || n.starts_with(quelle + "."); });
+           });
+  };
+  for (SeitenEintragPtr& e : seiten)
+    if (std::ranges::any_of(e->felder, zaehlt))
+      e = e->mit([&](SeitenDaten& d) {
+        for (FormFeldPtr& f : d.felder)
+          if (zaehlt(f))
+            f = f->kopie([](FeldDaten& k) {
+              k.berechnung.reset();
+              k.umgebaut = !k.neu;
+            });
+      });
 }
 
 void PdfBearbeitung::Innen::seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern) {
@@ -361,13 +379,7 @@ void PdfBearbeitung::felderEntfernen(const std::vector<FormFeldPtr>& felder) {
                              [&](const FormFeldPtr& f) { return geht(f) && !f->neu; });
         std::erase_if(d.felder, geht);
       });
-  if (liste == eintraege()) return;
-  schrittSofort([&] {
-    _i->setzen(std::move(liste));
-    FeldWerte werte;
-    for (const std::string& gruppe : _i->ohneWahl(felder)) werte.setzen(gruppe, "Off");
-    feldWerteSetzen(werte);
-  });
+  if (liste != eintraege()) _i->setzen(std::move(liste));
 }
 
 std::set<std::string> PdfBearbeitung::Innen::ohneWahl(const std::vector<FormFeldPtr>& gegangene) const {

@@ -40,6 +40,10 @@ struct Sicherung {
 };
 
 std::vector<FormFeldPtr> felderVon(const SeitenListe& seiten);
+std::set<std::string> vergebeneFeldnamen(const SeitenListe& seiten);  // renamed ones still have theirs in the file, too
+// These fields go because their place was redacted, cut off or made a picture. Totals that counted them keep what they
+// say, and calculate no more.
+void summenFestschreiben(SeitenListe& seiten, const std::set<std::string>& weg);
 SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& werte, bool auchNurLesen);
 
 // Whether nothing but what was said below the comment is new.
@@ -87,11 +91,11 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     std::weak_ptr<const Anmerkung> vorfahr;  // as it was first
   };
 
-  Aufgabe<> quelleDazu(const LadeSatz& satz);                       // throws when the document was closed meanwhile
-  void mitbringen(const LadeSatz& satz, bool mitAnhaengen);         // before its pages come
-  void beilagenMerken();                                            // of the opened file
-  void erstesBinden();  // in a bundle the attachments of the first file belong to its pages alone, too
-  void mitgebrachtesNachziehen();                                   // after each change of the pages
+  Aufgabe<> quelleDazu(const LadeSatz& satz);                // throws when the document was closed meanwhile
+  void mitbringen(const LadeSatz& satz, bool mitAnhaengen);  // before its pages come
+  void beilagenMerken();                                     // of the opened file
+  void erstesBinden();             // in a bundle the attachments of the first file belong to its pages alone, too
+  void mitgebrachtesNachziehen();  // after each change of the pages
   bool quelleDa(const std::shared_ptr<PdfDocument>& quelle) const;  // none: the document itself
   std::vector<FormFeldPtr> felder() const;
   // Groups of buttons of which the chosen one is among these and no other is on: they must not go on telling it.
@@ -216,8 +220,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::deque<SeitenStand> rueckgaengig;
   std::vector<SeitenStand> wiederholen;
   bool imSchritt = false;
-  bool amStueck = false;  // the running group ends before anybody else can edit: then its totals are worked out
-  bool schrittGesichert = false;                                  // the running group has its undo step
+  bool amStueck = false;          // the running group ends before anybody else can edit: then its totals are worked out
+  bool schrittGesichert = false;  // the running group has its undo step
   std::map<SeitenEintragPtr, SeitenEintragPtr> imSchrittErsetzt;  // pages that it wrote anew, and what they were
   std::vector<std::shared_ptr<PdfDocument>> quellen;
   std::map<std::shared_ptr<PdfDocument>, Quelle> quellDaten;

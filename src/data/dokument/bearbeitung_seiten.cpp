@@ -275,10 +275,9 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
   const SeitenListe alte(eintraege().begin() + erste, eintraege().begin() + erste + anzahl);
   co_await lesezeichen();
   Vergeben vergeben = _i->vergeben();
-  vergeben.felder.clear();  // the names of the pages that go are free
-  for (int i = 0; i < seitenzahl(); ++i)
-    if (i < erste || i >= erste + anzahl)
-      for (const FormFeldPtr& f : eintraege()[size_t(i)]->felder) vergeben.felder.insert(f->name);
+  SeitenListe bleibende = eintraege();
+  bleibende.erase(bleibende.begin() + erste, bleibende.begin() + erste + anzahl);
+  vergeben.felder = vergebeneFeldnamen(bleibende);  // the names of the pages that go are free
   LadeSatz quelle = co_await laden(std::move(pdf), quellname, std::move(passwort), std::move(vergeben));
   const int ende = std::min(int(quelle.eintraege.size()), quellErste + quellAnzahl);
   if (quellErste < 0 || quellErste >= ende) {

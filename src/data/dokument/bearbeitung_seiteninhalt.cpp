@@ -407,10 +407,15 @@ FeldWerte PdfBearbeitung::Innen::abgewaehlte(SeitenListe& seiten,
     return std::ranges::find(seiten, e) == seiten.end() &&
            std::ranges::any_of(e->felder, [&](const FormFeldPtr& f) { return aus.finden(f->name) != nullptr; });
   };
-  if (std::ranges::none_of(*eintraege, woanders)) return aus;
+  std::set<std::string> gruppen;
+  for (const auto& [gruppe, wert] : aus) gruppen.insert(gruppe);
+  SeitenListe liste = *eintraege;
+  summenFestschreiben(liste, gruppen);
+  if (liste == *eintraege && std::ranges::none_of(*eintraege, woanders)) return aus;
   std::vector<int> orte;
   for (const SeitenEintragPtr& e : seiten) orte.push_back(*seiteMit(*eintraege, e->kennung));
-  b.feldWerteSetzen(aus);
+  for (SeitenEintragPtr& e : liste) e = mitWerten(e, aus, true);
+  setzen(std::move(liste));
   for (size_t i = 0; i < seiten.size(); ++i) seiten[i] = (*eintraege)[size_t(orte[i])];
   return aus;
 }

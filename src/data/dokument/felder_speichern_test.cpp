@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <functional>
 
 #include "data/dokument/test_dokument.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
@@ -205,6 +206,102 @@ TEST(FelderSpeichern, NeueBerechnungen) {
   ASSERT_EQ(folge.size(), 1u);
   EXPECT_EQ(datei.feldname(datei.dict(folge[0])), "Summe");
   EXPECT_EQ(datei.dict(folge[0])["/V"].text(), "5,5");
+}
+
+// Whatever one does to a form: its totals say what they should, in the saved file, too.
+TEST(FelderSpeichern, TotalsFollowEveryEdit) {
+  const auto zelle = [](const char* name, double y, const char* wert, std::optional<Berechnung> rechnung = {}) {
+    return neuesFeld({.name = name, .rechteck = {40, y, 140, y + 18}, .wert = wert, .berechnung = rechnung});
+  };
+  struct Fall {
+    const char* was;
+    std::function<void(PdfBearbeitung&)> tun;
+    const char *gesamt, *summe;
+  };
+  const auto schwaerzen = [](PdfBearbeitung& b) {
+    b.anmerkungHinzufuegen(
+        0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{30, 520}, {200, 495}}, .breite = 1}));
+    abwarten(b.schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+    EXPECT_EQ(b.alleFelder().size(), 4u) << "the price is gone";
+  };
+  const Fall faelle[] = {
+      {"typed",
+       [](auto& b) {
+         b.feldWerteSetzen({{"Preis", "7"}});
+       },
+       "14", "17"},
+      {"emptied",
+       [](auto& b) {
+         b.feldWerteSetzen({{"Preis", ""}});
+       },
+       "", "3"},
+      {"page deleted", [](auto& b) { b.loeschen({1}); }, "10", "10"},
+      {"page deleted and undone", [](auto& b) { b.loeschen({1}), b.rueckgaengig(); }, "10", "13"},
+      {"field deleted", [](auto& b) { b.felderEntfernen({feld(b, "Preis")}); }, "", "3"},
+      {"turned", [](auto& b) { b.drehen({0}); }, "10", "13"},
+      {"resized", [](auto& b) { abwarten(b.groesseAendern({0}, 0, 0, true, 300, 400)); }, "10", "13"},
+      {"redacted", schwaerzen, "10", "13"},  // what others say stays as it was
+      {"redacted, then typed",
+       [&](auto& b) {
+         schwaerzen(b), b.feldWerteSetzen({{"Menge", "4"}});
+       },
+       "10", "13"},
+  };
+  for (const Fall& f : faelle) {
+    auto b = geoeffnet(textSeiten(2));
+    b->felderHinzufuegen({{0,
+                           {zelle("Menge", 600, "2"), zelle("Preis", 500, "5"),
+                            zelle("Gesamt", 400, "10", Berechnung{"PRD", {"Menge", "Preis"}}),
+                            zelle("Summe", 300, "13", Berechnung{"SUM", {"Gesamt", "Fracht"}})}},
+                          {1, {zelle("Fracht", 600, "3")}}});
+    b = geoeffnet(abwarten(b->speichern()));
+    f.tun(*b);
+    for (const auto& c : {b, geoeffnet(abwarten(b->speichern()))}) {
+      EXPECT_EQ(feld(*c, "Gesamt")->wert, f.gesamt) << f.was;
+      EXPECT_EQ(feld(*c, "Summe")->wert, f.summe) << f.was;
+    }
+  }
+}
+
+// One field in two places, of which one was drawn later; and one that bears the old name of another.
+TEST(FelderSpeichern, ANewPlaceTakesTheFieldOver) {
+  auto b = geoeffnet(textSeiten(2));
+  const PdfRechteck hier{40, 400, 140, 418}, dort{40, 300, 140, 318};
+  b->feldHinzufuegen(0, neuesFeld({.name = "Kunde", .rechteck = hier}));
+  b->feldWerteSetzen({{"Kunde", "Meier"}});
+  b->feldHinzufuegen(1, neuesFeld({.name = "Kunde", .rechteck = hier}));
+  b = geoeffnet(abwarten(b->speichern()));
+  for (const auto& [seite, f] : b->alleFelder()) EXPECT_EQ(f->wert, "Meier");
+
+  for (const auto& [seite, f] : b->alleFelder())
+    b->feldErsetzen(seite, f, f->kopie([](FeldDaten& d) { d.name = "Patient", d.umgebaut = true; }));
+  b->feldHinzufuegen(0, neuesFeld({.name = "Kunde", .rechteck = dort}));
+  b->feldWerteSetzen({{"Kunde", "Schulz"}});
+  b = geoeffnet(abwarten(b->speichern()));
+  std::string alle;
+  for (const auto& [seite, f] : b->alleFelder()) alle += f->name + "=" + f->wert + " ";
+  EXPECT_EQ(alle, "Patient=Meier Kunde=Schulz Patient=Meier ");
+}
+
+// The chosen button goes with its page; a page that comes back has the name that was typed meanwhile.
+TEST(FelderSpeichern, PagesThatComeAndGoLeaveOneValue) {
+  const auto knopf = [](const char* wert) {
+    return neuesFeld({.name = "Kasse",
+                      .typ = FeldTyp::optionsfeld,
+                      .rechteck = {40, 400, 54, 414},
+                      .wert = "privat",
+                      .exportwert = wert});
+  };
+  const auto name = neuesFeld({.name = "Name", .rechteck = {40, 300, 140, 318}, .wert = "Alt"});
+  const auto b = geoeffnet(textSeiten(2));
+  b->felderHinzufuegen({{0, {knopf("gesetzlich"), name}}, {1, {knopf("privat"), name}}});
+  const SeitenAusschnitt weg = b->ausschnitt({1});
+  const Bytes daten = abwarten(b->extrahieren({1}));
+  b->loeschen({1});
+  EXPECT_EQ(feld(*b, "Kasse")->wert, "Off");
+  b->feldWerteSetzen({{"Name", "Neu"}});
+  abwarten(b->ausschnittEinfuegen(weg, daten, 1));
+  for (const auto& [seite, f] : b->alleFelder()) EXPECT_EQ(f->wert, f->name == "Name" ? "Neu" : "privat") << seite;
 }
 
 }  // namespace

@@ -167,8 +167,7 @@ void PdfBearbeitung::Innen::teilungenMerken(const SeitenListe& alte, const Seite
     const int k = alt.seite->pageNumber() - 1;
     const PdfPunkt ursprung = seitenUrsprung(*quelle->second.datei, quelle->second.datei->seiten().at(size_t(k)).dict);
     const Verlegung zurueck = b.verlegungVon(quelle->first, k + 1).zurueck();
-    neue[woher[c]].push_back(
-        {geschrieben[c]->kennung, zurueck.von(box->second.verschoben(ursprung.x, ursprung.y))});
+    neue[woher[c]].push_back({geschrieben[c]->kennung, zurueck.von(box->second.verschoben(ursprung.x, ursprung.y))});
   }
   for (auto& [i, teile] : neue) teilungen[alte[i]->kennung].push_back(std::move(teile));
 }
@@ -228,6 +227,9 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
     anders = true;
   }
   if (!anders) return;  // all of them were deleted meanwhile
+  std::set<std::string> weg = feldnamen();
+  for (const FormFeldPtr& f : felderVon(liste)) weg.erase(f->name);
+  summenFestschreiben(liste, weg);
   teilungenMerken(alte, geschrieben, woher, o);
   zeichenErsetzen(getauscht);
   setzen(std::move(liste));

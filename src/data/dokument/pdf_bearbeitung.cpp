@@ -278,6 +278,15 @@ std::vector<FormFeldPtr> felderVon(const SeitenListe& seiten) {
   return felder;
 }
 
+std::set<std::string> vergebeneFeldnamen(const SeitenListe& seiten) {
+  std::set<std::string> aus;
+  for (const FormFeldPtr& f : felderVon(seiten)) {
+    aus.insert(f->name);
+    if (!f->quellName.empty()) aus.insert(f->quellName);
+  }
+  return aus;
+}
+
 std::vector<FormFeldPtr> PdfBearbeitung::Innen::felder() const { return felderVon(*eintraege); }
 
 std::set<std::string> PdfBearbeitung::Innen::feldnamen() const {
@@ -296,9 +305,7 @@ bool PdfBearbeitung::rechnungNurAlsAnhang() const {
 }
 
 Vergeben PdfBearbeitung::Innen::vergeben(bool eigeneSeiten) const {
-  Vergeben aus{.felder = feldnamen(), .ebenen = ebenen, .eigeneSeiten = eigeneSeiten};
-  for (const FormFeldPtr& f : felder())
-    if (!f->quellName.empty()) aus.felder.insert(f->quellName);  // renamed ones still have it in their file
+  Vergeben aus{.felder = vergebeneFeldnamen(*eintraege), .ebenen = ebenen, .eigeneSeiten = eigeneSeiten};
   for (const auto& quelle : quellen)
     if (const Quelle& q = quellDaten.at(quelle); q.dabei && !eigeneSeiten) aus.dateien.push_back(q.datei);
   return aus;

@@ -109,27 +109,33 @@ void FeldEntwurf::geaendert(const SeitenStand& vorher) {
   std::erase_if(st().feldAuswahl, [&](const FormFeldPtr& f) { return !seiteVon(f); });
 }
 
-// Totals on other pages may have counted what went with a page.
+// Totals on other pages may have counted what went, with a page or under a redaction.
 void FeldEntwurf::felderVermissen(const SeitenListe& vorher) {
-  const auto jetzt = e->bearbeitung->alleFelder();
-  if (std::ranges::none_of(jetzt, [](const auto& f) { return f.second->berechnung.has_value(); })) return;
   const Feldnamen da = namen();
-  std::map<std::string, std::string> werte;
+  const auto fehlt = [&](const std::string& name) { return !da.contains(name); };
+  std::map<std::string, FormFeldPtr> summen;
   bool mitSeite = false;
   for (const SeitenEintragPtr& seite : vorher)
     for (const FormFeldPtr& f : seite->felder) {
-      werte[f->name] = f->wert;
-      if (da.contains(f->name)) continue;
+      if (f->berechnung) summen[f->name] = f;
+      if (!fehlt(f->name)) continue;
       _verschwundene.insert(f->name);
       mitSeite = mitSeite || std::ranges::count(e->bearbeitung->eintraege(), seite->blatt, &SeitenEintrag::blatt) == 0;
     }
-  if (!mitSeite) return;
-  std::vector<std::string> andere;
-  for (const auto& [seite, f] : jetzt)
-    if (f->berechnung && f->wert != werte[f->name] && std::ranges::count(andere, f->name) == 0)
-      andere.push_back(f->name);
+  if (summen.empty()) return;
+  std::vector<std::string> andere, beendete;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
+    const auto alt = summen.find(f->name);
+    if (alt == summen.end()) continue;
+    if (f->berechnung ? mitSeite && f->wert != alt->second->wert
+                      : std::ranges::any_of(alt->second->berechnung->felder, fehlt))
+      (f->berechnung ? andere : beendete).push_back(f->name);
+    summen.erase(alt);
+  }
   if (!andere.empty())
     e->meldung(tr("Ohne die gelöschten Felder neu berechnet: {0}", {verbunden(andere, ", ")}), {.fehler = true});
+  if (!beendete.empty())
+    e->meldung(tr("Rechnet nicht mehr, ein Feld fehlt: {0}", {verbunden(beendete, ", ")}), {.fehler = true});
 }
 
 // ---------------------------------------------------------------- new fields
@@ -444,18 +450,15 @@ Aufgabe<bool> FeldEntwurf::vorDemSpeichern() {
     return f.second->berechnung && std::ranges::any_of(f.second->berechnung->felder, fehlt);
   };
   if (weg.empty() || std::ranges::none_of(e->bearbeitung->alleFelder(), rechnetDamit)) co_return true;
-  e->aendern([&] {
-    e->bearbeitung->schrittSofort([&] { e->bearbeitung->feldWerteSetzen(quellenStreichen(weg)); });
-  });
+  e->aendern([&] { e->bearbeitung->schrittSofort([&] { e->bearbeitung->feldWerteSetzen(quellenStreichen(weg)); }); });
   co_return true;
 }
 
 // Some programs add up nothing when one of the fields is missing. A product without a factor would be another one: it
-// ends, and that is said.
+// ends.
 FeldWerte FeldEntwurf::quellenStreichen(const Feldnamen& weg) {
   const auto fehlt = [&](const std::string& name) { return weg.contains(name); };
   FeldWerte leere;
-  std::string beendet;
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
     if (!f->berechnung || fehlt(f->name) || std::ranges::none_of(f->berechnung->felder, fehlt)) continue;
     const FormFeldPtr neu = f->kopie([&](FeldDaten& d) {
@@ -464,11 +467,8 @@ FeldWerte FeldEntwurf::quellenStreichen(const Feldnamen& weg) {
       d.umgebaut = !d.neu;
     });
     e->bearbeitung->feldErsetzen(seite, f, neu);
-    if (neu->berechnung) continue;
-    beendet += (beendet.empty() ? "" : ", ") + f->name;
-    leere.setzen(f->name, "");
+    if (!neu->berechnung) leere.setzen(f->name, "");
   }
-  if (!beendet.empty()) e->meldung(tr("Rechnet nicht mehr, ein Feld fehlt: {0}", {beendet}), {.fehler = true});
   return leere;
 }
 

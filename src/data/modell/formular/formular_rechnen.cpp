@@ -7,6 +7,7 @@
 #include <set>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 #include "grund/betrag.h"
 #include "grund/muster.h"
@@ -174,6 +175,38 @@ Stand standVon(const std::vector<FormFeldPtr>& felder, const FeldWerte& werte) {
   return stand;
 }
 
+// What the places of each field say together.
+struct Aussage {
+  std::string wert;
+  bool einig = true, an = false;
+};
+std::unordered_map<std::string, Aussage> aussagen(const std::vector<FormFeldPtr>& felder) {
+  std::unordered_map<std::string, Aussage> aus;
+  for (const FormFeldPtr& f : felder) {
+    const auto [ort, erstes] = aus.try_emplace(f->name, Aussage{.wert = f->wert});
+    Aussage& a = ort->second;
+    a.einig = a.einig && a.wert == f->wert;
+    if (f->an() && !std::exchange(a.an, true)) a.wert = f->wert;
+  }
+  return aus;
+}
+
+// Pages that come back may have an older value than the field has by now, and those that go may take the chosen button
+// along.
+FeldWerte vereinigt(const std::vector<FormFeldPtr>& vorher, const std::vector<FormFeldPtr>& felder) {
+  const auto damals = aussagen(vorher);
+  FeldWerte aus;
+  for (const auto& [name, jetzt] : aussagen(felder)) {
+    const auto alt = damals.find(name);
+    if (alt == damals.end() || !alt->second.einig) continue;
+    if (!jetzt.einig)
+      aus.setzen(name, jetzt.an && !alt->second.an ? jetzt.wert : alt->second.wert);
+    else if (alt->second.an && !jetzt.an && jetzt.wert == alt->second.wert)
+      aus.setzen(name, "Off");
+  }
+  return aus;
+}
+
 // `ergebnis` says what a field is to be; nothing: it stays.
 void rechnen(const Rechenblatt& blatt, Stand& stand, const std::vector<std::string>& folge, FeldWerte& werte,
              const std::function<std::optional<std::string>(const FormFeld&)>& ergebnis) {
@@ -225,10 +258,12 @@ FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, 
 
 FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vector<FormFeldPtr>& felder,
                         const std::vector<std::string>& folge) {
-  if (felder == vorher || std::ranges::none_of(felder, &rechnet)) return {};
+  if (felder == vorher) return {};
+  FeldWerte aus = vereinigt(vorher, felder);
+  if (std::ranges::none_of(felder, &rechnet)) return aus;
   const Rechenblatt alt(vorher), blatt(felder);
   const Stand damals = standVon(vorher, {});
-  Stand stand = standVon(felder, {});
+  Stand stand = standVon(felder, aus);
   const bool ausgefuellt = std::ranges::any_of(stand, [&](const auto& f) {
     const auto da = damals.find(f.first);
     return da != damals.end() && da->second != f.second;
@@ -245,7 +280,6 @@ FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vecto
     std::optional<std::string> neu = berechnet(blatt, ziel, stand);
     return neu || !fehlt ? neu : "";  // it rests on what is gone
   };
-  FeldWerte aus;
   rechnen(blatt, stand, folge, aus, ergebnis);
   return aus;
 }

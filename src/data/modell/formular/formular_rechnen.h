@@ -14,7 +14,8 @@ namespace ostrel {
 // `werte` and every calculated field that they change. What a field needs is calculated before it; `folge`, the order
 // of the document, decides between fields that do not need each other.
 FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, const std::vector<std::string>& folge);
-// The totals that are old now that the form has `felder` in place of `vorher`. Whoever fills in a form gets all of them
+// The values that are old now that the form has `felder` in place of `vorher`: of fields that say different things in
+// their places, of choices whose chosen button is gone, and totals. Whoever fills in a form gets all of them
 // worked out, as in other programs; what only comes or goes changes those that count it.
 FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vector<FormFeldPtr>& felder,
                         const std::vector<std::string>& folge);
