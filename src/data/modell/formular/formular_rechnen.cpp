@@ -178,12 +178,13 @@ Stand standVon(const std::vector<FormFeldPtr>& felder, const FeldWerte& werte) {
 // What the places of each field say together.
 struct Aussage {
   std::string wert;
-  bool einig = true, an = false;
+  bool einig = true, an = false, knoepfe = false;
 };
 std::unordered_map<std::string, Aussage> aussagen(const std::vector<FormFeldPtr>& felder) {
   std::unordered_map<std::string, Aussage> aus;
   for (const FormFeldPtr& f : felder) {
-    const auto [ort, erstes] = aus.try_emplace(f->name, Aussage{.wert = f->wert});
+    const auto [ort, erstes] =
+        aus.try_emplace(f->name, Aussage{.wert = f->wert, .knoepfe = f->typ == FeldTyp::optionsfeld});
     Aussage& a = ort->second;
     a.einig = a.einig && a.wert == f->wert;
     if (f->an() && !std::exchange(a.an, true)) a.wert = f->wert;
@@ -198,6 +199,8 @@ FeldWerte vereinigt(const std::vector<FormFeldPtr>& vorher, const std::vector<Fo
   FeldWerte aus;
   for (const auto& [name, jetzt] : aussagen(felder)) {
     const auto alt = damals.find(name);
+    if (alt == damals.end() && jetzt.knoepfe && jetzt.einig && !jetzt.an && !jetzt.wert.empty() && jetzt.wert != "Off")
+      aus.setzen(name, "Off");  // a page came without that of the chosen one
     if (alt == damals.end() || !alt->second.einig) continue;
     if (!jetzt.einig)
       aus.setzen(name, jetzt.an && !alt->second.an ? jetzt.wert : alt->second.wert);
