@@ -180,9 +180,9 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
     Einstellungen::instanz().geoeffnet(ziel);
   }
   co_await e->bearbeitung->dateiMerken();
-  const VeralteteZahlen alt = co_await veralteteZahlen(e->bearbeitung);
   alsGespeichert();
   if (anderswo) e->anzeige->angleichen();
+  const VeralteteZahlen alt = co_await veralteteZahlen(e->bearbeitung);
   std::string meldung = !anderswo && e->bearbeitung->schutz()
                             ? tr("Gespeichert mit Kennwortschutz: {0}", {e->bearbeitung->name})
                             : tr("Gespeichert: {0}", {e->bearbeitung->name});

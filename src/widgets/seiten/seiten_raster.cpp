@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <any>
 #include <cmath>
+#include <iterator>
 #include <numeric>
 
 #include "data/dokument/seiten_auswahl.h"
@@ -39,11 +40,11 @@ std::vector<int> neueFolge(int seiten, int von, int nach, const SeitenWahl& mark
   if (!markierte.contains(von)) return folge;
   const auto bleibt = [&](int i) { return !markierte.contains(i); };
   const auto ort = std::ranges::find(folge, von);
-  std::stable_partition(folge.begin(), ort, bleibt);
-  std::stable_partition(ort, folge.end(), [&](int i) { return !bleibt(i); });
-  const auto erste = std::ranges::find_if_not(folge, bleibt);
-  std::sort(erste, erste + std::ssize(markierte));
-  return folge;
+  std::vector<int> aus;
+  std::copy_if(folge.begin(), ort, std::back_inserter(aus), bleibt);
+  aus.insert(aus.end(), markierte.begin(), markierte.end());
+  std::copy_if(ort, folge.end(), std::back_inserter(aus), bleibt);
+  return aus;
 }
 
 // Moves the dragged page; `nach` gets its place now.
