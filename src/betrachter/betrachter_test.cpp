@@ -572,6 +572,23 @@ TEST_F(BetrachterTest, DerLeseortBleibt) {
     }
 }
 
+// "Seitenbreite" on a wide screen is more than pages get by themselves, and beside another page more than half a row.
+TEST_F(BetrachterTest, DieSeitenbreiteSchneidetNichtsAb) {
+  zeigen({.dokument = dokument(gewoehnliche(4)), .layout = SeitenLayout::doppelt}, 1500, 700);
+  const auto ganzZuSehen = [&] {
+    const Rechteck r = s.seitenAnsicht(0)->rechteck;
+    return r.x >= 0 && r.x + r.b <= s.breite();
+  };
+  s.einpassen(Passung::breite, 0);
+  t->ruhe();
+  EXPECT_TRUE(ganzZuSehen());
+  aendern([](BetrachterArt& a) { a.layout = SeitenLayout::einzeln; });
+  EXPECT_TRUE(ganzZuSehen());
+  Fenster::groesse(1200, 700);
+  EXPECT_TRUE(t->warteBis([&] { return s.breite() == 1200; }));
+  EXPECT_TRUE(ganzZuSehen());
+}
+
 TEST_F(BetrachterTest, WerEineSeiteWilltSiehtSie) {
   zeigen({.dokument = dokument(gemischte()), .layout = SeitenLayout::doppelt}, 900, 700);
   s.zoomen(1.25 * 4 / 3, {}, 0);

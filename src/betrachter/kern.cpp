@@ -277,8 +277,10 @@ std::optional<Leseort> BetrachterKern::leseort() const {
 Ansicht BetrachterKern::ansichtFuer(const Leseort& ort) const {
   const int i = std::clamp(ort.seite, 0, int(seiten.size()) - 1);
   const double passend = ort.passung == Passung::keine ? ort.passend : passendeSkala(i, ort.passung);
-  const double skala = ort.skala * (passend / ort.passend);
-  const Rechteck teil = dokumentRechteck(i, ort.teil), zeile = zeileUm(i);
+  double skala = ort.skala * (passend / ort.passend);
+  const Rechteck teil = dokumentRechteck(i, ort.teil), zeile = zeileUm(i), &r = anordnung.seiten[i];
+  // A page that was seen from edge to edge still is; who asked for its full width may have more than `passend`.
+  if (ort.passung == Passung::breite && teil.b > r.b - 0.5) skala = std::min(skala, breite / (r.b + 2 * RAND));
   double x = breite / 2 - (zeile.x + zeile.b / 2) * skala;
   if (zeile.b * skala > breite)
     x = std::clamp(breite / 2 - (teil.x + teil.b / 2) * skala, breite - (zeile.x + zeile.b + RAND) * skala,
