@@ -42,9 +42,10 @@ class Verteilung {
   std::vector<Buchstabe> alles() {
     size_t i = 0, k = 0;
     for (const auto& [stelle, glyphe] : gewisse()) {
+      const size_t danach = stelle + _glyphen[glyphe].text.size();
       ungewiss(i, stelle, k, glyphe);
       dazu(_glyphen[glyphe], stelle);
-      i = stelle + _glyphen[glyphe].text.size();
+      i = danach;
       k = glyphe + 1;
     }
     ungewiss(i, _text.size(), k, _glyphen.size());
@@ -119,9 +120,19 @@ class Verteilung {
         verlaengern(_aus.back(), hier);
     }
   }
+  // What nothing draws goes with the letter before it, or with the first one.
   void ohneGlyphe(size_t von, size_t bis, size_t danach) {
-    const std::u16string text = _text.substr(von, bis - von);
-    (_aus.empty() ? _glyphen[danach] : _aus.back()).text += text;
+    std::u16string text;
+    for (size_t i = von; i < bis; ++i) {
+      if (_leerDavor[i] && i > 0) text += u' ';
+      text += _text[i];
+    }
+    if (!_aus.empty()) {
+      _aus.back().text += text;
+      return;
+    }
+    if (_leerDavor[bis]) text += u' ';
+    _glyphen[danach].text.insert(0, text);
   }
 
   static void verlaengern(Buchstabe& b, const Buchstabe& um) {

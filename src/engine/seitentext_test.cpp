@@ -301,6 +301,7 @@ TEST(Seitentext, ErsatztextVonAndererLaenge) {
        "0048006500720072002001410075006B00610073007A002000"
        "77006F0068006E0074002000620065006900200051007500610073007400200069006E00200055006C006D"},           // Łukasz
       {"(Dr. Quast, Ulm) Tj", "FEFF0044006F006B0074006F0072002000510075006100730074002C00200055006C006D"},  // Doktor
+      {"(Quast, Ulm) Tj", "FEFF00440072002E002000510075006100730074002C00200055006C006D"},  // "Dr." has no glyph
       {"[(il) -400 (Quast) -400 (Ulm)] TJ", "FEFF0069006C00200051007500610073007400200055006C006D"},  // gaps for blanks
   };
   for (const auto& [zeigen, gesagt] : faelle) {
@@ -317,6 +318,9 @@ TEST(Seitentext, ErsatztextVonAndererLaenge) {
       EXPECT_NEAR(ohne.charRects[a + i].rechts, mit.charRects[b + i].rechts, 1.5) << zeigen << i;
     }
   }
+  const auto mehr = abwarten(PdfDocument::openData(
+      testPdf({{"/Span << /ActualText (Punkt A bis E) >> BDC BT /F1 12 Tf 50 100 Td (A) Tj ET EMC"}})));
+  EXPECT_EQ(abwarten(mehr->pages()[0]->loadText())->fullText, u"Punkt A bis E");
   const auto geteilt = abwarten(PdfDocument::openData(testPdf(
       {{"/Span << /ActualText (Sicherheit) >> BDC BT /F1 12 Tf 50 100 Td (Sicher-) Tj 0 -14 Td (heit) Tj ET EMC"}})));
   EXPECT_EQ(abwarten(geteilt->pages()[0]->loadText())->fullText, u"Sicher\x02heit");

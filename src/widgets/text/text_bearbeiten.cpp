@@ -307,10 +307,10 @@ void TextBearbeiter::merken(Seitentext t, std::optional<TextAenderung> a) {
 }
 
 // The page has changed otherwise since a save took the beginning of the text: what stands there now is changed.
-Aufgabe<> TextBearbeiter::nachtragen(Seitentext t) {
+// `geloescht`: by that save; then it is another text.
+Aufgabe<> TextBearbeiter::nachtragen(Seitentext t, bool geloescht) {
   const PdfPagePtr wie = co_await bereiteSeite(t.kennung);
-  const bool leer = getrimmt(t.inhalt).empty();  // it is gone: what stands there now is another text
-  auto info = wie && !leer ? co_await textObjektBei(wie, beginnVon(t.info)) : std::nullopt;
+  auto info = wie && !geloescht ? co_await textObjektBei(wie, beginnVon(t.info)) : std::nullopt;
   if (info && e->gezeigt()) {
     Seitentext neu(t.kennung, std::move(*info));
     neu.inhalt = t.inhalt;
@@ -332,7 +332,8 @@ void TextBearbeiter::geschrieben(Seitentext t, std::optional<TextAenderung> a) {
   if (letzte && !schonDa) e->aendern([&] { e->bearbeitung->rueckgaengig(); });
   e->anzeige->anhalten(false);
   const bool geloescht = gemerkt && getrimmt(gemerkt->aenderung.neuText()).empty();
-  if (gemerkt && (schonDa || (!letzte && !geloescht))) return starten(nachtragen(std::move(t)), shared_from_this());
+  if (gemerkt && (schonDa || (!letzte && !geloescht)))
+    return starten(nachtragen(std::move(t), geloescht), shared_from_this());
   if (!a) return;
   starten(
       [](TextBearbeiter* ich, int64_t kennung, TextAenderung neu) -> Aufgabe<> {

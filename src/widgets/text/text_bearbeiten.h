@@ -64,7 +64,7 @@ class TextBearbeiter : public EditorTeil {
 
   void geschrieben(Seitentext t, std::optional<TextAenderung> a);
   void merken(Seitentext t, std::optional<TextAenderung> a);
-  Aufgabe<> nachtragen(Seitentext t);
+  Aufgabe<> nachtragen(Seitentext t, bool geloescht);
   Aufgabe<> dialog(Seitentext t, bool ausFeld);
   Aufgabe<bool> uebernehmen(int64_t kennung, TextAenderung a, std::string meldung = {}, AnmerkungPtr korrektur = {});
   Aufgabe<std::string> schriftName(PdfPagePtr seite, TextAenderung a);

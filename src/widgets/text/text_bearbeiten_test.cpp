@@ -192,6 +192,17 @@ TEST_F(TextAufSeiten, SavingLeavesTheCursorWhereItIs) {
   fertig();
   t->warteBis([&] { return seitentext().find("Rechnung Nr. 20234567") != std::string::npos; });
   EXPECT_NE(seitentext().find("Rechnung Nr. 20234567"), std::string::npos) << seitentext();
+  // … or removed.
+  schreibenBei({100, 405});
+  t->taste("Strg+Ende");
+  t->schreibe("8");
+  speichern();
+  e->aendern([&] { e->bearbeitung->seitenTextHinzufuegen(0, {.position = {50, 80}, .text = "Noch mehr"}); });
+  t->taste("Strg+A");
+  t->taste("Entf");
+  t->taste("Escape");
+  t->warteBis([&] { return seitentext().find("Rechnung") == std::string::npos; });
+  EXPECT_EQ(seitentext().find("Rechnung"), std::string::npos) << seitentext();
 }
 
 // The street stays a line of its own above the new one: that is no failure.

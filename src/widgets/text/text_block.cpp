@@ -100,17 +100,29 @@ bool TextBearbeiter::taste(const Taste& t) {
   return true;
 }
 
+namespace {
+// Also when the page cannot be read: else keys would wait for ever.
+struct Waehrend {
+  explicit Waehrend(bool& merker) : _merker(merker) { _merker = true; }
+  Waehrend(const Waehrend&) = delete;
+  Waehrend& operator=(const Waehrend&) = delete;
+  ~Waehrend() { _merker = false; }
+
+ private:
+  bool& _merker;
+};
+}  // namespace
+
 Aufgabe<> TextBearbeiter::blockWeiterschreiben() {
   const auto seite = _block ? e->seiteMit(_block->kennung) : std::nullopt;
   if (!seite) co_return;
-  _oeffnet = true;
+  const Waehrend oeffnet(_oeffnet);
   _letzter = {};  // the cursor, not the word
   if (const PdfRechteck rahmen = textRahmen(_block->info); !e->imBlick(*seite, rahmen))
     e->betrachter.gehZuRechteck(*seite, rahmen, SeitenLage::mitte, 0);
   if (const auto t = std::exchange(_zeilenrand, std::nullopt))
     _blockPunkt = zeilenrand(_block->info, _blockPunkt, t->wert == taste::pos1);
   co_await antippen(*seite, _blockPunkt, Tippart::imBlock);
-  _oeffnet = false;
   if (_feld) _feld->dazuTippen(std::exchange(_getippt, ""));
 }
 
@@ -121,7 +133,7 @@ bool TextBearbeiter::ausDemBlick() const {
 
 // What was written meanwhile is taken back for it: so it stays one text, with its cursor, and one step to undo.
 Aufgabe<> TextBearbeiter::zurueckInText() {
-  _oeffnet = true;
+  const Waehrend oeffnet(_oeffnet);
   const int64_t kennung = _unterbrochen->text.kennung;
   const PdfPagePtr wie = co_await bereiteSeite(kennung);
   auto u = std::exchange(_unterbrochen, std::nullopt);
@@ -131,7 +143,6 @@ Aufgabe<> TextBearbeiter::zurueckInText() {
     if (info) u->text = Seitentext(kennung, std::move(*info)), u->cursor = u->text.inhalt.size();
     if (!info) u.reset();
   }
-  _oeffnet = false;
   const auto seite = e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   if (!_feld) co_return;
   if (u && wie && seite && !_feld->offen()) {

@@ -35,7 +35,8 @@ std::set<std::string> worteIn(const std::vector<std::string*>& texte) {
 // Asks at each open place about the parts of its word: whether the hyphen goes.
 template <class Frage>
 std::string jeStelle(const std::string& text, Frage&& geht) {
-  static const Muster stelle("([\\p{L}\\d]+)-\\x02([\\p{L}\\d]+)");
+  // The part behind one place is the part before the next, in narrow columns.
+  static const Muster stelle("([\\p{L}\\d]+)-\\x02(?=([\\p{L}\\d]+))");
   const std::u16string einheiten = zuUtf16(text);
   std::u16string neu;
   size_t ab = 0;

@@ -28,6 +28,7 @@ TEST(Trennstriche, AmZeilenende) {
        false,
        "the circuit of a mixed-mode device: one mode is mixed"},
       {{"die Verein-", "barung"}, true, "die Vereinbarung"},
+      {{"die Donau-", "dampf-", "schiffe"}, true, "die Donaudampfschiffe"},
       {{"die Haus-", "tür, also Tür und Haus"}, true, "die Haustür, also Tür und Haus"},
       {{"die deutsch-", "polnische Grenze, der deutsch-polnische Rat"},
        true,

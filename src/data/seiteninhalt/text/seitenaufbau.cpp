@@ -385,22 +385,28 @@ bool Seitenaufbau::Leser::zahlenspalten(const Textstueck& davor, const Textstuec
     }
     return links && rechts;
   };
+  const auto zweiteZeile = [&](const Hoehe& h) {  // of a cell in the column on the right
+    return std::ranges::all_of(h.spannen, [&](const auto& spanne) { return spanne.first > r - nah; }) &&
+           std::ranges::any_of(h.spannen, [&](const auto& spanne) { return spanne.first < r + nah; });
+  };
   const auto hier = std::ranges::lower_bound(_hoehen, -s.lage.f - MITTE * em, {}, [](const Hoehe& h) { return -h.y; });
   int zeugen = 0;
   double y = s.lage.f;
   for (auto h = hier; h != _hoehen.end() && zeugen < ZEUGEN; ++h) {
     if (s.lage.f - h->y < NAECHSTE * em) continue;
-    if (y - h->y > FERNSTE * em || !spalten(*h)) break;
+    const bool zeuge = spalten(*h);
+    if (y - h->y > FERNSTE * em || !(zeuge || zweiteZeile(*h))) break;
     y = h->y;
-    ++zeugen;
+    zeugen += zeuge;
   }
   y = s.lage.f;
   for (auto h = hier; h != _hoehen.begin() && zeugen < ZEUGEN;) {
     --h;
     if (h->y - s.lage.f < NAECHSTE * em) continue;
-    if (h->y - y > FERNSTE * em || !spalten(*h)) break;
+    const bool zeuge = spalten(*h);
+    if (h->y - y > FERNSTE * em || !(zeuge || zweiteZeile(*h))) break;
     y = h->y;
-    ++zeugen;
+    zeugen += zeuge;
   }
   return zeugen == ZEUGEN;
 }

@@ -175,6 +175,12 @@ TEST(Seitenaufbau, ZahlenSindZellen) {
   EXPECT_TRUE(mit(pdf, "511,20", "9,90").hinweise.empty());
   // A number that has no room runs over its neighbour: the user must know.
   EXPECT_EQ(mit(pdf, "21", "21.000.000").hinweise.size(), 1U);
+  // A cell of two lines among them.
+  for (Satz& z : saetze)
+    if (z.y < 270) z.y -= 13;
+  saetze.push_back({89, 261, "mit Glas"});
+  for (const char* nummer : {"1000|", "1001|", "1002|", "1003|"})
+    EXPECT_NE(alle(seite(saetze)).find(nummer), std::string::npos) << alle(seite(saetze));
 }
 
 TEST(Seitenaufbau, WorteAmRandGehenMit) {

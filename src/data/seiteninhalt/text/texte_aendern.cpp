@@ -219,6 +219,7 @@ std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const 
     for (; i < zeile.size() && seite.zeileVon(zeile[i].index) == hier; ++i) zelle.push_back(zeile[i]);
     if (!hier || zelle.size() == zeile.size()) return {};
     const std::u32string text = zuUtf32(getrimmt(_texte.zeile(zelle)));
+    if (text == zuUtf32(getrimmt(a.alt))) return {};  // beside it there are only blanks
     von = alt.find(text, von);
     if (von == alt.npos) return {};
     const size_t bis = von + text.size();

@@ -646,6 +646,17 @@ TEST(TexteAendern, VersteckteWorteBleibenInIhrerLuecke) {
   EXPECT_NEAR(ort(gezeigt, "Unten"), 40, 0.5);
 }
 
+// Some programs begin the next cell with a blank of its own.
+TEST(TexteAendern, LeereHinterDemZellrandStoertNicht) {
+  const Bytes pdf =
+      testPdf({{"0.5 w 30 190 270 25 re S 77.4 190 m 77.4 215 l S BT /F1 12 Tf 40 200 Td (Menge) Tj ET "
+                "BT /F1 12 Tf 77.6 200 Td ( ) Tj ET BT /F1 12 Tf 90 200 Td (Preis) Tj ET",
+                "/MediaBox [0 0 400 300]"}});
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Menge", "Mange ")});
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_EQ(verbunden(woerter(text(e.pdf)), " "), "Mange Preis");
+}
+
 TEST(TexteAendern, WasserzeichenBleibtUndStoertNicht) {
   const Bytes pdf = testPdf(
       {{"BT /F1 12 Tf 40 200 Td (Der ) Tj /F2 12 Tf (wichtige) Tj /F1 12 Tf ( Absatz unter einem Wasserzeichen) Tj ET "
