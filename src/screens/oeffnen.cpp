@@ -242,18 +242,29 @@ Aufgabe<> pdfsZusammenfuehren(Aufrufer wer) {
 
 namespace {
 
-// Several people's files in one: it opens with the password of the first, or for everybody.
-Aufgabe<> schutzKlaeren(const PdfBearbeitung& neu, std::string erste, Ladeanzeige anzeige) {
-  if (neu.schutz()) {
-    meldungZeigen(tr("Das neue Dokument hat das Kennwort von {0}", {erste}));
-    co_return;
-  }
+// Several people's files in one: it opens with the password of the first, or for everybody, if one agrees.
+Aufgabe<> schutzKlaeren(const PdfBearbeitung& neu, Ladeanzeige anzeige) {
+  if (neu.schutz()) co_return;
   anzeige.verbergen();
   const bool ja =
       co_await bestaetigen(tr("Das Original ist kennwortgeschützt. Diese Ausgabe ist es nicht: Wer die Datei "
                               "bekommt, kann sie ohne Kennwort öffnen."),
                            tr("Ohne Kennwortschutz ausgeben?"), tr("Trotzdem ausgeben"));
   if (!ja) throw ZustandFehler(tr("Abgebrochen"));
+}
+
+// What nobody sees in the merged pages, in one message: each further one would replace the one before.
+void zusammengefuehrtMelden(const PdfBearbeitung& neu, const std::string& kennwortVon) {
+  std::vector<std::string> zeilen;
+  if (neu.schutz() && !kennwortVon.empty())
+    zeilen.push_back(tr("Das neue Dokument hat das Kennwort von {0}", {kennwortVon}));
+  if (neu.rechnungNurAlsAnhang())
+    zeilen.push_back(
+        tr("Die E-Rechnung darin ist nur noch ein Anhang. Für die Buchhaltung die ursprüngliche Datei aufheben."));
+  std::vector<std::string> anhaenge;
+  for (const AnhangPtr& a : neu.anhaenge()) anhaenge.push_back(a->name);
+  if (!anhaenge.empty()) zeilen.push_back(tr("Dateianhänge") + ": " + verbunden(anhaenge, ", "));
+  if (!zeilen.empty()) meldungZeigen(verbunden(zeilen, "\n"), {.ms = 8000});
 }
 
 }  // namespace
@@ -280,13 +291,8 @@ Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien)
       GeladenesDokument neu{
           {}, co_await PdfBearbeitung::zusammenfuehren(quellen, tr("Zusammengeführt.pdf"), frage, &unlesbare)};
       unlesbareMelden(unlesbare);
-      if (*geschuetzt) co_await schutzKlaeren(*neu.bearbeitung, reihe.front().name, anzeige);
-      if (neu.bearbeitung->rechnungNurAlsAnhang())
-        meldungZeigen(
-            tr("Die E-Rechnung darin ist nur noch ein Anhang. Für die Buchhaltung die ursprüngliche Datei aufheben."));
-      std::vector<std::string> anhaenge;  // nobody sees them come along
-      for (const AnhangPtr& a : neu.bearbeitung->anhaenge()) anhaenge.push_back(a->name);
-      if (!anhaenge.empty()) meldungZeigen(tr("Dateianhänge") + ": " + verbunden(anhaenge, ", "));
+      if (*geschuetzt) co_await schutzKlaeren(*neu.bearbeitung, anzeige);
+      zusammengefuehrtMelden(*neu.bearbeitung, *geschuetzt ? reihe.front().name : "");
       *gelungen = true;
       co_return neu;
     });

@@ -10,7 +10,6 @@
 #include "engine/seiteneinheit.h"
 #include "grund/papier.h"
 #include "grund/text.h"
-#include "grund/zahl.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -122,7 +121,7 @@ std::string anmerkungsInhalt(const Anmerkung& a, const PdfPagePtr& seite) {
     case AnmerkungsArt::flaeche:
     case AnmerkungsArt::umfang:
     case AnmerkungsArt::polylinie:
-      return a.messText() + " (1:" + festText(a.massstab / punkteJeEinheit(seite), 0) + ")" +
+      return a.messText() + " (1:" + kurzeZahl(a.massstab / punkteJeEinheit(seite)) + ")" +
              (a.messKommentar.empty() ? "" : "\n" + a.messKommentar);
     default:
       return a.text;
@@ -215,7 +214,7 @@ std::string messwerteAlsCsv(const std::vector<Messwert>& werte) {
   std::string aus = "\uFEFF" + tr("Seite;Art;Wert;Einheit;Maßstab;Bezeichnung;Autor") + "\r\n";
   std::vector<Messwert> summen;  // by kind and unit
   for (const Messwert& m : werte) {
-    const std::string massstab = m.massstab ? "1:" + festText(*m.massstab, 0) : "";
+    const std::string massstab = m.massstab ? "1:" + kurzeZahl(*m.massstab) : "";
     aus += std::to_string(m.seite) + ";" + csvZelle(m.art) + ";" +
            zahlText(mitStellen(m.einheit) ? m.stellen : 0, m.wert) + ";" + csvZelle(m.einheit) + ";" + massstab + ";" +
            csvZelle(m.bezeichnung) + ";" + csvZelle(m.autor) + "\r\n";

@@ -293,6 +293,9 @@ TEST(KommentarListen, Messwerte) {
   const std::string csv = messwerteAlsCsv(messwerteListe(mit({zahl(4), zahl(5), muster(winkel), muster(notiz)})));
   EXPECT_NE(csv.find("1;\"Zählung\";4;\"Stk\";;\"\";\"\"\r\n"), std::string::npos) << csv;
   EXPECT_TRUE(csv.ends_with("\r\n\r\n;\"Summe Zählung\";9;\"Stk\";;;\r\n")) << csv;
+
+  const AnmerkungPtr strecke = neueAnmerkung({.art = messung, .punkte = {{0, 0}, {72, 0}}, .massstab = 2.5});
+  EXPECT_NE(messwerteAlsCsv(messwerteListe(mit({strecke}))).find("1;\"Strecke\";0,06;\"m\";1:2,5;"), std::string::npos);
 }
 
 TEST(KommentarListen, PdfZeigtAlles) {

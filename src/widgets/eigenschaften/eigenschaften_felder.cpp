@@ -1,5 +1,6 @@
 #include "widgets/eigenschaften/eigenschaften_felder.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
@@ -43,7 +44,7 @@ struct Zahlenfeld {
   std::string_view name;
   double AnmerkungsDaten::*wert;
   double min, max;
-  int stellen = 1;
+  int stellen = 1;  // 0: whole as a rule, so that "1.000" is a thousand
   Kind fuer = nullptr;
   double faktor = 1;  // of the shown number
 };
@@ -137,7 +138,7 @@ AnmerkungsAenderung mitLinienfarbe(Farbe farbe) {
 std::string feldText(std::string_view feld, const Anmerkung& a, const SeitenSicht& sicht, double einheit) {
   if (const Textfeld* t = mitNamen(TEXTE, feld)) return a.*t->wert;
   if (const Zahlenfeld* z = mitNamen(ZAHLEN, feld))
-    return kurzeZahl(a.*z->wert * anzeigeFaktor(*z, einheit), z->stellen);
+    return kurzeZahl(a.*z->wert * anzeigeFaktor(*z, einheit), std::max(1, z->stellen));
   if (const Lagefeld* l = mitNamen(LAGE, feld))
     return kurzeZahl(sicht.rahmen(lageVon(a)).*l->wert * MM_JE_PUNKT * einheit);
   if (feld == "text") return textZumTippen(a);

@@ -90,6 +90,7 @@ TEST(EigenschaftenFelder, ReadWhatTheyShow) {
     return f ? f->aendern(*x) : nullptr;
   };
   EXPECT_EQ(neu("massstab", "1.000", a)->massstab, 1000);
+  EXPECT_EQ(feldText("massstab", *neu("massstab", "12,5", a), s), "12,5");
   EXPECT_EQ(neu("farbe", " 1e88e5 ", a)->farbe, 0x801E88E5u);
   for (const auto& [feld, text] : std::vector<std::pair<const char*, const char*>>{{"farbe", "#12345"},
                                                                                    {"farbe", "1E88E5FF"},

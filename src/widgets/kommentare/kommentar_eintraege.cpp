@@ -1,7 +1,6 @@
 #include "widgets/kommentare/kommentar_eintraege.h"
 
 #include <algorithm>
-#include <cmath>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -21,7 +20,7 @@ namespace {
 std::string messwertVon(const Anmerkung& a, const PdfPagePtr& blatt) {
   if (!istMessung(a.art)) return {};
   if (a.art == AnmerkungsArt::winkel || a.art == AnmerkungsArt::zaehlen) return a.messText();
-  return a.messText() + " (1:" + std::to_string(std::llround(a.massstab / punkteJeEinheit(blatt))) + ")";
+  return a.messText() + " (" + massstabText(a.massstab / punkteJeEinheit(blatt)) + ")";
 }
 
 std::string farbText(Farbe farbe, bool gross) {

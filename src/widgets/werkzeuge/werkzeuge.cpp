@@ -1,7 +1,5 @@
 #include "widgets/werkzeuge/werkzeuge.h"
 
-#include <cmath>
-
 namespace ostrel {
 namespace {
 
@@ -50,9 +48,6 @@ ArtBeschreibung beschreibung(AnmerkungsArt art) {
   return {z.symbol, tr(z.name)};
 }
 
-std::string massstabText(double massstab) {
-  const bool ganz = std::fabs(massstab - std::round(massstab)) < 0.05;
-  return "1:" + zahlText(ganz ? 0 : 1, massstab);
-}
+std::string massstabText(double massstab) { return "1:" + kurzeZahl(massstab); }
 
 }  // namespace ostrel

@@ -121,11 +121,18 @@ std::string Anmerkung::messInhalt() const { return messText() + (messKommentar.e
 
 namespace {
 
-// A value in metres, or square metres, in the unit that stands behind it. Other words are no units and change nothing.
-double inEinheit(double wert, std::string einheit, bool flaeche) {
-  if (flaeche && einheit.ends_with("²")) einheit.resize(einheit.size() - std::string_view("²").size());
-  const double meter = meterJeEinheit(einheit).value_or(1);
-  return wert / (flaeche ? meter * meter : meter);
+// Square metres in one "cm²", "sq ft", "qkm", "ha" …; a unit of length stands for its square.
+std::optional<double> quadratmeterJeEinheit(std::string_view geschrieben) {
+  const std::string klar = klein(getrimmt(geschrieben));
+  if (klar == "ha") return 10'000;
+  if (klar == "a" || klar == "ar") return 100;
+  std::string_view laenge = klar;
+  for (const std::string_view vorn : {"sq ", "q"})
+    if (laenge.starts_with(vorn)) laenge.remove_prefix(vorn.size());
+  for (const std::string_view hinten : {"²", "2"})
+    if (laenge.ends_with(hinten)) laenge.remove_suffix(hinten.size());
+  const auto meter = meterJeEinheit(laenge);
+  return meter ? std::optional(*meter * *meter) : std::nullopt;
 }
 
 }  // namespace
@@ -135,10 +142,14 @@ std::string Anmerkung::messTextGemessen() const {
     if (punkte.size() < mindestens) return {};
     const std::string davor = messBezeichnung.empty() ? vorsatz : messBezeichnung;
     const char* luecke = art == AnmerkungsArt::winkel ? "" : " ";
-    if (!messEinheit.empty() && art != AnmerkungsArt::winkel)
-      wert = inEinheit(wert, messEinheit, art == AnmerkungsArt::flaeche);
-    return (davor.empty() ? "" : davor + ": ") + zahlText(messStellenWirksam(), wert) + luecke +
-           (messEinheit.empty() ? einheit : messEinheit);
+    std::string dahinter = messEinheit.empty() ? einheit : messEinheit;
+    if (art == AnmerkungsArt::flaeche) {
+      wert /= quadratmeterJeEinheit(dahinter).value_or(1);  // other words are no units and change nothing
+      if (meterJeEinheit(dahinter)) dahinter += "²";
+    } else if (art != AnmerkungsArt::winkel) {
+      wert /= meterJeEinheit(dahinter).value_or(1);
+    }
+    return (davor.empty() ? "" : davor + ": ") + zahlText(messStellenWirksam(), wert) + luecke + dahinter;
   };
   switch (art) {
     case AnmerkungsArt::flaeche:

@@ -94,6 +94,10 @@ TEST(Messung, Labels) {
              k.messStellen = 7;
            })),
        "Breite: 2540,0000 mm"},
+      {neu(flaeche, quadrat, mit([](auto& k) { k.messEinheit = "cm"; })), "64516,00 cm²"},
+      {neu(flaeche, quadrat, mit([](auto& k) { k.messEinheit = "sq ft"; })), "69,44 sq ft"},
+      {neu(flaeche, quadrat, mit([](auto& k) { k.messEinheit = "a"; })), "0,06 a"},
+      {neu(flaeche, quadrat, mit([](auto& k) { k.messEinheit = "Fliesen"; })), "6,45 Fliesen"},
       {neu(messung, {}), ""},
       {neu(flaeche, {{0, 0}, {1, 1}}), ""},
       {neu(vieleck, quadrat), ""},

@@ -6,6 +6,7 @@
 #include <sstream>
 
 #include "data/pdf_roh/datei/pdf_datum.h"
+#include "data/pdf_roh/dokument/pdf_anhaenge.h"
 #include "data/pdf_roh/dokument/pdfa.h"
 #include "data/pdf_roh/uebernahme/tag_ordnung.h"
 #include "grund/muster.h"
@@ -71,7 +72,14 @@ void eintragen(pugi::xml_node rdf, const XmpFeld& feld, const std::string& wert)
   knoten.text().set(wert.c_str());
 }
 
-std::optional<std::string> xmpGeaendert(std::string_view paket, const Angaben& geaendert, bool getaggt) {
+// "fx:", what the names begin with that call the document an invoice for programs; nothing when it is none.
+std::string rechnungsVorsatz(std::string_view paket) {
+  static const Muster muster("([\\w.-]+:)DocumentFileName");
+  const std::vector<std::string> teile = muster.teile(paket);
+  return teile.empty() ? "" : teile[1];
+}
+
+std::optional<std::string> xmpGeaendert(std::string_view paket, const Angaben& geaendert, bool getaggt, bool dateien) {
   pugi::xml_document xml;
   if (!xml.load_buffer(paket.data(), paket.size(), pugi::parse_full | pugi::parse_ws_pcdata)) return {};
   const pugi::xml_node rdf = xml.find_node([](pugi::xml_node n) { return std::string_view(n.name()) == "rdf:RDF"; });
@@ -87,6 +95,9 @@ std::optional<std::string> xmpGeaendert(std::string_view paket, const Angaben& g
   for (const char* name : {"pdfaid:part", "pdfaid:conformance", "pdfaid:amd", "pdfaid:rev"}) herausnehmen(rdf, name);
   if (!getaggt)
     for (const char* name : {"pdfuaid:part", "pdfuaid:rev"}) herausnehmen(rdf, name);
+  if (const std::string vorsatz = rechnungsVorsatz(paket); !dateien && !vorsatz.empty())  // its data stayed behind
+    for (const char* name : {"DocumentType", "DocumentFileName", "Version", "ConformanceLevel"})
+      herausnehmen(rdf, (vorsatz + name).c_str());
   std::ostringstream aus;
   xml.save(aus, "", pugi::format_raw | pugi::format_no_declaration, pugi::encoding_utf8);
   return aus.str();
@@ -97,7 +108,9 @@ void xmpAendern(PdfRoh& roh, const Angaben& geaendert) {
   const PdfWert strom = roh.aufloesen(verweis);
   if (!strom.istStrom()) return;
   const std::optional<Bytes> alt = roh.stromDaten(verweis, LAENGSTES_XMP);
-  std::optional<std::string> neu = alt ? xmpGeaendert(alt->text(), geaendert, !pdfUaTeil(roh).empty()) : std::nullopt;
+  const bool dateien = roh.katalog().hat("/AF") || !eingebetteteDateien(roh).empty();
+  std::optional<std::string> neu;
+  if (alt) neu = xmpGeaendert(alt->text(), geaendert, !pdfUaTeil(roh).empty(), dateien);
   if (!neu) return roh.katalogSetzen("/Metadata", {});  // better none than one that says something else
   PdfWert dict = strom.stromDict();
   for (const char* k : {"/Filter", "/DecodeParms"}) dict.entfernen(k);  // other programs look for its text
@@ -144,8 +157,8 @@ std::string pdfUaTeil(const PdfObjekte& roh) {
 }
 
 bool istERechnung(const PdfObjekte& roh) {
-  const auto xmp = roh.stromDaten(roh.katalog()["/Metadata"]);
-  return xmp && xmp->text().find(":CrossIndustryDocument:") != std::string_view::npos;
+  const auto xmp = roh.stromDaten(roh.katalog()["/Metadata"], LAENGSTES_XMP);
+  return xmp && !rechnungsVorsatz(xmp->text()).empty();
 }
 
 }  // namespace ostrel

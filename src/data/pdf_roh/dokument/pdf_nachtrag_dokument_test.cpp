@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/dokument/pdf_lesezeichen.h"
 #include "data/pdf_roh/dokument/pdf_lesezeichen_stile.h"
 #include "data/pdf_roh/dokument/pdfa.h"
@@ -130,6 +131,22 @@ TEST(PdfA, TitelAusDemXmpTeil) {
   const PdfWert info = roh.dict(roh.trailer()["/Info"]);
   EXPECT_EQ(info["/Title"].text(), "Vertrag");
   EXPECT_EQ(info["/Author"].text(), "Bob");
+}
+
+// Pages taken out of an invoice leave the data for programs behind, and call themselves none.
+TEST(PdfAngaben, RechnungNurMitIhrenDaten) {
+  for (const bool dabei : {true, false}) {
+    PdfRoh roh = drei(dabei ? "/Names << /EmbeddedFiles << /Names [(factur-x.xml) << /F (factur-x.xml) >>] >> >>" : "");
+    const std::string xmp =
+        "<x:xmpmeta xmlns:x='a' xmlns:rdf='b' xmlns:fx='c'><rdf:RDF><rdf:Description fx:Version='1.0'>"
+        "<fx:DocumentFileName>factur-x.xml</fx:DocumentFileName></rdf:Description></rdf:RDF></x:xmpmeta>";
+    roh.katalogSetzen("/Metadata",
+                      PdfWert::verweis(roh.neu(PdfWert::strom(PdfWert::aus("<< /Type /Metadata >>"), Bytes(xmp)))));
+    EXPECT_TRUE(istERechnung(roh));
+    angabenAendern(roh, {}, {{"Title", "Auszug"}});
+    EXPECT_EQ(istERechnung(roh), dabei);
+    EXPECT_EQ(roh.stromDaten(roh.katalog()["/Metadata"])->text().find("fx:Version") != std::string::npos, dabei);
+  }
 }
 
 // What a file declares about its tags stays true in its copy, and PDF/A wants it described.
