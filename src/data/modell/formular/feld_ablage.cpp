@@ -167,8 +167,9 @@ FeldAblage& FeldAblage::instanz() {
   return ablage;
 }
 
-void FeldAblage::setzen(std::vector<FormFeldPtr> felder, bool ausgeschnitten) {
+void FeldAblage::setzen(std::vector<FormFeldPtr> felder, bool ausgeschnitten, std::weak_ptr<const void> dokument) {
   _felder = std::move(felder);
+  _dokument = std::move(dokument);
   _ausgeschnitten = ausgeschnitten;
   _eingefuegt = 0;
 }
