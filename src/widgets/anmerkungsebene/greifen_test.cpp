@@ -157,6 +157,12 @@ TEST_F(Nebeneinander, SavingDoesNotEndADrawing) {
     st->waehlen(art);
     zitternd({400, 300}), zitternd({440, 300}), zitternd({440, 360});
     abwarten(e->gewiss<AnmerkungsTeil>()->eingabeUebernehmen());
+    EXPECT_TRUE(e->geste(Geste::zurueck));
+    abwarten(e->gewiss<AnmerkungsTeil>()->eingabeUebernehmen());
+    EXPECT_EQ(da().size(), vorher + (art == Art::zaehlen)) << "two corners are no area";
+    zitternd({440, 360});
+    abwarten(e->gewiss<AnmerkungsTeil>()->eingabeUebernehmen());
+    EXPECT_EQ(da().size(), vorher + 1) << nameVon(art);
     for (int i = 0; i < 3; ++i) EXPECT_TRUE(e->geste(Geste::zurueck));
     EXPECT_EQ(da().size(), vorher) << "given up, also in the document";
     st->modusSetzen(Modus::hand);

@@ -260,8 +260,12 @@ Aufgabe<> KlickTeil::uebernehmen() {
   if (_art) co_await ebene.editor->frei();
   // The document has what is there by now, so that a save holds it and nothing is closed without a question. Who only
   // saves or looks something up goes on with the next corner.
-  if (!_art || !bleibt(*_art, _punkte.size()) || !ebene.aenderbar()) co_return;
+  if (!_art || !ebene.aenderbar()) co_return;
   const AnmerkungPtr alt = std::exchange(_abgelegt, nullptr);
+  if (!bleibt(*_art, _punkte.size())) {
+    if (alt) ebene.entfernen(_seite, alt);  // some of its corners were taken back since
+    co_return;
+  }
   const AnmerkungPtr da = ablegen(_seite, alt, aus(_punkte));
   if (_art) _abgelegt = da;
 }

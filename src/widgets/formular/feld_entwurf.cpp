@@ -402,7 +402,7 @@ bool FeldEntwurf::imBlick(const Felder& felder) {
 }
 
 void FeldEntwurf::kopieren(const Felder& felder) {
-  FeldAblage::instanz().setzen(felder);
+  FeldAblage::instanz().setzen(felder, false, e->bearbeitung);
   e->meldung(tr("{0} Feld(er) kopiert", {std::to_string(felder.size())}));
 }
 
@@ -412,7 +412,7 @@ void FeldEntwurf::ausschneiden(const Felder& felder) {
   Felder alle = felder;
   for (const FormFeldPtr& f : mitGruppen(felder))
     if (f->typ == FeldTyp::optionsfeld && !enthalten(alle, f)) alle.push_back(f);
-  FeldAblage::instanz().setzen(alle, true);
+  FeldAblage::instanz().setzen(alle, true, e->bearbeitung);
   e->meldung(tr("{0} Feld(er) ausgeschnitten", {std::to_string(alle.size())}));
   loeschen(felder, true);
 }
@@ -477,15 +477,11 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   Felder neue = FeldAblage::instanz().holen(namen(), bei);
   if (neue.empty()) return;
   // In another document their model is another field, if there is one of that name.
-  std::set<FormFeldPtr> hier;
-  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i)
-    for (const Felder* liste : {&e->eintrag(i)->felder, &e->eintrag(i)->entfernteFelder})
-      for (const FormFeldPtr& f : *liste) hier.insert(f->quelle);
-  for (size_t i = 0; i < neue.size(); ++i)
-    if (!hier.contains(FeldAblage::instanz().felder()[i]->quelle))
-      neue[i] = neue[i]->kopie([](FeldDaten& f) {
-        f.vorlage.clear();
-        f.bildAn = f.bildAus = std::nullopt;
+  if (!FeldAblage::instanz().kommtAus(e->bearbeitung))
+    for (FormFeldPtr& f : neue)
+      f = f->kopie([](FeldDaten& d) {
+        d.vorlage.clear();
+        d.bildAn = d.bildAus = std::nullopt;
       });
   PdfRechteck platz = neue.front()->rechteck;
   for (const FormFeldPtr& f : neue) platz = platz.vereint(f->rechteck);

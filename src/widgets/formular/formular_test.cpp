@@ -400,6 +400,28 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
 }
 
 // A line of an order is copied, pasted and dragged to where it belongs.
+// What the model has besides, such as checks that only the file knows, comes along with the copy of a copy.
+TEST_F(Formulare, CopiesKeepTheirModelInItsDocumentOnly) {
+  dazu({textfeld("Betrag", 500)});
+  const Bytes pdf = gespeichert();
+  oeffnen(pdf);
+  const auto kopiert = [&](size_t nr, std::initializer_list<Geste> gesten) {
+    st->feldAuswahlLeeren();
+    st->feldAuswahlUmschalten(felder()[nr]);
+    for (const Geste geste : gesten) e->teil<FeldEntwurf>()->geste(geste);
+    t->ruhe();
+    return felder().back()->vorlage;
+  };
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  EXPECT_EQ(kopiert(0, {Geste::kopieren, Geste::einfuegen}), "Betrag");
+  EXPECT_EQ(kopiert(1, {Geste::ausschneiden, Geste::einfuegen}), "Betrag");
+  EXPECT_EQ(kopiert(1, {Geste::kopieren}), "Betrag");
+  oeffnen(pdf);
+  dazu({textfeld("neu", 400)});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  EXPECT_EQ(kopiert(1, {Geste::einfuegen}), "") << "another field has this name here";
+}
+
 TEST_F(Formulare, TotalsCountCopiesWhereTheyArePutDown) {
   const auto zelle = [](const char* name, double x, double y, const char* wert, const char* art = "",
                         std::vector<std::string> quellen = {}) {

@@ -128,6 +128,11 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
   alle.insert(alle.end(), kopien.begin(), kopien.end());
   std::set<std::string> mitkopiert;  // totals that came along count their own copies
   for (const FormFeldPtr& f : vorbilder) mitkopiert.insert(f->name);
+  std::map<std::string, std::vector<FormFeldPtr>> summenDort;  // by what they count: there may be thousands of fields
+  if (anderswo)
+    for (const FormFeldPtr& f : *anderswo)
+      if (f->berechnung && !mitkopiert.contains(f->name))
+        for (const std::string& quelle : f->berechnung->felder) summenDort[quelle].push_back(f);
   for (size_t i = 0; i < kopien.size(); ++i) {
     const std::string& alt = vorbilder[i]->name;
     if (kopien[i]->name == alt) continue;  // it was cut, and is back
@@ -151,12 +156,12 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
       else if (anderswo || setztFort(*kopien[i], *neu, alle))
         neu = mitzaehlend(*neu, kopien[i]->name);
     }
-    if (!anderswo) continue;
-    for (const FormFeldPtr& summe : *anderswo)
-      if (nutzt(summe) && !mitkopiert.contains(summe->name)) {
-        FormFeldPtr& neu = aus.try_emplace(summe, summe).first->second;
-        neu = mitzaehlend(*neu, kopien[i]->name);
-      }
+    const auto dort = summenDort.find(alt);
+    if (dort == summenDort.end()) continue;
+    for (const FormFeldPtr& summe : dort->second) {
+      FormFeldPtr& neu = aus.try_emplace(summe, summe).first->second;
+      neu = mitzaehlend(*neu, kopien[i]->name);
+    }
   }
   std::erase_if(aus, [](const auto& f) { return f.first == f.second; });
   return aus;
@@ -167,8 +172,9 @@ FeldAblage& FeldAblage::instanz() {
   return ablage;
 }
 
-void FeldAblage::setzen(std::vector<FormFeldPtr> felder, bool ausgeschnitten) {
+void FeldAblage::setzen(std::vector<FormFeldPtr> felder, bool ausgeschnitten, std::weak_ptr<const void> dokument) {
   _felder = std::move(felder);
+  _dokument = std::move(dokument);
   _ausgeschnitten = ausgeschnitten;
   _eingefuegt = 0;
 }

@@ -1,6 +1,7 @@
 // Copies of form fields, names for new ones, and the clipboard.
 #pragma once
 #include <map>
+#include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -36,7 +37,8 @@ class FeldAblage {
  public:
   static FeldAblage& instanz();
 
-  void setzen(std::vector<FormFeldPtr> felder, bool ausgeschnitten = false);
+  void setzen(std::vector<FormFeldPtr> felder, bool ausgeschnitten = false, std::weak_ptr<const void> dokument = {});
+  bool kommtAus(const std::shared_ptr<const void>& dokument) const { return _dokument.lock() == dokument; }
   bool leer() const { return _felder.empty(); }
   const std::vector<FormFeldPtr>& felder() const { return _felder; }
   // New fields with free names: at `ziel` (top left corner of the first), else a bit further down with every paste.
@@ -45,6 +47,7 @@ class FeldAblage {
 
  private:
   std::vector<FormFeldPtr> _felder;
+  std::weak_ptr<const void> _dokument;
   int _eingefuegt = 0;
   bool _ausgeschnitten = false;
 };

@@ -1,6 +1,7 @@
 #include "data/pdf_roh/formular/pdf_feldnamen.h"
 
 #include <map>
+#include <optional>
 #include <unordered_set>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
@@ -9,15 +10,46 @@
 namespace ostrel {
 namespace {
 
-// Field names stand in scripts as quoted strings, whole or followed by the names below them.
-std::string umbenannt(std::string skript, const std::map<std::string, std::string>& namen) {
-  for (const auto& [alt, neu] : namen)
-    for (const char* anfang : {"\"", "'"})
-      for (const char* ende : {"\"", "'", "."}) skript = ersetzt(skript, anfang + alt + ende, anfang + neu + ende);
-  return skript;
+using Namen = std::map<std::string, std::string>;  // of all fields: as they were, and as they are now
+
+// Some programs write a name with points into one field. What stands before the first one is what counts.
+std::string anfang(const std::string& name) { return name.substr(0, name.find('.')); }
+
+std::optional<std::string> neuerName(const std::string& name, const Namen& namen) {
+  const std::string alt = anfang(name);
+  const auto neu = namen.find(alt);
+  return neu == namen.end() ? std::nullopt : std::optional(neu->second + name.substr(alt.size()));
 }
 
-void skriptAnpassen(PdfRoh& roh, PdfWert& aktion, const std::map<std::string, std::string>& namen) {
+// Sums may name their fields in one string, with commas between them.
+std::optional<std::string> neueNamen(const std::string& text, const Namen& namen) {
+  if (auto neu = neuerName(text, namen)) return neu;
+  std::vector<std::string> teile = geteilt(text, ",");
+  for (std::string& teil : teile) {
+    const std::string name = getrimmt(teil);
+    const auto neu = teile.size() > 1 ? neuerName(name, namen) : std::nullopt;
+    if (!neu) return {};
+    teil.replace(teil.find(name), name.size(), *neu);
+  }
+  return verbunden(teile, ",");
+}
+
+// Field names stand in scripts as quoted strings, whole or followed by the names below them.
+std::string umbenannt(const std::string& skript, const Namen& namen) {
+  std::string aus;
+  size_t fertig = 0;
+  for (size_t i = 0; (i = skript.find_first_of("\"'", i)) != std::string::npos; ++i) {
+    const size_t ende = skript.find(skript[i], i + 1);
+    if (ende == std::string::npos) continue;
+    const auto neu = neueNamen(skript.substr(i + 1, ende - i - 1), namen);
+    if (!neu) continue;
+    aus += skript.substr(fertig, i + 1 - fertig) + *neu;
+    fertig = i = ende;
+  }
+  return aus + skript.substr(fertig);
+}
+
+void skriptAnpassen(PdfRoh& roh, PdfWert& aktion, const Namen& namen) {
   dortAendern(roh, aktion, [&](PdfWert& a) {
     const PdfWert js = roh.wert(a, "/JS");
     if (js.istZeichenkette()) {
@@ -28,9 +60,6 @@ void skriptAnpassen(PdfRoh& roh, PdfWert& aktion, const std::map<std::string, st
     }
   });
 }
-
-// Some programs write a name with points into one field. What stands before the first one is what counts.
-std::string anfang(const std::string& name) { return name.substr(0, name.find('.')); }
 
 }  // namespace
 
@@ -64,7 +93,7 @@ void feldnamenFreimachen(PdfRoh& roh, const std::set<std::string>& vergeben) {
   std::set<std::string> eigene;
   for (const int f : felder) eigene.insert(anfang(roh.wert(roh.objekt(f), "/T").text()));
 
-  std::map<std::string, std::string> namen;
+  Namen namen;
   for (const int f : felder) {
     const std::string ganz = roh.wert(roh.objekt(f), "/T").text(), alt = anfang(ganz);
     if (alt.empty() || (!besetzt.contains(alt) && !namen.contains(alt))) continue;
@@ -78,6 +107,8 @@ void feldnamenFreimachen(PdfRoh& roh, const std::set<std::string>& vergeben) {
     roh.setzen(f, "/T", PdfWert::text(namen[alt] + ganz.substr(alt.size())));
   }
   if (namen.empty()) return;
+  for (const std::string& name : eigene)
+    if (!name.empty()) namen.try_emplace(name, name);
   for (const int n : roh.mitSchluessel("/JS")) {
     PdfWert objekt = roh.objekt(n);
     if (objekt.hat("/JS")) {

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "data/pdf_roh/formular/pdf_feldnamen.h"
+
 namespace ostrel {
 namespace {
 
@@ -50,6 +52,27 @@ TEST(PdfSkripte, NichtsZuSchreiben) {
   formularSkripteSchreiben(roh, {});
   formularSkripteSchreiben(roh, {{}, {"c"}});  // no form
   EXPECT_FALSE(roh.geaendert());
+}
+
+// Both files have "A" and "Preis 'netto'"; only the new one has "B".
+TEST(Feldnamen, ScriptsFollowTheirFields) {
+  const std::pair<const char*, const char*> tabelle[] = {
+      {R"js(AFSimple_Calculate("SUM", new Array("A", 'A.x', "B"));)js",
+       R"js(AFSimple_Calculate("SUM", new Array("A_2", 'A_2.x', "B"));)js"},
+      {R"js(AFSimple_Calculate("SUM", "A, B,A.x");)js", R"js(AFSimple_Calculate("SUM", "A_2, B,A_2.x");)js"},
+      {R"js(getField("Preis 'netto'").value + "A " + "A, C"; // don't)js",
+       R"js(getField("Preis 'netto'_2").value + "A " + "A, C"; // don't)js"},
+      {R"js(eval("getField('A')"))js", R"js(eval("getField('A_2')"))js"},
+  };
+  for (const auto& [vorher, nachher] : tabelle) {
+    PdfRoh roh(
+        pdf("1 0 obj << /AcroForm << /Fields [2 0 R 3 0 R 4 0 R] >> >> endobj\n"
+            "2 0 obj << /T (A) >> endobj\n3 0 obj << /T (B) >> endobj\n"
+            "4 0 obj << /T (Preis 'netto') >> endobj\n5 0 obj << /S /JavaScript >> endobj\n"));
+    roh.setzen(5, "/JS", PdfWert::text(vorher));
+    feldnamenFreimachen(roh, {"A", "Preis 'netto'"});
+    EXPECT_EQ(roh.objekt(5)["/JS"].text(), nachher);
+  }
 }
 
 }  // namespace
