@@ -284,6 +284,11 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
     co_await quelle.dokument->dispose();
     throw FormatFehler(tr("Die gewählten Seiten fehlen in {0}", {quellname}));
   }
+  std::set<std::string> zurueckgeblieben;
+  for (const FormFeldPtr& f : felderVon(quelle.eintraege)) zurueckgeblieben.insert(f->name);
+  for (int i = quellErste; i < ende; ++i)
+    for (const FormFeldPtr& f : quelle.eintraege[size_t(i)]->felder) zurueckgeblieben.erase(f->name);
+  summenFestschreiben(quelle.eintraege, zurueckgeblieben);  // other programs would make them 0
   // Page numbers and watermarks belong to the place in the document. A corrected extract has them already, and saved
   // ones do not count on for a page that was not there.
   constexpr size_t KURZ = 4;  // "3" may stand on any page

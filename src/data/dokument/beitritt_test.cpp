@@ -117,6 +117,24 @@ TEST(Beitritt, LinksOhneIhrZielFuehrenNirgendwohin) {
   EXPECT_EQ(beschrieben(abwarten(b->extrahieren({0}))), "C1 400x500 C0 >|");
 }
 
+// Other programs calculate it anew with the next value that is typed, and find nothing to count.
+TEST(Beitritt, ATotalWithoutItsSourcesStays) {
+  const auto zahl = [](const char* name, const char* wert, std::optional<Berechnung> rechnung = {}) {
+    return neuesFeld({.name = name, .rechteck = {10, 10, 110, 30}, .wert = wert, .berechnung = std::move(rechnung)});
+  };
+  const auto quelle = geoeffnet(textSeiten(2));
+  quelle->felderHinzufuegen({{0, {zahl("a", "12")}}, {1, {zahl("Summe", "12", Berechnung{"SUM", {"a"}})}}});
+  const Bytes neu = abwarten(quelle->speichern());
+  ASSERT_TRUE(enthaelt(neu, "AFSimple_Calculate"));
+  for (const int seite : {0, 1}) {
+    const auto b = geoeffnet(textSeiten(1));
+    abwarten(b->seitenErsetzen(0, 1, neu, "neu.pdf", seite, 1));
+    const Bytes pdf = abwarten(b->speichern());
+    EXPECT_FALSE(enthaelt(pdf, "AFSimple_Calculate"));
+    EXPECT_EQ(geoeffnet(pdf)->alleFelder().at(0).second->wert, "12");
+  }
+}
+
 TEST(Beitritt, EineEbeneBleibtEine) {
   const auto ebenen = [](const Bytes& pdf) {
     std::string aus;

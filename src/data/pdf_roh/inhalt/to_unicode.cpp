@@ -21,7 +21,7 @@ struct Tafel {
   size_t eintraege = 0;                      // read, also those of codes that were there before
 
   void dazu(std::string code, std::string ziel) {
-    codes.emplace(std::move(code), std::move(ziel));
+    codes.insert_or_assign(std::move(code), std::move(ziel));  // the last one counts: some ranges reach too far
     ++eintraege;
   }
   bool voll() const { return eintraege > vieleCodes; }
