@@ -213,8 +213,11 @@ Glyphnamen truetypeNamen(std::string_view datei) try {
 std::vector<Zeichentafel> truetypeTafeln(std::string_view datei) try {
   const Tabellen t = tabellenVon(datei);
   const std::string_view cmap = tabelle(t, "cmap");
+  constexpr size_t MEISTE = 50;  // damaged fonts name one large table thousands of times
+  const size_t anzahl = schriftzahl(cmap, 2, 2);
+  if (anzahl > MEISTE) return {};
   std::vector<Zeichentafel> aus;
-  for (size_t i = 0, n = schriftzahl(cmap, 2, 2); i < n; ++i) {
+  for (size_t i = 0; i < anzahl; ++i) {
     const size_t ort = schriftzahl(cmap, 8 + 8 * i, 4);
     if (ort > cmap.size()) return {};
     aus.push_back({schriftzahl(cmap, 4 + 8 * i, 2), schriftzahl(cmap, 6 + 8 * i, 2), tafelLesen(cmap.substr(ort))});
