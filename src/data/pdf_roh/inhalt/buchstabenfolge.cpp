@@ -327,9 +327,10 @@ class Buchstabenfolge {
   }
 
   bool schriftdatei(PdfWert& angaben, std::string_view alt, const std::vector<int>& glyphen,
-                    const std::vector<Zeichentafel>& tafeln) {
+                    const std::vector<Zeichentafel>& tafeln, const Glyphnamen& namen = {}) {
     const bool cff = angaben.hat("/FontFile3");
-    const std::optional<std::string> neu = cff ? cffOrdnen(alt, glyphen) : ostrel::truetypeOrdnen(alt, glyphen, tafeln);
+    const std::optional<std::string> neu =
+        cff ? cffOrdnen(alt, glyphen) : ostrel::truetypeOrdnen(alt, glyphen, tafeln, namen);
     if (!neu) return false;
     angaben.setzen(dateiIn(angaben),
                    strom(*neu, PdfWert::dict({cff ? PdfWert::Eintrag{"/Subtype", PdfWert::name("/CIDFontType0C")}
@@ -367,8 +368,13 @@ class Buchstabenfolge {
     for (const Zeichentafel& t : tafeln)
       for (const auto& [_, glyphe] : t.glyphen)
         if (da.insert(glyphe).second) glyphen.push_back(glyphe);
-    return !glyphen.empty() && !std::ranges::is_sorted(glyphen) &&
-           schriftdatei(angaben, datei->text(), glyphen, tafeln);
+    if (glyphen.empty()) return false;
+    const Glyphnamen namen = truetypeNamen(datei->text());
+    std::set<std::pair<Glyphname, int>> weitere;  // that no table knows
+    for (const auto& [glyphe, name] : namen)
+      if (!da.contains(glyphe)) weitere.emplace(name, glyphe);
+    for (const auto& [_, glyphe] : weitere) glyphen.push_back(glyphe);
+    return !std::ranges::is_sorted(glyphen) && schriftdatei(angaben, datei->text(), glyphen, tafeln, namen);
   }
 
   bool cffDatenOrdnen(PdfWert& angaben) {

@@ -36,6 +36,16 @@ TEST(Schriftdateien, LettersGoByTheirNames) {
   EXPECT_EQ(cffNachNamen(*neu), neu);
 }
 
+// Encodings find some letters only by them.
+TEST(Schriftdateien, NamesStayWithTheirLetters) {
+  const std::string alt = schriftdatei("buchstabenfolge.pdf", "/FontFile2").daten;
+  const auto neu =
+      truetypeOrdnen(alt, {3, 2, 1}, truetypeTafeln(alt), {{1, {36}}, {2, {258, "eth"}}, {3, {258, "g7"}}});
+  ASSERT_TRUE(neu);
+  EXPECT_EQ(truetypeNamen(*neu), (Glyphnamen{{3, {36}}, {2, {258, "eth"}}}));
+  for (size_t i = 0; i < neu->size(); ++i) truetypeNamen(neu->substr(0, i));
+}
+
 // Every byte once, and every length in larger steps.
 template <class F>
 void beschaedigen(const std::string& daten, F&& lesen) {

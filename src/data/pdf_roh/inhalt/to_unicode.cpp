@@ -21,7 +21,7 @@ struct Tafel {
   size_t eintraege = 0;                      // read, also those of codes that were there before
 
   void dazu(std::string code, std::string ziel) {
-    codes.insert_or_assign(std::move(code), std::move(ziel));  // the last one counts: some ranges reach too far
+    codes.insert_or_assign(std::move(code), std::move(ziel));  // some ranges are too long: what follows is right
     ++eintraege;
   }
   bool voll() const { return eintraege > vieleCodes; }
@@ -94,13 +94,14 @@ std::string cmapDatei(const std::map<std::string, std::string>& codes) {
 }
 
 std::map<std::string, std::string> cmapLesen(std::string_view text) {
-  Tafel tafel;
+  Tafel einzelne, bereiche;
   PdfParser p(text);
-  for (PdfWert w; p.naechster(w) && !tafel.voll();) {
+  for (PdfWert w; p.naechster(w) && !einzelne.voll() && !bereiche.voll();) {
     const bool bereich = w.istName("beginbfrange");
-    if (bereich || w.istName("beginbfchar")) blockLesen(p, bereich, tafel);
+    if (bereich || w.istName("beginbfchar")) blockLesen(p, bereich, bereich ? bereiche : einzelne);
   }
-  return std::move(tafel.codes);
+  einzelne.codes.merge(bereiche.codes);  // single codes count, as in repaired maps
+  return std::move(einzelne.codes);
 }
 
 bool cmapUeberlang(std::string_view text) {

@@ -27,11 +27,11 @@ TEST(ToUnicode, OhneWiderspruchBleibtDieKarte) {
   }
 }
 
-// Some programs write a range that reaches over all later codes.
-TEST(ToUnicode, TheLastEntryOfACodeCounts) {
-  const auto texte = cmapLesen("2 beginbfrange <00FF> <01FF> <0E0B> <0130> <0130> <0E40> endbfrange");
-  EXPECT_EQ(texte.at("\x01\x30"), "\x0E\x40");
-  EXPECT_EQ(texte.at("\x01\x31"), "\x0E\x3D");
+TEST(ToUnicode, ZuLangeBereicheVerdeckenNichts) {
+  const auto codes = cmapLesen(
+      "1 beginbfchar <0134> <0E44> endbfchar 2 beginbfrange <00FF><01FF><0E0B> <0130><0130><0E40> endbfrange");
+  EXPECT_EQ(codes.at(std::string("\x01\x30", 2)), "\x0E\x40");
+  EXPECT_EQ(codes.at(std::string("\x01\x34", 2)), "\x0E\x44");
 }
 
 // Line breaks mean nothing, arrays give each code its own text, and 250 codes make three blocks.

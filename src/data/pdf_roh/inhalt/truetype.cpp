@@ -172,13 +172,52 @@ std::string cmap(const std::vector<Zeichentafel>& tafeln, const std::map<int, ui
   return kopf + daten;
 }
 
+constexpr uint32_t BEKANNTE_NAMEN = 258, OHNE_NAMEN = 0x00030000;
+
+std::string namenstafel(const std::vector<int>& folge, const Glyphnamen& namen) {
+  if (namen.empty()) return text(OHNE_NAMEN, 4) + std::string(28, '\0');
+  std::string nummern, eigene;
+  uint32_t naechste = BEKANNTE_NAMEN;
+  for (const int g : folge) {
+    const auto ort = namen.find(g);
+    const Glyphname name = ort == namen.end() ? Glyphname() : ort->second;
+    nummern += text(name.eigener.empty() ? name.nummer : naechste++, 2);
+    if (!name.eigener.empty()) eigene += char(name.eigener.size()) + name.eigener;
+  }
+  return text(0x00020000, 4) + std::string(28, '\0') + text(uint32_t(folge.size()), 2) + nummern + eigene;
+}
+
 }  // namespace
+
+Glyphnamen truetypeNamen(std::string_view datei) try {
+  const std::string_view t = tabelle(tabellenVon(datei), "post");
+  Glyphnamen aus;
+  if (schriftzahl(t, 0, 4) != 0x00020000) return aus;
+  const uint32_t anzahl = schriftzahl(t, 32, 2);
+  std::vector<std::string_view> eigene;
+  for (size_t ort = 34 + 2 * size_t(anzahl); ort < t.size(); ort += 1 + eigene.back().size())
+    eigene.push_back(t.substr(ort + 1, schriftzahl(t, ort, 1)));
+  const auto ziffer = [](char c) { return c >= '0' && c <= '9'; };
+  for (uint32_t g = 1; g < anzahl; ++g) {
+    const uint32_t n = schriftzahl(t, 34 + 2 * size_t(g), 2);
+    if (n > 0 && n < BEKANNTE_NAMEN) aus[int(g)] = {n};
+    if (n < BEKANNTE_NAMEN || n - BEKANNTE_NAMEN >= eigene.size()) continue;
+    const std::string_view name = eigene[n - BEKANNTE_NAMEN];
+    if (!name.empty() && std::ranges::none_of(name, ziffer)) aus[int(g)] = {BEKANNTE_NAMEN, std::string(name)};
+  }
+  return aus;
+} catch (const SchriftBeschaedigt&) {
+  return {};
+}
 
 std::vector<Zeichentafel> truetypeTafeln(std::string_view datei) try {
   const Tabellen t = tabellenVon(datei);
   const std::string_view cmap = tabelle(t, "cmap");
+  constexpr size_t MEISTE = 50;  // damaged fonts name one large table thousands of times
+  const size_t anzahl = schriftzahl(cmap, 2, 2);
+  if (anzahl > MEISTE) return {};
   std::vector<Zeichentafel> aus;
-  for (size_t i = 0, n = schriftzahl(cmap, 2, 2); i < n; ++i) {
+  for (size_t i = 0; i < anzahl; ++i) {
     const size_t ort = schriftzahl(cmap, 8 + 8 * i, 4);
     if (ort > cmap.size()) return {};
     aus.push_back({schriftzahl(cmap, 4 + 8 * i, 2), schriftzahl(cmap, 6 + 8 * i, 2), tafelLesen(cmap.substr(ort))});
@@ -189,7 +228,7 @@ std::vector<Zeichentafel> truetypeTafeln(std::string_view datei) try {
 }
 
 std::optional<std::string> truetypeOrdnen(std::string_view datei, const std::vector<int>& glyphen,
-                                          const std::vector<Zeichentafel>& tafeln) try {
+                                          const std::vector<Zeichentafel>& tafeln, const Glyphnamen& namen) try {
   const Tabellen t = tabellenVon(datei);
   const std::vector<int> folge = mitTeilen(t, glyphen);
   std::map<int, uint32_t> neu;
@@ -217,7 +256,7 @@ std::optional<std::string> truetypeOrdnen(std::string_view datei, const std::vec
   setzen(aus["head"], 50, 1, 2);
   setzen(aus["hhea"], 34, uint32_t(folge.size()), 2);
   setzen(aus["maxp"], 4, uint32_t(folge.size()), 2);
-  aus["post"] = text(0x00030000, 4) + std::string(28, '\0');
+  aus["post"] = namenstafel(folge, namen);
   if (!tafeln.empty()) aus["cmap"] = cmap(tafeln, neu);
   return zusammengesetzt(aus);
 } catch (const SchriftBeschaedigt&) {
