@@ -227,6 +227,7 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
     const Lesezeichen& l = liste[da[k].stelle];
     InhaltsEintrag x{l.titel, l.tiefe, da[k].seite.value_or(-1), da[k].oben, int(da[k].stelle), l.farbe,
                      l.fett,  l.kursiv};
+    x.links = da[k].links;
     if (!da[k].seite) {
       const auto benannt = benannteSeite(l.aktion, int(jetzt->size()));
       x.adresse = zielAdresse(l.aktion);

@@ -56,7 +56,7 @@ struct InhaltsEintrag {
   bool fett = false, kursiv = false;
   std::string adresse{};          // of a web page or another file, in place of a page: `seite` is -1 then
   int schritt = 0;                // as well: to the next page (1) or the one before (-1)
-  std::optional<double> links{};  // of a heading that was recognised
+  std::optional<double> links{};  // the same place from the left
   bool fuehrtWeiter() const { return seite >= 0 || schritt != 0 || !adresse.empty(); }  // else it is a heading
 };
 struct Inhalt {

@@ -119,8 +119,12 @@ void EditorKontext::zuInhalt(InhaltsEintrag eintrag) {
   const PdfPagePtr seite = betrachter.seite(eintrag.seite);
   if (!betrachter.bereit() || !seite) return;
   ansichtMerken();
-  if (eintrag.oben) {
-    const double breite = int(seite->rotation()) % 2 ? seite->height() : seite->width();
+  const bool liegt = int(seite->rotation()) % 2;
+  if (liegt && eintrag.links) {  // what is above on the screen is left or right on the page
+    betrachter.gehZuRechteck(eintrag.seite, {*eintrag.links - 12, 0, *eintrag.links + 12, seite->width()},
+                             SeitenLage::oben);
+  } else if (eintrag.oben) {
+    const double breite = liegt ? seite->height() : seite->width();
     betrachter.gehZuRechteck(eintrag.seite, {0, *eintrag.oben - 12, breite, *eintrag.oben + 12}, SeitenLage::oben);
   } else {
     betrachter.gehZuSeite(eintrag.seite, SeitenLage::oben);
@@ -164,14 +168,16 @@ Aufgabe<> EditorKontext::seiteWaehlen() {
 
 void EditorKontext::zoom(int richtung) {
   if (!betrachter.bereit() || ansicht.modus != EditorModus::lesen) return;
-  if (richtung == 0) return betrachter.gehZuSeite(seitenIndex(), SeitenLage::ganz);
-  betrachter.zoomSchritt(richtung);
+  const BetrachterSteuerung& b = zweiter.hatFokus() ? zweiter : betrachter;
+  if (richtung == 0) return b.gehZuSeite(b.aktuelleSeite().value_or(seitenIndex()), SeitenLage::ganz);
+  b.zoomSchritt(richtung);
 }
 
 void EditorKontext::zoomAuf(std::string_view art) {
   if (!betrachter.bereit() || ansicht.modus != EditorModus::lesen) return;
   if (art == "inhalt") return starten(zoomAufInhalt(), shared_from_this());
-  art == "breite" ? betrachter.einpassen(Passung::breite) : betrachter.zoomen(echteGroesse);
+  const BetrachterSteuerung& b = zweiter.hatFokus() ? zweiter : betrachter;
+  art == "breite" ? b.einpassen(Passung::breite) : b.zoomen(echteGroesse);
 }
 
 Aufgabe<> EditorKontext::zoomAufInhalt() {

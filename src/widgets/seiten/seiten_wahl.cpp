@@ -6,18 +6,28 @@
 
 namespace ostrel {
 
+namespace {
+
+// In the split view that of the half where people are.
+int aktuelleSeite(const EditorKontext& e) {
+  const std::optional<int> dort = e.zweiter.hatFokus() ? e.zweiter.aktuelleSeite() : std::nullopt;
+  return dort && *dort < e.bearbeitung->seitenzahl() ? *dort : e.seitenIndex();
+}
+
+}  // namespace
+
 SeitenWahl markierteSeiten(const EditorKontext& e) {
   return e.ansicht.modus == EditorModus::seiten ? e.gewaehlteSeiten() : SeitenWahl();
 }
 
 SeitenWahl gemeinteSeiten(const EditorKontext& e) {
   SeitenWahl markierte = markierteSeiten(e);
-  if (markierte.empty() && e.bearbeitung->seitenzahl() > 0) markierte.insert(e.seitenIndex());
+  if (markierte.empty() && e.bearbeitung->seitenzahl() > 0) markierte.insert(aktuelleSeite(e));
   return markierte;
 }
 
 std::optional<int> einfuegeSeite(const EditorKontext& e) {
-  if (e.ansicht.modus == EditorModus::lesen) return e.seitenIndex();
+  if (e.ansicht.modus == EditorModus::lesen) return aktuelleSeite(e);
   return letzteMarkierte(e);
 }
 
