@@ -93,6 +93,7 @@ class AcroForm {
   PdfWert zustandAn(int widget) const { return ostrel::zustandAn(roh, roh.objekt(widget)); }
   bool passt(const Feld& f, int widget, const std::string& an, const std::string& wert) const;
   void schalten(const Feld& f, const std::string& wert);
+  PdfWert zustandDerGleichen(const Feld& f, const std::string& wert) const;
   void zustandErgaenzen(int widget, const std::string& wert);
   void bebildern(const Feld& f, const std::string& wert);
   void signaturEntfernen(const Feld& f);

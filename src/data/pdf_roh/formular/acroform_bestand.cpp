@@ -57,7 +57,18 @@ void AcroForm::schalten(const Feld& f, const std::string& wert) {
     if (dieser) zustand = name;
     roh.setzen(w, "/AS", name);
   }
+  if (an && knopf && gewaehlt.empty()) zustand = zustandDerGleichen(f, wert);
   roh.setzen(f.nummer, "/V", zustand);
+}
+
+// Some programs make a field of each button of a group. Under one name all have one value, whichever button is on.
+PdfWert AcroForm::zustandDerGleichen(const Feld& f, const std::string& wert) const {
+  for (const Feld& g : felder) {
+    if (g.name != f.name) continue;
+    for (const int w : g.widgets)
+      if (const PdfWert name = zustandAn(w); !name.istNull() && passt(g, w, name.name(), wert)) return name;
+  }
+  return aus;
 }
 
 // A check box without appearances could not be switched on.
