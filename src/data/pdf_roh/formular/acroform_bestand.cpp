@@ -49,19 +49,18 @@ void AcroForm::schalten(const Feld& f, const std::string& wert) {
     const PdfWert name = zustandAn(w);
     if (an && !name.istNull() && passt(f, w, name.name(), wert)) gewaehlt.push_back(w);
   }
-  if (an && !knopf && gewaehlt.empty()) gewaehlt = f.widgets;
-  PdfWert zustand = aus;
+  PdfWert zustand = an && gewaehlt.empty() ? zustandDerGleichen(f, wert) : aus;
+  if (an && !knopf && gewaehlt.empty() && zustand == aus) gewaehlt = f.widgets;
   for (const int w : f.widgets) {
     const bool dieser = std::ranges::find(gewaehlt, w) != gewaehlt.end();
     const PdfWert name = dieser ? zustandAn(w) : aus;
     if (dieser) zustand = name;
     roh.setzen(w, "/AS", name);
   }
-  if (an && knopf && gewaehlt.empty()) zustand = zustandDerGleichen(f, wert);
   roh.setzen(f.nummer, "/V", zustand);
 }
 
-// Some programs make a field of each button of a group. Under one name all have one value, whichever button is on.
+// Some programs make a field of each button or box of a group. Under one name all have one value, whichever is on.
 PdfWert AcroForm::zustandDerGleichen(const Feld& f, const std::string& wert) const {
   for (const Feld& g : felder) {
     if (g.name != f.name) continue;

@@ -69,18 +69,20 @@ TEST(AcroForm, SchalterNachZustandOderExportwert) {
   }
 }
 
-// Each button is a field of its own: whichever of them a program asks, it is told the choice.
+// Each button or box is a field of its own: one is on, and whichever a program asks, it is told the choice.
 TEST(AcroForm, GleichnamigeKnoepfeHabenEinenWert) {
-  for (const std::string wahl : {"A", "B", "C", "Off"}) {
-    const std::string feld = "/FT /Btn /T (Wahl) /Ff 49152 /V /A";
-    PdfRoh roh = mit({knopf("A", feld), knopf("B", feld), knopf("C", feld)});
-    AcroFormAuftrag auftrag;
-    auftrag.schalterWerte = {{"Wahl", wahl}};
-    acroFormSchreiben(roh, auftrag);
-    for (const int n : {10, 11, 12}) {
-      const std::string eigener = "/" + std::string(1, char('A' + n - 10));
-      EXPECT_EQ(roh.objekt(n)["/V"].name(), "/" + wahl) << n;
-      EXPECT_EQ(roh.objekt(n)["/AS"].name(), eigener == "/" + wahl ? eigener : "/Off") << n;
+  for (const std::string art : {"/Ff 49152", "/Ff 0"}) {
+    for (const std::string wahl : {"A", "B", "C", "Off"}) {
+      const std::string feld = "/FT /Btn /T (Wahl) /V /A " + art;
+      PdfRoh roh = mit({knopf("A", feld), knopf("B", feld), knopf("C", feld)});
+      AcroFormAuftrag auftrag;
+      auftrag.schalterWerte = {{"Wahl", wahl}};
+      acroFormSchreiben(roh, auftrag);
+      for (const int n : {10, 11, 12}) {
+        const std::string eigener = "/" + std::string(1, char('A' + n - 10));
+        EXPECT_EQ(roh.objekt(n)["/V"].name(), "/" + wahl) << art << n;
+        EXPECT_EQ(roh.objekt(n)["/AS"].name(), eigener == "/" + wahl ? eigener : "/Off") << art << n;
+      }
     }
   }
 }
