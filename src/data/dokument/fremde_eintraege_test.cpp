@@ -412,6 +412,12 @@ TEST_F(FremdeEintraege, NotizenBleibenAufNeuGeschriebenenSeiten) {
   b = geoeffnet(textSeiten(1));
   abwarten(b->einfuegen(fremd, "fremd.pdf"));
   EXPECT_EQ(faden(abwarten(b->speichern())), alle);
+
+  roh.setzen(kommentar, "/NM", PdfWert());  // as in older files
+  b = geoeffnet(roh.schreiben());
+  b->drehen({0}, DrehRichtung::rechts);
+  abwarten(b->zuschneiden({0}, {{0, {10, 10, 600, 580}}}));
+  EXPECT_EQ(faden(abwarten(b->speichern())), alle) << "turned before";
 }
 
 TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
