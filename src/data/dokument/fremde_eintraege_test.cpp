@@ -409,6 +409,9 @@ TEST_F(FremdeEintraege, NotizenBleibenAufNeuGeschriebenenSeiten) {
   EXPECT_EQ(faden(abwarten(b->speichern())), alle);
   EXPECT_EQ(texte(*b->eintraege()[0]->anmerkungen.at(0)), (Texte{"Ja", "Nein"}));
   EXPECT_EQ(b->eintraege()[0]->anmerkungen[0]->status, KommentarStatus::abgelehnt);
+  b = geoeffnet(fremd);
+  abwarten(b->seitenAufteilen({0}, {.inhaltEntfernen = true}));
+  EXPECT_EQ(faden(abwarten(b->speichern())), alle);
   b = geoeffnet(textSeiten(1));
   abwarten(b->einfuegen(fremd, "fremd.pdf"));
   EXPECT_EQ(faden(abwarten(b->speichern())), alle);
