@@ -409,9 +409,18 @@ TEST_F(FremdeEintraege, NotizenBleibenAufNeuGeschriebenenSeiten) {
   EXPECT_EQ(faden(abwarten(b->speichern())), alle);
   EXPECT_EQ(texte(*b->eintraege()[0]->anmerkungen.at(0)), (Texte{"Ja", "Nein"}));
   EXPECT_EQ(b->eintraege()[0]->anmerkungen[0]->status, KommentarStatus::abgelehnt);
+  b = geoeffnet(fremd);
+  abwarten(b->seitenAufteilen({0}, {.inhaltEntfernen = true}));
+  EXPECT_EQ(faden(abwarten(b->speichern())), alle);
   b = geoeffnet(textSeiten(1));
   abwarten(b->einfuegen(fremd, "fremd.pdf"));
   EXPECT_EQ(faden(abwarten(b->speichern())), alle);
+
+  roh.setzen(kommentar, "/NM", PdfWert());  // as in older files
+  b = geoeffnet(roh.schreiben());
+  b->drehen({0}, DrehRichtung::rechts);
+  abwarten(b->zuschneiden({0}, {{0, {10, 10, 600, 580}}}));
+  EXPECT_EQ(faden(abwarten(b->speichern())), alle) << "turned before";
 }
 
 TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {

@@ -416,7 +416,9 @@ void letzteDurchgaenge(PdfRoh& roh, const Seitenauftrag& a, std::vector<std::str
   if (o.mitAnmerkungen) {
     d.lauf(trSpaeter("Kommentare"), [&] {
       SeitenHerkuenfte herkunft = a.herkunft;
-      for (const auto& [i, flaechen] : o.schwaerzung) herkunft.at(size_t(i)).reset();  // they might tell it
+      const bool geteilt = o.schwaerzStil && o.schwaerzStil->teilung && !o.ohneVerborgenes;  // nothing is secret there
+      for (const auto& [i, flaechen] : o.schwaerzung)
+        if (!geteilt) herkunft.at(size_t(i)).reset();  // they might tell it
       notizenUebernehmen(roh, herkunft, a.quellen);
     });
     for (std::string& text : ausQuellenUebernehmen(roh, a.herkunft, a.quellen, a.ohneTags, a.kennungen,

@@ -30,15 +30,28 @@ struct Eigener {
   int nummer = 0;
   std::string name{}, platz{}, text{};
   std::string formatiert{};  // the same text, as another program formatted it
-
-  // Older files have comments without names.
-  bool derselbe(const Eigener& k) const { return name.empty() ? platz == k.platz : name == k.name; }
+  std::string herkunft{};    // its kind, author and time
 };
 
 struct Faeden {
   std::vector<Eigener> kommentare{};
   std::vector<Fadennotiz> notizen{};
 };
+
+// The same comment on the page that was written anew. Older files have comments without names: they are known by their
+// place or, when the page was turned, as the only one from there.
+const Eigener* wiederfinden(const Eigener& k, const Faeden& alte, const Faeden& jetzt) {
+  const auto finden = [&](std::string Eigener::*merkmal) {
+    const auto hier = std::ranges::find(jetzt.kommentare, k.*merkmal, merkmal);
+    return hier == jetzt.kommentare.end() ? nullptr : &*hier;
+  };
+  if (!k.name.empty()) return finden(&Eigener::name);
+  if (const Eigener* hier = finden(&Eigener::platz)) return hier;
+  const auto einziger = [&k](const Faeden& f) {
+    return std::ranges::count(f.kommentare, k.herkunft, &Eigener::herkunft) == 1;
+  };
+  return einziger(alte) && einziger(jetzt) ? finden(&Eigener::herkunft) : nullptr;
+}
 
 std::string platzVon(const PdfObjekte& roh, const PdfWert& annotation) {
   std::string aus = roh.wert(annotation, "/Subtype").name();
@@ -54,8 +67,10 @@ Faeden faedenVon(const PdfObjekte& roh, int seite) {
   for (const PdfWert& a : liste.liste()) {
     const PdfWert dict = roh.dict(a);
     if (dict.hat("/OstrelDaten"))
-      aus.kommentare.push_back({a.verweis(), textLesen(roh, dict, "/NM"), platzVon(roh, dict),
-                                textLesen(roh, dict, "/Contents"), textLesen(roh, dict, "/RC")});
+      aus.kommentare.push_back(
+          {a.verweis(), textLesen(roh, dict, "/NM"), platzVon(roh, dict), textLesen(roh, dict, "/Contents"),
+           textLesen(roh, dict, "/RC"),
+           roh.wert(dict, "/Subtype").name() + textLesen(roh, dict, "/T") + " " + textLesen(roh, dict, "/M")});
     const int ziel = dict["/IRT"].verweis();
     if (ziel == 0 || !roh.wert(dict, "/Subtype").istName("/Text") || roh.wert(dict, "/RT").istName("/Group")) continue;
     antwortet[a.verweis()] = ziel;
@@ -88,8 +103,7 @@ void seiteUebernehmen(PdfRoh& roh, int seite, const PdfDatei& quelle, int dort) 
   PdfUebertrag kopien(roh, quelle);
   std::unordered_map<int, int> kommentare;
   for (const Eigener& k : alte.kommentare)
-    if (const auto hier = std::ranges::find_if(jetzt.kommentare, [&](const Eigener& h) { return k.derselbe(h); });
-        hier != jetzt.kommentare.end()) {
+    if (const Eigener* hier = wiederfinden(k, alte, jetzt)) {
       kopien.zuordnen(k.nummer, hier->nummer);
       kommentare[k.nummer] = hier->nummer;
       if (formatiert(k) && k.text == hier->text) roh.setzen(hier->nummer, "/RC", PdfWert::text(k.formatiert));

@@ -78,10 +78,25 @@ std::vector<PdfRechteck> zeilenRechtecke(const SeitenZeichen& z, const PdfRechte
                                     [&](const PdfRechteck& r) { return std::fabs(r.mitte().y - bereich.mitte().y); })};
 }
 
+// A level stroke means one line, also below its letters, where some of the next line are nearer: it is taken as drawn
+// through the nearer one of the letters `a` and `b` at its ends.
+std::optional<PdfRechteck> durchDieZeile(const PdfRechteck& strich, const PdfRechteck& a, const PdfRechteck& b) {
+  if (strich.hoehe() >= std::min(a.hoehe(), b.hoehe()) / 2) return {};
+  const double y = strich.mitte().y;
+  const auto abstand = [y](const PdfRechteck& r) { return std::max({r.unten - y, y - r.oben, 0.0}); };
+  const PdfRechteck& zeichen = abstand(a) <= abstand(b) ? a : b;
+  const double viertel = zeichen.hoehe() / 4;
+  if (abstand(zeichen) > zeichen.hoehe()) return {};
+  const double mitten = std::clamp(y, zeichen.unten + viertel, zeichen.oben - viertel);
+  return PdfRechteck{strich.links, mitten, strich.rechts, mitten};
+}
+
 std::vector<PdfRechteck> aufrechtVonBis(const SeitenZeichen& z, PdfPunkt von, PdfPunkt bis) {
   const auto a = naechstesZeichen(z, von), b = naechstesZeichen(z, bis);
   const PdfRechteck bereich = PdfRechteck::ausPunkten(von, bis);
-  if (!a || !b || gleicheZeile(z.rechtecke[*a], z.rechtecke[*b])) return zeilenRechtecke(z, bereich);
+  if (!a || !b) return zeilenRechtecke(z, bereich);
+  if (const auto strich = durchDieZeile(bereich, z.rechtecke[*a], z.rechtecke[*b])) return zeilenRechtecke(z, *strich);
+  if (gleicheZeile(z.rechtecke[*a], z.rechtecke[*b])) return zeilenRechtecke(z, bereich);
   const auto abseits = [&](PdfPunkt p, size_t zeichen) {
     const PdfRechteck& r = z.rechtecke[zeichen];
     return p.y > r.oben + r.hoehe() || p.y < r.unten - r.hoehe();

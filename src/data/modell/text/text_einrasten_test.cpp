@@ -74,6 +74,30 @@ TEST(TextEinrasten, SignsBelongToTheirLine) {
   }
 }
 
+// Who underlines drags below the letters, where those of the next line may be nearer.
+TEST(TextEinrasten, LevelStrokesMeanOneLine) {
+  for (const int drehung : {0, 1, 2, 3}) {
+    SCOPED_TRACE(drehung);
+    SeitenZeichen z{u"xgdxgdxgd\ndxgdxgdxg", {}};
+    double x = 0, grundlinie = 10;
+    for (const char16_t c : z.text) {
+      const double oben = c == u'd' ? 8 : 5.5, unten = c == u'g' ? 2.5 : 0;
+      z.rechtecke.push_back(sichtRechteck(sichtPunkt(ANFANG, drehung, x, grundlinie - oben), drehung, 6, oben + unten));
+      x = c == u'\n' ? 0 : x + 6;
+      grundlinie += c == u'\n' ? 16 : 0;
+    }
+    for (int von = 0; von < 5; ++von)
+      for (double y = 5; y < 28; y += 0.5) {
+        const auto marken = markierungVonBis(z, sichtPunkt(ANFANG, drehung, 6 * von + 1, y),
+                                             sichtPunkt(ANFANG, drehung, 6 * von + 23, y + 0.5));
+        const std::string text = textInRechtecken(z, marken), eins = "xgdxgdxgd", zwei = "dxgdxgdxg";
+        const bool unten = text == zwei.substr(size_t(von), 4);
+        EXPECT_TRUE(unten || text == eins.substr(size_t(von), 4)) << text << " from " << von << " at " << y;
+        if (y < 13 || y > 18) EXPECT_EQ(unten, y > 18) << "from " << von << " at " << y;
+      }
+  }
+}
+
 TEST(TextEinrasten, CapitalsFollowTheLanguageOfThePage) {
   const struct {
     std::string_view text, art, neu;
