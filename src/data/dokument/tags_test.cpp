@@ -52,6 +52,7 @@ class Vorleser {
       const std::string hier = d.hat("/Lang") ? d["/Lang"].text() : sprache;
       const int s = d["/Pg"].verweis() ? d["/Pg"].verweis() : seite;
       if (d["/K"].istGanz()) stelle(kind, d, hier, s);
+      if (!d.hat("/K") && d.hat("/Alt")) text += "nur " + d["/Alt"].text() + " ";
       lesen(d["/K"], hier, s);
       const PdfWert inhalt = _datei.array(d["/K"]);
       for (const PdfWert& o : inhalt.istListe() ? inhalt.liste() : std::vector{d["/K"]})
@@ -99,6 +100,15 @@ TEST(Tags, NeueSeitenSprechenMitIhrenEigenen) {
   EXPECT_EQ(vorgelesen(abwarten(c->speichern())), B);
   abwarten(b->seitenErsetzen(1, 1, neu, "neu.pdf", 0, 1));
   EXPECT_EQ(vorgelesen(abwarten(b->speichern())), B + B);
+}
+
+// Some programs describe pictures without saying where on the page they are.
+TEST(Tags, NurBeschriebenesBleibtBeiSeinerSeite) {
+  const std::string ohneOrt = ersetzt(getaggt("A", "H1", "de").text(), "/K 1 /Alt", "     /Alt");
+  const auto b = geoeffnet(Bytes(ersetzt(ohneOrt, "[9 0 R 10 0 R 11 0 R]", "[10 0 R 9 0 R 11 0 R]")));
+  abwarten(b->einfuegen(getaggt("B", "H2", "en"), "neu.pdf"));
+  b->verschieben(1, 0);
+  EXPECT_EQ(vorgelesen(abwarten(b->speichern())), B + "nur Bild von A H1:A Link ");
 }
 
 // Pages that show the same one are each heard, in their places, also when they go through the clipboard.

@@ -10,6 +10,7 @@
 #include "data/modell/text/schrift_breiten.h"
 #include "data/modell/text/silbentrennung.h"
 #include "data/modell/text/trennstriche.h"
+#include "data/seiteninhalt/text/textunterschied.h"
 #include "engine/dokument.h"
 #include "grund/fehler.h"
 #include "grund/muster.h"
@@ -577,6 +578,12 @@ class Zahlenspalten {
   std::vector<std::pair<double, double>> _spalten;
 };
 
+// A sign close before its text. Both may stand across the columns of a table on the same page.
+bool istListeneintrag(const Reihe& reihe) {
+  return reihe.size() == 2 && reihe[1].rechteck.links - reihe[0].rechteck.rechts < reihe[1].rechteck.hoehe() &&
+         istListenzeichen(zuUtf32(getrimmt(reihe[0].text)));
+}
+
 // Where the columns begin, and which of them are one: numbers stand at the right of theirs and headings in the middle,
 // above and below one another, but never side by side.
 class Spalten {
@@ -590,12 +597,14 @@ class Spalten {
       if (_anfaenge.empty() || x > _anfaenge.back() + NAEHE) _anfaenge.push_back(x);
     }
     std::vector<Spalte> roh(_anfaenge.size());
+    const bool nurListen =
+        std::ranges::all_of(reihen, [](const Reihe& r) { return r.size() < 2 || istListeneintrag(r); });
     size_t tabelle = 0;  // each ends with running text, which reaches across columns, or a gap
     for (size_t r = 0; r < reihen.size(); ++r) {
       const PdfRechteck& hier = reihen[r].front().rechteck;
       tabelle +=
           reihen[r].size() < 2 || (r > 0 && reihen[r - 1].front().rechteck.unten - hier.oben > 1.5 * hier.hoehe());
-      if (reihen[r].size() < 2) continue;
+      if (reihen[r].size() < 2 || (!nurListen && istListeneintrag(reihen[r]))) continue;
       for (const TextZeile& z : reihen[r])
         roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r, mengeIn(z) || istDatum(getrimmt(z.text)), tabelle);
     }

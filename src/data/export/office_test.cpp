@@ -594,6 +594,17 @@ TEST(ExcelExport, MittigeUeberschriften) {
        zeile("1", 50, 680, 10, 5), zeile("03.01.2027", 95, 680, 10, 50), zeile("850,00", 220, 680, 10, 30),
        zeile("2", 50, 660, 10, 5), zeile("04.01.2027", 95, 660, 10, 50), zeile("20,00", 225, 660, 10, 25)});
   EXPECT_EQ(t, (ZellenTabelle{{"Pos", "Datum", "Netto"}, {"1", "03.01.2027", "850,00"}, {"2", "04.01.2027", "20,00"}}));
+  // A list above the table reaches across its columns.
+  EXPECT_EQ(tabelleAusZeilen({zeile("1.", 75, 760, 10, 9), zeile("Antrag bis Freitag stellen", 93, 760, 10, 260),
+                              zeile("Bezirk", 96, 700, 10, 34), zeile("Lokal", 229, 700, 10, 30),
+                              zeile("Plätze", 360, 700, 10, 31), zeile("Nord", 58, 683, 10, 25),
+                              zeile("Schule am Ring", 171, 683, 10, 77), zeile("120", 320, 683, 10, 18),
+                              zeile("Süd", 58, 666, 10, 19), zeile("Rathaus", 171, 666, 10, 39),
+                              zeile("85", 320, 666, 10, 12)}),
+            (ZellenTabelle{{"1. Antrag bis Freitag stellen"},
+                           {"Bezirk", "Lokal", "Plätze"},
+                           {"Nord", "Schule am Ring", "120"},
+                           {"Süd", "Rathaus", "85"}}));
 }
 
 // Cells of several lines, centred as those beside them.

@@ -181,7 +181,10 @@ class Ordner {
     const PdfWert d = _roh.objekt(element);
     if (const int hier = d["/Pg"].verweis()) seite = hier;
     _spannen[element] = {};  // some trees go round in circles
-    for (const PdfWert& k : tagKinder(_roh, d["/K"])) {
+    const std::vector<PdfWert> kinder = tagKinder(_roh, d["/K"]);
+    if (kinder.empty())  // a picture that is only described
+      if (const int hier = d["/Pg"].verweis()) aus = {ort(_neu, hier), ort(_alt, hier)};
+    for (const PdfWert& k : kinder) {
       const PdfWert kind = k.istGanz() ? PdfWert() : _roh.dict(k);
       const int dort = kind["/Pg"].verweis();
       const Spannen s = k.istVerweis() && kind.hat("/S") && tiefe < tiefste
