@@ -59,6 +59,15 @@ TEST(FelderErkennen, NamenEndenAmNaechstenFeld) {
             Felder{"T kg 123 303 198 328"});
 }
 
+TEST(FelderErkennen, GapsInRunningTextAreCalledByTheirOwnLine) {
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Der Mieter wohnt seit Jahren in diesem Haus und) Tj 0 -13 Td "
+                    "(zahlt im Monat ____________ Euro; er darf das Haus nicht) Tj 0 -13 Td "
+                    "(vermieten und haftet auch fuer alle seine Besucher) Tj ET")
+                .back()
+                .substr(0, 17),
+            "T zahlt im Monat ");
+}
+
 TEST(FelderErkennen, LabelsKeepTheirBlanks) {
   EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Tel. privat: ____________) Tj ET").back().substr(0, 12), "T Tel privat");
 }
