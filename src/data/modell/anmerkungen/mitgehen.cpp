@@ -259,10 +259,10 @@ PdfPunkt mitgehendUm(const PdfRechteck& r, const Textumzug& u, bool seitlich) {
   const bool mitWort = !hoch && (seitlich || liegtAufWoertern(hier, woerter));
   const PdfPunkt weg{mitWort ? w->neu->links - w->alt.links : 0, w->neu->unten - w->alt.unten};
   const auto gehtMit = [&](const Textumzug::Wort& v) {
-    return v.alt.mitte().y < hier.unten || v.alt.mitte().y > hier.oben ||
-           (v.neu && std::fabs(v.neu->unten - v.alt.unten - weg.y) < SPIEL);
+    return v.alt.mitte().y < hier.unten || v.alt.mitte().y > hier.oben || !v.neu ||
+           std::fabs(v.neu->unten - v.alt.unten - weg.y) < SPIEL;
   };
-  if (hoch && !std::ranges::all_of(woerter, gehtMit)) return {};  // some of its words went to another line
+  if (!mitWort && !std::ranges::all_of(woerter, gehtMit)) return {};  // some of its words went to another line
   return senkrecht ? PdfPunkt{weg.y, weg.x} : weg;
 }
 
