@@ -178,7 +178,13 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
   }
   const std::u32string text = zuUtf32(ohneEnde(zuUtf8(ganz), ":*"));
   if (text.size() <= LAENGSTE) return zuUtf8(text);
-  return zuUtf8(rechts ? text.substr(0, LAENGSTE) : text.substr(text.size() - LAENGSTE));
+  // Whole words, unless one alone is longer.
+  if (rechts) {
+    const size_t ende = text.rfind(U' ', LAENGSTE);
+    return zuUtf8(text.substr(0, ende == text.npos ? LAENGSTE : ende));
+  }
+  const size_t anfang = text.size() - LAENGSTE, blank = text.find(U' ', anfang - 1);
+  return zuUtf8(text.substr(blank == text.npos ? anfang : blank + 1));
 }
 
 PdfRechteck rahmen(const Zeichenreihe& zeichen) {
