@@ -457,7 +457,7 @@ std::pair<size_t, size_t> gleicheWorte(std::string_view a, std::string_view b) {
   return {vorn, hinten};
 }
 
-// Fields stand in printed boxes: they go down with what goes down, never along the line with its words.
+// Fields stand in printed boxes: they go down with what goes down, and along the line only from a gap in it.
 PdfRechteck mitgegangen(const PdfRechteck& r, const Textumzug& umzug) {
   const PdfPunkt weg = mitgehendUm(r, umzug, false);
   return r.verschoben(weg.x, weg.y);

@@ -162,6 +162,14 @@ const Textumzug::Wort* naechstesWort(const PdfRechteck& r, const Woerter& woerte
   return bestes;
 }
 
+// A field in a gap of the text, not in a printed box beside it.
+bool liegtAufWoertern(const PdfRechteck& r, const Woerter& woerter) {
+  double breite = 0;
+  for (const Textumzug::Wort& w : woerter)
+    if (selbeZeile(r, w.alt)) breite += std::max(0.0, schnitt(r, w.alt).breite());
+  return breite > 0.6 * r.breite();
+}
+
 PdfRechteck absatzVon(const Woerter& woerter, bool neu) {
   PdfRechteck r = PdfRechteck::ausPunkten({});
   for (const Textumzug::Wort& w : woerter)
@@ -248,12 +256,13 @@ PdfPunkt mitgehendUm(const PdfRechteck& r, const Textumzug& u, bool seitlich) {
   if (!w->neu) return {};
   constexpr double HOCH = 2.2;  // lines: what is higher lies on or beside more than this word
   const bool hoch = hier.hoehe() >= HOCH * w->alt.hoehe();
-  const PdfPunkt weg{seitlich && !hoch ? w->neu->links - w->alt.links : 0, w->neu->unten - w->alt.unten};
+  const bool mitWort = !hoch && (seitlich || liegtAufWoertern(hier, woerter));
+  const PdfPunkt weg{mitWort ? w->neu->links - w->alt.links : 0, w->neu->unten - w->alt.unten};
   const auto gehtMit = [&](const Textumzug::Wort& v) {
-    return v.alt.mitte().y < hier.unten || v.alt.mitte().y > hier.oben ||
-           (v.neu && std::fabs(v.neu->unten - v.alt.unten - weg.y) < SPIEL);
+    return v.alt.mitte().y < hier.unten || v.alt.mitte().y > hier.oben || !v.neu ||
+           std::fabs(v.neu->unten - v.alt.unten - weg.y) < SPIEL;
   };
-  if (hoch && !std::ranges::all_of(woerter, gehtMit)) return {};  // some of its words went to another line
+  if (!mitWort && !std::ranges::all_of(woerter, gehtMit)) return {};  // some of its words went to another line
   return senkrecht ? PdfPunkt{weg.y, weg.x} : weg;
 }
 

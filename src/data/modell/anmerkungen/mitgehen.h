@@ -10,8 +10,8 @@ namespace ostrel {
 
 // Marked lines of text follow their words, also over the ends of lines. Empty: all of their words are gone.
 std::vector<PdfRechteck> mitWoertern(const std::vector<PdfRechteck>& zeilen, const Textumzug& umzug);
-// How far a thing goes that keeps its shape; without `seitlich` it does not follow a word along its line, nor a line
-// that it only stands beside.
+// How far a thing goes that keeps its shape; without `seitlich` it follows along the line only the words that it lies
+// on, and no line that it only stands beside.
 PdfPunkt mitgehendUm(const PdfRechteck& rahmen, const Textumzug& umzug, bool seitlich = true);
 
 std::vector<AnmerkungPtr> umgezogen(const std::vector<AnmerkungPtr>& anmerkungen, const Textumzug& umzug);

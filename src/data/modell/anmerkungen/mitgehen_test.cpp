@@ -109,6 +109,11 @@ TEST(Mitgehen, ThingsKeepTheirShape) {
   EXPECT_EQ(mitgehendUm(wort(0, 1), UMZUG), (PdfPunkt{45, 0}));
   EXPECT_EQ(mitgehendUm(feld.verschoben(0, 100), UMZUG), PdfPunkt());
 
+  // A field in a gap of the line goes with it, one in a box behind a word that went to the next line stays.
+  EXPECT_EQ(mitgehendUm(wort(0, 1).erweitert(2), UMZUG, false), (PdfPunkt{45, 0}));
+  EXPECT_EQ(mitgehendUm({80, 698, 150, 714}, UMZUG, false), (PdfPunkt{45, 0}));
+  EXPECT_EQ(mitgehendUm({225, 698, 330, 714}, UMZUG, false), PdfPunkt());
+
   // A photo beside the paragraph stays, though one of its words went to the next line.
   EXPECT_EQ(mitgehendUm({232, 670, 330, 720}, UMZUG, false), PdfPunkt());
 

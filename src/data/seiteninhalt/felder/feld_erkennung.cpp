@@ -111,8 +111,9 @@ std::u32string ohneFuellzeichen(const Zeichenreihe& zeichen) {
   return aus;
 }
 
+constexpr double UNTERLAENGE = 0.3;  // of a letter's height: commas and gaps lie below the letters
+
 std::vector<Zeichenreihe> textzeilen(Zeichenreihe zeichen) {
-  constexpr double UNTERLAENGE = 0.3;  // commas lie below the letters
   std::ranges::sort(zeichen, {}, [](const Zeichen& z) { return -z.rechteck.mitte().y; });
   std::vector<Zeichenreihe> zeilen;
   for (const Zeichen& z : zeichen) {
@@ -140,6 +141,17 @@ void aufNaechsteZelle(Zeichenreihe& links, const PdfRechteck& feld, const Rechte
   std::erase_if(links, [&](const Zeichen& z) { return z.rechteck.mitte().x < anfang; });
 }
 
+// The line above or below in running text is no label: it goes on over the field.
+bool laeuftVorbei(const Zeichenreihe& zeile, const PdfRechteck& feld, const Zeichenreihe& alle) {
+  const PdfRechteck& hier = zeile[0].rechteck;
+  const double y = hier.mitte().y;
+  if (y >= feld.unten && y <= feld.oben) return false;
+  return std::ranges::any_of(alle, [&](const Zeichen& z) {
+    const PdfPunkt m = z.rechteck.mitte();
+    return m.x > feld.links && m.x < feld.rechts && m.y >= hier.unten - UNTERLAENGE * hier.hoehe() && m.y <= hier.oben;
+  });
+}
+
 // The text beside a field, up to the next field: to the right of a check box, to the left of a text field.
 std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder,
                          const Rechtecke& senkrechte, bool rechts) {
@@ -160,12 +172,19 @@ std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, cons
   if (!rechts) aufNaechsteZelle(daneben, feld, senkrechte);
   std::u32string ganz;
   for (const Zeichenreihe& zeile : textzeilen(std::move(daneben))) {
+    if (laeuftVorbei(zeile, feld, alle)) continue;
     if (!ganz.empty()) ganz += ' ';
     ganz += ohneFuellzeichen(zeile);
   }
   const std::u32string text = zuUtf32(ohneEnde(zuUtf8(ganz), ":*"));
   if (text.size() <= LAENGSTE) return zuUtf8(text);
-  return zuUtf8(rechts ? text.substr(0, LAENGSTE) : text.substr(text.size() - LAENGSTE));
+  // Whole words, unless one alone is longer.
+  if (rechts) {
+    const size_t ende = text.rfind(U' ', LAENGSTE);
+    return zuUtf8(text.substr(0, ende == text.npos ? LAENGSTE : ende));
+  }
+  const size_t anfang = text.size() - LAENGSTE, blank = text.find(U' ', anfang - 1);
+  return zuUtf8(text.substr(blank == text.npos ? anfang : blank + 1));
 }
 
 PdfRechteck rahmen(const Zeichenreihe& zeichen) {

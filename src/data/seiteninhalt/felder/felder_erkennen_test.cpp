@@ -59,6 +59,23 @@ TEST(FelderErkennen, NamenEndenAmNaechstenFeld) {
             Felder{"T kg 123 303 198 328"});
 }
 
+TEST(FelderErkennen, GapsInRunningTextAreCalledByTheirOwnLine) {
+  EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Der Mieter wohnt seit Jahren in diesem Haus und) Tj 0 -13 Td "
+                    "(zahlt im Monat ____________ Euro; er darf das Haus nicht) Tj 0 -13 Td "
+                    "(vermieten und haftet auch fuer alle seine Besucher) Tj ET")
+                .back()
+                .substr(0, 17),
+            "T zahlt im Monat ");
+}
+
+TEST(FelderErkennen, LongLabelsKeepWholeWords) {
+  const std::string lang = "Der Mieter haftet fuer Schaeden und bezahlt im Monat";
+  EXPECT_EQ(erkannt("BT /F1 6 Tf 30 200 Td (" + lang + " ____________) Tj ET").back().substr(0, 40),
+            "T fuer Schaeden und bezahlt im Monat 176");
+  EXPECT_EQ(erkannt("30 100 10 10 re S BT /F1 6 Tf 45 101 Td (" + lang + ") Tj ET").back().substr(0, 42),
+            "K Der Mieter haftet fuer Schaeden und 30 1");
+}
+
 TEST(FelderErkennen, LabelsKeepTheirBlanks) {
   EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Tel. privat: ____________) Tj ET").back().substr(0, 12), "T Tel privat");
 }
