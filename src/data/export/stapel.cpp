@@ -46,7 +46,8 @@ using Dokument = std::shared_ptr<PdfBearbeitung>;
 void rechtePruefen(const PdfRechte& rechte, StapelAktion aktion) {
   const bool liest =
       aktion == StapelAktion::word || aktion == StapelAktion::excel || aktion == StapelAktion::powerpoint;
-  if (liest && !rechte.kopieren) throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keinen Export"));
+  const bool ohneSchutz = liest || aktion == StapelAktion::pdfa;  // nothing keeps people from copying there
+  if (ohneSchutz && !rechte.kopieren) throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keinen Export"));
   if (!liest && !rechte.aendern) throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
 }
 
