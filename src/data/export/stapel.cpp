@@ -46,8 +46,9 @@ using Dokument = std::shared_ptr<PdfBearbeitung>;
 void rechtePruefen(const PdfRechte& rechte, StapelAktion aktion) {
   const bool liest =
       aktion == StapelAktion::word || aktion == StapelAktion::excel || aktion == StapelAktion::powerpoint;
-  const bool ohneSchutz = liest || aktion == StapelAktion::pdfa;  // nothing keeps people from copying there
-  if (ohneSchutz && !rechte.kopieren) throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keinen Export"));
+  if (liest && !rechte.kopieren) throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keinen Export"));
+  if (aktion == StapelAktion::pdfa && !(rechte.drucken && rechte.aendern && rechte.kopieren && rechte.kommentieren))
+    throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben kein PDF/A ohne Schutz"));
   if (!liest && !rechte.aendern) throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
 }
 
