@@ -122,6 +122,24 @@ endstream endobj
 trailer <</Root 1 0 R>>
 ENDE
 }
+marken_pdf() {  # another program has marked a name for redaction, with a black bar
+  local strom="BT /F 14 Tf 30 250 Td (Frau Quastenberg wohnt hier) Tj ET"
+  cat <<ENDE
+%PDF-1.5
+1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
+2 0 obj <</Type/Pages/Count 1/Kids[4 0 R]>> endobj
+3 0 obj <</Type/Font/Subtype/Type1/BaseFont/Helvetica>> endobj
+4 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 300 300]/Contents 5 0 R/Annots[6 0 R]/Resources<</Font<</F 3 0 R>>>>>> endobj
+5 0 obj <</Length ${#strom}>> stream
+$strom
+endstream endobj
+6 0 obj <</Type/Annot/Subtype/Redact/F 4/Rect[67 246 150 263]/AP<</N 7 0 R>>>> endobj
+7 0 obj <</Type/XObject/Subtype/Form/BBox[0 0 83 17]/Length 14>> stream
+0 0 83 17 re f
+endstream endobj
+trailer <</Root 1 0 R>>
+ENDE
+}
 mkdir "$ablage/dateien"
 (
   cd "$ablage/dateien" || exit 1
@@ -133,6 +151,7 @@ mkdir "$ablage/dateien"
   formular_pdf >formular.pdf
   brief_pdf >brief.pdf
   akte_pdf >akte.pdf
+  marken_pdf >marken.pdf
   echo "kein PDF" >kaputt.pdf
   printf "# Einkauf\n\n- Äpfel\n- **viel** Brot\n" >liste.txt
   qpdf --warning-exit-0 --encrypt geheim eigner 256 -- a.pdf gesperrt.pdf 2>/dev/null

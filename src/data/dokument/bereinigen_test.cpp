@@ -142,6 +142,7 @@ TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
        "/AcroForm << /Fields [<< /FT /Btn /T (a) /V /Wolkenstein /AS /Wolkenstein /AP << /N << /Wolkenstein 6 0 R >> "
        ">> "
        ">>] >>"},
+      {"fields that stand on no page", "/AcroForm << /Fields [13 0 R] >>"},
   };
   for (const auto& [ort, katalog] : kataloge) {
     const auto b = geoeffnet(
@@ -152,7 +153,8 @@ TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
                  "<< /Type /Template /MediaBox [0 0 9 9] /Contents 7 0 R /Resources << /Font << /F1 3 0 R >> >> >>",
                  strom("f='Wolkenstein'", ""), "<< /Type /Annot /Subtype /Stamp /Rect [0 0 9 9] /AP " + bild + " >>",
                  "<< /Type /Annot /Subtype /Popup /Rect [0 0 9 9] /Contents (Wolkenstein) >>",
-                 strom("<x:xmpmeta xmlns:x='adobe:ns:meta/'>Fr\303\274her: Wolkenstein</x:xmpmeta>", "")},
+                 strom("<x:xmpmeta xmlns:x='adobe:ns:meta/'>Fr\303\274her: Wolkenstein</x:xmpmeta>", ""),
+                 "<< /FT /Ch /Ff 131072 /T (wolkenstein) /V (Frau Wolkenstein) /Opt [(Frau Wolkenstein) (Fritz)] >>"},
                 katalog));
     abwarten(b->bereinigen({.metadaten = false, .skripte = false, .geschwaerzt = {"Wolkenstein"}}));
     EXPECT_FALSE(enthaelt(abwarten(b->speichern()), "Wolkenstein")) << ort;

@@ -6,6 +6,7 @@
 #include "data/modell/text/text_marken.h"
 #include "data/pdf_roh/inhalt/gemalter_text.h"
 #include "data/pdfium/rohe_seite.h"
+#include "engine/pdfium.h"
 #include "grund/drehung.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -109,6 +110,13 @@ std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& seite) {
   for (const AnmerkungPtr& a : seite.anmerkungen)
     if (a->art == AnmerkungsArt::schwaerzung) aus.push_back(PdfRechteck::ausPunkten(a->punkte));
   return aus;
+}
+
+int fremdeSchwaerzmarken(const SeitenListe& seiten) {
+  const auto offen = [](const FremdeAnmerkungPtr& f) { return f->typ == FPDF_ANNOT_REDACT && !f->entfernt; };
+  int anzahl = 0;
+  for (const SeitenEintragPtr& s : seiten) anzahl += int(std::ranges::count_if(s->fremde, offen));
+  return anzahl;
 }
 
 bool feldGetroffen(const FormFeld& f, int seitendrehung, const std::vector<PdfRechteck>& flaechen) {

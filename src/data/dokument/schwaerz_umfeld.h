@@ -27,6 +27,7 @@ struct Signaturtext {
 std::vector<Signaturtext> signaturtexte(const PdfObjekte& roh);
 
 std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& seite);  // marked there
+int fremdeSchwaerzmarken(const SeitenListe& seiten);                    // that other programs left to be applied
 
 // Whether an area covers something that the field shows. A field goes as a whole then; one whose empty edge was grazed
 // stays. `seitendrehung`: quarter turns of its page.

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/schwaerz_umfeld.h"
 #include "data/export/excel_export.h"
 #include "data/export/powerpoint_export.h"
 #include "data/export/seiten_texte.h"
@@ -46,6 +47,8 @@ void rechtePruefen(const PdfRechte& rechte, StapelAktion aktion) {
   const bool liest =
       aktion == StapelAktion::word || aktion == StapelAktion::excel || aktion == StapelAktion::powerpoint;
   if (liest && !rechte.kopieren) throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keinen Export"));
+  if (aktion == StapelAktion::pdfa && !(rechte.drucken && rechte.aendern && rechte.kopieren && rechte.kommentieren))
+    throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben kein PDF/A ohne Schutz"));
   if (!liest && !rechte.aendern) throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
 }
 
@@ -100,7 +103,9 @@ Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, s
   const Dokument b = co_await PdfBearbeitung::oeffnen(
       daten, name, {}, []() -> Aufgabe<std::optional<std::string>> { co_return std::nullopt; });
   rechtePruefen(b->rechte(), aktion);
+  const bool offen = fremdeSchwaerzmarken(b->eintraege()) > 0;  // below them all can still be read
   Bytes neu = co_await ergebnis(b, aktion, ohnePdf(name), std::move(text), hinweis);
+  if (offen) *hinweis += (hinweis->empty() ? "" : " ") + tr("Schwärzungen vorgemerkt");
   // Nobody takes other formats for the signed file, and of an archived copy it has been said.
   if (artVon(aktion).endung != "pdf" || aktion == StapelAktion::pdfa) co_return neu;
   const auto namen = co_await imHintergrund([daten] { return signaturNamen(PdfDatei(daten)); });

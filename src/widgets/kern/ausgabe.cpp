@@ -92,6 +92,21 @@ Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string>
   co_return wahl == "reste_trotzdem";
 }
 
+// Files keep the marks of other programs, copies in another form do not: what lies below them is open there.
+Aufgabe<bool> fremdeMarkenKlaeren(EditorPtr e) {
+  const int anzahl = fremdeSchwaerzmarken(e->bearbeitung->eintraege());
+  if (!anzahl) co_return true;
+  const std::string wahl = co_await e->entscheiden(
+      {.titel = tr("Schwärzungen vorgemerkt"),
+       .text = tr("{0} Bereich(e) sind zum Schwärzen vorgemerkt. Jetzt endgültig schwärzen? Der Inhalt "
+                  "darunter wird dabei entfernt.",
+                  {std::to_string(anzahl)}),
+       .antworten = {{"ohne_schwaerzen", tr("Ohne Schwärzen exportieren")},
+                     {"marken_anwenden", tr("Schwärzungen anwenden"), KnopfStil::gefuellt}}});
+  if (wahl == "marken_anwenden" && e->gezeigt()) e->befehlen("schwaerzen");
+  co_return wahl == "ohne_schwaerzen";
+}
+
 }  // namespace
 
 Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
@@ -104,6 +119,7 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
        {trSpaeter("Ohne Schwärzen senden"), trSpaeter("Schwärzen und senden")},
        {trSpaeter("Ohne Schwärzen drucken"), trSpaeter("Schwärzen und drucken")}}};
   const Worte& w = worte.at(size_t(art));
+  if (art == Ausgabeart::exportieren && !co_await fremdeMarkenKlaeren(e)) co_return false;
   const int anzahl = vorgemerkteSchwaerzungen(*e);
   if (!anzahl) co_return true;
   const std::string mit = mitgehendesHinweis(*e);

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <string_view>
+#include <unordered_set>
 
 #include "data/pdf_roh/dokument/geschwaerztes_im_inhalt.h"
 #include "data/pdf_roh/dokument/pdf_angaben.h"
@@ -24,11 +25,14 @@ bool istAussage(const PdfWert& w, const std::string& schluessel, const Geschwaer
          (schluessel == "/OstrelDaten" && text.stehtIn(w["/Contents"].text()));  // all of our own comment
 }
 
+bool istFeld(const PdfWert& w) {
+  return w.hat("/FT") || (w.hat("/T") && !w.hat("/S") && (w.hat("/Kids") || w.hat("/Parent"))) ||
+         w["/Subtype"].istName("/Widget");
+}
+
 // Fields, bookmarks, properties, attachments and scripts are cleaned each by itself, when people want it.
 bool istEigeneSache(const PdfWert& w) {
-  const bool feld = w.hat("/FT") || (w.hat("/T") && !w.hat("/S") && (w.hat("/Kids") || w.hat("/Parent")));
-  return feld || w.hat("/EF") || w.hat("/ByteRange") || (w.hat("/Title") && w.hat("/Parent")) ||
-         w["/Subtype"].istName("/Widget");
+  return istFeld(w) || w.hat("/EF") || w.hat("/ByteRange") || (w.hat("/Title") && w.hat("/Parent"));
 }
 
 std::string adresse(const PdfWert& uri) {
@@ -141,12 +145,33 @@ std::optional<PdfWert> objektOhne(const PdfObjekte& roh, const PdfWert& w, const
   return aus;
 }
 
+// With the fields above them.
+std::unordered_set<int> widgetsAufSeiten(const PdfObjekte& roh) {
+  std::unordered_set<int> aus;
+  for (const int seite : roh.seitenNummern()) {
+    const PdfWert liste = roh.array(roh.objekt(seite)["/Annots"]);
+    for (const PdfWert& a : liste.liste())
+      for (int n = a.verweis(); n != 0 && aus.insert(n).second;) n = roh.objekt(n)["/Parent"].verweis();
+  }
+  return aus;
+}
+
+// Of a field that stands on no page: nobody sees it or is asked about it, and it keeps its value.
+std::optional<PdfWert> losesFeldOhne(const PdfWert& feld, const GeschwaerzterText& text) {
+  std::optional<PdfWert> aus;
+  for (const auto& [schluessel, wert] : feld.eintraege())
+    if (std::optional<PdfWert> neu = eintragOhne(schluessel, wert, text))
+      (aus ? *aus : aus.emplace(feld)).setzen(schluessel, std::move(*neu));
+  return aus;
+}
+
 // With what their objects become.
 std::vector<std::pair<int, PdfWert>> betroffene(const PdfObjekte& roh, const GeschwaerzterText& text) {
   std::vector<std::pair<int, PdfWert>> aus;
   if (text.leer()) return aus;
   GeschwaerztesImInhalt inhalte(roh, text);
   const int angaben = roh.trailer()["/Info"].verweis();
+  const std::unordered_set<int> gezeigte = widgetsAufSeiten(roh);
   for (const int n : roh.nummern()) {
     const PdfWert alt = roh.objekt(n);
     if (n == angaben) {
@@ -158,6 +183,8 @@ std::vector<std::pair<int, PdfWert>> betroffene(const PdfObjekte& roh, const Ges
       continue;
     }
     std::optional<PdfWert> neu = objektOhne(roh, alt, text);
+    if (istFeld(alt) && !gezeigte.contains(n))
+      if (std::optional<PdfWert> feld = losesFeldOhne(neu ? *neu : alt, text)) neu = std::move(feld);
     if (std::optional<PdfWert> inhalt = inhalte.ohne(n, neu ? *neu : alt)) neu = std::move(inhalt);
     if (neu) aus.emplace_back(n, std::move(*neu));
   }

@@ -360,6 +360,13 @@ TEST(Flach, WasNichtDrucktKommtAufWunschMit) {
   EXPECT_EQ(farbeBei(abwarten(flachUndPruefen(pdf, mit)).daten, 150, 150), "00FF00");
 }
 
+TEST(Flach, MarksForRedactionDoNotLookLikeRedactedText) {
+  const Bytes pdf = testPdf({{"", "/MediaBox [0 0 300 300] /Annots [6 0 R]"}},
+                            {"<< /Type /Annot /Subtype /Redact /F 4 /Rect [100 100 200 200] /AP << /N 7 0 R >> >>",
+                             strom("0 g 0 0 100 100 re f", "/Type /XObject /Subtype /Form /BBox [0 0 100 100]")});
+  EXPECT_EQ(farbeBei(abwarten(flachUndPruefen(pdf)).daten, 150, 150), "FFFFFF");
+}
+
 // In tagged files the structure leads to annotations, too. What was painted must not be found there, and links stay the
 // objects that it names.
 TEST(Flach, TagsBehaltenNurWasBleibt) {

@@ -94,6 +94,7 @@ FlachUmgang umgangMit(const PdfObjekte& roh, const PdfWert& a, const FlachOption
   const PdfWert art = roh.wert(a, "/Subtype");
   if (art.istName("/Link")) return FlachUmgang::belassen;  // it has nothing to draw
   if (art.istName("/Widget")) return o.formularfelder;
+  if (art.istName("/Redact")) return FlachUmgang::entfernen;  // a bar over text that is still there would deceive
   return roh.wert(a, "/F").ganz(0) & DRUCKBAR ? FlachUmgang::abflachen : o.nichtDruckbare;
 }
 
@@ -160,7 +161,9 @@ void zumMalenBereiten(PdfRoh& roh, const PdfWert& a, const FlachOptionen& o, int
   const int64_t flags = roh.wert(dict, "/F").ganz(0);
   const bool knopf =
       roh.geerbt(dict, "/FT").istName("/Btn") && (roh.geerbt(dict, "/Ff").ganz(0) & feldbits::druckknopf);
-  if (!knopf && !(flags & NICHT_ZU_SEHEN) && umgangMit(roh, a, o) == FlachUmgang::abflachen)
+  const FlachUmgang umgang = umgangMit(roh, a, o);
+  if (umgang == FlachUmgang::entfernen && (flags & DRUCKBAR)) roh.setzen(a.verweis(), "/F", flags & ~DRUCKBAR);
+  if (!knopf && !(flags & NICHT_ZU_SEHEN) && umgang == FlachUmgang::abflachen)
     roh.setzen(a.verweis(), "/F", flags | DRUCKBAR);
 }
 
