@@ -283,7 +283,7 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
                         .als("meldung"),
                     620)
         .mitte()
-        .durchlaessig(a.aktion.empty())  // what lies below can be used
+        .durchlaessig(a.aktion.empty() && !a.schliessbar)  // what lies below can be used
         .rolle(Rolle::meldung)
         .vorlesen(m.text)
         .als("meldung_" + std::to_string(m.nr));

@@ -577,6 +577,9 @@ TEST(Navigator, MeldungMitAktionUndHinweis) {
   t.tippe("meldung_aktion");
   EXPECT_EQ(zurueckgenommen, 1);
   EXPECT_FALSE(t.da("meldung"));
+  meldungZeigen("Bleibt", {.ms = 0, .schliessbar = true});
+  t.tippe("meldung_schliessen");
+  EXPECT_FALSE(t.da("meldung"));
   meldungZeigen("Kurz");
   EXPECT_TRUE(t.da("=Kurz"));
   t.zeitVor(4100);

@@ -39,7 +39,7 @@ std::optional<Annotationslage> umgezogen(const Annotationslage& lage, int typ, c
     return neu;
   }
   const std::vector<PdfRechteck> alte = lage.zeilen.empty() ? std::vector{lage.rahmen} : lage.zeilen;
-  const std::vector<PdfRechteck> neue = mitWoertern(alte, umzug);
+  const std::vector<PdfRechteck> neue = typ == FPDF_ANNOT_LINK ? linkNach(alte, umzug) : mitWoertern(alte, umzug);
   if (neue.empty()) return std::nullopt;
   if (neue == alte) return lage;
   // The frame may be a little larger than the lines.

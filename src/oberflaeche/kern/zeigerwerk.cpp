@@ -219,7 +219,7 @@ void auf(Zeiger z) {
     verlieren();
   }
   // The buttons of a pen lie below the fingers that write with it.
-  if (griff.art == Art::zieht && z.taste == 3 && !unten.empty() && z.nr == unten.begin()->second.nr && !stift(z)) {
+  if (griff.art == Art::zieht && z.taste == 3 && haelt(z) && !stift(z)) {
     unten.clear();  // the secondary button gives up the drag and is a press of its own
     verlieren();
   }

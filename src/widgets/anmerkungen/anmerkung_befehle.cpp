@@ -297,6 +297,7 @@ bool AnmerkungsBefehle::einfuegen() {
   const size_t n = neue.size();
   st().modusSetzen(Modus::auswahl);
   einsetzen(seite, std::move(neue));
+  gezeigteAuswahl();
   e->meldung(tr("{0} Anmerkung(en) eingefügt", {anzahl(n)}));
   return true;
 }
@@ -328,7 +329,7 @@ PdfRechteck AnmerkungsBefehle::auswahlRahmen() const {
   return r;
 }
 
-// Who has read on does not see what a key would delete: it comes into view first.
+// Who has read on does not see what a key would delete, or has pasted: it comes into view first.
 bool AnmerkungsBefehle::gezeigteAuswahl() {
   const int seite = st().auswahl->seite;
   const PdfRechteck rahmen = auswahlRahmen();

@@ -400,6 +400,8 @@ TEST_F(AnmerkungenAufSeiten, AStrokeBelongsToThePenThatMakesIt) {
   punkt(2, Geraet::finger, {310, 100});
   punkt(0, Geraet::stift, {105, 300}, 3);
   punkt(2, Geraet::stift, {105, 300}, 3);
+  punkt(0, Geraet::maus, {200, 200}, 3);
+  punkt(2, Geraet::maus, {200, 200}, 3);
   punkt(1, Geraet::stift, {110, 300});
   punkt(2, Geraet::stift, {110, 300});
   t->ruhe();

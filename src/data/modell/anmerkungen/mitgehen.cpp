@@ -246,6 +246,18 @@ std::vector<PdfRechteck> mitWoertern(const std::vector<PdfRechteck>& zeilen, con
   return neue;
 }
 
+std::vector<PdfRechteck> linkNach(const std::vector<PdfRechteck>& flaechen, const Textumzug& u) {
+  std::vector<PdfRechteck> neue = mitWoertern(flaechen, u);
+  if (laeuftSenkrecht(u.woerter) || flaechen.size() != 1 || neue.size() != 1) return neue;
+  const PdfRechteck& r = flaechen[0];
+  PdfRechteck alte = PdfRechteck::ausPunkten({});
+  for (const Textumzug::Wort& w : u.woerter)
+    if (da(schnitt(r, w.alt))) alte = alte.vereint(w.alt);
+  if (selbeZeile(r, neue[0]) && da(alte) && r.rechts - alte.rechts > 2 * alte.hoehe())
+    neue[0].rechts = std::max(neue[0].rechts, r.rechts);
+  return neue;
+}
+
 PdfPunkt mitgehendUm(const PdfRechteck& r, const Textumzug& u, bool seitlich) {
   if (const Textumzug::Gruppe* g = gruppeBei(r.mitte(), u)) return g->weg.punkt(r.mitte()) - r.mitte();
   const bool senkrecht = laeuftSenkrecht(u.woerter);
@@ -404,7 +416,7 @@ std::vector<AnmerkungPtr> umgezogen(const AnmerkungPtr& a, const Textumzug& u) {
   if (a->art == AnmerkungsArt::link) {
     const std::string ziel = zielNach(a->text, {a->rahmen()}, u);
     const AnmerkungPtr neu = ziel == a->text ? a : a->kopie([&](AnmerkungsDaten& k) { k.text = ziel; });
-    return mitPunktenJe(neu, mitWoertern({a->rahmen()}, u));
+    return mitPunktenJe(neu, linkNach({a->rahmen()}, u));
   }
   if (istMarkierung(a->art) && !a->bereich) {
     const std::vector<PdfRechteck> alte = a->markierungsRechtecke(), neue = mitWoertern(alte, u);

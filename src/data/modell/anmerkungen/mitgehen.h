@@ -10,6 +10,8 @@ namespace ostrel {
 
 // Marked lines of text follow their words, also over the ends of lines. Empty: all of their words are gone.
 std::vector<PdfRechteck> mitWoertern(const std::vector<PdfRechteck>& zeilen, const Textumzug& umzug);
+// The same for links: those of a table of contents reach to page numbers that are no part of the changed text.
+std::vector<PdfRechteck> linkNach(const std::vector<PdfRechteck>& flaechen, const Textumzug& u);
 // How far a thing goes that keeps its shape; without `seitlich` it follows along the line only the words that it lies
 // on, and no line that it only stands beside.
 PdfPunkt mitgehendUm(const PdfRechteck& rahmen, const Textumzug& umzug, bool seitlich = true);

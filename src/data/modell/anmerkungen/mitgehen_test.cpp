@@ -76,6 +76,12 @@ TEST(Mitgehen, MarksFollowTheirWords) {
     }
 }
 
+TEST(Mitgehen, LinksOfAContentsLineKeepThePageNumber) {
+  const Textumzug u{.woerter = {{{50, 700, 120, 712}, PdfRechteck{50, 700, 90, 712}}}};
+  EXPECT_EQ(linkNach({{50, 700, 400, 712}}, u), (std::vector<PdfRechteck>{{50, 700, 400, 712}}));
+  EXPECT_EQ(linkNach({{50, 700, 120, 712}}, u), (std::vector<PdfRechteck>{{50, 700, 90, 712}}));
+}
+
 // One area over a paragraph and what stands below it.
 TEST(Mitgehen, RedactionsLoseNothing) {
   const PdfRechteck alles{40, 640, 240, 700};  // the second line and the first ones below
