@@ -100,6 +100,14 @@ class Absatzglyphen::Leser {
     }
   }
 
+  // The coloured cell beside a text, with a text of its own.
+  bool beschriftet(const PdfRechteck& box) const {
+    const PdfRechteck innen = box.erweitert(1);
+    return std::ranges::any_of(_s.strom->objekte, [&](const Malobjekt& o) {
+      return o.art == Malart::text && !o.glyphen.empty() && innen.vereint(_system.hin.rahmen(o.grenzen)) == innen;
+    });
+  }
+
   // Boxes that stand in the line like a word, with no letters on them.
   void balken(const Textstueck& erstes, size_t anfang) {
     constexpr double NIEDRIGSTE = 0.5, HOECHSTE = 2;  // font sizes
@@ -116,7 +124,7 @@ class Absatzglyphen::Leser {
             const double mitte = g.x + g.breite / 2;
             return g.zeichen > 0 && mitte > box.links && mitte < box.rechts;
           });
-      if (!leer) continue;
+      if (!leer || beschriftet(box)) continue;
       _z.glyphen.push_back({.quelle = &erstes,
                             .weiter = -box.breite() / tausendstel,
                             .x = box.links,
