@@ -555,18 +555,20 @@ TEST(TexteAendern, AbsatzBehaeltSeineSchriften) {
   EXPECT_GT(rote, 20);
 }
 
-// The coloured heading of the next column is no word of this one.
+// The coloured heading of the next column is no word of this one, nor is an empty one.
 TEST(TexteAendern, FarbigeZelleDanebenBleibt) {
-  const Bytes pdf = testPdf({{"0.8 g 40 195 70 18 re f 110 195 70 18 re f 0 g BT /F1 11 Tf 54 200 Td (Preis EUR) Tj ET "
-                              "BT /F1 11 Tf 130 200 Td (ab 10 St.) Tj ET",
-                              "/MediaBox [0 0 300 300]"}});
-  TextAenderung a = absatz(pdf, {70, 203});
-  ASSERT_EQ(a.alt, "Preis EUR");
-  a.neu = "Preis CHF";
-  a.ausrichtung = TextAusrichtung::rechts;
-  const Bytes neu = geaendert(pdf, {a}).pdf;
-  EXPECT_EQ(getrimmt(absatz(neu, {70, 203}).alt), "Preis CHF");
-  EXPECT_LT(unterschiede(pdf, neu).rechts, 110);
+  for (const std::string daneben : {"BT /F1 11 Tf 130 200 Td (ab 10 St.) Tj ET", ""}) {
+    const Bytes pdf = testPdf(
+        {{"0.8 g 40 195 70 18 re f 110 195 70 18 re f 0 g BT /F1 11 Tf 54 200 Td (Preis EUR) Tj ET " + daneben,
+          "/MediaBox [0 0 300 300]"}});
+    TextAenderung a = absatz(pdf, {70, 203});
+    ASSERT_EQ(a.alt, "Preis EUR");
+    a.neu = "Preis CHF";
+    a.ausrichtung = TextAusrichtung::rechts;
+    const Bytes neu = geaendert(pdf, {a}).pdf;
+    EXPECT_EQ(getrimmt(absatz(neu, {70, 203}).alt), "Preis CHF");
+    EXPECT_LT(unterschiede(pdf, neu).rechts, 110);
+  }
 }
 
 // What is added to a bold name looks like it to its end, also before a plain comma.
