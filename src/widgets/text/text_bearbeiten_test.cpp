@@ -434,6 +434,24 @@ TEST_F(TextAufSeiten, TheFrameMovesStretchesAndRemovesText) {
   EXPECT_TRUE(abwarten(textObjektBei(e->anzeige->seiten()[0], {100, 405})));
 }
 
+// What was struck out must not count again somewhere else; the rule of the page below stays.
+TEST_F(TextAufSeiten, StrikeOutsGoWithTheFrame) {
+  neu(testPdf({{"BT /F1 12 Tf 60 400 Td (740 Euro 780 Euro) Tj ET 60 403.5 48 1 re f 40 380 300 1 re f",
+                "/MediaBox [0 0 450 610]"}}));
+  tippe({100, 405});
+  t->warteBis([&] { return t->da("rahmen_mitte"); });
+  const double k = e->betrachter.seitenAnsicht(0)->faktor;
+  t->ziehe("rahmen_mitte", 30 * k, 100 * k);
+  t->warteBis([&] { return t->da("rahmen_mitte") && !e->beschaeftigt(); });
+  std::vector<double> hoehen;
+  for (const SeitenObjekt& o : abwarten(e->bearbeitung->objekteLesen(0)))
+    if (o.typ == 2) hoehen.push_back(o.rahmen.mitte().y);
+  std::ranges::sort(hoehen);
+  ASSERT_EQ(hoehen.size(), 2u);
+  EXPECT_NEAR(hoehen[0], 304, 1.5);
+  EXPECT_NEAR(hoehen[1], 380.5, 0.1);
+}
+
 TEST_F(TextAufSeiten, CorrectionsAreCarriedOut) {
   const auto marke =
       neueAnmerkung({.art = AnmerkungsArt::ersetzen, .punkte = {{60, 414}, {139, 398}}, .text = "Quittung"});

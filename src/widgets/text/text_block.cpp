@@ -201,9 +201,13 @@ Aufgabe<> TextBearbeiter::blockAbbilden(std::array<double, 6> m) {
   const auto seite = e->seiteMit(b.kennung);
   if (!seite) co_return;
   std::vector<int> objekte;
+  // Strike-outs, underlines and what a marker pen left reach a little beyond the letters.
+  const PdfRechteck striche = alt.erweitert(std::max(rand, 0.25 * b.info.groesse));
+  const auto liegtDarin = [&](const SeitenObjekt& o) {
+    return o.typ == 1 ? suche.enthaelt(o.rahmen.mitte()) : o.typ == 2 && striche.vereint(o.rahmen) == striche;
+  };
   const auto dazu = [&](const SeitenObjekt& o) {  // where it lies on other text now, only its own goes on
-    const bool ja = b.objekte.empty() ? o.typ == 1 && suche.enthaelt(o.rahmen.mitte())
-                                      : std::ranges::find(b.objekte, o.index) != b.objekte.end();
+    const bool ja = b.objekte.empty() ? liegtDarin(o) : std::ranges::find(b.objekte, o.index) != b.objekte.end();
     if (ja) objekte.push_back(o.index);
     return ja;
   };

@@ -10,6 +10,7 @@ using Woerter = std::vector<Textumzug::Wort>;
 constexpr double SPIEL = 0.5;      // points that still count as the same place
 constexpr double SCHMALSTE = 5;    // points: what is left of a divided area covers nothing below this
 constexpr double UEBERHANG = 1.5;  // points that a mark reaches beyond its words
+constexpr double FLACH = 1.2;      // points: what is thinner is a line
 
 PdfRechteck schnitt(const PdfRechteck& a, const PdfRechteck& b) {
   return {std::max(a.links, b.links), std::max(a.unten, b.unten), std::min(a.rechts, b.rechts),
@@ -73,8 +74,8 @@ void decken(Deckung& d, const PdfRechteck& marke, const Woerter& woerter) {
   for (size_t i = 0; i < woerter.size(); ++i) {
     const Textumzug::Wort& w = woerter[i];
     const PdfRechteck gemeinsam = schnitt(marke, w.alt);
-    // Marks touch the letters beside theirs.
-    if (!da(gemeinsam) || gemeinsam.hoehe() < 0.4 * w.alt.hoehe() ||
+    // Marks touch the letters beside theirs. Thin ones run through their words.
+    if (!da(gemeinsam) || gemeinsam.hoehe() < 0.4 * std::min(w.alt.hoehe(), marke.hoehe()) ||
         gemeinsam.breite() < std::min(0.15 * w.alt.hoehe(), 0.5 * w.alt.breite()))
       continue;
     hier.push_back(i);
@@ -378,14 +379,18 @@ std::vector<PdfRechteck> mitInhalt(const PdfRechteck& f, const Textumzug& u) {
   return aus;
 }
 
-// It goes with the visible text, and goes on covering what it covered on hidden layers.
-std::vector<PdfRechteck> schwaerzungNach(const PdfRechteck& f, const Textumzug& u) {
+// It goes with the visible text, and goes on covering what it covered on hidden layers. A line drawn through words
+// takes them out as an area does.
+std::vector<PdfRechteck> schwaerzungNach(const PdfRechteck& flaeche, const Textumzug& u) {
+  const double x = flaeche.breite() < FLACH ? FLACH / 2 : 0, y = flaeche.hoehe() < FLACH ? FLACH / 2 : 0;
+  const PdfRechteck f{flaeche.links - x, flaeche.unten - y, flaeche.rechts + x, flaeche.oben + y};
   std::vector<PdfRechteck> aus = mitInhalt(f, u);
   for (const Textumzug::Gruppe& v : u.versteckt) {
     const PdfRechteck s = schnitt(f, v.bereich), dort = v.weg.rahmen(s);
     const auto deckt = [&](const PdfRechteck& r) { return r.vereint(dort) == r; };
     if (da(s, 1) && std::ranges::none_of(aus, deckt)) aus.push_back(dort);
   }
+  if (aus == std::vector{f}) return {flaeche};
   return aus;
 }
 

@@ -100,6 +100,20 @@ class Absatzglyphen::Leser {
     }
   }
 
+  // The coloured cell beside a text: it has a text of its own, or stands in a row with the cell of this one.
+  bool istZelle(const PdfRechteck& box) const {
+    const Zeile& z = _z.zeilen.back();
+    const PdfRechteck innen = box.erweitert(1);
+    const auto eigene = [&](const PdfRechteck& b) {
+      return std::fabs(b.unten - box.unten) < 0.5 && std::fabs(b.oben - box.oben) < 0.5 && b.links < z.links + 1 &&
+             b.rechts > z.rechts - 1 && b.rechts < box.links + 2;
+    };
+    if (std::ranges::any_of(_kaesten, [&](const auto& k) { return eigene(k.second); })) return true;
+    return std::ranges::any_of(_s.strom->objekte, [&](const Malobjekt& o) {
+      return o.art == Malart::text && !o.glyphen.empty() && innen.vereint(_system.hin.rahmen(o.grenzen)) == innen;
+    });
+  }
+
   // Boxes that stand in the line like a word, with no letters on them.
   void balken(const Textstueck& erstes, size_t anfang) {
     constexpr double NIEDRIGSTE = 0.5, HOECHSTE = 2;  // font sizes
@@ -116,7 +130,7 @@ class Absatzglyphen::Leser {
             const double mitte = g.x + g.breite / 2;
             return g.zeichen > 0 && mitte > box.links && mitte < box.rechts;
           });
-      if (!leer) continue;
+      if (!leer || istZelle(box)) continue;
       _z.glyphen.push_back({.quelle = &erstes,
                             .weiter = -box.breite() / tausendstel,
                             .x = box.links,

@@ -142,11 +142,11 @@ bool Satzwoerter::umbruchVor(size_t i, Teil& davor) const {
   return name || istOstasiatisch(c) || istOstasiatisch(vorher);
 }
 
-// A comma keeps its font where the new end of its word has another.
+// A comma keeps its font where the new end of its word has another, or the words before that were written with it.
 bool Satzwoerter::eigenesZeichen(size_t i) const {
   const Absatzglyphe *hier = alteGlyphe(_her[i].alt), *davor = nullptr;
   if (!hier || !haengtAn(_neu[i]) || _her[i - 1].alt >= 0) return false;
-  for (size_t k = i; k-- > 0 && !davor && !trenntWoerter(_neu[k]);)
+  for (size_t k = i; k-- > 0 && !davor && (_her[k].alt < 0 || !trenntWoerter(_neu[k]));)
     davor = alteGlyphe(std::max(_her[k].alt, _her[k].vorbild));
   const auto schrift = [&](const Absatzglyphe& g) {
     return _r.seite.strom->objekte[size_t(g.quelle->index)].schrift.get();

@@ -555,6 +555,44 @@ TEST(TexteAendern, AbsatzBehaeltSeineSchriften) {
   EXPECT_GT(rote, 20);
 }
 
+// The coloured heading of the next column is no word of this one, nor is an empty one.
+TEST(TexteAendern, FarbigeZelleDanebenBleibt) {
+  for (const std::string daneben : {"BT /F1 11 Tf 130 200 Td (ab 10 St.) Tj ET", ""}) {
+    const Bytes pdf = testPdf(
+        {{"0.8 g 40 195 70 18 re f 110 195 70 18 re f 0 g BT /F1 11 Tf 54 200 Td (Preis EUR) Tj ET " + daneben,
+          "/MediaBox [0 0 300 300]"}});
+    TextAenderung a = absatz(pdf, {70, 203});
+    ASSERT_EQ(a.alt, "Preis EUR");
+    a.neu = "Preis CHF";
+    a.ausrichtung = TextAusrichtung::rechts;
+    const Bytes neu = geaendert(pdf, {a}).pdf;
+    EXPECT_EQ(getrimmt(absatz(neu, {70, 203}).alt), "Preis CHF");
+    EXPECT_LT(unterschiede(pdf, neu).rechts, 110);
+  }
+}
+
+// What is added to a bold name looks like it to its end, also before a plain comma.
+TEST(TexteAendern, ErgaenzterNameBehaeltSeineSchrift) {
+  const auto seite = [](const std::string& name) {
+    return testPdf({{"BT /F1 12 Tf 14 TL 40 214 Td (Die ) Tj /F2 12 Tf 1 0 0 rg (" + name +
+                         ") Tj /F1 12 Tf 0 g (, Dresden, liefert alle Waren) Tj T* (bis zum Ende des Monats.) Tj ET",
+                     "/MediaBox [0 0 400 300] /Resources << /Font << /F1 3 0 R /F2 6 0 R >> >>"}},
+                   {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >>"});
+  };
+  const auto rot = [](const Bytes& pdf) {
+    const Bild b = gemalt(pdf).at(0);
+    int aus = 0;
+    for (int y = 0; y < b.hoehe; ++y)
+      for (int x = 0; x < b.breite; ++x) aus += b.pixel(x, y)[0] - b.pixel(x, y)[1] > 128;
+    return aus;
+  };
+  const Bytes pdf = seite("Mueller GmbH");
+  TextAenderung a = absatz(pdf, {60, 217});
+  ASSERT_EQ(a.zeilen->size(), 2U);
+  a.neu = ersetzt(a.neu, "GmbH", "GmbH & Co. KG");
+  EXPECT_NEAR(rot(geaendert(pdf, {a}).pdf), rot(seite("Mueller GmbH & Co. KG")), 15);
+}
+
 // What makes room takes its frame along, and nothing leaves the page.
 TEST(TexteAendern, DarunterBleibtAllesAufDerSeite) {
   std::string seite = ABSATZ + " 1 0.9 0.5 rg 45 170 120 16 re f 0 g BT /F1 10 Tf 50 174 Td (Im Rahmen) Tj ET";
