@@ -27,6 +27,7 @@
 #include "engine/pdfium.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
@@ -170,8 +171,8 @@ Aufgabe<> PdfBearbeitung::lesezeichenSortieren(bool nachTitel) {
                        orte.oben(l).value_or(std::numeric_limits<double>::infinity())});
   plaetze = geschwisterSortieren(
       plaetze, [](const Platz& p) { return p.l->tiefe; },
-      [](const Platz& a, const Platz& b) {
-        if (a.titel != b.titel) return a.titel < b.titel;
+      [sprache = Sprache::aktiv()](const Platz& a, const Platz& b) {
+        if (const int d = vergleichen(a.titel, b.titel, sprache.c_str()); d != 0) return d < 0;
         return a.seite != b.seite ? a.seite < b.seite : a.oben > b.oben;
       });
   std::vector<Lesezeichen> sortiert;
