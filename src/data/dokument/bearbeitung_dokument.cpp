@@ -181,7 +181,7 @@ Aufgabe<> PdfBearbeitung::lesezeichenSortieren(bool nachTitel) {
 }
 
 Aufgabe<int> PdfBearbeitung::lesezeichenJedeNteSeite(int abstand, bool ersetzen, std::string vorlage) {
-  if (abstand < 1) throw ZustandFehler("Der Abstand muss mindestens 1 sein");
+  if (abstand < 1) throw ZustandFehler(tr("Der Abstand muss mindestens 1 sein"));
   std::vector<Lesezeichen> neue;
   for (int i = 0; i < seitenzahl(); i += abstand)
     neue.push_back(
