@@ -99,7 +99,7 @@ class ScanBlatt : public ZustandMit<ScanBlattEingaben> {
       const ScanZweck zweck = std::ranges::find(zs, _w.zweck) == zs.end() ? zs[0] : _w.zweck;
       aus.dazu(Auswahl({.werte = werte(zs),
                         .wert = std::string(nameVon(zweck)),
-                        .beschriftung = tr("Vorlage"),
+                        .beschriftung = tr("Vorlage##Scan"),
                         .bei = nachName(&ScanWahl::zweck)})
                    .als("scan_zweck"));
     }

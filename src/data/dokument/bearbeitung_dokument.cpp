@@ -27,6 +27,7 @@
 #include "engine/pdfium.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
@@ -170,8 +171,8 @@ Aufgabe<> PdfBearbeitung::lesezeichenSortieren(bool nachTitel) {
                        orte.oben(l).value_or(std::numeric_limits<double>::infinity())});
   plaetze = geschwisterSortieren(
       plaetze, [](const Platz& p) { return p.l->tiefe; },
-      [](const Platz& a, const Platz& b) {
-        if (a.titel != b.titel) return a.titel < b.titel;
+      [sprache = Sprache::aktiv()](const Platz& a, const Platz& b) {
+        if (const int d = vergleichen(a.titel, b.titel, sprache.c_str()); d != 0) return d < 0;
         return a.seite != b.seite ? a.seite < b.seite : a.oben > b.oben;
       });
   std::vector<Lesezeichen> sortiert;
@@ -180,7 +181,7 @@ Aufgabe<> PdfBearbeitung::lesezeichenSortieren(bool nachTitel) {
 }
 
 Aufgabe<int> PdfBearbeitung::lesezeichenJedeNteSeite(int abstand, bool ersetzen, std::string vorlage) {
-  if (abstand < 1) throw ZustandFehler("Der Abstand muss mindestens 1 sein");
+  if (abstand < 1) throw ZustandFehler(tr("Der Abstand muss mindestens 1 sein"));
   std::vector<Lesezeichen> neue;
   for (int i = 0; i < seitenzahl(); i += abstand)
     neue.push_back(

@@ -197,6 +197,11 @@ TEST(Bearbeitung, Lesezeichen) {
   EXPECT_EQ(liste(), "S1 Seite 2 S4 S7 ");
 
   auto alle = abwarten(b->lesezeichen());
+  auto woerter = alle;
+  for (size_t i = 0; i < 4; ++i) woerter[i].titel = std::array{"Zoo", "Ärger", "apfel", "Étude"}[i];
+  b->lesezeichenSetzen(woerter);
+  abwarten(b->lesezeichenSortieren(true));
+  EXPECT_EQ(liste(), "apfel Ärger Étude Zoo ");
   for (size_t i = 0; i < 4; ++i) alle[i].tiefe = std::array{2, 0, 3, 1}[i];
   b->lesezeichenSetzen(alle);
   EXPECT_EQ(liste(), "S1 Seite 2 >S4 >S7 ");

@@ -13,7 +13,7 @@
 namespace ostrel {
 
 NetzAntwortZuGross::NetzAntwortZuGross(int64_t grenze)
-    : ZustandFehler("Antwort des Geräts größer als " + std::to_string(grenze >> 20) + " MB, abgebrochen"),
+    : ZustandFehler(tr("Antwort des Geräts größer als {0} MB, abgebrochen", {std::to_string(grenze >> 20)})),
       grenze(grenze) {}
 
 bool istLokaleAdresse(std::string_view host) {

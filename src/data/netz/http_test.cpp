@@ -54,7 +54,7 @@ TEST(Netz, ZuGrosseAntwortenBrechenAb) {
       FAIL();
     } catch (const NetzAntwortZuGross& e) {
       EXPECT_EQ(e.grenze, 1 << 20);
-      EXPECT_STREQ(e.what(), "Antwort des Geräts größer als 1 MB, abgebrochen");
+      EXPECT_EQ(e.what(), tr("Antwort des Geräts größer als {0} MB, abgebrochen", {"1"}));
     }
     EXPECT_EQ(abwarten(begrenztHolen(klient, server.adresse("/genau"), 1 << 20, 5000)).status, 200);
   }

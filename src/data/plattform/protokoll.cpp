@@ -173,7 +173,7 @@ std::string fehlerText(const std::exception_ptr& fehler) {
   } catch (const FormatFehler& f) {
     return *f.what() ? f.what() : unerwartet(typname(f));
   } catch (const ZustandFehler& f) {
-    return f.what();
+    return tr(f.what());  // the engine knows no languages
   } catch (const std::bad_alloc&) {
     return tr("Dafür ist zu wenig Arbeitsspeicher frei. Es hilft, andere Programme und Dokumente zu schließen.");
   } catch (const std::exception& e) {

@@ -7,6 +7,7 @@
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
+#include "l10n/sprache.h"
 
 namespace ostrel::satz {
 namespace {
@@ -70,7 +71,7 @@ void gestalten(const Attribute& liste, const Lauf& lauf, size_t von, size_t bis)
 // A picture in the line stands on the baseline. Its file travels with the attribute to where it is painted.
 void bildEinfuegen(const Attribute& liste, const Bild& bild, double breite, size_t von, size_t bis) {
   const auto masse = bildmasse(bild.datei);
-  if (!masse) throw FormatFehler("Ein Bild ist nicht lesbar");
+  if (!masse) throw FormatFehler(tr("Ein Bild ist nicht lesbar"));
   const double b = masse->first * 0.75, h = masse->second * 0.75;
   double faktor = bild.breite > 0 || bild.hoehe > 0 ? nahtlos : 1;
   if (bild.breite > 0) faktor = std::min(faktor, bild.breite / b);

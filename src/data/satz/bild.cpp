@@ -11,6 +11,7 @@
 #include "grund/fehler.h"
 #include "grund/jpeg_kopf.h"
 #include "grund/text.h"
+#include "l10n/sprache.h"
 
 namespace ostrel::satz {
 namespace {
@@ -27,7 +28,7 @@ using Flaeche = std::shared_ptr<cairo_surface_t>;
 
 Flaeche leereFlaeche(cairo_format_t format, int breite, int hoehe) {
   Flaeche flaeche(cairo_image_surface_create(format, breite, hoehe), cairo_surface_destroy);
-  if (cairo_surface_status(flaeche.get()) != CAIRO_STATUS_SUCCESS) throw FormatFehler("Ein Bild ist zu groß");
+  if (cairo_surface_status(flaeche.get()) != CAIRO_STATUS_SUCCESS) throw FormatFehler(tr("Ein Bild ist zu groß"));
   return flaeche;
 }
 
@@ -40,7 +41,7 @@ void beilegen(const Flaeche& flaeche, const char* art, const Bytes& daten) {
 Flaeche entpackt(const Bytes& datei) {
   // What could be read of a damaged picture is shown.
   const auto bild = bildSicherDekodieren(datei, {.punkte = HOECHSTENS_PUNKTE, .auchBeschaedigte = true});
-  if (!bild) throw FormatFehler("Ein Bild ist nicht lesbar");
+  if (!bild) throw FormatFehler(tr("Ein Bild ist nicht lesbar"));
   if (const auto jpeg = istFotoformat(datei.text()) ? fotoSchreiben(*bild) : std::nullopt) {
     Flaeche foto = leereFlaeche(CAIRO_FORMAT_RGB24, bild->breite, bild->hoehe);
     beilegen(foto, CAIRO_MIME_TYPE_JPEG, *jpeg);

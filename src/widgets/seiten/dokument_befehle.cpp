@@ -208,7 +208,7 @@ class WoerterDialog : public Fragebogen<WoerterFrage, bool> {
              {{trSpaeter("Wörter"), &TextZaehlung::woerter},
               {trSpaeter("Zeichen mit Leerzeichen"), &TextZaehlung::zeichen},
               {trSpaeter("Zeichen ohne Leerzeichen"), &TextZaehlung::ohneLeerraum},
-              {trSpaeter("Zeilen"), &TextZaehlung::zeilen}}})
+              {trSpaeter("Zeilen##Text"), &TextZaehlung::zeilen}}})
       zeilen.dazu(zeile(tr(name), std::to_string(seite.*wert), std::to_string(dokument.*wert)));
     return DialogRahmen(
         {.titel = tr("Wörter zählen"),

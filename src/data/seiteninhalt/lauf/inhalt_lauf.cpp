@@ -7,6 +7,7 @@
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "grund/fehler.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
@@ -22,7 +23,8 @@ void InhaltLauf::oeffnen() {
   _roh = std::make_unique<PdfRoh>(_pdf);
   _dokument = dokumentOeffnen(_pdf);
   _seiten = _roh->seiten();
-  if (int(_seiten.size()) != FPDF_GetPageCount(_dokument.get())) throw ZustandFehler("Die Seiten sind nicht lesbar");
+  if (int(_seiten.size()) != FPDF_GetPageCount(_dokument.get()))
+    throw ZustandFehler(tr("Die Seiten sind nicht lesbar"));
   _schriften = InhaltSchriften(standardbreiten);
 }
 
@@ -51,7 +53,7 @@ std::shared_ptr<const Inhaltsstrom> InhaltLauf::strom(int index) {
 }
 
 Inhaltsseite InhaltLauf::inhalt(int index) {
-  if (index < 0 || index >= seitenzahl()) throw ZustandFehler("Seite " + std::to_string(index + 1) + " fehlt");
+  if (index < 0 || index >= seitenzahl()) throw ZustandFehler(tr("Seite {0} fehlt", {std::to_string(index + 1)}));
   const PdfSeite& s = _seiten[size_t(index)];
   return {index, s.nummer, s.dict, {}, strom(index), {}, {}};
 }
@@ -137,7 +139,7 @@ void InhaltLauf::blattDazu(FPDF_DOCUMENT dokument, int seite, std::vector<Blattt
   blattSchliessen();
   const int index = FPDF_GetPageCount(dokument);
   _offenesBlatt.reset(FPDFPage_New(dokument, index, 1000, 1000));
-  if (!_offenesBlatt) throw ZustandFehler("Neuer Inhalt ließ sich nicht anlegen");
+  if (!_offenesBlatt) throw ZustandFehler(tr("Neuer Inhalt ließ sich nicht anlegen"));
   zeichnen(dokument, _offenesBlatt.get());
   _blaetter.push_back({dokument, seite, index, std::move(teile)});  // its operators come when it has been written
 }
@@ -146,7 +148,7 @@ void InhaltLauf::blattDazu(FPDF_DOCUMENT dokument, int seite, std::vector<Blattt
 void InhaltLauf::blattSchliessen() {
   const SeitenGriff blatt = std::move(_offenesBlatt);
   if (blatt && FPDFPage_CountObjects(blatt.get()) > 0 && !FPDFPage_GenerateContent(blatt.get()))
-    throw ZustandFehler("Neuer Inhalt ließ sich nicht schreiben");
+    throw ZustandFehler(tr("Neuer Inhalt ließ sich nicht schreiben"));
 }
 
 namespace {
@@ -260,7 +262,7 @@ void InhaltLauf::abschliessen() {
   for (const auto& [index, umbau] : _umbauten) {
     if (umbau.leer()) continue;
     const int nummer = _seiten.at(size_t(index)).nummer;
-    if (nummer == 0) throw ZustandFehler("Seite " + std::to_string(index + 1) + " lässt sich nicht ändern");
+    if (nummer == 0) throw ZustandFehler(tr("Seite {0} lässt sich nicht ändern", {std::to_string(index + 1)}));
     seiteninhaltSetzen(*_roh, nummer, umgebaut(*strom(index), umbau), {});
   }
   for (auto& [index, ressourcen] : _ressourcen)
