@@ -17,7 +17,7 @@ bool gleicheZeile(const Buchstabe& a, const Buchstabe& b) {
 // Files write them as they stand from the left, too.
 void vonRechtsNehmen(std::vector<Buchstabe>& glyphen) {
   for (auto von = glyphen.begin(); von != glyphen.end();) {
-    const auto bis = std::find_if(von, glyphen.end(), [&](const Buchstabe& g) { return !gleicheZeile(*von, g); });
+    const auto bis = std::find_if(von + 1, glyphen.end(), [&](const Buchstabe& g) { return !gleicheZeile(*von, g); });
     const PdfPunkt richtung = von->richtung;
     std::stable_sort(von, bis, [&](const Buchstabe& a, const Buchstabe& b) {
       return skalar(a.ursprung, richtung) > skalar(b.ursprung, richtung);

@@ -165,7 +165,7 @@ std::optional<std::string> sprachkennung(const std::string& eingabe) {
     return U_SUCCESS(fehler) ? klein(zuUtf8(std::u16string_view(puffer.data(), size_t(n)))) : std::string();
   };
   const std::string gesucht = klein(text), aktiv = Sprache::aktiv();
-  for (const char* const* s = uloc_getISOLanguages(); *s; ++s)
+  for (const char* const* s = uloc_getISOLanguages(); text.size() > 2 && *s; ++s)  // "ga" is Irish, not the language Ga
     for (const char* in : {aktiv.c_str(), *s, "en"})
       if (name(*s, in) == gesucht) return *s;
   if (kennung.teile(text).empty()) return {};

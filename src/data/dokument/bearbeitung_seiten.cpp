@@ -276,7 +276,7 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
   co_await lesezeichen();
   Vergeben vergeben = _i->vergeben();
   SeitenListe bleibende = eintraege();
-  bleibende.erase(bleibende.begin() + erste, bleibende.begin() + erste + anzahl);
+  std::erase_if(bleibende, [&](const SeitenEintragPtr& e) { return std::ranges::find(alte, e) != alte.end(); });
   vergeben.felder = vergebeneFeldnamen(bleibende);  // the names of the pages that go are free
   LadeSatz quelle = co_await laden(std::move(pdf), quellname, std::move(passwort), std::move(vergeben));
   const int ende = std::min(int(quelle.eintraege.size()), quellErste + quellAnzahl);

@@ -369,7 +369,6 @@ TEST_F(FremdeEintraege, NotizenAufFotosBleibenDarauf) {
   }
 }
 
-// A colleague answers and sends the comments back: each is there once.
 // Cropped, merged, copied: what others said below a comment is theirs, and earlier judgements stay beside the last.
 TEST_F(FremdeEintraege, NotizenBleibenAufNeuGeschriebenenSeiten) {
   auto b = geoeffnet(textSeiten(1));
@@ -423,6 +422,7 @@ TEST_F(FremdeEintraege, NotizenBleibenAufNeuGeschriebenenSeiten) {
   EXPECT_EQ(faden(abwarten(b->speichern())), alle) << "turned before";
 }
 
+// A colleague answers and sends the comments back: each is there once.
 TEST_F(FremdeEintraege, EingeleseneKommentareBekommenNurWasNeuIst) {
   const auto b = geoeffnet(pdf);
   std::vector<AnmerkungPtr> zurueck;

@@ -8,6 +8,7 @@
 #include "data/dokument/veraltete_zahlen.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
+#include "data/plattform/protokoll.h"
 #include "grund/datei.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
@@ -182,7 +183,12 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   co_await e->bearbeitung->dateiMerken();
   alsGespeichert();
   if (anderswo) e->anzeige->angleichen();
-  const VeralteteZahlen alt = co_await veralteteZahlen(e->bearbeitung);
+  VeralteteZahlen alt;
+  try {
+    alt = co_await veralteteZahlen(e->bearbeitung);
+  } catch (const std::exception&) {  // the file is saved, whatever its pages say
+    FehlerProtokoll::schreiben(std::current_exception(), "Seitenzahlen");
+  }
   std::string meldung = !anderswo && e->bearbeitung->schutz()
                             ? tr("Gespeichert mit Kennwortschutz: {0}", {e->bearbeitung->name})
                             : tr("Gespeichert: {0}", {e->bearbeitung->name});

@@ -399,7 +399,6 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
   EXPECT_EQ(felder()[3]->wert, "12") << "it follows what it needs";
 }
 
-// A line of an order is copied, pasted and dragged to where it belongs.
 // What the model has besides, such as checks that only the file knows, comes along with the copy of a copy.
 TEST_F(Formulare, CopiesKeepTheirModelInItsDocumentOnly) {
   dazu({textfeld("Betrag", 500)});
@@ -422,6 +421,7 @@ TEST_F(Formulare, CopiesKeepTheirModelInItsDocumentOnly) {
   EXPECT_EQ(kopiert(1, {Geste::einfuegen}), "") << "another field has this name here";
 }
 
+// A line of an order is copied, pasted and dragged to where it belongs.
 TEST_F(Formulare, TotalsCountCopiesWhereTheyArePutDown) {
   const auto zelle = [](const char* name, double x, double y, const char* wert, const char* art = "",
                         std::vector<std::string> quellen = {}) {

@@ -74,6 +74,15 @@ struct Schutz : AufSeiten {
     fertig();
     ASSERT_TRUE(dateiDa(datei)) << t->text("meldung_text");
   }
+  void bisZurFrageNachResten() {
+    befehl("muster_schwaerzen");
+    t->tippe("muster_ok");
+    fertig();
+    ASSERT_TRUE(e->befehlen("speichern_unter"));
+    ASSERT_TRUE(t->warteBis([&] { return t->da("schwaerzen_speichern"); }));
+    t->tippe("schwaerzen_speichern");
+    ASSERT_TRUE(t->warteBis([&] { return t->da("reste_trotzdem"); }));
+  }
   size_t marken() const {
     return size_t(std::ranges::count(e->eintrag(0)->anmerkungen, AnmerkungsArt::schwaerzung, &Anmerkung::art));
   }
@@ -155,13 +164,7 @@ TEST_F(Schutz, ACleanUpThatWasPutOffKnowsWhatWasRedacted) {
 
 TEST_F(Schutz, SavingAsksAboutWhatStillRepeatsRedactedText) {
   oeffnen(kontoauszug());
-  befehl("muster_schwaerzen");
-  t->tippe("muster_ok");
-  fertig();
-  ASSERT_TRUE(e->befehlen("speichern_unter"));
-  ASSERT_TRUE(t->warteBis([&] { return t->da("schwaerzen_speichern"); }));
-  t->tippe("schwaerzen_speichern");
-  ASSERT_TRUE(t->warteBis([&] { return t->da("reste_trotzdem"); }));
+  bisZurFrageNachResten();
   bild("reste");
   t->tippe("reste_bereinigen");
   ASSERT_TRUE(t->warteBis([&] { return t->da("bereinigen_ok"); }));
@@ -175,13 +178,7 @@ TEST_F(Schutz, SavingAsksAboutWhatStillRepeatsRedactedText) {
 TEST_F(Schutz, SavingAsksAboutDescriptionsToo) {
   const std::string mail = "ada@example.org", zeile = "BT /F1 12 Tf 72 700 Td (An " + mail + ") Tj ET";
   oeffnen(testPdf({{zeile}, {"/Span << /Alt (Foto: " + mail + ") >> BDC BT /F1 12 Tf 72 700 Td (Zwei) Tj ET EMC"}}));
-  befehl("muster_schwaerzen");
-  t->tippe("muster_ok");
-  fertig();
-  ASSERT_TRUE(e->befehlen("speichern_unter"));
-  ASSERT_TRUE(t->warteBis([&] { return t->da("schwaerzen_speichern"); }));
-  t->tippe("schwaerzen_speichern");
-  ASSERT_TRUE(t->warteBis([&] { return t->da("reste_trotzdem"); }));
+  bisZurFrageNachResten();
   t->taste("Escape");
   fertig();
   EXPECT_FALSE(dateiDa(datei));

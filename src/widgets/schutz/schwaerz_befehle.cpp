@@ -193,6 +193,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     flaechen[seite].insert(flaechen[seite].end(), zeilen.begin(), zeilen.end());
     anzahl += !zeilen.empty();
   }
+  if (texte.empty()) co_return;  // their pages are gone
   const auto trifft = [&](const std::string& text) {
     const std::u16string hier = zuUtf16(text);
     return std::ranges::any_of(texte, [&](const std::u16string& t) { return Suchbegriff(t).stehtIn(hier); });

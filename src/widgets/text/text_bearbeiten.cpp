@@ -236,7 +236,11 @@ Aufgabe<> TextBearbeiter::antippen(int seite, PdfPunkt punkt, Tippart art) {
   }
   _tippLaeuft = false;
   if (std::exchange(_doppeltippWartet, false) && _feld) _feld->wortMarkieren(punkt);
-  if (fehler) std::rethrow_exception(fehler);
+  if (fehler) {  // what was typed meanwhile is not for the next text
+    _getippt.clear();
+    _zeilenrand.reset();
+    std::rethrow_exception(fehler);
+  }
   if (_oeffnet || (_getippt.empty() && !_zeilenrand)) co_return;
   if (_block) co_return co_await blockWeiterschreiben();
   _zeilenrand.reset();

@@ -8,6 +8,7 @@
 
 #include "grund/datei.h"
 #include "grund/text.h"
+#include "oberflaeche/fenster.h"
 #include "oberflaeche/schreibfeld.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 
@@ -156,7 +157,7 @@ TEST_F(TextAufSeiten, TwoClicksInAParagraphSelectNoWord) {
 TEST_F(TextAufSeiten, ASecondClickInTheSamePlaceSelectsNoWord) {
   tippe({100, 490});
   t->warteBis([&] { return t->da("rahmen_mitte"); });
-  t->zeitVor(550);
+  t->zeitVor(Fenster::doppelklickMs(500) + 50);
   tippe({100, 490});
   t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); });
   t->schreibe("X");

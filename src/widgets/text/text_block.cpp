@@ -123,6 +123,7 @@ Aufgabe<> TextBearbeiter::blockWeiterschreiben() {
   if (const auto t = std::exchange(_zeilenrand, std::nullopt))
     _blockPunkt = zeilenrand(_block->info, _blockPunkt, t->wert == taste::pos1);
   co_await antippen(*seite, _blockPunkt, Tippart::imBlock);
+  _zeilenrand.reset();  // the key was held while it opened
   if (_feld) _feld->dazuTippen(std::exchange(_getippt, ""));
 }
 
@@ -152,6 +153,7 @@ Aufgabe<> TextBearbeiter::zurueckInText() {
     _feld->schreiben(*seite, std::move(u->text));
     _feld->cursorSetzen(u->cursor);
   }
+  _zeilenrand.reset();
   _feld->dazuTippen(std::exchange(_getippt, ""));
 }
 

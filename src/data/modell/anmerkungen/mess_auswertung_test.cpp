@@ -43,7 +43,6 @@ TEST(Messbereich, KleinsterUmDenPunkt) {
   EXPECT_FALSE(messbereichBei({b[0]}, {200, 60}));
 }
 
-// An outline that crosses itself encloses what is filled.
 TEST(Messbereich, WhatWasMeasuredWithTheScaleOfItsPlaceTakesTheNewOne) {
   const AnmerkungPtr a = neueAnmerkung({.art = messung, .punkte = {{0, 0}, {10, 0}}, .massstab = 100});
   const auto danach = [&](double dort, double hier) {
@@ -54,6 +53,7 @@ TEST(Messbereich, WhatWasMeasuredWithTheScaleOfItsPlaceTakesTheNewOne) {
   EXPECT_EQ(danach(100, 99.9999999), 100) << "the same, rounded in a file";
 }
 
+// An outline that crosses itself encloses what is filled.
 TEST(MessAuswertung, Flaechen) {
   const double meter = 1000.0 / 50 / MM_JE_PUNKT;
   const auto qm = [&](std::vector<PdfPunkt> ecken) {

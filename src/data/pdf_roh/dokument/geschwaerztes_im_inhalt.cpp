@@ -49,7 +49,7 @@ std::string ohneSchriftnamen(std::string datei, std::string_view name) try {
     getrennt += c;
   }
   for (const std::string& wort : {familie, getrennt})
-    for (size_t i = datei.find(wort); i != datei.npos; i = datei.find(wort, i))
+    for (size_t i = datei.find(wort); i != datei.npos; i = datei.find(wort, i + wort.size()))
       datei.replace(i, wort.size(), wort.size(), 'X');
   return datei;
 } catch (const SchriftBeschaedigt&) {

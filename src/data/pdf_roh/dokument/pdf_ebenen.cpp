@@ -389,6 +389,7 @@ void ungenutzteEbenenEntfernen(PdfRoh& roh) {
   PdfWert alle = roh.dict(roh.katalog()["/OCProperties"]);
   if (alle.istNull()) return;
   std::set<int> weg = nummern(roh.array(alle["/OCGs"]));
+  weg.erase(0);  // what is no reference
   const size_t vorher = weg.size();
   for (const int n : vonSeitenErreicht(roh)) weg.erase(n);
   if (weg.empty()) return;

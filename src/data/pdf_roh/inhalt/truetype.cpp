@@ -157,6 +157,7 @@ std::string tafelSchreiben(const Zeichentafel& tafel, const std::map<int, uint32
     schritt += text(glyphe - c, 2);
   }
   const auto anzahl = uint32_t(glyphen.size());
+  if (16 + 8 * anzahl > 0xFFFF) throw SchriftBeschaedigt();  // the format has no room for its length
   uint32_t hoch = 1, stufe = 0;
   for (; hoch * 2 <= anzahl; hoch *= 2) ++stufe;
   return text(4, 2) + text(16 + 8 * anzahl, 2) + text(0, 2) + text(2 * anzahl, 2) + text(2 * hoch, 2) + text(stufe, 2) +

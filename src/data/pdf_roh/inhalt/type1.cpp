@@ -96,6 +96,7 @@ std::optional<Type1Datei> type1Ordnen(const Type1Datei& d, const Buchstabennamen
   std::set<std::string> weg;
   for (const auto& [_, name] : alte.namen) weg.insert(name);
   for (const auto& [_, name] : codes) weg.erase(name);
+  weg.erase(".notdef");                                                      // each font must have it
   if (std::ranges::any_of(zeichen, &Zeichen::zusammengesetzt)) weg.clear();  // of others
   std::erase_if(zeichen, [&](const Zeichen& z) { return weg.contains(z.name); });
   std::ranges::sort(zeichen, {}, &Zeichen::name);

@@ -165,7 +165,6 @@ Aufgabe<AbgehobeneZusaetze> zusaetzeAbheben(Bytes pdf) {
       entfernen(lauf, 0, alt);
       aus.zusaetze.push_back(std::move(*z));
     }
-    lauf.abschliessen();
     aus.pdf = lauf.fertig();
     return aus;
   });

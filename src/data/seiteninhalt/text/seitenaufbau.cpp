@@ -957,7 +957,7 @@ void Seitenaufbau::Leser::absaetze() {
       };
       zeilen.push_back(s.zeilen[i]);
       // Behind lines that stand further apart, the first one of a paragraph goes with it.
-      const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / 1.08;
+      const bool beginntEnger = zeilen.size() > 1 && schritt(i + 1) < schritt(i) / (1 + GLEICH);
       const double d = beginntEnger ? 1e9 : schritt(i);
       // With room between paragraphs, closer neighbours belong together.
       const bool naeher = zeilen.size() == 1 && schritt(i + 1) < d / (1 + GLEICH);
