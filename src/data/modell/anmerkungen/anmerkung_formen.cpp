@@ -163,8 +163,12 @@ AnmerkungPtr beschriftungVerschoben(const Anmerkung& a, double dx, double dy) {
     const PdfPunkt neu{skalar(weg, laengs), skalar(weg, nachLinks(laengs))};
     if (std::fabs(neu.y) >= fang || std::fabs(neu.x) >= 0.3 * a.messTextBreite()) versatz = neu;
   } else {
-    const PdfPunkt neu = a.beschriftungVersatz.value_or(PdfPunkt()) + zug;
-    if (laenge(neu) >= fang) versatz = neu;
+    const auto mitteBei = [&](std::optional<PdfPunkt> v) {
+      return a.kopie([&](AnmerkungsDaten& k) { k.beschriftungVersatz = v; })->messLage().mitte;
+    };
+    const PdfPunkt standard = mitteBei(std::nullopt) - mitteBei(PdfPunkt());  // that of a perimeter stands lower
+    const PdfPunkt neu = a.beschriftungVersatz.value_or(standard) + zug;
+    if (laenge(neu - standard) >= fang) versatz = neu;
   }
   return a.kopie([&](AnmerkungsDaten& k) { k.beschriftungVersatz = versatz; });
 }

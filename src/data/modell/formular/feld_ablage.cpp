@@ -190,8 +190,10 @@ std::vector<FormFeldPtr> FeldAblage::holen(Feldnamen vergeben, std::optional<Pdf
   }
   std::vector<FormFeldPtr> aus;
   std::map<std::string, std::string> gruppen;  // radio buttons stay one choice
+  Feldnamen zurueck;                           // a field may have been cut in several places
   for (const FormFeldPtr& feld : _felder) {
-    const bool wieder = _ausgeschnitten && !vergeben.contains(feld->name);
+    const bool wieder = _ausgeschnitten && (zurueck.contains(feld->name) || !vergeben.contains(feld->name));
+    if (wieder) zurueck.insert(feld->name);
     std::string name = wieder ? feld->name : freierFeldname(feld->name, vergeben);
     if (feld->typ == FeldTyp::optionsfeld) name = gruppen.try_emplace(feld->name, std::move(name)).first->second;
     aus.push_back(feldKopie(*feld, std::move(name), versatz));
