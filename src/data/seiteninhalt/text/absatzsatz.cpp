@@ -148,7 +148,8 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                    .faktor = _faktor,
                                    .leer = _leer,
                                    .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1,
-                                   .verzeichnis = verzeichnis};
+                                   .verzeichnis = verzeichnis,
+                                   .platz = _alte.size() == 1 ? rand() - _links + SPIEL : 1e9};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);

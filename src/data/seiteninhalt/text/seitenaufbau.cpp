@@ -1100,9 +1100,15 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (const double grenze = rand.value_or(spalte.rand); grenze > box.rechts - 1) ende = std::min(ende, grenze);
   a.links = box.links;
   a.rechts = box.rechts;
-  // No wider than to leave the words in the lines in which they stand.
+  // No wider than to leave the words in the lines in which they stand. Three lines tell how wide the text is set,
+  // unless others of the column are longer.
   constexpr double WORT = 0.8;  // the next word is measured by the mean width of its line's letters
   double zugabe = nummern.size() > 2 ? 0 : 1e9;
+  const double groesse = _a._zeilen[size_t(nummern[0])].groesse;
+  for (const int i : spalte.zeilen)
+    if (const Zeile& z = _a._zeilen[size_t(i)];
+        std::fabs(z.groesse - groesse) < GLEICH * groesse && std::fabs(z.box.links - box.links) < BUENDIG)
+      zugabe = std::max(zugabe, z.box.rechts - box.rechts);
   for (size_t i = 0; i + 1 < nummern.size(); ++i)
     zugabe = std::min(zugabe, boxen[i].breite() + WORT * _wortlaute[size_t(nummern[i + 1])].wort - box.breite());
   zugabe = std::max(0.0, zugabe);
@@ -1119,7 +1125,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   }
   // Boxes end at the ink: a little play keeps small changes from breaking the lines anew.
   const bool fest = a.ausrichtung == TextAusrichtung::block && nummern.size() > 1;
-  const double tinte = fest ? 0 : TINTE * _a._zeilen[size_t(nummern[0])].groesse;
+  const double tinte = fest ? 0 : TINTE * groesse;
   if (a.ausrichtung != TextAusrichtung::rechts) a.rechts += tinte;
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   a.zeilen = std::move(nummern);

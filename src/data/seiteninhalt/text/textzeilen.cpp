@@ -727,6 +727,12 @@ bool Objekttexte::hatSpalten(const Textstuecke& zeile) const {
   return std::ranges::adjacent_find(orte, [&](double a, double b) { return b - a > weit; }) != orte.end();
 }
 
+bool Objekttexte::haeltZellen(const Textstueck& s) const {
+  if (s.kasten.breite() < FERN * s.groesse || s.senkrecht()) return false;
+  if (s.richtung != 0) return hatSpalten({s});
+  return std::ranges::any_of(wortluecken({s}), [&](double luecke) { return luecke > FERN * s.groesse; });
+}
+
 std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
                                        std::string_view erwartet) {
   const std::string gesucht = wortlaut(erwartet);
