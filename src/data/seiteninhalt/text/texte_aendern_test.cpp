@@ -425,7 +425,7 @@ TEST(TexteAendern, LangeWorteInSchmalenZellen) {
     EXPECT_LT(z.rechteck.rechts, 100) << z.text;
     gelesen += getrimmt(z.text);
   }
-  std::erase(gelesen, '-');
+  std::erase_if(gelesen, [](char c) { return c == '-' || c == 2; });  // PDFium's sign for a divided word
   EXPECT_EQ(gelesen, "Materialbezeichnung");
 }
 
