@@ -229,6 +229,7 @@ Seitentext zellenGelesen(Bytes pdf) {
   std::vector<std::string> hinweise;
   InhaltLauf lauf(std::move(pdf), hinweise);
   reihenZerlegen(lauf, 0);
+  lauf.abschliessen();
   const Inhaltsseite seite = lauf.seite(0);
   if (!seite.griff || !seite.unpassend.empty()) return nullptr;
   Seitentexte aus =

@@ -634,9 +634,9 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende&
 }  // namespace
 
 void reihenZerlegen(InhaltLauf& lauf, int seite) {
+  if (lauf.zuVielText(*lauf.inhalt(seite).strom)) return;
   Schriftwahl schriften(lauf.dokument(), U"");
   Seitentext(lauf, schriften, seite).allesZerlegen();
-  lauf.abschliessen();
 }
 
 void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderung>>& aenderungen,
