@@ -399,6 +399,15 @@ TEST(TexteAendern, VorEinerSpalteIstPlatz) {
   }
 }
 
+// Joined letters that read as "fl" by a mark alone still do when their paragraph is set anew.
+TEST(TexteAendern, VerbundeneBuchstabenBleibenLesbar) {
+  const Bytes pdf = testPdf({{"BT /F1 10 Tf 40 200 Td (Verp) Tj /Span << /ActualText (fl) >> BDC (x) Tj EMC (egung) Tj "
+                              "0 -12 Td (im Hotel) Tj ET",
+                              "/MediaBox [0 0 120 300]"}});
+  const std::string neu = text(geaendert(pdf, {zeile(pdf, "Verpflegung", "Verpflegung und Anreise mit Bus")}).pdf);
+  EXPECT_TRUE(verbunden(woerter(neu), " ").starts_with("Verpflegung und")) << neu;
+}
+
 // Cairo writes the cells of a row as one text. Each is read, replaced and deleted by itself; a justified line is none.
 TEST(TexteAendern, ZellenEinerReihe) {
   const Bytes pdf =
