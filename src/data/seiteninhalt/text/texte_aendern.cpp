@@ -209,26 +209,31 @@ std::string Seitentext::zellen(const Textstueck& s) {
   if (!o.schrift || o.schrift->senkrecht || (o.befehl.name != "Tj" && o.befehl.name != "TJ")) return "";
   const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
   const double lang = std::hypot(o.zeile.a, o.zeile.b);
+  const auto istZiffer = [](char32_t c) { return c >= '0' && c <= '9'; };
   std::vector<size_t> grenzen;  // the first glyph of each further cell
-  std::vector<double> luecken;  // between words
+  std::vector<double> luecken;  // between words, in font sizes
   std::optional<double> ende;   // of the last letter
   double sprung = 0;            // what no blank fills since then
+  char32_t davor = 0;
   bool worte = true;
   for (size_t i = 0; i < o.glyphen.size(); ++i) {
     const Glyphe& g = o.glyphen[i];
-    sprung -= g.luecke * o.grad / 1000 * lang;
+    sprung -= g.luecke * o.grad / 1000 * lang / s.groesse;
     const auto text = texte.find(g.code);
-    if (text != texte.end() && !text->second.empty() && istLeerraum(text->second[0])) continue;
-    const double luecke = ende ? (g.x - *ende) * lang : 0;
-    if (luecke > mass::KANTE * s.groesse) luecken.push_back(luecke);
-    if (luecke > mass::FERN * s.groesse && sprung > mass::FERN * s.groesse) grenzen.push_back(i);
-    if (text != texte.end() && !text->second.empty())
-      worte = worte && !(text->second[0] >= '0' && text->second[0] <= '9');
+    const char32_t c = text == texte.end() || text->second.empty() ? 0 : text->second[0];
+    if (c != 0 && istLeerraum(c)) continue;
+    const double luecke = ende ? (g.x - *ende) * lang / s.groesse : 0;
+    if (luecke > mass::KANTE) luecken.push_back(luecke);
+    // Numbers stand closer. Letters do not reach to the ends of their room.
+    const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
+    if (luecke > engste && sprung > mass::ZEICHENLUECKE) grenzen.push_back(i);
+    worte = worte && !istZiffer(c);
+    davor = c;
     ende = g.x + g.breite;
     sprung = 0;
   }
-  const bool gedehnt =
-      worte && luecken.size() > 1 && std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE * s.groesse;
+  const bool gedehnt = worte && luecken.size() > 1 && std::ranges::min(luecken) > mass::FERN &&
+                       std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE;
   if (grenzen.empty() || gedehnt) return "";
   std::string aus;
   size_t von = 0;

@@ -730,7 +730,7 @@ bool Objekttexte::hatSpalten(const Textstuecke& zeile) const {
 bool Objekttexte::haeltZellen(const Textstueck& s) const {
   if (s.kasten.breite() < FERN * s.groesse || s.senkrecht()) return false;
   if (s.richtung != 0) return hatSpalten({s});
-  return std::ranges::any_of(wortluecken({s}), [&](double luecke) { return luecke > FERN * s.groesse; });
+  return std::ranges::any_of(wortluecken({s}), [&](double luecke) { return luecke > mass::WORTLUECKE * s.groesse; });
 }
 
 std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
