@@ -100,6 +100,7 @@ class Seitentext {
   Textstuecke _alle{};                               // that no change has touched yet
   std::map<int, Seitenaufbau> _aufbau{};             // by direction; as the page was read
   std::set<int> _begleitende{};                      // graphics that went with the words of the last change
+  std::vector<PdfRechteck> _neueZeilen{};            // where single lines stand that have changed since it was read
   bool _geaendert = false;
 };
 
@@ -342,7 +343,9 @@ void Seitentext::loeschen(const std::vector<Absatzzeile>& zeilen) {
 Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug) {
   TextAenderung& a = auftrag.a;
   const Zeilensystem system = Zeilensystem::von(auftrag.zeilen[0].stuecke[0]);
-  auftrag.raum = raum(auftrag.zeilen, felder(a, system));
+  TextAenderung umgeben = a;  // a cell beside it may have grown
+  umgeben.felder.insert(umgeben.felder.end(), _neueZeilen.begin(), _neueZeilen.end());
+  auftrag.raum = raum(auftrag.zeilen, felder(umgeben, system));
   if (auftrag.zeilen.size() == 1 && !a.ausrichtung) a.ausrichtung = auftrag.raum.ausrichtung;
   const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a, auftrag.raum.ausrichtung) ? woertlich(auftrag, karte) : 0;
   if (!ab) {
@@ -356,6 +359,8 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   if (!satz.setzen(*ab)) return Ergebnis::ohneSchrift;
   if (satz.wachstum() > 0.5 && _geaendert) return Ergebnis::nichtGefunden;  // what moves has to be read first
   beruehrt(satz.eintragen());
+  if (auftrag.zeilen.size() == 1)
+    _neueZeilen.push_back(satz.system().zurueck.rahmen(satz.bereich()).verschoben(-_s.ursprung.x, -_s.ursprung.y));
   grafikenFolgen(auftrag);
   const bool frei = satz.passt() && !ueberNachbarn(satz, auftrag);
   return darunterVerschieben(satz, auftrag, umzug) && frei ? Ergebnis::fertig : Ergebnis::keinPlatz;
@@ -402,6 +407,11 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   const auto orte = aenderung.aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte), auftrag.a.hinterWort);
   if (!orte) return ab;
   auftrag.verdraengt = aenderung.verdraengt() || ueberBuchstaben(zeilen[i].stuecke, aenderung.ende());
+  if (const Textstueck& s = zeilen[i].stuecke[0]; zeilen.size() == 1 && s.richtung == 0 && !s.senkrecht()) {
+    const PdfRechteck k = kasten(zeilen[i].stuecke);
+    _neueZeilen.push_back(
+        PdfRechteck{aenderung.anfang(), k.unten, aenderung.ende(), k.oben}.verschoben(-_s.ursprung.x, -_s.ursprung.y));
+  }
   std::set<int> objekte;
   for (const Textstuecke* stuecke : {&zeilen[i].stuecke, &zeilen[i].zeichen})
     for (const Textstueck& s : *stuecke) objekte.insert(s.index);
