@@ -720,11 +720,13 @@ void Seitenaufbau::Leser::kaesten() {
   constexpr double HOCH = 4, BREIT = 0.8;  // font sizes; of the page: a frame around all of it parts nothing
   constexpr double BILDHOEHE = 40;         // points
   constexpr int WENIGSTE = 3;              // lines
+  constexpr size_t MEISTE = 1000;
   std::vector<int> rahmen;
   for (size_t i = 0; i < _a._grafiken.size(); ++i)
     if (const Grafik& g = _a._grafiken[i]; g.gerade && !g.gitter && g.box.breite() < BREIT * _a._seite.breite() &&
                                            std::min(g.box.breite(), g.box.hoehe()) > DUENN)
       rahmen.push_back(int(i));
+  if (rahmen.size() > MEISTE) return;  // a drawing
   std::map<int, int> zeilen;
   for (Zeile& z : _a._zeilen) {
     for (const int i : rahmen) {
@@ -758,12 +760,13 @@ void Seitenaufbau::Leser::unterBild(int bild) {
     gruppe.push_back(&z);
     unten = std::min(unten, z.box.unten);
   }
+  if (gruppe.size() < WENIGSTE || gruppe.size() > MEISTE) return;
   const bool tabelle = std::ranges::any_of(_a._waagrechte, [&](const Kante& k) {
     return k.ort < b.unten - DUENN && k.ort > unten - DUENN && (k.von < b.links - DUENN || k.bis > b.rechts + DUENN) &&
            k.von < b.rechts && k.bis > b.links;
   });
-  if (tabelle || gruppe.size() < WENIGSTE || gruppe.size() > MEISTE) return;
-  for (Zeile* z : gruppe) z->kasten = bild;
+  for (Zeile* z : gruppe)
+    if (!tabelle) z->kasten = bild;
 }
 
 // ---------------------------------------------------------------- the room beside lines

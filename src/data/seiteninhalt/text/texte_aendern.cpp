@@ -83,7 +83,7 @@ class Seitentext {
   double freiDarunter(const Textstuecke& zeile) const;
   const Seitenaufbau& aufbau(int richtung);
   Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
-  std::vector<PdfRechteck> felder(const TextAenderung& a, const Zeilensystem& system) const;
+  std::vector<PdfRechteck> gedreht(const std::vector<PdfRechteck>& flaechen, const Zeilensystem& system) const;
   bool ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const;
   bool ueberBuchstaben(const Textstuecke& zeile, double ende) const;
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug);
@@ -343,9 +343,9 @@ void Seitentext::loeschen(const std::vector<Absatzzeile>& zeilen) {
 Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug) {
   TextAenderung& a = auftrag.a;
   const Zeilensystem system = Zeilensystem::von(auftrag.zeilen[0].stuecke[0]);
-  TextAenderung umgeben = a;  // a cell beside it may have grown
-  umgeben.felder.insert(umgeben.felder.end(), _neueZeilen.begin(), _neueZeilen.end());
-  auftrag.raum = raum(auftrag.zeilen, felder(umgeben, system));
+  std::vector<PdfRechteck> daneben = gedreht(a.felder, system);
+  std::ranges::move(gedreht(_neueZeilen, system), std::back_inserter(daneben));  // a cell may have grown
+  auftrag.raum = raum(auftrag.zeilen, daneben);
   if (auftrag.zeilen.size() == 1 && !a.ausrichtung) a.ausrichtung = auftrag.raum.ausrichtung;
   const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a, auftrag.raum.ausrichtung) ? woertlich(auftrag, karte) : 0;
   if (!ab) {
@@ -477,9 +477,10 @@ const Seitenaufbau& Seitentext::aufbau(int richtung) {
   return _versteckt.empty() ? lesen(_alle) : lesen(sichtbare());
 }
 
-std::vector<PdfRechteck> Seitentext::felder(const TextAenderung& a, const Zeilensystem& system) const {
+std::vector<PdfRechteck> Seitentext::gedreht(const std::vector<PdfRechteck>& flaechen,
+                                             const Zeilensystem& system) const {
   std::vector<PdfRechteck> aus;
-  for (const PdfRechteck& f : a.felder) aus.push_back(system.hin.rahmen(f.verschoben(_s.ursprung.x, _s.ursprung.y)));
+  for (const PdfRechteck& f : flaechen) aus.push_back(system.hin.rahmen(f.verschoben(_s.ursprung.x, _s.ursprung.y)));
   return aus;
 }
 
@@ -521,7 +522,7 @@ bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) c
                                return s.richtung == richtung && !s.leer() && !eigene.contains(s.index) &&
                                       !_versteckt.contains(s.objekt) && darueber(s.kasten, 0.2 * s.groesse);
                              }) ||
-         std::ranges::any_of(felder(auftrag.a, Zeilensystem::von(erstes)),
+         std::ranges::any_of(gedreht(auftrag.a.felder, Zeilensystem::von(erstes)),
                              [&](const PdfRechteck& f) { return darueber(f, 0.2 * erstes.groesse); });
 }
 
@@ -560,7 +561,7 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
     return o.beschneidet || o.textclip;
   };
   const Seitenaufbau::Umzug wege =
-      seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), felder(auftrag.a, system));
+      seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), gedreht(auftrag.a.felder, system));
   for (const auto& [index, grenze] : wege.dehnung)
     if (!fest(index) && !_begleitende.contains(index)) {
       const auto tiefer = [&](PdfPunkt p) {
@@ -649,7 +650,7 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende&
 }  // namespace
 
 void reihenZerlegen(InhaltLauf& lauf, int seite) {
-  if (lauf.zuVielText(*lauf.inhalt(seite).strom)) return;
+  if (lauf.zuVielText(*lauf.inhalt(seite).strom) || !lauf.seite(seite).griff) return;
   Schriftwahl schriften(lauf.dokument(), U"");
   Seitentext(lauf, schriften, seite).allesZerlegen();
 }
