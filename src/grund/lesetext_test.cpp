@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "grund/seitenwechsel.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -45,4 +46,25 @@ TEST(Lesetext, StellenSindDieDerSeite) {
 }
 
 }  // namespace
+TEST(Seitenwechsel, TermsGoOnOnTheNextPage) {
+  const std::tuple<std::u16string, std::u16string, std::u16string, std::u16string, std::u16string> faelle[] = {
+      {u"Das sagte Frau Quasten-\nSeite 1", u"Bericht\nberg am Montag", u"Quastenberg", u"Quasten-", u"berg"},
+      {u"Das sagte Frau Quasten-\nSeite 1", u"Bericht\nberg am Montag", u"Frau Quastenberg", u"Frau Quasten-", u"berg"},
+      {u"Frau Müller-", u"Lüdenscheidt kam", u"Müller-Lüdenscheidt", u"Müller-", u"Lüdenscheidt"},
+      {u"von Ada\nSeite 1", u"Lovelace erdacht", u"ada lovelace", u"Ada", u"Lovelace"},
+      {u"von Ada", u"Lovelace erdacht", u"lovelace", u"", u""},
+      {u"von Ada\nLovelace", u"Lovelace", u"ada lovelace", u"", u""},
+      {u"Ada\n1\n2\n3\n4", u"Lovelace", u"ada lovelace", u"", u""},
+      {u"", u"Lovelace", u"ada lovelace", u"", u""},
+  };
+  for (const auto& [erste, zweite, begriff, vorn, hinten] : faelle) {
+    const auto w = ueberSeiten(erste, zweite, Suchbegriff(begriff));
+    ASSERT_EQ(w.has_value(), !vorn.empty()) << zuUtf8(begriff);
+    if (!w) continue;
+    EXPECT_EQ(erste.substr(w->erste.von, w->erste.bis - w->erste.von), vorn);
+    EXPECT_EQ(zweite.substr(w->zweite.von, w->zweite.bis - w->zweite.von), hinten);
+    EXPECT_EQ(w->text, vorn + u"\n" + hinten);
+  }
+}
+
 }  // namespace ostrel

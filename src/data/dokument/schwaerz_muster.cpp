@@ -9,6 +9,7 @@
 #include "grund/akzente.h"
 #include "grund/lesetext.h"
 #include "grund/muster.h"
+#include "grund/seitenwechsel.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 
@@ -210,15 +211,35 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
   if (offen) fertig();
 }
 
+// "Kundennummer 0815 4711": in the languages of the program, what numbers are called that nobody can ring up.
+bool heisstAnders(std::u16string_view text, size_t von) {
+  constexpr size_t DAVOR = 40;
+  static const Muster ANDERE(
+      "(?:(?:Kunden|Rechnungs|Steuer|Identifikations|Vertrags|Konto|Depot|Auftrags|Bestell|Liefer|Lieferschein|Artikel|"
+      "Material|Beleg|Mitglieds|Matrikel|Personal|Patienten|Fall|Schadens?|Policen|Versicherungs|Versicherungsschein|"
+      "Versicherten|Referenz|Serien|Geräte|Zähler|Ausweis|Register|Angebots|Sendungs|Paket|Ticket|Vorgangs|Buchungs|"
+      "Transaktions|Akten|Inventar|Gläubiger|Mandats|Mandanten|Kto\\.)[- ]?(?:nummer|Nr\\.?|No\\.?|ID)|"
+      "(?:customer|client|invoice|order|account|contract|policy|member|membership|reference|serial|tax|case|claim|"
+      "ticket|item|part|employee|patient|tracking) (?:number|no\\.?|nr\\.?|ID|#)|"
+      "(?:n[º°o]|n\\.|numéro|número|numero|codice)\\.? ?(?:d['aeiou]{1,2} ?)?(?:client|cliente|facture|factura|fattura|"
+      "fatura|commande|pedido|ordine|encomenda|contrat|contrato|contratto|compte|cuenta|conto|conta|police|póliza|"
+      "polizza|apólice|dossier|expediente|pratica|processo|série|serie)|"
+      "(?:müşteri|fatura|sipariş|sözleşme|hesap|üye|poliçe|dosya|seri) (?:no\\.?|numarası))[ :\\n\\t]*$",
+      {.ohneGrossKlein = true});
+  return text[von] != '+' && !alle(ANDERE, text.substr(von - std::min(von, DAVOR), std::min(von, DAVOR))).empty();
+}
+
 // No number begins behind a decimal point or runs into a date.
 Stellen telefone(std::u16string_view text) {
-  static const Muster REIHE("(?<![\\w+])(?<!\\d[.,])(?:\\+|0)[\\d \\n/\\-()]{5,}\\d(?!\\w)"),
-      AMERIKA("(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
-              "(?![\\w]|[.,\\-]\\d)");
+  static const Muster REIHE("(?<![\\w+])(?<!\\d[.,])(?:\\+|0(?!00))[\\d \\n/\\-()]{5,}\\d(?!\\w)"),
+      AMERIKA(
+          "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
+          "(?![\\w]|[.,\\-]\\d)");
   std::u16string ohneTage(text);
   for (const TextStelle& t : daten(text)) std::fill(ohneTage.begin() + t.von, ohneTage.begin() + t.bis, u'.');
   Stellen aus = alle(AMERIKA, ohneTage);
   for (const TextStelle& reihe : alle(REIHE, ohneTage)) reiheTeilen(ohneTage, reihe, aus);
+  std::erase_if(aus, [&](const TextStelle& t) { return heisstAnders(text, t.von); });
   return aus;
 }
 
@@ -247,7 +268,8 @@ Stellen daten(std::u16string_view text) {
       Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de )?" + NAME + "(?:[ \\n]de)?" + LEER +
                  "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true}),
-      Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)", {.ohneGrossKlein = true})};
+      Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)",
+             {.ohneGrossKlein = true})};
   Stellen aus;
   for (const Muster& m : DATUM)
     for (const TextStelle& t : alle(m, text)) aus.push_back(t);
@@ -267,7 +289,8 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
   const Muster muster(begriff, {.ohneGrossKlein = true});
   aus = alle(muster, vereinheitlicht(text));
   for (const Lesetext& l : lesarten(text))
-    for (const TextStelle& t : alle(muster, l.text)) aus.push_back({size_t(l.stelle[t.von]), size_t(l.ende[t.bis - 1])});
+    for (const TextStelle& t : alle(muster, l.text))
+      aus.push_back({size_t(l.stelle[t.von]), size_t(l.ende[t.bis - 1])});
   return aus;
 }
 
@@ -303,7 +326,8 @@ Lesetext ohneUmbrueche(std::u16string_view text, F&& faelltWeg) {
 
 // Long addresses go on in the next line of a narrow column: what stands before is a line of its own, and no whole one.
 bool adresseGehtWeiter(std::u16string_view text, size_t umbruch) {
-  static const Muster GANZ("@[\\p{L}\\p{N}.\\-]+\\.\\p{L}{2,}$"), TEIL("^[\\p{L}\\p{N}._%+\\-]*[@._][\\p{L}\\p{N}._%+@\\-]*$");
+  static const Muster GANZ("@[\\p{L}\\p{N}.\\-]+\\.\\p{L}{2,}$"),
+      TEIL("^[\\p{L}\\p{N}._%+\\-]*[@._][\\p{L}\\p{N}._%+@\\-]*$");
   const auto grenze = [](char16_t z) { return z == '\n' || z == '\t'; };
   size_t von = umbruch;
   while (von > 0 && !grenze(text[von - 1])) --von;
@@ -369,11 +393,22 @@ PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextSte
   return aus;
 }
 
+// Whether the file has blanks of its own: then a gap without one is as good as the end of a line.
+bool schreibtLeerzeichen(const PdfPageText& text) {
+  size_t luecken = 0, eigene = 0;
+  for (size_t i = 0; i < text.fullText.size(); ++i) {
+    luecken += text.fullText[i] == u' ';
+    eigene += text.fullText[i] == u' ' && !text.tinte[i].leer();
+  }
+  return eigene * 10 > luecken;
+}
+
 // Where columns end there is a tab: a gap that is wider than a blank, and than the others in its line. Between two "1"
 // there is much white: only a clear difference counts, for no number may be torn.
 std::u16string mitSpalten(const PdfPageText& text) {
   constexpr double VERSAL = 0.72;  // of the font size: how high digits and capitals are
   std::u16string aus = text.fullText;
+  const bool leerzeichen = schreibtLeerzeichen(text);
   struct Luecke {
     size_t ort;
     double weit;
@@ -398,9 +433,10 @@ std::u16string mitSpalten(const PdfPageText& text) {
     if (ziffer(aus[i]) || grossbuchstabe(aus[i]))
       hoch = std::max(hoch, quer ? text.tinte[i].breite() : text.tinte[i].hoehe());
     if (aus[i] != u' ' || i == 0 || i + 1 == aus.size()) continue;
+    if (leerzeichen && text.tinte[i].leer()) aus[i] = u'\n';
     const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
-    zeile.push_back({i, quer ? std::max(a.unten - b.oben, b.unten - a.oben)
-                             : std::max(a.links - b.rechts, b.links - a.rechts)});
+    zeile.push_back(
+        {i, quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts)});
   }
   fertig();
   return aus;
@@ -462,27 +498,6 @@ struct Akzentsuche {
   Suchbegriff genau, ohne;
 };
 
-// A term may be divided between two pages: "Żółkiew-" above a footer, "ski" below the next header. Answers both parts.
-std::optional<std::pair<TextStelle, TextStelle>> ueberSeiten(std::u16string_view erste, std::u16string_view zweite,
-                                                             const Suchbegriff& begriff) {
-  constexpr size_t AM_RAND = 400, WORTE = 80;  // so much text can stand between them and the pages' edges; around them
-  for (size_t ende = erste.size() - std::min(erste.size(), AM_RAND); ende < erste.size(); ++ende) {
-    const bool zeilenende = ende + 1 == erste.size() || erste[ende + 1] == u'\n';
-    if (erste[ende] != TRENNMARKE && !(zeilenende && istTrennstrich(erste[ende]))) continue;
-    const size_t davor = ende - std::min(ende, WORTE);
-    for (size_t anfang = 0; anfang < std::min(zweite.size(), AM_RAND); ++anfang) {
-      if (anfang > 0 && zweite[anfang - 1] != u'\n') continue;
-      const std::u16string text =
-          std::u16string(erste.substr(davor, ende - davor)) + std::u16string(zweite.substr(anfang, WORTE));
-      const size_t grenze = ende - davor;
-      for (const auto& [von, bis] : begriff.in(text))
-        if (size_t(von) < grenze && size_t(bis) > grenze)
-          return std::pair(TextStelle{davor + size_t(von), ende + 1}, TextStelle{anfang, anfang + size_t(bis) - grenze});
-    }
-  }
-  return {};
-}
-
 }  // namespace
 
 Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff) {
@@ -513,11 +528,9 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       return zeilen;
     });
     if (anders) aus.andereAkzente.insert(int(i));
-    if (const auto teile = davor && !akzente->genau.leer()
-                               ? ueberSeiten(davor->fullText, text->fullText, akzente->genau)
-                               : std::nullopt) {
-      std::ranges::copy(textFlaechen(*davor, teile->first), std::back_inserter(aus.flaechen[int(i) - 1]));
-      std::ranges::copy(textFlaechen(*text, teile->second), std::back_inserter(aus.flaechen[int(i)]));
+    if (const auto geteilt = davor ? ueberSeiten(davor->fullText, text->fullText, akzente->genau) : std::nullopt) {
+      std::ranges::copy(textFlaechen(*davor, geteilt->erste), std::back_inserter(aus.flaechen[int(i) - 1]));
+      std::ranges::copy(textFlaechen(*text, geteilt->zweite), std::back_inserter(aus.flaechen[int(i)]));
       ++aus.treffer;
     }
     davor = text;

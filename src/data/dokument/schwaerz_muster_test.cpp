@@ -49,8 +49,17 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {telefon, "1,500.00\n12/12/2026 1,520.00\n12/31/2026", ""},
       {telefon, "0341 9988776\t120,00-", "0341 9988776"},  // the end of a column
       {telefon, "030 4455667\t12\t38\t10115", "030 4455667"},
-      {datum, "12/31/2026, January 30, 2027, Mar 7, 2009, 31/12/2026", "12/31/2026|January 30, 2027|Mar 7, 2009|31/12/2026"},
-      {datum, "le 30 janvier 2027, 30 Ocak 2027, 3 de enero de 2027", "30 janvier 2027|30 Ocak 2027|3 de enero de 2027"},
+      // Other numbers that say what they are.
+      {telefon,
+       "Kundennummer 0815 4711, Rechnungsnr. 0024-000123, Auftrags-Nr.: 0341 555123, Invoice No. 0044 123456, "
+       "n° de client 0123 456789, GA 00012345",
+       ""},
+      {telefon, "Tel.-Nr. 0341 555123, Rufnummer 0341 555124, Kunden 0341 555125, Kundennummer +49 341 555126",
+       "0341 555123|0341 555124|0341 555125|+49 341 555126"},
+      {datum, "12/31/2026, January 30, 2027, Mar 7, 2009, 31/12/2026",
+       "12/31/2026|January 30, 2027|Mar 7, 2009|31/12/2026"},
+      {datum, "le 30 janvier 2027, 30 Ocak 2027, 3 de enero de 2027",
+       "30 janvier 2027|30 Ocak 2027|3 de enero de 2027"},
       {datum, "ur. 4 czerwca 1985 r. w Łodzi, 12 Ağustos 1990", "4 czerwca 1985|12 Ağustos 1990"},
       {telefon, "kom. +48 601 234 567, GSM 0532 123 45 67 veya +90 (532) 123 45 67 (0212) 555 01 23",
        "+48 601 234 567|0532 123 45 67|+90 (532) 123 45 67|0212) 555 01 23"},
@@ -78,9 +87,9 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Żółkiewski")), std::set<int>{0});
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "muller")), std::set<int>{});
   // A name that two pages share, with a footer and a header between its parts.
-  const auto geteilt = abwarten(PdfDocument::openData(
-      testPdf({{"BT /F1 9 Tf 9 99 Td (Das sagte Frau Quasten-) Tj 0 -60 Td (Seite 1) Tj ET"},
-               {"BT /F1 9 Tf 9 700 Td (Bericht) Tj 0 -60 Td (berg am Montag.) Tj ET"}})));
+  const auto geteilt = abwarten(
+      PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (Das sagte Frau Quasten-) Tj 0 -60 Td (Seite 1) Tj ET"},
+                                     {"BT /F1 9 Tf 9 700 Td (Bericht) Tj 0 -60 Td (berg am Montag.) Tj ET"}})));
   const MusterFunde funde = abwarten(musterSuchen(geteilt->pages(), {.begriff = "Frau Quastenberg"}));
   ASSERT_EQ(funde.flaechen.size(), 2u);
   EXPECT_TRUE(funde.flaechen.at(0)[0].enthaelt({100, 102}));
@@ -106,6 +115,20 @@ TEST(SchwaerzMuster, AreasCoverEachLine) {
   ASSERT_EQ(f.size(), 2u);
   EXPECT_GT(f[0].unten, f[1].mitte().y);
   EXPECT_NEAR(f[1].links, 71, 2);
+}
+
+// The cells stand hardly further apart than words do, but between them the file has no blank.
+TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 12 Tf 58 700 Td (Meier) Tj 55 0 Td (030 4455667) Tj 74 0 Td (12) Tj ET "
+                          "BT /F1 12 Tf 58 670 Td (Schmidt) Tj 55 0 Td (0341 998877) Tj 74 0 Td (14) Tj ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.muster = {telefon}}));
+  ASSERT_EQ(funde.treffer, 2);
+  for (const PdfRechteck& r : funde.flaechen.at(0)) {
+    EXPECT_LT(r.links, 114);
+    EXPECT_GT(r.rechts, 170);
+    EXPECT_LT(r.rechts, 187.5);
+  }
 }
 
 }  // namespace ostrel

@@ -269,14 +269,18 @@ std::vector<TextZeile> zellenVon(const Leseblock& block, const Stuecke& stuecke)
   return aus;
 }
 
-// Where amounts stand in columns, these tell what they are: debit or credit, this year or last. Answers the block
-// behind such a table; `von` itself when none begins there.
-size_t tabellenende(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke& stuecke) {
+struct Tabellensuche {
+  size_t ende;     // the block behind the table; `von` itself when none begins there
+  size_t gelesen;  // none begins before that either
+};
+
+// Where amounts stand in columns, these tell what they are: debit or credit, this year or last.
+Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke& stuecke) {
   constexpr double LUECKE = 3;  // line heights between two rows at most
   constexpr size_t ZELLE = 2;   // lines of running text in one
   std::vector<TextZeile> reihe;
-  size_t mitBetrag = 0, bis = von;
-  for (size_t i = von; i < bloecke.size(); ++i) {
+  size_t mitBetrag = 0, bis = von, i = von;
+  for (; i < bloecke.size(); ++i) {
     const PdfRechteck& hier = bloecke[i].box;
     std::vector<TextZeile> zellen = zellenVon(bloecke[i], stuecke);
     const double hoehe = zellen.front().rechteck.hoehe();
@@ -296,7 +300,7 @@ size_t tabellenende(const std::vector<Leseblock>& bloecke, size_t von, const Stu
       break;  // else it may go on with a cell
     }
   }
-  return mitBetrag > 1 ? bis : von;
+  return {mitBetrag > 1 ? bis : von, i};
 }
 
 WordAbsatz alsTabelle(const std::vector<TextZeile>& zellen) {
@@ -330,11 +334,13 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
   std::vector<WordAbsatz> aus;
   const std::vector<Leseblock> bloecke = inFolge(lesebloecke(aufbau, weg));
   const Leseblock* davorige = nullptr;
+  Tabellensuche tabelle{};
   for (size_t i = 0; i < bloecke.size(); ++i) {
     const Leseblock& block = bloecke[i];
-    if (const size_t ende = tabellenende(bloecke, i, stuecke); ende > i) {
+    if (i >= tabelle.gelesen) tabelle = tabelleAb(bloecke, i, stuecke);
+    if (tabelle.ende > i) {
       std::vector<TextZeile> alle;
-      for (; i < ende; ++i) std::ranges::move(zellenVon(bloecke[i], stuecke), std::back_inserter(alle));
+      for (; i < tabelle.ende; ++i) std::ranges::move(zellenVon(bloecke[i], stuecke), std::back_inserter(alle));
       aus.push_back(alsTabelle(alle));
       davorige = nullptr;
       --i;
