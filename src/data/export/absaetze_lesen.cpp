@@ -127,16 +127,10 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
   return aus;
 }
 
-// Where columns of running text stand side by side, and nothing reaches over the gap between them: tables and headings
-// there belong to the column in which they stand.
-struct Satzspiegel {
-  double luecke, oben, unten;
-
-  bool trennt(const PdfRechteck& links, const PdfRechteck& rechts) const {
-    const auto darin = [&](const PdfRechteck& r) { return r.oben <= oben + 1 && r.unten >= unten - 1; };
-    return links.rechts <= luecke && rechts.links >= luecke && darin(links) && darin(rechts);
-  }
-};
+bool trennt(const Satzspiegel& s, const PdfRechteck& links, const PdfRechteck& rechts) {
+  const auto darin = [&](const PdfRechteck& r) { return r.oben <= s.oben + 1 && r.unten >= s.unten - 1; };
+  return links.rechts <= s.luecke && rechts.links >= s.luecke && darin(links) && darin(rechts);
+}
 
 bool laufenderAbsatz(const Leseblock& b) { return b.laufend && b.zeilen.size() > 2; }
 
@@ -157,9 +151,12 @@ void aufLaufendesBegrenzen(Satzspiegel& s, const std::vector<Leseblock>& bloecke
       s.oben = std::max(s.oben, b.box.oben);
 }
 
+constexpr size_t GEORDNET = 400;  // blocks; maps have thousands of words, and no order
+
 std::vector<Satzspiegel> satzspiegel(const std::vector<Leseblock>& bloecke) {
   constexpr double GLEICH = 6;  // points
   std::vector<Satzspiegel> aus;
+  if (bloecke.size() > GEORDNET) return aus;
   for (const Leseblock& a : bloecke)
     for (const Leseblock& b : bloecke) {
       if (!laufenderAbsatz(a) || !laufenderAbsatz(b) || a.box.rechts >= b.box.links) continue;
@@ -188,7 +185,7 @@ bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& s
            const Leseblock& zweiter) {
   const PdfRechteck &a = erster.box, &b = zweiter.box;
   for (const Satzspiegel& s : spiegel)
-    if (const bool zuerst = s.trennt(a, b); zuerst || s.trennt(b, a)) return zuerst;
+    if (const bool zuerst = trennt(s, a, b); zuerst || trennt(s, b, a)) return zuerst;
   if (untereinander(a, b) || erster.spalte == zweiter.spalte) return a.mitte().y > b.mitte().y;
   const bool links = a.links < b.links;
   const Leseblock &linker = links ? erster : zweiter, &rechter = links ? zweiter : erster;
@@ -207,11 +204,9 @@ bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& s
   return getrennt ? &hoeher == &a : links;
 }
 
-std::vector<Leseblock> inFolge(std::vector<Leseblock> bloecke) {
-  constexpr size_t meiste = 400;  // maps have thousands of words, and no order
-  if (bloecke.size() > meiste) return bloecke;
+std::vector<Leseblock> inFolge(std::vector<Leseblock> bloecke, const std::vector<Satzspiegel>& spiegel) {
+  if (bloecke.size() > GEORDNET) return bloecke;
   const size_t n = bloecke.size();
-  const std::vector<Satzspiegel> spiegel = satzspiegel(bloecke);
   std::vector<std::vector<size_t>> danach(n);
   std::vector<int> offen(n);
   for (size_t a = 0; a < n; ++a)
@@ -315,7 +310,7 @@ WordAbsatz alsTabelle(const std::vector<TextZeile>& zellen) {
 
 }  // namespace
 
-std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke) {
+GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke) {
   const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau.zeilen();
   std::vector<bool> weg(zeilen.size());
   for (size_t i = 0; i < zeilen.size(); ++i) {
@@ -332,7 +327,9 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
            (z.groesse > 1.05 * ueblich && schriftStil(FPDFTextObj_GetFont(z.stuecke.front().objekt)).fett);
   };
   std::vector<WordAbsatz> aus;
-  const std::vector<Leseblock> bloecke = inFolge(lesebloecke(aufbau, weg));
+  std::vector<Leseblock> ungeordnete = lesebloecke(aufbau, weg);
+  std::vector<Satzspiegel> spiegel = satzspiegel(ungeordnete);
+  const std::vector<Leseblock> bloecke = inFolge(std::move(ungeordnete), spiegel);
   const Leseblock* davorige = nullptr;
   Tabellensuche tabelle{};
   for (size_t i = 0; i < bloecke.size(); ++i) {
@@ -370,7 +367,7 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
     davorige = &block;
   }
   std::erase_if(aus, [](const WordAbsatz& a) { return getrimmt(a.text).empty(); });
-  return aus;
+  return {std::move(aus), std::move(spiegel)};
 }
 
 }  // namespace ostrel

@@ -219,12 +219,18 @@ TEST(WordExport, TabelleNebenLaufendemText) {
     text(410, 690 - 11 * i, "0.0" + std::to_string(i + 1));
   }
   for (int i = 5; i < 20; ++i) text(260, 690 - 11 * i, i < 19 ? halbe : "right ends.");
-  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const Bytes pdf = testPdf({{inhalt}});
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
   const std::vector<WordAbsatz> absaetze = abwarten(sichtbareZeilen(dokument->pages()[0])).absaetze;
   ASSERT_EQ(absaetze.size(), 4u);
   EXPECT_TRUE(absaetze[1].text.ends_with("left ends.")) << absaetze[1].text;
   EXPECT_EQ(absaetze[2].tabelle.size(), 5u);
   EXPECT_TRUE(absaetze[3].text.ends_with("right ends.")) << absaetze[3].text;
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string reihe = std::to_string(5 + 20 + 1);  // below the abstract and the left column
+  for (const std::string& zelle : {"<c r=\"A" + reihe + "\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Plot 0<",
+                                   "<c r=\"B" + reihe + "\" s=\"5\"><v>12.5<", "<c r=\"C" + reihe + "\" s=\"5\"><v>0.01<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
 // Only its column tells a debit from a credit.

@@ -445,7 +445,7 @@ std::string mitStreichungen(std::string text, const Seitenaufbau& aufbau, const 
 }
 
 // Nothing where the layouts do not know much of the text.
-std::vector<WordAbsatz> vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std::vector<Zeile>& zeilen,
+GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std::vector<Zeile>& zeilen,
                                   const Objekttexte& texte, int viertel) {
   const auto aufbau = std::ranges::find_if(aufbauten, [&](const Seitenaufbau& a) {
     const int richtung = a.zeilen().empty() ? 1 : a.zeilen().front().stuecke.front().richtung;
@@ -470,11 +470,11 @@ std::vector<WordAbsatz> vomAufbau(const std::vector<Seitenaufbau>& aufbauten, co
     (ort == orte.end() ? unbekannt : bekannt) += z.text.size();
   }
   if (4 * unbekannt > bekannt) return {};
-  std::vector<WordAbsatz> aus = absaetzeLesen(*aufbau, std::move(stuecke));
+  GeleseneAbsaetze aus = absaetzeLesen(*aufbau, std::move(stuecke));
   const bool oben = std::ranges::any_of(
       andere, [&](const TextZeile& z) { return z.rechteck.unten > aufbau->zeilen().front().box.oben; });
   std::vector<WordAbsatz> dazu = absaetzeBilden(andere);
-  aus.insert(oben ? aus.begin() : aus.end(), dazu.begin(), dazu.end());
+  aus.absaetze.insert(oben ? aus.absaetze.begin() : aus.absaetze.end(), dazu.begin(), dazu.end());
   return aus;
 }
 
@@ -508,12 +508,15 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
     return TextZeile{{p.x, p.y, p.x + z.groesse, p.y + z.groesse}, std::move(z.text)};
   };
   const double bilder = bildanteil(seite);
-  SichtbareZeilen aus{
-      .absaetze = vomAufbau(aufbauten, zeilen, texte, viertel), .scan = bilder > 0.7, .bilder = bilder > 0.04};
+  GeleseneAbsaetze gelesen = vomAufbau(aufbauten, zeilen, texte, viertel);
+  SichtbareZeilen aus{.absaetze = std::move(gelesen.absaetze),
+                      .spiegel = std::move(gelesen.spiegel),
+                      .scan = bilder > 0.7,
+                      .bilder = bilder > 0.04};
   if (!texte.ungesehene().empty()) {  // below the picture of a scan, or invisible
     const std::vector<Seitenaufbau> unter = seitenaufbau(seite, texte.ungesehene(), texte, versteckt);
-    if (aus.absaetze.empty()) aus.absaetze = vomAufbau(unter, zeilen, texte, viertel);
-    aus.erkannteAbsaetze = vomAufbau(unter, erkannte, texte, viertel);
+    if (aus.absaetze.empty()) aus.absaetze = vomAufbau(unter, zeilen, texte, viertel).absaetze;
+    aus.erkannteAbsaetze = vomAufbau(unter, erkannte, texte, viertel).absaetze;
   }
   for (Zeile& z : zeilen) {
     if (z.viertel == viertel)
