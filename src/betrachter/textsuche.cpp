@@ -122,9 +122,10 @@ Aufgabe<> TextSuche::suchen(Finder finder, Suchbegriff begriff, bool zumErsten, 
     Funde funde;
     try {
       funde = co_await imHintergrund([&finder, &begriff, hier, davor, danach] {
+        const auto finden = [&](std::u16string_view text) { return begriff.in(text); };
         Funde aus{finder(hier->fullText)};
-        if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, begriff);
-        if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, begriff);
+        if (davor && !begriff.leer()) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden);
+        if (danach && !begriff.leer()) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden);
         return aus;
       });
     } catch (const MusterFehler&) {  // too costly here: the other pages may still have hits

@@ -58,7 +58,7 @@ TEST(Seitenwechsel, TermsGoOnOnTheNextPage) {
       {u"", u"Lovelace", u"ada lovelace", u"", u""},
   };
   for (const auto& [erste, zweite, begriff, vorn, hinten] : faelle) {
-    const auto w = ueberSeiten(erste, zweite, Suchbegriff(begriff));
+    const auto w = ueberSeiten(erste, zweite, [b = Suchbegriff(begriff)](auto text) { return b.in(text); });
     ASSERT_EQ(w.has_value(), !vorn.empty()) << zuUtf8(begriff);
     if (!w) continue;
     EXPECT_EQ(erste.substr(w->erste.von, w->erste.bis - w->erste.von), vorn);

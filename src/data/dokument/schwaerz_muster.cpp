@@ -508,38 +508,56 @@ Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::s
   co_return aus;
 }
 
+namespace {
+
+// Of each kind one can be divided between two pages.
+std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16string_view zweite,
+                                          const MusterSuche& suche) {
+  std::vector<MusterSuche> arten;
+  for (const SchwaerzMuster m : suche.muster) arten.push_back({.muster = {m}});
+  if (!getrimmt(suche.begriff).empty()) arten.push_back({.begriff = suche.begriff, .regulaer = suche.regulaer});
+  std::vector<Seitenwechsel> aus;
+  for (const MusterSuche& art : arten)
+    if (auto w = ueberSeiten(erste, zweite, [&](std::u16string_view text) {
+          Stellenliste stellen;
+          for (const TextStelle& s : musterBereiche(text, art)) stellen.emplace_back(int(s.von), int(s.bis));
+          return stellen;
+        }))
+      aus.push_back(std::move(*w));
+  return aus;
+}
+
+}  // namespace
+
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche) {
+  struct Seite {
+    std::shared_ptr<const PdfPageText> text{};
+    std::u16string spalten{};
+  };
   MusterFunde aus;
   const auto akzente = std::make_shared<const Akzentsuche>(suche.regulaer ? "" : suche.begriff);
-  std::shared_ptr<const PdfPageText> davor;  // of the last page
+  Seite davor;
   for (size_t i = 0; i < seiten.size(); ++i) {
     const auto roh = co_await seiten[i]->loadText();
     if (co_await ohneText(seiten[i], roh)) aus.nichtDurchsucht.insert(int(i));
-    const auto text = seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber());
-    if (text->fullText.empty()) {
-      davor = nullptr;
-      continue;
-    }
-    bool anders = false;
-    const auto funde = co_await imHintergrund([text, suche, akzente, &anders] {
-      anders = akzente->anders(text->fullText);
-      std::vector<std::vector<PdfRechteck>> zeilen;
-      for (const TextStelle& s : musterBereiche(mitSpalten(*text), suche)) zeilen.push_back(textFlaechen(*text, s));
-      return zeilen;
+    const Seite vorige = std::exchange(davor, {});
+    Seite hier{seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber())};
+    if (hier.text->fullText.empty()) continue;
+    const auto dazu = [&aus](size_t seite, const std::vector<PdfRechteck>& zeilen) {
+      if (!zeilen.empty()) std::ranges::copy(zeilen, std::back_inserter(aus.flaechen[int(seite)]));
+      return !zeilen.empty();
+    };
+    co_await imHintergrund([&] {
+      if (akzente->anders(hier.text->fullText)) aus.andereAkzente.insert(int(i));
+      hier.spalten = mitSpalten(*hier.text);
+      if (vorige.text)
+        for (const Seitenwechsel& w : geteilteMuster(vorige.spalten, hier.spalten, suche)) {
+          const bool vorn = dazu(i - 1, textFlaechen(*vorige.text, w.erste));
+          aus.treffer += dazu(i, textFlaechen(*hier.text, w.zweite)) || vorn;
+        }
+      for (const TextStelle& s : musterBereiche(hier.spalten, suche)) aus.treffer += dazu(i, textFlaechen(*hier.text, s));
     });
-    if (anders) aus.andereAkzente.insert(int(i));
-    if (const auto geteilt = davor ? ueberSeiten(davor->fullText, text->fullText, akzente->genau) : std::nullopt) {
-      std::ranges::copy(textFlaechen(*davor, geteilt->erste), std::back_inserter(aus.flaechen[int(i) - 1]));
-      std::ranges::copy(textFlaechen(*text, geteilt->zweite), std::back_inserter(aus.flaechen[int(i)]));
-      ++aus.treffer;
-    }
-    davor = text;
-    for (const std::vector<PdfRechteck>& zeilen : funde) {
-      if (zeilen.empty()) continue;
-      auto& hier = aus.flaechen[int(i)];
-      hier.insert(hier.end(), zeilen.begin(), zeilen.end());
-      ++aus.treffer;
-    }
+    davor = std::move(hier);
   }
   co_return aus;
 }

@@ -95,6 +95,14 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_TRUE(funde.flaechen.at(0)[0].enthaelt({100, 102}));
   EXPECT_TRUE(funde.flaechen.at(1)[0].enthaelt({20, 643}));
   EXPECT_LT(funde.flaechen.at(1)[0].rechts, 40);
+  const auto adresse = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 9 Tf 9 99 Td (Mail an ada.lovelace@kanzlei-bei-) Tj 0 -60 Td (1 Vgl. Bl. 7 d. A.) Tj ET"},
+               {"BT /F1 9 Tf 9 700 Td (Az. 4 Ca 123/24) Tj 0 -60 Td (spiel.example wurde) Tj ET"}})));
+  const MusterFunde mail = abwarten(musterSuchen(adresse->pages(), {.muster = {email, telefon, datum}}));
+  EXPECT_EQ(mail.treffer, 1);
+  ASSERT_EQ(mail.flaechen.size(), 2u);
+  EXPECT_TRUE(mail.flaechen.at(0)[0].enthaelt({60, 102}));
+  EXPECT_TRUE(mail.flaechen.at(1)[0].enthaelt({20, 643}));
   // Divided at the end of a line, as other programs write it and as PDFium reads it.
   EXPECT_EQ(gefunden("Frau Love-\nlace und Lovelace", {.begriff = "lovelace"}), "Love-/lace|Lovelace");
   EXPECT_EQ(gefunden("Ada Love\x02lace", {.begriff = "Ada Lovelace"}), "Ada Love\x02lace");
