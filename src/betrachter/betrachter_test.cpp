@@ -290,6 +290,9 @@ TEST_F(BetrachterTest, FindetTextUeberZeilenendenUndGrossgeschrieben) {
   EXPECT_EQ(finden("Donaudelta").size(), 1u);
   EXPECT_EQ(finden("Donau-").size(), 1u);
   EXPECT_EQ(finden("nirgends"), Texte{});
+  EXPECT_TRUE(suche->andereAkzente().empty());
+  EXPECT_EQ(finden("Dönaudelta"), Texte{});
+  EXPECT_EQ(suche->andereAkzente(), std::set<int>{1});
   for (const int seite : {0, 2}) {  // a search begins on the page that is shown
     s.gehZuSeite(seite, SeitenLage::oben, 0);
     EXPECT_EQ(finden("Hausboot"), Texte{"Haus-"});

@@ -4,6 +4,7 @@
 
 #include "betrachter/bildlager.h"
 #include "betrachter/kern.h"
+#include "grund/akzente.h"
 #include "grund/lesetext.h"
 #include "grund/seitenwechsel.h"
 #include "grund/text.h"
@@ -45,15 +46,14 @@ Stellenliste mitMuster(const std::u16string& seite, const Muster& muster) {
 void TextSuche::starten(std::string text, bool grossKleinEgal, bool zumErsten) {
   const std::u16string wort = lesetext(zuUtf16(text)).text;
   if (wort.empty()) return zuruecksetzen();
-  const Suchbegriff begriff(wort);
   if (grossKleinEgal)
-    beginnen([begriff](const std::u16string& seite) { return begriff.in(seite); }, begriff, zumErsten);
+    beginnen([begriff = Suchbegriff(wort)](const std::u16string& seite) { return begriff.in(seite); }, wort, zumErsten);
   else
-    beginnen([wort](const std::u16string& seite) { return genauSo(seite, wort); }, Suchbegriff({}), zumErsten);
+    beginnen([wort](const std::u16string& seite) { return genauSo(seite, wort); }, {}, zumErsten);
 }
 
 void TextSuche::starten(std::shared_ptr<const Muster> muster, bool zumErsten) {
-  beginnen([muster](const std::u16string& seite) { return mitMuster(seite, *muster); }, Suchbegriff({}), zumErsten);
+  beginnen([muster](const std::u16string& seite) { return mitMuster(seite, *muster); }, {}, zumErsten);
 }
 
 void TextSuche::zuruecksetzen() {
@@ -67,6 +67,7 @@ void TextSuche::leeren() {
   _treffer.clear();
   _geteilte.clear();
   _ungelesene.clear();
+  _andereAkzente.clear();
   _aktuell.reset();
   _laeuft = false;
   geaendert();
@@ -77,7 +78,7 @@ void TextSuche::geaendert() {
   _melder.melden();
 }
 
-void TextSuche::beginnen(Finder finder, Suchbegriff begriff, bool zumErsten) {
+void TextSuche::beginnen(Finder finder, std::u16string begriff, bool zumErsten) {
   leeren();
   _laeuft = _steuerung.bereit();
   if (_laeuft) ostrel::starten(suchen(std::move(finder), std::move(begriff), zumErsten, _lauf));
@@ -99,11 +100,13 @@ void TextSuche::dazu(std::vector<PdfPageTextRange> neue, bool& zumErsten) {
 }
 
 // From the current page to the end, then what lies before it, so that the first hit is a near one.
-Aufgabe<> TextSuche::suchen(Finder finder, Suchbegriff begriff, bool zumErsten, int lauf) {
+Aufgabe<> TextSuche::suchen(Finder finder, std::u16string wort, bool zumErsten, int lauf) {
   struct Funde {
     Stellenliste stellen{};
     std::optional<Seitenwechsel> davor{}, danach{};
+    bool andereAkzente = false;
   };
+  const Suchbegriff begriff(wort), ohne(ohneAkzente(wort));
   const auto kern = _steuerung.kern();
   const int anzahl = int(kern->seiten.size()), anfang = kern->aktuelleSeite().value_or(0);
   _gemeldet = Schleife::instanz().jetzt();
@@ -121,16 +124,19 @@ Aufgabe<> TextSuche::suchen(Finder finder, Suchbegriff begriff, bool zumErsten, 
     if (!hier) continue;
     Funde funde;
     try {
-      funde = co_await imHintergrund([&finder, &begriff, hier, davor, danach] {
+      funde = co_await imHintergrund([&finder, &begriff, &ohne, hier, davor, danach] {
         const auto finden = [&](std::u16string_view text) { return begriff.in(text); };
         Funde aus{finder(hier->fullText)};
-        if (davor && !begriff.leer()) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden);
-        if (danach && !begriff.leer()) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden);
+        if (begriff.leer()) return aus;
+        if (aus.stellen.empty()) aus.andereAkzente = ohne.stehtIn(ohneAkzente(hier->fullText));
+        if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden);
+        if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden);
         return aus;
       });
     } catch (const MusterFehler&) {  // too costly here: the other pages may still have hits
     }
     if (lauf != _lauf) co_return;
+    if (funde.andereAkzente) _andereAkzente.insert(index);
     const auto geteilt = [&](const Seitentext& a, const Seitentext& b, const std::optional<Seitenwechsel>& w) {
       if (!w) return;
       const PdfPageTextRange teil{a, int(w->erste.von), int(w->erste.bis)};

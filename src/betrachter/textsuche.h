@@ -35,6 +35,8 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   };
   const std::map<int, Geteilter>& geteilte() const { return _geteilte; }  // by the page where they end
   const std::set<int>& ungelesene() const { return _ungelesene; }         // pages whose text could not be read
+  // Where the term only stands with other accents than it was typed with: many forget those of foreign names.
+  const std::set<int>& andereAkzente() const { return _andereAkzente; }
   std::optional<int> aktuell() const { return _aktuell; }
   void gehZu(int treffer);
   std::pair<int, int> auf(int seite) const;  // the hits on this page (from 0): first and one after the last
@@ -45,14 +47,14 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   void leeren();
   void geaendert();
   using Seitentext = std::shared_ptr<const PdfPageText>;
-  void beginnen(Finder finder, Suchbegriff begriff, bool zumErsten);
-  Aufgabe<> suchen(Finder finder, Suchbegriff begriff, bool zumErsten, int lauf);
+  void beginnen(Finder finder, std::u16string begriff, bool zumErsten);
+  Aufgabe<> suchen(Finder finder, std::u16string begriff, bool zumErsten, int lauf);
   void dazu(std::vector<PdfPageTextRange> neue, bool& zumErsten);  // of one page, in its order
 
   BetrachterSteuerung _steuerung;
   std::vector<PdfPageTextRange> _treffer;
   std::map<int, Geteilter> _geteilte;
-  std::set<int> _ungelesene;
+  std::set<int> _ungelesene, _andereAkzente;
   std::optional<int> _aktuell;
   bool _laeuft = false;
   int _lauf = 0;
