@@ -272,6 +272,7 @@ struct Tabellensuche {
 // Where amounts stand in columns, these tell what they are: debit or credit, this year or last.
 Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke& stuecke) {
   constexpr double LUECKE = 3;  // line heights between two rows at most
+  constexpr double ENG = 0.25;  // … and two lines of a cell
   constexpr size_t ZELLE = 2;   // lines of running text in one
   std::vector<TextZeile> reihe;
   size_t mitBetrag = 0, bis = von, i = von;
@@ -290,10 +291,13 @@ Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const
         bis = i + 1;
       }
       reihe = std::move(zellen);
-    } else if ((bloecke[i].laufend && bloecke[i].zeilen.size() > ZELLE) ||
-               std::ranges::count_if(reihe, [&](const TextZeile& z) { return untereinander(z.rechteck, hier); }) != 1) {
-      break;  // else it may go on with a cell
+      continue;
     }
+    const auto zelle = [&](const TextZeile& z) { return untereinander(z.rechteck, hier); };
+    if ((bloecke[i].laufend && bloecke[i].zeilen.size() > ZELLE) || std::ranges::count_if(reihe, zelle) != 1) break;
+    // It may go on with a cell. The last row has no other below it that would tell.
+    if (bis == i && std::ranges::find_if(reihe, zelle)->rechteck.unten - zellen.front().rechteck.oben < ENG * hoehe)
+      bis = i + 1;
   }
   return {mitBetrag > 1 ? bis : von, i};
 }

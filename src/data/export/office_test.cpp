@@ -238,13 +238,14 @@ TEST(WordExport, SollUndHaben) {
   std::string inhalt;
   int y = 700;
   for (const auto& [text, soll, haben] : {std::tuple("Zweck", "Soll", "Haben"),
-                                          {"Miete", "850,00", ""},
+                                          {"Miete und", "850,00", ""},
                                           {"Gehalt", "", "2.400,00"},
-                                          {"Strom", "92,50", ""}}) {
+                                          {"Strom und", "92,50", ""}}) {
     for (const auto& [x, t] : {std::pair(72, text), {300, soll}, {400, haben}})
       if (*t) inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
-    y -= 14;
+    y -= 26;
   }
+  inhalt += "BT /F1 10 Tf 72 663 Td (Garage) Tj 0 -52 Td (Wasser) Tj 0 -40 Td (Bis bald!) Tj ET";
   std::string zellen;
   for (const std::string& t :
        geteilt(teil(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten, "word/document.xml"), "<")) {
@@ -252,7 +253,7 @@ TEST(WordExport, SollUndHaben) {
     if (t.starts_with("/w:tc>")) zellen += "|";
     if (t.starts_with("/w:tr>")) zellen += "\n";
   }
-  EXPECT_EQ(zellen, "Zweck|Soll|Haben|\nMiete|850,00||\nGehalt||2.400,00|\nStrom|92,50||\n");
+  EXPECT_EQ(zellen, "Zweck|Soll|Haben|\nMiete und Garage|850,00||\nGehalt||2.400,00|\nStrom und Wasser|92,50||\nBis bald!");
 }
 
 // Boxes beside a list come after it; years beside the entries of a curriculum stay with these.

@@ -100,10 +100,24 @@ void aufloesen(const std::vector<std::string*>& texte, const std::vector<std::st
 
 }  // namespace
 
+namespace {
+
+// "ada@-|example.org", "ada.-|lovelace@example.org": no part of an address begins with a hyphen.
+bool inAdresseGeteilt(std::string_view text, std::string_view zeile) {
+  if (!text.ends_with("@-") && !text.ends_with(".-")) return false;
+  const size_t anfang = text.find_last_of(" \n\x02") + 1;
+  return text.find('@', anfang) != text.npos || zeile.substr(0, zeile.find(' ')).find('@') != zeile.npos;
+}
+
+}  // namespace
+
 void zeileAnhaengen(std::string& text, std::string_view zeile) {
   static const Muster strich("[\\p{L}\\d]-$"), weich("\u00ad$"), klein("^\\p{Ll}");
   const std::string ende = text.substr(text.size() - std::min<size_t>(text.size(), 8));
   if (text.empty() || zeile.empty()) {
+    text += zeile;
+  } else if (inAdresseGeteilt(text, zeile)) {
+    text.pop_back();
     text += zeile;
   } else if (!weich.teile(ende).empty()) {
     text.resize(text.size() - 2);
