@@ -229,16 +229,38 @@ bool heisstAnders(std::u16string_view text, size_t von) {
   return text[von] != '+' && !alle(ANDERE, text.substr(von - std::min(von, DAVOR), std::min(von, DAVOR))).empty();
 }
 
+// "Teléfono 912 345 678", "Tel. 55123": numbers without a code, where the text says what they are.
+void benannteTelefone(std::u16string_view text, Stellen& aus) {
+  constexpr size_t KUERZESTE = 5;
+  static const Muster BENANNT(
+      "(?<!\\p{L})(?:Tel|Telefon|Telefax|Fax|Fon|Mobil|Handy|(?:Telefon|Mobil|Handy|Fax|Ruf)nummer|Durchwahl|Hotline|Phone|"
+      "Telephone|Mobile|Cell|Tél|Téléphone|Portable|Teléfono|Telefono|Móvil|Cellulare|Telefone|Telemóvel|Celular|kom|GSM|"
+      "Cep|Faks|WhatsApp)(?!\\p{L})(?:[-. ]{0,2}Nr)?([.:][.: \\t\\n]{0,3}|[ \\t]{1,3})"
+      "((?>[+(]?\\d(?:[ /()\\-\\n]{0,3}\\d|\\.\\d)*))(?!\\w|,\\d)",
+      {.ohneGrossKlein = true});
+  for (const MusterTreffer& t : BENANNT.alle(text)) {
+    const TextStelle nummer{t.gruppen[1]->first, t.gruppen[1]->second};
+    const auto ziffern = size_t(std::ranges::count_if(text.substr(nummer.von, nummer.bis - nummer.von), ziffer));
+    if (ziffern >= size_t(WENIGSTE))
+      reiheTeilen(text, nummer, aus);
+    else if (ziffern >= KUERZESTE && text[t.gruppen[0]->first] != ' ')
+      aus.push_back(nummer);
+  }
+}
+
 // No number begins behind a decimal point or runs into a date.
 Stellen telefone(std::u16string_view text) {
   static const Muster REIHE("(?<![\\w+])(?<!\\d[.,])(?:\\+|0(?!00))[\\d \\n/\\-()]{5,}\\d(?!\\w)"),
       AMERIKA(
           "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
           "(?![\\w]|[.,\\-]\\d)");
+  static const Muster PUNKTE("(?<![\\w+.,])(?>(?:\\+\\d{1,3}|0\\d{1,4})(?:\\.\\d{2,8}){1,5})(?!\\w|,\\d)");
   std::u16string ohneTage(text);
   for (const TextStelle& t : daten(text)) std::fill(ohneTage.begin() + t.von, ohneTage.begin() + t.bis, u'.');
   Stellen aus = alle(AMERIKA, ohneTage);
-  for (const TextStelle& reihe : alle(REIHE, ohneTage)) reiheTeilen(ohneTage, reihe, aus);
+  for (const Muster* muster : {&REIHE, &PUNKTE})
+    for (const TextStelle& reihe : alle(*muster, ohneTage)) reiheTeilen(ohneTage, reihe, aus);
+  benannteTelefone(ohneTage, aus);
   std::erase_if(aus, [&](const TextStelle& t) { return heisstAnders(text, t.von); });
   return aus;
 }
@@ -260,12 +282,13 @@ constexpr const char* MONATE =
 Stellen daten(std::u16string_view text) {
   static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", MONAT = "(?:0?[1-9]|1[0-2])", LEER = "[ \\n]{1,2}",
                            ENG = "[ \\n]{0,2}", NAME = MONATE;
-  static const std::array<Muster, 6> DATUM{
+  static const std::array<Muster, 7> DATUM{
       Muster("(?<![\\d.])" + TAG + "\\." + ENG + MONAT + "\\." + ENG + "\\d{4}(?!\\d)"),
       Muster("(?<![\\d.])" + TAG + "\\.(?:" + MONAT + "\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\d)"),
-      Muster("(?<!\\d)\\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
+      Muster("(?<!\\d)\\d{4}([-/])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
+      Muster("(?<![\\d\\-])" + TAG + "-" + MONAT + "-(?:19|20)\\d{2}(?![\\d\\-])"),
       Muster("(?<![\\d/])(?:" + TAG + "/" + MONAT + "|" + MONAT + "/" + TAG + ")/(?:\\d{4}|\\d{2})(?![\\d/])"),
-      Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de )?" + NAME + "(?:[ \\n]de)?" + LEER +
+      Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de |of )?" + NAME + "(?:[ \\n]de|,)?" + LEER +
                  "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true}),
       Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)",

@@ -49,6 +49,11 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {telefon, "1,500.00\n12/12/2026 1,520.00\n12/31/2026", ""},
       {telefon, "0341 9988776\t120,00-", "0341 9988776"},  // the end of a column
       {telefon, "030 4455667\t12\t38\t10115", "030 4455667"},
+      {telefon, "01.23.45.67.89, 0341.555.01.23 und +49.341.5550123, aber 0.5550123 und 1.234.567,89",
+       "01.23.45.67.89|0341.555.01.23|+49.341.5550123"},
+      {telefon, "Teléfono: 912 345 678, kom. 601 234 567, Cell. 347 1234567, Tel. 55123, Fax 5550123.",
+       "912 345 678|601 234 567|347 1234567|55123|5550123"},
+      {telefon, "Telefon 39,95, Mobil 1.234.567,89, Telefon 12345, Hotel 5550123, Betrag 912 345 678", ""},
       // Other numbers that say what they are.
       {telefon,
        "Kundennummer 0815 4711, Rechnungsnr. 0024-000123, Auftrags-Nr.: 0341 555123, Invoice No. 0044 123456, "
@@ -63,6 +68,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {datum, "ur. 4 czerwca 1985 r. w Łodzi, 12 Ağustos 1990", "4 czerwca 1985|12 Ağustos 1990"},
       {telefon, "kom. +48 601 234 567, GSM 0532 123 45 67 veya +90 (532) 123 45 67 (0212) 555 01 23",
        "+48 601 234 567|0532 123 45 67|+90 (532) 123 45 67|0212) 555 01 23"},
+      {datum, "12th of March 2024, 12 March, 2024, 12-03-2024, 2024/03/12, 555-12-03-2024",
+       "12th of March 2024|12 March, 2024|12-03-2024|2024/03/12"},
       {datum, "am 4.\nJuni 2015, 12.\nMärz\n2024", "4./Juni 2015|12./März/2024"},
       {datum, "01.03. 01.03.", ""},
       {datum, "1.1.70, 2024-02-31, 2024-13-01, 3. Mai 2024, 3. Mär. 2024, 3. Mai 24",
