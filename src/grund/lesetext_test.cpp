@@ -46,6 +46,23 @@ TEST(Lesetext, StellenSindDieDerSeite) {
 }
 
 }  // namespace
+TEST(Lesetext, LangeNummernInAnderenGruppen) {
+  const std::tuple<const char16_t*, const char16_t*, const char16_t*> faelle[] = {
+      {u"DE89370400440532013000", u"IBAN DE89 3704 0044 0532 0130 00, Bank", u"DE89 3704 0044 0532 0130 00"},
+      {u"de89 3704 0044 0532 0130 00", u"(DE89370400440532013000)", u"DE89370400440532013000"},
+      {u"0341 5550123", u"Tel. 0341/555 01 23.", u"0341/555 01 23"},
+      {u"0341 5550123", u"Tel. 0341-555\r\n0123", u"0341-555\r\n0123"},
+      {u"0341 5550123", u"103415550123, 0341 5550 1234", u""},
+      {u"12 34", u"1234", u""},
+  };
+  for (const auto& [begriff, text, soll] : faelle) {
+    const Stellenliste stellen = Suchbegriff(begriff).in(text);
+    ASSERT_EQ(stellen.empty(), *soll == 0) << zuUtf8(text);
+    if (*soll) EXPECT_EQ(std::u16string(text).substr(stellen[0].first, stellen[0].second - stellen[0].first), soll);
+    EXPECT_LT(stellen.size(), 2u);
+  }
+}
+
 TEST(Seitenwechsel, TermsGoOnOnTheNextPage) {
   const std::tuple<std::u16string, std::u16string, std::u16string, std::u16string, std::u16string> faelle[] = {
       {u"Das sagte Frau Quasten-\nSeite 1", u"Bericht\nberg am Montag", u"Quastenberg", u"Quasten-", u"berg"},
