@@ -309,6 +309,40 @@ TEST(WordExport, DurchgestrichenesBleibtEs) {
   EXPECT_EQ(text.find("<w:strike/></w:rPr><w:t xml:space=\"preserve\"> 400"), std::string::npos) << text;
 }
 
+// Names that only the page's own reading tells rightly.
+TEST(WordExport, NamenInEigenwilligenSchriften) {
+  const std::string breiten =
+      " /FirstChar 0 /LastChar 255 /Widths [" + ersetzt(std::string(256, 'x'), "x", "500 ") + "]";
+  const std::string eigene = " /FontDescriptor 7 0 R >>";
+  const std::tuple<std::string, std::vector<std::string>, std::string> faelle[] = {
+      {"BT /F2 12 Tf 50 100 Td (Ho\001mann) Tj ET",
+       {"<< /Type /Font /Subtype /Type1 /BaseFont /Eigene /Encoding << /Differences [1 /f_f] >>" + breiten + eigene,
+        "<< /Type /FontDescriptor /FontName /Eigene /Flags 32 >>"},
+       "Hoffmann"},
+      {"BT /F2 12 Tf 50 100 Td (B\344r caf\351) Tj ET",
+       {"<< /Type /Font /Subtype /TrueType /BaseFont /Eigene /Encoding /WinAnsiEncoding" + breiten + eigene,
+        "<< /Type /FontDescriptor /FontName /Eigene /Flags 4 >>"},
+       "Bär café"},
+      {"BT /F2 58 Tf 50 100 Td (Witte Wille) Tj ET",
+       {"<< /Type /Font /Subtype /Type3 /FontBBox [0 -10 50 50] /FontMatrix [0.0042 0 0 0.0042 0 0] "
+        "/FirstChar 32 /LastChar 116 /Widths [" +
+            ersetzt(std::string(85, 'x'), "x", "12 ") +
+            "] /Encoding << /Differences [32 /space 87 /W 101 /e 105 /i 108 /l 116 /t] >> "
+            "/CharProcs << /space 8 0 R /W 7 0 R /e 7 0 R /i 7 0 R /l 7 0 R /t 7 0 R >> >>",
+        strom("12 0 0 0 10 35 d1 1 0 8 35 re f"), strom("12 0 0 0 0 0 d1")},
+       "Witte Wille"},
+      {"BT /F2 12 Tf 6 Tc 50 100 Td (KATHARINA OTT) Tj ET",
+       {"<< /Type /Font /Subtype /Type1 /BaseFont /Courier >>"},
+       "KATHARINA OTT"},
+  };
+  for (const auto& [inhalt, objekte, soll] : faelle) {
+    const Bytes pdf = testPdf(
+        {{inhalt, "/MediaBox [0 0 400 400] /Resources << /Font << /F2 6 0 R >> >>"}}, objekte);
+    const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+    EXPECT_NE(text.find(">" + soll + "<"), std::string::npos) << soll << "\n" << text.substr(text.find("<w:body>"));
+  }
+}
+
 // A sheet that is shown turned: its text runs upwards. A note at the side runs across it.
 TEST(WordExport, TextQuerZumBlatt) {
   const Bytes pdf = testPdf(
