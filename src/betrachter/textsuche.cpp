@@ -4,8 +4,8 @@
 
 #include "betrachter/bildlager.h"
 #include "betrachter/kern.h"
-#include "grund/akzente.h"
 #include "grund/lesetext.h"
+#include "grund/schreibweisen.h"
 #include "grund/seitenwechsel.h"
 #include "grund/text.h"
 
@@ -106,7 +106,8 @@ Aufgabe<> TextSuche::suchen(Finder finder, std::u16string wort, bool zumErsten, 
     std::optional<Seitenwechsel> davor{}, danach{};
     bool andereAkzente = false;
   };
-  const Suchbegriff begriff(wort), ohne(ohneAkzente(wort));
+  const Suchbegriff begriff(wort);
+  const AndereSchreibweisen andere(wort);
   const auto kern = _steuerung.kern();
   const int anzahl = int(kern->seiten.size()), anfang = kern->aktuelleSeite().value_or(0);
   _gemeldet = Schleife::instanz().jetzt();
@@ -124,11 +125,11 @@ Aufgabe<> TextSuche::suchen(Finder finder, std::u16string wort, bool zumErsten, 
     if (!hier) continue;
     Funde funde;
     try {
-      funde = co_await imHintergrund([&finder, &begriff, &ohne, hier, davor, danach] {
+      funde = co_await imHintergrund([&finder, &begriff, &andere, hier, davor, danach] {
         const auto finden = [&](std::u16string_view text) { return begriff.in(text); };
         Funde aus{finder(hier->fullText)};
         if (begriff.leer()) return aus;
-        if (aus.stellen.empty()) aus.andereAkzente = ohne.stehtIn(ohneAkzente(hier->fullText));
+        if (aus.stellen.empty()) aus.andereAkzente = andere.stehenIn(hier->fullText);
         if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden);
         if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden);
         return aus;

@@ -6,9 +6,9 @@
 
 #include "data/modell/text/text_einrasten.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
-#include "grund/akzente.h"
 #include "grund/lesetext.h"
 #include "grund/muster.h"
+#include "grund/schreibweisen.h"
 #include "grund/seitenwechsel.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -510,24 +510,11 @@ Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten) {
   co_return aus;
 }
 
-namespace {
-
-struct Akzentsuche {
-  explicit Akzentsuche(const std::string& begriff)
-      : genau(zuUtf16(getrimmt(begriff))), ohne(ohneAkzente(zuUtf16(getrimmt(begriff)))) {}
-  bool anders(std::u16string_view text) const {
-    return !genau.leer() && ohne.in(ohneAkzente(text)).size() > genau.in(text).size();
-  }
-  Suchbegriff genau, ohne;
-};
-
-}  // namespace
-
 Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff) {
-  const Akzentsuche suche(begriff);
+  const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)));
   std::set<int> aus;
   for (size_t i = 0; i < seiten.size(); ++i)
-    if (const auto text = co_await seiten[i]->loadText(); text && suche.anders(text->fullText)) aus.insert(int(i));
+    if (const auto text = co_await seiten[i]->loadText(); text && andere.stehenIn(text->fullText)) aus.insert(int(i));
   co_return aus;
 }
 
@@ -558,7 +545,7 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
     std::u16string spalten{};
   };
   MusterFunde aus;
-  const auto akzente = std::make_shared<const Akzentsuche>(suche.regulaer ? "" : suche.begriff);
+  const AndereSchreibweisen andere(zuUtf16(suche.regulaer ? "" : getrimmt(suche.begriff)));
   Seite davor;
   for (size_t i = 0; i < seiten.size(); ++i) {
     const auto roh = co_await seiten[i]->loadText();
@@ -571,7 +558,7 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       return !zeilen.empty();
     };
     co_await imHintergrund([&] {
-      if (akzente->anders(hier.text->fullText)) aus.andereAkzente.insert(int(i));
+      if (andere.stehenIn(hier.text->fullText)) aus.andereAkzente.insert(int(i));
       hier.spalten = mitSpalten(*hier.text);
       if (vorige.text)
         for (const Seitenwechsel& w : geteilteMuster(vorige.spalten, hier.spalten, suche)) {

@@ -93,6 +93,10 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       testPdf({{"BT /F1 9 Tf 9 99 Td (Herr Zolkiewski) Tj ET"}, {"BT /F1 9 Tf 9 99 Td (Herr Muller) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Żółkiewski")), std::set<int>{0});
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "muller")), std::set<int>{});
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Müller")), std::set<int>{1});
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Mueller")), std::set<int>{});
+  const auto adresse = abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(adresse->pages(), "Müller")), std::set<int>{0});
   // A name that two pages share, with a footer and a header between its parts.
   const auto geteilt = abwarten(
       PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (Das sagte Frau Quasten-) Tj 0 -60 Td (Seite 1) Tj ET"},
@@ -102,10 +106,10 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_TRUE(funde.flaechen.at(0)[0].enthaelt({100, 102}));
   EXPECT_TRUE(funde.flaechen.at(1)[0].enthaelt({20, 643}));
   EXPECT_LT(funde.flaechen.at(1)[0].rechts, 40);
-  const auto adresse = abwarten(PdfDocument::openData(
+  const auto geteilte = abwarten(PdfDocument::openData(
       testPdf({{"BT /F1 9 Tf 9 99 Td (Mail an ada.lovelace@kanzlei-bei-) Tj 0 -60 Td (1 Vgl. Bl. 7 d. A.) Tj ET"},
                {"BT /F1 9 Tf 9 700 Td (Az. 4 Ca 123/24) Tj 0 -60 Td (spiel.example wurde) Tj ET"}})));
-  const MusterFunde mail = abwarten(musterSuchen(adresse->pages(), {.muster = {email, telefon, datum}}));
+  const MusterFunde mail = abwarten(musterSuchen(geteilte->pages(), {.muster = {email, telefon, datum}}));
   EXPECT_EQ(mail.treffer, 1);
   ASSERT_EQ(mail.flaechen.size(), 2u);
   EXPECT_TRUE(mail.flaechen.at(0)[0].enthaelt({60, 102}));
