@@ -38,6 +38,9 @@ TEST(Trennstriche, AmZeilenende) {
       {{"weich\u00ad", "er"}, false, "weicher"},
       {{"a –", "b"}, false, "a – b"},
       {{"an ada@-", "example.org und ada.-", "lovelace@example.org"}, true, "an ada@example.org und ada.lovelace@example.org"},
+      {{"an ada@kanzlei-", "beispiel.de und ada.love-", "lace@example.org, Frau Lovelace"},
+       true,
+       "an ada@kanzlei-beispiel.de und ada.lovelace@example.org, Frau Lovelace"},
       {{"Nr. 5.-", "fehlt"}, true, "Nr. 5.- fehlt"},
   };
   for (const auto& [zeilen, deutsch, soll] : faelle) {
