@@ -255,8 +255,10 @@ Stellen telefone(std::u16string_view text) {
           "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
           "(?![\\w]|[.,\\-]\\d)");
   static const Muster PUNKTE("(?<![\\w+.,])(?>(?:\\+\\d{1,3}|0\\d{1,4})(?:\\.\\d{2,8}){1,5})(?!\\w|,\\d)");
+  static const Muster ZEITRAUM("(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)");  // "08/2014 – 02/2019"
   std::u16string ohneTage(text);
-  for (const TextStelle& t : daten(text)) std::fill(ohneTage.begin() + t.von, ohneTage.begin() + t.bis, u'.');
+  for (const Stellen& tage : {daten(text), alle(ZEITRAUM, text)})
+    for (const TextStelle& t : tage) std::fill(ohneTage.begin() + t.von, ohneTage.begin() + t.bis, u'.');
   Stellen aus = alle(AMERIKA, ohneTage);
   for (const Muster* muster : {&REIHE, &PUNKTE})
     for (const TextStelle& reihe : alle(*muster, ohneTage)) reiheTeilen(ohneTage, reihe, aus);
@@ -287,7 +289,7 @@ Stellen daten(std::u16string_view text) {
       Muster("(?<![\\d.])" + TAG + "\\.(?:" + MONAT + "\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\d)"),
       Muster("(?<!\\d)\\d{4}([-/])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
       Muster("(?<![\\d\\-])" + TAG + "-" + MONAT + "-(?:19|20)\\d{2}(?![\\d\\-])"),
-      Muster("(?<![\\d/])(?:" + TAG + "/" + MONAT + "|" + MONAT + "/" + TAG + ")/(?:\\d{4}|\\d{2})(?![\\d/])"),
+      Muster("(?<![\\d/\\-])(?:" + TAG + "/" + MONAT + "|" + MONAT + "/" + TAG + ")/(?:\\d{4}|\\d{2})(?![\\d/])"),
       Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de |of )?" + NAME + "(?:[ \\n]de|,)?" + LEER +
                  "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true}),

@@ -53,6 +53,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
        "01.23.45.67.89|0341.555.01.23|+49.341.5550123"},
       {telefon, "Teléfono: 912 345 678, kom. 601 234 567, Cell. 347 1234567, Tel. 55123, Fax 5550123.",
        "912 345 678|601 234 567|347 1234567|55123|5550123"},
+      {telefon, "08/2014 – 02/2019 Tischler", ""},
+      {datum, "978-1-60558-392-1/09/06", ""},
       {telefon, "Telefon 39,95, Mobil 1.234.567,89, Telefon 12345, Hotel 5550123, Betrag 912 345 678", ""},
       // Other numbers that say what they are.
       {telefon,
