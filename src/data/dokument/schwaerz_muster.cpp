@@ -406,14 +406,16 @@ PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextSte
   for (size_t i = 0; i < text.tinte.size(); ++i) {
     const PdfRechteck& nachbar = text.tinte[i];
     if ((i >= s.von && i < s.bis) || nachbar.leer() || text.fullText[i] <= ' ' || !nachbar.schneidet(aus)) continue;
-    if (nachbar.links >= r.rechts - 0.01)
-      aus.rechts = std::min(aus.rechts, nachbar.links);
-    else if (nachbar.rechts <= r.links + 0.01)
-      aus.links = std::max(aus.links, nachbar.rechts);
-    else if (nachbar.unten >= r.oben - 0.01)
-      aus.oben = std::min(aus.oben, nachbar.unten);
-    else if (nachbar.oben <= r.unten + 0.01)
-      aus.unten = std::max(aus.unten, nachbar.oben);
+    const PdfPunkt mitte = nachbar.mitte();
+    const double arm = 0.1 * std::min(r.breite(), r.hoehe());  // a comma may stand below that of an "r"
+    if (mitte.x > r.rechts)
+      aus.rechts = std::min(aus.rechts, std::max(r.rechts - arm, nachbar.links));
+    else if (mitte.x < r.links)
+      aus.links = std::max(aus.links, std::min(r.links + arm, nachbar.rechts));
+    else if (mitte.y > r.oben)
+      aus.oben = std::min(aus.oben, std::max(r.oben, nachbar.unten));
+    else if (mitte.y < r.unten)
+      aus.unten = std::max(aus.unten, std::min(r.unten, nachbar.oben));
   }
   return aus;
 }
