@@ -64,6 +64,20 @@ std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const H
   return aus;
 }
 
+std::vector<AnmerkungPtr> angekommen(const std::vector<AnmerkungPtr>& alte, std::vector<AnmerkungPtr> neue,
+                                     const Herkunftsseite& hier) {
+  std::vector<AnmerkungPtr> freie;
+  std::ranges::copy_if(neue, std::back_inserter(freie), [](const AnmerkungPtr& a) { return beweglich(*a); });
+  if (freie.empty() || neue == alte) return neue;
+  const PdfPunkt weg = hier.sicht.wegAufSeite(platzVon(freie));
+  for (size_t i = 0; i < neue.size(); ++i) {
+    if (!beweglich(*neue[i])) continue;
+    const AnmerkungPtr a = neue[i]->verschoben(weg.x, weg.y);
+    neue[i] = mitWertAufSeite(umgemessen(*alte[i], a, hier.messbereiche, hier.messbereiche), hier.sicht);
+  }
+  return neue;
+}
+
 bool AnmerkungsAblage::leer() { return inhalt.anmerkungen.empty(); }
 
 void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, const Dokument& quelle, int seite,

@@ -357,9 +357,9 @@ Knoten AnmerkungsEbene::Innen::auswahlLeisteKnoten(const SeitenAnsicht& s) const
   constexpr double hoehe = 44, ohneGriff = 8, mitGriff = 44;
   if (st.modus != Modus::auswahl || !st.auswahl || st.auswahl->seite != s.index || griff || !e.haken.auswahlLeiste)
     return nullptr;
-  const Anmerkung& a = *st.auswahl->anmerkung;
-  const Rechteck r = zuBildschirm(a.umriss(), s);
-  const double luecke = hatDrehgriff(a) ? mitGriff : ohneGriff;
+  const std::vector<AnmerkungPtr> alle = st.ausgewaehlte();
+  const Rechteck r = zuBildschirm(umrissVon(alle), s);
+  const double luecke = hatDrehgriff(alle) ? mitGriff : ohneGriff;
   const double frei = r.y + std::min(0.0, s.rechteck.y);  // in view
   const double oben = frei >= luecke + hoehe ? r.y - hoehe - luecke : r.y + r.h + ohneGriff;
   Knoten leiste = e.haken.auswahlLeiste();

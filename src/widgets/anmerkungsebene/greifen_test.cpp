@@ -2,6 +2,7 @@
 // with each tool.
 #include <cmath>
 
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 
 using namespace ostrel;
@@ -276,6 +277,29 @@ TEST_F(ZweiSeiten, DraggingOneOfSeveralTakesAllAlong) {
   EXPECT_NEAR(orte(0)[3].y, 280, 2);
   EXPECT_NEAR(orte(0)[4].x - orte(0)[3].x, 70, 0.01);
   EXPECT_EQ(st->ausgewaehlte().size(), 2u);
+  e->rueckgaengig();
+  EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
+}
+
+TEST_F(ZweiSeiten, TheGreenHandleTurnsAllThatIsSelected) {
+  const auto strich = [](PdfPunkt a, PdfPunkt b) {
+    return neueAnmerkung({.art = Art::linie, .punkte = {a, b}, .breite = 2});
+  };
+  const std::vector alle{strich({100, 140}, {160, 140}), strich({160, 140}, {160, 200})};  // a corner
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, alle}}); });
+  const SeitenStand stand = e->bearbeitung->stand();
+  st->modusSetzen(Modus::auswahl);
+  st->mehrereAuswaehlen(0, alle);
+  const PdfRechteck u = umrissVon(alle).erweitert(3);
+  const Punkt mitte = auf(0, {130, 170}), oben = auf(0, {u.mitte().x, u.oben});
+  const Punkt griff{oben.x, oben.y - 26};
+  t->zieheVon(griff, {mitte.x + (mitte.y - griff.y), mitte.y});  // a quarter turn clockwise
+  t->ruhe();
+  ASSERT_EQ(von(0).size(), 2u);
+  for (const PdfPunkt p : {von(0)[0]->punkte[1], von(0)[1]->punkte[0]})
+    EXPECT_LT(abstand(p, {100, 140}), 2) << "still a corner";
+  EXPECT_LT(abstand(von(0)[1]->punkte[1], {160, 140}), 2);
+  EXPECT_EQ(st->ausgewaehlte(), von(0));
   e->rueckgaengig();
   EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
 }

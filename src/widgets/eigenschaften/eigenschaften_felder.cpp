@@ -177,7 +177,7 @@ std::optional<FeldAenderung> feldAenderung(std::string_view feld, const std::str
   if (!zahl || !feldFehler(feld, text).empty()) return {};
   if (feld == "drehen") {
     if (std::remainder(*zahl, 360) == 0) return {};
-    return FeldAenderung{[grad = *zahl](const Anmerkung& a) { return gedrehtUmGrad(a, grad); }};
+    return FeldAenderung{.drehung = *zahl};
   }
   if (const Lagefeld* l = mitNamen(LAGE, feld)) return lage(*l, *zahl / (MM_JE_PUNKT * einheit), a, sicht);
   const Zahlenfeld* z = mitNamen(ZAHLEN, feld);

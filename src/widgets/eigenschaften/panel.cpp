@@ -58,8 +58,9 @@ void EigenschaftenTeil::aendern(const Quelle& quelle, const FeldAenderung& aende
 void EigenschaftenTeil::jetztAendern(const Quelle& quelle, const FeldAenderung& f) {
   const auto seite = e->seiteMit(quelle.seite);
   if (!seite || quelle.alle.empty()) return;
-  e->gewiss<AnmerkungsBefehle>()->aendern(*seite, f.nurErste ? std::vector{quelle.alle[0]} : quelle.alle, f.aendern,
-                                          f.auchGesperrte);
+  const auto befehle = e->gewiss<AnmerkungsBefehle>();
+  befehle->aendern(*seite, f.nurErste ? std::vector{quelle.alle[0]} : quelle.alle,
+                   f.drehung == 0 ? f.aendern : befehle->gedreht(*seite, quelle.alle, f.drehung), f.auchGesperrte);
 }
 
 Aufgabe<> EigenschaftenTeil::nachholen() {

@@ -30,17 +30,18 @@ enum class GriffTeil {
   kasten,        // the tip stays
   beschriftung,  // of a measurement
 };
-// The handles of a selected annotation: painted by griffeMalen, and grabbed where they are painted. Pixels.
+// The handles of what is selected: painted by griffeMalen, and grabbed where they are painted. Pixels. Several turn
+// together, and the first of them keeps its corners.
 struct GriffOrt {
   GriffTeil teil = GriffTeil::koerper;
   int nr = 0;
   Punkt ort;
   double radius = 0;
 };
-std::vector<GriffOrt> griffe(const Anmerkung& a, const SeitenAnsicht& s);
-void griffeMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a);
+std::vector<GriffOrt> griffe(const std::vector<AnmerkungPtr>& auswahl, const SeitenAnsicht& s);
+void griffeMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<AnmerkungPtr>& auswahl);
 void auswahlRahmenMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a);
-bool hatDrehgriff(const Anmerkung& a);
+bool hatDrehgriff(const std::vector<AnmerkungPtr>& auswahl);
 
 constexpr Farbe AUSWAHL_FARBE = 0xFF1AA3D6;
 void rahmenMalen(cairo_t* c, const Rechteck& r, Farbe linie, double breite = 1.5, Farbe flaeche = 0);
