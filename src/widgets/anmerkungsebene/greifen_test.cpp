@@ -281,6 +281,26 @@ TEST_F(ZweiSeiten, DraggingOneOfSeveralTakesAllAlong) {
   EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
 }
 
+TEST_F(ZweiSeiten, WhoRollsThePagesDragsFromWhereItWasPressed) {
+  const AnmerkungPtr a = neueAnmerkung({.art = Art::linie, .punkte = {{100, 300}, {160, 300}}, .breite = 2});
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, a); });
+  st->modusSetzen(Modus::auswahl);
+  e->betrachter.zoomen(3, {}, 0);
+  e->betrachter.gehZuRechteck(0, {100, 260, 200, 320}, SeitenLage::mitte, 0);
+  t->ruhe();
+  const auto rollen = [&] { e->betrachter.rollen(0, 150), t->ruhe(); };  // 50 points
+  const Punkt hier = auf(0, {130, 300});
+  t->zeiger(0, {.fenster = hier, .taste = 1});
+  rollen();
+  t->zeiger(1, {.fenster = {hier.x + 30, hier.y}});
+  EXPECT_NEAR(ebene->gezogen(a)->punkte[0].y, 250, 1);
+  rollen();
+  EXPECT_NEAR(ebene->gezogen(a)->punkte[0].y, 200, 1) << "what one sees is what stays";
+  t->zeiger(2, {.fenster = {hier.x + 30, hier.y}, .taste = 1});
+  t->ruhe();
+  EXPECT_LT(abstand(von(0)[0]->punkte[0], {110, 200}), 1);
+}
+
 TEST_F(ZweiSeiten, TheGreenHandleTurnsAllThatIsSelected) {
   const auto strich = [](PdfPunkt a, PdfPunkt b) {
     return neueAnmerkung({.art = Art::linie, .punkte = {a, b}, .breite = 2});
