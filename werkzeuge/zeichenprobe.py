@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
 """zeichenprobe.py BUILD [SEED [STEPS]]: a draughtsman by chance. Draws things on a grid in the real window, moves them one
-by one and in rows, turns rows, copies things to other pages, deletes, undoes, redoes and saves in between, at any zoom, on
-turned and cropped pages; then tells what the saved file has otherwise than was done. Ends with 0 when all is as it should
-be. Needs qpdf and xvfb."""
+by one and in rows, turns rows and the view, copies to other pages, deletes, undoes, redoes and saves in between, at any
+zoom, on turned and cropped pages; then tells what the saved file has otherwise than was done. Ends with 0 when all is as
+it should be. Needs qpdf and xvfb."""
 import json
 import os
 import random
@@ -12,7 +12,7 @@ import sys
 import tempfile
 
 SEITEN, SPALTEN, REIHEN, ZELLE, RAND = 4, 5, 7, 90, 40  # points
-ARTEN = ['linie', 'rechteck', 'ellipse', 'vieleck', 'messung']
+ARTEN = ['linie', 'rechteck', 'ellipse', 'vieleck', 'messung', 'freihand', 'textkasten']
 ZOOM = {'whole page': ['Strg+0'], '50 %': ['Strg+1'] + ['Strg+-'] * 4, '100 %': ['Strg+1'],
         '190 %': ['Strg+1'] + ['Strg++'] * 4, '375 %': ['Strg+1'] + ['Strg++'] * 7}
 
@@ -41,7 +41,7 @@ def griff(art, zelle):
     """A place on what is painted there, and on no handle."""
     links, unten, rechts, oben = ecken(zelle)
     mitte = (links + rechts) / 2, (unten + oben) / 2
-    return {'linie': mitte, 'vieleck': mitte, 'messung': (links + 8, unten + 8)}.get(art, (links, mitte[1]))
+    return {'linie': mitte, 'vieleck': mitte, 'freihand': mitte, 'messung': (links + 8, unten + 8)}.get(art, (links, mitte[1]))
 
 
 class Zeichner:
@@ -78,7 +78,7 @@ class Zeichner:
         if werkzeug == self.werkzeug:
             return
         if werkzeug != 'auswahl':
-            self.sagen('tippe gruppe_' + ('messen' if werkzeug == 'messung' else 'zeichnen'))
+            self.sagen('tippe gruppe_' + {'messung': 'messen', 'textkasten': 'text'}.get(werkzeug, 'zeichnen'))
         self.sagen('tippe werkzeug_' + werkzeug)
         self.werkzeug = werkzeug
         if werkzeug == 'auswahl':
@@ -114,7 +114,11 @@ class Zeichner:
                 self.tippen(*ecke)
             self.sagen('taste Enter')
         else:
-            self.ziehen(links, unten, rechts - links, oben - unten)
+            self.zeigen(links, unten)
+            self.sagen(f'seite_ziehe {self.seite + 1} {links} {unten} {rechts} {oben}')
+        if art == 'textkasten':
+            self.sagen('schreibe "Tür"', 'tippe werkzeug_hand')
+            self.werkzeug = None
         self.getan(lambda neu: neu[self.seite].update({zelle: art}))
 
     def verschieben(self, von, nach):
@@ -122,8 +126,7 @@ class Zeichner:
         reihe = [z for z in self.stand()[self.seite] if z[1] == von[1]] if von[0] == nach[0] else [von]
         self.waehlen('auswahl')
         if len(reihe) > 1:
-            unten = RAND + von[1] * ZELLE + 2
-            self.ziehen(RAND + 1, unten, SPALTEN * ZELLE - 2, ZELLE - 4)
+            self.reihe_waehlen(von[1])
         dx, dy = (nach[0] - von[0]) * ZELLE, (nach[1] - von[1]) * ZELLE
         self.ziehen(*griff(self.stand()[self.seite][von], von), dx, dy)
 
@@ -132,11 +135,21 @@ class Zeichner:
             neu[self.seite].update({(z[0] + nach[0] - von[0], z[1] + nach[1] - von[1]): a for z, a in arten.items()})
         self.getan(aendern)
 
-    def drehen(self, reihe):
-        """All of a row, half about: what was first is last."""
-        zellen = sorted(z for z in self.stand()[self.seite] if z[1] == reihe)
+    def reihe_waehlen(self, reihe):
         self.waehlen('auswahl')
         self.ziehen(RAND + 1, RAND + reihe * ZELLE + 2, SPALTEN * ZELLE - 2, ZELLE - 4)
+        return sorted(z for z in self.stand()[self.seite] if z[1] == reihe)
+
+    def reihe_kopieren(self, reihe, seite):
+        arten = {z: self.stand()[self.seite][z] for z in self.reihe_waehlen(reihe)}
+        self.sagen('taste Strg+C')
+        self.gehen(seite)
+        self.sagen('taste Strg+V')
+        self.getan(lambda neu: neu[seite].update(arten))
+
+    def drehen(self, reihe):
+        """All of a row, half about: what was first is last."""
+        zellen = self.reihe_waehlen(reihe)
         self.sagen('tippe leiste_anordnen', 'tippe anordnen_drehen_180')
 
         def aendern(neu):
@@ -187,10 +200,14 @@ class Zeichner:
             self.verschieben(zelle, (zelle[0], self.zufall.choice(leer)))
         elif wahl < 0.82 and any(z[0] != zelle[0] for z in frei):
             self.verschieben(zelle, self.zufall.choice([z for z in frei if z[0] != zelle[0]]))
-        elif wahl < 0.86:
+        elif wahl < 0.86 and hier[zelle] != 'textkasten':
             self.drehen(zelle[1])
         elif wahl < 0.91:
             self.loeschen(zelle)
+        elif wahl < 0.95 and all(z[1] != zelle[1] for z in self.stand()[seite]):
+            self.reihe_kopieren(zelle[1], seite)
+        elif wahl < 0.97:
+            self.sagen('befehl ansicht_rechts')
         elif zelle not in self.stand()[seite]:
             self.kopieren(zelle, seite)
 
