@@ -33,6 +33,14 @@ void schnittPruefen() {
   }
 }
 
+// What is larger than the page together keeps its shape as far as nothing lies out of sight.
+AnmerkungPtr inSicht(const AnmerkungPtr& a, const SeitenSicht& sicht) {
+  const PdfRechteck blatt{0, 0, sicht.breite, sicht.hoehe};
+  if (a->punkte.empty() || a->art == AnmerkungsArt::schwaerzung || blatt.enthaelt(lageVon(*a).mitte())) return a;
+  const PdfPunkt weg = sicht.wegAufSeite(platzVon({a}));
+  return a->verschoben(weg.x, weg.y);
+}
+
 }  // namespace
 
 Herkunftsseite herkunftVon(const PdfBearbeitung& b, int seite) {
@@ -58,7 +66,8 @@ std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const H
     for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);
   }
   for (size_t i = 0; i < aus.size(); ++i) {
-    aus[i] = mitWertAufSeite(umgemessen(*was[i], aus[i], von.messbereiche, dort.messbereiche), dort.sicht);
+    const AnmerkungPtr a = inSicht(aus[i], dort.sicht);
+    aus[i] = mitWertAufSeite(umgemessen(*was[i], a, von.messbereiche, dort.messbereiche), dort.sicht);
     if (AnmerkungPtr stempel = mitSeite(*aus[i], seite + 1)) aus[i] = std::move(stempel);
   }
   return aus;
@@ -72,7 +81,7 @@ std::vector<AnmerkungPtr> angekommen(const std::vector<AnmerkungPtr>& alte, std:
   const PdfPunkt weg = hier.sicht.wegAufSeite(platzVon(freie));
   for (size_t i = 0; i < neue.size(); ++i) {
     if (!beweglich(*neue[i])) continue;
-    const AnmerkungPtr a = neue[i]->verschoben(weg.x, weg.y);
+    const AnmerkungPtr a = inSicht(neue[i]->verschoben(weg.x, weg.y), hier.sicht);
     neue[i] = mitWertAufSeite(umgemessen(*alte[i], a, hier.messbereiche, hier.messbereiche), hier.sicht);
   }
   return neue;
