@@ -123,7 +123,7 @@ bool AnmerkungsEbene::Innen::auswahlGreifen(const SeitenZeiger& z) {
   if (!ziel) return false;
   const bool gruppe = hier && !st.weitere.empty() && st.istAusgewaehlt(ziel);
   const bool kopieren = (e.strg() || e.alt()) && (ziel == a || gruppe);
-  if ((e.mehrfachTaste() || st.mehrfach) && a && ziel != a && !kopieren) {
+  if ((e.mehrfachTaste() || st.mehrfach) && a && ziel != a && !gruppe) {
     st.weitereUmschalten(ziel);
     return true;
   }

@@ -247,8 +247,10 @@ TEST_F(ZweiSeiten, DraggingOneOfSeveralTakesAllAlong) {
   };
   st->modusSetzen(Modus::auswahl);
   st->mehrereAuswaehlen(0, {alle[0], alle[1]});
+  st->mehrfachUmschalten();
   t->zieheVon(auf(0, {130, 180}), auf(0, {140, 280}));  // by the second one
   t->ruhe();
+  st->mehrfachUmschalten();
   const auto hier = orte(0);
   EXPECT_NEAR(hier[0].y, 280, 2);
   EXPECT_NEAR(hier[1].y, 280, 2);
