@@ -359,9 +359,11 @@ Knoten AnmerkungsEbene::Innen::auswahlLeisteKnoten(const SeitenAnsicht& s) const
     return nullptr;
   const std::vector<AnmerkungPtr> alle = st.ausgewaehlte();
   const Rechteck r = zuBildschirm(umrissVon(alle), s);
-  const double luecke = hatDrehgriff(alle) ? mitGriff : ohneGriff;
+  const Drehgriff griff = drehgriff(alle, s);
+  const double luecke = griff == Drehgriff::oben ? mitGriff : ohneGriff;
   const double frei = r.y + std::min(0.0, s.rechteck.y);  // in view
-  const double oben = frei >= luecke + hoehe ? r.y - hoehe - luecke : r.y + r.h + ohneGriff;
+  const double oben =
+      frei >= luecke + hoehe ? r.y - hoehe - luecke : r.y + r.h + (griff == Drehgriff::unten ? mitGriff : ohneGriff);
   Knoten leiste = e.haken.auswahlLeiste();
   if (!leiste) return nullptr;
   return std::move(leiste).platz({.links = std::max(r.x, 0.0), .oben = oben, .hoehe = hoehe, .einpassen = true});

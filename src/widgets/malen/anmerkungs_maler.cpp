@@ -573,15 +573,20 @@ void auswahlRahmenMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a) 
   rahmenMalen(c, zuBildschirm(a.umriss().erweitert(RAHMEN_ABSTAND), s), AUSWAHL_FARBE);
 }
 
-bool hatDrehgriff(const std::vector<AnmerkungPtr>& auswahl) {
-  return std::ranges::any_of(auswahl, [](const AnmerkungPtr& a) { return !a->gesperrt && lageAenderbar(*a); });
+Drehgriff drehgriff(const std::vector<AnmerkungPtr>& auswahl, const SeitenAnsicht& s) {
+  const auto drehbar = [](const AnmerkungPtr& a) { return !a->gesperrt && lageAenderbar(*a); };
+  if (std::ranges::none_of(auswahl, drehbar)) return Drehgriff::keiner;
+  const double oben = s.rechteck.y + zuBildschirm(umrissVon(auswahl).erweitert(RAHMEN_ABSTAND), s).y;
+  return oben < DREHGRIFF_HOEHE ? Drehgriff::unten : Drehgriff::oben;
 }
 
 std::vector<GriffOrt> griffe(const std::vector<AnmerkungPtr>& auswahl, const SeitenAnsicht& s) {
   std::vector<GriffOrt> aus;
-  if (hatDrehgriff(auswahl)) {
+  if (const Drehgriff wo = drehgriff(auswahl, s); wo != Drehgriff::keiner) {
     const Rechteck r = zuBildschirm(umrissVon(auswahl).erweitert(RAHMEN_ABSTAND), s);
-    aus.push_back({GriffTeil::drehen, 0, {r.x + r.b / 2, r.y - DREHGRIFF_HOEHE}, 7});
+    const bool unten = wo == Drehgriff::unten;
+    const double y = unten ? r.y + r.h + DREHGRIFF_HOEHE : r.y - DREHGRIFF_HOEHE;
+    aus.push_back({GriffTeil::drehen, int(unten), {r.x + r.b / 2, y}, 7});
   }
   if (auswahl.empty() || auswahl[0]->gesperrt) return aus;
   const Anmerkung& a = *auswahl[0];
@@ -611,7 +616,7 @@ void griffeMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<Anmerkung
     switch (g.teil) {
       case GriffTeil::drehen:
         cairo_new_path(c);
-        cairo_move_to(c, g.ort.x, g.ort.y + DREHGRIFF_HOEHE);
+        cairo_move_to(c, g.ort.x, g.ort.y + (g.nr ? -DREHGRIFF_HOEHE : DREHGRIFF_HOEHE));
         cairo_line_to(c, g.ort.x, g.ort.y);
         nehmen(c, AUSWAHL_FARBE);
         cairo_set_line_width(c, 1.5);

@@ -20,7 +20,7 @@ void anmerkungenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<Anme
 // What a press on an annotation can grab.
 enum class GriffTeil {
   koerper,
-  drehen,
+  drehen,      // `nr` 1: below what is selected
   rahmenEcke,  // `nr` as in Anmerkung::rahmenEcken
   linienEnde,  // `nr` 0 or 1
   eckpunkt,    // `nr` in `punkte`
@@ -41,7 +41,9 @@ struct GriffOrt {
 std::vector<GriffOrt> griffe(const std::vector<AnmerkungPtr>& auswahl, const SeitenAnsicht& s);
 void griffeMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<AnmerkungPtr>& auswahl);
 void auswahlRahmenMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a);
-bool hatDrehgriff(const std::vector<AnmerkungPtr>& auswahl);
+// The green one lies above the selection, or below it where the view ends above.
+enum class Drehgriff { keiner, oben, unten };
+Drehgriff drehgriff(const std::vector<AnmerkungPtr>& auswahl, const SeitenAnsicht& s);
 
 constexpr Farbe AUSWAHL_FARBE = 0xFF1AA3D6;
 void rahmenMalen(cairo_t* c, const Rechteck& r, Farbe linie, double breite = 1.5, Farbe flaeche = 0);
