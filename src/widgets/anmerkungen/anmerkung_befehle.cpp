@@ -7,6 +7,7 @@
 #include "data/dokument/ablage.h"
 #include "data/dokument/seiten_auswahl.h"
 #include "data/modell/anmerkungen/link_ziel.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
@@ -84,10 +85,11 @@ Liste AnmerkungsBefehle::aendern(int seite, const Liste& alte, const Aenderung& 
   std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>> paare;
   Liste neue;
   bool gesperrt = false;
+  const std::vector<Messbereich> bereiche = e->eintrag(seite)->messbereiche;
   for (const AnmerkungPtr& a : alte) {
     const bool bleibt = a->gesperrt && !auchGesperrte;
     gesperrt = gesperrt || bleibt;
-    neue.push_back(bleibt ? a : aendern(*a));
+    neue.push_back(bleibt ? a : umgemessen(*a, aendern(*a), bereiche, bereiche));  // it may lie elsewhere now
     paare.emplace_back(a, neue.back());
   }
   if (gesperrt) e->meldung(tr("Gesperrte Anmerkungen bleiben unverändert"));

@@ -8,6 +8,7 @@
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "engine/seiteneinheit.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -196,7 +197,7 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
                                   rahmenPunkt(platz.verschoben(weg.x, weg.y), quelle.sicht.drehung, 0, 0));
   }
   if (g.teil == GriffTeil::koerper || g.teil == GriffTeil::drehen) g.werden(angekommen(g.alte(), g.gezogene(), quelle));
-  g.neu = mitWertAufSeite(g.neu, quelle.sicht);
+  g.neu = mitWertAufSeite(umgemessen(*g.alt, g.neu, quelle.messbereiche, quelle.messbereiche), quelle.sicht);
   const int64_t kennung = e.editor->eintrag(seite)->kennung;
   co_await e.editor->nachUmbau();
   const auto hier = e.editor->seiteMit(kennung);  // the job may have moved it
