@@ -102,7 +102,7 @@ class Zeichner:
     def ziehen(self, x, y, dx, dy):
         """Pages roll under the pointer where both ends are not in view together."""
         self.zeigen(x, y)
-        for was, teil, daneben in (('ab', 0, 0), ('weiter', 0.5, 12), ('weiter', 1, 0), ('auf', 1, 0)):
+        for was, teil, daneben in (('ab', 0, 0), ('weiter', 0, 12), ('weiter', 1, 0), ('auf', 1, 0)):
             self.sagen(f'seite_zeiger {was} {self.seite + 1} {x + teil * dx + daneben} {y + teil * dy + daneben}')
 
     def zeichnen(self, zelle):
