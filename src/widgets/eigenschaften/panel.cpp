@@ -397,7 +397,8 @@ Kinder EigenschaftenPanel::eigenschaften() {
 
   Kinder gestalt = format(a);
   if (!einzeln()) gestalt.dazu(auswertung());
-  if (lageAenderbar(a)) gestalt.dazu(feldzeile("drehen", tr("Drehen um"), "°"));
+  if (std::ranges::any_of(_quelle->alle, [](const AnmerkungPtr& x) { return lageAenderbar(*x); }))
+    gestalt.dazu(feldzeile("drehen", tr("Drehen um"), "°"));
   if (einzeln()) gestalt.dazu(lage(a));
   k.dazu(Spalte(_zeilen.mit(gestalt), 6).aktiv(!a.gesperrt).als("eig_gestalt"));
   return k;
