@@ -107,10 +107,10 @@ std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seit
   const SeitenEintrag& e = *ziel->eintraege().at(size_t(seite));
   const double stufe = STUFE * inhalt.stufen[{e.kennung, e.blatt}]++;
   if (stufe == 0) return aus;
-  const SeitenSicht sicht = herkunftVon(*ziel, seite).sicht;
+  const auto [sicht, bereiche] = herkunftVon(*ziel, seite);
   const PdfPunkt schritt = sicht.versatz(stufe, stufe);
   const PdfPunkt weg = schritt + sicht.wegAufSeite(platzVon(aus).verschoben(schritt.x, schritt.y));
-  for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);
+  for (AnmerkungPtr& a : aus) a = umgemessen(*a, a->verschoben(weg.x, weg.y), bereiche, bereiche);
   return aus;
 }
 
