@@ -75,12 +75,15 @@ std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const H
 
 std::vector<AnmerkungPtr> angekommen(const std::vector<AnmerkungPtr>& alte, std::vector<AnmerkungPtr> neue,
                                      const Herkunftsseite& hier) {
+  if (neue == alte) return neue;
+  // Marks on text and locked ones stay where they are, but copies of them were dragged.
+  const auto frei = [&](size_t i) { return neue[i] != alte[i] || beweglich(*neue[i]); };
   std::vector<AnmerkungPtr> freie;
-  std::ranges::copy_if(neue, std::back_inserter(freie), [](const AnmerkungPtr& a) { return beweglich(*a); });
-  if (freie.empty() || neue == alte) return neue;
+  for (size_t i = 0; i < neue.size(); ++i)
+    if (frei(i)) freie.push_back(neue[i]);
   const PdfPunkt weg = hier.sicht.wegAufSeite(platzVon(freie));
   for (size_t i = 0; i < neue.size(); ++i) {
-    if (!beweglich(*neue[i])) continue;
+    if (!frei(i)) continue;
     const AnmerkungPtr a = inSicht(neue[i]->verschoben(weg.x, weg.y), hier.sicht);
     neue[i] = mitWertAufSeite(umgemessen(*alte[i], a, hier.messbereiche, hier.messbereiche), hier.sicht);
   }

@@ -99,10 +99,11 @@ void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
   const AnmerkungsSteuerung& st = *steuerung;
   if (st.auswahl && st.auswahl->seite == s.index) {
     const bool gegriffen = _i->griff && !_i->griff->kopieren;
+    const bool da = gegriffen || gezeigt(s.index, st.auswahl->anmerkung);
     std::vector<AnmerkungPtr> alle = st.ausgewaehlte();
-    if (!gegriffen && !gezeigt(s.index, alle.front())) alle.erase(alle.begin());
-    for (AnmerkungPtr& a : alle) auswahlRahmenMalen(c, s, *(a = gezogen(a)));
-    if (st.modus == Modus::auswahl) griffeMalen(c, s, alle);  // a drawing tool leaves alone what is there
+    for (AnmerkungPtr& a : alle) a = gezogen(a);
+    for (size_t i = da ? 0 : 1; i < alle.size(); ++i) auswahlRahmenMalen(c, s, *alle[i]);
+    if (da && st.modus == Modus::auswahl) griffeMalen(c, s, alle);  // a drawing tool leaves alone what is there
   }
   if (st.objektRahmenSeite == s.index)
     for (const PdfRechteck& r : st.objektRahmen)
