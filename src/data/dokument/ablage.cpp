@@ -33,10 +33,10 @@ void schnittPruefen() {
   }
 }
 
-// What is larger than the page together keeps its shape as far as nothing lies out of sight.
+// What is larger than the page together keeps its shape as far as nothing lies beside the page. Marks for redaction
+// would cover other words.
 AnmerkungPtr inSicht(const AnmerkungPtr& a, const SeitenSicht& sicht) {
-  const PdfRechteck blatt{0, 0, sicht.breite, sicht.hoehe};
-  if (a->punkte.empty() || a->art == AnmerkungsArt::schwaerzung || blatt.enthaelt(lageVon(*a).mitte())) return a;
+  if (a->punkte.empty() || a->art == AnmerkungsArt::schwaerzung) return a;
   const PdfPunkt weg = sicht.wegAufSeite(platzVon({a}));
   return a->verschoben(weg.x, weg.y);
 }
