@@ -208,6 +208,27 @@ TEST(FelderSpeichern, NeueBerechnungen) {
   EXPECT_EQ(datei.dict(folge[0])["/V"].text(), "5,5");
 }
 
+// What counts fields of other pages would be 0 elsewhere, or less.
+TEST(FelderSpeichern, TotalsOfExtractsKeepWhatTheySay) {
+  const auto zahl = [](const char* name, double y, const char* wert, std::optional<Berechnung> rechnung = {}) {
+    return neuesFeld({.name = name, .rechteck = {10, y, 110, y + 20}, .wert = wert, .berechnung = rechnung});
+  };
+  auto b = geoeffnet(textSeiten(2));
+  b->felderHinzufuegen(
+      {{0,
+        {zahl("b", 10, "3"), zahl("Alle", 40, "5", Berechnung{"SUM", {"a", "b"}}),
+         zahl("Hier", 70, "3", Berechnung{"SUM", {"b"}})}},
+       {1, {zahl("a", 10, "2")}}});
+  b = geoeffnet(abwarten(b->speichern()));
+  std::string gesagt;
+  const auto auszug = geoeffnet(abwarten(b->extrahieren({0}, false, [&](std::string h) { gesagt = h; })));
+  EXPECT_NE(gesagt.find(": Alle"), std::string::npos) << gesagt;
+  auszug->feldWerteSetzen({{"b", "7"}});
+  EXPECT_EQ(feld(*auszug, "Alle")->wert, "5");
+  EXPECT_EQ(feld(*auszug, "Hier")->wert, "7");
+  EXPECT_TRUE(feld(*b, "Alle")->berechnung);
+}
+
 // Whatever one does to a form: its totals say what they should, in the saved file, too.
 TEST(FelderSpeichern, TotalsFollowEveryEdit) {
   const auto zelle = [](const char* name, double y, const char* wert, std::optional<Berechnung> rechnung = {}) {

@@ -201,6 +201,23 @@ TEST(Formular, NeueBilderAendernKeineWerte) {
     for (const char* k : {"/V", "/RV"}) EXPECT_EQ(neu.objekt(i)[k], alt.objekt(i)[k]) << i;
 }
 
+// Word processors call a ticked box "Yes", whatever its picture is called.
+TEST(Formular, ABoxThatAsksToBeDrawnIsTickedAsItSays) {
+  const std::string bild = strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]");
+  for (const std::string zustand : {"Yes", "Off"}) {
+    const auto roh = std::make_shared<PdfRoh>(
+        testPdf({{"", "/Annots [6 0 R]"}},
+                {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (a) /Rect [10 10 24 24] /DV /Yes /V /" + zustand +
+                     " /AS /" + zustand + " /AP << /N << /ja 7 0 R /Off 7 0 R >> >> >>",
+                 bild},
+                "/AcroForm << /Fields [6 0 R] /NeedAppearances true >>"));
+    abwarten(feldbilderErgaenzen(roh));
+    const FormFeldPtr kasten = feld(roh->nachtragen(), "a");
+    EXPECT_EQ(kasten->an(), zustand == "Yes");
+    EXPECT_FALSE(kasten->geaendert());
+  }
+}
+
 // PDFium leaves a field as it is when it gets the value that it has: its old picture would be stretched.
 TEST(Formular, GleicherWertWirdNeuGesetzt) {
   const std::string bild = strom("/Tx BMC BT /F1 12 Tf 2 5 Td (alt) Tj ET EMC",

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <unordered_map>
 
 #include "data/bilder/barcode_bild.h"
@@ -124,18 +125,52 @@ bool zeigtNichts(const FormFeld& feld) {
   return bild && bild->inhalt.empty();
 }
 
-// Light letters may stand on something dark that is covered while the field is changed.
-uint32_t schriftfarbe(const FormFeld& feld) {
-  const uint32_t f = feld.schriftfarbe.value_or(SCHWARZ);
-  const bool hell = (f >> 16 & 255) + (f >> 8 & 255) + (f & 255) > 3 * 200;
-  return hell && !feld.fuellfarbe && !zeigtNichts(feld) ? SCHWARZ : f;
+// What the old value stands on: the commonest colour of what is painted there.
+uint32_t grundfarbe(cairo_t* c, const Rechteck& r) {
+  constexpr int PROBEN = 48;  // across, and a quarter of it down
+  cairo_surface_t* ziel = cairo_get_group_target(c);
+  double x1 = 0, y1 = 0, x2 = 0, y2 = 0, vonX = 0, vonY = 0, skalaX = 1, skalaY = 1;
+  cairo_save(c);
+  cairo_new_path(c);
+  cairo_rectangle(c, r.x, r.y, r.b, r.h);
+  cairo_clip(c);
+  cairo_identity_matrix(c);
+  cairo_clip_extents(c, &x1, &y1, &x2, &y2);
+  cairo_restore(c);
+  cairo_surface_get_device_offset(ziel, &vonX, &vonY);
+  cairo_surface_get_device_scale(ziel, &skalaX, &skalaY);
+  const int x = int(std::ceil(x1 * skalaX + vonX)), y = int(std::ceil(y1 * skalaY + vonY));
+  const cairo_rectangle_int_t ort{x, y, int(x2 * skalaX + vonX) - x, int(y2 * skalaY + vonY) - y};
+  if (ort.width < 1 || ort.height < 1) return WEISS;
+  cairo_surface_t* bild = cairo_surface_map_to_image(ziel, &ort);
+  struct Farbton {
+    uint32_t anzahl = 0, rot = 0, gruen = 0, blau = 0;
+  };
+  std::unordered_map<uint32_t, Farbton> toene;  // paper is never quite even on scans
+  if (cairo_surface_status(bild) == CAIRO_STATUS_SUCCESS) {
+    const unsigned char* daten = cairo_image_surface_get_data(bild);
+    const int zeile = cairo_image_surface_get_stride(bild);
+    for (int i = 0; i < PROBEN * PROBEN / 4; ++i) {
+      const int px = ort.width * (i % PROBEN) / PROBEN, py = ort.height * (i / PROBEN) / (PROBEN / 4);
+      uint32_t f = 0;
+      std::memcpy(&f, daten + ptrdiff_t{py} * zeile + ptrdiff_t{px} * 4, 4);
+      Farbton& ton = toene[f & 0xF0F0F0];
+      ++ton.anzahl;
+      ton.rot += f >> 16 & 255;
+      ton.gruen += f >> 8 & 255;
+      ton.blau += f & 255;
+    }
+  }
+  cairo_surface_unmap_image(ziel, bild);
+  if (toene.empty()) return WEISS;
+  const auto& t = std::ranges::max_element(toene, {}, [](const auto& ton) { return ton.second.anzahl; })->second;
+  return 0xFF000000 | t.rot / t.anzahl << 16 | t.gruen / t.anzahl << 8 | t.blau / t.anzahl;
 }
 
 // The same lines as in the saved file.
 void wertMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& feld) {
   constexpr uint32_t GEWAEHLT = 0xFF99BFD9;
-  Feldbild bild = feldbild(feld, r.b / faktor, r.h / faktor);
-  for (SatzZeile& z : bild.zeilen) z.farbe = schriftfarbe(feld);
+  const Feldbild bild = feldbild(feld, r.b / faktor, r.h / faktor);
   cairo_save(c);
   cairo_rectangle(c, r.x, r.y, r.b, r.h);
   cairo_clip(c);
@@ -146,20 +181,22 @@ void wertMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& fel
   cairo_restore(c);
 }
 
-// The one that the saved file has.
+// The one that the saved file has. Drawn for another shape, it keeps its proportions.
 Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
   const auto& bild = feld.an() ? feld.bildAn : feld.bildAus;
-  const PdfRechteck alt = feld.gezeigtBei();
-  const bool verzerrt = std::fabs(feld.rechteck.breite() * alt.hoehe() - feld.rechteck.hoehe() * alt.breite()) >
-                        0.1 * feld.rechteck.breite() * alt.hoehe();
-  if (bild && !verzerrt) return *bild;
-  const FeldBilder unseres{feld, breite, hoehe};
-  return {feld.typ == FeldTyp::optionsfeld ? unseres.knopf(feld.an()) : unseres.kaestchen(feld.an()),
-          {0, 0, breite, hoehe}};
+  if (!bild) {
+    const FeldBilder unseres{feld, breite, hoehe};
+    return {feld.typ == FeldTyp::optionsfeld ? unseres.knopf(feld.an()) : unseres.kaestchen(feld.an()),
+            {0, 0, breite, hoehe}};
+  }
+  Schalterbild aus = *bild;
+  if (!gleicheForm(bild->kasten, breite, hoehe)) aus.kasten = imVerhaeltnis(bild->kasten, breite / hoehe);
+  return aus;
 }
 
 // Takes away what the page shows of a button, and leaves what it stands on: some forms have the ring there.
 void alteMarkeDecken(cairo_t* c, const Rechteck& r, const Schalterbild& alt) {
+  const uint32_t grund = grundfarbe(c, r);
   cairo_push_group(c);
   inhaltMalen(c, r, alt);
   const std::unique_ptr<cairo_pattern_t, decltype(&cairo_pattern_destroy)> marke(cairo_pop_group(c),
@@ -167,7 +204,7 @@ void alteMarkeDecken(cairo_t* c, const Rechteck& r, const Schalterbild& alt) {
   cairo_save(c);
   cairo_rectangle(c, r.x, r.y, r.b, r.h);
   cairo_clip(c);
-  nehmen(c, WEISS);
+  nehmen(c, grund);
   constexpr PdfPunkt RUNDUM[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};  // its edge is soft, and may be coloured
   for (const PdfPunkt& weg : RUNDUM) {
     cairo_translate(c, weg.x, weg.y);
@@ -214,13 +251,16 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   const bool ganz = feld.neu || feld.andersGross() || feld.istAuswahl() || eintraege;
   const double rahmenbreite = feld.rahmenart == "ohne" ? 1 : std::max(1.0, feld.rahmenbreite);
   const double rand = ganz ? 0 : std::min(rahmenbreite * s.faktor, r.h / 4);
-  const uint32_t grund = feld.fuellfarbe.value_or(WEISS);
+  const Rechteck innen{r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), std::max(0.0, r.h - 2 * rand)};
   const auto& alteMarke = warAn(feld) ? feld.bildAn : feld.bildAus;
   const bool nurMarke = feld.istAuswahl() && alteMarke && !feld.neu && !feld.andersGross() && !feld.fuellfarbe;
   if (nurMarke) alteMarkeDecken(c, r, *alteMarke);
-  // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
-  for (int i = nurMarke || zeigtNichts(feld) ? 0 : feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i)
-    fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
+  if (!nurMarke && !zeigtNichts(feld)) {
+    const bool eigener = feld.neu || feld.andersGross();
+    const uint32_t grund = feld.fuellfarbe ? *feld.fuellfarbe : eigener ? WEISS : grundfarbe(c, innen);
+    // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
+    for (int i = feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i) fuellen(c, innen, grund);
+  }
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
     case FeldTyp::optionsfeld:

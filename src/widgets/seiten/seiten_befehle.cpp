@@ -373,14 +373,15 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
   const auto jetzt = gemerkt.jetzt();
   if (!jetzt) co_return;
   std::optional<std::string> pfad;
+  std::string hinweis;
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        Bytes pdf = co_await e->bearbeitung->extrahieren(*jetzt);
+        Bytes pdf = co_await e->bearbeitung->extrahieren(*jetzt, false, [&](std::string h) { hinweis = ". " + h; });
         pfad = co_await pdfSpeichern(std::move(pdf), dateinameMitZusatz(e->bearbeitung->name, tr("Auszug")),
                                      e->bearbeitung);
       },
       true);
-  if (pfad) e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}));
+  if (pfad) e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}) + hinweis);
 }
 
 Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRechteck> zuschnitt) {
@@ -423,7 +424,8 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   neu.geschuetzt = e->bearbeitung->schutz() || e->bearbeitung->verschluesselt();
   // What is cut must not change any more: it would be lost.
   const bool gut = co_await e->ausfuehren(
-      [&]() -> Aufgabe<> { neu.daten = co_await e->bearbeitung->extrahieren(seiten); }, !ausschneiden);
+      [&]() -> Aufgabe<> { neu.daten = co_await e->bearbeitung->auszug({seiten.begin(), seiten.end()}); },
+      !ausschneiden);
   if (!gut) co_return;
   if (!e->gezeigt()) neu.ausschnitt = {};
   ablage = std::move(neu);
