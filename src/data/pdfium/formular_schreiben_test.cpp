@@ -218,6 +218,24 @@ TEST(Formular, ABoxThatAsksToBeDrawnIsTickedAsItSays) {
   }
 }
 
+// Its frame may be a part of the picture alone.
+TEST(Formular, ABoxMadeWiderKeepsItsPictureAndItsProportions) {
+  const std::string bild = strom("0 0 14 14 re S", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]");
+  const PdfDatei datei(ausgefuellt(
+      testPdf({{"", "/Annots [6 0 R]"}},
+              {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (a) /Rect [10 10 52 24] /V /Off /AS /Off "
+               "/AP << /N << /ja 7 0 R /Off 7 0 R >> >> >>",
+               bild},
+              "/AcroForm << /Fields [6 0 R] >>"),
+      {{"a", "Off"}}));
+  const PdfWert bilder = datei.dict(datei.dict(datei.objekt(6)["/AP"])["/N"]);
+  for (const char* zustand : {"/ja", "/Off"}) {
+    const PdfWert strom = datei.aufloesen(bilder[zustand]);
+    EXPECT_EQ(datei.stromDaten(strom)->text(), "0 0 14 14 re S") << zustand;
+    EXPECT_EQ(strom.stromDict()["/BBox"], PdfWert::aus("[-14 0 28 14]")) << zustand;
+  }
+}
+
 // PDFium leaves a field as it is when it gets the value that it has: its old picture would be stretched.
 TEST(Formular, GleicherWertWirdNeuGesetzt) {
   const std::string bild = strom("/Tx BMC BT /F1 12 Tf 2 5 Td (alt) Tj ET EMC",
