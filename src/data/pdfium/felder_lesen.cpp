@@ -9,6 +9,7 @@
 #include "data/pdf_roh/formular/feld_umbau.h"
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/feldschrift.h"
+#include "data/pdf_roh/formular/pdf_skripte.h"
 #include "data/pdfium/rohe_seite.h"
 #include "grund/text.h"
 
@@ -124,13 +125,8 @@ std::string Feldleser::textVon(const PdfWert& wert) const {
 }
 
 std::string Feldleser::skript(const Feld& feld, std::string_view ereignis) const {
-  for (const PdfWert& stufe : feld.stufen) {
-    const PdfWert js = _roh.wert(_roh.wert(_roh.dict(stufe["/AA"]), ereignis), "/JS");
-    if (js.istZeichenkette()) return js.text();
-    if (!js.istStrom()) continue;
-    const std::optional<Bytes> bytes = _roh.stromDaten(js, laengsterText);
-    return bytes ? pdfBytesText(bytes->text()) : std::string();
-  }
+  for (const PdfWert& stufe : feld.stufen)
+    if (auto text = skriptText(_roh, _roh.wert(_roh.dict(stufe["/AA"]), ereignis))) return std::move(*text);
   return {};
 }
 

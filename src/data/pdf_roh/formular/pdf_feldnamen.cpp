@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
+#include "data/pdf_roh/formular/pdf_skripte.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -51,13 +52,7 @@ std::string umbenannt(const std::string& skript, const Namen& namen) {
 
 void skriptAnpassen(PdfRoh& roh, PdfWert& aktion, const Namen& namen) {
   dortAendern(roh, aktion, [&](PdfWert& a) {
-    const PdfWert js = roh.wert(a, "/JS");
-    if (js.istZeichenkette()) {
-      a.setzen("/JS", PdfWert::text(umbenannt(js.text(), namen)));
-    } else if (const auto daten = roh.stromDaten(js)) {
-      a.setzen("/JS", PdfWert::text(umbenannt(
-                          istUtf8(daten->text()) ? std::string(daten->text()) : pdfBytesText(daten->text()), namen)));
-    }
+    if (const auto skript = skriptText(roh, a)) a.setzen("/JS", PdfWert::text(umbenannt(*skript, namen)));
   });
 }
 
