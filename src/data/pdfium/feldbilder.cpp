@@ -303,6 +303,16 @@ bool eigenesFormat(const PdfRoh& roh, const PdfWert& a, const FormFeld& feld) {
   return !feld.wert.empty() && roh.dict(roh.geerbt(a, "/AA")).hat("/F") && !feld.hatFormat();
 }
 
+// A frame that stands in the button's picture alone could not be drawn anew.
+bool rahmenNurImBild(const PdfRoh& roh, const PdfWert& a, const FormFeld& feld) {
+  const PdfWert merkmale = roh.dict(a["/MK"]);
+  if (!feld.bildAn || merkmale.hat("/BC") || merkmale.hat("/BG")) return false;
+  PdfParser parser(feld.bildAn->inhalt);
+  for (PdfBefehl b; parser.befehl(b);)
+    if (std::string_view(" f F f* B B* b b* S s ").find(" " + b.name + " ") != std::string_view::npos) return true;
+  return false;
+}
+
 std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
   std::vector<Malauftrag> aus;
   const PdfWert formular = roh.dict(roh.katalog()["/AcroForm"]);
@@ -315,8 +325,11 @@ std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
     const PdfWert art = roh.geerbt(a, "/FT");
     const bool da = hatBild(roh, a);
     if (art.istName("/Sig") || (da && !alle)) return;
-    if (art.istName("/Btn")) return knoepfe.push_back(nummer);
     const FormFeldPtr feld = felder.lesen(a, nummer, {});
+    if (art.istName("/Btn")) {
+      if (da && feld && rahmenNurImBild(roh, a, *feld)) return zustandBenennen(roh, nummer, zustandAn(roh, a));
+      return knoepfe.push_back(nummer);
+    }
     if (!feld || (da && (eigenesFormat(roh, a, *feld) || !roh.geerbt(a, "/RV").istNull()))) return;
     if (auto auftrag = auftragFuer(roh, nummer, *feld)) aus.push_back(std::move(*auftrag));
   });

@@ -140,10 +140,14 @@ std::string Feldleser::wert(const Feld& feld) const {
     if (benannt && wert.istNull()) wert = _roh.wert(stufe, "/V");
   }
   if (wert.istNull() || (wert.istZeichenkette() && wert.text().empty())) wert = eintrag(feld, "/V");
+  return gewaehlte(wert, feld.hat(mehrfach));
+}
+
+std::string Feldleser::gewaehlte(const PdfWert& wert, bool mehrere) const {
   if (!wert.istListe()) return textVon(wert);
   std::vector<std::string> werte;
   for (const PdfWert& einer : wert.liste()) werte.push_back(_roh.aufloesen(einer).text());
-  if (!feld.hat(mehrfach)) werte.resize(std::min<size_t>(werte.size(), 1));
+  if (!mehrere) werte.resize(std::min<size_t>(werte.size(), 1));
   return verbunden(werte, "\n");
 }
 
@@ -282,7 +286,7 @@ void Feldleser::auswahlLesen(const Feld& feld, FeldDaten& daten) const {
   }
   if (!mitCodes) daten.codes.clear();
   const PdfWert vorgabe = eintrag(feld, "/DV");
-  daten.standardwert = vorgabe.istListe() ? _roh.aufloesen(vorgabe[0]).text() : textVon(vorgabe);
+  daten.standardwert = gewaehlte(vorgabe, daten.mehrfach);
   const FormFeld lesbar(daten);
   daten.wert = lesbar.passend(daten.wert);  // some files have the text here
   daten.standardwert = lesbar.passend(daten.standardwert);
@@ -296,6 +300,7 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   const std::string rechnung = skript(feld, "/C");
   daten.berechnung = berechnungLesen(rechnung);
   daten.fremdeRechnung = !daten.berechnung && !getrimmt(rechnung).empty();
+  daten.standardwert = text(feld, "/DV");
   if (datum) {
     daten.formatArt = datumMusterLesen(format);
     return;
@@ -304,7 +309,6 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   daten.ohneRechtschreibung = feld.hat(ohneRechtschreibung);
   daten.kamm = feld.hat(kamm);
   daten.maxLaenge = int(std::clamp(std::round(eintrag(feld, "/MaxLen").zahl(0)), 0.0, 1e6));
-  daten.standardwert = text(feld, "/DV");
   formatLesen(format, daten);
   const WertBereich bereich = bereichLesen(pruefung);
   daten.minimum = bereich.minimum;

@@ -29,6 +29,7 @@ class Feldleser {
   std::string text(const Feld& feld, std::string_view schluessel) const;
   std::string skript(const Feld& feld, std::string_view ereignis) const;
   std::string wert(const Feld& feld) const;
+  std::string gewaehlte(const PdfWert& wert, bool mehrere) const;  // entries of a list, one on each line
   std::string exportwert(const Feld& feld, const Auswahl& auswahl) const;
   std::string zustandAn(const PdfWert& widget) const;
   std::optional<Schalterbild> schalterbild(const PdfWert& widget, const std::string& zustand) const;

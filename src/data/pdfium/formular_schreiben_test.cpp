@@ -218,6 +218,22 @@ TEST(Formular, ABoxThatAsksToBeDrawnIsTickedAsItSays) {
   }
 }
 
+// Nothing but its picture says what the box looks like.
+TEST(Formular, AFrameThatOnlyThePictureHasIsKept) {
+  const auto bild = [](const std::string& merkmale) {
+    const auto roh = std::make_shared<PdfRoh>(
+        testPdf({{"", "/Annots [6 0 R]"}},
+                {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (a) /Rect [10 10 24 24] /V /Off /AS /Off /MK << " +
+                     merkmale + " >> /AP << /N << /ja 7 0 R /Off 7 0 R >> >> >>",
+                 strom("1 1 12 12 re S", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+                "/AcroForm << /Fields [6 0 R] /NeedAppearances true >>"));
+    abwarten(feldbilderErgaenzen(roh));
+    return std::string(roh->stromDaten(roh->dict(roh->dict(roh->objekt(6)["/AP"])["/N"])["/Off"])->text());
+  };
+  EXPECT_EQ(bild("/CA (4)"), "1 1 12 12 re S");
+  EXPECT_NE(bild("/CA (4) /BC [1 0 0]"), "1 1 12 12 re S");
+}
+
 // Its frame may be a part of the picture alone.
 TEST(Formular, ABoxMadeWiderKeepsItsPictureAndItsProportions) {
   const std::string bild = strom("0 0 14 14 re S", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]");

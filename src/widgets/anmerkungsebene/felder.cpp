@@ -9,6 +9,7 @@
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/modell/formular/feld_satz.h"
 #include "data/modell/formular/formular_rechnen.h"
+#include "data/plattform/einstellungen.h"
 #include "grund/lesetext.h"
 #include "grund/text.h"
 #include "l10n/datum.h"
@@ -390,7 +391,7 @@ void FelderTeil::malenUnten(cairo_t* c, const SeitenAnsicht& s) {
   const bool zeigen = st.felderHervorheben && (st.bereich == Bereich::formular || st.modus == Modus::formular || bauen);
   const bool lesen = st.felderHervorheben && st.modus == Modus::hand && ebene.darfAusfuellen();
   for (const FormFeldPtr& f : blatt.felder) {
-    feldMalen(c, s, blatt, *f);
+    feldMalen(c, s, blatt, *f, Einstellungen::instanz().nachtmodus);
     if (!bauen && !f->zuSehen()) continue;
     if (zeigen) {
       feldHervorheben(c, s, *f);
