@@ -230,11 +230,12 @@ void einpassen(PdfRoh& roh, int widget) {
   const auto eingepasst = [&](const PdfWert& bild) {
     const PdfWert strom = roh.aufloesen(bild);
     const std::optional<Bytes> inhalt = strom.istStrom() ? roh.stromDaten(strom) : std::nullopt;
-    const PdfRechteck alt = inhalt ? kasten(roh, strom.stromDict()["/BBox"]) : PdfRechteck{};
+    const PdfRechteck alt = inhalt ? bildkasten(roh, strom.stromDict()) : PdfRechteck{};
     if (!(alt.flaeche() > 0)) return bild;
-    const PdfRechteck neu = imVerhaeltnis(alt, ort.breite() / ort.hoehe());
+    const auto liste = [](const PdfRechteck& r) { return PdfWert::liste({r.links, r.unten, r.rechts, r.oben}); };
     PdfWert dict = strom.stromDict();
-    dict.setzen("/BBox", PdfWert::liste({neu.links, neu.unten, neu.rechts, neu.oben}));
+    dict.setzen("/OstrelBBox", liste(alt));  // so that it does not shrink each time
+    dict.setzen("/BBox", liste(imVerhaeltnis(alt, ort.breite() / ort.hoehe())));
     for (const char* schluessel : {"/Filter", "/DecodeParms", "/Length"}) dict.entfernen(schluessel);
     return PdfWert::verweis(roh.neu(PdfWert::strom(std::move(dict), *inhalt)));
   };

@@ -235,20 +235,23 @@ TEST(Formular, AFrameThatOnlyThePictureHasIsKept) {
 }
 
 // Its frame may be a part of the picture alone.
-TEST(Formular, ABoxMadeWiderKeepsItsPictureAndItsProportions) {
+TEST(Formular, AResizedBoxKeepsItsPictureAndItsProportions) {
   const std::string bild = strom("0 0 14 14 re S", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]");
-  const PdfDatei datei(ausgefuellt(
-      testPdf({{"", "/Annots [6 0 R]"}},
-              {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (a) /Rect [10 10 52 24] /V /Off /AS /Off "
-               "/AP << /N << /ja 7 0 R /Off 7 0 R >> >> >>",
-               bild},
-              "/AcroForm << /Fields [6 0 R] >>"),
-      {{"a", "Off"}}));
-  const PdfWert bilder = datei.dict(datei.dict(datei.objekt(6)["/AP"])["/N"]);
-  for (const char* zustand : {"/ja", "/Off"}) {
-    const PdfWert strom = datei.aufloesen(bilder[zustand]);
-    EXPECT_EQ(datei.stromDaten(strom)->text(), "0 0 14 14 re S") << zustand;
-    EXPECT_EQ(strom.stromDict()["/BBox"], PdfWert::aus("[-14 0 28 14]")) << zustand;
+  const auto roh = std::make_shared<PdfRoh>(testPdf({{"", "/Annots [6 0 R]"}},
+                                                    {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (a) /V /Off "
+                                                     "/AS /Off /AP << /N << /ja 7 0 R /Off 7 0 R >> >> >>",
+                                                     bild},
+                                                    "/AcroForm << /Fields [6 0 R] >>"));
+  for (const auto& [ort, kasten] :
+       {std::pair{"[10 10 52 24]", "[-14 0 28 14]"}, {"[10 10 24 52]", "[0 -14 14 28]"}, {"[0 0 9 9]", "[0 0 14 14]"}}) {
+    roh->setzen(6, "/Rect", PdfWert::aus(ort));
+    abwarten(formularAusfuellen(roh, {{"a", "Off"}}));
+    const PdfWert bilder = roh->dict(roh->dict(roh->objekt(6)["/AP"])["/N"]);
+    for (const char* zustand : {"/ja", "/Off"}) {
+      const PdfWert strom = roh->aufloesen(bilder[zustand]);
+      EXPECT_EQ(roh->stromDaten(strom)->text(), "0 0 14 14 re S") << zustand;
+      EXPECT_EQ(strom.stromDict()["/BBox"], PdfWert::aus(kasten)) << zustand << ort;
+    }
   }
 }
 
