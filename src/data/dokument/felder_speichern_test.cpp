@@ -214,8 +214,8 @@ TEST(FelderSpeichern, ScriptsFollowRenamedFields) {
   const auto b = geoeffnet(
       testPdf({{"", "/Annots [6 0 R 7 0 R 8 0 R]"}},
               {"<< /FT /Tx /T (Netto)" + rest + ">>",
-               "<< /FT /Tx /T (Steuer) /AA << /C << /S /JavaScript /JS (getField\\('Netto'\\).value * 0.19) >> >>" + rest +
-                   ">>",
+               "<< /FT /Tx /T (Steuer) /AA << /C << /S /JavaScript /JS (getField\\('Netto'\\).value * 0.19) >> >>" +
+                   rest + ">>",
                "<< /FT /Btn /Ff 65536 /T (Leer) /A 9 0 R" + rest + ">>",
                "<< /S /JavaScript /JS (this.resetForm\\([\"Netto\", \"Steuer\"]\\);) >>"},
               "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /DR << /Font << /F1 3 0 R >> >> >>"));
@@ -235,11 +235,10 @@ TEST(FelderSpeichern, TotalsOfExtractsKeepWhatTheySay) {
     return neuesFeld({.name = name, .rechteck = {10, y, 110, y + 20}, .wert = wert, .berechnung = rechnung});
   };
   auto b = geoeffnet(textSeiten(2));
-  b->felderHinzufuegen(
-      {{0,
-        {zahl("b", 10, "3"), zahl("Alle", 40, "5", Berechnung{"SUM", {"a", "b"}}),
-         zahl("Hier", 70, "3", Berechnung{"SUM", {"b"}})}},
-       {1, {zahl("a", 10, "2")}}});
+  b->felderHinzufuegen({{0,
+                         {zahl("b", 10, "3"), zahl("Alle", 40, "5", Berechnung{"SUM", {"a", "b"}}),
+                          zahl("Hier", 70, "3", Berechnung{"SUM", {"b"}})}},
+                        {1, {zahl("a", 10, "2")}}});
   b = geoeffnet(abwarten(b->speichern()));
   std::string gesagt;
   const auto auszug = geoeffnet(abwarten(b->extrahieren({0}, false, [&](std::string h) { gesagt = h; })));

@@ -242,8 +242,9 @@ TEST(Formular, AResizedBoxKeepsItsPictureAndItsProportions) {
                                                      "/AS /Off /AP << /N << /ja 7 0 R /Off 7 0 R >> >> >>",
                                                      bild},
                                                     "/AcroForm << /Fields [6 0 R] >>"));
-  for (const auto& [ort, kasten] :
-       {std::pair{"[10 10 52 24]", "[-14 0 28 14]"}, {"[10 10 24 52]", "[0 -14 14 28]"}, {"[0 0 9 9]", "[0 0 14 14]"}}) {
+  for (const auto& [ort, kasten] : {std::pair{"[10 10 52 24]", "[-14 0 28 14]"},
+                                    {"[10 10 24 52]", "[0 -14 14 28]"},
+                                    {"[0 0 9 9]", "[0 0 14 14]"}}) {
     roh->setzen(6, "/Rect", PdfWert::aus(ort));
     abwarten(formularAusfuellen(roh, {{"a", "Off"}}));
     const PdfWert bilder = roh->dict(roh->dict(roh->objekt(6)["/AP"])["/N"]);

@@ -372,9 +372,7 @@ void FeldEntwurf::pflichtUmschalten(const FormFeldPtr& feld) {
 
 // ---------------------------------------------------------------- clipboard
 
-bool FeldEntwurf::kannEinfuegen() const {
-  return st().modus == Modus::feldAnlegen && !FeldAblage::instanz().leer();
-}
+bool FeldEntwurf::kannEinfuegen() const { return st().modus == Modus::feldAnlegen && !FeldAblage::instanz().leer(); }
 
 bool FeldEntwurf::geste(Geste geste) {
   if (st().modus != Modus::feldAnlegen || e->ansicht.modus != EditorModus::lesen) return false;
