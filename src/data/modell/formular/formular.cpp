@@ -178,6 +178,8 @@ std::string FormFeld::passend(const std::string& text) const {
     for (const char* umbruch : {"\r\n", "\r", "\n", "\t"}) aus = ersetzt(aus, umbruch, " ");
     aus = getrimmt(aus);
   }
+  if (const auto platz = size_t(zellen()); platz > 0 && zuUtf32(aus).size() > platz)  // an IBAN as people write it
+    if (std::string dicht = ersetzt(aus, " ", ""); zuUtf32(dicht).size() <= platz) aus = std::move(dicht);
   return kennwort ? aus : mitMinus(aus);
 }
 

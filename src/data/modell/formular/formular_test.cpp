@@ -364,6 +364,13 @@ TEST(Formular, AmountsHaveAPlainMinus) {
   EXPECT_EQ(neuesFeld({.name = "a", .kennwort = true})->passend("–5"), "–5");
 }
 
+TEST(Formular, CellsTakeNumbersWithoutTheirBlanks) {
+  const FormFeldPtr iban = neuesFeld({.name = "IBAN", .kamm = true, .maxLaenge = 8});
+  EXPECT_EQ(iban->passend("DE12 3456"), "DE123456");
+  EXPECT_EQ(iban->passend("DE12 345"), "DE12 345") << "there is room";
+  EXPECT_EQ(iban->passend("DE12 3456 7"), "DE12 3456 7") << "too long anyway";
+}
+
 TEST(FeldAblage, EinfuegenGibtNeueFelder) {
   FeldAblage& ablage = FeldAblage::instanz();
   ablage.setzen({gelesenesFeld({.name = "Text", .rechteck = {0, 0, 10, 10}, .wert = "x", .standardwert = "vor"}),
