@@ -26,8 +26,12 @@ Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten, bool mitSchutz,
   if (seiten.empty()) throw ZustandFehler(tr("Keine Seiten zum Extrahieren gewählt"));
   SeitenListe liste;
   for (const int i : seiten) liste.push_back(eintraege().at(size_t(i)));
+  const std::vector<FormFeldPtr> felder = felderVon(liste);
   std::set<std::string> fehlen = _i->feldnamen();
-  for (const FormFeldPtr& f : felderVon(liste)) fehlen.erase(f->name);
+  for (const FormFeldPtr& f : felder)  // of deleted pages, too
+    if (f->berechnung) fehlen.insert(f->berechnung->felder.begin(), f->berechnung->felder.end());
+  for (const FormFeldPtr& f : felder)
+    std::erase_if(fehlen, [&](const std::string& n) { return n == f->name || f->name.starts_with(n + "."); });
   const std::set<std::string> summen = summenFestschreiben(liste, fehlen);
   if (hinweis && !summen.empty())
     hinweis(tr("Dort fehlen Felder, deshalb rechnet nicht mehr: {0}",

@@ -200,12 +200,21 @@ void FelderTeil::laengeNennen(int seite, const FormFeldPtr& feld, const std::str
   ebene.editor->meldung(tr("Der Text ist länger als das Feld: Sein Ende wird nicht gedruckt"), {.fehler = true});
 }
 
+// What is typed into a total is gone at once.
+void FelderTeil::rechnungNennen(int seite, const FormFeldPtr& feld, const std::string& wert) const {
+  if (!feld->berechnung || wert == feld->wert) return;
+  for (const FormFeldPtr& f : ebene.felder(seite))
+    if (gleich(*f, *feld) && f->wert != wert)
+      return ebene.editor->meldung(tr("Dieses Feld wird aus anderen berechnet"), {.fehler = true});
+}
+
 void FelderTeil::fertig(int seite, std::string inhalt) {
   const FeldPruefung p = pruefen(inhalt);
   const FormFeldPtr feld = std::exchange(_feld, nullptr);
   if (gehtWeiter()) _verlassen = {ebene.editor->eintrag(seite)->kennung, feld};
   wertSetzen(feld, p);
   laengeNennen(seite, feld, p.wert);
+  rechnungNennen(seite, feld, p.wert);
 }
 
 // What the field refuses is missing in the saved file: who saves is told.

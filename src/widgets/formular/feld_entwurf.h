@@ -50,6 +50,7 @@ class FeldEntwurf : public EditorTeil {
   void kopieren(const Felder& felder);
   void ausschneiden(const Felder& felder);
   void loeschen(const Felder& felder, bool kommenWieder = false);
+  std::function<bool(const std::string&)> fehlendeQuelle(const Feldnamen& weg) const;
   FeldWerte quellenStreichen(const Feldnamen& weg);  // answers what to empty then
   void ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
   void pflichtUmschalten(const FormFeldPtr& feld);
