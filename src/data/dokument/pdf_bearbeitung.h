@@ -227,7 +227,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // As it would be saved, without its passwords: for checks.
   Aufgabe<Bytes> unverschluesselt(std::function<void(std::string)> hinweis = {});
   // `mitSchutz`: with the document's passwords. `auszug` takes pages in any order, and one as often as it is named.
-  Aufgabe<Bytes> extrahieren(SeitenWahl seiten, bool mitSchutz = false);
+  // Totals that count fields of other pages keep what they say: `hinweis` hears which.
+  Aufgabe<Bytes> extrahieren(SeitenWahl seiten, bool mitSchutz = false, std::function<void(std::string)> hinweis = {});
   Aufgabe<Bytes> auszug(std::vector<int> folge, bool mitSchutz = false);
   // These pages alone, as they look below the application's own annotations: for the viewer.
   Aufgabe<Bytes> fuerAnzeige(SeitenStand seiten);
