@@ -77,7 +77,7 @@ struct Bericht {
   size_t dateien = 0, gelungen = 0;
   bool ueberschrieben = false;
   std::optional<std::string> gespeichert{};
-  std::vector<std::string> fehler{};
+  std::vector<std::string> fehler{}, hinweise{};
 };
 
 Aufgabe<> berichten(Bericht b) {
@@ -88,6 +88,7 @@ Aufgabe<> berichten(Bericht b) {
   if (b.ueberschrieben && b.gelungen > 0) zeile(tr("Die Originale wurden überschrieben."));
   if (b.gespeichert) zeile(tr("Gespeichert: {0}", {*b.gespeichert}));
   if (!b.ueberschrieben && !b.gespeichert && b.gelungen > 0) zeile(tr("Nicht gespeichert (abgebrochen)."));
+  for (const std::string& datei : b.hinweise) zeile("• " + datei);
   if (!b.fehler.empty()) zeile(tr("Nicht verarbeitet (z. B. mit Kennwort geschützt):"));
   for (const std::string& datei : b.fehler) zeile("• " + datei);
   co_await dialogZeigen<bool>([k](Ausgang<> aus) {
@@ -128,6 +129,7 @@ Aufgabe<Bericht> uebertragen(std::vector<DateiInhalt> dateien, SammelVorlage vor
   std::vector<DateiInhalt> kopien;
   std::vector<std::string> nichtGeschrieben;
   for (size_t i = 0; i < ergebnisse.size(); ++i) {
+    if (!ergebnisse[i].hinweis.empty()) b.hinweise.push_back(ergebnisse[i].name + ": " + ergebnisse[i].hinweis);
     if (ergebnisse[i].fehler) {
       b.fehler.push_back(ergebnisse[i].name + ": " + *ergebnisse[i].fehler);
     } else if (!wahl.ueberschreiben) {
