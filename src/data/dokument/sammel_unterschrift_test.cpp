@@ -52,10 +52,10 @@ TEST(Sammel, OnlyTheNewMarksBecomePartOfThePage) {
 // What could not become part of the page is said: whoever gets the file could take it off again.
 TEST(Sammel, AufEinemFeldBleibtSieDavorUndDasWirdGesagt) {
   const auto aus = [](const std::string& wert) {
-    const Bytes pdf = testPdf({{"", "/MediaBox [0 0 600 800] /Annots [6 0 R]"}},
-                              {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /V (" + wert +
-                               ") /Rect [400 20 580 80] /F 4 >>"},
-                              "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) >>");
+    const Bytes pdf =
+        testPdf({{"", "/MediaBox [0 0 600 800] /Annots [6 0 R]"}},
+                {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /V (" + wert + ") /Rect [400 20 580 80] /F 4 >>"},
+                "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) >>");
     return abwarten(sammelUnterschreiben({{pdf, "A.pdf"}}, vorlage(), true, SammelSeite::ersteSeite, "",
                                          [](int, const std::string&) {}))
         .at(0);

@@ -6,6 +6,7 @@
 #include <pango/pangofc-fontmap.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "grund/akzente.h"
@@ -112,24 +113,29 @@ std::map<uint32_t, char32_t> glyphentexte(hb_face_t* gesicht, std::u32string_vie
 }
 
 // PDFium embeds fonts with TrueType outlines only. Those of coloured pictures have none at all.
+FcConfig* schriftenOhne(const std::string& muster) {
+  const std::string ohne = "<fontconfig><selectfont><rejectfont>" + muster + "</rejectfont></selectfont></fontconfig>";
+  FcConfig* neu = FcInitLoadConfig();
+  FcConfigParseAndLoadFromMemory(neu, reinterpret_cast<const FcChar8*>(ohne.c_str()), FcTrue);
+  FcConfigBuildFonts(neu);
+  return neu;
+}
+constexpr const char* CFF = "<pattern><patelt name=\"fontformat\"><string>CFF</string></patelt></pattern>";
+constexpr const char* FARBIGE = "<pattern><patelt name=\"color\"><bool>true</bool></patelt></pattern>";
+
 // Font maps belong to a thread.
+PangoFontMap* schriftkarte(FcConfig* auswahl) {
+  PangoFontMap* neu = pango_cairo_font_map_new();
+  pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(neu), auswahl);
+  return neu;
+}
 PangoFontMap* trueTypeSchriften() {
-  static FcConfig* const auswahl = [] {
-    constexpr const char* ohneAndere =
-        "<fontconfig><selectfont><rejectfont><pattern><patelt name=\"fontformat\"><string>CFF</string></patelt>"
-        "</pattern><pattern><patelt name=\"color\"><bool>true</bool></patelt></pattern></rejectfont></selectfont>"
-        "</fontconfig>";
-    FcConfig* neu = FcInitLoadConfig();
-    FcConfigParseAndLoadFromMemory(neu, reinterpret_cast<const FcChar8*>(ohneAndere), FcTrue);
-    FcConfigBuildFonts(neu);
-    return neu;
-  }();
-  static thread_local PangoFontMap* const karte = [] {
-    PangoFontMap* neu = pango_cairo_font_map_new();
-    pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(neu), auswahl);
-    return neu;
-  }();
-  return karte;
+  static FcConfig* const auswahl = schriftenOhne(std::string(CFF) + FARBIGE);
+  return schriftkarte(auswahl);
+}
+PangoFontMap* auchFarbige() {
+  static FcConfig* const auswahl = schriftenOhne(CFF);
+  return schriftkarte(auswahl);
 }
 
 PangoContext* kontext(PangoFontMap* schriften) {
@@ -176,11 +182,21 @@ std::string glyphenkarte(hb_face_t* gesicht, std::u32string_view zeichen) {
 Glyphenzeile glyphenSetzen(std::string_view text, const TextFormat& format, bool alleSchriften) {
   // Laid out at a large size, then scaled: hinting plays no part.
   static thread_local PangoContext* const einbettbare = kontext(trueTypeSchriften());
-  static thread_local PangoContext* const alle = kontext(pango_cairo_font_map_get_default());
   std::shared_ptr<PangoLayout> gesetzt = satz(einbettbare, text, format);
-  if (const int fehlend = pango_layout_get_unknown_glyphs_count(gesetzt.get()); alleSchriften && fehlend > 0) {
-    auto besser = satz(alle, text, format);
-    if (pango_layout_get_unknown_glyphs_count(besser.get()) < fehlend) gesetzt = std::move(besser);
+  int fehlend = pango_layout_get_unknown_glyphs_count(gesetzt.get());
+  const auto besser = [&](PangoContext* schriften) {
+    auto neu = satz(schriften, text, format);
+    const int dann = pango_layout_get_unknown_glyphs_count(neu.get());
+    if (dann < fehlend) gesetzt = std::move(neu);
+    fehlend = std::min(fehlend, dann);
+  };
+  if (alleSchriften && fehlend > 0) {  // emoji leave the words around them in their font
+    static thread_local PangoContext* const farbige = kontext(auchFarbige());
+    besser(farbige);
+  }
+  if (alleSchriften && fehlend > 0) {
+    static thread_local PangoContext* const alle = kontext(pango_cairo_font_map_get_default());
+    besser(alle);
   }
 
   Glyphenzeile zeile;
@@ -211,7 +227,7 @@ Glyphenzeile glyphenSetzen(std::string_view text, const TextFormat& format, bool
       if (g.glyph != PANGO_GLYPH_EMPTY) {
         if (!lauf || lauf->y != y)
           lauf = &zeile.laeufe.emplace_back(
-              Glyphenlauf{.schrift = pango_font_get_hb_font(font), .schraeg = schraeg, .y = y});
+              Glyphenlauf{.schrift = pango_font_get_hb_font(font), .schraeg = schraeg, .y = y, .font = font});
         lauf->glyphen.push_back(g.glyph & PANGO_GLYPH_UNKNOWN_FLAG ? 0 : g.glyph);
         lauf->x.push_back(x + g.geometry.x_offset);
         lauf->texte.push_back(textVon(i));
@@ -222,6 +238,39 @@ Glyphenzeile glyphenSetzen(std::string_view text, const TextFormat& format, bool
   }
   zeile.satz = std::move(gesetzt);
   return zeile;
+}
+
+Glyphenbild glyphenMalen(const Glyphenlauf& lauf) {
+  constexpr double PIXEL = 128, LAENGSTES = 16384;  // for the font size; of a whole run
+  const double em = (lauf.ende - lauf.x[0]) / GLYPHENMASS, pixel = std::min(PIXEL, LAENGSTES / std::max(em, 1.0));
+  Glyphenbild bild{.breite = int(std::ceil(em * pixel)),
+                   .hoehe = int(std::ceil((Glyphenbild::OBEN + Glyphenbild::UNTEN) * pixel))};
+  if (bild.breite <= 0) return {};
+  const std::unique_ptr<cairo_surface_t, Frei<cairo_surface_t, cairo_surface_destroy>> flaeche(
+      cairo_image_surface_create(CAIRO_FORMAT_ARGB32, bild.breite, bild.hoehe));
+  const std::unique_ptr<cairo_t, Frei<cairo_t, cairo_destroy>> stift(cairo_create(flaeche.get()));
+  const std::unique_ptr<PangoGlyphString, Frei<PangoGlyphString, pango_glyph_string_free>> glyphen(
+      pango_glyph_string_new());
+  pango_glyph_string_set_size(glyphen.get(), int(lauf.glyphen.size()));
+  for (size_t i = 0; i < lauf.glyphen.size(); ++i) {
+    const int rechts = i + 1 < lauf.x.size() ? lauf.x[i + 1] : lauf.ende;
+    glyphen->glyphs[i] = {.glyph = lauf.glyphen[i], .geometry = {rechts - lauf.x[i], 0, 0}, .attr = {}};
+  }
+  cairo_translate(stift.get(), 0, Glyphenbild::OBEN * pixel);
+  cairo_scale(stift.get(), pixel * PANGO_SCALE / GLYPHENMASS, pixel * PANGO_SCALE / GLYPHENMASS);
+  pango_cairo_show_glyph_string(stift.get(), lauf.font, glyphen.get());
+  cairo_surface_flush(flaeche.get());
+  const uint8_t* daten = cairo_image_surface_get_data(flaeche.get());
+  const int zeile = cairo_image_surface_get_stride(flaeche.get());
+  bool leer = true;
+  for (int y = 0; daten && y < bild.hoehe; ++y)
+    for (int x = 0; x < bild.breite; ++x) {
+      const uint8_t* p = daten + size_t(y) * size_t(zeile) + size_t(x) * 4;
+      for (int k = 0; k < 3; ++k) bild.bgra.push_back(p[3] ? uint8_t(std::min(255, p[k] * 255 / p[3])) : 0);
+      bild.bgra.push_back(p[3]);
+      leer = leer && p[3] == 0;
+    }
+  return leer ? Glyphenbild() : bild;
 }
 
 }  // namespace ostrel

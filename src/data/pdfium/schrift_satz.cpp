@@ -56,6 +56,21 @@ struct Umriss {
   }
 };
 
+// Emoji have no outlines in the fonts that colour them.
+ObjektGriff alsBild(FPDF_DOCUMENT dokument, const Glyphenlauf& lauf, double groesse) {
+  Glyphenbild bild = glyphenMalen(lauf);
+  if (bild.bgra.empty()) return nullptr;
+  const double f = groesse / GLYPHENMASS;
+  ObjektGriff objekt(FPDFPageObj_NewImageObj(dokument));
+  const BildGriff pixel(
+      FPDFBitmap_CreateEx(bild.breite, bild.hoehe, FPDFBitmap_BGRA, bild.bgra.data(), bild.breite * 4));
+  if (!pixel || !FPDFImageObj_SetBitmap(nullptr, 0, objekt.get(), pixel.get())) return nullptr;
+  FPDFImageObj_SetMatrix(objekt.get(), (lauf.ende - lauf.x[0]) * f, 0, 0,
+                         (Glyphenbild::OBEN + Glyphenbild::UNTEN) * groesse, lauf.x[0] * f,
+                         lauf.y * f - Glyphenbild::UNTEN * groesse);
+  return objekt;
+}
+
 }  // namespace
 
 // A font of blanks, one for each character that is written, which it tells and does not show.
@@ -69,7 +84,9 @@ struct Schrift::Satz::Stumme {
     for (const char32_t c : zeichen)
       if (const auto code = uint32_t(codes.size() + 1); code <= 0xFFFF && codes.emplace(c, code).second)
         texte.emplace(code, c);
-    const Glyphenzeile leerzeichen = glyphenSetzen("a b", {}, false);
+    // PDFium takes two fonts of one name for the same: this one is seldom written with.
+    const TextFormat selten{.schrift = TextSchrift::courier, .fett = true, .kursiv = true};
+    const Glyphenzeile leerzeichen = glyphenSetzen("a b", selten, false);
     hb_font_t* schrift = leerzeichen.laeufe.empty() ? nullptr : leerzeichen.laeufe[0].schrift;
     hb_codepoint_t leer = 0;
     if (texte.empty() || !schrift || !hb_font_get_nominal_glyph(schrift, ' ', &leer)) return;
@@ -136,9 +153,9 @@ void Schrift::Satz::setzen(const Glyphenlauf& lauf, double groesse, Objekte& zie
       umriss.x = lauf.x[i];
       hb_font_get_glyph_shape(lauf.schrift, lauf.glyphen[i], Umriss::griffe(), &umriss);
     }
-    if (umriss.leer) return;
     FPDFPath_SetDrawMode(umriss.pfad.get(), FPDF_FILLMODE_WINDING, 0);
-    objekt = std::move(umriss.pfad);
+    objekt = umriss.leer ? alsBild(_dokument, lauf, groesse) : std::move(umriss.pfad);
+    if (!objekt) return;
     if (ObjektGriff text = unsichtbar(lauf, groesse)) ziel.push_back(std::move(text));
   }
   ziel.push_back(std::move(objekt));
@@ -148,20 +165,26 @@ ObjektGriff Schrift::Satz::unsichtbar(const Glyphenlauf& lauf, double groesse) {
   if (!_stumme) _stumme = std::make_unique<Stumme>(_dokument, _zeichen);
   std::vector<uint32_t> codes;
   std::vector<int> x;
+  std::u32string zeichen;
   for (size_t i = 0; i < lauf.texte.size(); ++i)
     for (const char32_t c : lauf.texte[i])
       if (const auto code = _stumme->codes.find(c); code != _stumme->codes.end()) {
         codes.push_back(code->second);
         x.push_back(lauf.x[i]);
+        zeichen += c;
       }
   const double f = groesse / GLYPHENMASS, lang = (lauf.ende - lauf.x[0]) * f;
   if (!_stumme->griff || codes.empty() || lang <= 0) return nullptr;
-  // As wide as what is seen: gaps between the letters would be read as blanks.
-  const double dehnung = lang / (double(codes.size()) * _stumme->breite * groesse);
+  // As wide as what is seen, and words without gaps between their letters, which would be read as blanks.
+  const double breite = _stumme->breite * groesse, dehnung = lang / (double(codes.size()) * breite);
   ObjektGriff objekt(FPDFPageObj_CreateTextObj(_dokument, _stumme->griff.get(), float(groesse)));
   FPDFText_SetCharcodes(objekt.get(), codes.data(), codes.size());
   std::vector<float> abstaende;
-  for (size_t i = 1; i < x.size(); ++i) abstaende.push_back(float((x[i] - x[0]) * f / dehnung));
+  double stelle = 0;
+  for (size_t i = 1; i < x.size(); ++i) {
+    stelle = zeichen[i - 1] == ' ' ? (x[i] - x[0]) * f / dehnung : stelle + breite;
+    abstaende.push_back(float(stelle));
+  }
   if (!abstaende.empty()) FPDFText_SetPositions(objekt.get(), abstaende.data(), abstaende.size());
   FPDFTextObj_SetTextRenderMode(objekt.get(), FPDF_TEXTRENDERMODE_INVISIBLE);
   const FS_MATRIX ort{float(dehnung), 0, 0, 1, float(x[0] * f), float(lauf.y * f)};

@@ -197,7 +197,8 @@ class Taggen {
   // What holds all others: mostly the one tag "Document".
   PdfWert oberstes() const {
     const std::vector<PdfWert> kinder = kinderVon(_wurzel);
-    return kinder.size() == 1 && _roh.dict(kinder[0])["/S"].istName("/Document") ? kinder[0] : PdfWert::verweis(_wurzel);
+    return kinder.size() == 1 && _roh.dict(kinder[0])["/S"].istName("/Document") ? kinder[0]
+                                                                                 : PdfWert::verweis(_wurzel);
   }
 
   int abschnittDavor() const {

@@ -177,8 +177,8 @@ bool nurAmBildschirm(const PdfObjekte& roh, const PdfWert& a) {
 
 struct Flachvorlage {
   Bytes pdf{};
-  std::set<int> ohneUngedrucktes{};  // pages that lose comments because these are not printed
-  bool loses = false;                // comments that lie on fields stay in front of them
+  std::set<int> ohneUngedrucktes{};                 // pages that lose comments because these are not printed
+  bool loses = false;                               // comments that lie on fields stay in front of them
   std::map<int, std::unordered_set<int>> gemalt{};  // what PDFium paints, by page
 };
 
@@ -325,9 +325,10 @@ static void berichten(const Flachvorlage& vorlage, const std::function<void(std:
   std::vector<std::string> seiten;
   for (const int i : vorlage.ohneUngedrucktes) seiten.push_back(std::to_string(i + 1));
   if (!seiten.empty())
-    hinweis(tr("Kommentare, die nicht gedruckt werden, fehlen in der Kopie: Seite {0}. \"Kommentare abflachen\" kann "
-               "sie in die Seiten übernehmen.",
-               {verbunden(seiten, ", ")}));
+    hinweis(
+        tr("Kommentare, die nicht gedruckt werden, fehlen in der Kopie: Seite {0}. \"Kommentare abflachen\" kann "
+           "sie in die Seiten übernehmen.",
+           {verbunden(seiten, ", ")}));
   if (vorlage.loses) hinweis(tr("Was auf Feldern liegt, bleibt davor und ist gesperrt."));
 }
 
