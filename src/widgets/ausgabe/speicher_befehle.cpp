@@ -172,7 +172,7 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   try {
     const Bytes pdf =
         co_await e->bearbeitung->speichern([hinweise](std::string h) { hinweise->push_back(std::move(h)); });
-    keinArchivMehr = e->bearbeitung->keinArchivMehr();
+    keinArchivMehr = e->bearbeitung->pfad && e->bearbeitung->keinArchivMehr();  // a bundle never was one
     co_await einsetzen(ziel, pdf);
   } catch (...) {
     e->bearbeitung->name = alterName;

@@ -15,6 +15,7 @@
 #include "data/pdfium/gezeigtes.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/schriften/schriften_einbetten.h"
+#include "data/seiteninhalt/seiten/verborgenes.h"
 #include "engine/arbeiter.h"
 #include "engine/dokument.h"
 #include "engine/linienbilder.h"
@@ -218,11 +219,19 @@ Flachvorlage vorbereitet(const Bytes& pdf, const FlachOptionen& o, const std::se
   return aus;
 }
 
+// Whoever gets the copy could switch them on again.
+Bytes nurSichtbareEbenen(const Bytes& pdf) try {
+  return ohneVersteckteEbenen(pdf);
+} catch (const FormatFehler&) {  // a page that only PDFium can read: they stay, switched off
+  return pdf;
+}
+
 // Before anything is painted: what is hidden goes, and fields show what they hold.
-Aufgabe<Bytes> zuAbflachendes(Bytes pdf, bool mitFeldern) {
+Aufgabe<Bytes> zuAbflachendes(Bytes pdf, const FlachOptionen& o) {
+  if (!o.seiten) pdf = co_await imHintergrund([&] { return nurSichtbareEbenen(pdf); });
   const auto roh = co_await imHintergrund([&] { return std::make_shared<PdfRoh>(pdf); });
   const bool verborgenes = co_await imHintergrund([&] { return verborgeneEntfernen(*roh); });
-  if (mitFeldern) co_await feldbilderErgaenzen(roh, {.auchSignierte = true});
+  if (o.formularfelder == FlachUmgang::abflachen) co_await feldbilderErgaenzen(roh, {.auchSignierte = true});
   co_return co_await imHintergrund([&] { return verborgenes ? roh->schreiben() : roh->nachtragen(); });
 }
 
@@ -326,8 +335,8 @@ static void berichten(const Flachvorlage& vorlage, const std::function<void(std:
   for (const int i : vorlage.ohneUngedrucktes) seiten.push_back(std::to_string(i + 1));
   if (!seiten.empty())
     hinweis(
-        tr("Kommentare, die nicht gedruckt werden, fehlen in der Kopie: Seite {0}. \"Kommentare abflachen\" kann "
-           "sie in die Seiten übernehmen.",
+        tr("Kommentare, die nicht gedruckt werden, fehlen in der Kopie: Seite {0}. \"Kommentare abflachen\" "
+           "übernimmt sie, wenn dort \"Nicht druckbare Anmerkungen\" auf \"Abflachen\" steht.",
            {verbunden(seiten, ", ")}));
   if (vorlage.loses) hinweis(tr("Was auf Feldern liegt, bleibt davor und ist gesperrt."));
 }
@@ -336,7 +345,7 @@ Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen o) {
   const auto beschaedigt = [](int i) {
     return FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
   };
-  pdf = co_await zuAbflachendes(std::move(pdf), o.formularfelder == FlachUmgang::abflachen);
+  pdf = co_await zuAbflachendes(std::move(pdf), o);
   std::set<int> schaedlich, misslungen;
   co_await seitenPruefen(pdf, std::nullopt, [&](int i) {
     if (!o.nichtFlach) throw beschaedigt(i);
