@@ -136,7 +136,7 @@ FPDF_FONT Schrift::Satz::eingebettet(hb_face_t* gesicht) {
 
 void Schrift::Satz::setzen(const Glyphenlauf& lauf, double groesse, Objekte& ziel) {
   const double f = groesse / GLYPHENMASS;
-  ObjektGriff objekt;
+  ObjektGriff objekt, worte;
   if (const FPDF_FONT schrift = eingebettet(hb_font_get_face(lauf.schrift))) {
     objekt.reset(FPDFPageObj_CreateTextObj(_dokument, schrift, float(groesse)));
     FPDFText_SetCharcodes(objekt.get(), lauf.glyphen.data(), lauf.glyphen.size());
@@ -156,9 +156,10 @@ void Schrift::Satz::setzen(const Glyphenlauf& lauf, double groesse, Objekte& zie
     FPDFPath_SetDrawMode(umriss.pfad.get(), FPDF_FILLMODE_WINDING, 0);
     objekt = umriss.leer ? alsBild(_dokument, lauf, groesse) : std::move(umriss.pfad);
     if (!objekt) return;
-    if (ObjektGriff text = unsichtbar(lauf, groesse)) ziel.push_back(std::move(text));
+    worte = unsichtbar(lauf, groesse);
   }
   ziel.push_back(std::move(objekt));
+  if (worte) ziel.push_back(std::move(worte));  // below a picture nobody would read them
 }
 
 ObjektGriff Schrift::Satz::unsichtbar(const Glyphenlauf& lauf, double groesse) {
@@ -187,6 +188,7 @@ ObjektGriff Schrift::Satz::unsichtbar(const Glyphenlauf& lauf, double groesse) {
   }
   if (!abstaende.empty()) FPDFText_SetPositions(objekt.get(), abstaende.data(), abstaende.size());
   FPDFTextObj_SetTextRenderMode(objekt.get(), FPDF_TEXTRENDERMODE_INVISIBLE);
+  FPDFPageObj_AddMark(objekt.get(), GEMALTE_WORTE);
   const FS_MATRIX ort{float(dehnung), 0, 0, 1, float(x[0] * f), float(lauf.y * f)};
   FPDFPageObj_TransformF(objekt.get(), &ort);
   return objekt;
