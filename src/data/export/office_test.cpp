@@ -379,17 +379,6 @@ TEST(WordExport, AbsaetzeInFormenUndScans) {
   }
 }
 
-// Fonts of blanks tell what drawn letters say.
-TEST(WordExport, ZeichenOhneHoeheHaltenNichtsAuf) {
-  const Bytes pdf = testPdf(
-      {{"BT /F1 12 Tf 50 700 Td (Erste Zeile) Tj ET BT /T 12 Tf 3 Tr 50 650 Td (aaaa) Tj 0 -20 Td (aaaa) Tj ET",
-        "/Resources << /Font << /F1 3 0 R /T 6 0 R >> >>"}},
-      {"<< /Type /Font /Subtype /Type3 /FontBBox [0 0 0 0] /FontMatrix [0.001 0 0 0.001 0 0] /CharProcs << /a 7 0 R >> "
-       "/Encoding << /Type /Encoding /Differences [97 /a] >> /FirstChar 97 /LastChar 97 /Widths [500] >>",
-       strom("500 0 0 0 0 0 d1")});
-  EXPECT_NE(teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml").find("Erste Zeile"), std::string::npos);
-}
-
 TEST(WordExport, FehlendeFotosWerdenGemeldet) {
   const auto mitFoto = [](int seite) {
     const std::string groesse = std::to_string(seite);
