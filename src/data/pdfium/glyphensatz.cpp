@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
 
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "grund/akzente.h"
@@ -113,29 +114,24 @@ std::map<uint32_t, char32_t> glyphentexte(hb_face_t* gesicht, std::u32string_vie
 }
 
 // PDFium embeds fonts with TrueType outlines only. Those of coloured pictures have none at all.
-FcConfig* schriftenOhne(const std::string& muster) {
-  const std::string ohne = "<fontconfig><selectfont><rejectfont>" + muster + "</rejectfont></selectfont></fontconfig>";
-  FcConfig* neu = FcInitLoadConfig();
-  FcConfigParseAndLoadFromMemory(neu, reinterpret_cast<const FcChar8*>(ohne.c_str()), FcTrue);
-  FcConfigBuildFonts(neu);
-  return neu;
-}
-constexpr const char* CFF = "<pattern><patelt name=\"fontformat\"><string>CFF</string></patelt></pattern>";
-constexpr const char* FARBIGE = "<pattern><patelt name=\"color\"><bool>true</bool></patelt></pattern>";
-
 // Font maps belong to a thread.
-PangoFontMap* schriftkarte(FcConfig* auswahl) {
-  PangoFontMap* neu = pango_cairo_font_map_new();
-  pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(neu), auswahl);
-  return neu;
-}
 PangoFontMap* trueTypeSchriften() {
-  static FcConfig* const auswahl = schriftenOhne(std::string(CFF) + FARBIGE);
-  return schriftkarte(auswahl);
-}
-PangoFontMap* auchFarbige() {
-  static FcConfig* const auswahl = schriftenOhne(CFF);
-  return schriftkarte(auswahl);
+  static FcConfig* const auswahl = [] {
+    constexpr const char* ohneAndere =
+        "<fontconfig><selectfont><rejectfont><pattern><patelt name=\"fontformat\"><string>CFF</string></patelt>"
+        "</pattern><pattern><patelt name=\"color\"><bool>true</bool></patelt></pattern></rejectfont></selectfont>"
+        "</fontconfig>";
+    FcConfig* neu = FcInitLoadConfig();
+    FcConfigParseAndLoadFromMemory(neu, reinterpret_cast<const FcChar8*>(ohneAndere), FcTrue);
+    FcConfigBuildFonts(neu);
+    return neu;
+  }();
+  static thread_local PangoFontMap* const karte = [] {
+    PangoFontMap* neu = pango_cairo_font_map_new();
+    pango_fc_font_map_set_config(PANGO_FC_FONT_MAP(neu), auswahl);
+    return neu;
+  }();
+  return karte;
 }
 
 PangoContext* kontext(PangoFontMap* schriften) {
@@ -163,6 +159,35 @@ std::shared_ptr<PangoLayout> satz(PangoContext* kontext, std::string_view text, 
   return {neu, g_object_unref};
 }
 
+// The words around a letter that no file can take a font along for keep theirs.
+std::shared_ptr<PangoAttrList> schriftenFesthalten(PangoLayout* gesetzt, std::string_view text) {
+  const std::shared_ptr<PangoAttrList> aus(pango_attr_list_new(), pango_attr_list_unref);
+  for (const GSList* e = pango_layout_get_line_readonly(gesetzt, 0)->runs; e; e = e->next) {
+    const auto& stueck = *static_cast<const PangoGlyphItem*>(e->data);
+    std::set<int> fehlende;
+    for (int i = 0; i < stueck.glyphs->num_glyphs; ++i)
+      if (stueck.glyphs->glyphs[i].glyph & PANGO_GLYPH_UNKNOWN_FLAG)
+        fehlende.insert(stueck.item->offset + stueck.glyphs->log_clusters[i]);
+    const auto verbinder = [&](int ort) {  // between the parts of an emoji
+      return text.substr(size_t(ort)).starts_with("\u200D") || text.substr(size_t(ort)).starts_with("\uFE0F");
+    };
+    PangoFontDescription* art = pango_font_describe(stueck.item->analysis.font);
+    int von = stueck.item->offset;
+    for (int ort = von, ende = von + stueck.item->length; ort <= ende; ++ort) {
+      if (ort < ende && !fehlende.contains(ort) && !verbinder(ort)) continue;
+      if (ort > von) {
+        PangoAttribute* schrift = pango_attr_family_new(pango_font_description_get_family(art));
+        schrift->start_index = guint(von);
+        schrift->end_index = guint(ort);
+        pango_attr_list_change(aus.get(), schrift);
+      }
+      if (ort < ende) von = int(g_utf8_next_char(text.data() + ort) - text.data());
+    }
+    pango_font_description_free(art);
+  }
+  return aus;
+}
+
 }  // namespace
 
 bool verbindetZeichen(char32_t c) { return arabisch(c) || hebraeisch(c); }
@@ -182,21 +207,12 @@ std::string glyphenkarte(hb_face_t* gesicht, std::u32string_view zeichen) {
 Glyphenzeile glyphenSetzen(std::string_view text, const TextFormat& format, bool alleSchriften) {
   // Laid out at a large size, then scaled: hinting plays no part.
   static thread_local PangoContext* const einbettbare = kontext(trueTypeSchriften());
+  static thread_local PangoContext* const alle = kontext(pango_cairo_font_map_get_default());
   std::shared_ptr<PangoLayout> gesetzt = satz(einbettbare, text, format);
-  int fehlend = pango_layout_get_unknown_glyphs_count(gesetzt.get());
-  const auto besser = [&](PangoContext* schriften) {
-    auto neu = satz(schriften, text, format);
-    const int dann = pango_layout_get_unknown_glyphs_count(neu.get());
-    if (dann < fehlend) gesetzt = std::move(neu);
-    fehlend = std::min(fehlend, dann);
-  };
-  if (alleSchriften && fehlend > 0) {  // emoji leave the words around them in their font
-    static thread_local PangoContext* const farbige = kontext(auchFarbige());
-    besser(farbige);
-  }
-  if (alleSchriften && fehlend > 0) {
-    static thread_local PangoContext* const alle = kontext(pango_cairo_font_map_get_default());
-    besser(alle);
+  if (const int fehlend = pango_layout_get_unknown_glyphs_count(gesetzt.get()); alleSchriften && fehlend > 0) {
+    auto besser = satz(alle, text, format);
+    pango_layout_set_attributes(besser.get(), schriftenFesthalten(gesetzt.get(), text).get());
+    if (pango_layout_get_unknown_glyphs_count(besser.get()) < fehlend) gesetzt = std::move(besser);
   }
 
   Glyphenzeile zeile;

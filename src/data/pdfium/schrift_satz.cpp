@@ -166,26 +166,23 @@ ObjektGriff Schrift::Satz::unsichtbar(const Glyphenlauf& lauf, double groesse) {
   if (!_stumme) _stumme = std::make_unique<Stumme>(_dokument, _zeichen);
   std::vector<uint32_t> codes;
   std::vector<int> x;
-  std::u32string zeichen;
-  for (size_t i = 0; i < lauf.texte.size(); ++i)
-    for (const char32_t c : lauf.texte[i])
-      if (const auto code = _stumme->codes.find(c); code != _stumme->codes.end()) {
+  for (size_t i = 0; i < lauf.texte.size(); ++i) {
+    const std::u32string& gruppe = lauf.texte[i];  // side by side, where one glyph says several
+    const int rechts = i + 1 < lauf.x.size() ? lauf.x[i + 1] : lauf.ende;
+    for (size_t k = 0; k < gruppe.size(); ++k)
+      if (const auto code = _stumme->codes.find(gruppe[k]); code != _stumme->codes.end()) {
         codes.push_back(code->second);
-        x.push_back(lauf.x[i]);
-        zeichen += c;
+        x.push_back(lauf.x[i] + int(double(rechts - lauf.x[i]) * double(k) / double(gruppe.size())));
       }
+  }
   const double f = groesse / GLYPHENMASS, lang = (lauf.ende - lauf.x[0]) * f;
   if (!_stumme->griff || codes.empty() || lang <= 0) return nullptr;
-  // As wide as what is seen, and words without gaps between their letters, which would be read as blanks.
-  const double breite = _stumme->breite * groesse, dehnung = lang / (double(codes.size()) * breite);
+  // As wide as what is seen: gaps between the letters would be read as blanks.
+  const double dehnung = lang / (double(codes.size()) * _stumme->breite * groesse);
   ObjektGriff objekt(FPDFPageObj_CreateTextObj(_dokument, _stumme->griff.get(), float(groesse)));
   FPDFText_SetCharcodes(objekt.get(), codes.data(), codes.size());
   std::vector<float> abstaende;
-  double stelle = 0;
-  for (size_t i = 1; i < x.size(); ++i) {
-    stelle = zeichen[i - 1] == ' ' ? (x[i] - x[0]) * f / dehnung : stelle + breite;
-    abstaende.push_back(float(stelle));
-  }
+  for (size_t i = 1; i < x.size(); ++i) abstaende.push_back(float((x[i] - x[0]) * f / dehnung));
   if (!abstaende.empty()) FPDFText_SetPositions(objekt.get(), abstaende.data(), abstaende.size());
   FPDFTextObj_SetTextRenderMode(objekt.get(), FPDF_TEXTRENDERMODE_INVISIBLE);
   FPDFPageObj_AddMark(objekt.get(), GEMALTE_WORTE);
