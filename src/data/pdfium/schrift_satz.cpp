@@ -73,7 +73,8 @@ ObjektGriff alsBild(FPDF_DOCUMENT dokument, const Glyphenlauf& lauf, double groe
 
 }  // namespace
 
-// A font of blanks, one for each character that is written, which it tells and does not show.
+// A font of one letter for each character that is written. It tells them, and is never seen; blanks would have no
+// place, and be passed over.
 struct Schrift::Satz::Stumme {
   SchriftGriff griff;
   std::map<char32_t, uint32_t> codes;
@@ -86,17 +87,17 @@ struct Schrift::Satz::Stumme {
         texte.emplace(code, c);
     // PDFium takes two fonts of one name for the same: this one is seldom written with.
     const TextFormat selten{.schrift = TextSchrift::courier, .fett = true, .kursiv = true};
-    const Glyphenzeile leerzeichen = glyphenSetzen("a b", selten, false);
-    hb_font_t* schrift = leerzeichen.laeufe.empty() ? nullptr : leerzeichen.laeufe[0].schrift;
-    hb_codepoint_t leer = 0;
-    if (texte.empty() || !schrift || !hb_font_get_nominal_glyph(schrift, ' ', &leer)) return;
-    const SchriftDatei datei = schriftDatei(hb_font_get_face(schrift), U" ");
+    const Glyphenzeile zeile = glyphenSetzen("n", selten, false);
+    hb_font_t* schrift = zeile.laeufe.empty() ? nullptr : zeile.laeufe[0].schrift;
+    hb_codepoint_t immer = 0;
+    if (texte.empty() || !schrift || !hb_font_get_nominal_glyph(schrift, 'n', &immer)) return;
+    const SchriftDatei datei = schriftDatei(hb_font_get_face(schrift), U"n");
     if (!datei) return;
     int einheiten = 0, hoehe = 0;
     hb_font_get_scale(schrift, &einheiten, &hoehe);
-    if (einheiten > 0) breite = double(hb_font_get_glyph_h_advance(schrift, leer)) / einheiten;
+    if (einheiten > 0) breite = double(hb_font_get_glyph_h_advance(schrift, immer)) / einheiten;
     std::vector<uint8_t> glyphen;  // of each code
-    for (size_t i = 0; i <= codes.size(); ++i) glyphen.insert(glyphen.end(), {uint8_t(leer >> 8), uint8_t(leer)});
+    for (size_t i = 0; i <= codes.size(); ++i) glyphen.insert(glyphen.end(), {uint8_t(immer >> 8), uint8_t(immer)});
     griff.reset(FPDFText_LoadCidType2Font(dokument, bytes(datei), uint32_t(inhalt(datei).size()),
                                           zeichenkarte(texte).c_str(), glyphen.data(), uint32_t(glyphen.size())));
   }
