@@ -91,9 +91,10 @@ Aufgabe<> berichten(Bericht b) {
   if (b.ueberschrieben && b.gelungen > 0) zeile(tr("Die Originale wurden überschrieben."));
   if (b.gespeichert) zeile(tr("Gespeichert: {0}", {*b.gespeichert}));
   if (!b.ueberschrieben && !b.gespeichert && b.gelungen > 0) zeile(tr("Nicht gespeichert (abgebrochen)."));
-  for (const auto& [hinweis, namen] : b.hinweise) zeile("• " + hinweis + " (" + verbunden(namen, ", ") + ")");
   if (!b.fehler.empty()) zeile(tr("Nicht verarbeitet (z. B. mit Kennwort geschützt):"));
   for (const std::string& datei : b.fehler) zeile("• " + datei);
+  if (!b.hinweise.empty()) zeile(tr("Hinweise zum Speichern"));
+  for (const auto& [hinweis, namen] : b.hinweise) zeile("• " + hinweis + " (" + verbunden(namen, ", ") + ")");
   co_await dialogZeigen<bool>([k](Ausgang<> aus) {
     return DialogRahmen(
         {.titel = tr("Sammel-Unterschrift fertig"),
