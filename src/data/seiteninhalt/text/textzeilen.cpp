@@ -156,8 +156,9 @@ class Stuecksammler {
         sammeln(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)), index, innen, tiefe + 1);
     }
     if (art != FPDF_PAGEOBJ_TEXT) return;
-    const bool sichtbar =
-        FPDFTextObj_GetTextRenderMode(o) != FPDF_TEXTRENDERMODE_INVISIBLE && !durchsichtig(o) && !_verdeckt.contains(o);
+    const bool ohneBild =  // whoever changes a text needs its font
+        _ganz ? unsichtbarerText(o) : FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE;
+    const bool sichtbar = !ohneBild && !durchsichtig(o) && !_verdeckt.contains(o);
     float links = 0, unten = 0, rechts = 0, oben = 0;
     if (!(sichtbar || _ganz) || !FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) return;
     const PdfRechteck grenzen{links, unten, rechts, oben};
