@@ -15,8 +15,9 @@ constexpr double KLEIN = 0.6;  // size of raised and lowered text
 
 class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreibwerk> {
  public:
-  void anwenden(const SchreibfeldArt*) override {
+  void anwenden(const SchreibfeldArt* alt) override {
     const SchreibfeldArt& a = art();
+    if (alt && alt->vorlage != a.vorlage) cursorFolgen = true;  // its lines may break elsewhere now
     regelnSetzen({.steuerung = a.steuerung,
                   .fokus = a.fokus,
                   .nurLesen = a.nurLesen,
@@ -96,7 +97,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     cairo_font_options_destroy(o);
     pango_context_set_round_glyph_positions(kontext, FALSE);
     pango_context_set_base_dir(kontext, art().vonRechts ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR);
-    pango_layout_set_auto_dir(l.get(), FALSE);
+    pango_layout_set_auto_dir(l.get(), art().jedeFuerSich);
     pango_layout_context_changed(l.get());
     PangoFontDescription* f = pango_font_description_from_string(schrift.c_str());
     pango_layout_set_font_description(l.get(), f);
