@@ -14,6 +14,7 @@ namespace {
 constexpr unsigned ORT_1 = 10, ORT_2 = 11, ORT_8 = 17, ORT_0 = 19, ORT_UE = 34, ORT_OE = 47, ORT_AE = 48,
                    ORT_RAUTE = 51;
 constexpr unsigned OE = 0xf6, UE = 0xfc;
+constexpr unsigned MENUETASTE = taste::f1 + 9;
 
 bool strg(const Taste& t) { return t.mods & (mod::strg | mod::super); }
 
@@ -107,7 +108,7 @@ bool ohneStrg(const Taste& t, const EditorAktionen& a) {
       return entscheidet(a.schieben, 0.0, -s);
     case taste::f2:
       return entscheidet(a.befehlen, "seite_umbenennen");
-    case taste::f1 + 9:
+    case MENUETASTE:
       return !t.umschalt() && entscheidet(a.befehlen, "hauptmenue");
     case taste::entf:
       return entscheidet(a.geste, Geste::loeschen);
@@ -130,7 +131,7 @@ std::optional<Geste> ablageGeste(const Taste& t) {
 }  // namespace
 
 bool editorTaste(const Taste& t, const EditorAktionen& a, bool imTextfeld) {
-  if (!strg(t)) return !imTextfeld && ohneStrg(t, a);
+  if (!strg(t)) return (!imTextfeld || t.wert == MENUETASTE) && ohneStrg(t, a);
   if (const auto geste = ablageGeste(t)) return !imTextfeld && entscheidet(a.geste, *geste);
   const std::string_view befehl = befehlFuer(t);
   const bool schritt = befehl == "rueckgaengig" || befehl == "wiederholen";
