@@ -228,6 +228,17 @@ TEST(Seitentext, VerkehrteKlammern) {
   }
 }
 
+// Some files call the brackets around Latin words by each other's names.
+TEST(Seitentext, KlammernUmFremdeWorte) {
+  for (const std::u16string zeile : {u"םידלי 3 םע Berlin )Mitte(-ב הרג )ןהכ הרש( אמא",
+                                     u"םידלי 3 םע Berlin (Mitte)-ב הרג )ןהכ הרש( אמא"}) {
+    std::u16string gelesen;
+    for (const size_t i : gelesenAus(zeile, true)) gelesen += zeile[i];
+    for (const size_t i : verkehrteKlammern(gelesen)) gelesen[i] = gelesen[i] == u'(' ? u')' : u'(';
+    EXPECT_EQ(gelesen, u"אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים");
+  }
+}
+
 // Each word by itself, its letters in the order in which they are read: GTK prints so.
 TEST(Seitentext, VonRechtsWortFuerWort) {
   const std::string karte =

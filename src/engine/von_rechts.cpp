@@ -21,8 +21,30 @@ bool beginntRechts(std::u16string_view sichtbar) {
   return erste == letzte ? erste > 0 : rechts > links;
 }
 
+namespace {
+
+// Of each pair the left bracket is painted as one that opens, whichever of the two the file calls it.
+std::u16string wieGemalt(std::u16string_view sichtbar) {
+  std::u16string aus(sichtbar);
+  std::vector<size_t> klammern;
+  int offen = 0;
+  bool passt = true;
+  for (size_t i = 0; i < aus.size(); ++i) {
+    if (aus[i] != u'(' && aus[i] != u')') continue;
+    klammern.push_back(i);
+    offen += aus[i] == u'(' ? 1 : -1;
+    passt = passt && offen >= 0;
+  }
+  if ((passt && offen == 0) || klammern.size() % 2 == 1) return aus;
+  for (size_t k = 0; k < klammern.size(); ++k) aus[klammern[k]] = k % 2 == 0 ? u'(' : u')';
+  return aus;
+}
+
+}  // namespace
+
 // Ordering what is seen gives what is read, as the other way round.
-std::vector<size_t> gelesenAus(std::u16string_view sichtbar, bool vonRechts) {
+std::vector<size_t> gelesenAus(std::u16string_view seite, bool vonRechts) {
+  const std::u16string sichtbar = wieGemalt(seite);
   std::vector<size_t> aus(sichtbar.size());
   std::iota(aus.begin(), aus.end(), 0);
   UErrorCode fehler = U_ZERO_ERROR;
