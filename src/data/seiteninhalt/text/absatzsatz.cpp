@@ -137,6 +137,9 @@ bool Absatzsatz::setzen(size_t abZeile) {
   _ab = abZeile;
   _danach = _alte.size();
   const bool verzeichnis = _alte.size() == 1 && istVerzeichniszeile(zuUtf8(_alt)) && istVerzeichniszeile(_a.neuText());
+  constexpr double ZELLE = 12;  // font sizes: in what is narrower, a long word rather reaches over its edge
+  const double spalte = rand() - _links, groesse = _alte[0].stuecke[0].groesse * _faktor;
+  const bool teilbar = !verzeichnis && !_linkslaeufig && spalte > ZELLE * groesse;
   const Satzwoerter::Rahmen rahmen{.seite = _w.seite,
                                    .tafeln = _w.tafeln,
                                    .schriften = _w.schriften,
@@ -147,6 +150,7 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                    .erstes = _alte[0].stuecke[0],
                                    .faktor = _faktor,
                                    .leer = _leer,
+                                   .spalte = teilbar ? spalte + SPIEL : HUGE_VAL,
                                    .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1,
                                    .verzeichnis = verzeichnis};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));

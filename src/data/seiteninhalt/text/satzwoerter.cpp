@@ -186,6 +186,31 @@ void Satzwoerter::silben(const Teil& t, std::vector<Teil>& ziel) const {
   ziel.push_back(rest);
 }
 
+// Web addresses and the like go on in the next line, best behind one of their strokes.
+std::vector<Satzwoerter::Teil> Satzwoerter::inStuecken(const Teil& t) const {
+  constexpr std::u32string_view STRICHE = U"/-?&=._";
+  constexpr size_t LANG = 16, KURZ = 4;  // letters
+  const auto eineGlyphe = [&](size_t i) {
+    const Absatzglyphe* g = alteGlyphe(_her[i].alt);
+    return g && g == alteGlyphe(_her[i - 1].alt);
+  };
+  std::vector<Teil> aus;
+  for (Teil rest = t; rest.von < t.bis;) {
+    size_t bis = std::min(_neu.find_first_of(STRICHE, rest.von), t.bis);
+    while (bis < t.bis && STRICHE.find(_neu[bis]) != STRICHE.npos) ++bis;
+    if (bis - rest.von > LANG) bis = rest.von + KURZ;
+    while (bis < t.bis && eineGlyphe(bis)) ++bis;
+    Teil vorn = rest;
+    vorn.bis = rest.von = bis;
+    if (bis < t.bis) vorn.geteilt = false;
+    aus.push_back(vorn);
+    rest.leerraum = rest.umbrueche = 0;
+    rest.fest = nullptr;
+    rest.haftet = false;
+  }
+  return aus;
+}
+
 std::vector<Satzwoerter::Teil> Satzwoerter::teile(size_t ab) const {
   std::vector<Teil> roh;
   Teil naechster;
@@ -555,15 +580,31 @@ void Satzwoerter::zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std
 }
 
 std::optional<std::vector<Satzwort>> Satzwoerter::bilden(size_t ab) {
-  const std::vector<Teil> alle = teile(ab);
+  std::vector<Teil> alle = teile(ab);
   std::vector<ZeileMitEnde> texte;  // raised and lowered parts can reach over several words
-  for (const Teil& t : alle) texte.emplace_back(zuUtf8(std::u32string_view(_neu).substr(t.von, t.bis - t.von)), false);
+  const auto text = [&](const Teil& t) {
+    return ZeileMitEnde(zuUtf8(std::u32string_view(_neu).substr(t.von, t.bis - t.von)), false);
+  };
+  std::ranges::transform(alle, std::back_inserter(texte), text);
   if (_r.aenderung.mitHochTief()) texte = markenJeZeile(texte);
   std::vector<Satzwort> aus;
   for (size_t i = 0; i < alle.size(); ++i) {
-    const Teil& t = alle[i];
+    const Teil t = alle[i];
     Satzwort w{.text = zuUtf32(texte[i].first), .quelle = &vorbild(t)};
     if (!glyphenwort(w, t) && !gesetzt(w)) return {};
+    const bool neues = std::any_of(_her.begin() + long(t.von), _her.begin() + long(t.bis),
+                                   [](const Textherkunft& h) { return h.alt < 0; });
+    if (w.breite > _r.spalte && neues && !_r.aenderung.mitHochTief()) {
+      const std::vector<Teil> stuecke = inStuecken(t);
+      if (stuecke.size() > 1) {
+        alle.erase(alle.begin() + long(i));
+        alle.insert(alle.begin() + long(i), stuecke.begin(), stuecke.end());
+        texte.erase(texte.begin() + long(i));
+        std::ranges::transform(stuecke, std::inserter(texte, texte.begin() + long(i)), text);
+        --i;
+        continue;
+      }
+    }
     strich(w, t);
     einordnen(w, t);
     for (size_t k = t.von; k < t.bis; ++k)

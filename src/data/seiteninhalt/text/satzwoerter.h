@@ -1,5 +1,6 @@
 // Divides a changed text into words and finds the glyphs for them: the old ones where the text kept them.
 #pragma once
+#include <cmath>
 #include <map>
 #include <memory>
 #include <optional>
@@ -52,6 +53,7 @@ class Satzwoerter {
     const Textstueck& erstes;  // whose look has what has no other example
     double faktor = 1;         // of sizes
     double leer = 0;           // the usual gap between words
+    double spalte = HUGE_VAL;  // what is wider is divided: no line could hold it
     bool gedehnt = false;      // the old lines were justified: their gaps say nothing
     bool verzeichnis = false;  // an entry of a table of contents: its dots are a word of their own
   };
@@ -78,6 +80,7 @@ class Satzwoerter {
   void ohneScheinleere(size_t i, Teil& hier) const;
   std::vector<Teil> teile(size_t ab) const;
   void silben(const Teil& t, std::vector<Teil>& ziel) const;
+  std::vector<Teil> inStuecken(const Teil& t) const;
   void ganzeGlyphen();
   void festeLeereFinden();
 
