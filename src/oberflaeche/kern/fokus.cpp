@@ -101,7 +101,8 @@ void fokusMerken(GtkWidget* w) {
   });
 }
 
-// On the button that Enter presses anyway, else on the first control that is no button: none of them is the answer.
+// In the field that it begins with. Else on the button that Enter presses anyway, or on the first control that is no
+// button: none of them is the answer.
 void fokusBeginnen() {
   Element* ebene = obersteEbene();
   if (!ebene || fokusElement()) return;
@@ -110,7 +111,9 @@ void fokusBeginnen() {
   const auto hat = [](const Element* e, const char* klasse) {
     return (" " + e->angaben().klassen + " ").find(klasse) != std::string::npos;
   };
-  auto ziel = std::ranges::find_if(liste, [&](const Element* e) { return hat(e, " gefuellt "); });
+  auto ziel = liste.begin();
+  if (ziel == liste.end() || !(*ziel)->textfeld())
+    ziel = std::ranges::find_if(liste, [&](const Element* e) { return hat(e, " gefuellt "); });
   if (ziel == liste.end())
     ziel = std::ranges::find_if(liste, [&](const Element* e) { return !hat(e, " knopf ") && !e->textfeld(); });
   if (ziel != liste.end()) fokusSetzen(**ziel, false);
