@@ -79,5 +79,11 @@ TEST(TexteVonRechts, SatzzeichenBleibenAnIhremWort) {
   EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), getrimmt(neu));
 }
 
+// Brackets around a foreign word are texts of their own, and called by each other's names.
+TEST(TexteVonRechts, KlammernUmFremdeWorte) {
+  EXPECT_EQ(zeilen(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/klammern_hebraeisch.pdf")).at(1).text,
+            "אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים.");
+}
+
 }  // namespace
 }  // namespace ostrel
