@@ -447,7 +447,7 @@ Absatzsatz::Sichtfolge Absatzsatz::sichtfolge(const Zeile& zeile) const {
   for (size_t i = zeile.von; i < zeile.bis; ++i) folge.push_back(i);
   std::vector<bool> links(folge.size(), _linkslaeufig);
   const auto hatLetter = [](const std::u32string& t) {
-    return std::ranges::any_of(t, [](char32_t c) { return (c | 32) - 'a' < 26 || c > 0xBF; });
+    return std::ranges::any_of(t, [](char32_t c) { return buchstabeVonLinks(c) || buchstabeVonRechts(c); });
   };
   const auto hatZiffer = [](const std::u32string& t) {
     return std::ranges::any_of(t, [](char32_t c) { return c >= '0' && c <= '9'; });
@@ -549,7 +549,8 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
           (i + 1 < folge.size() ? _woerter[luecke(i + 1)].leerraum > 0 : leerAmEnde) && !linkslaeufig(w.text);
       wortSchreiben(w, zuUtf8(w.text) + (mitStrich ? "-" : leer ? " " : ""), x, y);
     }
-    std::vector<Absatzglyphe> wort = linkslaeufig(w.text) ? sichtbareFolge(w.glyphen) : w.glyphen;
+    const bool nachLinks = linkslaeufig(w.text) || (!w.glyphen.empty() && w.glyphen.front().x > w.glyphen.back().x);
+    std::vector<Absatzglyphe> wort = nachLinks ? sichtbareFolge(w.glyphen) : w.glyphen;
     if (mitStrich) wort.insert(wort.end(), w.strich.begin(), w.strich.end());
     for (Absatzglyphe& g : wort) {
       g.x += x;

@@ -427,6 +427,29 @@ void Objekttexte::vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
       std::swap(t.zeichen[i - 1], t.zeichen[i]);
       std::swap(t.orte[i - 1], t.orte[i]);
     }
+  satzzeichenOrdnen(t, orte);
+}
+
+// Among letters that read from the right, PDFium tells signs and blanks in any order.
+void Objekttexte::satzzeichenOrdnen(Text& t, const std::vector<double>& orte) {
+  const auto punkt = [](char32_t c) { return (c >= 0x591 && c < 0x5C8) || (c >= 0x64B && c < 0x660) || c == 0x670; };
+  const auto anders = [&](char32_t c) { return punkt(c) || buchstabeVonLinks(c) || (c >= '0' && c <= '9'); };
+  size_t ende = t.orte.size();
+  while (ende > 0 && t.orte[ende - 1] < 0) --ende;
+  if (std::ranges::any_of(t.zeichen, anders) || std::find(t.orte.begin(), t.orte.begin() + long(ende), -1) !=
+                                                    t.orte.begin() + long(ende))
+    return;
+  std::vector<size_t> folge(ende), letter;
+  std::iota(folge.begin(), folge.end(), 0);
+  const auto ort = [&](size_t i) { return orte[i]; };
+  std::ranges::copy_if(folge, std::back_inserter(letter), [&](size_t i) { return buchstabeVonRechts(t.zeichen[i]); });
+  if (!std::ranges::is_sorted(letter, std::greater(), ort)) return;
+  std::ranges::stable_sort(folge, std::greater(), ort);
+  const Text alt = t;
+  for (size_t i = 0; i < ende; ++i) {
+    t.zeichen[i] = alt.zeichen[folge[i]];
+    t.orte[i] = alt.orte[folge[i]];
+  }
 }
 
 void Objekttexte::nachRechts(Text& t, const std::vector<double>& orte, size_t von, size_t bis) {
