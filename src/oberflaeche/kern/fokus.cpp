@@ -101,8 +101,8 @@ void fokusMerken(GtkWidget* w) {
   });
 }
 
-// In the field that it begins with. Else on the button that Enter presses anyway, or on the first control that is no
-// button: none of them is the answer.
+// In the field or choice that it begins with: there Space does no harm, and Enter presses the button anyway. Else on that
+// button, or on the first control that is no button: none of them is the answer.
 void fokusBeginnen() {
   Element* ebene = obersteEbene();
   if (!ebene || fokusElement()) return;
@@ -111,8 +111,12 @@ void fokusBeginnen() {
   const auto hat = [](const Element* e, const char* klasse) {
     return (" " + e->angaben().klassen + " ").find(klasse) != std::string::npos;
   };
+  const auto waehlt = [](const Element* e) {
+    const Rolle r = e->angaben().rolle;
+    return e->textfeld() || r == Rolle::haken || r == Rolle::schalter || r == Rolle::gruppe;
+  };
   auto ziel = liste.begin();
-  if (ziel == liste.end() || !(*ziel)->textfeld())
+  if (ziel == liste.end() || !waehlt(*ziel))
     ziel = std::ranges::find_if(liste, [&](const Element* e) { return hat(e, " gefuellt "); });
   if (ziel == liste.end())
     ziel = std::ranges::find_if(liste, [&](const Element* e) { return !hat(e, " knopf ") && !e->textfeld(); });
