@@ -131,7 +131,7 @@ std::optional<Geste> ablageGeste(const Taste& t) {
 }  // namespace
 
 bool editorTaste(const Taste& t, const EditorAktionen& a, bool imTextfeld) {
-  if (!strg(t)) return (!imTextfeld || t.wert == MENUETASTE) && ohneStrg(t, a);
+  if (!strg(t)) return !imTextfeld && ohneStrg(t, a);
   if (const auto geste = ablageGeste(t)) return !imTextfeld && entscheidet(a.geste, *geste);
   const std::string_view befehl = befehlFuer(t);
   const bool schritt = befehl == "rueckgaengig" || befehl == "wiederholen";
@@ -179,7 +179,7 @@ bool ArbeitsbereichSeite::tastatur(const Taste& t) {
   }
   if (strg(t) && eigeneTaste(t)) return true;
   if (_a.startSichtbar && t.ist("Escape")) return _a.startZeigen(false), true;
-  return a && editorTaste(t, *a, imTextfeld);
+  return a && editorTaste(t, *a, imTextfeld && t.wert != MENUETASTE);
 }
 
 }  // namespace ostrel

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "data/modell/text/schrift_breiten.h"
 #include "data/modell/text/silbentrennung.h"
 #include "engine/von_rechts.h"
 #include "grund/akzente.h"
@@ -64,6 +65,7 @@ Satzwoerter::Satzwoerter(const Rahmen& rahmen)
   if (_r.glyphen.vonZeichen.empty())
     for (Textherkunft& h : _her) h = {};
   ganzeGlyphen();
+  adressenTeilen();
   if (_r.verzeichnis) _punkte = punkteSuchen();
   if (!_r.glyphen.vonZeichen.empty()) festeLeereFinden();
 }
@@ -124,6 +126,26 @@ void Satzwoerter::ganzeGlyphen() {
 
 // ---------------------------------------------------------------- where lines may begin
 
+// Best behind one of their strokes.
+void Satzwoerter::adressenTeilen() {
+  constexpr std::u32string_view STRICHE = U"/-?&=._";
+  constexpr size_t LANG = 16;  // letters
+  for (size_t von = 0, bis = 0; von < _neu.size(); von = bis + 1) {
+    bis = von;
+    bool neues = false;
+    for (; bis < _neu.size() && !trenntWoerter(_neu[bis]); ++bis) neues = neues || _her[bis].alt < 0;
+    const std::string wort = zuUtf8(std::u32string_view(_neu).substr(von, bis - von));
+    const double breite = standardTextBreite(wort, false, "helvetica") * _r.erstes.groesse * _r.faktor;
+    if (!neues || breite < _r.spalte || hatMarken(wort)) continue;
+    for (size_t i = von + 1, letzte = von; i < bis; ++i) {
+      const bool strich = STRICHE.find(_neu[i - 1]) != STRICHE.npos && STRICHE.find(_neu[i]) == STRICHE.npos;
+      const Absatzglyphe* g = alteGlyphe(_her[i].alt);
+      if ((!strich && i - letzte < LANG) || (g && g == alteGlyphe(_her[i - 1].alt))) continue;
+      _bruchstellen.insert(letzte = i);
+    }
+  }
+}
+
 // Whether a line may begin inside a word: between East Asian characters, and where the old line did.
 bool Satzwoerter::umbruchVor(size_t i, Teil& davor) const {
   if (i == _punkte.first || i == _punkte.second) return true;
@@ -139,7 +161,7 @@ bool Satzwoerter::umbruchVor(size_t i, Teil& davor) const {
   // "Kowalska-Schneider": behind a small letter, and before a name of its own, so that all see the hyphen as written.
   const bool name = !_vonRechts && vorher == '-' && i > 1 && i + 1 < _neu.size() && istKlein(_neu[i - 2]) &&
                     istGross(c) && istKlein(_neu[i + 1]);
-  return name || istOstasiatisch(c) || istOstasiatisch(vorher);
+  return name || istOstasiatisch(c) || istOstasiatisch(vorher) || _bruchstellen.contains(i);
 }
 
 // A comma keeps its font where the new end of its word has another, or the words before that were written with it.
@@ -184,31 +206,6 @@ void Satzwoerter::silben(const Teil& t, std::vector<Teil>& ziel) const {
       ziel.push_back(vorn);
     }
   ziel.push_back(rest);
-}
-
-// Web addresses and the like go on in the next line, best behind one of their strokes.
-std::vector<Satzwoerter::Teil> Satzwoerter::inStuecken(const Teil& t) const {
-  constexpr std::u32string_view STRICHE = U"/-?&=._";
-  constexpr size_t LANG = 16, KURZ = 4;  // letters
-  const auto eineGlyphe = [&](size_t i) {
-    const Absatzglyphe* g = alteGlyphe(_her[i].alt);
-    return g && g == alteGlyphe(_her[i - 1].alt);
-  };
-  std::vector<Teil> aus;
-  for (Teil rest = t; rest.von < t.bis;) {
-    size_t bis = std::min(_neu.find_first_of(STRICHE, rest.von), t.bis);
-    while (bis < t.bis && STRICHE.find(_neu[bis]) != STRICHE.npos) ++bis;
-    if (bis - rest.von > LANG) bis = rest.von + KURZ;
-    while (bis < t.bis && eineGlyphe(bis)) ++bis;
-    Teil vorn = rest;
-    vorn.bis = rest.von = bis;
-    if (bis < t.bis) vorn.geteilt = false;
-    aus.push_back(vorn);
-    rest.leerraum = rest.umbrueche = 0;
-    rest.fest = nullptr;
-    rest.haftet = false;
-  }
-  return aus;
 }
 
 std::vector<Satzwoerter::Teil> Satzwoerter::teile(size_t ab) const {
@@ -580,31 +577,15 @@ void Satzwoerter::zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std
 }
 
 std::optional<std::vector<Satzwort>> Satzwoerter::bilden(size_t ab) {
-  std::vector<Teil> alle = teile(ab);
+  const std::vector<Teil> alle = teile(ab);
   std::vector<ZeileMitEnde> texte;  // raised and lowered parts can reach over several words
-  const auto text = [&](const Teil& t) {
-    return ZeileMitEnde(zuUtf8(std::u32string_view(_neu).substr(t.von, t.bis - t.von)), false);
-  };
-  std::ranges::transform(alle, std::back_inserter(texte), text);
+  for (const Teil& t : alle) texte.emplace_back(zuUtf8(std::u32string_view(_neu).substr(t.von, t.bis - t.von)), false);
   if (_r.aenderung.mitHochTief()) texte = markenJeZeile(texte);
   std::vector<Satzwort> aus;
   for (size_t i = 0; i < alle.size(); ++i) {
-    const Teil t = alle[i];
+    const Teil& t = alle[i];
     Satzwort w{.text = zuUtf32(texte[i].first), .quelle = &vorbild(t)};
     if (!glyphenwort(w, t) && !gesetzt(w)) return {};
-    const bool neues = std::any_of(_her.begin() + long(t.von), _her.begin() + long(t.bis),
-                                   [](const Textherkunft& h) { return h.alt < 0; });
-    if (w.breite > _r.spalte && neues && !_r.aenderung.mitHochTief()) {
-      const std::vector<Teil> stuecke = inStuecken(t);
-      if (stuecke.size() > 1) {
-        alle.erase(alle.begin() + long(i));
-        alle.insert(alle.begin() + long(i), stuecke.begin(), stuecke.end());
-        texte.erase(texte.begin() + long(i));
-        std::ranges::transform(stuecke, std::inserter(texte, texte.begin() + long(i)), text);
-        --i;
-        continue;
-      }
-    }
     strich(w, t);
     einordnen(w, t);
     for (size_t k = t.von; k < t.bis; ++k)

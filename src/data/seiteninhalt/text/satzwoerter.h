@@ -53,7 +53,7 @@ class Satzwoerter {
     const Textstueck& erstes;  // whose look has what has no other example
     double faktor = 1;         // of sizes
     double leer = 0;           // the usual gap between words
-    double spalte = HUGE_VAL;  // what is wider is divided: no line could hold it
+    double spalte = HUGE_VAL;  // no line holds more: web addresses that are wider go on in the next one
     bool gedehnt = false;      // the old lines were justified: their gaps say nothing
     bool verzeichnis = false;  // an entry of a table of contents: its dots are a word of their own
   };
@@ -73,6 +73,7 @@ class Satzwoerter {
   };
 
   int alteZeile(size_t i) const;
+  void adressenTeilen();
   bool umbruchVor(size_t i, Teil& davor) const;
   bool eigenesZeichen(size_t i) const;
   bool andereRichtung(size_t i) const;
@@ -80,7 +81,6 @@ class Satzwoerter {
   void ohneScheinleere(size_t i, Teil& hier) const;
   std::vector<Teil> teile(size_t ab) const;
   void silben(const Teil& t, std::vector<Teil>& ziel) const;
-  std::vector<Teil> inStuecken(const Teil& t) const;
   void ganzeGlyphen();
   void festeLeereFinden();
 
@@ -107,6 +107,7 @@ class Satzwoerter {
   std::u32string _neu;
   std::vector<Textherkunft> _her;
   std::vector<bool> _nachLinks{};               // each new character, where there are both directions
+  std::set<size_t> _bruchstellen{};             // in words that no line holds
   bool _vonRechts = false;                      // neighbours in the text need not be neighbours on the page
   std::map<int, const Absatzglyphe*> _feste{};  // protected blanks, by the old character
   std::pair<size_t, size_t> _punkte{};          // of a table of contents, in the new text

@@ -573,22 +573,20 @@ std::optional<PdfRechteck> Objekttexte::raum(const Textstueck& s) const {
 bool Objekttexte::istLuecke(const Textstueck& davor, const Textstueck& s) const {
   const double luecke = std::max(s.kasten.links - davor.kasten.rechts, davor.kasten.links - s.kasten.rechts);
   const double hoehe = std::max(s.kasten.hoehe(), 0.7 * s.groesse);  // of a letter: a hyphen is flat
-  return luecke > 0.15 * hoehe && !schliesstAn(davor, s);
+  const auto klammer = [&](const Textstueck& t) {  // PDFium may tell no more than its ink
+    return text(t.objekt).zeichen == U"(" || text(t.objekt).zeichen == U")";
+  };
+  return luecke > (klammer(davor) || klammer(s) ? 0.25 : 0.15) * hoehe && !schliesstAn(davor, s);
 }
 
-// A comma alone leaves white that looks like a gap. Of a bracket that is an object of its own PDFium may tell its ink only.
+// A comma alone leaves white that looks like a gap.
 bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) const {
   const auto a = raum(davor), b = raum(s);
   if (!a || !b) return false;
   const PdfMatrix hin = Zeilensystem::von(s).hin;
   const PdfRechteck v = hin.rahmen(*a), h = hin.rahmen(*b);
   const double weg = hin.punkt(text(s.objekt).versatz - text(davor.objekt).versatz).x;
-  const auto klammer = [&](const Textstueck& t) {
-    const std::u32string& zeichen = text(t.objekt).zeichen;
-    return zeichen == U"(" || zeichen == U")";
-  };
-  const double weiss = klammer(davor) || klammer(s) ? 0.15 : 0.1;
-  return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg)) < weiss * s.groesse;
+  return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg)) < 0.1 * s.groesse;
 }
 
 void Objekttexte::ohneFerneLeere() {
