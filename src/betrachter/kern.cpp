@@ -205,8 +205,8 @@ void BetrachterKern::zoomAn(Punkt p, double faktor, int ms) {
 
 Ansicht BetrachterKern::eingepasst(const Rechteck& r, double rand) const {
   const double platzB = std::max(1.0, breite - 2 * rand), platzH = std::max(1.0, hoehe - 2 * rand);
-  const double skala = std::clamp(std::min(platzB / std::max(1e-3, r.b), platzH / std::max(1e-3, r.h)), kleinste(),
-                                  groesste());
+  const double skala =
+      std::clamp(std::min(platzB / std::max(1e-3, r.b), platzH / std::max(1e-3, r.h)), kleinste(), groesste());
   return begrenzt({skala, breite / 2 - (r.x + r.b / 2) * skala, hoehe / 2 - (r.y + r.h / 2) * skala});
 }
 

@@ -230,8 +230,8 @@ TEST(Seitentext, VerkehrteKlammern) {
 
 // Some files call the brackets around Latin words by each other's names.
 TEST(Seitentext, KlammernUmFremdeWorte) {
-  for (const std::u16string zeile : {u"םידלי 3 םע Berlin )Mitte(-ב הרג )ןהכ הרש( אמא",
-                                     u"םידלי 3 םע Berlin (Mitte)-ב הרג )ןהכ הרש( אמא"}) {
+  for (const std::u16string zeile :
+       {u"םידלי 3 םע Berlin )Mitte(-ב הרג )ןהכ הרש( אמא", u"םידלי 3 םע Berlin (Mitte)-ב הרג )ןהכ הרש( אמא"}) {
     std::u16string gelesen;
     for (const size_t i : gelesenAus(zeile, true)) gelesen += zeile[i];
     for (const size_t i : verkehrteKlammern(gelesen)) gelesen[i] = gelesen[i] == u'(' ? u')' : u'(';

@@ -43,8 +43,8 @@ std::u16string wieGemalt(std::u16string_view sichtbar) {
 }  // namespace
 
 // Ordering what is seen gives what is read, as the other way round.
-std::vector<size_t> gelesenAus(std::u16string_view seite, bool vonRechts) {
-  const std::u16string sichtbar = wieGemalt(seite);
+std::vector<size_t> gelesenAus(std::u16string_view zeile, bool vonRechts) {
+  const std::u16string sichtbar = wieGemalt(zeile);
   std::vector<size_t> aus(sichtbar.size());
   std::iota(aus.begin(), aus.end(), 0);
   UErrorCode fehler = U_ZERO_ERROR;

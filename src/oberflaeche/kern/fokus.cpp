@@ -101,8 +101,8 @@ void fokusMerken(GtkWidget* w) {
   });
 }
 
-// In the field or choice that it begins with: there Space does no harm, and Enter presses the button anyway. Else on that
-// button, or on the first control that is no button: none of them is the answer.
+// In the field or choice that it begins with: there Space does no harm, and Enter presses the button anyway. Else on
+// that button, or on the first control that is no button: none of them is the answer.
 void fokusBeginnen() {
   Element* ebene = obersteEbene();
   if (!ebene || fokusElement()) return;

@@ -132,11 +132,15 @@ void Satzwoerter::adressenTeilen() {
   constexpr size_t LANG = 16;  // letters
   for (size_t von = 0, bis = 0; von < _neu.size(); von = bis + 1) {
     bis = von;
-    bool neues = false;
-    for (; bis < _neu.size() && !trenntWoerter(_neu[bis]); ++bis) neues = neues || _her[bis].alt < 0;
+    bool neues = false, adresse = false;
+    for (; bis < _neu.size() && !trenntWoerter(_neu[bis]); ++bis) {
+      neues = neues || _her[bis].alt < 0;
+      adresse = adresse || STRICHE.find(_neu[bis]) != STRICHE.npos;
+    }
+    if (!neues || !adresse) continue;
     const std::string wort = zuUtf8(std::u32string_view(_neu).substr(von, bis - von));
     const double breite = standardTextBreite(wort, false, "helvetica") * _r.erstes.groesse * _r.faktor;
-    if (!neues || breite < _r.spalte || hatMarken(wort)) continue;
+    if (breite < _r.spalte || hatMarken(wort)) continue;
     for (size_t i = von + 1, letzte = von; i < bis; ++i) {
       const bool strich = STRICHE.find(_neu[i - 1]) != STRICHE.npos && STRICHE.find(_neu[i]) == STRICHE.npos;
       const Absatzglyphe* g = alteGlyphe(_her[i].alt);

@@ -432,12 +432,11 @@ void Objekttexte::vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
 
 // Among letters that read from the right, PDFium tells signs and blanks in any order.
 void Objekttexte::satzzeichenOrdnen(Text& t, const std::vector<double>& orte) {
-  const auto punkt = [](char32_t c) { return (c >= 0x591 && c < 0x5C8) || (c >= 0x64B && c < 0x660) || c == 0x670; };
-  const auto anders = [&](char32_t c) { return punkt(c) || buchstabeVonLinks(c) || (c >= '0' && c <= '9'); };
+  const auto anders = [](char32_t c) { return vokalzeichen(c) || buchstabeVonLinks(c) || (c >= '0' && c <= '9'); };
   size_t ende = t.orte.size();
   while (ende > 0 && t.orte[ende - 1] < 0) --ende;
-  if (std::ranges::any_of(t.zeichen, anders) || std::find(t.orte.begin(), t.orte.begin() + long(ende), -1) !=
-                                                    t.orte.begin() + long(ende))
+  if (std::ranges::any_of(t.zeichen, anders) ||
+      std::find(t.orte.begin(), t.orte.begin() + long(ende), -1) != t.orte.begin() + long(ende))
     return;
   std::vector<size_t> folge(ende), letter;
   std::iota(folge.begin(), folge.end(), 0);
@@ -573,7 +572,8 @@ std::optional<PdfRechteck> Objekttexte::raum(const Textstueck& s) const {
 bool Objekttexte::istLuecke(const Textstueck& davor, const Textstueck& s) const {
   const double luecke = std::max(s.kasten.links - davor.kasten.rechts, davor.kasten.links - s.kasten.rechts);
   const double hoehe = std::max(s.kasten.hoehe(), 0.7 * s.groesse);  // of a letter: a hyphen is flat
-  const auto klammer = [&](const Textstueck& t) {  // PDFium may tell no more than its ink
+  // Of a bracket PDFium may tell no more than its ink.
+  const auto klammer = [&](const Textstueck& t) {
     return text(t.objekt).zeichen == U"(" || text(t.objekt).zeichen == U")";
   };
   return luecke > (klammer(davor) || klammer(s) ? 0.25 : 0.15) * hoehe && !schliesstAn(davor, s);
