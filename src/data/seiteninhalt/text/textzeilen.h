@@ -100,6 +100,7 @@ class Objekttexte {
   std::optional<PdfRechteck> raum(const Textstueck& s) const;
   bool istLuecke(const Textstueck& davor, const Textstueck& s) const;
   std::optional<char32_t> einzeln(int ort) const;
+  bool vorTrennstrich(int luecke) const;
   bool verzahnt(const Textstuecke& zeile) const;
   std::string nachOrten(const Textstuecke& zeile) const;
   std::vector<std::pair<double, double>> spannen(const Textstueck& s) const;  // of its letters, along an upright line
@@ -108,6 +109,7 @@ class Objekttexte {
   void akzenteMerken(const std::vector<size_t>& traeger);
   void vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   void woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
+  static void satzzeichenOrdnen(Text& t, const std::vector<double>& orte);
   static void nachRechts(Text& text, const std::vector<double>& orte, size_t von, size_t bis);
   void schattenMerken();
   void leerzeichenMerken();
