@@ -40,6 +40,8 @@ bool beginntMitten(char32_t erstes) {
 // The last letter of a justified line can reach over the edge, or leave some white before it.
 double randspiel(const Seitenaufbau::Zeile& z) { return std::max(BUENDIG, KANTE * z.groesse); }
 bool reichtBis(const Seitenaufbau::Zeile& z, double rand) { return std::fabs(z.box.rechts - rand) < randspiel(z); }
+// Boxes end at the ink: beside large letters the white counts.
+double kantenspiel(const Seitenaufbau::Zeile& z) { return std::max(BUENDIG, LETTERRAND * z.groesse); }
 
 // "Seite 3", "Page 3 of 12", "– 3 –"; a number alone only where nothing stands beside it.
 bool istSeitenzahl(const std::string& text, bool allein) {
@@ -151,7 +153,7 @@ class Seitenaufbau::Leser {
                 const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
   bool pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system);
   void kaesten();
-  void unterBild(int bild);
+  void unterBild(int bild, const std::vector<int>& bilder);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
   void spalten();
   void tabellen();
@@ -183,8 +185,10 @@ class Seitenaufbau::Leser {
   const Wortlaut& wortlaut(const Zeile& z) const { return _wortlaute[size_t(&z - _a._zeilen.data())]; }
   void raender(Spalte& spalte);
   bool randSetzen(Spalte& spalte, const std::vector<int>& gleiche);
+  void nebenBildern(const std::vector<int>& nummern);
   std::vector<int> schmalere(const std::vector<int>& nummern) const;
   std::optional<double> laufrand(const std::vector<int>& zeilen) const;
+  bool gedehnt(const std::vector<int>& nummern, double rand) const;
   bool inReihe(int zeile) const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
@@ -262,7 +266,9 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
       if (schritt > 0) ++h;
     }
   }
-  return zeugen > (liste ? 0 : 1);
+  // Words of a line seldom differ in size.
+  const bool fremd = std::fabs(s.groesse - zeile[bis - 1].groesse) > GLEICH * em && !_texte.nachLeerzeichen(s.objekt);
+  return zeugen > (liste || fremd ? 0 : 1);
 }
 
 // Justified lines have wide gaps, and some of them stand below each other by chance. Among words a gap that is no wider
@@ -739,24 +745,38 @@ void Seitenaufbau::Leser::kaesten() {
   }
   for (Zeile& z : _a._zeilen)
     if (zeilen[z.kasten] < WENIGSTE) z.kasten = -1;
+  std::vector<int> bilder;
   for (size_t i = 0; i < _a._grafiken.size(); ++i)
     if (const Grafik& g = _a._grafiken[i]; (g.imWeg || (g.gerade && !g.gitter)) && g.box.hoehe() > BILDHOEHE &&
-                                           g.box.breite() < BREIT * _a._seite.breite())
-      unterBild(int(i));
+                                           g.box.breite() > DUENN && g.box.breite() < BREIT * _a._seite.breite())
+      bilder.push_back(int(i));
+  if (bilder.size() > MEISTE) return;
+  for (const int i : bilder) unterBild(i, bilder);
 }
 
 // What stands below the picture of a product is as good as framed with it: a name, a few lines, a price.
-void Seitenaufbau::Leser::unterBild(int bild) {
+void Seitenaufbau::Leser::unterBild(int bild, const std::vector<int>& bilder) {
   constexpr double ABSTAND = 3;  // font sizes, from the picture and from line to line
   constexpr size_t WENIGSTE = 2, MEISTE = 8;
   const PdfRechteck& b = _a._grafiken[size_t(bild)].box;
+  double steg = 1e9;  // half of the white between it and the pictures in its row, over which its texts may reach
+  for (const int i : bilder)
+    if (const PdfRechteck& r = _a._grafiken[size_t(i)].box;
+        std::fabs(r.oben - b.oben) < DUENN && std::fabs(r.unten - b.unten) < DUENN && untereinander(r, b) < 0)
+      steg = std::min(steg, -untereinander(r, b) / 2);
+  const bool inReihe = steg < b.breite();
+  if (!inReihe) steg = 0;
+  const PdfRechteck platz{b.links - steg, b.unten, b.rechts + steg, b.oben};
   std::vector<Zeile*> gruppe;
   double unten = b.unten;
   for (Zeile& z : _a._zeilen) {
     const double em = z.groesse;
-    if (z.box.mitte().y > b.unten || untereinander(z.box, b) <= 0) continue;
+    if (z.box.mitte().y > b.unten || untereinander(z.box, platz) <= 0) continue;
     if (unten - z.box.oben > ABSTAND * em) break;
-    if (z.kasten >= 0 || z.box.links < b.links - em || z.box.rechts > b.rechts + em) return;
+    if (z.kasten >= 0 || z.box.links < platz.links - em || z.box.rechts > platz.rechts + em) {
+      if (inReihe) break;
+      return;
+    }
     gruppe.push_back(&z);
     unten = std::min(unten, z.box.unten);
   }
@@ -900,20 +920,35 @@ bool Seitenaufbau::Leser::randSetzen(Spalte& spalte, const std::vector<int>& gle
   if (!rand) return false;
   spalte.laufend = true;
   spalte.rand = std::max(spalte.rand, *rand);
+  for (const int k : gleiche) _a._zeilen[size_t(k)].rand = rand;
+  nebenBildern(gleiche);
   // Only lines that had no room for the next word tell how the text is set: addresses and greetings do not. Four of
   // five have to end at the edge.
   int gebrochene = 0, volle = 0;
   for (size_t i = 0; i + 1 < gleiche.size(); ++i) {
     const Zeile &z = _a._zeilen[size_t(gleiche[i])], &danach = _a._zeilen[size_t(gleiche[i + 1])];
-    if (!anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *rand) continue;
+    if (!anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *z.rand) continue;
     ++gebrochene;
-    volle += reichtBis(z, *rand);
+    volle += reichtBis(z, *z.rand);
   }
-  for (const int k : gleiche) {
-    _a._zeilen[size_t(k)].rand = rand;
-    _a._zeilen[size_t(k)].block = gebrochene > 1 && 5 * volle > 4 * gebrochene;
-  }
+  for (const int k : gleiche) _a._zeilen[size_t(k)].block = gebrochene > 1 && 5 * volle > 4 * gebrochene;
   return true;
+}
+
+// There running text is broken earlier: several lines one below the other, before the same thing. The white around it
+// can reach as far as the lines above and below.
+void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
+  const auto z = [&](size_t i) -> Zeile& { return _a._zeilen[size_t(nummern[i])]; };
+  for (size_t von = 0, bis = 0; von < nummern.size(); von = bis) {
+    double rand = z(von).box.rechts;
+    for (bis = von + 1; bis < nummern.size() && std::fabs(z(bis).rechts - z(von).rechts) < KANTE * z(von).groesse;
+         ++bis)
+      rand = std::max(rand, z(bis).box.rechts);
+    if (bis - von < 2 || z(von).rechts > *z(von).rand - z(von).groesse) continue;
+    while (von > 0 && reichtBis(z(von - 1), rand)) --von;
+    while (bis < nummern.size() && reichtBis(z(bis), rand)) ++bis;
+    for (size_t i = von; i < bis; ++i) z(i).rand = rand;
+  }
 }
 
 void Seitenaufbau::Leser::tabellen() {
@@ -975,7 +1010,22 @@ std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& numm
   // Few lines have to look more like sentences.
   constexpr size_t LANG = 35;  // characters
   if (passend > 0 && offen == 0 && fortgesetzt >= (kuerzeste < LANG ? 2 : 1)) return rand;
+  if (gedehnt(nummern, rand)) return rand;
   return {};
+}
+
+// Lines that were justified tell it by their gaps, whatever words they begin with: side by side they differ.
+bool Seitenaufbau::Leser::gedehnt(const std::vector<int>& nummern, double rand) const {
+  constexpr double ANDERS = 0.05;  // font sizes
+  const auto volle = [&](const Zeile& z) { return wortlaut(z).text && std::fabs(z.box.rechts - rand) < BUENDIG; };
+  for (size_t i = 0; i + 1 < nummern.size(); ++i) {
+    const Zeile &a = _a._zeilen[size_t(nummern[i])], &b = _a._zeilen[size_t(nummern[i + 1])];
+    if (!volle(a) || !volle(b) || !anschluss(a, b) || std::fabs(a.box.links - b.box.links) > BUENDIG) continue;
+    const auto oben = mittlereLuecke(_texte.wortluecken(a.stuecke)),
+               unten = mittlereLuecke(_texte.wortluecken(b.stuecke));
+    if (oben && unten && std::fabs(*oben - *unten) > ANDERS * a.groesse) return true;
+  }
+  return false;
 }
 
 // ---------------------------------------------------------------- paragraphs
@@ -1088,7 +1138,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
         (haengend || einzug > -OHNE_EINZUG * a.groesse) && einzug < (rechtsBuendig ? OHNE_EINZUG : EINZUG) * a.groesse;
     const double naechstes = KNAPP * wortlaut(b).wort;
     bool ende = breiteste - a.box.breite() - (linksBuendig ? std::max(einzug, 0.0) : 0) > naechstes;
-    const double r = std::min(a.rechts, rand.value_or(1e9));
+    const double r = std::min({a.rechts, rand.value_or(1e9), a.rand.value_or(1e9)});
     double frei = vonRechts ? a.box.links - a.links : r - a.box.rechts;
     if (!linksBuendig) {
       const double links = a.box.links - a.links;
@@ -1099,6 +1149,10 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
     if (a.block && !vonRechts && a.box.rechts < *a.rand - KUERZER * a.groesse) ende = true;
+    // Beside a picture the lines are shorter: they are set for themselves.
+    if (a.rand && b.rand && std::fabs(*a.rand - *b.rand) > a.groesse &&
+        std::min(a.rechts, b.rechts) < std::max(*a.rand, *b.rand) - a.groesse)
+      ende = true;
     // In a list only a sign begins an entry: what stands below the words of one belongs to it, however short that was.
     const bool eintrag = _mitZeichen[size_t(teil[0])] && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
     if ((eintrag || haengend) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
@@ -1114,7 +1168,7 @@ bool Seitenaufbau::Leser::inDerMitte(const Zeile& z) const {
     if (g.box.links < z.box.links && g.box.rechts > z.box.rechts && g.box.unten < z.grundlinie &&
         g.box.oben > z.box.mitte().y && g.box.hoehe() > z.groesse && g.box.breite() < rahmen->breite())
       rahmen = &g.box;
-  return std::fabs(rahmen->mitte().x - z.box.mitte().x) < BUENDIG && z.box.links - rahmen->links > z.groesse;
+  return std::fabs(rahmen->mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen->links > z.groesse;
 }
 
 // How a line of its own stands: as its neighbours do, or between the edges of its column.
@@ -1122,12 +1176,17 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   const Zeile& z = _a._zeilen[size_t(nummer)];
   if (wortlaut(z).verzeichnis) return TextAusrichtung::links;  // its dots give way
   int links = 0, rechts = 0, mitte = 0;
-  for (const int i : spalte.zeilen) {
-    const PdfRechteck& r = _a._zeilen[size_t(i)].box;
-    links += std::fabs(r.links - z.box.links) < BUENDIG;
-    rechts += std::fabs(r.rechts - z.box.rechts) < BUENDIG;
-    mitte += std::fabs(r.mitte().x - z.box.mitte().x) < BUENDIG;
-  }
+  const double spiel = kantenspiel(z);
+  const auto vergleichen = [&](const Zeile& k) {
+    links += std::fabs(k.box.links - z.box.links) < spiel;
+    rechts += std::fabs(k.box.rechts - z.box.rechts) < spiel;
+    mitte += std::fabs(k.box.mitte().x - z.box.mitte().x) < spiel;
+  };
+  // Prices in a list of products stand far from each other.
+  if (spalte.zeilen.size() == 1 && istPreis(z.text))
+    std::ranges::for_each(_a._zeilen, vergleichen);
+  else
+    for (const int i : spalte.zeilen) vergleichen(_a._zeilen[size_t(i)]);
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
@@ -1268,7 +1327,8 @@ Seitenaufbau::Fusszeilen Seitenaufbau::fusszeilen() const {
     if (z.box.unten < _seite.unten) continue;
     const double luecke = z.box.unten - oben;
     // The next change has to find them so, too.
-    if (oben > _seite.unten && luecke > FUSSABSTAND * z.groesse) return {oben, FUSSABSTAND * z.groesse + 1};
+    const double abstand = (z.rand ? FUSSABSTAND_LAUFEND : FUSSABSTAND) * z.groesse;
+    if (oben > _seite.unten && luecke > abstand) return {oben, abstand + 1};
     if (z.box.oben > _seite.unten + ANTEIL * _seite.hoehe()) break;  // the text itself goes down to here
     if (oben == _seite.unten) nummer = seitenzahl(i, ENG);
     oben = std::max(oben, z.box.oben);
@@ -1290,8 +1350,11 @@ std::optional<Seitenaufbau::Fusszeilen> Seitenaufbau::seitenzahl(size_t zeile, d
   return da ? std::optional(aus) : std::nullopt;
 }
 
-double Seitenaufbau::fuss() const {
-  if (const Fusszeilen f = fusszeilen(); f.oben > _seite.unten) return f.oben + f.abstand;
+double Seitenaufbau::fuss(const Zeile* text) const {
+  const bool letzte = text && std::ranges::none_of(_zeilen, [&](const Zeile& z) {
+                        return z.box.unten > _seite.unten && z.grundlinie < text->grundlinie - REIHE * text->groesse;
+                      });
+  if (const Fusszeilen f = fusszeilen(); f.oben > _seite.unten && !letzte) return f.oben + f.abstand;
   constexpr double UNTEN = 14;  // points: no text reaches into the last ones, where few printers print
   double tiefste = _seite.oben;
   for (const Zeile& z : _zeilen)

@@ -52,7 +52,8 @@ class Seitenaufbau {
   const std::vector<Spalte>& spalten() const { return _spalten; }
   const std::vector<Absatz>& absaetze() const { return _absaetze; }
   const std::set<std::pair<int, int>>& tabellen() const { return _tabellen; }  // columns that are read row by row
-  double fuss() const;                                                         // texts reach no lower
+  // Texts reach no lower, but for the last one, at the foot of the page.
+  double fuss(const Zeile* text = nullptr) const;
   bool durchgestrichen(const Textstueck& text) const;
   const Zeile* zeileVon(int objekt) const;
   const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts

@@ -178,6 +178,107 @@ TEST(Seitenaufbau, AngeboteSindKeineZeilen) {
   }
 }
 
+// Texts may be wider than the pictures above them. The next row moves as one, and prices keep their right end.
+TEST(Seitenaufbau, DieReihenEinesKatalogs) {
+  std::string inhalt = "0.5 0.6 0.8 rg";
+  for (const int y : {330, 220})
+    for (const int x : {60, 220}) inhalt += " " + std::to_string(x) + " " + std::to_string(y) + " 80 50 re f";
+  const std::vector<Satz> texte{{40, 318, "Salbei"},
+                                {200, 318, "Lavendel"},
+                                {40, 306, "Gew\\374rz und Bienenweide"},
+                                {200, 306, "H\\344ngend, bl\\374ht von Mai"},
+                                {200, 294, "bis zum Frost"},
+                                {147, 294, "2,80"},
+                                {302, 280, "13,90"},
+                                {40, 208, "Thymian"},
+                                {200, 208, "Rosmarin"},
+                                {40, 196, "F\\374r Steing\\344rten"},
+                                {200, 196, "Winterhart"},
+                                {141, 180, "12,60"},
+                                {307, 180, "4,20"}};
+  const Bytes pdf = seite(texte, inhalt + " 0 g");
+  const Bytes neu =
+      mit(pdf, "Bienenweide", "Bienenweide, zwei kleine oder drei gro\u00DFe Pflanzen in einem Topf aus gebranntem Ton")
+          .pdf;
+  EXPECT_NEAR(ort(neu, "bis zum Frost").unten, ort(pdf, "bis zum Frost").unten, 0.1);
+  const double weg = ort(pdf, "Thymian").unten - ort(neu, "Thymian").unten;
+  EXPECT_GT(weg, 5);
+  EXPECT_NEAR(ort(neu, "Rosmarin").unten, ort(pdf, "Rosmarin").unten - weg, 0.1);
+  EXPECT_NEAR(ort(mit(pdf, "12,60", "112,60 EUR").pdf, "112,60").rechts, ort(pdf, "12,60").rechts, 0.6);
+}
+
+TEST(Seitenaufbau, TextNebenEinemBild) {
+  const std::string bild = "q 90 0 0 50 206 263 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q";
+  const Bytes pdf = seite({{50, 300, "Der Verein sammelt seit dem"},
+                           {50, 288, "Sommer f\\374r das undichte Dach"},
+                           {50, 276, "der Sakristei, und bald wird"},
+                           {50, 264, "die Summe erreicht sein, wenn"},
+                           {50, 252, "alle noch einmal in ihre Taschen greifen und etwas"},
+                           {50, 240, "davon abgeben, was sie am Ende des Monats gar nicht"},
+                           {50, 228, "mehr brauchen."}},
+                          bild);
+  EXPECT_EQ(alle(pdf),
+            "Der Verein sammelt seit dem Sommer für das undichte Dach der Sakristei, und bald wird die Summe erreicht "
+            "sein, wenn|alle noch einmal in ihre Taschen greifen und etwas davon abgeben, was sie am Ende des Monats "
+            "gar nicht mehr brauchen.");
+  const Bytes neu = mit(pdf, "Verein", "Verein zur Erhaltung der Kirche").pdf;
+  for (const std::string wort : {"Verein", "Kirche", "Sakristei"}) EXPECT_LT(ort(neu, wort).rechts, 206) << wort;
+}
+
+TEST(Seitenaufbau, FusszeileOhneSeitenzahl) {
+  std::vector<Satz> texte{{50, 33, "Pfarrbrief im Advent"}};
+  for (int y = 54; y < 380; y += 24) {
+    texte.push_back({50, y + 12, "Der Verein dankt allen, die am Fest geholfen"});
+    texte.push_back({50, y, "haben, und freut sich auf das n\\344chste Jahr am"});
+  }
+  const Bytes pdf = seite(texte);
+  const Bytes neu = mit(pdf, "Der Verein", "Der Verein und die ganze Gemeinde mit ihrem Rat").pdf;
+  EXPECT_NEAR(ort(neu, "Pfarrbrief").unten, ort(pdf, "Pfarrbrief").unten, 0.1);
+}
+
+// The white beside large letters hides that they stand in the middle.
+TEST(Seitenaufbau, GrosseUeberschriftInDerMitte) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 80 Tf 98 300 Td (FEST) Tj /F1 12 Tf 67 -40 Td (im Stadtpark) Tj 8 -20 Td "
+                "(von 8 bis 16) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_NEAR(ort(mit(pdf, "FEST", "FESTE").pdf, "FESTE").mitte().x, 200, 3);
+}
+
+// Whatever words its lines begin with, justified text is one: its gaps differ.
+TEST(Seitenaufbau, BlocksatzAusGanzenSaetzen) {
+  EXPECT_EQ(
+      alle(testPdf({{"BT /F1 10 Tf 50 300 Td 1.35 Tw (Steiler Aufstieg zum Turm auf 612 m.) Tj 0 -12 Td "
+                     "0.33 Tw (Bei klarem Wetter reicht der Blick weit.) Tj 0 -12 Td 0 Tw (Montags Ruhetag.) Tj ET",
+                     "/MediaBox [0 0 400 400]"}})),
+      "Steiler Aufstieg zum Turm auf 612 m. Bei klarem Wetter reicht der Blick weit. Montags Ruhetag.");
+}
+
+// Letters that are set apart are one word.
+TEST(Seitenaufbau, GesperrteWorte) {
+  const Bytes pdf = testPdf({{"BT /F1 30 Tf 4 Tc 60 300 Td (URKUNDE) Tj ET", "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(alle(pdf), "URKUNDE");
+  const Bytes neu = mit(pdf, "URKUNDE", "DANKSAGUNG").pdf;
+  EXPECT_EQ(alle(neu), "DANKSAGUNG");
+}
+
+TEST(Seitenaufbau, LaengereFusszeileHatPlatz) {
+  const Bytes pdf = seite({{50, 300, "Guten Tag"}, {50, 40, "Stadtwerke Lindenau, Amtsgericht Lindenau, HRB 1234"}});
+  const InhaltErgebnis neu = mit(pdf, "Stadtwerke", "Energie- und Wasserversorgung");
+  EXPECT_TRUE(neu.hinweise.empty());
+  EXPECT_LT(ort(neu.pdf, "1234").unten, 35);
+}
+
+// The tick boxes of a form have a font of their own and stand in gaps of its lines: these are no cells.
+TEST(Seitenaufbau, KaestchenZwischenWorten) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 50 300 Td [(Erlaubt: ja ) -1000 (nein )] TJ ET BT /F1 10 Tf 99 300 Td [(X) "
+                "-2300 (O)] TJ ET",
+                "/MediaBox [0 0 400 400]"}});
+  ASSERT_EQ(alle(pdf), "Erlaubt: ja X nein O");
+  EXPECT_EQ(alle(mit(pdf, "Erlaubt", "Schwimmen ist erlaubt").pdf), "Schwimmen ist erlaubt: ja X nein O");
+}
+
 // Short headings above wide numbers stand closer to each other than cells do, also where the row is one text.
 TEST(Seitenaufbau, KoepfeUeberZahlen) {
   std::string zahlen;
