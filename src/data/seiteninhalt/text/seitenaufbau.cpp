@@ -189,6 +189,7 @@ class Seitenaufbau::Leser {
   std::vector<int> schmalere(const std::vector<int>& nummern) const;
   std::optional<double> laufrand(const std::vector<int>& zeilen) const;
   bool gedehnt(const std::vector<int>& nummern, double rand) const;
+  bool fortgesetzt(int zeile) const;
   bool inReihe(int zeile) const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
@@ -951,9 +952,21 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
   }
 }
 
+// Whether a line of running text stands there because the one above had no room for its first word.
+bool Seitenaufbau::Leser::fortgesetzt(int zeile) const {
+  const Zeile& z = _a._zeilen[size_t(zeile)];
+  const Spalte& s = _a._spalten[size_t(z.spalte)];
+  const auto hier = std::ranges::find(s.zeilen, zeile);
+  if (!s.laufend || hier == s.zeilen.begin()) return false;
+  const Zeile& davor = _a._zeilen[size_t(*std::prev(hier))];
+  return davor.rand && davor.box.rechts + wortlaut(z).wort > *davor.rand && anschluss(davor, z) &&
+         !trennlinie(davor, z);
+}
+
 void Seitenaufbau::Leser::tabellen() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   std::map<std::pair<int, int>, int> gemeinsame, imSatz;  // of the second, where running text is in a sentence
+  std::map<std::pair<int, int>, int> fortgesetzte;        // … and where a line goes on with the one above it
   const auto laeuft = [&](size_t i) { return _a._spalten[size_t(zeilen[i].spalte)].laufend && _wortlaute[i].mitten; };
   for (size_t i = 0; i < zeilen.size(); ++i)
     for (size_t k = i + 1; k < zeilen.size() && zeilen[i].grundlinie - zeilen[k].grundlinie < REIHE * zeilen[i].groesse;
@@ -962,8 +975,10 @@ void Seitenaufbau::Leser::tabellen() {
         const std::pair<int, int> paar = std::minmax(zeilen[i].spalte, zeilen[k].spalte);
         ++gemeinsame[paar];
         imSatz[paar] += laeuft(i) || laeuft(k);
+        fortgesetzte[paar] += fortgesetzt(int(i)) || fortgesetzt(int(k));
       }
   constexpr double MEISTE = 0.8;  // of the lines that stand beside the other column
+  constexpr int MEHRERE = 4;
   for (const auto& [paar, anzahl] : gemeinsame) {
     const Spalte &a = _a._spalten[size_t(paar.first)], &b = _a._spalten[size_t(paar.second)];
     const auto verzeichnis = [&](const Spalte& s) {
@@ -971,7 +986,14 @@ void Seitenaufbau::Leser::tabellen() {
              std::ssize(s.zeilen);
     };
     if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
-    if (2 * imSatz[paar] > anzahl) continue;         // its lines are no cells
+    const auto preise = [&](const Spalte& s) {
+      return std::ranges::any_of(s.zeilen, [&](int i) { return istPreis(zeilen[size_t(i)].text); });
+    };
+    if (anzahl >= MEHRERE && 2 * fortgesetzte[paar] >= anzahl && !preise(a) && !preise(b)) {
+      _a._nebenText.insert(paar);
+      continue;
+    }
+    if (2 * imSatz[paar] > anzahl) continue;  // its lines are no cells
     const bool laufend = a.laufend || b.laufend;
     if (!(a.laufend && b.laufend) && anzahl > int(laufend) && anzahl >= MEISTE * double(_a.zeilenDaneben(a, b)))
       _a._tabellen.insert(paar);
@@ -1380,7 +1402,7 @@ int Seitenaufbau::zeilenDaneben(const Spalte& a, const Spalte& b) const {
 bool Seitenaufbau::unabhaengig(int a, int b) const {
   constexpr int WENIGE = 3;  // lines that tell nothing yet
   const Spalte &eine = _spalten[size_t(a)], &andere = _spalten[size_t(b)];
-  if (eine.laufend && andere.laufend) return true;
+  if ((eine.laufend && andere.laufend) || _nebenText.contains(std::minmax(a, b))) return true;
   const int daneben = zeilenDaneben(eine, andere);
   return daneben >= WENIGE && 3 * gemeinsameZeilen(a, b) < 2 * daneben;  // by chance some always agree
 }

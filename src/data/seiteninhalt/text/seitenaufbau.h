@@ -112,6 +112,7 @@ class Seitenaufbau {
   std::vector<Grafik> _grafiken{};
   std::vector<Kante> _senkrechte{}, _waagrechte{};
   std::set<std::pair<int, int>> _tabellen{};
+  std::set<std::pair<int, int>> _nebenText{};        // columns of which one is text that runs on beside the other
   std::map<std::pair<int, int>, int> _gemeinsame{};  // by columns: on how many baselines both have a line
   std::vector<int> _zeileVon{};                      // by object; -1: none of these texts
 };

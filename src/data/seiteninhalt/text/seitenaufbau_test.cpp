@@ -279,6 +279,24 @@ TEST(Seitenaufbau, KaestchenZwischenWorten) {
   EXPECT_EQ(alle(mit(pdf, "Erlaubt", "Schwimmen ist erlaubt").pdf), "Schwimmen ist erlaubt: ja X nein O");
 }
 
+// A list beside running text is no table: what grows there does not tear its paragraphs.
+TEST(Seitenaufbau, ZutatenNebenDemRezept) {
+  const Bytes pdf = seite({{40, 300, "500 g Mehl"},
+                           {40, 288, "250 g Butter"},
+                           {40, 276, "200 g Zucker"},
+                           {40, 264, "4 Eier"},
+                           {40, 252, "Zimt"},
+                           {150, 300, "Butter und Zucker lange schaumig r\\374hren und"},
+                           {150, 288, "die Eier einzeln dazugeben. Dann das Mehl mit"},
+                           {150, 276, "dem Backpulver mischen, unterheben und den"},
+                           {150, 264, "ganzen Teig d\\374nn auf ein gefettetes Blech"},
+                           {150, 252, "streichen."}});
+  const Bytes neu = mit(pdf, "Mehl", "Mehl, gesiebt, und mehr").pdf;
+  EXPECT_LT(ort(neu, "250 g").unten, ort(pdf, "250 g").unten - 5);
+  for (const std::string wort : {"Butter und", "die Eier", "streichen"})
+    EXPECT_NEAR(ort(neu, wort).unten, ort(pdf, wort).unten, 0.1) << wort;
+}
+
 // Short headings above wide numbers stand closer to each other than cells do, also where the row is one text.
 TEST(Seitenaufbau, KoepfeUeberZahlen) {
   std::string zahlen;
