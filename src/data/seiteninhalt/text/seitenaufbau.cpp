@@ -189,6 +189,7 @@ class Seitenaufbau::Leser {
   std::vector<int> schmalere(const std::vector<int>& nummern) const;
   std::optional<double> laufrand(const std::vector<int>& zeilen) const;
   bool gedehnt(const std::vector<int>& nummern, double rand) const;
+  bool weiter(const Zeile& z, const Zeile& andere) const;
   bool fortgesetzt(int zeile) const;
   bool inReihe(int zeile) const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
@@ -1038,16 +1039,21 @@ std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& numm
 
 // Lines that were justified tell it by their gaps, whatever words they begin with: side by side they differ.
 bool Seitenaufbau::Leser::gedehnt(const std::vector<int>& nummern, double rand) const {
-  constexpr double ANDERS = 0.05;  // font sizes
   const auto volle = [&](const Zeile& z) { return wortlaut(z).text && std::fabs(z.box.rechts - rand) < BUENDIG; };
   for (size_t i = 0; i + 1 < nummern.size(); ++i) {
     const Zeile &a = _a._zeilen[size_t(nummern[i])], &b = _a._zeilen[size_t(nummern[i + 1])];
     if (!volle(a) || !volle(b) || !anschluss(a, b) || std::fabs(a.box.links - b.box.links) > BUENDIG) continue;
-    const auto oben = mittlereLuecke(_texte.wortluecken(a.stuecke)),
-               unten = mittlereLuecke(_texte.wortluecken(b.stuecke));
-    if (oben && unten && std::fabs(*oben - *unten) > ANDERS * a.groesse) return true;
+    if (weiter(a, b) || weiter(b, a)) return true;
   }
   return false;
+}
+
+// Whether the gaps between its words are wider than those of the other line.
+bool Seitenaufbau::Leser::weiter(const Zeile& z, const Zeile& andere) const {
+  constexpr double ANDERS = 0.05;  // font sizes
+  const auto hier = mittlereLuecke(_texte.wortluecken(z.stuecke)),
+             dort = mittlereLuecke(_texte.wortluecken(andere.stuecke));
+  return hier && dort && *hier - *dort > ANDERS * z.groesse;
 }
 
 // ---------------------------------------------------------------- paragraphs
@@ -1259,7 +1265,11 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
   const bool imBlock =
       _a._zeilen[size_t(nummern[0])].block && boxen.size() > 1 && reichtBis(_a._zeilen[size_t(nummern[0])], *rand);
-  if (volle && (alleVoll || imBlock) && buendig(1, boxen.size(), &PdfRechteck::links))
+  // Of two lines, the first one was stretched.
+  const bool zwei = boxen.size() == 2 && !wortlaut(_a._zeilen[size_t(nummern[0])]).vonRechts &&
+                    weiter(_a._zeilen[size_t(nummern[0])], _a._zeilen[size_t(nummern[1])]) &&
+                    boxen[0].rechts > boxen[1].rechts - spiel;
+  if (volle && (alleVoll || imBlock || zwei) && buendig(1, boxen.size(), &PdfRechteck::links))
     a.ausrichtung = TextAusrichtung::block;
   else
     a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);

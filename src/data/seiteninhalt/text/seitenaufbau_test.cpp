@@ -254,6 +254,18 @@ TEST(Seitenaufbau, BlocksatzAusGanzenSaetzen) {
       "Steiler Aufstieg zum Turm auf 612 m. Bei klarem Wetter reicht der Blick weit. Montags Ruhetag.");
 }
 
+// Two lines are enough to tell it.
+TEST(Seitenaufbau, BlocksatzAusZweiZeilen) {
+  const auto seite = [](const std::string& luecke) {
+    return testPdf(
+        {{"BT /F1 10 Tf 50 300 Td " + luecke + " Tw (zwischen Frau Winter und Herrn Sommer wird dieser) Tj 0 " +
+              "-12 Td 0 Tw (gute Vertrag geschlossen.) Tj ET",
+          "/MediaBox [0 0 400 400]"}});
+  };
+  EXPECT_EQ(texte(seite("1.4")).at(0).ausrichtung, TextAusrichtung::block);
+  EXPECT_EQ(texte(seite("0")).at(0).ausrichtung, TextAusrichtung::links);
+}
+
 // Letters that are set apart are one word.
 TEST(Seitenaufbau, GesperrteWorte) {
   const Bytes pdf = testPdf({{"BT /F1 30 Tf 4 Tc 60 300 Td (URKUNDE) Tj ET", "/MediaBox [0 0 400 400]"}});
