@@ -191,6 +191,8 @@ class Seitenaufbau::Leser {
   bool gedehnt(const std::vector<int>& nummern, double rand) const;
   bool weiter(const Zeile& z, const Zeile& andere) const;
   bool fortgesetzt(int zeile) const;
+  bool nebenPreis(int zeile) const;
+  bool postenliste(const std::vector<int>& nummern) const;
   bool inReihe(int zeile) const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
@@ -953,6 +955,23 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
   }
 }
 
+bool Seitenaufbau::Leser::nebenPreis(int zeile) const {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  const Zeile& z = zeilen[size_t(zeile)];
+  for (const int schritt : {-1, 1})
+    for (size_t k = size_t(zeile) + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
+      if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > REIHE * z.groesse) break;
+      if (zeilen[k].traeger < 0 && istPreis(zeilen[k].text)) return true;
+    }
+  return false;
+}
+
+// The entries of a price list can look like running text. But many of their lines stand beside an amount.
+bool Seitenaufbau::Leser::postenliste(const std::vector<int>& nummern) const {
+  if (nummern.size() < 2 || _a._zeilen[size_t(nummern[0])].block) return false;
+  return 3 * std::ranges::count_if(nummern, [&](int i) { return nebenPreis(i); }) >= std::ssize(nummern);
+}
+
 // Whether a line of running text stands there because the one above had no room for its first word.
 bool Seitenaufbau::Leser::fortgesetzt(int zeile) const {
   const Zeile& z = _a._zeilen[size_t(zeile)];
@@ -987,14 +1006,12 @@ void Seitenaufbau::Leser::tabellen() {
              std::ssize(s.zeilen);
     };
     if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
-    const auto preise = [&](const Spalte& s) {
-      return std::ranges::any_of(s.zeilen, [&](int i) { return istPreis(zeilen[size_t(i)].text); });
-    };
-    if (anzahl >= MEHRERE && 2 * fortgesetzte[paar] >= anzahl && !preise(a) && !preise(b)) {
+    const bool posten = (a.laufend && postenliste(a.zeilen)) || (b.laufend && postenliste(b.zeilen));
+    if (!posten && anzahl >= MEHRERE && 2 * fortgesetzte[paar] >= anzahl) {
       _a._nebenText.insert(paar);
       continue;
     }
-    if (2 * imSatz[paar] > anzahl) continue;  // its lines are no cells
+    if (!posten && 2 * imSatz[paar] > anzahl) continue;  // its lines are no cells
     const bool laufend = a.laufend || b.laufend;
     if (!(a.laufend && b.laufend) && anzahl > int(laufend) && anzahl >= MEISTE * double(_a.zeilenDaneben(a, b)))
       _a._tabellen.insert(paar);
@@ -1147,6 +1164,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
+  const bool posten = rand && postenliste(nummern);
   std::vector<int> teil;
   double breiteste = 0;
   for (size_t i = 0; i < nummern.size(); ++i) {
@@ -1184,6 +1202,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     // In a list only a sign begins an entry: what stands below the words of one belongs to it, however short that was.
     const bool eintrag = _mitZeichen[size_t(teil[0])] && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
     if ((eintrag || haengend) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
+    if (posten && nebenPreis(nummern[i + 1])) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);
