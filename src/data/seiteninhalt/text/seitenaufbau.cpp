@@ -59,6 +59,13 @@ bool istPreis(std::string_view text) {
   return t.find_first_not_of("0123456789") != t.npos && betragLesen(t).has_value();
 }
 
+// What belongs to the words beside it: a price, an article's number. Not those that count the lines.
+bool istNummer(std::string_view text) {
+  const std::string t = getrimmt(text);
+  return istPreis(t) || (t.find(' ') == t.npos && t.find_first_of("0123456789") != t.npos &&
+                         t.find_first_not_of("0123456789") != t.npos);
+}
+
 // What the words of a line tell about it. Its neighbours ask again and again.
 struct Wortlaut {
   explicit Wortlaut(const Seitenaufbau::Zeile& z)
@@ -191,7 +198,7 @@ class Seitenaufbau::Leser {
   bool gedehnt(const std::vector<int>& nummern, double rand) const;
   bool weiter(const Zeile& z, const Zeile& andere) const;
   bool fortgesetzt(int zeile) const;
-  bool nebenPreis(int zeile) const;
+  bool nebenNummer(int zeile) const;
   bool postenliste(const std::vector<int>& nummern) const;
   bool inReihe(int zeile) const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
@@ -955,21 +962,21 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
   }
 }
 
-bool Seitenaufbau::Leser::nebenPreis(int zeile) const {
+bool Seitenaufbau::Leser::nebenNummer(int zeile) const {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   const Zeile& z = zeilen[size_t(zeile)];
   for (const int schritt : {-1, 1})
     for (size_t k = size_t(zeile) + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
       if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > REIHE * z.groesse) break;
-      if (zeilen[k].traeger < 0 && istPreis(zeilen[k].text)) return true;
+      if (zeilen[k].traeger < 0 && istNummer(zeilen[k].text)) return true;
     }
   return false;
 }
 
-// The entries of a price list can look like running text. But many of their lines stand beside an amount.
+// The entries of a price list can look like running text. But many of their lines stand beside a number.
 bool Seitenaufbau::Leser::postenliste(const std::vector<int>& nummern) const {
   if (nummern.size() < 2 || _a._zeilen[size_t(nummern[0])].block) return false;
-  return 3 * std::ranges::count_if(nummern, [&](int i) { return nebenPreis(i); }) >= std::ssize(nummern);
+  return 3 * std::ranges::count_if(nummern, [&](int i) { return nebenNummer(i); }) >= std::ssize(nummern);
 }
 
 // Whether a line of running text stands there because the one above had no room for its first word.
@@ -1202,7 +1209,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     // In a list only a sign begins an entry: what stands below the words of one belongs to it, however short that was.
     const bool eintrag = _mitZeichen[size_t(teil[0])] && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
     if ((eintrag || haengend) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
-    if (posten && nebenPreis(nummern[i + 1])) ende = true;
+    if (posten && nebenNummer(nummern[i + 1])) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);

@@ -269,25 +269,27 @@ TEST(Seitenaufbau, BlocksatzAusZweiZeilen) {
 
 // Long entries of a price list that begin with small letters: each keeps its number and its price.
 TEST(Seitenaufbau, PostenSindKeinFliesstext) {
-  const Bytes pdf = seite({{40, 300, "V-100"},
+  std::vector<Satz> saetze{{40, 300, "V-100"},
                            {40, 288, "V-101"},
                            {40, 276, "V-102"},
                            {40, 264, "V-103"},
                            {80, 300, "ball valve, brass, full bore, with lever handle, for water"},
                            {80, 288, "check valve, spring loaded, with steel disc and soft seal"},
                            {80, 276, "gate valve, cast iron, flanged, with a hand wheel of zinc"},
-                           {80, 264, "strainer, bronze, with a removable basket of steel mesh"},
-                           {345, 300, "17.50"},
-                           {345, 288, "20.50"},
-                           {345, 276, "23.50"},
-                           {345, 264, "26.50"}});
-  const Bytes neu = mit(pdf, "lever handle", "lever or butterfly handle in red, blue or black").pdf;
-  for (const auto& [wort, nummer, preis] : {std::array{"check valve", "V-101", "20.50"},
-                                            {"gate valve", "V-102", "23.50"},
-                                            {"strainer", "V-103", "26.50"}}) {
-    EXPECT_LT(ort(neu, wort).oben, ort(pdf, wort).oben - 5);
-    EXPECT_NEAR(ort(neu, nummer).oben, ort(neu, wort).oben, 2) << wort;
-    EXPECT_NEAR(ort(neu, preis).oben, ort(neu, wort).oben, 2) << wort;
+                           {80, 264, "strainer, bronze, with a removable basket of steel mesh"}};
+  for (const bool mitPreisen : {false, true}) {
+    if (mitPreisen)
+      for (const Satz& preis : {Satz{345, 300, "17.50"}, {345, 288, "20.50"}, {345, 276, "23.50"}, {345, 264, "26.50"}})
+        saetze.push_back(preis);
+    const Bytes pdf = seite(saetze);
+    const Bytes neu = mit(pdf, "lever handle", "lever or butterfly handle in red, blue or black").pdf;
+    for (const auto& [wort, nummer, preis] : {std::array{"check valve", "V-101", "20.50"},
+                                              {"gate valve", "V-102", "23.50"},
+                                              {"strainer", "V-103", "26.50"}}) {
+      EXPECT_LT(ort(neu, wort).oben, ort(pdf, wort).oben - 5);
+      EXPECT_NEAR(ort(neu, nummer).oben, ort(neu, wort).oben, 2) << wort;
+      if (mitPreisen) EXPECT_NEAR(ort(neu, preis).oben, ort(neu, wort).oben, 2) << wort;
+    }
   }
 }
 
