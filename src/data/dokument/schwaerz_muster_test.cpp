@@ -110,10 +110,11 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_LT(funde.flaechen.at(1)[0].rechts, 40);
   const auto geteilte = abwarten(PdfDocument::openData(
       testPdf({{"BT /F1 9 Tf 9 99 Td (Mail an ada.lovelace@kanzlei-bei-) Tj 0 -60 Td (1 Vgl. Bl. 7 d. A.) Tj ET"},
-               {"BT /F1 9 Tf 9 700 Td (Az. 4 Ca 123/24) Tj 0 -60 Td (spiel.example wurde) Tj ET"}})));
+               {"BT /F1 9 Tf 9 700 Td (Az. 4 Ca 123/24) Tj 0 -60 Td (spiel.example wurde) Tj 0 -60 Td (Tel. 0341 55512) Tj ET"},
+               {"BT /F1 9 Tf 9 700 Td (12 Anlagen) Tj ET"}})));
   const MusterFunde mail = abwarten(musterSuchen(geteilte->pages(), {.muster = {email, telefon, datum}}));
-  EXPECT_EQ(mail.treffer, 1);
-  ASSERT_EQ(mail.flaechen.size(), 2u);
+  EXPECT_EQ(mail.treffer, 2);
+  ASSERT_EQ(mail.flaechen.size(), 2u) << "the number is whole without the next page";
   EXPECT_TRUE(mail.flaechen.at(0)[0].enthaelt({60, 102}));
   EXPECT_TRUE(mail.flaechen.at(1)[0].enthaelt({20, 643}));
   // Divided at the end of a line, as other programs write it and as PDFium reads it.
