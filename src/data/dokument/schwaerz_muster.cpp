@@ -320,7 +320,11 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
 }
 
 Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
-  static const Muster EMAIL("[\\p{L}\\p{N}._%+\\-]+@[\\p{L}\\p{N}\\-]+(?:\\.[\\p{L}\\p{N}\\-]+)*\\.\\p{L}{2,}");
+  // "ada(at)example.org" is meant for people, too.
+  static const std::string AT = "(?:@| ?[\\[(](?:at|@)[\\])] ?)", PUNKT = "(?:\\.| ?[\\[(](?:dot|punkt|\\.)[\\])] ?)",
+                           NAME = "[\\p{L}\\p{N}\\-]+";
+  static const Muster EMAIL(
+      "[\\p{L}\\p{N}._%+\\-]+" + AT + NAME + "(?:" + PUNKT + NAME + ")*" + PUNKT + "\\p{L}{2,}", {.ohneGrossKlein = true});
   switch (muster) {
     case SchwaerzMuster::email:
       return alle(EMAIL, text);

@@ -77,6 +77,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {datum, "1.1.70, 2024-02-31, 2024-13-01, 3. Mai 2024, 3. Mär. 2024, 3. Mai 24",
        "1.1.70|2024-02-31|3. Mai 2024|3. Mär. 2024"},
       {email, "an ada.l@post.example.org, danke", "ada.l@post.example.org"},
+      {email, "ada(at)example.org, ada [at] post [dot] example [dot] org (at home). Ende",
+       "ada(at)example.org|ada [at] post [dot] example [dot] org"},
       {email, "an jörg@müller-söhne.example, danke", "jörg@müller-söhne.example"},
   };
   for (const auto& [muster, text, soll] : faelle) EXPECT_EQ(gefunden(text, {.muster = {muster}}), soll) << text;
