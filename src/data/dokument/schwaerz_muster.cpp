@@ -528,6 +528,13 @@ Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::s
 
 namespace {
 
+// A quick look first: most places have neither numbers nor addresses.
+bool lohntSich(std::u16string_view text, const MusterSuche& art) {
+  if (art.muster.empty()) return true;
+  return art.muster.contains(SchwaerzMuster::email) ? text.find_first_of(u"@([") != text.npos
+                                                    : std::ranges::any_of(text, ziffer);
+}
+
 // Of each kind one can be divided between two pages.
 std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16string_view zweite,
                                           const MusterSuche& suche) {
@@ -538,6 +545,7 @@ std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16str
   for (const MusterSuche& art : arten)
     if (auto w = ueberSeiten(erste, zweite, [&](std::u16string_view text) {
           Stellenliste stellen;
+          if (!lohntSich(text, art)) return stellen;
           for (const TextStelle& s : musterBereiche(text, art)) stellen.emplace_back(int(s.von), int(s.bis));
           return stellen;
         }))
