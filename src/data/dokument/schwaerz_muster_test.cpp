@@ -155,4 +155,17 @@ TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
   }
 }
 
+// Rows that are written line by line: the cells beside the name come between its parts.
+TEST(SchwaerzMuster, NamesInTwoLinesOfACell) {
+  const auto b = geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (Frau Ada) Tj 120 0 Td (0341 5550123) Tj ET "
+                                     "BT /F1 10 Tf 58 688 Td (Lovelace) Tj 120 0 Td (und Fax) Tj ET "
+                                     "BT /F1 10 Tf 58 660 Td (Ada) Tj 120 0 Td (0341 5550124) Tj ET "
+                                     "BT /F1 10 Tf 58 630 Td (Lovelace) Tj 120 0 Td (0341 5550125) Tj ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = "Ada Lovelace"}));
+  EXPECT_EQ(funde.treffer, 1);
+  ASSERT_EQ(funde.flaechen.at(0).size(), 2u);
+  EXPECT_TRUE(funde.flaechen.at(0)[0].enthaelt({90, 703}));
+  EXPECT_TRUE(funde.flaechen.at(0)[1].enthaelt({70, 691}));
+}
+
 }  // namespace ostrel
