@@ -529,7 +529,7 @@ Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::s
 
 namespace {
 
-// "Ada" and "Lovelace" below it in the same cell, where a program wrote the row line by line and other cells come between.
+// "Ada" and below it, in the same cell, "Lovelace": some programs write a row line by line, with its other cells between.
 std::vector<std::pair<TextStelle, TextStelle>> ueberZellen(const PdfPageText& text, std::u16string_view spalten,
                                                            const std::vector<std::string>& worte) {
   constexpr double BUENDIG = 0.5, ENG = 0.8;  // of the line's height
