@@ -105,7 +105,9 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
     std::ranges::sort(zeilen);  // from top to bottom
     for (auto von = zeilen.begin(), bis = von; von != zeilen.end(); von = bis) {
       const PdfRechteck& r = aufbau.zeilen()[size_t(*von)].box;
-      bis = std::find_if(von, zeilen.end(), [&](int z) { return !nebeneinander(r, aufbau.zeilen()[size_t(z)].box); });
+      // Signs without a height of their own stand beside nothing, not even themselves.
+      bis =
+          std::find_if(von + 1, zeilen.end(), [&](int z) { return !nebeneinander(r, aufbau.zeilen()[size_t(z)].box); });
       const Seitenaufbau::Zeile& zeile = aufbau.zeilen()[size_t(*von)];
       const bool reihe = bis - von > 1;
       Leseblock& block = reihe ? aus.emplace_back() : absaetze[{zeile.absatz, reihen[zeile.spalte]}];

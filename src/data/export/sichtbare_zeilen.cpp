@@ -18,6 +18,7 @@
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
+#include "data/seiteninhalt/text/verdeckt.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/textlesung.h"
@@ -146,7 +147,7 @@ class Zeichenzeilen {
       if (!_zeile.text.empty()) _zeile.text += zeichenUtf8(c);
       return;
     }
-    if (c == 0 || (FPDFTextObj_GetTextRenderMode(objekt) == FPDF_TEXTRENDERMODE_INVISIBLE) != _erkannte) return;
+    if (c == 0 || unsichtbarerText(objekt) != _erkannte) return;
     double x = 0, y = 0;
     FS_RECTF r;
     FS_MATRIX m;

@@ -69,6 +69,7 @@ class Objekttexte {
   std::vector<Abschnitt> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
   std::string von(const Textstuecke& zeile, const Abschnitt& teil) const;
   bool hatSpalten(const Textstuecke& zeile) const;                  // some of its words stand far apart
+  bool haeltZellen(const Textstueck& s) const;                      // so far that two texts would be two lines
   std::vector<double> wortluecken(const Textstuecke& zeile) const;  // of an upright line
   // Letters of a second font are often objects of their own that stand in gaps of the first.
   bool inLuecken(const std::vector<const Textstueck*>& zeile, const Textstueck& s) const;
@@ -108,6 +109,7 @@ class Objekttexte {
   void akzenteMerken(const std::vector<size_t>& traeger);
   void vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   void woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
+  static void satzzeichenOrdnen(Text& t, const std::vector<double>& orte);
   static void nachRechts(Text& text, const std::vector<double>& orte, size_t von, size_t bis);
   void schattenMerken();
   void leerzeichenMerken();
