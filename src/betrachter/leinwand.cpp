@@ -236,7 +236,7 @@ void Leinwand::verschoben() {
       schmutzig();
     }
   }
-  if (_druck.zieht && !_ordnet) mitziehen();
+  if (_druck.zieht && !_ordnet && !stiftZieht()) mitziehen();
   neuSchweben();
 }
 
