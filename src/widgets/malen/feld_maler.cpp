@@ -145,7 +145,10 @@ class Ausschnitt {
   }
   Ausschnitt(const Ausschnitt&) = delete;
 
-  bool da() const { return _bild != nullptr; }
+  bool da() const {  // screens of few colours have other pixels
+    const cairo_format_t art = _bild ? cairo_image_surface_get_format(_bild) : CAIRO_FORMAT_INVALID;
+    return art == CAIRO_FORMAT_ARGB32 || art == CAIRO_FORMAT_RGB24;
+  }
   uint32_t bei(double rechts, double unten) const {  // fractions of its width and height
     const auto x = ptrdiff_t(rechts * cairo_image_surface_get_width(_bild)),
                y = ptrdiff_t(unten * cairo_image_surface_get_height(_bild));
