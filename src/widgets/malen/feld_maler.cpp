@@ -213,7 +213,7 @@ void wertMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& fel
   cairo_restore(c);
 }
 
-// The one that the saved file has. Drawn for another shape, it keeps its proportions.
+// The one that the saved file has. Where the field gets another shape, it keeps its proportions.
 Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
   const auto& bild = feld.an() ? feld.bildAn : feld.bildAus;
   if (!bild) {
@@ -222,7 +222,7 @@ Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
             {0, 0, breite, hoehe}};
   }
   Schalterbild aus = *bild;
-  if (!gleicheForm(bild->kasten, breite, hoehe)) aus.kasten = imVerhaeltnis(bild->kasten, breite / hoehe);
+  if (feld.andersGross() && !gleicheForm(bild->kasten, breite, hoehe)) aus.kasten = imVerhaeltnis(bild->kasten, breite / hoehe);
   return aus;
 }
 
