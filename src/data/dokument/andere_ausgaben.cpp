@@ -156,11 +156,14 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA(Sichtwahl wahl) {
   for (const AnhangPtr& a : _i->anhaenge)
     if (!a->seite) dateien.insert(a->name);
   FlachErgebnis flach;
+  std::vector<std::string> fehlendes;
   // Own texts stay in their fonts where the system can lend them, and are all set in one that it has where it cannot.
   for (const std::optional<Bytes>& eine : {std::optional<Bytes>(), schrift}) {
     Bytes pdf = co_await _i->sichern(liste, {.mitSchutz = false, .auszug = true, .schrift = eine});
     dateien.merge(co_await imHintergrund([pdf] { return enthalteneDateinamen(PdfDatei(pdf)); }));
-    flach = co_await flachUndPruefen(std::move(pdf));
+    fehlendes.clear();
+    flach = co_await flachUndPruefen(std::move(pdf),
+                                     {.hinweis = [&](std::string h) { fehlendes.push_back(std::move(h)); }});
     if (!flach.nichtEingebettet.empty()) flach = co_await schriftenMitgeben(std::move(flach.daten));
     if (flach.nichtEingebettet.empty()) break;
   }
@@ -169,6 +172,7 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA(Sichtwahl wahl) {
         tr("Nicht eingebettete Schriften im Original: {0}. Für volle PDF/A-Konformität das Original mit "
            "eingebetteten Schriften erzeugen.",
            {verbunden({flach.nichtEingebettet.begin(), flach.nichtEingebettet.end()}, ", ")}));
+  std::ranges::move(fehlendes, std::back_inserter(aus.hinweise));
   if (!dateien.empty())
     aus.hinweise.push_back(tr("PDF/A-2b erlaubt keine beliebigen Anhänge. In dieser Datei fehlen: {0}",
                               {verbunden({dateien.begin(), dateien.end()}, ", ")}));

@@ -232,6 +232,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   bool geschwaerzt = false;                // at least once since it was opened
   std::vector<std::string> nurInDerDatei;  // when it cannot be continued: what its pages do not bring along
   Gelesenes gelesen;
+  bool archivVerloren = false;                 // by the last written file
   Metadaten geschrieben, gespeicherteAngaben;  // "Producer" and "ModDate", of the last written and saved file
   // The state that was last found to break signatures, and whether such a one is in the saved file: it cannot break
   // them again.

@@ -212,6 +212,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // document appends to what comes from here. Only when something has to vanish from it, or its encryption changes, it
   // is a new one. What was signed is another file then: open it anew, for this document knows nothing of the signature.
   Aufgabe<Bytes> speichern(std::function<void(std::string)> hinweis = {});
+  bool keinArchivMehr() const;  // the last save took back that the file declared itself as PDF/A
   // The signatures in the opened file that the present changes would make invalid, by whom they are: something has to
   // vanish from the file.
   std::vector<std::string> gebrocheneSignaturen();
@@ -310,6 +311,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<Textfolgen> korrekturUebernehmen(int seite, AnmerkungPtr korrektur, TextAenderung aenderung);
   Aufgabe<Textfolgen> ersetzenAnwenden(std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen,
                                        FeldWerte felder, std::map<int, std::vector<TextAenderung>> texte);
+  // Takes back what one change of text made of a page. What has come since stays.
+  void textZuruecknehmen(int seite, const SeitenEintrag& davor, const SeitenEintrag& danach);
   void seitenTextHinzufuegen(int seite, SeitenText text);
   void seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte);
   void seitenTextErsetzen(int seite, const SeitenText& alt, const std::optional<SeitenText>& neu);  // none: it goes
