@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "engine/dokument.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/test_pdf.h"
+#include "engine/von_rechts.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 
@@ -212,6 +214,32 @@ TEST(Seitentext, PunkteGehoerenZuIhremBuchstaben) {
             u"ר\u05B8ל");
 }
 
+// Pairs of them open and close; those of "a)" and "12)" belong to no pair.
+TEST(Seitentext, VerkehrteKlammern) {
+  for (const auto& [text, richtig] :
+       std::vector<std::pair<std::u16string, std::u16string>>{{u"אמא )שרה( כהן", u"אמא (שרה) כהן"},
+                                                              {u"a) שלום b) טוב", u"a) שלום b) טוב"},
+                                                              {u"א( שלום ב( טוב", u"א) שלום ב) טוב"},
+                                                              {u"1) אמא )שרה( כהן", u"1) אמא (שרה) כהן"},
+                                                              {u"(נולד 5) טוב", u"(נולד 5) טוב"},
+                                                              {u"f(x) שלום", u"f(x) שלום"}}) {
+    std::u16string jetzt = text;
+    for (const size_t i : verkehrteKlammern(text)) jetzt[i] = jetzt[i] == u'(' ? u')' : u'(';
+    EXPECT_EQ(jetzt, richtig);
+  }
+}
+
+// Some files call the brackets around Latin words by each other's names.
+TEST(Seitentext, KlammernUmFremdeWorte) {
+  for (const std::u16string zeile :
+       {u"םידלי 3 םע Berlin )Mitte(-ב הרג )ןהכ הרש( אמא", u"םידלי 3 םע Berlin (Mitte)-ב הרג )ןהכ הרש( אמא"}) {
+    std::u16string gelesen;
+    for (const size_t i : gelesenAus(zeile, true)) gelesen += zeile[i];
+    for (const size_t i : verkehrteKlammern(gelesen)) gelesen[i] = gelesen[i] == u'(' ? u')' : u'(';
+    EXPECT_EQ(gelesen, u"אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים");
+  }
+}
+
 // Each word by itself, its letters in the order in which they are read: GTK prints so.
 TEST(Seitentext, VonRechtsWortFuerWort) {
   const std::string karte =
@@ -227,6 +255,23 @@ TEST(Seitentext, VonRechtsWortFuerWort) {
                         {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)})),
         u"שלום 15 טוב")
         << drehung;
+}
+
+// As the engine alone reads them, signs above a letter stand in lines of their own.
+TEST(Seitentext, ThaiZeichenUeberIhremBuchstaben) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar <41> <0E15> <42> <0E31> <43> <0E07> "
+      "endbfchar endcmap";
+  const auto d = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F2 12 Tf 50 100 Td (CA) Tj 14 Ts (B) Tj 0 Ts (C) Tj 0 -40 Td (A) Tj ET",
+                "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Courier /ToUnicode 7 0 R >>", strom(karte)})));
+  const auto text = abwarten(d->useNativeDocumentHandle([](FPDF_DOCUMENT datei) {
+    const SeitenGriff seite(FPDF_LoadPage(datei, 0));
+    return seitentextLesen(seite.get(), {});
+  }));
+  EXPECT_EQ(text.fullText, u"งตัง\r\nต");
+  EXPECT_EQ(text.charRects.size(), text.fullText.size());
 }
 
 // Letters by their places, whatever the order in the file, and by what their fonts say.

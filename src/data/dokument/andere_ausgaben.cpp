@@ -21,18 +21,35 @@
 
 namespace ostrel {
 
-Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten, bool mitSchutz) {
+Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten, bool mitSchutz,
+                                           std::function<void(std::string)> hinweis) {
   if (seiten.empty()) throw ZustandFehler(tr("Keine Seiten zum Extrahieren gewählt"));
-  return auszug({seiten.begin(), seiten.end()}, mitSchutz);
+  SeitenListe liste;
+  for (const int i : seiten) liste.push_back(eintraege().at(size_t(i)));
+  const std::vector<FormFeldPtr> felder = felderVon(liste);
+  std::set<std::string> fehlen = _i->feldnamen();
+  for (const FormFeldPtr& f : felder)  // of deleted pages, too
+    if (f->berechnung) fehlen.insert(f->berechnung->felder.begin(), f->berechnung->felder.end());
+  for (const FormFeldPtr& f : felder)
+    std::erase_if(fehlen, [&](const std::string& n) { return n == f->name || f->name.starts_with(n + "."); });
+  const std::set<std::string> summen = summenFestschreiben(liste, fehlen);
+  if (hinweis && !summen.empty())
+    hinweis(tr("Dort fehlen Felder, deshalb rechnet nicht mehr: {0}",
+               {verbunden(std::vector(summen.begin(), summen.end()), ", ")}));
+  co_return co_await _i->auszug(std::move(liste), mitSchutz);
 }
 
 Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge, bool mitSchutz) {
   SeitenListe liste;
   for (const int i : folge) liste.push_back(eintraege().at(size_t(i)));
-  FehlendeSeiten fehlende = _i->fehlendeSeiten;
-  linksNachziehen(liste, eintraege(), fehlende);
-  co_return co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)),
-                                 {.mitSchutz = mitSchutz, .auszug = true, .gezaehlt = stand()});
+  co_return co_await _i->auszug(std::move(liste), mitSchutz);
+}
+
+Aufgabe<Bytes> PdfBearbeitung::Innen::auszug(SeitenListe liste, bool mitSchutz) {
+  FehlendeSeiten fehlende = fehlendeSeiten;
+  linksNachziehen(liste, *eintraege, fehlende);
+  co_return co_await sichern(std::make_shared<const SeitenListe>(std::move(liste)),
+                             {.mitSchutz = mitSchutz, .auszug = true, .gezaehlt = eintraege});
 }
 
 namespace {

@@ -67,7 +67,8 @@ SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& wer
   });
 }
 
-void summenFestschreiben(SeitenListe& seiten, const std::set<std::string>& weg) {
+std::set<std::string> summenFestschreiben(SeitenListe& seiten, const std::set<std::string>& weg) {
+  std::set<std::string> summen;
   const auto zaehlt = [&](const FormFeldPtr& f) {
     return f->berechnung && std::ranges::any_of(f->berechnung->felder, [&](const std::string& quelle) {
              return std::ranges::any_of(weg, [&](const auto& n) { return n == quelle || n.starts_with(quelle + "."); });
@@ -76,13 +77,16 @@ void summenFestschreiben(SeitenListe& seiten, const std::set<std::string>& weg) 
   for (SeitenEintragPtr& e : seiten)
     if (std::ranges::any_of(e->felder, zaehlt))
       e = e->mit([&](SeitenDaten& d) {
-        for (FormFeldPtr& f : d.felder)
-          if (zaehlt(f))
-            f = f->kopie([](FeldDaten& k) {
-              k.berechnung.reset();
-              k.umgebaut = !k.neu;
-            });
+        for (FormFeldPtr& f : d.felder) {
+          if (!zaehlt(f)) continue;
+          summen.insert(f->name);
+          f = f->kopie([](FeldDaten& k) {
+            k.berechnung.reset();
+            k.umgebaut = !k.neu;
+          });
+        }
       });
+  return summen;
 }
 
 void PdfBearbeitung::Innen::seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern) {
@@ -631,6 +635,33 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::ersetzenAnwenden(
     if (!t.texte.empty() || t.dazu) auftraege.push_back(std::move(t));
   }
   co_return co_await _i->texteAufnehmen(std::move(auftraege), std::move(felder));
+}
+
+namespace {
+
+// A list without what came between two of its states, and with what went then.
+template <class T>
+void zuruecknehmen(std::vector<T>& jetzt, const std::vector<T>& davor, const std::vector<T>& danach) {
+  if (jetzt == danach) return void(jetzt = davor);
+  const auto in = [](const std::vector<T>& liste, const T& t) { return std::ranges::find(liste, t) != liste.end(); };
+  std::erase_if(jetzt, [&](const T& t) { return in(danach, t) && !in(davor, t); });
+  std::ranges::copy_if(davor, std::back_inserter(jetzt), [&](const T& t) { return !in(danach, t) && !in(jetzt, t); });
+}
+
+}  // namespace
+
+void PdfBearbeitung::textZuruecknehmen(int seite, const SeitenEintrag& davor, const SeitenEintrag& danach) {
+  _i->seiteAendern(seite, [&](SeitenDaten& d) {
+    const auto vorher = int(d.texte.size());
+    zuruecknehmen(d.texte, davor.texte, danach.texte);
+    zuruecknehmen(d.umzuege, davor.umzuege, danach.umzuege);
+    zuruecknehmen(d.anmerkungen, davor.anmerkungen, danach.anmerkungen);
+    zuruecknehmen(d.fremde, davor.fremde, danach.fremde);
+    zuruecknehmen(d.felder, davor.felder, danach.felder);
+    const int weniger = vorher - int(d.texte.size());
+    for (SeitenText& t : d.seitenTexte)
+      if (t.nach > int(davor.texte.size())) t.nach -= weniger;
+  });
 }
 
 void PdfBearbeitung::seitenTextHinzufuegen(int seite, SeitenText text) {

@@ -228,7 +228,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // As it would be saved, without its passwords: for checks.
   Aufgabe<Bytes> unverschluesselt(std::function<void(std::string)> hinweis = {});
   // `mitSchutz`: with the document's passwords. `auszug` takes pages in any order, and one as often as it is named.
-  Aufgabe<Bytes> extrahieren(SeitenWahl seiten, bool mitSchutz = false);
+  // Totals that count fields of other pages keep what they say: `hinweis` hears which.
+  Aufgabe<Bytes> extrahieren(SeitenWahl seiten, bool mitSchutz = false, std::function<void(std::string)> hinweis = {});
   Aufgabe<Bytes> auszug(std::vector<int> folge, bool mitSchutz = false);
   // These pages alone, as they look below the application's own annotations: for the viewer.
   Aufgabe<Bytes> fuerAnzeige(SeitenStand seiten);
@@ -310,6 +311,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<Textfolgen> korrekturUebernehmen(int seite, AnmerkungPtr korrektur, TextAenderung aenderung);
   Aufgabe<Textfolgen> ersetzenAnwenden(std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen,
                                        FeldWerte felder, std::map<int, std::vector<TextAenderung>> texte);
+  // Takes back what one change of text made of a page. What has come since stays.
+  void textZuruecknehmen(int seite, const SeitenEintrag& davor, const SeitenEintrag& danach);
   void seitenTextHinzufuegen(int seite, SeitenText text);
   void seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte);
   void seitenTextErsetzen(int seite, const SeitenText& alt, const std::optional<SeitenText>& neu);  // none: it goes

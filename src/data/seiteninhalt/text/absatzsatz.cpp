@@ -137,6 +137,9 @@ bool Absatzsatz::setzen(size_t abZeile) {
   _ab = abZeile;
   _danach = _alte.size();
   const bool verzeichnis = _alte.size() == 1 && istVerzeichniszeile(zuUtf8(_alt)) && istVerzeichniszeile(_a.neuText());
+  constexpr double ZELLE = 12;  // font sizes: in what is narrower, a long word rather reaches over its edge
+  const double spalte = rand() - _links, groesse = _alte[0].stuecke[0].groesse * _faktor;
+  const bool teilbar = !verzeichnis && !_linkslaeufig && spalte > ZELLE * groesse;
   const Satzwoerter::Rahmen rahmen{.seite = _w.seite,
                                    .tafeln = _w.tafeln,
                                    .schriften = _w.schriften,
@@ -147,8 +150,10 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                    .erstes = _alte[0].stuecke[0],
                                    .faktor = _faktor,
                                    .leer = _leer,
+                                   .spalte = teilbar ? spalte + SPIEL : HUGE_VAL,
                                    .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1,
-                                   .verzeichnis = verzeichnis};
+                                   .verzeichnis = verzeichnis,
+                                   .platz = _alte.size() == 1 ? rand() - _links + SPIEL : 1e9};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);
@@ -443,7 +448,7 @@ Absatzsatz::Sichtfolge Absatzsatz::sichtfolge(const Zeile& zeile) const {
   for (size_t i = zeile.von; i < zeile.bis; ++i) folge.push_back(i);
   std::vector<bool> links(folge.size(), _linkslaeufig);
   const auto hatLetter = [](const std::u32string& t) {
-    return std::ranges::any_of(t, [](char32_t c) { return (c | 32) - 'a' < 26 || c > 0xBF; });
+    return std::ranges::any_of(t, [](char32_t c) { return buchstabeVonLinks(c) || buchstabeVonRechts(c); });
   };
   const auto hatZiffer = [](const std::u32string& t) {
     return std::ranges::any_of(t, [](char32_t c) { return c >= '0' && c <= '9'; });
@@ -545,7 +550,8 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
           (i + 1 < folge.size() ? _woerter[luecke(i + 1)].leerraum > 0 : leerAmEnde) && !linkslaeufig(w.text);
       wortSchreiben(w, zuUtf8(w.text) + (mitStrich ? "-" : leer ? " " : ""), x, y);
     }
-    std::vector<Absatzglyphe> wort = linkslaeufig(w.text) ? sichtbareFolge(w.glyphen) : w.glyphen;
+    const bool nachLinks = linkslaeufig(w.text) || (!w.glyphen.empty() && w.glyphen.front().x > w.glyphen.back().x);
+    std::vector<Absatzglyphe> wort = nachLinks ? sichtbareFolge(w.glyphen) : w.glyphen;
     if (mitStrich) wort.insert(wort.end(), w.strich.begin(), w.strich.end());
     for (Absatzglyphe& g : wort) {
       g.x += x;
@@ -637,13 +643,16 @@ void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double 
       x -= (lauf.back().luecke + g.weiter) * ts;
     }
     leerSchreiben();  // narrow gaps alone do not tell readers where a word ends
+    const bool ganz = !o.textmarken.empty() && std::ranges::equal(lauf, o.glyphen, {}, &Glyphe::code, &Glyphe::code);
+    std::string befehl = mitGlyphen(o, lauf, 0);
+    if (ganz) befehl = mitTextmarke(_w.lauf, _w.seite, o, std::move(befehl));
     const PdfPunkt alt = o.zeile.punkt(0, 0), neu = _system.zurueck.punkt(erste.x, y + erste.y);
     const PdfMatrix weg{_faktor, 0, 0, _faktor, neu.x - _faktor * alt.x, neu.y - _faktor * alt.y};
     std::string gesetzt =
         stueck(strom, o,
                {.davor = inhaltMatrix(weg),
                 .eigen = _w.lauf.mitgehendeMuster(_w.seite, o, weg) + (eigeneFarbeFuer(erste) ? eigeneFarbe(o) : ""),
-                .befehl = mitGlyphen(o, lauf, 0),
+                .befehl = std::move(befehl),
                 .ohneSchnitt = true});
     const int ort = stelle(*erste.quelle);
     const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom.objekte[size_t(ort)];

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <span>
 
+#include "data/modell/text/schrift_breiten.h"
 #include "data/modell/text/silbentrennung.h"
 #include "engine/von_rechts.h"
 #include "grund/akzente.h"
@@ -64,6 +66,7 @@ Satzwoerter::Satzwoerter(const Rahmen& rahmen)
   if (_r.glyphen.vonZeichen.empty())
     for (Textherkunft& h : _her) h = {};
   ganzeGlyphen();
+  adressenTeilen();
   if (_r.verzeichnis) _punkte = punkteSuchen();
   if (!_r.glyphen.vonZeichen.empty()) festeLeereFinden();
 }
@@ -124,6 +127,30 @@ void Satzwoerter::ganzeGlyphen() {
 
 // ---------------------------------------------------------------- where lines may begin
 
+// Best behind one of their strokes.
+void Satzwoerter::adressenTeilen() {
+  constexpr std::u32string_view STRICHE = U"/-?&=._";
+  constexpr size_t LANG = 16;  // letters
+  for (size_t von = 0, bis = 0; von < _neu.size(); von = bis + 1) {
+    bis = von;
+    bool neues = false, adresse = false;
+    for (; bis < _neu.size() && !trenntWoerter(_neu[bis]); ++bis) {
+      neues = neues || _her[bis].alt < 0;
+      adresse = adresse || STRICHE.find(_neu[bis]) != STRICHE.npos;
+    }
+    if (!neues || !adresse) continue;
+    const std::string wort = zuUtf8(std::u32string_view(_neu).substr(von, bis - von));
+    const double breite = standardTextBreite(wort, false, "helvetica") * _r.erstes.groesse * _r.faktor;
+    if (breite < _r.spalte || hatMarken(wort)) continue;
+    for (size_t i = von + 1, letzte = von; i < bis; ++i) {
+      const bool strich = STRICHE.find(_neu[i - 1]) != STRICHE.npos && STRICHE.find(_neu[i]) == STRICHE.npos;
+      const Absatzglyphe* g = alteGlyphe(_her[i].alt);
+      if ((!strich && i - letzte < LANG) || (g && g == alteGlyphe(_her[i - 1].alt))) continue;
+      _bruchstellen.insert(letzte = i);
+    }
+  }
+}
+
 // Whether a line may begin inside a word: between East Asian characters, and where the old line did.
 bool Satzwoerter::umbruchVor(size_t i, Teil& davor) const {
   if (i == _punkte.first || i == _punkte.second) return true;
@@ -139,7 +166,7 @@ bool Satzwoerter::umbruchVor(size_t i, Teil& davor) const {
   // "Kowalska-Schneider": behind a small letter, and before a name of its own, so that all see the hyphen as written.
   const bool name = !_vonRechts && vorher == '-' && i > 1 && i + 1 < _neu.size() && istKlein(_neu[i - 2]) &&
                     istGross(c) && istKlein(_neu[i + 1]);
-  return name || istOstasiatisch(c) || istOstasiatisch(vorher);
+  return name || istOstasiatisch(c) || istOstasiatisch(vorher) || _bruchstellen.contains(i);
 }
 
 // A comma keeps its font where the new end of its word has another, or the words before that were written with it.
@@ -167,7 +194,7 @@ void Satzwoerter::ohneScheinleere(size_t i, Teil& hier) const {
 }
 
 void Satzwoerter::silben(const Teil& t, std::vector<Teil>& ziel) const {
-  const Silbentrennung* muster = _r.aenderung.silbentrennung ? trennmuster() : nullptr;
+  const Silbentrennung* muster = trennmuster();
   const std::string wort = zuUtf8(std::u32string_view(_neu).substr(t.von, t.bis - t.von));
   Teil rest = t;
   if (muster && !hatMarken(wort))
@@ -216,6 +243,7 @@ std::vector<Satzwoerter::Teil> Satzwoerter::teile(size_t ab) const {
     offen = true;
   }
   std::vector<Teil> aus;
+  if (!_r.aenderung.silbentrennung) return roh;
   for (const Teil& t : roh) silben(t, aus);
   return aus;
 }
@@ -554,16 +582,34 @@ void Satzwoerter::zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std
   }
 }
 
+// Not names, numbers or addresses: a hyphen would change them.
+bool Satzwoerter::zuLang(const Satzwort& w, const Teil& t) const {
+  if (w.breite <= _r.platz || linkslaeufig(w.text)) return false;
+  const auto mitte = std::span(_her).subspan(t.von, t.bis - t.von);
+  return std::ranges::any_of(mitte, [](const Textherkunft& h) { return h.alt < 0; }) &&
+         std::ranges::all_of(w.text, [](char32_t c) { return c > '9' && istLetter({c}); });
+}
+
 std::optional<std::vector<Satzwort>> Satzwoerter::bilden(size_t ab) {
-  const std::vector<Teil> alle = teile(ab);
-  std::vector<ZeileMitEnde> texte;  // raised and lowered parts can reach over several words
-  for (const Teil& t : alle) texte.emplace_back(zuUtf8(std::u32string_view(_neu).substr(t.von, t.bis - t.von)), false);
-  if (_r.aenderung.mitHochTief()) texte = markenJeZeile(texte);
+  std::vector<Teil> alle = teile(ab);
+  const auto text = [&](const Teil& t) { return std::u32string_view(_neu).substr(t.von, t.bis - t.von); };
+  std::vector<ZeileMitEnde> lagen;  // raised and lowered parts can reach over several words
+  if (_r.aenderung.mitHochTief()) {
+    for (const Teil& t : alle) lagen.emplace_back(zuUtf8(text(t)), false);
+    lagen = markenJeZeile(lagen);
+  }
   std::vector<Satzwort> aus;
-  for (size_t i = 0; i < alle.size(); ++i) {
-    const Teil& t = alle[i];
-    Satzwort w{.text = zuUtf32(texte[i].first), .quelle = &vorbild(t)};
+  while (aus.size() < alle.size()) {
+    const size_t i = aus.size();
+    const Teil t = alle[i];
+    Satzwort w{.text = lagen.empty() ? std::u32string(text(t)) : zuUtf32(lagen[i].first), .quelle = &vorbild(t)};
     if (!glyphenwort(w, t) && !gesetzt(w)) return {};
+    if (std::vector<Teil> stuecke; lagen.empty() && zuLang(w, t)) {
+      silben(t, stuecke);
+      alle.erase(alle.begin() + long(i));
+      alle.insert(alle.begin() + long(i), stuecke.begin(), stuecke.end());
+      if (stuecke.size() > 1) continue;
+    }
     strich(w, t);
     einordnen(w, t);
     for (size_t k = t.von; k < t.bis; ++k)

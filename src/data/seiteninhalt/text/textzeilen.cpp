@@ -20,6 +20,8 @@
 #include "grund/akzente.h"
 #include "grund/trennstrich.h"
 
+#include <unicode/uchar.h>
+
 namespace ostrel {
 
 namespace {
@@ -268,7 +270,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
     if (!c) continue;
     const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), i);
     Text* hier = !objekt ? nullptr : objekt == letztes ? davor : &_texte[objekt];
-    if (davor && !hier && *c == ' ') {  // PDFium puts blanks into gaps: they end what stands before
+    if (davor && !hier && *c == ' ' && !vorTrennstrich(i)) {  // PDFium puts blanks into gaps: they end what stands before
       davor->zeichen += U' ';
       davor->orte.push_back(-1);
     }
@@ -295,6 +297,21 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
   schattenMerken();
   leerzeichenMerken();
   ohneFerneLeere();
+}
+
+// Whether PDFium took for a gap what some programs leave before the hyphen of a divided word.
+bool Objekttexte::vorTrennstrich(int luecke) const {
+  constexpr double ENG = 0.15;  // of the height of its line
+  const auto zeichen = [&](int i) { return FPDFText_GetUnicode(_seite.get(), i); };
+  const int strich = luecke + 1, danach = strich + 1, anzahl = FPDFText_CountChars(_seite.get());
+  if (luecke < 1 || strich >= anzahl || !istTrennstrich(zeichen(strich)) || !u_isalpha(UChar32(zeichen(luecke - 1))))
+    return false;
+  if (zeichen(strich) != TRENNMARKE && danach < anzahl && zeichen(danach) != '\r' && zeichen(danach) != '\n') return false;
+  FS_RECTF a, b;
+  if (!FPDFText_GetLooseCharBox(_seite.get(), luecke - 1, &a) || !FPDFText_GetLooseCharBox(_seite.get(), strich, &b))
+    return false;
+  const float weit = std::max({b.left - a.right, a.left - b.right, b.bottom - a.top, a.bottom - b.top});
+  return weit < ENG * std::max(b.right - b.left, b.top - b.bottom);
 }
 
 // PDFium tells the halves of a large character by themselves.
@@ -428,6 +445,28 @@ void Objekttexte::vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
       std::swap(t.zeichen[i - 1], t.zeichen[i]);
       std::swap(t.orte[i - 1], t.orte[i]);
     }
+  satzzeichenOrdnen(t, orte);
+}
+
+// Among letters that read from the right, PDFium tells signs and blanks in any order.
+void Objekttexte::satzzeichenOrdnen(Text& t, const std::vector<double>& orte) {
+  const auto anders = [](char32_t c) { return vokalzeichen(c) || buchstabeVonLinks(c) || (c >= '0' && c <= '9'); };
+  size_t ende = t.orte.size();
+  while (ende > 0 && t.orte[ende - 1] < 0) --ende;
+  if (std::ranges::any_of(t.zeichen, anders) ||
+      std::find(t.orte.begin(), t.orte.begin() + long(ende), -1) != t.orte.begin() + long(ende))
+    return;
+  std::vector<size_t> folge(ende), letter;
+  std::iota(folge.begin(), folge.end(), 0);
+  const auto ort = [&](size_t i) { return orte[i]; };
+  std::ranges::copy_if(folge, std::back_inserter(letter), [&](size_t i) { return buchstabeVonRechts(t.zeichen[i]); });
+  if (!std::ranges::is_sorted(letter, std::greater(), ort)) return;
+  std::ranges::stable_sort(folge, std::greater(), ort);
+  const Text alt = t;
+  for (size_t i = 0; i < ende; ++i) {
+    t.zeichen[i] = alt.zeichen[folge[i]];
+    t.orte[i] = alt.orte[folge[i]];
+  }
 }
 
 void Objekttexte::nachRechts(Text& t, const std::vector<double>& orte, size_t von, size_t bis) {
@@ -551,7 +590,11 @@ std::optional<PdfRechteck> Objekttexte::raum(const Textstueck& s) const {
 bool Objekttexte::istLuecke(const Textstueck& davor, const Textstueck& s) const {
   const double luecke = std::max(s.kasten.links - davor.kasten.rechts, davor.kasten.links - s.kasten.rechts);
   const double hoehe = std::max(s.kasten.hoehe(), 0.7 * s.groesse);  // of a letter: a hyphen is flat
-  return luecke > 0.15 * hoehe && !schliesstAn(davor, s);
+  // Of a bracket PDFium may tell no more than its ink.
+  const auto klammer = [&](const Textstueck& t) {
+    return text(t.objekt).zeichen == U"(" || text(t.objekt).zeichen == U")";
+  };
+  return luecke > (klammer(davor) || klammer(s) ? 0.25 : 0.15) * hoehe && !schliesstAn(davor, s);
 }
 
 // A comma alone leaves white that looks like a gap.
@@ -561,7 +604,10 @@ bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) cons
   const PdfMatrix hin = Zeilensystem::von(s).hin;
   const PdfRechteck v = hin.rahmen(*a), h = hin.rahmen(*b);
   const double weg = hin.punkt(text(s.objekt).versatz - text(davor.objekt).versatz).x;
-  return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg)) < 0.1 * s.groesse;
+  const std::u32string& zeichen = text(s.objekt).zeichen;
+  const bool strich = zeichen.size() == 1 && istTrennstrich(zeichen[0]);  // some set it apart where they divide a word
+  const double nah = strich ? 0.2 : 0.1;
+  return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg)) < nah * s.groesse;
 }
 
 void Objekttexte::ohneFerneLeere() {
@@ -726,6 +772,12 @@ bool Objekttexte::hatSpalten(const Textstuecke& zeile) const {
   }
   std::ranges::sort(orte);
   return std::ranges::adjacent_find(orte, [&](double a, double b) { return b - a > weit; }) != orte.end();
+}
+
+bool Objekttexte::haeltZellen(const Textstueck& s) const {
+  if (s.kasten.breite() < FERN * s.groesse || s.senkrecht()) return false;
+  if (s.richtung != 0) return hatSpalten({s});
+  return std::ranges::any_of(wortluecken({s}), [&](double luecke) { return luecke > mass::WORTLUECKE * s.groesse; });
 }
 
 std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,
