@@ -2,9 +2,12 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <set>
+#include <sstream>
 #include <utility>
 
 #include "data/export/kommentare_xfdf.h"
+#include "data/modell/anmerkungen/urteile.h"
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdfium/stand.h"
 #include "grund/text.h"
@@ -47,6 +50,14 @@ bool hell(Farbe f) { return (f >> 16 & 255) * 0.3 + (f >> 8 & 255) * 0.59 + (f &
 std::string inhaltVon(const pugi::xml_node& e) {
   const std::string schlicht = xmlSauber(xmlInhalt(xmlKind(e, "contents")));
   return getrimmt(schlicht).empty() ? xmlReinerText(xmlKind(e, "contents-richtext")) : schlicht;
+}
+
+std::string formatierterInhalt(const pugi::xml_node& e) {
+  const pugi::xml_node text = xmlKind(xmlKind(e, "contents-richtext"), "body");
+  if (!text) return "";
+  std::ostringstream aus;
+  text.print(aus, "", pugi::format_raw, pugi::encoding_utf8);
+  return std::move(aus).str();
 }
 
 std::optional<Zeitpunkt> datum(const pugi::xml_node& e, const char* name) {
@@ -308,6 +319,7 @@ class Sammler {
       if (e.attribute("name")) _namen.try_emplace(attribut(e, "name"), e);
     _kommentare.clear();
     _beurteilte.clear();
+    fehlendeErsetzen(annots);
     kommentareLesen(annots);
     for (const bool urteile : {false, true})  // these may be about replies
       for (const pugi::xml_node e : annots.children())
@@ -315,7 +327,12 @@ class Sammler {
   }
 
   XfdfEingabe fertig() {
-    for (auto& [ort, a] : _beantwortete) _aus.seiten[ort.first][ort.second] = neueAnmerkung(std::move(a));
+    for (auto& [ort, a] : _beantwortete) {
+      AnmerkungPtr& hier = _aus.seiten[ort.first][ort.second];
+      hier = neueAnmerkung(std::move(a));
+      if (_fehlende.contains(ort)) _aus.gespraeche[ort.first].push_back(std::exchange(hier, nullptr));
+    }
+    for (auto& [seite, alle] : _aus.seiten) std::erase(alle, nullptr);
     return std::move(_aus);
   }
 
@@ -328,6 +345,21 @@ class Sammler {
     return xmlName(e) == "text" && e.attribute("inreplyto") && attribut(e, "replyType") != "group";
   }
   static bool istUrteil(const pugi::xml_node& e) { return istAntwort(e) && e.attribute("state"); }
+
+  // A colleague may send nothing but answers.
+  void fehlendeErsetzen(const pugi::xml_node& annots) {
+    for (const pugi::xml_node e : annots.children()) {
+      const std::string name = attribut(e, "inreplyto");
+      if (!istAntwort(e) || name.empty() || _namen.contains(name)) continue;
+      pugi::xml_node kommentar = _ersatz.append_child("text");
+      kommentar.append_attribute("name") = name.c_str();
+      kommentar.append_attribute("page") = e.attribute("page").as_string("0");
+      kommentar.append_attribute("rect") = e.attribute("rect").as_string("0,0,20,20");
+      _namen[name] = kommentar;
+      dazu(kommentar, Leser(kommentar, {}).lesen());
+      if (const auto ort = _orte.find(name); ort != _orte.end()) _fehlende.insert(ort->second);
+    }
+  }
 
   // From an answer to what it answers, and on as long as that is one, too. Null when the file lacks it. `schon`: what
   // was found before, by the name of what is answered. Threads may be long.
@@ -356,7 +388,8 @@ class Sammler {
     const auto geaendert = datum(e, "date"), zeit = geaendert ? geaendert : datum(e, "creationdate");
     if (!istUrteil(e)) {
       _antworten[attribut(e, "name")] = a.antworten.size();
-      a.antworten.push_back({.autor = autor, .text = inhaltVon(e), .zeit = zeit.value_or(jetzt())});
+      a.antworten.push_back(
+          {.autor = autor, .text = inhaltVon(e), .zeit = zeit.value_or(jetzt()), .formatiert = formatierterInhalt(e)});
       return;
     }
     const pugi::xml_node gemeint = beantwortet(e, istUrteil, _beurteilte);
@@ -367,10 +400,12 @@ class Sammler {
         a.antworten[i].vermerke.push_back({autor, inhaltVon(e), zeit.value_or(jetzt()), zustand, modell});
     } else if (modell == "Marked") {
       a.markiert = zustand == "Marked";
-    } else if (!a.statusZeit || !zeit || *zeit >= *a.statusZeit) {
-      a.status = kommentarStatusAusPdf(zustand);
-      a.statusAutor = autor;
-      a.statusZeit = zeit;
+    } else if (const Urteil u{kommentarStatusAusPdf(zustand), autor, zeit};
+               !a.statusZeit || !zeit || *zeit >= *a.statusZeit) {
+      a.fruehereUrteile = urteile(a);
+      a.status = u.status, a.statusAutor = u.autor, a.statusZeit = u.zeit;
+    } else {
+      a.fruehereUrteile.insert(std::ranges::upper_bound(a.fruehereUrteile, zeit, {}, &Urteil::zeit), u);
     }
   }
 
@@ -426,6 +461,8 @@ class Sammler {
   const std::vector<PdfPunkt>& _ursprunge;
   XfdfEingabe _aus;
   std::map<std::string, pugi::xml_node> _namen;
+  pugi::xml_document _ersatz;  // for the comments that are answered, but not in the file
+  std::set<Ort> _fehlende;
   Gefundene _kommentare, _beurteilte;
   std::map<std::string, Ort> _orte;              // of the comments, by name
   std::map<std::string, size_t> _antworten;      // by name: its place among those to its comment

@@ -86,10 +86,13 @@ class Schreiber {
       mit(e, "coords", vierecke(bereiche.empty() ? std::vector{r} : bereiche));
     }
     mitInhalt(e, f.text);
+    formatiert(e, f.formatiert);
     if (!f.aussehen.empty()) kind(e, "defaultappearance", f.aussehen);
-    verlauf(
-        e,
-        {.antworten = f.alleAntworten(), .status = f.status, .statusAutor = f.statusAutor, .statusZeit = f.statusZeit});
+    verlauf(e, {.antworten = f.alleAntworten(),
+                .status = f.status,
+                .statusAutor = f.statusAutor,
+                .statusZeit = f.statusZeit,
+                .fruehereUrteile = f.fruehereUrteile});
     return true;
   }
 
@@ -217,6 +220,12 @@ class Schreiber {
     return true;
   }
 
+  static void formatiert(pugi::xml_node e, const std::string& xhtml) {
+    pugi::xml_document text;
+    if (!xhtml.empty() && text.load_string(xhtml.c_str(), pugi::parse_default | pugi::parse_ws_pcdata))
+      e.append_child("contents-richtext").append_copy(text.document_element());
+  }
+
   static void randstil(pugi::xml_node e, int wolkig, const std::vector<double>& muster) {
     if (wolkig > 0) mit(mit(e, "style", "cloudy"), "intensity", std::to_string(wolkig));
     if (muster.empty()) return;
@@ -239,6 +248,7 @@ class Schreiber {
     for (const Antwort& a : v.antworten) {
       const pugi::xml_node antwort = notiz(ziel, a.autor, a.zeit);
       mitInhalt(antwort, a.text);
+      formatiert(antwort, a.formatiert);
       for (const Vermerk& m : a.vermerke)
         mitInhalt(mit(mit(notiz(antwort, m.autor, m.zeit), "state", m.zustand), "statemodel", m.modell), m.text);
     }
@@ -246,7 +256,8 @@ class Schreiber {
                             const char* modell) {
       mit(mit(notiz(ziel, autor, zeit.value_or(jetzt())), "state", std::string(zustand)), "statemodel", modell);
     };
-    if (v.status != KommentarStatus::keiner)
+    for (const Urteil& u : v.fruehereUrteile) urteil(u.autor, u.zeit.value_or(Zeitpunkt()), pdfVon(u.status), "Review");
+    if (v.status != KommentarStatus::keiner || !v.fruehereUrteile.empty())
       urteil(v.statusAutor.empty() ? v.autor : v.statusAutor, v.statusZeit, pdfVon(v.status), "Review");
     if (v.markiert) urteil(v.autor, {}, "Marked", "Marked");
   }
@@ -416,7 +427,7 @@ XfdfAusgabe kommentareAlsXfdf(const std::vector<SeitenKommentare>& seiten, const
     }
   }
   std::ostringstream text;
-  dokument.save(text, "  ", pugi::format_indent, pugi::encoding_utf8);
+  dokument.save(text, "", pugi::format_raw, pugi::encoding_utf8);  // white space counts in formatted text
   aus.text = std::move(text).str();
   return aus;
 }

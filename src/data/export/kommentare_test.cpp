@@ -88,10 +88,11 @@ TEST(KommentarDateien, DatenAntwortenUndUrteileKommenMit) {
                      .text = "neu",
                      .autor = "Ada",
                      .antworten = {{"Bob", "Warum?", zeit(3), {{"Ada", "gesehen", zeit(5), "Accepted", "Review"}}},
-                                   {"Ada", "Darum.", zeit(4)}},
+                                   {"Ada", "Darum.", zeit(4), {}, "<body><p><b>Darum.</b></p></body>"}},
                      .status = KommentarStatus::abgelehnt,
                      .statusAutor = "Cem",
                      .statusZeit = zeit(6),
+                     .fruehereUrteile = {{KommentarStatus::angenommen, "Bob", zeit(5)}},
                      .markiert = true,
                      .erstellt = zeit(1),
                      .geaendert = zeit(2)});
@@ -99,6 +100,7 @@ TEST(KommentarDateien, DatenAntwortenUndUrteileKommenMit) {
                                                                          .status = a->status,
                                                                          .statusAutor = "Cem",
                                                                          .statusZeit = zeit(6),
+                                                                         .fruehereUrteile = a->fruehereUrteile,
                                                                          .typ = FPDF_ANNOT_TEXT,
                                                                          .rechteck = {10, 10, 30, 30},
                                                                          .autor = "Ada",
@@ -117,17 +119,20 @@ TEST(KommentarDateien, DatenAntwortenUndUrteileKommenMit) {
       EXPECT_EQ(b->antworten, a->antworten);
       EXPECT_EQ(b->status, a->status);
       EXPECT_EQ(b->statusAutor, "Cem");
+      EXPECT_EQ(b->fruehereUrteile, a->fruehereUrteile);
       EXPECT_EQ(b->statusZeit, a->statusZeit);
       EXPECT_EQ(b->erstellt, a->erstellt);
       EXPECT_EQ(b->geaendert, a->geaendert);
     }
   }
-  // What was answered is not in the file: a comment of its own.
+  // What was answered is not in the file: the document may have it.
   const XfdfEingabe allein = kommentareAusXfdf(
       std::string("<xfdf><annots><text page='0' rect='1,1,9,9' inreplyto='x'><contents>ja</contents></text>"
                   "</annots></xfdf>"),
       1, {});
-  EXPECT_EQ(allein.seiten.at(0)[0]->text, "ja");
+  EXPECT_TRUE(allein.seiten.at(0).empty());
+  EXPECT_EQ(allein.gespraeche.at(0)[0]->name, "x");
+  EXPECT_EQ(allein.gespraeche.at(0)[0]->antworten.at(0).text, "ja");
 }
 
 // Each answers the one before. Threads that go round in a circle have no beginning.

@@ -6,6 +6,7 @@
 #include <unordered_map>
 
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/anmerkungen/urteile.h"
 #include "grund/drehung.h"
 
 namespace ostrel {
@@ -69,7 +70,7 @@ AnmerkungPtr dupliziert(const Anmerkung& a, double versatz) {
     AnmerkungsDaten k = *a.verschoben(versatz, -versatz);
     k.antworten.clear();
     k.name.clear();
-    k.status = KommentarStatus::keiner;
+    unbeurteilt(k);
     k.gesperrt = k.markiert = false;
     return k;
   }());
@@ -178,6 +179,7 @@ std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, cons
 AnmerkungPtr ohneAntworten(const AnmerkungPtr& a) {
   return a->kopie([](AnmerkungsDaten& k) {
     k.antworten.clear();
+    k.fruehereUrteile.clear();
     k.name.clear();
   });
 }
