@@ -279,7 +279,7 @@ std::optional<Leseort> BetrachterKern::leseort() const {
 }
 
 // The part's upper edge and its middle come where they were.
-Ansicht BetrachterKern::ansichtFuer(const Leseort& ort, double hoeher) const {
+Ansicht BetrachterKern::ansichtFuer(const Leseort& ort, double weiter) const {
   const int i = std::clamp(ort.seite, 0, int(seiten.size()) - 1);
   const double passend = ort.passung == Passung::keine ? ort.passend : passendeSkala(i, ort.passung);
   double skala = ort.skala * (passend / ort.passend);
@@ -290,7 +290,7 @@ Ansicht BetrachterKern::ansichtFuer(const Leseort& ort, double hoeher) const {
   if (zeile.b * skala > breite)
     x = std::clamp(breite / 2 - (teil.x + teil.b / 2) * skala, breite - (zeile.x + zeile.b + RAND) * skala,
                    -(zeile.x - RAND) * skala);
-  return begrenzt({skala, x, -(teil.y - ort.darueber) * skala - hoeher});
+  return begrenzt({skala, x, -(teil.y - ort.darueber + weiter) * skala});
 }
 
 void BetrachterKern::wiederherstellen(const Leseort& ort) {
@@ -302,7 +302,7 @@ void BetrachterKern::wiederherstellen(const Leseort& ort) {
 
 void BetrachterKern::gehZu(const Leseort& ort, int ms) {
   if (!bereit()) return;
-  gleiten(ansichtFuer(ort, rand - ort.rand), ms);  // to the same place on the screen
+  gleiten(ansichtFuer(ort, (rand - ort.rand) / ort.skala), ms);  // to the same place on the screen
   _passung = ort.passung;
   wollen(std::clamp(ort.seite, 0, int(seiten.size()) - 1));
 }

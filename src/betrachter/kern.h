@@ -108,7 +108,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   bool textBekannt(int index) const { return _texte.count(index) > 0; }
 
  private:
-  Ansicht ansichtFuer(const Leseort& ort, double hoeher = 0) const;
+  Ansicht ansichtFuer(const Leseort& ort, double weiter = 0) const;  // by so many points of the page
   void wiederherstellen(const Leseort& ort);
   Rechteck zeileUm(int index) const;
   double waagrecht(int index, double skala) const;

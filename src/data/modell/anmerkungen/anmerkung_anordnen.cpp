@@ -179,8 +179,9 @@ std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, cons
 AnmerkungPtr ohneAntworten(const AnmerkungPtr& a) {
   return a->kopie([](AnmerkungsDaten& k) {
     k.antworten.clear();
-    k.fruehereUrteile.clear();
     k.name.clear();
+    k.markiert = false;
+    unbeurteilt(k);
   });
 }
 
