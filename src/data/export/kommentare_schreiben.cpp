@@ -40,8 +40,12 @@ std::string vierecke(const std::vector<PdfRechteck>& liste, int drehung = 0) {
 }
 
 std::string aussehen(const Anmerkung& a) {
-  const auto kanal = [&](int schub) { return z((a.schriftFarbe() >> schub & 255) / 255.0); };
-  return "/Helv " + z(a.schriftgroesse) + " Tf " + kanal(16) + " " + kanal(8) + " " + kanal(0) + " rg";
+  const auto farbe = [](Farbe f, const char* wofuer) {
+    const auto kanal = [f](int schub) { return zahlText((f >> schub & 255) / 255.0, 3) + " "; };
+    return kanal(16) + kanal(8) + kanal(0) + wofuer;
+  };
+  const std::string rahmen = a.art == AnmerkungsArt::text ? "" : farbe(a.farbe, "RG ");
+  return "/Helv " + z(a.schriftgroesse) + " Tf " + rahmen + farbe(a.schriftFarbe(), "rg");
 }
 
 class Schreiber {
@@ -342,6 +346,11 @@ class Schreiber {
 
   bool textfeld() const {
     pugi::xml_node e = element("freetext");
+    // To other programs this is what lies behind the text: red words would stand on red.
+    if (_a->art != AnmerkungsArt::text && _a->gefuellt)
+      mit(e, "color", farbe(_a->flaechenFarbe()));
+    else
+      e.remove_attribute("color");
     mit(e, "width", _a->art == AnmerkungsArt::text ? "0" : z(_a->breite));
     const PdfRechteck kasten = _a->kastenRechteck(), alles = _a->umriss();
     if (_a->art == AnmerkungsArt::legende && _a->punkte.size() >= 2) {
