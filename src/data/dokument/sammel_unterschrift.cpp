@@ -20,7 +20,7 @@ std::vector<int> sammelZielseiten(SammelSeite wo, int vorlage, int seitenzahl) {
   return alle;
 }
 
-Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abflachen, SammelSeite wo) {
+Aufgabe<SammelDatei> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abflachen, SammelSeite wo) {
   const auto b = co_await PdfBearbeitung::oeffnen(datei.daten, datei.name);
   if (!(abflachen ? b->rechte().aendern : b->rechte().kommentieren))
     throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
@@ -32,15 +32,19 @@ Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abf
     neue[i] =
         sammelAnpassen(ohneAntworten(vorlage.anmerkungen), sichtVon(*b->eintraege()[size_t(i)]->seite), vorlage.sicht);
   b->anmerkungenHinzufuegen(neue);
+  SammelDatei aus;
   if (abflachen) {  // only what is new: fields and notes of the file go on as they are
     for (auto& [seite, anmerkungen] : neue) {
       const std::vector<AnmerkungPtr>& alle = b->eintraege()[size_t(seite)]->anmerkungen;
       anmerkungen.assign(alle.end() - long(anmerkungen.size()), alle.end());
     }
-    co_await b->anmerkungenAbflachen(std::move(neue));
+    const size_t alle = seiten.size() * vorlage.anmerkungen.size();
+    if (size_t(co_await b->anmerkungenAbflachen(std::move(neue))) < alle)
+      aus.hinweis = tr("Was auf Feldern liegt, bleibt davor und ist gesperrt.");
   }
   if (!b->gebrocheneSignaturen().empty()) throw ZustandFehler(tr("Signatur wird ungültig"));
-  co_return co_await b->speichern();
+  aus.daten = co_await b->speichern();
+  co_return aus;
 }
 
 }  // namespace
@@ -62,8 +66,9 @@ Aufgabe<std::vector<SammelDatei>> sammelUnterschreiben(std::vector<SammelDatei> 
   for (const SammelDatei& datei : dateien) {
     fortschritt(int(aus.size()) + 1, datei.name);
     try {
-      const Bytes pdf = co_await unterschrieben(datei, vorlage, abflachen, wo);
-      aus.push_back({pdf, ohnePdf(datei.name) + zusatz + ".pdf"});
+      SammelDatei fertig = co_await unterschrieben(datei, vorlage, abflachen, wo);
+      fertig.name = ohnePdf(datei.name) + zusatz + ".pdf";
+      aus.push_back(std::move(fertig));
     } catch (const PdfPasswordException&) {
       aus.push_back({{}, datei.name, tr("Kennwort nötig")});
     } catch (const std::exception&) {

@@ -77,7 +77,7 @@ struct Bericht {
   size_t dateien = 0, gelungen = 0;
   bool ueberschrieben = false;
   std::optional<std::string> gespeichert{};
-  std::vector<std::string> fehler{};
+  std::vector<std::string> fehler{}, hinweise{};
 };
 
 Aufgabe<> berichten(Bericht b) {
@@ -90,6 +90,7 @@ Aufgabe<> berichten(Bericht b) {
   if (!b.ueberschrieben && !b.gespeichert && b.gelungen > 0) zeile(tr("Nicht gespeichert (abgebrochen)."));
   if (!b.fehler.empty()) zeile(tr("Nicht verarbeitet (z. B. mit Kennwort geschützt):"));
   for (const std::string& datei : b.fehler) zeile("• " + datei);
+  for (const std::string& datei : b.hinweise) zeile("• " + datei);
   co_await dialogZeigen<bool>([k](Ausgang<> aus) {
     return DialogRahmen(
         {.titel = tr("Sammel-Unterschrift fertig"),
@@ -128,6 +129,7 @@ Aufgabe<Bericht> uebertragen(std::vector<DateiInhalt> dateien, SammelVorlage vor
   std::vector<DateiInhalt> kopien;
   std::vector<std::string> nichtGeschrieben;
   for (size_t i = 0; i < ergebnisse.size(); ++i) {
+    const size_t gescheitert = nichtGeschrieben.size();
     if (ergebnisse[i].fehler) {
       b.fehler.push_back(ergebnisse[i].name + ": " + *ergebnisse[i].fehler);
     } else if (!wahl.ueberschreiben) {
@@ -140,6 +142,8 @@ Aufgabe<Bericht> uebertragen(std::vector<DateiInhalt> dateien, SammelVorlage vor
         nichtGeschrieben.push_back(dateien[i].name + ": " + fehlerText());
       }
     }
+    if (!ergebnisse[i].hinweis.empty() && nichtGeschrieben.size() == gescheitert)
+      b.hinweise.push_back(dateien[i].name + ": " + ergebnisse[i].hinweis);
   }
   b.fehler.insert(b.fehler.end(), nichtGeschrieben.begin(), nichtGeschrieben.end());
   anzeige.schliessen();
