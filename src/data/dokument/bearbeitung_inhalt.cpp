@@ -152,7 +152,8 @@ std::vector<Antwort> mitNeuen(std::vector<Antwort> da, const std::vector<Antwort
     const auto dieselbe = [&](const Antwort& b) {
       return a.text == b.text && a.autor == b.autor && a.zeit - b.zeit < 1s && b.zeit - a.zeit < 1s;
     };
-    if (std::ranges::none_of(da, dieselbe) && std::ranges::none_of(auch, dieselbe)) da.push_back(a);
+    if (std::ranges::any_of(da, dieselbe) || std::ranges::any_of(auch, dieselbe)) continue;
+    da.insert(std::ranges::find_if(da, [&](const Antwort& b) { return b.zeit > a.zeit; }), a);  // as people talked
   }
   return da;
 }

@@ -131,6 +131,14 @@ TEST(Signatur, ZweiteLaesstDieErsteGelten) {
   sauber(zwei);
   EXPECT_THROW(signiert(zwei, id, {.zertifizieren = true}), ZustandFehler);
 
+  // Who signs later changes no page. Who adds another price does.
+  EXPECT_FALSE(gefunden[0].inhaltAnders);
+  PdfRoh roh(zwei);
+  const int preis = roh.neu(PdfWert::strom(PdfWert::dict({}), Bytes(std::string("0 0 9 9 re f"))));
+  roh.setzen(roh.seitenNummern()[0], "/Contents", PdfWert::verweis(preis));
+  const auto danach = signaturenFinden(roh.nachtragen());
+  EXPECT_TRUE(danach[0].inhaltAnders && danach[1].inhaltAnders);
+
   std::string falsch(zwei.text());
   falsch[falsch.find("/Rotate 90") + 8] = '8';
   EXPECT_EQ(geprueft(Bytes(falsch), 0).fehler, tr("Dokument nach dem Signieren verändert"));
