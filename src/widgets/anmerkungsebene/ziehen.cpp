@@ -304,8 +304,7 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::markiert(int seite, AnmerkungPtr a
     zeilen = co_await markierungAmInhalt(blatt, bereich);
   }
   if (zeilen.empty() && a->art == AnmerkungsArt::hervorheben && modus == MarkierModus::text) {
-    const AnmerkungPtr stift = alsStift(*a, bereich);
-    if (!(co_await markierungAmInhalt(blatt, stift->rahmen())).empty()) co_return stift;
+    if (co_await liegtAufBild(blatt, bereich.mitte())) co_return alsStift(*a, bereich);
   }
   // A level stroke beside all text would lie there unseen.
   if (zeilen.empty() && a->art == AnmerkungsArt::hervorheben &&
