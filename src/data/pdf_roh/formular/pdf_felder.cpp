@@ -181,6 +181,20 @@ bool gleicherInhalt(const PdfDatei& damals, const PdfDatei& jetzt) {
          });
 }
 
+// Whether what has come to the pages is what a certified document allows.
+bool nurErlaubtes(const PdfDatei& damals, const PdfDatei& jetzt) {
+  const int erlaubt = zertifizierung(damals).value_or(3);
+  const auto geschuetzte = [&](const PdfDatei& datei, int seite) {
+    std::vector<PdfWert> aus;
+    for (const PdfWert& a : datei.array(datei.objekt(seite)["/Annots"]).liste())
+      if (erlaubt == 1 || !datei.wert(a, "/Subtype").istName("/Widget")) aus.push_back(datei.dict(a));
+    return aus;
+  };
+  return erlaubt >= 3 || std::ranges::all_of(damals.seitenNummern(), [&](int seite) {
+           return geschuetzte(damals, seite) == geschuetzte(jetzt, seite);
+         });
+}
+
 }  // namespace
 
 bool signaturGebrochen(const PdfDatei& datei, const PdfWert& signatur) {
@@ -194,8 +208,8 @@ bool signaturGebrochen(const PdfDatei& datei, const PdfWert& signatur) {
   const size_t von = stelle(0) + stelle(1), bis = stelle(2), ende = bis + stelle(3);
   if (von >= bis || bis > text.size() || text[von] != '<' || text[bis - 1] != '>') return true;
   if (ende >= text.size() || datei.schutz()) return false;
-  const PdfDatei damals(bytes.teil(0, ende));
-  return !damals.beschaedigt() && !gleicherInhalt(damals, PdfDatei(bytes));
+  const PdfDatei damals(bytes.teil(0, ende)), jetzt(bytes);
+  return !damals.beschaedigt() && !(gleicherInhalt(damals, jetzt) && nurErlaubtes(damals, jetzt));
 }
 
 std::vector<std::string> signaturNamen(const PdfObjekte& roh) {
