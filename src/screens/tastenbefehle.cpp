@@ -152,7 +152,7 @@ bool ArbeitsbereichSeite::eigeneTaste(const Taste& t) {
       return true;
     case 't':
       if (!t.umschalt() || _a.geschlossenePfade.empty()) return false;
-      starten(wiederOeffnen());
+      starten(geschlossenesOeffnen(shared_from_this()));
       return true;
     case taste::tab:
       if (anzahl < 2) return false;
