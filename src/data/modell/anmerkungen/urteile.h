@@ -26,6 +26,9 @@ std::vector<Urteil> urteile(const Kommentar& k, bool hier = false) {
 // From now on this one counts. Who changes his mind has no two opinions; `hier`: the last one was written here.
 template <class Kommentar>
 void beurteilen(Kommentar& k, Urteil neu, bool hier = false) {
+  using namespace std::chrono_literals;
+  // The clock of a colleague may be ahead: whoever reads the file takes the last one by its time.
+  if (neu.zeit && k.statusZeit) neu.zeit = std::max(*neu.zeit, *k.statusZeit + 1s);
   std::vector<Urteil> vorher = urteile(k, hier);
   if (vorher.size() > k.fruehereUrteile.size() && vorher.back().autor == neu.autor) vorher.pop_back();
   std::erase_if(vorher, [&](const Urteil& u) { return u.hier && u.autor == neu.autor; });
