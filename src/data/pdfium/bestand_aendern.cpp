@@ -73,7 +73,8 @@ struct Seite {
     for (const Notiz& n : w.neu) notizDazu(n, rahmen, kommentar);
   }
 
-  void notizDazu(const Notiz& n, const PdfRechteck& rahmen, int ziel) {
+  void notizDazu(Notiz n, const PdfRechteck& rahmen, int ziel) {
+    if (n.modell == "Marked") n.zeit = nachLetzterMarke(n.zeit, ziel);
     PdfWert a = notizAnnotation(n, rahmen);
     a.setzen("/IRT", PdfWert::verweis(ziel));
     int hier = n.zustand.empty() ? 0 : eigenerZustand(ziel, n);
@@ -84,6 +85,18 @@ struct Seite {
       neue.push_back(PdfWert::verweis(hier));
     }
     for (const Notiz& m : n.dazu) notizDazu(m, rahmen, hier);
+  }
+
+  // The last mark counts, and the clock of whoever set the one before may be ahead.
+  Zeitpunkt nachLetzterMarke(Zeitpunkt zeit, int ziel) const {
+    using namespace std::chrono_literals;
+    for (const PdfWert& verweis : annotationen) {
+      const PdfWert a = roh.dict(verweis);
+      if (a["/IRT"].verweis() != ziel || textLesen(roh, a, "/StateModel") != "Marked") continue;
+      const auto sekunden = pdfDatumLesen(textLesen(roh, a, "/M"));
+      if (const auto da = sekunden ? zeitpunktAus(*sekunden) : std::nullopt) zeit = std::max(zeit, *da + 1s);
+    }
+    return zeit;
   }
 
   // The note by which the same person said so here before; those of others stay. A mark is not a person's, but ours.
