@@ -283,6 +283,7 @@ class Leser {
                  a.schriftgroesse = aussehen.groesse;
                  a.farbe = rahmen;
                  if (!fastGleich(schrift, rahmen)) a.textfarbe = schrift;
+                 if (grund && aussehen.rahmen && fastGleich(*grund, 0xFFFFFFFF)) return;  // as all boxes are
                  a.gefuellt = grund.has_value();
                  a.fuellfarbe = grund;
                });

@@ -11,6 +11,8 @@
 namespace ostrel {
 namespace {
 
+constexpr Farbe WEISS = 0xFFFFFFFF;  // behind the text of boxes that have no filling
+
 std::string z(double wert) { return zahlText(wert, 2); }
 
 std::string farbe(Farbe f) {
@@ -347,10 +349,10 @@ class Schreiber {
   bool textfeld() const {
     pugi::xml_node e = element("freetext");
     // To other programs this is what lies behind the text: red words would stand on red.
-    if (_a->art != AnmerkungsArt::text && _a->gefuellt)
-      mit(e, "color", farbe(_a->flaechenFarbe()));
-    else
+    if (_a->art == AnmerkungsArt::text)
       e.remove_attribute("color");
+    else
+      mit(e, "color", farbe(_a->gefuellt ? _a->flaechenFarbe() : WEISS));
     mit(e, "width", _a->art == AnmerkungsArt::text ? "0" : z(_a->breite));
     const PdfRechteck kasten = _a->kastenRechteck(), alles = _a->umriss();
     if (_a->art == AnmerkungsArt::legende && _a->punkte.size() >= 2) {
