@@ -32,7 +32,7 @@ Aufgabe<SammelDatei> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bo
     neue[i] =
         sammelAnpassen(ohneAntworten(vorlage.anmerkungen), sichtVon(*b->eintraege()[size_t(i)]->seite), vorlage.sicht);
   b->anmerkungenHinzufuegen(neue);
-  SammelDatei aus;
+  std::vector<std::string> hinweise;
   if (abflachen) {  // only what is new: fields and notes of the file go on as they are
     for (auto& [seite, anmerkungen] : neue) {
       const std::vector<AnmerkungPtr>& alle = b->eintraege()[size_t(seite)]->anmerkungen;
@@ -40,11 +40,13 @@ Aufgabe<SammelDatei> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bo
     }
     const size_t alle = seiten.size() * vorlage.anmerkungen.size();
     if (size_t(co_await b->anmerkungenAbflachen(std::move(neue))) < alle)
-      aus.hinweis = tr("Was auf Feldern liegt, bleibt davor und ist gesperrt.");
+      hinweise.push_back(tr("Was auf Feldern liegt, bleibt davor und ist gesperrt."));
   }
   if (!b->gebrocheneSignaturen().empty()) throw ZustandFehler(tr("Signatur wird ungültig"));
-  aus.daten = co_await b->speichern();
-  co_return aus;
+  datei.daten = co_await b->speichern([&](std::string h) { hinweise.push_back(std::move(h)); });
+  if (b->keinArchivMehr()) hinweise.push_back(tr("Die Datei ist kein PDF/A mehr"));
+  datei.hinweis = verbunden(hinweise, " ");
+  co_return datei;
 }
 
 }  // namespace
@@ -66,9 +68,9 @@ Aufgabe<std::vector<SammelDatei>> sammelUnterschreiben(std::vector<SammelDatei> 
   for (const SammelDatei& datei : dateien) {
     fortschritt(int(aus.size()) + 1, datei.name);
     try {
-      SammelDatei fertig = co_await unterschrieben(datei, vorlage, abflachen, wo);
-      fertig.name = ohnePdf(datei.name) + zusatz + ".pdf";
-      aus.push_back(std::move(fertig));
+      SammelDatei neu = co_await unterschrieben(datei, vorlage, abflachen, wo);
+      neu.name = ohnePdf(datei.name) + zusatz + ".pdf";
+      aus.push_back(std::move(neu));
     } catch (const PdfPasswordException&) {
       aus.push_back({{}, datei.name, tr("Kennwort nötig")});
     } catch (const std::exception&) {
