@@ -308,7 +308,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
 Bytes dateiSchreiben(PdfRoh& roh, const Fortschreibung& f) {
   if (!f.ganz && f.schutz == f.datei->schutz() && !roh.bliebeLesbar()) return roh.nachtragen(true);
   if (f.kuerzen) ressourcenKuerzen(roh);
-  if (f.sortieren) buchstabenSortieren(roh);
+  if (f.sortieren || !f.texte.empty()) buchstabenSortieren(roh, f.sortieren);
   if (f.auszug) ungenutzteEbenenEntfernen(roh);
   return roh.schreiben({.schutz = f.schutz, .objektstroeme = f.datei->mitStromTabelle()});
 }

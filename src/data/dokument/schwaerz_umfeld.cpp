@@ -112,11 +112,19 @@ std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& seite) {
   return aus;
 }
 
-int fremdeSchwaerzmarken(const SeitenListe& seiten) {
-  const auto offen = [](const FremdeAnmerkungPtr& f) { return f->typ == FPDF_ANNOT_REDACT && !f->entfernt; };
-  int anzahl = 0;
-  for (const SeitenEintragPtr& s : seiten) anzahl += int(std::ranges::count_if(s->fremde, offen));
-  return anzahl;
+std::map<int, Flaechen> fremdeVormerkungen(const SeitenListe& seiten) {
+  constexpr double gleich = 0.5;  // points
+  std::map<int, Flaechen> aus;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const Flaechen eigene = schwaerzFlaechen(*seiten[i]);
+    for (const FremdeAnmerkungPtr& f : seiten[i]->fremde) {
+      if (f->typ != FPDF_ANNOT_REDACT || f->entfernt) continue;
+      for (const PdfRechteck& r : f->bereiche.empty() ? std::vector{f->rechteck} : f->bereiche)
+        if (std::ranges::none_of(eigene, [&](const PdfRechteck& da) { return da.ungefaehr(r, gleich); }))
+          aus[int(i)].push_back(r);
+    }
+  }
+  return aus;
 }
 
 bool feldGetroffen(const FormFeld& f, int seitendrehung, const std::vector<PdfRechteck>& flaechen) {

@@ -101,7 +101,7 @@ class Zahlenprobe {
   }
 
   Aufgabe<bool> veraltet(const PdfDocument* datei, std::vector<int> seiten) const {
-    const auto weg = [&](int i) { return i - eintrag(i)->seite->pageNumber(); };
+    const auto weg = [&](int i) { return i + 1 - eintrag(i)->seite->pageNumber(); };
     std::set<int> proben, andere;
     for (int k = 0; k < PROBEN; ++k) proben.insert(seiten[size_t(k) * (seiten.size() - 1) / (PROBEN - 1)]);
     bool verschoben = false;
@@ -112,7 +112,8 @@ class Zahlenprobe {
     }
     for (int i = seiten.front(); i < seiten.back() && andere.size() < PROBEN; ++i)
       if (eintrag(i)->seite->document().get() != datei) andere.insert(i);
-    if (!verschoben && andere.empty()) co_return false;
+    const bool vorneFehlen = !verschoben && weg(seiten.front()) < 0;
+    if (!verschoben && !vorneFehlen && andere.empty()) co_return false;
 
     Zaehlweise damals, jetzt;
     for (const int i : proben) {
@@ -121,7 +122,7 @@ class Zahlenprobe {
       jetzt.dazu(zahlen, i + 1);
     }
     if (damals.seiten() < 2 || 2 * damals.seiten() <= proben.size()) co_return false;
-    if (damals.seiten() > jetzt.seiten()) co_return true;
+    if (damals.seiten() > jetzt.seiten() || (vorneFehlen && damals.nummer(1) == 1)) co_return true;
     for (const int i : andere) {
       const Zahlen zahlen = co_await kopfzahlen(_b, eintrag(i), i + 1);
       if (std::ranges::find(zahlen, jetzt.nummer(i + 1)) == zahlen.end()) co_return true;

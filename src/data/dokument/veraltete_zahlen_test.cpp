@@ -42,6 +42,12 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   EXPECT_FALSE(veraltet(spaeter));
   spaeter->verschieben(2, 4);
   EXPECT_TRUE(veraltet(spaeter));
+  const auto gekuerzt = geoeffnet(gezaehlt(6));
+  gekuerzt->loeschen({0, 1});
+  EXPECT_TRUE(veraltet(gekuerzt)) << "it begins with 3";
+  const auto ohneDeckblatt = geoeffnet(abwarten(deckblatt->speichern()));
+  ohneDeckblatt->loeschen({0});
+  EXPECT_FALSE(veraltet(ohneDeckblatt));
   const auto ohne = geoeffnet(textSeiten(9));
   ohne->loeschen({4});
   EXPECT_FALSE(veraltet(ohne));

@@ -104,24 +104,8 @@ std::vector<Befehl> SchwaerzBefehle::befehle() {
 
 // ---------------------------------------------------------------- applying
 
-// Areas that another program has marked and left to be applied.
-static Flaechen fremdeVormerkungen(const EditorKontext& e) {
-  constexpr double gleich = 0.5;  // points
-  Flaechen aus;
-  for (int i = 0; i < e.bearbeitung->seitenzahl(); ++i) {
-    const std::vector<PdfRechteck> eigene = schwaerzFlaechen(*e.eintrag(i));
-    for (const FremdeAnmerkungPtr& f : e.eintrag(i)->fremde) {
-      if (f->typ != FPDF_ANNOT_REDACT || f->entfernt) continue;
-      for (const PdfRechteck& r : f->bereiche.empty() ? std::vector{f->rechteck} : f->bereiche)
-        if (std::ranges::none_of(eigene, [&](const PdfRechteck& da) { return da.ungefaehr(r, gleich); }))
-          aus[i].push_back(r);
-    }
-  }
-  return aus;
-}
-
 Aufgabe<> SchwaerzBefehle::anwenden() {
-  if (const Flaechen fremde = fremdeVormerkungen(*e); !fremde.empty() && e->darfAendern()) vormerken(fremde);
+  if (const Flaechen fremde = fremdeVormerkungen(e->bearbeitung->eintraege()); !fremde.empty() && e->darfAendern()) vormerken(fremde);
   const int anzahl = vorgemerkteSchwaerzungen(*e);
   if (anzahl == 0)
     co_return e->meldung(
