@@ -135,8 +135,7 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     texte = co_await vorgemerkteTexte(e);
     const auto seiten = co_await e->bearbeitung->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
-    e->meldung(tr("{0} Bereich(e) auf {1} geschwärzt",
-                  {std::to_string(anzahl), tr("{0} Seite(n)", {std::to_string(seiten.size())})}));
+    co_await schwaerzungMelden(e, anzahl, seiten.size(), texte);
     e->geschwaerzt = texte;
   });
   co_return gut && e->gezeigt() && co_await resteKlaeren(e, art, std::move(texte));

@@ -133,4 +133,20 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   co_return ergebnis;
 }
 
+Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, size_t seiten, std::vector<std::string> texte) {
+  const GeschwaerzterText gesucht(texte, false);
+  std::set<int> noch;
+  e->anzeige->angleichen();
+  co_await e->anzeige->abwarten();
+  const std::vector<PdfPagePtr> jetzige = e->anzeige->seiten();
+  for (size_t i = 0; i < jetzige.size() && !gesucht.leer(); ++i)
+    if (const auto text = co_await jetzige[i]->loadText(); text && gesucht.stehtIn(zuUtf8(text->fullText)))
+      noch.insert(int(i));
+  const std::string fertig = tr("{0} Bereich(e) auf {1} geschwärzt",
+                                {std::to_string(bereiche), tr("{0} Seite(n)", {std::to_string(seiten)})});
+  if (noch.empty()) co_return e->meldung(fertig);
+  e->meldung(fertig + ". " + aufSeiten(trSpaeter("Derselbe Text ist noch zu lesen: Seite {0}"), noch),
+             {.fehler = true});
+}
+
 }  // namespace ostrel

@@ -25,4 +25,7 @@ struct Wiederholungen {
 // `getilgt`: links, descriptions and names do not tell them any more.
 Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt = false);
 
+// Says what was redacted, and on which pages the very same can still be read: who marks one place means all of them.
+Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, size_t seiten, std::vector<std::string> texte);
+
 }  // namespace ostrel

@@ -90,6 +90,23 @@ struct Schutz : AufSeiten {
 
 }  // namespace
 
+TEST_F(Schutz, TheSameTextElsewhereIsTold) {
+  const auto blatt = [](const std::string& text) { return Testseite{"BT /F1 12 Tf 72 700 Td (" + text + ") Tj ET"}; };
+  oeffnen(testPdf({blatt("Quastenberg"), blatt("Konto"), blatt("Anlage zu QUASTENBERG")}));
+  const auto schwaerzen = [&](int seite, double rechts) {
+    e->aendern([&] {
+      e->bearbeitung->anmerkungHinzufuegen(
+          seite, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{60, 690}, {rechts, 715}}}));
+    });
+    befehl("schwaerzen");
+    t->tippe("schwaerzen_ok");
+    fertig();
+    return t->text("meldung_text");
+  };
+  EXPECT_TRUE(schwaerzen(0, 200).ends_with(": Seite 3"));
+  EXPECT_TRUE(schwaerzen(2, 300).ends_with("geschwärzt"));
+}
+
 TEST_F(Schutz, PatternsAreRedactedForGood) {
   oeffnen(kontoauszug());
   befehl("schwaerzen");

@@ -118,8 +118,7 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
     std::vector<std::string> texte = co_await vorgemerkteTexte(e);
     const auto seiten =
         co_await e->bearbeitung->schwaerzenAnwenden(wahl->alsBild, wahl->darstellung, wahl->farbe, wahl->text);
-    e->meldung(tr("{0} Bereich(e) auf {1} geschwärzt",
-                  {std::to_string(anzahl), tr("{0} Seite(n)", {std::to_string(seiten.size())})}));
+    co_await schwaerzungMelden(e, anzahl, seiten.size(), texte);
     e->geschwaerzt = std::move(texte);
   });
   if (gut && e->gezeigt()) co_await bereinigen(true);
