@@ -462,25 +462,37 @@ struct Akzentsuche {
   Suchbegriff genau, ohne;
 };
 
-// A term may be divided between two pages: "Żółkiew-" above a footer, "ski" below the next header. Answers both parts.
-std::optional<std::pair<TextStelle, TextStelle>> ueberSeiten(std::u16string_view erste, std::u16string_view zweite,
-                                                             const Suchbegriff& begriff) {
+// A term may be divided between two pages: "Żółkiew-" or "Karl" above a footer, the rest below the next header. Answers
+// both parts.
+std::vector<std::pair<TextStelle, TextStelle>> ueberSeiten(std::u16string_view erste, std::u16string_view zweite,
+                                                           const Suchbegriff& begriff) {
   constexpr size_t AM_RAND = 400, WORTE = 80;  // so much text can stand between them and the pages' edges; around them
-  for (size_t ende = erste.size() - std::min(erste.size(), AM_RAND); ende < erste.size(); ++ende) {
-    const bool zeilenende = ende + 1 == erste.size() || erste[ende + 1] == u'\n';
-    if (erste[ende] != TRENNMARKE && !(zeilenende && istTrennstrich(erste[ende]))) continue;
-    const size_t davor = ende - std::min(ende, WORTE);
+  const auto umbruch = [](char16_t c) { return c == u'\n' || c == TRENNMARKE; };
+  std::vector<std::pair<TextStelle, TextStelle>> aus;
+  for (size_t ende = std::max<size_t>(erste.size() - std::min(erste.size(), AM_RAND), 1); ende <= erste.size(); ++ende) {
+    if (ende < erste.size() && erste[ende] != u'\n' && erste[ende - 1] != TRENNMARKE) continue;
+    const size_t davor = ende - std::min(ende, WORTE), grenze = ende - davor;
     for (size_t anfang = 0; anfang < std::min(zweite.size(), AM_RAND); ++anfang) {
-      if (anfang > 0 && zweite[anfang - 1] != u'\n') continue;
+      if (anfang > 0 && !umbruch(zweite[anfang - 1])) continue;
       const std::u16string text =
-          std::u16string(erste.substr(davor, ende - davor)) + std::u16string(zweite.substr(anfang, WORTE));
-      const size_t grenze = ende - davor;
+          std::u16string(erste.substr(davor, grenze)) + u'\n' + std::u16string(zweite.substr(anfang, WORTE));
       for (const auto& [von, bis] : begriff.in(text))
-        if (size_t(von) < grenze && size_t(bis) > grenze)
-          return std::pair(TextStelle{davor + size_t(von), ende + 1}, TextStelle{anfang, anfang + size_t(bis) - grenze});
+        if (size_t(von) < grenze && size_t(bis) > grenze + 1)
+          aus.emplace_back(TextStelle{davor + size_t(von), ende}, TextStelle{anfang, anfang + size_t(bis) - grenze - 1});
     }
   }
-  return {};
+  return aus;
+}
+
+// Answers how many there are.
+int geteilteDazu(const PdfPageText& erste, const PdfPageText& zweite, const Suchbegriff& begriff, int seite,
+                 std::map<int, std::vector<PdfRechteck>>& flaechen) {
+  const auto stellen = ueberSeiten(erste.fullText, zweite.fullText, begriff);
+  for (const auto& [oben, unten] : stellen) {
+    std::ranges::copy(textFlaechen(erste, oben), std::back_inserter(flaechen[seite - 1]));
+    std::ranges::copy(textFlaechen(zweite, unten), std::back_inserter(flaechen[seite]));
+  }
+  return int(stellen.size());
 }
 
 }  // namespace
@@ -491,6 +503,20 @@ Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::s
   for (size_t i = 0; i < seiten.size(); ++i)
     if (const auto text = co_await seiten[i]->loadText(); text && suche.anders(text->fullText)) aus.insert(int(i));
   co_return aus;
+}
+
+Aufgabe<int> geteilteSuchen(std::vector<PdfPagePtr> seiten, std::string begriff,
+                            std::map<int, std::vector<PdfRechteck>>& flaechen) {
+  const Suchbegriff gesucht(zuUtf16(begriff));
+  std::shared_ptr<const PdfPageText> davor;
+  int anzahl = 0;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const auto roh = co_await seiten[i]->loadText();
+    const auto text = seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber());
+    if (davor) anzahl += geteilteDazu(*davor, *text, gesucht, int(i), flaechen);
+    davor = text;
+  }
+  co_return anzahl;
 }
 
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche) {
@@ -513,13 +539,8 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       return zeilen;
     });
     if (anders) aus.andereAkzente.insert(int(i));
-    if (const auto teile = davor && !akzente->genau.leer()
-                               ? ueberSeiten(davor->fullText, text->fullText, akzente->genau)
-                               : std::nullopt) {
-      std::ranges::copy(textFlaechen(*davor, teile->first), std::back_inserter(aus.flaechen[int(i) - 1]));
-      std::ranges::copy(textFlaechen(*text, teile->second), std::back_inserter(aus.flaechen[int(i)]));
-      ++aus.treffer;
-    }
+    if (davor && !akzente->genau.leer())
+      aus.treffer += geteilteDazu(*davor, *text, akzente->genau, int(i), aus.flaechen);
     davor = text;
     for (const std::vector<PdfRechteck>& zeilen : funde) {
       if (zeilen.empty()) continue;

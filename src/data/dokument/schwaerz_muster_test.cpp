@@ -108,4 +108,27 @@ TEST(SchwaerzMuster, AreasCoverEachLine) {
   EXPECT_NEAR(f[1].links, 71, 2);
 }
 
+TEST(SchwaerzMuster, TermsThatGoOnOnTheNextPage) {
+  const auto seiten = [](const std::string& ende, const std::string& anfang) {
+    const auto blatt = [](const std::string& oben, const std::string& unten) {
+      return Testseite{"BT /F1 12 Tf 20 TL 72 760 Td (Akte 4711) Tj T* (" + oben + ") Tj T* (und so fort) Tj T* (" + unten +
+                       ") Tj T* (Seite 1) Tj ET"};
+    };
+    return geoeffnet(testPdf({blatt("Es kommt", "gegen Herrn " + ende), blatt(anfang + " geht", "Ende")}));
+  };
+  struct Fall {
+    const char *ende, *anfang, *begriff;
+    int treffer;
+  };
+  for (const Fall& f : {Fall{"Muster-", "Lindenau", "Muster-Lindenau", 1}, Fall{"Karl", "Oberhuber", "Karl Oberhuber", 1},
+                        Fall{"Quasten-", "berg", "Quastenberg", 1}, Fall{"Karl", "Lindenau", "Karl Oberhuber", 0}}) {
+    const auto b = seiten(f.ende, f.anfang);
+    const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = f.begriff}));
+    EXPECT_EQ(funde.treffer, f.treffer) << f.begriff;
+    EXPECT_EQ(funde.flaechen.size(), size_t(2 * f.treffer)) << f.begriff;
+    std::map<int, std::vector<PdfRechteck>> flaechen;
+    EXPECT_EQ(abwarten(geteilteSuchen(b->seiten(), f.begriff, flaechen)), f.treffer) << f.begriff;
+  }
+}
+
 }  // namespace ostrel

@@ -183,6 +183,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   };
   co_await e->ausfuehren([&]() -> Aufgabe<> {
     const SeitenStand stand = e->bearbeitung->stand();
+    anzahl += size_t(co_await geteilteSuchen(e->anzeige->seiten(), zuUtf8(*texte.begin()), flaechen));
     const auto kommentare = danebenVormerken(flaechen, trifft);
     co_await stempelDazu(e, flaechen, trifft);
     co_await signaturenDazu(e, flaechen, trifft);
