@@ -90,13 +90,14 @@ Gesagtes gesagtesVon(const FremdeAnmerkung& f) {
   return aus;
 }
 
-std::vector<Signaturtext> signaturtexte(const PdfObjekte& roh) {
-  std::vector<Signaturtext> aus;
+std::vector<Bildtext> bildtexte(const PdfObjekte& roh) {
+  std::vector<Bildtext> aus;
   const std::vector<PdfSeite> seiten = roh.seiten();
   for (size_t i = 0; i < seiten.size(); ++i)
     for (const PdfWert& a : roh.array(seiten[i].dict["/Annots"]).liste()) {
       const PdfWert widget = roh.dict(a), bild = roh.dict(widget["/AP"])["/N"];
-      if (!roh.aufloesen(bild).istStrom() || !roh.geerbt(widget, "/FT").istName("/Sig")) continue;
+      const bool stempel = widget["/Subtype"].istName("/Stamp") && !widget.hat("/OstrelDaten");
+      if (!roh.aufloesen(bild).istStrom() || !(stempel || roh.geerbt(widget, "/FT").istName("/Sig"))) continue;
       InhaltSchriften schriften;
       const auto strom = strominhaltLesen(roh, bild, {}, schriften);
       aus.push_back({int(i), rechteckLesen(roh, widget, seitenUrsprung(roh, seiten[i].dict)), gemalterText(roh, *strom),

@@ -19,13 +19,14 @@ Gesagtes gesagtesVon(const FormFeld& feld);
 Gesagtes gesagtesVon(const Anmerkung& a);
 Gesagtes gesagtesVon(const FremdeAnmerkung& f);
 
-// What signatures show stands only in their pictures, whose letters may be words or parts of them.
-struct Signaturtext {
+// What signatures and stamps of other programs show stands only in their pictures, whose letters may be words or parts
+// of them.
+struct Bildtext {
   int seite = 0;
   PdfRechteck ort{};
   std::string dicht{}, getrennt{};
 };
-std::vector<Signaturtext> signaturtexte(const PdfObjekte& roh);
+std::vector<Bildtext> bildtexte(const PdfObjekte& roh);
 
 std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& seite);  // marked there
 // Areas that other programs left to be applied, and that are not marked here as well.

@@ -7,6 +7,7 @@
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/text/geschwaerzter_text.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "engine/pdfium.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
@@ -23,12 +24,16 @@ std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
 
 }  // namespace
 
-Aufgabe<std::vector<Signaturtext>> gezeigteSignaturen(EditorPtr e) {
-  if (std::ranges::none_of(e->bearbeitung->alleFelder(),
-                           [](const auto& f) { return f.second->typ == FeldTyp::unterschrift; }))
-    co_return std::vector<Signaturtext>();
+Aufgabe<std::vector<Bildtext>> gezeigteBildtexte(EditorPtr e) {
+  const auto signatur = [](const auto& f) { return f.second->typ == FeldTyp::unterschrift; };
+  const auto stempel = [](const SeitenEintragPtr& s) {
+    return std::ranges::any_of(s->fremde, [](const auto& f) { return f->typ == FPDF_ANNOT_STAMP && !f->entfernt; });
+  };
+  if (std::ranges::none_of(e->bearbeitung->alleFelder(), signatur) &&
+      std::ranges::none_of(e->bearbeitung->eintraege(), stempel))
+    co_return std::vector<Bildtext>();
   const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
-  co_return co_await imHintergrund([pdf] { return signaturtexte(PdfDatei(pdf)); });
+  co_return co_await imHintergrund([pdf] { return bildtexte(PdfDatei(pdf)); });
 }
 
 Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
@@ -46,7 +51,7 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
       for (const PdfRechteck& r : hier) aus.push_back(textInRechtecken(*zeichen, {r}, 1000));
     for (const Mitgehendes& m : mitgehendes(*(*stand)[i])) aus.insert(aus.end(), m.texte.begin(), m.texte.end());
   }
-  for (const Signaturtext& s : co_await gezeigteSignaturen(e))
+  for (const Bildtext& s : co_await gezeigteBildtexte(e))
     if (std::ranges::any_of(schwaerzFlaechen(*stand->at(size_t(s.seite))),
                             [&](const PdfRechteck& r) { return r.schneidet(s.ort); }))
       aus.push_back(s.getrennt);

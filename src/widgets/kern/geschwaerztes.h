@@ -5,7 +5,7 @@
 
 namespace ostrel {
 
-Aufgabe<std::vector<Signaturtext>> gezeigteSignaturen(EditorPtr e);  // on the pages as they are now
+Aufgabe<std::vector<Bildtext>> gezeigteBildtexte(EditorPtr e);  // on the pages as they are now
 
 // What lies below the areas that are marked for redaction, as long as it is there; also what fields and comments say
 // that go along.

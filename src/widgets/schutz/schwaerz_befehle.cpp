@@ -6,9 +6,6 @@
 #include "betrachter/textsuche.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
-#include "data/dokument/seiten_zeichen.h"
-#include "engine/dokument.h"
-#include "engine/pdfium.h"
 #include "grund/lesetext.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -34,32 +31,14 @@ bool textAufSeite(AnmerkungsArt art) {
   return art == text || art == textkasten || art == legende || art == stempel;
 }
 
-// What stamps of other programs say stands only in their pictures: it is read as if they were part of the page.
-Aufgabe<> stempelDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(const std::string&)> trifft) {
-  const auto istStempel = [](const FremdeAnmerkungPtr& f) { return f->typ == FPDF_ANNOT_STAMP && !f->entfernt; };
-  const SeitenStand stand = e->bearbeitung->stand();
-  std::set<int> seiten;
-  for (size_t i = 0; i < stand->size(); ++i)
-    if (std::ranges::any_of((*stand)[i]->fremde, istStempel)) seiten.insert(int(i));
-  if (seiten.empty()) co_return;
-  const auto flach = co_await PdfDocument::openData(co_await e->bearbeitung->speichernAbgeflacht(
-      {.seiten = seiten, .formularfelder = FlachUmgang::belassen, .mitSchutz = false, .nichtFlach = [](int) {}}));
-  for (const int i : seiten) {
-    const auto zeichen = co_await seitenZeichenLaden(flach->pages().at(size_t(i)));
-    for (const FremdeAnmerkungPtr& f : (*stand)[size_t(i)]->fremde) {
-      auto& hier = flaechen[i];
-      const bool neu = std::ranges::find(hier, f->rechteck) == hier.end();
-      if (zeichen && neu && istStempel(f) && trifft(textInRechtecken(*zeichen, {f->rechteck}, 1000)))
-        hier.push_back(f->rechteck);
-    }
-    if (flaechen[i].empty()) flaechen.erase(i);
+Aufgabe<> bildtexteDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(const std::string&)> trifft) {
+  constexpr double gleich = 0.5;  // points
+  for (const Bildtext& b : co_await gezeigteBildtexte(e)) {
+    if (!trifft(b.dicht) && !trifft(b.getrennt)) continue;
+    std::vector<PdfRechteck>& hier = flaechen[b.seite];
+    if (std::ranges::none_of(hier, [&](const PdfRechteck& r) { return r.ungefaehr(b.ort, gleich); }))
+      hier.push_back(b.ort);
   }
-  co_await flach->dispose();
-}
-
-Aufgabe<> signaturenDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(const std::string&)> trifft) {
-  for (const Signaturtext& s : co_await gezeigteSignaturen(e))
-    if (trifft(s.dicht) || trifft(s.getrennt)) flaechen[s.seite].push_back(s.ort);
 }
 
 std::string neben(const std::vector<std::string>& seiten) {
@@ -185,8 +164,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const SeitenStand stand = e->bearbeitung->stand();
     anzahl += size_t(co_await geteilteSuchen(e->anzeige->seiten(), zuUtf8(*texte.begin()), flaechen));
     const auto kommentare = danebenVormerken(flaechen, trifft);
-    co_await stempelDazu(e, flaechen, trifft);
-    co_await signaturenDazu(e, flaechen, trifft);
+    co_await bildtexteDazu(e, flaechen, trifft);
     const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
                         anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), zuUtf8(*texte.begin()));
     if (!e->gezeigt()) co_return;
@@ -210,8 +188,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
     const auto trifft = [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); };
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
-    co_await stempelDazu(e, funde.flaechen, trifft);
-    co_await signaturenDazu(e, funde.flaechen, trifft);
+    co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
