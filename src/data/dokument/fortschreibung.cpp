@@ -229,9 +229,22 @@ void artikelStutzen(PdfRoh& roh) {
   roh.katalogSetzen("/Threads", bleibt.empty() ? PdfWert() : PdfWert::liste(std::move(bleibt)));
 }
 
+// Programs for clients' files note names and numbers of the whole there.
+void fremdeAngabenTilgen(PdfRoh& roh) {
+  const PdfWert verweis = roh.trailer()["/Info"], alle = roh.dict(verweis);
+  PdfWert bekannte = PdfWert::dict();
+  for (const char* k : {"/Title", "/Author", "/Subject", "/Keywords", "/Creator", "/Producer", "/CreationDate",
+                        "/ModDate", "/Trapped"})
+    if (alle.hat(k)) bekannte.setzen(k, alle[k]);
+  if (verweis.istVerweis() && bekannte.size() < alle.size()) roh.setzen(verweis.verweis(), std::move(bekannte));
+  if (pdfUaTeil(roh).empty()) roh.katalogSetzen("/Metadata", {});
+}
+
 // Pages that wait in the file to be added by scripts, where they came from, and what other programs note about all.
 void fremdesTilgen(PdfRoh& roh) {
   artikelStutzen(roh);
+  fremdeAngabenTilgen(roh);
+  if (roh.dict(roh.katalog()["/OpenAction"])["/S"].istName("/JavaScript")) roh.katalogSetzen("/OpenAction", {});
   for (const char* angabe : {"/PieceInfo", "/SpiderInfo"}) roh.katalogSetzen(angabe, {});
   PdfWert namen = roh.katalog()["/Names"];
   if (roh.dict(namen).istNull()) return;
