@@ -456,8 +456,14 @@ namespace {
 struct Akzentsuche {
   explicit Akzentsuche(const std::string& begriff)
       : genau(zuUtf16(getrimmt(begriff))), ohne(ohneAkzente(zuUtf16(getrimmt(begriff)))) {}
-  bool anders(std::u16string_view text) const {
-    return !genau.leer() && ohne.in(ohneAkzente(text)).size() > genau.in(text).size();
+  // `gefunden`: what is marked already.
+  bool anders(std::u16string_view text, const Stellen& gefunden) const {
+    const auto neu = [&](const std::pair<int, int>& s) {
+      return std::ranges::none_of(
+          gefunden, [&](const TextStelle& g) { return int(g.von) < s.second && s.first < int(g.bis); });
+    };
+    return !genau.leer() && ohne.in(ohneAkzente(text)).size() > genau.in(text).size() &&
+           std::ranges::any_of(ohne.in(ohneAkzente(text)), neu);
   }
   Suchbegriff genau, ohne;
 };
@@ -501,7 +507,7 @@ Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::s
   const Akzentsuche suche(begriff);
   std::set<int> aus;
   for (size_t i = 0; i < seiten.size(); ++i)
-    if (const auto text = co_await seiten[i]->loadText(); text && suche.anders(text->fullText)) aus.insert(int(i));
+    if (const auto text = co_await seiten[i]->loadText(); text && suche.anders(text->fullText, {})) aus.insert(int(i));
   co_return aus;
 }
 
@@ -533,9 +539,10 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
     }
     bool anders = false;
     const auto funde = co_await imHintergrund([text, suche, akzente, &anders] {
-      anders = akzente->anders(text->fullText);
+      const Stellen stellen = musterBereiche(mitSpalten(*text), suche);
+      anders = akzente->anders(text->fullText, stellen);
       std::vector<std::vector<PdfRechteck>> zeilen;
-      for (const TextStelle& s : musterBereiche(mitSpalten(*text), suche)) zeilen.push_back(textFlaechen(*text, s));
+      for (const TextStelle& s : stellen) zeilen.push_back(textFlaechen(*text, s));
       return zeilen;
     });
     if (anders) aus.andereAkzente.insert(int(i));
