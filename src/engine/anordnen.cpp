@@ -49,9 +49,9 @@ size_t anteil(const Platz& p) {  // of its page in the file, about
 // own, which goes with the target.
 bool eigens(const NativeDocument& quelle) { return !quelle.umgebaut && quelle.vorlage && quelle.data.size() >= GROSS; }
 
-// An imported page is in memory twice, until its source closes. True: there is too little for that, so large sources have
-// to close now and then, and what their pages share is written more than once. When memory runs out the system ends the
-// program, and with it the changes in all documents.
+// An imported page is in memory twice, until its source closes. True: there is too little for that, so large sources
+// have to close now and then, and what their pages share is written more than once. When memory runs out the system
+// ends the program, and with it the changes in all documents.
 bool speicherKnapp(std::span<const Platz> plaetze) {
   size_t einmal = 0, nochmal = 0;
   for (const Platz& p : plaetze) {

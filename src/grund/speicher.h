@@ -7,8 +7,8 @@
 
 namespace ostrel {
 
-// What the system can still give, swap included; less where the program belongs to a group with a limit. Nothing where it
-// does not say. `wurzel`: of the file system.
+// What the system can still give, swap included; less where the program belongs to a group with a limit. Nothing where
+// it does not say. `wurzel`: of the file system.
 std::optional<size_t> freierSpeicher(const std::string& wurzel = "");
 
 }  // namespace ostrel

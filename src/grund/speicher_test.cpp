@@ -16,7 +16,8 @@ TEST(Speicher, EineGrenzeIrgendwoDarueberGilt) {
     std::ofstream(wurzel / pfad) << text;
   };
   EXPECT_FALSE(freierSpeicher(wurzel)) << "unknown";
-  datei("proc/meminfo", "MemTotal: 9000 kB\nMemFree: 10 kB\nMemAvailable: 4000 kB\nSwapTotal: 90 kB\nSwapFree: 50 kB\n");
+  datei("proc/meminfo",
+        "MemTotal: 9000 kB\nMemFree: 10 kB\nMemAvailable: 4000 kB\nSwapTotal: 90 kB\nSwapFree: 50 kB\n");
   EXPECT_EQ(freierSpeicher(wurzel), 4050u << 10);
   datei("proc/self/cgroup", "4:memory:/alt\n0::/nutzer/app.scope\n");
   datei("sys/fs/cgroup/nutzer/app.scope/memory.max", "max\n");

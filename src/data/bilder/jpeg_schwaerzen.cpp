@@ -1,5 +1,5 @@
-// Areas taken out of a JPEG file: the blocks that do not lie there keep their very numbers, so that the rest of a scan is
-// exactly as it was, and the file as small.
+// Areas taken out of a JPEG file: the blocks that do not lie there keep their very numbers, so that the rest of a scan
+// is exactly as it was, and the file as small.
 #include <algorithm>
 #include <array>
 #include <csetjmp>

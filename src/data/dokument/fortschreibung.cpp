@@ -233,8 +233,8 @@ void artikelStutzen(PdfRoh& roh) {
 void fremdeAngabenTilgen(PdfRoh& roh) {
   const PdfWert verweis = roh.trailer()["/Info"], alle = roh.dict(verweis);
   PdfWert bekannte = PdfWert::dict();
-  for (const char* k : {"/Title", "/Author", "/Subject", "/Keywords", "/Creator", "/Producer", "/CreationDate",
-                        "/ModDate", "/Trapped"})
+  for (const char* k :
+       {"/Title", "/Author", "/Subject", "/Keywords", "/Creator", "/Producer", "/CreationDate", "/ModDate", "/Trapped"})
     if (alle.hat(k)) bekannte.setzen(k, alle[k]);
   if (verweis.istVerweis() && bekannte.size() < alle.size()) roh.setzen(verweis.verweis(), std::move(bekannte));
   if (pdfUaTeil(roh).empty()) roh.katalogSetzen("/Metadata", {});

@@ -213,8 +213,9 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
 // No number begins behind a decimal point or runs into a date.
 Stellen telefone(std::u16string_view text) {
   static const Muster REIHE("(?<![\\w+])(?<!\\d[.,])(?:\\+|0)[\\d \\n/\\-()]{5,}\\d(?!\\w)"),
-      AMERIKA("(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
-              "(?![\\w]|[.,\\-]\\d)");
+      AMERIKA(
+          "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
+          "(?![\\w]|[.,\\-]\\d)");
   std::u16string ohneTage(text);
   for (const TextStelle& t : daten(text)) std::fill(ohneTage.begin() + t.von, ohneTage.begin() + t.bis, u'.');
   Stellen aus = alle(AMERIKA, ohneTage);
@@ -247,7 +248,8 @@ Stellen daten(std::u16string_view text) {
       Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de )?" + NAME + "(?:[ \\n]de)?" + LEER +
                  "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true}),
-      Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)", {.ohneGrossKlein = true})};
+      Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)",
+             {.ohneGrossKlein = true})};
   Stellen aus;
   for (const Muster& m : DATUM)
     for (const TextStelle& t : alle(m, text)) aus.push_back(t);
@@ -267,7 +269,8 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
   const Muster muster(begriff, {.ohneGrossKlein = true});
   aus = alle(muster, vereinheitlicht(text));
   for (const Lesetext& l : lesarten(text))
-    for (const TextStelle& t : alle(muster, l.text)) aus.push_back({size_t(l.stelle[t.von]), size_t(l.ende[t.bis - 1])});
+    for (const TextStelle& t : alle(muster, l.text))
+      aus.push_back({size_t(l.stelle[t.von]), size_t(l.ende[t.bis - 1])});
   return aus;
 }
 
@@ -303,7 +306,8 @@ Lesetext ohneUmbrueche(std::u16string_view text, F&& faelltWeg) {
 
 // Long addresses go on in the next line of a narrow column: what stands before is a line of its own, and no whole one.
 bool adresseGehtWeiter(std::u16string_view text, size_t umbruch) {
-  static const Muster GANZ("@[\\p{L}\\p{N}.\\-]+\\.\\p{L}{2,}$"), TEIL("^[\\p{L}\\p{N}._%+\\-]*[@._][\\p{L}\\p{N}._%+@\\-]*$");
+  static const Muster GANZ("@[\\p{L}\\p{N}.\\-]+\\.\\p{L}{2,}$"),
+      TEIL("^[\\p{L}\\p{N}._%+\\-]*[@._][\\p{L}\\p{N}._%+@\\-]*$");
   const auto grenze = [](char16_t z) { return z == '\n' || z == '\t'; };
   size_t von = umbruch;
   while (von > 0 && !grenze(text[von - 1])) --von;
@@ -399,8 +403,8 @@ std::u16string mitSpalten(const PdfPageText& text) {
       hoch = std::max(hoch, quer ? text.tinte[i].breite() : text.tinte[i].hoehe());
     if (aus[i] != u' ' || i == 0 || i + 1 == aus.size()) continue;
     const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
-    zeile.push_back({i, quer ? std::max(a.unten - b.oben, b.unten - a.oben)
-                             : std::max(a.links - b.rechts, b.links - a.rechts)});
+    zeile.push_back(
+        {i, quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts)});
   }
   fertig();
   return aus;
@@ -459,8 +463,8 @@ struct Akzentsuche {
   // `gefunden`: what is marked already.
   bool anders(std::u16string_view text, const Stellen& gefunden) const {
     const auto neu = [&](const std::pair<int, int>& s) {
-      return std::ranges::none_of(
-          gefunden, [&](const TextStelle& g) { return int(g.von) < s.second && s.first < int(g.bis); });
+      return std::ranges::none_of(gefunden,
+                                  [&](const TextStelle& g) { return int(g.von) < s.second && s.first < int(g.bis); });
     };
     return !genau.leer() && ohne.in(ohneAkzente(text)).size() > genau.in(text).size() &&
            std::ranges::any_of(ohne.in(ohneAkzente(text)), neu);
@@ -475,7 +479,8 @@ std::vector<std::pair<TextStelle, TextStelle>> ueberSeiten(std::u16string_view e
   constexpr size_t AM_RAND = 400, WORTE = 80;  // so much text can stand between them and the pages' edges; around them
   const auto umbruch = [](char16_t c) { return c == u'\n' || c == TRENNMARKE; };
   std::vector<std::pair<TextStelle, TextStelle>> aus;
-  for (size_t ende = std::max<size_t>(erste.size() - std::min(erste.size(), AM_RAND), 1); ende <= erste.size(); ++ende) {
+  for (size_t ende = std::max<size_t>(erste.size() - std::min(erste.size(), AM_RAND), 1); ende <= erste.size();
+       ++ende) {
     if (ende < erste.size() && erste[ende] != u'\n' && erste[ende - 1] != TRENNMARKE) continue;
     const size_t davor = ende - std::min(ende, WORTE), grenze = ende - davor;
     for (size_t anfang = 0; anfang < std::min(zweite.size(), AM_RAND); ++anfang) {
@@ -484,7 +489,8 @@ std::vector<std::pair<TextStelle, TextStelle>> ueberSeiten(std::u16string_view e
           std::u16string(erste.substr(davor, grenze)) + u'\n' + std::u16string(zweite.substr(anfang, WORTE));
       for (const auto& [von, bis] : begriff.in(text))
         if (size_t(von) < grenze && size_t(bis) > grenze + 1)
-          aus.emplace_back(TextStelle{davor + size_t(von), ende}, TextStelle{anfang, anfang + size_t(bis) - grenze - 1});
+          aus.emplace_back(TextStelle{davor + size_t(von), ende},
+                           TextStelle{anfang, anfang + size_t(bis) - grenze - 1});
     }
   }
   return aus;

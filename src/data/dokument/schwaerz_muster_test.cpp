@@ -49,8 +49,10 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {telefon, "1,500.00\n12/12/2026 1,520.00\n12/31/2026", ""},
       {telefon, "0341 9988776\t120,00-", "0341 9988776"},  // the end of a column
       {telefon, "030 4455667\t12\t38\t10115", "030 4455667"},
-      {datum, "12/31/2026, January 30, 2027, Mar 7, 2009, 31/12/2026", "12/31/2026|January 30, 2027|Mar 7, 2009|31/12/2026"},
-      {datum, "le 30 janvier 2027, 30 Ocak 2027, 3 de enero de 2027", "30 janvier 2027|30 Ocak 2027|3 de enero de 2027"},
+      {datum, "12/31/2026, January 30, 2027, Mar 7, 2009, 31/12/2026",
+       "12/31/2026|January 30, 2027|Mar 7, 2009|31/12/2026"},
+      {datum, "le 30 janvier 2027, 30 Ocak 2027, 3 de enero de 2027",
+       "30 janvier 2027|30 Ocak 2027|3 de enero de 2027"},
       {datum, "ur. 4 czerwca 1985 r. w Łodzi, 12 Ağustos 1990", "4 czerwca 1985|12 Ağustos 1990"},
       {telefon, "kom. +48 601 234 567, GSM 0532 123 45 67 veya +90 (532) 123 45 67 (0212) 555 01 23",
        "+48 601 234 567|0532 123 45 67|+90 (532) 123 45 67|0212) 555 01 23"},
@@ -78,9 +80,9 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Żółkiewski")), std::set<int>{0});
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "muller")), std::set<int>{});
   // A name that two pages share, with a footer and a header between its parts.
-  const auto geteilt = abwarten(PdfDocument::openData(
-      testPdf({{"BT /F1 9 Tf 9 99 Td (Das sagte Frau Quasten-) Tj 0 -60 Td (Seite 1) Tj ET"},
-               {"BT /F1 9 Tf 9 700 Td (Bericht) Tj 0 -60 Td (berg am Montag.) Tj ET"}})));
+  const auto geteilt = abwarten(
+      PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (Das sagte Frau Quasten-) Tj 0 -60 Td (Seite 1) Tj ET"},
+                                     {"BT /F1 9 Tf 9 700 Td (Bericht) Tj 0 -60 Td (berg am Montag.) Tj ET"}})));
   const MusterFunde funde = abwarten(musterSuchen(geteilt->pages(), {.begriff = "Frau Quastenberg"}));
   ASSERT_EQ(funde.flaechen.size(), 2u);
   EXPECT_TRUE(funde.flaechen.at(0)[0].enthaelt({100, 102}));
@@ -111,8 +113,8 @@ TEST(SchwaerzMuster, AreasCoverEachLine) {
 TEST(SchwaerzMuster, TermsThatGoOnOnTheNextPage) {
   const auto seiten = [](const std::string& ende, const std::string& anfang) {
     const auto blatt = [](const std::string& oben, const std::string& unten) {
-      return Testseite{"BT /F1 12 Tf 20 TL 72 760 Td (Akte 4711) Tj T* (" + oben + ") Tj T* (und so fort) Tj T* (" + unten +
-                       ") Tj T* (Seite 1) Tj ET"};
+      return Testseite{"BT /F1 12 Tf 20 TL 72 760 Td (Akte 4711) Tj T* (" + oben + ") Tj T* (und so fort) Tj T* (" +
+                       unten + ") Tj T* (Seite 1) Tj ET"};
     };
     return geoeffnet(testPdf({blatt("Es kommt", "gegen Herrn " + ende), blatt(anfang + " geht", "Ende")}));
   };
@@ -120,8 +122,9 @@ TEST(SchwaerzMuster, TermsThatGoOnOnTheNextPage) {
     const char *ende, *anfang, *begriff;
     int treffer;
   };
-  for (const Fall& f : {Fall{"Muster-", "Lindenau", "Muster-Lindenau", 1}, Fall{"Karl", "Oberhuber", "Karl Oberhuber", 1},
-                        Fall{"Quasten-", "berg", "Quastenberg", 1}, Fall{"Karl", "Lindenau", "Karl Oberhuber", 0}}) {
+  for (const Fall& f :
+       {Fall{"Muster-", "Lindenau", "Muster-Lindenau", 1}, Fall{"Karl", "Oberhuber", "Karl Oberhuber", 1},
+        Fall{"Quasten-", "berg", "Quastenberg", 1}, Fall{"Karl", "Lindenau", "Karl Oberhuber", 0}}) {
     const auto b = seiten(f.ende, f.anfang);
     const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = f.begriff}));
     EXPECT_EQ(funde.treffer, f.treffer) << f.begriff;

@@ -9,6 +9,7 @@
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "engine/pdfium.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
 
@@ -16,11 +17,7 @@ namespace ostrel {
 namespace {
 
 // "Kommentare (Seite 1, 3)"
-std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
-  std::vector<std::string> nummern;
-  for (const int i : seiten) nummern.push_back(std::to_string(i + 1));
-  return tr(was, {verbunden(nummern, ", ")});
-}
+std::string aufSeiten(std::string_view was, const std::set<int>& seiten) { return tr(was, {seitenNummern(seiten)}); }
 
 }  // namespace
 
@@ -147,8 +144,8 @@ Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, size_t seiten, std::vecto
   for (size_t i = 0; i < jetzige.size() && !gesucht.leer(); ++i)
     if (const auto text = co_await jetzige[i]->loadText(); text && gesucht.stehtIn(zuUtf8(text->fullText)))
       noch.insert(int(i));
-  const std::string fertig = tr("{0} Bereich(e) auf {1} geschwärzt",
-                                {std::to_string(bereiche), tr("{0} Seite(n)", {std::to_string(seiten)})});
+  const std::string fertig =
+      tr("{0} Bereich(e) auf {1} geschwärzt", {std::to_string(bereiche), tr("{0} Seite(n)", {std::to_string(seiten)})});
   if (noch.empty()) co_return e->meldung(fertig);
   e->meldung(fertig + ". " + aufSeiten(trSpaeter("Derselbe Text ist noch zu lesen: Seite {0}"), noch),
              {.fehler = true});

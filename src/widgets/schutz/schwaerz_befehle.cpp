@@ -8,6 +8,7 @@
 #include "data/dokument/schwaerz_umfeld.h"
 #include "grund/lesetext.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
@@ -41,14 +42,11 @@ Aufgabe<> bildtexteDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(cons
   }
 }
 
-std::string neben(const std::vector<std::string>& seiten) {
-  return seiten.empty() ? "" : ". " + tr("Auch Kommentare enthalten Treffer: Seite {0}", {verbunden(seiten, ", ")});
-}
-
 std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
-  std::vector<std::string> nummern;
-  for (const int i : seiten) nummern.push_back(std::to_string(i + 1));
-  return nummern.empty() ? "" : ". " + tr(was, {verbunden(nummern, ", ")});
+  return seiten.empty() ? "" : ". " + tr(was, {seitenNummern(seiten)});
+}
+std::string neben(const std::set<int>& seiten) {
+  return aufSeiten(trSpaeter("Auch Kommentare enthalten Treffer: Seite {0}"), seiten);
 }
 // Pictures of text, and pages that could not be read: nobody has looked there.
 std::string uebergangen(const std::set<int>& seiten) {
@@ -84,7 +82,8 @@ std::vector<Befehl> SchwaerzBefehle::befehle() {
 // ---------------------------------------------------------------- applying
 
 Aufgabe<> SchwaerzBefehle::anwenden() {
-  if (const Flaechen fremde = fremdeVormerkungen(e->bearbeitung->eintraege()); !fremde.empty() && e->darfAendern()) vormerken(fremde);
+  if (const Flaechen fremde = fremdeVormerkungen(e->bearbeitung->eintraege()); !fremde.empty() && e->darfAendern())
+    vormerken(fremde);
   const int anzahl = vorgemerkteSchwaerzungen(*e);
   if (anzahl == 0)
     co_return e->meldung(
@@ -113,9 +112,9 @@ void SchwaerzBefehle::vormerken(const Flaechen& flaechen) {
   if (!neue.empty()) e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
 }
 
-std::vector<std::string> SchwaerzBefehle::danebenVormerken(
-    Flaechen& flaechen, const std::function<bool(const std::string&)>& trifft) const {
-  std::vector<std::string> kommentare;
+std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
+                                                const std::function<bool(const std::string&)>& trifft) const {
+  std::set<int> kommentare;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
     const SeitenEintrag& s = *e->eintrag(i);
     bool daneben = false;
@@ -135,7 +134,7 @@ std::vector<std::string> SchwaerzBefehle::danebenVormerken(
       if (hier && kasten) flaechen[i].push_back(f->rechteck);
       daneben = daneben || (hier && !kasten) || antworten(f->alleAntworten());
     }
-    if (daneben) kommentare.push_back(std::to_string(i + 1));
+    if (daneben) kommentare.insert(i);
   }
   return kommentare;
 }
