@@ -276,7 +276,7 @@ Aufgabe<> ArbeitsbereichSeite::wiederOeffnen() {
   while (!_a.geschlossenePfade.empty()) {
     const std::string pfad = _a.geschlossenePfade.back();
     _a.geschlossenePfade.pop_back();
-    if (oeffenbar(pfad)) co_return co_await dateiOeffnen(shared_from_this(), pfad);
+    if (co_await vielleichtOeffenbar(pfad)) co_return co_await dateiOeffnen(shared_from_this(), pfad);
   }
 }
 
