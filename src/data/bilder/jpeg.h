@@ -25,7 +25,7 @@ struct Bildbereich {  // pixels; the ends are excluded
   int links, oben, rechts, unten;
 };
 // The file without what stands in these areas: inside they are black. All around them stays exactly as it is. `bild`:
-// as `jpegLesen` answers it. Nothing for kinds of colours in which that does not go.
+// as `jpegLesen` answers it. Nothing for very large ones, and for kinds of colours in which that does not go.
 std::optional<Bytes> jpegGeschwaerzt(const Bytes& jpeg, Bildpunkte bild, const std::vector<Bildbereich>& flaechen);
 
 // 1 (grey), 3 (RGB) or 4 (CMYK, as the file has it) bytes a pixel. Nothing when the file is damaged or too large.

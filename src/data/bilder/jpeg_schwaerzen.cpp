@@ -148,7 +148,8 @@ bool aendern(Auftrag& a, const Bytes& jpeg, const Bildpunkte& bild, const std::v
 }  // namespace
 
 std::optional<Bytes> jpegGeschwaerzt(const Bytes& jpeg, Bildpunkte bild, const std::vector<Bildbereich>& flaechen) {
-  if (bild.kanaele != 1 && bild.kanaele != 3) return {};
+  constexpr size_t GROESSTES = 50'000'000;  // pixels: all of them are in memory four times
+  if ((bild.kanaele != 1 && bild.kanaele != 3) || size_t(bild.breite) * size_t(bild.hoehe) > GROESSTES) return {};
   fuellen(bild, flaechen);
   Auftrag a;
   if (!aendern(a, jpeg, bild, flaechen)) return {};
