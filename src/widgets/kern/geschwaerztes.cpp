@@ -7,6 +7,7 @@
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/text/geschwaerzter_text.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/plattform/protokoll.h"
 #include "engine/pdfium.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
@@ -138,12 +139,16 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
 Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, size_t seiten, std::vector<std::string> texte) {
   const GeschwaerzterText gesucht(texte, false);
   std::set<int> noch;
-  e->anzeige->angleichen();
-  co_await e->anzeige->abwarten();
-  const std::vector<PdfPagePtr> jetzige = e->anzeige->seiten();
-  for (size_t i = 0; i < jetzige.size() && !gesucht.leer(); ++i)
-    if (const auto text = co_await jetzige[i]->loadText(); text && gesucht.stehtIn(zuUtf8(text->fullText)))
-      noch.insert(int(i));
+  try {
+    e->anzeige->angleichen();
+    co_await e->anzeige->abwarten();
+    const std::vector<PdfPagePtr> jetzige = e->anzeige->seiten();
+    for (size_t i = 0; i < jetzige.size() && !gesucht.leer(); ++i)
+      if (const auto text = co_await jetzige[i]->loadText(); text && gesucht.stehtIn(zuUtf8(text->fullText)))
+        noch.insert(int(i));
+  } catch (const std::exception&) {  // it is redacted, whatever can be read elsewhere
+    FehlerProtokoll::schreiben(std::current_exception(), "Schwärzen");
+  }
   const std::string fertig =
       tr("{0} Bereich(e) auf {1} geschwärzt", {std::to_string(bereiche), tr("{0} Seite(n)", {std::to_string(seiten)})});
   if (noch.empty()) co_return e->meldung(fertig);
