@@ -147,7 +147,8 @@ AM_BLATT = {
                   'zeit 300', 'taste Enter', 'zeit 300', 'datei werte.xfdf', 'befehl formular_importieren', 'zeit 800'],
 }
 AM_FELD = ['feld_text', 'feld_optionsfeld', 'feld_kontrollkaestchen', 'umbenennen', 'kontext_duplizieren',
-           'kontext_ausschneiden', 'kontext_kopieren', 'kontext_loeschen', 'kontext_zuruecksetzen']
+           'kontext_ausschneiden', 'kontext_kopieren', 'kontext_loeschen', 'kontext_zuruecksetzen', 'ziehen', 'groesser',
+           'dorthin']
 
 
 class Empfang:
@@ -189,6 +190,8 @@ class Empfang:
         elif wahl < 0.82:
             self.blatt('drehen')
             self.getan()
+        elif wahl < 0.85:
+            self.auszug()
         elif wahl < 1.1:
             self.bauen(self.zufall.choice(list(self.formular.orte)), self.zufall.choice(AM_FELD))
         else:
@@ -217,6 +220,16 @@ class Empfang:
             self.nummer += 1
             self.sagen('?tippe feld_text', f'?seite_tippe {self.ort(name)[0]}', '?tippe feld_name', 'taste Strg+A',
                        f'schreibe "Neu{self.nummer}"', '?tippe feld_ok')
+        elif was in ('ziehen', 'groesser'):
+            seite, x, y, breite, _ = self.zufall.choice(self.formular.orte[name])
+            von, nach = ((x + breite / 2, y + 7), (x + breite / 2 + 4, y + 5)) if was == 'ziehen' else (
+                (x + breite - 1, y + 1), (x + breite + 12, y - 6))
+            self.sagen('?tippe feld_text', f'?seite_ziehe {seite + 1} {von[0]} {von[1]} {nach[0]} {nach[1]}', 'taste Escape')
+        elif was == 'dorthin':
+            self.neue += 1
+            self.sagen('?tippe feld_text', f'?seite_tippe {self.ort(name)[0]} 3', '?tippe kontext_kopieren',
+                       f'?seite_tippe 2 {40 + 130 * (self.neue % 4)} {360 - 25 * (self.neue // 4 % 12)} 3',
+                       '?tippe kontext_einfuegen_hier')
         else:
             self.sagen('?tippe feld_text', f'?seite_tippe {self.ort(name)[0]} 3', f'?tippe {was}')
             if was in ('kontext_ausschneiden', 'kontext_kopieren'):
@@ -242,6 +255,13 @@ class Empfang:
                 zeile = zeile.replace(name, str(wert))
             self.sagen('?' + zeile.lstrip('?'))
         self.sagen('taste Escape')
+
+    def auszug(self):
+        if '# schwaerzen' in self.skript:  # pages with marked areas ask first
+            return
+        name = f'auszug{len(self.dateien)}.pdf'
+        self.dateien[name] = {}
+        self.sagen('taste Escape', f'datei {name}', 'taste Strg+Umschalt+E', 'zeit 2500', 'taste Escape')
 
     def sichern(self):
         name = f'stand{len(self.dateien)}.pdf'
@@ -328,7 +348,7 @@ def ausschnitt(bild, seite, r):
     breite, hoehe = rechts - links, oben - unten
     for _ in range((seite.get('/Rotate') or 0) // 90 % 4):
         x1, y1, x2, y2, breite, hoehe = y1, breite - x2, y2, breite - x1, hoehe, breite
-    f = bild.width / breite
+    f = 2  # 144 dpi
     mx, my, d = (x1 + x2) / 2, hoehe - (y1 + y2) / 2, min(x2 - x1, y2 - y1) / 4
     return bild.crop([int((mx - d) * f), int((my - d) * f), int((mx + d) * f) + 1, int((my + d) * f) + 1])
 

@@ -65,18 +65,24 @@ def vergleichen(programm, datei, schalter, ohne):
 
 
 def ziehen(programm, datei, _):
-    seiten = lauf('pdftotext', '-q', '-bbox-layout', datei, '-').split('<page ')[1:]
+    with tempfile.NamedTemporaryFile(suffix='.pdf') as ohne:
+        lauf('mutool', 'run', SKRIPT, datei, ohne.name)
+        return ziehenAuf(programm, ohne.name)
+
+
+def ziehenAuf(programm, datei):
+    seiten = lauf('pdftotext', '-q', '-cropbox', '-bbox-layout', datei, '-').split('<page ')[1:]
     auftraege, soll = [], []
     for nummer, seite in enumerate(seiten):
         for zeile in re.findall(r'<line .*?</line>', seite, re.S):
             w = [(html.unescape(m[4]), *map(float, m[:4])) for m in re.findall(
                 r'<word xMin="([-\d.]+)" yMin="([-\d.]+)" xMax="([-\d.]+)" yMax="([-\d.]+)">(.*?)</word>', zeile)]
+            hoch = len(w) > 2 and abs(w[2][2] - w[0][2]) > abs(w[2][1] - w[0][1])
             for i in range(0, len(w) - 2, 3):
                 a, c = w[i], w[i + 2]
                 if a[3] - a[1] > 3 * (a[4] - a[2]) * max(1, len(a[0])) or len(a[0]) < 2 or len(c[0]) < 2:
                     continue
-                quer = a[4] - a[2] > 1.5 * (a[3] - a[1]) and len(a[0]) > 2
-                if quer:  # runs up or down the page: the next word tells which
+                if hoch:  # runs up or down the page: the next word tells which
                     hinauf = c[2] < a[2]
                     x = (a[1] + a[3]) / 2
                     punkte = (x, a[4] - .4, x, c[2] + .4) if hinauf else (x, a[2] + .4, x, c[4] - .4)

@@ -1,7 +1,8 @@
 #!/usr/bin/env python3
 """zeichenprobe.py BUILD [SEED [STEPS]]: a draughtsman by chance. Draws things on a grid in the real window, moves them one
-by one and in rows, copies them to other pages, deletes, undoes, redoes and saves in between; then tells what the saved
-file has otherwise than was done. Ends with 0 when all is as it should be. Needs qpdf and xvfb."""
+by one and in rows, turns rows and the view, copies to other pages, deletes, undoes, redoes and saves in between, at any
+zoom, on turned and cropped pages; then tells what the saved file has otherwise than was done. Ends with 0 when all is as
+it should be. Needs qpdf and xvfb."""
 import json
 import os
 import random
@@ -11,13 +12,16 @@ import sys
 import tempfile
 
 SEITEN, SPALTEN, REIHEN, ZELLE, RAND = 4, 5, 7, 90, 40  # points
-ARTEN = ['linie', 'rechteck', 'ellipse', 'vieleck', 'messung']
+ARTEN = ['linie', 'rechteck', 'ellipse', 'vieleck', 'messung', 'freihand', 'textkasten']
+ZOOM = {'whole page': ['Strg+0'], '50 %': ['Strg+1'] + ['Strg+-'] * 4, '100 %': ['Strg+1'],
+        '190 %': ['Strg+1'] + ['Strg++'] * 4, '375 %': ['Strg+1'] + ['Strg++'] * 7}
 
 
-def leeres_pdf():
+def leeres_pdf(drehung, rand):
     objekte = ['<< /Type /Catalog /Pages 2 0 R >>',
                f"<< /Type /Pages /Count {SEITEN} /Kids [{' '.join(f'{3 + i} 0 R' for i in range(SEITEN))}] >>"]
-    objekte += ['<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] >>'] * SEITEN
+    objekte += [f'<< /Type /Page /Parent 2 0 R /MediaBox [0 0 {595 + 2 * rand} {842 + 2 * rand}] /Rotate {drehung} '
+                f'/CropBox [{rand} {rand} {595 + rand} {842 + rand}] >>'] * SEITEN
     pdf, orte = b'%PDF-1.7\n', []
     for nummer, objekt in enumerate(objekte, 1):
         orte.append(len(pdf))
@@ -37,7 +41,7 @@ def griff(art, zelle):
     """A place on what is painted there, and on no handle."""
     links, unten, rechts, oben = ecken(zelle)
     mitte = (links + rechts) / 2, (unten + oben) / 2
-    return {'linie': mitte, 'vieleck': (mitte[0], unten), 'messung': (links + 8, unten + 8)}.get(art, (links, mitte[1]))
+    return {'linie': mitte, 'vieleck': mitte, 'freihand': mitte, 'messung': (links + 8, unten + 8)}.get(art, (links, mitte[1]))
 
 
 class Zeichner:
@@ -45,7 +49,9 @@ class Zeichner:
 
     def __init__(self, saat):
         self.zufall = random.Random(saat)
-        self.skript = ['taste Strg+0']
+        self.drehung, self.rand = self.zufall.choice([0, 0, 90, 180, 270]), self.zufall.choice([0, 0, 50])
+        self.zoom = self.zufall.choice(list(ZOOM))
+        self.skript = ['taste ' + ' '.join(ZOOM[self.zoom])]
         self.staende, self.jetzt = [[{} for _ in range(SEITEN)]], 0
         self.werkzeug, self.seite = None, 0
 
@@ -57,20 +63,22 @@ class Zeichner:
 
     def gehen(self, seite):
         knopf = 'naechste_seite' if seite > self.seite else 'vorherige_seite'
-        self.sagen(*[f'tippe {knopf}'] * abs(seite - self.seite), 'taste Strg+0')
+        self.sagen(*[f'tippe {knopf}'] * abs(seite - self.seite))
+        if self.zoom == 'whole page':
+            self.sagen('taste Strg+0')
         self.seite = seite
         if self.werkzeug == 'auswahl':
             self.abwaehlen()
 
     def abwaehlen(self):
         """The bar over the selection would lie on other things."""
-        self.sagen('zeit 700', f'seite_tippe {self.seite + 1} 15 421', 'zeit 700')
+        self.sagen('zeit 700', 'tippe werkzeug_hand', 'tippe werkzeug_auswahl')
 
     def waehlen(self, werkzeug):
         if werkzeug == self.werkzeug:
             return
         if werkzeug != 'auswahl':
-            self.sagen('tippe gruppe_' + ('messen' if werkzeug == 'messung' else 'zeichnen'))
+            self.sagen('tippe gruppe_' + {'messung': 'messen', 'textkasten': 'text'}.get(werkzeug, 'zeichnen'))
         self.sagen('tippe werkzeug_' + werkzeug)
         self.werkzeug = werkzeug
         if werkzeug == 'auswahl':
@@ -82,11 +90,20 @@ class Zeichner:
         self.staende[self.jetzt + 1:] = [neu]
         self.jetzt += 1
 
+    def zeigen(self, x, y):
+        """Well in view: people press on no scroll bar."""
+        for weg in (-25, 25, 0):
+            self.sagen(f'seite_zeiger weiter {self.seite + 1} {x + weg} {y + weg}')
+
     def tippen(self, x, y):
-        self.sagen(f'seite_tippe {self.seite + 1} {x} {y}')
+        self.zeigen(x, y)
+        self.sagen('zeit 700', f'seite_tippe {self.seite + 1} {x} {y}')
 
     def ziehen(self, x, y, dx, dy):
-        self.sagen(f'seite_ziehe {self.seite + 1} {x} {y} {x + dx} {y + dy}')
+        """Pages roll under the pointer where both ends are not in view together."""
+        self.zeigen(x, y)
+        for was, teil, daneben in (('ab', 0, 0), ('weiter', 0, 12), ('weiter', 1, 0), ('auf', 1, 0)):
+            self.sagen(f'seite_zeiger {was} {self.seite + 1} {x + teil * dx + daneben} {y + teil * dy + daneben}')
 
     def zeichnen(self, zelle):
         art = self.zufall.choice(ARTEN)
@@ -97,7 +114,11 @@ class Zeichner:
                 self.tippen(*ecke)
             self.sagen('taste Enter')
         else:
-            self.ziehen(links, unten, rechts - links, oben - unten)
+            self.zeigen(links, unten)
+            self.sagen(f'seite_ziehe {self.seite + 1} {links} {unten} {rechts} {oben}')
+        if art == 'textkasten':
+            self.sagen('schreibe "Tür"', 'tippe werkzeug_hand')
+            self.werkzeug = None
         self.getan(lambda neu: neu[self.seite].update({zelle: art}))
 
     def verschieben(self, von, nach):
@@ -105,14 +126,35 @@ class Zeichner:
         reihe = [z for z in self.stand()[self.seite] if z[1] == von[1]] if von[0] == nach[0] else [von]
         self.waehlen('auswahl')
         if len(reihe) > 1:
-            unten = RAND + von[1] * ZELLE + 2
-            self.ziehen(RAND + 1, unten, SPALTEN * ZELLE - 2, ZELLE - 4)
+            self.reihe_waehlen(von[1])
         dx, dy = (nach[0] - von[0]) * ZELLE, (nach[1] - von[1]) * ZELLE
         self.ziehen(*griff(self.stand()[self.seite][von], von), dx, dy)
 
         def aendern(neu):
             arten = {z: neu[self.seite].pop(z) for z in reihe}
             neu[self.seite].update({(z[0] + nach[0] - von[0], z[1] + nach[1] - von[1]): a for z, a in arten.items()})
+        self.getan(aendern)
+
+    def reihe_waehlen(self, reihe):
+        self.waehlen('auswahl')
+        self.ziehen(RAND + 1, RAND + reihe * ZELLE + 2, SPALTEN * ZELLE - 2, ZELLE - 4)
+        return sorted(z for z in self.stand()[self.seite] if z[1] == reihe)
+
+    def reihe_kopieren(self, reihe, seite):
+        arten = {z: self.stand()[self.seite][z] for z in self.reihe_waehlen(reihe)}
+        self.sagen('taste Strg+C')
+        self.gehen(seite)
+        self.sagen('taste Strg+V')
+        self.getan(lambda neu: neu[seite].update(arten))
+
+    def drehen(self, reihe):
+        """All of a row, half about: what was first is last."""
+        zellen = self.reihe_waehlen(reihe)
+        self.sagen('tippe leiste_anordnen', 'tippe anordnen_drehen_180')
+
+        def aendern(neu):
+            arten = {z: neu[self.seite].pop(z) for z in zellen}
+            neu[self.seite].update({(zellen[0][0] + zellen[-1][0] - z[0], reihe): a for z, a in arten.items()})
         self.getan(aendern)
 
     def loeschen(self, zelle):
@@ -158,8 +200,14 @@ class Zeichner:
             self.verschieben(zelle, (zelle[0], self.zufall.choice(leer)))
         elif wahl < 0.82 and any(z[0] != zelle[0] for z in frei):
             self.verschieben(zelle, self.zufall.choice([z for z in frei if z[0] != zelle[0]]))
-        elif wahl < 0.9:
+        elif wahl < 0.86 and hier[zelle] != 'textkasten':
+            self.drehen(zelle[1])
+        elif wahl < 0.91:
             self.loeschen(zelle)
+        elif wahl < 0.95 and all(z[1] != zelle[1] for z in self.stand()[seite]):
+            self.reihe_kopieren(zelle[1], seite)
+        elif wahl < 0.97:
+            self.sagen('befehl ansicht_rechts')
         elif zelle not in self.stand()[seite]:
             self.kopieren(zelle, seite)
 
@@ -176,13 +224,13 @@ def gezeichnetes(datei):
     return [[wert(a['/Rect']) for a in map(wert, liste) if a['/Subtype'] != '/Popup'] for liste in seiten]
 
 
-def unterschiede(datei, soll):
+def unterschiede(datei, soll, rand):
     spiel = 9  # lines are thick, and measured ones have ends
     for nummer, (da, hier) in enumerate(zip(gezeichnetes(datei), soll), 1):
         if len(da) != len(hier):
             yield f'page {nummer}: {len(da)} things in place of {len(hier)}'
         for zelle, art in hier.items():
-            if not any(max(abs(a - b) for a, b in zip(ecken(zelle), rahmen)) < spiel for rahmen in da):
+            if not any(max(abs(a + rand - b) for a, b in zip(ecken(zelle), rahmen)) < spiel for rahmen in da):
                 yield f'page {nummer}: no {art} in cell {zelle}'
 
 
@@ -197,17 +245,19 @@ def main():
         with open(ordner + '/heim/ostrel/einstellungen.json', 'w', encoding='utf-8') as f:
             json.dump({'sprache': 'de'}, f)
         with open(ordner + '/blatt.pdf', 'wb') as f:
-            f.write(leeres_pdf())
+            f.write(leeres_pdf(zeichner.drehung, zeichner.rand))
         with open(ordner + '/skript.txt', 'w', encoding='utf-8') as f:
             f.write('\n'.join(['starte blatt.pdf', 'groesse 1500 950', 'warte seitenanzeige', *zeichner.skript,
                                'taste Strg+S', 'zeit 2500', '']))
         lauf = subprocess.run(['xvfb-run', '-a', '-s', '-screen 0 1600x1000x24', bau + '/pruefung/szenario', 'skript.txt'],
                               cwd=ordner, env=dict(os.environ, XDG_DATA_HOME=ordner + '/heim'), capture_output=True,
                               text=True, timeout=600)
-        fehler = [lauf.stderr[-300:]] if lauf.returncode else list(unterschiede(ordner + '/blatt.pdf', zeichner.stand()))
+        fehler = [lauf.stderr[-300:]] if lauf.returncode else list(
+            unterschiede(ordner + '/blatt.pdf', zeichner.stand(), zeichner.rand))
     for zeile in fehler:
         print(zeile)
-    print(f'{sum(map(len, zeichner.stand()))} things, seed {saat}: {"wrong" if fehler else "all there"}')
+    print(f'{sum(map(len, zeichner.stand()))} things at {zeichner.zoom}, turned {zeichner.drehung}, cropped {zeichner.rand}, '
+          f'seed {saat}: {"wrong" if fehler else "all there"}')
     return bool(fehler)
 
 

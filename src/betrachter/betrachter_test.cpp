@@ -269,10 +269,12 @@ TEST_F(BetrachterTest, FindetTextUeberZeilenendenUndGrossgeschrieben) {
   const std::string schrift =
       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /Type /Encoding "
       "/BaseEncoding /WinAnsiEncoding /Differences [1 /Idotaccent] >> >>";
-  const auto d = abwarten(PdfDocument::openData(testPdf(
-      {{"BT /F2 12 Tf 72 700 Td (\\001stanbul ankara) Tj ET", "/MediaBox [0 0 612 792]"},
-       {zeile(72, 700, "Die lange") + zeile(72, 684, "Reise beginnt im Donau-") + zeile(72, 668, "delta heute")}},
-      {schrift}, "", "/Resources << /Font << /F1 3 0 R /F2 8 0 R >> >>")));
+  const auto d = abwarten(
+      PdfDocument::openData(testPdf({{"BT /F2 12 Tf 72 700 Td (\\001stanbul ankara) Tj ET", "/MediaBox [0 0 612 792]"},
+                                     {zeile(72, 700, "Die lange") + zeile(72, 684, "Reise beginnt im Donau-") +
+                                      zeile(72, 668, "delta heute") + zeile(72, 652, "auf dem Haus-")},
+                                     {zeile(72, 700, "boot")}},
+                                    {schrift}, "", "/Resources << /Font << /F1 3 0 R /F2 8 0 R >> >>")));
   const auto suche = std::make_shared<TextSuche>(s);
   zeigen({.steuerung = s, .dokument = d, .suche = suche});
   const auto finden = [&](const std::string& text) {
@@ -288,6 +290,15 @@ TEST_F(BetrachterTest, FindetTextUeberZeilenendenUndGrossgeschrieben) {
   EXPECT_EQ(finden("Donaudelta").size(), 1u);
   EXPECT_EQ(finden("Donau-").size(), 1u);
   EXPECT_EQ(finden("nirgends"), Texte{});
+  EXPECT_TRUE(suche->andereAkzente().empty());
+  EXPECT_EQ(finden("Dönaudelta"), Texte{});
+  EXPECT_EQ(suche->andereAkzente(), std::set<int>{1});
+  for (const int seite : {0, 2}) {  // a search begins on the page that is shown
+    s.gehZuSeite(seite, SeitenLage::oben, 0);
+    EXPECT_EQ(finden("Hausboot"), Texte{"Haus-"});
+    ASSERT_TRUE(suche->geteilte().contains(2));
+    EXPECT_EQ(suche->geteilte().at(2).rest.text(), u"boot");
+  }
   suche->starten(std::make_shared<Muster>("(a+)+$"));
   t->ruhe();
   EXPECT_FALSE(suche->laeuft());

@@ -236,6 +236,7 @@ void Leinwand::verschoben() {
       schmutzig();
     }
   }
+  if (_druck.zieht && !_ordnet) mitziehen();
   neuSchweben();
 }
 

@@ -86,6 +86,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
     int koernung = 1;  // 1: characters, 2: words, 3: lines
     Textauswahl anker;
     std::optional<SeitenZeiger> klick;  // the press, when a layer owns it
+    bool zieht = false;                 // what is dragged follows the pointer while the pages roll below it
   };
   SeitenZeiger aufSeite(const Zeiger& z, int index) const;
   std::optional<SeitenZeiger> seiteUnter(const Zeiger& z) const;

@@ -210,13 +210,17 @@ void Leinwand::seiteMalen(cairo_t* c, const SeitenAnsicht& s, const Blick& b) {
 
 void Leinwand::trefferMalen(cairo_t* c, const SeitenAnsicht& s) {
   if (!art().suche) return;
-  const auto [von, bis] = art().suche->auf(s.index);
-  for (int i = von; i < bis; ++i) {
+  const TextSuche& suche = *art().suche;
+  const auto malen = [&](const PdfPageTextRange& teil, bool aktuell) {
     std::vector<PdfRechteck> zeilen;
-    for (const auto& t : art().suche->treffer()[i].enumerateFragmentBoundingRects())
+    for (const auto& t : teil.enumerateFragmentBoundingRects())
       if (!t.bounds.leer()) zeilen.push_back(t.bounds);
-    kaestenFuellen(c, s, zeilen, art().suche->aktuell() == i ? TREFFER_AKTUELL : TREFFER);
-  }
+    kaestenFuellen(c, s, zeilen, aktuell ? TREFFER_AKTUELL : TREFFER);
+  };
+  const auto [von, bis] = suche.auf(s.index);
+  for (int i = von; i < bis; ++i) malen(suche.treffer()[size_t(i)], suche.aktuell() == i);
+  if (const auto g = suche.geteilte().find(s.index); g != suche.geteilte().end())
+    malen(g->second.rest, suche.aktuell() && suche.treffer()[size_t(*suche.aktuell())] == g->second.anfang);
 }
 
 void Leinwand::auswahlMalen(cairo_t* c, const SeitenAnsicht& s) {

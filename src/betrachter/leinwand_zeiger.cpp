@@ -7,8 +7,8 @@
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/kern/griffkerne.h"
-#include "oberflaeche/kern/zugang.h"
 #include "oberflaeche/kern/zeigerwerk.h"
+#include "oberflaeche/kern/zugang.h"
 #include "oberflaeche/kontextmenue.h"
 
 namespace ostrel {
@@ -176,7 +176,12 @@ void Leinwand::verweisFolgen(const PdfLink& link) {
 
 void Leinwand::ziehAnfang(const Zeiger& z) {
   if (!_kern->bereit()) return;
-  if (_druck.ebene) return _druck.ebene->ziehAnfang(aufSeite(z, _druck.index));
+  if (_druck.ebene) {
+    SeitenZeiger s = aufSeite(z, _druck.index);
+    s.punkt = _druck.klick->punkt;  // the pages may have been rolled since
+    s.ort = s.seite.zuBild(s.punkt);
+    return _druck.ebene->ziehAnfang(s);
+  }
   _druck.koernung = std::clamp(z.klicks, 1, 3);
   const auto s = seiteUnter(z);
   if (s && art().textWaehlbar && z.geraet != Geraet::finger && textUnter(*s)) {
@@ -195,6 +200,7 @@ void Leinwand::ziehen(const Zeiger& z) {
   if (!_kern->bereit()) return;
   if (_druck.ebene || _druck.art == Druck::waehlen) {
     _zug = z;
+    _druck.zieht = true;
     mitziehen();
     return kantenRollen();
   }
@@ -211,6 +217,7 @@ void Leinwand::mitziehen() {
 }
 
 void Leinwand::ziehEnde(const Zeiger& z) {
+  _druck.zieht = false;
   if (_druck.ebene) {
     if (_kern->bereit()) _druck.ebene->ziehEnde(aufSeite(z, _druck.index));
     return;
@@ -318,7 +325,6 @@ void Leinwand::kantenRollen() {
     if (!rollt() || !_kern->bereit()) return;
     const Ansicht vorher = _kern->ansicht;
     _kern->rollen(std::clamp(dx / 4, -40.0, 40.0), std::clamp(dy / 4, -40.0, 40.0), 0);
-    mitziehen();
     if (!(_kern->ansicht == vorher)) kantenRollen();
   });
 }

@@ -5,6 +5,8 @@
 #include "betrachter/bildlager.h"
 #include "betrachter/kern.h"
 #include "grund/lesetext.h"
+#include "grund/schreibweisen.h"
+#include "grund/seitenwechsel.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -44,13 +46,14 @@ Stellenliste mitMuster(const std::u16string& seite, const Muster& muster) {
 void TextSuche::starten(std::string text, bool grossKleinEgal, bool zumErsten) {
   const std::u16string wort = lesetext(zuUtf16(text)).text;
   if (wort.empty()) return zuruecksetzen();
-  beginnen([wort, begriff = Suchbegriff(wort), grossKleinEgal](
-               const std::u16string& seite) { return grossKleinEgal ? begriff.in(seite) : genauSo(seite, wort); },
-           zumErsten);
+  if (grossKleinEgal)
+    beginnen([begriff = Suchbegriff(wort)](const std::u16string& seite) { return begriff.in(seite); }, wort, zumErsten);
+  else
+    beginnen([wort](const std::u16string& seite) { return genauSo(seite, wort); }, {}, zumErsten);
 }
 
 void TextSuche::starten(std::shared_ptr<const Muster> muster, bool zumErsten) {
-  beginnen([muster](const std::u16string& seite) { return mitMuster(seite, *muster); }, zumErsten);
+  beginnen([muster](const std::u16string& seite) { return mitMuster(seite, *muster); }, {}, zumErsten);
 }
 
 void TextSuche::zuruecksetzen() {
@@ -62,7 +65,9 @@ void TextSuche::zuruecksetzen() {
 void TextSuche::leeren() {
   ++_lauf;
   _treffer.clear();
+  _geteilte.clear();
   _ungelesene.clear();
+  _andereAkzente.clear();
   _aktuell.reset();
   _laeuft = false;
   geaendert();
@@ -73,44 +78,77 @@ void TextSuche::geaendert() {
   _melder.melden();
 }
 
-void TextSuche::beginnen(Finder finder, bool zumErsten) {
+void TextSuche::beginnen(Finder finder, std::u16string begriff, bool zumErsten) {
   leeren();
   _laeuft = _steuerung.bereit();
-  if (_laeuft) ostrel::starten(suchen(std::move(finder), zumErsten, _lauf));
+  if (_laeuft) ostrel::starten(suchen(std::move(finder), std::move(begriff), zumErsten, _lauf));
+}
+
+void TextSuche::dazu(std::vector<PdfPageTextRange> neue, bool& zumErsten) {
+  if (neue.empty()) return;
+  const auto ort = [](const PdfPageTextRange& t) { return std::pair(t.pageText->pageNumber, t.start); };
+  const auto davor = std::ranges::upper_bound(_treffer, ort(neue.front()), {}, ort);
+  const int erster = int(davor - _treffer.begin());
+  if (_aktuell && erster <= *_aktuell) *_aktuell += int(neue.size());
+  _treffer.insert(davor, neue.begin(), neue.end());
+  if (std::exchange(zumErsten, false)) {
+    gehZu(erster);
+  } else if (Schleife::instanz().jetzt() - _gemeldet > 100) {
+    _gemeldet = Schleife::instanz().jetzt();
+    geaendert();
+  }
 }
 
 // From the current page to the end, then what lies before it, so that the first hit is a near one.
-Aufgabe<> TextSuche::suchen(Finder finder, bool zumErsten, int lauf) {
+Aufgabe<> TextSuche::suchen(Finder finder, std::u16string wort, bool zumErsten, int lauf) {
+  struct Funde {
+    Stellenliste stellen{};
+    std::optional<Seitenwechsel> davor{}, danach{};
+    bool andereAkzente = false;
+  };
+  const Suchbegriff begriff(wort);
+  const AndereSchreibweisen andere(wort);
   const auto kern = _steuerung.kern();
   const int anzahl = int(kern->seiten.size()), anfang = kern->aktuelleSeite().value_or(0);
-  double gemeldet = Schleife::instanz().jetzt();
+  _gemeldet = Schleife::instanz().jetzt();
+  Seitentext erste, vorige;
   for (int n = 0; n < anzahl; ++n) {
     const int index = (anfang + n) % anzahl;
     for (int k = n; k < std::min(n + 3, anzahl); ++k) kern->textVorlesen((anfang + k) % anzahl);
     const auto seite = co_await kern->text(index, BackgroundWorkerPriority::low);
     if (lauf != _lauf) co_return;
     if (seite && seite->ungelesen) _ungelesene.insert(index);
-    if (!seite || seite->text->fullText.empty()) continue;
-    Stellenliste stellen;
+    const Seitentext hier = seite && !seite->text->fullText.empty() ? seite->text : nullptr;
+    const Seitentext davor = index > 0 ? vorige : nullptr, danach = index + 1 == anfang ? erste : nullptr;
+    vorige = hier;
+    if (n == 0) erste = hier;
+    if (!hier) continue;
+    Funde funde;
     try {
-      stellen = co_await imHintergrund([finder, text = seite->text] { return finder(text->fullText); });
+      funde = co_await imHintergrund([&finder, &begriff, &andere, hier, davor, danach] {
+        const auto finden = [&](std::u16string_view text) { return begriff.in(text); };
+        Funde aus{finder(hier->fullText)};
+        if (begriff.leer()) return aus;
+        if (aus.stellen.empty()) aus.andereAkzente = andere.stehenIn(hier->fullText);
+        if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden);
+        if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden);
+        return aus;
+      });
     } catch (const MusterFehler&) {  // too costly here: the other pages may still have hits
     }
     if (lauf != _lauf) co_return;
-    if (stellen.empty()) continue;
+    if (funde.andereAkzente) _andereAkzente.insert(index);
+    const auto geteilt = [&](const Seitentext& a, const Seitentext& b, const std::optional<Seitenwechsel>& w) {
+      if (!w) return;
+      const PdfPageTextRange teil{a, int(w->erste.von), int(w->erste.bis)};
+      _geteilte[b->pageNumber - 1] = {teil, {b, int(w->zweite.von), int(w->zweite.bis)}, w->text};
+      dazu({teil}, zumErsten);
+    };
+    geteilt(davor, hier, funde.davor);
     std::vector<PdfPageTextRange> neue;
-    for (const auto& [von, bis] : stellen) neue.push_back({seite->text, von, bis});
-    const auto davor = std::find_if(_treffer.begin(), _treffer.end(),
-                                    [&](const auto& t) { return t.pageText->pageNumber > index + 1; });
-    if (_aktuell && davor - _treffer.begin() <= *_aktuell) *_aktuell += int(neue.size());
-    const int erster = int(davor - _treffer.begin());
-    _treffer.insert(davor, neue.begin(), neue.end());
-    if (std::exchange(zumErsten, false)) {
-      gehZu(erster);
-    } else if (Schleife::instanz().jetzt() - gemeldet > 100) {
-      gemeldet = Schleife::instanz().jetzt();
-      geaendert();
-    }
+    for (const auto& [von, bis] : funde.stellen) neue.push_back({hier, von, bis});
+    dazu(std::move(neue), zumErsten);
+    geteilt(hier, danach, funde.danach);
   }
   _laeuft = false;
   geaendert();

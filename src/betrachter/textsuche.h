@@ -2,6 +2,7 @@
 // it to the viewer's node (`BetrachterArt::suche`). When another document is shown, call `starten` again.
 #pragma once
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -25,9 +26,17 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   void zuruecksetzen();  // no hits
 
   bool laeuft() const { return _laeuft; }
-  Aufgabe<> abwarten();  // until all pages have been searched
+  Aufgabe<> abwarten();                                                      // until all pages have been searched
   const std::vector<PdfPageTextRange>& treffer() const { return _treffer; }  // in the order of the pages
-  const std::set<int>& ungelesene() const { return _ungelesene; }            // pages whose text could not be read
+  // Hits may begin on one page and end on the next: `anfang` is one of `treffer`.
+  struct Geteilter {
+    PdfPageTextRange anfang, rest;
+    std::u16string text;
+  };
+  const std::map<int, Geteilter>& geteilte() const { return _geteilte; }  // by the page where they end
+  const std::set<int>& ungelesene() const { return _ungelesene; }         // pages whose text could not be read
+  // Where the term only stands with other accents than it was typed with: many forget those of foreign names.
+  const std::set<int>& andereAkzente() const { return _andereAkzente; }
   std::optional<int> aktuell() const { return _aktuell; }
   void gehZu(int treffer);
   std::pair<int, int> auf(int seite) const;  // the hits on this page (from 0): first and one after the last
@@ -37,15 +46,19 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   using Finder = std::function<Stellenliste(const std::u16string& seitentext)>;
   void leeren();
   void geaendert();
-  void beginnen(Finder finder, bool zumErsten);
-  Aufgabe<> suchen(Finder finder, bool zumErsten, int lauf);
+  using Seitentext = std::shared_ptr<const PdfPageText>;
+  void beginnen(Finder finder, std::u16string begriff, bool zumErsten);
+  Aufgabe<> suchen(Finder finder, std::u16string begriff, bool zumErsten, int lauf);
+  void dazu(std::vector<PdfPageTextRange> neue, bool& zumErsten);  // of one page, in its order
 
   BetrachterSteuerung _steuerung;
   std::vector<PdfPageTextRange> _treffer;
-  std::set<int> _ungelesene;
+  std::map<int, Geteilter> _geteilte;
+  std::set<int> _ungelesene, _andereAkzente;
   std::optional<int> _aktuell;
   bool _laeuft = false;
   int _lauf = 0;
+  double _gemeldet = 0;
   Melder _melder;
 };
 

@@ -1,5 +1,7 @@
 #include "engine/seitentext.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -48,6 +50,35 @@ TextseitenGriff textLaden(FPDF_PAGE seite) {
   return text;
 }
 
+// PDFium tells vowel signs above a Thai letter as lines of their own.
+void zeichenZurueckholen(PdfPageRawText& t) {
+  const auto umbruch = [&](size_t i) { return t.fullText[i] == u'\r' || t.fullText[i] == u'\n'; };
+  const auto haengt = [&](size_t i) { return u_charType(t.fullText[i]) == U_NON_SPACING_MARK; };
+  const auto weiter = [&](size_t i, auto&& solange) {
+    while (i < t.fullText.size() && solange(i)) ++i;
+    return i;
+  };
+  PdfPageRawText aus;
+  const auto dazu = [&](size_t von, size_t bis) {
+    aus.fullText.append(t.fullText, von, bis - von);
+    aus.charRects.insert(aus.charRects.end(), t.charRects.begin() + long(von), t.charRects.begin() + long(bis));
+  };
+  for (size_t i = 0; i < t.fullText.size();) {
+    const size_t zeichen = weiter(i, umbruch), ende = weiter(zeichen, haengt), danach = weiter(ende, umbruch);
+    if (i == 0 || zeichen == i || ende == zeichen || (danach == ende && ende < t.fullText.size())) {
+      dazu(i, i + 1);
+      ++i;
+      continue;
+    }
+    const PdfRechteck& davor = t.charRects[i - 1];
+    const bool selbeZeile = danach < t.fullText.size() && t.charRects[danach].mitte().x > davor.links &&
+                            std::fabs(t.charRects[danach].mitte().y - davor.mitte().y) < davor.hoehe() / 2;
+    dazu(zeichen, ende);
+    i = selbeZeile ? danach : ende;
+  }
+  t = std::move(aus);
+}
+
 // As PDFium tells it, where the file's own content cannot be followed.
 PdfPageRawText vonPdfium(FPDF_PAGE seite, FPDF_TEXTPAGE text, PdfPunkt ursprung) {
   PdfPageRawText aus;
@@ -67,6 +98,7 @@ PdfPageRawText vonPdfium(FPDF_PAGE seite, FPDF_TEXTPAGE text, PdfPunkt ursprung)
     aus.charRects.resize(aus.fullText.size(), kasten);  // both halves of a character have its box
   }
   const bool gedreht = FPDFPage_GetRotation(seite) % 2 == 1;
+  if (std::ranges::any_of(aus.fullText, [](char16_t c) { return c >= 0xE00 && c < 0xE80; })) zeichenZurueckholen(aus);
   if (std::ranges::any_of(aus.fullText, buchstabeVonRechts)) vonRechtsOrdnen(aus, ortePerZeile(text, aus));
   akzenteVerbinden(aus, akzentRichtung(text));
   inLesefolge(aus, gedreht);

@@ -228,6 +228,7 @@ class Aufbau {
       r.rechts = std::min(std::max(vor.rechts, nach.links), vor.rechts + zeile.hoehe() * hoechstens);
     }
     _ziel.charRects.push_back(r);
+    _ziel.tinte.push_back(sichtbar ? r : PdfRechteck{});
     _ziel.fullText += u' ';
     stueck(richtung, 1);
   }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/dokument.h"
+#include "engine/pdfium_griffe.h"
 #include "engine/test_pdf.h"
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -227,6 +228,23 @@ TEST(Seitentext, VonRechtsWortFuerWort) {
                         {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /ToUnicode 7 0 R >>", strom(karte)})),
         u"שלום 15 טוב")
         << drehung;
+}
+
+// As the engine alone reads them, signs above a letter stand in lines of their own.
+TEST(Seitentext, ThaiZeichenUeberIhremBuchstaben) {
+  const std::string karte =
+      "begincmap 1 begincodespacerange <00> <FF> endcodespacerange 3 beginbfchar <41> <0E15> <42> <0E31> <43> <0E07> "
+      "endbfchar endcmap";
+  const auto d = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F2 12 Tf 50 100 Td (CA) Tj 14 Ts (B) Tj 0 Ts (C) Tj 0 -40 Td (A) Tj ET",
+                "/MediaBox [0 0 200 200] /Resources << /Font << /F2 6 0 R >> >>"}},
+              {"<< /Type /Font /Subtype /Type1 /BaseFont /Courier /ToUnicode 7 0 R >>", strom(karte)})));
+  const auto text = abwarten(d->useNativeDocumentHandle([](FPDF_DOCUMENT datei) {
+    const SeitenGriff seite(FPDF_LoadPage(datei, 0));
+    return seitentextLesen(seite.get(), {});
+  }));
+  EXPECT_EQ(text.fullText, u"งตัง\r\nต");
+  EXPECT_EQ(text.charRects.size(), text.fullText.size());
 }
 
 // Letters by their places, whatever the order in the file, and by what their fonts say.

@@ -66,6 +66,38 @@ bool wortzeichen(const std::u16string& text, size_t i, bool davor) {
   return u_isalnum(c);
 }
 
+bool ziffer(char16_t c) { return c >= u'0' && c <= u'9'; }
+
+// What parts the groups of a number: "DE89 3704 0044", "0341/555-0123".
+bool trenntGruppen(char16_t c) { return c == u' ' || c == u'-' || c == u'/' || c == u'(' || c == u')'; }
+
+// Nothing when it is none, or so short that others could look like it.
+std::u16string langeNummer(std::u16string begriff) {
+  constexpr auto WENIGSTE = 8;
+  std::erase_if(begriff, trenntGruppen);
+  const auto ziffern = std::ranges::count_if(begriff, ziffer);
+  const bool rein = std::ranges::all_of(begriff, [](char16_t c) { return ziffer(c) || (c >= u'a' && c <= u'z'); });
+  return rein && ziffern >= WENIGSTE && 2 * ziffern >= std::ssize(begriff) ? begriff : std::u16string();
+}
+
+Stellenliste inGruppen(const std::u16string& nummer, const Lesetext& l) {
+  std::u16string dicht;
+  std::vector<size_t> orte;
+  for (size_t i = 0; i < l.text.size(); ++i)
+    if (!trenntGruppen(l.text[i])) {
+      dicht += l.text[i];
+      orte.push_back(i);
+    }
+  Stellenliste aus;
+  for (size_t von = dicht.find(nummer); von != dicht.npos; von = dicht.find(nummer, von + 1)) {
+    const size_t erstes = orte[von], letztes = orte[von + nummer.size() - 1];
+    const bool davor = erstes > 0 && wortzeichen(l.text, erstes, true),
+               danach = letztes + 1 < l.text.size() && wortzeichen(l.text, letztes + 1, false);
+    if (!davor && !danach) aus.emplace_back(l.stelle[erstes], l.ende[letztes]);
+  }
+  return aus;
+}
+
 }  // namespace
 
 Lesetext lesetext(std::u16string_view t, Zeilenende zeilenende) {
@@ -131,7 +163,7 @@ Lesetext gefaltet(const Lesetext& t) {
 std::u16string gefaltet(std::u16string_view text) { return gefaltet(lesetext(text)).text; }
 
 Suchbegriff::Suchbegriff(std::u16string_view begriff, bool ganzesWort)
-    : _begriff(gefaltet(begriff)), _ganzesWort(ganzesWort) {}
+    : _begriff(gefaltet(begriff)), _nummer(langeNummer(_begriff)), _ganzesWort(ganzesWort) {}
 
 void stellenDazu(Stellenliste& alle, Stellenliste neue) {
   const size_t davor = alle.size();
@@ -161,6 +193,7 @@ Stellenliste Suchbegriff::in(std::u16string_view text) const {
       von = l.text.find(_begriff, gilt ? bis : von + 1);
     }
     stellenDazu(aus, std::move(hier));
+    if (!_nummer.empty()) stellenDazu(aus, inGruppen(_nummer, l));
   }
   return aus;
 }

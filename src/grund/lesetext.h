@@ -31,6 +31,7 @@ Lesetext gefaltet(const Lesetext& text);
 std::u16string gefaltet(std::u16string_view text);
 
 // Where a term stands, in places of the text, whatever its case, hyphens and apostrophes, and over the ends of lines.
+// Long numbers also where they are written in other groups.
 class Suchbegriff {
  public:
   explicit Suchbegriff(std::u16string_view begriff, bool ganzesWort = false);
@@ -39,7 +40,7 @@ class Suchbegriff {
   bool stehtIn(std::u16string_view text) const { return !in(text).empty(); }
 
  private:
-  std::u16string _begriff;
+  std::u16string _begriff, _nummer;  // without its groups; empty: the term is no number
   bool _ganzesWort;
 };
 

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "grund/seitenwechsel.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -45,4 +46,42 @@ TEST(Lesetext, StellenSindDieDerSeite) {
 }
 
 }  // namespace
+TEST(Lesetext, LangeNummernInAnderenGruppen) {
+  const std::tuple<const char16_t*, const char16_t*, const char16_t*> faelle[] = {
+      {u"DE89370400440532013000", u"IBAN DE89 3704 0044 0532 0130 00, Bank", u"DE89 3704 0044 0532 0130 00"},
+      {u"de89 3704 0044 0532 0130 00", u"(DE89370400440532013000)", u"DE89370400440532013000"},
+      {u"0341 5550123", u"Tel. 0341/555 01 23.", u"0341/555 01 23"},
+      {u"0341 5550123", u"Tel. 0341-555\r\n0123", u"0341-555\r\n0123"},
+      {u"0341 5550123", u"103415550123, 0341 5550 1234", u""},
+      {u"12 34", u"1234", u""},
+  };
+  for (const auto& [begriff, text, soll] : faelle) {
+    const Stellenliste stellen = Suchbegriff(begriff).in(text);
+    ASSERT_EQ(stellen.empty(), *soll == 0) << zuUtf8(text);
+    if (*soll) EXPECT_EQ(std::u16string(text).substr(stellen[0].first, stellen[0].second - stellen[0].first), soll);
+    EXPECT_LT(stellen.size(), 2u);
+  }
+}
+
+TEST(Seitenwechsel, TermsGoOnOnTheNextPage) {
+  const std::tuple<std::u16string, std::u16string, std::u16string, std::u16string, std::u16string> faelle[] = {
+      {u"Das sagte Frau Quasten-\nSeite 1", u"Bericht\nberg am Montag", u"Quastenberg", u"Quasten-", u"berg"},
+      {u"Das sagte Frau Quasten-\nSeite 1", u"Bericht\nberg am Montag", u"Frau Quastenberg", u"Frau Quasten-", u"berg"},
+      {u"Frau Müller-", u"Lüdenscheidt kam", u"Müller-Lüdenscheidt", u"Müller-", u"Lüdenscheidt"},
+      {u"von Ada\nSeite 1", u"Lovelace erdacht", u"ada lovelace", u"Ada", u"Lovelace"},
+      {u"von Ada", u"Lovelace erdacht", u"lovelace", u"", u""},
+      {u"von Ada\nLovelace", u"Lovelace", u"ada lovelace", u"", u""},
+      {u"Ada\n1\n2\n3\n4", u"Lovelace", u"ada lovelace", u"", u""},
+      {u"", u"Lovelace", u"ada lovelace", u"", u""},
+  };
+  for (const auto& [erste, zweite, begriff, vorn, hinten] : faelle) {
+    const auto w = ueberSeiten(erste, zweite, [b = Suchbegriff(begriff)](auto text) { return b.in(text); });
+    ASSERT_EQ(w.has_value(), !vorn.empty()) << zuUtf8(begriff);
+    if (!w) continue;
+    EXPECT_EQ(erste.substr(w->erste.von, w->erste.bis - w->erste.von), vorn);
+    EXPECT_EQ(zweite.substr(w->zweite.von, w->zweite.bis - w->zweite.von), hinten);
+    EXPECT_EQ(w->text, vorn + u"\n" + hinten);
+  }
+}
+
 }  // namespace ostrel

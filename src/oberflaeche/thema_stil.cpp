@@ -139,6 +139,7 @@ flaeche.meldung .knopf.schlicht { color: mix(@auf_umgekehrt, @sekundaer, .55); }
 flaeche.meldung .symbolknopf { color: @auf_umgekehrt; }
 flaeche.meldung_fehler { background-color: @fehler_behaelter; color: @auf_fehler_behaelter; }
 flaeche.meldung_fehler .symbolknopf { color: @auf_fehler_behaelter; }
+flaeche.meldung_fehler .knopf.schlicht { color: @auf_fehler_behaelter; font-weight: bold; }
 flaeche.hinweis { background-color: @umgekehrt; color: @auf_umgekehrt; border-radius: 6px; padding: 4px 9px; font-size: .88em; }
 )css";
 

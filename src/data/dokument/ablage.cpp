@@ -33,6 +33,14 @@ void schnittPruefen() {
   }
 }
 
+// What is larger than the page together keeps its shape as far as nothing lies beside the page. Marks for redaction
+// would cover other words.
+AnmerkungPtr inSicht(const AnmerkungPtr& a, const SeitenSicht& sicht) {
+  if (a->punkte.empty() || a->art == AnmerkungsArt::schwaerzung) return a;
+  const PdfPunkt weg = sicht.wegAufSeite(platzVon({a}));
+  return a->verschoben(weg.x, weg.y);
+}
+
 }  // namespace
 
 Herkunftsseite herkunftVon(const PdfBearbeitung& b, int seite) {
@@ -58,10 +66,28 @@ std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const H
     for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);
   }
   for (size_t i = 0; i < aus.size(); ++i) {
-    aus[i] = mitWertAufSeite(umgemessen(*was[i], aus[i], von.messbereiche, dort.messbereiche), dort.sicht);
+    const AnmerkungPtr a = inSicht(aus[i], dort.sicht);
+    aus[i] = mitWertAufSeite(umgemessen(*was[i], a, von.messbereiche, dort.messbereiche), dort.sicht);
     if (AnmerkungPtr stempel = mitSeite(*aus[i], seite + 1)) aus[i] = std::move(stempel);
   }
   return aus;
+}
+
+std::vector<AnmerkungPtr> angekommen(const std::vector<AnmerkungPtr>& alte, std::vector<AnmerkungPtr> neue,
+                                     const Herkunftsseite& hier) {
+  if (neue == alte) return neue;
+  // Marks on text and locked ones stay where they are, but copies of them were dragged.
+  const auto frei = [&](size_t i) { return neue[i] != alte[i] || beweglich(*neue[i]); };
+  std::vector<AnmerkungPtr> freie;
+  for (size_t i = 0; i < neue.size(); ++i)
+    if (frei(i)) freie.push_back(neue[i]);
+  const PdfPunkt weg = hier.sicht.wegAufSeite(platzVon(freie));
+  for (size_t i = 0; i < neue.size(); ++i) {
+    if (!frei(i)) continue;
+    const AnmerkungPtr a = inSicht(neue[i]->verschoben(weg.x, weg.y), hier.sicht);
+    neue[i] = mitWertAufSeite(umgemessen(*alte[i], a, hier.messbereiche, hier.messbereiche), hier.sicht);
+  }
+  return neue;
 }
 
 bool AnmerkungsAblage::leer() { return inhalt.anmerkungen.empty(); }
@@ -84,10 +110,10 @@ std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seit
   const SeitenEintrag& e = *ziel->eintraege().at(size_t(seite));
   const double stufe = STUFE * inhalt.stufen[{e.kennung, e.blatt}]++;
   if (stufe == 0) return aus;
-  const SeitenSicht sicht = herkunftVon(*ziel, seite).sicht;
+  const auto [sicht, bereiche] = herkunftVon(*ziel, seite);
   const PdfPunkt schritt = sicht.versatz(stufe, stufe);
   const PdfPunkt weg = schritt + sicht.wegAufSeite(platzVon(aus).verschoben(schritt.x, schritt.y));
-  for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);
+  for (AnmerkungPtr& a : aus) a = umgemessen(*a, a->verschoben(weg.x, weg.y), bereiche, bereiche);
   return aus;
 }
 

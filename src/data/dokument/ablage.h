@@ -27,6 +27,11 @@ std::vector<AnmerkungPtr> gestapelt(const std::vector<AnmerkungPtr>& was, const 
 std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const Herkunftsseite& von,
                                    const PdfBearbeitung& nach, int seite, std::optional<PdfPunkt> ecke = {});
 
+// Moved or turned on their own page, `alte` by `neue`: together they stay on it, and measurements take the scale that
+// holds where they lie now.
+std::vector<AnmerkungPtr> angekommen(const std::vector<AnmerkungPtr>& alte, std::vector<AnmerkungPtr> neue,
+                                     const Herkunftsseite& hier);
+
 struct AnmerkungsAblage {
   using Dokument = std::shared_ptr<PdfBearbeitung>;
 

@@ -48,6 +48,15 @@ TEST(GleicherPlatz, AufrechtUndGleichWeitVonDerNaechstenEcke) {
   }
 }
 
+TEST(GleicherPlatz, VonEinerZuGrossenGruppeLiegtNichtsNebenDerSeite) {
+  const auto b = gemischt();
+  const auto kasten = [](double links, double rechts) {
+    return neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {{links, 100}, {rechts, 40}}});
+  };
+  const auto neu = aufSeite({kasten(20, 80), kasten(700, 760)}, herkunftVon(*b, 1), *b, 2);  // 740 points on 420
+  for (const AnmerkungPtr& a : neu) EXPECT_TRUE(PdfRechteck(0, 0, 420, 595).enthaelt(a->rahmen().mitte()));
+}
+
 TEST(GleicherPlatz, StempelUndMessungenGehoerenZuIhrerSeite) {
   const auto b = gemischt();
   b->massstabSetzen(0, 50, false);

@@ -21,18 +21,35 @@
 
 namespace ostrel {
 
-Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten, bool mitSchutz) {
+Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten, bool mitSchutz,
+                                           std::function<void(std::string)> hinweis) {
   if (seiten.empty()) throw ZustandFehler(tr("Keine Seiten zum Extrahieren gewählt"));
-  return auszug({seiten.begin(), seiten.end()}, mitSchutz);
+  SeitenListe liste;
+  for (const int i : seiten) liste.push_back(eintraege().at(size_t(i)));
+  const std::vector<FormFeldPtr> felder = felderVon(liste);
+  std::set<std::string> fehlen = _i->feldnamen();
+  for (const FormFeldPtr& f : felder)  // of deleted pages, too
+    if (f->berechnung) fehlen.insert(f->berechnung->felder.begin(), f->berechnung->felder.end());
+  for (const FormFeldPtr& f : felder)
+    std::erase_if(fehlen, [&](const std::string& n) { return n == f->name || f->name.starts_with(n + "."); });
+  const std::set<std::string> summen = summenFestschreiben(liste, fehlen);
+  if (hinweis && !summen.empty())
+    hinweis(tr("Dort fehlen Felder, deshalb rechnet nicht mehr: {0}",
+               {verbunden(std::vector(summen.begin(), summen.end()), ", ")}));
+  co_return co_await _i->auszug(std::move(liste), mitSchutz);
 }
 
 Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge, bool mitSchutz) {
   SeitenListe liste;
   for (const int i : folge) liste.push_back(eintraege().at(size_t(i)));
-  FehlendeSeiten fehlende = _i->fehlendeSeiten;
-  linksNachziehen(liste, eintraege(), fehlende);
-  co_return co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)),
-                                 {.mitSchutz = mitSchutz, .auszug = true, .gezaehlt = stand()});
+  co_return co_await _i->auszug(std::move(liste), mitSchutz);
+}
+
+Aufgabe<Bytes> PdfBearbeitung::Innen::auszug(SeitenListe liste, bool mitSchutz) {
+  FehlendeSeiten fehlende = fehlendeSeiten;
+  linksNachziehen(liste, *eintraege, fehlende);
+  co_return co_await sichern(std::make_shared<const SeitenListe>(std::move(liste)),
+                             {.mitSchutz = mitSchutz, .auszug = true, .gezaehlt = eintraege});
 }
 
 namespace {
@@ -139,11 +156,14 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA(Sichtwahl wahl) {
   for (const AnhangPtr& a : _i->anhaenge)
     if (!a->seite) dateien.insert(a->name);
   FlachErgebnis flach;
+  std::vector<std::string> fehlendes;
   // Own texts stay in their fonts where the system can lend them, and are all set in one that it has where it cannot.
   for (const std::optional<Bytes>& eine : {std::optional<Bytes>(), schrift}) {
     Bytes pdf = co_await _i->sichern(liste, {.mitSchutz = false, .auszug = true, .schrift = eine});
     dateien.merge(co_await imHintergrund([pdf] { return enthalteneDateinamen(PdfDatei(pdf)); }));
-    flach = co_await flachUndPruefen(std::move(pdf));
+    fehlendes.clear();
+    flach = co_await flachUndPruefen(std::move(pdf),
+                                     {.hinweis = [&](std::string h) { fehlendes.push_back(std::move(h)); }});
     if (!flach.nichtEingebettet.empty()) flach = co_await schriftenMitgeben(std::move(flach.daten));
     if (flach.nichtEingebettet.empty()) break;
   }
@@ -152,6 +172,7 @@ Aufgabe<PdfAErgebnis> PdfBearbeitung::speichernAlsPdfA(Sichtwahl wahl) {
         tr("Nicht eingebettete Schriften im Original: {0}. Für volle PDF/A-Konformität das Original mit "
            "eingebetteten Schriften erzeugen.",
            {verbunden({flach.nichtEingebettet.begin(), flach.nichtEingebettet.end()}, ", ")}));
+  std::ranges::move(fehlendes, std::back_inserter(aus.hinweise));
   if (!dateien.empty())
     aus.hinweise.push_back(tr("PDF/A-2b erlaubt keine beliebigen Anhänge. In dieser Datei fehlen: {0}",
                               {verbunden({dateien.begin(), dateien.end()}, ", ")}));

@@ -67,7 +67,8 @@ SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& wer
   });
 }
 
-void summenFestschreiben(SeitenListe& seiten, const std::set<std::string>& weg) {
+std::set<std::string> summenFestschreiben(SeitenListe& seiten, const std::set<std::string>& weg) {
+  std::set<std::string> summen;
   const auto zaehlt = [&](const FormFeldPtr& f) {
     return f->berechnung && std::ranges::any_of(f->berechnung->felder, [&](const std::string& quelle) {
              return std::ranges::any_of(weg, [&](const auto& n) { return n == quelle || n.starts_with(quelle + "."); });
@@ -76,13 +77,16 @@ void summenFestschreiben(SeitenListe& seiten, const std::set<std::string>& weg) 
   for (SeitenEintragPtr& e : seiten)
     if (std::ranges::any_of(e->felder, zaehlt))
       e = e->mit([&](SeitenDaten& d) {
-        for (FormFeldPtr& f : d.felder)
-          if (zaehlt(f))
-            f = f->kopie([](FeldDaten& k) {
-              k.berechnung.reset();
-              k.umgebaut = !k.neu;
-            });
+        for (FormFeldPtr& f : d.felder) {
+          if (!zaehlt(f)) continue;
+          summen.insert(f->name);
+          f = f->kopie([](FeldDaten& k) {
+            k.berechnung.reset();
+            k.umgebaut = !k.neu;
+          });
+        }
       });
+  return summen;
 }
 
 void PdfBearbeitung::Innen::seiteAendern(int seite, const std::function<void(SeitenDaten&)>& aendern) {

@@ -43,7 +43,7 @@ std::vector<FormFeldPtr> felderVon(const SeitenListe& seiten);
 std::set<std::string> vergebeneFeldnamen(const SeitenListe& seiten);  // renamed ones still have theirs in the file, too
 // These fields go because their place was redacted, cut off or made a picture. Totals that counted them keep what they
 // say, and calculate no more.
-void summenFestschreiben(SeitenListe& seiten, const std::set<std::string>& weg);
+std::set<std::string> summenFestschreiben(SeitenListe& seiten, const std::set<std::string>& weg);
 SeitenEintragPtr mitWerten(const SeitenEintragPtr& eintrag, const FeldWerte& werte, bool auchNurLesen);
 
 // Whether nothing but what was said below the comment is new.
@@ -187,6 +187,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   // The whole document: the opened file with the changes in it (fortschreiben.cpp).
   using Hinweise = std::shared_ptr<std::vector<std::string>>;
   Aufgabe<Bytes> sichern(SeitenStand stand, Sicherung s = {});
+  Aufgabe<Bytes> auszug(SeitenListe seiten, bool mitSchutz);
   std::shared_ptr<const PdfSchutz> neuerSchutz(const Sicherung& s = {}) const;  // for the files that are written
   bool anhaengeVerschlossen() const;  // the opened file has some that only their own password opens
   bool fortschreibbar() const { return !quellen.empty() && quellDaten.at(quellen.front()).fortschreibbar; }
@@ -231,6 +232,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   bool geschwaerzt = false;                // at least once since it was opened
   std::vector<std::string> nurInDerDatei;  // when it cannot be continued: what its pages do not bring along
   Gelesenes gelesen;
+  bool archivVerloren = false;                 // by the last written file
   Metadaten geschrieben, gespeicherteAngaben;  // "Producer" and "ModDate", of the last written and saved file
   // The state that was last found to break signatures, and whether such a one is in the saved file: it cannot break
   // them again.

@@ -208,6 +208,47 @@ TEST(FelderSpeichern, NeueBerechnungen) {
   EXPECT_EQ(datei.dict(folge[0])["/V"].text(), "5,5");
 }
 
+// Other programs run them: without the field they would leave old amounts standing.
+TEST(FelderSpeichern, ScriptsFollowRenamedFields) {
+  const std::string rest = " /Type /Annot /Subtype /Widget /F 4 /DA (/F1 12 Tf 0 g) /Rect [10 10 100 30] ";
+  const auto b = geoeffnet(
+      testPdf({{"", "/Annots [6 0 R 7 0 R 8 0 R]"}},
+              {"<< /FT /Tx /T (Netto)" + rest + ">>",
+               "<< /FT /Tx /T (Steuer) /AA << /C << /S /JavaScript /JS (getField\\('Netto'\\).value * 0.19) >> >>" +
+                   rest + ">>",
+               "<< /FT /Btn /Ff 65536 /T (Leer) /A 9 0 R" + rest + ">>",
+               "<< /S /JavaScript /JS (this.resetForm\\([\"Netto\", \"Steuer\"]\\);) >>"},
+              "/AcroForm << /Fields [6 0 R 7 0 R 8 0 R] /DR << /Font << /F1 3 0 R >> >> >>"));
+  const FormFeldPtr netto = feld(*b, "Netto");
+  b->feldErsetzen(0, netto, netto->kopie([](FeldDaten& f) {
+    f.name = "Betrag";
+    f.umgebaut = true;
+  }));
+  const PdfDatei datei(abwarten(b->speichern()));
+  EXPECT_EQ(datei.dict(datei.dict(datei.objekt(7)["/AA"])["/C"])["/JS"].text(), "getField('Betrag').value * 0.19");
+  EXPECT_EQ(datei.objekt(9)["/JS"].text(), "this.resetForm([\"Betrag\", \"Steuer\"]);");
+}
+
+// What counts fields of other pages would be 0 elsewhere, or less.
+TEST(FelderSpeichern, TotalsOfExtractsKeepWhatTheySay) {
+  const auto zahl = [](const char* name, double y, const char* wert, std::optional<Berechnung> rechnung = {}) {
+    return neuesFeld({.name = name, .rechteck = {10, y, 110, y + 20}, .wert = wert, .berechnung = rechnung});
+  };
+  auto b = geoeffnet(textSeiten(2));
+  b->felderHinzufuegen({{0,
+                         {zahl("b", 10, "3"), zahl("Alle", 40, "5", Berechnung{"SUM", {"a", "b"}}),
+                          zahl("Hier", 70, "3", Berechnung{"SUM", {"b"}})}},
+                        {1, {zahl("a", 10, "2")}}});
+  b = geoeffnet(abwarten(b->speichern()));
+  std::string gesagt;
+  const auto auszug = geoeffnet(abwarten(b->extrahieren({0}, false, [&](std::string h) { gesagt = h; })));
+  EXPECT_NE(gesagt.find(": Alle"), std::string::npos) << gesagt;
+  auszug->feldWerteSetzen({{"b", "7"}});
+  EXPECT_EQ(feld(*auszug, "Alle")->wert, "5");
+  EXPECT_EQ(feld(*auszug, "Hier")->wert, "7");
+  EXPECT_TRUE(feld(*b, "Alle")->berechnung);
+}
+
 // Whatever one does to a form: its totals say what they should, in the saved file, too.
 TEST(FelderSpeichern, TotalsFollowEveryEdit) {
   const auto zelle = [](const char* name, double y, const char* wert, std::optional<Berechnung> rechnung = {}) {

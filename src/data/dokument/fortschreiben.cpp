@@ -11,6 +11,7 @@
 #include "data/dokument/speichern_teile.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/formular/feld_anordnung.h"
+#include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/anmerkungen_schreiben.h"
 #include "data/pdfium/feldbilder.h"
@@ -602,6 +603,7 @@ Aufgabe<Bytes> PdfBearbeitung::Innen::sichern(SeitenStand stand, Sicherung s) {
     return dateiSchreiben(*roh, *f);
   });
   const PdfWert info = roh->dict(roh->trailer()["/Info"]);
+  archivVerloren = istArchiv(*f->datei) && !istArchiv(*roh);
   geschrieben.clear();
   for (const char* k : {"Producer", "ModDate"})
     if (const PdfWert w = roh->wert(info, std::string("/") + k); w.istZeichenkette()) geschrieben[k] = w.text();

@@ -201,6 +201,9 @@ void seitenAendern(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z, cons
   std::vector<int> weg;
   std::ranges::copy_if(nummern, std::back_inserter(weg), [&](int n) { return !da.contains(n); });
   seitenTilgen(roh, weg);
+  const std::unordered_set<int> alte(nummern.begin(), nummern.end());
+  for (const int seite : objekte.folge)
+    if (!alte.contains(seite)) neueTexteTaggen(roh, seite);
   tagsOrdnen(roh, nummern);
 }
 

@@ -295,6 +295,8 @@ std::set<std::string> PdfBearbeitung::Innen::feldnamen() const {
   return namen;
 }
 
+bool PdfBearbeitung::keinArchivMehr() const { return _i->archivVerloren; }
+
 bool PdfBearbeitung::rechnungNurAlsAnhang() const {
   const auto rechnung = [&](const auto& quelle) {
     const Innen::Quelle& q = _i->quellDaten.at(quelle);

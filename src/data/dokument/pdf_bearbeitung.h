@@ -212,6 +212,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // document appends to what comes from here. Only when something has to vanish from it, or its encryption changes, it
   // is a new one. What was signed is another file then: open it anew, for this document knows nothing of the signature.
   Aufgabe<Bytes> speichern(std::function<void(std::string)> hinweis = {});
+  bool keinArchivMehr() const;  // the last save took back that the file declared itself as PDF/A
   // The signatures in the opened file that the present changes would make invalid, by whom they are: something has to
   // vanish from the file.
   std::vector<std::string> gebrocheneSignaturen();
@@ -227,7 +228,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // As it would be saved, without its passwords: for checks.
   Aufgabe<Bytes> unverschluesselt(std::function<void(std::string)> hinweis = {});
   // `mitSchutz`: with the document's passwords. `auszug` takes pages in any order, and one as often as it is named.
-  Aufgabe<Bytes> extrahieren(SeitenWahl seiten, bool mitSchutz = false);
+  // Totals that count fields of other pages keep what they say: `hinweis` hears which.
+  Aufgabe<Bytes> extrahieren(SeitenWahl seiten, bool mitSchutz = false, std::function<void(std::string)> hinweis = {});
   Aufgabe<Bytes> auszug(std::vector<int> folge, bool mitSchutz = false);
   // These pages alone, as they look below the application's own annotations: for the viewer.
   Aufgabe<Bytes> fuerAnzeige(SeitenStand seiten);

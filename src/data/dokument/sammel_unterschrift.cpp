@@ -20,7 +20,7 @@ std::vector<int> sammelZielseiten(SammelSeite wo, int vorlage, int seitenzahl) {
   return alle;
 }
 
-Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abflachen, SammelSeite wo) {
+Aufgabe<SammelDatei> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abflachen, SammelSeite wo) {
   const auto b = co_await PdfBearbeitung::oeffnen(datei.daten, datei.name);
   if (!(abflachen ? b->rechte().aendern : b->rechte().kommentieren))
     throw ZustandFehler(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
@@ -32,15 +32,21 @@ Aufgabe<Bytes> unterschrieben(SammelDatei datei, SammelVorlage vorlage, bool abf
     neue[i] =
         sammelAnpassen(ohneAntworten(vorlage.anmerkungen), sichtVon(*b->eintraege()[size_t(i)]->seite), vorlage.sicht);
   b->anmerkungenHinzufuegen(neue);
+  std::vector<std::string> hinweise;
   if (abflachen) {  // only what is new: fields and notes of the file go on as they are
     for (auto& [seite, anmerkungen] : neue) {
       const std::vector<AnmerkungPtr>& alle = b->eintraege()[size_t(seite)]->anmerkungen;
       anmerkungen.assign(alle.end() - long(anmerkungen.size()), alle.end());
     }
-    co_await b->anmerkungenAbflachen(std::move(neue));
+    const size_t alle = seiten.size() * vorlage.anmerkungen.size();
+    if (size_t(co_await b->anmerkungenAbflachen(std::move(neue))) < alle)
+      hinweise.push_back(tr("Was auf Feldern liegt, bleibt davor und ist gesperrt."));
   }
   if (!b->gebrocheneSignaturen().empty()) throw ZustandFehler(tr("Signatur wird ungültig"));
-  co_return co_await b->speichern();
+  datei.daten = co_await b->speichern([&](std::string h) { hinweise.push_back(std::move(h)); });
+  if (b->keinArchivMehr()) hinweise.push_back(tr("Die Datei ist kein PDF/A mehr"));
+  datei.hinweis = verbunden(hinweise, " ");
+  co_return datei;
 }
 
 }  // namespace
@@ -62,8 +68,9 @@ Aufgabe<std::vector<SammelDatei>> sammelUnterschreiben(std::vector<SammelDatei> 
   for (const SammelDatei& datei : dateien) {
     fortschritt(int(aus.size()) + 1, datei.name);
     try {
-      const Bytes pdf = co_await unterschrieben(datei, vorlage, abflachen, wo);
-      aus.push_back({pdf, ohnePdf(datei.name) + zusatz + ".pdf"});
+      SammelDatei neu = co_await unterschrieben(datei, vorlage, abflachen, wo);
+      neu.name = ohnePdf(datei.name) + zusatz + ".pdf";
+      aus.push_back(std::move(neu));
     } catch (const PdfPasswordException&) {
       aus.push_back({{}, datei.name, tr("Kennwort nötig")});
     } catch (const std::exception&) {

@@ -25,6 +25,7 @@ struct SammelDatei {
   Bytes daten;
   std::string name;
   std::optional<std::string> fehler{};  // of a result: then it has no data
+  std::string hinweis{};                // of a result: what did not come as wanted
 };
 
 // One result for each file. `fortschritt` gets the number of the next one, from 1, and its name.

@@ -49,6 +49,24 @@ TEST(Sammel, OnlyTheNewMarksBecomePartOfThePage) {
   EXPECT_TRUE(seite.anmerkungen.empty());
 }
 
+// What could not become part of the page is said: whoever gets the file could take it off again.
+TEST(Sammel, AufEinemFeldBleibtSieDavorUndDasWirdGesagt) {
+  const auto aus = [](const std::string& wert) {
+    const Bytes pdf =
+        testPdf({{"", "/MediaBox [0 0 600 800] /Annots [6 0 R]"}},
+                {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /V (" + wert + ") /Rect [400 20 580 80] /F 4 >>"},
+                "/AcroForm << /Fields [6 0 R] /DA (/F1 12 Tf 0 g) >>");
+    return abwarten(sammelUnterschreiben({{pdf, "A.pdf"}}, vorlage(), true, SammelSeite::ersteSeite, "",
+                                         [](int, const std::string&) {}))
+        .at(0);
+  };
+  const SammelDatei leer = aus(""), voll = aus("Ada");
+  EXPECT_EQ(leer.hinweis, "");
+  EXPECT_EQ(geoeffnet(leer.daten)->eintraege()[0]->anmerkungen.size(), 0u);
+  EXPECT_NE(voll.hinweis, "");
+  EXPECT_EQ(geoeffnet(voll.daten)->eintraege()[0]->anmerkungen.size(), 1u);
+}
+
 TEST(Sammel, EineGesperrteDateiHaeltDieAnderenNichtAuf) {
   const Bytes zwei = textSeiten(2);
   std::string namen;

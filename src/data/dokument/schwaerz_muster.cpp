@@ -6,9 +6,10 @@
 
 #include "data/modell/text/text_einrasten.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
-#include "grund/akzente.h"
 #include "grund/lesetext.h"
 #include "grund/muster.h"
+#include "grund/schreibweisen.h"
+#include "grund/seitenwechsel.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 
@@ -210,16 +211,59 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
   if (offen) fertig();
 }
 
+// "Kundennummer 0815 4711": in the languages of the program, what numbers are called that nobody can ring up.
+bool heisstAnders(std::u16string_view text, size_t von) {
+  constexpr size_t DAVOR = 40;
+  static const Muster ANDERE(
+      "(?:(?:Kunden|Rechnungs|Steuer|Identifikations|Vertrags|Konto|Depot|Auftrags|Bestell|Liefer|Lieferschein|Artikel|"
+      "Material|Beleg|Mitglieds|Matrikel|Personal|Patienten|Fall|Schadens?|Policen|Versicherungs|Versicherungsschein|"
+      "Versicherten|Referenz|Serien|Geräte|Zähler|Ausweis|Register|Angebots|Sendungs|Paket|Ticket|Vorgangs|Buchungs|"
+      "Transaktions|Akten|Inventar|Gläubiger|Mandats|Mandanten|Kto\\.)[- ]?(?:nummer|Nr\\.?|No\\.?|ID)|"
+      "(?:customer|client|invoice|order|account|contract|policy|member|membership|reference|serial|tax|case|claim|"
+      "ticket|item|part|employee|patient|tracking) (?:number|no\\.?|nr\\.?|ID|#)|"
+      "(?:n[º°o]|n\\.|numéro|número|numero|codice)\\.? ?(?:d['aeiou]{1,2} ?)?(?:client|cliente|facture|factura|fattura|"
+      "fatura|commande|pedido|ordine|encomenda|contrat|contrato|contratto|compte|cuenta|conto|conta|police|póliza|"
+      "polizza|apólice|dossier|expediente|pratica|processo|série|serie)|"
+      "(?:müşteri|fatura|sipariş|sözleşme|hesap|üye|poliçe|dosya|seri) (?:no\\.?|numarası))[ :\\n\\t]*$",
+      {.ohneGrossKlein = true});
+  return text[von] != '+' && !alle(ANDERE, text.substr(von - std::min(von, DAVOR), std::min(von, DAVOR))).empty();
+}
+
+// "Teléfono 912 345 678", "Tel. 55123": numbers without a code, where the text says what they are.
+void benannteTelefone(std::u16string_view text, Stellen& aus) {
+  constexpr size_t KUERZESTE = 5;
+  static const Muster BENANNT(
+      "(?<!\\p{L})(?:Tel|Telefon|Telefax|Fax|Fon|Mobil|Handy|(?:Telefon|Mobil|Handy|Fax|Ruf)nummer|Durchwahl|Hotline|Phone|"
+      "Telephone|Mobile|Cell|Tél|Téléphone|Portable|Teléfono|Telefono|Móvil|Cellulare|Telefone|Telemóvel|Celular|kom|GSM|"
+      "Cep|Faks|WhatsApp)(?!\\p{L})(?:[-. ]{0,2}Nr)?([.:][.: \\t\\n]{0,3}|[ \\t]{1,3})"
+      "((?>[+(]?\\d(?:[ /()\\-\\n]{0,3}\\d|\\.\\d)*))(?!\\w|,\\d)",
+      {.ohneGrossKlein = true});
+  for (const MusterTreffer& t : BENANNT.alle(text)) {
+    const TextStelle nummer{t.gruppen[1]->first, t.gruppen[1]->second};
+    const auto ziffern = size_t(std::ranges::count_if(text.substr(nummer.von, nummer.bis - nummer.von), ziffer));
+    if (ziffern >= size_t(WENIGSTE))
+      reiheTeilen(text, nummer, aus);
+    else if (ziffern >= KUERZESTE && text[t.gruppen[0]->first] != ' ')
+      aus.push_back(nummer);
+  }
+}
+
 // No number begins behind a decimal point or runs into a date.
 Stellen telefone(std::u16string_view text) {
-  static const Muster REIHE("(?<![\\w+])(?<!\\d[.,])(?:\\+|0)[\\d \\n/\\-()]{5,}\\d(?!\\w)"),
+  static const Muster REIHE("(?<![\\w+])(?<!\\d[.,])(?:\\+|0(?!00))[\\d \\n/\\-()]{5,}\\d(?!\\w)"),
       AMERIKA(
           "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
           "(?![\\w]|[.,\\-]\\d)");
+  static const Muster PUNKTE("(?<![\\w+.,])(?>(?:\\+\\d{1,3}|0\\d{1,4})(?:\\.\\d{2,8}){1,5})(?!\\w|,\\d)");
+  static const Muster ZEITRAUM("(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)");  // "08/2014 – 02/2019"
   std::u16string ohneTage(text);
-  for (const TextStelle& t : daten(text)) std::fill(ohneTage.begin() + t.von, ohneTage.begin() + t.bis, u'.');
+  for (const Stellen& tage : {daten(text), alle(ZEITRAUM, text)})
+    for (const TextStelle& t : tage) std::fill(ohneTage.begin() + t.von, ohneTage.begin() + t.bis, u'.');
   Stellen aus = alle(AMERIKA, ohneTage);
-  for (const TextStelle& reihe : alle(REIHE, ohneTage)) reiheTeilen(ohneTage, reihe, aus);
+  for (const Muster* muster : {&REIHE, &PUNKTE})
+    for (const TextStelle& reihe : alle(*muster, ohneTage)) reiheTeilen(ohneTage, reihe, aus);
+  benannteTelefone(ohneTage, aus);
+  std::erase_if(aus, [&](const TextStelle& t) { return heisstAnders(text, t.von); });
   return aus;
 }
 
@@ -240,12 +284,13 @@ constexpr const char* MONATE =
 Stellen daten(std::u16string_view text) {
   static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", MONAT = "(?:0?[1-9]|1[0-2])", LEER = "[ \\n]{1,2}",
                            ENG = "[ \\n]{0,2}", NAME = MONATE;
-  static const std::array<Muster, 6> DATUM{
+  static const std::array<Muster, 7> DATUM{
       Muster("(?<![\\d.])" + TAG + "\\." + ENG + MONAT + "\\." + ENG + "\\d{4}(?!\\d)"),
       Muster("(?<![\\d.])" + TAG + "\\.(?:" + MONAT + "\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\d)"),
-      Muster("(?<!\\d)\\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
-      Muster("(?<![\\d/])(?:" + TAG + "/" + MONAT + "|" + MONAT + "/" + TAG + ")/(?:\\d{4}|\\d{2})(?![\\d/])"),
-      Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de )?" + NAME + "(?:[ \\n]de)?" + LEER +
+      Muster("(?<!\\d)\\d{4}([-/])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
+      Muster("(?<![\\d\\-])" + TAG + "-" + MONAT + "-(?:19|20)\\d{2}(?![\\d\\-])"),
+      Muster("(?<![\\d/\\-])(?:" + TAG + "/" + MONAT + "|" + MONAT + "/" + TAG + ")/(?:\\d{4}|\\d{2})(?![\\d/])"),
+      Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de |of )?" + NAME + "(?:[ \\n]de|,)?" + LEER +
                  "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true}),
       Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)",
@@ -361,16 +406,28 @@ PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextSte
   for (size_t i = 0; i < text.tinte.size(); ++i) {
     const PdfRechteck& nachbar = text.tinte[i];
     if ((i >= s.von && i < s.bis) || nachbar.leer() || text.fullText[i] <= ' ' || !nachbar.schneidet(aus)) continue;
-    if (nachbar.links >= r.rechts - 0.01)
-      aus.rechts = std::min(aus.rechts, nachbar.links);
-    else if (nachbar.rechts <= r.links + 0.01)
-      aus.links = std::max(aus.links, nachbar.rechts);
-    else if (nachbar.unten >= r.oben - 0.01)
-      aus.oben = std::min(aus.oben, nachbar.unten);
-    else if (nachbar.oben <= r.unten + 0.01)
-      aus.unten = std::max(aus.unten, nachbar.oben);
+    const PdfPunkt mitte = nachbar.mitte();
+    const double arm = 0.1 * std::min(r.breite(), r.hoehe());  // a comma may stand below that of an "r"
+    if (mitte.x > r.rechts)
+      aus.rechts = std::min(aus.rechts, std::max(r.rechts - arm, nachbar.links));
+    else if (mitte.x < r.links)
+      aus.links = std::max(aus.links, std::min(r.links + arm, nachbar.rechts));
+    else if (mitte.y > r.oben)
+      aus.oben = std::min(aus.oben, std::max(r.oben, nachbar.unten));
+    else if (mitte.y < r.unten)
+      aus.unten = std::max(aus.unten, std::min(r.unten, nachbar.oben));
   }
   return aus;
+}
+
+// Whether the file has blanks of its own: then a gap without one is as good as the end of a line.
+bool schreibtLeerzeichen(const PdfPageText& text) {
+  size_t luecken = 0, eigene = 0;
+  for (size_t i = 0; i < text.fullText.size(); ++i) {
+    luecken += text.fullText[i] == u' ';
+    eigene += text.fullText[i] == u' ' && !text.tinte[i].leer();
+  }
+  return eigene * 10 > luecken;
 }
 
 // Where columns end there is a tab: a gap that is wider than a blank, and than the others in its line. Between two "1"
@@ -378,6 +435,7 @@ PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextSte
 std::u16string mitSpalten(const PdfPageText& text) {
   constexpr double VERSAL = 0.72;  // of the font size: how high digits and capitals are
   std::u16string aus = text.fullText;
+  const bool leerzeichen = schreibtLeerzeichen(text);
   struct Luecke {
     size_t ort;
     double weit;
@@ -402,6 +460,7 @@ std::u16string mitSpalten(const PdfPageText& text) {
     if (ziffer(aus[i]) || grossbuchstabe(aus[i]))
       hoch = std::max(hoch, quer ? text.tinte[i].breite() : text.tinte[i].hoehe());
     if (aus[i] != u' ' || i == 0 || i + 1 == aus.size()) continue;
+    if (leerzeichen && text.tinte[i].leer()) aus[i] = u'\n';
     const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
     zeile.push_back(
         {i, quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts)});
@@ -455,112 +514,64 @@ Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten) {
   co_return aus;
 }
 
-namespace {
-
-struct Akzentsuche {
-  explicit Akzentsuche(const std::string& begriff)
-      : genau(zuUtf16(getrimmt(begriff))), ohne(ohneAkzente(zuUtf16(getrimmt(begriff)))) {}
-  // `gefunden`: what is marked already.
-  bool anders(std::u16string_view text, const Stellen& gefunden) const {
-    const auto neu = [&](const std::pair<int, int>& s) {
-      return std::ranges::none_of(gefunden,
-                                  [&](const TextStelle& g) { return int(g.von) < s.second && s.first < int(g.bis); });
-    };
-    return !genau.leer() && ohne.in(ohneAkzente(text)).size() > genau.in(text).size() &&
-           std::ranges::any_of(ohne.in(ohneAkzente(text)), neu);
-  }
-  Suchbegriff genau, ohne;
-};
-
-// A term may be divided between two pages: "Żółkiew-" or "Karl" above a footer, the rest below the next header. Answers
-// both parts.
-std::vector<std::pair<TextStelle, TextStelle>> ueberSeiten(std::u16string_view erste, std::u16string_view zweite,
-                                                           const Suchbegriff& begriff) {
-  constexpr size_t AM_RAND = 400, WORTE = 80;  // so much text can stand between them and the pages' edges; around them
-  const auto umbruch = [](char16_t c) { return c == u'\n' || c == TRENNMARKE; };
-  std::vector<std::pair<TextStelle, TextStelle>> aus;
-  for (size_t ende = std::max<size_t>(erste.size() - std::min(erste.size(), AM_RAND), 1); ende <= erste.size();
-       ++ende) {
-    if (ende < erste.size() && erste[ende] != u'\n' && erste[ende - 1] != TRENNMARKE) continue;
-    const size_t davor = ende - std::min(ende, WORTE), grenze = ende - davor;
-    for (size_t anfang = 0; anfang < std::min(zweite.size(), AM_RAND); ++anfang) {
-      if (anfang > 0 && !umbruch(zweite[anfang - 1])) continue;
-      const std::u16string text =
-          std::u16string(erste.substr(davor, grenze)) + u'\n' + std::u16string(zweite.substr(anfang, WORTE));
-      for (const auto& [von, bis] : begriff.in(text))
-        if (size_t(von) < grenze && size_t(bis) > grenze + 1)
-          aus.emplace_back(TextStelle{davor + size_t(von), ende},
-                           TextStelle{anfang, anfang + size_t(bis) - grenze - 1});
-    }
-  }
-  return aus;
+Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff) {
+  const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)));
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (const auto text = co_await seiten[i]->loadText(); text && andere.stehenIn(text->fullText)) aus.insert(int(i));
+  co_return aus;
 }
 
-// Answers how many there are.
-int geteilteDazu(const PdfPageText& erste, const PdfPageText& zweite, const Suchbegriff& begriff, int seite,
-                 std::map<int, std::vector<PdfRechteck>>& flaechen) {
-  const auto stellen = ueberSeiten(erste.fullText, zweite.fullText, begriff);
-  for (const auto& [oben, unten] : stellen) {
-    std::ranges::copy(textFlaechen(erste, oben), std::back_inserter(flaechen[seite - 1]));
-    std::ranges::copy(textFlaechen(zweite, unten), std::back_inserter(flaechen[seite]));
-  }
-  return int(stellen.size());
+namespace {
+
+// Of each kind one can be divided between two pages.
+std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16string_view zweite,
+                                          const MusterSuche& suche) {
+  std::vector<MusterSuche> arten;
+  for (const SchwaerzMuster m : suche.muster) arten.push_back({.muster = {m}});
+  if (!getrimmt(suche.begriff).empty()) arten.push_back({.begriff = suche.begriff, .regulaer = suche.regulaer});
+  std::vector<Seitenwechsel> aus;
+  for (const MusterSuche& art : arten)
+    if (auto w = ueberSeiten(erste, zweite, [&](std::u16string_view text) {
+          Stellenliste stellen;
+          for (const TextStelle& s : musterBereiche(text, art)) stellen.emplace_back(int(s.von), int(s.bis));
+          return stellen;
+        }))
+      aus.push_back(std::move(*w));
+  return aus;
 }
 
 }  // namespace
 
-Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff) {
-  const Akzentsuche suche(begriff);
-  std::set<int> aus;
-  for (size_t i = 0; i < seiten.size(); ++i)
-    if (const auto text = co_await seiten[i]->loadText(); text && suche.anders(text->fullText, {})) aus.insert(int(i));
-  co_return aus;
-}
-
-Aufgabe<int> geteilteSuchen(std::vector<PdfPagePtr> seiten, std::string begriff,
-                            std::map<int, std::vector<PdfRechteck>>& flaechen) {
-  const Suchbegriff gesucht(zuUtf16(begriff));
-  std::shared_ptr<const PdfPageText> davor;
-  int anzahl = 0;
-  for (size_t i = 0; i < seiten.size(); ++i) {
-    const auto roh = co_await seiten[i]->loadText();
-    const auto text = seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber());
-    if (davor) anzahl += geteilteDazu(*davor, *text, gesucht, int(i), flaechen);
-    davor = text;
-  }
-  co_return anzahl;
-}
-
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche) {
+  struct Seite {
+    std::shared_ptr<const PdfPageText> text{};
+    std::u16string spalten{};
+  };
   MusterFunde aus;
-  const auto akzente = std::make_shared<const Akzentsuche>(suche.regulaer ? "" : suche.begriff);
-  std::shared_ptr<const PdfPageText> davor;  // of the last page
+  const AndereSchreibweisen andere(zuUtf16(suche.regulaer ? "" : getrimmt(suche.begriff)));
+  Seite davor;
   for (size_t i = 0; i < seiten.size(); ++i) {
     const auto roh = co_await seiten[i]->loadText();
     if (co_await ohneText(seiten[i], roh)) aus.nichtDurchsucht.insert(int(i));
-    const auto text = seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber());
-    if (text->fullText.empty()) {
-      davor = nullptr;
-      continue;
-    }
-    bool anders = false;
-    const auto funde = co_await imHintergrund([text, suche, akzente, &anders] {
-      const Stellen stellen = musterBereiche(mitSpalten(*text), suche);
-      anders = akzente->anders(text->fullText, stellen);
-      std::vector<std::vector<PdfRechteck>> zeilen;
-      for (const TextStelle& s : stellen) zeilen.push_back(textFlaechen(*text, s));
-      return zeilen;
+    const Seite vorige = std::exchange(davor, {});
+    Seite hier{seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber())};
+    if (hier.text->fullText.empty()) continue;
+    const auto dazu = [&aus](size_t seite, const std::vector<PdfRechteck>& zeilen) {
+      if (!zeilen.empty()) std::ranges::copy(zeilen, std::back_inserter(aus.flaechen[int(seite)]));
+      return !zeilen.empty();
+    };
+    co_await imHintergrund([&] {
+      if (andere.stehenIn(hier.text->fullText)) aus.andereAkzente.insert(int(i));
+      hier.spalten = mitSpalten(*hier.text);
+      if (vorige.text)
+        for (const Seitenwechsel& w : geteilteMuster(vorige.spalten, hier.spalten, suche)) {
+          const bool vorn = dazu(i - 1, textFlaechen(*vorige.text, w.erste));
+          aus.treffer += dazu(i, textFlaechen(*hier.text, w.zweite)) || vorn;
+        }
+      for (const TextStelle& s : musterBereiche(hier.spalten, suche)) aus.treffer += dazu(i, textFlaechen(*hier.text, s));
     });
-    if (anders) aus.andereAkzente.insert(int(i));
-    if (davor && !akzente->genau.leer())
-      aus.treffer += geteilteDazu(*davor, *text, akzente->genau, int(i), aus.flaechen);
-    davor = text;
-    for (const std::vector<PdfRechteck>& zeilen : funde) {
-      if (zeilen.empty()) continue;
-      auto& hier = aus.flaechen[int(i)];
-      hier.insert(hier.end(), zeilen.begin(), zeilen.end());
-      ++aus.treffer;
-    }
+    davor = std::move(hier);
   }
   co_return aus;
 }

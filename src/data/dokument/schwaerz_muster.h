@@ -36,9 +36,6 @@ struct MusterFunde {
 Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten);
 // Pages on which the term also stands with other accents than it was typed with: many forget those of foreign names.
 Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff);
-// The search knows single pages. Adds the areas of terms that begin on one and end on the next; answers how many.
-Aufgabe<int> geteilteSuchen(std::vector<PdfPagePtr> seiten, std::string begriff,
-                            std::map<int, std::vector<PdfRechteck>>& flaechen);
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche);
 
 }  // namespace ostrel

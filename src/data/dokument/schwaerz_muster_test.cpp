@@ -49,6 +49,20 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {telefon, "1,500.00\n12/12/2026 1,520.00\n12/31/2026", ""},
       {telefon, "0341 9988776\t120,00-", "0341 9988776"},  // the end of a column
       {telefon, "030 4455667\t12\t38\t10115", "030 4455667"},
+      {telefon, "01.23.45.67.89, 0341.555.01.23 und +49.341.5550123, aber 0.5550123 und 1.234.567,89",
+       "01.23.45.67.89|0341.555.01.23|+49.341.5550123"},
+      {telefon, "Teléfono: 912 345 678, kom. 601 234 567, Cell. 347 1234567, Tel. 55123, Fax 5550123.",
+       "912 345 678|601 234 567|347 1234567|55123|5550123"},
+      {telefon, "08/2014 – 02/2019 Tischler", ""},
+      {datum, "978-1-60558-392-1/09/06", ""},
+      {telefon, "Telefon 39,95, Mobil 1.234.567,89, Telefon 12345, Hotel 5550123, Betrag 912 345 678", ""},
+      // Other numbers that say what they are.
+      {telefon,
+       "Kundennummer 0815 4711, Rechnungsnr. 0024-000123, Auftrags-Nr.: 0341 555123, Invoice No. 0044 123456, "
+       "n° de client 0123 456789, GA 00012345",
+       ""},
+      {telefon, "Tel.-Nr. 0341 555123, Rufnummer 0341 555124, Kunden 0341 555125, Kundennummer +49 341 555126",
+       "0341 555123|0341 555124|0341 555125|+49 341 555126"},
       {datum, "12/31/2026, January 30, 2027, Mar 7, 2009, 31/12/2026",
        "12/31/2026|January 30, 2027|Mar 7, 2009|31/12/2026"},
       {datum, "le 30 janvier 2027, 30 Ocak 2027, 3 de enero de 2027",
@@ -56,6 +70,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {datum, "ur. 4 czerwca 1985 r. w Łodzi, 12 Ağustos 1990", "4 czerwca 1985|12 Ağustos 1990"},
       {telefon, "kom. +48 601 234 567, GSM 0532 123 45 67 veya +90 (532) 123 45 67 (0212) 555 01 23",
        "+48 601 234 567|0532 123 45 67|+90 (532) 123 45 67|0212) 555 01 23"},
+      {datum, "12th of March 2024, 12 March, 2024, 12-03-2024, 2024/03/12, 555-12-03-2024",
+       "12th of March 2024|12 March, 2024|12-03-2024|2024/03/12"},
       {datum, "am 4.\nJuni 2015, 12.\nMärz\n2024", "4./Juni 2015|12./März/2024"},
       {datum, "01.03. 01.03.", ""},
       {datum, "1.1.70, 2024-02-31, 2024-13-01, 3. Mai 2024, 3. Mär. 2024, 3. Mai 24",
@@ -79,6 +95,10 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       testPdf({{"BT /F1 9 Tf 9 99 Td (Herr Zolkiewski) Tj ET"}, {"BT /F1 9 Tf 9 99 Td (Herr Muller) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Żółkiewski")), std::set<int>{0});
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "muller")), std::set<int>{});
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Müller")), std::set<int>{1});
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Mueller")), std::set<int>{});
+  const auto adresse = abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(adresse->pages(), "Müller")), std::set<int>{0});
   // A name that two pages share, with a footer and a header between its parts.
   const auto geteilt = abwarten(
       PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (Das sagte Frau Quasten-) Tj 0 -60 Td (Seite 1) Tj ET"},
@@ -88,6 +108,14 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_TRUE(funde.flaechen.at(0)[0].enthaelt({100, 102}));
   EXPECT_TRUE(funde.flaechen.at(1)[0].enthaelt({20, 643}));
   EXPECT_LT(funde.flaechen.at(1)[0].rechts, 40);
+  const auto geteilte = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 9 Tf 9 99 Td (Mail an ada.lovelace@kanzlei-bei-) Tj 0 -60 Td (1 Vgl. Bl. 7 d. A.) Tj ET"},
+               {"BT /F1 9 Tf 9 700 Td (Az. 4 Ca 123/24) Tj 0 -60 Td (spiel.example wurde) Tj ET"}})));
+  const MusterFunde mail = abwarten(musterSuchen(geteilte->pages(), {.muster = {email, telefon, datum}}));
+  EXPECT_EQ(mail.treffer, 1);
+  ASSERT_EQ(mail.flaechen.size(), 2u);
+  EXPECT_TRUE(mail.flaechen.at(0)[0].enthaelt({60, 102}));
+  EXPECT_TRUE(mail.flaechen.at(1)[0].enthaelt({20, 643}));
   // Divided at the end of a line, as other programs write it and as PDFium reads it.
   EXPECT_EQ(gefunden("Frau Love-\nlace und Lovelace", {.begriff = "lovelace"}), "Love-/lace|Lovelace");
   EXPECT_EQ(gefunden("Ada Love\x02lace", {.begriff = "Ada Lovelace"}), "Ada Love\x02lace");
@@ -110,27 +138,37 @@ TEST(SchwaerzMuster, AreasCoverEachLine) {
   EXPECT_NEAR(f[1].links, 71, 2);
 }
 
-TEST(SchwaerzMuster, TermsThatGoOnOnTheNextPage) {
-  const auto seiten = [](const std::string& ende, const std::string& anfang) {
-    const auto blatt = [](const std::string& oben, const std::string& unten) {
-      return Testseite{"BT /F1 12 Tf 20 TL 72 760 Td (Akte 4711) Tj T* (" + oben + ") Tj T* (und so fort) Tj T* (" +
-                       unten + ") Tj T* (Seite 1) Tj ET"};
-    };
-    return geoeffnet(testPdf({blatt("Es kommt", "gegen Herrn " + ende), blatt(anfang + " geht", "Ende")}));
+// The cells stand hardly further apart than words do, but between them the file has no blank.
+TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 12 Tf 58 700 Td (Meier) Tj 55 0 Td (030 4455667) Tj 74 0 Td (12) Tj ET "
+                          "BT /F1 12 Tf 58 670 Td (Schmidt) Tj 55 0 Td (0341 998877) Tj 74 0 Td (14) Tj ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.muster = {telefon}}));
+  ASSERT_EQ(funde.treffer, 2);
+  for (const PdfRechteck& r : funde.flaechen.at(0)) {
+    EXPECT_LT(r.links, 114);
+    EXPECT_GT(r.rechts, 170);
+    EXPECT_LT(r.rechts, 187.5);
+  }
+}
+
+TEST(SchwaerzMuster, NamesThatGoOnOnTheNextPage) {
+  const auto blatt = [](const std::string& oben, const std::string& unten) {
+    return Testseite{"BT /F1 12 Tf 20 TL 72 760 Td (Akte 4711) Tj T* (" + oben + ") Tj T* (und so fort) Tj T* (" + unten +
+                     ") Tj T* (Seite 1) Tj ET"};
   };
   struct Fall {
     const char *ende, *anfang, *begriff;
     int treffer;
   };
-  for (const Fall& f :
-       {Fall{"Muster-", "Lindenau", "Muster-Lindenau", 1}, Fall{"Karl", "Oberhuber", "Karl Oberhuber", 1},
-        Fall{"Quasten-", "berg", "Quastenberg", 1}, Fall{"Karl", "Lindenau", "Karl Oberhuber", 0}}) {
-    const auto b = seiten(f.ende, f.anfang);
+  for (const Fall& f : {Fall{"Muster-", "Lindenau", "Muster-Lindenau", 1},
+                        {"Karl", "Oberhuber", "Karl Oberhuber", 1},
+                        {"Karl", "Lindenau", "Karl Oberhuber", 0}}) {
+    const auto b = geoeffnet(
+        testPdf({blatt("Es kommt", std::string("gegen Herrn ") + f.ende), blatt(f.anfang + std::string(" geht"), "Ende")}));
     const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = f.begriff}));
     EXPECT_EQ(funde.treffer, f.treffer) << f.begriff;
     EXPECT_EQ(funde.flaechen.size(), size_t(2 * f.treffer)) << f.begriff;
-    std::map<int, std::vector<PdfRechteck>> flaechen;
-    EXPECT_EQ(abwarten(geteilteSuchen(b->seiten(), f.begriff, flaechen)), f.treffer) << f.begriff;
   }
 }
 

@@ -177,6 +177,17 @@ TEST(Tags, NeueTexteBekommenEinen) {
   EXPECT_EQ(seitenOhneTags(PdfDatei(pdf)).size(), 0U);
 }
 
+// Pages that hold nothing but new texts, as contents pages do, are heard where they stand, with their links.
+TEST(Tags, NeueBlaetterBekommenEigene) {
+  const auto b = geoeffnet(getaggt("A", "H1", "de"));
+  const AnmerkungPtr link =
+      neueAnmerkung({.art = AnmerkungsArt::link, .punkte = {{50, 180}, {150, 210}}, .text = "https://ostrel.example"});
+  abwarten(b->blaetterVoranstellen({{{.position = {50, 200}, .text = "Inhalt"}}}, {{link}}, "Inhalt", 400, 500));
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_EQ(vorgelesen(pdf), "P:Inhalt Link " + A);
+  EXPECT_EQ(seitenOhneTags(PdfDatei(pdf)).size(), 0U);
+}
+
 TEST(Tags, FolgenDemInhalt) {
   const auto nach = [](const std::function<void(PdfBearbeitung&)>& tat) {
     const auto b = geoeffnet(getaggt("A", "H1", "de"));

@@ -104,7 +104,9 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
     std::ranges::sort(zeilen);  // from top to bottom
     for (auto von = zeilen.begin(), bis = von; von != zeilen.end(); von = bis) {
       const PdfRechteck& r = aufbau.zeilen()[size_t(*von)].box;
-      bis = std::find_if(von, zeilen.end(), [&](int z) { return !nebeneinander(r, aufbau.zeilen()[size_t(z)].box); });
+      // Signs without a height of their own stand beside nothing, not even themselves.
+      bis =
+          std::find_if(von + 1, zeilen.end(), [&](int z) { return !nebeneinander(r, aufbau.zeilen()[size_t(z)].box); });
       const Seitenaufbau::Zeile& zeile = aufbau.zeilen()[size_t(*von)];
       const bool reihe = bis - von > 1;
       Leseblock& block = reihe ? aus.emplace_back() : absaetze[{zeile.absatz, reihen[zeile.spalte]}];
@@ -127,16 +129,10 @@ std::vector<Leseblock> lesebloecke(const Seitenaufbau& aufbau, const std::vector
   return aus;
 }
 
-// Where columns of running text stand side by side, and nothing reaches over the gap between them: tables and headings
-// there belong to the column in which they stand.
-struct Satzspiegel {
-  double luecke, oben, unten;
-
-  bool trennt(const PdfRechteck& links, const PdfRechteck& rechts) const {
-    const auto darin = [&](const PdfRechteck& r) { return r.oben <= oben + 1 && r.unten >= unten - 1; };
-    return links.rechts <= luecke && rechts.links >= luecke && darin(links) && darin(rechts);
-  }
-};
+bool trennt(const Satzspiegel& s, const PdfRechteck& links, const PdfRechteck& rechts) {
+  const auto darin = [&](const PdfRechteck& r) { return r.oben <= s.oben + 1 && r.unten >= s.unten - 1; };
+  return links.rechts <= s.luecke && rechts.links >= s.luecke && darin(links) && darin(rechts);
+}
 
 bool laufenderAbsatz(const Leseblock& b) { return b.laufend && b.zeilen.size() > 2; }
 
@@ -157,9 +153,12 @@ void aufLaufendesBegrenzen(Satzspiegel& s, const std::vector<Leseblock>& bloecke
       s.oben = std::max(s.oben, b.box.oben);
 }
 
+constexpr size_t GEORDNET = 400;  // blocks; maps have thousands of words, and no order
+
 std::vector<Satzspiegel> satzspiegel(const std::vector<Leseblock>& bloecke) {
   constexpr double GLEICH = 6;  // points
   std::vector<Satzspiegel> aus;
+  if (bloecke.size() > GEORDNET) return aus;
   for (const Leseblock& a : bloecke)
     for (const Leseblock& b : bloecke) {
       if (!laufenderAbsatz(a) || !laufenderAbsatz(b) || a.box.rechts >= b.box.links) continue;
@@ -188,7 +187,7 @@ bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& s
            const Leseblock& zweiter) {
   const PdfRechteck &a = erster.box, &b = zweiter.box;
   for (const Satzspiegel& s : spiegel)
-    if (const bool zuerst = s.trennt(a, b); zuerst || s.trennt(b, a)) return zuerst;
+    if (const bool zuerst = trennt(s, a, b); zuerst || trennt(s, b, a)) return zuerst;
   if (untereinander(a, b) || erster.spalte == zweiter.spalte) return a.mitte().y > b.mitte().y;
   const bool links = a.links < b.links;
   const Leseblock &linker = links ? erster : zweiter, &rechter = links ? zweiter : erster;
@@ -207,11 +206,9 @@ bool davor(const std::vector<Leseblock>& alle, const std::vector<Satzspiegel>& s
   return getrennt ? &hoeher == &a : links;
 }
 
-std::vector<Leseblock> inFolge(std::vector<Leseblock> bloecke) {
-  constexpr size_t meiste = 400;  // maps have thousands of words, and no order
-  if (bloecke.size() > meiste) return bloecke;
+std::vector<Leseblock> inFolge(std::vector<Leseblock> bloecke, const std::vector<Satzspiegel>& spiegel) {
+  if (bloecke.size() > GEORDNET) return bloecke;
   const size_t n = bloecke.size();
-  const std::vector<Satzspiegel> spiegel = satzspiegel(bloecke);
   std::vector<std::vector<size_t>> danach(n);
   std::vector<int> offen(n);
   for (size_t a = 0; a < n; ++a)
@@ -269,14 +266,19 @@ std::vector<TextZeile> zellenVon(const Leseblock& block, const Stuecke& stuecke)
   return aus;
 }
 
-// Where amounts stand in columns, these tell what they are: debit or credit, this year or last. Answers the block
-// behind such a table; `von` itself when none begins there.
-size_t tabellenende(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke& stuecke) {
+struct Tabellensuche {
+  size_t ende;     // the block behind the table; `von` itself when none begins there
+  size_t gelesen;  // none begins before that either
+};
+
+// Where amounts stand in columns, these tell what they are: debit or credit, this year or last.
+Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke& stuecke) {
   constexpr double LUECKE = 3;  // line heights between two rows at most
+  constexpr double ENG = 0.25;  // … and two lines of a cell
   constexpr size_t ZELLE = 2;   // lines of running text in one
   std::vector<TextZeile> reihe;
-  size_t mitBetrag = 0, bis = von;
-  for (size_t i = von; i < bloecke.size(); ++i) {
+  size_t mitBetrag = 0, bis = von, i = von;
+  for (; i < bloecke.size(); ++i) {
     const PdfRechteck& hier = bloecke[i].box;
     std::vector<TextZeile> zellen = zellenVon(bloecke[i], stuecke);
     const double hoehe = zellen.front().rechteck.hoehe();
@@ -291,12 +293,15 @@ size_t tabellenende(const std::vector<Leseblock>& bloecke, size_t von, const Stu
         bis = i + 1;
       }
       reihe = std::move(zellen);
-    } else if ((bloecke[i].laufend && bloecke[i].zeilen.size() > ZELLE) ||
-               std::ranges::count_if(reihe, [&](const TextZeile& z) { return untereinander(z.rechteck, hier); }) != 1) {
-      break;  // else it may go on with a cell
+      continue;
     }
+    const auto zelle = [&](const TextZeile& z) { return untereinander(z.rechteck, hier); };
+    if ((bloecke[i].laufend && bloecke[i].zeilen.size() > ZELLE) || std::ranges::count_if(reihe, zelle) != 1) break;
+    // It may go on with a cell. The last row has no other below it that would tell.
+    if (bis == i && std::ranges::find_if(reihe, zelle)->rechteck.unten - zellen.front().rechteck.oben < ENG * hoehe)
+      bis = i + 1;
   }
-  return mitBetrag > 1 ? bis : von;
+  return {mitBetrag > 1 ? bis : von, i};
 }
 
 WordAbsatz alsTabelle(const std::vector<TextZeile>& zellen) {
@@ -311,7 +316,7 @@ WordAbsatz alsTabelle(const std::vector<TextZeile>& zellen) {
 
 }  // namespace
 
-std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke) {
+GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke) {
   const std::vector<Seitenaufbau::Zeile>& zeilen = aufbau.zeilen();
   std::vector<bool> weg(zeilen.size());
   for (size_t i = 0; i < zeilen.size(); ++i) {
@@ -328,13 +333,17 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
            (z.groesse > 1.05 * ueblich && schriftStil(FPDFTextObj_GetFont(z.stuecke.front().objekt)).fett);
   };
   std::vector<WordAbsatz> aus;
-  const std::vector<Leseblock> bloecke = inFolge(lesebloecke(aufbau, weg));
+  std::vector<Leseblock> ungeordnete = lesebloecke(aufbau, weg);
+  std::vector<Satzspiegel> spiegel = satzspiegel(ungeordnete);
+  const std::vector<Leseblock> bloecke = inFolge(std::move(ungeordnete), spiegel);
   const Leseblock* davorige = nullptr;
+  Tabellensuche tabelle{};
   for (size_t i = 0; i < bloecke.size(); ++i) {
     const Leseblock& block = bloecke[i];
-    if (const size_t ende = tabellenende(bloecke, i, stuecke); ende > i) {
+    if (i >= tabelle.gelesen) tabelle = tabelleAb(bloecke, i, stuecke);
+    if (tabelle.ende > i) {
       std::vector<TextZeile> alle;
-      for (; i < ende; ++i) std::ranges::move(zellenVon(bloecke[i], stuecke), std::back_inserter(alle));
+      for (; i < tabelle.ende; ++i) std::ranges::move(zellenVon(bloecke[i], stuecke), std::back_inserter(alle));
       aus.push_back(alsTabelle(alle));
       davorige = nullptr;
       --i;
@@ -364,7 +373,7 @@ std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<st
     davorige = &block;
   }
   std::erase_if(aus, [](const WordAbsatz& a) { return getrimmt(a.text).empty(); });
-  return aus;
+  return {std::move(aus), std::move(spiegel)};
 }
 
 }  // namespace ostrel

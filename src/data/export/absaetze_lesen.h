@@ -12,7 +12,11 @@ class Seitenaufbau;
 // Around what is struck out, in the text of a paragraph; these are no characters of any text.
 constexpr char16_t STREICHUNG = 0xFDD0, STREICHUNG_ENDE = 0xFDD1;
 
+struct GeleseneAbsaetze {
+  std::vector<WordAbsatz> absaetze{};
+  std::vector<Satzspiegel> spiegel{};
+};
 // `stuecke`: what each line of the layout says. Hyphens at line ends stay open until `stricheAufloesen`.
-std::vector<WordAbsatz> absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke);
+GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vector<TextZeile>> stuecke);
 
 }  // namespace ostrel

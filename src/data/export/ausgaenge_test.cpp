@@ -93,6 +93,9 @@ TEST(Ausgaenge, OnPaperAndInPicturesStandsWhatTheWindowShows) {
     const Bytes pdf = abwarten(weg(dokument()));
     bildPruefen(pdf);
     for (const char* s : {"Notizgeheim", "Feldgeheim", "Eigengeheim"}) EXPECT_FALSE(enthaelt(pdf, s)) << s;
+    if (std::string_view(name) != "flattened" && std::string_view(name) != "PDF/A") continue;
+    for (const char* s : {"Ebenengeheim", "(Intern)"})
+      EXPECT_FALSE(enthaelt(pdf, s)) << s << ": a layer can be switched on again, and its name read";
   }
 }
 

@@ -1,9 +1,11 @@
 #include "data/export/excel_export.h"
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <map>
 #include <set>
+#include <span>
 
 #include "data/export/office_paket.h"
 #include "data/export/word_export.h"
@@ -776,6 +778,36 @@ Bytes xlsxErzeugen(const std::vector<std::pair<std::string, ZellenTabelle>>& gew
   return paket.packen();
 }
 
+namespace {
+
+// Lines that stand alone need no columns, however far they are indented.
+ZellenTabelle ohneEinzug(ZellenTabelle tabelle) {
+  const auto allein = [](const std::vector<std::string>& reihe) {
+    return std::ranges::count_if(reihe, [](const std::string& t) { return !t.empty(); }) < 2;
+  };
+  if (std::ranges::all_of(tabelle, allein))
+    for (std::vector<std::string>& reihe : tabelle)
+      if (reihe.size() > 1) reihe = {std::move(reihe.back())};
+  return tabelle;
+}
+
+// Columns of running text follow one another, as they are read: no rows are made of both.
+ZellenTabelle spaltenweise(std::vector<TextZeile> zeilen, std::span<const Satzspiegel> spiegel) {
+  if (spiegel.empty() || zeilen.empty()) return ohneEinzug(tabelleAusZeilen(zeilen));
+  const Satzspiegel& s = spiegel.front();
+  std::array<std::vector<TextZeile>, 4> teile;  // above, left, right, below
+  for (TextZeile& z : zeilen) {
+    const PdfPunkt p = z.rechteck.mitte();
+    teile[p.y > s.oben ? 0 : p.y < s.unten ? 3 : p.x < s.luecke ? 1 : 2].push_back(std::move(z));
+  }
+  ZellenTabelle aus;
+  for (std::vector<TextZeile>& teil : teile)
+    std::ranges::move(spaltenweise(std::move(teil), spiegel.subspan(1)), std::back_inserter(aus));
+  return aus;
+}
+
+}  // namespace
+
 Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
   constexpr size_t meisteBlaetter = 50;
   const std::shared_ptr<PdfDocument> dokument = co_await PdfDocument::openData(pdf);
@@ -788,7 +820,7 @@ Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
     rahmenTilgen(zeilen.erkannt);
     if (zeilen.scan || zeilen.gerade.empty()) std::ranges::move(zeilen.erkannt, std::back_inserter(zeilen.gerade));
     blaetter.emplace_back("Seite " + std::to_string(i + 1),
-                          co_await imHintergrund([&] { return tabelleAusZeilen(zeilen.gerade); }));
+                          co_await imHintergrund([&] { return spaltenweise(std::move(zeilen.gerade), zeilen.spiegel); }));
   }
   co_await dokument->dispose();
   if (std::ranges::all_of(blaetter, [](const auto& blatt) { return blatt.second.empty(); }))

@@ -219,12 +219,18 @@ TEST(WordExport, TabelleNebenLaufendemText) {
     text(410, 690 - 11 * i, "0.0" + std::to_string(i + 1));
   }
   for (int i = 5; i < 20; ++i) text(260, 690 - 11 * i, i < 19 ? halbe : "right ends.");
-  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const Bytes pdf = testPdf({{inhalt}});
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
   const std::vector<WordAbsatz> absaetze = abwarten(sichtbareZeilen(dokument->pages()[0])).absaetze;
   ASSERT_EQ(absaetze.size(), 4u);
   EXPECT_TRUE(absaetze[1].text.ends_with("left ends.")) << absaetze[1].text;
   EXPECT_EQ(absaetze[2].tabelle.size(), 5u);
   EXPECT_TRUE(absaetze[3].text.ends_with("right ends.")) << absaetze[3].text;
+  const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
+  const std::string reihe = std::to_string(5 + 20 + 1);  // below the abstract and the left column
+  for (const std::string& zelle : {"<c r=\"A" + reihe + "\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Plot 0<",
+                                   "<c r=\"B" + reihe + "\" s=\"5\"><v>12.5<", "<c r=\"C" + reihe + "\" s=\"5\"><v>0.01<"})
+    EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
 // Only its column tells a debit from a credit.
@@ -232,13 +238,14 @@ TEST(WordExport, SollUndHaben) {
   std::string inhalt;
   int y = 700;
   for (const auto& [text, soll, haben] : {std::tuple("Zweck", "Soll", "Haben"),
-                                          {"Miete", "850,00", ""},
+                                          {"Miete und", "850,00", ""},
                                           {"Gehalt", "", "2.400,00"},
-                                          {"Strom", "92,50", ""}}) {
+                                          {"Strom und", "92,50", ""}}) {
     for (const auto& [x, t] : {std::pair(72, text), {300, soll}, {400, haben}})
       if (*t) inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + t + ") Tj ET ";
-    y -= 14;
+    y -= 26;
   }
+  inhalt += "BT /F1 10 Tf 72 663 Td (Garage) Tj 0 -52 Td (Wasser) Tj 0 -40 Td (Bis bald!) Tj ET";
   std::string zellen;
   for (const std::string& t :
        geteilt(teil(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten, "word/document.xml"), "<")) {
@@ -246,7 +253,7 @@ TEST(WordExport, SollUndHaben) {
     if (t.starts_with("/w:tc>")) zellen += "|";
     if (t.starts_with("/w:tr>")) zellen += "\n";
   }
-  EXPECT_EQ(zellen, "Zweck|Soll|Haben|\nMiete|850,00||\nGehalt||2.400,00|\nStrom|92,50||\n");
+  EXPECT_EQ(zellen, "Zweck|Soll|Haben|\nMiete und Garage|850,00||\nGehalt||2.400,00|\nStrom und Wasser|92,50||\nBis bald!");
 }
 
 // Boxes beside a list come after it; years beside the entries of a curriculum stay with these.
@@ -300,6 +307,40 @@ TEST(WordExport, DurchgestrichenesBleibtEs) {
   const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
   EXPECT_NE(text.find("<w:strike/></w:rPr><w:t xml:space=\"preserve\">500 EUR</w:t>"), std::string::npos) << text;
   EXPECT_EQ(text.find("<w:strike/></w:rPr><w:t xml:space=\"preserve\"> 400"), std::string::npos) << text;
+}
+
+// Names that only the page's own reading tells rightly.
+TEST(WordExport, NamenInEigenwilligenSchriften) {
+  const std::string breiten =
+      " /FirstChar 0 /LastChar 255 /Widths [" + ersetzt(std::string(256, 'x'), "x", "500 ") + "]";
+  const std::string eigene = " /FontDescriptor 7 0 R >>";
+  const std::tuple<std::string, std::vector<std::string>, std::string> faelle[] = {
+      {"BT /F2 12 Tf 50 100 Td (Ho\001mann) Tj ET",
+       {"<< /Type /Font /Subtype /Type1 /BaseFont /Eigene /Encoding << /Differences [1 /f_f] >>" + breiten + eigene,
+        "<< /Type /FontDescriptor /FontName /Eigene /Flags 32 >>"},
+       "Hoffmann"},
+      {"BT /F2 12 Tf 50 100 Td (B\344r caf\351) Tj ET",
+       {"<< /Type /Font /Subtype /TrueType /BaseFont /Eigene /Encoding /WinAnsiEncoding" + breiten + eigene,
+        "<< /Type /FontDescriptor /FontName /Eigene /Flags 4 >>"},
+       "Bär café"},
+      {"BT /F2 58 Tf 50 100 Td (Witte Wille) Tj ET",
+       {"<< /Type /Font /Subtype /Type3 /FontBBox [0 -10 50 50] /FontMatrix [0.0042 0 0 0.0042 0 0] "
+        "/FirstChar 32 /LastChar 116 /Widths [" +
+            ersetzt(std::string(85, 'x'), "x", "12 ") +
+            "] /Encoding << /Differences [32 /space 87 /W 101 /e 105 /i 108 /l 116 /t] >> "
+            "/CharProcs << /space 8 0 R /W 7 0 R /e 7 0 R /i 7 0 R /l 7 0 R /t 7 0 R >> >>",
+        strom("12 0 0 0 10 35 d1 1 0 8 35 re f"), strom("12 0 0 0 0 0 d1")},
+       "Witte Wille"},
+      {"BT /F2 12 Tf 6 Tc 50 100 Td (KATHARINA OTT) Tj ET",
+       {"<< /Type /Font /Subtype /Type1 /BaseFont /Courier >>"},
+       "KATHARINA OTT"},
+  };
+  for (const auto& [inhalt, objekte, soll] : faelle) {
+    const Bytes pdf = testPdf(
+        {{inhalt, "/MediaBox [0 0 400 400] /Resources << /Font << /F2 6 0 R >> >>"}}, objekte);
+    const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
+    EXPECT_NE(text.find(">" + soll + "<"), std::string::npos) << soll << "\n" << text.substr(text.find("<w:body>"));
+  }
 }
 
 // A sheet that is shown turned: its text runs upwards. A note at the side runs across it.

@@ -18,6 +18,7 @@
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
+#include "data/seiteninhalt/text/verdeckt.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/textlesung.h"
@@ -146,7 +147,7 @@ class Zeichenzeilen {
       if (!_zeile.text.empty()) _zeile.text += zeichenUtf8(c);
       return;
     }
-    if (c == 0 || (FPDFTextObj_GetTextRenderMode(objekt) == FPDF_TEXTRENDERMODE_INVISIBLE) != _erkannte) return;
+    if (c == 0 || unsichtbarerText(objekt) != _erkannte) return;
     double x = 0, y = 0;
     FS_RECTF r;
     FS_MATRIX m;
@@ -407,23 +408,57 @@ double bildanteil(FPDF_PAGE seite) {
   return double(bedeckt) / (felder * felder);
 }
 
-// Lines in which two directions meet are told by the page's own reading, which puts their words in order.
-void vonRechtsLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
+// Whether letters that stand apart were taken for words: "Kathar i na Br e ite n".
+bool zerrissen(const std::string& text) {
+  constexpr size_t WENIGSTE = 5, KURZ = 3;
+  size_t worte = 0, buchstaben = 0;
+  for (const std::string& wort : woerter(text)) {
+    const std::u32string zeichen = zuUtf32(wort);
+    if (!std::ranges::all_of(zeichen, [](char32_t c) { return u_isalpha(UChar32(c)); })) return false;
+    ++worte;
+    buchstaben += zeichen.size();
+  }
+  return worte >= WENIGSTE && buchstaben < KURZ * worte;
+}
+
+// PDFium leaves out the second of two equal letters where it takes it for a shadow: "Wite" in letters of banks.
+bool fehltZweiter(const std::string& text, const std::string& gelesen) {
+  const auto buchstaben = [](const std::string& t) {
+    std::u32string aus = zuUtf32(t);
+    std::erase_if(aus, [](char32_t c) { return !u_isalnum(UChar32(c)); });
+    return aus;
+  };
+  const auto einfach = [](std::u32string t) {
+    t.erase(std::ranges::unique(t).begin(), t.end());
+    return t;
+  };
+  const std::u32string hier = buchstaben(text), dort = buchstaben(gelesen);
+  return hier.size() < dort.size() && einfach(hier) == einfach(dort);
+}
+
+std::string gelesenBei(const PdfPageRawText& roh, const Zeile& z) {
+  const PdfRechteck kasten = aufrecht(z.viertel).umkehrung().value_or(PdfMatrix()).rahmen(z.kasten());
+  std::u16string text;
+  bool darin = false;
+  for (size_t i = 0; i < roh.fullText.size(); ++i) {
+    const PdfRechteck& r = roh.charRects[i];
+    const bool umbruch = roh.fullText[i] == u'\n' || roh.fullText[i] == u'\r';
+    if (r.breite() > 0 && r.hoehe() > 0) darin = kasten.enthaelt(r.mitte());
+    if (darin && !umbruch) text += roh.fullText[i];
+    if (umbruch) darin = false;
+  }
+  return zuUtf8(text);
+}
+
+// Lines in which two directions meet, spaced ones, and those that lack letters are told by the page's own reading.
+void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
   constexpr size_t meiste = 200'000'000;  // comparisons; no page that people read needs as many
   if (zeilen.size() * roh.fullText.size() > meiste) return;
   for (Zeile& z : zeilen) {
-    if (z.viertel != 0 || !hatVonRechts(z.text)) continue;
-    const PdfRechteck kasten = z.kasten();
-    std::u16string text;
-    bool darin = false;
-    for (size_t i = 0; i < roh.fullText.size(); ++i) {
-      const PdfRechteck& r = roh.charRects[i];
-      const bool umbruch = roh.fullText[i] == u'\n' || roh.fullText[i] == u'\r';
-      if (r.breite() > 0 && r.hoehe() > 0) darin = kasten.enthaelt(r.mitte());
-      if (darin && !umbruch) text += roh.fullText[i];
-      if (umbruch) darin = false;
-    }
-    if (!text.empty()) z.text = zuUtf8(text);
+    if (z.viertel == SCHRAEG) continue;
+    std::string text = gelesenBei(roh, z);
+    const bool anders = (z.viertel == 0 && hatVonRechts(z.text)) || zerrissen(z.text) || fehltZweiter(z.text, text);
+    if (anders && !text.empty()) z.text = std::move(text);
   }
   // Vowel points that the file draws apart are told with their letters.
   std::erase_if(zeilen, [](const Zeile& z) {
@@ -445,7 +480,7 @@ std::string mitStreichungen(std::string text, const Seitenaufbau& aufbau, const 
 }
 
 // Nothing where the layouts do not know much of the text.
-std::vector<WordAbsatz> vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std::vector<Zeile>& zeilen,
+GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std::vector<Zeile>& zeilen,
                                   const Objekttexte& texte, int viertel) {
   const auto aufbau = std::ranges::find_if(aufbauten, [&](const Seitenaufbau& a) {
     const int richtung = a.zeilen().empty() ? 1 : a.zeilen().front().stuecke.front().richtung;
@@ -470,17 +505,18 @@ std::vector<WordAbsatz> vomAufbau(const std::vector<Seitenaufbau>& aufbauten, co
     (ort == orte.end() ? unbekannt : bekannt) += z.text.size();
   }
   if (4 * unbekannt > bekannt) return {};
-  std::vector<WordAbsatz> aus = absaetzeLesen(*aufbau, std::move(stuecke));
+  GeleseneAbsaetze aus = absaetzeLesen(*aufbau, std::move(stuecke));
   const bool oben = std::ranges::any_of(
       andere, [&](const TextZeile& z) { return z.rechteck.unten > aufbau->zeilen().front().box.oben; });
   std::vector<WordAbsatz> dazu = absaetzeBilden(andere);
-  aus.insert(oben ? aus.begin() : aus.end(), dazu.begin(), dazu.end());
+  aus.absaetze.insert(oben ? aus.absaetze.begin() : aus.absaetze.end(), dazu.begin(), dazu.end());
   return aus;
 }
 
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   if (Buchstabenleser::zuVielText(*nutzung.native, index)) return {};
-  const Objekttexte texte(seite, Objekttexte::Lesart::ganz);
+  const Objekttexte texte(seite, Objekttexte::Lesart::ganz,
+                          Buchstabenleser::verbundene(*nutzung.native, seite, index));
   const Objekte versteckt = ungesehene(seite, nutzung, index);
   Objekte fertig = versteckt;
   std::vector<Zeile> zeilen;
@@ -498,8 +534,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
   ordnen(zeilen, texte.seite());
   std::vector<Zeile> erkannte = uebrige(texte, versteckt, {}, true);
   const int viertel = haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen);
-  if (std::ranges::any_of(zeilen, [](const Zeile& z) { return hatVonRechts(z.text); }))
-    vonRechtsLesen(zeilen, seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt));
+  wieDieSeiteLesen(zeilen, seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt));
   for (std::vector<Zeile>* art : {&zeilen, &erkannte})
     for (Zeile& z : *art) z.text = ohneSymbolschrift(z.text);
   const auto gerade = [&](Zeile& z) { return TextZeile{z.kasten(), std::move(z.text)}; };
@@ -508,12 +543,15 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
     return TextZeile{{p.x, p.y, p.x + z.groesse, p.y + z.groesse}, std::move(z.text)};
   };
   const double bilder = bildanteil(seite);
-  SichtbareZeilen aus{
-      .absaetze = vomAufbau(aufbauten, zeilen, texte, viertel), .scan = bilder > 0.7, .bilder = bilder > 0.04};
+  GeleseneAbsaetze gelesen = vomAufbau(aufbauten, zeilen, texte, viertel);
+  SichtbareZeilen aus{.absaetze = std::move(gelesen.absaetze),
+                      .spiegel = std::move(gelesen.spiegel),
+                      .scan = bilder > 0.7,
+                      .bilder = bilder > 0.04};
   if (!texte.ungesehene().empty()) {  // below the picture of a scan, or invisible
     const std::vector<Seitenaufbau> unter = seitenaufbau(seite, texte.ungesehene(), texte, versteckt);
-    if (aus.absaetze.empty()) aus.absaetze = vomAufbau(unter, zeilen, texte, viertel);
-    aus.erkannteAbsaetze = vomAufbau(unter, erkannte, texte, viertel);
+    if (aus.absaetze.empty()) aus.absaetze = vomAufbau(unter, zeilen, texte, viertel).absaetze;
+    aus.erkannteAbsaetze = vomAufbau(unter, erkannte, texte, viertel).absaetze;
   }
   for (Zeile& z : zeilen) {
     if (z.viertel == viertel)

@@ -63,6 +63,7 @@ Bytes mitHinweis(const OfficeDatei& datei, std::string* hinweis) {
 
 // `hinweis` belongs to whoever awaits this.
 Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std::string text, std::string* hinweis) {
+  const auto dazu = [hinweis](const std::string& h) { *hinweis += (hinweis->empty() ? "" : " ") + h; };
   switch (aktion) {
     case StapelAktion::verkleinern:
       co_await b->bilderOptimieren({.dpi = 150, .farbe = true, .qualitaet = 75});
@@ -71,7 +72,7 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
       co_await b->inGraustufen();
       break;
     case StapelAktion::abflachen:
-      co_return co_await b->speichernAbgeflacht();
+      co_return co_await b->speichernAbgeflacht({.hinweis = dazu});
     case StapelAktion::bereinigen:
       co_await b->bereinigen({});
       break;
@@ -96,7 +97,9 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
       b->zusatzSetzen({.text = tr("Seite {seite} von {seiten}"), .lage = ZusatzLage::untenMitte});
       break;
   }
-  co_return co_await b->speichern([hinweis](std::string h) { *hinweis += (hinweis->empty() ? "" : " ") + h; });
+  Bytes pdf = co_await b->speichern(dazu);
+  if (b->keinArchivMehr()) dazu(tr("Die Datei ist kein PDF/A mehr"));
+  co_return pdf;
 }
 
 Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, std::string text, std::string* hinweis) {

@@ -25,6 +25,12 @@ struct WordAbsatz {
   bool operator==(const WordAbsatz&) const = default;
 };
 
+// Where columns of running text stand side by side, and nothing reaches over the gap between them: tables and headings
+// there belong to the column in which they stand.
+struct Satzspiegel {
+  double luecke = 0, oben = 0, unten = 0;
+};
+
 // All that a page shows, in the order of the file, as it looks when most of its text runs to the right. What runs
 // otherwise is told where it begins.
 struct SichtbareZeilen {
@@ -32,6 +38,7 @@ struct SichtbareZeilen {
   std::vector<TextZeile> erkannt{};  // invisible: what text recognition has found in a scan
   // Of `gerade` and `erkannt`; none where the page does not tell: `absaetzeBilden`.
   std::vector<WordAbsatz> absaetze{}, erkannteAbsaetze{};
+  std::vector<Satzspiegel> spiegel{};  // of `gerade`
   bool scan = false;    // pictures cover most of the page
   bool bilder = false;  // or a part that nobody overlooks
 };

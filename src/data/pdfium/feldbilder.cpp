@@ -10,6 +10,7 @@
 #include "data/pdf_roh/datei/pdf_parser.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
 #include "data/pdf_roh/datei/pdf_uebertrag.h"
+#include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/pdf_roh/formular/feld_umbau.h"
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
@@ -215,21 +216,39 @@ Aufgabe<> malen(std::shared_ptr<PdfRoh> roh, std::vector<Malauftrag> auftraege) 
   });
 }
 
-// A picture that was drawn for another size keeps its proportions.
+PdfRechteck aufrecht(const PdfRoh& roh, const PdfWert& widget) {  // its size, at the origin
+  const PdfRechteck ort = kasten(roh, widget["/Rect"]);
+  const bool quer = viertel(roh.wert(roh.dict(widget["/MK"]), "/R")) % 2 != 0;
+  return {0, 0, quer ? ort.hoehe() : ort.breite(), quer ? ort.breite() : ort.hoehe()};
+}
+
+// A picture that was drawn for another size keeps its proportions. Others may share it.
 void einpassen(PdfRoh& roh, int widget) {
   const PdfWert a = roh.objekt(widget);
-  const int bild = roh.dict(a["/AP"])["/N"].verweis();
-  const PdfWert strom = roh.objekt(bild);
-  if (!strom.istStrom()) return;
-  const PdfRechteck ort = kasten(roh, a["/Rect"]), alt = kasten(roh, strom.stromDict()["/BBox"]);
-  if (!(ort.breite() > 0 && ort.hoehe() > 0 && alt.breite() > 0 && alt.hoehe() > 0)) return;
-  const bool quer = viertel(roh.wert(roh.dict(a["/MK"]), "/R")) % 2 != 0;
-  const double soll = quer ? ort.hoehe() / ort.breite() : ort.breite() / ort.hoehe();
-  const double breite = std::max(alt.breite(), alt.hoehe() * soll), hoehe = breite / soll;
-  const PdfPunkt m = alt.mitte();
-  PdfWert dict = strom.stromDict();
-  dict.setzen("/BBox", PdfWert::liste({m.x - breite / 2, m.y - hoehe / 2, m.x + breite / 2, m.y + hoehe / 2}));
-  roh.setzen(bild, PdfWert::strom(std::move(dict), *roh.stromDaten(bild)));
+  const PdfRechteck ort = aufrecht(roh, a);
+  if (!(ort.flaeche() > 0)) return;
+  const auto eingepasst = [&](const PdfWert& bild) {
+    const PdfWert strom = roh.aufloesen(bild);
+    const std::optional<Bytes> inhalt = strom.istStrom() ? roh.stromDaten(strom) : std::nullopt;
+    const PdfRechteck alt = inhalt ? bildkasten(roh, strom.stromDict()) : PdfRechteck{};
+    if (!(alt.flaeche() > 0)) return bild;
+    const auto liste = [](const PdfRechteck& r) { return PdfWert::liste({r.links, r.unten, r.rechts, r.oben}); };
+    PdfWert dict = strom.stromDict();
+    dict.setzen("/OstrelBBox", liste(alt));  // so that it does not shrink each time
+    dict.setzen("/BBox", liste(imVerhaeltnis(alt, ort.breite() / ort.hoehe())));
+    for (const char* schluessel : {"/Filter", "/DecodeParms", "/Length"}) dict.entfernen(schluessel);
+    return PdfWert::verweis(roh.neu(PdfWert::strom(std::move(dict), *inhalt)));
+  };
+  PdfWert bilder = roh.dict(a["/AP"]), normal = roh.aufloesen(bilder["/N"]);
+  if (normal.istDict()) {
+    PdfWert zustaende = PdfWert::dict();
+    for (const auto& [name, bild] : normal.eintraege()) zustaende.setzen(name, eingepasst(bild));
+    normal = std::move(zustaende);
+  } else {
+    normal = eingepasst(bilder["/N"]);
+  }
+  bilder.setzen("/N", std::move(normal));
+  roh.setzen(widget, "/AP", std::move(bilder));
 }
 
 // The state in which a button is on: that of now, or the field's value where it is one of its states; else its picture
@@ -241,6 +260,16 @@ PdfWert zustandFuer(const PdfRoh& roh, const PdfWert& widget) {
   return an.istNull() ? PdfWert::name("/Ja") : an;
 }
 
+// Some programs call a box on by a name that none of its pictures has, and leave it to others to draw it.
+void zustandBenennen(PdfRoh& roh, int widget, const PdfWert& an) {
+  const PdfWert a = roh.objekt(widget), bisher = roh.wert(a, "/AS");
+  if (!bisher.istName() || bisher.istName("/Off") || bisher == an) return;
+  roh.setzen(widget, "/AS", an);
+  const int feld = feldNummer(roh, widget);
+  for (const char* wert : {"/V", "/DV"})
+    if (roh.geerbt(a, wert) == bisher) roh.setzen(feld, wert, an);
+}
+
 void knopfMalen(PdfRoh& roh, int widget) {
   const PdfWert a = roh.objekt(widget);
   const int64_t art = roh.geerbt(a, "/Ff").ganz(0);
@@ -249,18 +278,16 @@ void knopfMalen(PdfRoh& roh, int widget) {
   if (art & feldbits::druckknopf) return roh.setzen(widget, "/AP", druckknopfBild(roh, widget));
   const PdfWert an = zustandFuer(roh, a), wert = roh.geerbt(a, "/V");
   roh.setzen(widget, "/AP", schalterBild(roh, widget, an));
+  zustandBenennen(roh, widget, an);
   if (!roh.wert(a, "/AS").istName()) roh.setzen(widget, "/AS", wert == an ? an : PdfWert::name("/Off"));
 }
 
 // Enlarged in both directions alike, its own picture still fits.
 bool bildPasst(const PdfRoh& roh, int widget) {
   const PdfWert a = roh.objekt(widget), an = zustandAn(roh, a);
-  const PdfWert bild = an.istNull() ? an : roh.aufloesen(roh.dict(roh.dict(a["/AP"])["/N"])[an.name()]);
-  if (!bild.istStrom()) return false;
-  const PdfRechteck ort = kasten(roh, a["/Rect"]), alt = kasten(roh, bild.stromDict()["/BBox"]);
-  double b = ort.breite(), h = ort.hoehe();
-  if (viertel(roh.wert(roh.dict(a["/MK"]), "/R")) % 2) std::swap(b, h);
-  return std::fabs(b * alt.hoehe() - h * alt.breite()) < 0.1 * b * alt.hoehe();
+  const PdfWert bild = roh.aufloesen(roh.dict(roh.dict(a["/AP"])["/N"])[an.name()]);
+  const PdfRechteck ort = aufrecht(roh, a);
+  return bild.istStrom() && gleicheForm(kasten(roh, bild.stromDict()["/BBox"]), ort.breite(), ort.hoehe());
 }
 
 // ---------------------------------------------------------------- forms that ask for pictures
@@ -277,6 +304,16 @@ bool eigenesFormat(const PdfRoh& roh, const PdfWert& a, const FormFeld& feld) {
   return !feld.wert.empty() && roh.dict(roh.geerbt(a, "/AA")).hat("/F") && !feld.hatFormat();
 }
 
+// A frame that stands in the button's picture alone could not be drawn anew.
+bool rahmenNurImBild(const PdfRoh& roh, const PdfWert& a, const FormFeld& feld) {
+  const PdfWert merkmale = roh.dict(a["/MK"]);
+  if (!feld.bildAn || merkmale.hat("/BC") || merkmale.hat("/BG")) return false;
+  PdfParser parser(feld.bildAn->inhalt);
+  for (PdfBefehl b; parser.befehl(b);)
+    if (std::string_view(" f F f* B B* b b* S s ").find(" " + b.name + " ") != std::string_view::npos) return true;
+  return false;
+}
+
 std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
   std::vector<Malauftrag> aus;
   const PdfWert formular = roh.dict(roh.katalog()["/AcroForm"]);
@@ -289,8 +326,11 @@ std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
     const PdfWert art = roh.geerbt(a, "/FT");
     const bool da = hatBild(roh, a);
     if (art.istName("/Sig") || (da && !alle)) return;
-    if (art.istName("/Btn")) return knoepfe.push_back(nummer);
     const FormFeldPtr feld = felder.lesen(a, nummer, {});
+    if (art.istName("/Btn")) {
+      if (da && feld && rahmenNurImBild(roh, a, *feld)) return zustandBenennen(roh, nummer, zustandAn(roh, a));
+      return knoepfe.push_back(nummer);
+    }
     if (!feld || (da && (eigenesFormat(roh, a, *feld) || !roh.geerbt(a, "/RV").istNull()))) return;
     if (auto auftrag = auftragFuer(roh, nummer, *feld)) aus.push_back(std::move(*auftrag));
   });
@@ -329,11 +369,13 @@ std::vector<Malauftrag> eingetragen(PdfRoh& roh, const FeldWerte& werte) {
   for (const int n : widgets) {
     const FormFeldPtr feld = lesen(n);
     if (!feld) continue;
-    if (feld->istAuswahl() && bildPasst(roh, n)) continue;
-    if (istKnopf(n) && feld->typ != FeldTyp::schaltflaeche)
+    if (feld->istAuswahl() && hatBild(roh, roh.objekt(n))) {
+      if (!bildPasst(roh, n)) einpassen(roh, n);
+    } else if (istKnopf(n) && feld->typ != FeldTyp::schaltflaeche) {
       knopfMalen(roh, n);
-    else if (auto auftrag = auftragFuer(roh, n, *feld))
+    } else if (auto auftrag = auftragFuer(roh, n, *feld)) {
       aus.push_back(std::move(*auftrag));
+    }
   }
   return aus;
 }

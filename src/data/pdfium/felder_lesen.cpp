@@ -9,6 +9,7 @@
 #include "data/pdf_roh/formular/feld_umbau.h"
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/feldschrift.h"
+#include "data/pdf_roh/formular/pdf_skripte.h"
 #include "data/pdfium/rohe_seite.h"
 #include "grund/text.h"
 
@@ -37,6 +38,11 @@ struct Feldleser::Feld {
   const PdfWert& widget() const { return stufen.front(); }
   bool hat(Feldbit bit) const { return (bits & bit) != 0; }
 };
+
+PdfRechteck bildkasten(const PdfObjekte& roh, const PdfWert& bild) {
+  const PdfWert eigener = roh.wert(bild, "/OstrelBBox");
+  return rechteckLesen(roh, PdfWert::dict({{"/Rect", eigener.istNull() ? roh.wert(bild, "/BBox") : eigener}}), {});
+}
 
 Feldleser::Feldleser(const PdfObjekte& roh) : _roh(roh) {}
 
@@ -124,13 +130,8 @@ std::string Feldleser::textVon(const PdfWert& wert) const {
 }
 
 std::string Feldleser::skript(const Feld& feld, std::string_view ereignis) const {
-  for (const PdfWert& stufe : feld.stufen) {
-    const PdfWert js = _roh.wert(_roh.wert(_roh.dict(stufe["/AA"]), ereignis), "/JS");
-    if (js.istZeichenkette()) return js.text();
-    if (!js.istStrom()) continue;
-    const std::optional<Bytes> bytes = _roh.stromDaten(js, laengsterText);
-    return bytes ? pdfBytesText(bytes->text()) : std::string();
-  }
+  for (const PdfWert& stufe : feld.stufen)
+    if (auto text = skriptText(_roh, _roh.wert(_roh.dict(stufe["/AA"]), ereignis))) return std::move(*text);
   return {};
 }
 
@@ -144,10 +145,14 @@ std::string Feldleser::wert(const Feld& feld) const {
     if (benannt && wert.istNull()) wert = _roh.wert(stufe, "/V");
   }
   if (wert.istNull() || (wert.istZeichenkette() && wert.text().empty())) wert = eintrag(feld, "/V");
+  return gewaehlte(wert, feld.hat(mehrfach));
+}
+
+std::string Feldleser::gewaehlte(const PdfWert& wert, bool mehrere) const {
   if (!wert.istListe()) return textVon(wert);
   std::vector<std::string> werte;
   for (const PdfWert& einer : wert.liste()) werte.push_back(_roh.aufloesen(einer).text());
-  if (!feld.hat(mehrfach)) werte.resize(std::min<size_t>(werte.size(), 1));
+  if (!mehrere) werte.resize(std::min<size_t>(werte.size(), 1));
   return verbunden(werte, "\n");
 }
 
@@ -211,8 +216,7 @@ std::optional<Schalterbild> Feldleser::schalterbild(const PdfWert& widget, const
     if (schrift.istNull() && b.werte[0].name() != "/ZaDb") return {};
   }
   if (!malt) return Schalterbild{};
-  const PdfWert kasten = PdfWert::dict({{"/Rect", _roh.wert(dict, "/BBox")}});
-  return Schalterbild{std::string(inhalt->text()), rechteckLesen(_roh, kasten, {})};
+  return Schalterbild{std::string(inhalt->text()), bildkasten(_roh, dict)};
 }
 
 // The name of the state in which a button is on, as the file has it; empty without an appearance for it.
@@ -286,7 +290,7 @@ void Feldleser::auswahlLesen(const Feld& feld, FeldDaten& daten) const {
   }
   if (!mitCodes) daten.codes.clear();
   const PdfWert vorgabe = eintrag(feld, "/DV");
-  daten.standardwert = vorgabe.istListe() ? _roh.aufloesen(vorgabe[0]).text() : textVon(vorgabe);
+  daten.standardwert = gewaehlte(vorgabe, daten.mehrfach);
   const FormFeld lesbar(daten);
   daten.wert = lesbar.passend(daten.wert);  // some files have the text here
   daten.standardwert = lesbar.passend(daten.standardwert);
@@ -300,6 +304,7 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   const std::string rechnung = skript(feld, "/C");
   daten.berechnung = berechnungLesen(rechnung);
   daten.fremdeRechnung = !daten.berechnung && !getrimmt(rechnung).empty();
+  daten.standardwert = text(feld, "/DV");
   if (datum) {
     daten.formatArt = datumMusterLesen(format);
     return;
@@ -308,7 +313,6 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   daten.ohneRechtschreibung = feld.hat(ohneRechtschreibung);
   daten.kamm = feld.hat(kamm);
   daten.maxLaenge = int(std::clamp(std::round(eintrag(feld, "/MaxLen").zahl(0)), 0.0, 1e6));
-  daten.standardwert = text(feld, "/DV");
   formatLesen(format, daten);
   const WertBereich bereich = bereichLesen(pruefung);
   daten.minimum = bereich.minimum;

@@ -9,6 +9,9 @@
 
 namespace ostrel {
 
+// The room for which a field's picture was drawn, whatever shape the field has got since.
+PdfRechteck bildkasten(const PdfObjekte& roh, const PdfWert& bild);
+
 class Feldleser {
  public:
   explicit Feldleser(const PdfObjekte& roh);
@@ -29,6 +32,7 @@ class Feldleser {
   std::string text(const Feld& feld, std::string_view schluessel) const;
   std::string skript(const Feld& feld, std::string_view ereignis) const;
   std::string wert(const Feld& feld) const;
+  std::string gewaehlte(const PdfWert& wert, bool mehrere) const;  // entries of a list, one on each line
   std::string exportwert(const Feld& feld, const Auswahl& auswahl) const;
   std::string zustandAn(const PdfWert& widget) const;
   std::optional<Schalterbild> schalterbild(const PdfWert& widget, const std::string& zustand) const;

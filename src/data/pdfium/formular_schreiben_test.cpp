@@ -201,6 +201,61 @@ TEST(Formular, NeueBilderAendernKeineWerte) {
     for (const char* k : {"/V", "/RV"}) EXPECT_EQ(neu.objekt(i)[k], alt.objekt(i)[k]) << i;
 }
 
+// Word processors call a ticked box "Yes", whatever its picture is called.
+TEST(Formular, ABoxThatAsksToBeDrawnIsTickedAsItSays) {
+  const std::string bild = strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]");
+  for (const std::string zustand : {"Yes", "Off"}) {
+    const auto roh = std::make_shared<PdfRoh>(
+        testPdf({{"", "/Annots [6 0 R]"}},
+                {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (a) /Rect [10 10 24 24] /DV /Yes /V /" + zustand +
+                     " /AS /" + zustand + " /AP << /N << /ja 7 0 R /Off 7 0 R >> >> >>",
+                 bild},
+                "/AcroForm << /Fields [6 0 R] /NeedAppearances true >>"));
+    abwarten(feldbilderErgaenzen(roh));
+    const FormFeldPtr kasten = feld(roh->nachtragen(), "a");
+    EXPECT_EQ(kasten->an(), zustand == "Yes");
+    EXPECT_FALSE(kasten->geaendert());
+  }
+}
+
+// Nothing but its picture says what the box looks like.
+TEST(Formular, AFrameThatOnlyThePictureHasIsKept) {
+  const auto bild = [](const std::string& merkmale) {
+    const auto roh = std::make_shared<PdfRoh>(
+        testPdf({{"", "/Annots [6 0 R]"}},
+                {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (a) /Rect [10 10 24 24] /V /Off /AS /Off /MK << " +
+                     merkmale + " >> /AP << /N << /ja 7 0 R /Off 7 0 R >> >> >>",
+                 strom("1 1 12 12 re S", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+                "/AcroForm << /Fields [6 0 R] /NeedAppearances true >>"));
+    abwarten(feldbilderErgaenzen(roh));
+    return std::string(roh->stromDaten(roh->dict(roh->dict(roh->objekt(6)["/AP"])["/N"])["/Off"])->text());
+  };
+  EXPECT_EQ(bild("/CA (4)"), "1 1 12 12 re S");
+  EXPECT_NE(bild("/CA (4) /BC [1 0 0]"), "1 1 12 12 re S");
+}
+
+// Its frame may be a part of the picture alone.
+TEST(Formular, AResizedBoxKeepsItsPictureAndItsProportions) {
+  const std::string bild = strom("0 0 14 14 re S", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]");
+  const auto roh = std::make_shared<PdfRoh>(testPdf({{"", "/Annots [6 0 R]"}},
+                                                    {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Btn /T (a) /V /Off "
+                                                     "/AS /Off /AP << /N << /ja 7 0 R /Off 7 0 R >> >> >>",
+                                                     bild},
+                                                    "/AcroForm << /Fields [6 0 R] >>"));
+  for (const auto& [ort, kasten] : {std::pair{"[10 10 52 24]", "[-14 0 28 14]"},
+                                    {"[10 10 24 52]", "[0 -14 14 28]"},
+                                    {"[0 0 9 9]", "[0 0 14 14]"}}) {
+    roh->setzen(6, "/Rect", PdfWert::aus(ort));
+    abwarten(formularAusfuellen(roh, {{"a", "Off"}}));
+    const PdfWert bilder = roh->dict(roh->dict(roh->objekt(6)["/AP"])["/N"]);
+    for (const char* zustand : {"/ja", "/Off"}) {
+      const PdfWert strom = roh->aufloesen(bilder[zustand]);
+      EXPECT_EQ(roh->stromDaten(strom)->text(), "0 0 14 14 re S") << zustand;
+      EXPECT_EQ(strom.stromDict()["/BBox"], PdfWert::aus(kasten)) << zustand << ort;
+    }
+  }
+}
+
 // PDFium leaves a field as it is when it gets the value that it has: its old picture would be stretched.
 TEST(Formular, GleicherWertWirdNeuGesetzt) {
   const std::string bild = strom("/Tx BMC BT /F1 12 Tf 2 5 Td (alt) Tj ET EMC",

@@ -6,6 +6,8 @@
 #include <pango/pangofc-fontmap.h>
 
 #include <algorithm>
+#include <cmath>
+#include <set>
 
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "grund/akzente.h"
@@ -157,6 +159,35 @@ std::shared_ptr<PangoLayout> satz(PangoContext* kontext, std::string_view text, 
   return {neu, g_object_unref};
 }
 
+// The words around a letter that no file can take a font along for keep theirs.
+std::shared_ptr<PangoAttrList> schriftenFesthalten(PangoLayout* gesetzt, std::string_view text) {
+  const std::shared_ptr<PangoAttrList> aus(pango_attr_list_new(), pango_attr_list_unref);
+  for (const GSList* e = pango_layout_get_line_readonly(gesetzt, 0)->runs; e; e = e->next) {
+    const auto& stueck = *static_cast<const PangoGlyphItem*>(e->data);
+    std::set<int> fehlende;
+    for (int i = 0; i < stueck.glyphs->num_glyphs; ++i)
+      if (stueck.glyphs->glyphs[i].glyph & PANGO_GLYPH_UNKNOWN_FLAG)
+        fehlende.insert(stueck.item->offset + stueck.glyphs->log_clusters[i]);
+    const auto verbinder = [&](int ort) {  // between the parts of an emoji
+      return text.substr(size_t(ort)).starts_with("\u200D") || text.substr(size_t(ort)).starts_with("\uFE0F");
+    };
+    PangoFontDescription* art = pango_font_describe(stueck.item->analysis.font);
+    int von = stueck.item->offset;
+    for (int ort = von, ende = von + stueck.item->length; ort <= ende; ++ort) {
+      if (ort < ende && !fehlende.contains(ort) && !verbinder(ort)) continue;
+      if (ort > von) {
+        PangoAttribute* schrift = pango_attr_family_new(pango_font_description_get_family(art));
+        schrift->start_index = guint(von);
+        schrift->end_index = guint(ort);
+        pango_attr_list_change(aus.get(), schrift);
+      }
+      if (ort < ende) von = int(g_utf8_next_char(text.data() + ort) - text.data());
+    }
+    pango_font_description_free(art);
+  }
+  return aus;
+}
+
 }  // namespace
 
 bool verbindetZeichen(char32_t c) { return arabisch(c) || hebraeisch(c); }
@@ -180,6 +211,7 @@ Glyphenzeile glyphenSetzen(std::string_view text, const TextFormat& format, bool
   std::shared_ptr<PangoLayout> gesetzt = satz(einbettbare, text, format);
   if (const int fehlend = pango_layout_get_unknown_glyphs_count(gesetzt.get()); alleSchriften && fehlend > 0) {
     auto besser = satz(alle, text, format);
+    pango_layout_set_attributes(besser.get(), schriftenFesthalten(gesetzt.get(), text).get());
     if (pango_layout_get_unknown_glyphs_count(besser.get()) < fehlend) gesetzt = std::move(besser);
   }
 
@@ -211,7 +243,7 @@ Glyphenzeile glyphenSetzen(std::string_view text, const TextFormat& format, bool
       if (g.glyph != PANGO_GLYPH_EMPTY) {
         if (!lauf || lauf->y != y)
           lauf = &zeile.laeufe.emplace_back(
-              Glyphenlauf{.schrift = pango_font_get_hb_font(font), .schraeg = schraeg, .y = y});
+              Glyphenlauf{.schrift = pango_font_get_hb_font(font), .schraeg = schraeg, .y = y, .font = font});
         lauf->glyphen.push_back(g.glyph & PANGO_GLYPH_UNKNOWN_FLAG ? 0 : g.glyph);
         lauf->x.push_back(x + g.geometry.x_offset);
         lauf->texte.push_back(textVon(i));
@@ -222,6 +254,39 @@ Glyphenzeile glyphenSetzen(std::string_view text, const TextFormat& format, bool
   }
   zeile.satz = std::move(gesetzt);
   return zeile;
+}
+
+Glyphenbild glyphenMalen(const Glyphenlauf& lauf) {
+  constexpr double PIXEL = 128, LAENGSTES = 16384;  // for the font size; of a whole run
+  const double em = (lauf.ende - lauf.x[0]) / GLYPHENMASS, pixel = std::min(PIXEL, LAENGSTES / std::max(em, 1.0));
+  Glyphenbild bild{.breite = int(std::ceil(em * pixel)),
+                   .hoehe = int(std::ceil((Glyphenbild::OBEN + Glyphenbild::UNTEN) * pixel))};
+  if (bild.breite <= 0) return {};
+  const std::unique_ptr<cairo_surface_t, Frei<cairo_surface_t, cairo_surface_destroy>> flaeche(
+      cairo_image_surface_create(CAIRO_FORMAT_ARGB32, bild.breite, bild.hoehe));
+  const std::unique_ptr<cairo_t, Frei<cairo_t, cairo_destroy>> stift(cairo_create(flaeche.get()));
+  const std::unique_ptr<PangoGlyphString, Frei<PangoGlyphString, pango_glyph_string_free>> glyphen(
+      pango_glyph_string_new());
+  pango_glyph_string_set_size(glyphen.get(), int(lauf.glyphen.size()));
+  for (size_t i = 0; i < lauf.glyphen.size(); ++i) {
+    const int rechts = i + 1 < lauf.x.size() ? lauf.x[i + 1] : lauf.ende;
+    glyphen->glyphs[i] = {.glyph = lauf.glyphen[i], .geometry = {rechts - lauf.x[i], 0, 0}, .attr = {}};
+  }
+  cairo_translate(stift.get(), 0, Glyphenbild::OBEN * pixel);
+  cairo_scale(stift.get(), pixel * PANGO_SCALE / GLYPHENMASS, pixel * PANGO_SCALE / GLYPHENMASS);
+  pango_cairo_show_glyph_string(stift.get(), lauf.font, glyphen.get());
+  cairo_surface_flush(flaeche.get());
+  const uint8_t* daten = cairo_image_surface_get_data(flaeche.get());
+  const int zeile = cairo_image_surface_get_stride(flaeche.get());
+  bool leer = true;
+  for (int y = 0; daten && y < bild.hoehe; ++y)
+    for (int x = 0; x < bild.breite; ++x) {
+      const uint8_t* p = daten + size_t(y) * size_t(zeile) + size_t(x) * 4;
+      for (int k = 0; k < 3; ++k) bild.bgra.push_back(p[3] ? uint8_t(std::min(255, p[k] * 255 / p[3])) : 0);
+      bild.bgra.push_back(p[3]);
+      leer = leer && p[3] == 0;
+    }
+  return leer ? Glyphenbild() : bild;
 }
 
 }  // namespace ostrel

@@ -12,6 +12,7 @@
 using hb_blob_t = struct hb_blob_t;
 using hb_face_t = struct hb_face_t;
 using hb_font_t = struct hb_font_t;
+using PangoFont = struct _PangoFont;
 
 namespace ostrel {
 
@@ -25,6 +26,7 @@ struct Glyphenlauf {
   std::vector<int> x{};
   std::vector<std::u32string> texte{};  // what each glyph stands for
   int ende = 0;
+  PangoFont* font = nullptr;
 };
 struct Glyphenzeile {
   std::vector<Glyphenlauf> laeufe{};
@@ -33,6 +35,14 @@ struct Glyphenzeile {
 };
 // `alleSchriften`: also those that no file can take along, when only they have a letter.
 Glyphenzeile glyphenSetzen(std::string_view text, const TextFormat& format, bool alleSchriften);
+
+// What such a run shows, for fonts that are made of coloured pictures; without pixels when it shows nothing.
+struct Glyphenbild {
+  static constexpr double OBEN = 0.95, UNTEN = 0.25;  // of the font size, above and below the line
+  std::vector<uint8_t> bgra{};
+  int breite = 0, hoehe = 0;
+};
+Glyphenbild glyphenMalen(const Glyphenlauf& lauf);
 
 struct BlobFrei {
   void operator()(hb_blob_t* b) const;

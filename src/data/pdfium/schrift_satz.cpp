@@ -56,9 +56,25 @@ struct Umriss {
   }
 };
 
+// Emoji have no outlines in the fonts that colour them.
+ObjektGriff alsBild(FPDF_DOCUMENT dokument, const Glyphenlauf& lauf, double groesse) {
+  Glyphenbild bild = glyphenMalen(lauf);
+  if (bild.bgra.empty()) return nullptr;
+  const double f = groesse / GLYPHENMASS;
+  ObjektGriff objekt(FPDFPageObj_NewImageObj(dokument));
+  const BildGriff pixel(
+      FPDFBitmap_CreateEx(bild.breite, bild.hoehe, FPDFBitmap_BGRA, bild.bgra.data(), bild.breite * 4));
+  if (!pixel || !FPDFImageObj_SetBitmap(nullptr, 0, objekt.get(), pixel.get())) return nullptr;
+  FPDFImageObj_SetMatrix(objekt.get(), (lauf.ende - lauf.x[0]) * f, 0, 0,
+                         (Glyphenbild::OBEN + Glyphenbild::UNTEN) * groesse, lauf.x[0] * f,
+                         lauf.y * f - Glyphenbild::UNTEN * groesse);
+  return objekt;
+}
+
 }  // namespace
 
-// A font of blanks, one for each character that is written, which it tells and does not show.
+// A font of one letter for each character that is written. It tells them, and is never seen; blanks would have no
+// place, and be passed over.
 struct Schrift::Satz::Stumme {
   SchriftGriff griff;
   std::map<char32_t, uint32_t> codes;
@@ -69,17 +85,19 @@ struct Schrift::Satz::Stumme {
     for (const char32_t c : zeichen)
       if (const auto code = uint32_t(codes.size() + 1); code <= 0xFFFF && codes.emplace(c, code).second)
         texte.emplace(code, c);
-    const Glyphenzeile leerzeichen = glyphenSetzen("a b", {}, false);
-    hb_font_t* schrift = leerzeichen.laeufe.empty() ? nullptr : leerzeichen.laeufe[0].schrift;
-    hb_codepoint_t leer = 0;
-    if (texte.empty() || !schrift || !hb_font_get_nominal_glyph(schrift, ' ', &leer)) return;
-    const SchriftDatei datei = schriftDatei(hb_font_get_face(schrift), U" ");
+    // PDFium takes two fonts of one name for the same: this one is seldom written with.
+    const TextFormat selten{.schrift = TextSchrift::courier, .fett = true, .kursiv = true};
+    const Glyphenzeile zeile = glyphenSetzen("n", selten, false);
+    hb_font_t* schrift = zeile.laeufe.empty() ? nullptr : zeile.laeufe[0].schrift;
+    hb_codepoint_t immer = 0;
+    if (texte.empty() || !schrift || !hb_font_get_nominal_glyph(schrift, 'n', &immer)) return;
+    const SchriftDatei datei = schriftDatei(hb_font_get_face(schrift), U"n");
     if (!datei) return;
     int einheiten = 0, hoehe = 0;
     hb_font_get_scale(schrift, &einheiten, &hoehe);
-    if (einheiten > 0) breite = double(hb_font_get_glyph_h_advance(schrift, leer)) / einheiten;
+    if (einheiten > 0) breite = double(hb_font_get_glyph_h_advance(schrift, immer)) / einheiten;
     std::vector<uint8_t> glyphen;  // of each code
-    for (size_t i = 0; i <= codes.size(); ++i) glyphen.insert(glyphen.end(), {uint8_t(leer >> 8), uint8_t(leer)});
+    for (size_t i = 0; i <= codes.size(); ++i) glyphen.insert(glyphen.end(), {uint8_t(immer >> 8), uint8_t(immer)});
     griff.reset(FPDFText_LoadCidType2Font(dokument, bytes(datei), uint32_t(inhalt(datei).size()),
                                           zeichenkarte(texte).c_str(), glyphen.data(), uint32_t(glyphen.size())));
   }
@@ -119,7 +137,7 @@ FPDF_FONT Schrift::Satz::eingebettet(hb_face_t* gesicht) {
 
 void Schrift::Satz::setzen(const Glyphenlauf& lauf, double groesse, Objekte& ziel) {
   const double f = groesse / GLYPHENMASS;
-  ObjektGriff objekt;
+  ObjektGriff objekt, worte;
   if (const FPDF_FONT schrift = eingebettet(hb_font_get_face(lauf.schrift))) {
     objekt.reset(FPDFPageObj_CreateTextObj(_dokument, schrift, float(groesse)));
     FPDFText_SetCharcodes(objekt.get(), lauf.glyphen.data(), lauf.glyphen.size());
@@ -136,24 +154,28 @@ void Schrift::Satz::setzen(const Glyphenlauf& lauf, double groesse, Objekte& zie
       umriss.x = lauf.x[i];
       hb_font_get_glyph_shape(lauf.schrift, lauf.glyphen[i], Umriss::griffe(), &umriss);
     }
-    if (umriss.leer) return;
     FPDFPath_SetDrawMode(umriss.pfad.get(), FPDF_FILLMODE_WINDING, 0);
-    objekt = std::move(umriss.pfad);
-    if (ObjektGriff text = unsichtbar(lauf, groesse)) ziel.push_back(std::move(text));
+    objekt = umriss.leer ? alsBild(_dokument, lauf, groesse) : std::move(umriss.pfad);
+    if (!objekt) return;
+    worte = unsichtbar(lauf, groesse);
   }
   ziel.push_back(std::move(objekt));
+  if (worte) ziel.push_back(std::move(worte));  // below a picture nobody would read them
 }
 
 ObjektGriff Schrift::Satz::unsichtbar(const Glyphenlauf& lauf, double groesse) {
   if (!_stumme) _stumme = std::make_unique<Stumme>(_dokument, _zeichen);
   std::vector<uint32_t> codes;
   std::vector<int> x;
-  for (size_t i = 0; i < lauf.texte.size(); ++i)
-    for (const char32_t c : lauf.texte[i])
-      if (const auto code = _stumme->codes.find(c); code != _stumme->codes.end()) {
+  for (size_t i = 0; i < lauf.texte.size(); ++i) {
+    const std::u32string& gruppe = lauf.texte[i];  // side by side, where one glyph says several
+    const int rechts = i + 1 < lauf.x.size() ? lauf.x[i + 1] : lauf.ende;
+    for (size_t k = 0; k < gruppe.size(); ++k)
+      if (const auto code = _stumme->codes.find(gruppe[k]); code != _stumme->codes.end()) {
         codes.push_back(code->second);
-        x.push_back(lauf.x[i]);
+        x.push_back(lauf.x[i] + int(double(rechts - lauf.x[i]) * double(k) / double(gruppe.size())));
       }
+  }
   const double f = groesse / GLYPHENMASS, lang = (lauf.ende - lauf.x[0]) * f;
   if (!_stumme->griff || codes.empty() || lang <= 0) return nullptr;
   // As wide as what is seen: gaps between the letters would be read as blanks.
@@ -164,6 +186,7 @@ ObjektGriff Schrift::Satz::unsichtbar(const Glyphenlauf& lauf, double groesse) {
   for (size_t i = 1; i < x.size(); ++i) abstaende.push_back(float((x[i] - x[0]) * f / dehnung));
   if (!abstaende.empty()) FPDFText_SetPositions(objekt.get(), abstaende.data(), abstaende.size());
   FPDFTextObj_SetTextRenderMode(objekt.get(), FPDF_TEXTRENDERMODE_INVISIBLE);
+  FPDFPageObj_AddMark(objekt.get(), GEMALTE_WORTE);
   const FS_MATRIX ort{float(dehnung), 0, 0, 1, float(x[0] * f), float(lauf.y * f)};
   FPDFPageObj_TransformF(objekt.get(), &ort);
   return objekt;

@@ -14,6 +14,9 @@ struct Glyphenlauf;
 // A TrueType font for the document, with these characters alone (none: all); null when it cannot be embedded.
 SchriftGriff schriftEinbetten(FPDF_DOCUMENT dokument, hb_face_t* gesicht, std::u32string_view zeichen);
 
+// Marks the invisible words of letters that are drawn: people see them, other than what text recognition leaves.
+constexpr const char* GEMALTE_WORTE = "OstrelGemalt";
+
 class Schrift::Satz {
  public:
   Satz(FPDF_DOCUMENT dokument, std::u32string_view zeichen);

@@ -7,6 +7,7 @@
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdf_roh/datei/pdf_filter.h"
+#include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/pdf_roh/formular/feld_umbau.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
@@ -28,12 +29,6 @@ constexpr const char* STANDARDSCHRIFTEN =
     "/Font << /Helv << /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding >>"
     " /HeBo << /Type /Font /Subtype /Type1 /BaseFont /Helvetica-Bold /Encoding /WinAnsiEncoding >> >>";
 
-// It declares itself as PDF/A: there all fonts have to come along.
-bool istArchiv(const PdfObjekte& roh) {
-  const auto angaben = roh.stromDaten(roh.katalog()["/Metadata"]);
-  return angaben && angaben->text().find("pdfaid:part") != std::string_view::npos;
-}
-
 // ---------------------------------------------------------------- appearance
 
 class Aussehen {
@@ -43,7 +38,7 @@ class Aussehen {
         _a(a),
         _groesse(groesse),
         _texte{a.grund, a.name, a.ort, a.aussteller, zeit},
-        _schriftenDabei(istArchiv(roh)) {
+        _schriftenDabei(istArchiv(roh)) {  // there all fonts have to come along
     if (a.rechteck) _bild = signaturBild(a.stil);
   }
 

@@ -7,6 +7,7 @@
 #include "data/dokument/ablage.h"
 #include "data/dokument/seiten_auswahl.h"
 #include "data/modell/anmerkungen/link_ziel.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
@@ -84,10 +85,11 @@ Liste AnmerkungsBefehle::aendern(int seite, const Liste& alte, const Aenderung& 
   std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>> paare;
   Liste neue;
   bool gesperrt = false;
+  const std::vector<Messbereich> bereiche = e->eintrag(seite)->messbereiche;
   for (const AnmerkungPtr& a : alte) {
     const bool bleibt = a->gesperrt && !auchGesperrte;
     gesperrt = gesperrt || bleibt;
-    neue.push_back(bleibt ? a : aendern(*a));
+    neue.push_back(bleibt ? a : umgemessen(*a, aendern(*a), bereiche, bereiche));  // it may lie elsewhere now
     paare.emplace_back(a, neue.back());
   }
   if (gesperrt) e->meldung(tr("Gesperrte Anmerkungen bleiben unverändert"));
@@ -164,52 +166,29 @@ void AnmerkungsBefehle::duplizieren(int seite, const Liste& anmerkungen) {
   const SeitenSicht sicht = sichtAuf(*e, seite);
   PdfPunkt um = sicht.versatz(KOPIE_DANEBEN, KOPIE_DANEBEN);
   um = um + sicht.wegAufSeite(platzVon(anmerkungen).verschoben(um.x, um.y));
+  const std::vector<Messbereich> bereiche = e->eintrag(seite)->messbereiche;
   for (const AnmerkungPtr& a : gestapelt(anmerkungen, *e->bearbeitung, seite))
-    neue.push_back(dupliziert(*a, 0)->verschoben(um.x, um.y));
+    neue.push_back(umgemessen(*a, dupliziert(*a, 0)->verschoben(um.x, um.y), bereiche, bereiche));
   einsetzen(seite, std::move(neue));
 }
 
-// Each is changed about its own centre, then it goes where that lies after the change of the whole.
-void AnmerkungsBefehle::umlegen(int seite, const Liste& anmerkungen, const Aenderung& jede, PdfPunkt (*ort)(PdfPunkt)) {
-  Liste freie = anmerkungen;
-  std::erase_if(freie, [](const AnmerkungPtr& a) { return !beweglich(*a); });
-  if (freie.size() < 2) return gruppeAendern(seite, anmerkungen, jede);
-  const PdfPunkt mitte = platzVon(freie).mitte();
-  Liste neue;
-  for (const AnmerkungPtr& a : freie) {
-    const PdfPunkt vorher = (a->hatPfeilspitze() ? a->punkte[1] : platzVon({a}).mitte()) - mitte;  // it points there
-    const PdfPunkt um = ort(vorher) - vorher;
-    neue.push_back(jede(*a)->verschoben(um.x, um.y));
-  }
-  const SeitenSicht sicht = sichtAuf(*e, seite);
-  const PdfPunkt weg = sicht.wegAufSeite(platzVon(neue));
+AnmerkungsBefehle::Aenderung AnmerkungsBefehle::angekommen(int seite, const Liste& alte, Liste neue) const {
+  neue = ostrel::angekommen(alte, std::move(neue), herkunftVon(*e->bearbeitung, seite));
   std::unordered_map<const Anmerkung*, AnmerkungPtr> werden;
-  for (size_t i = 0; i < freie.size(); ++i)
-    werden[freie[i].get()] = mitWertAufSeite(neue[i]->verschoben(weg.x, weg.y), sicht);
-  gruppeAendern(seite, anmerkungen, [&](const Anmerkung& a) {
-    const auto da = werden.find(&a);
-    return da == werden.end() ? a.shared_from_this() : da->second;
-  });
+  for (size_t i = 0; i < alte.size(); ++i) werden[alte[i].get()] = neue[i];
+  return [werden = std::move(werden)](const Anmerkung& a) { return werden.at(&a); };
 }
 
-void AnmerkungsBefehle::drehen(int seite, const Liste& anmerkungen, int viertel) {
-  constexpr PdfPunkt (*orte[])(PdfPunkt) = {[](PdfPunkt p) { return p; },
-                                            [](PdfPunkt p) {
-                                              return PdfPunkt{p.y, -p.x};
-                                            },
-                                            [](PdfPunkt p) { return -p; },
-                                            [](PdfPunkt p) {
-                                              return PdfPunkt{-p.y, p.x};
-                                            }};
-  umlegen(
-      seite, anmerkungen, [&](const Anmerkung& a) { return gedreht(a, viertel); }, orte[viertel & 3]);
+AnmerkungsBefehle::Aenderung AnmerkungsBefehle::gedreht(int seite, const Liste& anmerkungen, double grad) const {
+  return angekommen(seite, anmerkungen, zusammenGedreht(anmerkungen, grad));
+}
+void AnmerkungsBefehle::drehen(int seite, const Liste& anmerkungen, double grad) {
+  gruppeAendern(seite, anmerkungen, gedreht(seite, anmerkungen, grad));
 }
 
 void AnmerkungsBefehle::spiegeln(int seite, const Liste& anmerkungen, bool waagrecht) {
   const bool x = waagrecht != bool(sichtAuf(*e, seite).drehung % 2);
-  umlegen(
-      seite, anmerkungen, [&](const Anmerkung& a) { return gespiegelt(a, x); },
-      x ? [](PdfPunkt p) { return PdfPunkt{-p.x, p.y}; } : [](PdfPunkt p) { return PdfPunkt{p.x, -p.y}; });
+  gruppeAendern(seite, anmerkungen, angekommen(seite, anmerkungen, zusammenGespiegelt(anmerkungen, x)));
 }
 
 Aufgabe<> AnmerkungsBefehle::ausrichten(Ausrichtung wie) {
@@ -223,10 +202,8 @@ Aufgabe<> AnmerkungsBefehle::ausrichten(Ausrichtung wie) {
     if (!mm || !e->gezeigt()) co_return;
     abstand = *mm / MM_JE_PUNKT;
   }
-  const Liste neue = ostrel::ausrichten(alte, wie, abstand, sichtAuf(*e, seite).drehung);
-  std::unordered_map<const Anmerkung*, AnmerkungPtr> werden;
-  for (size_t i = 0; i < alte.size(); ++i) werden[alte[i].get()] = neue[i];
-  gruppeAendern(seite, alte, [&](const Anmerkung& a) { return werden[&a]; });
+  gruppeAendern(seite, alte,
+                angekommen(seite, alte, ostrel::ausrichten(alte, wie, abstand, sichtAuf(*e, seite).drehung)));
 }
 
 void AnmerkungsBefehle::einsetzen(int seite, Liste neue) {
@@ -322,12 +299,7 @@ bool AnmerkungsBefehle::geste(Geste geste) {
   return true;
 }
 
-PdfRechteck AnmerkungsBefehle::auswahlRahmen() const {
-  const Liste alle = st().ausgewaehlte();
-  PdfRechteck r = alle.front()->umriss();
-  for (const AnmerkungPtr& a : alle) r = r.vereint(a->umriss());
-  return r;
-}
+PdfRechteck AnmerkungsBefehle::auswahlRahmen() const { return umrissVon(st().ausgewaehlte()); }
 
 // Who has read on does not see what a key would delete, or has pasted: it comes into view first.
 bool AnmerkungsBefehle::gezeigteAuswahl() {

@@ -38,7 +38,8 @@ class AnmerkungsBefehle : public EditorTeil {
   void umstapeln(int seite, const Liste& anmerkungen, Stapel wohin);
   void duplizieren(int seite, const Liste& anmerkungen);
   // Several turn as one thing, so that a symbol stays whole; its texts stay upright.
-  void drehen(int seite, const Liste& anmerkungen, int viertel);       // clockwise
+  void drehen(int seite, const Liste& anmerkungen, double grad);  // clockwise
+  Aenderung gedreht(int seite, const Liste& anmerkungen, double grad) const;
   void spiegeln(int seite, const Liste& anmerkungen, bool waagrecht);  // as the page is shown
   Aufgabe<> ausrichten(Ausrichtung wie);  // the selection; asks for the gap if there is one
   Aufgabe<> auswahlWiederholen();         // on pages that the user names
@@ -67,7 +68,7 @@ class AnmerkungsBefehle : public EditorTeil {
   bool darf() const;  // else the user knows why
   size_t loeschen();  // how many went
   void einsetzen(int seite, Liste neue);
-  void umlegen(int seite, const Liste& anmerkungen, const Aenderung& jede, PdfPunkt (*ort)(PdfPunkt vonDerMitte));
+  Aenderung angekommen(int seite, const Liste& alte, Liste neue) const;  // what each of them becomes
   void ersetzen(const AnmerkungAufSeite& alt, const AnmerkungPtr& neu);
 
   std::unique_ptr<Schub> _schub;

@@ -27,9 +27,9 @@ template <Stapel wohin>
 void stapeln(AnmerkungsBefehle& b, int seite, const Liste& alle) {
   b.umstapeln(seite, alle, wohin);
 }
-template <int viertel>
+template <int grad>
 void drehen(AnmerkungsBefehle& b, int seite, const Liste& alle) {
-  b.drehen(seite, alle, viertel);
+  b.drehen(seite, alle, grad);
 }
 template <bool waagrecht>
 void spiegeln(AnmerkungsBefehle& b, int seite, const Liste& alle) {
@@ -41,9 +41,9 @@ constexpr Anordnung ANORDNEN[] = {
     {"nach_hinten", "nach_hinten", trSpaeter("Nach hinten"), stapeln<Stapel::nachHinten>},
     {"hintergrund", "in_hintergrund", trSpaeter("In den Hintergrund"), stapeln<Stapel::hintergrund>},
     {},
-    {"drehen_links", "drehen_links", trSpaeter("90° gegen den Uhrzeigersinn drehen"), drehen<-1>, true},
-    {"drehen_rechts", "drehen_rechts", trSpaeter("90° im Uhrzeigersinn drehen"), drehen<1>, true},
-    {"drehen_180", "drehen_180", trSpaeter("Um 180° drehen"), drehen<2>, true},
+    {"drehen_links", "drehen_links", trSpaeter("90° gegen den Uhrzeigersinn drehen"), drehen<-90>, true},
+    {"drehen_rechts", "drehen_rechts", trSpaeter("90° im Uhrzeigersinn drehen"), drehen<90>, true},
+    {"drehen_180", "drehen_180", trSpaeter("Um 180° drehen"), drehen<180>, true},
     {},
     {"spiegeln_waagrecht", "spiegeln_waagrecht", trSpaeter("Waagrecht spiegeln"), spiegeln<true>, true},
     {"spiegeln_senkrecht", "spiegeln_senkrecht", trSpaeter("Senkrecht spiegeln"), spiegeln<false>, true},

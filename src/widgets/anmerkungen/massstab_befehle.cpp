@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/seiteneinheit.h"
+#include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -19,6 +20,10 @@ namespace {
 
 // Pages and measurements know how long one unit of the page is; people say how long a point on paper is.
 double einheitAuf(const EditorKontext& e, int seite) { return punkteJeEinheit(e.eintrag(seite)->seite); }
+
+std::string bereichText(const Messbereich& m, double einheit) {
+  return (m.name.empty() ? tr("Ansichtsfenster") : m.name) + ": " + massstabText(m.massstab / einheit);
+}
 
 }  // namespace
 
@@ -108,9 +113,8 @@ Aufgabe<> MassstabBefehle::waehlen() {
                  .als("massstab_jetzt"));
     for (const Messbereich& m : bereiche)
       if (m.bereich)
-        k.dazu(Kachel(
-            {.titel = (m.name.empty() ? tr("Ansichtsfenster") : m.name) + ": " + massstabText(m.massstab / einheit),
-             .unter = tr("Aus dem Plan übernommen, gilt für Messungen in diesem Bereich")}));
+        k.dazu(Kachel({.titel = bereichText(m, einheit),
+                       .unter = tr("Aus dem Plan übernommen, gilt für Messungen in diesem Bereich")}));
     k.dazu(zeile("eingeben", "stift", tr("Maßstab für diese Seite eingeben")));
     if (mehrere) k.dazu(zeile("alle", "seiten_stapel", tr("Maßstab für alle Seiten eingeben")));
     k.dazu(zeile("vorlage", "liste", tr("Aus Vorlage wählen …"), tr("1:1 bis 1:5000, mit Suche")));
@@ -133,7 +137,12 @@ Aufgabe<> MassstabBefehle::waehlen() {
                                  .min = 0.001,
                                  .tausender = true});
   }
-  if (neu && *neu > 0 && e->gezeigt()) setzen(seite, *neu, alle);
+  if (!neu || *neu <= 0 || !e->gezeigt()) co_return;
+  std::vector<std::string> eigene;  // or nobody would know why a value is another one there
+  for (const Messbereich& m : bereiche)
+    if (m.bereich && m.massstab / einheit != *neu) eigene.push_back(bereichText(m, einheit));
+  if (!eigene.empty()) e->meldung(tr("Bereiche mit eigenem Maßstab behalten ihn: {0}", {verbunden(eigene, ", ")}));
+  setzen(seite, *neu, alle);  // an offer to adapt what was measured comes after it
 }
 
 void MassstabBefehle::kalibrieren() {

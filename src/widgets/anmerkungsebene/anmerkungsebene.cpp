@@ -357,11 +357,13 @@ Knoten AnmerkungsEbene::Innen::auswahlLeisteKnoten(const SeitenAnsicht& s) const
   constexpr double hoehe = 44, ohneGriff = 8, mitGriff = 44;
   if (st.modus != Modus::auswahl || !st.auswahl || st.auswahl->seite != s.index || griff || !e.haken.auswahlLeiste)
     return nullptr;
-  const Anmerkung& a = *st.auswahl->anmerkung;
-  const Rechteck r = zuBildschirm(a.umriss(), s);
-  const double luecke = hatDrehgriff(a) ? mitGriff : ohneGriff;
+  const std::vector<AnmerkungPtr> alle = st.ausgewaehlte();
+  const Rechteck r = zuBildschirm(umrissVon(alle), s);
+  const Drehgriff griff = drehgriff(alle, s);
+  const double luecke = griff == Drehgriff::oben ? mitGriff : ohneGriff;
   const double frei = r.y + std::min(0.0, s.rechteck.y);  // in view
-  const double oben = frei >= luecke + hoehe ? r.y - hoehe - luecke : r.y + r.h + ohneGriff;
+  const double oben =
+      frei >= luecke + hoehe ? r.y - hoehe - luecke : r.y + r.h + (griff == Drehgriff::unten ? mitGriff : ohneGriff);
   Knoten leiste = e.haken.auswahlLeiste();
   if (!leiste) return nullptr;
   return std::move(leiste).platz({.links = std::max(r.x, 0.0), .oben = oben, .hoehe = hoehe, .einpassen = true});

@@ -20,13 +20,16 @@ struct Griff {
   AnmerkungPtr alt{}, neu{};  // as it was, and as dragged so far
   PdfPunkt ort{};             // where it was grabbed
   bool kopieren = false;
-  std::vector<AnmerkungPtr> mit{};    // selected as well: they go along with the body
-  PdfPunkt weg{};                     // of the body so far
+  std::vector<AnmerkungPtr> mit{};  // selected as well: they go along when it is moved or turned
+  std::vector<AnmerkungPtr> mitNeu{};
   std::vector<AnmerkungPtr> davor{};  // what was selected, on `davorSeite`, before the press
   int davorSeite = 0;
 
   bool nimmt(const AnmerkungPtr& a) const { return a == alt || std::ranges::find(mit, a) != mit.end(); }
-  std::vector<AnmerkungPtr> gezogene() const;  // the grabbed one first
+  std::vector<AnmerkungPtr> alte() const;  // the grabbed one first
+  std::vector<AnmerkungPtr> gezogene() const;
+  void werden(const std::vector<AnmerkungPtr>& neue);
+  bool bewegt() const { return neu != alt || mitNeu != mit; }
 };
 
 struct AnmerkungsEbene::Innen {

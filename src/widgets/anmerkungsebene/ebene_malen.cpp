@@ -35,16 +35,15 @@ Radiert AnmerkungsEbene::Innen::ersatz(int seite) {
   Radiert aus;
   for (const auto& t : e._teile)
     for (auto& r : t->ersatz(seite)) aus.push_back(std::move(r));
-  if (!griff || zugSeite != seite || griff->neu == griff->alt || griff->kopieren) return aus;
-  const std::vector<AnmerkungPtr> gezogene = griff->gezogene();
-  aus.push_back({griff->alt, {gezogene[0]}});
-  for (size_t i = 0; i < griff->mit.size(); ++i) aus.push_back({griff->mit[i], {gezogene[i + 1]}});
+  if (!griff || zugSeite != seite || !griff->bewegt() || griff->kopieren) return aus;
+  aus.push_back({griff->alt, {griff->neu}});
+  for (size_t i = 0; i < griff->mit.size(); ++i) aus.push_back({griff->mit[i], {griff->mitNeu[i]}});
   return aus;
 }
 
 AnmerkungPtr AnmerkungsEbene::Innen::entwurfAuf(int seite) const {
   if (entwurf && zugSeite == seite) return entwurf;
-  if (griff && griff->kopieren && zugSeite == seite && griff->neu != griff->alt) return griff->neu;
+  if (griff && griff->kopieren && zugSeite == seite && griff->bewegt()) return griff->neu;
   for (const auto& t : e._teile)
     if (AnmerkungPtr a = t->entwurf(seite)) return a;
   return nullptr;
@@ -55,7 +54,8 @@ AnmerkungPtr AnmerkungsEbene::gezogen(const AnmerkungPtr& a) const {
   const auto& g = _i->griff;
   if (!g || g->kopieren) return a;
   if (g->alt == a) return g->neu;
-  return g->nimmt(a) ? a->verschoben(g->weg.x, g->weg.y) : a;
+  const auto i = std::ranges::find(g->mit, a);
+  return i == g->mit.end() ? a : g->mitNeu[size_t(i - g->mit.begin())];
 }
 
 void AnmerkungsEbene::malen(cairo_t* c, const SeitenAnsicht& s) {
@@ -99,13 +99,11 @@ void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
   const AnmerkungsSteuerung& st = *steuerung;
   if (st.auswahl && st.auswahl->seite == s.index) {
     const bool gegriffen = _i->griff && !_i->griff->kopieren;
-    const bool da = gezeigt(s.index, st.auswahl->anmerkung);
-    if (gegriffen || da) {
-      const AnmerkungPtr a = gezogen(st.auswahl->anmerkung);
-      auswahlRahmenMalen(c, s, *a);
-      if (st.modus == Modus::auswahl) griffeMalen(c, s, *a);  // a drawing tool leaves alone what is there
-    }
-    for (const AnmerkungPtr& a : st.weitere) auswahlRahmenMalen(c, s, *gezogen(a));
+    const bool da = gegriffen || gezeigt(s.index, st.auswahl->anmerkung);
+    std::vector<AnmerkungPtr> alle = st.ausgewaehlte();
+    for (AnmerkungPtr& a : alle) a = gezogen(a);
+    for (size_t i = da ? 0 : 1; i < alle.size(); ++i) auswahlRahmenMalen(c, s, *alle[i]);
+    if (da && st.modus == Modus::auswahl) griffeMalen(c, s, alle);  // a drawing tool leaves alone what is there
   }
   if (st.objektRahmenSeite == s.index)
     for (const PdfRechteck& r : st.objektRahmen)

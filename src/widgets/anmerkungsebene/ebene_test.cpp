@@ -444,6 +444,25 @@ TEST_F(AnmerkungenAufSeiten, StampsKeepTheSizeThatWasGivenToThem) {
   EXPECT_NEAR(da()[1]->rahmen().breite(), breite, 0.1);
 }
 
+// A new value stands on what the old one stood on.
+TEST_F(AnmerkungenAufSeiten, ChangedFieldsKeepTheColourOfThePage) {
+  oeffnen(testPdf({{"0.2 0.2 0.2 rg 0 0 400 400 re f", "/MediaBox [0 0 400 400] /Annots [6 0 R]"}},
+                  {"<< /Type /Annot /Subtype /Widget /FT /Tx /T (Name) /V (Katharina) /Rect [40 300 360 330] /F 4 "
+                   "/DA (/Helv 20 Tf 1 g) /AP << /N 7 0 R >> >>",
+                   strom("/Tx BMC 1 g 2 8 100 14 re f EMC", "/Type /XObject /Subtype /Form /BBox [0 0 320 30]")},
+                  "/AcroForm << /Fields [6 0 R] /DR << /Font << /Helv 3 0 R >> >> >>"));
+  st->felderHervorheben = false;
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Name", "I"}}); });
+  t->ruhe();
+  const std::string png = testing::TempDir() + "grund_" + std::to_string(getpid()) + ".png";
+  t->bild(png);
+  const Bildflaeche b(png);
+  std::remove(png.c_str());
+  const auto grau = [&](double x, double y) { return b.grau(int(ort({x, y}).x), int(ort({x, y}).y)); };
+  EXPECT_NEAR(grau(100, 315), 51, 2) << "the old letters";
+  EXPECT_NEAR(grau(300, 315), 51, 2);
+}
+
 // Strips of a full page show what painting one annotation after the other shows.
 TEST_F(AnmerkungenAufSeiten, CombFieldsShowEachLetterInItsCell) {
   oeffnen(

@@ -9,6 +9,7 @@
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/modell/formular/feld_satz.h"
 #include "data/modell/formular/formular_rechnen.h"
+#include "data/plattform/einstellungen.h"
 #include "grund/lesetext.h"
 #include "grund/text.h"
 #include "l10n/datum.h"
@@ -199,12 +200,21 @@ void FelderTeil::laengeNennen(int seite, const FormFeldPtr& feld, const std::str
   ebene.editor->meldung(tr("Der Text ist länger als das Feld: Sein Ende wird nicht gedruckt"), {.fehler = true});
 }
 
+// What is typed into a total is gone at once.
+void FelderTeil::rechnungNennen(int seite, const FormFeldPtr& feld, const std::string& wert) const {
+  if (!feld->berechnung || wert == feld->wert) return;
+  for (const FormFeldPtr& f : ebene.felder(seite))
+    if (gleich(*f, *feld) && f->wert != wert)
+      return ebene.editor->meldung(tr("Dieses Feld wird aus anderen berechnet"), {.fehler = true});
+}
+
 void FelderTeil::fertig(int seite, std::string inhalt) {
   const FeldPruefung p = pruefen(inhalt);
   const FormFeldPtr feld = std::exchange(_feld, nullptr);
   if (gehtWeiter()) _verlassen = {ebene.editor->eintrag(seite)->kennung, feld};
   wertSetzen(feld, p);
   laengeNennen(seite, feld, p.wert);
+  rechnungNennen(seite, feld, p.wert);
 }
 
 // What the field refuses is missing in the saved file: who saves is told.
@@ -390,7 +400,7 @@ void FelderTeil::malenUnten(cairo_t* c, const SeitenAnsicht& s) {
   const bool zeigen = st.felderHervorheben && (st.bereich == Bereich::formular || st.modus == Modus::formular || bauen);
   const bool lesen = st.felderHervorheben && st.modus == Modus::hand && ebene.darfAusfuellen();
   for (const FormFeldPtr& f : blatt.felder) {
-    feldMalen(c, s, blatt, *f);
+    feldMalen(c, s, blatt, *f, Einstellungen::instanz().nachtmodus);
     if (!bauen && !f->zuSehen()) continue;
     if (zeigen) {
       feldHervorheben(c, s, *f);

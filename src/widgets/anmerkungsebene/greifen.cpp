@@ -13,12 +13,19 @@ namespace {
 
 constexpr double FINGER_GRIFF = 22;  // pixels around a handle that a finger means
 
+std::vector<AnmerkungPtr> zusammen(const AnmerkungPtr& erste, const std::vector<AnmerkungPtr>& weitere) {
+  std::vector<AnmerkungPtr> aus{erste};
+  aus.insert(aus.end(), weitere.begin(), weitere.end());
+  return aus;
+}
+
 }  // namespace
 
-std::vector<AnmerkungPtr> Griff::gezogene() const {
-  std::vector<AnmerkungPtr> aus{neu};
-  for (const AnmerkungPtr& a : mit) aus.push_back(a->verschoben(weg.x, weg.y));
-  return aus;
+std::vector<AnmerkungPtr> Griff::alte() const { return zusammen(alt, mit); }
+std::vector<AnmerkungPtr> Griff::gezogene() const { return zusammen(neu, mitNeu); }
+void Griff::werden(const std::vector<AnmerkungPtr>& neue) {
+  neu = neue.front();
+  mitNeu.assign(neue.begin() + 1, neue.end());
 }
 
 void AnmerkungsEbene::ziehAnfang(const SeitenZeiger& z) {
@@ -52,7 +59,7 @@ void AnmerkungsEbene::Innen::zugBeginnen(const SeitenZeiger& z) {
 
 void AnmerkungsEbene::Innen::greifen(Griff g, const SeitenZeiger& z) {
   if (!e.aenderbar()) return;
-  g.neu = g.alt;
+  g.werden(g.alte());
   g.ort = z.punkt;
   griff = std::move(g);
   zug = Zug::griff;
@@ -61,13 +68,12 @@ void AnmerkungsEbene::Innen::greifen(Griff g, const SeitenZeiger& z) {
 
 std::optional<Griff> AnmerkungsEbene::Innen::griffBei(const SeitenZeiger& z) const {
   const AnmerkungPtr& a = st.auswahl->anmerkung;
-  const bool einzeln = st.weitere.empty(), kopieren = e.strg() || e.alt();
+  const bool kopieren = e.strg() || e.alt();
   const Rechteck r = zuBildschirm(a->rahmen(), z.seite);
   const bool innen = z.ort.x > r.x && z.ort.y > r.y && z.ort.x < r.x + r.b && z.ort.y < r.y + r.h;
   std::optional<Griff> bester;
   double naechster = 0;
-  for (const GriffOrt& g : griffe(*a, z.seite)) {
-    if (!einzeln && g.teil != GriffTeil::drehen && g.teil != GriffTeil::rahmenEcke) continue;
+  for (const GriffOrt& g : griffe(st.ausgewaehlte(), z.seite)) {
     if (kopieren && g.teil == GriffTeil::eckpunkt) continue;
     double reichweite = e.fingerEingabe() ? std::max(g.radius, FINGER_GRIFF) : g.radius + 1;
     // Small things keep room for moving them.
@@ -76,6 +82,7 @@ std::optional<Griff> AnmerkungsEbene::Innen::griffBei(const SeitenZeiger& z) con
     const double dx = std::fabs(z.ort.x - g.ort.x), dy = std::fabs(z.ort.y - g.ort.y), weite = std::hypot(dx, dy);
     if (std::max(dx, dy) > reichweite || (bester && weite >= naechster)) continue;
     bester = Griff{.teil = g.teil, .nr = g.nr, .alt = a};
+    if (g.teil == GriffTeil::drehen) bester->mit = st.weitere;
     naechster = weite;
   }
   return bester;
@@ -116,7 +123,7 @@ bool AnmerkungsEbene::Innen::auswahlGreifen(const SeitenZeiger& z) {
   if (!ziel) return false;
   const bool gruppe = hier && !st.weitere.empty() && st.istAusgewaehlt(ziel);
   const bool kopieren = (e.strg() || e.alt()) && (ziel == a || gruppe);
-  if ((e.mehrfachTaste() || st.mehrfach) && a && ziel != a && !kopieren) {
+  if ((e.mehrfachTaste() || st.mehrfach) && a && ziel != a && !gruppe) {
     st.weitereUmschalten(ziel);
     return true;
   }

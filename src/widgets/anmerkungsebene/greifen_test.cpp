@@ -2,6 +2,7 @@
 // with each tool.
 #include <cmath>
 
+#include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 
 using namespace ostrel;
@@ -246,8 +247,10 @@ TEST_F(ZweiSeiten, DraggingOneOfSeveralTakesAllAlong) {
   };
   st->modusSetzen(Modus::auswahl);
   st->mehrereAuswaehlen(0, {alle[0], alle[1]});
+  st->mehrfachUmschalten();
   t->zieheVon(auf(0, {130, 180}), auf(0, {140, 280}));  // by the second one
   t->ruhe();
+  st->mehrfachUmschalten();
   const auto hier = orte(0);
   EXPECT_NEAR(hier[0].y, 280, 2);
   EXPECT_NEAR(hier[1].y, 280, 2);
@@ -276,6 +279,49 @@ TEST_F(ZweiSeiten, DraggingOneOfSeveralTakesAllAlong) {
   EXPECT_NEAR(orte(0)[3].y, 280, 2);
   EXPECT_NEAR(orte(0)[4].x - orte(0)[3].x, 70, 0.01);
   EXPECT_EQ(st->ausgewaehlte().size(), 2u);
+  e->rueckgaengig();
+  EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
+}
+
+TEST_F(ZweiSeiten, WhoRollsThePagesDragsFromWhereItWasPressed) {
+  const AnmerkungPtr a = neueAnmerkung({.art = Art::linie, .punkte = {{100, 300}, {160, 300}}, .breite = 2});
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, a); });
+  st->modusSetzen(Modus::auswahl);
+  e->betrachter.zoomen(3, {}, 0);
+  e->betrachter.gehZuRechteck(0, {100, 260, 200, 320}, SeitenLage::mitte, 0);
+  t->ruhe();
+  const auto rollen = [&] { e->betrachter.rollen(0, 150), t->ruhe(); };  // 50 points
+  const Punkt hier = auf(0, {130, 300});
+  t->zeiger(0, {.fenster = hier, .taste = 1});
+  rollen();
+  t->zeiger(1, {.fenster = {hier.x + 30, hier.y}});
+  EXPECT_NEAR(ebene->gezogen(a)->punkte[0].y, 250, 1);
+  rollen();
+  EXPECT_NEAR(ebene->gezogen(a)->punkte[0].y, 200, 1) << "what one sees is what stays";
+  t->zeiger(2, {.fenster = {hier.x + 30, hier.y}, .taste = 1});
+  t->ruhe();
+  EXPECT_LT(abstand(von(0)[0]->punkte[0], {110, 200}), 1);
+}
+
+TEST_F(ZweiSeiten, TheGreenHandleTurnsAllThatIsSelected) {
+  const auto strich = [](PdfPunkt a, PdfPunkt b) {
+    return neueAnmerkung({.art = Art::linie, .punkte = {a, b}, .breite = 2});
+  };
+  const std::vector alle{strich({100, 140}, {160, 140}), strich({160, 140}, {160, 200})};  // a corner
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, alle}}); });
+  const SeitenStand stand = e->bearbeitung->stand();
+  st->modusSetzen(Modus::auswahl);
+  st->mehrereAuswaehlen(0, alle);
+  const PdfRechteck u = umrissVon(alle).erweitert(3);
+  const Punkt mitte = auf(0, {130, 170}), oben = auf(0, {u.mitte().x, u.oben});
+  const Punkt griff{oben.x, oben.y - 26};
+  t->zieheVon(griff, {mitte.x + (mitte.y - griff.y), mitte.y});  // a quarter turn clockwise
+  t->ruhe();
+  ASSERT_EQ(von(0).size(), 2u);
+  for (const PdfPunkt p : {von(0)[0]->punkte[1], von(0)[1]->punkte[0]})
+    EXPECT_LT(abstand(p, {100, 140}), 2) << "still a corner";
+  EXPECT_LT(abstand(von(0)[1]->punkte[1], {160, 140}), 2);
+  EXPECT_EQ(st->ausgewaehlte(), von(0));
   e->rueckgaengig();
   EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
 }

@@ -25,6 +25,12 @@ constexpr Griff GRIFFE[] = {
     {"o", 0.5, 0, Zeigerform::hoehe},      {"u", 0.5, 1, Zeigerform::hoehe},
 };
 
+// Where a handle begins. On small frames, such as that of a price, it gives way outwards: the middle is for moving.
+double griffAnfang(double anteil, double von, double lang) {
+  const double innen = std::min(GRIFF / 2, lang / 4);
+  return anteil == 0 ? von - GRIFF + innen : anteil == 1 ? von + lang - innen : von + lang / 2 - GRIFF / 2;
+}
+
 double grad(double bogen) { return bogen * 180 / std::numbers::pi; }
 
 class RahmenZustand : public ZustandMit<ObjektRahmenArt> {
@@ -195,7 +201,7 @@ class RahmenZustand : public ZustandMit<ObjektRahmenArt> {
                        cairo_fill(c);
                      })};
     for (const Griff& g : GRIFFE)
-      k.dazu(teilVon(g.name, {f.x + g.x * f.b - GRIFF / 2, f.y + g.y * f.h - GRIFF / 2, GRIFF, GRIFF}, g.form,
+      k.dazu(teilVon(g.name, {griffAnfang(g.x, f.x, f.b), griffAnfang(g.y, f.y, f.h), GRIFF, GRIFF}, g.form,
                      [](cairo_t* c, double b, double h) {
                        cairo_rectangle(c, 0.5, 0.5, b - 1, h - 1);
                        nehmen(c, 0xFFFFEB3B);

@@ -81,6 +81,7 @@ TextAenderung Seitentext::alsAenderung() const {
                   .rechteck = info.rahmen,
                   .alt = info.bearbeitungsText(),
                   .neu = ohneLeerraumAmEnde(inhalt),
+                  .hinterWort = hinterWort,
                   .groesse = anders(groesse, info.groesse),
                   .farbe = farbe};
   if (absatzweise && ausrichtung != TextAusrichtung::links) a.ausrichtung = ausrichtung;
@@ -173,7 +174,18 @@ Seitentext SeitentextTeil::jetzt() const {
   Seitentext t = _t;
   t.inhalt = mitMarken(text.text(),
                        text.text() == _zuletzt ? _bereiche : bereicheNachziehen(_zuletzt, text.text(), _bereiche));
+  t.hinterWort = hinterWort();
   return t;
+}
+
+// Whether the cursor stands behind the only new words, and they behind the blank that was typed before them.
+bool SeitentextTeil::hinterWort() const {
+  const std::string &neu = text.text(), &alt = _t.info.bearbeitungsText();
+  const size_t hier = cursor();
+  if (neu.size() <= alt.size() || hier < neu.size() - alt.size()) return false;
+  const size_t von = hier - (neu.size() - alt.size());
+  return neu[von] == ' ' && neu[hier - 1] != ' ' && alt.starts_with(neu.substr(0, von)) &&
+         alt.ends_with(neu.substr(hier));
 }
 
 void SeitentextTeil::fertig(int, std::string) {

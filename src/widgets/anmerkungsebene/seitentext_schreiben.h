@@ -30,6 +30,7 @@ struct Seitentext {
   bool unterstrichen = false, durchgestrichen = false, silbentrennung = false;
   TextAusrichtung ausrichtung = TextAusrichtung::links;
   AbsatzWerte absatz{};
+  bool hinterWort = false;  // see TextAenderung
 
   Seitentext() = default;
   Seitentext(int64_t kennung, TextObjektInfo info);  // as it stands
@@ -77,7 +78,8 @@ class SeitentextTeil : public EingabeTeil {
   bool fett() const;
   bool kursiv() const;
   Seitentext jetzt() const;  // with what stands in the field
-  void nachziehen();         // raised and lowered parts follow the text
+  bool hinterWort() const;
+  void nachziehen();  // raised and lowered parts follow the text
   void lageUmschaltenFuer(TextLage lage);
   void schreibweiseSetzen(const std::string& art);
   void groesseSchritt(bool groesser);

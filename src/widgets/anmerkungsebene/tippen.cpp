@@ -53,6 +53,8 @@ void AnmerkungsEbene::Innen::tippen(const SeitenZeiger& z) {
 }
 
 void AnmerkungsEbene::feldTippen(int seite, const FormFeldPtr& feld) {
+  if (feld->typ != FeldTyp::schaltflaeche && !editor->bearbeitung->rechte().darfAusfuellen())
+    return editor->meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
   for (const auto& t : std::vector(_teile))
     if (t->feldTippen(seite, feld)) return;
   if (haken.feld) _i->los(haken.feld(seite, feld));

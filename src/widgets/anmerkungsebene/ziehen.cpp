@@ -99,6 +99,7 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
   // A single point snaps, unless it is held straight.
   const auto punkt = [&](PdfPunkt q) { return e.gerade() ? q : e.gefangen(z.seite, q, griff->alt); };
   AnmerkungPtr& neu = griff->neu;
+  std::vector<AnmerkungPtr> alle = griff->alte();
   switch (griff->teil) {
     case GriffTeil::eckpunkt:
       neu = eckpunktGezogen(a, griff->nr, punkt(a.punkte[nr] + weg), e.gerade());
@@ -107,10 +108,10 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
       neu = streckenEndeGezogen(a, griff->nr, punkt(a.punkte[nr] + weg), e.gerade());
       break;
     case GriffTeil::drehen: {
-      const PdfPunkt mitte = a.rahmen().mitte();
+      const PdfPunkt mitte = gemeinsameMitte(alle);
       double grad = winkel(griff->ort - mitte) - winkel(p - mitte);
       if (e.umschalt()) grad = std::round(grad / 15) * 15;
-      neu = gedrehtUmGrad(a, grad);
+      griff->werden(zusammenGedreht(alle, grad));
       break;
     }
     case GriffTeil::rahmenEcke: {
@@ -137,8 +138,8 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
       neu = knickVerschoben(a, weg.x, weg.y);
       break;
     case GriffTeil::koerper:
-      neu = a.verschoben(weg.x, weg.y);
-      griff->weg = weg;
+      for (AnmerkungPtr& b : alle) b = b->verschoben(weg.x, weg.y);
+      griff->werden(alle);
       break;
   }
 }
@@ -170,11 +171,8 @@ Aufgabe<> AnmerkungsEbene::Innen::umziehen(int seite, Griff g, int ziel, PdfPunk
 
 void AnmerkungsEbene::Innen::gruppeLoslassen(int seite, const Griff& g) {
   if (!e.aenderbar()) return;
-  const auto& bereiche = e.editor->eintrag(seite)->messbereiche;
-  const std::vector<AnmerkungPtr> gezogene = g.gezogene();
   std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>> paare{{g.alt, g.neu}};
-  for (size_t i = 0; i < g.mit.size(); ++i)
-    paare.emplace_back(g.mit[i], umgemessen(*g.mit[i], gezogene[i + 1], bereiche, bereiche));
+  for (size_t i = 0; i < g.mit.size(); ++i) paare.emplace_back(g.mit[i], g.mitNeu[i]);
   e.editor->aendern([&] {
     e.editor->bearbeitung->anmerkungenErsetzen(seite, paare);
     st.nachziehen(paare);
@@ -182,7 +180,8 @@ void AnmerkungsEbene::Innen::gruppeLoslassen(int seite, const Griff& g) {
 }
 
 Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::optional<SeitenStelle> ort) {
-  if (g.neu == g.alt || seite >= e.editor->bearbeitung->seitenzahl()) co_return e.neu();
+  if (!g.bewegt() || seite >= e.editor->bearbeitung->seitenzahl()) co_return e.neu();
+  const Herkunftsseite quelle = herkunftVon(*e.editor->bearbeitung, seite);
   if (g.teil == GriffTeil::koerper) {
     const PdfRechteck platz = platzVon(g.gezogene());
     const auto s = e.ansicht(seite), dort = ort && ort->index != seite ? e.ansicht(ort->index) : std::nullopt;
@@ -192,15 +191,13 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
           zuPdf(Punkt{r.x + s->rechteck.x - dort->rechteck.x, r.y + s->rechteck.y - dort->rechteck.y}, *dort);
       co_return co_await umziehen(seite, std::move(g), ort->index, ecke);
     }
-    const Herkunftsseite hier = herkunftVon(*e.editor->bearbeitung, seite);
-    const PdfPunkt weg = hier.sicht.wegAufSeite(platz);
+    const PdfPunkt weg = quelle.sicht.wegAufSeite(platz);
     if (g.kopieren && !g.mit.empty())
       co_return co_await umziehen(seite, std::move(g), seite,
-                                  rahmenPunkt(platz.verschoben(weg.x, weg.y), hier.sicht.drehung, 0, 0));
-    g.neu = umgemessen(*g.alt, g.neu->verschoben(weg.x, weg.y), hier.messbereiche, hier.messbereiche);
-    g.weg = g.weg + weg;
+                                  rahmenPunkt(platz.verschoben(weg.x, weg.y), quelle.sicht.drehung, 0, 0));
   }
-  g.neu = mitWertAufSeite(g.neu, sichtVon(*e.editor->eintrag(seite)->seite));
+  if (g.teil == GriffTeil::koerper || g.teil == GriffTeil::drehen) g.werden(angekommen(g.alte(), g.gezogene(), quelle));
+  g.neu = mitWertAufSeite(umgemessen(*g.alt, g.neu, quelle.messbereiche, quelle.messbereiche), quelle.sicht);
   const int64_t kennung = e.editor->eintrag(seite)->kennung;
   co_await e.editor->nachUmbau();
   const auto hier = e.editor->seiteMit(kennung);  // the job may have moved it

@@ -287,11 +287,15 @@ Aufgabe<> ExportBefehle::abflachen() {
   if (!sicht) co_return;
   co_await e->ausfuehren(
       [this, wahl = *wahl, sicht]() -> Aufgabe<> {
-        const Bytes pdf = co_await e->bearbeitung->speichernAbgeflacht(wahl, *sicht);
+        std::vector<std::string> hinweise;
+        FlachOptionen optionen = wahl;
+        optionen.hinweis = [&](std::string h) { hinweise.push_back(std::move(h)); };
+        const Bytes pdf = co_await e->bearbeitung->speichernAbgeflacht(optionen, *sicht);
         const auto ziel =
             co_await pdfSpeichern(pdf, dateinameMitZusatz(e->bearbeitung->name, tr("abgeflacht")), e->bearbeitung);
         if (!ziel) co_return;
         std::vector<std::string> saetze{tr("Gespeichert: {0}", {*ziel})};
+        std::ranges::move(hinweise, std::back_inserter(saetze));
         if (std::string stumme = stummeKommentare(*e->bearbeitung, *sicht, wahl.seiten); !stumme.empty())
           saetze.push_back(std::move(stumme));
         if (const std::vector<std::string> namen = co_await unterzeichner(*e->bearbeitung); !namen.empty())

@@ -167,10 +167,12 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
   const bool anderswo = e->bearbeitung->pfad != ziel;
   // The new name is there first: headers and footers may show it.
   const std::string alterName = e->bearbeitung->name;
+  bool keinArchivMehr = false;
   if (anderswo) e->bearbeitung->name = DateiAktionen::dateiname(ziel);
   try {
     const Bytes pdf =
         co_await e->bearbeitung->speichern([hinweise](std::string h) { hinweise->push_back(std::move(h)); });
+    keinArchivMehr = e->bearbeitung->pfad && e->bearbeitung->keinArchivMehr();  // a bundle never was one
     co_await einsetzen(ziel, pdf);
   } catch (...) {
     e->bearbeitung->name = alterName;
@@ -194,6 +196,7 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
                             : tr("Gespeichert: {0}", {e->bearbeitung->name});
   if (alt.seitenzahlen) meldung += ". " + tr("Die Seitenzahlen auf den Seiten stimmen nicht mehr überall");
   if (alt.verzeichnis) meldung += ". " + tr("Das Inhaltsverzeichnis nennt noch frühere Seitenzahlen");
+  if (keinArchivMehr) meldung += ". " + tr("Die Datei ist kein PDF/A mehr");
   e->meldung(std::move(meldung));
   _ungelesen = *hinweise;
 }

@@ -89,7 +89,7 @@ std::optional<FeldAenderung> inhalt(const std::string& eingabe, const Anmerkung&
   return f;
 }
 
-// Only what was typed changes: the other three values stay exactly as they are.
+// Only what was typed changes: the other three values stay exactly as they are, as long as it lies on its page.
 std::optional<FeldAenderung> lage(const Lagefeld& feld, double laenge, const Anmerkung& a, const SeitenSicht& sicht) {
   const bool groesse = feld.wert == &SichtRahmen::breite || feld.wert == &SichtRahmen::hoehe;
   const double neu = groesse ? std::max(1.0, laenge) : laenge;
@@ -102,9 +102,13 @@ std::optional<FeldAenderung> lage(const Lagefeld& feld, double laenge, const Anm
       a.art == AnmerkungsArt::bild || a.art == AnmerkungsArt::unterschrift || a.art == AnmerkungsArt::stempel;
   if (groesse && starr) (feld.wert == &SichtRahmen::breite ? r.hoehe : r.breite) *= faktor;
   const PdfPunkt um = feld.wert == &SichtRahmen::x ? sicht.versatz(weg, 0) : sicht.versatz(0, weg);
-  return FeldAenderung{
-      [=](const Anmerkung& a) { return groesse ? inRechteck(a, sicht.rechteck(r)) : kastenVerschoben(a, um.x, um.y); },
-      false, true};
+  return FeldAenderung{[=](const Anmerkung& a) {
+                         const AnmerkungPtr neu =
+                             groesse ? inRechteck(a, sicht.rechteck(r)) : kastenVerschoben(a, um.x, um.y);
+                         const PdfPunkt weg = sicht.wegAufSeite(lageVon(*neu));
+                         return kastenVerschoben(*neu, weg.x, weg.y);
+                       },
+                       false, true};
 }
 
 std::optional<Farbe> hexLesen(std::string_view text) {
@@ -177,7 +181,7 @@ std::optional<FeldAenderung> feldAenderung(std::string_view feld, const std::str
   if (!zahl || !feldFehler(feld, text).empty()) return {};
   if (feld == "drehen") {
     if (std::remainder(*zahl, 360) == 0) return {};
-    return FeldAenderung{[grad = *zahl](const Anmerkung& a) { return gedrehtUmGrad(a, grad); }};
+    return FeldAenderung{.drehung = *zahl};
   }
   if (const Lagefeld* l = mitNamen(LAGE, feld)) return lage(*l, *zahl / (MM_JE_PUNKT * einheit), a, sicht);
   const Zahlenfeld* z = mitNamen(ZAHLEN, feld);

@@ -22,6 +22,7 @@ std::string feldText(std::string_view feld, const Anmerkung& a, const SeitenSich
 struct FeldAenderung {
   AnmerkungsAenderung aendern;
   bool auchGesperrte = false, nurErste = false;
+  double drehung = 0;  // degrees: they turn as one thing, in place of `aendern`
 };
 // `a` is the annotation that the field was filled from. Nothing for a text that cannot be read or is out of range, and
 // for one that says what is there already.

@@ -109,6 +109,7 @@ TEST(EigenschaftenFelder, ReadWhatTheyShow) {
   EXPECT_EQ(links->rahmen().oben, a->rahmen().oben);
   EXPECT_NEAR(links->rahmen().breite(), 80, 1e-9);
   EXPECT_NEAR(neu("b", "0", a)->rahmen().breite(), 1, 1e-9);
+  EXPECT_EQ(neu("x", "500", a)->rahmen().rechts, 600) << "a slip of the hand does not move it off the page";
 
   const auto mitText = [](Art art, std::string text) {
     return neueAnmerkung({.art = art, .punkte = {{0, 9}, {9, 0}}, .text = std::move(text)});

@@ -58,8 +58,9 @@ void EigenschaftenTeil::aendern(const Quelle& quelle, const FeldAenderung& aende
 void EigenschaftenTeil::jetztAendern(const Quelle& quelle, const FeldAenderung& f) {
   const auto seite = e->seiteMit(quelle.seite);
   if (!seite || quelle.alle.empty()) return;
-  e->gewiss<AnmerkungsBefehle>()->aendern(*seite, f.nurErste ? std::vector{quelle.alle[0]} : quelle.alle, f.aendern,
-                                          f.auchGesperrte);
+  const auto befehle = e->gewiss<AnmerkungsBefehle>();
+  befehle->aendern(*seite, f.nurErste ? std::vector{quelle.alle[0]} : quelle.alle,
+                   f.drehung == 0 ? f.aendern : befehle->gedreht(*seite, quelle.alle, f.drehung), f.auchGesperrte);
 }
 
 Aufgabe<> EigenschaftenTeil::nachholen() {
@@ -396,7 +397,8 @@ Kinder EigenschaftenPanel::eigenschaften() {
 
   Kinder gestalt = format(a);
   if (!einzeln()) gestalt.dazu(auswertung());
-  if (lageAenderbar(a)) gestalt.dazu(feldzeile("drehen", tr("Drehen um"), "°"));
+  if (std::ranges::any_of(_quelle->alle, [](const AnmerkungPtr& x) { return lageAenderbar(*x); }))
+    gestalt.dazu(feldzeile("drehen", tr("Drehen um"), "°"));
   if (einzeln()) gestalt.dazu(lage(a));
   k.dazu(Spalte(_zeilen.mit(gestalt), 6).aktiv(!a.gesperrt).als("eig_gestalt"));
   return k;

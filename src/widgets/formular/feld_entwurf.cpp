@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <set>
 
 #include "data/dokument/seiten_werkzeuge.h"
@@ -372,6 +373,8 @@ void FeldEntwurf::pflichtUmschalten(const FormFeldPtr& feld) {
 
 // ---------------------------------------------------------------- clipboard
 
+bool FeldEntwurf::kannEinfuegen() const { return st().modus == Modus::feldAnlegen && !FeldAblage::instanz().leer(); }
+
 bool FeldEntwurf::geste(Geste geste) {
   if (st().modus != Modus::feldAnlegen || e->ansicht.modus != EditorModus::lesen) return false;
   if (geste == Geste::einfuegen) {
@@ -441,11 +444,21 @@ void FeldEntwurf::loeschen(const Felder& felder, bool kommenWieder) {
   if (alle.size() > felder.size()) e->meldung(tr("{0} Feld(er) gelöscht ({1})", {std::to_string(alle.size()), seiten}));
 }
 
+// Sums may name what stands above the fields that they count: that is missing when none of them is left.
+std::function<bool(const std::string&)> FeldEntwurf::fehlendeQuelle(const Feldnamen& weg) const {
+  Feldnamen da = namen();
+  for (const std::string& name : weg) da.erase(name);
+  return [weg, da](const std::string& quelle) {
+    const auto darunter = [&](const std::string& name) { return name.starts_with(quelle + "."); };
+    return weg.contains(quelle) || (std::ranges::any_of(weg, darunter) && std::ranges::none_of(da, darunter));
+  };
+}
+
 // What was cut or deleted with its page and did not come back is missing now.
 Aufgabe<bool> FeldEntwurf::vorDemSpeichern() {
   for (const std::string& name : namenListe()) _verschwundene.erase(name);
   const Feldnamen weg = _verschwundene;  // who undoes this alone is told again
-  const auto fehlt = [&](const std::string& name) { return weg.contains(name); };
+  const auto fehlt = fehlendeQuelle(weg);
   const auto rechnetDamit = [&](const auto& f) {
     return f.second->berechnung && std::ranges::any_of(f.second->berechnung->felder, fehlt);
   };
@@ -457,7 +470,7 @@ Aufgabe<bool> FeldEntwurf::vorDemSpeichern() {
 // Some programs add up nothing when one of the fields is missing. A product without a factor would be another one: it
 // ends.
 FeldWerte FeldEntwurf::quellenStreichen(const Feldnamen& weg) {
-  const auto fehlt = [&](const std::string& name) { return weg.contains(name); };
+  const auto fehlt = fehlendeQuelle(weg);
   FeldWerte leere;
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) {
     if (!f->berechnung || fehlt(f->name) || std::ranges::none_of(f->berechnung->felder, fehlt)) continue;

@@ -24,6 +24,8 @@ class FeldEntwurf : public EditorTeil {
   Aufgabe<> bearbeiten(FormFeldPtr feld);  // its properties, or its end
   // The context menu of the field there; nothing outside the field tools, and where no field lies.
   std::optional<std::vector<KontextEintrag>> menue(const std::optional<SeitenStelle>& ort);
+  bool kannEinfuegen() const;  // "Einfügen" means copied fields now
+  void einfuegen(int seite, std::optional<PdfPunkt> bei = {});
 
  private:
   using Felder = std::vector<FormFeldPtr>;
@@ -48,8 +50,8 @@ class FeldEntwurf : public EditorTeil {
   void kopieren(const Felder& felder);
   void ausschneiden(const Felder& felder);
   void loeschen(const Felder& felder, bool kommenWieder = false);
+  std::function<bool(const std::string&)> fehlendeQuelle(const Feldnamen& weg) const;
   FeldWerte quellenStreichen(const Feldnamen& weg);  // answers what to empty then
-  void einfuegen(int seite, std::optional<PdfPunkt> bei = {});
   void ausrichten(const Felder& felder, const FormFeldPtr& bezug, std::string_view modus);
   void pflichtUmschalten(const FormFeldPtr& feld);
   PdfPunkt darunter(int seite, const FormFeld& feld) const;  // the way of a copy, as the page is seen

@@ -28,12 +28,6 @@ std::optional<AnmerkungsStil> kopiertesFormat;  // one for all documents
 
 bool hatSchrift(const AnmerkungPtr& a) { return hatTextformat(a->art); }
 
-PdfRechteck umrissVon(const Gruppe& gruppe) {
-  PdfRechteck r = gruppe.front()->umriss();
-  for (const AnmerkungPtr& a : gruppe) r = r.vereint(a->umriss());
-  return r;
-}
-
 }  // namespace
 
 struct ZeilenArt {
@@ -226,9 +220,9 @@ KontextEintrag AnmerkungsMenue::anordnen(const Ziel& z) {
     unter.push_back(z.zeile(id, symbol, text,
                             [=, this, seite = z.seite, gruppe = z.gruppe] { ab().umstapeln(seite, gruppe, wohin); }));
   };
-  const auto drehen = [&](const char* id, const char* symbol, const std::string& text, int viertel) {
+  const auto drehen = [&](const char* id, const char* symbol, const std::string& text, double grad) {
     unter.push_back(z.zeile(id, symbol, text,
-                            [=, this, seite = z.seite, gruppe = z.gruppe] { ab().drehen(seite, gruppe, viertel); },
+                            [=, this, seite = z.seite, gruppe = z.gruppe] { ab().drehen(seite, gruppe, grad); },
                             {.aktiv = beweglich}));
   };
   stapel("a_nach_vorn", "nach_vorn", tr("Nach vorn"), Stapel::nachVorn);
@@ -236,9 +230,9 @@ KontextEintrag AnmerkungsMenue::anordnen(const Ziel& z) {
   stapel("a_nach_hinten", "nach_hinten", tr("Nach hinten"), Stapel::nachHinten);
   stapel("a_hintergrund", "in_hintergrund", tr("In den Hintergrund"), Stapel::hintergrund);
   unter.emplace_back();
-  drehen("a_drehen_links", "drehen_links", tr("90° gegen den Uhrzeigersinn drehen"), -1);
-  drehen("a_drehen_rechts", "drehen_rechts", tr("90° im Uhrzeigersinn drehen"), 1);
-  drehen("a_drehen_180", "drehen_180", tr("Um 180° drehen"), 2);
+  drehen("a_drehen_links", "drehen_links", tr("90° gegen den Uhrzeigersinn drehen"), -90);
+  drehen("a_drehen_rechts", "drehen_rechts", tr("90° im Uhrzeigersinn drehen"), 90);
+  drehen("a_drehen_180", "drehen_180", tr("Um 180° drehen"), 180);
   unter.emplace_back();
   const auto spiegeln = [&](const char* id, const std::string& text, bool waagrecht) {
     unter.push_back(z.zeile(id, std::string(id).substr(2), text,

@@ -148,10 +148,10 @@ TEST_F(Befehle, ASymbolTurnsAsOne) {
   const AnmerkungPtr oben = neu(rechteck, {100, 400}), unten = neu(rechteck, {100, 300});
   const auto mitte = [&](size_t i) { return da()[i]->rahmen().mitte(); };
   const PdfPunkt erste = mitte(0), zweite = mitte(1), um = (erste + zweite) * 0.5;
-  b->drehen(0, {oben, unten}, 1);
+  b->drehen(0, {oben, unten}, 90);
   EXPECT_NEAR(abstand(mitte(0), um + PdfPunkt{50, 0}), 0, 0.01) << "what was above is on the right";
   EXPECT_NEAR(abstand(mitte(1), um - PdfPunkt{50, 0}), 0, 0.01);
-  b->drehen(0, da(), -1);
+  b->drehen(0, da(), -90);
   b->spiegeln(0, da(), false);
   EXPECT_NEAR(abstand(mitte(0), zweite), 0, 0.01);
   EXPECT_NEAR(abstand(mitte(1), erste), 0, 0.01);

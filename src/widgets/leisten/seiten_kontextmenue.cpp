@@ -231,12 +231,14 @@ SeitenKontextmenue::Zeilen SeitenKontextmenue::stellenZeilen(SeitenStelle ort) {
         z.push_back({.id = b.id, .symbol = b.symbol, .text = tr(b.titel), .aktion = [hier = b.hier, ort] {
                        return hier(ort.index, ort.punkt.x, ort.punkt.y);
                      }});
+    const auto entwurf = e->teil<FeldEntwurf>();
+    const bool felder = entwurf && entwurf->kannEinfuegen();
     z.push_back({.id = "einfuegen_hier",
                  .symbol = "einfuegen",
                  .text = tr("Einfügen"),
                  .kuerzel = strg("V"),
-                 .aktion = [=] { ab->einfuegenHier(punkt); },
-                 .aktiv = !AnmerkungsAblage::leer()});
+                 .aktion = [=] { felder ? entwurf->einfuegen(punkt.seite, punkt.punkt) : ab->einfuegenHier(punkt); },
+                 .aktiv = felder || !AnmerkungsAblage::leer()});
     z.push_back({});
   }
   z.push_back({.id = "w_hand",

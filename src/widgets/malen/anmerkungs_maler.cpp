@@ -573,19 +573,29 @@ void auswahlRahmenMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a) 
   rahmenMalen(c, zuBildschirm(a.umriss().erweitert(RAHMEN_ABSTAND), s), AUSWAHL_FARBE);
 }
 
-bool hatDrehgriff(const Anmerkung& a) { return !a.gesperrt && lageAenderbar(a); }
+Drehgriff drehgriff(const std::vector<AnmerkungPtr>& auswahl, const SeitenAnsicht& s) {
+  const auto drehbar = [](const AnmerkungPtr& a) { return !a->gesperrt && lageAenderbar(*a); };
+  if (std::ranges::none_of(auswahl, drehbar)) return Drehgriff::keiner;
+  const double oben = s.rechteck.y + zuBildschirm(umrissVon(auswahl).erweitert(RAHMEN_ABSTAND), s).y;
+  return oben < DREHGRIFF_HOEHE ? Drehgriff::unten : Drehgriff::oben;
+}
 
-std::vector<GriffOrt> griffe(const Anmerkung& a, const SeitenAnsicht& s) {
+std::vector<GriffOrt> griffe(const std::vector<AnmerkungPtr>& auswahl, const SeitenAnsicht& s) {
   std::vector<GriffOrt> aus;
-  if (a.gesperrt) return aus;
+  if (const Drehgriff wo = drehgriff(auswahl, s); wo != Drehgriff::keiner) {
+    const Rechteck r = zuBildschirm(umrissVon(auswahl).erweitert(RAHMEN_ABSTAND), s);
+    const bool unten = wo == Drehgriff::unten;
+    const double y = unten ? r.y + r.h + DREHGRIFF_HOEHE : r.y - DREHGRIFF_HOEHE;
+    aus.push_back({GriffTeil::drehen, int(unten), {r.x + r.b / 2, y}, 7});
+  }
+  if (auswahl.empty() || auswahl[0]->gesperrt) return aus;
+  const Anmerkung& a = *auswahl[0];
   const auto dazu = [&](GriffTeil teil, const auto& punkte, double radius) {
     int nr = 0;
     for (const PdfPunkt& p : punkte) aus.push_back({teil, nr++, zuBildschirm(p, s), radius});
   };
-  if (hatDrehgriff(a)) {
-    const Rechteck r = zuBildschirm(a.umriss().erweitert(RAHMEN_ABSTAND), s);
-    aus.push_back({GriffTeil::drehen, 0, {r.x + r.b / 2, r.y - DREHGRIFF_HOEHE}, 7});
-  }
+  if (hatEckgriffe(a.art)) dazu(GriffTeil::rahmenEcke, a.rahmenEcken(), 8);
+  if (auswahl.size() > 1) return aus;
   if (a.hatEckpunkte()) {
     dazu(GriffTeil::eckpunkt, a.punkte, 4.5);
     if (endenVerbunden(a)) aus.pop_back();  // the first point moves both
@@ -597,17 +607,16 @@ std::vector<GriffOrt> griffe(const Anmerkung& a, const SeitenAnsicht& s) {
   }
   if (a.hatPfeilspitze()) dazu(GriffTeil::spitze, Linienzug{a.punkte[1]}, 8);
   if (a.hatStreckenEnden()) dazu(GriffTeil::linienEnde, a.punkte, 7);
-  if (hatEckgriffe(a.art)) dazu(GriffTeil::rahmenEcke, a.rahmenEcken(), 8);
   return aus;
 }
 
-void griffeMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a) {
+void griffeMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<AnmerkungPtr>& auswahl) {
   const Sicherung vorher(c);
-  for (const GriffOrt& g : griffe(a, s)) {
+  for (const GriffOrt& g : griffe(auswahl, s)) {
     switch (g.teil) {
       case GriffTeil::drehen:
         cairo_new_path(c);
-        cairo_move_to(c, g.ort.x, g.ort.y + DREHGRIFF_HOEHE);
+        cairo_move_to(c, g.ort.x, g.ort.y + (g.nr ? -DREHGRIFF_HOEHE : DREHGRIFF_HOEHE));
         cairo_line_to(c, g.ort.x, g.ort.y);
         nehmen(c, AUSWAHL_FARBE);
         cairo_set_line_width(c, 1.5);

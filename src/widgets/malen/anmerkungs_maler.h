@@ -20,7 +20,7 @@ void anmerkungenMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<Anme
 // What a press on an annotation can grab.
 enum class GriffTeil {
   koerper,
-  drehen,
+  drehen,      // `nr` 1: below what is selected
   rahmenEcke,  // `nr` as in Anmerkung::rahmenEcken
   linienEnde,  // `nr` 0 or 1
   eckpunkt,    // `nr` in `punkte`
@@ -30,17 +30,20 @@ enum class GriffTeil {
   kasten,        // the tip stays
   beschriftung,  // of a measurement
 };
-// The handles of a selected annotation: painted by griffeMalen, and grabbed where they are painted. Pixels.
+// The handles of what is selected: painted by griffeMalen, and grabbed where they are painted. Pixels. Several turn
+// together, and the first of them keeps its corners.
 struct GriffOrt {
   GriffTeil teil = GriffTeil::koerper;
   int nr = 0;
   Punkt ort;
   double radius = 0;
 };
-std::vector<GriffOrt> griffe(const Anmerkung& a, const SeitenAnsicht& s);
-void griffeMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a);
+std::vector<GriffOrt> griffe(const std::vector<AnmerkungPtr>& auswahl, const SeitenAnsicht& s);
+void griffeMalen(cairo_t* c, const SeitenAnsicht& s, const std::vector<AnmerkungPtr>& auswahl);
 void auswahlRahmenMalen(cairo_t* c, const SeitenAnsicht& s, const Anmerkung& a);
-bool hatDrehgriff(const Anmerkung& a);
+// The green one lies above the selection, or below it where the view ends above.
+enum class Drehgriff { keiner, oben, unten };
+Drehgriff drehgriff(const std::vector<AnmerkungPtr>& auswahl, const SeitenAnsicht& s);
 
 constexpr Farbe AUSWAHL_FARBE = 0xFF1AA3D6;
 void rahmenMalen(cairo_t* c, const Rechteck& r, Farbe linie, double breite = 1.5, Farbe flaeche = 0);

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstring>
 #include <unordered_map>
 
 #include "data/bilder/barcode_bild.h"
@@ -124,18 +125,81 @@ bool zeigtNichts(const FormFeld& feld) {
   return bild && bild->inhalt.empty();
 }
 
-// Light letters may stand on something dark that is covered while the field is changed.
-uint32_t schriftfarbe(const FormFeld& feld) {
-  const uint32_t f = feld.schriftfarbe.value_or(SCHWARZ);
-  const bool hell = (f >> 16 & 255) + (f >> 8 & 255) + (f & 255) > 3 * 200;
-  return hell && !feld.fuellfarbe && !zeigtNichts(feld) ? SCHWARZ : f;
+// The pixels of a surface in a part of it.
+class Ausschnitt {
+ public:
+  Ausschnitt(cairo_surface_t* flaeche, const Rechteck& teil) : _flaeche(flaeche) {
+    double vonX = 0, vonY = 0, skalaX = 1, skalaY = 1;
+    cairo_surface_get_device_offset(flaeche, &vonX, &vonY);
+    cairo_surface_get_device_scale(flaeche, &skalaX, &skalaY);
+    const int x = int(std::ceil(teil.x * skalaX + vonX)), y = int(std::ceil(teil.y * skalaY + vonY));
+    const cairo_rectangle_int_t ort{x, y, int((teil.x + teil.b) * skalaX + vonX) - x,
+                                    int((teil.y + teil.h) * skalaY + vonY) - y};
+    if (ort.width < 1 || ort.height < 1) return;
+    _bild = cairo_surface_map_to_image(flaeche, &ort);
+    if (cairo_surface_status(_bild) == CAIRO_STATUS_SUCCESS) return;
+    cairo_surface_destroy(std::exchange(_bild, nullptr));
+  }
+  ~Ausschnitt() {
+    if (_bild) cairo_surface_unmap_image(_flaeche, _bild);
+  }
+  Ausschnitt(const Ausschnitt&) = delete;
+
+  bool da() const { return _bild != nullptr; }
+  uint32_t bei(double rechts, double unten) const {  // fractions of its width and height
+    const auto x = ptrdiff_t(rechts * cairo_image_surface_get_width(_bild)),
+               y = ptrdiff_t(unten * cairo_image_surface_get_height(_bild));
+    uint32_t farbe = 0;
+    std::memcpy(&farbe, cairo_image_surface_get_data(_bild) + y * cairo_image_surface_get_stride(_bild) + x * 4, 4);
+    return farbe;
+  }
+
+ private:
+  cairo_surface_t* const _flaeche;
+  cairo_surface_t* _bild = nullptr;
+};
+
+// What the old value stands on: the commonest colour of what is painted there, beside the `marke`.
+uint32_t grundfarbe(cairo_t* c, const Rechteck& r, cairo_surface_t* marke = nullptr) {
+  constexpr int SPALTEN = 48, ZEILEN = 12;
+  constexpr double KLEIN = 10;  // pixels: letters and frames leave nothing free there, so what is around it counts, too
+  double x1 = 0, y1 = 0, x2 = 0, y2 = 0, breite = r.b, hoehe = r.h;
+  cairo_user_to_device_distance(c, &breite, &hoehe);
+  const double rundum = !marke && std::min(std::fabs(breite), std::fabs(hoehe)) < KLEIN ? std::min(r.b, r.h) : 0;
+  cairo_save(c);
+  cairo_new_path(c);
+  cairo_rectangle(c, r.x - rundum, r.y - rundum, r.b + 2 * rundum, r.h + 2 * rundum);
+  cairo_clip(c);
+  cairo_identity_matrix(c);
+  cairo_clip_extents(c, &x1, &y1, &x2, &y2);
+  cairo_restore(c);
+  const Rechteck teil{x1, y1, x2 - x1, y2 - y1};
+  const Ausschnitt bild(cairo_get_group_target(c), teil);
+  const std::optional<Ausschnitt> davor = marke ? std::optional<Ausschnitt>(std::in_place, marke, teil) : std::nullopt;
+  if (!bild.da() || (davor && !davor->da())) return WEISS;
+  struct Farbton {
+    uint32_t anzahl = 0, rot = 0, gruen = 0, blau = 0;
+  };
+  std::unordered_map<uint32_t, Farbton> toene;  // paper is never quite even on scans
+  for (int i = 0; i < SPALTEN * ZEILEN; ++i) {
+    const double x = double(i % SPALTEN) / SPALTEN, y = double(i / SPALTEN) / ZEILEN;
+    if (davor && davor->bei(x, y) >> 24) continue;
+    const uint32_t f = bild.bei(x, y);
+    Farbton& ton = toene[f & 0xF0F0F0];
+    ++ton.anzahl;
+    ton.rot += f >> 16 & 255;
+    ton.gruen += f >> 8 & 255;
+    ton.blau += f & 255;
+  }
+  if (toene.empty()) return WEISS;
+  const auto& t = std::ranges::max_element(toene, {}, [](const auto& ton) { return ton.second.anzahl; })->second;
+  return 0xFF000000 | t.rot / t.anzahl << 16 | t.gruen / t.anzahl << 8 | t.blau / t.anzahl;
 }
 
 // The same lines as in the saved file.
 void wertMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& feld) {
   constexpr uint32_t GEWAEHLT = 0xFF99BFD9;
-  Feldbild bild = feldbild(feld, r.b / faktor, r.h / faktor);
-  for (SatzZeile& z : bild.zeilen) z.farbe = schriftfarbe(feld);
+  const Feldbild bild = feldbild(feld, r.b / faktor, r.h / faktor);
   cairo_save(c);
   cairo_rectangle(c, r.x, r.y, r.b, r.h);
   cairo_clip(c);
@@ -146,16 +210,17 @@ void wertMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& fel
   cairo_restore(c);
 }
 
-// The one that the saved file has.
+// The one that the saved file has. Drawn for another shape, it keeps its proportions.
 Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
   const auto& bild = feld.an() ? feld.bildAn : feld.bildAus;
-  const PdfRechteck alt = feld.gezeigtBei();
-  const bool verzerrt = std::fabs(feld.rechteck.breite() * alt.hoehe() - feld.rechteck.hoehe() * alt.breite()) >
-                        0.1 * feld.rechteck.breite() * alt.hoehe();
-  if (bild && !verzerrt) return *bild;
-  const FeldBilder unseres{feld, breite, hoehe};
-  return {feld.typ == FeldTyp::optionsfeld ? unseres.knopf(feld.an()) : unseres.kaestchen(feld.an()),
-          {0, 0, breite, hoehe}};
+  if (!bild) {
+    const FeldBilder unseres{feld, breite, hoehe};
+    return {feld.typ == FeldTyp::optionsfeld ? unseres.knopf(feld.an()) : unseres.kaestchen(feld.an()),
+            {0, 0, breite, hoehe}};
+  }
+  Schalterbild aus = *bild;
+  if (!gleicheForm(bild->kasten, breite, hoehe)) aus.kasten = imVerhaeltnis(bild->kasten, breite / hoehe);
+  return aus;
 }
 
 // Takes away what the page shows of a button, and leaves what it stands on: some forms have the ring there.
@@ -164,10 +229,13 @@ void alteMarkeDecken(cairo_t* c, const Rechteck& r, const Schalterbild& alt) {
   inhaltMalen(c, r, alt);
   const std::unique_ptr<cairo_pattern_t, decltype(&cairo_pattern_destroy)> marke(cairo_pop_group(c),
                                                                                  cairo_pattern_destroy);
+  cairo_surface_t* flaeche = nullptr;
+  cairo_pattern_get_surface(marke.get(), &flaeche);
+  const uint32_t grund = grundfarbe(c, r, flaeche);
   cairo_save(c);
   cairo_rectangle(c, r.x, r.y, r.b, r.h);
   cairo_clip(c);
-  nehmen(c, WEISS);
+  nehmen(c, grund);
   constexpr PdfPunkt RUNDUM[] = {{-1, 0}, {1, 0}, {0, -1}, {0, 1}};  // its edge is soft, and may be coloured
   for (const PdfPunkt& weg : RUNDUM) {
     cairo_translate(c, weg.x, weg.y);
@@ -176,6 +244,32 @@ void alteMarkeDecken(cairo_t* c, const Rechteck& r, const Schalterbild& alt) {
   }
   cairo_restore(c);
 }
+
+// Pages look inverted and grey at night. What is painted over them in the colours of the day goes the same way.
+class Nachtbild {
+ public:
+  Nachtbild(cairo_t* c, const Rechteck& ort, bool dunkel) : _c(dunkel ? c : nullptr), _ort(ort) {
+    decken(CAIRO_OPERATOR_DIFFERENCE, WEISS);
+  }
+  ~Nachtbild() {
+    decken(CAIRO_OPERATOR_HSL_SATURATION, GRAU);
+    decken(CAIRO_OPERATOR_DIFFERENCE, WEISS);
+  }
+  Nachtbild(const Nachtbild&) = delete;
+
+ private:
+  void decken(cairo_operator_t wie, uint32_t farbe) const {
+    if (!_c) return;
+    cairo_save(_c);
+    cairo_set_antialias(_c, CAIRO_ANTIALIAS_NONE);  // half a pixel would not come back
+    cairo_set_operator(_c, wie);
+    fuellen(_c, _ort, farbe);
+    cairo_restore(_c);
+  }
+
+  cairo_t* const _c;
+  const Rechteck _ort;
+};
 
 constexpr double FELD_GRIFF = 7, FELD_GRIFF_GROSS = 12;  // pixels
 
@@ -186,7 +280,7 @@ int felddrehung(const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFe
   return (drehung(s) - aufrecht - feld.drehung) & 3;
 }
 
-void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld) {
+void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld, bool dunkel) {
   if (!feld.zuSehen()) return;
   const bool liste = feld.typ == FeldTyp::liste;
   const bool eintraege = liste && feld.quelle && feld.optionen != feld.quelle->optionen;
@@ -197,6 +291,7 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   const int gedreht = felddrehung(s, blatt, feld);
   const Rechteck ort = zuBildschirm(feld.rechteck, s);
   const Rechteck r{0, 0, gedreht & 1 ? ort.h : ort.b, gedreht & 1 ? ort.b : ort.h};
+  const Nachtbild nacht(c, ort, dunkel);
   cairo_save(c);
   const std::unique_ptr<cairo_t, decltype(&cairo_restore)> danach(c, cairo_restore);
   cairo_translate(c, ort.x, ort.y);
@@ -214,13 +309,16 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   const bool ganz = feld.neu || feld.andersGross() || feld.istAuswahl() || eintraege;
   const double rahmenbreite = feld.rahmenart == "ohne" ? 1 : std::max(1.0, feld.rahmenbreite);
   const double rand = ganz ? 0 : std::min(rahmenbreite * s.faktor, r.h / 4);
-  const uint32_t grund = feld.fuellfarbe.value_or(WEISS);
+  const Rechteck innen{r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), std::max(0.0, r.h - 2 * rand)};
   const auto& alteMarke = warAn(feld) ? feld.bildAn : feld.bildAus;
   const bool nurMarke = feld.istAuswahl() && alteMarke && !feld.neu && !feld.andersGross() && !feld.fuellfarbe;
   if (nurMarke) alteMarkeDecken(c, r, *alteMarke);
-  // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
-  for (int i = nurMarke || zeigtNichts(feld) ? 0 : feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i)
-    fuellen(c, {r.x + rand, r.y + rand, std::max(0.0, r.b - 2 * rand), r.h - 2 * rand}, grund);
+  if (!nurMarke && !zeigtNichts(feld)) {
+    const bool eigener = feld.neu || feld.andersGross();
+    const uint32_t grund = feld.fuellfarbe ? *feld.fuellfarbe : eigener ? WEISS : grundfarbe(c, innen);
+    // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
+    for (int i = feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i) fuellen(c, innen, grund);
+  }
   switch (feld.typ) {
     case FeldTyp::kontrollkaestchen:
     case FeldTyp::optionsfeld:

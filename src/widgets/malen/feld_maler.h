@@ -13,7 +13,8 @@ namespace ostrel {
 // page is turned.
 int felddrehung(const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld);
 // What the page below does not show yet. Barcodes may show the values of the page's other fields.
-void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld);
+// `dunkel`: the page is shown in night mode.
+void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld, bool dunkel);
 void feldHervorheben(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld);
 void feldToenen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld);  // while reading: here one can type
 void feldGriffeMalen(cairo_t* c, const SeitenAnsicht& s, const PdfRechteck& feld, bool gross);

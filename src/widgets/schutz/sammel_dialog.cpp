@@ -1,6 +1,7 @@
 #include "widgets/schutz/sammel_dialog.h"
 
 #include <algorithm>
+#include <map>
 
 #include "app/datei_dialoge.h"
 #include "app/laufende_arbeit.h"
@@ -10,6 +11,7 @@
 #include "data/signatur/signaturen.h"
 #include "grund/datei.h"
 #include "grund/fehler.h"
+#include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/navigator.h"
@@ -78,6 +80,7 @@ struct Bericht {
   bool ueberschrieben = false;
   std::optional<std::string> gespeichert{};
   std::vector<std::string> fehler{};
+  std::map<std::string, std::vector<std::string>> hinweise{};  // with the files that they are about
 };
 
 Aufgabe<> berichten(Bericht b) {
@@ -90,6 +93,8 @@ Aufgabe<> berichten(Bericht b) {
   if (!b.ueberschrieben && !b.gespeichert && b.gelungen > 0) zeile(tr("Nicht gespeichert (abgebrochen)."));
   if (!b.fehler.empty()) zeile(tr("Nicht verarbeitet (z. B. mit Kennwort geschützt):"));
   for (const std::string& datei : b.fehler) zeile("• " + datei);
+  if (!b.hinweise.empty()) zeile(tr("Hinweise zum Speichern"));
+  for (const auto& [hinweis, namen] : b.hinweise) zeile("• " + hinweis + " (" + verbunden(namen, ", ") + ")");
   co_await dialogZeigen<bool>([k](Ausgang<> aus) {
     return DialogRahmen(
         {.titel = tr("Sammel-Unterschrift fertig"),
@@ -128,6 +133,7 @@ Aufgabe<Bericht> uebertragen(std::vector<DateiInhalt> dateien, SammelVorlage vor
   std::vector<DateiInhalt> kopien;
   std::vector<std::string> nichtGeschrieben;
   for (size_t i = 0; i < ergebnisse.size(); ++i) {
+    if (const std::string& h = ergebnisse[i].hinweis; !h.empty()) b.hinweise[h].push_back(dateien[i].name);
     if (ergebnisse[i].fehler) {
       b.fehler.push_back(ergebnisse[i].name + ": " + *ergebnisse[i].fehler);
     } else if (!wahl.ueberschreiben) {

@@ -146,14 +146,20 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   Flaechen flaechen;
   std::set<std::u16string> texte;
   size_t anzahl = 0;
-  for (const PdfPageTextRange& t : e->suche->treffer()) {
+  const auto dazu = [&](const PdfPageTextRange& t, std::u16string_view text) {
     const int seite = t.pageText->pageNumber - 1;
-    if (seite < 0 || seite >= e->bearbeitung->seitenzahl()) continue;
-    texte.insert(gefaltet(t.text()));
+    if (seite < 0 || seite >= e->bearbeitung->seitenzahl()) return false;
+    for (const Lesetext& l : lesarten(text)) texte.insert(gefaltet(l).text);
     const auto zeilen = textFlaechen(*t.pageText, {size_t(t.start), size_t(t.end)});
     flaechen[seite].insert(flaechen[seite].end(), zeilen.begin(), zeilen.end());
-    anzahl += !zeilen.empty();
+    return !zeilen.empty();
+  };
+  const auto& geteilte = e->suche->geteilte();  // a part of a word is none that could stand elsewhere
+  for (const PdfPageTextRange& t : e->suche->treffer()) {
+    const auto g = geteilte.find(t.pageText->pageNumber);
+    anzahl += dazu(t, g != geteilte.end() && g->second.anfang == t ? g->second.text : t.text());
   }
+  for (const auto& [_, g] : geteilte) dazu(g.rest, g.text);
   if (texte.empty()) co_return;  // their pages are gone
   const auto trifft = [&](const std::string& text) {
     const std::u16string hier = zuUtf16(text);
@@ -161,11 +167,10 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   };
   co_await e->ausfuehren([&]() -> Aufgabe<> {
     const SeitenStand stand = e->bearbeitung->stand();
-    anzahl += size_t(co_await geteilteSuchen(e->anzeige->seiten(), zuUtf8(*texte.begin()), flaechen));
     const auto kommentare = danebenVormerken(flaechen, trifft);
     co_await bildtexteDazu(e, flaechen, trifft);
     const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
-                        anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), zuUtf8(*texte.begin()));
+                        anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), zuUtf8(*texte.rbegin()));
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);

@@ -35,7 +35,9 @@ struct Heim {
 
 // What was copied last, for all documents of this process.
 struct SeitenAblage {
-  Bytes daten{};  // as a PDF file, for other documents
+  Bytes daten{};          // as a PDF file, for other documents
+  Bytes hier{};           // the same for this one, where totals go on counting the fields of other pages
+  std::string hinweis{};  // what others lack
   int anzahl = 0;
   SeitenAusschnitt ausschnitt{};  // for the same document
   std::weak_ptr<PdfBearbeitung> dokument{};
@@ -373,14 +375,15 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
   const auto jetzt = gemerkt.jetzt();
   if (!jetzt) co_return;
   std::optional<std::string> pfad;
+  std::string hinweis;
   co_await e->ausfuehren(
       [&]() -> Aufgabe<> {
-        Bytes pdf = co_await e->bearbeitung->extrahieren(*jetzt);
+        Bytes pdf = co_await e->bearbeitung->extrahieren(*jetzt, false, [&](std::string h) { hinweis = ". " + h; });
         pfad = co_await pdfSpeichern(std::move(pdf), dateinameMitZusatz(e->bearbeitung->name, tr("Auszug")),
                                      e->bearbeitung);
       },
       true);
-  if (pfad) e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}));
+  if (pfad) e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}) + hinweis);
 }
 
 Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRechteck> zuschnitt) {
@@ -423,7 +426,11 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
   neu.geschuetzt = e->bearbeitung->schutz() || e->bearbeitung->verschluesselt();
   // What is cut must not change any more: it would be lost.
   const bool gut = co_await e->ausfuehren(
-      [&]() -> Aufgabe<> { neu.daten = co_await e->bearbeitung->extrahieren(seiten); }, !ausschneiden);
+      [&]() -> Aufgabe<> {
+        neu.daten = co_await e->bearbeitung->extrahieren(seiten, false, [&](auto h) { neu.hinweis = ". " + h; });
+        neu.hier = neu.hinweis.empty() ? neu.daten : co_await e->bearbeitung->auszug({seiten.begin(), seiten.end()});
+      },
+      !ausschneiden);
   if (!gut) co_return;
   if (!e->gezeigt()) neu.ausschnitt = {};
   ablage = std::move(neu);
@@ -449,7 +456,7 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
   const bool hierher = da.ausschnitt.seiten && da.dokument.lock() == e->bearbeitung;
   if (!hierher && da.geschuetzt && !co_await darfHerein(e)) co_return;
   if (!co_await e->aendernMit([&]() -> Aufgabe<> {
-        if (hierher) return e->bearbeitung->ausschnittEinfuegen(da.ausschnitt, da.daten, position);
+        if (hierher) return e->bearbeitung->ausschnittEinfuegen(da.ausschnitt, da.hier, position);
         return e->bearbeitung->schritt([&] { return einsetzen(*e->bearbeitung, da, position); });
       }))
     co_return;
@@ -457,7 +464,7 @@ Aufgabe<> SeitenBefehle::ausAblage(std::optional<int> nach) {
   SeitenWahl hier;
   for (int i = position; i < position + neue; ++i) hier.insert(i);
   if (!ablage.heime.empty()) ablage.heime.push_back({e->bearbeitung, kennungen(*e, hier)});
-  e->meldung(tr("{0} Seite(n) eingefügt", {std::to_string(neue)}));
+  e->meldung(tr("{0} Seite(n) eingefügt", {std::to_string(neue)}) + (hierher ? "" : da.hinweis));
 }
 
 // ---------------------------------------------------------------- as commands

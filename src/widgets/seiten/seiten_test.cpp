@@ -395,6 +395,30 @@ TEST_F(Seiten, PagesLeaveOnlyAfterTheQuestionAboutMarksForRedaction) {
   quelle->enden();
 }
 
+// There it would count a stranger of that name, or nothing.
+TEST_F(Seiten, TotalsOfCopiedPagesGoOnCountingOnlyInTheirDocument) {
+  const auto zahl = [](const char* name, double y, const char* wert, std::optional<Berechnung> rechnung = {}) {
+    return neuesFeld({.name = name, .rechteck = {10, y, 110, y + 20}, .wert = wert, .berechnung = rechnung});
+  };
+  const auto quelle = geoeffnet(textSeiten(2));
+  quelle->felderHinzufuegen({{0, {zahl("a", 10, "2")}}, {1, {zahl("Summe", 40, "2", Berechnung{"SUM", {"a"}})}}});
+  oeffnen(abwarten(quelle->speichern()));
+  const auto kopie = [&](int seiten) {
+    starten(b->ausAblage(0));
+    EXPECT_TRUE(t->warteBis([&] { return e->bearbeitung->seitenzahl() == seiten; }));
+    t->ruhe();
+    return e->eintrag(1)->felder.at(0);
+  };
+  starten(b->inAblage({1}, false));
+  ASSERT_TRUE(t->warteBis([&] { return !SeitenBefehle::ablageLeer() && !e->beschaeftigt(); }));
+  EXPECT_TRUE(kopie(3)->berechnung);
+  const auto hier = e;
+  oeffnen(textSeiten(1));
+  EXPECT_FALSE(kopie(2)->berechnung);
+  EXPECT_EQ(e->eintrag(1)->felder.at(0)->wert, "2");
+  hier->enden();
+}
+
 TEST_F(Seiten, TheRangeDialogCountsAndRefuses) {
   oeffnen(textSeiten(5));
   starten(b->bereich(BereichsAktion::loeschen, 1));

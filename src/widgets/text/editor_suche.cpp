@@ -43,7 +43,9 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     for (const auto& [seite, feld] : s().editor().bearbeitung->alleFelder())
       if (feld->zuSehen() && !feld->kennwort && !feld->istAuswahl() && gesucht.stehtIn(zuUtf16(gezeigterWert(*feld))))
         seiten.insert(seite);
-    return seiten.empty() ? tr("kein Treffer") : tr("in Formularfeldern: Seite {0}", {nummern(seiten)});
+    if (!seiten.empty()) return tr("in Formularfeldern: Seite {0}", {nummern(seiten)});
+    const std::set<int>& akzente = s().treffer()->andereAkzente();
+    return akzente.empty() ? tr("kein Treffer") : tr("mit anderen Akzenten: Seite {0}", {nummern(akzente)});
   }
 
   Knoten zaehler() {

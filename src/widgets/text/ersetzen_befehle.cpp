@@ -65,7 +65,7 @@ Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, std::shared_ptr<co
       [muster, ersatz](const std::string& text) { return allesErsetzen(text, *muster, ersatz).text; });
   for (const TextObjektInfo& info : alle) {
     aus.geteilte += ueberDasEnde(info, alle, *muster);
-    Ersetzung neu = allesErsetzen(info.bearbeitungsText(), *muster, ersatz);
+    Ersetzung neu = allesErsetzen(info.bearbeitungsText(), info.zeichen, *muster, ersatz);
     if (neu.stellen == 0) continue;
     aus.stellen += neu.stellen;
     aus.aenderungen.push_back(absatzAenderung(info, std::move(neu.text)));
@@ -251,7 +251,7 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
                                   size_t(treffer.start), size_t(treffer.end));
   const std::string ersatz = suche->ersatz.text();
   std::optional<TextAenderung> a;
-  bool sichtbar = false, eingebettet = false;
+  bool sichtbar = false, eingebettet = false, mitZeichen = false;
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
     const PdfRechteck anfang = anfangVon(treffer);
     const auto info = co_await textObjektBei(wie, anfang.mitte());
@@ -263,14 +263,14 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
         if (auto neu = einenErsetzen(ort->zeile.text, *muster, ersatz, ort->nummer))
           a = TextAenderung{.rechteck = ort->zeile.rechteck, .alt = ort->zeile.text, .neu = std::move(*neu)};
     };
-    if (!info || !info->absatz) {
+    if (!info || (!info->absatz && info->zeichen.empty())) {
       co_await alsZeile();
       eingebettet = !a && !sichtbar && co_await imEingebettetenObjekt(wie, anfang.mitte());
       co_return;
     }
     const auto imAbsatz = [&](const PdfRechteck& r) {
-      return std::any_of(info->absatz->begin(), info->absatz->end(),
-                         [&](const TextZeile& z) { return z.rechteck.erweitert(1).enthaelt(r.mitte()); });
+      const auto drin = [&](const PdfRechteck& zeile) { return zeile.erweitert(1).enthaelt(r.mitte()); };
+      return info->absatz ? std::ranges::any_of(*info->absatz, drin, &TextZeile::rechteck) : drin(info->rahmen);
     };
     int davor = 0, alle = 0;
     for (int i = von; i < bis; ++i) {
@@ -279,8 +279,10 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
       davor += drin && i < nummer;
     }
     const std::string text = info->bearbeitungsText();
-    if (allesErsetzen(text, *muster, "").stellen != alle) co_return co_await alsZeile();
-    if (auto neu = einenErsetzen(text, *muster, ersatz, davor)) a = absatzAenderung(*info, std::move(*neu));
+    if (trefferZahl(text, info->zeichen, *muster) != alle) co_return co_await alsZeile();
+    mitZeichen = trefferZahl(text, {}, *muster) != alle;
+    if (auto neu = einenErsetzen(text, info->zeichen, *muster, ersatz, davor))
+      a = absatzAenderung(*info, std::move(*neu));
   });
   if (!gut || !e->gezeigt()) co_return;
   const PdfRechteck ganzer = treffer.bounds(), beginn = anfangVon(treffer);
@@ -295,7 +297,8 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   verlaufMerken();
   // On to the first hit behind the new text, which may hold the old one: "GmbH" in "GmbH & Co. KG".
   suche->wartenderTreffer =
-      nummer + 1 + allesErsetzen(a->neu, *muster, "").stellen - allesErsetzen(a->alt, *muster, "").stellen;
+      nummer + (mitZeichen ? trefferZahl(ersatz, {}, *muster)
+                           : 1 + trefferZahl(a->neu, {}, *muster) - trefferZahl(a->alt, {}, *muster));
   PdfBearbeitung::Textfolgen folgen;
   const bool ersetzt = co_await e->aendernMit([&]() -> Aufgabe<> {
     folgen = co_await e->bearbeitung->textAenderungenSetzen({{seite, {*a}}});

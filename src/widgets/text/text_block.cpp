@@ -203,8 +203,12 @@ Aufgabe<> TextBearbeiter::blockAbbilden(std::array<double, 6> m) {
   const auto seite = e->seiteMit(b.kennung);
   if (!seite) co_return;
   std::vector<int> objekte;
-  // Strike-outs, underlines and what a marker pen left reach a little beyond the letters.
-  const PdfRechteck striche = alt.erweitert(std::max(rand, 0.25 * b.info.groesse));
+  // Strike-outs, underlines and what a marker pen left reach a little beyond the letters, colours over the blank
+  // behind.
+  constexpr double HOCH = 0.25, LEERE = 0.6;  // font sizes
+  PdfRechteck striche = alt.erweitert(std::max(rand, HOCH * b.info.groesse));
+  striche.links -= (LEERE - HOCH) * b.info.groesse;
+  striche.rechts += (LEERE - HOCH) * b.info.groesse;
   const auto liegtDarin = [&](const SeitenObjekt& o) {
     return o.typ == 1 ? suche.enthaelt(o.rahmen.mitte()) : o.typ == 2 && striche.vereint(o.rahmen) == striche;
   };
@@ -214,8 +218,16 @@ Aufgabe<> TextBearbeiter::blockAbbilden(std::array<double, 6> m) {
     return ja;
   };
   int anzahl = 0;
-  const bool gut = co_await e->aendernMit(
-      [&]() -> Aufgabe<> { anzahl = co_await e->bearbeitung->objekteTransformieren(*seite, dazu, m); });
+  const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
+    co_await e->bearbeitung->schritt([&]() -> Aufgabe<> {
+      if (b.info.ausReihe) {  // written anew as it is, it is an object of its own
+        const std::string& text = b.info.bearbeitungsText();
+        co_await e->bearbeitung->textAendern(
+            *seite, {.zeilen = b.info.absatz, .rechteck = b.info.rahmen, .alt = text, .neu = text});
+      }
+      anzahl = co_await e->bearbeitung->objekteTransformieren(*seite, dazu, m);
+    });
+  });
   if (!e->gezeigt()) co_return;
   blockSetzen(std::nullopt);
   if (!gut) co_return;

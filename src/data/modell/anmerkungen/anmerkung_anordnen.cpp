@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 #include <unordered_map>
 
@@ -13,12 +14,50 @@ namespace {
 
 constexpr double GENAU = 1e-6;  // degrees
 
-std::vector<PdfPunkt> gedreht(std::vector<PdfPunkt> punkte, PdfPunkt mitte, double cosinus, double sinus) {
-  for (PdfPunkt& p : punkte) {
-    const PdfPunkt d = p - mitte;
-    p = mitte + PdfPunkt{d.x * cosinus + d.y * sinus, d.y * cosinus - d.x * sinus};
+// Clockwise about the origin; exact at right angles.
+struct Drehung {
+  bool recht;  // by whole quarters
+  double cosinus, sinus;
+
+  explicit Drehung(double grad) {
+    const double viertel = std::remainder(grad, 360) / 90, winkel = viertel * std::numbers::pi / 2;
+    recht = std::fabs(viertel - std::round(viertel)) * 90 < GENAU;
+    cosinus = recht ? std::round(std::cos(winkel)) : std::cos(winkel);
+    sinus = recht ? std::round(std::sin(winkel)) : std::sin(winkel);
   }
-  return punkte;
+  PdfPunkt operator()(PdfPunkt p) const { return {p.x * cosinus + p.y * sinus, p.y * cosinus - p.x * sinus}; }
+};
+
+// The label of a distance lies relative to its line, those of others to the page.
+void versatzMitnehmen(AnmerkungsDaten& k, const std::function<PdfPunkt(PdfPunkt)>& ort) {
+  if (k.beschriftungVersatz && k.art != AnmerkungsArt::messung) k.beschriftungVersatz = ort(*k.beschriftungVersatz);
+}
+
+// Its points about its centre, and what lies relative to them.
+AnmerkungPtr umMitte(const Anmerkung& a, const std::function<PdfPunkt(PdfPunkt)>& ort) {
+  const PdfPunkt mitte = a.rahmen().mitte();
+  return a.kopie([&](AnmerkungsDaten& k) {
+    for (PdfPunkt& p : k.punkte) p = mitte + ort(p - mitte);
+    versatzMitnehmen(k, ort);
+  });
+}
+
+PdfPunkt ortVon(const Anmerkung& a) {
+  return a.hatPfeilspitze() ? a.punkte[1] : platzVon({a.shared_from_this()}).mitte();  // it points there
+}
+
+// Each is changed about its own centre, then it goes where that lies after the change of the whole.
+std::vector<AnmerkungPtr> alsEines(std::vector<AnmerkungPtr> alle,
+                                   const std::function<AnmerkungPtr(const Anmerkung&)>& jede,
+                                   const std::function<PdfPunkt(PdfPunkt)>& ort) {
+  const bool mehrere = std::ranges::count_if(alle, [](const AnmerkungPtr& a) { return beweglich(*a); }) > 1;
+  const PdfPunkt mitte = gemeinsameMitte(alle);
+  for (AnmerkungPtr& a : alle) {
+    if (!beweglich(*a)) continue;
+    const PdfPunkt vorher = ortVon(*a) - mitte, um = mehrere ? ort(vorher) - vorher : PdfPunkt();
+    a = jede(*a)->verschoben(um.x, um.y);
+  }
+  return alle;
 }
 
 // The same annotation on a page that was turned; `danach` is the page then.
@@ -27,7 +66,7 @@ AnmerkungPtr mitgedreht(const Anmerkung& a, const SeitenSicht& danach, int viert
   return a.kopie([&](AnmerkungsDaten& k) {
     for (PdfPunkt& p : k.punkte) p = punkt(p);
     if (k.popupLage) k.popupLage = punkt(*k.popupLage);
-    if (k.beschriftungVersatz) k.beschriftungVersatz = zurueckgedreht(*k.beschriftungVersatz, 0, 0, viertel);
+    versatzMitnehmen(k, [&](PdfPunkt p) { return zurueckgedreht(p, 0, 0, viertel); });
     k.drehung = (k.drehung + viertel) & 3;
   });
 }
@@ -75,36 +114,50 @@ AnmerkungPtr dupliziert(const Anmerkung& a, double versatz) {
   }());
 }
 
-AnmerkungPtr gedreht(const Anmerkung& a, int viertel) {
-  const int v = ((viertel % 4) + 4) % 4;
-  if (v == 0 || !lageAenderbar(a)) return a.shared_from_this();
-  constexpr double cosinus[] = {1, 0, -1, 0}, sinus[] = {0, 1, 0, -1};
-  return a.mitPunkten(gedreht(a.punkte, a.rahmen().mitte(), cosinus[v], sinus[v]));
-}
-
 AnmerkungPtr gedrehtUmGrad(const Anmerkung& a, double grad) {
   if (!lageAenderbar(a) || a.punkte.empty() || !std::isfinite(grad)) return a.shared_from_this();
-  const double viertel = std::remainder(grad, 360) / 90;
-  if (std::fabs(viertel - std::round(viertel)) * 90 < GENAU) return gedreht(a, int(std::lround(viertel)));
-  const double winkel = viertel * std::numbers::pi / 2, cosinus = std::cos(winkel), sinus = std::sin(winkel);
-  const PdfPunkt mitte = a.rahmen().mitte();
-  return a.kopie([&](AnmerkungsDaten& k) {
-    if (std::vector<PdfPunkt> ecken = konturPunkte(a); !ecken.empty()) {  // a turned rectangle is one no more
-      if (a.art == AnmerkungsArt::wolke) k.wolkig = std::max(1, k.wolkig);
-      k.art = AnmerkungsArt::vieleck;
-      k.eckenradius = 0;
-      k.punkte = std::move(ecken);
-    }
-    k.punkte = gedreht(k.punkte, mitte, cosinus, sinus);
-  });
+  const Drehung drehung(grad);
+  if (drehung.cosinus == 1) return a.shared_from_this();
+  const std::vector<PdfPunkt> ecken = drehung.recht ? std::vector<PdfPunkt>() : konturPunkte(a);
+  if (ecken.empty()) return umMitte(a, drehung);
+  return umMitte(*a.kopie([&](AnmerkungsDaten& k) {  // a turned rectangle is one no more
+    if (a.art == AnmerkungsArt::wolke) k.wolkig = std::max(1, k.wolkig);
+    k.art = AnmerkungsArt::vieleck;
+    k.eckenradius = 0;
+    k.punkte = ecken;
+  }),
+                 drehung);
 }
 
 AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht) {
   if (!lageAenderbar(a)) return a.shared_from_this();
-  const PdfPunkt mitte = a.rahmen().mitte();
-  std::vector<PdfPunkt> punkte = a.punkte;
-  for (PdfPunkt& p : punkte) p = waagrecht ? PdfPunkt{2 * mitte.x - p.x, p.y} : PdfPunkt{p.x, 2 * mitte.y - p.y};
-  return a.mitPunkten(std::move(punkte));
+  return umMitte(a,
+                 [=](PdfPunkt p) {
+                   return waagrecht ? PdfPunkt{-p.x, p.y} : PdfPunkt{p.x, -p.y};
+                 })
+      ->kopie([](AnmerkungsDaten& k) {  // what was on the left of a distance is on its right
+        k.leitlinie = -k.leitlinie;
+        if (k.beschriftungVersatz && k.art == AnmerkungsArt::messung) k.beschriftungVersatz->y *= -1;
+      });
+}
+
+PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle) {
+  std::erase_if(alle, [](const AnmerkungPtr& a) { return !beweglich(*a); });
+  return platzVon(alle).mitte();
+}
+
+std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad) {
+  if (!std::isfinite(grad)) return alle;
+  return alsEines(
+      alle, [=](const Anmerkung& a) { return gedrehtUmGrad(a, grad); }, Drehung(grad));
+}
+
+std::vector<AnmerkungPtr> zusammenGespiegelt(const std::vector<AnmerkungPtr>& alle, bool waagrecht) {
+  return alsEines(
+      alle, [=](const Anmerkung& a) { return gespiegelt(a, waagrecht); },
+      [=](PdfPunkt p) {
+        return waagrecht ? PdfPunkt{-p.x, p.y} : PdfPunkt{p.x, -p.y};
+      });
 }
 
 PdfRechteck lageVon(const Anmerkung& a) {
@@ -195,6 +248,12 @@ AnmerkungPtr mitWertAufSeite(const AnmerkungPtr& a, const SeitenSicht& sicht) {
   const double deutlich = std::max(a->messSchriftgroesse(), 0.3 * a->messTextBreite());  // a small step snaps back
   const double f = std::max(1.0, deutlich / weite);
   return beschriftungVerschoben(*a, weg.x * f, weg.y * f);
+}
+
+PdfRechteck umrissVon(const std::vector<AnmerkungPtr>& alle) {
+  PdfRechteck aus = PdfRechteck::ausPunkten({});
+  for (const AnmerkungPtr& a : alle) aus = aus.vereint(a->umriss());
+  return aus;
 }
 
 PdfRechteck platzVon(const std::vector<AnmerkungPtr>& alle) {

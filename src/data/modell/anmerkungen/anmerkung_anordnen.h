@@ -16,11 +16,14 @@ bool beweglich(const Anmerkung& a);  // marks on text stay on their text
 
 // A copy to the right and below, without replies, state, lock and mark.
 AnmerkungPtr dupliziert(const Anmerkung& a, double versatz = 10);
-AnmerkungPtr gedreht(const Anmerkung& a, int viertel);  // clockwise about its centre
-// The same by any angle: rectangles, ellipses and clouds become polygons when it is not a right one.
+// Clockwise about its centre. Rectangles, ellipses and clouds become polygons when it is no right angle.
 AnmerkungPtr gedrehtUmGrad(const Anmerkung& a, double grad);
-
 AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht);  // left and right change places, or top and bottom
+
+// Several as one thing, so that a symbol stays whole; its texts stay upright. In the order they came.
+std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad);
+std::vector<AnmerkungPtr> zusammenGespiegelt(const std::vector<AnmerkungPtr>& alle, bool waagrecht);
+PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle);  // about which they turn
 
 PdfRechteck lageVon(const Anmerkung& a);  // what people mean by its place and size: of texts their box
 // It fills another frame. Callouts go on pointing at the same place; a single point is only moved.
@@ -75,6 +78,7 @@ std::vector<AnmerkungPtr> ohneAntworten(std::vector<AnmerkungPtr> alle);
 // With its value on the page: what hangs over the edge is cut off on paper, and "L: 13,70 m" says "L: 1".
 AnmerkungPtr mitWertAufSeite(const AnmerkungPtr& a, const SeitenSicht& sicht);
 
+PdfRechteck umrissVon(const std::vector<AnmerkungPtr>& alle);  // around all that they draw
 // The place that they take together, without the thickness of their lines.
 PdfRechteck platzVon(const std::vector<AnmerkungPtr>& alle);
 

@@ -19,7 +19,7 @@ AnmerkungPtr eine(Art art, std::vector<PdfPunkt> punkte) {
 TEST(AnmerkungAnordnen, Turns) {
   const AnmerkungPtr linie = eine(Art::linie, {{0, 0}, {10, 0}});
   EXPECT_EQ(gedrehtUmGrad(*linie, 90)->punkte, (std::vector<PdfPunkt>{{5, 5}, {5, -5}})) << "clockwise";
-  EXPECT_EQ(gedrehtUmGrad(*linie, -90)->punkte, gedreht(*linie, 3)->punkte);
+  EXPECT_EQ(gedrehtUmGrad(*linie, -90)->punkte, gedrehtUmGrad(*linie, 270)->punkte);
   EXPECT_EQ(gedrehtUmGrad(*linie, 720), linie);
   const AnmerkungPtr notiz = eine(Art::notiz, {{0, 0}});
   EXPECT_EQ(gedrehtUmGrad(*notiz, 45), notiz);
@@ -32,6 +32,27 @@ TEST(AnmerkungAnordnen, Turns) {
   const AnmerkungPtr wolke = gedrehtUmGrad(*eine(Art::wolke, {{0, 20}, {40, 0}}), 30);
   EXPECT_EQ(wolke->punkte.size(), 4u);
   EXPECT_EQ(wolke->wolkig, 1);
+}
+
+TEST(AnmerkungAnordnen, SeveralTurnAsOne) {
+  const AnmerkungPtr a = eine(Art::linie, {{0, 0}, {10, 0}}), b = eine(Art::linie, {{10, 0}, {10, 30}});
+  const AnmerkungPtr fest = a->kopie([](AnmerkungsDaten& k) { k.gesperrt = true; });
+  const auto neu = zusammenGedreht({a, b, fest}, 30);
+  EXPECT_LT(abstand(neu[0]->punkte[1], neu[1]->punkte[0]), 1e-9) << "what touched touches";
+  EXPECT_LT(abstand(gemeinsameMitte({a, b}), (neu[0]->punkte[0] + neu[1]->punkte[1]) * 0.5), 1e-9);
+  EXPECT_EQ(neu[2], fest);
+}
+
+TEST(AnmerkungAnordnen, MirroredDistancesKeepTheirSide) {
+  const AnmerkungPtr unten = neueAnmerkung({.art = Art::messung,
+                                            .punkte = {{0, 0}, {100, 0}},
+                                            .breite = 1,
+                                            .leitlinie = -20,
+                                            .beschriftungVersatz = PdfPunkt{10, -15}});
+  const AnmerkungPtr neu = gespiegelt(*unten, true);
+  EXPECT_EQ(neu->messStrecke()[0], (PdfPunkt{100, -20})) << "it is still below what it measures";
+  EXPECT_EQ(neu->messLage().mitte, unten->messLage().mitte - PdfPunkt(20, 0));
+  EXPECT_EQ(gespiegelt(*neu, true)->punkte, unten->punkte);
 }
 
 TEST(AnmerkungAnordnen, CopiesHaveNoHistory) {

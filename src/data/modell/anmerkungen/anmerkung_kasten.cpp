@@ -30,7 +30,8 @@ double Anmerkung::textHoehe(size_t zeilen) const {
 
 double Anmerkung::breitestesWort() const {
   double breite = 0;
-  for (const std::string& wort : woerter(text)) breite = std::max(breite, format.textBreite(wort) * schriftgroesse);
+  const auto messen = [&](std::string_view t) { return format.textBreite(t) * schriftgroesse; };
+  for (const std::string& teil : textUmbrechen(text, messen, 0)) breite = std::max(breite, messen(teil));
   return breite;
 }
 

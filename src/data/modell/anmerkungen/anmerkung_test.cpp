@@ -165,7 +165,7 @@ TEST(Textbreite, StandardFonts) {
   EXPECT_DOUBLE_EQ(standardTextBreite("Hi", false, "times"), 1.0);
   EXPECT_DOUBLE_EQ(standardTextBreite("Hi", true, "courier"), 1.2);
   EXPECT_DOUBLE_EQ(standardTextBreite("Ä€", false, "helvetica"), 0.667 + 0.556);
-  EXPECT_DOUBLE_EQ(standardTextBreite("😀", false, "times"), 0.5);
+  EXPECT_DOUBLE_EQ(standardTextBreite("😀 京", false, "times"), 2.25);
 }
 
 TEST(Kasten, GrowsWithItsText) {
@@ -201,6 +201,13 @@ TEST(Kasten, WideLettersCanBeTouchedToTheEnd) {
   const AnmerkungPtr a = neu(text, {{100, 100}}, [](auto& k) { k.text = "ii\nWWMMWWMM"; });
   EXPECT_NEAR(a->textRechteck().breite(), 12 * a->format.textBreite("WWMMWWMM"), 1e-9);
   EXPECT_EQ(abstandZu(*a, {100 + 12 * 7.0, 80}), 0);
+}
+
+// Its sentences have no blanks, and break all the same.
+TEST(Kasten, ChineseStaysInTheBoxThatWasDrawn) {
+  const AnmerkungPtr a = neu(textkasten, {{0, 100}, {60, 20}}, [](auto& k) { k.text = "北京市朝阳区北京大学"; });
+  EXPECT_EQ(a->kastenRechteck(), (PdfRechteck{0, 20, 60, 100}));
+  EXPECT_EQ(a->kastenZeilen(), (std::vector<std::string>{"北京市朝", "阳区北京", "大学"}));
 }
 
 TEST(Kasten, AFixedBoxIsNeverTooSmallForItsText) {

@@ -50,7 +50,7 @@ Strecke entlang(const PdfRechteck& r, PdfPunkt achse) {
 }
 
 AnmerkungPtr verschoben(const Anmerkung& a, PdfPunkt um) {
-  return um == PdfPunkt() ? a.shared_from_this() : kastenVerschoben(a, um.x, um.y);
+  return um == PdfPunkt() || !beweglich(a) ? a.shared_from_this() : kastenVerschoben(a, um.x, um.y);
 }
 
 bool istKasten(const Anmerkung& a) { return a.art == AnmerkungsArt::textkasten || a.hatPfeilspitze(); }
@@ -66,7 +66,7 @@ AnmerkungPtr gestreckt(const Anmerkung& a, const SichtAchsen& achsen, const Umri
     const PdfPunkt ecke = achsen.x * u.x.von + achsen.y * u.y.von;
     return inRechteck(a, PdfRechteck::ausPunkten(ecke, ecke + achsen.x * breite + achsen.y * hoehe));
   }
-  if (a.punkte.size() < 2) return a.shared_from_this();
+  if (a.punkte.size() < 2 || !beweglich(a)) return a.shared_from_this();
   const Strecke px = entlang(a.rahmen(), achsen.x), py = entlang(a.rahmen(), achsen.y);
   const double fx = streckung(u.x, breite, px), fy = streckung(u.y, hoehe, py);
   if (fx == 1 && fy == 1) return a.shared_from_this();

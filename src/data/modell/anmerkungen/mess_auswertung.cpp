@@ -145,12 +145,13 @@ AnmerkungPtr messungUmwandeln(const Anmerkung& a, MessZiel ziel, double massstab
 }
 
 std::optional<Messbereich> messbereichBei(const std::vector<Messbereich>& bereiche, PdfPunkt p) {
+  constexpr double gerundet = 0.01;  // what lies at the very edge of the page lies in its area
   const Messbereich* kleinster = nullptr;
   const Messbereich* ganzeSeite = nullptr;
   for (const Messbereich& b : bereiche) {
     if (!b.bereich) {
       ganzeSeite = &b;  // the last one holds
-    } else if (b.bereich->enthaelt(p) && (!kleinster || b.bereich->flaeche() < kleinster->bereich->flaeche())) {
+    } else if (b.bereich->erweitert(gerundet).enthaelt(p) && (!kleinster || b.bereich->flaeche() < kleinster->bereich->flaeche())) {
       kleinster = &b;
     }
   }

@@ -39,6 +39,7 @@ TEST(Messbereich, KleinsterUmDenPunkt) {
       {10, PdfRechteck{0, 0, 100, 100}}, {20, {}}, {30, PdfRechteck{0, 0, 50, 50}}, {40, {}}};
   EXPECT_EQ(messbereichBei(b, {50, 50})->massstab, 30);
   EXPECT_EQ(messbereichBei(b, {60, 60})->massstab, 10);
+  EXPECT_EQ(messbereichBei(b, {60, 100.0001})->massstab, 10) << "the edge, rounded";
   EXPECT_EQ(messbereichBei(b, {200, 60})->massstab, 40);  // the last one holds, as in the file
   EXPECT_FALSE(messbereichBei({b[0]}, {200, 60}));
 }

@@ -5,6 +5,7 @@
 #include <tuple>
 #include <unordered_map>
 
+#include "grund/betrag.h"
 #include "grund/json.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -22,6 +23,13 @@ std::optional<int> pixelZahl(std::string_view text) {
   const std::optional<long long> zahl = ganzLesen(text);
   if (!zahl || *zahl > 1'000'000) return {};
   return int(*zahl);
+}
+
+// A minus as word processors set it: the totals of other programs would not count the number.
+std::string mitMinus(const std::string& text) {
+  for (const std::string_view strich : {"−", "–", "‒", "‐", "‑"})
+    if (text.starts_with(strich) && betragLesen(text)) return "-" + text.substr(strich.size());
+  return text;
 }
 
 bool traegtWert(const FormFeld& feld) {
@@ -164,10 +172,15 @@ std::string FormFeld::passend(const std::string& text) const {
   }
   if (istAuswahl() && !zustand.empty() && text != "Off" && !text.starts_with('/')) return "/" + text;
   const bool eineZeile = (typ == FeldTyp::text && !mehrzeilig) || typ == FeldTyp::datum;
-  if (!eineZeile || text.find_first_of("\r\n\t") == std::string::npos) return text;
-  std::string aus = ersetzt(text, "\r\n", " ");
-  for (const char* umbruch : {"\r", "\n", "\t"}) aus = ersetzt(aus, umbruch, " ");
-  return getrimmt(aus);
+  if (!eineZeile) return text;
+  std::string aus = text;
+  if (aus.find_first_of("\r\n\t") != std::string::npos) {
+    for (const char* umbruch : {"\r\n", "\r", "\n", "\t"}) aus = ersetzt(aus, umbruch, " ");
+    aus = getrimmt(aus);
+  }
+  if (const auto platz = size_t(zellen()); platz > 0 && zuUtf32(aus).size() > platz)  // an IBAN as people write it
+    if (std::string dicht = ersetzt(aus, " ", ""); zuUtf32(dicht).size() <= platz) aus = std::move(dicht);
+  return kennwort ? aus : mitMinus(aus);
 }
 
 std::string FormFeld::fuerAndere(const std::string& wert) const {

@@ -356,6 +356,21 @@ TEST(FormFeld, ChoicesGoByTheirCodes) {
   EXPECT_EQ(textfeld("a", "")->passend(" Weg 1\r\n01099 Dresden\n"), "Weg 1 01099 Dresden");
 }
 
+// Other programs count "-5", not what a word processor makes of it.
+TEST(Formular, AmountsHaveAPlainMinus) {
+  for (const auto& [getippt, wert] :
+       {std::pair{"−5", "-5"}, {"–2,50 €", "-2,50 €"}, {"− siehe oben", "− siehe oben"}, {"–", "–"}, {"7–9", "7–9"}})
+    EXPECT_EQ(neuesFeld({.name = "a"})->passend(getippt), wert);
+  EXPECT_EQ(neuesFeld({.name = "a", .kennwort = true})->passend("–5"), "–5");
+}
+
+TEST(Formular, CellsTakeNumbersWithoutTheirBlanks) {
+  const FormFeldPtr iban = neuesFeld({.name = "IBAN", .kamm = true, .maxLaenge = 8});
+  EXPECT_EQ(iban->passend("DE12 3456"), "DE123456");
+  EXPECT_EQ(iban->passend("DE12 345"), "DE12 345") << "there is room";
+  EXPECT_EQ(iban->passend("DE12 3456 7"), "DE12 3456 7") << "too long anyway";
+}
+
 TEST(FeldAblage, EinfuegenGibtNeueFelder) {
   FeldAblage& ablage = FeldAblage::instanz();
   ablage.setzen({gelesenesFeld({.name = "Text", .rechteck = {0, 0, 10, 10}, .wert = "x", .standardwert = "vor"}),

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/modell/text/such_muster.h"
 #include "data/modell/text/text_einrasten.h"
 #include "grund/leserichtung.h"
 #include "grund/muster.h"
@@ -34,32 +35,101 @@ std::u16string mitSeinenLeeren(std::u16string_view alt, std::u16string neu) {
   return neu;
 }
 
+// A text with the signs that stand among its words.
+struct MitZeichen {
+  std::u16string text{};
+  std::vector<bool> fremd{};  // which units are such signs
+
+  MitZeichen(std::string_view worte, const std::vector<Textzeichen>& zeichen) {
+    size_t bis = 0;
+    for (const Textzeichen& z : zeichen) {
+      const size_t ort = std::clamp(z.ort, bis, worte.size());
+      dazu(worte.substr(bis, ort - bis), false);
+      dazu(z.text, true);
+      bis = ort;
+    }
+    dazu(worte.substr(bis), false);
+  }
+
+  // What stands there when this match is replaced, without the signs; nothing when it would concern one.
+  std::optional<std::u16string> ersetzt(const TextStelle& t, std::u16string_view ersatz) const {
+    const std::u16string_view alt = std::u16string_view(text).substr(t.von, t.bis - t.von);
+    std::u16string neu = mitSeinenLeeren(alt, std::u16string(ersatz));
+    const size_t kurz = std::min(alt.size(), neu.size());
+    const auto gleich = [](char16_t a, char16_t b) { return ohneHochstellung(a) == ohneHochstellung(b); };
+    size_t vorn = 0, hinten = 0;
+    while (vorn < kurz && gleich(alt[vorn], neu[vorn])) ++vorn;
+    while (hinten < kurz - vorn && gleich(alt[alt.size() - 1 - hinten], neu[neu.size() - 1 - hinten])) ++hinten;
+    for (size_t i = alt.size(), laenge = neu.size(); i-- > 0;) {
+      if (!fremd[t.von + i]) continue;
+      if (i >= vorn && i < alt.size() - hinten) return {};
+      neu.erase(i < vorn ? i : i + laenge - alt.size(), 1);
+    }
+    return neu;
+  }
+
+  void anhaengen(std::u16string& ziel, size_t von, size_t bis) const {
+    for (; von < bis; ++von)
+      if (!fremd[von]) ziel += text[von];
+  }
+
+ private:
+  void dazu(std::string_view teil, bool zeichen) {
+    text += zuUtf16(teil);
+    fremd.resize(text.size(), zeichen);
+  }
+};
+
 bool liegtAuf(const PdfRechteck& zeile, const PdfRechteck& r) { return zeile.erweitert(1).enthaelt(r.mitte()); }
 
 }  // namespace
 
-Ersetzung allesErsetzen(std::string_view text, const Muster& muster, std::string_view ersatz) {
-  const std::u16string alt = zuUtf16(text), neu = zuUtf16(ersatz);
-  const auto alle = stellen(alt, muster);
-  if (alle.empty()) return {std::string(text), 0};
+Ersetzung allesErsetzen(std::string_view text, const std::vector<Textzeichen>& zeichen, const Muster& muster,
+                        std::string_view ersatz) {
+  const MitZeichen alt(text, zeichen);
+  const std::u16string neu = zuUtf16(ersatz);
   std::u16string aus;
   size_t bis = 0;
-  for (const MusterTreffer& t : alle) {
-    aus.append(alt, bis, t.von - bis);
-    aus += mitSeinenLeeren(std::u16string_view(alt).substr(t.von, t.bis - t.von), neu);
+  int ersetzte = 0;
+  for (const MusterTreffer& t : stellen(alt.text, muster)) {
+    const auto hier = alt.ersetzt(t, neu);
+    if (!hier) continue;
+    alt.anhaengen(aus, bis, t.von);
+    aus += *hier;
     bis = t.bis;
+    ++ersetzte;
   }
-  return {zuUtf8(aus.append(alt, bis)), int(alle.size())};
+  if (ersetzte == 0) return {std::string(text), 0};
+  alt.anhaengen(aus, bis, alt.text.size());
+  return {zuUtf8(aus), ersetzte};
+}
+
+std::optional<std::string> einenErsetzen(std::string_view text, const std::vector<Textzeichen>& zeichen,
+                                         const Muster& muster, std::string_view ersatz, int nummer) {
+  const MitZeichen alt(text, zeichen);
+  const auto alle = stellen(alt.text, muster);
+  if (nummer < 0 || size_t(nummer) >= alle.size()) return std::nullopt;
+  const MusterTreffer& t = alle[size_t(nummer)];
+  const auto neu = alt.ersetzt(t, zuUtf16(ersatz));
+  if (!neu) return std::nullopt;
+  std::u16string aus;
+  alt.anhaengen(aus, 0, t.von);
+  aus += *neu;
+  alt.anhaengen(aus, t.bis, alt.text.size());
+  return zuUtf8(aus);
+}
+
+Ersetzung allesErsetzen(std::string_view text, const Muster& muster, std::string_view ersatz) {
+  return allesErsetzen(text, {}, muster, ersatz);
 }
 
 std::optional<std::string> einenErsetzen(std::string_view text, const Muster& muster, std::string_view ersatz,
                                          int nummer) {
-  std::u16string alt = zuUtf16(text);
-  const auto alle = stellen(alt, muster);
-  if (nummer < 0 || size_t(nummer) >= alle.size()) return std::nullopt;
-  const MusterTreffer& t = alle[size_t(nummer)];
-  const std::u16string neu = mitSeinenLeeren(std::u16string_view(alt).substr(t.von, t.bis - t.von), zuUtf16(ersatz));
-  return zuUtf8(alt.replace(t.von, t.bis - t.von, neu));
+  return einenErsetzen(text, {}, muster, ersatz, nummer);
+}
+
+int trefferZahl(std::string_view text, const std::vector<Textzeichen>& zeichen, const Muster& muster) {
+  return int(stellen(MitZeichen(text, zeichen).text, muster).size());
 }
 
 std::optional<TrefferInZeile> trefferZeile(const std::vector<TextZeile>& zeilen, const PdfRechteck& treffer,

@@ -20,6 +20,13 @@ struct Ersetzung {
 Ersetzung allesErsetzen(std::string_view text, const Muster& muster, std::string_view ersatz);
 std::optional<std::string> einenErsetzen(std::string_view text, const Muster& muster, std::string_view ersatz,
                                          int nummer);  // from 0; nothing without such a match
+// The same where a match may hold signs that are no part of the text, as "120 m²" does. They stay: the replacement has
+// to have them, too.
+Ersetzung allesErsetzen(std::string_view text, const std::vector<Textzeichen>& zeichen, const Muster& muster,
+                        std::string_view ersatz);
+std::optional<std::string> einenErsetzen(std::string_view text, const std::vector<Textzeichen>& zeichen,
+                                         const Muster& muster, std::string_view ersatz, int nummer);
+int trefferZahl(std::string_view text, const std::vector<Textzeichen>& zeichen, const Muster& muster);
 
 // The line in which a hit of the viewer lies, and which of its matches it is. Nothing when that is not certain: another
 // word must never be replaced in its place. `drehung`: how the text there lies on the page (leseDrehung).

@@ -35,6 +35,31 @@ TEST(Ersetzen, AllMatchesOrOne) {
   EXPECT_FALSE(einenErsetzen("a a", muster("a"), "b", 2));
 }
 
+// The raised 2 of "m²" is no part of its line's text, and stays where it is.
+TEST(Ersetzen, AroundRaisedSigns) {
+  const std::string text = "ab 120 m je Raum, 5 m hoch";
+  const std::vector<Textzeichen> zeichen{{8, "2"}};
+  const struct {
+    std::string begriff, ersatz, neu;
+    int stellen;
+  } faelle[] = {
+      {"120 m²", "135 m²", "ab 135 m je Raum, 5 m hoch", 1},
+      {"120 m2", "1.350 m2", "ab 1.350 m je Raum, 5 m hoch", 1},
+      {"m² je Raum", "m² je Flur", "ab 120 m je Flur, 5 m hoch", 1},
+      {"120 m²", "120 qm", text, 0},
+      {"m2", "", text, 0},
+      {"m", "km", "ab 120 km je Raukm, 5 km hoch", 3},
+      {"120", "90", "ab 90 m je Raum, 5 m hoch", 1},
+  };
+  for (const auto& f : faelle) {
+    const Ersetzung neu = allesErsetzen(text, zeichen, muster(f.begriff), f.ersatz);
+    EXPECT_EQ(neu.text, f.neu) << f.begriff;
+    EXPECT_EQ(neu.stellen, f.stellen) << f.begriff;
+  }
+  EXPECT_EQ(einenErsetzen(text, zeichen, muster("m²"), "cm²", 0), "ab 120 cm je Raum, 5 m hoch");
+  EXPECT_EQ(trefferZahl(text, zeichen, muster("m²")), 1);
+}
+
 TEST(Ersetzen, FindsTheVeryMatchThatWasChosen) {
   const std::vector<TextZeile> zeilen{{{0, 100, 200, 110}, "eins zwei eins"}, {{0, 80, 200, 90}, "eins"}};
   const PdfRechteck a{0, 100, 30, 110}, b{80, 100, 110, 110}, c{0, 80, 30, 90};

@@ -1,6 +1,7 @@
 #include "data/modell/text/schrift_breiten.h"
 
 #include <unicode/brkiter.h>
+#include <unicode/uchar.h>
 
 #include <algorithm>
 #include <array>
@@ -83,6 +84,14 @@ char32_t ohneAkzent(char32_t c) {
   }
 }
 
+// Chinese and Japanese characters, and emoji: as wide as high, in every font.
+bool breitesZeichen(char32_t c) {
+  constexpr char32_t erstes = 0x1100;
+  if (c < erstes) return false;
+  const int breite = u_getIntPropertyValue(UChar32(c), UCHAR_EAST_ASIAN_WIDTH);
+  return breite == U_EA_WIDE || breite == U_EA_FULLWIDTH;
+}
+
 // The parts of a word between which a line may end: Chinese, Japanese or Thai text has no blanks.
 std::vector<std::string> umbruchteile(const std::string& wort) {
   constexpr char32_t ersteOhneLuecken = 0xE00;
@@ -104,11 +113,13 @@ std::vector<std::string> umbruchteile(const std::string& wort) {
 
 double standardTextBreite(std::string_view text, bool fett, std::string_view familie) {
   const std::u32string zeichen = zuUtf32(text);
-  if (familie == "courier") return double(zeichen.size()) * 0.6;
+  const auto breite = double(std::ranges::count_if(zeichen, breitesZeichen));
+  if (familie == "courier") return (double(zeichen.size()) - breite) * 0.6 + breite;
   const bool times = familie == "times";
   const Breiten& breiten = times ? TIMES : HELVETICA;
-  double summe = 0;
+  double summe = breite * 1000;
   for (const char32_t c : zeichen) {
+    if (breitesZeichen(c)) continue;
     const char32_t f = ohneAkzent(c);
     summe += f >= 32 && f <= 126 ? breiten[f - 32] : times ? 500 : 556;
   }

@@ -18,6 +18,12 @@ constexpr std::string_view LEERE = "[ \u00A0\u2000-\u200A\u202F\u205F\u3000]";
 
 }  // namespace
 
+char32_t ohneHochstellung(char32_t c) {
+  constexpr std::u32string_view HOCH = U"⁰¹²³⁴⁵⁶⁷⁸⁹";
+  const size_t ort = HOCH.find(c);
+  return ort == HOCH.npos ? c : char32_t('0' + ort);
+}
+
 std::string suchMusterText(std::string_view begriff, const ErsetzenOptionen& optionen) {
   std::string muster;
   for (const char32_t zeichen : zuUtf32(begriff)) {
@@ -27,6 +33,10 @@ std::string suchMusterText(std::string_view begriff, const ErsetzenOptionen& opt
     if (optionen.diakritikIgnorieren && unten.size() == 1)
       for (const auto& f : formen)
         if (f.find(unten[0]) != std::u32string_view::npos) klasse = &f;
+    if (const char32_t ziffer = ohneHochstellung(zeichen); ziffer != zeichen) {
+      muster += "[" + text + zeichenUtf8(ziffer) + "]";
+      continue;
+    }
     if (!klasse) {
       muster += zeichen == ' ' ? LEERE : Muster::woertlich(text);
       continue;

@@ -14,6 +14,8 @@ struct ErsetzenOptionen {
   bool operator==(const ErsetzenOptionen&) const = default;
 };
 
+char32_t ohneHochstellung(char32_t c);  // most programs raise a common digit for "m²"; others stay as they are
+
 // For `Muster`, which is told about `grossKlein` by its own option.
 std::string suchMusterText(std::string_view begriff, const ErsetzenOptionen& optionen);
 

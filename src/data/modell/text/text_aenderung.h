@@ -22,6 +22,14 @@ struct TextZeile {
   bool operator==(const TextZeile&) const = default;
 };
 
+// A raised or lowered sign among the words of a text, but no part of it: the "2" of "m²".
+struct Textzeichen {
+  size_t ort = 0;  // the byte of the text that it stands before
+  std::string text{};
+
+  bool operator==(const Textzeichen&) const = default;
+};
+
 using Textersatz = std::shared_ptr<const std::function<std::string(const std::string&)>>;
 
 struct TextAenderung {
@@ -40,7 +48,8 @@ struct TextAenderung {
   std::optional<std::vector<TextZeile>> zeilen{};  // the paragraph as it is now; none: one text object
   PdfRechteck rechteck{};
   std::string alt{};
-  std::string neu{};  // line breaks separate paragraphs; may hold text marks
+  std::string neu{};        // line breaks separate paragraphs; may hold text marks
+  bool hinterWort = false;  // the only new words were typed behind the one before them, whose look they take
   std::optional<double> groesse{};
   std::optional<uint32_t> farbe{};    // ARGB
   std::vector<PdfRechteck> felder{};  // the page's form fields at that moment: texts end beside them

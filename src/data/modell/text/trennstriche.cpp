@@ -19,8 +19,13 @@ bool beginntMitBindewort(std::string_view text) {
   return worte.contains(text.substr(0, text.find_first_of(" \r\n")));
 }
 
+bool istAdresse(std::u16string_view wort) {
+  return wort.find(u'@') != wort.npos || wort.find(u"://") != wort.npos || wort.starts_with(u"www.");
+}
+
 std::set<std::string> worteIn(const std::vector<std::string*>& texte) {
   const auto buchstabe = [](char32_t c) { return c >= 0xC0 || (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); };
+  static const Muster teil("[\\p{L}\\d]+(?:-[\\p{L}\\d]+)*");
   std::set<std::string> aus;
   for (const std::string* text : texte)
     for (const std::string& wort : woerter(klein(*text))) {
@@ -28,11 +33,18 @@ std::set<std::string> worteIn(const std::vector<std::string*>& texte) {
       const auto von = std::ranges::find_if(zeichen, buchstabe);
       const auto bis = std::find_if(zeichen.rbegin(), std::make_reverse_iterator(von), buchstabe).base();
       aus.insert(zuUtf8(std::u32string(von, bis)));
+      const std::u16string einheiten = zuUtf16(wort);
+      if (!istAdresse(einheiten)) continue;
+      for (const MusterTreffer& t : teil.alle(einheiten)) {
+        const std::string ganz = zuUtf8(std::u16string_view(einheiten).substr(t.von, t.bis - t.von));
+        aus.insert(ganz);
+        for (std::string& stueck : geteilt(ganz, "-")) aus.insert(std::move(stueck));
+      }
     }
   return aus;
 }
 
-// Asks at each open place about the parts of its word: whether the hyphen goes.
+// Asks at each open place about the parts of its word, and whether that is an address: whether the hyphen goes.
 template <class Frage>
 std::string jeStelle(const std::string& text, Frage&& geht) {
   // The part behind one place is the part before the next, in narrow columns.
@@ -46,8 +58,10 @@ std::string jeStelle(const std::string& text, Frage&& geht) {
           std::u16string_view(einheiten).substr(t.gruppen[i]->first, t.gruppen[i]->second - t.gruppen[i]->first)));
     };
     const size_t strich = t.gruppen[0]->second;
+    const size_t anfang = einheiten.find_last_of(u" \n", strich) + 1, ende = einheiten.find_first_of(u" \n", strich);
+    const bool adresse = istAdresse(std::u16string_view(einheiten).substr(anfang, ende - anfang));
     neu += einheiten.substr(ab, strich - ab);
-    if (!geht(teil(0), teil(1))) neu += u'-';
+    if (!geht(teil(0), teil(1), adresse)) neu += u'-';
     ab = strich + 2;
   }
   neu += einheiten.substr(ab);
@@ -76,7 +90,7 @@ void aufloesen(const std::vector<std::string*>& texte, const std::vector<std::st
     if (deutsch) break;
     inZeilen += int(mitten.alle(zuUtf16(*text)).size());
     if (!offen(text)) continue;
-    jeStelle(*text, [&](const std::string& a, const std::string& b) {
+    jeStelle(*text, [&](const std::string& a, const std::string& b, bool) {
       ++alle;
       getrennte += worte.contains(a + b);
       return false;
@@ -92,10 +106,22 @@ void aufloesen(const std::vector<std::string*>& texte, const std::vector<std::st
   };
   for (std::string* text : texte)
     if (offen(text))
-      *text = jeStelle(*text, [&](const std::string& a, const std::string& b) {
+      *text = jeStelle(*text, [&](const std::string& a, const std::string& b, bool adresse) {
         if (worte.contains(a + "-" + b)) return false;
+        if (adresse) return worte.contains(a + b);  // most programs leave them whole
         return deutsch || worte.contains(a + b) || (teilt && !zweiWorte(a, b));
       });
+}
+
+}  // namespace
+
+namespace {
+
+// "ada@-|example.org", "ada.-|lovelace@example.org": no part of an address begins with a hyphen.
+bool inAdresseGeteilt(std::string_view text, std::string_view zeile) {
+  if (!text.ends_with("@-") && !text.ends_with(".-")) return false;
+  const size_t anfang = text.find_last_of(" \n\x02") + 1;
+  return text.find('@', anfang) != text.npos || zeile.substr(0, zeile.find(' ')).find('@') != zeile.npos;
 }
 
 }  // namespace
@@ -104,6 +130,9 @@ void zeileAnhaengen(std::string& text, std::string_view zeile) {
   static const Muster strich("[\\p{L}\\d]-$"), weich("\u00ad$"), klein("^\\p{Ll}");
   const std::string ende = text.substr(text.size() - std::min<size_t>(text.size(), 8));
   if (text.empty() || zeile.empty()) {
+    text += zeile;
+  } else if (inAdresseGeteilt(text, zeile)) {
+    text.pop_back();
     text += zeile;
   } else if (!weich.teile(ende).empty()) {
     text.resize(text.size() - 2);

@@ -37,6 +37,11 @@ TEST(Trennstriche, AmZeilenende) {
       {{"Smith-", "Jones, 217-555-", "0142"}, false, "Smith-Jones, 217-555-0142"},
       {{"weich\u00ad", "er"}, false, "weicher"},
       {{"a –", "b"}, false, "a – b"},
+      {{"an ada@-", "example.org und ada.-", "lovelace@example.org"}, true, "an ada@example.org und ada.lovelace@example.org"},
+      {{"an ada@kanzlei-", "beispiel.de und ada.love-", "lace@example.org, Frau Lovelace"},
+       true,
+       "an ada@kanzlei-beispiel.de und ada.lovelace@example.org, Frau Lovelace"},
+      {{"Nr. 5.-", "fehlt"}, true, "Nr. 5.- fehlt"},
   };
   for (const auto& [zeilen, deutsch, soll] : faelle) {
     std::string text;

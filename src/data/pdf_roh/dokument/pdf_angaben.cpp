@@ -156,6 +156,11 @@ std::string pdfUaTeil(const PdfObjekte& roh) {
   return !teil.empty() && roh.katalog().hat("/StructTreeRoot") && seitenOhneTags(roh).empty() ? teil[1] : "";
 }
 
+bool istArchiv(const PdfObjekte& roh) {
+  const auto xmp = roh.stromDaten(roh.katalog()["/Metadata"], LAENGSTES_XMP);
+  return xmp && xmp->text().find("pdfaid:part") != std::string_view::npos;
+}
+
 bool istERechnung(const PdfObjekte& roh) {
   const auto xmp = roh.stromDaten(roh.katalog()["/Metadata"], LAENGSTES_XMP);
   return xmp && !rechnungsVorsatz(xmp->text()).empty();

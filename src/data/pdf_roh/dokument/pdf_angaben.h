@@ -18,6 +18,8 @@ PdfWert weitereAngaben(const PdfObjekte& roh);
 // The part of PDF/UA that the file declares to keep, "1"; nothing when a page of it stands outside its tags.
 std::string pdfUaTeil(const PdfObjekte& roh);
 
+bool istArchiv(const PdfObjekte& roh);  // it declares itself as PDF/A
+
 // Whether its metadata call it an invoice that programs can book (ZUGFeRD, Factur-X).
 bool istERechnung(const PdfObjekte& roh);
 

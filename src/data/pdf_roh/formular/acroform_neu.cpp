@@ -1,5 +1,6 @@
 // New fields, and what fields show.
 #include "data/pdf_roh/formular/acroform.h"
+#include "data/pdf_roh/formular/pdf_skripte.h"
 
 namespace ostrel::acroform {
 
@@ -115,7 +116,7 @@ void AcroForm::vorlageUebernehmen(PdfWert& d, const FormFeld& f) {
   constexpr int64_t eigene = pflicht | mehrzeilig | kennwort | ohneRechtschreibung | kamm;
   d.setzen("/Ff", (roh.geerbt(vorlage, "/Ff").ganz(0) & ~eigene) | (d["/Ff"].ganz(0) & eigene));
   const PdfWert alte = roh.dict(roh.geerbt(vorlage, "/AA"));
-  const std::string skript = roh.wert(roh.dict(alte["/F"]), "/JS").text();
+  const std::string skript = skriptText(roh, roh.dict(alte["/F"])).value_or("");
   FeldDaten gelesen{.typ = f.typ};
   if (f.typ == FeldTyp::datum)
     gelesen.formatArt = datumMusterLesen(skript);

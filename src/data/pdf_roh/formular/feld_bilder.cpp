@@ -1,6 +1,7 @@
 #include "data/pdf_roh/formular/feld_bilder.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -58,6 +59,16 @@ std::string winAnsiText(std::string_view utf8) {
     aus += char(b);
   }
   return aus + ')';
+}
+
+bool gleicheForm(const PdfRechteck& kasten, double breite, double hoehe) {
+  return std::fabs(breite * kasten.hoehe() - hoehe * kasten.breite()) < 0.1 * breite * kasten.hoehe();
+}
+
+PdfRechteck imVerhaeltnis(const PdfRechteck& kasten, double breiteJeHoehe) {
+  const double breite = std::max(kasten.breite(), kasten.hoehe() * breiteJeHoehe), hoehe = breite / breiteJeHoehe;
+  const PdfPunkt m = kasten.mitte();
+  return {m.x - breite / 2, m.y - hoehe / 2, m.x + breite / 2, m.y + hoehe / 2};
 }
 
 double FeldBilder::rahmenbreite() const { return std::clamp(feld.rahmenbreite, 0.25, 6.0); }

@@ -9,6 +9,10 @@
 
 namespace ostrel {
 
+// A picture that was drawn for a place of another shape keeps its proportions: this much of its space is shown there.
+bool gleicheForm(const PdfRechteck& kasten, double breite, double hoehe);  // stretched, it still looks the same
+PdfRechteck imVerhaeltnis(const PdfRechteck& kasten, double breiteJeHoehe);
+
 struct FeldBilder {
   const FormFeld& feld;
   double breite, hoehe;

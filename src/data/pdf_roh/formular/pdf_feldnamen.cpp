@@ -3,8 +3,9 @@
 #include <map>
 #include <optional>
 #include <unordered_set>
+#include <utility>
 
-#include "data/pdf_roh/datei/pdf_aendern.h"
+#include "data/pdf_roh/formular/pdf_skripte.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -15,10 +16,11 @@ using Namen = std::map<std::string, std::string>;  // of all fields: as they wer
 // Some programs write a name with points into one field. What stands before the first one is what counts.
 std::string anfang(const std::string& name) { return name.substr(0, name.find('.')); }
 
+// That of the field, or of the nearest one above it that is known.
 std::optional<std::string> neuerName(const std::string& name, const Namen& namen) {
-  const std::string alt = anfang(name);
-  const auto neu = namen.find(alt);
-  return neu == namen.end() ? std::nullopt : std::optional(neu->second + name.substr(alt.size()));
+  for (size_t ende = name.size(); ende != std::string::npos && ende > 0; ende = name.rfind('.', ende - 1))
+    if (const auto neu = namen.find(name.substr(0, ende)); neu != namen.end()) return neu->second + name.substr(ende);
+  return {};
 }
 
 // Sums may name their fields in one string, with commas between them.
@@ -49,16 +51,26 @@ std::string umbenannt(const std::string& skript, const Namen& namen) {
   return aus + skript.substr(fertig);
 }
 
-void skriptAnpassen(PdfRoh& roh, PdfWert& aktion, const Namen& namen) {
-  dortAendern(roh, aktion, [&](PdfWert& a) {
-    const PdfWert js = roh.wert(a, "/JS");
-    if (js.istZeichenkette()) {
-      a.setzen("/JS", PdfWert::text(umbenannt(js.text(), namen)));
-    } else if (const auto daten = roh.stromDaten(js)) {
-      a.setzen("/JS", PdfWert::text(umbenannt(
-                          istUtf8(daten->text()) ? std::string(daten->text()) : pdfBytesText(daten->text()), namen)));
-    }
-  });
+// In all actions within the value; what is an object of its own comes by itself. Whether anything changed.
+bool anpassen(const PdfRoh& roh, PdfWert& wert, const Namen& namen, int tiefe = 8) {
+  if (tiefe == 0) return false;
+  bool anders = false;
+  if (wert.istListe()) {
+    for (PdfWert& teil : wert.listeAendern()) anders = anpassen(roh, teil, namen, tiefe - 1) || anders;
+    return anders;
+  }
+  if (!wert.istDict()) return false;
+  if (const auto skript = skriptText(roh, wert)) {
+    std::string neu = umbenannt(*skript, namen);
+    anders = neu != *skript;
+    if (anders) wert.setzen("/JS", PdfWert::text(std::move(neu)));
+  }
+  for (auto [schluessel, teil] : PdfWert(wert).eintraege()) {
+    if (!anpassen(roh, teil, namen, tiefe - 1)) continue;
+    wert.setzen(schluessel, std::move(teil));
+    anders = true;
+  }
+  return anders;
 }
 
 }  // namespace
@@ -109,21 +121,15 @@ void feldnamenFreimachen(PdfRoh& roh, const std::set<std::string>& vergeben) {
   if (namen.empty()) return;
   for (const std::string& name : eigene)
     if (!name.empty()) namen.try_emplace(name, name);
-  for (const int n : roh.mitSchluessel("/JS")) {
-    PdfWert objekt = roh.objekt(n);
-    if (objekt.hat("/JS")) {
-      skriptAnpassen(roh, objekt, namen);
-    } else if (PdfWert aktionen = roh.dict(objekt["/AA"]); objekt["/AA"].istDict()) {
-      for (const char* art : {"/C", "/F", "/K", "/V"}) {
-        if (!aktionen[art].istDict()) continue;
-        PdfWert aktion = aktionen[art];
-        skriptAnpassen(roh, aktion, namen);
-        aktionen.setzen(art, aktion);
-      }
-      objekt.setzen("/AA", aktionen);
-    }
-    roh.setzen(n, std::move(objekt));
-  }
+  skripteUmbenennen(roh, namen);
+}
+
+void skripteUmbenennen(PdfRoh& roh, const Namen& namen) {
+  const bool nurNeues = std::exchange(roh.nurNeues, false);
+  const std::vector<int> mitSkript = roh.mitSchluessel("/JS");
+  roh.nurNeues = nurNeues;
+  for (const int n : mitSkript)
+    if (PdfWert objekt = roh.objekt(n); anpassen(roh, objekt, namen)) roh.setzen(n, std::move(objekt));
 }
 
 }  // namespace ostrel

@@ -1,5 +1,6 @@
 // Two forms in one document must not share names: fields of one name show one value.
 #pragma once
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -14,5 +15,9 @@ std::vector<int> oberfelder(const PdfObjekte& roh);
 // Gives every topmost field whose name is taken a free one, also in the scripts that calculate with it. `vergeben`:
 // full names.
 void feldnamenFreimachen(PdfRoh& roh, const std::set<std::string>& vergeben);
+
+// The scripts of the form go on with these fields under their new names. `namen`: those of all fields or of all that
+// stand above them, as they were and as they are now.
+void skripteUmbenennen(PdfRoh& roh, const std::map<std::string, std::string>& namen);
 
 }  // namespace ostrel

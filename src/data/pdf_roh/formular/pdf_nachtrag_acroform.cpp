@@ -1,7 +1,10 @@
 // Which fields the file has, their names, and the form that lists them.
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
 
+#include <map>
+
 #include "data/pdf_roh/formular/acroform.h"
+#include "data/pdf_roh/formular/pdf_feldnamen.h"
 
 namespace ostrel::acroform {
 
@@ -43,13 +46,23 @@ void AcroForm::schreiben() {
     if (const auto wert = auftrag.bildWerte.find(f.name); wert != auftrag.bildWerte.end()) bebildern(f, wert->second);
     if (auftrag.ohneSignaturen) signaturEntfernen(f);
   }
-  // Names last: everything else finds fields by their old ones. New fields meet what is called like them then.
-  for (Feld& f : felder) {
-    if (const auto neu = auftrag.umgebauteFelder.find(f.name); neu != auftrag.umgebauteFelder.end()) {
-      const auto umgebaut = std::ranges::find_if(neu->second, &FormFeld::umgebaut);
-      umbauen(f, umgebaut == neu->second.end() ? *neu->second.at(0) : **umgebaut);
-    }
+  const auto umgebaut = [&](const Feld& f) -> FormFeldPtr {
+    const auto neu = auftrag.umgebauteFelder.find(f.name);
+    if (neu == auftrag.umgebauteFelder.end()) return nullptr;
+    const auto ort = std::ranges::find_if(neu->second, &FormFeld::umgebaut);
+    return ort == neu->second.end() ? neu->second.at(0) : *ort;
+  };
+  std::map<std::string, std::string> namen;
+  for (const Feld& f : felder)
+    if (const FormFeldPtr neu = umgebaut(f); neu && neu->name != f.name && !getrimmt(neu->name).empty())
+      namen[f.name] = neu->name;
+  if (!namen.empty()) {
+    for (const Feld& f : felder) namen.try_emplace(f.name, f.name);
+    skripteUmbenennen(roh, namen);
   }
+  // Names last: everything else finds fields by their old ones. New fields meet what is called like them then.
+  for (Feld& f : felder)
+    if (const FormFeldPtr neu = umgebaut(f)) umbauen(f, *neu);
   gleicheVerbinden(&Feld::jetzt);
   for (const Platzhalter& p : platzhalter) neuesFeldSchreiben(p);
   unterDieKommentare();

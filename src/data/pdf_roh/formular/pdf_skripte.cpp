@@ -12,15 +12,6 @@ namespace {
 constexpr int TIEFE = 16;
 constexpr size_t HOECHSTENS = 100'000;
 
-std::optional<std::string> skriptText(const PdfObjekte& roh, const PdfWert& aktion) {
-  const PdfWert js = roh.wert(aktion, "/JS");
-  if (js.istZeichenkette()) return js.text();
-  if (!js.istStrom()) return {};
-  const std::optional<Bytes> daten = roh.stromDaten(js);
-  if (!daten) return {};
-  return istUtf8(daten->text()) ? std::string(daten->text()) : pdfBytesText(daten->text());
-}
-
 // Object numbers of the form's fields by their full names. Other annotations have a /T too: it names their author.
 std::unordered_map<std::string, int> feldNummern(const PdfObjekte& roh) {
   std::unordered_map<std::string, int> aus;
@@ -67,6 +58,16 @@ void skripteSchreiben(PdfRoh& roh, const std::map<std::string, std::string>& js)
 }
 
 }  // namespace
+
+std::optional<std::string> skriptText(const PdfObjekte& roh, const PdfWert& aktion) {
+  const PdfWert js = roh.wert(aktion, "/JS");
+  const std::optional<Bytes> daten = js.istZeichenkette() ? std::optional(Bytes(js.bytes()))
+                                     : js.istStrom()      ? roh.stromDaten(js)
+                                                          : std::nullopt;
+  if (!daten) return {};
+  const bool unbenannt = istUtf8(daten->text()) && !daten->text().starts_with("\xEF\xBB\xBF");
+  return unbenannt ? std::string(daten->text()) : pdfBytesText(daten->text());
+}
 
 FormularSkripte formularSkripteAus(const PdfObjekte& roh) {
   FormularSkripte aus;

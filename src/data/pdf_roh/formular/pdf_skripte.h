@@ -5,6 +5,8 @@
 
 namespace ostrel {
 
+// What an action runs; nothing when it is no script. Typesetters write UTF-8 there without saying so.
+std::optional<std::string> skriptText(const PdfObjekte& roh, const PdfWert& aktion);
 FormularSkripte formularSkripteAus(const PdfObjekte& roh);  // never fails
 // What the file says already stays as it is.
 void formularSkripteSchreiben(PdfRoh& roh, const FormularSkripte& skripte);

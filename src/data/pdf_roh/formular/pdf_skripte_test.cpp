@@ -17,16 +17,17 @@ const std::string FELDER =
     "13 0 obj << /T (c) /FT /Tx >> endobj\n";
 
 TEST(PdfSkripte, Lesen) {
-  const PdfDatei datei(pdf(
-      "1 0 obj << /AcroForm << /CO [11 0 R 99 0 R 13 0 R] >> /Names << /JavaScript 2 0 R >> >> endobj\n"
-      "2 0 obj << /Names [(eins) << /S /JavaScript /JS (app.alert\\(1\\)) >> (ohne)] /Kids [3 0 R 2 0 R] >> endobj\n"
-      "3 0 obj << /Names [(zwei) << /JS 4 0 R >> (drei) << /JS 5 0 R >> (kein) 7] /Kids [3 0 R] >> endobj\n"
-      "4 0 obj << /Length 3 >> stream\n\xC3\xBC!\nendstream endobj\n"
-      "5 0 obj << /Length 4 >> stream\n" +
-      std::string("\xFE\xFF\x01\x7F", 4) + "\nendstream endobj\n" + FELDER));
+  const PdfDatei datei(
+      pdf("1 0 obj << /AcroForm << /CO [11 0 R 99 0 R 13 0 R] >> /Names << /JavaScript 2 0 R >> >> endobj\n"
+          "2 0 obj << /Names [(eins) << /S /JavaScript /JS (app.alert\\('1 €'\\)) >> (ohne)] /Kids [3 0 R 2 0 R] >> "
+          "endobj\n"
+          "3 0 obj << /Names [(zwei) << /JS 4 0 R >> (drei) << /JS 5 0 R >> (kein) 7] /Kids [3 0 R] >> endobj\n"
+          "4 0 obj << /Length 3 >> stream\n\xC3\xBC!\nendstream endobj\n"
+          "5 0 obj << /Length 4 >> stream\n" +
+          std::string("\xFE\xFF\x01\x7F", 4) + "\nendstream endobj\n" + FELDER));
   const FormularSkripte s = formularSkripteAus(datei);
   EXPECT_EQ(s.rechenfolge, (std::vector<std::string>{"a.b", "c"}));
-  EXPECT_EQ(s.js, (std::map<std::string, std::string>{{"eins", "app.alert(1)"}, {"zwei", "ü!"}, {"drei", "ſ"}}));
+  EXPECT_EQ(s.js, (std::map<std::string, std::string>{{"eins", "app.alert('1 €')"}, {"zwei", "ü!"}, {"drei", "ſ"}}));
 }
 
 TEST(PdfSkripte, SchreibenUndZurueck) {

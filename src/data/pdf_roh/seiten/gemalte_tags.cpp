@@ -26,6 +26,27 @@ bool hatNeuenText(const PdfObjekte& roh, const PdfWert& inhalt) {
   return daten && daten->text().find(NEUER_TEXT) != std::string_view::npos;
 }
 
+bool istNeuerLink(const PdfObjekte& roh, const PdfWert& annotation) {
+  return annotation.istVerweis() && roh.wert(annotation, "/Subtype").istName("/Link") &&
+         !roh.dict(annotation).hat("/StructParent");
+}
+
+// Nothing else is painted there.
+bool nurNeueTexte(const PdfObjekte& roh, const std::vector<PdfWert>& inhalt) {
+  constexpr std::string_view ENDE = "EMC";
+  for (const PdfWert& teil : inhalt) {
+    const auto daten = roh.stromDaten(teil);
+    if (!daten) return false;
+    const std::vector<std::string> stuecke = geteilt(std::string(daten->text()), std::string(NEUER_TEXT));
+    for (size_t i = 0; i < stuecke.size(); ++i) {
+      const size_t ende = stuecke[i].rfind(ENDE);
+      if (i > 0 && ende == std::string::npos) return false;
+      if (stuecke[i].find_first_not_of("qQ \t\r\n", i > 0 ? ende + ENDE.size() : 0) != std::string::npos) return false;
+    }
+  }
+  return true;
+}
+
 struct Bild {
   int annotation = 0, tag = 0;
 };
@@ -53,25 +74,20 @@ class Taggen {
   }
 
   void neueFelder() {
-    int davor = letzterAbschnitt();
-    bool neu = false;
-    for (const PdfWert& a : _roh.array(_roh.objekt(_seite)["/Annots"]).liste()) {
-      if (davor == 0 || !istNeuesFeld(_roh, a)) continue;
-      davor =
-          tagNeu("/Form", davor,
-                 PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", a}, {"/Pg", PdfWert::verweis(_seite)}}));
-      _roh.setzen(a.verweis(), "/StructParent", _naechste);
-      _eltern[_naechste++] = PdfWert::verweis(davor);
-      neu = true;
-    }
-    if (neu) elternSchreiben();
+    const int davor = letzterAbschnitt(_seite);
+    if (davor != 0 && annotationenTaggen("/Form", davor, istNeuesFeld)) elternSchreiben();
   }
 
   void neueTexte(const std::vector<PdfWert>& inhalt) {
-    const auto hier = _eltern.find(_roh.wert(_roh.objekt(_seite), "/StructParents").ganz(-1));
-    int davor = letzterAbschnitt();
-    if (davor == 0) return;
-    std::vector<PdfWert> tags = _roh.array(hier->second).liste();
+    int64_t hier = _roh.wert(_roh.objekt(_seite), "/StructParents").ganz(-1);
+    int davor = letzterAbschnitt(_seite);
+    const bool ersteTags = davor == 0;
+    if (ersteTags) {
+      if (_eltern.contains(hier) || !nurNeueTexte(_roh, inhalt)) return;
+      davor = abschnittDavor();
+      hier = _naechste++;
+    }
+    std::vector<PdfWert> tags = _roh.array(_eltern[hier]).liste();
     const size_t vorher = tags.size();
     for (const PdfWert& teil : inhalt) {
       if (!hatNeuenText(_roh, teil)) continue;
@@ -90,11 +106,29 @@ class Taggen {
       _roh.setzen(teil.verweis(), PdfWert::strom(std::move(dict), Bytes(flateSchreiben(neu))));
     }
     if (tags.size() == vorher) return;
-    hier->second = PdfWert::liste(std::move(tags));
+    _eltern[hier] = PdfWert::liste(std::move(tags));
+    if (ersteTags) {
+      _roh.setzen(_seite, "/StructParents", hier);
+      annotationenTaggen("/Link", davor, istNeuerLink);
+    }
     elternSchreiben();
   }
 
  private:
+  bool annotationenTaggen(const char* art, int davor, bool (*istNeu)(const PdfObjekte&, const PdfWert&)) {
+    bool neu = false;
+    for (const PdfWert& a : _roh.array(_roh.objekt(_seite)["/Annots"]).liste()) {
+      if (!istNeu(_roh, a)) continue;
+      davor =
+          tagNeu(art, davor,
+                 PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", a}, {"/Pg", PdfWert::verweis(_seite)}}));
+      _roh.setzen(a.verweis(), "/StructParent", _naechste);
+      _eltern[_naechste++] = PdfWert::verweis(davor);
+      neu = true;
+    }
+    return neu;
+  }
+
   void bildMerken(int annotation) {
     const PdfWert a = _roh.objekt(annotation);
     if (!a["/Subtype"].istName("/Widget")) return;
@@ -125,7 +159,7 @@ class Taggen {
       if (const PdfWert a = _vorher.objekt(n); getippt(a) && bildVon(a).istVerweis())
         texte.emplace_back(-_vorher.array(a["/Rect"])[3].zahl(0), n);
     std::ranges::sort(texte);
-    int davor = texte.empty() ? 0 : letzterAbschnitt();
+    int davor = texte.empty() ? 0 : letzterAbschnitt(_seite);
     for (const auto& [hoehe, n] : texte) {
       if (davor == 0) return;
       davor = tagNeu("/P", davor, PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", PdfWert::verweis(n)}}));
@@ -133,9 +167,9 @@ class Taggen {
     }
   }
 
-  // It is read after `davor`.
+  // It is read after `davor`; 0: first of all.
   int tagNeu(const char* art, int davor, PdfWert inhalt) {
-    const PdfWert eltern = _roh.objekt(davor)["/P"];
+    const PdfWert eltern = davor == 0 ? oberstes() : _roh.objekt(davor)["/P"];
     const int neu = _roh.neu(PdfWert::dict({{"/Type", PdfWert::name("/StructElem")},
                                             {"/S", PdfWert::name(art)},
                                             {"/P", eltern},
@@ -143,7 +177,7 @@ class Taggen {
                                             {"/K", std::move(inhalt)}}));
     std::vector<PdfWert> kinder = kinderVon(eltern.verweis());
     const auto ort = std::ranges::find(kinder, davor, [](const PdfWert& k) { return k.verweis(); });
-    kinder.insert(ort == kinder.end() ? ort : ort + 1, PdfWert::verweis(neu));
+    kinder.insert(davor == 0 ? kinder.begin() : ort == kinder.end() ? ort : ort + 1, PdfWert::verweis(neu));
     _roh.setzen(eltern.verweis(), "/K", PdfWert::liste(std::move(kinder)));
     return neu;
   }
@@ -160,10 +194,25 @@ class Taggen {
     _roh.setzen(_wurzel, std::move(wurzel));
   }
 
+  // What holds all others: mostly the one tag "Document".
+  PdfWert oberstes() const {
+    const std::vector<PdfWert> kinder = kinderVon(_wurzel);
+    return kinder.size() == 1 && _roh.dict(kinder[0])["/S"].istName("/Document") ? kinder[0]
+                                                                                 : PdfWert::verweis(_wurzel);
+  }
+
+  int abschnittDavor() const {
+    const std::vector<int> seiten = _roh.seitenNummern();
+    auto hier = std::ranges::find(seiten, _seite);
+    while (hier != seiten.begin())
+      if (const int davor = letzterAbschnitt(*--hier)) return davor;
+    return 0;
+  }
+
   // The last heading, paragraph, table … that has something on this page; 0: it has none.
-  int letzterAbschnitt() const {
+  int letzterAbschnitt(int seite) const {
     constexpr int TIEFSTE = 100;
-    const auto hier = _eltern.find(_roh.wert(_roh.objekt(_seite), "/StructParents").ganz(-1));
+    const auto hier = _eltern.find(_roh.wert(_roh.objekt(seite), "/StructParents").ganz(-1));
     if (hier == _eltern.end()) return 0;
     const std::vector<PdfWert> tags = _roh.array(hier->second).liste();
     const auto letztes = std::find_if(tags.rbegin(), tags.rend(), [](const PdfWert& t) { return t.istVerweis(); });

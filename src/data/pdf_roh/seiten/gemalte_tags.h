@@ -12,7 +12,8 @@ namespace ostrel {
 // the page, and keeps fields alone.
 void gemaltesTaggen(PdfRoh& roh, const PdfObjekte& vorher, int seite, const std::unordered_set<int>& gemalt);
 
-// Begins a text that was added to a page's content: what has tags gets one for it, behind the page's others.
+// Begins a text that was added to a page's content: what has tags gets one for it, behind the page's others. So do
+// pages that hold nothing but such texts, as contents pages do, for their links, too.
 constexpr std::string_view NEUER_TEXT = "/P <</OstrelNeu true>> BDC";
 void neueTexteTaggen(PdfRoh& roh, int seite);
 void neueFelderTaggen(PdfRoh& roh);  // the same for fields

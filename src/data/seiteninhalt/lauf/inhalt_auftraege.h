@@ -114,6 +114,7 @@ struct FlachOptionen {
   bool mitSchutz = true;  // with the document's passwords
   // A page that cannot be flattened stays as it is, and this learns of it; without it, the whole fails.
   std::function<void(int)> nichtFlach{};
+  std::function<void(std::string)> hinweis{};  // sentences for the user: which comments are missing or still loose
 };
 
 }  // namespace ostrel

@@ -23,6 +23,7 @@ void seitenTexteSetzen(InhaltLauf& lauf, const std::map<int, std::vector<SeitenT
 // `umzuege` learns what each of them moved.
 void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderung>>& aenderungen,
                   std::map<int, std::vector<Textumzug>>* umzuege = nullptr);
+void reihenZerlegen(InhaltLauf& lauf, int seite);  // rows of a table that are one text become one for each cell
 void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<SeitenZusatz, std::string>>>& zusaetze,
                     const std::optional<Bytes>& schrift);
 void textebeneSetzen(InhaltLauf& lauf, const std::map<int, std::vector<OcrZeile>>& zeilen);

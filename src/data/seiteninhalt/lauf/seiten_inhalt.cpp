@@ -105,8 +105,9 @@ Aufgabe<> alsBilder(InhaltErgebnis& e, const InhaltAuftrag& a) {
   const int seiten = co_await BackgroundWorker::compute([&] {
     const PdfRoh roh(e.pdf);
     if (andersGedruckt(roh))
-      e.hinweise.push_back(tr("Manche Ebenen sind nur gedruckt oder nur am Bildschirm zu sehen: Die Bilder zeigen sie "
-                              "wie am Bildschirm"));
+      e.hinweise.push_back(
+          tr("Manche Ebenen sind nur gedruckt oder nur am Bildschirm zu sehen: Die Bilder zeigen sie "
+             "wie am Bildschirm"));
     return int(roh.seitenNummern().size());
   });
   std::map<int, std::vector<Deckung>> alle;
@@ -167,15 +168,20 @@ Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag a) {
   co_return e;
 }
 
+Aufgabe<Bytes> seiteAllein(PdfPagePtr seite) {
+  const std::shared_ptr<PdfDocument> allein = co_await PdfDocument::createNew();
+  allein->setPages({std::move(seite)});
+  Bytes pdf = co_await allein->encodePdf();
+  co_await allein->dispose();
+  co_return pdf;
+}
+
 // By the pass that will write them, on the page alone.
 Aufgabe<std::vector<Textumzug>> textumzuege(PdfPagePtr seite, InhaltAuftrag bisher, std::vector<TextAenderung> neue,
                                             std::function<void(std::string)> hinweis) {
   if (!co_await seite->harmlos()) co_return std::vector<Textumzug>(neue.size());
   if (bisher.nummern.empty()) bisher.nummern = {seite->pageNumber()};
-  const std::shared_ptr<PdfDocument> allein = co_await PdfDocument::createNew();
-  allein->setPages({std::move(seite)});
-  Bytes pdf = co_await allein->encodePdf();
-  co_await allein->dispose();
+  Bytes pdf = co_await seiteAllein(std::move(seite));
   std::vector<std::string> hinweise;
   auto umzuege = co_await BackgroundWorker::compute([&] {
     if (!bisher.leer()) pdf = schreiben(std::move(pdf), bisher).pdf;

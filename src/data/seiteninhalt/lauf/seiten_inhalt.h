@@ -61,6 +61,8 @@ struct InhaltErgebnis {
 // Fails as a whole rather than leave out a redaction.
 Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag auftrag);
 
+Aufgabe<Bytes> seiteAllein(std::shared_ptr<const PdfPage> seite);  // a file with nothing but this page
+
 // What each of the new changes will move on the page when it is written; `bisher` waits there already, as for a file
 // of this page alone. Sentences for the user go to `hinweis`.
 Aufgabe<std::vector<Textumzug>> textumzuege(std::shared_ptr<const PdfPage> seite, InhaltAuftrag bisher,

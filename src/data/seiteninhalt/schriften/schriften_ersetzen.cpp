@@ -8,6 +8,8 @@
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/schriften/schriftliste.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
+#include "data/seiteninhalt/text/aufbaumasse.h"
+#include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textzeilen.h"
 #include "grund/text.h"
 
@@ -101,7 +103,7 @@ class Seitenschriften {
     const double sichtbar = hin.rahmen(pdfRechteck(tinte)).rechts;
     size_t letzte = o.glyphen.size() - 1;  // text often ends with a blank, under whatever code
     while (letzte > 0 && o.glyphen[letzte].x > sichtbar - 0.01 * em / massstab) --letzte;
-    const double ende = o.glyphen[letzte].x + o.glyphen[letzte].breite, alt = ende * massstab;
+    const double ende = o.glyphen[letzte].x + o.glyphen[letzte].breite, alt = (ende - o.glyphen[0].x) * massstab;
     double frei = 1e9;  // from the end of the old text to the next thing in its line
     for (size_t k = 0; k < _s.strom->objekte.size(); ++k) {
       const Malobjekt& p = _s.strom->objekte[k];
@@ -115,7 +117,20 @@ class Seitenschriften {
           frei = std::min(frei, (kante - ende) * massstab);
     }
     if (frei < 0.1 * em) return alt / breite;
-    return breite > alt + frei - 0.15 * em ? std::min(1.0, alt / breite) : 1;
+    return breite > alt + std::min(frei - 0.15 * em, bisZumRand(index)) ? std::min(1.0, alt / breite) : 1;
+  }
+
+  // From the end of a text to that of the room of its line: the column beside it, the margin of the page.
+  double bisZumRand(int index) {
+    if (!_aufbau) _aufbau = seitenaufbau(_s.griff.get(), Objekttexte(_s.griff.get(), Objekttexte::Lesart::lesbar), {});
+    for (const Seitenaufbau& a : *_aufbau) {
+      const Seitenaufbau::Zeile* z = a.zeileVon(index);
+      if (!z) continue;
+      const double rand = std::min(z->rechts, std::max(z->rand.value_or(1e9), z->box.rechts));
+      for (const Textstueck& s : z->stuecke)
+        if (s.index == index) return rand + mass::TINTE * s.groesse - s.kasten.rechts;
+    }
+    return 1e9;
   }
 
   static void aussehenUebernehmen(FPDF_PAGEOBJECT von, FPDF_PAGEOBJECT nach) {
@@ -159,6 +174,7 @@ class Seitenschriften {
   Inhaltsseite _s;
   SchriftErgebnis& _ergebnis;
   std::unique_ptr<Objekttexte> _texte{};
+  std::optional<std::vector<Seitenaufbau>> _aufbau{};
   std::map<FPDF_FONT, const std::string*> _ziele{};
   Folge _folge{};
 };
@@ -180,6 +196,8 @@ std::u32string alleZeichen(InhaltLauf& lauf) {
 
 SchriftErgebnis schriftenErsetzen(InhaltLauf& lauf, const std::map<std::string, std::string>& wahl) {
   SchriftErgebnis ergebnis;
+  for (int i = 0; i < lauf.seitenzahl(); ++i) reihenZerlegen(lauf, i);  // each cell stays in its column
+  lauf.abschliessen();
   Schriftwahl schriften(lauf.blaetter(), alleZeichen(lauf));
   for (int i = 0; i < lauf.seitenzahl(); ++i) Seitenschriften(lauf, schriften, wahl, i, ergebnis).ersetzen();
   return ergebnis;

@@ -15,11 +15,13 @@
 #include "data/pdfium/gezeigtes.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/schriften/schriften_einbetten.h"
+#include "data/seiteninhalt/seiten/verborgenes.h"
 #include "engine/arbeiter.h"
 #include "engine/dokument.h"
 #include "engine/linienbilder.h"
 #include "grund/fehler.h"
 #include "grund/nebeneinander.h"
+#include "grund/text.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -167,8 +169,17 @@ void zumMalenBereiten(PdfRoh& roh, const PdfWert& a, const FlachOptionen& o, int
     roh.setzen(a.verweis(), "/F", flags | DRUCKBAR);
 }
 
+// On paper it would be missing; the window shows it.
+bool nurAmBildschirm(const PdfObjekte& roh, const PdfWert& a) {
+  const PdfWert art = roh.wert(a, "/Subtype");
+  return !(roh.wert(a, "/F").ganz(0) & (DRUCKBAR | VERBORGEN | NICHT_ZU_SEHEN)) && !art.istName("/Widget") &&
+         !art.istName("/Popup") && !art.istName("/Link") && !art.istName("/Redact");
+}
+
 struct Flachvorlage {
   Bytes pdf{};
+  std::set<int> ohneUngedrucktes{};                 // pages that lose comments because these are not printed
+  bool loses = false;                               // comments that lie on fields stay in front of them
   std::map<int, std::unordered_set<int>> gemalt{};  // what PDFium paints, by page
 };
 
@@ -186,6 +197,7 @@ Flachvorlage vorbereitet(const Bytes& pdf, const FlachOptionen& o, const std::se
     std::set<int> bleiben = bleibende(roh, liste, o);
     for (const int k : aufFeldern(roh, liste, o)) {
       bleiben.insert(k);
+      aus.loses = true;
       roh.setzen(liste[size_t(k)].verweis(), "/F", roh.wert(liste[size_t(k)], "/F").ganz(0) | GESPERRT);
     }
     std::vector<PdfWert> beiseite, flach;
@@ -193,6 +205,7 @@ Flachvorlage vorbereitet(const Bytes& pdf, const FlachOptionen& o, const std::se
     const int drehung = int(roh.geerbt(roh.objekt(seiten[size_t(i)]), "/Rotate").ganz(0) / 90 % 4);
     for (const PdfWert& a : flach) {
       aus.gemalt[i].insert(a.verweis());
+      if (o.nichtDruckbare == FlachUmgang::entfernen && nurAmBildschirm(roh, a)) aus.ohneUngedrucktes.insert(i);
       zumMalenBereiten(roh, a, o, (drehung + 4) % 4);
     }
     if (beiseite.empty()) continue;
@@ -206,11 +219,19 @@ Flachvorlage vorbereitet(const Bytes& pdf, const FlachOptionen& o, const std::se
   return aus;
 }
 
+// Whoever gets the copy could switch them on again.
+Bytes nurSichtbareEbenen(const Bytes& pdf) try {
+  return ohneVersteckteEbenen(pdf);
+} catch (const FormatFehler&) {  // a page that only PDFium can read: they stay, switched off
+  return pdf;
+}
+
 // Before anything is painted: what is hidden goes, and fields show what they hold.
-Aufgabe<Bytes> zuAbflachendes(Bytes pdf, bool mitFeldern) {
+Aufgabe<Bytes> zuAbflachendes(Bytes pdf, const FlachOptionen& o) {
+  if (!o.seiten) pdf = co_await imHintergrund([&] { return nurSichtbareEbenen(pdf); });
   const auto roh = co_await imHintergrund([&] { return std::make_shared<PdfRoh>(pdf); });
   const bool verborgenes = co_await imHintergrund([&] { return verborgeneEntfernen(*roh); });
-  if (mitFeldern) co_await feldbilderErgaenzen(roh, {.auchSignierte = true});
+  if (o.formularfelder == FlachUmgang::abflachen) co_await feldbilderErgaenzen(roh, {.auchSignierte = true});
   co_return co_await imHintergrund([&] { return verborgenes ? roh->schreiben() : roh->nachtragen(); });
 }
 
@@ -309,11 +330,22 @@ Aufgabe<FlachErgebnis> schriftenMitgeben(Bytes pdf) {
   });
 }
 
+static void berichten(const Flachvorlage& vorlage, const std::function<void(std::string)>& hinweis) {
+  std::vector<std::string> seiten;
+  for (const int i : vorlage.ohneUngedrucktes) seiten.push_back(std::to_string(i + 1));
+  if (!seiten.empty())
+    hinweis(
+        tr("Kommentare, die nicht gedruckt werden, fehlen in der Kopie: Seite {0}. \"Kommentare abflachen\" "
+           "übernimmt sie, wenn dort \"Nicht druckbare Anmerkungen\" auf \"Abflachen\" steht.",
+           {verbunden(seiten, ", ")}));
+  if (vorlage.loses) hinweis(tr("Was auf Feldern liegt, bleibt davor und ist gesperrt."));
+}
+
 Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen o) {
   const auto beschaedigt = [](int i) {
     return FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
   };
-  pdf = co_await zuAbflachendes(std::move(pdf), o.formularfelder == FlachUmgang::abflachen);
+  pdf = co_await zuAbflachendes(std::move(pdf), o);
   std::set<int> schaedlich, misslungen;
   co_await seitenPruefen(pdf, std::nullopt, [&](int i) {
     if (!o.nichtFlach) throw beschaedigt(i);
@@ -322,9 +354,9 @@ Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen o) {
   for (;;) {
     std::set<int> belassen = schaedlich;
     belassen.insert(misslungen.begin(), misslungen.end());
+    Flachvorlage vorlage;
     FlachErgebnis aus = co_await BackgroundWorker::compute([&] {
-      const Flachvorlage vorlage =
-          vorbereitet(pdf, o, belassen);  // PDFium reads from it as long as the document is open
+      vorlage = vorbereitet(pdf, o, belassen);  // PDFium reads from it as long as the document is open
       const DokumentGriff dokument = dokumentOeffnen(vorlage.pdf);
       FlachErgebnis e;
       for (const auto& [index, gemalt] : vorlage.gemalt)
@@ -338,6 +370,7 @@ Aufgabe<FlachErgebnis> flachUndPruefen(Bytes pdf, FlachOptionen o) {
     if (!aus.daten.empty()) {
       if (o.nichtFlach)
         for (const int i : belassen) o.nichtFlach(i);
+      if (o.hinweis) berichten(vorlage, o.hinweis);
       co_return aus;
     }
     if (!o.nichtFlach)

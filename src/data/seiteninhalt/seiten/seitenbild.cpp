@@ -8,6 +8,7 @@
 #include "data/pdfium/bildpunkte_aus.h"
 #include "data/pdfium/rechteck.h"
 #include "data/pdfium/rohe_seite.h"
+#include "data/seiteninhalt/seiten/fruehere_zusaetze.h"
 #include "engine/dokument.h"
 #include "engine/seiteneinheit.h"
 #include "grund/jpeg_kopf.h"
@@ -124,9 +125,8 @@ Aufgabe<Seitenbilder> seitenbilder(Bytes pdf, std::map<int, std::vector<Deckung>
 }
 
 int bildDpi(InhaltLauf& lauf, int index, const Seitenbild& bild) {
-  const Inhaltsseite s = lauf.seite(index);
-  const double breite = bild.ort ? bild.ort->breite() : s.griff ? sichtbar(s.griff.get()).breite() : 0;
-  const double einheit = std::max(1e-3, lauf.roh().zahl(s.dict["/UserUnit"]).value_or(1));
+  const double breite = (bild.ort ? *bild.ort : sichtbar(lauf, index).box).breite();
+  const double einheit = std::max(1e-3, lauf.roh().zahl(lauf.angaben(index)["/UserUnit"]).value_or(1));
   return breite > 0 ? int(std::lround(bild.breite * 72 / breite / einheit)) : 0;
 }
 

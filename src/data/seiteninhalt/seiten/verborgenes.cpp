@@ -1,5 +1,6 @@
 #include "data/seiteninhalt/seiten/verborgenes.h"
 
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
 #include "data/pdfium/rohe_seite.h"
@@ -68,6 +69,11 @@ Bytes ohneVersteckteEbenen(Bytes pdf) {
       seiteninhaltSetzen(roh, seiten[i].nummer, ersetzt(strom->inhalt, std::move(ersatz)), ressourcen);
   }
   ressourcenKuerzen(roh);  // they still list what nobody paints any more
+  std::set<std::string> leere;
+  for (const Ebenengruppe& g : ebenengruppen(roh))
+    if (!g.sichtbar) leere.insert(g.name);
+  ebenennamenTilgen(roh, leere);
+  ungenutzteEbenenEntfernen(roh);
   return roh.schreiben();
 }
 

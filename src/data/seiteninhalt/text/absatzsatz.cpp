@@ -148,7 +148,8 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                    .faktor = _faktor,
                                    .leer = _leer,
                                    .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1,
-                                   .verzeichnis = verzeichnis};
+                                   .verzeichnis = verzeichnis,
+                                   .platz = _alte.size() == 1 ? rand() - _links + SPIEL : 1e9};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
   if (!woerter) return false;
   _woerter = std::move(*woerter);
@@ -637,13 +638,16 @@ void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double 
       x -= (lauf.back().luecke + g.weiter) * ts;
     }
     leerSchreiben();  // narrow gaps alone do not tell readers where a word ends
+    const bool ganz = !o.textmarken.empty() && std::ranges::equal(lauf, o.glyphen, {}, &Glyphe::code, &Glyphe::code);
+    std::string befehl = mitGlyphen(o, lauf, 0);
+    if (ganz) befehl = mitTextmarke(_w.lauf, _w.seite, o, std::move(befehl));
     const PdfPunkt alt = o.zeile.punkt(0, 0), neu = _system.zurueck.punkt(erste.x, y + erste.y);
     const PdfMatrix weg{_faktor, 0, 0, _faktor, neu.x - _faktor * alt.x, neu.y - _faktor * alt.y};
     std::string gesetzt =
         stueck(strom, o,
                {.davor = inhaltMatrix(weg),
                 .eigen = _w.lauf.mitgehendeMuster(_w.seite, o, weg) + (eigeneFarbeFuer(erste) ? eigeneFarbe(o) : ""),
-                .befehl = mitGlyphen(o, lauf, 0),
+                .befehl = std::move(befehl),
                 .ohneSchnitt = true});
     const int ort = stelle(*erste.quelle);
     const Malobjekt* dort = ort == InhaltLauf::ZUOBERST ? nullptr : &strom.objekte[size_t(ort)];

@@ -157,9 +157,14 @@ std::optional<Schnitt> schnitt(const Zeile& zeile, const std::u32string& alt, Te
 }
 
 // Word by word, so that those between two changes keep their look; as one where changes share a glyph.
-std::optional<std::vector<Schnitt>> schnitte(const Zeile& zeile, const std::u32string& alt, const std::u32string& neu) {
+std::optional<std::vector<Schnitt>> schnitte(const Zeile& zeile, const std::u32string& alt, const std::u32string& neu,
+                                             bool hinterWort) {
   std::vector<Schnitt> aus;
-  for (const Textunterschied& u : unterschiede(alt, neu)) {
+  for (Textunterschied& u : unterschiede(alt, neu)) {
+    if (hinterWort && u.von == u.bis && u.von > 0 && u.neu.ends_with(U' ') && alt[u.von - 1] == U' ') {
+      u.neu = U' ' + u.neu.substr(0, u.neu.size() - 1);
+      u.bis = --u.von;
+    }
     auto s = schnitt(zeile, alt, u);
     if (!s) return {};
     if (!aus.empty() && s->von < aus.back().bis) {
@@ -439,13 +444,14 @@ class Neusatz {
 }  // namespace
 
 std::optional<std::vector<std::optional<Glyphenaenderung::Ort>>> Glyphenaenderung::aendern(
-    const Absatzzeile& absatzzeile, const std::u32string& alt, const std::u32string& neu, const Platz& platz) {
+    const Absatzzeile& absatzzeile, const std::u32string& alt, const std::u32string& neu, const Platz& platz,
+    bool hinterWort) {
   Zeile zeile;
   for (const Textstueck& s : absatzzeile.stuecke)
     if (!zeile.dazu(_s.strom->objekte[size_t(s.index)], s, _tafeln.tafel(s))) return {};
   for (const Textstueck& s : absatzzeile.zeichen)
     if (!zeile.zeichenDazu(_s.strom->objekte[size_t(s.index)], s)) return {};
-  auto wechsel = schnitte(zeile, textzeichen(alt), textzeichen(neu));
+  auto wechsel = schnitte(zeile, textzeichen(alt), textzeichen(neu), hinterWort);
   if (!wechsel) return {};
   Neusatz satz(zeile);
   std::set<int> textmarken;

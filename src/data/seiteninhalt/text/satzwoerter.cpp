@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <span>
 
 #include "data/modell/text/silbentrennung.h"
 #include "engine/von_rechts.h"
@@ -167,7 +168,7 @@ void Satzwoerter::ohneScheinleere(size_t i, Teil& hier) const {
 }
 
 void Satzwoerter::silben(const Teil& t, std::vector<Teil>& ziel) const {
-  const Silbentrennung* muster = _r.aenderung.silbentrennung ? trennmuster() : nullptr;
+  const Silbentrennung* muster = trennmuster();
   const std::string wort = zuUtf8(std::u32string_view(_neu).substr(t.von, t.bis - t.von));
   Teil rest = t;
   if (muster && !hatMarken(wort))
@@ -216,6 +217,7 @@ std::vector<Satzwoerter::Teil> Satzwoerter::teile(size_t ab) const {
     offen = true;
   }
   std::vector<Teil> aus;
+  if (!_r.aenderung.silbentrennung) return roh;
   for (const Teil& t : roh) silben(t, aus);
   return aus;
 }
@@ -554,16 +556,34 @@ void Satzwoerter::zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std
   }
 }
 
+// Not names, numbers or addresses: a hyphen would change them.
+bool Satzwoerter::zuLang(const Satzwort& w, const Teil& t) const {
+  if (w.breite <= _r.platz || linkslaeufig(w.text)) return false;
+  const auto mitte = std::span(_her).subspan(t.von, t.bis - t.von);
+  return std::ranges::any_of(mitte, [](const Textherkunft& h) { return h.alt < 0; }) &&
+         std::ranges::all_of(w.text, [](char32_t c) { return c > '9' && istLetter({c}); });
+}
+
 std::optional<std::vector<Satzwort>> Satzwoerter::bilden(size_t ab) {
-  const std::vector<Teil> alle = teile(ab);
-  std::vector<ZeileMitEnde> texte;  // raised and lowered parts can reach over several words
-  for (const Teil& t : alle) texte.emplace_back(zuUtf8(std::u32string_view(_neu).substr(t.von, t.bis - t.von)), false);
-  if (_r.aenderung.mitHochTief()) texte = markenJeZeile(texte);
+  std::vector<Teil> alle = teile(ab);
+  const auto text = [&](const Teil& t) { return std::u32string_view(_neu).substr(t.von, t.bis - t.von); };
+  std::vector<ZeileMitEnde> lagen;  // raised and lowered parts can reach over several words
+  if (_r.aenderung.mitHochTief()) {
+    for (const Teil& t : alle) lagen.emplace_back(zuUtf8(text(t)), false);
+    lagen = markenJeZeile(lagen);
+  }
   std::vector<Satzwort> aus;
-  for (size_t i = 0; i < alle.size(); ++i) {
-    const Teil& t = alle[i];
-    Satzwort w{.text = zuUtf32(texte[i].first), .quelle = &vorbild(t)};
+  while (aus.size() < alle.size()) {
+    const size_t i = aus.size();
+    const Teil t = alle[i];
+    Satzwort w{.text = lagen.empty() ? std::u32string(text(t)) : zuUtf32(lagen[i].first), .quelle = &vorbild(t)};
     if (!glyphenwort(w, t) && !gesetzt(w)) return {};
+    if (std::vector<Teil> stuecke; lagen.empty() && zuLang(w, t)) {
+      silben(t, stuecke);
+      alle.erase(alle.begin() + long(i));
+      alle.insert(alle.begin() + long(i), stuecke.begin(), stuecke.end());
+      if (stuecke.size() > 1) continue;
+    }
     strich(w, t);
     einordnen(w, t);
     for (size_t k = t.von; k < t.bis; ++k)

@@ -54,6 +54,7 @@ class Satzwoerter {
     double leer = 0;           // the usual gap between words
     bool gedehnt = false;      // the old lines were justified: their gaps say nothing
     bool verzeichnis = false;  // an entry of a table of contents: its dots are a word of their own
+    double platz = 1e9;        // of a cell, a line alone: new words that are longer are divided
   };
   explicit Satzwoerter(const Rahmen& rahmen);
 
@@ -78,6 +79,7 @@ class Satzwoerter {
   void ohneScheinleere(size_t i, Teil& hier) const;
   std::vector<Teil> teile(size_t ab) const;
   void silben(const Teil& t, std::vector<Teil>& ziel) const;
+  bool zuLang(const Satzwort& w, const Teil& t) const;
   void ganzeGlyphen();
   void festeLeereFinden();
 

@@ -1,10 +1,11 @@
 #include "data/seiteninhalt/text/schatten.h"
 
-#include <array>
 #include <bit>
 #include <cmath>
 #include <optional>
 #include <unordered_map>
+
+#include "data/seiteninhalt/text/verdeckt.h"
 
 namespace ostrel {
 namespace {
@@ -42,16 +43,7 @@ class Raster {
 };
 
 // What stands on layers can be shown without the other.
-bool inEbene(FPDF_PAGEOBJECT objekt) {
-  for (int i = 0, n = FPDFPageObj_CountMarks(objekt); i < n; ++i) {
-    const FPDF_PAGEOBJECTMARK marke = FPDFPageObj_GetMark(objekt, static_cast<unsigned long>(i));
-    std::array<char16_t, 8> name{};
-    unsigned long bytes = 0;
-    if (FPDFPageObjMark_GetName(marke, name.data(), sizeof name, &bytes) && std::u16string_view(name.data()) == u"OC")
-      return true;
-  }
-  return false;
-}
+bool inEbene(FPDF_PAGEOBJECT objekt) { return hatMarke(objekt, "OC"); }
 
 bool gleicheGlyphen(const Textstueck& a, const Textstueck& b) {
   const double spiel = 0.02 * a.groesse;

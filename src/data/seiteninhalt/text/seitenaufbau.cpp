@@ -167,6 +167,7 @@ class Seitenaufbau::Leser {
   bool wortfremd(const Textstuecke& zeile, size_t bis, double breite) const;
   bool eigeneZelle(const Textstuecke& zeile, size_t bis) const;
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
+  bool ueberZellen(const Textstuecke& zeile, size_t bis) const;
   bool istZahl(const Textstueck& s) const;
   bool zahlenspalten(const Textstueck& davor, const Textstueck& s) const;
   bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
@@ -363,6 +364,30 @@ bool Seitenaufbau::Leser::weisserStreifen(const Textstuecke& zeile, size_t bis) 
   return zeugen >= ZEUGEN;
 }
 
+// Headings that begin where their columns do, while the numbers below end where these do: what is no gap between words
+// parts them when each stands above cells of its own, row by row.
+bool Seitenaufbau::Leser::ueberZellen(const Textstuecke& zeile, size_t bis) const {
+  constexpr int ZEUGEN = 3;
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links, mitte = (l + r) / 2;
+  if (!wortfremd(zeile, bis, WORTLUECKE)) return false;
+  double y = s.lage.f;
+  int zeugen = 0;
+  for (auto h = std::ranges::lower_bound(_hoehen, -s.lage.f + NAECHSTE * em, {}, [](const Hoehe& k) { return -k.y; });
+       h != _hoehen.end() && zeugen < ZEUGEN && y - h->y < FERNSTE * em; ++h, ++zeugen) {
+    bool links = false, rechts = false;
+    for (const auto& [anfang, ende] : h->spannen) {
+      if (anfang < l && ende > r) return false;
+      const double hier = (anfang + ende) / 2;
+      links = links || (hier < mitte && ende > davor.kasten.links);
+      rechts = rechts || (hier > mitte && anfang < s.kasten.rechts);
+    }
+    if (!links || !rechts) return false;
+    y = h->y;
+  }
+  return zeugen == ZEUGEN;
+}
+
 bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
   const std::u32string_view text = _texte.zeichenVon(s.objekt);
   return text.find_first_of(U"0123456789") != text.npos && text.find_first_not_of(U"0123456789.,-+% ") == text.npos;
@@ -439,7 +464,7 @@ void Seitenaufbau::Leser::zeilen() {
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
       if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze[i - 1], ganze[i]) ||
-          eigeneZelle(ganze, i) || weisserStreifen(ganze, i)) {
+          eigeneZelle(ganze, i) || weisserStreifen(ganze, i) || ueberZellen(ganze, i)) {
         dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
         von = i;
       }
@@ -1100,9 +1125,15 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   if (const double grenze = rand.value_or(spalte.rand); grenze > box.rechts - 1) ende = std::min(ende, grenze);
   a.links = box.links;
   a.rechts = box.rechts;
-  // No wider than to leave the words in the lines in which they stand.
+  // No wider than to leave the words in the lines in which they stand. Three lines tell how wide the text is set,
+  // unless others of the column are longer.
   constexpr double WORT = 0.8;  // the next word is measured by the mean width of its line's letters
   double zugabe = nummern.size() > 2 ? 0 : 1e9;
+  const double groesse = _a._zeilen[size_t(nummern[0])].groesse;
+  for (const int i : spalte.zeilen)
+    if (const Zeile& z = _a._zeilen[size_t(i)];
+        std::fabs(z.groesse - groesse) < GLEICH * groesse && std::fabs(z.box.links - box.links) < BUENDIG)
+      zugabe = std::max(zugabe, z.box.rechts - box.rechts);
   for (size_t i = 0; i + 1 < nummern.size(); ++i)
     zugabe = std::min(zugabe, boxen[i].breite() + WORT * _wortlaute[size_t(nummern[i + 1])].wort - box.breite());
   zugabe = std::max(0.0, zugabe);
@@ -1119,7 +1150,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   }
   // Boxes end at the ink: a little play keeps small changes from breaking the lines anew.
   const bool fest = a.ausrichtung == TextAusrichtung::block && nummern.size() > 1;
-  const double tinte = fest ? 0 : TINTE * _a._zeilen[size_t(nummern[0])].groesse;
+  const double tinte = fest ? 0 : TINTE * groesse;
   if (a.ausrichtung != TextAusrichtung::rechts) a.rechts += tinte;
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   a.zeilen = std::move(nummern);

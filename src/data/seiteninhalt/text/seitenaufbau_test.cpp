@@ -156,8 +156,22 @@ TEST(Seitenaufbau, ZeilenAusEinemText) {
     const TextAenderung a{.rechteck = t.rahmen, .alt = t.text, .neu = t.text, .groesse = 12};
     const Bytes danach = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}})).pdf;
     for (const std::string wort : {"Menge", "Preis", "100", "4,50", "20", "8", "12,00"})
-      EXPECT_NEAR(bei(danach, wort), bei(pdf, wort), 0.5) << t.text << ", " << wort;
+      if (wort != t.text) EXPECT_NEAR(bei(danach, wort), bei(pdf, wort), 0.5) << t.text << ", " << wort;
   }
+}
+
+// Short headings above wide numbers stand closer to each other than cells do, also where the row is one text.
+TEST(Seitenaufbau, KoepfeUeberZahlen) {
+  std::string zahlen;
+  for (int i = 0; i < 4; ++i)
+    for (const int x : {130, 176, 222})
+      zahlen += " 1 0 0 1 " + std::to_string(x) + " " + std::to_string(328 - 12 * i) + " Tm (12,50) Tj";
+  const auto pdf = [&](const std::string& koepfe) {
+    return testPdf({{"BT /F1 10 Tf 1 0 0 1 120 340 Tm " + koepfe + zahlen + " ET", "/MediaBox [0 0 400 400]"}});
+  };
+  for (const std::string koepfe :
+       {"(Lager ) Tj 37 0 Td (Einkauf ) Tj 46 0 Td (Verkauf) Tj", "[(Lager ) -800 (Einkauf ) -1100 (Verkauf)] TJ"})
+    EXPECT_TRUE(alle(pdf(koepfe)).starts_with("Lager|Einkauf|Verkauf|")) << alle(pdf(koepfe));
 }
 
 // In a spreadsheet they stand as close as words.

@@ -10,6 +10,9 @@
 #include "data/modell/text/trennstriche.h"
 #include "data/pdfium/arbeit.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
+#include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/schriften/codetafel.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textzeilen.h"
@@ -50,7 +53,8 @@ Grundlinie grundlinie(const Textstuecke& zeile, const Objekttexte& texte, PdfPun
 
 // Kept while the page is shown: it holds nothing of the engine's.
 struct Seitentexte {
-  struct Ort {  // of an object, with the page turned by `hin`
+  bool reihen = false;  // some of its objects hold several cells of a table
+  struct Ort {          // of an object, with the page turned by `hin`
     PdfRechteck kasten{};
     PdfMatrix hin{};
     int zeile = 0;
@@ -63,10 +67,12 @@ struct Seitentexte {
 
 class Textleser {
  public:
-  Textleser(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
-      : _ursprung(seitenUrsprung(seite)),
-        _texte(seite, Objekttexte::Lesart::lesbar, Buchstabenleser::verbundene(*nutzung.native, seite, index)) {
-    for (const Seitenaufbau& a : seitenaufbau(seite, _texte, versteckteObjekte(seite, nutzung, index))) lesen(a);
+  Textleser(FPDF_PAGE seite, const Verbundene& verbundene, const std::unordered_set<FPDF_PAGEOBJECT>& versteckt)
+      : _ursprung(seitenUrsprung(seite)), _texte(seite, Objekttexte::Lesart::lesbar, verbundene) {
+    for (const Seitenaufbau& a : seitenaufbau(seite, _texte, versteckt)) lesen(a);
+    // Taken apart, the page would show its hidden layers.
+    _aus.reihen = versteckt.empty() &&
+                  std::ranges::any_of(_texte.stuecke(), [&](const Textstueck& s) { return _texte.haeltZellen(s); });
   }
 
   Seitentexte fertig() {
@@ -88,6 +94,25 @@ class Textleser {
       alles += *texte.back() + " ";
     }
     stricheAufloesen(texte, deutscherText("", alles));
+    for (TextObjektInfo& t : _aus.texte)
+      if (!t.zeichen.empty()) zeichenOrdnen(t);
+  }
+
+  // So far each stands before a letter of its lines, blanks not counted. The joined text lacks some of their hyphens.
+  static void zeichenOrdnen(TextObjektInfo& t) {
+    std::u32string zeilen;
+    for (const TextZeile& z : t.absatz.value_or(std::vector<TextZeile>{{t.rahmen, t.text}})) zeilen += zuUtf32(z.text);
+    std::erase_if(zeilen, istLeerraum);
+    const std::u32string text = zuUtf32(t.bearbeitungsText());
+    std::vector<size_t> orte{0};  // behind each letter of the lines
+    for (size_t i = 0, k = 0; i < zeilen.size(); ++i) {
+      size_t hier = k;
+      while (hier < text.size() && istLeerraum(text[hier])) ++hier;
+      if (hier < text.size() && text[hier] == zeilen[i]) k = hier + 1;
+      orte.push_back(k);
+    }
+    for (Textzeichen& z : t.zeichen) z.ort = zuUtf8(text.substr(0, orte[std::min(z.ort, orte.size() - 1)])).size();
+    std::ranges::stable_sort(t.zeichen, {}, &Textzeichen::ort);
   }
 
   TextZeile zeile(const Seitenaufbau::Zeile& z) const {
@@ -106,6 +131,22 @@ class Textleser {
     }
   }
 
+  // The signs of a line, `davor` letters after the beginning of its paragraph. Accents are in the text already.
+  std::vector<Textzeichen> zeichen(const Seitenaufbau& aufbau, const Seitenaufbau::Zeile& z, size_t& davor) const {
+    std::vector<Textzeichen> aus;
+    const PdfMatrix hin = Zeilensystem::von(z.stuecke[0]).hin;
+    std::vector<double> orte;
+    for (const Objekttexte::Zeichen& c : _texte.zeichen(z.stuecke))
+      if (!istLeerraum(c.zeichen)) orte.push_back(hin.punkt(c.ursprung).x);
+    for (const Seitenaufbau::Zeile& k : aufbau.zeilen()) {
+      if (k.traeger != &z - aufbau.zeilen().data() || linkslaeufig(zuUtf32(z.text))) continue;
+      const double x = k.stuecke[0].kasten.links;
+      aus.push_back({davor + size_t(std::ranges::count_if(orte, [&](double ort) { return ort < x; })), k.text});
+    }
+    davor += orte.size();
+    return aus;
+  }
+
   TextObjektInfo text(const Seitenaufbau& aufbau, const Seitenaufbau::Zeile& hier) const {
     const Textstueck& erstes = hier.stuecke.front();
     const TextZeile z = zeile(hier);
@@ -121,8 +162,10 @@ class Textleser {
       const Seitenaufbau::Absatz& absatz = aufbau.absaetze()[size_t(hier.absatz)];
       info.ausrichtung = absatz.ausrichtung;
       if (absatz.zeilen.size() > 1) info.absatz.emplace();
+      size_t davor = 0;
       for (const int i : absatz.zeilen) {
         const Seitenaufbau::Zeile& k = aufbau.zeilen()[size_t(i)];
+        std::ranges::move(zeichen(aufbau, k, davor), std::back_inserter(info.zeichen));
         if (info.absatz) info.absatz->push_back(zeile(k));
         info.grundlinien.push_back(grundlinie(k.stuecke, _texte, _ursprung));
       }
@@ -141,37 +184,75 @@ class Textleser {
 using Seitentext = std::shared_ptr<const Seitentexte>;
 
 // On the worker: the pages that were asked for last.
-Seitentext gelesen(const PdfDocumentUse& nutzung, int index) {
-  constexpr size_t GEMERKTE = 8;
-  struct Gemerkt {
-    std::weak_ptr<NativeDocument> dokument;
-    int index;
-    Seitentext texte;
-  };
+struct Gemerkt {
+  std::weak_ptr<NativeDocument> dokument;
+  int index;
+  Seitentext texte;
+};
+std::list<Gemerkt>& gemerkte() {
   static std::list<Gemerkt> letzte;
-  const bool fest = !nutzung.native->umgebaut;
-  const auto da = std::ranges::find_if(
-      letzte, [&](const Gemerkt& g) { return fest && g.index == index && g.dokument.lock() == nutzung.native; });
+  return letzte;
+}
+
+void merken(const PdfDocumentUse& nutzung, int index, const Seitentext& texte) {
+  constexpr size_t MEISTE = 8;
+  if (nutzung.native->umgebaut) return;
+  std::list<Gemerkt>& letzte = gemerkte();
+  std::erase_if(letzte, [&](const Gemerkt& g) { return g.index == index && g.dokument.lock() == nutzung.native; });
+  letzte.push_front({nutzung.native, index, texte});
+  if (letzte.size() > MEISTE) letzte.pop_back();
+}
+
+Seitentext gelesen(const PdfDocumentUse& nutzung, int index) {
+  std::list<Gemerkt>& letzte = gemerkte();
+  const auto da = std::ranges::find_if(letzte, [&](const Gemerkt& g) {
+    return !nutzung.native->umgebaut && g.index == index && g.dokument.lock() == nutzung.native;
+  });
   if (da != letzte.end()) {
     letzte.splice(letzte.begin(), letzte, da);
     return da->texte;
   }
   const SeitenGriff seite(
       Buchstabenleser::zuVielText(*nutzung.native, index) ? nullptr : FPDF_LoadPage(nutzung.native->zumLesen(), index));
-  auto texte =
-      std::make_shared<const Seitentexte>(seite ? Textleser(seite.get(), nutzung, index).fertig() : Seitentexte());
-  if (!fest) return texte;
-  letzte.push_front({nutzung.native, index, texte});
-  if (letzte.size() > GEMERKTE) letzte.pop_back();
+  auto texte = std::make_shared<const Seitentexte>(
+      seite ? Textleser(seite.get(), Buchstabenleser::verbundene(*nutzung.native, seite.get(), index),
+                        versteckteObjekte(seite.get(), nutzung, index))
+                  .fertig()
+            : Seitentexte());
+  merken(nutzung, index, texte);
   return texte;
+}
+
+// Some programs write whole rows of a table as one text. A change takes them apart before it looks for its cell: so
+// does whoever reads what can be changed.
+Seitentext zellenGelesen(Bytes pdf) {
+  std::vector<std::string> hinweise;
+  InhaltLauf lauf(std::move(pdf), hinweise);
+  reihenZerlegen(lauf, 0);
+  lauf.abschliessen();
+  const Inhaltsseite seite = lauf.seite(0);
+  if (!seite.griff || !seite.unpassend.empty()) return nullptr;
+  Seitentexte aus =
+      Textleser(seite.griff.get(), verbundeneBuchstaben(lauf.roh(), *seite.strom, seite.griff.get()), {}).fertig();
+  for (TextObjektInfo& t : aus.texte) t.ausReihe = true;
+  return std::make_shared<const Seitentexte>(std::move(aus));
 }
 
 Aufgabe<Seitentext> seitentexte(PdfPagePtr seite) {
   const std::shared_ptr<PdfDocument> dokument = seite->document();
   if (!dokument) throw ZustandFehler("Document is already disposed.");
   if (!co_await seite->harmlos()) co_return std::make_shared<const Seitentexte>();
-  co_return co_await BackgroundWorker::compute(
-      [nutzung = dokument->use(), index = seite->pageNumber() - 1] { return gelesen(*nutzung, index); });
+  const int index = seite->pageNumber() - 1;
+  Seitentext aus =
+      co_await BackgroundWorker::compute([nutzung = dokument->use(), index] { return gelesen(*nutzung, index); });
+  if (!aus->reihen) co_return aus;
+  const Seitentext zellen = co_await BackgroundWorker::compute(
+      [nutzung = dokument->use(), index, pdf = co_await seiteAllein(seite)]() mutable {
+        Seitentext neu = zellenGelesen(std::move(pdf));
+        if (neu) merken(*nutzung, index, neu);
+        return neu;
+      });
+  co_return zellen ? zellen : aus;
 }
 
 std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {

@@ -32,6 +32,8 @@ struct TextObjektInfo {
   double groesse = 0;  // as it appears on the page
   uint32_t farbe = 0xFF000000;
   std::vector<Grundlinie> grundlinien{};  // of the paragraph's lines, or of the one line
+  std::vector<Textzeichen> zeichen{};     // in `bearbeitungsText`, from left to right
+  bool ausReihe = false;                  // the file may hold it together with the cells beside it, as one object
 
   const std::string& bearbeitungsText() const { return absatz ? absatzText : text; }
   TextObjektInfo abgebildet(const PdfMatrix& m) const;  // the same text after it was moved, stretched, turned

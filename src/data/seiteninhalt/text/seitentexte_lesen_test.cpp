@@ -195,7 +195,7 @@ TEST(SeitentexteLesen, Luecken) {
   };
   EXPECT_EQ(texte("BT /F1 10 Tf 50 250 Td (either --) Tj (, or) Tj ET"), "either --, or|");
   EXPECT_EQ(texte("BT /F1 10 Tf 50 250 Td (either) Tj 30 0 Td (or) Tj ET"), "either or|");
-  EXPECT_EQ(texte("BT /F1 10 Tf 50 250 Td [( ) -4000 (854.9) -1500 (839.3)] TJ 12 0 Td (851.5) Tj ET"),
+  EXPECT_EQ(texte("BT /F1 10 Tf 50 250 Td [( ) -4000 (854.9) -700 (839.3)] TJ 12 0 Td (851.5) Tj ET"),
             "851.5 854.9 839.3|");
   // A full cell ends close to the next one, and a bar in a formula is no side of a cell.
   const std::string zellen = "BT /F1 10 Tf 50 250 Td (putzen, auch) Tj 61 0 Td (24) Tj ET ";

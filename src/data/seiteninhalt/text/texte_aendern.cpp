@@ -46,6 +46,7 @@ class Seitentext {
   // Some programs write a whole row of a table as one text. Before one changes, all are cut into their cells; answers
   // whether the page has to be read anew.
   bool zerlegen(const Wartende& wartende, std::set<const TextAenderung*>& zerlegte);
+  void allesZerlegen();
   void ebenenWieBei(const TextAenderung& a);
   std::vector<Textumzug::Gruppe> versteckte() const;  // and where the last change moved them
 
@@ -67,7 +68,7 @@ class Seitentext {
     return _s.unpassend.empty() ? verbundeneBuchstaben(_lauf.roh(), *_s.strom, _s.griff.get()) : Verbundene();
   }
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
-  bool zerlegen(const Textstueck& s);
+  std::string zellen(const Textstueck& s);
   std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);
   Textstuecke sichtbare() const;
   void zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
@@ -79,6 +80,7 @@ class Seitentext {
   Ergebnis setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug);
   std::optional<size_t> woertlich(Auftrag& auftrag, const Zeilenkarte& karte);
   Glyphenaenderung::Platz platz(const Auftrag& auftrag, size_t i, bool letzte) const;
+  double freiDarunter(const Textstuecke& zeile) const;
   const Seitenaufbau& aufbau(int richtung);
   Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
   std::vector<PdfRechteck> felder(const TextAenderung& a, const Zeilensystem& system) const;
@@ -164,43 +166,82 @@ std::optional<Textstuecke> Seitentext::finden(const PdfRechteck& rechteck, const
 }
 
 bool Seitentext::zerlegen(const Wartende& wartende, std::set<const TextAenderung*>& zerlegte) {
-  std::set<int> beruehrte;
-  for (const TextAenderung* a : wartende) {
-    if (a->zeilen || a->mitFormat() || a->groesse || zerlegte.contains(a)) continue;
-    ebenenWieBei(*a);
-    const auto zeile = finden(a->rechteck, a->alt);
-    if (!zeile) continue;
-    zerlegte.insert(a);
-    for (const Textstueck& s : *zeile)
-      if (!beruehrte.contains(s.index) && zerlegen(s)) beruehrte.insert(s.index);
-  }
-  if (beruehrte.empty()) return false;
-  for (const Textstueck& s : _alle)  // their neighbours show how the cells are aligned
-    if (!beruehrte.contains(s.index) && zerlegen(s)) beruehrte.insert(s.index);
-  beruehrt(beruehrte);
-  return true;
+  const auto hatReihe = [&](const TextAenderung& a) {
+    ebenenWieBei(a);
+    for (const TextZeile& z : a.zeilen.value_or(std::vector<TextZeile>{{a.rechteck, a.alt}})) {
+      const auto zeile = finden(z.rechteck, z.text);
+      if (zeile && (a.zeilen || a.mitFormat() || a.groesse)) continue;
+      // It is a whole row, or the cell of one.
+      const PdfRechteck ort = z.rechteck.verschoben(_s.ursprung.x, _s.ursprung.y);
+      if (std::ranges::any_of(zeile ? *zeile : _alle, [&](const Textstueck& s) {
+            return (zeile || s.grenzen.schneidet(ort)) && !zellen(s).empty();
+          }))
+        return true;
+    }
+    return false;
+  };
+  bool noetig = false;
+  for (const TextAenderung* a : wartende)
+    if (!zerlegte.contains(a) && hatReihe(*a)) {
+      zerlegte.insert(a);
+      noetig = true;
+    }
+  if (noetig) allesZerlegen();  // their neighbours show how the cells are aligned
+  return noetig;
 }
 
-bool Seitentext::zerlegen(const Textstueck& s) {
+void Seitentext::allesZerlegen() {
+  std::set<int> zerlegte;
+  for (const Textstueck& s : _alle) {
+    std::string teile = zellen(s);
+    if (teile.empty()) continue;
+    const PdfBefehl& befehl = _s.strom->objekte[size_t(s.index)].befehl;
+    _lauf.umbau(_s.index).ersatz.push_back({{befehl.von, befehl.bis}, std::move(teile)});
+    zerlegte.insert(s.index);
+  }
+  beruehrt(zerlegte);
+}
+
+// The operators that paint each cell of a row by itself; empty when the text is none. Justified lines of few words have
+// wide gaps, too: those are blanks, or all alike.
+std::string Seitentext::zellen(const Textstueck& s) {
   const Malobjekt& o = _s.strom->objekte[size_t(s.index)];
-  if (!o.schrift || o.schrift->senkrecht || (o.befehl.name != "Tj" && o.befehl.name != "TJ")) return false;
+  if (!o.schrift || o.schrift->senkrecht || (o.befehl.name != "Tj" && o.befehl.name != "TJ")) return "";
   const std::map<std::string, std::u32string>& texte = _tafeln.tafel(s).texte;
   const double lang = std::hypot(o.zeile.a, o.zeile.b);
-  std::string teile;
-  std::vector<Glyphe> teil;
-  std::optional<double> ende;  // of the last letter
-  for (const Glyphe& g : o.glyphen) {
+  const auto istZiffer = [](char32_t c) { return c >= '0' && c <= '9'; };
+  std::vector<size_t> grenzen;  // the first glyph of each further cell
+  std::vector<double> luecken;  // between words, in font sizes
+  std::optional<double> ende;   // of the last letter
+  double sprung = 0;            // what no blank fills since then
+  char32_t davor = 0;
+  bool worte = true;
+  for (size_t i = 0; i < o.glyphen.size(); ++i) {
+    const Glyphe& g = o.glyphen[i];
+    sprung -= g.luecke * o.grad / 1000 * lang / s.groesse;
     const auto text = texte.find(g.code);
-    if (text == texte.end() || text->second.empty() || !istLeerraum(text->second[0])) {
-      if (ende && (g.x - *ende) * lang > mass::FERN * s.groesse)
-        teile += mitGlyphen(o, std::exchange(teil, {}), 0) + " ";
-      ende = g.x + g.breite;
-    }
-    teil.push_back(g);
+    const char32_t c = text == texte.end() || text->second.empty() ? 0 : text->second[0];
+    if (c != 0 && istLeerraum(c)) continue;
+    const double luecke = ende ? (g.x - *ende) * lang / s.groesse : 0;
+    if (luecke > mass::KANTE) luecken.push_back(luecke);
+    // Numbers stand closer. Letters do not reach to the ends of their room.
+    const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
+    if (luecke > engste && sprung > mass::ZEICHENLUECKE) grenzen.push_back(i);
+    worte = worte && !istZiffer(c);
+    davor = c;
+    ende = g.x + g.breite;
+    sprung = 0;
   }
-  if (teile.empty()) return false;
-  _lauf.umbau(_s.index).ersatz.push_back({{o.befehl.von, o.befehl.bis}, teile + mitGlyphen(o, teil, o.schlussluecke)});
-  return true;
+  const bool gedehnt = worte && luecken.size() > 1 && std::ranges::min(luecken) > mass::FERN &&
+                       std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE;
+  if (grenzen.empty() || gedehnt) return "";
+  std::string aus;
+  size_t von = 0;
+  for (const size_t bis : grenzen) {
+    aus += mitGlyphen(o, {o.glyphen.begin() + long(von), o.glyphen.begin() + long(bis)}, 0) + " ";
+    von = bis;
+  }
+  return aus + mitGlyphen(o, {o.glyphen.begin() + long(von), o.glyphen.end()}, o.schlussluecke);
 }
 
 // The same change of the only cell that it concerns, if the line has several.
@@ -358,7 +399,7 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   neueZeile.replace(u.von - anfang, u.bis - u.von, u.neu);
   const bool letzte = i + 1 == zeilen.size() || alt[ende - 1] == '\n';
   Glyphenaenderung aenderung(_lauf, _s, _tafeln);
-  const auto orte = aenderung.aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte));
+  const auto orte = aenderung.aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte), auftrag.a.hinterWort);
   if (!orte) return ab;
   auftrag.verdraengt = aenderung.verdraengt() || ueberBuchstaben(zeilen[i].stuecke, aenderung.ende());
   std::set<int> objekte;
@@ -388,7 +429,7 @@ Glyphenaenderung::Platz Seitentext::platz(const Auftrag& auftrag, size_t i, bool
   if (letzte && aus.ausrichtung == TextAusrichtung::block) aus.ausrichtung = TextAusrichtung::links;
   if (zeilen.size() == 1) {
     aus.verzeichnis = istVerzeichniszeile(auftrag.a.alt);
-    aus.wachsen = frei + 0.5;
+    aus.wachsen = zeilen[0].stuecke[0].senkrecht() ? freiDarunter(zeilen[0].stuecke) : frei + 0.5;
     return aus;
   }
   if (aus.ausrichtung != TextAusrichtung::block) aus.wachsen = frei + 0.5;
@@ -398,6 +439,18 @@ Glyphenaenderung::Platz Seitentext::platz(const Auftrag& auftrag, size_t i, bool
   aus.schrumpfen =
       wort * system.rahmen(zeilen[i + 1].stuecke).breite() / double(std::max<size_t>(1, utf16Laenge(naechste))) - frei;
   return aus;
+}
+
+// Of a line that runs down: to the next text or the end of the page.
+double Seitentext::freiDarunter(const Textstuecke& zeile) const {
+  const PdfRechteck hier = rahmen(zeile);
+  FS_RECTF seite{};
+  FPDF_GetPageBoundingBox(_s.griff.get(), &seite);
+  double unten = seite.bottom;
+  for (const Textstueck& s : _alle)
+    if (const PdfRechteck& r = s.grenzen; r.mitte().y < hier.unten && r.links < hier.rechts && r.rechts > hier.links)
+      unten = std::max(unten, r.oben);
+  return std::max(0.0, hier.unten - unten - mass::VOR_TEXT * zeile[0].groesse);
 }
 
 // What stands there now can only be read when the page has been written.
@@ -584,6 +637,12 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende&
 }
 
 }  // namespace
+
+void reihenZerlegen(InhaltLauf& lauf, int seite) {
+  if (lauf.zuVielText(*lauf.inhalt(seite).strom)) return;
+  Schriftwahl schriften(lauf.dokument(), U"");
+  Seitentext(lauf, schriften, seite).allesZerlegen();
+}
 
 void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderung>>& aenderungen,
                   std::map<int, std::vector<Textumzug>>* umzuege) {

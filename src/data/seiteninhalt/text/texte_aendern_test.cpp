@@ -387,19 +387,55 @@ TEST(TexteAendern, TeilschriftMitEigenenCodes) {
 TEST(TexteAendern, VorEinerSpalteIstPlatz) {
   const Bytes pdf =
       testPdf({{"BT /F1 10 Tf 40 200 Td [(void            ) -4000 (agopen)] TJ ET", "/MediaBox [0 0 300 300]"}});
-  const auto dokument = abwarten(PdfDocument::openData(pdf));
-  const auto orte = [&](const std::string& alt) {
-    TextAenderung a = zeile(pdf, "void agopen", ersetzt(alt, "void", "void neu"));
-    a.alt = alt;
-    return ausgabe("pdftotext -bbox {} -", geaendert(pdf, {a}).pdf);
-  };
-  // Whether or not somebody tells how wide the gap is.
-  for (const std::string& alt :
-       {abwarten(textObjektBei(dokument->pages()[0], {45, 203}))->text, std::string("void agopen")}) {
-    const std::string neu = orte(alt);
+  const TextAenderung zelle = zeile(pdf, "void", "void neu");
+  // Also when it is told as one line with its neighbour, as where layers are hidden.
+  const TextAenderung reihe{.rechteck = zelle.rechteck.vereint(zeile(pdf, "agopen", "").rechteck),
+                            .alt = "void agopen",
+                            .neu = "void neu agopen"};
+  for (const TextAenderung& a : {zelle, reihe}) {
+    const std::string neu = ausgabe("pdftotext -bbox {} -", geaendert(pdf, {a}).pdf);
     EXPECT_NE(neu.find("xMin=\"61.1"), std::string::npos) << neu;
     EXPECT_NE(neu.find("xMin=\"131.7"), std::string::npos) << neu;
   }
+}
+
+// Joined letters that read as "fl" by a mark alone still do when their paragraph is set anew.
+TEST(TexteAendern, VerbundeneBuchstabenBleibenLesbar) {
+  const Bytes pdf = testPdf({{"BT /F1 10 Tf 40 200 Td (Verp) Tj /Span << /ActualText (fl) >> BDC (x) Tj EMC (egung) Tj "
+                              "0 -12 Td (im Hotel) Tj ET",
+                              "/MediaBox [0 0 120 300]"}});
+  const std::string neu = text(geaendert(pdf, {zeile(pdf, "Verpflegung", "Verpflegung und Anreise mit Bus")}).pdf);
+  EXPECT_TRUE(verbunden(woerter(neu), " ").starts_with("Verpflegung und")) << neu;
+}
+
+// Cairo writes the cells of a row as one text. Each is read, replaced and deleted by itself; a justified line is none.
+TEST(TexteAendern, ZellenEinerReihe) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td [(Doppelzimmer) -4000 (489,00) -3000 (549,00) -3000 (609,00)] TJ "
+                "0 -30 Td [(Ein) -1700 (Endspiel) -1700 (in) -1700 (Hagen)] TJ ET",
+                "/MediaBox [0 0 400 300]"}});
+  std::vector<std::string> gelesen;
+  for (const TextZeile& z : zeilen(pdf)) gelesen.push_back(getrimmt(z.text));
+  EXPECT_EQ(gelesen, (std::vector<std::string>{"Doppelzimmer", "489,00", "549,00", "609,00", "Ein Endspiel in Hagen"}));
+  const std::string neu = text(geaendert(pdf, {zeile(pdf, "549,00", "565,00"), zeile(pdf, "609,00", "")}).pdf);
+  EXPECT_EQ(woerter(neu), woerter("Doppelzimmer 489,00 565,00 Ein Endspiel in Hagen"));
+}
+
+// A word that is wider than its cell is divided, rather than to run over the next one.
+TEST(TexteAendern, LangeWorteInSchmalenZellen) {
+  const Bytes pdf =
+      testPdf({{"0.5 w 40 180 60 30 re 100 180 60 30 re S BT /F1 10 Tf 43 200 Td (Name) Tj 60 0 Td (Wert) Tj ET",
+                "/MediaBox [0 0 300 300]"}});
+  const InhaltErgebnis e = geaendert(pdf, {zeile(pdf, "Name", "Materialbezeichnung")});
+  EXPECT_TRUE(e.hinweise.empty());
+  std::string gelesen;
+  for (const TextZeile& z : zeilen(e.pdf)) {
+    if (getrimmt(z.text) == "Wert") continue;
+    EXPECT_LT(z.rechteck.rechts, 100) << z.text;
+    gelesen += getrimmt(z.text);
+  }
+  std::erase_if(gelesen, [](char c) { return c == '-' || c == 2; });  // PDFium's sign for a divided word
+  EXPECT_EQ(gelesen, "Materialbezeichnung");
 }
 
 TEST(TexteAendern, Absatz) {
@@ -558,9 +594,9 @@ TEST(TexteAendern, AbsatzBehaeltSeineSchriften) {
 // The coloured heading of the next column is no word of this one, nor is an empty one.
 TEST(TexteAendern, FarbigeZelleDanebenBleibt) {
   for (const std::string daneben : {"BT /F1 11 Tf 130 200 Td (ab 10 St.) Tj ET", ""}) {
-    const Bytes pdf = testPdf(
-        {{"0.8 g 40 195 70 18 re f 110 195 70 18 re f 0 g BT /F1 11 Tf 54 200 Td (Preis EUR) Tj ET " + daneben,
-          "/MediaBox [0 0 300 300]"}});
+    const Bytes pdf =
+        testPdf({{"0.8 g 40 195 70 18 re f 110 195 70 18 re f 0 g BT /F1 11 Tf 54 200 Td (Preis EUR) Tj ET " + daneben,
+                  "/MediaBox [0 0 300 300]"}});
     TextAenderung a = absatz(pdf, {70, 203});
     ASSERT_EQ(a.alt, "Preis EUR");
     a.neu = "Preis CHF";

@@ -20,6 +20,8 @@
 #include "grund/akzente.h"
 #include "grund/trennstrich.h"
 
+#include <unicode/uchar.h>
+
 namespace ostrel {
 
 namespace {
@@ -154,8 +156,9 @@ class Stuecksammler {
         sammeln(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)), index, innen, tiefe + 1);
     }
     if (art != FPDF_PAGEOBJ_TEXT) return;
-    const bool sichtbar =
-        FPDFTextObj_GetTextRenderMode(o) != FPDF_TEXTRENDERMODE_INVISIBLE && !durchsichtig(o) && !_verdeckt.contains(o);
+    const bool ohneBild =  // whoever changes a text needs its font
+        _ganz ? unsichtbarerText(o) : FPDFTextObj_GetTextRenderMode(o) == FPDF_TEXTRENDERMODE_INVISIBLE;
+    const bool sichtbar = !ohneBild && !durchsichtig(o) && !_verdeckt.contains(o);
     float links = 0, unten = 0, rechts = 0, oben = 0;
     if (!(sichtbar || _ganz) || !FPDFPageObj_GetBounds(o, &links, &unten, &rechts, &oben)) return;
     const PdfRechteck grenzen{links, unten, rechts, oben};
@@ -267,7 +270,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
     if (!c) continue;
     const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), i);
     Text* hier = !objekt ? nullptr : objekt == letztes ? davor : &_texte[objekt];
-    if (davor && !hier && *c == ' ') {  // PDFium puts blanks into gaps: they end what stands before
+    if (davor && !hier && *c == ' ' && !vorTrennstrich(i)) {  // PDFium puts blanks into gaps: they end what stands before
       davor->zeichen += U' ';
       davor->orte.push_back(-1);
     }
@@ -294,6 +297,21 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
   schattenMerken();
   leerzeichenMerken();
   ohneFerneLeere();
+}
+
+// Whether PDFium took for a gap what some programs leave before the hyphen of a divided word.
+bool Objekttexte::vorTrennstrich(int luecke) const {
+  constexpr double ENG = 0.15;  // of the height of its line
+  const auto zeichen = [&](int i) { return FPDFText_GetUnicode(_seite.get(), i); };
+  const int strich = luecke + 1, danach = strich + 1, anzahl = FPDFText_CountChars(_seite.get());
+  if (luecke < 1 || strich >= anzahl || !istTrennstrich(zeichen(strich)) || !u_isalpha(UChar32(zeichen(luecke - 1))))
+    return false;
+  if (zeichen(strich) != TRENNMARKE && danach < anzahl && zeichen(danach) != '\r' && zeichen(danach) != '\n') return false;
+  FS_RECTF a, b;
+  if (!FPDFText_GetLooseCharBox(_seite.get(), luecke - 1, &a) || !FPDFText_GetLooseCharBox(_seite.get(), strich, &b))
+    return false;
+  const float weit = std::max({b.left - a.right, a.left - b.right, b.bottom - a.top, a.bottom - b.top});
+  return weit < ENG * std::max(b.right - b.left, b.top - b.bottom);
 }
 
 // PDFium tells the halves of a large character by themselves.
@@ -560,7 +578,10 @@ bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) cons
   const PdfMatrix hin = Zeilensystem::von(s).hin;
   const PdfRechteck v = hin.rahmen(*a), h = hin.rahmen(*b);
   const double weg = hin.punkt(text(s.objekt).versatz - text(davor.objekt).versatz).x;
-  return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg)) < 0.1 * s.groesse;
+  const std::u32string& zeichen = text(s.objekt).zeichen;
+  const bool strich = zeichen.size() == 1 && istTrennstrich(zeichen[0]);  // some set it apart where they divide a word
+  const double nah = strich ? 0.2 : 0.1;
+  return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg)) < nah * s.groesse;
 }
 
 void Objekttexte::ohneFerneLeere() {
@@ -725,6 +746,12 @@ bool Objekttexte::hatSpalten(const Textstuecke& zeile) const {
   }
   std::ranges::sort(orte);
   return std::ranges::adjacent_find(orte, [&](double a, double b) { return b - a > weit; }) != orte.end();
+}
+
+bool Objekttexte::haeltZellen(const Textstueck& s) const {
+  if (s.kasten.breite() < FERN * s.groesse || s.senkrecht()) return false;
+  if (s.richtung != 0) return hatSpalten({s});
+  return std::ranges::any_of(wortluecken({s}), [&](double luecke) { return luecke > mass::WORTLUECKE * s.groesse; });
 }
 
 std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttexte& texte, const PdfRechteck& rechteck,

@@ -69,6 +69,7 @@ class Objekttexte {
   std::vector<Abschnitt> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
   std::string von(const Textstuecke& zeile, const Abschnitt& teil) const;
   bool hatSpalten(const Textstuecke& zeile) const;                  // some of its words stand far apart
+  bool haeltZellen(const Textstueck& s) const;                      // so far that two texts would be two lines
   std::vector<double> wortluecken(const Textstuecke& zeile) const;  // of an upright line
   // Letters of a second font are often objects of their own that stand in gaps of the first.
   bool inLuecken(const std::vector<const Textstueck*>& zeile, const Textstueck& s) const;
@@ -99,6 +100,7 @@ class Objekttexte {
   std::optional<PdfRechteck> raum(const Textstueck& s) const;
   bool istLuecke(const Textstueck& davor, const Textstueck& s) const;
   std::optional<char32_t> einzeln(int ort) const;
+  bool vorTrennstrich(int luecke) const;
   bool verzahnt(const Textstuecke& zeile) const;
   std::string nachOrten(const Textstuecke& zeile) const;
   std::vector<std::pair<double, double>> spannen(const Textstueck& s) const;  // of its letters, along an upright line

@@ -1,12 +1,15 @@
 #include "data/seiteninhalt/text/verdeckt.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 #include <vector>
 
+#include "data/pdfium/schrift_satz.h"
 #include "engine/pdfium_griffe.h"
 #include "grund/geometrie.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -54,6 +57,20 @@ struct Ansicht {
 };
 
 }  // namespace
+
+bool hatMarke(FPDF_PAGEOBJECT objekt, std::string_view name) {
+  for (int i = 0, n = FPDFPageObj_CountMarks(objekt); i < n; ++i) {
+    const FPDF_PAGEOBJECTMARK marke = FPDFPageObj_GetMark(objekt, static_cast<unsigned long>(i));
+    std::array<char16_t, 16> da{};
+    unsigned long bytes = 0;
+    if (FPDFPageObjMark_GetName(marke, da.data(), sizeof da, &bytes) && zuUtf8(da.data()) == name) return true;
+  }
+  return false;
+}
+
+bool unsichtbarerText(FPDF_PAGEOBJECT text) {
+  return FPDFTextObj_GetTextRenderMode(text) == FPDF_TEXTRENDERMODE_INVISIBLE && !hatMarke(text, GEMALTE_WORTE);
+}
 
 // Pictures can have holes: only the page with and without the texts tells what is seen.
 std::unordered_set<FPDF_PAGEOBJECT> verdeckteTexte(FPDF_PAGE seite) {

@@ -4,21 +4,25 @@
 
 namespace ostrel {
 
+std::string mitTextmarke(InhaltLauf& lauf, const Inhaltsseite& seite, const Malobjekt& text, std::string befehl) {
+  const Inhaltsstrom& strom = *seite.strom;
+  const auto mitMarke = [&](const Malobjekt& anderes) {
+    return std::ranges::find(anderes.textmarken, text.textmarken[0]) != anderes.textmarken.end();
+  };
+  if (text.textmarken.size() != 1 || std::ranges::count_if(strom.objekte, mitMarke) != 1) return befehl;
+  const PdfBefehl& marke = strom.textmarken[size_t(text.textmarken[0])];
+  lauf.umbau(seite.index).ersatz.push_back(ohneEigenenText(lauf.roh(), strom, marke));
+  return strom.inhalt.substr(marke.von, marke.bis - marke.von) + " " + befehl + " EMC";
+}
+
 void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfMatrix& weg) {
   const Inhaltsstrom& strom = *seite.strom;
   const Malobjekt& o = strom.objekte[size_t(index)];
   InhaltUmbau& umbau = lauf.umbau(seite.index);
   umbau.weg.insert(index);
-  const auto mitMarke = [&](const Malobjekt& anderes) {
-    return std::ranges::find(anderes.textmarken, o.textmarken[0]) != anderes.textmarken.end();
-  };
   StueckWunsch wunsch{.davor = inhaltMatrix(weg), .eigen = lauf.mitgehendeMuster(seite, o, weg)};
-  if (o.art == Malart::text && o.textmarken.size() == 1 && std::ranges::count_if(strom.objekte, mitMarke) == 1) {
-    // Other programs find the text of a mark where the mark ends: it has to move along.
-    const PdfBefehl& marke = strom.textmarken[size_t(o.textmarken[0])];
-    wunsch.befehl = strom.inhalt.substr(marke.von, marke.bis - marke.von) + " " + mitGlyphen(o, o.glyphen, 0) + " EMC";
-    umbau.ersatz.push_back(ohneEigenenText(lauf.roh(), strom, marke));
-  }
+  if (o.art == Malart::text && !o.textmarken.empty())
+    wunsch.befehl = mitTextmarke(lauf, seite, o, mitGlyphen(o, o.glyphen, 0));
   umbau.stuecke[index].push_back(stueck(strom, o, wunsch));
 }
 

@@ -7,9 +7,14 @@
 
 namespace ostrel {
 
+// Operators that paint all letters of a text elsewhere, in the mark that says what it reads as: "ff" for a joined sign.
+// Other programs find that text where the mark ends, so it has to go along. Unchanged when others share the mark.
+std::string mitTextmarke(InhaltLauf& lauf, const Inhaltsseite& seite, const Malobjekt& text, std::string befehl);
+
 // `index` is the object's among those of the page.
 void verlegen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const PdfMatrix& weg);
 // A path of straight lines, each corner of which finds its own new place on the page.
-void umformen(InhaltLauf& lauf, const Inhaltsseite& seite, int index, const std::function<PdfPunkt(PdfPunkt)>& neuerOrt);
+void umformen(InhaltLauf& lauf, const Inhaltsseite& seite, int index,
+              const std::function<PdfPunkt(PdfPunkt)>& neuerOrt);
 
 }  // namespace ostrel
