@@ -16,6 +16,7 @@
 #include "data/seiteninhalt/text/verdeckt.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/akzente_verbinden.h"
+#include "engine/sperrung.h"
 #include "engine/von_rechts.h"
 #include "grund/akzente.h"
 #include "grund/trennstrich.h"
@@ -294,6 +295,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
   Stuecksammler alle(seite, _mitFormen);
   _stuecke = std::move(alle.gesehene);
   _ungesehene = std::move(alle.ungesehene);
+  for (const Textstueck& s : _stuecke) gesperrtVerbinden(s);
   schattenMerken();
   leerzeichenMerken();
   ohneFerneLeere();
@@ -649,6 +651,39 @@ std::vector<std::pair<double, double>> Objekttexte::spannen(const Textstueck& s)
       aus.emplace_back(r.left, r.right);
   }
   return aus;
+}
+
+// PDFium takes the gaps between spaced letters for blanks.
+void Objekttexte::gesperrtVerbinden(const Textstueck& s) {
+  const auto ort = _texte.find(s.objekt);
+  if (s.richtung != 0 || ort == _texte.end()) return;
+  Text& t = ort->second;
+  const auto gedacht = [&](size_t i) {
+    return t.zeichen[i] == U' ' && (t.orte[i] < 0 || FPDFText_IsGenerated(_seite.get(), t.orte[i]));
+  };
+  const auto leere = std::ranges::count(t.zeichen, U' ');
+  if (t.vonRechts || leere < 2 || 5 * leere < std::ssize(t.orte)) return;  // nearly all
+  std::vector<double> luecken;
+  std::map<size_t, double> anLeeren;  // how wide the gap is where PDFium put one
+  std::optional<double> ende;
+  std::optional<size_t> leer;
+  for (size_t i = 0; i < t.orte.size(); ++i) {
+    FS_RECTF r;
+    if (gedacht(i)) leer = i;
+    if (t.orte[i] < 0 || t.zeichen[i] == U' ' || !FPDFText_GetLooseCharBox(_seite.get(), t.orte[i], &r)) continue;
+    if (ende) luecken.push_back((r.left - *ende) / s.groesse);
+    if (ende && leer) anLeeren[*leer] = luecken.back();
+    leer.reset();
+    ende = r.right;
+  }
+  if (sperrung(luecken) == 0) return;
+  const double grenze = wortgrenze(luecken, false);
+  const auto istLeer = [&](size_t i) { return i < t.zeichen.size() && t.zeichen[i] == U' '; };
+  for (size_t i = t.zeichen.size(); i-- > 0;) {
+    if (!gedacht(i) || (anLeeren[i] > grenze && !istLeer(i - 1) && !istLeer(i + 1))) continue;
+    t.zeichen.erase(i, 1);
+    t.orte.erase(t.orte.begin() + long(i));
+  }
 }
 
 std::vector<double> Objekttexte::wortluecken(const Textstuecke& zeile) const {
