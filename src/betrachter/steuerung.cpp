@@ -7,6 +7,7 @@
 #include "betrachter/kern.h"
 #include "betrachter/sichtbarer_text.h"
 #include "engine/seite_pdfium.h"
+#include "engine/zellentext.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 #include "oberflaeche/fenster.h"
@@ -35,13 +36,23 @@ Aufgabe<std::vector<PdfPageTextRange>> auswahlLesen(std::shared_ptr<BetrachterKe
   co_return aus;
 }
 
+// Spreadsheets get a cell for each.
+std::u16string mitTabulatoren(const PdfPageTextRange& bereich) {
+  std::u16string aus(bereich.text());
+  const std::u16string spalten = mitSpalten(*bereich.pageText);
+  for (size_t i = 0; i < aus.size(); ++i)
+    if (aus[i] == u' ' && spalten[size_t(bereich.start) + i] == u'\t') aus[i] = u'\t';
+  return aus;
+}
+
 Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
   std::string text;
   for (const auto& bereich : co_await auswahlLesen(k)) {
     const size_t seite = size_t(bereich.pageText->pageNumber) - 1;
     const bool da = sichtbarerText() && seite < k->seiten.size();
     const auto gesehen = da ? co_await sichtbarerText()(k->seiten[seite]) : bereich.pageText;
-    const std::string teil = zuUtf8(gesehen ? nurGesehenes(bereich, *gesehen) : std::u16string(bereich.text()));
+    const bool alles = !gesehen || gesehen->fullText == bereich.pageText->fullText;
+    const std::string teil = zuUtf8(alles ? mitTabulatoren(bereich) : nurGesehenes(bereich, *gesehen));
     if (!text.empty() && !teil.empty() && text.back() != '\n') text += '\n';
     text += teil;
   }
