@@ -280,6 +280,7 @@ class Aufbau {
 std::shared_ptr<const PdfPageText> seitentextAufbauen(const PdfPageRawText& roh, int pageNumber) {
   auto ziel = std::make_shared<PdfPageText>();
   ziel->pageNumber = pageNumber;
+  ziel->erkannt = roh.erkannt;
   const PdfPageRawText verbunden = spaltenVerbunden(roh);
   Aufbau(verbunden, *ziel).alles();
   return ziel;

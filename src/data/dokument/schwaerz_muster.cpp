@@ -327,9 +327,9 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
 }
 
 Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
-  // "ada(at)example.org" is meant for people, too.
-  static const std::string AT = "(?:@| ?[\\[(](?:at|@)[\\])] ?)", PUNKT = "(?:\\.| ?[\\[(](?:dot|punkt|\\.)[\\])] ?)",
-                           NAME = "[\\p{L}\\p{N}\\-]+";
+  // "ada(at)example.org" is meant for people, too; text recognition reads blanks around the "@".
+  static const std::string AT = "(?: ?@ ?| ?[\\[(](?:at|@)[\\])] ?)",
+                           PUNKT = "(?:\\.| ?[\\[(](?:dot|punkt|\\.)[\\])] ?)", NAME = "[\\p{L}\\p{N}\\-]+";
   static const Muster EMAIL("[\\p{L}\\p{N}._%+\\-]+" + AT + NAME + "(?:" + PUNKT + NAME + ")*" + PUNKT + "\\p{L}{2,}",
                             {.ohneGrossKlein = true});
   switch (muster) {
@@ -436,6 +436,10 @@ PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextSte
 std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
   s.bis = std::min({s.bis, text.fullText.size(), text.tinte.size()});
   if (s.von >= s.bis) return {};
+  if (text.erkannt) {  // whole words, lest some of their picture stays
+    while (s.von > 0 && text.fullText[s.von - 1] > u' ') --s.von;
+    while (s.bis < text.fullText.size() && text.fullText[s.bis] > u' ') ++s.bis;
+  }
   const SeitenZeichen zeichen{text.fullText.substr(s.von, s.bis - s.von),
                               {text.tinte.begin() + long(s.von), text.tinte.begin() + long(s.bis)}};
   std::vector<PdfRechteck> aus = bereichRechtecke(zeichen, 0, zeichen.text.size());

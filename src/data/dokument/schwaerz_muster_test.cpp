@@ -80,6 +80,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {email, "an ada.l@post.example.org, danke", "ada.l@post.example.org"},
       {email, "ada(at)example.org, ada [at] post [dot] example [dot] org (at home). Ende",
        "ada(at)example.org|ada [at] post [dot] example [dot] org"},
+      {email, "Fax 12 befund @praxis.example, 3 Stück @ 5.00 EUR", "befund @praxis.example"},
       {email, "an jörg@müller-söhne.example, danke", "jörg@müller-söhne.example"},
   };
   for (const auto& [muster, text, soll] : faelle) EXPECT_EQ(gefunden(text, {.muster = {muster}}), soll) << text;
@@ -164,6 +165,17 @@ TEST(SchwaerzMuster, NothingGoesOnInTheNextRow) {
   const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.muster = {telefon}}));
   ASSERT_EQ(funde.treffer, 2);
   for (const PdfRechteck& r : funde.flaechen.at(0)) EXPECT_GT(r.links, 300);
+}
+
+// Text recognition fits "Ott, " into the place of "Ott,", and its letters are all guessed.
+TEST(SchwaerzMuster, OnScansWholeWords) {
+  const auto b = geoeffnet(testPdf({{"BT /F1 10 Tf 3 Tr 50 Tz 72 700 Td (Ott, ) Tj 14 0 Td (Weber ) Tj ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = "Ott"}));
+  ASSERT_EQ(funde.treffer, 1);
+  double rechts = 0;
+  for (const PdfRechteck& r : funde.flaechen.at(0)) rechts = std::max(rechts, r.rechts);
+  EXPECT_GT(rechts, 81.4);
+  EXPECT_LT(rechts, 86);
 }
 
 // Rows that are written line by line: the cells beside the name come between its parts.
