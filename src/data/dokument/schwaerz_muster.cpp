@@ -411,9 +411,10 @@ std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuch
 
 namespace {
 
-// A little larger on every side, as far as no other letter stands there.
+// A little larger on every side, as far as no other letter stands there: on scans more, for the text lies near the
+// picture's letters only.
 PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextStelle& s) {
-  PdfRechteck aus = r.erweitert(1);
+  PdfRechteck aus = r.erweitert(text.erkannt ? std::max(1.0, 0.25 * std::min(r.breite(), r.hoehe())) : 1);
   for (size_t i = 0; i < text.tinte.size(); ++i) {
     const PdfRechteck& nachbar = text.tinte[i];
     if ((i >= s.von && i < s.bis) || nachbar.leer() || text.fullText[i] <= ' ' || !nachbar.schneidet(aus)) continue;
@@ -440,8 +441,9 @@ std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
     while (s.von > 0 && text.fullText[s.von - 1] > u' ') --s.von;
     while (s.bis < text.fullText.size() && text.fullText[s.bis] > u' ') ++s.bis;
   }
+  const std::vector<PdfRechteck>& kaesten = text.erkannt ? text.charRects : text.tinte;
   const SeitenZeichen zeichen{text.fullText.substr(s.von, s.bis - s.von),
-                              {text.tinte.begin() + long(s.von), text.tinte.begin() + long(s.bis)}};
+                              {kaesten.begin() + long(s.von), kaesten.begin() + long(s.bis)}};
   std::vector<PdfRechteck> aus = bereichRechtecke(zeichen, 0, zeichen.text.size());
   for (PdfRechteck& r : aus) r = mitRand(r, text, s);
   return aus;
