@@ -216,7 +216,8 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
 bool heisstAnders(std::u16string_view text, size_t von) {
   constexpr size_t DAVOR = 40;
   static const Muster ANDERE(
-      "(?:(?:Kunden|Rechnungs|Steuer|Identifikations|Vertrags|Konto|Depot|Auftrags|Bestell|Liefer|Lieferschein|Artikel|"
+      "(?:(?:Kunden|Rechnungs|Steuer|Proben?|Labor|Identifikations|Vertrags|Konto|Depot|Auftrags|Bestell|Liefer|"
+      "Lieferschein|Artikel|"
       "Material|Beleg|Mitglieds|Matrikel|Personal|Patienten|Fall|Schadens?|Policen|Versicherungs|Versicherungsschein|"
       "Versicherten|Referenz|Serien|Geräte|Zähler|Ausweis|Register|Angebots|Sendungs|Paket|Ticket|Vorgangs|Buchungs|"
       "Transaktions|Akten|Inventar|Gläubiger|Mandats|Mandanten|Kto\\.)[- ]?(?:nummer|Nr\\.?|No\\.?|ID)|"
