@@ -133,8 +133,8 @@ Aufgabe<> TextSuche::suchen(Finder finder, std::u16string wort, bool zumErsten, 
         if (begriff.leer()) return aus;
         aus.zellen = inZellen(*hier, mitSpalten(*hier), finden);
         if (aus.stellen.empty()) aus.andereAkzente = andere.stehenIn(hier->fullText);
-        if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden);
-        if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden);
+        if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden, endeUeberFussnoten(*davor));
+        if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden, endeUeberFussnoten(*hier));
         return aus;
       });
     } catch (const MusterFehler&) {  // too costly here: the other pages may still have hits

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <functional>
 
 #include "grund/trennstrich.h"
 
@@ -161,6 +162,27 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
     }
   }
   return aus;
+}
+
+size_t endeUeberFussnoten(const PdfPageText& text) {
+  constexpr size_t LANG = 30;                     // letters: page numbers and short titles tell nothing
+  std::vector<std::pair<double, size_t>> zeilen;  // how high its capitals are, and where it ends
+  for (size_t von = 0, ende = 0; von < text.fullText.size(); von = ende + 1) {
+    ende = std::min(text.fullText.find(u'\n', von), text.fullText.size());
+    std::vector<double> hoch;
+    for (size_t i = von; i < ende; ++i)
+      if (text.fullText[i] != u' ')
+        hoch.push_back(gelesen(text.tinte[i], text.getFragmentForTextIndex(int(i))->direction).hoehe());
+    if (hoch.size() < LANG) continue;
+    const size_t grosse = hoch.size() * 85 / 100;
+    std::ranges::nth_element(hoch, hoch.begin() + long(grosse));
+    zeilen.emplace_back(hoch[grosse], ende);
+  }
+  if (zeilen.size() < 2) return text.fullText.size();
+  auto sortiert = zeilen;
+  std::ranges::sort(sortiert, std::greater());
+  while (zeilen.back().first < 0.93 * sortiert[1].first) zeilen.pop_back();  // the tallest may be a heading
+  return zeilen.back().second;
 }
 
 }  // namespace ostrel

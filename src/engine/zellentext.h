@@ -1,5 +1,5 @@
-// Columns and cells in a page's text: a name that is written in two lines of a cell is one, whatever stands between
-// them in the file.
+// Columns, cells and footnotes in a page's text: a name that is written in two lines of a cell is one, whatever stands
+// between them in the file.
 #pragma once
 #include <functional>
 #include <string>
@@ -22,5 +22,8 @@ struct Zellentreffer {
 };
 std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
                                     const std::function<Stellenliste(std::u16string_view)>& finden);
+
+// Where the page's text ends: footnotes below it are smaller.
+size_t endeUeberFussnoten(const PdfPageText& text);
 
 }  // namespace ostrel

@@ -523,13 +523,14 @@ Stellenliste ueberZeilen(std::u16string_view text, MusterSuche suche) {
 
 // Of each kind one can be divided between two pages.
 std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16string_view zweite,
-                                          const MusterSuche& suche) {
+                                          const MusterSuche& suche, size_t textende) {
   std::vector<MusterSuche> arten;
   for (const SchwaerzMuster m : suche.muster) arten.push_back({.muster = {m}});
   if (!getrimmt(suche.begriff).empty()) arten.push_back({.begriff = suche.begriff, .regulaer = suche.regulaer});
   std::vector<Seitenwechsel> aus;
   for (const MusterSuche& art : arten)
-    if (auto w = ueberSeiten(erste, zweite, [&](std::u16string_view text) { return finden(text, art); }))
+    if (auto w = ueberSeiten(
+            erste, zweite, [&](std::u16string_view text) { return finden(text, art); }, textende))
       aus.push_back(std::move(*w));
   return aus;
 }
@@ -558,7 +559,8 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       if (andere.stehenIn(hier.text->fullText)) aus.andereAkzente.insert(int(i));
       hier.spalten = mitSpalten(*hier.text);
       if (vorige.text)
-        for (const Seitenwechsel& w : geteilteMuster(vorige.spalten, hier.spalten, suche)) {
+        for (const Seitenwechsel& w :
+             geteilteMuster(vorige.spalten, hier.spalten, suche, endeUeberFussnoten(*vorige.text))) {
           const bool vorn = dazu(i - 1, textFlaechen(*vorige.text, w.erste));
           aus.treffer += dazu(i, textFlaechen(*hier.text, w.zweite)) || vorn;
         }

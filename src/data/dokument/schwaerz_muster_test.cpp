@@ -167,6 +167,16 @@ TEST(SchwaerzMuster, NothingGoesOnInTheNextRow) {
   for (const PdfRechteck& r : funde.flaechen.at(0)) EXPECT_GT(r.links, 300);
 }
 
+TEST(SchwaerzMuster, TheTextGoesOnPastFootnotes) {
+  std::string seite =
+      "BT /F1 11 Tf 50 700 Td 14 TL (Im folgenden Jahr wurde die Tochter) Tj T* "
+      "(auch der Sohn und dann noch einmal Ada) Tj /F1 8 Tf 0 -400 Td ";
+  for (int i = 0; i < 5; ++i) seite += "(1 Vgl. das Handbuch der Archive, zweite Auflage, Leipzig) Tj T* ";
+  const auto b =
+      geoeffnet(testPdf({{seite + "ET"}, {"BT /F1 11 Tf 50 700 Td (Lovelace nach Leipzig geschickt) Tj ET"}}));
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.begriff = "Ada Lovelace"})).flaechen.size(), 2u);
+}
+
 // Text recognition fits "Ott, " into the place of "Ott,", and its letters are all guessed.
 TEST(SchwaerzMuster, OnScansWholeWords) {
   const auto b = geoeffnet(testPdf({{"BT /F1 10 Tf 3 Tr 50 Tz 72 700 Td (Ott, ) Tj 14 0 Td (Weber ) Tj ET"}}));
