@@ -36,15 +36,6 @@ Aufgabe<std::vector<PdfPageTextRange>> auswahlLesen(std::shared_ptr<BetrachterKe
   co_return aus;
 }
 
-// Spreadsheets get a cell for each.
-std::u16string mitTabulatoren(const PdfPageTextRange& bereich) {
-  std::u16string aus(bereich.text());
-  const std::u16string spalten = mitSpalten(*bereich.pageText);
-  for (size_t i = 0; i < aus.size(); ++i)
-    if (aus[i] == u' ' && spalten[size_t(bereich.start) + i] == u'\t') aus[i] = u'\t';
-  return aus;
-}
-
 Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
   std::string text;
   for (const auto& bereich : co_await auswahlLesen(k)) {
@@ -52,7 +43,9 @@ Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
     const bool da = sichtbarerText() && seite < k->seiten.size();
     const auto gesehen = da ? co_await sichtbarerText()(k->seiten[seite]) : bereich.pageText;
     const bool alles = !gesehen || gesehen->fullText == bereich.pageText->fullText;
-    const std::string teil = zuUtf8(alles ? mitTabulatoren(bereich) : nurGesehenes(bereich, *gesehen));
+    const std::string teil = zuUtf8(
+        alles ? mitTabulatoren(*bereich.pageText).substr(size_t(bereich.start), size_t(bereich.end - bereich.start))
+              : nurGesehenes(bereich, *gesehen));
     if (!text.empty() && !teil.empty() && text.back() != '\n') text += '\n';
     text += teil;
   }

@@ -164,6 +164,71 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
   return aus;
 }
 
+namespace {
+
+struct Luecke {
+  size_t ort;
+  double anfang, ende;  // of what stands behind it, up to the next column
+  bool spalte, zahl;
+};
+using Lueckenzeile = std::vector<Luecke>;
+
+std::vector<Lueckenzeile> lueckenVon(const PdfPageText& text) {
+  const std::u16string spalten = mitSpalten(text);
+  std::vector<Lueckenzeile> aus(1);
+  double ende = 0;
+  for (size_t i = spalten.size(); i-- > 0;) {  // backwards: the end of a cell comes first
+    if (text.fullText[i] == u'\n' || text.fullText[i] == TRENNMARKE) {
+      aus.emplace_back();
+      ende = 0;
+      continue;
+    }
+    const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
+    const bool luecke = text.fullText[i] == u' ' && i + 1 < spalten.size();
+    if (!luecke) {
+      if (ende == 0) ende = gelesen(text.tinte[i], richtung).rechts;
+      continue;
+    }
+    const bool spalte = spalten[i] == u'\t';
+    const char16_t danach = text.fullText[i + 1];
+    aus.back().push_back(
+        {i, gelesen(text.tinte[i + 1], richtung).links, ende, spalte, danach >= u'0' && danach <= u'9'});
+    if (spalte) ende = 0;
+  }
+  return aus;
+}
+
+}  // namespace
+
+std::u16string mitTabulatoren(const PdfPageText& text) {
+  constexpr double BUENDIG = 2;  // points
+  constexpr size_t NAH = 3;      // lines: not each has all cells
+  std::vector<Lueckenzeile> zeilen = lueckenVon(text);
+  const auto gleich = [](double a, double b) { return std::fabs(a - b) < BUENDIG; };
+  const auto daneben = [&](size_t z, auto&& passt) {
+    for (size_t k = z - std::min(z, NAH); k < std::min(zeilen.size(), z + NAH + 1); ++k)
+      if (k != z && std::ranges::any_of(zeilen[k], passt)) return true;
+    return false;
+  };
+  std::u16string aus = text.fullText;
+  const auto ist = [&](const Luecke& l) { return aus[l.ort] == u'\t'; };
+  for (size_t z = 0; z < zeilen.size(); ++z)
+    for (const Luecke& l : zeilen[z])
+      if (l.spalte && daneben(z, [&](const Luecke& a) {
+            return a.spalte && (gleich(a.anfang, l.anfang) || (a.zahl && l.zahl && gleich(a.ende, l.ende)));
+          }))
+        aus[l.ort] = u'\t';
+  // Narrow gaps are columns, too, where those of their neighbours are.
+  const auto ergaenzen = [&](size_t z) {
+    if (std::ranges::none_of(zeilen[z], ist)) return;
+    for (const Luecke& l : zeilen[z])
+      if (daneben(z, [&](const Luecke& a) { return ist(a) && gleich(a.anfang, l.anfang); })) aus[l.ort] = u'\t';
+  };
+  for (size_t z = 0; z < zeilen.size(); ++z) ergaenzen(z);
+  for (size_t z = zeilen.size(); z-- > 0;) ergaenzen(z);
+  return aus;
+}
+
 size_t endeUeberFussnoten(const PdfPageText& text) {
   constexpr size_t LANG = 30;                     // letters: page numbers and short titles tell nothing
   std::vector<std::pair<double, size_t>> zeilen;  // how high its capitals are, and where it ends

@@ -15,6 +15,9 @@ namespace ostrel {
 // The text with a tab where a column ends.
 std::u16string mitSpalten(const PdfPageText& text);
 
+// For spreadsheets: tabs only where the lines around have the same column, and in all of its lines.
+std::u16string mitTabulatoren(const PdfPageText& text);
+
 // What `finden` meets only when cells are read line by line, each hit with its parts from the top.
 struct Zellentreffer {
   std::vector<TextStelle> teile{};
