@@ -195,6 +195,8 @@ std::vector<Lueckenzeile> lueckenVon(const PdfPageText& text) {
         {i, gelesen(text.tinte[i + 1], richtung).links, ende, spalte, danach >= u'0' && danach <= u'9'});
     if (spalte) ende = 0;
   }
+  constexpr size_t MEISTE = 300;  // no table has as many columns
+  std::erase_if(aus, [](const Lueckenzeile& z) { return z.size() > MEISTE; });
   return aus;
 }
 
