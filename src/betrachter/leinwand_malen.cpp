@@ -219,7 +219,8 @@ void Leinwand::trefferMalen(cairo_t* c, const SeitenAnsicht& s) {
   };
   const auto [von, bis] = suche.auf(s.index);
   for (int i = von; i < bis; ++i) malen(suche.treffer()[size_t(i)], suche.aktuell() == i);
-  if (const auto g = suche.geteilte().find(s.index); g != suche.geteilte().end())
+  const auto [erster, danach] = suche.geteilte().equal_range(s.index);
+  for (auto g = erster; g != danach; ++g)
     malen(g->second.rest, suche.aktuell() && suche.treffer()[size_t(*suche.aktuell())] == g->second.anfang);
 }
 

@@ -154,12 +154,15 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     flaechen[seite].insert(flaechen[seite].end(), zeilen.begin(), zeilen.end());
     return !zeilen.empty();
   };
-  const auto& geteilte = e->suche->geteilte();  // a part of a word is none that could stand elsewhere
-  for (const PdfPageTextRange& t : e->suche->treffer()) {
-    const auto g = geteilte.find(t.pageText->pageNumber);
-    anzahl += dazu(t, g != geteilte.end() && g->second.anfang == t ? g->second.text : t.text());
+  std::map<std::pair<int, int>, std::u16string> ganze;  // a part of a word is none that could stand elsewhere
+  for (const auto& [_, g] : e->suche->geteilte()) {
+    ganze[{g.anfang.pageText->pageNumber, g.anfang.start}] = g.text;
+    dazu(g.rest, g.text);
   }
-  for (const auto& [_, g] : geteilte) dazu(g.rest, g.text);
+  for (const PdfPageTextRange& t : e->suche->treffer()) {
+    const auto ganz = ganze.find({t.pageText->pageNumber, t.start});
+    anzahl += dazu(t, ganz == ganze.end() ? std::u16string(t.text()) : ganz->second);
+  }
   if (texte.empty()) co_return;  // their pages are gone
   const auto trifft = [&](const std::string& text) {
     const std::u16string hier = zuUtf16(text);
