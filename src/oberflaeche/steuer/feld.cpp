@@ -246,7 +246,8 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
   void absatzSetzen(size_t von, size_t bis) {
     const std::string teil = _gesetzt.substr(von, bis - von);
     const bool rtl = !art().verdeckt && liestVonRechts(teil);
-    const double lage = rtl && art().ausrichtung == 0 ? 1 : art().ausrichtung;
+    const bool wieImFormular = art().zeilenhoehe > 0;  // which sets all lines from the same side
+    const double lage = rtl && art().ausrichtung == 0 && !wieImFormular ? 1 : art().ausrichtung;
     const Layout l = satz(art().verdeckt ? punkte(teil) : teil, rtl);
     if (art().mehrzeilig && _fuer > 0) pango_layout_set_width(l.get(), _fuer * PANGO_SCALE);
     langeWoerterTeilen(l.get());
