@@ -450,6 +450,19 @@ struct Korrektur : AufSeiten {
   }
 };
 
+TEST_F(Korrektur, ADoubleClickMarksTheWord) {
+  schwebe({150, 565});
+  t->warteBis([&] { return ebene->zeichenDa(0) != nullptr; });
+  doppelt({150, 565});
+  ASSERT_TRUE(st->korrekturAuswahl);
+  EXPECT_EQ(st->korrekturAuswahl->text, "Erste");
+  t->taste("N");
+  t->schreibe("eu");
+  t->taste("Enter");
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->text, "neu");
+}
+
 TEST_F(Korrektur, ByKeyboardAsOnPaper) {
   markiere();
   t->taste("N");

@@ -7,6 +7,7 @@
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
 #include "grund/lesetext.h"
+#include "grund/schreibweisen.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -139,6 +140,15 @@ std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
   return kommentare;
 }
 
+// Pages whose fields and comments tell the term with other accents.
+std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff) const {
+  const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)));
+  Flaechen flaechen;
+  std::set<int> aus = danebenVormerken(flaechen, [&](const std::string& t) { return andere.stehenIn(zuUtf16(t)); });
+  for (const auto& [seite, _] : flaechen) aus.insert(seite);
+  return aus;
+}
+
 Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   if (!e->suche || !e->darfAendern()) co_return;
   if (!co_await e->ausfuehren([&]() -> Aufgabe<> { co_await e->suche->abwarten(); }) || !e->gezeigt()) co_return;
@@ -172,9 +182,11 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const SeitenStand stand = e->bearbeitung->stand();
     const auto kommentare = danebenVormerken(flaechen, trifft);
     co_await bildtexteDazu(e, flaechen, trifft);
-    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
-                        anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), zuUtf8(*texte.rbegin()));
+    const std::string begriff = zuUtf8(*texte.rbegin());
+    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten());
+    std::set<int> anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), begriff);
     if (!e->gezeigt()) co_return;
+    anders.merge(danebenAnders(begriff));
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
     e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
@@ -199,6 +211,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
+    if (!suche->regulaer) funde.andereAkzente.merge(danebenAnders(suche->begriff));
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
     const std::string rest =
         neben(kommentare) + andereAkzente(funde.andereAkzente) + uebergangen(funde.nichtDurchsucht);
