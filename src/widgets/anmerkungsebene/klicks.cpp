@@ -133,14 +133,15 @@ void KlickTeil::anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke) {
   _seite = z.seite.index;
   _kennung = ebene.editor->eintrag(_seite)->kennung;
   _punkte = {art == AnmerkungsArt::zaehlen ? z.punkt : ebene.gefangen(z.seite, z.punkt)};
+  _stand = ebene.editor->bearbeitung->stand();
+  // Who looks at another page finds the drawing in the document meanwhile, and goes on with it here.
   _sicht = ebene.editor->betrachter.hoeren([this] {
     const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
-    const bool da =
-        std::any_of(sichtbar.begin(), sichtbar.end(), [&](const SeitenAnsicht& s) { return s.index == _seite; });
-    if (!da && _art && stehtAllein(*_art, _punkte.size()))
-      Schleife::instanz().spaeter([ich = weak_from_this(), this] {
-        if (ich.lock() && _art && stehtAllein(*_art, _punkte.size())) fertig();
-      });
+    const bool da = std::ranges::find(sichtbar, _seite, &SeitenAnsicht::index) != sichtbar.end();
+    if (da || !_art || !bleibt(*_art, _punkte.size()) || (_abgelegt && _abgelegt->punkte == _punkte)) return;
+    Schleife::instanz().spaeter([ich = weak_from_this(), this] {
+      if (ich.lock() && _art) starten(uebernehmen(), shared_from_this());
+    });
   });
   if (!linie()) ansagen();
 }
@@ -185,6 +186,7 @@ bool KlickTeil::beendet(const SeitenZeiger& z) const {
 
 void KlickTeil::punkt(const SeitenZeiger& z) {
   if (beendet(z)) return abschliessen(), void();
+  _stand = ebene.editor->bearbeitung->stand();
   _punkte.push_back(naechster(z.seite, z.punkt));
   _zurueckgenommen.clear();
   _naechster.reset();
@@ -198,7 +200,14 @@ bool KlickTeil::abschliessen() {
 }
 
 bool KlickTeil::schritt(bool zurueck) {
-  if (!_art) return false;
+  EditorKontext& e = *ebene.editor;
+  // What was done to the document since the last click comes first.
+  if (!_art || e.ansicht.modus != EditorModus::lesen || e.bearbeitung->stand() != _stand) return false;
+  const PdfPunkt p = _punkte.back();
+  if (const PdfRechteck letzter{p.x, p.y, p.x, p.y}; !e.imBlick(_seite, letzter)) {
+    e.betrachter.gehZuRechteck(_seite, letzter);
+    return true;
+  }
   if (!zurueck) {
     if (_zurueckgenommen.empty()) return true;
     _punkte.push_back(_zurueckgenommen.back());
@@ -267,7 +276,9 @@ Aufgabe<> KlickTeil::uebernehmen() {
     co_return;
   }
   const AnmerkungPtr da = ablegen(_seite, alt, aus(_punkte));
-  if (_art) _abgelegt = da;
+  if (!_art) co_return;
+  _abgelegt = da;
+  _stand = ebene.editor->bearbeitung->stand();
 }
 
 Radiert KlickTeil::ersatz(int seite) const {

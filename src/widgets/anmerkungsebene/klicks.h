@@ -50,6 +50,7 @@ class KlickTeil : public EbenenTeil {
   int64_t _kennung = 0;                             // of the page
   std::vector<PdfPunkt> _punkte, _zurueckgenommen;  // what undo took back, the last one first
   AnmerkungPtr _abgelegt;                           // as a save or another tab met it; the drawing goes on
+  SeitenStand _stand;                               // of the document at the last click
   std::optional<PdfPunkt> _zeiger, _naechster;      // the pointer, and what it would set
   bool _angesagt = false;                           // its prompt is shown
   Abo _sicht;
