@@ -379,6 +379,19 @@ TEST_F(ZweiSeiten, WhoDrawsSeesWhatWasDrawn) {
   EXPECT_EQ(e->arbeitsSeite(), 1) << "what is pasted comes to the page that was clicked";
 }
 
+// Boxes of callouts lie at the very edge, and their lines over it.
+TEST_F(ZweiSeiten, AFrameAlongTheEdgeTakesWhatLiesThere) {
+  const auto kasten = [](double x, double y) {
+    return neueAnmerkung({.art = Art::rechteck, .punkte = {{x, y}, {x + 60, y - 30}}, .breite = 4});
+  };
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, {kasten(0, 300), kasten(340, 250), kasten(9, 150)}}}); });
+  st->modusSetzen(Modus::auswahl);
+  t->zieheVon(auf(0, {3, 330}), auf(0, {397, 200}));
+  EXPECT_EQ(st->ausgewaehlte().size(), 2u);
+  t->zieheVon(auf(0, {30, 170}), auf(0, {200, 100}));
+  EXPECT_TRUE(st->ausgewaehlte().empty()) << "only some of it";
+}
+
 // "L: 13,70 m" that hangs over the edge says "L: 1" on paper.
 TEST_F(ZweiSeiten, ValuesStayOnThePage) {
   for (const Art art : {Art::polylinie, Art::messung, Art::zaehlen}) {

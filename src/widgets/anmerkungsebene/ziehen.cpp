@@ -1,6 +1,7 @@
 // Drags of the annotation layer: previews while the pointer moves, and one change of the document at the end.
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "data/dokument/ablage.h"
@@ -19,12 +20,22 @@ namespace ostrel {
 namespace {
 
 constexpr double KLEINSTES = 2;  // points: what is smaller was no drawing
+constexpr double AM_RAND = 8;    // pixels: no frame begins beside the page, so here it reaches over the edge
 
 AnmerkungPtr aufZeilen(const Anmerkung& a, const std::vector<PdfRechteck>& zeilen, int drehung) {
   return a.kopie([&](AnmerkungsDaten& k) {
     k.punkte = alsPunkte(zeilen);
     k.drehung = drehung;
   });
+}
+
+PdfRechteck ueberDenRand(PdfRechteck r, const PdfRechteck& innen) {
+  constexpr double weit = std::numeric_limits<double>::infinity();
+  if (r.links < innen.links) r.links = -weit;
+  if (r.unten < innen.unten) r.unten = -weit;
+  if (r.rechts > innen.rechts) r.rechts = weit;
+  if (r.oben > innen.oben) r.oben = weit;
+  return r;
 }
 
 double winkel(PdfPunkt p) { return std::atan2(p.y, p.x) * 180 / std::numbers::pi; }
@@ -218,8 +229,10 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
 }
 
 void AnmerkungsEbene::Innen::auswahlRahmenLoslassen() {
-  const PdfRechteck r = PdfRechteck::ausPunkten(rahmenVon, rahmenBis);
-  if (r.breite() < KLEINSTES && r.hoehe() < KLEINSTES) return;
+  PdfRechteck r = PdfRechteck::ausPunkten(rahmenVon, rahmenBis);
+  const auto s = e.ansicht(zugSeite);
+  if (!s || (r.breite() < KLEINSTES && r.hoehe() < KLEINSTES)) return;
+  r = ueberDenRand(r, seitenKasten(*s).erweitert(-inPunkten(*s, AM_RAND)));
   std::vector<AnmerkungPtr> neu;
   if ((e.mehrfachTaste() || st.mehrfach) && st.auswahl && st.auswahl->seite == zugSeite) neu = st.ausgewaehlte();
   const Liste& l = liste(zugSeite);
