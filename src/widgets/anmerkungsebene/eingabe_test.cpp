@@ -405,11 +405,15 @@ TEST_F(Klicks, UndoTakesBackWhatWasDoneLast) {
   st->waehlen(Art::flaeche);
   tippe({50, 400});
   tippe({200, 400});
+  tippe({200, 300});
+  const auto festhalten = [&] { abwarten(e->gewiss<AnmerkungsTeil>()->eingabeFesthalten()); };
+  festhalten();
   e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(2, neueAnmerkung({.art = Art::notiz, .punkte = {{9, 9}}})); });
+  festhalten();
   EXPECT_FALSE(e->geste(Geste::zurueck)) << "the document's turn";
   e->rueckgaengig();
   EXPECT_TRUE(e->geste(Geste::zurueck));
-  EXPECT_EQ(ebene->entwurf(0)->punkte.size(), 2u) << "a corner, and the pointer";
+  EXPECT_EQ(ebene->entwurf(0)->punkte.size(), 3u) << "two corners, and the pointer";
 }
 
 TEST_F(Klicks, MeasuredValuesCanBeTyped) {

@@ -278,7 +278,7 @@ Aufgabe<> KlickTeil::uebernehmen() {
   const AnmerkungPtr da = ablegen(_seite, alt, aus(_punkte));
   if (!_art) co_return;
   _abgelegt = da;
-  _stand = ebene.editor->bearbeitung->stand();
+  if (da != alt) _stand = ebene.editor->bearbeitung->stand();
 }
 
 Radiert KlickTeil::ersatz(int seite) const {
