@@ -384,7 +384,9 @@ TEST_F(ZweiSeiten, AFrameAlongTheEdgeTakesWhatLiesThere) {
   const auto kasten = [](double x, double y) {
     return neueAnmerkung({.art = Art::rechteck, .punkte = {{x, y}, {x + 60, y - 30}}, .breite = 4});
   };
-  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, {kasten(0, 300), kasten(340, 250), kasten(9, 150)}}}); });
+  e->aendern([&] {
+    e->bearbeitung->anmerkungenHinzufuegen({{0, {kasten(0, 300), kasten(340, 250), kasten(9, 150)}}});
+  });
   st->modusSetzen(Modus::auswahl);
   t->zieheVon(auf(0, {3, 330}), auf(0, {397, 200}));
   EXPECT_EQ(st->ausgewaehlte().size(), 2u);
