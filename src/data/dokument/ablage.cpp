@@ -83,7 +83,7 @@ std::vector<AnmerkungPtr> angekommen(const std::vector<AnmerkungPtr>& alte, std:
     if (frei(i)) freie.push_back(neue[i]);
   const PdfPunkt weg = hier.sicht.wegAufSeite(platzVon(freie));
   for (size_t i = 0; i < neue.size(); ++i) {
-    if (!frei(i)) continue;
+    if (!frei(i) || (neue[i] == alte[i] && weg == PdfPunkt())) continue;  // who was not moved was not changed
     const AnmerkungPtr a = inSicht(neue[i]->verschoben(weg.x, weg.y), hier.sicht);
     neue[i] = mitWertAufSeite(umgemessen(*alte[i], a, hier.messbereiche, hier.messbereiche), hier.sicht);
   }

@@ -69,6 +69,8 @@ TEST(GleicherPlatz, WasVerschobenWirdBleibtAufDerSeiteUndHatDerenMassstab) {
     EXPECT_TRUE(PdfRechteck(0, 0, 1000, 700).schneidet(neu[0]->rahmen()));
     EXPECT_EQ(neu[1], fest);
   }
+  const AnmerkungPtr daneben = dupliziert(*strecke);
+  EXPECT_EQ(angekommen({strecke, daneben}, {strecke->verschoben(10, 0), daneben}, hier)[1], daneben) << "not changed";
 }
 
 TEST(GleicherPlatz, StempelUndMessungenGehoerenZuIhrerSeite) {
