@@ -197,6 +197,18 @@ TEST_F(Nebeneinander, UndoTakesBackTheLastPoint) {
   EXPECT_FALSE(e->geste(Geste::zurueck)) << "now it is the document's turn";
 }
 
+TEST_F(Nebeneinander, ACornerComesBackAlsoWhenTheOnesBeforeAreOutOfSight) {
+  stellen(4);  // one corner is in view at a time
+  st->waehlen(Art::vieleck);
+  zitternd({400, 300}), zitternd({500, 300});
+  const size_t ecken = ebene->entwurf(0)->punkte.size();
+  const auto rollen = [&](double y) { e->betrachter.rollen(0, y), t->ruhe(); };
+  rollen(900), zitternd({500, 300});
+  EXPECT_TRUE(e->geste(Geste::zurueck));
+  EXPECT_TRUE(e->geste(Geste::wieder));
+  EXPECT_EQ(ebene->entwurf(0)->punkte.size(), ecken + 1);
+}
+
 // Two pages in view, one below the other.
 struct ZweiSeiten : Nebeneinander {
   void SetUp() override {

@@ -203,13 +203,13 @@ bool KlickTeil::schritt(bool zurueck) {
   EditorKontext& e = *ebene.editor;
   // What was done to the document since the last click comes first.
   if (!_art || e.ansicht.modus != EditorModus::lesen || e.bearbeitung->stand() != _stand) return false;
-  const PdfPunkt p = _punkte.back();
-  if (const PdfRechteck letzter{p.x, p.y, p.x, p.y}; !e.imBlick(_seite, letzter)) {
-    e.betrachter.gehZuRechteck(_seite, letzter);
+  const std::vector<PdfPunkt>& davon = zurueck ? _punkte : _zurueckgenommen;
+  if (davon.empty()) return false;
+  if (const PdfRechteck ort = PdfRechteck::ausPunkten({davon.back()}); !e.imBlick(_seite, ort)) {
+    e.betrachter.gehZuRechteck(_seite, ort);
     return true;
   }
   if (!zurueck) {
-    if (_zurueckgenommen.empty()) return true;
     _punkte.push_back(_zurueckgenommen.back());
     _zurueckgenommen.pop_back();
   } else if (_punkte.size() > 1) {
