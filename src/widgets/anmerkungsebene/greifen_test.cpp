@@ -227,18 +227,22 @@ TEST_F(ZweiSeiten, WhatIsDroppedOnAnotherPageBelongsToIt) {
   e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, a); });
   const SeitenStand stand = e->bearbeitung->stand();
   st->modusSetzen(Modus::auswahl);
-  const Punkt ziel = auf(1, {150, 200});
-  t->zieheVon(auf(0, {130, 180}), ziel);
-  t->ruhe();
-  ASSERT_EQ(von(1).size(), 1u);
-  EXPECT_TRUE(von(0).empty());
-  const Punkt mitte = auf(1, von(1)[0]->rahmen().mitte());
-  EXPECT_NEAR(mitte.x, ziel.x, 2);
-  EXPECT_NEAR(mitte.y, ziel.y, 2);
-  EXPECT_EQ(st->auswahl->anmerkung, von(1)[0]);
-  EXPECT_EQ(st->auswahl->seite, 1);
-  e->rueckgaengig();
-  EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
+  for (const int drehung : {1, 2, 0}) {  // of the view
+    e->neu([&] { e->ansicht.drehung = drehung; });
+    t->ruhe();
+    const Punkt ziel = auf(1, {150, 200});
+    t->zieheVon(auf(0, {130, 180}), ziel);
+    t->ruhe();
+    ASSERT_EQ(von(1).size(), 1u);
+    EXPECT_TRUE(von(0).empty());
+    const Punkt mitte = auf(1, von(1)[0]->rahmen().mitte());
+    EXPECT_NEAR(mitte.x, ziel.x, 2);
+    EXPECT_NEAR(mitte.y, ziel.y, 2);
+    EXPECT_EQ(st->auswahl->anmerkung, von(1)[0]);
+    EXPECT_EQ(st->auswahl->seite, 1);
+    e->rueckgaengig();
+    EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
+  }
   // Beside the pages it stays on its own, all of it.
   t->zieheVon(auf(0, {130, 180}), {5, auf(0, {130, 180}).y});
   t->ruhe();

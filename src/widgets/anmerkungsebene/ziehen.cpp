@@ -198,9 +198,12 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
     const auto s = e.ansicht(seite), dort = ort && ort->index != seite ? e.ansicht(ort->index) : std::nullopt;
     if (s && dort) {
       const Rechteck r = zuBildschirm(platz, *s);
-      const PdfPunkt ecke =
-          zuPdf(Punkt{r.x + s->rechteck.x - dort->rechteck.x, r.y + s->rechteck.y - dort->rechteck.y}, *dort);
-      co_return co_await umziehen(seite, std::move(g), ort->index, ecke);
+      const Punkt oben{r.x + s->rechteck.x - dort->rechteck.x, r.y + s->rechteck.y - dort->rechteck.y};
+      const PdfRechteck da =
+          PdfRechteck::ausPunkten(zuPdf(oben, *dort), zuPdf(Punkt{oben.x + r.b, oben.y + r.h}, *dort));
+      // The view may be turned, the page is not.
+      const int drehung = herkunftVon(*e.editor->bearbeitung, ort->index).sicht.drehung;
+      co_return co_await umziehen(seite, std::move(g), ort->index, rahmenPunkt(da, drehung, 0, 0));
     }
     const PdfPunkt weg = quelle.sicht.wegAufSeite(platz);
     if (g.kopieren && !g.mit.empty())
