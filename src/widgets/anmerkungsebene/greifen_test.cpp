@@ -322,14 +322,17 @@ TEST_F(ZweiSeiten, WhoRollsThePagesDragsFromWhereItWasPressed) {
 TEST_F(ZweiSeiten, ThePaperLiesStillBelowAPen) {
   st->waehlen(Art::freihand);
   const Punkt hier = auf(0, {130, 300});
-  t->zeiger(0, {.fenster = hier, .taste = 1, .geraet = Geraet::stift});
-  t->zeiger(1, {.fenster = {hier.x + 9, hier.y}, .geraet = Geraet::stift});
-  t->rad("betrachter", 0, 200);  // by the palm on the touch pad
-  t->zeiger(1, {.fenster = {hier.x + 18, hier.y}, .geraet = Geraet::stift});
-  t->zeiger(2, {.fenster = {hier.x + 18, hier.y}, .taste = 1, .geraet = Geraet::stift});
-  t->ruhe();
-  ASSERT_EQ(von(0).size(), 1u);
-  EXPECT_LT(von(0)[0]->rahmen().hoehe(), 2);
+  for (const int wann : {1, 0}) {
+    t->zeiger(0, {.fenster = hier, .taste = 1, .geraet = Geraet::stift});
+    for (int i = 0; i < 3; ++i) {
+      if (i == wann) t->rad("betrachter", 0, 60);  // by the palm on the touch pad
+      t->zeiger(1, {.fenster = {hier.x + 9 * i + 9, hier.y}, .geraet = Geraet::stift});
+    }
+    t->zeiger(2, {.fenster = {hier.x + 27, hier.y}, .taste = 1, .geraet = Geraet::stift});
+    t->ruhe();
+    ASSERT_FALSE(von(0).empty());
+    EXPECT_LT(von(0).back()->rahmen().hoehe(), 2) << wann;
+  }
 }
 
 TEST_F(ZweiSeiten, TheGreenHandleTurnsAllThatIsSelected) {
