@@ -414,6 +414,9 @@ TEST_F(Klicks, UndoTakesBackWhatWasDoneLast) {
   e->rueckgaengig();
   EXPECT_TRUE(e->geste(Geste::zurueck));
   EXPECT_EQ(ebene->entwurf(0)->punkte.size(), 3u) << "two corners, and the pointer";
+  abwarten(e->bearbeitung->zuschneiden({0}, {{0, {20, 20, 300, 400}}}));
+  ebene->geaendert();
+  EXPECT_FALSE(ebene->offen()) << "its corners would lie elsewhere";
 }
 
 TEST_F(Klicks, MeasuredValuesCanBeTyped) {

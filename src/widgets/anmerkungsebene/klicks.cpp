@@ -40,6 +40,11 @@ std::string ansage(AnmerkungsArt art) {
   return tr("Weitere Punkte antippen. Zum Abschließen den letzten Punkt erneut antippen");
 }
 
+PdfPunkt blattVon(const SeitenEintrag& e) {
+  const SeitenSicht sicht = sichtVon(*e.seite);
+  return {sicht.breite, sicht.hoehe};
+}
+
 double textBreite(const std::string& text, bool fett, double schrift) {
   TextFormat f;
   f.fett = fett;
@@ -132,6 +137,7 @@ void KlickTeil::anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke) {
   _wolke = wolke;
   _seite = z.seite.index;
   _kennung = ebene.editor->eintrag(_seite)->kennung;
+  _blatt = blattVon(*ebene.editor->eintrag(_seite));
   _punkte = {art == AnmerkungsArt::zaehlen ? z.punkt : ebene.gefangen(z.seite, z.punkt)};
   _stand = ebene.editor->bearbeitung->stand();
   // Who looks at another page finds the drawing in the document meanwhile, and goes on with it here.
@@ -294,8 +300,9 @@ void KlickTeil::geaendert() {
   const auto hier = ebene.editor->seiteMit(_kennung);
   if (!hier) return weg();
   _seite = *hier;
-  const auto& da = ebene.editor->eintrag(_seite)->anmerkungen;
-  if (_abgelegt && std::ranges::find(da, _abgelegt) == da.end()) weg();  // the page was cropped, or it was deleted
+  const SeitenEintrag& e = *ebene.editor->eintrag(_seite);
+  const bool da = !_abgelegt || std::ranges::find(e.anmerkungen, _abgelegt) != e.anmerkungen.end();
+  if (!da || blattVon(e) != _blatt) weg();  // on a cropped page the corners would be elsewhere
 }
 
 // ---------------------------------------------------------------- measuring

@@ -48,6 +48,7 @@ class KlickTeil : public EbenenTeil {
   bool _wolke = false;                // a polygon with the cloud tool
   int _seite = 0;
   int64_t _kennung = 0;                             // of the page
+  PdfPunkt _blatt;                                  // its size
   std::vector<PdfPunkt> _punkte, _zurueckgenommen;  // what undo took back, the last one first
   AnmerkungPtr _abgelegt;                           // as a save or another tab met it; the drawing goes on
   SeitenStand _stand;                               // of the document at the last click
