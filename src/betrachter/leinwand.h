@@ -141,7 +141,6 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   Zeigerform _form = Zeigerform::normal;
   Druck _druck;
   std::optional<Zeiger> _schwebt;  // where the pointer rests
-  double _oben = 0;                // in the window
   bool _ueberSeite = false, _schwebenGeplant = false;
   Zeiger _zug;
   Zugtempo _tempo;
