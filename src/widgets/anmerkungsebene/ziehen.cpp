@@ -29,15 +29,6 @@ AnmerkungPtr aufZeilen(const Anmerkung& a, const std::vector<PdfRechteck>& zeile
   });
 }
 
-PdfRechteck ueberDenRand(PdfRechteck r, const PdfRechteck& innen) {
-  constexpr double weit = std::numeric_limits<double>::infinity();
-  if (r.links < innen.links) r.links = -weit;
-  if (r.unten < innen.unten) r.unten = -weit;
-  if (r.rechts > innen.rechts) r.rechts = weit;
-  if (r.oben > innen.oben) r.oben = weit;
-  return r;
-}
-
 // Along a line of a scan, which has no text to hold on to: the pen is as wide as a line.
 AnmerkungPtr alsStift(const Anmerkung& a, PdfRechteck r) {
   constexpr double zeile = 14;
@@ -52,6 +43,15 @@ AnmerkungPtr alsStift(const Anmerkung& a, PdfRechteck r) {
 }
 
 double winkel(PdfPunkt p) { return std::atan2(p.y, p.x) * 180 / std::numbers::pi; }
+
+PdfRechteck ueberDenRand(PdfRechteck r, const PdfRechteck& innen) {
+  constexpr double weit = std::numeric_limits<double>::infinity();
+  if (r.links < innen.links) r.links = -weit;
+  if (r.unten < innen.unten) r.unten = -weit;
+  if (r.rechts > innen.rechts) r.rechts = weit;
+  if (r.oben > innen.oben) r.oben = weit;
+  return r;
+}
 
 }  // namespace
 
