@@ -22,6 +22,15 @@ namespace {
 constexpr double KLEINSTES = 2;  // points: what is smaller was no drawing
 constexpr double AM_RAND = 8;    // pixels: no frame begins beside the page, so here it reaches over the edge
 
+PdfRechteck ueberDenRand(PdfRechteck r, const PdfRechteck& innen) {
+  constexpr double weit = std::numeric_limits<double>::infinity();
+  if (r.links < innen.links) r.links = -weit;
+  if (r.unten < innen.unten) r.unten = -weit;
+  if (r.rechts > innen.rechts) r.rechts = weit;
+  if (r.oben > innen.oben) r.oben = weit;
+  return r;
+}
+
 AnmerkungPtr aufZeilen(const Anmerkung& a, const std::vector<PdfRechteck>& zeilen, int drehung) {
   return a.kopie([&](AnmerkungsDaten& k) {
     k.punkte = alsPunkte(zeilen);
@@ -43,15 +52,6 @@ AnmerkungPtr alsStift(const Anmerkung& a, PdfRechteck r) {
 }
 
 double winkel(PdfPunkt p) { return std::atan2(p.y, p.x) * 180 / std::numbers::pi; }
-
-PdfRechteck ueberDenRand(PdfRechteck r, const PdfRechteck& innen) {
-  constexpr double weit = std::numeric_limits<double>::infinity();
-  if (r.links < innen.links) r.links = -weit;
-  if (r.unten < innen.unten) r.unten = -weit;
-  if (r.rechts > innen.rechts) r.rechts = weit;
-  if (r.oben > innen.oben) r.oben = weit;
-  return r;
-}
 
 }  // namespace
 
