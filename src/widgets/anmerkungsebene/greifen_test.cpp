@@ -398,6 +398,22 @@ TEST_F(ZweiSeiten, WhoDrawsSeesWhatWasDrawn) {
   EXPECT_EQ(e->arbeitsSeite(), 1) << "what is pasted comes to the page that was clicked";
 }
 
+TEST_F(ZweiSeiten, EachPageHasItsCount) {
+  const auto zaehlen = [&](int index, PdfPunkt p) { t->tippeBei(auf(index, p)), t->zeitVor(700); };
+  st->waehlen(Art::zaehlen);
+  for (const double x : {60, 100, 140}) zaehlen(0, {x, 300}), zaehlen(1, {x, 200});
+  ebene->abschliessen();
+  for (const int i : {0, 1}) {
+    ASSERT_EQ(von(i).size(), 1u);
+    EXPECT_EQ(von(i)[0]->punkte.size(), 3u);
+  }
+  zaehlen(1, {180, 200});
+  EXPECT_EQ(ebene->entwurf(1)->punkte.size(), 1u) << "that one was ended";
+  st->farbe = 0xFF0000FF;
+  zaehlen(0, {180, 300});
+  EXPECT_EQ(ebene->entwurf(0)->punkte.size(), 1u) << "other things are counted now";
+}
+
 // Boxes of callouts lie at the very edge, and their lines over it.
 TEST_F(ZweiSeiten, AFrameAlongTheEdgeTakesWhatLiesThere) {
   const auto kasten = [](double x, double y) {

@@ -110,14 +110,15 @@ AnmerkungPtr KlickTeil::ablegen(int seite, const AnmerkungPtr& alt, const Anmerk
   return weiter;
 }
 
-void KlickTeil::fertig() {
+AnmerkungPtr KlickTeil::fertig() {
   const AnmerkungPtr a = aus(_punkte), alt = _abgelegt;
   const int seite = _seite;
   const bool warLinie = linie();
-  if (!ebene.aenderbar()) return;  // it stays until the document is free
+  if (!ebene.aenderbar()) return nullptr;  // it stays until the document is free
   weg();
   const AnmerkungPtr da = ablegen(seite, alt, a);
   if (da && warLinie) ebene.nachZeichnen(seite, da);
+  return da;
 }
 
 // ---------------------------------------------------------------- clicks
@@ -132,6 +133,7 @@ bool KlickTeil::beginnen(const SeitenZeiger& z) {
 }
 
 void KlickTeil::anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke) {
+  if (_art == AnmerkungsArt::zaehlen && art == _art) _gezaehlt[_kennung] = fertig();
   verlassenesBeenden();
   _art = art;
   _wolke = wolke;
@@ -150,6 +152,17 @@ void KlickTeil::anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke) {
     });
   });
   if (!linie()) ansagen();
+  if (art == AnmerkungsArt::zaehlen) weiterzaehlen(z);
+}
+
+// Who has counted on other pages meanwhile goes on here, unless the marks look different now.
+void KlickTeil::weiterzaehlen(const SeitenZeiger& z) {
+  const AnmerkungPtr alt = std::exchange(_gezaehlt[_kennung], nullptr), neu = aus(_punkte);
+  const auto& da = ebene.editor->eintrag(_seite)->anmerkungen;
+  if (std::ranges::find(da, alt) == da.end() || alt->farbe != neu->farbe || alt->breite != neu->breite) return;
+  _abgelegt = alt;
+  _punkte = alt->punkte;
+  punkt(z);
 }
 
 void KlickTeil::ansagen() {
@@ -267,8 +280,8 @@ bool KlickTeil::abbrechen() {
 }
 
 void KlickTeil::verlassenesBeenden() {
-  if (!_art) return;
-  bleibt(*_art, _punkte.size()) ? fertig() : aufgeben();
+  if (_art && bleibt(*_art, _punkte.size())) return void(fertig());
+  if (_art) aufgeben();
 }
 
 Aufgabe<> KlickTeil::uebernehmen() {
@@ -292,6 +305,7 @@ Radiert KlickTeil::ersatz(int seite) const {
 }
 
 void KlickTeil::steuerungGeaendert() {
+  if (!st.zeichnet(AnmerkungsArt::zaehlen) && !st.gehaltenJetzt()) _gezaehlt.clear();
   if (_art && !fuerWerkzeug() && !st.gehaltenJetzt()) verlassenesBeenden();
 }
 
