@@ -56,12 +56,12 @@ std::vector<AnmerkungPtr> gestapelt(const std::vector<AnmerkungPtr>& was, const 
 }
 
 std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const Herkunftsseite& von,
-                                   const PdfBearbeitung& nach, int seite, std::optional<PdfPunkt> ecke) {
+                                   const PdfBearbeitung& nach, int seite, std::optional<ObereEcke> ecke) {
   const Herkunftsseite dort = herkunftVon(nach, seite);
   std::vector<AnmerkungPtr> aus = sammelAnpassen(was, dort.sicht, von.sicht);
   if (ecke && !aus.empty()) {
     const PdfRechteck r = platzVon(aus);
-    PdfPunkt weg = *ecke - rahmenPunkt(r, dort.sicht.drehung, 0, 0);
+    PdfPunkt weg = ecke->ort - rahmenPunkt(r, ecke->drehung, 0, 0);
     weg = weg + dort.sicht.wegAufSeite(r.verschoben(weg.x, weg.y));
     for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);
   }
@@ -99,7 +99,7 @@ void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, cons
   if (!ausgeschnitten) inhalt.stufen[{e.kennung, e.blatt}] = 1;  // the original lies there
 }
 
-std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite, std::optional<PdfPunkt> ecke) {
+std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite, std::optional<ObereEcke> ecke) {
   schnittPruefen();
   std::vector<AnmerkungPtr> aus = aufSeite(inhalt.anmerkungen, inhalt.herkunft, *ziel, seite, ecke);
   const bool hier = inhalt.quelle.lock() == ziel;

@@ -169,7 +169,7 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
 }
 
 // What is dropped on another page belongs to it, and lies there where it was dropped.
-Aufgabe<> AnmerkungsEbene::Innen::umziehen(int seite, Griff g, int ziel, PdfPunkt ecke) {
+Aufgabe<> AnmerkungsEbene::Innen::umziehen(int seite, Griff g, int ziel, ObereEcke ecke) {
   PdfBearbeitung& b = *e.editor->bearbeitung;
   const int64_t von = e.editor->eintrag(seite)->kennung, nach = e.editor->eintrag(ziel)->kennung;
   co_await e.editor->nachUmbau();
@@ -212,16 +212,12 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
     if (s && dort) {
       const Rechteck r = zuBildschirm(platz, *s);
       const Punkt oben{r.x + s->rechteck.x - dort->rechteck.x, r.y + s->rechteck.y - dort->rechteck.y};
-      const PdfRechteck da =
-          PdfRechteck::ausPunkten(zuPdf(oben, *dort), zuPdf(Punkt{oben.x + r.b, oben.y + r.h}, *dort));
-      // The view may be turned, the page is not.
-      const int drehung = herkunftVon(*e.editor->bearbeitung, ort->index).sicht.drehung;
-      co_return co_await umziehen(seite, std::move(g), ort->index, rahmenPunkt(da, drehung, 0, 0));
+      co_return co_await umziehen(seite, std::move(g), ort->index, {zuPdf(oben, *dort), drehung(*dort)});
     }
     const PdfPunkt weg = quelle.sicht.wegAufSeite(platz);
     if (g.kopieren && !g.mit.empty())
       co_return co_await umziehen(seite, std::move(g), seite,
-                                  rahmenPunkt(platz.verschoben(weg.x, weg.y), quelle.sicht.drehung, 0, 0));
+                                  {rahmenPunkt(platz.verschoben(weg.x, weg.y), 0, 0, 0), 0});
   }
   if (g.teil == GriffTeil::koerper || g.teil == GriffTeil::drehen) g.werden(angekommen(g.alte(), g.gezogene(), quelle));
   g.neu = mitWertAufSeite(umgemessen(*g.alt, g.neu, quelle.messbereiche, quelle.messbereiche), quelle.sicht);
