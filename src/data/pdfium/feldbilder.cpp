@@ -265,12 +265,16 @@ PdfWert zustandFuer(const PdfRoh& roh, const PdfWert& widget) {
   return an.istNull() ? PdfWert::name("/Ja") : an;
 }
 
-// Some programs call a box on by a name that none of its pictures has, and leave it to others to draw it.
+// Some programs call a box on by a name that none of its pictures has, and leave it to others to draw it. When another
+// button of the field has it, that one is on.
 void zustandBenennen(PdfRoh& roh, int widget, const PdfWert& an) {
   const PdfWert a = roh.objekt(widget), bisher = roh.wert(a, "/AS");
   if (!bisher.istName() || bisher.istName("/Off") || bisher == an) return;
-  roh.setzen(widget, "/AS", an);
   const int feld = feldNummer(roh, widget);
+  if (std::ranges::any_of(roh.array(roh.objekt(feld)["/Kids"]).liste(),
+                          [&](const PdfWert& knopf) { return zustandAn(roh, roh.dict(knopf)) == bisher; }))
+    return roh.setzen(widget, "/AS", PdfWert::name("/Off"));
+  roh.setzen(widget, "/AS", an);
   for (const char* wert : {"/V", "/DV"})
     if (roh.geerbt(a, wert) == bisher) roh.setzen(feld, wert, an);
 }

@@ -218,6 +218,21 @@ TEST(Formular, ABoxThatAsksToBeDrawnIsTickedAsItSays) {
   }
 }
 
+// Scripts that fill in forms write the value to all buttons of a choice.
+TEST(Formular, OfAChoiceTheButtonIsOnThatHasItsValue) {
+  const auto knopf = [](const std::string& zustand) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /Parent 8 0 R /Rect [10 10 24 24] /AS /zwei /AP << /N << /" + zustand +
+           " 9 0 R /Off 9 0 R >> >> >>";
+  };
+  const auto roh = std::make_shared<PdfRoh>(
+      testPdf({{"", "/Annots [6 0 R 7 0 R]"}},
+              {knopf("eins"), knopf("zwei"), "<< /FT /Btn /Ff 49152 /T (a) /V /zwei /Kids [6 0 R 7 0 R] >>",
+               strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+              "/AcroForm << /Fields [8 0 R] /NeedAppearances true >>"));
+  abwarten(feldbilderErgaenzen(roh));
+  EXPECT_EQ(roh->objekt(6)["/AS"].name() + roh->objekt(7)["/AS"].name() + roh->objekt(8)["/V"].name(), "/Off/zwei/zwei");
+}
+
 // Nothing but its picture says what the box looks like.
 TEST(Formular, AFrameThatOnlyThePictureHasIsKept) {
   const auto bild = [](const std::string& merkmale) {
