@@ -532,6 +532,16 @@ TEST(Csv, WhatDoesNotFitIsNamed) {
   EXPECT_EQ(befund.unpassend.size(), 5u);
 }
 
+TEST(Csv, TotalsThatAreWrongInTheTableAreNamed) {
+  const std::vector<FormFeldPtr> felder{neuesFeld({.name = "a", .nachkomma = 2}), neuesFeld({.name = "b"}),
+                                        neuesFeld({.name = "Summe", .berechnung = Berechnung{"SUM", {"a", "b"}}})};
+  const auto unpassend = [&](const FeldWerte& zeile) { return csvPruefen({zeile}, felder).unpassend.size(); };
+  EXPECT_EQ(unpassend({{"a", "1,50"}, {"b", "2"}, {"Summe", "3,50"}}), 0u);
+  EXPECT_EQ(unpassend({{"a", "1,50"}, {"b", "2"}, {"Summe", ""}}), 0u);
+  EXPECT_EQ(unpassend({{"Summe", "99"}}), 0u) << "nothing to work it out from";
+  EXPECT_EQ(unpassend({{"a", "1,50"}, {"b", "2"}, {"Summe", "99"}}), 1u);
+}
+
 TEST(Xfdf, Schreiben) {
   EXPECT_EQ(xfdfSchreiben({{"Name", "Anna <&> ]]>"}, {"Adresse.Ort", "Köln"}, {"Adresse.PLZ", ""}}, "a\"b.pdf"),
             R"(<?xml version="1.0" encoding="UTF-8"?>
