@@ -108,8 +108,8 @@ Aufgabe<> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
   co_await neuOeffnen(satz, std::move(daten));
 }
 
-// A form that asks each program to draw its fields is shown as it will be saved, printed and compared; so are names that
-// others have drawn without some of their letters.
+// A form that asks each program to draw its fields is shown as it will be saved, printed and compared; so are names
+// that others have drawn without some of their letters.
 Aufgabe<> feldbilderVorgeben(LadeSatz& satz) {
   if (!satz.rohdaten.datei) co_return;
   const auto roh = std::make_shared<PdfRoh>(satz.rohdaten.datei);

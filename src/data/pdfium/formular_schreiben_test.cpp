@@ -239,7 +239,8 @@ TEST(Formular, LettersThatAPictureLacksAreDrawn) {
                                                {"(Anna)", "/WinAnsiEncoding", false}}) {
     const auto roh = std::make_shared<PdfRoh>(testPdf(
         {{"", "/Annots [6 0 R]"}},
-        {std::string("<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /DA (/F1 10 Tf 0 g) /V ") +
+        {std::string(
+             "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /DA (/F1 10 Tf 0 g) /V ") +
              wert + " /AP << /N 7 0 R >> >>",
          strom("/Tx BMC BT /F1 10 Tf (u) Tj ET EMC", std::string("/Type /XObject /Subtype /Form /BBox [0 0 89 14] "
                                                                  "/Resources << /Font << /F1 << /Encoding ") +
@@ -255,8 +256,8 @@ TEST(Formular, LettersThatAPictureLacksAreDrawn) {
 // Scripts that fill in forms write the value to all buttons of a choice.
 TEST(Formular, OfAChoiceTheButtonIsOnThatHasItsValue) {
   const auto knopf = [](const std::string& zustand) {
-    return "<< /Type /Annot /Subtype /Widget /F 4 /Parent 8 0 R /Rect [10 10 24 24] /AS /zwei /AP << /N << /" + zustand +
-           " 9 0 R /Off 9 0 R >> >> >>";
+    return "<< /Type /Annot /Subtype /Widget /F 4 /Parent 8 0 R /Rect [10 10 24 24] /AS /zwei /AP << /N << /" +
+           zustand + " 9 0 R /Off 9 0 R >> >> >>";
   };
   const auto roh = std::make_shared<PdfRoh>(
       testPdf({{"", "/Annots [6 0 R 7 0 R]"}},
@@ -264,7 +265,8 @@ TEST(Formular, OfAChoiceTheButtonIsOnThatHasItsValue) {
                strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
               "/AcroForm << /Fields [8 0 R] /NeedAppearances true >>"));
   abwarten(feldbilderErgaenzen(roh));
-  EXPECT_EQ(roh->objekt(6)["/AS"].name() + roh->objekt(7)["/AS"].name() + roh->objekt(8)["/V"].name(), "/Off/zwei/zwei");
+  EXPECT_EQ(roh->objekt(6)["/AS"].name() + roh->objekt(7)["/AS"].name() + roh->objekt(8)["/V"].name(),
+            "/Off/zwei/zwei");
 }
 
 // Nothing but its picture says what the box looks like.
