@@ -232,7 +232,7 @@ Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
   }
   Schalterbild aus = *bild;
   if (feld.andersGross() && !gleicheForm(bild->kasten, breite, hoehe))
-    aus.kasten = imVerhaeltnis(bild->kasten, breite / hoehe);
+    aus.kasten = imVerhaeltnis(bild->urkasten, breite / hoehe);
   return aus;
 }
 
