@@ -230,6 +230,8 @@ TEST(Rechnen, TheFieldsFormatDecides) {
       {{.formatArt = "prozent", .nachkomma = 0}, "7%", "0.07", "7%", "7%"},
       {{.formatArt = "prozent", .nachkomma = 1}, "7,5", "0.075", "7,5%", "7,5%"},
       {{.nachkomma = 3}, "1.234", "1234,000", "1234,000", "1234,000"},
+      {{.formatArt = "euro", .waehrung = " €"}, "0,035", "0,035", "0,04 €", "0,035"},
+      {{.formatArt = "prozent", .nachkomma = 0}, "8,25", "0.0825", "8%", "8,25%"},
       {{.formatArt = "uhrzeit", .zeitmuster = "HH:MM:ss"}, "14:30:55", "14:30:55", "14:30:55", "14:30:55"},
       {{.formatArt = "uhrzeit", .zeitmuster = "h:MM tt"}, "2:30 pm", "2:30 pm", "2:30 pm", "2:30 pm"},
       {{.nachkomma = 2}, "(250.00)", "-250,00", "-250,00", "-250,00"},
