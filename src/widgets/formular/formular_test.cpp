@@ -315,6 +315,19 @@ TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Ada"; })) << "but filled in";
 }
 
+TEST_F(Formulare, DaysOfAnotherCountrysFormStayTheSameDay) {
+  dazu({neuesFeld(
+      {.name = "Datum", .typ = FeldTyp::datum, .rechteck = {40, 500, 200, 520}, .formatArt = "mm/dd/yyyy"})});
+  const std::string werte = ordner + "/werte.xfdf";
+  for (const auto& [fremd, hier] :
+       {std::pair{"01.02.2027", "02/01/2027"}, {"03/04/2027", "03/04/2027"}, {"2027-05-06", "05/06/2027"}}) {
+    dateiSicherErsetzen(werte, Bytes(xfdfSchreiben({{"Datum", fremd}}, "x.pdf")));
+    t->dateiAntwort({werte});
+    e->befehlen("formular_importieren");
+    EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == hier; })) << fremd;
+  }
+}
+
 // The cells of a table share their corners, and nobody meets them exactly.
 TEST_F(Formulare, CellsAreDrawnBesideEachOther) {
   const double daneben[] = {0, 1.5, -1, 0.5, -1.5, 1, -0.5};
