@@ -232,7 +232,7 @@ Aufgabe<bool> SignaturBefehle::ohneGebrochene() {
     });
   });
   if (!gebrochen || !e->gezeigt()) co_return e->gezeigt();
-  const std::string wahl = co_await entscheiden(
+  const std::string wahl = co_await e->entscheiden(
       {.titel = tr("Ungültige Signaturen"),
        .text = tr("In diesem PDF gibt es Signaturen, die nicht mehr gelten. Neben einer neuen sieht es aus, als wäre "
                   "das PDF manipuliert."),
