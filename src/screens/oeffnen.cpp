@@ -45,7 +45,8 @@ std::shared_ptr<Voraus> voraus;
 
 // Selects the tab that shows this file already. It shows what is in the file now, or says that it does not.
 Aufgabe<bool> offenenTabWaehlen(Aufrufer wer, std::string pfad) {
-  const Tab tab = co_await offenerTab(pfad);
+  constexpr int geduldMs = 1000;  // until something shows that the file is being opened
+  const Tab tab = co_await offenerTab(pfad, geduldMs);
   if (!tab) co_return false;
   Arbeitsbereich& a = Arbeitsbereich::instanz();
   a.waehlen(a.indexVon(tab));
@@ -118,7 +119,8 @@ void Ladeanzeige::zeigen(std::string text) const {
 }
 void Ladeanzeige::verbergen() const { _kern->dialog.reset(); }
 
-// Several files may be opened at once: what failed is told when all have been tried, by name, until somebody tries anew.
+// Several files may be opened at once: what failed is told when all have been tried, by name, until somebody tries
+// anew.
 struct Oeffnung {
   explicit Oeffnung(std::string name) : name(std::move(name)) {
     if (anzahl == 0 && gemeldet) meldungSchliessen(*std::exchange(gemeldet, std::nullopt));
@@ -169,17 +171,19 @@ Aufgabe<> ladenUndZeigen(Aufrufer wer, Lader laden, std::shared_ptr<Oeffnung> oe
   co_await Arbeitsbereich::zeigen(std::move(*geladen));
 }
 
-void alleOeffnen(Aufrufer wer, std::vector<std::string> pfade) {
-  std::vector<std::string> fehlend;
-  std::erase_if(pfade, [&](const std::string& pfad) {
-    if (oeffenbar(pfad)) return false;
-    fehlend.push_back(DateiAktionen::dateiname(pfad));
-    return true;
-  });
-  if (pfade.empty()) return unlesbareMelden(fehlend);
+Aufgabe<> alleOeffnen(Aufrufer wer, std::vector<std::string> pfade) {
+  std::vector<std::string> da, fehlend;
+  for (const std::string& pfad : pfade) {
+    if (co_await vielleichtOeffenbar(pfad))
+      da.push_back(pfad);
+    else
+      fehlend.push_back(DateiAktionen::dateiname(pfad));
+  }
+  if (!wer->gezeigt()) co_return;
+  if (da.empty()) co_return unlesbareMelden(fehlend);
   const Oeffnung alle("");
   std::ranges::move(fehlend, std::back_inserter(Oeffnung::gescheitert));
-  for (std::string& pfad : pfade) wer->starten(dateiOeffnen(wer, std::move(pfad)));
+  for (std::string& pfad : da) wer->starten(dateiOeffnen(wer, std::move(pfad)));
 }
 
 PdfDocument::PasswordProvider passwortFrage(Aufrufer wer, std::string name, Ladeanzeige anzeige) {
@@ -235,7 +239,7 @@ Aufgabe<> geschlossenesOeffnen(Aufrufer wer) {
   while (!pfade.empty()) {
     const std::string pfad = pfade.back();
     pfade.pop_back();
-    if (oeffenbar(pfad)) co_return co_await dateiOeffnen(std::move(wer), pfad);
+    if (co_await vielleichtOeffenbar(pfad)) co_return co_await dateiOeffnen(std::move(wer), pfad);
   }
 }
 
@@ -311,6 +315,11 @@ Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien)
 
 bool oeffenbar(const std::string& pfad) {
   return (kleinAscii(pfad).ends_with(".pdf") || istUdf(pfad)) && dateiDa(pfad);
+}
+
+Aufgabe<bool> vielleichtOeffenbar(std::string pfad) {
+  constexpr int geduldMs = 1000;
+  co_return (co_await hoechstens(geduldMs, amLaufwerk([pfad] { return oeffenbar(pfad); }))).value_or(true);
 }
 
 Aufgabe<std::vector<DateiInhalt>> pdfsVonPfaden(std::vector<std::string> pfade) {

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <vector>
 
 #include "data/bilder/bildpunkte.h"
 #include "grund/bytes.h"
@@ -19,6 +20,13 @@ Bytes jpegAusFarben(const Bildpunkte& bild, int qualitaet = 88);
 // With `dpi`, the file names its resolution.
 Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int y)>& zeile, int qualitaet = 88,
                   int dpi = 0);
+
+struct Bildbereich {  // pixels; the ends are excluded
+  int links, oben, rechts, unten;
+};
+// The file without what stands in these areas: inside they are black. All around them stays exactly as it is. `bild`:
+// as `jpegLesen` answers it. Nothing for very large ones, and for kinds of colours in which that does not go.
+std::optional<Bytes> jpegGeschwaerzt(const Bytes& jpeg, Bildpunkte bild, const std::vector<Bildbereich>& flaechen);
 
 // 1 (grey), 3 (RGB) or 4 (CMYK, as the file has it) bytes a pixel. Nothing when the file is damaged or too large.
 std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg);

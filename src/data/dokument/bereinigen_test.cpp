@@ -308,8 +308,11 @@ TEST(Bereinigen, ExtractedPagesKnowOnlyTheirOwnLayers) {
       "/OCProperties << /OCGs [8 0 R 9 0 R] /D << /OFF [9 0 R] /Order [(Plan) [8 0 R 9 0 R]] >> >> /Names << "
       "/JavaScript << /Names [(start) 10 0 R] >> /Pages << /Names [(a) 17 0 R] >> >> /Threads [11 0 R 13 0 R] "
       "/DPartRoot << /DPartRootNode 16 0 R >>"));
+  b->metadaten = {{"Title", "Akte Meier"}, {"Keywords", "Scheidung"}, {"Author", "Kanzlei Lot"}};
   const Bytes teil = abwarten(b->auszug({1}));
-  for (const char* weg : {"Gehaelter", "geheim", "Kuendigung", "Empfaenger", "Vorlage"})
+  EXPECT_EQ(geoeffnet(teil)->metadaten["Author"], "Kanzlei Lot");
+  EXPECT_EQ(geoeffnet(abwarten(b->auszug({0, 1})))->metadaten["Title"], "Akte Meier");
+  for (const char* weg : {"Akte Meier", "Scheidung", "Gehaelter", "geheim", "Kuendigung", "Empfaenger", "Vorlage"})
     EXPECT_FALSE(enthaelt(teil, weg)) << weg;
   EXPECT_TRUE(enthaelt(teil, "Vereinsfest"));
   const auto c = geoeffnet(teil);

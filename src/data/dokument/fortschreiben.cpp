@@ -286,11 +286,15 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   f.uebergang = seitenuebergang;
   f.alteMetadaten = datei.metadaten;
   f.metadaten = b.metadaten;
-  for (const auto& [schluessel, wert] : f.alteMetadaten) {
-    const auto neu = b.metadaten.find(schluessel);
-    f.ganz = f.ganz || neu == b.metadaten.end() || neu->second != wert;
-  }
   f.lesehilfe = lesehilfe;
+  if (auszug && seiten.size() < eintraege->size()) {  // they speak of the whole document, and may name others in it
+    for (const char* desGanzen : {"Title", "Subject", "Keywords"}) f.metadaten.erase(desGanzen);
+    f.lesehilfe.titelAnzeigen = false;
+  }
+  for (const auto& [schluessel, wert] : f.alteMetadaten) {
+    const auto neu = f.metadaten.find(schluessel);
+    f.ganz = f.ganz || neu == f.metadaten.end() || neu->second != wert;
+  }
   f.felderBeschriften = felderBeschriften;
   f.alteEbenen = datei.ebenen;
   f.ebenen = ebenen;

@@ -168,4 +168,24 @@ TEST(SchwaerzMuster, NamesInTwoLinesOfACell) {
   EXPECT_TRUE(funde.flaechen.at(0)[1].enthaelt({70, 691}));
 }
 
+TEST(SchwaerzMuster, NamesThatGoOnOnTheNextPage) {
+  const auto blatt = [](const std::string& oben, const std::string& unten) {
+    return Testseite{"BT /F1 12 Tf 20 TL 72 760 Td (Akte 4711) Tj T* (" + oben + ") Tj T* (und so fort) Tj T* (" + unten +
+                     ") Tj T* (Seite 1) Tj ET"};
+  };
+  struct Fall {
+    const char *ende, *anfang, *begriff;
+    int treffer;
+  };
+  for (const Fall& f : {Fall{"Muster-", "Lindenau", "Muster-Lindenau", 1},
+                        {"Karl", "Oberhuber", "Karl Oberhuber", 1},
+                        {"Karl", "Lindenau", "Karl Oberhuber", 0}}) {
+    const auto b = geoeffnet(
+        testPdf({blatt("Es kommt", std::string("gegen Herrn ") + f.ende), blatt(f.anfang + std::string(" geht"), "Ende")}));
+    const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = f.begriff}));
+    EXPECT_EQ(funde.treffer, f.treffer) << f.begriff;
+    EXPECT_EQ(funde.flaechen.size(), size_t(2 * f.treffer)) << f.begriff;
+  }
+}
+
 }  // namespace ostrel

@@ -62,7 +62,9 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   const auto ohneDeckblatt = geoeffnet(abwarten(deckblatt->speichern()));
   ohneDeckblatt->loeschen({0});
   EXPECT_FALSE(veraltet(ohneDeckblatt));
-
+  const auto gekuerzt = geoeffnet(gezaehlt(6));
+  gekuerzt->loeschen({0, 1});
+  EXPECT_TRUE(veraltet(gekuerzt)) << "it begins with 3";
   const auto ohne = geoeffnet(textSeiten(9));
   ohne->loeschen({4});
   EXPECT_FALSE(veraltet(ohne));

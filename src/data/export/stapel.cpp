@@ -106,7 +106,7 @@ Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, s
   const Dokument b = co_await PdfBearbeitung::oeffnen(
       daten, name, {}, []() -> Aufgabe<std::optional<std::string>> { co_return std::nullopt; });
   rechtePruefen(b->rechte(), aktion);
-  const bool offen = fremdeSchwaerzmarken(b->eintraege()) > 0;  // below them all can still be read
+  const bool offen = !fremdeVormerkungen(b->eintraege()).empty();  // below them all can still be read
   Bytes neu = co_await ergebnis(b, aktion, ohnePdf(name), std::move(text), hinweis);
   if (offen) *hinweis += (hinweis->empty() ? "" : " ") + tr("Schwärzungen vorgemerkt");
   // Nobody takes other formats for the signed file, and of an archived copy it has been said.

@@ -90,6 +90,23 @@ struct Schutz : AufSeiten {
 
 }  // namespace
 
+TEST_F(Schutz, TheSameTextElsewhereIsTold) {
+  const auto blatt = [](const std::string& text) { return Testseite{"BT /F1 12 Tf 72 700 Td (" + text + ") Tj ET"}; };
+  oeffnen(testPdf({blatt("Quastenberg"), blatt("Konto"), blatt("Anlage zu QUASTENBERG")}));
+  const auto schwaerzen = [&](int seite, double rechts) {
+    e->aendern([&] {
+      e->bearbeitung->anmerkungHinzufuegen(
+          seite, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{60, 690}, {rechts, 715}}}));
+    });
+    befehl("schwaerzen");
+    t->tippe("schwaerzen_ok");
+    fertig();
+    return t->text("meldung_text");
+  };
+  EXPECT_TRUE(schwaerzen(0, 200).ends_with(": Seite 3"));
+  EXPECT_TRUE(schwaerzen(2, 300).ends_with("geschwärzt"));
+}
+
 TEST_F(Schutz, PatternsAreRedactedForGood) {
   oeffnen(kontoauszug());
   befehl("schwaerzen");
@@ -224,7 +241,7 @@ TEST_F(Schutz, PatternsAreFoundInAllThatFieldsSay) {
 // Stamps that name who approved a document have no text but their picture's.
 TEST_F(Schutz, PatternsAreFoundInStampsOfOtherPrograms) {
   oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
-                  {"<< /Type /Annot /Subtype /Stamp /F 4 /Rect [72 500 272 530] /AP << /N 8 0 R >> >>",
+                  {"<< /Type /Annot /Subtype /Stamp /Rect [72 500 272 530] /AP << /N 8 0 R >> >>",
                    "<< /Type /Annot /Subtype /Stamp /F 4 /Rect [72 400 272 430] /AP << /N 9 0 R >> >>",
                    strom("BT /F1 12 Tf 5 10 Td (von ada@example.org) Tj ET",
                          "/Type /XObject /Subtype /Form /BBox [0 0 200 30] /Resources << /Font << /F1 3 0 R >> >>"),

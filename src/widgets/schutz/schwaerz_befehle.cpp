@@ -6,11 +6,9 @@
 #include "betrachter/textsuche.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
-#include "data/dokument/seiten_zeichen.h"
-#include "engine/dokument.h"
-#include "engine/pdfium.h"
 #include "grund/lesetext.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
@@ -34,42 +32,21 @@ bool textAufSeite(AnmerkungsArt art) {
   return art == text || art == textkasten || art == legende || art == stempel;
 }
 
-// What stamps of other programs say stands only in their pictures: it is read as if they were part of the page.
-Aufgabe<> stempelDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(const std::string&)> trifft) {
-  const auto istStempel = [](const FremdeAnmerkungPtr& f) { return f->typ == FPDF_ANNOT_STAMP && !f->entfernt; };
-  const SeitenStand stand = e->bearbeitung->stand();
-  std::set<int> seiten;
-  for (size_t i = 0; i < stand->size(); ++i)
-    if (std::ranges::any_of((*stand)[i]->fremde, istStempel)) seiten.insert(int(i));
-  if (seiten.empty()) co_return;
-  const auto flach = co_await PdfDocument::openData(co_await e->bearbeitung->speichernAbgeflacht(
-      {.seiten = seiten, .formularfelder = FlachUmgang::belassen, .mitSchutz = false, .nichtFlach = [](int) {}}));
-  for (const int i : seiten) {
-    const auto zeichen = co_await seitenZeichenLaden(flach->pages().at(size_t(i)));
-    for (const FremdeAnmerkungPtr& f : (*stand)[size_t(i)]->fremde) {
-      auto& hier = flaechen[i];
-      const bool neu = std::ranges::find(hier, f->rechteck) == hier.end();
-      if (zeichen && neu && istStempel(f) && trifft(textInRechtecken(*zeichen, {f->rechteck}, 1000)))
-        hier.push_back(f->rechteck);
-    }
-    if (flaechen[i].empty()) flaechen.erase(i);
+Aufgabe<> bildtexteDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(const std::string&)> trifft) {
+  constexpr double gleich = 0.5;  // points
+  for (const Bildtext& b : co_await gezeigteBildtexte(e)) {
+    if (!trifft(b.dicht) && !trifft(b.getrennt)) continue;
+    std::vector<PdfRechteck>& hier = flaechen[b.seite];
+    if (std::ranges::none_of(hier, [&](const PdfRechteck& r) { return r.ungefaehr(b.ort, gleich); }))
+      hier.push_back(b.ort);
   }
-  co_await flach->dispose();
-}
-
-Aufgabe<> signaturenDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(const std::string&)> trifft) {
-  for (const Signaturtext& s : co_await gezeigteSignaturen(e))
-    if (trifft(s.dicht) || trifft(s.getrennt)) flaechen[s.seite].push_back(s.ort);
-}
-
-std::string neben(const std::vector<std::string>& seiten) {
-  return seiten.empty() ? "" : ". " + tr("Auch Kommentare enthalten Treffer: Seite {0}", {verbunden(seiten, ", ")});
 }
 
 std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
-  std::vector<std::string> nummern;
-  for (const int i : seiten) nummern.push_back(std::to_string(i + 1));
-  return nummern.empty() ? "" : ". " + tr(was, {verbunden(nummern, ", ")});
+  return seiten.empty() ? "" : ". " + tr(was, {seitenNummern(seiten)});
+}
+std::string neben(const std::set<int>& seiten) {
+  return aufSeiten(trSpaeter("Auch Kommentare enthalten Treffer: Seite {0}"), seiten);
 }
 // Pictures of text, and pages that could not be read: nobody has looked there.
 std::string uebergangen(const std::set<int>& seiten) {
@@ -104,24 +81,9 @@ std::vector<Befehl> SchwaerzBefehle::befehle() {
 
 // ---------------------------------------------------------------- applying
 
-// Areas that another program has marked and left to be applied.
-static Flaechen fremdeVormerkungen(const EditorKontext& e) {
-  constexpr double gleich = 0.5;  // points
-  Flaechen aus;
-  for (int i = 0; i < e.bearbeitung->seitenzahl(); ++i) {
-    const std::vector<PdfRechteck> eigene = schwaerzFlaechen(*e.eintrag(i));
-    for (const FremdeAnmerkungPtr& f : e.eintrag(i)->fremde) {
-      if (f->typ != FPDF_ANNOT_REDACT || f->entfernt) continue;
-      for (const PdfRechteck& r : f->bereiche.empty() ? std::vector{f->rechteck} : f->bereiche)
-        if (std::ranges::none_of(eigene, [&](const PdfRechteck& da) { return da.ungefaehr(r, gleich); }))
-          aus[i].push_back(r);
-    }
-  }
-  return aus;
-}
-
 Aufgabe<> SchwaerzBefehle::anwenden() {
-  if (const Flaechen fremde = fremdeVormerkungen(*e); !fremde.empty() && e->darfAendern()) vormerken(fremde);
+  if (const Flaechen fremde = fremdeVormerkungen(e->bearbeitung->eintraege()); !fremde.empty() && e->darfAendern())
+    vormerken(fremde);
   const int anzahl = vorgemerkteSchwaerzungen(*e);
   if (anzahl == 0)
     co_return e->meldung(
@@ -134,8 +96,7 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
     std::vector<std::string> texte = co_await vorgemerkteTexte(e);
     const auto seiten =
         co_await e->bearbeitung->schwaerzenAnwenden(wahl->alsBild, wahl->darstellung, wahl->farbe, wahl->text);
-    e->meldung(tr("{0} Bereich(e) auf {1} geschwärzt",
-                  {std::to_string(anzahl), tr("{0} Seite(n)", {std::to_string(seiten.size())})}));
+    co_await schwaerzungMelden(e, anzahl, seiten.size(), texte);
     e->geschwaerzt = std::move(texte);
   });
   if (gut && e->gezeigt()) co_await bereinigen(true);
@@ -151,9 +112,9 @@ void SchwaerzBefehle::vormerken(const Flaechen& flaechen) {
   if (!neue.empty()) e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
 }
 
-std::vector<std::string> SchwaerzBefehle::danebenVormerken(
-    Flaechen& flaechen, const std::function<bool(const std::string&)>& trifft) const {
-  std::vector<std::string> kommentare;
+std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
+                                                const std::function<bool(const std::string&)>& trifft) const {
+  std::set<int> kommentare;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
     const SeitenEintrag& s = *e->eintrag(i);
     bool daneben = false;
@@ -173,7 +134,7 @@ std::vector<std::string> SchwaerzBefehle::danebenVormerken(
       if (hier && kasten) flaechen[i].push_back(f->rechteck);
       daneben = daneben || (hier && !kasten) || antworten(f->alleAntworten());
     }
-    if (daneben) kommentare.push_back(std::to_string(i + 1));
+    if (daneben) kommentare.insert(i);
   }
   return kommentare;
 }
@@ -207,8 +168,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   co_await e->ausfuehren([&]() -> Aufgabe<> {
     const SeitenStand stand = e->bearbeitung->stand();
     const auto kommentare = danebenVormerken(flaechen, trifft);
-    co_await stempelDazu(e, flaechen, trifft);
-    co_await signaturenDazu(e, flaechen, trifft);
+    co_await bildtexteDazu(e, flaechen, trifft);
     const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
                         anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), zuUtf8(*texte.rbegin()));
     if (!e->gezeigt()) co_return;
@@ -232,8 +192,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
     const auto trifft = [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); };
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
-    co_await stempelDazu(e, funde.flaechen, trifft);
-    co_await signaturenDazu(e, funde.flaechen, trifft);
+    co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();

@@ -21,8 +21,8 @@ constexpr std::string_view TECHNISCH[] = {"/DA",   "/DS", "/Registry", "/Orderin
 // What a comment says is cleaned by itself; its author and its subject are names.
 bool istAussage(const PdfWert& w, const std::string& schluessel, const GeschwaerzterText& text) {
   if (!w.hat("/Rect") || w["/Subtype"].istName("/Link") || w["/Subtype"].istName("/Popup")) return false;
-  return schluessel == "/Contents" || schluessel == "/RC" ||
-         (schluessel == "/OstrelDaten" && text.stehtIn(w["/Contents"].text()));  // all of our own comment
+  return schluessel == "/Contents" ||  // these say the same, if they are sound
+         ((schluessel == "/RC" || schluessel == "/OstrelDaten") && text.stehtIn(w["/Contents"].text()));
 }
 
 bool istFeld(const PdfWert& w) {

@@ -257,12 +257,30 @@ bool schwaerzen(BildProben& p, const PdfMatrix& matrix, const PdfMatrix& zurueck
   return getroffen;
 }
 
+// Scans stay as small as they were.
+std::optional<Bytes> jpegOhne(const PdfObjekte& roh, const PdfWert& verweis, const BildProben& p,
+                              const PdfMatrix& zurueck, const std::vector<PdfRechteck>& flaechen) {
+  const PdfWert bild = roh.aufloesen(verweis);
+  const PdfInhalt inhalt = roh.dekodiert(bild, GROESSTES);
+  if ((inhalt.bildfilter != "/DCTDecode" && inhalt.bildfilter != "/DCT") || !inhalt.ganz ||
+      roh.dict(inhalt.bildparameter).hat("/ColorTransform") || bild["/ColorSpace"] != p.dict["/ColorSpace"])
+    return {};
+  std::vector<Bildbereich> wo;
+  for (const PdfRechteck& f : flaechen)
+    if (const Proben r = beruehrte(p, zurueck.rahmen(f)); r.x0 < r.x1 && r.y0 < r.y1)
+      wo.push_back({r.x0, r.y0, r.x1, r.y1});
+  if (wo.empty()) return {};
+  return jpegGeschwaerzt(inhalt.bytes, {p.breite, p.hoehe, p.anteile, {p.daten.begin(), p.daten.end()}}, wo);
+}
+
 PdfWert ohne(PdfRoh& roh, const PdfWert& bild, const PdfMatrix& matrix, const std::vector<PdfRechteck>& flaechen,
              Bildgeduld& geduld, bool maske) {
   const std::optional<PdfMatrix> zurueck = matrix.umkehrung();
   std::optional<BildProben> p = zurueck ? bildProben(roh, bild, &geduld) : std::nullopt;
   if (!p) return {};
   const bool voll = schwarzIstVoll(roh, *p, maske);
+  const std::optional<Bytes> jpeg =
+      maske || voll || !gerade(matrix) ? std::nullopt : jpegOhne(roh, bild, *p, *zurueck, flaechen);
   bool getroffen = false;
   for (const PdfRechteck& f : flaechen) getroffen = schwaerzen(*p, matrix, *zurueck, f, voll) || getroffen;
   if (getroffen && !maske && gerade(matrix))
@@ -281,6 +299,10 @@ PdfWert ohne(PdfRoh& roh, const PdfWert& bild, const PdfMatrix& matrix, const st
       p->dict.setzen(schluessel, std::move(neu));
   }
   if (!getroffen && !masken) return bild;
+  if (jpeg) {
+    p->dict.setzen("/Filter", PdfWert::name("/DCTDecode"));
+    return PdfWert::verweis(roh.neu(PdfWert::strom(std::move(p->dict), *jpeg)));
+  }
   return PdfWert::verweis(roh.neu(bildStrom(std::move(*p))));
 }
 
