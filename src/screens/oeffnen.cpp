@@ -6,6 +6,7 @@
 
 #include "app/offene_dateien.h"
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/verlorene_signaturen.h"
 #include "data/export/udf.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
@@ -267,7 +268,7 @@ Aufgabe<> schutzKlaeren(const PdfBearbeitung& neu, Ladeanzeige anzeige) {
 }
 
 // What nobody sees in the merged pages, in one message: each further one would replace the one before.
-void zusammengefuehrtMelden(const PdfBearbeitung& neu, const std::string& kennwortVon) {
+void zusammengefuehrtMelden(const PdfBearbeitung& neu, const std::string& kennwortVon, const std::string& signaturen) {
   std::vector<std::string> zeilen;
   if (neu.schutz() && !kennwortVon.empty())
     zeilen.push_back(tr("Das neue Dokument hat das Kennwort von {0}", {kennwortVon}));
@@ -277,6 +278,7 @@ void zusammengefuehrtMelden(const PdfBearbeitung& neu, const std::string& kennwo
   std::vector<std::string> anhaenge;
   for (const AnhangPtr& a : neu.anhaenge()) anhaenge.push_back(a->name);
   if (!anhaenge.empty()) zeilen.push_back(tr("Dateianhänge") + ": " + verbunden(anhaenge, ", "));
+  if (!signaturen.empty()) zeilen.push_back(signaturen);
   if (!zeilen.empty()) meldungZeigen(verbunden(zeilen, "\n"), {.ms = 8000});
 }
 
@@ -305,7 +307,10 @@ Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien)
           {}, co_await PdfBearbeitung::zusammenfuehren(quellen, tr("Zusammengeführt.pdf"), frage, &unlesbare)};
       unlesbareMelden(unlesbare);
       if (*geschuetzt) co_await schutzKlaeren(*neu.bearbeitung, anzeige);
-      zusammengefuehrtMelden(*neu.bearbeitung, *geschuetzt ? reihe.front().name : "");
+      std::vector<Bytes> dateien;
+      for (const DateiQuelle& q : quellen) dateien.push_back(q.daten);
+      zusammengefuehrtMelden(*neu.bearbeitung, *geschuetzt ? reihe.front().name : "",
+                             co_await verloreneSignaturen(std::move(dateien)));
       *gelungen = true;
       co_return neu;
     });
