@@ -581,6 +581,12 @@ TEST_F(BetrachterTest, DerLeseortBleibt) {
         EXPECT_NEAR(s.skala(), vorher.skala, 1e-6) << seite;
       }
     }
+  s.gehZuSeite(4, SeitenLage::standard, 0);
+  const Leseort ort = *s.leseort();
+  const double y = s.ansicht().y;
+  s.kern()->rand += 30;  // a bar has come above the pages
+  s.gehZu(ort, 0);
+  EXPECT_NEAR(s.ansicht().y, y - 30, 1) << "the same place on the screen";
 }
 
 // "Seitenbreite" on a wide screen is more than pages get by themselves, and beside another page more than half a row.

@@ -255,6 +255,7 @@ void Leinwand::zoomen(Punkt mitte, double faktor, Punkt weg) {
 
 bool Leinwand::radDrehen(const Zeiger& z) {
   if (!_kern->bereit()) return false;
+  if (stiftZieht()) return true;  // the paper lies still, or a stroke or the eraser would go right across it
   const int ms = z.fein ? 0 : GLEIT_MS;
   if (z.strg()) {
     const Punkt e = ecke();

@@ -47,10 +47,12 @@ std::optional<Seitenwechsel> ueberSeiten(std::u16string_view erste, std::u16stri
   for (const Ende& e : enden(erste)) {
     const size_t von = e.ort - std::min(e.ort, WORTE), ende = e.ort - von, weiter = e.danach - von + 1;
     if (darueber(finden(erste.substr(von, weiter + WORTE)), ende, weiter - 1)) continue;  // on the same page
+    const bool offen = e.danach > e.ort;
+    if (!offen && darueber(finden(erste.substr(von, ende)), ende, ende - 1)) continue;  // whole already
     size_t zeilen = 0;
     for (size_t anfang = 0; anfang < std::min(zweite.size(), DARUEBER); ++anfang) {
       if (anfang > 0 && zweite[anfang - 1] != u'\n') continue;
-      if (e.ort == e.danach && ++zeilen > ZEILEN) break;
+      if (!offen && ++zeilen > ZEILEN) break;
       std::u16string text(erste.substr(von, weiter - 1));
       text += u'\n';
       text += zweite.substr(anfang, WORTE);

@@ -234,6 +234,15 @@ void vorausOeffnen(std::string pfad) {
 bool vorausGeoeffnet() { return !voraus || voraus->fertig.gesetzt(); }
 bool vorausBereit() { return voraus && voraus->dokument; }
 
+Aufgabe<> geschlossenesOeffnen(Aufrufer wer) {
+  std::vector<std::string>& pfade = Arbeitsbereich::instanz().geschlossenePfade;
+  while (!pfade.empty()) {
+    const std::string pfad = pfade.back();
+    pfade.pop_back();
+    if (co_await vielleichtOeffenbar(pfad)) co_return co_await dateiOeffnen(std::move(wer), pfad);
+  }
+}
+
 Aufgabe<> pdfOeffnen(Aufrufer wer) {
   const auto pfad = co_await pfadWaehlen({"pdf", "udf"});
   if (pfad && wer->gezeigt()) co_await dateiOeffnen(wer, *pfad);

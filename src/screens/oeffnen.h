@@ -36,6 +36,7 @@ Aufgabe<> ladenUndZeigen(Aufrufer wer, Lader laden, std::shared_ptr<Oeffnung> oe
 Aufgabe<> dateiOeffnen(Aufrufer wer, std::string pfad);
 Aufgabe<> alleOeffnen(Aufrufer wer, std::vector<std::string> pfade);  // and tells at the end which could not be opened
 Aufgabe<> pdfOeffnen(Aufrufer wer);
+Aufgabe<> geschlossenesOeffnen(Aufrufer wer);  // the tab that was closed last
 Aufgabe<> pdfsZusammenfuehren(Aufrufer wer);
 Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien);
 

@@ -169,8 +169,12 @@ class StartseiteZustand : public ZustandMit<StartEingaben> {
 
   Knoten bauen() override {
     return DateiAblage(_verdeckt ? Abstand() : StartAuswahl(), weak_from_this()).tasten([this](const Taste& t) {
-      if (!t.ist("Strg+O")) return false;
-      starten(pdfOeffnen(shared_from_this()));
+      if (t.ist("Strg+O"))
+        starten(pdfOeffnen(shared_from_this()));
+      else if (t.ist("Strg+Umschalt+T"))
+        starten(geschlossenesOeffnen(shared_from_this()));
+      else
+        return false;
       return true;
     });
   }

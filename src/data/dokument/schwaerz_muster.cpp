@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <optional>
 
 #include "data/modell/text/text_einrasten.h"
@@ -320,7 +321,11 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
 }
 
 Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
-  static const Muster EMAIL("[\\p{L}\\p{N}._%+\\-]+@[\\p{L}\\p{N}\\-]+(?:\\.[\\p{L}\\p{N}\\-]+)*\\.\\p{L}{2,}");
+  // "ada(at)example.org" is meant for people, too.
+  static const std::string AT = "(?:@| ?[\\[(](?:at|@)[\\])] ?)", PUNKT = "(?:\\.| ?[\\[(](?:dot|punkt|\\.)[\\])] ?)",
+                           NAME = "[\\p{L}\\p{N}\\-]+";
+  static const Muster EMAIL(
+      "[\\p{L}\\p{N}._%+\\-]+" + AT + NAME + "(?:" + PUNKT + NAME + ")*" + PUNKT + "\\p{L}{2,}", {.ohneGrossKlein = true});
   switch (muster) {
     case SchwaerzMuster::email:
       return alle(EMAIL, text);
@@ -524,6 +529,41 @@ Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::s
 
 namespace {
 
+// "Ada" and below it, in the same cell, "Lovelace": some programs write a row line by line, with its other cells between.
+std::vector<std::pair<TextStelle, TextStelle>> ueberZellen(const PdfPageText& text, std::u16string_view spalten,
+                                                           const std::vector<std::string>& worte) {
+  constexpr double BUENDIG = 0.5, ENG = 0.8;  // of the line's height
+  const auto grenze = [&](size_t i) { return i >= spalten.size() || spalten[i] == u'\t' || spalten[i] == u'\n'; };
+  std::vector<std::pair<TextStelle, TextStelle>> aus;
+  for (size_t k = 1; k < worte.size(); ++k) {
+    const auto teil = [&](size_t von, size_t bis) {
+      const auto anfang = worte.begin();
+      return Suchbegriff(zuUtf16(verbunden({anfang + long(von), anfang + long(bis)}, " "))).in(spalten);
+    };
+    const Stellenliste zweite = teil(k, worte.size());
+    for (const auto& [von, bis] : zweite.empty() ? Stellenliste() : teil(0, k)) {
+      size_t zelle = size_t(von);
+      while (zelle > 0 && !grenze(zelle - 1)) --zelle;
+      const PdfRechteck& oben = text.charRects[size_t(von)];
+      for (const auto& [v, b] : zweite) {
+        const double luecke = oben.unten - text.charRects[size_t(v)].oben, hoch = oben.hoehe();
+        if (!grenze(size_t(bis)) || v <= bis + 1 || !grenze(size_t(v) - 1) || luecke < -BUENDIG * hoch ||
+            luecke > ENG * hoch || std::fabs(text.tinte[size_t(v)].links - text.tinte[zelle].links) > BUENDIG * hoch)
+          continue;
+        aus.push_back({{size_t(von), size_t(bis)}, {size_t(v), size_t(b)}});
+      }
+    }
+  }
+  return aus;
+}
+
+// A quick look first: most places have neither numbers nor addresses.
+bool lohntSich(std::u16string_view text, const MusterSuche& art) {
+  if (art.muster.empty()) return true;
+  return art.muster.contains(SchwaerzMuster::email) ? text.find_first_of(u"@([") != text.npos
+                                                    : std::ranges::any_of(text, ziffer);
+}
+
 // Of each kind one can be divided between two pages.
 std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16string_view zweite,
                                           const MusterSuche& suche) {
@@ -534,6 +574,7 @@ std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16str
   for (const MusterSuche& art : arten)
     if (auto w = ueberSeiten(erste, zweite, [&](std::u16string_view text) {
           Stellenliste stellen;
+          if (!lohntSich(text, art)) return stellen;
           for (const TextStelle& s : musterBereiche(text, art)) stellen.emplace_back(int(s.von), int(s.bis));
           return stellen;
         }))
@@ -550,6 +591,7 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
   };
   MusterFunde aus;
   const AndereSchreibweisen andere(zuUtf16(suche.regulaer ? "" : getrimmt(suche.begriff)));
+  const std::vector<std::string> worte = woerter(suche.regulaer ? "" : suche.begriff);
   Seite davor;
   for (size_t i = 0; i < seiten.size(); ++i) {
     const auto roh = co_await seiten[i]->loadText();
@@ -569,6 +611,10 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
           const bool vorn = dazu(i - 1, textFlaechen(*vorige.text, w.erste));
           aus.treffer += dazu(i, textFlaechen(*hier.text, w.zweite)) || vorn;
         }
+      for (const auto& [oben, unten] : ueberZellen(*hier.text, hier.spalten, worte)) {
+        dazu(i, textFlaechen(*hier.text, oben));
+        aus.treffer += dazu(i, textFlaechen(*hier.text, unten));
+      }
       for (const TextStelle& s : musterBereiche(hier.spalten, suche)) aus.treffer += dazu(i, textFlaechen(*hier.text, s));
     });
     davor = std::move(hier);

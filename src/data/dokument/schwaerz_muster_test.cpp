@@ -77,6 +77,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {datum, "1.1.70, 2024-02-31, 2024-13-01, 3. Mai 2024, 3. Mär. 2024, 3. Mai 24",
        "1.1.70|2024-02-31|3. Mai 2024|3. Mär. 2024"},
       {email, "an ada.l@post.example.org, danke", "ada.l@post.example.org"},
+      {email, "ada(at)example.org, ada [at] post [dot] example [dot] org (at home). Ende",
+       "ada(at)example.org|ada [at] post [dot] example [dot] org"},
       {email, "an jörg@müller-söhne.example, danke", "jörg@müller-söhne.example"},
   };
   for (const auto& [muster, text, soll] : faelle) EXPECT_EQ(gefunden(text, {.muster = {muster}}), soll) << text;
@@ -110,10 +112,11 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_LT(funde.flaechen.at(1)[0].rechts, 40);
   const auto geteilte = abwarten(PdfDocument::openData(
       testPdf({{"BT /F1 9 Tf 9 99 Td (Mail an ada.lovelace@kanzlei-bei-) Tj 0 -60 Td (1 Vgl. Bl. 7 d. A.) Tj ET"},
-               {"BT /F1 9 Tf 9 700 Td (Az. 4 Ca 123/24) Tj 0 -60 Td (spiel.example wurde) Tj ET"}})));
+               {"BT /F1 9 Tf 9 700 Td (Az. 4 Ca 123/24) Tj 0 -60 Td (spiel.example wurde) Tj 0 -60 Td (Tel. 0341 55512) Tj ET"},
+               {"BT /F1 9 Tf 9 700 Td (12 Anlagen) Tj ET"}})));
   const MusterFunde mail = abwarten(musterSuchen(geteilte->pages(), {.muster = {email, telefon, datum}}));
-  EXPECT_EQ(mail.treffer, 1);
-  ASSERT_EQ(mail.flaechen.size(), 2u);
+  EXPECT_EQ(mail.treffer, 2);
+  ASSERT_EQ(mail.flaechen.size(), 2u) << "the number is whole without the next page";
   EXPECT_TRUE(mail.flaechen.at(0)[0].enthaelt({60, 102}));
   EXPECT_TRUE(mail.flaechen.at(1)[0].enthaelt({20, 643}));
   // Divided at the end of a line, as other programs write it and as PDFium reads it.
@@ -150,6 +153,19 @@ TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
     EXPECT_GT(r.rechts, 170);
     EXPECT_LT(r.rechts, 187.5);
   }
+}
+
+// Rows that are written line by line: the cells beside the name come between its parts.
+TEST(SchwaerzMuster, NamesInTwoLinesOfACell) {
+  const auto b = geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (Frau Ada) Tj 120 0 Td (0341 5550123) Tj ET "
+                                     "BT /F1 10 Tf 58 688 Td (Lovelace) Tj 120 0 Td (und Fax) Tj ET "
+                                     "BT /F1 10 Tf 58 660 Td (Ada) Tj 120 0 Td (0341 5550124) Tj ET "
+                                     "BT /F1 10 Tf 58 630 Td (Lovelace) Tj 120 0 Td (0341 5550125) Tj ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = "Ada Lovelace"}));
+  EXPECT_EQ(funde.treffer, 1);
+  ASSERT_EQ(funde.flaechen.at(0).size(), 2u);
+  EXPECT_TRUE(funde.flaechen.at(0)[0].enthaelt({90, 703}));
+  EXPECT_TRUE(funde.flaechen.at(0)[1].enthaelt({70, 691}));
 }
 
 TEST(SchwaerzMuster, NamesThatGoOnOnTheNextPage) {

@@ -309,6 +309,17 @@ TEST(WordExport, DurchgestrichenesBleibtEs) {
   EXPECT_EQ(text.find("<w:strike/></w:rPr><w:t xml:space=\"preserve\"> 400"), std::string::npos) << text;
 }
 
+TEST(WordExport, PunkteEinesGesetzes) {
+  const std::string text = teil(abwarten(pdfAlsWord(testPdf({{"BT /F1 11 Tf 14 TL 72 700 Td (\\(1\\) Wer nicht zahlt, der muss,) Tj T* "
+                                                               "(a\\) wenn er kann, oder) Tj T* (b\\) wenn er will, am) Tj T* "
+                                                               "(Montag zahlen.) Tj ET"}}),
+                                                     "x"))
+                                     .daten,
+                                 "word/document.xml");
+  EXPECT_NE(text.find(">a) wenn er kann, oder<"), std::string::npos) << text.substr(text.find("<w:body>"));
+  EXPECT_NE(text.find(">b) wenn er will, am Montag zahlen.<"), std::string::npos);
+}
+
 // Names that only the page's own reading tells rightly.
 TEST(WordExport, NamenInEigenwilligenSchriften) {
   const std::string breiten =

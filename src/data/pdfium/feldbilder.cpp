@@ -222,6 +222,11 @@ PdfRechteck aufrecht(const PdfRoh& roh, const PdfWert& widget) {  // its size, a
   return {0, 0, quer ? ort.hoehe() : ort.breite(), quer ? ort.breite() : ort.hoehe()};
 }
 
+// The room for which a picture was drawn, whatever shape its field has got since.
+PdfRechteck bildkasten(const PdfRoh& roh, const PdfWert& bild) {
+  return kasten(roh, bild[bild.hat("/OstrelBBox") ? "/OstrelBBox" : "/BBox"]);
+}
+
 // A picture that was drawn for another size keeps its proportions. Others may share it.
 void einpassen(PdfRoh& roh, int widget) {
   const PdfWert a = roh.objekt(widget);

@@ -51,7 +51,10 @@ size_t Rohsatz::schrift(hb_face_t* gesicht) {
 }
 
 std::string Rohsatz::zeile(std::string_view text, const TextFormat& format, double groesse) {
-  const Glyphenzeile gesetzt = glyphenSetzen(komponiert(text), format, false);
+  Glyphenzeile gesetzt = glyphenSetzen(komponiert(text), format, true);
+  const auto mitzugeben = [](const Glyphenlauf& l) { return ostrel::mitzugeben(hb_font_get_face(l.schrift)); };
+  if (!std::ranges::all_of(gesetzt.laeufe, mitzugeben))
+    gesetzt = glyphenSetzen(komponiert(text), format, false);  // emoji: with boxes in their places
   std::string aus;
   double stift = 0;  // thousandths of the font size
   for (const Glyphenlauf& lauf : gesetzt.laeufe) {
@@ -78,7 +81,8 @@ std::vector<PdfWert::Eintrag> Rohsatz::schriften(PdfRoh& roh) const {
   std::vector<PdfWert::Eintrag> aus;
   for (size_t nr = 0; nr < _schriften.size(); ++nr) {
     const Schrift& s = _schriften[nr];
-    const SchriftDatei datei = schriftDatei(s.gesicht, s.zeichen);
+    const SchriftDatei datei = schriftDatei(s.gesicht, s.zeichen, true);
+    const bool cff = istCff(s.gesicht);
     const PdfWert wie = PdfWert::name(name(s.gesicht, nr));
     const Masse masse(hb_font_create(s.gesicht), hb_font_destroy);
     hb_font_extents_t hoehen{};
@@ -98,11 +102,17 @@ std::vector<PdfWert::Eintrag> Rohsatz::schriften(PdfRoh& roh) const {
     angaben.setzen("/Ascent", oben);
     angaben.setzen("/Descent", unten);
     if (datei)
-      angaben.setzen("/FontFile2",
-                     PdfWert::verweis(roh.neu(gepackt(inhalt(datei), {{"/Length1", int64_t(inhalt(datei).size())}}))));
+      angaben.setzen(cff ? "/FontFile3" : "/FontFile2",
+                     PdfWert::verweis(roh.neu(
+                         gepackt(inhalt(datei), {cff ? PdfWert::Eintrag{"/Subtype", PdfWert::name("/OpenType")}
+                                                     : PdfWert::Eintrag{"/Length1", int64_t(inhalt(datei).size())}}))));
     PdfWert glieder = PdfWert::aus(
         "<< /Type /Font /Subtype /CIDFontType2 /CIDToGIDMap /Identity "
         "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>");
+    if (cff) {
+      glieder.setzen("/Subtype", PdfWert::name("/CIDFontType0"));
+      glieder.entfernen("/CIDToGIDMap");
+    }
     glieder.setzen("/BaseFont", wie);
     glieder.setzen("/FontDescriptor", PdfWert::verweis(roh.neu(std::move(angaben))));
     glieder.setzen("/W", PdfWert::liste(std::move(breiten)));

@@ -303,6 +303,19 @@ TEST_F(ZweiSeiten, WhoRollsThePagesDragsFromWhereItWasPressed) {
   EXPECT_LT(abstand(von(0)[0]->punkte[0], {110, 200}), 1);
 }
 
+TEST_F(ZweiSeiten, ThePaperLiesStillBelowAPen) {
+  st->waehlen(Art::freihand);
+  const Punkt hier = auf(0, {130, 300});
+  t->zeiger(0, {.fenster = hier, .taste = 1, .geraet = Geraet::stift});
+  t->zeiger(1, {.fenster = {hier.x + 9, hier.y}, .geraet = Geraet::stift});
+  t->rad("betrachter", 0, 200);  // by the palm on the touch pad
+  t->zeiger(1, {.fenster = {hier.x + 18, hier.y}, .geraet = Geraet::stift});
+  t->zeiger(2, {.fenster = {hier.x + 18, hier.y}, .taste = 1, .geraet = Geraet::stift});
+  t->ruhe();
+  ASSERT_EQ(von(0).size(), 1u);
+  EXPECT_LT(von(0)[0]->rahmen().hoehe(), 2);
+}
+
 TEST_F(ZweiSeiten, TheGreenHandleTurnsAllThatIsSelected) {
   const auto strich = [](PdfPunkt a, PdfPunkt b) {
     return neueAnmerkung({.art = Art::linie, .punkte = {a, b}, .breite = 2});

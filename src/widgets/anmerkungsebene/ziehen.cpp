@@ -27,6 +27,19 @@ AnmerkungPtr aufZeilen(const Anmerkung& a, const std::vector<PdfRechteck>& zeile
   });
 }
 
+// Along a line of a scan, which has no text to hold on to: the pen is as wide as a line.
+AnmerkungPtr alsStift(const Anmerkung& a, PdfRechteck r) {
+  constexpr double zeile = 14;
+  const double fehlt = std::max(0.0, zeile - std::min(r.breite(), r.hoehe())) / 2;
+  const bool liegt = r.breite() >= r.hoehe();
+  r = {r.links - (liegt ? 0 : fehlt), r.unten - (liegt ? fehlt : 0), r.rechts + (liegt ? 0 : fehlt),
+       r.oben + (liegt ? fehlt : 0)};
+  return a.kopie([&](AnmerkungsDaten& k) {
+    k.punkte = {{r.links, r.oben}, {r.rechts, r.unten}};
+    k.bereich = true;
+  });
+}
+
 double winkel(PdfPunkt p) { return std::atan2(p.y, p.x) * 180 / std::numbers::pi; }
 
 }  // namespace
@@ -267,6 +280,8 @@ void AnmerkungsEbene::Innen::zeichnen(const SeitenZeiger& z) {
   if (!text) return;
   if (const auto zeilen = markierungVonBis(*text, anfang, p); !zeilen.empty())
     entwurf = aufZeilen(*entwurf, zeilen, leseDrehung(*text, zeilen));
+  else if (text->text.empty() && art == AnmerkungsArt::hervorheben)
+    entwurf = alsStift(*entwurf, PdfRechteck::ausPunkten(anfang, p));
 }
 
 // What a stroke over the page marks, with its text; null when nothing is to be added.
@@ -284,6 +299,9 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::markiert(int seite, AnmerkungPtr a
     if (text) drehung = leseDrehung(*text, zeilen);
   } else if (modus == MarkierModus::inhalt) {
     zeilen = co_await markierungAmInhalt(blatt, bereich);
+  }
+  if (zeilen.empty() && a->art == AnmerkungsArt::hervorheben && modus == MarkierModus::text) {
+    if (co_await liegtAufBild(blatt, bereich.mitte())) co_return alsStift(*a, bereich);
   }
   // A level stroke beside all text would lie there unseen.
   if (zeilen.empty() && a->art == AnmerkungsArt::hervorheben &&

@@ -15,6 +15,9 @@
 #include "widgets/kommentare/kommentar_karten.h"
 
 namespace ostrel {
+namespace {
+constexpr double RAND = 12;  // points that are to be seen around a comment
+}
 
 KommentarBefehle::KommentarBefehle(EditorPtr editor)
     : EditorTeil(std::move(editor)), karten(std::make_shared<KommentarKarten>()) {
@@ -23,6 +26,11 @@ KommentarBefehle::KommentarBefehle(EditorPtr editor)
   };
   karten->beiText = [this](const Kommentar& k, const std::string& text) { return textSetzen(k, text); };
   karten->beiAntwort = [this](const Kommentar& k, const std::string& text) { return antworten(k, text); };
+  karten->beiBetreten = [this](const Kommentar& k) {
+    if (!e->gezeigt() || !e->betrachter.bereit() || imBild(k)) return;
+    e->ansichtMerken();
+    e->betrachter.gehZuRechteck(k.seite, k.rahmen().erweitert(RAND), SeitenLage::mitte);
+  };
   karten->neu = [this] { e->neu(); };
 }
 
@@ -170,17 +178,19 @@ Aufgabe<> KommentarBefehle::alleLoeschen() {
 
 // ---------------------------------------------------------------- showing
 
+bool KommentarBefehle::imBild(const Kommentar& k) const {
+  const BetrachterSteuerung& b = e->betrachter;
+  const Rechteck ort = b.dokumentRechteck(k.seite, k.rahmen().erweitert(RAND)), sicht = b.sichtbar();
+  return sicht.enthaelt({ort.x, ort.y}) && sicht.enthaelt({ort.x + ort.b, ort.y + ort.h});
+}
+
 void KommentarBefehle::zeigen(const Kommentar& k) {
   const auto jedeEbene = [](const std::string&) { return true; };
   if (e->ansicht.kommentareAus || (k.eigene && !st().anzeige.sichtbar(*k.eigene, jedeEbene)))
     e->kommentareSetzen(false);
-  constexpr double rand = 12;
-  const PdfRechteck r = k.rahmen().erweitert(rand);
-  const BetrachterSteuerung& b = e->betrachter;
-  const Rechteck ort = b.dokumentRechteck(k.seite, r), sicht = b.sichtbar();
-  if (!sicht.enthaelt({ort.x, ort.y}) || !sicht.enthaelt({ort.x + ort.b, ort.y + ort.h})) {
+  if (!imBild(k)) {
     e->zuSeite(k.seite);
-    b.gehZuRechteck(k.seite, r, SeitenLage::mitte, 0);
+    e->betrachter.gehZuRechteck(k.seite, k.rahmen().erweitert(RAND), SeitenLage::mitte, 0);
   }
   _gezeigter = k;
   if (k.eigene) st().modusSetzen(Modus::auswahl);

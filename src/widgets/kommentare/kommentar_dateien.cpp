@@ -238,7 +238,7 @@ Aufgabe<> KommentarDateien::lesen(Bytes datei) {
   }
   if (neu.eingelesen == 0) co_return e->meldung(tr("Keine Kommentare in der Datei gefunden"));
   const SeitenStand vorher = e->bearbeitung->stand();
-  e->aendern([&] { e->bearbeitung->kommentareEinlesen(neu.seiten); });
+  e->aendern([&] { e->bearbeitung->kommentareEinlesen(neu.seiten, neu.gespraeche); });
   int neue = 0;  // the others were there already, as they are
   const auto zaehlen = [&](const auto& alt, const auto& jetzt) {
     for (size_t i = 0; i < jetzt.size(); ++i) neue += i >= alt.size() || alt[i] != jetzt[i];

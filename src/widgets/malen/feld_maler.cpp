@@ -145,7 +145,10 @@ class Ausschnitt {
   }
   Ausschnitt(const Ausschnitt&) = delete;
 
-  bool da() const { return _bild != nullptr; }
+  bool da() const {  // screens of few colours have other pixels
+    const cairo_format_t art = _bild ? cairo_image_surface_get_format(_bild) : CAIRO_FORMAT_INVALID;
+    return art == CAIRO_FORMAT_ARGB32 || art == CAIRO_FORMAT_RGB24;
+  }
   uint32_t bei(double rechts, double unten) const {  // fractions of its width and height
     const auto x = ptrdiff_t(rechts * cairo_image_surface_get_width(_bild)),
                y = ptrdiff_t(unten * cairo_image_surface_get_height(_bild));
@@ -160,12 +163,12 @@ class Ausschnitt {
 };
 
 // What the old value stands on: the commonest colour of what is painted there, beside the `marke`.
-uint32_t grundfarbe(cairo_t* c, const Rechteck& r, cairo_surface_t* marke = nullptr) {
+uint32_t grundfarbe(cairo_t* c, const Rechteck& r, cairo_surface_t* marke, bool nurInnen = true) {
   constexpr int SPALTEN = 48, ZEILEN = 12;
   constexpr double KLEIN = 10;  // pixels: letters and frames leave nothing free there, so what is around it counts, too
   double x1 = 0, y1 = 0, x2 = 0, y2 = 0, breite = r.b, hoehe = r.h;
   cairo_user_to_device_distance(c, &breite, &hoehe);
-  const double rundum = !marke && std::min(std::fabs(breite), std::fabs(hoehe)) < KLEIN ? std::min(r.b, r.h) : 0;
+  const double rundum = !nurInnen && std::min(std::fabs(breite), std::fabs(hoehe)) < KLEIN ? std::min(r.b, r.h) : 0;
   cairo_save(c);
   cairo_new_path(c);
   cairo_rectangle(c, r.x - rundum, r.y - rundum, r.b + 2 * rundum, r.h + 2 * rundum);
@@ -210,7 +213,7 @@ void wertMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& fel
   cairo_restore(c);
 }
 
-// The one that the saved file has. Drawn for another shape, it keeps its proportions.
+// The one that the saved file has. Where the field gets another shape, it keeps its proportions.
 Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
   const auto& bild = feld.an() ? feld.bildAn : feld.bildAus;
   if (!bild) {
@@ -219,7 +222,8 @@ Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
             {0, 0, breite, hoehe}};
   }
   Schalterbild aus = *bild;
-  if (!gleicheForm(bild->kasten, breite, hoehe)) aus.kasten = imVerhaeltnis(bild->kasten, breite / hoehe);
+  if (feld.andersGross() && !gleicheForm(bild->kasten, breite, hoehe))
+    aus.kasten = imVerhaeltnis(bild->kasten, breite / hoehe);
   return aus;
 }
 
@@ -315,7 +319,7 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   if (nurMarke) alteMarkeDecken(c, r, *alteMarke);
   if (!nurMarke && !zeigtNichts(feld)) {
     const bool eigener = feld.neu || feld.andersGross();
-    const uint32_t grund = feld.fuellfarbe ? *feld.fuellfarbe : eigener ? WEISS : grundfarbe(c, innen);
+    const uint32_t grund = feld.fuellfarbe ? *feld.fuellfarbe : eigener ? WEISS : grundfarbe(c, innen, nullptr, dunkel);
     // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
     for (int i = feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i) fuellen(c, innen, grund);
   }

@@ -51,6 +51,7 @@ AnmerkungPtr als(const Anmerkung& a, AnmerkungsArt art, std::vector<PdfPunkt> pu
       .status = a.status,
       .statusAutor = a.statusAutor,
       .statusZeit = a.statusZeit,
+      .fruehereUrteile = a.fruehereUrteile,
       .ebene = a.ebene,
       .name = a.name,
   });

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/modell/anmerkungen/treffer.h"
+#include "data/modell/anmerkungen/urteile.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -120,7 +121,7 @@ std::optional<std::vector<AnmerkungPtr>> anmerkungRadieren(const AnmerkungPtr& a
       k.antworten.clear();
       k.name.clear();
       k.text.clear();
-      k.status = KommentarStatus::keiner;
+      unbeurteilt(k);
     }));
   }
   return aus;

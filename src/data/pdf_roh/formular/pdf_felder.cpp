@@ -164,16 +164,35 @@ void signaturbilderBewahren(PdfRoh& roh) {
 
 namespace {
 
-// What the pages draw, by where it stands in the file: later versions are appended.
-std::vector<size_t> inhaltsorte(const PdfDatei& datei) {
-  std::vector<size_t> aus;
-  for (const int seite : datei.seitenNummern()) {
-    const PdfWert inhalt = datei.objekt(seite)["/Contents"], stroeme = datei.array(inhalt);
-    aus.push_back(size_t(seite));
-    for (const PdfWert& s : stroeme.size() ? stroeme.liste() : std::vector{inhalt})
-      aus.push_back(datei.ort(s.verweis()).value_or(0));
-  }
-  return aus;
+std::vector<PdfWert> inhaltsstroeme(const PdfDatei& datei, int seite) {
+  const PdfWert inhalt = datei.objekt(seite)["/Contents"], stroeme = datei.array(inhalt);
+  return stroeme.size() ? stroeme.liste() : std::vector{inhalt};
+}
+
+// Whether the pages draw the same. Later versions are appended; some programs append what has not changed, too.
+bool gleicherInhalt(const PdfDatei& damals, const PdfDatei& jetzt) {
+  const std::vector<int> seiten = damals.seitenNummern();
+  const auto gleich = [&](const PdfWert& a, const PdfWert& b) {
+    return (a.verweis() == b.verweis() && damals.ort(a.verweis()) == jetzt.ort(b.verweis())) ||
+           damals.stromDaten(damals.aufloesen(a)) == jetzt.stromDaten(jetzt.aufloesen(b));
+  };
+  return seiten == jetzt.seitenNummern() && std::ranges::all_of(seiten, [&](int seite) {
+           return std::ranges::equal(inhaltsstroeme(damals, seite), inhaltsstroeme(jetzt, seite), gleich);
+         });
+}
+
+// Whether what has come to the pages is what a certified document allows.
+bool nurErlaubtes(const PdfDatei& damals, const PdfDatei& jetzt) {
+  const int erlaubt = zertifizierung(damals).value_or(3);
+  const auto geschuetzte = [&](const PdfDatei& datei, int seite) {
+    std::vector<PdfWert> aus;
+    for (const PdfWert& a : datei.array(datei.objekt(seite)["/Annots"]).liste())
+      if (erlaubt == 1 || !datei.wert(a, "/Subtype").istName("/Widget")) aus.push_back(datei.dict(a));
+    return aus;
+  };
+  return erlaubt >= 3 || std::ranges::all_of(damals.seitenNummern(), [&](int seite) {
+           return geschuetzte(damals, seite) == geschuetzte(jetzt, seite);
+         });
 }
 
 }  // namespace
@@ -189,8 +208,8 @@ bool signaturGebrochen(const PdfDatei& datei, const PdfWert& signatur) {
   const size_t von = stelle(0) + stelle(1), bis = stelle(2), ende = bis + stelle(3);
   if (von >= bis || bis > text.size() || text[von] != '<' || text[bis - 1] != '>') return true;
   if (ende >= text.size() || datei.schutz()) return false;
-  const PdfDatei damals(bytes.teil(0, ende));
-  return !damals.beschaedigt() && inhaltsorte(damals) != inhaltsorte(PdfDatei(bytes));
+  const PdfDatei damals(bytes.teil(0, ende)), jetzt(bytes);
+  return !damals.beschaedigt() && !(gleicherInhalt(damals, jetzt) && nurErlaubtes(damals, jetzt));
 }
 
 std::vector<std::string> signaturNamen(const PdfObjekte& roh) {

@@ -229,13 +229,19 @@ void Absatzsatz::draengen() {
   _gedraengt = std::max(passend, engster);
 }
 
-// Where an entry of a list goes on that had one line: below its words, not below its sign.
+// Where an entry of a list goes on that had one line: below its words, not below its sign. Dates ("14. Juli") and signs
+// that were typed with a blank have no such indent.
 double Absatzsatz::haengend() const {
+  const double links = _glyphen.zeilen[0].links;
   const size_t ende = _alt.find(' '), wort = _alt.find_first_not_of(' ', ende);
-  if (_glyphen.vonZeichen.empty() || wort == _alt.npos || !istListenzeichen(std::u32string_view(_alt).substr(0, ende)))
-    return _glyphen.zeilen[0].links;
-  const int g = _glyphen.vonZeichen[wort];
-  return g < 0 ? _glyphen.zeilen[0].links : _glyphen.glyphen[size_t(g)].x;
+  if (_glyphen.vonZeichen.empty() || ende == 0 || wort == _alt.npos ||
+      !istListenzeichen(std::u32string_view(_alt).substr(0, ende)))
+    return links;
+  const int z = _glyphen.vonZeichen[ende - 1], w = _glyphen.vonZeichen[wort];
+  if (z < 0 || w < 0) return links;
+  const Absatzglyphe &zeichen = _glyphen.glyphen[size_t(z)], &erste = _glyphen.glyphen[size_t(w)];
+  const double luecke = erste.x - zeichen.x - zeichen.breite;
+  return luecke > mass::ZEICHENLUECKE * _alte[0].stuecke[0].groesse ? erste.x : links;
 }
 
 double Absatzsatz::anfang(const Zeile& zeile, size_t nummer) const {

@@ -211,6 +211,7 @@ class Neusatz {
   }
   double laenger() const { return _laenger; }
   bool verdraengt() const { return _verdraengt; }
+  double anfang() const { return _alle.empty() ? 1e9 : std::ranges::min_element(_alle, {}, &Stelle::von)->von; }
   double ende() const { return _alle.empty() ? -1e9 : std::ranges::max_element(_alle, {}, &Stelle::bis)->bis; }
 
   // In a table of contents the dots before the number give way, and the number stays. False when they are too few, or
@@ -467,6 +468,7 @@ std::optional<std::vector<std::optional<Glyphenaenderung::Ort>>> Glyphenaenderun
   if (platz.verzeichnis && !wechsel->empty() && !satz.punkteAusgleichen()) return {};
   if (satz.laenger() > platz.wachsen || -satz.laenger() > platz.schrumpfen || !satz.verteilen(platz)) return {};
   _verdraengt = satz.verdraengt();
+  _anfang = satz.anfang();
   _ende = satz.ende();
   InhaltUmbau& umbau = _lauf.umbau(_s.index);
   satz.eintragen(umbau);

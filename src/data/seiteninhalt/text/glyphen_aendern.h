@@ -32,14 +32,15 @@ class Glyphenaenderung {
                                                          const std::u32string& neu, const Platz& platz,
                                                          bool hinterWort);
   bool verdraengt() const { return _verdraengt; }  // a column further right had to make room
-  double ende() const { return _ende; }            // of the new line
+  double anfang() const { return _anfang; }        // of the new line
+  double ende() const { return _ende; }
 
  private:
   InhaltLauf& _lauf;
   const Inhaltsseite& _s;
   Codetafeln& _tafeln;
   bool _verdraengt = false;
-  double _ende = 0;
+  double _anfang = 0, _ende = 0;
 };
 
 }  // namespace ostrel

@@ -93,7 +93,7 @@ class Seitenaufbau::Verschieber {
   // Beside each other, what begins on one baseline belongs together, unless its columns have little else in common.
   bool inReihe(const Zeile& a, const Zeile& b) const {
     constexpr double GEMEINSAM = 0.3;  // of the lower one's height
-    if (a.traeger >= 0 || b.traeger >= 0 || a.spalte == b.spalte) return false;
+    if (a.traeger >= 0 || b.traeger >= 0 || a.spalte == b.spalte || _a.inZweiKaesten(a, b)) return false;
     const double hoehe = std::min(a.box.oben, b.box.oben) - std::max(a.box.unten, b.box.unten);
     if (_a.reihenweise(a.spalte, b.spalte)) return hoehe > GEMEINSAM * std::min(a.box.hoehe(), b.box.hoehe());
     return std::fabs(a.grundlinie - b.grundlinie) < REIHE * std::min(a.groesse, b.groesse) &&
@@ -398,7 +398,8 @@ class Seitenaufbau::Verschieber {
     const auto teil = _teilVon.find(nummer);
     const bool gewachsen = &oben == &_letzte;
     if (!gewachsen && (teil == _teilVon.end() || !_bewegt[size_t(gruppe(teil->second))])) return false;
-    if (oben.spalte == unten.spalte || untereinander(oben.box, unten.box)) return false;
+    if (oben.spalte == unten.spalte || untereinander(oben.box, unten.box) || _a.inZweiKaesten(oben, unten))
+      return false;
     if (oben.grundlinie - unten.grundlinie < NAECHSTE * unten.groesse) return false;
     const double ende = (gewachsen ? _unten : oben.box.unten) - _wachstum;
     if (ende > unten.grundlinie + NAECHSTE * unten.groesse) return false;

@@ -150,6 +150,8 @@ class Seitenaufbau::Leser {
   void grafiken(FPDF_PAGE seite, const Textstuecke& alle, const Zeilensystem& system,
                 const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
   bool pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system);
+  void kaesten();
+  void unterBild(int bild);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
   void spalten();
   void tabellen();
@@ -714,6 +716,59 @@ bool Seitenaufbau::Leser::pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const 
   return gerade;
 }
 
+void Seitenaufbau::Leser::kaesten() {
+  constexpr double HOCH = 4, BREIT = 0.8;  // font sizes; of the page: a frame around all of it parts nothing
+  constexpr double BILDHOEHE = 40;         // points
+  constexpr int WENIGSTE = 3;              // lines
+  constexpr size_t MEISTE = 1000;
+  std::vector<int> rahmen;
+  for (size_t i = 0; i < _a._grafiken.size(); ++i)
+    if (const Grafik& g = _a._grafiken[i]; g.gerade && !g.gitter && g.box.breite() < BREIT * _a._seite.breite() &&
+                                           std::min(g.box.breite(), g.box.hoehe()) > DUENN)
+      rahmen.push_back(int(i));
+  if (rahmen.size() > MEISTE) return;  // a drawing
+  std::map<int, int> zeilen;
+  for (Zeile& z : _a._zeilen) {
+    for (const int i : rahmen) {
+      const PdfRechteck& r = _a._grafiken[size_t(i)].box;
+      if (r.hoehe() > HOCH * z.groesse && r.enthaelt(z.box.mitte()) && r.breite() > z.box.breite() - z.groesse &&
+          (z.kasten < 0 || r.flaeche() < _a._grafiken[size_t(z.kasten)].box.flaeche()))
+        z.kasten = i;
+    }
+    ++zeilen[z.kasten];
+  }
+  for (Zeile& z : _a._zeilen)
+    if (zeilen[z.kasten] < WENIGSTE) z.kasten = -1;
+  for (size_t i = 0; i < _a._grafiken.size(); ++i)
+    if (const Grafik& g = _a._grafiken[i]; (g.imWeg || (g.gerade && !g.gitter)) && g.box.hoehe() > BILDHOEHE &&
+                                           g.box.breite() < BREIT * _a._seite.breite())
+      unterBild(int(i));
+}
+
+// What stands below the picture of a product is as good as framed with it: a name, a few lines, a price.
+void Seitenaufbau::Leser::unterBild(int bild) {
+  constexpr double ABSTAND = 3;  // font sizes, from the picture and from line to line
+  constexpr size_t WENIGSTE = 2, MEISTE = 8;
+  const PdfRechteck& b = _a._grafiken[size_t(bild)].box;
+  std::vector<Zeile*> gruppe;
+  double unten = b.unten;
+  for (Zeile& z : _a._zeilen) {
+    const double em = z.groesse;
+    if (z.box.mitte().y > b.unten || untereinander(z.box, b) <= 0) continue;
+    if (unten - z.box.oben > ABSTAND * em) break;
+    if (z.kasten >= 0 || z.box.links < b.links - em || z.box.rechts > b.rechts + em) return;
+    gruppe.push_back(&z);
+    unten = std::min(unten, z.box.unten);
+  }
+  if (gruppe.size() < WENIGSTE || gruppe.size() > MEISTE) return;
+  const bool tabelle = std::ranges::any_of(_a._waagrechte, [&](const Kante& k) {
+    return k.ort < b.unten - DUENN && k.ort > unten - DUENN && (k.von < b.links - DUENN || k.bis > b.rechts + DUENN) &&
+           k.von < b.rechts && k.bis > b.links;
+  });
+  for (Zeile* z : gruppe)
+    if (!tabelle) z->kasten = bild;
+}
+
 // ---------------------------------------------------------------- the room beside lines
 
 void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>& fremde) {
@@ -868,7 +923,7 @@ void Seitenaufbau::Leser::tabellen() {
   for (size_t i = 0; i < zeilen.size(); ++i)
     for (size_t k = i + 1; k < zeilen.size() && zeilen[i].grundlinie - zeilen[k].grundlinie < REIHE * zeilen[i].groesse;
          ++k)
-      if (zeilen[i].traeger < 0 && zeilen[k].traeger < 0) {
+      if (zeilen[i].traeger < 0 && zeilen[k].traeger < 0 && !_a.inZweiKaesten(zeilen[i], zeilen[k])) {
         const std::pair<int, int> paar = std::minmax(zeilen[i].spalte, zeilen[k].spalte);
         ++gemeinsame[paar];
         imSatz[paar] += laeuft(i) || laeuft(k);
@@ -1086,6 +1141,11 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   // Alone in its column.
   if (!amAnfang && inDerMitte(z)) return TextAusrichtung::zentriert;
   constexpr double AM_RAND = 2, WEIT = 10;  // font sizes
+  if (z.kasten >= 0) {
+    const PdfRechteck& k = _a._grafiken[size_t(z.kasten)].box;
+    if (std::fabs(k.rechts - z.box.rechts) < 2 * BUENDIG && z.box.links - k.links > AM_RAND * z.groesse)
+      return TextAusrichtung::rechts;
+  }
   if (z.box.links - anfang < AM_RAND * z.groesse) return TextAusrichtung::links;
   if (std::fabs(z.box.rechts - rand) < BUENDIG) return TextAusrichtung::rechts;
   if (std::fabs(z.box.mitte().x - (anfang + rand) / 2) < BUENDIG) return TextAusrichtung::zentriert;
@@ -1173,6 +1233,7 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   Leser leser(*this, alle, texte, richtung);
   leser.grafiken(seite, alle, system, versteckt);
   leser.zeilen();
+  leser.kaesten();
   leser.raum(fremde);
   leser.spalten();
   leser.tabellen();
@@ -1259,6 +1320,12 @@ bool Seitenaufbau::unabhaengig(int a, int b) const {
   if (eine.laufend && andere.laufend) return true;
   const int daneben = zeilenDaneben(eine, andere);
   return daneben >= WENIGE && 3 * gemeinsameZeilen(a, b) < 2 * daneben;  // by chance some always agree
+}
+
+bool Seitenaufbau::inZweiKaesten(const Zeile& a, const Zeile& b) const {
+  if (a.kasten < 0 || b.kasten < 0 || a.kasten == b.kasten) return false;
+  const PdfRechteck &r = _grafiken[size_t(a.kasten)].box, &s = _grafiken[size_t(b.kasten)].box;
+  return std::max(s.links - r.rechts, r.links - s.rechts) > DUENN;
 }
 
 int Seitenaufbau::gemeinsameZeilen(int a, int b) const {

@@ -30,6 +30,7 @@ class Seitenaufbau {
     int traeger = -1;              // a raised or lowered sign: the line that it belongs to
     int eintrag = -1;              // the sign of a list, a word in the margin: the line that it goes with
     int spalte = -1, absatz = -1;
+    int kasten = -1;               // the smallest frame around it that holds several lines: among the page's graphics
     std::optional<double> rand{};  // where the running text around it is broken …
     bool block = false;            // … and most lines end
   };
@@ -91,6 +92,9 @@ class Seitenaufbau {
   // Whether two columns are those of a table: nearly every line of one stands beside a line of the other.
   bool reihenweise(int a, int b) const { return _tabellen.contains(std::minmax(a, b)); }
   int gemeinsameZeilen(int a, int b) const;  // rows that two columns form
+  // Side by side in frames or below pictures with white between them, as products in a catalogue: cells of a table
+  // touch each other.
+  bool inZweiKaesten(const Zeile& a, const Zeile& b) const;
   int zeilenDaneben(const Spalte& a, const Spalte& b) const;
   bool unabhaengig(int a, int b) const;
   struct Fusszeilen {    // what stays at the foot of the page

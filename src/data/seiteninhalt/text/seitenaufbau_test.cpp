@@ -160,6 +160,24 @@ TEST(Seitenaufbau, ZeilenAusEinemText) {
   }
 }
 
+// In a catalogue each product has its own picture or frame: the one beside it stays as it is. A price keeps its right
+// end.
+TEST(Seitenaufbau, AngeboteSindKeineZeilen) {
+  const std::string bilder = "0.5 0.6 0.8 rg 40 340 140 50 re f 200 340 140 50 re f 1 g 0 g ",
+                    rahmen = "0.5 w 36 270 150 64 re S 196 270 150 64 re S ";
+  for (const std::string& grafik : {bilder, rahmen}) {
+    const Bytes pdf = testPdf(
+        {{grafik + "BT /F1 12 Tf 40 322 Td (Stichs\344ge) Tj 160 0 Td (Leiter) Tj /F1 8 Tf -160 -11 Td "
+                   "(Mit Pendelhub in vier Stufen und) Tj 160 0 Td (Aus Aluminium, belastbar bis) Tj -160 -9 Td "
+                   "(Licht.) Tj 160 0 Td (150 kg.) Tj /F1 14 Tf -160 -16 Td 97 0 Td (64,50) Tj 160 0 Td (89,00) Tj ET",
+          "/MediaBox [0 0 400 400]"}});
+    const Bytes neu = mit(pdf, "Stichs\u00E4ge", "Stichs\u00E4ge mit Koffer und Zubeh\u00F6r").pdf;
+    for (const std::string wort : {"Leiter", "89,00"})
+      EXPECT_NEAR(ort(neu, wort).unten, ort(pdf, wort).unten, 0.1) << wort;
+    EXPECT_LT(ort(neu, "64,50").unten, ort(pdf, "64,50").unten - 5);
+  }
+}
+
 // Short headings above wide numbers stand closer to each other than cells do, also where the row is one text.
 TEST(Seitenaufbau, KoepfeUeberZahlen) {
   std::string zahlen;

@@ -53,8 +53,7 @@ Grundlinie grundlinie(const Textstuecke& zeile, const Objekttexte& texte, PdfPun
 
 // Kept while the page is shown: it holds nothing of the engine's.
 struct Seitentexte {
-  bool reihen = false;  // some of its objects hold several cells of a table
-  struct Ort {          // of an object, with the page turned by `hin`
+  struct Ort {  // of an object, with the page turned by `hin`
     PdfRechteck kasten{};
     PdfMatrix hin{};
     int zeile = 0;
@@ -63,6 +62,7 @@ struct Seitentexte {
   std::vector<Ort> orte{};
   std::vector<TextZeile> zeilen{};
   std::vector<TextObjektInfo> texte{};  // paragraphs, and lines of their own
+  bool reihen = false;                  // some of its objects hold several cells of a table
 };
 
 class Textleser {
@@ -246,13 +246,18 @@ Aufgabe<Seitentext> seitentexte(PdfPagePtr seite) {
   Seitentext aus =
       co_await BackgroundWorker::compute([nutzung = dokument->use(), index] { return gelesen(*nutzung, index); });
   if (!aus->reihen) co_return aus;
-  const Seitentext zellen = co_await BackgroundWorker::compute(
-      [nutzung = dokument->use(), index, pdf = co_await seiteAllein(seite)]() mutable {
-        Seitentext neu = zellenGelesen(std::move(pdf));
-        if (neu) merken(*nutzung, index, neu);
-        return neu;
-      });
-  co_return zellen ? zellen : aus;
+  try {
+    Bytes allein = co_await seiteAllein(seite);
+    const Seitentext zellen =
+        co_await BackgroundWorker::compute([nutzung = dokument->use(), index, pdf = std::move(allein)]() mutable {
+          Seitentext neu = zellenGelesen(std::move(pdf));
+          if (neu) merken(*nutzung, index, neu);
+          return neu;
+        });
+    if (zellen) aus = zellen;
+  } catch (const std::exception&) {  // then rows are told as the file has them
+  }
+  co_return aus;
 }
 
 std::string schriftPruefen(FPDF_PAGE seite, const TextAenderung& a) {

@@ -83,7 +83,7 @@ class Seitentext {
   double freiDarunter(const Textstuecke& zeile) const;
   const Seitenaufbau& aufbau(int richtung);
   Seitenaufbau::Absatz raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder);
-  std::vector<PdfRechteck> felder(const TextAenderung& a, const Zeilensystem& system) const;
+  std::vector<PdfRechteck> gedreht(const std::vector<PdfRechteck>& flaechen, const Zeilensystem& system) const;
   bool ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const;
   bool ueberBuchstaben(const Textstuecke& zeile, double ende) const;
   bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug);
@@ -100,6 +100,7 @@ class Seitentext {
   Textstuecke _alle{};                               // that no change has touched yet
   std::map<int, Seitenaufbau> _aufbau{};             // by direction; as the page was read
   std::set<int> _begleitende{};                      // graphics that went with the words of the last change
+  std::vector<PdfRechteck> _neueZeilen{};            // where single lines stand that have changed since it was read
   bool _geaendert = false;
 };
 
@@ -342,7 +343,9 @@ void Seitentext::loeschen(const std::vector<Absatzzeile>& zeilen) {
 Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& karte, Textumzug* umzug) {
   TextAenderung& a = auftrag.a;
   const Zeilensystem system = Zeilensystem::von(auftrag.zeilen[0].stuecke[0]);
-  auftrag.raum = raum(auftrag.zeilen, felder(a, system));
+  std::vector<PdfRechteck> daneben = gedreht(a.felder, system);
+  std::ranges::move(gedreht(_neueZeilen, system), std::back_inserter(daneben));  // a cell may have grown
+  auftrag.raum = raum(auftrag.zeilen, daneben);
   if (auftrag.zeilen.size() == 1 && !a.ausrichtung) a.ausrichtung = auftrag.raum.ausrichtung;
   const std::optional<size_t> ab = Absatzsatz::nurWortlaut(a, auftrag.raum.ausrichtung) ? woertlich(auftrag, karte) : 0;
   if (!ab) {
@@ -356,6 +359,8 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   if (!satz.setzen(*ab)) return Ergebnis::ohneSchrift;
   if (satz.wachstum() > 0.5 && _geaendert) return Ergebnis::nichtGefunden;  // what moves has to be read first
   beruehrt(satz.eintragen());
+  if (auftrag.zeilen.size() == 1)
+    _neueZeilen.push_back(satz.system().zurueck.rahmen(satz.bereich()).verschoben(-_s.ursprung.x, -_s.ursprung.y));
   grafikenFolgen(auftrag);
   const bool frei = satz.passt() && !ueberNachbarn(satz, auftrag);
   return darunterVerschieben(satz, auftrag, umzug) && frei ? Ergebnis::fertig : Ergebnis::keinPlatz;
@@ -402,6 +407,11 @@ std::optional<size_t> Seitentext::woertlich(Auftrag& auftrag, const Zeilenkarte&
   const auto orte = aenderung.aendern(zeilen[i], alteZeile, neueZeile, platz(auftrag, i, letzte), auftrag.a.hinterWort);
   if (!orte) return ab;
   auftrag.verdraengt = aenderung.verdraengt() || ueberBuchstaben(zeilen[i].stuecke, aenderung.ende());
+  if (const Textstueck& s = zeilen[i].stuecke[0]; zeilen.size() == 1 && s.richtung == 0 && !s.senkrecht()) {
+    const PdfRechteck k = kasten(zeilen[i].stuecke);
+    _neueZeilen.push_back(
+        PdfRechteck{aenderung.anfang(), k.unten, aenderung.ende(), k.oben}.verschoben(-_s.ursprung.x, -_s.ursprung.y));
+  }
   std::set<int> objekte;
   for (const Textstuecke* stuecke : {&zeilen[i].stuecke, &zeilen[i].zeichen})
     for (const Textstueck& s : *stuecke) objekte.insert(s.index);
@@ -467,9 +477,10 @@ const Seitenaufbau& Seitentext::aufbau(int richtung) {
   return _versteckt.empty() ? lesen(_alle) : lesen(sichtbare());
 }
 
-std::vector<PdfRechteck> Seitentext::felder(const TextAenderung& a, const Zeilensystem& system) const {
+std::vector<PdfRechteck> Seitentext::gedreht(const std::vector<PdfRechteck>& flaechen,
+                                             const Zeilensystem& system) const {
   std::vector<PdfRechteck> aus;
-  for (const PdfRechteck& f : a.felder) aus.push_back(system.hin.rahmen(f.verschoben(_s.ursprung.x, _s.ursprung.y)));
+  for (const PdfRechteck& f : flaechen) aus.push_back(system.hin.rahmen(f.verschoben(_s.ursprung.x, _s.ursprung.y)));
   return aus;
 }
 
@@ -511,7 +522,7 @@ bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) c
                                return s.richtung == richtung && !s.leer() && !eigene.contains(s.index) &&
                                       !_versteckt.contains(s.objekt) && darueber(s.kasten, 0.2 * s.groesse);
                              }) ||
-         std::ranges::any_of(felder(auftrag.a, Zeilensystem::von(erstes)),
+         std::ranges::any_of(gedreht(auftrag.a.felder, Zeilensystem::von(erstes)),
                              [&](const PdfRechteck& f) { return darueber(f, 0.2 * erstes.groesse); });
 }
 
@@ -550,7 +561,7 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
     return o.beschneidet || o.textclip;
   };
   const Seitenaufbau::Umzug wege =
-      seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), felder(auftrag.a, system));
+      seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), gedreht(auftrag.a.felder, system));
   for (const auto& [index, grenze] : wege.dehnung)
     if (!fest(index) && !_begleitende.contains(index)) {
       const auto tiefer = [&](PdfPunkt p) {
@@ -639,7 +650,7 @@ void seiteAendern(InhaltLauf& lauf, Schriftwahl& schriften, int index, Wartende&
 }  // namespace
 
 void reihenZerlegen(InhaltLauf& lauf, int seite) {
-  if (lauf.zuVielText(*lauf.inhalt(seite).strom)) return;
+  if (lauf.zuVielText(*lauf.inhalt(seite).strom) || !lauf.seite(seite).griff) return;
   Schriftwahl schriften(lauf.dokument(), U"");
   Seitentext(lauf, schriften, seite).allesZerlegen();
 }

@@ -401,9 +401,10 @@ TEST(TexteAendern, VorEinerSpalteIstPlatz) {
 
 // Joined letters that read as "fl" by a mark alone still do when their paragraph is set anew.
 TEST(TexteAendern, VerbundeneBuchstabenBleibenLesbar) {
-  const Bytes pdf = testPdf({{"BT /F1 10 Tf 40 200 Td (Verp) Tj /Span << /ActualText (fl) >> BDC (x) Tj EMC (egung) Tj "
-                              "0 -12 Td (im Hotel) Tj ET",
-                              "/MediaBox [0 0 120 300]"}});
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td (Verp) Tj /Span << /ActualText (fl) >> BDC (x) Tj EMC (egung) Tj "
+                "0 -12 Td (im Hotel) Tj ET",
+                "/MediaBox [0 0 120 300]"}});
   const std::string neu = text(geaendert(pdf, {zeile(pdf, "Verpflegung", "Verpflegung und Anreise mit Bus")}).pdf);
   EXPECT_TRUE(verbunden(woerter(neu), " ").starts_with("Verpflegung und")) << neu;
 }
@@ -419,6 +420,22 @@ TEST(TexteAendern, ZellenEinerReihe) {
   EXPECT_EQ(gelesen, (std::vector<std::string>{"Doppelzimmer", "489,00", "549,00", "609,00", "Ein Endspiel in Hagen"}));
   const std::string neu = text(geaendert(pdf, {zeile(pdf, "549,00", "565,00"), zeile(pdf, "609,00", "")}).pdf);
   EXPECT_EQ(woerter(neu), woerter("Doppelzimmer 489,00 565,00 Ein Endspiel in Hagen"));
+}
+
+// Two cells of a row that grow towards each other in one go.
+TEST(TexteAendern, ZellenWachsenNichtUebereinander) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 40 200 Td (Posten) Tj 143 0 Td (Betrag) Tj -143 -14 Td (Miete) Tj 135 0 Td "
+                "(850,00) Tj -135 -14 Td (Strom) Tj 135 0 Td (150,00) Tj ET",
+                "/MediaBox [0 0 300 300]"}});
+  const InhaltErgebnis e =
+      geaendert(pdf, {zeile(pdf, "Betrag", "Betrag in Euro und Cent"), zeile(pdf, "Posten", "Posten im ganzen Jahr")});
+  PdfRechteck rechts;
+  for (const TextZeile& z : zeilen(e.pdf))
+    if (z.text.find("Cent") != z.text.npos) rechts = z.rechteck;
+  for (const TextZeile& z : zeilen(e.pdf))
+    if (z.text.find("Posten") != z.text.npos) EXPECT_LT(z.rechteck.rechts, rechts.links) << text(e.pdf);
+  EXPECT_GT(rechts.links, 60) << text(e.pdf);
 }
 
 // A word that is wider than its cell is divided, rather than to run over the next one.
