@@ -120,6 +120,11 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   e->rueckgaengig();
   EXPECT_EQ(marken(), 0u) << "one step";
   e->wiederholen();
+  befehl("muster_schwaerzen");
+  t->tippe("muster_kreditkarte");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 6u) << "not marked twice";
   e->aendern([&] {
     e->bearbeitung->anmerkungHinzufuegen(
         0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{95, 155}, {305, 95}}}));

@@ -105,11 +105,16 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
 
 // ---------------------------------------------------------------- marking
 
+// What an earlier search has marked is not covered again: below several layers nobody could check it.
 void SchwaerzBefehle::vormerken(const Flaechen& flaechen) {
+  constexpr double gleich = 0.5;  // points
+  auto schon = vorgemerkteSchwaerzungen(e->bearbeitung->eintraege());
   std::map<int, std::vector<AnmerkungPtr>> neue;
   for (const auto& [seite, liste] : flaechen)
     if (seite >= 0 && seite < e->bearbeitung->seitenzahl())
-      for (const PdfRechteck& r : liste) neue[seite].push_back(vormerkung(r));
+      for (const PdfRechteck& r : liste)
+        if (std::ranges::none_of(schon[seite], [&](const auto& a) { return a->rahmen().ungefaehr(r, gleich); }))
+          neue[seite].push_back(vormerkung(r));
   if (!neue.empty()) e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
 }
 
