@@ -112,9 +112,17 @@ double BetrachterKern::kleinste() const {
   return std::max(s, 1e-3);
 }
 
+// A page's pixels are counted in whole numbers.
+double BetrachterKern::groesste() const {
+  constexpr double WEITESTE = 1e9;
+  double s = BetrachterSteuerung::groessteSkala;
+  for (const Rechteck& r : anordnung.seiten) s = std::min(s, WEITESTE / (std::max(r.b, r.h) * pixel));
+  return std::max(s, kleinste());
+}
+
 Ansicht BetrachterKern::begrenzt(Ansicht a) const {
   if (!std::isfinite(a.skala) || !std::isfinite(a.x) || !std::isfinite(a.y)) return ansicht;
-  a.skala = std::clamp(a.skala, kleinste(), BetrachterSteuerung::groessteSkala);
+  a.skala = std::clamp(a.skala, kleinste(), groesste());
   a.x = begrenzterOrt(a.x, anordnung.breite * a.skala, breite);
   a.y = begrenzterOrt(a.y, anordnung.hoehe * a.skala, hoehe);
   return a;
@@ -183,7 +191,7 @@ void BetrachterKern::schritt() {
 
 // Where nobody points, the middle stays, and pages that fit come there.
 Ansicht BetrachterKern::gezoomt(double skala, std::optional<Punkt> um) const {
-  skala = std::clamp(skala, kleinste(), BetrachterSteuerung::groessteSkala);
+  skala = std::clamp(skala, kleinste(), groesste());
   Ansicht a = ostrel::gezoomt(naechste(), skala, um.value_or(naechste().nachInnen({breite / 2, hoehe / 2})));
   if (const auto hier = um ? std::nullopt : aktuelleSeite(); hier && zeileUm(*hier).b * skala <= breite)
     a.x = waagrecht(*hier, skala);
@@ -197,8 +205,8 @@ void BetrachterKern::zoomAn(Punkt p, double faktor, int ms) {
 
 Ansicht BetrachterKern::eingepasst(const Rechteck& r, double rand) const {
   const double platzB = std::max(1.0, breite - 2 * rand), platzH = std::max(1.0, hoehe - 2 * rand);
-  const double skala = std::clamp(std::min(platzB / std::max(1e-3, r.b), platzH / std::max(1e-3, r.h)), kleinste(),
-                                  BetrachterSteuerung::groessteSkala);
+  const double skala =
+      std::clamp(std::min(platzB / std::max(1e-3, r.b), platzH / std::max(1e-3, r.h)), kleinste(), groesste());
   return begrenzt({skala, breite / 2 - (r.x + r.b / 2) * skala, hoehe / 2 - (r.y + r.h / 2) * skala});
 }
 

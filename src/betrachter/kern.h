@@ -61,6 +61,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
 
   // --- moving
   double kleinste() const;
+  double groesste() const;
   Ansicht begrenzt(Ansicht a) const;
   void setzen(Ansicht a);           // at once; ends what moves
   void gleiten(Ansicht a, int ms);  // 0: at once

@@ -248,7 +248,7 @@ void Leinwand::zoomen(Punkt mitte, double faktor, Punkt weg) {
   if (_druck.ebene) ziehAbbruch();  // the press had not become a drag yet
   if (!_kern->bereit()) return;
   _zoomZeit = Schleife::instanz().jetzt();
-  const double skala = std::clamp(_kern->ansicht.skala * faktor, _kern->kleinste(), BetrachterSteuerung::groessteSkala);
+  const double skala = std::clamp(_kern->ansicht.skala * faktor, _kern->kleinste(), _kern->groesste());
   const Punkt p = _kern->zuDokument({mitte.x - weg.x, mitte.y - weg.y});
   _kern->setzen({skala, mitte.x - p.x * skala, mitte.y - p.y * skala});
 }

@@ -242,7 +242,7 @@ double BetrachterSteuerung::zoomStufe(int richtung) const {
   if (richtung > 0) {
     for (const double s : zoomStufen)
       if (s > jetzt * 1.01) return s;
-    return groessteSkala;
+    return _kern->groesste();
   }
   for (size_t i = zoomStufen.size(); i-- > 0;)
     if (zoomStufen[i] < jetzt * 0.99) return zoomStufen[i];
@@ -260,7 +260,7 @@ void BetrachterSteuerung::fuehren(Punkt fenster, double faktor) const {
   if (!bereit() || !_kern->gehalten) return;
   const auto& [start, p] = *_kern->gehalten;
   const Punkt ecke = _kern->ziel->ecke();
-  const double skala = std::clamp(start.skala * faktor, _kern->kleinste(), groessteSkala);
+  const double skala = std::clamp(start.skala * faktor, _kern->kleinste(), _kern->groesste());
   _kern->setzen({skala, fenster.x - ecke.x - p.x * skala, fenster.y - ecke.y - p.y * skala});
 }
 void BetrachterSteuerung::loslassen() const { _kern->gehalten.reset(); }

@@ -3,6 +3,7 @@
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/test_pdf.h"
+#include "engine/von_rechts.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 
@@ -211,6 +212,32 @@ TEST(Seitentext, PunkteGehoerenZuIhremBuchstaben) {
                                  ersetzt(std::string(37, 'x'), "x", "600 ") + "] /ToUnicode 7 0 R >>",
                              strom(resh)})),
             u"ר\u05B8ל");
+}
+
+// Pairs of them open and close; those of "a)" and "12)" belong to no pair.
+TEST(Seitentext, VerkehrteKlammern) {
+  for (const auto& [text, richtig] :
+       std::vector<std::pair<std::u16string, std::u16string>>{{u"אמא )שרה( כהן", u"אמא (שרה) כהן"},
+                                                              {u"a) שלום b) טוב", u"a) שלום b) טוב"},
+                                                              {u"א( שלום ב( טוב", u"א) שלום ב) טוב"},
+                                                              {u"1) אמא )שרה( כהן", u"1) אמא (שרה) כהן"},
+                                                              {u"(נולד 5) טוב", u"(נולד 5) טוב"},
+                                                              {u"f(x) שלום", u"f(x) שלום"}}) {
+    std::u16string jetzt = text;
+    for (const size_t i : verkehrteKlammern(text)) jetzt[i] = jetzt[i] == u'(' ? u')' : u'(';
+    EXPECT_EQ(jetzt, richtig);
+  }
+}
+
+// Some files call the brackets around Latin words by each other's names.
+TEST(Seitentext, KlammernUmFremdeWorte) {
+  for (const std::u16string zeile :
+       {u"םידלי 3 םע Berlin )Mitte(-ב הרג )ןהכ הרש( אמא", u"םידלי 3 םע Berlin (Mitte)-ב הרג )ןהכ הרש( אמא"}) {
+    std::u16string gelesen;
+    for (const size_t i : gelesenAus(zeile, true)) gelesen += zeile[i];
+    for (const size_t i : verkehrteKlammern(gelesen)) gelesen[i] = gelesen[i] == u'(' ? u')' : u'(';
+    EXPECT_EQ(gelesen, u"אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים");
+  }
 }
 
 // Each word by itself, its letters in the order in which they are read: GTK prints so.

@@ -21,8 +21,30 @@ bool beginntRechts(std::u16string_view sichtbar) {
   return erste == letzte ? erste > 0 : rechts > links;
 }
 
+namespace {
+
+// Of each pair the left bracket is painted as one that opens, whichever of the two the file calls it.
+std::u16string wieGemalt(std::u16string_view sichtbar) {
+  std::u16string aus(sichtbar);
+  std::vector<size_t> klammern;
+  int offen = 0;
+  bool passt = true;
+  for (size_t i = 0; i < aus.size(); ++i) {
+    if (aus[i] != u'(' && aus[i] != u')') continue;
+    klammern.push_back(i);
+    offen += aus[i] == u'(' ? 1 : -1;
+    passt = passt && offen >= 0;
+  }
+  if ((passt && offen == 0) || klammern.size() % 2 == 1) return aus;
+  for (size_t k = 0; k < klammern.size(); ++k) aus[klammern[k]] = k % 2 == 0 ? u'(' : u')';
+  return aus;
+}
+
+}  // namespace
+
 // Ordering what is seen gives what is read, as the other way round.
-std::vector<size_t> gelesenAus(std::u16string_view sichtbar, bool vonRechts) {
+std::vector<size_t> gelesenAus(std::u16string_view zeile, bool vonRechts) {
+  const std::u16string sichtbar = wieGemalt(zeile);
   std::vector<size_t> aus(sichtbar.size());
   std::iota(aus.begin(), aus.end(), 0);
   UErrorCode fehler = U_ZERO_ERROR;
@@ -47,11 +69,33 @@ std::vector<bool> nachLinks(std::u16string_view text, bool vonRechts) {
   return aus;
 }
 
+namespace {
+
+// The bracket of "a)" or "12)": it closes none.
+bool zaehltAuf(std::u16string_view text, size_t klammer) {
+  constexpr size_t LAENGSTE = 2;  // letters or digits
+  const auto leer = [&](size_t i) { return i >= text.size() || text[i] == u' '; };
+  const auto zeichen = [](char16_t c) {
+    return (c >= u'0' && c <= u'9') || buchstabeVonLinks(c) || buchstabeVonRechts(c);
+  };
+  size_t von = klammer;
+  while (von > 0 && zeichen(text[von - 1])) --von;
+  return von < klammer && klammer - von <= LAENGSTE && (von == 0 || leer(von - 1)) && leer(klammer + 1);
+}
+
+}  // namespace
+
 std::vector<size_t> verkehrteKlammern(std::u16string_view gelesen) {
   std::vector<size_t> alle, aus;
-  for (size_t i = 0; i < gelesen.size(); ++i)
-    if (gelesen[i] == u'(' || gelesen[i] == u')') alle.push_back(i);
-  if (alle.size() % 2 == 1) return {};
+  for (size_t i = 0; i < gelesen.size(); ++i) {
+    if (gelesen[i] != u'(' && gelesen[i] != u')') continue;
+    if (alle.size() % 2 == 1 || !zaehltAuf(gelesen, i)) {
+      alle.push_back(i);
+    } else if (gelesen[i] == u'(') {
+      aus.push_back(i);
+    }
+  }
+  if (alle.size() % 2 == 1) return aus;
   for (size_t k = 0; k < alle.size(); ++k)
     if (gelesen[alle[k]] != (k % 2 == 0 ? u'(' : u')')) aus.push_back(alle[k]);
   return aus;

@@ -16,17 +16,19 @@ inline bool verkehrteLigatur(char32_t erster, char32_t zweiter) {
   return zweiter == 0x644 && (erster == 0x622 || erster == 0x623 || erster == 0x625 || erster == 0x627);
 }
 
+// It stands above or below its letter.
+inline bool vokalzeichen(char32_t c) { return (c >= 0x591 && c < 0x5C8) || (c >= 0x64B && c < 0x660) || c == 0x670; }
+
 // Letters that read from the right but run to the right; `orte`: where each character stands along its line.
 template <class Text>
 std::vector<std::pair<size_t, size_t>> verkehrteLaeufe(const Text& text, const std::vector<double>& orte) {
-  const auto zeichen = [](char32_t c) { return (c >= 0x591 && c < 0x5C8) || (c >= 0x64B && c < 0x660) || c == 0x670; };
   std::vector<std::pair<size_t, size_t>> aus;
   for (size_t i = 0, bis; i < text.size(); i = bis) {
     bis = i + 1;
     if (!buchstabeVonRechts(text[i])) continue;
     double letzter = orte[i];
     for (; bis < text.size() && buchstabeVonRechts(text[bis]); ++bis) {
-      if (zeichen(text[bis])) continue;
+      if (vokalzeichen(text[bis])) continue;
       if (orte[bis] < letzter) break;
       letzter = orte[bis];
     }

@@ -12,6 +12,7 @@ inline bool buchstabeVonRechts(char32_t c) {
 }
 
 inline bool buchstabeVonLinks(char32_t c) {
+  if (c >= 0x2000 && c < 0x20D0) return false;  // dashes, quotation marks, "€" go by their neighbours
   return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || (c >= 0xC0 && c < 0x590) || (c >= 0x900 && c < 0xFB1D) ||
          (c >= 0xFE00 && c < 0xFE70) || c >= 0xFEFF;
 }

@@ -7,14 +7,12 @@ namespace ostrel {
 
 void xmlLesen(const Bytes& datei, pugi::xml_document& aus, bool leerraum) {
   constexpr size_t groesste = 256 << 20;
-  if (datei.size() > groesste) throw FormatFehler("Die XML-Datei ist zu groß");
   const unsigned art = pugi::parse_default | (leerraum ? pugi::parse_ws_pcdata : 0);
-  const pugi::xml_parse_result ergebnis = aus.load_buffer(datei.data(), datei.size(), art);
-  if (!ergebnis) throw FormatFehler(std::string("Kein gültiges XML: ") + ergebnis.description());
   struct : pugi::xml_tree_walker {
     bool for_each(pugi::xml_node&) override { return depth() < 256; }
   } tiefe;
-  if (!aus.traverse(tiefe)) throw FormatFehler("Das XML ist zu tief verschachtelt");
+  if (datei.size() > groesste || !aus.load_buffer(datei.data(), datei.size(), art) || !aus.traverse(tiefe))
+    throw FormatFehler("Die XML-Datei ist beschädigt oder zu groß");
 }
 
 std::string_view xmlName(const pugi::xml_node& knoten) {

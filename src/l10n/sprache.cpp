@@ -4,7 +4,6 @@
 #include <atomic>
 #include <charconv>
 #include <cstdlib>
-#include <mutex>
 
 #include "grund/betrag.h"
 #include "grund/text.h"
@@ -35,8 +34,6 @@ int systemSprache() {
   return ENGLISCH;
 }
 
-std::mutex schloss;
-std::string gewaehlt;
 std::atomic<int> aktive{-1};  // -1: not yet decided
 
 int aktiverIndex() {
@@ -122,13 +119,6 @@ const Namen& Sprache::namen() {
 void Sprache::einstellen(std::string kuerzel) {
   const int index = indexVon(kuerzel);
   aktive = index < 0 ? systemSprache() : index;
-  const std::lock_guard wache(schloss);
-  gewaehlt = std::move(kuerzel);
-}
-
-std::string Sprache::eingestellt() {
-  const std::lock_guard wache(schloss);
-  return gewaehlt;
 }
 
 std::string Sprache::aktiv() { return namen()[size_t(aktiverIndex())].first; }

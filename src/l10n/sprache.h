@@ -30,7 +30,6 @@ std::optional<double> getippteZahl(std::string_view text, bool ganz, double von,
 struct Sprache {
   static const std::vector<std::pair<std::string, std::string>>& namen();  // code and the language's own name, in order
   static void einstellen(std::string kuerzel);  // the user's choice; empty follows the system. Safe from any thread.
-  static std::string eingestellt();
   static std::string aktiv();
   static std::string dezimalzeichen();
   static bool rechtstexteEnglisch();

@@ -22,16 +22,6 @@ std::optional<Rechteck> Anker::imFenster() const {
   return imFensterGanz(_kern->traeger->koerper().w);
 }
 
-std::optional<Punkt> Anker::nachInnen(Punkt fenster) const {
-  if (!gezeigt()) return {};
-  return ausFenster(_kern->traeger->koerper().w, fenster);
-}
-
-std::optional<Punkt> Anker::nachAussen(Punkt innen) const {
-  if (!gezeigt()) return {};
-  return ostrel::imFenster(_kern->traeger->koerper().w, innen);
-}
-
 void Anker::zeigen() const {
   if (gezeigt()) inSicht(*_kern->traeger);
 }
@@ -180,12 +170,9 @@ void RollSteuerung::zeileZeigen(int zeile, bool gleitend) const {
     if (kern->ziel) kern->ziel->zeileZeigen(zeile, gleitend);
   });
 }
-std::pair<int, int> RollSteuerung::zeilen() const { return da() ? _kern->ziel->zeilen() : std::pair{0, 0}; }
 void RollSteuerung::amRand(std::optional<Punkt> fenster) const {
   if (da()) _kern->ziel->amRand(fenster);
 }
-int RollSteuerung::hoeren(std::function<void()> f) const { return _kern->hoerer.dazu(std::move(f)); }
-void RollSteuerung::abmelden(int nr) const { _kern->hoerer.weg(nr); }
 
 // ---------------------------------------------------------------- FokusGriff
 

@@ -34,8 +34,6 @@ class Anker {
   explicit operator bool() const { return _kern != nullptr; }
   bool gezeigt() const;
   std::optional<Rechteck> imFenster() const;  // pixels in the window; empty when it is not shown
-  std::optional<Punkt> nachInnen(Punkt fenster) const;
-  std::optional<Punkt> nachAussen(Punkt innen) const;
   void zeigen() const;  // scrolls all areas around it until it is visible
   const std::shared_ptr<AnkerKern>& kern() const { return _kern; }
   bool operator==(const Anker&) const = default;
@@ -84,12 +82,9 @@ class RollSteuerung {
   void gleiten(double versatz, int ms = 200) const;
   // Lists only: rows by their index.
   void zeileZeigen(int zeile, bool gleitend = false) const;  // scrolls as little as needed
-  std::pair<int, int> zeilen() const;                        // first visible row and the one after the last
   // For drags of your own inside the area: call it with the pointer's place in the window for every move, and with
-  // nothing at the end. Near an edge it scrolls on by itself; listen with `hoeren` to follow.
+  // nothing at the end. Near an edge it scrolls on by itself.
   void amRand(std::optional<Punkt> fenster) const;
-  int hoeren(std::function<void()> f) const;  // after every change of position or sizes
-  void abmelden(int nr) const;
   const std::shared_ptr<RollKern>& kern() const { return _kern; }
   bool operator==(const RollSteuerung&) const = default;
 

@@ -208,11 +208,9 @@ class NavigatorZustand : public ZustandMit<std::function<Knoten()>> {
   }
 
   void dazu(std::shared_ptr<Ebene> e) {
-    if (Element* f = fokusElement()) {
-      e->fokusVorher = f->ich();
-    } else {
-      e->fokusVorher = _fokusFolgt;  // a layer that closed just now was to give it back
-    }
+    const Element* f = fokusElement();
+    // A layer that closed just now, such as the search for commands, was to give it back.
+    e->fokusVorher = !_fokusFolgt.expired() || !f ? _fokusFolgt : f->ich();
     gtk_window_set_focus(GTK_WINDOW(gtkFenster()), nullptr);
     const bool dialog = e->art.art == EbenenArt::dialog;
     const int nr = e->nr;

@@ -15,8 +15,9 @@ constexpr double KLEIN = 0.6;  // size of raised and lowered text
 
 class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreibwerk> {
  public:
-  void anwenden(const SchreibfeldArt*) override {
+  void anwenden(const SchreibfeldArt* alt) override {
     const SchreibfeldArt& a = art();
+    if (alt && alt->vorlage != a.vorlage) cursorFolgen = true;  // its lines may break elsewhere now
     regelnSetzen({.steuerung = a.steuerung,
                   .fokus = a.fokus,
                   .nurLesen = a.nurLesen,
@@ -96,7 +97,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     cairo_font_options_destroy(o);
     pango_context_set_round_glyph_positions(kontext, FALSE);
     pango_context_set_base_dir(kontext, art().vonRechts ? PANGO_DIRECTION_RTL : PANGO_DIRECTION_LTR);
-    pango_layout_set_auto_dir(l.get(), FALSE);
+    pango_layout_set_auto_dir(l.get(), art().jedeFuerSich);
     pango_layout_context_changed(l.get());
     PangoFontDescription* f = pango_font_description_from_string(schrift.c_str());
     pango_layout_set_font_description(l.get(), f);
@@ -141,11 +142,14 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     const size_t i = text.find_first_not_of(" \t");
     return i == std::string::npos ? 0 : i;
   }
-  // From the first to the last glyph, before any stretching.
-  static double weite(PangoLayout* l, const std::string& text) {
+  static double letzteGlyphe(PangoLayout* l, const std::string& text) {
     size_t letztes = text.size();
     while (letztes > 0 && leerzeichen(text[letztes - 1])) --letztes;
-    return std::fabs(glyphe(l, vorigesZeichen(text, letztes)) - glyphe(l, ersteGlyphe(text)));
+    return glyphe(l, vorigesZeichen(text, letztes));
+  }
+  // From the first to the last glyph, before any stretching.
+  static double weite(PangoLayout* l, const std::string& text) {
+    return std::fabs(letzteGlyphe(l, text) - glyphe(l, ersteGlyphe(text)));
   }
 
   // How much narrower the page's font is than ours: the smallest of all lines, since blanks are only ever wider.
@@ -198,8 +202,9 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
         z.enger = std::clamp(alt.weite / hier, 0.2, 4.0);
       }
     }
-    if (const size_t erste = ersteGlyphe(teil))
-      z.x -= (glyphe(z.satz.get(), erste) - glyphe(z.satz.get(), 0)) * z.enger;
+    // Where two directions meet, others may stand further left than the first and the last one.
+    if (!teil.empty())
+      z.x -= std::min(glyphe(z.satz.get(), ersteGlyphe(teil)), letzteGlyphe(z.satz.get(), teil)) * z.enger;
     return z;
   }
 

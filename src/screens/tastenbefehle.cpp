@@ -14,6 +14,7 @@ namespace {
 constexpr unsigned ORT_1 = 10, ORT_2 = 11, ORT_8 = 17, ORT_0 = 19, ORT_UE = 34, ORT_OE = 47, ORT_AE = 48,
                    ORT_RAUTE = 51;
 constexpr unsigned OE = 0xf6, UE = 0xfc;
+constexpr unsigned MENUETASTE = taste::f1 + 9;
 
 bool strg(const Taste& t) { return t.mods & (mod::strg | mod::super); }
 
@@ -107,7 +108,7 @@ bool ohneStrg(const Taste& t, const EditorAktionen& a) {
       return entscheidet(a.schieben, 0.0, -s);
     case taste::f2:
       return entscheidet(a.befehlen, "seite_umbenennen");
-    case taste::f1 + 9:
+    case MENUETASTE:
       return !t.umschalt() && entscheidet(a.befehlen, "hauptmenue");
     case taste::entf:
       return entscheidet(a.geste, Geste::loeschen);
@@ -179,7 +180,7 @@ bool ArbeitsbereichSeite::tastatur(const Taste& t) {
   }
   if (strg(t) && eigeneTaste(t)) return true;
   if (_a.startSichtbar && t.ist("Escape")) return _a.startZeigen(false), true;
-  return a && editorTaste(t, *a, imTextfeld);
+  return a && editorTaste(t, *a, imTextfeld && t.wert != MENUETASTE);
 }
 
 }  // namespace ostrel

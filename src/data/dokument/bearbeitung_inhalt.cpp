@@ -692,6 +692,33 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::ersetzenAnwenden(
   co_return co_await _i->texteAufnehmen(std::move(auftraege), std::move(felder));
 }
 
+namespace {
+
+// A list without what came between two of its states, and with what went then.
+template <class T>
+void zuruecknehmen(std::vector<T>& jetzt, const std::vector<T>& davor, const std::vector<T>& danach) {
+  if (jetzt == danach) return void(jetzt = davor);
+  const auto in = [](const std::vector<T>& liste, const T& t) { return std::ranges::find(liste, t) != liste.end(); };
+  std::erase_if(jetzt, [&](const T& t) { return in(danach, t) && !in(davor, t); });
+  std::ranges::copy_if(davor, std::back_inserter(jetzt), [&](const T& t) { return !in(danach, t) && !in(jetzt, t); });
+}
+
+}  // namespace
+
+void PdfBearbeitung::textZuruecknehmen(int seite, const SeitenEintrag& davor, const SeitenEintrag& danach) {
+  _i->seiteAendern(seite, [&](SeitenDaten& d) {
+    const auto vorher = int(d.texte.size());
+    zuruecknehmen(d.texte, davor.texte, danach.texte);
+    zuruecknehmen(d.umzuege, davor.umzuege, danach.umzuege);
+    zuruecknehmen(d.anmerkungen, davor.anmerkungen, danach.anmerkungen);
+    zuruecknehmen(d.fremde, davor.fremde, danach.fremde);
+    zuruecknehmen(d.felder, davor.felder, danach.felder);
+    const int weniger = vorher - int(d.texte.size());
+    for (SeitenText& t : d.seitenTexte)
+      if (t.nach > int(davor.texte.size())) t.nach -= weniger;
+  });
+}
+
 void PdfBearbeitung::seitenTextHinzufuegen(int seite, SeitenText text) {
   seitenTexteHinzufuegen(seite, {std::move(text)});
 }

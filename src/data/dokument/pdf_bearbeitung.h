@@ -312,6 +312,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   Aufgabe<Textfolgen> korrekturUebernehmen(int seite, AnmerkungPtr korrektur, TextAenderung aenderung);
   Aufgabe<Textfolgen> ersetzenAnwenden(std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen,
                                        FeldWerte felder, std::map<int, std::vector<TextAenderung>> texte);
+  // Takes back what one change of text made of a page. What has come since stays.
+  void textZuruecknehmen(int seite, const SeitenEintrag& davor, const SeitenEintrag& danach);
   void seitenTextHinzufuegen(int seite, SeitenText text);
   void seitenTexteHinzufuegen(int seite, const std::vector<SeitenText>& texte);
   void seitenTextErsetzen(int seite, const SeitenText& alt, const std::optional<SeitenText>& neu);  // none: it goes

@@ -12,6 +12,7 @@
 #include "grund/text.h"
 #include "grund/xml.h"
 #include "grund/zahl.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -264,10 +265,10 @@ Bytes xfdfZuFdf(const std::string& xfdf, const std::string& name) {
 }
 
 std::string fdfZuXfdf(const Bytes& fdf) {
-  if (!fdf.text().starts_with("%FDF")) throw FormatFehler("Keine FDF-Datei");
+  if (!fdf.text().starts_with("%FDF")) throw FormatFehler(tr("Keine gültige FDF-Datei"));
   const PdfDatei datei(fdf);
   const PdfWert inhalt = datei.wert(datei.katalog(), "/FDF");
-  if (!inhalt.istDict()) throw FormatFehler("Kein /FDF im Katalog");
+  if (!inhalt.istDict()) throw FormatFehler(tr("Keine gültige FDF-Datei"));
   pugi::xml_document dokument;
   pugi::xml_node xfdf = xfdfBeginnen(dokument);
   Umsetzer umsetzer(datei, xfdf.append_child("annots"));

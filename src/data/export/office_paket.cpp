@@ -7,12 +7,15 @@
 
 #include "grund/fehler.h"
 #include "grund/xml.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
 
 constexpr std::string_view PAKET = "http://schemas.openxmlformats.org/package/2006/",
                            OFFICE = "http://schemas.openxmlformats.org/officeDocument/2006/relationships/";
+
+FormatFehler beschaedigt() { return FormatFehler(tr("Das Archiv ist beschädigt oder zu groß")); }
 
 }  // namespace
 
@@ -69,12 +72,12 @@ Bytes OfficePaket::packen() const {
   }
   zip_stat_t angaben;
   if (!gut || zip_source_open(ziel) != 0 || zip_source_stat(ziel, &angaben) != 0) {
-    throw std::runtime_error("Die Datei ließ sich nicht packen");
+    throw std::runtime_error(tr("Die Datei ließ sich nicht packen"));
   }
   std::string aus(angaben.size, '\0');
   const zip_int64_t gelesen = zip_source_read(ziel, aus.data(), aus.size());
   zip_source_close(ziel);
-  if (gelesen != zip_int64_t(aus.size())) throw std::runtime_error("Die Datei ließ sich nicht packen");
+  if (gelesen != zip_int64_t(aus.size())) throw std::runtime_error(tr("Die Datei ließ sich nicht packen"));
   return aus;
 }
 
@@ -85,21 +88,21 @@ Bytes zipLesen(const Bytes& archiv, const std::string& name, size_t hoechstens, 
   zip_t* offen = quelle ? zip_open_from_source(quelle, ZIP_RDONLY, &fehler) : nullptr;
   if (!offen) {
     if (quelle) zip_source_free(quelle);
-    throw FormatFehler("Kein ZIP-Archiv");
+    throw beschaedigt();
   }
   const std::shared_ptr<zip_t> zip(offen, zip_discard);
   const std::shared_ptr<zip_file_t> datei(zip_fopen(offen, name.c_str(), 0), [](zip_file_t* f) {
     if (f) zip_fclose(f);
   });
   if (!datei) {
-    if (muss) throw FormatFehler("Im Archiv fehlt " + name);
+    if (muss) throw beschaedigt();
     return {};
   }
   // The size that the archive names may be wrong: what comes out counts.
   std::string aus;
   char puffer[65536];
   for (zip_int64_t n; (n = zip_fread(datei.get(), puffer, sizeof puffer)) != 0;) {
-    if (n < 0 || aus.size() + size_t(n) > hoechstens) throw FormatFehler("Das Archiv ist beschädigt oder zu groß");
+    if (n < 0 || aus.size() + size_t(n) > hoechstens) throw beschaedigt();
     aus.append(puffer, size_t(n));
   }
   return aus;

@@ -9,6 +9,7 @@
 #include "grund/text.h"
 #include "grund/xml.h"
 #include "grund/zahl.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -197,7 +198,7 @@ UdfDokument udfLesen(const Bytes& datei) {
   try {
     xmlLesen(zipLesen(datei, "content.xml", GROESSTER_INHALT, true), xml, true);
   } catch (const FormatFehler&) {
-    throw FormatFehler("Keine gültige UDF-Datei");
+    throw FormatFehler(tr("Keine gültige UDF-Datei"));
   }
   const pugi::xml_node wurzel = xml.document_element();
   Leser leser(wurzel);

@@ -84,6 +84,9 @@ std::string dateiText(int nummer) {
   }
 }
 
+// Said by layers that know no languages.
+[[maybe_unused]] constexpr std::string_view VON_UNTEN[] = {trSpaeter("Die XML-Datei ist beschädigt oder zu groß")};
+
 std::string unerwartet(const std::string& text) {
   const std::string kurz = utf16Laenge(text) > 120 ? utf16Teil(text, 0, 117) + "…" : text;
   return tr("Unerwarteter Fehler: {0}", {kurz});
@@ -171,7 +174,7 @@ std::string fehlerText(const std::exception_ptr& fehler) {
           "Die Datei ist auf eine Weise verschlüsselt, die sich hier nicht öffnen lässt (etwa für ein Zertifikat).");
     return tr("Die Datei ist beschädigt oder kein gültiges PDF.");
   } catch (const FormatFehler& f) {
-    return *f.what() ? f.what() : unerwartet(typname(f));
+    return *f.what() ? tr(f.what()) : unerwartet(typname(f));
   } catch (const ZustandFehler& f) {
     return tr(f.what());  // the engine knows no languages
   } catch (const std::bad_alloc&) {

@@ -71,11 +71,18 @@ class DruckElement : public ElementMit<DruckElement, DruckArt> {
   std::string inhaltText() const override { return art().text; }
   bool taste(const Taste& t) override {
     if (!t.unten || t.mods || (t.wert != taste::enter && t.wert != taste::leer) || !art().bei) return false;
+    if (t.wert == taste::enter && hakenImDialog()) return false;  // it is for the dialog's button
     if (!t.wiederholt || art().wiederholt) art().bei();
     return true;
   }
 
  private:
+  bool hakenImDialog() const {
+    if (art().rolle != Rolle::haken && art().rolle != Rolle::schalter) return false;
+    const Element* e = this;
+    while (e && e->angaben().rolle != Rolle::dialog) e = e->eltern;
+    return e != nullptr;
+  }
   // At once, then again and again while the press lasts.
   void wiederholen(int ms) {
     Schleife::instanz().weg(_nr);

@@ -20,7 +20,6 @@ class ListenElement : public ElementMit<ListenElement, ListenArt>, public Rollen
   ListenElement() {
     _werk.gerollt = [this] { pruefen(); };
     _werk.zeile = [this](int i, bool gleitend) { zeileZeigen(i, gleitend, 3); };
-    _werk.bereich = [this] { return sichtbare(0); };
   }
 
   bool eigeneKinder() const override { return true; }

@@ -33,22 +33,9 @@ void Rollwerk::loesen() {
 }
 
 void Rollwerk::masse(double inhalt, double sichtbar) {
-  const double vorher = _versatz;
-  const bool anders = inhalt != _inhalt || sichtbar != _sichtbar;
   _inhalt = inhalt, _sichtbar = sichtbar;
   if (_start >= 0 && inhalt > 0) _versatz = std::exchange(_start, -1);
   _versatz = std::clamp(_versatz, 0.0, groesste());
-  if (anders || _versatz != vorher) melden();
-}
-
-void Rollwerk::melden() {
-  if (!_kern || _kern->hoerer.leer() || std::exchange(_gemeldet, true)) return;
-  nachBild([ich = _e.ich(), this] {
-    const auto p = ich.lock();
-    if (!p || !*p) return;
-    _gemeldet = false;
-    if (_kern) _kern->hoerer.rufen();
-  });
 }
 
 void Rollwerk::rollen(double versatz) {
@@ -57,7 +44,6 @@ void Rollwerk::rollen(double versatz) {
   _versatz = versatz;
   gtk_widget_queue_allocate(_e.w);
   if (gerollt) gerollt();
-  melden();
 }
 
 bool Rollwerk::rad(const Zeiger& z) {

@@ -51,6 +51,4 @@ void Animation::anhalten() {
   _lauf = nullptr;
 }
 
-bool Animation::laeuft() const { return _lauf && !_lauf->aus; }
-
 }  // namespace ostrel

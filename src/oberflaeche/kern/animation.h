@@ -18,7 +18,6 @@ class Animation {
   // The same without an end or easing, with the milliseconds since the last call, until it answers false.
   void laufen(std::function<bool(double ms)> schritt);
   void anhalten();
-  bool laeuft() const;
 
  private:
   struct Lauf;

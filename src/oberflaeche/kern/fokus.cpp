@@ -101,7 +101,8 @@ void fokusMerken(GtkWidget* w) {
   });
 }
 
-// On the button that Enter presses anyway, else on the first control that is no button: none of them is the answer.
+// In the field or choice that it begins with: there Space does no harm, and Enter presses the button anyway. Else on
+// that button, or on the first control that is no button: none of them is the answer.
 void fokusBeginnen() {
   Element* ebene = obersteEbene();
   if (!ebene || fokusElement()) return;
@@ -110,7 +111,13 @@ void fokusBeginnen() {
   const auto hat = [](const Element* e, const char* klasse) {
     return (" " + e->angaben().klassen + " ").find(klasse) != std::string::npos;
   };
-  auto ziel = std::ranges::find_if(liste, [&](const Element* e) { return hat(e, " gefuellt "); });
+  const auto waehlt = [](const Element* e) {
+    const Rolle r = e->angaben().rolle;
+    return e->textfeld() || r == Rolle::haken || r == Rolle::schalter || r == Rolle::gruppe;
+  };
+  auto ziel = liste.begin();
+  if (ziel == liste.end() || !waehlt(*ziel))
+    ziel = std::ranges::find_if(liste, [&](const Element* e) { return hat(e, " gefuellt "); });
   if (ziel == liste.end())
     ziel = std::ranges::find_if(liste, [&](const Element* e) { return !hat(e, " knopf ") && !e->textfeld(); });
   if (ziel != liste.end()) fokusSetzen(**ziel, false);

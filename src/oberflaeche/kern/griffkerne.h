@@ -74,14 +74,12 @@ struct RollZiel {  // a scrolling area
   virtual void rollen(double versatz) = 0;
   virtual void amRand(std::optional<Punkt> fenster) = 0;
   virtual void zeileZeigen(int, bool) {}
-  virtual std::pair<int, int> zeilen() const { return {0, 0}; }
 };
 
 struct RollKern : std::enable_shared_from_this<RollKern> {
   RollZiel* ziel = nullptr;
   double start = 0;
   Animation lauf;
-  Hoerer<> hoerer;
   void gleiten(double nach, int ms);
 };
 

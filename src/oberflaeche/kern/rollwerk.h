@@ -31,14 +31,11 @@ class Rollwerk : public RollZiel {
   bool quer = false;
   std::function<void()> gerollt;  // before the next layout
   std::function<void(int, bool)> zeile;
-  std::function<std::pair<int, int>()> bereich;
   void zeileZeigen(int i, bool gleitend) override {
     if (zeile) zeile(i, gleitend);
   }
-  std::pair<int, int> zeilen() const override { return bereich ? bereich() : std::pair{0, 0}; }
 
  private:
-  void melden();
   void schwung(double tempo);
   Element& _e;
   std::shared_ptr<RollKern> _kern;
@@ -46,7 +43,6 @@ class Rollwerk : public RollZiel {
   double _ziehVon = 0;
   Zugtempo _tempo;
   Animation _schwung, _rand;
-  bool _gemeldet = false;
 };
 
 // The bars of the element around them: its last children.

@@ -210,12 +210,12 @@ AtkObject* kind(AtkObject* o, gint i) {
   return ATK_OBJECT(g_object_ref(gtk_widget_get_accessible(alle[size_t(i)])));
 }
 
-// Pressing is what Enter does.
+// Pressing is what Space does.
 gboolean druecken(AtkAction* o, gint) {
   Element* e = elementZu(o);
   if (!e || !e->benutzbar()) return FALSE;
   Schleife::instanz().spaeter([ich = e->ich()] {
-    if (const auto p = ich.lock(); p && *p) (*p)->taste({.wert = taste::enter});
+    if (const auto p = ich.lock(); p && *p) (*p)->taste({.wert = taste::leer});
   });
   return TRUE;
 }

@@ -536,7 +536,7 @@ Kinder SchreibTeil::bauen(const SeitenAnsicht& s) {
   feld.durchgestrichen = f.durchgestrichen;
   feld.vorlage = inhaltJetzt;
   feld.zeilen = gesetzteZeilen(inhaltJetzt, zeilen, f, pixel, (_s.seitentext ? 0.8 : 0.9) * pixel, platz);
-  feld.gleichmaessig = true;
+  feld.gleichmaessig = feld.jedeFuerSich = true;
   const bool umbrochen = !fest && zeilen.size() > geteilt(inhaltJetzt, "\n").size();
   feld.rechts = fest ? platz : umbrochen ? freierPlatz(s.index) * s.faktor : 0;
   feld.abstand = zeilenhoehe;

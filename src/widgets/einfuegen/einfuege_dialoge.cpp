@@ -119,6 +119,7 @@ class TabellenDialog : public Fragebogen<OhneEingaben, TabellenVorlage> {
     return Feld({.steuerung = text,
                  .mehrzeilig = text.text().find('\n') != std::string::npos,
                  .zeilenMax = 3,
+                 .anfangsFokus = z == 0 && s == 0,
                  .schrift = _kopf && z == 0 ? "Sans Bold 10" : "Sans 10"})
         .klasse("feldrahmen klein")
         .groesse(BREITE, -1)

@@ -169,7 +169,7 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
 
   Knoten regler(const char* schluessel, std::string text, double& wert, double min, double max,
                 std::function<std::string(double)> anzeige) {
-    return Zeile({Text(std::move(text), {.umbruch = true}).groesse(110, -1),
+    return Zeile({Text(std::move(text), {.umbruch = true}).groesse(int(110 * Fenster::textFaktor()), -1),
                   Schieber({.wert = std::clamp(wert, min, max),
                             .min = min,
                             .max = max,

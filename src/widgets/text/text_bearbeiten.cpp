@@ -292,6 +292,12 @@ Aufgabe<> TextBearbeiter::tippAblauf(int seite, PdfPunkt& punkt, Tippart art, bo
 
 // ---------------------------------------------------------------- what becomes of the text
 
+void TextBearbeiter::gemerktesZurueck(int64_t kennung, const Gemerkt& gemerkt) {
+  if (gemerkt.danach == e->bearbeitung->stand()) return void(e->bearbeitung->rueckgaengig());
+  if (const auto seite = e->seiteMit(kennung))
+    e->bearbeitung->textZuruecknehmen(*seite, *gemerkt.seiteDavor, *gemerkt.seiteDanach);
+}
+
 // The field stays open above the old lines, and the pages go on showing them.
 void TextBearbeiter::merken(Seitentext t, std::optional<TextAenderung> a) {
   if (_gemerkt ? a == _gemerkt->aenderung : !a) return;
@@ -299,22 +305,22 @@ void TextBearbeiter::merken(Seitentext t, std::optional<TextAenderung> a) {
       [](TextBearbeiter* ich, int64_t kennung, std::optional<TextAenderung> neu) -> Aufgabe<> {
         co_await ich->e->aendernGleich([&]() -> Aufgabe<> {
           PdfBearbeitung& b = *ich->e->bearbeitung;
-          if (const auto alt = std::exchange(ich->_gemerkt, std::nullopt); alt && alt->danach == b.stand())
-            b.rueckgaengig();
+          if (const auto alt = std::exchange(ich->_gemerkt, std::nullopt)) ich->gemerktesZurueck(kennung, *alt);
           const auto seite = ich->e->seiteMit(kennung);
           if (!neu || !seite || !b.rechte().aendern) co_return;
+          const SeitenEintragPtr davor = ich->e->eintrag(*seite);
           co_await b.textAendern(*seite, *neu);
-          ich->_gemerkt = Gemerkt{*neu, b.stand()};
+          if (const auto hier = ich->e->seiteMit(kennung))
+            ich->_gemerkt = Gemerkt{*neu, b.stand(), davor, ich->e->eintrag(*hier)};
         });
       }(this, t.kennung, std::move(a)),
       shared_from_this());
 }
 
 // The page has changed otherwise since a save took the beginning of the text: what stands there now is changed.
-// `geloescht`: by that save; then it is another text.
-Aufgabe<> TextBearbeiter::nachtragen(Seitentext t, bool geloescht) {
+Aufgabe<> TextBearbeiter::nachtragen(Seitentext t, bool schonDa) {
   const PdfPagePtr wie = co_await bereiteSeite(t.kennung);
-  auto info = wie && !geloescht ? co_await textObjektBei(wie, beginnVon(t.info)) : std::nullopt;
+  auto info = wie && !schonDa ? co_await textObjektBei(wie, beginnVon(t.info)) : std::nullopt;
   if (info && e->gezeigt()) {
     Seitentext neu(t.kennung, std::move(*info));
     neu.inhalt = t.inhalt;
@@ -333,11 +339,11 @@ void TextBearbeiter::geschrieben(Seitentext t, std::optional<TextAenderung> a) {
                      .cursor = _feld->cursor(),
                      .danach = !a || (schonDa && letzte) ? e->bearbeitung->stand() : nullptr,
                      .geaendert = a.has_value()};
-  if (letzte && !schonDa) e->aendern([&] { e->bearbeitung->rueckgaengig(); });
+  // What that save deleted does not stand there any more.
+  const bool zurueck = gemerkt && !schonDa && (letzte || getrimmt(gemerkt->aenderung.neuText()).empty());
+  if (zurueck) e->aendern([&] { gemerktesZurueck(t.kennung, *gemerkt); });
   e->anzeige->anhalten(false);
-  const bool geloescht = gemerkt && getrimmt(gemerkt->aenderung.neuText()).empty();
-  if (gemerkt && (schonDa || (!letzte && !geloescht)))
-    return starten(nachtragen(std::move(t), geloescht), shared_from_this());
+  if (gemerkt && !zurueck) return starten(nachtragen(std::move(t), schonDa), shared_from_this());
   if (!a) return;
   starten(
       [](TextBearbeiter* ich, int64_t kennung, TextAenderung neu) -> Aufgabe<> {

@@ -64,7 +64,7 @@ class TextBearbeiter : public EditorTeil {
 
   void geschrieben(Seitentext t, std::optional<TextAenderung> a);
   void merken(Seitentext t, std::optional<TextAenderung> a);
-  Aufgabe<> nachtragen(Seitentext t, bool geloescht);
+  Aufgabe<> nachtragen(Seitentext t, bool schonDa);
   Aufgabe<> dialog(Seitentext t, bool ausFeld);
   Aufgabe<bool> uebernehmen(int64_t kennung, TextAenderung a, std::string meldung = {}, AnmerkungPtr korrektur = {});
   Aufgabe<std::string> schriftName(PdfPagePtr seite, TextAenderung a);
@@ -101,8 +101,10 @@ class TextBearbeiter : public EditorTeil {
   int _uebernahmeNr = 0;
   struct Gemerkt {  // what a save has taken while it was being written
     TextAenderung aenderung{};
-    SeitenStand danach{};  // the next one takes its place as long as the document is still so
+    SeitenStand danach{};  // the document with it
+    SeitenEintragPtr seiteDavor{}, seiteDanach{};
   };
+  void gemerktesZurueck(int64_t kennung, const Gemerkt& gemerkt);  // what was typed since takes its place
   std::optional<Gemerkt> _gemerkt;
   struct Unterbrochen {  // what was being written when its page or its document left the view
     Seitentext text{};

@@ -206,6 +206,30 @@ TEST_F(TextAufSeiten, SavingLeavesTheCursorWhereItIs) {
   EXPECT_EQ(seitentext().find("Rechnung"), std::string::npos) << seitentext();
 }
 
+// Deleted, saved and brought back in the open field, while something else of the document was changed.
+TEST_F(TextAufSeiten, WhatASaveFoundDeletedComesBack) {
+  const auto speichern = [&] {
+    for (const auto& teil : e->teile()) abwarten(teil->eingabeFesthalten());
+  };
+  for (const bool nochmal : {false, true}) {
+    SCOPED_TRACE(nochmal);
+    neu(absaetze());
+    schreibenBei({100, 405});
+    t->taste("Strg+A");
+    t->taste("Entf");
+    speichern();
+    ASSERT_EQ(e->eintrag(0)->texte.size(), 1u);
+    e->aendern([&] { e->bearbeitung->seitenTextHinzufuegen(0, {.position = {50, 50}, .text = "Dazu"}); });
+    t->taste("Strg+Z");
+    if (nochmal) speichern();
+    t->taste("Escape");
+    fertig();
+    EXPECT_TRUE(e->eintrag(0)->texte.empty());
+    EXPECT_NE(seitentext().find("Rechnung Nr. 2023"), std::string::npos) << seitentext();
+    EXPECT_NE(seitentext().find("Dazu"), std::string::npos) << seitentext();
+  }
+}
+
 // The street stays a line of its own above the new one: that is no failure.
 TEST_F(TextAufSeiten, AnAddressGetsALongerLine) {
   neu(testPdf({{"BT /F1 12 Tf 60 500 Td 14 TL (Anna Meier) Tj T* (Hauptstr. 12) Tj T* (70173 Stuttgart) Tj ET",

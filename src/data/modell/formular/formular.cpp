@@ -50,7 +50,7 @@ bool traegtWert(const FormFeld& feld) {
 
 const std::array<MitgliedTexte, 11>& texte(FeldTyp) {
   static constexpr std::array<MitgliedTexte, 11> tafel{{
-      {"text", "", trSpaeter("Textfeld")},
+      {"text", "", trSpaeter("Textfeld##Formular")},
       {"kontrollkaestchen", "", trSpaeter("Kontrollkästchen")},
       {"optionsfeld", "", trSpaeter("Optionsfeld")},
       {"menue", "", trSpaeter("Menü (Auswahlliste)")},

@@ -137,6 +137,9 @@ bool Absatzsatz::setzen(size_t abZeile) {
   _ab = abZeile;
   _danach = _alte.size();
   const bool verzeichnis = _alte.size() == 1 && istVerzeichniszeile(zuUtf8(_alt)) && istVerzeichniszeile(_a.neuText());
+  constexpr double ZELLE = 12;  // font sizes: in what is narrower, a long word rather reaches over its edge
+  const double spalte = rand() - _links, groesse = _alte[0].stuecke[0].groesse * _faktor;
+  const bool teilbar = !verzeichnis && !_linkslaeufig && spalte > ZELLE * groesse;
   const Satzwoerter::Rahmen rahmen{.seite = _w.seite,
                                    .tafeln = _w.tafeln,
                                    .schriften = _w.schriften,
@@ -147,6 +150,7 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                    .erstes = _alte[0].stuecke[0],
                                    .faktor = _faktor,
                                    .leer = _leer,
+                                   .spalte = teilbar ? spalte + SPIEL : HUGE_VAL,
                                    .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1,
                                    .verzeichnis = verzeichnis,
                                    .platz = _alte.size() == 1 ? rand() - _links + SPIEL : 1e9};
@@ -444,7 +448,7 @@ Absatzsatz::Sichtfolge Absatzsatz::sichtfolge(const Zeile& zeile) const {
   for (size_t i = zeile.von; i < zeile.bis; ++i) folge.push_back(i);
   std::vector<bool> links(folge.size(), _linkslaeufig);
   const auto hatLetter = [](const std::u32string& t) {
-    return std::ranges::any_of(t, [](char32_t c) { return (c | 32) - 'a' < 26 || c > 0xBF; });
+    return std::ranges::any_of(t, [](char32_t c) { return buchstabeVonLinks(c) || buchstabeVonRechts(c); });
   };
   const auto hatZiffer = [](const std::u32string& t) {
     return std::ranges::any_of(t, [](char32_t c) { return c >= '0' && c <= '9'; });
@@ -546,7 +550,8 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
           (i + 1 < folge.size() ? _woerter[luecke(i + 1)].leerraum > 0 : leerAmEnde) && !linkslaeufig(w.text);
       wortSchreiben(w, zuUtf8(w.text) + (mitStrich ? "-" : leer ? " " : ""), x, y);
     }
-    std::vector<Absatzglyphe> wort = linkslaeufig(w.text) ? sichtbareFolge(w.glyphen) : w.glyphen;
+    const bool nachLinks = linkslaeufig(w.text) || (!w.glyphen.empty() && w.glyphen.front().x > w.glyphen.back().x);
+    std::vector<Absatzglyphe> wort = nachLinks ? sichtbareFolge(w.glyphen) : w.glyphen;
     if (mitStrich) wort.insert(wort.end(), w.strich.begin(), w.strich.end());
     for (Absatzglyphe& g : wort) {
       g.x += x;

@@ -5,6 +5,7 @@
 #include <map>
 #include <span>
 
+#include "data/modell/text/schrift_breiten.h"
 #include "data/modell/text/silbentrennung.h"
 #include "engine/von_rechts.h"
 #include "grund/akzente.h"
@@ -65,6 +66,7 @@ Satzwoerter::Satzwoerter(const Rahmen& rahmen)
   if (_r.glyphen.vonZeichen.empty())
     for (Textherkunft& h : _her) h = {};
   ganzeGlyphen();
+  adressenTeilen();
   if (_r.verzeichnis) _punkte = punkteSuchen();
   if (!_r.glyphen.vonZeichen.empty()) festeLeereFinden();
 }
@@ -125,6 +127,30 @@ void Satzwoerter::ganzeGlyphen() {
 
 // ---------------------------------------------------------------- where lines may begin
 
+// Best behind one of their strokes.
+void Satzwoerter::adressenTeilen() {
+  constexpr std::u32string_view STRICHE = U"/-?&=._";
+  constexpr size_t LANG = 16;  // letters
+  for (size_t von = 0, bis = 0; von < _neu.size(); von = bis + 1) {
+    bis = von;
+    bool neues = false, adresse = false;
+    for (; bis < _neu.size() && !trenntWoerter(_neu[bis]); ++bis) {
+      neues = neues || _her[bis].alt < 0;
+      adresse = adresse || STRICHE.find(_neu[bis]) != STRICHE.npos;
+    }
+    if (!neues || !adresse) continue;
+    const std::string wort = zuUtf8(std::u32string_view(_neu).substr(von, bis - von));
+    const double breite = standardTextBreite(wort, false, "helvetica") * _r.erstes.groesse * _r.faktor;
+    if (breite < _r.spalte || hatMarken(wort)) continue;
+    for (size_t i = von + 1, letzte = von; i < bis; ++i) {
+      const bool strich = STRICHE.find(_neu[i - 1]) != STRICHE.npos && STRICHE.find(_neu[i]) == STRICHE.npos;
+      const Absatzglyphe* g = alteGlyphe(_her[i].alt);
+      if ((!strich && i - letzte < LANG) || (g && g == alteGlyphe(_her[i - 1].alt))) continue;
+      _bruchstellen.insert(letzte = i);
+    }
+  }
+}
+
 // Whether a line may begin inside a word: between East Asian characters, and where the old line did.
 bool Satzwoerter::umbruchVor(size_t i, Teil& davor) const {
   if (i == _punkte.first || i == _punkte.second) return true;
@@ -140,7 +166,7 @@ bool Satzwoerter::umbruchVor(size_t i, Teil& davor) const {
   // "Kowalska-Schneider": behind a small letter, and before a name of its own, so that all see the hyphen as written.
   const bool name = !_vonRechts && vorher == '-' && i > 1 && i + 1 < _neu.size() && istKlein(_neu[i - 2]) &&
                     istGross(c) && istKlein(_neu[i + 1]);
-  return name || istOstasiatisch(c) || istOstasiatisch(vorher);
+  return name || istOstasiatisch(c) || istOstasiatisch(vorher) || _bruchstellen.contains(i);
 }
 
 // A comma keeps its font where the new end of its word has another, or the words before that were written with it.

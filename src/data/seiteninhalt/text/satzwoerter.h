@@ -1,5 +1,6 @@
 // Divides a changed text into words and finds the glyphs for them: the old ones where the text kept them.
 #pragma once
+#include <cmath>
 #include <map>
 #include <memory>
 #include <optional>
@@ -52,6 +53,7 @@ class Satzwoerter {
     const Textstueck& erstes;  // whose look has what has no other example
     double faktor = 1;         // of sizes
     double leer = 0;           // the usual gap between words
+    double spalte = HUGE_VAL;  // no line holds more: web addresses that are wider go on in the next one
     bool gedehnt = false;      // the old lines were justified: their gaps say nothing
     bool verzeichnis = false;  // an entry of a table of contents: its dots are a word of their own
     double platz = 1e9;        // of a cell, a line alone: new words that are longer are divided
@@ -72,6 +74,7 @@ class Satzwoerter {
   };
 
   int alteZeile(size_t i) const;
+  void adressenTeilen();
   bool umbruchVor(size_t i, Teil& davor) const;
   bool eigenesZeichen(size_t i) const;
   bool andereRichtung(size_t i) const;
@@ -106,6 +109,7 @@ class Satzwoerter {
   std::u32string _neu;
   std::vector<Textherkunft> _her;
   std::vector<bool> _nachLinks{};               // each new character, where there are both directions
+  std::set<size_t> _bruchstellen{};             // in words that no line holds
   bool _vonRechts = false;                      // neighbours in the text need not be neighbours on the page
   std::map<int, const Absatzglyphe*> _feste{};  // protected blanks, by the old character
   std::pair<size_t, size_t> _punkte{};          // of a table of contents, in the new text

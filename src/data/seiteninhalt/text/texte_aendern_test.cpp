@@ -460,6 +460,11 @@ TEST(TexteAendern, Absatz) {
   ASSERT_EQ(neue.size(), 7U);
   EXPECT_NEAR(neue[5].rechteck.unten - neue[6].rechteck.unten, 20, 1) << text(laenger);
   for (const TextZeile& z : neue) EXPECT_LT(z.rechteck.rechts, 218);
+  // No line holds this address: it reached over the edge of the page.
+  const std::string adresse = "https://www.beispiel.example/vertrag/wohnung/obergeschoss/zimmer/kueche/bad.html";
+  const Bytes lang = mit("ganz bleiben", "auf " + adresse + " bleiben");
+  for (const TextZeile& z : zeilen(lang)) EXPECT_LT(z.rechteck.rechts, 218) << z.text;
+  EXPECT_NE(ersetzt(text(lang), "\n", "").find(adresse), std::string::npos) << text(lang);
 }
 
 // What lies on the text hears where each word and all below it goes, before the page is written.

@@ -79,5 +79,24 @@ TEST(TexteVonRechts, SatzzeichenBleibenAnIhremWort) {
   EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), getrimmt(neu));
 }
 
+// Brackets around a foreign word are texts of their own, and called by each other's names.
+TEST(TexteVonRechts, KlammernUmFremdeWorte) {
+  EXPECT_EQ(zeilen(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/klammern_hebraeisch.pdf")).at(1).text,
+            "אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים.");
+}
+
+// A letter out of a text processor: amounts, brackets and signs keep their order when another word changes.
+TEST(TexteVonRechts, BetraegeUndSatzzeichen) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/brief_hebraeisch.pdf");
+  EXPECT_NE(zeilen(pdf).at(0).text.find("מברלין (Berlin) כדי לספר"), std::string::npos) << zeilen(pdf).at(0).text;
+  const TextZeile z = zeilen(pdf).at(3);
+  EXPECT_EQ(z.text, "המחיר של התמונות הוא 1,250.50 ש\"ח (כ-310 €), וההנחה 10%. נא לשלם עד 24.12.2026.");
+  const std::string neu = ersetzt(z.text, "1,250.50", "1,300.00");
+  const InhaltErgebnis e =
+      abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_EQ(zeilen(e.pdf).at(3).text, neu);
+}
+
 }  // namespace
 }  // namespace ostrel

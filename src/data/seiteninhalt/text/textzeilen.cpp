@@ -445,6 +445,28 @@ void Objekttexte::vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
       std::swap(t.zeichen[i - 1], t.zeichen[i]);
       std::swap(t.orte[i - 1], t.orte[i]);
     }
+  satzzeichenOrdnen(t, orte);
+}
+
+// Among letters that read from the right, PDFium tells signs and blanks in any order.
+void Objekttexte::satzzeichenOrdnen(Text& t, const std::vector<double>& orte) {
+  const auto anders = [](char32_t c) { return vokalzeichen(c) || buchstabeVonLinks(c) || (c >= '0' && c <= '9'); };
+  size_t ende = t.orte.size();
+  while (ende > 0 && t.orte[ende - 1] < 0) --ende;
+  if (std::ranges::any_of(t.zeichen, anders) ||
+      std::find(t.orte.begin(), t.orte.begin() + long(ende), -1) != t.orte.begin() + long(ende))
+    return;
+  std::vector<size_t> folge(ende), letter;
+  std::iota(folge.begin(), folge.end(), 0);
+  const auto ort = [&](size_t i) { return orte[i]; };
+  std::ranges::copy_if(folge, std::back_inserter(letter), [&](size_t i) { return buchstabeVonRechts(t.zeichen[i]); });
+  if (!std::ranges::is_sorted(letter, std::greater(), ort)) return;
+  std::ranges::stable_sort(folge, std::greater(), ort);
+  const Text alt = t;
+  for (size_t i = 0; i < ende; ++i) {
+    t.zeichen[i] = alt.zeichen[folge[i]];
+    t.orte[i] = alt.orte[folge[i]];
+  }
 }
 
 void Objekttexte::nachRechts(Text& t, const std::vector<double>& orte, size_t von, size_t bis) {
@@ -568,7 +590,11 @@ std::optional<PdfRechteck> Objekttexte::raum(const Textstueck& s) const {
 bool Objekttexte::istLuecke(const Textstueck& davor, const Textstueck& s) const {
   const double luecke = std::max(s.kasten.links - davor.kasten.rechts, davor.kasten.links - s.kasten.rechts);
   const double hoehe = std::max(s.kasten.hoehe(), 0.7 * s.groesse);  // of a letter: a hyphen is flat
-  return luecke > 0.15 * hoehe && !schliesstAn(davor, s);
+  // Of a bracket PDFium may tell no more than its ink.
+  const auto klammer = [&](const Textstueck& t) {
+    return text(t.objekt).zeichen == U"(" || text(t.objekt).zeichen == U")";
+  };
+  return luecke > (klammer(davor) || klammer(s) ? 0.25 : 0.15) * hoehe && !schliesstAn(davor, s);
 }
 
 // A comma alone leaves white that looks like a gap.

@@ -109,6 +109,7 @@ class Objekttexte {
   void akzenteMerken(const std::vector<size_t>& traeger);
   void vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   void woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
+  static void satzzeichenOrdnen(Text& t, const std::vector<double>& orte);
   static void nachRechts(Text& text, const std::vector<double>& orte, size_t von, size_t bis);
   void schattenMerken();
   void leerzeichenMerken();
