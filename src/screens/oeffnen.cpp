@@ -44,7 +44,7 @@ struct Voraus {
 std::shared_ptr<Voraus> voraus;
 
 // Selects the tab that shows this file already. It shows what is in the file now, or says that it does not.
-Aufgabe<bool> offenenTabWaehlen(Aufrufer wer, std::string pfad) {
+Aufgabe<bool> offenenTabWaehlen(Aufrufer wer, std::string pfad, std::shared_ptr<Oeffnung>& oeffnung) {
   const Tab tab = co_await offenerTab(pfad);
   if (!tab) co_return false;
   Arbeitsbereich& a = Arbeitsbereich::instanz();
@@ -59,9 +59,12 @@ Aufgabe<bool> offenenTabWaehlen(Aufrufer wer, std::string pfad) {
     co_return true;
   }
   const int platz = a.indexVon(tab);
-  co_await ladenUndZeigen(wer, [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
-    co_return co_await dateiLaden(*b->pfad, passwortFrage(wer, b->name, anzeige));
-  });
+  co_await ladenUndZeigen(
+      wer,
+      [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
+        co_return co_await dateiLaden(*b->pfad, passwortFrage(wer, b->name, anzeige));
+      },
+      std::move(oeffnung));
   const Tab neu = a.aktiverTab();
   if (neu == tab || a.indexVon(tab) < 0) co_return true;  // it could not be read: the user has been told
   a.entfernen(tab);
@@ -200,7 +203,7 @@ Aufgabe<> dateiOeffnen(Aufrufer wer, std::string pfad) {
   if (istUdf(pfad)) co_return co_await udfOeffnen(wer, pfad, std::move(oeffnung));
   static Sperre kette;  // several files come in their order
   std::optional<Sperre::Wache> wache(co_await kette.nehmen());
-  if (co_await offenenTabWaehlen(wer, pfad)) co_return;
+  if (co_await offenenTabWaehlen(wer, pfad, oeffnung)) co_return;
   wache.reset();
   Einstellungen::instanz().geoeffnet(pfad);
   co_await ladenUndZeigen(
