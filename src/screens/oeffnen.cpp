@@ -56,7 +56,7 @@ Aufgabe<bool> offenenTabWaehlen(Aufrufer wer, std::string pfad) {
 Aufgabe<> auffrischen(Aufrufer wer, std::shared_ptr<Oeffnung> oeffnung) {
   Arbeitsbereich& a = Arbeitsbereich::instanz();
   const Tab tab = a.aktiverTab();
-  if (!tab) co_return;
+  if (!tab || !wer->gezeigt()) co_return;
   const auto b = tab->bearbeitung;
   if (co_await b->dateilage() != Dateilage::veraendert) co_return;
   if (b->ungespeichert()) {
