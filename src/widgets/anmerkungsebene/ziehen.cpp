@@ -38,6 +38,8 @@ AnmerkungPtr aufZeilen(const Anmerkung& a, const std::vector<PdfRechteck>& zeile
   });
 }
 
+double winkel(PdfPunkt p) { return std::atan2(p.y, p.x) * 180 / std::numbers::pi; }
+
 // Along a line of a scan, which has no text to hold on to: the pen is as wide as a line.
 AnmerkungPtr alsStift(const Anmerkung& a, PdfRechteck r) {
   constexpr double zeile = 14;
@@ -50,8 +52,6 @@ AnmerkungPtr alsStift(const Anmerkung& a, PdfRechteck r) {
     k.bereich = true;
   });
 }
-
-double winkel(PdfPunkt p) { return std::atan2(p.y, p.x) * 180 / std::numbers::pi; }
 
 }  // namespace
 

@@ -89,6 +89,8 @@ TEST_F(TextBefehle, TheWayBackLeadsPastTheHits) {
   ASSERT_GT(e->betrachter.sichtbar().y, vorher + 50);
   e->ansichtVerlaufGehen(-1);
   t->ruhe();
+  suche->schliessen();  // the bar has moved nothing, but lay above the pages
+  t->ruhe();
   EXPECT_NEAR(e->betrachter.sichtbar().y, vorher, 1);
   EXPECT_FALSE(e->ansichtDavor());
 }
