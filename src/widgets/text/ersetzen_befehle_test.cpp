@@ -79,8 +79,6 @@ struct TextBefehle : AufSeiten {
 
 TEST_F(TextBefehle, TheWayBackLeadsPastTheHits) {
   ASSERT_FALSE(e->ansichtDavor());
-  suche->zeigen();
-  t->ruhe();
   const double vorher = e->betrachter.sichtbar().y;
   suche->suchenNach("Meister");
   t->warteBis([&] { return suche->aktuell(); });
