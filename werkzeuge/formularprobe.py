@@ -126,7 +126,9 @@ def patientenbogen():
 
 # What is done to pages, by lines of the script: {i} is a page, the others are places on the first one.
 AM_BLATT = {
-    'drehen': ['tippe modus_wechseln', 'tippe seite_{i}', 'tippe rechts_drehen', 'tippe modus_wechseln'],
+    # Pages stay selected: a second tap lets go of them.
+    'drehen': ['tippe modus_wechseln', 'tippe seite_{i}', 'tippe rechts_drehen', 'tippe seite_{i}',
+               'tippe modus_wechseln'],
     'verdoppeln': ['tippe modus_wechseln', 'tippe seite_{i}', 'tippe seiten_mehr', 'tippe duplizieren',
                    'tippe modus_wechseln'],
     'loeschen': ['tippe modus_wechseln', 'tippe seite_{i}', 'taste Entf', 'tippe modus_wechseln'],

@@ -12,7 +12,7 @@
 namespace ostrel {
 
 // Only the drive of `pfad` is asked: one that hangs with another tab's file holds up nobody.
-Aufgabe<Tab> offenerTab(std::string pfad) {
+Aufgabe<Tab> offenerTab(std::string pfad, int geduldMs) {
   const auto mitPfad = [&](const Tab& t) { return t->bearbeitung->pfad == pfad; };
   const auto suchen = [](const auto& welcher) -> Tab {
     const std::vector<Tab>& tabs = Arbeitsbereich::instanz().dokumente;
@@ -20,7 +20,6 @@ Aufgabe<Tab> offenerTab(std::string pfad) {
     return t == tabs.end() ? nullptr : *t;
   };
   if (Tab t = suchen(mitPfad)) co_return t;
-  constexpr int geduldMs = 5000;
   const auto stand =
       (co_await hoechstens(geduldMs, amLaufwerk([pfad] { return dateistand(pfad); }))).value_or(std::nullopt);
   if (!stand) co_return nullptr;

@@ -14,7 +14,8 @@ namespace ostrel {
 
 using Dokument = std::shared_ptr<PdfBearbeitung>;
 
-Aufgabe<Tab> offenerTab(std::string pfad);  // the one that shows this file, by whatever name; none: nobody does
+Aufgabe<Tab> offenerTab(std::string pfad,
+                        int geduldMs = 5000);  // the one that shows this file, by whatever name; none: nobody does
 
 Aufgabe<Bytes> gespeicherteDatei(Dokument d);  // as it was last saved; with what is unsaved when that is on no disk
 Aufgabe<Bytes> jetzigeDatei(Dokument d);       // as the window shows it

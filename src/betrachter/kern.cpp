@@ -263,7 +263,11 @@ double BetrachterKern::passendeSkala(int index, Passung passung) const {
 }
 
 std::optional<Leseort> BetrachterKern::leseort() const {
-  if (_ort) return _ort;
+  if (_ort) {
+    Leseort ort = *_ort;
+    ort.rand = rand;
+    return ort;
+  }
   const auto seite = aktuelleSeite();
   if (!seite || breite <= 0) return std::nullopt;
   const Ansicht& a = naechste();
@@ -276,13 +280,14 @@ std::optional<Leseort> BetrachterKern::leseort() const {
   return Leseort{.seite = *seite,
                  .teil = ungezoomt.zuPdf(Rechteck{links - r.x, oben - r.y, rechts - links, unten - oben}),
                  .darueber = oben - o.y,
+                 .rand = rand,
                  .skala = a.skala,
                  .passung = _passung,
                  .passend = passendeSkala(*seite, _passung)};
 }
 
 // The part's upper edge and its middle come where they were.
-Ansicht BetrachterKern::ansichtFuer(const Leseort& ort) const {
+Ansicht BetrachterKern::ansichtFuer(const Leseort& ort, double weiter) const {
   const int i = std::clamp(ort.seite, 0, int(seiten.size()) - 1);
   const double passend = ort.passung == Passung::keine ? ort.passend : passendeSkala(i, ort.passung);
   double skala = ort.skala * (passend / ort.passend);
@@ -293,7 +298,7 @@ Ansicht BetrachterKern::ansichtFuer(const Leseort& ort) const {
   if (zeile.b * skala > breite)
     x = std::clamp(breite / 2 - (teil.x + teil.b / 2) * skala, breite - (zeile.x + zeile.b + RAND) * skala,
                    -(zeile.x - RAND) * skala);
-  return begrenzt({skala, x, -(teil.y - ort.darueber) * skala});
+  return begrenzt({skala, x, -(teil.y - ort.darueber + weiter) * skala});
 }
 
 void BetrachterKern::wiederherstellen(const Leseort& ort) {
@@ -305,7 +310,7 @@ void BetrachterKern::wiederherstellen(const Leseort& ort) {
 
 void BetrachterKern::gehZu(const Leseort& ort, int ms) {
   if (!bereit()) return;
-  gleiten(ansichtFuer(ort), ms);
+  gleiten(ansichtFuer(ort, (rand - ort.rand) / ort.skala), ms);  // to the same place on the screen
   _passung = ort.passung;
   wollen(std::clamp(ort.seite, 0, int(seiten.size()) - 1));
 }

@@ -43,6 +43,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   SeitenAnordnung anordnung;
   double breite = 0, hoehe = 0;
   double pixel = 1;  // device pixels for each of ours
+  double rand = 0;   // its upper edge in the window
   Ansicht ansicht;
   Melder ansichtMelder, auswahlMelder;
 
@@ -108,7 +109,7 @@ struct BetrachterKern : std::enable_shared_from_this<BetrachterKern> {
   bool textBekannt(int index) const { return _texte.count(index) > 0; }
 
  private:
-  Ansicht ansichtFuer(const Leseort& ort) const;
+  Ansicht ansichtFuer(const Leseort& ort, double weiter = 0) const;  // by so many points of the page
   void wiederherstellen(const Leseort& ort);
   Rechteck zeileUm(int index) const;
   double waagrecht(int index, double skala) const;

@@ -200,9 +200,9 @@ void Leinwand::anordnen(int b, int h) {
   // A bar above the pages came, went or wrapped: what people look at stays where it is on the screen.
   GtkAllocation platz;
   gtk_widget_get_allocation(w, &platz);
-  const bool unten = b == _kern->breite && platz.y + h == _oben + _kern->hoehe;
-  _kern->groesse(b, h, gtk_widget_get_scale_factor(w), unten ? platz.y - _oben : 0);
-  _oben = platz.y;
+  const bool unten = b == _kern->breite && platz.y + h == _kern->rand + _kern->hoehe;
+  _kern->groesse(b, h, gtk_widget_get_scale_factor(w), unten ? platz.y - _kern->rand : 0);
+  _kern->rand = platz.y;
   for (auto& k : kinder) {
     if (dynamic_cast<LupeElement*>(k.get())) {
       const bool da = _schwebt.has_value();
@@ -236,7 +236,7 @@ void Leinwand::verschoben() {
       schmutzig();
     }
   }
-  if (_druck.zieht && !_ordnet) mitziehen();
+  if (_druck.zieht && !_ordnet && !stiftZieht()) mitziehen();
   neuSchweben();
 }
 

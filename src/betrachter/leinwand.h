@@ -106,6 +106,7 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   bool textUnter(const SeitenZeiger& z);
   void auswahlZiehen(Punkt ort);
   void mitziehen();
+  bool stiftZieht() const { return _druck.zieht && _druck.ebene && _zeiger.schwelle <= 0; }  // each place counts
   void auswahlAnbieten();
   void kantenRollen();
   const PdfLink* verweisBei(const SeitenZeiger& z);
@@ -140,7 +141,6 @@ class Leinwand : public ElementMit<Leinwand, BetrachterArt>, public BetrachterZi
   Zeigerform _form = Zeigerform::normal;
   Druck _druck;
   std::optional<Zeiger> _schwebt;  // where the pointer rests
-  double _oben = 0;                // in the window
   bool _ueberSeite = false, _schwebenGeplant = false;
   Zeiger _zug;
   Zugtempo _tempo;

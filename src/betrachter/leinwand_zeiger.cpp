@@ -178,8 +178,10 @@ void Leinwand::ziehAnfang(const Zeiger& z) {
   if (!_kern->bereit()) return;
   if (_druck.ebene) {
     SeitenZeiger s = aufSeite(z, _druck.index);
-    s.punkt = _druck.klick->punkt;  // the pages may have been rolled since
-    s.ort = s.seite.zuBild(s.punkt);
+    if (_zeiger.schwelle > 0) {  // the pages may have been rolled since; a pen goes on where it is
+      s.punkt = _druck.klick->punkt;
+      s.ort = s.seite.zuBild(s.punkt);
+    }
     return _druck.ebene->ziehAnfang(s);
   }
   _druck.koernung = std::clamp(z.klicks, 1, 3);
@@ -255,6 +257,7 @@ void Leinwand::zoomen(Punkt mitte, double faktor, Punkt weg) {
 
 bool Leinwand::radDrehen(const Zeiger& z) {
   if (!_kern->bereit()) return false;
+  if (stiftZieht()) return true;  // the paper lies still, or a stroke or the eraser would go right across it
   const int ms = z.fein ? 0 : GLEIT_MS;
   if (z.strg()) {
     const Punkt e = ecke();

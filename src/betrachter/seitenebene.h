@@ -50,7 +50,8 @@ class SeitenEbene {
   virtual Kinder bauen(const SeitenAnsicht& s) { return (void)s, Kinder{}; }
 
   // --- a press on a page, asked from the topmost layer down. True: it belongs to this layer, which alone hears of it
-  // by the functions of this group. The middle button, the wheel and two fingers always move the view.
+  // by the functions of this group. The middle button, the wheel and two fingers move the view, but for the wheel
+  // while a pen draws.
   virtual bool druck(const SeitenZeiger& z) { return (void)z, false; }
   virtual void tipp(const SeitenZeiger& z) { (void)z; }  // released near its place; `klicks` 2: a double click
   // Asked after `druck`: the way in pixels after which the press is a drag. 0: every move counts, as with a pen;

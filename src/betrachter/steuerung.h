@@ -41,6 +41,7 @@ struct Leseort {
   int seite = 0;        // the current one
   PdfRechteck teil{};   // what is seen of it, in page space
   double darueber = 0;  // points from the view's upper edge down to it
+  double rand = 0;      // where that edge was in the window: bars above it come and go
   double skala = 1;
   Passung passung = Passung::breite;
   double passend = 1;  // the zoom that would have fitted this page so

@@ -1,7 +1,6 @@
 // The page list of a document and what makes the native document match it. New files are built this way: an empty
 // document takes a list of pages of open ones, assembles, and is written.
 #include <algorithm>
-#include <fstream>
 #include <map>
 #include <new>
 #include <set>
@@ -12,6 +11,7 @@
 #include "engine/pdfium_griffe.h"
 #include "engine/seitenmass.h"
 #include "engine/zeichner.h"
+#include "grund/speicher.h"
 
 namespace ostrel {
 namespace {
@@ -39,59 +39,84 @@ size_t reiheAusEinerQuelle(const std::vector<Platz>& plaetze, size_t ab) {
   return indizes.size();
 }
 
-// What the system can still give, swap included; nothing where it does not say.
-std::optional<size_t> freierSpeicher() {
-  std::ifstream datei("/proc/meminfo");
-  std::string name;
-  std::optional<size_t> frei;
-  for (size_t kb = 0; datei >> name >> kb; datei.ignore(80, '\n'))
-    if (name == "MemAvailable:" || name == "SwapFree:") frei = frei.value_or(0) + (kb << 10);
-  return frei;
-}
+constexpr size_t GROSS = 64 << 20;
 
-// An imported page is in memory twice. When that runs out the system ends the program, and with it the changes in all
-// documents.
-void speicherPruefen(std::span<const Platz> plaetze) {
-  constexpr size_t wenig = 64 << 20;
-  size_t bedarf = 0;
-  for (const Platz& p : plaetze)
-    if (p.quelle)
-      bedarf += 2 * p.quelle->native->data.size() / size_t(std::max(1, FPDF_GetPageCount(p.quelle->document())));
-  if (bedarf > wenig && bedarf > freierSpeicher().value_or(bedarf)) throw std::bad_alloc();
+size_t anteil(const Platz& p) {  // of its page in the file, about
+  return p.quelle->native->data.size() / size_t(std::max(1, FPDF_GetPageCount(p.quelle->document())));
 }
 
 // Pages that are imported leave their pictures in their source as well. Large files give them out of a document of its
 // own, which goes with the target.
+bool eigens(const NativeDocument& quelle) { return !quelle.umgebaut && quelle.vorlage && quelle.data.size() >= GROSS; }
+
+// An imported page is in memory twice, until its source closes. True: there is too little for that, so large sources
+// have to close now and then, and what their pages share is written more than once. When memory runs out the system
+// ends the program, and with it the changes in all documents.
+bool speicherKnapp(std::span<const Platz> plaetze) {
+  size_t einmal = 0, nochmal = 0;
+  for (const Platz& p : plaetze) {
+    if (!p.quelle) continue;
+    einmal += anteil(p);
+    nochmal += eigens(*p.quelle->native) ? 0 : anteil(p);
+  }
+  if (2 * einmal <= GROSS) return false;
+  const std::optional<size_t> frei = freierSpeicher();
+  if (!frei || 2 * einmal <= *frei) return false;
+  if (einmal + nochmal + 2 * GROSS > *frei) throw std::bad_alloc();
+  return true;
+}
+
 class Quellen {
  public:
-  explicit Quellen(NativeDocument& ziel) : _ziel(ziel) {}
+  Quellen(NativeDocument& ziel, bool knapp) : _ziel(ziel), _knapp(knapp) {}
+  ~Quellen() {
+    for (auto& [quelle, e] : _eigene)
+      if (e.dokument) halten(NativeDocument::make(e.dokument.release(), quelle->data));
+  }
+
+  // How many of these pages of one source come at once.
+  size_t portion(std::span<const Platz> plaetze) const {
+    if (!_knapp || !eigens(*plaetze[0].quelle->native)) return plaetze.size();
+    return std::clamp<size_t>(GROSS / (anteil(plaetze[0]) + 1), 1, plaetze.size());
+  }
 
   FPDF_DOCUMENT fuer(std::span<const Platz> plaetze) {
-    constexpr size_t gross = 64 << 20;
     const std::shared_ptr<NativeDocument>& quelle = plaetze[0].quelle->native;
-    if (quelle->umgebaut || !quelle->vorlage || quelle->data.size() < gross) {
+    if (!eigens(*quelle)) {
       halten(quelle);
       return quelle->document;
     }
-    Eigene& e = _eigene[quelle.get()];
+    Eigene& e = _eigene[quelle];
     if (!e.dokument) {
       const auto kennwort = quelle->password.empty() ? std::nullopt : std::optional(quelle->password);
-      e.dokument = NativeDocument::make(dokumentOeffnen(quelle->data, kennwort).release(), quelle->data);
-      halten(e.dokument);
+      e.dokument = dokumentOeffnen(quelle->data, kennwort);
     }
     for (const Platz& p : plaetze) {
       const std::vector<int> weg = quelle->vorlage->entfernte(p.index);
       if (weg.empty() || !e.ohne.insert(p.index).second) continue;
-      const SeitenGriff seite(FPDF_LoadPage(e.dokument->document, p.index));
+      const SeitenGriff seite(FPDF_LoadPage(e.dokument.get(), p.index));
       for (const int stelle : weg) FPDFPage_RemoveAnnot(seite.get(), stelle);
     }
-    return e.dokument->document;
+    return e.dokument.get();
+  }
+
+  void fertig(std::span<const Platz> plaetze) {
+    const auto ort = _eigene.find(plaetze[0].quelle->native);
+    if (!_knapp || ort == _eigene.end()) return;
+    // The parents of fields and notes are not copied: the target goes on looking for them here.
+    const auto hatAnmerkungen = [&](const Platz& p) {
+      const SeitenGriff seite(FPDF_LoadPage(ort->second.dokument.get(), p.index));
+      return seite && FPDFPage_GetAnnotCount(seite.get()) > 0;
+    };
+    ort->second.bleibt = ort->second.bleibt || std::ranges::any_of(plaetze, hatAnmerkungen);
+    if (!ort->second.bleibt) _eigene.erase(ort);
   }
 
  private:
   struct Eigene {
-    std::shared_ptr<NativeDocument> dokument;
-    std::set<int> ohne;  // pages whose annotations were taken off here, too
+    DokumentGriff dokument;
+    std::set<int> ohne{};  // pages whose annotations were taken off here, too
+    bool bleibt = false;
   };
 
   void halten(const std::shared_ptr<NativeDocument>& quelle) {
@@ -99,7 +124,8 @@ class Quellen {
   }
 
   NativeDocument& _ziel;
-  std::map<const NativeDocument*, Eigene> _eigene;
+  const bool _knapp;
+  std::map<std::shared_ptr<NativeDocument>, Eigene> _eigene{};
 };
 
 // A page that a damaged file names but does not hold is shown as an empty sheet, and becomes one here. It is searched
@@ -119,7 +145,7 @@ void importieren(FPDF_DOCUMENT d, FPDF_DOCUMENT quelle, std::span<const Platz> p
 }
 
 void anordnen(const PdfDocumentUse& ziel, int bekannt, std::vector<Platz> plaetze) {
-  speicherPruefen(plaetze);
+  const bool knapp = speicherKnapp(plaetze);
   const FPDF_DOCUMENT d = ziel.document();
   ziel.native->umgebaut = true;
   int anzahl = FPDF_GetPageCount(d);
@@ -136,14 +162,15 @@ void anordnen(const PdfDocumentUse& ziel, int bekannt, std::vector<Platz> plaetz
     stand.erase(stand.begin() + i);
   }
 
-  Quellen quellen(*ziel.native);
+  Quellen quellen(*ziel.native, knapp);
   for (size_t ort = 0; ort < plaetze.size();) {
     const Platz& p = plaetze[ort];
     const int an = int(ort);
     if (p.quelle) {
-      const size_t reihe = reiheAusEinerQuelle(plaetze, ort);
+      const size_t reihe = quellen.portion(std::span(plaetze).subspan(ort, reiheAusEinerQuelle(plaetze, ort)));
       const std::span hier = std::span(plaetze).subspan(ort, reihe);
       importieren(d, quellen.fuer(hier), hier, an);
+      quellen.fertig(hier);
       stand.insert(stand.begin() + an, reihe, -1);
       ort += reihe;
       continue;

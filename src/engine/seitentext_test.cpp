@@ -257,6 +257,23 @@ TEST(Seitentext, VonRechtsWortFuerWort) {
         << drehung;
 }
 
+// Both columns are written line by line; the rows of a table look alike, but stay rows.
+TEST(Seitentext, SpaltenZeileFuerZeile) {
+  const auto seite = [](const std::string& links, const std::string& rechts) {
+    std::string inhalt;
+    for (int i = 0; i < 6; ++i)
+      for (const auto& [x, t] : {std::pair(40, links), {300, rechts}})
+        inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 12 * i) + " Td (" + t + " " +
+                  std::to_string(i) + ") Tj ET ";
+    return gelesen(testPdf({{inhalt}}));
+  };
+  const std::u16string satz = seite("und linke Spalten gehen weiter", "nach der rechten geht es weiter");
+  EXPECT_TRUE(satz.starts_with(u"und linke Spalten gehen weiter 0\nund linke Spalten gehen weiter 1\n")) << zuUtf8(satz);
+  EXPECT_TRUE(satz.ends_with(u"weiter 4\nnach der rechten geht es weiter 5"));
+  EXPECT_TRUE(seite("Schrauben aus Stahl, verzinkt", "Lieferbar in zwei Wochen ab Lager")
+                  .starts_with(u"Schrauben aus Stahl, verzinkt 0 Lieferbar in zwei Wochen ab Lager 0\n"));
+}
+
 // As the engine alone reads them, signs above a letter stand in lines of their own.
 TEST(Seitentext, ThaiZeichenUeberIhremBuchstaben) {
   const std::string karte =

@@ -184,6 +184,112 @@ class Zeilenbau {
   size_t _hier = 0;
 };
 
+// Some programs write both columns of a page line by line: then each is read by itself.
+class Spaltensatz {
+ public:
+  Spaltensatz(const std::vector<Buchstabe>& b, std::vector<Zeile> zeilen) : _b(b), _zeilen(std::move(zeilen)) {}
+
+  std::vector<Zeile> getrennt() {
+    std::vector<Zeile> aus;
+    for (size_t i = 0; i < _zeilen.size();) {
+      const size_t bis = satzAb(i);
+      if (bis == i) {
+        aus.push_back(std::move(_zeilen[i++]));
+        continue;
+      }
+      for (Zeile Teile::*seite : {&Teile::links, &Teile::rechts})
+        for (Teile& t : _satz)
+          if (!(t.*seite).buchstaben.empty()) aus.push_back(std::move(t.*seite));
+      i = bis;
+    }
+    return aus;
+  }
+
+ private:
+  static constexpr size_t WENIGSTE = 5, LANG = 15;  // lines of such columns; letters in most of them
+  static constexpr double LUECKE = 0.8;             // between the columns, in font sizes
+
+  struct Teile {
+    Zeile links, rechts;
+    double ende = -1e9, anfang = 1e9;  // of the left part and of the right one
+  };
+
+  double ort(size_t i, const Zeile& z) const { return skalar(_b[i].ursprung, z.richtung); }
+
+  Teile teilen(const Zeile& z, double mitte) const {
+    Teile aus{{z.ursprung, z.richtung, z.groesse}, {z.ursprung, z.richtung, z.groesse}};
+    for (const size_t i : z.buchstaben) {
+      const double x = ort(i, z);
+      (x < mitte ? aus.links : aus.rechts).buchstaben.push_back(i);
+      if (_b[i].leer()) continue;
+      if (x < mitte)
+        aus.ende = std::max(aus.ende, x + _b[i].weite);
+      else
+        aus.anfang = std::min(aus.anfang, x);
+    }
+    return aus;
+  }
+
+  // The middle of the widest gap in a line.
+  std::optional<double> luecke(const Zeile& z) const {
+    if (z.gebogen || z.buchstaben.size() < 2 * LANG) return {};
+    std::vector<std::pair<double, double>> orte;
+    for (const size_t i : z.buchstaben)
+      if (!_b[i].leer()) orte.emplace_back(ort(i, z), ort(i, z) + _b[i].weite);
+    std::ranges::sort(orte);
+    double weiteste = LUECKE * z.groesse, ende = orte.empty() ? 0 : orte.front().second;
+    std::optional<double> aus;
+    for (const auto& [von, bis] : orte) {
+      if (von - ende > weiteste) {
+        weiteste = von - ende;
+        aus = (von + ende) / 2;
+      }
+      ende = std::max(ende, bis);
+    }
+    return aus;
+  }
+
+  bool folgt(const Zeile& davor, const Zeile& z) const {
+    const double hinab = -skalar(z.ursprung - davor.ursprung, nachLinks(z.richtung)), g = davor.groesse;
+    return !z.gebogen && skalar(davor.richtung, z.richtung) > 0.999 && std::fabs(z.groesse - g) < 0.1 * g &&
+           hinab > 0.8 * g && hinab < 2.2 * g;
+  }
+
+  // Sentences go on in small letters, the cells of a table seldom do.
+  bool laufend(Zeile Teile::*seite) const {
+    size_t lange = 0, kleine = 0;
+    for (const Teile& t : _satz) {
+      const std::vector<size_t>& zeile = (t.*seite).buchstaben;
+      const auto erster =
+          std::ranges::min_element(zeile, {}, [&](size_t i) { return _b[i].leer() ? 1e9 : ort(i, t.*seite); });
+      lange += zeile.size() >= LANG;
+      kleine += erster != zeile.end() && u_islower(UChar32(_b[*erster].text[0]));
+    }
+    return 4 * lange >= 3 * _satz.size() && 5 * kleine >= 2 * _satz.size();
+  }
+
+  // The line behind such columns; `von` itself when none begin there. `_satz` has their lines.
+  size_t satzAb(size_t von) {
+    const std::optional<double> mitte = luecke(_zeilen[von]);
+    _satz.clear();
+    if (!mitte) return von;
+    double links = -1e9, rechts = 1e9;
+    size_t i = von;
+    for (; i < _zeilen.size() && (i == von || folgt(_zeilen[i - 1], _zeilen[i])); ++i) {
+      Teile t = teilen(_zeilen[i], *mitte);
+      links = std::max(links, t.ende);
+      rechts = std::min(rechts, t.anfang);
+      if (rechts - links < LUECKE * _zeilen[i].groesse) break;
+      _satz.push_back(std::move(t));
+    }
+    return _satz.size() >= WENIGSTE && laufend(&Teile::links) && laufend(&Teile::rechts) ? i : von;
+  }
+
+  const std::vector<Buchstabe>& _b;
+  std::vector<Zeile> _zeilen;
+  std::vector<Teile> _satz{};
+};
+
 class Zeilentext {
  public:
   Zeilentext(std::vector<Buchstabe>& b, PdfPageRawText& aus) : _b(b), _aus(aus) {}
@@ -355,7 +461,7 @@ PdfPageRawText zeilenAusBuchstaben(std::vector<Buchstabe> buchstaben) {
   zeichenVerbinden(buchstaben);
   anfuehrungenHeben(buchstaben);
   Zeilentext text(buchstaben, aus);
-  for (Zeile& z : Zeilenbau(buchstaben).zeilen()) text.zeile(z);
+  for (Zeile& z : Spaltensatz(buchstaben, Zeilenbau(buchstaben).zeilen()).getrennt()) text.zeile(z);
   return aus;
 }
 

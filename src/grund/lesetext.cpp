@@ -20,6 +20,7 @@ bool leerraum(char16_t c) {
 
 bool strich(char16_t c) { return istTrennstrich(c) || (c >= 0x2010 && c <= 0x2015) || c == 0x2212; }
 bool apostroph(char16_t c) { return c == u'\'' || c == 0x2018 || c == 0x2019 || c == 0x2BC || c == 0xB4 || c == u'`'; }
+bool anfuehrung(char16_t c) { return (c >= 0x201C && c <= 0x201F) || c == 0xAB || c == 0xBB; }
 
 // Signs that are written or left out: accents of Hebrew and Arabic vowels.
 bool vokalzeichen(char16_t c) {
@@ -42,6 +43,7 @@ std::u16string einBuchstabe(std::u16string_view text) {
     if (c < 0x80) return {c};
     if (c == 0xAD) return {};
     if (strich(c)) return u"-";
+    if (anfuehrung(c)) return u"\"";
     if (c == 0x131) return u"i";
     if (c == 0xA8 || c == 0xAF || c == 0xB8) return {c};
   }

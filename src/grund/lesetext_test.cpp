@@ -23,6 +23,7 @@ TEST(Lesetext, DasselbeWort) {
       {u"123-45-6789", u"123-45-\r\n6789"}, {u"Smith-Jones", u"Smith-\u0002Jones"},
       {u"Breitenbacher", u"Breiten\u0002bacher"}, {u"Breitenbacher", u"Breiten-\r\nbacher"},
       {u"Smith/Jones", u"Smith/\r\nJones"}, {u"Vor- und", u"Vor-\r\nund"},
+      {u"\"Treu\"", u"„Treu“"},
       {u"😀", u"a😀b"}};
   for (const auto& [begriff, text] : gleiche)
     EXPECT_TRUE(Suchbegriff(begriff).stehtIn(text)) << zuUtf8(begriff) << " in " << zuUtf8(text);
@@ -82,6 +83,8 @@ TEST(Seitenwechsel, TermsGoOnOnTheNextPage) {
     EXPECT_EQ(zweite.substr(w->zweite.von, w->zweite.bis - w->zweite.von), hinten);
     EXPECT_EQ(w->text, vorn + u"\n" + hinten);
   }
+  const auto ada = [b = Suchbegriff(u"ada lovelace")](auto text) { return b.in(text); };
+  EXPECT_TRUE(ueberSeiten(u"von Ada\n1 Vgl.\n2 Vgl.\n3 Vgl.\n4 Vgl.", u"Lovelace", ada, 7)) << "above footnotes";
 }
 
 }  // namespace ostrel

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <utility>
 #include <vector>
 
 #include "grund/text.h"
@@ -203,9 +204,16 @@ std::string datumWie(std::string_view muster, const std::string& getippt) {
   const std::string tag = getrimmt(muster.substr(0, muster.find_first_of("Hh")));  // the time may be left out
   std::vector<std::string_view> arten{muster,       kurz,       lang,         tag,
                                       DATUM_MUSTER, "dd.mm.yy", "yyyy-mm-dd", "dd.mm.yyyy HH:MM"};
-  if (Sprache::aktiv() != "en") arten.insert(arten.end(), {"dd/mm/yyyy", "dd/mm/yy"});  // there it can be two days
+  const bool englisch = Sprache::aktiv() == "en";
+  if (!englisch) arten.insert(arten.end(), {"dd/mm/yyyy", "dd/mm/yy"});
   for (const std::string_view art : arten)
     if (const auto datum = datumLesen(getippt, art)) return datumSchreiben(*datum, muster);
+  // In English "03/04/2026" can be two days, and "12/31/2026" only one.
+  for (const auto& [eine, andere] : {std::pair{"mm/dd/yyyy", "dd/mm/yyyy"}, {"mm/dd/yy", "dd/mm/yy"}}) {
+    const auto a = englisch ? datumLesen(getippt, eine) : std::nullopt,
+               b = englisch ? datumLesen(getippt, andere) : std::nullopt;
+    if ((a || b) && (!a || !b || a == b)) return datumSchreiben(a ? *a : *b, muster);
+  }
   return getippt;
 }
 

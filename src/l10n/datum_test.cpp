@@ -54,6 +54,9 @@ TEST(Datum, AsPeopleTypeThem) {
   EXPECT_EQ(datumWie("", "3/4/2027"), "03.04.2027");
   Sprache::einstellen("en");
   EXPECT_EQ(datumWie("", "3/4/2027"), "3/4/2027") << "which of the two days?";
+  for (const char* silvester : {"12/31/2026", "31/12/2026", "12/31/26"})
+    EXPECT_EQ(datumWie("", silvester), "31.12.2026") << silvester;
+  EXPECT_EQ(datumWie("mmm d, yyyy", "4/4/2027"), "Apr 4, 2027");
   Sprache::einstellen("de");
 }
 

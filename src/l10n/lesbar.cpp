@@ -1,6 +1,8 @@
 #include "l10n/lesbar.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 #include "grund/papier.h"
 #include "grund/text.h"
@@ -20,6 +22,23 @@ std::string megabytes(int64_t bytes) { return zahlText(1, double(bytes) / (1024 
 std::string prozentText(double anteil) { return tr("{0} %", {zahlText(0, anteil * 100)}); }
 
 std::string mmText(double punkte, int nachkommastellen) { return zahlText(nachkommastellen, punkte * MM_JE_PUNKT); }
+
+std::string seitenNummern(const std::set<int>& indizes) {
+  std::vector<std::string> teile;
+  for (auto i = indizes.begin(); i != indizes.end();) {
+    const int von = *i;
+    int bis = von;
+    while (++i != indizes.end() && *i == bis + 1) ++bis;
+    teile.push_back(std::to_string(von + 1));
+    if (bis > von) teile.push_back(std::to_string(bis + 1));
+    if (bis > von + 1) {
+      const std::string ende = std::exchange(teile.back(), {});
+      teile.pop_back();
+      teile.back() += "–" + ende;
+    }
+  }
+  return verbunden(teile, ", ");
+}
 
 std::string ohnePdf(std::string_view name) {
   return std::string(name.substr(0, name.size() - (kleinAscii(name).ends_with(".pdf") ? 4 : 0)));

@@ -1,6 +1,7 @@
 // What people read of files and pages: sizes, lengths on paper, names without ".pdf".
 #pragma once
 #include <cstdint>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -13,6 +14,8 @@ std::string megabytes(int64_t bytes);  // "1,5"
 std::string prozentText(double anteil);  // 0.25: "25 %"
 
 std::string mmText(double punkte, int nachkommastellen = 0);
+
+std::string seitenNummern(const std::set<int>& indizes);  // 0, 1, 2 and 6: "1–3, 7"
 
 std::string ohnePdf(std::string_view name);
 

@@ -72,6 +72,7 @@ TEST(Lesbar, SizesLengthsAndNames) {
   EXPECT_EQ(groesseText(512) + groesseText(512, "B") + groesseText(512, ""), "512 Bytes512 B1 KB");
   EXPECT_EQ(groesseText(1048575) + groesseText(1572864), "1024 KB1,5 MB");
   EXPECT_EQ(mmText(A4.punkte().first) + " " + mmText(A4.breite * PUNKTE_JE_MM / 2, 1), "210 105,0");
+  EXPECT_EQ(seitenNummern({0, 1, 2, 6, 8, 9}), "1–3, 7, 9, 10");
   EXPECT_EQ(ohnePdf("Bericht.PDF") + ohnePdf("a.pdf.txt") + ohnePdf(""), "Berichta.pdf.txt");
   Sprache::einstellen("en");
   EXPECT_EQ(groesseText(1572864), "1.5 MB");

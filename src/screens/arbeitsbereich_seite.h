@@ -44,7 +44,6 @@ class ArbeitsbereichSeite : public ZustandMit<> {
   Aufgabe<> umbenennen(Tab tab);
   Aufgabe<> dateiVerschieben(Tab tab);
   Aufgabe<> inPapierkorb(Tab tab);
-  Aufgabe<> wiederOeffnen();
   void titelArt(const char* art);
 
   // tastenbefehle.cpp

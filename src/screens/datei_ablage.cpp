@@ -31,7 +31,7 @@ Knoten DateiAblage(Knoten inhalt, Rueckruf<std::vector<std::string>> bei) {
 
 Knoten DateiAblage(Knoten inhalt, std::weak_ptr<Zustand> seite) {
   return DateiAblage(std::move(inhalt), [seite](std::vector<std::string> pfade) {
-    if (const auto wer = seite.lock()) alleOeffnen(wer, std::move(pfade));
+    if (const auto wer = seite.lock()) wer->starten(alleOeffnen(wer, std::move(pfade)));
   });
 }
 

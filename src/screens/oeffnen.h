@@ -34,8 +34,9 @@ using Lader = std::function<Aufgabe<GeladenesDokument>(Ladeanzeige anzeige)>;
 struct Oeffnung;  // of one file among several, perhaps
 Aufgabe<> ladenUndZeigen(Aufrufer wer, Lader laden, std::shared_ptr<Oeffnung> oeffnung = {});
 Aufgabe<> dateiOeffnen(Aufrufer wer, std::string pfad);
-void alleOeffnen(Aufrufer wer, std::vector<std::string> pfade);  // and tells at the end which could not be opened
+Aufgabe<> alleOeffnen(Aufrufer wer, std::vector<std::string> pfade);  // and tells at the end which could not be opened
 Aufgabe<> pdfOeffnen(Aufrufer wer);
+Aufgabe<> geschlossenesOeffnen(Aufrufer wer);  // the tab that was closed last
 Aufgabe<> pdfsZusammenfuehren(Aufrufer wer);
 Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien);
 
@@ -49,6 +50,8 @@ bool vorausGeoeffnet();  // nothing is being read that way
 bool vorausBereit();     // it has been read, and shows as soon as it is opened
 
 bool oeffenbar(const std::string& pfad);  // an existing file of a kind that we open
+// The same for the window, which never waits for a drive. One that does not answer may have it: opening it will tell.
+Aufgabe<bool> vielleichtOeffenbar(std::string pfad);
 // The first file that can be opened; none when the arguments ask to merge files.
 std::optional<std::string> genanntesDokument(const std::vector<std::string>& argumente);
 Aufgabe<std::vector<DateiInhalt>> pdfsVonPfaden(std::vector<std::string> pfade);  // tells what cannot be opened

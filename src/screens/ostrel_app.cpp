@@ -1,5 +1,7 @@
 #include "screens/ostrel_app.h"
 
+#include <csignal>
+
 #include "app/laufende_arbeit.h"
 #include "betrachter/fehlende_schriften.h"
 #include "data/dokument/pdf_bearbeitung.h"
@@ -57,6 +59,7 @@ Aufgabe<bool> seitenDuerfenGehen() {
 }  // namespace
 
 void OstrelApp::vorbereiten(const std::vector<std::string>& argumente) {
+  std::signal(SIGXFSZ, SIG_IGN);  // a file that gets too large for this user fails like any other: no reason to end
   FehlerProtokoll::einrichten();
   Schleife::instanz().unbehandelt = [](const std::string& quelle, const std::string& text) {
     FehlerProtokoll::schreiben(text, quelle);

@@ -55,7 +55,7 @@ class StartAuswahlZustand : public ZustandMit<AuswahlEingaben> {
   }
 
   Aufgabe<> zuletztOeffnen(std::string pfad) {
-    if (oeffenbar(pfad)) co_return co_await dateiOeffnen(shared_from_this(), pfad);
+    if (co_await vielleichtOeffenbar(pfad)) co_return co_await dateiOeffnen(shared_from_this(), pfad);
     meldungZeigen(tr("{0} gibt es nicht mehr", {pfad}));
     _dienste.einstellungen.vergessen(pfad);
   }
@@ -65,7 +65,7 @@ class StartAuswahlZustand : public ZustandMit<AuswahlEingaben> {
     if (anzahl == 0 || !_dienste.arbeitsbereich.dokumente.empty()) return nullptr;
     return Knopf({.text = tr("Letzte Sitzung wiederherstellen ({0} PDFs)", {std::to_string(anzahl)}),
                   .symbol = "wiederherstellen",
-                  .bei = [this] { alleOeffnen(shared_from_this(), _dienste.einstellungen.sitzung); },
+                  .bei = [this] { return alleOeffnen(shared_from_this(), _dienste.einstellungen.sitzung); },
                   .stil = KnopfStil::getoent})
         .als("sitzung_wiederherstellen")
         .mitte();
@@ -169,8 +169,12 @@ class StartseiteZustand : public ZustandMit<StartEingaben> {
 
   Knoten bauen() override {
     return DateiAblage(_verdeckt ? Abstand() : StartAuswahl(), weak_from_this()).tasten([this](const Taste& t) {
-      if (!t.ist("Strg+O")) return false;
-      starten(pdfOeffnen(shared_from_this()));
+      if (t.ist("Strg+O"))
+        starten(pdfOeffnen(shared_from_this()));
+      else if (t.ist("Strg+Umschalt+T"))
+        starten(geschlossenesOeffnen(shared_from_this()));
+      else
+        return false;
       return true;
     });
   }

@@ -150,7 +150,7 @@ Aufgabe<> ArbeitsbereichSeite::tabMenue(Tab tab, Punkt ort) {
     if (_a.dokumente.size() == 1) _a.waehlen(0);  // else somebody wants to see what was asked about
   }
   if (wahl == "tab_rechts") co_await schliessen({alle.begin() + index + 1, alle.end()});
-  if (wahl == "tab_wieder") co_await wiederOeffnen();
+  if (wahl == "tab_wieder") co_await geschlossenesOeffnen(shared_from_this());
 }
 
 void ArbeitsbereichSeite::titelArt(const char* art) {
@@ -270,14 +270,6 @@ Aufgabe<> ArbeitsbereichSeite::inPapierkorb(Tab tab) {
   _a.entfernen(tab);
   std::erase(_a.geschlossenePfade, pfad);
   meldungZeigen(tr("{0} liegt im Papierkorb", {b.name}));
-}
-
-Aufgabe<> ArbeitsbereichSeite::wiederOeffnen() {
-  while (!_a.geschlossenePfade.empty()) {
-    const std::string pfad = _a.geschlossenePfade.back();
-    _a.geschlossenePfade.pop_back();
-    if (oeffenbar(pfad)) co_return co_await dateiOeffnen(shared_from_this(), pfad);
-  }
 }
 
 }  // namespace ostrel

@@ -131,7 +131,8 @@ std::optional<Geste> ablageGeste(const Taste& t) {
 }  // namespace
 
 bool editorTaste(const Taste& t, const EditorAktionen& a, bool imTextfeld) {
-  if (!strg(t)) return !imTextfeld && ohneStrg(t, a);
+  const bool zurueckOderVor = t.alt() && (t.wert == taste::links || t.wert == taste::rechts);  // also from the search
+  if (!strg(t)) return (!imTextfeld || zurueckOderVor) && ohneStrg(t, a);
   if (const auto geste = ablageGeste(t)) return !imTextfeld && entscheidet(a.geste, *geste);
   const std::string_view befehl = befehlFuer(t);
   const bool schritt = befehl == "rueckgaengig" || befehl == "wiederholen";
@@ -152,7 +153,7 @@ bool ArbeitsbereichSeite::eigeneTaste(const Taste& t) {
       return true;
     case 't':
       if (!t.umschalt() || _a.geschlossenePfade.empty()) return false;
-      starten(wiederOeffnen());
+      starten(geschlossenesOeffnen(shared_from_this()));
       return true;
     case taste::tab:
       if (anzahl < 2) return false;

@@ -57,6 +57,22 @@ TEST(GleicherPlatz, VonEinerZuGrossenGruppeLiegtNichtsNebenDerSeite) {
   for (const AnmerkungPtr& a : neu) EXPECT_TRUE(PdfRechteck(0, 0, 420, 595).enthaelt(a->rahmen().mitte()));
 }
 
+TEST(GleicherPlatz, WasVerschobenWirdBleibtAufDerSeiteUndHatDerenMassstab) {
+  const Herkunftsseite hier{{.breite = 1000, .hoehe = 700},
+                            {{500, PdfRechteck{0, 0, 500, 700}}, {100, PdfRechteck{500, 0, 1000, 700}}}};
+  const AnmerkungPtr strecke = neueAnmerkung(
+                         {.art = AnmerkungsArt::messung, .punkte = {{100, 300}, {200, 300}}, .massstab = 500}),
+                     fest = strecke->kopie([](AnmerkungsDaten&k) { k.gesperrt = true; });
+  for (const PdfPunkt weg : {PdfPunkt{600, 0}, PdfPunkt{2000, 2000}, PdfPunkt{600, -900}}) {
+    const auto neu = angekommen({strecke, fest}, {strecke->verschoben(weg.x, weg.y), fest}, hier);
+    EXPECT_EQ(neu[0]->massstab, 100);
+    EXPECT_TRUE(PdfRechteck(0, 0, 1000, 700).schneidet(neu[0]->rahmen()));
+    EXPECT_EQ(neu[1], fest);
+  }
+  const AnmerkungPtr daneben = dupliziert(*strecke);
+  EXPECT_EQ(angekommen({strecke, daneben}, {strecke->verschoben(10, 0), daneben}, hier)[1], daneben) << "not changed";
+}
+
 TEST(GleicherPlatz, StempelUndMessungenGehoerenZuIhrerSeite) {
   const auto b = gemischt();
   b->massstabSetzen(0, 50, false);
@@ -73,7 +89,7 @@ TEST(GleicherPlatz, StempelUndMessungenGehoerenZuIhrerSeite) {
   const AnmerkungPtr eigener = strecke->kopie([](AnmerkungsDaten& k) { k.massstab = 20; });
   EXPECT_EQ(aufSeite({eigener}, herkunftVon(*b, 0), *b, 1)[0]->massstab, 20) << "it had a scale of its own";
   // Dropped half beside the page, it lies on it.
-  const PdfRechteck r = aufSeite({stempel}, herkunftVon(*b, 0), *b, 2, PdfPunkt{400, 10})[0]->rahmen();
+  const PdfRechteck r = aufSeite({stempel}, herkunftVon(*b, 0), *b, 2, ObereEcke{{400, 10}})[0]->rahmen();
   EXPECT_TRUE(r.ungefaehr({320, 0, 420, 40}, 0.01)) << textForm(r);
 }
 

@@ -10,6 +10,7 @@
 #include "data/dokument/umzuege.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/mitgehen.h"
+#include "data/modell/anmerkungen/urteile.h"
 #include "data/modell/formular/feld_ablage.h"
 #include "data/modell/formular/formular_daten.h"
 #include "data/modell/formular/formular_rechnen.h"
@@ -155,24 +156,37 @@ std::vector<Antwort> mitNeuen(std::vector<Antwort> da, const std::vector<Antwort
     const auto dieselbe = [&](const Antwort& b) {
       return a.text == b.text && a.autor == b.autor && a.zeit - b.zeit < 1s && b.zeit - a.zeit < 1s;
     };
-    if (std::ranges::none_of(da, dieselbe) && std::ranges::none_of(auch, dieselbe)) da.push_back(a);
+    if (std::ranges::any_of(da, dieselbe) || std::ranges::any_of(auch, dieselbe)) continue;
+    da.insert(std::ranges::find_if(da, [&](const Antwort& b) { return b.zeit > a.zeit; }), a);  // as people talked
   }
   return da;
 }
 
-bool neuerBeurteilt(const Anmerkung& a, KommentarStatus bisher, const std::optional<Zeitpunkt>& wann) {
-  return a.status != bisher && a.status != KommentarStatus::keiner &&
-         (!wann || (a.statusZeit && *a.statusZeit > *wann));
+// What others thought of it comes in by its time; whose verdict has none, judged before all the others.
+template <class Kommentar>
+bool urteileDazu(Kommentar& k, const Anmerkung& gelesen, bool hier = false) {
+  bool neues = false;
+  for (Urteil& u : urteile(gelesen)) {
+    const std::vector<Urteil> da = urteile(k, hier);
+    if (std::ranges::any_of(da, [&](const Urteil& v) { return dasselbe(u, v); })) continue;
+    if (u.status == KommentarStatus::keiner && da.empty()) continue;
+    neues = u.hier = true;
+    if (da.empty() || !k.statusZeit || (u.zeit && *u.zeit > *k.statusZeit)) {
+      k.fruehereUrteile = da;
+      k.status = u.status, k.statusAutor = u.autor, k.statusZeit = u.zeit;
+    } else {
+      auto& liste = k.fruehereUrteile;
+      liste.insert(std::ranges::upper_bound(liste, u.zeit, {}, &Urteil::zeit), u);
+    }
+  }
+  return neues;
 }
 
 AnmerkungPtr mitGespraech(const AnmerkungPtr& hier, const Anmerkung& gelesen) {
   return hier->kopie([&](AnmerkungsDaten& d) {
     d.antworten = mitNeuen(d.antworten, gelesen.antworten);
     d.markiert = d.markiert || gelesen.markiert;
-    if (!neuerBeurteilt(gelesen, d.status, d.statusZeit)) return;
-    d.status = gelesen.status;
-    d.statusAutor = gelesen.statusAutor;
-    d.statusZeit = gelesen.statusZeit;
+    urteileDazu(d, gelesen);
   });
 }
 
@@ -200,14 +214,50 @@ FremdeAnmerkungPtr mitGespraech(const FremdeAnmerkungPtr& hier, const Anmerkung&
   FremdeAenderung neu;
   const auto antworten = mitNeuen(hier->eigeneAntworten, gelesen.antworten, hier->antworten);
   if (antworten != hier->eigeneAntworten) neu.eigeneAntworten = antworten;
-  if (neuerBeurteilt(gelesen, hier->status, hier->statusZeit)) {
-    neu.status = gelesen.status;
-    neu.statusAutor = gelesen.statusAutor;
+  FremdeDaten beurteilt = *hier;
+  if (urteileDazu(beurteilt, gelesen, hier->statusGeaendert)) {
+    beurteilt.statusGeaendert = hier->statusGeaendert || beurteilt.status != hier->status ||
+                                beurteilt.statusAutor != hier->statusAutor || beurteilt.statusZeit != hier->statusZeit;
+    return std::make_shared<const FremdeAnmerkung>(std::move(beurteilt))->kopie(std::move(neu));
   }
-  return neu.eigeneAntworten || neu.status ? hier->kopie(std::move(neu)) : hier;
+  return neu.eigeneAntworten ? hier->kopie(std::move(neu)) : hier;
+}
+
+// What was said to a comment that is no longer here, as one of its own.
+AnmerkungPtr alsKommentar(const Anmerkung& gespraech) {
+  if (gespraech.antworten.empty()) return nullptr;
+  return gespraech.kopie([](AnmerkungsDaten& d) {
+    const Antwort erste = d.antworten.front();
+    d.antworten.erase(d.antworten.begin());
+    d.text = erste.text;
+    d.autor = erste.autor;
+    d.erstellt = d.geaendert = erste.zeit;
+    d.name += "-antwort";
+  });
 }
 
 }  // namespace
+
+// False: the comment with this name is not here.
+bool PdfBearbeitung::Innen::gespraechDazu(SeitenListe& liste, const Anmerkung& gespraech) {
+  for (SeitenEintragPtr& seite : liste) {
+    const auto eigene =
+        std::ranges::find_if(seite->anmerkungen, [&](const AnmerkungPtr& a) { return b.nameVon(a) == gespraech.name; });
+    const auto fremde = std::ranges::find_if(
+        seite->fremde, [&](const FremdeAnmerkungPtr& f) { return !f->entfernt && f->name == gespraech.name; });
+    const bool eigen = eigene != seite->anmerkungen.end();
+    if (!eigen && fremde == seite->fremde.end()) continue;
+    const SeitenEintragPtr neu = seite->mit([&](SeitenDaten& d) {
+      if (eigen)
+        d.anmerkungen[size_t(eigene - seite->anmerkungen.begin())] = mitGespraech(*eigene, gespraech);
+      else
+        d.fremde[size_t(fremde - seite->fremde.begin())] = mitGespraech(*fremde, gespraech);
+    });
+    if (neu->anmerkungen != seite->anmerkungen || neu->fremde != seite->fremde) seite = neu;
+    return true;
+  }
+  return false;
+}
 
 // Pages may have moved since the file was written: comments that stand here tell where theirs are now, and pages
 // without any go along with the one before them.
@@ -232,8 +282,13 @@ std::map<int, int> PdfBearbeitung::Innen::jetzigeSeiten(const std::map<int, std:
   return aus;
 }
 
-void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<AnmerkungPtr>>& gelesene) {
+void PdfBearbeitung::kommentareEinlesen(std::map<int, std::vector<AnmerkungPtr>> gelesene,
+                                        const std::map<int, std::vector<AnmerkungPtr>>& gespraeche) {
   SeitenListe liste = eintraege();
+  for (const auto& [i, alle] : gespraeche)
+    for (const AnmerkungPtr& a : alle)
+      if (!_i->gespraechDazu(liste, *a))
+        if (AnmerkungPtr neu = alsKommentar(*a)) gelesene[i].push_back(std::move(neu));
   const std::map<int, int> seiten = _i->jetzigeSeiten(gelesene);
   std::map<int, std::vector<AnmerkungPtr>> neue;
   for (const auto& [gezaehlt, kommentare] : gelesene) {
@@ -287,8 +342,8 @@ void PdfBearbeitung::kommentareEinlesen(const std::map<int, std::vector<Anmerkun
   // Who got an answer keeps its name, whatever came in beside it.
   SeitenListe beantwortet = liste;
   for (const auto& [i, dazu] : neue)
-    beantwortet[size_t(i)] = liste[size_t(i)]->mit(
-        [&](SeitenDaten& d) { d.anmerkungen.resize(d.anmerkungen.size() - dazu.size()); });
+    beantwortet[size_t(i)] =
+        liste[size_t(i)]->mit([&](SeitenDaten& d) { d.anmerkungen.resize(d.anmerkungen.size() - dazu.size()); });
   _i->vererben(beantwortet);
   _i->setzen(std::move(liste));
   zeitenBehalten(neue);

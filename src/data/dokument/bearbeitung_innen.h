@@ -115,6 +115,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     std::vector<std::string> hinweise{};
   };
   Aufgabe<BereinigungErgebnis> bereinigen(Bereinigung was);
+  bool gespraechDazu(SeitenListe& liste, const Anmerkung& gespraech);
   std::map<int, int> jetzigeSeiten(const std::map<int, std::vector<AnmerkungPtr>>& gelesene);
   Aufgabe<int> geschwaerztesTilgen(Bereinigung was, int inNamen);
   Aufgabe<SeitenWahl> mitVerborgenem();  // pages that hold texts or pictures which nobody sees

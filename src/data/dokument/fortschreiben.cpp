@@ -10,6 +10,7 @@
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/speichern_teile.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
+#include "data/modell/anmerkungen/urteile.h"
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
@@ -65,8 +66,18 @@ Notizwechsel antwortwechsel(int kommentar, const std::vector<Antwort>& vorher, c
   return aus;
 }
 
+// A colleague's file may bring verdicts from before the one that counts.
+template <class Kommentar>
+void fruehereDazu(Notizwechsel& aus, const Kommentar& vorher, const Kommentar& k) {
+  const std::vector<Urteil> alte = urteile(vorher);
+  for (const Urteil& u : k.fruehereUrteile)
+    if (std::ranges::none_of(alte, [&](const Urteil& v) { return dasselbe(u, v); }))
+      aus.neu.push_back(frueheresUrteil(u));
+}
+
 Notizwechsel notizwechsel(const Anmerkung& vorher, const Anmerkung& a, const EigeneStellen& s, size_t j) {
   Notizwechsel aus = antwortwechsel(s.eigene[j].front(), vorher.antworten, s.antworten[j], a.antworten);
+  fruehereDazu(aus, vorher, a);
   if (std::tie(a.status, a.statusAutor, a.statusZeit) != std::tie(vorher.status, vorher.statusAutor, vorher.statusZeit))
     aus.neu.push_back(statusNotiz(a.status, a.statusAutor.empty() ? a.autor : a.statusAutor, a.statusZeit));
   // Who ticks a comment is whoever sits here, not its author.
@@ -78,6 +89,7 @@ Notizwechsel notizwechsel(const FremdeAnmerkung& vorher, const FremdeAnmerkung& 
   std::vector<Notizstelle> stellen;
   for (const int stelle : vorher.antwortStellen) stellen.push_back({stelle});
   Notizwechsel aus = antwortwechsel(f.stelle, vorher.eigeneAntworten, stellen, f.eigeneAntworten);
+  fruehereDazu(aus, vorher, f);
   if (f.status != vorher.status || f.statusZeit != vorher.statusZeit)
     aus.neu.push_back(statusNotiz(f.status, f.statusAutor, f.statusZeit));
   return aus;
@@ -274,11 +286,15 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   f.uebergang = seitenuebergang;
   f.alteMetadaten = datei.metadaten;
   f.metadaten = b.metadaten;
-  for (const auto& [schluessel, wert] : f.alteMetadaten) {
-    const auto neu = b.metadaten.find(schluessel);
-    f.ganz = f.ganz || neu == b.metadaten.end() || neu->second != wert;
-  }
   f.lesehilfe = lesehilfe;
+  if (auszug && seiten.size() < eintraege->size()) {  // they speak of the whole document, and may name others in it
+    for (const char* desGanzen : {"Title", "Subject", "Keywords"}) f.metadaten.erase(desGanzen);
+    f.lesehilfe.titelAnzeigen = false;
+  }
+  for (const auto& [schluessel, wert] : f.alteMetadaten) {
+    const auto neu = f.metadaten.find(schluessel);
+    f.ganz = f.ganz || neu == f.metadaten.end() || neu->second != wert;
+  }
   f.felderBeschriften = felderBeschriften;
   f.alteEbenen = datei.ebenen;
   f.ebenen = ebenen;

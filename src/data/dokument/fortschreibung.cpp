@@ -232,9 +232,22 @@ void artikelStutzen(PdfRoh& roh) {
   roh.katalogSetzen("/Threads", bleibt.empty() ? PdfWert() : PdfWert::liste(std::move(bleibt)));
 }
 
+// Programs for clients' files note names and numbers of the whole there.
+void fremdeAngabenTilgen(PdfRoh& roh, bool ohneTitel) {
+  const PdfWert verweis = roh.trailer()["/Info"], alle = roh.dict(verweis);
+  PdfWert bekannte = PdfWert::dict();
+  for (const char* k :
+       {"/Title", "/Author", "/Subject", "/Keywords", "/Creator", "/Producer", "/CreationDate", "/ModDate", "/Trapped"})
+    if (alle.hat(k)) bekannte.setzen(k, alle[k]);
+  if (verweis.istVerweis() && bekannte.size() < alle.size()) roh.setzen(verweis.verweis(), std::move(bekannte));
+  if (ohneTitel || pdfUaTeil(roh).empty()) roh.katalogSetzen("/Metadata", {});  // PDF/UA asks for a title
+}
+
 // Pages that wait in the file to be added by scripts, where they came from, and what other programs note about all.
-void fremdesTilgen(PdfRoh& roh) {
+void fremdesTilgen(PdfRoh& roh, const Fortschreibung& f) {
   artikelStutzen(roh);
+  fremdeAngabenTilgen(roh, f.alteMetadaten.contains("Title") && !f.metadaten.contains("Title"));
+  if (roh.dict(roh.katalog()["/OpenAction"])["/S"].istName("/JavaScript")) roh.katalogSetzen("/OpenAction", {});
   for (const char* angabe : {"/PieceInfo", "/SpiderInfo"}) roh.katalogSetzen(angabe, {});
   PdfWert namen = roh.katalog()["/Names"];
   if (roh.dict(namen).istNull()) return;
@@ -264,7 +277,7 @@ void seitenFortschreiben(PdfRoh& roh, const Fortschreibung& f, const Zuarbeit& z
     signaturbilderBewahren(roh);
     signaturenAbloesen(roh);
   }
-  if (f.auszug) fremdesTilgen(roh);
+  if (f.auszug) fremdesTilgen(roh, f);
   Durchgaenge d{roh, hinweise};
   markenErsetzen(d, f.zeichnung, true);
   formularSchreiben(roh, f.zeichnung);
@@ -311,7 +324,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
 Bytes dateiSchreiben(PdfRoh& roh, const Fortschreibung& f) {
   if (!f.ganz && f.schutz == f.datei->schutz() && !roh.bliebeLesbar()) return roh.nachtragen(true);
   if (f.kuerzen) ressourcenKuerzen(roh);
-  if (f.sortieren) buchstabenSortieren(roh);
+  if (f.sortieren || !f.texte.empty()) buchstabenSortieren(roh, f.sortieren);
   if (f.auszug) ungenutzteEbenenEntfernen(roh);
   return roh.schreiben({.schutz = f.schutz, .objektstroeme = f.datei->mitStromTabelle()});
 }

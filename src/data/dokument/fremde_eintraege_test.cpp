@@ -402,7 +402,7 @@ TEST_F(FremdeEintraege, NotizenBleibenAufNeuGeschriebenenSeiten) {
                  (d.dict(x["/IRT"]).hat("/OstrelDaten") ? "" : d.dict(x["/IRT"])["/NM"].text()) + " ";
     return aus;
   };
-  const std::string alle = "<p>Stimmt <i>das</i>?</p> b1<p><b>Ja</b></p>> c1>b1 c2Rejected> b2Accepted> ";
+  const std::string alle = "<p>Stimmt <i>das</i>?</p> b1<p><b>Ja</b></p>> c1>b1 b2Accepted> c2Rejected> ";
   b = geoeffnet(fremd);
   abwarten(b->zuschneiden({0}, {{0, {10, 10, 600, 780}}}));
   EXPECT_EQ(faden(abwarten(b->speichern())), alle);
@@ -414,6 +414,13 @@ TEST_F(FremdeEintraege, NotizenBleibenAufNeuGeschriebenenSeiten) {
   b = geoeffnet(textSeiten(1));
   abwarten(b->einfuegen(fremd, "fremd.pdf"));
   EXPECT_EQ(faden(abwarten(b->speichern())), alle);
+
+  b = geoeffnet(fremd);  // cut out and pasted into another document
+  AnmerkungsAblage::setzen(b->eintraege()[0]->anmerkungen, b, 0, true);
+  b->anmerkungenAendern(0, {});
+  const auto anderes = geoeffnet(textSeiten(1));
+  anderes->anmerkungenHinzufuegen({{0, AnmerkungsAblage::holen(anderes, 0)}});
+  EXPECT_EQ(faden(abwarten(anderes->speichern())), " <p><b>Ja</b></p>> > Accepted> Rejected> ");
 
   roh.setzen(kommentar, "/NM", PdfWert());  // as in older files
   b = geoeffnet(roh.schreiben());
@@ -471,6 +478,26 @@ TEST_F(FremdeEintraege, BeantworteteKommentareBleibenDieselben) {
   ASSERT_EQ(hier().size(), 3u);
   EXPECT_EQ(b->nameVon(hier()[0]), name);
   EXPECT_EQ(texte(*hier()[0]), Texte{"Ja"});
+
+  // Nothing but what was said comes back, also to a comment that is gone.
+  const auto gespraech = [&](const std::string& zu, const char* antwort, KommentarStatus status) {
+    return neueAnmerkung({.art = notiz,
+                          .punkte = {{50, 100}},
+                          .antworten = {{"Cy", antwort, FRUEH}},
+                          .status = status,
+                          .statusAutor = "Cy",
+                          .statusZeit = FRUEH,
+                          .name = zu});
+  };
+  for (int i = 0; i < 2; ++i)
+    b->kommentareEinlesen(
+        {},
+        {{0,
+          {gespraech(name, "Nein", KommentarStatus::abgelehnt), gespraech("weg", "Wieso?", KommentarStatus::keiner)}}});
+  ASSERT_EQ(hier().size(), 4u);
+  EXPECT_EQ(texte(*hier()[0]), (Texte{"Ja", "Nein"}));
+  EXPECT_EQ(hier()[0]->status, KommentarStatus::abgelehnt);
+  EXPECT_EQ(hier()[3]->text, "Wieso?");
 }
 
 // Somebody has moved a comment; another one has only an older place.

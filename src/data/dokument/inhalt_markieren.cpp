@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/seiteninhalt/seiten/seiten_objekte.h"
+#include "engine/pdfium.h"
 
 namespace ostrel {
 namespace {
@@ -70,6 +71,12 @@ std::vector<PdfRechteck> inhaltRechtecke(const std::vector<SeitenObjekt>& objekt
 Aufgabe<std::vector<PdfRechteck>> markierungAmInhalt(PdfPagePtr seite, PdfRechteck bereich) {
   const auto objekte = co_await seitenObjekteLesen(seite);
   co_return inhaltRechtecke(objekte, bereich, seite->width() * seite->height());
+}
+
+Aufgabe<bool> liegtAufBild(PdfPagePtr seite, PdfPunkt ort) {
+  const auto objekte = co_await seitenObjekteLesen(seite);
+  co_return std::ranges::any_of(
+      objekte, [&](const SeitenObjekt& o) { return o.typ == FPDF_PAGEOBJ_IMAGE && o.rahmen.enthaelt(ort); });
 }
 
 }  // namespace ostrel

@@ -9,5 +9,6 @@
 namespace ostrel {
 
 Aufgabe<std::vector<PdfRechteck>> markierungAmInhalt(PdfPagePtr seite, PdfRechteck bereich);  // none: nothing there
+Aufgabe<bool> liegtAufBild(PdfPagePtr seite, PdfPunkt ort);                                   // a scan, above all
 
 }  // namespace ostrel

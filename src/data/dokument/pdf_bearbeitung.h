@@ -272,7 +272,8 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   void anmerkungHinzufuegen(int seite, AnmerkungPtr anmerkung);
   void anmerkungenHinzufuegen(const std::map<int, std::vector<AnmerkungPtr>>& neue);
   // Comments that went out and come back: those that are here by their names get what was said to them meanwhile.
-  void kommentareEinlesen(const std::map<int, std::vector<AnmerkungPtr>>& gelesene);
+  void kommentareEinlesen(std::map<int, std::vector<AnmerkungPtr>> gelesene,
+                          const std::map<int, std::vector<AnmerkungPtr>>& gespraeche = {});
   void anmerkungErsetzen(int seite, const AnmerkungPtr& alt, AnmerkungPtr neu);
   void anmerkungenErsetzen(int seite, const std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>& paare);
   void anmerkungenAendern(int seite, std::vector<AnmerkungPtr> anmerkungen);

@@ -90,13 +90,14 @@ Gesagtes gesagtesVon(const FremdeAnmerkung& f) {
   return aus;
 }
 
-std::vector<Signaturtext> signaturtexte(const PdfObjekte& roh) {
-  std::vector<Signaturtext> aus;
+std::vector<Bildtext> bildtexte(const PdfObjekte& roh) {
+  std::vector<Bildtext> aus;
   const std::vector<PdfSeite> seiten = roh.seiten();
   for (size_t i = 0; i < seiten.size(); ++i)
     for (const PdfWert& a : roh.array(seiten[i].dict["/Annots"]).liste()) {
       const PdfWert widget = roh.dict(a), bild = roh.dict(widget["/AP"])["/N"];
-      if (!roh.aufloesen(bild).istStrom() || !roh.geerbt(widget, "/FT").istName("/Sig")) continue;
+      const bool stempel = widget["/Subtype"].istName("/Stamp") && !widget.hat("/OstrelDaten");
+      if (!roh.aufloesen(bild).istStrom() || !(stempel || roh.geerbt(widget, "/FT").istName("/Sig"))) continue;
       InhaltSchriften schriften;
       const auto strom = strominhaltLesen(roh, bild, {}, schriften);
       aus.push_back({int(i), rechteckLesen(roh, widget, seitenUrsprung(roh, seiten[i].dict)), gemalterText(roh, *strom),
@@ -112,11 +113,19 @@ std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& seite) {
   return aus;
 }
 
-int fremdeSchwaerzmarken(const SeitenListe& seiten) {
-  const auto offen = [](const FremdeAnmerkungPtr& f) { return f->typ == FPDF_ANNOT_REDACT && !f->entfernt; };
-  int anzahl = 0;
-  for (const SeitenEintragPtr& s : seiten) anzahl += int(std::ranges::count_if(s->fremde, offen));
-  return anzahl;
+std::map<int, Flaechen> fremdeVormerkungen(const SeitenListe& seiten) {
+  constexpr double gleich = 0.5;  // points
+  std::map<int, Flaechen> aus;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const Flaechen eigene = schwaerzFlaechen(*seiten[i]);
+    for (const FremdeAnmerkungPtr& f : seiten[i]->fremde) {
+      if (f->typ != FPDF_ANNOT_REDACT || f->entfernt) continue;
+      for (const PdfRechteck& r : f->bereiche.empty() ? std::vector{f->rechteck} : f->bereiche)
+        if (std::ranges::none_of(eigene, [&](const PdfRechteck& da) { return da.ungefaehr(r, gleich); }))
+          aus[int(i)].push_back(r);
+    }
+  }
+  return aus;
 }
 
 bool feldGetroffen(const FormFeld& f, int seitendrehung, const std::vector<PdfRechteck>& flaechen) {

@@ -1,5 +1,6 @@
 // Form fields and annotations around redacted text: which of them an area takes away, and what they all say in words.
 #pragma once
+#include <map>
 #include <string>
 #include <vector>
 
@@ -18,16 +19,18 @@ Gesagtes gesagtesVon(const FormFeld& feld);
 Gesagtes gesagtesVon(const Anmerkung& a);
 Gesagtes gesagtesVon(const FremdeAnmerkung& f);
 
-// What signatures show stands only in their pictures, whose letters may be words or parts of them.
-struct Signaturtext {
+// What signatures and stamps of other programs show stands only in their pictures, whose letters may be words or parts
+// of them.
+struct Bildtext {
   int seite = 0;
   PdfRechteck ort{};
   std::string dicht{}, getrennt{};
 };
-std::vector<Signaturtext> signaturtexte(const PdfObjekte& roh);
+std::vector<Bildtext> bildtexte(const PdfObjekte& roh);
 
 std::vector<PdfRechteck> schwaerzFlaechen(const SeitenEintrag& seite);  // marked there
-int fremdeSchwaerzmarken(const SeitenListe& seiten);                    // that other programs left to be applied
+// Areas that other programs left to be applied, and that are not marked here as well.
+std::map<int, std::vector<PdfRechteck>> fremdeVormerkungen(const SeitenListe& seiten);
 
 // Whether an area covers something that the field shows. A field goes as a whole then; one whose empty edge was grazed
 // stays. `seitendrehung`: quarter turns of its page.

@@ -224,6 +224,37 @@ TEST(SchwaerzUmfeld, FontsForgetWhatStoodFirst) {
   }
 }
 
+// So it does of a name that was replaced. Whoever corrects a text goes on writing with all letters.
+TEST(SchwaerzUmfeld, FontsForgetWhatWasReplaced) {
+  for (const char* name :
+       {"buchstabenfolge.pdf", "buchstabenfolge_type1.pdf", "buchstabenfolge_latein.pdf", "buchstabenfolge_cff.pdf"}) {
+    const Bytes original = dateiLesen(std::string(OSTREL_QUELLEN "/tests/dateien/text/") + name);
+    const auto b = geoeffnet(original);
+    const auto text = *abwarten(b->seiten()[0]->loadText());
+    PdfRechteck wort = text.charRects[0];
+    for (size_t i = 1; i < 10; ++i) wort = wort.vereint(text.charRects[i]);
+    const auto gemalt = [&](const PdfBearbeitung& d) {
+      return abwarten(bereichRendern(d.seiten()[0], {0, 0, 500, wort.unten - 4}, {.dpi = 72}))->pixel;
+    };
+    abwarten(b->textAendern(0, {.rechteck = wort, .alt = "Żółkiewski", .neu = "Kaiser"}));
+    const Bytes pdf = abwarten(b->speichern());
+    const PdfDatei neu(pdf);
+    bool bleibt = false;
+    for (const int n : neu.mitSchluessel("/ToUnicode")) {
+      const std::string karte(neu.stromDaten(neu.objekt(n)["/ToUnicode"])->text());
+      std::vector<std::string> folge;
+      for (const auto& [code, zeichen] : cmapLesen(karte)) folge.push_back(zeichen);
+      EXPECT_TRUE(std::ranges::is_sorted(folge)) << name;
+      bleibt = bleibt || karte.find("<017B>") != karte.npos;
+    }
+    const bool eigeneSchrift = std::string_view(name) == "buchstabenfolge_latein.pdf";  // had no other letters
+    EXPECT_NE(bleibt, eigeneSchrift) << name;
+    const auto danach = geoeffnet(pdf);
+    EXPECT_TRUE(seitenTexte(*danach).starts_with("Kaiser")) << name << seitenTexte(*danach);
+    EXPECT_EQ(gemalt(*danach), gemalt(*geoeffnet(original))) << name;
+  }
+}
+
 // A letter of a Type 3 font may draw a whole word.
 TEST(SchwaerzUmfeld, LettersOfPagesThatAreGone) {
   const std::string schrift =

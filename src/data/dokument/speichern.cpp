@@ -158,6 +158,7 @@ bool siehtGleichAus(const Anmerkung& vorher, const Anmerkung& a) {
     d.status = a.status;
     d.statusAutor = a.statusAutor;
     d.statusZeit = a.statusZeit;
+    d.fruehereUrteile = a.fruehereUrteile;
     d.markiert = a.markiert;
   }) == a;
 }

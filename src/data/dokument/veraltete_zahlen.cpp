@@ -39,8 +39,18 @@ Zahlen zahlenBei(const PdfPageRawText& seite, const std::function<bool(const Pdf
   return zahlenIn(text);
 }
 
-Aufgabe<Zahlen> kopfzahlen(std::shared_ptr<const PdfBearbeitung> b, SeitenEintragPtr e, int seite) {
+Aufgabe<Zahlen> randzahlen(PdfPagePtr seite) {
   constexpr double RAND = 0.08;  // of the page
+  const auto text = co_await seite->loadText();
+  if (!text) co_return Zahlen();
+  const double breite = seite->width(), hoehe = seite->height();
+  co_return zahlenBei(*text, [=](const PdfRechteck& r) {
+    return r.mitte().y < RAND * hoehe || r.mitte().y > (1 - RAND) * hoehe || r.mitte().x < RAND * breite ||
+           r.mitte().x > (1 - RAND) * breite;
+  });
+}
+
+Aufgabe<Zahlen> kopfzahlen(std::shared_ptr<const PdfBearbeitung> b, SeitenEintragPtr e, int seite) {
   Zahlen aus;
   bool gezaehlt = false;
   for (const SeitenZusatz& z : e->zusaetze) {
@@ -49,13 +59,7 @@ Aufgabe<Zahlen> kopfzahlen(std::shared_ptr<const PdfBearbeitung> b, SeitenEintra
     std::ranges::copy(zahlenIn(b->zusatzText(*e, z, seite, b->seitenzahl())), std::back_inserter(aus));
   }
   if (gezaehlt) co_return aus;
-  const auto text = co_await e->seite->loadText();
-  if (!text) co_return aus;
-  const double breite = e->seite->width(), hoehe = e->seite->height();
-  co_return zahlenBei(*text, [=](const PdfRechteck& r) {
-    return r.mitte().y < RAND * hoehe || r.mitte().y > (1 - RAND) * hoehe || r.mitte().x < RAND * breite ||
-           r.mitte().x > (1 - RAND) * breite;
-  });
+  co_return co_await randzahlen(e->seite);
 }
 
 // How the pages are counted: most of them say their place and as much more. Covers say nothing.
@@ -80,7 +84,7 @@ class Zahlenprobe {
   explicit Zahlenprobe(std::shared_ptr<const PdfBearbeitung> b) : _b(std::move(b)), _stand(_b->stand()) {}
 
   Aufgabe<bool> veraltet() {
-    if (stempelVeraltet()) co_return true;
+    if (stempelVeraltet() || zusatzVeraltet()) co_return true;
     std::map<const PdfDocument*, std::vector<int>> dateien;
     for (int i = 0; i < int(_stand->size()); ++i)
       if (eintrag(i)->seite->rotation() == PdfPageRotation::none)
@@ -100,6 +104,34 @@ class Zahlenprobe {
     return false;
   }
 
+  // What an earlier save has written names later pages, or more of them, than there are now. Covers do not count.
+  bool zusatzVeraltet() const {
+    const int n = _b->seitenzahl();
+    for (int i = 0; i < n; ++i)
+      for (const SeitenZusatz& z : eintrag(i)->zusaetze) {
+        const Zahlen steht = zahlenIn(_b->zusatzText(*eintrag(i), z, i + 1, n));
+        const Zahlen heute = zahlenIn(z.fuerSeite(_b->name, i + 1, n));
+        const Zahlen woanders = zahlenIn(z.fuerSeite(_b->name, i + 2, n + 1));  // dates and names stay the same
+        for (size_t k = 0; steht.size() == heute.size() && k < heute.size(); ++k)
+          if (heute[k] != woanders[k] && steht[k] > heute[k]) return true;
+      }
+    return false;
+  }
+
+  // The opened file has lost counted pages at its beginning, or those that are left tell how many there were.
+  Aufgabe<bool> gekuerzt(std::vector<PdfPagePtr> frueher, int erste, Zaehlweise damals,
+                         std::vector<Zahlen> gezaehlt) const {
+    const auto nenntAlle = [&](const Zahlen& zahlen) {
+      const auto vonAllen = [&](long long seite, long long von) { return seite <= von && von == std::ssize(frueher); };
+      return std::ranges::adjacent_find(zahlen, vonAllen) != zahlen.end();
+    };
+    if (2 * size_t(std::ranges::count_if(gezaehlt, nenntAlle)) > gezaehlt.size()) co_return true;
+    const int davor = eintrag(erste)->seite->pageNumber() - 1 - erste;
+    if (davor <= 0) co_return false;
+    const Zahlen zahlen = co_await randzahlen(frueher[size_t(davor) - 1]);
+    co_return std::ranges::find(zahlen, damals.nummer(davor)) != zahlen.end();
+  }
+
   Aufgabe<bool> veraltet(const PdfDocument* datei, std::vector<int> seiten) const {
     const auto weg = [&](int i) { return i - eintrag(i)->seite->pageNumber(); };
     std::set<int> proben, andere;
@@ -112,16 +144,20 @@ class Zahlenprobe {
     }
     for (int i = seiten.front(); i < seiten.back() && andere.size() < PROBEN; ++i)
       if (eintrag(i)->seite->document().get() != datei) andere.insert(i);
-    if (!verschoben && andere.empty()) co_return false;
+    const bool weniger = datei == _b->quellen().front().get() && _stand->size() < datei->pages().size();
+    if (!verschoben && andere.empty() && !weniger) co_return false;
 
     Zaehlweise damals, jetzt;
+    std::vector<Zahlen> gezaehlt;
     for (const int i : proben) {
       const Zahlen zahlen = co_await kopfzahlen(_b, eintrag(i), i + 1);
       damals.dazu(zahlen, eintrag(i)->seite->pageNumber());
       jetzt.dazu(zahlen, i + 1);
+      gezaehlt.push_back(zahlen);
     }
     if (damals.seiten() < 2 || 2 * damals.seiten() <= proben.size()) co_return false;
     if (damals.seiten() > jetzt.seiten()) co_return true;
+    if (weniger && co_await gekuerzt(datei->pages(), seiten.front(), damals, gezaehlt)) co_return true;
     for (const int i : andere) {
       const Zahlen zahlen = co_await kopfzahlen(_b, eintrag(i), i + 1);
       if (std::ranges::find(zahlen, jetzt.nummer(i + 1)) == zahlen.end()) co_return true;

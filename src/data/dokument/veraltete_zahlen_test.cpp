@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <utility>
+
 #include "data/dokument/test_dokument.h"
 
 namespace ostrel {
@@ -42,6 +44,27 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   EXPECT_FALSE(veraltet(spaeter));
   spaeter->verschieben(2, 4);
   EXPECT_TRUE(veraltet(spaeter));
+
+  const auto ohneErste = geoeffnet(gezaehlt(12, "Blatt 00"));
+  ohneErste->loeschen({0});
+  EXPECT_TRUE(veraltet(ohneErste)) << "begins with 2";
+  ohneErste->zusatzSetzen({.text = "{datei} Seite {seite} von {seiten}"});
+  EXPECT_FALSE(veraltet(ohneErste));
+  ohneErste->alsGespeichertMerken();
+  const std::string name = std::exchange(ohneErste->name, "2. Fassung.pdf");
+  EXPECT_FALSE(veraltet(ohneErste));
+  ohneErste->name = name;
+  ohneErste->loeschen({10});
+  EXPECT_TRUE(veraltet(ohneErste)) << "fewer than an earlier save has written";
+  const auto ohneLetzte = geoeffnet(gezaehlt(5));
+  ohneLetzte->loeschen({4});
+  EXPECT_TRUE(veraltet(ohneLetzte)) << "of 5";
+  const auto ohneDeckblatt = geoeffnet(abwarten(deckblatt->speichern()));
+  ohneDeckblatt->loeschen({0});
+  EXPECT_FALSE(veraltet(ohneDeckblatt));
+  const auto gekuerzt = geoeffnet(gezaehlt(6));
+  gekuerzt->loeschen({0, 1});
+  EXPECT_TRUE(veraltet(gekuerzt)) << "it begins with 3";
   const auto ohne = geoeffnet(textSeiten(9));
   ohne->loeschen({4});
   EXPECT_FALSE(veraltet(ohne));

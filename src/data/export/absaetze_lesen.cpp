@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 #include <numeric>
+#include <set>
 
 #include "data/export/absaetze_lesen.h"
 #include "data/export/excel_export.h"
@@ -258,6 +259,13 @@ bool gehtWeiter(const std::string& text, const std::string& danach) {
          !klein.teile(danach.substr(0, 4)).empty();
 }
 
+// What counts the entries of a list, "a) …" or "(1) …"; 0: none.
+int punktVon(const std::string& zeile) {
+  static const Muster punkt("^\\(?(\\d{1,3}|[a-z])\\)\\s");
+  const auto t = punkt.teile(zeile.substr(0, 8));
+  return t.empty() ? 0 : t[1][0] <= '9' ? std::stoi(t[1]) + 2 : 2000 + t[1][0];
+}
+
 using Stuecke = std::vector<std::vector<TextZeile>>;  // of each line of the layout
 
 std::vector<TextZeile> zellenVon(const Leseblock& block, const Stuecke& stuecke) {
@@ -336,6 +344,12 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
   std::vector<Leseblock> ungeordnete = lesebloecke(aufbau, weg);
   std::vector<Satzspiegel> spiegel = satzspiegel(ungeordnete);
   const std::vector<Leseblock> bloecke = inFolge(std::move(ungeordnete), spiegel);
+  std::set<int> punkte;
+  for (const std::vector<TextZeile>& zeile : stuecke) punkte.insert(punktVon(verbundeneStuecke(zeile)));
+  const auto istPunkt = [&](const std::string& text) {
+    const int punkt = punktVon(text);
+    return punkt > 0 && (punkte.contains(punkt - 1) || punkte.contains(punkt + 1));
+  };
   const Leseblock* davorige = nullptr;
   Tabellensuche tabelle{};
   for (size_t i = 0; i < bloecke.size(); ++i) {
@@ -365,7 +379,8 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
       static const Muster adresse(
           "^(?:\\S+@\\S+|www\\.\\S+|https?:\\S+)$");  // small letters, but no sentence that goes on
       const bool eigene = !neu && !z.rand &&
-                          (!adresse.teile(text).empty() || (endetMitBetrag(text) && endetMitBetrag(aus.back().text)));
+                          (!adresse.teile(text).empty() || istPunkt(text) ||
+                           (endetMitBetrag(text) && endetMitBetrag(aus.back().text)));
       if ((neu && !weiter) || eigene) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
       neu = false;
       zeileAnhaengen(aus.back().text, text);

@@ -791,15 +791,21 @@ ZellenTabelle ohneEinzug(ZellenTabelle tabelle) {
   return tabelle;
 }
 
-// Columns of running text follow one another, as they are read: no rows are made of both.
+bool hatReihen(const std::vector<TextZeile>& zeilen) {
+  return std::ranges::any_of(reihenBilden(zeilen), [](const Reihe& r) { return r.size() > 1 && !istListeneintrag(r); });
+}
+
+// Columns of running text follow one another, as they are read: no rows are made of a table in one of them and the text
+// beside it. Where both only have text, as in contracts of two languages, it stays side by side.
 ZellenTabelle spaltenweise(std::vector<TextZeile> zeilen, std::span<const Satzspiegel> spiegel) {
   if (spiegel.empty() || zeilen.empty()) return ohneEinzug(tabelleAusZeilen(zeilen));
   const Satzspiegel& s = spiegel.front();
   std::array<std::vector<TextZeile>, 4> teile;  // above, left, right, below
-  for (TextZeile& z : zeilen) {
+  for (const TextZeile& z : zeilen) {
     const PdfPunkt p = z.rechteck.mitte();
-    teile[p.y > s.oben ? 0 : p.y < s.unten ? 3 : p.x < s.luecke ? 1 : 2].push_back(std::move(z));
+    teile[p.y > s.oben ? 0 : p.y < s.unten ? 3 : p.x < s.luecke ? 1 : 2].push_back(z);
   }
+  if (!hatReihen(teile[1]) && !hatReihen(teile[2])) return spaltenweise(std::move(zeilen), spiegel.subspan(1));
   ZellenTabelle aus;
   for (std::vector<TextZeile>& teil : teile)
     std::ranges::move(spaltenweise(std::move(teil), spiegel.subspan(1)), std::back_inserter(aus));

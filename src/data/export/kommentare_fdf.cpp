@@ -67,6 +67,11 @@ std::string wort(std::string_view text, const char* sonst = "") {
 std::string kindEintrag(const pugi::xml_node& kind) {
   const std::string_view name = xmlName(kind);
   if (name == "contents") return " /Contents " + pdfText(xmlInhalt(kind));
+  if (name == "contents-richtext") {
+    std::ostringstream text;
+    for (const pugi::xml_node teil : kind.children()) teil.print(text, "", pugi::format_raw, pugi::encoding_utf8);
+    return " /RC " + pdfText(std::move(text).str());
+  }
   if (name == "defaultappearance") return " /DA " + pdfText(xmlInhalt(kind));
   if (name == "vertices") return " /Vertices [" + liste(xfdfZahlen(xmlInhalt(kind))) + "]";
   if (name != "inklist") return "";
@@ -181,9 +186,13 @@ class Umsetzer {
   }
 
   void kinder() {
+    const std::string formatiert = formatierterText();
     std::string inhalt = text("/Contents").value_or("");
-    if (inhalt.empty()) inhalt = formatierterText();
+    if (inhalt.empty()) inhalt = xmlReinerText(formatiert);
     if (!inhalt.empty()) kind(_e, "contents", inhalt);
+    pugi::xml_document xhtml;
+    if (!formatiert.empty() && xhtml.load_string(formatiert.c_str(), pugi::parse_default | pugi::parse_ws_pcdata))
+      _e.append_child("contents-richtext").append_copy(xhtml.document_element());
     if (const auto da = text("/DA")) kind(_e, "defaultappearance", *da);
     if (const auto ecken = zahlen("/Vertices")) kind(_e, "vertices", *ecken);
     const PdfWert striche = _fdf.array(_a["/InkList"]);
@@ -195,7 +204,7 @@ class Umsetzer {
 
   std::string formatierterText() const {
     const PdfWert rc = _fdf.wert(_a, "/RC");
-    return xmlReinerText(rc.istStrom() ? pdfBytesText(_fdf.stromDaten(rc).value_or(Bytes()).text()) : rc.text());
+    return rc.istStrom() ? pdfBytesText(_fdf.stromDaten(rc).value_or(Bytes()).text()) : rc.text();
   }
 
   std::optional<double> zahl(const char* schluessel) const { return _fdf.zahl(_a[schluessel]); }

@@ -2,9 +2,12 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <set>
+#include <sstream>
 #include <utility>
 
 #include "data/export/kommentare_xfdf.h"
+#include "data/modell/anmerkungen/urteile.h"
 #include "data/pdf_roh/datei/pdf_datum.h"
 #include "data/pdfium/stand.h"
 #include "grund/text.h"
@@ -40,13 +43,18 @@ std::optional<Farbe> farbeLesen(std::string_view text) {
   return aus;
 }
 
-// On white paper, nobody would see a line of this colour.
-bool hell(Farbe f) { return (f >> 16 & 255) * 0.3 + (f >> 8 & 255) * 0.59 + (f & 255) * 0.11 > 200; }
-
 // The text of a comment, also of one that has only its formatted form.
 std::string inhaltVon(const pugi::xml_node& e) {
   const std::string schlicht = xmlSauber(xmlInhalt(xmlKind(e, "contents")));
   return getrimmt(schlicht).empty() ? xmlReinerText(xmlKind(e, "contents-richtext")) : schlicht;
+}
+
+std::string formatierterInhalt(const pugi::xml_node& e) {
+  const pugi::xml_node text = xmlKind(xmlKind(e, "contents-richtext"), "body");
+  if (!text) return "";
+  std::ostringstream aus;
+  text.print(aus, "", pugi::format_raw, pugi::encoding_utf8);
+  return std::move(aus).str();
 }
 
 std::optional<Zeitpunkt> datum(const pugi::xml_node& e, const char* name) {
@@ -54,10 +62,10 @@ std::optional<Zeitpunkt> datum(const pugi::xml_node& e, const char* name) {
   return sekunden ? zeitpunktAus(*sekunden) : std::nullopt;
 }
 
-// Font size and colour out of "/Helv 12 Tf 1 0 0 rg".
+// Font size and colour out of "/Helv 12 Tf 1 0 0 rg"; with RG, the frame has a colour of its own.
 struct Aussehen {
   double groesse = 12;
-  std::optional<Farbe> farbe{};
+  std::optional<Farbe> farbe{}, rahmen{};
 };
 Aussehen aussehenLesen(const std::string& text) {
   Aussehen aus;
@@ -70,7 +78,8 @@ Aussehen aussehenLesen(const std::string& text) {
     }
     if (wort == "Tf" && n > 0 && zahlen.back() >= 4 && zahlen.back() <= 200) aus.groesse = zahlen.back();
     const auto kanal = [&](size_t i) { return Farbe(std::lround(std::clamp(zahlen[i], 0.0, 1.0) * 255)); };
-    if (wort == "rg" && n >= 3) aus.farbe = 0xFF000000 | kanal(n - 3) << 16 | kanal(n - 2) << 8 | kanal(n - 1);
+    if ((wort == "rg" || wort == "RG") && n >= 3)
+      (wort == "rg" ? aus.farbe : aus.rahmen) = 0xFF000000 | kanal(n - 3) << 16 | kanal(n - 2) << 8 | kanal(n - 1);
     if (wort == "g" && n >= 1) aus.farbe = 0xFF000000 | kanal(n - 1) * 0x010101;
     zahlen.clear();
   }
@@ -257,20 +266,26 @@ class Leser {
       }
     }
     const Aussehen aussehen = aussehenLesen(xmlInhalt(xmlKind(_e, "defaultappearance")));
-    if (linie.empty() && zahlLesen(attribut(_e, "width")) == 0.0 && passtUngebrochen(kasten, aussehen.groesse))
+    // The colour is what lies behind the text. Earlier versions wrote that of the frame.
+    std::optional<Farbe> grund = farbeLesen(attribut(_e, "color"));
+    const Farbe schrift = aussehen.farbe.value_or(0xFF000000);
+    Farbe rahmen = aussehen.rahmen.value_or(schrift);
+    if (grund && !aussehen.rahmen && (fastGleich(*grund, schrift) || attribut(_e, "name").starts_with("ostrel-")))
+      rahmen = *std::exchange(grund, std::nullopt);
+    if (linie.empty() && !grund && zahlLesen(attribut(_e, "width")) == 0.0 &&
+        passtUngebrochen(kasten, aussehen.groesse))
       return neu(AnmerkungsArt::text, {obenLinks}, [&](AnmerkungsDaten& a) {
         a.schriftgroesse = aussehen.groesse;
-        if (aussehen.farbe && !fastGleich(*aussehen.farbe, a.farbe)) a.farbe = *aussehen.farbe;
+        a.farbe = schrift;
       });
     return neu(linie.empty() ? AnmerkungsArt::textkasten : AnmerkungsArt::legende, std::move(punkte),
                [&](AnmerkungsDaten& a) {
                  a.schriftgroesse = aussehen.groesse;
-                 if (!aussehen.farbe || fastGleich(*aussehen.farbe, a.farbe)) return;
-                 a.textfarbe = aussehen.farbe;
-                 // To other programs the colour is what lies behind the text; frame and pointer have that of the text.
-                 if (a.gefuellt || !hell(a.farbe) || hell(*aussehen.farbe)) return;
-                 a.gefuellt = true;
-                 a.fuellfarbe = std::exchange(a.farbe, *aussehen.farbe);
+                 a.farbe = rahmen;
+                 if (!fastGleich(schrift, rahmen)) a.textfarbe = schrift;
+                 if (grund && aussehen.rahmen && fastGleich(*grund, 0xFFFFFFFF)) return;  // as all boxes are
+                 a.gefuellt = grund.has_value();
+                 a.fuellfarbe = grund;
                });
   }
 
@@ -305,9 +320,13 @@ class Sammler {
 
   void lesen(const pugi::xml_node& annots) {
     for (const pugi::xml_node e : annots.children())
-      if (e.attribute("name")) _namen.try_emplace(attribut(e, "name"), e);
+      if (e.attribute("name")) {
+        _namen.try_emplace(selbst(e), e);
+        _irgendwo.try_emplace(attribut(e, "name"), selbst(e));
+      }
     _kommentare.clear();
     _beurteilte.clear();
+    fehlendeErsetzen(annots);
     kommentareLesen(annots);
     for (const bool urteile : {false, true})  // these may be about replies
       for (const pugi::xml_node e : annots.children())
@@ -315,7 +334,12 @@ class Sammler {
   }
 
   XfdfEingabe fertig() {
-    for (auto& [ort, a] : _beantwortete) _aus.seiten[ort.first][ort.second] = neueAnmerkung(std::move(a));
+    for (auto& [ort, a] : _beantwortete) {
+      AnmerkungPtr& hier = _aus.seiten[ort.first][ort.second];
+      hier = neueAnmerkung(std::move(a));
+      if (_fehlende.contains(ort)) _aus.gespraeche[ort.first].push_back(std::exchange(hier, nullptr));
+    }
+    for (auto& [seite, alle] : _aus.seiten) std::erase(alle, nullptr);
     return std::move(_aus);
   }
 
@@ -327,7 +351,33 @@ class Sammler {
   static bool istAntwort(const pugi::xml_node& e) {
     return xmlName(e) == "text" && e.attribute("inreplyto") && attribut(e, "replyType") != "group";
   }
+  // Pages that were copied have comments with the same names.
+  static std::string aufSeite(const pugi::xml_node& e, const std::string& name) {
+    return attribut(e, "page") + "\n" + name;
+  }
+  static std::string selbst(const pugi::xml_node& e) { return aufSeite(e, attribut(e, "name")); }
+  std::string gemeint(const pugi::xml_node& e) const {
+    const std::string name = attribut(e, "inreplyto"), hier = aufSeite(e, name);
+    const auto dort = _namen.contains(hier) ? _irgendwo.end() : _irgendwo.find(name);
+    return dort == _irgendwo.end() ? hier : dort->second;
+  }
   static bool istUrteil(const pugi::xml_node& e) { return istAntwort(e) && e.attribute("state"); }
+
+  // A colleague may send nothing but answers.
+  void fehlendeErsetzen(const pugi::xml_node& annots) {
+    for (const pugi::xml_node e : annots.children()) {
+      const std::string name = attribut(e, "inreplyto");
+      if (!istAntwort(e) || name.empty() || _namen.contains(gemeint(e))) continue;
+      pugi::xml_node kommentar = _ersatz.append_child("text");
+      kommentar.append_attribute("name") = name.c_str();
+      kommentar.append_attribute("page") = e.attribute("page").as_string("0");
+      kommentar.append_attribute("rect") = e.attribute("rect").as_string("0,0,20,20");
+      _namen[selbst(kommentar)] = kommentar;
+      _irgendwo[name] = selbst(kommentar);
+      dazu(kommentar, Leser(kommentar, {}).lesen());
+      if (const auto ort = _orte.find(selbst(kommentar)); ort != _orte.end()) _fehlende.insert(ort->second);
+    }
+  }
 
   // From an answer to what it answers, and on as long as that is one, too. Null when the file lacks it. `schon`: what
   // was found before, by the name of what is answered. Threads may be long.
@@ -335,7 +385,7 @@ class Sammler {
   pugi::xml_node beantwortet(pugi::xml_node e, bool (*antwort)(const pugi::xml_node&), Gefundene& schon) const {
     std::vector<pugi::xml_node*> weg;
     while (e && antwort(e)) {
-      const auto [ziel, neu] = schon.try_emplace(attribut(e, "inreplyto"));
+      const auto [ziel, neu] = schon.try_emplace(gemeint(e));
       e = ziel->second;
       if (!neu) break;  // or still null: they answer each other
       weg.push_back(&ziel->second);
@@ -348,29 +398,32 @@ class Sammler {
   bool imFaden(const pugi::xml_node& e) { return istAntwort(e) && kommentarZu(e); }
 
   void antwortLesen(const pugi::xml_node& e) {
-    const auto ort = _orte.find(attribut(kommentarZu(e), "name"));
+    const auto ort = _orte.find(selbst(kommentarZu(e)));
     if (ort == _orte.end()) return;  // the comment was skipped
     const auto& [seite, stelle] = ort->second;
     AnmerkungsDaten& a = _beantwortete.try_emplace(ort->second, *_aus.seiten[seite][stelle]).first->second;
     const std::string autor = xmlSauber(attribut(e, "title")), zustand = attribut(e, "state");
     const auto geaendert = datum(e, "date"), zeit = geaendert ? geaendert : datum(e, "creationdate");
     if (!istUrteil(e)) {
-      _antworten[attribut(e, "name")] = a.antworten.size();
-      a.antworten.push_back({.autor = autor, .text = inhaltVon(e), .zeit = zeit.value_or(jetzt())});
+      _antworten[selbst(e)] = a.antworten.size();
+      a.antworten.push_back(
+          {.autor = autor, .text = inhaltVon(e), .zeit = zeit.value_or(jetzt()), .formatiert = formatierterInhalt(e)});
       return;
     }
-    const pugi::xml_node gemeint = beantwortet(e, istUrteil, _beurteilte);
+    const pugi::xml_node beurteilt = beantwortet(e, istUrteil, _beurteilte);
     const std::string modell = attribut(e, "statemodel");
-    if (istAntwort(gemeint)) {
-      const size_t i = _antworten[attribut(gemeint, "name")];
+    if (istAntwort(beurteilt)) {
+      const size_t i = _antworten[selbst(beurteilt)];
       if (i < a.antworten.size())
         a.antworten[i].vermerke.push_back({autor, inhaltVon(e), zeit.value_or(jetzt()), zustand, modell});
     } else if (modell == "Marked") {
       a.markiert = zustand == "Marked";
-    } else if (!a.statusZeit || !zeit || *zeit >= *a.statusZeit) {
-      a.status = kommentarStatusAusPdf(zustand);
-      a.statusAutor = autor;
-      a.statusZeit = zeit;
+    } else if (const Urteil u{kommentarStatusAusPdf(zustand), autor, zeit};
+               !a.statusZeit || !zeit || *zeit >= *a.statusZeit) {
+      a.fruehereUrteile = urteile(a);
+      a.status = u.status, a.statusAutor = u.autor, a.statusZeit = u.zeit;
+    } else {
+      a.fruehereUrteile.insert(std::ranges::upper_bound(a.fruehereUrteile, zeit, {}, &Urteil::zeit), u);
     }
   }
 
@@ -381,12 +434,12 @@ class Sammler {
     std::map<std::string, pugi::xml_node> striche;  // by the name of their insertion mark
     for (const pugi::xml_node e : annots.children()) {
       if (xmlName(e) != "strikeout" || attribut(e, "replyType") != "group") continue;
-      const auto marke = _namen.find(attribut(e, "inreplyto"));
+      const auto marke = _namen.find(gemeint(e));
       if (marke != _namen.end() && xmlName(marke->second) == "caret") striche[marke->first] = e;
     }
     for (const pugi::xml_node e : annots.children()) {
       if (e.type() != pugi::node_element || imFaden(e)) continue;
-      const auto von = striche.find(attribut(e, xmlName(e) == "caret" ? "name" : "inreplyto"));
+      const auto von = striche.find(xmlName(e) == "caret" ? selbst(e) : gemeint(e));
       if (von == striche.end()) {
         dazu(e, Leser(e, {}).lesen());
       } else if (xmlName(e) == "caret") {
@@ -418,17 +471,20 @@ class Sammler {
     ++_aus.eingelesen;
     const PdfPunkt u = size_t(index) < _ursprunge.size() ? _ursprunge[size_t(index)] : PdfPunkt();
     std::vector<AnmerkungPtr>& hier = _aus.seiten[int(index)];
-    if (e.attribute("name")) _orte.try_emplace(attribut(e, "name"), int(index), hier.size());
+    if (e.attribute("name")) _orte.try_emplace(selbst(e), int(index), hier.size());
     for (const AnmerkungPtr& a : neue) hier.push_back(a->verschoben(-u.x, -u.y));
   }
 
   const int _seitenzahl;
   const std::vector<PdfPunkt>& _ursprunge;
   XfdfEingabe _aus;
-  std::map<std::string, pugi::xml_node> _namen;
+  std::map<std::string, pugi::xml_node> _namen;  // by page and name
+  std::map<std::string, std::string> _irgendwo;  // the first of this name, for answers that tell another page
+  pugi::xml_document _ersatz;                    // for the comments that are answered, but not in the file
+  std::set<Ort> _fehlende;
   Gefundene _kommentare, _beurteilte;
-  std::map<std::string, Ort> _orte;              // of the comments, by name
-  std::map<std::string, size_t> _antworten;      // by name: its place among those to its comment
+  std::map<std::string, Ort> _orte;              // of the comments, by page and name
+  std::map<std::string, size_t> _antworten;      // likewise: its place among those to its comment
   std::map<Ort, AnmerkungsDaten> _beantwortete;  // become annotations when they have all their answers
 };
 

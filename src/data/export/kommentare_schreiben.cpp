@@ -11,6 +11,8 @@
 namespace ostrel {
 namespace {
 
+constexpr Farbe WEISS = 0xFFFFFFFF;  // behind the text of boxes that have no filling
+
 std::string z(double wert) { return zahlText(wert, 2); }
 
 std::string farbe(Farbe f) {
@@ -40,8 +42,12 @@ std::string vierecke(const std::vector<PdfRechteck>& liste, int drehung = 0) {
 }
 
 std::string aussehen(const Anmerkung& a) {
-  const auto kanal = [&](int schub) { return z((a.schriftFarbe() >> schub & 255) / 255.0); };
-  return "/Helv " + z(a.schriftgroesse) + " Tf " + kanal(16) + " " + kanal(8) + " " + kanal(0) + " rg";
+  const auto farbe = [](Farbe f, const char* wofuer) {
+    const auto kanal = [f](int schub) { return zahlText((f >> schub & 255) / 255.0, 3) + " "; };
+    return kanal(16) + kanal(8) + kanal(0) + wofuer;
+  };
+  const std::string rahmen = a.art == AnmerkungsArt::text ? "" : farbe(a.farbe, "RG ");
+  return "/Helv " + z(a.schriftgroesse) + " Tf " + rahmen + farbe(a.schriftFarbe(), "rg");
 }
 
 class Schreiber {
@@ -86,10 +92,13 @@ class Schreiber {
       mit(e, "coords", vierecke(bereiche.empty() ? std::vector{r} : bereiche));
     }
     mitInhalt(e, f.text);
+    formatiert(e, f.formatiert);
     if (!f.aussehen.empty()) kind(e, "defaultappearance", f.aussehen);
-    verlauf(
-        e,
-        {.antworten = f.alleAntworten(), .status = f.status, .statusAutor = f.statusAutor, .statusZeit = f.statusZeit});
+    verlauf(e, {.antworten = f.alleAntworten(),
+                .status = f.status,
+                .statusAutor = f.statusAutor,
+                .statusZeit = f.statusZeit,
+                .fruehereUrteile = f.fruehereUrteile});
     return true;
   }
 
@@ -217,6 +226,12 @@ class Schreiber {
     return true;
   }
 
+  static void formatiert(pugi::xml_node e, const std::string& xhtml) {
+    pugi::xml_document text;
+    if (!xhtml.empty() && text.load_string(xhtml.c_str(), pugi::parse_default | pugi::parse_ws_pcdata))
+      e.append_child("contents-richtext").append_copy(text.document_element());
+  }
+
   static void randstil(pugi::xml_node e, int wolkig, const std::vector<double>& muster) {
     if (wolkig > 0) mit(mit(e, "style", "cloudy"), "intensity", std::to_string(wolkig));
     if (muster.empty()) return;
@@ -239,6 +254,7 @@ class Schreiber {
     for (const Antwort& a : v.antworten) {
       const pugi::xml_node antwort = notiz(ziel, a.autor, a.zeit);
       mitInhalt(antwort, a.text);
+      formatiert(antwort, a.formatiert);
       for (const Vermerk& m : a.vermerke)
         mitInhalt(mit(mit(notiz(antwort, m.autor, m.zeit), "state", m.zustand), "statemodel", m.modell), m.text);
     }
@@ -246,7 +262,8 @@ class Schreiber {
                             const char* modell) {
       mit(mit(notiz(ziel, autor, zeit.value_or(jetzt())), "state", std::string(zustand)), "statemodel", modell);
     };
-    if (v.status != KommentarStatus::keiner)
+    for (const Urteil& u : v.fruehereUrteile) urteil(u.autor, u.zeit.value_or(Zeitpunkt()), pdfVon(u.status), "Review");
+    if (v.status != KommentarStatus::keiner || !v.fruehereUrteile.empty())
       urteil(v.statusAutor.empty() ? v.autor : v.statusAutor, v.statusZeit, pdfVon(v.status), "Review");
     if (v.markiert) urteil(v.autor, {}, "Marked", "Marked");
   }
@@ -331,6 +348,11 @@ class Schreiber {
 
   bool textfeld() const {
     pugi::xml_node e = element("freetext");
+    // To other programs this is what lies behind the text: red words would stand on red.
+    if (_a->art == AnmerkungsArt::text)
+      e.remove_attribute("color");
+    else
+      mit(e, "color", farbe(_a->gefuellt ? _a->flaechenFarbe() : WEISS));
     mit(e, "width", _a->art == AnmerkungsArt::text ? "0" : z(_a->breite));
     const PdfRechteck kasten = _a->kastenRechteck(), alles = _a->umriss();
     if (_a->art == AnmerkungsArt::legende && _a->punkte.size() >= 2) {
@@ -416,7 +438,7 @@ XfdfAusgabe kommentareAlsXfdf(const std::vector<SeitenKommentare>& seiten, const
     }
   }
   std::ostringstream text;
-  dokument.save(text, "  ", pugi::format_indent, pugi::encoding_utf8);
+  dokument.save(text, "", pugi::format_raw, pugi::encoding_utf8);  // white space counts in formatted text
   aus.text = std::move(text).str();
   return aus;
 }

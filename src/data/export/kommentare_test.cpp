@@ -88,10 +88,11 @@ TEST(KommentarDateien, DatenAntwortenUndUrteileKommenMit) {
                      .text = "neu",
                      .autor = "Ada",
                      .antworten = {{"Bob", "Warum?", zeit(3), {{"Ada", "gesehen", zeit(5), "Accepted", "Review"}}},
-                                   {"Ada", "Darum.", zeit(4)}},
+                                   {"Ada", "Darum.", zeit(4), {}, "<body><p><b>Darum.</b></p></body>"}},
                      .status = KommentarStatus::abgelehnt,
                      .statusAutor = "Cem",
                      .statusZeit = zeit(6),
+                     .fruehereUrteile = {{KommentarStatus::angenommen, "Bob", zeit(5)}},
                      .markiert = true,
                      .erstellt = zeit(1),
                      .geaendert = zeit(2)});
@@ -99,6 +100,7 @@ TEST(KommentarDateien, DatenAntwortenUndUrteileKommenMit) {
                                                                          .status = a->status,
                                                                          .statusAutor = "Cem",
                                                                          .statusZeit = zeit(6),
+                                                                         .fruehereUrteile = a->fruehereUrteile,
                                                                          .typ = FPDF_ANNOT_TEXT,
                                                                          .rechteck = {10, 10, 30, 30},
                                                                          .autor = "Ada",
@@ -117,17 +119,20 @@ TEST(KommentarDateien, DatenAntwortenUndUrteileKommenMit) {
       EXPECT_EQ(b->antworten, a->antworten);
       EXPECT_EQ(b->status, a->status);
       EXPECT_EQ(b->statusAutor, "Cem");
+      EXPECT_EQ(b->fruehereUrteile, a->fruehereUrteile);
       EXPECT_EQ(b->statusZeit, a->statusZeit);
       EXPECT_EQ(b->erstellt, a->erstellt);
       EXPECT_EQ(b->geaendert, a->geaendert);
     }
   }
-  // What was answered is not in the file: a comment of its own.
+  // What was answered is not in the file: the document may have it.
   const XfdfEingabe allein = kommentareAusXfdf(
       std::string("<xfdf><annots><text page='0' rect='1,1,9,9' inreplyto='x'><contents>ja</contents></text>"
                   "</annots></xfdf>"),
       1, {});
-  EXPECT_EQ(allein.seiten.at(0)[0]->text, "ja");
+  EXPECT_TRUE(allein.seiten.at(0).empty());
+  EXPECT_EQ(allein.gespraeche.at(0)[0]->name, "x");
+  EXPECT_EQ(allein.gespraeche.at(0)[0]->antworten.at(0).text, "ja");
 }
 
 // Each answers the one before. Threads that go round in a circle have no beginning.
@@ -173,10 +178,48 @@ TEST(KommentarDateien, FremdeKommentare) {
   EXPECT_EQ(neu[0]->markierungsRechtecke(), fremde[0]->bereiche);
   EXPECT_EQ(neu[1]->art, ersetzen);
   EXPECT_EQ(neu[1]->text, "neues Wort");
-  EXPECT_EQ(neu[2]->textfarbe, 0xFF0000FF);
+  EXPECT_EQ(neu[2]->schriftFarbe(), 0xFF0000FF);
   EXPECT_EQ(neu[2]->farbe, 0xFF0000FF) << "a white frame would not be seen";
   EXPECT_EQ(neu[2]->fuellfarbe, 0xFFFFFFFF);
   EXPECT_EQ(neu[2]->schriftgroesse, 9);
+}
+
+// What other programs take for the colour behind the words must not be that of the words.
+TEST(KommentarDateien, TextkaestenBleibenLesbar) {
+  const auto kasten = [](std::optional<Farbe> flaeche) {
+    return muster(textkasten)->kopie([&](AnmerkungsDaten& d) {
+      d.farbe = 0xFFD32F2F;
+      d.gefuellt = flaeche.has_value();
+      d.fuellfarbe = flaeche;
+    });
+  };
+  for (const auto& flaeche : {std::optional<Farbe>(), std::optional<Farbe>(0xFFFFFFCC)}) {
+    const std::string xfdf = kommentareAlsXfdf({{.eigene = {kasten(flaeche)}}}, "a.pdf", {}).text;
+    EXPECT_EQ(xfdf.find("color=\"#D32F2F\""), std::string::npos) << xfdf;
+    const AnmerkungPtr b = kommentareAusXfdf(xfdf, 1, {}).seiten.at(0).at(0);
+    EXPECT_EQ(std::tuple(b->farbe, b->gefuellt, b->fuellfarbe), std::tuple(0xFFD32F2F, flaeche.has_value(), flaeche));
+  }
+  const AnmerkungPtr dunkel =
+      kommentareAusXfdf(std::string("<xfdf><annots><freetext page='0' rect='1,1,99,40' width='0' color="
+                                    "'#000080'><contents>weiß</contents><defaultappearance>1 1 1 rg /Helv 9 "
+                                    "Tf</defaultappearance></freetext></annots></xfdf>"),
+                        1, {})
+          .seiten.at(0)
+          .at(0);
+  EXPECT_EQ(std::pair(dunkel->fuellfarbe, dunkel->schriftFarbe()), std::pair(std::optional(0xFF000080), 0xFFFFFFFF));
+}
+
+// A page that was copied has comments with the same names: each keeps its own answers.
+TEST(KommentarDateien, GleicheNamenAufZweiSeiten) {
+  std::string xfdf = "<xfdf><annots>";
+  for (const char* seite : {"0", "1"})
+    xfdf += std::string("<text page='") + seite + "' rect='1,1,9,9' name='x'/><text page='" + seite +
+            "' rect='1,1,9,9' name='y' inreplyto='x'><contents>" + seite + "</contents></text>";
+  const XfdfEingabe e = kommentareAusXfdf(xfdf + "</annots></xfdf>", 2, {});
+  for (const int seite : {0, 1}) {
+    ASSERT_EQ(e.seiten.at(seite).at(0)->antworten.size(), 1u);
+    EXPECT_EQ(e.seiten.at(seite)[0]->antworten[0].text, std::to_string(seite));
+  }
 }
 
 // Arrows, strokes and stamps of other programs go out with their words, and what they hid stays hidden.

@@ -25,7 +25,9 @@ XfdfAusgabe kommentareAlsXfdf(const std::vector<SeitenKommentare>& seiten, const
 
 struct XfdfEingabe {
   std::map<int, std::vector<AnmerkungPtr>> seiten{};  // by page index
-  int eingelesen = 0, uebersprungen = 0;              // elements of the file
+  // What was said to comments that the file lacks, below notes with their names.
+  std::map<int, std::vector<AnmerkungPtr>> gespraeche{};
+  int eingelesen = 0, uebersprungen = 0;  // elements of the file
 };
 // Throws FormatFehler when the file is no XML.
 XfdfEingabe kommentareAusXfdf(const Bytes& datei, int seitenzahl, const std::vector<PdfPunkt>& ursprunge);

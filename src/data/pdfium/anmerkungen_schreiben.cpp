@@ -77,9 +77,14 @@ struct Seitenschreiber {
       textSetzen(annotation.get(), "OstrelErsetzen", "k" + stelle);
       ersatzZeichenSchreiben(seite.get(), *ort, "k" + stelle);
     }
-    if (beantwortet || (a.antworten.empty() && a.status == KommentarStatus::keiner && !a.markiert)) return;
-    Verlauf verlauf{.id = "n" + stelle, .antworten = a.antworten, .autor = a.autor, .markiert = a.markiert};
-    if (a.status != KommentarStatus::keiner) verlauf.status = a.status;
+    const bool beurteilt = a.status != KommentarStatus::keiner || !a.fruehereUrteile.empty();
+    if (beantwortet || (a.antworten.empty() && !beurteilt && !a.markiert)) return;
+    Verlauf verlauf{.id = "n" + stelle,
+                    .antworten = a.antworten,
+                    .frueher = a.fruehereUrteile,
+                    .autor = a.autor,
+                    .markiert = a.markiert};
+    if (beurteilt) verlauf.status = a.status;
     verlauf.statusAutor = a.statusAutor;
     verlauf.statusZeit = a.statusZeit;
     textSetzen(annotation.get(), "OstrelID", verlauf.id);
@@ -99,19 +104,17 @@ std::u32string alleZeichen(const std::map<int, std::vector<AnmerkungPtr>>& anmer
 Aufgabe<> anmerkungenInDokument(std::shared_ptr<PdfDocument> dokument,
                                 std::map<int, std::vector<AnmerkungPtr>> anmerkungen, std::optional<Bytes> schrift,
                                 std::set<AnmerkungPtr> beantwortet) {
-  co_await dokument->useNativeDocumentHandle(
-      [anmerkungen = std::move(anmerkungen), eingebettet = std::move(schrift),
-       beantwortet = std::move(beantwortet)](FPDF_DOCUMENT d) {
-        Schrift schriften(d, eingebettet, alleZeichen(anmerkungen));
-        for (const auto& [index, liste] : anmerkungen) {
-          if (liste.empty()) continue;
-          const Seitenschreiber seite{d, schriften, index};
-          for (size_t i = 0; i < liste.size(); ++i)
-            if (liste[i]->art != AnmerkungsArt::schwaerzung)  // these wait to be burnt into the page
-              seite.schreiben(*liste[i], std::to_string(index) + "x" + std::to_string(i),
-                              beantwortet.contains(liste[i]));
-        }
-      });
+  co_await dokument->useNativeDocumentHandle([anmerkungen = std::move(anmerkungen), eingebettet = std::move(schrift),
+                                              beantwortet = std::move(beantwortet)](FPDF_DOCUMENT d) {
+    Schrift schriften(d, eingebettet, alleZeichen(anmerkungen));
+    for (const auto& [index, liste] : anmerkungen) {
+      if (liste.empty()) continue;
+      const Seitenschreiber seite{d, schriften, index};
+      for (size_t i = 0; i < liste.size(); ++i)
+        if (liste[i]->art != AnmerkungsArt::schwaerzung)  // these wait to be burnt into the page
+          seite.schreiben(*liste[i], std::to_string(index) + "x" + std::to_string(i), beantwortet.contains(liste[i]));
+    }
+  });
 }
 
 }  // namespace ostrel

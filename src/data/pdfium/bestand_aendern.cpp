@@ -73,10 +73,11 @@ struct Seite {
     for (const Notiz& n : w.neu) notizDazu(n, rahmen, kommentar);
   }
 
-  void notizDazu(const Notiz& n, const PdfRechteck& rahmen, int ziel) {
+  void notizDazu(Notiz n, const PdfRechteck& rahmen, int ziel) {
+    if (n.modell == "Marked") n.zeit = nachLetzterMarke(n.zeit, ziel);
     PdfWert a = notizAnnotation(n, rahmen);
     a.setzen("/IRT", PdfWert::verweis(ziel));
-    int hier = n.zustand.empty() ? 0 : eigenerZustand(ziel, n.modell);
+    int hier = n.zustand.empty() ? 0 : eigenerZustand(ziel, n);
     if (hier != 0) {
       roh.setzen(hier, std::move(a));
     } else {
@@ -86,12 +87,24 @@ struct Seite {
     for (const Notiz& m : n.dazu) notizDazu(m, rahmen, hier);
   }
 
-  // The note of a state that was written here; those of others stay.
-  int eigenerZustand(int ziel, const std::string& modell) const {
+  // The last mark counts, and the clock of whoever set the one before may be ahead.
+  Zeitpunkt nachLetzterMarke(Zeitpunkt zeit, int ziel) const {
+    using namespace std::chrono_literals;
+    for (const PdfWert& verweis : annotationen) {
+      const PdfWert a = roh.dict(verweis);
+      if (a["/IRT"].verweis() != ziel || textLesen(roh, a, "/StateModel") != "Marked") continue;
+      const auto sekunden = pdfDatumLesen(textLesen(roh, a, "/M"));
+      if (const auto da = sekunden ? zeitpunktAus(*sekunden) : std::nullopt) zeit = std::max(zeit, *da + 1s);
+    }
+    return zeit;
+  }
+
+  // The note by which the same person said so here before; those of others stay. A mark is not a person's, but ours.
+  int eigenerZustand(int ziel, const Notiz& n) const {
     for (const PdfWert& verweis : annotationen) {
       const PdfWert a = roh.dict(verweis);
       if (a["/IRT"].verweis() == ziel && a.hat("/OstrelAntwort") && a.hat("/State") &&
-          textLesen(roh, a, "/StateModel") == modell)
+          textLesen(roh, a, "/StateModel") == n.modell && (n.modell == "Marked" || textLesen(roh, a, "/T") == n.autor))
         return verweis.verweis();
     }
     return 0;
@@ -154,8 +167,7 @@ struct Seite {
 std::vector<int> bestandAendern(PdfRoh& roh, int seite, const Bestand& bestand) {
   annotationenIndirekt(roh, seite);
   Seite s{roh, seite, bestand};
-  if (!bestand.umzuege.empty())
-    s.weg.merge(umgezogeneAnnotationen(roh, seite, bestand.umzuege, bestand.eigeneStellen));
+  if (!bestand.umzuege.empty()) s.weg.merge(umgezogeneAnnotationen(roh, seite, bestand.umzuege, bestand.eigeneStellen));
   if (!bestand.fremde.empty()) s.fremdeAendern();
   for (const Notizwechsel& w : bestand.notizen) s.notizenAendern(w);
   if (!bestand.entfernt.empty() || !bestand.verschoben.empty()) s.felderAendern();

@@ -39,11 +39,6 @@ struct Feldleser::Feld {
   bool hat(Feldbit bit) const { return (bits & bit) != 0; }
 };
 
-PdfRechteck bildkasten(const PdfObjekte& roh, const PdfWert& bild) {
-  const PdfWert eigener = roh.wert(bild, "/OstrelBBox");
-  return rechteckLesen(roh, PdfWert::dict({{"/Rect", eigener.istNull() ? roh.wert(bild, "/BBox") : eigener}}), {});
-}
-
 Feldleser::Feldleser(const PdfObjekte& roh) : _roh(roh) {}
 
 FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprung) {
@@ -216,7 +211,11 @@ std::optional<Schalterbild> Feldleser::schalterbild(const PdfWert& widget, const
     if (schrift.istNull() && b.werte[0].name() != "/ZaDb") return {};
   }
   if (!malt) return Schalterbild{};
-  return Schalterbild{std::string(inhalt->text()), bildkasten(_roh, dict)};
+  const auto kasten = [&](const char* schluessel) {
+    return rechteckLesen(_roh, PdfWert::dict({{"/Rect", _roh.wert(dict, schluessel)}}), {});
+  };
+  return Schalterbild{std::string(inhalt->text()), kasten("/BBox"),
+                      kasten(dict.hat("/OstrelBBox") ? "/OstrelBBox" : "/BBox")};
 }
 
 // The name of the state in which a button is on, as the file has it; empty without an appearance for it.

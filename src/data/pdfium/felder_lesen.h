@@ -9,9 +9,6 @@
 
 namespace ostrel {
 
-// The room for which a field's picture was drawn, whatever shape the field has got since.
-PdfRechteck bildkasten(const PdfObjekte& roh, const PdfWert& bild);
-
 class Feldleser {
  public:
   explicit Feldleser(const PdfObjekte& roh);

@@ -7,6 +7,7 @@
 
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/anmerkungen/treffer.h"
+#include "data/modell/anmerkungen/urteile.h"
 #include "engine/pdfium.h"
 #include "l10n/sprache.h"
 
@@ -16,13 +17,13 @@ FremdeAnmerkungPtr FremdeAnmerkung::kopie(FremdeAenderung aenderung) const {
   FremdeDaten neu = *this;
   if (aenderung.text && *aenderung.text != text) {
     neu.text = std::move(*aenderung.text);
+    neu.formatiert.clear();
     neu.textGeaendert = true;
   }
   if (aenderung.status && *aenderung.status != status) {
-    neu.status = *aenderung.status;
+    const Urteil urteil{*aenderung.status, std::move(aenderung.statusAutor), aenderung.statusZeit.value_or(jetzt())};
+    beurteilen(neu, urteil, statusGeaendert);
     neu.statusGeaendert = true;
-    neu.statusAutor = std::move(aenderung.statusAutor);
-    neu.statusZeit = jetzt();
   }
   if (aenderung.eigeneAntworten) neu.eigeneAntworten = std::move(*aenderung.eigeneAntworten);
   neu.entfernt = aenderung.entfernt.value_or(entfernt);

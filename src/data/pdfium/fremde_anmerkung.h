@@ -1,5 +1,6 @@
 // An annotation of another program. It stays in the file as it is; only what the user changes here is written back.
 #pragma once
+#include <algorithm>
 #include <memory>
 #include <optional>
 #include <string>
@@ -21,12 +22,14 @@ struct FremdeDaten {
   bool statusGeaendert = false;  // also for a state that this program had written: the reader takes its note away
   std::string statusAutor{};     // who set it and when
   std::optional<Zeitpunkt> statusZeit{};
-  bool entfernt = false;  // the next save removes it
-  int typ = 0;            // PDFium's subtype number
-  int stelle = -1;        // its place in the /Annots of the page that it was read from
+  std::vector<Urteil> fruehereUrteile{};  // as in `AnmerkungsDaten`
+  bool entfernt = false;                  // the next save removes it
+  int typ = 0;                            // PDFium's subtype number
+  int stelle = -1;                        // its place in the /Annots of the page that it was read from
   PdfRechteck rechteck{};
-  std::string text{};   // /Contents
-  std::string autor{};  // /T
+  std::string text{};        // /Contents
+  std::string formatiert{};  // the same as XHTML, when it has more than that
+  std::string autor{};       // /T
   std::optional<Farbe> farbe{};
   std::vector<PdfRechteck> bereiche{};  // the marked lines of text
   std::vector<Linienzug> linien{};      // of lines, polygons and strokes
@@ -53,6 +56,7 @@ struct FremdeAenderung {
   std::optional<std::string> text{};
   std::optional<KommentarStatus> status{};
   std::string statusAutor{};
+  std::optional<Zeitpunkt> statusZeit{};  // none: now
   std::optional<std::vector<Antwort>> eigeneAntworten{};
   std::optional<bool> entfernt{};
 };
@@ -75,7 +79,10 @@ class FremdeAnmerkung : public FremdeDaten {
   FremdeAnmerkungPtr umgezogen(const Textumzug& umzug) const;  // null: it stays. Without its words, it is removed
   std::vector<Antwort> alleAntworten() const;
   double abstandZu(PdfPunkt p) const;  // from what it paints
-  bool zuSchreiben() const { return entfernt || textGeaendert || statusGeaendert || !eigeneAntworten.empty(); }
+  bool zuSchreiben() const {
+    return entfernt || textGeaendert || statusGeaendert || !eigeneAntworten.empty() ||
+           std::ranges::any_of(fruehereUrteile, &Urteil::hier);
+  }
   std::string typName() const;  // German; pass it through `tr`
 };
 

@@ -80,8 +80,8 @@ void textErneuern(FPDF_ANNOTATION a, const std::string& text) {
     FPDFAnnot_SetAP(a, FPDF_ANNOT_APPEARANCEMODE_NORMAL, nullptr);  // viewers draw it anew
 }
 
-void seiteSchreiben(FPDF_DOCUMENT dokument, int index, const std::vector<FremdeAnmerkungPtr>& fremde,
-                    bool mitAntworten, const std::vector<int>& eigeneDarunter) {
+void seiteSchreiben(FPDF_DOCUMENT dokument, int index, const std::vector<FremdeAnmerkungPtr>& fremde, bool mitAntworten,
+                    const std::vector<int>& eigeneDarunter) {
   const SeitenGriff seite(FPDF_LoadPage(dokument, index));
   if (!seite) return;  // a page that nobody can show has nothing to lose
   const PdfPunkt ursprung = seitenUrsprung(seite.get());
@@ -100,8 +100,9 @@ void seiteSchreiben(FPDF_DOCUMENT dokument, int index, const std::vector<FremdeA
     const AnmerkungsGriff a(FPDFPage_GetAnnot(seite.get(), platz));
     if (darunter) textSetzen(a.get(), "OstrelUeber", std::to_string(darunter));
     if (f.textGeaendert) textErneuern(a.get(), f.text);
-    if (!mitAntworten || (f.eigeneAntworten.empty() && !f.statusGeaendert)) continue;
+    if (!mitAntworten) continue;
     const Verlauf verlauf = verlaufVon(f, "f" + std::to_string(index) + "x" + std::to_string(i));
+    if (verlauf.antworten.empty() && verlauf.frueher.empty() && !verlauf.status) continue;
     textSetzen(a.get(), "OstrelID", verlauf.id);
     antwortenSchreiben(seite.get(), f.rechteck.verschoben(ursprung.x, ursprung.y), verlauf);
   }
@@ -119,6 +120,7 @@ std::string alsRichText(std::string_view text) {
 
 Verlauf verlaufVon(const FremdeAnmerkung& f, std::string id) {
   Verlauf aus{.id = std::move(id), .antworten = f.eigeneAntworten};
+  std::ranges::copy_if(f.fruehereUrteile, std::back_inserter(aus.frueher), &Urteil::hier);
   if (f.statusGeaendert) aus.status = f.status;
   aus.statusZeit = f.statusZeit;
   aus.autor = f.statusZeit || f.eigeneAntworten.empty() ? f.statusAutor : f.eigeneAntworten.back().autor;

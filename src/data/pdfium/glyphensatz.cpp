@@ -24,14 +24,17 @@ using Gesicht = std::unique_ptr<hb_face_t, Frei<hb_face_t, hb_face_destroy>>;
 
 SchriftDatei tabelle(hb_face_t* gesicht, hb_tag_t name) { return SchriftDatei(hb_face_reference_table(gesicht, name)); }
 
-// Its licence allows it, and its outlines are of the kind that PDFium embeds.
-bool einbettbar(hb_face_t* gesicht) {
-  if (hb_blob_get_length(tabelle(gesicht, HB_TAG('g', 'l', 'y', 'f')).get()) == 0) return false;
+bool hatTabelle(hb_face_t* gesicht, hb_tag_t name) { return hb_blob_get_length(tabelle(gesicht, name).get()) > 0; }
+
+bool darfMit(hb_face_t* gesicht) {  // its licence allows it
   const SchriftDatei os2 = tabelle(gesicht, HB_TAG('O', 'S', '/', '2'));
   unsigned laenge = 0;
   const char* daten = hb_blob_get_data(os2.get(), &laenge);
   return laenge < 10 || (daten[9] & 0xF) != 2;
 }
+
+// Its outlines are of the kind that PDFium embeds.
+bool einbettbar(hb_face_t* gesicht) { return hatTabelle(gesicht, HB_TAG('g', 'l', 'y', 'f')) && darfMit(gesicht); }
 
 }  // namespace
 
@@ -43,8 +46,11 @@ std::string_view inhalt(const SchriftDatei& datei) {
   return {daten, laenge};
 }
 
-SchriftDatei schriftDatei(hb_face_t* gesicht, std::u32string_view zeichen) {
-  if (!einbettbar(gesicht)) return nullptr;
+bool istCff(hb_face_t* gesicht) { return hatTabelle(gesicht, HB_TAG('C', 'F', 'F', ' ')) && darfMit(gesicht); }
+bool mitzugeben(hb_face_t* gesicht) { return einbettbar(gesicht) || istCff(gesicht); }
+
+SchriftDatei schriftDatei(hb_face_t* gesicht, std::u32string_view zeichen, bool auchCff) {
+  if (!(auchCff ? mitzugeben(gesicht) : einbettbar(gesicht))) return nullptr;
   const std::unique_ptr<hb_subset_input_t, Frei<hb_subset_input_t, hb_subset_input_destroy>> auswahl(
       hb_subset_input_create_or_fail());
   if (!auswahl) return nullptr;

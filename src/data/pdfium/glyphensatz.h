@@ -50,7 +50,9 @@ struct BlobFrei {
 using SchriftDatei = std::unique_ptr<hb_blob_t, BlobFrei>;
 // The font as a TrueType file of its own with these characters alone (none: all), also out of a collection. Glyphs keep
 // their numbers. Null when its licence or its kind does not allow it.
-SchriftDatei schriftDatei(hb_face_t* gesicht, std::u32string_view zeichen);
+SchriftDatei schriftDatei(hb_face_t* gesicht, std::u32string_view zeichen, bool auchCff = false);
+bool istCff(hb_face_t* gesicht);      // an OpenType font of the kind that PDFium does not embed
+bool mitzugeben(hb_face_t* gesicht);  // with these
 std::string_view inhalt(const SchriftDatei& datei);
 
 // What the codes of a font say when text is copied or searched: its glyphs, or codes of one's own.

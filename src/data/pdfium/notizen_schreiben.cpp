@@ -27,6 +27,7 @@ void notizAnlegen(FPDF_PAGE seite, const PdfRechteck& r, const std::string& id, 
   rechteckSetzen(a, notizRahmen(r));
   FPDFAnnot_SetFlags(a, merkmale(n));
   textSetzen(a, "Contents", n.text);
+  if (!n.formatiert.empty()) textSetzen(a, "RC", n.formatiert);
   if (!n.autor.empty()) textSetzen(a, "T", n.autor);
   textSetzen(a, "M", datum(n.zeit));
   textSetzen(a, "OstrelAntwort", "1");
@@ -109,7 +110,7 @@ void ersatzZeichenSchreiben(FPDF_PAGE seite, const Anmerkung& a, const std::stri
 }
 
 Notiz notizVon(const Antwort& a) {
-  Notiz aus{a.text, a.autor, a.zeit};
+  Notiz aus{.text = a.text, .autor = a.autor, .zeit = a.zeit, .formatiert = a.formatiert};
   for (const Vermerk& v : a.vermerke) aus.dazu.push_back({v.text, v.autor, v.zeit, v.zustand, v.modell});
   return aus;
 }
@@ -119,6 +120,8 @@ Notiz statusNotiz(KommentarStatus status, const std::string& autor, std::optiona
   return {tr("{0} hat den Status auf \"{1}\" gesetzt", worte), autor, zeit.value_or(jetzt()),
           std::string(pdfVon(status)), "Review"};
 }
+
+Notiz frueheresUrteil(const Urteil& u) { return statusNotiz(u.status, u.autor, u.zeit.value_or(Zeitpunkt())); }
 
 Notiz markeNotiz(bool markiert, const std::string& autor) {
   const std::string wer = autor.empty() ? tr("Kommentar") : autor;
@@ -138,6 +141,7 @@ PdfWert notizAnnotation(const Notiz& n, const PdfRechteck& kommentar) {
   const auto text = [&](const char* schluessel, const std::string& wert) {
     if (!wert.empty()) a.setzen(schluessel, PdfWert::text(wert));
   };
+  text("/RC", n.formatiert);
   text("/T", n.autor);
   text("/State", n.zustand);
   text("/StateModel", n.modell);
@@ -147,6 +151,7 @@ PdfWert notizAnnotation(const Notiz& n, const PdfRechteck& kommentar) {
 void antwortenSchreiben(FPDF_PAGE seite, const PdfRechteck& rechteck, const Verlauf& v) {
   for (size_t i = 0; i < v.antworten.size(); ++i)
     notizAnlegen(seite, rechteck, v.id, notizVon(v.antworten[i]), v.id + "a" + std::to_string(i));
+  for (const Urteil& u : v.frueher) notizAnlegen(seite, rechteck, v.id, frueheresUrteil(u));
   if (v.status)
     notizAnlegen(seite, rechteck, v.id,
                  statusNotiz(*v.status, v.statusAutor.empty() ? v.autor : v.statusAutor, v.statusZeit));

@@ -21,8 +21,8 @@ struct Fadennotiz {
   std::optional<int64_t> zeit{};
 
   bool dieselbe(const Fadennotiz& n) const {
-    if (autor != n.autor || zustand != n.zustand) return false;
-    return zustand.empty() ? text == n.text : zeit == n.zeit;
+    if (autor != n.autor || modell != n.modell) return false;
+    return zustand.empty() ? text == n.text : zeit == n.zeit;  // of a state that only their program knows, too
   }
 };
 

@@ -141,9 +141,12 @@ std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_vi
 
 std::string kommentartext(const PdfObjekte& roh, const PdfWert& annotation) {
   std::string text = mitZeilenenden(textLesen(roh, annotation, "/Contents"));
-  if (!text.empty() || !annotation.hat("/RC")) return text;
+  return text.empty() ? xmlReinerText(formatierterText(roh, annotation)) : text;
+}
+
+std::string formatierterText(const PdfObjekte& roh, const PdfWert& annotation) {
   const PdfWert rc = roh.wert(annotation, "/RC");
-  return xmlReinerText(rc.istStrom() ? pdfBytesText(roh.stromDaten(rc).value_or(Bytes()).text()) : rc.text());
+  return rc.istStrom() ? pdfBytesText(roh.stromDaten(rc).value_or(Bytes()).text()) : rc.text();
 }
 
 std::string mitZeilenenden(std::string text) {

@@ -37,6 +37,7 @@ int subtypVon(const PdfWert& name);  // PDFium's number; 0: unknown
 // Entries that should be texts are names in some files, and the other way round. Empty when it is neither.
 std::string textLesen(const PdfObjekte& roh, const PdfWert& dict, std::string_view schluessel);
 std::string kommentartext(const PdfObjekte& roh, const PdfWert& annotation);  // some write nothing but formatted text
+std::string formatierterText(const PdfObjekte& roh, const PdfWert& annotation);  // /RC
 std::string mitZeilenenden(std::string text);  // "\n", whatever the program that wrote it used
 
 }  // namespace ostrel

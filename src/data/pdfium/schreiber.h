@@ -32,6 +32,7 @@ class FremdeAnmerkung;
 struct Verlauf {
   std::string id;  // of the annotation that is answered
   std::vector<Antwort> antworten{};
+  std::vector<Urteil> frueher{};  // before that state
   std::optional<KommentarStatus> status{};
   std::optional<Zeitpunkt> statusZeit{};  // none: now
   std::string statusAutor{};              // empty: `autor`

@@ -3,8 +3,10 @@
 #include <hb-ot.h>
 
 #include <algorithm>
+#include <set>
 
 #include "data/pdfium/glyphensatz.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -73,6 +75,23 @@ ObjektGriff alsBild(FPDF_DOCUMENT dokument, const Glyphenlauf& lauf, double groe
 
 }  // namespace
 
+// Those of these characters that no embedded font shows. In the order of the alphabet: that of the text, and the
+// letters of other words, would tell what is redacted later.
+static std::set<char32_t> ohneEinbettung(std::u32string_view zeichen) {
+  constexpr char32_t VERBINDER = 0x200D, FARBIG = 0xFE0F;  // parts of emoji
+  const std::set<char32_t> alle(zeichen.begin(), zeichen.end());
+  std::set<char32_t> aus;
+  for (const char32_t c : {VERBINDER, FARBIG})
+    if (alle.contains(c)) aus.insert(c);
+  const Glyphenzeile zeile = glyphenSetzen(zuUtf8(std::u32string(alle.begin(), alle.end())), {}, true);
+  for (const Glyphenlauf& lauf : zeile.laeufe) {
+    hb_face_t* gesicht = hb_font_get_face(lauf.schrift);
+    if (mitzugeben(gesicht) && !istCff(gesicht)) continue;
+    for (const std::u32string& text : lauf.texte) aus.insert(text.begin(), text.end());
+  }
+  return aus;
+}
+
 // A font of one letter for each character that is written. It tells them, and is never seen; blanks would have no
 // place, and be passed over.
 struct Schrift::Satz::Stumme {
@@ -82,7 +101,7 @@ struct Schrift::Satz::Stumme {
 
   Stumme(FPDF_DOCUMENT dokument, std::u32string_view zeichen) {
     std::map<uint32_t, char32_t> texte;
-    for (const char32_t c : zeichen)
+    for (const char32_t c : ohneEinbettung(zeichen))
       if (const auto code = uint32_t(codes.size() + 1); code <= 0xFFFF && codes.emplace(c, code).second)
         texte.emplace(code, c);
     // PDFium takes two fonts of one name for the same: this one is seldom written with.

@@ -91,9 +91,9 @@ class Seitenleser {
   };
   struct Faden {
     std::vector<Beitrag> antworten;
-    std::optional<Zustand> zustand;
+    std::vector<Zustand> zustaende;                   // by time: the last one counts
     std::optional<std::pair<Zeitpunkt, bool>> marke;  // when it was set or taken off
-    bool hatNotizen() const { return !antworten.empty() || zustand || marke; }
+    bool hatNotizen() const { return !antworten.empty() || !zustaende.empty() || marke; }
     std::vector<int> stellen;        // of all that hangs on the annotation
     std::vector<int> eigeneStellen;  // of what was written here, and what hangs on that
   };
@@ -201,7 +201,10 @@ class Seitenleser {
   }
 
   Antwort antwortAus(const Eintrag& e) const {
-    return {textLesen(_roh, e.dict, "/T"), kommentartext(_roh, e.dict), zeitVon(e)};
+    return {.autor = textLesen(_roh, e.dict, "/T"),
+            .text = kommentartext(_roh, e.dict),
+            .zeit = zeitVon(e),
+            .formatiert = formatierterText(_roh, e.dict)};
   }
 
   void faedenSammeln() {
@@ -220,8 +223,10 @@ class Seitenleser {
         vermerke[gemeint].push_back({textLesen(_roh, e.dict, "/T"), kommentar(_roh, e.dict), zeitVon(e), zustand,
                                      textLesen(_roh, e.dict, "/StateModel")});
       } else if (zustand != "Marked" && zustand != "Unmarked") {
-        zustandMerken(faden, {kommentarStatusAusPdf(zustand), zeitVon(e), textLesen(_roh, e.dict, "/T"),
-                              e.notiz || e.untersteht});
+        const Zeitpunkt zeit = zeitVon(e);
+        faden.zustaende.insert(
+            std::ranges::upper_bound(faden.zustaende, zeit, {}, &Zustand::zeit),
+            {kommentarStatusAusPdf(zustand), zeit, textLesen(_roh, e.dict, "/T"), e.notiz || e.untersteht});
       } else if (const Zeitpunkt zeit = zeitVon(e); !faden.marke || zeit >= faden.marke->first) {
         faden.marke.emplace(zeit, zustand == "Marked");
       }
@@ -239,8 +244,13 @@ class Seitenleser {
     return i;
   }
 
-  static void zustandMerken(Faden& faden, Zustand neu) {
-    if (!faden.zustand || neu.zeit >= faden.zustand->zeit) faden.zustand = std::move(neu);
+  static std::vector<Urteil> frueher(const Faden& faden) {
+    std::vector<Urteil> aus;
+    for (size_t i = 0; i + 1 < faden.zustaende.size(); ++i) {
+      const Zustand& z = faden.zustaende[i];
+      aus.push_back({z.status, z.autor, z.zeit, z.eigener});
+    }
+    return aus;
   }
 
   // ---------------------------------------------------------------- what becomes of them
@@ -326,11 +336,12 @@ class Seitenleser {
       if (std::ranges::none_of(neu.antworten, schon)) neu.antworten.push_back(a);
     }
     neu.markiert = faden.marke && faden.marke->second;
-    const Zustand z = faden.zustand.value_or(Zustand());
+    neu.fruehereUrteile = frueher(faden);
+    const Zustand z = faden.zustaende.empty() ? Zustand() : faden.zustaende.back();
     if (z.eigener && z.status == neu.status) return;
     neu.status = z.status;
     neu.statusAutor = z.autor;
-    neu.statusZeit = faden.zustand ? std::optional(z.zeit) : std::nullopt;
+    neu.statusZeit = faden.zustaende.empty() ? std::nullopt : std::optional(z.zeit);
   }
 
   // What a watermark says stands only in its picture.
@@ -353,6 +364,7 @@ class Seitenleser {
                   .stelle = e.stelle,
                   .rechteck = rechteckLesen(_roh, e.dict, _ursprung),
                   .text = textVon(e),
+                  .formatiert = formatierterText(_roh, e.dict),
                   .autor = textLesen(_roh, e.dict, "/T"),
                   .farbe = farbeLesen(_roh, _roh.array(e.dict["/C"]).liste()),
                   .bereiche = markierteZeilen(_roh, e.dict, _ursprung),
@@ -376,12 +388,14 @@ class Seitenleser {
       (eigene ? f.eigeneAntworten : f.antworten).push_back(b.antwort);
       if (eigene) f.antwortStellen.push_back(_eintraege[b.eintrag].stelle);
     }
-    if (faden.zustand) {
-      f.status = faden.zustand->status;
-      f.statusAutor = faden.zustand->autor;
-      f.statusZeit = faden.zustand->zeit;
+    if (!faden.zustaende.empty()) {
+      const Zustand& z = faden.zustaende.back();
+      f.status = z.status;
+      f.statusAutor = z.autor;
+      f.statusZeit = z.zeit;
+      f.fruehereUrteile = frueher(faden);
       // Its note is taken off the page: who writes the page anew writes it again.
-      f.statusGeaendert = faden.zustand->eigener;
+      f.statusGeaendert = z.eigener;
     }
     return std::make_shared<const FremdeAnmerkung>(std::move(f));
   }

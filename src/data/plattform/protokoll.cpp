@@ -79,6 +79,8 @@ std::string dateiText(int nummer) {
     case ENOSPC:
     case EDQUOT:
       return tr("Der Datenträger ist voll. Die Datei wurde nicht verändert.");
+    case EFBIG:
+      return tr("Die Datei ist für diesen Ort zu groß. Sie wurde nicht verändert.");
     default:
       return tr("Die Datei konnte nicht gelesen oder geschrieben werden.");
   }

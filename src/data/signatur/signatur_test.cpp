@@ -131,6 +131,18 @@ TEST(Signatur, ZweiteLaesstDieErsteGelten) {
   sauber(zwei);
   EXPECT_THROW(signiert(zwei, id, {.zertifizieren = true}), ZustandFehler);
 
+  // Who signs later changes no page. Who adds another price does.
+  EXPECT_FALSE(gefunden[0].inhaltAnders);
+  PdfRoh roh(zwei);
+  const int preis = roh.neu(PdfWert::strom(PdfWert::dict({}), Bytes(std::string("0 0 9 9 re f"))));
+  roh.setzen(roh.seitenNummern()[0], "/Contents", PdfWert::verweis(preis));
+  const auto danach = signaturenFinden(roh.nachtragen());
+  EXPECT_TRUE(danach[0].inhaltAnders && danach[1].inhaltAnders);
+  PdfRoh mitNotiz(eine);  // which the certified document does not allow
+  const PdfWert notiz = PdfWert::aus("<< /Type /Annot /Subtype /Text /Rect [0 0 9 9] /Contents (Nein) >>");
+  mitNotiz.setzen(mitNotiz.seitenNummern()[0], "/Annots", PdfWert::liste({PdfWert::verweis(mitNotiz.neu(notiz))}));
+  EXPECT_TRUE(signaturenFinden(mitNotiz.nachtragen())[0].inhaltAnders);
+
   std::string falsch(zwei.text());
   falsch[falsch.find("/Rotate 90") + 8] = '8';
   EXPECT_EQ(geprueft(Bytes(falsch), 0).fehler, tr("Dokument nach dem Signieren verändert"));

@@ -75,6 +75,7 @@ std::vector<GefundeneSignatur> signaturenFinden(const PdfDatei& datei) {
     g.grund = datei.wert(s, "/Reason").text();
     g.luckeIstContents = bereich.size() == 4 && nurContents(datei.bytes().text(), g.byteRange, inhalt);
     g.bisZumEnde = g.luckeIstContents && g.byteRange[2] + g.byteRange[3] == int64_t(datei.bytes().size());
+    g.inhaltAnders = g.luckeIstContents && !g.bisZumEnde && signaturGebrochen(datei, s);
     aus.push_back(std::move(g));
   }
   std::ranges::stable_sort(aus, {}, [](const GefundeneSignatur& g) { return g.byteRange[1]; });

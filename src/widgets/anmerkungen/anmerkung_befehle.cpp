@@ -8,6 +8,7 @@
 #include "data/dokument/seiten_auswahl.h"
 #include "data/modell/anmerkungen/link_ziel.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
+#include "data/modell/anmerkungen/urteile.h"
 #include "data/plattform/einstellungen.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
@@ -155,9 +156,7 @@ void AnmerkungsBefehle::umstapeln(int seite, const Liste& anmerkungen, Stapel wo
 
 void AnmerkungsBefehle::beurteilen(AnmerkungsDaten& a, KommentarStatus status) {
   if (a.status == status) return;
-  a.status = status;
-  a.statusAutor = Einstellungen::instanz().autor;
-  a.statusZeit = jetzt();
+  ostrel::beurteilen(a, {status, Einstellungen::instanz().autor, jetzt()});
 }
 
 void AnmerkungsBefehle::duplizieren(int seite, const Liste& anmerkungen) {
@@ -281,7 +280,8 @@ bool AnmerkungsBefehle::einfuegen() {
 
 void AnmerkungsBefehle::einfuegenHier(PunktAufSeite ort) {
   if (AnmerkungsAblage::leer() || !darf()) return;
-  Liste neue = AnmerkungsAblage::holen(e->bearbeitung, ort.seite, ort.punkt);
+  Liste neue =
+      AnmerkungsAblage::holen(e->bearbeitung, ort.seite, ObereEcke{ort.punkt, sichtAuf(*e, ort.seite).drehung});
   st().modusSetzen(Modus::auswahl);
   einsetzen(ort.seite, std::move(neue));
 }

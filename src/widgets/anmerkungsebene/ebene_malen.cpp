@@ -75,6 +75,17 @@ void AnmerkungsEbene::malen(cairo_t* c, const SeitenAnsicht& s) {
 }
 
 void AnmerkungsEbene::malenBewegt(cairo_t* c, const SeitenAnsicht& s) {
+  // What is dragged stays below the pointer when its page has rolled out of view: the first one there paints it.
+  if (const auto dort = _i->griff ? ansicht(_i->zugSeite) : std::nullopt) {
+    const auto sichtbare = editor->betrachter.sichtbareSeiten();
+    const bool fern = std::ranges::find(sichtbare, _i->zugSeite, &SeitenAnsicht::index) == sichtbare.end();
+    if (fern && !sichtbare.empty() && sichtbare.front().index == s.index) {
+      cairo_save(c);
+      cairo_translate(c, dort->rechteck.x - s.rechteck.x, dort->rechteck.y - s.rechteck.y);
+      anmerkungenMalen(c, *dort, _i->griff->gezogene());
+      cairo_restore(c);
+    }
+  }
   const Radiert ersatz = _i->ersatz(s.index);
   for (const AnmerkungPtr& a : _i->fehlende[s.index]) {
     const auto neu = std::find_if(ersatz.begin(), ersatz.end(), [&](const auto& r) { return r.first == a; });

@@ -302,6 +302,15 @@ TEST_F(AnmerkungenAufSeiten, MarksTextAlongItsLines) {
   EXPECT_FALSE(st->auswahl);
 }
 
+// A scan has no lines to hold on to.
+TEST_F(AnmerkungenAufSeiten, OnPicturesTheHighlighterIsAsWideAsALine) {
+  oeffnen(testPdf({{"q 400 0 0 400 20 100 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q", "/MediaBox [0 0 450 610]"}}));
+  zeichne(Art::hervorheben, {60, 300}, {200, 300});
+  t->warteBis([&] { return !da().empty(); });
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_NEAR(da()[0]->rahmen().hoehe(), 14, 0.01);
+}
+
 TEST_F(AnmerkungenAufSeiten, TheSecondaryButtonGivesUpWhatIsBeingDrawn) {
   st->waehlen(Art::rechteck);
   t->zieheVon(ort({100, 300}), ort({200, 200}), false);

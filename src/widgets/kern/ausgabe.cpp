@@ -93,9 +93,7 @@ Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string>
 }
 
 // Files keep the marks of other programs, copies in another form do not: what lies below them is open there.
-Aufgabe<bool> fremdeMarkenKlaeren(EditorPtr e) {
-  const int anzahl = fremdeSchwaerzmarken(e->bearbeitung->eintraege());
-  if (!anzahl) co_return true;
+Aufgabe<bool> alleMarkenKlaeren(EditorPtr e, int anzahl) {
   const std::string wahl = co_await e->entscheiden(
       {.titel = tr("Schwärzungen vorgemerkt"),
        .text = tr("{0} Bereich(e) sind zum Schwärzen vorgemerkt. Jetzt endgültig schwärzen? Der Inhalt "
@@ -119,8 +117,10 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
        {trSpaeter("Ohne Schwärzen senden"), trSpaeter("Schwärzen und senden")},
        {trSpaeter("Ohne Schwärzen drucken"), trSpaeter("Schwärzen und drucken")}}};
   const Worte& w = worte.at(size_t(art));
-  if (art == Ausgabeart::exportieren && !co_await fremdeMarkenKlaeren(e)) co_return false;
   const int anzahl = vorgemerkteSchwaerzungen(*e);
+  size_t fremde = 0;
+  for (const auto& [seite, hier] : fremdeVormerkungen(e->bearbeitung->eintraege())) fremde += hier.size();
+  if (art == Ausgabeart::exportieren && fremde) co_return co_await alleMarkenKlaeren(e, anzahl + int(fremde));
   if (!anzahl) co_return true;
   const std::string mit = mitgehendesHinweis(*e);
   const std::string wahl = co_await e->entscheiden(
@@ -135,8 +135,7 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     texte = co_await vorgemerkteTexte(e);
     const auto seiten = co_await e->bearbeitung->schwaerzenAnwenden(false, "schwarz", 0xFF000000, "");
-    e->meldung(tr("{0} Bereich(e) auf {1} geschwärzt",
-                  {std::to_string(anzahl), tr("{0} Seite(n)", {std::to_string(seiten.size())})}));
+    co_await schwaerzungMelden(e, anzahl, seiten.size(), texte);
     e->geschwaerzt = texte;
   });
   co_return gut && e->gezeigt() && co_await resteKlaeren(e, art, std::move(texte));

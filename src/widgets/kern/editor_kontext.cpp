@@ -336,7 +336,9 @@ std::string EditorKontext::basisName() const { return ohnePdf(bearbeitung->name)
 
 bool EditorKontext::darfAendern() {
   const bool darf = bearbeitung->rechte().aendern;
-  if (!darf) meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen"));
+  if (!darf)
+    meldung(tr("Die Berechtigungen dieses PDFs erlauben keine Änderungen") + ". " +
+            tr("Das Berechtigungs-Kennwort lässt sich unter \"Kennwortschutz …\" eingeben"));
   return darf;
 }
 bool EditorKontext::darfBeigabenAendern() {

@@ -7,7 +7,10 @@
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/text/geschwaerzter_text.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/plattform/protokoll.h"
+#include "engine/pdfium.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
 
@@ -15,20 +18,20 @@ namespace ostrel {
 namespace {
 
 // "Kommentare (Seite 1, 3)"
-std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
-  std::vector<std::string> nummern;
-  for (const int i : seiten) nummern.push_back(std::to_string(i + 1));
-  return tr(was, {verbunden(nummern, ", ")});
-}
+std::string aufSeiten(std::string_view was, const std::set<int>& seiten) { return tr(was, {seitenNummern(seiten)}); }
 
 }  // namespace
 
-Aufgabe<std::vector<Signaturtext>> gezeigteSignaturen(EditorPtr e) {
-  if (std::ranges::none_of(e->bearbeitung->alleFelder(),
-                           [](const auto& f) { return f.second->typ == FeldTyp::unterschrift; }))
-    co_return std::vector<Signaturtext>();
+Aufgabe<std::vector<Bildtext>> gezeigteBildtexte(EditorPtr e) {
+  const auto signatur = [](const auto& f) { return f.second->typ == FeldTyp::unterschrift; };
+  const auto stempel = [](const SeitenEintragPtr& s) {
+    return std::ranges::any_of(s->fremde, [](const auto& f) { return f->typ == FPDF_ANNOT_STAMP && !f->entfernt; });
+  };
+  if (std::ranges::none_of(e->bearbeitung->alleFelder(), signatur) &&
+      std::ranges::none_of(e->bearbeitung->eintraege(), stempel))
+    co_return std::vector<Bildtext>();
   const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
-  co_return co_await imHintergrund([pdf] { return signaturtexte(PdfDatei(pdf)); });
+  co_return co_await imHintergrund([pdf] { return bildtexte(PdfDatei(pdf)); });
 }
 
 Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
@@ -46,7 +49,7 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
       for (const PdfRechteck& r : hier) aus.push_back(textInRechtecken(*zeichen, {r}, 1000));
     for (const Mitgehendes& m : mitgehendes(*(*stand)[i])) aus.insert(aus.end(), m.texte.begin(), m.texte.end());
   }
-  for (const Signaturtext& s : co_await gezeigteSignaturen(e))
+  for (const Bildtext& s : co_await gezeigteBildtexte(e))
     if (std::ranges::any_of(schwaerzFlaechen(*stand->at(size_t(s.seite))),
                             [&](const PdfRechteck& r) { return r.schneidet(s.ort); }))
       aus.push_back(s.getrennt);
@@ -131,6 +134,26 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   for (const Ebene& ebene : b.ebenen()) pruefen(tr("Ebenen"), ebene.name);
   ergebnis.stellen = int(links.size() + aus.size() - davor);
   co_return ergebnis;
+}
+
+Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, size_t seiten, std::vector<std::string> texte) {
+  const GeschwaerzterText gesucht(texte, false);
+  std::set<int> noch;
+  try {
+    e->anzeige->angleichen();
+    co_await e->anzeige->abwarten();
+    const std::vector<PdfPagePtr> jetzige = e->anzeige->seiten();
+    for (size_t i = 0; i < jetzige.size() && !gesucht.leer(); ++i)
+      if (const auto text = co_await jetzige[i]->loadText(); text && gesucht.stehtIn(zuUtf8(text->fullText)))
+        noch.insert(int(i));
+  } catch (const std::exception&) {  // it is redacted, whatever can be read elsewhere
+    FehlerProtokoll::schreiben(std::current_exception(), "Schwärzen");
+  }
+  const std::string fertig =
+      tr("{0} Bereich(e) auf {1} geschwärzt", {std::to_string(bereiche), tr("{0} Seite(n)", {std::to_string(seiten)})});
+  if (noch.empty()) co_return e->meldung(fertig);
+  e->meldung(fertig + ". " + aufSeiten(trSpaeter("Derselbe Text ist noch zu lesen: Seite {0}"), noch),
+             {.fehler = true});
 }
 
 }  // namespace ostrel

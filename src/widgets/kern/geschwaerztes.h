@@ -5,7 +5,7 @@
 
 namespace ostrel {
 
-Aufgabe<std::vector<Signaturtext>> gezeigteSignaturen(EditorPtr e);  // on the pages as they are now
+Aufgabe<std::vector<Bildtext>> gezeigteBildtexte(EditorPtr e);  // on the pages as they are now
 
 // What lies below the areas that are marked for redaction, as long as it is there; also what fields and comments say
 // that go along.
@@ -24,5 +24,8 @@ struct Wiederholungen {
 };
 // `getilgt`: links, descriptions and names do not tell them any more.
 Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt = false);
+
+// Says what was redacted, and on which pages the very same can still be read: who marks one place means all of them.
+Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, size_t seiten, std::vector<std::string> texte);
 
 }  // namespace ostrel

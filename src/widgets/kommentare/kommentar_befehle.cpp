@@ -15,6 +15,9 @@
 #include "widgets/kommentare/kommentar_karten.h"
 
 namespace ostrel {
+namespace {
+constexpr double RAND = 12;  // points that are to be seen around a comment
+}
 
 KommentarBefehle::KommentarBefehle(EditorPtr editor)
     : EditorTeil(std::move(editor)), karten(std::make_shared<KommentarKarten>()) {
@@ -23,6 +26,11 @@ KommentarBefehle::KommentarBefehle(EditorPtr editor)
   };
   karten->beiText = [this](const Kommentar& k, const std::string& text) { return textSetzen(k, text); };
   karten->beiAntwort = [this](const Kommentar& k, const std::string& text) { return antworten(k, text); };
+  karten->beiBetreten = [this](const Kommentar& k) {
+    if (!e->gezeigt() || !e->betrachter.bereit() || imBild(k)) return;
+    e->ansichtMerken();
+    e->betrachter.gehZuRechteck(k.seite, k.rahmen().erweitert(RAND), SeitenLage::mitte);
+  };
   karten->neu = [this] { e->neu(); };
 }
 
@@ -170,17 +178,19 @@ Aufgabe<> KommentarBefehle::alleLoeschen() {
 
 // ---------------------------------------------------------------- showing
 
+bool KommentarBefehle::imBild(const Kommentar& k) const {
+  const BetrachterSteuerung& b = e->betrachter;
+  const Rechteck ort = b.dokumentRechteck(k.seite, k.rahmen().erweitert(RAND)), sicht = b.sichtbar();
+  return sicht.enthaelt({ort.x, ort.y}) && sicht.enthaelt({ort.x + ort.b, ort.y + ort.h});
+}
+
 void KommentarBefehle::zeigen(const Kommentar& k) {
   const auto jedeEbene = [](const std::string&) { return true; };
   if (e->ansicht.kommentareAus || (k.eigene && !st().anzeige.sichtbar(*k.eigene, jedeEbene)))
     e->kommentareSetzen(false);
-  constexpr double rand = 12;
-  const PdfRechteck r = k.rahmen().erweitert(rand);
-  const BetrachterSteuerung& b = e->betrachter;
-  const Rechteck ort = b.dokumentRechteck(k.seite, r), sicht = b.sichtbar();
-  if (!sicht.enthaelt({ort.x, ort.y}) || !sicht.enthaelt({ort.x + ort.b, ort.y + ort.h})) {
+  if (!imBild(k)) {
     e->zuSeite(k.seite);
-    b.gehZuRechteck(k.seite, r, SeitenLage::mitte, 0);
+    e->betrachter.gehZuRechteck(k.seite, k.rahmen().erweitert(RAND), SeitenLage::mitte, 0);
   }
   _gezeigter = k;
   if (k.eigene) st().modusSetzen(Modus::auswahl);
@@ -189,7 +199,10 @@ void KommentarBefehle::zeigen(const Kommentar& k) {
 
 bool KommentarBefehle::gezeigt(const Kommentar& k) const {
   if (const auto& auswahl = st().auswahl) return auswahl->anmerkung == k.eigene;
-  return k.fremde && k.fremde == _gezeigter.fremde;
+  const FremdeAnmerkungPtr& f = _gezeigter.fremde;  // an answer makes it another value
+  return k.fremde && f &&
+         (k.fremde == f ||
+          (k.seite == _gezeigter.seite && k.fremde->stelle == f->stelle && k.fremde->rechteck == f->rechteck));
 }
 
 void KommentarBefehle::springen(int richtung) {
@@ -208,14 +221,22 @@ void KommentarBefehle::springen(int richtung) {
     return e->meldung(versteckte ? tr("Alle Kommentare sind ausgeblendet") : tr("Keine Kommentare im Dokument"));
   const int anzahl = int(folge.size()), seite = e->seitenIndex();
   const auto da = std::ranges::find_if(folge, [this](const auto* k) { return gezeigt(*k); });
+  // Who decides on one after the other goes on where the last one stood, which may be gone.
+  const bool mitten = _gezeigter.quelle() && _gezeigter.seite == seite;
+  const auto ort = [&](const Kommentar& k) { return leseort(*e->eintrag(seite), k.rahmen()); };
+  const auto derselbe = [&](const Kommentar& k) { return k.quelle() == _gezeigter.quelle(); };
   int ziel = 0;
   if (da != folge.end()) {
     ziel = (int(da - folge.begin()) + richtung + anzahl) % anzahl;
   } else if (richtung > 0) {
-    const auto naechster = std::ranges::find_if(folge, [&](const auto* k) { return k->seite >= seite; });
+    const auto naechster = std::ranges::find_if(folge, [&](const auto* k) {
+      return k->seite > seite || (k->seite == seite && !(mitten && (ort(*k) < ort(_gezeigter) || derselbe(*k))));
+    });
     ziel = naechster == folge.end() ? 0 : int(naechster - folge.begin());
   } else {
-    const auto danach = std::ranges::find_if(folge, [&](const auto* k) { return k->seite > seite; });
+    const auto danach = std::ranges::find_if(folge, [&](const auto* k) {
+      return k->seite > seite || (k->seite == seite && mitten && (ort(*k) > ort(_gezeigter) || derselbe(*k)));
+    });
     ziel = danach == folge.begin() ? anzahl - 1 : int(danach - folge.begin()) - 1;
   }
   zeigen(*folge[size_t(ziel)]);

@@ -34,8 +34,9 @@ class KommentarBefehle : public EditorTeil {
   Aufgabe<> alleLoeschen();           // after a question
 
   void zeigen(const Kommentar& k);  // brings it into view and selects it
+  bool imBild(const Kommentar& k) const;
   bool gezeigt(const Kommentar& k) const;
-  void springen(int richtung);      // to the next one, or the one before
+  void springen(int richtung);  // to the next one, or the one before
   Aufgabe<> menue(Kommentar k, Rechteck neben);
   int fensterOeffnen(bool nurNichtLeere);  // of all comments that are shown; answers how many
   void seitenvorschauWaehlen();            // marks the thumbnail of the selected comment's page

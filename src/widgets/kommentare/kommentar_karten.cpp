@@ -20,7 +20,9 @@ KommentarKarten::Karte& KommentarKarten::karte(const KommentarEintrag& e) {
   const auto beiVerlassen = [&](const FokusGriff& griff, void (KommentarKarten::*f)(int)) {
     griff.hoeren([ich = weak_from_this(), nr = e.nr, f](bool hat) {
       const auto selbst = ich.lock();
-      if (!hat && selbst && !ebeneOffen()) (selbst.get()->*f)(nr);
+      if (!selbst) return;
+      if (hat) return selbst->betreten(nr);
+      if (!ebeneOffen()) (selbst.get()->*f)(nr);
     });
   };
   beiVerlassen(k.textFokus, &KommentarKarten::textUebernehmen);
@@ -49,6 +51,11 @@ void KommentarKarten::angleichen(const std::vector<KommentarEintrag>& eintraege)
     da.insert(std::move(alt));
   }
   _karten = std::move(da);
+}
+
+void KommentarKarten::betreten(int nr) {
+  const auto it = _karten.find(nr);
+  if (std::exchange(_betreten, nr) != nr && it != _karten.end() && beiBetreten) beiBetreten(it->second.kommentar);
 }
 
 void KommentarKarten::textUebernehmen(int nr) {

@@ -24,7 +24,8 @@ class KommentarKarten : public std::enable_shared_from_this<KommentarKarten> {
 
   // They answer false when the document cannot be changed at the moment; the text stays in its field then.
   std::function<bool(const Kommentar&, const std::string&)> beiText, beiAntwort;
-  std::function<void()> neu;  // a card looks different now
+  std::function<void(const Kommentar&)> beiBetreten;  // somebody begins to write in its card
+  std::function<void()> neu;                          // a card looks different now
   // What a typed text means in this document: links show and take the labels of its pages.
   std::function<std::string(const Anmerkung&, const std::string&)> gemeint =
       [](const Anmerkung&, const std::string& text) { return text; };
@@ -43,10 +44,12 @@ class KommentarKarten : public std::enable_shared_from_this<KommentarKarten> {
     Kommentar kommentar;
     Karte karte;
   };
+  void betreten(int nr);
   void textUebernehmen(int nr);
   void antwortUebernehmen(int nr);
 
   std::map<int, Platz> _karten;  // by the comment's number
+  int _betreten = 0;             // the last one: who looks something up on other pages stays there
 };
 
 }  // namespace ostrel

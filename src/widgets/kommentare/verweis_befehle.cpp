@@ -146,7 +146,7 @@ Aufgabe<> VerweisBefehle::dateiOderAdresse(std::string ziel) {
   if (!pfad || !kleinAscii(ziel).ends_with(".pdf") || ziel.find("://") != ziel.npos)
     co_return co_await linkOeffnen(ziel);
   const std::string datei = (std::filesystem::path(*pfad).parent_path() / ziel).lexically_normal().string();
-  if (!dateiDa(datei)) co_return e->meldung(tr("{0} gibt es nicht mehr", {datei}));
+  if (!co_await amLaufwerk([datei] { return dateiDa(datei); })) co_return e->meldung(tr("{0} gibt es nicht mehr", {datei}));
   if (!co_await e->bestaetigen(datei, tr("Link öffnen?"), tr("Öffnen"))) co_return;
   if (!co_await dateiMitProgrammOeffnen(datei) && e->gezeigt()) e->meldung(tr("Link ließ sich nicht öffnen"));
 }
@@ -184,7 +184,7 @@ Aufgabe<> VerweisBefehle::anhaenge() {
 
 Aufgabe<> VerweisBefehle::anhang(AnmerkungPtr a) {
   if (!a->datei) co_return;
-  const std::string name = a->text.empty() ? tr("Anhang") : a->text;
+  const std::string name = a->text.empty() ? tr("Anhang") : sichererDateiname(a->text);
   if (anhangOeffenbar(name)) {
     const std::string wahl = co_await e->entscheiden(
         {.titel = tr("Anhang öffnen?"),

@@ -1,12 +1,14 @@
 #include "widgets/schutz/pruef_befehle.h"
 
 #include <algorithm>
+#include <set>
 
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
 #include "data/export/pdf_vergleich.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "ui/eingabe_fragen.h"
 #include "ui/rueckfragen.h"
@@ -21,12 +23,13 @@ namespace {
 
 // What the comparison found, in words. `hier` is the open document.
 std::string ergebnisText(const PdfVergleich& v, const std::string& hier, const std::string& anderes) {
-  std::vector<std::string> seiten, saetze;
+  std::vector<std::string> saetze;
+  std::set<int> seiten;
   for (const SeitenUnterschied& u : v.unterschiede)
-    if (u.sichtbar()) seiten.push_back(std::to_string(u.seite));
+    if (u.sichtbar()) seiten.insert(u.seite - 1);
   if (!seiten.empty())
     saetze.push_back(
-        tr("Unterschiede auf Seite {0} (rot = nur hier, blau = nur in {1})", {verbunden(seiten, ", "), anderes}));
+        tr("Unterschiede auf Seite {0} (rot = nur hier, blau = nur in {1})", {seitenNummern(seiten), anderes}));
   if (v.seitenAlt == v.seitenNeu) return saetze.empty() ? tr("Keine sichtbaren Unterschiede gefunden") : saetze[0];
   // Which page is new nobody knows: all behind it have moved on.
   if (saetze.empty())

@@ -90,6 +90,23 @@ struct Schutz : AufSeiten {
 
 }  // namespace
 
+TEST_F(Schutz, TheSameTextElsewhereIsTold) {
+  const auto blatt = [](const std::string& text) { return Testseite{"BT /F1 12 Tf 72 700 Td (" + text + ") Tj ET"}; };
+  oeffnen(testPdf({blatt("Quastenberg"), blatt("Konto"), blatt("Anlage zu QUASTENBERG")}));
+  const auto schwaerzen = [&](int seite, double rechts) {
+    e->aendern([&] {
+      e->bearbeitung->anmerkungHinzufuegen(
+          seite, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{60, 690}, {rechts, 715}}}));
+    });
+    befehl("schwaerzen");
+    t->tippe("schwaerzen_ok");
+    fertig();
+    return t->text("meldung_text");
+  };
+  EXPECT_TRUE(schwaerzen(0, 200).ends_with(": Seite 3"));
+  EXPECT_TRUE(schwaerzen(2, 300).ends_with("geschwärzt"));
+}
+
 TEST_F(Schutz, PatternsAreRedactedForGood) {
   oeffnen(kontoauszug());
   befehl("schwaerzen");
@@ -103,6 +120,11 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   e->rueckgaengig();
   EXPECT_EQ(marken(), 0u) << "one step";
   e->wiederholen();
+  befehl("muster_schwaerzen");
+  t->tippe("muster_kreditkarte");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 6u) << "not marked twice";
   e->aendern([&] {
     e->bearbeitung->anmerkungHinzufuegen(
         0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{95, 155}, {305, 95}}}));
@@ -221,10 +243,26 @@ TEST_F(Schutz, PatternsAreFoundInAllThatFieldsSay) {
   EXPECT_EQ(marken(), 3u) << t->text("meldung_text");
 }
 
+TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
+  e->aendern([&] {
+    e->bearbeitung->felderHinzufuegen(
+        {{0,
+          {neuesFeld({.name = "a", .rechteck = {100, 100, 300, 120}, .wert = "João"}),
+           neuesFeld({.name = "b", .rechteck = {100, 130, 300, 150}, .wert = "Joao"})}}});
+  });
+  befehl("muster_schwaerzen");
+  t->tippe("muster_begriff");
+  t->schreibe("João");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 1u);
+  EXPECT_NE(t->text("meldung_text").find("anderen Akzenten"), std::string::npos) << t->text("meldung_text");
+}
+
 // Stamps that name who approved a document have no text but their picture's.
 TEST_F(Schutz, PatternsAreFoundInStampsOfOtherPrograms) {
   oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
-                  {"<< /Type /Annot /Subtype /Stamp /F 4 /Rect [72 500 272 530] /AP << /N 8 0 R >> >>",
+                  {"<< /Type /Annot /Subtype /Stamp /Rect [72 500 272 530] /AP << /N 8 0 R >> >>",
                    "<< /Type /Annot /Subtype /Stamp /F 4 /Rect [72 400 272 430] /AP << /N 9 0 R >> >>",
                    strom("BT /F1 12 Tf 5 10 Td (von ada@example.org) Tj ET",
                          "/Type /XObject /Subtype /Form /BBox [0 0 200 30] /Resources << /Font << /F1 3 0 R >> >>"),

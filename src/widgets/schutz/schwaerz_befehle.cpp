@@ -6,11 +6,10 @@
 #include "betrachter/textsuche.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
-#include "data/dokument/seiten_zeichen.h"
-#include "engine/dokument.h"
-#include "engine/pdfium.h"
 #include "grund/lesetext.h"
+#include "grund/schreibweisen.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/kern/ausgabe.h"
@@ -34,42 +33,21 @@ bool textAufSeite(AnmerkungsArt art) {
   return art == text || art == textkasten || art == legende || art == stempel;
 }
 
-// What stamps of other programs say stands only in their pictures: it is read as if they were part of the page.
-Aufgabe<> stempelDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(const std::string&)> trifft) {
-  const auto istStempel = [](const FremdeAnmerkungPtr& f) { return f->typ == FPDF_ANNOT_STAMP && !f->entfernt; };
-  const SeitenStand stand = e->bearbeitung->stand();
-  std::set<int> seiten;
-  for (size_t i = 0; i < stand->size(); ++i)
-    if (std::ranges::any_of((*stand)[i]->fremde, istStempel)) seiten.insert(int(i));
-  if (seiten.empty()) co_return;
-  const auto flach = co_await PdfDocument::openData(co_await e->bearbeitung->speichernAbgeflacht(
-      {.seiten = seiten, .formularfelder = FlachUmgang::belassen, .mitSchutz = false, .nichtFlach = [](int) {}}));
-  for (const int i : seiten) {
-    const auto zeichen = co_await seitenZeichenLaden(flach->pages().at(size_t(i)));
-    for (const FremdeAnmerkungPtr& f : (*stand)[size_t(i)]->fremde) {
-      auto& hier = flaechen[i];
-      const bool neu = std::ranges::find(hier, f->rechteck) == hier.end();
-      if (zeichen && neu && istStempel(f) && trifft(textInRechtecken(*zeichen, {f->rechteck}, 1000)))
-        hier.push_back(f->rechteck);
-    }
-    if (flaechen[i].empty()) flaechen.erase(i);
+Aufgabe<> bildtexteDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(const std::string&)> trifft) {
+  constexpr double gleich = 0.5;  // points
+  for (const Bildtext& b : co_await gezeigteBildtexte(e)) {
+    if (!trifft(b.dicht) && !trifft(b.getrennt)) continue;
+    std::vector<PdfRechteck>& hier = flaechen[b.seite];
+    if (std::ranges::none_of(hier, [&](const PdfRechteck& r) { return r.ungefaehr(b.ort, gleich); }))
+      hier.push_back(b.ort);
   }
-  co_await flach->dispose();
-}
-
-Aufgabe<> signaturenDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(const std::string&)> trifft) {
-  for (const Signaturtext& s : co_await gezeigteSignaturen(e))
-    if (trifft(s.dicht) || trifft(s.getrennt)) flaechen[s.seite].push_back(s.ort);
-}
-
-std::string neben(const std::vector<std::string>& seiten) {
-  return seiten.empty() ? "" : ". " + tr("Auch Kommentare enthalten Treffer: Seite {0}", {verbunden(seiten, ", ")});
 }
 
 std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
-  std::vector<std::string> nummern;
-  for (const int i : seiten) nummern.push_back(std::to_string(i + 1));
-  return nummern.empty() ? "" : ". " + tr(was, {verbunden(nummern, ", ")});
+  return seiten.empty() ? "" : ". " + tr(was, {seitenNummern(seiten)});
+}
+std::string neben(const std::set<int>& seiten) {
+  return aufSeiten(trSpaeter("Auch Kommentare enthalten Treffer: Seite {0}"), seiten);
 }
 // Pictures of text, and pages that could not be read: nobody has looked there.
 std::string uebergangen(const std::set<int>& seiten) {
@@ -104,24 +82,9 @@ std::vector<Befehl> SchwaerzBefehle::befehle() {
 
 // ---------------------------------------------------------------- applying
 
-// Areas that another program has marked and left to be applied.
-static Flaechen fremdeVormerkungen(const EditorKontext& e) {
-  constexpr double gleich = 0.5;  // points
-  Flaechen aus;
-  for (int i = 0; i < e.bearbeitung->seitenzahl(); ++i) {
-    const std::vector<PdfRechteck> eigene = schwaerzFlaechen(*e.eintrag(i));
-    for (const FremdeAnmerkungPtr& f : e.eintrag(i)->fremde) {
-      if (f->typ != FPDF_ANNOT_REDACT || f->entfernt) continue;
-      for (const PdfRechteck& r : f->bereiche.empty() ? std::vector{f->rechteck} : f->bereiche)
-        if (std::ranges::none_of(eigene, [&](const PdfRechteck& da) { return da.ungefaehr(r, gleich); }))
-          aus[i].push_back(r);
-    }
-  }
-  return aus;
-}
-
 Aufgabe<> SchwaerzBefehle::anwenden() {
-  if (const Flaechen fremde = fremdeVormerkungen(*e); !fremde.empty() && e->darfAendern()) vormerken(fremde);
+  if (const Flaechen fremde = fremdeVormerkungen(e->bearbeitung->eintraege()); !fremde.empty() && e->darfAendern())
+    vormerken(fremde);
   const int anzahl = vorgemerkteSchwaerzungen(*e);
   if (anzahl == 0)
     co_return e->meldung(
@@ -134,8 +97,7 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
     std::vector<std::string> texte = co_await vorgemerkteTexte(e);
     const auto seiten =
         co_await e->bearbeitung->schwaerzenAnwenden(wahl->alsBild, wahl->darstellung, wahl->farbe, wahl->text);
-    e->meldung(tr("{0} Bereich(e) auf {1} geschwärzt",
-                  {std::to_string(anzahl), tr("{0} Seite(n)", {std::to_string(seiten.size())})}));
+    co_await schwaerzungMelden(e, anzahl, seiten.size(), texte);
     e->geschwaerzt = std::move(texte);
   });
   if (gut && e->gezeigt()) co_await bereinigen(true);
@@ -143,17 +105,22 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
 
 // ---------------------------------------------------------------- marking
 
+// What an earlier search has marked is not covered again: below several layers nobody could check it.
 void SchwaerzBefehle::vormerken(const Flaechen& flaechen) {
+  constexpr double gleich = 0.5;  // points
+  auto schon = vorgemerkteSchwaerzungen(e->bearbeitung->eintraege());
   std::map<int, std::vector<AnmerkungPtr>> neue;
   for (const auto& [seite, liste] : flaechen)
     if (seite >= 0 && seite < e->bearbeitung->seitenzahl())
-      for (const PdfRechteck& r : liste) neue[seite].push_back(vormerkung(r));
+      for (const PdfRechteck& r : liste)
+        if (std::ranges::none_of(schon[seite], [&](const auto& a) { return a->rahmen().ungefaehr(r, gleich); }))
+          neue[seite].push_back(vormerkung(r));
   if (!neue.empty()) e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
 }
 
-std::vector<std::string> SchwaerzBefehle::danebenVormerken(
-    Flaechen& flaechen, const std::function<bool(const std::string&)>& trifft) const {
-  std::vector<std::string> kommentare;
+std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
+                                                const std::function<bool(const std::string&)>& trifft) const {
+  std::set<int> kommentare;
   for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
     const SeitenEintrag& s = *e->eintrag(i);
     bool daneben = false;
@@ -173,9 +140,18 @@ std::vector<std::string> SchwaerzBefehle::danebenVormerken(
       if (hier && kasten) flaechen[i].push_back(f->rechteck);
       daneben = daneben || (hier && !kasten) || antworten(f->alleAntworten());
     }
-    if (daneben) kommentare.push_back(std::to_string(i + 1));
+    if (daneben) kommentare.insert(i);
   }
   return kommentare;
+}
+
+// Pages whose fields and comments tell the term with other accents.
+std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff) const {
+  const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)));
+  Flaechen flaechen;
+  std::set<int> aus = danebenVormerken(flaechen, [&](const std::string& t) { return andere.stehenIn(zuUtf16(t)); });
+  for (const auto& [seite, _] : flaechen) aus.insert(seite);
+  return aus;
 }
 
 Aufgabe<> SchwaerzBefehle::trefferVormerken() {
@@ -193,12 +169,15 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     flaechen[seite].insert(flaechen[seite].end(), zeilen.begin(), zeilen.end());
     return !zeilen.empty();
   };
-  const auto& geteilte = e->suche->geteilte();  // a part of a word is none that could stand elsewhere
-  for (const PdfPageTextRange& t : e->suche->treffer()) {
-    const auto g = geteilte.find(t.pageText->pageNumber);
-    anzahl += dazu(t, g != geteilte.end() && g->second.anfang == t ? g->second.text : t.text());
+  std::map<std::pair<int, int>, std::u16string> ganze;  // a part of a word is none that could stand elsewhere
+  for (const auto& [_, g] : e->suche->geteilte()) {
+    ganze[{g.anfang.pageText->pageNumber, g.anfang.start}] = g.text;
+    dazu(g.rest, g.text);
   }
-  for (const auto& [_, g] : geteilte) dazu(g.rest, g.text);
+  for (const PdfPageTextRange& t : e->suche->treffer()) {
+    const auto ganz = ganze.find({t.pageText->pageNumber, t.start});
+    anzahl += dazu(t, ganz == ganze.end() ? std::u16string(t.text()) : ganz->second);
+  }
   if (texte.empty()) co_return;  // their pages are gone
   const auto trifft = [&](const std::string& text) {
     const std::u16string hier = zuUtf16(text);
@@ -207,11 +186,12 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   co_await e->ausfuehren([&]() -> Aufgabe<> {
     const SeitenStand stand = e->bearbeitung->stand();
     const auto kommentare = danebenVormerken(flaechen, trifft);
-    co_await stempelDazu(e, flaechen, trifft);
-    co_await signaturenDazu(e, flaechen, trifft);
-    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
-                        anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), zuUtf8(*texte.rbegin()));
+    co_await bildtexteDazu(e, flaechen, trifft);
+    const std::string begriff = zuUtf8(*texte.rbegin());
+    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten());
+    std::set<int> anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), begriff);
     if (!e->gezeigt()) co_return;
+    anders.merge(danebenAnders(begriff));
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
     e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
@@ -232,11 +212,11 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
     const auto trifft = [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); };
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
-    co_await stempelDazu(e, funde.flaechen, trifft);
-    co_await signaturenDazu(e, funde.flaechen, trifft);
+    co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
+    if (!suche->regulaer) funde.andereAkzente.merge(danebenAnders(suche->begriff));
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
     const std::string rest =
         neben(kommentare) + andereAkzente(funde.andereAkzente) + uebergangen(funde.nichtDurchsucht);

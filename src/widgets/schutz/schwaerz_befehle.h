@@ -3,6 +3,7 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -25,8 +26,9 @@ class SchwaerzBefehle : public EditorTeil {
 
  private:
   // Fields and text boxes with a hit are marked, too. Answers the pages of comments that hold one.
-  std::vector<std::string> danebenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
-                                            const std::function<bool(const std::string&)>& trifft) const;
+  std::set<int> danebenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
+                                 const std::function<bool(const std::string&)>& trifft) const;
+  std::set<int> danebenAnders(const std::string& begriff) const;
   void vormerken(const std::map<int, std::vector<PdfRechteck>>& flaechen);  // one step
 
   struct Schwaerzung {

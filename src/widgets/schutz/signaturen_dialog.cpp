@@ -45,7 +45,10 @@ std::string angaben(const SignaturBefund& b) {
   if (const auto bis = b.pruefung.zertifikatBis, am = signiertAm(b); bis && am && *bis < *am)
     zeilen.push_back(tr("Das Zertifikat war beim Signieren schon abgelaufen (am {0})", {datumText(*bis)}));
   if (b.pruefung.zeitstempel) zeilen.push_back(tr("Zeitstempel: {0}", {ortsZeit(*b.pruefung.zeitstempel)}));
-  if (!s.bisZumEnde) zeilen.push_back(tr("Nach dem Signieren wurde das Dokument geändert"));
+  if (s.inhaltAnders)
+    zeilen.push_back(tr("Nach dem Signieren wurde der Inhalt der Seiten geändert"));
+  else if (!s.bisZumEnde)
+    zeilen.push_back(tr("Nach dem Signieren wurde das Dokument geändert"));
   if (!s.grund.empty()) zeilen.push_back(tr("Grund: {0}", {s.grund}));
   if (!s.zeit.empty()) zeilen.push_back(tr("Zeit: {0}", {signierZeit(s.zeit)}));
   return verbunden(zeilen, "\n");
@@ -54,7 +57,7 @@ std::string angaben(const SignaturBefund& b) {
 // Valid speaks of what was signed. Whoever added something later may have signed it himself: that is no forgery, but
 // worth a look.
 Knoten zeichen(const SignaturBefund& b) {
-  if (!b.pruefung.gueltig) return Symbol("schild_x", 32).klasse("fehler");
+  if (!b.pruefung.gueltig || b.signatur.inhaltAnders) return Symbol("schild_x", 32).klasse("fehler");
   return Symbol(b.signatur.bisZumEnde ? "siegel_haken" : "warnung", 32).klasse("warnung");
 }
 

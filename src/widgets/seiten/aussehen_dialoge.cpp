@@ -147,7 +147,8 @@ class ZusatzDialog : public Fragebogen<ZusatzFrage, ZusatzAntwort> {
   }
 
   void platzhalter(const std::string& text) {
-    if (!_getippt) _text.auswaehlen(_text.text().size(), _text.text().size());
+    const auto [von, bis] = _text.auswahl();
+    if (!_getippt && (von == bis || wasserzeichen())) _text.auswaehlen(_text.text().size(), _text.text().size());
     _text.einfuegen(text);
     neuBauen([&] { _getippt = true; });
   }

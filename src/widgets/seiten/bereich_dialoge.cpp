@@ -1,6 +1,7 @@
 // Dialogs about which pages: ranges to delete, turn or mark, pages to replace, parts to split into, labels.
 #include <algorithm>
 #include <array>
+#include <utility>
 
 #include "data/export/dokument_teile.h"
 #include "grund/fehler.h"
@@ -25,6 +26,7 @@ Knoten seitenfeld(const char* schluessel, std::string beschriftung, const ZahlSt
 class BereichDialog : public Fragebogen<BereichFrage, BereichAntwort> {
   std::string _umfang, _filter = "0", _richtung = "0";
   TextSteuerung _eingabe;
+  bool _amAnfang = true;
 
   void start() override {
     const bool loeschen = frage().aktion == BereichsAktion::loeschen;
@@ -49,6 +51,7 @@ class BereichDialog : public Fragebogen<BereichFrage, BereichAntwort> {
   }
 
   void bereichWaehlen() {
+    if (std::exchange(_amAnfang, false) && _eingabe.text().empty()) return;  // it has the focus: nobody has chosen it
     neuBauen([&] { _umfang = "bereich"; });
   }
 
@@ -68,7 +71,10 @@ class BereichDialog : public Fragebogen<BereichFrage, BereichAntwort> {
     if (!frage().markierte.empty())
       umfang.push_back(wahl("markierte", tr("Markierte Seiten ({0})", {std::to_string(frage().markierte.size())}),
                             "bereich_markierte"));
-    Knoten eingabe = Bereichsfeld({.steuerung = _eingabe, .platzhalter = tr("z. B. 1-3, 5 oder gerade"), .klein = true},
+    Knoten eingabe = Bereichsfeld({.steuerung = _eingabe,
+                                   .platzhalter = tr("z. B. 1-3, 5 oder gerade"),
+                                   .anfangsFokus = true,  // who types pages at once means them
+                                   .klein = true},
                                   [this] { bereichWaehlen(); })
                          .als("bereich_eingabe")
                          .dehnen();

@@ -142,8 +142,9 @@ Aufgabe<> SeitenSuche::nachLesezeichenOrdnen() {
 Aufgabe<SeitenWahl> SeitenSuche::mit(std::string inhalt, SeitenStand seiten) {
   SeitenWahl aus;
   if (inhalt == "suche") {
-    for (const PdfPageTextRange& t : e->suche ? e->suche->treffer() : std::vector<PdfPageTextRange>())
-      aus.insert(t.pageText->pageNumber - 1);
+    if (!e->suche) co_return aus;
+    for (const PdfPageTextRange& t : e->suche->treffer()) aus.insert(t.pageText->pageNumber - 1);
+    for (const auto& [seite, _] : e->suche->geteilte()) aus.insert(seite);
     co_return aus;
   }
   const std::vector<PdfPagePtr> gezeigte = co_await e->anzeige->fertigeSeiten();

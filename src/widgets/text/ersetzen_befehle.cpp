@@ -4,6 +4,7 @@
 #include <set>
 
 #include "data/dokument/seiten_zeichen.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/text/absatz.h"
 #include "data/modell/text/ersetzen.h"
 #include "data/plattform/einstellungen.h"
@@ -140,10 +141,13 @@ Aufgabe<> ErsetzenBefehle::alle() {
       }
     for (const auto& [seite, f] :
          wo.felder ? e->bearbeitung->alleFelder() : std::vector<std::pair<int, FormFeldPtr>>()) {
-      if (f->typ != FeldTyp::text || f->nurLesen || f->kennwort || f->berechnung || felder.finden(f->name)) continue;
-      const Ersetzung neu = allesErsetzen(f->wert, *muster, ersatz);
-      if (neu.stellen == 0) continue;
-      felder.setzen(f->name, neu.text);
+      const bool schreibbar = f->typ == FeldTyp::text || f->typ == FeldTyp::datum;
+      if (!schreibbar || f->nurLesen || f->kennwort || f->berechnung || felder.finden(f->name)) continue;
+      Ersetzung neu = allesErsetzen(gezeigterWert(*f), *muster, ersatz);  // amounts as people read them
+      if (neu.stellen == 0) neu = allesErsetzen(f->wert, *muster, ersatz);
+      const FeldPruefung p = feldWertPruefen(*f, neu.text);
+      if (neu.stellen == 0 || !p.meldung.empty()) continue;
+      felder.setzen(f->name, p.wert);
       gesamt += neu.stellen;
     }
     if (!wo.lesezeichen) co_return;

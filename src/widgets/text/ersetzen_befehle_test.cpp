@@ -87,6 +87,8 @@ TEST_F(TextBefehle, TheWayBackLeadsPastTheHits) {
   ASSERT_GT(e->betrachter.sichtbar().y, vorher + 50);
   e->ansichtVerlaufGehen(-1);
   t->ruhe();
+  suche->schliessen();  // the bar has moved nothing, but lay above the pages
+  t->ruhe();
   EXPECT_NEAR(e->betrachter.sichtbar().y, vorher, 1);
   EXPECT_FALSE(e->ansichtDavor());
 }
@@ -115,6 +117,18 @@ TEST_F(TextBefehle, AllAtOnceInTextCommentsFieldsAndBookmarks) {
   EXPECT_EQ(da()[0]->text, "Meister fragen");
   EXPECT_EQ(e->eintrag(0)->felder[0]->wert, "Meister");
   EXPECT_TRUE(e->eintrag(0)->texte.empty());
+}
+
+TEST_F(TextBefehle, AmountsInFieldsAsTheyAreRead) {
+  e->aendern([&] {
+    for (const char* wert : {"1000", "10003"})
+      e->bearbeitung->feldHinzufuegen(
+          0, neuesFeld({.name = wert, .rechteck = {60, 100, 200, 120}, .wert = wert, .nachkomma = 2, .trenner = 2}));
+  });
+  suchen("1.000,00", "2.500,50");
+  befehl("ersetzen_alle");
+  EXPECT_EQ(e->eintrag(0)->felder[0]->wert, "2500,50");
+  EXPECT_EQ(e->eintrag(0)->felder[1]->wert, "10003");
 }
 
 TEST_F(TextBefehle, TheHitThatIsShownAndNoOther) {

@@ -100,11 +100,21 @@ struct Antwort {
   std::string text;
   Zeitpunkt zeit;
   std::vector<Vermerk> vermerke{};
+  std::string formatiert{};  // the same text as XHTML, where another program formatted it
 
   Json toJson() const;
   static Antwort fromJson(const Json& form);
 
   bool operator==(const Antwort&) const = default;
+};
+
+struct Urteil {
+  KommentarStatus status = KommentarStatus::keiner;
+  std::string autor{};
+  std::optional<Zeitpunkt> zeit{};
+  bool hier = false;  // its note in the file is one of ours
+
+  bool operator==(const Urteil&) const = default;
 };
 
 // The fields. Build a new annotation with `neueAnmerkung({.art = …, .punkte = …, .farbe = …, .breite = …})`; the empty
@@ -128,6 +138,7 @@ struct AnmerkungsDaten {
   KommentarStatus status = KommentarStatus::keiner;
   std::string statusAutor{};  // who set it and when
   std::optional<Zeitpunkt> statusZeit{};
+  std::vector<Urteil> fruehereUrteile{};  // see urteile.h; files keep them as notes
   std::string ebene{};
   bool gesperrt = false;
   bool druckbar = true;
@@ -159,7 +170,7 @@ struct AnmerkungsDaten {
   int messStellen = -1;  // -1: automatic
   std::string messEinheit{};
   std::string messBezeichnung{};
-  std::string name{};  // /NM, the same in all files through which it goes; empty until it stands in one
+  std::string name{};           // /NM, the same in all files through which it goes; empty until it stands in one
   std::string messKommentar{};  // what was said about a measurement, beside its value
   std::string stempelText{};    // of a stamp that tells its page: with {seite} in place of the number
 

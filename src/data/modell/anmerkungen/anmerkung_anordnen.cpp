@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/anmerkungen/urteile.h"
 #include "grund/drehung.h"
 
 namespace ostrel {
@@ -108,7 +109,7 @@ AnmerkungPtr dupliziert(const Anmerkung& a, double versatz) {
     AnmerkungsDaten k = *a.verschoben(versatz, -versatz);
     k.antworten.clear();
     k.name.clear();
-    k.status = KommentarStatus::keiner;
+    unbeurteilt(k);
     k.gesperrt = k.markiert = false;
     return k;
   }());
@@ -232,6 +233,8 @@ AnmerkungPtr ohneAntworten(const AnmerkungPtr& a) {
   return a->kopie([](AnmerkungsDaten& k) {
     k.antworten.clear();
     k.name.clear();
+    k.markiert = false;
+    unbeurteilt(k);
   });
 }
 

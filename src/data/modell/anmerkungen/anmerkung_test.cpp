@@ -4,6 +4,7 @@
 
 #include "data/modell/anmerkungen/notiz_symbole.h"
 #include "data/modell/anmerkungen/treffer.h"
+#include "data/modell/anmerkungen/urteile.h"
 #include "data/modell/text/schrift_breiten.h"
 #include "l10n/sprache.h"
 
@@ -327,6 +328,18 @@ TEST(Anmerkung, CorrectionsOfTurnedText) {
     const AnmerkungPtr zeichen = a->mitPunkten({ecken.begin(), ecken.end()})->ersatzZeichen();
     EXPECT_NEAR(skalar(zeichen->punkte[0] - ANFANG, achsen.x), 50, 1e-9);
   }
+}
+
+TEST(Urteile, DasLetzteGiltUndDieDerAnderenBleiben) {
+  const Zeitpunkt frueh = *isoLesen("2024-03-05T09:07"), spaeter = *isoLesen("2024-03-05T10:07");
+  AnmerkungsDaten k{.autor = "Ada"};
+  beurteilen(k, {KommentarStatus::angenommen, "Bo", spaeter});
+  beurteilen(k, {KommentarStatus::abgelehnt, "Ada", frueh});  // Bo's clock is ahead
+  EXPECT_GT(*k.statusZeit, spaeter);
+  beurteilen(k, {KommentarStatus::erledigt, "Ada", frueh});
+  EXPECT_EQ(k.status, KommentarStatus::erledigt);
+  ASSERT_EQ(k.fruehereUrteile.size(), 1u);
+  EXPECT_EQ(k.fruehereUrteile[0].autor, "Bo");
 }
 
 }  // namespace

@@ -23,6 +23,7 @@ AnmerkungsDaten mitGespraech(const Anmerkung& a, AnmerkungsArt art, std::vector<
           .status = a.status,
           .statusAutor = a.statusAutor,
           .statusZeit = a.statusZeit,
+          .fruehereUrteile = a.fruehereUrteile,
           .ebene = a.ebene,
           .name = a.name};
 }

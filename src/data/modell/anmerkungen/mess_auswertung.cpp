@@ -51,6 +51,7 @@ AnmerkungPtr als(const Anmerkung& a, AnmerkungsArt art, std::vector<PdfPunkt> pu
       .status = a.status,
       .statusAutor = a.statusAutor,
       .statusZeit = a.statusZeit,
+      .fruehereUrteile = a.fruehereUrteile,
       .ebene = a.ebene,
       .name = a.name,
   });
@@ -151,7 +152,8 @@ std::optional<Messbereich> messbereichBei(const std::vector<Messbereich>& bereic
   for (const Messbereich& b : bereiche) {
     if (!b.bereich) {
       ganzeSeite = &b;  // the last one holds
-    } else if (b.bereich->erweitert(gerundet).enthaelt(p) && (!kleinster || b.bereich->flaeche() < kleinster->bereich->flaeche())) {
+    } else if (b.bereich->erweitert(gerundet).enthaelt(p) &&
+               (!kleinster || b.bereich->flaeche() < kleinster->bereich->flaeche())) {
       kleinster = &b;
     }
   }

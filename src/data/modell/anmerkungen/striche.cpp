@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/modell/anmerkungen/treffer.h"
+#include "data/modell/anmerkungen/urteile.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -120,7 +121,7 @@ std::optional<std::vector<AnmerkungPtr>> anmerkungRadieren(const AnmerkungPtr& a
       k.antworten.clear();
       k.name.clear();
       k.text.clear();
-      k.status = KommentarStatus::keiner;
+      unbeurteilt(k);
     }));
   }
   return aus;
@@ -190,7 +191,8 @@ Radiert entlangRadieren(const std::vector<AnmerkungPtr>& anmerkungen, PdfPunkt v
 Linienzug strichGlaetten(const Linienzug& punkte, Glaettung glaettung) {
   if (glaettung == Glaettung::aus || punkte.size() < 3) return aufHundertstel(punkte);
   const bool stark = glaettung == Glaettung::stark;
-  return aufHundertstel(gerundet(vereinfacht(beruhigt(punkte, stark ? 1.5 : 0.5, stark ? 8 : 3), stark ? 0.3 : 0.15)));
+  // The last step keeps files small: pens send hundreds of points a second.
+  return aufHundertstel(vereinfacht(gerundet(beruhigt(punkte, stark ? 1.5 : 0.5, stark ? 8 : 3)), 0.1));
 }
 
 }  // namespace ostrel

@@ -27,13 +27,13 @@ std::u16string ohneSatzzeichen(std::string_view wort) {
 
 }  // namespace
 
-GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte) {
+GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte) {
   std::set<std::u16string> alle;
   for (const std::string& text : texte) {
     const std::vector<std::string> teile = woerter(text);
     const std::u16string ganz = ohneSatzzeichen(verbunden(teile, " "));
     if (ganz.size() >= KURZ || istName(ganz)) alle.insert(ganz);
-    if (teile.size() > 3) continue;
+    if (!auchWorte || teile.size() > 3) continue;
     for (const std::string& teil : teile)
       if (std::u16string wort = ohneSatzzeichen(teil); istName(wort)) alle.insert(std::move(wort));
   }

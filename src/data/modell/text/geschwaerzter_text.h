@@ -12,7 +12,7 @@ namespace ostrel {
 class GeschwaerzterText {
  public:
   GeschwaerzterText() = default;
-  explicit GeschwaerzterText(const std::vector<std::string>& texte);
+  explicit GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte = true);
   bool leer() const { return _begriffe.empty(); }
   bool stehtIn(std::string_view text) const;
   std::string getilgt(std::string_view text) const;        // with bars in its place

@@ -96,12 +96,16 @@ bool breitesZeichen(char32_t c) {
 std::vector<std::string> umbruchteile(const std::string& wort) {
   constexpr char32_t ersteOhneLuecken = 0xE00;
   if (std::ranges::none_of(zuUtf32(wort), [](char32_t c) { return c >= ersteOhneLuecken; })) return {wort};
-  UErrorCode fehler = U_ZERO_ERROR;
-  const std::unique_ptr<icu::BreakIterator> stellen(
-      icu::BreakIterator::createLineInstance(icu::Locale::getRoot(), fehler));
-  if (U_FAILURE(fehler)) return {wort};
+  // Making one takes as long as parting many words.
+  static thread_local const std::unique_ptr<icu::BreakIterator> stellen = [] {
+    UErrorCode fehler = U_ZERO_ERROR;
+    std::unique_ptr<icu::BreakIterator> neu(icu::BreakIterator::createLineInstance(icu::Locale::getRoot(), fehler));
+    return U_FAILURE(fehler) ? nullptr : std::move(neu);
+  }();
+  if (!stellen) return {wort};
   const std::u16string text = zuUtf16(wort);
-  stellen->setText(icu::UnicodeString(text.data(), int32_t(text.size())));
+  const icu::UnicodeString gelesen(text.data(), int32_t(text.size()));  // it reads from there to the end
+  stellen->setText(gelesen);
   std::vector<std::string> aus;
   for (int32_t von = stellen->first(), bis = stellen->next(); bis != icu::BreakIterator::DONE;
        von = std::exchange(bis, stellen->next()))

@@ -15,14 +15,14 @@ namespace ostrel {
 namespace {
 
 // By these the parts of a file find each other, or programs read them: nothing that people wrote.
-constexpr std::string_view TECHNISCH[] = {"/DA",   "/DS", "/Registry", "/Ordering", "/CharSet",     "/NM",
+constexpr std::string_view TECHNISCH[] = {"/DA",   "/DS", "/Registry", "/Ordering", "/CharSet",
                                           "/Dest", "/D",  "/Lang",     "/CheckSum", "/LastModified"};
 
 // What a comment says is cleaned by itself; its author and its subject are names.
 bool istAussage(const PdfWert& w, const std::string& schluessel, const GeschwaerzterText& text) {
   if (!w.hat("/Rect") || w["/Subtype"].istName("/Link") || w["/Subtype"].istName("/Popup")) return false;
-  return schluessel == "/Contents" || schluessel == "/RC" ||
-         (schluessel == "/OstrelDaten" && text.stehtIn(w["/Contents"].text()));  // all of our own comment
+  return schluessel == "/Contents" ||  // these say the same, if they are sound
+         ((schluessel == "/RC" || schluessel == "/OstrelDaten") && text.stehtIn(w["/Contents"].text()));
 }
 
 bool istFeld(const PdfWert& w) {
@@ -107,6 +107,8 @@ std::optional<PdfWert> namenOhne(const PdfWert& w, const GeschwaerzterText& text
 std::optional<PdfWert> eintragOhne(const std::string& schluessel, const PdfWert& wert, const GeschwaerzterText& text) {
   if (!wert.istZeichenkette()) return wertOhne(wert, text);
   if (std::ranges::find(TECHNISCH, schluessel) != std::end(TECHNISCH)) return {};
+  if (schluessel == "/NM" && text.stehtIn(wert.text()))  // answers in other files find their comment by it
+    return PdfWert::text(text.getilgterName(wert.text()));
   if (schluessel != "/URI") return textOhne(wert, text);
   return text.stehtIn(adresse(wert)) ? std::optional(PdfWert::bytes("about:blank")) : std::nullopt;
 }

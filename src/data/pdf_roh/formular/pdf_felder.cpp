@@ -5,6 +5,7 @@
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/formular/feld_umbau.h"
+#include "data/pdf_roh/formular/signierter_stand.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -164,16 +165,18 @@ void signaturbilderBewahren(PdfRoh& roh) {
 
 namespace {
 
-// What the pages draw, by where it stands in the file: later versions are appended.
-std::vector<size_t> inhaltsorte(const PdfDatei& datei) {
-  std::vector<size_t> aus;
-  for (const int seite : datei.seitenNummern()) {
-    const PdfWert inhalt = datei.objekt(seite)["/Contents"], stroeme = datei.array(inhalt);
-    aus.push_back(size_t(seite));
-    for (const PdfWert& s : stroeme.size() ? stroeme.liste() : std::vector{inhalt})
-      aus.push_back(datei.ort(s.verweis()).value_or(0));
-  }
-  return aus;
+// Whether what has come to the pages is what a certified document allows.
+bool nurErlaubtes(const PdfDatei& damals, const PdfDatei& jetzt) {
+  const int erlaubt = zertifizierung(damals).value_or(3);
+  const auto geschuetzte = [&](const PdfDatei& datei, int seite) {
+    std::vector<PdfWert> aus;
+    for (const PdfWert& a : datei.array(datei.objekt(seite)["/Annots"]).liste())
+      if (erlaubt == 1 || !datei.wert(a, "/Subtype").istName("/Widget")) aus.push_back(datei.dict(a));
+    return aus;
+  };
+  return erlaubt >= 3 || std::ranges::all_of(damals.seitenNummern(), [&](int seite) {
+           return geschuetzte(damals, seite) == geschuetzte(jetzt, seite);
+         });
 }
 
 }  // namespace
@@ -189,8 +192,8 @@ bool signaturGebrochen(const PdfDatei& datei, const PdfWert& signatur) {
   const size_t von = stelle(0) + stelle(1), bis = stelle(2), ende = bis + stelle(3);
   if (von >= bis || bis > text.size() || text[von] != '<' || text[bis - 1] != '>') return true;
   if (ende >= text.size() || datei.schutz()) return false;
-  const PdfDatei damals(bytes.teil(0, ende));
-  return !damals.beschaedigt() && inhaltsorte(damals) != inhaltsorte(PdfDatei(bytes));
+  const PdfDatei damals(bytes.teil(0, ende)), jetzt(bytes);
+  return !damals.beschaedigt() && !(zeichnetDasselbe(damals, jetzt) && nurErlaubtes(damals, jetzt));
 }
 
 std::vector<std::string> signaturNamen(const PdfObjekte& roh) {

@@ -18,7 +18,8 @@ struct UnterschriebenesFeld {
   PdfWert feld;    // with the signature as its /V
 };
 std::vector<UnterschriebenesFeld> unterschriebeneFelder(const PdfObjekte& roh);
-// Whether pages were changed since, or the file was written anew: such a signature cannot break again.
+// Whether pages were changed since, or got what a certified document forbids, or the file was written anew: such a
+// signature cannot break again.
 bool signaturGebrochen(const PdfDatei& datei, const PdfWert& signatur);
 // Who has signed the file; the names of the fields where the signatures do not say it.
 std::vector<std::string> signaturNamen(const PdfObjekte& roh);

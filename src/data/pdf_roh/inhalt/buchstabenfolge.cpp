@@ -37,7 +37,7 @@ struct Malinhalt {
 
 class Buchstabenfolge {
  public:
-  explicit Buchstabenfolge(PdfRoh& roh) : _roh(roh) {}
+  Buchstabenfolge(PdfRoh& roh, bool nurGezeigte) : _roh(roh), _nurGezeigte(nurGezeigte) {}
 
   void sortieren() {
     schriftenFinden();
@@ -48,6 +48,9 @@ class Buchstabenfolge {
         s.benutzt.insert(code);
         return code;
       });
+    for (auto& [_, s] : _schriften)
+      for (const auto& [code, text] : s.texte)
+        if (!_nurGezeigte) s.benutzt.insert(code);
     for (auto s = _schriften.begin(); s != _schriften.end();)
       s = erneuern(s->first, s->second) ? std::next(s) : _schriften.erase(s);
     if (_schriften.empty()) return;
@@ -176,9 +179,22 @@ class Buchstabenfolge {
       if (text == b.werte.back()) continue;
       std::string neu;
       for (size_t i = 0; i + 1 < b.werte.size(); ++i) neu += pdfWertText(b.werte[i]) + " ";
-      ersatz.push_back({{b.von, b.bis}, neu + pdfWertText(text) + " " + n});
+      ersatz.push_back({{b.von, b.bis}, neu + dicht(text) + n});
     }
     return ersatz.empty() ? inhalt : ersetzt(inhalt, std::move(ersatz));
+  }
+
+  // Without blanks that nobody needs: a page has thousands of them.
+  static std::string dicht(const PdfWert& text) {
+    if (!text.istListe()) return pdfWertText(text);
+    std::string aus = "[";
+    bool zahl = false;
+    for (const PdfWert& teil : text.liste()) {
+      if (zahl && teil.istZahl()) aus += ' ';
+      zahl = teil.istZahl();
+      pdfWertText(teil, aus);
+    }
+    return aus + ']';
   }
 
   template <class F>
@@ -440,6 +456,7 @@ class Buchstabenfolge {
   }
 
   PdfRoh& _roh;
+  const bool _nurGezeigte;
   std::map<int, Folgeschrift> _schriften{};  // by object number
   std::vector<Malinhalt> _inhalte{};
   bool _wortabstand = false;  // is added behind the code of a blank, whatever it shows
@@ -447,10 +464,10 @@ class Buchstabenfolge {
 
 }  // namespace
 
-void buchstabenSortieren(PdfRoh& roh) {
+void buchstabenSortieren(PdfRoh& roh, bool nurGezeigte) {
   const size_t marke = roh.marke();
   try {
-    Buchstabenfolge(roh).sortieren();
+    Buchstabenfolge(roh, nurGezeigte).sortieren();
   } catch (const Unklar&) {
     roh.zurueck(marke);
   }

@@ -5,7 +5,8 @@
 
 namespace ostrel {
 
-// Sorts the letters of such fonts, and leaves only those that the document still shows.
-void buchstabenSortieren(PdfRoh& roh);
+// Sorts the letters of such fonts. `nurGezeigte` leaves only those that the document still shows; whoever corrects a
+// text wants to go on writing with the others.
+void buchstabenSortieren(PdfRoh& roh, bool nurGezeigte = true);
 
 }  // namespace ostrel

@@ -159,9 +159,10 @@ class Taggen {
       if (const PdfWert a = _vorher.objekt(n); getippt(a) && bildVon(a).istVerweis())
         texte.emplace_back(-_vorher.array(a["/Rect"])[3].zahl(0), n);
     std::ranges::sort(texte);
-    int davor = texte.empty() ? 0 : letzterAbschnitt(_seite);
+    if (texte.empty()) return;
+    int davor = letzterAbschnitt(_seite);
+    if (davor == 0) davor = abschnittDavor();  // on a sheet that was empty
     for (const auto& [hoehe, n] : texte) {
-      if (davor == 0) return;
       davor = tagNeu("/P", davor, PdfWert::dict({{"/Type", PdfWert::name("/OBJR")}, {"/Obj", PdfWert::verweis(n)}}));
       _bilder[bildVon(_vorher.objekt(n)).verweis()] = {n, davor};
     }

@@ -490,10 +490,11 @@ void Objekttexte::woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
   std::vector<Leseteil> teile;
   std::vector<double> orte(t.zeichen.size());
   for (size_t i = 0; i < t.zeichen.size(); ++i) {
-    if (t.zeichen[i] == ' ') continue;
     PdfPunkt p;
-    if (t.orte[i] < 0 || !FPDFText_GetCharOrigin(_seite.get(), t.orte[i], &p.x, &p.y)) return;
-    const double x = orte[i] = hin.punkt(p).x;
+    const bool da = t.orte[i] >= 0 && FPDFText_GetCharOrigin(_seite.get(), t.orte[i], &p.x, &p.y);
+    const double x = orte[i] = da ? hin.punkt(p).x : i > 0 ? orte[i - 1] : 0;
+    if (t.zeichen[i] == ' ') continue;
+    if (!da) return;
     if (woerter.empty() || woerter.back().second != i) {
       woerter.emplace_back(i, i);
       teile.push_back({.ort = x});
@@ -503,7 +504,8 @@ void Objekttexte::woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
     teile.back().vonRechts = teile.back().vonRechts || buchstabeVonRechts(t.zeichen[i]);
     teile.back().vonLinks = teile.back().vonLinks || buchstabeVonLinks(t.zeichen[i]);
   }
-  if (std::ranges::none_of(teile, [](const Leseteil& w) { return w.vonRechts || w.vonLinks; })) return;
+  if (std::ranges::none_of(teile, [](const Leseteil& w) { return w.vonRechts || w.vonLinks; }))
+    return nachRechts(t, orte, 0, orte.size());  // PDFium tells "€ " as " €"
   for (size_t k = 0; k < woerter.size(); ++k)  // "Schulz-Meier" comes as "Meier-Schulz"
     if (const auto [von, bis] = woerter[k]; teile[k].vonLinks && !teile[k].vonRechts) nachRechts(t, orte, von, bis);
   const std::vector<size_t> folge = linkslaeufig(t.zeichen) ? vonRechtsGelesen(teile) : vonLinksGelesen(teile);
