@@ -180,7 +180,8 @@ class Seitenaufbau::Leser {
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
   bool ueberZellen(const Textstuecke& zeile, size_t bis) const;
   bool istZahl(const Textstueck& s) const;
-  bool zahlenspalten(const Textstueck& davor, const Textstueck& s) const;
+  bool zahlenspalten(const Textstuecke& zeile, size_t bis) const;
+  bool wieVorWorten(const Textstuecke& zeile, size_t bis) const;
   bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
   void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
   void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
@@ -355,7 +356,8 @@ bool Seitenaufbau::Leser::weisserStreifen(const Textstuecke& zeile, size_t bis) 
   constexpr int ZEUGEN = 3;
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links;
-  if (!wortfremd(zeile, bis, ZEICHENLUECKE) || std::ranges::any_of(_texte.zeichenVon(s.objekt), istOstasiatisch))
+  if (!wortfremd(zeile, bis, ZEICHENLUECKE) || _texte.abstand(davor, s).value_or(1e9) < ZEICHENLUECKE * em ||
+      std::ranges::any_of(_texte.zeichenVon(s.objekt), istOstasiatisch))
     return false;
   const auto mittig = [&](const Textstueck& t, const Hoehe& h) {
     return std::ranges::any_of(h.spannen, [&](const auto& spanne) {
@@ -412,14 +414,29 @@ bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
   return text.find_first_of(U"0123456789") != text.npos && text.find_first_not_of(U"0123456789.,-+% ") == text.npos;
 }
 
+// Some programs write each word by itself: the number in "Kugelhahn DN 15" and the sign of "12,50 €" are no cells.
+bool Seitenaufbau::Leser::wieVorWorten(const Textstuecke& zeile, size_t bis) const {
+  constexpr double GENAU = 0.02;  // font sizes
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const std::optional<double> hier = _texte.abstand(davor, s);
+  if (!hier || *hier > LEERE * s.groesse) return false;
+  if (istZahl(davor) != istZahl(s) && istPreis(_texte.von(davor.objekt) + " " + _texte.von(s.objekt))) return true;
+  const auto worte = [&](size_t i) {
+    return i > 0 && i < zeile.size() && hatBuchstaben(zeile[i - 1]) && hatBuchstaben(zeile[i]) &&
+           std::fabs(_texte.abstand(zeile[i - 1], zeile[i]).value_or(1e9) - *hier) < GENAU * s.groesse;
+  };
+  return worte(bis - 1) || worte(bis + 1);
+}
+
 // Cells of a spreadsheet can stand as close as words. Numbers that end or begin below each other, row by row, are
 // columns.
-bool Seitenaufbau::Leser::zahlenspalten(const Textstueck& davor, const Textstueck& s) const {
+bool Seitenaufbau::Leser::zahlenspalten(const Textstuecke& zeile, size_t bis) const {
   constexpr int ZEUGEN = 3;
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   if (davor.leer() || s.leer()) return false;  // a blank: letters that stand alone are everywhere
   const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links, nah = KANTE * em;
   if (r - l < SPIEL * em || r - l > WORTLUECKE * em || (!istZahl(davor) && !istZahl(s)) ||
-      _texte.nachLeerzeichen(s.objekt) || _texte.schliesstAn(davor, s))
+      _texte.nachLeerzeichen(s.objekt) || _texte.schliesstAn(davor, s) || wieVorWorten(zeile, bis))
     return false;
   const auto spalten = [&](const Hoehe& h) {
     bool links = false, rechts = false;
@@ -482,7 +499,7 @@ void Seitenaufbau::Leser::zeilen() {
   for (Textstuecke& ganze : alle) {
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
-      if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze[i - 1], ganze[i]) ||
+      if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze, i) ||
           eigeneZelle(ganze, i) || weisserStreifen(ganze, i) || ueberZellen(ganze, i)) {
         dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
         von = i;
@@ -1006,6 +1023,7 @@ void Seitenaufbau::Leser::tabellen() {
       }
   constexpr double MEISTE = 0.8;  // of the lines that stand beside the other column
   constexpr int MEHRERE = 4;
+  constexpr int SATZANTEIL = 5;  // one line in so many begins in the middle of a sentence, names do not
   for (const auto& [paar, anzahl] : gemeinsame) {
     const Spalte &a = _a._spalten[size_t(paar.first)], &b = _a._spalten[size_t(paar.second)];
     const auto verzeichnis = [&](const Spalte& s) {
@@ -1014,7 +1032,7 @@ void Seitenaufbau::Leser::tabellen() {
     };
     if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
     const bool posten = (a.laufend && postenliste(a.zeilen)) || (b.laufend && postenliste(b.zeilen));
-    if (!posten && anzahl >= MEHRERE && 2 * fortgesetzte[paar] >= anzahl) {
+    if (!posten && anzahl >= MEHRERE && 2 * fortgesetzte[paar] >= anzahl && SATZANTEIL * imSatz[paar] >= anzahl) {
       _a._nebenText.insert(paar);
       continue;
     }
@@ -1197,7 +1215,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
       const double links = a.box.links - a.links;
       frei = rechtsBuendig ? links : 2 * std::min(links, r - a.box.rechts);
     }
-    if (!rand && inReihe(nummern[i]) && inReihe(nummern[i + 1])) ende = true;
+    if (inReihe(nummern[i]) && inReihe(nummern[i + 1])) ende = true;
     if (frei > naechstes && !(fort && !rand) && !vonRechts) ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.

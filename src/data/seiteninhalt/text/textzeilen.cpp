@@ -601,17 +601,22 @@ bool Objekttexte::istLuecke(const Textstueck& davor, const Textstueck& s) const 
   return luecke > (klammer(davor) || klammer(s) ? 0.25 : 0.15) * hoehe && !schliesstAn(davor, s);
 }
 
-// A comma alone leaves white that looks like a gap.
-bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) const {
+std::optional<double> Objekttexte::abstand(const Textstueck& davor, const Textstueck& s) const {
   const auto a = raum(davor), b = raum(s);
-  if (!a || !b) return false;
+  if (!a || !b) return {};
   const PdfMatrix hin = Zeilensystem::von(s).hin;
   const PdfRechteck v = hin.rahmen(*a), h = hin.rahmen(*b);
   const double weg = hin.punkt(text(s.objekt).versatz - text(davor.objekt).versatz).x;
+  return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg));
+}
+
+// A comma alone leaves white that looks like a gap.
+bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) const {
+  const std::optional<double> weg = abstand(davor, s);
   const std::u32string& zeichen = text(s.objekt).zeichen;
   const bool strich = zeichen.size() == 1 && istTrennstrich(zeichen[0]);  // some set it apart where they divide a word
   const double nah = strich ? 0.2 : 0.1;
-  return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg)) < nah * s.groesse;
+  return weg && *weg < nah * s.groesse;
 }
 
 void Objekttexte::ohneFerneLeere() {
