@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 
+#include "grund/seitenwechsel.h"
 #include "grund/trennstrich.h"
 
 namespace ostrel {
@@ -77,6 +78,21 @@ void reihenTrennen(const PdfPageText& text, std::u16string& spalten) {
     if (i > anfang && darunter > i + 1 && buendig(zellen[i], zellen[darunter])) spalten[zellen[i].bis] = u'\t';
     anfang = i + 1;
   }
+}
+
+// Where running text goes on at the top of the next column.
+std::vector<size_t> spaltenwechsel(const PdfPageText& text) {
+  constexpr double HINAUF = 5;  // lines
+  std::vector<size_t> aus;
+  const auto kasten = [&](size_t i) {
+    return gelesen(text.charRects[i], text.getFragmentForTextIndex(int(i))->direction);
+  };
+  for (size_t i = 1; i + 1 < text.fullText.size(); ++i)
+    if (text.fullText[i] == u'\n')
+      if (const PdfRechteck davor = kasten(i - 1), danach = kasten(i + 1);
+          danach.unten > davor.oben + HINAUF * davor.hoehe())
+        aus.push_back(i);
+  return aus;
 }
 
 }  // namespace
@@ -161,6 +177,10 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
       if (getrennt) aus.push_back(std::move(t));
     }
   }
+  for (const size_t i : spaltenwechsel(text))
+    if (const auto w = ueberSeiten(spalten.substr(0, i), spalten.substr(i + 1), finden, endeUeberFussnoten(text, i));
+        w && (w->erste.bis < i || w->zweite.von > 0))  // a footnote stands between, or a heading
+      aus.push_back({{w->erste, {w->zweite.von + i + 1, w->zweite.bis + i + 1}}, w->text});
   return aus;
 }
 
@@ -231,11 +251,12 @@ std::u16string mitTabulatoren(const PdfPageText& text) {
   return aus;
 }
 
-size_t endeUeberFussnoten(const PdfPageText& text) {
+size_t endeUeberFussnoten(const PdfPageText& text, size_t spaltenende) {
   constexpr size_t LANG = 30;                     // letters: page numbers and short titles tell nothing
   std::vector<std::pair<double, size_t>> zeilen;  // how high its capitals are, and where it ends
-  for (size_t von = 0, ende = 0; von < text.fullText.size(); von = ende + 1) {
-    ende = std::min(text.fullText.find(u'\n', von), text.fullText.size());
+  const size_t schluss = std::min(spaltenende, text.fullText.size());
+  for (size_t von = 0, ende = 0; von < schluss; von = ende + 1) {
+    ende = std::min(text.fullText.find(u'\n', von), schluss);
     std::vector<double> hoch;
     for (size_t i = von; i < ende; ++i)
       if (text.fullText[i] != u' ')
@@ -245,7 +266,7 @@ size_t endeUeberFussnoten(const PdfPageText& text) {
     std::ranges::nth_element(hoch, hoch.begin() + long(grosse));
     zeilen.emplace_back(hoch[grosse], ende);
   }
-  if (zeilen.size() < 2) return text.fullText.size();
+  if (zeilen.size() < 2) return schluss;
   auto sortiert = zeilen;
   std::ranges::sort(sortiert, std::greater());
   while (zeilen.back().first < 0.93 * sortiert[1].first) zeilen.pop_back();  // the tallest may be a heading

@@ -26,7 +26,7 @@ struct Zellentreffer {
 std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
                                     const std::function<Stellenliste(std::u16string_view)>& finden);
 
-// Where the page's text ends: footnotes below it are smaller.
-size_t endeUeberFussnoten(const PdfPageText& text);
+// Where the text of a page or of its column ends: footnotes below it are smaller.
+size_t endeUeberFussnoten(const PdfPageText& text, size_t spaltenende = std::u16string::npos);
 
 }  // namespace ostrel

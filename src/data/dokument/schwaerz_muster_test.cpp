@@ -177,6 +177,23 @@ TEST(SchwaerzMuster, TheTextGoesOnPastFootnotes) {
   EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.begriff = "Ada Lovelace"})).flaechen.size(), 2u);
 }
 
+TEST(SchwaerzMuster, ColumnsGoOnPastFootnotes) {
+  std::string links = "BT /F1 9 Tf 11 TL 60 700 Td ",
+              rechts = "BT /F1 9 Tf 11 TL 320 700 Td (Lovelace nach Leipzig kam) Tj T* ";
+  for (int i = 0; i < 12; ++i) {
+    links += "(Im folgenden Jahr wurde die Tochter und) Tj T* ";
+    rechts += "(auch der Sohn nach Leipzig geschickt und) Tj T* ";
+  }
+  const auto b = geoeffnet(testPdf({{links +
+                                     "(von dort schrieb dann noch einmal Ada) Tj /F1 6 Tf 0 -20 Td "
+                                     "(1 Vgl. das Handbuch der Archive, Leipzig) Tj ET " +
+                                     rechts + "ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = "Ada Lovelace"}));
+  EXPECT_EQ(funde.treffer, 1);
+  ASSERT_EQ(funde.flaechen.at(0).size(), 2u);
+  EXPECT_TRUE(funde.flaechen.at(0)[1].enthaelt({330, 703}));
+}
+
 // Text recognition fits "Ott, " into the place of "Ott,", and its letters are all guessed.
 TEST(SchwaerzMuster, OnScansWholeWords) {
   const auto b = geoeffnet(testPdf({{"BT /F1 10 Tf 3 Tr 50 Tz 72 700 Td (Ott, ) Tj 14 0 Td (Weber ) Tj ET"}}));
