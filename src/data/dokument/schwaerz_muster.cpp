@@ -159,10 +159,12 @@ Stellen karten(std::u16string_view text) {
 
 constexpr int WENIGSTE = 7, MEISTE = 15;
 
-// A number goes on in the next line only when it is not whole yet.
-bool gehtWeiter(std::u16string_view rest, int ziffern) {
+// A number goes on in the next line only when it is not whole yet: "0176 / 98 76 54|32" has eleven digits at least.
+bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffern) {
+  static const Muster MOBIL("^(?:0|(?:\\+|00)49[ /\\-()0]{0,4})1[567]");
   const int danach = int(std::ranges::find_if(rest, [](char16_t z) { return !ziffer(z); }) - rest.begin());
-  return ziffern < 10 && ziffern + danach <= 13;
+  const int ganz = alle(MOBIL, nummer).empty() ? 10 : nummer[0] == '0' && nummer[1] != '0' ? 11 : 12;
+  return ziffern < ganz && ziffern + danach <= 13;
 }
 
 Stellen daten(std::u16string_view text);
@@ -196,7 +198,8 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
       start = i;
       offen = true;
     }
-    if (offen && z == '\n' && ziffern >= WENIGSTE && !gehtWeiter(rest.substr(1), ziffern)) {
+    if (offen && z == '\n' && ziffern >= WENIGSTE &&
+        !gehtWeiter(text.substr(start, i - start), rest.substr(1), ziffern)) {
       fertig();
       offen = false;
     }
@@ -262,10 +265,11 @@ Stellen telefone(std::u16string_view text) {
           "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
           "(?![\\w]|[.,\\-]\\d)");
   static const Muster PUNKTE("(?<![\\w+.,])(?>(?:\\+\\d{1,3}|0\\d{1,4})(?:\\.\\d{2,8}){1,5})(?!\\w|,\\d)");
-  static const Muster ZEITRAUM(
-      "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)");  // "08/2014 – 02/2019"
+  // "08/2014 – 02/2019", and the postcodes "08001-08010"
+  static const Muster SPANNE(
+      "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)|(?<!\\d)0\\d{4} ?- ?0\\d{4}(?!\\d)");
   std::u16string nurNummern(text);
-  for (const Stellen& andere : {daten(text), alle(ZEITRAUM, text), ibans(text)})
+  for (const Stellen& andere : {daten(text), alle(SPANNE, text), ibans(text)})
     for (const TextStelle& t : andere) std::fill(nurNummern.begin() + t.von, nurNummern.begin() + t.bis, u'.');
   Stellen aus = alle(AMERIKA, nurNummern);
   for (const Muster* muster : {&REIHE, &PUNKTE})
@@ -565,6 +569,11 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
           aus.treffer += dazu(i, textFlaechen(*hier.text, w.zweite)) || vorn;
         }
       Stellen teile;
+      if (!suche.muster.contains(SchwaerzMuster::iban) && suche.begriff.empty())
+        for (const Zellentreffer& t : inZellen(*hier.text, hier.spalten, [](std::u16string_view text) {
+               return finden(text, {.muster = {SchwaerzMuster::iban}});
+             }))
+          std::ranges::copy(t.teile, std::back_inserter(teile));  // its second line looks like a telephone number
       for (const Zellentreffer& t :
            inZellen(*hier.text, hier.spalten, [&](std::u16string_view text) { return ueberZeilen(text, suche); })) {
         bool da = false;

@@ -64,6 +64,9 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
        ""},
       {telefon, "Tel.-Nr. 0341 555123, Rufnummer 0341 555124, Kunden 0341 555125, Kundennummer +49 341 555126",
        "0341 555123|0341 555124|0341 555125|+49 341 555126"},
+      {telefon, "0176 / 98 76 54\n32, +49 176 987654\n32, 0341 555012\n32",
+       "0176 / 98 76 54/32|+49 176 987654/32|0341 555012"},
+      {telefon, "PLZ 08001-08010, 08001 - 08010, 03641-55512", "03641-55512"},
       {datum, "12/31/2026, January 30, 2027, Mar 7, 2009, 31/12/2026",
        "12/31/2026|January 30, 2027|Mar 7, 2009|31/12/2026"},
       {datum, "le 30 janvier 2027, 30 Ocak 2027, 3 de enero de 2027",
@@ -224,6 +227,10 @@ TEST(SchwaerzMuster, NamesInTwoLinesOfACell) {
       abwarten(musterSuchen(zellen->seiten(), {.muster = {telefon}, .begriff = "Breitenbacher"}));
   EXPECT_EQ(geteilt.treffer, 2);
   EXPECT_EQ(geteilt.flaechen.at(0).size(), 4u);
+  const auto konto =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (DE89 3704 0044) Tj 120 0 Td (Bank) Tj ET "
+                          "BT /F1 10 Tf 58 688 Td (0532 0130 00) Tj 120 0 Td (Ort) Tj ET"}}));
+  EXPECT_EQ(abwarten(musterSuchen(konto->seiten(), {.muster = {telefon}})).treffer, 0);
 }
 
 TEST(SchwaerzMuster, NamesThatGoOnOnTheNextPage) {
