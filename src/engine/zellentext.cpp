@@ -184,6 +184,11 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
   return aus;
 }
 
+bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, const AndereSchreibweisen& begriff) {
+  return begriff.stehenIn(text.fullText, text.erkannt) ||
+         !inZellen(text, spalten, [&](std::u16string_view zelle) { return begriff.umgestellt(zelle); }).empty();
+}
+
 namespace {
 
 struct Luecke {

@@ -9,6 +9,7 @@
 #include "engine/seitentext.h"
 #include "grund/lesetext.h"
 #include "grund/muster.h"
+#include "grund/schreibweisen.h"
 
 namespace ostrel {
 
@@ -25,6 +26,9 @@ struct Zellentreffer {
 };
 std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
                                     const std::function<Stellenliste(std::u16string_view)>& finden);
+
+// Whether the term stands there in another spelling, also in the lines of a cell.
+bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, const AndereSchreibweisen& begriff);
 
 // Where the text of a page or of its column ends: footnotes below it are smaller.
 size_t endeUeberFussnoten(const PdfPageText& text, size_t spaltenende = std::u16string::npos);

@@ -18,7 +18,9 @@ bool leerraum(char16_t c) {
          c == 0x205F || c == 0x3000;
 }
 
-bool strich(char16_t c) { return istTrennstrich(c) || (c >= 0x2010 && c <= 0x2015) || c == 0x2212; }
+bool strich(char16_t c) {
+  return istTrennstrich(c) || (c >= 0x2010 && c <= 0x2015) || c == 0x2212 || c == 0x2E17;  // the last one in Fraktur
+}
 bool apostroph(char16_t c) { return c == u'\'' || c == 0x2018 || c == 0x2019 || c == 0x2BC || c == 0xB4 || c == u'`'; }
 bool anfuehrung(char16_t c) { return (c >= 0x201C && c <= 0x201F) || c == 0xAB || c == 0xBB; }
 
@@ -163,7 +165,14 @@ class Verstreut {
     return da ? wort : NIRGENDS;
   }
 
-  // Over the end of a line goes what begins like a name, and spaced letters stand alone.
+  size_t stueck(size_t i) const {  // how many letters stand together there
+    size_t von = i, bis = i + 1;
+    while (von > 0 && zeichen(von - 1)) --von;
+    while (zeichen(bis)) ++bis;
+    return bis - von;
+  }
+
+  // Over the end of a line goes what begins like a name. Spaced letters stand alone, but for "ch" in Fraktur.
   bool gleichesWort(size_t wort, size_t i, size_t weiter) const {
     constexpr size_t KURZ = 6;  // "An|der" is no name
     if (ziffer(_l.text[i - 1]) || ziffer(_l.text[weiter])) return false;
@@ -172,14 +181,13 @@ class Verstreut {
       return std::ranges::all_of(
                  luecke, [](char16_t c) { return leerraum(c) || strich(c) || c == u'=' || c == u'¬' || c == u'~'; }) &&
              !u_islower(wieGeschrieben(wort)) && !neuesWort(i - 1, weiter) && _begriff.size() >= KURZ;
-    const auto allein = [&](size_t k) { return (k == 0 || !zeichen(k - 1)) && !zeichen(k + 1); };
-    return luecke.size() == 1 && leerraum(luecke[0]) && allein(i - 1) && allein(weiter);
+    const size_t davor = stueck(i - 1), danach = stueck(weiter);
+    return luecke.size() == 1 && leerraum(luecke[0]) && std::min(davor, danach) == 1 && std::max(davor, danach) <= 2;
   }
 };
 
-Stellenliste verstreute(const std::u16string& begriff, std::u16string_view text, bool ganzesWort) {
+Stellenliste verstreute(const std::u16string& begriff, const Lesetext& l, std::u16string_view text, bool ganzesWort) {
   Stellenliste aus;
-  const Lesetext l = gefaltet(lesetext(text));
   const Verstreut gesucht(begriff, l, text);
   for (size_t von = l.text.find(begriff[0]); von != l.text.npos;) {
     const size_t bis = gesucht.endeAb(von);
@@ -271,7 +279,8 @@ void stellenDazu(Stellenliste& alle, Stellenliste neue) {
 Stellenliste Suchbegriff::in(std::u16string_view text) const {
   Stellenliste aus;
   if (leer()) return aus;
-  for (const Lesetext& lesart : lesarten(text)) {
+  const std::vector<Lesetext> alle = lesarten(text);
+  for (const Lesetext& lesart : alle) {
     const Lesetext l = gefaltet(lesart);
     Stellenliste hier;
     const auto mitten = [&](size_t i) {  // of a letter that is several here
@@ -286,9 +295,9 @@ Stellenliste Suchbegriff::in(std::u16string_view text) const {
       von = l.text.find(_begriff, gilt ? bis : von + 1);
     }
     stellenDazu(aus, std::move(hier));
+    if (&lesart == &alle[0]) stellenDazu(aus, verstreute(_begriff, l, text, _ganzesWort));
     if (!_nummer.empty()) stellenDazu(aus, inGruppen(_nummer, l));
   }
-  stellenDazu(aus, verstreute(_begriff, text, _ganzesWort));
   return aus;
 }
 

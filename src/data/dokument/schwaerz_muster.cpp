@@ -491,7 +491,8 @@ Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::s
   const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)));
   std::set<int> aus;
   for (size_t i = 0; i < seiten.size(); ++i)
-    if (const auto text = co_await seiten[i]->loadText(); text && andere.stehenIn(text->fullText)) aus.insert(int(i));
+    if (const auto text = co_await seiten[i]->loadStructuredText())
+      if (andersGeschrieben(*text, mitSpalten(*text), andere)) aus.insert(int(i));
   co_return aus;
 }
 
@@ -560,8 +561,8 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       return !zeilen.empty();
     };
     co_await imHintergrund([&] {
-      if (andere.stehenIn(hier.text->fullText)) aus.andereAkzente.insert(int(i));
       hier.spalten = mitSpalten(*hier.text);
+      if (andersGeschrieben(*hier.text, hier.spalten, andere)) aus.andereAkzente.insert(int(i));
       if (vorige.text)
         for (const Seitenwechsel& w :
              geteilteMuster(vorige.spalten, hier.spalten, suche, endeUeberFussnoten(*vorige.text))) {

@@ -104,6 +104,13 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "muller")), std::set<int>{});
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Müller")), std::set<int>{1});
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Mueller")), std::set<int>{});
+  const auto liste = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 9 Tf 9 99 Td (Lovelace, Ada) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (Lovelace,) Tj 90 0 Td (London) Tj -90 -11 Td (Ada) Tj 90 0 Td (W1) Tj ET"},
+               {"BT 3 Tr /F1 9 Tf 9 99 Td (Eliza Haffelbach) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (Haffelbach) Tj ET"}})));
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Ada Lovelace")), (std::set<int>{0, 1}));
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>{2});
   const auto adresse =
       abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(adresse->pages(), "Müller")), std::set<int>{0});
