@@ -424,7 +424,8 @@ PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextSte
     const PdfRechteck& nachbar = text.tinte[i];
     if ((i >= s.von && i < s.bis) || nachbar.leer() || text.fullText[i] <= ' ' || !nachbar.schneidet(aus)) continue;
     const PdfPunkt mitte = nachbar.mitte();
-    const double arm = 0.1 * std::min(r.breite(), r.hoehe());  // a comma may stand below that of an "r"
+    // A comma may stand below the arm of an "r"; on scans the boxes of words reach over the blanks between them.
+    const double arm = (text.erkannt ? -0.12 : 0.1) * std::min(r.breite(), r.hoehe());
     if (mitte.x > r.rechts)
       aus.rechts = std::min(aus.rechts, std::max(r.rechts - arm, nachbar.links));
     else if (mitte.x < r.links)
