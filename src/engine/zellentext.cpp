@@ -99,7 +99,7 @@ std::vector<size_t> spaltenwechsel(const PdfPageText& text) {
 
 // Where columns end there is a tab: a gap that is wider than a blank, and than the others in its line. Between two "1"
 // there is much white: only a clear difference counts, for no number may be torn.
-std::u16string mitSpalten(const PdfPageText& text) {
+std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
   constexpr double VERSAL = 0.72;  // of the font size: how high digits and capitals are
   std::u16string aus = text.fullText;
   const bool leerzeichen = schreibtLeerzeichen(text);
@@ -112,6 +112,10 @@ std::u16string mitSpalten(const PdfPageText& text) {
   const auto fertig = [&] {
     if (hoch <= 0) hoch = hoechstes;
     const double geviert = hoch / VERSAL;
+    if (sind == Gleichmaessige::woerter && zeile.size() >= 3) {
+      const auto [eng, weit] = std::ranges::minmax(zeile, {}, &Luecke::weit);
+      if (weit.weit < 2 * geviert && weit.weit - eng.weit < 0.25 * geviert) zeile.clear();
+    }
     for (const Luecke& l : zeile) {
       double engste = geviert / 1.5;  // a line of two columns
       for (const Luecke& andere : zeile)

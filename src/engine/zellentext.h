@@ -13,8 +13,9 @@
 
 namespace ostrel {
 
-// The text with a tab where a column ends.
-std::u16string mitSpalten(const PdfPageText& text);
+// The text with a tab where a column ends. Words in equal distances may be cells, or those of a justified line.
+enum class Gleichmaessige { zellen, woerter };
+std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind = Gleichmaessige::zellen);
 
 // For spreadsheets: tabs only where the lines around have the same column, and in all of its lines.
 std::u16string mitTabulatoren(const PdfPageText& text);

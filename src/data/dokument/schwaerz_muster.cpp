@@ -103,10 +103,11 @@ bool ibanGueltig(std::string_view text) {
 Stellen ibans(std::u16string_view text) {
   Stellen aus;
   for (size_t i = 0; i + 15 <= text.size(); ++i) {
-    if (!grossbuchstabe(text[i]) || !grossbuchstabe(text[i + 1]) || !ziffer(text[i + 2]) || !ziffer(text[i + 3]) ||
-        (i > 0 && wortzeichen(text[i - 1]) && text[i - 1] != '_'))
+    if (!grossbuchstabe(text[i]) || (i > 0 && wortzeichen(text[i - 1]) && text[i - 1] != '_')) continue;
+    const Kette k = kette(text, i, 34, true, false);  // "D E 8 9" in the boxes of a form
+    if (k.zeichen.size() < 15 || !grossbuchstabe(char16_t(k.zeichen[1])) || !ziffer(char16_t(k.zeichen[2])) ||
+        !ziffer(char16_t(k.zeichen[3])))
       continue;
-    const Kette k = kette(text, i, 34, true, false);
     const std::optional<size_t> laenge = ibanLaenge(std::string_view(k.zeichen).substr(0, 2));
     for (size_t n = laenge.value_or(k.zeichen.size()); n >= 15 && n <= k.zeichen.size(); --n) {
       const size_t ende = k.enden[n - 1];
@@ -562,7 +563,7 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       return !zeilen.empty();
     };
     co_await imHintergrund([&] {
-      hier.spalten = mitSpalten(*hier.text);
+      hier.spalten = mitSpalten(*hier.text, Gleichmaessige::woerter);  // no account may be missed
       if (andersGeschrieben(*hier.text, hier.spalten, andere)) aus.andereAkzente.insert(int(i));
       if (vorige.text)
         for (const Seitenwechsel& w :

@@ -26,6 +26,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {iban, "DE89 3704 0044 0532 0130 00 DE02 1203 0000 0000 2020 51 12.03.2024",
        "DE89 3704 0044 0532 0130 00|DE02 1203 0000 0000 2020 51"},
       {iban, "DE89 3704 0044 0532 0130 00", "DE89 3704 0044 0532 0130 00"},
+      {iban, "D E 8 9 3 7 0 4 0 0 4 4 0 5 3 2 0 1 3 0 0 0", "D E 8 9 3 7 0 4 0 0 4 4 0 5 3 2 0 1 3 0 0 0"},
       {iban, "DE89 3704 0044\n0532 0130 00", "DE89 3704 0044/0532 0130 00"},
       {iban, "DE88 3704 0044 0532 0130 00, de89 3704 0044 0532 0130 00", ""},
       {kreditkarte, "4111 1111 1111 1111 5500 0000 0000 0004", "4111 1111 1111 1111|5500 0000 0000 0004"},
@@ -166,6 +167,14 @@ TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
     EXPECT_GT(r.rechts, 170);
     EXPECT_LT(r.rechts, 187.5);
   }
+}
+
+TEST(SchwaerzMuster, NumbersInJustifiedLines) {
+  const auto b = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 10 Tw 58 700 Td (Konto DE89 3704 0044 0532 0130 00 bei) Tj 0 -14 Td (der Bank, Tel. 0341 555 01 "
+        "23 oder) Tj ET"}}));
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {iban}})).treffer, 1);
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).treffer, 1);
 }
 
 TEST(SchwaerzMuster, NothingGoesOnInTheNextRow) {
