@@ -45,7 +45,7 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
         seiten.insert(seite);
     if (!seiten.empty()) return tr("in Formularfeldern: Seite {0}", {nummern(seiten)});
     const std::set<int>& akzente = s().treffer()->andereAkzente();
-    return akzente.empty() ? tr("kein Treffer") : tr("mit anderen Akzenten: Seite {0}", {nummern(akzente)});
+    return akzente.empty() ? tr("kein Treffer") : tr("ähnlich geschrieben: Seite {0}", {nummern(akzente)});
   }
 
   Knoten zaehler() {
