@@ -103,6 +103,11 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
         suche->mitErsetzenZeigen();
         return true;
       }
+      if (t.unten && t.ist("Tab") && suche->ersetzenOffen()) {  // Enter goes through the hits
+        suche->ersatzFokus.nehmen();
+        suche->ersatz.allesAuswaehlen();
+        return true;
+      }
       return false;
     };
     return Zeile(
@@ -144,6 +149,7 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     const auto ersetzen = [&e](const char* befehl) { return [&e, befehl] { e.befehlen(befehl); }; };
     return Zeile(
         {Eingabe({.steuerung = s().ersatz,
+                  .fokus = s().ersatzFokus,
                   .platzhalter = tr("Ersetzen durch …"),
                   .symbol = "suchen_ersetzen",
                   .beiEnter = [&e](std::string) { e.befehlen("ersetzen_einzeln"); },
