@@ -150,6 +150,26 @@ TEST_F(Nebeneinander, APenWritesDots) {
 }
 
 // Another tool ends what was clicked; Escape is there to give up.
+TEST_F(Nebeneinander, APenSetsCornersCloseTogether) {
+  stellen(1);
+  st->waehlen(Art::flaeche);
+  const std::vector<Punkt> ecken{{200, 200}, {300, 200}, {308, 208}, {308, 300}, {200, 300}};
+  const auto tippen = [&](Punkt p) {
+    Zeiger z;
+    z.geraet = Geraet::stift;
+    z.taste = 1;
+    z.fenster = p;
+    t->zeiger(0, z);
+    t->zeiger(2, z);
+    t->zeitVor(700);
+  };
+  for (const Punkt p : ecken) tippen(p);
+  EXPECT_TRUE(da().empty());
+  tippen({203, 203});  // on the first one
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->punkte.size(), ecken.size());
+}
+
 TEST_F(Nebeneinander, AnotherToolKeepsTheArea) {
   stellen(1);
   for (const Art art : {Art::flaeche, Art::umfang, Art::vieleck, Art::wolke}) {
