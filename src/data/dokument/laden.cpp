@@ -108,11 +108,12 @@ Aufgabe<> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
   co_await neuOeffnen(satz, std::move(daten));
 }
 
-// A form that asks each program to draw its fields is shown as it will be saved, printed and compared.
+// A form that asks each program to draw its fields is shown as it will be saved, printed and compared; so are names
+// that others have drawn without some of their letters.
 Aufgabe<> feldbilderVorgeben(LadeSatz& satz) {
-  const auto& datei = satz.rohdaten.datei;
-  if (!datei || !datei->wert(datei->dict(datei->katalog()["/AcroForm"]), "/NeedAppearances").wahr()) co_return;
-  const auto roh = std::make_shared<PdfRoh>(datei);
+  if (!satz.rohdaten.datei) co_return;
+  const auto roh = std::make_shared<PdfRoh>(satz.rohdaten.datei);
+  if (!co_await imHintergrund([roh] { return feldbilderFehlen(*roh); })) co_return;
   co_await feldbilderErgaenzen(roh);
   if (roh->geaendert()) co_await neuOeffnen(satz, co_await imHintergrund([roh] { return roh->nachtragen(); }));
 }

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "data/modell/formular/feld_satz.h"
+#include "data/modell/text/text_aenderung.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
@@ -112,6 +113,13 @@ std::optional<std::pair<size_t, size_t>> textteil(std::string_view inhalt) {
   return {};
 }
 
+bool maltLinien(std::string_view inhalt) {  // or areas
+  PdfParser parser(inhalt);
+  for (PdfBefehl b; parser.befehl(b);)
+    if (std::string_view(" f F f* B B* b b* S s ").find(" " + b.name + " ") != std::string_view::npos) return true;
+  return false;
+}
+
 PdfRechteck kasten(const PdfObjekte& roh, const PdfWert& liste) {
   const PdfWert r = roh.array(liste);
   const auto zahl = [&](int i) { return roh.zahl(r[i]).value_or(0); };
@@ -141,7 +149,7 @@ PdfWert genutzte(const PdfWert& objekte, std::string_view inhalt) {
 }
 
 // The frame that the file draws around the value stays, unless it has another size now. Lists may have their marks
-// there.
+// there. Some programs draw the frame within the text: it goes with the old one.
 PdfWert mitText(PdfRoh& roh, const Malauftrag& auftrag, const PdfWert& text) {
   PdfWert bild = roh.dict(roh.objekt(auftrag.widget)["/AP"])["/N"];
   const auto gleich = [&](const PdfRechteck& r) {
@@ -150,7 +158,8 @@ PdfWert mitText(PdfRoh& roh, const Malauftrag& auftrag, const PdfWert& text) {
   std::optional<Bytes> alt = roh.stromDaten(bild.verweis());
   std::optional<std::pair<size_t, size_t>> teil = alt ? textteil(alt->text()) : std::nullopt;
   const bool liste = !auftrag.bild.gewaehlt.empty() || roh.geerbt(roh.objekt(auftrag.widget), "/FT").istName("/Ch");
-  if (!teil || liste || !gleich(kasten(roh, roh.objekt(bild.verweis()).stromDict()["/BBox"]))) {
+  const bool nurText = teil && !maltLinien(alt->text().substr(teil->first, teil->second - teil->first));
+  if (!nurText || liste || !gleich(kasten(roh, roh.objekt(bild.verweis()).stromDict()["/BBox"]))) {
     bild = feldkasten(roh, auftrag.widget)["/N"];
     alt = roh.stromDaten(bild.verweis());
     teil = textteil(alt->text());
@@ -265,12 +274,16 @@ PdfWert zustandFuer(const PdfRoh& roh, const PdfWert& widget) {
   return an.istNull() ? PdfWert::name("/Ja") : an;
 }
 
-// Some programs call a box on by a name that none of its pictures has, and leave it to others to draw it.
+// Some programs call a box on by a name that none of its pictures has, and leave it to others to draw it. When another
+// button of the field has it, that one is on.
 void zustandBenennen(PdfRoh& roh, int widget, const PdfWert& an) {
   const PdfWert a = roh.objekt(widget), bisher = roh.wert(a, "/AS");
   if (!bisher.istName() || bisher.istName("/Off") || bisher == an) return;
-  roh.setzen(widget, "/AS", an);
   const int feld = feldNummer(roh, widget);
+  if (std::ranges::any_of(roh.array(roh.objekt(feld)["/Kids"]).liste(),
+                          [&](const PdfWert& knopf) { return zustandAn(roh, roh.dict(knopf)) == bisher; }))
+    return roh.setzen(widget, "/AS", PdfWert::name("/Off"));
+  roh.setzen(widget, "/AS", an);
   for (const char* wert : {"/V", "/DV"})
     if (roh.geerbt(a, wert) == bisher) roh.setzen(feld, wert, an);
 }
@@ -304,6 +317,19 @@ bool hatBild(const PdfRoh& roh, const PdfWert& widget) {
   return bild.istDict() && !an.istNull() && roh.aufloesen(bild[an.name()]).istStrom();
 }
 
+// Fonts of other programs may have no letters but those of Western Europe: "Łukasz" became "ukasz" there.
+bool zeigtAlles(const PdfRoh& roh, const PdfWert& widget) {
+  const PdfWert wert = roh.geerbt(widget, "/V");
+  if (!wert.istZeichenkette() || winAnsiReicht(wert.text())) return true;
+  const PdfWert bild = roh.wert(roh.dict(widget["/AP"]), "/N");
+  if (!bild.istStrom()) return false;
+  const PdfWert mittel = roh.dict(bild.stromDict()["/Resources"]), schriftarten = roh.dict(mittel["/Font"]);
+  const auto schriften = schriftarten.eintraege();
+  return mittel.hat("/XObject") || schriften.empty() || std::ranges::any_of(schriften, [&](const auto& schrift) {
+           return !roh.wert(roh.dict(schrift.second), "/Encoding").istName("/WinAnsiEncoding");
+         });
+}
+
 // Formats that only a script of the form knows cannot be drawn here.
 bool eigenesFormat(const PdfRoh& roh, const PdfWert& a, const FormFeld& feld) {
   return !feld.wert.empty() && roh.dict(roh.geerbt(a, "/AA")).hat("/F") && !feld.hatFormat();
@@ -312,11 +338,7 @@ bool eigenesFormat(const PdfRoh& roh, const PdfWert& a, const FormFeld& feld) {
 // A frame that stands in the button's picture alone could not be drawn anew.
 bool rahmenNurImBild(const PdfRoh& roh, const PdfWert& a, const FormFeld& feld) {
   const PdfWert merkmale = roh.dict(a["/MK"]);
-  if (!feld.bildAn || merkmale.hat("/BC") || merkmale.hat("/BG")) return false;
-  PdfParser parser(feld.bildAn->inhalt);
-  for (PdfBefehl b; parser.befehl(b);)
-    if (std::string_view(" f F f* B B* b b* S s ").find(" " + b.name + " ") != std::string_view::npos) return true;
-  return false;
+  return feld.bildAn && !merkmale.hat("/BC") && !merkmale.hat("/BG") && maltLinien(feld.bildAn->inhalt);
 }
 
 std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
@@ -329,7 +351,7 @@ std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
   std::vector<int> knoepfe;
   jedesWidget(roh, wahl.seiten, [&](const PdfWert& a, int nummer) {
     const PdfWert art = roh.geerbt(a, "/FT");
-    const bool da = hatBild(roh, a);
+    const bool da = hatBild(roh, a) && (art.istName("/Btn") || zeigtAlles(roh, a));
     if (art.istName("/Sig") || (da && !alle)) return;
     const FormFeldPtr feld = felder.lesen(a, nummer, {});
     if (art.istName("/Btn")) {
@@ -390,6 +412,16 @@ std::vector<Malauftrag> eingetragen(PdfRoh& roh, const FeldWerte& werte) {
 Aufgabe<> formularAusfuellen(std::shared_ptr<PdfRoh> roh, FeldWerte werte) {
   if (werte.empty()) co_return;
   co_await malen(roh, co_await imHintergrund([roh, werte] { return eingetragen(*roh, werte); }));
+}
+
+bool feldbilderFehlen(const PdfRoh& roh) {
+  const PdfWert formular = roh.dict(roh.katalog()["/AcroForm"]);
+  bool fehlt = roh.wert(formular, "/NeedAppearances").wahr();
+  if (fehlt || formular.istNull()) return fehlt;
+  jedesWidget(roh, {}, [&](const PdfWert& a, int) {
+    fehlt = fehlt || !(roh.geerbt(a, "/FT").istName("/Btn") || zeigtAlles(roh, a));
+  });
+  return fehlt;
 }
 
 Aufgabe<> feldbilderErgaenzen(std::shared_ptr<PdfRoh> roh, Feldbildwahl wahl) {

@@ -18,13 +18,15 @@ class PdfRoh;
 // anew.
 Aufgabe<> formularAusfuellen(std::shared_ptr<PdfRoh> roh, FeldWerte werte);
 
-// Forms may ask each program to draw their fields ("/NeedAppearances"), or have none to show: then all of them get the
-// picture that the window shows, and the form asks no longer. To be called before a form becomes paper, a picture, text
+// Forms may ask each program to draw their fields ("/NeedAppearances"), or have no picture of some: then these get the
+// one that the window shows, and the form asks no longer. To be called before a form becomes paper, a picture, text
 // or a signed file. Signed forms stay as they are, but for copies that are none any more.
 struct Feldbildwahl {
   std::optional<std::set<int>> seiten{};  // by index; nothing: all
   bool auchSignierte = false;
 };
 Aufgabe<> feldbilderErgaenzen(std::shared_ptr<PdfRoh> roh, Feldbildwahl wahl = {});
+// Whether the form asks for them, or has values whose letters no picture shows.
+bool feldbilderFehlen(const PdfRoh& roh);
 
 }  // namespace ostrel

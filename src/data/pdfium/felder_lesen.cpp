@@ -211,8 +211,11 @@ std::optional<Schalterbild> Feldleser::schalterbild(const PdfWert& widget, const
     if (schrift.istNull() && b.werte[0].name() != "/ZaDb") return {};
   }
   if (!malt) return Schalterbild{};
-  const PdfWert kasten = PdfWert::dict({{"/Rect", _roh.wert(dict, "/BBox")}});
-  return Schalterbild{std::string(inhalt->text()), rechteckLesen(_roh, kasten, {})};
+  const auto kasten = [&](const char* schluessel) {
+    return rechteckLesen(_roh, PdfWert::dict({{"/Rect", _roh.wert(dict, schluessel)}}), {});
+  };
+  return Schalterbild{std::string(inhalt->text()), kasten("/BBox"),
+                      kasten(dict.hat("/OstrelBBox") ? "/OstrelBBox" : "/BBox")};
 }
 
 // The name of the state in which a button is on, as the file has it; empty without an appearance for it.

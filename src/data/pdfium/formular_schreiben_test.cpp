@@ -218,6 +218,57 @@ TEST(Formular, ABoxThatAsksToBeDrawnIsTickedAsItSays) {
   }
 }
 
+// Some programs draw it within the text.
+TEST(Formular, FieldsKeepTheirFrameWhenTheirTextChanges) {
+  const auto roh = std::make_shared<PdfRoh>(
+      testPdf({{"", "/Annots [6 0 R]"}},
+              {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /DA (/F1 10 Tf 0 g) /V (alt) "
+               "/MK << /BC [1 0 0] >> /AP << /N 7 0 R >> >>",
+               strom("/Tx BMC q 1 0 0 RG 0 0 89 14 re s BT /F1 10 Tf (alt) Tj ET Q EMC",
+                     "/Type /XObject /Subtype /Form /BBox [0 0 89 14]")},
+              "/AcroForm << /Fields [6 0 R] /DR << /Font << /F1 3 0 R >> >> >>"));
+  abwarten(formularAusfuellen(roh, {{"a", "neu"}}));
+  const std::string bild(roh->stromDaten(roh->dict(roh->objekt(6)["/AP"])["/N"])->text());
+  EXPECT_NE(bild.find("1 0 0 RG"), std::string::npos) << bild;
+}
+
+// Some programs draw "Łukasz" as "ukasz".
+TEST(Formular, LettersThatAPictureLacksAreDrawn) {
+  for (const auto& [wert, kodierung, fehlt] : {std::tuple{"<FEFF01410075>", "/WinAnsiEncoding", true},
+                                               {"<FEFF01410075>", "/Identity-H", false},
+                                               {"(Anna)", "/WinAnsiEncoding", false}}) {
+    const auto roh = std::make_shared<PdfRoh>(testPdf(
+        {{"", "/Annots [6 0 R]"}},
+        {std::string(
+             "<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /DA (/F1 10 Tf 0 g) /V ") +
+             wert + " /AP << /N 7 0 R >> >>",
+         strom("/Tx BMC BT /F1 10 Tf (u) Tj ET EMC", std::string("/Type /XObject /Subtype /Form /BBox [0 0 89 14] "
+                                                                 "/Resources << /Font << /F1 << /Encoding ") +
+                                                         kodierung + " >> >> >>")},
+        "/AcroForm << /Fields [6 0 R] /DR << /Font << /F1 3 0 R >> >> >>"));
+    EXPECT_EQ(feldbilderFehlen(*roh), fehlt) << wert << kodierung;
+    abwarten(feldbilderErgaenzen(roh));
+    EXPECT_EQ(roh->geaendert(), fehlt) << wert << kodierung;
+    EXPECT_FALSE(feldbilderFehlen(*roh));
+  }
+}
+
+// Scripts that fill in forms write the value to all buttons of a choice.
+TEST(Formular, OfAChoiceTheButtonIsOnThatHasItsValue) {
+  const auto knopf = [](const std::string& zustand) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /Parent 8 0 R /Rect [10 10 24 24] /AS /zwei /AP << /N << /" +
+           zustand + " 9 0 R /Off 9 0 R >> >> >>";
+  };
+  const auto roh = std::make_shared<PdfRoh>(
+      testPdf({{"", "/Annots [6 0 R 7 0 R]"}},
+              {knopf("eins"), knopf("zwei"), "<< /FT /Btn /Ff 49152 /T (a) /V /zwei /Kids [6 0 R 7 0 R] >>",
+               strom("", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+              "/AcroForm << /Fields [8 0 R] /NeedAppearances true >>"));
+  abwarten(feldbilderErgaenzen(roh));
+  EXPECT_EQ(roh->objekt(6)["/AS"].name() + roh->objekt(7)["/AS"].name() + roh->objekt(8)["/V"].name(),
+            "/Off/zwei/zwei");
+}
+
 // Nothing but its picture says what the box looks like.
 TEST(Formular, AFrameThatOnlyThePictureHasIsKept) {
   const auto bild = [](const std::string& merkmale) {

@@ -5,6 +5,7 @@
 
 #include "grund/text.h"
 #include "grund/zahl.h"
+#include "l10n/sprache.h"
 #include "ui/fragebogen.h"
 
 namespace ostrel {
@@ -166,10 +167,12 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
     if (_f.formatArt == "euro") return "euro:" + std::to_string(_f.nachkomma.value_or(2));
     return _f.nachkomma ? "zahl:" + std::to_string(*_f.nachkomma) : "text";
   }
-  // How the field writes its marks stays.
+  // How a number writes its marks stays; a new one has those of the window's language.
   void formatSetzen(const std::string& wahl) {
     const std::vector<std::string> teile = geteilt(wahl, ":");
     const bool euro = teile[0] == "euro", zahl = teile[0] == "zahl";
+    const FormFeld& alt = *frage().feld;
+    if (!alt.nachkomma && alt.formatArt != "euro") _f.trenner = Sprache::dezimalzeichen() == "." ? 1 : 3;
     if (euro != (_f.formatArt == "euro") || (!euro && !zahl)) _f.waehrung = euro ? " €" : "";
     if (!zahl || _f.formatArt != "prozent") _f.formatArt = zahl || teile[0] == "text" ? "" : teile[0];
     _f.nachkomma.reset();

@@ -158,7 +158,6 @@ FormFeldPtr FeldEntwurf::entwurf(int seite, FeldTyp typ, PdfRechteck rechteck) c
   }
   if (typ == FeldTyp::optionsfeld || typ == FeldTyp::kontrollkaestchen) f.wert = "Off";
   if (typ == FeldTyp::menue || typ == FeldTyp::liste) f.optionen = {tr("Option 1"), tr("Option 2")};
-  f.trenner = Sprache::dezimalzeichen() == "." ? 1 : 3;
   if (typ == FeldTyp::datum && datumMuster() != DATUM_MUSTER) f.formatArt = datumMuster();
   return neuesFeld(std::move(f));
 }

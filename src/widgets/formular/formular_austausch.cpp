@@ -10,6 +10,7 @@
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
 #include "grund/text.h"
+#include "l10n/datum.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "ui/rueckfragen.h"
@@ -17,6 +18,18 @@
 #include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
+namespace {
+
+// Another country's form may write a day in another order. With points or dashes it means the same everywhere.
+std::string tagFuer(const FormFeld& feld, const std::string& wert) {
+  const std::string_view muster = feld.formatArt.empty() ? DATUM_MUSTER : feld.formatArt;
+  if (feld.typ != FeldTyp::datum || datumLesen(wert, muster)) return wert;
+  for (const std::string_view art : {DATUM_MUSTER, std::string_view("yyyy-mm-dd")})
+    if (const auto datum = datumLesen(wert, art)) return datumSchreiben(*datum, muster);
+  return wert;
+}
+
+}  // namespace
 
 std::vector<Befehl> FormularAustausch::befehle() {
   return {
@@ -103,11 +116,9 @@ Aufgabe<> FormularAustausch::importieren() {
   } catch (const FormatFehler&) {
     co_return e->meldung(tr("Die Datei ist kein gültiges XFDF"), {.fehler = true});
   }
-  Feldnamen namen;
-  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) namen.insert(f->name);
   FeldWerte passende;
-  for (const auto& [name, wert] : gelesen)
-    if (namen.contains(name)) passende.setzen(name, wert);
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+    if (const std::string* wert = gelesen.finden(f->name)) passende.setzen(f->name, tagFuer(*f, *wert));
   e->aendern([&] { e->bearbeitung->feldWerteSetzen(passende); });
   const bool alle = passende.size() == gelesen.size();
   e->meldung(tr("{0} von {1} übernommen{2}",
@@ -153,7 +164,7 @@ Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>&
     saetze.push_back(tr("und {0} weitere", {std::to_string(befund.unpassend.size() - MEISTE)}));
   if (saetze.empty()) co_return true;
   co_return co_await e->bestaetigen(verbunden(saetze, "\n"), tr("Die Tabelle passt nicht ganz zum Formular"),
-                                 tr("Trotzdem ausgeben"));
+                                    tr("Trotzdem ausgeben"));
 }
 
 // One row at a time, each written at once: thousands take no more memory than one, and what is done is done.

@@ -6,6 +6,7 @@
 
 #include "data/export/mail_senden.h"
 #include "data/modell/formular/formular_daten.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "grund/datei.h"
 #include "grund/json.h"
 #include "oberflaeche/navigator.h"
@@ -314,6 +315,19 @@ TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
   EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == "Ada"; })) << "but filled in";
 }
 
+TEST_F(Formulare, DaysOfAnotherCountrysFormStayTheSameDay) {
+  dazu({neuesFeld(
+      {.name = "Datum", .typ = FeldTyp::datum, .rechteck = {40, 500, 200, 520}, .formatArt = "mm/dd/yyyy"})});
+  const std::string werte = ordner + "/werte.xfdf";
+  for (const auto& [fremd, hier] :
+       {std::pair{"01.02.2027", "02/01/2027"}, {"03/04/2027", "03/04/2027"}, {"2027-05-06", "05/06/2027"}}) {
+    dateiSicherErsetzen(werte, Bytes(xfdfSchreiben({{"Datum", fremd}}, "x.pdf")));
+    t->dateiAntwort({werte});
+    e->befehlen("formular_importieren");
+    EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == hier; })) << fremd;
+  }
+}
+
 // The cells of a table share their corners, and nobody meets them exactly.
 TEST_F(Formulare, CellsAreDrawnBesideEachOther) {
   const double daneben[] = {0, 1.5, -1, 0.5, -1.5, 1, -0.5};
@@ -397,6 +411,24 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
   t->tippe("feld_ok");
   EXPECT_EQ(felder()[2]->wert, "12");
   EXPECT_EQ(felder()[3]->wert, "12") << "it follows what it needs";
+}
+
+// Also in fields that were found on the page.
+TEST_F(Formulare, NumbersHaveTheMarksOfTheWindowsLanguage) {
+  dazu({textfeld("price", 500), textfeld("preis", 450)});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  for (const auto& [sprache, format, y] :
+       {std::tuple{"en", "=Number with 2 decimal places", 509}, {"de", "=Zahl mit 2 Nachkommastellen", 459}}) {
+    Sprache::einstellen(sprache);
+    tippe({100, double(y)});
+    t->ruhe();
+    t->tippe("feld_zahlformat");
+    t->tippe(format);
+    t->tippe("feld_ok");
+  }
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"price", "1234.50"}, {"preis", "1234,50"}}); });
+  EXPECT_EQ(gezeigterWert(*felder()[0]), "1234.50");
+  EXPECT_EQ(gezeigterWert(*felder()[1]), "1234,50");
 }
 
 // What the model has besides, such as checks that only the file knows, comes along with the copy of a copy.

@@ -162,16 +162,14 @@ class Ausschnitt {
   cairo_surface_t* _bild = nullptr;
 };
 
-// What the old value stands on: the commonest colour of what is painted there, beside the `marke`.
-uint32_t grundfarbe(cairo_t* c, const Rechteck& r, cairo_surface_t* marke, bool nurInnen = true) {
+// What the old value stands on: the commonest colour of what is painted there, beside the `marke`. In small pictures
+// letters and frames fill the field: colours nearer to those of the `schrift` than the average do not count.
+uint32_t grundfarbe(cairo_t* c, const Rechteck& r, cairo_surface_t* marke, std::optional<uint32_t> schrift) {
   constexpr int SPALTEN = 48, ZEILEN = 12;
-  constexpr double KLEIN = 10;  // pixels: letters and frames leave nothing free there, so what is around it counts, too
-  double x1 = 0, y1 = 0, x2 = 0, y2 = 0, breite = r.b, hoehe = r.h;
-  cairo_user_to_device_distance(c, &breite, &hoehe);
-  const double rundum = !nurInnen && std::min(std::fabs(breite), std::fabs(hoehe)) < KLEIN ? std::min(r.b, r.h) : 0;
+  double x1 = 0, y1 = 0, x2 = 0, y2 = 0;
   cairo_save(c);
   cairo_new_path(c);
-  cairo_rectangle(c, r.x - rundum, r.y - rundum, r.b + 2 * rundum, r.h + 2 * rundum);
+  cairo_rectangle(c, r.x, r.y, r.b, r.h);
   cairo_clip(c);
   cairo_identity_matrix(c);
   cairo_clip_extents(c, &x1, &y1, &x2, &y2);
@@ -183,7 +181,10 @@ uint32_t grundfarbe(cairo_t* c, const Rechteck& r, cairo_surface_t* marke, bool 
   struct Farbton {
     uint32_t anzahl = 0, rot = 0, gruen = 0, blau = 0;
   };
+  const auto helligkeit = [](uint32_t f) { return int(f >> 16 & 255) + int(f >> 8 & 255) + int(f & 255); };
+  const auto abstand = [&](uint32_t f) { return schrift ? std::abs(helligkeit(f) - helligkeit(*schrift)) : 0; };
   std::unordered_map<uint32_t, Farbton> toene;  // paper is never quite even on scans
+  int anzahl = 0, summe = 0;
   for (int i = 0; i < SPALTEN * ZEILEN; ++i) {
     const double x = double(i % SPALTEN) / SPALTEN, y = double(i / SPALTEN) / ZEILEN;
     if (davor && davor->bei(x, y) >> 24) continue;
@@ -193,10 +194,18 @@ uint32_t grundfarbe(cairo_t* c, const Rechteck& r, cairo_surface_t* marke, bool 
     ton.rot += f >> 16 & 255;
     ton.gruen += f >> 8 & 255;
     ton.blau += f & 255;
+    ++anzahl;
+    summe += abstand(f);
   }
-  if (toene.empty()) return WEISS;
-  const auto& t = std::ranges::max_element(toene, {}, [](const auto& ton) { return ton.second.anzahl; })->second;
-  return 0xFF000000 | t.rot / t.anzahl << 16 | t.gruen / t.anzahl << 8 | t.blau / t.anzahl;
+  uint32_t grund = WEISS, meiste = 0;
+  for (const auto& [_, t] : toene) {
+    const uint32_t f = 0xFF000000 | t.rot / t.anzahl << 16 | t.gruen / t.anzahl << 8 | t.blau / t.anzahl;
+    constexpr int GERUNDET = 3;
+    if (t.anzahl <= meiste || abstand(f) + GERUNDET < summe / anzahl) continue;
+    grund = f;
+    meiste = t.anzahl;
+  }
+  return grund;
 }
 
 // The same lines as in the saved file.
@@ -223,7 +232,7 @@ Schalterbild schalterbild(const FormFeld& feld, double breite, double hoehe) {
   }
   Schalterbild aus = *bild;
   if (feld.andersGross() && !gleicheForm(bild->kasten, breite, hoehe))
-    aus.kasten = imVerhaeltnis(bild->kasten, breite / hoehe);
+    aus.kasten = imVerhaeltnis(bild->urkasten, breite / hoehe);
   return aus;
 }
 
@@ -235,7 +244,7 @@ void alteMarkeDecken(cairo_t* c, const Rechteck& r, const Schalterbild& alt) {
                                                                                  cairo_pattern_destroy);
   cairo_surface_t* flaeche = nullptr;
   cairo_pattern_get_surface(marke.get(), &flaeche);
-  const uint32_t grund = grundfarbe(c, r, flaeche);
+  const uint32_t grund = grundfarbe(c, r, flaeche, {});
   cairo_save(c);
   cairo_rectangle(c, r.x, r.y, r.b, r.h);
   cairo_clip(c);
@@ -319,7 +328,9 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   if (nurMarke) alteMarkeDecken(c, r, *alteMarke);
   if (!nurMarke && !zeigtNichts(feld)) {
     const bool eigener = feld.neu || feld.andersGross();
-    const uint32_t grund = feld.fuellfarbe ? *feld.fuellfarbe : eigener ? WEISS : grundfarbe(c, innen, nullptr, dunkel);
+    const uint32_t grund = feld.fuellfarbe ? *feld.fuellfarbe
+                           : eigener       ? WEISS
+                                           : grundfarbe(c, innen, nullptr, feld.schriftfarbe.value_or(SCHWARZ));
     // The dark edge of the button that PDFium draws into some menus would shine through a single coat.
     for (int i = feld.typ == FeldTyp::menue ? 3 : 1; i > 0; --i) fuellen(c, innen, grund);
   }

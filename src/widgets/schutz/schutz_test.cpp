@@ -243,6 +243,22 @@ TEST_F(Schutz, PatternsAreFoundInAllThatFieldsSay) {
   EXPECT_EQ(marken(), 3u) << t->text("meldung_text");
 }
 
+TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
+  e->aendern([&] {
+    e->bearbeitung->felderHinzufuegen(
+        {{0,
+          {neuesFeld({.name = "a", .rechteck = {100, 100, 300, 120}, .wert = "João"}),
+           neuesFeld({.name = "b", .rechteck = {100, 130, 300, 150}, .wert = "Joao"})}}});
+  });
+  befehl("muster_schwaerzen");
+  t->tippe("muster_begriff");
+  t->schreibe("João");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 1u);
+  EXPECT_NE(t->text("meldung_text").find("anderen Akzenten"), std::string::npos) << t->text("meldung_text");
+}
+
 // Stamps that name who approved a document have no text but their picture's.
 TEST_F(Schutz, PatternsAreFoundInStampsOfOtherPrograms) {
   oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},

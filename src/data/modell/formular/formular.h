@@ -47,7 +47,7 @@ struct Berechnung {
 // What a check box or radio button shows in one of its states: operators of a content stream, within `kasten`.
 struct Schalterbild {
   std::string inhalt;
-  PdfRechteck kasten;
+  PdfRechteck kasten, urkasten{};  // what is shown of it, and the room for which it was drawn
   bool operator==(const Schalterbild&) const = default;
 };
 

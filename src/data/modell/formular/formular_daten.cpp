@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <cstdio>
 #include <unordered_map>
 #include <unordered_set>
 
 #include "data/modell/formular/formular_rechnen.h"
+#include "grund/betrag.h"
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "grund/xml.h"
@@ -221,6 +223,27 @@ bool passtInsFeld(const std::vector<const FormFeld*>& stellen, const std::string
   return feldWertPruefen(f, wert).meldung.empty();
 }
 
+// Totals that the row gives otherwise than the form works them out.
+std::unordered_set<std::string> andereSummen(const FeldWerte& zeile, const std::vector<FormFeldPtr>& felder) {
+  std::unordered_set<std::string> aus;
+  const auto gegeben = [&](const FormFeldPtr& f) {
+    const std::string* zelle = f->berechnung ? zeile.finden(f->name) : nullptr;
+    return zelle && !getrimmt(*zelle).empty();
+  };
+  if (std::ranges::none_of(felder, gegeben)) return aus;
+  const FeldWerte werte = csvWerteFuerFelder(zeile, felder), gerechnet = zeileBerechnen(felder, werte, {});
+  const auto betrag = [](const std::string& text) {
+    const auto b = betragLesen(text);
+    return b ? b->wert : std::nan("");
+  };
+  for (const FormFeldPtr& f : felder) {
+    const std::string* wert = gegeben(f) ? werte.finden(f->name) : nullptr;
+    if (wert && *wert != *gerechnet.finden(f->name) && betrag(*wert) != betrag(*gerechnet.finden(f->name)))
+      aus.insert(f->name);
+  }
+  return aus;
+}
+
 }  // namespace
 
 CsvBefund csvPruefen(const std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder) {
@@ -228,15 +251,18 @@ CsvBefund csvPruefen(const std::vector<FeldWerte>& zeilen, const std::vector<For
   for (const FormFeldPtr& f : felder)
     if (!f->nurLesen) nachName[f->name].push_back(f.get());
   CsvBefund aus;
-  for (size_t i = 0; i < zeilen.size(); ++i)
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    const std::unordered_set<std::string> falsche = andereSummen(zeilen[i], felder);
     for (const auto& [spalte, zelle] : zeilen[i]) {
       const auto feld = nachName.find(spalte);
       if (feld != nachName.end()) {
-        if (!passtInsFeld(feld->second, zelle)) aus.unpassend.push_back({i + 1, spalte, zelle});
+        if (falsche.contains(spalte) || !passtInsFeld(feld->second, zelle))
+          aus.unpassend.push_back({i + 1, spalte, zelle});
       } else if (i == 0 && klein(spalte) != "dateiname") {
         aus.ohneFeld.push_back(spalte);
       }
     }
+  }
   return aus;
 }
 

@@ -24,7 +24,10 @@ std::optional<int> stellen(const FormFeld& feld) {
 }
 
 bool istZahlenfeld(const FormFeld& feld) { return feld.typ == FeldTyp::text && stellen(feld).has_value(); }
-char dezimalzeichen(const FormFeld& feld) { return feld.trenner == 2 || feld.trenner == 3 ? ',' : '.'; }
+char dezimalzeichen(const FormFeld& feld) {
+  if (!istZahlenfeld(feld)) return Sprache::dezimalzeichen()[0];
+  return feld.trenner == 2 || feld.trenner == 3 ? ',' : '.';
+}
 
 std::string mitZeichen(std::string zahl, char dezimal) {
   if (const size_t punkt = zahl.find('.'); punkt != std::string::npos) zahl[punkt] = dezimal;
@@ -356,13 +359,14 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   const bool prozent = feld.formatArt == "prozent";
   const std::optional<Betrag> betrag = betragLesen(getippt);
   if (!betrag) return {trSpaeter("Bitte eine Zahl eingeben"), {}, eingabe};
-  const char dezimal = istZahlenfeld(feld) ? dezimalzeichen(feld) : Sprache::dezimalzeichen()[0];
-  const double zahl = betrag->mit(dezimal).wert / (prozent ? 100 : 1);
+  const Betrag gemeint = betrag->mit(dezimalzeichen(feld));
+  const double zahl = gemeint.wert / (prozent ? 100 : 1);
   if (feld.minimum && zahl < *feld.minimum)
     return {trSpaeter("Der Wert muss mindestens {0} sein"), {grenzeText(feld, *feld.minimum)}, eingabe};
   if (feld.maximum && zahl > *feld.maximum)
     return {trSpaeter("Der Wert darf höchstens {0} sein"), {grenzeText(feld, *feld.maximum)}, eingabe};
-  if (const auto n = stellen(feld)) return {"", {}, zahlFuer(feld, *n, zahl)};
+  // The format rounds what is shown, never what was typed: 12000 pieces at 0,035 are 420.
+  if (const auto n = stellen(feld)) return {"", {}, zahlFuer(feld, std::max(*n, gemeint.stellen), zahl)};
   return {"", {}, getippt};
 }
 

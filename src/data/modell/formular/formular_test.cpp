@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "data/modell/formular/feld_satz.h"
 #include "data/modell/formular/formular_daten.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/formular/formular_skripte.h"
@@ -230,6 +231,8 @@ TEST(Rechnen, TheFieldsFormatDecides) {
       {{.formatArt = "prozent", .nachkomma = 0}, "7%", "0.07", "7%", "7%"},
       {{.formatArt = "prozent", .nachkomma = 1}, "7,5", "0.075", "7,5%", "7,5%"},
       {{.nachkomma = 3}, "1.234", "1234,000", "1234,000", "1234,000"},
+      {{.formatArt = "euro", .waehrung = " €"}, "0,035", "0,035", "0,04 €", "0,035"},
+      {{.formatArt = "prozent", .nachkomma = 0}, "8,25", "0.0825", "8%", "8,25%"},
       {{.formatArt = "uhrzeit", .zeitmuster = "HH:MM:ss"}, "14:30:55", "14:30:55", "14:30:55", "14:30:55"},
       {{.formatArt = "uhrzeit", .zeitmuster = "h:MM tt"}, "2:30 pm", "2:30 pm", "2:30 pm", "2:30 pm"},
       {{.nachkomma = 2}, "(250.00)", "-250,00", "-250,00", "-250,00"},
@@ -369,6 +372,17 @@ TEST(Formular, CellsTakeNumbersWithoutTheirBlanks) {
   EXPECT_EQ(iban->passend("DE12 3456"), "DE123456");
   EXPECT_EQ(iban->passend("DE12 345"), "DE12 345") << "there is room";
   EXPECT_EQ(iban->passend("DE12 3456 7"), "DE12 3456 7") << "too long anyway";
+}
+
+TEST(Formular, CellsShowHebrewAsItIsRead) {
+  const auto kamm = [](const char* wert) {
+    const FormFeldPtr f = gelesenesFeld({.name = "a", .wert = wert, .kamm = true, .maxLaenge = 9});
+    std::string aus;
+    for (const SatzZeile& z : feldbild(*f, 90, 12).zeilen) aus += z.text;
+    return aus;
+  };
+  EXPECT_EQ(kamm("שלום 12"), "12 םולש");
+  EXPECT_EQ(kamm("AB (12)"), "AB (12)");
 }
 
 TEST(FeldAblage, EinfuegenGibtNeueFelder) {
@@ -530,6 +544,16 @@ TEST(Csv, WhatDoesNotFitIsNamed) {
                                       felder);
   EXPECT_EQ(befund.ohneFeld, std::vector<std::string>{"gehalt"});
   EXPECT_EQ(befund.unpassend.size(), 5u);
+}
+
+TEST(Csv, TotalsThatAreWrongInTheTableAreNamed) {
+  const std::vector<FormFeldPtr> felder{neuesFeld({.name = "a", .nachkomma = 2}), neuesFeld({.name = "b"}),
+                                        neuesFeld({.name = "Summe", .berechnung = Berechnung{"SUM", {"a", "b"}}})};
+  const auto unpassend = [&](const FeldWerte& zeile) { return csvPruefen({zeile}, felder).unpassend.size(); };
+  EXPECT_EQ(unpassend({{"a", "1,50"}, {"b", "2"}, {"Summe", "3,50"}}), 0u);
+  EXPECT_EQ(unpassend({{"a", "1,50"}, {"b", "2"}, {"Summe", ""}}), 0u);
+  EXPECT_EQ(unpassend({{"Summe", "99"}}), 0u) << "nothing to work it out from";
+  EXPECT_EQ(unpassend({{"a", "1,50"}, {"b", "2"}, {"Summe", "99"}}), 1u);
 }
 
 TEST(Xfdf, Schreiben) {
