@@ -112,6 +112,8 @@ TEST(Rechnen, Summen) {
       {"SUM", "", "x", "", ""},
       {"AVG", "2", "x", "4", "3"},
       {"PRD", "2", "3", "0,5", "3"},
+      {"PRD", "11", "0,015", "1", "0,17"},
+      {"PRD", "15", "3,7", "0,01", "0,56"},
       {"MIN", "2", "-3", "", "-3"},
       {"MAX", "2", "-3", "", "2"},
   };
@@ -232,6 +234,7 @@ TEST(Rechnen, TheFieldsFormatDecides) {
       {{.nachkomma = 3}, "1.234", "1234,000", "1234,000", "1234,000"},
       {{.formatArt = "euro", .waehrung = " €"}, "0,035", "0,035", "0,04 €", "0,035"},
       {{.formatArt = "prozent", .nachkomma = 0}, "8,25", "0.0825", "8%", "8,25%"},
+      {{.formatArt = "prozent", .nachkomma = 1}, "7,15", "0.0715", "7,2%", "7,15%"},
       {{.formatArt = "uhrzeit", .zeitmuster = "HH:MM:ss"}, "14:30:55", "14:30:55", "14:30:55", "14:30:55"},
       {{.formatArt = "uhrzeit", .zeitmuster = "h:MM tt"}, "2:30 pm", "2:30 pm", "2:30 pm", "2:30 pm"},
       {{.nachkomma = 2}, "(250.00)", "-250,00", "-250,00", "-250,00"},
