@@ -135,6 +135,37 @@ TEST(Beitritt, ATotalWithoutItsSourcesStays) {
   }
 }
 
+// Sixty forms of one template in one file: each code tells of its own page alone.
+TEST(Beitritt, CodesTellOfTheirOwnForm) {
+  const auto bogen = [](const char* name) {
+    const auto b = geoeffnet(textSeiten(1));
+    const auto code = [](const char* was, std::vector<std::string> felder) {
+      return neuesFeld(
+          {.name = was, .typ = FeldTyp::barcode, .rechteck = {10, 50, 110, 150}, .optionen = std::move(felder)});
+    };
+    b->felderHinzufuegen({{0,
+                           {neuesFeld({.name = "Name", .rechteck = {10, 30, 110, 50}, .wert = name}),
+                            neuesFeld({.name = "Ort", .rechteck = {10, 10, 110, 30}, .wert = "Ulm"}), code("Alles", {}),
+                            code("Kurz", {"Name"})}}});
+    return abwarten(b->speichern());
+  };
+  const auto inhalte = [](const PdfBearbeitung& b) {
+    std::vector<FormFeldPtr> alle;
+    for (const auto& [seite, f] : b.alleFelder()) alle.push_back(f);
+    std::string aus;
+    for (const FormFeldPtr& f : alle)
+      if (f->typ == FeldTyp::barcode) aus += barcodeInhalt(alle, *f) + "|";
+    return aus;
+  };
+  const auto b = geoeffnet(bogen("Ada"));
+  EXPECT_EQ(inhalte(*b), "Ada\tUlm|Ada|");
+  abwarten(b->einfuegen(bogen("Ben"), "ben.pdf"));
+  EXPECT_EQ(inhalte(*b), "Ada\tUlm|Ada|Ben\tUlm|Ben|");
+  EXPECT_EQ(inhalte(*geoeffnet(abwarten(b->speichern()))), "Ada\tUlm|Ada|Ben\tUlm|Ben|");
+  b->rueckgaengig();
+  EXPECT_EQ(b->alleFelder().at(2).second->optionen.size(), 0u) << "alone it goes on holding all";
+}
+
 TEST(Beitritt, EineEbeneBleibtEine) {
   const auto ebenen = [](const Bytes& pdf) {
     std::string aus;

@@ -1,6 +1,7 @@
 #include "data/dokument/laden.h"
 
 #include <algorithm>
+#include <set>
 #include <unordered_set>
 
 #include "data/modell/anmerkungen/mess_auswertung.h"
@@ -18,6 +19,7 @@
 #include "engine/seiteneinheit.h"
 #include "grund/abbild.h"
 #include "grund/fehler.h"
+#include "grund/text.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -215,7 +217,26 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
     if (size_t(i) < beschriftungen.size()) d.beschriftung = beschriftungen[size_t(i)];
     satz.eintraege.push_back(std::make_shared<const SeitenEintrag>(std::move(d)));
   }
+  if (beitritt) codesBinden(satz.eintraege);
   co_return satz;
+}
+
+void codesBinden(SeitenListe& seiten) {
+  const auto haeltAlles = [](const FormFeldPtr& f) {
+    return f->typ == FeldTyp::barcode && f->optionen.empty() && getrimmt(f->aktion).empty();
+  };
+  std::vector<std::string> namen;
+  std::set<std::string> gesehen;
+  for (const SeitenEintragPtr& e : seiten)
+    for (const FormFeldPtr& f : e->felder)
+      if (f->typ != FeldTyp::barcode && gesehen.insert(f->name).second) namen.push_back(f->name);
+  for (SeitenEintragPtr& e : seiten) {
+    if (std::ranges::none_of(e->felder, haeltAlles)) continue;
+    e = e->mit([&](SeitenDaten& d) {
+      for (FormFeldPtr& f : d.felder)
+        if (haeltAlles(f)) f = f->kopie([&](FeldDaten& code) { code.optionen = namen; });
+    });
+  }
 }
 
 Aufgabe<Bytes> leeresPdf(double breite, double hoehe, int anzahl) {

@@ -323,6 +323,13 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       f.umgebaut = !f.neu;
     });
   }
+  for (const auto& [seite, x] : alle) {
+    if (!umbenannt || x->typ != FeldTyp::barcode || std::ranges::count(x->optionen, feld->name) == 0) continue;
+    const auto da = ersatz.find(x);
+    ersatz[x] = (da == ersatz.end() ? x : da->second)->kopie([&](FeldDaten& f) {
+      std::ranges::replace(f.optionen, feld->name, a.name);
+    });
+  }
   ersetzen(ersatz);
   if (feld->neu && feld->typ == FeldTyp::optionsfeld && a.name != feld->name)
     knopfHatGruppeVerlassen(feld->name, a.name);
