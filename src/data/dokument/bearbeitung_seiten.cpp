@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "data/dokument/bearbeitung_innen.h"
+#include "data/dokument/feldcodes.h"
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_werkzeuge.h"

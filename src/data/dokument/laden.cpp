@@ -1,9 +1,9 @@
 #include "data/dokument/laden.h"
 
 #include <algorithm>
-#include <set>
 #include <unordered_set>
 
+#include "data/dokument/feldcodes.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/seiten/seitenbeschriftung.h"
 #include "data/pdf_roh/anmerkungen/pdf_ton.h"
@@ -19,7 +19,6 @@
 #include "engine/seiteneinheit.h"
 #include "grund/abbild.h"
 #include "grund/fehler.h"
-#include "grund/text.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -219,24 +218,6 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   }
   if (beitritt) codesBinden(satz.eintraege);
   co_return satz;
-}
-
-void codesBinden(SeitenListe& seiten) {
-  const auto haeltAlles = [](const FormFeldPtr& f) {
-    return f->typ == FeldTyp::barcode && f->optionen.empty() && getrimmt(f->aktion).empty();
-  };
-  std::vector<std::string> namen;
-  std::set<std::string> gesehen;
-  for (const SeitenEintragPtr& e : seiten)
-    for (const FormFeldPtr& f : e->felder)
-      if (f->typ != FeldTyp::barcode && gesehen.insert(f->name).second) namen.push_back(f->name);
-  for (SeitenEintragPtr& e : seiten) {
-    if (std::ranges::none_of(e->felder, haeltAlles)) continue;
-    e = e->mit([&](SeitenDaten& d) {
-      for (FormFeldPtr& f : d.felder)
-        if (haeltAlles(f)) f = f->kopie([&](FeldDaten& code) { code.optionen = namen; });
-    });
-  }
 }
 
 Aufgabe<Bytes> leeresPdf(double breite, double hoehe, int anzahl) {

@@ -35,10 +35,6 @@ struct KopierenVerboten : ZustandFehler {
 Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProvider passwort = {},
                         std::optional<Vergeben> beitritt = {});
 
-// Barcodes that hold all fields name those of these pages, before others join them: a code must not tell what another
-// person wrote into a copy of the form.
-void codesBinden(SeitenListe& seiten);
-
 Aufgabe<Bytes> leeresPdf(double breite, double hoehe, int anzahl = 1);  // blank pages, in points
 
 }  // namespace ostrel

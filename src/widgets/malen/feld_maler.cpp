@@ -89,9 +89,9 @@ const std::vector<Balken>& balken(const std::string& inhalt, const std::string& 
 }
 
 // People scan codes from the screen, too.
-bool codeVeraltet(const FormFeld& feld, const std::vector<FormFeldPtr>& alle) {
+bool codeVeraltet(const SeitenEintrag& blatt, const FormFeld& feld, const std::vector<FormFeldPtr>& alle) {
   if (feld.typ != FeldTyp::barcode) return false;
-  return !feld.quelle || barcodeMarke(feld) != barcodeMarke(*feld.quelle) ||
+  return !feld.quelle || !blatt.entfernteFelder.empty() || barcodeMarke(feld) != barcodeMarke(*feld.quelle) ||
          std::ranges::any_of(alle, [](const FormFeldPtr& f) { return f->geaendert(); });
 }
 
@@ -308,7 +308,7 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
   const bool beschriftet =
       feld.typ == FeldTyp::schaltflaeche && feld.quelle && feld.beschriftung != feld.quelle->beschriftung;
   const bool geaendert =
-      feld.neu || codeVeraltet(feld, alle) || (feld.istAuswahl() ? feld.an() != warAn(feld) : feld.geaendert());
+      feld.neu || codeVeraltet(blatt, feld, alle) || (feld.istAuswahl() ? feld.an() != warAn(feld) : feld.geaendert());
   if (!geaendert && !feld.andersGross() && !eintraege && !beschriftet) return;
   const int gedreht = felddrehung(s, blatt, feld);
   const Rechteck ort = zuBildschirm(feld.rechteck, s);
