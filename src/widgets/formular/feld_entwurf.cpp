@@ -528,6 +528,8 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->felderHinzufuegen({{seite, kopien}});
       rechnungenSetzen(summen);
+      for (const auto& [alt, neu] : codesMitNeuenFeldern(vorbilder, kopien, hier))
+        e->bearbeitung->feldErsetzen(seite, alt, neu);
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty())

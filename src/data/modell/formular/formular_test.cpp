@@ -422,6 +422,22 @@ TEST(FeldAblage, CopiedTotalsRestOnTheirOwnRow) {
       << "once";
 }
 
+// Ten badges on a sheet, each with a code of its name.
+TEST(FeldAblage, CopiedCodesHoldTheirOwnNames) {
+  const FormFeldPtr name = neuesFeld({.name = "Name", .rechteck = {0, 100, 50, 120}}),
+                    code = neuesFeld({.name = "Code",
+                                      .typ = FeldTyp::barcode,
+                                      .rechteck = {60, 80, 100, 120},
+                                      .optionen = {"Name", "Verein"}});
+  const FormFeldPtr name1 = feldKopie(*name, "Name1", {0, -50}), code1 = feldKopie(*code, "Code1", {0, -50});
+  const std::vector<std::string> eigene{"Name1", "Verein"};
+  EXPECT_EQ(mitEigenenQuellen({name, code}, {name1, code1}, {name, code}, {})[1]->optionen, eigene);
+  EXPECT_EQ(mitEigenenQuellen({code}, {code1}, {name, code, name1}, {})[0]->optionen, eigene);
+  const auto danach = codesMitNeuenFeldern({name}, {name1}, {name, code, code1});
+  ASSERT_EQ(danach.size(), 1u);
+  EXPECT_EQ(danach.at(code1)->optionen, eigene);
+}
+
 // An order form: its total was copied down before the quantities, and gets another line a week later.
 TEST(FeldAblage, TotalsTakeInWhatIsCopiedAfterThem) {
   const auto feld = [](const char* name, double x, double y, std::vector<std::string> quellen = {},
