@@ -80,6 +80,22 @@ TEST(FelderSpeichern, AnEmptiedFieldKeepsNoOldPicture) {
                   .empty());
 }
 
+TEST(FelderSpeichern, AnEmptiedFieldKeepsNoPhoto) {
+  const std::string foto = "\xFF\xD8 the face of the person before \xFF\xD9";
+  const auto a = geoeffnet(textSeiten(1));
+  a->felderHinzufuegen({{0,
+                         {neuesFeld({.name = "Foto",
+                                     .typ = FeldTyp::bild,
+                                     .rechteck = {10, 100, 110, 220},
+                                     .wert = bildfeldWert(Bytes(foto), 10, 10)})}}});
+  const Bytes voll = abwarten(a->speichern());
+  EXPECT_TRUE(enthaelt(voll, foto));
+  const auto b = geoeffnet(voll);
+  EXPECT_TRUE(enthaelt(abwarten(b->speichern()), foto));
+  b->formularZuruecksetzen();
+  EXPECT_FALSE(enthaelt(abwarten(b->speichern()), foto)) << "nor in an earlier state of the file";
+}
+
 TEST(FelderSpeichern, ABoxIsAsThePageShowsIt) {
   const auto b =
       geoeffnet(testPdf({{"", "/Annots [6 0 R]"}},

@@ -61,12 +61,12 @@ Aufgabe<bool> FormularAustausch::felderDa() {
 
 FeldWerte FormularAustausch::werte() const {
   const auto alle = e->bearbeitung->alleFelder();
-  Feldnamen geheim;
-  for (const auto& [seite, f] : alle)
-    if (f->kennwort) geheim.insert(f->name);
+  Feldnamen ohne;
+  for (const auto& [seite, f] : alle)  // a picture that is in the file stays there
+    if (f->kennwort || (f->typ == FeldTyp::bild && !f->geaendert())) ohne.insert(f->name);
   FeldWerte aus;
   for (const auto& [seite, f] : alle)  // a button that only its state tells apart goes by that
-    if (!geheim.contains(f->name))
+    if (!ohne.contains(f->name))
       aus.setzen(f->name, f->istAuswahl() && f->wert.starts_with('/') ? f->wert.substr(1) : f->wert);
   return aus;
 }
@@ -118,7 +118,8 @@ Aufgabe<> FormularAustausch::importieren() {
   }
   FeldWerte passende;
   for (const auto& [seite, f] : e->bearbeitung->alleFelder())
-    if (const std::string* wert = gelesen.finden(f->name)) passende.setzen(f->name, tagFuer(*f, *wert));
+    if (const std::string* wert = gelesen.finden(f->name); wert && (f->typ != FeldTyp::bild || !wert->empty()))
+      passende.setzen(f->name, tagFuer(*f, *wert));
   e->aendern([&] { e->bearbeitung->feldWerteSetzen(passende); });
   const bool alle = passende.size() == gelesen.size();
   e->meldung(tr("{0} von {1} übernommen{2}",
