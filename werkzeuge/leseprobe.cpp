@@ -2,6 +2,7 @@
 // there, and behind a line with "~" with divided words whole. --pdfium: as the engine alone reads it.
 // leseprobe FILE --ziehen: reads lines of "page x1 y1 x2 y2" (points from the upper left) and tells what dragging the
 // mouse from one place to the other selects.
+// leseprobe FILE --muster: what the patterns for redaction find, each with its page and its line.
 // leseprobe FILE --schwaerzen WORD TARGET: the file without this word. leseprobe.py judges all of them.
 #include <cstdio>
 #include <cstring>
@@ -26,14 +27,16 @@ Aufgabe<> schreiben(std::string pfad, bool nurPdfium) {
   for (const PdfPagePtr& seite : dokument->pages()) {
     std::shared_ptr<const PdfPageText> text;
     if (nurPdfium)
-      text = seitentextAufbauen(co_await dokument->useNativeDocumentHandle([i = seite->pageNumber() - 1](FPDF_DOCUMENT d) {
-        const SeitenGriff s(FPDF_LoadPage(d, i));
-        return seitentextLesen(s.get(), {});
-      }),
-                                1);
+      text =
+          seitentextAufbauen(co_await dokument->useNativeDocumentHandle([i = seite->pageNumber() - 1](FPDF_DOCUMENT d) {
+            const SeitenGriff s(FPDF_LoadPage(d, i));
+            return seitentextLesen(s.get(), {});
+          }),
+                             1);
     else
       text = co_await seite->loadStructuredText();
-    std::printf("%s\n~\n%s\f", zuUtf8(text->fullText).c_str(), zuUtf8(lesetext(text->fullText, Zeilenende::getrennt).text).c_str());
+    std::printf("%s\n~\n%s\f", zuUtf8(text->fullText).c_str(),
+                zuUtf8(lesetext(text->fullText, Zeilenende::getrennt).text).c_str());
   }
 }
 
@@ -57,6 +60,35 @@ Aufgabe<> ziehen(std::string pfad) {
   }
 }
 
+Aufgabe<> muster(std::string pfad) {
+  const std::pair<const char*, SchwaerzMuster> ARTEN[] = {{"mail", SchwaerzMuster::email},
+                                                          {"phone", SchwaerzMuster::telefon},
+                                                          {"iban", SchwaerzMuster::iban},
+                                                          {"card", SchwaerzMuster::kreditkarte},
+                                                          {"date", SchwaerzMuster::datum}};
+  const auto dokument = co_await PdfDocument::openData(co_await DateiAbbild::lesen(pfad));
+  for (const auto& [name, art] : ARTEN)
+    for (const auto& [seite, flaechen] : (co_await musterSuchen(dokument->pages(), {.muster = {art}})).flaechen) {
+      const auto text = co_await dokument->pages()[size_t(seite)]->loadStructuredText();
+      for (const PdfRechteck& r : flaechen) {
+        std::u16string hier, zeile;
+        bool getroffen = false;
+        for (size_t i = 0; i <= text->fullText.size(); ++i) {
+          if (i == text->fullText.size() || text->fullText[i] == u'\n') {
+            if (getroffen) break;
+            zeile.clear();
+            continue;
+          }
+          zeile += text->fullText[i];
+          if (text->tinte[i].leer() || !r.enthaelt(text->tinte[i].mitte())) continue;
+          hier += text->fullText[i];
+          getroffen = true;
+        }
+        std::printf("%s\t%d\t%s\t%s\n", name, seite + 1, zuUtf8(hier).c_str(), zuUtf8(zeile).c_str());
+      }
+    }
+}
+
 Aufgabe<> schwaerzen(std::string pfad, std::string wort, std::string ziel) {
   const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), "probe.pdf");
   const MusterFunde funde = co_await musterSuchen(b->seiten(), {.begriff = wort});
@@ -77,6 +109,7 @@ int main(int anzahl, char** argumente) {
   const std::string was = anzahl > 2 ? argumente[2] : "";
   try {
     abwarten(was == "--schwaerzen" && anzahl > 4 ? schwaerzen(argumente[1], argumente[3], argumente[4])
+             : was == "--muster"                 ? muster(argumente[1])
              : was == "--ziehen"                 ? ziehen(argumente[1])
                                                  : schreiben(argumente[1], was == "--pdfium"));
   } catch (const std::exception& e) {

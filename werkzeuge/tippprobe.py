@@ -165,7 +165,7 @@ class Tipperin:
             self.sagen('taste Enter')
             self.schreiben(ort)
         if ort[2] == 'notiz':
-            self.sagen('?tippe kf_schliessen')  # it would lie on the next mark
+            self.sagen('?befehl popups_schliessen')  # they would lie on the next mark, and may be out of sight
         elif self.zufall.random() < 0.2:
             self.sagen('taste Escape')
             self.werkzeug.pop(self.datei, None)  # a second one takes the tool away

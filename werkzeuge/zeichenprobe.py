@@ -1,8 +1,8 @@
 #!/usr/bin/env python3
 """zeichenprobe.py BUILD [SEED [STEPS]]: a draughtsman by chance. Draws things on a grid in the real window, moves them one
-by one and in rows, turns rows and the view, copies to other pages, deletes, undoes, redoes and saves in between, at any
-zoom, on turned and cropped pages; then tells what the saved file has otherwise than was done. Ends with 0 when all is as
-it should be. Needs qpdf and xvfb."""
+by one and in rows, turns rows and the view, copies to other pages, deletes, undoes, redoes, saves and looks elsewhere in
+between, deletes, copies and moves pages, at any zoom, on turned and cropped pages; then tells what the saved file has
+otherwise than was done. Ends with 0 when all is as it should be. Needs qpdf and xvfb."""
 import json
 import os
 import random
@@ -110,8 +110,11 @@ class Zeichner:
         links, unten, rechts, oben = ecken(zelle)
         self.waehlen(art)
         if art == 'vieleck':
-            for ecke in ((links, unten), (rechts, unten), (rechts, oben)):
+            stelle = self.zufall.randrange(6)
+            for nummer, ecke in enumerate(((links, unten), (rechts, unten), (rechts, oben))):
                 self.tippen(*ecke)
+                if nummer == stelle:
+                    self.unterbrechen(nummer)
             self.sagen('taste Enter')
         else:
             self.zeigen(links, unten)
@@ -120,6 +123,20 @@ class Zeichner:
             self.sagen('schreibe "Tür"', 'tippe werkzeug_hand')
             self.werkzeug = None
         self.getan(lambda neu: neu[self.seite].update({zelle: art}))
+
+    def unterbrechen(self, ecken_davor):
+        """What people do before the next corner; the drawing goes on."""
+        weg = ['tippe naechste_seite', 'tippe vorherige_seite']
+        if self.seite + 1 == len(self.stand()):
+            weg.reverse()
+        if self.zoom == 'whole page':
+            weg.append('taste Strg+0')
+        wahl = [['taste Strg+S', 'zeit 1500']]
+        if len(self.stand()) > 1:
+            wahl.append(weg)
+        if ecken_davor:
+            wahl.append(['taste Strg+Z', 'taste Strg+Y'])
+        self.sagen(*self.zufall.choice(wahl))
 
     def verschieben(self, von, nach):
         """One thing, or all of a row with it, when it is part of a selection."""
@@ -172,22 +189,53 @@ class Zeichner:
         self.sagen('taste Strg+V')
         self.getan(lambda neu: neu[seite].update({zelle: art}))
 
+    def zum_anfang(self):
+        self.sagen('zeit 700', 'taste Strg+Pos1')
+        self.seite = 0
+        self.gehen(0)
+
+    def seiten_aendern(self):
+        """Deletes, copies or moves one."""
+        alle = self.stand()
+        seite, wahl = self.zufall.randrange(len(alle)), self.zufall.random()
+        if wahl < 0.6 and len(alle) < 3:
+            return
+        self.gehen(seite)
+        self.sagen(f'tippe leiste_seite_{seite}')
+        if wahl < 0.3:
+            self.sagen('befehl seiten_loeschen')
+            self.getan(lambda neu: neu.pop(seite))
+        elif wahl < 0.6:
+            self.sagen('befehl seiten_ausschneiden')
+            self.getan(lambda neu: neu.pop(seite))
+            self.zum_anfang()
+            self.sagen('tippe leiste_seite_0', 'befehl seiten_einfuegen_ablage')
+            self.getan(lambda neu: neu.insert(1, dict(alle[seite])))
+        else:
+            self.sagen('befehl seiten_kopieren', 'befehl seiten_einfuegen_ablage')
+            self.getan(lambda neu: neu.insert(seite + 1, dict(alle[seite])))
+        self.zum_anfang()
+
     def schritt(self):
         wahl = self.zufall.random()
         if wahl < 0.12 and self.jetzt > 0:
             self.sagen('taste Strg+Z')
             self.jetzt -= 1
+            self.zum_anfang()
         elif wahl < 0.2 and self.jetzt + 1 < len(self.staende):
             self.sagen('taste Strg+Y')
             self.jetzt += 1
+            self.zum_anfang()
         elif wahl < 0.24:
             self.sagen('taste Strg+S', 'zeit 1500')
+        elif wahl < 0.29:
+            self.seiten_aendern()
         else:
             self.handgriff(wahl)
 
     def handgriff(self, wahl):
         if self.zufall.random() < 0.2:
-            self.gehen(self.zufall.randrange(SEITEN))
+            self.gehen(self.zufall.randrange(len(self.stand())))
         else:
             self.gehen(self.seite)
         hier = self.stand()[self.seite]
@@ -195,7 +243,7 @@ class Zeichner:
         leer = [r for r in range(REIHEN) if all(z[1] != r for z in hier)]
         if wahl < 0.6 or not hier:
             return self.zeichnen(self.zufall.choice(frei)) if frei else None
-        zelle, seite = self.zufall.choice(sorted(hier)), (self.seite + 1) % SEITEN
+        zelle, seite = self.zufall.choice(sorted(hier)), (self.seite + 1) % len(self.stand())
         if wahl < 0.72 and leer:
             self.verschieben(zelle, (zelle[0], self.zufall.choice(leer)))
         elif wahl < 0.82 and any(z[0] != zelle[0] for z in frei):
@@ -226,7 +274,10 @@ def gezeichnetes(datei):
 
 def unterschiede(datei, soll, rand):
     spiel = 9  # lines are thick, and measured ones have ends
-    for nummer, (da, hier) in enumerate(zip(gezeichnetes(datei), soll), 1):
+    seiten = gezeichnetes(datei)
+    if len(seiten) != len(soll):
+        yield f'{len(seiten)} pages in place of {len(soll)}'
+    for nummer, (da, hier) in enumerate(zip(seiten, soll), 1):
         if len(da) != len(hier):
             yield f'page {nummer}: {len(da)} things in place of {len(hier)}'
         for zelle, art in hier.items():

@@ -269,12 +269,14 @@ TEST_F(BetrachterTest, FindetTextUeberZeilenendenUndGrossgeschrieben) {
   const std::string schrift =
       "<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica /Encoding << /Type /Encoding "
       "/BaseEncoding /WinAnsiEncoding /Differences [1 /Idotaccent] >> >>";
-  const auto d = abwarten(
-      PdfDocument::openData(testPdf({{"BT /F2 12 Tf 72 700 Td (\\001stanbul ankara) Tj ET", "/MediaBox [0 0 612 792]"},
-                                     {zeile(72, 700, "Die lange") + zeile(72, 684, "Reise beginnt im Donau-") +
-                                      zeile(72, 668, "delta heute") + zeile(72, 652, "auf dem Haus-")},
-                                     {zeile(72, 700, "boot")}},
-                                    {schrift}, "", "/Resources << /Font << /F1 3 0 R /F2 8 0 R >> >>")));
+  const auto d = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F2 12 Tf 72 700 Td (\\001stanbul ankara) Tj ET", "/MediaBox [0 0 612 792]"},
+               {zeile(72, 700, "Die lange") + zeile(72, 684, "Reise beginnt im Donau-") +
+                zeile(72, 668, "delta heute") + zeile(72, 652, "auf dem Haus-")},
+               {zeile(72, 700, "boot")},
+               {zeile(72, 700, "Frau Ada") + zeile(300, 700, "0341 555") + zeile(72, 688, "Love-") +
+                zeile(300, 688, "und Fax") + zeile(72, 676, "lace") + zeile(300, 676, "nie")}},
+              {schrift}, "", "/Resources << /Font << /F1 3 0 R /F2 8 0 R >> >>")));
   const auto suche = std::make_shared<TextSuche>(s);
   zeigen({.steuerung = s, .dokument = d, .suche = suche});
   const auto finden = [&](const std::string& text) {
@@ -297,8 +299,12 @@ TEST_F(BetrachterTest, FindetTextUeberZeilenendenUndGrossgeschrieben) {
     s.gehZuSeite(seite, SeitenLage::oben, 0);
     EXPECT_EQ(finden("Hausboot"), Texte{"Haus-"});
     ASSERT_TRUE(suche->geteilte().contains(2));
-    EXPECT_EQ(suche->geteilte().at(2).rest.text(), u"boot");
+    EXPECT_EQ(suche->geteilte().find(2)->second.rest.text(), u"boot");
   }
+  EXPECT_EQ(finden("Ada Lovelace"), Texte{"Ada"});  // in three lines of a table's cell
+  EXPECT_EQ(suche->geteilte().count(3), 2u);
+  s.auswaehlen(3, 0, 3, INT_MAX);
+  EXPECT_EQ(gewaehlt(), "Frau Ada\t0341 555\nLove-\tund Fax\nlace\tnie");
   suche->starten(std::make_shared<Muster>("(a+)+$"));
   t->ruhe();
   EXPECT_FALSE(suche->laeuft());

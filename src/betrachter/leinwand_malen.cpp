@@ -28,19 +28,21 @@ void schatten(cairo_t* c, const Rechteck& r) {
   cairo_set_fill_rule(c, CAIRO_FILL_RULE_WINDING);
 }
 
+Rechteck schnitt(const Rechteck& a, const Rechteck& b) {
+  const double x = std::max(a.x, b.x), y = std::max(a.y, b.y);
+  return {x, y, std::max(0.0, std::min(a.x + a.b, b.x + b.b) - x), std::max(0.0, std::min(a.y + a.h, b.y + b.h) - y)};
+}
+
+// Text that lies beside its page is not seen, nor is that it was found or selected.
 void kaestenFuellen(cairo_t* c, const SeitenAnsicht& s, const std::vector<PdfRechteck>& kaesten, uint32_t farbe) {
   for (const PdfRechteck& k : kaesten) {
-    const Rechteck r = s.zuBild(k);
+    const Rechteck r = schnitt(s.zuBild(k), {0, 0, s.rechteck.b, s.rechteck.h});
+    if (r.b <= 0 || r.h <= 0) continue;
     cairo_rectangle(c, std::floor(r.x), std::floor(r.y), std::ceil(r.x + r.b) - std::floor(r.x),
                     std::ceil(r.y + r.h) - std::floor(r.y));
   }
   nehmen(c, farbe);
   cairo_fill(c);  // at once: where they overlap, it is not darker
-}
-
-Rechteck schnitt(const Rechteck& a, const Rechteck& b) {
-  const double x = std::max(a.x, b.x), y = std::max(a.y, b.y);
-  return {x, y, std::max(0.0, std::min(a.x + a.b, b.x + b.b) - x), std::max(0.0, std::min(a.y + a.h, b.y + b.h) - y)};
 }
 
 }  // namespace
@@ -219,7 +221,8 @@ void Leinwand::trefferMalen(cairo_t* c, const SeitenAnsicht& s) {
   };
   const auto [von, bis] = suche.auf(s.index);
   for (int i = von; i < bis; ++i) malen(suche.treffer()[size_t(i)], suche.aktuell() == i);
-  if (const auto g = suche.geteilte().find(s.index); g != suche.geteilte().end())
+  const auto [erster, danach] = suche.geteilte().equal_range(s.index);
+  for (auto g = erster; g != danach; ++g)
     malen(g->second.rest, suche.aktuell() && suche.treffer()[size_t(*suche.aktuell())] == g->second.anfang);
 }
 

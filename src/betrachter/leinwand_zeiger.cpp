@@ -178,8 +178,10 @@ void Leinwand::ziehAnfang(const Zeiger& z) {
   if (!_kern->bereit()) return;
   if (_druck.ebene) {
     SeitenZeiger s = aufSeite(z, _druck.index);
-    s.punkt = _druck.klick->punkt;  // the pages may have been rolled since
-    s.ort = s.seite.zuBild(s.punkt);
+    if (_zeiger.schwelle > 0) {  // the pages may have been rolled since; a pen goes on where it is
+      s.punkt = _druck.klick->punkt;
+      s.ort = s.seite.zuBild(s.punkt);
+    }
     return _druck.ebene->ziehAnfang(s);
   }
   _druck.koernung = std::clamp(z.klicks, 1, 3);

@@ -4,6 +4,7 @@
 
 #include "betrachter/bildlager.h"
 #include "betrachter/kern.h"
+#include "engine/zellentext.h"
 #include "grund/lesetext.h"
 #include "grund/schreibweisen.h"
 #include "grund/seitenwechsel.h"
@@ -103,6 +104,7 @@ void TextSuche::dazu(std::vector<PdfPageTextRange> neue, bool& zumErsten) {
 Aufgabe<> TextSuche::suchen(Finder finder, std::u16string wort, bool zumErsten, int lauf) {
   struct Funde {
     Stellenliste stellen{};
+    std::vector<Zellentreffer> zellen{};
     std::optional<Seitenwechsel> davor{}, danach{};
     bool andereAkzente = false;
   };
@@ -129,9 +131,10 @@ Aufgabe<> TextSuche::suchen(Finder finder, std::u16string wort, bool zumErsten, 
         const auto finden = [&](std::u16string_view text) { return begriff.in(text); };
         Funde aus{finder(hier->fullText)};
         if (begriff.leer()) return aus;
+        aus.zellen = inZellen(*hier, mitSpalten(*hier), finden);
         if (aus.stellen.empty()) aus.andereAkzente = andere.stehenIn(hier->fullText);
-        if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden);
-        if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden);
+        if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden, endeUeberFussnoten(*davor));
+        if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden, endeUeberFussnoten(*hier));
         return aus;
       });
     } catch (const MusterFehler&) {  // too costly here: the other pages may still have hits
@@ -141,12 +144,19 @@ Aufgabe<> TextSuche::suchen(Finder finder, std::u16string wort, bool zumErsten, 
     const auto geteilt = [&](const Seitentext& a, const Seitentext& b, const std::optional<Seitenwechsel>& w) {
       if (!w) return;
       const PdfPageTextRange teil{a, int(w->erste.von), int(w->erste.bis)};
-      _geteilte[b->pageNumber - 1] = {teil, {b, int(w->zweite.von), int(w->zweite.bis)}, w->text};
+      _geteilte.insert({b->pageNumber - 1, {teil, {b, int(w->zweite.von), int(w->zweite.bis)}, w->text}});
       dazu({teil}, zumErsten);
     };
     geteilt(davor, hier, funde.davor);
     std::vector<PdfPageTextRange> neue;
     for (const auto& [von, bis] : funde.stellen) neue.push_back({hier, von, bis});
+    for (const Zellentreffer& z : funde.zellen) {
+      const auto teil = [&](const TextStelle& s) { return PdfPageTextRange{hier, int(s.von), int(s.bis)}; };
+      neue.push_back(teil(z.teile[0]));
+      for (size_t i = 1; i < z.teile.size(); ++i)
+        _geteilte.insert({index, {teil(z.teile[0]), teil(z.teile[i]), z.text}});
+    }
+    std::ranges::sort(neue, {}, &PdfPageTextRange::start);
     dazu(std::move(neue), zumErsten);
     geteilt(hier, danach, funde.danach);
   }

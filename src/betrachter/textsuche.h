@@ -28,13 +28,13 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   bool laeuft() const { return _laeuft; }
   Aufgabe<> abwarten();                                                      // until all pages have been searched
   const std::vector<PdfPageTextRange>& treffer() const { return _treffer; }  // in the order of the pages
-  // Hits may begin on one page and end on the next: `anfang` is one of `treffer`.
+  // Hits may begin on one page and end on the next, or in the next line of a cell: `anfang` is one of `treffer`.
   struct Geteilter {
     PdfPageTextRange anfang, rest;
     std::u16string text;
   };
-  const std::map<int, Geteilter>& geteilte() const { return _geteilte; }  // by the page where they end
-  const std::set<int>& ungelesene() const { return _ungelesene; }         // pages whose text could not be read
+  const std::multimap<int, Geteilter>& geteilte() const { return _geteilte; }  // by the page of `rest`
+  const std::set<int>& ungelesene() const { return _ungelesene; }              // pages whose text could not be read
   // Where the term only stands with other accents than it was typed with: many forget those of foreign names.
   const std::set<int>& andereAkzente() const { return _andereAkzente; }
   std::optional<int> aktuell() const { return _aktuell; }
@@ -53,7 +53,7 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
 
   BetrachterSteuerung _steuerung;
   std::vector<PdfPageTextRange> _treffer;
-  std::map<int, Geteilter> _geteilte;
+  std::multimap<int, Geteilter> _geteilte;
   std::set<int> _ungelesene, _andereAkzente;
   std::optional<int> _aktuell;
   bool _laeuft = false;

@@ -105,6 +105,42 @@ PdfPageRawText vonPdfium(FPDF_PAGE seite, FPDF_TEXTPAGE text, PdfPunkt ursprung)
   return aus;
 }
 
+bool unsichtbar(const Buchstabe& b) { return FPDFTextObj_GetTextRenderMode(b.objekt) == FPDF_TEXTRENDERMODE_INVISIBLE; }
+
+// Other scanners lay the text under the picture.
+bool untermBild(FPDF_PAGE seite) {
+  const int anzahl = FPDFPage_CountObjects(seite);
+  const FPDF_PAGEOBJECT letztes = anzahl > 0 ? FPDFPage_GetObject(seite, anzahl - 1) : nullptr;
+  float links = 0, unten = 0, rechts = 0, oben = 0;
+  return letztes && FPDFPageObj_GetType(letztes) == FPDF_PAGEOBJ_IMAGE &&
+         FPDFPageObj_GetBounds(letztes, &links, &unten, &rechts, &oben) &&
+         (rechts - links) * (oben - unten) > 0.5F * FPDF_GetPageWidthF(seite) * FPDF_GetPageHeightF(seite);
+}
+
+// Text recognition fits each word together with the blank behind it into the word's place on the scan.
+void woerterStrecken(std::vector<Buchstabe>& b) {
+  for (size_t von = 0, ende = 0; von < b.size(); von = std::max(ende, von + 1)) {
+    ende = von;
+    while (ende < b.size() && !b[ende].leer() && b[ende].objekt == b[von].objekt) ++ende;
+    if (ende == von || ende == b.size() || b[ende].objekt != b[von].objekt) continue;
+    const PdfPunkt r = b[von].richtung;
+    const auto ort = [&](const Buchstabe& x) { return skalar(x.ursprung - b[von].ursprung, r); };
+    const double wort = ort(b[ende - 1]) + b[ende - 1].weite, ganz = ort(b[ende]) + b[ende].weite;
+    const bool lueckeDanach = ende + 1 == b.size() || std::fabs(ort(b[ende + 1]) - ganz) > 0.1 * b[von].groesse;
+    if (!lueckeDanach || wort <= 0 || ganz <= wort) continue;
+    const PdfPunkt anfang = b[von].ursprung;
+    const auto gestreckt = [&](PdfPunkt p) { return p + r * ((ganz / wort - 1) * skalar(p - anfang, r)); };
+    for (size_t i = von; i < ende; ++i) {
+      const auto [a, c] = b[i].tinte.ecken();
+      b[i].tinte = PdfRechteck::ausPunkten(gestreckt(a), gestreckt(c));
+      b[i].ursprung = gestreckt(b[i].ursprung);
+      b[i].weite *= ganz / wort;
+    }
+    b[ende].ursprung = anfang + r * ganz;
+    b[ende].weite = 0;
+  }
+}
+
 }  // namespace
 
 PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocument* dokument, int index,
@@ -115,7 +151,11 @@ PdfPageRawText seitentextLesen(FPDF_PAGE seite, PdfPunkt ursprung, NativeDocumen
   auto buchstaben = leser ? leser->lesen(seite, text.get(), index) : std::nullopt;
   if (!buchstaben) return vonPdfium(seite, text.get(), ursprung);
   std::erase_if(*buchstaben, [&](const Buchstabe& b) { return ohne.contains(b.objekt); });
+  const bool erkannt =
+      2 * std::ranges::count_if(*buchstaben, unsichtbar) > std::ssize(*buchstaben) || untermBild(seite);
+  if (erkannt) woerterStrecken(*buchstaben);
   PdfPageRawText aus = zeilenAusBuchstaben(std::move(*buchstaben));
+  aus.erkannt = erkannt;
   for (PdfRechteck& r : aus.charRects) r = r.verschoben(-ursprung.x, -ursprung.y);
   akzenteVerbinden(aus, akzentRichtung(text.get()));
   return aus;

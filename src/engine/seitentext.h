@@ -21,6 +21,7 @@ struct PdfPageRawText {
   std::u16string fullText;
   std::vector<PdfRechteck> charRects;
   std::vector<uint8_t> drehung{};  // where the line of each runs: quarter turns to the left; empty: not known
+  bool erkannt = false;            // on a scan: where a letter stands in its word is only guessed
   bool operator==(const PdfPageRawText&) const = default;
 };
 
@@ -42,6 +43,7 @@ struct PdfPageText : std::enable_shared_from_this<PdfPageText> {
   std::vector<PdfRechteck> charRects;
   std::vector<PdfRechteck> tinte{};  // the letters' own boxes
   std::vector<PdfPageTextFragment> fragments;
+  bool erkannt = false;  // as that of PdfPageRawText
 
   std::u16string_view text(const PdfPageTextFragment& f) const;
   std::span<const PdfRechteck> rects(const PdfPageTextFragment& f) const;

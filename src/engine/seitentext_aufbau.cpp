@@ -88,10 +88,10 @@ class Aufbau {
     int a = 0;
     const int ende = int(_text.size());
     for (auto u = naechsterUmbruch(_text, 0); u; u = naechsterUmbruch(_text, a)) {
-      if (a < u->von)
-        zeile(a, u->von, u->bis);
-      else
+      if (std::all_of(_text.begin() + a, _text.begin() + u->von, leerraum))
         leerzeile();
+      else
+        zeile(a, u->von, u->bis);
       a = u->bis;
     }
     if (a < ende) zeile(a, ende, std::nullopt);
@@ -280,6 +280,7 @@ class Aufbau {
 std::shared_ptr<const PdfPageText> seitentextAufbauen(const PdfPageRawText& roh, int pageNumber) {
   auto ziel = std::make_shared<PdfPageText>();
   ziel->pageNumber = pageNumber;
+  ziel->erkannt = roh.erkannt;
   const PdfPageRawText verbunden = spaltenVerbunden(roh);
   Aufbau(verbunden, *ziel).alles();
   return ziel;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "engine/sperrung.h"
 #include "engine/textlesung.h"
 #include "engine/von_rechts.h"
 #include "grund/akzente.h"
@@ -323,18 +324,6 @@ class Zeilentext {
     z.buchstaben = std::move(aus);
   }
 
-  // How far apart the letters of this line are set: nearly always not at all.
-  double sperrung(const std::vector<double>& luecken) const {
-    if (luecken.size() < 4) return 0;
-    std::vector<double> sortiert = luecken;
-    const auto mitte = sortiert.begin() + long(sortiert.size() / 2);
-    std::ranges::nth_element(sortiert, mitte);
-    const double m = *mitte;
-    if (m < 0.08 || m > 1.3) return 0;
-    const auto gleich = std::ranges::count_if(luecken, [&](double l) { return std::fabs(l - m) < 0.12 + 0.25 * m; });
-    return gleich * 10 >= std::ssize(luecken) * 6 ? m : 0;
-  }
-
   std::vector<Stueck> mitLuecken(const Zeile& z) const {
     std::vector<double> luecken;  // before each letter, in font sizes
     std::vector<size_t> sichtbare;
@@ -369,7 +358,7 @@ class Zeilentext {
       if (!leere[k]) enge.push_back(luecken[k]);
       mitLeeren = mitLeeren || leere[k].has_value();
     }
-    const double weit = sperrung(enge) * 1.35 + (mitLeeren ? 0.2 : 0.13);
+    const double weit = wortgrenze(enge, mitLeeren);
     std::vector<Stueck> aus;
     for (size_t k = 0; k < sichtbare.size(); ++k) {
       const Buchstabe& b = _b[sichtbare[k]];

@@ -83,6 +83,8 @@ TEST(Seitenwechsel, TermsGoOnOnTheNextPage) {
     EXPECT_EQ(zweite.substr(w->zweite.von, w->zweite.bis - w->zweite.von), hinten);
     EXPECT_EQ(w->text, vorn + u"\n" + hinten);
   }
+  const auto ada = [b = Suchbegriff(u"ada lovelace")](auto text) { return b.in(text); };
+  EXPECT_TRUE(ueberSeiten(u"von Ada\n1 Vgl.\n2 Vgl.\n3 Vgl.\n4 Vgl.", u"Lovelace", ada, 7)) << "above footnotes";
 }
 
 }  // namespace ostrel

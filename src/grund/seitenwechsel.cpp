@@ -17,16 +17,18 @@ struct Ende {
   size_t ort, danach;  // where the text ends, and behind its hyphen
 };
 
-std::vector<Ende> enden(std::u16string_view text) {
+std::vector<Ende> enden(std::u16string_view text, size_t textende) {
   std::vector<Ende> aus;
   size_t zeilen = 0;
-  for (size_t i = text.size(), letzte = i - std::min(i, DARUNTER); i > letzte; --i) {
+  const size_t letzte =
+      std::min(text.size() - std::min(text.size(), DARUNTER), textende - std::min<size_t>(textende, 1));
+  for (size_t i = text.size(); i > letzte; --i) {
     const bool marke = i < text.size() && text[i] == TRENNMARKE, amEnde = i == text.size() || text[i] == u'\n';
     if (marke)
       aus.push_back({i, i + 1});
     else if (amEnde && istTrennstrich(text[i - 1]))
       aus.push_back({i - 1, i});
-    else if (amEnde && zeilen < ZEILEN)
+    else if (amEnde && (zeilen < ZEILEN || i == textende))
       aus.push_back({i, i});
     zeilen += marke || amEnde;
   }
@@ -43,8 +45,9 @@ std::optional<std::pair<size_t, size_t>> darueber(const Stellenliste& stellen, s
 }  // namespace
 
 std::optional<Seitenwechsel> ueberSeiten(std::u16string_view erste, std::u16string_view zweite,
-                                         const std::function<Stellenliste(std::u16string_view)>& finden) {
-  for (const Ende& e : enden(erste)) {
+                                         const std::function<Stellenliste(std::u16string_view)>& finden,
+                                         size_t textende) {
+  for (const Ende& e : enden(erste, textende)) {
     const size_t von = e.ort - std::min(e.ort, WORTE), ende = e.ort - von, weiter = e.danach - von + 1;
     if (darueber(finden(erste.substr(von, weiter + WORTE)), ende, weiter - 1)) continue;  // on the same page
     const bool offen = e.danach > e.ort;

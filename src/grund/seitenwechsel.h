@@ -15,7 +15,9 @@ struct Seitenwechsel {
   std::u16string text;       // both, with the end of a line between them
 };
 // "Żółkiew-" above a footer, "ski" below the next header; "Ada" in the last lines of a page, "Lovelace" in the first.
+// `textende`: where the first page's text ends, when footnotes follow.
 std::optional<Seitenwechsel> ueberSeiten(std::u16string_view erste, std::u16string_view zweite,
-                                         const std::function<Stellenliste(std::u16string_view)>& finden);
+                                         const std::function<Stellenliste(std::u16string_view)>& finden,
+                                         size_t textende = std::u16string_view::npos);
 
 }  // namespace ostrel

@@ -626,6 +626,24 @@ TEST(Navigator, FehlerWerdenNichtVerdeckt) {
   EXPECT_FALSE(t.da("meldung"));
 }
 
+// Some people double-click whatever they press.
+TEST(Navigator, DoppelklicksOeffnenEinmal) {
+  int unten = 0;
+  const auto fragen = [&] {
+    ++unten;
+    starten(
+        []() -> Aufgabe<> { co_await dialogZeigen<int>([](Ausgang<int>) { return Text("Frage").als("frage"); }); }());
+  };
+  auto b =
+      buehne([&] { return Knopf({.text = "Fragen", .bei = fragen}).als("fragen").lage(Lage::anfang, Lage::anfang); });
+  Treiber t(zeigen(b));
+  t.doppelTippe("fragen");
+  EXPECT_TRUE(t.da("frage"));
+  t.doppelTippeBei({5, 5});  // beside it: what lies below is not pressed
+  EXPECT_FALSE(t.da("frage"));
+  EXPECT_EQ(unten, 1);
+}
+
 // The buttons of a dialog must not lie below an older message.
 TEST(Navigator, MeldungLiegtUnterSpaeterenDialogen) {
   int zurueckgenommen = 0;

@@ -6,6 +6,7 @@
 
 #include "app/offene_dateien.h"
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/verlorene_signaturen.h"
 #include "data/export/udf.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
@@ -43,31 +44,41 @@ struct Voraus {
 };
 std::shared_ptr<Voraus> voraus;
 
-// Selects the tab that shows this file already. It shows what is in the file now, or says that it does not.
+// Selects the tab that shows this file already.
 Aufgabe<bool> offenenTabWaehlen(Aufrufer wer, std::string pfad) {
   constexpr int geduldMs = 1000;  // until something shows that the file is being opened
   const Tab tab = co_await offenerTab(pfad, geduldMs);
   if (!tab) co_return false;
   Arbeitsbereich& a = Arbeitsbereich::instanz();
-  a.waehlen(a.indexVon(tab));
+  if (wer->gezeigt()) a.waehlen(a.indexVon(tab));
+  co_return true;
+}
+
+// The tab in front shows what is in its file now, or says that it does not.
+Aufgabe<> auffrischen(Aufrufer wer, std::shared_ptr<Oeffnung> oeffnung) {
+  Arbeitsbereich& a = Arbeitsbereich::instanz();
+  const Tab tab = a.aktiverTab();
+  if (!tab || !wer->gezeigt()) co_return;
   const auto b = tab->bearbeitung;
-  if (co_await b->dateilage() != Dateilage::veraendert) co_return true;
+  if (co_await b->dateilage() != Dateilage::veraendert) co_return;
   if (b->ungespeichert()) {
     meldungZeigen(tr("{0} wurde inzwischen von einem anderen Programm geändert. Hier ist der Stand mit Ihren "
                      "ungespeicherten Änderungen.",
                      {b->name}),
                   {.ms = 0, .schliessbar = true});
-    co_return true;
+    co_return;
   }
   const int platz = a.indexVon(tab);
-  co_await ladenUndZeigen(wer, [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
-    co_return co_await dateiLaden(*b->pfad, passwortFrage(wer, b->name, anzeige));
-  });
+  co_await ladenUndZeigen(
+      wer,
+      [=](Ladeanzeige anzeige) -> Aufgabe<GeladenesDokument> {
+        co_return co_await dateiLaden(*b->pfad, passwortFrage(wer, b->name, anzeige));
+      },
+      std::move(oeffnung));
   const Tab neu = a.aktiverTab();
-  if (neu == tab || a.indexVon(tab) < 0) co_return true;  // it could not be read: the user has been told
+  if (neu == tab || a.indexVon(tab) < 0) co_return;  // it could not be read: the user has been told
   a.entfernen(tab);
   a.verschieben(a.indexVon(neu), platz);
-  co_return true;
 }
 
 Aufgabe<Bytes> ausUdf(DateiInhalt datei) {
@@ -204,7 +215,8 @@ Aufgabe<> dateiOeffnen(Aufrufer wer, std::string pfad) {
   if (istUdf(pfad)) co_return co_await udfOeffnen(wer, pfad, std::move(oeffnung));
   static Sperre kette;  // several files come in their order
   std::optional<Sperre::Wache> wache(co_await kette.nehmen());
-  if (co_await offenenTabWaehlen(wer, pfad)) co_return;
+  if (co_await offenenTabWaehlen(wer, pfad))
+    co_return co_await auffrischen(wer, std::move(oeffnung));
   wache.reset();
   Einstellungen::instanz().geoeffnet(pfad);
   co_await ladenUndZeigen(
@@ -267,7 +279,7 @@ Aufgabe<> schutzKlaeren(const PdfBearbeitung& neu, Ladeanzeige anzeige) {
 }
 
 // What nobody sees in the merged pages, in one message: each further one would replace the one before.
-void zusammengefuehrtMelden(const PdfBearbeitung& neu, const std::string& kennwortVon) {
+void zusammengefuehrtMelden(const PdfBearbeitung& neu, const std::string& kennwortVon, const std::string& signaturen) {
   std::vector<std::string> zeilen;
   if (neu.schutz() && !kennwortVon.empty())
     zeilen.push_back(tr("Das neue Dokument hat das Kennwort von {0}", {kennwortVon}));
@@ -277,6 +289,7 @@ void zusammengefuehrtMelden(const PdfBearbeitung& neu, const std::string& kennwo
   std::vector<std::string> anhaenge;
   for (const AnhangPtr& a : neu.anhaenge()) anhaenge.push_back(a->name);
   if (!anhaenge.empty()) zeilen.push_back(tr("Dateianhänge") + ": " + verbunden(anhaenge, ", "));
+  if (!signaturen.empty()) zeilen.push_back(signaturen);
   if (!zeilen.empty()) meldungZeigen(verbunden(zeilen, "\n"), {.ms = 8000});
 }
 
@@ -305,7 +318,10 @@ Aufgabe<> dateienZusammenfuehren(Aufrufer wer, std::vector<DateiInhalt> dateien)
           {}, co_await PdfBearbeitung::zusammenfuehren(quellen, tr("Zusammengeführt.pdf"), frage, &unlesbare)};
       unlesbareMelden(unlesbare);
       if (*geschuetzt) co_await schutzKlaeren(*neu.bearbeitung, anzeige);
-      zusammengefuehrtMelden(*neu.bearbeitung, *geschuetzt ? reihe.front().name : "");
+      std::vector<Bytes> dateien;
+      for (const DateiQuelle& q : quellen) dateien.push_back(q.daten);
+      zusammengefuehrtMelden(*neu.bearbeitung, *geschuetzt ? reihe.front().name : "",
+                             co_await verloreneSignaturen(std::move(dateien)));
       *gelungen = true;
       co_return neu;
     });

@@ -102,6 +102,15 @@ TEST_F(OffeneDateien, ShowTheNewPagesWhenTheyAreOpenedAgain) {
   EXPECT_TRUE(t->da("~ungespeicherten Änderungen"));
 }
 
+TEST_F(OffeneDateien, StayWhenTheFileIsHalfWritten) {
+  starten();
+  const std::string pfad = oeffnenUnd(Lage::wieGespeichert, false);
+  std::ofstream(pfad) << "%PDF-1.4";
+  oeffnen(pfad);
+  EXPECT_EQ(a.dokumente.at(0)->bearbeitung->seitenzahl(), 2);
+  EXPECT_TRUE(t->da("~PDF konnte nicht geöffnet werden")) << t->text("meldung");
+}
+
 TEST_F(OffeneDateien, AreNotReplacedByExportsOfTheirOwnOrOfOthers) {
   starten();
   const std::string eigene = datei("a.pdf", 2), andere = datei("b.pdf", 2), frei = (ordner / "frei.pdf").string();

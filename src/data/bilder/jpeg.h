@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <optional>
+#include <string_view>
 #include <vector>
 
 #include "data/bilder/bildpunkte.h"
@@ -21,12 +22,11 @@ Bytes jpegAusFarben(const Bildpunkte& bild, int qualitaet = 88);
 Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int y)>& zeile, int qualitaet = 88,
                   int dpi = 0);
 
-struct Bildbereich {  // pixels; the ends are excluded
-  int links, oben, rechts, unten;
-};
-// The file without what stands in these areas: inside they are black. All around them stays exactly as it is. `bild`:
-// as `jpegLesen` answers it. Nothing for very large ones, and for kinds of colours in which that does not go.
-std::optional<Bytes> jpegGeschwaerzt(const Bytes& jpeg, Bildpunkte bild, const std::vector<Bildbereich>& flaechen);
+// The file without the pixels of which `weg` says so, all others stay exactly as they are. `farben`: of the pixels, as
+// `jpegLesen` answers them; `schwarz`: each of the bytes of a black one. Nothing where that does not go: for unusual
+// kinds of colours, and when memory is short.
+std::optional<Bytes> jpegGeschwaerzt(const Bytes& jpeg, std::string_view farben, const std::vector<bool>& weg,
+                                     uint8_t schwarz);
 
 // 1 (grey), 3 (RGB) or 4 (CMYK, as the file has it) bytes a pixel. Nothing when the file is damaged or too large.
 std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg);

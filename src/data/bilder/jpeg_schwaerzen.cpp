@@ -1,4 +1,4 @@
-// Areas taken out of a JPEG file: the blocks that do not lie there keep their very numbers, so that the rest of a scan
+// Pixels taken out of a JPEG file: the blocks without any of them keep their very numbers, so that the rest of a scan
 // is exactly as it was, and the file as small.
 #include <algorithm>
 #include <array>
@@ -11,43 +11,10 @@
 #include <jpeglib.h>
 
 #include "data/bilder/jpeg.h"
+#include "grund/speicher.h"
 
 namespace ostrel {
 namespace {
-
-constexpr int KASTEN = DCTSIZE;  // pixels
-
-bool in(const Bildbereich& b, int x, int y) { return x >= b.links && x < b.rechts && y >= b.oben && y < b.unten; }
-
-bool schneidet(const Bildbereich& a, const Bildbereich& b) {
-  return a.links < b.rechts && b.links < a.rechts && a.oben < b.unten && b.oben < a.unten;
-}
-
-// Black beside paper in one block would leave specks around the area: there it takes the colour that stands beside it.
-void fuellen(Bildpunkte& bild, const std::vector<Bildbereich>& flaechen) {
-  constexpr int FELD = 2 * KASTEN;  // of one block of colours
-  const auto k = size_t(bild.kanaele);
-  for (int oben = 0; oben < bild.hoehe; oben += FELD)
-    for (int links = 0; links < bild.breite; links += FELD) {
-      const Bildbereich feld{links, oben, std::min(links + FELD, bild.breite), std::min(oben + FELD, bild.hoehe)};
-      if (std::ranges::none_of(flaechen, [&](const Bildbereich& f) { return schneidet(f, feld); })) continue;
-      std::array<size_t, 3> summe{};
-      size_t draussen = 0;
-      std::vector<uint8_t*> drin;
-      for (int y = feld.oben; y < feld.unten; ++y)
-        for (int x = feld.links; x < feld.rechts; ++x) {
-          uint8_t* punkt = bild.zeile(y) + size_t(x) * k;
-          if (std::ranges::any_of(flaechen, [&](const Bildbereich& f) { return in(f, x, y); })) {
-            drin.push_back(punkt);
-            continue;
-          }
-          ++draussen;
-          for (size_t i = 0; i < k; ++i) summe[i] += punkt[i];
-        }
-      for (uint8_t* punkt : drin)
-        for (size_t i = 0; i < k; ++i) punkt[i] = draussen ? uint8_t(summe[i] / draussen) : 0;
-    }
-}
 
 struct Ausgabe {
   jpeg_compress_struct c{};
@@ -61,6 +28,7 @@ struct Ausgabe {
 
 struct Eingabe {
   jpeg_decompress_struct d{};
+  jvirt_barray_ptr* bloecke = nullptr;  // of each colour
   ~Eingabe() { jpeg_destroy_decompress(&d); }
 };
 
@@ -70,6 +38,24 @@ struct Auftrag {
   Eingabe alt{}, neu{};
   Ausgabe zwischen{}, fertig{};
 
+  Auftrag() {
+    jpeg_std_error(&verwalter);
+    verwalter.error_exit = [](j_common_ptr k) { std::longjmp(static_cast<Auftrag*>(k->client_data)->zurueck, 1); };
+    verwalter.output_message = [](j_common_ptr) {};
+    for (jpeg_decompress_struct* d : {&alt.d, &neu.d}) anmelden(*d);
+    for (jpeg_compress_struct* c : {&zwischen.c, &fertig.c}) anmelden(*c);
+  }
+  Auftrag(const Auftrag&) = delete;
+  Auftrag& operator=(const Auftrag&) = delete;
+
+  // libjpeg leaves through longjmp: nothing with a destructor may live in what is called here.
+  template <class F>
+  bool versuchen(F schritt) {
+    if (setjmp(zurueck)) return false;
+    return schritt();
+  }
+
+ private:
   template <class T>
   void anmelden(T& k) {
     k.err = &verwalter;
@@ -77,13 +63,97 @@ struct Auftrag {
   }
 };
 
-// libjpeg leaves through longjmp: nothing with a destructor may live in these functions.
+// The file is written with the names of its colours: that must not change how they are read.
+bool benannt(const jpeg_decompress_struct& d) {
+  const J_COLOR_SPACE f = d.jpeg_color_space;
+  return f == JCS_GRAYSCALE || f == JCS_YCbCr ||
+         (d.saw_Adobe_marker && (f == JCS_RGB || f == JCS_CMYK || f == JCS_YCCK));
+}
+
+bool lesen(Eingabe& e, const uint8_t* daten, size_t laenge) {
+  jpeg_create_decompress(&e.d);
+  jpeg_mem_src(&e.d, daten, laenge);
+  jpeg_read_header(&e.d, TRUE);
+  for (int i = 0; i < e.d.num_components; ++i) {
+    const jpeg_component_info& teil = e.d.comp_info[i];
+    if (e.d.max_h_samp_factor % teil.h_samp_factor || e.d.max_v_samp_factor % teil.v_samp_factor) return false;
+  }
+  const size_t bedarf = size_t(e.d.image_width) * e.d.image_height * size_t(e.d.num_components) * sizeof(JCOEF);
+  if (!benannt(e.d) || bedarf > freierSpeicher().value_or(SIZE_MAX) / 2) return false;
+  e.bloecke = jpeg_read_coefficients(&e.d);
+  return true;
+}
+
+// Several blocks have one of colours in common: these units of the file are changed, side by side in a small picture.
+struct Einheiten {
+  int breite = 0, hoehe = 0;                // of one, in pixels
+  int spalten = 0;                          // of the small picture
+  std::vector<std::pair<int, int>> orte{};  // in the file: column and row
+
+  int zeilen() const { return (int(orte.size()) + spalten - 1) / spalten; }
+};
+
+struct Punkte {  // of the whole picture
+  int breite, hoehe, kanaele;
+  std::string_view farben;
+  const std::vector<bool>& weg;
+
+  size_t ort(int x, int y) const {
+    return size_t(std::min(y, hoehe - 1)) * size_t(breite) + size_t(std::min(x, breite - 1));
+  }
+  bool getroffen(int links, int oben, int weit, int hoch) const {
+    for (int y = oben; y < std::min(oben + hoch, hoehe); ++y)
+      for (int x = links; x < std::min(links + weit, breite); ++x)
+        if (weg[ort(x, y)]) return true;
+    return false;
+  }
+};
+
+Einheiten betroffene(const jpeg_decompress_struct& d, const Punkte& p) {
+  constexpr int SPALTEN = 1024;
+  Einheiten aus{.breite = DCTSIZE * d.max_h_samp_factor, .hoehe = DCTSIZE * d.max_v_samp_factor};
+  for (int y = 0; y * aus.hoehe < p.hoehe; ++y)
+    for (int x = 0; x * aus.breite < p.breite; ++x)
+      if (p.getroffen(x * aus.breite, y * aus.hoehe, aus.breite, aus.hoehe)) aus.orte.emplace_back(x, y);
+  aus.spalten = std::min(SPALTEN, int(aus.orte.size()));
+  return aus;
+}
+
+// Black beside paper in one unit would leave specks around the area: there it takes the colour that stands beside it.
+Bildpunkte ausgefuellt(const Einheiten& e, const Punkte& p, uint8_t schwarz) {
+  const auto k = size_t(p.kanaele);
+  Bildpunkte aus = leeresBild(e.spalten * e.breite, e.zeilen() * e.hoehe, p.kanaele);
+  std::vector<uint8_t*> drin;
+  for (int n = 0; n < int(e.orte.size()); ++n) {
+    const auto [spalte, zeile] = e.orte[size_t(n)];
+    std::array<size_t, 4> summe{};
+    size_t draussen = 0;
+    drin.clear();
+    for (int y = 0; y < e.hoehe; ++y)
+      for (int x = 0; x < e.breite; ++x) {
+        uint8_t* punkt = aus.zeile(n / e.spalten * e.hoehe + y) + size_t(n % e.spalten * e.breite + x) * k;
+        const size_t ort = p.ort(spalte * e.breite + x, zeile * e.hoehe + y);
+        if (p.weg[ort]) {
+          drin.push_back(punkt);
+          continue;
+        }
+        ++draussen;
+        for (size_t i = 0; i < k; ++i) summe[i] += punkt[i] = uint8_t(p.farben[ort * k + i]);
+      }
+    for (uint8_t* punkt : drin)
+      for (size_t i = 0; i < k; ++i) punkt[i] = draussen ? uint8_t(summe[i] / draussen) : schwarz;
+  }
+  return aus;
+}
+
 void kodieren(Auftrag& a, const Bildpunkte& bild) {
   jpeg_compress_struct& c = a.zwischen.c;
   jpeg_create_compress(&c);
   jpeg_mem_dest(&c, &a.zwischen.daten, &a.zwischen.laenge);
   jpeg_copy_critical_parameters(&a.alt.d, &c);
-  c.in_color_space = bild.kanaele == 1 ? JCS_GRAYSCALE : JCS_RGB;
+  c.image_width = JDIMENSION(bild.breite);
+  c.image_height = JDIMENSION(bild.hoehe);
+  c.in_color_space = bild.kanaele == 1 ? JCS_GRAYSCALE : bild.kanaele == 3 ? JCS_RGB : JCS_CMYK;
   jpeg_start_compress(&c, TRUE);
   while (c.next_scanline < c.image_height) {
     JSAMPROW reihe = const_cast<uint8_t*>(bild.zeile(int(c.next_scanline)));
@@ -92,67 +162,54 @@ void kodieren(Auftrag& a, const Bildpunkte& bild) {
   jpeg_finish_compress(&c);
 }
 
-void uebernehmen(Auftrag& a, int nummer, jvirt_barray_ptr nach, jvirt_barray_ptr von,
-                 const std::vector<Bildbereich>& flaechen) {
-  jpeg_decompress_struct &d = a.alt.d, &q = a.neu.d;
-  const jpeg_component_info& teil = d.comp_info[nummer];
-  const int weit = KASTEN * d.max_h_samp_factor / teil.h_samp_factor,
-            hoch = KASTEN * d.max_v_samp_factor / teil.v_samp_factor;
-  for (JDIMENSION y = 0; y < teil.height_in_blocks; ++y) {
-    JBLOCKROW ziel = d.mem->access_virt_barray(reinterpret_cast<j_common_ptr>(&d), nach, y, 1, TRUE)[0];
-    JBLOCKROW quelle = q.mem->access_virt_barray(reinterpret_cast<j_common_ptr>(&q), von, y, 1, FALSE)[0];
-    for (JDIMENSION x = 0; x < teil.width_in_blocks; ++x) {
-      const Bildbereich hier{int(x) * weit, int(y) * hoch, int(x + 1) * weit, int(y + 1) * hoch};
-      for (const Bildbereich& f : flaechen)
-        if (schneidet(f, hier)) std::copy_n(quelle[x], DCTSIZE2, ziel[x]);
+void uebernehmen(Auftrag& a, int farbe, const Einheiten& e, const Punkte& p) {
+  const jpeg_component_info& teil = a.alt.d.comp_info[farbe];
+  const int quer = teil.h_samp_factor, hoch = teil.v_samp_factor;  // blocks of a unit
+  const int breite = e.breite / quer, hoehe = e.hoehe / hoch;      // of a block, in pixels
+  const auto reihe = [farbe](Eingabe& von, int y, boolean schreiben) {
+    const auto k = reinterpret_cast<j_common_ptr>(&von.d);
+    return von.d.mem->access_virt_barray(k, von.bloecke[farbe], JDIMENSION(y), 1, schreiben)[0];
+  };
+  for (int n = 0; n < int(e.orte.size()); ++n)
+    for (int i = 0; i < quer * hoch; ++i) {
+      const int x = e.orte[size_t(n)].first * quer + i % quer, y = e.orte[size_t(n)].second * hoch + i / quer;
+      if (!p.getroffen(x * breite, y * hoehe, breite, hoehe)) continue;
+      const JBLOCKROW neu = reihe(a.neu, n / e.spalten * hoch + i / quer, FALSE);
+      std::copy_n(neu[n % e.spalten * quer + i % quer], DCTSIZE2, reihe(a.alt, y, TRUE)[x]);
     }
-  }
 }
 
-bool aendern(Auftrag& a, const Bytes& jpeg, const Bildpunkte& bild, const std::vector<Bildbereich>& flaechen) {
-  jpeg_std_error(&a.verwalter);
-  a.verwalter.error_exit = [](j_common_ptr k) { std::longjmp(static_cast<Auftrag*>(k->client_data)->zurueck, 1); };
-  a.verwalter.output_message = [](j_common_ptr) {};
-  a.anmelden(a.alt.d);
-  a.anmelden(a.neu.d);
-  a.anmelden(a.zwischen.c);
-  a.anmelden(a.fertig.c);
-  if (setjmp(a.zurueck)) return false;
-  jpeg_decompress_struct& d = a.alt.d;
-  jpeg_create_decompress(&d);
-  jpeg_mem_src(&d, jpeg.data(), jpeg.size());
-  jpeg_read_header(&d, TRUE);
-  if (d.jpeg_color_space != (bild.kanaele == 1 ? JCS_GRAYSCALE : JCS_YCbCr) || int(d.image_width) != bild.breite ||
-      int(d.image_height) != bild.hoehe)
-    return false;
-  jvirt_barray_ptr* bleibt = jpeg_read_coefficients(&d);
-  for (int i = 0; i < d.num_components; ++i)
-    if (d.max_h_samp_factor % d.comp_info[i].h_samp_factor || d.max_v_samp_factor % d.comp_info[i].v_samp_factor)
-      return false;
-  kodieren(a, bild);
-  jpeg_create_decompress(&a.neu.d);
-  jpeg_mem_src(&a.neu.d, a.zwischen.daten, a.zwischen.laenge);
-  jpeg_read_header(&a.neu.d, TRUE);
-  jvirt_barray_ptr* anders = jpeg_read_coefficients(&a.neu.d);
-  for (int i = 0; i < d.num_components; ++i) uebernehmen(a, i, bleibt[i], anders[i], flaechen);
+void schreiben(Auftrag& a) {
   jpeg_compress_struct& c = a.fertig.c;
   jpeg_create_compress(&c);
   jpeg_mem_dest(&c, &a.fertig.daten, &a.fertig.laenge);
-  jpeg_copy_critical_parameters(&d, &c);
+  jpeg_copy_critical_parameters(&a.alt.d, &c);
   c.optimize_coding = TRUE;
-  jpeg_write_coefficients(&c, bleibt);
+  jpeg_write_coefficients(&c, a.alt.bloecke);
   jpeg_finish_compress(&c);
-  return true;
 }
 
 }  // namespace
 
-std::optional<Bytes> jpegGeschwaerzt(const Bytes& jpeg, Bildpunkte bild, const std::vector<Bildbereich>& flaechen) {
-  constexpr size_t GROESSTES = 50'000'000;  // pixels: all of them are in memory four times
-  if ((bild.kanaele != 1 && bild.kanaele != 3) || size_t(bild.breite) * size_t(bild.hoehe) > GROESSTES) return {};
-  fuellen(bild, flaechen);
+std::optional<Bytes> jpegGeschwaerzt(const Bytes& jpeg, std::string_view farben, const std::vector<bool>& weg,
+                                     uint8_t schwarz) {
   Auftrag a;
-  if (!aendern(a, jpeg, bild, flaechen)) return {};
+  if (!a.versuchen([&] { return lesen(a.alt, jpeg.data(), jpeg.size()); })) return {};
+  const jpeg_decompress_struct& d = a.alt.d;
+  const Punkte punkte{int(d.image_width), int(d.image_height), d.num_components, farben, weg};
+  if (weg.size() != size_t(d.image_width) * d.image_height || farben.size() != weg.size() * size_t(d.num_components))
+    return {};
+  const Einheiten einheiten = betroffene(d, punkte);
+  if (einheiten.orte.empty()) return jpeg;
+  const Bildpunkte bild = ausgefuellt(einheiten, punkte, schwarz);
+  const bool gelungen = a.versuchen([&] {
+    kodieren(a, bild);
+    if (!lesen(a.neu, a.zwischen.daten, a.zwischen.laenge)) return false;
+    for (int i = 0; i < d.num_components; ++i) uebernehmen(a, i, einheiten, punkte);
+    schreiben(a);
+    return true;
+  });
+  if (!gelungen) return {};
   const uint8_t* daten = std::exchange(a.fertig.daten, nullptr);
   const std::shared_ptr<const void> halter(daten, [](const void* p) { std::free(const_cast<void*>(p)); });
   return Bytes(halter, daten, a.fertig.laenge);

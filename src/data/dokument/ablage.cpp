@@ -56,12 +56,12 @@ std::vector<AnmerkungPtr> gestapelt(const std::vector<AnmerkungPtr>& was, const 
 }
 
 std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const Herkunftsseite& von,
-                                   const PdfBearbeitung& nach, int seite, std::optional<PdfPunkt> ecke) {
+                                   const PdfBearbeitung& nach, int seite, std::optional<ObereEcke> ecke) {
   const Herkunftsseite dort = herkunftVon(nach, seite);
   std::vector<AnmerkungPtr> aus = sammelAnpassen(was, dort.sicht, von.sicht);
   if (ecke && !aus.empty()) {
     const PdfRechteck r = platzVon(aus);
-    PdfPunkt weg = *ecke - rahmenPunkt(r, dort.sicht.drehung, 0, 0);
+    PdfPunkt weg = ecke->ort - rahmenPunkt(r, ecke->drehung, 0, 0);
     weg = weg + dort.sicht.wegAufSeite(r.verschoben(weg.x, weg.y));
     for (AnmerkungPtr& a : aus) a = a->verschoben(weg.x, weg.y);
   }
@@ -83,7 +83,7 @@ std::vector<AnmerkungPtr> angekommen(const std::vector<AnmerkungPtr>& alte, std:
     if (frei(i)) freie.push_back(neue[i]);
   const PdfPunkt weg = hier.sicht.wegAufSeite(platzVon(freie));
   for (size_t i = 0; i < neue.size(); ++i) {
-    if (!frei(i)) continue;
+    if (!frei(i) || (neue[i] == alte[i] && weg == PdfPunkt())) continue;  // who was not moved was not changed
     const AnmerkungPtr a = inSicht(neue[i]->verschoben(weg.x, weg.y), hier.sicht);
     neue[i] = mitWertAufSeite(umgemessen(*alte[i], a, hier.messbereiche, hier.messbereiche), hier.sicht);
   }
@@ -99,7 +99,7 @@ void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, cons
   if (!ausgeschnitten) inhalt.stufen[{e.kennung, e.blatt}] = 1;  // the original lies there
 }
 
-std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite, std::optional<PdfPunkt> ecke) {
+std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite, std::optional<ObereEcke> ecke) {
   schnittPruefen();
   std::vector<AnmerkungPtr> aus = aufSeite(inhalt.anmerkungen, inhalt.herkunft, *ziel, seite, ecke);
   const bool hier = inhalt.quelle.lock() == ziel;

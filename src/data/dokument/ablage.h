@@ -22,10 +22,16 @@ Herkunftsseite herkunftVon(const PdfBearbeitung& b, int seite);
 // As they lie above each other on their page, whichever was selected first: copies have to look like the originals.
 std::vector<AnmerkungPtr> gestapelt(const std::vector<AnmerkungPtr>& was, const PdfBearbeitung& b, int seite);
 
-// The same place on another page: as `sammelAnpassen`, or with the upper left corner, as one sees it, at `ecke`.
+// Where the upper left corner of something comes to lie, as one sees it.
+struct ObereEcke {
+  PdfPunkt ort;
+  int drehung = 0;  // of the page in its view, quarter turns
+};
+
+// The same place on another page: as `sammelAnpassen`, or with its corner there.
 // Measurements take the scale that holds there, stamps tell its number.
 std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const Herkunftsseite& von,
-                                   const PdfBearbeitung& nach, int seite, std::optional<PdfPunkt> ecke = {});
+                                   const PdfBearbeitung& nach, int seite, std::optional<ObereEcke> ecke = {});
 
 // Moved or turned on their own page, `alte` by `neue`: together they stay on it, and measurements take the scale that
 // holds where they lie now.
@@ -40,7 +46,7 @@ struct AnmerkungsAblage {
                      bool ausgeschnitten);
   // New copies for this page. Each lies a little further right and down than the last one there, on their own page than
   // the original; the first one after a cut takes the old place, and has its answers still.
-  static std::vector<AnmerkungPtr> holen(const Dokument& ziel, int seite, std::optional<PdfPunkt> ecke = {});
+  static std::vector<AnmerkungPtr> holen(const Dokument& ziel, int seite, std::optional<ObereEcke> ecke = {});
 };
 
 }  // namespace ostrel

@@ -69,6 +69,8 @@ TEST(GleicherPlatz, WasVerschobenWirdBleibtAufDerSeiteUndHatDerenMassstab) {
     EXPECT_TRUE(PdfRechteck(0, 0, 1000, 700).schneidet(neu[0]->rahmen()));
     EXPECT_EQ(neu[1], fest);
   }
+  const AnmerkungPtr daneben = dupliziert(*strecke);
+  EXPECT_EQ(angekommen({strecke, daneben}, {strecke->verschoben(10, 0), daneben}, hier)[1], daneben) << "not changed";
 }
 
 TEST(GleicherPlatz, StempelUndMessungenGehoerenZuIhrerSeite) {
@@ -87,7 +89,7 @@ TEST(GleicherPlatz, StempelUndMessungenGehoerenZuIhrerSeite) {
   const AnmerkungPtr eigener = strecke->kopie([](AnmerkungsDaten& k) { k.massstab = 20; });
   EXPECT_EQ(aufSeite({eigener}, herkunftVon(*b, 0), *b, 1)[0]->massstab, 20) << "it had a scale of its own";
   // Dropped half beside the page, it lies on it.
-  const PdfRechteck r = aufSeite({stempel}, herkunftVon(*b, 0), *b, 2, PdfPunkt{400, 10})[0]->rahmen();
+  const PdfRechteck r = aufSeite({stempel}, herkunftVon(*b, 0), *b, 2, ObereEcke{{400, 10}})[0]->rahmen();
   EXPECT_TRUE(r.ungefaehr({320, 0, 420, 40}, 0.01)) << textForm(r);
 }
 

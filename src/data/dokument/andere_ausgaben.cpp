@@ -98,7 +98,7 @@ std::string stummeKommentare(const PdfBearbeitung& b, const Sichtwahl& wahl,
   int anzahl = 0;
   for (size_t i = 0; i < liste.size(); ++i) {
     if (seiten && !seiten->contains(int(i))) continue;
-    for (const AnmerkungPtr& a : liste[i]->anmerkungen) anzahl += sagtMehr(*a);
+    for (const AnmerkungPtr& a : liste[i]->anmerkungen) anzahl += b.ebeneSichtbar(a->ebene) && sagtMehr(*a);
     for (const FremdeAnmerkungPtr& f : liste[i]->fremde) anzahl += sagtMehr(*f);
   }
   if (anzahl == 0) return {};

@@ -381,6 +381,37 @@ int kommentareOhne(SeitenListe& seiten, Eigene weg, Fremde fremdeWeg) {
   return aus;
 }
 
+// Labels of pages, authors and subjects, as the next save writes them: the window shows them, and exports take them
+// from there. Answers whether any told the text.
+bool namenOhne(SeitenListe& seiten, const GeschwaerzterText& text) {
+  bool aus = false;
+  for (SeitenEintragPtr& eintrag : seiten) {
+    bool hier = false;
+    const auto tilgen = [&](std::string& name) {
+      if (!text.stehtIn(name)) return;
+      name = text.getilgt(name);
+      hier = true;
+    };
+    const auto ausKommentar = [&](auto& k) {
+      tilgen(k.autor);
+      tilgen(k.betreff);
+      for (Antwort& a : k.antworten) tilgen(a.autor);
+    };
+    const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
+      if (d.beschriftung) tilgen(*d.beschriftung);
+      for (AnmerkungPtr& a : d.anmerkungen) a = a->kopie(ausKommentar);
+      for (FremdeAnmerkungPtr& f : d.fremde) {
+        FremdeDaten daten = *f;
+        ausKommentar(daten);
+        f = std::make_shared<const FremdeAnmerkung>(std::move(daten));
+      }
+    });
+    if (hier) eintrag = neu;
+    aus = aus || hier;
+  }
+  return aus;
+}
+
 // What fields are called whose names tell the text. No two of them become one.
 std::map<std::string, std::string> feldnamenOhne(const SeitenListe& seiten, const GeschwaerzterText& text) {
   std::set<std::string> da;
@@ -578,7 +609,7 @@ Aufgabe<int> PdfBearbeitung::Innen::geschwaerztesTilgen(Bereinigung was, int inN
       },
       [&](const FremdeAnmerkungPtr& f) { return weg(gesagtesVon(*f)); });
   auf += felderOhne(seiten, text, was);
-  if (auf) setzen(std::move(seiten));
+  if ((was.ausNamen && namenOhne(seiten, text)) || auf) setzen(std::move(seiten));
   co_return anzahl + auf;
 }
 

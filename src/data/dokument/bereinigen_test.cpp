@@ -151,13 +151,31 @@ TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
                  strom("BT /F1 9 Tf (Wolkenstein) Tj ET",
                        "/Type /XObject /Subtype /Form /BBox [0 0 9 9] /Resources << /Font << /F1 3 0 R >> >>"),
                  "<< /Type /Template /MediaBox [0 0 9 9] /Contents 7 0 R /Resources << /Font << /F1 3 0 R >> >> >>",
-                 strom("f='Wolkenstein'", ""), "<< /Type /Annot /Subtype /Stamp /Rect [0 0 9 9] /AP " + bild + " >>",
+                 strom("f='Wolkenstein'", ""),
+                 "<< /Type /Annot /Subtype /Stamp /NM (Wolkenstein 1) /Rect [0 0 9 9] /AP " + bild + " >>",
                  "<< /Type /Annot /Subtype /Popup /Rect [0 0 9 9] /Contents (Wolkenstein) >>",
                  strom("<x:xmpmeta xmlns:x='adobe:ns:meta/'>Fr\303\274her: Wolkenstein</x:xmpmeta>", ""),
                  "<< /FT /Ch /Ff 131072 /T (wolkenstein) /V (Frau Wolkenstein) /Opt [(Frau Wolkenstein) (Fritz)] >>"},
                 katalog));
     abwarten(b->bereinigen({.metadaten = false, .skripte = false, .geschwaerzt = {"Wolkenstein"}}));
     EXPECT_FALSE(enthaelt(abwarten(b->speichern()), "Wolkenstein")) << ort;
+  }
+}
+
+// What is exported from the open document comes from there.
+TEST(Bereinigen, TheOpenDocumentForgetsNamesToo) {
+  const auto b = geoeffnet(testPdf(
+      {{"BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
+      {"<< /Type /Annot /Subtype /Text /Rect [9 9 29 29] /T (Wolkenstein) /Subj (An Wolkenstein) /Contents (x) >>"},
+      "/PageLabels << /Nums [0 << /P (Wolkenstein ) /S /D >>] >>"));
+  abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Wolkenstein"}}));
+  const Bytes pdf = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(pdf, "Wolkenstein"));
+  for (const auto& d : {b, geoeffnet(pdf)}) {
+    EXPECT_EQ(d->beschriftungVon(0), "▮▮▮ 1");
+    ASSERT_EQ(d->eintraege().at(0)->fremde.size(), 1U);
+    EXPECT_EQ(d->eintraege()[0]->fremde[0]->autor, "▮▮▮");
+    EXPECT_EQ(d->eintraege()[0]->fremde[0]->betreff, "An ▮▮▮");
   }
 }
 

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 #include <array>
-#include <cmath>
 #include <optional>
 
 #include "data/modell/text/text_einrasten.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
+#include "engine/zellentext.h"
 #include "grund/lesetext.h"
 #include "grund/muster.h"
 #include "grund/schreibweisen.h"
@@ -216,7 +216,8 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
 bool heisstAnders(std::u16string_view text, size_t von) {
   constexpr size_t DAVOR = 40;
   static const Muster ANDERE(
-      "(?:(?:Kunden|Rechnungs|Steuer|Identifikations|Vertrags|Konto|Depot|Auftrags|Bestell|Liefer|Lieferschein|Artikel|"
+      "(?:(?:Kunden|Rechnungs|Steuer|Proben?|Labor|Identifikations|Vertrags|Konto|Depot|Auftrags|Bestell|Liefer|"
+      "Lieferschein|Artikel|"
       "Material|Beleg|Mitglieds|Matrikel|Personal|Patienten|Fall|Schadens?|Policen|Versicherungs|Versicherungsschein|"
       "Versicherten|Referenz|Serien|Geräte|Zähler|Ausweis|Register|Angebots|Sendungs|Paket|Ticket|Vorgangs|Buchungs|"
       "Transaktions|Akten|Inventar|Gläubiger|Mandats|Mandanten|Kto\\.)[- ]?(?:nummer|Nr\\.?|No\\.?|ID)|"
@@ -225,7 +226,10 @@ bool heisstAnders(std::u16string_view text, size_t von) {
       "(?:n[º°o]|n\\.|numéro|número|numero|codice)\\.? ?(?:d['aeiou]{1,2} ?)?(?:client|cliente|facture|factura|fattura|"
       "fatura|commande|pedido|ordine|encomenda|contrat|contrato|contratto|compte|cuenta|conto|conta|police|póliza|"
       "polizza|apólice|dossier|expediente|pratica|processo|série|serie)|"
-      "(?:müşteri|fatura|sipariş|sözleşme|hesap|üye|poliçe|dosya|seri) (?:no\\.?|numarası))[ :\\n\\t]*$",
+      "(?:müşteri|fatura|sipariş|sözleşme|hesap|üye|poliçe|dosya|seri) (?:no\\.?|numarası)|"
+      "(?<!\\p{L})(?:Aktenzeichen|Az\\.|Artikel|Réf\\.|Ref\\.|SKU|ISBN|EAN|BLZ|PZN|Acct\\.?|Routing|P\\. ?IVA|Partita "
+      "IVA|NIF|"
+      "SIRET|SIREN|NIP|REGON|PESEL))[ :\\n\\t]*$",
       {.ohneGrossKlein = true});
   return text[von] != '+' && !alle(ANDERE, text.substr(von - std::min(von, DAVOR), std::min(von, DAVOR))).empty();
 }
@@ -234,8 +238,10 @@ bool heisstAnders(std::u16string_view text, size_t von) {
 void benannteTelefone(std::u16string_view text, Stellen& aus) {
   constexpr size_t KUERZESTE = 5;
   static const Muster BENANNT(
-      "(?<!\\p{L})(?:Tel|Telefon|Telefax|Fax|Fon|Mobil|Handy|(?:Telefon|Mobil|Handy|Fax|Ruf)nummer|Durchwahl|Hotline|Phone|"
-      "Telephone|Mobile|Cell|Tél|Téléphone|Portable|Teléfono|Telefono|Móvil|Cellulare|Telefone|Telemóvel|Celular|kom|GSM|"
+      "(?<!\\p{L})(?:Tel|Telefon|Telefax|Fax|Fon|Mobil|Handy|(?:Telefon|Mobil|Handy|Fax|Ruf)nummer|Durchwahl|Hotline|"
+      "Phone|"
+      "Telephone|Mobile|Cell|Tél|Téléphone|Portable|Teléfono|Telefono|Móvil|Cellulare|Telefone|Telemóvel|Celular|kom|"
+      "GSM|"
       "Cep|Faks|WhatsApp)(?!\\p{L})(?:[-. ]{0,2}Nr)?([.:][.: \\t\\n]{0,3}|[ \\t]{1,3})"
       "((?>[+(]?\\d(?:[ /()\\-\\n]{0,3}\\d|\\.\\d)*))(?!\\w|,\\d)",
       {.ohneGrossKlein = true});
@@ -256,14 +262,15 @@ Stellen telefone(std::u16string_view text) {
           "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
           "(?![\\w]|[.,\\-]\\d)");
   static const Muster PUNKTE("(?<![\\w+.,])(?>(?:\\+\\d{1,3}|0\\d{1,4})(?:\\.\\d{2,8}){1,5})(?!\\w|,\\d)");
-  static const Muster ZEITRAUM("(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)");  // "08/2014 – 02/2019"
-  std::u16string ohneTage(text);
-  for (const Stellen& tage : {daten(text), alle(ZEITRAUM, text)})
-    for (const TextStelle& t : tage) std::fill(ohneTage.begin() + t.von, ohneTage.begin() + t.bis, u'.');
-  Stellen aus = alle(AMERIKA, ohneTage);
+  static const Muster ZEITRAUM(
+      "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)");  // "08/2014 – 02/2019"
+  std::u16string nurNummern(text);
+  for (const Stellen& andere : {daten(text), alle(ZEITRAUM, text), ibans(text)})
+    for (const TextStelle& t : andere) std::fill(nurNummern.begin() + t.von, nurNummern.begin() + t.bis, u'.');
+  Stellen aus = alle(AMERIKA, nurNummern);
   for (const Muster* muster : {&REIHE, &PUNKTE})
-    for (const TextStelle& reihe : alle(*muster, ohneTage)) reiheTeilen(ohneTage, reihe, aus);
-  benannteTelefone(ohneTage, aus);
+    for (const TextStelle& reihe : alle(*muster, nurNummern)) reiheTeilen(nurNummern, reihe, aus);
+  benannteTelefone(nurNummern, aus);
   std::erase_if(aus, [&](const TextStelle& t) { return heisstAnders(text, t.von); });
   return aus;
 }
@@ -287,7 +294,7 @@ Stellen daten(std::u16string_view text) {
                            ENG = "[ \\n]{0,2}", NAME = MONATE;
   static const std::array<Muster, 7> DATUM{
       Muster("(?<![\\d.])" + TAG + "\\." + ENG + MONAT + "\\." + ENG + "\\d{4}(?!\\d)"),
-      Muster("(?<![\\d.])" + TAG + "\\.(?:" + MONAT + "\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\d)"),
+      Muster("(?<![\\d.])" + TAG + "\\.(?:" + MONAT + "\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\.?\\d)"),
       Muster("(?<!\\d)\\d{4}([-/])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
       Muster("(?<![\\d\\-])" + TAG + "-" + MONAT + "-(?:19|20)\\d{2}(?![\\d\\-])"),
       Muster("(?<![\\d/\\-])(?:" + TAG + "/" + MONAT + "|" + MONAT + "/" + TAG + ")/(?:\\d{4}|\\d{2})(?![\\d/])"),
@@ -321,11 +328,11 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
 }
 
 Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
-  // "ada(at)example.org" is meant for people, too.
-  static const std::string AT = "(?:@| ?[\\[(](?:at|@)[\\])] ?)", PUNKT = "(?:\\.| ?[\\[(](?:dot|punkt|\\.)[\\])] ?)",
-                           NAME = "[\\p{L}\\p{N}\\-]+";
-  static const Muster EMAIL(
-      "[\\p{L}\\p{N}._%+\\-]+" + AT + NAME + "(?:" + PUNKT + NAME + ")*" + PUNKT + "\\p{L}{2,}", {.ohneGrossKlein = true});
+  // "ada(at)example.org" is meant for people, too; text recognition reads blanks around the "@".
+  static const std::string AT = "(?: ?@ ?| ?[\\[(](?:at|@)[\\])] ?)",
+                           PUNKT = "(?:\\.| ?[\\[(](?:dot|punkt|\\.)[\\])] ?)", NAME = "[\\p{L}\\p{N}\\-]+";
+  static const Muster EMAIL("[\\p{L}\\p{N}._%+\\-]+" + AT + NAME + "(?:" + PUNKT + NAME + ")*" + PUNKT + "\\p{L}{2,}",
+                            {.ohneGrossKlein = true});
   switch (muster) {
     case SchwaerzMuster::email:
       return alle(EMAIL, text);
@@ -405,9 +412,10 @@ std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuch
 
 namespace {
 
-// A little larger on every side, as far as no other letter stands there.
+// A little larger on every side, as far as no other letter stands there: on scans more, for the text lies near the
+// picture's letters only.
 PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextStelle& s) {
-  PdfRechteck aus = r.erweitert(1);
+  PdfRechteck aus = r.erweitert(text.erkannt ? std::max(1.0, 0.25 * std::min(r.breite(), r.hoehe())) : 1);
   for (size_t i = 0; i < text.tinte.size(); ++i) {
     const PdfRechteck& nachbar = text.tinte[i];
     if ((i >= s.von && i < s.bis) || nachbar.leer() || text.fullText[i] <= ' ' || !nachbar.schneidet(aus)) continue;
@@ -425,62 +433,18 @@ PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextSte
   return aus;
 }
 
-// Whether the file has blanks of its own: then a gap without one is as good as the end of a line.
-bool schreibtLeerzeichen(const PdfPageText& text) {
-  size_t luecken = 0, eigene = 0;
-  for (size_t i = 0; i < text.fullText.size(); ++i) {
-    luecken += text.fullText[i] == u' ';
-    eigene += text.fullText[i] == u' ' && !text.tinte[i].leer();
-  }
-  return eigene * 10 > luecken;
-}
-
-// Where columns end there is a tab: a gap that is wider than a blank, and than the others in its line. Between two "1"
-// there is much white: only a clear difference counts, for no number may be torn.
-std::u16string mitSpalten(const PdfPageText& text) {
-  constexpr double VERSAL = 0.72;  // of the font size: how high digits and capitals are
-  std::u16string aus = text.fullText;
-  const bool leerzeichen = schreibtLeerzeichen(text);
-  struct Luecke {
-    size_t ort;
-    double weit;
-  };
-  std::vector<Luecke> zeile;
-  double hoch = 0;
-  const auto fertig = [&] {
-    const double geviert = hoch / VERSAL;
-    for (const Luecke& l : zeile) {
-      double engste = geviert / 1.5;  // a line of two columns
-      for (const Luecke& andere : zeile)
-        if (andere.ort != l.ort) engste = std::min(engste, andere.weit);
-      if (hoch > 0 && l.weit > 0.66 * geviert && l.weit > 1.5 * engste) aus[l.ort] = u'\t';
-    }
-    zeile.clear();
-    hoch = 0;
-  };
-  for (size_t i = 0; i < aus.size(); ++i) {
-    if (aus[i] == u'\n' || aus[i] == TRENNMARKE) fertig();
-    const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
-    const bool quer = richtung == PdfTextDirection::vrtl || richtung == PdfTextDirection::hinauf;
-    if (ziffer(aus[i]) || grossbuchstabe(aus[i]))
-      hoch = std::max(hoch, quer ? text.tinte[i].breite() : text.tinte[i].hoehe());
-    if (aus[i] != u' ' || i == 0 || i + 1 == aus.size()) continue;
-    if (leerzeichen && text.tinte[i].leer()) aus[i] = u'\n';
-    const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
-    zeile.push_back(
-        {i, quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts)});
-  }
-  fertig();
-  return aus;
-}
-
 }  // namespace
 
 std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
   s.bis = std::min({s.bis, text.fullText.size(), text.tinte.size()});
   if (s.von >= s.bis) return {};
+  if (text.erkannt) {  // whole words, lest some of their picture stays
+    while (s.von > 0 && text.fullText[s.von - 1] > u' ') --s.von;
+    while (s.bis < text.fullText.size() && text.fullText[s.bis] > u' ') ++s.bis;
+  }
+  const std::vector<PdfRechteck>& kaesten = text.erkannt ? text.charRects : text.tinte;
   const SeitenZeichen zeichen{text.fullText.substr(s.von, s.bis - s.von),
-                              {text.tinte.begin() + long(s.von), text.tinte.begin() + long(s.bis)}};
+                              {kaesten.begin() + long(s.von), kaesten.begin() + long(s.bis)}};
   std::vector<PdfRechteck> aus = bereichRechtecke(zeichen, 0, zeichen.text.size());
   for (PdfRechteck& r : aus) r = mitRand(r, text, s);
   return aus;
@@ -529,55 +493,44 @@ Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::s
 
 namespace {
 
-// "Ada" and below it, in the same cell, "Lovelace": some programs write a row line by line, with its other cells between.
-std::vector<std::pair<TextStelle, TextStelle>> ueberZellen(const PdfPageText& text, std::u16string_view spalten,
-                                                           const std::vector<std::string>& worte) {
-  constexpr double BUENDIG = 0.5, ENG = 0.8;  // of the line's height
-  const auto grenze = [&](size_t i) { return i >= spalten.size() || spalten[i] == u'\t' || spalten[i] == u'\n'; };
-  std::vector<std::pair<TextStelle, TextStelle>> aus;
-  for (size_t k = 1; k < worte.size(); ++k) {
-    const auto teil = [&](size_t von, size_t bis) {
-      const auto anfang = worte.begin();
-      return Suchbegriff(zuUtf16(verbunden({anfang + long(von), anfang + long(bis)}, " "))).in(spalten);
-    };
-    const Stellenliste zweite = teil(k, worte.size());
-    for (const auto& [von, bis] : zweite.empty() ? Stellenliste() : teil(0, k)) {
-      size_t zelle = size_t(von);
-      while (zelle > 0 && !grenze(zelle - 1)) --zelle;
-      const PdfRechteck& oben = text.charRects[size_t(von)];
-      for (const auto& [v, b] : zweite) {
-        const double luecke = oben.unten - text.charRects[size_t(v)].oben, hoch = oben.hoehe();
-        if (!grenze(size_t(bis)) || v <= bis + 1 || !grenze(size_t(v) - 1) || luecke < -BUENDIG * hoch ||
-            luecke > ENG * hoch || std::fabs(text.tinte[size_t(v)].links - text.tinte[zelle].links) > BUENDIG * hoch)
-          continue;
-        aus.push_back({{size_t(von), size_t(bis)}, {size_t(v), size_t(b)}});
-      }
-    }
-  }
+// A quick look first: most places have neither numbers nor addresses.
+bool lohntSich(std::u16string_view text, const MusterSuche& art) {
+  const bool adresse = text.find_first_of(u"@([") != text.npos, nummer = std::ranges::any_of(text, ziffer);
+  return !art.begriff.empty() || std::ranges::any_of(art.muster, [&](SchwaerzMuster m) {
+    return m == SchwaerzMuster::email ? adresse : nummer;
+  });
+}
+
+Stellenliste finden(std::u16string_view text, const MusterSuche& art) {
+  Stellenliste aus;
+  if (!lohntSich(text, art)) return aus;
+  for (const TextStelle& s : musterBereiche(text, art)) aus.emplace_back(int(s.von), int(s.bis));
   return aus;
 }
 
-// A quick look first: most places have neither numbers nor addresses.
-bool lohntSich(std::u16string_view text, const MusterSuche& art) {
-  if (art.muster.empty()) return true;
-  return art.muster.contains(SchwaerzMuster::email) ? text.find_first_of(u"@([") != text.npos
-                                                    : std::ranges::any_of(text, ziffer);
+// What goes on in the next line of its cell. Below a postcode there is another one, no more of a telephone number.
+Stellenliste ueberZeilen(std::u16string_view text, MusterSuche suche) {
+  Stellenliste aus;
+  if (suche.muster.contains(SchwaerzMuster::telefon))
+    for (const auto& [von, bis] : finden(text, {.muster = {SchwaerzMuster::telefon}}))
+      if (const size_t gruppe = text.find_first_not_of(u"0123456789", size_t(von));
+          gruppe < size_t(bis) && text[gruppe] != u'\n')
+        aus.emplace_back(von, bis);
+  std::erase_if(suche.muster, [](SchwaerzMuster m) { return m != SchwaerzMuster::email && m != SchwaerzMuster::iban; });
+  std::ranges::copy(finden(text, suche), std::back_inserter(aus));
+  return aus;
 }
 
 // Of each kind one can be divided between two pages.
 std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16string_view zweite,
-                                          const MusterSuche& suche) {
+                                          const MusterSuche& suche, size_t textende) {
   std::vector<MusterSuche> arten;
   for (const SchwaerzMuster m : suche.muster) arten.push_back({.muster = {m}});
   if (!getrimmt(suche.begriff).empty()) arten.push_back({.begriff = suche.begriff, .regulaer = suche.regulaer});
   std::vector<Seitenwechsel> aus;
   for (const MusterSuche& art : arten)
-    if (auto w = ueberSeiten(erste, zweite, [&](std::u16string_view text) {
-          Stellenliste stellen;
-          if (!lohntSich(text, art)) return stellen;
-          for (const TextStelle& s : musterBereiche(text, art)) stellen.emplace_back(int(s.von), int(s.bis));
-          return stellen;
-        }))
+    if (auto w = ueberSeiten(
+            erste, zweite, [&](std::u16string_view text) { return finden(text, art); }, textende))
       aus.push_back(std::move(*w));
   return aus;
 }
@@ -591,7 +544,6 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
   };
   MusterFunde aus;
   const AndereSchreibweisen andere(zuUtf16(suche.regulaer ? "" : getrimmt(suche.begriff)));
-  const std::vector<std::string> worte = woerter(suche.regulaer ? "" : suche.begriff);
   Seite davor;
   for (size_t i = 0; i < seiten.size(); ++i) {
     const auto roh = co_await seiten[i]->loadText();
@@ -607,15 +559,22 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       if (andere.stehenIn(hier.text->fullText)) aus.andereAkzente.insert(int(i));
       hier.spalten = mitSpalten(*hier.text);
       if (vorige.text)
-        for (const Seitenwechsel& w : geteilteMuster(vorige.spalten, hier.spalten, suche)) {
+        for (const Seitenwechsel& w :
+             geteilteMuster(vorige.spalten, hier.spalten, suche, endeUeberFussnoten(*vorige.text))) {
           const bool vorn = dazu(i - 1, textFlaechen(*vorige.text, w.erste));
           aus.treffer += dazu(i, textFlaechen(*hier.text, w.zweite)) || vorn;
         }
-      for (const auto& [oben, unten] : ueberZellen(*hier.text, hier.spalten, worte)) {
-        dazu(i, textFlaechen(*hier.text, oben));
-        aus.treffer += dazu(i, textFlaechen(*hier.text, unten));
+      Stellen teile;
+      for (const Zellentreffer& t :
+           inZellen(*hier.text, hier.spalten, [&](std::u16string_view text) { return ueberZeilen(text, suche); })) {
+        bool da = false;
+        for (const TextStelle& s : t.teile) da = dazu(i, textFlaechen(*hier.text, s)) || da;
+        aus.treffer += da;
+        std::ranges::copy(t.teile, std::back_inserter(teile));
       }
-      for (const TextStelle& s : musterBereiche(hier.spalten, suche)) aus.treffer += dazu(i, textFlaechen(*hier.text, s));
+      for (const TextStelle& s : musterBereiche(hier.spalten, suche))
+        if (std::ranges::none_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; }))
+          aus.treffer += dazu(i, textFlaechen(*hier.text, s));
     });
     davor = std::move(hier);
   }

@@ -59,7 +59,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       // Other numbers that say what they are.
       {telefon,
        "Kundennummer 0815 4711, Rechnungsnr. 0024-000123, Auftrags-Nr.: 0341 555123, Invoice No. 0044 123456, "
-       "n° de client 0123 456789, GA 00012345",
+       "n° de client 0123 456789, GA 00012345, Aktenzeichen 0815-4711-26, P.IVA 01234567890, "
+       "IBAN ES91 2100 0418 4502 0005 1332",
        ""},
       {telefon, "Tel.-Nr. 0341 555123, Rufnummer 0341 555124, Kunden 0341 555125, Kundennummer +49 341 555126",
        "0341 555123|0341 555124|0341 555125|+49 341 555126"},
@@ -73,12 +74,13 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {datum, "12th of March 2024, 12 March, 2024, 12-03-2024, 2024/03/12, 555-12-03-2024",
        "12th of March 2024|12 March, 2024|12-03-2024|2024/03/12"},
       {datum, "am 4.\nJuni 2015, 12.\nMärz\n2024", "4./Juni 2015|12./März/2024"},
-      {datum, "01.03. 01.03.", ""},
+      {datum, "01.03. 01.03., PKWiU 31.01.12.0", ""},
       {datum, "1.1.70, 2024-02-31, 2024-13-01, 3. Mai 2024, 3. Mär. 2024, 3. Mai 24",
        "1.1.70|2024-02-31|3. Mai 2024|3. Mär. 2024"},
       {email, "an ada.l@post.example.org, danke", "ada.l@post.example.org"},
       {email, "ada(at)example.org, ada [at] post [dot] example [dot] org (at home). Ende",
        "ada(at)example.org|ada [at] post [dot] example [dot] org"},
+      {email, "Fax 12 befund @praxis.example, 3 Stück @ 5.00 EUR", "befund @praxis.example"},
       {email, "an jörg@müller-söhne.example, danke", "jörg@müller-söhne.example"},
   };
   for (const auto& [muster, text, soll] : faelle) EXPECT_EQ(gefunden(text, {.muster = {muster}}), soll) << text;
@@ -99,7 +101,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "muller")), std::set<int>{});
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Müller")), std::set<int>{1});
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Mueller")), std::set<int>{});
-  const auto adresse = abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
+  const auto adresse =
+      abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(adresse->pages(), "Müller")), std::set<int>{0});
   // A name that two pages share, with a footer and a header between its parts.
   const auto geteilt = abwarten(
@@ -110,10 +113,10 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_TRUE(funde.flaechen.at(0)[0].enthaelt({100, 102}));
   EXPECT_TRUE(funde.flaechen.at(1)[0].enthaelt({20, 643}));
   EXPECT_LT(funde.flaechen.at(1)[0].rechts, 40);
-  const auto geteilte = abwarten(PdfDocument::openData(
-      testPdf({{"BT /F1 9 Tf 9 99 Td (Mail an ada.lovelace@kanzlei-bei-) Tj 0 -60 Td (1 Vgl. Bl. 7 d. A.) Tj ET"},
-               {"BT /F1 9 Tf 9 700 Td (Az. 4 Ca 123/24) Tj 0 -60 Td (spiel.example wurde) Tj 0 -60 Td (Tel. 0341 55512) Tj ET"},
-               {"BT /F1 9 Tf 9 700 Td (12 Anlagen) Tj ET"}})));
+  const auto geteilte = abwarten(PdfDocument::openData(testPdf(
+      {{"BT /F1 9 Tf 9 99 Td (Mail an ada.lovelace@kanzlei-bei-) Tj 0 -60 Td (1 Vgl. Bl. 7 d. A.) Tj ET"},
+       {"BT /F1 9 Tf 9 700 Td (Az. 4 Ca 123/24) Tj 0 -60 Td (spiel.example wurde) Tj 0 -60 Td (Tel. 0341 55512) Tj ET"},
+       {"BT /F1 9 Tf 9 700 Td (12 Anlagen) Tj ET"}})));
   const MusterFunde mail = abwarten(musterSuchen(geteilte->pages(), {.muster = {email, telefon, datum}}));
   EXPECT_EQ(mail.treffer, 2);
   ASSERT_EQ(mail.flaechen.size(), 2u) << "the number is whole without the next page";
@@ -155,17 +158,55 @@ TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
   }
 }
 
+TEST(SchwaerzMuster, NothingGoesOnInTheNextRow) {
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td (4711) Tj 50 0 Td (Meier) Tj 250 0 Td (030 445566) Tj ET "
+                          "BT /F1 10 Tf 50 686 Td (4712) Tj 50 0 Td (Wolf) Tj 250 0 Td (0341 99887) Tj ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.muster = {telefon}}));
+  ASSERT_EQ(funde.treffer, 2);
+  for (const PdfRechteck& r : funde.flaechen.at(0)) EXPECT_GT(r.links, 300);
+}
+
+TEST(SchwaerzMuster, TheTextGoesOnPastFootnotes) {
+  std::string seite =
+      "BT /F1 11 Tf 50 700 Td 14 TL (Im folgenden Jahr wurde die Tochter) Tj T* "
+      "(auch der Sohn und dann noch einmal Ada) Tj /F1 8 Tf 0 -400 Td ";
+  for (int i = 0; i < 5; ++i) seite += "(1 Vgl. das Handbuch der Archive, zweite Auflage, Leipzig) Tj T* ";
+  const auto b =
+      geoeffnet(testPdf({{seite + "ET"}, {"BT /F1 11 Tf 50 700 Td (Lovelace nach Leipzig geschickt) Tj ET"}}));
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.begriff = "Ada Lovelace"})).flaechen.size(), 2u);
+}
+
+// Text recognition fits "Ott, " into the place of "Ott,", and its letters are all guessed.
+TEST(SchwaerzMuster, OnScansWholeWords) {
+  const auto b = geoeffnet(testPdf({{"BT /F1 10 Tf 3 Tr 50 Tz 72 700 Td (Ott, ) Tj 14 0 Td (Weber ) Tj ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = "Ott"}));
+  ASSERT_EQ(funde.treffer, 1);
+  double rechts = 0;
+  for (const PdfRechteck& r : funde.flaechen.at(0)) rechts = std::max(rechts, r.rechts);
+  EXPECT_GT(rechts, 81.4);
+  EXPECT_LT(rechts, 86);
+}
+
 // Rows that are written line by line: the cells beside the name come between its parts.
 TEST(SchwaerzMuster, NamesInTwoLinesOfACell) {
-  const auto b = geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (Frau Ada) Tj 120 0 Td (0341 5550123) Tj ET "
-                                     "BT /F1 10 Tf 58 688 Td (Lovelace) Tj 120 0 Td (und Fax) Tj ET "
-                                     "BT /F1 10 Tf 58 660 Td (Ada) Tj 120 0 Td (0341 5550124) Tj ET "
-                                     "BT /F1 10 Tf 58 630 Td (Lovelace) Tj 120 0 Td (0341 5550125) Tj ET"}}));
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (Frau Ada) Tj 120 0 Td (0341 5550123) Tj ET "
+                          "BT /F1 10 Tf 58 688 Td (Lovelace) Tj 120 0 Td (und Fax) Tj ET "
+                          "BT /F1 10 Tf 58 660 Td (Ada) Tj 120 0 Td (0341 5550124) Tj ET "
+                          "BT /F1 10 Tf 58 630 Td (Lovelace) Tj 120 0 Td (0341 5550125) Tj ET"}}));
   const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = "Ada Lovelace"}));
   EXPECT_EQ(funde.treffer, 1);
   ASSERT_EQ(funde.flaechen.at(0).size(), 2u);
   EXPECT_TRUE(funde.flaechen.at(0)[0].enthaelt({90, 703}));
   EXPECT_TRUE(funde.flaechen.at(0)[1].enthaelt({70, 691}));
+  const auto zellen =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (Breiten-) Tj 120 0 Td (0341 555) Tj 120 0 Td (04103) Tj ET "
+                          "BT /F1 10 Tf 58 688 Td (bacher) Tj 120 0 Td (01 23) Tj 120 0 Td (04105) Tj ET"}}));
+  const MusterFunde geteilt =
+      abwarten(musterSuchen(zellen->seiten(), {.muster = {telefon}, .begriff = "Breitenbacher"}));
+  EXPECT_EQ(geteilt.treffer, 2);
+  EXPECT_EQ(geteilt.flaechen.at(0).size(), 4u);
 }
 
 TEST(SchwaerzMuster, NamesThatGoOnOnTheNextPage) {

@@ -11,6 +11,7 @@
 #include "data/export/mail_senden.h"
 #include "data/export/office_paket.h"
 #include "data/export/powerpoint_export.h"
+#include "data/export/seiten_bilder.h"
 #include "data/export/seiten_texte.h"
 #include "data/export/udf.h"
 #include "data/modell/text/trennstriche.h"
@@ -29,6 +30,19 @@ TextZeile zeile(std::string text, double links, double oben, double hoehe = 10, 
 
 std::string teil(const Bytes& paket, const std::string& name) {
   return std::string(zipLesen(paket, name, 1 << 24, true).text());
+}
+
+// A JPEG file cannot hold more than 65,500 pixels in a row.
+TEST(SeitenBilder, LangeStreifenWerdenKleiner) {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{"", "/MediaBox [0 0 28800 9]"}})));
+  SeitenBild bild;
+  const auto fertig = [&](SeitenBild b) -> Aufgabe<> {
+    bild = std::move(b);
+    co_return;
+  };
+  abwarten(seitenZeichnen(dokument, {.seiten = {0}, .dpi = 300}, {}, fertig));
+  EXPECT_FALSE(bild.daten.empty());
+  EXPECT_LT(bild.dpi, 300);
 }
 
 TEST(WordExport, AbsaetzeUndUeberschriften) {

@@ -37,6 +37,7 @@ std::string bildName(const std::string& basis, int seite, int seitenzahl, BildFo
 
 Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auftrag, SeitenFortschritt fortschritt,
                          std::function<Aufgabe<>(SeitenBild)> fertig) {
+  constexpr double LAENGSTES = 65'500;  // pixels that a JPEG file holds in a row
   const int anzahl = int(auftrag.seiten.size());
   // Pictures come in any order and leave in theirs; those that wait are few, for nobody runs far ahead.
   std::map<int, SeitenBild> wartend;
@@ -47,7 +48,8 @@ Aufgabe<> seitenZeichnen(std::shared_ptr<PdfDocument> dokument, BildAuftrag auft
     const PdfPagePtr seite = dokument->pages().at(size_t(auftrag.seiten[size_t(i)]));
     const double punkte = std::max(seite->width() * seite->height(), 1.0);
     const double einheit = punkteJeEinheit(seite);
-    const double s = std::min(auftrag.dpi / 72 * einheit, std::sqrt(auftrag.meistePunkte / punkte));
+    const double s = std::min({auftrag.dpi / 72 * einheit, std::sqrt(auftrag.meistePunkte / punkte),
+                               LAENGSTES / std::max(seite->width(), seite->height())});
     SeitenBild b{.seite = auftrag.seiten[size_t(i)],
                  .breite = std::max(int(std::round(seite->width() * s)), 1),
                  .hoehe = std::max(int(std::round(seite->height() * s)), 1),

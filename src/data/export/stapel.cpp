@@ -5,12 +5,11 @@
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schwaerz_umfeld.h"
+#include "data/dokument/verlorene_signaturen.h"
 #include "data/export/excel_export.h"
 #include "data/export/powerpoint_export.h"
 #include "data/export/seiten_texte.h"
 #include "data/export/word_export.h"
-#include "data/pdf_roh/datei/pdf_datei.h"
-#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/plattform/protokoll.h"
 #include "grund/fehler.h"
 #include "grund/papier.h"
@@ -111,10 +110,8 @@ Aufgabe<Bytes> umgewandelt(Bytes daten, std::string name, StapelAktion aktion, s
   if (offen) *hinweis += (hinweis->empty() ? "" : " ") + tr("Schwärzungen vorgemerkt");
   // Nobody takes other formats for the signed file, and of an archived copy it has been said.
   if (artVon(aktion).endung != "pdf" || aktion == StapelAktion::pdfa) co_return neu;
-  const auto namen = co_await imHintergrund([daten] { return signaturNamen(PdfDatei(daten)); });
-  if (!namen.empty())
-    *hinweis += (hinweis->empty() ? "" : " ") +
-                tr("Die Kopie ist nicht mehr gültig signiert von: {0}", {verbunden(namen, ", ")});
+  if (const std::string satz = co_await verloreneSignaturen({daten}); !satz.empty())
+    *hinweis += (hinweis->empty() ? "" : " ") + satz;
   co_return neu;
 }
 

@@ -139,6 +139,8 @@ Gio<SoupMessage> nachrichtBauen(const HttpAnfrage& anfrage, const HttpOptionen& 
   g_signal_connect(nachricht.get(), "wrote-body-data",
                    G_CALLBACK(+[](SoupMessage*, guint, Abbruch* a) { a->fortschritt(); }), &abbruch);
   if (optionen.geraet) {
+    // Small ones talk to one connection at a time: an idle one would keep the next page waiting.
+    soup_message_headers_replace(soup_message_get_request_headers(nachricht.get()), "Connection", "close");
     const auto pruefen = +[](SoupMessage* n, GTlsCertificate*, GTlsCertificateFlags, gpointer) -> gboolean {
       return istLokaleAdresse(hostVon(n));
     };

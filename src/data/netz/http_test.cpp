@@ -129,6 +129,7 @@ TEST(Netz, UmleitungenBleibenBeimHost) {
 TEST(Netz, EigeneZertifikateNurVonGeraeten) {
   TestServer server([](const TestAnfrage&) { return TestAntwort{.koerper = "da"}; }, true);
   EXPECT_EQ(abwarten(begrenztHolen(HttpKlient({.geraet = true}), server.adresse(), 100, 5000)).text(), "da");
+  EXPECT_EQ(server.anfragen.back().kopf.at("connection"), "close") << "devices may have only one";
   EXPECT_THROW(abwarten(begrenztHolen(HttpKlient(), server.adresse(), 100, 5000)), NetzFehler);
 }
 

@@ -6,7 +6,8 @@
 #include <cmath>
 
 #include "data/pdf_roh/datei/pdf_filter.h"
-#include "data/pdfium/glyphensatz.h"
+#include "data/pdf_roh/formular/feld_bilder.h"
+#include "data/pdf_roh/inhalt/to_unicode.h"
 #include "grund/akzente.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -50,19 +51,34 @@ size_t Rohsatz::schrift(hb_face_t* gesicht) {
   return size_t(std::ranges::find(_schriften, gesicht, &Schrift::gesicht) - _schriften.begin());
 }
 
+size_t Rohsatz::bild(const Glyphenlauf& lauf) {
+  std::u32string text;
+  for (const std::u32string& t : lauf.texte) text += t;
+  const auto da = std::ranges::find(_bilder, text, &Bild::text);
+  const auto nr = size_t(da - _bilder.begin());
+  if (da == _bilder.end())
+    _bilder.push_back({text, glyphenMalen(lauf), (lauf.ende - lauf.x[0]) * (1000 / GLYPHENMASS)});
+  return nr;
+}
+
 std::string Rohsatz::zeile(std::string_view text, const TextFormat& format, double groesse) {
-  Glyphenzeile gesetzt = glyphenSetzen(komponiert(text), format, true);
-  const auto mitzugeben = [](const Glyphenlauf& l) { return ostrel::mitzugeben(hb_font_get_face(l.schrift)); };
-  if (!std::ranges::all_of(gesetzt.laeufe, mitzugeben))
-    gesetzt = glyphenSetzen(komponiert(text), format, false);  // emoji: with boxes in their places
+  const Glyphenzeile gesetzt = glyphenSetzen(komponiert(text), format, true);
   std::string aus;
   double stift = 0;  // thousandths of the font size
   for (const Glyphenlauf& lauf : gesetzt.laeufe) {
     hb_face_t* gesicht = hb_font_get_face(lauf.schrift);
+    const std::string lage =
+        ' ' + zahlText(groesse, 4) + " Tf " + zahlText(lauf.y * groesse / GLYPHENMASS, 4) + " Ts [";
+    if (!mitzugeben(gesicht)) {
+      const size_t nr = bild(lauf);
+      const double ort = lauf.x[0] * (1000 / GLYPHENMASS);
+      aus += "/B" + std::to_string(nr) + lage + zahlText(stift - ort, 1) + "<01>] TJ ";
+      stift = ort + _bilder[nr].breite;
+      continue;
+    }
     const size_t nr = schrift(gesicht);
     const Masse masse(hb_font_create(gesicht), hb_font_destroy);
-    aus += "/U" + std::to_string(nr) + ' ' + zahlText(groesse, 4) + " Tf " +
-           zahlText(lauf.y * groesse / GLYPHENMASS, 4) + " Ts [";
+    aus += "/U" + std::to_string(nr) + lage;
     for (size_t i = 0; i < lauf.glyphen.size(); ++i) {
       const uint32_t g = lauf.glyphen[i];
       const double ort = lauf.x[i] * (1000 / GLYPHENMASS);
@@ -77,8 +93,46 @@ std::string Rohsatz::zeile(std::string_view text, const TextFormat& format, doub
   return aus + "0 Ts";
 }
 
+// A font of one letter, which is the picture.
+PdfWert Rohsatz::bildschrift(PdfRoh& roh, const Bild& bild) {
+  std::string farben, deckung, text;
+  for (size_t i = 0; i + 3 < bild.pixel.bgra.size(); i += 4) {
+    for (const size_t k : {2, 1, 0}) farben += char(bild.pixel.bgra[i + k]);
+    deckung += char(bild.pixel.bgra[i + 3]);
+  }
+  const auto pixel = [&](const char* farbraum, std::string_view daten, std::vector<PdfWert::Eintrag> mehr) {
+    mehr.emplace_back("/Subtype", PdfWert::name("/Image"));
+    mehr.emplace_back("/Width", bild.pixel.breite);
+    mehr.emplace_back("/Height", bild.pixel.hoehe);
+    mehr.emplace_back("/ColorSpace", PdfWert::name(farbraum));
+    mehr.emplace_back("/BitsPerComponent", 8);
+    return PdfWert::verweis(roh.neu(gepackt(daten, std::move(mehr))));
+  };
+  std::string malen = zahlText(bild.breite, 2) + " 0 d0";
+  PdfWert schrift = PdfWert::aus(
+      "<< /Type /Font /Subtype /Type3 /FontMatrix [0.001 0 0 0.001 0 0] /FirstChar 1 /LastChar 1 "
+      "/Encoding << /Type /Encoding /Differences [1 /b] >> >>");
+  const double unten = -1000 * Glyphenbild::UNTEN, oben = 1000 * Glyphenbild::OBEN;
+  if (!farben.empty()) {
+    malen += " " + pdfZahlen({bild.breite, 0, 0, oben - unten, 0, unten}) + "cm /Bild Do";
+    const PdfWert durchsicht = pixel("/DeviceGray", deckung, {});
+    schrift.setzen(
+        "/Resources",
+        PdfWert::dict(
+            {{"/XObject", PdfWert::dict({{"/Bild", pixel("/DeviceRGB", farben, {{"/SMask", durchsicht}})}})}}));
+  }
+  for (const char16_t c : zuUtf16(zuUtf8(bild.text))) text += {char(c >> 8), char(c)};
+  schrift.setzen("/FontBBox", PdfWert::liste({0, unten, bild.breite, oben}));
+  schrift.setzen("/Widths", PdfWert::liste({bild.breite}));
+  schrift.setzen("/CharProcs", PdfWert::dict({{"/b", PdfWert::verweis(roh.neu(gepackt(malen)))}}));
+  schrift.setzen("/ToUnicode", PdfWert::verweis(roh.neu(gepackt(cmapDatei({{"\x01", text}})))));
+  return schrift;
+}
+
 std::vector<PdfWert::Eintrag> Rohsatz::schriften(PdfRoh& roh) const {
   std::vector<PdfWert::Eintrag> aus;
+  for (size_t nr = 0; nr < _bilder.size(); ++nr)
+    aus.emplace_back("/B" + std::to_string(nr), PdfWert::verweis(roh.neu(bildschrift(roh, _bilder[nr]))));
   for (size_t nr = 0; nr < _schriften.size(); ++nr) {
     const Schrift& s = _schriften[nr];
     const SchriftDatei datei = schriftDatei(s.gesicht, s.zeichen, true);

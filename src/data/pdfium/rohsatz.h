@@ -6,8 +6,7 @@
 
 #include "data/modell/text/text_format.h"
 #include "data/pdf_roh/datei/pdf_roh.h"
-
-using hb_face_t = struct hb_face_t;
+#include "data/pdfium/glyphensatz.h"
 
 namespace ostrel {
 
@@ -27,8 +26,16 @@ class Rohsatz {
     std::u32string zeichen{};
     std::vector<uint32_t> glyphen{};
   };
+  struct Bild {  // of letters whose font no file can take along, such as emoji
+    std::u32string text{};
+    Glyphenbild pixel{};
+    double breite = 0;  // thousandths of the font size
+  };
+  static PdfWert bildschrift(PdfRoh& roh, const Bild& bild);
   size_t schrift(hb_face_t* gesicht);
+  size_t bild(const Glyphenlauf& lauf);
   std::vector<Schrift> _schriften;
+  std::vector<Bild> _bilder;
 };
 
 }  // namespace ostrel

@@ -181,10 +181,11 @@ Aufgabe<std::string> DateiAktionen::umbenennen(std::string pfad, std::string neu
 }
 
 std::string sichererDateiname(const std::string& name) {
+  const auto wendetSchrift = [](char32_t c) { return (c >= 0x202A && c <= 0x202E) || (c >= 0x2066 && c <= 0x2069); };
   std::u32string text;
   for (const char32_t c : zuUtf32(name)) {
     const bool leer = c == ' ' || c == 0xA0 || (c >= 0x2000 && c <= 0x200A) || c == 0x3000;
-    if (leer && (text.empty() || text.back() == ' ')) continue;
+    if ((leer && (text.empty() || text.back() == ' ')) || wendetSchrift(c)) continue;
     text += leer ? U' ' : c == 0x7F || (c < 0x80 && verboten(char(c))) ? U'_' : c;
   }
   const auto ohneEnde = [](std::u32string t) { return t.substr(0, t.find_last_not_of(U". ") + 1); };

@@ -24,8 +24,8 @@ struct DateiAktionen {
   static Aufgabe<std::string> umbenennen(std::string pfad, std::string neuerName);
 };
 
-// A file name that every common file system takes: forbidden characters become "_", at most 80 characters and an
-// extension.
+// A file name that every common file system takes, and that reads as what it is: forbidden characters become "_", those
+// that turn the writing round ("exe.pdf" for "fdp.exe") go; at most 80 characters and an extension.
 std::string sichererDateiname(const std::string& name);
 
 bool anhangOeffenbar(const std::string& name);  // false for what the system might run

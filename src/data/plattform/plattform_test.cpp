@@ -255,6 +255,7 @@ TEST_F(Plattform, NamesAndAttachments) {
            {"", "Teil"},
            {".pdf", ".pdf"},
            {"Com1.txt", "_Com1.txt"},
+           {"Rechnung \u202Efdp.exe", "Rechnung fdp.exe"},
            {std::string(200, 'x') + ".docx", std::string(80, 'x') + ".docx"}})
     EXPECT_EQ(sichererDateiname(name), sicher);
 

@@ -209,6 +209,7 @@ std::time_t ablauf(std::time_t ab) {
 
 std::string Zertifikat::name() const { return namensteil(X509_get_subject_name(x509.get())); }
 std::string Zertifikat::ausstellerName() const { return namensteil(X509_get_issuer_name(x509.get())); }
+std::optional<Zeitpunkt> Zertifikat::gueltigAb() const { return zeitAus(X509_get0_notBefore(x509.get())); }
 std::optional<Zeitpunkt> Zertifikat::gueltigBis() const { return zeitAus(X509_get0_notAfter(x509.get())); }
 
 Pfx Pfx::lesen(const Bytes& datei, const Kennwort& kennwort) {

@@ -20,6 +20,7 @@ struct Zertifikat {
 
   std::string name() const;  // the common name, else the organisation, else empty
   std::string ausstellerName() const;
+  std::optional<Zeitpunkt> gueltigAb() const;
   std::optional<Zeitpunkt> gueltigBis() const;
 };
 

@@ -9,6 +9,7 @@
 #include "oberflaeche/kern/flaeche.h"
 #include "oberflaeche/kern/griffkerne.h"
 #include "oberflaeche/kern/hinweisblase.h"
+#include "oberflaeche/kern/navigator_kern.h"
 #include "oberflaeche/schreiben/schreibwerk.h"
 
 namespace ostrel {
@@ -44,6 +45,7 @@ struct Klick {
   double zeit = -1e9;
   Punkt ort;
   int taste = 0, zahl = 0;
+  Schwach ebene{};  // in which the first one was
 } klick;
 int tippNr = 0;
 long eingaben = 0;
@@ -229,14 +231,21 @@ void auf(Zeiger z) {
     if (unten.size() == 2) zweiterFinger();
     return;
   }
-  ++eingaben;
   const double jetzt = Schleife::instanz().jetzt();
   const bool weiter =
       jetzt - klick.zeit < Fenster::doppelklickMs() && weite(klick.ort, z.fenster) < 6 && klick.taste == z.taste;
-  klick = {jetzt, z.fenster, z.taste, weiter ? klick.zahl + 1 : 1};
+  Element* ebene = obersteEbene();
+  const Schwach erste = weiter ? klick.ebene : ebene ? ebene->ich() : Schwach();
+  klick = {jetzt, z.fenster, z.taste, weiter ? klick.zahl + 1 : 1, erste};
   z.klicks = klick.zahl;
   unten[z.nr] = z;
   blaseWeg();
+  // Who double-clicks a button means it once: the second press is not for what the first one has opened or uncovered.
+  if (lebend(erste) != ebene) {
+    griff = {.art = Art::fertig, .anfang = z};
+    return;
+  }
+  ++eingaben;
 
   const auto kette = treffer(z.fenster);
   if (z.taste == 1) textVerlassen(kette);

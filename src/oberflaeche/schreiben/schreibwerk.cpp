@@ -615,6 +615,7 @@ bool Schreibwerk::befehl(const Taste& t) {
   switch (t.wert) {
     case taste::links:
     case taste::rechts:
+      if (t.alt()) return false;  // the way back and forth through the document
       if (t.strg()) return gehen(wortweise(kern->bis, t.wert == taste::rechts), mit), true;
       if (!mit && von != bis) return gehen(t.wert == taste::links ? von : bis, false), true;
       return gehen(daneben(t.wert == taste::links ? -1 : 1), mit), true;

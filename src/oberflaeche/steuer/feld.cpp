@@ -206,7 +206,7 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
       alte.clear();
     if (alte.empty()) {
       _ueber = _unter = 0;
-      masse(pango_layout_get_line_readonly(satz("Ag", false).get(), 0));
+      masse(pango_layout_get_line_readonly(satz("Ég", false).get(), 0));
     }
     _marken = std::move(marken);
     _mitVorlaeufigem = !vorlaeufig.empty();
@@ -246,7 +246,8 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
   void absatzSetzen(size_t von, size_t bis) {
     const std::string teil = _gesetzt.substr(von, bis - von);
     const bool rtl = !art().verdeckt && liestVonRechts(teil);
-    const double lage = rtl && art().ausrichtung == 0 ? 1 : art().ausrichtung;
+    const bool wieImFormular = art().zeilenhoehe > 0;  // which sets all lines from the same side
+    const double lage = rtl && art().ausrichtung == 0 && !wieImFormular ? 1 : art().ausrichtung;
     const Layout l = satz(art().verdeckt ? punkte(teil) : teil, rtl);
     if (art().mehrzeilig && _fuer > 0) pango_layout_set_width(l.get(), _fuer * PANGO_SCALE);
     langeWoerterTeilen(l.get());
@@ -262,14 +263,14 @@ class FeldElement : public ElementMit<FeldElement, FeldArt, Schreibwerk> {
     }
   }
 
-  // How wide a line is. Letters of other fonts may need more room above and below.
+  // How wide a line is. Letters of other fonts, and accents of capitals, may need more room above and below.
   double masse(PangoLayoutLine* zeile) {
-    PangoRectangle r;
-    pango_layout_line_get_extents(zeile, nullptr, &r);
+    PangoRectangle farbe, r;
+    pango_layout_line_get_extents(zeile, &farbe, &r);
     if (const double hoehe = art().zeilenhoehe; hoehe > 0) {
       _ueber = GRUNDLINIE * hoehe, _unter = hoehe - _ueber;
     } else {
-      _ueber = std::max<double>(_ueber, PANGO_PIXELS_CEIL(PANGO_ASCENT(r)));
+      _ueber = std::max<double>(_ueber, PANGO_PIXELS_CEIL(std::max(PANGO_ASCENT(r), PANGO_ASCENT(farbe))));
       _unter = std::max<double>(_unter, PANGO_PIXELS_CEIL(PANGO_DESCENT(r)));
     }
     return pango_units_to_double(r.width);

@@ -280,7 +280,8 @@ bool AnmerkungsBefehle::einfuegen() {
 
 void AnmerkungsBefehle::einfuegenHier(PunktAufSeite ort) {
   if (AnmerkungsAblage::leer() || !darf()) return;
-  Liste neue = AnmerkungsAblage::holen(e->bearbeitung, ort.seite, ort.punkt);
+  Liste neue =
+      AnmerkungsAblage::holen(e->bearbeitung, ort.seite, ObereEcke{ort.punkt, sichtAuf(*e, ort.seite).drehung});
   st().modusSetzen(Modus::auswahl);
   einsetzen(ort.seite, std::move(neue));
 }

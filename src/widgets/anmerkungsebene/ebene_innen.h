@@ -5,6 +5,7 @@
 #include <set>
 #include <unordered_map>
 
+#include "data/dokument/ablage.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
 #include "widgets/anmerkungsebene/darueber.h"
 #include "widgets/anmerkungsebene/ebene_teil.h"
@@ -78,7 +79,7 @@ struct AnmerkungsEbene::Innen {
   void zeichnen(const SeitenZeiger& z);
   void gruppeLoslassen(int seite, const Griff& g);
   Aufgabe<> griffLoslassen(int seite, Griff g, std::optional<SeitenStelle> ort);
-  Aufgabe<> umziehen(int seite, Griff g, int ziel, PdfPunkt ecke);  // to another page
+  Aufgabe<> umziehen(int seite, Griff g, int ziel, ObereEcke ecke);  // to another page
   void auswahlRahmenLoslassen();
   Aufgabe<> zeichnungFertig(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);
   Aufgabe<AnmerkungPtr> markiert(int seite, AnmerkungPtr entwurf, std::vector<PdfPunkt> punkte);

@@ -18,7 +18,10 @@ namespace ostrel {
 class Blattwerk : public ZustandMit<EditorPtr> {
   Knoten bauen() override {
     const EditorPtr& e = ein();
-    BetrachterArt b{.steuerung = e->betrachter, .seiten = e->anzeige->seiten(), .aussehen = e->anzeige->aussehen()};
+    BetrachterArt b{.steuerung = e->betrachter,
+                    .seiten = e->anzeige->seiten(),
+                    .aussehen = e->anzeige->aussehen(),
+                    .drehung = e->ansicht.drehung};
     for (const auto& t : e->teile())
       for (const auto& ebene : t->ebenen()) b.ebenen.push_back(ebene);
     return Betrachter(std::move(b)).als("betrachter").voll();

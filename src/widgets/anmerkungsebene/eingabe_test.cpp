@@ -391,7 +391,32 @@ TEST_F(Klicks, DrawingsOutlastPansAndMenusButNotEscape) {
   tippe({50, 200});
   e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
   t->ruhe();
-  EXPECT_EQ(da().size(), 3u);
+  ASSERT_EQ(da().size(), 3u) << "nothing is lost out of sight …";
+  EXPECT_TRUE(e->geste(Geste::zurueck));
+  t->ruhe();
+  EXPECT_TRUE(e->imBlick(0, da()[2]->umriss())) << "… or taken back there";
+  tippe({90, 200});
+  ebene->abschliessen();
+  ASSERT_EQ(da().size(), 3u) << "the count goes on";
+  EXPECT_EQ(da()[2]->punkte.size(), 2u);
+}
+
+TEST_F(Klicks, UndoTakesBackWhatWasDoneLast) {
+  st->waehlen(Art::flaeche);
+  tippe({50, 400});
+  tippe({200, 400});
+  tippe({200, 300});
+  const auto festhalten = [&] { abwarten(e->gewiss<AnmerkungsTeil>()->eingabeFesthalten()); };
+  festhalten();
+  e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(2, neueAnmerkung({.art = Art::notiz, .punkte = {{9, 9}}})); });
+  festhalten();
+  EXPECT_FALSE(e->geste(Geste::zurueck)) << "the document's turn";
+  e->rueckgaengig();
+  EXPECT_TRUE(e->geste(Geste::zurueck));
+  EXPECT_EQ(ebene->entwurf(0)->punkte.size(), 3u) << "two corners, and the pointer";
+  abwarten(e->bearbeitung->zuschneiden({0}, {{0, {20, 20, 300, 400}}}));
+  ebene->geaendert();
+  EXPECT_FALSE(ebene->offen()) << "its corners would lie elsewhere";
 }
 
 TEST_F(Klicks, MeasuredValuesCanBeTyped) {
@@ -449,6 +474,19 @@ struct Korrektur : AufSeiten {
     t->warteBis([&] { return st->korrekturAuswahl.has_value(); });
   }
 };
+
+TEST_F(Korrektur, ADoubleClickMarksTheWord) {
+  schwebe({150, 565});
+  t->warteBis([&] { return ebene->zeichenDa(0) != nullptr; });
+  doppelt({150, 565});
+  ASSERT_TRUE(st->korrekturAuswahl);
+  EXPECT_EQ(st->korrekturAuswahl->text, "Erste");
+  t->taste("N");
+  t->schreibe("eu");
+  t->taste("Enter");
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->text, "neu");
+}
 
 TEST_F(Korrektur, ByKeyboardAsOnPaper) {
   markiere();

@@ -197,6 +197,18 @@ TEST_F(Nebeneinander, UndoTakesBackTheLastPoint) {
   EXPECT_FALSE(e->geste(Geste::zurueck)) << "now it is the document's turn";
 }
 
+TEST_F(Nebeneinander, ACornerComesBackAlsoWhenTheOnesBeforeAreOutOfSight) {
+  stellen(4);  // one corner is in view at a time
+  st->waehlen(Art::vieleck);
+  zitternd({400, 300}), zitternd({500, 300});
+  const size_t ecken = ebene->entwurf(0)->punkte.size();
+  const auto rollen = [&](double y) { e->betrachter.rollen(0, y), t->ruhe(); };
+  rollen(900), zitternd({500, 300});
+  EXPECT_TRUE(e->geste(Geste::zurueck));
+  EXPECT_TRUE(e->geste(Geste::wieder));
+  EXPECT_EQ(ebene->entwurf(0)->punkte.size(), ecken + 1);
+}
+
 // Two pages in view, one below the other.
 struct ZweiSeiten : Nebeneinander {
   void SetUp() override {
@@ -215,18 +227,22 @@ TEST_F(ZweiSeiten, WhatIsDroppedOnAnotherPageBelongsToIt) {
   e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, a); });
   const SeitenStand stand = e->bearbeitung->stand();
   st->modusSetzen(Modus::auswahl);
-  const Punkt ziel = auf(1, {150, 200});
-  t->zieheVon(auf(0, {130, 180}), ziel);
-  t->ruhe();
-  ASSERT_EQ(von(1).size(), 1u);
-  EXPECT_TRUE(von(0).empty());
-  const Punkt mitte = auf(1, von(1)[0]->rahmen().mitte());
-  EXPECT_NEAR(mitte.x, ziel.x, 2);
-  EXPECT_NEAR(mitte.y, ziel.y, 2);
-  EXPECT_EQ(st->auswahl->anmerkung, von(1)[0]);
-  EXPECT_EQ(st->auswahl->seite, 1);
-  e->rueckgaengig();
-  EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
+  for (const int drehung : {1, 2, 0}) {  // of the view
+    e->neu([&] { e->ansicht.drehung = drehung; });
+    t->ruhe();
+    const Punkt ziel = auf(1, {150, 200});
+    t->zieheVon(auf(0, {130, 180}), ziel);
+    t->ruhe();
+    ASSERT_EQ(von(1).size(), 1u);
+    EXPECT_TRUE(von(0).empty());
+    const Punkt mitte = auf(1, von(1)[0]->rahmen().mitte());
+    EXPECT_NEAR(mitte.x, ziel.x, 2);
+    EXPECT_NEAR(mitte.y, ziel.y, 2);
+    EXPECT_EQ(st->auswahl->anmerkung, von(1)[0]);
+    EXPECT_EQ(st->auswahl->seite, 1);
+    e->rueckgaengig();
+    EXPECT_EQ(e->bearbeitung->stand(), stand) << "one step";
+  }
   // Beside the pages it stays on its own, all of it.
   t->zieheVon(auf(0, {130, 180}), {5, auf(0, {130, 180}).y});
   t->ruhe();
@@ -306,14 +322,17 @@ TEST_F(ZweiSeiten, WhoRollsThePagesDragsFromWhereItWasPressed) {
 TEST_F(ZweiSeiten, ThePaperLiesStillBelowAPen) {
   st->waehlen(Art::freihand);
   const Punkt hier = auf(0, {130, 300});
-  t->zeiger(0, {.fenster = hier, .taste = 1, .geraet = Geraet::stift});
-  t->zeiger(1, {.fenster = {hier.x + 9, hier.y}, .geraet = Geraet::stift});
-  t->rad("betrachter", 0, 200);  // by the palm on the touch pad
-  t->zeiger(1, {.fenster = {hier.x + 18, hier.y}, .geraet = Geraet::stift});
-  t->zeiger(2, {.fenster = {hier.x + 18, hier.y}, .taste = 1, .geraet = Geraet::stift});
-  t->ruhe();
-  ASSERT_EQ(von(0).size(), 1u);
-  EXPECT_LT(von(0)[0]->rahmen().hoehe(), 2);
+  for (const int wann : {1, 0}) {
+    t->zeiger(0, {.fenster = hier, .taste = 1, .geraet = Geraet::stift});
+    for (int i = 0; i < 3; ++i) {
+      if (i == wann) t->rad("betrachter", 0, 60);  // by the palm on the touch pad
+      t->zeiger(1, {.fenster = {hier.x + 9 * i + 9, hier.y}, .geraet = Geraet::stift});
+    }
+    t->zeiger(2, {.fenster = {hier.x + 27, hier.y}, .taste = 1, .geraet = Geraet::stift});
+    t->ruhe();
+    ASSERT_FALSE(von(0).empty());
+    EXPECT_LT(von(0).back()->rahmen().hoehe(), 2) << wann;
+  }
 }
 
 TEST_F(ZweiSeiten, TheGreenHandleTurnsAllThatIsSelected) {
@@ -377,6 +396,37 @@ TEST_F(ZweiSeiten, WhoDrawsSeesWhatWasDrawn) {
   EXPECT_EQ(e->arbeitsSeite(), 0);
   t->tippeBei(auf(1, {20, 20}));
   EXPECT_EQ(e->arbeitsSeite(), 1) << "what is pasted comes to the page that was clicked";
+}
+
+TEST_F(ZweiSeiten, EachPageHasItsCount) {
+  const auto zaehlen = [&](int index, PdfPunkt p) { t->tippeBei(auf(index, p)), t->zeitVor(700); };
+  st->waehlen(Art::zaehlen);
+  for (const double x : {60, 100, 140}) zaehlen(0, {x, 300}), zaehlen(1, {x, 200});
+  ebene->abschliessen();
+  for (const int i : {0, 1}) {
+    ASSERT_EQ(von(i).size(), 1u);
+    EXPECT_EQ(von(i)[0]->punkte.size(), 3u);
+  }
+  zaehlen(1, {180, 200});
+  EXPECT_EQ(ebene->entwurf(1)->punkte.size(), 1u) << "that one was ended";
+  st->farbe = 0xFF0000FF;
+  zaehlen(0, {180, 300});
+  EXPECT_EQ(ebene->entwurf(0)->punkte.size(), 1u) << "other things are counted now";
+}
+
+// Boxes of callouts lie at the very edge, and their lines over it.
+TEST_F(ZweiSeiten, AFrameAlongTheEdgeTakesWhatLiesThere) {
+  const auto kasten = [](double x, double y) {
+    return neueAnmerkung({.art = Art::rechteck, .punkte = {{x, y}, {x + 60, y - 30}}, .breite = 4});
+  };
+  e->aendern([&] {
+    e->bearbeitung->anmerkungenHinzufuegen({{0, {kasten(0, 300), kasten(340, 250), kasten(9, 150)}}});
+  });
+  st->modusSetzen(Modus::auswahl);
+  t->zieheVon(auf(0, {3, 330}), auf(0, {397, 200}));
+  EXPECT_EQ(st->ausgewaehlte().size(), 2u);
+  t->zieheVon(auf(0, {30, 170}), auf(0, {200, 100}));
+  EXPECT_TRUE(st->ausgewaehlte().empty()) << "only some of it";
 }
 
 // "L: 13,70 m" that hangs over the edge says "L: 1" on paper.

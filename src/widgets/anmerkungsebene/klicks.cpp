@@ -40,6 +40,11 @@ std::string ansage(AnmerkungsArt art) {
   return tr("Weitere Punkte antippen. Zum Abschließen den letzten Punkt erneut antippen");
 }
 
+PdfPunkt blattVon(const SeitenEintrag& e) {
+  const SeitenSicht sicht = sichtVon(*e.seite);
+  return {sicht.breite, sicht.hoehe};
+}
+
 double textBreite(const std::string& text, bool fett, double schrift) {
   TextFormat f;
   f.fett = fett;
@@ -105,14 +110,15 @@ AnmerkungPtr KlickTeil::ablegen(int seite, const AnmerkungPtr& alt, const Anmerk
   return weiter;
 }
 
-void KlickTeil::fertig() {
+AnmerkungPtr KlickTeil::fertig() {
   const AnmerkungPtr a = aus(_punkte), alt = _abgelegt;
   const int seite = _seite;
   const bool warLinie = linie();
-  if (!ebene.aenderbar()) return;  // it stays until the document is free
+  if (!ebene.aenderbar()) return nullptr;  // it stays until the document is free
   weg();
   const AnmerkungPtr da = ablegen(seite, alt, a);
   if (da && warLinie) ebene.nachZeichnen(seite, da);
+  return da;
 }
 
 // ---------------------------------------------------------------- clicks
@@ -127,22 +133,36 @@ bool KlickTeil::beginnen(const SeitenZeiger& z) {
 }
 
 void KlickTeil::anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke) {
+  if (_art == AnmerkungsArt::zaehlen && art == _art) _gezaehlt[_kennung] = fertig();
   verlassenesBeenden();
   _art = art;
   _wolke = wolke;
   _seite = z.seite.index;
   _kennung = ebene.editor->eintrag(_seite)->kennung;
+  _blatt = blattVon(*ebene.editor->eintrag(_seite));
   _punkte = {art == AnmerkungsArt::zaehlen ? z.punkt : ebene.gefangen(z.seite, z.punkt)};
+  _stand = ebene.editor->bearbeitung->stand();
+  // Who looks at another page finds the drawing in the document meanwhile, and goes on with it here.
   _sicht = ebene.editor->betrachter.hoeren([this] {
     const auto sichtbar = ebene.editor->betrachter.sichtbareSeiten();
-    const bool da =
-        std::any_of(sichtbar.begin(), sichtbar.end(), [&](const SeitenAnsicht& s) { return s.index == _seite; });
-    if (!da && _art && stehtAllein(*_art, _punkte.size()))
-      Schleife::instanz().spaeter([ich = weak_from_this(), this] {
-        if (ich.lock() && _art && stehtAllein(*_art, _punkte.size())) fertig();
-      });
+    const bool da = std::ranges::find(sichtbar, _seite, &SeitenAnsicht::index) != sichtbar.end();
+    if (da || !_art || !bleibt(*_art, _punkte.size()) || (_abgelegt && _abgelegt->punkte == _punkte)) return;
+    Schleife::instanz().spaeter([ich = weak_from_this(), this] {
+      if (ich.lock() && _art) starten(uebernehmen(), shared_from_this());
+    });
   });
   if (!linie()) ansagen();
+  if (art == AnmerkungsArt::zaehlen) weiterzaehlen(z);
+}
+
+// Who has counted on other pages meanwhile goes on here, unless the marks look different now.
+void KlickTeil::weiterzaehlen(const SeitenZeiger& z) {
+  const AnmerkungPtr alt = std::exchange(_gezaehlt[_kennung], nullptr), neu = aus(_punkte);
+  const auto& da = ebene.editor->eintrag(_seite)->anmerkungen;
+  if (std::ranges::find(da, alt) == da.end() || alt->farbe != neu->farbe || alt->breite != neu->breite) return;
+  _abgelegt = alt;
+  _punkte = alt->punkte;
+  punkt(z);
 }
 
 void KlickTeil::ansagen() {
@@ -185,6 +205,7 @@ bool KlickTeil::beendet(const SeitenZeiger& z) const {
 
 void KlickTeil::punkt(const SeitenZeiger& z) {
   if (beendet(z)) return abschliessen(), void();
+  _stand = ebene.editor->bearbeitung->stand();
   _punkte.push_back(naechster(z.seite, z.punkt));
   _zurueckgenommen.clear();
   _naechster.reset();
@@ -198,9 +219,16 @@ bool KlickTeil::abschliessen() {
 }
 
 bool KlickTeil::schritt(bool zurueck) {
-  if (!_art) return false;
+  EditorKontext& e = *ebene.editor;
+  // What was done to the document since the last click comes first.
+  if (!_art || e.ansicht.modus != EditorModus::lesen || e.bearbeitung->stand() != _stand) return false;
+  const std::vector<PdfPunkt>& davon = zurueck ? _punkte : _zurueckgenommen;
+  if (davon.empty()) return false;
+  if (const PdfRechteck ort = PdfRechteck::ausPunkten({davon.back()}); !e.imBlick(_seite, ort)) {
+    e.betrachter.gehZuRechteck(_seite, ort);
+    return true;
+  }
   if (!zurueck) {
-    if (_zurueckgenommen.empty()) return true;
     _punkte.push_back(_zurueckgenommen.back());
     _zurueckgenommen.pop_back();
   } else if (_punkte.size() > 1) {
@@ -252,8 +280,8 @@ bool KlickTeil::abbrechen() {
 }
 
 void KlickTeil::verlassenesBeenden() {
-  if (!_art) return;
-  bleibt(*_art, _punkte.size()) ? fertig() : aufgeben();
+  if (_art && bleibt(*_art, _punkte.size())) return void(fertig());
+  if (_art) aufgeben();
 }
 
 Aufgabe<> KlickTeil::uebernehmen() {
@@ -267,7 +295,9 @@ Aufgabe<> KlickTeil::uebernehmen() {
     co_return;
   }
   const AnmerkungPtr da = ablegen(_seite, alt, aus(_punkte));
-  if (_art) _abgelegt = da;
+  if (!_art) co_return;
+  _abgelegt = da;
+  if (da != alt) _stand = ebene.editor->bearbeitung->stand();
 }
 
 Radiert KlickTeil::ersatz(int seite) const {
@@ -275,6 +305,7 @@ Radiert KlickTeil::ersatz(int seite) const {
 }
 
 void KlickTeil::steuerungGeaendert() {
+  if (!st.zeichnet(AnmerkungsArt::zaehlen) && !st.gehaltenJetzt()) _gezaehlt.clear();
   if (_art && !fuerWerkzeug() && !st.gehaltenJetzt()) verlassenesBeenden();
 }
 
@@ -283,8 +314,9 @@ void KlickTeil::geaendert() {
   const auto hier = ebene.editor->seiteMit(_kennung);
   if (!hier) return weg();
   _seite = *hier;
-  const auto& da = ebene.editor->eintrag(_seite)->anmerkungen;
-  if (_abgelegt && std::ranges::find(da, _abgelegt) == da.end()) weg();  // the page was cropped, or it was deleted
+  const SeitenEintrag& e = *ebene.editor->eintrag(_seite);
+  const bool da = !_abgelegt || std::ranges::find(e.anmerkungen, _abgelegt) != e.anmerkungen.end();
+  if (!da || blattVon(e) != _blatt) weg();  // on a cropped page the corners would be elsewhere
 }
 
 // ---------------------------------------------------------------- measuring

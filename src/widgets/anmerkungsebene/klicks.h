@@ -1,6 +1,8 @@
 // Drawing by clicks: lines and arrows in two, polygons, polylines and measurements corner by corner. While something is
 // measured, a panel tells its values.
 #pragma once
+#include <map>
+
 #include "widgets/anmerkungsebene/ebene_teil.h"
 
 namespace ostrel {
@@ -32,12 +34,13 @@ class KlickTeil : public EbenenTeil {
   PdfPunkt naechster(const SeitenAnsicht& s, PdfPunkt p);  // where a click here would set its point
   AnmerkungPtr aus(std::vector<PdfPunkt> punkte) const;
   void anfangen(const SeitenZeiger& z, AnmerkungsArt art, bool wolke);
+  void weiterzaehlen(const SeitenZeiger& z);
   void ansagen();
   std::vector<PdfPunkt> schlusspunkte() const;  // a click on one of them ends the drawing
   bool beendet(const SeitenZeiger& z) const;
   void punkt(const SeitenZeiger& z);
   void zweiterKlick(const SeitenZeiger& z);
-  void fertig();
+  AnmerkungPtr fertig();
   AnmerkungPtr ablegen(int seite, const AnmerkungPtr& alt, const AnmerkungPtr& neu);  // in the document
   void verlassenesBeenden();                                                          // keeps what can stand on its own
   void aufgeben();
@@ -48,8 +51,11 @@ class KlickTeil : public EbenenTeil {
   bool _wolke = false;                // a polygon with the cloud tool
   int _seite = 0;
   int64_t _kennung = 0;                             // of the page
+  PdfPunkt _blatt;                                  // its size
   std::vector<PdfPunkt> _punkte, _zurueckgenommen;  // what undo took back, the last one first
   AnmerkungPtr _abgelegt;                           // as a save or another tab met it; the drawing goes on
+  std::map<int64_t, AnmerkungPtr> _gezaehlt;        // on pages that were left before the count was ended
+  SeitenStand _stand;                               // of the document at the last click
   std::optional<PdfPunkt> _zeiger, _naechster;      // the pointer, and what it would set
   bool _angesagt = false;                           // its prompt is shown
   Abo _sicht;

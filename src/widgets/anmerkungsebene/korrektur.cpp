@@ -7,6 +7,7 @@
 
 #include "data/dokument/seiten_zeichen.h"
 #include "grund/text.h"
+#include "grund/wort.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/fenster.h"
 #include "oberflaeche/navigator.h"
@@ -154,8 +155,22 @@ Aufgabe<> KorrekturTeil::ausAblage(KorrekturAuswahl a) {
 
 bool KorrekturTeil::tipp(const SeitenZeiger& z) {
   EingabeTeil::tipp(z);
-  if (st.korrigiert()) st.korrekturAuswahlSetzen({});
+  if (!st.korrigiert()) return false;
+  st.korrekturAuswahlSetzen({});
+  if (z.klicks == 2) wortMarkieren(z.seite.index, z.punkt);
   return false;
+}
+
+void KorrekturTeil::wortMarkieren(int seite, PdfPunkt p) {
+  const SeitenZeichen* z = ebene.zeichenDa(seite);
+  const auto i = z ? naechstesZeichen(*z, p) : std::nullopt;
+  if (!i || !z->rechtecke[*i].enthaelt(p)) return;
+  const std::string text = zuUtf8(z->text);
+  const auto wort = wortGrenzen(text, zuUtf8(z->text.substr(0, *i)).size());
+  if (!wort) return;
+  const auto stelle = [&](size_t byte) { return utf16Laenge(std::string_view(text).substr(0, byte)); };
+  const auto zeilen = bereichRechtecke(*z, stelle(wort->first), stelle(wort->second));
+  st.korrekturAuswahlSetzen(KorrekturAuswahl{seite, textInRechtecken(*z, zeilen, 0), zeilen});
 }
 
 bool KorrekturTeil::ziehAnfang(const SeitenZeiger& z) {

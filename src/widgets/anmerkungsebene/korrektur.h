@@ -44,6 +44,7 @@ class KorrekturTeil : public EingabeTeil {
   AnmerkungPtr ersatzMarke(int seite, const std::vector<PdfRechteck>& zeilen, std::string inhalt);
   Aufgabe<> ausAblage(KorrekturAuswahl auswahl);
   Aufgabe<> markieren(Zug zug);
+  void wortMarkieren(int seite, PdfPunkt p);
   Eingabe einfuegeStelle(int seite, PdfPunkt p);
   int leseDrehung(int seite, const std::vector<PdfRechteck>& zeilen);
 

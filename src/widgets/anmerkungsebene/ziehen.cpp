@@ -1,6 +1,7 @@
 // Drags of the annotation layer: previews while the pointer moves, and one change of the document at the end.
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 
 #include "data/dokument/ablage.h"
@@ -19,6 +20,16 @@ namespace ostrel {
 namespace {
 
 constexpr double KLEINSTES = 2;  // points: what is smaller was no drawing
+constexpr double AM_RAND = 8;    // pixels: no frame begins beside the page, so here it reaches over the edge
+
+PdfRechteck ueberDenRand(PdfRechteck r, const PdfRechteck& innen) {
+  constexpr double weit = std::numeric_limits<double>::infinity();
+  if (r.links < innen.links) r.links = -weit;
+  if (r.unten < innen.unten) r.unten = -weit;
+  if (r.rechts > innen.rechts) r.rechts = weit;
+  if (r.oben > innen.oben) r.oben = weit;
+  return r;
+}
 
 AnmerkungPtr aufZeilen(const Anmerkung& a, const std::vector<PdfRechteck>& zeilen, int drehung) {
   return a.kopie([&](AnmerkungsDaten& k) {
@@ -26,6 +37,8 @@ AnmerkungPtr aufZeilen(const Anmerkung& a, const std::vector<PdfRechteck>& zeile
     k.drehung = drehung;
   });
 }
+
+double winkel(PdfPunkt p) { return std::atan2(p.y, p.x) * 180 / std::numbers::pi; }
 
 // Along a line of a scan, which has no text to hold on to: the pen is as wide as a line.
 AnmerkungPtr alsStift(const Anmerkung& a, PdfRechteck r) {
@@ -39,8 +52,6 @@ AnmerkungPtr alsStift(const Anmerkung& a, PdfRechteck r) {
     k.bereich = true;
   });
 }
-
-double winkel(PdfPunkt p) { return std::atan2(p.y, p.x) * 180 / std::numbers::pi; }
 
 }  // namespace
 
@@ -158,7 +169,7 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
 }
 
 // What is dropped on another page belongs to it, and lies there where it was dropped.
-Aufgabe<> AnmerkungsEbene::Innen::umziehen(int seite, Griff g, int ziel, PdfPunkt ecke) {
+Aufgabe<> AnmerkungsEbene::Innen::umziehen(int seite, Griff g, int ziel, ObereEcke ecke) {
   PdfBearbeitung& b = *e.editor->bearbeitung;
   const int64_t von = e.editor->eintrag(seite)->kennung, nach = e.editor->eintrag(ziel)->kennung;
   co_await e.editor->nachUmbau();
@@ -200,14 +211,13 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
     const auto s = e.ansicht(seite), dort = ort && ort->index != seite ? e.ansicht(ort->index) : std::nullopt;
     if (s && dort) {
       const Rechteck r = zuBildschirm(platz, *s);
-      const PdfPunkt ecke =
-          zuPdf(Punkt{r.x + s->rechteck.x - dort->rechteck.x, r.y + s->rechteck.y - dort->rechteck.y}, *dort);
-      co_return co_await umziehen(seite, std::move(g), ort->index, ecke);
+      const Punkt oben{r.x + s->rechteck.x - dort->rechteck.x, r.y + s->rechteck.y - dort->rechteck.y};
+      co_return co_await umziehen(seite, std::move(g), ort->index, {zuPdf(oben, *dort), drehung(*dort)});
     }
     const PdfPunkt weg = quelle.sicht.wegAufSeite(platz);
     if (g.kopieren && !g.mit.empty())
       co_return co_await umziehen(seite, std::move(g), seite,
-                                  rahmenPunkt(platz.verschoben(weg.x, weg.y), quelle.sicht.drehung, 0, 0));
+                                  {rahmenPunkt(platz.verschoben(weg.x, weg.y), 0, 0, 0), 0});
   }
   if (g.teil == GriffTeil::koerper || g.teil == GriffTeil::drehen) g.werden(angekommen(g.alte(), g.gezogene(), quelle));
   g.neu = mitWertAufSeite(umgemessen(*g.alt, g.neu, quelle.messbereiche, quelle.messbereiche), quelle.sicht);
@@ -231,8 +241,10 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
 }
 
 void AnmerkungsEbene::Innen::auswahlRahmenLoslassen() {
-  const PdfRechteck r = PdfRechteck::ausPunkten(rahmenVon, rahmenBis);
-  if (r.breite() < KLEINSTES && r.hoehe() < KLEINSTES) return;
+  PdfRechteck r = PdfRechteck::ausPunkten(rahmenVon, rahmenBis);
+  const auto s = e.ansicht(zugSeite);
+  if (!s || (r.breite() < KLEINSTES && r.hoehe() < KLEINSTES)) return;
+  r = ueberDenRand(r, seitenKasten(*s).erweitert(-inPunkten(*s, AM_RAND)));
   std::vector<AnmerkungPtr> neu;
   if ((e.mehrfachTaste() || st.mehrfach) && st.auswahl && st.auswahl->seite == zugSeite) neu = st.ausgewaehlte();
   const Liste& l = liste(zugSeite);

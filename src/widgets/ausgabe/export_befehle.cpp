@@ -7,12 +7,12 @@
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
 #include "data/dokument/stumme_kommentare.h"
+#include "data/dokument/verlorene_signaturen.h"
 #include "data/export/dokument_teile.h"
 #include "data/export/excel_export.h"
 #include "data/export/mail_senden.h"
 #include "data/export/powerpoint_export.h"
 #include "data/export/seiten_texte.h"
-#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
 #include "engine/dokument.h"
@@ -247,22 +247,13 @@ Aufgabe<> ExportBefehle::teilen() {
           dateien.push_back({.daten = pdf, .name = sichererDateiname(name)});
         }
         schritt = nullptr;
-        if (const auto ziel = co_await dateienSpeichern(std::move(dateien), e->bearbeitung))
-          e->meldung(tr("Gespeichert: {0}", {*ziel}));
+        if (const auto ziel = co_await dateienSpeichern(std::move(dateien), e->bearbeitung)) {
+          const std::string signaturen = co_await verloreneSignaturen(*e->bearbeitung);
+          e->meldung(tr("Gespeichert: {0}", {*ziel}) + (signaturen.empty() ? "" : "\n" + signaturen));
+        }
       },
       true);
 }
-
-namespace {
-
-// Who has signed the opened file. Protected ones cannot be signed.
-Aufgabe<std::vector<std::string>> unterzeichner(const PdfBearbeitung& b) {
-  if (b.quellen().empty() || b.schutz() || b.signaturenEntfernen()) co_return std::vector<std::string>();
-  co_return co_await imHintergrund(
-      [datei = b.quellen().front()->use()->native->data] { return signaturNamen(PdfDatei(datei)); });
-}
-
-}  // namespace
 
 // A copy whose comments are part of its pages.
 Aufgabe<> ExportBefehle::abflachen() {
@@ -298,8 +289,8 @@ Aufgabe<> ExportBefehle::abflachen() {
         std::ranges::move(hinweise, std::back_inserter(saetze));
         if (std::string stumme = stummeKommentare(*e->bearbeitung, *sicht, wahl.seiten); !stumme.empty())
           saetze.push_back(std::move(stumme));
-        if (const std::vector<std::string> namen = co_await unterzeichner(*e->bearbeitung); !namen.empty())
-          saetze.push_back(tr("Die Kopie ist nicht mehr gültig signiert von: {0}", {verbunden(namen, ", ")}));
+        if (std::string satz = co_await verloreneSignaturen(*e->bearbeitung); !satz.empty())
+          saetze.push_back(std::move(satz));
         e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
       },
       true);

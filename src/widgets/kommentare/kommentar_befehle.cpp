@@ -199,7 +199,10 @@ void KommentarBefehle::zeigen(const Kommentar& k) {
 
 bool KommentarBefehle::gezeigt(const Kommentar& k) const {
   if (const auto& auswahl = st().auswahl) return auswahl->anmerkung == k.eigene;
-  return k.fremde && k.fremde == _gezeigter.fremde;
+  const FremdeAnmerkungPtr& f = _gezeigter.fremde;  // an answer makes it another value
+  return k.fremde && f &&
+         (k.fremde == f ||
+          (k.seite == _gezeigter.seite && k.fremde->stelle == f->stelle && k.fremde->rechteck == f->rechteck));
 }
 
 void KommentarBefehle::springen(int richtung) {
@@ -218,14 +221,22 @@ void KommentarBefehle::springen(int richtung) {
     return e->meldung(versteckte ? tr("Alle Kommentare sind ausgeblendet") : tr("Keine Kommentare im Dokument"));
   const int anzahl = int(folge.size()), seite = e->seitenIndex();
   const auto da = std::ranges::find_if(folge, [this](const auto* k) { return gezeigt(*k); });
+  // Who decides on one after the other goes on where the last one stood, which may be gone.
+  const bool mitten = _gezeigter.quelle() && _gezeigter.seite == seite;
+  const auto ort = [&](const Kommentar& k) { return leseort(*e->eintrag(seite), k.rahmen()); };
+  const auto derselbe = [&](const Kommentar& k) { return k.quelle() == _gezeigter.quelle(); };
   int ziel = 0;
   if (da != folge.end()) {
     ziel = (int(da - folge.begin()) + richtung + anzahl) % anzahl;
   } else if (richtung > 0) {
-    const auto naechster = std::ranges::find_if(folge, [&](const auto* k) { return k->seite >= seite; });
+    const auto naechster = std::ranges::find_if(folge, [&](const auto* k) {
+      return k->seite > seite || (k->seite == seite && !(mitten && (ort(*k) < ort(_gezeigter) || derselbe(*k))));
+    });
     ziel = naechster == folge.end() ? 0 : int(naechster - folge.begin());
   } else {
-    const auto danach = std::ranges::find_if(folge, [&](const auto* k) { return k->seite > seite; });
+    const auto danach = std::ranges::find_if(folge, [&](const auto* k) {
+      return k->seite > seite || (k->seite == seite && mitten && (ort(*k) > ort(_gezeigter) || derselbe(*k)));
+    });
     ziel = danach == folge.begin() ? anzahl - 1 : int(danach - folge.begin()) - 1;
   }
   zeigen(*folge[size_t(ziel)]);

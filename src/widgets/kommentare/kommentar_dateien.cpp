@@ -107,6 +107,14 @@ Aufgabe<> KommentarDateien::alleAusgeben(std::string name, Format format) {
   if (e->gezeigt()) co_await ausgeben(e->bearbeitung->eintraege(), std::move(name), format);
 }
 
+// No such file knows layers: whoever reads it has them in the open.
+std::string KommentarDateien::davonVersteckt(const SeitenListe& seiten) const {
+  int versteckte = 0;
+  for (const SeitenEintragPtr& s : seiten)
+    for (const AnmerkungPtr& a : s->anmerkungen) versteckte += !e->bearbeitung->ebeneSichtbar(a->ebene);
+  return versteckte ? ". " + tr("Davon {0} auf ausgeblendeten Ebenen", {std::to_string(versteckte)}) : "";
+}
+
 Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Format format) {
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
@@ -114,7 +122,8 @@ Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Forma
           const std::vector<KommentarZeile> zeilen = kommentarListe(seiten);
           if (zeilen.empty()) co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
           if (co_await textSpeichern(kommentareAlsCsv(zeilen), sichererDateiname(name), e->bearbeitung)) {
-            e->meldung(tr("{0} Kommentare als CSV gespeichert", {std::to_string(zeilen.size())}));
+            e->meldung(tr("{0} Kommentare als CSV gespeichert", {std::to_string(zeilen.size())}) +
+                       davonVersteckt(seiten));
           }
           co_return;
         }
@@ -126,18 +135,12 @@ Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Forma
         const Bytes daten = format == Format::fdf ? xfdfZuFdf(aus.text, e->bearbeitung->name) : Bytes(aus.text);
         if (!co_await bytesSpeichern(daten, datei, e->bearbeitung)) co_return;
         const std::string anzahl = std::to_string(aus.geschrieben), art = gross(endungVon(format));
-        // No such file knows layers: whoever reads it has them in the open.
-        int versteckte = 0;
-        for (const SeitenEintragPtr& s : seiten)
-          for (const AnmerkungPtr& a : s->anmerkungen) versteckte += !e->bearbeitung->ebeneSichtbar(a->ebene);
-        const std::string davon =
-            versteckte ? ". " + tr("Davon {0} auf ausgeblendeten Ebenen", {std::to_string(versteckte)}) : "";
         e->meldung((aus.uebersprungen
                         ? tr("{0} Kommentare als {1} gespeichert, {2} ohne Entsprechung übersprungen (Bilder, "
                              "Zählungen, Winkel)",
                              {anzahl, art, std::to_string(aus.uebersprungen)})
                         : tr("{0} Kommentare als {1} gespeichert", {anzahl, art})) +
-                   davon);
+                   davonVersteckt(seiten));
       },
       true);
 }
@@ -145,14 +148,16 @@ Aufgabe<> KommentarDateien::ausgeben(SeitenListe seiten, std::string name, Forma
 Aufgabe<> KommentarDateien::alsPdf() {
   co_await eingabenUebernehmen(e);
   if (!e->gezeigt()) co_return;
-  const std::vector<KommentarZeile> zeilen = kommentarListe(e->bearbeitung->eintraege());
+  const SeitenListe seiten = e->bearbeitung->eintraege();
+  const std::vector<KommentarZeile> zeilen = kommentarListe(seiten);
   if (zeilen.empty()) co_return e->meldung(tr("Keine Kommentare zum Exportieren"));
   co_await e->ausfuehren(
       [=, this]() -> Aufgabe<> {
         const std::string name = e->bearbeitung->name;
         const Bytes pdf = co_await imHintergrund([=] { return kommentareAlsPdf(zeilen, name); });
         if (co_await pdfSpeichern(pdf, dateinameMitZusatz(name, tr("Kommentare")), e->bearbeitung)) {
-          e->meldung(tr("{0} Kommentare als PDF gespeichert", {std::to_string(zeilen.size())}));
+          e->meldung(tr("{0} Kommentare als PDF gespeichert", {std::to_string(zeilen.size())}) +
+                     davonVersteckt(seiten));
         }
       },
       true);

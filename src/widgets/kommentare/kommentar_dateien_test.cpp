@@ -59,6 +59,22 @@ TEST_F(Kommentare, JumpsGoRoundAndSkipLinks) {
   }
 }
 
+// Who decides on them one by one leaves some as they are.
+TEST_F(Kommentare, JumpsGoOnBehindOneThatWasDeleted) {
+  const AnmerkungPtr a = neu(0, AnmerkungsArt::notiz, 500), b = neu(0, AnmerkungsArt::notiz, 400),
+                     c = neu(0, AnmerkungsArt::notiz, 300);
+  const auto zu = [&](const char* befehl) {
+    e->befehlen(befehl);
+    return st->auswahl ? st->auswahl->anmerkung : nullptr;
+  };
+  EXPECT_EQ(zu("kommentar_vor"), a);
+  EXPECT_EQ(zu("kommentar_vor"), b);
+  e->aendern([&] { e->bearbeitung->anmerkungenAendern(0, {a, c}); });
+  t->ruhe();
+  EXPECT_EQ(zu("kommentar_vor"), c);
+  EXPECT_EQ(zu("kommentar_zurueck"), a);
+}
+
 // What is done to one of several selected comments is done to all.
 TEST_F(Kommentare, GroupsChangeAsOne) {
   const std::vector<AnmerkungPtr> alle{neu(0, AnmerkungsArt::rechteck, 400), neu(0, AnmerkungsArt::notiz, 300)};

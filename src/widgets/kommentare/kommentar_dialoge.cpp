@@ -1,6 +1,7 @@
 // Flattening and deleting comments, and the document's attached files.
 #include "widgets/kommentare/kommentar_dialoge.h"
 
+#include "data/plattform/datei_aktionen.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
@@ -140,7 +141,10 @@ class AnhaengeDialog : public ZustandMit<std::pair<AnhaengeArt, Ausgang<bool>>> 
                                 .bei = [this, a] { neuBauen([&] { art().entfernen(a); }); }})
                        .als("anhang_loeschen_" + nummer));
     }
-    return Kachel({.titel = a->name, .unter = unter, .symbol = "anhang", .dahinter = std::move(knoepfe)})
+    return Kachel({.titel = sichererDateiname(a->name),
+                   .unter = unter,
+                   .symbol = "anhang",
+                   .dahinter = std::move(knoepfe)})
         .als("anhang_" + nummer);
   }
 

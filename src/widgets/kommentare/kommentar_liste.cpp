@@ -339,10 +339,10 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
     return KommentarKarte(art).rand(10, 6, 10, 0);
   }
 
-  // What is selected on the page comes into view here, too.
+  // What is selected on the page, or was shown there, comes into view here, too.
   void auswahlFolgen(const KommentarBefehle& b) {
-    const auto zeile = std::ranges::find_if(
-        _zeilen, [&](const Listenzeile& z) { return z.eintrag && z.eintrag->eigene && b.gezeigt(*z.eintrag); });
+    const auto zeile =
+        std::ranges::find_if(_zeilen, [&](const Listenzeile& z) { return z.eintrag && b.gezeigt(*z.eintrag); });
     const int nr = zeile == _zeilen.end() ? 0 : zeile->eintrag->nr;
     if (std::exchange(_gewaehlte, nr) == nr || nr == 0) return;
     nachBild([rollen = s().rollen, i = int(zeile - _zeilen.begin())] {

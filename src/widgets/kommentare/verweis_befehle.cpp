@@ -184,7 +184,7 @@ Aufgabe<> VerweisBefehle::anhaenge() {
 
 Aufgabe<> VerweisBefehle::anhang(AnmerkungPtr a) {
   if (!a->datei) co_return;
-  const std::string name = a->text.empty() ? tr("Anhang") : a->text;
+  const std::string name = a->text.empty() ? tr("Anhang") : sichererDateiname(a->text);
   if (anhangOeffenbar(name)) {
     const std::string wahl = co_await e->entscheiden(
         {.titel = tr("Anhang öffnen?"),

@@ -120,6 +120,11 @@ TEST_F(Schutz, PatternsAreRedactedForGood) {
   e->rueckgaengig();
   EXPECT_EQ(marken(), 0u) << "one step";
   e->wiederholen();
+  befehl("muster_schwaerzen");
+  t->tippe("muster_kreditkarte");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 6u) << "not marked twice";
   e->aendern([&] {
     e->bearbeitung->anmerkungHinzufuegen(
         0, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{95, 155}, {305, 95}}}));
@@ -236,6 +241,22 @@ TEST_F(Schutz, PatternsAreFoundInAllThatFieldsSay) {
   t->tippe("muster_ok");
   fertig();
   EXPECT_EQ(marken(), 3u) << t->text("meldung_text");
+}
+
+TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
+  e->aendern([&] {
+    e->bearbeitung->felderHinzufuegen(
+        {{0,
+          {neuesFeld({.name = "a", .rechteck = {100, 100, 300, 120}, .wert = "João"}),
+           neuesFeld({.name = "b", .rechteck = {100, 130, 300, 150}, .wert = "Joao"})}}});
+  });
+  befehl("muster_schwaerzen");
+  t->tippe("muster_begriff");
+  t->schreibe("João");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 1u);
+  EXPECT_NE(t->text("meldung_text").find("anderen Akzenten"), std::string::npos) << t->text("meldung_text");
 }
 
 // Stamps that name who approved a document have no text but their picture's.

@@ -7,6 +7,7 @@
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
 #include "grund/lesetext.h"
+#include "grund/schreibweisen.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -104,11 +105,16 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
 
 // ---------------------------------------------------------------- marking
 
+// What an earlier search has marked is not covered again: below several layers nobody could check it.
 void SchwaerzBefehle::vormerken(const Flaechen& flaechen) {
+  constexpr double gleich = 0.5;  // points
+  auto schon = vorgemerkteSchwaerzungen(e->bearbeitung->eintraege());
   std::map<int, std::vector<AnmerkungPtr>> neue;
   for (const auto& [seite, liste] : flaechen)
     if (seite >= 0 && seite < e->bearbeitung->seitenzahl())
-      for (const PdfRechteck& r : liste) neue[seite].push_back(vormerkung(r));
+      for (const PdfRechteck& r : liste)
+        if (std::ranges::none_of(schon[seite], [&](const auto& a) { return a->rahmen().ungefaehr(r, gleich); }))
+          neue[seite].push_back(vormerkung(r));
   if (!neue.empty()) e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen(neue); });
 }
 
@@ -139,6 +145,15 @@ std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
   return kommentare;
 }
 
+// Pages whose fields and comments tell the term with other accents.
+std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff) const {
+  const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)));
+  Flaechen flaechen;
+  std::set<int> aus = danebenVormerken(flaechen, [&](const std::string& t) { return andere.stehenIn(zuUtf16(t)); });
+  for (const auto& [seite, _] : flaechen) aus.insert(seite);
+  return aus;
+}
+
 Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   if (!e->suche || !e->darfAendern()) co_return;
   if (!co_await e->ausfuehren([&]() -> Aufgabe<> { co_await e->suche->abwarten(); }) || !e->gezeigt()) co_return;
@@ -154,12 +169,15 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     flaechen[seite].insert(flaechen[seite].end(), zeilen.begin(), zeilen.end());
     return !zeilen.empty();
   };
-  const auto& geteilte = e->suche->geteilte();  // a part of a word is none that could stand elsewhere
-  for (const PdfPageTextRange& t : e->suche->treffer()) {
-    const auto g = geteilte.find(t.pageText->pageNumber);
-    anzahl += dazu(t, g != geteilte.end() && g->second.anfang == t ? g->second.text : t.text());
+  std::map<std::pair<int, int>, std::u16string> ganze;  // a part of a word is none that could stand elsewhere
+  for (const auto& [_, g] : e->suche->geteilte()) {
+    ganze[{g.anfang.pageText->pageNumber, g.anfang.start}] = g.text;
+    dazu(g.rest, g.text);
   }
-  for (const auto& [_, g] : geteilte) dazu(g.rest, g.text);
+  for (const PdfPageTextRange& t : e->suche->treffer()) {
+    const auto ganz = ganze.find({t.pageText->pageNumber, t.start});
+    anzahl += dazu(t, ganz == ganze.end() ? std::u16string(t.text()) : ganz->second);
+  }
   if (texte.empty()) co_return;  // their pages are gone
   const auto trifft = [&](const std::string& text) {
     const std::u16string hier = zuUtf16(text);
@@ -169,9 +187,11 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const SeitenStand stand = e->bearbeitung->stand();
     const auto kommentare = danebenVormerken(flaechen, trifft);
     co_await bildtexteDazu(e, flaechen, trifft);
-    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
-                        anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), zuUtf8(*texte.rbegin()));
+    const std::string begriff = zuUtf8(*texte.rbegin());
+    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten());
+    std::set<int> anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), begriff);
     if (!e->gezeigt()) co_return;
+    anders.merge(danebenAnders(begriff));
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
     e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
@@ -196,6 +216,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
+    if (!suche->regulaer) funde.andereAkzente.merge(danebenAnders(suche->begriff));
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
     const std::string rest =
         neben(kommentare) + andereAkzente(funde.andereAkzente) + uebergangen(funde.nichtDurchsucht);

@@ -28,6 +28,7 @@ class SchwaerzBefehle : public EditorTeil {
   // Fields and text boxes with a hit are marked, too. Answers the pages of comments that hold one.
   std::set<int> danebenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
                                  const std::function<bool(const std::string&)>& trifft) const;
+  std::set<int> danebenAnders(const std::string& begriff) const;
   void vormerken(const std::map<int, std::vector<PdfRechteck>>& flaechen);  // one step
 
   struct Schwaerzung {

@@ -169,6 +169,23 @@ Aufgabe<std::optional<Pfx>> idLesen(EditorPtr e, SignierWahl wahl) {
   co_return id;
 }
 
+// False: the user thought better of it.
+Aufgabe<bool> zeitraumKlaeren(EditorPtr e, Zertifikat zertifikat) {
+  const auto ab = zertifikat.gueltigAb(), bis = zertifikat.gueltigBis();
+  if (bis && *bis < jetzt())
+    co_return co_await e->bestaetigen(
+        tr("Das Zertifikat von {0} ist am {1} abgelaufen. Andere Programme halten die Signatur dann für ungültig.",
+           {zertifikat.name(), datumText(*bis)}),
+        tr("Zertifikat abgelaufen"), tr("Trotzdem signieren"));
+  if (ab && *ab > jetzt())
+    co_return co_await e->bestaetigen(
+        tr("Das Zertifikat von {0} gilt erst ab {1}. Vielleicht geht die Uhr dieses Geräts falsch. Andere Programme "
+           "halten die Signatur dann für ungültig.",
+           {zertifikat.name(), datumText(*ab)}),
+        tr("Zertifikat noch nicht gültig"), tr("Trotzdem signieren"));
+  co_return true;
+}
+
 }  // namespace
 
 std::vector<Befehl> SignaturBefehle::befehle() {
@@ -215,7 +232,7 @@ Aufgabe<bool> SignaturBefehle::ohneGebrochene() {
     });
   });
   if (!gebrochen || !e->gezeigt()) co_return e->gezeigt();
-  const std::string wahl = co_await entscheiden(
+  const std::string wahl = co_await e->entscheiden(
       {.titel = tr("Ungültige Signaturen"),
        .text = tr("In diesem PDF gibt es Signaturen, die nicht mehr gelten. Neben einer neuen sieht es aus, als wäre "
                   "das PDF manipuliert."),
@@ -240,15 +257,7 @@ Aufgabe<> SignaturBefehle::signieren() {
     id = co_await idLesen(e, *wahl);
     if (!e->gezeigt()) co_return;
   }
-  if (const auto bis = id->zertifikat.gueltigBis();
-      bis && *bis < jetzt() &&
-      !co_await bestaetigen(
-          tr("Das Zertifikat von {0} ist am {1} abgelaufen. Andere Programme halten die Signatur dann "
-             "für ungültig.",
-             {id->zertifikat.name(), datumText(*bis)}),
-          tr("Zertifikat abgelaufen"), tr("Trotzdem signieren")))
-    co_return;
-  if (!e->gezeigt()) co_return;
+  if (!co_await zeitraumKlaeren(e, id->zertifikat) || !e->gezeigt()) co_return;
   const SignaturVorgaben& v = wahl->vorgaben;
 
   SignaturAngaben angaben{.grund = v.grund,

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/arbeitsbereich.h"
+#include "data/dokument/verlorene_signaturen.h"
 #include "data/plattform/protokoll.h"
 #include "engine/seiteneinheit.h"
 #include "grund/text.h"
@@ -22,6 +23,7 @@ namespace ostrel {
 namespace {
 
 std::string zahl(size_t n) { return std::to_string(n); }
+std::string danach(const std::string& satz) { return satz.empty() ? "" : ". " + satz; }
 
 // A document in which cut pages stand, or stood: its file may have them.
 struct Heim {
@@ -303,6 +305,7 @@ Aufgabe<> SeitenBefehle::ausDatei(std::optional<int> nach) {
   for (const AnhangPtr& a : e->bearbeitung->anhaenge())
     if (std::ranges::find(anhaenge, a) == anhaenge.end()) mitgekommen.push_back(a->name);
   if (!mitgekommen.empty()) text += ". " + tr("Dateianhänge") + ": " + verbunden(mitgekommen, ", ");
+  text += danach(co_await verloreneSignaturen({datei->daten}));
   e->meldung(rechnungVorher || !e->bearbeitung->rechnungNurAlsAnhang()
                  ? text
                  : text + ". " +
@@ -358,6 +361,7 @@ Aufgabe<> SeitenBefehle::ersetzen(SeitenWahl seiten) {
   std::string text = tr(
       "Seiten {0} bis {1} durch {2} aus {3} ersetzt",
       {std::to_string(wahl->ab), std::to_string(wahl->bis), tr("{0} Seite(n)", {std::to_string(anzahl)}), datei->name});
+  text += danach(co_await verloreneSignaturen({datei->daten}));
   if (kommentare == 0 && eintraege == 0) co_return e->meldung(text);
   text += ".";
   if (kommentare)
@@ -383,7 +387,9 @@ Aufgabe<> SeitenBefehle::extrahieren(SeitenWahl seiten) {
                                      e->bearbeitung);
       },
       true);
-  if (pfad) e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}) + hinweis);
+  if (!pfad) co_return;
+  hinweis += danach(co_await verloreneSignaturen(*e->bearbeitung));
+  e->meldung(tr("{0} Seite(n) als neues PDF gespeichert", {zahl(jetzt->size())}) + hinweis);
 }
 
 Aufgabe<> SeitenBefehle::alsNeuesDokument(SeitenWahl seiten, std::optional<PdfRechteck> zuschnitt) {
@@ -429,6 +435,7 @@ Aufgabe<> SeitenBefehle::inAblage(SeitenWahl seiten, bool ausschneiden) {
       [&]() -> Aufgabe<> {
         neu.daten = co_await e->bearbeitung->extrahieren(seiten, false, [&](auto h) { neu.hinweis = ". " + h; });
         neu.hier = neu.hinweis.empty() ? neu.daten : co_await e->bearbeitung->auszug({seiten.begin(), seiten.end()});
+        neu.hinweis += danach(co_await verloreneSignaturen(*e->bearbeitung));
       },
       !ausschneiden);
   if (!gut) co_return;

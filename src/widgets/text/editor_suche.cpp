@@ -149,9 +149,10 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
                   .beiEnter = [&e](std::string) { e.befehlen("ersetzen_einzeln"); },
                   .tasten =
                       [suche](const Taste& t) {
-                        if (!t.unten || t.wert != taste::escape) return false;
-                        suche->schliessen();
-                        return true;
+                        const bool neue = t.unten && (t.ist("Strg+F") || t.ist("Strg+H"));
+                        if (neue) suche->zeigen();
+                        if (t.unten && t.wert == taste::escape) suche->schliessen();
+                        return neue || (t.unten && t.wert == taste::escape);
                       },
                   .klein = true})
              .als("ersatzfeld")

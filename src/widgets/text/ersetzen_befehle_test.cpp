@@ -79,8 +79,6 @@ struct TextBefehle : AufSeiten {
 
 TEST_F(TextBefehle, TheWayBackLeadsPastTheHits) {
   ASSERT_FALSE(e->ansichtDavor());
-  suche->zeigen();
-  t->ruhe();
   const double vorher = e->betrachter.sichtbar().y;
   suche->suchenNach("Meister");
   t->warteBis([&] { return suche->aktuell(); });
@@ -88,6 +86,8 @@ TEST_F(TextBefehle, TheWayBackLeadsPastTheHits) {
   t->ruhe();
   ASSERT_GT(e->betrachter.sichtbar().y, vorher + 50);
   e->ansichtVerlaufGehen(-1);
+  t->ruhe();
+  suche->schliessen();  // the bar has moved nothing, but lay above the pages
   t->ruhe();
   EXPECT_NEAR(e->betrachter.sichtbar().y, vorher, 1);
   EXPECT_FALSE(e->ansichtDavor());

@@ -62,6 +62,8 @@ double streckung(const Strecke& umriss, double ziel, const Strecke& punkte) {
 }
 
 AnmerkungPtr gestreckt(const Anmerkung& a, const SichtAchsen& achsen, const Umriss& u, double breite, double hoehe) {
+  constexpr double genau = 1e-6;
+  if (std::fabs(u.x.laenge() - breite) < genau && std::fabs(u.y.laenge() - hoehe) < genau) return a.shared_from_this();
   if (istKasten(a)) {
     const PdfPunkt ecke = achsen.x * u.x.von + achsen.y * u.y.von;
     return inRechteck(a, PdfRechteck::ausPunkten(ecke, ecke + achsen.x * breite + achsen.y * hoehe));
@@ -69,7 +71,6 @@ AnmerkungPtr gestreckt(const Anmerkung& a, const SichtAchsen& achsen, const Umri
   if (a.punkte.size() < 2 || !beweglich(a)) return a.shared_from_this();
   const Strecke px = entlang(a.rahmen(), achsen.x), py = entlang(a.rahmen(), achsen.y);
   const double fx = streckung(u.x, breite, px), fy = streckung(u.y, hoehe, py);
-  if (fx == 1 && fy == 1) return a.shared_from_this();
   std::vector<PdfPunkt> punkte = a.punkte;
   for (PdfPunkt& p : punkte)
     p = achsen.x * (px.von + (skalar(p, achsen.x) - px.von) * fx) +

@@ -152,7 +152,8 @@ std::optional<Messbereich> messbereichBei(const std::vector<Messbereich>& bereic
   for (const Messbereich& b : bereiche) {
     if (!b.bereich) {
       ganzeSeite = &b;  // the last one holds
-    } else if (b.bereich->erweitert(gerundet).enthaelt(p) && (!kleinster || b.bereich->flaeche() < kleinster->bereich->flaeche())) {
+    } else if (b.bereich->erweitert(gerundet).enthaelt(p) &&
+               (!kleinster || b.bereich->flaeche() < kleinster->bereich->flaeche())) {
       kleinster = &b;
     }
   }

@@ -191,7 +191,8 @@ Radiert entlangRadieren(const std::vector<AnmerkungPtr>& anmerkungen, PdfPunkt v
 Linienzug strichGlaetten(const Linienzug& punkte, Glaettung glaettung) {
   if (glaettung == Glaettung::aus || punkte.size() < 3) return aufHundertstel(punkte);
   const bool stark = glaettung == Glaettung::stark;
-  return aufHundertstel(gerundet(vereinfacht(beruhigt(punkte, stark ? 1.5 : 0.5, stark ? 8 : 3), stark ? 0.3 : 0.15)));
+  // The last step keeps files small: pens send hundreds of points a second.
+  return aufHundertstel(vereinfacht(gerundet(beruhigt(punkte, stark ? 1.5 : 0.5, stark ? 8 : 3)), 0.1));
 }
 
 }  // namespace ostrel

@@ -1,6 +1,7 @@
 #include "data/modell/formular/feld_satz.h"
 
 #include <unicode/brkiter.h>
+#include <unicode/ubidi.h>
 
 #include <algorithm>
 #include <memory>
@@ -80,6 +81,17 @@ class Umbruch {
   std::vector<std::string> _aus;
 };
 
+// The letters as they stand from left to right: Hebrew and Arabic ones begin at the other end.
+std::u32string wieGesehen(const std::string& text) {
+  const std::u16string t = zuUtf16(text);
+  std::u16string aus(t.size(), u'\0');
+  UErrorCode fehler = U_ZERO_ERROR;
+  const std::unique_ptr<UBiDi, decltype(&ubidi_close)> bidi(ubidi_open(), ubidi_close);
+  ubidi_setPara(bidi.get(), t.data(), int32_t(t.size()), UBIDI_DEFAULT_LTR, nullptr, &fehler);
+  ubidi_writeReordered(bidi.get(), aus.data(), int32_t(aus.size()), UBIDI_DO_MIRRORING, &fehler);
+  return zuUtf32(zuUtf8(U_SUCCESS(fehler) ? aus : t));
+}
+
 class Satz {
  public:
   Satz(const FormFeld& feld, double breite, double hoehe)
@@ -152,7 +164,7 @@ class Satz {
 
   // One letter to a cell; the alignment says which cells stay empty.
   void zellen(const std::string& text) {
-    const std::u32string zeichen = zuUtf32(text);
+    const std::u32string zeichen = wieGesehen(text);
     const int anzahl = _feld.zellen(), frei = std::max(0, anzahl - int(zeichen.size()));
     const double breite = _breite / anzahl;
     const double groesse =

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include "data/modell/formular/feld_satz.h"
 #include "data/modell/formular/formular_daten.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/formular/formular_skripte.h"
@@ -374,6 +375,17 @@ TEST(Formular, CellsTakeNumbersWithoutTheirBlanks) {
   EXPECT_EQ(iban->passend("DE12 3456"), "DE123456");
   EXPECT_EQ(iban->passend("DE12 345"), "DE12 345") << "there is room";
   EXPECT_EQ(iban->passend("DE12 3456 7"), "DE12 3456 7") << "too long anyway";
+}
+
+TEST(Formular, CellsShowHebrewAsItIsRead) {
+  const auto kamm = [](const char* wert) {
+    const FormFeldPtr f = gelesenesFeld({.name = "a", .wert = wert, .kamm = true, .maxLaenge = 9});
+    std::string aus;
+    for (const SatzZeile& z : feldbild(*f, 90, 12).zeilen) aus += z.text;
+    return aus;
+  };
+  EXPECT_EQ(kamm("שלום 12"), "12 םולש");
+  EXPECT_EQ(kamm("AB (12)"), "AB (12)");
 }
 
 TEST(FeldAblage, EinfuegenGibtNeueFelder) {

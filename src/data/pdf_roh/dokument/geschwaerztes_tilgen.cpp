@@ -15,7 +15,7 @@ namespace ostrel {
 namespace {
 
 // By these the parts of a file find each other, or programs read them: nothing that people wrote.
-constexpr std::string_view TECHNISCH[] = {"/DA",   "/DS", "/Registry", "/Ordering", "/CharSet",     "/NM",
+constexpr std::string_view TECHNISCH[] = {"/DA",   "/DS", "/Registry", "/Ordering", "/CharSet",
                                           "/Dest", "/D",  "/Lang",     "/CheckSum", "/LastModified"};
 
 // What a comment says is cleaned by itself; its author and its subject are names.
@@ -107,6 +107,8 @@ std::optional<PdfWert> namenOhne(const PdfWert& w, const GeschwaerzterText& text
 std::optional<PdfWert> eintragOhne(const std::string& schluessel, const PdfWert& wert, const GeschwaerzterText& text) {
   if (!wert.istZeichenkette()) return wertOhne(wert, text);
   if (std::ranges::find(TECHNISCH, schluessel) != std::end(TECHNISCH)) return {};
+  if (schluessel == "/NM" && text.stehtIn(wert.text()))  // answers in other files find their comment by it
+    return PdfWert::text(text.getilgterName(wert.text()));
   if (schluessel != "/URI") return textOhne(wert, text);
   return text.stehtIn(adresse(wert)) ? std::optional(PdfWert::bytes("about:blank")) : std::nullopt;
 }

@@ -5,6 +5,7 @@
 
 #include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/formular/feld_umbau.h"
+#include "data/pdf_roh/formular/signierter_stand.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -164,23 +165,6 @@ void signaturbilderBewahren(PdfRoh& roh) {
 
 namespace {
 
-std::vector<PdfWert> inhaltsstroeme(const PdfDatei& datei, int seite) {
-  const PdfWert inhalt = datei.objekt(seite)["/Contents"], stroeme = datei.array(inhalt);
-  return stroeme.size() ? stroeme.liste() : std::vector{inhalt};
-}
-
-// Whether the pages draw the same. Later versions are appended; some programs append what has not changed, too.
-bool gleicherInhalt(const PdfDatei& damals, const PdfDatei& jetzt) {
-  const std::vector<int> seiten = damals.seitenNummern();
-  const auto gleich = [&](const PdfWert& a, const PdfWert& b) {
-    return (a.verweis() == b.verweis() && damals.ort(a.verweis()) == jetzt.ort(b.verweis())) ||
-           damals.stromDaten(damals.aufloesen(a)) == jetzt.stromDaten(jetzt.aufloesen(b));
-  };
-  return seiten == jetzt.seitenNummern() && std::ranges::all_of(seiten, [&](int seite) {
-           return std::ranges::equal(inhaltsstroeme(damals, seite), inhaltsstroeme(jetzt, seite), gleich);
-         });
-}
-
 // Whether what has come to the pages is what a certified document allows.
 bool nurErlaubtes(const PdfDatei& damals, const PdfDatei& jetzt) {
   const int erlaubt = zertifizierung(damals).value_or(3);
@@ -209,7 +193,7 @@ bool signaturGebrochen(const PdfDatei& datei, const PdfWert& signatur) {
   if (von >= bis || bis > text.size() || text[von] != '<' || text[bis - 1] != '>') return true;
   if (ende >= text.size() || datei.schutz()) return false;
   const PdfDatei damals(bytes.teil(0, ende)), jetzt(bytes);
-  return !damals.beschaedigt() && !(gleicherInhalt(damals, jetzt) && nurErlaubtes(damals, jetzt));
+  return !damals.beschaedigt() && !(zeichnetDasselbe(damals, jetzt) && nurErlaubtes(damals, jetzt));
 }
 
 std::vector<std::string> signaturNamen(const PdfObjekte& roh) {

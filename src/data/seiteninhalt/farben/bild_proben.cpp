@@ -241,36 +241,35 @@ void raenderAngleichen(BildProben& p, const Proben& r) {
   }
 }
 
-// Answers whether there was a sample below it.
-bool schwaerzen(BildProben& p, const PdfMatrix& matrix, const PdfMatrix& zurueck, const PdfRechteck& f, bool voll) {
-  const Proben r = beruehrte(p, zurueck.rahmen(f));
-  bool getroffen = false;
-  for (int y = r.y0; y < r.y1; ++y) {
-    for (int x = r.x0; x < r.x1; ++x) {
-      const PdfRechteck punkt{double(x) / p.breite, 1 - double(y + 1) / p.hoehe, double(x + 1) / p.breite,
-                              1 - double(y) / p.hoehe};
-      if (!gerade(matrix) && !matrix.rahmen(punkt).schneidet(f)) continue;
-      fuellen(p, x, y, voll);
-      getroffen = true;
+// Which samples lie below the areas, row by row; nothing when none do.
+std::vector<bool> verdeckte(const BildProben& p, const PdfMatrix& matrix, const PdfMatrix& zurueck,
+                            const std::vector<PdfRechteck>& flaechen) {
+  std::vector<bool> aus;
+  for (const PdfRechteck& f : flaechen) {
+    const Proben r = beruehrte(p, zurueck.rahmen(f));
+    for (int y = r.y0; y < r.y1; ++y) {
+      for (int x = r.x0; x < r.x1; ++x) {
+        const PdfRechteck punkt{double(x) / p.breite, 1 - double(y + 1) / p.hoehe, double(x + 1) / p.breite,
+                                1 - double(y) / p.hoehe};
+        if (!gerade(matrix) && !matrix.rahmen(punkt).schneidet(f)) continue;
+        aus.resize(size_t(p.breite) * size_t(p.hoehe));
+        aus[size_t(y) * size_t(p.breite) + size_t(x)] = true;
+      }
     }
   }
-  return getroffen;
+  return aus;
 }
 
 // Scans stay as small as they were.
 std::optional<Bytes> jpegOhne(const PdfObjekte& roh, const PdfWert& verweis, const BildProben& p,
-                              const PdfMatrix& zurueck, const std::vector<PdfRechteck>& flaechen) {
+                              const std::vector<bool>& weg, bool voll) {
   const PdfWert bild = roh.aufloesen(verweis);
   const PdfInhalt inhalt = roh.dekodiert(bild, GROESSTES);
   if ((inhalt.bildfilter != "/DCTDecode" && inhalt.bildfilter != "/DCT") || !inhalt.ganz ||
-      roh.dict(inhalt.bildparameter).hat("/ColorTransform") || bild["/ColorSpace"] != p.dict["/ColorSpace"])
+      roh.dict(inhalt.bildparameter).hat("/ColorTransform") || bild["/ColorSpace"] != p.dict["/ColorSpace"] ||
+      bild["/Decode"] != p.dict["/Decode"])
     return {};
-  std::vector<Bildbereich> wo;
-  for (const PdfRechteck& f : flaechen)
-    if (const Proben r = beruehrte(p, zurueck.rahmen(f)); r.x0 < r.x1 && r.y0 < r.y1)
-      wo.push_back({r.x0, r.y0, r.x1, r.y1});
-  if (wo.empty()) return {};
-  return jpegGeschwaerzt(inhalt.bytes, {p.breite, p.hoehe, p.anteile, {p.daten.begin(), p.daten.end()}}, wo);
+  return jpegGeschwaerzt(inhalt.bytes, p.daten, weg, voll ? 255 : 0);
 }
 
 PdfWert ohne(PdfRoh& roh, const PdfWert& bild, const PdfMatrix& matrix, const std::vector<PdfRechteck>& flaechen,
@@ -279,12 +278,14 @@ PdfWert ohne(PdfRoh& roh, const PdfWert& bild, const PdfMatrix& matrix, const st
   std::optional<BildProben> p = zurueck ? bildProben(roh, bild, &geduld) : std::nullopt;
   if (!p) return {};
   const bool voll = schwarzIstVoll(roh, *p, maske);
-  const std::optional<Bytes> jpeg =
-      maske || voll || !gerade(matrix) ? std::nullopt : jpegOhne(roh, bild, *p, *zurueck, flaechen);
-  bool getroffen = false;
-  for (const PdfRechteck& f : flaechen) getroffen = schwaerzen(*p, matrix, *zurueck, f, voll) || getroffen;
-  if (getroffen && !maske && gerade(matrix))
-    for (const PdfRechteck& f : flaechen) raenderAngleichen(*p, beruehrte(*p, zurueck->rahmen(f)));
+  const std::vector<bool> weg = verdeckte(*p, matrix, *zurueck, flaechen);
+  const std::optional<Bytes> jpeg = weg.empty() ? std::nullopt : jpegOhne(roh, bild, *p, weg, voll);
+  if (!jpeg) {
+    for (size_t i = 0; i < weg.size(); ++i)
+      if (weg[i]) fuellen(*p, int(i % size_t(p->breite)), int(i / size_t(p->breite)), voll);
+    if (!weg.empty() && !maske && gerade(matrix))
+      for (const PdfRechteck& f : flaechen) raenderAngleichen(*p, beruehrte(*p, zurueck->rahmen(f)));
+  }
   bool masken = false;
   for (const char* schluessel : {"/SMask", "/Mask"}) {  // their shape can show the text as well
     PdfWert m = p->dict[schluessel];
@@ -298,7 +299,7 @@ PdfWert ohne(PdfRoh& roh, const PdfWert& bild, const PdfMatrix& matrix, const st
     else
       p->dict.setzen(schluessel, std::move(neu));
   }
-  if (!getroffen && !masken) return bild;
+  if (weg.empty() && !masken) return bild;
   if (jpeg) {
     p->dict.setzen("/Filter", PdfWert::name("/DCTDecode"));
     return PdfWert::verweis(roh.neu(PdfWert::strom(std::move(p->dict), *jpeg)));

@@ -340,7 +340,8 @@ PdfWert mitSchriftobjekten(PdfRoh& roh, PdfWert liste, int tiefe = 0) {
 
 }  // namespace
 
-void schriftenEinbetten(PdfRoh& roh) {
+std::set<std::string> schriftenEinbetten(PdfRoh& roh, const std::function<bool(const std::string&)>& welche) {
+  std::set<std::string> aus;
   for (const int n : roh.mitSchluessel("/BaseFont")) roh.setzen(n, mitSchriftobjekten(roh, roh.objekt(n)));
   const std::map<int, Codes> benutzt = benutzteCodes(roh);
   std::map<const uint8_t*, int> dateien;
@@ -348,6 +349,7 @@ void schriftenEinbetten(PdfRoh& roh) {
     PdfWert schrift = roh.objekt(n);
     const PdfWert name = roh.wert(schrift, "/BaseFont"), art = roh.wert(schrift, "/Subtype");
     if (!name.istName() || !(art.istName("/Type1") || art.istName("/TrueType")) || eingebettet(roh, schrift)) continue;
+    if (welche && !welche(name.name().substr(1))) continue;
     std::optional<Kodierung> k = kodierungVon(roh, schrift);
     if (!k) continue;
     const Ersatz ersatz = ersatzFuer(name.name().substr(1), k->symbole);
@@ -368,7 +370,9 @@ void schriftenEinbetten(PdfRoh& roh) {
     schrift.setzen("/Subtype", PdfWert::name(leihe.umrisseAlsCff() ? "/Type1" : "/TrueType"));
     schrift.setzen("/FontDescriptor", PdfWert::verweis(roh.neu(std::move(angaben))));
     roh.setzen(n, std::move(schrift));
+    aus.insert(name.name().substr(1));
   }
+  return aus;
 }
 
 }  // namespace ostrel

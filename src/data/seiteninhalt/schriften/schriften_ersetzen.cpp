@@ -6,6 +6,7 @@
 #include "data/pdfium/rechteck.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
+#include "data/seiteninhalt/schriften/schriften_einbetten.h"
 #include "data/seiteninhalt/schriften/schriftliste.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
@@ -27,17 +28,26 @@ struct Folge {
 
 class Seitenschriften {
  public:
-  Seitenschriften(InhaltLauf& lauf, Schriftwahl& schriften, const std::map<std::string, std::string>& wahl, int index,
-                  SchriftErgebnis& ergebnis)
-      : _lauf(lauf), _schriften(schriften), _wahl(wahl), _s(lauf.seite(index)), _ergebnis(ergebnis) {}
+  Seitenschriften(InhaltLauf& lauf, Schriftwahl& schriften, const std::map<std::string, std::string>& wahl,
+                  const std::set<std::string>& mitgegeben, int index, SchriftErgebnis& ergebnis)
+      : _lauf(lauf),
+        _schriften(schriften),
+        _wahl(wahl),
+        _mitgegeben(mitgegeben),
+        _s(lauf.seite(index)),
+        _ergebnis(ergebnis) {}
 
   void ersetzen() {
     const bool zuVielText = _lauf.zuVielText(*_s.strom);
     for (int i = 0, n = FPDFPage_CountObjects(_s.griff.get()); i < n; ++i) {
       const FPDF_PAGEOBJECT o = _s.objekt(i);
-      const std::string* ziel =
-          FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_TEXT ? gewaehlt(FPDFTextObj_GetFont(o)) : nullptr;
+      const FPDF_FONT alte = FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_TEXT ? FPDFTextObj_GetFont(o) : nullptr;
+      const std::string* ziel = gewaehlt(alte);
       if (!ziel) continue;
+      if (FPDFFont_GetIsEmbedded(alte) == 1 && _mitgegeben.contains(schriftName(alte))) {
+        ++_ergebnis.ersetzt;
+        continue;
+      }
       if (zuVielText) {
         ++_ergebnis.uebersprungen;
         continue;
@@ -171,6 +181,7 @@ class Seitenschriften {
   InhaltLauf& _lauf;
   Schriftwahl& _schriften;
   const std::map<std::string, std::string>& _wahl;
+  const std::set<std::string>& _mitgegeben;
   Inhaltsseite _s;
   SchriftErgebnis& _ergebnis;
   std::unique_ptr<Objekttexte> _texte{};
@@ -196,10 +207,16 @@ std::u32string alleZeichen(InhaltLauf& lauf) {
 
 SchriftErgebnis schriftenErsetzen(InhaltLauf& lauf, const std::map<std::string, std::string>& wahl) {
   SchriftErgebnis ergebnis;
+  // Where the system has a font of the same measures, its data join the file, and no text has to be set anew.
+  const std::set<std::string> mitgegeben = schriftenEinbetten(lauf.roh(), [&](const std::string& name) {
+    const auto ziel = wahl.find(schriftSchluessel(name));
+    return ziel != wahl.end() && ziel->second == "eigene";
+  });
   for (int i = 0; i < lauf.seitenzahl(); ++i) reihenZerlegen(lauf, i);  // each cell stays in its column
   lauf.abschliessen();
   Schriftwahl schriften(lauf.blaetter(), alleZeichen(lauf));
-  for (int i = 0; i < lauf.seitenzahl(); ++i) Seitenschriften(lauf, schriften, wahl, i, ergebnis).ersetzen();
+  for (int i = 0; i < lauf.seitenzahl(); ++i)
+    Seitenschriften(lauf, schriften, wahl, mitgegeben, i, ergebnis).ersetzen();
   return ergebnis;
 }
 

@@ -283,6 +283,9 @@ void seitenmasseZurueck(PdfRoh& roh, const PdfDatei& alt) {
 Bytes aufgeraeumt(Bytes flach, const Flachvorlage& vorlage, const Bytes& vorher) {
   PdfRoh roh(std::move(flach));
   const PdfDatei alt(vorher);
+  // Title and author: PDFium forgets them where it had to look for the file's objects by itself.
+  if (const int angaben = roh.trailer()["/Info"].verweis(); angaben != 0 && roh.objekt(angaben).istNull())
+    roh.setzen(angaben, alt.objekt(angaben));
   const std::vector<int> seiten = roh.seitenNummern();
   std::unordered_set<int> weg;
   const PdfDatei ungemalt(roh.katalog().hat("/StructTreeRoot") ? vorlage.pdf : Bytes());

@@ -1,6 +1,7 @@
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftliste.h"
+#include "data/seiteninhalt/schriften/test_schriften.h"
 #include "engine/test_boese.h"
 
 namespace ostrel {
@@ -127,6 +128,12 @@ TEST(NeueInhalte, SchriftenErsetzen) {
       abwarten(seitenInhaltSchreiben(textflut(), {.schriften = {{"Helvetica", "times"}}})).schriften.uebersprungen, 1);
   EXPECT_EQ(abwarten(seitenInhaltSchreiben(pdf, {.schriften = {{"Helvetica", "gibtesnicht"}}})).schriften.uebersprungen,
             2);
+
+  const MitStandardschriften gleichBreite;
+  const InhaltErgebnis dabei = abwarten(seitenInhaltSchreiben(pdf, {.schriften = {{"Helvetica", "eigene"}}}));
+  EXPECT_EQ(dabei.schriften.ersetzt, 2);
+  EXPECT_EQ(schriften(dabei.pdf), "Helvetica 2 embedded; ");
+  EXPECT_EQ(ort(dabei.pdf, "Welt"), ort(pdf, "Welt"));
 }
 
 // Wider letters run neither over the edge of the page nor into the next column, also where a row is one text.

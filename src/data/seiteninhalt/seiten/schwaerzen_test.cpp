@@ -218,7 +218,7 @@ TEST(Schwaerzen, BilderSindAuchInnenSchwarz) {
     for (int y = 0; y < hoehe; ++y) {
       EXPECT_NE(bei(48, y), 0);
       for (int x = 50; x < 78; ++x) {  // photos take one colour of what stands around, block by block
-        const bool glatt = x % 16 == 0 || x == 50 || std::abs(bei(x, y) - bei(x - 1, y)) < 8;
+        const bool glatt = x % 8 == 0 || x == 50 || std::abs(bei(x, y) - bei(x - 1, y)) < 16;
         ASSERT_TRUE(bei(x, y) == 0 || glatt) << datei.path() << " " << x << " " << y;
       }
       EXPECT_NE(bei(80, y), 0);
@@ -228,34 +228,60 @@ TEST(Schwaerzen, BilderSindAuchInnenSchwarz) {
   std::filesystem::remove_all(ordner);
 }
 
-// All that is not below the area keeps its very colours, and the file its size.
-TEST(Schwaerzen, ScansBleibenWieSieSind) {
-  constexpr int BREITE = 400, HOEHE = 300;
-  Bildpunkte scan = leeresBild(BREITE, HOEHE, 3);
-  for (size_t i = 0; i < scan.pixel.size(); ++i) scan.pixel[i] = uint8_t(150 + i * 7919 % 97);
-  const Bytes jpeg = jpegAusFarben(scan, 80);
+// A page that shows nothing but this photo; answers what is left of the photo when the area is redacted.
+Bytes geschwaerztesFoto(const Bildpunkte& foto, const std::string& matrix, const PdfRechteck& flaeche) {
+  const std::string farben = foto.kanaele == 1 ? "/DeviceGray" : foto.kanaele == 3 ? "/DeviceRGB" : "/DeviceCMYK";
   const Bytes pdf = pdfAusObjekten(
       {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 400 300] /Contents 4 0 R /Resources << /XObject << /S 5 0 R >> >> "
        ">>",
-       strom("400 0 0 300 0 0 cm /S Do"),
-       strom(std::string(jpeg.text()),
-             "/Type /XObject /Subtype /Image /Width 400 /Height 300 /BitsPerComponent 8 /ColorSpace /DeviceRGB /Filter "
-             "/DCTDecode")});
-  const PdfRechteck flaeche{101, 101, 199, 149};
+       strom(matrix + " cm /S Do"),
+       strom(std::string(jpegAusFarben(foto, 80).text()),
+             "/Type /XObject /Subtype /Image /Width 400 /Height 300 /BitsPerComponent 8 /ColorSpace " + farben +
+                 " /Filter /DCTDecode")});
   const PdfDatei neu(abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {flaeche}}}})).pdf);
-  const PdfWert bild = neu.dict(neu.dict(neu.seiten().at(0).dict["/Resources"])["/XObject"]).eintraege().at(0).second;
-  const PdfInhalt daten = neu.dekodiert(bild, 1 << 20);
-  EXPECT_LE(daten.bytes.size(), jpeg.size());
-  const auto vorher = jpegLesen(jpeg), nachher = jpegLesen(daten.bytes);
+  return neu
+      .dekodiert(neu.dict(neu.dict(neu.seiten().at(0).dict["/Resources"])["/XObject"]).eintraege().at(0).second,
+                 1 << 20)
+      .bytes;
+}
+
+Bildpunkte rauschen(int kanaele) {
+  Bildpunkte aus = leeresBild(400, 300, kanaele);
+  for (size_t i = 0; i < aus.pixel.size(); ++i) aus.pixel[i] = uint8_t(150 + i * 7919 % 97);
+  return aus;
+}
+
+// All that is not below the area keeps its very colours, and the file its size.
+TEST(Schwaerzen, ScansBleibenWieSieSind) {
+  const Bildpunkte scan = rauschen(3);
+  const Bytes jpeg = jpegAusFarben(scan, 80), neu = geschwaerztesFoto(scan, "400 0 0 300 0 0", {101, 101, 199, 149});
+  EXPECT_LE(neu.size(), jpeg.size());
+  const auto vorher = jpegLesen(jpeg), nachher = jpegLesen(neu);
   ASSERT_TRUE(nachher);
-  for (int y = 0; y < HOEHE; ++y)
-    for (int x = 0; x < BREITE; ++x) {
+  for (int y = 0; y < scan.hoehe; ++y)
+    for (int x = 0; x < scan.breite; ++x) {
       const auto *a = vorher->zeile(y) + size_t(x) * 3, *b = nachher->zeile(y) + size_t(x) * 3;
       const bool weitWeg = x < 95 || x > 209 || y < 143 || y > 209;  // blocks are 16 pixels wide
       const bool mitten = x >= 113 && x < 191 && y >= 161 && y < 191;
       ASSERT_TRUE(!weitWeg || std::equal(a, a + 3, b)) << x << " " << y;
       ASSERT_TRUE(!mitten || (b[0] < 9 && b[1] < 9 && b[2] < 9)) << x << " " << y;
+    }
+}
+
+// Photos that differ in nothing but what is below the area become the same file, whatever their colours and their turn.
+TEST(Schwaerzen, VonFotosBleibtNichtsVerdecktes) {
+  for (const int kanaele : {1, 3, 4})
+    for (const char* matrix : {"400 0 0 300 0 0", "0 300 -400 0 400 0", "396 9 -9 296 9 0"}) {
+      const Bildpunkte a = rauschen(kanaele);
+      Bildpunkte b = a;
+      for (int y = 140; y < 160; ++y)
+        for (int x = 190; x < 210; ++x)
+          for (int k = 0; k < kanaele; ++k) b.zeile(y)[x * kanaele + k] = uint8_t(x * y);
+      const PdfRechteck flaeche{150, 100, 250, 200};
+      const Bytes rest = geschwaerztesFoto(a, matrix, flaeche);
+      EXPECT_EQ(rest, geschwaerztesFoto(b, matrix, flaeche)) << kanaele << " " << matrix;
+      EXPECT_LE(rest.size(), jpegAusFarben(a, 80).size() * 11 / 10) << kanaele << " " << matrix;
     }
 }
 

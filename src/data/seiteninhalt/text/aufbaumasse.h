@@ -14,11 +14,13 @@ constexpr double ABSATZ = 1.25;      // this much more than the usual pitch ends
 constexpr double UEBERLAPPT = 0.35;  // boxes of close lines reach this far into each other
 constexpr double GLEICH = 0.08;      // sizes and pitches that differ by a smaller part are the same
 
-constexpr double FUSSABSTAND = 1.5;  // white between the text and the page number below it
+constexpr double FUSSABSTAND = 1.5;          // white between the text and the page number below it
+constexpr double FUSSABSTAND_LAUFEND = 1.0;  // … and below running text, whose lines stand closer
 
 // Along the line
 constexpr double TINTE = 0.3;          // boxes end at the ink: a line may get this much longer
 constexpr double SPIEL = 0.1;          // by which letters reach over their own edges
+constexpr double LETTERRAND = 0.05;    // the white between a letter and its edge
 constexpr double KANTE = 0.2;          // ends below each other differ by less: a "1" is narrow
 constexpr double BUENDIG = 1.5;        // points between edges that count as aligned
 constexpr double SPALTENLUECKE = 0.5;  // white that parts two columns; between words it is narrower

@@ -85,6 +85,7 @@ class Seitenaufbau::Verschieber {
     double groesse = 0, grundlinie = 0;  // of a line
     int zeile = -1;
     bool feld = false;
+    bool kasten = false;  // a frame or picture that lines belong to, as those of a product do
     std::vector<int> objekte{};
   };
   using Folgeort = std::vector<int>::const_iterator;
@@ -156,10 +157,13 @@ class Seitenaufbau::Verschieber {
     const auto inIhrerReihe = [&](const PdfRechteck& r) {  // those of a row stay alike
       return farbe && std::fabs(farbe->unten - r.unten) < 1 && std::fabs(farbe->oben - r.oben) < 1;
     };
-    for (const Grafik& g : _a._grafiken) {
+    std::set<int> kaesten;
+    for (const Zeile& z : _a._zeilen) kaesten.insert(z.kasten);
+    for (size_t i = 0; i < _a._grafiken.size(); ++i) {
+      const Grafik& g = _a._grafiken[i];
       if (g.box.oben <= _fusszeilen + DUENN) continue;
       if (darunter(g.box, _unten, 0))
-        _teile.push_back({.box = g.box, .objekte = {g.index}});
+        _teile.push_back({.box = g.box, .kasten = kaesten.contains(int(i)), .objekte = {g.index}});
       else if (g.gerade && (g.box.hoehe() > RAHMENHOEHE * em || inIhrerReihe(g.box)) && g.box.unten < _unten &&
                g.box.unten - _wachstum > _a._seite.unten)
         _umher.push_back(&g);
@@ -281,9 +285,23 @@ class Seitenaufbau::Verschieber {
     }
     for (size_t i = 0; i < _teile.size(); ++i)
       if (_teile[i].zeile < 0) anhaengen(int(i));
+    kaestenReihen();
     gitterFuellen();
     _mitglieder.clear();
     for (size_t i = 0; i < _teile.size(); ++i) _mitglieder[gruppe(int(i))].push_back(int(i));
+  }
+
+  // The next row of a catalogue stays one.
+  void kaestenReihen() {
+    int davor = -1;
+    for (const int i : _folge) {
+      if (!_teile[size_t(i)].kasten) continue;
+      if (davor >= 0) {
+        const PdfRechteck &a = _teile[size_t(davor)].box, &b = _teile[size_t(i)].box;
+        if (std::fabs(a.oben - b.oben) < DUENN && std::fabs(a.unten - b.unten) < DUENN) verbinden(i, davor);
+      }
+      davor = i;
+    }
   }
 
   // What stands between the rules of a table goes with them, however few of them touch it.

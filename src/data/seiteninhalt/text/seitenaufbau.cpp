@@ -40,6 +40,8 @@ bool beginntMitten(char32_t erstes) {
 // The last letter of a justified line can reach over the edge, or leave some white before it.
 double randspiel(const Seitenaufbau::Zeile& z) { return std::max(BUENDIG, KANTE * z.groesse); }
 bool reichtBis(const Seitenaufbau::Zeile& z, double rand) { return std::fabs(z.box.rechts - rand) < randspiel(z); }
+// Boxes end at the ink: beside large letters the white counts.
+double kantenspiel(const Seitenaufbau::Zeile& z) { return std::max(BUENDIG, LETTERRAND * z.groesse); }
 
 // "Seite 3", "Page 3 of 12", "– 3 –"; a number alone only where nothing stands beside it.
 bool istSeitenzahl(const std::string& text, bool allein) {
@@ -151,7 +153,7 @@ class Seitenaufbau::Leser {
                 const std::unordered_set<FPDF_PAGEOBJECT>& versteckt);
   bool pfad(FPDF_PAGEOBJECT o, const PdfRechteck& box, const Zeilensystem& system);
   void kaesten();
-  void unterBild(int bild);
+  void unterBild(int bild, const std::vector<int>& bilder);
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
   void spalten();
   void tabellen();
@@ -183,8 +185,14 @@ class Seitenaufbau::Leser {
   const Wortlaut& wortlaut(const Zeile& z) const { return _wortlaute[size_t(&z - _a._zeilen.data())]; }
   void raender(Spalte& spalte);
   bool randSetzen(Spalte& spalte, const std::vector<int>& gleiche);
+  void nebenBildern(const std::vector<int>& nummern);
   std::vector<int> schmalere(const std::vector<int>& nummern) const;
   std::optional<double> laufrand(const std::vector<int>& zeilen) const;
+  bool gedehnt(const std::vector<int>& nummern, double rand) const;
+  bool weiter(const Zeile& z, const Zeile& andere) const;
+  bool fortgesetzt(int zeile) const;
+  bool nebenPreis(int zeile) const;
+  bool postenliste(const std::vector<int>& nummern) const;
   bool inReihe(int zeile) const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
@@ -262,7 +270,9 @@ bool Seitenaufbau::Leser::korridor(const Textstuecke& zeile, size_t von, size_t 
       if (schritt > 0) ++h;
     }
   }
-  return zeugen > (liste ? 0 : 1);
+  // Words of a line seldom differ in size.
+  const bool fremd = std::fabs(s.groesse - zeile[bis - 1].groesse) > GLEICH * em && !_texte.nachLeerzeichen(s.objekt);
+  return zeugen > (liste || fremd ? 0 : 1);
 }
 
 // Justified lines have wide gaps, and some of them stand below each other by chance. Among words a gap that is no wider
@@ -739,24 +749,38 @@ void Seitenaufbau::Leser::kaesten() {
   }
   for (Zeile& z : _a._zeilen)
     if (zeilen[z.kasten] < WENIGSTE) z.kasten = -1;
+  std::vector<int> bilder;
   for (size_t i = 0; i < _a._grafiken.size(); ++i)
     if (const Grafik& g = _a._grafiken[i]; (g.imWeg || (g.gerade && !g.gitter)) && g.box.hoehe() > BILDHOEHE &&
-                                           g.box.breite() < BREIT * _a._seite.breite())
-      unterBild(int(i));
+                                           g.box.breite() > DUENN && g.box.breite() < BREIT * _a._seite.breite())
+      bilder.push_back(int(i));
+  if (bilder.size() > MEISTE) return;
+  for (const int i : bilder) unterBild(i, bilder);
 }
 
 // What stands below the picture of a product is as good as framed with it: a name, a few lines, a price.
-void Seitenaufbau::Leser::unterBild(int bild) {
+void Seitenaufbau::Leser::unterBild(int bild, const std::vector<int>& bilder) {
   constexpr double ABSTAND = 3;  // font sizes, from the picture and from line to line
   constexpr size_t WENIGSTE = 2, MEISTE = 8;
   const PdfRechteck& b = _a._grafiken[size_t(bild)].box;
+  double steg = 1e9;  // half of the white between it and the pictures in its row, over which its texts may reach
+  for (const int i : bilder)
+    if (const PdfRechteck& r = _a._grafiken[size_t(i)].box;
+        std::fabs(r.oben - b.oben) < DUENN && std::fabs(r.unten - b.unten) < DUENN && untereinander(r, b) < 0)
+      steg = std::min(steg, -untereinander(r, b) / 2);
+  const bool inReihe = steg < b.breite();
+  if (!inReihe) steg = 0;
+  const PdfRechteck platz{b.links - steg, b.unten, b.rechts + steg, b.oben};
   std::vector<Zeile*> gruppe;
   double unten = b.unten;
   for (Zeile& z : _a._zeilen) {
     const double em = z.groesse;
-    if (z.box.mitte().y > b.unten || untereinander(z.box, b) <= 0) continue;
+    if (z.box.mitte().y > b.unten || untereinander(z.box, platz) <= 0) continue;
     if (unten - z.box.oben > ABSTAND * em) break;
-    if (z.kasten >= 0 || z.box.links < b.links - em || z.box.rechts > b.rechts + em) return;
+    if (z.kasten >= 0 || z.box.links < platz.links - em || z.box.rechts > platz.rechts + em) {
+      if (inReihe) break;
+      return;
+    }
     gruppe.push_back(&z);
     unten = std::min(unten, z.box.unten);
   }
@@ -900,25 +924,69 @@ bool Seitenaufbau::Leser::randSetzen(Spalte& spalte, const std::vector<int>& gle
   if (!rand) return false;
   spalte.laufend = true;
   spalte.rand = std::max(spalte.rand, *rand);
+  for (const int k : gleiche) _a._zeilen[size_t(k)].rand = rand;
+  nebenBildern(gleiche);
   // Only lines that had no room for the next word tell how the text is set: addresses and greetings do not. Four of
   // five have to end at the edge.
   int gebrochene = 0, volle = 0;
   for (size_t i = 0; i + 1 < gleiche.size(); ++i) {
     const Zeile &z = _a._zeilen[size_t(gleiche[i])], &danach = _a._zeilen[size_t(gleiche[i + 1])];
-    if (!anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *rand) continue;
+    if (!anschluss(z, danach) || z.box.rechts + wortlaut(danach).wort <= *z.rand) continue;
     ++gebrochene;
-    volle += reichtBis(z, *rand);
+    volle += reichtBis(z, *z.rand);
   }
-  for (const int k : gleiche) {
-    _a._zeilen[size_t(k)].rand = rand;
-    _a._zeilen[size_t(k)].block = gebrochene > 1 && 5 * volle > 4 * gebrochene;
-  }
+  for (const int k : gleiche) _a._zeilen[size_t(k)].block = gebrochene > 1 && 5 * volle > 4 * gebrochene;
   return true;
+}
+
+// There running text is broken earlier: several lines one below the other, before the same thing. The white around it
+// can reach as far as the lines above and below.
+void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
+  const auto z = [&](size_t i) -> Zeile& { return _a._zeilen[size_t(nummern[i])]; };
+  for (size_t von = 0, bis = 0; von < nummern.size(); von = bis) {
+    double rand = z(von).box.rechts;
+    for (bis = von + 1; bis < nummern.size() && std::fabs(z(bis).rechts - z(von).rechts) < KANTE * z(von).groesse;
+         ++bis)
+      rand = std::max(rand, z(bis).box.rechts);
+    if (bis - von < 2 || z(von).rechts > *z(von).rand - z(von).groesse) continue;
+    while (von > 0 && reichtBis(z(von - 1), rand)) --von;
+    while (bis < nummern.size() && reichtBis(z(bis), rand)) ++bis;
+    for (size_t i = von; i < bis; ++i) z(i).rand = rand;
+  }
+}
+
+bool Seitenaufbau::Leser::nebenPreis(int zeile) const {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  const Zeile& z = zeilen[size_t(zeile)];
+  for (const int schritt : {-1, 1})
+    for (size_t k = size_t(zeile) + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
+      if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > REIHE * z.groesse) break;
+      if (zeilen[k].traeger < 0 && istPreis(zeilen[k].text)) return true;
+    }
+  return false;
+}
+
+// The entries of a price list can look like running text. But many of their lines stand beside an amount.
+bool Seitenaufbau::Leser::postenliste(const std::vector<int>& nummern) const {
+  if (nummern.size() < 2 || _a._zeilen[size_t(nummern[0])].block) return false;
+  return 3 * std::ranges::count_if(nummern, [&](int i) { return nebenPreis(i); }) >= std::ssize(nummern);
+}
+
+// Whether a line of running text stands there because the one above had no room for its first word.
+bool Seitenaufbau::Leser::fortgesetzt(int zeile) const {
+  const Zeile& z = _a._zeilen[size_t(zeile)];
+  const Spalte& s = _a._spalten[size_t(z.spalte)];
+  const auto hier = std::ranges::find(s.zeilen, zeile);
+  if (!s.laufend || hier == s.zeilen.begin()) return false;
+  const Zeile& davor = _a._zeilen[size_t(*std::prev(hier))];
+  return davor.rand && davor.box.rechts + wortlaut(z).wort > *davor.rand && anschluss(davor, z) &&
+         !trennlinie(davor, z);
 }
 
 void Seitenaufbau::Leser::tabellen() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   std::map<std::pair<int, int>, int> gemeinsame, imSatz;  // of the second, where running text is in a sentence
+  std::map<std::pair<int, int>, int> fortgesetzte;        // … and where a line goes on with the one above it
   const auto laeuft = [&](size_t i) { return _a._spalten[size_t(zeilen[i].spalte)].laufend && _wortlaute[i].mitten; };
   for (size_t i = 0; i < zeilen.size(); ++i)
     for (size_t k = i + 1; k < zeilen.size() && zeilen[i].grundlinie - zeilen[k].grundlinie < REIHE * zeilen[i].groesse;
@@ -927,8 +995,10 @@ void Seitenaufbau::Leser::tabellen() {
         const std::pair<int, int> paar = std::minmax(zeilen[i].spalte, zeilen[k].spalte);
         ++gemeinsame[paar];
         imSatz[paar] += laeuft(i) || laeuft(k);
+        fortgesetzte[paar] += fortgesetzt(int(i)) || fortgesetzt(int(k));
       }
   constexpr double MEISTE = 0.8;  // of the lines that stand beside the other column
+  constexpr int MEHRERE = 4;
   for (const auto& [paar, anzahl] : gemeinsame) {
     const Spalte &a = _a._spalten[size_t(paar.first)], &b = _a._spalten[size_t(paar.second)];
     const auto verzeichnis = [&](const Spalte& s) {
@@ -936,7 +1006,12 @@ void Seitenaufbau::Leser::tabellen() {
              std::ssize(s.zeilen);
     };
     if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
-    if (2 * imSatz[paar] > anzahl) continue;         // its lines are no cells
+    const bool posten = (a.laufend && postenliste(a.zeilen)) || (b.laufend && postenliste(b.zeilen));
+    if (!posten && anzahl >= MEHRERE && 2 * fortgesetzte[paar] >= anzahl) {
+      _a._nebenText.insert(paar);
+      continue;
+    }
+    if (!posten && 2 * imSatz[paar] > anzahl) continue;  // its lines are no cells
     const bool laufend = a.laufend || b.laufend;
     if (!(a.laufend && b.laufend) && anzahl > int(laufend) && anzahl >= MEISTE * double(_a.zeilenDaneben(a, b)))
       _a._tabellen.insert(paar);
@@ -975,7 +1050,27 @@ std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& numm
   // Few lines have to look more like sentences.
   constexpr size_t LANG = 35;  // characters
   if (passend > 0 && offen == 0 && fortgesetzt >= (kuerzeste < LANG ? 2 : 1)) return rand;
+  if (gedehnt(nummern, rand)) return rand;
   return {};
+}
+
+// Lines that were justified tell it by their gaps, whatever words they begin with: side by side they differ.
+bool Seitenaufbau::Leser::gedehnt(const std::vector<int>& nummern, double rand) const {
+  const auto volle = [&](const Zeile& z) { return wortlaut(z).text && std::fabs(z.box.rechts - rand) < BUENDIG; };
+  for (size_t i = 0; i + 1 < nummern.size(); ++i) {
+    const Zeile &a = _a._zeilen[size_t(nummern[i])], &b = _a._zeilen[size_t(nummern[i + 1])];
+    if (!volle(a) || !volle(b) || !anschluss(a, b) || std::fabs(a.box.links - b.box.links) > BUENDIG) continue;
+    if (weiter(a, b) || weiter(b, a)) return true;
+  }
+  return false;
+}
+
+// Whether the gaps between its words are wider than those of the other line.
+bool Seitenaufbau::Leser::weiter(const Zeile& z, const Zeile& andere) const {
+  constexpr double ANDERS = 0.05;  // font sizes
+  const auto hier = mittlereLuecke(_texte.wortluecken(z.stuecke)),
+             dort = mittlereLuecke(_texte.wortluecken(andere.stuecke));
+  return hier && dort && *hier - *dort > ANDERS * z.groesse;
 }
 
 // ---------------------------------------------------------------- paragraphs
@@ -1069,6 +1164,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
+  const bool posten = rand && postenliste(nummern);
   std::vector<int> teil;
   double breiteste = 0;
   for (size_t i = 0; i < nummern.size(); ++i) {
@@ -1088,7 +1184,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
         (haengend || einzug > -OHNE_EINZUG * a.groesse) && einzug < (rechtsBuendig ? OHNE_EINZUG : EINZUG) * a.groesse;
     const double naechstes = KNAPP * wortlaut(b).wort;
     bool ende = breiteste - a.box.breite() - (linksBuendig ? std::max(einzug, 0.0) : 0) > naechstes;
-    const double r = std::min(a.rechts, rand.value_or(1e9));
+    const double r = std::min({a.rechts, rand.value_or(1e9), a.rand.value_or(1e9)});
     double frei = vonRechts ? a.box.links - a.links : r - a.box.rechts;
     if (!linksBuendig) {
       const double links = a.box.links - a.links;
@@ -1099,9 +1195,14 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
     if (a.block && !vonRechts && a.box.rechts < *a.rand - KUERZER * a.groesse) ende = true;
+    // Beside a picture the lines are shorter: they are set for themselves.
+    if (a.rand && b.rand && std::fabs(*a.rand - *b.rand) > a.groesse &&
+        std::min(a.rechts, b.rechts) < std::max(*a.rand, *b.rand) - a.groesse)
+      ende = true;
     // In a list only a sign begins an entry: what stands below the words of one belongs to it, however short that was.
     const bool eintrag = _mitZeichen[size_t(teil[0])] && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
     if ((eintrag || haengend) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
+    if (posten && nebenPreis(nummern[i + 1])) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);
@@ -1114,7 +1215,7 @@ bool Seitenaufbau::Leser::inDerMitte(const Zeile& z) const {
     if (g.box.links < z.box.links && g.box.rechts > z.box.rechts && g.box.unten < z.grundlinie &&
         g.box.oben > z.box.mitte().y && g.box.hoehe() > z.groesse && g.box.breite() < rahmen->breite())
       rahmen = &g.box;
-  return std::fabs(rahmen->mitte().x - z.box.mitte().x) < BUENDIG && z.box.links - rahmen->links > z.groesse;
+  return std::fabs(rahmen->mitte().x - z.box.mitte().x) < kantenspiel(z) && z.box.links - rahmen->links > z.groesse;
 }
 
 // How a line of its own stands: as its neighbours do, or between the edges of its column.
@@ -1122,12 +1223,17 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   const Zeile& z = _a._zeilen[size_t(nummer)];
   if (wortlaut(z).verzeichnis) return TextAusrichtung::links;  // its dots give way
   int links = 0, rechts = 0, mitte = 0;
-  for (const int i : spalte.zeilen) {
-    const PdfRechteck& r = _a._zeilen[size_t(i)].box;
-    links += std::fabs(r.links - z.box.links) < BUENDIG;
-    rechts += std::fabs(r.rechts - z.box.rechts) < BUENDIG;
-    mitte += std::fabs(r.mitte().x - z.box.mitte().x) < BUENDIG;
-  }
+  const double spiel = kantenspiel(z);
+  const auto vergleichen = [&](const Zeile& k) {
+    links += std::fabs(k.box.links - z.box.links) < spiel;
+    rechts += std::fabs(k.box.rechts - z.box.rechts) < spiel;
+    mitte += std::fabs(k.box.mitte().x - z.box.mitte().x) < spiel;
+  };
+  // Prices in a list of products stand far from each other.
+  if (spalte.zeilen.size() == 1 && istPreis(z.text))
+    std::ranges::for_each(_a._zeilen, vergleichen);
+  else
+    for (const int i : spalte.zeilen) vergleichen(_a._zeilen[size_t(i)]);
   // Between the edges that other lines have. What begins there is in the middle by chance.
   const double rand = _rechteste[z.box.rechts == _rechteste[0]], anfang = _linkeste[z.box.links == _linkeste[0]];
   const bool amAnfang = std::fabs(z.box.links - anfang) < BUENDIG;
@@ -1178,7 +1284,11 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   const std::optional<double> rand = _a._zeilen[size_t(nummern[0])].rand;
   const bool imBlock =
       _a._zeilen[size_t(nummern[0])].block && boxen.size() > 1 && reichtBis(_a._zeilen[size_t(nummern[0])], *rand);
-  if (volle && (alleVoll || imBlock) && buendig(1, boxen.size(), &PdfRechteck::links))
+  // Of two lines, the first one was stretched.
+  const bool zwei = boxen.size() == 2 && !wortlaut(_a._zeilen[size_t(nummern[0])]).vonRechts &&
+                    weiter(_a._zeilen[size_t(nummern[0])], _a._zeilen[size_t(nummern[1])]) &&
+                    boxen[0].rechts > boxen[1].rechts - spiel;
+  if (volle && (alleVoll || imBlock || zwei) && buendig(1, boxen.size(), &PdfRechteck::links))
     a.ausrichtung = TextAusrichtung::block;
   else
     a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);
@@ -1268,7 +1378,8 @@ Seitenaufbau::Fusszeilen Seitenaufbau::fusszeilen() const {
     if (z.box.unten < _seite.unten) continue;
     const double luecke = z.box.unten - oben;
     // The next change has to find them so, too.
-    if (oben > _seite.unten && luecke > FUSSABSTAND * z.groesse) return {oben, FUSSABSTAND * z.groesse + 1};
+    const double abstand = (z.rand ? FUSSABSTAND_LAUFEND : FUSSABSTAND) * z.groesse;
+    if (oben > _seite.unten && luecke > abstand) return {oben, abstand + 1};
     if (z.box.oben > _seite.unten + ANTEIL * _seite.hoehe()) break;  // the text itself goes down to here
     if (oben == _seite.unten) nummer = seitenzahl(i, ENG);
     oben = std::max(oben, z.box.oben);
@@ -1290,8 +1401,11 @@ std::optional<Seitenaufbau::Fusszeilen> Seitenaufbau::seitenzahl(size_t zeile, d
   return da ? std::optional(aus) : std::nullopt;
 }
 
-double Seitenaufbau::fuss() const {
-  if (const Fusszeilen f = fusszeilen(); f.oben > _seite.unten) return f.oben + f.abstand;
+double Seitenaufbau::fuss(const Zeile* text) const {
+  const bool letzte = text && std::ranges::none_of(_zeilen, [&](const Zeile& z) {
+                        return z.box.unten > _seite.unten && z.grundlinie < text->grundlinie - REIHE * text->groesse;
+                      });
+  if (const Fusszeilen f = fusszeilen(); f.oben > _seite.unten && !letzte) return f.oben + f.abstand;
   constexpr double UNTEN = 14;  // points: no text reaches into the last ones, where few printers print
   double tiefste = _seite.oben;
   for (const Zeile& z : _zeilen)
@@ -1317,7 +1431,7 @@ int Seitenaufbau::zeilenDaneben(const Spalte& a, const Spalte& b) const {
 bool Seitenaufbau::unabhaengig(int a, int b) const {
   constexpr int WENIGE = 3;  // lines that tell nothing yet
   const Spalte &eine = _spalten[size_t(a)], &andere = _spalten[size_t(b)];
-  if (eine.laufend && andere.laufend) return true;
+  if ((eine.laufend && andere.laufend) || _nebenText.contains(std::minmax(a, b))) return true;
   const int daneben = zeilenDaneben(eine, andere);
   return daneben >= WENIGE && 3 * gemeinsameZeilen(a, b) < 2 * daneben;  // by chance some always agree
 }

@@ -52,7 +52,8 @@ class Seitenaufbau {
   const std::vector<Spalte>& spalten() const { return _spalten; }
   const std::vector<Absatz>& absaetze() const { return _absaetze; }
   const std::set<std::pair<int, int>>& tabellen() const { return _tabellen; }  // columns that are read row by row
-  double fuss() const;                                                         // texts reach no lower
+  // Texts reach no lower, but for the last one, at the foot of the page.
+  double fuss(const Zeile* text = nullptr) const;
   bool durchgestrichen(const Textstueck& text) const;
   const Zeile* zeileVon(int objekt) const;
   const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts
@@ -111,6 +112,7 @@ class Seitenaufbau {
   std::vector<Grafik> _grafiken{};
   std::vector<Kante> _senkrechte{}, _waagrechte{};
   std::set<std::pair<int, int>> _tabellen{};
+  std::set<std::pair<int, int>> _nebenText{};        // columns of which one is text that runs on beside the other
   std::map<std::pair<int, int>, int> _gemeinsame{};  // by columns: on how many baselines both have a line
   std::vector<int> _zeileVon{};                      // by object; -1: none of these texts
 };

@@ -1,5 +1,6 @@
 // Small pages as letters, invoices and articles have them: what belongs together, and what a longer text does to it.
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "data/pdfium/test_schreiben.h"
@@ -176,6 +177,161 @@ TEST(Seitenaufbau, AngeboteSindKeineZeilen) {
       EXPECT_NEAR(ort(neu, wort).unten, ort(pdf, wort).unten, 0.1) << wort;
     EXPECT_LT(ort(neu, "64,50").unten, ort(pdf, "64,50").unten - 5);
   }
+}
+
+// Texts may be wider than the pictures above them. The next row moves as one, and prices keep their right end.
+TEST(Seitenaufbau, DieReihenEinesKatalogs) {
+  std::string inhalt = "0.5 0.6 0.8 rg";
+  for (const int y : {330, 220})
+    for (const int x : {60, 220}) inhalt += " " + std::to_string(x) + " " + std::to_string(y) + " 80 50 re f";
+  const std::vector<Satz> texte{{40, 318, "Salbei"},
+                                {200, 318, "Lavendel"},
+                                {40, 306, "Gew\\374rz und Bienenweide"},
+                                {200, 306, "H\\344ngend, bl\\374ht von Mai"},
+                                {200, 294, "bis zum Frost"},
+                                {147, 294, "2,80"},
+                                {302, 280, "13,90"},
+                                {40, 208, "Thymian"},
+                                {200, 208, "Rosmarin"},
+                                {40, 196, "F\\374r Steing\\344rten"},
+                                {200, 196, "Winterhart"},
+                                {141, 180, "12,60"},
+                                {307, 180, "4,20"}};
+  const Bytes pdf = seite(texte, inhalt + " 0 g");
+  const Bytes neu =
+      mit(pdf, "Bienenweide", "Bienenweide, zwei kleine oder drei gro\u00DFe Pflanzen in einem Topf aus gebranntem Ton")
+          .pdf;
+  EXPECT_NEAR(ort(neu, "bis zum Frost").unten, ort(pdf, "bis zum Frost").unten, 0.1);
+  const double weg = ort(pdf, "Thymian").unten - ort(neu, "Thymian").unten;
+  EXPECT_GT(weg, 5);
+  EXPECT_NEAR(ort(neu, "Rosmarin").unten, ort(pdf, "Rosmarin").unten - weg, 0.1);
+  EXPECT_NEAR(ort(mit(pdf, "12,60", "112,60 EUR").pdf, "112,60").rechts, ort(pdf, "12,60").rechts, 0.6);
+}
+
+TEST(Seitenaufbau, TextNebenEinemBild) {
+  const std::string bild = "q 90 0 0 50 206 263 cm BI /W 1 /H 1 /CS /G /BPC 8 ID x EI Q";
+  const Bytes pdf = seite({{50, 300, "Der Verein sammelt seit dem"},
+                           {50, 288, "Sommer f\\374r das undichte Dach"},
+                           {50, 276, "der Sakristei, und bald wird"},
+                           {50, 264, "die Summe erreicht sein, wenn"},
+                           {50, 252, "alle noch einmal in ihre Taschen greifen und etwas"},
+                           {50, 240, "davon abgeben, was sie am Ende des Monats gar nicht"},
+                           {50, 228, "mehr brauchen."}},
+                          bild);
+  EXPECT_EQ(alle(pdf),
+            "Der Verein sammelt seit dem Sommer für das undichte Dach der Sakristei, und bald wird die Summe erreicht "
+            "sein, wenn|alle noch einmal in ihre Taschen greifen und etwas davon abgeben, was sie am Ende des Monats "
+            "gar nicht mehr brauchen.");
+  const Bytes neu = mit(pdf, "Verein", "Verein zur Erhaltung der Kirche").pdf;
+  for (const std::string wort : {"Verein", "Kirche", "Sakristei"}) EXPECT_LT(ort(neu, wort).rechts, 206) << wort;
+}
+
+TEST(Seitenaufbau, FusszeileOhneSeitenzahl) {
+  std::vector<Satz> texte{{50, 33, "Pfarrbrief im Advent"}};
+  for (int y = 54; y < 380; y += 24) {
+    texte.push_back({50, y + 12, "Der Verein dankt allen, die am Fest geholfen"});
+    texte.push_back({50, y, "haben, und freut sich auf das n\\344chste Jahr am"});
+  }
+  const Bytes pdf = seite(texte);
+  const Bytes neu = mit(pdf, "Der Verein", "Der Verein und die ganze Gemeinde mit ihrem Rat").pdf;
+  EXPECT_NEAR(ort(neu, "Pfarrbrief").unten, ort(pdf, "Pfarrbrief").unten, 0.1);
+}
+
+// The white beside large letters hides that they stand in the middle.
+TEST(Seitenaufbau, GrosseUeberschriftInDerMitte) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 80 Tf 98 300 Td (FEST) Tj /F1 12 Tf 67 -40 Td (im Stadtpark) Tj 8 -20 Td "
+                "(von 8 bis 16) Tj ET",
+                "/MediaBox [0 0 400 400]"}});
+  EXPECT_NEAR(ort(mit(pdf, "FEST", "FESTE").pdf, "FESTE").mitte().x, 200, 3);
+}
+
+// Whatever words its lines begin with, justified text is one: its gaps differ.
+TEST(Seitenaufbau, BlocksatzAusGanzenSaetzen) {
+  EXPECT_EQ(
+      alle(testPdf({{"BT /F1 10 Tf 50 300 Td 1.35 Tw (Steiler Aufstieg zum Turm auf 612 m.) Tj 0 -12 Td "
+                     "0.33 Tw (Bei klarem Wetter reicht der Blick weit.) Tj 0 -12 Td 0 Tw (Montags Ruhetag.) Tj ET",
+                     "/MediaBox [0 0 400 400]"}})),
+      "Steiler Aufstieg zum Turm auf 612 m. Bei klarem Wetter reicht der Blick weit. Montags Ruhetag.");
+}
+
+// Two lines are enough to tell it.
+TEST(Seitenaufbau, BlocksatzAusZweiZeilen) {
+  const auto seite = [](const std::string& luecke) {
+    return testPdf(
+        {{"BT /F1 10 Tf 50 300 Td " + luecke + " Tw (zwischen Frau Winter und Herrn Sommer wird dieser) Tj 0 " +
+              "-12 Td 0 Tw (gute Vertrag geschlossen.) Tj ET",
+          "/MediaBox [0 0 400 400]"}});
+  };
+  EXPECT_EQ(texte(seite("1.4")).at(0).ausrichtung, TextAusrichtung::block);
+  EXPECT_EQ(texte(seite("0")).at(0).ausrichtung, TextAusrichtung::links);
+}
+
+// Long entries of a price list that begin with small letters: each keeps its number and its price.
+TEST(Seitenaufbau, PostenSindKeinFliesstext) {
+  const Bytes pdf = seite({{40, 300, "V-100"},
+                           {40, 288, "V-101"},
+                           {40, 276, "V-102"},
+                           {40, 264, "V-103"},
+                           {80, 300, "ball valve, brass, full bore, with lever handle, for water"},
+                           {80, 288, "check valve, spring loaded, with steel disc and soft seal"},
+                           {80, 276, "gate valve, cast iron, flanged, with a hand wheel of zinc"},
+                           {80, 264, "strainer, bronze, with a removable basket of steel mesh"},
+                           {345, 300, "17.50"},
+                           {345, 288, "20.50"},
+                           {345, 276, "23.50"},
+                           {345, 264, "26.50"}});
+  const Bytes neu = mit(pdf, "lever handle", "lever or butterfly handle in red, blue or black").pdf;
+  for (const auto& [wort, nummer, preis] : {std::array{"check valve", "V-101", "20.50"},
+                                            {"gate valve", "V-102", "23.50"},
+                                            {"strainer", "V-103", "26.50"}}) {
+    EXPECT_LT(ort(neu, wort).oben, ort(pdf, wort).oben - 5);
+    EXPECT_NEAR(ort(neu, nummer).oben, ort(neu, wort).oben, 2) << wort;
+    EXPECT_NEAR(ort(neu, preis).oben, ort(neu, wort).oben, 2) << wort;
+  }
+}
+
+// Letters that are set apart are one word.
+TEST(Seitenaufbau, GesperrteWorte) {
+  const Bytes pdf = testPdf({{"BT /F1 30 Tf 4 Tc 60 300 Td (URKUNDE) Tj ET", "/MediaBox [0 0 400 400]"}});
+  EXPECT_EQ(alle(pdf), "URKUNDE");
+  const Bytes neu = mit(pdf, "URKUNDE", "DANKSAGUNG").pdf;
+  EXPECT_EQ(alle(neu), "DANKSAGUNG");
+}
+
+TEST(Seitenaufbau, LaengereFusszeileHatPlatz) {
+  const Bytes pdf = seite({{50, 300, "Guten Tag"}, {50, 40, "Stadtwerke Lindenau, Amtsgericht Lindenau, HRB 1234"}});
+  const InhaltErgebnis neu = mit(pdf, "Stadtwerke", "Energie- und Wasserversorgung");
+  EXPECT_TRUE(neu.hinweise.empty());
+  EXPECT_LT(ort(neu.pdf, "1234").unten, 35);
+}
+
+// The tick boxes of a form have a font of their own and stand in gaps of its lines: these are no cells.
+TEST(Seitenaufbau, KaestchenZwischenWorten) {
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 50 300 Td [(Erlaubt: ja ) -1000 (nein )] TJ ET BT /F1 10 Tf 99 300 Td [(X) "
+                "-2300 (O)] TJ ET",
+                "/MediaBox [0 0 400 400]"}});
+  ASSERT_EQ(alle(pdf), "Erlaubt: ja X nein O");
+  EXPECT_EQ(alle(mit(pdf, "Erlaubt", "Schwimmen ist erlaubt").pdf), "Schwimmen ist erlaubt: ja X nein O");
+}
+
+// A list beside running text is no table: what grows there does not tear its paragraphs.
+TEST(Seitenaufbau, ZutatenNebenDemRezept) {
+  const Bytes pdf = seite({{40, 300, "500 g Mehl"},
+                           {40, 288, "250 g Butter"},
+                           {40, 276, "200 g Zucker"},
+                           {40, 264, "4 Eier"},
+                           {40, 252, "Zimt"},
+                           {150, 300, "Butter und Zucker lange schaumig r\\374hren und"},
+                           {150, 288, "die Eier einzeln dazugeben. Dann das Mehl mit"},
+                           {150, 276, "dem Backpulver mischen, unterheben und den"},
+                           {150, 264, "ganzen Teig d\\374nn auf ein gefettetes Blech"},
+                           {150, 252, "streichen."}});
+  const Bytes neu = mit(pdf, "Mehl", "Mehl, gesiebt, und mehr").pdf;
+  EXPECT_LT(ort(neu, "250 g").unten, ort(pdf, "250 g").unten - 5);
+  for (const std::string wort : {"Butter und", "die Eier", "streichen"})
+    EXPECT_NEAR(ort(neu, wort).unten, ort(pdf, wort).unten, 0.1) << wort;
 }
 
 // Short headings above wide numbers stand closer to each other than cells do, also where the row is one text.

@@ -69,6 +69,7 @@ class Seitentext {
   }
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
   std::string zellen(const Textstueck& s);
+  bool gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const;
   std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);
   Textstuecke sichtbare() const;
   void zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
@@ -203,6 +204,20 @@ void Seitentext::allesZerlegen() {
   beruehrt(zerlegte);
 }
 
+// Whether signs of another font stand in this gap of a text: the tick boxes of a form are part of its lines.
+bool Seitentext::gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const {
+  const PdfPunkt weg = bis - von;
+  const double lang = laenge(weg);
+  return std::ranges::any_of(_alle, [&](const Textstueck& t) {
+    if (t.index == s.index || t.richtung != s.richtung || std::fabs(t.lage.f - s.lage.f) > mass::REIHE * s.groesse)
+      return false;
+    return std::ranges::any_of(_texte.zeichen({t}), [&](const Objekttexte::Zeichen& c) {
+      const double ort = skalar(c.ursprung - von, weg) / lang;
+      return !istLeerraum(c.zeichen) && ort > -mass::SPIEL * s.groesse && ort < lang;
+    });
+  });
+}
+
 // The operators that paint each cell of a row by itself; empty when the text is none. Justified lines of few words have
 // wide gaps, too: those are blanks, or all alike.
 std::string Seitentext::zellen(const Textstueck& s) {
@@ -227,7 +242,8 @@ std::string Seitentext::zellen(const Textstueck& s) {
     if (luecke > mass::KANTE) luecken.push_back(luecke);
     // Numbers stand closer. Letters do not reach to the ends of their room.
     const double engste = istZiffer(davor) && istZiffer(c) ? mass::SPALTENLUECKE : mass::WORTLUECKE - mass::SPIEL;
-    if (luecke > engste && sprung > mass::ZEICHENLUECKE) grenzen.push_back(i);
+    if (luecke > engste && sprung > mass::ZEICHENLUECKE && !gefuellt(s, o.zeile.punkt(*ende, 0), o.zeile.punkt(g.x, 0)))
+      grenzen.push_back(i);
     worte = worte && !istZiffer(c);
     davor = c;
     ende = g.x + g.breite;
@@ -352,8 +368,9 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
     grafikenFolgen(auftrag);
     return auftrag.verdraengt ? Ergebnis::keinPlatz : Ergebnis::fertig;
   }
+  const Seitenaufbau& seite = aufbau(auftrag.zeilen[0].stuecke[0].richtung);
   Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum,
-                   aufbau(auftrag.zeilen[0].stuecke[0].richtung).fuss(), &*auftrag.wege},
+                   seite.fuss(seite.zeileVon(auftrag.zeilen.back().stuecke[0].index)), &*auftrag.wege},
                   auftrag.zeilen, karte, auftrag.alt, a);
   if (satz.andererWortlaut()) return Ergebnis::nichtLesbar;
   if (!satz.setzen(*ab)) return Ergebnis::ohneSchrift;

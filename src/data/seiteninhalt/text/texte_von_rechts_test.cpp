@@ -67,6 +67,14 @@ TEST(TexteVonRechts, BeideRichtungenInEinerZeile) {
   }
 }
 
+// In a table's row with Hebrew words PDFium turns round what has no letters.
+TEST(TexteVonRechts, BetraegeFuerSichBehaltenIhreLeerzeichen) {
+  const Bytes betrag = testPdf({{"BT /F1 12 Tf 60 100 Td (3,50) Tj ET BT /F1 12 Tf 50 100 Td ($ ) Tj ET", ""}});
+  const SeitenText ware{.position = {200, 110}, .text = "מחיר של תפוח"};
+  const Bytes pdf = abwarten(seitenInhaltSchreiben(betrag, {.seitenTexte = {{0, {ware}}}})).pdf;
+  EXPECT_EQ(getrimmt(zeilen(pdf).back().text), "$ 3,50");
+}
+
 // Some files write each sign between the two directions by itself.
 TEST(TexteVonRechts, SatzzeichenBleibenAnIhremWort) {
   const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/hebraeisch.pdf");

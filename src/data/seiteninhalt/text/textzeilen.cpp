@@ -16,6 +16,7 @@
 #include "data/seiteninhalt/text/verdeckt.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/akzente_verbinden.h"
+#include "engine/sperrung.h"
 #include "engine/von_rechts.h"
 #include "grund/akzente.h"
 #include "grund/trennstrich.h"
@@ -294,6 +295,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
   Stuecksammler alle(seite, _mitFormen);
   _stuecke = std::move(alle.gesehene);
   _ungesehene = std::move(alle.ungesehene);
+  for (const Textstueck& s : _stuecke) gesperrtVerbinden(s);
   schattenMerken();
   leerzeichenMerken();
   ohneFerneLeere();
@@ -488,10 +490,11 @@ void Objekttexte::woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
   std::vector<Leseteil> teile;
   std::vector<double> orte(t.zeichen.size());
   for (size_t i = 0; i < t.zeichen.size(); ++i) {
-    if (t.zeichen[i] == ' ') continue;
     PdfPunkt p;
-    if (t.orte[i] < 0 || !FPDFText_GetCharOrigin(_seite.get(), t.orte[i], &p.x, &p.y)) return;
-    const double x = orte[i] = hin.punkt(p).x;
+    const bool da = t.orte[i] >= 0 && FPDFText_GetCharOrigin(_seite.get(), t.orte[i], &p.x, &p.y);
+    const double x = orte[i] = da ? hin.punkt(p).x : i > 0 ? orte[i - 1] : 0;
+    if (t.zeichen[i] == ' ') continue;
+    if (!da) return;
     if (woerter.empty() || woerter.back().second != i) {
       woerter.emplace_back(i, i);
       teile.push_back({.ort = x});
@@ -501,7 +504,8 @@ void Objekttexte::woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
     teile.back().vonRechts = teile.back().vonRechts || buchstabeVonRechts(t.zeichen[i]);
     teile.back().vonLinks = teile.back().vonLinks || buchstabeVonLinks(t.zeichen[i]);
   }
-  if (std::ranges::none_of(teile, [](const Leseteil& w) { return w.vonRechts || w.vonLinks; })) return;
+  if (std::ranges::none_of(teile, [](const Leseteil& w) { return w.vonRechts || w.vonLinks; }))
+    return nachRechts(t, orte, 0, orte.size());  // PDFium tells "€ " as " €"
   for (size_t k = 0; k < woerter.size(); ++k)  // "Schulz-Meier" comes as "Meier-Schulz"
     if (const auto [von, bis] = woerter[k]; teile[k].vonLinks && !teile[k].vonRechts) nachRechts(t, orte, von, bis);
   const std::vector<size_t> folge = linkslaeufig(t.zeichen) ? vonRechtsGelesen(teile) : vonLinksGelesen(teile);
@@ -649,6 +653,39 @@ std::vector<std::pair<double, double>> Objekttexte::spannen(const Textstueck& s)
       aus.emplace_back(r.left, r.right);
   }
   return aus;
+}
+
+// PDFium takes the gaps between spaced letters for blanks.
+void Objekttexte::gesperrtVerbinden(const Textstueck& s) {
+  const auto ort = _texte.find(s.objekt);
+  if (s.richtung != 0 || ort == _texte.end()) return;
+  Text& t = ort->second;
+  const auto gedacht = [&](size_t i) {
+    return t.zeichen[i] == U' ' && (t.orte[i] < 0 || FPDFText_IsGenerated(_seite.get(), t.orte[i]));
+  };
+  const auto leere = std::ranges::count(t.zeichen, U' ');
+  if (t.vonRechts || leere < 2 || 5 * leere < std::ssize(t.orte)) return;  // nearly all
+  std::vector<double> luecken;
+  std::map<size_t, double> anLeeren;  // how wide the gap is where PDFium put one
+  std::optional<double> ende;
+  std::optional<size_t> leer;
+  for (size_t i = 0; i < t.orte.size(); ++i) {
+    FS_RECTF r;
+    if (gedacht(i)) leer = i;
+    if (t.orte[i] < 0 || t.zeichen[i] == U' ' || !FPDFText_GetLooseCharBox(_seite.get(), t.orte[i], &r)) continue;
+    if (ende) luecken.push_back((r.left - *ende) / s.groesse);
+    if (ende && leer) anLeeren[*leer] = luecken.back();
+    leer.reset();
+    ende = r.right;
+  }
+  if (sperrung(luecken) == 0) return;
+  const double grenze = wortgrenze(luecken, false);
+  const auto istLeer = [&](size_t i) { return i < t.zeichen.size() && t.zeichen[i] == U' '; };
+  for (size_t i = t.zeichen.size(); i-- > 0;) {
+    if (!gedacht(i) || (anLeeren[i] > grenze && !istLeer(i - 1) && !istLeer(i + 1))) continue;
+    t.zeichen.erase(i, 1);
+    t.orte.erase(t.orte.begin() + long(i));
+  }
 }
 
 std::vector<double> Objekttexte::wortluecken(const Textstuecke& zeile) const {

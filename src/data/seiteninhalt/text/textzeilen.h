@@ -97,6 +97,7 @@ class Objekttexte {
     PdfPunkt versatz{};       // from the shadow of which PDFium tells the characters
   };
   const Text& text(FPDF_PAGEOBJECT objekt) const;
+  void gesperrtVerbinden(const Textstueck& s);
   std::optional<PdfRechteck> raum(const Textstueck& s) const;
   bool istLuecke(const Textstueck& davor, const Textstueck& s) const;
   std::optional<char32_t> einzeln(int ort) const;

@@ -1,0 +1,96 @@
+#include "data/pdf_roh/formular/signierter_stand.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <set>
+#include <utility>
+
+namespace ostrel {
+namespace {
+
+// Later versions are appended. Some programs append what has not changed, too.
+class Vergleich {
+ public:
+  Vergleich(const PdfDatei& damals, const PdfDatei& jetzt) : _damals(damals), _jetzt(jetzt) {}
+
+  bool gleich(const PdfSeite& damals, const PdfSeite& jetzt) {
+    if (damals.nummer != jetzt.nummer) return false;
+    _offen = {{inhalt(_damals, damals), inhalt(_jetzt, jetzt)},
+              {sichtbares(damals), sichtbares(jetzt)},
+              {damals.dict["/Rotate"], jetzt.dict["/Rotate"]}};
+    const PdfWert alle = _damals.dict(damals.dict["/Resources"]), da = _jetzt.dict(jetzt.dict["/Resources"]);
+    for (const auto& [art, namen] : alle.eintraege())  // names that were added draw nothing
+      for (const auto& [name, wert] : _damals.dict(namen).eintraege())
+        if (art != "/Properties") _offen.push_back({wert, _jetzt.dict(da[art])[name]});
+    while (!_offen.empty()) {
+      const Paar p = std::move(_offen.back());
+      _offen.pop_back();
+      if (!gleich(p)) return false;
+    }
+    return true;
+  }
+
+ private:
+  struct Paar {
+    PdfWert damals, jetzt;
+  };
+
+  static PdfWert inhalt(const PdfDatei& datei, const PdfSeite& s) {
+    const PdfWert stroeme = datei.array(s.dict["/Contents"]);
+    return stroeme.size() ? stroeme : PdfWert::liste({s.dict["/Contents"]});
+  }
+
+  static const PdfWert& sichtbares(const PdfSeite& s) {
+    return s.dict[s.dict.hat("/CropBox") ? "/CropBox" : "/MediaBox"];
+  }
+
+  // What they consist of is left in `_offen`: files may nest it deeper than functions can.
+  bool gleich(const Paar& p) {
+    const int n = p.damals.verweis(), m = p.jetzt.verweis();
+    if (n && m && !_gesehen.emplace(n, m).second) return true;
+    const PdfWert a = _damals.aufloesen(p.damals), b = _jetzt.aufloesen(p.jetzt);
+    if (a.istListe() && b.istListe()) {
+      if (a.size() != b.size()) return false;
+      for (size_t i = 0; i < a.size(); ++i) _offen.push_back({a[i], b[i]});
+      return true;
+    }
+    if ((a.istNull() || a.istZahl()) && (b.istNull() || b.istZahl())) return std::fabs(a.zahl(0) - b.zahl(0)) < 1e-3;
+    const bool stroeme = a.istStrom() && b.istStrom();
+    if (!stroeme && !(a.istDict() && b.istDict())) return a == b;
+    const bool hierGeblieben = n && n == m && _damals.ort(n) == _jetzt.ort(m);
+    if (stroeme && !hierGeblieben && !datenGleich(a, b)) return false;
+    for (const auto& [schluessel, wert] : a.eintraege())
+      if (!unwichtig(schluessel)) _offen.push_back({wert, b[schluessel]});
+    return std::ranges::all_of(b.eintraege(), [&](const auto& e) { return unwichtig(e.first) || a.hat(e.first); });
+  }
+
+  bool datenGleich(const PdfWert& a, const PdfWert& b) const {
+    constexpr size_t hoechstens = 256 << 20;
+    const PdfInhalt x = _damals.dekodiert(a, hoechstens), y = _jetzt.dekodiert(b, hoechstens);
+    return x.ganz == y.ganz && x.bildfilter == y.bildfilter && x.bytes.text() == y.bytes.text();
+  }
+
+  // How data are packed, and what ties things to the rest of the document.
+  static bool unwichtig(std::string_view schluessel) {
+    static constexpr std::array<std::string_view, 10> NAMEN{
+        "/Length",        "/Filter", "/DecodeParms", "/Parent",    "/StructParent",
+        "/StructParents", "/OC",     "/Metadata",    "/PieceInfo", "/LastModified"};
+    return std::ranges::find(NAMEN, schluessel) != NAMEN.end();
+  }
+
+  const PdfDatei& _damals;
+  const PdfDatei& _jetzt;
+  std::vector<Paar> _offen{};
+  std::set<std::pair<int, int>> _gesehen{};
+};
+
+}  // namespace
+
+bool zeichnetDasselbe(const PdfDatei& damals, const PdfDatei& jetzt) {
+  Vergleich v(damals, jetzt);
+  return std::ranges::equal(damals.seiten(), jetzt.seiten(),
+                            [&](const PdfSeite& a, const PdfSeite& b) { return v.gleich(a, b); });
+}
+
+}  // namespace ostrel

@@ -1,0 +1,23 @@
+#include "engine/sperrung.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace ostrel {
+
+double sperrung(const std::vector<double>& luecken) {
+  if (luecken.size() < 4) return 0;
+  std::vector<double> sortiert = luecken;
+  const auto mitte = sortiert.begin() + long(sortiert.size() / 2);
+  std::ranges::nth_element(sortiert, mitte);
+  const double m = *mitte;
+  if (m < 0.08 || m > 1.3) return 0;
+  const auto gleich = std::ranges::count_if(luecken, [&](double l) { return std::fabs(l - m) < 0.12 + 0.25 * m; });
+  return gleich * 10 >= std::ssize(luecken) * 6 ? m : 0;
+}
+
+double wortgrenze(const std::vector<double>& luecken, bool mitLeerzeichen) {
+  return sperrung(luecken) * 1.35 + (mitLeerzeichen ? 0.2 : 0.13);
+}
+
+}  // namespace ostrel

@@ -1,0 +1,12 @@
+// How far apart the letters of a word are set: certificates and headings have spaced ones.
+#pragma once
+#include <vector>
+
+namespace ostrel {
+
+// Of the gaps between letters, in font sizes; 0: they stand as usual, as nearly always.
+double sperrung(const std::vector<double>& luecken);
+// A gap that is wider than this parts two words. Where some have blanks of their own, others have to be wider.
+double wortgrenze(const std::vector<double>& luecken, bool mitLeerzeichen);
+
+}  // namespace ostrel

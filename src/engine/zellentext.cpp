@@ -1,0 +1,255 @@
+#include "engine/zellentext.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+
+#include "grund/trennstrich.h"
+
+namespace ostrel {
+namespace {
+
+// Whether the file has blanks of its own: then a gap without one is as good as the end of a line.
+bool schreibtLeerzeichen(const PdfPageText& text) {
+  size_t luecken = 0, eigene = 0;
+  for (size_t i = 0; i < text.fullText.size(); ++i) {
+    luecken += text.fullText[i] == u' ';
+    eigene += text.fullText[i] == u' ' && !text.tinte[i].leer();
+  }
+  return eigene * 10 > luecken;
+}
+
+bool hochGeschrieben(char16_t z) { return (z >= '0' && z <= '9') || (z >= 'A' && z <= 'Z'); }
+
+struct Zelle {  // one line of it
+  size_t von, bis;
+  PdfRechteck kasten;        // as one reads it, on turned pages, too: as high as its line, as wide as its letters
+  size_t darunter = 0;       // 0: none
+  bool fortsetzung = false;  // there is one above
+};
+
+PdfRechteck gelesen(const PdfRechteck& r, PdfTextDirection richtung) {
+  if (richtung == PdfTextDirection::hinauf) return {r.unten, -r.rechts, r.oben, -r.links};
+  if (richtung == PdfTextDirection::vrtl) return {-r.oben, r.links, -r.unten, r.rechts};
+  return r;
+}
+
+std::vector<Zelle> zellenVon(const PdfPageText& text, std::u16string_view spalten) {
+  std::vector<Zelle> aus;
+  const auto dazu = [&](size_t von, size_t bis) {
+    const PdfTextDirection richtung = text.getFragmentForTextIndex(int(von))->direction;
+    const PdfRechteck erste = gelesen(text.tinte[von], richtung), letzte = gelesen(text.tinte[bis - 1], richtung);
+    PdfRechteck kasten = gelesen(text.charRects[von], richtung);
+    kasten.links = std::min(erste.links, letzte.links);
+    kasten.rechts = std::max(erste.rechts, letzte.rechts);
+    aus.push_back({von, bis, kasten});
+  };
+  for (size_t von = 0, i = 0; i <= spalten.size(); ++i) {
+    const bool wortGeteilt = i < spalten.size() && spalten[i] == TRENNMARKE;
+    if (i < spalten.size() && !wortGeteilt && spalten[i] != u'\t' && spalten[i] != u'\n') continue;
+    if (const size_t bis = i + wortGeteilt; bis > von) dazu(von, bis);
+    von = i + 1;
+  }
+  return aus;
+}
+
+bool buendig(const Zelle& a, const Zelle& b) {
+  return std::fabs(a.kasten.links - b.kasten.links) < 0.5 * a.kasten.hoehe();
+}
+
+// Flush with the line above or below its middle, and hardly a gap between them.
+bool gehtWeiter(const Zelle& a, const Zelle& b) {
+  constexpr double HINAUF = 0.5, MITTIG = 0.1, ENG = 0.8;  // of the line's height
+  const PdfRechteck &oben = a.kasten, &unten = b.kasten;
+  const double luecke = oben.unten - unten.oben, hoch = oben.hoehe();
+  return luecke > -HINAUF * hoch && luecke < ENG * hoch &&
+         (buendig(a, b) || std::fabs(unten.mitte().x - oben.mitte().x) < MITTIG * hoch);
+}
+
+// Behind the last cell of a row comes the first one of the next row: nothing goes on there.
+void reihenTrennen(const PdfPageText& text, std::u16string& spalten) {
+  const std::vector<Zelle> zellen = zellenVon(text, spalten);
+  const auto letzte = [&](size_t i) { return i + 1 == zellen.size() || text.fullText[zellen[i].bis] == u'\n'; };
+  for (size_t i = 0, anfang = 0; i + 1 < zellen.size(); ++i) {
+    if (!letzte(i)) continue;
+    size_t darunter = i + 1;
+    while (!buendig(zellen[i], zellen[darunter]) && !letzte(darunter)) ++darunter;
+    if (i > anfang && darunter > i + 1 && buendig(zellen[i], zellen[darunter])) spalten[zellen[i].bis] = u'\t';
+    anfang = i + 1;
+  }
+}
+
+}  // namespace
+
+// Where columns end there is a tab: a gap that is wider than a blank, and than the others in its line. Between two "1"
+// there is much white: only a clear difference counts, for no number may be torn.
+std::u16string mitSpalten(const PdfPageText& text) {
+  constexpr double VERSAL = 0.72;  // of the font size: how high digits and capitals are
+  std::u16string aus = text.fullText;
+  const bool leerzeichen = schreibtLeerzeichen(text);
+  struct Luecke {
+    size_t ort;
+    double weit;
+  };
+  std::vector<Luecke> zeile;
+  double hoch = 0, hoechstes = 0;  // of all letters, where there are only small ones
+  const auto fertig = [&] {
+    if (hoch <= 0) hoch = hoechstes;
+    const double geviert = hoch / VERSAL;
+    for (const Luecke& l : zeile) {
+      double engste = geviert / 1.5;  // a line of two columns
+      for (const Luecke& andere : zeile)
+        if (andere.ort != l.ort) engste = std::min(engste, andere.weit);
+      if (hoch > 0 && l.weit > 0.66 * geviert && l.weit > 1.5 * engste) aus[l.ort] = u'\t';
+    }
+    zeile.clear();
+    hoch = hoechstes = 0;
+  };
+  for (size_t i = 0; i < aus.size(); ++i) {
+    if (aus[i] == u'\n' || aus[i] == TRENNMARKE) fertig();
+    const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
+    const bool quer = richtung == PdfTextDirection::vrtl || richtung == PdfTextDirection::hinauf;
+    const double hier = quer ? text.tinte[i].breite() : text.tinte[i].hoehe();
+    if (hochGeschrieben(aus[i])) hoch = std::max(hoch, hier);
+    if (aus[i] != u' ') hoechstes = std::max(hoechstes, hier);
+    if (aus[i] != u' ' || i == 0 || i + 1 == aus.size()) continue;
+    if (leerzeichen && text.tinte[i].leer()) aus[i] = u'\n';
+    const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
+    zeile.push_back(
+        {i, quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts)});
+  }
+  fertig();
+  reihenTrennen(text, aus);
+  return aus;
+}
+
+std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
+                                    const std::function<Stellenliste(std::u16string_view)>& finden) {
+  constexpr size_t WEIT = 60;  // cells of a row
+  std::vector<Zelle> zellen = zellenVon(text, spalten);
+  for (size_t i = 0; i < zellen.size(); ++i)
+    for (size_t k = i + 1; k < std::min(zellen.size(), i + WEIT) && zellen[i].darunter == 0; ++k)
+      if (!zellen[k].fortsetzung && gehtWeiter(zellen[i], zellen[k]))
+        zellen[i].darunter = k, zellen[k].fortsetzung = true;
+  std::vector<Zellentreffer> aus;
+  for (size_t i = 0; i < zellen.size(); ++i) {
+    if (zellen[i].fortsetzung) continue;
+    std::u16string ganz;
+    std::vector<std::pair<size_t, size_t>> zeilen;  // where each begins here, and its cell
+    bool verstreut = false;
+    size_t k = i;
+    do {
+      if (!ganz.empty() && ganz.back() != TRENNMARKE) ganz += u'\n';
+      zeilen.emplace_back(ganz.size(), k);
+      ganz += spalten.substr(zellen[k].von, zellen[k].bis - zellen[k].von);
+      verstreut = verstreut || zellen[k].darunter > k + 1;
+      k = zellen[k].darunter;
+    } while (k != 0);
+    if (!verstreut) continue;
+    for (const auto& [von, bis] : finden(ganz)) {
+      Zellentreffer t{{}, ganz.substr(size_t(von), size_t(bis - von))};
+      bool getrennt = false;  // else it is found without cells, too
+      size_t davor = 0;
+      for (const auto& [anfang, zelle] : zeilen) {
+        const Zelle& z = zellen[zelle];
+        const size_t a = std::max(size_t(von), anfang), b = std::min(size_t(bis), anfang + z.bis - z.von);
+        if (a >= b) continue;
+        getrennt = getrennt || (!t.teile.empty() && zelle > davor + 1);
+        t.teile.push_back({z.von + a - anfang, z.von + b - anfang});
+        davor = zelle;
+      }
+      if (getrennt) aus.push_back(std::move(t));
+    }
+  }
+  return aus;
+}
+
+namespace {
+
+struct Luecke {
+  size_t ort;
+  double anfang, ende;  // of what stands behind it, up to the next column
+  bool spalte, zahl;
+};
+using Lueckenzeile = std::vector<Luecke>;
+
+std::vector<Lueckenzeile> lueckenVon(const PdfPageText& text) {
+  const std::u16string spalten = mitSpalten(text);
+  std::vector<Lueckenzeile> aus(1);
+  double ende = 0;
+  for (size_t i = spalten.size(); i-- > 0;) {  // backwards: the end of a cell comes first
+    if (text.fullText[i] == u'\n' || text.fullText[i] == TRENNMARKE) {
+      aus.emplace_back();
+      ende = 0;
+      continue;
+    }
+    const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
+    const bool luecke = text.fullText[i] == u' ' && i + 1 < spalten.size();
+    if (!luecke) {
+      if (ende == 0) ende = gelesen(text.tinte[i], richtung).rechts;
+      continue;
+    }
+    const bool spalte = spalten[i] == u'\t';
+    const char16_t danach = text.fullText[i + 1];
+    aus.back().push_back(
+        {i, gelesen(text.tinte[i + 1], richtung).links, ende, spalte, danach >= u'0' && danach <= u'9'});
+    if (spalte) ende = 0;
+  }
+  constexpr size_t MEISTE = 300;  // no table has as many columns
+  std::erase_if(aus, [](const Lueckenzeile& z) { return z.size() > MEISTE; });
+  return aus;
+}
+
+}  // namespace
+
+std::u16string mitTabulatoren(const PdfPageText& text) {
+  constexpr double BUENDIG = 2;  // points
+  constexpr size_t NAH = 3;      // lines: not each has all cells
+  std::vector<Lueckenzeile> zeilen = lueckenVon(text);
+  const auto gleich = [](double a, double b) { return std::fabs(a - b) < BUENDIG; };
+  const auto daneben = [&](size_t z, auto&& passt) {
+    for (size_t k = z - std::min(z, NAH); k < std::min(zeilen.size(), z + NAH + 1); ++k)
+      if (k != z && std::ranges::any_of(zeilen[k], passt)) return true;
+    return false;
+  };
+  std::u16string aus = text.fullText;
+  const auto ist = [&](const Luecke& l) { return aus[l.ort] == u'\t'; };
+  for (size_t z = 0; z < zeilen.size(); ++z)
+    for (const Luecke& l : zeilen[z])
+      if (l.spalte && daneben(z, [&](const Luecke& a) {
+            return a.spalte && (gleich(a.anfang, l.anfang) || (a.zahl && l.zahl && gleich(a.ende, l.ende)));
+          }))
+        aus[l.ort] = u'\t';
+  // Narrow gaps are columns, too, where those of their neighbours are.
+  const auto ergaenzen = [&](size_t z) {
+    if (std::ranges::none_of(zeilen[z], ist)) return;
+    for (const Luecke& l : zeilen[z])
+      if (daneben(z, [&](const Luecke& a) { return ist(a) && gleich(a.anfang, l.anfang); })) aus[l.ort] = u'\t';
+  };
+  for (size_t z = 0; z < zeilen.size(); ++z) ergaenzen(z);
+  for (size_t z = zeilen.size(); z-- > 0;) ergaenzen(z);
+  return aus;
+}
+
+size_t endeUeberFussnoten(const PdfPageText& text) {
+  constexpr size_t LANG = 30;                     // letters: page numbers and short titles tell nothing
+  std::vector<std::pair<double, size_t>> zeilen;  // how high its capitals are, and where it ends
+  for (size_t von = 0, ende = 0; von < text.fullText.size(); von = ende + 1) {
+    ende = std::min(text.fullText.find(u'\n', von), text.fullText.size());
+    std::vector<double> hoch;
+    for (size_t i = von; i < ende; ++i)
+      if (text.fullText[i] != u' ')
+        hoch.push_back(gelesen(text.tinte[i], text.getFragmentForTextIndex(int(i))->direction).hoehe());
+    if (hoch.size() < LANG) continue;
+    const size_t grosse = hoch.size() * 85 / 100;
+    std::ranges::nth_element(hoch, hoch.begin() + long(grosse));
+    zeilen.emplace_back(hoch[grosse], ende);
+  }
+  if (zeilen.size() < 2) return text.fullText.size();
+  auto sortiert = zeilen;
+  std::ranges::sort(sortiert, std::greater());
+  while (zeilen.back().first < 0.93 * sortiert[1].first) zeilen.pop_back();  // the tallest may be a heading
+  return zeilen.back().second;
+}
+
+}  // namespace ostrel
