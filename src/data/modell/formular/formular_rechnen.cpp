@@ -376,7 +376,10 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   if (feld.maximum && zahl > *feld.maximum)
     return {trSpaeter("Der Wert darf höchstens {0} sein"), {grenzeText(feld, *feld.maximum)}, eingabe};
   // The format rounds what is shown, never what was typed: 12000 pieces at 0,035 are 420.
-  if (const auto n = stellen(feld)) return {"", {}, zahlFuer(feld, std::max(*n, gemeint.stellen), zahl)};
+  const std::string ziffern = zahlText(gemeint.wert, gemeint.stellen);
+  const size_t punkt = ziffern.find('.');
+  const int getippte = punkt == std::string::npos ? 0 : int(ziffern.size() - punkt - 1);
+  if (const auto n = stellen(feld)) return {"", {}, zahlFuer(feld, std::max(*n, getippte), zahl)};
   return {"", {}, getippt};
 }
 

@@ -234,6 +234,8 @@ TEST(Rechnen, TheFieldsFormatDecides) {
       {{.formatArt = "prozent", .nachkomma = 1}, "7,5", "0.075", "7,5%", "7,5%"},
       {{.nachkomma = 3}, "1.234", "1234,000", "1234,000", "1234,000"},
       {{.formatArt = "euro", .waehrung = " €"}, "0,035", "0,035", "0,04 €", "0,035"},
+      {{.formatArt = "euro", .waehrung = " €"}, "12,500", "12,50", "12,50 €", "12,50"},
+      {{.nachkomma = 0}, "12,000", "12", "12", "12"},
       {{.formatArt = "prozent", .nachkomma = 0}, "8,25", "0.0825", "8%", "8,25%"},
       {{.formatArt = "prozent", .nachkomma = 1}, "7,15", "0.0715", "7,2%", "7,15%"},
       {{.formatArt = "uhrzeit", .zeitmuster = "HH:MM:ss"}, "14:30:55", "14:30:55", "14:30:55", "14:30:55"},
