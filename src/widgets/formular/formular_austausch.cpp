@@ -20,13 +20,17 @@
 namespace ostrel {
 namespace {
 
-// Another country's form may write a day in another order. With points or dashes it means the same everywhere.
+// Another country's form may write a day in another order. With points or dashes it means the same everywhere, with
+// slashes only when one of its numbers is no month.
 std::string tagFuer(const FormFeld& feld, const std::string& wert) {
   const std::string_view muster = feld.formatArt.empty() ? DATUM_MUSTER : feld.formatArt;
   if (feld.typ != FeldTyp::datum || datumLesen(wert, muster)) return wert;
-  for (const std::string_view art : {DATUM_MUSTER, std::string_view("yyyy-mm-dd")})
-    if (const auto datum = datumLesen(wert, art)) return datumSchreiben(*datum, muster);
-  return wert;
+  std::vector<Datum> tage;
+  for (const std::string_view art :
+       {DATUM_MUSTER, std::string_view("yyyy-mm-dd"), std::string_view("dd/mm/yyyy"), std::string_view("mm/dd/yyyy")})
+    if (const auto datum = datumLesen(wert, art)) tage.push_back(*datum);
+  const bool einer = !tage.empty() && std::ranges::count(tage, tage[0]) == std::ssize(tage);
+  return einer ? datumSchreiben(tage[0], muster) : wert;
 }
 
 }  // namespace
