@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "data/dokument/test_dokument.h"
+#include "data/modell/formular/feld_ablage.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/test_schreiben.h"
 
@@ -91,7 +92,15 @@ TEST(FelderSpeichern, AnEmptiedFieldKeepsNoPhoto) {
   const Bytes voll = abwarten(a->speichern());
   EXPECT_TRUE(enthaelt(voll, foto));
   const auto b = geoeffnet(voll);
-  EXPECT_TRUE(enthaelt(abwarten(b->speichern()), foto));
+  const FormFeldPtr alt = feld(*b, "Foto"),
+                    neu = feldKopie(*alt, "Foto", {50, 0})->kopie([&](FeldDaten&f) { f.wert = alt->wert; });
+  b->schrittSofort([&] {  // cut, and back elsewhere
+    b->felderEntfernen({alt});
+    b->feldHinzufuegen(0, neu);
+  });
+  const Bytes verlegt = abwarten(b->speichern());
+  EXPECT_TRUE(enthaelt(verlegt, foto));
+  EXPECT_EQ(feld(*geoeffnet(verlegt), "Foto")->wert, alt->wert) << "not only in the old bytes";
   b->formularZuruecksetzen();
   EXPECT_FALSE(enthaelt(abwarten(b->speichern()), foto)) << "nor in an earlier state of the file";
 }

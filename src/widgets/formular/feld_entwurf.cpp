@@ -500,6 +500,7 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
     for (FormFeldPtr& f : neue)
       f = f->kopie([](FeldDaten& d) {
         d.vorlage.clear();
+        if (d.typ == FeldTyp::bild && !bildfeldLesen(d.wert)) d.wert.clear();
         d.bildAn = d.bildAus = std::nullopt;
       });
   PdfRechteck platz = neue.front()->rechteck;

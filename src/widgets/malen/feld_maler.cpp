@@ -113,7 +113,7 @@ bool codeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& fel
 }
 
 std::string aufforderung(const FormFeld& feld) {
-  if (feld.typ == FeldTyp::bild) return bildfeldLesen(feld.wert) ? tr("Bild gewählt") : tr("Bild antippen");
+  if (feld.typ == FeldTyp::bild) return feld.wert.empty() ? tr("Bild antippen") : tr("Bild gewählt");
   const CodeArt art = codeArtVon(feld.beschriftung);
   return tr("Barcode ({0}): antippen und Inhalt eingeben", {art == CodeArt::dataMatrix ? "DataMatrix"
                                                             : art == CodeArt::code128  ? "Code 128"
