@@ -46,6 +46,24 @@ InhaltErgebnis mit(const Bytes& pdf, const std::string& alt, const std::string& 
   return {pdf};
 }
 
+// One change after the other, as a session writes them: all at once, from the page as it was.
+Bytes nacheinander(const Bytes& pdf, const std::vector<std::pair<std::string, std::string>>& schritte) {
+  std::vector<TextAenderung> alle;
+  Bytes aus = pdf;
+  for (const auto& [alt, neu] : schritte) {
+    for (const TextObjektInfo& t : texte(aus)) {
+      TextAenderung a{.zeilen = t.absatz, .rechteck = t.rahmen, .alt = t.bearbeitungsText()};
+      if (a.alt.find(alt) == a.alt.npos) continue;
+      if (t.absatz && t.ausrichtung != TextAusrichtung::links) a.ausrichtung = t.ausrichtung;
+      a.neu = ersetzt(a.alt, alt, neu);
+      alle.push_back(a);
+      break;
+    }
+    aus = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, alle}}})).pdf;
+  }
+  return aus;
+}
+
 // Where the line with this text stands.
 PdfRechteck ort(const Bytes& pdf, const std::string& text) {
   const auto dokument = abwarten(PdfDocument::openData(pdf));
@@ -359,6 +377,22 @@ TEST(Seitenaufbau, LangeNamenInDerAdressliste) {
   const Bytes neu = mit(pdf, "Schneider", "Schneider, vier kleine Kinder und noch drei weitere").pdf;
   EXPECT_LT(ort(neu, "Lehmann").unten, ort(pdf, "Lehmann").unten - 5);
   EXPECT_NEAR(ort(neu, "Lehmann").mitte().y, ort(neu, "Weg 30").mitte().y, 2);
+}
+
+// Prices that grew reach into the white beside the names on their left: the next one is still a cell of its own.
+TEST(Seitenaufbau, PreisNebenLangemNamen) {
+  const std::array<std::string, 6> namen{"Vogt",          "Neustadt",     "Lehmann-Oster \\326zdemir und",
+                                         "Freitag Suppe", "klein hinten", "Lager"};
+  std::vector<Satz> liste;
+  for (int i = 0; i < 6; ++i)
+    liste.insert(liste.end(), {{30, 300 - 18 * i, namen[size_t(i)]},
+                               {169, 300 - 18 * i, std::to_string(911 + i) + ",95 \\200"},
+                               {217, 300 - 18 * i, std::to_string(1588 + i) + ",31"}});
+  std::vector<std::pair<std::string, std::string>> schritte;
+  for (const std::string preis : {"916,95 ", "915,95 ", "914,95 "})
+    schritte.emplace_back(preis, preis + "Ersatzteilgruppe ");
+  const Bytes neu = nacheinander(seite(liste), schritte);
+  EXPECT_NE(alle(neu).find("|Lehmann-Oster \303\226zdemir und|913,95 \342\202\254|"), std::string::npos) << alle(neu);
 }
 
 // Some programs write each word by itself. Numbers and signs below each other are part of their words there.
