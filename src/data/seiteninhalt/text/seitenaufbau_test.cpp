@@ -395,6 +395,22 @@ TEST(Seitenaufbau, PreisNebenLangemNamen) {
   EXPECT_NE(alle(neu).find("|Lehmann-Oster \303\226zdemir und|913,95 \342\202\254|"), std::string::npos) << alle(neu);
 }
 
+// A heading in the middle has nothing right below it: what begins on the left goes down with it.
+TEST(Seitenaufbau, UeberschriftInDerMitteDerKarte) {
+  const Bytes pdf = seite({{40, 350, "Lachs"},
+                           {190, 350, "12,80"},
+                           {40, 338, "auf Reibekuchen, mit Dillschmand"},
+                           {100, 308, "Weine"},
+                           {40, 290, "Riesling"},
+                           {190, 290, "6,50"},
+                           {40, 278, "Weingut Sonnenhof, trocken, ein Glas"}});
+  const Bytes neu = mit(pdf, "Lachs", "Lachs aus Norwegen, mit Honig gebeizt").pdf;
+  const double weg = ort(pdf, "Weine").unten - ort(neu, "Weine").unten;
+  EXPECT_GT(weg, 5);
+  for (const std::string wort : {"Riesling", "6,50", "Weingut"})
+    EXPECT_NEAR(ort(pdf, wort).unten - ort(neu, wort).unten, weg, 0.1) << wort;
+}
+
 // Some programs write each word by itself. Numbers and signs below each other are part of their words there.
 TEST(Seitenaufbau, WortFuerWort) {
   std::vector<Satz> liste;
