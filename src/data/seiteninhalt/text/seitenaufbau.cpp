@@ -605,7 +605,8 @@ void Seitenaufbau::Leser::ueberZeichen() {
           ende = z[j].box.rechts;
           weiter = true;
         } else if (j > i && ende > z[i].box.rechts && std::fabs(z[i].grundlinie - z[j].grundlinie) < SPIEL * em &&
-                   std::fabs(z[j].groesse - em) < SPIEL * em && luecke > -KANTE * em && luecke < WORTLUECKE * em) {
+                   std::fabs(z[j].groesse - em) < SPIEL * em && luecke > -KANTE * em &&
+                   luecke < (istPreis(z[j].text) ? LEERE : WORTLUECKE) * em) {
           z[i].stuecke.insert(z[i].stuecke.end(), z[j].stuecke.begin(), z[j].stuecke.end());
           z[i].text = _texte.zeile(z[i].stuecke);
           z[i].box = kasten(z[i].stuecke);

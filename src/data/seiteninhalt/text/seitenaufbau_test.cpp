@@ -395,6 +395,16 @@ TEST(Seitenaufbau, PreisNebenLangemNamen) {
   EXPECT_NE(alle(neu).find("|Lehmann-Oster \303\226zdemir und|913,95 \342\202\254|"), std::string::npos) << alle(neu);
 }
 
+// The raised signs behind a dish need their room before the price, too.
+TEST(Seitenaufbau, ZeichenVorDemPreis) {
+  const Bytes pdf = seite({{40, 300, "Suppe mit Wurst"}, {160, 300, "7,90"}}, "BT /F1 6 Tf 115 304 Td (a,c,i) Tj ET");
+  for (int i = 5; i < 20; ++i) {
+    const Bytes neu = mit(pdf, "Suppe", "Suppe" + std::string(size_t(i), 'i')).pdf;
+    const PdfRechteck zeichen = ort(neu, "a,c,i"), preis = ort(neu, "7,90");
+    EXPECT_TRUE(zeichen.rechts < preis.links - 2 || zeichen.oben < preis.unten) << i;
+  }
+}
+
 // A heading in the middle has nothing right below it: what begins on the left goes down with it.
 TEST(Seitenaufbau, UeberschriftInDerMitteDerKarte) {
   const Bytes pdf = seite({{40, 350, "Lachs"},

@@ -455,8 +455,9 @@ Glyphenaenderung::Platz Seitentext::platz(const Auftrag& auftrag, size_t i, bool
   const Zeilensystem system(zeilen[i].stuecke[0].matrix);
   const PdfRechteck zeile = system.rahmen(zeilen[i].stuecke);
   const bool vonLinks = aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block;
-  const double frei = vonLinks ? std::max(raum.rechts, zeile.rechts) - zeile.rechts
-                               : std::max(raum.rechts - raum.links, zeile.breite()) - zeile.breite();
+  const PdfRechteck ganz = zeilen[i].zeichen.empty() ? zeile : zeile.vereint(system.rahmen(zeilen[i].zeichen));
+  const double frei = vonLinks ? std::max(raum.rechts, ganz.rechts) - ganz.rechts
+                               : std::max(raum.rechts - raum.links, ganz.breite()) - ganz.breite();
   if (letzte && aus.ausrichtung == TextAusrichtung::block) aus.ausrichtung = TextAusrichtung::links;
   if (zeilen.size() == 1) {
     aus.verzeichnis = istVerzeichniszeile(auftrag.a.alt);
