@@ -395,6 +395,21 @@ TEST(Seitenaufbau, PreisNebenLangemNamen) {
   EXPECT_NE(alle(neu).find("|Lehmann-Oster \303\226zdemir und|913,95 \342\202\254|"), std::string::npos) << alle(neu);
 }
 
+// Rows of a price list can stand far apart: amounts beside each other are cells without a neighbour above and below.
+TEST(Seitenaufbau, BetraegeInFernenReihen) {
+  const Bytes pdf = seite({{40, 300, "40"},
+                           {63, 300, "168,40"},
+                           {105, 300, "6736,00"},
+                           {152, 300, "R30"},
+                           {46, 255, "4"},
+                           {63, 255, "103,79"},
+                           {111, 255, "415,16"},
+                           {152, 255, "R25"},
+                           {40, 200, "1.2"},
+                           {63, 200, "Lieferung und Montage"}});
+  EXPECT_EQ(alle(pdf), "40|168,40|6736,00|R30|4|103,79|415,16|R25|1.2   Lieferung und Montage");
+}
+
 // The raised signs behind a dish need their room before the price, too.
 TEST(Seitenaufbau, ZeichenVorDemPreis) {
   const Bytes pdf = seite({{40, 300, "Suppe mit Wurst"}, {160, 300, "7,90"}}, "BT /F1 6 Tf 115 304 Td (a,c,i) Tj ET");
