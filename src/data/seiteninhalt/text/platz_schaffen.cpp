@@ -420,7 +420,7 @@ class Seitenaufbau::Verschieber {
       return false;
     if (oben.grundlinie - unten.grundlinie < NAECHSTE * unten.groesse) return false;
     const double ende = (gewachsen ? _unten : oben.box.unten) - _wachstum;
-    if (ende > unten.grundlinie + NAECHSTE * unten.groesse) return false;
+    if (ende > unten.box.oben + NAECHSTE * unten.groesse) return false;
     if (_a.unabhaengig(oben.spalte, unten.spalte)) return false;
     // In a column of running text it would leave its heading behind.
     if (_a._spalten[size_t(unten.spalte)].laufend && !_a.reihenweise(oben.spalte, unten.spalte) && folgt(unten))

@@ -339,8 +339,12 @@ bool Seitenaufbau::Leser::eigeneZelle(const Textstuecke& zeile, size_t bis) cons
   if (!wortfremd(zeile, bis, SPALTENLUECKE)) return false;
   const int marke = FPDFPageObj_GetMarkedContentID(davor.objekt), andere = FPDFPageObj_GetMarkedContentID(s.objekt);
   if (marke >= 0 && andere >= 0) return marke != andere;
-  // Not the number of a heading, nor dots.
-  if (r - l < WORTLUECKE * em || !hatBuchstaben(davor) || !hatBuchstaben(s)) return false;
+  if (r - l < WORTLUECKE * em) return false;
+  // An amount, however far away the next row is and whatever has grown into the white above and below.
+  const std::string links = _texte.von(davor.objekt), rechts = _texte.von(s.objekt);
+  if ((istPreis(rechts) && (hatBuchstaben(davor) || istZahl(davor))) || (istPreis(links) && istNummer(rechts)))
+    return true;
+  if (!hatBuchstaben(davor) || !hatBuchstaben(s)) return false;  // the number of a heading, dots
   auto h = std::ranges::lower_bound(_hoehen, -s.lage.f - FERNSTE * em, {}, [](const Hoehe& k) { return -k.y; });
   for (; h != _hoehen.end() && s.lage.f - h->y < FERNSTE * em; ++h)
     if (std::fabs(h->y - s.lage.f) > NAECHSTE * em && std::ranges::any_of(h->spannen, [&](const auto& spanne) {
@@ -604,7 +608,8 @@ void Seitenaufbau::Leser::ueberZeichen() {
           ende = z[j].box.rechts;
           weiter = true;
         } else if (j > i && ende > z[i].box.rechts && std::fabs(z[i].grundlinie - z[j].grundlinie) < SPIEL * em &&
-                   std::fabs(z[j].groesse - em) < SPIEL * em && luecke > -KANTE * em && luecke < WORTLUECKE * em) {
+                   std::fabs(z[j].groesse - em) < SPIEL * em && luecke > -KANTE * em &&
+                   luecke < (istPreis(z[j].text) ? LEERE : WORTLUECKE) * em) {
           z[i].stuecke.insert(z[i].stuecke.end(), z[j].stuecke.begin(), z[j].stuecke.end());
           z[i].text = _texte.zeile(z[i].stuecke);
           z[i].box = kasten(z[i].stuecke);

@@ -46,6 +46,24 @@ InhaltErgebnis mit(const Bytes& pdf, const std::string& alt, const std::string& 
   return {pdf};
 }
 
+// One change after the other, as a session writes them: all at once, from the page as it was.
+Bytes nacheinander(const Bytes& pdf, const std::vector<std::pair<std::string, std::string>>& schritte) {
+  std::vector<TextAenderung> alle;
+  Bytes aus = pdf;
+  for (const auto& [alt, neu] : schritte) {
+    for (const TextObjektInfo& t : texte(aus)) {
+      TextAenderung a{.zeilen = t.absatz, .rechteck = t.rahmen, .alt = t.bearbeitungsText()};
+      if (a.alt.find(alt) == a.alt.npos) continue;
+      if (t.absatz && t.ausrichtung != TextAusrichtung::links) a.ausrichtung = t.ausrichtung;
+      a.neu = ersetzt(a.alt, alt, neu);
+      alle.push_back(a);
+      break;
+    }
+    aus = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, alle}}})).pdf;
+  }
+  return aus;
+}
+
 // Where the line with this text stands.
 PdfRechteck ort(const Bytes& pdf, const std::string& text) {
   const auto dokument = abwarten(PdfDocument::openData(pdf));
@@ -359,6 +377,63 @@ TEST(Seitenaufbau, LangeNamenInDerAdressliste) {
   const Bytes neu = mit(pdf, "Schneider", "Schneider, vier kleine Kinder und noch drei weitere").pdf;
   EXPECT_LT(ort(neu, "Lehmann").unten, ort(pdf, "Lehmann").unten - 5);
   EXPECT_NEAR(ort(neu, "Lehmann").mitte().y, ort(neu, "Weg 30").mitte().y, 2);
+}
+
+// Prices that grew reach into the white beside the names on their left: the next one is still a cell of its own.
+TEST(Seitenaufbau, PreisNebenLangemNamen) {
+  const std::array<std::string, 6> namen{"Vogt",          "Neustadt",     "Lehmann-Oster \\326zdemir und",
+                                         "Freitag Suppe", "klein hinten", "Lager"};
+  std::vector<Satz> liste;
+  for (int i = 0; i < 6; ++i)
+    liste.insert(liste.end(), {{30, 300 - 18 * i, namen[size_t(i)]},
+                               {169, 300 - 18 * i, std::to_string(911 + i) + ",95 \\200"},
+                               {217, 300 - 18 * i, std::to_string(1588 + i) + ",31"}});
+  std::vector<std::pair<std::string, std::string>> schritte;
+  for (const std::string preis : {"916,95 ", "915,95 ", "914,95 "})
+    schritte.emplace_back(preis, preis + "Ersatzteilgruppe ");
+  const Bytes neu = nacheinander(seite(liste), schritte);
+  EXPECT_NE(alle(neu).find("|Lehmann-Oster \303\226zdemir und|913,95 \342\202\254|"), std::string::npos) << alle(neu);
+}
+
+// Rows of a price list can stand far apart: amounts beside each other are cells without a neighbour above and below.
+TEST(Seitenaufbau, BetraegeInFernenReihen) {
+  const Bytes pdf = seite({{40, 300, "40"},
+                           {63, 300, "168,40"},
+                           {105, 300, "6736,00"},
+                           {152, 300, "R30"},
+                           {46, 255, "4"},
+                           {63, 255, "103,79"},
+                           {111, 255, "415,16"},
+                           {152, 255, "R25"},
+                           {40, 200, "1.2"},
+                           {63, 200, "Lieferung und Montage"}});
+  EXPECT_EQ(alle(pdf), "40|168,40|6736,00|R30|4|103,79|415,16|R25|1.2   Lieferung und Montage");
+}
+
+// The raised signs behind a dish need their room before the price, too.
+TEST(Seitenaufbau, ZeichenVorDemPreis) {
+  const Bytes pdf = seite({{40, 300, "Suppe mit Wurst"}, {160, 300, "7,90"}}, "BT /F1 6 Tf 115 304 Td (a,c,i) Tj ET");
+  for (int i = 5; i < 20; ++i) {
+    const Bytes neu = mit(pdf, "Suppe", "Suppe" + std::string(size_t(i), 'i')).pdf;
+    const PdfRechteck zeichen = ort(neu, "a,c,i"), preis = ort(neu, "7,90");
+    EXPECT_TRUE(zeichen.rechts < preis.links - 2 || zeichen.oben < preis.unten) << i;
+  }
+}
+
+// A heading in the middle has nothing right below it: what begins on the left goes down with it.
+TEST(Seitenaufbau, UeberschriftInDerMitteDerKarte) {
+  const Bytes pdf = seite({{40, 350, "Lachs"},
+                           {190, 350, "12,80"},
+                           {40, 338, "auf Reibekuchen, mit Dillschmand"},
+                           {100, 308, "Weine"},
+                           {40, 290, "Riesling"},
+                           {190, 290, "6,50"},
+                           {40, 278, "Weingut Sonnenhof, trocken, ein Glas"}});
+  const Bytes neu = mit(pdf, "Lachs", "Lachs aus Norwegen, mit Honig gebeizt").pdf;
+  const double weg = ort(pdf, "Weine").unten - ort(neu, "Weine").unten;
+  EXPECT_GT(weg, 5);
+  for (const std::string wort : {"Riesling", "6,50", "Weingut"})
+    EXPECT_NEAR(ort(pdf, wort).unten - ort(neu, wort).unten, weg, 0.1) << wort;
 }
 
 // Some programs write each word by itself. Numbers and signs below each other are part of their words there.

@@ -72,7 +72,7 @@ class Seitentext {
   bool gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const;
   std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);
   Textstuecke sichtbare() const;
-  void zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
+  bool zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
   void grafikenFolgen(const Auftrag& auftrag);
   void versteckteFolgen(const Wortwege& wege, const Zeilensystem& system);
   // Takes along the texts of hidden layers for which `weg` answers a way.
@@ -306,7 +306,7 @@ Seitentext::Ergebnis Seitentext::aendern(const TextAenderung& a, Textumzug* umzu
   }
   if (!a.zeilen && !a.mitFormat() && !a.groesse)
     if (const auto zelle = nurZelle(a, auftrag.zeilen[0].stuecke)) return aendern(*zelle, umzug);
-  zeichenVerteilen(auftrag.zeilen);
+  if (!zeichenVerteilen(auftrag.zeilen)) return Ergebnis::nichtGefunden;
 
   std::u32string& alt = auftrag.alt;
   if (!Zeilenkarte(alte, alt).passt()) {
@@ -383,8 +383,9 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   return darunterVerschieben(satz, auftrag, umzug) && frei ? Ergebnis::fertig : Ergebnis::keinPlatz;
 }
 
-// Raised and lowered signs are texts of their own beside the words of a line. They move along with them.
-void Seitentext::zeichenVerteilen(std::vector<Absatzzeile>& zeilen) {
+// Raised and lowered signs are texts of their own beside the words of a line. They move along with them. Answers false
+// when one of them has just changed: where it stands now has to be read first.
+bool Seitentext::zeichenVerteilen(std::vector<Absatzzeile>& zeilen) {
   std::set<int> eigene;
   for (const Absatzzeile& z : zeilen)
     for (const Textstueck& s : z.stuecke) eigene.insert(s.index);
@@ -395,7 +396,10 @@ void Seitentext::zeichenVerteilen(std::vector<Absatzzeile>& zeilen) {
       if (hier && zeichen.traeger == hier - seite.zeilen().data())
         std::ranges::copy_if(zeichen.stuecke, std::back_inserter(z.zeichen),
                              [&](const Textstueck& s) { return !eigene.contains(s.index); });
+    for (const Textstueck& s : z.zeichen)
+      if (std::ranges::find(_alle, s.index, &Textstueck::index) == _alle.end()) return false;
   }
+  return true;
 }
 
 // Changes the wording where it stands, if only one line is concerned and has room. Answers the first line that is to be
@@ -451,8 +455,9 @@ Glyphenaenderung::Platz Seitentext::platz(const Auftrag& auftrag, size_t i, bool
   const Zeilensystem system(zeilen[i].stuecke[0].matrix);
   const PdfRechteck zeile = system.rahmen(zeilen[i].stuecke);
   const bool vonLinks = aus.ausrichtung == TextAusrichtung::links || aus.ausrichtung == TextAusrichtung::block;
-  const double frei = vonLinks ? std::max(raum.rechts, zeile.rechts) - zeile.rechts
-                               : std::max(raum.rechts - raum.links, zeile.breite()) - zeile.breite();
+  const PdfRechteck ganz = zeilen[i].zeichen.empty() ? zeile : zeile.vereint(system.rahmen(zeilen[i].zeichen));
+  const double frei = vonLinks ? std::max(raum.rechts, ganz.rechts) - ganz.rechts
+                               : std::max(raum.rechts - raum.links, ganz.breite()) - ganz.breite();
   if (letzte && aus.ausrichtung == TextAusrichtung::block) aus.ausrichtung = TextAusrichtung::links;
   if (zeilen.size() == 1) {
     aus.verzeichnis = istVerzeichniszeile(auftrag.a.alt);
@@ -501,7 +506,8 @@ std::vector<PdfRechteck> Seitentext::gedreht(const std::vector<PdfRechteck>& fla
   return aus;
 }
 
-// The room of these lines: that of their paragraph, up to the fields beside them.
+// The room of these lines: that of their paragraph, up to the fields beside them. Cells that grew towards each other in
+// an earlier change can look like one line: what is not part of the text stays free, too.
 Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, const std::vector<PdfRechteck>& felder) {
   const Textstueck& erstes = zeilen[0].stuecke[0];
   PdfRechteck text = kasten(zeilen[0].stuecke);
@@ -509,7 +515,13 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
   const Seitenaufbau::Absatz* absatz = aufbau(erstes.richtung).absatzVon(erstes.index);
   Seitenaufbau::Absatz aus = absatz ? *absatz : Seitenaufbau::Absatz{.links = text.links, .rechts = 1e9};
   const double em = erstes.groesse;
-  for (const PdfRechteck& f : felder) {
+  std::vector<PdfRechteck> daneben = felder;
+  for (const Absatzzeile& z : zeilen)
+    if (const Seitenaufbau::Zeile* hier = aufbau(erstes.richtung).zeileVon(z.stuecke[0].index))
+      for (const Textstueck& s : hier->stuecke)
+        if (!s.leer() && std::ranges::find(z.stuecke, s.index, &Textstueck::index) == z.stuecke.end())
+          daneben.push_back(s.kasten);
+  for (const PdfRechteck& f : daneben) {
     if (f.unten > text.oben - 0.2 * em || f.oben < text.unten + 0.2 * em) continue;
     if (f.links > text.rechts - 0.2 * em) aus.rechts = std::min(aus.rechts, std::max(text.rechts, f.links - 0.4 * em));
     if (f.rechts < text.links + 0.2 * em) aus.links = std::max(aus.links, std::min(text.links, f.rechts + 0.4 * em));
