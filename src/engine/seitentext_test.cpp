@@ -421,6 +421,22 @@ TEST(Seitentext, ErkannteWoerterBleibenGetrennt) {
             u"Frau Ott kam");
 }
 
+// Each letter in the middle of its box: beside an "I" there is more white than between some words.
+TEST(Seitentext, BuchstabenInKaestchen) {
+  std::string inhalt;
+  const std::string name = "BREIT LINA";
+  for (size_t i = 0; i < name.size(); ++i) {
+    const double breit = name[i] == 'I'   ? 2.8
+                         : name[i] == 'L' ? 5.6
+                         : name[i] == 'T' ? 6.1
+                         : name[i] == 'N' ? 7.2
+                                          : 6.7;
+    if (name[i] != ' ')
+      inhalt += "BT /F1 10 Tf " + std::to_string(50 + 8 * double(i) - breit / 2) + " 100 Td (" + name[i] + ") Tj ET ";
+  }
+  EXPECT_EQ(gelesen(testPdf({{inhalt}})), u"BREIT LINA");
+}
+
 TEST(Seitentext, ZentrierteKoepfeHabenSpalten) {
   const auto dokument = abwarten(PdfDocument::openData(
       testPdf({{"BT /F1 10 Tf 60 700 Td (Wert) Tj 100 0 Td (leer) Tj 67 0 Td (satt) Tj 60 0 Td (p) Tj ET "
