@@ -248,6 +248,7 @@ TEST(SchwaerzMuster, NamesAsProgramsWriteThem) {
       {zeilen({"und Frau Ada Love\\255", "lace kam"})},
       {zeilen({"und Frau Ada Love=", "lace kam"}, "3 Tr")},
       {zeilen({"Frau Ada Lovel", "ace kam"})},
+      {zeilen({"Ada Lovelace", "Frau kam"}, "3 Tr")},
       {bei(72, 700, "Frau Ada") + bei(180, 700, "Ort") + bei(72, 688, "Lovelace") + bei(180, 688, "kam")},
       {bei(72, 700, "Frau") + bei(150, 700, "Ada") + bei(250, 700, "Lovelace") + bei(350, 700, "kam")},
       {bei(50, 700, "11") + bei(72, 700, "Und Frau Ada") + bei(50, 688, "12") + bei(72, 688, "Lovelace kam")},
