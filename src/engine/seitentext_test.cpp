@@ -4,6 +4,7 @@
 #include "engine/pdfium_griffe.h"
 #include "engine/test_pdf.h"
 #include "engine/von_rechts.h"
+#include "engine/zellentext.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 
@@ -418,6 +419,31 @@ TEST(Seitentext, ErkannteWoerterBleibenGetrennt) {
   EXPECT_EQ(gelesen(testPdf({{"BT 3 Tr /F1 10 Tf 140 Tz 1 0 0 1 50 100 Tm (Frau ) Tj 1 0 0 1 83 100 Tm (Ott ) Tj "
                               "1 0 0 1 107 100 Tm (kam ) Tj ET"}})),
             u"Frau Ott kam");
+}
+
+// Each letter in the middle of its box: beside an "I" there is more white than between some words.
+TEST(Seitentext, BuchstabenInKaestchen) {
+  std::string inhalt;
+  const std::string name = "BREIT LINA";
+  for (size_t i = 0; i < name.size(); ++i) {
+    const double breit = name[i] == 'I'   ? 2.8
+                         : name[i] == 'L' ? 5.6
+                         : name[i] == 'T' ? 6.1
+                         : name[i] == 'N' ? 7.2
+                                          : 6.7;
+    if (name[i] != ' ')
+      inhalt += "BT /F1 10 Tf " + std::to_string(50 + 8 * double(i) - breit / 2) + " 100 Td (" + name[i] + ") Tj ET ";
+  }
+  EXPECT_EQ(gelesen(testPdf({{inhalt}})), u"BREIT LINA");
+}
+
+TEST(Seitentext, ZentrierteKoepfeHabenSpalten) {
+  const auto dokument = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 10 Tf 60 700 Td (Wert) Tj 100 0 Td (leer) Tj 67 0 Td (satt) Tj 60 0 Td (p) Tj ET "
+                "BT /F1 10 Tf 50 686 Td (Spiegel) Tj 105 0 Td (4,11 mg) Tj 67 0 Td (7,03 mg) Tj 70 0 Td (0,01) Tj ET "
+                "BT /F1 10 Tf 50 672 Td (Zeit) Tj 110 0 Td (2,2 h) Tj 67 0 Td (2,5 h) Tj 65 0 Td (0,31) Tj ET"}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Wert\tleer\tsatt\tp\nSpiegel\t4,11 mg\t7,03 mg\t0,01\nZeit\t2,2 h\t2,5 h\t0,31");
 }
 
 // PDFium takes such codes for Korean.

@@ -359,10 +359,17 @@ class Zeilentext {
       mitLeeren = mitLeeren || leere[k].has_value();
     }
     const double weit = wortgrenze(enge, mitLeeren);
+    std::vector<double> mitten;
+    if (!mitLeeren && !z.gebogen)
+      for (const size_t i : sichtbare) mitten.push_back(skalar(_b[i].ursprung, z.richtung) + _b[i].weite / 2);
+    const double kasten = kaestchen(mitten, z.groesse);
+    const auto naechstesWort = [&](size_t k) {
+      return kasten > 0 ? mitten[k] - mitten[k - 1] > 1.5 * kasten : luecken[k] > weit;
+    };
     std::vector<Stueck> aus;
     for (size_t k = 0; k < sichtbare.size(); ++k) {
       const Buchstabe& b = _b[sichtbare[k]];
-      if (k > 0 && (leere[k] || luecken[k] > weit)) {
+      if (k > 0 && (leere[k] || naechstesWort(k))) {
         const PdfPunkt e = _b[sichtbare[k - 1]].ursprung + _b[sichtbare[k - 1]].richtung * _b[sichtbare[k - 1]].weite;
         aus.push_back({u" ", leere[k] ? _b[*leere[k]].tinte : PdfRechteck{e.x, e.y, e.x, e.y}});
       }

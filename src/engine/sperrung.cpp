@@ -20,4 +20,18 @@ double wortgrenze(const std::vector<double>& luecken, bool mitLeerzeichen) {
   return sperrung(luecken) * 1.35 + (mitLeerzeichen ? 0.2 : 0.13);
 }
 
+double kaestchen(const std::vector<double>& mitten, double groesse) {
+  constexpr size_t WENIGSTE = 6;
+  if (mitten.size() < WENIGSTE) return 0;
+  std::vector<double> weiten;
+  for (size_t i = 1; i < mitten.size(); ++i) weiten.push_back(mitten[i] - mitten[i - 1]);
+  const auto mitte = weiten.begin() + long(weiten.size() / 2);
+  std::ranges::nth_element(weiten, mitte);
+  const double w = *mitte;
+  const bool alle = w > 0 && w < 1.3 * groesse && std::ranges::all_of(weiten, [w](double d) {
+                      return std::fabs(d / w - std::round(d / w)) < 0.04 && d > 0.5 * w;
+                    });
+  return alle ? w : 0;
+}
+
 }  // namespace ostrel

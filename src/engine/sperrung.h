@@ -8,5 +8,8 @@ namespace ostrel {
 double sperrung(const std::vector<double>& luecken);
 // A gap that is wider than this parts two words. Where some have blanks of their own, others have to be wider.
 double wortgrenze(const std::vector<double>& luecken, bool mitLeerzeichen);
+// How far apart the letters are that stand one by one in the boxes of a form, by their middles; 0: they do not. Narrow
+// ones have wide gaps there.
+double kaestchen(const std::vector<double>& mitten, double groesse);
 
 }  // namespace ostrel

@@ -197,6 +197,7 @@ namespace {
 
 struct Luecke {
   size_t ort;
+  double davor;         // where it begins
   double anfang, ende;  // of what stands behind it, up to the next column
   bool spalte, zahl;
 };
@@ -220,8 +221,8 @@ std::vector<Lueckenzeile> lueckenVon(const PdfPageText& text) {
     }
     const bool spalte = spalten[i] == u'\t';
     const char16_t danach = text.fullText[i + 1];
-    aus.back().push_back(
-        {i, gelesen(text.tinte[i + 1], richtung).links, ende, spalte, danach >= u'0' && danach <= u'9'});
+    aus.back().push_back({i, i > 0 ? gelesen(text.tinte[i - 1], richtung).rechts : 0,
+                          gelesen(text.tinte[i + 1], richtung).links, ende, spalte, danach >= u'0' && danach <= u'9'});
     if (spalte) ende = 0;
   }
   constexpr size_t MEISTE = 300;  // no table has as many columns
@@ -249,6 +250,24 @@ std::u16string mitTabulatoren(const PdfPageText& text) {
             return a.spalte && (gleich(a.anfang, l.anfang) || (a.zahl && l.zahl && gleich(a.ende, l.ende)));
           }))
         aus[l.ort] = u'\t';
+  // Centred headings have their gaps above those of the table.
+  const auto nurSpalten = [&](size_t z) {
+    Lueckenzeile s = zeilen[z];
+    std::erase_if(s, [](const Luecke& l) { return !l.spalte; });
+    return s;
+  };
+  for (size_t z = 0; z < zeilen.size(); ++z) {
+    const Lueckenzeile kopf = nurSpalten(z);
+    if (kopf.size() < 2 || std::ranges::all_of(kopf, ist)) continue;
+    for (const size_t k : {z - 1, z + 1}) {
+      const Lueckenzeile zellen = k < zeilen.size() ? nurSpalten(k) : Lueckenzeile();
+      const auto durchgehend = [](const Luecke& a, const Luecke& b) {
+        return std::max(a.davor, b.davor) + BUENDIG < std::min(a.anfang, b.anfang);
+      };
+      if (std::ranges::all_of(zellen, ist) && std::ranges::equal(kopf, zellen, durchgehend))
+        for (const Luecke& l : kopf) aus[l.ort] = u'\t';
+    }
+  }
   // Narrow gaps are columns, too, where those of their neighbours are.
   const auto ergaenzen = [&](size_t z) {
     if (std::ranges::none_of(zeilen[z], ist)) return;

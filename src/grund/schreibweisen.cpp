@@ -26,13 +26,19 @@ std::u16string mitLangemS(std::u16string_view text) {
   return aus;
 }
 
-// "Ada Lovelace" as "Lovelace Ada", and the other way round.
-std::u16string nameUmgestellt(std::u16string_view begriff, std::u16string_view dazwischen) {
+std::u16string ohneKommas(std::u16string_view text) {
+  std::u16string aus(text);
+  std::ranges::replace(aus, u',', u' ');
+  return aus;
+}
+
+// "Ada Lovelace" as "Lovelace Ada", and "Lovelace, Ada" the other way round.
+std::u16string nameUmgestellt(std::u16string_view begriff) {
   const std::u16string name = lesetext(begriff).text;
-  const size_t komma = name.find(u", "), luecke = komma == name.npos ? name.rfind(u' ') : komma + 1;
-  if (luecke == name.npos || luecke == 0 || luecke + 1 == name.size()) return {};
-  const std::u16string vorn = name.substr(0, komma == name.npos ? luecke : komma), hinten = name.substr(luecke + 1);
-  return komma == name.npos ? hinten + std::u16string(dazwischen) + vorn : hinten + u" " + vorn;
+  const size_t komma = name.find(u','), luecke = komma == name.npos ? name.rfind(u' ') : komma;
+  if (luecke == name.npos) return {};
+  const std::u16string vorn = name.substr(0, luecke), hinten = name.substr(luecke + 1);
+  return vorn.empty() || hinten.empty() ? u"" : hinten + u" " + vorn;
 }
 
 }  // namespace
@@ -42,8 +48,7 @@ AndereSchreibweisen::AndereSchreibweisen(std::u16string_view begriff)
       _ohneAkzente(ohneAkzente(begriff)),
       _ausgeschrieben(ausgeschrieben(begriff)),
       _langesS(mitLangemS(begriff)),
-      _umgestellt(nameUmgestellt(begriff, u" "), true),
-      _mitKomma(nameUmgestellt(begriff, u", "), true) {}
+      _umgestellt(nameUmgestellt(begriff), true) {}
 
 bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const {
   if (_genau.leer()) return false;
@@ -53,9 +58,7 @@ bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const
 }
 
 Stellenliste AndereSchreibweisen::umgestellt(std::u16string_view text) const {
-  Stellenliste aus = _umgestellt.in(text);
-  stellenDazu(aus, _mitKomma.in(text));
-  return aus;
+  return _umgestellt.leer() ? Stellenliste() : _umgestellt.in(ohneKommas(text));
 }
 
 }  // namespace ostrel

@@ -224,6 +224,64 @@ TEST(SchwaerzMuster, OnScansWholeWords) {
   EXPECT_LT(rechts, 86);
 }
 
+// However a program writes a name, nobody reads it after a redaction, and its neighbours stay.
+TEST(SchwaerzMuster, NamesAsProgramsWriteThem) {
+  const auto zeilen = [](const std::vector<std::string>& texte, const std::string& davor = "") {
+    std::string aus = "BT /F1 10 Tf 12 TL " + davor + " 72 700 Td ";
+    for (const std::string& t : texte) aus += "(" + t + ") Tj T* ";
+    return aus + "ET ";
+  };
+  const auto bei = [](int x, int y, const std::string& text, const std::string& davor = "") {
+    return "BT /F1 10 Tf " + davor + " 1 0 0 1 " + std::to_string(x) + " " + std::to_string(y) + " Tm (" + text +
+           ") Tj ET ";
+  };
+  const std::string name = "Ada Lovelace";
+  std::string rueckwaerts, untereinander;
+  for (size_t i = name.size(); i-- > 0;)
+    if (name[i] != ' ') rueckwaerts += bei(int(72 + 12 * i), 700, {name[i]});
+  for (size_t i = 0; i < name.size(); ++i)
+    if (name[i] != ' ') untereinander += bei(72, int(700 - 12 * i), {name[i]});
+  const std::vector<Testseite> seiten{
+      {zeilen({"Frau Ada Lovelace kam"})},
+      {zeilen({"und Frau Ada", "Lovelace kam"})},
+      {zeilen({"und Frau Ada Love-", "lace kam"})},
+      {zeilen({"und Frau Ada Love\\255", "lace kam"})},
+      {zeilen({"und Frau Ada Love=", "lace kam"}, "3 Tr")},
+      {zeilen({"Frau Ada Lovel", "ace kam"})},
+      {zeilen({"Ada Lovelace", "Frau kam"}, "3 Tr")},
+      {bei(72, 700, "Frau Ada") + bei(180, 700, "Ort") + bei(72, 688, "Lovelace") + bei(180, 688, "kam")},
+      {bei(72, 700, "Frau") + bei(150, 700, "Ada") + bei(250, 700, "Lovelace") + bei(350, 700, "kam")},
+      {bei(50, 700, "11") + bei(72, 700, "Und Frau Ada") + bei(50, 688, "12") + bei(72, 688, "Lovelace kam")},
+      {zeilen({"Frau Ada Lovelace kam"}, "4 Tc")},
+      {zeilen({"Frau Ada Lovelace kam"}, "15 Tw")},
+      {zeilen({"Frau   A d a   L o v e l a c e   kam"})},
+      {zeilen({"Frau A D A  L O V E L A C E", "kam"})},
+      {zeilen({"Frau Ada2 Lovelace kam"})},
+      {zeilen({"Frau Ada_Lovelace.pdf kam"})},
+      {zeilen({"Frau AdaLovelace kam"})},
+      {zeilen({"Frau Ada Lovelace kam"}) + bei(72, 700, "Frau Ada Lovelace kam", "1 Ts")},
+      {zeilen({"und Frau Ada", "Lovelace kam"}), "/MediaBox [0 0 612 792] /Rotate 90"},
+      {"BT /F1 10 Tf 0 1 -1 0 300 300 Tm 12 TL (und Frau Ada) Tj T* (Lovelace kam) Tj ET"},
+      {rueckwaerts + bei(72, 680, "Frau kam")},
+      {bei(150, 400, "Frau kam") + untereinander},
+  };
+  const auto b = geoeffnet(testPdf(seiten));
+  for (const auto& [seite, flaechen] : abwarten(musterSuchen(b->seiten(), {.begriff = name})).flaechen)
+    for (const PdfRechteck& r : flaechen) {
+      const auto ecken = r.ecken();
+      b->anmerkungHinzufuegen(
+          seite, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {ecken.begin(), ecken.end()}}));
+    }
+  abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  const auto fertig = geoeffnet(abwarten(b->unverschluesselt()));
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    std::string text = klein(zuUtf8(abwarten(fertig->seiten()[i]->loadText())->fullText));
+    std::erase_if(text, [](char c) { return c < 'a' || c > 'z'; });
+    for (const char* teil : {"ada", "love", "lace", "ace"}) EXPECT_EQ(text.find(teil), text.npos) << i << ": " << text;
+    for (const char* teil : {"frau", "kam"}) EXPECT_NE(text.find(teil), text.npos) << i << ": " << text;
+  }
+}
+
 // Rows that are written line by line: the cells beside the name come between its parts.
 TEST(SchwaerzMuster, NamesInTwoLinesOfACell) {
   const auto b =

@@ -45,7 +45,8 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
         seiten.insert(seite);
     if (!seiten.empty()) return tr("in Formularfeldern: Seite {0}", {nummern(seiten)});
     const std::set<int>& akzente = s().treffer()->andereAkzente();
-    return akzente.empty() ? tr("kein Treffer") : tr("ähnlich geschrieben: Seite {0}", {nummern(akzente)});
+    if (!akzente.empty()) return tr("ähnlich geschrieben: Seite {0}", {nummern(akzente)});
+    return s().ersetzenOffen() ? tr("im Seitentext nichts zu ersetzen") : tr("kein Treffer");
   }
 
   Knoten zaehler() {

@@ -91,6 +91,8 @@ bool zeichenGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool 
     return false;
   FS_RECTF raum;
   if (!FPDFText_GetLooseCharBox(text, i, &raum)) return !mitTinte && !teilung;
+  if (mitTinte)  // of the next line on a scan
+    return std::ranges::any_of(flaechen, [&](const auto& f) { return !nurGestreift(f, pdfRechteck(raum)); });
   return zeichenBetroffen(flaechen, pdfRechteck(raum), teilung);
 }
 
