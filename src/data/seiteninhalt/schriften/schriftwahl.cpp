@@ -68,7 +68,7 @@ bool sagtSie(FPDF_FONT schrift, const std::u32string& zeichen) {
     if (da.empty() || da == textzeichen({zeichen[i]})) continue;
     // Letters with accents may be told in two parts; a glyph for other letters is another one.
     const std::u16string teile = zeichen[i] <= 0xFFFF ? zerlegt(char16_t(zeichen[i])) : std::u16string();
-    if (da.size() == 1 || teile.empty() || da[0] != teile[0]) return false;
+    if (da.size() != teile.size() || da[0] != teile[0]) return false;
   }
   return true;
 }
