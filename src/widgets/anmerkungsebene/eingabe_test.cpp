@@ -478,9 +478,12 @@ struct Korrektur : AufSeiten {
 TEST_F(Korrektur, ADoubleClickMarksTheWord) {
   schwebe({150, 565});
   t->warteBis([&] { return ebene->zeichenDa(0) != nullptr; });
-  doppelt({150, 565});
-  ASSERT_TRUE(st->korrekturAuswahl);
-  EXPECT_EQ(st->korrekturAuswahl->text, "Erste");
+  for (double x = 146; x < 154; x += 0.5) {  // between two letters, too
+    t->zeitVor(2000);
+    doppelt({x, 565});
+    ASSERT_TRUE(st->korrekturAuswahl) << x;
+    EXPECT_EQ(st->korrekturAuswahl->text, "Erste");
+  }
   t->taste("N");
   t->schreibe("eu");
   t->taste("Enter");

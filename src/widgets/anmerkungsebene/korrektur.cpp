@@ -164,7 +164,10 @@ bool KorrekturTeil::tipp(const SeitenZeiger& z) {
 void KorrekturTeil::wortMarkieren(int seite, PdfPunkt p) {
   const SeitenZeichen* z = ebene.zeichenDa(seite);
   const auto i = z ? naechstesZeichen(*z, p) : std::nullopt;
-  if (!i || !z->rechtecke[*i].enthaelt(p)) return;
+  if (!i) return;
+  constexpr double NEBEN = 0.3;  // of a letter's height: there is white between letters, too
+  const PdfRechteck& r = z->rechtecke[*i];
+  if (abstand(p, r.naechster(p)) > NEBEN * std::max(r.hoehe(), r.breite())) return;
   const std::string text = zuUtf8(z->text);
   const auto wort = wortGrenzen(text, zuUtf8(z->text.substr(0, *i)).size());
   if (!wort) return;

@@ -108,10 +108,10 @@ class Kartenbau {
   }
 
   // Escape leaves a field as everything else does: what was typed stays.
-  static std::function<bool(const Taste&)> verlassen(FokusGriff fokus) {
-    return [fokus](const Taste& t) {
+  std::function<bool(const Taste&)> verlassen() const {
+    return [weiter = a.verlassen](const Taste& t) {
       if (t.wert != taste::escape || t.mods) return false;
-      fokus.abgeben();
+      weiter();
       return true;
     };
   }
@@ -124,7 +124,7 @@ class Kartenbau {
                     .mehrzeilig = true,
                     .zeilenMin = 1,
                     .zeilenMax = 6,
-                    .tasten = verlassen(a.karte.textFokus),
+                    .tasten = verlassen(),
                     .marken = [suche = a.suche](const std::string& text) { return trefferStellen(text, suche); },
                     .klein = true})
         .als("karten_text_" + ort)
@@ -154,8 +154,8 @@ class Kartenbau {
                     .mehrzeilig = true,
                     .zeilenMin = 1,
                     .zeilenMax = 4,
-                    .beiEnter = [fokus = a.karte.antwortFokus](std::string) { fokus.abgeben(); },
-                    .tasten = verlassen(a.karte.antwortFokus),
+                    .beiEnter = [weiter = a.verlassen](std::string) { weiter(); },
+                    .tasten = verlassen(),
                     .klein = true})
         .als("karten_antwort_" + ort)
         .rand(18, 2, 8, 4);

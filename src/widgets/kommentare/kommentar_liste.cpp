@@ -335,6 +335,7 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
     art.beiMarkiert = [b, k] { b->markierenUmschalten(k); };
     art.beiGesperrt = [b, k] { b->sperrenUmschalten(k); };
     art.beiAntwort = [b, nr = x.nr] { b->karten->antwortOeffnen(nr); };
+    art.verlassen = [seiten = e().betrachter] { seiten.fokusNehmen(); };
     art.menue = [b, k](Rechteck neben) { return b->menue(k, neben); };
     return KommentarKarte(art).rand(10, 6, 10, 0);
   }

@@ -1,11 +1,14 @@
 #include "data/seiteninhalt/schriften/codetafel.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 
 #include "data/pdf_roh/inhalt/to_unicode.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "data/seiteninhalt/schriften/schriftwahl.h"
+#include "grund/leserichtung.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 
@@ -148,9 +151,15 @@ bool Codetafeln::hatAlle(const Textstueck& stueck, const Codetafel& tafel, std::
   });
 }
 
+bool Codetafeln::klammernUnklar(const Textstueck& stueck, std::u32string_view text) {
+  return std::ranges::any_of(text, [](char32_t c) { return u_charMirror(UChar32(c)) != UChar32(c); }) &&
+         std::ranges::any_of(tafel(stueck).texte,
+                             [](const auto& t) { return std::ranges::any_of(t.second, buchstabeVonRechts); });
+}
+
 std::optional<std::vector<std::string>> Codetafeln::codes(const Textstueck& stueck, std::u32string_view text) {
   const Codetafel& t = tafel(stueck);
-  if (!hatAlle(stueck, t, text)) return {};
+  if (!hatAlle(stueck, t, text) || klammernUnklar(stueck, text)) return {};
   const bool typ3 = _s.strom->objekte[size_t(stueck.index)].schrift->typ3;
   std::vector<std::string> aus;
   for (const char32_t c : text) {

@@ -34,6 +34,9 @@ class Codetafeln {
   // The codes that write this text in the font of `stueck`, one for each character; blanks have an empty one where the
   // font has none. Nothing when it lacks a character.
   std::optional<std::vector<std::string>> codes(const Textstueck& stueck, std::u32string_view text);
+  // In text from the right a bracket is painted as its counterpart, and many programs tell both glyphs by one name: a
+  // font that has such text cannot say which is which.
+  bool klammernUnklar(const Textstueck& stueck, std::u32string_view text);
   struct Gesicht {
     SchriftStil stil;
     double groesse = 0;  // as it appears

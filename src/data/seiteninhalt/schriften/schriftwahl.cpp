@@ -8,6 +8,7 @@
 
 #include "data/seiteninhalt/schriften/codetafel.h"
 #include "data/seiteninhalt/text/textzeilen.h"
+#include "grund/akzente.h"
 #include "grund/datei.h"
 #include "grund/text.h"
 
@@ -64,7 +65,10 @@ bool sagtSie(FPDF_FONT schrift, const std::u32string& zeichen) {
   const Objekttexte texte(blatt.get());
   for (size_t i = 0; i < zeichen.size(); ++i) {
     const std::u32string da = textzeichen(zuUtf32(getrimmt(texte.von(FPDFPage_GetObject(blatt.get(), int(i))))));
-    if (da.size() == 1 && da != textzeichen({zeichen[i]})) return false;
+    if (da.empty() || da == textzeichen({zeichen[i]})) continue;
+    // Letters with accents may be told in two parts; a glyph for other letters is another one.
+    const std::u16string teile = zeichen[i] <= 0xFFFF ? zerlegt(char16_t(zeichen[i])) : std::u16string();
+    if (da.size() != teile.size() || da[0] != teile[0]) return false;
   }
   return true;
 }

@@ -432,7 +432,8 @@ bool Satzwoerter::gesetzt(Satzwort& w) {
   TextAenderung a{.schrift = _r.aenderung.schrift, .fett = _r.aenderung.fett, .kursiv = _r.aenderung.kursiv};
   a.neu = zuUtf8(w.text);
   // Joined letters, and those drawn for this file alone, cannot be set with the old font.
-  const bool andere = linkslaeufig(w.text) || _r.seite.strom->objekte[size_t(w.quelle->index)].schrift->typ3;
+  const bool andere = linkslaeufig(w.text) || _r.seite.strom->objekte[size_t(w.quelle->index)].schrift->typ3 ||
+                      _r.tafeln.klammernUnklar(*w.quelle, w.text);
   const Codetafeln::Gesicht gesicht = _r.tafeln.gesicht(*w.quelle);
   auto gefunden = andere && !a.schriftGeaendert()
                       ? _r.schriften.ersatz(gesicht.stil, a.neuText())

@@ -77,7 +77,8 @@ TEST(TexteVonRechts, BetraegeFuerSichBehaltenIhreLeerzeichen) {
 
 // PDFium ends a cell with the blank before the next one: what was added there stood two blanks away.
 TEST(TexteVonRechts, ZellenEndenMitIhremWort) {
-  const SeitenText gebet{.position = {200, 110}, .text = "מנחה וקבלת שבת"}, zeit{.position = {60, 110}, .text = "16:15"};
+  const SeitenText gebet{.position = {200, 110}, .text = "מנחה וקבלת שבת"},
+      zeit{.position = {60, 110}, .text = "16:15"};
   const Bytes leer = testPdf({{"", ""}});
   const Bytes pdf = abwarten(seitenInhaltSchreiben(leer, {.seitenTexte = {{0, {zeit, gebet}}}})).pdf;
   std::vector<std::string> texte;
@@ -110,6 +111,45 @@ TEST(TexteVonRechts, SatzzeichenBleibenAnIhremWort) {
 TEST(TexteVonRechts, KlammernUmFremdeWorte) {
   EXPECT_EQ(zeilen(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/klammern_hebraeisch.pdf")).at(1).text,
             "אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים.");
+}
+
+// The file's font calls "(" what is painted as ")" in its Hebrew text.
+TEST(TexteVonRechts, KlammernInDeutschemTextDaneben) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/klammern_gemischt.pdf");
+  const TextZeile z = zeilen(pdf).at(1);
+  for (const std::string klammer : {"(", ")"}) {
+    const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(
+        pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = klammer + " Mitte"}}}}}));
+    EXPECT_TRUE(e.hinweise.empty());
+    constexpr int SCHARF = 4;
+    const Bild b = gemalt(e.pdf, "-r 288").at(0);
+    std::vector<int> links;  // where the ink of each of its rows begins
+    const PdfRechteck r = zeilen(e.pdf).at(1).rechteck;
+    for (int y = b.hoehe - int(r.oben * SCHARF); y < b.hoehe - int(r.unten * SCHARF); ++y)
+      for (int x = int((r.links - 1) * SCHARF); x < int((r.links + 5) * SCHARF); ++x)
+        if (b.pixel(x, y)[0] < 128) {
+          links.push_back(x);
+          break;
+        }
+    ASSERT_GT(links.size(), 20U);
+    EXPECT_EQ(links[links.size() / 2] < links.front(), klammer == "(") << klammer;
+  }
+}
+
+// Under the code of "N" the file's font has a lam with its alef, and no "N" at all.
+TEST(TexteVonRechts, KeineLigaturStattEinesBuchstabens) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/zwei_schriften.pdf");
+  for (const TextZeile& z : zeilen(pdf)) {
+    if (!z.text.starts_with("Einladung")) continue;
+    const std::string neu = ersetzt(z.text, "Samstag", "Nil");
+    const InhaltErgebnis e =
+        abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+    std::string alles;
+    for (const TextZeile& jetzt : zeilen(e.pdf)) alles += jetzt.text + "|";
+    EXPECT_NE(alles.find("Einladung am Nil um 16:15 Uhr."), std::string::npos) << alles;
+    return;
+  }
+  FAIL() << "the line is there";
 }
 
 // A letter out of a text processor: amounts, brackets and signs keep their order when another word changes.
