@@ -125,12 +125,13 @@ std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seit
   std::vector<AnmerkungPtr> aus = aufSeite(inhalt.anmerkungen, inhalt.herkunft, *ziel, seite, ecke);
   const bool hier = inhalt.quelle.lock() == ziel;
   // What was said goes along into another version of the document, but not to a copy beside the original.
-  if (!std::exchange(inhalt.umzug, false))
+  const bool umzug = std::exchange(inhalt.umzug, false);
+  if (!umzug)
     for (AnmerkungPtr& a : aus) a = hier ? ohneAntworten(a) : a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
   for (AnmerkungPtr& a : aus)  // a layer of this name may be hidden here: nobody would see what was pasted
     if (inhalt.gesehen.contains(a->ebene) && !ziel->ebeneSichtbar(a->ebene))
       a = a->kopie([](AnmerkungsDaten& k) { k.ebene.clear(); });
-  if (ecke) return aus;
+  if (ecke || umzug) return aus;  // what was cut lies where it was, also beside locked things that had stayed
   const auto [sicht, bereiche] = herkunftVon(*ziel, seite);
   const PdfPunkt weg = freierPlatz(aus, ziel->eintraege().at(size_t(seite))->anmerkungen, sicht);
   if (weg != PdfPunkt())
