@@ -18,7 +18,8 @@ struct Inhalt {
   Herkunftsseite herkunft;
   std::weak_ptr<PdfBearbeitung> quelle;
   std::set<std::string> gesehen;  // its layers that were shown when it was copied
-  bool umzug = false;             // cut and not yet pasted: it is still the same annotation
+  bool geschnitten = false;
+  bool umzug = false;  // cut and not yet pasted: it is still the same annotation
 } inhalt;
 
 // Who takes back a cut has the annotations where they were: what is pasted then are copies.
@@ -28,6 +29,14 @@ void schnittPruefen() {
   if (!inhalt.umzug || !quelle || weg == inhalt.anmerkungen.end()) return;
   for (const SeitenEintragPtr& e : quelle->eintraege())
     if (std::ranges::find(e->anmerkungen, *weg) != e->anmerkungen.end()) inhalt.umzug = false;
+}
+
+// Who cuts, pastes, takes that back and pastes elsewhere has the answers nowhere else.
+bool beantwortet(const PdfBearbeitung& b, const Antwort& mit) {
+  return std::ranges::any_of(b.eintraege(), [&](const SeitenEintragPtr& e) {
+    return std::ranges::any_of(e->anmerkungen,
+                               [&](const AnmerkungPtr& a) { return std::ranges::count(a->antworten, mit) > 0; });
+  });
 }
 
 // What is larger than the page together keeps its shape as far as nothing lies beside the page. Marks for redaction
@@ -117,7 +126,7 @@ void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, cons
   std::set<std::string> gesehen;
   for (const AnmerkungPtr& a : anmerkungen)
     if (quelle->ebeneSichtbar(a->ebene)) gesehen.insert(a->ebene);
-  inhalt = {anmerkungen, herkunftVon(*quelle, seite), quelle, std::move(gesehen), ausgeschnitten};
+  inhalt = {anmerkungen, herkunftVon(*quelle, seite), quelle, std::move(gesehen), ausgeschnitten, ausgeschnitten};
 }
 
 std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite, std::optional<ObereEcke> ecke) {
@@ -126,8 +135,12 @@ std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seit
   const bool hier = inhalt.quelle.lock() == ziel;
   // What was said goes along into another version of the document, but not to a copy beside the original.
   const bool umzug = std::exchange(inhalt.umzug, false);
-  if (!umzug)
-    for (AnmerkungPtr& a : aus) a = hier ? ohneAntworten(a) : a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
+  const auto alsKopie = [&](const AnmerkungPtr& a) {
+    if (!hier) return a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
+    const bool nurHier = inhalt.geschnitten && !a->antworten.empty() && !beantwortet(*ziel, a->antworten[0]);
+    return nurHier ? a : ohneAntworten(a);
+  };
+  if (!umzug) std::ranges::transform(aus, aus.begin(), alsKopie);
   for (AnmerkungPtr& a : aus)  // a layer of this name may be hidden here: nobody would see what was pasted
     if (inhalt.gesehen.contains(a->ebene) && !ziel->ebeneSichtbar(a->ebene))
       a = a->kopie([](AnmerkungsDaten& k) { k.ebene.clear(); });

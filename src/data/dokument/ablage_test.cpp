@@ -99,8 +99,13 @@ TEST(GleicherPlatz, AusgeschnittenesBehaeltSeineAntworten) {
                                         .punkte = {{10, 60}, {110, 20}},
                                         .antworten = {{.autor = "Bo", .text = "Ja", .zeit = {}}}});
   AnmerkungsAblage::setzen({a}, b, 0, true);
-  EXPECT_EQ(AnmerkungsAblage::holen(b, 1).at(0)->antworten.size(), 1u);
-  EXPECT_TRUE(AnmerkungsAblage::holen(b, 1).at(0)->antworten.empty()) << "the second one is a copy";
+  for (const int seite : {1, 2}) {
+    const AnmerkungPtr neu = AnmerkungsAblage::holen(b, seite).at(0);
+    EXPECT_EQ(neu->antworten.size(), 1u) << seite;
+    b->anmerkungHinzufuegen(seite, neu);
+    EXPECT_TRUE(AnmerkungsAblage::holen(b, 1).at(0)->antworten.empty()) << "the second one is a copy";
+    b->rueckgaengig();  // it was the wrong page
+  }
 }
 
 TEST(GleicherPlatz, NichtsLiegtUngesehenAufDemZuletztEingefuegten) {
