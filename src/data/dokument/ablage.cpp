@@ -1,7 +1,6 @@
 #include "data/dokument/ablage.h"
 
 #include <algorithm>
-#include <map>
 #include <set>
 
 #include "data/dokument/pdf_bearbeitung.h"
@@ -18,9 +17,9 @@ struct Inhalt {
   std::vector<AnmerkungPtr> anmerkungen;
   Herkunftsseite herkunft;
   std::weak_ptr<PdfBearbeitung> quelle;
-  std::map<std::pair<int64_t, int64_t>, int> stufen;  // of the next paste on each page, by its number and its sheet's
-  std::set<std::string> gesehen;                      // its layers that were shown when it was copied
-  bool umzug = false;                                 // cut and not yet pasted: it is still the same annotation
+  std::set<std::string> gesehen;  // its layers that were shown when it was copied
+  bool geschnitten = false;
+  bool umzug = false;  // cut and not yet pasted: it is still the same annotation
 } inhalt;
 
 // Who takes back a cut has the annotations where they were: what is pasted then are copies.
@@ -28,11 +27,16 @@ void schnittPruefen() {
   const auto quelle = inhalt.quelle.lock();
   const auto weg = std::ranges::find(inhalt.anmerkungen, false, &Anmerkung::gesperrt);  // locked ones had stayed
   if (!inhalt.umzug || !quelle || weg == inhalt.anmerkungen.end()) return;
-  for (const SeitenEintragPtr& e : quelle->eintraege()) {
-    if (std::ranges::find(e->anmerkungen, *weg) == e->anmerkungen.end()) continue;
-    inhalt.umzug = false;
-    inhalt.stufen[{e->kennung, e->blatt}] = 1;
-  }
+  for (const SeitenEintragPtr& e : quelle->eintraege())
+    if (std::ranges::find(e->anmerkungen, *weg) != e->anmerkungen.end()) inhalt.umzug = false;
+}
+
+// Who cuts, pastes, takes that back and pastes elsewhere has the answers nowhere else.
+bool beantwortet(const PdfBearbeitung& b, const Antwort& mit) {
+  return std::ranges::any_of(b.eintraege(), [&](const SeitenEintragPtr& e) {
+    return std::ranges::any_of(e->anmerkungen,
+                               [&](const AnmerkungPtr& a) { return std::ranges::count(a->antworten, mit) > 0; });
+  });
 }
 
 // What is larger than the page together keeps its shape as far as nothing lies beside the page. Marks for redaction
@@ -41,6 +45,29 @@ AnmerkungPtr inSicht(const AnmerkungPtr& a, const SeitenSicht& sicht) {
   if (a->punkte.empty() || a->art == AnmerkungsArt::schwaerzung) return a;
   const PdfPunkt weg = sicht.wegAufSeite(platzVon({a}));
   return a->verschoben(weg.x, weg.y);
+}
+
+// How far these have to go right and down so that none begins where one like it does: nobody would see or read both.
+PdfPunkt freierPlatz(const std::vector<AnmerkungPtr>& neue, const std::vector<AnmerkungPtr>& da,
+                     const SeitenSicht& sicht) {
+  constexpr double genau = 1;
+  const auto anfang = [](const AnmerkungPtr& a) { return a->punkte.empty() ? PdfPunkt() : a->punkte.front(); };
+  const auto verdeckt = [&](PdfPunkt weg) {
+    return std::ranges::any_of(neue, [&](const AnmerkungPtr& a) {
+      const PdfPunkt ort = anfang(a) + weg;
+      return std::ranges::any_of(
+          da, [&](const AnmerkungPtr& b) { return b->art == a->art && abstand(anfang(b), ort) < genau; });
+    });
+  };
+  const PdfRechteck platz = platzVon(neue);
+  PdfPunkt weg;
+  for (double stufe = STUFE; verdeckt(weg); stufe += STUFE) {
+    const PdfPunkt schritt = sicht.versatz(stufe, stufe);
+    const PdfPunkt weiter = schritt + sicht.wegAufSeite(platz.verschoben(schritt.x, schritt.y));
+    if (abstand(weg, weiter) < genau) break;  // in the corner of the page
+    weg = weiter;
+  }
+  return weg;
 }
 
 }  // namespace
@@ -96,12 +123,10 @@ bool AnmerkungsAblage::leer() { return inhalt.anmerkungen.empty(); }
 
 void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, const Dokument& quelle, int seite,
                               bool ausgeschnitten) {
-  const SeitenEintrag& e = *quelle->eintraege().at(size_t(seite));
   std::set<std::string> gesehen;
   for (const AnmerkungPtr& a : anmerkungen)
     if (quelle->ebeneSichtbar(a->ebene)) gesehen.insert(a->ebene);
-  inhalt = {anmerkungen, herkunftVon(*quelle, seite), quelle, {}, std::move(gesehen), ausgeschnitten};
-  if (!ausgeschnitten) inhalt.stufen[{e.kennung, e.blatt}] = 1;  // the original lies there
+  inhalt = {anmerkungen, herkunftVon(*quelle, seite), quelle, std::move(gesehen), ausgeschnitten, ausgeschnitten};
 }
 
 std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seite, std::optional<ObereEcke> ecke) {
@@ -109,19 +134,21 @@ std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seit
   std::vector<AnmerkungPtr> aus = aufSeite(inhalt.anmerkungen, inhalt.herkunft, *ziel, seite, ecke);
   const bool hier = inhalt.quelle.lock() == ziel;
   // What was said goes along into another version of the document, but not to a copy beside the original.
-  if (!std::exchange(inhalt.umzug, false))
-    for (AnmerkungPtr& a : aus) a = hier ? ohneAntworten(a) : a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
+  const bool umzug = std::exchange(inhalt.umzug, false);
+  const auto alsKopie = [&](const AnmerkungPtr& a) {
+    if (!hier) return a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
+    const bool nurHier = inhalt.geschnitten && !a->antworten.empty() && !beantwortet(*ziel, a->antworten[0]);
+    return nurHier ? a : ohneAntworten(a);
+  };
+  if (!umzug) std::ranges::transform(aus, aus.begin(), alsKopie);
   for (AnmerkungPtr& a : aus)  // a layer of this name may be hidden here: nobody would see what was pasted
     if (inhalt.gesehen.contains(a->ebene) && !ziel->ebeneSichtbar(a->ebene))
       a = a->kopie([](AnmerkungsDaten& k) { k.ebene.clear(); });
-  if (ecke) return aus;
-  const SeitenEintrag& e = *ziel->eintraege().at(size_t(seite));
-  const double stufe = STUFE * inhalt.stufen[{e.kennung, e.blatt}]++;
-  if (stufe == 0) return aus;
+  if (ecke || umzug) return aus;  // what was cut lies where it was, also beside locked things that had stayed
   const auto [sicht, bereiche] = herkunftVon(*ziel, seite);
-  const PdfPunkt schritt = sicht.versatz(stufe, stufe);
-  const PdfPunkt weg = schritt + sicht.wegAufSeite(platzVon(aus).verschoben(schritt.x, schritt.y));
-  for (AnmerkungPtr& a : aus) a = umgemessen(*a, a->verschoben(weg.x, weg.y), bereiche, bereiche);
+  const PdfPunkt weg = freierPlatz(aus, ziel->eintraege().at(size_t(seite))->anmerkungen, sicht);
+  if (weg != PdfPunkt())
+    for (AnmerkungPtr& a : aus) a = umgemessen(*a, a->verschoben(weg.x, weg.y), bereiche, bereiche);
   return aus;
 }
 

@@ -44,8 +44,8 @@ struct AnmerkungsAblage {
   static bool leer();
   static void setzen(const std::vector<AnmerkungPtr>& anmerkungen, const Dokument& quelle, int seite,
                      bool ausgeschnitten);
-  // New copies for this page. Each lies a little further right and down than the last one there, on their own page than
-  // the original; the first one after a cut takes the old place, and has its answers still.
+  // New copies for this page, at the same place, or further right and down where one like them lies there already. The
+  // first one after a cut has its answers still.
   static std::vector<AnmerkungPtr> holen(const Dokument& ziel, int seite, std::optional<ObereEcke> ecke = {});
 };
 

@@ -99,23 +99,38 @@ TEST(GleicherPlatz, AusgeschnittenesBehaeltSeineAntworten) {
                                         .punkte = {{10, 60}, {110, 20}},
                                         .antworten = {{.autor = "Bo", .text = "Ja", .zeit = {}}}});
   AnmerkungsAblage::setzen({a}, b, 0, true);
-  EXPECT_EQ(AnmerkungsAblage::holen(b, 1).at(0)->antworten.size(), 1u);
-  EXPECT_TRUE(AnmerkungsAblage::holen(b, 1).at(0)->antworten.empty()) << "the second one is a copy";
+  for (const int seite : {1, 2}) {
+    const AnmerkungPtr neu = AnmerkungsAblage::holen(b, seite).at(0);
+    EXPECT_EQ(neu->antworten.size(), 1u) << seite;
+    b->anmerkungHinzufuegen(seite, neu);
+    EXPECT_TRUE(AnmerkungsAblage::holen(b, 1).at(0)->antworten.empty()) << "the second one is a copy";
+    b->rueckgaengig();  // it was the wrong page
+  }
 }
 
 TEST(GleicherPlatz, NichtsLiegtUngesehenAufDemZuletztEingefuegten) {
   const auto b = gemischt();
   const AnmerkungPtr a = neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {{100, 500}, {200, 400}}});
+  b->anmerkungHinzufuegen(0, a);
   AnmerkungsAblage::setzen({a}, b, 0, false);
+  const auto einfuegen = [&](int seite) {
+    const AnmerkungPtr neu = AnmerkungsAblage::holen(b, seite).at(0);
+    b->anmerkungHinzufuegen(seite, neu);
+    return neu->rahmen().mitte();
+  };
+  EXPECT_NEAR(einfuegen(0).x, 162, 0.01) << "beside the original";
   for (const int seite : {0, 2}) {
-    const PdfPunkt eins = AnmerkungsAblage::holen(b, seite)[0]->rahmen().mitte();
-    const PdfPunkt zwei = AnmerkungsAblage::holen(b, seite)[0]->rahmen().mitte();
+    const PdfPunkt eins = einfuegen(seite), zwei = einfuegen(seite);
     EXPECT_NEAR(zwei.x - eins.x, 12, 0.01) << seite;
     EXPECT_NEAR(zwei.y - eins.y, -12, 0.01) << seite;
+    b->rueckgaengig();
+    const PdfPunkt wieder = einfuegen(seite);
+    EXPECT_NEAR(wieder.x, zwei.x, 0.01) << "what was taken back left its place free";
   }
-  b->anmerkungHinzufuegen(0, a);
+  for (int i = 0; i < 60; ++i) einfuegen(2);  // into the corner of the page, and no further
+  EXPECT_TRUE(PdfRechteck(0, 0, 420, 595).enthaelt(einfuegen(2)));
   AnmerkungsAblage::setzen({a}, b, 0, true);
-  EXPECT_NEAR(AnmerkungsAblage::holen(b, 0)[0]->rahmen().links, 112, 0.01) << "the cut was taken back";
+  EXPECT_GT(AnmerkungsAblage::holen(b, 0)[0]->rahmen().links, 111) << "the cut was taken back";
 }
 
 TEST(GleicherPlatz, WasManSahSiehtManAuchEingefuegt) {

@@ -57,8 +57,9 @@ TEST(Bearbeitung, KopienLiegenAufGedrehtenSeitenWieAufIhrerEigenen) {
   const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792]"}, {"", "/MediaBox [0 0 792 612] /Rotate 90"}}));
   const AnmerkungPtr a = eine(AnmerkungsArt::stempel);
   AnmerkungsAblage::setzen({a}, b, 0, false);
+  const AnmerkungPtr eingefuegt = AnmerkungsAblage::holen(b, 1).at(0);
   EXPECT_EQ(b->anmerkungWiederholen(0, {a}, {1}), 1);
-  for (const AnmerkungPtr& kopie : {AnmerkungsAblage::holen(b, 1).at(0), b->eintraege()[1]->anmerkungen.at(0)}) {
+  for (const AnmerkungPtr& kopie : {eingefuegt, b->eintraege()[1]->anmerkungen.at(0)}) {
     EXPECT_EQ(kopie->drehung, 1);
     EXPECT_TRUE(kopie->rahmen().ungefaehr({68, 72, 96, 200}, 1e-6)) << textForm(kopie->rahmen());
   }

@@ -318,7 +318,8 @@ TEST_F(FremdeEintraege, AntwortenZiehenMitUm) {
   const AnmerkungPtr a = b->eintraege()[0]->anmerkungen[1];
   b->anmerkungenEntfernen(0, {a});
   AnmerkungsAblage::setzen({a}, b, 0, true);
-  EXPECT_EQ(texte(*AnmerkungsAblage::holen(b, 1).at(0)), (Texte{"eins", "zwei"}));
+  b->anmerkungenHinzufuegen({{1, AnmerkungsAblage::holen(b, 1)}});
+  EXPECT_EQ(texte(*b->eintraege()[1]->anmerkungen.at(0)), (Texte{"eins", "zwei"}));
   EXPECT_TRUE(AnmerkungsAblage::holen(b, 1).at(0)->antworten.empty()) << "the second time it is a copy";
   AnmerkungsAblage::setzen({a}, b, 0, false);
   EXPECT_TRUE(AnmerkungsAblage::holen(b, 1).at(0)->antworten.empty());

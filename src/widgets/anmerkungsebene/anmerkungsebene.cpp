@@ -144,9 +144,9 @@ std::vector<FormFeldPtr> AnmerkungsEbene::felder(int seite) const {
 double AnmerkungsEbene::reichweite(int seite) const {
   const Modus m = steuerung->modus;
   if (m == Modus::zeichnen || m == Modus::feldAnlegen || m == Modus::textHinzufuegen) return 0;
-  constexpr double maus = 4, finger = 14;  // pixels
+  const double pixel = reicht(4, 14);
   const auto s = ansicht(seite);
-  return s ? inPunkten(*s, _fingerEingabe ? finger : maus) : maus;
+  return s ? inPunkten(*s, pixel) : pixel;
 }
 
 AnmerkungPtr AnmerkungsEbene::treffer(int seite, PdfPunkt p) const {

@@ -101,8 +101,9 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   bool gerade() const { return umschalt() || steuerung->einrasten; }  // steps of 15 degrees
   bool quadrat() const { return alt() || steuerung->einrasten; }
   bool mehrfachTaste() const { return _mods & (mod::strg | mod::umschalt | mod::super); }
-  bool exklusivJetzt() const;                            // the tool leaves alone what is there
-  bool fingerEingabe() const { return _fingerEingabe; }  // the last press was a finger or a pen: larger handles
+  bool exklusivJetzt() const;                       // the tool leaves alone what is there
+  bool fingerEingabe() const;                       // the last press was a finger or a pen: larger handles
+  double reicht(double maus, double finger) const;  // pixels; a pen is nearly as exact as a mouse
 
   // ------------------------------------------------------------- repainting
   void bewegt();  // what follows the pointer: drafts, previews, dragged annotations
@@ -158,7 +159,7 @@ class AnmerkungsEbene : public SeitenEbene, public std::enable_shared_from_this<
   std::optional<Fang> _fang;
   int _fangSeite = 0;
   unsigned _mods = 0;
-  bool _fingerEingabe = false;
+  Geraet _geraet = Geraet::maus;  // of the last press
 };
 
 // Asks for the target of a link. Nothing when there is none; the user is told of addresses that are never opened.

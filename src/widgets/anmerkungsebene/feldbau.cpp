@@ -41,7 +41,7 @@ FormFeldPtr fuerAndereSeite(const FormFeldPtr& feld) {
 std::optional<FeldbauTeil::Ecke> FeldbauTeil::eckeBei(const SeitenZeiger& z) const {
   const PdfPunkt p = z.punkt;
   const bool finger = ebene.fingerEingabe();
-  const double griff = inPunkten(z.seite, finger ? 22 : 8);
+  const double griff = inPunkten(z.seite, ebene.reicht(8, 22));
   const auto felder = ebene.felder(z.seite.index);
   const bool imFeld = std::ranges::any_of(felder, [&](const FormFeldPtr& f) { return f->rechteck.enthaelt(p); });
   for (size_t i = felder.size(); i-- > 0;) {

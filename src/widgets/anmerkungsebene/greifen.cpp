@@ -75,7 +75,7 @@ std::optional<Griff> AnmerkungsEbene::Innen::griffBei(const SeitenZeiger& z) con
   double naechster = 0;
   for (const GriffOrt& g : griffe(st.ausgewaehlte(), z.seite)) {
     if (kopieren && g.teil == GriffTeil::eckpunkt) continue;
-    const double reichweite = e.fingerEingabe() ? std::max(g.radius, FINGER_GRIFF) : g.radius + 1;
+    const double reichweite = e.reicht(g.radius + 1, FINGER_GRIFF);
     Punkt weit{reichweite, reichweite};
     // Small things keep room for moving them, within and along their sides, where they are painted.
     if (g.teil == GriffTeil::rahmenEcke || g.teil == GriffTeil::kastenEcke) {

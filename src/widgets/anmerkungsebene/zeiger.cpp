@@ -12,10 +12,17 @@ bool istStift(Geraet g) { return g == Geraet::stift || g == Geraet::radierer; }
 
 }  // namespace
 
+bool AnmerkungsEbene::fingerEingabe() const { return _geraet == Geraet::finger || istStift(_geraet); }
+
+double AnmerkungsEbene::reicht(double maus, double finger) const {
+  if (!fingerEingabe()) return maus;
+  return _geraet == Geraet::finger ? finger : maus + (finger - maus) / 4;
+}
+
 bool AnmerkungsEbene::druck(const SeitenZeiger& z) {
   _mods = z.mods;
   const bool finger = z.geraet == Geraet::finger;
-  if (std::exchange(_fingerEingabe, finger || istStift(z.geraet)) != _fingerEingabe) bewegt();
+  if (std::exchange(_geraet, z.geraet) != _geraet) bewegt();
   editor->geklickt(z.seite.index);
   for (const auto& t : std::vector(_teile)) t->druck(z);
   if (steuerung->modus == Modus::hand) return false;

@@ -97,10 +97,7 @@ std::optional<FeldAenderung> lage(const Lagefeld& feld, double laenge, const Anm
   const double weg = neu - r.*feld.wert, faktor = neu / std::max(r.*feld.wert, 1e-6);
   if (std::fabs(weg) < 0.01) return {};
   r.*feld.wert = neu;
-  // Pictures, signatures and stamps keep their proportions, as when their corners are dragged.
-  const bool starr =
-      a.art == AnmerkungsArt::bild || a.art == AnmerkungsArt::unterschrift || a.art == AnmerkungsArt::stempel;
-  if (groesse && starr) (feld.wert == &SichtRahmen::breite ? r.hoehe : r.breite) *= faktor;
+  if (groesse && behaeltVerhaeltnis(a.art)) (feld.wert == &SichtRahmen::breite ? r.hoehe : r.breite) *= faktor;
   const PdfPunkt um = feld.wert == &SichtRahmen::x ? sicht.versatz(weg, 0) : sicht.versatz(0, weg);
   return FeldAenderung{[=](const Anmerkung& a) {
                          const AnmerkungPtr neu =

@@ -43,11 +43,11 @@ AnmerkungPtr umMitte(const Anmerkung& a, const std::function<PdfPunkt(PdfPunkt)>
   });
 }
 
-// Pictures turn with what was drawn on them, as far as they can: by whole quarters.
-AnmerkungPtr bildGedreht(const Anmerkung& a, const Drehung& drehung) {
-  if (!drehung.recht) return a.shared_from_this();
-  const int viertel = int(std::lround(-drehung.sinus + (drehung.cosinus < 0 ? 2 : 0)));
-  return umMitte(a, drehung)->kopie([&](AnmerkungsDaten& k) { k.drehung = (k.drehung + viertel) & 3; });
+// Pictures turn with what was drawn on them as far as they can: by whole quarters.
+AnmerkungPtr bildGedreht(const Anmerkung& a, double grad) {
+  const int viertel = int(std::lround(std::remainder(grad, 360) / 90));
+  if (viertel == 0) return a.shared_from_this();
+  return umMitte(a, Drehung(90.0 * viertel))->kopie([=](AnmerkungsDaten& k) { k.drehung = (k.drehung - viertel) & 3; });
 }
 
 PdfPunkt ortVon(const Anmerkung& a) {
@@ -156,13 +156,10 @@ PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle) {
 
 std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad) {
   if (!std::isfinite(grad)) return alle;
-  const Drehung drehung(grad);
   return alsEines(
       alle,
-      [&](const Anmerkung& a) {
-        return a.art == AnmerkungsArt::bild ? bildGedreht(a, drehung) : gedrehtUmGrad(a, grad);
-      },
-      drehung);
+      [=](const Anmerkung& a) { return a.art == AnmerkungsArt::bild ? bildGedreht(a, grad) : gedrehtUmGrad(a, grad); },
+      Drehung(grad));
 }
 
 std::vector<AnmerkungPtr> zusammenGespiegelt(const std::vector<AnmerkungPtr>& alle, bool waagrecht) {

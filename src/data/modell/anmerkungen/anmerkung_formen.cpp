@@ -16,11 +16,6 @@ AnmerkungPtr selbst(const Anmerkung& a) { return a.ersetztDurch(a); }
 
 bool istLegende(const Anmerkung& a) { return a.art == AnmerkungsArt::legende && a.punkte.size() > 1; }
 
-// Pictures and the like would be distorted.
-bool behaeltVerhaeltnis(AnmerkungsArt art) {
-  return art == AnmerkungsArt::unterschrift || art == AnmerkungsArt::bild || art == AnmerkungsArt::stempel;
-}
-
 bool istVieleck(AnmerkungsArt art) {
   return art == AnmerkungsArt::flaeche || art == AnmerkungsArt::umfang || art == AnmerkungsArt::vieleck;
 }
@@ -171,6 +166,10 @@ AnmerkungPtr beschriftungVerschoben(const Anmerkung& a, double dx, double dy) {
     if (laenge(neu - standard) >= fang) versatz = neu;
   }
   return a.kopie([&](AnmerkungsDaten& k) { k.beschriftungVersatz = versatz; });
+}
+
+bool behaeltVerhaeltnis(AnmerkungsArt art) {
+  return art == AnmerkungsArt::unterschrift || art == AnmerkungsArt::bild || art == AnmerkungsArt::stempel;
 }
 
 AnmerkungPtr eckeGezogen(const Anmerkung& a, int ecke, bool quadrat, bool verhaeltnis, double dx, double dy) {

@@ -22,7 +22,8 @@ AnmerkungPtr kastenVerschoben(const Anmerkung& a, double dx, double dy);  // the
 AnmerkungPtr spitzeVerschoben(const Anmerkung& a, double dx, double dy);  // only the tip moves
 
 AnmerkungPtr beschriftungVerschoben(const Anmerkung& a, double dx, double dy);  // near its standard place it snaps back
-// `ecke` as in Anmerkung::rahmenEcken. Pictures, signatures and stamps keep their proportions in any case.
+bool behaeltVerhaeltnis(AnmerkungsArt art);  // pictures, signatures and stamps keep their proportions in any case
+// `ecke` as in Anmerkung::rahmenEcken.
 AnmerkungPtr eckeGezogen(const Anmerkung& a, int ecke, bool quadrat, bool verhaeltnis, double dx, double dy);
 // `einrasten`: the line's angle snaps to steps of 15 degrees.
 AnmerkungPtr streckenEndeGezogen(const Anmerkung& a, int ende, PdfPunkt neu, bool einrasten);

@@ -1,6 +1,8 @@
 #include "data/modell/anmerkungen/anmerkungen_ausrichten.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 #include <numeric>
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
@@ -70,7 +72,9 @@ AnmerkungPtr gestreckt(const Anmerkung& a, const SichtAchsen& achsen, const Umri
   }
   if (a.punkte.size() < 2 || !beweglich(a)) return a.shared_from_this();
   const Strecke px = entlang(a.rahmen(), achsen.x), py = entlang(a.rahmen(), achsen.y);
-  const double fx = streckung(u.x, breite, px), fy = streckung(u.y, hoehe, py);
+  double fx = streckung(u.x, breite, px), fy = streckung(u.y, hoehe, py);
+  if (behaeltVerhaeltnis(a.art)) fx = fy = std::min(fx, fy);
+  if (std::fabs(fx - 1) < genau && std::fabs(fy - 1) < genau) return a.shared_from_this();
   std::vector<PdfPunkt> punkte = a.punkte;
   for (PdfPunkt& p : punkte)
     p = achsen.x * (px.von + (skalar(p, achsen.x) - px.von) * fx) +
@@ -141,8 +145,12 @@ std::vector<AnmerkungPtr> ausrichten(const std::vector<AnmerkungPtr>& anmerkunge
   if (wie == Ausrichtung::gleicheBreite || wie == Ausrichtung::gleicheHoehe || wie == Ausrichtung::gleicheGroesse) {
     for (size_t i = 1; i < anmerkungen.size(); ++i) {
       const Umriss &u = umrisse[i], &ziel = umrisse[0];
-      aus.push_back(gestreckt(*anmerkungen[i], achsen, u, (wie == Ausrichtung::gleicheHoehe ? u : ziel).x.laenge(),
-                              (wie == Ausrichtung::gleicheBreite ? u : ziel).y.laenge()));
+      const auto seite = [&](Strecke Umriss::*s, bool bleibt) {  // of photos the other one follows
+        if (!bleibt) return (ziel.*s).laenge();
+        return behaeltVerhaeltnis(anmerkungen[i]->art) ? std::numeric_limits<double>::infinity() : (u.*s).laenge();
+      };
+      aus.push_back(gestreckt(*anmerkungen[i], achsen, u, seite(&Umriss::x, wie == Ausrichtung::gleicheHoehe),
+                              seite(&Umriss::y, wie == Ausrichtung::gleicheBreite)));
     }
     return aus;
   }

@@ -56,6 +56,20 @@ TEST(AnmerkungenAusrichten, SameSize) {
   EXPECT_NEAR(umriss(gedreht, 1).breite(), umriss(liste, 1).breite(), 1e-9);
 }
 
+TEST(AnmerkungenAusrichten, PhotosAreNotDistorted) {
+  const auto foto = [](double breite, double hoehe) {
+    return neueAnmerkung({.art = AnmerkungsArt::bild, .punkte = {{100, 100 + hoehe}, {100 + breite, 100}}});
+  };
+  const std::vector<AnmerkungPtr> liste{foto(240, 160), foto(100, 150)};
+  for (const auto& [wie, breite] : {std::pair{Ausrichtung::gleicheBreite, 240.0},
+                                    {Ausrichtung::gleicheHoehe, 160 / 1.5},
+                                    {Ausrichtung::gleicheGroesse, 160 / 1.5}}) {
+    const PdfRechteck r = ausrichten(liste, wie)[1]->rahmen();
+    EXPECT_NEAR(r.breite(), breite, 1e-6) << nameVon(wie);
+    EXPECT_NEAR(r.hoehe(), 1.5 * breite, 1e-6) << nameVon(wie);
+  }
+}
+
 TEST(SeitenSicht, PlacesFromTheShownCorner) {
   const PdfRechteck r{10, 20, 40, 100};
   const SichtRahmen soll[] = {{10, 700, 30, 80}, {20, 10, 80, 30}, {560, 20, 30, 80}, {700, 560, 80, 30}};
