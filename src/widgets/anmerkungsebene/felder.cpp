@@ -135,7 +135,8 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
   _getippt = false;
   _wahl.reset();
   _abgelehnt.reset();
-  oeffnen(seite, feldEingabe(*_feld), allesGewaehlt);
+  // Text of several lines goes on at its end: who comes back by Tab would replace all of it with the next letter.
+  oeffnen(seite, feldEingabe(*_feld), allesGewaehlt && (!_feld->mehrzeilig || _feld->kennwort));
   hinrollen(seite, *_feld);
 }
 

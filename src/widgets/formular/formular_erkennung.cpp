@@ -8,18 +8,10 @@
 #include "data/seiteninhalt/felder/felder_erkennen.h"
 #include "l10n/sprache.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
-#include "widgets/formular/feld_dialog.h"
 #include "widgets/kern/anzeige_dokument.h"
 
 namespace ostrel {
 namespace {
-
-// What has no label is called by its kind, in the language of the window.
-std::string feldnameFuer(const FormFeld& f) {
-  for (const std::string_view art : {"Textfeld", "Kontrollkästchen"})
-    if (f.name.starts_with(art)) return feldGrundname(f.typ) + f.name.substr(art.size());
-  return f.name;
-}
 
 size_t anzahlIn(const std::map<int, std::vector<FormFeldPtr>>& vorschlaege) {
   size_t n = 0;
@@ -53,8 +45,7 @@ Aufgabe<FormularErkennung::Vorschlaege> FormularErkennung::suchen(std::optional<
             return da->rechteck.enthaelt(f->rechteck.mitte()) || f->rechteck.enthaelt(da->rechteck.mitte());
           }))
         continue;
-      std::string name = feldnameFuer(*f);
-      if (vergeben.contains(name)) name = freierFeldname(name + " ", vergeben);
+      const std::string name = vergeben.contains(f->name) ? freierFeldname(f->name + " ", vergeben) : f->name;
       vergeben.insert(name);
       aus[i].push_back(f->kopie([&](FeldDaten& d) { d.name = name; }));
     }
@@ -104,7 +95,7 @@ Aufgabe<> FormularErkennung::vonSelbst() {
   for (const auto& [seite, felder] : neue)
     for (const FormFeldPtr& f : felder) {
       kaestchen += f->typ == FeldTyp::kontrollkaestchen;
-      benannte += f->typ == FeldTyp::text && !f->name.starts_with(feldGrundname(f->typ));
+      benannte += f->typ == FeldTyp::text && !f->name.starts_with(tr("Textfeld##Formular"));
     }
   if (kaestchen < KAESTCHEN && benannte < BENANNTE) co_return;
 
