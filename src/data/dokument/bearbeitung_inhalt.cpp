@@ -6,6 +6,7 @@
 
 #include "data/dokument/ablage.h"
 #include "data/dokument/bearbeitung_innen.h"
+#include "data/dokument/handschrift.h"
 #include "data/dokument/speichern_teile.h"
 #include "data/dokument/umzuege.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
@@ -458,25 +459,6 @@ void PdfBearbeitung::feldWerteSetzen(const FeldWerte& werte) {
   _i->setzen(std::move(liste));
 }
 
-namespace {
-
-// What people have written by hand into fields for signatures: nobody has signed what comes next.
-std::vector<AnmerkungPtr> unterschriebenes(const SeitenEintrag& e) {
-  std::vector<AnmerkungPtr> aus;
-  std::ranges::copy_if(e.anmerkungen, std::back_inserter(aus), [&](const AnmerkungPtr& a) {
-    const PdfRechteck r = a->rahmen();
-    return (a->art == AnmerkungsArt::unterschrift || a->art == AnmerkungsArt::bild) &&
-           std::ranges::any_of(e.felder, [&](const FormFeldPtr& f) {
-             const PdfRechteck feld = f->rechteck.erweitert(1);
-             return f->typ == FeldTyp::unterschrift && feld.enthaelt({r.links, r.unten}) &&
-                    feld.enthaelt({r.rechts, r.oben});
-           });
-  });
-  return aus;
-}
-
-}  // namespace
-
 void PdfBearbeitung::formularZuruecksetzen() {
   FeldWerte werte;
   for (const FormFeldPtr& feld : _i->felder()) {
@@ -486,7 +468,9 @@ void PdfBearbeitung::formularZuruecksetzen() {
   }
   schrittSofort([&] {
     feldWerteSetzen(werte);
-    for (int i = 0; i < seitenzahl(); ++i) anmerkungenEntfernen(i, unterschriebenes(*eintraege()[size_t(i)]));
+    for (const auto& [seite, feld] : alleFelder())  // nobody has signed what comes next
+      if (const auto hand = handschriftIn(*eintraege()[size_t(seite)], *feld); !hand.empty())
+        anmerkungenEntfernen(seite, hand);
   });
 }
 

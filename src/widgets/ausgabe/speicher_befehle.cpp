@@ -5,6 +5,7 @@
 #include <filesystem>
 
 #include "app/datei_dialoge.h"
+#include "data/dokument/handschrift.h"
 #include "data/dokument/veraltete_zahlen.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/einstellungen.h"
@@ -238,7 +239,8 @@ Aufgabe<bool> SpeicherBefehle::vorDemSpeichern() {
 Aufgabe<bool> SpeicherBefehle::pflichtfelderPruefen() {
   std::vector<std::string> namen;
   for (const auto& [seite, feld] : e->bearbeitung->alleFelder())
-    if (feld->pflichtLeer() && std::find(namen.begin(), namen.end(), feld->name) == namen.end())
+    if (feld->pflichtLeer() && std::find(namen.begin(), namen.end(), feld->name) == namen.end() &&
+        handschriftIn(*e->eintrag(seite), *feld).empty())
       namen.push_back(feld->name);
   if (namen.empty()) co_return true;
   const bool mehr = namen.size() > MEISTE_NAMEN;
