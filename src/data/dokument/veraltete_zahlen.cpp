@@ -41,7 +41,7 @@ Zahlen zahlenBei(const PdfPageRawText& seite, const std::function<bool(const Pdf
 }
 
 Aufgabe<Zahlen> randzahlen(PdfPagePtr seite) {
-  constexpr double ANTEIL = 0.08, MINDESTENS = 48;  // of the page; points, as headers do not shrink with it
+  constexpr double ANTEIL = 0.08, MINDESTENS = 33;  // of the page; points, as headers do not shrink with it
   const auto text = co_await seite->loadText();
   if (!text) co_return Zahlen();
   const auto amRand = [=](double ort, double seite) {

@@ -64,7 +64,7 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   EXPECT_TRUE(veraltet(eineVonZweien)) << "1 of 2";
   std::vector<Testseite> kleine;
   for (const char* zahl : {"1", "2", "3", "4"})
-    kleine.push_back({"BT /F1 10 Tf 170 132 Td (Karte " + std::string(zahl) + ") Tj ET", "/MediaBox [0 0 250 170]"});
+    kleine.push_back({"BT /F1 10 Tf 170 135 Td (Karte " + std::string(zahl) + ") Tj ET", "/MediaBox [0 0 250 170]"});
   const auto karten = geoeffnet(testPdf(kleine));
   karten->loeschen({1});
   EXPECT_TRUE(veraltet(karten)) << "headers keep their distance on small pages";
