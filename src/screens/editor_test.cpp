@@ -256,6 +256,21 @@ TEST_F(Editor, FailedWorkIsToldAndLeavesTheEditorFree) {
   EXPECT_EQ(t->text("meldung_text"), "Fehler: geht nicht");
 }
 
+TEST_F(Editor, WhatCannotBeDoneDuringLongWorkIsTold) {
+  const EditorPtr e = oeffnen(2);
+  const Signal<int> fertig;
+  starten([](EditorPtr e, Signal<int> fertig) -> Aufgabe<> {
+    co_await e->ausfuehren([fertig]() -> Aufgabe<> { co_await fertig; });
+  }(e, fertig));
+  t->taste("Strg+Umschalt+D");
+  EXPECT_EQ(t->text("meldung_text"), "Bitte warten, bis die laufende Bearbeitung fertig ist");
+  EXPECT_EQ(e->bearbeitung->seitenzahl(), 2);
+  fertig.setzen(0);
+  t->ruhe();
+  t->taste("Strg+Umschalt+D");
+  EXPECT_EQ(e->bearbeitung->seitenzahl(), 1);
+}
+
 TEST_F(Editor, KeysForToolsAndComments) {
   const EditorPtr e = oeffnen(1);
   AnmerkungsSteuerung& st = *e->teil<AnmerkungsTeil>()->steuerung;

@@ -102,7 +102,11 @@ void OstrelApp::oeffnen(std::vector<std::string> argumente) {
                     .anwendungsId = "ostrel_pdf",
                     .inhalt = [argumente] { return Startseite(argumente); },
                     .bereit = [&] { return !genannt || !Arbeitsbereich::instanz().dokumente.empty(); }});
-  Fenster::beiSchliessen(darfEnden);
+  Fenster::beiSchliessen([]() -> Aufgabe<bool> {
+    if (!co_await darfEnden()) co_return false;
+    co_await Einstellungen::instanz().sitzungHinterlassen();
+    co_return true;
+  });
   einstellungsAbo = Einstellungen::instanz().hoeren(einstellungenAnwenden);
   starten([]() -> Aufgabe<> { co_await imHintergrund([] { anhaengeAufraeumen(); }); }());
 }

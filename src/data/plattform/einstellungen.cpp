@@ -525,4 +525,13 @@ void Einstellungen::sitzungMerken(std::vector<std::string> pfade) {
   speichern();
 }
 
+// What is open here was perhaps closed in another window, and taken away with that: it is added once more.
+Aufgabe<> Einstellungen::sitzungHinterlassen() {
+  co_await geschrieben();
+  if (!_ablage || !_ablage->sitzungBegonnen || sitzung.empty()) co_return;
+  _ablage->stand["sitzung"] = Json::array();
+  speichern();
+  co_await geschrieben();
+}
+
 }  // namespace ostrel

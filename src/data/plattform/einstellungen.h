@@ -92,6 +92,7 @@ class Einstellungen : public Melder {
   void vergessen(std::string pfad);
   void umgezogen(const std::string& von, const std::string& nach);  // a file has another name now
   void sitzungMerken(std::vector<std::string> pfade);
+  Aufgabe<> sitzungHinterlassen();  // as the window closes
 
   Einstellungen();
   ~Einstellungen();

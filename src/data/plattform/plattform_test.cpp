@@ -149,6 +149,14 @@ TEST_F(Plattform, AWindowLeavesTheSessionOfTheOthers) {
   rechnung.sitzungMerken({});
   abwarten(rechnung.geschrieben());
   EXPECT_EQ(geladen().sitzung, Pfade{"/c"});
+
+  rechnung.sitzungMerken({"/c", "/e"});  // open in both windows, and closed in one
+  abwarten(rechnung.geschrieben());
+  rechnung.sitzungMerken({"/e"});
+  abwarten(rechnung.geschrieben());
+  EXPECT_EQ(geladen().sitzung, Pfade{"/e"});
+  abwarten(morgen.sitzungHinterlassen());
+  EXPECT_EQ(geladen().sitzung, (Pfade{"/c", "/e"}));
   close(anderes);
 }
 

@@ -412,7 +412,11 @@ bool EditorKontext::erlaubt(const Befehl& b) const {
 
 bool EditorKontext::befehlen(std::string_view id) {
   const Befehl* b = befehl(id);
-  if (!b || !erlaubt(*b)) return false;
+  if (!b) return false;
+  if (!erlaubt(*b)) {
+    if (beschaeftigt() && !b->auchBeschaeftigt) meldung(tr("Bitte warten, bis die laufende Bearbeitung fertig ist"));
+    return false;
+  }
   if (b->auchBeschaeftigt) {
     Rueckruf<>(b->aktion)();
     return true;
