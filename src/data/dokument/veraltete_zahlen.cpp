@@ -1,6 +1,7 @@
 #include "data/dokument/veraltete_zahlen.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <map>
@@ -40,14 +41,15 @@ Zahlen zahlenBei(const PdfPageRawText& seite, const std::function<bool(const Pdf
 }
 
 Aufgabe<Zahlen> randzahlen(PdfPagePtr seite) {
-  constexpr double RAND = 0.08;  // of the page
+  constexpr double ANTEIL = 0.08, MINDESTENS = 33;  // of the page; points, as headers do not shrink with it
   const auto text = co_await seite->loadText();
   if (!text) co_return Zahlen();
+  const auto amRand = [=](double ort, double seite) {
+    return std::min(ort, seite - ort) < std::max(ANTEIL * seite, MINDESTENS);
+  };
   const double breite = seite->width(), hoehe = seite->height();
-  co_return zahlenBei(*text, [=](const PdfRechteck& r) {
-    return r.mitte().y < RAND * hoehe || r.mitte().y > (1 - RAND) * hoehe || r.mitte().x < RAND * breite ||
-           r.mitte().x > (1 - RAND) * breite;
-  });
+  co_return zahlenBei(*text,
+                      [=](const PdfRechteck& r) { return amRand(r.mitte().y, hoehe) || amRand(r.mitte().x, breite); });
 }
 
 Aufgabe<Zahlen> kopfzahlen(std::shared_ptr<const PdfBearbeitung> b, SeitenEintragPtr e, int seite) {
@@ -154,6 +156,10 @@ class Zahlenprobe {
       damals.dazu(zahlen, eintrag(i)->seite->pageNumber());
       jetzt.dazu(zahlen, i + 1);
       gezaehlt.push_back(zahlen);
+    }
+    if (weniger && seiten.size() == 1) {  // "1 von 2" says it alone
+      const std::array<long long, 2> beide{eintrag(seiten[0])->seite->pageNumber(), std::ssize(datei->pages())};
+      co_return !std::ranges::search(gezaehlt[0], beide).empty();
     }
     if (damals.seiten() < 2 || 2 * damals.seiten() <= proben.size()) co_return false;
     if (damals.seiten() > jetzt.seiten()) co_return true;

@@ -59,6 +59,15 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   const auto ohneLetzte = geoeffnet(gezaehlt(5));
   ohneLetzte->loeschen({4});
   EXPECT_TRUE(veraltet(ohneLetzte)) << "of 5";
+  const auto eineVonZweien = geoeffnet(gezaehlt(2));
+  eineVonZweien->loeschen({1});
+  EXPECT_TRUE(veraltet(eineVonZweien)) << "1 of 2";
+  std::vector<Testseite> kleine;
+  for (const char* zahl : {"1", "2", "3", "4"})
+    kleine.push_back({"BT /F1 10 Tf 170 135 Td (Karte " + std::string(zahl) + ") Tj ET", "/MediaBox [0 0 250 170]"});
+  const auto karten = geoeffnet(testPdf(kleine));
+  karten->loeschen({1});
+  EXPECT_TRUE(veraltet(karten)) << "headers keep their distance on small pages";
   const auto ohneDeckblatt = geoeffnet(abwarten(deckblatt->speichern()));
   ohneDeckblatt->loeschen({0});
   EXPECT_FALSE(veraltet(ohneDeckblatt));

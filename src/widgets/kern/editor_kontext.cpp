@@ -203,6 +203,8 @@ void EditorKontext::beiseiteWechseln(size_t welche) {
     bearbeitung->angabenZurueck((zurueck ? b.davor : b.danach).angaben);
   });
   b.zurueckgenommen = zurueck;
+  // Nothing in the window shows that passwords are gone, or cleaned names are there again.
+  if (const std::string text = b.meldung; !text.empty()) meldung(zurueck ? tr("Zurückgenommen: {0}", {text}) : text);
 }
 
 std::function<void()> EditorKontext::rueckgaengigFuerLetzten() {
@@ -302,9 +304,11 @@ std::function<void(int, int)> EditorKontext::schritte(std::string_view text) {
 
 void EditorKontext::meldung(std::string text, EditorMeldung art) {
   if (!gezeigt() && _lesende == 0) return;  // files that are being written outlast the tab
-  if (std::exchange(_ohneMeldungBis, 0) > Schleife::instanz().jetzt() && !art.rueckgaengig && !art.abbrechen &&
-      !art.fehler && zuletztBeiseite(true))
-    art.rueckgaengig = rueckgaengigFuerLetzten();
+  const bool folgt = std::exchange(_ohneMeldungBis, 0) > Schleife::instanz().jetzt();
+  if (const auto b = folgt && !art.abbrechen && !art.fehler ? zuletztBeiseite(true) : std::nullopt) {
+    _beiseite[*b].meldung = text;
+    if (!art.rueckgaengig) art.rueckgaengig = rueckgaengigFuerLetzten();
+  }
   // What has a button waits for its tab; all else is told at once.
   const bool wartet = gezeigt() && (art.rueckgaengig || art.abbrechen);
   if (!wartet && !Arbeitsbereich::instanz().istVorn(*bearbeitung) && text.find(bearbeitung->name) == std::string::npos)

@@ -242,6 +242,7 @@ class EditorKontext : public std::enable_shared_from_this<EditorKontext> {
   struct Beiseite {
     Davor davor, danach;
     bool zurueckgenommen = false;
+    std::string meldung{};  // with which it was told
   };
   std::optional<size_t> zuletztBeiseite(bool zurueck) const;
   void beiseiteWechseln(size_t welche);
