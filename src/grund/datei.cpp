@@ -101,6 +101,7 @@ std::string daneben(const std::string& ziel, const std::string& endung) {
 }
 
 void ordnerSichern(const std::string& datei) {
+  schritt("ordner", datei);
   const std::string ordner = ordnerTeil(datei);
   const Griff fd(open(ordner.empty() ? "." : ordner.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
   if (fd >= 0) fsync(fd);  // not every file system can; the rename itself has happened
@@ -341,6 +342,7 @@ std::string neueDatei(const std::string& ordner, const std::string& name, const 
     if (platz >= 0) unlink(pfad.c_str());
     throw;
   }
+  ordnerSichern(pfad);
   return pfad;
 }
 

@@ -60,6 +60,16 @@ TEST_F(Datei, EveryFailingStepKeepsTheOldFileAndLeavesNothingBehind) {
   }
 }
 
+// Sticks are pulled out as soon as the window says that the files are there.
+TEST_F(Datei, NamesAreOnTheDiskWhenAFileIsDone) {
+  std::string letzter;
+  dateiStoerung = [&](std::string_view s) { return letzter = s, 0; };
+  dateiSicherErsetzen(pfad("a.pdf"), Bytes(std::string("a")));
+  EXPECT_EQ(std::exchange(letzter, ""), "ordner");
+  neueDatei(ordner.string(), "b.pdf", Bytes(std::string("b")));
+  EXPECT_EQ(letzter, "ordner");
+}
+
 TEST_F(Datei, WhereRenamingOverAFileFailsTheOldOneStepsAside) {
   const std::string ziel = schreiben("a.pdf", "alt");
   dateiStoerung = [](std::string_view s) { return s == "umbenennen" ? EPERM : 0; };

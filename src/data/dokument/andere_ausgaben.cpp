@@ -133,7 +133,14 @@ Aufgabe<Bytes> PdfBearbeitung::speichernAbgeflacht(FlachOptionen o, Sichtwahl wa
     });
   }
   Bytes pdf = co_await _i->sichern(std::make_shared<const SeitenListe>(std::move(liste)), {.mitSchutz = false});
+  const auto dateien = [](const Bytes& in) { return enthalteneDateinamen(PdfDatei(in)); };
+  std::set<std::string> fehlende;  // those behind paper clips, of which only the clips are left
+  if (o.hinweis) fehlende = co_await imHintergrund([=] { return dateien(pdf); });
   pdf = (co_await flachUndPruefen(std::move(pdf), o)).daten;
+  if (!fehlende.empty())
+    for (const std::string& da : co_await imHintergrund([=] { return dateien(pdf); })) fehlende.erase(da);
+  if (!fehlende.empty())
+    o.hinweis(tr("Beim Speichern nicht übernommen: {0}", {verbunden({fehlende.begin(), fehlende.end()}, ", ")}));
   if (const auto schutz = o.mitSchutz && _i->schutz ? _i->neuerSchutz() : nullptr)
     pdf = co_await imHintergrund([pdf = std::exchange(pdf, {}), schutz] { return PdfRoh(pdf).schreiben({schutz}); });
   co_return pdf;

@@ -352,7 +352,7 @@ TEST(Dokument, FlacheKopienBehaltenLinksUndBringenSchriftenMit) {
 }
 
 // The data behind a page, and what hangs on it behind a paper clip.
-TEST(Dokument, PdfANenntAuchDieDateienDerSeiten) {
+TEST(Dokument, KopienNennenDieDateienDieIhnenFehlen) {
   const MitStandardschriften schriften;
   const auto b = geoeffnet(testPdf(
       {{"", "/AF [6 0 R] /Annots [8 0 R]"}},
@@ -365,6 +365,10 @@ TEST(Dokument, PdfANenntAuchDieDateienDerSeiten) {
   const std::string hinweise = verbunden(archiv.hinweise, " ");
   EXPECT_NE(hinweise.find("eigen.txt, fremd.txt, messwerte.csv"), std::string::npos) << hinweise;
   EXPECT_TRUE(PdfDatei(archiv.pdf).mitSchluessel("/EF").empty());
+
+  std::string flach;  // keeps what belongs to the page
+  abwarten(b->speichernAbgeflacht({.hinweis = [&](const std::string& h) { flach += h; }}));
+  EXPECT_NE(flach.find(": eigen.txt, fremd.txt"), std::string::npos) << flach;
 }
 
 TEST(Seitenauswahl, Eingaben) {

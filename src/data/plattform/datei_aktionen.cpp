@@ -67,16 +67,13 @@ void hinueberkopieren(const std::string& von, const std::string& nach) {
   const Bytes inhalt = dateiLesen(von);
   struct stat st;
   const unsigned rechte = stat(von.c_str(), &st) == 0 ? st.st_mode & 0777 : 0600;
-  const std::string ordner = DateiAktionen::ordnerVon(nach);
-  const std::string neu = neueDatei(ordner, DateiAktionen::dateiname(nach) + ".ostrel-tmp", inhalt);
-  chmod(neu.c_str(), rechte);
-  const int nummer = renameat2(AT_FDCWD, neu.c_str(), AT_FDCWD, nach.c_str(), RENAME_NOREPLACE) == 0 ? 0 : errno;
-  if (nummer == EINVAL && !dateiDa(nach) && std::rename(neu.c_str(), nach.c_str()) == 0) {  // old file systems
-  } else if (nummer) {
+  const std::string name = DateiAktionen::dateiname(nach),
+                    neu = neueDatei(DateiAktionen::ordnerVon(nach), name, inhalt);
+  if (DateiAktionen::dateiname(neu) != name) {
     unlink(neu.c_str());
-    if (nummer == EEXIST) besetzt(nach);
-    throw DateiFehler(std::strerror(nummer), nach, nummer);
+    besetzt(nach);
   }
+  chmod(neu.c_str(), rechte);
   if (unlink(von.c_str()) != 0) throw DateiFehler(std::strerror(errno), von, errno);
 }
 

@@ -17,6 +17,8 @@
 namespace ostrel {
 namespace {
 
+constexpr size_t MEISTE_NAMEN = 8;  // in one sentence
+
 // "Kommentare (Seite 1, 3)"
 std::string aufSeiten(std::string_view was, const std::set<int>& seiten) { return tr(was, {seitenNummern(seiten)}); }
 
@@ -58,13 +60,12 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
 }
 
 std::string mitgehendesHinweis(const EditorKontext& e) {
-  constexpr size_t meiste = 8;
   std::vector<std::string> namen;
   size_t weitere = 0;
   for (int i = 0; i < e.bearbeitung->seitenzahl(); ++i)
     for (const Mitgehendes& m : mitgehendes(*e.eintrag(i))) {
       if (m.ganzVerdeckt) continue;
-      if (namen.size() < meiste)
+      if (namen.size() < MEISTE_NAMEN)
         namen.push_back(tr("{0} (Seite {1})", {m.name, std::to_string(i + 1)}));
       else
         ++weitere;
@@ -120,9 +121,11 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   if (!verborgene.empty()) aus.push_back(aufSeiten(trSpaeter("verborgene Formularfelder (Seite {0})"), verborgene));
   if (!links.empty()) aus.push_back(aufSeiten(trSpaeter("Linkadressen (Seite {0})"), links));
   for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen()) {
-    pruefen(tr("Lesezeichen „{0}“", {l.titel}), l.titel);
-    ergebnis.lesezeichen += verraet(l.titel);
+    if (!verraet(l.titel)) continue;
+    if (++ergebnis.lesezeichen <= int(MEISTE_NAMEN)) pruefen(tr("Lesezeichen „{0}“", {l.titel}), l.titel);
   }
+  if (const int weitere = ergebnis.lesezeichen - int(MEISTE_NAMEN); weitere > 0)
+    aus.push_back(tr("{0} weitere", {std::to_string(weitere)}));
   for (const auto& [name, wert] : b.metadaten) pruefen(tr("Dokumenteigenschaften"), wert);
   for (const AnhangPtr& a : b.anhaenge())
     if (!a->seite) pruefen(tr("Anhang „{0}“", {a->name}), a->name + " " + a->beschreibung);

@@ -245,6 +245,7 @@ void raenderAngleichen(BildProben& p, const Proben& r) {
 std::vector<bool> verdeckte(const BildProben& p, const PdfMatrix& matrix, const PdfMatrix& zurueck,
                             const std::vector<PdfRechteck>& flaechen) {
   std::vector<bool> aus;
+  if (p.breite == 1 && p.hoehe == 1) return aus;  // a plain colour: only its mask shows anything
   for (const PdfRechteck& f : flaechen) {
     const Proben r = beruehrte(p, zurueck.rahmen(f));
     for (int y = r.y0; y < r.y1; ++y) {

@@ -303,6 +303,26 @@ TEST(Schwaerzen, GescannteSeitenHabenKeinenSchwarzenRand) {
   EXPECT_GT(dunkelste, 0xE0);
 }
 
+// Scanners keep letters as a mask over one sample, which is their ink.
+TEST(Schwaerzen, DieTinteNebenDerFlaecheBehaeltIhreFarbe) {
+  const Bytes pdf = pdfAusObjekten(
+      {"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+       "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Contents 4 0 R /Resources << /XObject << /S 5 0 R >> >> "
+       ">>",
+       strom("300 0 0 300 0 0 cm /S Do"),
+       strom("\x10\x30\xA0",
+             "/Type /XObject /Subtype /Image /Width 1 /Height 1 /BitsPerComponent 8 /ColorSpace /DeviceRGB "
+             "/SMask 6 0 R"),
+       strom(std::string(30 * 30, '\xFF'),
+             "/Type /XObject /Subtype /Image /Width 30 /Height 30 /BitsPerComponent 8 /ColorSpace /DeviceGray")});
+  const Bytes neu = abwarten(seitenInhaltSchreiben(pdf, {.schwaerzung = {{0, {{100, 100, 200, 200}}}}})).pdf;
+  const Bild vorher = gemalt(pdf).at(0), nachher = gemalt(neu).at(0);
+  for (int k = 0; k < 3; ++k) {
+    EXPECT_EQ(nachher.pixel(20, 20)[k], vorher.pixel(20, 20)[k]);
+    EXPECT_EQ(nachher.pixel(150, 150)[k], 0);
+  }
+}
+
 // What PDFium must not read becomes a picture.
 TEST(Schwaerzen, ZuVielText) {
   const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(textflut(), {.schwaerzung = {{0, {{55, 45, 65, 70}}}}}));
