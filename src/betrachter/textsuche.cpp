@@ -131,8 +131,9 @@ Aufgabe<> TextSuche::suchen(Finder finder, std::u16string wort, bool zumErsten, 
         const auto finden = [&](std::u16string_view text) { return begriff.in(text); };
         Funde aus{finder(hier->fullText)};
         if (begriff.leer()) return aus;
-        aus.zellen = inZellen(*hier, mitSpalten(*hier), finden);
-        if (aus.stellen.empty()) aus.andereAkzente = andere.stehenIn(hier->fullText);
+        const std::u16string spalten = mitSpalten(*hier);
+        aus.zellen = inZellen(*hier, spalten, finden);
+        if (aus.stellen.empty()) aus.andereAkzente = andersGeschrieben(*hier, spalten, andere);
         if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden, endeUeberFussnoten(*davor));
         if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden, endeUeberFussnoten(*hier));
         return aus;

@@ -35,7 +35,7 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   };
   const std::multimap<int, Geteilter>& geteilte() const { return _geteilte; }  // by the page of `rest`
   const std::set<int>& ungelesene() const { return _ungelesene; }              // pages whose text could not be read
-  // Where the term only stands with other accents than it was typed with: many forget those of foreign names.
+  // Where the term only stands in another spelling than it was typed in.
   const std::set<int>& andereAkzente() const { return _andereAkzente; }
   std::optional<int> aktuell() const { return _aktuell; }
   void gehZu(int treffer);

@@ -17,12 +17,13 @@ namespace ostrel {
 namespace {
 
 constexpr size_t viel = 64 << 20;     // bytes of a file whose pages are worth clearing away
+constexpr size_t wenig = 8 << 20;     // bytes whose pictures may stay with each open document: there may be many
 NativeDocument* gelesenes = nullptr;  // the only one that has a second document for reading
 
 // Where drawing processes can map them. Few are copied before another thread would wake up.
 Aufgabe<Bytes> teilen(Bytes daten) {
-  constexpr size_t wenig = 256 << 10;
-  if (daten.size() <= wenig || DateiAbbild::griff(daten) >= 0) co_return DateiAbbild::geteilt(std::move(daten));
+  constexpr size_t kopierbar = 256 << 10;
+  if (daten.size() <= kopierbar || DateiAbbild::griff(daten) >= 0) co_return DateiAbbild::geteilt(std::move(daten));
   co_return co_await imHintergrund([daten] { return DateiAbbild::geteilt(daten); });
 }
 
@@ -53,7 +54,7 @@ struct NativeDocument::Leser {
 NativeDocument::NativeDocument() = default;
 
 FPDF_DOCUMENT NativeDocument::zumLesen() {
-  if (umgebaut || data.size() < viel) return document;
+  if (umgebaut || data.size() < wenig) return document;
   if (!zweites || zweites->gelesen > viel) {
     if (gelesenes) gelesenes->zweites.reset();
     gelesenes = this;

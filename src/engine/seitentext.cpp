@@ -126,8 +126,12 @@ void woerterStrecken(std::vector<Buchstabe>& b) {
     const PdfPunkt r = b[von].richtung;
     const auto ort = [&](const Buchstabe& x) { return skalar(x.ursprung - b[von].ursprung, r); };
     const double wort = ort(b[ende - 1]) + b[ende - 1].weite, ganz = ort(b[ende]) + b[ende].weite;
-    const bool lueckeDanach = ende + 1 == b.size() || std::fabs(ort(b[ende + 1]) - ganz) > 0.1 * b[von].groesse;
-    if (!lueckeDanach || wort <= 0 || ganz <= wort) continue;
+    const double rand = 0.1 * b[von].groesse;
+    const auto hinterDemWort = [&](const Buchstabe& x) {  // the next word begins where the blank stands
+      return std::fabs(skalar(x.ursprung - b[von].ursprung, nachLinks(r))) < 5 * rand && ort(x) > wort - rand &&
+             ort(x) < ganz + rand;
+    };
+    if ((ende + 1 < b.size() && hinterDemWort(b[ende + 1])) || wort <= 0 || ganz <= wort) continue;
     const PdfPunkt anfang = b[von].ursprung;
     const auto gestreckt = [&](PdfPunkt p) { return p + r * ((ganz / wort - 1) * skalar(p - anfang, r)); };
     for (size_t i = von; i < ende; ++i) {

@@ -413,6 +413,13 @@ TEST(Seitentext, ErkannterTextIstSoHochWieSeineZeile) {
   EXPECT_GE(u.oben, 109);
 }
 
+// Others fit the word alone into its place; the blank behind it reaches into the next word.
+TEST(Seitentext, ErkannteWoerterBleibenGetrennt) {
+  EXPECT_EQ(gelesen(testPdf({{"BT 3 Tr /F1 10 Tf 140 Tz 1 0 0 1 50 100 Tm (Frau ) Tj 1 0 0 1 83 100 Tm (Ott ) Tj "
+                              "1 0 0 1 107 100 Tm (kam ) Tj ET"}})),
+            u"Frau Ott kam");
+}
+
 // PDFium takes such codes for Korean.
 TEST(Seitentext, KyrillischInUtf8) {
   EXPECT_EQ(gelesen(testPdf(

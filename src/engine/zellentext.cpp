@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 
+#include "grund/seitenwechsel.h"
 #include "grund/trennstrich.h"
 
 namespace ostrel {
@@ -79,11 +80,26 @@ void reihenTrennen(const PdfPageText& text, std::u16string& spalten) {
   }
 }
 
+// Where running text goes on at the top of the next column.
+std::vector<size_t> spaltenwechsel(const PdfPageText& text) {
+  constexpr double HINAUF = 5;  // lines
+  std::vector<size_t> aus;
+  const auto kasten = [&](size_t i) {
+    return gelesen(text.charRects[i], text.getFragmentForTextIndex(int(i))->direction);
+  };
+  for (size_t i = 1; i + 1 < text.fullText.size(); ++i)
+    if (text.fullText[i] == u'\n')
+      if (const PdfRechteck davor = kasten(i - 1), danach = kasten(i + 1);
+          danach.unten > davor.oben + HINAUF * davor.hoehe())
+        aus.push_back(i);
+  return aus;
+}
+
 }  // namespace
 
 // Where columns end there is a tab: a gap that is wider than a blank, and than the others in its line. Between two "1"
 // there is much white: only a clear difference counts, for no number may be torn.
-std::u16string mitSpalten(const PdfPageText& text) {
+std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
   constexpr double VERSAL = 0.72;  // of the font size: how high digits and capitals are
   std::u16string aus = text.fullText;
   const bool leerzeichen = schreibtLeerzeichen(text);
@@ -96,6 +112,10 @@ std::u16string mitSpalten(const PdfPageText& text) {
   const auto fertig = [&] {
     if (hoch <= 0) hoch = hoechstes;
     const double geviert = hoch / VERSAL;
+    if (sind == Gleichmaessige::woerter && zeile.size() >= 3) {
+      const auto [eng, weit] = std::ranges::minmax(zeile, {}, &Luecke::weit);
+      if (weit.weit < 2 * geviert && weit.weit - eng.weit < 0.25 * geviert) zeile.clear();
+    }
     for (const Luecke& l : zeile) {
       double engste = geviert / 1.5;  // a line of two columns
       for (const Luecke& andere : zeile)
@@ -161,7 +181,16 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
       if (getrennt) aus.push_back(std::move(t));
     }
   }
+  for (const size_t i : spaltenwechsel(text))
+    if (const auto w = ueberSeiten(spalten.substr(0, i), spalten.substr(i + 1), finden, endeUeberFussnoten(text, i));
+        w && (w->erste.bis < i || w->zweite.von > 0))  // a footnote stands between, or a heading
+      aus.push_back({{w->erste, {w->zweite.von + i + 1, w->zweite.bis + i + 1}}, w->text});
   return aus;
+}
+
+bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, const AndereSchreibweisen& begriff) {
+  return begriff.stehenIn(text.fullText, text.erkannt) ||
+         !inZellen(text, spalten, [&](std::u16string_view zelle) { return begriff.umgestellt(zelle); }).empty();
 }
 
 namespace {
@@ -231,11 +260,12 @@ std::u16string mitTabulatoren(const PdfPageText& text) {
   return aus;
 }
 
-size_t endeUeberFussnoten(const PdfPageText& text) {
+size_t endeUeberFussnoten(const PdfPageText& text, size_t spaltenende) {
   constexpr size_t LANG = 30;                     // letters: page numbers and short titles tell nothing
   std::vector<std::pair<double, size_t>> zeilen;  // how high its capitals are, and where it ends
-  for (size_t von = 0, ende = 0; von < text.fullText.size(); von = ende + 1) {
-    ende = std::min(text.fullText.find(u'\n', von), text.fullText.size());
+  const size_t schluss = std::min(spaltenende, text.fullText.size());
+  for (size_t von = 0, ende = 0; von < schluss; von = ende + 1) {
+    ende = std::min(text.fullText.find(u'\n', von), schluss);
     std::vector<double> hoch;
     for (size_t i = von; i < ende; ++i)
       if (text.fullText[i] != u' ')
@@ -245,7 +275,7 @@ size_t endeUeberFussnoten(const PdfPageText& text) {
     std::ranges::nth_element(hoch, hoch.begin() + long(grosse));
     zeilen.emplace_back(hoch[grosse], ende);
   }
-  if (zeilen.size() < 2) return text.fullText.size();
+  if (zeilen.size() < 2) return schluss;
   auto sortiert = zeilen;
   std::ranges::sort(sortiert, std::greater());
   while (zeilen.back().first < 0.93 * sortiert[1].first) zeilen.pop_back();  // the tallest may be a heading

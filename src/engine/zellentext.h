@@ -9,11 +9,13 @@
 #include "engine/seitentext.h"
 #include "grund/lesetext.h"
 #include "grund/muster.h"
+#include "grund/schreibweisen.h"
 
 namespace ostrel {
 
-// The text with a tab where a column ends.
-std::u16string mitSpalten(const PdfPageText& text);
+// The text with a tab where a column ends. Words in equal distances may be cells, or those of a justified line.
+enum class Gleichmaessige { zellen, woerter };
+std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind = Gleichmaessige::zellen);
 
 // For spreadsheets: tabs only where the lines around have the same column, and in all of its lines.
 std::u16string mitTabulatoren(const PdfPageText& text);
@@ -26,7 +28,10 @@ struct Zellentreffer {
 std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
                                     const std::function<Stellenliste(std::u16string_view)>& finden);
 
-// Where the page's text ends: footnotes below it are smaller.
-size_t endeUeberFussnoten(const PdfPageText& text);
+// Whether the term stands there in another spelling, also in the lines of a cell.
+bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, const AndereSchreibweisen& begriff);
+
+// Where the text of a page or of its column ends: footnotes below it are smaller.
+size_t endeUeberFussnoten(const PdfPageText& text, size_t spaltenende = std::u16string::npos);
 
 }  // namespace ostrel

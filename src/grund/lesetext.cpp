@@ -18,7 +18,9 @@ bool leerraum(char16_t c) {
          c == 0x205F || c == 0x3000;
 }
 
-bool strich(char16_t c) { return istTrennstrich(c) || (c >= 0x2010 && c <= 0x2015) || c == 0x2212; }
+bool strich(char16_t c) {
+  return istTrennstrich(c) || (c >= 0x2010 && c <= 0x2015) || c == 0x2212 || c == 0x2E17;  // the last one in Fraktur
+}
 bool apostroph(char16_t c) { return c == u'\'' || c == 0x2018 || c == 0x2019 || c == 0x2BC || c == 0xB4 || c == u'`'; }
 bool anfuehrung(char16_t c) { return (c >= 0x201C && c <= 0x201F) || c == 0xAB || c == 0xBB; }
 
@@ -96,6 +98,103 @@ Stellenliste inGruppen(const std::u16string& nummer, const Lesetext& l) {
     const bool davor = erstes > 0 && wortzeichen(l.text, erstes, true),
                danach = letztes + 1 < l.text.size() && wortzeichen(l.text, letztes + 1, false);
     if (!davor && !danach) aus.emplace_back(l.stelle[erstes], l.ende[letztes]);
+  }
+  return aus;
+}
+
+// A name whose letters stand apart in other ways than the term says: "Breitenbach|er" in a narrow cell,
+// "Breiten=|bacher" in recognised text, "B r e i t e n b a c h e r", "Katharina_Breitenbacher", "Katharina²
+// Breitenbacher".
+class Verstreut {
+ public:
+  Verstreut(const std::u16string& begriff, const Lesetext& l, std::u16string_view text)
+      : _begriff(begriff), _l(l), _text(text) {}
+
+  // Behind its last letter; 0: it does not stand there.
+  size_t endeAb(size_t von) const {
+    if (!wortanfang(von)) return 0;
+    size_t i = von, wort = von;
+    for (size_t k = 0; k < _begriff.size(); ++k) {
+      if (trennt(_begriff[k])) {
+        while (k + 1 < _begriff.size() && trennt(_begriff[k + 1])) ++k;
+        if (k + 1 == _begriff.size() || (i = wort = naechstesWort(i)) == NIRGENDS) return 0;
+      } else if (i < _l.text.size() && _l.text[i] == _begriff[k]) {
+        ++i;
+      } else {
+        const size_t weiter = i == von ? NIRGENDS : naechster(i);
+        if (weiter == NIRGENDS || _l.text[weiter] != _begriff[k] || !gleichesWort(wort, i, weiter)) return 0;
+        i = weiter + 1;
+      }
+    }
+    return i;
+  }
+
+ private:
+  static constexpr size_t NIRGENDS = std::u16string::npos;
+  const std::u16string& _begriff;
+  const Lesetext& _l;
+  std::u16string_view _text;
+
+  static bool trennt(char16_t c) { return c == u' ' || c == u'-'; }
+  bool zeichen(size_t i) const { return i < _l.text.size() && u_isalnum(_l.text[i]); }
+  char16_t wieGeschrieben(size_t i) const { return _text[size_t(_l.stelle[i])]; }
+  bool neuesWort(size_t davor, size_t i) const {
+    return u_islower(wieGeschrieben(davor)) && u_isupper(wieGeschrieben(i));
+  }
+  bool wortanfang(size_t i) const {
+    return i == 0 || !zeichen(i - 1) || neuesWort(i - 1, i) || u_charType(_l.text[i]) == U_OTHER_LETTER;
+  }
+  size_t naechster(size_t i) const {
+    constexpr size_t WEIT = 4;
+    for (size_t k = i; k < std::min(_l.text.size(), i + WEIT); ++k)
+      if (zeichen(k)) return k;
+    return NIRGENDS;
+  }
+  std::u16string_view zwischen(size_t i, size_t weiter) const {
+    return _text.substr(size_t(_l.ende[i - 1]), size_t(_l.stelle[weiter] - _l.ende[i - 1]));
+  }
+
+  size_t naechstesWort(size_t i) const {
+    const size_t ende = i;
+    while (i < ende + 2 && i < _l.text.size() && ziffer(_l.text[i])) ++i;  // of a footnote
+    const size_t wort = naechster(i);
+    if (wort == NIRGENDS || ziffer(_l.text[ende - 1]) || ziffer(_l.text[wort])) return NIRGENDS;
+    const std::u16string_view luecke = std::u16string_view(_l.text).substr(i, wort - i);
+    const bool da = luecke.empty() ? i == ende && neuesWort(i - 1, i)
+                                   : luecke == u"." || luecke.find_first_not_of(u" -_*\"'()<=¬~") == luecke.npos;
+    return da ? wort : NIRGENDS;
+  }
+
+  size_t stueck(size_t i) const {  // how many letters stand together there
+    size_t von = i, bis = i + 1;
+    while (von > 0 && zeichen(von - 1)) --von;
+    while (zeichen(bis)) ++bis;
+    return bis - von;
+  }
+
+  // Over the end of a line goes what begins like a name. Spaced letters stand alone, but for "ch" in Fraktur.
+  bool gleichesWort(size_t wort, size_t i, size_t weiter) const {
+    constexpr size_t KURZ = 6;  // "An|der" is no name
+    if (ziffer(_l.text[i - 1]) || ziffer(_l.text[weiter])) return false;
+    const std::u16string_view luecke = zwischen(i, weiter);
+    if (std::ranges::any_of(luecke, [](char16_t c) { return zeilenumbruch(c) || c == TRENNMARKE; }))
+      return std::ranges::all_of(
+                 luecke, [](char16_t c) { return leerraum(c) || strich(c) || c == u'=' || c == u'¬' || c == u'~'; }) &&
+             !u_islower(wieGeschrieben(wort)) && !neuesWort(i - 1, weiter) && _begriff.size() >= KURZ;
+    const size_t davor = stueck(i - 1), danach = stueck(weiter);
+    return luecke.size() == 1 && leerraum(luecke[0]) && std::min(davor, danach) == 1 && std::max(davor, danach) <= 2;
+  }
+};
+
+Stellenliste verstreute(const std::u16string& begriff, const Lesetext& l, std::u16string_view text, bool ganzesWort) {
+  Stellenliste aus;
+  const Verstreut gesucht(begriff, l, text);
+  for (size_t von = l.text.find(begriff[0]); von != l.text.npos;) {
+    const size_t bis = gesucht.endeAb(von);
+    const bool ganz = bis == l.text.size() || (bis > 0 && l.stelle[bis] != l.stelle[bis - 1] &&
+                                               !(ganzesWort && wortzeichen(l.text, bis, false)));
+    if (ganz) aus.emplace_back(l.stelle[von], l.ende[bis - 1]);
+    von = l.text.find(begriff[0], ganz ? bis : von + 1);
   }
   return aus;
 }
@@ -180,7 +279,8 @@ void stellenDazu(Stellenliste& alle, Stellenliste neue) {
 Stellenliste Suchbegriff::in(std::u16string_view text) const {
   Stellenliste aus;
   if (leer()) return aus;
-  for (const Lesetext& lesart : lesarten(text)) {
+  const std::vector<Lesetext> alle = lesarten(text);
+  for (const Lesetext& lesart : alle) {
     const Lesetext l = gefaltet(lesart);
     Stellenliste hier;
     const auto mitten = [&](size_t i) {  // of a letter that is several here
@@ -195,6 +295,7 @@ Stellenliste Suchbegriff::in(std::u16string_view text) const {
       von = l.text.find(_begriff, gilt ? bis : von + 1);
     }
     stellenDazu(aus, std::move(hier));
+    if (&lesart == &alle[0]) stellenDazu(aus, verstreute(_begriff, l, text, _ganzesWort));
     if (!_nummer.empty()) stellenDazu(aus, inGruppen(_nummer, l));
   }
   return aus;

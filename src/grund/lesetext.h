@@ -31,7 +31,7 @@ Lesetext gefaltet(const Lesetext& text);
 std::u16string gefaltet(std::u16string_view text);
 
 // Where a term stands, in places of the text, whatever its case, hyphens and apostrophes, and over the ends of lines.
-// Long numbers also where they are written in other groups.
+// Long numbers also where they are written in other groups, and names whose letters stand apart.
 class Suchbegriff {
  public:
   explicit Suchbegriff(std::u16string_view begriff, bool ganzesWort = false);

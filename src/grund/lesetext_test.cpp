@@ -10,21 +10,33 @@ namespace {
 
 // What people take for the same word; the second text is searched for the first one.
 TEST(Lesetext, DasselbeWort) {
-  const std::pair<const char16_t*, const char16_t*> gleiche[] = {
-      {u"Aydın", u"AYDIN"},         {u"AYDIN", u"Aydın"},
-      {u"Çetin", u"ÇETİN"},         {u"çetin", u"C\u0327ETI\u0307N"},
-      {u"Straße", u"STRASSE"},      {u"strasse", u"Straße"},
-      {u"O'Neil", u"O’Neil"},       {u"O’Neil", u"O'NEIL"},
-      {u"Meier-Ott", u"Meier‑Ott"}, {u"Meier–Ott", u"Meier-Ott"},
-      {u"Müller", u"Mu\u0308ller"}, {u"Mu\u0308ller", u"MÜLLER"},
-      {u"öffnen", u"öﬀnen"},        {u"ΣΟΦΟΣ", u"σοφος"},
-      {u"Anna Ott", u"Anna\u202FOtt"}, {u"Anna Ott", u"Anna\r\nOtt"},
-      {u"Donau", u"Do\u00ADnau"},   {u"ישראל", u"יִשְׂרָאֵל"},
-      {u"123-45-6789", u"123-45-\r\n6789"}, {u"Smith-Jones", u"Smith-\u0002Jones"},
-      {u"Breitenbacher", u"Breiten\u0002bacher"}, {u"Breitenbacher", u"Breiten-\r\nbacher"},
-      {u"Smith/Jones", u"Smith/\r\nJones"}, {u"Vor- und", u"Vor-\r\nund"},
-      {u"\"Treu\"", u"„Treu“"},
-      {u"😀", u"a😀b"}};
+  const std::pair<const char16_t*, const char16_t*> gleiche[] = {{u"Aydın", u"AYDIN"},
+                                                                 {u"AYDIN", u"Aydın"},
+                                                                 {u"Çetin", u"ÇETİN"},
+                                                                 {u"çetin", u"C\u0327ETI\u0307N"},
+                                                                 {u"Straße", u"STRASSE"},
+                                                                 {u"strasse", u"Straße"},
+                                                                 {u"O'Neil", u"O’Neil"},
+                                                                 {u"O’Neil", u"O'NEIL"},
+                                                                 {u"Meier-Ott", u"Meier‑Ott"},
+                                                                 {u"Meier–Ott", u"Meier-Ott"},
+                                                                 {u"Müller", u"Mu\u0308ller"},
+                                                                 {u"Mu\u0308ller", u"MÜLLER"},
+                                                                 {u"öffnen", u"öﬀnen"},
+                                                                 {u"ΣΟΦΟΣ", u"σοφος"},
+                                                                 {u"Anna Ott", u"Anna\u202FOtt"},
+                                                                 {u"Anna Ott", u"Anna\r\nOtt"},
+                                                                 {u"Donau", u"Do\u00ADnau"},
+                                                                 {u"ישראל", u"יִשְׂרָאֵל"},
+                                                                 {u"123-45-6789", u"123-45-\r\n6789"},
+                                                                 {u"Smith-Jones", u"Smith-\u0002Jones"},
+                                                                 {u"Breitenbacher", u"Breiten\u0002bacher"},
+                                                                 {u"Breitenbacher", u"Breiten-\r\nbacher"},
+                                                                 {u"Hasselbach", u"Haſſel⸗\nbach"},
+                                                                 {u"Smith/Jones", u"Smith/\r\nJones"},
+                                                                 {u"Vor- und", u"Vor-\r\nund"},
+                                                                 {u"\"Treu\"", u"„Treu“"},
+                                                                 {u"😀", u"a😀b"}};
   for (const auto& [begriff, text] : gleiche)
     EXPECT_TRUE(Suchbegriff(begriff).stehtIn(text)) << zuUtf8(begriff) << " in " << zuUtf8(text);
   const std::pair<const char16_t*, const char16_t*> verschiedene[] = {
@@ -33,6 +45,42 @@ TEST(Lesetext, DasselbeWort) {
   EXPECT_FALSE(Suchbegriff(u"Mas").stehtIn(u"Maß"));
   EXPECT_FALSE(Suchbegriff(u"u").stehtIn(u"u\u0308"));
   EXPECT_FALSE(Suchbegriff(u"").stehtIn(u"a"));
+}
+
+// Programs divide names in many ways; what only looks like one in two words stays.
+TEST(Lesetext, LettersOfANameStandApart) {
+  const std::tuple<const char16_t*, const char16_t*, const char16_t*> faelle[] = {
+      {u"Ada Breitenbacher", u"Ada Breitenba\ncher kam", u"Ada Breitenba\ncher"},
+      {u"Breitenbacher", u"BREITEN\nBACHERS Akte", u"BREITEN\nBACHER"},
+      {u"Breitenbacher", u"Breiten=\nbacher", u"Breiten=\nbacher"},
+      {u"Breitenbacher", u"Breiten¬ \n bacher", u"Breiten¬ \n bacher"},
+      {u"Breitenbacher", u"B\nr\ne\ni\nt\ne\nn\nb\na\nc\nh\ne\nr", u"B\nr\ne\ni\nt\ne\nn\nb\na\nc\nh\ne\nr"},
+      {u"Ada Ott", u"Frau A d a   O t t kam", u"A d a   O t t"},
+      {u"Hasselbach", u"H a ſ ſ e l b a ch", u"H a ſ ſ e l b a ch"},
+      {u"Ada Ott", u"Frau A d a\nO t t kam", u"A d a\nO t t"},
+      {u"Ada Ott", u"Scan_Ada_Ott.pdf", u"Ada_Ott"},
+      {u"Ada Ott", u"Scan/AdaOtt.pdf", u"AdaOtt"},
+      {u"Ada Ott", u"ada.ott@example.org", u"ada.ott"},
+      {u"Ada Ott", u"„Ada“ Ott", u"Ada“ Ott"},
+      {u"Ada Ott", u"Ada² Ott", u"Ada² Ott"},
+      {u"Meier-Ott", u"Meier Ott", u"Meier Ott"},
+      {u"Meier-Ott", u"Meier=\nOtt", u"Meier=\nOtt"},
+      {u"Ada Ott", u"Ada, Ott", u""},
+      {u"Ada Ott", u"Ada 12 Ott", u""},
+      {u"Neumann", u"Neu\nMann", u""},
+      {u"nachdem", u"nach\ndem", u""},
+      {u"Ander", u"An\nder Ecke", u""},
+      {u"Ander", u"an der Ecke", u""},
+      {u"an der", u"anders", u""},
+      {u"2026", u"2 0 2 6", u""},
+      {u"12-34", u"12 34", u""},
+      {u"-", u"a b", u""},
+  };
+  for (const auto& [begriff, text, soll] : faelle) {
+    const Stellenliste s = Suchbegriff(begriff).in(text);
+    EXPECT_EQ(s.empty() ? u"" : std::u16string(text).substr(size_t(s[0].first), size_t(s[0].second - s[0].first)), soll)
+        << zuUtf8(begriff) << " in " << zuUtf8(text);
+  }
 }
 
 TEST(Lesetext, StellenSindDieDerSeite) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
@@ -18,6 +19,7 @@ struct Inhalt {
   Herkunftsseite herkunft;
   std::weak_ptr<PdfBearbeitung> quelle;
   std::map<std::pair<int64_t, int64_t>, int> stufen;  // of the next paste on each page, by its number and its sheet's
+  std::set<std::string> gesehen;                      // its layers that were shown when it was copied
   bool umzug = false;                                 // cut and not yet pasted: it is still the same annotation
 } inhalt;
 
@@ -95,7 +97,10 @@ bool AnmerkungsAblage::leer() { return inhalt.anmerkungen.empty(); }
 void AnmerkungsAblage::setzen(const std::vector<AnmerkungPtr>& anmerkungen, const Dokument& quelle, int seite,
                               bool ausgeschnitten) {
   const SeitenEintrag& e = *quelle->eintraege().at(size_t(seite));
-  inhalt = {anmerkungen, herkunftVon(*quelle, seite), quelle, {}, ausgeschnitten};
+  std::set<std::string> gesehen;
+  for (const AnmerkungPtr& a : anmerkungen)
+    if (quelle->ebeneSichtbar(a->ebene)) gesehen.insert(a->ebene);
+  inhalt = {anmerkungen, herkunftVon(*quelle, seite), quelle, {}, std::move(gesehen), ausgeschnitten};
   if (!ausgeschnitten) inhalt.stufen[{e.kennung, e.blatt}] = 1;  // the original lies there
 }
 
@@ -106,6 +111,9 @@ std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seit
   // What was said goes along into another version of the document, but not to a copy beside the original.
   if (!std::exchange(inhalt.umzug, false))
     for (AnmerkungPtr& a : aus) a = hier ? ohneAntworten(a) : a->kopie([](AnmerkungsDaten& k) { k.name.clear(); });
+  for (AnmerkungPtr& a : aus)  // a layer of this name may be hidden here: nobody would see what was pasted
+    if (inhalt.gesehen.contains(a->ebene) && !ziel->ebeneSichtbar(a->ebene))
+      a = a->kopie([](AnmerkungsDaten& k) { k.ebene.clear(); });
   if (ecke) return aus;
   const SeitenEintrag& e = *ziel->eintraege().at(size_t(seite));
   const double stufe = STUFE * inhalt.stufen[{e.kennung, e.blatt}]++;

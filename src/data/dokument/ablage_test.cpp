@@ -118,5 +118,19 @@ TEST(GleicherPlatz, NichtsLiegtUngesehenAufDemZuletztEingefuegten) {
   EXPECT_NEAR(AnmerkungsAblage::holen(b, 0)[0]->rahmen().links, 112, 0.01) << "the cut was taken back";
 }
 
+TEST(GleicherPlatz, WasManSahSiehtManAuchEingefuegt) {
+  const auto b = gemischt(), dort = gemischt();
+  const AnmerkungPtr a =
+      neueAnmerkung({.art = AnmerkungsArt::rechteck, .punkte = {{100, 500}, {200, 400}}, .ebene = "Funde"});
+  for (const auto& x : {b, dort}) x->ebeneAnlegen("Funde");
+  AnmerkungsAblage::setzen({a}, b, 0, false);
+  EXPECT_EQ(AnmerkungsAblage::holen(dort, 0).at(0)->ebene, "Funde");
+  dort->ebeneSetzen("Funde", false);
+  EXPECT_EQ(AnmerkungsAblage::holen(dort, 0).at(0)->ebene, "");
+  b->ebeneSetzen("Funde", false);
+  AnmerkungsAblage::setzen({a}, b, 0, false);
+  EXPECT_EQ(AnmerkungsAblage::holen(dort, 0).at(0)->ebene, "Funde") << "what was hidden stays hidden";
+}
+
 }  // namespace
 }  // namespace ostrel

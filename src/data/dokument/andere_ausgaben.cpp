@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "data/dokument/bearbeitung_innen.h"
+#include "data/dokument/feldcodes.h"
 #include "data/dokument/laden.h"
 #include "data/dokument/nur_sichtbares.h"
 #include "data/dokument/seiten_links.h"
@@ -33,6 +34,7 @@ Aufgabe<Bytes> PdfBearbeitung::extrahieren(SeitenWahl seiten, bool mitSchutz,
   for (const FormFeldPtr& f : felder)
     std::erase_if(fehlen, [&](const std::string& n) { return n == f->name || f->name.starts_with(n + "."); });
   const std::set<std::string> summen = summenFestschreiben(liste, fehlen);
+  codesFestschreiben(liste, eintraege());
   if (hinweis && !summen.empty())
     hinweis(tr("Dort fehlen Felder, deshalb rechnet nicht mehr: {0}",
                {verbunden(std::vector(summen.begin(), summen.end()), ", ")}));
@@ -56,10 +58,12 @@ namespace {
 
 SeitenListe sichtbare(const SeitenListe& seiten, const Sichtwahl& wahl) {
   SeitenListe aus;
-  if (wahl.seiten)
+  if (wahl.seiten) {
     for (const int i : *wahl.seiten) aus.push_back(seiten.at(size_t(i)));
-  else
+    codesFestschreiben(aus, seiten);
+  } else {
     aus = seiten;
+  }
   if (!wahl.zeigt && !wahl.ohneKommentare) return aus;
   for (SeitenEintragPtr& e : aus) {
     const auto weg = [&](const AnmerkungPtr& a) { return wahl.ohneKommentare || !wahl.zeigt(*a); };

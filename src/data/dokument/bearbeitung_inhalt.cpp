@@ -458,6 +458,25 @@ void PdfBearbeitung::feldWerteSetzen(const FeldWerte& werte) {
   _i->setzen(std::move(liste));
 }
 
+namespace {
+
+// What people have written by hand into fields for signatures: nobody has signed what comes next.
+std::vector<AnmerkungPtr> unterschriebenes(const SeitenEintrag& e) {
+  std::vector<AnmerkungPtr> aus;
+  std::ranges::copy_if(e.anmerkungen, std::back_inserter(aus), [&](const AnmerkungPtr& a) {
+    const PdfRechteck r = a->rahmen();
+    return (a->art == AnmerkungsArt::unterschrift || a->art == AnmerkungsArt::bild) &&
+           std::ranges::any_of(e.felder, [&](const FormFeldPtr& f) {
+             const PdfRechteck feld = f->rechteck.erweitert(1);
+             return f->typ == FeldTyp::unterschrift && feld.enthaelt({r.links, r.unten}) &&
+                    feld.enthaelt({r.rechts, r.oben});
+           });
+  });
+  return aus;
+}
+
+}  // namespace
+
 void PdfBearbeitung::formularZuruecksetzen() {
   FeldWerte werte;
   for (const FormFeldPtr& feld : _i->felder()) {
@@ -465,7 +484,10 @@ void PdfBearbeitung::formularZuruecksetzen() {
     const bool bleibt = feld->nurLesen && !feld->fremdeRechnung;
     if (!bleibt && (!schon || *schon == "Off")) werte.setzen(feld->name, feld->leer());
   }
-  feldWerteSetzen(werte);
+  schrittSofort([&] {
+    feldWerteSetzen(werte);
+    for (int i = 0; i < seitenzahl(); ++i) anmerkungenEntfernen(i, unterschriebenes(*eintraege()[size_t(i)]));
+  });
 }
 
 Aufgabe<std::vector<DateiQuelle>> PdfBearbeitung::formulareAusCsv(std::vector<FeldWerte> zeilen, std::string basis,

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "data/dokument/bearbeitung_innen.h"
+#include "data/dokument/feldcodes.h"
 #include "data/dokument/laden.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/seiten_werkzeuge.h"
@@ -138,6 +139,7 @@ Aufgabe<> PdfBearbeitung::einfuegen(Bytes pdf, std::string quellname, std::optio
   _i->lesezeichen->insert(_i->lesezeichen->end(), neue.begin(), neue.end());
 
   SeitenListe liste = eintraege();
+  if (!felderVon(quelle.eintraege).empty()) codesBinden(liste);
   int ort = seitenzahl();  // pages may have moved while the file was read
   if (davor) ort = seiteMit(liste, davor->kennung).value_or(std::min(*position, ort));
   liste.insert(liste.begin() + ort, quelle.eintraege.begin(), quelle.eintraege.end());
@@ -249,6 +251,7 @@ Aufgabe<> PdfBearbeitung::ausschnittEinfuegen(SeitenAusschnitt a, Bytes daten, i
     _i->mitbringen(kopien, false);
   }
   SeitenListe liste = eintraege(), neue;
+  if (!kopien.eintraege.empty()) codesBinden(liste);
   for (size_t i = 0; i < a.seiten->size(); ++i) {
     const SeitenEintragPtr& e = (*a.seiten)[i];
     const bool mitFeldern = !e->felder.empty() && i < kopien.eintraege.size();

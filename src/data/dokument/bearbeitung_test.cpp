@@ -101,6 +101,20 @@ TEST(Bearbeitung, ZuruecksetzenLeertErrechnetes) {
   EXPECT_EQ(werte(*b), "Steuer= Amt=Bauamt ");
 }
 
+TEST(Bearbeitung, AnEmptiedFormIsNotSigned) {
+  const auto b = geoeffnet(textSeiten(1));
+  b->felderHinzufuegen({{0, {neuesFeld({.typ = FeldTyp::unterschrift, .rechteck = {10, 10, 110, 50}})}}});
+  const auto name = [](double x) {
+    return neueAnmerkung({.art = AnmerkungsArt::unterschrift, .punkte = {{x, 15}, {x + 80, 45}}});
+  };
+  const AnmerkungPtr daneben = name(200);
+  b->anmerkungenHinzufuegen({{0, {name(20), daneben}}});
+  b->formularZuruecksetzen();
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen, std::vector{daneben});
+  b->rueckgaengig();
+  EXPECT_EQ(b->eintraege()[0]->anmerkungen.size(), 2u);
+}
+
 TEST(Bearbeitung, FelderEntfernen) {
   const auto b = geoeffnet(rechnung());
   const FormFeldPtr neu = neuesFeld({.name = "neu", .rechteck = {300, 10, 400, 30}, .wert = "x"});

@@ -135,6 +135,64 @@ TEST(Beitritt, ATotalWithoutItsSourcesStays) {
   }
 }
 
+// Sixty forms of one template in one file: each code tells of its own page alone.
+TEST(Beitritt, CodesTellOfTheirOwnForm) {
+  const auto bogen = [](const char* name) {
+    const auto b = geoeffnet(textSeiten(1));
+    const auto code = [](const char* was, std::vector<std::string> felder) {
+      return neuesFeld(
+          {.name = was, .typ = FeldTyp::barcode, .rechteck = {10, 50, 110, 150}, .optionen = std::move(felder)});
+    };
+    b->felderHinzufuegen({{0,
+                           {neuesFeld({.name = "Name", .rechteck = {10, 30, 110, 50}, .wert = name}),
+                            neuesFeld({.name = "Ort", .rechteck = {10, 10, 110, 30}, .wert = "Ulm"}), code("Alles", {}),
+                            code("Kurz", {"Name"})}}});
+    return abwarten(b->speichern());
+  };
+  const auto inhalte = [](const PdfBearbeitung& b) {
+    std::vector<FormFeldPtr> alle;
+    for (const auto& [seite, f] : b.alleFelder()) alle.push_back(f);
+    std::string aus;
+    for (const FormFeldPtr& f : alle)
+      if (f->typ == FeldTyp::barcode) aus += barcodeInhalt(alle, *f) + "|";
+    return aus;
+  };
+  const auto b = geoeffnet(bogen("Ada"));
+  EXPECT_EQ(inhalte(*b), "Ada\tUlm|Ada|");
+  abwarten(b->einfuegen(bogen("Ben"), "ben.pdf"));
+  EXPECT_EQ(inhalte(*b), "Ada\tUlm|Ada|Ben\tUlm|Ben|");
+  EXPECT_EQ(inhalte(*geoeffnet(abwarten(b->speichern()))), "Ada\tUlm|Ada|Ben\tUlm|Ben|");
+  b->rueckgaengig();
+  EXPECT_EQ(b->alleFelder().at(2).second->optionen.size(), 0u) << "alone it goes on holding all";
+}
+
+TEST(Beitritt, CodesOfOtherPagesStayReadable) {
+  const auto b = geoeffnet(textSeiten(3));
+  const auto text = [](const char* name, const char* wert) {
+    return neuesFeld({.name = name, .rechteck = {10, 10, 110, 30}, .wert = wert});
+  };
+  b->felderHinzufuegen({{0, {text("Name", "Ada")}},
+                        {1, {neuesFeld({.name = "Code", .typ = FeldTyp::barcode, .rechteck = {10, 50, 110, 150}})}},
+                        {2, {text("Ort", "Ulm")}}});
+  const auto inhalt = [](const Bytes& pdf) {
+    const auto b = geoeffnet(pdf);
+    std::vector<FormFeldPtr> alle;
+    for (const auto& [seite, f] : b->alleFelder()) alle.push_back(f);
+    const auto code = std::ranges::find(alle, FeldTyp::barcode, &FormFeld::typ);
+    return code == alle.end() ? "kein Code" : barcodeInhalt(alle, **code);
+  };
+  const Bytes datei = abwarten(b->speichern());
+  const auto spaeter = geoeffnet(datei);
+  spaeter->feldWerteSetzen({{"Name", "Ben"}});
+  EXPECT_EQ(inhalt(abwarten(spaeter->extrahieren({1}))), "Ben\tUlm") << "a label for the parcel";
+  EXPECT_EQ(inhalt(abwarten(spaeter->speichern())), "Ben\tUlm");
+  for (const auto& [seite, feld] : spaeter->alleFelder())
+    if (feld->typ == FeldTyp::barcode)
+      spaeter->feldErsetzen(seite, feld, feld->kopie([](FeldDaten& d) { d.optionen = {"Ort"}; }));
+  spaeter->feldWerteSetzen({{"Name", "Ada"}});
+  EXPECT_EQ(inhalt(abwarten(spaeter->speichern())), "Ulm") << "what it is to hold was changed, and nothing else";
+}
+
 TEST(Beitritt, EineEbeneBleibtEine) {
   const auto ebenen = [](const Bytes& pdf) {
     std::string aus;

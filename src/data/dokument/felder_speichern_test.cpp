@@ -5,6 +5,7 @@
 #include <functional>
 
 #include "data/dokument/test_dokument.h"
+#include "data/modell/formular/feld_ablage.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/test_schreiben.h"
 
@@ -78,6 +79,30 @@ TEST(FelderSpeichern, AnEmptiedFieldKeepsNoOldPicture) {
   EXPECT_TRUE(datei.dict(datei.dict(datei.aufloesen(aussehen(datei, "Name")).stromDict()["/Resources"])["/XObject"])
                   .eintraege()
                   .empty());
+}
+
+TEST(FelderSpeichern, AnEmptiedFieldKeepsNoPhoto) {
+  const std::string foto = "\xFF\xD8 the face of the person before \xFF\xD9";
+  const auto a = geoeffnet(textSeiten(1));
+  a->felderHinzufuegen({{0,
+                         {neuesFeld({.name = "Foto",
+                                     .typ = FeldTyp::bild,
+                                     .rechteck = {10, 100, 110, 220},
+                                     .wert = bildfeldWert(Bytes(foto), 10, 10)})}}});
+  const Bytes voll = abwarten(a->speichern());
+  EXPECT_TRUE(enthaelt(voll, foto));
+  const auto b = geoeffnet(voll);
+  const FormFeldPtr alt = feld(*b, "Foto"),
+                    neu = feldKopie(*alt, "Foto", {50, 0})->kopie([&](FeldDaten&f) { f.wert = alt->wert; });
+  b->schrittSofort([&] {  // cut, and back elsewhere
+    b->felderEntfernen({alt});
+    b->feldHinzufuegen(0, neu);
+  });
+  const Bytes verlegt = abwarten(b->speichern());
+  EXPECT_TRUE(enthaelt(verlegt, foto));
+  EXPECT_EQ(feld(*geoeffnet(verlegt), "Foto")->wert, alt->wert) << "not only in the old bytes";
+  b->formularZuruecksetzen();
+  EXPECT_FALSE(enthaelt(abwarten(b->speichern()), foto)) << "nor in an earlier state of the file";
 }
 
 TEST(FelderSpeichern, ABoxIsAsThePageShowsIt) {

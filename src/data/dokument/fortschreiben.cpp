@@ -252,14 +252,23 @@ SeitenListe PdfBearbeitung::Innen::seitenPlanen(Fortschreibung& f, const SeitenL
 // The form has to be worked on when more than texts changed.
 void PdfBearbeitung::Innen::felderPlanen(Fortschreibung& f, const SeitenListe& seiten, bool ohneSignaturen) const {
   bool umbau = ohneSignaturen, geaendert = false, barcodes = false;
+  const std::vector<FormFeldPtr> alle = felderVon(seiten);
+  // Codes must not go on telling what was deleted; one that held nothing else stays.
+  const auto codeVeraltet = [&](const FormFeld& code) {
+    return !code.quelle || barcodeMarke(code) != barcodeMarke(*code.quelle) ||
+           (f.kuerzen && !f.auszug && !getrimmt(barcodeInhalt(alle, code)).empty());
+  };
   SeitenListe alte;
   for (size_t i = 0; i < seiten.size(); ++i) {
     if (f.folge[i] >= 0) alte.push_back(seiten[i]);
+    geaendert = geaendert || !seiten[i]->entfernteFelder.empty();
     for (const FormFeldPtr& feld : seiten[i]->felder) {
       umbau = umbau || f.folge[i] < 0 || feld->neu || feld->umgebaut ||
               (feld->geaendert() && (feld->istAuswahl() || feld->typ == FeldTyp::bild));
       geaendert = geaendert || feld->geaendert();
-      barcodes = barcodes || feld->typ == FeldTyp::barcode;
+      if (feld->typ != FeldTyp::barcode) continue;
+      barcodes = true;
+      geaendert = geaendert || codeVeraltet(*feld);
     }
   }
   f.zeichnung.werte = fuellWerte(alte);

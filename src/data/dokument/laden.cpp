@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_set>
 
+#include "data/dokument/feldcodes.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/seiten/seitenbeschriftung.h"
 #include "data/pdf_roh/anmerkungen/pdf_ton.h"
@@ -215,6 +216,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
     if (size_t(i) < beschriftungen.size()) d.beschriftung = beschriftungen[size_t(i)];
     satz.eintraege.push_back(std::make_shared<const SeitenEintrag>(std::move(d)));
   }
+  if (beitritt) codesBinden(satz.eintraege);
   co_return satz;
 }
 

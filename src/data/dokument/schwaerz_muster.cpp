@@ -103,10 +103,11 @@ bool ibanGueltig(std::string_view text) {
 Stellen ibans(std::u16string_view text) {
   Stellen aus;
   for (size_t i = 0; i + 15 <= text.size(); ++i) {
-    if (!grossbuchstabe(text[i]) || !grossbuchstabe(text[i + 1]) || !ziffer(text[i + 2]) || !ziffer(text[i + 3]) ||
-        (i > 0 && wortzeichen(text[i - 1]) && text[i - 1] != '_'))
+    if (!grossbuchstabe(text[i]) || (i > 0 && wortzeichen(text[i - 1]) && text[i - 1] != '_')) continue;
+    const Kette k = kette(text, i, 34, true, false);  // "D E 8 9" in the boxes of a form
+    if (k.zeichen.size() < 15 || !grossbuchstabe(char16_t(k.zeichen[1])) || !ziffer(char16_t(k.zeichen[2])) ||
+        !ziffer(char16_t(k.zeichen[3])))
       continue;
-    const Kette k = kette(text, i, 34, true, false);
     const std::optional<size_t> laenge = ibanLaenge(std::string_view(k.zeichen).substr(0, 2));
     for (size_t n = laenge.value_or(k.zeichen.size()); n >= 15 && n <= k.zeichen.size(); --n) {
       const size_t ende = k.enden[n - 1];
@@ -159,10 +160,12 @@ Stellen karten(std::u16string_view text) {
 
 constexpr int WENIGSTE = 7, MEISTE = 15;
 
-// A number goes on in the next line only when it is not whole yet.
-bool gehtWeiter(std::u16string_view rest, int ziffern) {
+// A number goes on in the next line only when it is not whole yet: "0176 / 98 76 54|32" has eleven digits at least.
+bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffern) {
+  static const Muster MOBIL("^(?:0|(?:\\+|00)49[ /\\-()0]{0,4})1[567]");
   const int danach = int(std::ranges::find_if(rest, [](char16_t z) { return !ziffer(z); }) - rest.begin());
-  return ziffern < 10 && ziffern + danach <= 13;
+  const int ganz = alle(MOBIL, nummer).empty() ? 10 : nummer[0] == '0' && nummer[1] != '0' ? 11 : 12;
+  return ziffern < ganz && ziffern + danach <= 13;
 }
 
 Stellen daten(std::u16string_view text);
@@ -196,7 +199,8 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
       start = i;
       offen = true;
     }
-    if (offen && z == '\n' && ziffern >= WENIGSTE && !gehtWeiter(rest.substr(1), ziffern)) {
+    if (offen && z == '\n' && ziffern >= WENIGSTE &&
+        !gehtWeiter(text.substr(start, i - start), rest.substr(1), ziffern)) {
       fertig();
       offen = false;
     }
@@ -262,10 +266,11 @@ Stellen telefone(std::u16string_view text) {
           "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
           "(?![\\w]|[.,\\-]\\d)");
   static const Muster PUNKTE("(?<![\\w+.,])(?>(?:\\+\\d{1,3}|0\\d{1,4})(?:\\.\\d{2,8}){1,5})(?!\\w|,\\d)");
-  static const Muster ZEITRAUM(
-      "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)");  // "08/2014 – 02/2019"
+  // "08/2014 – 02/2019", and the postcodes "08001-08010"
+  static const Muster SPANNE(
+      "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)|(?<!\\d)0\\d{4} ?- ?0\\d{4}(?!\\d)");
   std::u16string nurNummern(text);
-  for (const Stellen& andere : {daten(text), alle(ZEITRAUM, text), ibans(text)})
+  for (const Stellen& andere : {daten(text), alle(SPANNE, text), ibans(text)})
     for (const TextStelle& t : andere) std::fill(nurNummern.begin() + t.von, nurNummern.begin() + t.bis, u'.');
   Stellen aus = alle(AMERIKA, nurNummern);
   for (const Muster* muster : {&REIHE, &PUNKTE})
@@ -420,7 +425,8 @@ PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextSte
     const PdfRechteck& nachbar = text.tinte[i];
     if ((i >= s.von && i < s.bis) || nachbar.leer() || text.fullText[i] <= ' ' || !nachbar.schneidet(aus)) continue;
     const PdfPunkt mitte = nachbar.mitte();
-    const double arm = 0.1 * std::min(r.breite(), r.hoehe());  // a comma may stand below that of an "r"
+    // A comma may stand below the arm of an "r"; on scans the boxes of words reach over the blanks between them.
+    const double arm = (text.erkannt ? -0.12 : 0.1) * std::min(r.breite(), r.hoehe());
     if (mitte.x > r.rechts)
       aus.rechts = std::min(aus.rechts, std::max(r.rechts - arm, nachbar.links));
     else if (mitte.x < r.links)
@@ -487,7 +493,8 @@ Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::s
   const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)));
   std::set<int> aus;
   for (size_t i = 0; i < seiten.size(); ++i)
-    if (const auto text = co_await seiten[i]->loadText(); text && andere.stehenIn(text->fullText)) aus.insert(int(i));
+    if (const auto text = co_await seiten[i]->loadStructuredText())
+      if (andersGeschrieben(*text, mitSpalten(*text), andere)) aus.insert(int(i));
   co_return aus;
 }
 
@@ -556,8 +563,8 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       return !zeilen.empty();
     };
     co_await imHintergrund([&] {
-      if (andere.stehenIn(hier.text->fullText)) aus.andereAkzente.insert(int(i));
-      hier.spalten = mitSpalten(*hier.text);
+      hier.spalten = mitSpalten(*hier.text, Gleichmaessige::woerter);  // no account may be missed
+      if (andersGeschrieben(*hier.text, hier.spalten, andere)) aus.andereAkzente.insert(int(i));
       if (vorige.text)
         for (const Seitenwechsel& w :
              geteilteMuster(vorige.spalten, hier.spalten, suche, endeUeberFussnoten(*vorige.text))) {
@@ -565,6 +572,11 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
           aus.treffer += dazu(i, textFlaechen(*hier.text, w.zweite)) || vorn;
         }
       Stellen teile;
+      if (!suche.muster.contains(SchwaerzMuster::iban) && suche.begriff.empty())
+        for (const Zellentreffer& t : inZellen(*hier.text, hier.spalten, [](std::u16string_view text) {
+               return finden(text, {.muster = {SchwaerzMuster::iban}});
+             }))
+          std::ranges::copy(t.teile, std::back_inserter(teile));  // its second line looks like a telephone number
       for (const Zellentreffer& t :
            inZellen(*hier.text, hier.spalten, [&](std::u16string_view text) { return ueberZeilen(text, suche); })) {
         bool da = false;

@@ -34,7 +34,7 @@ struct MusterFunde {
 };
 // Pages that could not be read, and scans: a number printed on one does not make it a page of text.
 Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten);
-// Pages on which the term also stands with other accents than it was typed with: many forget those of foreign names.
+// Pages on which the term also stands in another spelling than it was typed in: "Zolkiewski", "Lovelace, Ada".
 Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff);
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche);
 

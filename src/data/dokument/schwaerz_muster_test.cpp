@@ -26,6 +26,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {iban, "DE89 3704 0044 0532 0130 00 DE02 1203 0000 0000 2020 51 12.03.2024",
        "DE89 3704 0044 0532 0130 00|DE02 1203 0000 0000 2020 51"},
       {iban, "DE89 3704 0044 0532 0130 00", "DE89 3704 0044 0532 0130 00"},
+      {iban, "D E 8 9 3 7 0 4 0 0 4 4 0 5 3 2 0 1 3 0 0 0", "D E 8 9 3 7 0 4 0 0 4 4 0 5 3 2 0 1 3 0 0 0"},
       {iban, "DE89 3704 0044\n0532 0130 00", "DE89 3704 0044/0532 0130 00"},
       {iban, "DE88 3704 0044 0532 0130 00, de89 3704 0044 0532 0130 00", ""},
       {kreditkarte, "4111 1111 1111 1111 5500 0000 0000 0004", "4111 1111 1111 1111|5500 0000 0000 0004"},
@@ -64,6 +65,9 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
        ""},
       {telefon, "Tel.-Nr. 0341 555123, Rufnummer 0341 555124, Kunden 0341 555125, Kundennummer +49 341 555126",
        "0341 555123|0341 555124|0341 555125|+49 341 555126"},
+      {telefon, "0176 / 98 76 54\n32, +49 176 987654\n32, 0341 555012\n32",
+       "0176 / 98 76 54/32|+49 176 987654/32|0341 555012"},
+      {telefon, "PLZ 08001-08010, 08001 - 08010, 03641-55512", "03641-55512"},
       {datum, "12/31/2026, January 30, 2027, Mar 7, 2009, 31/12/2026",
        "12/31/2026|January 30, 2027|Mar 7, 2009|31/12/2026"},
       {datum, "le 30 janvier 2027, 30 Ocak 2027, 3 de enero de 2027",
@@ -101,6 +105,13 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "muller")), std::set<int>{});
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Müller")), std::set<int>{1});
   EXPECT_EQ(abwarten(mitAnderenAkzenten(d->pages(), "Mueller")), std::set<int>{});
+  const auto liste = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 9 Tf 9 99 Td (Lovelace, Ada) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (Lovelace,) Tj 90 0 Td (London) Tj -90 -11 Td (Ada) Tj 90 0 Td (W1) Tj ET"},
+               {"BT 3 Tr /F1 9 Tf 9 99 Td (Eliza Haffelbach) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (Haffelbach) Tj ET"}})));
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Ada Lovelace")), (std::set<int>{0, 1}));
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>{2});
   const auto adresse =
       abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(adresse->pages(), "Müller")), std::set<int>{0});
@@ -158,6 +169,14 @@ TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
   }
 }
 
+TEST(SchwaerzMuster, NumbersInJustifiedLines) {
+  const auto b = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 10 Tw 58 700 Td (Konto DE89 3704 0044 0532 0130 00 bei) Tj 0 -14 Td (der Bank, Tel. 0341 555 01 "
+        "23 oder) Tj ET"}}));
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {iban}})).treffer, 1);
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).treffer, 1);
+}
+
 TEST(SchwaerzMuster, NothingGoesOnInTheNextRow) {
   const auto b =
       geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td (4711) Tj 50 0 Td (Meier) Tj 250 0 Td (030 445566) Tj ET "
@@ -175,6 +194,23 @@ TEST(SchwaerzMuster, TheTextGoesOnPastFootnotes) {
   const auto b =
       geoeffnet(testPdf({{seite + "ET"}, {"BT /F1 11 Tf 50 700 Td (Lovelace nach Leipzig geschickt) Tj ET"}}));
   EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.begriff = "Ada Lovelace"})).flaechen.size(), 2u);
+}
+
+TEST(SchwaerzMuster, ColumnsGoOnPastFootnotes) {
+  std::string links = "BT /F1 9 Tf 11 TL 60 700 Td ",
+              rechts = "BT /F1 9 Tf 11 TL 320 700 Td (Lovelace nach Leipzig kam) Tj T* ";
+  for (int i = 0; i < 12; ++i) {
+    links += "(Im folgenden Jahr wurde die Tochter und) Tj T* ";
+    rechts += "(auch der Sohn nach Leipzig geschickt und) Tj T* ";
+  }
+  const auto b = geoeffnet(testPdf({{links +
+                                     "(von dort schrieb dann noch einmal Ada) Tj /F1 6 Tf 0 -20 Td "
+                                     "(1 Vgl. das Handbuch der Archive, Leipzig) Tj ET " +
+                                     rechts + "ET"}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = "Ada Lovelace"}));
+  EXPECT_EQ(funde.treffer, 1);
+  ASSERT_EQ(funde.flaechen.at(0).size(), 2u);
+  EXPECT_TRUE(funde.flaechen.at(0)[1].enthaelt({330, 703}));
 }
 
 // Text recognition fits "Ott, " into the place of "Ott,", and its letters are all guessed.
@@ -207,6 +243,10 @@ TEST(SchwaerzMuster, NamesInTwoLinesOfACell) {
       abwarten(musterSuchen(zellen->seiten(), {.muster = {telefon}, .begriff = "Breitenbacher"}));
   EXPECT_EQ(geteilt.treffer, 2);
   EXPECT_EQ(geteilt.flaechen.at(0).size(), 4u);
+  const auto konto =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (DE89 3704 0044) Tj 120 0 Td (Bank) Tj ET "
+                          "BT /F1 10 Tf 58 688 Td (0532 0130 00) Tj 120 0 Td (Ort) Tj ET"}}));
+  EXPECT_EQ(abwarten(musterSuchen(konto->seiten(), {.muster = {telefon}})).treffer, 0);
 }
 
 TEST(SchwaerzMuster, NamesThatGoOnOnTheNextPage) {

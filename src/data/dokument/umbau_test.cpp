@@ -244,6 +244,26 @@ TEST(Umbau, GespeicherteZahlenWerdenNichtTeilDesBildes) {
   EXPECT_EQ(d->eintraege()[0]->zusaetze.size(), 2u);
 }
 
+// Numbers of another day are recognised by their corner: there they stay when pages are cropped or enlarged.
+TEST(Umbau, ZahlenWeichenAuchAufBeschnittenenUndGroesserenSeiten) {
+  const auto gestern = geoeffnet(textSeiten(3));
+  gestern->zusatzSetzen({.text = "{seite} von {seiten}", .lage = ZusatzLage::obenRechts});
+  gestern->zusatzSetzen({.text = "{seite} von {seiten}", .lage = ZusatzLage::untenMitte});
+  gestern->zusatzSetzen({.text = "Akte 7", .lage = ZusatzLage::untenLinks});
+  const auto b = geoeffnet(abwarten(gestern->speichern()));
+  abwarten(b->zuschneiden({0}, {{0, {10, 12, 560, 780}}}));
+  abwarten(b->groesseAendern({1}, 0.5, 0.5, false, 842, 1191));
+  b->loeschen({2});
+  b->zusatzSetzen({.text = "{seite} von {seiten}", .lage = ZusatzLage::untenMitte});
+  const std::string texte = seitenTexte(*geoeffnet(abwarten(b->speichern())));
+  for (const char* neu : {"1 von 2", "2 von 2"}) EXPECT_NE(texte.find(neu), std::string::npos) << texte;
+  for (const char* oben : {"1 von 3", "2 von 3"}) {  // the other corner was not asked for
+    EXPECT_NE(texte.find(oben), std::string::npos) << texte;
+    EXPECT_EQ(texte.find(oben), texte.rfind(oben)) << texte;
+  }
+  EXPECT_NE(texte.find("Akte 7"), std::string::npos) << texte;
+}
+
 // What a file has said is not to change with the next one.
 TEST(Umbau, GespeicherteZahlenBleiben) {
   const auto b = geoeffnet(textSeiten(3));

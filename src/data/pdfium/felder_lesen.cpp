@@ -157,6 +157,10 @@ void Feldleser::knopfLesen(const Feld& feld, FeldDaten& daten) const {
   daten.typ = FeldTyp::schaltflaeche;
   if (text(feld, "/OstrelBildfeld") == "1") {
     daten.typ = FeldTyp::bild;
+    const PdfWert bild = _roh.wert(_roh.wert(feld.widget(), "/AP"), "/N");
+    const PdfWert inhalt = bild.istStrom() ? _roh.wert(bild.stromDict(), "/Resources") : PdfWert();
+    if (!_roh.dict(_roh.wert(inhalt, "/XObject")).eintraege().empty())
+      daten.wert = "jpeg";  // so that it can be emptied
   } else if (const std::string marke = text(feld, "/OstrelBarcode"); !marke.empty()) {
     BarcodeMarke barcode = barcodeMarkeLesen(marke);
     daten.typ = FeldTyp::barcode;

@@ -4,6 +4,7 @@
 #include <hb-subset.h>
 #include <pango/pangocairo.h>
 #include <pango/pangofc-fontmap.h>
+#include <unicode/uchar.h>
 
 #include <algorithm>
 #include <cmath>
@@ -36,6 +37,14 @@ bool darfMit(hb_face_t* gesicht) {  // its licence allows it
 // Its outlines are of the kind that PDFium embeds.
 bool einbettbar(hb_face_t* gesicht) { return hatTabelle(gesicht, HB_TAG('g', 'l', 'y', 'f')) && darfMit(gesicht); }
 
+// In text from the right a bracket has the shape of its counterpart, which need not be in the text.
+std::u32string mitGegenstuecken(std::u32string_view zeichen) {
+  std::u32string aus(zeichen);
+  for (const char32_t c : zeichen)
+    if (const auto anderes = char32_t(u_charMirror(UChar32(c))); anderes != c) aus += anderes;
+  return aus;
+}
+
 }  // namespace
 
 void BlobFrei::operator()(hb_blob_t* b) const { hb_blob_destroy(b); }
@@ -55,7 +64,7 @@ SchriftDatei schriftDatei(hb_face_t* gesicht, std::u32string_view zeichen, bool 
       hb_subset_input_create_or_fail());
   if (!auswahl) return nullptr;
   hb_set_t* wahl = hb_subset_input_unicode_set(auswahl.get());
-  for (const char32_t c : zeichen) hb_set_add(wahl, c);  // joined letters come along
+  for (const char32_t c : mitGegenstuecken(zeichen)) hb_set_add(wahl, c);  // joined letters come along
   if (zeichen.empty()) hb_face_collect_unicodes(gesicht, wahl);
   hb_subset_input_set_flags(auswahl.get(), HB_SUBSET_FLAGS_RETAIN_GIDS | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
   const Gesicht klein(hb_subset_or_fail(gesicht, auswahl.get()));
@@ -91,7 +100,7 @@ std::map<uint32_t, char32_t> glyphentexte(hb_face_t* gesicht, std::u32string_vie
   const std::unique_ptr<hb_font_t, Frei<hb_font_t, hb_font_destroy>> schrift(hb_font_create(gesicht));
   const std::unique_ptr<hb_buffer_t, Frei<hb_buffer_t, hb_buffer_destroy>> puffer(hb_buffer_create());
   std::map<uint32_t, char32_t> aus;
-  for (const char32_t c : zeichen)
+  for (const char32_t c : mitGegenstuecken(zeichen))
     if (hb_codepoint_t glyphe; hb_font_get_nominal_glyph(schrift.get(), c, &glyphe)) aus.emplace(glyphe, c);
   const auto verbunden = [&](const std::u32string& text, char32_t ziel) {
     constexpr char32_t VERBINDER = 0x200D;

@@ -87,9 +87,31 @@ std::string dateiText(int nummer) {
 }
 
 // Said by layers that know no languages.
-[[maybe_unused]] constexpr std::string_view VON_UNTEN[] = {trSpaeter("Die XML-Datei ist beschädigt oder zu groß")};
+[[maybe_unused]] constexpr std::string_view VON_UNTEN[] = {
+    trSpaeter("Die XML-Datei ist beschädigt oder zu groß"),
+    trSpaeter("Das Bild ließ sich nicht als JPEG schreiben"),
+    trSpaeter("IPP-Anfrage nicht darstellbar"),
+    trSpaeter("IPP-Antwort zu kurz"),
+    trSpaeter("Unbekannte Art von Anmerkung"),
+    trSpaeter("Die gespeicherte Unterschrift ist nicht lesbar"),
+    trSpaeter("Das gespeicherte Bild ist nicht lesbar"),
+    trSpaeter("Der PDF-Datei fehlt der Katalog"),
+    trSpaeter("Seitenbaum nicht lesbar"),
+    trSpaeter("Seitenzahl passt nicht"),
+    trSpaeter("Strukturbaum zu groß"),
+    trSpaeter("Zu tief verschachtelt"),
+    trSpaeter("Unbekannte Verschlüsselung"),
+    trSpaeter("Blätter ließen sich nicht anlegen"),
+    trSpaeter("Bild ohne Bilddaten"),
+    trSpaeter("Der Text der Signatur ließ sich nicht setzen"),
+    trSpaeter("die Datei wurde kürzer"),
+    trSpaeter("Der Suchausdruck ist zu aufwendig"),
+    trSpaeter("Zertifikatsdatei: Kennwort falsch"),
+    trSpaeter("Kein Zufall vom System"),
+};
 
-std::string unerwartet(const std::string& text) {
+std::string unerwartet(const std::string& deutsch) {
+  const std::string text = tr(deutsch);
   const std::string kurz = utf16Laenge(text) > 120 ? utf16Teil(text, 0, 117) + "…" : text;
   return tr("Unerwarteter Fehler: {0}", {kurz});
 }

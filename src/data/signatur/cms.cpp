@@ -118,6 +118,12 @@ std::optional<Zertifikat> zertifikatFinden(CMS_ContentInfo* cms, CMS_SignerInfo*
   return aus;
 }
 
+std::string unbekannterSchluessel(const Zertifikat& z) {
+  ASN1_OBJECT* art = nullptr;
+  X509_PUBKEY_get0_param(&art, nullptr, nullptr, nullptr, X509_get_X509_PUBKEY(z.x509.get()));
+  return tr("Verschlüsselung {0} unbekannt", {oidText(art)});
+}
+
 // Most signatures lie beside what they sign. Older ones sign the document's SHA-1 sum, document time stamps a stamp of
 // it: then `inhalt` becomes that.
 bool passtZumDokument(CMS_ContentInfo* cms, const SignierteBytes& daten, SignierteBytes& inhalt, SignaturPruefung& p) {
@@ -162,7 +168,10 @@ void pruefen(CMS_ContentInfo* cms, const SignierteBytes& daten, SignaturPruefung
   CMS_SignerInfo_get0_algs(s, nullptr, nullptr, &verfahren, nullptr);
   const ASN1_OBJECT* art = nullptr;
   X509_ALGOR_get0(&art, nullptr, nullptr, verfahren);
+  p.pruefbar = false;
   const EVP_MD* md = hashFuer(art);
+  if (!X509_get0_pubkey(zertifikat->x509.get())) throw FormatFehler(unbekannterSchluessel(*zertifikat));
+  p.pruefbar = true;
 
   const bool mitAttributen = CMS_signed_get_attr_count(s) > 0;
   p.pades = CMS_signed_get_attr_by_NID(s, NID_id_smime_aa_signingCertificateV2, -1) >= 0;

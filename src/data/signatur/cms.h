@@ -15,6 +15,7 @@ using SignierteBytes = std::vector<Bytes>;  // the document without the signatur
 struct SignaturPruefung {
   bool gueltig = false;  // speaks of the signed bytes alone
   std::string fehler;    // why it is not
+  bool pruefbar = true;  // else it uses a method that is not known here, and may be valid
   std::string name, aussteller;
   std::optional<Zeitpunkt> zertifikatBis;
   bool pades = false;

@@ -295,6 +295,27 @@ TEST(Signatur, Zeitstempel) {
             tr("Zeitstempeldienst {0} nicht erreichbar (keine Verbindung?)", {"http://127.0.0.1:1/"}));
 }
 
+// As from states with methods of their own: nobody can say here that such a signature is false.
+TEST(Signatur, UnbekannteVerfahrenSindNichtUngueltig) {
+  const Ordner o;
+  (void)o.id("rsa:2048");
+  const auto signiert = [&](const std::string& summe, const std::string& statt) {
+    const SignaturVorbereitung v(gedrehteSeite(), {});
+    std::string inhalt;
+    for (const Bytes& b : v.zuSignieren()) inhalt += b.text();
+    o.legen("inhalt", Bytes(inhalt));
+    o.gelingt("openssl cms -sign -binary -in inhalt -signer z.pem -inkey k.pem -outform DER -out sig -md " + summe);
+    const std::string rsa = "\x2a\x86\x48\x86\xf7\x0d\x01\x01\x01";
+    return geprueft(v.einsetzen(Bytes(ersetzt(o.lesen("sig").text(), rsa, statt.empty() ? rsa : statt))));
+  };
+  EXPECT_TRUE(signiert("sha256", "").gueltig);
+  for (const SignaturPruefung& p :
+       {signiert("sha3-256", ""), signiert("sha256", "\x2a\x86\x48\x86\xf7\x0d\x01\x01\x7e")}) {
+    EXPECT_FALSE(p.gueltig || p.pruefbar) << p.fehler;
+    EXPECT_NE(p.fehler.find("unbekannt"), std::string::npos) << p.fehler;
+  }
+}
+
 // Files as other programs write them: the field's value is put together here.
 TEST(Signatur, AndereArtenUndNutzungsrechte) {
   const Ordner o;

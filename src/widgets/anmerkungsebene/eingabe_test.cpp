@@ -740,6 +740,23 @@ TEST_F(Formular, WhatNoPaperShowsIsSaid) {
   }
 }
 
+TEST_F(Formular, TabReplacesAnEntryButNotAWholeText) {
+  tippe({100, 385});
+  t->schreibe("Eine lange Aussage.");
+  t->taste("Escape");
+  tippe({100, 490});
+  t->schreibe("Ada");
+  t->taste("Tab");
+  t->taste("Tab");
+  t->schreibe(" Ende.");
+  t->taste("Umschalt+Tab");
+  t->taste("Umschalt+Tab");
+  t->schreibe("Eva");
+  t->taste("Escape");
+  EXPECT_EQ(wert("text"), "Eine lange Aussage. Ende.");
+  EXPECT_EQ(wert("name"), "Eva");
+}
+
 // Tab, too, means the field that one was in: not the first one, whose entry the next letters would replace.
 TEST_F(Formular, TabGoesOnAfterLookingSomethingUp) {
   tippe({100, 490});

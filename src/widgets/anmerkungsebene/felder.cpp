@@ -135,7 +135,8 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
   _getippt = false;
   _wahl.reset();
   _abgelehnt.reset();
-  oeffnen(seite, feldEingabe(*_feld), allesGewaehlt);
+  // Text of several lines goes on at its end: who comes back by Tab would replace all of it with the next letter.
+  oeffnen(seite, feldEingabe(*_feld), allesGewaehlt && (!_feld->mehrzeilig || _feld->kennwort));
   hinrollen(seite, *_feld);
 }
 
@@ -399,8 +400,11 @@ void FelderTeil::malenUnten(cairo_t* c, const SeitenAnsicht& s) {
   const bool bauen = st.modus == Modus::feldAnlegen;
   const bool zeigen = st.felderHervorheben && (st.bereich == Bereich::formular || st.modus == Modus::formular || bauen);
   const bool lesen = st.felderHervorheben && st.modus == Modus::hand && ebene.darfAusfuellen();
+  std::vector<FormFeldPtr> alle;
+  if (std::ranges::count(blatt.felder, FeldTyp::barcode, &FormFeld::typ) > 0)
+    for (auto& [seite, f] : e.bearbeitung->alleFelder()) alle.push_back(std::move(f));
   for (const FormFeldPtr& f : blatt.felder) {
-    feldMalen(c, s, blatt, *f, Einstellungen::instanz().nachtmodus);
+    feldMalen(c, s, blatt, *f, alle, Einstellungen::instanz().nachtmodus);
     if (!bauen && !f->zuSehen()) continue;
     if (zeigen) {
       feldHervorheben(c, s, *f);

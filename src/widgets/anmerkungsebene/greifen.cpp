@@ -69,18 +69,23 @@ void AnmerkungsEbene::Innen::greifen(Griff g, const SeitenZeiger& z) {
 std::optional<Griff> AnmerkungsEbene::Innen::griffBei(const SeitenZeiger& z) const {
   const AnmerkungPtr& a = st.auswahl->anmerkung;
   const bool kopieren = e.strg() || e.alt();
-  const Rechteck r = zuBildschirm(a->rahmen(), z.seite);
-  const bool innen = z.ort.x > r.x && z.ort.y > r.y && z.ort.x < r.x + r.b && z.ort.y < r.y + r.h;
+  const Rechteck r = zuBildschirm(lageVon(*a), z.seite);
+  const bool quer = z.ort.x > r.x && z.ort.x<r.x + r.b, hoch = z.ort.y> r.y && z.ort.y < r.y + r.h;
   std::optional<Griff> bester;
   double naechster = 0;
   for (const GriffOrt& g : griffe(st.ausgewaehlte(), z.seite)) {
     if (kopieren && g.teil == GriffTeil::eckpunkt) continue;
-    double reichweite = e.fingerEingabe() ? std::max(g.radius, FINGER_GRIFF) : g.radius + 1;
-    // Small things keep room for moving them.
-    if (g.teil == GriffTeil::rahmenEcke && innen) reichweite = std::min(reichweite, std::min(r.b, r.h) / 4);
-    if (g.teil == GriffTeil::linienEnde) reichweite = std::min(reichweite, std::hypot(r.b, r.h) / 3);
+    const double reichweite = e.fingerEingabe() ? std::max(g.radius, FINGER_GRIFF) : g.radius + 1;
+    Punkt weit{reichweite, reichweite};
+    // Small things keep room for moving them, within and along their sides, where they are painted.
+    if (g.teil == GriffTeil::rahmenEcke || g.teil == GriffTeil::kastenEcke) {
+      if (quer) weit.x = std::min(weit.x, (hoch ? std::min(r.b, r.h) : r.b) / 4);
+      if (hoch) weit.y = std::min(weit.y, (quer ? std::min(r.b, r.h) : r.h) / 4);
+    }
+    if (g.teil == GriffTeil::linienEnde || g.teil == GriffTeil::eckpunkt)
+      weit.x = weit.y = std::min(reichweite, std::hypot(r.b, r.h) / 3);
     const double dx = std::fabs(z.ort.x - g.ort.x), dy = std::fabs(z.ort.y - g.ort.y), weite = std::hypot(dx, dy);
-    if (std::max(dx, dy) > reichweite || (bester && weite >= naechster)) continue;
+    if (dx > weit.x || dy > weit.y || (bester && weite >= naechster)) continue;
     bester = Griff{.teil = g.teil, .nr = g.nr, .alt = a};
     if (g.teil == GriffTeil::drehen) bester->mit = st.weitere;
     naechster = weite;

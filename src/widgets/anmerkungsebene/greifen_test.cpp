@@ -102,6 +102,39 @@ TEST_F(Nebeneinander, ShapesAreSelectedAndMovedOneByOne) {
   }
 }
 
+// Players on a tactics board, held by their painted edge: they are moved, never squashed.
+TEST_F(Nebeneinander, SmallThingsMoveWithAFingerOrAMouse) {
+  for (const Geraet geraet : {Geraet::maus, Geraet::finger})
+    for (const Art art : {Art::ellipse, Art::rechteck, Art::textkasten, Art::vieleck})
+      for (const Punkt griff : {Punkt{-1, 13}, {1, 13}, {27, 13}, {13, -1}, {13, 1}, {13, 27}}) {
+        stellen(1);
+        const Punkt mitte{400, 300};
+        const auto stelle = [&](double x, double y) { return punkt({mitte.x + x, mitte.y + y}); };
+        std::vector<PdfPunkt> punkte{stelle(0, 0), stelle(26, 26)};
+        if (art == Art::vieleck) punkte = {stelle(0, 0), stelle(26, 0), stelle(26, 26), stelle(0, 26)};
+        const AnmerkungPtr a = neueAnmerkung({.art = art, .punkte = punkte, .breite = 3});
+        e->aendern([&] { e->bearbeitung->anmerkungHinzufuegen(0, a); });
+        st->modusSetzen(Modus::auswahl);
+        st->imWerkzeugAuswaehlen({{a, 0}});
+        t->ruhe();
+        for (const auto& [phase, weg] : {std::pair{0, 0}, {1, 30}, {1, 60}, {2, 60}}) {
+          Zeiger z;
+          z.geraet = geraet;
+          z.taste = phase == 1 ? 0 : 1;
+          z.fenster = {mitte.x + griff.x + weg, mitte.y + griff.y + weg};
+          t->zeiger(phase, z);
+        }
+        t->ruhe();
+        ASSERT_EQ(da().size(), 1u);
+        const PdfRechteck vorher = a->rahmen(), r = da()[0]->rahmen();
+        const std::string fall = std::string(nameVon(art)) + " at " + std::to_string(int(griff.x)) + ", " +
+                                 std::to_string(int(griff.y)) + (geraet == Geraet::finger ? " by finger" : "");
+        EXPECT_NE(da()[0], a) << fall;
+        EXPECT_NEAR(r.breite(), vorher.breite(), 0.01) << fall;
+        EXPECT_NEAR(r.hoehe(), vorher.hoehe(), 0.01) << fall;
+      }
+}
+
 // Letters, dots and commas: whatever lies there, the pen writes, and it stays the pen.
 TEST_F(Nebeneinander, APenWritesDots) {
   stellen(1);
@@ -117,6 +150,26 @@ TEST_F(Nebeneinander, APenWritesDots) {
 }
 
 // Another tool ends what was clicked; Escape is there to give up.
+TEST_F(Nebeneinander, APenSetsCornersCloseTogether) {
+  stellen(1);
+  st->waehlen(Art::flaeche);
+  const std::vector<Punkt> ecken{{200, 200}, {300, 200}, {308, 208}, {308, 300}, {200, 300}};
+  const auto tippen = [&](Punkt p) {
+    Zeiger z;
+    z.geraet = Geraet::stift;
+    z.taste = 1;
+    z.fenster = p;
+    t->zeiger(0, z);
+    t->zeiger(2, z);
+    t->zeitVor(700);
+  };
+  for (const Punkt p : ecken) tippen(p);
+  EXPECT_TRUE(da().empty());
+  tippen({203, 203});  // on the first one
+  ASSERT_EQ(da().size(), 1u);
+  EXPECT_EQ(da()[0]->punkte.size(), ecken.size());
+}
+
 TEST_F(Nebeneinander, AnotherToolKeepsTheArea) {
   stellen(1);
   for (const Art art : {Art::flaeche, Art::umfang, Art::vieleck, Art::wolke}) {

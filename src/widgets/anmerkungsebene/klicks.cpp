@@ -17,7 +17,11 @@
 namespace ostrel {
 namespace {
 
-constexpr double PUNKT = 4, FINGER = 14;  // pixels: a click on a painted point ends the drawing; fingers reach further
+// Pixels: a click on a painted point ends the drawing. Pens are nearly as exact as a mouse, fingers reach further.
+double punktgroesse(Geraet geraet) {
+  if (geraet == Geraet::finger) return 14;
+  return geraet == Geraet::stift ? 6 : 4;
+}
 
 bool umlaufend(AnmerkungsArt art) {
   return art == AnmerkungsArt::flaeche || art == AnmerkungsArt::umfang || art == AnmerkungsArt::vieleck;
@@ -198,7 +202,7 @@ std::vector<PdfPunkt> KlickTeil::schlusspunkte() const {
 
 // Whether this click means a point that is there already, in place of a new one.
 bool KlickTeil::beendet(const SeitenZeiger& z) const {
-  const double punkt = inPunkten(z.seite, ebene.fingerEingabe() ? FINGER : PUNKT);
+  const double punkt = inPunkten(z.seite, punktgroesse(z.geraet));
   const double reichweite = _art == AnmerkungsArt::zaehlen ? ebene.neue(_seite, _punkte, _art)->markenRadius() : punkt;
   return std::ranges::any_of(schlusspunkte(), [&](PdfPunkt q) { return abstand(z.punkt, q) <= reichweite; });
 }

@@ -382,6 +382,16 @@ double SeitentextTeil::zuwachs(double breite) const {
   return 1.1 * std::max(0.0, jetzt / vorher - 1) * breite + 2 * breite / double(alt.size());
 }
 
+namespace {
+constexpr double SEITENRAND = 0.1;  // of the page, at most: a line that grows breaks there, as it will be saved
+
+// By how much a line that is centred or ends at an edge can grow before it breaks.
+double platzDaneben(const Rechteck& r, double seite, double lage) {
+  const double rechts = seite - r.x - r.b, rand = SEITENRAND * seite;
+  return std::max(0.0, lage < 1 ? 2 * (std::min(r.x, rechts) - rand) : r.x - std::min(rechts, rand));
+}
+}  // namespace
+
 // Where each line lies below the field, whose corner is that of `rahmen`.
 SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahmen) {
   const TextObjektInfo& info = _t.info;
@@ -448,10 +458,9 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
     f.links = RAND;
     f.rechts = rahmen.b - RAND;
     f.ausrichtung = einzelneLage();
-  } else if (aufrecht && !vonRechts) {  // a line that grows breaks before the paper's edge, as it will be saved
-    constexpr double rand = 0.1;        // of the page, at most
+  } else if (aufrecht && !vonRechts) {
     f.links = f.zeilen.front().links;
-    f.rechts = std::max(rahmen.b, s.rechteck.b - rahmen.x - std::min(rahmen.x, rand * s.rechteck.b));
+    f.rechts = std::max(rahmen.b, s.rechteck.b - rahmen.x - std::min(rahmen.x, SEITENRAND * s.rechteck.b));
   }
 
   const AbsatzWerte& w = _t.absatz;
@@ -525,7 +534,7 @@ Kinder SeitentextTeil::bauen(const SeitenAnsicht& s) {
   r = {std::floor(r.x - RAND), std::floor(r.y - RAND), std::ceil(rechts - r.x + 2 * RAND + 1),
        std::ceil(unten - r.y + 2 * RAND + 1)};
   double textLinks = r.x;
-  const double mehr = zuwachs(r.b);
+  const double mehr = std::min(zuwachs(r.b), platzDaneben(r, s.rechteck.b, einzelneLage()));
   r.x -= mehr * einzelneLage();
   r.b += mehr;
   SchreibfeldArt feld = satz(s, r);

@@ -323,6 +323,13 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       f.umgebaut = !f.neu;
     });
   }
+  for (const auto& [seite, x] : alle) {
+    if (!umbenannt || x->typ != FeldTyp::barcode || std::ranges::count(x->optionen, feld->name) == 0) continue;
+    const auto da = ersatz.find(x);
+    ersatz[x] = (da == ersatz.end() ? x : da->second)->kopie([&](FeldDaten& f) {
+      std::ranges::replace(f.optionen, feld->name, a.name);
+    });
+  }
   ersetzen(ersatz);
   if (feld->neu && feld->typ == FeldTyp::optionsfeld && a.name != feld->name)
     knopfHatGruppeVerlassen(feld->name, a.name);
@@ -493,6 +500,7 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
     for (FormFeldPtr& f : neue)
       f = f->kopie([](FeldDaten& d) {
         d.vorlage.clear();
+        if (d.typ == FeldTyp::bild && !bildfeldLesen(d.wert)) d.wert.clear();
         d.bildAn = d.bildAus = std::nullopt;
       });
   PdfRechteck platz = neue.front()->rechteck;
@@ -521,6 +529,8 @@ void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& 
     e->bearbeitung->schrittSofort([&] {
       e->bearbeitung->felderHinzufuegen({{seite, kopien}});
       rechnungenSetzen(summen);
+      for (const auto& [alt, neu] : codesMitNeuenFeldern(vorbilder, kopien, hier))
+        e->bearbeitung->feldErsetzen(seite, alt, neu);
     });
   });
   if (const std::string namen = laengere(summen); !namen.empty())

@@ -20,13 +20,17 @@
 namespace ostrel {
 namespace {
 
-// Another country's form may write a day in another order. With points or dashes it means the same everywhere.
+// Another country's form may write a day in another order. With points or dashes it means the same everywhere, with
+// slashes only when one of its numbers is no month.
 std::string tagFuer(const FormFeld& feld, const std::string& wert) {
   const std::string_view muster = feld.formatArt.empty() ? DATUM_MUSTER : feld.formatArt;
   if (feld.typ != FeldTyp::datum || datumLesen(wert, muster)) return wert;
-  for (const std::string_view art : {DATUM_MUSTER, std::string_view("yyyy-mm-dd")})
-    if (const auto datum = datumLesen(wert, art)) return datumSchreiben(*datum, muster);
-  return wert;
+  std::vector<Datum> tage;
+  for (const std::string_view art :
+       {DATUM_MUSTER, std::string_view("yyyy-mm-dd"), std::string_view("dd/mm/yyyy"), std::string_view("mm/dd/yyyy")})
+    if (const auto datum = datumLesen(wert, art)) tage.push_back(*datum);
+  const bool einer = !tage.empty() && std::ranges::count(tage, tage[0]) == std::ssize(tage);
+  return einer ? datumSchreiben(tage[0], muster) : wert;
 }
 
 }  // namespace
@@ -61,12 +65,12 @@ Aufgabe<bool> FormularAustausch::felderDa() {
 
 FeldWerte FormularAustausch::werte() const {
   const auto alle = e->bearbeitung->alleFelder();
-  Feldnamen geheim;
-  for (const auto& [seite, f] : alle)
-    if (f->kennwort) geheim.insert(f->name);
+  Feldnamen ohne;
+  for (const auto& [seite, f] : alle)  // a picture that is in the file stays there
+    if (f->kennwort || (f->typ == FeldTyp::bild && !f->geaendert())) ohne.insert(f->name);
   FeldWerte aus;
   for (const auto& [seite, f] : alle)  // a button that only its state tells apart goes by that
-    if (!geheim.contains(f->name))
+    if (!ohne.contains(f->name))
       aus.setzen(f->name, f->istAuswahl() && f->wert.starts_with('/') ? f->wert.substr(1) : f->wert);
   return aus;
 }
@@ -118,7 +122,8 @@ Aufgabe<> FormularAustausch::importieren() {
   }
   FeldWerte passende;
   for (const auto& [seite, f] : e->bearbeitung->alleFelder())
-    if (const std::string* wert = gelesen.finden(f->name)) passende.setzen(f->name, tagFuer(*f, *wert));
+    if (const std::string* wert = gelesen.finden(f->name); wert && (f->typ != FeldTyp::bild || !wert->empty()))
+      passende.setzen(f->name, tagFuer(*f, *wert));
   e->aendern([&] { e->bearbeitung->feldWerteSetzen(passende); });
   const bool alle = passende.size() == gelesen.size();
   e->meldung(tr("{0} von {1} übernommen{2}",

@@ -95,7 +95,7 @@ Aufgabe<> FormularErkennung::vonSelbst() {
   for (const auto& [seite, felder] : neue)
     for (const FormFeldPtr& f : felder) {
       kaestchen += f->typ == FeldTyp::kontrollkaestchen;
-      benannte += f->typ == FeldTyp::text && !f->name.starts_with("Textfeld");
+      benannte += f->typ == FeldTyp::text && !f->name.starts_with(tr("Textfeld##Formular"));
     }
   if (kaestchen < KAESTCHEN && benannte < BENANNTE) co_return;
 

@@ -316,15 +316,23 @@ TEST_F(Formulare, ProtectedDocumentsAreNotRedesigned) {
 }
 
 TEST_F(Formulare, DaysOfAnotherCountrysFormStayTheSameDay) {
-  dazu({neuesFeld(
-      {.name = "Datum", .typ = FeldTyp::datum, .rechteck = {40, 500, 200, 520}, .formatArt = "mm/dd/yyyy"})});
+  const auto datum = [](const char* name, double y, const char* muster) {
+    return neuesFeld({.name = name, .typ = FeldTyp::datum, .rechteck = {40, y, 200, y + 20}, .formatArt = muster});
+  };
+  dazu({datum("hier", 500, "dd.mm.yyyy"), datum("dort", 450, "mm/dd/yyyy")});
   const std::string werte = ordner + "/werte.xfdf";
-  for (const auto& [fremd, hier] :
-       {std::pair{"01.02.2027", "02/01/2027"}, {"03/04/2027", "03/04/2027"}, {"2027-05-06", "05/06/2027"}}) {
-    dateiSicherErsetzen(werte, Bytes(xfdfSchreiben({{"Datum", fremd}}, "x.pdf")));
+  const struct {
+    const char *fremd, *hier, *dort;
+  } faelle[] = {{"01.02.2027", "01.02.2027", "02/01/2027"},
+                {"2027-05-06", "06.05.2027", "05/06/2027"},
+                {"02/13/2027", "13.02.2027", "02/13/2027"},
+                {"05/05/2027", "05.05.2027", "05/05/2027"},
+                {"03/04/2027", "03/04/2027", "03/04/2027"}};  // two days: it stays as it was written
+  for (const auto& f : faelle) {
+    dateiSicherErsetzen(werte, Bytes(xfdfSchreiben({{"hier", f.fremd}, {"dort", f.fremd}}, "x.pdf")));
     t->dateiAntwort({werte});
     e->befehlen("formular_importieren");
-    EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == hier; })) << fremd;
+    EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == f.hier && felder()[1]->wert == f.dort; })) << f.fremd;
   }
 }
 

@@ -208,6 +208,7 @@ void AnmerkungsMenue::angabenZeilen(const Ziel& z, Zeilen& aus) {
   if (auto ebene = befehlsZeile(z, "auswahl_ebene")) {
     ebene->id = "a_ebene";
     ebene->text = z.a->ebene.empty() ? tr("Ebene: keine") : tr("Ebene: {0}", {z.a->ebene});
+    ebene->aktiv = ebene->aktiv && !e->bearbeitung->ebenen().empty();
     aus.push_back(std::move(*ebene));
   }
 }

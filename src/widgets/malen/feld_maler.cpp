@@ -88,6 +88,13 @@ const std::vector<Balken>& balken(const std::string& inhalt, const std::string& 
   return da.emplace(schluessel, codeBalken(inhalt, art, breite, hoehe)).first->second;
 }
 
+// People scan codes from the screen, too.
+bool codeVeraltet(const SeitenEintrag& blatt, const FormFeld& feld, const std::vector<FormFeldPtr>& alle) {
+  if (feld.typ != FeldTyp::barcode) return false;
+  return !feld.quelle || !blatt.entfernteFelder.empty() || barcodeMarke(feld) != barcodeMarke(*feld.quelle) ||
+         std::ranges::any_of(alle, [](const FormFeldPtr& f) { return f->geaendert(); });
+}
+
 bool codeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& feld,
                const std::vector<FormFeldPtr>& alle) {
   constexpr double ueberlappung = 0.3;  // hides the gaps between bars
@@ -106,7 +113,7 @@ bool codeMalen(cairo_t* c, const Rechteck& r, double faktor, const FormFeld& fel
 }
 
 std::string aufforderung(const FormFeld& feld) {
-  if (feld.typ == FeldTyp::bild) return bildfeldLesen(feld.wert) ? tr("Bild gewählt") : tr("Bild antippen");
+  if (feld.typ == FeldTyp::bild) return feld.wert.empty() ? tr("Bild antippen") : tr("Bild gewählt");
   const CodeArt art = codeArtVon(feld.beschriftung);
   return tr("Barcode ({0}): antippen und Inhalt eingeben", {art == CodeArt::dataMatrix ? "DataMatrix"
                                                             : art == CodeArt::code128  ? "Code 128"
@@ -293,13 +300,15 @@ int felddrehung(const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFe
   return (drehung(s) - aufrecht - feld.drehung) & 3;
 }
 
-void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld, bool dunkel) {
+void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld,
+               const std::vector<FormFeldPtr>& alle, bool dunkel) {
   if (!feld.zuSehen()) return;
   const bool liste = feld.typ == FeldTyp::liste;
   const bool eintraege = liste && feld.quelle && feld.optionen != feld.quelle->optionen;
   const bool beschriftet =
       feld.typ == FeldTyp::schaltflaeche && feld.quelle && feld.beschriftung != feld.quelle->beschriftung;
-  const bool geaendert = feld.neu || (feld.istAuswahl() ? feld.an() != warAn(feld) : feld.geaendert());
+  const bool geaendert =
+      feld.neu || codeVeraltet(blatt, feld, alle) || (feld.istAuswahl() ? feld.an() != warAn(feld) : feld.geaendert());
   if (!geaendert && !feld.andersGross() && !eintraege && !beschriftet) return;
   const int gedreht = felddrehung(s, blatt, feld);
   const Rechteck ort = zuBildschirm(feld.rechteck, s);
@@ -339,7 +348,7 @@ void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, c
     case FeldTyp::optionsfeld:
       return inhaltMalen(c, r, schalterbild(feld, r.b / s.faktor, r.h / s.faktor));
     case FeldTyp::barcode:
-      if (codeMalen(c, r, s.faktor, feld, blatt.felder)) return;
+      if (codeMalen(c, r, s.faktor, feld, alle)) return;
       [[fallthrough]];
     case FeldTyp::bild:
       fuellen(c, r, LEER);

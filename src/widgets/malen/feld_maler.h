@@ -12,9 +12,10 @@ namespace ostrel {
 // How what the field shows lies on the screen: quarter turns, clockwise. New ones are upright until their
 // page is turned.
 int felddrehung(const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld);
-// What the page below does not show yet. Barcodes may show the values of the page's other fields.
+// What the page below does not show yet. `alle`: the fields whose values barcodes may show.
 // `dunkel`: the page is shown in night mode.
-void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld, bool dunkel);
+void feldMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld,
+               const std::vector<FormFeldPtr>& alle, bool dunkel);
 void feldHervorheben(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld);
 void feldToenen(cairo_t* c, const SeitenAnsicht& s, const FormFeld& feld);  // while reading: here one can type
 void feldGriffeMalen(cairo_t* c, const SeitenAnsicht& s, const PdfRechteck& feld, bool gross);

@@ -275,7 +275,7 @@ class VorschauZustand : public ZustandMit<SeitenVorschauArt> {
     if (!(ein().seite->width() > 0)) return;
     const SeitenAnsicht s{.seite = ein().seite, .rechteck = {0, 0, r.b, r.h}, .faktor = r.b / ein().seite->width()};
     if (const SeitenEintragPtr& e = ein().eintrag)
-      for (const FormFeldPtr& f : e->felder) feldMalen(c, s, *e, *f, ein().dunkel);
+      for (const FormFeldPtr& f : e->felder) feldMalen(c, s, *e, *f, e->felder, ein().dunkel);
     if (!ein().anmerkungen.empty()) anmerkungenMalen(c, s, ein().anmerkungen);
     if (_davor) flaecheMalen(c, _davor, r);
   }

@@ -103,14 +103,17 @@ Aufgabe<> berichten(Bericht b) {
   });
 }
 
-size_t gueltigeSignaturen(const Bytes& pdf) {
-  const auto alle = signaturenFinden(pdf);
-  return size_t(std::ranges::count_if(alle, [&](const auto& s) { return signaturPruefen(s, pdf).gueltig; }));
+bool brichtSignatur(const Bytes& alt, const Bytes& neu) {
+  const auto gilt = [&](const GefundeneSignatur& s) {
+    const SignaturPruefung p = signaturPruefen(s, alt);
+    return p.gueltig || !p.pruefbar;
+  };
+  return !neu.text().starts_with(alt.text()) && std::ranges::any_of(signaturenFinden(alt), gilt);
 }
 
 // Nobody is asked file by file: what somebody signed is not replaced by a copy on which the signature is broken.
 Aufgabe<> ersetzen(std::string pfad, Bytes alt, Bytes neu) {
-  if (co_await imHintergrund([=] { return gueltigeSignaturen(neu) < gueltigeSignaturen(alt); }))
+  if (co_await imHintergrund([=] { return brichtSignatur(alt, neu); }))
     throw ZustandFehler(tr("Signatur wird ungültig"));
   if (co_await offenerTab(pfad))
     throw ZustandFehler(tr("{0} ist in einem anderen Tab geöffnet", {DateiAktionen::dateiname(pfad)}));

@@ -256,7 +256,7 @@ TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
   t->tippe("muster_ok");
   fertig();
   EXPECT_EQ(marken(), 1u);
-  EXPECT_NE(t->text("meldung_text").find("anderen Akzenten"), std::string::npos) << t->text("meldung_text");
+  EXPECT_NE(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
 }
 
 // Stamps that name who approved a document have no text but their picture's.

@@ -54,7 +54,7 @@ std::string uebergangen(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Nicht durchsucht: Seite {0}"), seiten);
 }
 std::string andereAkzente(const std::set<int>& seiten) {
-  return aufSeiten(trSpaeter("Mit anderen Akzenten geschrieben und nicht vorgemerkt: Seite {0}"), seiten);
+  return aufSeiten(trSpaeter("Ähnlich geschrieben und nicht vorgemerkt: Seite {0}"), seiten);
 }
 
 }  // namespace
@@ -145,7 +145,7 @@ std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
   return kommentare;
 }
 
-// Pages whose fields and comments tell the term with other accents.
+// Pages whose fields and comments tell the term in another spelling.
 std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff) const {
   const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)));
   Flaechen flaechen;

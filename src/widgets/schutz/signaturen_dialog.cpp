@@ -36,7 +36,9 @@ std::string signierZeit(const std::string& geschrieben) {
 std::string angaben(const SignaturBefund& b) {
   const GefundeneSignatur& s = b.signatur;
   std::vector<std::string> zeilen;
-  if (!b.pruefung.gueltig) {
+  if (!b.pruefung.pruefbar) {
+    zeilen.push_back(tr("Nicht prüfbar: {0}", {b.pruefung.fehler}));
+  } else if (!b.pruefung.gueltig) {
     zeilen.push_back(tr("UNGÜLTIG: {0}", {b.pruefung.fehler}));
   } else {
     zeilen.push_back(tr("Signatur gültig{0}", {b.pruefung.pades ? " (PAdES)" : ""}));
@@ -58,8 +60,9 @@ std::string angaben(const SignaturBefund& b) {
 // Valid speaks of what was signed. Whoever added something later may have signed it himself: that is no forgery, but
 // worth a look.
 Knoten zeichen(const SignaturBefund& b) {
-  if (!b.pruefung.gueltig || b.signatur.inhaltAnders) return Symbol("schild_x", 32).klasse("fehler");
-  return Symbol(b.signatur.bisZumEnde ? "siegel_haken" : "warnung", 32).klasse("warnung");
+  const bool offen = !b.pruefung.pruefbar;
+  if ((!b.pruefung.gueltig && !offen) || b.signatur.inhaltAnders) return Symbol("schild_x", 32).klasse("fehler");
+  return Symbol(b.signatur.bisZumEnde && !offen ? "siegel_haken" : "warnung", 32).klasse("warnung");
 }
 
 Knoten eintrag(const SignaturBefund& b) {

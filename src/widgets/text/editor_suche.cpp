@@ -45,7 +45,7 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
         seiten.insert(seite);
     if (!seiten.empty()) return tr("in Formularfeldern: Seite {0}", {nummern(seiten)});
     const std::set<int>& akzente = s().treffer()->andereAkzente();
-    return akzente.empty() ? tr("kein Treffer") : tr("mit anderen Akzenten: Seite {0}", {nummern(akzente)});
+    return akzente.empty() ? tr("kein Treffer") : tr("ähnlich geschrieben: Seite {0}", {nummern(akzente)});
   }
 
   Knoten zaehler() {
@@ -103,6 +103,11 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
         suche->mitErsetzenZeigen();
         return true;
       }
+      if (t.unten && t.ist("Tab") && suche->ersetzenOffen()) {  // Enter goes through the hits
+        suche->ersatzFokus.nehmen();
+        suche->ersatz.allesAuswaehlen();
+        return true;
+      }
       return false;
     };
     return Zeile(
@@ -144,6 +149,7 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     const auto ersetzen = [&e](const char* befehl) { return [&e, befehl] { e.befehlen(befehl); }; };
     return Zeile(
         {Eingabe({.steuerung = s().ersatz,
+                  .fokus = s().ersatzFokus,
                   .platzhalter = tr("Ersetzen durch …"),
                   .symbol = "suchen_ersetzen",
                   .beiEnter = [&e](std::string) { e.befehlen("ersetzen_einzeln"); },

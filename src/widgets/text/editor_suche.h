@@ -28,7 +28,7 @@ class EditorSuche : public EditorTeil {
   bool aktuell() const;                          // all hits are found, in the pages as they are shown now
 
   const TextSteuerung text, ersatz;
-  const FokusGriff fokus;
+  const FokusGriff fokus, ersatzFokus;
   const ErsetzenOptionen& optionen() const { return _optionen; }
   const std::shared_ptr<TextSuche>& treffer() const { return e->suche; }
   std::optional<int> wartenderTreffer;  // after a replacement: the hit to go to once the page is there again

@@ -245,6 +245,22 @@ TEST_F(TextAufSeiten, AnAddressGetsALongerLine) {
   EXPECT_NE(seitentext().find("Hauptstr. 12\r\nHinterhaus\r\n70173"), std::string::npos) << seitentext();
 }
 
+// One typed unseen, beyond both edges of the paper.
+TEST_F(TextAufSeiten, ACentredLineBreaksOnThePaperWhileItGrows) {
+  neu(testPdf({{"BT /F1 18 Tf 147.2 560 Td (Konzert im Advent) Tj ET "
+                "BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
+                "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden.) Tj ET",
+                "/MediaBox [0 0 450 610]"}}));
+  schreibenBei({200, 565});
+  t->taste("Ende");
+  t->schreibe(" mit Werken von Schütz, Bach und Händel in der Stadtkirche");
+  const Rechteck feld = t->ort("text_seite"), papier = e->betrachter.seitenAnsicht(0)->rechteck;
+  EXPECT_GT(feld.h, 40) << "two lines";
+  EXPECT_LT(feld.b, papier.b);
+  t->taste("Escape");
+  fertig();
+}
+
 TEST_F(TextAufSeiten, TypingBringsTheTextBackIntoView) {
   schreibenBei({100, 405});
   e->betrachter.zoomen(5, {}, 0);

@@ -43,6 +43,13 @@ AnmerkungPtr umMitte(const Anmerkung& a, const std::function<PdfPunkt(PdfPunkt)>
   });
 }
 
+// Pictures turn with what was drawn on them, as far as they can: by whole quarters.
+AnmerkungPtr bildGedreht(const Anmerkung& a, const Drehung& drehung) {
+  if (!drehung.recht) return a.shared_from_this();
+  const int viertel = int(std::lround(-drehung.sinus + (drehung.cosinus < 0 ? 2 : 0)));
+  return umMitte(a, drehung)->kopie([&](AnmerkungsDaten& k) { k.drehung = (k.drehung + viertel) & 3; });
+}
+
 PdfPunkt ortVon(const Anmerkung& a) {
   return a.hatPfeilspitze() ? a.punkte[1] : platzVon({a.shared_from_this()}).mitte();  // it points there
 }
@@ -149,8 +156,13 @@ PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle) {
 
 std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad) {
   if (!std::isfinite(grad)) return alle;
+  const Drehung drehung(grad);
   return alsEines(
-      alle, [=](const Anmerkung& a) { return gedrehtUmGrad(a, grad); }, Drehung(grad));
+      alle,
+      [&](const Anmerkung& a) {
+        return a.art == AnmerkungsArt::bild ? bildGedreht(a, drehung) : gedrehtUmGrad(a, grad);
+      },
+      drehung);
 }
 
 std::vector<AnmerkungPtr> zusammenGespiegelt(const std::vector<AnmerkungPtr>& alle, bool waagrecht) {

@@ -43,6 +43,16 @@ TEST(AnmerkungAnordnen, SeveralTurnAsOne) {
   EXPECT_EQ(neu[2], fest);
 }
 
+TEST(AnmerkungAnordnen, PicturesTurnWithWhatWasDrawnOnThem) {
+  const AnmerkungPtr bild = eine(Art::bild, {{0, 40}, {100, 0}}), riss = eine(Art::linie, {{10, 10}, {20, 10}});
+  for (const int viertel : {1, 2, 3}) {
+    const auto neu = zusammenGedreht({bild, riss}, 90 * viertel);
+    const PdfPunkt ecke = bild->inhaltPunkt(0, 0), ecke2 = neu[0]->inhaltPunkt(0, 0);  // of the picture itself
+    EXPECT_NEAR(abstand(ecke2, neu[1]->punkte[0]), abstand(ecke, riss->punkte[0]), 1e-9) << viertel;
+    EXPECT_NEAR(abstand(ecke2, neu[1]->punkte[1]), abstand(ecke, riss->punkte[1]), 1e-9) << viertel;
+  }
+}
+
 TEST(AnmerkungAnordnen, MirroredDistancesKeepTheirSide) {
   const AnmerkungPtr unten = neueAnmerkung({.art = Art::messung,
                                             .punkte = {{0, 0}, {100, 0}},

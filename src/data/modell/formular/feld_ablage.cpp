@@ -93,7 +93,8 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
   for (size_t i = 0; i < kopien.size(); ++i) mitkopiert.try_emplace(vorbilder[i]->name, kopien[i]->name);
   for (const FormFeldPtr& f : seite) orte.try_emplace(f->name, f->rechteck);
   for (size_t i = 0; i < kopien.size(); ++i) {
-    if (!kopien[i]->berechnung) continue;
+    const bool code = kopien[i]->typ == FeldTyp::barcode;
+    if (!kopien[i]->berechnung && !code) continue;
     const PdfPunkt weg = kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
     const auto entsprechend = [&](const std::string& quelle) {
       if (const auto da = mitkopiert.find(quelle); da != mitkopiert.end()) return da->second;
@@ -110,6 +111,7 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
       });
     };
     kopien[i] = kopien[i]->kopie([&](FeldDaten& f) {
+      if (code) return void(std::ranges::transform(f.optionen, f.optionen.begin(), entsprechend));
       std::vector<std::string>& quellen = f.berechnung->felder;
       const bool weniger = std::erase_if(quellen, fehlt) > 0;
       for (std::string& quelle : quellen) quelle = entsprechend(quelle);
@@ -117,6 +119,29 @@ std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbi
     });
   }
   return kopien;
+}
+
+std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,
+                                                        const std::vector<FormFeldPtr>& kopien,
+                                                        const std::vector<FormFeldPtr>& seite) {
+  std::map<FormFeldPtr, FormFeldPtr> aus;
+  for (size_t i = 0; i < kopien.size(); ++i) {
+    const std::string& alt = vorbilder[i]->name;
+    const PdfPunkt weg = kopien[i]->rechteck.mitte() - vorbilder[i]->rechteck.mitte();
+    const auto haelt = [&](const FormFeldPtr& f) {
+      return f->typ == FeldTyp::barcode && std::ranges::count(f->optionen, alt) > 0;
+    };
+    for (const FormFeldPtr& code : seite) {
+      if (!haelt(code)) continue;
+      const PdfRechteck dort = code->rechteck.verschoben(weg.x, weg.y);
+      for (const FormFeldPtr& f : seite) {
+        if (f == code || !haelt(f) || !f->rechteck.ungefaehr(dort, NAH)) continue;
+        FormFeldPtr& neu = aus.try_emplace(f, f).first->second;
+        neu = neu->kopie([&](FeldDaten& d) { std::ranges::replace(d.optionen, alt, kopien[i]->name); });
+      }
+    }
+  }
+  return aus;
 }
 
 std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr>& vorbilder,

@@ -20,7 +20,8 @@ FormFeldPtr ortVon(const FormFeld& feld, const FormFeld& ort);
 FormFeldPtr feldKopie(const FormFeld& feld, std::string name, PdfPunkt versatz);  // a new field, and empty
 
 // A copied total adds up the fields that stand to it as the old ones stood to the original: those copied with it, or
-// those that are there on its page. What its new document does not have (`vorhandene`) it goes without.
+// those that are there on its page. A barcode holds them. What its new document does not have (`vorhandene`) it goes
+// without.
 std::vector<FormFeldPtr> mitEigenenQuellen(const std::vector<FormFeldPtr>& vorbilder, std::vector<FormFeldPtr> kopien,
                                            const std::vector<FormFeldPtr>& seite, const Feldnamen& vorhandene);
 
@@ -31,6 +32,11 @@ std::map<FormFeldPtr, FormFeldPtr> mitNeuenQuellen(const std::vector<FormFeldPtr
                                                    const std::vector<FormFeldPtr>& kopien,
                                                    const std::vector<FormFeldPtr>& seite,
                                                    const std::vector<FormFeldPtr>* anderswo = nullptr);
+
+// So do the barcodes of the page that were copied before the fields that they hold.
+std::map<FormFeldPtr, FormFeldPtr> codesMitNeuenFeldern(const std::vector<FormFeldPtr>& vorbilder,
+                                                        const std::vector<FormFeldPtr>& kopien,
+                                                        const std::vector<FormFeldPtr>& seite);
 
 // The clipboard for fields, shared by all open documents.
 class FeldAblage {

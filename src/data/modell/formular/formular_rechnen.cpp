@@ -1,8 +1,10 @@
 #include "data/modell/formular/formular_rechnen.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <numeric>
 #include <set>
 #include <unordered_map>
@@ -49,6 +51,14 @@ std::optional<Betrag> betragIn(const FormFeld& feld, const std::string& wert) {
   if (feld.formatArt == "prozent" && betrag->einheit == "%") betrag->wert /= 100;
   betrag->dezimal = istZahlenfeld(feld) ? dezimalzeichen(feld) : '\0';
   return betrag;
+}
+
+// As one works it out on paper. Binary numbers miss half a cent by a hair: 11 × 0,015 is 0,165, and a bill says 0,17.
+double genau(double zahl) {
+  constexpr int ZIFFERN = 15;
+  char puffer[32];
+  const auto r = std::to_chars(puffer, std::end(puffer), zahl, std::chars_format::general, ZIFFERN);
+  return zahlLesen({puffer, r.ptr}).value_or(zahl);
 }
 
 double ergebnis(const std::string& art, const std::vector<double>& zahlen) {
@@ -162,7 +172,7 @@ std::optional<std::string> berechnet(const Rechenblatt& blatt, const FormFeld& z
   const char dezimal = dezimalzeichenAus(betraege, Sprache::dezimalzeichen()[0]);
   std::vector<double> zahlen;
   for (const Betrag& b : betraege) zahlen.push_back(b.mit(dezimal).wert);
-  const double zahl = ergebnis(ziel.berechnung->art, zahlen);
+  const double zahl = genau(ergebnis(ziel.berechnung->art, zahlen));
   if (!std::isfinite(zahl)) return "";
   return stellen(ziel) ? zahlFuer(ziel, *stellen(ziel), zahl) : mitZeichen(zahlText(zahl, 2), dezimal);
 }
@@ -324,7 +334,7 @@ std::string gezeigterWert(const FormFeld& feld) {
   if (!betrag) return feld.auswahlText(feld.wert);
   const bool prozent = feld.formatArt == "prozent";
   std::string zahl =
-      mitZeichen(festText(std::fabs(betrag->wert) * (prozent ? 100 : 1), *stellen(feld)), dezimalzeichen(feld));
+      mitZeichen(festText(genau(std::fabs(betrag->wert) * (prozent ? 100 : 1)), *stellen(feld)), dezimalzeichen(feld));
   const char* gruppe = feld.trenner == 0 ? "," : feld.trenner == 2 ? "." : feld.trenner == 4 ? "'" : "";
   for (size_t i = std::min(zahl.find(dezimalzeichen(feld)), zahl.size()); i > 3;) zahl.insert(i -= 3, gruppe);
   const bool minus = betrag->wert < 0 && zahl.find_first_of("123456789") != std::string::npos;
@@ -366,7 +376,10 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   if (feld.maximum && zahl > *feld.maximum)
     return {trSpaeter("Der Wert darf höchstens {0} sein"), {grenzeText(feld, *feld.maximum)}, eingabe};
   // The format rounds what is shown, never what was typed: 12000 pieces at 0,035 are 420.
-  if (const auto n = stellen(feld)) return {"", {}, zahlFuer(feld, std::max(*n, gemeint.stellen), zahl)};
+  const std::string ziffern = zahlText(gemeint.wert, gemeint.stellen);
+  const size_t punkt = ziffern.find('.');
+  const int getippte = punkt == std::string::npos ? 0 : int(ziffern.size() - punkt - 1);
+  if (const auto n = stellen(feld)) return {"", {}, zahlFuer(feld, std::max(*n, getippte), zahl)};
   return {"", {}, getippt};
 }
 

@@ -113,6 +113,8 @@ TEST(Rechnen, Summen) {
       {"SUM", "", "x", "", ""},
       {"AVG", "2", "x", "4", "3"},
       {"PRD", "2", "3", "0,5", "3"},
+      {"PRD", "11", "0,015", "1", "0,17"},
+      {"PRD", "15", "3,7", "0,01", "0,56"},
       {"MIN", "2", "-3", "", "-3"},
       {"MAX", "2", "-3", "", "2"},
   };
@@ -232,7 +234,10 @@ TEST(Rechnen, TheFieldsFormatDecides) {
       {{.formatArt = "prozent", .nachkomma = 1}, "7,5", "0.075", "7,5%", "7,5%"},
       {{.nachkomma = 3}, "1.234", "1234,000", "1234,000", "1234,000"},
       {{.formatArt = "euro", .waehrung = " €"}, "0,035", "0,035", "0,04 €", "0,035"},
+      {{.formatArt = "euro", .waehrung = " €"}, "12,500", "12,50", "12,50 €", "12,50"},
+      {{.nachkomma = 0}, "12,000", "12", "12", "12"},
       {{.formatArt = "prozent", .nachkomma = 0}, "8,25", "0.0825", "8%", "8,25%"},
+      {{.formatArt = "prozent", .nachkomma = 1}, "7,15", "0.0715", "7,2%", "7,15%"},
       {{.formatArt = "uhrzeit", .zeitmuster = "HH:MM:ss"}, "14:30:55", "14:30:55", "14:30:55", "14:30:55"},
       {{.formatArt = "uhrzeit", .zeitmuster = "h:MM tt"}, "2:30 pm", "2:30 pm", "2:30 pm", "2:30 pm"},
       {{.nachkomma = 2}, "(250.00)", "-250,00", "-250,00", "-250,00"},
@@ -429,6 +434,22 @@ TEST(FeldAblage, CopiedTotalsRestOnTheirOwnRow) {
                 ->berechnung->felder,
             std::vector<std::string>{"Preis1"})
       << "once";
+}
+
+// Ten badges on a sheet, each with a code of its name.
+TEST(FeldAblage, CopiedCodesHoldTheirOwnNames) {
+  const FormFeldPtr name = neuesFeld({.name = "Name", .rechteck = {0, 100, 50, 120}}),
+                    code = neuesFeld({.name = "Code",
+                                      .typ = FeldTyp::barcode,
+                                      .rechteck = {60, 80, 100, 120},
+                                      .optionen = {"Name", "Verein"}});
+  const FormFeldPtr name1 = feldKopie(*name, "Name1", {0, -50}), code1 = feldKopie(*code, "Code1", {0, -50});
+  const std::vector<std::string> eigene{"Name1", "Verein"};
+  EXPECT_EQ(mitEigenenQuellen({name, code}, {name1, code1}, {name, code}, {})[1]->optionen, eigene);
+  EXPECT_EQ(mitEigenenQuellen({code}, {code1}, {name, code, name1}, {})[0]->optionen, eigene);
+  const auto danach = codesMitNeuenFeldern({name}, {name1}, {name, code, code1});
+  ASSERT_EQ(danach.size(), 1u);
+  EXPECT_EQ(danach.at(code1)->optionen, eigene);
 }
 
 // An order form: its total was copied down before the quantities, and gets another line a week later.

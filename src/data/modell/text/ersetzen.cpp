@@ -53,6 +53,8 @@ struct MitZeichen {
 
   // What stands there when this match is replaced, without the signs; nothing when it would concern one.
   std::optional<std::u16string> ersetzt(const TextStelle& t, std::u16string_view ersatz) const {
+    const auto von = fremd.begin() + long(t.von), bis = fremd.begin() + long(t.bis);
+    if (std::find(von, bis, false) == bis) return {};  // the signs are texts themselves
     const std::u16string_view alt = std::u16string_view(text).substr(t.von, t.bis - t.von);
     std::u16string neu = mitSeinenLeeren(alt, std::u16string(ersatz));
     const size_t kurz = std::min(alt.size(), neu.size());

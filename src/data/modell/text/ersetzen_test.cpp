@@ -56,6 +56,8 @@ TEST(Ersetzen, AroundRaisedSigns) {
     EXPECT_EQ(neu.text, f.neu) << f.begriff;
     EXPECT_EQ(neu.stellen, f.stellen) << f.begriff;
   }
+  // The signs of a menu tell its allergens. They are texts themselves.
+  EXPECT_EQ(allesErsetzen("Linseneintopf", {{13, "a,c"}}, muster("a,c"), "a,c,l").stellen, 0);
   EXPECT_EQ(einenErsetzen(text, zeichen, muster("m²"), "cm²", 0), "ab 120 cm je Raum, 5 m hoch");
   EXPECT_EQ(trefferZahl(text, zeichen, muster("m²")), 1);
 }

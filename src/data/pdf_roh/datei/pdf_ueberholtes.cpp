@@ -22,6 +22,14 @@ bool hatText(const PdfWert& w, std::string_view schluessel = {}) {
          std::ranges::any_of(w.eintraege(), [](const auto& e) { return hatText(e.second, e.first); });
 }
 
+// The photo of a field hangs on the field's picture.
+bool zeigtBild(const PdfDatei& datei, const PdfWert& w) {
+  if (!w.istStrom()) return false;
+  const PdfWert dict = w.stromDict();
+  return datei.wert(dict, "/Subtype").istName("/Image") ||
+         !datei.dict(datei.dict(dict["/Resources"])["/XObject"]).eintraege().empty();
+}
+
 struct Gehalt {
   std::set<std::string> texte{};
   std::set<int> verweise{};
@@ -60,7 +68,8 @@ std::vector<PdfRoh::Spanne> signierteBereiche(const PdfDatei& datei) {
 
 }  // namespace
 
-// The file's own objects from which changes took text, and what hung on them alone: the pictures of fields, for one.
+// The file's own objects from which changes took text or pictures, and what hung on them alone: the pictures of fields,
+// for one.
 std::unordered_set<int> PdfRoh::ueberholteObjekte() const {
   std::unordered_set<int> weg;
   std::vector<int> offen;
@@ -73,7 +82,9 @@ std::unordered_set<int> PdfRoh::ueberholteObjekte() const {
   for (const auto& [n, neu] : _aenderungen)
     std::ranges::set_difference(gehalt(_datei->objekt(n)).verweise, gehalt(neu.lesen()).verweise,
                                 std::back_inserter(offen));
-  const auto sagtEtwas = [&](int n) { return hatText(_datei->objekt(n)); };  // a text can be an object of its own
+  const auto sagtEtwas = [&](int n) {  // a text can be an object of its own
+    return hatText(_datei->objekt(n)) || zeigtBild(*_datei, _datei->objekt(n));
+  };
   if (offen.empty() || (weg.empty() && std::ranges::none_of(offen, sagtEtwas))) return weg;
   const std::vector<bool> da = erreichbare(true);
   while (!offen.empty()) {

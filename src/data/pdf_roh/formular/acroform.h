@@ -86,6 +86,7 @@ class AcroForm {
   PdfWert bild(Groesse g, const std::string& inhalt, PdfWert eigene = {});
   static PdfWert normal(PdfWert bild) { return PdfWert::dict({{"/N", std::move(bild)}}); }
   PdfWert bildAussehen(Groesse g, const std::string& wert);
+  PdfWert altesFoto(const FormFeld& f) const;
   PdfWert schalterBilder(const FormFeld& feld, Groesse g, const PdfWert& an);
 
   // Changes to existing fields.

@@ -59,6 +59,14 @@ PdfWert AcroForm::bildAussehen(Groesse g, const std::string& wert) {
               PdfWert::dict({{"/XObject", PdfWert::dict({{"/Bild", PdfWert::verweis(jpeg)}})}}));
 }
 
+// A field that was cut and is back: its photo is in the file alone.
+PdfWert AcroForm::altesFoto(const FormFeld& f) const {
+  const PdfDatei& datei = roh.datei();
+  for (const int n : datei.mitSchluessel("/OstrelBildfeld"))
+    if (const PdfWert alt = datei.objekt(n); datei.feldname(alt) == f.vorlage && alt.hat("/AP")) return alt["/AP"];
+  return {};
+}
+
 PdfWert AcroForm::schalterBilder(const FormFeld& feld, Groesse g, const PdfWert& an) {
   const FeldBilder bilder{feld, g.breite, g.hoehe};
   const bool rund = bilder.feld.typ == FeldTyp::optionsfeld;
@@ -212,6 +220,8 @@ void AcroForm::inhaltSetzen(PdfWert& d, const FormFeld& f, Groesse g) {
       d.setzen("/MK", PdfWert::dict({{"/BC", farbliste(grau)}}));
       d.setzen("/OstrelBildfeld", PdfWert::bytes("1"));
       d.setzen("/AP", normal(bildAussehen(g, f.wert)));
+      if (!f.wert.empty() && !bildfeldLesen(f.wert))
+        if (PdfWert foto = altesFoto(f); !foto.istNull()) d.setzen("/AP", std::move(foto));
       return;
     case FeldTyp::barcode:
       art("/Btn", druckknopf | nurLesen);

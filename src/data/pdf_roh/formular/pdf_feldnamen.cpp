@@ -73,6 +73,19 @@ bool anpassen(const PdfRoh& roh, PdfWert& wert, const Namen& namen, int tiefe = 
   return anders;
 }
 
+// Barcodes list the fields that they hold, one a line below their kind.
+void codesUmbenennen(PdfRoh& roh, const Namen& namen) {
+  constexpr const char* MARKE = "/OstrelBarcode";
+  const bool nurNeues = std::exchange(roh.nurNeues, false);
+  const std::vector<int> codes = roh.mitSchluessel(MARKE);
+  roh.nurNeues = nurNeues;
+  for (const int n : codes) {
+    std::vector<std::string> zeilen = geteilt(roh.wert(roh.objekt(n), MARKE).text(), "\n");
+    for (size_t i = 1; i < zeilen.size(); ++i) zeilen[i] = neuerName(zeilen[i], namen).value_or(zeilen[i]);
+    roh.setzen(n, MARKE, PdfWert::text(verbunden(zeilen, "\n")));
+  }
+}
+
 }  // namespace
 
 std::vector<int> oberfelder(const PdfObjekte& roh) {
@@ -122,6 +135,7 @@ void feldnamenFreimachen(PdfRoh& roh, const std::set<std::string>& vergeben) {
   for (const std::string& name : eigene)
     if (!name.empty()) namen.try_emplace(name, name);
   skripteUmbenennen(roh, namen);
+  codesUmbenennen(roh, namen);
 }
 
 void skripteUmbenennen(PdfRoh& roh, const Namen& namen) {

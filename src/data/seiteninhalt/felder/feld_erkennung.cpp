@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "grund/text.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 
@@ -420,7 +421,7 @@ class Suche {
     for (const Fund& f : gereiht()) {
       const bool haken = f.typ == FeldTyp::kontrollkaestchen;
       std::string name = feldname(f.name ? *f.name : beschriftung(_text, f.rechteck, felder, _s.senkrechte, haken));
-      if (name.empty()) name = haken ? "Kontrollkästchen" : "Textfeld";
+      if (name.empty()) name = haken ? tr("Kontrollkästchen") : tr("Textfeld##Formular");
       const std::string grundname = name;
       for (int n = 2; !vergeben.insert(name).second; ++n) name = grundname + " " + std::to_string(n);
       aus.push_back({f.typ, f.rechteck, std::move(name)});

@@ -5,6 +5,7 @@
 
 #include <array>
 #include <bitset>
+#include <charconv>
 #include <cmath>
 #include <map>
 #include <memory>
@@ -79,6 +80,21 @@ struct Kodierung {
   bool symbole = false;
   std::string basis{};  // as the file names it, if it does
 };
+
+// Fonts do not share these names: newer ones call "afii10017" "uni0410". 0: no such name.
+char32_t buchstabeNamens(std::string_view name) {
+  constexpr std::u32string_view gross = U"АБВГДЕЁЖЗИЙКЛМНОПРСТУФХЦЧШЩЪЫЬЭЮЯҐЂЃЄЅІЇЈЉЊЋЌЎ";
+  constexpr std::u32string_view klein = U"абвгдеёжзийклмнопрстуфхцчшщъыьэюяґђѓєѕіїјљњћќў";
+  constexpr size_t abGross = 10017, abKlein = 10065;
+  const bool kyrillisch = name.starts_with("afii");
+  size_t zahl = 0;
+  if (!kyrillisch && !name.starts_with("uni")) return name == "space" ? U' ' : name == "hyphen" ? U'-' : 0;
+  const char* ende = name.data() + name.size();
+  if (std::from_chars(name.data() + (kyrillisch ? 4 : 3), ende, zahl, kyrillisch ? 10 : 16).ptr != ende) return 0;
+  if (!kyrillisch) return name.size() == 7 ? char32_t(zahl) : 0;
+  if (zahl >= abKlein) return zahl - abKlein < klein.size() ? klein[zahl - abKlein] : 0;
+  return zahl >= abGross && zahl - abGross < gross.size() ? gross[zahl - abGross] : 0;
+}
 
 void reihenLesen(std::span<const Reihe> reihen, Kodierung& k) {
   for (const Reihe& r : reihen) {
@@ -186,10 +202,9 @@ class Leihschrift {
   std::optional<hb_codepoint_t> glyphe(const Kodierung& k, size_t code) const {
     hb_codepoint_t g = 0;
     const std::string& name = k.namen[code];
-    const bool da = name.empty()
-                        ? k.zeichen[code] != 0 && hb_font_get_nominal_glyph(_schrift.get(), k.zeichen[code], &g)
-                        : hb_font_get_glyph_from_name(_schrift.get(), name.data(), int(name.size()), &g);
-    return da ? std::optional(g) : std::nullopt;
+    if (!name.empty() && hb_font_get_glyph_from_name(_schrift.get(), name.data(), int(name.size()), &g)) return g;
+    const char32_t zeichen = name.empty() ? k.zeichen[code] : buchstabeNamens(name);
+    return zeichen && hb_font_get_nominal_glyph(_schrift.get(), zeichen, &g) ? std::optional(g) : std::nullopt;
   }
   double breite(hb_codepoint_t g) const { return tausendstel(hb_font_get_glyph_h_advance(_schrift.get(), g)); }
   std::string name(hb_codepoint_t g) const {

@@ -61,6 +61,8 @@ TEST(SchriftenEinbetten, AndereLesenDasselbe) {
       {"/Subtype /Type1 /BaseFont /Helvetica /Encoding /WinAnsiEncoding", "Summe\\t12\\r", "Summe 12"},
       {"/Subtype /TrueType /BaseFont /Arial /Encoding /WinAnsiEncoding /FirstChar 65 /LastChar 66 /Widths [667 667]",
        "ABBA\\tABBA", "ABBA ABBA"},
+      {"/Subtype /Type1 /BaseFont /Helvetica /Encoding << /Differences [65 /afii10036 /uni0436 /afii10066] >>", "ABC",
+       "Тжб"},
   };
   for (const auto& f : faelle) {
     SCOPED_TRACE(f.schrift);

@@ -7,6 +7,7 @@
 
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/text/textzeilen.h"
+#include "data/seiteninhalt/text/zeilensystem.h"
 #include "engine/arbeiter.h"
 
 namespace ostrel {
@@ -33,23 +34,47 @@ struct FruehererZusatz {
   Textstuecke stuecke{};  // without their objects: the page may be closed
   uint32_t farbe = 0;
   bool beiwerk = false;  // marked as we mark them
+  bool eigener = false;  // … and in a font that we have brought
+
+  // From the beginning of a new one at this place, along its line and above it; nothing: it runs another way.
+  std::optional<PdfPunkt> abstand(const PdfMatrix& ort) const {
+    const PdfMatrix& m = stuecke.front().matrix;
+    const PdfPunkt weg{m.e - ort.e, m.f - ort.f};
+    if ((m.a * ort.a + m.b * ort.b) / std::hypot(m.a, m.b) <= 0.999) return {};
+    return PdfPunkt{weg.x * ort.a + weg.y * ort.b, weg.y * ort.a - weg.x * ort.b};
+  }
 
   bool liegtAn(const Zusatzzeile& neu, const PdfMatrix& ort) const {
     constexpr double UNGENAU = 0.5, SCHRIFTHOEHE = 0.7;
-    const Textstueck& s = stuecke.front();
-    const PdfPunkt weg{s.matrix.e - ort.e, s.matrix.f - ort.f};
-    const double gleich = (s.matrix.a * ort.a + s.matrix.b * ort.b) / std::hypot(s.matrix.a, s.matrix.b);
     const bool links = neu.lage == ZusatzLage::obenLinks || neu.lage == ZusatzLage::untenLinks;
     const bool rechts = neu.lage == ZusatzLage::obenRechts || neu.lage == ZusatzLage::untenRechts;
     const double laenger = (kasten(stuecke).breite() - neu.breite) * (links ? 0 : rechts ? 1 : 0.5);
-    return gleich > 0.999 &&
-           std::fabs(weg.y * ort.a - weg.x * ort.b) < UNGENAU + SCHRIFTHOEHE * std::fabs(s.groesse - neu.groesse) &&
-           std::fabs(weg.x * ort.a + weg.y * ort.b + laenger) < UNGENAU + neu.groesse / 4;
+    const auto weg = abstand(ort);
+    return weg && std::fabs(weg->y) < UNGENAU + SCHRIFTHOEHE * std::fabs(stuecke.front().groesse - neu.groesse) &&
+           std::fabs(weg->x + laenger) < UNGENAU + neu.groesse / 4;
   }
 
-  bool sagtDasselbe(const Zusatzzeile& neu) const {
+  bool verdeckt(const Zusatzzeile& neu) const {
+    const auto weg = abstand(neu.ort());
+    return weg && std::fabs(weg->y) < std::max(stuecke.front().groesse, neu.groesse) && weg->x < neu.breite &&
+           weg->x + kasten(stuecke).breite() > 0;
+  }
+
+  // Its corner or edge of the page, which stays when the page is cropped or gets another size.
+  ZusatzLage lage(const PdfRechteck& sichtbares) const {
+    const PdfRechteck seite = Zeilensystem::von(stuecke.front()).hin.rahmen(sichtbares), hier = kasten(stuecke);
+    const PdfPunkt m = seite.mitte(), h = hier.mitte();
+    if (std::hypot(h.x - m.x, h.y - m.y) < std::min(sichtbares.breite(), sichtbares.hoehe()) / 4)
+      return ZusatzLage::mitte;
+    const double links = hier.links - seite.links, rechts = seite.rechts - hier.rechts;
+    const int spalte = 2 * links < rechts ? 0 : 2 * rechts < links ? 2 : 1;
+    return ZusatzLage(int(h.y > m.y ? ZusatzLage::obenLinks : ZusatzLage::untenLinks) + spalte);
+  }
+
+  bool sagtDasselbe(const Zusatzzeile& neu, const PdfRechteck& sichtbares) const {
     if (ohneZahlen(text) != ohneZahlen(neu.text)) return false;
     if (!beiwerk) return liegtAn(neu, neu.ort(0, 0));  // the page's own number may stand near, and stays
+    if (eigener && lage(sichtbares) == neu.lage) return true;
     for (int drehung = 0; drehung < 4; ++drehung)
       for (int zeile = 0; zeile < ZEILEN; ++zeile)
         if (liegtAn(neu, neu.ort(drehung, zeile))) return true;
@@ -62,14 +87,17 @@ bool schliesstAn(const Textstueck& a, const Textstueck& b) {
          std::fabs(b.kasten.links - a.kasten.rechts) < a.groesse;
 }
 
-std::vector<FruehererZusatz> fruehereZusaetze(const Inhaltsseite& seite) {
+std::vector<FruehererZusatz> fruehereZusaetze(const Inhaltsseite& seite, const std::vector<PdfWert>& unsere) {
   const Objekttexte texte(seite.griff.get(), Objekttexte::Lesart::lesbar);
   std::vector<FruehererZusatz> aus;
   for (const Textstueck& s : texte.stuecke()) {
-    const bool beiwerk = std::ranges::any_of(seite.strom->objekte[size_t(s.index)].offen,
-                                             [&](const auto& m) { return seite.strom->text(m.ort) == BEIWERK; });
-    if (!beiwerk || aus.empty() || !aus.back().beiwerk || !schliesstAn(aus.back().stuecke.back(), s))
+    const Malobjekt& o = seite.strom->objekte[size_t(s.index)];
+    const bool beiwerk =
+        std::ranges::any_of(o.offen, [&](const auto& m) { return seite.strom->text(m.ort) == BEIWERK; });
+    if (!beiwerk || aus.empty() || !aus.back().beiwerk || !schliesstAn(aus.back().stuecke.back(), s)) {
       aus.emplace_back().beiwerk = beiwerk;
+      aus.back().eigener = beiwerk && o.schrift && std::ranges::find(unsere, o.schrift->dict) != unsere.end();
+    }
     aus.back().text += texte.von(s.objekt);
     aus.back().stuecke.push_back(s);
     unsigned r = 0, g = 0, b = 0, a = 255;
@@ -84,11 +112,13 @@ std::vector<FruehererZusatz> fruehereZusaetze(const Inhaltsseite& seite) {
 std::vector<FruehererZusatz> abloesbare(InhaltLauf& lauf, int index) {
   const PdfRoh& roh = lauf.roh();
   const PdfWert schriften = roh.dict(roh.dict(lauf.angaben(index)["/Resources"])["/Font"]);
-  const auto mitgebracht = [](const auto& e) { return e.first.starts_with("/Neu"); };  // as new texts do
-  if (schriften.istNull() || std::ranges::none_of(schriften.eintraege(), mitgebracht)) return {};
+  std::vector<PdfWert> unsere;
+  for (const auto& [name, schrift] : schriften.eintraege())
+    if (name.starts_with("/Neu")) unsere.push_back(roh.dict(schrift));  // as new texts bring them
+  if (unsere.empty()) return {};
   const Inhaltsseite seite = lauf.seite(index);
   if (!seite.unpassend.empty() || lauf.zuVielText(*seite.strom)) return {};
-  return fruehereZusaetze(seite);
+  return fruehereZusaetze(seite, unsere);
 }
 
 void entfernen(InhaltLauf& lauf, int index, const FruehererZusatz& z) {
@@ -138,16 +168,17 @@ PdfMatrix Zusatzzeile::ort(int drehung, int zeile) const {
 
 void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue) {
   if (neue.empty()) return;
+  const PdfRechteck sichtbares = sichtbar(lauf, index).box;
   std::vector<FruehererZusatz> alte = abloesbare(lauf, index);
   std::erase_if(alte, [&](const FruehererZusatz& alt) {
-    const bool weg = std::ranges::any_of(neue, [&](const Zusatzzeile& z) { return alt.sagtDasselbe(z); });
+    const bool weg = std::ranges::any_of(neue, [&](const Zusatzzeile& z) { return alt.sagtDasselbe(z, sichtbares); });
     if (weg) entfernen(lauf, index, alt);
     return weg;
   });
   for (auto z = neue.begin(); z != neue.end(); ++z) {
     const auto besetzt = [&] {
       return std::any_of(neue.begin(), z, [&](const auto& n) { return n.lage == z->lage && n.zeile == z->zeile; }) ||
-             std::ranges::any_of(alte, [&](const auto& alt) { return alt.beiwerk && alt.liegtAn(*z, z->ort()); });
+             std::ranges::any_of(alte, [&](const auto& alt) { return alt.beiwerk && alt.verdeckt(*z); });
     };
     while (z->lage < ZusatzLage::mitte && z->zeile + 1 < ZEILEN && besetzt()) ++z->zeile;
   }

@@ -59,6 +59,13 @@ bool istPreis(std::string_view text) {
   return t.find_first_not_of("0123456789") != t.npos && betragLesen(t).has_value();
 }
 
+// What belongs to the words beside it: a price, an article's number. Not those that count the lines.
+bool istNummer(std::string_view text) {
+  const std::string t = getrimmt(text);
+  return istPreis(t) || (t.find(' ') == t.npos && t.find_first_of("0123456789") != t.npos &&
+                         t.find_first_not_of("0123456789") != t.npos);
+}
+
 // What the words of a line tell about it. Its neighbours ask again and again.
 struct Wortlaut {
   explicit Wortlaut(const Seitenaufbau::Zeile& z)
@@ -173,7 +180,8 @@ class Seitenaufbau::Leser {
   bool weisserStreifen(const Textstuecke& zeile, size_t bis) const;
   bool ueberZellen(const Textstuecke& zeile, size_t bis) const;
   bool istZahl(const Textstueck& s) const;
-  bool zahlenspalten(const Textstueck& davor, const Textstueck& s) const;
+  bool zahlenspalten(const Textstuecke& zeile, size_t bis) const;
+  bool wieVorWorten(const Textstuecke& zeile, size_t bis) const;
   bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
   void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
   void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
@@ -191,7 +199,7 @@ class Seitenaufbau::Leser {
   bool gedehnt(const std::vector<int>& nummern, double rand) const;
   bool weiter(const Zeile& z, const Zeile& andere) const;
   bool fortgesetzt(int zeile) const;
-  bool nebenPreis(int zeile) const;
+  bool nebenNummer(int zeile) const;
   bool postenliste(const std::vector<int>& nummern) const;
   bool inReihe(int zeile) const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
@@ -348,7 +356,8 @@ bool Seitenaufbau::Leser::weisserStreifen(const Textstuecke& zeile, size_t bis) 
   constexpr int ZEUGEN = 3;
   const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links;
-  if (!wortfremd(zeile, bis, ZEICHENLUECKE) || std::ranges::any_of(_texte.zeichenVon(s.objekt), istOstasiatisch))
+  if (!wortfremd(zeile, bis, ZEICHENLUECKE) || _texte.abstand(davor, s).value_or(1e9) < ZEICHENLUECKE * em ||
+      std::ranges::any_of(_texte.zeichenVon(s.objekt), istOstasiatisch))
     return false;
   const auto mittig = [&](const Textstueck& t, const Hoehe& h) {
     return std::ranges::any_of(h.spannen, [&](const auto& spanne) {
@@ -405,14 +414,29 @@ bool Seitenaufbau::Leser::istZahl(const Textstueck& s) const {
   return text.find_first_of(U"0123456789") != text.npos && text.find_first_not_of(U"0123456789.,-+% ") == text.npos;
 }
 
+// Some programs write each word by itself: the number in "Kugelhahn DN 15" and the sign of "12,50 €" are no cells.
+bool Seitenaufbau::Leser::wieVorWorten(const Textstuecke& zeile, size_t bis) const {
+  constexpr double GENAU = 0.02;  // font sizes
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
+  const std::optional<double> hier = _texte.abstand(davor, s);
+  if (!hier || *hier > LEERE * s.groesse) return false;
+  if (istZahl(davor) != istZahl(s) && istPreis(_texte.von(davor.objekt) + " " + _texte.von(s.objekt))) return true;
+  const auto worte = [&](size_t i) {
+    return i > 0 && i < zeile.size() && hatBuchstaben(zeile[i - 1]) && hatBuchstaben(zeile[i]) &&
+           std::fabs(_texte.abstand(zeile[i - 1], zeile[i]).value_or(1e9) - *hier) < GENAU * s.groesse;
+  };
+  return worte(bis - 1) || worte(bis + 1);
+}
+
 // Cells of a spreadsheet can stand as close as words. Numbers that end or begin below each other, row by row, are
 // columns.
-bool Seitenaufbau::Leser::zahlenspalten(const Textstueck& davor, const Textstueck& s) const {
+bool Seitenaufbau::Leser::zahlenspalten(const Textstuecke& zeile, size_t bis) const {
   constexpr int ZEUGEN = 3;
+  const Textstueck &davor = zeile[bis - 1], &s = zeile[bis];
   if (davor.leer() || s.leer()) return false;  // a blank: letters that stand alone are everywhere
   const double em = s.groesse, l = davor.kasten.rechts, r = s.kasten.links, nah = KANTE * em;
   if (r - l < SPIEL * em || r - l > WORTLUECKE * em || (!istZahl(davor) && !istZahl(s)) ||
-      _texte.nachLeerzeichen(s.objekt) || _texte.schliesstAn(davor, s))
+      _texte.nachLeerzeichen(s.objekt) || _texte.schliesstAn(davor, s) || wieVorWorten(zeile, bis))
     return false;
   const auto spalten = [&](const Hoehe& h) {
     bool links = false, rechts = false;
@@ -475,7 +499,7 @@ void Seitenaufbau::Leser::zeilen() {
   for (Textstuecke& ganze : alle) {
     size_t von = 0;
     for (size_t i = 1; i < ganze.size(); ++i)
-      if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze[i - 1], ganze[i]) ||
+      if (zellgrenze(ganze[i - 1], ganze[i]) || korridor(ganze, von, i) || zahlenspalten(ganze, i) ||
           eigeneZelle(ganze, i) || weisserStreifen(ganze, i) || ueberZellen(ganze, i)) {
         dazu({ganze.begin() + long(von), ganze.begin() + long(i)});
         von = i;
@@ -955,21 +979,21 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
   }
 }
 
-bool Seitenaufbau::Leser::nebenPreis(int zeile) const {
+bool Seitenaufbau::Leser::nebenNummer(int zeile) const {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   const Zeile& z = zeilen[size_t(zeile)];
   for (const int schritt : {-1, 1})
     for (size_t k = size_t(zeile) + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
       if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > REIHE * z.groesse) break;
-      if (zeilen[k].traeger < 0 && istPreis(zeilen[k].text)) return true;
+      if (zeilen[k].traeger < 0 && istNummer(zeilen[k].text)) return true;
     }
   return false;
 }
 
-// The entries of a price list can look like running text. But many of their lines stand beside an amount.
+// The entries of a price list can look like running text. But many of their lines stand beside a number.
 bool Seitenaufbau::Leser::postenliste(const std::vector<int>& nummern) const {
   if (nummern.size() < 2 || _a._zeilen[size_t(nummern[0])].block) return false;
-  return 3 * std::ranges::count_if(nummern, [&](int i) { return nebenPreis(i); }) >= std::ssize(nummern);
+  return 3 * std::ranges::count_if(nummern, [&](int i) { return nebenNummer(i); }) >= std::ssize(nummern);
 }
 
 // Whether a line of running text stands there because the one above had no room for its first word.
@@ -999,6 +1023,7 @@ void Seitenaufbau::Leser::tabellen() {
       }
   constexpr double MEISTE = 0.8;  // of the lines that stand beside the other column
   constexpr int MEHRERE = 4;
+  constexpr int SATZANTEIL = 5;  // one line in so many begins in the middle of a sentence, names do not
   for (const auto& [paar, anzahl] : gemeinsame) {
     const Spalte &a = _a._spalten[size_t(paar.first)], &b = _a._spalten[size_t(paar.second)];
     const auto verzeichnis = [&](const Spalte& s) {
@@ -1007,7 +1032,7 @@ void Seitenaufbau::Leser::tabellen() {
     };
     if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
     const bool posten = (a.laufend && postenliste(a.zeilen)) || (b.laufend && postenliste(b.zeilen));
-    if (!posten && anzahl >= MEHRERE && 2 * fortgesetzte[paar] >= anzahl) {
+    if (!posten && anzahl >= MEHRERE && 2 * fortgesetzte[paar] >= anzahl && SATZANTEIL * imSatz[paar] >= anzahl) {
       _a._nebenText.insert(paar);
       continue;
     }
@@ -1190,7 +1215,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
       const double links = a.box.links - a.links;
       frei = rechtsBuendig ? links : 2 * std::min(links, r - a.box.rechts);
     }
-    if (!rand && inReihe(nummern[i]) && inReihe(nummern[i + 1])) ende = true;
+    if (inReihe(nummern[i]) && inReihe(nummern[i + 1])) ende = true;
     if (frei > naechstes && !(fort && !rand) && !vonRechts) ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
@@ -1202,7 +1227,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     // In a list only a sign begins an entry: what stands below the words of one belongs to it, however short that was.
     const bool eintrag = _mitZeichen[size_t(teil[0])] && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
     if ((eintrag || haengend) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
-    if (posten && nebenPreis(nummern[i + 1])) ende = true;
+    if (posten && nebenNummer(nummern[i + 1])) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);

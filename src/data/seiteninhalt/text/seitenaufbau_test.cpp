@@ -269,25 +269,27 @@ TEST(Seitenaufbau, BlocksatzAusZweiZeilen) {
 
 // Long entries of a price list that begin with small letters: each keeps its number and its price.
 TEST(Seitenaufbau, PostenSindKeinFliesstext) {
-  const Bytes pdf = seite({{40, 300, "V-100"},
+  std::vector<Satz> saetze{{40, 300, "V-100"},
                            {40, 288, "V-101"},
                            {40, 276, "V-102"},
                            {40, 264, "V-103"},
                            {80, 300, "ball valve, brass, full bore, with lever handle, for water"},
                            {80, 288, "check valve, spring loaded, with steel disc and soft seal"},
                            {80, 276, "gate valve, cast iron, flanged, with a hand wheel of zinc"},
-                           {80, 264, "strainer, bronze, with a removable basket of steel mesh"},
-                           {345, 300, "17.50"},
-                           {345, 288, "20.50"},
-                           {345, 276, "23.50"},
-                           {345, 264, "26.50"}});
-  const Bytes neu = mit(pdf, "lever handle", "lever or butterfly handle in red, blue or black").pdf;
-  for (const auto& [wort, nummer, preis] : {std::array{"check valve", "V-101", "20.50"},
-                                            {"gate valve", "V-102", "23.50"},
-                                            {"strainer", "V-103", "26.50"}}) {
-    EXPECT_LT(ort(neu, wort).oben, ort(pdf, wort).oben - 5);
-    EXPECT_NEAR(ort(neu, nummer).oben, ort(neu, wort).oben, 2) << wort;
-    EXPECT_NEAR(ort(neu, preis).oben, ort(neu, wort).oben, 2) << wort;
+                           {80, 264, "strainer, bronze, with a removable basket of steel mesh"}};
+  for (const bool mitPreisen : {false, true}) {
+    if (mitPreisen)
+      for (const Satz& preis : {Satz{345, 300, "17.50"}, {345, 288, "20.50"}, {345, 276, "23.50"}, {345, 264, "26.50"}})
+        saetze.push_back(preis);
+    const Bytes pdf = seite(saetze);
+    const Bytes neu = mit(pdf, "lever handle", "lever or butterfly handle in red, blue or black").pdf;
+    for (const auto& [wort, nummer, preis] : {std::array{"check valve", "V-101", "20.50"},
+                                              {"gate valve", "V-102", "23.50"},
+                                              {"strainer", "V-103", "26.50"}}) {
+      EXPECT_LT(ort(neu, wort).oben, ort(pdf, wort).oben - 5);
+      EXPECT_NEAR(ort(neu, nummer).oben, ort(neu, wort).oben, 2) << wort;
+      if (mitPreisen) EXPECT_NEAR(ort(neu, preis).oben, ort(neu, wort).oben, 2) << wort;
+    }
   }
 }
 
@@ -332,6 +334,42 @@ TEST(Seitenaufbau, ZutatenNebenDemRezept) {
   EXPECT_LT(ort(neu, "250 g").unten, ort(pdf, "250 g").unten - 5);
   for (const std::string wort : {"Butter und", "die Eier", "streichen"})
     EXPECT_NEAR(ort(neu, wort).unten, ort(pdf, wort).unten, 0.1) << wort;
+}
+
+// Names that go on below themselves make no running text of their column: each stays beside its address.
+TEST(Seitenaufbau, LangeNamenInDerAdressliste) {
+  const std::array<std::string, 5> namen{"Lehmann", "Kowalski", "Brandtner", "Freytag", "Lindemann"};
+  std::vector<Satz> liste;
+  int y = 380;
+  const auto zeile = [&](const std::string& name, int nummer) {
+    liste.insert(liste.end(), {{20, y, name}, {120, y, "Weg " + std::to_string(nummer)}, {200, y, "Neustadt"}});
+    y -= 12;
+  };
+  zeile("Schneider", 10);
+  for (int i = 0; i < 22; ++i) {
+    if (i % 7 == 3) {
+      zeile("Schneider, vier", 30 + i);
+      liste.push_back({20, y, "kleine Kinder"});
+      y -= 12;
+    } else {
+      zeile(namen[size_t(i) % namen.size()], 30 + i);
+    }
+  }
+  const Bytes pdf = seite(liste);
+  const Bytes neu = mit(pdf, "Schneider", "Schneider, vier kleine Kinder und noch drei weitere").pdf;
+  EXPECT_LT(ort(neu, "Lehmann").unten, ort(pdf, "Lehmann").unten - 5);
+  EXPECT_NEAR(ort(neu, "Lehmann").mitte().y, ort(neu, "Weg 30").mitte().y, 2);
+}
+
+// Some programs write each word by itself. Numbers and signs below each other are part of their words there.
+TEST(Seitenaufbau, WortFuerWort) {
+  std::vector<Satz> liste;
+  for (int i = 0; i < 5; ++i) {
+    const int y = 300 - 12 * i;
+    liste.insert(liste.end(), {{40, y, "Rohr"}, {65, y, "Typ"}, {85, y, std::to_string(15 + i)}});
+    liste.insert(liste.end(), {{200, y, std::to_string(12 + i) + ",50"}, {228, y, "\\200"}});
+  }
+  EXPECT_EQ(alle(seite(liste)).substr(0, 43), "Rohr Typ 15|12,50 €|Rohr Typ 16|13,50 €");
 }
 
 // Short headings above wide numbers stand closer to each other than cells do, also where the row is one text.

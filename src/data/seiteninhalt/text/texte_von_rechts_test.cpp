@@ -75,6 +75,25 @@ TEST(TexteVonRechts, BetraegeFuerSichBehaltenIhreLeerzeichen) {
   EXPECT_EQ(getrimmt(zeilen(pdf).back().text), "$ 3,50");
 }
 
+// PDFium ends a cell with the blank before the next one: what was added there stood two blanks away.
+TEST(TexteVonRechts, ZellenEndenMitIhremWort) {
+  const SeitenText gebet{.position = {200, 110}, .text = "מנחה וקבלת שבת"}, zeit{.position = {60, 110}, .text = "16:15"};
+  const Bytes leer = testPdf({{"", ""}});
+  const Bytes pdf = abwarten(seitenInhaltSchreiben(leer, {.seitenTexte = {{0, {zeit, gebet}}}})).pdf;
+  std::vector<std::string> texte;
+  for (const TextZeile& z : zeilen(pdf)) texte.push_back(z.text);
+  EXPECT_NE(std::ranges::find(texte, gebet.text), texte.end()) << verbunden(texte, "|");
+}
+
+// A bracket that closes what none has opened was not painted, and quotation marks were read as their counterparts.
+TEST(TexteVonRechts, ZeichenOhneGegenstueck) {
+  for (const char* zeichen : {"‘", "’", "“", "”", "„", "«", "»", ")", "[", "]", "{", "}", "≤", "/", "״"}) {
+    const SeitenText text{.position = {40, 150}, .text = std::string("אב") + zeichen + " גד"};
+    const Bytes pdf = abwarten(seitenInhaltSchreiben(testPdf({{"", ""}}), {.seitenTexte = {{0, {text}}}})).pdf;
+    EXPECT_EQ(getrimmt(zeilen(pdf).at(0).text), text.text);
+  }
+}
+
 // Some files write each sign between the two directions by itself.
 TEST(TexteVonRechts, SatzzeichenBleibenAnIhremWort) {
   const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/hebraeisch.pdf");

@@ -227,6 +227,20 @@ std::vector<size_t> vonLinksGelesen(const std::vector<Leseteil>& teile) {
   return folge;
 }
 
+// Behind letters that read from the right PDFium turns quotation marks round, as if they were brackets.
+class Anfuehrungen {
+ public:
+  char32_t wieGemalt(char32_t c) {
+    if (buchstabeVonRechts(c)) _vonRechts = true;
+    if (buchstabeVonLinks(c) || c == '\n') _vonRechts = false;
+    const bool gedreht = _vonRechts && (c == U'‘' || c == U'’' || c == U'“' || c == U'”');
+    return gedreht ? c ^ 1 : c;  // U+2018 and U+2019, U+201C and U+201D
+  }
+
+ private:
+  bool _vonRechts = false;
+};
+
 // Nothing when the page has no accents that stand alone.
 PdfPageRawText mitAkzentenGelesen(FPDF_TEXTPAGE text) {
   PdfPageRawText aus;
@@ -264,11 +278,13 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
     : _seite(FPDFText_LoadPage(seite)), _mitFormen(lesart == Lesart::ganz) {
   const std::vector<size_t> traeger = lesart == Lesart::einzeln ? std::vector<size_t>() : akzenteVerbinden();
   Text* davor = nullptr;  // the text that the last character went to
+  Anfuehrungen anfuehrungen;
   FPDF_PAGEOBJECT letztes = nullptr;
   _texte.reserve(size_t(std::max(0, FPDFPage_CountObjects(seite))));
   for (int i = 0, n = std::max(0, FPDFText_CountChars(_seite.get())); i < n; ++i) {
-    const std::optional<char32_t> c = gelesen(i);
+    std::optional<char32_t> c = gelesen(i);
     if (!c) continue;
+    c = anfuehrungen.wieGemalt(*c);
     const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), i);
     Text* hier = !objekt ? nullptr : objekt == letztes ? davor : &_texte[objekt];
     if (davor && !hier && *c == ' ' && !vorTrennstrich(i)) {  // PDFium puts blanks into gaps: they end what stands before
@@ -601,17 +617,22 @@ bool Objekttexte::istLuecke(const Textstueck& davor, const Textstueck& s) const 
   return luecke > (klammer(davor) || klammer(s) ? 0.25 : 0.15) * hoehe && !schliesstAn(davor, s);
 }
 
-// A comma alone leaves white that looks like a gap.
-bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) const {
+std::optional<double> Objekttexte::abstand(const Textstueck& davor, const Textstueck& s) const {
   const auto a = raum(davor), b = raum(s);
-  if (!a || !b) return false;
+  if (!a || !b) return {};
   const PdfMatrix hin = Zeilensystem::von(s).hin;
   const PdfRechteck v = hin.rahmen(*a), h = hin.rahmen(*b);
   const double weg = hin.punkt(text(s.objekt).versatz - text(davor.objekt).versatz).x;
+  return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg));
+}
+
+// A comma alone leaves white that looks like a gap.
+bool Objekttexte::schliesstAn(const Textstueck& davor, const Textstueck& s) const {
+  const std::optional<double> weg = abstand(davor, s);
   const std::u32string& zeichen = text(s.objekt).zeichen;
   const bool strich = zeichen.size() == 1 && istTrennstrich(zeichen[0]);  // some set it apart where they divide a word
   const double nah = strich ? 0.2 : 0.1;
-  return std::min(std::fabs(h.links - v.rechts + weg), std::fabs(v.links - h.rechts - weg)) < nah * s.groesse;
+  return weg && *weg < nah * s.groesse;
 }
 
 void Objekttexte::ohneFerneLeere() {
@@ -750,6 +771,7 @@ std::string Objekttexte::zeile(const Textstuecke& zeile) const {
   const bool gemischt = std::ranges::any_of(zeile, [&](const Textstueck& s) { return text(s.objekt).vonRechts; });
   std::string aus;
   const Textstueck* davor = nullptr;
+  bool bisZurLuecke = false;
   for (const Abschnitt& teil : lesefolge(zeile)) {
     const Textstueck& s = zeile[teil.stueck];
     if (_traeger.contains(s.objekt)) continue;
@@ -759,8 +781,11 @@ std::string Objekttexte::zeile(const Textstuecke& zeile) const {
     // Blanks at both ends of a run against the line's direction stand side by side when it is read.
     aus += gemischt && aus.ends_with(' ') && text.starts_with(' ') ? text.substr(1) : text;
     davor = &s;
+    const std::vector<int>& orte = this->text(s.objekt).orte;
+    bisZurLuecke = teil.bis > teil.von && orte[teil.bis - 1] < 0;
   }
   if (!gemischt) return aus;
+  if (bisZurLuecke && aus.ends_with(' ')) aus.pop_back();  // it leads to the next cell
   std::u16string gelesen = zuUtf16(aus);
   for (const size_t i : verkehrteKlammern(gelesen)) gelesen[i] = gelesen[i] == u'(' ? u')' : u'(';
   return zuUtf8(gelesen);

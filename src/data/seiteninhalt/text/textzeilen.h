@@ -85,8 +85,9 @@ class Objekttexte {
 
   // Whether the file writes the blank before it as a text of its own: "1 234,50" is one number.
   bool nachLeerzeichen(FPDF_PAGEOBJECT objekt) const { return _nachLeerzeichen.contains(objekt); }
-  // Whether one begins where the other's advance ends, however much white there is between their letters.
-  bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;
+  // From where one's advance ends to where the other begins, however much white there is between their letters.
+  std::optional<double> abstand(const Textstueck& davor, const Textstueck& s) const;
+  bool schliesstAn(const Textstueck& davor, const Textstueck& s) const;  // there is none
 
  private:
   struct Text {
