@@ -5,6 +5,7 @@
 
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schwaerz_umfeld.h"
+#include "data/dokument/stumme_kommentare.h"
 #include "data/dokument/verlorene_signaturen.h"
 #include "data/export/excel_export.h"
 #include "data/export/powerpoint_export.h"
@@ -71,6 +72,7 @@ Aufgabe<Bytes> ergebnis(Dokument b, StapelAktion aktion, std::string basis, std:
       co_await b->inGraustufen();
       break;
     case StapelAktion::abflachen:
+      if (const std::string stumme = stummeKommentare(*b, {}, {}); !stumme.empty()) dazu(stumme);
       co_return co_await b->speichernAbgeflacht({.hinweis = dazu});
     case StapelAktion::bereinigen:
       co_await b->bereinigen({});

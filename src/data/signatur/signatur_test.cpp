@@ -143,6 +143,19 @@ TEST(Signatur, ZweiteLaesstDieErsteGelten) {
   mitNotiz.setzen(mitNotiz.seitenNummern()[0], "/Annots", PdfWert::liste({PdfWert::verweis(mitNotiz.neu(notiz))}));
   EXPECT_TRUE(signaturenFinden(mitNotiz.nachtragen())[0].inhaltAnders);
 
+  // A form may be filled in later, but what was signed in it is told when it has changed.
+  PdfRoh formular(gedrehteSeite());
+  const PdfWert feldPreis =
+      PdfWert::aus("<< /Type /Annot /Subtype /Widget /FT /Tx /T (Preis) /V (100) /Rect [0 0 9 9] >>");
+  const PdfWert ort = PdfWert::aus("<< /Type /Annot /Subtype /Widget /FT /Tx /T (Ort) /Rect [0 0 9 9] >>");
+  const int p = formular.neu(feldPreis), q = formular.neu(ort);
+  formular.setzen(formular.seitenNummern()[0], "/Annots", PdfWert::liste({PdfWert::verweis(p), PdfWert::verweis(q)}));
+  PdfRoh ausgefuellt(signiert(formular.nachtragen(), id, {}));
+  ausgefuellt.setzen(q, "/V", PdfWert::text("Ulm"));
+  EXPECT_TRUE(signaturenFinden(ausgefuellt.nachtragen()).at(0).neueWerte.empty());
+  ausgefuellt.setzen(p, "/V", PdfWert::text("900"));
+  EXPECT_EQ(signaturenFinden(ausgefuellt.nachtragen()).at(0).neueWerte, std::vector<std::string>{"Preis"});
+
   std::string falsch(zwei.text());
   falsch[falsch.find("/Rotate 90") + 8] = '8';
   EXPECT_EQ(geprueft(Bytes(falsch), 0).fehler, tr("Dokument nach dem Signieren verändert"));

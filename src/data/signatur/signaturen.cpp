@@ -3,6 +3,7 @@
 #include <openssl/asn1.h>
 
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "data/pdf_roh/formular/pdf_felder.h"
@@ -53,6 +54,37 @@ bool nurContents(std::string_view datei, const std::array<int64_t, 4>& r, const 
   return davor.ends_with("/Contents") && PdfWert::aus(luecke).bytes() == inhalt;
 }
 
+// What the fields of the form hold, by their names: texts, and the names that stand for ticks and choices.
+std::map<std::string, std::string> feldwerte(const PdfDatei& datei) {
+  std::map<std::string, std::string> aus;
+  for (const PdfSeite& seite : datei.seiten())
+    for (const PdfWert& a : datei.array(seite.dict["/Annots"]).liste()) {
+      const PdfWert feld = datei.dict(a);
+      if (!feld["/Subtype"].istName("/Widget")) continue;
+      const PdfWert wert = datei.geerbt(feld, "/V");
+      std::string text;
+      for (const PdfWert& w : wert.istListe() ? wert.liste() : std::vector{wert}) {
+        const PdfWert einer = datei.aufloesen(w);
+        text += einer.istName() ? einer.name() : einer.text();
+      }
+      aus[datei.feldname(feld)] = text == "/Off" ? "" : text;
+    }
+  return aus;
+}
+
+std::vector<std::string> neueWerte(const PdfDatei& datei, const GefundeneSignatur& g) {
+  if (!g.luckeIstContents || g.bisZumEnde || datei.schutz()) return {};
+  const PdfDatei damals(datei.bytes().teil(datei.anfang(), size_t(g.byteRange[2] + g.byteRange[3])));
+  if (damals.beschaedigt()) return {};
+  const auto jetzt = feldwerte(datei);
+  std::vector<std::string> aus;
+  for (const auto& [name, wert] : feldwerte(damals)) {
+    const auto neu = jetzt.find(name);
+    if (!wert.empty() && neu != jetzt.end() && neu->second != wert) aus.push_back(name);
+  }
+  return aus;
+}
+
 }  // namespace
 
 SignierteBytes GefundeneSignatur::signierteBytes(const Bytes& datei) const {
@@ -76,6 +108,7 @@ std::vector<GefundeneSignatur> signaturenFinden(const PdfDatei& datei) {
     g.luckeIstContents = bereich.size() == 4 && nurContents(datei.bytes().text(), g.byteRange, inhalt);
     g.bisZumEnde = g.luckeIstContents && g.byteRange[2] + g.byteRange[3] == int64_t(datei.bytes().size());
     g.inhaltAnders = g.luckeIstContents && !g.bisZumEnde && signaturGebrochen(datei, s);
+    g.neueWerte = neueWerte(datei, g);
     aus.push_back(std::move(g));
   }
   std::ranges::stable_sort(aus, {}, [](const GefundeneSignatur& g) { return g.byteRange[1]; });

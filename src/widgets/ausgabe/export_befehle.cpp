@@ -6,7 +6,6 @@
 
 #include "app/arbeitsbereich.h"
 #include "app/datei_dialoge.h"
-#include "data/dokument/stumme_kommentare.h"
 #include "data/dokument/verlorene_signaturen.h"
 #include "data/export/dokument_teile.h"
 #include "data/export/excel_export.h"
@@ -284,14 +283,7 @@ Aufgabe<> ExportBefehle::abflachen() {
         const Bytes pdf = co_await e->bearbeitung->speichernAbgeflacht(optionen, *sicht);
         const auto ziel =
             co_await pdfSpeichern(pdf, dateinameMitZusatz(e->bearbeitung->name, tr("abgeflacht")), e->bearbeitung);
-        if (!ziel) co_return;
-        std::vector<std::string> saetze{tr("Gespeichert: {0}", {*ziel})};
-        std::ranges::move(hinweise, std::back_inserter(saetze));
-        if (std::string stumme = stummeKommentare(*e->bearbeitung, *sicht, wahl.seiten); !stumme.empty())
-          saetze.push_back(std::move(stumme));
-        if (std::string satz = co_await verloreneSignaturen(*e->bearbeitung); !satz.empty())
-          saetze.push_back(std::move(satz));
-        e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
+        if (ziel) co_await flacheKopieMelden(e, *ziel, *sicht, wahl.seiten, std::move(hinweise));
       },
       true);
 }

@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "data/dokument/verlorene_signaturen.h"
 #include "data/pdf_roh/dokument/geschwaerztes_tilgen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
@@ -139,6 +140,17 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art) {
     e->geschwaerzt = texte;
   });
   co_return gut && e->gezeigt() && co_await resteKlaeren(e, art, std::move(texte));
+}
+
+Aufgabe<> flacheKopieMelden(EditorPtr e, std::string pfad, Sichtwahl sicht, std::optional<std::set<int>> seiten,
+                            std::vector<std::string> hinweise) {
+  std::vector<std::string> saetze{tr("Gespeichert: {0}", {pfad})};
+  std::ranges::move(hinweise, std::back_inserter(saetze));
+  if (std::string stumme = stummeKommentare(*e->bearbeitung, sicht, seiten); !stumme.empty())
+    saetze.push_back(std::move(stumme));
+  if (std::string satz = co_await verloreneSignaturen(*e->bearbeitung); !satz.empty())
+    saetze.push_back(std::move(satz));
+  e->meldung(verbunden(saetze, "\n"), {.fehler = saetze.size() > 1});
 }
 
 }  // namespace ostrel

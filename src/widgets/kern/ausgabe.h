@@ -1,5 +1,6 @@
 // What must be settled before the document's pages leave it in any other way than to the screen.
 #pragma once
+#include "data/dokument/stumme_kommentare.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {
@@ -25,5 +26,9 @@ Aufgabe<bool> schwaerzungenKlaeren(EditorPtr e, Ausgabeart art);
 // What has to vanish from a signed file takes the signatures with it.
 Aufgabe<bool> signaturenKlaeren(EditorPtr e, Ausgabeart art);
 int vorgemerkteSchwaerzungen(const EditorKontext& e);
+
+// Says where a copy is whose comments are fixed on its pages (none: on all), and what it has lost by that.
+Aufgabe<> flacheKopieMelden(EditorPtr e, std::string pfad, Sichtwahl sicht, std::optional<std::set<int>> seiten,
+                            std::vector<std::string> hinweise);
 
 }  // namespace ostrel

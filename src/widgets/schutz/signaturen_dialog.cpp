@@ -51,6 +51,7 @@ std::string angaben(const SignaturBefund& b) {
     zeilen.push_back(tr("Nach dem Signieren wurde der Inhalt der Seiten geändert"));
   else if (!s.bisZumEnde)
     zeilen.push_back(tr("Nach dem Signieren wurde das Dokument geändert"));
+  if (!s.neueWerte.empty()) zeilen.back() += ": " + verbunden(s.neueWerte, ", ");
   if (!s.grund.empty()) zeilen.push_back(tr("Grund: {0}", {s.grund}));
   if (!s.zeit.empty()) zeilen.push_back(tr("Zeit: {0}", {signierZeit(s.zeit)}));
   return verbunden(zeilen, "\n");

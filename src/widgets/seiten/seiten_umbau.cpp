@@ -451,30 +451,25 @@ Aufgabe<> SeitenUmbau::geradeRichten() {
 
 // ---------------------------------------------------------------- other files
 
-Aufgabe<> SeitenUmbau::kopieSpeichern(std::function<Aufgabe<Bytes>()> schreiben, std::string zusatz) {
-  std::optional<std::string> pfad;
-  co_await e->ausfuehren(
-      [&]() -> Aufgabe<> {
-        Bytes pdf = co_await schreiben();
-        pfad = co_await pdfSpeichern(std::move(pdf), dateinameMitZusatz(e->bearbeitung->name, zusatz), e->bearbeitung);
-      },
-      true);
-  if (pfad) e->meldung(tr("Gespeichert: {0}", {*pfad}));
-}
-
 Aufgabe<> SeitenUmbau::proBlatt() {
   const auto w = co_await seitenProBlattDialog();
   if (!w || !e->gezeigt()) co_return;
   if (!co_await darfExportieren(e, false)) co_return;
   const std::optional<Sichtwahl> sicht = co_await sichtErfragen(e);
   if (!sicht) co_return;
-  co_await kopieSpeichern(
-      [&]() -> Aufgabe<Bytes> {
-        Bytes flach =
-            co_await nurSichtbares(co_await e->bearbeitung->speichernAbgeflacht({.mitSchutz = false}, *sicht));
-        co_return co_await mehrereSeitenProBlatt(std::move(flach), w->spalten, w->zeilen, w->breite, w->hoehe);
+  co_await e->ausfuehren(
+      [&]() -> Aufgabe<> {
+        std::vector<std::string> hinweise;
+        const FlachOptionen optionen{.mitSchutz = false,
+                                     .hinweis = [&](std::string h) { hinweise.push_back(std::move(h)); }};
+        Bytes flach = co_await nurSichtbares(co_await e->bearbeitung->speichernAbgeflacht(optionen, *sicht));
+        Bytes pdf = co_await mehrereSeitenProBlatt(std::move(flach), w->spalten, w->zeilen, w->breite, w->hoehe);
+        const std::string name =
+            dateinameMitZusatz(e->bearbeitung->name, tr("{0} pro Blatt", {zahl(w->spalten * w->zeilen)}));
+        const auto pfad = co_await pdfSpeichern(std::move(pdf), name, e->bearbeitung);
+        if (pfad) co_await flacheKopieMelden(e, *pfad, *sicht, {}, std::move(hinweise));
       },
-      tr("{0} pro Blatt", {zahl(w->spalten * w->zeilen)}));
+      true);
 }
 
 Aufgabe<> SeitenUmbau::pdfA() {

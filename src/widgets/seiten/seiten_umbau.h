@@ -35,7 +35,6 @@ class SeitenUmbau : public EditorTeil {
 
  private:
   std::string umfang(const SeitenWahl& seiten) const;
-  Aufgabe<> kopieSpeichern(std::function<Aufgabe<Bytes>()> schreiben, std::string zusatz);
 };
 
 }  // namespace ostrel
