@@ -202,6 +202,7 @@ class Seitenaufbau::Leser {
   bool nebenNummer(int zeile) const;
   bool postenliste(const std::vector<int>& nummern) const;
   bool inReihe(int zeile) const;
+  std::vector<int> zellenSpalten(int zeile) const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
   bool zerrissen(const Zeile& z) const;
@@ -1116,6 +1117,23 @@ bool Seitenaufbau::Leser::inReihe(int zeile) const {
   return false;
 }
 
+// The columns of the cells that its row in a table has, from left to right.
+std::vector<int> Seitenaufbau::Leser::zellenSpalten(int zeile) const {
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  const Zeile& z = zeilen[size_t(zeile)];
+  std::vector<std::pair<double, int>> zellen{{z.box.links, z.spalte}};
+  for (const int schritt : {-1, 1})
+    for (size_t k = size_t(zeile) + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
+      if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > REIHE * z.groesse) break;
+      if (zeilen[k].traeger < 0 && _a.reihenweise(z.spalte, zeilen[k].spalte))
+        zellen.emplace_back(zeilen[k].box.links, zeilen[k].spalte);
+    }
+  std::ranges::sort(zellen);
+  std::vector<int> aus;
+  for (const auto& [links, spalte] : zellen) aus.push_back(spalte);
+  return aus;
+}
+
 bool Seitenaufbau::Leser::trennlinie(const Zeile& a, const Zeile& b) const {
   return std::ranges::any_of(_a._waagrechte, [&](const Kante& k) {
     return k.ort < a.grundlinie - REIHE * a.groesse && k.ort > b.grundlinie + NAECHSTE * b.groesse &&
@@ -1220,7 +1238,11 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
       const double links = a.box.links - a.links;
       frei = rechtsBuendig ? links : 2 * std::min(links, r - a.box.rechts);
     }
-    if (inReihe(nummern[i]) && inReihe(nummern[i + 1])) ende = true;
+    const bool reihen = inReihe(nummern[i]) && inReihe(nummern[i + 1]);
+    // Cells go on in lines that others of their row do not have, and so does text beside text.
+    const std::vector<int> hier = zellenSpalten(nummern[i]), dort = zellenSpalten(nummern[i + 1]);
+    const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
+    if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
     if (frei > naechstes && !(fort && !rand) && !vonRechts) ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
@@ -1232,7 +1254,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     // In a list only a sign begins an entry: what stands below the words of one belongs to it, however short that was.
     const bool eintrag = _mitZeichen[size_t(teil[0])] && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
     if ((eintrag || haengend) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
-    if (posten && nebenNummer(nummern[i + 1])) ende = true;
+    if ((posten || (ganzeReihen && nebenNummer(nummern[i]))) && nebenNummer(nummern[i + 1])) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
   absatz(std::move(teil), spalte);

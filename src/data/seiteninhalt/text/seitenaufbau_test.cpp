@@ -410,6 +410,19 @@ TEST(Seitenaufbau, BetraegeInFernenReihen) {
   EXPECT_EQ(alle(pdf), "40|168,40|6736,00|R30|4|103,79|415,16|R25|1.2   Lieferung und Montage");
 }
 
+// Numbered dishes with prices are entries each, whatever their numbers look like.
+TEST(Seitenaufbau, NummerierteGerichte) {
+  const Bytes pdf = seite({{40, 300, "8. Linsen"},
+                           {200, 300, "6,50"},
+                           {40, 288, "9. Forelle"},
+                           {200, 288, "8,50"},
+                           {40, 276, "Spargel mit Schinken"},
+                           {200, 276, "7,50"},
+                           {40, 264, "10. Eis"},
+                           {200, 264, "3,50"}});
+  EXPECT_EQ(alle(pdf), "8. Linsen|6,50|9. Forelle|8,50|Spargel mit Schinken|7,50|10. Eis|3,50");
+}
+
 // The raised signs behind a dish need their room before the price, too.
 TEST(Seitenaufbau, ZeichenVorDemPreis) {
   const Bytes pdf = seite({{40, 300, "Suppe mit Wurst"}, {160, 300, "7,90"}}, "BT /F1 6 Tf 115 304 Td (a,c,i) Tj ET");
