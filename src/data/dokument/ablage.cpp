@@ -146,7 +146,9 @@ std::vector<AnmerkungPtr> AnmerkungsAblage::holen(const Dokument& ziel, int seit
       a = a->kopie([](AnmerkungsDaten& k) { k.ebene.clear(); });
   if (ecke || umzug) return aus;  // what was cut lies where it was, also beside locked things that had stayed
   const auto [sicht, bereiche] = herkunftVon(*ziel, seite);
-  const PdfPunkt weg = freierPlatz(aus, ziel->eintraege().at(size_t(seite))->anmerkungen, sicht);
+  std::vector<AnmerkungPtr> da = ziel->eintraege().at(size_t(seite))->anmerkungen;
+  std::erase_if(da, [&](const AnmerkungPtr& a) { return !ziel->ebeneSichtbar(a->ebene); });
+  const PdfPunkt weg = freierPlatz(aus, da, sicht);
   if (weg != PdfPunkt())
     for (AnmerkungPtr& a : aus) a = umgemessen(*a, a->verschoben(weg.x, weg.y), bereiche, bereiche);
   return aus;

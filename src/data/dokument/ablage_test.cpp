@@ -140,8 +140,11 @@ TEST(GleicherPlatz, WasManSahSiehtManAuchEingefuegt) {
   for (const auto& x : {b, dort}) x->ebeneAnlegen("Funde");
   AnmerkungsAblage::setzen({a}, b, 0, false);
   EXPECT_EQ(AnmerkungsAblage::holen(dort, 0).at(0)->ebene, "Funde");
+  dort->anmerkungHinzufuegen(0, a);
   dort->ebeneSetzen("Funde", false);
-  EXPECT_EQ(AnmerkungsAblage::holen(dort, 0).at(0)->ebene, "");
+  const AnmerkungPtr neu = AnmerkungsAblage::holen(dort, 0).at(0);
+  EXPECT_EQ(neu->ebene, "");
+  EXPECT_EQ(neu->punkte, a->punkte) << "nothing is seen there that it would cover";
   b->ebeneSetzen("Funde", false);
   AnmerkungsAblage::setzen({a}, b, 0, false);
   EXPECT_EQ(AnmerkungsAblage::holen(dort, 0).at(0)->ebene, "Funde") << "what was hidden stays hidden";

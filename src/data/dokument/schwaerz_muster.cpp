@@ -316,6 +316,30 @@ Stellen daten(std::u16string_view text) {
 
 // ---------------------------------------------------------------- the rest
 
+// A blank may be the end of a line.
+std::string mitZeilenenden(std::string_view ausdruck) {
+  std::string aus;
+  for (size_t i = 0; i < ausdruck.size(); ++i) {
+    const bool maskiert = ausdruck[i] == '\\' && i + 1 < ausdruck.size();
+    if (maskiert) ++i;
+    if (ausdruck[i] == ' ')
+      aus += "\\s";
+    else
+      aus.append(maskiert ? "\\" : "") += ausdruck[i];
+  }
+  return aus;
+}
+
+// Where lines end, "." ends, too: ".+" would take the rest of the page.
+std::u16string mitZeilen(const Lesetext& l, std::u16string_view text) {
+  std::u16string aus = l.text;
+  for (size_t i = 0; i < aus.size(); ++i) {
+    const size_t von = size_t(l.stelle[i]), bis = i + 1 < aus.size() ? size_t(l.stelle[i + 1]) : text.size();
+    if (aus[i] == ' ' && vereinheitlicht(text.substr(von, bis - von)).find(u'\n') != text.npos) aus[i] = '\n';
+  }
+  return aus;
+}
+
 Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
   const std::string begriff = getrimmt(suche.begriff);
   Stellen aus;
@@ -324,10 +348,10 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
     for (const auto& [von, bis] : Suchbegriff(zuUtf16(begriff)).in(text)) aus.push_back({size_t(von), size_t(bis)});
     return aus;
   }
-  const Muster muster(begriff, {.ohneGrossKlein = true});
+  const Muster muster(mitZeilenenden(begriff), {.ohneGrossKlein = true});
   aus = alle(muster, vereinheitlicht(text));
   for (const Lesetext& l : lesarten(text))
-    for (const TextStelle& t : alle(muster, l.text))
+    for (const TextStelle& t : alle(muster, mitZeilen(l, text)))
       aus.push_back({size_t(l.stelle[t.von]), size_t(l.ende[t.bis - 1])});
   return aus;
 }

@@ -97,6 +97,9 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(gefunden("Frau AYDIN, ÇETİN", {.begriff = "Çetin"}), "ÇETİN");
   EXPECT_EQ(gefunden("SSN 123-45-\n6789", {.begriff = "123-45-6789"}), "123-45-/6789");
   EXPECT_EQ(gefunden("INV-2026-\n118", {.begriff = "INV-\\d{4}-\\d+", .regulaer = true}), "INV-2026-/118");
+  const std::string bogen = "Name: Ada Love-\nlace\nFrau\nAda Lovelace\nBefund: gut";
+  EXPECT_EQ(gefunden(bogen, {.begriff = "(?<=Name: ).+", .regulaer = true}), "Ada Love-/lace");
+  EXPECT_EQ(gefunden(bogen, {.begriff = "(?<=Frau )\\w+\\ \\w+", .regulaer = true}), "Ada Lovelace");
   EXPECT_EQ(gefunden("030 1234567", {}), "");
   // Foreign names are often written without their accents: people are told.
   const auto d = abwarten(PdfDocument::openData(
@@ -319,8 +322,8 @@ TEST(SchwaerzMuster, NamesThatGoOnOnTheNextPage) {
   for (const Fall& f : {Fall{"Muster-", "Lindenau", "Muster-Lindenau", 1},
                         {"Karl", "Oberhuber", "Karl Oberhuber", 1},
                         {"Karl", "Lindenau", "Karl Oberhuber", 0}}) {
-    const auto b = geoeffnet(
-        testPdf({blatt("Es kommt", std::string("gegen Herrn ") + f.ende), blatt(f.anfang + std::string(" geht"), "Ende")}));
+    const auto b = geoeffnet(testPdf(
+        {blatt("Es kommt", std::string("gegen Herrn ") + f.ende), blatt(f.anfang + std::string(" geht"), "Ende")}));
     const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.begriff = f.begriff}));
     EXPECT_EQ(funde.treffer, f.treffer) << f.begriff;
     EXPECT_EQ(funde.flaechen.size(), size_t(2 * f.treffer)) << f.begriff;

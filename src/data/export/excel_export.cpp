@@ -696,12 +696,14 @@ class Spalten {
 std::string ohneLeitpunkte(const std::string& text) {
   constexpr size_t WENIGSTE = 4, NEBEN_ZAHL = 2;
   const auto ziffer = [&](size_t i) { return i < text.size() && text[i] >= '0' && text[i] <= '9'; };
+  const bool ausgefuellt = text.find(std::string(WENIGSTE, '_')) != std::string::npos;  // "Summe: _12,50______"
   std::string aus;
   for (size_t i = 0; i < text.size();) {
     size_t bis = i + 1;
     while ((text[i] == '.' || text[i] == '_') && bis < text.size() && text[bis] == text[i]) ++bis;
     const bool neben = (i == 0 && ziffer(bis)) || (bis == text.size() && ziffer(i - 1));
-    aus += bis - i >= (neben ? NEBEN_ZAHL : WENIGSTE) ? " " : text.substr(i, bis - i);
+    const bool davor = ausgefuellt && text[i] == '_' && (i == 0 || text[i - 1] == ' ');
+    if (!davor) aus += bis - i >= (neben ? NEBEN_ZAHL : WENIGSTE) ? " " : text.substr(i, bis - i);
     i = bis;
   }
   return getrimmt(aus);

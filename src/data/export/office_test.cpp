@@ -768,6 +768,7 @@ TEST(ExcelExport, ZellenNachIhrerLage) {
             (ZellenTabelle{{"Pos", "Preis"}, {"Und so weiter ...", "2,50"}, {"2"}}));
   EXPECT_EQ(tabelleAusZeilen({zeile("..100,25..", 50, 700), zeile("Los 1..5", 300, 700)}),
             (ZellenTabelle{{"100,25", "Los 1..5"}}));
+  EXPECT_EQ(tabelleAusZeilen({zeile("Summe: _12,50__________", 50, 700)}), (ZellenTabelle{{"Summe: 12,50"}}));
   // Numbers stand at the right of their column, headings in its middle.
   EXPECT_EQ(tabelleAusZeilen({zeile("Ware", 80, 700, 10, 30), zeile("Preis", 300, 700, 10, 30),
                               zeile("Farbe", 50, 688, 10, 90), zeile("1.250,00", 290, 688, 10, 50),
