@@ -82,7 +82,7 @@ void TextSuche::geaendert() {
 void TextSuche::beginnen(Finder finder, std::u16string begriff, bool zumErsten) {
   leeren();
   _laeuft = _steuerung.bereit();
-  if (_laeuft) ostrel::starten(suchen(std::move(finder), std::move(begriff), zumErsten, _lauf));
+  if (_laeuft) ostrel::starten(suchen(std::move(finder), std::move(begriff), zumErsten, _lauf), shared_from_this());
 }
 
 void TextSuche::dazu(std::vector<PdfPageTextRange> neue, bool& zumErsten) {

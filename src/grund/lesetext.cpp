@@ -158,7 +158,7 @@ class Verstreut {
     const size_t ende = i;
     while (i < ende + 2 && i < _l.text.size() && ziffer(_l.text[i])) ++i;  // of a footnote
     const size_t wort = naechster(i);
-    if (wort == NIRGENDS || ziffer(_l.text[ende - 1]) || ziffer(_l.text[wort])) return NIRGENDS;
+    if (wort == NIRGENDS || (ende > 0 && ziffer(_l.text[ende - 1])) || ziffer(_l.text[wort])) return NIRGENDS;
     const std::u16string_view luecke = std::u16string_view(_l.text).substr(i, wort - i);
     const bool da = luecke.empty() ? i == ende && neuesWort(i - 1, i)
                                    : luecke == u"." || luecke.find_first_not_of(u" -_*\"'()<=¬~") == luecke.npos;

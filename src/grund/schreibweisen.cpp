@@ -37,7 +37,8 @@ std::u16string nameUmgestellt(std::u16string_view begriff) {
   const std::u16string name = lesetext(begriff).text;
   const size_t komma = name.find(u','), luecke = komma == name.npos ? name.rfind(u' ') : komma;
   if (luecke == name.npos) return {};
-  const std::u16string vorn = name.substr(0, luecke), hinten = name.substr(luecke + 1);
+  const size_t danach = name.find_first_not_of(u' ', luecke + 1);
+  const std::u16string vorn = name.substr(0, luecke), hinten = danach == name.npos ? u"" : name.substr(danach);
   return vorn.empty() || hinten.empty() ? u"" : hinten + u" " + vorn;
 }
 

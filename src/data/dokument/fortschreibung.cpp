@@ -288,7 +288,17 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
   constexpr int kommentareErlaubt = 3;
   if (f.ganz || uebertritt(f, kommentareErlaubt)) nutzungsrechteTilgen(roh);
   if (f.zeichnung.formular || !f.zeichnung.werte.empty()) xfaEntfernen(roh);
-  if (f.skripte) d.lauf(trSpaeter("Formularskripte"), [&] { formularSkripteSchreiben(roh, *f.skripte); });
+  if (f.skripte)
+    d.lauf(trSpaeter("Formularskripte"), [&] {
+      FormularSkripte neu = *f.skripte;
+      // What nobody changed stays as it is by now: it may name renamed fields.
+      const auto alte = formularSkripteAus(*f.datei).js, jetzige = formularSkripteAus(roh).js;
+      for (auto& [name, js] : neu.js) {
+        const auto alt = alte.find(name), da = jetzige.find(name);
+        if (alt != alte.end() && da != jetzige.end() && alt->second == js) js = da->second;
+      }
+      formularSkripteSchreiben(roh, neu);
+    });
   if (!f.zeichnung.neueFelder.empty()) d.lauf(trSpaeter("Lesehilfe"), [&] { neueFelderTaggen(roh); });
   std::set<int> anhaengeWeg = f.entfernteAnhaenge;
   for (size_t i = 0; f.auszug && i < eingebetteteDateien(roh).size(); ++i) anhaengeWeg.insert(int(i));

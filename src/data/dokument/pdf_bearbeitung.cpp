@@ -324,8 +324,14 @@ std::vector<std::string> PdfBearbeitung::rechenfolge() const {
   const auto dazu = [&](const std::string& name) {
     if (genannt.insert(name).second) folge.push_back(name);
   };
-  for (const auto& name : _i->rechenfolge)
-    if (namen.contains(name)) dazu(name);
+  const std::vector<FormFeldPtr> alle = _i->felder();
+  for (const auto& name : _i->rechenfolge) {
+    if (namen.contains(name)) {
+      dazu(name);
+    } else if (const auto neu = std::ranges::find(alle, name, &FormFeld::quellName); neu != alle.end()) {
+      dazu((*neu)->name);  // it was renamed
+    }
+  }
   for (const auto& [seite, feld] : alleFelder())
     if (feld->berechnung) dazu(feld->name);
   // Other programs go by this order alone: what a field needs stands before it. Scripts of the form keep their places.

@@ -518,7 +518,8 @@ Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::s
   std::set<int> aus;
   for (size_t i = 0; i < seiten.size(); ++i)
     if (const auto text = co_await seiten[i]->loadStructuredText())
-      if (andersGeschrieben(*text, mitSpalten(*text), andere)) aus.insert(int(i));
+      if (co_await imHintergrund([&] { return andersGeschrieben(*text, mitSpalten(*text), andere); }))
+        aus.insert(int(i));
   co_return aus;
 }
 

@@ -228,7 +228,7 @@ class Schreiber {
 
   static void formatiert(pugi::xml_node e, const std::string& xhtml) {
     pugi::xml_document text;
-    if (!xhtml.empty() && text.load_string(xhtml.c_str(), pugi::parse_default | pugi::parse_ws_pcdata))
+    if (!xhtml.empty() && text.load_string(xmlSauber(xhtml).c_str(), pugi::parse_default | pugi::parse_ws_pcdata))
       e.append_child("contents-richtext").append_copy(text.document_element());
   }
 

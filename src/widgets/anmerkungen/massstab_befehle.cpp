@@ -140,7 +140,8 @@ Aufgabe<> MassstabBefehle::waehlen() {
   if (!neu || *neu <= 0 || !e->gezeigt()) co_return;
   std::vector<std::string> eigene;  // or nobody would know why a value is another one there
   for (const Messbereich& m : bereiche)
-    if (m.bereich && m.massstab / einheit != *neu) eigene.push_back(bereichText(m, einheit));
+    if (m.bereich && massstabText(m.massstab / einheit) != massstabText(*neu))
+      eigene.push_back(bereichText(m, einheit));
   if (!eigene.empty()) e->meldung(tr("Bereiche mit eigenem Maßstab behalten ihn: {0}", {verbunden(eigene, ", ")}));
   setzen(seite, *neu, alle);  // an offer to adapt what was measured comes after it
 }

@@ -215,6 +215,7 @@ void KlickTeil::punkt(const SeitenZeiger& z) {
 bool KlickTeil::abschliessen() {
   if (!_art) return false;
   if (bleibt(*_art, _punkte.size())) fertig();
+  _gezaehlt.clear();  // what is counted next is something else, on all pages
   return true;
 }
 

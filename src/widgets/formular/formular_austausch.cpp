@@ -158,7 +158,8 @@ Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>&
   constexpr size_t MEISTE = 12;
   std::vector<FormFeldPtr> felder;
   for (const auto& [seite, f] : e->bearbeitung->alleFelder()) felder.push_back(f);
-  const CsvBefund befund = csvPruefen(zeilen, felder);
+  const CsvBefund befund = co_await imHintergrund([&] { return csvPruefen(zeilen, felder); });
+  if (!e->gezeigt()) co_return false;
   std::vector<std::string> saetze;
   if (!befund.ohneFeld.empty()) saetze.push_back(tr("Spalten ohne Feld: {0}", {verbunden(befund.ohneFeld, ", ")}));
   for (size_t i = 0; i < std::min(befund.unpassend.size(), MEISTE); ++i) {

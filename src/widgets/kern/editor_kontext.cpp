@@ -414,7 +414,8 @@ bool EditorKontext::befehlen(std::string_view id) {
   const Befehl* b = befehl(id);
   if (!b) return false;
   if (!erlaubt(*b)) {
-    if (beschaeftigt() && !b->auchBeschaeftigt) meldung(tr("Bitte warten, bis die laufende Bearbeitung fertig ist"));
+    if (beschaeftigt() && !b->auchBeschaeftigt && _abbruch.expired())  // else its progress is shown, with a button
+      meldung(tr("Bitte warten, bis die laufende Bearbeitung fertig ist"));
     return false;
   }
   if (b->auchBeschaeftigt) {

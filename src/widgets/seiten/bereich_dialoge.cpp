@@ -26,7 +26,6 @@ Knoten seitenfeld(const char* schluessel, std::string beschriftung, const ZahlSt
 class BereichDialog : public Fragebogen<BereichFrage, BereichAntwort> {
   std::string _umfang, _filter = "0", _richtung = "0";
   TextSteuerung _eingabe;
-  bool _amAnfang = true;
 
   void start() override {
     const bool loeschen = frage().aktion == BereichsAktion::loeschen;
@@ -51,8 +50,9 @@ class BereichDialog : public Fragebogen<BereichFrage, BereichAntwort> {
   }
 
   void bereichWaehlen() {
-    if (std::exchange(_amAnfang, false) && _eingabe.text().empty()) return;  // it has the focus: nobody has chosen it
-    neuBauen([&] { _umfang = "bereich"; });
+    neuBauen([&] {  // the empty field has the focus at first, and again after each list: nobody has chosen it
+      if (!_eingabe.text().empty()) _umfang = "bereich";
+    });
   }
 
   Knoten bauen() override {

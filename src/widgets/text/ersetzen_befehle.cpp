@@ -143,10 +143,12 @@ Aufgabe<> ErsetzenBefehle::alle() {
          wo.felder ? e->bearbeitung->alleFelder() : std::vector<std::pair<int, FormFeldPtr>>()) {
       const bool schreibbar = f->typ == FeldTyp::text || f->typ == FeldTyp::datum;
       if (!schreibbar || f->nurLesen || f->kennwort || f->berechnung || felder.finden(f->name)) continue;
-      Ersetzung neu = allesErsetzen(gezeigterWert(*f), *muster, ersatz);  // amounts as people read them
+      const std::string gezeigt = gezeigterWert(*f);  // amounts as people read them
+      Ersetzung neu = allesErsetzen(gezeigt, *muster, ersatz);
       if (neu.stellen == 0) neu = allesErsetzen(f->wert, *muster, ersatz);
       const FeldPruefung p = feldWertPruefen(*f, neu.text);
-      if (neu.stellen == 0 || !p.meldung.empty()) continue;
+      // The field's format writes "€" again at once: then nothing is replaced, and nothing rounded.
+      if (neu.stellen == 0 || !p.meldung.empty() || p.wert == feldWertPruefen(*f, gezeigt).wert) continue;
       felder.setzen(f->name, p.wert);
       gesamt += neu.stellen;
     }

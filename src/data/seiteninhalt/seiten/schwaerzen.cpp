@@ -91,8 +91,11 @@ bool zeichenGetroffen(FPDF_TEXTPAGE text, int i, const Flaechen& flaechen, bool 
     return false;
   FS_RECTF raum;
   if (!FPDFText_GetLooseCharBox(text, i, &raum)) return !mitTinte && !teilung;
-  if (mitTinte)  // of the next line on a scan
-    return std::ranges::any_of(flaechen, [&](const auto& f) { return !nurGestreift(f, pdfRechteck(raum)); });
+  if (mitTinte)  // Only the next line on a scan is spared: along the line, the places of such letters are guessed.
+    return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) {
+      const PdfRechteck r = pdfRechteck(raum);
+      return f.schneidet(r) && !nurGestreift({r.links, f.unten, r.rechts, f.oben}, r);
+    });
   return zeichenBetroffen(flaechen, pdfRechteck(raum), teilung);
 }
 

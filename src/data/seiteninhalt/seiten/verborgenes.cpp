@@ -72,6 +72,8 @@ Bytes ohneVersteckteEbenen(Bytes pdf) {
   std::set<std::string> leere;
   for (const Ebenengruppe& g : ebenengruppen(roh))
     if (!g.sichtbar) leere.insert(g.name);
+  for (const Ebenengruppe& g : ebenengruppen(roh))
+    if (g.sichtbar) leere.erase(g.name);  // it may share its name with a hidden one
   ebenennamenTilgen(roh, leere);
   ungenutzteEbenenEntfernen(roh);
   return roh.schreiben();

@@ -235,6 +235,7 @@ Seitentext zellenGelesen(Bytes pdf) {
   Seitentexte aus =
       Textleser(seite.griff.get(), verbundeneBuchstaben(lauf.roh(), *seite.strom, seite.griff.get()), {}).fertig();
   for (TextObjektInfo& t : aus.texte) t.ausReihe = true;
+  aus.reihen = false;  // what is still together cannot be taken apart
   return std::make_shared<const Seitentexte>(std::move(aus));
 }
 
