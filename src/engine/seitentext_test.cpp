@@ -269,7 +269,8 @@ TEST(Seitentext, SpaltenZeileFuerZeile) {
     return gelesen(testPdf({{inhalt}}));
   };
   const std::u16string satz = seite("und linke Spalten gehen weiter", "nach der rechten geht es weiter");
-  EXPECT_TRUE(satz.starts_with(u"und linke Spalten gehen weiter 0\nund linke Spalten gehen weiter 1\n")) << zuUtf8(satz);
+  EXPECT_TRUE(satz.starts_with(u"und linke Spalten gehen weiter 0\nund linke Spalten gehen weiter 1\n"))
+      << zuUtf8(satz);
   EXPECT_TRUE(satz.ends_with(u"weiter 4\nnach der rechten geht es weiter 5"));
   EXPECT_TRUE(seite("Schrauben aus Stahl, verzinkt", "Lieferbar in zwei Wochen ab Lager")
                   .starts_with(u"Schrauben aus Stahl, verzinkt 0 Lieferbar in zwei Wochen ab Lager 0\n"));

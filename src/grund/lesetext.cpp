@@ -26,8 +26,8 @@ bool anfuehrung(char16_t c) { return (c >= 0x201C && c <= 0x201F) || c == 0xAB |
 
 // Signs that are written or left out: accents of Hebrew and Arabic vowels.
 bool vokalzeichen(char16_t c) {
-  return (c >= 0x591 && c < 0x5C8 && c != 0x5BE && c != 0x5C0 && c != 0x5C3 && c != 0x5C6) || (c >= 0x64B && c < 0x660) ||
-         c == 0x670 || c == 0x640;
+  return (c >= 0x591 && c < 0x5C8 && c != 0x5BE && c != 0x5C0 && c != 0x5C3 && c != 0x5C6) ||
+         (c >= 0x64B && c < 0x660) || c == 0x670 || c == 0x640;
 }
 
 bool marke(char16_t c) { return c >= 0x300 && (U_GET_GC_MASK(c) & U_GC_M_MASK) != 0; }

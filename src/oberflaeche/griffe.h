@@ -34,7 +34,7 @@ class Anker {
   explicit operator bool() const { return _kern != nullptr; }
   bool gezeigt() const;
   std::optional<Rechteck> imFenster() const;  // pixels in the window; empty when it is not shown
-  void zeigen() const;  // scrolls all areas around it until it is visible
+  void zeigen() const;                        // scrolls all areas around it until it is visible
   const std::shared_ptr<AnkerKern>& kern() const { return _kern; }
   bool operator==(const Anker&) const = default;
 

@@ -215,8 +215,7 @@ Aufgabe<> dateiOeffnen(Aufrufer wer, std::string pfad) {
   if (istUdf(pfad)) co_return co_await udfOeffnen(wer, pfad, std::move(oeffnung));
   static Sperre kette;  // several files come in their order
   std::optional<Sperre::Wache> wache(co_await kette.nehmen());
-  if (co_await offenenTabWaehlen(wer, pfad))
-    co_return co_await auffrischen(wer, std::move(oeffnung));
+  if (co_await offenenTabWaehlen(wer, pfad)) co_return co_await auffrischen(wer, std::move(oeffnung));
   wache.reset();
   Einstellungen::instanz().geoeffnet(pfad);
   co_await ladenUndZeigen(

@@ -312,8 +312,8 @@ TEST(SchwaerzMuster, NamesInTwoLinesOfACell) {
 
 TEST(SchwaerzMuster, NamesThatGoOnOnTheNextPage) {
   const auto blatt = [](const std::string& oben, const std::string& unten) {
-    return Testseite{"BT /F1 12 Tf 20 TL 72 760 Td (Akte 4711) Tj T* (" + oben + ") Tj T* (und so fort) Tj T* (" + unten +
-                     ") Tj T* (Seite 1) Tj ET"};
+    return Testseite{"BT /F1 12 Tf 20 TL 72 760 Td (Akte 4711) Tj T* (" + oben + ") Tj T* (und so fort) Tj T* (" +
+                     unten + ") Tj T* (Seite 1) Tj ET"};
   };
   struct Fall {
     const char *ende, *anfang, *begriff;

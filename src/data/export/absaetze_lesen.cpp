@@ -378,9 +378,9 @@ GeleseneAbsaetze absaetzeLesen(const Seitenaufbau& aufbau, std::vector<std::vect
                           block.box.oben > davorige->box.unten && gehtWeiter(aus.back().text, text);
       static const Muster adresse(
           "^(?:\\S+@\\S+|www\\.\\S+|https?:\\S+)$");  // small letters, but no sentence that goes on
-      const bool eigene = !neu && !z.rand &&
-                          (!adresse.teile(text).empty() || istPunkt(text) ||
-                           (endetMitBetrag(text) && endetMitBetrag(aus.back().text)));
+      const bool eigene =
+          !neu && !z.rand &&
+          (!adresse.teile(text).empty() || istPunkt(text) || (endetMitBetrag(text) && endetMitBetrag(aus.back().text)));
       if ((neu && !weiter) || eigene) aus.push_back({.text = {}, .ueberschrift = istUeberschrift(z)});
       neu = false;
       zeileAnhaengen(aus.back().text, text);

@@ -827,8 +827,9 @@ Aufgabe<Bytes> pdfAlsExcel(Bytes pdf, SeitenFortschritt fortschritt) {
     std::ranges::move(zeilen.andere, std::back_inserter(zeilen.gerade));
     rahmenTilgen(zeilen.erkannt);
     if (zeilen.scan || zeilen.gerade.empty()) std::ranges::move(zeilen.erkannt, std::back_inserter(zeilen.gerade));
-    blaetter.emplace_back("Seite " + std::to_string(i + 1),
-                          co_await imHintergrund([&] { return spaltenweise(std::move(zeilen.gerade), zeilen.spiegel); }));
+    blaetter.emplace_back("Seite " + std::to_string(i + 1), co_await imHintergrund([&] {
+                            return spaltenweise(std::move(zeilen.gerade), zeilen.spiegel);
+                          }));
   }
   co_await dokument->dispose();
   if (std::ranges::all_of(blaetter, [](const auto& blatt) { return blatt.second.empty(); }))

@@ -242,8 +242,9 @@ TEST(WordExport, TabelleNebenLaufendemText) {
   EXPECT_TRUE(absaetze[3].text.ends_with("right ends.")) << absaetze[3].text;
   const std::string blatt = teil(abwarten(pdfAlsExcel(pdf)), "xl/worksheets/sheet1.xml");
   const std::string reihe = std::to_string(5 + 20 + 1);  // below the abstract and the left column
-  for (const std::string& zelle : {"<c r=\"A" + reihe + "\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Plot 0<",
-                                   "<c r=\"B" + reihe + "\" s=\"5\"><v>12.5<", "<c r=\"C" + reihe + "\" s=\"5\"><v>0.01<"})
+  for (const std::string& zelle :
+       {"<c r=\"A" + reihe + "\" t=\"inlineStr\"><is><t xml:space=\"preserve\">Plot 0<",
+        "<c r=\"B" + reihe + "\" s=\"5\"><v>12.5<", "<c r=\"C" + reihe + "\" s=\"5\"><v>0.01<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
@@ -267,7 +268,8 @@ TEST(WordExport, SollUndHaben) {
     if (t.starts_with("/w:tc>")) zellen += "|";
     if (t.starts_with("/w:tr>")) zellen += "\n";
   }
-  EXPECT_EQ(zellen, "Zweck|Soll|Haben|\nMiete und Garage|850,00||\nGehalt||2.400,00|\nStrom und Wasser|92,50||\nBis bald!");
+  EXPECT_EQ(zellen,
+            "Zweck|Soll|Haben|\nMiete und Garage|850,00||\nGehalt||2.400,00|\nStrom und Wasser|92,50||\nBis bald!");
 }
 
 // Boxes beside a list come after it; years beside the entries of a curriculum stay with these.
@@ -324,12 +326,13 @@ TEST(WordExport, DurchgestrichenesBleibtEs) {
 }
 
 TEST(WordExport, PunkteEinesGesetzes) {
-  const std::string text = teil(abwarten(pdfAlsWord(testPdf({{"BT /F1 11 Tf 14 TL 72 700 Td (\\(1\\) Wer nicht zahlt, der muss,) Tj T* "
-                                                               "(a\\) wenn er kann, oder) Tj T* (b\\) wenn er will, am) Tj T* "
-                                                               "(Montag zahlen.) Tj ET"}}),
-                                                     "x"))
-                                     .daten,
-                                 "word/document.xml");
+  const std::string text =
+      teil(abwarten(pdfAlsWord(testPdf({{"BT /F1 11 Tf 14 TL 72 700 Td (\\(1\\) Wer nicht zahlt, der muss,) Tj T* "
+                                         "(a\\) wenn er kann, oder) Tj T* (b\\) wenn er will, am) Tj T* "
+                                         "(Montag zahlen.) Tj ET"}}),
+                               "x"))
+               .daten,
+           "word/document.xml");
   EXPECT_NE(text.find(">a) wenn er kann, oder<"), std::string::npos) << text.substr(text.find("<w:body>"));
   EXPECT_NE(text.find(">b) wenn er will, am Montag zahlen.<"), std::string::npos);
 }
@@ -361,8 +364,7 @@ TEST(WordExport, NamenInEigenwilligenSchriften) {
        "KATHARINA OTT"},
   };
   for (const auto& [inhalt, objekte, soll] : faelle) {
-    const Bytes pdf = testPdf(
-        {{inhalt, "/MediaBox [0 0 400 400] /Resources << /Font << /F2 6 0 R >> >>"}}, objekte);
+    const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 400 400] /Resources << /Font << /F2 6 0 R >> >>"}}, objekte);
     const std::string text = teil(abwarten(pdfAlsWord(pdf, "x")).daten, "word/document.xml");
     EXPECT_NE(text.find(">" + soll + "<"), std::string::npos) << soll << "\n" << text.substr(text.find("<w:body>"));
   }
@@ -661,16 +663,16 @@ TEST(ExcelExport, MittigeUeberschriften) {
        zeile("2", 50, 660, 10, 5), zeile("04.01.2027", 95, 660, 10, 50), zeile("20,00", 225, 660, 10, 25)});
   EXPECT_EQ(t, (ZellenTabelle{{"Pos", "Datum", "Netto"}, {"1", "03.01.2027", "850,00"}, {"2", "04.01.2027", "20,00"}}));
   // A list above the table reaches across its columns.
-  EXPECT_EQ(tabelleAusZeilen({zeile("1.", 75, 760, 10, 9), zeile("Antrag bis Freitag stellen", 93, 760, 10, 260),
-                              zeile("Bezirk", 96, 700, 10, 34), zeile("Lokal", 229, 700, 10, 30),
-                              zeile("Plätze", 360, 700, 10, 31), zeile("Nord", 58, 683, 10, 25),
-                              zeile("Schule am Ring", 171, 683, 10, 77), zeile("120", 320, 683, 10, 18),
-                              zeile("Süd", 58, 666, 10, 19), zeile("Rathaus", 171, 666, 10, 39),
-                              zeile("85", 320, 666, 10, 12)}),
-            (ZellenTabelle{{"1. Antrag bis Freitag stellen"},
-                           {"Bezirk", "Lokal", "Plätze"},
-                           {"Nord", "Schule am Ring", "120"},
-                           {"Süd", "Rathaus", "85"}}));
+  EXPECT_EQ(
+      tabelleAusZeilen(
+          {zeile("1.", 75, 760, 10, 9), zeile("Antrag bis Freitag stellen", 93, 760, 10, 260),
+           zeile("Bezirk", 96, 700, 10, 34), zeile("Lokal", 229, 700, 10, 30), zeile("Plätze", 360, 700, 10, 31),
+           zeile("Nord", 58, 683, 10, 25), zeile("Schule am Ring", 171, 683, 10, 77), zeile("120", 320, 683, 10, 18),
+           zeile("Süd", 58, 666, 10, 19), zeile("Rathaus", 171, 666, 10, 39), zeile("85", 320, 666, 10, 12)}),
+      (ZellenTabelle{{"1. Antrag bis Freitag stellen"},
+                     {"Bezirk", "Lokal", "Plätze"},
+                     {"Nord", "Schule am Ring", "120"},
+                     {"Süd", "Rathaus", "85"}}));
 }
 
 // Cells of several lines, centred as those beside them.

@@ -481,7 +481,7 @@ std::string mitStreichungen(std::string text, const Seitenaufbau& aufbau, const 
 
 // Nothing where the layouts do not know much of the text.
 GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std::vector<Zeile>& zeilen,
-                                  const Objekttexte& texte, int viertel) {
+                           const Objekttexte& texte, int viertel) {
   const auto aufbau = std::ranges::find_if(aufbauten, [&](const Seitenaufbau& a) {
     const int richtung = a.zeilen().empty() ? 1 : a.zeilen().front().stuecke.front().richtung;
     return richtung % 360 == 0 && (richtung / 360 & 3) == viertel;
@@ -515,8 +515,7 @@ GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std
 
 SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   if (Buchstabenleser::zuVielText(*nutzung.native, index)) return {};
-  const Objekttexte texte(seite, Objekttexte::Lesart::ganz,
-                          Buchstabenleser::verbundene(*nutzung.native, seite, index));
+  const Objekttexte texte(seite, Objekttexte::Lesart::ganz, Buchstabenleser::verbundene(*nutzung.native, seite, index));
   const Objekte versteckt = ungesehene(seite, nutzung, index);
   Objekte fertig = versteckt;
   std::vector<Zeile> zeilen;

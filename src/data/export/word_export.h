@@ -39,8 +39,8 @@ struct SichtbareZeilen {
   // Of `gerade` and `erkannt`; none where the page does not tell: `absaetzeBilden`.
   std::vector<WordAbsatz> absaetze{}, erkannteAbsaetze{};
   std::vector<Satzspiegel> spiegel{};  // of `gerade`
-  bool scan = false;    // pictures cover most of the page
-  bool bilder = false;  // or a part that nobody overlooks
+  bool scan = false;                   // pictures cover most of the page
+  bool bilder = false;                 // or a part that nobody overlooks
 };
 Aufgabe<SichtbareZeilen> sichtbareZeilen(PdfPagePtr seite);
 // What can be read on it, with empty lines between the paragraphs. `sprache`: the document's.

@@ -15,7 +15,7 @@ struct KommentarKartenArt {
   KartenAnsicht ansicht{};
   std::string suche{};
   Rueckruf<> antippen{}, beiMarkiert{}, beiGesperrt{}, beiAntwort{};
-  Rueckruf<> verlassen{};  // somebody is done with typing: the focus goes on
+  Rueckruf<> verlassen{};      // somebody is done with typing: the focus goes on
   Rueckruf<Rechteck> menue{};  // beside its button
 };
 Knoten KommentarKarte(const KommentarKartenArt& art);

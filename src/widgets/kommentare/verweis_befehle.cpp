@@ -146,7 +146,8 @@ Aufgabe<> VerweisBefehle::dateiOderAdresse(std::string ziel) {
   if (!pfad || !kleinAscii(ziel).ends_with(".pdf") || ziel.find("://") != ziel.npos)
     co_return co_await linkOeffnen(ziel);
   const std::string datei = (std::filesystem::path(*pfad).parent_path() / ziel).lexically_normal().string();
-  if (!co_await amLaufwerk([datei] { return dateiDa(datei); })) co_return e->meldung(tr("{0} gibt es nicht mehr", {datei}));
+  if (!co_await amLaufwerk([datei] { return dateiDa(datei); }))
+    co_return e->meldung(tr("{0} gibt es nicht mehr", {datei}));
   if (!co_await e->bestaetigen(datei, tr("Link öffnen?"), tr("Öffnen"))) co_return;
   if (!co_await dateiMitProgrammOeffnen(datei) && e->gezeigt()) e->meldung(tr("Link ließ sich nicht öffnen"));
 }

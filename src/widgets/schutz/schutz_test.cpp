@@ -245,10 +245,9 @@ TEST_F(Schutz, PatternsAreFoundInAllThatFieldsSay) {
 
 TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
   e->aendern([&] {
-    e->bearbeitung->felderHinzufuegen(
-        {{0,
-          {neuesFeld({.name = "a", .rechteck = {100, 100, 300, 120}, .wert = "João"}),
-           neuesFeld({.name = "b", .rechteck = {100, 130, 300, 150}, .wert = "Joao"})}}});
+    e->bearbeitung->felderHinzufuegen({{0,
+                                        {neuesFeld({.name = "a", .rechteck = {100, 100, 300, 120}, .wert = "João"}),
+                                         neuesFeld({.name = "b", .rechteck = {100, 130, 300, 150}, .wert = "Joao"})}}});
   });
   befehl("muster_schwaerzen");
   t->tippe("muster_begriff");

@@ -226,9 +226,8 @@ Aufgabe<bool> SignaturBefehle::ohneGebrochene() {
     const Bytes datei = co_await zuSignierendeDatei(b);
     gebrochen = co_await imHintergrund([datei] {
       const PdfDatei pdf(datei);
-      return std::ranges::any_of(signaturenFinden(pdf), [](const GefundeneSignatur& s) {
-        return !s.luckeIstContents || s.inhaltAnders;
-      });
+      return std::ranges::any_of(signaturenFinden(pdf),
+                                 [](const GefundeneSignatur& s) { return !s.luckeIstContents || s.inhaltAnders; });
     });
   });
   if (!gebrochen || !e->gezeigt()) co_return e->gezeigt();

@@ -24,8 +24,8 @@ class EditorSuche : public EditorTeil {
   void optionenSetzen(ErsetzenOptionen neu);
 
   size_t mindestens() const { return _ersetzenOffen ? 1 : 2; }  // characters: "€" can be replaced
-  std::shared_ptr<const Muster> muster() const;  // for what the field says; null when that is too short
-  bool aktuell() const;                          // all hits are found, in the pages as they are shown now
+  std::shared_ptr<const Muster> muster() const;                 // for what the field says; null when that is too short
+  bool aktuell() const;  // all hits are found, in the pages as they are shown now
 
   const TextSteuerung text, ersatz;
   const FokusGriff fokus, ersatzFokus;

@@ -247,7 +247,8 @@ TEST_F(TextAufSeiten, AnAddressGetsALongerLine) {
 
 // One typed unseen, beyond both edges of the paper.
 TEST_F(TextAufSeiten, ACentredLineBreaksOnThePaperWhileItGrows) {
-  neu(testPdf({{"BT /F1 18 Tf 147.2 560 Td (Konzert im Advent) Tj ET "
+  neu(
+      testPdf({{"BT /F1 18 Tf 147.2 560 Td (Konzert im Advent) Tj ET "
                 "BT /F1 12 Tf 60 500 Td 15 TL (Dieser Absatz steht seit langer Zeit auf der Seite und hat) Tj T* "
                 "(mehrere Zeilen, die bis zum rechten Rand reichen, bevor sie) Tj T* (umbrochen werden.) Tj ET",
                 "/MediaBox [0 0 450 610]"}}));

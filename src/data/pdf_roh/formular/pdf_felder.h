@@ -27,7 +27,8 @@ std::vector<std::string> signaturNamen(const PdfObjekte& roh);
 std::optional<int> zertifizierung(const PdfObjekte& roh);
 // Where the field with the certifying signature is gone, the file no longer says that it is certified.
 void zertifizierungPruefen(PdfRoh& roh);
-// Rights that some readers grant a form are signed by its maker. In a changed file that fits no more, and they refuse it.
+// Rights that some readers grant a form are signed by its maker. In a changed file that fits no more, and they refuse
+// it.
 void nutzungsrechteTilgen(PdfRoh& roh);
 // For a file that is no longer the one that was signed: what the signatures look like stays, but they vouch for
 // nothing.

@@ -138,9 +138,10 @@ TEST(NeueInhalte, SchriftenErsetzen) {
 
 // Wider letters run neither over the edge of the page nor into the next column, also where a row is one text.
 TEST(NeueInhalte, BreitereSchriftBleibtInIhremPlatz) {
-  const Bytes pdf = testPdf({{"BT /F1 10 Tf 30 200 Td (Wir liefern Ihnen illustrierte Titel mit viel Inhalt) Tj "
-                              "0 -30 Td [(Titel mit Bild) -1600 (12,50) -1600 (Lieferzeit)] TJ ET",
-                              "/MediaBox [0 0 260 300]"}});
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 30 200 Td (Wir liefern Ihnen illustrierte Titel mit viel Inhalt) Tj "
+                "0 -30 Td [(Titel mit Bild) -1600 (12,50) -1600 (Lieferzeit)] TJ ET",
+                "/MediaBox [0 0 260 300]"}});
   const Bytes neu = abwarten(seitenInhaltSchreiben(pdf, {.schriften = {{"Helvetica", "courier"}}})).pdf;
   for (const std::string wort : {"12,50", "Lieferzeit"}) EXPECT_NEAR(ort(neu, wort).first, ort(pdf, wort).first, 1);
   for (const std::string wort : {"Inhalt", "viel"}) EXPECT_LT(ort(neu, wort).first, ort(pdf, wort).first + 10) << wort;

@@ -287,7 +287,8 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
     c = anfuehrungen.wieGemalt(*c);
     const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), i);
     Text* hier = !objekt ? nullptr : objekt == letztes ? davor : &_texte[objekt];
-    if (davor && !hier && *c == ' ' && !vorTrennstrich(i)) {  // PDFium puts blanks into gaps: they end what stands before
+    if (davor && !hier && *c == ' ' &&
+        !vorTrennstrich(i)) {  // PDFium puts blanks into gaps: they end what stands before
       davor->zeichen += U' ';
       davor->orte.push_back(-1);
     }
@@ -324,7 +325,8 @@ bool Objekttexte::vorTrennstrich(int luecke) const {
   const int strich = luecke + 1, danach = strich + 1, anzahl = FPDFText_CountChars(_seite.get());
   if (luecke < 1 || strich >= anzahl || !istTrennstrich(zeichen(strich)) || !u_isalpha(UChar32(zeichen(luecke - 1))))
     return false;
-  if (zeichen(strich) != TRENNMARKE && danach < anzahl && zeichen(danach) != '\r' && zeichen(danach) != '\n') return false;
+  if (zeichen(strich) != TRENNMARKE && danach < anzahl && zeichen(danach) != '\r' && zeichen(danach) != '\n')
+    return false;
   FS_RECTF a, b;
   if (!FPDFText_GetLooseCharBox(_seite.get(), luecke - 1, &a) || !FPDFText_GetLooseCharBox(_seite.get(), strich, &b))
     return false;
@@ -522,7 +524,7 @@ void Objekttexte::woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
   }
   if (std::ranges::none_of(teile, [](const Leseteil& w) { return w.vonRechts || w.vonLinks; }))
     return nachRechts(t, orte, 0, orte.size());  // PDFium tells "€ " as " €"
-  for (size_t k = 0; k < woerter.size(); ++k)  // "Schulz-Meier" comes as "Meier-Schulz"
+  for (size_t k = 0; k < woerter.size(); ++k)    // "Schulz-Meier" comes as "Meier-Schulz"
     if (const auto [von, bis] = woerter[k]; teile[k].vonLinks && !teile[k].vonRechts) nachRechts(t, orte, von, bis);
   const std::vector<size_t> folge = linkslaeufig(t.zeichen) ? vonRechtsGelesen(teile) : vonLinksGelesen(teile);
   if (std::ranges::is_sorted(folge)) return;
