@@ -279,6 +279,7 @@ class Seitenaufbau::Verschieber {
         continue;
       }
       if (z.eintrag >= 0) dazu(z.eintrag);
+      if (z.reihe >= 0) dazu(z.reihe);
       for (size_t k = size_t(i) + 1; k < zeilen.size() && z.grundlinie - zeilen[k].grundlinie < z.groesse; ++k)
         if (inReihe(z, zeilen[k])) dazu(int(k));
       if (!zeilenweise && z.absatz >= 0) dazu(_a._absaetze[size_t(z.absatz)].zeilen.back());
@@ -419,6 +420,9 @@ class Seitenaufbau::Verschieber {
     if (oben.spalte == unten.spalte || untereinander(oben.box, unten.box) || _a.inZweiKaesten(oben, unten))
       return false;
     if (oben.grundlinie - unten.grundlinie < NAECHSTE * unten.groesse) return false;
+    if (unten.reihe >= 0 &&
+        std::fabs(_a._zeilen[size_t(unten.reihe)].grundlinie - oben.grundlinie) < REIHE * oben.groesse)
+      return false;  // it stands in the same row
     const double ende = (gewachsen ? _unten : oben.box.unten) - _wachstum;
     if (ende > unten.box.oben + NAECHSTE * unten.groesse) return false;
     if (_a.unabhaengig(oben.spalte, unten.spalte)) return false;

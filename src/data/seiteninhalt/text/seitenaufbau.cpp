@@ -164,6 +164,7 @@ class Seitenaufbau::Leser {
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
   void spalten();
   void tabellen();
+  void mittigeZellen();
   void absaetze();
 
  private:
@@ -1050,6 +1051,50 @@ void Seitenaufbau::Leser::tabellen() {
   _a._gemeinsame = std::move(gemeinsame);
 }
 
+// Cells in the middle of their rows: of two lines none is level with the one line beside them.
+void Seitenaufbau::Leser::mittigeZellen() {
+  constexpr double ZEILENWEG = 1.6;           // font sizes from line to line in a cell
+  constexpr size_t MEISTE = 3, WENIGSTE = 3;  // lines of a cell; such cells: by chance some always agree
+  struct Zelle {
+    std::vector<int> zeilen{};
+    double mitte = 0;
+  };
+  std::vector<Zelle> zellen;
+  const auto zeile = [&](int i) -> Zeile& { return _a._zeilen[size_t(i)]; };
+  for (const Spalte& s : _a._spalten) {
+    if (s.laufend) continue;
+    double engster = 1e9;
+    for (size_t i = 1; i < s.zeilen.size(); ++i)
+      engster = std::min(engster, zeile(s.zeilen[i - 1]).grundlinie - zeile(s.zeilen[i]).grundlinie);
+    for (size_t von = 0, bis = 0; von < s.zeilen.size(); von = bis) {
+      const Zeile& erste = zeile(s.zeilen[von]);
+      const double weg = std::min(ABSATZ * engster, ZEILENWEG * erste.groesse);
+      const auto weiter = [&](size_t i) {
+        return zeile(s.zeilen[i - 1]).grundlinie - zeile(s.zeilen[i]).grundlinie < weg;
+      };
+      for (bis = von + 1; bis < s.zeilen.size() && weiter(bis);) ++bis;
+      if (bis - von <= MEISTE)
+        zellen.push_back({{s.zeilen.begin() + long(von), s.zeilen.begin() + long(bis)},
+                          (erste.grundlinie + zeile(s.zeilen[bis - 1]).grundlinie) / 2});
+    }
+  }
+  std::ranges::sort(zellen, std::greater(), &Zelle::mitte);
+  std::map<const Zelle*, int> reihen;
+  for (auto a = zellen.begin(); a != zellen.end(); ++a)
+    for (auto b = a + 1; b != zellen.end(); ++b) {
+      const Zeile &hier = zeile(a->zeilen[0]), &dort = zeile(b->zeilen[0]);
+      if (a->mitte - b->mitte > REIHE * hier.groesse) break;
+      if (a->zeilen.size() == b->zeilen.size() || std::fabs(hier.groesse - dort.groesse) > GLEICH * hier.groesse ||
+          _a.inZweiKaesten(hier, dort))
+        continue;
+      const auto [hohe, flache] = a->zeilen.size() > b->zeilen.size() ? std::pair(a, b) : std::pair(b, a);
+      reihen.try_emplace(&*hohe, flache->zeilen[0]);
+    }
+  if (reihen.size() < WENIGSTE) return;
+  for (const auto& [zelle, reihe] : reihen)
+    for (const int i : zelle->zeilen) zeile(i).reihe = reihe;
+}
+
 // Where running text is broken: the right edge up to which the next line's first word did not fit, time and again.
 std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& nummern) const {
   const auto z = [&](size_t i) -> const Zeile& { return _a._zeilen[size_t(nummern[i])]; };
@@ -1399,6 +1444,7 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   leser.raum(fremde);
   leser.spalten();
   leser.tabellen();
+  leser.mittigeZellen();
   leser.absaetze();
 }
 

@@ -33,6 +33,7 @@ class Seitenaufbau {
     int kasten = -1;               // the smallest frame around it that holds several lines: among the page's graphics
     std::optional<double> rand{};  // where the running text around it is broken …
     bool block = false;            // … and most lines end
+    int reihe = -1;                // of a cell that stands higher and lower than its row: a line of that row
   };
   struct Spalte {
     std::vector<int> zeilen{};  // from top to bottom

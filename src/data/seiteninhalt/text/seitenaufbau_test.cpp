@@ -783,6 +783,29 @@ TEST(Seitenaufbau, LangeZeilenSindNichtZentriert) {
   EXPECT_NEAR(ort(neu, "siehe").links, ort(pdf, "Hinweis").links, 1.5);
 }
 
+// Browsers set cells in the middle of their rows: none of the times is level with its day. They stayed where they were,
+// beside other days.
+TEST(Seitenaufbau, ZellenInDerMitteIhrerReihe) {
+  const std::vector<std::string> tage{"Montag", "Dienstag", "Mittwoch", "Freitag"};
+  std::vector<Satz> plan;
+  for (size_t i = 0; i < tage.size(); ++i) {
+    const int y = 340 - 30 * int(i);
+    const std::string nummer = std::to_string(i + 1);
+    plan.insert(plan.end(), {{50, y, tage[i]},
+                             {120, y + 6, "Stunde " + nummer},
+                             {120, y - 6, "bis Pause " + nummer},
+                             {200, y, "Thema " + nummer}});
+  }
+  const Bytes pdf = seite(plan);
+  const Bytes neu = mit(pdf, "Thema 1", "Thema 1\nund noch\neines, das\nlange dauert").pdf;
+  const auto weg = [&](const std::string& text) { return ort(pdf, text).unten - ort(neu, text).unten; };
+  for (const char* text : {"Montag", "Stunde 1", "bis Pause 1"}) EXPECT_NEAR(weg(text), 0, 0.1) << text;
+  EXPECT_GT(weg("Dienstag"), 10);
+  for (size_t i = 1; i < tage.size(); ++i)
+    for (const char* text : {"Stunde ", "bis Pause ", "Thema "})
+      EXPECT_NEAR(weg(text + std::to_string(i + 1)), weg(tage[i]), 0.1) << text << i + 1;
+}
+
 TEST(Seitenaufbau, ZentriertesBleibtZentriert) {
   std::vector<Satz> karte{{0, 300, "Gasthof zur Linde"}, {0, 280, "Vorspeisen"}, {0, 260, "Suppe mit Kernen"}};
   const Bytes links = seite(karte);
