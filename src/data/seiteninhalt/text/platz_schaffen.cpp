@@ -279,7 +279,8 @@ class Seitenaufbau::Verschieber {
         continue;
       }
       if (z.eintrag >= 0) dazu(z.eintrag);
-      if (z.reihe >= 0) dazu(z.reihe);
+      // But not the row of the text itself, which begins above its end.
+      if (z.reihe >= 0 && zeilen[size_t(z.reihe)].box.oben < _unten + UNMERKLICH) dazu(z.reihe);
       for (size_t k = size_t(i) + 1; k < zeilen.size() && z.grundlinie - zeilen[k].grundlinie < z.groesse; ++k)
         if (inReihe(z, zeilen[k])) dazu(int(k));
       if (!zeilenweise && z.absatz >= 0) dazu(_a._absaetze[size_t(z.absatz)].zeilen.back());
@@ -411,6 +412,11 @@ class Seitenaufbau::Verschieber {
     return aus;
   }
 
+  // Whether the one is of a cell that stands in the middle of the other's row.
+  bool ausReiheVon(const Zeile& zelle, const Zeile& z) const {
+    return zelle.reihe >= 0 && std::fabs(_a._zeilen[size_t(zelle.reihe)].grundlinie - z.grundlinie) < REIHE * z.groesse;
+  }
+
   // Whether this line would go down as far as the one that stands below it, on the other side.
   bool ueberholt(int nummer, const Zeile& unten) {
     const Zeile& oben = _a._zeilen[size_t(nummer)];
@@ -420,9 +426,7 @@ class Seitenaufbau::Verschieber {
     if (oben.spalte == unten.spalte || untereinander(oben.box, unten.box) || _a.inZweiKaesten(oben, unten))
       return false;
     if (oben.grundlinie - unten.grundlinie < NAECHSTE * unten.groesse) return false;
-    if (unten.reihe >= 0 &&
-        std::fabs(_a._zeilen[size_t(unten.reihe)].grundlinie - oben.grundlinie) < REIHE * oben.groesse)
-      return false;  // it stands in the same row
+    if (ausReiheVon(oben, unten) || ausReiheVon(unten, oben)) return false;
     const double ende = (gewachsen ? _unten : oben.box.unten) - _wachstum;
     if (ende > unten.box.oben + NAECHSTE * unten.groesse) return false;
     if (_a.unabhaengig(oben.spalte, unten.spalte)) return false;

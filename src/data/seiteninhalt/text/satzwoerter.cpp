@@ -87,14 +87,21 @@ void Satzwoerter::festeLeereFinden() {
   }
 }
 
-// The last run of dots; there may be blanks between them.
+// The last run of dots; there may be blanks between them. Those in amounts and dates behind it are too few.
 std::pair<size_t, size_t> Satzwoerter::punkteSuchen() const {
-  size_t bis = _neu.find_last_of(U'.');
-  if (bis == _neu.npos) return {};
-  size_t von = bis++;
-  while (von > 0 && (_neu[von - 1] == U'.' || trenntWoerter(_neu[von - 1]))) --von;
-  while (trenntWoerter(_neu[von])) ++von;
-  return {von, bis};
+  constexpr int WENIGSTE = 4;
+  size_t von = _neu.size();
+  while (von > 0) {
+    const size_t letzter = _neu.find_last_of(U'.', von - 1);
+    if (letzter == _neu.npos) break;
+    von = letzter;
+    while (von > 0 && (_neu[von - 1] == U'.' || trenntWoerter(_neu[von - 1]))) --von;
+    size_t erster = von;
+    while (trenntWoerter(_neu[erster])) ++erster;
+    if (std::count(_neu.begin() + long(erster), _neu.begin() + long(letzter) + 1, U'.') >= WENIGSTE)
+      return {erster, letzter + 1};
+  }
+  return {};
 }
 
 const Absatzglyphe* Satzwoerter::alteGlyphe(int zeichen) const {
@@ -587,8 +594,10 @@ void Satzwoerter::zeichenBehalten(const std::vector<Teil>& teile, size_t ab, std
 bool Satzwoerter::zuLang(const Satzwort& w, const Teil& t) const {
   if (w.breite <= _r.platz || linkslaeufig(w.text)) return false;
   const auto mitte = std::span(_her).subspan(t.von, t.bis - t.von);
-  return std::ranges::any_of(mitte, [](const Textherkunft& h) { return h.alt < 0; }) &&
-         std::ranges::all_of(w.text, [](char32_t c) { return c > '9' && istLetter({c}); });
+  std::u32string_view wort = w.text;
+  while (!wort.empty() && (wort.back() == '-' || haengtAn(wort.back()))) wort.remove_suffix(1);  // "Kowalska-", "Saal,"
+  return !wort.empty() && std::ranges::any_of(mitte, [](const Textherkunft& h) { return h.alt < 0; }) &&
+         std::ranges::all_of(wort, [](char32_t c) { return c > '9' && istLetter({c}); });
 }
 
 std::optional<std::vector<Satzwort>> Satzwoerter::bilden(size_t ab) {

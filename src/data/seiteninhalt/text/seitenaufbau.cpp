@@ -980,6 +980,11 @@ void Seitenaufbau::Leser::nebenBildern(const std::vector<int>& nummern) {
          ++bis)
       rand = std::max(rand, z(bis).box.rechts);
     if (bis - von < 2 || z(von).rechts > *z(von).rand - z(von).groesse) continue;
+    const auto text = [&](int i) { return wortlaut(_a._zeilen[size_t(i)]).text; };
+    if (std::none_of(nummern.begin() + long(von), nummern.begin() + long(bis), text)) {  // dates before a next column
+      for (size_t i = von; i < bis; ++i) z(i).rand = z(i).rechts;
+      continue;
+    }
     while (von > 0 && reichtBis(z(von - 1), rand)) --von;
     while (bis < nummern.size() && reichtBis(z(bis), rand)) ++bis;
     for (size_t i = von; i < bis; ++i) z(i).rand = rand;

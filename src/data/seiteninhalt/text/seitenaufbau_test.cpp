@@ -806,6 +806,39 @@ TEST(Seitenaufbau, ZellenInDerMitteIhrerReihe) {
       EXPECT_NEAR(weg(text + std::to_string(i + 1)), weg(tage[i]), 0.1) << text << i + 1;
 }
 
+// The first half of a double name lay on the next cell, though single ones of its length were broken.
+TEST(Seitenaufbau, DoppelnamenInSchmalenZellen) {
+  const Bytes pdf = seite({{50, 340, "Clarke"}, {120, 340, "Labor"}, {50, 310, "Beck"}, {120, 310, "Saal"}});
+  for (const std::string name : {"Oberhofermannsberger", "Oberhofermannsberger-Beck"})
+    for (const TextObjektInfo& t : texte(mit(pdf, "Clarke", name).pdf))
+      if (t.rahmen.links < 100) EXPECT_LT(t.rahmen.rechts, 120) << t.bearbeitungsText();
+}
+
+// Short days below running text were taken for lines of it that were broken before the next column.
+TEST(Seitenaufbau, TermineUnterFliesstext) {
+  std::vector<Satz> plan{{50, 380, "Der Kurs richtet sich an alle, die am Tag arbeiten und abends"},
+                         {50, 368, "lernen wollen. Wer einmal fehlt, kann den Abend nachholen, und"},
+                         {50, 356, "zwar im Monat darauf. Das kostet nichts, wenn man vorher fragt"},
+                         {50, 344, "oder schreibt."}};
+  for (int i = 1; i < 6; ++i) {
+    const std::string nummer = std::to_string(i);
+    plan.insert(plan.end(), {{50, 332 - 12 * i, "Mo " + nummer + ".3."}, {130, 332 - 12 * i, "Thema " + nummer}});
+  }
+  const Bytes pdf = seite(plan), neu = mit(pdf, "Mo 1.3.", "Mo 29.12.").pdf;
+  EXPECT_NEAR(ort(neu, "29.12.").unten, ort(neu, "Thema 1").unten, 3);
+  EXPECT_NEAR(ort(neu, "Mo 2.3.").unten, ort(pdf, "Mo 2.3.").unten, 0.1);
+}
+
+// In an entry with dots these give way, also before an amount that has a dot of its own.
+TEST(Seitenaufbau, PunkteVorBetraegen) {
+  const std::string punkte(60, '.');
+  const Bytes pdf =
+      seite({{50, 340, "Grundbetrag" + punkte + "350,00 EUR"}, {50, 328, "Fahrstunde" + punkte + ".62,00 EUR"}});
+  const Bytes neu = mit(pdf, "350,00", "1.395,00").pdf;
+  EXPECT_NEAR(ort(neu, "Grundbetrag").rechts, ort(pdf, "Grundbetrag").rechts, 3);
+  EXPECT_NEAR(ort(neu, "1.395,00 EUR").unten, ort(pdf, "Grundbetrag").unten, 1);
+}
+
 TEST(Seitenaufbau, ZentriertesBleibtZentriert) {
   std::vector<Satz> karte{{0, 300, "Gasthof zur Linde"}, {0, 280, "Vorspeisen"}, {0, 260, "Suppe mit Kernen"}};
   const Bytes links = seite(karte);
