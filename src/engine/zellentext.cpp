@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <optional>
 
 #include "grund/seitenwechsel.h"
 #include "grund/trennstrich.h"
@@ -95,6 +96,32 @@ std::vector<size_t> spaltenwechsel(const PdfPageText& text) {
   return aus;
 }
 
+// In typewriter fonts all letters stand equally far apart, thin ones, too: how far; 0 in other fonts.
+double gleicherSchritt(const PdfPageText& text, size_t von, size_t bis) {
+  constexpr std::u16string_view SCHMALE = u"iljtfrI.,:;()'!|/-";
+  constexpr double GENAU = 0.2;  // of the step: letters do not all stand in the middle of theirs
+  const auto schmal = [&](char16_t z) { return SCHMALE.find(z) != SCHMALE.npos; };
+  const auto mitte = [&](size_t i) {
+    return gelesen(text.tinte[i], text.getFragmentForTextIndex(int(i))->direction).mitte().x;
+  };
+  struct Schritt {
+    double weit;
+    bool schmal;
+  };
+  std::vector<Schritt> alle;
+  for (size_t i = von; i + 1 < bis; ++i)
+    if (const char16_t a = text.fullText[i], b = text.fullText[i + 1]; a > u' ' && b > u' ')
+      alle.push_back({std::fabs(mitte(i + 1) - mitte(i)), schmal(a) || schmal(b)});
+  if (alle.size() < 4) return 0;
+  const auto median = alle.begin() + long(alle.size() / 2);
+  std::ranges::nth_element(alle, median, {}, &Schritt::weit);
+  const double schritt = median->weit;
+  const auto gleich = [&](const Schritt& s) { return std::fabs(s.weit - schritt) < GENAU * schritt; };
+  const auto schmale = std::ranges::count_if(alle, &Schritt::schmal), gleiche = std::ranges::count_if(alle, gleich),
+             gleicheSchmale = std::ranges::count_if(alle, [&](const Schritt&s) { return s.schmal && gleich(s); });
+  return schmale > 0 && 10 * gleiche >= 9 * std::ssize(alle) && 10 * gleicheSchmale >= 8 * schmale ? schritt : 0;
+}
+
 }  // namespace
 
 // Where columns end there is a tab: a gap that is wider than a blank, and than the others in its line. Between two "1"
@@ -105,28 +132,35 @@ std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
   const bool leerzeichen = schreibtLeerzeichen(text);
   struct Luecke {
     size_t ort;
-    double weit;
+    double weit, mitten;  // between the letters beside it, and from the middle of one to that of the other
   };
   std::vector<Luecke> zeile;
   double hoch = 0, hoechstes = 0;  // of all letters, where there are only small ones
-  const auto fertig = [&] {
+  size_t anfang = 0;
+  const auto fertig = [&](size_t bis) {
     if (hoch <= 0) hoch = hoechstes;
     const double geviert = hoch / VERSAL;
     if (sind == Gleichmaessige::woerter && zeile.size() >= 3) {
       const auto [eng, weit] = std::ranges::minmax(zeile, {}, &Luecke::weit);
       if (weit.weit < 2 * geviert && weit.weit - eng.weit < 0.25 * geviert) zeile.clear();
     }
+    std::optional<double> schritt;
+    const auto einLeerzeichen = [&](const Luecke& l) {  // "(02 21) 77" has white beside its bracket, too
+      if (!schritt) schritt = gleicherSchritt(text, anfang, bis);
+      return l.mitten < 2.5 * *schritt;
+    };
     for (const Luecke& l : zeile) {
       double engste = geviert / 1.5;  // a line of two columns
       for (const Luecke& andere : zeile)
         if (andere.ort != l.ort) engste = std::min(engste, andere.weit);
-      if (hoch > 0 && l.weit > 0.66 * geviert && l.weit > 1.5 * engste) aus[l.ort] = u'\t';
+      if (hoch > 0 && l.weit > 0.66 * geviert && l.weit > 1.5 * engste && !einLeerzeichen(l)) aus[l.ort] = u'\t';
     }
+    anfang = bis + 1;
     zeile.clear();
     hoch = hoechstes = 0;
   };
   for (size_t i = 0; i < aus.size(); ++i) {
-    if (aus[i] == u'\n' || aus[i] == TRENNMARKE) fertig();
+    if (aus[i] == u'\n' || aus[i] == TRENNMARKE) fertig(i);
     const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
     const bool quer = richtung == PdfTextDirection::vrtl || richtung == PdfTextDirection::hinauf;
     const double hier = quer ? text.tinte[i].breite() : text.tinte[i].hoehe();
@@ -136,9 +170,10 @@ std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
     if (leerzeichen && text.tinte[i].leer()) aus[i] = u'\n';
     const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
     zeile.push_back(
-        {i, quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts)});
+        {i, quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts),
+         std::fabs(quer ? a.mitte().y - b.mitte().y : a.mitte().x - b.mitte().x)});
   }
-  fertig();
+  fertig(aus.size());
   reihenTrennen(text, aus);
   return aus;
 }

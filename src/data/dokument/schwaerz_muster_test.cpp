@@ -60,7 +60,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       // Other numbers that say what they are.
       {telefon,
        "Kundennummer 0815 4711, Rechnungsnr. 0024-000123, Auftrags-Nr.: 0341 555123, Invoice No. 0044 123456, "
-       "n° de client 0123 456789, GA 00012345, Aktenzeichen 0815-4711-26, P.IVA 01234567890, "
+       "n° de client 0123 456789, Mieternummer 0221 4711 08, GA 00012345, Aktenzeichen 0815-4711-26, P.IVA "
+       "01234567890, "
        "IBAN ES91 2100 0418 4502 0005 1332",
        ""},
       {telefon, "Tel.-Nr. 0341 555123, Rufnummer 0341 555124, Kunden 0341 555125, Kundennummer +49 341 555126",
@@ -112,8 +113,11 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       testPdf({{"BT /F1 9 Tf 9 99 Td (Lovelace, Ada) Tj ET"},
                {"BT /F1 9 Tf 9 99 Td (Lovelace,) Tj 90 0 Td (London) Tj -90 -11 Td (Ada) Tj 90 0 Td (W1) Tj ET"},
                {"BT 3 Tr /F1 9 Tf 9 99 Td (Eliza Haffelbach) Tj ET"},
-               {"BT /F1 9 Tf 9 99 Td (Haffelbach) Tj ET"}})));
+               {"BT /F1 9 Tf 9 99 Td (Haffelbach) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (OEZTUERK, AYSE) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Ada Lovelace")), (std::set<int>{0, 1}));
+  for (const char* name : {"Ayşe Öztürk", "Öztürk, Ayşe", "Oeztuerk Ayse", "Öztürk"})
+    EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), name)), std::set<int>{4}) << name;
   EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>{2});
   const auto adresse =
       abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
@@ -178,6 +182,18 @@ TEST(SchwaerzMuster, NumbersInJustifiedLines) {
         "23 oder) Tj ET"}}));
   EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {iban}})).treffer, 1);
   EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).treffer, 1);
+}
+
+// Thin signs of typewriter fonts have much white beside them.
+TEST(SchwaerzMuster, NumbersInTypewriterFonts) {
+  const std::string font = "/Resources <</Font <</F1 <</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>";
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td (Telefon und Fax \\(02 21\\) 77 88-99 0   120,00) Tj "
+                          "0 -30 Td (bis 3. Mai 2024) Tj ET",
+                          font}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.muster = {telefon, datum}}));
+  ASSERT_EQ(funde.treffer, 2);
+  EXPECT_LT(funde.flaechen.at(0)[0].rechts, 50 + 36 * 6) << "not the amount";
 }
 
 TEST(SchwaerzMuster, NothingGoesOnInTheNextRow) {
