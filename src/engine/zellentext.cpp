@@ -238,8 +238,52 @@ struct Luecke {
 };
 using Lueckenzeile = std::vector<Luecke>;
 
+bool betragBeginnt(std::u16string_view text) {
+  if (!text.empty() && (text[0] == u'+' || text[0] == 0x2212 || istTrennstrich(text[0]))) text.remove_prefix(1);
+  return !text.empty() && text[0] >= u'0' && text[0] <= u'9';
+}
+
+// Amounts stand at the right of their cells, and the texts of the next ones follow at once: no blank stands between
+// them, and in each row they meet at the same place.
+void engeSpalten(const PdfPageText& text, std::u16string& spalten) {
+  constexpr size_t MINDESTENS = 4;  // rows
+  constexpr double GLEICH = 0.3;    // points
+  struct Fuge {
+    double ende, anfang;
+    size_t ort;
+  };
+  std::vector<Fuge> fugen;
+  bool erste = true;  // of its line: behind the mark of a list
+  for (size_t i = 1; i + 1 < spalten.size(); ++i) {
+    if (text.fullText[i] != u' ') {
+      erste = erste || text.fullText[i] == u'\n';
+      continue;
+    }
+    if (const bool ohneLeerzeichen = spalten[i] == u'\n'; ohneLeerzeichen && !erste) {
+      const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
+      fugen.push_back({gelesen(text.tinte[i - 1], richtung).rechts, gelesen(text.tinte[i + 1], richtung).links, i});
+    }
+    erste = false;
+  }
+  // Groups of those that are alike, first by one edge, then by the other.
+  const auto gruppen = [&](auto von, auto bis, double Fuge::*kante, auto&& tun) {
+    std::ranges::sort(von, bis, {}, kante);
+    while (von != bis) {
+      const auto erste = von++;
+      while (von != bis && (*von).*kante - (*(von - 1)).*kante < GLEICH) ++von;
+      if (size_t(von - erste) >= MINDESTENS) tun(erste, von);
+    }
+  };
+  gruppen(fugen.begin(), fugen.end(), &Fuge::anfang, [&](auto a, auto b) {
+    gruppen(a, b, &Fuge::ende, [&](auto von, auto bis) {
+      for (; von != bis; ++von) spalten[von->ort] = u'\t';
+    });
+  });
+}
+
 std::vector<Lueckenzeile> lueckenVon(const PdfPageText& text) {
-  const std::u16string spalten = mitSpalten(text);
+  std::u16string spalten = mitSpalten(text);
+  engeSpalten(text, spalten);
   std::vector<Lueckenzeile> aus(1);
   double ende = 0;
   for (size_t i = spalten.size(); i-- > 0;) {  // backwards: the end of a cell comes first
@@ -255,9 +299,9 @@ std::vector<Lueckenzeile> lueckenVon(const PdfPageText& text) {
       continue;
     }
     const bool spalte = spalten[i] == u'\t';
-    const char16_t danach = text.fullText[i + 1];
     aus.back().push_back({i, i > 0 ? gelesen(text.tinte[i - 1], richtung).rechts : 0,
-                          gelesen(text.tinte[i + 1], richtung).links, ende, spalte, danach >= u'0' && danach <= u'9'});
+                          gelesen(text.tinte[i + 1], richtung).links, ende, spalte,
+                          betragBeginnt(std::u16string_view(text.fullText).substr(i + 1))});
     if (spalte) ende = 0;
   }
   constexpr size_t MEISTE = 300;  // no table has as many columns
