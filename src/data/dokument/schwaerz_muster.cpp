@@ -162,9 +162,10 @@ constexpr int WENIGSTE = 7, MEISTE = 15;
 
 // A number goes on in the next line only when it is not whole yet: "0176 / 98 76 54|32" has eleven digits at least.
 bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffern) {
-  static const Muster MOBIL("^(?:0|(?:\\+|00)49[ /\\-()0]{0,4})1[567]");
+  static const Muster MOBIL("^(?:0|(?:\\+|00)49[ /\\-()0]{0,5})1[567]");
   const int danach = int(std::ranges::find_if(rest, [](char16_t z) { return !ziffer(z); }) - rest.begin());
   const int ganz = alle(MOBIL, nummer).empty() ? 10 : nummer[0] == '0' && nummer[1] != '0' ? 11 : 12;
+  if (nummer.find(u"(0)") != nummer.npos) --ziffern;  // nobody dials it
   return ziffern < ganz && ziffern + danach <= 13;
 }
 
