@@ -447,6 +447,21 @@ TEST(Seitentext, ZentrierteKoepfeHabenSpalten) {
             "Wert\tleer\tsatt\tp\nSpiegel\t4,11 mg\t7,03 mg\t0,01\nZeit\t2,2 h\t2,5 h\t0,31");
 }
 
+// An amount ends where the next cell begins, without a blank between them.
+TEST(Seitentext, EngeZellenHabenSpalten) {
+  std::string inhalt, soll;
+  for (int i = 0; i < 4; ++i) {
+    const std::string y = " " + std::to_string(700 - 14 * i) + " Td (",
+                      betrag = (i == 3 ? "-" : "") + std::to_string(i);
+    inhalt += "BT /F1 10 Tf 50" + y + "Kosten der Wartung) Tj ET BT /F1 10 Tf " + (i == 3 ? "196.67" : "200") + y +
+              betrag + ",50 \\200) Tj ET BT /F1 10 Tf 232.5" + y + "nach Personen) Tj ET BT /F1 10 Tf 400" + y +
+              "17) Tj ET ";
+    soll += "Kosten der Wartung\t" + betrag + ",50 €\tnach Personen\t17" + (i == 3 ? "" : "\n");
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
+}
+
 // PDFium takes such codes for Korean.
 TEST(Seitentext, KyrillischInUtf8) {
   EXPECT_EQ(gelesen(testPdf(

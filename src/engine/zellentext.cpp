@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <optional>
 
 #include "grund/seitenwechsel.h"
 #include "grund/trennstrich.h"
@@ -95,6 +96,32 @@ std::vector<size_t> spaltenwechsel(const PdfPageText& text) {
   return aus;
 }
 
+// In typewriter fonts all letters stand equally far apart, thin ones, too: how far; 0 in other fonts.
+double gleicherSchritt(const PdfPageText& text, size_t von, size_t bis) {
+  constexpr std::u16string_view SCHMALE = u"iljtfrI.,:;()'!|/-";
+  constexpr double GENAU = 0.2;  // of the step: letters do not all stand in the middle of theirs
+  const auto schmal = [&](char16_t z) { return SCHMALE.find(z) != SCHMALE.npos; };
+  const auto mitte = [&](size_t i) {
+    return gelesen(text.tinte[i], text.getFragmentForTextIndex(int(i))->direction).mitte().x;
+  };
+  struct Schritt {
+    double weit;
+    bool schmal;
+  };
+  std::vector<Schritt> alle;
+  for (size_t i = von; i + 1 < bis; ++i)
+    if (const char16_t a = text.fullText[i], b = text.fullText[i + 1]; a > u' ' && b > u' ')
+      alle.push_back({std::fabs(mitte(i + 1) - mitte(i)), schmal(a) || schmal(b)});
+  if (alle.size() < 4) return 0;
+  const auto median = alle.begin() + long(alle.size() / 2);
+  std::ranges::nth_element(alle, median, {}, &Schritt::weit);
+  const double schritt = median->weit;
+  const auto gleich = [&](const Schritt& s) { return std::fabs(s.weit - schritt) < GENAU * schritt; };
+  const auto schmale = std::ranges::count_if(alle, &Schritt::schmal), gleiche = std::ranges::count_if(alle, gleich),
+             gleicheSchmale = std::ranges::count_if(alle, [&](const Schritt&s) { return s.schmal && gleich(s); });
+  return schmale > 0 && 10 * gleiche >= 9 * std::ssize(alle) && 10 * gleicheSchmale >= 8 * schmale ? schritt : 0;
+}
+
 }  // namespace
 
 // Where columns end there is a tab: a gap that is wider than a blank, and than the others in its line. Between two "1"
@@ -105,28 +132,35 @@ std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
   const bool leerzeichen = schreibtLeerzeichen(text);
   struct Luecke {
     size_t ort;
-    double weit;
+    double weit, mitten;  // between the letters beside it, and from the middle of one to that of the other
   };
   std::vector<Luecke> zeile;
   double hoch = 0, hoechstes = 0;  // of all letters, where there are only small ones
-  const auto fertig = [&] {
+  size_t anfang = 0;
+  const auto fertig = [&](size_t bis) {
     if (hoch <= 0) hoch = hoechstes;
     const double geviert = hoch / VERSAL;
     if (sind == Gleichmaessige::woerter && zeile.size() >= 3) {
       const auto [eng, weit] = std::ranges::minmax(zeile, {}, &Luecke::weit);
       if (weit.weit < 2 * geviert && weit.weit - eng.weit < 0.25 * geviert) zeile.clear();
     }
+    std::optional<double> schritt;
+    const auto einLeerzeichen = [&](const Luecke& l) {  // "(02 21) 77" has white beside its bracket, too
+      if (!schritt) schritt = gleicherSchritt(text, anfang, bis);
+      return l.mitten < 2.5 * *schritt;
+    };
     for (const Luecke& l : zeile) {
       double engste = geviert / 1.5;  // a line of two columns
       for (const Luecke& andere : zeile)
         if (andere.ort != l.ort) engste = std::min(engste, andere.weit);
-      if (hoch > 0 && l.weit > 0.66 * geviert && l.weit > 1.5 * engste) aus[l.ort] = u'\t';
+      if (hoch > 0 && l.weit > 0.66 * geviert && l.weit > 1.5 * engste && !einLeerzeichen(l)) aus[l.ort] = u'\t';
     }
+    anfang = bis + 1;
     zeile.clear();
     hoch = hoechstes = 0;
   };
   for (size_t i = 0; i < aus.size(); ++i) {
-    if (aus[i] == u'\n' || aus[i] == TRENNMARKE) fertig();
+    if (aus[i] == u'\n' || aus[i] == TRENNMARKE) fertig(i);
     const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
     const bool quer = richtung == PdfTextDirection::vrtl || richtung == PdfTextDirection::hinauf;
     const double hier = quer ? text.tinte[i].breite() : text.tinte[i].hoehe();
@@ -136,9 +170,10 @@ std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
     if (leerzeichen && text.tinte[i].leer()) aus[i] = u'\n';
     const PdfRechteck &a = text.tinte[i - 1], &b = text.tinte[i + 1];
     zeile.push_back(
-        {i, quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts)});
+        {i, quer ? std::max(a.unten - b.oben, b.unten - a.oben) : std::max(a.links - b.rechts, b.links - a.rechts),
+         std::fabs(quer ? a.mitte().y - b.mitte().y : a.mitte().x - b.mitte().x)});
   }
-  fertig();
+  fertig(aus.size());
   reihenTrennen(text, aus);
   return aus;
 }
@@ -203,8 +238,52 @@ struct Luecke {
 };
 using Lueckenzeile = std::vector<Luecke>;
 
+bool betragBeginnt(std::u16string_view text) {
+  if (!text.empty() && (text[0] == u'+' || text[0] == 0x2212 || istTrennstrich(text[0]))) text.remove_prefix(1);
+  return !text.empty() && text[0] >= u'0' && text[0] <= u'9';
+}
+
+// Amounts stand at the right of their cells, and the texts of the next ones follow at once: no blank stands between
+// them, and in each row they meet at the same place.
+void engeSpalten(const PdfPageText& text, std::u16string& spalten) {
+  constexpr size_t MINDESTENS = 4;  // rows
+  constexpr double GLEICH = 0.3;    // points
+  struct Fuge {
+    double ende, anfang;
+    size_t ort;
+  };
+  std::vector<Fuge> fugen;
+  bool erste = true;  // of its line: behind the mark of a list
+  for (size_t i = 1; i + 1 < spalten.size(); ++i) {
+    if (text.fullText[i] != u' ') {
+      erste = erste || text.fullText[i] == u'\n';
+      continue;
+    }
+    if (const bool ohneLeerzeichen = spalten[i] == u'\n'; ohneLeerzeichen && !erste) {
+      const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
+      fugen.push_back({gelesen(text.tinte[i - 1], richtung).rechts, gelesen(text.tinte[i + 1], richtung).links, i});
+    }
+    erste = false;
+  }
+  // Groups of those that are alike, first by one edge, then by the other.
+  const auto gruppen = [&](auto von, auto bis, double Fuge::*kante, auto&& tun) {
+    std::ranges::sort(von, bis, {}, kante);
+    while (von != bis) {
+      const auto erste = von++;
+      while (von != bis && (*von).*kante - (*(von - 1)).*kante < GLEICH) ++von;
+      if (size_t(von - erste) >= MINDESTENS) tun(erste, von);
+    }
+  };
+  gruppen(fugen.begin(), fugen.end(), &Fuge::anfang, [&](auto a, auto b) {
+    gruppen(a, b, &Fuge::ende, [&](auto von, auto bis) {
+      for (; von != bis; ++von) spalten[von->ort] = u'\t';
+    });
+  });
+}
+
 std::vector<Lueckenzeile> lueckenVon(const PdfPageText& text) {
-  const std::u16string spalten = mitSpalten(text);
+  std::u16string spalten = mitSpalten(text);
+  engeSpalten(text, spalten);
   std::vector<Lueckenzeile> aus(1);
   double ende = 0;
   for (size_t i = spalten.size(); i-- > 0;) {  // backwards: the end of a cell comes first
@@ -220,9 +299,9 @@ std::vector<Lueckenzeile> lueckenVon(const PdfPageText& text) {
       continue;
     }
     const bool spalte = spalten[i] == u'\t';
-    const char16_t danach = text.fullText[i + 1];
     aus.back().push_back({i, i > 0 ? gelesen(text.tinte[i - 1], richtung).rechts : 0,
-                          gelesen(text.tinte[i + 1], richtung).links, ende, spalte, danach >= u'0' && danach <= u'9'});
+                          gelesen(text.tinte[i + 1], richtung).links, ende, spalte,
+                          betragBeginnt(std::u16string_view(text.fullText).substr(i + 1))});
     if (spalte) ende = 0;
   }
   constexpr size_t MEISTE = 300;  // no table has as many columns

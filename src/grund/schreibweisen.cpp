@@ -42,24 +42,31 @@ std::u16string nameUmgestellt(std::u16string_view begriff) {
   return vorn.empty() || hinten.empty() ? u"" : hinten + u" " + vorn;
 }
 
+// "OEZTUERK, AYSE" is "Ayşe Öztürk", too: what differs may do so in several ways at once.
+std::u16string schlicht(std::u16string_view text) { return ohneAkzente(ohneKommas(text)); }
+std::u16string mitUmlauten(std::u16string_view text) { return schlicht(ausgeschrieben(text)); }
+
 }  // namespace
 
 AndereSchreibweisen::AndereSchreibweisen(std::u16string_view begriff)
     : _genau(begriff),
-      _ohneAkzente(ohneAkzente(begriff)),
-      _ausgeschrieben(ausgeschrieben(begriff)),
+      _ohneAkzente(schlicht(begriff)),
+      _ausgeschrieben(mitUmlauten(begriff)),
       _langesS(mitLangemS(begriff)),
-      _umgestellt(nameUmgestellt(begriff), true) {}
+      _umgestellt(schlicht(nameUmgestellt(begriff)), true),
+      _umgestelltAusgeschrieben(mitUmlauten(nameUmgestellt(begriff)), true) {}
 
 bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const {
   if (_genau.leer()) return false;
   const size_t genau = _genau.in(text).size();
-  return _ohneAkzente.in(ohneAkzente(text)).size() > genau || _ausgeschrieben.in(ausgeschrieben(text)).size() > genau ||
-         (erkannt && _langesS.in(mitLangemS(text)).size() > genau) || !umgestellt(text).empty();
+  const std::u16string lang = mitUmlauten(text);
+  return _ohneAkzente.in(schlicht(text)).size() > genau || _ausgeschrieben.in(lang).size() > genau ||
+         (erkannt && _langesS.in(mitLangemS(text)).size() > genau) || !umgestellt(text).empty() ||
+         _umgestelltAusgeschrieben.stehtIn(lang);
 }
 
 Stellenliste AndereSchreibweisen::umgestellt(std::u16string_view text) const {
-  return _umgestellt.leer() ? Stellenliste() : _umgestellt.in(ohneKommas(text));
+  return _umgestellt.leer() ? Stellenliste() : _umgestellt.in(schlicht(text));
 }
 
 }  // namespace ostrel

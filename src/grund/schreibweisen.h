@@ -16,7 +16,7 @@ class AndereSchreibweisen {
   Stellenliste umgestellt(std::u16string_view text) const;
 
  private:
-  Suchbegriff _genau, _ohneAkzente, _ausgeschrieben, _langesS, _umgestellt;
+  Suchbegriff _genau, _ohneAkzente, _ausgeschrieben, _langesS, _umgestellt, _umgestelltAusgeschrieben;
 };
 
 }  // namespace ostrel

@@ -104,7 +104,8 @@ Stellen ibans(std::u16string_view text) {
   Stellen aus;
   for (size_t i = 0; i + 15 <= text.size(); ++i) {
     if (!grossbuchstabe(text[i]) || (i > 0 && wortzeichen(text[i - 1]) && text[i - 1] != '_')) continue;
-    const Kette k = kette(text, i, 34, true, false);  // "D E 8 9" in the boxes of a form
+    const bool land = ibanLaenge(std::string{char(text[i]), char(text[i + 1])}).has_value();
+    const Kette k = kette(text, i, 34, true, land);  // "D E 8 9" in the boxes of a form, "DE89-3704-0044"
     if (k.zeichen.size() < 15 || !grossbuchstabe(char16_t(k.zeichen[1])) || !ziffer(char16_t(k.zeichen[2])) ||
         !ziffer(char16_t(k.zeichen[3])))
       continue;
@@ -162,9 +163,10 @@ constexpr int WENIGSTE = 7, MEISTE = 15;
 
 // A number goes on in the next line only when it is not whole yet: "0176 / 98 76 54|32" has eleven digits at least.
 bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffern) {
-  static const Muster MOBIL("^(?:0|(?:\\+|00)49[ /\\-()0]{0,4})1[567]");
+  static const Muster MOBIL("^(?:0|(?:\\+|00)49[ /\\-()0]{0,5})1[567]");
   const int danach = int(std::ranges::find_if(rest, [](char16_t z) { return !ziffer(z); }) - rest.begin());
   const int ganz = alle(MOBIL, nummer).empty() ? 10 : nummer[0] == '0' && nummer[1] != '0' ? 11 : 12;
+  if (nummer.find(u"(0)") != nummer.npos) --ziffern;  // nobody dials it
   return ziffern < ganz && ziffern + danach <= 13;
 }
 
@@ -223,7 +225,8 @@ bool heisstAnders(std::u16string_view text, size_t von) {
       "(?:(?:Kunden|Rechnungs|Steuer|Proben?|Labor|Identifikations|Vertrags|Konto|Depot|Auftrags|Bestell|Liefer|"
       "Lieferschein|Artikel|"
       "Material|Beleg|Mitglieds|Matrikel|Personal|Patienten|Fall|Schadens?|Policen|Versicherungs|Versicherungsschein|"
-      "Versicherten|Referenz|Serien|Geräte|Zähler|Ausweis|Register|Angebots|Sendungs|Paket|Ticket|Vorgangs|Buchungs|"
+      "Versicherten|Mieter|Nutzer|Wohnungs|Objekt|Liegenschafts|Referenz|Serien|Geräte|Zähler|Ausweis|Register|"
+      "Angebots|Sendungs|Paket|Ticket|Vorgangs|Buchungs|"
       "Transaktions|Akten|Inventar|Gläubiger|Mandats|Mandanten|Kto\\.)[- ]?(?:nummer|Nr\\.?|No\\.?|ID)|"
       "(?:customer|client|invoice|order|account|contract|policy|member|membership|reference|serial|tax|case|claim|"
       "ticket|item|part|employee|patient|tracking) (?:number|no\\.?|nr\\.?|ID|#)|"
@@ -231,7 +234,8 @@ bool heisstAnders(std::u16string_view text, size_t von) {
       "fatura|commande|pedido|ordine|encomenda|contrat|contrato|contratto|compte|cuenta|conto|conta|police|póliza|"
       "polizza|apólice|dossier|expediente|pratica|processo|série|serie)|"
       "(?:müşteri|fatura|sipariş|sözleşme|hesap|üye|poliçe|dosya|seri) (?:no\\.?|numarası)|"
-      "(?<!\\p{L})(?:Aktenzeichen|Az\\.|Artikel|Réf\\.|Ref\\.|SKU|ISBN|EAN|BLZ|PZN|Acct\\.?|Routing|P\\. ?IVA|Partita "
+      "(?<!\\p{L})(?:Aktenzeichen|Az\\.|Zähler(?:stand)?|Vertragskonto|Artikel|Réf\\.|Ref\\.|SKU|ISBN|EAN|BLZ|PZN|"
+      "Acct\\.?|Routing|P\\. ?IVA|Partita "
       "IVA|NIF|"
       "SIRET|SIREN|NIP|REGON|PESEL))[ :\\n\\t]*$",
       {.ohneGrossKlein = true});
@@ -265,7 +269,8 @@ Stellen telefone(std::u16string_view text) {
       AMERIKA(
           "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
           "(?![\\w]|[.,\\-]\\d)");
-  static const Muster PUNKTE("(?<![\\w+.,])(?>(?:\\+\\d{1,3}|0\\d{1,4})(?:\\.\\d{2,8}){1,5})(?!\\w|,\\d)");
+  static const Muster PUNKTE(
+      "(?<![\\w+.,])(?>(?:\\+\\d{1,3}|0\\d{1,4})(?:\\.\\d{2,8}){1,5}(?:-\\d{1,5})?)(?!\\w|,\\d)");
   // "08/2014 – 02/2019", and the postcodes "08001-08010"
   static const Muster SPANNE(
       "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)|(?<!\\d)0\\d{4} ?- ?0\\d{4}(?!\\d)");

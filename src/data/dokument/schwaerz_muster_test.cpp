@@ -27,6 +27,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
        "DE89 3704 0044 0532 0130 00|DE02 1203 0000 0000 2020 51"},
       {iban, "DE89 3704 0044 0532 0130 00", "DE89 3704 0044 0532 0130 00"},
       {iban, "D E 8 9 3 7 0 4 0 0 4 4 0 5 3 2 0 1 3 0 0 0", "D E 8 9 3 7 0 4 0 0 4 4 0 5 3 2 0 1 3 0 0 0"},
+      {iban, "DE89-3704-0044-0532-0130-00, AB89-3704-0044-0532-0130-00", "DE89-3704-0044-0532-0130-00"},
       {iban, "DE89 3704 0044\n0532 0130 00", "DE89 3704 0044/0532 0130 00"},
       {iban, "DE88 3704 0044 0532 0130 00, de89 3704 0044 0532 0130 00", ""},
       {kreditkarte, "4111 1111 1111 1111 5500 0000 0000 0004", "4111 1111 1111 1111|5500 0000 0000 0004"},
@@ -60,13 +61,16 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       // Other numbers that say what they are.
       {telefon,
        "Kundennummer 0815 4711, Rechnungsnr. 0024-000123, Auftrags-Nr.: 0341 555123, Invoice No. 0044 123456, "
-       "n° de client 0123 456789, GA 00012345, Aktenzeichen 0815-4711-26, P.IVA 01234567890, "
+       "n° de client 0123 456789, Mieternummer 0221 4711 08, GA 00012345, Aktenzeichen 0815-4711-26, P.IVA "
+       "01234567890, "
        "IBAN ES91 2100 0418 4502 0005 1332",
        ""},
       {telefon, "Tel.-Nr. 0341 555123, Rufnummer 0341 555124, Kunden 0341 555125, Kundennummer +49 341 555126",
        "0341 555123|0341 555124|0341 555125|+49 341 555126"},
       {telefon, "0176 / 98 76 54\n32, +49 176 987654\n32, 0341 555012\n32",
        "0176 / 98 76 54/32|+49 176 987654/32|0341 555012"},
+      {telefon, "+49 (0) 177 / 123 45\n67, +49 (0) 221 948812\n67", "+49 (0) 177 / 123 45/67|+49 (0) 221 948812"},
+      {telefon, "+49.341.5550-123, Zählerstand 0012345, Vertragskonto 0041 556 778 9", "+49.341.5550-123"},
       {telefon, "PLZ 08001-08010, 08001 - 08010, 03641-55512", "03641-55512"},
       {datum, "12/31/2026, January 30, 2027, Mar 7, 2009, 31/12/2026",
        "12/31/2026|January 30, 2027|Mar 7, 2009|31/12/2026"},
@@ -112,8 +116,11 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       testPdf({{"BT /F1 9 Tf 9 99 Td (Lovelace, Ada) Tj ET"},
                {"BT /F1 9 Tf 9 99 Td (Lovelace,) Tj 90 0 Td (London) Tj -90 -11 Td (Ada) Tj 90 0 Td (W1) Tj ET"},
                {"BT 3 Tr /F1 9 Tf 9 99 Td (Eliza Haffelbach) Tj ET"},
-               {"BT /F1 9 Tf 9 99 Td (Haffelbach) Tj ET"}})));
+               {"BT /F1 9 Tf 9 99 Td (Haffelbach) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (OEZTUERK, AYSE) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Ada Lovelace")), (std::set<int>{0, 1}));
+  for (const char* name : {"Ayşe Öztürk", "Öztürk, Ayşe", "Oeztuerk Ayse", "Öztürk"})
+    EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), name)), std::set<int>{4}) << name;
   EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>{2});
   const auto adresse =
       abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
@@ -178,6 +185,18 @@ TEST(SchwaerzMuster, NumbersInJustifiedLines) {
         "23 oder) Tj ET"}}));
   EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {iban}})).treffer, 1);
   EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).treffer, 1);
+}
+
+// Thin signs of typewriter fonts have much white beside them.
+TEST(SchwaerzMuster, NumbersInTypewriterFonts) {
+  const std::string font = "/Resources <</Font <</F1 <</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>";
+  const auto b =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td (Telefon und Fax \\(02 21\\) 77 88-99 0   120,00) Tj "
+                          "0 -30 Td (bis 3. Mai 2024) Tj ET",
+                          font}}));
+  const MusterFunde funde = abwarten(musterSuchen(b->seiten(), {.muster = {telefon, datum}}));
+  ASSERT_EQ(funde.treffer, 2);
+  EXPECT_LT(funde.flaechen.at(0)[0].rechts, 50 + 36 * 6) << "not the amount";
 }
 
 TEST(SchwaerzMuster, NothingGoesOnInTheNextRow) {

@@ -847,9 +847,12 @@ TEST(ExcelExport, EngeSpalten) {
     const bool breit = i == 2;  // its amount ends like the others, and begins close to the quantity
     text(172.2, i, "7");
     text(breit ? 189.44 : 208.88, i, breit ? "1.250,00" : "50,00");
+    text(300, i, "20" + std::to_string(i) + ",50 \\200");  // 38.92 wide
+    text(342, i, "Personen");
   }
   const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
-  for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<"})
+  for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<",
+                            "<v>204.5<", ">Personen<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 

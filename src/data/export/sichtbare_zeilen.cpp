@@ -194,7 +194,9 @@ class Zeichenzeilen {
     _tinte = _zeile.bis;
     _letztes = objekt;
     _summe = 31 * _summe + c;
-    _wort = u_isalnum(UChar32(c)) ? _summe : 0;
+    const bool einheit = c == '%' || u_charType(UChar32(c)) == U_CURRENCY_SYMBOL;
+    if (!einheit || !u_isdigit(UChar32(_zuletzt))) _wort = u_isalnum(UChar32(c)) ? _summe : 0;  // "17,50 €" is one
+    _zuletzt = c;
   }
 
   void abschliessen() {
@@ -203,6 +205,7 @@ class Zeichenzeilen {
       _aus.push_back(std::move(_zeile));
     }
     _zeile = {};
+    _zuletzt = 0;
     ++_nummer;
   }
 
@@ -224,8 +227,9 @@ class Zeichenzeilen {
   double _tinte = 0;  // where its last letter ends that is no blank
   FPDF_PAGEOBJECT _letztes = nullptr;
   size_t _summe = 0, _wort = 0;  // of the letters since the last gap; 0 for marks of lists
-  bool _leerzeichen = false;     // followed it …
-  double _leerbreite = 0;        // … this wide
+  char32_t _zuletzt = 0;
+  bool _leerzeichen = false;  // followed it …
+  double _leerbreite = 0;     // … this wide
   int _nummer = 0;
   std::vector<std::pair<int, Fuge>> _fugen;  // by direction
   std::vector<Zeile> _aus;

@@ -22,6 +22,9 @@ TEST(Ersetzen, AllMatchesOrOne) {
       {"Cafe", "Café café", "X café", {.grossKlein = true, .diakritikIgnorieren = true}, 1},
       {"a+b (c)", "a+b (c) aab c", "X aab c", {}, 1},
       {"fehlt", "Text", "Text", {}, 0},
+      {"Yıldırım", "Yıldırım, YILDIRIM und Yildirim", "X, X und X", {}, 3},
+      {"Yıldırım", "Yıldırım, YILDIRIM", "X, YILDIRIM", {.grossKlein = true}, 1},
+      {"D'Amico", "D’Amico, D'Amico", "X, X", {}, 2},
   };
   for (const auto& f : faelle) {
     const Ersetzung neu = allesErsetzen(f.text, muster(f.begriff, f.optionen), "X");

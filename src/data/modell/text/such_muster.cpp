@@ -16,6 +16,13 @@ constexpr std::array<std::u32string_view, 15> formen{U"aàáâãäåāăą", U"c
 // A price has a protected blank, often a narrow one: nobody sees which.
 constexpr std::string_view LEERE = "[ \u00A0\u2000-\u200A\u202F\u205F\u3000]";
 
+// What the search takes for the same sign, too: YILDIRIM and Yıldırım, D'Amico and D’Amico.
+std::string_view gleichbedeutend(std::u32string_view begriff, size_t i, bool grossKlein) {
+  const auto ist = [&](std::u32string_view zeichen) { return zeichen.find(begriff[i]) != zeichen.npos; };
+  if (!grossKlein && ist(U"iIıİ")) return "[iIıİ]";
+  return i > 0 && i + 1 < begriff.size() && ist(U"'’") ? "['’]" : "";
+}
+
 }  // namespace
 
 char32_t ohneHochstellung(char32_t c) {
@@ -26,7 +33,9 @@ char32_t ohneHochstellung(char32_t c) {
 
 std::string suchMusterText(std::string_view begriff, const ErsetzenOptionen& optionen) {
   std::string muster;
-  for (const char32_t zeichen : zuUtf32(begriff)) {
+  const std::u32string gesucht = zuUtf32(begriff);
+  for (size_t i = 0; i < gesucht.size(); ++i) {
+    const char32_t zeichen = gesucht[i];
     const std::string text = zeichenUtf8(zeichen);
     const std::u32string unten = zuUtf32(klein(text));
     const std::u32string_view* klasse = nullptr;
@@ -38,7 +47,8 @@ std::string suchMusterText(std::string_view begriff, const ErsetzenOptionen& opt
       continue;
     }
     if (!klasse) {
-      muster += zeichen == ' ' ? LEERE : Muster::woertlich(text);
+      const std::string_view andere = gleichbedeutend(gesucht, i, optionen.grossKlein);
+      muster += !andere.empty() ? andere : zeichen == ' ' ? LEERE : Muster::woertlich(text);
       continue;
     }
     const std::string alle = zuUtf8(*klasse);
