@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/anmerkungen/auf_bild.h"
 #include "data/modell/anmerkungen/urteile.h"
 #include "grund/drehung.h"
 
@@ -43,10 +44,7 @@ AnmerkungPtr umMitte(const Anmerkung& a, const std::function<PdfPunkt(PdfPunkt)>
   });
 }
 
-// Pictures turn with what was drawn on them as far as they can: by whole quarters.
-AnmerkungPtr bildGedreht(const Anmerkung& a, double grad) {
-  const int viertel = int(std::lround(std::remainder(grad, 360) / 90));
-  if (viertel == 0) return a.shared_from_this();
+AnmerkungPtr bildGedreht(const Anmerkung& a, int viertel) {
   return umMitte(a, Drehung(90.0 * viertel))->kopie([=](AnmerkungsDaten& k) { k.drehung = (k.drehung - viertel) & 3; });
 }
 
@@ -54,18 +52,30 @@ PdfPunkt ortVon(const Anmerkung& a) {
   return a.hatPfeilspitze() ? a.punkte[1] : platzVon({a.shared_from_this()}).mitte();  // it points there
 }
 
-// Each is changed about its own centre, then it goes where that lies after the change of the whole.
-std::vector<AnmerkungPtr> alsEines(std::vector<AnmerkungPtr> alle,
-                                   const std::function<AnmerkungPtr(const Anmerkung&)>& jede,
-                                   const std::function<PdfPunkt(PdfPunkt)>& ort) {
+struct Bewegung {
+  std::function<AnmerkungPtr(const Anmerkung&)> jede;  // about its own centre
+  std::function<PdfPunkt(PdfPunkt)> ort;               // where that goes, seen from the centre of the whole
+};
+
+// Each is changed about its own centre, then it goes where that lies after the change of the whole. Pictures can do
+// less than shapes, and what was drawn on one stays on the same place of it.
+std::vector<AnmerkungPtr> alsEines(const std::vector<AnmerkungPtr>& alle, const Bewegung& ganz,
+                                   const Bewegung& mitBild) {
   const bool mehrere = std::ranges::count_if(alle, [](const AnmerkungPtr& a) { return beweglich(*a); }) > 1;
   const PdfPunkt mitte = gemeinsameMitte(alle);
-  for (AnmerkungPtr& a : alle) {
+  std::vector<AnmerkungPtr> aus = alle;
+  for (AnmerkungPtr& a : aus) {
     if (!beweglich(*a)) continue;
-    const PdfPunkt vorher = ortVon(*a) - mitte, um = mehrere ? ort(vorher) - vorher : PdfPunkt();
-    a = jede(*a)->verschoben(um.x, um.y);
+    const auto auf =
+        std::ranges::find_if(alle, [&](const AnmerkungPtr& b) { return beweglich(*b) && liegtAufBild(*a, *b); });
+    const Anmerkung& anker = auf == alle.end() ? *a : **auf;
+    const bool gebunden = anker.art == AnmerkungsArt::bild;
+    const PdfPunkt vorher = ortVon(*a), fest = ortVon(anker);
+    const PdfPunkt nachher = mitte + ganz.ort(fest - mitte) + mitBild.ort(vorher - fest);
+    const PdfPunkt um = mehrere ? nachher - vorher : PdfPunkt();
+    a = (gebunden ? mitBild : ganz).jede(*a)->verschoben(um.x, um.y);
   }
-  return alle;
+  return aus;
 }
 
 // The same annotation on a page that was turned; `danach` is the page then.
@@ -156,18 +166,21 @@ PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle) {
 
 std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad) {
   if (!std::isfinite(grad)) return alle;
-  return alsEines(
-      alle,
-      [=](const Anmerkung& a) { return a.art == AnmerkungsArt::bild ? bildGedreht(a, grad) : gedrehtUmGrad(a, grad); },
-      Drehung(grad));
+  const int viertel = int(std::lround(std::remainder(grad, 360) / 90));
+  return alsEines(alle, {[=](const Anmerkung& a) { return gedrehtUmGrad(a, grad); }, Drehung(grad)},
+                  {[=](const Anmerkung& a) {
+                     return a.art == AnmerkungsArt::bild ? bildGedreht(a, viertel) : gedrehtUmGrad(a, 90.0 * viertel);
+                   },
+                   Drehung(90.0 * viertel)});
 }
 
 std::vector<AnmerkungPtr> zusammenGespiegelt(const std::vector<AnmerkungPtr>& alle, bool waagrecht) {
-  return alsEines(
-      alle, [=](const Anmerkung& a) { return gespiegelt(a, waagrecht); },
-      [=](PdfPunkt p) {
-        return waagrecht ? PdfPunkt{-p.x, p.y} : PdfPunkt{p.x, -p.y};
-      });
+  return alsEines(alle,
+                  {[=](const Anmerkung& a) { return gespiegelt(a, waagrecht); },
+                   [=](PdfPunkt p) {
+                     return waagrecht ? PdfPunkt{-p.x, p.y} : PdfPunkt{p.x, -p.y};
+                   }},
+                  {[](const Anmerkung& a) { return a.shared_from_this(); }, [](PdfPunkt p) { return p; }});
 }
 
 PdfRechteck lageVon(const Anmerkung& a) {

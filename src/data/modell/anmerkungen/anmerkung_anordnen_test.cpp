@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "data/modell/anmerkungen/anmerkung_satz.h"
+#include "data/modell/anmerkungen/auf_bild.h"
 
 using namespace ostrel;
 
@@ -51,6 +52,35 @@ TEST(AnmerkungAnordnen, PicturesTurnWithWhatWasDrawnOnThem) {
     EXPECT_NEAR(abstand(ecke2, neu[1]->punkte[0]), abstand(ecke, riss->punkte[0]), 1e-9) << viertel;
     EXPECT_NEAR(abstand(ecke2, neu[1]->punkte[1]), abstand(ecke, riss->punkte[1]), 1e-9) << viertel;
   }
+}
+
+// Whatever is done to both: a finding shows the same place of the photo. Shapes beside it turn and mirror as ever.
+TEST(AnmerkungAnordnen, FindingsStayOnTheirPlaceOfAPhoto) {
+  const AnmerkungPtr bild = eine(Art::bild, {{0, 60}, {100, 0}}), daneben = eine(Art::linie, {{200, 0}, {220, 10}});
+  const std::vector<AnmerkungPtr> alle{bild, eine(Art::pfeil, {{130, 70}, {10, 10}}),
+                                       eine(Art::rechteck, {{70, 20}, {80, 10}}), eine(Art::notiz, {{20, 50}}),
+                                       daneben};
+  const auto orte = [](const std::vector<AnmerkungPtr>& v) {  // seen from the corner of the picture itself
+    std::vector<double> aus;
+    for (size_t i = 1; i < 4; ++i)
+      aus.push_back(abstand(v[0]->inhaltPunkt(0, 0), i == 2 ? v[i]->rahmen().mitte() : v[i]->punkte.back()));
+    return aus;
+  };
+  const auto wie = orte(alle);
+  for (const double grad : {3.0, 44.0, 50.0, 90.0, 180.0, -100.0}) {
+    const auto neu = zusammenGedreht(alle, grad);
+    for (size_t i = 0; i < 2; ++i) EXPECT_NEAR(orte(neu)[i], wie[i], 1e-9) << i << " at " << grad;
+    EXPECT_NE(neu[4]->punkte, daneben->punkte);
+    const auto umgekehrt = zusammenGedreht({alle.rbegin(), alle.rend()}, grad);
+    EXPECT_LT(abstand(umgekehrt[3]->punkte[0], neu[1]->punkte[0]), 1e-9) << "in whatever order they were chosen";
+  }
+  for (const bool waagrecht : {true, false}) {
+    const auto neu = zusammenGespiegelt(alle, waagrecht);
+    for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(orte(neu)[i], wie[i], 1e-9) << i;
+    EXPECT_EQ(neu[4]->punkte[0].x < neu[4]->punkte[1].x, !waagrecht);
+  }
+  const AnmerkungPtr gross = bild->mitPunkten({{10, 120}, {210, 0}}), riss = mitgewachsen(*alle[2], *bild, *gross);
+  EXPECT_EQ(riss->rahmen(), (PdfRechteck{150, 20, 170, 40}));
 }
 
 TEST(AnmerkungAnordnen, MirroredDistancesKeepTheirSide) {
