@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <iterator>
 #include <numbers>
 #include <unordered_map>
 
@@ -63,12 +64,13 @@ std::vector<AnmerkungPtr> alsEines(const std::vector<AnmerkungPtr>& alle, const 
                                    const Bewegung& mitBild) {
   const bool mehrere = std::ranges::count_if(alle, [](const AnmerkungPtr& a) { return beweglich(*a); }) > 1;
   const PdfPunkt mitte = gemeinsameMitte(alle);
-  std::vector<AnmerkungPtr> aus = alle;
+  std::vector<AnmerkungPtr> aus = alle, bilder;
+  std::ranges::copy_if(alle, std::back_inserter(bilder),
+                       [](const AnmerkungPtr& a) { return a->art == AnmerkungsArt::bild && beweglich(*a); });
   for (AnmerkungPtr& a : aus) {
     if (!beweglich(*a)) continue;
-    const auto auf =
-        std::ranges::find_if(alle, [&](const AnmerkungPtr& b) { return beweglich(*b) && liegtAufBild(*a, *b); });
-    const Anmerkung& anker = auf == alle.end() ? *a : **auf;
+    const auto auf = std::ranges::find_if(bilder, [&](const AnmerkungPtr& b) { return liegtAufBild(*a, *b); });
+    const Anmerkung& anker = auf == bilder.end() ? *a : **auf;
     const bool gebunden = anker.art == AnmerkungsArt::bild;
     const PdfPunkt vorher = ortVon(*a), fest = ortVon(anker);
     const PdfPunkt nachher = mitte + ganz.ort(fest - mitte) + mitBild.ort(vorher - fest);
