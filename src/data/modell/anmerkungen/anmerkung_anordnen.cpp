@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
-#include <iterator>
 #include <numbers>
 #include <unordered_map>
 
@@ -53,6 +52,16 @@ PdfPunkt ortVon(const Anmerkung& a) {
   return a.hatPfeilspitze() ? a.punkte[1] : platzVon({a.shared_from_this()}).mitte();  // it points there
 }
 
+// The chosen picture on which it was drawn.
+AnmerkungPtr bildUnter(const Anmerkung& a, const std::vector<AnmerkungPtr>& bilder) {
+  const auto auf = std::ranges::find_if(bilder, [&](const AnmerkungPtr& b) { return liegtAufBild(a, *b); });
+  return auf == bilder.end() ? nullptr : *auf;
+}
+std::vector<AnmerkungPtr> bewegteBilder(std::vector<AnmerkungPtr> alle) {
+  std::erase_if(alle, [](const AnmerkungPtr& a) { return a->art != AnmerkungsArt::bild || !beweglich(*a); });
+  return alle;
+}
+
 struct Bewegung {
   std::function<AnmerkungPtr(const Anmerkung&)> jede;  // about its own centre
   std::function<PdfPunkt(PdfPunkt)> ort;               // where that goes, seen from the centre of the whole
@@ -64,13 +73,12 @@ std::vector<AnmerkungPtr> alsEines(const std::vector<AnmerkungPtr>& alle, const 
                                    const Bewegung& mitBild) {
   const bool mehrere = std::ranges::count_if(alle, [](const AnmerkungPtr& a) { return beweglich(*a); }) > 1;
   const PdfPunkt mitte = gemeinsameMitte(alle);
-  std::vector<AnmerkungPtr> aus = alle, bilder;
-  std::ranges::copy_if(alle, std::back_inserter(bilder),
-                       [](const AnmerkungPtr& a) { return a->art == AnmerkungsArt::bild && beweglich(*a); });
+  const std::vector<AnmerkungPtr> bilder = bewegteBilder(alle);
+  std::vector<AnmerkungPtr> aus = alle;
   for (AnmerkungPtr& a : aus) {
     if (!beweglich(*a)) continue;
-    const auto auf = std::ranges::find_if(bilder, [&](const AnmerkungPtr& b) { return liegtAufBild(*a, *b); });
-    const Anmerkung& anker = auf == bilder.end() ? *a : **auf;
+    const AnmerkungPtr bild = bildUnter(*a, bilder);
+    const Anmerkung& anker = bild ? *bild : *a;
     const bool gebunden = anker.art == AnmerkungsArt::bild;
     const PdfPunkt vorher = ortVon(*a), fest = ortVon(anker);
     const PdfPunkt nachher = mitte + ganz.ort(fest - mitte) + mitBild.ort(vorher - fest);
@@ -161,9 +169,16 @@ AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht) {
       });
 }
 
+// Of what does not turn only the place counts: there and back again it lies where it was.
 PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle) {
-  std::erase_if(alle, [](const AnmerkungPtr& a) { return !beweglich(*a); });
-  return platzVon(alle).mitte();
+  const std::vector<AnmerkungPtr> bilder = bewegteBilder(alle);
+  PdfRechteck platz = PdfRechteck::ausPunkten({});
+  for (const AnmerkungPtr& a : alle) {
+    if (!beweglich(*a) || bildUnter(*a, bilder)) continue;
+    const bool ganz = lageAenderbar(*a) || a->art == AnmerkungsArt::bild;
+    platz = platz.vereint(ganz ? a->punkte : std::vector{ortVon(*a)});
+  }
+  return platz.mitte();
 }
 
 std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad) {

@@ -54,6 +54,21 @@ TEST(AnmerkungAnordnen, PicturesTurnWithWhatWasDrawnOnThem) {
   }
 }
 
+// Cupboards with their labels on a plan: who changes his mind finds them where they stood.
+TEST(AnmerkungAnordnen, ThereAndBackAgain) {
+  const std::vector<AnmerkungPtr> alle{
+      eine(Art::rechteck, {{0, 40}, {60, 0}}),      eine(Art::text, {{55, 60}}),
+      eine(Art::textkasten, {{80, 90}, {200, 70}}), eine(Art::legende, {{200, 30}, {50, 20}, {190, 20}, {300, 10}}),
+      eine(Art::bild, {{-90, 20}, {-50, 0}}),       eine(Art::pfeil, {{-300, 50}, {-60, 10}})};
+  const auto gleich = [&](const std::vector<AnmerkungPtr>& neu, const char* was) {
+    for (size_t i = 0; i < alle.size(); ++i)
+      EXPECT_LT(abstand(neu[i]->punkte[0], alle[i]->punkte[0]), 1e-9) << was << i;
+  };
+  gleich(zusammenGedreht(zusammenGedreht(alle, 90), -90), "turned ");
+  gleich(zusammenGedreht(zusammenGedreht(alle, 180), 180), "upside down ");
+  gleich(zusammenGespiegelt(zusammenGespiegelt(alle, true), true), "mirrored ");
+}
+
 // Whatever is done to both: a finding shows the same place of the photo. Shapes beside it turn and mirror as ever.
 TEST(AnmerkungAnordnen, FindingsStayOnTheirPlaceOfAPhoto) {
   const AnmerkungPtr bild = eine(Art::bild, {{0, 60}, {100, 0}}), daneben = eine(Art::linie, {{200, 0}, {220, 10}});
