@@ -4,6 +4,7 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <random>
 #include <unordered_map>
 
 #include "data/modell/anmerkungen/anmerkung_formen.h"
@@ -62,6 +63,51 @@ std::vector<AnmerkungPtr> bewegteBilder(std::vector<AnmerkungPtr> alle) {
   return alle;
 }
 
+// What turns with the whole. Of texts and pictures only their place does.
+std::vector<PdfPunkt> mitgedrehtePunkte(const std::vector<AnmerkungPtr>& alle) {
+  const std::vector<AnmerkungPtr> bilder = bewegteBilder(alle);
+  std::vector<PdfPunkt> aus;
+  for (const AnmerkungPtr& a : alle) {
+    if (!beweglich(*a) || bildUnter(*a, bilder)) continue;
+    std::vector<PdfPunkt> seine = lageAenderbar(*a) ? konturPunkte(*a) : std::vector{ortVon(*a)};
+    if (seine.empty()) seine = a->punkte;
+    aus.insert(aus.end(), seine.begin(), seine.end());
+  }
+  return aus;
+}
+
+struct Kreis {
+  PdfPunkt mitte;
+  double radius = -1;
+
+  bool enthaelt(PdfPunkt p) const { return abstand(mitte, p) <= radius * (1 + 1e-12) + 1e-9; }
+};
+Kreis kreisUm(PdfPunkt a, PdfPunkt b) { return {(a + b) * 0.5, abstand(a, b) / 2}; }
+Kreis kreisDurch(PdfPunkt a, PdfPunkt b, PdfPunkt c) {
+  const PdfPunkt u = b - a, v = c - a;
+  const double flaeche = 2 * (u.x * v.y - u.y * v.x), uu = u.x * u.x + u.y * u.y, vv = v.x * v.x + v.y * v.y;
+  if (std::fabs(flaeche) < 1e-12 * (uu + vv)) return uu > vv ? kreisUm(a, b) : kreisUm(a, c);
+  const PdfPunkt weg{(v.y * uu - u.y * vv) / flaeche, (u.x * vv - v.x * uu) / flaeche};
+  return {a + weg, laenge(weg)};
+}
+
+// The smallest circle around all of them. Its centre turns with them, which that of their frame does not.
+Kreis kleinsterKreis(std::vector<PdfPunkt> punkte) {
+  std::shuffle(punkte.begin(), punkte.end(), std::minstd_rand(1));  // quick in any order but a sorted one
+  Kreis k;
+  for (auto a = punkte.begin(); a != punkte.end(); ++a) {
+    if (k.enthaelt(*a)) continue;
+    k = {*a, 0};
+    for (auto b = punkte.begin(); b != a; ++b) {
+      if (k.enthaelt(*b)) continue;
+      k = kreisUm(*a, *b);
+      for (auto c = punkte.begin(); c != b; ++c)
+        if (!k.enthaelt(*c)) k = kreisDurch(*a, *b, *c);
+    }
+  }
+  return k;
+}
+
 struct Bewegung {
   std::function<AnmerkungPtr(const Anmerkung&)> jede;  // about its own centre
   std::function<PdfPunkt(PdfPunkt)> ort;               // where that goes, seen from the centre of the whole
@@ -69,10 +115,8 @@ struct Bewegung {
 
 // Each is changed about its own centre, then it goes where that lies after the change of the whole. Pictures can do
 // less than shapes, and what was drawn on one stays on the same place of it.
-std::vector<AnmerkungPtr> alsEines(const std::vector<AnmerkungPtr>& alle, const Bewegung& ganz,
+std::vector<AnmerkungPtr> alsEines(const std::vector<AnmerkungPtr>& alle, PdfPunkt mitte, const Bewegung& ganz,
                                    const Bewegung& mitBild) {
-  const bool mehrere = std::ranges::count_if(alle, [](const AnmerkungPtr& a) { return beweglich(*a); }) > 1;
-  const PdfPunkt mitte = gemeinsameMitte(alle);
   const std::vector<AnmerkungPtr> bilder = bewegteBilder(alle);
   std::vector<AnmerkungPtr> aus = alle;
   for (AnmerkungPtr& a : aus) {
@@ -80,9 +124,9 @@ std::vector<AnmerkungPtr> alsEines(const std::vector<AnmerkungPtr>& alle, const 
     const AnmerkungPtr bild = bildUnter(*a, bilder);
     const Anmerkung& anker = bild ? *bild : *a;
     const bool gebunden = anker.art == AnmerkungsArt::bild;
-    const PdfPunkt vorher = ortVon(*a), fest = ortVon(anker);
-    const PdfPunkt nachher = mitte + ganz.ort(fest - mitte) + mitBild.ort(vorher - fest);
-    const PdfPunkt um = mehrere ? nachher - vorher : PdfPunkt();
+    const PdfPunkt fest = ortVon(anker) - mitte, darauf = ortVon(*a) - ortVon(anker);
+    PdfPunkt um = ganz.ort(fest) - fest + mitBild.ort(darauf) - darauf;
+    if (laenge(um) < 1e-9) um = {};  // what stays is the same object: there is nothing to undo
     a = (gebunden ? mitBild : ganz).jede(*a)->verschoben(um.x, um.y);
   }
   return aus;
@@ -169,22 +213,13 @@ AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht) {
       });
 }
 
-// Of what does not turn only the place counts: there and back again it lies where it was.
-PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle) {
-  const std::vector<AnmerkungPtr> bilder = bewegteBilder(alle);
-  PdfRechteck platz = PdfRechteck::ausPunkten({});
-  for (const AnmerkungPtr& a : alle) {
-    if (!beweglich(*a) || bildUnter(*a, bilder)) continue;
-    const bool ganz = lageAenderbar(*a) || a->art == AnmerkungsArt::bild;
-    platz = platz.vereint(ganz ? a->punkte : std::vector{ortVon(*a)});
-  }
-  return platz.mitte();
-}
+PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle) { return kleinsterKreis(mitgedrehtePunkte(alle)).mitte; }
 
 std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad) {
   if (!std::isfinite(grad)) return alle;
   const int viertel = int(std::lround(std::remainder(grad, 360) / 90));
-  return alsEines(alle, {[=](const Anmerkung& a) { return gedrehtUmGrad(a, grad); }, Drehung(grad)},
+  return alsEines(alle, gemeinsameMitte(alle),
+                  {[=](const Anmerkung& a) { return gedrehtUmGrad(a, grad); }, Drehung(grad)},
                   {[=](const Anmerkung& a) {
                      return a.art == AnmerkungsArt::bild ? bildGedreht(a, viertel) : gedrehtUmGrad(a, 90.0 * viertel);
                    },
@@ -192,7 +227,7 @@ std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle,
 }
 
 std::vector<AnmerkungPtr> zusammenGespiegelt(const std::vector<AnmerkungPtr>& alle, bool waagrecht) {
-  return alsEines(alle,
+  return alsEines(alle, PdfRechteck::ausPunkten(mitgedrehtePunkte(alle)).mitte(),
                   {[=](const Anmerkung& a) { return gespiegelt(a, waagrecht); },
                    [=](PdfPunkt p) {
                      return waagrecht ? PdfPunkt{-p.x, p.y} : PdfPunkt{p.x, -p.y};

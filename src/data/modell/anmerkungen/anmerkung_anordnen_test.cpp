@@ -57,16 +57,27 @@ TEST(AnmerkungAnordnen, PicturesTurnWithWhatWasDrawnOnThem) {
 // Cupboards with their labels on a plan: who changes his mind finds them where they stood.
 TEST(AnmerkungAnordnen, ThereAndBackAgain) {
   const std::vector<AnmerkungPtr> alle{
-      eine(Art::rechteck, {{0, 40}, {60, 0}}),      eine(Art::text, {{55, 60}}),
-      eine(Art::textkasten, {{80, 90}, {200, 70}}), eine(Art::legende, {{200, 30}, {50, 20}, {190, 20}, {300, 10}}),
-      eine(Art::bild, {{-90, 20}, {-50, 0}}),       eine(Art::pfeil, {{-300, 50}, {-60, 10}})};
-  const auto gleich = [&](const std::vector<AnmerkungPtr>& neu, const char* was) {
+      eine(Art::rechteck, {{0, 40}, {60, 0}}),
+      eine(Art::text, {{55, 60}}),
+      eine(Art::textkasten, {{80, 90}, {200, 70}}),
+      eine(Art::legende, {{200, 30}, {50, 20}, {190, 20}, {300, 10}}),
+      eine(Art::bild, {{-90, 20}, {-50, 0}}),
+      eine(Art::pfeil, {{-300, 50}, {-60, 10}}),
+      eine(Art::ellipse, {{70, 40}, {100, 0}}),
+      eine(Art::linie, {{0, 0}, {0, -150}}),
+      eine(Art::vieleck, {{0, 0}, {120, 0}, {120, -30}, {30, -30}, {30, -90}, {0, -90}})};
+  const auto gleich = [&](const std::vector<AnmerkungPtr>& neu, double was) {
     for (size_t i = 0; i < alle.size(); ++i)
-      EXPECT_LT(abstand(neu[i]->punkte[0], alle[i]->punkte[0]), 1e-9) << was << i;
+      EXPECT_LT(abstand(neu[i]->rahmen().mitte(), alle[i]->rahmen().mitte()), 1e-6) << i << " at " << was;
   };
-  gleich(zusammenGedreht(zusammenGedreht(alle, 90), -90), "turned ");
-  gleich(zusammenGedreht(zusammenGedreht(alle, 180), 180), "upside down ");
-  gleich(zusammenGespiegelt(zusammenGespiegelt(alle, true), true), "mirrored ");
+  for (const double grad : {90.0, 180.0, 30.0, -45.0, 7.5})
+    gleich(zusammenGedreht(zusammenGedreht(alle, grad), -grad), grad);
+  for (const bool waagrecht : {true, false})
+    gleich(zusammenGespiegelt(zusammenGespiegelt(alle, waagrecht), waagrecht), 0);
+  EXPECT_EQ(zusammenGedreht(alle, 360), alle) << "nothing to undo";
+  const AnmerkungPtr platte = alle.back();  // also alone
+  EXPECT_LT(abstand(zusammenGedreht(zusammenGedreht({platte}, 30), -30)[0]->punkte[0], platte->punkte[0]), 1e-6);
+  EXPECT_TRUE(zusammenGespiegelt({platte}, true)[0]->rahmen().ungefaehr(platte->rahmen(), 1e-9));
 }
 
 // Whatever is done to both: a finding shows the same place of the photo. Shapes beside it turn and mirror as ever.
@@ -94,6 +105,8 @@ TEST(AnmerkungAnordnen, FindingsStayOnTheirPlaceOfAPhoto) {
     for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(orte(neu)[i], wie[i], 1e-9) << i;
     EXPECT_EQ(neu[4]->punkte[0].x < neu[4]->punkte[1].x, !waagrecht);
   }
+  const std::vector<AnmerkungPtr> nurFoto(alle.begin(), alle.end() - 1);
+  EXPECT_EQ(zusammenGespiegelt(nurFoto, true), nurFoto);
   const AnmerkungPtr gross = bild->mitPunkten({{10, 120}, {210, 0}}), riss = mitgewachsen(*alle[2], *bild, *gross);
   EXPECT_EQ(riss->rahmen(), (PdfRechteck{150, 20, 170, 40}));
 }
