@@ -45,8 +45,18 @@ AnmerkungPtr umMitte(const Anmerkung& a, const std::function<PdfPunkt(PdfPunkt)>
   });
 }
 
-AnmerkungPtr bildGedreht(const Anmerkung& a, int viertel) {
-  return umMitte(a, Drehung(90.0 * viertel))->kopie([=](AnmerkungsDaten& k) { k.drehung = (k.drehung - viertel) & 3; });
+// Alone they are never turned. Together with others, frames turn as far as they can, by whole quarters, and counted
+// things stay on what they count.
+AnmerkungPtr mitAnderenGedreht(const Anmerkung& a, double grad) {
+  const bool bild = a.art == AnmerkungsArt::bild, gezaehlt = a.art == AnmerkungsArt::zaehlen;
+  const bool rahmen = bild || a.art == AnmerkungsArt::link || (istMarkierung(a.art) && a.bereich);
+  if (!rahmen && !gezaehlt) return gedrehtUmGrad(a, grad);
+  const int viertel = int(std::lround(std::remainder(grad, 360) / 90));
+  const Drehung drehung(gezaehlt ? grad : 90.0 * viertel);
+  if (drehung.cosinus == 1) return a.shared_from_this();
+  return umMitte(a, drehung)->kopie([&](AnmerkungsDaten& k) {
+    if (bild) k.drehung = (k.drehung - viertel) & 3;
+  });
 }
 
 PdfPunkt ortVon(const Anmerkung& a) {
@@ -69,7 +79,8 @@ std::vector<PdfPunkt> mitgedrehtePunkte(const std::vector<AnmerkungPtr>& alle) {
   std::vector<PdfPunkt> aus;
   for (const AnmerkungPtr& a : alle) {
     if (!beweglich(*a) || bildUnter(*a, bilder)) continue;
-    std::vector<PdfPunkt> seine = lageAenderbar(*a) ? konturPunkte(*a) : std::vector{ortVon(*a)};
+    const bool ganz = lageAenderbar(*a) || a->art == AnmerkungsArt::zaehlen;
+    std::vector<PdfPunkt> seine = ganz ? konturPunkte(*a) : std::vector{ortVon(*a)};
     if (seine.empty()) seine = a->punkte;
     aus.insert(aus.end(), seine.begin(), seine.end());
   }
@@ -217,21 +228,18 @@ PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle) { return kleinsterKreis
 
 std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad) {
   if (!std::isfinite(grad)) return alle;
-  const int viertel = int(std::lround(std::remainder(grad, 360) / 90));
+  const double ganze = 90 * std::round(std::remainder(grad, 360) / 90);
   return alsEines(alle, gemeinsameMitte(alle),
-                  {[=](const Anmerkung& a) { return gedrehtUmGrad(a, grad); }, Drehung(grad)},
-                  {[=](const Anmerkung& a) {
-                     return a.art == AnmerkungsArt::bild ? bildGedreht(a, viertel) : gedrehtUmGrad(a, 90.0 * viertel);
-                   },
-                   Drehung(90.0 * viertel)});
+                  {[=](const Anmerkung& a) { return mitAnderenGedreht(a, grad); }, Drehung(grad)},
+                  {[=](const Anmerkung& a) { return mitAnderenGedreht(a, ganze); }, Drehung(ganze)});
 }
 
 std::vector<AnmerkungPtr> zusammenGespiegelt(const std::vector<AnmerkungPtr>& alle, bool waagrecht) {
-  return alsEines(alle, PdfRechteck::ausPunkten(mitgedrehtePunkte(alle)).mitte(),
-                  {[=](const Anmerkung& a) { return gespiegelt(a, waagrecht); },
-                   [=](PdfPunkt p) {
-                     return waagrecht ? PdfPunkt{-p.x, p.y} : PdfPunkt{p.x, -p.y};
-                   }},
+  const auto ort = [=](PdfPunkt p) { return waagrecht ? PdfPunkt{-p.x, p.y} : PdfPunkt{p.x, -p.y}; };
+  const auto jede = [=](const Anmerkung& a) {
+    return a.art == AnmerkungsArt::zaehlen ? umMitte(a, ort) : gespiegelt(a, waagrecht);
+  };
+  return alsEines(alle, PdfRechteck::ausPunkten(mitgedrehtePunkte(alle)).mitte(), {jede, ort},
                   {[](const Anmerkung& a) { return a.shared_from_this(); }, [](PdfPunkt p) { return p; }});
 }
 

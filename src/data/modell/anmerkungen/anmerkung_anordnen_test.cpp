@@ -80,6 +80,22 @@ TEST(AnmerkungAnordnen, ThereAndBackAgain) {
   EXPECT_TRUE(zusammenGespiegelt({platte}, true)[0]->rahmen().ungefaehr(platte->rahmen(), 1e-9));
 }
 
+TEST(AnmerkungAnordnen, CountsColoursAndLinksStayOnTheirCupboards) {
+  const AnmerkungPtr schrank = eine(Art::rechteck, {{0, 30}, {120, 0}}),
+                     klein = eine(Art::rechteck, {{120, 30}, {160, 0}});
+  const AnmerkungPtr farbe =
+      eine(Art::hervorheben, {{0, 30}, {120, 0}})->kopie([](AnmerkungsDaten& k) { k.bereich = true; });
+  const std::vector<AnmerkungPtr> alle{schrank, klein, farbe, eine(Art::link, {{0, 30}, {120, 0}}),
+                                       eine(Art::zaehlen, {{10, 10}, {110, 10}, {140, 10}})};
+  const auto pruefen = [&](const std::vector<AnmerkungPtr>& neu) {
+    EXPECT_TRUE(neu[2]->rahmen().ungefaehr(neu[0]->rahmen(), 1e-9));
+    EXPECT_TRUE(neu[3]->rahmen().ungefaehr(neu[0]->rahmen(), 1e-9));
+    for (const int i : {0, 1, 2}) EXPECT_TRUE(neu[i == 2]->rahmen().enthaelt(neu[4]->punkte[size_t(i)])) << i;
+  };
+  for (const double grad : {90.0, -90.0, 180.0}) pruefen(zusammenGedreht(alle, grad));
+  for (const bool waagrecht : {true, false}) pruefen(zusammenGespiegelt(alle, waagrecht));
+}
+
 // Whatever is done to both: a finding shows the same place of the photo. Shapes beside it turn and mirror as ever.
 TEST(AnmerkungAnordnen, FindingsStayOnTheirPlaceOfAPhoto) {
   const AnmerkungPtr bild = eine(Art::bild, {{0, 60}, {100, 0}}), daneben = eine(Art::linie, {{200, 0}, {220, 10}});
