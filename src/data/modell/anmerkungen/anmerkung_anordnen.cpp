@@ -45,17 +45,20 @@ AnmerkungPtr umMitte(const Anmerkung& a, const std::function<PdfPunkt(PdfPunkt)>
   });
 }
 
+bool istRahmen(const Anmerkung& a) {
+  return a.art == AnmerkungsArt::bild || a.art == AnmerkungsArt::link || (istMarkierung(a.art) && a.bereich);
+}
+
 // Alone they are never turned. Together with others, frames turn as far as they can, by whole quarters, and counted
 // things stay on what they count.
 AnmerkungPtr mitAnderenGedreht(const Anmerkung& a, double grad) {
-  const bool bild = a.art == AnmerkungsArt::bild, gezaehlt = a.art == AnmerkungsArt::zaehlen;
-  const bool rahmen = bild || a.art == AnmerkungsArt::link || (istMarkierung(a.art) && a.bereich);
-  if (!rahmen && !gezaehlt) return gedrehtUmGrad(a, grad);
+  const bool gezaehlt = a.art == AnmerkungsArt::zaehlen;
+  if (!istRahmen(a) && !gezaehlt) return gedrehtUmGrad(a, grad);
   const int viertel = int(std::lround(std::remainder(grad, 360) / 90));
   const Drehung drehung(gezaehlt ? grad : 90.0 * viertel);
   if (drehung.cosinus == 1) return a.shared_from_this();
   return umMitte(a, drehung)->kopie([&](AnmerkungsDaten& k) {
-    if (bild) k.drehung = (k.drehung - viertel) & 3;
+    if (k.art == AnmerkungsArt::bild) k.drehung = (k.drehung - viertel) & 3;
   });
 }
 
@@ -73,15 +76,21 @@ std::vector<AnmerkungPtr> bewegteBilder(std::vector<AnmerkungPtr> alle) {
   return alle;
 }
 
-// What turns with the whole. Of texts and pictures only their place does.
-std::vector<PdfPunkt> mitgedrehtePunkte(const std::vector<AnmerkungPtr>& alle) {
+// What lies to the whole after such a turn as it did before: of texts that stay upright only their place.
+std::vector<PdfPunkt> mitgedrehtePunkte(const std::vector<AnmerkungPtr>& alle, const Drehung& drehung) {
   const std::vector<AnmerkungPtr> bilder = bewegteBilder(alle);
+  const bool halb = drehung.recht && drehung.sinus == 0;
   std::vector<PdfPunkt> aus;
   for (const AnmerkungPtr& a : alle) {
     if (!beweglich(*a) || bildUnter(*a, bilder)) continue;
-    const bool ganz = lageAenderbar(*a) || a->art == AnmerkungsArt::zaehlen;
-    std::vector<PdfPunkt> seine = ganz ? konturPunkte(*a) : std::vector{ortVon(*a)};
-    if (seine.empty()) seine = a->punkte;
+    std::vector<PdfPunkt> seine{ortVon(*a)};
+    if (lageAenderbar(*a) || a->art == AnmerkungsArt::zaehlen) {
+      seine = konturPunkte(*a);
+      if (seine.empty()) seine = a->punkte;
+    } else if (!a->hatPfeilspitze() && (halb || (drehung.recht && istRahmen(*a)))) {
+      const auto ecken = platzVon({a}).ecken();
+      seine.assign(ecken.begin(), ecken.end());
+    }
     aus.insert(aus.end(), seine.begin(), seine.end());
   }
   return aus;
@@ -117,6 +126,13 @@ Kreis kleinsterKreis(std::vector<PdfPunkt> punkte) {
     }
   }
   return k;
+}
+
+// About which they turn: there and back again they lie where they were. Rows stay in their place by right angles.
+PdfPunkt drehpunkt(const std::vector<AnmerkungPtr>& alle, double grad) {
+  const Drehung drehung(grad);
+  const std::vector<PdfPunkt> punkte = mitgedrehtePunkte(alle, drehung);
+  return drehung.recht ? PdfRechteck::ausPunkten(punkte).mitte() : kleinsterKreis(punkte).mitte;
 }
 
 struct Bewegung {
@@ -224,12 +240,12 @@ AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht) {
       });
 }
 
-PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle) { return kleinsterKreis(mitgedrehtePunkte(alle)).mitte; }
+PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle) { return drehpunkt(alle, 180); }
 
 std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad) {
   if (!std::isfinite(grad)) return alle;
   const double ganze = 90 * std::round(std::remainder(grad, 360) / 90);
-  return alsEines(alle, gemeinsameMitte(alle),
+  return alsEines(alle, drehpunkt(alle, grad),
                   {[=](const Anmerkung& a) { return mitAnderenGedreht(a, grad); }, Drehung(grad)},
                   {[=](const Anmerkung& a) { return mitAnderenGedreht(a, ganze); }, Drehung(ganze)});
 }
@@ -239,7 +255,7 @@ std::vector<AnmerkungPtr> zusammenGespiegelt(const std::vector<AnmerkungPtr>& al
   const auto jede = [=](const Anmerkung& a) {
     return a.art == AnmerkungsArt::zaehlen ? umMitte(a, ort) : gespiegelt(a, waagrecht);
   };
-  return alsEines(alle, PdfRechteck::ausPunkten(mitgedrehtePunkte(alle)).mitte(), {jede, ort},
+  return alsEines(alle, gemeinsameMitte(alle), {jede, ort},
                   {[](const Anmerkung& a) { return a.shared_from_this(); }, [](PdfPunkt p) { return p; }});
 }
 

@@ -80,6 +80,16 @@ TEST(AnmerkungAnordnen, ThereAndBackAgain) {
   EXPECT_TRUE(zusammenGespiegelt({platte}, true)[0]->rahmen().ungefaehr(platte->rahmen(), 1e-9));
 }
 
+TEST(AnmerkungAnordnen, RowsStayInTheirPlace) {
+  const std::vector<AnmerkungPtr> reihe{eine(Art::textkasten, {{0, 60}, {60, 0}}),
+                                        eine(Art::rechteck, {{90, 60}, {150, 0}}),
+                                        eine(Art::ellipse, {{180, 60}, {240, 0}})};
+  for (const auto& neu : {zusammenGedreht(reihe, 180), zusammenGespiegelt(reihe, true)}) {
+    EXPECT_TRUE(neu[0]->rahmen().ungefaehr(reihe[2]->rahmen(), 1e-9));
+    EXPECT_TRUE(neu[2]->rahmen().ungefaehr(reihe[0]->rahmen(), 1e-9));
+  }
+}
+
 TEST(AnmerkungAnordnen, CountsColoursAndLinksStayOnTheirCupboards) {
   const AnmerkungPtr schrank = eine(Art::rechteck, {{0, 30}, {120, 0}}),
                      klein = eine(Art::rechteck, {{120, 30}, {160, 0}});
