@@ -1,9 +1,11 @@
 // The beginning of a drag: a handle or the body of an annotation, a selection frame, or a new drawing.
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/auf_bild.h"
 #include "data/modell/anmerkungen/treffer.h"
 #include "widgets/anmerkungsebene/ebene_innen.h"
 #include "widgets/malen/anmerkungs_maler.h"
@@ -88,6 +90,9 @@ std::optional<Griff> AnmerkungsEbene::Innen::griffBei(const SeitenZeiger& z) con
     if (dx > weit.x || dy > weit.y || (bester && weite >= naechster)) continue;
     bester = Griff{.teil = g.teil, .nr = g.nr, .alt = a};
     if (g.teil == GriffTeil::drehen) bester->mit = st.weitere;
+    if (g.teil == GriffTeil::rahmenEcke)
+      std::ranges::copy_if(st.weitere, std::back_inserter(bester->mit),
+                           [&](const AnmerkungPtr& b) { return beweglich(*b) && liegtAufBild(*b, *a); });
     naechster = weite;
   }
   return bester;

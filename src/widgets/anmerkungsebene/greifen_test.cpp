@@ -135,6 +135,29 @@ TEST_F(Nebeneinander, SmallThingsMoveWithAFingerOrAMouse) {
       }
 }
 
+// Findings that are selected with their photo go on showing the same place when its corner is dragged.
+TEST_F(Nebeneinander, APhotoGrowsWithItsFindings) {
+  stellen(1);
+  const auto an = [&](double x, double y) { return punkt({300 + x, 300 + y}); };
+  const auto pixel = std::make_shared<const BildDaten>(BildDaten{Bytes(std::string(4, char(200))), 1, 1, {}});
+  const AnmerkungPtr bild = neueAnmerkung({.art = Art::bild, .punkte = {an(0, 0), an(100, 100)}, .bild = pixel});
+  const AnmerkungPtr riss = neueAnmerkung({.art = Art::ellipse, .punkte = {an(40, 40), an(60, 60)}, .breite = 1});
+  const AnmerkungPtr fern = neueAnmerkung({.art = Art::ellipse, .punkte = {an(0, 200), an(20, 220)}, .breite = 1});
+  e->aendern([&] { e->bearbeitung->anmerkungenHinzufuegen({{0, {bild, riss, fern}}}); });
+  st->modusSetzen(Modus::auswahl);
+  st->mehrereAuswaehlen(0, {bild, riss, fern});
+  t->ruhe();
+  t->zieheVon({400, 400}, {450, 450});
+  ASSERT_EQ(da().size(), 3u);
+  const PdfRechteck r = da()[0]->rahmen(), neu = da()[1]->rahmen();
+  EXPECT_GT(r.breite(), bild->rahmen().breite() * 1.3);
+  EXPECT_NEAR(neu.breite(), r.breite() / 5, 0.01);
+  EXPECT_LT(abstand(neu.mitte(), r.mitte()), 0.01);
+  EXPECT_EQ(da()[2], fern);
+  e->bearbeitung->rueckgaengig();
+  EXPECT_EQ(da(), (std::vector{bild, riss, fern})) << "in one step";
+}
+
 // Letters, dots and commas: whatever lies there, the pen writes, and it stays the pen.
 TEST_F(Nebeneinander, APenWritesDots) {
   stellen(1);

@@ -9,6 +9,7 @@
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/anmerkungen/auf_bild.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "engine/seiteneinheit.h"
 #include "grund/text.h"
@@ -142,6 +143,8 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
       const PdfPunkt ecke = a.rahmenEcken()[nr];
       const PdfPunkt d = e.gerade() || e.alt() ? weg : e.gefangen(z.seite, ecke + weg, griff->alt) - ecke;
       neu = eckeGezogen(a, griff->nr, e.alt(), e.gerade(), d.x, d.y);
+      std::ranges::transform(griff->mit, griff->mitNeu.begin(),
+                             [&](const AnmerkungPtr& b) { return mitgewachsen(*b, a, *neu); });
       break;
     }
     case GriffTeil::kastenEcke: {

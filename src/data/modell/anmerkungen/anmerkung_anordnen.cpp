@@ -4,9 +4,11 @@
 #include <cmath>
 #include <functional>
 #include <numbers>
+#include <random>
 #include <unordered_map>
 
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/anmerkungen/auf_bild.h"
 #include "data/modell/anmerkungen/urteile.h"
 #include "grund/drehung.h"
 
@@ -43,29 +45,118 @@ AnmerkungPtr umMitte(const Anmerkung& a, const std::function<PdfPunkt(PdfPunkt)>
   });
 }
 
-// Pictures turn with what was drawn on them as far as they can: by whole quarters.
-AnmerkungPtr bildGedreht(const Anmerkung& a, double grad) {
+bool istRahmen(const Anmerkung& a) {
+  return a.art == AnmerkungsArt::bild || a.art == AnmerkungsArt::link || (istMarkierung(a.art) && a.bereich);
+}
+
+// Alone they are never turned. Together with others, frames turn as far as they can, by whole quarters, and counted
+// things stay on what they count.
+AnmerkungPtr mitAnderenGedreht(const Anmerkung& a, double grad) {
+  const bool gezaehlt = a.art == AnmerkungsArt::zaehlen;
+  if (!istRahmen(a) && !gezaehlt) return gedrehtUmGrad(a, grad);
   const int viertel = int(std::lround(std::remainder(grad, 360) / 90));
-  if (viertel == 0) return a.shared_from_this();
-  return umMitte(a, Drehung(90.0 * viertel))->kopie([=](AnmerkungsDaten& k) { k.drehung = (k.drehung - viertel) & 3; });
+  const Drehung drehung(gezaehlt ? grad : 90.0 * viertel);
+  if (drehung.cosinus == 1) return a.shared_from_this();
+  return umMitte(a, drehung)->kopie([&](AnmerkungsDaten& k) {
+    if (k.art == AnmerkungsArt::bild) k.drehung = (k.drehung - viertel) & 3;
+  });
 }
 
 PdfPunkt ortVon(const Anmerkung& a) {
   return a.hatPfeilspitze() ? a.punkte[1] : platzVon({a.shared_from_this()}).mitte();  // it points there
 }
 
-// Each is changed about its own centre, then it goes where that lies after the change of the whole.
-std::vector<AnmerkungPtr> alsEines(std::vector<AnmerkungPtr> alle,
-                                   const std::function<AnmerkungPtr(const Anmerkung&)>& jede,
-                                   const std::function<PdfPunkt(PdfPunkt)>& ort) {
-  const bool mehrere = std::ranges::count_if(alle, [](const AnmerkungPtr& a) { return beweglich(*a); }) > 1;
-  const PdfPunkt mitte = gemeinsameMitte(alle);
-  for (AnmerkungPtr& a : alle) {
-    if (!beweglich(*a)) continue;
-    const PdfPunkt vorher = ortVon(*a) - mitte, um = mehrere ? ort(vorher) - vorher : PdfPunkt();
-    a = jede(*a)->verschoben(um.x, um.y);
-  }
+// The chosen picture on which it was drawn.
+AnmerkungPtr bildUnter(const Anmerkung& a, const std::vector<AnmerkungPtr>& bilder) {
+  const auto auf = std::ranges::find_if(bilder, [&](const AnmerkungPtr& b) { return liegtAufBild(a, *b); });
+  return auf == bilder.end() ? nullptr : *auf;
+}
+std::vector<AnmerkungPtr> bewegteBilder(std::vector<AnmerkungPtr> alle) {
+  std::erase_if(alle, [](const AnmerkungPtr& a) { return a->art != AnmerkungsArt::bild || !beweglich(*a); });
   return alle;
+}
+
+// What lies to the whole after such a turn as it did before: of texts that stay upright only their place.
+std::vector<PdfPunkt> mitgedrehtePunkte(const std::vector<AnmerkungPtr>& alle, const Drehung& drehung) {
+  const std::vector<AnmerkungPtr> bilder = bewegteBilder(alle);
+  const bool halb = drehung.recht && drehung.sinus == 0;
+  std::vector<PdfPunkt> aus;
+  for (const AnmerkungPtr& a : alle) {
+    if (!beweglich(*a) || bildUnter(*a, bilder)) continue;
+    std::vector<PdfPunkt> seine{ortVon(*a)};
+    if (lageAenderbar(*a) || a->art == AnmerkungsArt::zaehlen) {
+      seine = konturPunkte(*a);
+      if (seine.empty()) seine = a->punkte;
+    } else if (!a->hatPfeilspitze() && (halb || (drehung.recht && istRahmen(*a)))) {
+      const auto ecken = platzVon({a}).ecken();
+      seine.assign(ecken.begin(), ecken.end());
+    }
+    aus.insert(aus.end(), seine.begin(), seine.end());
+  }
+  return aus;
+}
+
+struct Kreis {
+  PdfPunkt mitte;
+  double radius = -1;
+
+  bool enthaelt(PdfPunkt p) const { return abstand(mitte, p) <= radius * (1 + 1e-12) + 1e-9; }
+};
+Kreis kreisUm(PdfPunkt a, PdfPunkt b) { return {(a + b) * 0.5, abstand(a, b) / 2}; }
+Kreis kreisDurch(PdfPunkt a, PdfPunkt b, PdfPunkt c) {
+  const PdfPunkt u = b - a, v = c - a;
+  const double flaeche = 2 * (u.x * v.y - u.y * v.x), uu = u.x * u.x + u.y * u.y, vv = v.x * v.x + v.y * v.y;
+  if (std::fabs(flaeche) < 1e-12 * (uu + vv)) return uu > vv ? kreisUm(a, b) : kreisUm(a, c);
+  const PdfPunkt weg{(v.y * uu - u.y * vv) / flaeche, (u.x * vv - v.x * uu) / flaeche};
+  return {a + weg, laenge(weg)};
+}
+
+// The smallest circle around all of them. Its centre turns with them, which that of their frame does not.
+Kreis kleinsterKreis(std::vector<PdfPunkt> punkte) {
+  std::shuffle(punkte.begin(), punkte.end(), std::minstd_rand(1));  // quick in any order but a sorted one
+  Kreis k;
+  for (auto a = punkte.begin(); a != punkte.end(); ++a) {
+    if (k.enthaelt(*a)) continue;
+    k = {*a, 0};
+    for (auto b = punkte.begin(); b != a; ++b) {
+      if (k.enthaelt(*b)) continue;
+      k = kreisUm(*a, *b);
+      for (auto c = punkte.begin(); c != b; ++c)
+        if (!k.enthaelt(*c)) k = kreisDurch(*a, *b, *c);
+    }
+  }
+  return k;
+}
+
+// About which they turn: there and back again they lie where they were. Rows stay in their place by right angles.
+PdfPunkt drehpunkt(const std::vector<AnmerkungPtr>& alle, double grad) {
+  const Drehung drehung(grad);
+  const std::vector<PdfPunkt> punkte = mitgedrehtePunkte(alle, drehung);
+  return drehung.recht ? PdfRechteck::ausPunkten(punkte).mitte() : kleinsterKreis(punkte).mitte;
+}
+
+struct Bewegung {
+  std::function<AnmerkungPtr(const Anmerkung&)> jede;  // about its own centre
+  std::function<PdfPunkt(PdfPunkt)> ort;               // where that goes, seen from the centre of the whole
+};
+
+// Each is changed about its own centre, then it goes where that lies after the change of the whole. Pictures can do
+// less than shapes, and what was drawn on one stays on the same place of it.
+std::vector<AnmerkungPtr> alsEines(const std::vector<AnmerkungPtr>& alle, PdfPunkt mitte, const Bewegung& ganz,
+                                   const Bewegung& mitBild) {
+  const std::vector<AnmerkungPtr> bilder = bewegteBilder(alle);
+  std::vector<AnmerkungPtr> aus = alle;
+  for (AnmerkungPtr& a : aus) {
+    if (!beweglich(*a)) continue;
+    const AnmerkungPtr bild = bildUnter(*a, bilder);
+    const Anmerkung& anker = bild ? *bild : *a;
+    const bool gebunden = anker.art == AnmerkungsArt::bild;
+    const PdfPunkt fest = ortVon(anker) - mitte, darauf = ortVon(*a) - ortVon(anker);
+    PdfPunkt um = ganz.ort(fest) - fest + mitBild.ort(darauf) - darauf;
+    if (laenge(um) < 1e-9) um = {};  // what stays is the same object: there is nothing to undo
+    a = (gebunden ? mitBild : ganz).jede(*a)->verschoben(um.x, um.y);
+  }
+  return aus;
 }
 
 // The same annotation on a page that was turned; `danach` is the page then.
@@ -149,25 +240,23 @@ AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht) {
       });
 }
 
-PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle) {
-  std::erase_if(alle, [](const AnmerkungPtr& a) { return !beweglich(*a); });
-  return platzVon(alle).mitte();
-}
+PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle) { return drehpunkt(alle, 180); }
 
 std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad) {
   if (!std::isfinite(grad)) return alle;
-  return alsEines(
-      alle,
-      [=](const Anmerkung& a) { return a.art == AnmerkungsArt::bild ? bildGedreht(a, grad) : gedrehtUmGrad(a, grad); },
-      Drehung(grad));
+  const double ganze = 90 * std::round(std::remainder(grad, 360) / 90);
+  return alsEines(alle, drehpunkt(alle, grad),
+                  {[=](const Anmerkung& a) { return mitAnderenGedreht(a, grad); }, Drehung(grad)},
+                  {[=](const Anmerkung& a) { return mitAnderenGedreht(a, ganze); }, Drehung(ganze)});
 }
 
 std::vector<AnmerkungPtr> zusammenGespiegelt(const std::vector<AnmerkungPtr>& alle, bool waagrecht) {
-  return alsEines(
-      alle, [=](const Anmerkung& a) { return gespiegelt(a, waagrecht); },
-      [=](PdfPunkt p) {
-        return waagrecht ? PdfPunkt{-p.x, p.y} : PdfPunkt{p.x, -p.y};
-      });
+  const auto ort = [=](PdfPunkt p) { return waagrecht ? PdfPunkt{-p.x, p.y} : PdfPunkt{p.x, -p.y}; };
+  const auto jede = [=](const Anmerkung& a) {
+    return a.art == AnmerkungsArt::zaehlen ? umMitte(a, ort) : gespiegelt(a, waagrecht);
+  };
+  return alsEines(alle, gemeinsameMitte(alle), {jede, ort},
+                  {[](const Anmerkung& a) { return a.shared_from_this(); }, [](PdfPunkt p) { return p; }});
 }
 
 PdfRechteck lageVon(const Anmerkung& a) {

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "data/modell/anmerkungen/anmerkung_satz.h"
+#include "data/modell/anmerkungen/auf_bild.h"
 
 using namespace ostrel;
 
@@ -51,6 +52,89 @@ TEST(AnmerkungAnordnen, PicturesTurnWithWhatWasDrawnOnThem) {
     EXPECT_NEAR(abstand(ecke2, neu[1]->punkte[0]), abstand(ecke, riss->punkte[0]), 1e-9) << viertel;
     EXPECT_NEAR(abstand(ecke2, neu[1]->punkte[1]), abstand(ecke, riss->punkte[1]), 1e-9) << viertel;
   }
+}
+
+// Cupboards with their labels on a plan: who changes his mind finds them where they stood.
+TEST(AnmerkungAnordnen, ThereAndBackAgain) {
+  const std::vector<AnmerkungPtr> alle{
+      eine(Art::rechteck, {{0, 40}, {60, 0}}),
+      eine(Art::text, {{55, 60}}),
+      eine(Art::textkasten, {{80, 90}, {200, 70}}),
+      eine(Art::legende, {{200, 30}, {50, 20}, {190, 20}, {300, 10}}),
+      eine(Art::bild, {{-90, 20}, {-50, 0}}),
+      eine(Art::pfeil, {{-300, 50}, {-60, 10}}),
+      eine(Art::ellipse, {{70, 40}, {100, 0}}),
+      eine(Art::linie, {{0, 0}, {0, -150}}),
+      eine(Art::vieleck, {{0, 0}, {120, 0}, {120, -30}, {30, -30}, {30, -90}, {0, -90}})};
+  const auto gleich = [&](const std::vector<AnmerkungPtr>& neu, double was) {
+    for (size_t i = 0; i < alle.size(); ++i)
+      EXPECT_LT(abstand(neu[i]->rahmen().mitte(), alle[i]->rahmen().mitte()), 1e-6) << i << " at " << was;
+  };
+  for (const double grad : {90.0, 180.0, 30.0, -45.0, 7.5})
+    gleich(zusammenGedreht(zusammenGedreht(alle, grad), -grad), grad);
+  for (const bool waagrecht : {true, false})
+    gleich(zusammenGespiegelt(zusammenGespiegelt(alle, waagrecht), waagrecht), 0);
+  EXPECT_EQ(zusammenGedreht(alle, 360), alle) << "nothing to undo";
+  const AnmerkungPtr platte = alle.back();  // also alone
+  EXPECT_LT(abstand(zusammenGedreht(zusammenGedreht({platte}, 30), -30)[0]->punkte[0], platte->punkte[0]), 1e-6);
+  EXPECT_TRUE(zusammenGespiegelt({platte}, true)[0]->rahmen().ungefaehr(platte->rahmen(), 1e-9));
+}
+
+TEST(AnmerkungAnordnen, RowsStayInTheirPlace) {
+  const std::vector<AnmerkungPtr> reihe{eine(Art::textkasten, {{0, 60}, {60, 0}}),
+                                        eine(Art::rechteck, {{90, 60}, {150, 0}}),
+                                        eine(Art::ellipse, {{180, 60}, {240, 0}})};
+  for (const auto& neu : {zusammenGedreht(reihe, 180), zusammenGespiegelt(reihe, true)}) {
+    EXPECT_TRUE(neu[0]->rahmen().ungefaehr(reihe[2]->rahmen(), 1e-9));
+    EXPECT_TRUE(neu[2]->rahmen().ungefaehr(reihe[0]->rahmen(), 1e-9));
+  }
+}
+
+TEST(AnmerkungAnordnen, CountsColoursAndLinksStayOnTheirCupboards) {
+  const AnmerkungPtr schrank = eine(Art::rechteck, {{0, 30}, {120, 0}}),
+                     klein = eine(Art::rechteck, {{120, 30}, {160, 0}});
+  const AnmerkungPtr farbe =
+      eine(Art::hervorheben, {{0, 30}, {120, 0}})->kopie([](AnmerkungsDaten& k) { k.bereich = true; });
+  const std::vector<AnmerkungPtr> alle{schrank, klein, farbe, eine(Art::link, {{0, 30}, {120, 0}}),
+                                       eine(Art::zaehlen, {{10, 10}, {110, 10}, {140, 10}})};
+  const auto pruefen = [&](const std::vector<AnmerkungPtr>& neu) {
+    EXPECT_TRUE(neu[2]->rahmen().ungefaehr(neu[0]->rahmen(), 1e-9));
+    EXPECT_TRUE(neu[3]->rahmen().ungefaehr(neu[0]->rahmen(), 1e-9));
+    for (const int i : {0, 1, 2}) EXPECT_TRUE(neu[i == 2]->rahmen().enthaelt(neu[4]->punkte[size_t(i)])) << i;
+  };
+  for (const double grad : {90.0, -90.0, 180.0}) pruefen(zusammenGedreht(alle, grad));
+  for (const bool waagrecht : {true, false}) pruefen(zusammenGespiegelt(alle, waagrecht));
+}
+
+// Whatever is done to both: a finding shows the same place of the photo. Shapes beside it turn and mirror as ever.
+TEST(AnmerkungAnordnen, FindingsStayOnTheirPlaceOfAPhoto) {
+  const AnmerkungPtr bild = eine(Art::bild, {{0, 60}, {100, 0}}), daneben = eine(Art::linie, {{200, 0}, {220, 10}});
+  const std::vector<AnmerkungPtr> alle{bild, eine(Art::pfeil, {{130, 70}, {10, 10}}),
+                                       eine(Art::rechteck, {{70, 20}, {80, 10}}), eine(Art::notiz, {{20, 50}}),
+                                       daneben};
+  const auto orte = [](const std::vector<AnmerkungPtr>& v) {  // seen from the corner of the picture itself
+    std::vector<double> aus;
+    for (size_t i = 1; i < 4; ++i)
+      aus.push_back(abstand(v[0]->inhaltPunkt(0, 0), i == 2 ? v[i]->rahmen().mitte() : v[i]->punkte.back()));
+    return aus;
+  };
+  const auto wie = orte(alle);
+  for (const double grad : {3.0, 44.0, 50.0, 90.0, 180.0, -100.0}) {
+    const auto neu = zusammenGedreht(alle, grad);
+    for (size_t i = 0; i < 2; ++i) EXPECT_NEAR(orte(neu)[i], wie[i], 1e-9) << i << " at " << grad;
+    EXPECT_NE(neu[4]->punkte, daneben->punkte);
+    const auto umgekehrt = zusammenGedreht({alle.rbegin(), alle.rend()}, grad);
+    EXPECT_LT(abstand(umgekehrt[3]->punkte[0], neu[1]->punkte[0]), 1e-9) << "in whatever order they were chosen";
+  }
+  for (const bool waagrecht : {true, false}) {
+    const auto neu = zusammenGespiegelt(alle, waagrecht);
+    for (size_t i = 0; i < 3; ++i) EXPECT_NEAR(orte(neu)[i], wie[i], 1e-9) << i;
+    EXPECT_EQ(neu[4]->punkte[0].x < neu[4]->punkte[1].x, !waagrecht);
+  }
+  const std::vector<AnmerkungPtr> nurFoto(alle.begin(), alle.end() - 1);
+  EXPECT_EQ(zusammenGespiegelt(nurFoto, true), nurFoto);
+  const AnmerkungPtr gross = bild->mitPunkten({{10, 120}, {210, 0}}), riss = mitgewachsen(*alle[2], *bild, *gross);
+  EXPECT_EQ(riss->rahmen(), (PdfRechteck{150, 20, 170, 40}));
 }
 
 TEST(AnmerkungAnordnen, MirroredDistancesKeepTheirSide) {
