@@ -242,6 +242,13 @@ TEST(Umbau, GespeicherteZahlenWerdenNichtTeilDesBildes) {
   const auto d = geoeffnet(beide);
   abwarten(d->geradeRichten({0, 1}, {}, "grau"));
   EXPECT_EQ(d->eintraege()[0]->zusaetze.size(), 2u);
+
+  // New numbers wait already: the old ones stay away.
+  const auto neu = geoeffnet(abwarten(gestern->speichern()));
+  neu->loeschen({0});
+  neu->zusatzSetzen({.text = "Beleg {seite} von {seiten}"});
+  abwarten(neu->geradeRichten({0}, {}, "grau"));
+  EXPECT_EQ(seitenTexte(*geoeffnet(abwarten(neu->speichern()))), "Beleg 1 von 1");
 }
 
 // Numbers of another day are recognised by their corner: there they stay when pages are cropped or enlarged.
