@@ -618,6 +618,7 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
                                                                           FeldWerte felder) {
   std::map<int64_t, int64_t> kennungen;  // one addition stays one on all its pages
   for (Textauftrag& t : auftraege) zusaetzeAendern(t, kennungen);
+  for (const auto& [alt, neu] : kennungen) zusatzAbloesen(alt, neu);
   std::vector<std::string> ausgeblendet;
   for (const Ebene& e : ebenen)
     if (!e.sichtbar) ausgeblendet.push_back(e.name);

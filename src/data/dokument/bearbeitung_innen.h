@@ -22,6 +22,7 @@ struct Bestand;
 struct Deckung;
 struct LadeSatz;
 struct Fortschreibung;
+struct InhaltAuftrag;
 struct Seitenauftrag;
 struct Zeichnung;
 class PdfDatei;
@@ -126,6 +127,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   void zusaetzeAendern(Textauftrag& auftrag, std::map<int64_t, int64_t>& kennungen) const;
   Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
   Aufgabe<Textfolgen> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
+  void zusatzAbloesen(int64_t alt, int64_t neu);
+  void abgeloesteDazu(InhaltAuftrag& auftrag, const SeitenListe& seiten) const;
   bool zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
                        const std::optional<SeitenWahl>& seiten = {});  // false: all of them stay
   Aufgabe<std::vector<Lesezeichen>> zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> dokumente);
@@ -246,6 +249,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::map<std::weak_ptr<const Anmerkung>, Erbe, std::owner_less<>> erben;
   std::map<std::weak_ptr<const Anmerkung>, std::string, std::owner_less<>> namen;  // of those that have none themselves
   std::map<std::pair<int64_t, int64_t>, std::string> festeTexte;  // of saved additions, by page and addition
+  std::map<int64_t, std::set<int64_t>> abgeloeste;                // by addition, the ones whose place it took
   FehlendeSeiten fehlendeSeiten;
   Teilungen teilungen;
   std::vector<Beilage> beilagen;

@@ -4,6 +4,7 @@
 
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
+#include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "engine/seiteneinheit.h"
 
 namespace ostrel {
@@ -151,11 +152,34 @@ void PdfBearbeitung::zusatzSetzen(SeitenZusatz zusatz, const std::optional<Seite
   for (int i = 0; i < seitenzahl(); ++i) {
     if (seiten && !seiten->contains(i)) continue;
     liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) {
-      std::erase_if(d.zusaetze, [&](const SeitenZusatz& z) { return z.lage == zusatz.lage; });
+      std::erase_if(d.zusaetze, [&](const SeitenZusatz& z) {
+        if (z.lage == zusatz.lage) _i->zusatzAbloesen(z.kennung, zusatz.kennung);
+        return z.lage == zusatz.lage;
+      });
       d.zusaetze.push_back(zusatz);
     });
   }
   _i->setzen(std::move(liste));
+}
+
+void PdfBearbeitung::Innen::zusatzAbloesen(int64_t alt, int64_t neu) {
+  std::set<int64_t> alle{alt};
+  if (const auto fruehere = abgeloeste.find(alt); fruehere != abgeloeste.end()) alle.merge(std::set(fruehere->second));
+  abgeloeste[neu].merge(alle);
+}
+
+// Numbers of an earlier day that saved ones have replaced do not come back when another header takes their place.
+void PdfBearbeitung::Innen::abgeloesteDazu(InhaltAuftrag& auftrag, const SeitenListe& seiten) const {
+  for (size_t i = 0; i < seiten.size(); ++i)
+    for (const SeitenZusatz& z : seiten[i]->zusaetze) {
+      const auto alte = abgeloeste.find(z.kennung);
+      if (alte == abgeloeste.end() || z.lage == ZusatzLage::hintergrund) continue;
+      SeitenZusatz unsichtbar = z;
+      unsichtbar.farbe = 0;
+      for (const int64_t alt : alte->second)
+        if (const auto text = festeTexte.find({seiten[i]->kennung, alt}); text != festeTexte.end())
+          auftrag.zusaetze[int(i)].emplace_back(unsichtbar, text->second);
+    }
 }
 
 void PdfBearbeitung::hintergrundSetzen(uint32_t farbe, const std::optional<SeitenWahl>& seiten) {

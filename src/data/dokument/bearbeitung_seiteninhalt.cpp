@@ -275,7 +275,8 @@ Aufgabe<std::vector<GeradeSeite>> PdfBearbeitung::geradeRichten(SeitenWahl seite
     if (fortschritt) fortschritt(++nummer, int(gewaehlt.size()));
     const SeitenEintragPtr& e = (*jetzt)[size_t(i)];
     const SeitenEintragPtr ohneNummer = e->mit([](SeitenDaten& d) {
-      std::erase_if(d.zusaetze, [](const SeitenZusatz& z) { return z.lage < ZusatzLage::mitte; });
+      for (SeitenZusatz& z : d.zusaetze)
+        if (z.lage < ZusatzLage::mitte) z.farbe = 0;  // it waits, but what it replaces must go
     });
     AbgehobeneZusaetze allein = co_await zusaetzeAbheben(co_await _i->ohneKommentare(ohneNummer));
     auto blatt = co_await geradesBlatt(std::move(allein.pdf), aufbereiten);

@@ -242,6 +242,13 @@ TEST(Umbau, GespeicherteZahlenWerdenNichtTeilDesBildes) {
   const auto d = geoeffnet(beide);
   abwarten(d->geradeRichten({0, 1}, {}, "grau"));
   EXPECT_EQ(d->eintraege()[0]->zusaetze.size(), 2u);
+
+  // New numbers wait already: the old ones stay away.
+  const auto neu = geoeffnet(abwarten(gestern->speichern()));
+  neu->loeschen({0});
+  neu->zusatzSetzen({.text = "Beleg {seite} von {seiten}"});
+  abwarten(neu->geradeRichten({0}, {}, "grau"));
+  EXPECT_EQ(seitenTexte(*geoeffnet(abwarten(neu->speichern()))), "Beleg 1 von 1");
 }
 
 // Numbers of another day are recognised by their corner: there they stay when pages are cropped or enlarged.
@@ -276,6 +283,40 @@ TEST(Umbau, GespeicherteZahlenBleiben) {
   EXPECT_NE(texte().find("2 von 2"), std::string::npos) << texte();
   b->zusatzSetzen({.text = "{seite} von {seiten}"});
   EXPECT_NE(texte().find("1 von 1"), std::string::npos) << texte();
+}
+
+// They had given way to numbers that another header replaces after the save, or that are corrected.
+TEST(Umbau, ZahlenVonGesternKommenNichtWieder) {
+  const auto gestern = geoeffnet(textSeiten(3));
+  gestern->zusatzSetzen({.text = "{seite} von {seiten}"});
+  const auto b = geoeffnet(abwarten(gestern->speichern()));
+  const auto texte = [&] { return seitenTexte(*geoeffnet(abwarten(b->speichern()))); };
+  b->loeschen({0});
+  b->zusatzSetzen({.text = "{seite} von {seiten}"});
+  EXPECT_EQ(texte().find("von 3"), std::string::npos) << texte();
+  b->alsGespeichertMerken();
+  for (const char* kunde : {"Kunde Meier", "Kunde Schulz"}) {
+    b->zusatzSetzen({.text = kunde});
+    EXPECT_NE(texte().find(kunde), std::string::npos) << texte();
+    EXPECT_EQ(texte().find(" von "), std::string::npos) << texte();
+  }
+  for (int i = 0; i < 2; ++i) b->rueckgaengig();
+  abwarten(b->textAendern(0, {.rechteck = {0, 0, 9, 9}, .alt = "1 von 2", .neu = "Blatt 1 von 2"}));
+  EXPECT_NE(texte().find("Blatt 1 von 2"), std::string::npos) << texte();
+  EXPECT_EQ(texte().find("von 3"), std::string::npos) << texte();
+  for (int i = 0; i < 2; ++i) b->rueckgaengig();
+  EXPECT_NE(texte().find("2 von 3"), std::string::npos) << "as it was opened";
+}
+
+TEST(Umbau, WasserzeichenLiegenNichtAufeinander) {
+  const auto gestern = geoeffnet(textSeiten(1));
+  gestern->zusatzSetzen({.text = "ENTWURF", .lage = ZusatzLage::mitte, .groesse = 72, .winkel = 45});
+  gestern->zusatzSetzen({.text = "Akte 7"});
+  const auto b = geoeffnet(abwarten(gestern->speichern()));
+  b->zusatzSetzen({.text = "VERKAUFT", .lage = ZusatzLage::mitte, .groesse = 60, .winkel = 45});
+  const std::string texte = seitenTexte(*geoeffnet(abwarten(b->speichern())));
+  for (const char* da : {"VERKAUFT", "Akte 7"}) EXPECT_NE(texte.find(da), std::string::npos) << texte;
+  EXPECT_EQ(texte.find("ENTWURF"), std::string::npos) << texte;
 }
 
 TEST(Umbau, ErsetzteSeitenBleibenNummeriert) {

@@ -463,6 +463,11 @@ Aufgabe<> SeitenUmbau::proBlatt() {
         const FlachOptionen optionen{.mitSchutz = false,
                                      .hinweis = [&](std::string h) { hinweise.push_back(std::move(h)); }};
         Bytes flach = co_await nurSichtbares(co_await e->bearbeitung->speichernAbgeflacht(optionen, *sicht));
+        std::vector<std::string> dateien;  // sheets have none; those of pages are told already
+        for (const AnhangPtr& a : e->bearbeitung->anhaenge())
+          if (!a->seite) dateien.push_back(a->name);
+        if (!dateien.empty())
+          hinweise.push_back(tr("Beim Speichern nicht übernommen: {0}", {verbunden(dateien, ", ")}));
         Bytes pdf = co_await mehrereSeitenProBlatt(std::move(flach), w->spalten, w->zeilen, w->breite, w->hoehe);
         const std::string name =
             dateinameMitZusatz(e->bearbeitung->name, tr("{0} pro Blatt", {zahl(w->spalten * w->zeilen)}));

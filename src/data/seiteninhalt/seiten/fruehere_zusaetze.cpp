@@ -71,6 +71,11 @@ struct FruehererZusatz {
     return ZusatzLage(int(h.y > m.y ? ZusatzLage::obenLinks : ZusatzLage::untenLinks) + spalte);
   }
 
+  // Two watermarks on each other could not be read.
+  bool liegtUnter(const Zusatzzeile& neu, const PdfRechteck& sichtbares) const {
+    return eigener && neu.lage == ZusatzLage::mitte && lage(sichtbares) == neu.lage;
+  }
+
   bool sagtDasselbe(const Zusatzzeile& neu, const PdfRechteck& sichtbares) const {
     if (ohneZahlen(text) != ohneZahlen(neu.text)) return false;
     if (!beiwerk) return liegtAn(neu, neu.ort(0, 0));  // the page's own number may stand near, and stays
@@ -171,7 +176,8 @@ void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue) {
   const PdfRechteck sichtbares = sichtbar(lauf, index).box;
   std::vector<FruehererZusatz> alte = abloesbare(lauf, index);
   std::erase_if(alte, [&](const FruehererZusatz& alt) {
-    const bool weg = std::ranges::any_of(neue, [&](const Zusatzzeile& z) { return alt.sagtDasselbe(z, sichtbares); });
+    const bool weg = std::ranges::any_of(
+        neue, [&](const Zusatzzeile& z) { return alt.sagtDasselbe(z, sichtbares) || alt.liegtUnter(z, sichtbares); });
     if (weg) entfernen(lauf, index, alt);
     return weg;
   });

@@ -165,16 +165,21 @@ void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<
   jedeSeite(lauf, zusaetze, [&](int index, const std::vector<Zusatz>& liste) {
     const SichtbareSeite seite = sichtbar(lauf, index);
     Objekte unten, oben;
-    std::vector<Zusatzzeile> zeilen;
+    std::vector<Zusatzzeile> zeilen, unsichtbare;  // these only replace earlier ones
     std::vector<Objekte> texte;
     for (const auto& [zusatz, text] : liste) {
       if (zusatz.lage != ZusatzLage::hintergrund) {
-        if (!getrimmt(text).empty()) texte.push_back(zusatztext(schrift, zusatz, text, seite, zeilen));
+        if (getrimmt(text).empty()) continue;
+        if (zusatz.farbe >> 24)
+          texte.push_back(zusatztext(schrift, zusatz, text, seite, zeilen));
+        else
+          zusatztext(schrift, zusatz, text, seite, unsichtbare);
       } else if (ObjektGriff o = hintergrund(lauf.blaetter(), zusatz, seite)) {
         unten.insert(unten.begin(), std::move(o));  // each lies beneath the one before
       }
     }
     if (!unten.empty()) einsetzen(lauf, index, ueberWeissem(lauf, index, seite.box), std::move(unten), BEIWERK);
+    std::ranges::move(unsichtbare, std::back_inserter(zeilen));  // last: they take no line
     einreihen(lauf, index, zeilen);
     for (size_t i = 0; i < texte.size(); ++i) {
       const PdfMatrix m = zeilen[i].ort();

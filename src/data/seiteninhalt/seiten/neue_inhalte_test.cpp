@@ -69,10 +69,12 @@ TEST(NeueInhalte, NeueSeitenzahlenLoesenDieAltenAb) {
     const Bytes pdf = testPdf({{"BT /F1 10 Tf 50 300 Td (Seite 9 von 68) Tj ET", "/Rotate 90"}});
     const Bytes neu = mit(mit(pdf, "Seite 9 von 68"), "Seite 112 von 121");
     EXPECT_EQ(gelesen(neu), "Seite9von68Seite112von121") << "the page's own words stay";
-    // A header that says something else stays, and is read as well as the new one.
+    // A header that says something else stays, and is read as well as the new one. Watermarks have no place for two.
     const Bytes beide = mit(neu, "Blatt 3");
-    EXPECT_EQ(gelesen(beide).size(), gelesen(neu).size() + 6);
-    if (lage != ZusatzLage::mitte) {
+    if (lage == ZusatzLage::mitte) {
+      EXPECT_EQ(gelesen(beide), "Seite9von68Blatt3");
+    } else {
+      EXPECT_EQ(gelesen(beide).size(), gelesen(neu).size() + 6);
       EXPECT_GT(std::abs(ort(beide, "Blatt").second - ort(beide, "112").second), 9);
       EXPECT_EQ(ort(mit(beide, "Blatt 4"), "4"), ort(beide, "3"));
     }
