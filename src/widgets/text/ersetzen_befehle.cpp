@@ -4,6 +4,7 @@
 #include <set>
 #include <tuple>
 
+#include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/text/absatz.h"
@@ -125,7 +126,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
   std::map<int, std::vector<TextAenderung>> texte;
   std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen;
   std::vector<std::tuple<int, FremdeAnmerkungPtr, FremdeAnmerkungPtr>> fremde;
-  std::set<int> inKommentaren;  // pages where answers, stamps and locked comments keep the old words
+  std::set<int> nochDa;  // pages where answers, stamps, locked comments and fields keep the old words
   FeldWerte felder;
   std::optional<std::vector<Lesezeichen>> lesezeichen;
   int imText = 0, gesamt = 0, geteilte = 0, uebrig = 0;
@@ -142,19 +143,20 @@ Aufgabe<> ErsetzenBefehle::alle() {
     if (uebrig > 0) ort = co_await ortDerUebrigen(texte);
     // Where links lead and what attached files are called is no text.
     const auto keinText = [](AnmerkungsArt a) { return a == AnmerkungsArt::link || a == AnmerkungsArt::anhang; };
-    const auto stehtIn = [&](const Antwort& a) { return allesErsetzen(a.text, *muster, ersatz).stellen > 0; };
+    const auto trifft = [&](const std::string& t) { return allesErsetzen(t, *muster, ersatz).stellen > 0; };
+    const auto stehtIn = [&](const Antwort& a) { return trifft(a.text); };
     for (int i = 0; wo.kommentare && i < e->bearbeitung->seitenzahl(); ++i) {
       for (const FremdeAnmerkungPtr& f : e->eintrag(i)->fremde) {
         if (f->entfernt) continue;
         const Ersetzung neu = allesErsetzen(f->text, *muster, ersatz);
         const bool bleibt = f->gesperrt || nurAlsBild(*f);
-        if ((bleibt && neu.stellen > 0) || std::ranges::any_of(f->alleAntworten(), stehtIn)) inKommentaren.insert(i);
+        if ((bleibt && neu.stellen > 0) || std::ranges::any_of(f->alleAntworten(), stehtIn)) nochDa.insert(i);
         if (bleibt || neu.stellen == 0) continue;
         fremde.emplace_back(i, f, f->kopie({.text = neu.text}));
         gesamt += neu.stellen;
       }
       for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
-        if (std::ranges::any_of(a->antworten, stehtIn)) inKommentaren.insert(i);
+        if (std::ranges::any_of(a->antworten, stehtIn)) nochDa.insert(i);
         const Ersetzung neu = keinText(a->art) ? Ersetzung() : allesErsetzen(a->text, *muster, ersatz);
         if (neu.stellen == 0) continue;
         anmerkungen[i].emplace_back(a, a->kopie([&](AnmerkungsDaten& k) { k.text = neu.text; }));
@@ -164,7 +166,11 @@ Aufgabe<> ErsetzenBefehle::alle() {
     for (const auto& [seite, f] :
          wo.felder ? e->bearbeitung->alleFelder() : std::vector<std::pair<int, FormFeldPtr>>()) {
       const bool schreibbar = f->typ == FeldTyp::text || f->typ == FeldTyp::datum;
-      if (!schreibbar || f->nurLesen || f->kennwort || f->berechnung || felder.finden(f->name)) continue;
+      if (felder.finden(f->name)) continue;
+      if (!schreibbar || f->nurLesen || f->kennwort || f->berechnung) {
+        if (!f->berechnung && std::ranges::any_of(gesagtesVon(*f).gezeigt, trifft)) nochDa.insert(seite);
+        continue;
+      }
       const std::string gezeigt = gezeigterWert(*f);  // amounts as people read them
       Ersetzung neu = allesErsetzen(gezeigt, *muster, ersatz);
       if (neu.stellen == 0) neu = allesErsetzen(f->wert, *muster, ersatz);
@@ -188,8 +194,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
   if (!gut || !e->gezeigt()) co_return;
   gesamt += imText;
   const std::string daneben =
-      inKommentaren.empty() ? ""
-                            : ". " + tr("Auch Kommentare enthalten Treffer: Seite {0}", {seitenNummern(inKommentaren)});
+      nochDa.empty() ? "" : ". " + tr("Derselbe Text ist noch zu lesen: Seite {0}", {seitenNummern(nochDa)});
   if (gesamt == 0) {
     co_return e->meldung(
         (gefunden == 0             ? tr("Keine Treffer gefunden")

@@ -128,7 +128,7 @@ TEST_F(TextBefehle, CommentsOfOtherProgramsToo) {
   suche = e->teil<EditorSuche>();
   suchen("Meister", "Schmidt");
   befehl("ersetzen_alle");
-  EXPECT_EQ(t->text("meldung_text"), "Alle 2 Stellen ersetzt. Auch Kommentare enthalten Treffer: Seite 1");
+  EXPECT_EQ(t->text("meldung_text"), "Alle 2 Stellen ersetzt. Derselbe Text ist noch zu lesen: Seite 1");
   const auto text = [&](size_t i) { return e->eintrag(0)->fremde.at(i)->text; };
   EXPECT_EQ(text(0), "Schmidt fragen");
   EXPECT_EQ(text(1), "Meister weiss es") << "it is locked, and that is told";
@@ -136,6 +136,16 @@ TEST_F(TextBefehle, CommentsOfOtherProgramsToo) {
   e->rueckgaengig();
   EXPECT_EQ(text(0), "Meister fragen") << "all of it is one step";
   EXPECT_TRUE(e->eintrag(0)->texte.empty());
+}
+
+TEST_F(TextBefehle, FieldsThatKeepTheirTextAreTold) {
+  e->aendern([&] {
+    e->bearbeitung->feldHinzufuegen(
+        1, neuesFeld({.name = "Wer", .rechteck = {60, 100, 200, 120}, .wert = "Meister", .nurLesen = true}));
+  });
+  suchen("Meister", "Schmidt");
+  befehl("ersetzen_alle");
+  EXPECT_EQ(t->text("meldung_text"), "Alle 4 Stellen ersetzt. Derselbe Text ist noch zu lesen: Seite 2");
 }
 
 TEST_F(TextBefehle, AmountsInFieldsAsTheyAreRead) {
