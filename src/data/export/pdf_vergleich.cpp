@@ -3,10 +3,12 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <new>
 
 #include "data/bilder/png.h"
 #include "data/satz/satz.h"
 #include "grund/fehler.h"
+#include "grund/speicher.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
 
@@ -16,6 +18,14 @@ namespace {
 constexpr double LANGE_SEITE = 2400;  // pixels, up to A4; the small print of a larger sheet needs as many dots an inch
 constexpr double LANGES_A4 = 842;     // points
 constexpr int STREIFEN = 12'000'000;  // pixels of a page that are looked at together
+constexpr size_t SPIELRAUM = 100'000'000;  // bytes that drawing takes
+
+// All pictures become one document, which is in memory beside them. When that runs out the system ends the program, and
+// with it the changes in all documents.
+void speicherPruefen(size_t bilder) {
+  const std::optional<size_t> frei = freierSpeicher();
+  if (frei && 2 * bilder + SPIELRAUM > *frei) throw std::bad_alloc();
+}
 
 int helligkeit(const uint8_t* bgra) { return (bgra[0] * 29 + bgra[1] * 150 + bgra[2] * 77) >> 8; }
 bool tinte(const uint8_t* bgra) { return helligkeit(bgra) < 200; }
@@ -133,11 +143,14 @@ Aufgabe<PdfVergleich> vergleichen(std::shared_ptr<PdfDocument> alt, std::shared_
   PdfVergleich aus{.seitenAlt = int(alt->pages().size()), .seitenNeu = int(neu->pages().size())};
   satz::Dokument d{.titel = tr("Vergleich {0} / {1}", {nameAlt, nameNeu})};
   const int anzahl = std::min(aus.seitenAlt, aus.seitenNeu);
+  size_t bilder = 0;  // bytes
   for (int i = 0; i < anzahl; ++i) {
+    speicherPruefen(bilder);
     if (fortschritt) fortschritt(i + 1, anzahl);
     const PdfPagePtr seite = alt->pages()[size_t(i)];
     Seitenvergleich f = co_await seitenVergleichen(seite, neu->pages()[size_t(i)], i + 1);
     aus.unterschiede.push_back(f.unterschied);
+    for (const Streifen& s : f.bild) bilder += s.png.size();
     const std::string text =
         tr("Seite {0}: rot = nur {1}, blau = nur {2} ({3} geändert)",
            {std::to_string(i + 1), nameAlt, nameNeu, tr("{0} %", {zahlText(2, f.unterschied.anteil * 100)})});

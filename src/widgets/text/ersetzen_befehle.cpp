@@ -2,15 +2,19 @@
 
 #include <algorithm>
 #include <set>
+#include <tuple>
 
+#include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/text/absatz.h"
 #include "data/modell/text/ersetzen.h"
 #include "data/plattform/einstellungen.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
+#include "engine/pdfium.h"
 #include "grund/muster.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
 #include "widgets/malen/seiten_lage.h"
@@ -77,6 +81,11 @@ Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, std::shared_ptr<co
   co_return aus;
 }
 
+// Its picture shows the words, and nobody but its program could draw it anew.
+bool nurAlsBild(const FremdeAnmerkung& f) {
+  return f.typ == FPDF_ANNOT_STAMP || (f.typ == FPDF_ANNOT_FREETEXT && f.aussehen.empty());
+}
+
 }  // namespace
 
 std::vector<Befehl> ErsetzenBefehle::befehle() {
@@ -116,6 +125,8 @@ Aufgabe<> ErsetzenBefehle::alle() {
   const bool vollstaendig = !e->suche->laeuft();
   std::map<int, std::vector<TextAenderung>> texte;
   std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen;
+  std::vector<std::tuple<int, FremdeAnmerkungPtr, FremdeAnmerkungPtr>> fremde;
+  std::set<int> nochDa;  // pages where answers, stamps, locked comments and fields keep the old words
   FeldWerte felder;
   std::optional<std::vector<Lesezeichen>> lesezeichen;
   int imText = 0, gesamt = 0, geteilte = 0, uebrig = 0;
@@ -132,17 +143,34 @@ Aufgabe<> ErsetzenBefehle::alle() {
     if (uebrig > 0) ort = co_await ortDerUebrigen(texte);
     // Where links lead and what attached files are called is no text.
     const auto keinText = [](AnmerkungsArt a) { return a == AnmerkungsArt::link || a == AnmerkungsArt::anhang; };
-    for (int i = 0; wo.kommentare && i < e->bearbeitung->seitenzahl(); ++i)
+    const auto trifft = [&](const std::string& t) { return allesErsetzen(t, *muster, ersatz).stellen > 0; };
+    const auto stehtIn = [&](const Antwort& a) { return trifft(a.text); };
+    for (int i = 0; wo.kommentare && i < e->bearbeitung->seitenzahl(); ++i) {
+      for (const FremdeAnmerkungPtr& f : e->eintrag(i)->fremde) {
+        if (f->entfernt) continue;
+        const Ersetzung neu = allesErsetzen(f->text, *muster, ersatz);
+        const bool bleibt = f->gesperrt || nurAlsBild(*f);
+        if ((bleibt && neu.stellen > 0) || std::ranges::any_of(f->alleAntworten(), stehtIn)) nochDa.insert(i);
+        if (bleibt || neu.stellen == 0) continue;
+        fremde.emplace_back(i, f, f->kopie({.text = neu.text}));
+        gesamt += neu.stellen;
+      }
       for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
+        if (std::ranges::any_of(a->antworten, stehtIn)) nochDa.insert(i);
         const Ersetzung neu = keinText(a->art) ? Ersetzung() : allesErsetzen(a->text, *muster, ersatz);
         if (neu.stellen == 0) continue;
         anmerkungen[i].emplace_back(a, a->kopie([&](AnmerkungsDaten& k) { k.text = neu.text; }));
         gesamt += neu.stellen;
       }
+    }
     for (const auto& [seite, f] :
          wo.felder ? e->bearbeitung->alleFelder() : std::vector<std::pair<int, FormFeldPtr>>()) {
       const bool schreibbar = f->typ == FeldTyp::text || f->typ == FeldTyp::datum;
-      if (!schreibbar || f->nurLesen || f->kennwort || f->berechnung || felder.finden(f->name)) continue;
+      if (felder.finden(f->name)) continue;
+      if (!schreibbar || f->nurLesen || f->kennwort || f->berechnung) {
+        if (!f->berechnung && std::ranges::any_of(gesagtesVon(*f).gezeigt, trifft)) nochDa.insert(seite);
+        continue;
+      }
       const std::string gezeigt = gezeigterWert(*f);  // amounts as people read them
       Ersetzung neu = allesErsetzen(gezeigt, *muster, ersatz);
       if (neu.stellen == 0) neu = allesErsetzen(f->wert, *muster, ersatz);
@@ -165,18 +193,24 @@ Aufgabe<> ErsetzenBefehle::alle() {
   });
   if (!gut || !e->gezeigt()) co_return;
   gesamt += imText;
+  const std::string daneben =
+      nochDa.empty() ? "" : ". " + tr("Derselbe Text ist noch zu lesen: Seite {0}", {seitenNummern(nochDa)});
   if (gesamt == 0) {
     co_return e->meldung(
-        gefunden == 0             ? tr("Keine Treffer gefunden")
-        : geteilte > 0            ? tr("Die Treffer gehen über ein Zeilenende und werden nicht ersetzt")
-        : ort == Ort::eingebettet ? tr("Die Treffer gehören zu eingebetteten Objekten und werden nicht ersetzt")
-        : ort == Ort::schreibbar  ? tr("Die Treffer lassen sich nur mit \"Text im PDF bearbeiten\" ändern")
-                                  : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt"));
+        (gefunden == 0             ? tr("Keine Treffer gefunden")
+         : geteilte > 0            ? tr("Die Treffer gehen über ein Zeilenende und werden nicht ersetzt")
+         : ort == Ort::eingebettet ? tr("Die Treffer gehören zu eingebetteten Objekten und werden nicht ersetzt")
+         : ort == Ort::schreibbar  ? tr("Die Treffer lassen sich nur mit \"Text im PDF bearbeiten\" ändern")
+                                   : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt")) +
+        daneben);
   }
   verlaufMerken();
   PdfBearbeitung::Textfolgen folgen;
   const bool ersetzt = co_await e->aendernMit([&]() -> Aufgabe<> {
-    folgen = co_await e->bearbeitung->ersetzenAnwenden(anmerkungen, felder, texte);
+    co_await e->bearbeitung->schritt([&]() -> Aufgabe<> {
+      for (const auto& [seite, alt, neu] : fremde) e->bearbeitung->fremdeErsetzen(seite, alt, neu);
+      folgen = co_await e->bearbeitung->ersetzenAnwenden(anmerkungen, felder, texte);
+    });
     if (lesezeichen) e->bearbeitung->lesezeichenSetzen(std::move(*lesezeichen));
   });
   if (!ersetzt) co_return;
@@ -189,14 +223,15 @@ Aufgabe<> ErsetzenBefehle::alle() {
   if (gesamt <= 0) co_return;  // the sentences say why
   const std::string zahl = std::to_string(gesamt);
   e->meldung(
-      ort == Ort::eingebettet
-          ? tr("Alle {0} Stellen ersetzt, {1} in eingebetteten Objekten übersprungen", {zahl, std::to_string(uebrig)})
-      : ort == Ort::schreibbar ? tr("Alle {0} Stellen ersetzt, {1} nur mit \"Text im PDF bearbeiten\" zu ändern",
-                                    {zahl, std::to_string(uebrig)})
-      : uebrig > 0 ? tr("Alle {0} Stellen ersetzt, {1} in erkanntem Text übersprungen", {zahl, std::to_string(uebrig)})
-      : geteilte > 0
-          ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
-          : tr("Alle {0} Stellen ersetzt", {zahl}));
+      (ort == Ort::eingebettet
+           ? tr("Alle {0} Stellen ersetzt, {1} in eingebetteten Objekten übersprungen", {zahl, std::to_string(uebrig)})
+       : ort == Ort::schreibbar ? tr("Alle {0} Stellen ersetzt, {1} nur mit \"Text im PDF bearbeiten\" zu ändern",
+                                     {zahl, std::to_string(uebrig)})
+       : uebrig > 0 ? tr("Alle {0} Stellen ersetzt, {1} in erkanntem Text übersprungen", {zahl, std::to_string(uebrig)})
+       : geteilte > 0
+           ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
+           : tr("Alle {0} Stellen ersetzt", {zahl})) +
+      daneben);
 }
 
 // Where the first hit stands that nothing replaces. Raised signs, as in "m²", are no part of their line's text.

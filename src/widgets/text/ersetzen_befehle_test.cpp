@@ -119,6 +119,35 @@ TEST_F(TextBefehle, AllAtOnceInTextCommentsFieldsAndBookmarks) {
   EXPECT_TRUE(e->eintrag(0)->texte.empty());
 }
 
+TEST_F(TextBefehle, CommentsOfOtherProgramsToo) {
+  oeffnen(
+      testPdf({{"BT /F1 12 Tf 60 500 Td (Herr Meister) Tj ET", "/MediaBox [0 0 450 610] /Annots [6 0 R 7 0 R 8 0 R]"}},
+              {"<< /Type /Annot /Subtype /Text /F 4 /Rect [100 300 120 320] /Contents (Meister fragen) >>",
+               "<< /Type /Annot /Subtype /Text /F 132 /Rect [100 200 120 220] /Contents (Meister weiss es) >>",
+               "<< /Type /Annot /Subtype /Text /F 4 /Rect [100 100 120 120] /Contents (Frist) >>"}));
+  suche = e->teil<EditorSuche>();
+  suchen("Meister", "Schmidt");
+  befehl("ersetzen_alle");
+  EXPECT_EQ(t->text("meldung_text"), "Alle 2 Stellen ersetzt. Derselbe Text ist noch zu lesen: Seite 1");
+  const auto text = [&](size_t i) { return e->eintrag(0)->fremde.at(i)->text; };
+  EXPECT_EQ(text(0), "Schmidt fragen");
+  EXPECT_EQ(text(1), "Meister weiss es") << "it is locked, and that is told";
+  EXPECT_EQ(anzahl(seitentext(), "Schmidt"), 1);
+  e->rueckgaengig();
+  EXPECT_EQ(text(0), "Meister fragen") << "all of it is one step";
+  EXPECT_TRUE(e->eintrag(0)->texte.empty());
+}
+
+TEST_F(TextBefehle, FieldsThatKeepTheirTextAreTold) {
+  e->aendern([&] {
+    e->bearbeitung->feldHinzufuegen(
+        1, neuesFeld({.name = "Wer", .rechteck = {60, 100, 200, 120}, .wert = "Meister", .nurLesen = true}));
+  });
+  suchen("Meister", "Schmidt");
+  befehl("ersetzen_alle");
+  EXPECT_EQ(t->text("meldung_text"), "Alle 4 Stellen ersetzt. Derselbe Text ist noch zu lesen: Seite 2");
+}
+
 TEST_F(TextBefehle, AmountsInFieldsAsTheyAreRead) {
   e->aendern([&] {
     for (const char* wert : {"1000", "10003"})
