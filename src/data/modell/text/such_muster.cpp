@@ -16,6 +16,22 @@ constexpr std::array<std::u32string_view, 15> formen{U"aàáâãäåāăą", U"c
 // A price has a protected blank, often a narrow one: nobody sees which.
 constexpr std::string_view LEERE = "[ \u00A0\u2000-\u200A\u202F\u205F\u3000]";
 
+// İbrahim and ibrahim, IŞIK and Işık: the Turkish pairs beside the common one. "i" and "ı" are two letters.
+std::string_view andereGroesse(char32_t zeichen) {
+  switch (zeichen) {
+    case U'i':
+      return "(?-i:[iIİ])";
+    case U'I':
+      return "(?-i:[Iiı])";
+    case U'ı':
+      return "(?-i:[ıI])";
+    case U'İ':
+      return "(?-i:[İi])";
+    default:
+      return "";
+  }
+}
+
 }  // namespace
 
 char32_t ohneHochstellung(char32_t c) {
@@ -35,6 +51,10 @@ std::string suchMusterText(std::string_view begriff, const ErsetzenOptionen& opt
         if (f.find(unten[0]) != std::u32string_view::npos) klasse = &f;
     if (const char32_t ziffer = ohneHochstellung(zeichen); ziffer != zeichen) {
       muster += "[" + text + zeichenUtf8(ziffer) + "]";
+      continue;
+    }
+    if (const auto i = andereGroesse(zeichen); !klasse && !optionen.grossKlein && !i.empty()) {
+      muster += i;
       continue;
     }
     if (!klasse) {
