@@ -147,6 +147,14 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     while (letztes > 0 && leerzeichen(text[letztes - 1])) --letztes;
     return glyphe(l, vorigesZeichen(text, letztes));
   }
+  static double linkesteGlyphe(PangoLayout* l, const std::string& text) {
+    std::optional<double> aus;
+    for (size_t i = text.size(); i > 0;) {
+      i = vorigesZeichen(text, i);
+      if (!leerzeichen(text[i])) aus = std::min(aus.value_or(HUGE_VAL), glyphe(l, i));
+    }
+    return aus.value_or(0);
+  }
   // From the first to the last glyph, before any stretching.
   static double weite(PangoLayout* l, const std::string& text) {
     return std::fabs(letzteGlyphe(l, text) - glyphe(l, ersteGlyphe(text)));
@@ -202,9 +210,12 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
         z.enger = std::clamp(alt.weite / hier, 0.2, 4.0);
       }
     }
-    // Where two directions meet, others may stand further left than the first and the last one.
+    // Where two directions meet, others may stand further left than the first and the last one, whose places a page's
+    // text tells.
     if (!teil.empty())
-      z.x -= std::min(glyphe(z.satz.get(), ersteGlyphe(teil)), letzteGlyphe(z.satz.get(), teil)) * z.enger;
+      z.x -=
+          z.enger * (alt.weite > 0 ? std::min(glyphe(z.satz.get(), ersteGlyphe(teil)), letzteGlyphe(z.satz.get(), teil))
+                                   : linkesteGlyphe(z.satz.get(), teil));
     return z;
   }
 

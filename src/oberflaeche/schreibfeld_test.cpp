@@ -134,3 +134,15 @@ TEST_F(Feldprobe, ArabicRunsFromTheRight) {
   t->taste("Oben");  // the cursor stands at the left end, and there it goes up
   EXPECT_EQ(text.auswahl().second, 10u);
 }
+
+// Of "03-1234567" behind a Hebrew word, at the left end of the line, only the last digit was seen.
+TEST_F(Feldprobe, NumbersInHebrewLinesBeginInTheField) {
+  const std::string zeile = "טלפון 03-1234567";
+  art.jedeFuerSich = true;
+  art.vorlage = zeile;
+  art.zeilen = {{.bis = zeile.size(), .links = 10, .grundlinie = 20}};
+  text.setzen(zeile);
+  allesNeuBauen();
+  t->ruhe();
+  EXPECT_NEAR(griff->zeilen().at(0).links, 10, 0.5);
+}

@@ -849,6 +849,11 @@ TEST_F(Formular, TabStopsAtWhatIsPressed) {
   EXPECT_EQ(t->zugang("feld_halt_" + std::to_string(ebene->felder(0).size() - 2)).name, "anrede Herr");
   t->taste("Escape");
   EXPECT_TRUE(e->betrachter.hatFokus());
+  tippe({57, 307});  // ticked with the mouse
+  for (const char* taste : {"Tab", "Tab"}) t->taste(taste);
+  t->schreibe("Graz");
+  t->taste("Enter");
+  EXPECT_EQ(wert("ort"), "Graz") << "what was typed went into the first field of the page";
 }
 
 TEST_F(Formular, BlanksGiveWayToLettersInCells) {

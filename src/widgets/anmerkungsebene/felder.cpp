@@ -110,7 +110,10 @@ bool FelderTeil::gruppenTaste(int seite, const FormFeldPtr& feld, const Taste& t
 }
 
 bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {
-  if (!tippbar(*feld)) return false;
+  if (!tippbar(*feld)) {  // Tab goes on from what was ticked or chosen, too, not at the first field
+    _eben = {ebene.editor->eintrag(seite)->kennung, feld};
+    return false;
+  }
   if (!ebene.darfAusfuellen()) return true;
   ausfuellen(seite, feld, false);
   if (_feld && gleich(*_feld, *feld)) auswaehlenDann(gedrueckt(), false);
@@ -344,7 +347,7 @@ bool FelderTeil::weitertippen(const Taste& t) {
 // the open field.
 bool FelderTeil::tasteDanach(const Taste& t) {
   const bool zusatz = t.wert >= taste::umschaltLinks && t.wert <= 0xffee;  // Shift, Ctrl, Alt …
-  if (!t.unten || zusatz) return false;
+  if (!t.unten || zusatz || ebeneOffen()) return false;
   if (weitertippen(t)) return true;
   auto eben = std::exchange(_eben, std::nullopt);
   const bool amEnde = std::exchange(_amEnde, false);

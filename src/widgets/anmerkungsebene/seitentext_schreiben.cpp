@@ -445,7 +445,8 @@ SchreibfeldArt SeitentextTeil::satz(const SeitenAnsicht& s, const Rechteck& rahm
   f.unten = std::max(0.3 * zeile, aufrecht ? rahmen.h - f.zeilen.back().grundlinie : 0);
   if (info.absatz) {
     double links = f.zeilen.back().links, rechts = 0;
-    for (size_t i = 1; i < f.zeilen.size(); ++i) links = std::min(links, f.zeilen[i].links);
+    const bool eingezogen = !vonRechts && faktorVon(_t.ausrichtung) == 0;  // the first line may be
+    for (size_t i = eingezogen ? 1 : 0; i < f.zeilen.size(); ++i) links = std::min(links, f.zeilen[i].links);
     for (const TextZeile& z : zeilen) {
       const Rechteck r = zuBildschirm(z.rechteck, s);
       rechts = std::max(rechts, r.x + r.b - rahmen.x);

@@ -55,7 +55,10 @@ class EintragWahl : public ZustandMit<Eingaben> {
     neuBauen([&] { _getippt = true; });
     return true;
   }
-  bool pfeil(const Taste& t) {
+  // Tab takes what was typed, as in the fields of the page: it led to the button that gives it up.
+  bool feldTaste(const Taste& t) {
+    if (t.unten && !t.mods && t.wert == taste::tab && !_text.text().empty() && !passende().empty())
+      return fertig(), true;
     if (!t.unten || (t.wert != taste::unten && t.wert != taste::oben)) return false;
     const int letzte = int(passende().size()) - 1;
     neuBauen([&] { _wahl = std::clamp(_wahl + (t.wert == taste::unten ? 1 : -1), 0, std::max(letzte, 0)); });
@@ -99,7 +102,7 @@ class EintragWahl : public ZustandMit<Eingaben> {
                        .platzhalter = tr("Suchen"),
                        .beiAenderung = [this](std::string) { neuBauen([&] { _getippt = true, _wahl = 0; }); },
                        .beiEnter = [this](std::string) { fertig(); },
-                       .tasten = [this](const Taste& t) { return pfeil(t); },
+                       .tasten = [this](const Taste& t) { return feldTaste(t); },
                        .klein = true})
                   .als("eintrag_text"));
     return DialogRahmen({.titel = feld().name,

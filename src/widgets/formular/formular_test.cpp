@@ -103,6 +103,10 @@ TEST_F(Formulare, MenusAreTypedInto) {
   st->modusSetzen(Modus::formular);
   const auto wert = [&](int feld) { return felder()[size_t(feld)]->wert; };
   tippe({100, 510});
+  t->schreibe("P");
+  t->taste("Tab");
+  EXPECT_EQ(wert(0), "Polnisch");
+  tippe({100, 510});
   t->schreibe("T");
   t->taste("Enter");
   EXPECT_EQ(wert(0), "Türkisch");

@@ -115,6 +115,12 @@ TEST_F(TextAufSeiten, OneClickAndTypingWritesThere) {
   t->zeitVor(1000);
   tippe({100, 405});
   t->warteBis([&] { return t->da("rahmen_mitte"); });
+  t->taste("Rück");
+  EXPECT_TRUE(t->warteBis([&] { return t->fokus("text_auf_seite_bearbeiten"); })) << "so is the other one";
+  t->taste("Escape");
+  t->zeitVor(1000);
+  tippe({100, 405});
+  t->warteBis([&] { return t->da("rahmen_mitte"); });
   t->tippe("textblock_loeschen");
   t->warteBis([&] { return !t->da("rahmen_mitte"); });
   fertig();

@@ -85,7 +85,8 @@ bool TextBearbeiter::taste(const Taste& t) {
   const bool fern = !da && !oeffnet && ausDemBlick() && !(_block && t.wert == taste::enter);
   if (!da && !oeffnet && !fern) return false;
   const bool rand = t.unten && !t.mods && (t.wert == taste::pos1 || t.wert == taste::ende);
-  const auto getippt = fern ? _anschlag.ausDerFerne(t) : _anschlag.von(t);
+  const bool rueck = da && t.unten && !t.mods && t.wert == taste::rueck;  // meant for a letter, as Delete is
+  const auto getippt = fern || rueck ? _anschlag.ausDerFerne(t) : _anschlag.von(t);
   if (rand && !fern && !_feld->offen() && _getippt.empty()) {
     _zeilenrand = t;
   } else if (!getippt) {
@@ -95,7 +96,7 @@ bool TextBearbeiter::taste(const Taste& t) {
   } else {
     _getippt += *getippt;
   }
-  if (!oeffnet && !_anschlag.wartet() && (fern || _zeilenrand || !_getippt.empty()))
+  if (!oeffnet && !_anschlag.wartet() && (fern || rueck || _zeilenrand || !_getippt.empty()))
     starten(_block ? blockWeiterschreiben() : zurueckInText(), shared_from_this());
   return true;
 }

@@ -20,9 +20,13 @@ TEST(Ersetzen, AllMatchesOrOne) {
       {"Test", "(Test), Test-Fall, Tests, 1Test, Test", "(X), X-Fall, Tests, 1Test, X", {.ganzesWort = true}, 3},
       {"cafe", "Café CAFÉ cafe", "X X X", {.diakritikIgnorieren = true}, 3},
       {"Cafe", "Café café", "X café", {.grossKlein = true, .diakritikIgnorieren = true}, 1},
+      {"ibrahim", "İbrahim IBRAHIM", "X X", {}, 2},
+      {"IŞIK", "Işık ışık", "X X", {}, 2},
+      {"kız", "kiz kız KIZ", "kiz X X", {}, 2},  // "kiz" is another word
       {"a+b (c)", "a+b (c) aab c", "X aab c", {}, 1},
       {"fehlt", "Text", "Text", {}, 0},
-      {"Yıldırım", "Yıldırım, YILDIRIM und Yildirim", "X, X und X", {}, 3},
+      {"Yıldırım", "Yıldırım, YILDIRIM und Yildirim", "X, X und Yildirim", {}, 2},
+      {"Yıldırım", "Yıldırım, YILDIRIM und Yildirim", "X, X und X", {.diakritikIgnorieren = true}, 3},
       {"Yıldırım", "Yıldırım, YILDIRIM", "X, YILDIRIM", {.grossKlein = true}, 1},
       {"D'Amico", "D’Amico, D'Amico", "X, X", {}, 2},
   };

@@ -261,6 +261,11 @@ double Absatzsatz::ende(size_t nummer) const {
   return _alte.size() == 1 || _linkslaeufig ? (nummer == 0 ? _glyphen.zeilen[_ab].rechts : _box.rechts) : rand();
 }
 
+// Where lines that read from the right end, at most. Justified ones end where the longest did.
+double Absatzsatz::linkerRand() const {
+  return _a.ausrichtung == TextAusrichtung::block && _alte.size() > 1 ? _box.links : _links;
+}
+
 double Absatzsatz::grundlinie(size_t nummer) const {
   const std::vector<Absatzglyphen::Zeile>& z = _glyphen.zeilen;
   if (_gedraengt) return z[_ab].grundlinie - _a.abstandDavor - double(nummer) * *_gedraengt;
@@ -343,8 +348,9 @@ void Absatzsatz::umbrechen() {
     Zeile z{w, w};
     const size_t nummer = _zeilen.size();
     // A line of its own that reads from the right takes the room on its other side when it needs it.
-    const double frei = _linkslaeufig ? (_alte.size() == 1 ? std::max(rand(), ende(nummer)) : ende(nummer)) - _links
-                                      : rand() - (vonLinks(_a.ausrichtung) ? anfang(z, nummer) : _links);
+    const double frei = _linkslaeufig
+                            ? (_alte.size() == 1 ? std::max(rand(), ende(nummer)) : ende(nummer)) - linkerRand()
+                            : rand() - (vonLinks(_a.ausrichtung) ? anfang(z, nummer) : _links);
     const size_t altes = altesZeilenende(w, frei);
     const bool gleich =
         altes > w && kuerzer(w, altes) < 0.5 * _alte[0].stuecke[0].groesse;  // no other word may come up
@@ -523,8 +529,10 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   if (ausrichtung == TextAusrichtung::rechts || (_linkslaeufig && ausrichtung != TextAusrichtung::zentriert))
     x = _linkslaeufig ? std::max(_links, ende(nummer) - ganze) : ende(nummer) - ganze;
   if (ausrichtung == TextAusrichtung::block && !zeile.ende && dehnbare > 0) {
-    dehnung = (rand() - links - ganze) / dehnbare;
-    x = links;
+    constexpr double ENGER = 0.25;  // of the usual gap
+    x = _linkslaeufig ? linkerRand() : links;
+    dehnung = ((_linkslaeufig ? ende(nummer) : rand()) - x - ganze) / dehnbare;
+    if (_linkslaeufig) dehnung = std::max(dehnung, -ENGER * _leer);
   }
 
   const double von = x;

@@ -62,6 +62,7 @@ class Absatzsatz {
   double anfang(const Zeile& zeile, size_t nummer) const;
   double rand() const { return _rand - _a.einzugRechts; }
   double ende(size_t nummer) const;
+  double linkerRand() const;
   double grundlinie(size_t nummer) const;
   double breite(size_t von, size_t bis) const;
   size_t zeilenende(size_t von, double frei) const;

@@ -207,6 +207,8 @@ class Seitenaufbau::Leser {
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
   bool zerrissen(const Zeile& z) const;
+  bool laeuftNachLinks(const std::vector<int>& nummern) const;
+  bool blockVonRechts(const std::vector<int>& nummern, const Spalte& spalte) const;
   void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
   bool inDerMitte(const Zeile& z) const;
@@ -1257,12 +1259,29 @@ void Seitenaufbau::Leser::absaetze() {
   }
 }
 
+// Whether most of these lines, which read from the right, ended for want of room. Their words have no capitals to tell
+// the lines of an address from those of a sentence, but those are short.
+bool Seitenaufbau::Leser::laeuftNachLinks(const std::vector<int>& nummern) const {
+  const auto z = [&](size_t i) -> const Zeile& { return _a._zeilen[size_t(nummern[i])]; };
+  size_t laengste = 0;
+  for (size_t i = 1; i < nummern.size(); ++i)
+    if (z(i).box.links < z(laengste).box.links) laengste = i;
+  constexpr size_t LANG = 35;  // characters
+  int volle = 0, offene = 0;
+  for (size_t i = 0; i + 1 < nummern.size(); ++i) {
+    if (i == laengste) continue;
+    const bool voll = z(i).box.links - wortlaut(z(i + 1)).wort < z(laengste).box.links;
+    ++(voll && wortlaut(z(i)).laenge >= LANG ? volle : offene);
+  }
+  return volle > offene;
+}
+
 // Lines that look alike: those after which there was room for the next word end a paragraph.
 void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
   constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
-  const bool posten = rand && postenliste(nummern);
+  const bool posten = rand && postenliste(nummern), nachLinks = laeuftNachLinks(nummern);
   std::vector<int> teil;
   double breiteste = 0;
   for (size_t i = 0; i < nummern.size(); ++i) {
@@ -1293,7 +1312,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const std::vector<int> hier = zellenSpalten(nummern[i]), dort = zellenSpalten(nummern[i + 1]);
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
-    if (frei > naechstes && !(fort && !rand) && !vonRechts) ende = true;
+    if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
     if (a.block && !vonRechts && a.box.rechts < *a.rand - KUERZER * a.groesse) ende = true;
@@ -1362,6 +1381,22 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   return aussen ? TextAusrichtung::rechts : TextAusrichtung::links;
 }
 
+// Justified lines that read from the right end below each other on the left. One line alone does as others of its
+// column.
+bool Seitenaufbau::Leser::blockVonRechts(const std::vector<int>& nummern, const Spalte& spalte) const {
+  const Zeile& erste = _a._zeilen[size_t(nummern[0])];
+  const auto gleich = [&](int i, double PdfRechteck::*kante, int k) {
+    return std::fabs(_a._zeilen[size_t(i)].box.*kante - _a._zeilen[size_t(k)].box.*kante) < randspiel(erste);
+  };
+  const std::vector<int>& andere = nummern.size() > 2 ? nummern : spalte.zeilen;
+  return nummern.size() > 1 &&
+         std::all_of(nummern.begin(), nummern.end() - 1,
+                     [&](int i) { return gleich(i, &PdfRechteck::links, nummern[0]); }) &&
+         std::all_of(nummern.begin() + 1, nummern.end(),
+                     [&](int i) { return gleich(i, &PdfRechteck::rechts, nummern[1]); }) &&
+         std::ranges::count_if(andere, [&](int i) { return gleich(i, &PdfRechteck::links, nummern[0]); }) > 1;
+}
+
 void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte) {
   Absatz a;
   std::vector<PdfRechteck> boxen;
@@ -1387,10 +1422,11 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   const bool imBlock =
       _a._zeilen[size_t(nummern[0])].block && boxen.size() > 1 && reichtBis(_a._zeilen[size_t(nummern[0])], *rand);
   // Of two lines, the first one was stretched.
-  const bool zwei = boxen.size() == 2 && !wortlaut(_a._zeilen[size_t(nummern[0])]).vonRechts &&
-                    weiter(_a._zeilen[size_t(nummern[0])], _a._zeilen[size_t(nummern[1])]) &&
+  const bool zwei = boxen.size() == 2 && weiter(_a._zeilen[size_t(nummern[0])], _a._zeilen[size_t(nummern[1])]) &&
                     boxen[0].rechts > boxen[1].rechts - spiel;
-  if (volle && (alleVoll || imBlock || zwei) && buendig(1, boxen.size(), &PdfRechteck::links))
+  const bool vonRechts = wortlaut(_a._zeilen[size_t(nummern[0])]).vonRechts;
+  if (vonRechts ? blockVonRechts(nummern, spalte)
+                : volle && (alleVoll || imBlock || zwei) && buendig(1, boxen.size(), &PdfRechteck::links))
     a.ausrichtung = TextAusrichtung::block;
   else
     a.ausrichtung = nummern.size() > 1 ? ausrichtungErkennen(boxen) : einzelne(nummern[0], spalte);
@@ -1410,7 +1446,7 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
     zugabe = std::min(zugabe, boxen[i].breite() + WORT * _wortlaute[size_t(nummern[i + 1])].wort - box.breite());
   zugabe = std::max(0.0, zugabe);
   if (rand && *rand > box.rechts) zugabe = std::max(zugabe, *rand - box.rechts);
-  if (_wortlaute[size_t(nummern[0])].vonRechts) a.links = std::min(box.links, frei);
+  if (vonRechts) a.links = std::min(box.links, frei);
   if (a.ausrichtung == TextAusrichtung::links || (a.ausrichtung == TextAusrichtung::block && nummern.size() == 1))
     a.rechts = std::max(box.rechts, std::min(ende, box.rechts + zugabe));
   if (a.ausrichtung == TextAusrichtung::rechts) a.links = std::min(box.links, std::max(frei, box.links - zugabe));

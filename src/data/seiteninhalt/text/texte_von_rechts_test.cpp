@@ -33,6 +33,18 @@ TEST(TexteVonRechts, ArabischerAbsatz) {
   EXPECT_NE(neu.find("رقم 4711 لمدة"), std::string::npos) << neu;
 }
 
+// The lines of an address, a date and a greeting became one text, and were drawn together when one of them changed.
+TEST(TexteVonRechts, ZeilenEinesBriefesBleibenFuerSich) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/anschreiben_hebraeisch.pdf");
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  std::vector<size_t> absaetze;
+  for (const TextZeile& z : zeilen(pdf)) {
+    const auto info = abwarten(textObjektBei(dokument->pages().back(), z.rechteck.mitte()));
+    absaetze.push_back(info && info->absatz ? info->absatz->size() : 1);
+  }
+  EXPECT_EQ(absaetze, (std::vector<size_t>{1, 1, 1, 1, 1, 2, 2, 1, 1, 1, 1}));
+}
+
 // Vowel points stay beside their letters, where other programs look for them.
 TEST(TexteVonRechts, PunkteBleibenBeiIhrenBuchstaben) {
   const Bytes leer = testPdf({{"", "/MediaBox [0 0 500 300]"}});
