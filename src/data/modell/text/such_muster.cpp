@@ -16,8 +16,8 @@ constexpr std::array<std::u32string_view, 15> formen{U"aàáâãäåāăą", U"c
 // A price has a protected blank, often a narrow one: nobody sees which.
 constexpr std::string_view LEERE = "[ \u00A0\u2000-\u200A\u202F\u205F\u3000]";
 
-// What the search takes for the same sign, too: D'Amico and D’Amico; İbrahim and ibrahim, IŞIK and Işık. "i" and "ı" are
-// two letters.
+// What the search takes for the same sign, too: D'Amico and D’Amico; İbrahim and ibrahim, IŞIK and Işık. "i" and "ı"
+// are two letters.
 std::string_view gleichbedeutend(std::u32string_view begriff, size_t i, bool grossKlein) {
   constexpr std::array<std::pair<char32_t, std::string_view>, 4> TUERKISCH{
       {{U'i', "(?-i:[iIİ])"}, {U'I', "(?-i:[Iiı])"}, {U'ı', "(?-i:[ıI])"}, {U'İ', "(?-i:[İi])"}}};
