@@ -56,7 +56,8 @@ Aufgabe<Zahlen> kopfzahlen(std::shared_ptr<const PdfBearbeitung> b, SeitenEintra
   Zahlen aus;
   bool gezaehlt = false;
   for (const SeitenZusatz& z : e->zusaetze) {
-    if (z.text.find("{seite}") == z.text.npos && z.text.find("{nr}") == z.text.npos) continue;
+    const bool zaehlt = z.text.find("{seite}") != z.text.npos || z.text.find("{nr}") != z.text.npos;
+    if (!zaehlt && !b->loestZahlenAb(*e, z)) continue;
     gezaehlt = true;  // it takes the place of what is written there
     std::ranges::copy(zahlenIn(b->zusatzText(*e, z, seite, b->seitenzahl())), std::back_inserter(aus));
   }
