@@ -236,7 +236,7 @@ void Leinwand::verschoben() {
       schmutzig();
     }
   }
-  if (_druck.zieht && !_ordnet && !stiftZieht()) mitziehen();
+  if (_druck.zieht && !_ordnet && !stiftZieht() && _kern->bereit()) mitziehen();
   neuSchweben();
 }
 

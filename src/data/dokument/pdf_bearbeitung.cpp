@@ -342,7 +342,7 @@ std::vector<std::string> PdfBearbeitung::rechenfolge() const {
   for (const auto& [seite, feld] : alleFelder())
     if (feld->berechnung) dazu(feld->name);
   // Other programs go by this order alone: what a field needs stands before it. Scripts of the form keep their places.
-  const std::vector<std::string> reihe = rechenreihe(_i->felder(), folge);
+  const std::vector<std::string> reihe = rechenreihe(alle, folge);
   const std::set<std::string> eigene(reihe.begin(), reihe.end());
   auto naechstes = reihe.begin();
   for (std::string& name : folge)

@@ -327,7 +327,11 @@ std::string mitZeilenenden(std::string_view ausdruck) {
   for (size_t i = 0; i < ausdruck.size(); ++i) {
     const bool maskiert = ausdruck[i] == '\\' && i + 1 < ausdruck.size();
     if (maskiert) ++i;
-    if (ausdruck[i] == ' ')
+    const std::string_view rest = ausdruck.substr(i);
+    const size_t klammer = ausdruck.find_last_of("[]", i);
+    const bool bereich = klammer != ausdruck.npos && ausdruck[klammer] == '[' && rest.size() > 2 && rest[1] == '-' &&
+                         rest[2] != ']';  // "[ -~]": no class can begin one
+    if (ausdruck[i] == ' ' && !bereich)
       aus += "\\s";
     else
       aus.append(maskiert ? "\\" : "") += ausdruck[i];

@@ -103,6 +103,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   EXPECT_EQ(gefunden("INV-2026-\n118", {.begriff = "INV-\\d{4}-\\d+", .regulaer = true}), "INV-2026-/118");
   const std::string bogen = "Name: Ada Love-\nlace\nFrau\nAda Lovelace\nBefund: gut";
   EXPECT_EQ(gefunden(bogen, {.begriff = "(?<=Name: ).+", .regulaer = true}), "Ada Love-/lace");
+  EXPECT_EQ(gefunden("Az. 12-34", {.begriff = "[ -/\\d]{5,}", .regulaer = true}), ". 12-34");
   EXPECT_EQ(gefunden(bogen, {.begriff = "(?<=Frau )\\w+\\ \\w+", .regulaer = true}), "Ada Lovelace");
   EXPECT_EQ(gefunden("030 1234567", {}), "");
   // Foreign names are often written without their accents: people are told.

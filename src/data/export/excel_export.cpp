@@ -262,7 +262,9 @@ double abstand(const Reihen& reihen, size_t davor, size_t danach) {
 // The lines of a cell stand closer to each other than to the next row, at its top, its middle or its bottom.
 class Zeilenabstaende {
  public:
-  explicit Zeilenabstaende(Reihen reihen) : _reihen(std::move(reihen)) {}
+  explicit Zeilenabstaende(Reihen reihen) : _reihen(std::move(reihen)) {
+    for (const Reihe& reihe : _reihen) _kerne.push_back(hatZahlen(reihe));
+  }
 
   Reihen vereint() {
     Reihen aus;
@@ -296,8 +298,8 @@ class Zeilenabstaende {
     bool einzeln() const { return bis - von == 1 || kern == KEINE; }
   };
 
-  bool istKern(size_t r) const {
-    const Reihe& reihe = _reihen[r];
+  bool istKern(size_t r) const { return _kerne[r]; }
+  static bool hatZahlen(const Reihe& reihe) {
     return (reihe.size() > 1 && mitBetrag(reihe)) ||
            (reihe.size() > 2 && std::ranges::any_of(reihe, [](const TextZeile& z) { return mengeIn(z).has_value(); }));
   }
@@ -427,7 +429,8 @@ class Zeilenabstaende {
   }
 
   Reihen _reihen;
-  size_t _frei = 0;  // behind the last table
+  std::vector<bool> _kerne{};  // which of them have numbers
+  size_t _frei = 0;            // behind the last table
 };
 
 // Rows of text that are one row of a table: its cells are centred, so that the lines of some stand between or around

@@ -142,7 +142,8 @@ Aufgabe<> MassstabBefehle::waehlen() {
   for (const Messbereich& m : bereiche)
     if (m.bereich && massstabText(m.massstab / einheit) != massstabText(*neu))
       eigene.push_back(bereichText(m, einheit));
-  if (!eigene.empty()) e->meldung(tr("Bereiche mit eigenem Maßstab behalten ihn: {0}", {verbunden(eigene, ", ")}));
+  if (!eigene.empty())  // marked, or the offer would take its place
+    e->meldung(tr("Bereiche mit eigenem Maßstab behalten ihn: {0}", {verbunden(eigene, ", ")}), {.fehler = true});
   setzen(seite, *neu, alle);  // an offer to adapt what was measured comes after it
 }
 

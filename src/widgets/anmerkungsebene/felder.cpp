@@ -111,7 +111,7 @@ bool FelderTeil::gruppenTaste(int seite, const FormFeldPtr& feld, const Taste& t
 
 bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {
   if (!tippbar(*feld)) {  // Tab goes on from what was ticked or chosen, too, not at the first field
-    _eben = {ebene.editor->eintrag(seite)->kennung, feld};
+    if (ebene.editor->bearbeitung->rechte().darfAusfuellen()) _eben = {ebene.editor->eintrag(seite)->kennung, feld};
     return false;
   }
   if (!ebene.darfAusfuellen()) return true;
@@ -326,7 +326,7 @@ bool FelderTeil::weitertippen(const Taste& t) {
   if (ebeneOffen() || !e->betrachter.hatFokus() || !gleichesWerkzeug()) return false;
   if (offen() && t.wert != taste::enter && !e->imBlick(seite(), _feld->rechteck)) {  // it waits to be corrected
     const auto getippt = _anschlag.ausDerFerne(t);
-    if (!getippt && t.wert != taste::tab) return false;
+    if (!getippt && (t.wert != taste::tab || t.strg() || t.alt())) return false;
     hinrollen(seite(), *_feld);
     fokus.nehmen();
     if (getippt) dazuTippen(*getippt);
@@ -352,7 +352,7 @@ bool FelderTeil::tasteDanach(const Taste& t) {
   auto eben = std::exchange(_eben, std::nullopt);
   const bool amEnde = std::exchange(_amEnde, false);
   const EditorPtr& e = ebene.editor;
-  if (t.wert != taste::tab || t.strg() || t.alt() || ebeneOffen() || !e->betrachter.hatFokus()) return false;
+  if (t.wert != taste::tab || t.strg() || t.alt() || !e->betrachter.hatFokus()) return false;
   if (!eben && gleichesWerkzeug()) eben = std::exchange(_verlassen, std::nullopt);
   if (eben) {
     const std::optional<int> hier = e->seiteMit(eben->first);

@@ -292,7 +292,9 @@ Aufgabe<> KlickTeil::uebernehmen() {
   if (!_art || !ebene.aenderbar()) co_return;
   const AnmerkungPtr alt = std::exchange(_abgelegt, nullptr);
   if (!bleibt(*_art, _punkte.size())) {
-    if (alt) ebene.entfernen(_seite, alt);  // some of its corners were taken back since
+    if (!alt) co_return;
+    ebene.entfernen(_seite, alt);  // some of its corners were taken back since
+    _stand = ebene.editor->bearbeitung->stand();
     co_return;
   }
   const AnmerkungPtr da = ablegen(_seite, alt, aus(_punkte));

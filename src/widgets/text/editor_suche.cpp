@@ -7,6 +7,7 @@
 #include "data/plattform/einstellungen.h"
 #include "grund/lesetext.h"
 #include "grund/text.h"
+#include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/bausteine.h"
 #include "oberflaeche/kontextmenue.h"
@@ -30,12 +31,6 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
   EditorSuche& s() const { return *ein().suche; }
   std::string begriff() const { return getrimmt(s().text.text()); }
 
-  static std::string nummern(const std::set<int>& seiten) {
-    std::vector<std::string> aus;
-    for (const int i : seiten) aus.push_back(std::to_string(i + 1));
-    return verbunden(aus, ", ");
-  }
-
   // What stands in form fields is no text of the page.
   std::string daneben() const {
     const Suchbegriff gesucht(zuUtf16(begriff()));
@@ -43,9 +38,9 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     for (const auto& [seite, feld] : s().editor().bearbeitung->alleFelder())
       if (feld->zuSehen() && !feld->kennwort && !feld->istAuswahl() && gesucht.stehtIn(zuUtf16(gezeigterWert(*feld))))
         seiten.insert(seite);
-    if (!seiten.empty()) return tr("in Formularfeldern: Seite {0}", {nummern(seiten)});
+    if (!seiten.empty()) return tr("in Formularfeldern: Seite {0}", {seitenNummern(seiten)});
     const std::set<int>& akzente = s().treffer()->andereAkzente();
-    if (!akzente.empty()) return tr("ähnlich geschrieben: Seite {0}", {nummern(akzente)});
+    if (!akzente.empty()) return tr("ähnlich geschrieben: Seite {0}", {seitenNummern(akzente)});
     return s().ersetzenOffen() ? tr("im Seitentext nichts zu ersetzen") : tr("kein Treffer");
   }
 
@@ -56,7 +51,7 @@ class Suchleiste : public ZustandMit<LeistenEingaben> {
     const size_t anzahl = t.treffer().size();
     std::string text =
         anzahl ? std::to_string(t.aktuell().value_or(0) + 1) + " / " + std::to_string(anzahl) : daneben();
-    if (!t.ungelesene().empty()) text += " · " + tr("Nicht durchsucht: Seite {0}", {nummern(t.ungelesene())});
+    if (!t.ungelesene().empty()) text += " · " + tr("Nicht durchsucht: Seite {0}", {seitenNummern(t.ungelesene())});
     // Each result is a part of its own: screen readers tell what appears.
     return Schichten({Text(text, {.kuerzen = false}).klasse("klein").klasse("blass").als("suchtreffer")})
         .rolle(Rolle::meldung)

@@ -4,7 +4,6 @@
 #include <set>
 #include <tuple>
 
-#include "data/dokument/schwaerz_umfeld.h"
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/text/absatz.h"
@@ -168,13 +167,16 @@ Aufgabe<> ErsetzenBefehle::alle() {
       const bool schreibbar = f->typ == FeldTyp::text || f->typ == FeldTyp::datum;
       if (felder.finden(f->name)) continue;
       if (!schreibbar || f->nurLesen || f->kennwort || f->berechnung) {
-        if (!f->berechnung && std::ranges::any_of(gesagtesVon(*f).gezeigt, trifft)) nochDa.insert(seite);
+        if (!f->berechnung && !f->kennwort && !f->istAuswahl() && f->typ != FeldTyp::bild && f->zuSehen() &&
+            trifft(gezeigterWert(*f)))
+          nochDa.insert(seite);
         continue;
       }
       const std::string gezeigt = gezeigterWert(*f);  // amounts as people read them
       Ersetzung neu = allesErsetzen(gezeigt, *muster, ersatz);
       if (neu.stellen == 0) neu = allesErsetzen(f->wert, *muster, ersatz);
       const FeldPruefung p = feldWertPruefen(*f, neu.text);
+      if (neu.stellen > 0 && !p.meldung.empty()) nochDa.insert(seite);  // it takes no such value
       // The field's format writes "€" again at once: then nothing is replaced, and nothing rounded.
       if (neu.stellen == 0 || !p.meldung.empty() || p.wert == feldWertPruefen(*f, gezeigt).wert) continue;
       felder.setzen(f->name, p.wert);

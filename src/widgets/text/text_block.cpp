@@ -221,7 +221,7 @@ Aufgabe<> TextBearbeiter::blockAbbilden(std::array<double, 6> m) {
   int anzahl = 0;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     co_await e->bearbeitung->schritt([&]() -> Aufgabe<> {
-      if (b.info.ausReihe) {  // written anew as it is, it is an object of its own
+      if (b.info.ausReihe && b.objekte.empty()) {  // written anew as it is, it is an object of its own
         const std::string& text = b.info.bearbeitungsText();
         co_await e->bearbeitung->textAendern(
             *seite, {.zeilen = b.info.absatz, .rechteck = b.info.rahmen, .alt = text, .neu = text});

@@ -8,6 +8,7 @@
 #include "data/pdf_roh/inhalt/gemalter_text.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
 #include "data/pdf_roh/inhalt/schriftzahl.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
@@ -149,10 +150,14 @@ std::optional<PdfWert> GeschwaerztesImInhalt::ohne(int nummer, const PdfWert& st
 }
 
 std::string GeschwaerztesImInhalt::ohneWorte(const std::string& text) const {
-  const std::string worte = pdfNamenText("/" + text);
-  if (!_text.stehtIn(worte)) return text;
   constexpr size_t kennung = 3;  // of UTF-8
-  return text.find('<') <= kennung ? _text.getilgt(worte) : pdfTextBytes(_text.getilgt(worte));
+  const bool xml = text.find('<') <= kennung;
+  std::string worte = pdfNamenText("/" + text);
+  // XML writes "C&amp;A". Its other escapes wait behind a sign that it cannot hold.
+  if (xml) worte = ersetzt(ersetzt(ersetzt(worte, "&amp;", "\x03"), "&", "\x04"), "\x03", "&");
+  if (!_text.stehtIn(worte)) return text;
+  worte = _text.getilgt(worte);
+  return xml ? ersetzt(ersetzt(worte, "&", "&amp;"), "\x04", "&") : pdfTextBytes(worte);
 }
 
 std::string GeschwaerztesImInhalt::ohneMarken(const std::string& inhalt) const {

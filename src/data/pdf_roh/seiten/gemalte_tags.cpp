@@ -230,7 +230,7 @@ class Taggen {
 
   std::vector<PdfWert> kinderVon(int tag) const {
     const PdfWert k = _roh.objekt(tag)["/K"], liste = _roh.array(k);
-    return liste.istListe() ? liste.liste() : std::vector{k};
+    return liste.istListe() ? liste.liste() : k.istNull() ? std::vector<PdfWert>() : std::vector{k};
   }
 
   bool formTaggen(int form) {

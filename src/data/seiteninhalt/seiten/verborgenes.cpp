@@ -70,10 +70,8 @@ Bytes ohneVersteckteEbenen(Bytes pdf) {
   }
   ressourcenKuerzen(roh);  // they still list what nobody paints any more
   std::set<std::string> leere;
-  for (const Ebenengruppe& g : ebenengruppen(roh))
-    if (!g.sichtbar) leere.insert(g.name);
-  for (const Ebenengruppe& g : ebenengruppen(roh))
-    if (g.sichtbar) leere.erase(g.name);  // it may share its name with a hidden one
+  for (const Ebene& e : ebenenAus(roh))
+    if (!e.sichtbar) leere.insert(e.name);
   ebenennamenTilgen(roh, leere);
   ungenutzteEbenenEntfernen(roh);
   return roh.schreiben();

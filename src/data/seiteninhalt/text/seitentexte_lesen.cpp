@@ -249,13 +249,17 @@ Aufgabe<Seitentext> seitentexte(PdfPagePtr seite) {
   if (!aus->reihen) co_return aus;
   try {
     Bytes allein = co_await seiteAllein(seite);
-    const Seitentext zellen =
-        co_await BackgroundWorker::compute([nutzung = dokument->use(), index, pdf = std::move(allein)]() mutable {
+    aus =
+        co_await BackgroundWorker::compute([nutzung = dokument->use(), index, aus, pdf = std::move(allein)]() mutable {
           Seitentext neu = zellenGelesen(std::move(pdf));
-          if (neu) merken(*nutzung, index, neu);
+          if (!neu) {  // the next call need not try again
+            const auto ganze = std::make_shared<Seitentexte>(*aus);
+            ganze->reihen = false;
+            neu = ganze;
+          }
+          merken(*nutzung, index, neu);
           return neu;
         });
-    if (zellen) aus = zellen;
   } catch (const std::exception&) {  // then rows are told as the file has them
   }
   co_return aus;
