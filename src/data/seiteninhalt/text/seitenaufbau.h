@@ -33,12 +33,13 @@ class Seitenaufbau {
     int kasten = -1;               // the smallest frame around it that holds several lines: among the page's graphics
     std::optional<double> rand{};  // where the running text around it is broken …
     bool block = false;            // … and most lines end
-    int reihe = -1;                // of a cell that stands higher and lower than its row: a line of that row
   };
   struct Spalte {
     std::vector<int> zeilen{};  // from top to bottom
     bool laufend = false;       // holds running text …
     double rand = -1e9;         // … up to here
+    bool wechselnd = false;     // each line says something else, as on labels; in tables they are alike
+    double grenze = 1e9;        // of a table's: where the next one begins
   };
   struct Absatz {  // or a line of its own: an entry, a cell, a greeting
     std::vector<int> zeilen{};
@@ -97,7 +98,7 @@ class Seitenaufbau {
   // Side by side in frames or below pictures with white between them, as products in a catalogue: cells of a table
   // touch each other.
   bool inZweiKaesten(const Zeile& a, const Zeile& b) const;
-  int zeilenDaneben(const Spalte& a, const Spalte& b) const;
+  int zeilenDaneben(const Spalte& a, const Spalte& b, int zweiteA = 0, int zweiteB = 0) const;
   bool unabhaengig(int a, int b) const;
   struct Fusszeilen {    // what stays at the foot of the page
     double oben = 0;     // the page's lower edge: none

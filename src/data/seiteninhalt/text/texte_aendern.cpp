@@ -70,6 +70,7 @@ class Seitentext {
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
   std::string zellen(const Textstueck& s);
   bool gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const;
+  bool ueberSpalten(const Textstueck& s, const Malobjekt& o, const std::vector<size_t>& grenzen) const;
   std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);
   Textstuecke sichtbare() const;
   bool zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
@@ -204,16 +205,47 @@ void Seitentext::allesZerlegen() {
   beruehrt(zerlegte);
 }
 
-// Whether signs of another font stand in this gap of a text: the tick boxes of a form are part of its lines.
+// Whether signs of another font fill this gap of a text: the tick boxes of a form are part of its lines. With wide white
+// beside them they are a cell between others.
 bool Seitentext::gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const {
-  const PdfPunkt weg = bis - von;
-  const double lang = laenge(weg);
-  return std::ranges::any_of(_alle, [&](const Textstueck& t) {
+  const PdfMatrix hin = Zeilensystem::von(s).hin;
+  const double anfang = hin.punkt(von).x, ende = hin.punkt(bis).x, weit = mass::WORTLUECKE * s.groesse;
+  std::vector<std::pair<double, double>> darin;
+  for (const Textstueck& t : _alle) {
     if (t.index == s.index || t.richtung != s.richtung || std::fabs(t.lage.f - s.lage.f) > mass::REIHE * s.groesse)
+      continue;
+    const auto hier = [&](const Objekttexte::Zeichen& c) {
+      const double x = hin.punkt(c.ursprung).x;
+      return !istLeerraum(c.zeichen) && x > anfang - mass::SPIEL * s.groesse && x < ende;
+    };
+    if (std::ranges::any_of(_texte.zeichen({t}), hier)) darin.emplace_back(t.kasten.links, t.kasten.rechts);
+  }
+  if (darin.empty()) return false;
+  std::ranges::sort(darin);
+  double bisher = anfang;
+  for (const auto& [links, rechts] : darin) {
+    if (links - bisher > weit) return false;
+    bisher = std::max(bisher, rechts);
+  }
+  return ende - bisher < weit;
+}
+
+// Whether other texts have words, too, where those behind the gaps of this one begin.
+bool Seitentext::ueberSpalten(const Textstueck& s, const Malobjekt& o, const std::vector<size_t>& grenzen) const {
+  const PdfMatrix hin = Zeilensystem::von(s).hin;
+  return std::ranges::all_of(grenzen, [&](size_t i) {
+    const double x = hin.punkt(o.zeile.punkt(o.glyphen[i].x, 0)).x;
+    return std::ranges::any_of(_alle, [&](const Textstueck& t) {
+      if (t.index == s.index || t.richtung != s.richtung || t.kasten.links > x + s.groesse || t.kasten.rechts < x)
+        return false;
+      double ende = -1e9;
+      for (const Objekttexte::Zeichen& c : _texte.zeichen({t})) {
+        const double hier = hin.punkt(c.ursprung).x;
+        if (!istLeerraum(c.zeichen) && std::fabs(hier - x) < mass::KANTE * s.groesse && hier - ende > 2 * s.groesse)
+          return true;
+        if (!istLeerraum(c.zeichen)) ende = hier;
+      }
       return false;
-    return std::ranges::any_of(_texte.zeichen({t}), [&](const Objekttexte::Zeichen& c) {
-      const double ort = skalar(c.ursprung - von, weg) / lang;
-      return !istLeerraum(c.zeichen) && ort > -mass::SPIEL * s.groesse && ort < lang;
     });
   });
 }
@@ -251,7 +283,7 @@ std::string Seitentext::zellen(const Textstueck& s) {
   }
   const bool gedehnt = worte && luecken.size() > 1 && std::ranges::min(luecken) > mass::FERN &&
                        std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE;
-  if (grenzen.empty() || gedehnt) return "";
+  if (grenzen.empty() || (gedehnt && !ueberSpalten(s, o, grenzen))) return "";
   std::string aus;
   size_t von = 0;
   for (const size_t bis : grenzen) {
