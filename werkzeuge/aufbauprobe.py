@@ -18,7 +18,6 @@ from concurrent.futures import ThreadPoolExecutor
 from wortprobe import bild, ueberlappungen, worte, zeichen
 
 BREIT, HOCH, RAND = 595, 842, 56
-TIEFSTES = 90  # nothing begins lower
 WEITEN = [278, 278, 355, 556, 556, 889, 667, 191, 333, 333, 389, 584, 278, 333, 278, 278] + [556] * 10 + [
     278, 278, 584, 584, 584, 556, 1015, 667, 667, 722, 722, 667, 611, 778, 722, 278, 500, 667, 556, 833, 722, 778, 667,
     778, 722, 667, 611, 722, 667, 944, 667, 667, 611, 278, 278, 278, 469, 556, 333, 556, 556, 500, 556, 556, 278, 556,
@@ -48,7 +47,8 @@ class Text:
 
 
 class Seite:
-    """Takes what is laid out: words with their places, and rules."""
+    """Takes what is laid out: words with their places, and rules. Nothing begins below `boden`: some pages are full."""
+    boden = 90
 
     def __init__(self):
         self.texte, self.zeilen, self.striche, self.flaechen = [], [], [], []
@@ -94,7 +94,7 @@ class Folge:
     def setzen(self, seite, x, y, breite, pfad, reihe=None):
         self.teile = list(self.teile)
         for i, teil in enumerate(self.teile):
-            if y < TIEFSTES and all(art in ('folge', 'spalte') for art, _ in pfad) and not isinstance(teil, Fuss):
+            if y < seite.boden and all(art in ('folge', 'spalte') for art, _ in pfad) and not isinstance(teil, Fuss):
                 self.teile[i] = Folge([])
             y = self.teile[i].setzen(seite, x, y, breite, pfad + [('folge', i)], reihe if i == 0 else None)
         return y
@@ -123,7 +123,7 @@ class Tabelle:
         kanten = [x + sum(self.breiten[:i]) for i in range(len(self.breiten) + 1)]
         oben = y
         for nr, zeile in enumerate(self.zeilen):
-            if y < TIEFSTES and not self.hoehe:
+            if y < seite.boden and not self.hoehe:
                 self.zeilen = self.zeilen[:nr]
                 break
             hier = pfad + [('fest' if self.hoehe else 'reihe', nr)]
@@ -351,7 +351,7 @@ def lebenslauf(w):
 
 def schluss(w):
     """A full page whose last line stands low, with or without a number below."""
-    eintraege = [Absatz(w.posten(w.z.choice([1, 2, 3])), danach=w.z.choice([2, 6])) for _ in range(35)]
+    eintraege = [Absatz(w.posten(w.z.choice([1, 2, 3])), danach=w.z.choice([2, 6])) for _ in range(60)]
     hoehe = w.z.choice([70, 85, 95])
     mit_zahl = [Fuss(Absatz('Seite 1', 9, 'mitte'), 34)] if w.z.random() < .4 else []
     return Unten(Folge(eintraege), hoehe, Folge([Absatz(w.satz(1))] + mit_zahl))
@@ -381,6 +381,7 @@ ARTEN = {
     'Tabelle ohne Linien': lambda w: preise(w, '', (4, w.z.choice([0, 1, 3, 5]))),
     'Tabelle mit Linien': lambda w: preise(w, w.z.choice(['quer', 'gitter', 'zebra']), (4, 3)),
     'Tabelle, eng': lambda w: preise(w, w.z.choice(['', 'gitter']), (1.5, .5)),
+    'Liste, eng': lambda w: listen(w, '', (1.5, .5)),
     'Liste ohne Linien': lambda w: listen(w, '', (3, w.z.choice([0, 1, 3]))),
     'Liste mit Linien': lambda w: listen(w, w.z.choice(['quer', 'gitter', 'zebra']), (3, 2)),
     'Etiketten': etiketten, 'Katalog': katalog, 'Preisliste': preisliste, 'Formular': formular, 'Programm': programm,
@@ -612,6 +613,7 @@ def main():
         if rest and art not in rest and schreiber not in rest:
             continue
         zufall = random.Random(f'{saat} {art} {schreiber}')
+        Seite.boden = zufall.choice([90, 60])
         pdf = f'{ziel}/{art}_{schreiber}_{saat}.pdf'.replace(',', '').replace(' ', '_')
         try:
             blaetter.append((art, schreiber, pdf, SCHREIBER[schreiber](ARTEN[art](Worte(zufall)), pdf), zufall))

@@ -42,8 +42,14 @@ bool darunter(const PdfRechteck& r, double y, double groesse) {
 
 class Seitenaufbau::Verschieber {
  public:
-  Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder)
-      : _a(a), _letzte(a._zeilen[size_t(absatz.zeilen.back())]), _unten(_letzte.box.unten), _wachstum(wachstum) {
+  Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder,
+              Fuss fuss)
+      : _a(a),
+        _letzte(a._zeilen[size_t(absatz.zeilen.back())]),
+        _unten(_letzte.box.unten),
+        _wachstum(wachstum),
+        _ende(a.fuss(nullptr, fuss)),
+        _fusszeilen(a.fusszeilen(fuss).oben) {
     reiheFinden(absatz);
     reiheAusnutzen();
     if (_wachstum > UNMERKLICH) sammeln(absatz, felder);
@@ -56,7 +62,8 @@ class Seitenaufbau::Verschieber {
     // A full page draws its paragraphs closer, then the lines in them.
     for (const bool zeilenweise : {false, true}) {
       gruppieren(zeilenweise);
-      anstossen(text);
+      do anstossen(text);
+      while (imWegDazu(text));
       if (wegeFinden(text, zeilenweise ? DICHT : WEIT)) break;
       aus.voll = zeilenweise;
     }
@@ -494,6 +501,7 @@ class Seitenaufbau::Verschieber {
       if (zeilen.unten < 1e9 && zeilen.breite() > 2 * rand)
         offen.emplace_back(PdfRechteck{zeilen.links + rand, zeilen.unten, zeilen.rechts - rand, zeilen.unten + 1}, 0);
     };
+    for (const int i : _imWeg) bewegen(i, _teile[size_t(i)].box);
     while (!offen.empty()) {
       const auto [r, groesse] = offen.back();
       offen.pop_back();
@@ -519,6 +527,29 @@ class Seitenaufbau::Verschieber {
       offen.emplace_back(
           PdfRechteck{_reihenbox.links, _reihenbox.unten, _reihenbox.rechts, _reihenbox.unten + 1}, _letzte.groesse);
     }
+  }
+
+  // What has to be true in the end, however the page was read: no line that stays lies below the text or below another
+  // that moved. Else it moves, too. Answers whether there was one.
+  bool imWegDazu(const PdfRechteck& text) {
+    constexpr size_t MEISTE = 2000;  // lines: a plan
+    if (_teilVon.size() > MEISTE) return false;
+    const auto kern = [](PdfRechteck r) {  // where its letters are, whatever reaches above and below them
+      const double rand = KANTE * r.hoehe();
+      return PdfRechteck{r.links + rand, r.unten + rand, r.rechts - rand, r.oben - rand};
+    };
+    std::vector<PdfRechteck> neue{kern({text.links, _unten - _wachstum, text.rechts, _letzte.box.unten})};
+    for (const auto& [_, t] : _teilVon)
+      if (_bewegt[size_t(gruppe(t))]) neue.push_back(kern(_teile[size_t(t)].box.verschoben(0, -_wachstum)));
+    const size_t vorher = _imWeg.size();
+    for (const auto& [_, t] : _teilVon) {
+      const PdfRechteck hier = kern(_teile[size_t(t)].box);
+      if (!_bewegt[size_t(gruppe(t))] && std::ranges::any_of(neue, [&](const PdfRechteck& r) {
+            return r.schneidet(hier) && !r.verschoben(0, _wachstum).schneidet(hier);
+          }))
+        _imWeg.insert(t);
+    }
+    return _imWeg.size() > vorher;
   }
 
   // How much closer a text or a thing can come to what is below it; `engste` is the least pitch of lines.
@@ -553,11 +584,11 @@ class Seitenaufbau::Verschieber {
   }
 
   // How far down the group can go, when those below go as far as they do.
-  double spielraum(int gruppe, double ende, double engste, bool eng) const {
+  double spielraum(int gruppe, double engste, bool eng) const {
     double w = _wachstum;
     for (const int a : _mitglieder.at(gruppe)) {
       const Teil& r = _teile[size_t(a)];
-      w = std::min(w, std::max(0.0, r.box.unten - ende));
+      w = std::min(w, std::max(0.0, r.box.unten - _ende));
       if (!eng) continue;
       for (const auto& [andere, unteres] : _weg)
         for (const int b : _mitglieder.at(andere)) {
@@ -572,12 +603,11 @@ class Seitenaufbau::Verschieber {
   // From the bottom up: what has no room above the end of the page stays, and what is above it comes closer. Answers
   // whether the grown text has its room then.
   bool wegeFinden(const PdfRechteck& text, double engste) {
-    const double ende = _a.fuss();
     _weg.clear();
     bool eng = false;
     for (const Band& band : baender()) {
       double w = _wachstum;
-      for (const int g : band.gruppen) w = std::min(w, spielraum(g, ende, engste, eng));
+      for (const int g : band.gruppen) w = std::min(w, spielraum(g, engste, eng));
       eng = eng || w < _wachstum;
       for (const int g : band.gruppen) _weg[g] = w;
     }
@@ -598,7 +628,7 @@ class Seitenaufbau::Verschieber {
   std::set<int> _reihe{};       // the lines of its row, as far as they surely are
   std::set<int> _unterTitel{};  // paragraphs there below the heading of a cell, with nothing beside them
   PdfRechteck _reihenbox{};
-  const double _fusszeilen = _a.fusszeilen().oben;
+  const double _ende, _fusszeilen;  // where texts end, and what stands below that
   std::vector<Teil> _teile{};                    // all that stands below
   std::map<int, int> _teilVon{};                 // by line
   std::vector<const Grafik*> _umher{};           // what begins beside or above the text and ends below it
@@ -608,13 +638,14 @@ class Seitenaufbau::Verschieber {
   std::vector<int> _oben{};  // leads to the first of each group
   std::map<int, std::vector<int>> _mitglieder{};
   std::vector<bool> _bewegt{};  // by group
+  std::set<int> _imWeg{};       // lines that move because another one would lie on them
   std::map<int, double> _dehnung{};
   std::map<int, double> _weg{};  // by group
 };
 
 Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
-                                                const std::vector<PdfRechteck>& felder) const {
-  return Verschieber(*this, absatz, wachstum, felder).umzug(neu);
+                                                const std::vector<PdfRechteck>& felder, Fuss fuss) const {
+  return Verschieber(*this, absatz, wachstum, felder, fuss).umzug(neu);
 }
 
 }  // namespace ostrel

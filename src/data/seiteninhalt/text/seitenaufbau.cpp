@@ -1643,6 +1643,14 @@ Seitenaufbau::Fusszeilen Seitenaufbau::fusszeilen() const {
   return nummer.value_or(keine);
 }
 
+Seitenaufbau::Fusszeilen Seitenaufbau::fusszeilen(Fuss was) const {
+  const Fusszeilen aus = fusszeilen();
+  const auto zahl = [&](const Zeile& z) {
+    return z.box.unten > _seite.unten && z.box.oben < aus.oben + 1 && istSeitenzahl(z.text, true);
+  };
+  return was == Fuss::bleibt || std::ranges::any_of(_zeilen, zahl) ? aus : Fusszeilen{.oben = _seite.unten};
+}
+
 // The row with this line, when it holds the number of the page.
 std::optional<Seitenaufbau::Fusszeilen> Seitenaufbau::seitenzahl(size_t zeile, double abstand) const {
   const double y = _zeilen[zeile].grundlinie, em = _zeilen[zeile].groesse;
@@ -1657,11 +1665,11 @@ std::optional<Seitenaufbau::Fusszeilen> Seitenaufbau::seitenzahl(size_t zeile, d
   return da ? std::optional(aus) : std::nullopt;
 }
 
-double Seitenaufbau::fuss(const Zeile* text) const {
+double Seitenaufbau::fuss(const Zeile* text, Fuss was) const {
   const bool letzte = text && std::ranges::none_of(_zeilen, [&](const Zeile& z) {
                         return z.box.unten > _seite.unten && z.grundlinie < text->grundlinie - REIHE * text->groesse;
                       });
-  if (const Fusszeilen f = fusszeilen(); f.oben > _seite.unten && !letzte) return f.oben + f.abstand;
+  if (const Fusszeilen f = fusszeilen(was); f.oben > _seite.unten && !letzte) return f.oben + f.abstand;
   constexpr double UNTEN = 14;  // points: no text reaches into the last ones, where few printers print
   double tiefste = _seite.oben;
   for (const Zeile& z : _zeilen)

@@ -54,8 +54,10 @@ class Seitenaufbau {
   const std::vector<Spalte>& spalten() const { return _spalten; }
   const std::vector<Absatz>& absaetze() const { return _absaetze; }
   const std::set<std::pair<int, int>>& tabellen() const { return _tabellen; }  // columns that are read row by row
-  // Texts reach no lower, but for the last one, at the foot of the page.
-  double fuss(const Zeile* text = nullptr) const;
+  // Texts reach no lower, but for the last one, at the foot of the page. What stands there without a page's number can
+  // also be the end of the text: it gives way before that has no room.
+  enum class Fuss { bleibt, nurSeitenzahl };
+  double fuss(const Zeile* text = nullptr, Fuss was = Fuss::bleibt) const;
   bool durchgestrichen(const Textstueck& text) const;
   const Zeile* zeileVon(int objekt) const;
   const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts
@@ -76,7 +78,7 @@ class Seitenaufbau {
   // What happens when this paragraph ends `wachstum` lower; `neu` is where it stands then. A gap that is wide enough
   // ends it; at the end of the page all draw closer. Form fields move along with the texts beside them.
   Umzug platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
-                      const std::vector<PdfRechteck>& felder) const;
+                      const std::vector<PdfRechteck>& felder, Fuss fuss) const;
 
  private:
   struct Grafik {
@@ -105,6 +107,7 @@ class Seitenaufbau {
     double abstand = 0;  // that texts keep
   };
   Fusszeilen fusszeilen() const;
+  Fusszeilen fusszeilen(Fuss was) const;
   std::optional<Fusszeilen> seitenzahl(size_t zeile, double abstand) const;
 
   PdfRechteck _seite{};

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <deque>
 #include <functional>
+#include <memory>
 #include <set>
 #include <unordered_set>
 
@@ -88,7 +89,7 @@ class Seitentext {
   std::vector<PdfRechteck> gedreht(const std::vector<PdfRechteck>& flaechen, const Zeilensystem& system) const;
   bool ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const;
   bool ueberBuchstaben(const Textstuecke& zeile, double ende) const;
-  bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug);
+  bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Seitenaufbau::Fuss fuss, Textumzug* umzug);
   void beruehrt(const std::set<int>& objekte);
 
   InhaltLauf& _lauf;
@@ -401,18 +402,32 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
     return auftrag.verdraengt ? Ergebnis::keinPlatz : Ergebnis::fertig;
   }
   const Seitenaufbau& seite = aufbau(auftrag.zeilen[0].stuecke[0].richtung);
-  Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum,
-                   seite.fuss(seite.zeileVon(auftrag.zeilen.back().stuecke[0].index)), &*auftrag.wege},
-                  auftrag.zeilen, karte, auftrag.alt, a);
-  if (satz.andererWortlaut()) return Ergebnis::nichtLesbar;
-  if (!satz.setzen(*ab)) return Ergebnis::ohneSchrift;
+  const Seitenaufbau::Zeile* letzte = seite.zeileVon(auftrag.zeilen.back().stuecke[0].index);
+  Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
+  const auto setzen = [&] {
+    const double ende = seite.fuss(letzte, fuss);
+    return std::make_unique<Absatzsatz>(
+        Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege},
+        auftrag.zeilen, karte, auftrag.alt, a);
+  };
+  std::unique_ptr<Absatzsatz> gesetzt = setzen();
+  if (gesetzt->andererWortlaut()) return Ergebnis::nichtLesbar;
+  if (!gesetzt->setzen(*ab)) return Ergebnis::ohneSchrift;
+  if (!gesetzt->passt()) {
+    fuss = Seitenaufbau::Fuss::nurSeitenzahl;
+    if (std::unique_ptr<Absatzsatz> tiefer = setzen(); tiefer->setzen(*ab) && tiefer->passt())
+      gesetzt = std::move(tiefer);
+    else
+      fuss = Seitenaufbau::Fuss::bleibt;
+  }
+  Absatzsatz& satz = *gesetzt;
   if (satz.wachstum() > 0.5 && _geaendert) return Ergebnis::nichtGefunden;  // what moves has to be read first
   beruehrt(satz.eintragen());
   if (auftrag.zeilen.size() == 1)
     _neueZeilen.push_back(satz.system().zurueck.rahmen(satz.bereich()).verschoben(-_s.ursprung.x, -_s.ursprung.y));
   grafikenFolgen(auftrag);
   const bool frei = satz.passt() && !ueberNachbarn(satz, auftrag);
-  return darunterVerschieben(satz, auftrag, umzug) && frei ? Ergebnis::fertig : Ergebnis::keinPlatz;
+  return darunterVerschieben(satz, auftrag, fuss, umzug) && frei ? Ergebnis::fertig : Ergebnis::keinPlatz;
 }
 
 // Raised and lowered signs are texts of their own beside the words of a line. They move along with them. Answers false
@@ -606,7 +621,8 @@ bool Seitentext::ueberBuchstaben(const Textstuecke& zeile, double ende) const {
 }
 
 // Answers whether the page has room for all of it.
-bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug) {
+bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Seitenaufbau::Fuss fuss,
+                                     Textumzug* umzug) {
   if (satz.wachstum() <= 0.5) return true;
   const Textstueck& s = auftrag.zeilen.back().stuecke[0];
   const Zeilensystem system = Zeilensystem::von(s);
@@ -621,8 +637,12 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
     const Malobjekt& o = _s.strom->objekte[size_t(index)];
     return o.beschneidet || o.textclip;
   };
-  const Seitenaufbau::Umzug wege =
-      seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), gedreht(auftrag.a.felder, system));
+  const auto platz = [&](Seitenaufbau::Fuss was) {
+    return seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), gedreht(auftrag.a.felder, system), was);
+  };
+  Seitenaufbau::Umzug wege = platz(fuss);
+  if (wege.voll && fuss == Seitenaufbau::Fuss::bleibt)
+    if (Seitenaufbau::Umzug andere = platz(Seitenaufbau::Fuss::nurSeitenzahl); !andere.voll) wege = std::move(andere);
   for (const auto& [index, grenze] : wege.dehnung)
     if (!fest(index) && !_begleitende.contains(index)) {
       const auto tiefer = [&](PdfPunkt p) {
