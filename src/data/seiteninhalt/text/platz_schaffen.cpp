@@ -172,6 +172,9 @@ class Seitenaufbau::Verschieber {
       da = mitNachbarn();
     }
     if (!da) _reihe = eigene;
+    const auto imSelben = [&](int i) {  // column as one of these
+      return std::ranges::any_of(_reihe, [&](int k) { return zeilen[size_t(k)].spalte == zeilen[size_t(i)].spalte; });
+    };
     if (da && !kacheln())
       for (int k = *_reihe.begin() + 1; k < std::ssize(zeilen); ++k) {
         if (_reihe.contains(k) || zeilen[size_t(k)].traeger >= 0) continue;
@@ -180,7 +183,10 @@ class Seitenaufbau::Verschieber {
         std::vector<int> stufe = nebenan(k);
         stufe.push_back(k);
         const bool titel = unterTitel(k);
-        if (!titel && !std::ranges::all_of(stufe, [&](int i) { return _reihe.contains(i) || imAbsatz(i); })) continue;
+        if (!titel && !std::ranges::all_of(stufe, [&](int i) { return _reihe.contains(i) || imAbsatz(i); })) {
+          if (stufe.size() > 1 && std::ranges::any_of(stufe, imSelben)) break;  // the next row
+          continue;
+        }
         if (titel) _unterTitel.insert(zeilen[size_t(k)].absatz);
         _reihe.insert(stufe.begin(), stufe.end());
       }

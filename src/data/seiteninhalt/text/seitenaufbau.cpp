@@ -84,7 +84,9 @@ struct Wortlaut {
     const std::string& letztes = alle.back();
     const bool kleines = alle.size() > 1 && !alle[alle.size() - 2].ends_with(',') &&
                          std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
-    offen = letztes.ends_with(',') || (kleines && letztes.size() < KURZWORT);
+    komma = letztes.ends_with(',');
+    satz = alle.size() > 2;
+    offen = komma || (kleines && letztes.size() < KURZWORT);
     weiter = kleines && alle.size() >= SATZ;
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
     listenzeichen = istListenzeichen(erstes);
@@ -103,6 +105,8 @@ struct Wortlaut {
   bool verzeichnis, vonRechts = false, buchstaben = false;
   bool offen = false;   // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
   bool weiter = false;  // the same of sentences: they go on below
+  bool komma = false;   // at its end
+  bool satz = false;    // has more words than a name
   size_t laenge;
   double wort = 0;  // the width of its first word with a blank
 };
@@ -1077,8 +1081,7 @@ void Seitenaufbau::Leser::tabellen() {
     const auto ort = mitten.find({a, b});
     return ort == mitten.end() ? 0 : ort->second;
   };
-  for (const auto& [paar, anzahl] : mitten)
-    if (anzahl > 1) gemeinsame.try_emplace(std::minmax(paar.first, paar.second), 0);
+  for (const auto& [paar, anzahl] : mitten) gemeinsame.try_emplace(std::minmax(paar.first, paar.second), 0);
   for (const auto& [paar, anzahl] : gemeinsame) {
     const Spalte &a = _a._spalten[size_t(paar.first)], &b = _a._spalten[size_t(paar.second)];
     const auto verzeichnis = [&](const Spalte& s) {
@@ -1246,12 +1249,14 @@ std::set<int> Seitenaufbau::Leser::reihe(int zeile) const {
   return aus;
 }
 
-// Whether two lines of a column belong to two rows: both have neighbours, and none in common. On labels and in
-// catalogues, lines of one kind can be one text all the same.
+// Whether two lines of a column belong to two rows: both have neighbours, and none in common. Behind a comma a cell goes
+// on all the same, and what describes the products of a catalogue stands side by side by chance.
 bool Seitenaufbau::Leser::andereReihe(int oben, int unten) const {
   const std::set<int> a = reihe(oben), b = reihe(unten);
   const auto wechselnd = [&](int i) { return _a._spalten[size_t(_a._zeilen[size_t(i)].spalte)].wechselnd; };
-  if (wechselnd(oben) && std::ranges::all_of(a, wechselnd) && std::ranges::all_of(b, wechselnd) &&
+  const Wortlaut& text = wortlaut(_a._zeilen[size_t(oben)]);
+  if (text.komma) return false;
+  if ((text.satz || text.offen) && wechselnd(oben) && std::ranges::all_of(a, wechselnd) && std::ranges::all_of(b, wechselnd) &&
       sorte(_a._zeilen[size_t(oben)]) == sorte(_a._zeilen[size_t(unten)]))
     return false;
   return !a.empty() && !b.empty() && std::ranges::none_of(a, [&](int i) { return b.contains(i); });
