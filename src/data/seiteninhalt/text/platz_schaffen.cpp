@@ -490,6 +490,12 @@ class Seitenaufbau::Verschieber {
     std::vector<std::pair<PdfRechteck, double>> offen{{text, _letzte.groesse}};
     double tiefste = _unten;  // of what moves in the row
     bool reihe = false;
+    const auto reiheSchieben = [&] {
+      if (reihe || tiefste - _wachstum > _reihenbox.unten - KANTE * _letzte.groesse) return;
+      reihe = true;
+      offen.emplace_back(
+          PdfRechteck{_reihenbox.links, _reihenbox.unten, _reihenbox.rechts, _reihenbox.unten + 1}, _letzte.groesse);
+    };
     const auto bewegen = [&](int i, const PdfRechteck& von) {
       const int g = gruppe(i);
       if (_bewegt[size_t(g)]) return;
@@ -508,6 +514,7 @@ class Seitenaufbau::Verschieber {
         offen.emplace_back(PdfRechteck{zeilen.links + rand, zeilen.unten, zeilen.rechts - rand, zeilen.unten + 1}, 0);
     };
     for (const int i : _imWeg) bewegen(i, _teile[size_t(i)].box);
+    reiheSchieben();  // before the text itself, which is narrower
     while (!offen.empty()) {
       const auto [r, groesse] = offen.back();
       offen.pop_back();
@@ -528,10 +535,7 @@ class Seitenaufbau::Verschieber {
         const PdfRechteck& box = _teile[size_t(i)].box;
         if (darunter(box, r.unten, groesse) && untereinander(box, r)) bewegen(i, r);
       }
-      if (!offen.empty() || reihe || tiefste - _wachstum > _reihenbox.unten - KANTE * _letzte.groesse) continue;
-      reihe = true;
-      offen.emplace_back(
-          PdfRechteck{_reihenbox.links, _reihenbox.unten, _reihenbox.rechts, _reihenbox.unten + 1}, _letzte.groesse);
+      if (offen.empty()) reiheSchieben();
     }
   }
 

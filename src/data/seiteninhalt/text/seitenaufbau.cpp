@@ -1063,12 +1063,19 @@ void Seitenaufbau::Leser::tabellen() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   std::map<std::pair<int, int>, int> gemeinsame, imSatz;  // of the second, where running text is in a sentence
   std::map<std::pair<int, int>, int> fortgesetzte;        // … and where a line goes on with the one above it
+  constexpr double HALB = 0.85;  // font sizes: lines further apart stand below each other
   const auto laeuft = [&](size_t i) { return _a._spalten[size_t(zeilen[i].spalte)].laufend && _wortlaute[i].mitten; };
+  const auto weg = [&](size_t i, size_t k) {
+    return (zeilen[i].grundlinie - zeilen[k].grundlinie) / zeilen[i].groesse;
+  };
   for (size_t i = 0; i < zeilen.size(); ++i)
-    for (size_t k = i + 1; k < zeilen.size() && zeilen[i].grundlinie - zeilen[k].grundlinie < REIHE * zeilen[i].groesse;
-         ++k)
+    for (size_t k = i + 1; k < zeilen.size() && weg(i, k) < HALB; ++k)
       if (zeilen[i].traeger < 0 && zeilen[k].traeger < 0 && !_a.inZweiKaesten(zeilen[i], zeilen[k])) {
         const std::pair<int, int> paar = std::minmax(zeilen[i].spalte, zeilen[k].spalte);
+        if (weg(i, k) >= REIHE) {
+          _a._versetzte.insert(paar);
+          continue;
+        }
         ++gemeinsame[paar];
         imSatz[paar] += laeuft(i) || laeuft(k);
         fortgesetzte[paar] += fortgesetzt(int(i)) || fortgesetzt(int(k));
@@ -1703,8 +1710,11 @@ bool Seitenaufbau::unabhaengig(int a, int b) const {
   if (reihenweise(a, b)) return false;
   const Spalte &eine = _spalten[size_t(a)], &andere = _spalten[size_t(b)];
   if ((eine.laufend && andere.laufend) || _nebenText.contains(std::minmax(a, b))) return true;
-  const int daneben = zeilenDaneben(eine, andere);
-  return daneben >= WENIGE && 3 * gemeinsameZeilen(a, b) < 2 * daneben;  // by chance some always agree
+  const int daneben = zeilenDaneben(eine, andere), gemeinsame = gemeinsameZeilen(a, b);
+  // By chance some always agree, but then others stand half beside each other. In a table a cell of several lines has
+  // its first one beside those of its row.
+  return daneben >= WENIGE && 3 * gemeinsame < 2 * daneben &&
+         (gemeinsame < WENIGE || _versetzte.contains(std::minmax(a, b)));
 }
 
 bool Seitenaufbau::inZweiKaesten(const Zeile& a, const Zeile& b) const {

@@ -119,6 +119,7 @@ class Seitenaufbau {
   std::set<std::pair<int, int>> _tabellen{};
   std::set<std::pair<int, int>> _nebenText{};        // columns of which one is text that runs on beside the other
   std::map<std::pair<int, int>, int> _gemeinsame{};  // by columns: on how many baselines both have a line
+  std::set<std::pair<int, int>> _versetzte{};        // columns with lines that stand half beside each other
   std::vector<int> _zeileVon{};                      // by object; -1: none of these texts
 };
 
