@@ -500,8 +500,9 @@ SCHREIBER = {'Wort': lambda *a: schlicht(wortweise, *a), 'Zeile': lambda *a: sch
 DAZU = 'samt neuer Zusatzware und weiterer Beigaben sowie Nachträgen ohne jede Ausnahme gegen Aufpreis'.split()
 
 
-def aenderungen(text, box):
+def aenderungen(text, orte):
     """A word of the text and what takes its place: longer, shorter, a line more."""
+    breite = max(w.rechts for w in orte) - min(w.links for w in orte)
     teile = text.text.split()
     letztes = teile[-1]
     if any(c.isdigit() for c in letztes):
@@ -512,7 +513,7 @@ def aenderungen(text, box):
     yield 'länger', letztes, f'{letztes} {" ".join(DAZU[:2])}'
     yield 'kürzer', letztes, letztes[:3]
     mehr = 3
-    while mehr < len(DAZU) and weite(' '.join(DAZU[:mehr]), 10) < box[2] - box[0]:
+    while mehr < len(DAZU) and weite(' '.join(DAZU[:mehr]), 10) < breite:
         mehr += 1
     yield 'Zeile mehr', letztes, f'{letztes} {" ".join(DAZU[:mehr])}'
 
@@ -581,27 +582,40 @@ def schaeden(vor, nach, texte, t, probe):
 
 
 def pruefen(programm, pdf, ziel, texte, zufall):
-    """Answers for each text what of it opens, and for each change its harm."""
+    """Answers for each text what of it opens, and for each change its harm. The last changes follow each other."""
     vor = Blatt(pdf)
     da = [t for t in texte if vor.eigene(t)]
-
-    def auftrag(t, alt, neu):
-        w = zufall.choice(vor.eigene(t))
-        return f'1 {(w.links + w.rechts) / 2:.1f} {vor.hoehe - (w.oben + w.unten) / 2:.1f}\t{alt}\t{neu}'
-    plan = [(t, 'öffnen', t.text.split()[0], t.text.split()[0]) for t in zufall.sample(da, min(len(da), 25))]
-    for t in zufall.sample(da, min(len(da), 6)):
-        kaesten = vor.eigene(t)
-        box = min(k.links for k in kaesten), 0, max(k.rechts for k in kaesten), 0
-        plan += [(t, *a) for a in aenderungen(t, box)]
-    eingabe = '\n'.join(auftrag(t, alt, neu) for t, _, alt, neu in plan).encode()
-    aus = subprocess.run([programm, pdf, '', ziel, '-'], input=eingabe, stdout=subprocess.PIPE).stdout
-    for (t, was, alt, neu), zeile in zip(plan, aus.decode('utf-8', 'replace').splitlines()):
-        probe = json.loads(zeile)
-        if was == 'öffnen':
+    with subprocess.Popen([programm, pdf, '', ziel, '-'], stdin=subprocess.PIPE, stdout=subprocess.PIPE) as lauf:
+        def auftrag(blatt, t, alt, neu, davor=''):
+            w = zufall.choice(blatt.eigene(t))
+            ort = f'{davor}1 {(w.links + w.rechts) / 2:.1f} {blatt.hoehe - (w.oben + w.unten) / 2:.1f}'
+            lauf.stdin.write(f'{ort}\t{alt}\t{neu}\n'.encode())
+            lauf.stdin.flush()
+            return json.loads(lauf.stdout.readline().decode('utf-8', 'replace') or '{"text": "", "neu": ""}')
+        for t in zufall.sample(da, min(len(da), 25)):
+            probe = auftrag(vor, t, t.text.split()[0], t.text.split()[0])
             gemeint, offen = t.text.split(), probe['text'].split()
             yield t, 'exact' if gemeint == offen else 'more' if len(offen) > len(gemeint) else 'less', probe
-        elif 'kopie' in probe:
-            yield t, schaeden(vor, Blatt(probe['kopie']), texte, t, probe), probe
+        for t in zufall.sample(da, min(len(da), 5)):
+            for _, alt, neu in aenderungen(t, vor.eigene(t)):
+                probe = auftrag(vor, t, alt, neu)
+                if 'kopie' in probe:
+                    yield t, schaeden(vor, Blatt(probe['kopie']), texte, t, probe), probe
+        davor = ''
+        for _ in range(5):
+            da = [t for t in texte if vor.eigene(t)]
+            if not da:
+                break
+            t = zufall.choice(da)
+            _, alt, neu = zufall.choice(list(aenderungen(t, vor.eigene(t))))
+            probe = auftrag(vor, t, alt, neu, davor)
+            if 'kopie' not in probe:
+                continue
+            davor, nach = '+', Blatt(probe['kopie'])
+            yield t, schaeden(vor, nach, texte, t, probe), probe
+            vor = nach
+            texte = [Text(u.text.replace(alt, neu, 1), u.pfad, u.reihe) if u is t else u for u in texte]
+        lauf.stdin.close()
 
 
 def main():

@@ -1,7 +1,8 @@
 // wortprobe FILE PASSWORD TARGET N: changes a word in N lines of the first two pages, as the window does, each in a
 // copy of its own (TARGET/FILE.K.pdf), and prints a line of JSON for each change. wortprobe.py runs it and judges the
 // copies. With - for N it reads lines from its input, "PAGE X Y<tab>WORD<tab>NEW": the word of the text at that point,
-// in points from the lower left, and what takes its place. The same word again only asks what opens there.
+// in points from the lower left, and what takes its place. The same word again only asks what opens there. Behind "+"
+// it goes on in the document that was changed last, as a session does.
 #include <unistd.h>
 
 #include <cstdio>
@@ -68,20 +69,17 @@ Aufgabe<std::vector<Stelle>> stellen(std::shared_ptr<PdfBearbeitung> b) {
   co_return aus;
 }
 
-std::vector<Stelle> eingegebene() {
-  std::vector<Stelle> aus;
-  for (std::string zeile; std::getline(std::cin, zeile);) {
-    Stelle& s = aus.emplace_back();
-    std::istringstream teile(zeile);
-    std::string punkt;
-    std::getline(teile, punkt, '\t');
-    std::getline(teile, s.wort, '\t');
-    std::getline(teile, s.neu);
-    std::istringstream zahlen(punkt);
-    zahlen >> s.seite >> s.punkt.x >> s.punkt.y;
-    --s.seite;
-  }
-  return aus;
+Stelle eingegeben(const std::string& zeile) {
+  Stelle s;
+  std::istringstream teile(zeile);
+  std::string punkt;
+  std::getline(teile, punkt, '\t');
+  std::getline(teile, s.wort, '\t');
+  std::getline(teile, s.neu);
+  std::istringstream zahlen(punkt);
+  zahlen >> s.seite >> s.punkt.x >> s.punkt.y;
+  --s.seite;
+  return s;
 }
 
 class Probe {
@@ -100,7 +98,12 @@ class Probe {
     return PdfBearbeitung::oeffnen(_daten, _name, _pfad, einmal(_kennwort));
   }
 
-  Aufgabe<> aendern(const PdfBearbeitung& gelesen, Stelle s) {
+  Aufgabe<> weiter(Stelle s) {
+    const auto jetzt = co_await PdfBearbeitung::oeffnen(co_await _b->unverschluesselt(), _name, _pfad, einmal(""));
+    co_await aendern(*jetzt, std::move(s), true);
+  }
+
+  Aufgabe<> aendern(const PdfBearbeitung& gelesen, Stelle s, bool weiter = false) {
     const auto info = co_await textObjektBei(gelesen.seiten()[size_t(s.seite)], s.punkt);
     TextAenderung a;
     if (info) a = {.zeilen = info->absatz, .rechteck = info->rahmen, .alt = info->bearbeitungsText()};
@@ -111,10 +114,10 @@ class Probe {
     if (info && ort != std::string::npos && s.neu != s.wort) {
       a.neu = a.alt;
       a.neu.replace(ort, s.wort.size(), s.neu);
-      const auto b = co_await oeffnen();
-      const auto folgen = co_await b->textAendern(s.seite, a);
+      if (!weiter) _b = co_await oeffnen();
+      const auto folgen = co_await _b->textAendern(s.seite, a);
       const std::string aus = _ziel + "/" + _name + "." + std::to_string(_anzahl++) + ".pdf";
-      dateiSicherErsetzen(aus, co_await b->unverschluesselt());
+      dateiSicherErsetzen(aus, co_await _b->unverschluesselt());
       j.update({{"kopie", aus}, {"hinweise", folgen.hinweise}, {"ohnePlatz", folgen.ohnePlatz}});
     }
     std::puts(j.dump(-1, ' ', false, nlohmann::json::error_handler_t::replace).c_str());
@@ -124,14 +127,19 @@ class Probe {
  private:
   const Bytes _daten;
   const std::string _name, _pfad, _kennwort, _ziel;
-  int _anzahl = 0;  // copies
+  std::shared_ptr<PdfBearbeitung> _b{};  // that was changed last
+  int _anzahl = 0;                       // copies
 };
 
 Aufgabe<> proben(std::string pfad, std::string kennwort, std::string ziel, std::string anzahl) {
   Probe probe(co_await DateiAbbild::lesen(pfad), pfad, std::move(kennwort), std::move(ziel));
   const auto gelesen = co_await probe.oeffnen();
   if (anzahl == "-") {
-    for (const Stelle& s : eingegebene()) co_await probe.aendern(*gelesen, s);
+    for (std::string zeile; std::getline(std::cin, zeile);)
+      if (zeile.starts_with('+'))
+        co_await probe.weiter(eingegeben(zeile.substr(1)));
+      else
+        co_await probe.aendern(*gelesen, eingegeben(zeile));
     co_return;
   }
   std::vector<Stelle> alle = co_await stellen(gelesen);
