@@ -1168,7 +1168,7 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
     double gleich = 0, alle = 0;  // pairs of lines
     std::vector<double> grenzen;
     for (size_t k = 0; k < spalten.size(); ++k) {
-      if (std::fabs(links[k] - links[i]) > BUENDIG) continue;
+      if (std::fabs(links[k] - links[i]) > 2 * BUENDIG) continue;  // large letters begin further in
       if (!allein || k == i) {
         gleich += gleiche[k];
         alle += double(spalten[k].zeilen.size() - 1);

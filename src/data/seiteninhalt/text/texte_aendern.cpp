@@ -170,28 +170,15 @@ std::optional<Textstuecke> Seitentext::finden(const PdfRechteck& rechteck, const
 }
 
 bool Seitentext::zerlegen(const Wartende& wartende, std::set<const TextAenderung*>& zerlegte) {
-  const auto hatReihe = [&](const TextAenderung& a) {
-    ebenenWieBei(a);
-    for (const TextZeile& z : a.zeilen.value_or(std::vector<TextZeile>{{a.rechteck, a.alt}})) {
-      const auto zeile = finden(z.rechteck, z.text);
-      if (zeile && (a.zeilen || a.mitFormat() || a.groesse)) continue;
-      // It is a whole row, or the cell of one.
-      const PdfRechteck ort = z.rechteck.verschoben(_s.ursprung.x, _s.ursprung.y);
-      if (std::ranges::any_of(zeile ? *zeile : _alle, [&](const Textstueck& s) {
-            return (zeile || s.grenzen.schneidet(ort)) && !zellen(s).empty();
-          }))
-        return true;
-    }
+  const size_t vorher = zerlegte.size();
+  zerlegte.insert(wartende.begin(), wartende.end());
+  if (zerlegte.size() == vorher) return false;
+  ebenenWieBei(*wartende.front());
+  // Not only where one changes: the others show where columns begin and what belongs together.
+  if (std::ranges::none_of(_alle, [&](const Textstueck& s) { return _texte.haeltZellen(s) && !zellen(s).empty(); }))
     return false;
-  };
-  bool noetig = false;
-  for (const TextAenderung* a : wartende)
-    if (!zerlegte.contains(a) && hatReihe(*a)) {
-      zerlegte.insert(a);
-      noetig = true;
-    }
-  if (noetig) allesZerlegen();  // their neighbours show how the cells are aligned
-  return noetig;
+  allesZerlegen();
+  return true;
 }
 
 void Seitentext::allesZerlegen() {
