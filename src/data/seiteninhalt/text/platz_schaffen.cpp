@@ -121,6 +121,13 @@ class Seitenaufbau::Verschieber {
     return aus;
   }
 
+  // A few lines in a row, of which not each has one beside it.
+  bool istZelle(const Absatz& absatz) const {
+    constexpr size_t MEISTE = 4;
+    return absatz.zeilen.size() > 1 && absatz.zeilen.size() <= MEISTE &&
+           std::ranges::any_of(absatz.zeilen, [&](int i) { return !nebenan(i).empty(); });
+  }
+
   // The line above it in its column, when it stands right below that.
   int direktDarueber(int nummer) const {
     constexpr double ENG = 1.6;  // font sizes
@@ -394,7 +401,8 @@ class Seitenaufbau::Verschieber {
       if (!_reihe.contains(i))
         for (const int k : nebenan(i))
           if (!_reihe.contains(k)) dazu(k);
-      if (!zeilenweise && z.absatz >= 0) dazu(_a._absaetze[size_t(z.absatz)].zeilen.back());
+      if (z.absatz >= 0 && (!zeilenweise || istZelle(_a._absaetze[size_t(z.absatz)])))
+        dazu(_a._absaetze[size_t(z.absatz)].zeilen.back());
     }
     for (size_t i = 0; i < _teile.size(); ++i)
       if (_teile[i].zeile < 0) anhaengen(int(i));

@@ -1105,7 +1105,9 @@ void Seitenaufbau::Leser::tabellen() {
     const bool laufend = a.laufend || b.laufend;
     const int um = mittig(paar.first, paar.second), darum = mittig(paar.second, paar.first);
     const int reihen = anzahl + um + darum, daneben = _a.zeilenDaneben(a, b, um, darum);
-    if (!(a.laufend && b.laufend) && reihen > int(laufend) && reihen >= MEISTE * double(daneben))
+    // Cells of several lines leave many without a neighbour, but none stands half beside one.
+    const bool gerade = anzahl >= MEHRERE && !_a._versetzte.contains(paar);
+    if (!(a.laufend && b.laufend) && reihen > int(laufend) && (gerade || reihen >= MEISTE * double(daneben)))
       _a._tabellen.insert(paar);
   }
   _a._gemeinsame = std::move(gemeinsame);
@@ -1146,7 +1148,7 @@ Seitenaufbau::Leser::Sorte Seitenaufbau::Leser::sorte(const Zeile& z) const {
 void Seitenaufbau::Leser::spaltenVergleichen() {
   constexpr size_t MEISTE = 500;  // columns
   constexpr size_t WENIGSTE = 5;  // lines
-  constexpr double VIELE = 0.6;   // of the lines that are like the one above, and more of them in a table
+  constexpr double VIELE = 0.65;  // of the lines that are like the one above, and more of them in a table
   constexpr size_t AUSREISSER = 8;
   std::vector<Spalte>& spalten = _a._spalten;
   if (spalten.size() > MEISTE) return;
@@ -1276,7 +1278,7 @@ bool Seitenaufbau::Leser::beginntReihe(int oben, int unten) const {
     const Zeile& p = _a._zeilen[size_t(i)];
     const bool zahl = getrimmt(p.text).find_first_not_of("0123456789") == std::string::npos;
     return !davor.contains(i) && !zahl && p.box.rechts < _a._zeilen[size_t(unten)].box.links && p.absatz >= 0 &&
-           !_a._spalten[size_t(p.spalte)].laufend && _a._absaetze[size_t(p.absatz)].zeilen[0] == i;
+           !_a._spalten[size_t(p.spalte)].laufend && !_a._spalten[size_t(p.spalte)].wechselnd && _a._absaetze[size_t(p.absatz)].zeilen[0] == i;
   });
 }
 
@@ -1324,8 +1326,8 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
   if (_mitZeichen[size_t(&b - _a._zeilen.data())] || oben.vonRechts != unten.vonRechts) return false;
-  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt) && fett(b) && !fett(a))
-    return false;  // a heading
+  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt) && fett(a) != fett(b))
+    return false;  // one is a heading
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
   const bool haengend = einzug < 0 && einzug > -EINZUG * em && oben.listenzeichen;
   return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
@@ -1341,9 +1343,11 @@ void Seitenaufbau::Leser::absaetze() {
     std::vector<int> zeilen{};
     double abstand = 0;  // in font sizes
   };
-  std::vector<const Spalte*> folge;  // running text last: in a table it asks what begins beside it
+  std::vector<const Spalte*> folge;  // from the left, running text last: cells ask what begins on their left
   for (const Spalte& s : _a._spalten) folge.push_back(&s);
-  std::ranges::stable_partition(folge, [](const Spalte* s) { return !s->laufend; });
+  std::ranges::stable_sort(folge, {}, [&](const Spalte* s) {
+    return std::pair(s->laufend, _a._zeilen[size_t(s->zeilen[0])].box.links);
+  });
   for (const Spalte* spalte : folge) {
     const Spalte& s = *spalte;
     std::vector<Lauf> laeufe;
@@ -1440,7 +1444,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const std::vector<int> hier = zellenSpalten(nummern[i]), dort = zellenSpalten(nummern[i + 1]);
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
-    if (rand && beginntReihe(nummern[i], nummern[i + 1])) ende = true;
+    if (beginntReihe(nummern[i], nummern[i + 1])) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
