@@ -504,22 +504,27 @@ class Seitenaufbau::Verschieber {
       offen.emplace_back(
           PdfRechteck{_reihenbox.links, _reihenbox.unten, _reihenbox.rechts, _reihenbox.unten + 1}, _letzte.groesse);
     };
+    std::map<int, PdfRechteck> koerper;  // by group: as wide as what pushed it
     const auto bewegen = [&](int i, const PdfRechteck& von) {
       const int g = gruppe(i);
-      if (_bewegt[size_t(g)]) return;
-      _bewegt[size_t(g)] = true;
-      PdfRechteck zeilen{von.links, 1e9, von.rechts, 0};
-      for (const int k : _mitglieder[g]) {
-        const Teil& t = _teile[size_t(k)];
-        offen.emplace_back(t.box, t.groesse);
-        if (t.zeile < 0) continue;
-        zeilen = {std::min(zeilen.links, t.box.links), std::min(zeilen.unten, t.box.unten),
-                  std::max(zeilen.rechts, t.box.rechts), 0};
-        if (_reihe.contains(t.zeile)) tiefste = std::min(tiefste, t.box.unten);
-      }
       const double rand = _letzte.groesse;  // letters may reach over the edge of their column
-      if (zeilen.unten < 1e9 && zeilen.breite() > 2 * rand)
-        offen.emplace_back(PdfRechteck{zeilen.links + rand, zeilen.unten, zeilen.rechts - rand, zeilen.unten + 1}, 0);
+      PdfRechteck& k = koerper.try_emplace(g, PdfRechteck{von.links, 1e9, von.rechts, 0}).first->second;
+      if (_bewegt[size_t(g)]) {
+        if (k.unten > 1e8 || (von.links > k.links - rand && von.rechts < k.rechts + rand)) return;
+        k.links = std::min(k.links, von.links);
+        k.rechts = std::max(k.rechts, von.rechts);
+      } else {
+        _bewegt[size_t(g)] = true;
+        for (const int m : _mitglieder[g]) {
+          const Teil& t = _teile[size_t(m)];
+          offen.emplace_back(t.box, t.groesse);
+          if (t.zeile < 0) continue;
+          k = {std::min(k.links, t.box.links), std::min(k.unten, t.box.unten), std::max(k.rechts, t.box.rechts), 0};
+          if (_reihe.contains(t.zeile)) tiefste = std::min(tiefste, t.box.unten);
+        }
+      }
+      if (k.unten < 1e8 && k.breite() > 2 * rand)
+        offen.emplace_back(PdfRechteck{k.links + rand, k.unten, k.rechts - rand, k.unten + 1}, 0);
     };
     for (const int i : _imWeg) bewegen(i, _teile[size_t(i)].box);
     reiheSchieben();  // before the text itself, which is narrower

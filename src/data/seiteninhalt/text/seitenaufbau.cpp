@@ -222,6 +222,7 @@ class Seitenaufbau::Leser {
   std::set<int> reihe(int zeile) const;
   bool andereReihe(int oben, int unten) const;
   bool beginntReihe(int oben, int unten) const;
+  bool inDreien(int oben, int unten) const;
   bool fett(const Zeile& z) const;
   std::vector<int> zellenSpalten(int zeile) const;
   std::map<std::pair<int, int>, int> mittige() const;
@@ -243,6 +244,7 @@ class Seitenaufbau::Leser {
   std::vector<Kante> _striche{};                                      // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};                                 // of the lines
   std::vector<bool> _mitZeichen{};                                    // lines that the sign of a list belongs to
+  std::set<std::pair<int, int>> _mittige{};                           // columns with cells in the middle of their rows
   mutable std::map<FPDF_FONT, bool> _fette{};                         // fonts that were asked for
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
@@ -1105,6 +1107,7 @@ void Seitenaufbau::Leser::tabellen() {
     const bool laufend = a.laufend || b.laufend;
     const int um = mittig(paar.first, paar.second), darum = mittig(paar.second, paar.first);
     const int reihen = anzahl + um + darum, daneben = _a.zeilenDaneben(a, b, um, darum);
+    if (um + darum > 0) _mittige.insert(paar);
     // Cells of several lines leave many without a neighbour, but none stands half beside one.
     const bool gerade = anzahl >= MEHRERE && !_a._versetzte.contains(paar);
     if (!(a.laufend && b.laufend) && reihen > int(laufend) && (gerade || reihen >= MEISTE * double(daneben)))
@@ -1271,11 +1274,23 @@ bool Seitenaufbau::Leser::andereReihe(int oben, int unten) const {
   return !a.empty() && !b.empty() && std::ranges::none_of(a, [&](int i) { return b.contains(i); });
 }
 
+// Of three lines in the middle of a row the second one alone has neighbours.
+bool Seitenaufbau::Leser::inDreien(int oben, int unten) const {
+  const std::vector<int>& zeilen = _a._spalten[size_t(_a._zeilen[size_t(unten)].spalte)].zeilen;
+  const auto hier = std::ranges::find(zeilen, unten);
+  const double weg = _a._zeilen[size_t(oben)].grundlinie - _a._zeilen[size_t(unten)].grundlinie;
+  const auto folgt = std::next(hier);
+  return folgt != zeilen.end() && reihe(*folgt).empty() &&
+         std::fabs(_a._zeilen[size_t(unten)].grundlinie - _a._zeilen[size_t(*folgt)].grundlinie - weg) < GLEICH * weg;
+}
+
 // Whether an entry on the left begins beside the lower line: then that begins one, too. But numbers count lines.
 bool Seitenaufbau::Leser::beginntReihe(int oben, int unten) const {
   const std::set<int> davor = reihe(oben);
+  const int spalte = _a._zeilen[size_t(unten)].spalte;
   return std::ranges::any_of(reihe(unten), [&](int i) {
     const Zeile& p = _a._zeilen[size_t(i)];
+    if (davor.empty() && _mittige.contains(std::minmax(spalte, p.spalte)) && inDreien(oben, unten)) return false;
     const bool zahl = getrimmt(p.text).find_first_not_of("0123456789") == std::string::npos;
     return !davor.contains(i) && !zahl && p.box.rechts < _a._zeilen[size_t(unten)].box.links && p.absatz >= 0 &&
            !_a._spalten[size_t(p.spalte)].laufend && !_a._spalten[size_t(p.spalte)].wechselnd && _a._absaetze[size_t(p.absatz)].zeilen[0] == i;
