@@ -43,13 +43,14 @@ bool darunter(const PdfRechteck& r, double y, double groesse) {
 class Seitenaufbau::Verschieber {
  public:
   Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder,
-              Fuss fuss)
+              Fuss fuss, bool nurTabellen)
       : _a(a),
         _letzte(a._zeilen[size_t(absatz.zeilen.back())]),
         _unten(_letzte.box.unten),
         _wachstum(wachstum),
         _ende(a.fuss(nullptr, fuss)),
-        _fusszeilen(a.fusszeilen(fuss).oben) {
+        _fusszeilen(a.fusszeilen(fuss).oben),
+        _nurTabellen(nurTabellen) {
     reiheFinden(absatz);
     reiheAusnutzen();
     if (_wachstum > UNMERKLICH) sammeln(absatz, felder);
@@ -105,7 +106,8 @@ class Seitenaufbau::Verschieber {
     if (a.traeger >= 0 || b.traeger >= 0 || a.spalte == b.spalte || _a.inZweiKaesten(a, b)) return false;
     const double em = std::min(a.groesse, b.groesse), weg = std::fabs(a.grundlinie - b.grundlinie);
     return _a.reihenweise(a.spalte, b.spalte) ? em - weg > REIHE * em
-                                              : weg < REIHE * em && !_a.unabhaengig(a.spalte, b.spalte);
+                                              : !_nurTabellen && weg < REIHE * em &&
+                                                    !_a.unabhaengig(a.spalte, b.spalte);
   }
 
   // The lines beside this one that go with it.
@@ -652,6 +654,7 @@ class Seitenaufbau::Verschieber {
   std::set<int> _unterTitel{};  // paragraphs there below the heading of a cell, with nothing beside them
   PdfRechteck _reihenbox{};
   const double _ende, _fusszeilen;  // where texts end, and what stands below that
+  const bool _nurTabellen;          // elsewhere no line takes along what stands beside it
   std::vector<Teil> _teile{};                    // all that stands below
   std::map<int, int> _teilVon{};                 // by line
   std::vector<const Grafik*> _umher{};           // what begins beside or above the text and ends below it
@@ -668,7 +671,15 @@ class Seitenaufbau::Verschieber {
 
 Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
                                                 const std::vector<PdfRechteck>& felder, Fuss fuss) const {
-  return Verschieber(*this, absatz, wachstum, felder, fuss).umzug(neu);
+  const auto plan = [&](Fuss was, bool nurTabellen) {
+    return Verschieber(*this, absatz, wachstum, felder, was, nurTabellen).umzug(neu);
+  };
+  Umzug aus = plan(fuss, false);
+  for (const bool nurTabellen : {false, true}) {
+    if (!aus.voll) break;
+    if (Umzug andere = plan(Fuss::nurSeitenzahl, nurTabellen); !andere.voll) aus = std::move(andere);
+  }
+  return aus;
 }
 
 }  // namespace ostrel

@@ -1607,7 +1607,8 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   // Boxes end at the ink: a little play keeps small changes from breaking the lines anew.
   const bool fest = a.ausrichtung == TextAusrichtung::block && nummern.size() > 1;
   const double tinte = fest ? 0 : TINTE * groesse;
-  if (a.ausrichtung != TextAusrichtung::rechts) a.rechts += tinte;
+  if (a.ausrichtung != TextAusrichtung::rechts)  // but no new word comes closer to the text beside it
+    a.rechts = std::min(a.rechts + tinte, std::max(box.rechts + tinte, ende + SPIEL * groesse));
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   a.zeilen = std::move(nummern);
   _a._absaetze.push_back(std::move(a));

@@ -806,6 +806,46 @@ TEST(Seitenaufbau, ZellenInDerMitteIhrerReihe) {
       EXPECT_NEAR(weg(text + std::to_string(i + 1)), weg(tage[i]), 0.1) << text << i + 1;
 }
 
+// One cell of three lines and one of two, in a table without space between its rows: each row goes down as a whole.
+TEST(Seitenaufbau, HoheZellenInEngenReihen) {
+  std::vector<Satz> liste{{50, 340, "Montag"},    {120, 340, "Halle"},  {200, 340, "Turnen"},
+                          {50, 316, "Dienstag"},  {120, 316, "Platz"},  {200, 328, "Fu\337ball mit"},
+                          {200, 316, "allen, die"}, {200, 304, "wollen"}, {50, 286, "Mittwoch"},
+                          {120, 286, "Bad"},      {200, 292, "Schwimmen"}, {200, 280, "f\374r Kinder"}};
+  const Bytes pdf = seite(liste), neu = mit(pdf, "Montag", "Montag und an Feiertagen").pdf;
+  const auto weg = [&](const std::string& text) { return ort(pdf, text).unten - ort(neu, text).unten; };
+  EXPECT_GT(weg("Dienstag"), 8);
+  for (const char* text : {"Platz", "ball mit", "allen", "wollen", "Mittwoch", "Bad", "Schwimmen", "Kinder"})
+    EXPECT_NEAR(weg(text), weg("Dienstag"), 0.1) << text;
+}
+
+// A longer name takes the room of its own label. The others stay as they are.
+TEST(Seitenaufbau, AdressenAufEtiketten) {
+  std::vector<Satz> bogen;
+  const std::vector<std::string> namen{"Anna Weber", "Karl Otto", "Eva Brandt", "Paul Kunz", "Ida Lorenz", "Max Vogt"};
+  for (int i = 0; i < 6; ++i) {
+    const int x = 30 + i % 2 * 180, y = 360 - i / 2 * 90;
+    bogen.insert(bogen.end(), {{x, y, namen[size_t(i)]},
+                               {x, y - 12, "Ahornweg " + std::to_string(i + 1)},
+                               {x, y - 24, "8033" + std::to_string(i) + " Neustadt"}});
+  }
+  const Bytes pdf = seite(bogen), neu = mit(pdf, "Anna Weber", "Anna Weber-Hohenfels und ihre Familie im Haus").pdf;
+  EXPECT_LT(ort(neu, "Ahornweg 1").unten, ort(pdf, "Ahornweg 1").unten - 8);
+  for (const char* text : {"Karl", "Ahornweg 2", "80331", "Eva", "Ahornweg 3"})
+    EXPECT_NEAR(ort(neu, text).unten, ort(pdf, text).unten, 0.1) << text;
+}
+
+// The last line of a page without a number gives way as long as there is room.
+TEST(Seitenaufbau, DerSchlusssatzIstKeineFusszeile) {
+  std::vector<Satz> saetze{{50, 38, "Wir freuen uns auf Sie."}};
+  for (int y = 66; y < 390; y += 12) saetze.push_back({50, y, "Eintrag Nummer " + std::to_string(y)});
+  const Bytes pdf = seite(saetze);
+  const InhaltErgebnis neu =
+      mit(pdf, "Nummer 66", "Nummer 66 mit allem, was noch dazugeh\u00F6rt und nun in einer zweiten Zeile steht");
+  EXPECT_TRUE(neu.hinweise.empty());
+  EXPECT_LT(ort(neu.pdf, "Wir freuen").oben, ort(neu.pdf, "steht").unten + 3);
+}
+
 // The first half of a double name lay on the next cell, though single ones of its length were broken.
 TEST(Seitenaufbau, DoppelnamenInSchmalenZellen) {
   const Bytes pdf = seite({{50, 340, "Clarke"}, {120, 340, "Labor"}, {50, 310, "Beck"}, {120, 310, "Saal"}});

@@ -624,12 +624,8 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
     const Malobjekt& o = _s.strom->objekte[size_t(index)];
     return o.beschneidet || o.textclip;
   };
-  const auto platz = [&](Seitenaufbau::Fuss was) {
-    return seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), gedreht(auftrag.a.felder, system), was);
-  };
-  Seitenaufbau::Umzug wege = platz(fuss);
-  if (wege.voll && fuss == Seitenaufbau::Fuss::bleibt)
-    if (Seitenaufbau::Umzug andere = platz(Seitenaufbau::Fuss::nurSeitenzahl); !andere.voll) wege = std::move(andere);
+  const Seitenaufbau::Umzug wege =
+      seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), gedreht(auftrag.a.felder, system), fuss);
   for (const auto& [index, grenze] : wege.dehnung)
     if (!fest(index) && !_begleitende.contains(index)) {
       const auto tiefer = [&](PdfPunkt p) {
@@ -672,7 +668,7 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
 // ---------------------------------------------------------------- all pages
 
 std::u32string alleZeichen(const std::map<int, Wartende>& wartende) {
-  std::u32string aus;
+  std::u32string aus = U"-";  // words that are wider than their cell are divided
   for (const auto& [seite, liste] : wartende)
     for (const TextAenderung* a : liste) aus += zuUtf32(a->neuText());
   std::ranges::sort(aus);
