@@ -555,6 +555,13 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
       for (const Textstueck& s : hier->stuecke)
         if (!s.leer() && std::ranges::find(z.stuecke, s.index, &Textstueck::index) == z.stuecke.end())
           daneben.push_back(s.kasten);
+  // All lines of the cells beside it: its own further ones come to stand there.
+  const Seitenaufbau& seite = aufbau(erstes.richtung);
+  for (const Seitenaufbau::Absatz& a : seite.absaetze()) {
+    PdfRechteck zelle = seite.zeilen()[size_t(a.zeilen[0])].box;
+    for (const int i : a.zeilen) zelle = zelle.vereint(seite.zeilen()[size_t(i)].box);
+    if (a.zeilen.size() > 1 && (zelle.rechts < text.links || zelle.links > text.rechts)) daneben.push_back(zelle);
+  }
   for (const PdfRechteck& f : daneben) {
     if (f.unten > text.oben - 0.2 * em || f.oben < text.unten + 0.2 * em) continue;
     if (f.links > text.rechts - 0.2 * em) aus.rechts = std::min(aus.rechts, std::max(text.rechts, f.links - 0.4 * em));
