@@ -51,6 +51,7 @@ class Seitenaufbau::Verschieber {
         _ende(a.fuss(nullptr, fuss)),
         _fusszeilen(a.fusszeilen(fuss).oben),
         _nurTabellen(nurTabellen) {
+    gitterLesen();
     reiheFinden(absatz);
     reiheAusnutzen();
     if (_wachstum > UNMERKLICH) sammeln(absatz, felder);
@@ -120,7 +121,27 @@ class Seitenaufbau::Verschieber {
         if (std::fabs(zeilen[size_t(k)].grundlinie - z.grundlinie) > z.groesse) break;
         if (inReihe(z, zeilen[size_t(k)])) aus.push_back(k);
       }
+    if (const auto gitter = _gitterreihe.find(nummer); gitter != _gitterreihe.end())
+      std::ranges::copy_if(_gitterreihen.at(gitter->second), std::back_inserter(aus), [&](int k) { return k != nummer; });
     return aus;
+  }
+
+  // Where rules are drawn around cells, these tell the rows.
+  void gitterLesen() {
+    constexpr size_t ZEILEN = 1000, KANTEN = 5000;  // a plan has more
+    if (_a._zeilen.size() > ZEILEN || _a._waagrechte.size() + _a._senkrechte.size() > KANTEN) return;
+    for (size_t i = 0; i < _a._zeilen.size(); ++i) {
+      if (_a._zeilen[i].traeger >= 0) continue;
+      const PdfRechteck fach = zwischenLinien(_a._zeilen[i].box);
+      if (fach.leer()) continue;
+      const std::pair ort(std::lround(fach.unten / NAHE), std::lround(fach.oben / NAHE));
+      _gitterreihen[ort].push_back(int(i));
+      _gitterreihe[int(i)] = ort;
+    }
+  }
+  bool imGitter(int a, int b) const {
+    const auto hier = _gitterreihe.find(a), dort = _gitterreihe.find(b);
+    return hier != _gitterreihe.end() && dort != _gitterreihe.end() && hier->second == dort->second;
   }
 
   // A few lines in a row, of which not each has one beside it.
@@ -169,7 +190,7 @@ class Seitenaufbau::Verschieber {
       for (const int i : _reihe)
         for (const int k : nebenan(i)) {  // running text keeps its own room, but in a table
           const Zeile &hier = zeilen[size_t(i)], &dort = zeilen[size_t(k)];
-          if (_a.reihenweise(hier.spalte, dort.spalte) || !(hier.rand || dort.rand)) neue.push_back(k);
+          if (_a.reihenweise(hier.spalte, dort.spalte) || !(hier.rand || dort.rand) || imGitter(i, k)) neue.push_back(k);
         }
       _reihe.insert(neue.begin(), neue.end());
       return !neue.empty();
@@ -650,6 +671,8 @@ class Seitenaufbau::Verschieber {
   const Zeile& _letzte;
   double _unten;  // of the text, or of its row in a table
   double _wachstum;
+  std::map<std::pair<long, long>, std::vector<int>> _gitterreihen{};  // lines by the rules below and above them
+  std::map<int, std::pair<long, long>> _gitterreihe{};
   std::set<int> _reihe{};       // the lines of its row, as far as they surely are
   std::set<int> _unterTitel{};  // paragraphs there below the heading of a cell, with nothing beside them
   PdfRechteck _reihenbox{};

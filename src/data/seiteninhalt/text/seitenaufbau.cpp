@@ -220,6 +220,7 @@ class Seitenaufbau::Leser {
   using Sorte = std::tuple<double, FPDF_FONT, bool, bool, bool, bool>;
   Sorte sorte(const Zeile& z) const;
   std::set<int> reihe(int zeile) const;
+  bool inMittigen(int zeile) const;
   bool andereReihe(int oben, int unten) const;
   bool beginntReihe(int oben, int unten) const;
   bool inDreien(int oben, int unten) const;
@@ -1187,7 +1188,17 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
     const auto engste = grenzen.begin() + long(grenzen.size() / AUSREISSER);
     std::ranges::nth_element(grenzen, engste);
     s.grenze = *engste;
-    for (const int n : s.zeilen) s.grenze = std::max(s.grenze, _a._zeilen[size_t(n)].box.rechts);
+    double breiteste = -1e9, rand = 0;
+    bool gebrochen = false;  // cells that surely go on below show how wide all are
+    for (size_t k = 0; k < s.zeilen.size(); ++k) {
+      const Zeile& z = _a._zeilen[size_t(s.zeilen[k])];
+      breiteste = std::max(breiteste, z.box.rechts);
+      rand = z.groesse;
+      if (k + 1 == s.zeilen.size()) continue;
+      const Zeile& danach = _a._zeilen[size_t(s.zeilen[k + 1])];
+      gebrochen = gebrochen || (anschluss(z, danach) && (wortlaut(z).komma || (wortlaut(z).offen && wortlaut(z).satz)));
+    }
+    s.grenze = std::max(gebrochen ? std::min(s.grenze, breiteste + rand) : s.grenze, breiteste);
   }
 }
 
@@ -1261,13 +1272,18 @@ std::set<int> Seitenaufbau::Leser::reihe(int zeile) const {
   return aus;
 }
 
+bool Seitenaufbau::Leser::inMittigen(int zeile) const {
+  const int spalte = _a._zeilen[size_t(zeile)].spalte;
+  return std::ranges::any_of(_mittige, [&](const auto& paar) { return paar.first == spalte || paar.second == spalte; });
+}
+
 // Whether two lines of a column belong to two rows: both have neighbours, and none in common. Behind a comma a cell goes
 // on all the same, and what describes the products of a catalogue stands side by side by chance.
 bool Seitenaufbau::Leser::andereReihe(int oben, int unten) const {
   const std::set<int> a = reihe(oben), b = reihe(unten);
   const auto wechselnd = [&](int i) { return _a._spalten[size_t(_a._zeilen[size_t(i)].spalte)].wechselnd; };
   const Wortlaut& text = wortlaut(_a._zeilen[size_t(oben)]);
-  if (text.komma) return false;
+  if (text.komma || (inMittigen(unten) && text.satz && wortlaut(_a._zeilen[size_t(unten)]).mitten)) return false;
   if ((text.satz || text.offen) && wechselnd(oben) && std::ranges::all_of(a, wechselnd) && std::ranges::all_of(b, wechselnd) &&
       sorte(_a._zeilen[size_t(oben)]) == sorte(_a._zeilen[size_t(unten)]))
     return false;

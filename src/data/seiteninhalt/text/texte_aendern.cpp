@@ -413,8 +413,8 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   if (auftrag.zeilen.size() == 1)
     _neueZeilen.push_back(satz.system().zurueck.rahmen(satz.bereich()).verschoben(-_s.ursprung.x, -_s.ursprung.y));
   grafikenFolgen(auftrag);
-  const bool frei = satz.passt() && !ueberNachbarn(satz, auftrag);
-  return darunterVerschieben(satz, auftrag, fuss, umzug) && frei ? Ergebnis::fertig : Ergebnis::keinPlatz;
+  const bool frei = darunterVerschieben(satz, auftrag, fuss, umzug) && satz.passt();
+  return frei && !ueberNachbarn(satz, auftrag) ? Ergebnis::fertig : Ergebnis::keinPlatz;
 }
 
 // Raised and lowered signs are texts of their own beside the words of a line. They move along with them. Answers false
@@ -571,7 +571,7 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
 }
 
 // Whether a line, such as a word that is wider than its cell, reaches over a text or a field beside it that was free
-// before.
+// before. What makes room has moved already.
 bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const {
   const PdfRechteck neu = satz.bereich();
   PdfRechteck alt = kasten(auftrag.zeilen[0].stuecke);
@@ -582,7 +582,7 @@ bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) c
   }
   const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
   const auto darueber = [&](const PdfRechteck& k, double spiel) {
-    if (k.mitte().y < alt.unten || k.mitte().y > alt.oben) return false;
+    if (k.mitte().y < alt.unten - std::max(0.0, satz.wachstum()) || k.mitte().y > alt.oben) return false;
     return (k.links > alt.rechts - spiel && k.links < neu.rechts - spiel) ||
            (k.rechts < alt.links + spiel && k.rechts > neu.links + spiel);
   };
