@@ -195,7 +195,7 @@ Stellen karten(std::u16string_view text) {
 
 // ---------------------------------------------------------------- telephones
 
-constexpr int WENIGSTE = 7, MEISTE = 15;
+constexpr int WENIGSTE = 7, WENIGSTE_AUSLAND = 10, MEISTE = 15;  // digits
 
 // A number goes on in the next line only when it is not whole yet: "0176 / 98 76 54|32" has eleven digits at least.
 bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffern) {
@@ -225,7 +225,8 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
   int ziffern = 0;
   bool offen = true;
   const auto fertig = [&] {
-    if (ziffern >= WENIGSTE) aus.push_back({start, ende});
+    const bool ausland = text.substr(start, 2) == u"00";  // "0034 5521" is a member
+    if (ziffern >= (ausland ? WENIGSTE_AUSLAND : WENIGSTE)) aus.push_back({start, ende});
     ziffern = 0;
   };
   for (size_t i = reihe.von; i < reihe.bis; ++i) {
@@ -270,8 +271,6 @@ bool heisstAnders(std::u16string_view text, size_t von) {
       "fatura|commande|pedido|ordine|encomenda|contrat|contrato|contratto|compte|cuenta|conto|conta|police|póliza|"
       "polizza|apólice|dossier|expediente|pratica|processo|série|serie)|"
       "(?:müşteri|fatura|sipariş|sözleşme|hesap|üye|poliçe|dosya|seri) (?:no\\.?|numarası)|"
-      "(?<!\\p{L})(?:Mitglied|Rechnung|Gutschrift|Mahnung|Vertrag|Police|Auftrag|Lieferschein|Beleg|Vorgang|Akte|"
-      "Inventar|Charge|WE|VE|invoice|contract|policy|facture|factura|fattura|fatura) |"
       "(?<!\\p{L})(?:Aktenzeichen|Az\\.|Zähler(?:stand)?|Vertragskonto|Artikel|Réf\\.|Ref\\.|SKU|ISBN|EAN|BLZ|PZN|"
       "Acct\\.?|Routing|P\\. ?IVA|Partita "
       "IVA|NIF|"
