@@ -236,11 +236,6 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
   }
   if (!g.mit.empty()) co_return gruppeLoslassen(seite, g);
   e.aendern(seite, g.alt, g.neu);
-  if (const auto name = st.stempelNameVon(g.neu); name && g.teil == GriffTeil::rahmenEcke) {
-    const PdfRechteck r = g.neu->rahmen();
-    const bool quer = g.neu->drehung & 1;
-    st.stempelGroesseMerken(*name, quer ? r.hoehe() : r.breite(), quer ? r.breite() : r.hoehe());
-  }
   if (st.istAusgewaehlt(g.neu)) st.imWerkzeugAuswaehlen({{g.neu, seite}});
 }
 
