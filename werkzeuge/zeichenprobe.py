@@ -1,8 +1,9 @@
 #!/usr/bin/env python3
 """zeichenprobe.py BUILD [SEED [STEPS]]: a draughtsman by chance. Draws things on a grid in the real window, moves them one
 by one and in rows, turns and mirrors rows, turns the view, changes texts, copies to other pages, deletes, undoes, redoes,
-saves and looks elsewhere in between, deletes, copies and moves pages, at any zoom, on turned and cropped pages; then
-tells what the saved file has otherwise than was done. Ends with 0 when all is as it should be. Needs qpdf and xvfb."""
+saves and looks elsewhere in between, opens the file again, deletes, copies and moves pages, at any zoom, on turned and
+cropped pages; then tells what the saved file has otherwise than was done. Ends with 0 when all is as it should be. Needs
+qpdf and xvfb."""
 import json
 import os
 import random
@@ -52,9 +53,13 @@ class Zeichner:
         self.zufall = random.Random(saat)
         self.drehung, self.rand = self.zufall.choice([0, 0, 90, 180, 270]), self.zufall.choice([0, 0, 50])
         self.zoom = self.zufall.choice(list(ZOOM))
-        self.skript = ['taste ' + ' '.join(ZOOM[self.zoom])]
-        self.staende, self.jetzt = [[{} for _ in range(SEITEN)]], 0
-        self.werkzeug, self.seite, self.texte, self.quer = None, 0, 0, self.drehung % 180 > 0
+        self.skript, self.texte = [], 0
+        self.oeffnen([{} for _ in range(SEITEN)])
+
+    def oeffnen(self, seiten):
+        self.sagen('starte blatt.pdf', 'groesse 1500 950', 'warte seitenanzeige', 'taste ' + ' '.join(ZOOM[self.zoom]))
+        self.staende, self.jetzt = [seiten], 0
+        self.werkzeug, self.seite, self.quer = None, 0, self.drehung % 180 > 0
 
     def stand(self):
         return self.staende[self.jetzt]
@@ -258,8 +263,12 @@ class Zeichner:
             self.gehen_im_verlauf('Strg+Z', -1)
         elif wahl < 0.2 and self.jetzt + 1 < len(self.staende):
             self.gehen_im_verlauf('Strg+Y', 1)
-        elif wahl < 0.24:
+        elif wahl < 0.23:
             self.sagen('taste Strg+S', 'zeit 1500')
+        elif wahl < 0.245:
+            self.sagen('taste Strg+S', 'zeit 2500', 'schliesse', 'erwarte_ende')
+            self.oeffnen(self.stand())
+            self.zum_anfang()
         elif wahl < 0.29:
             self.seiten_aendern()
         else:
@@ -336,8 +345,7 @@ def main():
         with open(ordner + '/blatt.pdf', 'wb') as f:
             f.write(leeres_pdf(zeichner.drehung, zeichner.rand))
         with open(ordner + '/skript.txt', 'w', encoding='utf-8') as f:
-            f.write('\n'.join(['starte blatt.pdf', 'groesse 1500 950', 'warte seitenanzeige', *zeichner.skript,
-                               'taste Strg+S', 'zeit 2500', '']))
+            f.write('\n'.join([*zeichner.skript, 'taste Strg+S', 'zeit 2500', '']))
         lauf = subprocess.run(['xvfb-run', '-a', '-s', '-screen 0 1600x1000x24', bau + '/pruefung/szenario', 'skript.txt'],
                               cwd=ordner, env=dict(os.environ, XDG_DATA_HOME=ordner + '/heim'), capture_output=True,
                               text=True, timeout=600)
