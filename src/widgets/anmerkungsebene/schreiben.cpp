@@ -53,9 +53,9 @@ double naechsterAbstand(double jetzt) {
 
 bool istText(AnmerkungsArt art) { return art == AnmerkungsArt::text || istKasten(art); }
 
-// The box that hangs from the corner where reading begins, at least this large.
 PdfRechteck flaeche(const Anmerkung& a) { return a.art == AnmerkungsArt::text ? a.textRechteck() : a.kastenRechteck(); }
 
+// The box that hangs from the corner where reading begins, at least this large.
 std::array<PdfPunkt, 2> kasten(const PdfRechteck& r, int drehung, double breite, double hoehe) {
   const PdfPunkt anfang = rahmenPunkt(r, drehung, 0, 0);
   const bool quer = drehung & 1;

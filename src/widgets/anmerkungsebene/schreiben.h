@@ -54,7 +54,7 @@ class SchreibTeil : public EingabeTeil {
   void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) override;
   // What it gives now; moved up and to the left where it would leave the page.
   AnmerkungPtr mitText(int seite, const Schreiben& s, const std::string& inhalt) const;
-  AnmerkungPtr ergebnis(int seite, const std::string& inhalt) const;
+  AnmerkungPtr ergebnis(int seite, const std::string& inhalt) const;  // as it will lie
   AnmerkungPtr aufBlatt(int seite, const AnmerkungPtr& a) const;
   PdfRechteck blatt(int seite) const;
   PdfPunkt hinaus(int seite, const Anmerkung& a) const;  // from the page's lower right corner to its own
