@@ -137,7 +137,7 @@ std::vector<AnmerkungPtr> PdfBearbeitung::Innen::eigenePlanen(Bestand& bestand, 
       neue.push_back(fertig);
       zeichnung.beantwortet.insert(fertig);
     } else {
-      platz.daten = jsonText(fertig->toJson());
+      platz.daten = privateDaten(*fertig);
       if (a->name.empty()) platz.name = nameVon(a);
     }
   }

@@ -128,6 +128,10 @@ class Seitenleser {
       if (!datei) return nullptr;
       return a->kopie([&](AnmerkungsDaten& d) { d.datei = std::move(datei); });
     }
+    if (istFreihand(a->art) && a->punkte.size() == 1) {  // see `privateDaten`
+      const std::vector<Linienzug> striche = gezeichneteLinien(_roh, dict, _ursprung);
+      return striche.size() == 1 ? a->mitPunkten(striche[0]) : a;
+    }
     return a->art == AnmerkungsArt::bild && !hatBild(dict) ? nullptr : a;
   }
 
