@@ -310,7 +310,7 @@ bool bildPasst(const PdfRoh& roh, int widget) {
 
 // ---------------------------------------------------------------- forms that ask for pictures
 
-bool hatBild(const PdfRoh& roh, const PdfWert& widget) {
+bool hatBild(const PdfObjekte& roh, const PdfWert& widget) {
   const PdfWert bild = roh.wert(roh.dict(widget["/AP"]), "/N");
   if (bild.istStrom()) return true;
   const PdfWert an = zustandAn(roh, widget);
@@ -422,6 +422,10 @@ bool feldbilderFehlen(const PdfRoh& roh) {
     fehlt = fehlt || !(roh.geerbt(a, "/FT").istName("/Btn") || zeigtAlles(roh, a));
   });
   return fehlt;
+}
+
+bool wertOhneBild(const PdfObjekte& roh, const PdfWert& widget, const FormFeld& feld) {
+  return (feld.istAuswahl() ? feld.an() : !feld.wert.empty()) && !hatBild(roh, widget);
 }
 
 Aufgabe<> feldbilderErgaenzen(std::shared_ptr<PdfRoh> roh, Feldbildwahl wahl) {

@@ -224,7 +224,8 @@ std::optional<Schalterbild> Feldleser::schalterbild(const PdfWert& widget, const
 
 // The name of the state in which a button is on, as the file has it; empty without an appearance for it.
 std::string Feldleser::zustandAn(const PdfWert& widget) const {
-  const PdfWert bilder = _roh.wert(_roh.wert(widget, "/AP"), "/N"), zustand = _roh.wert(widget, "/AS");
+  const PdfWert bilder = _roh.wert(_roh.wert(widget, "/AP"), "/N");
+  const PdfWert zustand = _roh.wert(widget, widget.hat("/AS") ? "/AS" : "/V");
   const std::string jetzt = zustand.istName("/Off") ? std::string() : zustand.name();
   if (!bilder.istDict() || bilder.hat(jetzt)) return jetzt;  // there may be several: PDFium adds one of its own
   for (const auto& [name, bild] : bilder.eintraege())

@@ -541,6 +541,21 @@ TEST(Csv, WerteFuerFelder) {
   }
 }
 
+// An American list: 3 April would be the wrong day, and its last line tells.
+TEST(Csv, DaysAreReadAsTheOthersOfTheirFile) {
+  const std::vector<FormFeldPtr> felder{textfeld("Text", ""), neuesFeld({.name = "Tag", .typ = FeldTyp::datum})};
+  std::vector<FeldWerte> zeilen{{{"Tag", "03/04/2026"}, {"Text", "03/04/2026"}}, {{"Tag", "1.2.26"}}};
+  const std::vector<FeldWerte> vorher = zeilen;
+  tageKlaeren(zeilen, felder);
+  EXPECT_EQ(zeilen, vorher) << "nothing tells";
+  zeilen.push_back({{"Tag", "12/31/25"}});
+  tageKlaeren(zeilen, felder);
+  EXPECT_EQ(zeilen[0], (FeldWerte{{"Tag", "2026-03-04"}, {"Text", "03/04/2026"}}));
+  EXPECT_EQ(csvWerteFuerFelder(zeilen[0], felder), (FeldWerte{{"Text", "03/04/2026"}, {"Tag", "04.03.2026"}}));
+  EXPECT_EQ(*zeilen[1].finden("Tag"), "1.2.26");
+  EXPECT_EQ(*zeilen[2].finden("Tag"), "2025-12-31");
+}
+
 TEST(Csv, WhatDoesNotFitIsNamed) {
   Sprache::einstellen("de");
   const std::vector<FormFeldPtr> felder{
