@@ -69,6 +69,7 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   } else {
     return nullptr;
   }
+  if (daten.typ != FeldTyp::schaltflaeche) daten.skriptZiele = skriptZiele(feld);
   return gelesenesFeld(std::move(daten));
 }
 
@@ -128,6 +129,18 @@ std::string Feldleser::skript(const Feld& feld, std::string_view ereignis) const
   for (const PdfWert& stufe : feld.stufen)
     if (auto text = skriptText(_roh, _roh.wert(_roh.dict(stufe["/AA"]), ereignis))) return std::move(*text);
   return {};
+}
+
+std::vector<std::string> Feldleser::skriptZiele(const Feld& feld) {
+  constexpr size_t laengstes = 100'000;
+  std::string alle;
+  for (const char* ereignis : {"/K", "/V", "/C", "/Bl", "/D", "/U"}) alle += skript(feld, ereignis) + "\n";
+  alle += skriptText(_roh, eintrag(feld, "/A")).value_or("");
+  if (getrimmt(alle).empty() || alle.size() > laengstes) return {};
+  if (!_funktionen) _funktionen = skriptfunktionen(formularSkripteAus(_roh).js);
+  std::vector<std::string> aus = geschriebeneFelder(mitFunktionen(std::move(alle), *_funktionen));
+  std::erase(aus, feld.name);
+  return aus;
 }
 
 // The field has the value. Places that some programs give one of their own count only where it has none: then they are

@@ -186,6 +186,9 @@ Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>&
   }
   if (befund.unpassend.size() > MEISTE)
     saetze.push_back(tr("und {0} weitere", {std::to_string(befund.unpassend.size() - MEISTE)}));
+  if (!befund.ungerechnet.empty())
+    saetze.push_back(
+        tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {verbunden(befund.ungerechnet, ", ")}));
   if (saetze.empty()) co_return true;
   co_return co_await e->bestaetigen(verbunden(saetze, "\n"), tr("Die Tabelle passt nicht ganz zum Formular"),
                                     tr("Trotzdem ausgeben"));

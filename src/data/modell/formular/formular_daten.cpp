@@ -278,6 +278,11 @@ CsvBefund csvPruefen(const std::vector<FeldWerte>& zeilen, const std::vector<For
   for (const FormFeldPtr& f : felder)
     if (!f->nurLesen) nachName[f->name].push_back(f.get());
   CsvBefund aus;
+  std::set<std::string> spalten;
+  for (const FeldWerte& zeile : zeilen)
+    for (const auto& [spalte, zelle] : zeile)
+      if (!getrimmt(zelle).empty() && nachName.contains(spalte)) spalten.insert(spalte);
+  aus.ungerechnet = ungerechneteFelder(felder, spalten);
   for (size_t i = 0; i < zeilen.size(); ++i) {
     const std::unordered_set<std::string> falsche = andereSummen(zeilen[i], felder);
     for (const auto& [spalte, zelle] : zeilen[i]) {

@@ -25,6 +25,7 @@ struct CsvBefund {
   };
   std::vector<std::string> ohneFeld;  // columns
   std::vector<Zelle> unpassend;
+  std::vector<std::string> ungerechnet;  // only scripts of the form could
 };
 CsvBefund csvPruefen(const std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder);
 
