@@ -155,9 +155,9 @@ bool laeuftVorbei(const Zeichenreihe& zeile, const PdfRechteck& feld, const Zeic
 
 // The text beside a field, up to the next field: to the right of a check box, to the left of a text field.
 std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder,
-                         const Rechtecke& senkrechte, bool rechts, double weite = 200) {
+                         const Rechtecke& senkrechte, bool rechts, double weite) {
   constexpr size_t LAENGSTE = 40;
-  double von = feld.links - weite, bis = feld.rechts + 150;
+  double von = feld.links - weite, bis = feld.rechts + weite;
   for (const PdfRechteck& f : felder) {
     if (f.oben <= feld.unten || f.unten >= feld.oben) continue;
     if (f.links >= feld.rechts) bis = std::min(bis, f.links);
@@ -439,21 +439,37 @@ class Suche {
     return ohneEnde(zuUtf8(text), ":*");
   }
 
+  std::string daneben(const PdfRechteck& feld, const Rechtecke& felder, bool rechts, double weite) const {
+    return feldname(beschriftung(_text, feld, felder, _s.senkrechte, rechts, weite));
+  }
+
   // A field without a label of its own is called by its row and its column.
   std::string ausTabelle(const PdfRechteck& feld, const Rechtecke& felder) const {
     const PdfRechteck* erstes = &feld;  // of its row
     for (const PdfRechteck& f : felder)
       if (f.unten < feld.mitte().y && f.oben > feld.mitte().y && f.links < erstes->links) erstes = &f;
-    return getrimmt(beschriftung(_text, *erstes, felder, _s.senkrechte, false, _s.breite) + " " + spaltenkopf(feld));
+    return getrimmt(daneben(*erstes, felder, false, _s.breite) + " " + feldname(spaltenkopf(feld)));
+  }
+
+  // What stands in the next cell is no label of a box when its column has a head.
+  std::string kaestchenname(const PdfRechteck& feld, const Rechtecke& felder) const {
+    constexpr double WEITE = 150, RAND = 2;
+    double zelle = WEITE;
+    for (const PdfRechteck& s : _senkrechte)
+      if (const double x = s.mitte().x - feld.rechts; x > RAND && s.unten < feld.mitte().y && s.oben > feld.mitte().y)
+        zelle = std::min(zelle, x);
+    std::string name = daneben(feld, felder, true, zelle);
+    if (name.empty() && spaltenkopf(feld).empty()) name = daneben(feld, felder, true, WEITE);
+    return name;
   }
 
   std::string nameFuer(const Fund& f, const Rechtecke& felder) const {
+    constexpr double NAH = 200;
     if (f.name) return feldname(*f.name);
-    const bool haken = f.typ == FeldTyp::kontrollkaestchen;
-    std::string name = feldname(beschriftung(_text, f.rechteck, felder, _s.senkrechte, haken));
-    if (name.empty() && !haken)
-      name = feldname(beschriftung(_text, f.rechteck, felder, _s.senkrechte, false, _s.breite));
-    return name.empty() ? feldname(ausTabelle(f.rechteck, felder)) : name;
+    std::string name = f.typ == FeldTyp::kontrollkaestchen ? kaestchenname(f.rechteck, felder)
+                                                           : daneben(f.rechteck, felder, false, NAH);
+    if (name.empty() && f.typ == FeldTyp::text) name = daneben(f.rechteck, felder, false, _s.breite);
+    return name.empty() ? ausTabelle(f.rechteck, felder) : name;
   }
 
   std::vector<Feldvorschlag> benannt() const {
