@@ -463,6 +463,7 @@ Aufgabe<Bytes> vervollstaendigen(Bytes pdf, std::shared_ptr<const Seitenauftrag>
     return d;
   });
   co_await formularAusfuellen(roh, a->zeichnung.werte);
+  if (a->felderZeigen) co_await feldbilderErgaenzen(roh, {.auchSignierte = true});
   Bytes fertig = co_await imHintergrund([=] {
     letzteDurchgaenge(*roh, *a, *hinweise, *linkSeiten);
     return fertigstellen(*roh, *a);
