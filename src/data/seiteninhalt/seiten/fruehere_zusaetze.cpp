@@ -115,11 +115,7 @@ std::vector<FruehererZusatz> fruehereZusaetze(const Inhaltsseite& seite, const s
 
 // None when nothing on the page may be changed, or nothing there is ours.
 std::vector<FruehererZusatz> abloesbare(InhaltLauf& lauf, int index) {
-  const PdfRoh& roh = lauf.roh();
-  const PdfWert schriften = roh.dict(roh.dict(lauf.angaben(index)["/Resources"])["/Font"]);
-  std::vector<PdfWert> unsere;
-  for (const auto& [name, schrift] : schriften.eintraege())
-    if (name.starts_with("/Neu")) unsere.push_back(roh.dict(schrift));  // as new texts bring them
+  const std::vector<PdfWert> unsere = neueSchriften(lauf.roh(), lauf.angaben(index));
   if (unsere.empty()) return {};
   const Inhaltsseite seite = lauf.seite(index);
   if (!seite.unpassend.empty() || lauf.zuVielText(*seite.strom)) return {};
@@ -144,6 +140,13 @@ std::optional<SeitenZusatz> wiederWartend(const FruehererZusatz& alt, const Sich
 }
 
 }  // namespace
+
+std::vector<PdfWert> neueSchriften(const PdfObjekte& datei, const PdfWert& seite) {
+  std::vector<PdfWert> aus;
+  for (const auto& [name, schrift] : datei.dict(datei.dict(seite["/Resources"])["/Font"]).eintraege())
+    if (name.starts_with("/Neu")) aus.push_back(datei.dict(schrift));
+  return aus;
+}
 
 SichtbareSeite sichtbar(InhaltLauf& lauf, int index) {
   const PdfWert& seite = lauf.angaben(index);

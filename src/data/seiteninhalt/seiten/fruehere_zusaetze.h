@@ -12,6 +12,9 @@ namespace ostrel {
 
 constexpr const char* BEIWERK = "/Artifact BMC";  // how they are marked
 
+// The fonts that new texts have brought to the page. Without any, no earlier save has written headers there.
+std::vector<PdfWert> neueSchriften(const PdfObjekte& datei, const PdfWert& seite);
+
 struct SichtbareSeite {
   PdfRechteck box{};
   int drehung = 0;
