@@ -45,13 +45,17 @@ std::string textBei(const PdfPageRawText& seite, const std::function<bool(const 
 // What a page says of its number: at its edges, or in headers that wait for the save.
 struct Randtext {
   std::string text{};
-  std::vector<PdfPunkt> orte{};  // of its letters, from the nearest corner; none: it waits
+  struct Ort {
+    double unten = 0, oben = 0;  // to the edges of the page
+  };
+  std::vector<Ort> orte{};  // of its letters; none: it waits
 
-  bool amSelbenOrt(size_t stelle, const Randtext& b, size_t dort) const {
-    constexpr double NAH = 4, LAENGER = 30;  // points; 10 needs more room than 9
+  // Beside an author's own number, or on a smaller page, it may stand a few lines further in.
+  bool amSelbenRand(size_t stelle, const Randtext& b, size_t dort) const {
+    constexpr double NAH = 60;  // points
     if (orte.empty() || b.orte.empty()) return true;
-    const PdfPunkt weg = orte[stelle] - b.orte[dort];  // left and right pages have it in different corners
-    return std::fabs(weg.y) < NAH || (std::fabs(weg.x) < NAH && std::fabs(weg.y) < LAENGER);
+    const Ort &x = orte[stelle], &y = b.orte[dort];
+    return std::fabs(x.unten - y.unten) < NAH || std::fabs(x.oben - y.oben) < NAH;
   }
 
   // The number with which the other page goes on. What all pages say is none, nor are the rows of a table.
@@ -62,7 +66,7 @@ struct Randtext {
     };
     for (const Zahl& x : hier)
       for (const Zahl& y : dort)
-        if (y.wert == x.wert + 1 && amSelbenOrt(x.stelle, b, y.stelle) && mehr(hier, dort, x.wert) &&
+        if (y.wert == x.wert + 1 && amSelbenRand(x.stelle, b, y.stelle) && mehr(hier, dort, x.wert) &&
             mehr(dort, hier, y.wert))
           return x.wert;
     return {};
@@ -74,16 +78,15 @@ Aufgabe<Randtext> randtext(PdfPagePtr seite) {
   const auto text = co_await seite->loadText();
   if (!text) co_return Randtext();
   const Seitenmasse m = ungedrehteGroesse(*seite);
-  const auto vomRand = [](double ort, double laenge) { return ort < laenge / 2 ? ort : ort - laenge; };
-  const auto ort = [&](const PdfRechteck& r) {
-    return PdfPunkt{vomRand(r.mitte().x, m.breite), vomRand(r.mitte().y, m.hoehe)};
+  const auto amRand = [=](double ort, double laenge) {
+    return std::min(ort, laenge - ort) < std::max(ANTEIL * laenge, MINDESTENS);
   };
-  Randtext aus{textBei(*text, [&](const PdfRechteck& r) {
-    const PdfPunkt p = ort(r);
-    return std::fabs(p.y) < std::max(ANTEIL * m.hoehe, MINDESTENS) ||
-           std::fabs(p.x) < std::max(ANTEIL * m.breite, MINDESTENS);
-  })};
-  for (size_t i = 0; i < aus.text.size(); ++i) aus.orte.push_back(ort(text->charRects[i]));
+  Randtext aus{textBei(
+      *text, [&](const PdfRechteck& r) { return amRand(r.mitte().y, m.hoehe) || amRand(r.mitte().x, m.breite); })};
+  for (size_t i = 0; i < aus.text.size(); ++i) {
+    const double y = text->charRects[i].mitte().y;
+    aus.orte.push_back({y, m.hoehe - y});
+  }
   co_return aus;
 }
 

@@ -82,6 +82,15 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
     heute->loeschen({weg});
     EXPECT_TRUE(veraltet(heute)) << weg;
   }
+  std::vector<Testseite> groessen;  // and authors' own numbers
+  for (int i = 1; i <= 4; ++i)
+    groessen.push_back({i % 2 ? "" : "BT /F1 9 Tf 200 30 Td (1) Tj ET",
+                        i % 2 ? "/MediaBox [0 0 595 842]" : "/MediaBox [0 0 420 595]"});
+  const auto buch = geoeffnet(testPdf(groessen));
+  buch->zusatzSetzen({.text = "Seite {seite} von {seiten}"});
+  const auto gedruckt = geoeffnet(abwarten(buch->speichern()));
+  gedruckt->loeschen({1});
+  EXPECT_TRUE(veraltet(gedruckt));
   std::vector<Testseite> tabelle;
   for (int i = 0; i < 4; ++i) {
     std::string zeilen;
