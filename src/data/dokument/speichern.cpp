@@ -276,7 +276,6 @@ Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, co
   const Zeitpunkt zeit = jetzt();
   const SeitenListe& gezaehlt = o.gezaehlt ? *o.gezaehlt : o.dokument ? *o.dokument : seiten;
   Seitenauftrag a{.optionen = o, .inhalt = inhaltAuftrag(seiten, gezaehlt, o, b)};
-  abgeloesteDazu(a.inhalt, seiten);
   a.umzuege = jeSeite(seiten, &SeitenDaten::umzuege);
   a.zeichnung.schrift = o.schrift;
   a.messbereiche = messbereicheNach(seiten, o);
