@@ -13,7 +13,7 @@ namespace ostrel {
 const std::array<std::string_view, 12> MONATSNAMEN{
     "Januar|Jänner|January|janvier|janv|enero|ene|gennaio|gen|janeiro|stycznia|Ocak|Jan",
     "Februar|February|février|févr|febrero|febbraio|fevereiro|fev|lutego|Şubat|Feb",
-    "März|March|mars|marzo|março|marca|Mart|Mrz|Mär|Mar",
+    "März|Maerz|March|mars|marzo|março|marca|Mart|Mrz|Mär|Mar",
     "April|avril|avr|abril|abr|aprile|kwietnia|Nisan|Apr",
     "Mai|May|mayo|maggio|mag|maio|maja|Mayıs",
     "Juni|June|juin|junio|giugno|giu|junho|czerwca|Haziran|Jun",
@@ -28,7 +28,10 @@ namespace {
 
 // What parts the groups of a number: "DE89 3704 0044", "(0341) / 555-0123", "01.23.45".
 constexpr std::string_view GRUPPENZEICHEN = " -/().'";
-const std::string LUECKE = "[ \\-/().']{0,4}", DAVOR = "(?<![\\p{L}\\p{N}])", DANACH = "(?![\\p{L}\\p{N}])";
+const std::string LUECKE = "[ \\-/().']{0,4}", DAVOR = "(?<![\\p{L}\\p{N}])";
+
+// "Kd4711 0815 22": letters may stand beside it, no digits.
+std::string ganze(std::string_view muster) { return "(?<!\\p{N})" + std::string(muster) + "(?!\\p{N})"; }
 
 std::string inGruppen(std::string_view nummer) {
   std::string aus;
@@ -104,15 +107,17 @@ bool eindeutig(const Tag& t) { return t.tag > 12 || t.tag == t.monat; }
 std::string datumsMuster(const Tag& t) {
   const Tagesmuster m(t);
   const auto zwei = [](int n) { return (n < 10 ? "0" : "") + std::to_string(n); };
-  const std::string name = "(?:" + monatsnamen(t.monat) + ")(?!\\p{L})\\.?";
-  return einsVon({"(?<!\\d)(?<!\\d[.\\-/])" + m.tag + "\\. ?" + m.monat + "\\. ?" + m.jahr + "(?!\\.?\\d)",
-                  "(?<!\\d)" + m.ganzesJahr + "(?:-" + zwei(t.monat) + "-|/" + zwei(t.monat) + "/|\\." + zwei(t.monat) +
-                      "\\.)" + zwei(t.tag) + "(?!\\d)",
-                  "(?<![\\d\\-])" + m.tag + "-" + m.monat + "-" + m.ganzesJahr + "(?![\\d\\-])",
-                  "(?<!\\d)" + m.tag + "(?:\\.|er|o|st|nd|rd|th)? ?(?:de |of )?" + name + "(?: de|,)? ?" +
-                      m.ganzesJahr + "(?!\\d)",
-                  "(?<!\\p{L})" + name + " " + m.tag + "(?:st|nd|rd|th)?, ?" + m.ganzesJahr + "(?!\\d)",
-                  eindeutig(t) ? m.mitSchraegstrichen() : ""});
+  constexpr std::string_view ROEMISCH[] = {"i", "ii", "iii", "iv", "v", "vi", "vii", "viii", "ix", "x", "xi", "xii"};
+  const std::string name = "(?:" + monatsnamen(t.monat) + ")(?!\\p{L})\\.?",
+                    monat = "(?:" + m.monat + "|" + std::string(ROEMISCH[t.monat - 1]) + ")";
+  return einsVon(
+      {"(?<!\\d)(?<!\\d[.\\-/])" + m.tag + "\\. ?" + monat + "\\. ?" + m.jahr + "(?!\\.?\\d)",
+       "(?<!\\d)" + m.ganzesJahr + "(?:-" + zwei(t.monat) + "-|/" + zwei(t.monat) + "/|\\." + zwei(t.monat) + "\\.)" +
+           zwei(t.tag) + "(?!\\d)",
+       "(?<![\\d\\-])" + m.tag + "-" + m.monat + "-" + m.ganzesJahr + "(?![\\d\\-])",
+       "(?<!\\d)" + m.tag + "(?:\\.|er|o|st|nd|rd|th)? ?(?:de |of )?" + name + "(?: de|,)? ?" + m.jahr + "(?!\\d)",
+       "(?<!\\p{L})" + name + " " + m.tag + "(?:st|nd|rd|th)?, ?" + m.ganzesJahr + "(?!\\d)",
+       eindeutig(t) ? m.mitSchraegstrichen() : ""});
 }
 
 // ---------------------------------------------------------------- amounts
@@ -210,8 +215,8 @@ std::optional<Telefon> telefonLesen(std::string_view begriff) {
 
 std::string telefonMuster(const Telefon& t) {
   const std::string land = t.land.empty() ? "[1-9]\\d{0,2}" : t.land;
-  return DAVOR + "(?:(?:\\+|00) ?" + land + LUECKE + "0?" + LUECKE + (t.land == "1" ? "|(?:1" : "|(?:0") + LUECKE +
-         ")" + (t.land == "1" ? "?" : "") + ")" + inGruppen(t.nummer) + DANACH;
+  return ganze("(?:(?:\\+|00) ?" + land + LUECKE + "0?" + LUECKE + (t.land == "1" ? "|(?:1" : "|(?:0") + LUECKE + ")" +
+               (t.land == "1" ? "?" : "") + ")" + inGruppen(t.nummer));
 }
 
 std::string langeNummer(std::string_view begriff) {
@@ -244,21 +249,26 @@ std::optional<Muster> nummernMuster(std::u16string_view begriff, bool zumErsetze
     return musterAus({betragsMuster(*summe, zumErsetzen)});
   const auto telefon = telefonLesen(text);
   const std::string nummer = langeNummer(text);
-  return musterAus({telefon ? telefonMuster(*telefon) : "", nummer.empty() ? "" : DAVOR + inGruppen(nummer) + DANACH});
+  return musterAus({telefon ? telefonMuster(*telefon) : "", nummer.empty() ? "" : ganze(inGruppen(nummer))});
 }
 
 std::optional<Muster> aehnlicheNummern(std::u16string_view begriff) {
   constexpr size_t KUERZESTE = 5, ORTSNUMMER = 6, KONTO = 10;
   if (ohneZiffern(begriff)) return {};
   const std::string text = getrimmt(zuUtf8(begriff));
-  if (const auto tag = tagLesen(text))
-    return musterAus({eindeutig(*tag) ? "" : Tagesmuster(*tag).mitSchraegstrichen()});
+  if (const auto tag = tagLesen(text)) {
+    const auto zwei = [](int n) { return (n < 10 ? "0" : "") + std::to_string(n); };
+    const std::string t = zwei(tag->tag), m = zwei(tag->monat), jahr = Tagesmuster(*tag).jahr;
+    return musterAus(
+        {eindeutig(*tag) ? "" : Tagesmuster(*tag).mitSchraegstrichen(),
+         ganze("(?:" + t + "[ \\-]?" + m + "[ \\-]?" + jahr + "|" + jahr + m + t + ")")});  // "65 120374 K 003"
+  }
   if (auto summe = summeLesen(text); summe && !summe->einheit.empty()) {
     summe->einheit.clear();
     return musterAus({betragsMuster(*summe, false)});
   }
   const std::string nummer = ohneGruppen(text);
-  const auto allein = [](std::string_view n) { return DAVOR + inGruppen(n) + DANACH; };
+  const auto allein = [](std::string_view n) { return ganze("0{0,5}" + inGruppen(n)); };
   if (nurZiffern(nummer) && nummer.size() >= KUERZESTE && nummer.size() < WENIGSTE) return musterAus({allein(nummer)});
   if (nummer.size() == 22 && nummer.starts_with("de") && nurZiffern(std::string_view(nummer).substr(2))) {
     const std::string konto = nummer.substr(nummer.size() - KONTO);
@@ -266,7 +276,7 @@ std::optional<Muster> aehnlicheNummern(std::u16string_view begriff) {
     return musterAus({allein(std::string_view(konto).substr(anfang))});
   }
   if (const auto telefon = telefonLesen(text)) {
-    std::vector<std::string> ohneVorwahl;
+    std::vector<std::string> ohneVorwahl{allein(telefon->nummer)};
     for (size_t vorwahl = 2; vorwahl <= 4 && telefon->nummer.size() >= vorwahl + ORTSNUMMER; ++vorwahl)
       ohneVorwahl.push_back(allein(std::string_view(telefon->nummer).substr(vorwahl)));
     return musterAus(ohneVorwahl);

@@ -24,7 +24,8 @@ class AndereSchreibweisen {
   Suchbegriff _genau, _ohneAkzente, _ausgeschrieben, _umgestellt, _umgestelltAusgeschrieben, _nachname,
       _nachnameAusgeschrieben;
   std::optional<Muster> _nummern;
-  std::vector<std::u16string> _verlesen;  // the term and the name as text recognition may read them
+  bool _mitZiffern;
+  std::vector<std::u16string> _namen;  // the term and its last name
 };
 
 // What was found already is no word any more.

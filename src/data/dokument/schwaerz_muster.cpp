@@ -137,14 +137,16 @@ Stellen verleseneIbans(std::u16string_view text) {
 // "Konto 532 013 000, BLZ 370 400 44": accounts before there were IBANs. Short numbers are those of a ledger.
 Stellen konten(std::u16string_view text) {
   constexpr size_t NAH = 60;
-  static const std::string NUMMER = "[ .:\\n]{1,4}(?!\\d\\d?\\.\\d\\d?\\.)(\\d(?:[ ./\\-]?\\d)";
-  static const Muster BLZ(
-      "(?<!\\p{L})(?:BLZ|Bankleitzahl|sort code|routing(?: number| no\\.?)?)" + NUMMER + "{5,8})(?!\\d|[.,]\\d)",
-      {.ohneGrossKlein = true}),
+  // Numbers in groups of three go on in the next line.
+  static const std::string GRUPPE = "(?:[ ./\\-]|(?<=[ .:]\\d{3}) ?\\n(?=\\d{3}(?!\\d)))?",
+                           VORHER = "[ .:\\n]{1,4}(?!\\d\\d?\\.\\d\\d?\\.)";
+  static const Muster BLZ("(?<!\\p{L})(?:BLZ|Bankleitzahl|sort code|routing(?: number| no\\.?)?)" + VORHER +
+                              "(\\d(?:" + GRUPPE + "\\d){7}|\\d(?:[ \\-]?\\d){5}|\\d{9})(?!\\d|[.,]\\d)",
+                          {.ohneGrossKlein = true}),
       KONTO(
           "(?<!\\p{L})(?:(?:Giro|Spar|Bank|Gemeinschafts|Ander|P-|Pfändungsschutz)?Konto(?:[- ]?(?:nummer|Nr\\.?))?|"
           "Kto(?:\\.?[- ]?Nr)?\\.?|(?:bank )?account(?: number| no\\.?)?|acct\\.?)" +
-              NUMMER + "{2,15})(?!\\d|[.,]\\d| ?(?:€|EUR))",
+              VORHER + "(\\d(?:" + GRUPPE + "\\d){2,15})(?!\\d|[.,]\\d| ?(?:€|EUR))",
           {.ohneGrossKlein = true});
   Stellen aus;
   for (const MusterTreffer& t : BLZ.alle(text)) aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second});
@@ -219,6 +221,15 @@ bool neueNummer(std::u16string_view rest, int davor) {
   return hier >= WENIGSTE || davor + hier > MEISTE;
 }
 
+// "4711 0815 22  0341 444-120": behind the end of an item's number stands a whole one.
+bool ganzeNummer(std::u16string_view rest) {
+  constexpr int SICHER = 9;  // digits
+  int hier = 0;
+  for (size_t i = 0; i < rest.size() && (i == 0 || rest[i] != '0' || wortzeichen(rest[i - 1])); ++i)
+    hier += ziffer(rest[i]);
+  return hier >= SICHER;
+}
+
 // Several numbers stand in a row: each begins with "+" or "0".
 void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus) {
   size_t start = reihe.von, ende = reihe.von;
@@ -233,7 +244,10 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
     const char16_t z = text[i];
     const std::u16string_view rest = text.substr(i, reihe.bis - i);
     const bool anfang = (z == '+' || z == '0') && (i == reihe.von || !wortzeichen(text[i - 1]));
-    if (anfang && (!offen || (ziffern >= WENIGSTE && (z == '+' || neueNummer(rest, ziffern))))) {
+    const bool vorwahl = text[start] == '+' || text.substr(start, 2) == u"00";
+    const bool neue =
+        ziffern >= WENIGSTE ? z == '+' || neueNummer(rest, ziffern) : ziffern > 0 && !vorwahl && ganzeNummer(rest);
+    if (anfang && (!offen || neue)) {
       fertig();
       start = i;
       offen = true;
@@ -327,7 +341,8 @@ Stellen telefone(std::u16string_view text) {
           "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
           "(?![\\w]|[.,\\-]\\d)");
   static const Muster PUNKTE(
-      "(?<![\\w+.,])(?>(?:\\+\\d{1,3}|0(?!00)\\d{1,4})(?:\\.\\d{2,8}){1,5}(?:-\\d{1,5})?)(?!\\w|,\\d)");
+      "(?<![\\w+.,])(?!\\d\\d\\.[01]\\d\\.\\d{1,4}(?![.\\d]))(?>(?:\\+\\d{1,3}|0(?!00)\\d{1,4})(?:\\.\\d{2,8}){1,5}(?:-"
+      "\\d{1,5})?)(?!\\w|,\\d)");
   // "08/2014 – 02/2019", and the postcodes "08001-08010"
   static const Muster SPANNE(
       "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)|(?<!\\d)0\\d{4} ?- ?0\\d{4}(?!\\d)");
@@ -338,7 +353,9 @@ Stellen telefone(std::u16string_view text) {
   for (const Muster* muster : {&REIHE, &PUNKTE})
     for (const TextStelle& reihe : alle(*muster, nurNummern)) reiheTeilen(nurNummern, reihe, aus);
   benannteTelefone(nurNummern, aus);
-  std::erase_if(aus, [&](const TextStelle& t) { return heisstAnders(text, t.von); });
+  std::erase_if(aus, [&](const TextStelle& t) {
+    return heisstAnders(text, t.von) || text.substr(t.von, t.bis - t.von).find(u"//") != text.npos;
+  });
   durchwahlen(nurNummern, aus);
   return aus;
 }

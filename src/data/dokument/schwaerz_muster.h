@@ -25,6 +25,9 @@ struct MusterSuche {
 // Sorted, and those that overlap are one. Blanks of every kind and ends of lines may stand inside of numbers.
 std::vector<TextStelle> musterBereiche(std::u16string_view text, const MusterSuche& suche);
 
+// Whether one of them stands in the lines of a cell, or in fields that follow one another.
+bool stehtInZelle(std::u16string_view zeilen, const MusterSuche& suche);
+
 // What covers this part of a page's text, a little larger on every side; one area for each line.
 std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle stelle);
 

@@ -168,6 +168,8 @@ std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16str
 
 }  // namespace
 
+bool stehtInZelle(std::u16string_view zeilen, const MusterSuche& suche) { return !ueberZeilen(zeilen, suche).empty(); }
+
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche) {
   struct Seite {
     std::shared_ptr<const PdfPageText> text{};

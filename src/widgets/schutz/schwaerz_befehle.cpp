@@ -144,11 +144,10 @@ std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
   return kommentare;
 }
 
-void SchwaerzBefehle::geteilteNamenVormerken(Flaechen& flaechen, const std::string& begriff) const {
+void SchwaerzBefehle::geteilteFelderVormerken(Flaechen& flaechen,
+                                              const std::function<bool(const std::string&)>& trifft) const {
   constexpr size_t NAH = 4;  // fields
-  const Suchbegriff name(zuUtf16(getrimmt(begriff)));
-  const auto trifft = [&](const std::string& text) { return name.stehtIn(zuUtf16(text)); };
-  for (int i = 0; !name.leer() && i < e->bearbeitung->seitenzahl(); ++i) {
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
     std::vector<std::pair<FormFeldPtr, std::string>> felder;
     for (const FormFeldPtr& f : e->eintrag(i)->felder)
       if (const std::string text = verbunden(gesagtesVon(*f).gezeigt, " "); !text.empty() && !trifft(text))
@@ -157,7 +156,7 @@ void SchwaerzBefehle::geteilteNamenVormerken(Flaechen& flaechen, const std::stri
       for (size_t l = k + 1; l < std::min(felder.size(), k + NAH); ++l) {
         const auto& [a, erster] = felder[k];
         const auto& [b, zweiter] = felder[l];
-        if (!trifft(erster + " " + zweiter) && !trifft(zweiter + " " + erster)) continue;
+        if (!trifft(erster + "\n" + zweiter) && !trifft(zweiter + "\n" + erster)) continue;
         flaechen[i].push_back(a->rechteck);
         flaechen[i].push_back(b->rechteck);
       }
@@ -213,7 +212,7 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const auto kommentare = danebenVormerken(flaechen, trifft);
     co_await bildtexteDazu(e, flaechen, trifft);
     const std::string begriff = zuUtf8(*texte.rbegin());
-    geteilteNamenVormerken(flaechen, begriff);
+    geteilteFelderVormerken(flaechen, trifft);
     const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten());
     std::set<int> anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), begriff);
     if (!e->gezeigt()) co_return;
@@ -238,7 +237,8 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
     const auto trifft = [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); };
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
-    if (!suche->regulaer) geteilteNamenVormerken(funde.flaechen, suche->begriff);
+    geteilteFelderVormerken(funde.flaechen,
+                            [&](const std::string& text) { return stehtInZelle(zuUtf16(text), *suche); });
     co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
