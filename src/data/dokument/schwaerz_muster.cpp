@@ -119,17 +119,26 @@ Stellen ibans(std::u16string_view text) {
   return aus;
 }
 
-// On scans a digit may be misread, so that the check fails: what else is as long as one counts, too.
+// On scans digits may be misread or missing, so that the check fails: "DE75 5121 0800 1245 wi". The rest of its place
+// goes, too.
 Stellen verleseneIbans(std::u16string_view text) {
-  constexpr size_t VORNE = 4, FEHLEND = 3;
+  constexpr size_t WENIGSTE_ZIFFERN = 10;
   Stellen aus;
-  for (size_t i = 0; i + VORNE < text.size(); ++i) {
+  for (size_t i = 0; i + WENIGSTE_ZIFFERN < text.size(); ++i) {
     const bool anfang = grossbuchstabe(text[i]) && grossbuchstabe(text[i + 1]) && (i == 0 || !wortzeichen(text[i - 1]));
     const auto laenge = anfang ? ibanLaenge(std::string{char(text[i]), char(text[i + 1])}) : std::nullopt;
     if (!laenge) continue;
-    const size_t ziffern = text.find_first_not_of(u" -", i + 2);
-    const Kette k = kette(text, std::min(ziffern, text.size()), *laenge - 2, false, true);
-    if (k.zeichen.size() + FEHLEND >= *laenge - 2) aus.push_back({i, k.enden.back()});
+    size_t ende = i + 2, ziffern = 0;
+    for (size_t k = i + 2; k < text.size() && ziffern + 2 < *laenge; ++k) {
+      if (ziffer(text[k]))
+        ++ziffern, ende = k + 1;
+      else if (std::u16string_view(u" .,-\n").find(text[k]) == text.npos)
+        break;
+    }
+    if (ziffern < WENIGSTE_ZIFFERN) continue;
+    const size_t fehlende = *laenge - 2 - ziffern, grenze = std::min(text.find_first_of(u"\t\n", ende), text.size());
+    if (fehlende > 0) ende = std::min(grenze, ende + fehlende + fehlende / 4 + 1);
+    aus.push_back({i, ende});
   }
   return aus;
 }
@@ -336,7 +345,8 @@ void durchwahlen(std::u16string_view text, Stellen& aus) {
 // No number begins behind a decimal point or runs into a date.
 Stellen telefone(std::u16string_view text) {
   static const Muster REIHE(
-      "(?<![\\w+])(?<!\\d[.,])(?<!(?:19|20)\\d\\d[\\-/])(?:\\+|0(?!00))[\\d \\n/\\-()]{5,}\\d(?!\\w)"),
+      "(?<![\\w+])(?<!\\d[.,])(?<!(?:19|20)\\d\\d[\\-/])(?<!\\d{4} \\d{4} )(?:\\+|0(?!00))[\\d "
+      "\\n/\\-()]{5,}\\d(?!\\w)"),
       AMERIKA(
           "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
           "(?![\\w]|[.,\\-]\\d)");
@@ -445,8 +455,12 @@ Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
       std::ranges::copy(konten(text), std::back_inserter(aus));
       return aus;
     }
-    case SchwaerzMuster::kreditkarte:
-      return karten(text);
+    case SchwaerzMuster::kreditkarte: {
+      Stellen aus = karten(text);
+      for (const TextStelle& iban : ibans(text))
+        std::erase_if(aus, [&](const TextStelle& k) { return k.von > iban.von && k.bis <= iban.bis; });
+      return aus;
+    }
     case SchwaerzMuster::datum:
       return daten(text);
   }
@@ -466,8 +480,10 @@ std::u16string mitZiffern(std::u16string_view text) {
       continue;
     }
     bis = size_t(std::find_if(text.begin() + long(von), text.end(), trennt) - text.begin());
-    // The letters of its country stay.
-    const bool land = bis - von > 3 && grossbuchstabe(text[von]) && grossbuchstabe(text[von + 1]) && !zahlDavor;
+    // The line of a table stands before it; the letters of its country stay.
+    if (bis - von > 1 && text[von] == '|' && grossbuchstabe(text[von + 1])) ++von;
+    const bool land = bis - von > 3 && grossbuchstabe(text[von]) && grossbuchstabe(text[von + 1]) &&
+                      !(zahlDavor && verlesen(text[von]) && verlesen(text[von + 1]));
     const std::u16string_view wort = text.substr(von + 2 * land, bis - von - 2 * land);
     const auto ziffern = std::ranges::count_if(wort, ziffer), buchstaben = std::ranges::count_if(wort, verlesen);
     const bool zahl = (ziffern > 0 || (zahlDavor && buchstaben > 0)) && std::ranges::all_of(wort, [&](char16_t z) {

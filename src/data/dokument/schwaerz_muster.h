@@ -34,10 +34,12 @@ std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle stelle
 struct MusterFunde {
   std::map<int, std::vector<PdfRechteck>> flaechen{};  // by index in the pages; one for each line
   int treffer = 0;
-  std::set<int> nichtDurchsucht{}, andereAkzente{};  // see below; the latter also where scans hide a number
+  std::set<int> nichtDurchsucht{}, erkannt{}, andereAkzente{};  // see below
 };
 // Pages that could not be read, and scans: a number printed on one does not make it a page of text.
 Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten);
+// Scans whose text was recognised: it may have been misread, and nobody can search for what is not there.
+Aufgabe<std::set<int>> erkannteSeiten(std::vector<PdfPagePtr> seiten);
 // Pages on which the term also stands in another spelling than it was typed in: "Zolkiewski", "Lovelace, Ada".
 Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff);
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche);

@@ -33,7 +33,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {kreditkarte, "4111 1111 1111 1111 5500 0000 0000 0004", "4111 1111 1111 1111|5500 0000 0000 0004"},
       {kreditkarte, "Karte 4111-1111-1111-1111 12.03.2024", "4111-1111-1111-1111"},
       {kreditkarte, "4111 1111\n1111 1111", "4111 1111/1111 1111"},
-      {kreditkarte, "4111 1111 1111 1112", ""},
+      {kreditkarte, "4111 1111 1111 1112, DE75 5121 0800 1245 1261 99", ""},
       {telefon, "030 1234567 0171 2345678", "030 1234567|0171 2345678"},
       {telefon, "Tel. +49 (0)30 123456-78 am 2024-03-12", "+49 (0)30 123456-78"},
       {telefon, "030 1234567 01.02.2024", "030 1234567"},
@@ -107,6 +107,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {telefon, "Tel. O341 555 0l 23, Fax 0341/5550l24", "O341 555 0l 23|0341/5550l24"},
       {iban, "IBAN DE89 37O4 0044 0532 0l30 OO BIC", "DE89 37O4 0044 0532 0l30 OO"},
       {iban, "IBAN DE89 3704 0044 0582 0130 00 BIC", "DE89 3704 0044 0582 0130 00"},
+      {iban, "|DE7S 5121 0800 1245 wi\t412,30, DEO2 12030000. 0000202051",
+       "DE7S 5121 0800 1245 wi|DEO2 12030000. 0000202051"},
       {telefon, "Solo Olli 12 Bio, SB 12", ""},
   };
   for (const auto& [muster, text, soll] : gelesene)

@@ -52,6 +52,9 @@ std::string neben(const std::set<int>& seiten) {
 std::string uebergangen(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Nicht durchsucht: Seite {0}"), seiten);
 }
+std::string gelesene(const std::set<int>& seiten) {
+  return aufSeiten(trSpaeter("Gescannt und vielleicht falsch gelesen, bitte ansehen: Seite {0}"), seiten);
+}
 std::string andereAkzente(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Ähnlich geschrieben und nicht vorgemerkt: Seite {0}"), seiten);
 }
@@ -213,14 +216,15 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     co_await bildtexteDazu(e, flaechen, trifft);
     const std::string begriff = zuUtf8(*texte.rbegin());
     geteilteFelderVormerken(flaechen, trifft);
-    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten());
+    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
+                        erkannt = co_await erkannteSeiten(e->anzeige->seiten());
     std::set<int> anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), begriff);
     if (!e->gezeigt()) co_return;
     anders.merge(danebenAnders(begriff, flaechen));
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
     e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
-               andereAkzente(anders) + uebergangen(ohneText));
+               andereAkzente(anders) + gelesene(erkannt) + uebergangen(ohneText));
   });
 }
 
@@ -245,8 +249,8 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
     if (!suche->regulaer) funde.andereAkzente.merge(danebenAnders(suche->begriff, funde.flaechen));
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
-    const std::string rest =
-        neben(kommentare) + andereAkzente(funde.andereAkzente) + uebergangen(funde.nichtDurchsucht);
+    const std::string rest = neben(kommentare) + andereAkzente(funde.andereAkzente) + gelesene(funde.erkannt) +
+                             uebergangen(funde.nichtDurchsucht);
     if (treffer == 0) co_return e->meldung(tr("Keine Treffer gefunden") + rest);
     vormerken(funde.flaechen);
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",
