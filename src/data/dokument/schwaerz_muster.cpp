@@ -154,11 +154,14 @@ Stellen konten(std::u16string_view text) {
                           {.ohneGrossKlein = true}),
       KONTO(
           "(?<!\\p{L})(?:(?:Giro|Spar|Bank|Gemeinschafts|Ander|P-|Pfändungsschutz)?Konto(?:[- ]?(?:nummer|Nr\\.?))?|"
+          "(?:Bank|Konto)verbindung|"
           "Kto(?:\\.?[- ]?Nr)?\\.?|(?:bank )?account(?: number| no\\.?)?|acct\\.?)" +
               VORHER + "(\\d(?:" + GRUPPE + "\\d){2,15})(?!\\d|[.,]\\d| ?(?:€|EUR))",
           {.ohneGrossKlein = true});
   Stellen aus;
   for (const MusterTreffer& t : BLZ.alle(text)) aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second});
+  static const Muster BEIDE("(?<![\\d/])(?:[1-8]\\d{7} ?/ ?\\d{6,10}|\\d{6,10} ?/ ?[1-8]\\d{7})(?![\\d/])");
+  std::ranges::copy(alle(BEIDE, text), std::back_inserter(aus));
   const Stellen banken = aus;
   for (const MusterTreffer& t : KONTO.alle(text)) {
     constexpr auto LANG = 6;
@@ -327,9 +330,9 @@ void benannteTelefone(std::u16string_view text, Stellen& aus) {
 void durchwahlen(std::u16string_view text, Stellen& aus) {
   constexpr size_t NAH = 25;
   static const Muster BENANNT(
-      "(?<!\\p{L})(?:Tel|Telefon|Telefax|Fax|Fon|Durchwahl|DW|App|Apparat|Phone|ext|extension)(?!\\p{L})[.: "
-      "\\t\\n]{0,3}"
-      "(-\\d{1,5})(?![\\d/\\-]|[.,]\\d)",
+      "(?<!\\p{L})(?:(?:Tel|Telefon|Telefax|Fax|Fon|Phone)(?!\\p{L})[.: \\t\\n]{0,3}(?=-|\\d{3,4}-\\d)|"
+      "(?:Durchwahl|DW|App\\.|Apparat|ext\\.?|extension)(?!\\p{L})[: \\t\\n]{0,3})"
+      "((?:\\d{3,4})?-?\\d{1,5})(?![\\d/\\-]|[.,]\\d)",
       {.ohneGrossKlein = true}),
       DANACH(
           "^(?:[ \\n]{0,2}(?:[,;/]|und|oder|bis|bzw\\.|u\\.|o\\.|or|and))[ \\n]{0,2}(-\\d{1,5})(?![\\d/\\-]|[.,]\\d)");
@@ -345,8 +348,8 @@ void durchwahlen(std::u16string_view text, Stellen& aus) {
 // No number begins behind a decimal point or runs into a date.
 Stellen telefone(std::u16string_view text) {
   static const Muster REIHE(
-      "(?<![\\w+])(?<!\\d[.,])(?<!(?:19|20)\\d\\d[\\-/])(?<!\\d{4} \\d{4} )(?:\\+|0(?!00))[\\d "
-      "\\n/\\-()]{5,}\\d(?!\\w)"),
+      "(?:(?<![\\w+])|(?<=Tel|Fax|fon|fax))(?<!\\d[.,])(?<!(?:19|20)\\d\\d[\\-/])(?<!\\d{4} \\d{4} )"
+      "(?:\\+|0(?!00))[\\d \\n/\\-()]{5,}\\d(?:(?!\\w)|(?=Tel|Fax|Mobil|E-?Mail|www))"),
       AMERIKA(
           "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
           "(?![\\w]|[.,\\-]\\d)");
@@ -374,15 +377,15 @@ Stellen telefone(std::u16string_view text) {
 
 Stellen daten(std::u16string_view text) {
   static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", MONAT = "(?:0?[1-9]|1[0-2])", LEER = "[ \\n]{1,2}",
-                           ENG = "[ \\n]{0,2}",
+                           ANFANG = "(?<!\\d)(?<!\\d\\.)", ENG = "[ \\n]{0,2}",
                            NAME = "(?:" + verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|") + ")(?!\\p{L})\\.?";
   static const std::array<Muster, 7> DATUM{
-      Muster("(?<![\\d.])" + TAG + "\\." + ENG + MONAT + "\\." + ENG + "\\d{4}(?!\\d)"),
-      Muster("(?<![\\d.])" + TAG + "\\.(?:" + MONAT + "\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\.?\\d)"),
-      Muster("(?<!\\d)\\d{4}([-/])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
+      Muster(ANFANG + TAG + "\\." + ENG + "(?:" + MONAT + "|[IVX]{1,4})\\." + ENG + "\\d{4}(?!\\d)"),
+      Muster(ANFANG + TAG + "\\.(?:(?:" + MONAT + "|[IVX]{1,4})\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\.?\\d)"),
+      Muster("(?<!\\d)\\d{4}([-/.])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
       Muster("(?<![\\d\\-])" + TAG + "-" + MONAT + "-(?:19|20)\\d{2}(?![\\d\\-])"),
       Muster("(?<![\\d/\\-])(?:" + TAG + "/" + MONAT + "|" + MONAT + "/" + TAG + ")/(?:\\d{4}|\\d{2})(?![\\d/])"),
-      Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de |of )?" + NAME + "(?:[ \\n]de|,)?" + LEER +
+      Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de |of )?" + NAME + "(?:[ \\n]de|,)?" + ENG +
                  "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true}),
       Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)",
@@ -441,7 +444,7 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
 
 Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
   // "ada(at)example.org" is meant for people, too; text recognition reads blanks around the "@".
-  static const std::string AT = "(?: ?@ ?| ?[\\[(](?:at|@)[\\])] ?)",
+  static const std::string AT = "(?: ?@ ?| ?[\\[({](?:at|ät|@)[\\])}] ?)",
                            PUNKT = "(?:\\.| ?[\\[(](?:dot|punkt|\\.)[\\])] ?)", NAME = "[\\p{L}\\p{N}\\-]+";
   static const Muster EMAIL("[\\p{L}\\p{N}._%+\\-]+" + AT + NAME + "(?:" + PUNKT + NAME + ")*" + PUNKT + "\\p{L}{2,}",
                             {.ohneGrossKlein = true});
