@@ -147,8 +147,8 @@ Stellen verleseneIbans(std::u16string_view text) {
 Stellen konten(std::u16string_view text) {
   constexpr size_t NAH = 60;
   // Numbers in groups of three go on in the next line.
-  static const std::string GRUPPE = "(?:[ ./\\-]|(?<=[ .:]\\d{3}) ?\\n(?=\\d{3}(?!\\d)))?",
-                           VORHER = "[ .:\\n]{1,4}(?!\\d\\d?\\.\\d\\d?\\.)";
+  static const std::string GRUPPE = "(?:[ ./\\-]|(?<=[ .:\\n\\t]\\d{3}) ?\\n(?=\\d{3}(?!\\d)))?",
+                           VORHER = "[ .:\\n\\t]{1,4}(?!\\d\\d?\\.\\d\\d?\\.)";
   static const Muster BLZ("(?<!\\p{L})(?:BLZ|Bankleitzahl|sort code|routing(?: number| no\\.?)?)" + VORHER +
                               "(\\d(?:" + GRUPPE + "\\d){7}|\\d(?:[ \\-]?\\d){5}|\\d{9})(?!\\d|[.,]\\d)",
                           {.ohneGrossKlein = true}),
