@@ -150,7 +150,7 @@ Stellen konten(std::u16string_view text) {
   static const std::string GRUPPE = "(?:[ ./\\-]|(?<=[ .:\\n\\t]\\d{3}) ?\\n(?=\\d{3}(?!\\d)))?",
                            VORHER = "[ .:\\n\\t]{1,4}(?!\\d\\d?\\.\\d\\d?\\.)";
   static const Muster BLZ("(?<!\\p{L})(?:BLZ|Bankleitzahl|sort code|routing(?: number| no\\.?)?)" + VORHER +
-                              "(\\d(?:" + GRUPPE + "\\d){7}|\\d(?:[ \\-]?\\d){5}|\\d{9})(?!\\d|[.,]\\d)",
+                              "(\\d(?:(?:[ ./\\-]| ?\\n)?\\d){7}|\\d(?:[ \\-]?\\d){5}|\\d{9})(?!\\d|[.,]\\d)",
                           {.ohneGrossKlein = true}),
       KONTO(
           "(?<!\\p{L})(?:(?:Giro|Spar|Bank|Gemeinschafts|Ander|P-|Pfändungsschutz)?Konto(?:[- ]?(?:nummer|Nr\\.?))?|"
