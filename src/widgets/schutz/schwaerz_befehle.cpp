@@ -1,6 +1,7 @@
 #include "widgets/schutz/schwaerz_befehle.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "betrachter/textsuche.h"
@@ -159,6 +160,9 @@ void SchwaerzBefehle::geteilteFelderVormerken(Flaechen& flaechen,
       for (size_t l = k + 1; l < std::min(felder.size(), k + NAH); ++l) {
         const auto& [a, erster] = felder[k];
         const auto& [b, zweiter] = felder[l];
+        const bool zahlen = (erster + zweiter).find_first_of("0123456789") != std::string::npos,
+                   daneben = std::fabs(a->rechteck.mitte().y - b->rechteck.mitte().y) < a->rechteck.hoehe() / 2;
+        if (zahlen && !daneben) continue;  // a postcode is no area code for what stands below
         if (!trifft(erster + "\n" + zweiter) && !trifft(zweiter + "\n" + erster)) continue;
         flaechen[i].push_back(a->rechteck);
         flaechen[i].push_back(b->rechteck);
