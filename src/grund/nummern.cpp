@@ -113,7 +113,7 @@ std::string datumsMuster(const Tag& t) {
   return einsVon(
       {"(?<!\\d)(?<!\\d[.\\-/])" + m.tag + "\\. ?" + monat + "\\. ?" + m.jahr + "(?!\\.?\\d)",
        "(?<!\\d)" + m.ganzesJahr + "(?:-" + zwei(t.monat) + "-|/" + zwei(t.monat) + "/|\\." + zwei(t.monat) + "\\.)" +
-           zwei(t.tag) + "(?!\\d)",
+           zwei(t.tag) + "(?!\\d|t\\d)",
        "(?<![\\d\\-])" + m.tag + "-" + m.monat + "-" + m.ganzesJahr + "(?![\\d\\-])",
        "(?<!\\d)" + m.tag + "(?:\\.|er|o|st|nd|rd|th)? ?(?:de |of )?" + name + "(?: de|,)? ?" + m.jahr + "(?!\\d)",
        "(?<!\\p{L})" + name + " " + m.tag + "(?:st|nd|rd|th)?, ?" + m.ganzesJahr + "(?!\\d)",
@@ -231,6 +231,25 @@ std::optional<Muster> musterAus(const std::vector<std::string>& arten) {
   return alle.empty() ? std::nullopt : std::optional(Muster(alle));
 }
 
+// "1200 kWh", "geb. 12.03.1974": the numbers among words. Nothing when none has another spelling.
+std::string mitWorten(std::u16string_view text, bool zumErsetzen) {
+  static const Muster ZAHL("\\d\\d?\\. ?(?:\\d\\d?\\.|\\p{L}+) ?\\d{2,4}(?!\\d)|\\d(?:[.,' ]?\\d)*");
+  std::string aus;
+  size_t davor = 0;
+  bool andere = false;
+  for (const MusterTreffer& t : ZAHL.alle(text)) {
+    const std::string zahl = zuUtf8(text.substr(t.von, t.bis - t.von));
+    const auto tag = tagLesen(zahl);
+    const auto summe = tag ? std::nullopt : summeLesen(zahl);
+    const std::string muster = tag ? datumsMuster(*tag) : summe ? betragsMuster(*summe, zumErsetzen) : "";
+    if (muster.empty()) continue;
+    aus += Muster::woertlich(zuUtf8(text.substr(davor, t.von - davor))) + "(?:" + muster + ")";
+    davor = t.bis;
+    andere = true;
+  }
+  return andere ? aus + Muster::woertlich(zuUtf8(text.substr(davor))) : "";
+}
+
 bool ohneZiffern(std::u16string_view begriff) {
   return std::ranges::none_of(begriff, [](char16_t c) { return c >= u'0' && c <= u'9'; });
 }
@@ -249,7 +268,9 @@ std::optional<Muster> nummernMuster(std::u16string_view begriff, bool zumErsetze
     return musterAus({betragsMuster(*summe, zumErsetzen)});
   const auto telefon = telefonLesen(text);
   const std::string nummer = langeNummer(text);
-  return musterAus({telefon ? telefonMuster(*telefon) : "", nummer.empty() ? "" : ganze(inGruppen(nummer))});
+  return musterAus(
+      {telefon ? telefonMuster(*telefon) : "", nummer.empty() ? "" : ganze(inGruppen(nummer)),
+       text.find(' ') == text.npos || nurZiffern(ohneGruppen(text)) ? "" : mitWorten(begriff, zumErsetzen)});
 }
 
 std::optional<Muster> aehnlicheNummern(std::u16string_view begriff) {

@@ -73,7 +73,11 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {anders, "1108,50", "21.108,50", ""},
       {anders, "12,50", "um 12.50 Uhr", ""},
       {anders, "1108", "1.108,50", ""},
+      {gleich, "rund 1108,50 im Jahr", "zahlt rund 1.108,50 im Jahr", "rund 1.108,50 im Jahr"},
+      {nichtErsetzt, "1200 kWh", "Verbrauch 1.200 kWh", "1.200 kWh"},
       // dates
+      {gleich, "geb. 12.03.1974", "Frau Ott, geb. 12. März 1974", "geb. 12. März 1974"},
+      {anders, "12.03.2024", "2024-03-12T10:15:00", ""},
       {gleich, "12.03.1974", "geb. 12.3.1974 in Ulm", "12.3.1974"},
       {gleich, "12.03.1974", "am 12. März 1974", "12. März 1974"},
       {gleich, "12. März 1974", "geb.12.03.74", "12.03.74"},
