@@ -365,6 +365,10 @@ TEST(SchwaerzMuster, NamesInTwoLinesOfACell) {
       geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (0341) Tj 120 0 Td (04103) Tj 120 0 Td (0815) Tj ET "
                           "BT /F1 10 Tf 58 688 Td (5550123) Tj 120 0 Td (04105) Tj 120 0 Td (4711) Tj ET"}}));
   EXPECT_EQ(abwarten(musterSuchen(vorwahl->seiten(), {.muster = {telefon}})).flaechen.at(0).size(), 2u);
+  const auto eng =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (Miete) Tj 120 0 Td (01.09.202) Tj 120 0 Td (1.108,5) Tj ET "
+                          "BT /F1 10 Tf 178 688 Td (3) Tj 120 0 Td (0) Tj ET"}}));
+  EXPECT_EQ(abwarten(musterSuchen(eng->seiten(), {.muster = {datum}, .begriff = "1108,50"})).flaechen.at(0).size(), 4u);
   const auto konto =
       geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (DE89 3704 0044) Tj 120 0 Td (Bank) Tj ET "
                           "BT /F1 10 Tf 58 688 Td (0532 0130 00) Tj 120 0 Td (Ort) Tj ET"}}));

@@ -136,7 +136,8 @@ Stellenliste ueberZeilen(std::u16string_view text, MusterSuche suche) {
   if (suche.muster.contains(SchwaerzMuster::telefon))
     for (const auto& [von, bis] : finden(text, {.muster = {SchwaerzMuster::telefon}, .erkannt = suche.erkannt}))
       if (gehoertZusammen(text.substr(size_t(von), size_t(bis - von)))) aus.emplace_back(von, bis);
-  std::erase_if(suche.muster, [](SchwaerzMuster m) { return m != SchwaerzMuster::email && m != SchwaerzMuster::iban; });
+  std::erase_if(suche.muster,
+                [](SchwaerzMuster m) { return m == SchwaerzMuster::telefon || m == SchwaerzMuster::kreditkarte; });
   suche.erkannt = false;  // below half an account stands something else
   std::ranges::copy(finden(text, suche), std::back_inserter(aus));
   return aus;
