@@ -120,6 +120,20 @@ std::string datumsMuster(const Tag& t) {
        eindeutig(t) ? m.mitSchraegstrichen() : ""});
 }
 
+// All that such a date can be in a text without anything but its digits.
+std::vector<std::u16string> datumsziffern(const Tag& t) {
+  const std::string tag = std::to_string(t.tag), monat = std::to_string(t.monat),
+                    kurz = t.jahr.substr(t.jahr.size() - 2);
+  const auto zwei = [](const std::string& n) { return (n.size() < 2 ? "0" : "") + n; };
+  std::vector<std::u16string> aus;
+  for (const std::string& jahr : {kurz, "19" + kurz, "20" + kurz}) {
+    for (const std::string& m : {std::string(), monat, zwei(monat)}) aus.push_back(zuUtf16(tag + m + jahr));
+    for (const std::string& d : {tag, zwei(tag)}) aus.push_back(zuUtf16(monat + d + jahr));
+    aus.push_back(zuUtf16(jahr + zwei(monat) + zwei(tag)));
+  }
+  return aus;
+}
+
 // ---------------------------------------------------------------- amounts
 
 struct Summe {
@@ -256,21 +270,41 @@ bool ohneZiffern(std::u16string_view begriff) {
 
 }  // namespace
 
-std::optional<Muster> nummernMuster(std::u16string_view begriff, bool zumErsetzen) {
+bool Nummer::moeglich(std::u16string_view alleZiffern) const {
+  return ziffern.empty() ||
+         std::ranges::any_of(ziffern, [&](const auto& z) { return alleZiffern.find(z) != alleZiffern.npos; });
+}
+
+std::optional<Nummer> nummerLesen(std::u16string_view begriff, bool zumErsetzen) {
   constexpr size_t LAENGSTE = 60;
   if (begriff.size() > LAENGSTE || ohneZiffern(begriff)) return {};
   const std::string text = getrimmt(zuUtf8(begriff));
-  if (const auto tag = tagLesen(text))
-    return musterAus({zumErsetzen ? "(?<![\\p{L}\\p{N}_/\\-])(?:" + datumsMuster(*tag) + ")(?![\\p{L}\\p{N}_/\\-])"
-                                  : datumsMuster(*tag)});
+  if (const auto tag = tagLesen(text)) {
+    const std::string muster = datumsMuster(*tag);
+    return Nummer{Muster(zumErsetzen ? "(?<![\\p{L}\\p{N}_/\\-])(?:" + muster + ")(?![\\p{L}\\p{N}_/\\-])" : muster),
+                  datumsziffern(*tag)};
+  }
+  const auto mit = [](const std::vector<std::string>& arten, std::vector<std::u16string> ziffern) {
+    const auto muster = musterAus(arten);
+    return muster ? std::optional(Nummer{*muster, std::move(ziffern)}) : std::nullopt;
+  };
   const auto summe = summeLesen(text);
   if (summe && (!summe->bruch.empty() || !summe->einheit.empty() || summe->ganze.size() < WENIGSTE))
-    return musterAus({betragsMuster(*summe, zumErsetzen)});
+    return mit({betragsMuster(*summe, zumErsetzen)}, {zuUtf16(summe->ganze)});
+  if (text.find(' ') != text.npos && !nurZiffern(ohneGruppen(text)))
+    if (const std::string worte = mitWorten(begriff, zumErsetzen); !worte.empty()) {
+      const std::string nummer = langeNummer(text);
+      return mit({worte, nummer.empty() ? "" : ganze(inGruppen(nummer))}, {});
+    }
+  std::vector<std::u16string> ziffern;
   const auto telefon = telefonLesen(text);
+  if (telefon) ziffern.push_back(zuUtf16(telefon->nummer));
   const std::string nummer = langeNummer(text);
-  return musterAus(
-      {telefon ? telefonMuster(*telefon) : "", nummer.empty() ? "" : ganze(inGruppen(nummer)),
-       text.find(' ') == text.npos || nurZiffern(ohneGruppen(text)) ? "" : mitWorten(begriff, zumErsetzen)});
+  std::u16string nur = zuUtf16(nummer);
+  std::erase_if(nur, [](char16_t c) { return c < u'0' || c > u'9'; });
+  if (!nur.empty()) ziffern.push_back(std::move(nur));
+  return mit({telefon ? telefonMuster(*telefon) : "", nummer.empty() ? "" : ganze(inGruppen(nummer))},
+             std::move(ziffern));
 }
 
 std::optional<Muster> aehnlicheNummern(std::u16string_view begriff) {
