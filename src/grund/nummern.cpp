@@ -185,7 +185,7 @@ std::string betragsMuster(const Summe& s, bool zumErsetzen) {
   else if (zumErsetzen && s.einheit.empty())
     zahl = "(?:" + s.ganze + "|" + gruppiert(".,'") + glatt + ")";
   else
-    zahl = gruppiert(".,'" + leer) + "(?:" + glatt + ")?";
+    zahl = gruppiert(".,'" + leer) + "(?:" + (s.einheit.empty() ? "[.,](?:\\d\\d|-+)" : glatt) + ")?";
   zahl += "(?![.,]?\\d)";
   const std::string vorn = DAVOR + "(?<!\\d[.,'])";
   if (s.einheit.empty()) return vorn + zahl;

@@ -141,7 +141,7 @@ AndereSchreibweisen::AndereSchreibweisen(std::u16string_view begriff, bool auchN
       _nachname(auchNachname ? schlicht(nachname(begriff)) : u""),
       _nachnameAusgeschrieben(auchNachname ? mitUmlauten(nachname(begriff)) : u""),
       _nummern(aehnlicheNummern(gefaltet(begriff))),
-      _mitZiffern(std::ranges::any_of(begriff, [](char16_t c) { return u_isdigit(c); })),
+      _auchVertippt(auchNachname && std::ranges::none_of(begriff, [](char16_t c) { return u_isdigit(c); })),
       _namen{std::u16string(begriff), auchNachname ? nachname(begriff) : u""} {}
 
 bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const {
@@ -153,7 +153,7 @@ bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const
       _umgestelltAusgeschrieben.stehtIn(lang) || alleinIn(kurz, _nachname) || alleinIn(lang, _nachnameAusgeschrieben) ||
       (_nummern && _nummern->suchen(gefaltet(rest))))
     return true;
-  if (!erkannt && _mitZiffern) return false;  // people misspell names, too; another digit is another number
+  if (!erkannt && !_auchVertippt) return false;  // people misspell names, too; another digit is another number
   const Lesbild gelesen(rest, erkannt);
   return std::ranges::any_of(_namen, [&](const std::u16string& name) {
     const std::u16string soll = Lesbild(name, erkannt).zeichen;

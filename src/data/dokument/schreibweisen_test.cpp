@@ -72,7 +72,8 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {aehnlich, "1108,50 €", "Betrag in €: 1.108,50", ""},
       {anders, "1108,50", "21.108,50", ""},
       {anders, "12,50", "um 12.50 Uhr", ""},
-      {anders, "1108", "1.108,50", ""},
+      {nichtErsetzt, "1108", "1.108,50", "1.108,50"},
+      {aehnlich, "1108 €", "1.108,50 €", ""},
       {gleich, "rund 1108,50 im Jahr", "zahlt rund 1.108,50 im Jahr", "rund 1.108,50 im Jahr"},
       {nichtErsetzt, "1200 kWh", "Verbrauch 1.200 kWh", "1.200 kWh"},
       // dates
