@@ -3,7 +3,8 @@
 // leseprobe FILE --ziehen: reads lines of "page x1 y1 x2 y2" (points from the upper left) and tells what dragging the
 // mouse from one place to the other selects.
 // leseprobe FILE --muster: what the patterns for redaction find, each with its page and its line.
-// leseprobe FILE --schwaerzen WORD TARGET: the file without this word. leseprobe.py judges all of them.
+// leseprobe FILE --schwaerzen WORD TARGET: the file without this word, and the pages that have something like it.
+// leseprobe.py judges all of them.
 #include <cstdio>
 #include <cstring>
 #include <iostream>
@@ -92,6 +93,7 @@ Aufgabe<> muster(std::string pfad) {
 Aufgabe<> schwaerzen(std::string pfad, std::string wort, std::string ziel) {
   const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), "probe.pdf");
   const MusterFunde funde = co_await musterSuchen(b->seiten(), {.begriff = wort});
+  for (const int seite : funde.andereAkzente) std::printf("%d\n", seite + 1);
   for (const auto& [seite, flaechen] : funde.flaechen)
     for (const PdfRechteck& r : flaechen) {
       const auto ecken = r.ecken();

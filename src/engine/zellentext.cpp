@@ -221,6 +221,18 @@ void unterEtiketten(std::u16string_view text, const std::function<Stellenliste(s
 
 }  // namespace
 
+namespace {
+
+// "01.09.202" above "3", "1.108,5" above "0": narrow cells tear numbers anywhere.
+bool zahlGehtWeiter(std::u16string_view oben, std::u16string_view unten) {
+  constexpr size_t KURZ = 6, REST = 3;
+  const auto ziffer = [](char16_t z) { return z >= u'0' && z <= u'9'; };
+  return unten.size() <= REST && std::ranges::all_of(unten, ziffer) && oben.size() >= KURZ && ziffer(oben.back()) &&
+         oben.find(u' ') == oben.npos && oben.find_first_of(u".,/-") != oben.npos;
+}
+
+}  // namespace
+
 std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
                                     const std::function<Stellenliste(std::u16string_view)>& finden) {
   constexpr size_t WEIT = 60;  // cells of a row
@@ -233,28 +245,35 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
   for (size_t i = 0; i < zellen.size(); ++i) {
     if (zellen[i].fortsetzung) continue;
     std::u16string ganz;
-    std::vector<std::pair<size_t, size_t>> zeilen;  // where each begins here, and its cell
+    struct Zeile {
+      size_t anfang, zelle;  // where it begins here
+      bool zahl;             // that began in the line above
+    };
+    std::vector<Zeile> zeilen;
+    std::u16string_view davor;
     bool verstreut = false;
     size_t k = i;
     do {
-      if (!ganz.empty() && ganz.back() != TRENNMARKE) ganz += u'\n';
-      zeilen.emplace_back(ganz.size(), k);
-      ganz += spalten.substr(zellen[k].von, zellen[k].bis - zellen[k].von);
-      verstreut = verstreut || zellen[k].darunter > k + 1;
+      const std::u16string_view hier = spalten.substr(zellen[k].von, zellen[k].bis - zellen[k].von);
+      const bool zahl = zahlGehtWeiter(davor, hier);
+      if (!ganz.empty() && ganz.back() != TRENNMARKE && !zahl) ganz += u'\n';
+      zeilen.push_back({ganz.size(), k, zahl});
+      ganz += davor = hier;
+      verstreut = verstreut || zahl || zellen[k].darunter > k + 1;
       k = zellen[k].darunter;
     } while (k != 0);
     if (!verstreut) continue;
     for (const auto& [von, bis] : finden(ganz)) {
       Zellentreffer t{{}, ganz.substr(size_t(von), size_t(bis - von))};
       bool getrennt = false;  // else it is found without cells, too
-      size_t davor = 0;
-      for (const auto& [anfang, zelle] : zeilen) {
+      size_t letzte = 0;
+      for (const auto& [anfang, zelle, zahl] : zeilen) {
         const Zelle& z = zellen[zelle];
         const size_t a = std::max(size_t(von), anfang), b = std::min(size_t(bis), anfang + z.bis - z.von);
         if (a >= b) continue;
-        getrennt = getrennt || (!t.teile.empty() && zelle > davor + 1);
+        getrennt = getrennt || (!t.teile.empty() && (zahl || zelle > letzte + 1));
         t.teile.push_back({z.von + a - anfang, z.von + b - anfang});
-        davor = zelle;
+        letzte = zelle;
       }
       if (getrennt) aus.push_back(std::move(t));
     }

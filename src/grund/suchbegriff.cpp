@@ -6,7 +6,6 @@
 #include <algorithm>
 
 #include "grund/akzente.h"
-#include "grund/nummern.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 
@@ -140,17 +139,11 @@ bool nurAndersGross(std::u16string_view a, std::u16string_view b) {
 
 Suchbegriff::Suchbegriff(std::u16string_view begriff, Suchart art)
     : _art(art),
-      _begriff(gelesen(lesetext(begriff)).text),
+      _begriff(art.diakritikIgnorieren ? ohneAkzente(gefaltet(begriff)) : gefaltet(begriff)),
       _wortlaut(gefaltet(begriff, Faltung::genau)),
-      _nummer(nummernMuster(gefaltet(begriff), art.zumErsetzen)),
+      _nummer(nummerLesen(gefaltet(begriff), art.zumErsetzen)),
       _nurZeichen(std::ranges::none_of(_wortlaut, [](char16_t c) { return u_isalnum(c) || U16_IS_SURROGATE(c); })) {
   if (_nurZeichen && art.zumErsetzen) _wortlaut = begriff;
-}
-
-Lesetext Suchbegriff::gelesen(const Lesetext& text) const {
-  Lesetext aus = gefaltet(text);
-  if (_art.diakritikIgnorieren) aus.text = ohneAkzente(aus.text);
-  return aus;
 }
 
 bool Suchbegriff::gleichGeschrieben(std::u16string_view da) const {
@@ -167,7 +160,7 @@ bool Suchbegriff::gleichGeschrieben(std::u16string_view da) const {
 
 Stellenliste Suchbegriff::nummern(const Lesetext& l, std::u16string_view text) const {
   Stellenliste aus;
-  for (const MusterTreffer& t : _nummer->alle(l.text)) {
+  for (const MusterTreffer& t : _nummer->muster.alle(l.text)) {
     if (t.bis <= t.von) continue;
     const int von = l.stelle[t.von], bis = l.ende[t.bis - 1];
     const bool spalten = text.substr(size_t(von), size_t(bis - von)).find(u'\t') != text.npos;  // two numbers
@@ -176,13 +169,24 @@ Stellenliste Suchbegriff::nummern(const Lesetext& l, std::u16string_view text) c
   return aus;
 }
 
-Stellenliste Suchbegriff::in(std::u16string_view text) const {
+Suchtext::Suchtext(std::u16string_view text) : _text(text), _lesarten(lesarten(text)) {
+  for (const Lesetext& l : _lesarten) _gefaltete.push_back(gefaltet(l));
+  std::ranges::copy_if(_gefaltete[0].text, std::back_inserter(_ziffern), ziffer);
+}
+
+Stellenliste Suchbegriff::in(const Suchtext& wo) const {
   Stellenliste aus;
   if (leer()) return aus;
-  const bool streng = _art.zumErsetzen || _art.grossKlein;
-  const std::vector<Lesetext> alle = lesarten(text);
-  for (const Lesetext& lesart : alle) {
-    const Lesetext l = gelesen(lesart);
+  const std::u16string_view text = wo._text;
+  const bool streng = _art.zumErsetzen || _art.grossKlein, nummer = _nummer && _nummer->moeglich(wo._ziffern);
+  for (size_t i = 0; i < wo._lesarten.size(); ++i) {
+    const Lesetext& lesart = wo._lesarten[i];
+    std::optional<Lesetext> ohneMarken;
+    if (_art.diakritikIgnorieren) {
+      ohneMarken = wo._gefaltete[i];
+      ohneMarken->text = ohneAkzente(ohneMarken->text);
+    }
+    const Lesetext& l = ohneMarken ? *ohneMarken : wo._gefaltete[i];
     Stellenliste hier;
     const auto mitten = [&](size_t i) {  // of a letter that is several here
       return i > 0 && i < l.text.size() && l.stelle[i] == l.stelle[i - 1];
@@ -210,8 +214,8 @@ Stellenliste Suchbegriff::in(std::u16string_view text) const {
       von = l.text.find(_begriff, gilt ? bis : von + 1);
     }
     stellenDazu(aus, std::move(hier));
-    if (&lesart == &alle[0] && !streng) stellenDazu(aus, verstreute(_begriff, l, text, _art.ganzesWort));
-    if (_nummer) stellenDazu(aus, nummern(l, text));
+    if (i == 0 && !streng) stellenDazu(aus, verstreute(_begriff, l, text, _art.ganzesWort));
+    if (nummer) stellenDazu(aus, nummern(l, text));
   }
   return aus;
 }

@@ -30,6 +30,14 @@ TEST(Ersetzen, AllMatchesOrOne) {
       {"Yıldırım", "Yıldırım, YILDIRIM und Yildirim", "X, X und X", {.diakritikIgnorieren = true}, 3},
       {"Yıldırım", "Yıldırım, YILDIRIM", "X, YILDIRIM", {.grossKlein = true}, 1},
       {"D'Amico", "D’Amico, D'Amico", "X, X", {}, 2},
+      // Signs alone mean themselves.
+      {"-", "a-b – c", "aXb – c", {}, 1},
+      {"\"", "„Treu“ \"x\"", "„Treu“ XxX", {}, 2},
+      {"...", "… und ...", "… und X", {}, 1},
+      {"€", "5 € und 5 EUR", "5 X und 5 EUR", {}, 1},
+      {"f", "ﬁn f", "ﬁn X", {}, 1},
+      {"Maß", "Maß, MASS, Mass", "X, X, Mass", {}, 2},
+      {"10-20", "10–20 Stück", "X Stück", {}, 1},
   };
   for (const auto& f : faelle) {
     const Ersetzung neu = allesErsetzen(f.text, gesucht(f.begriff, f.optionen), "X");

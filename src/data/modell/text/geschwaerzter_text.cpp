@@ -44,7 +44,8 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
 
 bool GeschwaerzterText::stehtIn(std::string_view text) const {
   if (leer() || text.empty()) return false;
-  const std::u16string t = zuUtf16(text);
+  const std::u16string wort = zuUtf16(text);
+  const Suchtext t(wort);
   return std::ranges::any_of(_begriffe, [&](const Suchbegriff& b) { return b.stehtIn(t); });
 }
 
