@@ -520,9 +520,8 @@ void Schreibwerk::kuerzen(std::string& text, size_t platz) const {
   const size_t laenge = zeichenzahl(text, 0, text.size());
   if (laenge <= platz) return;
   text.resize(size_t(g_utf8_offset_to_pointer(text.c_str(), static_cast<glong>(platz)) - text.c_str()));
-  if (laenge > 1)  // who types sees it
-    meldungZeigen(tr("Hier ist Platz für {0} Zeichen: Der Text wurde gekürzt", {std::to_string(_r.maxZeichen)}),
-                  {.fehler = true});
+  meldungZeigen(tr("Hier ist Platz für {0} Zeichen: Der Text wurde gekürzt", {std::to_string(_r.maxZeichen)}),
+                {.fehler = true});
 }
 
 void Schreibwerk::schritt(bool zurueck) {

@@ -661,6 +661,24 @@ TEST_F(Formular, WhatAFieldRefusesStaysToBeCorrected) {
   }
 }
 
+// Who types without looking goes on in the next field, and finds the refused entry where it was typed.
+TEST_F(Formular, WordsBehindARefusedEntryGoIntoTheNextField) {
+  tippe({270, 370});
+  t->schreibe("72 ans\tWien\n");
+  EXPECT_TRUE(t->da("~zahl: Bitte eine Zahl eingeben"));
+  EXPECT_EQ(wert("zahl"), "");
+  EXPECT_EQ(e->eintrag(2)->felder.at(0)->wert, "Wien");
+  zeigen(0);
+  bild("abgelehnt");
+  tippe({270, 370});
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
+  EXPECT_EQ(wert("zahl"), "");
+  t->taste("Strg+A");
+  t->schreibe("72\n");
+  EXPECT_EQ(wert("zahl"), "72,00");
+  EXPECT_FALSE(ebene->teil<FelderTeil>()->abgelehntes());
+}
+
 TEST_F(Formular, EntriesThatReadAlikeKeepTheirCodes) {
   e->aendern([&] {
     for (const bool eigene : {true, false})

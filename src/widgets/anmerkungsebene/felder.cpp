@@ -59,6 +59,28 @@ std::vector<FormFeldPtr> gruppeVon(const std::vector<FormFeldPtr>& felder, const
   return aus;
 }
 
+// As it was typed, in a frame that says that something is wrong with it.
+void abgelehntesMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld,
+                      const std::string& text) {
+  constexpr Farbe FEHLER = 0xFFD32F2F;
+  constexpr double STRICH = 2;
+  const FormFeldPtr roh = feld.kopie([&](FeldDaten& f) {
+    f.typ = FeldTyp::text;
+    f.formatArt.clear();
+    f.nachkomma.reset();
+    f.wert = text;
+  });
+  feldMalen(c, s, blatt, *roh, {}, Einstellungen::instanz().nachtmodus);
+  const Rechteck ort = zuBildschirm(feld.rechteck, s);
+  cairo_save(c);
+  cairo_new_path(c);
+  cairo_rectangle(c, ort.x, ort.y, ort.b, ort.h);
+  cairo_set_line_width(c, STRICH);
+  nehmen(c, FEHLER);
+  cairo_stroke(c);
+  cairo_restore(c);
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------- filling in
@@ -122,12 +144,20 @@ bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {
 
 // From one field straight to the next one.
 bool FelderTeil::tipp(const SeitenZeiger& z) {
+  _gehtFort = true;
   const bool nurZu = EingabeTeil::tipp(z);
+  _gehtFort = false;
   return nurZu && !(st.modus == Modus::formular && ebene.feldBei(z.seite.index, z.punkt));
 }
 
-void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt) {
+void FelderTeil::fortgehen() {
+  _gehtFort = true;
   beenden();
+  _gehtFort = false;
+}
+
+void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt) {
+  fortgehen();
   if (offen()) return;
   if (!tippbar(*feld) && !nurAuswahl(*feld)) return halten(seite, feld);
   haltLoesen();
@@ -138,8 +168,13 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
   _getippt = false;
   _wahl.reset();
   _abgelehnt.reset();
+  std::string inhalt = feldEingabe(*_feld);
+  if (const auto a = abgelehntesIn(ebene.editor->eintrag(seite)->kennung, *_feld); a != _abgelehnte.end()) {
+    _abgelehnt = inhalt = a->text;
+    _abgelehnte.erase(a);
+  }
   // Text of several lines goes on at its end: who comes back by Tab would replace all of it with the next letter.
-  oeffnen(seite, feldEingabe(*_feld), allesGewaehlt && (!_feld->mehrzeilig || _feld->kennwort));
+  oeffnen(seite, inhalt, allesGewaehlt && (!_feld->mehrzeilig || _feld->kennwort));
   hinrollen(seite, *_feld);
 }
 
@@ -216,6 +251,7 @@ void FelderTeil::fertig(int seite, std::string inhalt) {
   const FeldPruefung p = pruefen(inhalt);
   const FormFeldPtr feld = std::exchange(_feld, nullptr);
   if (gehtWeiter()) _verlassen = {ebene.editor->eintrag(seite)->kennung, feld};
+  if (!p.meldung.empty()) return;
   wertSetzen(feld, p);
   laengeNennen(seite, feld, p.wert);
   rechnungNennen(seite, feld, p.wert);
@@ -226,15 +262,52 @@ void FelderTeil::merken(int, std::string inhalt) {
   if (annehmbar(inhalt)) wertSetzen(_feld, pruefen(inhalt));
 }
 
-// What the field does not take stays there to be corrected, wherever one goes.
+// What the field does not take stays there to be corrected, wherever one goes. Who types without looking goes on in the
+// next field: the words for that one must not come into this.
 bool FelderTeil::annehmbar(const std::string& inhalt) {
   const FeldPruefung p = pruefen(inhalt);
   if (p.meldung.empty()) return true;
   _abgelehnt = inhalt;
   if (weggerollt()) return false;
-  ebene.editor->meldung(tr(p.meldung, p.werte), {.fehler = true});
+  melden(*_feld, p);
+  if (_gehtFort) {
+    _abgelehnte.push_back({ebene.editor->eintrag(seite())->kennung, _feld, inhalt, p});
+    return true;
+  }
   if (!Tastatur::instanz().textfeldAktiv()) fokus.nehmen();
   return false;
+}
+
+void FelderTeil::melden(const FormFeld& feld, const FeldPruefung& p) const {
+  ebene.editor->meldung((feld.hinweis.empty() ? feld.name : feld.hinweis) + ": " + tr(p.meldung, p.werte),
+                        {.fehler = true});
+}
+
+// Whatever else has filled in the field since takes its place.
+std::vector<FelderTeil::Abgelehntes>::const_iterator FelderTeil::abgelehntesIn(int64_t blatt,
+                                                                               const FormFeld& feld) const {
+  return std::ranges::find_if(_abgelehnte, [&](const Abgelehntes& a) {
+    return a.blatt == blatt && gleich(*a.feld, feld) && a.feld->wert == feld.wert;
+  });
+}
+
+std::optional<std::pair<int, FormFeldPtr>> FelderTeil::feldVon(const Abgelehntes& a) const {
+  const auto seite = ebene.editor->seiteMit(a.blatt);
+  for (const FormFeldPtr& f : seite ? ebene.felder(*seite) : std::vector<FormFeldPtr>())
+    if (gleich(*f, *a.feld) && f->wert == a.feld->wert) return std::pair(*seite, f);
+  return {};
+}
+
+void FelderTeil::abgelehnteVergessen() {
+  if (offen() && _abgelehnt) beenden(true);
+  _abgelehnte.clear();
+}
+
+// What waits to be corrected is missing in the saved file.
+Aufgabe<> FelderTeil::festhalten() {
+  co_await EingabeTeil::festhalten();
+  for (const Abgelehntes& a : std::vector(_abgelehnte))
+    if (feldVon(a)) melden(*a.feld, a.pruefung);
 }
 
 // Escape takes the entry over like any other way out. Pressed again, it gives up what the field refuses.
@@ -246,7 +319,14 @@ bool FelderTeil::abbrechen() {
 }
 
 bool FelderTeil::abgelehntes() {
-  if (!offen() || pruefen(text.text()).meldung.empty()) return false;
+  const auto abgelehnt = [this] { return offen() && !pruefen(text.text()).meldung.empty(); };
+  for (const Abgelehntes& a : std::vector(_abgelehnte)) {
+    const auto feld = abgelehnt() ? std::nullopt : feldVon(a);
+    if (!feld) continue;
+    if (st.modus != Modus::hand) st.modusSetzen(Modus::formular);
+    ausfuellen(feld->first, feld->second, false);
+  }
+  if (!abgelehnt()) return false;
   ebene.editor->betrachter.gehZuRechteck(seite(), _feld->rechteck, SeitenLage::mitte, 0);
   return true;
 }
@@ -264,7 +344,6 @@ bool FelderTeil::tastenDazu(const Taste& t) {
   if (schreibt(t) && !ebene.editor->imBlick(seite(), _feld->rechteck)) hinrollen(seite(), *_feld);
   if (t.wert == taste::escape) return abbrechen();
   if (t.wert == taste::tab) {
-    if (!annehmbar(text.text())) return true;
     tab(seite(), _feld, t.umschalt());
     return true;
   }
@@ -374,11 +453,16 @@ void FelderTeil::tab(int hier, const FormFeldPtr& feld, bool rueckwaerts) {
   if (it == liste.end()) return beenden();
   const auto ziel = it - liste.begin() + (rueckwaerts ? -1 : 1);
   if (ziel >= 0 && ziel < long(liste.size())) return ausfuellen(hier, liste[size_t(ziel)], true);
-  beenden();
+  fortgehen();
   for (int s = hier + (rueckwaerts ? -1 : 1); s >= 0 && s < ebene.editor->bearbeitung->seitenzahl();
        s += rueckwaerts ? -1 : 1)
     if (!tabHalte(s).empty()) return aufAndererSeite(s, rueckwaerts);
   zurSeite();
+}
+
+void FelderTeil::weiter() {
+  const auto eben = std::exchange(_eben, std::nullopt);
+  if (const auto hier = eben ? ebene.editor->seiteMit(eben->first) : std::nullopt) tab(*hier, eben->second, false);
 }
 
 void FelderTeil::aufAndererSeite(int seite, bool rueckwaerts) {
@@ -387,7 +471,9 @@ void FelderTeil::aufAndererSeite(int seite, bool rueckwaerts) {
 }
 
 void FelderTeil::steuerungGeaendert() {
+  _gehtFort = true;
   EingabeTeil::steuerungGeaendert();
+  _gehtFort = false;
   if (st.modus != Modus::hand && st.modus != Modus::formular && !st.gehaltenJetzt()) haltLoesen();
   if (!st.feldOeffnenAnfrage || !ebene.editor->betrachter.bereit()) return;
   const auto a = *std::exchange(st.feldOeffnenAnfrage, std::nullopt);
@@ -407,6 +493,10 @@ void FelderTeil::malenUnten(cairo_t* c, const SeitenAnsicht& s) {
   if (std::ranges::count(blatt.felder, FeldTyp::barcode, &FormFeld::typ) > 0)
     for (auto& [seite, f] : e.bearbeitung->alleFelder()) alle.push_back(std::move(f));
   for (const FormFeldPtr& f : blatt.felder) {
+    if (const auto a = abgelehntesIn(blatt.kennung, *f); a != _abgelehnte.end()) {
+      abgelehntesMalen(c, s, blatt, *f, a->text);
+      continue;
+    }
     feldMalen(c, s, blatt, *f, alle, Einstellungen::instanz().nachtmodus);
     if (!bauen && !f->zuSehen()) continue;
     if (zeigen) {
