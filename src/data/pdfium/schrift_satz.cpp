@@ -73,42 +73,6 @@ ObjektGriff alsBild(FPDF_DOCUMENT dokument, const Glyphenlauf& lauf, double groe
   return objekt;
 }
 
-bool istZeichenDarauf(const std::u32string& text) { return !text.empty() && text[0] >= 0x300 && text[0] < 0x370; }
-
-// Some programs take an accent that has no letter of its own ("Ива́н") for the end of the word. Its letter and what
-// stands on it are drawn by themselves, and a mark says what both are.
-std::vector<Glyphenlauf> akzenteTrennen(const Glyphenlauf& lauf) {
-  if (std::ranges::none_of(lauf.texte, istZeichenDarauf)) return {lauf};
-  std::vector<Glyphenlauf> aus;
-  const size_t ende = lauf.glyphen.size();
-  const auto traegt = [&](size_t i) { return i + 1 < ende && istZeichenDarauf(lauf.texte[i + 1]); };
-  for (size_t von = 0, bis = 0; von < ende; von = bis) {
-    bis = von + 1;
-    while (bis < ende && (traegt(von) ? istZeichenDarauf(lauf.texte[bis]) : !traegt(bis))) ++bis;
-    Glyphenlauf teil = lauf;
-    const auto nur = [&](auto& liste) { liste = {liste.begin() + long(von), liste.begin() + long(bis)}; };
-    nur(teil.glyphen);
-    nur(teil.x);
-    nur(teil.texte);
-    if (traegt(von))
-      for (size_t i = 1; i < teil.texte.size(); ++i) teil.texte[0] += std::exchange(teil.texte[i], {});
-    if (bis < ende) teil.ende = lauf.x[bis];
-    aus.push_back(std::move(teil));
-  }
-  return aus;
-}
-
-// As /ActualText, in the encoding of PDF texts.
-void sagenLassen(FPDF_DOCUMENT dokument, FPDF_PAGEOBJECT objekt, const std::u32string& text) {
-  std::string bytes = "\xFE\xFF";
-  for (const char16_t c : zuUtf16(zuUtf8(text))) bytes += {char(c >> 8), char(c)};
-  const FPDF_PAGEOBJECTMARK marke = FPDFPageObj_AddMark(objekt, "Span");
-  if (marke)
-    FPDFPageObjMark_SetBlobParam(dokument, objekt, marke, "ActualText",
-                                 reinterpret_cast<const unsigned char*>(bytes.data()),
-                                 static_cast<unsigned long>(bytes.size()));
-}
-
 }  // namespace
 
 // Those of these characters that no embedded font shows. In the order of the alphabet: that of the text, and the
@@ -201,8 +165,6 @@ void Schrift::Satz::setzen(const Glyphenlauf& lauf, double groesse, Objekte& zie
     if (!abstaende.empty()) FPDFText_SetPositions(objekt.get(), abstaende.data(), abstaende.size());
     const FS_MATRIX ort{1, 0, lauf.schraeg ? 0.21F : 0, 1, float(lauf.x[0] * f), float(lauf.y * f)};
     FPDFPageObj_TransformF(objekt.get(), &ort);
-    if (lauf.texte[0].size() > 1 && istZeichenDarauf(lauf.texte[0].substr(1)))
-      sagenLassen(_dokument, objekt.get(), lauf.texte[0]);
   } else {
     Umriss umriss;
     umriss.f = f;
@@ -252,8 +214,7 @@ ObjektGriff Schrift::Satz::unsichtbar(const Glyphenlauf& lauf, double groesse) {
 Schrift::Zeile Schrift::Satz::zeile(std::string_view text, const TextFormat& format, double groesse) {
   const Glyphenzeile gesetzt = glyphenSetzen(text, format, true);
   Zeile zeile;
-  for (const Glyphenlauf& lauf : gesetzt.laeufe)
-    for (const Glyphenlauf& teil : akzenteTrennen(lauf)) setzen(teil, groesse, zeile.objekte);
+  for (const Glyphenlauf& lauf : gesetzt.laeufe) setzen(lauf, groesse, zeile.objekte);
   zeile.breite = gesetzt.breite * groesse / GLYPHENMASS;
   return zeile;
 }
