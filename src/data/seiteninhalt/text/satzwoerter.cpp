@@ -40,7 +40,8 @@ const Silbentrennung* trennmuster() {
 
 // These never begin a line, or never end one.
 bool haengtAn(char32_t c) {
-  return std::u32string_view(U"、。，．・：；？！）］｝」』】〉》〕’”ーぁぃぅぇぉっゃゅょァィゥェォッャュョ,.:;?!)]}…—")
+  return std::u32string_view(
+             U"、。，．・：；？！）］｝」』】〉》〕’”ーぁぃぅぇぉっゃゅょァィゥェォッャュョ,.:;?!)]}…—،؛؟")
              .find(c) != std::u32string_view::npos;
 }
 bool ziehtAn(char32_t c) {
