@@ -103,17 +103,18 @@ class Lesefolge {
 
   // PDFium's blanks have no place: gaps tell where they belong.
   void zeileOrdnen(const Zeile& z, const std::vector<double>& orte) {
-    constexpr double LUECKE = 0.2;  // of the height of a letter
+    constexpr double LUECKE = 0.33;  // of the height of the largest letter; boxes end at the ink
     const auto breite = [&](size_t i) { return std::max(_kaesten[i].breite(), 0.0); };
     std::vector<size_t> letter;
     for (auto i = size_t(z.von); i < size_t(z.bis); ++i)
       if (_text[i] != u' ') letter.push_back(i);
     std::ranges::stable_sort(letter, {}, [&](size_t i) { return orte[i]; });
+    double hoehe = 0;
+    for (const size_t i : letter) hoehe = std::max(hoehe, std::min(_kaesten[i].hoehe(), 1e4));
     std::u16string sichtbar;
     std::vector<PdfRechteck> kaesten;
     for (size_t k = 0; k < letter.size(); ++k) {
       const size_t i = letter[k], davor = letter[k > 0 ? k - 1 : 0];
-      const double hoehe = std::max(_kaesten[i].hoehe(), _kaesten[davor].hoehe());
       if (orte[i] - orte[davor] - (breite(i) + breite(davor)) / 2 > LUECKE * hoehe) {
         sichtbar += u' ';
         kaesten.emplace_back();
