@@ -679,6 +679,18 @@ TEST_F(Formular, WordsBehindARefusedEntryGoIntoTheNextField) {
   EXPECT_FALSE(ebene->teil<FelderTeil>()->abgelehntes());
 }
 
+// One word too many for the form: it replaced what stood in the first field.
+TEST_F(Formular, WordsBehindTheLastFieldReplaceNothing) {
+  tippe({100, 490});
+  t->schreibe("Ada\n");
+  zeigen(2);
+  tippe({100, 410});
+  t->schreibe("Ende\tzu\tviel");
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
+  EXPECT_EQ(wert("name"), "Ada");
+  EXPECT_EQ(e->eintrag(2)->felder.at(0)->wert, "Ende");
+}
+
 TEST_F(Formular, EntriesThatReadAlikeKeepTheirCodes) {
   e->aendern([&] {
     for (const bool eigene : {true, false})
