@@ -59,6 +59,8 @@ std::vector<FormFeldPtr> gruppeVon(const std::vector<FormFeldPtr>& felder, const
   return aus;
 }
 
+std::string genannt(const FormFeld& f) { return f.hinweis.empty() ? f.name : f.hinweis; }
+
 // As it was typed, in a frame that says that something is wrong with it.
 void abgelehntesMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld,
                       const std::string& text) {
@@ -279,8 +281,7 @@ bool FelderTeil::annehmbar(const std::string& inhalt) {
 }
 
 void FelderTeil::melden(const FormFeld& feld, const FeldPruefung& p) const {
-  ebene.editor->meldung((feld.hinweis.empty() ? feld.name : feld.hinweis) + ": " + tr(p.meldung, p.werte),
-                        {.fehler = true});
+  ebene.editor->meldung(genannt(feld) + ": " + tr(p.meldung, p.werte), {.fehler = true});
 }
 
 // Whatever else has filled in the field since takes its place.
@@ -306,8 +307,13 @@ void FelderTeil::abgelehnteVergessen() {
 // What waits to be corrected is missing in the saved file.
 Aufgabe<> FelderTeil::festhalten() {
   co_await EingabeTeil::festhalten();
-  for (const Abgelehntes& a : std::vector(_abgelehnte))
-    if (feldVon(a)) melden(*a.feld, a.pruefung);
+  std::vector<Abgelehntes> alle = _abgelehnte;
+  std::erase_if(alle, [&](const Abgelehntes& a) { return !feldVon(a); });
+  if (alle.size() == 1) melden(*alle[0].feld, alle[0].pruefung);
+  if (alle.size() < 2) co_return;
+  std::vector<std::string> namen;
+  for (const Abgelehntes& a : alle) namen.push_back(genannt(*a.feld));
+  ebene.editor->meldung(tr("Nicht übernommen, bitte korrigieren: {0}", {verbunden(namen, ", ")}), {.fehler = true});
 }
 
 // Escape takes the entry over like any other way out. Pressed again, it gives up what the field refuses.
@@ -515,7 +521,7 @@ Knoten FelderTeil::halt(const SeitenAnsicht& s) {
   if (it == alle.end()) return nullptr;
   const FormFeldPtr f = *it;
   const Rechteck ort = zuBildschirm(f->rechteck, s);
-  const std::string name = f->hinweis.empty() ? f->name : f->hinweis;
+  const std::string name = genannt(*f);
   return Druck({.inhalt = feldRahmen(FELD_RAHMEN, 2),
                 .bei = [this, seite = s.index, f] { ebene.feldTippen(seite, f); },
                 .gewaehlt = f->an(),
@@ -573,7 +579,7 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
   if (mitAngebot) feld.beiAenderung = [this](std::string) { ebene.neu(); };
   Kinder aus{Schichten({Malen(grund, 1 + size_t(gedreht)),
                         Feld(std::move(feld))
-                            .vorlesen(_feld->hinweis.empty() ? _feld->name : _feld->hinweis)
+                            .vorlesen(genannt(*_feld))
                             .als("feld_eingabe")
                             .rand(kante(0), kante(1), kante(2), kante(3)),
                         feldRahmen(FELD_RAHMEN)})
