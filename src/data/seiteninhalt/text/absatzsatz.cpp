@@ -4,6 +4,8 @@
 #include <array>
 #include <cmath>
 
+#include <unicode/uchar.h>
+
 #include "data/modell/text/absatz.h"
 #include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
@@ -453,10 +455,27 @@ int Absatzsatz::stelle(const Textstueck& quelle) const {
   return letzte < int(objekte.size()) ? letzte : InhaltLauf::ZUOBERST;
 }
 
+// Whether the last letter before this word is an Arabic one, be it in the line above: "08:00-20:00" is two numbers
+// then.
+bool Absatzsatz::hinterArabischen(size_t wort) const {
+  const auto letzter = [](std::u32string_view text) {
+    const auto c = std::find_if(text.rbegin(), text.rend(),
+                                [](char32_t z) { return buchstabeVonLinks(z) || buchstabeVonRechts(z); });
+    return c == text.rend() ? 0 : u_charDirection(UChar32(*c)) == U_RIGHT_TO_LEFT_ARABIC ? 1 : -1;
+  };
+  for (size_t i = wort; i > 0; --i) {
+    if (_woerter[i].umbrueche > 0) return false;
+    if (const int art = letzter(_woerter[i - 1].text)) return art > 0;
+  }
+  return _woerter[0].umbrueche == 0 && letzter(std::u32string_view(_alt).substr(0, _karte.anfang(_ab))) > 0;
+}
+
 // The words of a line from left to right, also where some of them read the other way.
 std::vector<Absatzsatz::Platz> Absatzsatz::sichtfolge(const Zeile& zeile) const {
+  constexpr size_t KEINS = size_t(-1);
   std::u16string text;
   std::vector<size_t> woerter;  // that each character belongs to
+  if (_liestVonRechts && hinterArabischen(zeile.von)) text = u"\u0627 ", woerter = {KEINS, KEINS};
   for (size_t i = zeile.von; i < zeile.bis; ++i) {
     if (i > zeile.von && _woerter[i].leerraum > 0) text += u' ', woerter.push_back(i);
     for (const char32_t c : _woerter[i].text) text += c < 0x10000 ? char16_t(c) : u'a', woerter.push_back(i);
@@ -469,6 +488,7 @@ std::vector<Absatzsatz::Platz> Absatzsatz::sichtfolge(const Zeile& zeile) const 
   std::set<size_t> da;
   const Satzwort* luecke = nullptr;
   for (const size_t ort : vonLinksNachRechts(text, _liestVonRechts)) {
+    if (woerter[ort] == KEINS) continue;
     const Satzwort& wort = _woerter[woerter[ort]];
     if (text[ort] == u' ')
       luecke = &wort;

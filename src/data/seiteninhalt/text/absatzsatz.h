@@ -84,6 +84,7 @@ class Absatzsatz {
     double weite = 0;  // of that gap
   };
   std::vector<Platz> sichtfolge(const Zeile& zeile) const;
+  bool hinterArabischen(size_t wort) const;
   void wieVorher(std::vector<Platz>& folge) const;
   std::optional<double> alteLuecke(const Satzwort& links, const Satzwort& rechts) const;
   void schreiben(const Zeile& zeile, size_t nummer);

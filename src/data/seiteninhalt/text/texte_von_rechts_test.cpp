@@ -33,6 +33,32 @@ TEST(TexteVonRechts, ArabischerAbsatz) {
   EXPECT_NE(neu.find("رقم 4711 لمدة"), std::string::npos) << neu;
 }
 
+// Opening hours read the same wherever their line begins.
+TEST(TexteVonRechts, ZeitenAmZeilenanfang) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/arabisch.pdf");
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto info = abwarten(textObjektBei(dokument->pages().back(), zeilen(pdf)[1].rechteck.mitte()));
+  ASSERT_TRUE(info && info->absatz);
+  std::string davor;
+  double vorher = 0;
+  bool amAnfang = false;  // of a line
+  for (int i = 0; i < 30; ++i, davor += "من ") {
+    const TextAenderung a{.ausrichtung = TextAusrichtung::rechts,
+                          .zeilen = info->absatz,
+                          .rechteck = info->rahmen,
+                          .alt = info->bearbeitungsText(),
+                          .neu = ersetzt(info->bearbeitungsText(), "15", davor + "08:00-20:00")};
+    const std::string worte =
+        ausgabe("pdftotext -bbox {} -", abwarten(seitenInhaltSchreiben(pdf, {.texte = {{1, {a}}}})).pdf);
+    const size_t zeiten = worte.find(">20:00-08:00");  // from left to right
+    ASSERT_NE(zeiten, worte.npos) << i;
+    const double links = std::stod(worte.substr(worte.rfind("xMin=\"", zeiten) + 6));
+    amAnfang = amAnfang || (i > 0 && links > vorher);
+    vorher = links;
+  }
+  EXPECT_TRUE(amAnfang);
+}
+
 // The lines of an address, a date and a greeting became one text, and were drawn together when one of them changed.
 TEST(TexteVonRechts, ZeilenEinesBriefesBleibenFuerSich) {
   const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/anschreiben_hebraeisch.pdf");
