@@ -877,6 +877,8 @@ TEST_F(Formular, TabStopsAtWhatIsPressed) {
   t->taste("Umschalt+Tab");
   EXPECT_EQ(wert("ort"), "Wien");
   EXPECT_EQ(t->zugang("feld_halt_" + std::to_string(ebene->felder(0).size() - 2)).name, "anrede Herr");
+  t->schreibe("Wien");
+  EXPECT_TRUE(t->da("=Hier wird nichts geschrieben: anrede"));
   t->taste("Escape");
   EXPECT_TRUE(e->betrachter.hatFokus());
   tippe({57, 307});  // ticked with the mouse

@@ -532,6 +532,10 @@ Knoten FelderTeil::halt(const SeitenAnsicht& s) {
       .tasten([this, seite = s.index, f](const Taste& t) {
         if (t.unten && t.wert == taste::escape) return abbrechen();
         if (t.unten && gruppenTaste(seite, f, t)) return true;
+        if (t.unten && t.wert != taste::leer && t.wert != taste::enter && schreibt(t)) {  // words would go nowhere
+          ebene.editor->meldung(tr("Hier wird nichts geschrieben: {0}", {genannt(*f)}), {.fehler = true});
+          return true;
+        }
         if (!t.unten || t.wert != taste::tab || t.strg() || t.alt()) return false;
         tab(seite, f, t.umschalt());
         return true;
