@@ -1,5 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <unicode/uchar.h>
+
+#include <fstream>
+
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
 #include "engine/test_pdf.h"
@@ -224,21 +228,35 @@ TEST(Seitentext, VerkehrteKlammern) {
                                                               {u"1) אמא )שרה( כהן", u"1) אמא (שרה) כהן"},
                                                               {u"(נולד 5) טוב", u"(נולד 5) טוב"},
                                                               {u"f(x) שלום", u"f(x) שלום"}}) {
-    std::u16string jetzt = text;
-    for (const size_t i : verkehrteKlammern(text)) jetzt[i] = jetzt[i] == u'(' ? u')' : u'(';
-    EXPECT_EQ(jetzt, richtig);
+    std::u16string sichtbar;
+    for (const size_t i : vonLinksNachRechts(text, linkslaeufig(text))) sichtbar += text[i];
+    EXPECT_EQ(zeileLesen(sichtbar).text, richtig);
   }
 }
 
 // Some files call the brackets around Latin words by each other's names.
 TEST(Seitentext, KlammernUmFremdeWorte) {
   for (const std::u16string zeile :
-       {u"םידלי 3 םע Berlin )Mitte(-ב הרג )ןהכ הרש( אמא", u"םידלי 3 םע Berlin (Mitte)-ב הרג )ןהכ הרש( אמא"}) {
-    std::u16string gelesen;
-    for (const size_t i : gelesenAus(zeile, true)) gelesen += zeile[i];
-    for (const size_t i : verkehrteKlammern(gelesen)) gelesen[i] = gelesen[i] == u'(' ? u')' : u'(';
-    EXPECT_EQ(gelesen, u"אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים");
+       {u"םידלי 3 םע Berlin )Mitte(-ב הרג )ןהכ הרש( אמא", u"םידלי 3 םע Berlin (Mitte)-ב הרג )ןהכ הרש( אמא"})
+    EXPECT_EQ(zeileLesen(zeile).text, u"אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים");
+}
+
+// What is painted is read as it was typed, whether a file names its brackets by their picture or by their meaning.
+TEST(Seitentext, WieGetipptSoGelesen) {
+  std::ifstream datei(OSTREL_QUELLEN "/tests/dateien/text/zwei_richtungen.txt");
+  int anzahl = 0;
+  for (std::string zeile; std::getline(datei, zeile); ++anzahl) {
+    const std::u16string text = zuUtf16(zeile);
+    const std::vector<bool> links = nachLinks(text, linkslaeufig(text));
+    std::u16string gemalt, genannt;
+    for (const size_t i : vonLinksNachRechts(text, linkslaeufig(text))) {
+      gemalt += links[i] ? char16_t(u_charMirror(text[i])) : text[i];
+      genannt += text[i];
+    }
+    EXPECT_EQ(zuUtf8(zeileLesen(gemalt).text), zeile);
+    EXPECT_EQ(zuUtf8(zeileLesen(genannt).text), zeile);
   }
+  EXPECT_GT(anzahl, 50);
 }
 
 // Each word by itself, its letters in the order in which they are read: GTK prints so.

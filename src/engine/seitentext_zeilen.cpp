@@ -380,13 +380,15 @@ class Zeilentext {
 
   static void lesefolge(std::vector<Stueck>& stuecke) {
     if (std::ranges::none_of(stuecke, [](const Stueck& s) { return buchstabeVonRechts(s.zeichen()); })) return;
-    std::u16string sichtbar, gelesen;
+    std::u16string sichtbar;
     for (const Stueck& s : stuecke) sichtbar += s.text[0];
+    const GeleseneZeile gelesen = zeileLesen(sichtbar);
     std::vector<Stueck> aus;
-    for (const size_t i : gelesenAus(sichtbar, beginntRechts(sichtbar))) aus.push_back(std::move(stuecke[i]));
+    for (const size_t i : gelesen.folge) {
+      aus.push_back(std::move(stuecke[i]));
+      aus.back().text[0] = gelesen.text[aus.size() - 1];
+    }
     stuecke = std::move(aus);
-    for (const Stueck& s : stuecke) gelesen += s.text[0];
-    for (const size_t i : verkehrteKlammern(gelesen)) stuecke[i].text = stuecke[i].text == u"(" ? u")" : u"(";
   }
 
   void schreiben(const std::vector<Stueck>& stuecke, PdfPunkt richtung) {

@@ -18,6 +18,7 @@
 #include "ui/link_oeffnen.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/anmerkungsebene/felder.h"
 #include "widgets/formular/barcode_dialog.h"
 #include "widgets/formular/eintrag_waehlen.h"
 #include "widgets/formular/feld_entwurf.h"
@@ -29,10 +30,11 @@ namespace ostrel {
 namespace {
 
 // The new value of a date, menu, list or text; nothing when it was cancelled.
-Aufgabe<std::optional<std::string>> feldWertErfragen(FormFeldPtr feld) {
-  if (feld->typ == FeldTyp::datum) return datumWaehlen(feld->name, feld->wert, feld->formatArt);
-  if (feld->typ == FeldTyp::menue || feld->typ == FeldTyp::liste) return eintragWaehlen(std::move(feld));
-  return textErfragen(feld->name, feld->wert, feld->mehrzeilig);
+Aufgabe<std::optional<Eintragswahl>> feldWertErfragen(FormFeldPtr feld) {
+  if (feld->typ == FeldTyp::menue || feld->typ == FeldTyp::liste) co_return co_await eintragWaehlen(std::move(feld));
+  const auto wert = feld->typ == FeldTyp::datum ? co_await datumWaehlen(feld->name, feld->wert, feld->formatArt)
+                                                : co_await textErfragen(feld->name, feld->wert, feld->mehrzeilig);
+  co_return wert ? std::optional(Eintragswahl{*wert}) : std::nullopt;
 }
 
 }  // namespace
@@ -115,11 +117,12 @@ Aufgabe<> FormularBefehle::antippen(int seite, FormFeldPtr feld) {
       break;
   }
   if (!ausfuellbar()) co_return;
-  const auto wert = co_await feldWertErfragen(feld);
-  if (!wert || !e->gezeigt()) co_return;
-  const FeldPruefung p = feldWertPruefen(*feld, *wert);
+  const auto wahl = co_await feldWertErfragen(feld);
+  if (!wahl || !e->gezeigt()) co_return;
+  const FeldPruefung p = feldWertPruefen(*feld, wahl->wert);
   if (!p.meldung.empty()) co_return e->meldung(tr(p.meldung, p.werte), {.fehler = true});
   setzen(feld, p.wert);
+  if (wahl->weiter) e->gewiss<AnmerkungsTeil>()->ebene->teil<FelderTeil>()->weiter();
 }
 
 // ---------------------------------------------------------------- signatures, pictures, barcodes
@@ -201,7 +204,9 @@ Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
   co_await eingabenUebernehmen(e);
   if (!e->bearbeitung->hatFormular()) co_return e->meldung(tr("Das PDF hat keine Formularfelder"));
   const bool ja = co_await e->bestaetigen(std::move(text), tr("Formular zurücksetzen?"), tr("Zurücksetzen"));
-  if (ja && ausfuellbar()) e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
+  if (!ja || !ausfuellbar()) co_return;
+  e->gewiss<AnmerkungsTeil>()->ebene->teil<FelderTeil>()->abgelehnteVergessen();
+  e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
 }
 
 Aufgabe<> FormularBefehle::rechenfolge() {

@@ -106,6 +106,8 @@ TEST_F(Formulare, MenusAreTypedInto) {
   t->schreibe("P");
   t->taste("Tab");
   EXPECT_EQ(wert(0), "Polnisch");
+  EXPECT_TRUE(t->fokus("feld_eingabe")) << "typing goes on in the next field";
+  t->taste("Escape");
   tippe({100, 510});
   t->schreibe("T");
   t->taste("Enter");
