@@ -1,9 +1,9 @@
 #!/usr/bin/env python3
 """zeichenprobe.py BUILD [SEED [STEPS]]: a draughtsman by chance. Draws things on a grid in the real window, moves them one
-by one and in rows, turns and mirrors rows, turns the view, changes texts, copies to other pages, deletes, undoes, redoes,
-saves and looks elsewhere in between, opens the file again, drags to the next page, deletes, copies and moves pages, at any
-zoom, on turned and cropped pages; then tells what the saved file has otherwise than was done. Ends with 0 when all is as it should be. Needs
-qpdf and xvfb."""
+by one, in rows and to the next page, turns and mirrors rows, turns the view, changes sizes and texts, copies to other
+pages, deletes, undoes, redoes, saves and looks elsewhere in between, opens the file again, deletes, copies and moves
+pages, at any zoom, on turned and cropped pages; then tells what the saved file has otherwise than was done. Ends with 0
+when all is as it should be. Needs qpdf and xvfb."""
 import json
 import os
 import random
@@ -222,6 +222,16 @@ class Zeichner:
             neu[self.seite].update({(zellen[0][0] + zellen[-1][0] - z[0], reihe): a for z, a in arten.items()})
         self.getan(aendern)
 
+    def dehnen(self, zelle):
+        """By its corner or end, which is there and back again."""
+        self.waehlen('auswahl')
+        self.tippen(*griff(self.stand()[self.seite][zelle], zelle))
+        x, y = ecken(zelle)[2:]
+        self.ziehen(x, y, -25, -20)
+        self.getan(lambda neu: neu.append(UNTERWEGS))
+        self.ziehen(x - 25, y - 20, 25, 20)
+        self.getan(lambda neu: neu.pop())
+
     def loeschen(self, zelle):
         self.waehlen('auswahl')
         self.tippen(*griff(self.stand()[self.seite][zelle], zelle))
@@ -313,6 +323,8 @@ class Zeichner:
             self.drehen(zelle[1])
         elif wahl < 0.88 and hier[zelle].startswith('textkasten'):
             self.umschreiben(zelle)
+        elif wahl < 0.88 and hier[zelle] != 'freihand':
+            self.dehnen(zelle)
         elif wahl < 0.91:
             self.loeschen(zelle)
         elif wahl < 0.95 and all(z[1] != zelle[1] for z in self.stand()[seite]):
