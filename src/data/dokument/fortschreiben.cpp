@@ -578,7 +578,6 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::fortschreiben(std::share
   SeitenListe neuerInhalt;
   const SeitenListe neue = planen(*f, seiten, s, neuerInhalt);
   InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, s.gezaehlt ? *s.gezaehlt : seiten, {.schrift = s.schrift}, b);
-  abgeloesteDazu(inhalt, neuerInhalt);
   inhalt.ebenen = ebenen;
   Zuarbeit z;
   if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, s);
