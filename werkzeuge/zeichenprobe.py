@@ -1,9 +1,9 @@
 #!/usr/bin/env python3
 """zeichenprobe.py BUILD [SEED [STEPS]]: a draughtsman by chance. Draws things on a grid in the real window, moves them one
-by one and in rows, turns and mirrors rows, turns the view, changes texts, copies to other pages, deletes, undoes, redoes,
-saves and looks elsewhere in between, opens the file again, deletes, copies and moves pages, at any zoom, on turned and
-cropped pages; then tells what the saved file has otherwise than was done. Ends with 0 when all is as it should be. Needs
-qpdf and xvfb."""
+by one, in rows and to the next page, turns and mirrors rows, turns the view, changes sizes and texts, copies to other
+pages, deletes, undoes, redoes, saves and looks elsewhere in between, opens the file again, deletes, copies and moves
+pages, at any zoom, on turned and cropped pages; then tells what the saved file has otherwise than was done. Ends with 0
+when all is as it should be. Needs qpdf and xvfb."""
 import json
 import os
 import random
@@ -172,6 +172,21 @@ class Zeichner:
             neu[self.seite].update({(z[0] + nach[0] - von[0], z[1] + nach[1] - von[1]): a for z, a in arten.items()})
         self.getan(aendern)
 
+    def hinueber(self, zelle, ziel):
+        """By the mouse from the lower part of a page to the upper one of the next, where both are in view."""
+        self.waehlen('auswahl')
+        art = self.stand()[self.seite][zelle]
+        x, y = griff(art, zelle)
+        self.zeigen(x, y)
+        self.sagen(f'seite_zeiger ab {self.seite + 1} {x} {y}', f'seite_zeiger weiter {self.seite + 1} {x + 12} {y - 12}')
+        x, y = griff(art, ziel)
+        self.sagen(*[f'seite_zeiger {was} {self.seite + 2} {x} {y}' for was in ('weiter', 'auf')])
+
+        def aendern(neu):
+            neu[self.seite + 1][ziel] = neu[self.seite].pop(zelle)
+        self.getan(aendern)
+        self.zum_anfang()
+
     def reihe_waehlen(self, reihe):
         self.waehlen('auswahl')
         self.ziehen(RAND + 1, RAND + reihe * ZELLE + 2, SPALTEN * ZELLE - 2, ZELLE - 4)
@@ -206,6 +221,16 @@ class Zeichner:
             arten = {z: neu[self.seite].pop(z) for z in zellen}
             neu[self.seite].update({(zellen[0][0] + zellen[-1][0] - z[0], reihe): a for z, a in arten.items()})
         self.getan(aendern)
+
+    def dehnen(self, zelle):
+        """By its corner or end, which is there and back again."""
+        self.waehlen('auswahl')
+        self.tippen(*griff(self.stand()[self.seite][zelle], zelle))
+        x, y = ecken(zelle)[2:]
+        self.ziehen(x, y, -25, -20)
+        self.getan(lambda neu: neu.append(UNTERWEGS))
+        self.ziehen(x - 25, y - 20, 25, 20)
+        self.getan(lambda neu: neu.pop())
 
     def loeschen(self, zelle):
         self.waehlen('auswahl')
@@ -266,7 +291,7 @@ class Zeichner:
         elif wahl < 0.23:
             self.sagen('taste Strg+S', 'zeit 1500')
         elif wahl < 0.245:
-            self.sagen('taste Strg+S', 'zeit 2500', 'schliesse', 'erwarte_ende')
+            self.sagen('taste Strg+S', 'zeit 2500', 'schliesse', '? tippe "=Trotzdem beenden"', 'erwarte_ende')
             self.oeffnen(self.stand())
             self.zum_anfang()
         elif wahl < 0.29:
@@ -287,12 +312,19 @@ class Zeichner:
         zelle, seite = self.zufall.choice(sorted(hier)), (self.seite + 1) % len(self.stand())
         if wahl < 0.72 and leer:
             self.verschieben(zelle, (zelle[0], self.zufall.choice(leer)))
+        elif wahl < 0.74 and self.zoom == '50 %' and not self.drehung and not self.quer and seite:
+            drueben = [(c, r) for c in range(SPALTEN) for r in (4, 5, 6) if (c, r) not in self.stand()[seite]]
+            unten = [z for z in hier if z[1] < 2]
+            if drueben and unten:
+                self.hinueber(self.zufall.choice(sorted(unten)), self.zufall.choice(drueben))
         elif wahl < 0.82 and any(z[0] != zelle[0] for z in frei):
             self.verschieben(zelle, self.zufall.choice([z for z in frei if z[0] != zelle[0]]))
         elif wahl < 0.86:
             self.drehen(zelle[1])
         elif wahl < 0.88 and hier[zelle].startswith('textkasten'):
             self.umschreiben(zelle)
+        elif wahl < 0.88 and hier[zelle] != 'freihand':
+            self.dehnen(zelle)
         elif wahl < 0.91:
             self.loeschen(zelle)
         elif wahl < 0.95 and all(z[1] != zelle[1] for z in self.stand()[seite]):

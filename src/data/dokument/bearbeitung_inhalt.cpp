@@ -10,6 +10,7 @@
 #include "data/dokument/speichern_teile.h"
 #include "data/dokument/umzuege.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/anmerkungen/urteile.h"
 #include "data/modell/formular/feld_ablage.h"
@@ -48,6 +49,12 @@ std::optional<std::vector<T>> ohne(const std::vector<T>& liste, const T& weg) {
 template <class T>
 void anhaengen(std::vector<T>& liste, const std::vector<T>& neue) {
   liste.insert(liste.end(), neue.begin(), neue.end());
+}
+
+// What a page was measured with holds for it from now on, wherever the measurements come from.
+void anmerkungenDazu(SeitenDaten& d, const std::vector<AnmerkungPtr>& neue) {
+  anhaengen(d.anmerkungen, neue);
+  massstabErgaenzen(d.messbereiche, neue);
 }
 
 std::string dateinameAus(const FeldWerte& zeile, const std::string& vorgabe) {
@@ -99,14 +106,14 @@ void PdfBearbeitung::Innen::seiteAendern(int seite, const std::function<void(Sei
 }
 
 void PdfBearbeitung::anmerkungHinzufuegen(int seite, AnmerkungPtr anmerkung) {
-  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.anmerkungen.push_back(std::move(anmerkung)); });
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { anmerkungenDazu(d, {std::move(anmerkung)}); });
 }
 
 void PdfBearbeitung::anmerkungenHinzufuegen(const std::map<int, std::vector<AnmerkungPtr>>& neue) {
   SeitenListe liste = eintraege();
   for (const auto& [seite, anmerkungen] : neue)
     if (seite >= 0 && seite < seitenzahl() && !anmerkungen.empty())
-      liste[size_t(seite)] = liste[size_t(seite)]->mit([&](SeitenDaten& d) { anhaengen(d.anmerkungen, anmerkungen); });
+      liste[size_t(seite)] = liste[size_t(seite)]->mit([&](SeitenDaten& d) { anmerkungenDazu(d, anmerkungen); });
   if (liste == eintraege()) return;
   _i->setzen(std::move(liste));
   // What comes from another document may lie on a layer that this one does not know yet.

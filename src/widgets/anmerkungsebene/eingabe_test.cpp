@@ -273,7 +273,6 @@ TEST_F(Schreiben, TextBecomesPartOfThePage) {
 
 // ---------------------------------------------------------------- clicks
 
-// Each editor: typed, taken by a save, typed on. Both halves are in the document, once.
 // Labels of a turned group are typed upright, and lie again as they did.
 TEST_F(Schreiben, TextsOnTheirSideStaySo) {
   for (const Art art : {Art::text, Art::textkasten}) {
@@ -301,6 +300,31 @@ TEST_F(Schreiben, TextsOnTheirSideStaySo) {
   }
 }
 
+TEST_F(Schreiben, ATurnedViewTurnsNoTexts) {
+  const AnmerkungPtr text =
+      neueAnmerkung({.art = Art::textkasten, .punkte = {{200, 330}, {300, 300}}, .text = "Kasten"});
+  ASSERT_TRUE(ebene->hinzufuegen(0, text));
+  for (const int ansicht : {1, 2, 3}) {
+    e->neu([&] { e->ansicht.drehung = ansicht; });
+    t->ruhe();
+    zeigen(0);
+    const auto stand = e->bearbeitung->stand();
+    st->modusSetzen(Modus::hand);
+    doppelt({215, 320});
+    ASSERT_TRUE(t->da("text_auf_seite"));
+    t->taste("Escape");
+    EXPECT_EQ(e->bearbeitung->stand(), stand) << ansicht;
+    doppelt({215, 320});
+    t->schreibe("Kran");
+    t->taste("Escape");
+    EXPECT_EQ(da().back()->text, "Kran");
+    EXPECT_EQ(da().back()->drehung, 0);
+    EXPECT_EQ(da().back()->punkte, text->punkte);
+    e->rueckgaengig();
+  }
+}
+
+// Each editor: typed, taken by a save, typed on. Both halves are in the document, once.
 TEST_F(Schreiben, SavingLeavesTheCursorWhereItIs) {
   const auto speichern = [&] { abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten()); };
   const auto stand = [&] { return e->bearbeitung->stand(); };

@@ -231,10 +231,17 @@ bool SchreibTeil::taste(const Taste& t) {
 
 void SchreibTeil::weiterschreiben(int seite, const AnmerkungPtr& a, std::optional<PdfPunkt> punkt, bool wort) {
   const AnmerkungPtr fest = alsFesteLegende(*a);
-  const int q = ebene.textDrehung(seite);
-  const bool liegt = ((a->drehung - q) & 3) == 1;
-  const AnmerkungPtr kopie = liegt ? aufBlatt(seite, schriftGedreht(*fest, 1, q)) : aufrecht(seite, fest);
-  if (liegt && punkt) punkt = flaeche(*kopie).mitte() - nachLinks(*punkt - flaeche(*fest).mitte());
+  const int q = ebene.textDrehung(seite), schief = (a->drehung - q) & 3;
+  // A turned view changes nothing, and texts of turned groups are read from the right.
+  const bool nurAnsicht = q != int(ebene.editor->eintrag(seite)->seite->rotation());
+  const bool liegt = schief == 1 || (schief != 0 && nurAnsicht);
+  const AnmerkungPtr kopie =
+      liegt ? aufBlatt(seite, schriftGedreht(*fest, schief == 2 ? 2 : 1, q)) : aufrecht(seite, fest);
+  if (liegt && punkt) {
+    PdfPunkt weg = *punkt - flaeche(*fest).mitte();
+    for (int i = schief; i < 4; ++i) weg = nachLinks(weg);
+    punkt = flaeche(*kopie).mitte() + weg;
+  }
   const auto& p = kopie->punkte;
   st.imWerkzeugAuswaehlen({});
   Schreiben s{.art = kopie->art, .punkt = p[0], .vorher = a, .kopie = kopie};

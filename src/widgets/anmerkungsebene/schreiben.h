@@ -33,7 +33,7 @@ class SchreibTeil : public EingabeTeil {
     bool still = false;              // only the cursor shows until something is typed
     double platz = 1e9;              // from the corner to the end of the page, in points, as it was at first
     AnmerkungPtr vorher{}, kopie{};  // of an existing annotation: as it was, and with its new format
-    AnmerkungPtr liegend{};          // on its side, as texts of turned groups: typed upright, it lies so again
+    AnmerkungPtr liegend{};          // not upright as the page is shown: typed upright, it lies so again
     // What a save has taken of this typing already, to be replaced by the rest.
     bool gespeichert = false;                  // `vorher` is that
     std::optional<SeitenText> seitentextDa{};  // of text that becomes part of the page
