@@ -202,6 +202,8 @@ void Feldleser::schalterLesen(const Feld& feld, FeldDaten& daten) {
   const PdfWert zustand = _roh.wert(feld.widget(), "/AS");
   if (daten.wert == "Off" && !an.empty() && zustand.istName() && !zustand.istName("/Off") && !zustand.istName(an))
     daten.gelesenerWert = pdfNamenText(zustand.name());
+  else if (daten.wert == "Off")  // pages may have come without the chosen button
+    daten.gelesenerWert = gruppe.fremderZustand;
   if (!an.empty() && eintrag(feld, "/DV").istName(an)) daten.standardwert = schaltwert;
   daten.bildAn = schalterbild(feld.widget(), an);
   daten.bildAus = schalterbild(feld.widget(), "/Off");
@@ -288,6 +290,10 @@ const Feldleser::Auswahl& Feldleser::auswahl(const Feld& feld) {
     zustand = an;
   }
   if (auswahl.nachZustand) auswahl.wert = zustand;
+  const PdfWert gewaehlt = _roh.wert(feld.stufen[1], "/V");
+  const bool hier = std::ranges::any_of(zustaende, [&](const auto& z) { return gewaehlt.istName(z.second); });
+  if (auswahl.wert.empty() && gewaehlt.istName() && !gewaehlt.istName("/Off") && !hier)
+    auswahl.fremderZustand = pdfNamenText(gewaehlt.name());
   return auswahl;
 }
 

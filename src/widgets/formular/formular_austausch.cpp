@@ -164,6 +164,7 @@ Aufgabe<> FormularAustausch::ausCsv() {
       co_return e->meldung(
           tr("Keine Spalte passt zu einem Feldnamen. Die erste Zeile der CSV muss die Feldnamen enthalten."));
     tageKlaeren(zeilen, felder());
+    betraegeKlaeren(zeilen, felder());
     if (!co_await tabelleBestaetigt(zeilen) || !e->gezeigt()) co_return;
     const auto& pfad = e->bearbeitung->pfad;
     const auto ordner =

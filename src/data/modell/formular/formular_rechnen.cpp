@@ -367,6 +367,7 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   if (feld.formatArt == "uhrzeit") {
     const std::string muster = feld.zeitmuster.empty() ? "HH:MM" : feld.zeitmuster;
     auto zeit = datumLesen(getippt, muster);
+    if (!zeit) zeit = datumLesen(getippt, "h:MM tt");
     if (!zeit) zeit = uhrzeit(text);
     if (!zeit) return {trSpaeter("Bitte eine Uhrzeit eingeben (z. B. 14:30)"), {}, eingabe};
     return {"", {}, datumSchreiben(*zeit, muster)};

@@ -579,6 +579,26 @@ TEST(Csv, DaysAreReadAsTheOthersOfTheirFile) {
   EXPECT_EQ(*zeilen[2].finden("Tag"), "2025-12-31");
 }
 
+TEST(Csv, AmountsAreReadAsTheOthersOfTheirTable) {
+  const std::vector<FormFeldPtr> felder{neuesFeld({.name = "Lohn", .nachkomma = 2}),
+                                        neuesFeld({.name = "Steuer", .nachkomma = 2}), textfeld("Text", "")};
+  const auto lohn = [&](const char* zelle, const char* anderer) {
+    std::vector<FeldWerte> zeilen{{{"Lohn", zelle}, {"Text", "60,000"}}, {{"Steuer", anderer}}};
+    betraegeKlaeren(zeilen, felder);
+    EXPECT_EQ(*zeilen[0].finden("Text"), "60,000");
+    const FeldWerte werte = csvWerteFuerFelder(zeilen[0], felder);
+    return *werte.finden("Lohn") + (csvPruefen(zeilen, felder).unpassend.empty() ? "" : " ?");
+  };
+  EXPECT_EQ(lohn("60,000", "8,123.45"), "60000,00");
+  EXPECT_EQ(lohn("$60,000", "1.5"), "60000,00");
+  EXPECT_EQ(lohn("60.000", "8.123,45"), "60000,00");
+  EXPECT_EQ(lohn("60.000", "7"), "60000,00");
+  EXPECT_EQ(lohn("60,000", "7"), "60,00 ?") << "nothing tells, and money has two decimals";
+  const FormFeldPtr anteil = neuesFeld({.name = "Anteil", .formatArt = "prozent", .nachkomma = 0});
+  for (const auto& [zelle, anzahl] : {std::pair{"50%", 0u}, {"50", 0u}, {"0.5", 1u}, {"0,5 %", 0u}})
+    EXPECT_EQ(csvPruefen({{{"Anteil", zelle}}}, {anteil}).unpassend.size(), anzahl) << zelle;
+}
+
 TEST(Csv, WhatDoesNotFitIsNamed) {
   Sprache::einstellen("de");
   const std::vector<FormFeldPtr> felder{
