@@ -74,7 +74,7 @@ void auswahlSetzen(PdfWert& feld, const FormFeld& f, const std::string& wert) {
 // What a field has already stays as the file says it. Its places have no value of their own beside the field's.
 void wertSetzen(PdfRoh& roh, int widget, const FormFeld& f, const std::string& wert) {
   const int n = feldNummer(roh, widget);
-  if (PdfWert feld = roh.objekt(n); f.wert != wert || (f.typ == FeldTyp::liste && !feld.hat("/I"))) {
+  if (PdfWert feld = roh.objekt(n); f.wert != wert || f.geaendert() || (f.typ == FeldTyp::liste && !feld.hat("/I"))) {
     if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste)
       auswahlSetzen(feld, f, wert);
     else

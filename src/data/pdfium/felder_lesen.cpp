@@ -10,6 +10,7 @@
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdf_roh/formular/pdf_skripte.h"
+#include "data/pdf_roh/inhalt/gemalter_text.h"
 #include "data/pdfium/rohe_seite.h"
 #include "grund/text.h"
 
@@ -51,6 +52,10 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   daten.hinweis = text(feld, "/TU");
   schriftLesen(feld, daten);
   daten.wert = wert(feld);
+  if (auto neuer = neuererWert(feld, daten.wert)) {  // it is to stand in the field, and in all its places
+    daten.gelesenerWert = daten.wert.empty() ? " " : daten.wert;
+    daten.wert = std::move(*neuer);
+  }
 
   const PdfWert art = eintrag(feld, "/FT");
   if (art.istName("/Btn")) {
@@ -154,6 +159,38 @@ std::string Feldleser::wert(const Feld& feld) const {
   }
   if (wert.istNull() || (wert.istZeichenkette() && wert.text().empty())) wert = eintrag(feld, "/V");
   return gewaehlte(wert, feld.hat(mehrfach));
+}
+
+bool Feldleser::zeigt(const PdfWert& widget, const std::string& text) const {
+  const PdfWert bild = _roh.dict(widget["/AP"])["/N"];
+  if (!_roh.aufloesen(bild).istStrom()) return false;
+  InhaltSchriften schriften;
+  const auto dicht = [](std::string t) {
+    std::erase_if(t, [](char c) { return c == ' ' || c == '\n'; });
+    return t;
+  };
+  return dicht(gemalterText(_roh, *strominhaltLesen(_roh, bild, {}, schriften))) == dicht(text);
+}
+
+// Some programs write what people type into the one place where they typed it, and leave the field's own value. The
+// page tells which of both is newer.
+std::optional<std::string> Feldleser::neuererWert(const Feld& feld, const std::string& wert) const {
+  const PdfWert art = eintrag(feld, "/FT");
+  if (feld.widget().hat("/T") || feld.stufen.size() < 2 || (!art.istName("/Tx") && !art.istName("/Ch"))) return {};
+  const PdfWert& oben = feld.stufen[1];
+  const std::string eigener = oben.hat("/V") ? gewaehlte(_roh.wert(oben, "/V"), feld.hat(mehrfach)) : std::string();
+  const auto anderer = [&](const PdfWert& widget) -> std::optional<std::string> {
+    if (widget.hat("/T") || !widget.hat("/V")) return {};
+    std::string hier = gewaehlte(_roh.wert(widget, "/V"), feld.hat(mehrfach));
+    return hier == eigener || zeigt(widget, eigener) ? std::nullopt : std::optional(std::move(hier));
+  };
+  std::optional<std::string> neuer = anderer(feld.widget());
+  for (const PdfWert& kind : neuer ? std::vector<PdfWert>() : _roh.array(oben["/Kids"]).liste()) {
+    auto dort = anderer(_roh.dict(kind));
+    if (dort && neuer && *dort != *neuer) return {};  // each place says something else
+    if (dort) neuer = std::move(dort);
+  }
+  return neuer && (*neuer != wert || *neuer != eigener) ? neuer : std::nullopt;
 }
 
 std::string Feldleser::gewaehlte(const PdfWert& wert, bool mehrere) const {

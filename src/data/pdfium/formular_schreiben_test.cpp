@@ -232,6 +232,40 @@ TEST(Formular, FieldsKeepTheirFrameWhenTheirTextChanges) {
   EXPECT_NE(bild.find("1 0 0 RG"), std::string::npos) << bild;
 }
 
+// Some programs write a correction into the place where it was typed, and leave the field's value.
+TEST(Formular, CorrectionsInOnePlaceAreTheFieldsValue) {
+  const auto platz = [](const std::string& wert, int bild) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /Parent 6 0 R /Rect [10 10 99 24] /AP << /N " + std::to_string(bild) +
+           " 0 R >> " + wert + " >>";
+  };
+  const auto bild = [](const std::string& text) {
+    return strom("/Tx BMC BT /F1 10 Tf (" + text + ") Tj ET EMC",
+                 "/Type /XObject /Subtype /Form /BBox [0 0 89 14] /Resources << /Font << /F1 3 0 R >> >>");
+  };
+  const std::tuple<std::string, std::string, std::string, std::string> faelle[] = {
+      {"/V (neu)", "neu", "", "neu"},
+      {"/V (neu)", "neu", "/V (neu)", "neu"},
+      {"/V (neu)", "alt", "", "alt"},  // the other way round: another program has set the field since
+      {"/V ()", "", "", ""},
+      {"/V (neu)", "neu", "/V (noch neuer)", "neu"}};
+  for (const auto& [hier, gezeigt, dort, soll] : faelle) {
+    SCOPED_TRACE(hier + gezeigt + dort);
+    const Bytes pdf = testPdf({{"", "/Annots [7 0 R 8 0 R]"}},
+                              {"<< /FT /Tx /T (a) /V (alt) /DA (/F1 10 Tf 0 g) /Kids [7 0 R 8 0 R] >>", platz(hier, 9),
+                               platz(dort, dort.empty() ? 10 : 9), bild(gezeigt), bild("alt")},
+                              "/AcroForm << /Fields [6 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
+    const auto gelesen = felder(pdf);
+    EXPECT_EQ(gelesen[0]->wert, soll);
+    if (dort != "/V (noch neuer)") {
+      EXPECT_EQ(gelesen[1]->wert, soll);
+    }
+    EXPECT_EQ(gelesen[0]->geaendert(), soll != "alt");
+    const Bytes gespeichert = ausgefuellt(pdf, {{"a", soll}});
+    EXPECT_EQ(PdfRoh(gespeichert).objekt(6)["/V"].text(), soll);
+    EXPECT_FALSE(felder(gespeichert)[1]->geaendert());
+  }
+}
+
 // Some programs draw "Łukasz" as "ukasz".
 TEST(Formular, LettersThatAPictureLacksAreDrawn) {
   for (const auto& [wert, kodierung, fehlt] :
