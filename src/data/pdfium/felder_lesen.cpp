@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 
 #include "data/modell/formular/formular_skripte.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
@@ -234,12 +235,13 @@ void Feldleser::schalterLesen(const Feld& feld, FeldDaten& daten) {
   const std::string& schaltwert = daten.zustand.empty() ? daten.exportwert : daten.zustand;
   // Buttons that share a field share its value, whichever of them is on.
   daten.wert = istAn(feld) ? schaltwert : gruppe.wert.empty() ? "Off" : gruppe.wert;
+  if (gruppe.widerrufen) daten.gelesenerWert = std::exchange(daten.wert, "Off");
   // Some programs name a state that has no picture: the box is empty on the page, and on as far as others read it. Then
   // the file is to say what the page shows.
   const PdfWert zustand = _roh.wert(feld.widget(), "/AS");
   if (daten.wert == "Off" && !an.empty() && zustand.istName() && !zustand.istName("/Off") && !zustand.istName(an))
     daten.gelesenerWert = pdfNamenText(zustand.name());
-  else if (daten.wert == "Off")  // pages may have come without the chosen button
+  else if (daten.wert == "Off" && !gruppe.fremderZustand.empty())  // pages may have come without the chosen button
     daten.gelesenerWert = gruppe.fremderZustand;
   if (!an.empty() && eintrag(feld, "/DV").istName(an)) daten.standardwert = schaltwert;
   daten.bildAn = schalterbild(feld.widget(), an);
@@ -328,6 +330,15 @@ const Feldleser::Auswahl& Feldleser::auswahl(const Feld& feld) {
   }
   if (auswahl.nachZustand) auswahl.wert = zustand;
   const PdfWert gewaehlt = _roh.wert(feld.stufen[1], "/V");
+  const auto gleicherAus = [&](const PdfWert& kind) {
+    const PdfWert knopf = _roh.dict(kind);
+    return zustandAn(knopf) == zustand && _roh.wert(knopf, "/AS").istName("/Off");
+  };
+  const auto selbstAn = [&](const PdfWert& kind) { return _roh.wert(_roh.dict(kind), "/V").istName(zustand); };
+  auswahl.widerrufen = !feld.hat(radio) && !zustand.empty() && gewaehlt.istName("/Off") &&
+                       std::ranges::any_of(kinder.liste(), gleicherAus) &&
+                       std::ranges::none_of(kinder.liste(), selbstAn);  // it was ticked there alone
+  if (auswahl.widerrufen) auswahl.wert.clear();
   const bool hier = std::ranges::any_of(zustaende, [&](const auto& z) { return gewaehlt.istName(z.second); });
   if (auswahl.wert.empty() && gewaehlt.istName() && !gewaehlt.istName("/Off") && !hier)
     auswahl.fremderZustand = pdfNamenText(gewaehlt.name());

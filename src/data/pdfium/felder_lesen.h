@@ -24,6 +24,7 @@ class Feldleser {
     std::unordered_map<int, size_t> stellen;  // by object number
     std::string wert;                         // what the button that is on stands for; empty: none is
     std::string fremderZustand;               // the field's value, where none of them has it: its button is elsewhere
+    bool widerrufen = false;                  // the field is off, and some of its places have not followed
     bool nachZustand = false;                 // several buttons have one value, and are still different choices
   };
 

@@ -266,6 +266,26 @@ TEST(Formular, CorrectionsInOnePlaceAreTheFieldsValue) {
   }
 }
 
+// Who takes back a consent on one page has taken it back, though another program has left the tick on the next.
+TEST(Formular, ABoxIsOffWhenItsFieldSaysSo) {
+  const auto kasten = [](const std::string& zustand) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /Parent 6 0 R /Rect [10 10 24 24] /AS /" + zustand +
+           " /AP << /N << /On 9 0 R /Off 9 0 R >> >> >>";
+  };
+  const std::tuple<const char*, const char*, const char*, bool> faelle[] = {{"/Off", "Off", "On", false},
+                                                                            {"/Off", "On", "On", true},
+                                                                            {"/On", "Off", "On", true},
+                                                                            {"/Off", "Off", "Off", false}};
+  for (const auto& [wert, hier, dort, an] : faelle) {
+    const auto gelesen =
+        felder(testPdf({{"", "/Annots [7 0 R 8 0 R]"}},
+                       {std::string("<< /FT /Btn /T (a) /Kids [7 0 R 8 0 R] /V ") + wert + " >>", kasten(hier),
+                        kasten(dort), strom("0 0 5 5 re f", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+                       "/AcroForm << /Fields [6 0 R] >>"));
+    EXPECT_TRUE(gelesen[0]->an() == an && gelesen[1]->an() == an) << wert << hier << dort;
+  }
+}
+
 // Some programs draw "Łukasz" as "ukasz".
 TEST(Formular, LettersThatAPictureLacksAreDrawn) {
   for (const auto& [wert, kodierung, fehlt] :
