@@ -45,6 +45,21 @@ void FormularBefehle::start() {
   };
 }
 
+// Guests change a number with a program that adds up nothing, and the bill would be made out for the old total.
+void FormularBefehle::bereit() {
+  std::vector<FormFeldPtr> alle;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) alle.push_back(f);
+  const FeldWerte neue = falscheSummen(alle, e->bearbeitung->rechenfolge());
+  if (neue.empty()) return;
+  std::vector<std::string> namen;
+  for (const auto& [name, wert] : neue) namen.push_back(name);
+  const auto rechnen = [this, ich = weak_from_this(), neue] {
+    if (ich.lock() && e->gezeigt() && ausfuellbar()) e->aendern([&] { e->bearbeitung->feldWerteSetzen(neue); });
+  };
+  meldungZeigen(tr("Passt nicht zu den Feldern, aus denen es berechnet wird: {0}", {verbunden(namen, ", ")}),
+                {.aktion = tr("Neu berechnen"), .bei = rechnen, .fehler = true, .von = e->bearbeitung.get()});
+}
+
 std::vector<Befehl> FormularBefehle::befehle() {
   return {{.id = "formular_zuruecksetzen",
            .symbol = "zuruecksetzen",

@@ -9,6 +9,7 @@ class FormularBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;
   void start() override;
+  void bereit() override;
   std::vector<Befehl> befehle() override;
   void geaendert(const SeitenStand& vorher) override;
   Aufgabe<> eingabeFesthalten() override;

@@ -204,6 +204,20 @@ TEST(Skripte, FillInOtherFields) {
   EXPECT_EQ(csvPruefen({{{"Name", "Anna"}}}, formular).ungerechnet, std::vector<std::string>{"Name2"});
 }
 
+TEST(Rechnen, TotalsThatOthersHaveLeftBehind) {
+  const auto falsch = [](const char* gaeste, const char* summe) {
+    const FeldWerte werte = falscheSummen(
+        {textfeld("Gaeste", gaeste), textfeld("Preis", "45,00"),
+         neuesFeld({.name = "s", .wert = summe, .nachkomma = 2, .berechnung = Berechnung{"PRD", {"Gaeste", "Preis"}}})},
+        {});
+    return werte.finden("s") ? *werte.finden("s") : "-";
+  };
+  Sprache::einstellen("de");
+  EXPECT_EQ(falsch("4", "45,00"), "180,00");
+  for (const auto& [gaeste, summe] : {std::pair{"4", "180"}, {"4", ""}, {"", "0,00"}, {"", ""}})
+    EXPECT_EQ(falsch(gaeste, summe), "-") << gaeste << " " << summe;
+}
+
 TEST(Rechnen, GroupsScriptsAndChoicesOfOtherPrograms) {
   Sprache::einstellen("de");
   const FormFeldPtr menue = neuesFeld(
