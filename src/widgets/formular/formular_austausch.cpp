@@ -16,6 +16,7 @@
 #include "oberflaeche/fenster.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/formular/formular_befehle.h"
 #include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
@@ -167,8 +168,7 @@ Aufgabe<> FormularAustausch::importieren() {
   }
   e->aendern([&] { e->bearbeitung->feldWerteSetzen(passende); });
   if (!fragliche.empty())
-    e->meldung(tr("Bitte prüfen, das passt nicht ganz ins Formular: {0}", {verbunden(fragliche, ", ")}),
-               {.fehler = true});
+    e->meldung(tr("Bitte prüfen, das passt nicht ganz ins Formular: {0}", {aufgezaehlt(fragliche)}), {.fehler = true});
   const bool ganz = passende.size() == gelesen.size();
   e->meldung(tr("{0} von {1} übernommen{2}",
                 {std::to_string(passende.size()), tr("{0} Werten", {std::to_string(gelesen.size())}),
@@ -213,8 +213,7 @@ Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>&
   if (befund.unpassend.size() > MEISTE)
     saetze.push_back(tr("und {0} weitere", {std::to_string(befund.unpassend.size() - MEISTE)}));
   if (!befund.ungerechnet.empty())
-    saetze.push_back(
-        tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {verbunden(befund.ungerechnet, ", ")}));
+    saetze.push_back(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {aufgezaehlt(befund.ungerechnet)}));
   if (saetze.empty()) co_return true;
   co_return co_await e->bestaetigen(verbunden(saetze, "\n"), tr("Die Tabelle passt nicht ganz zum Formular"),
                                     tr("Trotzdem ausgeben"));

@@ -37,6 +37,13 @@ Aufgabe<std::optional<std::string>> feldWertErfragen(FormFeldPtr feld) {
 
 }  // namespace
 
+std::string aufgezaehlt(std::vector<std::string> namen) {
+  constexpr size_t MEISTE = 10;
+  const size_t mehr = namen.size() > MEISTE + 1 ? namen.size() - MEISTE : 0;
+  if (mehr) namen.resize(MEISTE);
+  return verbunden(namen, ", ") + (mehr ? " " + tr("und {0} weitere", {std::to_string(mehr)}) : "");
+}
+
 void FormularBefehle::start() {
   e->gewiss<AnmerkungsTeil>()->ebene->haken.feld = [this](int seite, FormFeldPtr feld) -> Aufgabe<> {
     const auto entwurf = e->teil<FeldEntwurf>();
@@ -56,7 +63,7 @@ void FormularBefehle::bereit() {
   const auto rechnen = [this, ich = weak_from_this(), neue] {
     if (ich.lock() && e->gezeigt() && ausfuellbar()) e->aendern([&] { e->bearbeitung->feldWerteSetzen(neue); });
   };
-  meldungZeigen(tr("Passt nicht zu den Feldern, aus denen es berechnet wird: {0}", {verbunden(namen, ", ")}),
+  meldungZeigen(tr("Passt nicht zu den Feldern, aus denen es berechnet wird: {0}", {aufgezaehlt(namen)}),
                 {.aktion = tr("Neu berechnen"), .bei = rechnen, .fehler = true, .von = e->bearbeitung.get()});
 }
 
@@ -97,7 +104,7 @@ bool FormularBefehle::skripteNennen() {
   if (getippte.empty()) return false;
   const std::vector<std::string> namen = ungerechneteFelder(alle, getippte);
   if (namen.empty()) return false;
-  e->meldung(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {verbunden(namen, ", ")}), {.fehler = true});
+  e->meldung(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {aufgezaehlt(namen)}), {.fehler = true});
   return true;
 }
 
