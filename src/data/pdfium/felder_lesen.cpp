@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <map>
 #include <utility>
 
@@ -162,15 +163,23 @@ std::string Feldleser::wert(const Feld& feld) const {
   return gewaehlte(wert, feld.hat(mehrfach));
 }
 
-bool Feldleser::zeigt(const PdfWert& widget, const std::string& text) const {
+// How much of what the place shows is this text: pictures of other programs may lack some letters.
+double Feldleser::gezeigterAnteil(const PdfWert& widget, const std::string& text) const {
   const PdfWert bild = _roh.dict(widget["/AP"])["/N"];
-  if (!_roh.aufloesen(bild).istStrom()) return false;
   InhaltSchriften schriften;
-  const auto dicht = [](std::string t) {
-    std::erase_if(t, [](char c) { return c == ' ' || c == '\n'; });
-    return t;
+  const auto zeichen = [](const std::string& t) {
+    std::u32string aus = zuUtf32(t);
+    std::erase_if(aus, [](char32_t c) { return c == ' ' || c == '\n'; });
+    std::ranges::sort(aus);
+    return aus;
   };
-  return dicht(gemalterText(_roh, *strominhaltLesen(_roh, bild, {}, schriften))) == dicht(text);
+  const std::u32string soll = zeichen(text),
+                       ist = _roh.aufloesen(bild).istStrom()
+                                 ? zeichen(gemalterText(_roh, *strominhaltLesen(_roh, bild, {}, schriften)))
+                                 : std::u32string();
+  std::u32string beide;
+  std::ranges::set_intersection(soll, ist, std::back_inserter(beide));
+  return soll.empty() && ist.empty() ? 1 : 2.0 * double(beide.size()) / double(soll.size() + ist.size());
 }
 
 // Some programs write what people type into the one place where they typed it, and leave the field's own value. The
@@ -183,7 +192,8 @@ std::optional<std::string> Feldleser::neuererWert(const Feld& feld, const std::s
   const auto anderer = [&](const PdfWert& widget) -> std::optional<std::string> {
     if (widget.hat("/T") || !widget.hat("/V")) return {};
     std::string hier = gewaehlte(_roh.wert(widget, "/V"), feld.hat(mehrfach));
-    return hier == eigener || zeigt(widget, eigener) ? std::nullopt : std::optional(std::move(hier));
+    const bool neuer = hier != eigener && gezeigterAnteil(widget, hier) > gezeigterAnteil(widget, eigener);
+    return neuer ? std::optional(std::move(hier)) : std::nullopt;
   };
   std::optional<std::string> neuer = anderer(feld.widget());
   for (const PdfWert& kind : neuer ? std::vector<PdfWert>() : _roh.array(oben["/Kids"]).liste()) {

@@ -35,7 +35,7 @@ class Feldleser {
   std::vector<std::string> skriptZiele(const Feld& feld);
   std::string wert(const Feld& feld) const;
   std::optional<std::string> neuererWert(const Feld& feld, const std::string& wert) const;
-  bool zeigt(const PdfWert& widget, const std::string& text) const;
+  double gezeigterAnteil(const PdfWert& widget, const std::string& text) const;
   std::string gewaehlte(const PdfWert& wert, bool mehrere) const;  // entries of a list, one on each line
   std::string exportwert(const Feld& feld, const Auswahl& auswahl) const;
   std::string zustandAn(const PdfWert& widget) const;

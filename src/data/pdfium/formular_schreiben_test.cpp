@@ -243,11 +243,10 @@ TEST(Formular, CorrectionsInOnePlaceAreTheFieldsValue) {
                  "/Type /XObject /Subtype /Form /BBox [0 0 89 14] /Resources << /Font << /F1 3 0 R >> >>");
   };
   const std::tuple<std::string, std::string, std::string, std::string> faelle[] = {
-      {"/V (neu)", "neu", "", "neu"},
-      {"/V (neu)", "neu", "/V (neu)", "neu"},
+      {"/V (neu)", "neu", "", "neu"}, {"/V (neu)", "neu", "/V (neu)", "neu"},
       {"/V (neu)", "alt", "", "alt"},  // the other way round: another program has set the field since
-      {"/V ()", "", "", ""},
-      {"/V (neu)", "neu", "/V (noch neuer)", "neu"}};
+      {"/V (neu)", "lt", "", "alt"},   // and lost a letter
+      {"/V ()", "", "", ""},          {"/V (neu)", "neu", "/V (noch neuer)", "neu"}};
   for (const auto& [hier, gezeigt, dort, soll] : faelle) {
     SCOPED_TRACE(hier + gezeigt + dort);
     const Bytes pdf = testPdf({{"", "/Annots [7 0 R 8 0 R]"}},
