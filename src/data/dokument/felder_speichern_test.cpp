@@ -371,6 +371,24 @@ TEST(FelderSpeichern, PagesThatComeAndGoLeaveOneValue) {
   for (const auto& [seite, f] : b->alleFelder()) EXPECT_EQ(f->wert, f->name == "Name" ? "Neu" : "privat") << seite;
 }
 
+// A question may go on over several pages. Who gets one of them must not read the answer of another in the file.
+TEST(FelderSpeichern, ExtractsDoNotTellAnswersOfOtherPages) {
+  const auto b = geoeffnet(textSeiten(2));
+  const auto knopf = [](const char* wert) {
+    return neuesFeld({.name = "Befund",
+                      .typ = FeldTyp::optionsfeld,
+                      .rechteck = {10, 10, 24, 24},
+                      .wert = "krank",
+                      .exportwert = wert});
+  };
+  b->felderHinzufuegen({{0, {knopf("krank")}}, {1, {knopf("gesund")}}});
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  for (const auto& [seite, da] : {std::pair{0, true}, {1, false}}) {
+    const Bytes teil = abwarten(c->auszug({seite}));
+    EXPECT_EQ(ausgabe("qpdf --qdf --object-streams=disable {} -", teil).find("krank") != std::string::npos, da);
+  }
+}
+
 // Guests fill in a form with programs that know nothing of its codes: at the door these told another name.
 TEST(FelderSpeichern, CodesFollowWhatOthersHaveTyped) {
   const auto b = geoeffnet(textSeiten(1));
