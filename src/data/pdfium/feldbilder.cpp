@@ -354,7 +354,7 @@ std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
   if (formular.istNull() || (!wahl.auchSignierte && !signaturNamen(roh).empty())) return aus;
   const bool alle = roh.wert(formular, "/NeedAppearances").wahr();
   annotationenIndirekt(roh);
-  Feldleser felder(roh);
+  Feldleser felder(roh, false);
   std::vector<int> knoepfe;
   jedesWidget(roh, wahl.seiten, [&](const PdfWert& a, int nummer) {
     const PdfWert art = roh.geerbt(a, "/FT");
@@ -395,7 +395,7 @@ std::vector<Malauftrag> eingetragen(PdfRoh& roh, const FeldWerte& werte) {
     if (werte.finden(roh.feldname(a))) widgets.push_back(nummer);
   });
   const auto istKnopf = [&](int n) { return roh.geerbt(roh.objekt(n), "/FT").istName("/Btn"); };
-  const auto lesen = [&](int n) { return Feldleser(roh).lesen(roh.objekt(n), n, {}); };
+  const auto lesen = [&](int n) { return Feldleser(roh, false).lesen(roh.objekt(n), n, {}); };
   for (const int n : widgets)
     if (const FormFeldPtr feld = lesen(n); feld && !istKnopf(n))
       wertSetzen(roh, n, *feld, feld->passend(*werte.finden(feld->name)));

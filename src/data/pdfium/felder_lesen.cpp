@@ -42,7 +42,7 @@ struct Feldleser::Feld {
   bool hat(Feldbit bit) const { return (bits & bit) != 0; }
 };
 
-Feldleser::Feldleser(const PdfObjekte& roh) : _roh(roh) {}
+Feldleser::Feldleser(const PdfObjekte& roh, bool mitSkripten) : _roh(roh), _mitSkripten(mitSkripten) {}
 
 FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprung) {
   const Feld feld = feldVon(widget, nummer);
@@ -76,7 +76,7 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   } else {
     return nullptr;
   }
-  if (daten.typ != FeldTyp::schaltflaeche) daten.skriptZiele = skriptZiele(feld);
+  if (_mitSkripten && daten.typ != FeldTyp::schaltflaeche) daten.skriptZiele = skriptZiele(feld);
   return gelesenesFeld(std::move(daten));
 }
 
@@ -182,26 +182,35 @@ double Feldleser::gezeigterAnteil(const PdfWert& widget, const std::string& text
   return soll.empty() && ist.empty() ? 1 : 2.0 * double(beide.size()) / double(soll.size() + ist.size());
 }
 
+// What this place says otherwise than its field, and shows.
+std::optional<std::string> Feldleser::hiesigerWert(const Feld& feld, const PdfWert& widget) const {
+  if (widget.hat("/T") || !widget.hat("/V")) return {};
+  const std::string oben = gewaehlte(_roh.wert(feld.stufen[1], "/V"), feld.hat(mehrfach));
+  std::string hier = gewaehlte(_roh.wert(widget, "/V"), feld.hat(mehrfach));
+  const bool neuer = hier != oben && gezeigterAnteil(widget, hier) > gezeigterAnteil(widget, oben);
+  return neuer ? std::optional(std::move(hier)) : std::nullopt;
+}
+
 // Some programs write what people type into the one place where they typed it, and leave the field's own value. The
 // page tells which of both is newer.
-std::optional<std::string> Feldleser::neuererWert(const Feld& feld, const std::string& wert) const {
+std::optional<std::string> Feldleser::neuererWert(const Feld& feld, const std::string& wert) {
   const PdfWert art = eintrag(feld, "/FT");
   if (feld.widget().hat("/T") || feld.stufen.size() < 2 || (!art.istName("/Tx") && !art.istName("/Ch"))) return {};
-  const PdfWert& oben = feld.stufen[1];
-  const std::string eigener = oben.hat("/V") ? gewaehlte(_roh.wert(oben, "/V"), feld.hat(mehrfach)) : std::string();
-  const auto anderer = [&](const PdfWert& widget) -> std::optional<std::string> {
-    if (widget.hat("/T") || !widget.hat("/V")) return {};
-    std::string hier = gewaehlte(_roh.wert(widget, "/V"), feld.hat(mehrfach));
-    const bool neuer = hier != eigener && gezeigterAnteil(widget, hier) > gezeigterAnteil(widget, eigener);
-    return neuer ? std::optional(std::move(hier)) : std::nullopt;
-  };
-  std::optional<std::string> neuer = anderer(feld.widget());
-  for (const PdfWert& kind : neuer ? std::vector<PdfWert>() : _roh.array(oben["/Kids"]).liste()) {
-    auto dort = anderer(_roh.dict(kind));
-    if (dort && neuer && *dort != *neuer) return {};  // each place says something else
-    if (dort) neuer = std::move(dort);
+  std::optional<std::string> neuer = hiesigerWert(feld, feld.widget());
+  if (!neuer && feld.nummern[1] != 0) {
+    const auto [da, erstmals] = _neuere.try_emplace(feld.nummern[1]);
+    for (const PdfWert& kind : erstmals ? _roh.array(feld.stufen[1]["/Kids"]).liste() : std::vector<PdfWert>()) {
+      const auto dort = hiesigerWert(feld, _roh.dict(kind));
+      const bool einig = !dort || !da->second || *dort == *da->second;
+      if (dort) da->second = dort;
+      if (einig) continue;
+      da->second.reset();  // each place says something else
+      break;
+    }
+    neuer = da->second;
   }
-  return neuer && (*neuer != wert || *neuer != eigener) ? neuer : std::nullopt;
+  const bool steht = neuer == wert && neuer == gewaehlte(_roh.wert(feld.stufen[1], "/V"), feld.hat(mehrfach));
+  return steht ? std::nullopt : neuer;
 }
 
 std::string Feldleser::gewaehlte(const PdfWert& wert, bool mehrere) const {
