@@ -1,6 +1,7 @@
 #include "data/pdfium/feldbilder.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <set>
 
@@ -325,11 +326,23 @@ bool hatEigeneZeichen(const PdfRoh& roh, const PdfWert& schrift) {
   return angaben.hat("/FontFile") || angaben.hat("/FontFile2") || angaben.hat("/FontFile3");
 }
 
+// Scripts that fill in forms may write the value and leave the picture of the empty field. What a script of the form
+// hides stays hidden.
+bool zeigtNichts(const PdfRoh& roh, const PdfWert& widget, const PdfWert& bild) {
+  const auto inhalt = bild.istStrom() ? roh.stromDaten(bild) : std::nullopt;
+  if (!inhalt || getrimmt(roh.geerbt(widget, "/V").text()).empty() || roh.dict(roh.geerbt(widget, "/AA")).hat("/F"))
+    return false;
+  return std::ranges::none_of(std::array{"Tj", "TJ", "'", "\"", "Do"}, [&](std::string_view malt) {
+    return inhalt->text().find(malt) != std::string_view::npos;
+  });
+}
+
 // Fonts of other programs may have no letters but those of Western Europe: "Łukasz" became "ukasz" there.
 bool zeigtAlles(const PdfRoh& roh, const PdfWert& widget) {
-  const PdfWert wert = roh.geerbt(widget, "/V");
-  if (!wert.istZeichenkette() || winAnsiReicht(wert.text())) return true;
-  const PdfWert bild = roh.wert(roh.dict(widget["/AP"]), "/N");
+  const PdfWert wert = roh.geerbt(widget, "/V"), bild = roh.wert(roh.dict(widget["/AP"]), "/N");
+  if (!wert.istZeichenkette()) return true;
+  if (zeigtNichts(roh, widget, bild)) return false;
+  if (winAnsiReicht(wert.text())) return true;
   if (!bild.istStrom()) return false;
   const PdfWert mittel = roh.dict(bild.stromDict()["/Resources"]), schriftarten = roh.dict(mittel["/Font"]);
   const auto schriften = schriftarten.eintraege();

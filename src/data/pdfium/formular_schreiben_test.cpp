@@ -308,6 +308,21 @@ TEST(Formular, LettersThatAPictureLacksAreDrawn) {
   }
 }
 
+TEST(Formular, ValuesBelowThePictureOfAnEmptyFieldAreDrawn) {
+  for (const auto& [wert, rest, fehlt] : {std::tuple{"(Anna)", "", true},
+                                          {"()", "", false},
+                                          {"( )", "", false},
+                                          {"(0)", "/AA << /F << /S /JavaScript /JS (event.value = '') >> >>", false}}) {
+    const PdfRoh roh(
+        testPdf({{"", "/Annots [6 0 R]"}},
+                {std::string("<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /V ") + wert +
+                     " /AP << /N 7 0 R >> " + rest + " >>",
+                 strom("0 0 89 14 re s /Tx BMC EMC", "/Type /XObject /Subtype /Form /BBox [0 0 89 14]")},
+                "/AcroForm << /Fields [6 0 R] >>"));
+    EXPECT_EQ(feldbilderFehlen(roh), fehlt) << wert;
+  }
+}
+
 // Scripts that fill in forms write the value to all buttons of a choice.
 TEST(Formular, OfAChoiceTheButtonIsOnThatHasItsValue) {
   const auto knopf = [](const std::string& zustand) {
