@@ -16,6 +16,7 @@
 #include "data/pdf_roh/formular/feld_umbau.h"
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdf_roh/formular/pdf_skripte.h"
 #include "data/pdfium/felder_lesen.h"
 #include "data/pdfium/schreiber.h"
 #include "engine/dokument.h"
@@ -330,8 +331,8 @@ bool hatEigeneZeichen(const PdfRoh& roh, const PdfWert& schrift) {
 // hides stays hidden.
 bool zeigtNichts(const PdfRoh& roh, const PdfWert& widget, const PdfWert& bild) {
   const auto inhalt = bild.istStrom() ? roh.stromDaten(bild) : std::nullopt;
-  if (!inhalt || getrimmt(roh.geerbt(widget, "/V").text()).empty() || roh.dict(roh.geerbt(widget, "/AA")).hat("/F"))
-    return false;
+  const std::string format = skriptText(roh, roh.wert(roh.dict(roh.geerbt(widget, "/AA")), "/F")).value_or("AF");
+  if (!inhalt || getrimmt(roh.geerbt(widget, "/V").text()).empty() || !getrimmt(format).starts_with("AF")) return false;
   return std::ranges::none_of(std::array{"Tj", "TJ", "'", "\"", "Do"}, [&](std::string_view malt) {
     return inhalt->text().find(malt) != std::string_view::npos;
   });

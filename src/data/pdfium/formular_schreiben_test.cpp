@@ -309,10 +309,12 @@ TEST(Formular, LettersThatAPictureLacksAreDrawn) {
 }
 
 TEST(Formular, ValuesBelowThePictureOfAnEmptyFieldAreDrawn) {
-  for (const auto& [wert, rest, fehlt] : {std::tuple{"(Anna)", "", true},
-                                          {"()", "", false},
-                                          {"( )", "", false},
-                                          {"(0)", "/AA << /F << /S /JavaScript /JS (event.value = '') >> >>", false}}) {
+  for (const auto& [wert, rest, fehlt] :
+       {std::tuple{"(Anna)", "", true},
+        {"()", "", false},
+        {"( )", "", false},
+        {"(1.5)", "/AA << /F << /S /JavaScript /JS (AFNumber_Format\\(2, 2\\);) >> >>", true},
+        {"(0)", "/AA << /F << /S /JavaScript /JS (event.value = '') >> >>", false}}) {
     const PdfRoh roh(
         testPdf({{"", "/Annots [6 0 R]"}},
                 {std::string("<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /V ") + wert +
