@@ -198,9 +198,11 @@ std::optional<std::string> Feldleser::neuererWert(const Feld& feld, const std::s
   if (feld.widget().hat("/T") || feld.stufen.size() < 2 || (!art.istName("/Tx") && !art.istName("/Ch"))) return {};
   std::optional<std::string> neuer = hiesigerWert(feld, feld.widget());
   if (!neuer && feld.nummern[1] != 0) {
+    constexpr size_t MEISTE = 1000;  // places that are asked
     const auto [da, erstmals] = _neuere.try_emplace(feld.nummern[1]);
-    for (const PdfWert& kind : erstmals ? _roh.array(feld.stufen[1]["/Kids"]).liste() : std::vector<PdfWert>()) {
-      const auto dort = hiesigerWert(feld, _roh.dict(kind));
+    const PdfWert orte = erstmals ? _roh.array(feld.stufen[1]["/Kids"]) : PdfWert();
+    for (size_t i = 0; i < std::min(orte.size(), MEISTE); ++i) {
+      const auto dort = hiesigerWert(feld, _roh.dict(orte[i]));
       const bool einig = !dort || !da->second || *dort == *da->second;
       if (dort) da->second = dort;
       if (einig) continue;
