@@ -39,12 +39,34 @@ Aufgabe<std::optional<Eintragswahl>> feldWertErfragen(FormFeldPtr feld) {
 
 }  // namespace
 
+std::string aufgezaehlt(std::vector<std::string> namen) {
+  constexpr size_t MEISTE = 10;
+  const size_t mehr = namen.size() > MEISTE + 1 ? namen.size() - MEISTE : 0;
+  if (mehr) namen.resize(MEISTE);
+  return verbunden(namen, ", ") + (mehr ? " " + tr("und {0} weitere", {std::to_string(mehr)}) : "");
+}
+
 void FormularBefehle::start() {
   e->gewiss<AnmerkungsTeil>()->ebene->haken.feld = [this](int seite, FormFeldPtr feld) -> Aufgabe<> {
     const auto entwurf = e->teil<FeldEntwurf>();
     const bool bauen = entwurf && e->gewiss<AnmerkungsTeil>()->steuerung->modus == Modus::feldAnlegen;
     return bauen ? entwurf->bearbeiten(std::move(feld)) : antippen(seite, std::move(feld));
   };
+}
+
+// Guests change a number with a program that adds up nothing, and the bill would be made out for the old total.
+void FormularBefehle::bereit() {
+  std::vector<FormFeldPtr> alle;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) alle.push_back(f);
+  const FeldWerte neue = falscheSummen(alle, e->bearbeitung->rechenfolge());
+  if (neue.empty()) return;
+  std::vector<std::string> namen;
+  for (const auto& [name, wert] : neue) namen.push_back(name);
+  const auto rechnen = [this, ich = weak_from_this(), neue] {
+    if (ich.lock() && e->gezeigt() && ausfuellbar()) e->aendern([&] { e->bearbeitung->feldWerteSetzen(neue); });
+  };
+  meldungZeigen(tr("Passt nicht zu den Feldern, aus denen es berechnet wird: {0}", {aufgezaehlt(namen)}),
+                {.aktion = tr("Neu berechnen"), .bei = rechnen, .fehler = true, .von = e->bearbeitung.get()});
 }
 
 std::vector<Befehl> FormularBefehle::befehle() {
@@ -84,7 +106,7 @@ bool FormularBefehle::skripteNennen() {
   if (getippte.empty()) return false;
   const std::vector<std::string> namen = ungerechneteFelder(alle, getippte);
   if (namen.empty()) return false;
-  e->meldung(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {verbunden(namen, ", ")}), {.fehler = true});
+  e->meldung(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {aufgezaehlt(namen)}), {.fehler = true});
   return true;
 }
 

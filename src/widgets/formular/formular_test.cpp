@@ -342,6 +342,27 @@ TEST_F(Formulare, DaysOfAnotherCountrysFormStayTheSameDay) {
   }
 }
 
+// "1" ticked a box only in the saved file, and "verheiratet" was gone, though all were said to be there.
+TEST_F(Formulare, AnswersOfLastYearsFormAreTakenOrNamed) {
+  dazu({knopf("Stand", "ledig", 500), knopf("Stand", "verh", 480),
+        neuesFeld({.name = "Kinder",
+                   .typ = FeldTyp::kontrollkaestchen,
+                   .rechteck = {40, 450, 54, 464},
+                   .wert = "Off",
+                   .exportwert = "Ja"}),
+        textfeld("Name", 400)});
+  const std::string werte = ordner + "/werte.xfdf";
+  dateiSicherErsetzen(werte,
+                      Bytes(xfdfSchreiben({{"Stand", "verheiratet"}, {"Kinder", "1"}, {"Name", "Ada"}}, "alt.pdf")));
+  t->dateiAntwort({werte});
+  e->befehlen("formular_importieren");
+  EXPECT_TRUE(t->warteBis([&] { return felder()[3]->wert == "Ada"; }));
+  EXPECT_TRUE(felder()[2]->an());
+  EXPECT_EQ(felder()[0]->wert, "Off");
+  EXPECT_TRUE(t->da("~passt nicht ganz ins Formular: Stand „verheiratet“"));
+  EXPECT_TRUE(t->da("~2 von 3"));
+}
+
 // The cells of a table share their corners, and nobody meets them exactly.
 TEST_F(Formulare, CellsAreDrawnBesideEachOther) {
   const double daneben[] = {0, 1.5, -1, 0.5, -1.5, 1, -0.5};

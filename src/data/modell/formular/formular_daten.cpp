@@ -199,6 +199,32 @@ void tageKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>&
           zeile.setzen(spalte, datumSchreiben(*tag, "yyyy-mm-dd"));
 }
 
+void betraegeKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder) {
+  std::set<std::string> spalten;
+  for (const FormFeldPtr& f : felder)
+    if (f->typ == FeldTyp::text && (f->nachkomma || f->formatArt == "euro")) spalten.insert(f->name);
+  std::vector<Betrag> betraege;
+  for (const FeldWerte& zeile : zeilen)
+    for (const auto& [spalte, zelle] : zeile)
+      if (const auto betrag = spalten.contains(spalte) ? betragLesen(zelle) : std::nullopt) betraege.push_back(*betrag);
+  const char dezimal = dezimalzeichenAus(betraege, '\0');
+  if (!dezimal) return;
+  for (FeldWerte& zeile : zeilen)
+    for (const std::string& spalte : spalten) {
+      const std::string* zelle = zeile.finden(spalte);
+      const auto betrag = zelle ? betragLesen(*zelle) : std::nullopt;
+      if (!betrag || !betrag->gruppiert) continue;
+      std::string klar = *zelle;
+      const size_t zeichen = klar.find_first_of(".,");
+      if (zeichen == std::string::npos) continue;
+      if (klar[zeichen] == dezimal)
+        klar.insert(klar.find_last_of("0123456789") + 1, "0");  // "1.2340" has one reading
+      else
+        klar.erase(zeichen, 1);
+      zeile.setzen(spalte, std::move(klar));
+    }
+}
+
 FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldPtr>& felder) {
   // Names of buttons of which one has exactly this state, as exported data name it, or else this export value.
   std::unordered_set<std::string> zustaende, genaue;
@@ -228,6 +254,15 @@ FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldP
 
 namespace {
 
+// "60,000" may be sixty thousand, and 0.25 a quarter: who types them sees what becomes of them.
+bool zweideutig(const FormFeld& f, const std::string& zelle, const std::string& wert) {
+  const auto betrag = f.nachkomma || f.formatArt == "euro" ? betragLesen(zelle) : std::nullopt;
+  if (!betrag) return false;
+  if (f.formatArt == "prozent") return betrag->einheit != "%" && betrag->wert != 0 && std::fabs(betrag->wert) <= 1;
+  const auto gelesen = betragLesen(wert);
+  return betrag->gruppiert && f.nachkomma.value_or(2) < 3 && gelesen && gelesen->wert == betrag->wert;
+}
+
 // As if it were typed: by hand none of this could be entered.
 bool passtInsFeld(const std::vector<const FormFeld*>& stellen, const std::string& zelle) {
   const FormFeld& f = *stellen.front();
@@ -247,7 +282,8 @@ bool passtInsFeld(const std::vector<const FormFeld*>& stellen, const std::string
     }
     return true;
   }
-  return feldWertPruefen(f, wert).meldung.empty();
+  const FeldPruefung p = feldWertPruefen(f, wert);
+  return p.meldung.empty() && !zweideutig(f, kurz, p.wert);
 }
 
 // Totals that the row gives otherwise than the form works them out.

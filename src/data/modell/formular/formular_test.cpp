@@ -204,6 +204,20 @@ TEST(Skripte, FillInOtherFields) {
   EXPECT_EQ(csvPruefen({{{"Name", "Anna"}}}, formular).ungerechnet, std::vector<std::string>{"Name2"});
 }
 
+TEST(Rechnen, TotalsThatOthersHaveLeftBehind) {
+  const auto falsch = [](const char* gaeste, const char* summe) {
+    const FeldWerte werte = falscheSummen(
+        {textfeld("Gaeste", gaeste), textfeld("Preis", "45,00"),
+         neuesFeld({.name = "s", .wert = summe, .nachkomma = 2, .berechnung = Berechnung{"PRD", {"Gaeste", "Preis"}}})},
+        {});
+    return werte.finden("s") ? *werte.finden("s") : "-";
+  };
+  Sprache::einstellen("de");
+  EXPECT_EQ(falsch("4", "45,00"), "180,00");
+  for (const auto& [gaeste, summe] : {std::pair{"4", "180"}, {"4", ""}, {"", "0,00"}, {"", ""}})
+    EXPECT_EQ(falsch(gaeste, summe), "-") << gaeste << " " << summe;
+}
+
 TEST(Rechnen, GroupsScriptsAndChoicesOfOtherPrograms) {
   Sprache::einstellen("de");
   const FormFeldPtr menue = neuesFeld(
@@ -577,6 +591,26 @@ TEST(Csv, DaysAreReadAsTheOthersOfTheirFile) {
   EXPECT_EQ(csvWerteFuerFelder(zeilen[0], felder), (FeldWerte{{"Text", "03/04/2026"}, {"Tag", "04.03.2026"}}));
   EXPECT_EQ(*zeilen[1].finden("Tag"), "1.2.26");
   EXPECT_EQ(*zeilen[2].finden("Tag"), "2025-12-31");
+}
+
+TEST(Csv, AmountsAreReadAsTheOthersOfTheirTable) {
+  const std::vector<FormFeldPtr> felder{neuesFeld({.name = "Lohn", .nachkomma = 2}),
+                                        neuesFeld({.name = "Steuer", .nachkomma = 2}), textfeld("Text", "")};
+  const auto lohn = [&](const char* zelle, const char* anderer) {
+    std::vector<FeldWerte> zeilen{{{"Lohn", zelle}, {"Text", "60,000"}}, {{"Steuer", anderer}}};
+    betraegeKlaeren(zeilen, felder);
+    EXPECT_EQ(*zeilen[0].finden("Text"), "60,000");
+    const FeldWerte werte = csvWerteFuerFelder(zeilen[0], felder);
+    return *werte.finden("Lohn") + (csvPruefen(zeilen, felder).unpassend.empty() ? "" : " ?");
+  };
+  EXPECT_EQ(lohn("60,000", "8,123.45"), "60000,00");
+  EXPECT_EQ(lohn("$60,000", "1.5"), "60000,00");
+  EXPECT_EQ(lohn("60.000", "8.123,45"), "60000,00");
+  EXPECT_EQ(lohn("60.000", "7"), "60000,00");
+  EXPECT_EQ(lohn("60,000", "7"), "60,00 ?") << "nothing tells, and money has two decimals";
+  const FormFeldPtr anteil = neuesFeld({.name = "Anteil", .formatArt = "prozent", .nachkomma = 0});
+  for (const auto& [zelle, anzahl] : {std::pair{"50%", 0u}, {"50", 0u}, {"0.5", 1u}, {"0,5 %", 0u}})
+    EXPECT_EQ(csvPruefen({{{"Anteil", zelle}}}, {anteil}).unpassend.size(), anzahl) << zelle;
 }
 
 TEST(Csv, WhatDoesNotFitIsNamed) {
