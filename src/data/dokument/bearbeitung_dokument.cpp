@@ -270,19 +270,19 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
 
 bool PdfBearbeitung::ebeneAnlegen(const std::string& gewuenscht) {
   const std::string neu = getrimmt(gewuenscht);
-  if (neu.empty() || std::ranges::find(_i->ebenen, neu, &Ebene::name) != _i->ebenen.end()) return false;
+  if (neu.empty() || std::ranges::any_of(_i->ebenen, [&](const Ebene& e) { return e.heisst(neu); })) return false;
   _i->ebenen.push_back({neu});
   ++_i->staende.ebenen;
   return true;
 }
 
 bool PdfBearbeitung::ebeneSichtbar(const std::string& ebene) const {
-  const auto ort = std::ranges::find(_i->ebenen, ebene, &Ebene::name);
+  const auto ort = std::ranges::find_if(_i->ebenen, [&](const Ebene& e) { return e.heisst(ebene); });
   return ort == _i->ebenen.end() || ort->sichtbar;
 }
 
 void PdfBearbeitung::ebeneSetzen(const std::string& ebene, bool sichtbar) {
-  const auto ort = std::ranges::find(_i->ebenen, ebene, &Ebene::name);
+  const auto ort = std::ranges::find_if(_i->ebenen, [&](const Ebene& e) { return e.heisst(ebene); });
   if (ort == _i->ebenen.end() || ort->sichtbar == sichtbar) return;
   if (sichtbar && ort->wahl != 0)
     for (Ebene& andere : _i->ebenen) andere.sichtbar = andere.sichtbar && andere.wahl != ort->wahl;
@@ -381,9 +381,18 @@ int kommentareOhne(SeitenListe& seiten, Eigene weg, Fremde fremdeWeg) {
   return aus;
 }
 
-// Labels of pages, authors and subjects, as the next save writes them: the window shows them, and exports take them
-// from there. Answers whether any told the text.
-bool namenOhne(SeitenListe& seiten, const GeschwaerzterText& text) {
+// Layers, labels of pages, authors and subjects, as the next save writes them: the window shows them, and exports take
+// them from there. Answers whether any told the text.
+bool namenOhne(Ebenen& ebenen, const GeschwaerzterText& text) {
+  bool aus = false;
+  for (Ebene& e : ebenen) {
+    if (!text.stehtIn(e.titel())) continue;
+    umbenennen(ebenen, e, text.getilgt(e.titel()));
+    aus = true;
+  }
+  return aus;
+}
+bool namenOhne(SeitenListe& seiten, const Ebenen& ebenen, const GeschwaerzterText& text) {
   bool aus = false;
   for (SeitenEintragPtr& eintrag : seiten) {
     bool hier = false;
@@ -399,7 +408,15 @@ bool namenOhne(SeitenListe& seiten, const GeschwaerzterText& text) {
     };
     const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
       if (d.beschriftung) tilgen(*d.beschriftung);
-      for (AnmerkungPtr& a : d.anmerkungen) a = a->kopie(ausKommentar);
+      for (AnmerkungPtr& a : d.anmerkungen) {
+        const auto ebene = std::ranges::find(ebenen, a->ebene, &Ebene::name);
+        const bool heisstNeu = ebene != ebenen.end() && !ebene->neuerName.empty();
+        hier = hier || heisstNeu;
+        a = a->kopie([&](AnmerkungsDaten& k) {
+          ausKommentar(k);
+          if (heisstNeu) k.ebene = ebene->neuerName;
+        });
+      }
       for (FremdeAnmerkungPtr& f : d.fremde) {
         FremdeDaten daten = *f;
         ausKommentar(daten);
@@ -609,7 +626,8 @@ Aufgabe<int> PdfBearbeitung::Innen::geschwaerztesTilgen(Bereinigung was, int inN
       },
       [&](const FremdeAnmerkungPtr& f) { return weg(gesagtesVon(*f)); });
   auf += felderOhne(seiten, text, was);
-  if ((was.ausNamen && namenOhne(seiten, text)) || auf) setzen(std::move(seiten));
+  if (was.ausNamen && namenOhne(ebenen, text)) ++staende.ebenen;
+  if ((was.ausNamen && namenOhne(seiten, ebenen, text)) || auf) setzen(std::move(seiten));
   co_return anzahl + auf;
 }
 
@@ -633,8 +651,8 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::Innen::bereinigen(Bereinigung was) 
     if (!seiten.empty()) co_await neuSchreiben({seiten.begin(), seiten.end()}, std::move(o));
     seiten.merge(mitKommentaren);
     aus.verborgenes = int(seiten.size());
-    for (const Ebene& e : ebenen)
-      if (!e.sichtbar) geleerteEbenen.insert(e.name);
+    geleerteUmbenennen(ebenen);
+    ++staende.ebenen;
     ++staende.bereinigt;
   }
   if (!was.geschwaerzt.empty()) aus.geschwaerztes = co_await geschwaerztesTilgen(was, da.geschwaerztes);

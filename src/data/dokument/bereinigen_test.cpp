@@ -162,12 +162,42 @@ TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
   }
 }
 
+// Contents still find what they paint, also where the name stands in another stream than its operator.
+TEST(Bereinigen, NamesOfPicturesAndFontsTellNothing) {
+  const auto bild = [](const std::string& text) {
+    return strom("BT /F1 12 Tf 0 5 Td (" + text + ") Tj ET",
+                 "/Type /XObject /Subtype /Form /BBox [0 0 99 20] /Resources << /Font << /F1 3 0 R >> >>");
+  };
+  const Bytes alt = testPdf(
+      {{"",
+        "/MediaBox [0 0 612 792] /Contents [6 0 R 7 0 R] /Resources << /Font << /Wolkenstein 8 0 R >> /XObject << "
+        "/Im_Wolkenstein 9 0 R /Im_wolkenstein 10 0 R /N1 11 0 R >> >>"}},
+      {strom("BT /Wolkenstein 12 Tf 72 700 Td (Eins) Tj ET q 1 0 0 1 72 500 cm /Im_Wolkenstein Do Q q 1 0 0 1 72 400 "
+             "cm /Im_wolkenstein"),
+       strom("Do Q q 1 0 0 1 72 300 cm /N1 Do Q"),
+       "<< /Type /Font /Subtype /TrueType /BaseFont /WolkensteinSans-Bold /Encoding /WinAnsiEncoding >>", bild("Zwei"),
+       bild("Drei"), bild("Vier")});
+  const auto b = geoeffnet(alt);
+  const std::string text = seitenTexte(*b);
+  EXPECT_NE(text.find("Vier"), std::string::npos) << text;
+  abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Wolkenstein"}}));
+  const Bytes neu = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(neu, "olkenstein"));
+  EXPECT_EQ(seitenTexte(*geoeffnet(neu)), text);
+}
+
 // What is exported from the open document comes from there.
 TEST(Bereinigen, TheOpenDocumentForgetsNamesToo) {
   const auto b = geoeffnet(testPdf(
       {{"BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
       {"<< /Type /Annot /Subtype /Text /Rect [9 9 29 29] /T (Wolkenstein) /Subj (An Wolkenstein) /Contents (x) >>"},
       "/PageLabels << /Nums [0 << /P (Wolkenstein ) /S /D >>] >>"));
+  const auto notiz = neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{100, 100}, {120, 80}}, .text = "eigen"});
+  for (const char* ebene : {"Fall Wolkenstein", "Fall wolkenstein"}) {
+    b->ebeneAnlegen(ebene);
+    b->anmerkungHinzufuegen(0, notiz->kopie([&](AnmerkungsDaten& k) { k.ebene = ebene; }));
+  }
+  b->ebeneSetzen("Fall wolkenstein", false);
   abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Wolkenstein"}}));
   const Bytes pdf = abwarten(b->speichern());
   EXPECT_FALSE(enthaelt(pdf, "Wolkenstein"));
@@ -176,6 +206,12 @@ TEST(Bereinigen, TheOpenDocumentForgetsNamesToo) {
     ASSERT_EQ(d->eintraege().at(0)->fremde.size(), 1U);
     EXPECT_EQ(d->eintraege()[0]->fremde[0]->autor, "▮▮▮");
     EXPECT_EQ(d->eintraege()[0]->fremde[0]->betreff, "An ▮▮▮");
+    ASSERT_EQ(d->ebenen().size(), 2U);
+    EXPECT_EQ(d->ebenen()[1].titel(), "Fall ▮▮▮ (2)");
+    ASSERT_EQ(d->eintraege()[0]->anmerkungen.size(), 2U);
+    EXPECT_EQ(d->eintraege()[0]->anmerkungen[0]->ebene, "Fall ▮▮▮");
+    EXPECT_TRUE(d->ebeneSichtbar("Fall ▮▮▮"));
+    EXPECT_FALSE(d->ebeneSichtbar("Fall ▮▮▮ (2)"));
   }
 }
 

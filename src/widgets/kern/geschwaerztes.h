@@ -1,5 +1,8 @@
 // Where a document still tells what was redacted on its pages.
 #pragma once
+#include <functional>
+#include <set>
+
 #include "data/dokument/schwaerz_umfeld.h"
 #include "widgets/kern/editor_kontext.h"
 
@@ -14,6 +17,10 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e);
 // Names the fields and comments that will go as a whole, though the areas cover only a part of them; empty for none.
 std::string mitgehendesHinweis(const EditorKontext& e);
 
+// Names those that hold far more than what was looked for, and are marked as a whole for it.
+using Textfrage = std::function<bool(const std::string&)>;
+std::string ganzVorgemerktes(const EditorKontext& e, const Textfrage& trifft);
+
 // What beside the pages' content repeats one of these texts.
 struct Wiederholungen {
   std::vector<std::string> orte{};                  // as people call them
@@ -24,6 +31,11 @@ struct Wiederholungen {
 };
 // `getilgt`: links, descriptions and names do not tell them any more.
 Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt = false);
+
+// What a search through the pages does not find: where links lead, properties, attached files. As people call them.
+Aufgabe<std::set<int>> linksMit(EditorPtr e, Textfrage trifft);  // the pages where they are
+std::vector<std::string> angabenMit(const PdfBearbeitung& b, const Textfrage& trifft);
+std::string linkadressen(const std::set<int>& seiten);
 
 // Says what was redacted, and on which pages the very same can still be read: who marks one place means all of them.
 Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, size_t seiten, std::vector<std::string> texte);

@@ -295,8 +295,9 @@ TEST_F(Schutz, HitsAreOneStepWithFieldsAndTextBoxes) {
         0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{100, 300}}, .text = "eine Zeile"}));
     e->bearbeitung->anmerkungHinzufuegen(
         0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{100, 200}}, .text = "noch eine Zeile"}));
-    e->bearbeitung->feldHinzufuegen(0,
-                                    neuesFeld({.name = "f", .rechteck = {100, 100, 300, 120}, .wert = "Zeile drei"}));
+    e->bearbeitung->feldHinzufuegen(
+        0, neuesFeld(
+               {.name = "f", .rechteck = {100, 100, 300, 120}, .wert = "In Zeile drei steht, was alle lesen sollen"}));
   });
   EXPECT_FALSE(e->befehlen("treffer_schwaerzen"));
   e->suche = std::make_shared<TextSuche>(e->betrachter);
@@ -304,8 +305,9 @@ TEST_F(Schutz, HitsAreOneStepWithFieldsAndTextBoxes) {
   ASSERT_TRUE(t->warteBis([&] { return !e->suche->laeuft() && e->suche->treffer().size() == 6; }));
   befehl("treffer_schwaerzen");
   EXPECT_EQ(marken(), 4u) << "two lines, the text box and the field";
-  EXPECT_NE(t->text("meldung_text").find("Kommentare enthalten Treffer: Seite 1"), std::string::npos)
-      << t->text("meldung_text");
+  for (const char* gesagt :
+       {"Kommentare enthalten Treffer: Seite 1", "Als Ganzes vorgemerkt: Formularfeld „f“ (Seite 1)."})
+    EXPECT_NE(t->text("meldung_text").find(gesagt), std::string::npos) << t->text("meldung_text");
   e->rueckgaengig();
   EXPECT_EQ(marken(), 0u);
 }

@@ -16,6 +16,7 @@
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/kern/geschwaerztes.h"
 #include "widgets/malen/seiten_lage.h"
 #include "widgets/text/text_bearbeiten.h"
 
@@ -125,7 +126,8 @@ Aufgabe<> ErsetzenBefehle::alle() {
   std::map<int, std::vector<TextAenderung>> texte;
   std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen;
   std::vector<std::tuple<int, FremdeAnmerkungPtr, FremdeAnmerkungPtr>> fremde;
-  std::set<int> nochDa;  // pages where answers, stamps, locked comments and fields keep the old words
+  std::vector<std::string> nebenSeiten;  // link addresses and properties: they stay as they are
+  std::set<int> nochDa;                  // pages where answers, stamps, locked comments and fields keep the old words
   FeldWerte felder;
   std::optional<std::vector<Lesezeichen>> lesezeichen;
   int imText = 0, gesamt = 0, geteilte = 0, uebrig = 0;
@@ -144,6 +146,9 @@ Aufgabe<> ErsetzenBefehle::alle() {
     const auto keinText = [](AnmerkungsArt a) { return a == AnmerkungsArt::link || a == AnmerkungsArt::anhang; };
     const auto trifft = [&](const std::string& t) { return allesErsetzen(t, *muster, ersatz).stellen > 0; };
     const auto stehtIn = [&](const Antwort& a) { return trifft(a.text); };
+    if (const std::set<int> links = co_await linksMit(e, trifft); !links.empty())
+      nebenSeiten.push_back(linkadressen(links));
+    std::ranges::move(angabenMit(*e->bearbeitung, trifft), std::back_inserter(nebenSeiten));
     for (int i = 0; wo.kommentare && i < e->bearbeitung->seitenzahl(); ++i) {
       for (const FremdeAnmerkungPtr& f : e->eintrag(i)->fremde) {
         if (f->entfernt) continue;
@@ -195,8 +200,9 @@ Aufgabe<> ErsetzenBefehle::alle() {
   });
   if (!gut || !e->gezeigt()) co_return;
   gesamt += imText;
-  const std::string daneben =
+  std::string daneben =
       nochDa.empty() ? "" : ". " + tr("Derselbe Text ist noch zu lesen: Seite {0}", {seitenNummern(nochDa)});
+  if (!nebenSeiten.empty()) daneben += ". " + tr("Derselbe Text steht noch in: {0}", {verbunden(nebenSeiten, ", ")});
   if (gesamt == 0) {
     co_return e->meldung(
         (gefunden == 0             ? tr("Keine Treffer gefunden")

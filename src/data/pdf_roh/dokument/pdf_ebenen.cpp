@@ -35,7 +35,7 @@ std::vector<std::pair<int, std::string>> gruppen(const PdfRoh& roh) {
 }
 
 const Ebene* ebeneIn(const Ebenen& ebenen, const std::string& name) {
-  const auto e = std::ranges::find(ebenen, name, &Ebene::name);
+  const auto e = std::ranges::find_if(ebenen, [&](const Ebene& e) { return e.heisst(name); });
   return e == ebenen.end() ? nullptr : &*e;
 }
 
@@ -334,7 +334,8 @@ void ebenenAendern(PdfRoh& roh, const Ebenen& alt, const Ebenen& neu) {
     if (liste.dazu(nummer, name)) mitgebracht.insert(name);
   for (const int n : roh.mitSchluessel("/OstrelEbene")) {
     const std::string name = getrimmt(roh.wert(roh.objekt(n), "/OstrelEbene").text());
-    if (!name.empty()) roh.setzen(n, "/OC", PdfWert::verweis(liste.gruppe(name)));
+    const Ebene* ebene = ebeneIn(neu, name);
+    if (!name.empty()) roh.setzen(n, "/OC", PdfWert::verweis(liste.gruppe(ebene ? ebene->name : name)));
   }
   for (const Ebene& e : neu) {
     const Ebene* vorher = ebeneIn(alt, e.name);
@@ -398,16 +399,11 @@ void ungenutzteEbenenEntfernen(PdfRoh& roh) {
   roh.katalogSetzen("/OCProperties", ohneGruppen(roh, std::move(alle), weg));
 }
 
-void ebenennamenTilgen(PdfRoh& roh, const std::set<std::string>& ebenen) {
-  if (ebenen.empty()) return;
-  const std::vector<Ebenengruppe> alle = ebenengruppen(roh);
-  int nummer = 0;
-  for (const Ebenengruppe& g : alle) {
-    if (g.nummer == 0 || !ebenen.contains(g.name)) continue;
-    std::string neu;
-    do neu = tr("Ebene {0}", {std::to_string(++nummer)});
-    while (std::ranges::find(alle, neu, &Ebenengruppe::name) != alle.end());
-    roh.setzen(g.nummer, "/Name", PdfWert::text(neu));
+void ebenenUmbenennen(PdfRoh& roh, const Ebenen& ebenen) {
+  if (!umbenannt(ebenen)) return;
+  for (const Ebenengruppe& g : ebenengruppen(roh)) {
+    const Ebene* e = ebeneIn(ebenen, g.name);
+    if (g.nummer != 0 && e && e->titel() != g.name) roh.setzen(g.nummer, "/Name", PdfWert::text(e->titel()));
   }
 }
 

@@ -69,10 +69,9 @@ Bytes ohneVersteckteEbenen(Bytes pdf) {
       seiteninhaltSetzen(roh, seiten[i].nummer, ersetzt(strom->inhalt, std::move(ersatz)), ressourcen);
   }
   ressourcenKuerzen(roh);  // they still list what nobody paints any more
-  std::set<std::string> leere;
-  for (const Ebene& e : ebenenAus(roh))
-    if (!e.sichtbar) leere.insert(e.name);
-  ebenennamenTilgen(roh, leere);
+  Ebenen ebenen = ebenenAus(roh);
+  geleerteUmbenennen(ebenen);
+  ebenenUmbenennen(roh, ebenen);
   ungenutzteEbenenEntfernen(roh);
   return roh.schreiben();
 }
