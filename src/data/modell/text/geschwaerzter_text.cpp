@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <iterator>
 #include <set>
 
 #include "grund/text.h"
@@ -25,6 +26,36 @@ std::u16string ohneSatzzeichen(std::string_view wort) {
   return aus;
 }
 
+// A name follows these …
+constexpr std::u16string_view ANREDEN = u" Frau Fr Herr Herrn Hr Familie Firma Doktor Dr Prof Mr Mrs Ms Mme Sra ";
+// … and mere nouns follow these, at the beginning of a sentence.
+constexpr std::u16string_view BEGLEITER =
+    u" Der Die Das Dem Den Des Ein Eine Diese Dieser Dieses Unser Unsere Sein Seine Ihr Ihre Kein Keine Jede Jeder Alle "
+    u"Im Am Vom Zum Zur In An Auf Aus Bei Mit Von Für Nach Laut The This That These Those Each Every Such Your Their ";
+bool stehtUnter(std::u16string_view worte, const std::u16string& wort) {
+  return worte.find(u" " + wort + u" ") != worte.npos;
+}
+
+// Of short texts all words. "Patientin: Annegret Wolkenstein, geb. 14.03.1957" tells a name and a day: where all nouns
+// have capitals, two such words in a row are seldom anything else.
+std::vector<std::u16string> namen(const std::vector<std::string>& worte) {
+  constexpr size_t wenige = 3;
+  constexpr int lang = 6;  // digits
+  std::vector<std::u16string> aus;
+  bool imNamen = false;
+  for (size_t i = 0; i < worte.size(); ++i) {
+    const std::u16string wort = ohneSatzzeichen(worte[i]);
+    const bool gross = !wort.empty() && u_isupper(wort[0]);
+    const bool anrede = (gross && wort.size() == 1) || stehtUnter(ANREDEN, wort);
+    const bool umgekehrt = i == 0 && gross && worte[i].ends_with(',');  // "Wolkenstein, Annegret"
+    const bool nummer = std::ranges::count_if(wort, [](char16_t c) { return u_isdigit(c) != 0; }) >= lang;
+    if (istName(wort) && !anrede && (worte.size() <= wenige || nummer || umgekehrt || (gross && imNamen)))
+      aus.push_back(wort);
+    imNamen = anrede || (gross && worte[i].ends_with(zuUtf8(wort)) && !stehtUnter(BEGLEITER, wort));
+  }
+  return aus;
+}
+
 }  // namespace
 
 GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte) {
@@ -33,9 +64,7 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
     const std::vector<std::string> teile = woerter(text);
     const std::u16string ganz = ohneSatzzeichen(verbunden(teile, " "));
     if (ganz.size() >= KURZ || istName(ganz)) alle.insert(ganz);
-    if (!auchWorte || teile.size() > 3) continue;
-    for (const std::string& teil : teile)
-      if (std::u16string wort = ohneSatzzeichen(teil); istName(wort)) alle.insert(std::move(wort));
+    if (auchWorte) std::ranges::move(namen(teile), std::inserter(alle, alle.end()));
   }
   std::vector<std::u16string> lange(alle.begin(), alle.end());  // longer ones go first: they hold the others
   std::ranges::stable_sort(lange, std::greater(), &std::u16string::size);
