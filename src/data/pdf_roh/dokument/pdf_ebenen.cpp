@@ -39,6 +39,16 @@ const Ebene* ebeneIn(const Ebenen& ebenen, const std::string& name) {
   return e == ebenen.end() ? nullptr : &*e;
 }
 
+// Many programs ask the group itself first, whatever the list of hidden ones says.
+void ansichtSetzen(PdfRoh& roh, int gruppe, bool sichtbar) {
+  const char* stand = sichtbar ? "/ON" : "/OFF";
+  PdfWert nutzung = roh.wert(roh.objekt(gruppe), "/Usage"), ansicht = roh.dict(nutzung["/View"]);
+  if (!ansicht.hat("/ViewState") || roh.wert(ansicht, "/ViewState").istName(stand)) return;
+  ansicht.setzen("/ViewState", PdfWert::name(stand));
+  nutzung.setzen("/View", std::move(ansicht));
+  roh.setzen(gruppe, "/Usage", std::move(nutzung));
+}
+
 class Gruppenfinder {
  public:
   Gruppenfinder(const PdfObjekte& hier, const PdfObjekte& dort) : _hier(hier), _dort(dort) {}
@@ -166,14 +176,11 @@ Ebenensicht::Ebenensicht(const PdfObjekte& roh) : _roh(roh) {
   if (vorgabe["/BaseState"].istName("/OFF")) _versteckt = nummern(roh.array(alle["/OCGs"]));
   for (const int n : nummern(roh.array(vorgabe["/ON"]))) _versteckt.erase(n);
   _versteckt.merge(nummern(roh.array(vorgabe["/OFF"])));
-  // Some groups follow what they are for: the screen, printing …
-  for (const PdfWert& a : roh.array(vorgabe["/AS"]).liste()) {
-    if (!roh.wert(a, "/Event").istName("/View")) continue;
-    for (const int n : nummern(roh.array(roh.wert(a, "/OCGs")))) {
-      const PdfWert stand = roh.wert(roh.dict(roh.dict(roh.objekt(n))["/Usage"])["/View"], "/ViewState");
-      if (stand.istName("/OFF")) _versteckt.insert(n);
-      if (stand.istName("/ON")) _versteckt.erase(n);
-    }
+  // What a group says of itself wins, as on the screen.
+  for (const int n : nummern(roh.array(alle["/OCGs"]))) {
+    const PdfWert stand = roh.wert(roh.dict(roh.dict(roh.dict(roh.objekt(n))["/Usage"])["/View"]), "/ViewState");
+    if (stand.istName("/OFF")) _versteckt.insert(n);
+    if (stand.istName("/ON")) _versteckt.erase(n);
   }
 }
 
@@ -235,7 +242,9 @@ void ebenenSchreiben(PdfRoh& roh, const Ebenen& ebenen, const SeitenHerkuenfte& 
     alle.anfuegen(PdfWert::verweis(nummer));
     const Ebene* ebene = ebeneIn(ebenen, name);
     const auto da = vonSeiten.find(nummer);
-    if (da != vonSeiten.end() ? !da->second : ebene && !ebene->sichtbar) aus.anfuegen(PdfWert::verweis(nummer));
+    const bool versteckt = da != vonSeiten.end() ? !da->second : ebene && !ebene->sichtbar;
+    if (versteckt) aus.anfuegen(PdfWert::verweis(nummer));
+    ansichtSetzen(roh, nummer, !versteckt);
   }
   if (alle.size() == 0) return;
   roh.katalogSetzen("/OCProperties",
@@ -282,14 +291,7 @@ class Ebenenliste {
       _vorgabe.setzen(schluessel, PdfWert::liste(std::move(liste)));
       _geaendert = true;
     };
-    // What a group says of itself wins, where the file asks it.
-    PdfWert nutzung = _roh.wert(_roh.objekt(gruppe), "/Usage"), ansicht = _roh.dict(nutzung["/View"]);
-    if (const char* stand = sichtbar ? "/ON" : "/OFF";
-        ansicht.hat("/ViewState") && !ansicht["/ViewState"].istName(stand)) {
-      ansicht.setzen("/ViewState", PdfWert::name(stand));
-      nutzung.setzen("/View", std::move(ansicht));
-      _roh.setzen(gruppe, "/Usage", std::move(nutzung));
-    }
+    ansichtSetzen(_roh, gruppe, sichtbar);
     eintragen(sichtbar ? "/OFF" : "/ON", false);  // some files list all their layers
     eintragen(_sonstAus ? "/ON" : "/OFF", sichtbar == _sonstAus);
   }
