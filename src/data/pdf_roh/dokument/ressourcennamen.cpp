@@ -16,9 +16,10 @@ constexpr std::string_view BEFEHLE = " Do Tf gs cs CS scn SCN sh BDC DP ";  // t
 
 bool istArt(std::string_view schluessel) { return std::ranges::find(ARTEN, schluessel) != std::end(ARTEN); }
 
-// Colour spaces that the format itself names.
+// Colour spaces that the format itself names, and fonts that programs know by these names.
 bool istVorgegeben(std::string_view name) {
-  return name.starts_with("/Default") || name.starts_with("/Device") || name == "/Pattern";
+  return name.starts_with("/Default") || name.starts_with("/Device") || name == "/Pattern" || name == "/Helv" ||
+         name == "/ZaDb";
 }
 
 }  // namespace
