@@ -126,10 +126,10 @@ Aufgabe<> ErsetzenBefehle::alle() {
   std::map<int, std::vector<TextAenderung>> texte;
   std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen;
   std::vector<std::tuple<int, FremdeAnmerkungPtr, FremdeAnmerkungPtr>> fremde;
-  std::vector<std::string> nebenSeiten;  // link addresses and properties: they stay as they are
-  std::set<int> nochDa;                  // pages where answers, stamps, locked comments and fields keep the old words
+  std::set<int> nochDa;  // pages where answers, stamps, locked comments and fields keep the old words
   FeldWerte felder;
   std::optional<std::vector<Lesezeichen>> lesezeichen;
+  std::vector<std::string> nebenSeiten;  // link addresses and properties: they stay as they are
   int imText = 0, gesamt = 0, geteilte = 0, uebrig = 0;
   Ort ort = Ort::erkannt;  // of those that stay
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
@@ -199,10 +199,11 @@ Aufgabe<> ErsetzenBefehle::alle() {
     if (titel > 0) lesezeichen = std::move(liste);
   });
   if (!gut || !e->gezeigt()) co_return;
+  const std::string nebenher =
+      nebenSeiten.empty() ? "" : ". " + tr("Derselbe Text steht noch in: {0}", {verbunden(nebenSeiten, ", ")});
   gesamt += imText;
-  std::string daneben =
+  const std::string daneben =
       nochDa.empty() ? "" : ". " + tr("Derselbe Text ist noch zu lesen: Seite {0}", {seitenNummern(nochDa)});
-  if (!nebenSeiten.empty()) daneben += ". " + tr("Derselbe Text steht noch in: {0}", {verbunden(nebenSeiten, ", ")});
   if (gesamt == 0) {
     co_return e->meldung(
         (gefunden == 0             ? tr("Keine Treffer gefunden")
@@ -210,7 +211,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
          : ort == Ort::eingebettet ? tr("Die Treffer gehören zu eingebetteten Objekten und werden nicht ersetzt")
          : ort == Ort::schreibbar  ? tr("Die Treffer lassen sich nur mit \"Text im PDF bearbeiten\" ändern")
                                    : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt")) +
-        daneben);
+        daneben + nebenher);
   }
   verlaufMerken();
   PdfBearbeitung::Textfolgen folgen;
@@ -239,7 +240,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
        : geteilte > 0
            ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
            : tr("Alle {0} Stellen ersetzt", {zahl})) +
-      daneben);
+      daneben + nebenher);
 }
 
 // Where the first hit stands that nothing replaces. Raised signs, as in "m²", are no part of their line's text.

@@ -3,7 +3,8 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
-#include <map>
+#include <iterator>
+#include <set>
 
 #include "grund/text.h"
 
@@ -43,6 +44,13 @@ size_t ziffern(const std::u16string& wort) {
   return size_t(std::ranges::count_if(wort, [](char16_t c) { return u_isdigit(c) != 0; }));
 }
 
+std::vector<std::u16string> einzelne(const std::vector<std::string>& worte) {
+  std::vector<std::u16string> aus;
+  for (const std::string& w : worte)
+    if (std::u16string wort = ohneSatzzeichen(w); istName(wort) && !istAnrede(wort)) aus.push_back(std::move(wort));
+  return aus;
+}
+
 // "Patientin: Annegret Wolkenstein, geb. 14.03.1957" tells a name and a day: where all nouns have capitals, two such
 // words in a row are seldom anything else.
 std::vector<std::u16string> namenAus(const std::vector<std::string>& worte) {
@@ -52,8 +60,8 @@ std::vector<std::u16string> namenAus(const std::vector<std::string>& worte) {
   for (size_t i = 0; i < worte.size(); ++i) {
     const std::u16string wort = ohneSatzzeichen(worte[i]);
     const bool gross = !wort.empty() && u_isupper(wort[0]), endet = !worte[i].ends_with(zuUtf8(wort));
-    const bool umgekehrt = i == 0 && gross && worte[i].ends_with(',');  // "Wolkenstein, Annegret"
-    const bool imNamen = !davor.empty() && (wort.size() >= KURZ || istAnrede(davor));
+    const bool umgekehrt = i == 0 && gross && worte[i].ends_with(',');                // "Wolkenstein, Annegret"
+    const bool imNamen = !davor.empty() && (wort.size() > KURZ || istAnrede(davor));  // "Ende" stands in many words
     if (ziffern(wort) > 0) {
       nummer += (nummer.empty() ? u"" : u" ") + wort;
     } else if (gross && istName(wort) && !istAnrede(wort) && (umgekehrt || imNamen)) {
@@ -72,24 +80,17 @@ std::vector<std::u16string> namenAus(const std::vector<std::string>& worte) {
 }  // namespace
 
 GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte) {
-  constexpr size_t wenige = 3, sicher = 6;  // words, letters: shorter names that were guessed may be parts of words
-  std::map<std::u16string, bool> alle;      // whether they count as whole words alone
+  std::set<std::u16string> alle;
   for (const std::string& text : texte) {
     const std::vector<std::string> teile = woerter(text);
     const std::u16string ganz = ohneSatzzeichen(verbunden(teile, " "));
-    if (ganz.size() >= KURZ || istName(ganz)) alle[ganz] = ganz.size() < KURZ;
-    if (!auchWorte) continue;
-    if (teile.size() > wenige) {
-      for (const std::u16string& name : namenAus(teile)) alle.try_emplace(name, name.size() < sicher);
-      continue;
-    }
-    for (const std::string& teil : teile)
-      if (const std::u16string wort = ohneSatzzeichen(teil); istName(wort) && !istAnrede(wort))
-        alle[wort] = wort.size() < KURZ;
+    if (ganz.size() >= KURZ || istName(ganz)) alle.insert(ganz);
+    if (auchWorte)
+      std::ranges::move(teile.size() > 3 ? namenAus(teile) : einzelne(teile), std::inserter(alle, alle.end()));
   }
-  std::vector<std::pair<std::u16string, bool>> lange(alle.begin(), alle.end());
-  std::ranges::stable_sort(lange, std::greater(), [](const auto& t) { return t.first.size(); });  // they hold others
-  for (const auto& [text, nurGanz] : lange) _begriffe.emplace_back(text, nurGanz);
+  std::vector<std::u16string> lange(alle.begin(), alle.end());  // longer ones go first: they hold the others
+  std::ranges::stable_sort(lange, std::greater(), &std::u16string::size);
+  for (const std::u16string& t : lange) _begriffe.emplace_back(t, t.size() < KURZ);
 }
 
 bool GeschwaerzterText::stehtIn(std::string_view text) const {

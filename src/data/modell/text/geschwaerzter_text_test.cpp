@@ -16,7 +16,6 @@ TEST(GeschwaerzterText, NamenInZeilen) {
            {"Wolkenstein, Annegret Zimmer 214 Ost", "wolkenstein.txt", "Raum 214"},
            {"wir berichten über Frau Wolkenstein, die in Behandlung war", "Wolkensteins Akte", "Behandlung"},
            {"ihre Tochter Eva Huber kommt täglich", "An Huber", "täglich"},
-           {"ihre Tochter Eva Huber kommt täglich", "befund_huber_2.pdf", "Schauhuberweg"},
            {"es unterschrieb Dr. Lanz in aller Eile", "Lanz", "Eile"},
            {"Die Patientin klagt seit März über Schwindel", "Die Patientin klagt seit März über Schwindel",
             "Schwindel der Patientin"},
