@@ -76,39 +76,22 @@ std::string mitgehendesVon(const EditorKontext& e, const std::function<bool(cons
   return verbunden(namen, ", ");
 }
 
-// More than a name with its title.
-bool sagtMehr(const std::string& text, const Textfrage& trifft) {
-  constexpr size_t wenige = 3;
-  std::vector<std::string> treffer = woerter(text);
-  const size_t alle = treffer.size();
-  if (alle <= wenige || !trifft(text)) return false;
-  const auto ohne = [&](bool vorn) {
-    std::vector<std::string> kuerzer(treffer.begin() + vorn, treffer.end() - !vorn);
-    if (kuerzer.empty() || !trifft(verbunden(kuerzer, " "))) return false;
-    treffer = std::move(kuerzer);
-    return alle - treffer.size() <= wenige;
-  };
-  while (ohne(true)) {
-  }
-  while (ohne(false)) {
-  }
-  return alle - treffer.size() > wenige;
-}
-
 }  // namespace
 
 std::string mitgehendesHinweis(const EditorKontext& e) {
-  const std::string namen = mitgehendesVon(e, [](const Mitgehendes& m) { return !m.ganzVerdeckt; });
-  return namen.empty() ? ""
-                       : tr("Als Ganzes entfernt wird auch, was die Flächen nur zum Teil bedecken: {0}. Soll etwas "
-                            "davon bleiben, ziehen Sie die Fläche kleiner.",
-                            {namen});
-}
-
-std::string ganzVorgemerktes(const EditorKontext& e, const Textfrage& trifft) {
-  return mitgehendesVon(e, [&](const Mitgehendes& m) {
-    return std::ranges::any_of(m.texte, [&](const std::string& t) { return sagtMehr(t, trifft); });
+  constexpr size_t wenige = 3;  // words: a name and its title
+  const std::string teils = mitgehendesVon(e, [](const Mitgehendes& m) { return !m.ganzVerdeckt; });
+  const std::string ganz = mitgehendesVon(e, [](const Mitgehendes& m) {
+    return m.ganzVorgemerkt && std::ranges::any_of(m.texte, [](const auto& t) { return woerter(t).size() > wenige; });
   });
+  std::vector<std::string> saetze;
+  if (!teils.empty())
+    saetze.push_back(
+        tr("Als Ganzes entfernt wird auch, was die Flächen nur zum Teil bedecken: {0}. Soll etwas "
+           "davon bleiben, ziehen Sie die Fläche kleiner.",
+           {teils}));
+  if (!ganz.empty()) saetze.push_back(tr("Als Ganzes vorgemerkt: {0}", {ganz}));
+  return verbunden(saetze, "\n");
 }
 
 Aufgabe<std::set<int>> linksMit(EditorPtr e, Textfrage trifft) {

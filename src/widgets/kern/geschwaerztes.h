@@ -14,12 +14,9 @@ Aufgabe<std::vector<Bildtext>> gezeigteBildtexte(EditorPtr e);  // on the pages 
 // that go along.
 Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e);
 
-// Names the fields and comments that will go as a whole, though the areas cover only a part of them; empty for none.
+// Names the fields and comments that will go as a whole, though the areas cover only a part of them, or a search has
+// marked all of a long text for a word in it; empty for none.
 std::string mitgehendesHinweis(const EditorKontext& e);
-
-// Names those that hold far more than what was looked for, and are marked as a whole for it.
-using Textfrage = std::function<bool(const std::string&)>;
-std::string ganzVorgemerktes(const EditorKontext& e, const Textfrage& trifft);
 
 // What beside the pages' content repeats one of these texts.
 struct Wiederholungen {
@@ -33,6 +30,7 @@ struct Wiederholungen {
 Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt = false);
 
 // What a search through the pages does not find: where links lead, properties, attached files. As people call them.
+using Textfrage = std::function<bool(const std::string&)>;
 Aufgabe<std::set<int>> linksMit(EditorPtr e, Textfrage trifft);  // the pages where they are
 std::vector<std::string> angabenMit(const PdfBearbeitung& b, const Textfrage& trifft);
 std::string linkadressen(const std::set<int>& seiten);

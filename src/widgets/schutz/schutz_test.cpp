@@ -9,6 +9,7 @@
 #include "grund/datei.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/kern/geschwaerztes.h"
 #include "widgets/schutz/pruef_befehle.h"
 #include "widgets/schutz/schwaerz_befehle.h"
 #include "widgets/schutz/stapel_dialog.h"
@@ -305,9 +306,9 @@ TEST_F(Schutz, HitsAreOneStepWithFieldsAndTextBoxes) {
   ASSERT_TRUE(t->warteBis([&] { return !e->suche->laeuft() && e->suche->treffer().size() == 6; }));
   befehl("treffer_schwaerzen");
   EXPECT_EQ(marken(), 4u) << "two lines, the text box and the field";
-  for (const char* gesagt :
-       {"Kommentare enthalten Treffer: Seite 1", "Als Ganzes vorgemerkt: Formularfeld „f“ (Seite 1)."})
-    EXPECT_NE(t->text("meldung_text").find(gesagt), std::string::npos) << t->text("meldung_text");
+  EXPECT_NE(t->text("meldung_text").find("Kommentare enthalten Treffer: Seite 1"), std::string::npos)
+      << t->text("meldung_text");
+  EXPECT_EQ(mitgehendesHinweis(*e), "Als Ganzes vorgemerkt: Formularfeld „f“ (Seite 1)");
   e->rueckgaengig();
   EXPECT_EQ(marken(), 0u);
 }

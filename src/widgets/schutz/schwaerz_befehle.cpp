@@ -57,11 +57,6 @@ std::string andereAkzente(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Ähnlich geschrieben und nicht vorgemerkt: Seite {0}"), seiten);
 }
 
-std::string ganzeTexte(const EditorKontext& e, const Textfrage& trifft) {
-  const std::string namen = ganzVorgemerktes(e, trifft);
-  return namen.empty() ? "" : ". " + tr("Als Ganzes vorgemerkt: {0}", {namen});
-}
-
 }  // namespace
 
 std::vector<Befehl> SchwaerzBefehle::befehle() {
@@ -199,8 +194,8 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     anders.merge(danebenAnders(begriff));
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
-    e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + ganzeTexte(*e, trifft) +
-               neben(kommentare) + andereAkzente(anders) + uebergangen(ohneText));
+    e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
+               andereAkzente(anders) + uebergangen(ohneText));
   });
 }
 
@@ -229,7 +224,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     vormerken(funde.flaechen);
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",
                   {std::to_string(treffer), tr("{0} Seite(n)", {std::to_string(funde.flaechen.size())})}) +
-               ganzeTexte(*e, trifft) + rest);
+               rest);
   });
 }
 
