@@ -527,13 +527,30 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
       .geschwaerztes = geschwaerztes};
 }
 
+namespace {
+
+// With what is cut off.
+std::vector<PdfRechteck> ganzeBlaetter(const PdfObjekte& roh) {
+  std::vector<PdfRechteck> aus;
+  for (PdfSeite& s : roh.seiten()) {
+    s.dict.entfernen("/CropBox");
+    aus.push_back(sichtbareBox(roh, s.dict));
+  }
+  return aus;
+}
+
+}  // namespace
+
 Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
-  const auto dokument = co_await PdfDocument::openData(co_await b.unverschluesselt());
+  const Bytes pdf = co_await b.unverschluesselt();
+  const auto dokument = co_await PdfDocument::openData(pdf);
   const std::vector<PdfPagePtr> seiten = dokument->pages();
+  const std::vector<PdfRechteck> blaetter = co_await imHintergrund([pdf] { return ganzeBlaetter(PdfDatei(pdf)); });
   SeitenWahl aus;
   for (int i = 0; i < int(seiten.size()); ++i) {
     const bool etwas =
-        co_await aufSeiteMitDokument(seiten[size_t(i)], [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+        co_await aufSeiteMitDokument(seiten[size_t(i)], [&](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+          if (size_t(i) < blaetter.size() && abgeschnitten(s, blaetter[size_t(i)])) return true;
           return std::ranges::any_of(ungesehene(s, nutzung, index), [](FPDF_PAGEOBJECT o) {
             const int art = FPDFPageObj_GetType(o);
             return art == FPDF_PAGEOBJ_TEXT || art == FPDF_PAGEOBJ_IMAGE;

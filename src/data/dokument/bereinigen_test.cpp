@@ -4,6 +4,7 @@
 #include "data/bilder/jpeg.h"
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/inhalt/cff.h"
 #include "grund/datei.h"
@@ -315,6 +316,31 @@ TEST(Bereinigen, HiddenLayersTellNothing) {
   for (const char* bleibt : {"offen", "(Ada)"}) EXPECT_NE(alles().find(bleibt), std::string::npos) << bleibt;
   b->rueckgaengig();
   EXPECT_NE(alles().find("eigen-Wien"), std::string::npos);
+}
+
+// Cropping hides the head of a scan; others only have to take the crop back.
+TEST(Bereinigen, WhatIsCutOffOfPicturesGoes) {
+  std::vector<uint8_t> scan(100 * 100, 240);
+  for (int y = 0; y < 20; ++y)
+    for (int x = 0; x < 100; ++x) scan[size_t(y * 100 + x)] = x % 7 < 3 ? 30 : 240;
+  const auto b = geoeffnet(testPdf(
+      {{"q 600 0 0 800 0 0 cm /Scan Do Q",
+        "/MediaBox [0 0 600 800] /CropBox [0 0 600 600] /Resources << /XObject << /Scan 8 0 R >> >>"},
+       {"BT /F1 12 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 600 800] /CropBox [9 9 590 790]"}},
+      {strom(std::string(jpegSchreiben(scan.data(), 100, 100, 1).text()),
+             "/Type /XObject /Subtype /Image /Width 100 /Height 100 /BitsPerComponent 8 /ColorSpace /DeviceGray "
+             "/Filter /DCTDecode")}));
+  EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 1);
+  abwarten(b->bereinigen({.verborgenes = true}));
+  EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
+  const PdfDatei neu(abwarten(b->speichern()));
+  const PdfWert seite = neu.seiten().at(0).dict;
+  EXPECT_EQ(zahlenAus(neu, seite["/MediaBox"]), (std::vector<double>{0, 0, 600, 600}));
+  EXPECT_EQ(zahlenAus(neu, neu.seiten().at(1).dict["/MediaBox"]), (std::vector<double>{0, 0, 600, 800}));
+  const PdfWert bild = neu.dict(neu.dict(seite["/Resources"])["/XObject"]).eintraege().at(0).second;
+  const auto rest = jpegLesen(neu.dekodiert(neu.aufloesen(bild), 1 << 20).bytes);
+  ASSERT_TRUE(rest);
+  EXPECT_LT(*std::max_element(rest->pixel.begin(), rest->pixel.begin() + 1600), 20);
 }
 
 TEST(Bereinigen, HiddenFieldsGoFromPagesWithoutComments) {

@@ -76,4 +76,20 @@ Bytes ohneVersteckteEbenen(Bytes pdf) {
   return roh.schreiben();
 }
 
+Bytes blaetterKuerzen(Bytes pdf, const std::vector<int>& seiten) {
+  PdfRoh roh(pdf);
+  const std::vector<PdfSeite> alle = roh.seiten();
+  for (const int i : seiten) {
+    const PdfSeite& s = alle.at(size_t(i));
+    if (s.nummer == 0) continue;
+    const PdfRechteck box = sichtbareBox(roh, s.dict);
+    PdfWert seite = roh.objekt(s.nummer);
+    for (const char* k : {"/MediaBox", "/CropBox"})
+      seite.setzen(k, PdfWert::liste({box.links, box.unten, box.rechts, box.oben}));
+    druckboxenAendern(roh, seite, [&](const PdfRechteck& r) { return gemeinsam(r, box); });
+    roh.setzen(s.nummer, std::move(seite));
+  }
+  return roh.schreiben();
+}
+
 }  // namespace ostrel
