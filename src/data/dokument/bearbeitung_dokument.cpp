@@ -22,6 +22,7 @@
 #include "data/pdfium/dokument_lesen.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
+#include "data/seiteninhalt/seiten/verborgenes.h"
 #include "data/seiteninhalt/text/ueberschriften.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/pdfium.h"
@@ -546,7 +547,7 @@ Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
   const auto dokument = co_await PdfDocument::openData(pdf);
   const std::vector<PdfPagePtr> seiten = dokument->pages();
   const std::vector<PdfRechteck> blaetter = co_await imHintergrund([pdf] { return ganzeBlaetter(PdfDatei(pdf)); });
-  SeitenWahl aus;
+  SeitenWahl aus = co_await imHintergrund([pdf] { return mitBeschnittenenBildern(PdfDatei(pdf)); });
   for (int i = 0; i < int(seiten.size()); ++i) {
     const bool etwas =
         co_await aufSeiteMitDokument(seiten[size_t(i)], [&](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {

@@ -7,6 +7,7 @@
 #include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/inhalt/cff.h"
+#include "data/pdfium/test_schreiben.h"
 #include "grund/datei.h"
 #include "l10n/sprache.h"
 
@@ -341,6 +342,33 @@ TEST(Bereinigen, WhatIsCutOffOfPicturesGoes) {
   const auto rest = jpegLesen(neu.dekodiert(neu.aufloesen(bild), 1 << 20).bytes);
   ASSERT_TRUE(rest);
   EXPECT_LT(*std::max_element(rest->pixel.begin(), rest->pixel.begin() + 1600), 20);
+}
+
+// Office programs crop pictures by a frame around them. What is to be seen stays where it was.
+TEST(Bereinigen, CroppedPicturesLoseWhatTheyHide) {
+  std::vector<uint8_t> foto(200 * 200, 200);
+  for (int y = 0; y < 100; ++y) std::fill_n(foto.begin() + y * 200, 200, uint8_t(40));  // the upper half
+  const std::string bild = "/Type /XObject /Subtype /Image /Width 200 /Height 200 /BitsPerComponent 8 ";
+  for (const bool jpeg : {true, false}) {
+    const std::string daten =
+        jpeg ? std::string(jpegSchreiben(foto.data(), 200, 200, 1).text()) : std::string(foto.begin(), foto.end());
+    const auto b = geoeffnet(testPdf(
+        {{"q 100 100 200 150 re W n q 200 0 0 200 100 100 cm /Foto Do Q Q",
+          "/MediaBox [0 0 400 400] /Resources << /XObject << /Foto 6 0 R >> >>"}},
+        {strom(daten, bild + "/ColorSpace /DeviceGray /SMask 7 0 R" + (jpeg ? " /Filter /DCTDecode" : "")),
+         strom(std::string(50 * 50, '\xFF'),
+               "/Type /XObject /Subtype /Image /Width 50 /Height 50 /BitsPerComponent 8 /ColorSpace /DeviceGray")}));
+    const Bytes vorher = abwarten(b->speichern());
+    EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 1);
+    abwarten(b->bereinigen({.verborgenes = true}));
+    EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
+    const Bytes nachher = abwarten(b->speichern());
+    const PdfDatei neu(nachher);
+    for (const int n : neu.mitSchluessel("/Height")) EXPECT_LT(neu.objekt(n)["/Height"].ganz(0), 160);
+    const Bild alt = gemalt(vorher).at(0), jetzt = gemalt(nachher).at(0);
+    for (const auto& [x, y] : {std::pair(150, 160), {150, 250}, {290, 290}, {150, 140}, {150, 190}, {150, 210}})
+      EXPECT_NEAR(alt.pixel(x, y)[0], jetzt.pixel(x, y)[0], 6) << x << " " << y << " " << jpeg;
+  }
 }
 
 TEST(Bereinigen, HiddenFieldsGoFromPagesWithoutComments) {

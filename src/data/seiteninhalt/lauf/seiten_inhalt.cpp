@@ -46,7 +46,7 @@ std::vector<Textstufe> nachZeit(const InhaltAuftrag& a) {
 
 InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
   InhaltErgebnis e;
-  if (a.ohneVerborgenes) pdf = ohneVersteckteEbenen(std::move(pdf));
+  if (a.ohneVerborgenes) pdf = ohneVersteckteEbenen(std::move(pdf), true);
   InhaltLauf lauf(std::move(pdf), e.hinweise, a.nummern);
   lauf.ebenen = a.ebenen;
   const auto durchgang = [&](bool noetig, auto&& pass) {
