@@ -542,12 +542,12 @@ std::vector<PdfRechteck> ganzeBlaetter(const PdfObjekte& roh) {
 
 }  // namespace
 
-Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
+Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem(SeitenWahl* bilder) {
   const Bytes pdf = co_await b.unverschluesselt();
   const auto dokument = co_await PdfDocument::openData(pdf);
   const std::vector<PdfPagePtr> seiten = dokument->pages();
   const std::vector<PdfRechteck> blaetter = co_await imHintergrund([pdf] { return ganzeBlaetter(PdfDatei(pdf)); });
-  SeitenWahl aus = co_await imHintergrund([pdf] { return mitBeschnittenenBildern(PdfDatei(pdf)); });
+  SeitenWahl aus, gerahmte = co_await imHintergrund([pdf] { return mitBeschnittenenBildern(PdfDatei(pdf)); });
   for (int i = 0; i < int(seiten.size()); ++i) {
     const bool etwas =
         co_await aufSeiteMitDokument(seiten[size_t(i)], [&](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
@@ -559,6 +559,9 @@ Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
         });
     if (etwas) aus.insert(i);
   }
+  std::erase_if(gerahmte, [&](int i) { return aus.contains(i); });
+  if (bilder) *bilder = gerahmte;
+  aus.merge(gerahmte);
   co_await dokument->dispose();
   co_return aus;
 }
@@ -657,9 +660,10 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::Innen::bereinigen(Bereinigung was) 
     SeitenWahl mitKommentaren;
     SeitenListe liste = ohneVerstecktes(mitKommentaren);
     if (!mitKommentaren.empty()) setzen(std::move(liste));
-    SeitenWahl seiten = co_await mitVerborgenem();
+    SeitenWahl nurBilder, seiten = co_await mitVerborgenem(&nurBilder);
     SchreibOptionen o{.schwaerzStil = SchwaerzStil{.farbe = 0xFFFFFFFF, .teilung = true}, .ohneVerborgenes = true};
     for (const int i : seiten) {
+      if (nurBilder.contains(i)) continue;  // nothing lies beside these pages, and their tags keep their texts
       const Seitenmasse m = ungedrehteGroesse(*(*eintraege)[size_t(i)]->seite);
       o.schwaerzung[i] = {{-weit, -weit, 0, weit},
                           {m.breite, -weit, m.breite + weit, weit},

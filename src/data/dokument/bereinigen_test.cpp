@@ -353,16 +353,20 @@ TEST(Bereinigen, CroppedPicturesLoseWhatTheyHide) {
     const std::string daten =
         jpeg ? std::string(jpegSchreiben(foto.data(), 200, 200, 1).text()) : std::string(foto.begin(), foto.end());
     const auto b = geoeffnet(testPdf(
-        {{"q 100 100 200 150 re W n q 200 0 0 200 100 100 cm /Foto Do Q Q",
-          "/MediaBox [0 0 400 400] /Resources << /XObject << /Foto 6 0 R >> >>"}},
+        {{"/Figure << /MCID 0 >> BDC q 100 100 200 150 re W n q 200 0 0 200 100 100 cm /Foto Do Q Q EMC",
+          "/MediaBox [0 0 400 400] /StructParents 0 /Resources << /XObject << /Foto 6 0 R >> >>"}},
         {strom(daten, bild + "/ColorSpace /DeviceGray /SMask 7 0 R" + (jpeg ? " /Filter /DCTDecode" : "")),
          strom(std::string(50 * 50, '\xFF'),
-               "/Type /XObject /Subtype /Image /Width 50 /Height 50 /BitsPerComponent 8 /ColorSpace /DeviceGray")}));
+               "/Type /XObject /Subtype /Image /Width 50 /Height 50 /BitsPerComponent 8 /ColorSpace /DeviceGray"),
+         "<< /Type /StructTreeRoot /K [9 0 R] /ParentTree << /Nums [0 [9 0 R]] >> >>",
+         "<< /Type /StructElem /S /Figure /P 8 0 R /Pg 4 0 R /K 0 /Alt (Der Hafen) >>"},
+        "/StructTreeRoot 8 0 R /MarkInfo << /Marked true >>"));
     const Bytes vorher = abwarten(b->speichern());
     EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 1);
     abwarten(b->bereinigen({.verborgenes = true}));
     EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
     const Bytes nachher = abwarten(b->speichern());
+    EXPECT_TRUE(enthaelt(nachher, "Der Hafen"));
     const PdfDatei neu(nachher);
     for (const int n : neu.mitSchluessel("/Height")) EXPECT_LT(neu.objekt(n)["/Height"].ganz(0), 160);
     const Bild alt = gemalt(vorher).at(0), jetzt = gemalt(nachher).at(0);
