@@ -22,7 +22,8 @@ Bytes jpegAusFarben(const Bildpunkte& bild, int qualitaet = 88);
 Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int y)>& zeile, int qualitaet = 88,
                   int dpi = 0);
 
-// The file without the pixels of which `weg` says so, all others stay exactly as they are. `farben`: of the pixels, as
+// The file without the pixels of which `weg` says so, and without their traces in the blocks that they share with
+// others; all other blocks stay exactly as they are. `farben`: of the pixels, as
 // `jpegLesen` answers them; `schwarz`: each of the bytes of a black one. Nothing where that does not go: for unusual
 // kinds of colours, and when memory is short.
 std::optional<Bytes> jpegGeschwaerzt(const Bytes& jpeg, std::string_view farben, const std::vector<bool>& weg,

@@ -9,6 +9,7 @@
 #include "grund/datei.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/kern/geschwaerztes.h"
 #include "widgets/schutz/pruef_befehle.h"
 #include "widgets/schutz/schwaerz_befehle.h"
 #include "widgets/schutz/stapel_dialog.h"
@@ -295,8 +296,9 @@ TEST_F(Schutz, HitsAreOneStepWithFieldsAndTextBoxes) {
         0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{100, 300}}, .text = "eine Zeile"}));
     e->bearbeitung->anmerkungHinzufuegen(
         0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{100, 200}}, .text = "noch eine Zeile"}));
-    e->bearbeitung->feldHinzufuegen(0,
-                                    neuesFeld({.name = "f", .rechteck = {100, 100, 300, 120}, .wert = "Zeile drei"}));
+    e->bearbeitung->feldHinzufuegen(
+        0, neuesFeld(
+               {.name = "f", .rechteck = {100, 100, 300, 120}, .wert = "In Zeile drei steht, was alle lesen sollen"}));
   });
   EXPECT_FALSE(e->befehlen("treffer_schwaerzen"));
   e->suche = std::make_shared<TextSuche>(e->betrachter);
@@ -306,6 +308,7 @@ TEST_F(Schutz, HitsAreOneStepWithFieldsAndTextBoxes) {
   EXPECT_EQ(marken(), 4u) << "two lines, the text box and the field";
   EXPECT_NE(t->text("meldung_text").find("Kommentare enthalten Treffer: Seite 1"), std::string::npos)
       << t->text("meldung_text");
+  EXPECT_EQ(mitgehendesHinweis(*e), "Als Ganzes vorgemerkt: Formularfeld „f“ (Seite 1)");
   e->rueckgaengig();
   EXPECT_EQ(marken(), 0u);
 }
