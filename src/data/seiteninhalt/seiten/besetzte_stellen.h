@@ -1,0 +1,33 @@
+// Where a page has something to read already, as text or in the picture of a scan: headers stand beside that.
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "data/bilder/bildpunkte.h"
+#include "data/seiteninhalt/lauf/inhalt_lauf.h"
+#include "grund/matrix.h"
+
+namespace ostrel {
+
+class BesetzteStellen {
+ public:
+  explicit BesetzteStellen(InhaltLauf& lauf) : _lauf(lauf) {}
+  void seiteLesen(int index);  // without what is to be removed from it
+  bool auf(const PdfRechteck& stelle);
+
+ private:
+  struct Bild {
+    PdfWert wert{};
+    PdfMatrix matrix{};  // from its unit square to the page
+  };
+  void sammeln(const struct Inhaltsstrom& strom, const PdfMatrix& zurSeite, const std::set<int>& ohne);
+  bool bedruckt(const Bild& bild, const PdfRechteck& stelle);
+
+  InhaltLauf& _lauf;
+  std::vector<PdfRechteck> _worte;
+  std::vector<Bild> _bilder;
+  int _nummer = 0;  // of the picture that was read last: letterheads are the same on all pages
+  std::optional<Bildpunkte> _punkte;
+};
+
+}  // namespace ostrel
