@@ -196,10 +196,16 @@ void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue, Bese
       return std::any_of(neue.begin(), z, [&](const auto& n) { return n.lage == z->lage && n.zeile == z->zeile; }) ||
              std::ranges::any_of(alte, [&](const auto& alt) { return alt.beiwerk && alt.verdeckt(*z); });
     };
-    const auto aufWorten = [&] { return stellen.auf(z->kasten()); };
-    while (z->zeile + 1 < ZEILEN && (besetzt() || aufWorten())) ++z->zeile;
-    if (!aufWorten()) continue;  // else the page is full of them
-    for (z->zeile = 0; z->zeile + 1 < ZEILEN && besetzt();) ++z->zeile;
+    const auto aufDerSeite = [&] {
+      return std::ranges::all_of(z->kasten().ecken(), [&](PdfPunkt p) { return sichtbares.enthaelt(p); });
+    };
+    const auto gefunden = [&](bool auchAufWorten) {
+      for (z->zeile = 0; z->zeile < ZEILEN && aufDerSeite(); ++z->zeile)
+        if (!besetzt() && (auchAufWorten || !stellen.auf(z->kasten()))) return true;
+      z->zeile = 0;
+      return false;
+    };
+    if (!gefunden(false)) gefunden(true);  // the page is small, or full of them
   }
 }
 

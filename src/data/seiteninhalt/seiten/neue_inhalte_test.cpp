@@ -113,6 +113,9 @@ TEST(NeueInhalte, KopfzeilenVerdeckenKeineZahlenDerSeite) {
   EXPECT_EQ(hoehe("BT /F1 9 Tf 40 30 Td (1) Tj ET"), frei) << "in the corner";
   for (const char* zahl : {"BT /F1 9 Tf 298 30 Td (1) Tj ET", "q 1 0 0 1 200 0 cm BT /F1 9 Tf 98 30 Td (1) Tj ET Q"})
     EXPECT_NEAR(hoehe(zahl), frei - 14, 1) << zahl;
+  const Bytes zettel = testPdf({{"BT /F1 30 Tf 10 18 Td (Ein Zettel voll) Tj ET", "/MediaBox [0 0 200 50]"}});
+  const double y = ort(geschrieben(zettel, {.zusaetze = {{0, {{SeitenZusatz{}, "Seite 4 von 9"}}}}}), "Seite").second;
+  EXPECT_TRUE(y >= 0 && y < 40) << "small pages have no line further in: " << y;
   // On a scan as well, where only the picture shows it.
   std::vector<uint8_t> scan(size_t{1250} * 833, 240);
   for (int y = 765; y < 778; ++y)
