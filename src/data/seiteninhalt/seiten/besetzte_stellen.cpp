@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/bilder/jpeg.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/farben/bild_proben.h"
 
 namespace ostrel {
@@ -43,7 +44,13 @@ void BesetzteStellen::sammeln(const Inhaltsstrom& strom, const PdfMatrix& zurSei
 void BesetzteStellen::seiteLesen(int index) {
   _worte.clear();
   _bilder.clear();
-  sammeln(*_lauf.inhalt(index).strom, {}, _lauf.umbau(index).weg);
+  const Inhaltsseite seite = _lauf.inhalt(index);
+  sammeln(*seite.strom, {}, _lauf.umbau(index).weg);
+  if (const auto da = _belegt.find(index); da != _belegt.end())
+    for (const PdfRechteck& r : da->second) {
+      const PdfRechteck box = sichtbareBox(_lauf.roh(), seite.dict);
+      _worte.push_back(r.verschoben(box.links, box.unten));
+    }
 }
 
 // Dust is smaller than a digit, and paper looks nearly the same everywhere.

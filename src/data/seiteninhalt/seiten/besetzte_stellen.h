@@ -1,5 +1,6 @@
 // Where a page has something to read already, as text or in the picture of a scan: headers stand beside that.
 #pragma once
+#include <map>
 #include <optional>
 #include <vector>
 
@@ -11,7 +12,9 @@ namespace ostrel {
 
 class BesetzteStellen {
  public:
-  explicit BesetzteStellen(InhaltLauf& lauf) : _lauf(lauf) {}
+  // `belegt`: what lies on the pages, from the lower left corner of the visible box.
+  BesetzteStellen(InhaltLauf& lauf, const std::map<int, std::vector<PdfRechteck>>& belegt)
+      : _lauf(lauf), _belegt(belegt) {}
   void seiteLesen(int index);  // without what is to be removed from it
   bool auf(const PdfRechteck& stelle);
 
@@ -24,6 +27,7 @@ class BesetzteStellen {
   bool bedruckt(const Bild& bild, const PdfRechteck& stelle);
 
   InhaltLauf& _lauf;
+  const std::map<int, std::vector<PdfRechteck>>& _belegt;
   std::vector<PdfRechteck> _worte;
   std::vector<Bild> _bilder;
   int _nummer = 0;  // of the picture that was read last: letterheads are the same on all pages

@@ -159,10 +159,10 @@ void seitenTexteSetzen(InhaltLauf& lauf, const std::map<int, std::vector<SeitenT
 }
 
 void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<SeitenZusatz, std::string>>>& zusaetze,
-                    const std::optional<Bytes>& schriftdatei) {
+                    const std::map<int, std::vector<PdfRechteck>>& belegt, const std::optional<Bytes>& schriftdatei) {
   using Zusatz = std::pair<SeitenZusatz, std::string>;
   Schrift schrift(lauf.blaetter(), schriftdatei, alleZeichen(zusaetze, [](const Zusatz& z) { return z.second; }));
-  BesetzteStellen stellen(lauf);
+  BesetzteStellen stellen(lauf, belegt);
   jedeSeite(lauf, zusaetze, [&](int index, const std::vector<Zusatz>& liste) {
     const SichtbareSeite seite = sichtbar(lauf, index);
     Objekte unten, oben;

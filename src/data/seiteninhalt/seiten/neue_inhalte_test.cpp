@@ -116,6 +116,10 @@ TEST(NeueInhalte, KopfzeilenVerdeckenKeineZahlenDerSeite) {
   const Bytes zettel = testPdf({{"BT /F1 30 Tf 10 18 Td (Ein Zettel voll) Tj ET", "/MediaBox [0 0 200 50]"}});
   const double y = ort(geschrieben(zettel, {.zusaetze = {{0, {{SeitenZusatz{}, "Seite 4 von 9"}}}}}), "Seite").second;
   EXPECT_TRUE(y >= 0 && y < 40) << "small pages have no line further in: " << y;
+  const Bytes formular =
+      geschrieben(testPdf({{"", "/MediaBox [0 0 600 400]"}}),
+                  {.zusaetze = {{0, {{SeitenZusatz{}, "Seite 4 von 9"}}}}, .belegt = {{0, {{250, 24, 450, 38}}}}});
+  EXPECT_NEAR(ort(formular, "Seite").second, frei - 14, 1) << "in a field";
   // On a scan as well, where only the picture shows it.
   std::vector<uint8_t> scan(size_t{1250} * 833, 240);
   for (int y = 765; y < 778; ++y)
