@@ -12,6 +12,7 @@ namespace ostrel {
 namespace {
 
 constexpr size_t GROESSTES = size_t{1} << 28;
+constexpr double MEISTE_PIXEL = 4e7;  // an A4 page with 600 dpi
 
 // As small as it can still be read: about one pixel a point. Kinds that only a process of its own may read are left
 // out, as that takes too long on hundreds of pages.
@@ -20,9 +21,12 @@ std::optional<Bildpunkte> gelesen(const PdfObjekte& roh, const PdfWert& bild, do
   const PdfWert filter = roh.wert(dict, "/Filter");
   const std::string art = filter.istListe() ? roh.aufloesen(filter[filter.size() - 1]).name() : filter.name();
   if (art == "/JBIG2Decode" || art == "/JPXDecode") return {};
-  Bildgeduld geduld;
-  if (art != "/DCTDecode" && art != "/DCT") return bildPunkte(roh, bild, geduld);
-  const double schaerfe = roh.zahl(dict["/Width"]).value_or(0) / std::max(breite, 1.0);
+  const double pixel = roh.zahl(dict["/Width"]).value_or(0), schaerfe = pixel / std::max(breite, 1.0);
+  if (art != "/DCTDecode" && art != "/DCT") {
+    Bildgeduld geduld;
+    if (pixel * roh.zahl(dict["/Height"]).value_or(0) > MEISTE_PIXEL) return {};
+    return bildPunkte(roh, bild, geduld);
+  }
   return jpegLesen(roh.dekodiert(bild, GROESSTES).bytes, schaerfe >= 8 ? 8 : schaerfe >= 4 ? 4 : schaerfe >= 2 ? 2 : 1);
 }
 
