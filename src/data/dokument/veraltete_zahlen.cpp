@@ -74,15 +74,17 @@ struct Randtext {
 };
 
 Aufgabe<Randtext> randtext(PdfPagePtr seite) {
-  constexpr double ANTEIL = 0.08, MINDESTENS = 33;  // of the page; points, as headers do not shrink with it
+  constexpr double RAND = 0.08, UNTEN = 0.13;  // of the page; papers have their numbers high above the lower edge
+  constexpr double MINDESTENS = 33;            // points, as headers do not shrink with it
   const auto text = co_await seite->loadText();
   if (!text) co_return Randtext();
   const Seitenmasse m = ungedrehteGroesse(*seite);
-  const auto amRand = [=](double ort, double laenge) {
-    return std::min(ort, laenge - ort) < std::max(ANTEIL * laenge, MINDESTENS);
+  const auto amRand = [=](double ort, double laenge, double unten, double oben) {
+    return ort < std::max(unten * laenge, MINDESTENS) || laenge - ort < std::max(oben * laenge, MINDESTENS);
   };
-  Randtext aus{textBei(
-      *text, [&](const PdfRechteck& r) { return amRand(r.mitte().y, m.hoehe) || amRand(r.mitte().x, m.breite); })};
+  Randtext aus{textBei(*text, [&](const PdfRechteck& r) {
+    return amRand(r.mitte().y, m.hoehe, UNTEN, RAND) || amRand(r.mitte().x, m.breite, RAND, RAND);
+  })};
   for (size_t i = 0; i < aus.text.size(); ++i) {
     const double y = text->charRects[i].mitte().y;
     aus.orte.push_back({y, m.hoehe - y});
