@@ -110,6 +110,7 @@ class Zahlenprobe {
       if (_heute.contains(eintrag(i)->kennung)) dateien[quellseite(i)->document().get()].push_back(i);
     for (const auto& [datei, seiten] : dateien)
       if (co_await springt(seiten)) co_return true;
+    if (co_await andersAlsImVerzeichnis()) co_return true;
     const auto geoeffnete = dateien.find(_b->quellen().front().get());
     co_return geoeffnete != dateien.end() && co_await gekuerzt(geoeffnete->second.front(), geoeffnete->second.back());
   }
@@ -152,6 +153,24 @@ class Zahlenprobe {
       const Randtext nachVorn = co_await nachbar(a, 1), vorHinten = co_await nachbar(b, -1);
       if (!vorn.weiterAuf(nachVorn) && !vorHinten.weiterAuf(hinten)) continue;
       if (!vorn.weiterAuf(co_await jetzt(a + 1)) || !(co_await jetzt(b - 1)).weiterAuf(hinten)) co_return true;
+    }
+    co_return false;
+  }
+
+  // A table of contents counts the sheets before the page: covers and itself.
+  Aufgabe<bool> andersAlsImVerzeichnis() const {
+    constexpr size_t PROBEN = 8;
+    std::vector<int> ziele;
+    for (const int i : verzeichnisSeiten(*_stand))
+      for (const AnmerkungPtr& a : eintrag(i)->anmerkungen)
+        if (const auto ziel = seitenNummer(*a); ziel && *ziel >= 1 && *ziel < int(_stand->size()))
+          ziele.push_back(*ziel);
+    const size_t proben = std::min(ziele.size(), PROBEN);
+    for (size_t k = 0; k < proben; ++k) {
+      const int nummer = ziele[k * ziele.size() / proben];
+      const Randtext hier = co_await jetzt(nummer - 1);
+      if (hier.weiterAuf(co_await jetzt(nummer)) && !std::ranges::count(zahlenIn(hier.text), nummer, &Zahl::wert))
+        co_return true;
     }
     co_return false;
   }
