@@ -39,6 +39,7 @@ void BesetzteStellen::sammeln(const Inhaltsstrom& strom, const PdfMatrix& zurSei
     if (ohne.contains(i)) continue;
     if (o.kinder) sammeln(*o.kinder, o.matrix.dann(zurSeite), {});
     if (o.art == Malart::bild && o.objekt.verweis()) _bilder.push_back({o.objekt, o.matrix.dann(zurSeite)});
+    if (o.art == Malart::pfad && (o.strich || o.fuellung)) _pfade.push_back({&o, zurSeite});
     if (o.art != Malart::text) continue;
     const PdfRechteck r = zurSeite.rahmen(o.grenzen);
     _worte.push_back(r.erweitert(-LUFT * std::min(r.breite(), r.hoehe())));
@@ -48,13 +49,37 @@ void BesetzteStellen::sammeln(const Inhaltsstrom& strom, const PdfMatrix& zurSei
 void BesetzteStellen::seiteLesen(int index) {
   _worte.clear();
   _bilder.clear();
+  _pfade.clear();
   const Inhaltsseite seite = _lauf.inhalt(index);
-  sammeln(*seite.strom, {}, _lauf.umbau(index).weg);
+  _strom = seite.strom;
+  sammeln(*_strom, {}, _lauf.umbau(index).weg);
   if (const auto da = _belegt.find(index); da != _belegt.end())
     for (const PdfRechteck& r : da->second) {
       const PdfRechteck box = sichtbareBox(_lauf.roh(), seite.dict);
       _worte.push_back(r.verschoben(box.links, box.unten));
     }
+}
+
+// Rules and frames, drawn or filled; areas are none.
+bool BesetzteStellen::Pfad::streicht(const PdfRechteck& stelle) const {
+  const auto linie = [&](const PdfRechteck& r) {
+    constexpr double DUENN = 3;
+    return std::min(r.breite(), r.hoehe()) < DUENN && r.schneidet(stelle);
+  };
+  const PdfRechteck ganz = matrix.rahmen(objekt->grenzen);
+  if (!ganz.schneidet(stelle)) return false;
+  if (linie(ganz)) return true;
+  if (!objekt->strich) return false;
+  const PdfMatrix m = objekt->matrix.dann(matrix);
+  PdfPunkt anfang, davor;
+  for (const PfadPunkt& p : objekt->punkte) {
+    const PdfPunkt hier = m.punkt(p.x, p.y);
+    if (p.art == PfadPunkt::Art::anfang) anfang = hier;
+    if (p.art == PfadPunkt::Art::linie && linie(PdfRechteck::ausPunkten(davor, hier))) return true;
+    if (p.zu && linie(PdfRechteck::ausPunkten(hier, anfang))) return true;
+    davor = hier;
+  }
+  return false;
 }
 
 // Dust is smaller than a digit, and paper looks nearly the same everywhere.
@@ -88,6 +113,7 @@ bool BesetzteStellen::bedruckt(const Bild& bild, const PdfRechteck& stelle) {
 
 bool BesetzteStellen::auf(const PdfRechteck& stelle) {
   return std::ranges::any_of(_worte, [&](const PdfRechteck& r) { return r.schneidet(stelle); }) ||
+         std::ranges::any_of(_pfade, [&](const Pfad& p) { return p.streicht(stelle); }) ||
          std::ranges::any_of(_bilder, [&](const Bild& b) { return bedruckt(b, stelle); });
 }
 

@@ -1,6 +1,8 @@
-// Where a page has something to read already, as text or in the picture of a scan: headers stand beside that.
+// Where a page has something to read already, as text or in the picture of a scan, or a line that would strike words
+// out: headers stand beside that.
 #pragma once
 #include <map>
+#include <memory>
 #include <optional>
 #include <vector>
 
@@ -23,6 +25,11 @@ class BesetzteStellen {
     PdfWert wert{};
     PdfMatrix matrix{};  // from its unit square to the page
   };
+  struct Pfad {
+    const struct Malobjekt* objekt = nullptr;
+    PdfMatrix matrix{};  // from the form that it stands in
+    bool streicht(const PdfRechteck& stelle) const;
+  };
   void sammeln(const struct Inhaltsstrom& strom, const PdfMatrix& zurSeite, const std::set<int>& ohne);
   bool bedruckt(const Bild& bild, const PdfRechteck& stelle);
 
@@ -30,6 +37,8 @@ class BesetzteStellen {
   const std::map<int, std::vector<PdfRechteck>>& _belegt;
   std::vector<PdfRechteck> _worte;
   std::vector<Bild> _bilder;
+  std::vector<Pfad> _pfade;
+  std::shared_ptr<const Inhaltsstrom> _strom;  // holds them
   int _nummer = 0;  // of the picture that was read last: letterheads are the same on all pages
   std::optional<Bildpunkte> _punkte;
 };

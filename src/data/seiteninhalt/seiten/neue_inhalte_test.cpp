@@ -113,6 +113,8 @@ TEST(NeueInhalte, KopfzeilenVerdeckenKeineZahlenDerSeite) {
   EXPECT_EQ(hoehe("BT /F1 9 Tf 40 30 Td (1) Tj ET"), frei) << "in the corner";
   for (const char* zahl : {"BT /F1 9 Tf 298 30 Td (1) Tj ET", "q 1 0 0 1 200 0 cm BT /F1 9 Tf 98 30 Td (1) Tj ET Q"})
     EXPECT_NEAR(hoehe(zahl), frei - 14, 1) << zahl;
+  EXPECT_NEAR(hoehe("20 31 560 350 re S"), frei - 14, 1) << "a frame would strike it out";
+  EXPECT_EQ(hoehe("0.9 g 0 0 600 50 re f"), frei) << "a coloured footer";
   const Bytes zettel = testPdf({{"BT /F1 30 Tf 10 18 Td (Ein Zettel voll) Tj ET", "/MediaBox [0 0 200 50]"}});
   const double y = ort(geschrieben(zettel, {.zusaetze = {{0, {{SeitenZusatz{}, "Seite 4 von 9"}}}}}), "Seite").second;
   EXPECT_TRUE(y >= 0 && y < 40) << "small pages have no line further in: " << y;
