@@ -140,7 +140,7 @@ class Zahlenprobe {
 
   // `seiten`: the pages of one file.
   Aufgabe<bool> springt(std::vector<int> seiten) const {
-    constexpr size_t PROBEN = 12;
+    constexpr size_t PROBEN = 8;
     std::vector<std::pair<int, int>> spruenge;
     for (size_t k = 1; k < seiten.size(); ++k) {
       const int a = seiten[k - 1], b = seiten[k];
