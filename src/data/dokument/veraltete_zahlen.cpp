@@ -123,18 +123,28 @@ class Zahlenprobe {
     return false;
   }
 
-  // What an earlier save has written names later pages, or more of them, than there are now. Covers do not count.
+  static bool zaehlt(const SeitenZusatz& z) {
+    return z.text.find("{seite}") != z.text.npos || z.text.find("{nr}") != z.text.npos;
+  }
+
+  // What an earlier save has written names later pages, or more of them, than there are now. Covers do not count, but
+  // pages that came behind one with a number have none.
   bool zusatzVeraltet() const {
     const int n = _b->seitenzahl();
-    for (int i = 0; i < n; ++i)
+    int64_t seit = 0;
+    for (int i = 0; i < n; ++i) {
+      bool gezaehlt = false;
       for (const SeitenZusatz& z : eintrag(i)->zusaetze) {
         if (z.unsichtbar()) continue;
+        if (zaehlt(z)) gezaehlt = true, seit = z.kennung;
         const auto steht = zahlenIn(_b->zusatzText(*eintrag(i), z, i + 1, n));
         const auto heute = zahlenIn(z.fuerSeite(_b->name, i + 1, n));
         const auto woanders = zahlenIn(z.fuerSeite(_b->name, i + 2, n + 1));  // dates and names stay the same
         for (size_t k = 0; steht.size() == heute.size() && k < heute.size(); ++k)
           if (heute[k].wert != woanders[k].wert && steht[k].wert > heute[k].wert) return true;
       }
+      if (seit && !gezaehlt && eintrag(i)->kennung > seit) return true;
+    }
     return false;
   }
 
@@ -191,7 +201,7 @@ class Zahlenprobe {
     Randtext aus;
     bool gezaehlt = false;
     for (const SeitenZusatz& z : eintrag(i)->zusaetze) {
-      if (z.text.find("{seite}") == z.text.npos && z.text.find("{nr}") == z.text.npos) continue;
+      if (!zaehlt(z)) continue;
       gezaehlt = true;  // it takes the place of what is written there
       if (!z.unsichtbar()) aus.text += _b->zusatzText(*eintrag(i), z, i + 1, _b->seitenzahl()) + "\n";
     }
