@@ -30,6 +30,7 @@ std::optional<Bytes> jpegGeschwaerzt(const Bytes& jpeg, std::string_view farben,
                                      uint8_t schwarz);
 
 // 1 (grey), 3 (RGB) or 4 (CMYK, as the file has it) bytes a pixel. Nothing when the file is damaged or too large.
-std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg);
+// `teiler`: 2, 4 or 8 for a picture that is so much smaller, and there sooner.
+std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg, int teiler = 1);
 
 }  // namespace ostrel

@@ -537,6 +537,7 @@ InhaltAuftrag nurSeite(const InhaltAuftrag& alle, int i) {
   nehmen(alle.seitenTexte, aus.seitenTexte);
   nehmen(alle.texte, aus.texte);
   nehmen(alle.zusaetze, aus.zusaetze);
+  nehmen(alle.belegt, aus.belegt);
   nehmen(alle.ocr, aus.ocr);
   aus.ebenen = alle.ebenen;
   aus.nummern = {alle.nummern.at(size_t(i))};

@@ -59,7 +59,7 @@ InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
     durchgang(!neue.empty(), [&] { seitenTexteSetzen(lauf, neue); });
     durchgang(!geaenderte.empty(), [&] { texteAendern(lauf, geaenderte); });
   }
-  durchgang(!a.zusaetze.empty(), [&] { zusaetzeSetzen(lauf, a.zusaetze, a.schrift); });
+  durchgang(!a.zusaetze.empty(), [&] { zusaetzeSetzen(lauf, a.zusaetze, a.belegt, a.schrift); });
   durchgang(!a.ocr.empty(), [&] { textebeneSetzen(lauf, a.ocr); });
   durchgang(a.ueberlagerung.has_value(), [&] { ueberlagern(lauf, *a.ueberlagerung); });
   durchgang(a.graustufen, [&] { e.farben = graustufen(lauf); });
