@@ -2,6 +2,7 @@
 
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
+#include "engine/tabellenraster.h"
 #include "engine/test_pdf.h"
 #include "engine/von_rechts.h"
 #include "engine/zellentext.h"

@@ -1,0 +1,544 @@
+#include "engine/tabellenraster.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <map>
+#include <optional>
+#include <unordered_set>
+
+#include "engine/zeilenmasse.h"
+#include "grund/muster.h"
+#include "grund/trennstrich.h"
+
+namespace ostrel {
+namespace {
+
+struct Fuge {  // between two words that may be cells
+  size_t ort = 0;
+  double ende = 0, anfang = 0;   // of the words beside it
+  double gewicht = 0;            // how much it tells where others stand above and below it
+  bool sicher = false;           // in a table it parts two cells, whatever stands around it
+  std::optional<double> zahl{};  // where the number behind it ends
+  bool enthaelt(double x) const { return ende < x && x < anfang; }
+};
+
+struct Rasterzeile {
+  size_t von = 0, bis = 0;
+  double links = 0, rechts = 0;
+  double groesse = 0;            // of the font
+  std::optional<double> zahl{};  // where the one ends that it begins with
+  bool werte = false;            // it has some; headings have none
+  std::vector<Fuge> fugen{};
+};
+
+struct Streifen {  // of white, from the first to the last line that shows it
+  double x = 0;
+  size_t von = 0, bis = 0;
+};
+
+struct Tabelle {
+  size_t von = 0, bis = 0;  // lines; `bis` is one of them
+  std::vector<double> grenzen{};
+  std::vector<std::pair<double, double>> spalten{};  // from where to where their cells reach
+};
+
+struct Stueck {    // of a line, between two cuts
+  size_t ort = 0;  // the cut before it, or the line's first letter
+  double links = 0, rechts = 0;
+  bool zahl = false;  // with its currency or unit
+};
+
+bool istZiffer(char16_t c) { return c >= u'0' && c <= u'9'; }
+
+// "-1.234,50", "(12.50)", "CHF", "12", but no "No12" and no "2.OG".
+bool istZahl(std::u16string_view wort) {
+  constexpr std::u16string_view NEBEN = u"+-.,:/'’()%$€£\u2212\u2013\u2002";
+  return std::ranges::any_of(wort, istZiffer) &&
+         std::ranges::all_of(wort, [&](char16_t c) { return istZiffer(c) || NEBEN.find(c) != NEBEN.npos; });
+}
+
+// "•", "1.", "a)" before the text of a list.
+bool istListenmarke(std::u16string_view wort) {
+  constexpr size_t LAENGSTE = 4;
+  constexpr std::u16string_view ENDEN = u".)•·-–*▪◦○●➢✓✔";
+  return !wort.empty() && wort.size() <= LAENGSTE && ENDEN.find(wort.back()) != ENDEN.npos;
+}
+
+// The lines of a page that run as most of it does, in one system of coordinates: from left to right, as one reads.
+class Zeilenlagen {
+ public:
+  explicit Zeilenlagen(const PdfPageText& text)
+      : _text(text), _leerzeichen(schreibtLeerzeichen(text)), _gruppiert(gruppiert()) {}
+
+  std::vector<Rasterzeile> zeilen() {
+    std::array<size_t, 5> gezaehlt{};
+    long rueckwaerts = 0;
+    std::vector<Rasterzeile> alle;
+    const std::u16string& t = _text.fullText;
+    for (size_t von = 0, bis = 0; von < t.size(); von = bis + 1) {
+      bis = std::min(t.find_first_of(std::u16string{u'\n', TRENNMARKE}, von), t.size());
+      const size_t ende = bis + (bis < t.size() && t[bis] == TRENNMARKE);
+      if (ende == von) continue;
+      alle.push_back({von, ende});
+      gezaehlt.at(size_t(richtung(von))) += ende - von;
+      if (richtung(von) == PdfTextDirection::ltr)
+        rueckwaerts +=
+            _text.tinte[ende - 1].mitte().x < _text.tinte[von].mitte().x ? long(ende - von) : long(von - ende);
+    }
+    _richtung = PdfTextDirection(std::ranges::max_element(gezaehlt) - gezaehlt.begin());
+    _gespiegelt = _richtung == PdfTextDirection::ltr && rueckwaerts > 0;
+    std::erase_if(alle, [&](const Rasterzeile& z) { return richtung(z.von) != _richtung; });
+    schritteMessen(alle);
+    for (size_t i = 0; i < alle.size(); ++i) messen(alle[i], _schritte[i]);
+    std::erase_if(alle, [](const Rasterzeile& z) { return !(z.rechts > z.links) || !(z.groesse > 0); });
+    return alle;
+  }
+
+ private:
+  // Words from the right stand in lines that run to the left or to the right.
+  PdfTextDirection richtung(size_t i) const {
+    const PdfTextDirection r = _text.getFragmentForTextIndex(int(i))->direction;
+    return r == PdfTextDirection::rtl || r == PdfTextDirection::unknown ? PdfTextDirection::ltr : r;
+  }
+
+  PdfRechteck lage(size_t i) const {
+    const PdfRechteck r = gelesen(_text.tinte[i], _richtung);
+    return _gespiegelt ? PdfRechteck{-r.rechts, r.unten, -r.links, r.oben} : r;
+  }
+
+  // Short lines do not tell their font, but those around them do.
+  void schritteMessen(const std::vector<Rasterzeile>& zeilen) {
+    constexpr size_t LANG = 12;
+    std::vector<double> schritte;
+    size_t lange = 0;
+    for (const Rasterzeile& z : zeilen) {
+      _schritte.push_back(gleicherSchritt(_text, z.von, z.bis));
+      if (z.bis - z.von < LANG) continue;
+      ++lange;
+      if (_schritte.back() > 0) schritte.push_back(_schritte.back());
+    }
+    if (schritte.empty()) return;
+    std::ranges::nth_element(schritte, schritte.begin() + long(schritte.size() / 2));
+    const double mitte = schritte[schritte.size() / 2];
+    const auto gleiche = std::ranges::count_if(schritte, [&](double s) { return std::fabs(s - mitte) < 0.02 * mitte; });
+    if (10 * size_t(gleiche) < 4 * lange)
+      _schritte.assign(zeilen.size(), 0);
+    else
+      std::ranges::replace(_schritte, 0.0, mitte);
+  }
+
+  void messen(Rasterzeile& z, double schritt) {
+    double hoch = 0, hoechstes = 0;
+    z.links = std::numeric_limits<double>::max();
+    z.rechts = -z.links;
+    for (size_t i = z.von; i < z.bis; ++i) {
+      if (_text.fullText[i] == u' ') continue;
+      const PdfRechteck r = lage(i);
+      z.links = std::min(z.links, r.links);
+      z.rechts = std::max(z.rechts, r.rechts);
+      hoechstes = std::max(hoechstes, r.hoehe());
+      if (hochGeschrieben(_text.fullText[i])) hoch = std::max(hoch, r.hoehe());
+    }
+    z.groesse = (hoch > 0 ? hoch : hoechstes) / VERSAL;
+    z.zahl = zahlAb(z.von);
+    for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
+      if (_text.fullText[i] == u' ') fuge(z, i, schritt);
+    // A list has nothing but its marks and its texts.
+    const std::u16string_view anfang = std::u16string_view(_text.fullText).substr(z.von);
+    if (z.fugen.size() == 1 && istListenmarke(anfang.substr(0, z.fugen[0].ort - z.von)) &&
+        z.fugen[0].anfang - z.fugen[0].ende < 2.5 * z.groesse)
+      z.fugen.clear();
+  }
+
+  // Where the number ends that begins here.
+  std::optional<double> zahlAb(size_t i) const {
+    const std::u16string_view t = _text.fullText;
+    const size_t bis = std::min(t.find_first_of(std::u16string{u' ', u'\n', TRENNMARKE}, i), t.size());
+    return istZahl(t.substr(i, bis - i)) ? std::optional(lage(bis - 1).rechts) : std::nullopt;
+  }
+
+  // "12,50 EUR", "1 234,50": where a blank may part columns, these stay together.
+  bool eineZahl(size_t luecke) const {
+    constexpr size_t EINHEIT = 3, GRUPPE = 3;
+    const std::u16string_view t = _text.fullText;
+    const size_t anfang = t.find_last_of(u" \n", luecke - 1) + 1;
+    const size_t bis = std::min(t.find_first_of(u" \n", luecke + 1), t.size());
+    const std::u16string_view davor = t.substr(anfang, luecke - anfang),
+                              danach = t.substr(luecke + 1, bis - luecke - 1);
+    if (!istZahl(davor)) return false;
+    if (std::ranges::none_of(danach, istZiffer))
+      return danach.size() <= EINHEIT && std::ranges::none_of(danach, [](char16_t c) { return u_islower(c); });
+    const size_t ziffern = size_t(std::ranges::find_if_not(danach, istZiffer) - danach.begin());
+    return !_gruppiert && ziffern == GRUPPE && istZiffer(davor.back()) && davor.size() <= GRUPPE + 1;
+  }
+
+  // The words beside a gap: where they stand there again, they tell nothing new.
+  std::u16string beiderseits(size_t luecke) const {
+    const std::u16string& t = _text.fullText;
+    const size_t von = t.find_last_of(u" \n", luecke - 1) + 1;
+    return t.substr(von, std::min(t.find_first_of(u" \n", luecke + 1), t.size()) - von);
+  }
+
+  // Whether thousands are written otherwise than with a blank.
+  bool gruppiert() const {
+    static const Muster muster("\\d(?:[.,'’]\\d{3}[.,]|\\d{3},)\\d\\d(?!\\d)|\\d{4}\\.\\d\\d(?!\\d)");
+    return !_text.allMatches(muster).empty();
+  }
+
+  void fuge(Rasterzeile& z, size_t i, double schritt) {
+    constexpr double NICHTS = 0.01;
+    constexpr size_t MEISTE = 300;  // no table has as many columns
+    const PdfRechteck a = lage(i - 1), b = lage(i + 1);
+    const double weit = b.links - a.rechts, g = z.groesse;
+    const bool eigenes = !_text.tinte[i].leer();
+    Fuge f{.ort = i, .ende = a.rechts, .anfang = b.links};
+    if (schritt > 0) {
+      const double leere = std::round((b.mitte().x - a.mitte().x) / schritt) - 1;
+      f.gewicht = leere >= 2 ? 1 : 0.4;
+      f.sicher = leere >= 3;
+    } else if (eigenes) {
+      f.gewicht = weit > g ? 1 : 0;
+      f.sicher = weit > 1.5 * g;
+    } else {
+      f.gewicht = weit > g || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
+      f.sicher = weit > (_leerzeichen ? 0.2 : 1.5) * g;
+    }
+    if (f.gewicht == 0 || !(weit > 0) || z.fugen.size() == MEISTE) return;
+    if (f.gewicht < 1 && eineZahl(i)) return;
+    if (f.gewicht < 1 && !_gelesen.insert(beiderseits(i)).second) f.gewicht = NICHTS;
+    f.zahl = zahlAb(i + 1);
+    z.fugen.push_back(f);
+  }
+
+  const PdfPageText& _text;
+  const bool _leerzeichen, _gruppiert;
+  PdfTextDirection _richtung = PdfTextDirection::ltr;
+  bool _gespiegelt = false;
+  std::vector<double> _schritte{};
+  std::unordered_set<std::u16string> _gelesen{};
+};
+
+// Wide gaps tell most where the next words begin at the same place, or numbers end there.
+void buendigeStaerken(std::vector<Rasterzeile>& zeilen) {
+  constexpr size_t NAH = 3;     // lines: not each has all cells
+  constexpr double GLEICH = 2;  // points
+  for (Rasterzeile& z : zeilen)
+    z.werte = std::ranges::any_of(z.fugen, [](const Fuge& f) { return f.zahl.has_value(); });
+  const auto buendig = [](const Fuge& a, const Fuge& b) {
+    return std::fabs(a.anfang - b.anfang) < GLEICH || (a.zahl && b.zahl && std::fabs(*a.zahl - *b.zahl) < GLEICH);
+  };
+  for (size_t z = 0; z < zeilen.size(); ++z)
+    for (Fuge& f : zeilen[z].fugen) {
+      if (f.gewicht < 1 || f.anfang - f.ende < zeilen[z].groesse) continue;
+      for (size_t k = z - std::min(z, NAH); k < std::min(zeilen.size(), z + NAH + 1) && f.gewicht < 1.5; ++k)
+        if (k != z && std::ranges::any_of(zeilen[k].fugen, [&](const Fuge& a) { return buendig(a, f); }))
+          f.gewicht = 1.5;
+    }
+}
+
+// What each line has at each place across the page: ink (−1), nothing, or a gap that tells something.
+class Weissraum {
+ public:
+  explicit Weissraum(const std::vector<Rasterzeile>& zeilen) : _zeilen(zeilen) {
+    constexpr double FEIN = 0.5, MEISTE = 2e6;
+    double rechts = -std::numeric_limits<double>::max();
+    _links = -rechts;
+    for (const Rasterzeile& z : zeilen) {
+      _links = std::min(_links, z.links);
+      rechts = std::max(rechts, z.rechts);
+    }
+    _schritt = std::max(FEIN, (rechts - _links) * double(zeilen.size()) / MEISTE);
+    _breite = size_t((rechts - _links) / _schritt) + 1;
+    _feld.resize(_breite * zeilen.size());
+    for (size_t z = 0; z < zeilen.size(); ++z) {
+      if (istKopf(z)) continue;
+      fuellen(z, zeilen[z].links, zeilen[z].rechts, TINTE);
+      for (const Fuge& f : zeilen[z].fugen) fuellen(z, f.ende, f.anfang, float(f.gewicht));
+    }
+  }
+
+  // The places where white runs down, the clearest first. A gap tells of one of them only.
+  std::vector<Streifen> streifen() {
+    constexpr size_t MEISTE = 100;
+    constexpr float GENUG = 2.9F;
+    std::vector<Streifen> aus;
+    while (aus.size() < MEISTE) {
+      const Fund f = bester();
+      if (getenv("DEB")) fprintf(stderr, "x %.1f wert %.1f  %zu-%zu\n", ort(f.spalte), f.wert, f.von, f.bis);
+      if (f.wert < GENUG) break;
+      aus.push_back({ort(f.spalte), f.von, f.bis});
+      for (size_t z = f.von; z <= f.bis; ++z)
+        for (const Fuge& l : _zeilen[z].fugen)
+          if (l.enthaelt(aus.back().x)) fuellen(z, l.ende, l.anfang, 0);
+    }
+    return aus;
+  }
+
+  // Headings stand beside what they name as well as above it: next to values these decide.
+  bool istKopf(size_t z) const {
+    constexpr size_t NAH = 3;
+    if (_zeilen[z].werte) return false;
+    for (size_t k = z - std::min(z, NAH); k < std::min(_zeilen.size(), z + NAH + 1); ++k)
+      if (_zeilen[k].werte) return true;
+    return false;
+  }
+
+  // Where in this gap the fewest of these lines have ink; none where it is more than a few.
+  std::optional<double> freieStelle(double ende, double anfang, size_t von, size_t bis) const {
+    constexpr size_t SELTEN = 10;  // one in so many
+    std::optional<double> aus;
+    size_t wenigste = (bis - von + 1) / SELTEN + 1;
+    const auto [a, b] = spalten(ende, anfang);
+    for (size_t x = a; x < b; ++x) {
+      size_t tinte = 0;
+      for (size_t z = von; z <= bis; ++z) tinte += _feld[z * _breite + x] == TINTE;
+      if (tinte < wenigste) wenigste = tinte, aus = ort(x);
+      if (tinte == 0) break;
+    }
+    return aus;
+  }
+
+ private:
+  static constexpr float TINTE = -1;
+  struct Fund {
+    float wert = 0;
+    size_t spalte = 0, von = 0, bis = 0;
+  };
+
+  double ort(size_t spalte) const { return _links + (double(spalte) + 0.5) * _schritt; }
+  std::pair<size_t, size_t> spalten(double von, double bis) const {
+    const auto stelle = [&](double x) {
+      return size_t(std::clamp(std::ceil((x - _links) / _schritt - 0.5), 0.0, double(_breite)));
+    };
+    return {stelle(von), std::max(stelle(von), stelle(bis))};
+  }
+  void fuellen(size_t zeile, double von, double bis, float wert) {
+    const auto [a, b] = spalten(von, bis);
+    std::fill(_feld.begin() + long(zeile * _breite + a), _feld.begin() + long(zeile * _breite + b), wert);
+  }
+
+  // The lines below each other that together tell most of a place; in the middle of places that are as good.
+  Fund bester() const {
+    std::vector<Fund> hier(_breite), beste(_breite);
+    for (size_t z = 0; z < _zeilen.size(); ++z)
+      for (size_t x = 0; x < _breite; ++x) {
+        const float w = _feld[z * _breite + x];
+        if (w == 0) continue;
+        Fund& f = hier[x];
+        if (f.wert <= 0) f = {0, x, z, z};
+        f.wert += w;
+        if (w > 0) f.bis = z;
+        if (f.wert > beste[x].wert) beste[x] = f;
+      }
+    const auto gleich = [](const Fund& a, const Fund& b) {
+      return std::fabs(a.wert - b.wert) < 0.01F && a.von == b.von && a.bis == b.bis;
+    };
+    const auto erster = std::ranges::max_element(beste, {}, &Fund::wert);
+    const auto danach = std::find_if(erster, beste.end(), [&](const Fund& f) { return !gleich(f, *erster); });
+    return *(erster + (danach - erster) / 2);
+  }
+
+  const std::vector<Rasterzeile>& _zeilen;
+  double _links = 0, _schritt = 1;
+  size_t _breite = 0;
+  std::vector<float> _feld{};
+};
+
+class Raster {
+ public:
+  explicit Raster(const PdfPageText& text) : _enden(text.fullText.size()), _zeilen(Zeilenlagen(text).zeilen()) {
+    if (std::ranges::all_of(_zeilen, [](const Rasterzeile& z) { return z.fugen.empty(); })) return;
+    buendigeStaerken(_zeilen);
+    Weissraum weiss(_zeilen);
+    for (Tabelle& t : tabellen(weiss.streifen())) {
+      weitereGrenzen(t, weiss);
+      if (getenv("DEB")) {
+        fprintf(stderr, "Tabelle %zu-%zu:", t.von, t.bis);
+        for (double g : t.grenzen) fprintf(stderr, " %.1f", g);
+        fprintf(stderr, "\n");
+      }
+      spaltenMessen(t);
+      for (size_t z = t.von; z <= t.bis; ++z) schreiben(t, z);
+    }
+  }
+
+  std::vector<uint8_t> fertig() { return std::move(_enden); }
+
+ private:
+  bool hatSichere(size_t z) const { return std::ranges::any_of(_zeilen[z].fugen, &Fuge::sicher); }
+
+  std::vector<Tabelle> tabellen(std::vector<Streifen> streifen) const {
+    constexpr size_t KOPF = 3;  // lines above and below that may have cells of their own
+    std::ranges::sort(streifen, {}, &Streifen::von);
+    std::vector<Tabelle> aus;
+    for (const Streifen& s : streifen) {
+      if (aus.empty() || s.von > aus.back().bis + 1) aus.push_back({s.von, s.bis});
+      aus.back().bis = std::max(aus.back().bis, s.bis);
+      aus.back().grenzen.push_back(s.x);
+    }
+    for (size_t i = 0; i < aus.size(); ++i) {
+      Tabelle& t = aus[i];
+      const size_t frei = i == 0 ? 0 : aus[i - 1].bis + 1, ende = i + 1 < aus.size() ? aus[i + 1].von : _zeilen.size();
+      for (size_t n = KOPF; n > 0; --n) {
+        if (t.von >= frei + n && hatSichere(t.von - n)) t.von -= n;
+        if (t.bis + n < ende && hatSichere(t.bis + n)) t.bis += n;
+      }
+      std::ranges::sort(t.grenzen);
+    }
+    return aus;
+  }
+
+  static bool teilt(const Tabelle& t, const Fuge& f) {
+    return f.sicher || std::ranges::any_of(t.grenzen, [&](double x) { return f.enthaelt(x); });
+  }
+
+  std::vector<Stueck> stuecke(const Tabelle& t, const Rasterzeile& z) const {
+    constexpr double EINHEIT = 3;  // font sizes
+    std::vector<Stueck> aus;
+    double links = z.links;
+    size_t ort = z.von;
+    std::optional<double> zahl = z.zahl;
+    const auto bis = [&](double rechts) {
+      aus.push_back({ort, links, rechts, zahl && rechts - *zahl < EINHEIT * z.groesse});
+    };
+    for (const Fuge& f : z.fugen) {
+      if (!teilt(t, f)) continue;
+      bis(f.ende);
+      ort = f.ort, links = f.anfang, zahl = f.zahl;
+    }
+    bis(z.rechts);
+    return aus;
+  }
+
+  // Columns that few lines show, such as debit and credit: nobody writes both.
+  void weitereGrenzen(Tabelle& t, const Weissraum& weiss) const {
+    const auto dazu = [&](double ende, double anfang) {
+      const auto ort = std::ranges::lower_bound(t.grenzen, ende);
+      if (ort != t.grenzen.end() && *ort < anfang) return;
+      if (const auto x = weiss.freieStelle(ende, anfang, t.von, t.bis)) t.grenzen.insert(ort, *x);
+    };
+    std::vector<Stueck> texte, zahlen;
+    for (size_t z = t.von; z <= t.bis; ++z) {
+      if (weiss.istKopf(z)) continue;
+      for (const Fuge& f : _zeilen[z].fugen)
+        if (f.sicher) dazu(f.ende, f.anfang);
+      const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
+      for (size_t i = 0; i < reihe.size(); ++i)
+        if (reihe[i].zahl || i > 0) (reihe[i].zahl ? zahlen : texte).push_back(reihe[i]);
+    }
+    std::vector<Stueck> spalten = untereinander(std::move(texte), &Stueck::links);
+    std::ranges::move(untereinander(std::move(zahlen), &Stueck::rechts), std::back_inserter(spalten));
+    std::ranges::sort(spalten, {}, &Stueck::links);
+    for (size_t i = 1; i < spalten.size(); ++i)
+      if (spalten[i - 1].rechts < spalten[i].links) dazu(spalten[i - 1].rechts, spalten[i].links);
+  }
+
+  // The room of all that is flush there.
+  static std::vector<Stueck> untereinander(std::vector<Stueck> alle, double Stueck::*kante) {
+    constexpr double GLEICH = 1;
+    std::ranges::sort(alle, {}, kante);
+    std::vector<Stueck> aus;
+    for (size_t i = 0, bis = 0; i < alle.size(); i = bis) {
+      Stueck s = alle[i];
+      for (bis = i + 1; bis < alle.size() && alle[bis].*kante - alle[bis - 1].*kante < GLEICH; ++bis) {
+        s.links = std::min(s.links, alle[bis].links);
+        s.rechts = std::max(s.rechts, alle[bis].rechts);
+      }
+      aus.push_back(s);
+    }
+    return aus;
+  }
+
+  // The column of each.
+  static std::vector<size_t> spaltenVon(const Tabelle& t, const std::vector<Stueck>& reihe) {
+    const auto vor = [&](double x) { return size_t(std::ranges::lower_bound(t.grenzen, x) - t.grenzen.begin()); };
+    const bool alle = reihe.size() == t.grenzen.size() + 1;
+    std::vector<size_t> aus;
+    for (size_t i = 0; i < reihe.size(); ++i) {
+      const Stueck& s = reihe[i];
+      const size_t hier = alle ? i : vor(s.zahl ? s.rechts : s.links);  // totals begin in the first of their columns
+      aus.push_back(i == 0 ? hier : std::max(hier, aus.back() + 1));
+    }
+    return aus;
+  }
+
+  void spaltenMessen(Tabelle& t) const {
+    constexpr double WEIT = 1e9;
+    t.spalten.assign(t.grenzen.size() + 1, {WEIT, -WEIT});
+    for (size_t z = t.von; z <= t.bis; ++z) {
+      if (!_zeilen[z].werte) continue;
+      const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
+      const std::vector<size_t> orte = spaltenVon(t, reihe);
+      for (size_t i = 0; i < reihe.size(); ++i)
+        if (orte[i] < t.spalten.size() &&
+            std::ranges::none_of(t.grenzen, [&](double x) { return reihe[i].links < x && x < reihe[i].rechts; })) {
+          auto& [links, rechts] = t.spalten[orte[i]];
+          links = std::min(links, reihe[i].links);
+          rechts = std::max(rechts, reihe[i].rechts);
+        }
+    }
+  }
+
+  // Headings stand as close to their columns as they can, in the same order.
+  static std::vector<size_t> koepfe(const Tabelle& t, const std::vector<Stueck>& reihe) {
+    const size_t n = reihe.size(), m = t.spalten.size();
+    if (n == 1 || n >= m) return spaltenVon(t, reihe);
+    const auto weit = [&](const Stueck& s, const std::pair<double, double>& spalte) {
+      const double mitten = std::fabs((s.links + s.rechts) - (spalte.first + spalte.second)) / 2;
+      return spalte.first > spalte.second
+                 ? 1e4
+                 : std::max({0.0, spalte.first - s.rechts, s.links - spalte.second}) + mitten / 10;
+    };
+    // The cheapest way to place the first `i` in the first `k` columns.
+    std::vector<std::vector<double>> kosten(n + 1, std::vector<double>(m + 1, 1e12));
+    std::ranges::fill(kosten[0], 0);
+    for (size_t i = 1; i <= n; ++i)
+      for (size_t k = i; k <= m; ++k)
+        kosten[i][k] = std::min(kosten[i][k - 1], kosten[i - 1][k - 1] + weit(reihe[i - 1], t.spalten[k - 1]));
+    std::vector<size_t> aus(n);
+    for (size_t i = n, k = m; i > 0; --i, --k) {
+      while (k > i && kosten[i][k] == kosten[i][k - 1]) --k;
+      aus[i - 1] = k - 1;
+    }
+    return aus;
+  }
+
+  void schreiben(const Tabelle& t, size_t zeile) {
+    const std::vector<Stueck> reihe = stuecke(t, _zeilen[zeile]);
+    const std::vector<size_t> orte = _zeilen[zeile].werte ? spaltenVon(t, reihe) : koepfe(t, reihe);
+    for (size_t i = 0; i < reihe.size(); ++i)
+      _enden[reihe[i].ort] = uint8_t(std::min<size_t>(i == 0 ? orte[i] : orte[i] - orte[i - 1], 255));
+  }
+
+  std::vector<uint8_t> _enden;
+  std::vector<Rasterzeile> _zeilen;
+};
+
+}  // namespace
+
+std::vector<uint8_t> spaltenenden(const PdfPageText& text) { return Raster(text).fertig(); }
+
+std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
+  const std::vector<uint8_t> enden = spaltenenden(text);
+  const std::u16string &t = text.fullText, umbrueche{u'\n', TRENNMARKE};
+  const size_t von = teil.von, bis = std::min(teil.bis, t.size());
+  const bool mehrere = von < bis && t.find_first_of(umbrueche, von) < bis - 1;
+  std::u16string aus;
+  if (mehrere && von > 0) {  // cells that were not selected are empty ones
+    const size_t umbruch = t.find_last_of(umbrueche, von - 1);
+    for (size_t i = umbruch == t.npos ? 0 : umbruch + 1; i < von; ++i) aus.append(enden[i], u'\t');
+  }
+  for (size_t i = von; i < bis; ++i) {
+    if (t[i] == u' ' || mehrere) aus.append(enden[i], u'\t');
+    const bool verborgen = i < teil.ohne.size() && teil.ohne[i];
+    if (!verborgen && (t[i] != u' ' || enden[i] == 0)) aus += t[i];
+  }
+  if (aus.ends_with(u'\n') && t[bis - 1] != u'\n') aus.pop_back();
+  return aus;
+}
+
+}  // namespace ostrel
