@@ -22,6 +22,7 @@ struct Fuge {  // between two words that may be cells
   double ende = 0, anfang = 0;   // of the words beside it
   double gewicht = 0;            // how much it tells where others stand above and below it
   bool sicher = false;           // in a table it parts two cells, whatever stands around it
+  bool buendig = false;          // what follows it begins or ends where others do
   std::optional<double> zahl{};  // where the number behind it ends
   bool enthaelt(double x) const { return ende < x && x < anfang; }
 };
@@ -44,6 +45,7 @@ struct Tabelle {
   size_t von = 0, bis = 0;  // lines; `bis` is one of them
   std::vector<double> grenzen{};
   std::vector<std::pair<double, double>> spalten{};  // from where to where their cells reach
+  std::vector<double> anfaenge{};                    // of their narrowest number, or of their texts
 };
 
 struct Stueck {    // of a line, between two cuts
@@ -61,18 +63,40 @@ bool istZahl(std::u16string_view wort) {
          std::ranges::all_of(wort, [&](char16_t c) { return istZiffer(c) || NEBEN.find(c) != NEBEN.npos; });
 }
 
-// "•", "1.", "a)" before the text of a list.
+// With cents: two of them are never one number.
+bool istBetrag(std::u16string_view wort) {
+  constexpr size_t CENT = 2;
+  while (!wort.empty() && !istZiffer(wort.back())) wort.remove_suffix(1);
+  return istZahl(wort) && wort.size() > CENT + 1 && istZiffer(wort[wort.size() - CENT]) &&
+         (wort[wort.size() - CENT - 1] == u',' || wort[wort.size() - CENT - 1] == u'.');
+}
+
+// "CHF", "-EUR", "€" before an amount.
+bool istWaehrung(std::u16string_view wort) {
+  constexpr size_t LAENGSTE = 4;
+  return !wort.empty() && wort.size() <= LAENGSTE && !istZiffer(wort.back()) &&
+         std::ranges::none_of(wort, [](char16_t c) { return u_islower(c) || istZiffer(c); }) &&
+         (u_isupper(wort.back()) || u_charType(wort.back()) == U_CURRENCY_SYMBOL);
+}
+
+// Those that lead to the number of a page.
+bool istLeitpunkt(std::u16string_view wort) {
+  return std::ranges::all_of(wort, [](char16_t c) { return c == u'.' || c == u'_' || c == u'·' || c == u'…'; });
+}
+
+// "•", "1.", "2.1", "a)" before the text of a list.
 bool istListenmarke(std::u16string_view wort) {
   constexpr size_t LAENGSTE = 4;
   constexpr std::u16string_view ENDEN = u".)•·-–*▪◦○●➢✓✔";
-  return !wort.empty() && wort.size() <= LAENGSTE && ENDEN.find(wort.back()) != ENDEN.npos;
+  const bool nummer = std::ranges::all_of(wort, [](char16_t c) { return istZiffer(c) || c == u'.'; });
+  return !wort.empty() && wort.size() <= LAENGSTE && (nummer || ENDEN.find(wort.back()) != ENDEN.npos);
 }
 
 // The lines of a page that run as most of it does, in one system of coordinates: from left to right, as one reads.
 class Zeilenlagen {
  public:
   explicit Zeilenlagen(const PdfPageText& text)
-      : _text(text), _leerzeichen(schreibtLeerzeichen(text)), _gruppiert(gruppiert()) {}
+      : _text(text), _leerzeichen(leerzeichenInTexten()), _gruppiert(gruppiert()) {}
 
   std::vector<Rasterzeile> zeilen() {
     std::array<size_t, 5> gezaehlt{};
@@ -145,8 +169,11 @@ class Zeilenlagen {
     }
     z.groesse = (hoch > 0 ? hoch : hoechstes) / VERSAL;
     z.zahl = zahlAb(z.von);
+    long ohneLeerzeichen = 0;  // more gaps than with one: that is no running text, which may have a few
     for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
-      if (_text.fullText[i] == u' ') fuge(z, i, schritt);
+      if (_text.fullText[i] == u' ') ohneLeerzeichen += _text.tinte[i].leer() ? 1 : -1;
+    for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
+      if (_text.fullText[i] == u' ') fuge(z, i, schritt, ohneLeerzeichen > 0 ? 0.2 : 0.45);
     // A list has nothing but its marks and its texts.
     const std::u16string_view anfang = std::u16string_view(_text.fullText).substr(z.von);
     if (z.fugen.size() == 1 && istListenmarke(anfang.substr(0, z.fugen[0].ort - z.von)) &&
@@ -154,11 +181,16 @@ class Zeilenlagen {
       z.fugen.clear();
   }
 
-  // Where the number ends that begins here.
-  std::optional<double> zahlAb(size_t i) const {
+  std::u16string_view wortAb(size_t i) const {
     const std::u16string_view t = _text.fullText;
-    const size_t bis = std::min(t.find_first_of(std::u16string{u' ', u'\n', TRENNMARKE}, i), t.size());
-    return istZahl(t.substr(i, bis - i)) ? std::optional(lage(bis - 1).rechts) : std::nullopt;
+    return t.substr(i, std::min(t.find_first_of(std::u16string{u' ', u'\n', TRENNMARKE}, i), t.size()) - i);
+  }
+
+  // Where the number ends that begins here, maybe with its currency.
+  std::optional<double> zahlAb(size_t i) const {
+    std::u16string_view wort = wortAb(i);
+    if (istWaehrung(wort) && i + wort.size() + 1 < _text.fullText.size()) wort = wortAb(i += wort.size() + 1);
+    return istZahl(wort) ? std::optional(lage(i + wort.size() - 1).rechts) : std::nullopt;
   }
 
   // "12,50 EUR", "1 234,50": where a blank may part columns, these stay together.
@@ -170,6 +202,9 @@ class Zeilenlagen {
     const std::u16string_view davor = t.substr(anfang, luecke - anfang),
                               danach = t.substr(luecke + 1, bis - luecke - 1);
     if (!istZahl(davor)) return false;
+    const bool tag =
+        davor.size() <= 2 && danach.size() == 3 && u_isupper(danach[0]) && u_islower(danach[1]);  // "11 May"
+    if (tag) return true;
     if (std::ranges::none_of(danach, istZiffer))
       return danach.size() <= EINHEIT && std::ranges::none_of(danach, [](char16_t c) { return u_islower(c); });
     const size_t ziffern = size_t(std::ranges::find_if_not(danach, istZiffer) - danach.begin());
@@ -183,13 +218,22 @@ class Zeilenlagen {
     return t.substr(von, std::min(t.find_first_of(u" \n", luecke + 1), t.size()) - von);
   }
 
+  // Most gaps of a table are those between its cells: words tell whether the file has blanks of its own.
+  bool leerzeichenInTexten() const {
+    size_t eigene = 0, andere = 0;
+    for (size_t i = 1; i + 1 < _text.fullText.size(); ++i)
+      if (_text.fullText[i] == u' ' && u_isalpha(_text.fullText[i - 1]) && u_isalpha(_text.fullText[i + 1]))
+        ++(_text.tinte[i].leer() ? andere : eigene);
+    return schreibtLeerzeichen(_text) || eigene > andere;
+  }
+
   // Whether thousands are written otherwise than with a blank.
   bool gruppiert() const {
     static const Muster muster("\\d(?:[.,'’]\\d{3}[.,]|\\d{3},)\\d\\d(?!\\d)|\\d{4}\\.\\d\\d(?!\\d)");
     return !_text.allMatches(muster).empty();
   }
 
-  void fuge(Rasterzeile& z, size_t i, double schritt) {
+  void fuge(Rasterzeile& z, size_t i, double schritt, double sichere) {
     constexpr double NICHTS = 0.01;
     constexpr size_t MEISTE = 300;  // no table has as many columns
     const PdfRechteck a = lage(i - 1), b = lage(i + 1);
@@ -205,9 +249,11 @@ class Zeilenlagen {
       f.sicher = weit > 1.5 * g;
     } else {
       f.gewicht = weit > g || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
-      f.sicher = weit > (_leerzeichen ? 0.2 : 1.5) * g;
+      f.sicher = weit > (_leerzeichen ? sichere : 1.5) * g;
     }
-    if (f.gewicht == 0 || !(weit > 0) || z.fugen.size() == MEISTE) return;
+    if (istBetrag(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1)) && istBetrag(wortAb(i + 1))) f.sicher = true;
+    if (istLeitpunkt(wortAb(i + 1))) return;
+    if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
     if (f.gewicht < 1 && eineZahl(i)) return;
     if (f.gewicht < 1 && !_gelesen.insert(beiderseits(i)).second) f.gewicht = NICHTS;
     f.zahl = zahlAb(i + 1);
@@ -233,10 +279,9 @@ void buendigeStaerken(std::vector<Rasterzeile>& zeilen) {
   };
   for (size_t z = 0; z < zeilen.size(); ++z)
     for (Fuge& f : zeilen[z].fugen) {
-      if (f.gewicht < 1 || f.anfang - f.ende < zeilen[z].groesse) continue;
-      for (size_t k = z - std::min(z, NAH); k < std::min(zeilen.size(), z + NAH + 1) && f.gewicht < 1.5; ++k)
-        if (k != z && std::ranges::any_of(zeilen[k].fugen, [&](const Fuge& a) { return buendig(a, f); }))
-          f.gewicht = 1.5;
+      for (size_t k = z - std::min(z, NAH); k < std::min(zeilen.size(), z + NAH + 1) && !f.buendig; ++k)
+        f.buendig = k != z && std::ranges::any_of(zeilen[k].fugen, [&](const Fuge& a) { return buendig(a, f); });
+      if (f.buendig && f.gewicht >= 1 && f.anfang - f.ende > zeilen[z].groesse) f.gewicht = 1.5;
     }
 }
 
@@ -268,7 +313,6 @@ class Weissraum {
     std::vector<Streifen> aus;
     while (aus.size() < MEISTE) {
       const Fund f = bester();
-      if (getenv("DEB")) fprintf(stderr, "x %.1f wert %.1f  %zu-%zu\n", ort(f.spalte), f.wert, f.von, f.bis);
       if (f.wert < GENUG) break;
       aus.push_back({ort(f.spalte), f.von, f.bis});
       for (size_t z = f.von; z <= f.bis; ++z)
@@ -278,13 +322,14 @@ class Weissraum {
     return aus;
   }
 
-  // Headings stand beside what they name as well as above it: next to values these decide.
+  // Headings stand beside what they name as well as above it: next to rows of values these decide.
   bool istKopf(size_t z) const {
-    constexpr size_t NAH = 3;
+    constexpr size_t NAH = 6;
     if (_zeilen[z].werte) return false;
+    size_t werte = 0, andere = 0;
     for (size_t k = z - std::min(z, NAH); k < std::min(_zeilen.size(), z + NAH + 1); ++k)
-      if (_zeilen[k].werte) return true;
-    return false;
+      if (!_zeilen[k].fugen.empty()) ++(_zeilen[k].werte ? werte : andere);
+    return werte > andere;
   }
 
   // Where in this gap the fewest of these lines have ink; none where it is more than a few.
@@ -350,28 +395,32 @@ class Weissraum {
 
 class Raster {
  public:
-  explicit Raster(const PdfPageText& text) : _enden(text.fullText.size()), _zeilen(Zeilenlagen(text).zeilen()) {
+  explicit Raster(const PdfPageText& text) : _zeilen(Zeilenlagen(text).zeilen()) {
     if (std::ranges::all_of(_zeilen, [](const Rasterzeile& z) { return z.fugen.empty(); })) return;
     buendigeStaerken(_zeilen);
     Weissraum weiss(_zeilen);
     for (Tabelle& t : tabellen(weiss.streifen())) {
       weitereGrenzen(t, weiss);
-      if (getenv("DEB")) {
-        fprintf(stderr, "Tabelle %zu-%zu:", t.von, t.bis);
-        for (double g : t.grenzen) fprintf(stderr, " %.1f", g);
-        fprintf(stderr, "\n");
-      }
       spaltenMessen(t);
       for (size_t z = t.von; z <= t.bis; ++z) schreiben(t, z);
     }
   }
 
-  std::vector<uint8_t> fertig() { return std::move(_enden); }
+  std::vector<Tabellenzelle> fertig() { return std::move(_zellen); }
 
  private:
   bool hatSichere(size_t z) const { return std::ranges::any_of(_zeilen[z].fugen, &Fuge::sicher); }
 
+  // The last row may stand alone on its page.
+  bool alleinReihe(size_t z) const {
+    return _zeilen[z].werte && std::ranges::count_if(_zeilen[z].fugen, &Fuge::sicher) > 1;
+  }
+
   std::vector<Tabelle> tabellen(std::vector<Streifen> streifen) const {
+    if (streifen.empty())
+      for (size_t z = 0; z < _zeilen.size(); ++z)
+        if (alleinReihe(z)) return {{z, z}};
+
     constexpr size_t KOPF = 3;  // lines above and below that may have cells of their own
     std::ranges::sort(streifen, {}, &Streifen::von);
     std::vector<Tabelle> aus;
@@ -393,7 +442,8 @@ class Raster {
   }
 
   static bool teilt(const Tabelle& t, const Fuge& f) {
-    return f.sicher || std::ranges::any_of(t.grenzen, [&](double x) { return f.enthaelt(x); });
+    return f.sicher ||
+           ((f.gewicht >= 1 || f.buendig) && std::ranges::any_of(t.grenzen, [&](double x) { return f.enthaelt(x); }));
   }
 
   std::vector<Stueck> stuecke(const Tabelle& t, const Rasterzeile& z) const {
@@ -469,6 +519,7 @@ class Raster {
   void spaltenMessen(Tabelle& t) const {
     constexpr double WEIT = 1e9;
     t.spalten.assign(t.grenzen.size() + 1, {WEIT, -WEIT});
+    t.anfaenge.assign(t.grenzen.size() + 1, -WEIT);
     for (size_t z = t.von; z <= t.bis; ++z) {
       if (!_zeilen[z].werte) continue;
       const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
@@ -479,8 +530,10 @@ class Raster {
           auto& [links, rechts] = t.spalten[orte[i]];
           links = std::min(links, reihe[i].links);
           rechts = std::max(rechts, reihe[i].rechts);
+          if (reihe[i].zahl) t.anfaenge[orte[i]] = std::max(t.anfaenge[orte[i]], reihe[i].links);
         }
     }
+    for (size_t i = 0; i < t.spalten.size(); ++i) t.anfaenge[i] = std::max(t.anfaenge[i], t.spalten[i].first);
   }
 
   // Headings stand as close to their columns as they can, in the same order.
@@ -508,22 +561,29 @@ class Raster {
   }
 
   void schreiben(const Tabelle& t, size_t zeile) {
+    const bool werte = _zeilen[zeile].werte;
     const std::vector<Stueck> reihe = stuecke(t, _zeilen[zeile]);
-    const std::vector<size_t> orte = _zeilen[zeile].werte ? spaltenVon(t, reihe) : koepfe(t, reihe);
-    for (size_t i = 0; i < reihe.size(); ++i)
-      _enden[reihe[i].ort] = uint8_t(std::min<size_t>(i == 0 ? orte[i] : orte[i] - orte[i - 1], 255));
+    const std::vector<size_t> orte = werte ? spaltenVon(t, reihe) : koepfe(t, reihe);
+    for (size_t i = 0; i < reihe.size(); ++i) {
+      Tabellenzelle z{reihe[i].ort, i == 0 ? orte[i] : orte[i] - orte[i - 1]};
+      const bool kopf = !werte && reihe.size() > 1 && orte[i] < t.spalten.size();
+      if (kopf && t.spalten[orte[i]].first < t.spalten[orte[i]].second)
+        z.darunter = {t.anfaenge[orte[i]], t.spalten[orte[i]].second};
+      _zellen.push_back(z);
+    }
   }
 
-  std::vector<uint8_t> _enden;
+  std::vector<Tabellenzelle> _zellen{};
   std::vector<Rasterzeile> _zeilen;
 };
 
 }  // namespace
 
-std::vector<uint8_t> spaltenenden(const PdfPageText& text) { return Raster(text).fertig(); }
+std::vector<Tabellenzelle> tabellenzellen(const PdfPageText& text) { return Raster(text).fertig(); }
 
 std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
-  const std::vector<uint8_t> enden = spaltenenden(text);
+  std::vector<size_t> enden(text.fullText.size());
+  for (const Tabellenzelle& z : tabellenzellen(text)) enden[z.ort] = z.spalten;
   const std::u16string &t = text.fullText, umbrueche{u'\n', TRENNMARKE};
   const size_t von = teil.von, bis = std::min(teil.bis, t.size());
   const bool mehrere = von < bis && t.find_first_of(umbrueche, von) < bis - 1;

@@ -1,17 +1,22 @@
 // Where the cells of a page's tables meet: the white between their columns runs down through the lines, however narrow
 // it is. Copied text gets its tabs from here, Excel its cells.
 #pragma once
-#include <cstdint>
+#include <optional>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/seitentext.h"
 
 namespace ostrel {
 
-// How many columns end at each place of the text: at the blank between two cells, and before the first letter of a line
-// that begins further to the right. Empty cells count, so that each one stands below its heading.
-std::vector<uint8_t> spaltenenden(const PdfPageText& text);
+struct Tabellenzelle {
+  size_t ort = 0;      // its first letter in the line, or the blank before it
+  size_t spalten = 0;  // that end there; empty ones count, so that each cell stands below its heading
+  // Where the cells below this heading reach along the line, as one reads it: it may stand beside them.
+  std::optional<std::pair<double, double>> darunter{};
+};
+std::vector<Tabellenzelle> tabellenzellen(const PdfPageText& text);
 
 // For spreadsheets, with a tab for each column. Of a single line only what stands there.
 struct Textteil {

@@ -367,43 +367,99 @@ void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
   });
 }
 
-// Where columns of a table meet inside a line, as `spaltenenden` says.
-void zellenTrennen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
-  const std::shared_ptr<const PdfPageText> text = seitentextAufbauen(roh, 1);
-  const std::vector<uint8_t> enden = spaltenenden(*text);
+// The cells of the page's tables, and where they meet.
+class Tabellen {
+ public:
+  Tabellen(const PdfPageRawText& roh, FPDF_TEXTPAGE seite)
+      : _roh(roh), _text(seitentextAufbauen(roh, 1)), _zellen(tabellenzellen(*_text)) {
+    for (const Tabellenzelle& z : _zellen)
+      if (const size_t i = z.ort; _text->fullText[i] == u' ') {
+        const PdfRechteck &a = _text->tinte[i - 1], &b = _text->tinte[i + 1];
+        const auto wert = [&](size_t k) { return !u_isalpha(_text->fullText[k]); };
+        _grenzen.push_back(
+            {(a.mitte() + b.mitte()) * 0.5, platz(seite, a), platz(seite, b), wert(i - 1) && wert(i + 1)});
+      }
+  }
+
+  void trennen(std::vector<Zeile>& zeilen) const {
+    std::vector<Zeile> aus;
+    for (Zeile& z : zeilen) {
+      std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
+      if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
+        for (const Grenze& g : _grenzen)
+          if (z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte))) luecken.push_back(g.in(z.viertel));
+      std::ranges::sort(luecken);
+      const double ende = z.bis;
+      for (const auto& [bis, von] : luecken) {
+        z.bis = bis;
+        aus.push_back(z);
+        aus.back().text = gelesenBei(_roh, z);
+        z.von = von;
+      }
+      z.bis = ende;
+      if (!luecken.empty()) z.text = gelesenBei(_roh, z);
+      aus.push_back(std::move(z));
+    }
+    std::erase_if(aus, [](const Zeile& z) { return getrimmt(z.text).empty(); });
+    zeilen = std::move(aus);
+    koepfeRuecken(zeilen);
+  }
+
+  // Columns of running text have no amounts on both sides of their gap, row by row.
+  void keineTextspalten(std::vector<Satzspiegel>& spiegel, int viertel) const {
+    constexpr size_t REIHEN = 3;
+    std::erase_if(spiegel, [&](const Satzspiegel& s) {
+      size_t werte = 0, alle = 0;
+      for (const Grenze& g : _grenzen) {
+        const auto [ende, anfang] = g.in(viertel);
+        const double y = aufrecht(viertel).punkt(g.mitte).y;
+        if (ende > s.luecke || anfang < s.luecke || y < s.unten || y > s.oben) continue;
+        ++alle;
+        werte += g.werte;
+      }
+      return werte >= REIHEN && 2 * werte > alle;
+    });
+  }
+
+ private:
   struct Grenze {
     PdfPunkt mitte;
     PdfRechteck davor, danach;  // the letters beside it
+    bool werte;                 // there are
+    std::pair<double, double> in(int viertel) const {
+      return {aufrecht(viertel).rahmen(davor).rechts, aufrecht(viertel).rahmen(danach).links};
+    }
   };
-  std::vector<Grenze> grenzen;
-  for (size_t i = 1; i + 1 < enden.size(); ++i)
-    if (enden[i] > 0 && text->fullText[i] == u' ') {
-      const PdfRechteck &a = text->tinte[i - 1], &b = text->tinte[i + 1];
-      grenzen.push_back({(a.mitte() + b.mitte()) * 0.5, a, b});
-    }
-  if (grenzen.empty()) return;
-  std::vector<Zeile> aus;
-  for (Zeile& z : zeilen) {
-    std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
-    if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
-      for (const Grenze& g : grenzen)
-        if (z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)))
-          luecken.emplace_back(aufrecht(z.viertel).rahmen(g.davor).rechts, aufrecht(z.viertel).rahmen(g.danach).links);
-    std::ranges::sort(luecken);
-    const double ende = z.bis;
-    for (const auto& [bis, von] : luecken) {
-      z.bis = bis;
-      aus.push_back(z);
-      aus.back().text = gelesenBei(roh, z);
-      z.von = von;
-    }
-    z.bis = ende;
-    if (!luecken.empty()) z.text = gelesenBei(roh, z);
-    aus.push_back(std::move(z));
+
+  // All digits have the same room, but the ink of a "1" ends early: amounts are flush by their room.
+  static PdfRechteck platz(FPDF_TEXTPAGE seite, const PdfRechteck& tinte) {
+    const PdfPunkt p = tinte.mitte();
+    FS_RECTF r;
+    const int i = FPDFText_GetCharIndexAtPos(seite, p.x, p.y, 1, 1);
+    return i >= 0 && FPDFText_GetLooseCharBox(seite, i, &r)
+               ? PdfRechteck::ausPunkten({r.left, r.bottom}, {r.right, r.top})
+               : tinte;
   }
-  std::erase_if(aus, [](const Zeile& z) { return getrimmt(z.text).empty(); });
-  zeilen = std::move(aus);
-}
+
+  // Headings go where the cells are that they name.
+  void koepfeRuecken(std::vector<Zeile>& zeilen) const {
+    std::vector<std::pair<Zeile*, std::pair<double, double>>> koepfe;
+    for (const Tabellenzelle& z : _zellen) {
+      if (!z.darunter) continue;
+      const PdfPunkt erster = _text->tinte[z.ort + (_text->fullText[z.ort] == u' ')].mitte();
+      const auto kopf = std::ranges::find_if(zeilen, [&](const Zeile& k) {
+        return k.viertel != SCHRAEG && k.kasten().enthaelt(aufrecht(k.viertel).punkt(erster));
+      });
+      if (kopf != zeilen.end()) koepfe.emplace_back(&*kopf, *z.darunter);
+    }
+    for (auto& [kopf, ort] : koepfe) std::tie(kopf->von, kopf->bis) = ort;
+  }
+
+  const PdfPageRawText& _roh;
+  const std::shared_ptr<const PdfPageText> _text;
+  const std::vector<Tabellenzelle> _zellen;
+  std::vector<Grenze> _grenzen{};
+};
 
 // Prices that no longer hold, and what they were replaced by, stand side by side.
 std::string mitStreichungen(std::string text, const Seitenaufbau& aufbau, const Seitenaufbau::Zeile& zeile,
@@ -468,7 +524,8 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
   const int viertel = haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen);
   const PdfPageRawText roh = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt);
   wieDieSeiteLesen(zeilen, roh);
-  zellenTrennen(zeilen, roh);
+  const Tabellen tabellen(roh, texte.seite());
+  tabellen.trennen(zeilen);
   for (std::vector<Zeile>* art : {&zeilen, &erkannte})
     for (Zeile& z : *art) z.text = ohneSymbolschrift(z.text);
   const auto gerade = [&](Zeile& z) { return TextZeile{z.kasten(), std::move(z.text)}; };
@@ -478,6 +535,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
   };
   const double bilder = bildanteil(seite);
   GeleseneAbsaetze gelesen = vomAufbau(aufbauten, zeilen, texte, viertel);
+  tabellen.keineTextspalten(gelesen.spiegel, viertel);
   SichtbareZeilen aus{.absaetze = std::move(gelesen.absaetze),
                       .spiegel = std::move(gelesen.spiegel),
                       .scan = bilder > 0.7,
