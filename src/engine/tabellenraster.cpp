@@ -8,9 +8,11 @@
 #include <limits>
 #include <map>
 #include <optional>
+#include <ranges>
 #include <unordered_set>
 
 #include "engine/zeilenmasse.h"
+#include "grund/leserichtung.h"
 #include "grund/muster.h"
 #include "grund/trennstrich.h"
 
@@ -32,6 +34,7 @@ struct Rasterzeile {
   double links = 0, rechts = 0;
   double groesse = 0;            // of the font
   std::optional<double> zahl{};  // where the one ends that it begins with
+  double hoehe = 0;              // of its baseline
   bool werte = false;            // it has some; headings have none
   std::vector<Fuge> fugen{};
 };
@@ -71,6 +74,12 @@ bool istBetrag(std::u16string_view wort) {
          (wort[wort.size() - CENT - 1] == u',' || wort[wort.size() - CENT - 1] == u'.');
 }
 
+// Behind an amount it says whether that is less than nothing.
+bool istSeite(std::u16string_view wort) {
+  constexpr std::array<std::u16string_view, 8> SEITEN{u"CR", u"DR", u"Cr", u"Dr", u"S", u"H", u"-", u"+"};
+  return std::ranges::find(SEITEN, wort) != SEITEN.end();
+}
+
 // "CHF", "-EUR", "€" before an amount.
 bool istWaehrung(std::u16string_view wort) {
   constexpr size_t LAENGSTE = 4;
@@ -88,7 +97,8 @@ bool istLeitpunkt(std::u16string_view wort) {
 bool istListenmarke(std::u16string_view wort) {
   constexpr size_t LAENGSTE = 4;
   constexpr std::u16string_view ENDEN = u".)•·-–*▪◦○●➢✓✔";
-  const bool nummer = std::ranges::all_of(wort, [](char16_t c) { return istZiffer(c) || c == u'.'; });
+  const bool nummer = std::ranges::all_of(wort, [](char16_t c) { return istZiffer(c) || c == u'.'; }) &&
+                      (wort.size() < 3 || wort.find(u'.') != wort.npos);
   return !wort.empty() && wort.size() <= LAENGSTE && (nummer || ENDEN.find(wort.back()) != ENDEN.npos);
 }
 
@@ -157,18 +167,29 @@ class Zeilenlagen {
 
   void messen(Rasterzeile& z, double schritt) {
     double hoch = 0, hoechstes = 0;
+    std::vector<double> unten;
     z.links = std::numeric_limits<double>::max();
     z.rechts = -z.links;
     for (size_t i = z.von; i < z.bis; ++i) {
       if (_text.fullText[i] == u' ') continue;
       const PdfRechteck r = lage(i);
+      unten.push_back(r.unten);
       z.links = std::min(z.links, r.links);
       z.rechts = std::max(z.rechts, r.rechts);
       hoechstes = std::max(hoechstes, r.hoehe());
       if (hochGeschrieben(_text.fullText[i])) hoch = std::max(hoch, r.hoehe());
     }
     z.groesse = (hoch > 0 ? hoch : hoechstes) / VERSAL;
+    if (unten.empty()) return;
+    std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
+    z.hoehe = unten[unten.size() / 2];
     z.zahl = zahlAb(z.von);
+    const std::u16string_view zeile = std::u16string_view(_text.fullText).substr(z.von, z.bis - z.von);
+    const bool vonRechts = std::ranges::any_of(zeile, buchstabeVonRechts);
+    // Where two directions meet, what follows stands anywhere.
+    if (gesperrt(z) ||
+        (vonRechts && std::ranges::any_of(zeile, [](char16_t c) { return u_isalpha(c) && !buchstabeVonRechts(c); })))
+      return;
     long ohneLeerzeichen = 0;  // more gaps than with one: that is no running text, which may have a few
     for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
       if (_text.fullText[i] == u' ') ohneLeerzeichen += _text.tinte[i].leer() ? 1 : -1;
@@ -179,6 +200,20 @@ class Zeilenlagen {
     if (z.fugen.size() == 1 && istListenmarke(anfang.substr(0, z.fugen[0].ort - z.von)) &&
         z.fugen[0].anfang - z.fugen[0].ende < 2.5 * z.groesse)
       z.fugen.clear();
+  }
+
+  // A line of text that was stretched to the width of its column.
+  bool gesperrt(const Rasterzeile& z) const {
+    double eng = std::numeric_limits<double>::max(), weit = 0;
+    size_t luecken = 0;
+    for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
+      if (_text.fullText[i] == u' ') {
+        if (_text.tinte[i].leer() || istZahl(wortAb(i + 1))) return false;
+        const double hier = lage(i + 1).links - lage(i - 1).rechts;
+        eng = std::min(eng, hier), weit = std::max(weit, hier);
+        ++luecken;
+      }
+    return luecken > 1 && weit - eng < 0.25 * z.groesse;
   }
 
   std::u16string_view wortAb(size_t i) const {
@@ -192,6 +227,8 @@ class Zeilenlagen {
     if (istWaehrung(wort) && i + wort.size() + 1 < _text.fullText.size()) wort = wortAb(i += wort.size() + 1);
     return istZahl(wort) ? std::optional(lage(i + wort.size() - 1).rechts) : std::nullopt;
   }
+
+  bool zahlDavor(size_t luecke) const { return istZahl(wortAb(_text.fullText.find_last_of(u" \n", luecke - 1) + 1)); }
 
   // "12,50 EUR", "1 234,50": where a blank may part columns, these stay together.
   bool eineZahl(size_t luecke) const {
@@ -239,22 +276,24 @@ class Zeilenlagen {
     const PdfRechteck a = lage(i - 1), b = lage(i + 1);
     const double weit = b.links - a.rechts, g = z.groesse;
     const bool eigenes = !_text.tinte[i].leer();
+    const double leere = schritt > 0 ? std::round((b.mitte().x - a.mitte().x) / schritt) - 1 : 0;
+    const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;             // as between two words
+    if (istSeite(wortAb(i + 1)) && zahlDavor(i) && weit < 1.5 * g) return;  // else an amount loses its sign
     Fuge f{.ort = i, .ende = a.rechts, .anfang = b.links};
     if (schritt > 0) {
-      const double leere = std::round((b.mitte().x - a.mitte().x) / schritt) - 1;
       f.gewicht = leere >= 2 ? 1 : 0.4;
       f.sicher = leere >= 3;
     } else if (eigenes) {
       f.gewicht = weit > g ? 1 : 0;
       f.sicher = weit > 1.5 * g;
     } else {
-      f.gewicht = weit > g || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
+      f.gewicht = _leerzeichen && weit > g ? 1.5 : weit > g || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
       f.sicher = weit > (_leerzeichen ? sichere : 1.5) * g;
     }
     if (istBetrag(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1)) && istBetrag(wortAb(i + 1))) f.sicher = true;
     if (istLeitpunkt(wortAb(i + 1))) return;
     if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
-    if (f.gewicht < 1 && eineZahl(i)) return;
+    if (f.gewicht < 1 && eng && eineZahl(i)) return;
     if (f.gewicht < 1 && !_gelesen.insert(beiderseits(i)).second) f.gewicht = NICHTS;
     f.zahl = zahlAb(i + 1);
     z.fugen.push_back(f);
@@ -399,10 +438,17 @@ class Raster {
     if (std::ranges::all_of(_zeilen, [](const Rasterzeile& z) { return z.fugen.empty(); })) return;
     buendigeStaerken(_zeilen);
     Weissraum weiss(_zeilen);
-    for (Tabelle& t : tabellen(weiss.streifen())) {
+    std::vector<Tabelle> alle = tabellen(weiss.streifen());
+    for (size_t i = 0; i < alle.size(); ++i) {
+      Tabelle& t = alle[i];
       weitereGrenzen(t, weiss);
       spaltenMessen(t);
-      for (size_t z = t.von; z <= t.bis; ++z) schreiben(t, z);
+      const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
+      for (size_t von = t.von, bis = 0; von <= t.bis; von = bis) {
+        bis = reihenende(von, letzte);
+        if (bis > von + 1) ++_reihen;
+        for (size_t z = von; z < bis; ++z) schreiben(t, z, bis > von + 1 ? _reihen : 0);
+      }
     }
   }
 
@@ -560,12 +606,37 @@ class Raster {
     return aus;
   }
 
-  void schreiben(const Tabelle& t, size_t zeile) {
+  // Behind the lines of one row: where its cells are centred, some stand half a line higher or lower than others.
+  size_t reihenende(size_t von, size_t letzte) const {
+    constexpr size_t MEISTE = 12;
+    constexpr double ZEILE = 0.92;  // font sizes; lines of one cell stand further apart
+    const auto daneben = [&](const Rasterzeile& a, const Rasterzeile& b) {
+      return std::fabs(a.hoehe - b.hoehe) < ZEILE * std::max(a.groesse, b.groesse);
+    };
+    size_t ende = von + 1;
+    for (size_t bis = von + 2; bis <= std::min(letzte + 1, von + MEISTE); ++bis) {
+      std::vector<const Rasterzeile*> offen, da{&_zeilen[von]};
+      for (size_t i = von + 1; i < bis; ++i) offen.push_back(&_zeilen[i]);
+      for (size_t i = 0; i < da.size(); ++i)
+        std::erase_if(offen, [&](const Rasterzeile* z) {
+          const bool nah = daneben(*da[i], *z);
+          if (nah) da.push_back(z);
+          return nah;
+        });
+      if (offen.empty()) ende = bis;
+    }
+    return ende;
+  }
+
+  void schreiben(const Tabelle& t, size_t zeile, size_t nummer) {
     const bool werte = _zeilen[zeile].werte;
     const std::vector<Stueck> reihe = stuecke(t, _zeilen[zeile]);
     const std::vector<size_t> orte = werte ? spaltenVon(t, reihe) : koepfe(t, reihe);
     for (size_t i = 0; i < reihe.size(); ++i) {
       Tabellenzelle z{reihe[i].ort, i == 0 ? orte[i] : orte[i] - orte[i - 1]};
+      // Lines that go on in a list are no cells.
+      if (reihe.size() == 1 && !reihe[i].zahl && t.grenzen.size() < 2 && nummer == 0) z.spalten = 0;
+      z.reihe = nummer, z.spalte = orte[i], z.hoehe = _zeilen[zeile].hoehe;
       const bool kopf = !werte && reihe.size() > 1 && orte[i] < t.spalten.size();
       if (kopf && t.spalten[orte[i]].first < t.spalten[orte[i]].second)
         z.darunter = {t.anfaenge[orte[i]], t.spalten[orte[i]].second};
@@ -575,27 +646,92 @@ class Raster {
 
   std::vector<Tabellenzelle> _zellen{};
   std::vector<Rasterzeile> _zeilen;
+  size_t _reihen = 0;  // that have several lines
 };
 
 }  // namespace
 
 std::vector<Tabellenzelle> tabellenzellen(const PdfPageText& text) { return Raster(text).fertig(); }
 
+namespace {
+
+const std::u16string UMBRUECHE{u'\n', TRENNMARKE};
+
+struct GanzeReihe {  // of several lines, in one
+  size_t bis = 0;
+  std::u16string text{};
+};
+
+// "-|59,50" and "1.250,0|0" are one value, "Frankfurt|am Main" are words.
+void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
+  const bool dezimalen = zeile.size() <= 2 && std::ranges::all_of(zeile, istZiffer) && istZahl(zelle) &&
+                         zelle.find_last_of(u".,") != zelle.npos;
+  const bool wortGeteilt = !zelle.empty() && zelle.back() == TRENNMARKE;
+  const auto istMinus = [](std::u16string_view text) { return text == u"-" || text == u"\u2212" || text == u"\u2013"; };
+  if (wortGeteilt)
+    zelle.pop_back();
+  else if (!zelle.empty() && !dezimalen && !istMinus(zelle) && !(istMinus(zeile) && istZahl(zelle)))
+    zelle += u' ';
+  zelle += zeile;
+}
+
+std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<Tabellenzelle>& zellen) {
+  std::map<size_t, GanzeReihe> aus;
+  const auto anfang = [&](const Tabellenzelle& z) { return z.ort + (t[z.ort] == u' '); };
+  for (auto von = zellen.begin(); von != zellen.end();) {
+    const auto bis = std::find_if(von, zellen.end(), [&](const Tabellenzelle& z) { return z.reihe != von->reihe; });
+    if (von->reihe > 0) {
+      std::map<size_t, std::vector<std::pair<double, std::u16string>>> spalten;
+      GanzeReihe ganz;
+      for (auto z = von; z != bis; ++z) {
+        size_t ende = std::min(t.find_first_of(UMBRUECHE, z->ort), t.size());
+        ganz.bis = std::max(ganz.bis, ende);
+        if (z + 1 != bis && (z + 1)->ort < ende)
+          ende = (z + 1)->ort;
+        else
+          ende += ende < t.size() && t[ende] == TRENNMARKE;
+        spalten[z->spalte].emplace_back(-z->hoehe, t.substr(anfang(*z), ende - anfang(*z)));
+      }
+      size_t spalte = 0;
+      for (auto& [nummer, zeilen] : spalten) {
+        ganz.text.append(nummer - std::exchange(spalte, nummer), u'\t');
+        std::ranges::stable_sort(zeilen, {}, &std::pair<double, std::u16string>::first);
+        std::u16string zelle;
+        for (const auto& [_, zeile] : zeilen) zelleFortsetzen(zelle, zeile);
+        ganz.text += zelle;
+      }
+      aus.emplace(von->ort, std::move(ganz));
+    }
+    von = bis;
+  }
+  return aus;
+}
+
+}  // namespace
+
 std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
-  std::vector<size_t> enden(text.fullText.size());
-  for (const Tabellenzelle& z : tabellenzellen(text)) enden[z.ort] = z.spalten;
-  const std::u16string &t = text.fullText, umbrueche{u'\n', TRENNMARKE};
+  const std::u16string& t = text.fullText;
+  const std::vector<Tabellenzelle> zellen = tabellenzellen(text);
+  std::vector<size_t> enden(t.size());
+  for (const Tabellenzelle& z : zellen) enden[z.ort] = z.spalten;
   const size_t von = teil.von, bis = std::min(teil.bis, t.size());
-  const bool mehrere = von < bis && t.find_first_of(umbrueche, von) < bis - 1;
+  const bool mehrere = von < bis && t.find_first_of(UMBRUECHE, von) < bis - 1;
+  const auto verborgen = [&](size_t i) { return i < teil.ohne.size() && teil.ohne[i]; };
+  const std::map<size_t, GanzeReihe> ganze = ganzeReihen(t, zellen);
   std::u16string aus;
   if (mehrere && von > 0) {  // cells that were not selected are empty ones
-    const size_t umbruch = t.find_last_of(umbrueche, von - 1);
+    const size_t umbruch = t.find_last_of(UMBRUECHE, von - 1);
     for (size_t i = umbruch == t.npos ? 0 : umbruch + 1; i < von; ++i) aus.append(enden[i], u'\t');
   }
   for (size_t i = von; i < bis; ++i) {
+    if (const auto reihe = ganze.find(i); reihe != ganze.end() && reihe->second.bis <= bis &&
+                                          std::ranges::none_of(std::views::iota(i, reihe->second.bis), verborgen)) {
+      aus += reihe->second.text;
+      i = reihe->second.bis;
+      if (i == bis) break;
+    }
     if (t[i] == u' ' || mehrere) aus.append(enden[i], u'\t');
-    const bool verborgen = i < teil.ohne.size() && teil.ohne[i];
-    if (!verborgen && (t[i] != u' ' || enden[i] == 0)) aus += t[i];
+    if (!verborgen(i) && (t[i] != u' ' || enden[i] == 0)) aus += t[i];
   }
   if (aus.ends_with(u'\n') && t[bis - 1] != u'\n') aus.pop_back();
   return aus;
