@@ -348,7 +348,7 @@ class Weissraum {
   // The places where white runs down, the clearest first. A gap tells of one of them only.
   std::vector<Streifen> streifen() {
     constexpr size_t MEISTE = 100;
-    constexpr float GENUG = 2.9F;
+    constexpr float GENUG = 2.4F;
     std::vector<Streifen> aus;
     while (aus.size() < MEISTE) {
       const Fund f = bester();
