@@ -502,6 +502,17 @@ TEST(Seitentext, LeereZellenBehaltenIhreSpalte) {
            {"Summe", "", "855,00", "24,60"}});
 }
 
+// As spreadsheets read them: what they take for a text is missing in their sums.
+TEST(Seitentext, KopierteBetraegeLassenSichSummieren) {
+  std::string inhalt;
+  int y = 700;
+  for (const char* zeile : {"Miete) Tj 150 0 Td (1'250.00", "Pfand) Tj 150 0 Td (12.50-", "Tee) Tj 150 0 Td (7.00"})
+    inhalt += "BT /F1 10 Tf 50 " + std::to_string(y -= 12) + " Td (" + zeile + ") Tj ET ";
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Miete\t1250.00\nPfand\t-12.50\nTee\t7.00");
+}
+
 // The usual room between the cells of spreadsheets, where texts and amounts fill theirs.
 TEST(Seitentext, ZellenAusTabellenkalkulationen) {
   std::string inhalt;

@@ -12,8 +12,10 @@
 #include <unordered_set>
 
 #include "engine/zeilenmasse.h"
+#include "grund/betrag.h"
 #include "grund/leserichtung.h"
 #include "grund/muster.h"
+#include "grund/text.h"
 #include "grund/trennstrich.h"
 
 namespace ostrel {
@@ -675,6 +677,43 @@ void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
   zelle += zeile;
 }
 
+// Spreadsheets take "−5,00", "5,00-", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
+std::u16string lesbarerBetrag(std::u16string_view zelle) {
+  constexpr std::u16string_view MINUS = u"-\u2212\u2013", GRUPPEN = u" '’\u00a0\u202f\u2009";
+  const auto istMinus = [&](char16_t c) { return MINUS.find(c) != MINUS.npos; };
+  const auto betrag = std::ranges::any_of(zelle, istZiffer) ? betragLesen(zuUtf8(zelle)) : std::nullopt;
+  if (!betrag || betrag->dezimal == 0) return std::u16string(zelle);
+  std::u16string aus;
+  if (betrag->wert < 0 && (istMinus(zelle.front()) || istMinus(zelle.back()))) {
+    zelle.remove_prefix(istMinus(zelle.front()));
+    zelle.remove_suffix(istMinus(zelle.back()));
+    while (zelle.ends_with(u' ')) zelle.remove_suffix(1);
+    while (zelle.starts_with(u' ')) zelle.remove_prefix(1);
+    aus = u"-";
+  }
+  for (size_t i = 0; i < zelle.size(); ++i) {
+    const bool gruppe = i > 0 && i + 1 < zelle.size() && istZiffer(zelle[i - 1]) && istZiffer(zelle[i + 1]) &&
+                        GRUPPEN.find(zelle[i]) != GRUPPEN.npos;
+    if (!gruppe) aus += zelle[i];
+  }
+  return aus;
+}
+
+std::u16string betraegeFuerTabellen(const std::u16string& text) {
+  std::u16string aus;
+  for (size_t von = 0; von < text.size();) {
+    const size_t zeile = std::min(text.find(u'\n', von), text.size());
+    const bool tabelle = text.find(u'\t', von) < zeile;
+    for (size_t bis = 0; von <= zeile; von = bis + 1) {
+      bis = std::min(text.find(u'\t', von), zeile);
+      const std::u16string_view zelle = std::u16string_view(text).substr(von, bis - von);
+      aus += tabelle ? lesbarerBetrag(zelle) : std::u16string(zelle);
+      if (bis < text.size()) aus += text[bis];
+    }
+  }
+  return aus;
+}
+
 std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<Tabellenzelle>& zellen) {
   std::map<size_t, GanzeReihe> aus;
   const auto anfang = [&](const Tabellenzelle& z) { return z.ort + (t[z.ort] == u' '); };
@@ -734,7 +773,7 @@ std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
     if (!verborgen(i) && (t[i] != u' ' || enden[i] == 0)) aus += t[i];
   }
   if (aus.ends_with(u'\n') && t[bis - 1] != u'\n') aus.pop_back();
-  return aus;
+  return betraegeFuerTabellen(aus);
 }
 
 }  // namespace ostrel
