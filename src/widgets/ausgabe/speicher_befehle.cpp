@@ -154,11 +154,13 @@ Aufgabe<bool> SpeicherBefehle::keinPlatz(std::string ziel, size_t groesse) {
   });
   const int64_t fehlt = std::max(int64_t(groesse) - int64_t(frei), int64_t{1} << 20);
   if (!e->gezeigt()) co_return false;
-  const std::string wahl =
-      co_await e->entscheiden({.titel = tr("Der Datenträger ist voll"),
-                               .text = tr("Zum Speichern von {0} fehlen {1}. Die Datei ist noch die alte.",
-                                          {DateiAktionen::dateiname(ziel), groesseText(fehlt)}),
-                               .antworten = {{"anderer_name", tr("Speichern unter"), KnopfStil::gefuellt}}});
+  const std::vector<std::string> angaben{DateiAktionen::dateiname(ziel), groesseText(fehlt)};
+  const std::string wahl = co_await e->entscheiden(
+      {.titel = tr("Der Datenträger ist voll"),
+       .text = e->bearbeitung->pfad == ziel
+                   ? tr("Zum Speichern von {0} fehlen {1}. Die Datei ist noch die alte.", angaben)
+                   : tr("Für {0} fehlen dort {1}. Es wurde nichts gespeichert.", angaben),
+       .antworten = {{"anderer_name", tr("Speichern unter"), KnopfStil::gefuellt}}});
   co_return !wahl.empty() && co_await speichernUnter();
 }
 
