@@ -215,13 +215,9 @@ Aufgabe<> ErsetzenBefehle::alle() {
   const std::string nebenher =
       nebenSeiten.empty() ? "" : ". " + tr("Derselbe Text steht noch in: {0}", {verbunden(nebenSeiten, ", ")});
   gesamt += imText;
-  const auto titel = e->bearbeitung->metadaten.find("Title");
   const std::string daneben =
       (nochDa.empty() ? "" : ". " + tr("Derselbe Text ist noch zu lesen: Seite {0}", {seitenNummern(nochDa)})) +
-      (aehnliche.empty() ? "" : " · " + tr("ähnlich geschrieben: Seite {0}", {seitenNummern(aehnliche)})) +
-      (titel != e->bearbeitung->metadaten.end() && begriff->stehtIn(zuUtf16(titel->second))
-           ? " · " + tr("steht noch im Titel des Dokuments")
-           : "");
+      (aehnliche.empty() ? "" : " · " + tr("ähnlich geschrieben: Seite {0}", {seitenNummern(aehnliche)}));
   if (gesamt == 0) {
     co_return e->meldung(
         (gefunden == 0             ? tr("Keine Treffer gefunden")
