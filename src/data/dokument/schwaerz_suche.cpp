@@ -210,11 +210,9 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
         aus.treffer += da;
         std::ranges::copy(t.teile, std::back_inserter(teile));
       }
-      for (const TextStelle& s : musterBereiche(hier.spalten, suche)) {
-        if (std::ranges::any_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; })) continue;
-        aus.treffer += dazu(i, textFlaechen(*hier.text, s));
-        teile.push_back(s);
-      }
+      for (const TextStelle& s : musterBereiche(hier.spalten, suche))
+        if (std::ranges::none_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; }))
+          aus.treffer += dazu(i, textFlaechen(*hier.text, s));
       if (fastIban(hier.spalten, suche)) aus.andereAkzente.insert(int(i));
     });
     davor = std::move(hier);
