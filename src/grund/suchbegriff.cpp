@@ -142,9 +142,10 @@ bool zahlGehtWeiter(std::u16string_view text, size_t von, size_t bis) {
   size_t vorn = 0, hinten = 0;
   while (vorn < bis - von && da(von + vorn)) ++vorn;
   while (hinten < bis - von && da(bis - 1 - hinten)) ++hinten;
-  const bool davor = vorn > 0 && von > 0 && da(von - 1),
-             gruppeDavor = vorn == 3 && von > 1 && da(von - 2) &&
-                           (text[von - 1] == u' ' || GRUPPEN.find(text[von - 1]) != GRUPPEN.npos);
+  const bool davor = vorn > 0 && von > 0 && da(von - 1), dezimal = vorn < bis - von && text[von + vorn] == u',';
+  // "0341 555 0123" is no amount.
+  const bool gruppeDavor = vorn == 3 && von > 1 && da(von - 2) &&
+                           (GRUPPEN.find(text[von - 1]) != GRUPPEN.npos || (text[von - 1] == u' ' && dezimal));
   const bool danach = hinten > 0 && (da(bis) || (da(bis + 1) && text[bis] == u',')),
              gruppeDanach = hinten > 0 && hinten <= 3 && bis < text.size() && GRUPPEN.find(text[bis]) != GRUPPEN.npos &&
                             da(bis + 1) && da(bis + 2) && da(bis + 3) && !da(bis + 4);

@@ -33,6 +33,7 @@ TEST(Ersetzen, AllMatchesOrOne) {
       // No part of another number: the price would be a false one.
       {"50,00", "50,00 150,00 1.250,00 1 250,00", "X 150,00 1.250,00 1 250,00", {}, 1},
       {"250,00", "250,00; 1.250,00; 1 250,00; 1250,00", "X; 1.250,00; 1 250,00; 1250,00", {}, 1},
+      {"555 0123", "0341 555 0123", "0341 X", {}, 1},
       {"5 Stück", "15 Stück und 5 Stück", "15 Stück und X", {}, 1},
       {"Seite 1", "Seite 12, Seite 1.", "Seite 12, X.", {}, 1},
       {"1", "1.250 und 12.1.24 und 1.", "1.250 und 12.X.24 und X.", {}, 2},
