@@ -1,8 +1,6 @@
 #include "grund/nummern.h"
 
 #include <algorithm>
-#include <cmath>
-#include <vector>
 
 #include "grund/betrag.h"
 #include "grund/lesetext.h"
@@ -168,7 +166,11 @@ std::optional<Summe> summeLesen(const std::string& text) {
 }
 
 std::string betragsMuster(const Summe& s, bool zumErsetzen) {
+  const std::string vorn = DAVOR + "(?<!\\d[.,'])", hinten = "(?![.,]?\\d)";
   if (s.einheit.empty() && (s.ganze.size() < 4 || (zumErsetzen && s.unklar))) return {};
+  // Next year's invoice has "2025" for "2024", and the same prices.
+  const bool jahr = s.ganze.size() == 4 && (s.ganze.starts_with("19") || s.ganze.starts_with("20"));
+  if (s.einheit.empty() && s.bruch.empty() && (zumErsetzen || jahr)) return vorn + s.ganze + hinten;
   const auto gruppiert = [&](std::string_view marken) {
     std::string aus;
     for (size_t i = 0; i < s.ganze.size(); ++i) {
@@ -182,12 +184,9 @@ std::string betragsMuster(const Summe& s, bool zumErsetzen) {
   std::string zahl;
   if (!s.bruch.empty())
     zahl = "(?:" + gruppiert(".'" + leer) + "," + s.bruch + "|" + gruppiert(",'" + leer) + "\\." + s.bruch + ")";
-  else if (zumErsetzen && s.einheit.empty())
-    zahl = "(?:" + s.ganze + "|" + gruppiert(".,'") + glatt + ")";
   else
     zahl = gruppiert(".,'" + leer) + "(?:" + (s.einheit.empty() ? "[.,](?:\\d\\d|-+)" : glatt) + ")?";
-  zahl += "(?![.,]?\\d)";
-  const std::string vorn = DAVOR + "(?<!\\d[.,'])";
+  zahl += hinten;
   if (s.einheit.empty()) return vorn + zahl;
   const std::string einheit = einheitsMuster(s.einheit);
   return einsVon(

@@ -135,6 +135,23 @@ bool nurAndersGross(std::u16string_view a, std::u16string_view b) {
   return ohnePunkt(kleinX) == ohnePunkt(kleinY) || (versalien && grossX == grossY);
 }
 
+// "50,00" is no part of "150,00" and "1.250,00", nor "2024" of "2024,50": another value would stand there.
+bool zahlGehtWeiter(std::u16string_view text, size_t von, size_t bis) {
+  constexpr std::u16string_view GRUPPEN = u".,'’\u00A0\u202F\u2009";
+  const auto da = [&](size_t i) { return i < text.size() && ziffer(text[i]); };
+  size_t vorn = 0, hinten = 0;
+  while (vorn < bis - von && da(von + vorn)) ++vorn;
+  while (hinten < bis - von && da(bis - 1 - hinten)) ++hinten;
+  const bool davor = vorn > 0 && von > 0 && da(von - 1), dezimal = vorn < bis - von && text[von + vorn] == u',';
+  // "0341 555 0123" is no amount.
+  const bool gruppeDavor = vorn == 3 && von > 1 && da(von - 2) &&
+                           (GRUPPEN.find(text[von - 1]) != GRUPPEN.npos || (text[von - 1] == u' ' && dezimal));
+  const bool danach = hinten > 0 && (da(bis) || (da(bis + 1) && text[bis] == u',')),
+             gruppeDanach = hinten > 0 && hinten <= 3 && bis < text.size() && GRUPPEN.find(text[bis]) != GRUPPEN.npos &&
+                            da(bis + 1) && da(bis + 2) && da(bis + 3) && !da(bis + 4);
+  return davor || gruppeDavor || danach || gruppeDanach;
+}
+
 }  // namespace
 
 Suchbegriff::Suchbegriff(std::u16string_view begriff, Suchart art)
@@ -191,17 +208,11 @@ Stellenliste Suchbegriff::in(const Suchtext& wo) const {
     const auto mitten = [&](size_t i) {  // of a letter that is several here
       return i > 0 && i < l.text.size() && l.stelle[i] == l.stelle[i - 1];
     };
-    // "2024" is no part of "20245" and of "2024,50" then.
-    const auto zahlteil = [&](size_t von, size_t bis) {
-      const auto ziffern = [&](size_t i) { return i < l.text.size() && ziffer(l.text[i]); };
-      return (ziffer(_begriff[0]) && von > 0 && ziffern(von - 1)) ||
-             (ziffer(_begriff.back()) && (ziffern(bis) || (ziffern(bis + 1) && l.text[bis] == u',')));
-    };
     std::optional<Lesetext> genau;
     const auto gleich = [&](size_t von, size_t bis) {
       const int a = l.stelle[von], b = l.ende[bis - 1];
       if (_nurZeichen && _art.zumErsetzen) return text.substr(size_t(a), size_t(b - a)) == _wortlaut;
-      if (_nummer && _art.zumErsetzen && zahlteil(von, bis)) return false;
+      if (_art.zumErsetzen && zahlGehtWeiter(text, size_t(a), size_t(b))) return false;
       if (!genau) genau = gefaltet(lesart, Faltung::genau);
       return gleichGeschrieben(teil(*genau, a, b));
     };

@@ -128,6 +128,8 @@ Stellen verleseneIbans(std::u16string_view text) {
     const bool anfang = grossbuchstabe(text[i]) && grossbuchstabe(text[i + 1]) && (i == 0 || !wortzeichen(text[i - 1]));
     const auto laenge = anfang ? ibanLaenge(std::string{char(text[i]), char(text[i + 1])}) : std::nullopt;
     if (!laenge) continue;
+    constexpr size_t UMSATZSTEUER = 9;  // digits of "DE123456789"
+    if (std::min(text.find_first_not_of(u"0123456789", i + 2), text.size()) == i + 2 + UMSATZSTEUER) continue;
     size_t ende = i + 2, ziffern = 0;
     for (size_t k = i + 2; k < text.size() && ziffern + 2 < *laenge; ++k) {
       if (ziffer(text[k]))

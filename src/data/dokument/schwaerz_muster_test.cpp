@@ -114,6 +114,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {iban, "|DE7S 5121 0800 1245 wi\t412,30, DEO2 12030000. 0000202051",
        "DE7S 5121 0800 1245 wi|DEO2 12030000. 0000202051"},
       {telefon, "Solo Olli 12 Bio, SB 12", ""},
+      {iban, "USt-ID DE123456789\n04105 Leipzig", ""},
   };
   for (const auto& [muster, text, soll] : gelesene)
     EXPECT_EQ(gefunden(text, {.muster = {muster}, .erkannt = true}), soll) << text;

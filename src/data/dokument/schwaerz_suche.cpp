@@ -143,11 +143,18 @@ Stellenliste ueberZeilen(std::u16string_view text, MusterSuche suche) {
   return aus;
 }
 
-// One whose check fails may be a slip of the pen.
-bool fastIban(std::u16string_view text, const MusterSuche& suche) {
+// One whose check fails may be a slip of the pen. `gefunden`: whole ones in the lines of a cell.
+bool fastIban(std::u16string_view text, const MusterSuche& suche, const Stellen& gefunden) {
   if (!suche.muster.contains(SchwaerzMuster::iban) || suche.erkannt) return false;
   const MusterSuche gueltige{.muster = {SchwaerzMuster::iban}}, alle{.muster = gueltige.muster, .erkannt = true};
-  return lohntSich(text, alle) && musterBereiche(text, gueltige).size() < musterBereiche(text, alle).size();
+  if (!lohntSich(text, alle)) return false;
+  Stellen da = musterBereiche(text, gueltige);
+  da.insert(da.end(), gefunden.begin(), gefunden.end());
+  constexpr auto GANZ = 16;  // digits
+  return std::ranges::any_of(musterBereiche(text, alle), [&](const TextStelle& s) {
+    return std::ranges::count_if(text.substr(s.von, s.bis - s.von), ziffer) >= GANZ &&
+           std::ranges::none_of(da, [&](const TextStelle& d) { return d.von < s.bis && s.von < d.bis; });
+  });
 }
 
 // Of each kind one can be divided between two pages.
@@ -210,12 +217,10 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
         aus.treffer += da;
         std::ranges::copy(t.teile, std::back_inserter(teile));
       }
-      for (const TextStelle& s : musterBereiche(hier.spalten, suche)) {
-        if (std::ranges::any_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; })) continue;
-        aus.treffer += dazu(i, textFlaechen(*hier.text, s));
-        teile.push_back(s);
-      }
-      if (fastIban(hier.spalten, suche)) aus.andereAkzente.insert(int(i));
+      for (const TextStelle& s : musterBereiche(hier.spalten, suche))
+        if (std::ranges::none_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; }))
+          aus.treffer += dazu(i, textFlaechen(*hier.text, s));
+      if (fastIban(hier.spalten, suche, teile)) aus.andereAkzente.insert(int(i));
     });
     davor = std::move(hier);
   }

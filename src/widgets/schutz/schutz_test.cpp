@@ -259,6 +259,25 @@ TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
   EXPECT_NE(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
 }
 
+TEST_F(Schutz, WhatFormsDivideIntoFieldsIsOne) {
+  const auto feld = [](const char* name, double x, double y, const char* wert) {
+    return neuesFeld({.name = name, .rechteck = {x, y, x + 90, y + 20}, .wert = wert});
+  };
+  e->aendern([&] {
+    e->bearbeitung->felderHinzufuegen(
+        {{0,
+          {feld("Vorname", 100, 200, "Ada"), feld("Name", 200, 200, "Lovelace"), feld("Vorwahl", 100, 150, "0341"),
+           feld("Nummer", 200, 150, "5550123"), feld("PLZ", 100, 100, "04103"), feld("Rate", 100, 50, "1250000")}}});
+  });
+  befehl("muster_schwaerzen");
+  t->tippe("muster_begriff");
+  t->schreibe("Ada Lovelace");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 4u) << t->text("meldung_text");
+  EXPECT_EQ(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
+}
+
 // Stamps that name who approved a document have no text but their picture's.
 TEST_F(Schutz, PatternsAreFoundInStampsOfOtherPrograms) {
   oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
