@@ -178,6 +178,49 @@ std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
   return aus;
 }
 
+namespace {
+
+// "Name: Lovelace, Vorname: Ada": forms have a label for each part of a name, in either order.
+void unterEtiketten(std::u16string_view text, const std::function<Stellenliste(std::u16string_view)>& finden,
+                    std::vector<Zellentreffer>& aus) {
+  constexpr size_t LANG = 60;
+  static const Muster ETIKETT(
+      "(?<!\\p{L})(?:(?:Vor|Ruf|Nach|Zu|Familien|Geburts)?name|Vornamen|(?:first|given|last|family) "
+      "name|surname|prénoms?|"
+      "nom|nombre|apellidos?|nome|cognome|apelidos?|sobrenome|adı|soyadı|imię|nazwisko)(?:\\((?:n|en|s)\\))?(?!\\p{L})"
+      "[ :.\\t\\n]{1,4}",
+      {.ohneGrossKlein = true});
+  const std::vector<MusterTreffer> etiketten = ETIKETT.alle(text);
+  const auto angabe = [&](size_t i) {
+    const size_t von = etiketten[i].bis, naechstes = i + 1 < etiketten.size() ? etiketten[i + 1].von : text.size();
+    size_t bis = std::min({text.find_first_of(u"\n\t", von), naechstes, text.size()});
+    while (bis > von && text[bis - 1] == u' ') --bis;
+    return TextStelle{von, bis};
+  };
+  for (size_t i = 0; i + 1 < etiketten.size(); ++i) {
+    const TextStelle a = angabe(i), b = angabe(i + 1);
+    const std::u16string_view dazwischen = text.substr(a.bis, etiketten[i + 1].von - a.bis);
+    if (a.von == a.bis || b.von == b.bis || a.bis - a.von > LANG ||
+        dazwischen.find_first_not_of(u" ,;\n\t") != text.npos)
+      continue;
+    for (const auto& [erste, zweite] : {std::pair(a, b), std::pair(b, a)}) {
+      std::u16string ganz(text.substr(erste.von, erste.bis - erste.von));
+      const size_t ende = ganz.size();
+      ganz += u'\n';
+      ganz += text.substr(zweite.von, std::min(zweite.bis - zweite.von, LANG));
+      for (const auto& [von, bis] : finden(ganz)) {
+        if (size_t(von) >= ende || size_t(bis) <= ende + 1) continue;
+        Zellentreffer t{{{erste.von + size_t(von), erste.bis}, {zweite.von, zweite.von + size_t(bis) - ende - 1}},
+                        ganz.substr(size_t(von), size_t(bis - von))};
+        std::ranges::sort(t.teile);
+        aus.push_back(std::move(t));
+      }
+    }
+  }
+}
+
+}  // namespace
+
 std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
                                     const std::function<Stellenliste(std::u16string_view)>& finden) {
   constexpr size_t WEIT = 60;  // cells of a row
@@ -220,12 +263,23 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
     if (const auto w = ueberSeiten(spalten.substr(0, i), spalten.substr(i + 1), finden, endeUeberFussnoten(text, i));
         w && (w->erste.bis < i || w->zweite.von > 0))  // a footnote stands between, or a heading
       aus.push_back({{w->erste, {w->zweite.von + i + 1, w->zweite.bis + i + 1}}, w->text});
+  unterEtiketten(spalten, finden, aus);
   return aus;
 }
 
 bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, const AndereSchreibweisen& begriff) {
-  return begriff.stehenIn(text.fullText, text.erkannt) ||
-         !inZellen(text, spalten, [&](std::u16string_view zelle) { return begriff.umgestellt(zelle); }).empty();
+  if (begriff.genau().leer()) return false;
+  std::u16string rest = text.fullText, zellen(spalten);
+  const auto weg = [&](size_t von, size_t bis) {
+    verdecken(rest, von, bis);
+    verdecken(zellen, von, bis);
+  };
+  const auto genau = [&](std::u16string_view t) { return begriff.genau().in(t); };
+  for (const Zellentreffer& t : inZellen(text, spalten, genau))
+    for (const TextStelle& s : t.teile) weg(s.von, s.bis);
+  for (const auto& [von, bis] : genau(rest)) weg(size_t(von), size_t(bis));
+  return begriff.stehenIn(rest, text.erkannt) ||
+         !inZellen(text, zellen, [&](std::u16string_view zelle) { return begriff.umgestellt(zelle); }).empty();
 }
 
 namespace {

@@ -217,4 +217,13 @@ std::string datumWie(std::string_view muster, const std::string& getippt) {
   return getippt;
 }
 
+std::string mitJahr(const std::string& getippt, const Datum& heute) {
+  for (const std::string_view art : {"dd.mm.", "dd.mm"})
+    if (const auto datum = datumLesen(getippt, art)) {
+      const year_month_day tag = heute.tag.year() / datum->tag.month() / datum->tag.day();
+      return tag.ok() ? datumSchreiben({tag}, DATUM_MUSTER) : getippt;
+    }
+  return getippt;
+}
+
 }  // namespace ostrel

@@ -60,6 +60,17 @@ TEST(Datum, AsPeopleTypeThem) {
   Sprache::einstellen("de");
 }
 
+TEST(Datum, DaysOfThisYear) {
+  const Datum heute{std::chrono::year(2027) / 1 / 2};
+  for (const auto& [getippt, soll] : {std::pair{"3.2.", "03.02.2027"},
+                                      {"24.12", "24.12.2027"},
+                                      {"29.2.", "29.2."},
+                                      {"3.2.26", "3.2.26"},
+                                      {"3/2", "3/2"},
+                                      {"", ""}})
+    EXPECT_EQ(mitJahr(getippt, heute), soll);
+}
+
 TEST(Datum, NobodyMisreadsAnEnglishDay) {
   const Zeitpunkt zeit = *isoLesen("2026-03-07T14:05:09");
   Sprache::einstellen("en");

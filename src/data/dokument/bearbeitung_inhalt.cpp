@@ -590,7 +590,9 @@ void PdfBearbeitung::Innen::zusaetzeAendern(Textauftrag& t, std::map<int64_t, in
   std::erase_if(t.texte, [&](const TextAenderung& a) {
     for (size_t i = 0; i < zusaetze.size(); ++i) {
       SeitenZusatz& z = zusaetze[i];
-      if (z != e.zusaetze[i] || z.text.empty() || b.zusatzText(e, z, *hier + 1, b.seitenzahl()) != a.alt) continue;
+      if (z.unsichtbar() || z != e.zusaetze[i] || z.text.empty() ||
+          b.zusatzText(e, z, *hier + 1, b.seitenzahl()) != a.alt)
+        continue;
       const std::string neu = a.neuText();
       const auto [vorn, hinten] = gleicheWorte(a.alt, neu);
       const std::string worte = a.alt.substr(vorn, a.alt.size() - vorn - hinten);
@@ -607,6 +609,11 @@ void PdfBearbeitung::Innen::zusaetzeAendern(Textauftrag& t, std::map<int64_t, in
     return false;
   });
   if (zusaetze == e.zusaetze) return;
+  for (size_t i = 0; i < e.zusaetze.size(); ++i) {
+    if (zusaetze[i] == e.zusaetze[i]) continue;
+    zusaetze.push_back(e.zusaetze[i]);  // what it had replaced must not come back
+    zusaetze.back().farbe = 0;
+  }
   t.dazu = [zusaetze, bisher = std::move(t.dazu)](SeitenDaten& d) {
     if (bisher) bisher(d);
     d.zusaetze = zusaetze;
@@ -618,7 +625,6 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
                                                                           FeldWerte felder) {
   std::map<int64_t, int64_t> kennungen;  // one addition stays one on all its pages
   for (Textauftrag& t : auftraege) zusaetzeAendern(t, kennungen);
-  for (const auto& [alt, neu] : kennungen) zusatzAbloesen(alt, neu);
   std::vector<std::string> ausgeblendet;
   for (const Ebene& e : ebenen)
     if (!e.sichtbar) ausgeblendet.push_back(e.name);

@@ -137,7 +137,7 @@ std::vector<AnmerkungPtr> PdfBearbeitung::Innen::eigenePlanen(Bestand& bestand, 
       neue.push_back(fertig);
       zeichnung.beantwortet.insert(fertig);
     } else {
-      platz.daten = jsonText(fertig->toJson());
+      platz.daten = privateDaten(*fertig);
       if (a->name.empty()) platz.name = nameVon(a);
     }
   }
@@ -578,7 +578,6 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::fortschreiben(std::share
   SeitenListe neuerInhalt;
   const SeitenListe neue = planen(*f, seiten, s, neuerInhalt);
   InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, s.gezaehlt ? *s.gezaehlt : seiten, {.schrift = s.schrift}, b);
-  abgeloesteDazu(inhalt, neuerInhalt);
   inhalt.ebenen = ebenen;
   Zuarbeit z;
   if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, s);

@@ -19,6 +19,7 @@ struct MusterSuche {
   std::set<SchwaerzMuster> muster{};
   std::string begriff{};  // of the user's own; may be empty
   bool regulaer = false;  // it is a regular expression
+  bool erkannt = false;   // text recognition has read the text: digits may be misread
 };
 
 // Sorted, and those that overlap are one. Blanks of every kind and ends of lines may stand inside of numbers.
@@ -30,7 +31,7 @@ std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle stelle
 struct MusterFunde {
   std::map<int, std::vector<PdfRechteck>> flaechen{};  // by index in the pages; one for each line
   int treffer = 0;
-  std::set<int> nichtDurchsucht{}, andereAkzente{};  // see below
+  std::set<int> nichtDurchsucht{}, andereAkzente{};  // see below; the latter also where scans hide a number
 };
 // Pages that could not be read, and scans: a number printed on one does not make it a page of text.
 Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten);

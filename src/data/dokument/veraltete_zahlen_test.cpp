@@ -74,6 +74,34 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   const auto gekuerzt = geoeffnet(gezaehlt(6));
   gekuerzt->loeschen({0, 1});
   EXPECT_TRUE(veraltet(gekuerzt)) << "it begins with 3";
+  for (const int weg : {0, 3, 4, 9}) {  // and page 5 was deleted earlier
+    const auto frueher = geoeffnet(gezaehlt(11));
+    frueher->loeschen({4});
+    const auto heute = geoeffnet(abwarten(frueher->speichern()));
+    EXPECT_FALSE(veraltet(heute));
+    heute->loeschen({weg});
+    EXPECT_TRUE(veraltet(heute)) << weg;
+  }
+  std::vector<Testseite> groessen;  // and authors' own numbers
+  for (int i = 1; i <= 4; ++i)
+    groessen.push_back({i % 2 ? "" : "BT /F1 9 Tf 200 30 Td (1) Tj ET",
+                        i % 2 ? "/MediaBox [0 0 595 842]" : "/MediaBox [0 0 420 595]"});
+  const auto buch = geoeffnet(testPdf(groessen));
+  buch->zusatzSetzen({.text = "Seite {seite} von {seiten}"});
+  const auto gedruckt = geoeffnet(abwarten(buch->speichern()));
+  gedruckt->loeschen({1});
+  EXPECT_TRUE(veraltet(gedruckt));
+  std::vector<Testseite> tabelle;
+  for (int i = 0; i < 4; ++i) {
+    std::string zeilen;
+    for (int k = 0; k < 30; ++k)
+      zeilen +=
+          "BT /F1 9 Tf 30 " + std::to_string(760 - 24 * k) + " Td (" + std::to_string(30 * i + k + 1) + ") Tj ET ";
+    tabelle.push_back({zeilen});
+  }
+  const auto liste = geoeffnet(testPdf(tabelle));
+  liste->loeschen({1});
+  EXPECT_FALSE(veraltet(liste)) << "these are rows";
   const auto ohne = geoeffnet(textSeiten(9));
   ohne->loeschen({4});
   EXPECT_FALSE(veraltet(ohne));

@@ -488,6 +488,29 @@ TEST(WordExport, EineBoeseSeite) {
   EXPECT_EQ(word.ohneBild, std::vector<int>{2});
 }
 
+// Guests fill in forms with programs that work out no totals. Theirs must not change on the way into a table.
+TEST(TextExport, FormsSayWhatTheyShow) {
+  const auto feld = [](const std::string& eintraege, int x) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /DA (/F1 10 Tf 0 g) /Rect [" + std::to_string(x) + " 700 " +
+           std::to_string(x + 12) + " 712] " + eintraege + " >>";
+  };
+  const std::string bild = " /AP << /N << /Bahn 10 0 R /Off 10 0 R >> >>";
+  const Bytes pdf =
+      testPdf({{"BT /F1 10 Tf 66 702 Td (Bahn) Tj ET", "/MediaBox [0 0 600 800] /Annots [7 0 R 8 0 R 9 0 R]"}},
+              {"null", feld("/FT /Btn /Ff 49152 /T (Anreise) /V /Bahn /AS /Bahn" + bild, 50),
+               feld("/FT /Tx /T (Menge) /V (3)", 150),
+               feld("/FT /Tx /T (Summe) /V (1) /AA << /C << /S /JavaScript /JS (AFSimple_Calculate\\(\"SUM\", "
+                    "\"Menge\"\\);) >> >>",
+                    250),
+               strom("0 0 5 5 re f", "/Type /XObject /Subtype /Form /BBox [0 0 12 12]")},
+              "/AcroForm << /Fields [7 0 R 8 0 R 9 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
+  const auto dokument = geoeffnet(pdf);
+  ASSERT_TRUE(dokument->alleFelder()[2].second->berechnung);
+  std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), {0})).at(0);
+  std::erase(text, ' ');
+  EXPECT_EQ(text, "XBahn31");
+}
+
 TEST(WordExport, OhneVersteckteEbenen) {
   const std::string form =
       "/Type /XObject /Subtype /Form /BBox [0 0 600 800] "

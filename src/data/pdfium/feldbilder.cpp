@@ -310,11 +310,19 @@ bool bildPasst(const PdfRoh& roh, int widget) {
 
 // ---------------------------------------------------------------- forms that ask for pictures
 
-bool hatBild(const PdfRoh& roh, const PdfWert& widget) {
+bool hatBild(const PdfObjekte& roh, const PdfWert& widget) {
   const PdfWert bild = roh.wert(roh.dict(widget["/AP"]), "/N");
   if (bild.istStrom()) return true;
   const PdfWert an = zustandAn(roh, widget);
   return bild.istDict() && !an.istNull() && roh.aufloesen(bild[an.name()]).istStrom();
+}
+
+// Some programs write Cyrillic letters into a standard font. Others have none there, or all in one place.
+bool hatEigeneZeichen(const PdfRoh& roh, const PdfWert& schrift) {
+  if (roh.wert(schrift, "/Encoding").istName("/WinAnsiEncoding")) return false;
+  const PdfWert art = roh.wert(schrift, "/Subtype"), angaben = roh.dict(schrift["/FontDescriptor"]);
+  if (!art.istName("/Type1") && !art.istName("/TrueType")) return true;
+  return angaben.hat("/FontFile") || angaben.hat("/FontFile2") || angaben.hat("/FontFile3");
 }
 
 // Fonts of other programs may have no letters but those of Western Europe: "Łukasz" became "ukasz" there.
@@ -325,9 +333,8 @@ bool zeigtAlles(const PdfRoh& roh, const PdfWert& widget) {
   if (!bild.istStrom()) return false;
   const PdfWert mittel = roh.dict(bild.stromDict()["/Resources"]), schriftarten = roh.dict(mittel["/Font"]);
   const auto schriften = schriftarten.eintraege();
-  return mittel.hat("/XObject") || schriften.empty() || std::ranges::any_of(schriften, [&](const auto& schrift) {
-           return !roh.wert(roh.dict(schrift.second), "/Encoding").istName("/WinAnsiEncoding");
-         });
+  return mittel.hat("/XObject") || schriften.empty() ||
+         std::ranges::any_of(schriften, [&](const auto& s) { return hatEigeneZeichen(roh, roh.dict(s.second)); });
 }
 
 // Formats that only a script of the form knows cannot be drawn here.
@@ -422,6 +429,10 @@ bool feldbilderFehlen(const PdfRoh& roh) {
     fehlt = fehlt || !(roh.geerbt(a, "/FT").istName("/Btn") || zeigtAlles(roh, a));
   });
   return fehlt;
+}
+
+bool wertOhneBild(const PdfObjekte& roh, const PdfWert& widget, const FormFeld& feld) {
+  return (feld.istAuswahl() ? feld.an() : !feld.wert.empty()) && !hatBild(roh, widget);
 }
 
 Aufgabe<> feldbilderErgaenzen(std::shared_ptr<PdfRoh> roh, Feldbildwahl wahl) {

@@ -69,6 +69,7 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   } else {
     return nullptr;
   }
+  if (daten.typ != FeldTyp::schaltflaeche) daten.skriptZiele = skriptZiele(feld);
   return gelesenesFeld(std::move(daten));
 }
 
@@ -128,6 +129,18 @@ std::string Feldleser::skript(const Feld& feld, std::string_view ereignis) const
   for (const PdfWert& stufe : feld.stufen)
     if (auto text = skriptText(_roh, _roh.wert(_roh.dict(stufe["/AA"]), ereignis))) return std::move(*text);
   return {};
+}
+
+std::vector<std::string> Feldleser::skriptZiele(const Feld& feld) {
+  constexpr size_t laengstes = 100'000;
+  std::string alle;
+  for (const char* ereignis : {"/K", "/V", "/C", "/Bl", "/D", "/U"}) alle += skript(feld, ereignis) + "\n";
+  alle += skriptText(_roh, eintrag(feld, "/A")).value_or("");
+  if (getrimmt(alle).empty() || alle.size() > laengstes) return {};
+  if (!_funktionen) _funktionen = skriptfunktionen(formularSkripteAus(_roh).js);
+  std::vector<std::string> aus = geschriebeneFelder(mitFunktionen(std::move(alle), *_funktionen));
+  std::erase(aus, feld.name);
+  return aus;
 }
 
 // The field has the value. Places that some programs give one of their own count only where it has none: then they are
@@ -224,7 +237,8 @@ std::optional<Schalterbild> Feldleser::schalterbild(const PdfWert& widget, const
 
 // The name of the state in which a button is on, as the file has it; empty without an appearance for it.
 std::string Feldleser::zustandAn(const PdfWert& widget) const {
-  const PdfWert bilder = _roh.wert(_roh.wert(widget, "/AP"), "/N"), zustand = _roh.wert(widget, "/AS");
+  const PdfWert bilder = _roh.wert(_roh.wert(widget, "/AP"), "/N");
+  const PdfWert zustand = _roh.wert(widget, widget.hat("/AS") ? "/AS" : "/V");
   const std::string jetzt = zustand.istName("/Off") ? std::string() : zustand.name();
   if (!bilder.istDict() || bilder.hat(jetzt)) return jetzt;  // there may be several: PDFium adds one of its own
   for (const auto& [name, bild] : bilder.eintraege())

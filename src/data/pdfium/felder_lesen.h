@@ -1,10 +1,12 @@
 // Form fields out of a file: each widget annotation becomes one field of the editor.
 #pragma once
+#include <optional>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
 #include "data/modell/formular/formular.h"
+#include "data/modell/formular/formular_skripte.h"
 #include "data/pdf_roh/datei/pdf_objekte.h"
 
 namespace ostrel {
@@ -28,6 +30,7 @@ class Feldleser {
   PdfWert eintrag(const Feld& feld, std::string_view schluessel) const;  // inherited ones too
   std::string text(const Feld& feld, std::string_view schluessel) const;
   std::string skript(const Feld& feld, std::string_view ereignis) const;
+  std::vector<std::string> skriptZiele(const Feld& feld);
   std::string wert(const Feld& feld) const;
   std::string gewaehlte(const PdfWert& wert, bool mehrere) const;  // entries of a list, one on each line
   std::string exportwert(const Feld& feld, const Auswahl& auswahl) const;
@@ -45,6 +48,7 @@ class Feldleser {
 
   const PdfObjekte& _roh;
   std::unordered_map<int, Auswahl> _auswahlen;  // by the field that holds the buttons
+  std::optional<Skriptfunktionen> _funktionen;  // of the whole form, once a script has been read
 };
 
 }  // namespace ostrel

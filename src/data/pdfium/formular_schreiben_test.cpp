@@ -234,9 +234,11 @@ TEST(Formular, FieldsKeepTheirFrameWhenTheirTextChanges) {
 
 // Some programs draw "Łukasz" as "ukasz".
 TEST(Formular, LettersThatAPictureLacksAreDrawn) {
-  for (const auto& [wert, kodierung, fehlt] : {std::tuple{"<FEFF01410075>", "/WinAnsiEncoding", true},
-                                               {"<FEFF01410075>", "/Identity-H", false},
-                                               {"(Anna)", "/WinAnsiEncoding", false}}) {
+  for (const auto& [wert, kodierung, fehlt] :
+       {std::tuple{"<FEFF01410075>", "/WinAnsiEncoding", true},
+        {"<FEFF01410075>", "/Identity-H", false},
+        {"<FEFF01410075>", "<< /Differences [1 /Lslash] >> /Subtype /Type1", true},
+        {"(Anna)", "/WinAnsiEncoding", false}}) {
     const auto roh = std::make_shared<PdfRoh>(testPdf(
         {{"", "/Annots [6 0 R]"}},
         {std::string(

@@ -274,6 +274,33 @@ TEST_F(Schreiben, TextBecomesPartOfThePage) {
 // ---------------------------------------------------------------- clicks
 
 // Each editor: typed, taken by a save, typed on. Both halves are in the document, once.
+// Labels of a turned group are typed upright, and lie again as they did.
+TEST_F(Schreiben, TextsOnTheirSideStaySo) {
+  for (const Art art : {Art::text, Art::textkasten}) {
+    const AnmerkungPtr liegt = neueAnmerkung(
+        {.art = art,
+         .punkte = art == Art::text ? std::vector<PdfPunkt>{{200, 300}} : std::vector<PdfPunkt>{{300, 400}, {330, 300}},
+         .text = "Zug 1",
+         .drehung = 1});
+    ASSERT_TRUE(ebene->hinzufuegen(0, liegt));
+    const auto stand = e->bearbeitung->stand();
+    st->modusSetzen(Modus::hand);
+    const PdfPunkt wort = liegt->art == Art::text ? PdfPunkt{207, 306} : PdfPunkt{311, 312};
+    doppelt(wort);
+    ASSERT_TRUE(t->da("text_auf_seite"));
+    t->taste("Escape");
+    EXPECT_EQ(e->bearbeitung->stand(), stand) << "nothing was typed";
+    doppelt(wort);
+    t->schreibe("Kran");
+    abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
+    t->schreibe("bahn");
+    t->taste("Escape");
+    EXPECT_EQ(da().back()->text, "Kranbahn 1") << "the word that was hit";
+    EXPECT_EQ(da().back()->drehung, 1);
+    EXPECT_EQ(da().back()->punkte, liegt->punkte);
+  }
+}
+
 TEST_F(Schreiben, SavingLeavesTheCursorWhereItIs) {
   const auto speichern = [&] { abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten()); };
   const auto stand = [&] { return e->bearbeitung->stand(); };

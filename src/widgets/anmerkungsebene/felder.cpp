@@ -49,6 +49,8 @@ bool schreibt(const Taste& t) {
   return !t.strg() && !t.alt() && (loescht || (!t.zeichen.empty() && static_cast<unsigned char>(t.zeichen[0]) > 31));
 }
 
+std::string mitDiesemJahr(const std::string& getippt) { return mitJahr(getippt, datumVon(jetzt())); }
+
 bool gleich(const FormFeld& a, const FormFeld& b) { return a.name == b.name && a.rechteck == b.rechteck; }
 
 // Radio buttons of one name on a page, in their order.
@@ -222,7 +224,7 @@ FeldPruefung FelderTeil::pruefen(const std::string& inhalt) const {
   if (!gezielt && inhalt == feldEingabe(f)) return {"", {}, f.wert};
   if (const auto wahl = gezielt ? _wahl : nurAuswahl(f) ? gemeint(f, inhalt) : std::nullopt)
     return {"", {}, f.code(*wahl)};
-  if (!nurAuswahl(f)) return feldWertPruefen(f, inhalt);
+  if (!nurAuswahl(f)) return feldWertPruefen(f, f.typ == FeldTyp::datum ? mitDiesemJahr(inhalt) : inhalt);
   if (getrimmt(inhalt).empty()) return {"", {}, f.wert};
   return {trSpaeter("„{0}“ steht nicht zur Wahl"), {inhalt}, f.wert};
 }
@@ -257,6 +259,8 @@ void FelderTeil::fertig(int seite, std::string inhalt) {
   wertSetzen(feld, p);
   laengeNennen(seite, feld, p.wert);
   rechnungNennen(seite, feld, p.wert);
+  if (feld->typ == FeldTyp::datum && p.meldung.empty() && mitDiesemJahr(inhalt) != inhalt)
+    ebene.editor->meldung(tr("Jahr ergänzt: {0}", {p.wert}));
 }
 
 // What the field refuses is missing in the saved file: who saves is told.

@@ -82,8 +82,7 @@ bool FormularBefehle::skripteNennen() {
     alle.push_back(f);
   }
   if (getippte.empty()) return false;
-  std::vector<std::string> namen = ungerechneteFelder(alle);
-  std::erase_if(namen, [&](const std::string& name) { return getippte.contains(name); });
+  const std::vector<std::string> namen = ungerechneteFelder(alle, getippte);
   if (namen.empty()) return false;
   e->meldung(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {verbunden(namen, ", ")}), {.fehler = true});
   return true;

@@ -467,6 +467,22 @@ TEST_F(Formulare, CopiesKeepTheirModelInItsDocumentOnly) {
   EXPECT_EQ(kopiert(1, {Geste::einfuegen}), "") << "another field has this name here";
 }
 
+TEST_F(Formulare, TotalsThatComeAloneNameWhatTheyCountHere) {
+  dazu({textfeld("Menge", 500), textfeld("Summe", 400)->kopie([](FeldDaten& f) {
+          f.berechnung = Berechnung{"SUM", {"Menge"}};
+        })});
+  st->feldWerkzeugUmschalten(FeldTyp::text);
+  const auto eingefuegt = [&] {
+    e->teil<FeldEntwurf>()->geste(Geste::einfuegen);
+    t->ruhe();
+    return t->da("~Rechnet hier mit Feldern, die schon da waren: Menge");
+  };
+  FeldAblage::instanz().setzen({felder()[1]}, false, e->bearbeitung);
+  EXPECT_FALSE(eingefuegt());
+  FeldAblage::instanz().setzen({felder()[1]});
+  EXPECT_TRUE(eingefuegt());
+}
+
 // A line of an order is copied, pasted and dragged to where it belongs.
 TEST_F(Formulare, TotalsCountCopiesWhereTheyArePutDown) {
   const auto zelle = [](const char* name, double x, double y, const char* wert, const char* art = "",

@@ -6,7 +6,6 @@
 #include "betrachter/textsuche.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
-#include "grund/lesetext.h"
 #include "grund/schreibweisen.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
@@ -145,12 +144,38 @@ std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
   return kommentare;
 }
 
+void SchwaerzBefehle::geteilteNamenVormerken(Flaechen& flaechen, const std::string& begriff) const {
+  constexpr size_t NAH = 4;  // fields
+  const Suchbegriff name(zuUtf16(getrimmt(begriff)));
+  const auto trifft = [&](const std::string& text) { return name.stehtIn(zuUtf16(text)); };
+  for (int i = 0; !name.leer() && i < e->bearbeitung->seitenzahl(); ++i) {
+    std::vector<std::pair<FormFeldPtr, std::string>> felder;
+    for (const FormFeldPtr& f : e->eintrag(i)->felder)
+      if (const std::string text = verbunden(gesagtesVon(*f).gezeigt, " "); !text.empty() && !trifft(text))
+        felder.emplace_back(f, text);
+    for (size_t k = 0; k < felder.size(); ++k)
+      for (size_t l = k + 1; l < std::min(felder.size(), k + NAH); ++l) {
+        const auto& [a, erster] = felder[k];
+        const auto& [b, zweiter] = felder[l];
+        if (!trifft(erster + " " + zweiter) && !trifft(zweiter + " " + erster)) continue;
+        flaechen[i].push_back(a->rechteck);
+        flaechen[i].push_back(b->rechteck);
+      }
+  }
+}
+
 // Pages whose fields and comments tell the term in another spelling.
-std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff) const {
-  const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)));
+std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff, const Flaechen& vorgemerkt) const {
+  const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)), true);
   Flaechen flaechen;
   std::set<int> aus = danebenVormerken(flaechen, [&](const std::string& t) { return andere.stehenIn(zuUtf16(t)); });
-  for (const auto& [seite, _] : flaechen) aus.insert(seite);
+  for (const auto& [seite, hier] : flaechen) {
+    const auto da = vorgemerkt.find(seite);
+    const auto offen = [&](const PdfRechteck& r) {
+      return da == vorgemerkt.end() || !std::ranges::count(da->second, r);
+    };
+    if (std::ranges::any_of(hier, offen)) aus.insert(seite);
+  }
   return aus;
 }
 
@@ -188,10 +213,11 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const auto kommentare = danebenVormerken(flaechen, trifft);
     co_await bildtexteDazu(e, flaechen, trifft);
     const std::string begriff = zuUtf8(*texte.rbegin());
+    geteilteNamenVormerken(flaechen, begriff);
     const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten());
     std::set<int> anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), begriff);
     if (!e->gezeigt()) co_return;
-    anders.merge(danebenAnders(begriff));
+    anders.merge(danebenAnders(begriff, flaechen));
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
     e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
@@ -212,11 +238,12 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
     const auto trifft = [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); };
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
+    if (!suche->regulaer) geteilteNamenVormerken(funde.flaechen, suche->begriff);
     co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
-    if (!suche->regulaer) funde.andereAkzente.merge(danebenAnders(suche->begriff));
+    if (!suche->regulaer) funde.andereAkzente.merge(danebenAnders(suche->begriff, funde.flaechen));
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
     const std::string rest =
         neben(kommentare) + andereAkzente(funde.andereAkzente) + uebergangen(funde.nichtDurchsucht);

@@ -12,6 +12,7 @@
 #include "grund/fehler.h"
 #include "grund/text.h"
 #include "grund/xml.h"
+#include "l10n/datum.h"
 
 namespace ostrel {
 namespace {
@@ -172,6 +173,32 @@ std::vector<FeldWerte> csvLesen(std::string_view text) {
   return aus;
 }
 
+void tageKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder) {
+  const auto lesen = [](const std::string& text, std::string_view lang, std::string_view kurz) {
+    const auto datum = datumLesen(text, lang);
+    return datum ? datum : datumLesen(text, kurz);
+  };
+  const auto tagVorn = [&](const std::string& text) { return lesen(text, "dd/mm/yyyy", "dd/mm/yy"); };
+  const auto monatVorn = [&](const std::string& text) { return lesen(text, "mm/dd/yyyy", "mm/dd/yy"); };
+  std::set<std::string> spalten;
+  for (const FormFeldPtr& f : felder)
+    if (f->typ == FeldTyp::datum) spalten.insert(f->name);
+  bool nurTagVorn = false, nurMonatVorn = false;
+  for (const FeldWerte& zeile : zeilen)
+    for (const std::string& spalte : spalten)
+      if (const std::string* zelle = zeile.finden(spalte)) {
+        const bool t = tagVorn(*zelle).has_value(), m = monatVorn(*zelle).has_value();
+        nurTagVorn = nurTagVorn || (t && !m);
+        nurMonatVorn = nurMonatVorn || (m && !t);
+      }
+  if (nurTagVorn == nurMonatVorn) return;
+  for (FeldWerte& zeile : zeilen)
+    for (const std::string& spalte : spalten)
+      if (const std::string* zelle = zeile.finden(spalte))
+        if (const auto tag = nurTagVorn ? tagVorn(*zelle) : monatVorn(*zelle))
+          zeile.setzen(spalte, datumSchreiben(*tag, "yyyy-mm-dd"));
+}
+
 FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldPtr>& felder) {
   // Names of buttons of which one has exactly this state, as exported data name it, or else this export value.
   std::unordered_set<std::string> zustaende, genaue;
@@ -251,6 +278,11 @@ CsvBefund csvPruefen(const std::vector<FeldWerte>& zeilen, const std::vector<For
   for (const FormFeldPtr& f : felder)
     if (!f->nurLesen) nachName[f->name].push_back(f.get());
   CsvBefund aus;
+  std::set<std::string> spalten;
+  for (const FeldWerte& zeile : zeilen)
+    for (const auto& [spalte, zelle] : zeile)
+      if (!getrimmt(zelle).empty() && nachName.contains(spalte)) spalten.insert(spalte);
+  aus.ungerechnet = ungerechneteFelder(felder, spalten);
   for (size_t i = 0; i < zeilen.size(); ++i) {
     const std::unordered_set<std::string> falsche = andereSummen(zeilen[i], felder);
     for (const auto& [spalte, zelle] : zeilen[i]) {

@@ -255,12 +255,17 @@ std::vector<std::string> rechenreihe(const std::vector<FormFeldPtr>& felder, con
   return Rechenblatt(felder).reihe(folge);
 }
 
-std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& felder) {
+std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& felder,
+                                            const std::set<std::string>& ausgefuellte) {
   const Rechenblatt blatt(felder);
-  std::vector<std::string> aus;
+  std::set<std::string> ziele;
   for (const FormFeldPtr& f : felder)
-    if ((f->fremdeRechnung || f->berechnung) && blatt.ungewiss(f->name) && std::ranges::count(aus, f->name) == 0)
-      aus.push_back(f->name);
+    if (f->fremdeRechnung || ausgefuellte.contains(f->name)) ziele.insert(f->skriptZiele.begin(), f->skriptZiele.end());
+  std::vector<std::string> aus;
+  for (const FormFeldPtr& f : felder) {
+    const bool alt = ziele.contains(f->name) || ((f->fremdeRechnung || f->berechnung) && blatt.ungewiss(f->name));
+    if (alt && !ausgefuellte.contains(f->name) && std::ranges::count(aus, f->name) == 0) aus.push_back(f->name);
+  }
   return aus;
 }
 

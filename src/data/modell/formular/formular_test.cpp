@@ -182,6 +182,28 @@ TEST(Rechnen, TotalsFollowTheRowOfATable) {
   }
 }
 
+// They are not run: who fills in the first one is told of the others.
+TEST(Skripte, FillInOtherFields) {
+  const Skriptfunktionen funktionen = skriptfunktionen(
+      {{"a", "function leer() {}\nfunction summe(x) { this.getField('Summe').value = x; }"}, {"b", "var n = 1;"}});
+  const std::pair<const char*, std::vector<std::string>> faelle[] = {
+      {"this.getField(\"Name2\").value = event.value;", {"Name2"}},
+      {"var f = this.getField('Preis'), g = getField(\"Menge\"); f.value=5; if (g.value == 2) app.beep();", {"Preis"}},
+      {"getField(\"a.b\").checkThisBox(0, true); getField(\"c\").value += 1", {"a.b", "c"}},
+      {"event.value = getField(\"x\").value * 2", {}},
+      {"summe(event.value)", {"Summe"}},
+      {"leer()", {}},
+      {"AFNumber_Keystroke(2, 0, 0, 0, \"\", true);", {}}};
+  for (const auto& [skript, felder] : faelle)
+    EXPECT_EQ(geschriebeneFelder(mitFunktionen(skript, funktionen)), felder) << skript;
+  const std::vector<FormFeldPtr> formular{neuesFeld({.name = "Name", .skriptZiele = {"Name2", "fehlt"}}),
+                                          textfeld("Name2", ""), textfeld("Ort", "")};
+  EXPECT_EQ(ungerechneteFelder(formular, {"Ort"}), std::vector<std::string>());
+  EXPECT_EQ(ungerechneteFelder(formular, {"Name"}), std::vector<std::string>{"Name2"});
+  EXPECT_EQ(ungerechneteFelder(formular, {"Name", "Name2"}), std::vector<std::string>());
+  EXPECT_EQ(csvPruefen({{{"Name", "Anna"}}}, formular).ungerechnet, std::vector<std::string>{"Name2"});
+}
+
 TEST(Rechnen, GroupsScriptsAndChoicesOfOtherPrograms) {
   Sprache::einstellen("de");
   const FormFeldPtr menue = neuesFeld(
@@ -195,7 +217,8 @@ TEST(Rechnen, GroupsScriptsAndChoicesOfOtherPrograms) {
   const FormFeldPtr steuer = neuesFeld({.name = "Versand", .wert = "19", .fremdeRechnung = true});
   const std::vector<FormFeldPtr> formel{textfeld("Posten.0", "100"), steuer, summe};
   EXPECT_EQ(neuBerechnen(formel, {{"Posten.0", "200"}}, {}).finden("s"), nullptr) << "half old, half new";
-  EXPECT_EQ(ungerechneteFelder(formel), (std::vector<std::string>{"Versand", "s"}));
+  EXPECT_EQ(ungerechneteFelder(formel, {}), (std::vector<std::string>{"Versand", "s"}));
+  EXPECT_EQ(ungerechneteFelder(formel, {"Versand"}), std::vector<std::string>{"s"});
 }
 
 // Answers that come back as form data name the button by its state, without the slash.
@@ -539,6 +562,21 @@ TEST(Csv, WerteFuerFelder) {
     EXPECT_EQ(csvWerteFuerFelder({{"Frage", zelle}}, antworten), (FeldWerte{{"Frage", wert}}));
     EXPECT_TRUE(csvPruefen({{{"Frage", zelle}}}, antworten).unpassend.empty()) << zelle;
   }
+}
+
+// An American list: 3 April would be the wrong day, and its last line tells.
+TEST(Csv, DaysAreReadAsTheOthersOfTheirFile) {
+  const std::vector<FormFeldPtr> felder{textfeld("Text", ""), neuesFeld({.name = "Tag", .typ = FeldTyp::datum})};
+  std::vector<FeldWerte> zeilen{{{"Tag", "03/04/2026"}, {"Text", "03/04/2026"}}, {{"Tag", "1.2.26"}}};
+  const std::vector<FeldWerte> vorher = zeilen;
+  tageKlaeren(zeilen, felder);
+  EXPECT_EQ(zeilen, vorher) << "nothing tells";
+  zeilen.push_back({{"Tag", "12/31/25"}});
+  tageKlaeren(zeilen, felder);
+  EXPECT_EQ(zeilen[0], (FeldWerte{{"Tag", "2026-03-04"}, {"Text", "03/04/2026"}}));
+  EXPECT_EQ(csvWerteFuerFelder(zeilen[0], felder), (FeldWerte{{"Text", "03/04/2026"}, {"Tag", "04.03.2026"}}));
+  EXPECT_EQ(*zeilen[1].finden("Tag"), "1.2.26");
+  EXPECT_EQ(*zeilen[2].finden("Tag"), "2025-12-31");
 }
 
 TEST(Csv, WhatDoesNotFitIsNamed) {

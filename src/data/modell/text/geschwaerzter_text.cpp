@@ -39,7 +39,7 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
   }
   std::vector<std::u16string> lange(alle.begin(), alle.end());  // longer ones go first: they hold the others
   std::ranges::stable_sort(lange, std::greater(), &std::u16string::size);
-  for (const std::u16string& t : lange) _begriffe.emplace_back(t, t.size() < KURZ);
+  for (const std::u16string& t : lange) _begriffe.emplace_back(t, Suchart{.ganzesWort = t.size() < KURZ});
 }
 
 bool GeschwaerzterText::stehtIn(std::string_view text) const {

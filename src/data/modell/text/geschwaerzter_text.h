@@ -4,7 +4,7 @@
 #include <string_view>
 #include <vector>
 
-#include "grund/lesetext.h"
+#include "grund/suchbegriff.h"
 
 namespace ostrel {
 

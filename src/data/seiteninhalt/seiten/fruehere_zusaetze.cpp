@@ -115,15 +115,24 @@ std::vector<FruehererZusatz> fruehereZusaetze(const Inhaltsseite& seite, const s
 
 // None when nothing on the page may be changed, or nothing there is ours.
 std::vector<FruehererZusatz> abloesbare(InhaltLauf& lauf, int index) {
-  const PdfRoh& roh = lauf.roh();
-  const PdfWert schriften = roh.dict(roh.dict(lauf.angaben(index)["/Resources"])["/Font"]);
-  std::vector<PdfWert> unsere;
-  for (const auto& [name, schrift] : schriften.eintraege())
-    if (name.starts_with("/Neu")) unsere.push_back(roh.dict(schrift));  // as new texts bring them
+  const std::vector<PdfWert> unsere = neueSchriften(lauf.roh(), lauf.angaben(index));
   if (unsere.empty()) return {};
   const Inhaltsseite seite = lauf.seite(index);
   if (!seite.unpassend.empty() || lauf.zuVielText(*seite.strom)) return {};
   return fruehereZusaetze(seite, unsere);
+}
+
+// Where the page's own words stand, on scans also those that text recognition has found.
+void textkaesten(const Inhaltsstrom& strom, const PdfMatrix& zurSeite, const std::set<int>& ohne,
+                 std::vector<PdfRechteck>& aus) {
+  constexpr double LUFT = 0.15;  // above and below the letters
+  for (int i = 0; i < int(strom.objekte.size()); ++i) {
+    const Malobjekt& o = strom.objekte[size_t(i)];
+    if (o.kinder) textkaesten(*o.kinder, o.matrix.dann(zurSeite), {}, aus);
+    if (o.art != Malart::text || ohne.contains(i)) continue;
+    const PdfRechteck r = zurSeite.rahmen(o.grenzen);
+    aus.push_back(r.erweitert(-LUFT * std::min(r.breite(), r.hoehe())));
+  }
 }
 
 void entfernen(InhaltLauf& lauf, int index, const FruehererZusatz& z) {
@@ -144,6 +153,13 @@ std::optional<SeitenZusatz> wiederWartend(const FruehererZusatz& alt, const Sich
 }
 
 }  // namespace
+
+std::vector<PdfWert> neueSchriften(const PdfObjekte& datei, const PdfWert& seite) {
+  std::vector<PdfWert> aus;
+  for (const auto& [name, schrift] : datei.dict(datei.dict(seite["/Resources"])["/Font"]).eintraege())
+    if (name.starts_with("/Neu")) aus.push_back(datei.dict(schrift));
+  return aus;
+}
 
 SichtbareSeite sichtbar(InhaltLauf& lauf, int index) {
   const PdfWert& seite = lauf.angaben(index);
@@ -171,6 +187,11 @@ PdfMatrix Zusatzzeile::ort(int drehung, int zeile) const {
   return m;
 }
 
+PdfRechteck Zusatzzeile::kasten() const {
+  constexpr double OBEN = 0.75, UNTEN = 0.2;  // of the font size
+  return ort().rahmen({0, -UNTEN * groesse, breite, OBEN * groesse});
+}
+
 void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue) {
   if (neue.empty()) return;
   const PdfRechteck sichtbares = sichtbar(lauf, index).box;
@@ -181,12 +202,20 @@ void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue) {
     if (weg) entfernen(lauf, index, alt);
     return weg;
   });
+  std::vector<PdfRechteck> worte;
+  textkaesten(*lauf.inhalt(index).strom, {}, lauf.umbau(index).weg, worte);
   for (auto z = neue.begin(); z != neue.end(); ++z) {
+    if (z->lage >= ZusatzLage::mitte) continue;
     const auto besetzt = [&] {
       return std::any_of(neue.begin(), z, [&](const auto& n) { return n.lage == z->lage && n.zeile == z->zeile; }) ||
              std::ranges::any_of(alte, [&](const auto& alt) { return alt.beiwerk && alt.verdeckt(*z); });
     };
-    while (z->lage < ZusatzLage::mitte && z->zeile + 1 < ZEILEN && besetzt()) ++z->zeile;
+    const auto aufWorten = [&] {
+      return std::ranges::any_of(worte, [hier = z->kasten()](const PdfRechteck& r) { return r.schneidet(hier); });
+    };
+    while (z->zeile + 1 < ZEILEN && (besetzt() || aufWorten())) ++z->zeile;
+    if (!aufWorten()) continue;  // else the page is full of them
+    for (z->zeile = 0; z->zeile + 1 < ZEILEN && besetzt();) ++z->zeile;
   }
 }
 

@@ -170,10 +170,10 @@ void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<
     for (const auto& [zusatz, text] : liste) {
       if (zusatz.lage != ZusatzLage::hintergrund) {
         if (getrimmt(text).empty()) continue;
-        if (zusatz.farbe >> 24)
-          texte.push_back(zusatztext(schrift, zusatz, text, seite, zeilen));
-        else
+        if (zusatz.unsichtbar())
           zusatztext(schrift, zusatz, text, seite, unsichtbare);
+        else
+          texte.push_back(zusatztext(schrift, zusatz, text, seite, zeilen));
       } else if (ObjektGriff o = hintergrund(lauf.blaetter(), zusatz, seite)) {
         unten.insert(unten.begin(), std::move(o));  // each lies beneath the one before
       }

@@ -102,6 +102,22 @@ TEST(NeueInhalte, AndereKopfzeilenBleibenBeiNeuenZahlen) {
   EXPECT_NE(text.find("Seite 10 von 69"), std::string::npos) << text;
 }
 
+// "Seite 4" on a number 1 of the page's author would be read as "Seite 14".
+TEST(NeueInhalte, KopfzeilenVerdeckenKeineZahlenDerSeite) {
+  const auto hoehe = [](const std::string& inhalt, const std::string& zusatz = "") {
+    const Bytes pdf = testPdf({{inhalt, "/MediaBox [0 0 600 400]" + zusatz}});
+    return ort(geschrieben(pdf, {.zusaetze = {{0, {{SeitenZusatz{}, "Seite 4 von 9"}}}}}), "Seite").second;
+  };
+  const double frei = hoehe("");
+  EXPECT_EQ(hoehe("BT /F1 9 Tf 40 30 Td (1) Tj ET"), frei) << "in the corner";
+  for (const char* zahl : {"BT /F1 9 Tf 298 30 Td (1) Tj ET", "q 1 0 0 1 200 0 cm BT /F1 9 Tf 98 30 Td (1) Tj ET Q"})
+    EXPECT_NEAR(hoehe(zahl), frei - 14, 1) << zahl;
+  std::string voll = "BT /F1 12 Tf 12 TL 40 90 Td ";
+  for (int i = 0; i < 8; ++i)
+    voll += "(Text, der die ganze Breite des Blattes bis zum Rand hin fuellt, und noch etwas mehr) Tj T* ";
+  EXPECT_EQ(hoehe(voll + "ET"), frei);
+}
+
 TEST(NeueInhalte, UnsichtbareTextebene) {
   const Bytes pdf = testPdf({{"0 1 1 rg 0 0 150 300 re f", "/MediaBox [0 0 300 300]"}});
   const Bytes neu = geschrieben(pdf, {.ocr = {{0, {{{50, 100, 250, 120}, "Erkannte Zeile"}}}}});
