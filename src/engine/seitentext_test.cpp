@@ -228,6 +228,8 @@ TEST(Seitentext, VerkehrteKlammern) {
                                                               {u"א( שלום ב( טוב", u"א) שלום ב) טוב"},
                                                               {u"1) אמא )שרה( כהן", u"1) אמא (שרה) כהן"},
                                                               {u"(נולד 5) טוב", u"(נולד 5) טוב"},
+                                                              {u"המחיר 5 )כולל", u"המחיר 5 (כולל"},
+                                                              {u"17% מעמ(. שלום", u"17% מעמ). שלום"},
                                                               {u"f(x) שלום", u"f(x) שלום"}}) {
     std::u16string sichtbar;
     for (const size_t i : vonLinksNachRechts(text, linkslaeufig(text))) sichtbar += text[i];

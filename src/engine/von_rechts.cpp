@@ -27,13 +27,23 @@ bool ziffer(char16_t c) { return c >= u'0' && c <= u'9'; }
 
 constexpr std::u16string_view PAARE[] = {u"()", u"[]", u"{}"};
 
-// Of each pair the first one opens, whichever of the two the file calls it. Single ones stay.
+// The other one may stand in the next line: "(" has its word behind it, ")" before it.
+char16_t einzelne(std::u16string_view text, size_t klammer, std::u16string_view paar) {
+  const auto wort = [&](size_t i) { return i < text.size() && u_isalnum(text[i]); };
+  const bool davor = klammer > 0 && wort(klammer - 1), danach = wort(klammer + 1);
+  return davor == danach ? text[klammer] : paar[davor ? 1 : 0];
+}
+
+// Of each pair the first one opens, whichever of the two the file calls it.
 void klammernPaaren(std::u16string& text, const std::function<bool(size_t)>& einzeln) {
   for (const std::u16string_view paar : PAARE) {
     std::vector<size_t> orte;
     for (size_t i = 0; i < text.size(); ++i)
       if (paar.find(text[i]) != paar.npos && (orte.size() % 2 == 1 || !einzeln(i))) orte.push_back(i);
-    if (orte.size() % 2 == 1) continue;
+    if (orte.size() % 2 == 1) {
+      for (const size_t i : orte) text[i] = einzelne(text, i, paar);
+      continue;
+    }
     const auto geschachtelt = [&](char16_t oeffnend) {
       int offen = 0;
       return std::ranges::all_of(orte, [&](size_t i) { return (offen += text[i] == oeffnend ? 1 : -1) >= 0; }) &&
