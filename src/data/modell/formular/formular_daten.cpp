@@ -23,9 +23,15 @@ constexpr size_t TIEFSTER_NAME = 100;  // parts of a field name
 
 using Zeile = std::vector<std::string>;
 
-// The separator that cuts the first line into most pieces.
+// The separator that cuts the first line into most pieces. Names in quotation marks may hold others: "Name, Vorname".
 char trennerVon(std::string_view text) {
-  const std::string_view erste = text.substr(0, text.find('\n'));
+  std::string erste;
+  bool zitat = false;
+  for (const char c : text) {
+    if (c == '"') zitat = !zitat;
+    if (c == '\n' && !zitat) break;
+    if (!zitat) erste += c;
+  }
   char bester = ';';
   long meiste = -1;
   for (const char c : {';', '\t', ','}) {

@@ -546,6 +546,7 @@ TEST(Csv, Lesen) {
   EXPECT_TRUE(csvLesen("").empty());
   EXPECT_TRUE(csvLesen("Name;Ort\n").empty());
   EXPECT_EQ(*csvLesen("a\tb\n1\t2")[0].finden("b"), "2");
+  EXPECT_EQ(*csvLesen("\"Name, Vorname\";\"Ort, Tag\"\nAda;Bonn")[0].finden("Ort, Tag"), "Bonn");
 }
 
 TEST(Csv, WerteFuerFelder) {
