@@ -23,9 +23,15 @@ constexpr size_t TIEFSTER_NAME = 100;  // parts of a field name
 
 using Zeile = std::vector<std::string>;
 
-// The separator that cuts the first line into most pieces.
+// The separator that cuts the first line into most pieces. Names in quotation marks may hold others: "Name, Vorname".
 char trennerVon(std::string_view text) {
-  const std::string_view erste = text.substr(0, text.find('\n'));
+  std::string erste;
+  bool zitat = false;
+  for (const char c : text) {
+    if (c == '"') zitat = !zitat;
+    if (c == '\n' && !zitat) break;
+    if (!zitat) erste += c;
+  }
   char bester = ';';
   long meiste = -1;
   for (const char c : {';', '\t', ','}) {
@@ -226,12 +232,14 @@ void betraegeKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldP
 }
 
 FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldPtr>& felder) {
-  // Names of buttons of which one has exactly this state, as exported data name it, or else this export value.
-  std::unordered_set<std::string> zustaende, genaue;
+  // Names of buttons of which one has exactly this state, as exported data name it, or else this export value, or at
+  // least in other capitals: "nein" means the box "Nein".
+  std::unordered_set<std::string> zustaende, genaue, aehnliche;
   for (const FormFeldPtr& f : felder) {
     const std::string* zelle = f->istAuswahl() ? zeile.finden(f->name) : nullptr;
     if (zelle && "/" + getrimmt(*zelle) == f->zustand) zustaende.insert(f->name);
     if (zelle && getrimmt(*zelle) == f->exportwert) genaue.insert(f->name);
+    if (zelle && klein(getrimmt(*zelle)) == klein(f->exportwert)) aehnliche.insert(f->name);
   }
   FeldWerte aus;
   for (const FormFeldPtr& f : felder) {
@@ -242,9 +250,10 @@ FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldP
       continue;
     }
     const std::string wahl = getrimmt(*zelle);
-    const bool an = zustaende.contains(f->name) ? "/" + wahl == f->zustand
-                    : genaue.contains(f->name)  ? wahl == f->exportwert
-                                                : f->typ == FeldTyp::kontrollkaestchen && istJa(wahl).value_or(false);
+    const bool an = zustaende.contains(f->name)   ? "/" + wahl == f->zustand
+                    : genaue.contains(f->name)    ? wahl == f->exportwert
+                    : aehnliche.contains(f->name) ? klein(wahl) == klein(f->exportwert)
+                                                  : f->typ == FeldTyp::kontrollkaestchen && istJa(wahl).value_or(false);
     // The buttons of a group share a name: the first one that matches decides.
     const std::string* schon = aus.finden(f->name);
     if (!schon || (an && *schon == "Off")) aus.setzen(f->name, an ? f->schaltwert() : "Off");
@@ -267,10 +276,12 @@ bool zweideutig(const FormFeld& f, const std::string& zelle, const std::string& 
 bool passtInsFeld(const std::vector<const FormFeld*>& stellen, const std::string& zelle) {
   const FormFeld& f = *stellen.front();
   const std::string wert = f.passend(zelle), kurz = getrimmt(zelle);
+  const bool eineAntwort = std::ranges::count(stellen, f.exportwert, &FormFeld::exportwert) == std::ssize(stellen);
   if (f.istAuswahl())
-    return (f.typ == FeldTyp::kontrollkaestchen && istJa(kurz)) || kurz.empty() || kurz == "Off" ||
-           std::ranges::any_of(stellen,
-                               [&](const FormFeld* k) { return k->exportwert == kurz || k->zustand == "/" + kurz; });
+    return (f.typ == FeldTyp::kontrollkaestchen && eineAntwort && istJa(kurz)) || kurz.empty() || kurz == "Off" ||
+           std::ranges::any_of(stellen, [&](const FormFeld* k) {
+             return klein(k->exportwert) == klein(kurz) || k->zustand == "/" + kurz;
+           });
   if (kurz.empty()) return true;
   if (f.maxLaenge > 0 && zuUtf32(wert).size() > size_t(f.maxLaenge)) return false;
   if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) {

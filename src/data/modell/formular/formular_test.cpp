@@ -12,6 +12,7 @@
 #include "grund/betrag_faelle.h"
 #include "grund/fehler.h"
 #include "grund/json.h"
+#include "grund/text.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -545,6 +546,7 @@ TEST(Csv, Lesen) {
   EXPECT_TRUE(csvLesen("").empty());
   EXPECT_TRUE(csvLesen("Name;Ort\n").empty());
   EXPECT_EQ(*csvLesen("a\tb\n1\t2")[0].finden("b"), "2");
+  EXPECT_EQ(*csvLesen("\"Name, Vorname\";\"Ort, Tag\"\nAda;Bonn")[0].finden("Ort, Tag"), "Bonn");
 }
 
 TEST(Csv, WerteFuerFelder) {
@@ -562,7 +564,11 @@ TEST(Csv, WerteFuerFelder) {
     return neuesFeld({.name = "JN", .typ = FeldTyp::kontrollkaestchen, .exportwert = wert});
   };
   for (const char* wahl : {"Ja", "Nein"})
-    EXPECT_EQ(csvWerteFuerFelder({{"JN", wahl}}, {kaestchen("Ja"), kaestchen("Nein")}), (FeldWerte{{"JN", wahl}}));
+    for (const std::string& zelle : {std::string(wahl), klein(wahl)})
+      EXPECT_EQ(csvWerteFuerFelder({{"JN", zelle}}, {kaestchen("Ja"), kaestchen("Nein")}), (FeldWerte{{"JN", wahl}}));
+
+  for (const auto& [zelle, passt] : {std::pair{"nein", true}, {"", true}, {"0", false}, {"x", false}})
+    EXPECT_EQ(csvPruefen({{{"JN", zelle}}}, {kaestchen("Ja"), kaestchen("Nein")}).unpassend.empty(), passt) << zelle;
 
   // Answers that are worth 0, 2 and 0 points: collected data name their states.
   std::vector<FormFeldPtr> antworten;
