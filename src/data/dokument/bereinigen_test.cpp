@@ -349,17 +349,21 @@ TEST(Bereinigen, CroppedPicturesLoseWhatTheyHide) {
   std::vector<uint8_t> foto(200 * 200, 200);
   for (int y = 0; y < 100; ++y) std::fill_n(foto.begin() + y * 200, 200, uint8_t(40));  // the upper half
   const std::string bild = "/Type /XObject /Subtype /Image /Width 200 /Height 200 /BitsPerComponent 8 ";
-  for (const bool jpeg : {true, false}) {
+  const std::string foto200 = "q 200 0 0 200 100 100 cm /Foto Do Q",
+                    gerahmt = "q 100 100 200 150 re W n " + foto200 + " Q";
+  for (const auto& [jpeg, inhalt] : {std::pair(true, gerahmt), {false, gerahmt}, {true, std::string("/Form Do")}}) {
     const std::string daten =
         jpeg ? std::string(jpegSchreiben(foto.data(), 200, 200, 1).text()) : std::string(foto.begin(), foto.end());
     const auto b = geoeffnet(testPdf(
-        {{"/Figure << /MCID 0 >> BDC q 100 100 200 150 re W n q 200 0 0 200 100 100 cm /Foto Do Q Q EMC",
-          "/MediaBox [0 0 400 400] /StructParents 0 /Resources << /XObject << /Foto 6 0 R >> >>"}},
+        {{"/Figure << /MCID 0 >> BDC " + inhalt + " EMC",
+          "/MediaBox [0 0 400 400] /StructParents 0 /Resources << /XObject << /Foto 6 0 R /Form 10 0 R >> >>"}},
         {strom(daten, bild + "/ColorSpace /DeviceGray /SMask 7 0 R" + (jpeg ? " /Filter /DCTDecode" : "")),
          strom(std::string(50 * 50, '\xFF'),
                "/Type /XObject /Subtype /Image /Width 50 /Height 50 /BitsPerComponent 8 /ColorSpace /DeviceGray"),
          "<< /Type /StructTreeRoot /K [9 0 R] /ParentTree << /Nums [0 [9 0 R]] >> >>",
-         "<< /Type /StructElem /S /Figure /P 8 0 R /Pg 4 0 R /K 0 /Alt (Der Hafen) >>"},
+         "<< /Type /StructElem /S /Figure /P 8 0 R /Pg 4 0 R /K 0 /Alt (Der Hafen) >>",
+         strom(foto200,
+               "/Type /XObject /Subtype /Form /BBox [100 100 300 250] /Resources << /XObject << /Foto 6 0 R >> >>")},
         "/StructTreeRoot 8 0 R /MarkInfo << /Marked true >>"));
     const Bytes vorher = abwarten(b->speichern());
     EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 1);
@@ -368,7 +372,7 @@ TEST(Bereinigen, CroppedPicturesLoseWhatTheyHide) {
     const Bytes nachher = abwarten(b->speichern());
     EXPECT_TRUE(enthaelt(nachher, "Der Hafen"));
     const PdfDatei neu(nachher);
-    for (const int n : neu.mitSchluessel("/Height")) EXPECT_LT(neu.objekt(n)["/Height"].ganz(0), 160);
+    for (const int n : neu.mitSchluessel("/Height")) EXPECT_LT(neu.objekt(n)["/Height"].ganz(0), 160) << inhalt;
     const Bild alt = gemalt(vorher).at(0), jetzt = gemalt(nachher).at(0);
     for (const auto& [x, y] : {std::pair(150, 160), {150, 250}, {290, 290}, {150, 140}, {150, 190}, {150, 210}})
       EXPECT_NEAR(alt.pixel(x, y)[0], jetzt.pixel(x, y)[0], 6) << x << " " << y << " " << jpeg;

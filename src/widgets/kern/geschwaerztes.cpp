@@ -167,6 +167,7 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
     aus.push_back(tr("{0} weitere", {std::to_string(weitere)}));
   std::ranges::move(angabenMit(b, verraet), std::back_inserter(aus));
   for (const auto& [name, skript] : b.skripte()) pruefen(tr("Skript „{0}“", {name}), name + " " + skript);
+  pruefen(tr("Dateiname"), b.name);  // people give it another one
   if (getilgt) co_return ergebnis;
   const size_t davor = aus.size();
   for (const SeitenEintragPtr& seite : b.eintraege())

@@ -67,24 +67,38 @@ PdfWert beschnitten(PdfRoh& roh, const PdfWert& verweis, PdfRechteck& teil, Bild
 
 }  // namespace
 
-Bildausschnitte::Bildausschnitte(const PdfObjekte& roh, const Inhaltsstrom& strom) : _roh(roh), _strom(strom) {
+Bildausschnitte::Bildausschnitte(const PdfObjekte& roh, const Inhaltsstrom& strom, std::optional<PdfRechteck> rahmen)
+    : _roh(roh), _strom(strom), _rahmen(rahmen) {
   for (const auto* liste : {&strom.schnitte, &strom.objekte})
     for (const Malobjekt& o : *liste)
       if (o.beschneidet && !o.bau.empty()) _schnitte.emplace(o.bau.front().von, o.grenzen);
+}
+
+Bildausschnitte Bildausschnitte::in(const Malobjekt& formular) const {
+  const std::optional<PdfRechteck> hier = schnitt(formular);
+  const PdfRechteck ganz = hier ? gemeinsam(*hier, formular.grenzen) : formular.grenzen;
+  const auto zurueck = formular.matrix.umkehrung();
+  const bool leer = ganz.breite() <= 0 || ganz.hoehe() <= 0;
+  return {_roh, *formular.kinder, zurueck && !leer ? std::optional(zurueck->rahmen(ganz)) : std::nullopt};
+}
+
+std::optional<PdfRechteck> Bildausschnitte::schnitt(const Malobjekt& o) const {
+  std::optional<PdfRechteck> aus = _rahmen;
+  for (int i = o.glied; i >= 0; i = _strom.kette[size_t(i)].davor) {
+    const Zustandsglied& g = _strom.kette[size_t(i)];
+    const auto hier = g.klasse == "clip" && !g.orte.empty() ? _schnitte.find(g.orte.front().von) : _schnitte.end();
+    if (hier != _schnitte.end()) aus = aus ? gemeinsam(*aus, hier->second) : hier->second;
+  }
+  return aus;
 }
 
 std::optional<PdfRechteck> Bildausschnitte::sichtbar(const Malobjekt& o) const {
   constexpr int wenig = 16;  // pixels: programs round
   const auto zurueck = o.matrix.umkehrung();
   if (o.art != Malart::bild || o.objekt.istNull() || !zurueck) return {};
-  std::optional<PdfRechteck> schnitt;
-  for (int i = o.glied; i >= 0; i = _strom.kette[size_t(i)].davor) {
-    const Zustandsglied& g = _strom.kette[size_t(i)];
-    const auto hier = g.klasse == "clip" && !g.orte.empty() ? _schnitte.find(g.orte.front().von) : _schnitte.end();
-    if (hier != _schnitte.end()) schnitt = schnitt ? gemeinsam(*schnitt, hier->second) : hier->second;
-  }
-  if (!schnitt || schnitt->breite() <= 0 || schnitt->hoehe() <= 0) return {};
-  const PdfRechteck teil = gemeinsam(zurueck->rahmen(*schnitt), {0, 0, 1, 1});
+  const std::optional<PdfRechteck> rahmen = schnitt(o);
+  if (!rahmen || rahmen->breite() <= 0 || rahmen->hoehe() <= 0) return {};
+  const PdfRechteck teil = gemeinsam(zurueck->rahmen(*rahmen), {0, 0, 1, 1});
   if (teil.breite() <= 0 || teil.hoehe() <= 0) return {};
   const PdfWert bild = _roh.aufloesen(o.objekt);
   const double b = laenge(_roh, bild, "/Width"), h = laenge(_roh, bild, "/Height");

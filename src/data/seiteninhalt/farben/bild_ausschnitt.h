@@ -11,12 +11,17 @@ namespace ostrel {
 // The part that is to be seen, in the unit square of the picture; nothing when that is (nearly) all of it.
 class Bildausschnitte {
  public:
-  Bildausschnitte(const PdfObjekte& roh, const Inhaltsstrom& strom);
+  // `rahmen`: what is to be seen of all this content.
+  Bildausschnitte(const PdfObjekte& roh, const Inhaltsstrom& strom, std::optional<PdfRechteck> rahmen = {});
+  Bildausschnitte in(const Malobjekt& formular) const;
   std::optional<PdfRechteck> sichtbar(const Malobjekt& bild) const;
 
  private:
+  std::optional<PdfRechteck> schnitt(const Malobjekt& o) const;
+
   const PdfObjekte& _roh;
   const Inhaltsstrom& _strom;
+  const std::optional<PdfRechteck> _rahmen;
   std::map<size_t, PdfRechteck> _schnitte{};  // by where their construction begins
 };
 

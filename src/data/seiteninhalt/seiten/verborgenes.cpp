@@ -16,6 +16,21 @@ namespace ostrel {
 
 namespace {
 
+// Pictures that a form does not paint any more must not stay because it lists them.
+void bilderKuerzen(const PdfObjekte& roh, const std::string& inhalt, PdfWert& ressourcen) {
+  std::set<std::string> gemalte;
+  PdfParser parser(inhalt);
+  for (PdfBefehl b; parser.befehl(b);)
+    if (b.name == "Do" && !b.werte.empty()) gemalte.insert(b.werte.back().name());
+  PdfWert liste = roh.dict(ressourcen["/XObject"]);
+  for (const auto& [name, verweis] : std::vector(liste.eintraege())) {
+    const PdfWert x = roh.dict(verweis);
+    if (x["/Subtype"].istName("/Form") && !x.hat("/Resources")) return;  // it paints with what is listed here
+    if (x["/Subtype"].istName("/Image") && !gemalte.contains(name)) liste.entfernen(name);
+  }
+  ressourcen.setzen("/XObject", std::move(liste));
+}
+
 class Entferner {
  public:
   Entferner(PdfRoh& roh, bool abgeschnittenes)
@@ -23,14 +38,13 @@ class Entferner {
   bool mitEbenen() const { return !_sicht.alles(); }
 
   // Forms get new names among `ressourcen`, which belong to the stream alone.
-  std::vector<InhaltErsatz> ersatz(const Inhaltsstrom& strom, PdfWert& ressourcen) {
+  std::vector<InhaltErsatz> ersatz(const Inhaltsstrom& strom, const Bildausschnitte& ausschnitte, PdfWert& ressourcen) {
     std::vector<InhaltErsatz> aus;
-    const Bildausschnitte ausschnitte(_roh, strom);
     for (const Malobjekt& o : strom.objekte) {
       if (_marken.versteckt(strom, o))
         entfernen(o, aus);
       else if (o.kinder)
-        formular(o, ressourcen, aus);
+        formular(o, ausschnitte.in(o), ressourcen, aus);
       else if (std::optional<PdfRechteck> teil = _abgeschnittenes ? ausschnitte.sichtbar(o) : std::nullopt)
         bild(o, *teil, ressourcen, aus);
     }
@@ -38,16 +52,19 @@ class Entferner {
   }
 
  private:
-  void formular(const Malobjekt& o, PdfWert& ressourcen, std::vector<InhaltErsatz>& aus) {
+  void formular(const Malobjekt& o, const Bildausschnitte& ausschnitte, PdfWert& ressourcen,
+                std::vector<InhaltErsatz>& aus) {
     PdfWert eigene = o.kinder->ressourcen;
     if (eigene.istNull()) eigene = PdfWert::dict();
-    std::vector<InhaltErsatz> innen = ersatz(*o.kinder, eigene);
+    std::vector<InhaltErsatz> innen = ersatz(*o.kinder, ausschnitte, eigene);
     if (innen.empty()) return;
     PdfWert dict = _roh.aufloesen(o.objekt).stromDict();
     for (const char* k : {"/Filter", "/DecodeParms", "/Length", "/PieceInfo", "/Metadata", "/StructParents"})
       dict.entfernen(k);
+    std::string inhalt = ersetzt(o.kinder->inhalt, std::move(innen));
+    bilderKuerzen(_roh, inhalt, eigene);
     dict.setzen("/Resources", std::move(eigene));
-    const int neu = _roh.neu(PdfWert::strom(std::move(dict), Bytes(ersetzt(o.kinder->inhalt, std::move(innen)))));
+    const int neu = _roh.neu(PdfWert::strom(std::move(dict), Bytes(std::move(inhalt))));
     aus.push_back(
         {{o.befehl.von, o.befehl.bis}, ressourceDazu(_roh, ressourcen, "/XObject", PdfWert::verweis(neu)) + " Do"});
   }
@@ -83,7 +100,7 @@ Bytes ohneVersteckteEbenen(Bytes pdf, bool abgeschnittenes) {
       throw FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
     PdfWert ressourcen = strom->ressourcen;
     if (ressourcen.istNull()) ressourcen = PdfWert::dict();
-    std::vector<InhaltErsatz> ersatz = entferner.ersatz(*strom, ressourcen);
+    std::vector<InhaltErsatz> ersatz = entferner.ersatz(*strom, {roh, *strom}, ressourcen);
     if (!ersatz.empty())
       seiteninhaltSetzen(roh, seiten[i].nummer, ersetzt(strom->inhalt, std::move(ersatz)), ressourcen);
   }
@@ -98,10 +115,9 @@ Bytes ohneVersteckteEbenen(Bytes pdf, bool abgeschnittenes) {
 
 namespace {
 
-bool hatBeschnittene(const PdfObjekte& roh, const Inhaltsstrom& strom) {
-  const Bildausschnitte ausschnitte(roh, strom);
+bool hatBeschnittene(const Inhaltsstrom& strom, const Bildausschnitte& ausschnitte) {
   return std::ranges::any_of(strom.objekte, [&](const Malobjekt& o) {
-    return o.kinder ? hatBeschnittene(roh, *o.kinder) : ausschnitte.sichtbar(o).has_value();
+    return o.kinder ? hatBeschnittene(*o.kinder, ausschnitte.in(o)) : ausschnitte.sichtbar(o).has_value();
   });
 }
 
@@ -111,8 +127,10 @@ std::set<int> mitBeschnittenenBildern(const PdfObjekte& roh) {
   InhaltSchriften schriften(standardbreiten);
   const std::vector<PdfSeite> seiten = roh.seiten();
   std::set<int> aus;
-  for (size_t i = 0; i < seiten.size(); ++i)
-    if (hatBeschnittene(roh, *seiteninhaltLesen(roh, seiten[i].dict, schriften))) aus.insert(int(i));
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const auto strom = seiteninhaltLesen(roh, seiten[i].dict, schriften);
+    if (hatBeschnittene(*strom, {roh, *strom})) aus.insert(int(i));
+  }
   return aus;
 }
 
