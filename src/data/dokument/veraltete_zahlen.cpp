@@ -13,6 +13,7 @@
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/lesezeichen/inhaltsseiten.h"
 #include "grund/muster.h"
+#include "grund/text.h"
 #include "grund/zahl.h"
 
 namespace ostrel {
@@ -249,6 +250,26 @@ Aufgabe<bool> verzeichnisVeraltet(std::shared_ptr<const PdfBearbeitung> b) {
   co_return false;
 }
 
+// A table of contents knows nothing of pages that came after it. Blank ones need no entry.
+Aufgabe<bool> eintraegeFehlen(std::shared_ptr<const PdfBearbeitung> b) {
+  constexpr int PROBEN = 4;
+  const SeitenStand stand = b->stand();
+  const std::set<int> verzeichnis = verzeichnisSeiten(*stand);
+  if (verzeichnis.empty()) co_return false;
+  int64_t damals = b->seitenKennung(*b->quellen().front()->pages().back());  // when it came with its file
+  for (const int i : verzeichnis) {
+    const SeitenEintrag& blatt = *(*stand)[size_t(i)];
+    damals = std::max({damals, blatt.kennung, b->seitenKennung(*blatt.seite->document()->pages().back())});
+  }
+  int gelesen = 0;
+  for (const SeitenEintragPtr& e : *stand) {
+    if (e->kennung <= damals || gelesen++ >= PROBEN) continue;
+    const auto text = co_await e->seite->loadText();
+    if (text && !getrimmt(zuUtf8(text->fullText)).empty()) co_return true;
+  }
+  co_return false;
+}
+
 }  // namespace
 
 std::set<int> verzeichnisSeiten(const SeitenListe& seiten) {
@@ -268,7 +289,9 @@ std::set<int> verzeichnisSeiten(const SeitenListe& seiten) {
 Aufgabe<VeralteteZahlen> veralteteZahlen(std::shared_ptr<const PdfBearbeitung> b) {
   Zahlenprobe probe(b);
   const bool seitenzahlen = co_await probe.veraltet();
-  co_return VeralteteZahlen{.seitenzahlen = seitenzahlen, .verzeichnis = co_await verzeichnisVeraltet(b)};
+  const bool verzeichnis = co_await verzeichnisVeraltet(b);
+  co_return VeralteteZahlen{
+      .seitenzahlen = seitenzahlen, .verzeichnis = verzeichnis, .eintraege = co_await eintraegeFehlen(b)};
 }
 
 }  // namespace ostrel

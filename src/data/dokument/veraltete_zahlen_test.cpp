@@ -91,6 +91,12 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   EXPECT_TRUE(veraltet(verzeichnis)) << "the table calls it page 2, the page itself 1";
   verzeichnis->zusatzSetzen({.text = "Blatt {seite}"});
   EXPECT_FALSE(veraltet(verzeichnis));
+  for (const auto& b : {verzeichnis, geoeffnet(abwarten(verzeichnis->speichern()))}) {
+    abwarten(b->leereSeitenEinfuegen({}));
+    EXPECT_FALSE(abwarten(veralteteZahlen(b)).eintraege);
+    abwarten(b->einfuegen(textSeiten(1), "spaet.pdf"));
+    EXPECT_TRUE(abwarten(veralteteZahlen(b)).eintraege) << "it has no entry there";
+  }
   const auto nachzuegler = geoeffnet(textSeiten(3));
   nachzuegler->zusatzSetzen({.text = "{seite} von {seiten}"}, SeitenWahl{0, 1});
   EXPECT_FALSE(veraltet(nachzuegler)) << "only these were to have numbers";

@@ -198,7 +198,10 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
                             ? tr("Gespeichert mit Kennwortschutz: {0}", {e->bearbeitung->name})
                             : tr("Gespeichert: {0}", {e->bearbeitung->name});
   if (alt.seitenzahlen) meldung += ". " + tr("Die Seitenzahlen auf den Seiten stimmen nicht mehr überall");
-  if (alt.verzeichnis) meldung += ". " + tr("Das Inhaltsverzeichnis nennt noch frühere Seitenzahlen");
+  if (alt.verzeichnis)
+    meldung += ". " + tr("Das Inhaltsverzeichnis nennt noch frühere Seitenzahlen");
+  else if (alt.eintraege)
+    meldung += ". " + tr("Später eingefügte Seiten fehlen im Inhaltsverzeichnis");
   if (keinArchivMehr) meldung += ". " + tr("Die Datei ist kein PDF/A mehr");
   e->meldung(std::move(meldung));
   _ungelesen = *hinweise;
