@@ -363,14 +363,19 @@ class Zeilentext {
     if (!mitLeeren && !z.gebogen)
       for (const size_t i : sichtbare) mitten.push_back(skalar(_b[i].ursprung, z.richtung) + _b[i].weite / 2);
     const double kasten = kaestchen(mitten, z.groesse);
-    // Cells of spreadsheets stand so close beside the amounts next to them.
-    const auto zahlAmRand = [&](size_t k) {
+    // Cells of spreadsheets stand closer beside the amounts next to them than words do: how much, in font sizes. What
+    // begins with a sign behind digits is another amount, however close it stands.
+    const auto naeher = [&](size_t k) {
       const Buchstabe &a = _b[sichtbare[k - 1]], &b = _b[sichtbare[k]];
-      const Buchstabe& erste = u_isalnum(b.text[0]) ? b : _b[sichtbare[std::min(k + 1, sichtbare.size() - 1)]];
-      return mitLeeren && a.objekt != b.objekt && (u_isdigit(a.text.back()) || u_isdigit(erste.text[0]));
+      if (a.objekt == b.objekt) return 0.0;
+      const bool zeichen = !u_isalnum(b.text[0]);
+      const Buchstabe& erste = zeichen ? _b[sichtbare[std::min(k + 1, sichtbare.size() - 1)]] : b;
+      const bool davor = u_isdigit(a.text.back()), danach = u_isdigit(erste.text[0]);
+      if (davor && danach && zeichen && u_charType(b.text[0]) != U_OTHER_PUNCTUATION) return mitLeeren ? 0.16 : 0.09;
+      return mitLeeren && (davor || danach) ? 0.08 : 0.0;
     };
     const auto naechstesWort = [&](size_t k) {
-      return kasten > 0 ? mitten[k] - mitten[k - 1] > 1.5 * kasten : luecken[k] > weit - (zahlAmRand(k) ? 0.08 : 0);
+      return kasten > 0 ? mitten[k] - mitten[k - 1] > 1.5 * kasten : luecken[k] > weit - naeher(k);
     };
     std::vector<Stueck> aus;
     for (size_t k = 0; k < sichtbare.size(); ++k) {

@@ -322,7 +322,7 @@ void buendigeStaerken(std::vector<Rasterzeile>& zeilen) {
     for (Fuge& f : zeilen[z].fugen) {
       for (size_t k = z - std::min(z, NAH); k < std::min(zeilen.size(), z + NAH + 1) && !f.buendig; ++k)
         f.buendig = k != z && std::ranges::any_of(zeilen[k].fugen, [&](const Fuge& a) { return buendig(a, f); });
-      if (f.buendig && f.gewicht >= 1 && f.anfang - f.ende > zeilen[z].groesse) f.gewicht = 1.5;
+      if (f.buendig && f.gewicht == 1) f.gewicht = f.anfang - f.ende > zeilen[z].groesse ? 1.5 : 1.25;
     }
 }
 

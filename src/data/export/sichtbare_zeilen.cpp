@@ -372,6 +372,8 @@ class Tabellen {
  public:
   Tabellen(const PdfPageRawText& roh, FPDF_TEXTPAGE seite)
       : _roh(roh), _text(seitentextAufbauen(roh, 1)), _zellen(tabellenzellen(*_text)) {
+    constexpr size_t MEISTE = 200'000'000;  // comparisons; no table that people read needs as many
+    if (_zellen.size() * roh.fullText.size() > MEISTE) return;
     for (const Tabellenzelle& z : _zellen)
       if (const size_t i = z.ort; _text->fullText[i] == u' ') {
         const PdfRechteck &a = _text->tinte[i - 1], &b = _text->tinte[i + 1];
@@ -443,6 +445,7 @@ class Tabellen {
 
   // Headings go where the cells are that they name.
   void koepfeRuecken(std::vector<Zeile>& zeilen) const {
+    if (_grenzen.empty()) return;
     std::vector<std::pair<Zeile*, std::pair<double, double>>> koepfe;
     for (const Tabellenzelle& z : _zellen) {
       if (!z.darunter) continue;
