@@ -1,8 +1,9 @@
 #!/usr/bin/env python3
 """zeichenprobe.py BUILD [SEED [STEPS]]: a draughtsman by chance. Draws things on a grid in the real window, moves them one
-by one and in rows, turns rows and the view, copies to other pages, deletes, undoes, redoes, saves and looks elsewhere in
-between, deletes, copies and moves pages, at any zoom, on turned and cropped pages; then tells what the saved file has
-otherwise than was done. Ends with 0 when all is as it should be. Needs qpdf and xvfb."""
+by one, in rows and to the next page, turns and mirrors rows, turns the view, changes sizes and texts, copies to other
+pages, deletes, undoes, redoes, saves and looks elsewhere in between, opens the file again, deletes, copies and moves
+pages, at any zoom, on turned and cropped pages; then tells what the saved file has otherwise than was done. Ends with 0
+when all is as it should be. Needs qpdf and xvfb."""
 import json
 import os
 import random
@@ -13,6 +14,7 @@ import tempfile
 
 SEITEN, SPALTEN, REIHEN, ZELLE, RAND = 4, 5, 7, 90, 40  # points
 ARTEN = ['linie', 'rechteck', 'ellipse', 'vieleck', 'messung', 'freihand', 'textkasten']
+UNTERWEGS = {'': ''}  # behind the pages of a state that is none of its own: between two steps that belong together
 ZOOM = {'whole page': ['Strg+0'], '50 %': ['Strg+1'] + ['Strg+-'] * 4, '100 %': ['Strg+1'],
         '190 %': ['Strg+1'] + ['Strg++'] * 4, '375 %': ['Strg+1'] + ['Strg++'] * 7}
 
@@ -51,9 +53,13 @@ class Zeichner:
         self.zufall = random.Random(saat)
         self.drehung, self.rand = self.zufall.choice([0, 0, 90, 180, 270]), self.zufall.choice([0, 0, 50])
         self.zoom = self.zufall.choice(list(ZOOM))
-        self.skript = ['taste ' + ' '.join(ZOOM[self.zoom])]
-        self.staende, self.jetzt = [[{} for _ in range(SEITEN)]], 0
-        self.werkzeug, self.seite = None, 0
+        self.skript, self.texte = [], 0
+        self.oeffnen([{} for _ in range(SEITEN)])
+
+    def oeffnen(self, seiten):
+        self.sagen('starte blatt.pdf', 'groesse 1500 950', 'warte seitenanzeige', 'taste ' + ' '.join(ZOOM[self.zoom]))
+        self.staende, self.jetzt = [seiten], 0
+        self.werkzeug, self.seite, self.quer = None, 0, self.drehung % 180 > 0
 
     def stand(self):
         return self.staende[self.jetzt]
@@ -120,8 +126,22 @@ class Zeichner:
             self.zeigen(links, unten)
             self.sagen(f'seite_ziehe {self.seite + 1} {links} {unten} {rechts} {oben}')
         if art == 'textkasten':
-            self.sagen('schreibe "Tür"', 'tippe werkzeug_hand')
-            self.werkzeug = None
+            art += self.schreiben()
+        self.getan(lambda neu: neu[self.seite].update({zelle: art}))
+
+    def schreiben(self):
+        """Another text each time: none may come to stand in another one's place."""
+        self.texte += 1
+        self.sagen(f'schreibe "Tür {self.texte}"', 'tippe werkzeug_hand')
+        self.werkzeug = None
+        return f' Tür {self.texte}'
+
+    def umschreiben(self, zelle):
+        self.waehlen('auswahl')
+        x, y = griff('textkasten', zelle)
+        self.zeigen(x, y)
+        self.sagen('zeit 700', f'seite_doppeltippe {self.seite + 1} {x} {y}', 'taste Strg+A')
+        art = 'textkasten' + self.schreiben()
         self.getan(lambda neu: neu[self.seite].update({zelle: art}))
 
     def unterbrechen(self, ecken_davor):
@@ -152,6 +172,21 @@ class Zeichner:
             neu[self.seite].update({(z[0] + nach[0] - von[0], z[1] + nach[1] - von[1]): a for z, a in arten.items()})
         self.getan(aendern)
 
+    def hinueber(self, zelle, ziel):
+        """By the mouse from the lower part of a page to the upper one of the next, where both are in view."""
+        self.waehlen('auswahl')
+        art = self.stand()[self.seite][zelle]
+        x, y = griff(art, zelle)
+        self.zeigen(x, y)
+        self.sagen(f'seite_zeiger ab {self.seite + 1} {x} {y}', f'seite_zeiger weiter {self.seite + 1} {x + 12} {y - 12}')
+        x, y = griff(art, ziel)
+        self.sagen(*[f'seite_zeiger {was} {self.seite + 2} {x} {y}' for was in ('weiter', 'auf')])
+
+        def aendern(neu):
+            neu[self.seite + 1][ziel] = neu[self.seite].pop(zelle)
+        self.getan(aendern)
+        self.zum_anfang()
+
     def reihe_waehlen(self, reihe):
         self.waehlen('auswahl')
         self.ziehen(RAND + 1, RAND + reihe * ZELLE + 2, SPALTEN * ZELLE - 2, ZELLE - 4)
@@ -165,14 +200,37 @@ class Zeichner:
         self.getan(lambda neu: neu[seite].update(arten))
 
     def drehen(self, reihe):
-        """All of a row, half about: what was first is last."""
+        """All of a row, half about or mirrored: what was first is last. By a quarter only there and back again."""
         zellen = self.reihe_waehlen(reihe)
-        self.sagen('tippe leiste_anordnen', 'tippe anordnen_drehen_180')
+        breite, mitte = (zellen[-1][0] - zellen[0][0] + 1) * ZELLE, RAND + (reihe + 0.5) * ZELLE
+        if breite / 2 < min(mitte, 842 - mitte) and self.zufall.random() < 0.4:
+            wege = ['links', 'rechts']
+            self.zufall.shuffle(wege)
+            self.sagen(*[z for weg in wege for z in ('tippe leiste_anordnen', f'tippe anordnen_drehen_{weg}')])
+            self.getan(lambda neu: neu.append(UNTERWEGS))
+            return self.getan(lambda neu: neu.pop())
+        arten = [self.stand()[self.seite][z] for z in zellen]
+        if all(art.startswith('textkasten') for art in arten):
+            return  # texts alone are not mirrored, and one of them does not turn half about
+        wie = ['drehen_180']
+        if 'messung' not in arten:  # on the other diagonal of its cell it would be grabbed elsewhere
+            wie.append('spiegeln_senkrecht' if self.quer else 'spiegeln_waagrecht')
+        self.sagen('tippe leiste_anordnen', f'tippe anordnen_{self.zufall.choice(wie)}')
 
         def aendern(neu):
             arten = {z: neu[self.seite].pop(z) for z in zellen}
             neu[self.seite].update({(zellen[0][0] + zellen[-1][0] - z[0], reihe): a for z, a in arten.items()})
         self.getan(aendern)
+
+    def dehnen(self, zelle):
+        """By its corner or end, which is there and back again."""
+        self.waehlen('auswahl')
+        self.tippen(*griff(self.stand()[self.seite][zelle], zelle))
+        x, y = ecken(zelle)[2:]
+        self.ziehen(x, y, -25, -20)
+        self.getan(lambda neu: neu.append(UNTERWEGS))
+        self.ziehen(x - 25, y - 20, 25, 20)
+        self.getan(lambda neu: neu.pop())
 
     def loeschen(self, zelle):
         self.waehlen('auswahl')
@@ -190,7 +248,8 @@ class Zeichner:
         self.getan(lambda neu: neu[seite].update({zelle: art}))
 
     def zum_anfang(self):
-        self.sagen('zeit 700', 'taste Strg+Pos1')
+        """Messages with a button stay, and nobody draws through them."""
+        self.sagen('zeit 700', '? tippe meldung_schliessen', 'taste Strg+Pos1')
         self.seite = 0
         self.gehen(0)
 
@@ -216,18 +275,25 @@ class Zeichner:
             self.getan(lambda neu: neu.insert(seite + 1, dict(alle[seite])))
         self.zum_anfang()
 
+    def gehen_im_verlauf(self, taste, weg):
+        while True:
+            self.sagen('taste ' + taste)
+            self.jetzt += weg
+            if self.stand()[-1] != UNTERWEGS:
+                return self.zum_anfang()
+
     def schritt(self):
         wahl = self.zufall.random()
         if wahl < 0.12 and self.jetzt > 0:
-            self.sagen('taste Strg+Z')
-            self.jetzt -= 1
-            self.zum_anfang()
+            self.gehen_im_verlauf('Strg+Z', -1)
         elif wahl < 0.2 and self.jetzt + 1 < len(self.staende):
-            self.sagen('taste Strg+Y')
-            self.jetzt += 1
-            self.zum_anfang()
-        elif wahl < 0.24:
+            self.gehen_im_verlauf('Strg+Y', 1)
+        elif wahl < 0.23:
             self.sagen('taste Strg+S', 'zeit 1500')
+        elif wahl < 0.245:
+            self.sagen('taste Strg+S', 'zeit 2500', 'schliesse', '? tippe "=Trotzdem beenden"', 'erwarte_ende')
+            self.oeffnen(self.stand())
+            self.zum_anfang()
         elif wahl < 0.29:
             self.seiten_aendern()
         else:
@@ -246,22 +312,32 @@ class Zeichner:
         zelle, seite = self.zufall.choice(sorted(hier)), (self.seite + 1) % len(self.stand())
         if wahl < 0.72 and leer:
             self.verschieben(zelle, (zelle[0], self.zufall.choice(leer)))
+        elif wahl < 0.74 and self.zoom == '50 %' and not self.drehung and not self.quer and seite:
+            drueben = [(c, r) for c in range(SPALTEN) for r in (4, 5, 6) if (c, r) not in self.stand()[seite]]
+            unten = [z for z in hier if z[1] < 2]
+            if drueben and unten:
+                self.hinueber(self.zufall.choice(sorted(unten)), self.zufall.choice(drueben))
         elif wahl < 0.82 and any(z[0] != zelle[0] for z in frei):
             self.verschieben(zelle, self.zufall.choice([z for z in frei if z[0] != zelle[0]]))
-        elif wahl < 0.86 and hier[zelle] != 'textkasten':
+        elif wahl < 0.86:
             self.drehen(zelle[1])
+        elif wahl < 0.88 and hier[zelle].startswith('textkasten'):
+            self.umschreiben(zelle)
+        elif wahl < 0.88 and hier[zelle] != 'freihand':
+            self.dehnen(zelle)
         elif wahl < 0.91:
             self.loeschen(zelle)
         elif wahl < 0.95 and all(z[1] != zelle[1] for z in self.stand()[seite]):
             self.reihe_kopieren(zelle[1], seite)
         elif wahl < 0.97:
             self.sagen('befehl ansicht_rechts')
+            self.quer = not self.quer
         elif zelle not in self.stand()[seite]:
             self.kopieren(zelle, seite)
 
 
 def gezeichnetes(datei):
-    """The frames of all annotations, page by page."""
+    """The frames and texts of all annotations, page by page."""
     aus = subprocess.run(['qpdf', '--json=2', '--json-key=qpdf', '--json-key=pages', datei], capture_output=True).stdout
     inhalt = json.loads(aus)
     objekte = {k[4:]: v.get('value') for k, v in inhalt['qpdf'][1].items()}
@@ -269,7 +345,8 @@ def gezeichnetes(datei):
     def wert(x):
         return wert(objekte[x]) if isinstance(x, str) and re.fullmatch(r'\d+ \d+ R', x) else x
     seiten = [wert(wert(seite['object']).get('/Annots')) or [] for seite in inhalt['pages']]
-    return [[wert(a['/Rect']) for a in map(wert, liste) if a['/Subtype'] != '/Popup'] for liste in seiten]
+    return [[(wert(a['/Rect']), wert(a.get('/Contents', ''))[2:]) for a in map(wert, liste) if a['/Subtype'] != '/Popup']
+            for liste in seiten]
 
 
 def unterschiede(datei, soll, rand):
@@ -281,7 +358,9 @@ def unterschiede(datei, soll, rand):
         if len(da) != len(hier):
             yield f'page {nummer}: {len(da)} things in place of {len(hier)}'
         for zelle, art in hier.items():
-            if not any(max(abs(a + rand - b) for a, b in zip(ecken(zelle), rahmen)) < spiel for rahmen in da):
+            text = art.partition(' ')[2]
+            if not any(max(abs(a + rand - b) for a, b in zip(ecken(zelle), rahmen)) < spiel and text in inhalt
+                       for rahmen, inhalt in da):
                 yield f'page {nummer}: no {art} in cell {zelle}'
 
 
@@ -298,8 +377,7 @@ def main():
         with open(ordner + '/blatt.pdf', 'wb') as f:
             f.write(leeres_pdf(zeichner.drehung, zeichner.rand))
         with open(ordner + '/skript.txt', 'w', encoding='utf-8') as f:
-            f.write('\n'.join(['starte blatt.pdf', 'groesse 1500 950', 'warte seitenanzeige', *zeichner.skript,
-                               'taste Strg+S', 'zeit 2500', '']))
+            f.write('\n'.join([*zeichner.skript, 'taste Strg+S', 'zeit 2500', '']))
         lauf = subprocess.run(['xvfb-run', '-a', '-s', '-screen 0 1600x1000x24', bau + '/pruefung/szenario', 'skript.txt'],
                               cwd=ordner, env=dict(os.environ, XDG_DATA_HOME=ordner + '/heim'), capture_output=True,
                               text=True, timeout=600)

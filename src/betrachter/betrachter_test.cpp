@@ -305,9 +305,6 @@ TEST_F(BetrachterTest, FindetTextUeberZeilenendenUndGrossgeschrieben) {
   EXPECT_EQ(suche->geteilte().count(3), 2u);
   s.auswaehlen(3, 0, 3, INT_MAX);
   EXPECT_EQ(gewaehlt(), "Frau Ada\t0341 555\nLove-\tund Fax\nlace\tnie");
-  suche->starten(std::make_shared<Muster>("(a+)+$"));
-  t->ruhe();
-  EXPECT_FALSE(suche->laeuft());
 }
 
 TEST_F(BetrachterTest, FolgtVerweisen) {

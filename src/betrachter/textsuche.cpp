@@ -5,56 +5,19 @@
 #include "betrachter/bildlager.h"
 #include "betrachter/kern.h"
 #include "engine/zellentext.h"
-#include "grund/lesetext.h"
-#include "grund/schreibweisen.h"
 #include "grund/seitenwechsel.h"
 #include "grund/text.h"
 
 namespace ostrel {
-namespace {
 
-template <class F>
-Stellenliste inAllenLesarten(const std::u16string& seite, F finden) {
-  Stellenliste aus;
-  for (const Lesetext& l : lesarten(seite)) {
-    Stellenliste hier;
-    for (const auto& [von, bis] : finden(l.text)) hier.emplace_back(l.stelle[von], l.ende[bis - 1]);
-    stellenDazu(aus, std::move(hier));
-  }
-  return aus;
-}
-
-Stellenliste genauSo(const std::u16string& seite, const std::u16string& wort) {
-  return inAllenLesarten(seite, [&](const std::u16string& text) {
-    std::vector<std::pair<size_t, size_t>> aus;
-    for (size_t i = text.find(wort); i != std::u16string::npos; i = text.find(wort, i + wort.size()))
-      aus.emplace_back(i, i + wort.size());
-    return aus;
-  });
-}
-
-Stellenliste mitMuster(const std::u16string& seite, const Muster& muster) {
-  return inAllenLesarten(seite, [&](const std::u16string& text) {
-    std::vector<std::pair<size_t, size_t>> aus;
-    for (const auto& t : muster.alle(text))
-      if (t.bis > t.von) aus.emplace_back(t.von, t.bis);
-    return aus;
-  });
-}
-
-}  // namespace
-
-void TextSuche::starten(std::string text, bool grossKleinEgal, bool zumErsten) {
-  const std::u16string wort = lesetext(zuUtf16(text)).text;
-  if (wort.empty()) return zuruecksetzen();
-  if (grossKleinEgal)
-    beginnen([begriff = Suchbegriff(wort)](const std::u16string& seite) { return begriff.in(seite); }, wort, zumErsten);
-  else
-    beginnen([wort](const std::u16string& seite) { return genauSo(seite, wort); }, {}, zumErsten);
-}
-
-void TextSuche::starten(std::shared_ptr<const Muster> muster, bool zumErsten) {
-  beginnen([muster](const std::u16string& seite) { return mitMuster(seite, *muster); }, {}, zumErsten);
+void TextSuche::starten(std::string text, Suchart art, bool zumErsten) {
+  Suchbegriff begriff(zuUtf16(text), art);
+  if (begriff.leer()) return zuruecksetzen();
+  leeren();
+  _laeuft = _steuerung.bereit();
+  if (_laeuft)
+    ostrel::starten(suchen(std::move(begriff), AndereSchreibweisen(zuUtf16(text)), zumErsten, _lauf),
+                    shared_from_this());
 }
 
 void TextSuche::zuruecksetzen() {
@@ -79,12 +42,6 @@ void TextSuche::geaendert() {
   _melder.melden();
 }
 
-void TextSuche::beginnen(Finder finder, std::u16string begriff, bool zumErsten) {
-  leeren();
-  _laeuft = _steuerung.bereit();
-  if (_laeuft) ostrel::starten(suchen(std::move(finder), std::move(begriff), zumErsten, _lauf), shared_from_this());
-}
-
 void TextSuche::dazu(std::vector<PdfPageTextRange> neue, bool& zumErsten) {
   if (neue.empty()) return;
   const auto ort = [](const PdfPageTextRange& t) { return std::pair(t.pageText->pageNumber, t.start); };
@@ -101,15 +58,13 @@ void TextSuche::dazu(std::vector<PdfPageTextRange> neue, bool& zumErsten) {
 }
 
 // From the current page to the end, then what lies before it, so that the first hit is a near one.
-Aufgabe<> TextSuche::suchen(Finder finder, std::u16string wort, bool zumErsten, int lauf) {
+Aufgabe<> TextSuche::suchen(Suchbegriff begriff, AndereSchreibweisen andere, bool zumErsten, int lauf) {
   struct Funde {
     Stellenliste stellen{};
     std::vector<Zellentreffer> zellen{};
     std::optional<Seitenwechsel> davor{}, danach{};
     bool andereAkzente = false;
   };
-  const Suchbegriff begriff(wort);
-  const AndereSchreibweisen andere(wort);
   const auto kern = _steuerung.kern();
   const int anzahl = int(kern->seiten.size()), anfang = kern->aktuelleSeite().value_or(0);
   _gemeldet = Schleife::instanz().jetzt();
@@ -127,13 +82,13 @@ Aufgabe<> TextSuche::suchen(Finder finder, std::u16string wort, bool zumErsten, 
     if (!hier) continue;
     Funde funde;
     try {
-      funde = co_await imHintergrund([&finder, &begriff, &andere, hier, davor, danach] {
+      funde = co_await imHintergrund([&begriff, &andere, hier, davor, danach] {
         const auto finden = [&](std::u16string_view text) { return begriff.in(text); };
-        Funde aus{finder(hier->fullText)};
-        if (begriff.leer()) return aus;
+        Funde aus{finden(hier->fullText)};
         const std::u16string spalten = mitSpalten(*hier);
-        aus.zellen = inZellen(*hier, spalten, finden);
         if (aus.stellen.empty()) aus.andereAkzente = andersGeschrieben(*hier, spalten, andere);
+        if (begriff.art().zumErsetzen) return aus;  // texts are replaced one by one
+        aus.zellen = inZellen(*hier, spalten, finden);
         if (davor) aus.davor = ueberSeiten(davor->fullText, hier->fullText, finden, endeUeberFussnoten(*davor));
         if (danach) aus.danach = ueberSeiten(hier->fullText, danach->fullText, finden, endeUeberFussnoten(*hier));
         return aus;

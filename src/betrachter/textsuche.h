@@ -11,9 +11,8 @@
 
 #include "betrachter/steuerung.h"
 #include "engine/seitentext.h"
-#include "grund/lesetext.h"
 #include "grund/melder.h"
-#include "grund/muster.h"
+#include "grund/schreibweisen.h"
 
 namespace ostrel {
 
@@ -21,8 +20,7 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
  public:
   explicit TextSuche(BetrachterSteuerung steuerung) : _steuerung(std::move(steuerung)) {}
 
-  void starten(std::string text, bool grossKleinEgal = true, bool zumErsten = true);
-  void starten(std::shared_ptr<const Muster> muster, bool zumErsten = true);
+  void starten(std::string text, Suchart art = {}, bool zumErsten = true);
   void zuruecksetzen();  // no hits
 
   bool laeuft() const { return _laeuft; }
@@ -43,12 +41,10 @@ class TextSuche : public std::enable_shared_from_this<TextSuche> {
   [[nodiscard]] Abo hoeren(std::function<void()> f) { return _melder.hoeren(std::move(f)); }
 
  private:
-  using Finder = std::function<Stellenliste(const std::u16string& seitentext)>;
   void leeren();
   void geaendert();
   using Seitentext = std::shared_ptr<const PdfPageText>;
-  void beginnen(Finder finder, std::u16string begriff, bool zumErsten);
-  Aufgabe<> suchen(Finder finder, std::u16string begriff, bool zumErsten, int lauf);
+  Aufgabe<> suchen(Suchbegriff begriff, AndereSchreibweisen andere, bool zumErsten, int lauf);
   void dazu(std::vector<PdfPageTextRange> neue, bool& zumErsten);  // of one page, in its order
 
   BetrachterSteuerung _steuerung;

@@ -11,6 +11,7 @@
 #include "grund/bytes.h"
 #include "grund/fehler.h"
 #include "grund/json.h"
+#include "grund/kamm.h"
 #include "grund/text.h"
 #include "grund/wort.h"
 #include "grund/zahl.h"
@@ -136,6 +137,21 @@ TEST(Aufgabe, abgebrochenesEndetOhneMeldung) {
   EXPECT_EQ(gemeldet, std::vector<std::string>{"kaputt"});
 }
 
+TEST(Kamm, WhatPeopleGroupFitsIntoItsCells) {
+  const struct {
+    const char* text;
+    size_t zellen;
+    const char* soll;
+  } faelle[] = {{"DE89 3704 0044 0532 0130 00", 22, "DE89370400440532013000"},
+                {"12 34", 5, "12 34"},
+                {"01.02.1980", 8, "01021980"},
+                {"1.12.1980", 8, "01121980"},
+                {"01/02/80", 6, "010280"},
+                {"1234.5", 5, "1234.5"},
+                {"Müller", 5, "Müller"}};
+  for (const auto& f : faelle) EXPECT_EQ(fuerZellen(f.text, f.zellen), f.soll);
+}
+
 TEST(Wortgrenzen, OfTheWordAtThePlace) {
   struct Fall {
     std::string text;
@@ -148,6 +164,9 @@ TEST(Wortgrenzen, OfTheWordAtThePlace) {
                                          {"Über (den) Rand", 10, {{7, 10}}},
                                          {"von 1.250,00, am", 6, {{4, 12}}},
                                          {"am 3.5. oder", 4, {{3, 6}}},
+                                         {"um 16:08, am", 4, {{3, 8}}},
+                                         {"06-5551234، 7", 4, {{0, 10}}},
+                                         {"am 12/24/2026 um", 7, {{3, 13}}},
                                          {"Ende.Neu", 2, {{0, 4}}}})
     EXPECT_EQ(wortGrenzen(f.text, f.byte), f.soll) << f.text << " " << f.byte;
 }

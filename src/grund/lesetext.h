@@ -26,22 +26,12 @@ using Stellenliste = std::vector<std::pair<int, int>>;  // from … to in a page
 // What another reading has found: each place counts once.
 void stellenDazu(Stellenliste& alle, Stellenliste neue);
 
-// Whether two texts are the same word: AYDIN and Aydın, Straße and STRASSE, O'Neil and O’Neil.
-Lesetext gefaltet(const Lesetext& text);
-std::u16string gefaltet(std::u16string_view text);
+// Whether two texts are the same word: AYDIN and Aydın, Straße and STRASSE, O'Neil and O’Neil. `genau` keeps what only
+// the search does not tell apart: case, "ß", "ı" and raised digits.
+enum class Faltung { weit, genau };
+Lesetext gefaltet(const Lesetext& text, Faltung faltung = Faltung::weit);
+std::u16string gefaltet(std::u16string_view text, Faltung faltung = Faltung::weit);
 
-// Where a term stands, in places of the text, whatever its case, hyphens and apostrophes, and over the ends of lines.
-// Long numbers also where they are written in other groups, and names whose letters stand apart.
-class Suchbegriff {
- public:
-  explicit Suchbegriff(std::u16string_view begriff, bool ganzesWort = false);
-  bool leer() const { return _begriff.empty(); }
-  Stellenliste in(std::u16string_view text) const;
-  bool stehtIn(std::u16string_view text) const { return !in(text).empty(); }
-
- private:
-  std::u16string _begriff, _nummer;  // without its groups; empty: the term is no number
-  bool _ganzesWort;
-};
+char16_t ohneHochstellung(char16_t c);  // most programs raise a common digit for "m²"; others stay as they are
 
 }  // namespace ostrel

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "grund/seitenwechsel.h"
+#include "grund/suchbegriff.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -41,7 +42,8 @@ TEST(Lesetext, DasselbeWort) {
     EXPECT_TRUE(Suchbegriff(begriff).stehtIn(text)) << zuUtf8(begriff) << " in " << zuUtf8(text);
   const std::pair<const char16_t*, const char16_t*> verschiedene[] = {
       {u"Ott", u"Ottilie"}, {u"Ott", u"Rott"}, {u"Mas", u"Maß"}, {u"u", u"ü"}};
-  for (const auto& [begriff, text] : verschiedene) EXPECT_FALSE(Suchbegriff(begriff, true).stehtIn(text));
+  for (const auto& [begriff, text] : verschiedene)
+    EXPECT_FALSE(Suchbegriff(begriff, {.ganzesWort = true}).stehtIn(text));
   EXPECT_FALSE(Suchbegriff(u"Mas").stehtIn(u"Maß"));
   EXPECT_FALSE(Suchbegriff(u"u").stehtIn(u"u\u0308"));
   EXPECT_FALSE(Suchbegriff(u"").stehtIn(u"a"));

@@ -1,8 +1,12 @@
 #include "grund/schreibweisen.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
+#include <utility>
 
 #include "grund/akzente.h"
+#include "grund/nummern.h"
 
 namespace ostrel {
 namespace {
@@ -18,51 +22,143 @@ std::u16string ausgeschrieben(std::u16string_view text) {
   return aus;
 }
 
-// Text recognition takes the long s of old prints for an "f": "Haffelbach".
-std::u16string mitLangemS(std::u16string_view text) {
+std::u16string ohneKommas(std::u16string_view text) {  // but for those of amounts
   std::u16string aus(text);
-  std::ranges::replace(aus, u's', u'f');
-  std::ranges::replace(aus, u'ſ', u'f');
+  for (size_t i = 0; i < aus.size(); ++i)
+    if (aus[i] == u',' && (i + 1 == aus.size() || !u_isdigit(aus[i + 1]))) aus[i] = u' ';
   return aus;
 }
 
-std::u16string ohneKommas(std::u16string_view text) {
-  std::u16string aus(text);
-  std::ranges::replace(aus, u',', u' ');
-  return aus;
-}
-
-// "Ada Lovelace" as "Lovelace Ada", and "Lovelace, Ada" the other way round.
-std::u16string nameUmgestellt(std::u16string_view begriff) {
+struct Name {
+  std::u16string vorn{}, hinten{};
+  bool mitKomma = false;
+};
+Name geteilt(std::u16string_view begriff) {
   const std::u16string name = lesetext(begriff).text;
   const size_t komma = name.find(u','), luecke = komma == name.npos ? name.rfind(u' ') : komma;
   if (luecke == name.npos) return {};
   const size_t danach = name.find_first_not_of(u' ', luecke + 1);
-  const std::u16string vorn = name.substr(0, luecke), hinten = danach == name.npos ? u"" : name.substr(danach);
-  return vorn.empty() || hinten.empty() ? u"" : hinten + u" " + vorn;
+  return {name.substr(0, luecke), danach == name.npos ? u"" : name.substr(danach), komma != name.npos};
+}
+
+// "Ada Lovelace" as "Lovelace Ada", and "Lovelace, Ada" the other way round.
+std::u16string nameUmgestellt(std::u16string_view begriff) {
+  const Name n = geteilt(begriff);
+  return n.vorn.empty() || n.hinten.empty() ? u"" : n.hinten + u" " + n.vorn;
+}
+
+// Nothing for terms that are no person's name.
+std::u16string nachname(std::u16string_view begriff) {
+  constexpr size_t KUERZESTER = 3;
+  constexpr auto MEISTE_WORTE = 4;
+  const Name n = geteilt(begriff);
+  const bool buchstaben = std::ranges::all_of(begriff, [](char16_t c) {
+    return u_isalpha(c) || std::u16string_view(u" ,.-'’").find(c) != std::u16string::npos;
+  });
+  const std::u16string& name = n.mitKomma ? n.vorn : n.hinten;
+  const bool kurz = name.size() < KUERZESTER || std::ranges::count(begriff, u' ') >= MEISTE_WORTE;
+  return n.vorn.empty() || n.hinten.empty() || !buchstaben || kurz ? u"" : name;
 }
 
 // "OEZTUERK, AYSE" is "Ayşe Öztürk", too: what differs may do so in several ways at once.
 std::u16string schlicht(std::u16string_view text) { return ohneAkzente(ohneKommas(text)); }
 std::u16string mitUmlauten(std::u16string_view text) { return schlicht(ausgeschrieben(text)); }
 
+// Letters and digits alone, those that text recognition takes for one another as one: "DE89 37O4", "Kr ause", and
+// "Haffelbach" in old prints.
+char16_t wieGelesen(char16_t c) {
+  constexpr std::u16string_view GLEICHE[] = {u"o0q", u"il1!|j", u"b86", u"s5f", u"z2", u"g9", u"ec", u"nu", u"vy"};
+  for (const std::u16string_view gruppe : GLEICHE)
+    if (gruppe.find(c) != gruppe.npos) return gruppe[0];
+  return c;
+}
+
+struct Lesbild {
+  std::u16string zeichen{};
+  std::vector<bool> anfang{};  // where a word may begin or end
+
+  Lesbild(std::u16string_view text, bool erkannt) {
+    bool neu = true;
+    for (const char16_t c : ohneAkzente(gefaltet(text))) {
+      if (!u_isalnum(c) && c != u'|' && c != u'!') {
+        neu = true;
+      } else if (erkannt && c == u'n' && !neu && zeichen.back() == u'r') {
+        zeichen.back() = u'm';  // "rn"
+      } else {
+        zeichen += erkannt ? wieGelesen(c) : c;
+        anfang.push_back(std::exchange(neu, false));
+      }
+    }
+    anfang.push_back(true);
+  }
+};
+
+constexpr size_t LANG = 9;  // letters; dates are shorter: another one is another day
+
+// In longer words and numbers one sign may be another one, missing or too much.
+bool verlesenIn(const Lesbild& l, const std::u16string& soll) {
+  constexpr size_t KURZ = 5;
+  if (soll.size() < KURZ) return false;
+  const auto rest = [&](size_t i, size_t k) {  // of the term, from its letter k on
+    const size_t ende = i + soll.size() - k;
+    return ende < l.anfang.size() && l.anfang[ende] && l.zeichen.compare(i, soll.size() - k, soll, k) == 0;
+  };
+  for (size_t von = 0; von < l.zeichen.size(); ++von) {
+    if (!l.anfang[von]) continue;
+    size_t gleich = 0;
+    while (gleich < soll.size() && von + gleich < l.zeichen.size() && l.zeichen[von + gleich] == soll[gleich]) ++gleich;
+    const size_t hier = von + gleich;
+    if (rest(hier, gleich)) return true;
+    if (soll.size() < LANG || gleich < 2) continue;
+    if (rest(hier + 1, gleich) || (gleich < soll.size() && (rest(hier, gleich + 1) || rest(hier + 1, gleich + 1))))
+      return true;
+  }
+  return false;
+}
+
+// "Lovelace" and "Lovelaces", but neither "Lovelacestraße" nor a word that is written small.
+bool alleinIn(const std::u16string& text, const Suchbegriff& name) {
+  return std::ranges::any_of(name.in(text), [&](const auto& stelle) {
+    const size_t von = size_t(stelle.first), bis = size_t(stelle.second),
+                 ende = bis + (bis < text.size() && text[bis] == u's');
+    return u_isupper(text[von]) && (von == 0 || !u_isalpha(text[von - 1])) &&
+           (ende == text.size() || !u_isalpha(text[ende]));
+  });
+}
+
 }  // namespace
 
-AndereSchreibweisen::AndereSchreibweisen(std::u16string_view begriff)
+void verdecken(std::u16string& text, size_t von, size_t bis) {
+  std::fill(text.begin() + long(von), text.begin() + long(std::min(bis, text.size())), u'\uFFFC');
+}
+
+AndereSchreibweisen::AndereSchreibweisen(std::u16string_view begriff, bool auchNachname)
     : _genau(begriff),
       _ohneAkzente(schlicht(begriff)),
       _ausgeschrieben(mitUmlauten(begriff)),
-      _langesS(mitLangemS(begriff)),
-      _umgestellt(schlicht(nameUmgestellt(begriff)), true),
-      _umgestelltAusgeschrieben(mitUmlauten(nameUmgestellt(begriff)), true) {}
+      _umgestellt(schlicht(nameUmgestellt(begriff)), {.ganzesWort = true}),
+      _umgestelltAusgeschrieben(mitUmlauten(nameUmgestellt(begriff)), {.ganzesWort = true}),
+      _nachname(auchNachname ? schlicht(nachname(begriff)) : u""),
+      _nachnameAusgeschrieben(auchNachname ? mitUmlauten(nachname(begriff)) : u""),
+      _nummern(aehnlicheNummern(gefaltet(begriff))),
+      _auchVertippt(auchNachname && std::ranges::none_of(begriff, [](char16_t c) { return u_isdigit(c); })),
+      _namen{std::u16string(begriff), auchNachname ? nachname(begriff) : u""} {}
 
 bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const {
   if (_genau.leer()) return false;
-  const size_t genau = _genau.in(text).size();
-  const std::u16string lang = mitUmlauten(text);
-  return _ohneAkzente.in(schlicht(text)).size() > genau || _ausgeschrieben.in(lang).size() > genau ||
-         (erkannt && _langesS.in(mitLangemS(text)).size() > genau) || !umgestellt(text).empty() ||
-         _umgestelltAusgeschrieben.stehtIn(lang);
+  std::u16string rest(text);
+  for (const auto& [von, bis] : _genau.in(text)) verdecken(rest, size_t(von), size_t(bis));
+  const std::u16string kurz = schlicht(rest), lang = mitUmlauten(rest);
+  if (_ohneAkzente.stehtIn(kurz) || _ausgeschrieben.stehtIn(lang) || !umgestellt(rest).empty() ||
+      _umgestelltAusgeschrieben.stehtIn(lang) || alleinIn(kurz, _nachname) || alleinIn(lang, _nachnameAusgeschrieben) ||
+      (_nummern && _nummern->suchen(gefaltet(rest))))
+    return true;
+  if (!erkannt && !_auchVertippt) return false;  // people misspell names, too; another digit is another number
+  const Lesbild gelesen(rest, erkannt);
+  return std::ranges::any_of(_namen, [&](const std::u16string& name) {
+    const std::u16string soll = Lesbild(name, erkannt).zeichen;
+    return (erkannt || soll.size() >= LANG) && verlesenIn(gelesen, soll);
+  });
 }
 
 Stellenliste AndereSchreibweisen::umgestellt(std::u16string_view text) const {

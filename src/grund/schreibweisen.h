@@ -1,22 +1,34 @@
-// What is the same name for people, though no search would say so: "Zolkiewski", "Mueller", "Lovelace, Ada".
+// What only looks like a term, and is told but not taken: "Zolkiewski", "Mueller", "Lovelace, Ada", a misread account.
+// What counts as the same is asked of `Suchbegriff`.
 #pragma once
+#include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
-#include "grund/lesetext.h"
+#include "grund/suchbegriff.h"
 
 namespace ostrel {
 
 class AndereSchreibweisen {
  public:
-  explicit AndereSchreibweisen(std::u16string_view begriff);
-  // Whether the text has the term more often than it was typed. `erkannt`: text recognition has read it.
+  // `auchNachname`: one who hides "Ada Lovelace" must know where "Frau Lovelace" and "Ada Lovelase" stay.
+  explicit AndereSchreibweisen(std::u16string_view begriff, bool auchNachname = false);
+  const Suchbegriff& genau() const { return _genau; }
+  // Besides the places of the term itself. `erkannt`: text recognition has read it.
   bool stehenIn(std::u16string_view text, bool erkannt = false) const;
   // With the last name first, as in lists.
   Stellenliste umgestellt(std::u16string_view text) const;
 
  private:
-  Suchbegriff _genau, _ohneAkzente, _ausgeschrieben, _langesS, _umgestellt, _umgestelltAusgeschrieben;
+  Suchbegriff _genau, _ohneAkzente, _ausgeschrieben, _umgestellt, _umgestelltAusgeschrieben, _nachname,
+      _nachnameAusgeschrieben;
+  std::optional<Muster> _nummern;
+  bool _auchVertippt;
+  std::vector<std::u16string> _namen;  // the term and its last name
 };
+
+// What was found already is no word any more.
+void verdecken(std::u16string& text, size_t von, size_t bis);
 
 }  // namespace ostrel

@@ -29,5 +29,7 @@ std::string datumText(Zeitpunkt zeit);  // "07.03.2026", local time
 
 // A date as people type it, "1.2.27", written as the form asks for it. All else stays as it is.
 std::string datumWie(std::string_view muster, const std::string& getippt);
+// "3.2." is a day of this year. All else stays as it is.
+std::string mitJahr(const std::string& getippt, const Datum& heute);
 
 }  // namespace ostrel

@@ -50,6 +50,9 @@ TEST(Datum, AsPeopleTypeThem) {
   EXPECT_EQ(datumWie("m/d/yyyy HH:MM", "8.2.2027 9:30"), "2/8/2027 09:30");
   EXPECT_EQ(datumWie("", "1.2.27"), "01.02.2027");
   EXPECT_EQ(datumWie("", "31.2.2027"), "31.2.2027");
+  EXPECT_EQ(datumWie("", "01021980"), "01.02.1980");
+  EXPECT_EQ(datumWie("", "010280"), "01.02.1980");
+  EXPECT_EQ(datumWie("", "20121211"), "20121211");
   Sprache::einstellen("fr");
   EXPECT_EQ(datumWie("", "3/4/2027"), "03.04.2027");
   Sprache::einstellen("en");
@@ -58,6 +61,17 @@ TEST(Datum, AsPeopleTypeThem) {
     EXPECT_EQ(datumWie("", silvester), "31.12.2026") << silvester;
   EXPECT_EQ(datumWie("mmm d, yyyy", "4/4/2027"), "Apr 4, 2027");
   Sprache::einstellen("de");
+}
+
+TEST(Datum, DaysOfThisYear) {
+  const Datum heute{std::chrono::year(2027) / 1 / 2};
+  for (const auto& [getippt, soll] : {std::pair{"3.2.", "03.02.2027"},
+                                      {"24.12", "24.12.2027"},
+                                      {"29.2.", "29.2."},
+                                      {"3.2.26", "3.2.26"},
+                                      {"3/2", "3/2"},
+                                      {"", ""}})
+    EXPECT_EQ(mitJahr(getippt, heute), soll);
 }
 
 TEST(Datum, NobodyMisreadsAnEnglishDay) {

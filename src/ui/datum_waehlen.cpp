@@ -126,19 +126,22 @@ class Kalenderblatt : public ZustandMit<Blattart> {
   }
 };
 
+std::optional<Datum> getippterTag(std::string_view muster, const std::string& getippt) {
+  return datumLesen(datumWie(muster, mitJahr(getippt, datumVon(jetzt()))), muster);
+}
+
 }  // namespace
 
 std::string datumDanach(std::string_view muster, const std::string& getippt, int tage) {
   if (muster.empty()) muster = DATUM_MUSTER;
-  Datum datum = datumLesen(datumWie(muster, getippt), muster).value_or(Datum{datumVon(jetzt()).tag});
+  Datum datum = getippterTag(muster, getippt).value_or(Datum{datumVon(jetzt()).tag});
   datum.tag = year_month_day(sys_days(datum.tag) + days(tage));
   return datumSchreiben(datum, muster);
 }
 
 Knoten Kalender(KalenderArt art) {
   const std::string muster = art.muster.empty() ? std::string(DATUM_MUSTER) : art.muster;
-  return teil<Kalenderblatt>(
-      Blattart{muster, datumLesen(datumWie(muster, art.getippt), muster), std::move(art.bei), true});
+  return teil<Kalenderblatt>(Blattart{muster, getippterTag(muster, art.getippt), std::move(art.bei), true});
 }
 
 Aufgabe<std::optional<std::string>> datumWaehlen(std::string titel, std::string bisher, std::string muster) {

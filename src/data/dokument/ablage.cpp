@@ -7,6 +7,7 @@
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
+#include "l10n/sprache.h"
 
 namespace ostrel {
 namespace {
@@ -117,6 +118,20 @@ std::vector<AnmerkungPtr> angekommen(const std::vector<AnmerkungPtr>& alte, std:
     neue[i] = mitWertAufSeite(umgemessen(*alte[i], a, hier.messbereiche, hier.messbereiche), hier.sicht);
   }
   return neue;
+}
+
+bool passtAuf(const std::vector<AnmerkungPtr>& was, const SeitenSicht& von, const SeitenSicht& nach) {
+  constexpr double spiel = 1;
+  const SichtRahmen r = von.rahmen(platzVon(was)), blatt = nach.ganz();
+  return was.size() < 2 || (r.breite <= blatt.breite + spiel && r.hoehe <= blatt.hoehe + spiel);
+}
+
+std::string amRandText() {
+  return tr("Zusammen sind sie größer als die Seite: Was daneben läge, steht jetzt an ihrem Rand");
+}
+
+bool AnmerkungsAblage::passt(const Dokument& ziel, int seite) {
+  return passtAuf(inhalt.anmerkungen, inhalt.herkunft.sicht, herkunftVon(*ziel, seite).sicht);
 }
 
 bool AnmerkungsAblage::leer() { return inhalt.anmerkungen.empty(); }

@@ -3,6 +3,7 @@
 #pragma once
 #include <memory>
 #include <optional>
+#include <string>
 #include <vector>
 
 #include "data/modell/anmerkungen/anmerkung.h"
@@ -38,6 +39,11 @@ std::vector<AnmerkungPtr> aufSeite(const std::vector<AnmerkungPtr>& was, const H
 std::vector<AnmerkungPtr> angekommen(const std::vector<AnmerkungPtr>& alte, std::vector<AnmerkungPtr> neue,
                                      const Herkunftsseite& hier);
 
+// Larger than that page, they change their places among each other there: what would lie beside it stands at its edge.
+// Who puts them there has to say so.
+bool passtAuf(const std::vector<AnmerkungPtr>& was, const SeitenSicht& von, const SeitenSicht& nach);
+std::string amRandText();
+
 struct AnmerkungsAblage {
   using Dokument = std::shared_ptr<PdfBearbeitung>;
 
@@ -46,6 +52,7 @@ struct AnmerkungsAblage {
                      bool ausgeschnitten);
   // New copies for this page, at the same place, or further right and down where one like them lies there already. The
   // first one after a cut has its answers still.
+  static bool passt(const Dokument& ziel, int seite);
   static std::vector<AnmerkungPtr> holen(const Dokument& ziel, int seite, std::optional<ObereEcke> ecke = {});
 };
 

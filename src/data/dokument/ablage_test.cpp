@@ -93,6 +93,20 @@ TEST(GleicherPlatz, StempelUndMessungenGehoerenZuIhrerSeite) {
   EXPECT_TRUE(r.ungefaehr({320, 0, 420, 40}, 0.01)) << textForm(r);
 }
 
+TEST(GleicherPlatz, MessungenBringenIhrenMassstabMitWoKeinerGilt) {
+  const auto b = gemischt();
+  const AnmerkungPtr strecke =
+      neueAnmerkung({.art = AnmerkungsArt::messung, .punkte = {{100, 100}, {200, 100}}, .massstab = 5000});
+  AnmerkungsAblage::setzen({strecke}, b, 0, false);
+  b->massstabSetzen(2, 200, false);
+  for (const int seite : {1, 2}) b->anmerkungenHinzufuegen({{seite, AnmerkungsAblage::holen(b, seite)}});
+  EXPECT_EQ(b->eintraege()[1]->massstabBei({10, 10}), 5000) << "what is measured next stands beside it";
+  EXPECT_EQ(b->eintraege()[2]->massstabBei({10, 10}), 200);
+  b->rueckgaengig();
+  b->rueckgaengig();
+  EXPECT_FALSE(b->eintraege()[1]->massstabBei({10, 10}));
+}
+
 TEST(GleicherPlatz, AusgeschnittenesBehaeltSeineAntworten) {
   const auto b = gemischt();
   const AnmerkungPtr a = neueAnmerkung({.art = AnmerkungsArt::rechteck,

@@ -10,6 +10,7 @@
 #include "data/dokument/speichern_teile.h"
 #include "data/dokument/umzuege.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/mitgehen.h"
 #include "data/modell/anmerkungen/urteile.h"
 #include "data/modell/formular/feld_ablage.h"
@@ -48,6 +49,12 @@ std::optional<std::vector<T>> ohne(const std::vector<T>& liste, const T& weg) {
 template <class T>
 void anhaengen(std::vector<T>& liste, const std::vector<T>& neue) {
   liste.insert(liste.end(), neue.begin(), neue.end());
+}
+
+// What a page was measured with holds for it from now on, wherever the measurements come from.
+void anmerkungenDazu(SeitenDaten& d, const std::vector<AnmerkungPtr>& neue) {
+  anhaengen(d.anmerkungen, neue);
+  massstabErgaenzen(d.messbereiche, neue);
 }
 
 std::string dateinameAus(const FeldWerte& zeile, const std::string& vorgabe) {
@@ -99,14 +106,14 @@ void PdfBearbeitung::Innen::seiteAendern(int seite, const std::function<void(Sei
 }
 
 void PdfBearbeitung::anmerkungHinzufuegen(int seite, AnmerkungPtr anmerkung) {
-  _i->seiteAendern(seite, [&](SeitenDaten& d) { d.anmerkungen.push_back(std::move(anmerkung)); });
+  _i->seiteAendern(seite, [&](SeitenDaten& d) { anmerkungenDazu(d, {std::move(anmerkung)}); });
 }
 
 void PdfBearbeitung::anmerkungenHinzufuegen(const std::map<int, std::vector<AnmerkungPtr>>& neue) {
   SeitenListe liste = eintraege();
   for (const auto& [seite, anmerkungen] : neue)
     if (seite >= 0 && seite < seitenzahl() && !anmerkungen.empty())
-      liste[size_t(seite)] = liste[size_t(seite)]->mit([&](SeitenDaten& d) { anhaengen(d.anmerkungen, anmerkungen); });
+      liste[size_t(seite)] = liste[size_t(seite)]->mit([&](SeitenDaten& d) { anmerkungenDazu(d, anmerkungen); });
   if (liste == eintraege()) return;
   _i->setzen(std::move(liste));
   // What comes from another document may lie on a layer that this one does not know yet.
@@ -545,11 +552,11 @@ void umziehen(SeitenDaten& d, const Textumzug& umzug) {
     if (FremdeAnmerkungPtr neu = f->umgezogen(umzug)) f = std::move(neu);
 }
 
-std::vector<PdfRechteck> belegt(const SeitenEintrag& seite) {
+std::vector<PdfRechteck> belegt(const SeitenEintrag& seite, const std::set<AnmerkungsArt>& arten) {
   std::vector<PdfRechteck> aus;
   for (const FormFeldPtr& f : seite.felder) aus.push_back(f->rechteck);
   for (const AnmerkungPtr& a : seite.anmerkungen)
-    if (a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::bild) aus.push_back(a->umriss());
+    if (arten.contains(a->art)) aus.push_back(a->umriss());
   for (const FremdeAnmerkungPtr& f : seite.fremde)
     if ((f->typ == FPDF_ANNOT_FREETEXT || f->typ == FPDF_ANNOT_STAMP) && !f->entfernt && !f->versteckt)
       aus.push_back(f->rechteck);
@@ -590,7 +597,9 @@ void PdfBearbeitung::Innen::zusaetzeAendern(Textauftrag& t, std::map<int64_t, in
   std::erase_if(t.texte, [&](const TextAenderung& a) {
     for (size_t i = 0; i < zusaetze.size(); ++i) {
       SeitenZusatz& z = zusaetze[i];
-      if (z != e.zusaetze[i] || z.text.empty() || b.zusatzText(e, z, *hier + 1, b.seitenzahl()) != a.alt) continue;
+      if (z.unsichtbar() || z != e.zusaetze[i] || z.text.empty() ||
+          b.zusatzText(e, z, *hier + 1, b.seitenzahl()) != a.alt)
+        continue;
       const std::string neu = a.neuText();
       const auto [vorn, hinten] = gleicheWorte(a.alt, neu);
       const std::string worte = a.alt.substr(vorn, a.alt.size() - vorn - hinten);
@@ -607,6 +616,11 @@ void PdfBearbeitung::Innen::zusaetzeAendern(Textauftrag& t, std::map<int64_t, in
     return false;
   });
   if (zusaetze == e.zusaetze) return;
+  for (size_t i = 0; i < e.zusaetze.size(); ++i) {
+    if (zusaetze[i] == e.zusaetze[i]) continue;
+    zusaetze.push_back(e.zusaetze[i]);  // what it had replaced must not come back
+    zusaetze.back().farbe = 0;
+  }
   t.dazu = [zusaetze, bisher = std::move(t.dazu)](SeitenDaten& d) {
     if (bisher) bisher(d);
     d.zusaetze = zusaetze;
@@ -618,7 +632,6 @@ Aufgabe<PdfBearbeitung::Textfolgen> PdfBearbeitung::Innen::texteAufnehmen(std::v
                                                                           FeldWerte felder) {
   std::map<int64_t, int64_t> kennungen;  // one addition stays one on all its pages
   for (Textauftrag& t : auftraege) zusaetzeAendern(t, kennungen);
-  for (const auto& [alt, neu] : kennungen) zusatzAbloesen(alt, neu);
   std::vector<std::string> ausgeblendet;
   for (const Ebene& e : ebenen)
     if (!e.sichtbar) ausgeblendet.push_back(e.name);

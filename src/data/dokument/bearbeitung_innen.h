@@ -65,6 +65,7 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
     std::map<int, EigeneStellen> eigeneStellen{};  // of the annotations there
     std::map<int, Textwechsel> texte{};            // what was changed on its pages before they were written anew
     std::map<int, Verlegung> verlegt{};            // pages that have another size than in their oldest version
+    std::map<int, std::vector<SeitenZusatz>> geschriebeneZusaetze{};  // that could not wait for the save
     // What came along with its pages. It is part of the document as long as one of them is: see
     // mitgebrachtesNachziehen.
     Ebenen ebenen{};
@@ -119,7 +120,9 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   bool gespraechDazu(SeitenListe& liste, const Anmerkung& gespraech);
   std::map<int, int> jetzigeSeiten(const std::map<int, std::vector<AnmerkungPtr>>& gelesene);
   Aufgabe<int> geschwaerztesTilgen(Bereinigung was, int inNamen);
-  Aufgabe<SeitenWahl> mitVerborgenem();  // pages that hold texts or pictures which nobody sees
+  // Pages that hold texts or pictures which nobody sees; `bilder`: those of them where frames hide parts of pictures,
+  // and nothing else is hidden.
+  Aufgabe<SeitenWahl> mitVerborgenem(SeitenWahl* bilder = nullptr);
   // Without comments and fields on hidden layers, of all programs; `auf` gets the pages that had some.
   SeitenListe ohneVerstecktes(SeitenWahl& auf) const;
   Aufgabe<SeitenEintragPtr> mitGeschriebenenTexten(SeitenEintragPtr seite);  // null: it is gone
@@ -127,10 +130,10 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   void zusaetzeAendern(Textauftrag& auftrag, std::map<int64_t, int64_t>& kennungen) const;
   Aufgabe<> umzuegeLesen(Textauftrag& auftrag);
   Aufgabe<Textfolgen> texteAufnehmen(std::vector<Textauftrag> auftraege, FeldWerte felder = {});
-  void zusatzAbloesen(int64_t alt, int64_t neu);
-  void abgeloesteDazu(InhaltAuftrag& auftrag, const SeitenListe& seiten) const;
-  bool zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
-                       const std::optional<SeitenWahl>& seiten = {});  // false: all of them stay
+  bool zusaetzeAbloesen(SeitenListe& liste, const std::optional<SeitenWahl>& seiten,
+                        const std::function<bool(const SeitenZusatz&)>& welche) const;
+  bool zusaetzeEntfernen(const std::function<bool(const SeitenZusatz&)>& welche,
+                         const std::optional<SeitenWahl>& seiten = {});  // false: there were none
   Aufgabe<std::vector<Lesezeichen>> zeichenAusQuellen(std::vector<std::shared_ptr<PdfDocument>> dokumente);
   void zeichenErsetzen(const std::vector<SeitenTausch>& getauscht);  // bookmarks follow to the new pages
 
@@ -165,6 +168,8 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
                  const Umbau& umbau);
   void teilungenMerken(const SeitenListe& alte, const SeitenListe& geschrieben, const std::vector<size_t>& woher,
                        const SchreibOptionen& optionen);
+  void zusaetzeMerken(Quelle& neu, int stelle, const SeitenEintrag& alt,
+                      const std::vector<SeitenZusatz>& wartende) const;
   void verlegungMerken(Quelle& neu, int stelle, const Quelle& alt, const PdfPage& seite,
                        const SchreibOptionen& optionen) const;
   Aufgabe<Bytes> blattMitAnmerkungen(Seitenmasse blatt, std::vector<AnmerkungPtr> anmerkungen);
@@ -249,7 +254,6 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   std::map<std::weak_ptr<const Anmerkung>, Erbe, std::owner_less<>> erben;
   std::map<std::weak_ptr<const Anmerkung>, std::string, std::owner_less<>> namen;  // of those that have none themselves
   std::map<std::pair<int64_t, int64_t>, std::string> festeTexte;  // of saved additions, by page and addition
-  std::map<int64_t, std::set<int64_t>> abgeloeste;                // by addition, the ones whose place it took
   FehlendeSeiten fehlendeSeiten;
   Teilungen teilungen;
   std::vector<Beilage> beilagen;

@@ -5,6 +5,7 @@
 #include "data/dokument/bearbeitung_innen.h"
 #include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
+#include "data/seiteninhalt/seiten/fruehere_zusaetze.h"
 #include "engine/seiteneinheit.h"
 
 namespace ostrel {
@@ -149,37 +150,47 @@ Aufgabe<int> PdfBearbeitung::seitenNormalisieren(double breite, double hoehe, bo
 void PdfBearbeitung::zusatzSetzen(SeitenZusatz zusatz, const std::optional<SeitenWahl>& seiten) {
   SeitenListe liste = eintraege();
   zusatz.kennung = neueKennung();
-  for (int i = 0; i < seitenzahl(); ++i) {
-    if (seiten && !seiten->contains(i)) continue;
-    liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) {
-      std::erase_if(d.zusaetze, [&](const SeitenZusatz& z) {
-        if (z.lage == zusatz.lage) _i->zusatzAbloesen(z.kennung, zusatz.kennung);
-        return z.lage == zusatz.lage;
-      });
-      d.zusaetze.push_back(zusatz);
-    });
-  }
+  _i->zusaetzeAbloesen(liste, seiten, [&](const SeitenZusatz& z) { return z.lage == zusatz.lage; });
+  for (int i = 0; i < seitenzahl(); ++i)
+    if (!seiten || seiten->contains(i))
+      liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) { d.zusaetze.push_back(zusatz); });
   _i->setzen(std::move(liste));
 }
 
-void PdfBearbeitung::Innen::zusatzAbloesen(int64_t alt, int64_t neu) {
-  std::set<int64_t> alle{alt};
-  if (const auto fruehere = abgeloeste.find(alt); fruehere != abgeloeste.end()) alle.merge(std::set(fruehere->second));
-  abgeloeste[neu].merge(alle);
-}
-
-// Numbers of an earlier day that saved ones have replaced do not come back when another header takes their place.
-void PdfBearbeitung::Innen::abgeloesteDazu(InhaltAuftrag& auftrag, const SeitenListe& seiten) const {
-  for (size_t i = 0; i < seiten.size(); ++i)
-    for (const SeitenZusatz& z : seiten[i]->zusaetze) {
-      const auto alte = abgeloeste.find(z.kennung);
-      if (alte == abgeloeste.end() || z.lage == ZusatzLage::hintergrund) continue;
-      SeitenZusatz unsichtbar = z;
-      unsichtbar.farbe = 0;
-      for (const int64_t alt : alte->second)
-        if (const auto text = festeTexte.find({seiten[i]->kennung, alt}); text != festeTexte.end())
-          auftrag.zusaetze[int(i)].emplace_back(unsichtbar, text->second);
-    }
+// Where an earlier save may have written some, those that go stay as invisible ones: what they had replaced must not
+// come back. False: there were none.
+bool PdfBearbeitung::Innen::zusaetzeAbloesen(SeitenListe& liste, const std::optional<SeitenWahl>& seiten,
+                                             const std::function<bool(const SeitenZusatz&)>& welche) const {
+  std::map<const Quelle*, std::vector<PdfSeite>> dateien;
+  const auto hatFruehere = [&](const Quelle& q, size_t seite) {
+    if (!q.datei) return true;
+    const auto [datei, neu] = dateien.try_emplace(&q);
+    if (neu) datei->second = q.datei->seiten();
+    return seite >= datei->second.size() || !neueSchriften(*q.datei, datei->second[seite].dict).empty();
+  };
+  const auto weg = [&](const SeitenZusatz& z) { return !z.unsichtbar() && welche(z); };
+  bool anders = false;
+  for (size_t i = 0; i < liste.size(); ++i) {
+    SeitenEintragPtr& e = liste[i];
+    if (seiten && !seiten->contains(int(i))) continue;
+    const Quelle& q = quellDaten.at(e->seite->document());
+    const int seite = e->seite->pageNumber() - 1;
+    std::vector<SeitenZusatz> geschriebene;
+    if (const auto da = q.geschriebeneZusaetze.find(seite); da != q.geschriebeneZusaetze.end())
+      std::ranges::copy_if(da->second, std::back_inserter(geschriebene),
+                           [&](const auto& z) { return welche(z) && !std::ranges::count(e->zusaetze, z); });
+    if (geschriebene.empty() && std::ranges::none_of(e->zusaetze, weg)) continue;
+    anders = true;
+    const bool bleiben = hatFruehere(q, size_t(seite));
+    e = e->mit([&](SeitenDaten& d) {
+      std::erase_if(d.zusaetze,
+                    [&](const auto& z) { return weg(z) && (!bleiben || z.lage == ZusatzLage::hintergrund); });
+      for (SeitenZusatz& z : d.zusaetze)
+        if (weg(z)) z.farbe = 0;
+      d.zusaetze.insert(d.zusaetze.end(), geschriebene.begin(), geschriebene.end());
+    });
+  }
+  return anders;
 }
 
 void PdfBearbeitung::hintergrundSetzen(uint32_t farbe, const std::optional<SeitenWahl>& seiten) {
@@ -192,25 +203,19 @@ void PdfBearbeitung::hintergrundBildSetzen(Bytes jpeg, int breite, int hoehe, co
 }
 
 bool PdfBearbeitung::hintergrundEntfernen(const std::optional<SeitenWahl>& seiten) {
-  return _i->zusaetzeFiltern([](const SeitenZusatz& z) { return z.lage != ZusatzLage::hintergrund; }, seiten);
+  return _i->zusaetzeEntfernen([](const SeitenZusatz& z) { return z.lage == ZusatzLage::hintergrund; }, seiten);
 }
 
 void PdfBearbeitung::zusaetzeEntfernen(bool wasserzeichen) {
-  _i->zusaetzeFiltern([&](const SeitenZusatz& z) {
-    return z.lage == ZusatzLage::hintergrund || (z.lage == ZusatzLage::mitte) != wasserzeichen;
+  _i->zusaetzeEntfernen([&](const SeitenZusatz& z) {
+    return z.lage != ZusatzLage::hintergrund && (z.lage == ZusatzLage::mitte) == wasserzeichen;
   });
 }
 
-bool PdfBearbeitung::Innen::zusaetzeFiltern(const std::function<bool(const SeitenZusatz&)>& bleibt,
-                                            const std::optional<SeitenWahl>& seiten) {
+bool PdfBearbeitung::Innen::zusaetzeEntfernen(const std::function<bool(const SeitenZusatz&)>& welche,
+                                              const std::optional<SeitenWahl>& seiten) {
   SeitenListe liste = *eintraege;
-  bool entfernt = false;
-  for (int i = 0; i < int(liste.size()); ++i) {
-    SeitenEintragPtr& e = liste[size_t(i)];
-    if ((seiten && !seiten->contains(i)) || std::ranges::all_of(e->zusaetze, bleibt)) continue;
-    e = e->mit([&](SeitenDaten& d) { std::erase_if(d.zusaetze, [&](const auto& z) { return !bleibt(z); }); });
-    entfernt = true;
-  }
+  const bool entfernt = zusaetzeAbloesen(liste, seiten, welche);
   if (entfernt) setzen(std::move(liste));
   return entfernt;
 }

@@ -303,7 +303,7 @@ Aufgabe<int> PdfBearbeitung::seitenErsetzen(int erste, int anzahl, Bytes pdf, st
     const std::u16string zeilen = text ? u"\n" + text->fullText + u"\r" : u"";
     neu = neu->mit([&](SeitenDaten& d) {
       std::ranges::copy_if(alt.zusaetze, std::back_inserter(d.zusaetze), [&](const SeitenZusatz& z) {
-        if (i >= anzahl && _i->festeTexte.contains({alt.kennung, z.kennung})) return false;
+        if (z.unsichtbar() || (i >= anzahl && _i->festeTexte.contains({alt.kennung, z.kennung}))) return false;
         const std::u16string schon = zuUtf16(zusatzText(alt, z, erste + i + 1, seitenzahl()));
         return schon.size() < KURZ || zeilen.find(u"\n" + schon + u"\r") == std::u16string::npos;
       });

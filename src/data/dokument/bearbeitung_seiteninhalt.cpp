@@ -203,7 +203,7 @@ Aufgabe<std::optional<GeradesBlatt>> geradesBlatt(Bytes pdf, std::optional<std::
                        : seiteGeradeRechnen(pixel, bild.width, bild.height);
         });
         if (!neu.jpeg) co_return std::nullopt;
-        co_return GeradesBlatt{{bild->width, bild->height, *neu.jpeg}, neu.winkel};
+        co_return GeradesBlatt{{bild->width, bild->height, *neu.jpeg, {}, neu.zweifarbig}, neu.winkel};
       });
 }
 
@@ -218,6 +218,16 @@ SeitenEintragPtr mitgedreht(const SeitenEintragPtr& e, double winkel) {
   return e->mit([&](SeitenDaten& d) { umziehen(d, mit); });
 }
 
+// Headers that wait for the save go with the colours of their page.
+std::function<void(int, SeitenDaten&)> zusaetzeFaerben(std::function<uint32_t(int r, int g, int b)> farbe) {
+  return [farbe = std::move(farbe)](int, SeitenDaten& d) {
+    for (SeitenZusatz& z : d.zusaetze) {
+      const auto kanal = [&](int bit) { return int(z.farbe >> bit & 255); };
+      z.farbe = (z.farbe & 0xFF000000) | (farbe(kanal(16), kanal(8), kanal(0)) & 0xFFFFFF);
+    }
+  };
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------- colours, pictures, fonts
@@ -225,9 +235,9 @@ SeitenEintragPtr mitgedreht(const SeitenEintragPtr& e, double winkel) {
 Aufgabe<BilderErgebnis> PdfBearbeitung::inGraustufen(std::optional<SeitenWahl> seiten, bool kommentare) {
   BilderErgebnis ergebnis;
   const auto grau = [](int r, int g, int b) { return uint32_t(grauwert(r, g, b)) * 0x010101; };
-  co_await _i->neuSchreiben(gewaehlte(seiten, seitenzahl()),
-                            {.graustufen = true, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
-                            {.teile = co_await kommentareFaerben(kommentare, grau, eintraege())});
+  co_await _i->neuSchreiben(
+      gewaehlte(seiten, seitenzahl()), {.graustufen = true, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
+      {.teile = co_await kommentareFaerben(kommentare, grau, eintraege()), .nachher = zusaetzeFaerben(grau)});
   co_return ergebnis;
 }
 
@@ -235,9 +245,9 @@ Aufgabe<BilderErgebnis> PdfBearbeitung::einfaerben(Einfaerbung farben, std::opti
                                                    bool kommentare) {
   BilderErgebnis ergebnis;
   const auto farbe = [farben](int r, int g, int b) { return farben.farbeFuer(r, g, b); };
-  co_await _i->neuSchreiben(gewaehlte(seiten, seitenzahl()),
-                            {.einfaerben = farben, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
-                            {.teile = co_await kommentareFaerben(kommentare, farbe, eintraege())});
+  co_await _i->neuSchreiben(
+      gewaehlte(seiten, seitenzahl()), {.einfaerben = farben, .grau = [&](BilderErgebnis e) { ergebnis = e; }},
+      {.teile = co_await kommentareFaerben(kommentare, farbe, eintraege()), .nachher = zusaetzeFaerben(farbe)});
   co_return ergebnis;
 }
 

@@ -2,38 +2,23 @@
 
 #include <algorithm>
 #include <functional>
-#include <optional>
 #include <set>
 
 #include "data/dokument/seiten_zeichen.h"
-#include "grund/lesetext.h"
-#include "grund/muster.h"
+#include "grund/suchbegriff.h"
 #include "grund/text.h"
 
 namespace ostrel {
 namespace {
 
-std::optional<Muster> begriffsMuster(std::vector<std::string> begriffe, bool ganzesWort) {
-  std::erase(begriffe, "");
-  if (begriffe.empty()) return std::nullopt;
-  std::ranges::sort(begriffe, std::greater(), utf16Laenge);
-  for (std::string& b : begriffe) b = Muster::woertlich(b);
-  std::string muster = verbunden(begriffe, "|");
-  if (ganzesWort) muster = R"((?<![\p{L}\p{N}])(?:)" + muster + R"()(?![\p{L}\p{N}]))";
-  return Muster(muster, {.ohneGrossKlein = true});
-}
-
-std::vector<AnmerkungPtr> hervorhebungen(const SeitenZeichen& zeichen, const Muster& muster, const std::string& autor,
-                                         uint32_t farbe) {
-  // As people read it, over the ends of lines.
-  std::set<std::pair<size_t, size_t>> stellen;
-  for (const Lesetext& text : lesarten(zeichen.text))
-    for (const MusterTreffer& t : muster.alle(text.text))
-      if (t.bis > t.von) stellen.emplace(text.stelle[t.von], text.stelle[t.bis - 1] + 1);
+std::vector<AnmerkungPtr> hervorhebungen(const SeitenZeichen& zeichen, const std::vector<Suchbegriff>& begriffe,
+                                         const std::string& autor, uint32_t farbe) {
+  Stellenliste stellen;
+  for (const Suchbegriff& b : begriffe) stellenDazu(stellen, b.in(zeichen.text));
   std::vector<AnmerkungPtr> aus;
   for (const auto& [von, bis] : stellen) {
     std::vector<PdfPunkt> punkte;
-    const std::vector<PdfRechteck> zeilen = bereichRechtecke(zeichen, von, bis);
+    const std::vector<PdfRechteck> zeilen = bereichRechtecke(zeichen, size_t(von), size_t(bis));
     for (const PdfRechteck& zeile : zeilen) {
       punkte.push_back({zeile.links, zeile.oben});
       punkte.push_back({zeile.rechts, zeile.unten});
@@ -49,13 +34,22 @@ std::vector<AnmerkungPtr> hervorhebungen(const SeitenZeichen& zeichen, const Mus
   return aus;
 }
 
+// "1.108,50" is one term, "2023,2024" are two.
+bool dezimalkomma(std::string_view text, size_t i) {
+  const auto ziffer = [&](size_t k) { return k < text.size() && text[k] >= '0' && text[k] <= '9'; };
+  return text[i] == ',' && i > 0 && ziffer(i - 1) && ziffer(i + 1) && ziffer(i + 2) && !ziffer(i + 3) &&
+         !(text.substr(i + 3).starts_with(',') && ziffer(i + 4));
+}
+
 }  // namespace
 
 std::vector<std::string> begriffeAus(std::string_view text) {
   std::vector<std::string> aus;
   std::set<std::string> gesehen;
   while (!text.empty()) {
-    const size_t ende = std::min(text.find_first_of("\n\r;,\t"), text.size());
+    size_t ende = std::min(text.find_first_of("\n\r;,\t"), text.size());
+    while (ende < text.size() && dezimalkomma(text, ende))
+      ende = std::min(text.find_first_of("\n\r;,\t", ende + 1), text.size());
     std::string begriff = getrimmt(text.substr(0, ende));
     if (!begriff.empty() && gesehen.insert(klein(begriff)).second) aus.push_back(std::move(begriff));
     text.remove_prefix(std::min(ende + 1, text.size()));
@@ -68,13 +62,14 @@ Aufgabe<std::map<int, std::vector<AnmerkungPtr>>> begriffeHervorheben(std::vecto
                                                                       std::string autor, uint32_t farbe,
                                                                       bool ganzesWort) {
   std::map<int, std::vector<AnmerkungPtr>> aus;
-  const auto muster = begriffsMuster(std::move(begriffe), ganzesWort);
-  if (!muster) co_return aus;
+  std::ranges::sort(begriffe, std::greater(), utf16Laenge);  // longer ones hold the others
+  std::vector<Suchbegriff> gesucht;
+  for (const std::string& b : begriffe) gesucht.emplace_back(zuUtf16(b), Suchart{.ganzesWort = ganzesWort});
   for (size_t i = 0; i < seiten.size(); ++i) {
     auto zeichen = co_await seitenZeichenLaden(seiten[i]);
     if (!zeichen) continue;
-    auto neue = co_await imHintergrund([zeichen = std::move(*zeichen), muster = *muster, autor, farbe] {
-      return hervorhebungen(zeichen, muster, autor, farbe);
+    auto neue = co_await imHintergrund([zeichen = std::move(*zeichen), &gesucht, autor, farbe] {
+      return hervorhebungen(zeichen, gesucht, autor, farbe);
     });
     if (!neue.empty()) aus[int(i)] = std::move(neue);
   }

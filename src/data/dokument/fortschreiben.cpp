@@ -137,7 +137,7 @@ std::vector<AnmerkungPtr> PdfBearbeitung::Innen::eigenePlanen(Bestand& bestand, 
       neue.push_back(fertig);
       zeichnung.beantwortet.insert(fertig);
     } else {
-      platz.daten = jsonText(fertig->toJson());
+      platz.daten = privateDaten(*fertig);
       if (a->name.empty()) platz.name = nameVon(a);
     }
   }
@@ -344,10 +344,9 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   f.ohneAngaben = ohneAngaben;
   f.ohneAktionsSkripte = ohneAktionsSkripte;
   f.ohneZuordnungen = ohneZuordnungen;
-  f.geleerteEbenen = geleerteEbenen;
   f.getilgt = getilgt;
   f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || signaturenEntfernen || ohneAngaben || ohneAktionsSkripte ||
-           ohneZuordnungen || !geleerteEbenen.empty() || !getilgt.empty();
+           ohneZuordnungen || !getilgt.empty() || umbenannt(ebenen);
 }
 
 void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten,
@@ -538,6 +537,7 @@ InhaltAuftrag nurSeite(const InhaltAuftrag& alle, int i) {
   nehmen(alle.seitenTexte, aus.seitenTexte);
   nehmen(alle.texte, aus.texte);
   nehmen(alle.zusaetze, aus.zusaetze);
+  nehmen(alle.belegt, aus.belegt);
   nehmen(alle.ocr, aus.ocr);
   aus.ebenen = alle.ebenen;
   aus.nummern = {alle.nummern.at(size_t(i))};
@@ -578,7 +578,6 @@ Aufgabe<std::shared_ptr<PdfRoh>> PdfBearbeitung::Innen::fortschreiben(std::share
   SeitenListe neuerInhalt;
   const SeitenListe neue = planen(*f, seiten, s, neuerInhalt);
   InhaltAuftrag inhalt = inhaltAuftrag(neuerInhalt, s.gezaehlt ? *s.gezaehlt : seiten, {.schrift = s.schrift}, b);
-  abgeloesteDazu(inhalt, neuerInhalt);
   inhalt.ebenen = ebenen;
   Zuarbeit z;
   if (!neue.empty()) z.neueDatei = co_await neueSeitenSchreiben(neue, stand, f, s);

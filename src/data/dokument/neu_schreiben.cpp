@@ -52,23 +52,24 @@ bool inDerZeile(const SeitenZusatz& z, const PdfPage& seite, const std::vector<P
   const Seitenmasse m = ungedrehteGroesse(seite);
   const int drehung = int(seite.rotation());
   const ZusatzPlatz p = zusatzPlatz(z, drehung, m.breite, m.hoehe, 0);
-  const PdfRechteck zeile = drehung & 1 ? PdfRechteck{p.x - rand, 0, p.x + rand, m.hoehe}
-                                        : PdfRechteck{0, p.y - rand, m.breite, p.y + rand};
+  const PdfRechteck zeile =
+      drehung & 1 ? PdfRechteck{p.x - rand, 0, p.x + rand, m.hoehe} : PdfRechteck{0, p.y - rand, m.breite, p.y + rand};
   return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) { return f.schneidet(zeile); });
 }
 
-// Added texts go on waiting for the save, so that their numbers still count. What becomes a picture, gets other
-// colours, is cut up or redacted takes them along as they are. Only page numbers wait on prepared scans, too, and where
-// no redaction touches them. `woher`: the old pages of the new ones.
+// Added texts go on waiting for the save, so that their numbers still count. What becomes a picture, is cut up or
+// redacted takes them along as they are. Only page numbers wait on prepared scans, too, and where no redaction touches
+// them. `woher`: the old pages of the new ones.
 std::vector<SeitenZusatz> wartende(const SeitenEintrag& e, const SchreibOptionen& o, const std::vector<size_t>& woher,
                                    size_t i) {
-  if (o.alsBildDpi || o.graustufen || o.einfaerben || std::ranges::count(woher, woher[i]) > 1) return {};
+  if (o.alsBildDpi || std::ranges::count(woher, woher[i]) > 1) return {};
   const bool bild = o.bilder.contains(int(i));
   const auto schwaerzung = o.schwaerzung.find(int(i));
   const bool geschwaerzt = schwaerzung != o.schwaerzung.end();
   if (bild && geschwaerzt) return {};
   std::vector<SeitenZusatz> aus = e.zusaetze;
   std::erase_if(aus, [&](const SeitenZusatz& z) {
+    if ((o.graustufen || o.einfaerben) && z.lage == ZusatzLage::hintergrund) return true;
     if ((bild || geschwaerzt) && z.lage >= ZusatzLage::mitte) return true;
     return geschwaerzt && inDerZeile(z, *e.seite, schwaerzung->second);
   });
@@ -142,6 +143,25 @@ Textwechsel PdfBearbeitung::Innen::textwechsel(const SeitenEintrag& e) const {
   return aus;
 }
 
+// Headers that are part of the page now give way to new ones all the same.
+void PdfBearbeitung::Innen::zusaetzeMerken(Quelle& neu, int stelle, const SeitenEintrag& alt,
+                                           const std::vector<SeitenZusatz>& wartende) const {
+  std::vector<SeitenZusatz> geschrieben;
+  if (const auto q = quellDaten.find(alt.seite->document()); q != quellDaten.end())
+    if (const auto da = q->second.geschriebeneZusaetze.find(alt.seite->pageNumber() - 1);
+        da != q->second.geschriebeneZusaetze.end())
+      geschrieben = da->second;
+  for (const SeitenZusatz& z : alt.zusaetze) {
+    if (z.unsichtbar() || z.lage == ZusatzLage::hintergrund ||
+        std::ranges::count(wartende, z.kennung, &SeitenZusatz::kennung))
+      continue;
+    geschrieben.push_back(z);
+    geschrieben.back().text = b.zusatzText(alt, z, 1, 1);  // whatever its numbers say
+    geschrieben.back().farbe = 0;
+  }
+  if (!geschrieben.empty()) neu.geschriebeneZusaetze[stelle] = std::move(geschrieben);
+}
+
 void PdfBearbeitung::Innen::verlegungMerken(Quelle& neu, int stelle, const Quelle& alt, const PdfPage& seite,
                                             const SchreibOptionen& o) const {
   const int k = seite.pageNumber() - 1;
@@ -201,6 +221,7 @@ void PdfBearbeitung::Innen::einsetzen(const SeitenListe& alte, const SeitenListe
       std::tie(getauscht.back().dx, getauscht.back().dy) = std::pair(-z->second.links, -z->second.unten);
     const int64_t ganze = b.seitenKennung(*alt.seite);
     quelle.kennungen.push_back(alte[woher[c]]->kennung == ganze ? alt.kennung : ganze);
+    zusaetzeMerken(quelle, int(c), alt, neu->zusaetze);
     if (Textwechsel texte = textwechsel(alt); !texte.empty()) quelle.texte[int(c)] = std::move(texte);
     const auto vorher = quellDaten.find(alt.seite->document());
     if (vorher != quellDaten.end()) verlegungMerken(quelle, int(c), vorher->second, *alt.seite, o);

@@ -93,13 +93,6 @@ std::string PdfBearbeitung::zusatzText(const SeitenEintrag& e, const SeitenZusat
   const auto fest = _i->festeTexte.find({e.kennung, z.kennung});
   return fest != _i->festeTexte.end() ? fest->second : z.fuerSeite(name, seite, seiten);
 }
-bool PdfBearbeitung::loestZahlenAb(const SeitenEintrag& e, const SeitenZusatz& z) const {
-  const auto alte = _i->abgeloeste.find(z.kennung);
-  return alte != _i->abgeloeste.end() && std::ranges::any_of(alte->second, [&](int64_t alt) {
-           const auto text = _i->festeTexte.find({e.kennung, alt});
-           return text != _i->festeTexte.end() && text->second.find_first_of("0123456789") != std::string::npos;
-         });
-}
 void PdfBearbeitung::alsGespeichertMerken(Speicherstand stand) {
   const int seiten = stand.eintraege ? int(stand.eintraege->size()) : 0;
   for (int i = 0; i < seiten; ++i) {
@@ -107,6 +100,9 @@ void PdfBearbeitung::alsGespeichertMerken(Speicherstand stand) {
     for (const SeitenZusatz& z : e.zusaetze)
       _i->festeTexte.emplace(std::pair(e.kennung, z.kennung), zusatzText(e, z, i + 1, seiten));
   }
+  // The file opens with the password that it was given now, if any.
+  if (stand.eintraege && !_i->dateiSchutz && stand.staende.schutz == _i->staende.schutz)
+    _i->verschluesselt = _i->schutz && !_i->schutz->oeffnen.empty();
   _i->gebrochenGespeichert = _i->bruch == stand;
   _i->gespeichert = std::move(stand);
   _i->gespeicherteAngaben = _i->geschrieben;

@@ -137,7 +137,7 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   bool freischalten(const std::string& kennwort);
   const std::optional<std::string>& tabReihenfolge() const;
   const std::optional<Seitenuebergang>& seitenuebergang() const;
-  bool verschluesselt() const;      // asked for a password when it was opened
+  bool verschluesselt() const;      // its file asks for a password
   const PdfRechte& rechte() const;  // as the file had them
   bool signaturenEntfernen() const;
   std::set<int64_t> signaturSeiten() const;  // whose files show signatures on them, by `seitenKennung`
@@ -178,8 +178,6 @@ class PdfBearbeitung : public std::enable_shared_from_this<PdfBearbeitung> {
   // What an added text says on this page, the `seite`-th of `seiten`. Until the next save its numbers go on counting;
   // what a file has said stays.
   std::string zusatzText(const SeitenEintrag& e, const SeitenZusatz& z, int seite, int seiten) const;
-  // Numbers that an earlier save had written, and that this addition has replaced.
-  bool loestZahlenAb(const SeitenEintrag& e, const SeitenZusatz& z) const;
 
   // Undo. `schritt` makes one step of all edits in the action; when it fails, the pages are as they were before.
   void rueckgaengig();

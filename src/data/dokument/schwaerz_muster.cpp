@@ -4,13 +4,8 @@
 #include <array>
 #include <optional>
 
-#include "data/modell/text/text_einrasten.h"
-#include "data/seiteninhalt/lauf/auf_seite.h"
-#include "engine/zellentext.h"
-#include "grund/lesetext.h"
-#include "grund/muster.h"
-#include "grund/schreibweisen.h"
-#include "grund/seitenwechsel.h"
+#include "grund/nummern.h"
+#include "grund/suchbegriff.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 
@@ -124,6 +119,63 @@ Stellen ibans(std::u16string_view text) {
   return aus;
 }
 
+// On scans digits may be misread or missing, so that the check fails: "DE75 5121 0800 1245 wi". The rest of its place
+// goes, too.
+Stellen verleseneIbans(std::u16string_view text) {
+  constexpr size_t WENIGSTE_ZIFFERN = 10;
+  Stellen aus;
+  for (size_t i = 0; i + WENIGSTE_ZIFFERN < text.size(); ++i) {
+    const bool anfang = grossbuchstabe(text[i]) && grossbuchstabe(text[i + 1]) && (i == 0 || !wortzeichen(text[i - 1]));
+    const auto laenge = anfang ? ibanLaenge(std::string{char(text[i]), char(text[i + 1])}) : std::nullopt;
+    if (!laenge) continue;
+    constexpr size_t UMSATZSTEUER = 9;  // digits of "DE123456789"
+    if (std::min(text.find_first_not_of(u"0123456789", i + 2), text.size()) == i + 2 + UMSATZSTEUER) continue;
+    size_t ende = i + 2, ziffern = 0;
+    for (size_t k = i + 2; k < text.size() && ziffern + 2 < *laenge; ++k) {
+      if (ziffer(text[k]))
+        ++ziffern, ende = k + 1;
+      else if (std::u16string_view(u" .,-\n").find(text[k]) == text.npos)
+        break;
+    }
+    if (ziffern < WENIGSTE_ZIFFERN) continue;
+    const size_t fehlende = *laenge - 2 - ziffern, grenze = std::min(text.find_first_of(u"\t\n", ende), text.size());
+    if (fehlende > 0) ende = std::min(grenze, ende + fehlende + fehlende / 4 + 1);
+    aus.push_back({i, ende});
+  }
+  return aus;
+}
+
+// "Konto 532 013 000, BLZ 370 400 44": accounts before there were IBANs. Short numbers are those of a ledger.
+Stellen konten(std::u16string_view text) {
+  constexpr size_t NAH = 60;
+  // Numbers in groups of three go on in the next line.
+  static const std::string GRUPPE = "(?:[ ./\\-]|(?<=[ .:\\n\\t]\\d{3}) ?\\n(?=\\d{3}(?!\\d)))?",
+                           VORHER = "[ .:\\n\\t]{1,4}(?!\\d\\d?\\.\\d\\d?\\.)";
+  static const Muster BLZ("(?<!\\p{L})(?:BLZ|Bankleitzahl|sort code|routing(?: number| no\\.?)?)" + VORHER +
+                              "(\\d(?:(?:[ ./\\-]| ?\\n)?\\d){7}|\\d(?:[ \\-]?\\d){5}|\\d{9})(?!\\d|[.,]\\d)",
+                          {.ohneGrossKlein = true}),
+      KONTO(
+          "(?<!\\p{L})(?:(?:Giro|Spar|Bank|Gemeinschafts|Ander|P-|Pfändungsschutz)?Konto(?:[- ]?(?:nummer|Nr\\.?))?|"
+          "(?:Bank|Konto)verbindung|"
+          "Kto(?:\\.?[- ]?Nr)?\\.?|(?:bank )?account(?: number| no\\.?)?|acct\\.?)" +
+              VORHER + "(\\d(?:" + GRUPPE + "\\d){2,15})(?!\\d|[.,]\\d| ?(?:€|EUR))",
+          {.ohneGrossKlein = true});
+  Stellen aus;
+  for (const MusterTreffer& t : BLZ.alle(text)) aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second});
+  static const Muster BEIDE("(?<![\\d/])(?:[1-8]\\d{7} ?/ ?\\d{6,10}|\\d{6,10} ?/ ?[1-8]\\d{7})(?![\\d/])");
+  std::ranges::copy(alle(BEIDE, text), std::back_inserter(aus));
+  const Stellen banken = aus;
+  for (const MusterTreffer& t : KONTO.alle(text)) {
+    constexpr auto LANG = 6;
+    const TextStelle nummer{t.gruppen[0]->first, t.gruppen[0]->second};
+    const bool bankDabei = std::ranges::any_of(
+        banken, [&](const TextStelle& b) { return b.von < nummer.bis + NAH && nummer.von < b.bis + NAH; });
+    if (bankDabei || std::ranges::count_if(text.substr(nummer.von, nummer.bis - nummer.von), ziffer) >= LANG)
+      aus.push_back(nummer);
+  }
+  return aus;
+}
+
 // ---------------------------------------------------------------- cards
 
 bool luhn(std::string_view ziffern) {
@@ -159,7 +211,7 @@ Stellen karten(std::u16string_view text) {
 
 // ---------------------------------------------------------------- telephones
 
-constexpr int WENIGSTE = 7, MEISTE = 15;
+constexpr int WENIGSTE = 7, WENIGSTE_AUSLAND = 10, MEISTE = 15;  // digits
 
 // A number goes on in the next line only when it is not whole yet: "0176 / 98 76 54|32" has eleven digits at least.
 bool gehtWeiter(std::u16string_view nummer, std::u16string_view rest, int ziffern) {
@@ -183,20 +235,33 @@ bool neueNummer(std::u16string_view rest, int davor) {
   return hier >= WENIGSTE || davor + hier > MEISTE;
 }
 
+// "4711 0815 22  0341 444-120": behind the end of an item's number stands a whole one.
+bool ganzeNummer(std::u16string_view rest) {
+  constexpr int SICHER = 9;  // digits
+  int hier = 0;
+  for (size_t i = 0; i < rest.size() && (i == 0 || rest[i] != '0' || wortzeichen(rest[i - 1])); ++i)
+    hier += ziffer(rest[i]);
+  return hier >= SICHER;
+}
+
 // Several numbers stand in a row: each begins with "+" or "0".
 void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus) {
   size_t start = reihe.von, ende = reihe.von;
   int ziffern = 0;
   bool offen = true;
   const auto fertig = [&] {
-    if (ziffern >= WENIGSTE) aus.push_back({start, ende});
+    const bool ausland = text.substr(start, 2) == u"00";  // "0034 5521" is a member
+    if (ziffern >= (ausland ? WENIGSTE_AUSLAND : WENIGSTE)) aus.push_back({start, ende});
     ziffern = 0;
   };
   for (size_t i = reihe.von; i < reihe.bis; ++i) {
     const char16_t z = text[i];
     const std::u16string_view rest = text.substr(i, reihe.bis - i);
     const bool anfang = (z == '+' || z == '0') && (i == reihe.von || !wortzeichen(text[i - 1]));
-    if (anfang && (!offen || (ziffern >= WENIGSTE && (z == '+' || neueNummer(rest, ziffern))))) {
+    const bool vorwahl = text[start] == '+' || text.substr(start, 2) == u"00";
+    const bool neue =
+        ziffern >= WENIGSTE ? z == '+' || neueNummer(rest, ziffern) : ziffern > 0 && !vorwahl && ganzeNummer(rest);
+    if (anfang && (!offen || neue)) {
       fertig();
       start = i;
       offen = true;
@@ -263,52 +328,66 @@ void benannteTelefone(std::u16string_view text, Stellen& aus) {
   }
 }
 
+// "0341 555-120, Fax -121": what is dialled in place of the last digits.
+void durchwahlen(std::u16string_view text, Stellen& aus) {
+  constexpr size_t NAH = 25;
+  static const Muster BENANNT(
+      "(?<!\\p{L})(?:(?:Tel|Telefon|Telefax|Fax|Fon|Phone)(?!\\p{L})[.: \\t\\n]{0,3}(?=-|\\d{3,4}-\\d)|"
+      "(?:Durchwahl|DW|App\\.|Apparat|ext\\.?|extension)(?!\\p{L})[: \\t\\n]{0,3})"
+      "((?:\\d{3,4})?-?\\d{1,5})(?![\\d/\\-]|[.,]\\d)",
+      {.ohneGrossKlein = true}),
+      DANACH(
+          "^(?:[ \\n]{0,2}(?:[,;/]|und|oder|bis|bzw\\.|u\\.|o\\.|or|and))[ \\n]{0,2}(-\\d{1,5})(?![\\d/\\-]|[.,]\\d)");
+  const auto dazu = [&](const MusterTreffer& t) { aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second}); };
+  for (const MusterTreffer& t : BENANNT.alle(text)) dazu(t);
+  for (size_t i = 0; i < aus.size(); ++i)  // with those that are added here
+    if (const auto t = DANACH.suchen(text.substr(aus[i].bis, NAH))) {
+      const size_t ab = aus[i].bis;
+      aus.push_back({ab + t->gruppen[0]->first, ab + t->gruppen[0]->second});
+    }
+}
+
 // No number begins behind a decimal point or runs into a date.
 Stellen telefone(std::u16string_view text) {
-  static const Muster REIHE("(?<![\\w+])(?<!\\d[.,])(?:\\+|0(?!00))[\\d \\n/\\-()]{5,}\\d(?!\\w)"),
+  static const Muster REIHE(
+      "(?:(?<![\\w+])|(?<=Tel|Fax|fon|fax))(?<!\\d[.,])(?<!(?:19|20)\\d\\d[\\-/])(?<!\\d{4} \\d{4} )"
+      "(?:\\+|0(?!00))[\\d \\n/\\-()]{5,}\\d(?:(?!\\w)|(?=Tel|Fax|Mobil|E-?Mail|www))"),
       AMERIKA(
           "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
           "(?![\\w]|[.,\\-]\\d)");
   static const Muster PUNKTE(
-      "(?<![\\w+.,])(?>(?:\\+\\d{1,3}|0\\d{1,4})(?:\\.\\d{2,8}){1,5}(?:-\\d{1,5})?)(?!\\w|,\\d)");
+      "(?<![\\w+.,])(?!\\d\\d\\.[01]\\d\\.\\d{1,4}(?![.\\d]))(?>(?:\\+\\d{1,3}|0(?!00)\\d{1,4})(?:\\.\\d{2,8}){1,5}(?:-"
+      "\\d{1,5})?)(?!\\w|,\\d)");
   // "08/2014 – 02/2019", and the postcodes "08001-08010"
   static const Muster SPANNE(
       "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)|(?<!\\d)0\\d{4} ?- ?0\\d{4}(?!\\d)");
   std::u16string nurNummern(text);
-  for (const Stellen& andere : {daten(text), alle(SPANNE, text), ibans(text)})
+  for (const Stellen& andere : {daten(text), alle(SPANNE, text), ibans(text), konten(text)})
     for (const TextStelle& t : andere) std::fill(nurNummern.begin() + t.von, nurNummern.begin() + t.bis, u'.');
   Stellen aus = alle(AMERIKA, nurNummern);
   for (const Muster* muster : {&REIHE, &PUNKTE})
     for (const TextStelle& reihe : alle(*muster, nurNummern)) reiheTeilen(nurNummern, reihe, aus);
   benannteTelefone(nurNummern, aus);
-  std::erase_if(aus, [&](const TextStelle& t) { return heisstAnders(text, t.von); });
+  std::erase_if(aus, [&](const TextStelle& t) {
+    return heisstAnders(text, t.von) || text.substr(t.von, t.bis - t.von).find(u"//") != text.npos;
+  });
+  durchwahlen(nurNummern, aus);
   return aus;
 }
 
 // ---------------------------------------------------------------- dates
 
-// In all languages of the program, in full and in short, and in Polish.
-constexpr const char* MONATE =
-    "(?:Januar|Jänner|Februar|März|April|Mai|Juni|Juli|August|September|Oktober|November|Dezember|"
-    "January|February|March|May|June|July|October|December|"
-    "janvier|février|mars|avril|juin|juillet|août|septembre|octobre|novembre|décembre|janv|févr|avr|juil|déc|"
-    "enero|febrero|marzo|abril|mayo|junio|julio|agosto|septiembre|octubre|noviembre|diciembre|ene|abr|ago|"
-    "gennaio|febbraio|aprile|maggio|giugno|luglio|settembre|ottobre|dicembre|gen|mag|giu|lug|ott|"
-    "janeiro|fevereiro|março|maio|junho|julho|setembro|outubro|novembro|dezembro|fev|set|out|"
-    "stycznia|lutego|marca|kwietnia|maja|czerwca|lipca|sierpnia|września|października|listopada|grudnia|"
-    "Ocak|Şubat|Mart|Nisan|Mayıs|Haziran|Temmuz|Ağustos|Eylül|Ekim|Kasım|Aralık|"
-    "Jan|Feb|Mär|Mar|Apr|Jun|Jul|Aug|Sept|Sep|Okt|Oct|Nov|Dez|Dec|dic)(?!\\p{L})\\.?";
-
 Stellen daten(std::u16string_view text) {
   static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", MONAT = "(?:0?[1-9]|1[0-2])", LEER = "[ \\n]{1,2}",
-                           ENG = "[ \\n]{0,2}", NAME = MONATE;
+                           ANFANG = "(?<!\\d)(?<!\\d\\.)", ENG = "[ \\n]{0,2}",
+                           NAME = "(?:" + verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|") + ")(?!\\p{L})\\.?";
   static const std::array<Muster, 7> DATUM{
-      Muster("(?<![\\d.])" + TAG + "\\." + ENG + MONAT + "\\." + ENG + "\\d{4}(?!\\d)"),
-      Muster("(?<![\\d.])" + TAG + "\\.(?:" + MONAT + "\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\.?\\d)"),
-      Muster("(?<!\\d)\\d{4}([-/])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
+      Muster(ANFANG + TAG + "\\." + ENG + "(?:" + MONAT + "|[IVX]{1,4})\\." + ENG + "\\d{4}(?!\\d)"),
+      Muster(ANFANG + TAG + "\\.(?:(?:" + MONAT + "|[IVX]{1,4})\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\.?\\d)"),
+      Muster("(?<!\\d)\\d{4}([-/.])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
       Muster("(?<![\\d\\-])" + TAG + "-" + MONAT + "-(?:19|20)\\d{2}(?![\\d\\-])"),
       Muster("(?<![\\d/\\-])(?:" + TAG + "/" + MONAT + "|" + MONAT + "/" + TAG + ")/(?:\\d{4}|\\d{2})(?![\\d/])"),
-      Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de |of )?" + NAME + "(?:[ \\n]de|,)?" + LEER +
+      Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de |of )?" + NAME + "(?:[ \\n]de|,)?" + ENG +
                  "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true}),
       Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)",
@@ -367,7 +446,7 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
 
 Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
   // "ada(at)example.org" is meant for people, too; text recognition reads blanks around the "@".
-  static const std::string AT = "(?: ?@ ?| ?[\\[(](?:at|@)[\\])] ?)",
+  static const std::string AT = "(?: ?@ ?| ?[\\[({](?:at|ät|@)[\\])}] ?)",
                            PUNKT = "(?:\\.| ?[\\[(](?:dot|punkt|\\.)[\\])] ?)", NAME = "[\\p{L}\\p{N}\\-]+";
   static const Muster EMAIL("[\\p{L}\\p{N}._%+\\-]+" + AT + NAME + "(?:" + PUNKT + NAME + ")*" + PUNKT + "\\p{L}{2,}",
                             {.ohneGrossKlein = true});
@@ -376,14 +455,50 @@ Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
       return alle(EMAIL, text);
     case SchwaerzMuster::telefon:
       return telefone(text);
-    case SchwaerzMuster::iban:
-      return ibans(text);
-    case SchwaerzMuster::kreditkarte:
-      return karten(text);
+    case SchwaerzMuster::iban: {
+      Stellen aus = ibans(text);
+      std::ranges::copy(konten(text), std::back_inserter(aus));
+      return aus;
+    }
+    case SchwaerzMuster::kreditkarte: {
+      Stellen aus = karten(text);
+      for (const TextStelle& iban : ibans(text))
+        std::erase_if(aus, [&](const TextStelle& k) { return k.von > iban.von && k.bis <= iban.bis; });
+      return aus;
+    }
     case SchwaerzMuster::datum:
       return daten(text);
   }
   return {};
+}
+
+// Text recognition takes digits for letters: "O341 555 0l23" is a number all the same. Unit for unit.
+std::u16string mitZiffern(std::u16string_view text) {
+  constexpr std::u16string_view BUCHSTABEN = u"OoQDlI|!SsBZz", ZIFFERN = u"0000111155822";
+  const auto verlesen = [&](char16_t z) { return BUCHSTABEN.find(z) != text.npos; };
+  const auto trennt = [](char16_t z) { return z <= ' ' || z == TRENNMARKE; };
+  std::u16string aus(text);
+  bool zahlDavor = false;
+  for (size_t von = 0, bis = 0; von < text.size(); von = bis) {
+    if (trennt(text[von])) {
+      bis = von + 1;
+      continue;
+    }
+    bis = size_t(std::find_if(text.begin() + long(von), text.end(), trennt) - text.begin());
+    // The line of a table stands before it; the letters of its country stay.
+    if (bis - von > 1 && text[von] == '|' && grossbuchstabe(text[von + 1])) ++von;
+    const bool land = bis - von > 3 && grossbuchstabe(text[von]) && grossbuchstabe(text[von + 1]) &&
+                      !(zahlDavor && verlesen(text[von]) && verlesen(text[von + 1]));
+    const std::u16string_view wort = text.substr(von + 2 * land, bis - von - 2 * land);
+    const auto ziffern = std::ranges::count_if(wort, ziffer), buchstaben = std::ranges::count_if(wort, verlesen);
+    const bool zahl = (ziffern > 0 || (zahlDavor && buchstaben > 0)) && std::ranges::all_of(wort, [&](char16_t z) {
+                        return ziffer(z) || verlesen(z) || std::u16string_view(u"+-/().,:;").find(z) != text.npos;
+                      });
+    for (size_t i = von + 2 * land; zahl && i < bis; ++i)
+      if (const size_t ort = BUCHSTABEN.find(text[i]); ort != text.npos) aus[i] = ZIFFERN[ort];
+    zahlDavor = zahl;
+  }
+  return aus;
 }
 
 // The text without some of its ends of lines, each unit with its place.
@@ -433,10 +548,17 @@ Stellen getrennte(std::u16string_view text, const MusterSuche& suche) {
 std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuche& suche) {
   const std::u16string text = vereinheitlicht(roh);
   Stellen gefunden = eigene(roh, suche);
-  for (const SchwaerzMuster m : suche.muster)
-    for (const TextStelle& s : suchen(m, text)) gefunden.push_back(s);
-  if (!suche.muster.empty())
-    for (const TextStelle& s : getrennte(text, suche)) gefunden.push_back(s);
+  const auto muster = [&](std::u16string_view hier) {
+    for (const SchwaerzMuster m : suche.muster) std::ranges::copy(suchen(m, hier), std::back_inserter(gefunden));
+    if (!suche.muster.empty()) std::ranges::copy(getrennte(hier, suche), std::back_inserter(gefunden));
+  };
+  muster(text);
+  if (suche.erkannt) {
+    const std::u16string ziffern = mitZiffern(text);
+    if (ziffern != text) muster(ziffern);
+    if (suche.muster.contains(SchwaerzMuster::iban))
+      std::ranges::copy(verleseneIbans(ziffern), std::back_inserter(gefunden));
+  }
   std::ranges::sort(gefunden);
   Stellen aus;
   for (const TextStelle& s : gefunden) {
@@ -446,185 +568,6 @@ std::vector<TextStelle> musterBereiche(std::u16string_view roh, const MusterSuch
       aus.push_back(s);
   }
   return aus;
-}
-
-namespace {
-
-// A little larger on every side, as far as no other letter stands there: on scans more, for the text lies near the
-// picture's letters only.
-PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextStelle& s) {
-  PdfRechteck aus = r.erweitert(text.erkannt ? std::max(1.0, 0.25 * std::min(r.breite(), r.hoehe())) : 1);
-  for (size_t i = 0; i < text.tinte.size(); ++i) {
-    const PdfRechteck& nachbar = text.tinte[i];
-    if ((i >= s.von && i < s.bis) || nachbar.leer() || text.fullText[i] <= ' ' || !nachbar.schneidet(aus)) continue;
-    const PdfPunkt mitte = nachbar.mitte();
-    // A comma may stand below the arm of an "r"; on scans the boxes of words reach over the blanks between them.
-    const double arm = (text.erkannt ? -0.12 : 0.1) * std::min(r.breite(), r.hoehe());
-    if (mitte.x > r.rechts)
-      aus.rechts = std::min(aus.rechts, std::max(r.rechts - arm, nachbar.links));
-    else if (mitte.x < r.links)
-      aus.links = std::max(aus.links, std::min(r.links + arm, nachbar.rechts));
-    else if (mitte.y > r.oben)
-      aus.oben = std::min(aus.oben, std::max(r.oben, nachbar.unten));
-    else if (mitte.y < r.unten)
-      aus.unten = std::max(aus.unten, std::min(r.unten, nachbar.oben));
-  }
-  return aus;
-}
-
-}  // namespace
-
-std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
-  s.bis = std::min({s.bis, text.fullText.size(), text.tinte.size()});
-  if (s.von >= s.bis) return {};
-  if (text.erkannt) {  // whole words, lest some of their picture stays
-    while (s.von > 0 && text.fullText[s.von - 1] > u' ') --s.von;
-    while (s.bis < text.fullText.size() && text.fullText[s.bis] > u' ') ++s.bis;
-  }
-  const std::vector<PdfRechteck>& kaesten = text.erkannt ? text.charRects : text.tinte;
-  const SeitenZeichen zeichen{text.fullText.substr(s.von, s.bis - s.von),
-                              {kaesten.begin() + long(s.von), kaesten.begin() + long(s.bis)}};
-  std::vector<PdfRechteck> aus = bereichRechtecke(zeichen, 0, zeichen.text.size());
-  for (PdfRechteck& r : aus) r = mitRand(r, text, s);
-  return aus;
-}
-
-namespace {
-
-bool bildseite(FPDF_PAGE seite) {
-  const float blatt = FPDF_GetPageWidthF(seite) * FPDF_GetPageHeightF(seite);
-  float bilder = 0;
-  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
-    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
-    float l = 0, u = 0, r = 0, ob = 0;
-    bool bild = FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_IMAGE;
-    if (FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_FORM)  // some programs wrap a scan up
-      for (int k = 0, kinder = FPDFFormObj_CountObjects(o); k < kinder && !bild; ++k)
-        bild = FPDFPageObj_GetType(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k))) == FPDF_PAGEOBJ_IMAGE;
-    if (bild && FPDFPageObj_GetBounds(o, &l, &u, &r, &ob)) bilder += (r - l) * (ob - u);
-  }
-  return bilder > 0.5F * blatt;
-}
-
-Aufgabe<bool> ohneText(PdfPagePtr seite, const std::optional<PdfPageRawText>& text) {
-  constexpr auto WENIGE = 50;  // letters
-  if (!text) co_return true;
-  if (std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; }) > WENIGE) co_return false;
-  co_return co_await aufSeite(std::move(seite), bildseite);
-}
-
-}  // namespace
-
-Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten) {
-  std::set<int> aus;
-  for (size_t i = 0; i < seiten.size(); ++i)
-    if (co_await ohneText(seiten[i], co_await seiten[i]->loadText())) aus.insert(int(i));
-  co_return aus;
-}
-
-Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff) {
-  const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)));
-  std::set<int> aus;
-  for (size_t i = 0; i < seiten.size(); ++i)
-    if (const auto text = co_await seiten[i]->loadStructuredText())
-      if (co_await imHintergrund([&] { return andersGeschrieben(*text, mitSpalten(*text), andere); }))
-        aus.insert(int(i));
-  co_return aus;
-}
-
-namespace {
-
-// A quick look first: most places have neither numbers nor addresses.
-bool lohntSich(std::u16string_view text, const MusterSuche& art) {
-  const bool adresse = text.find_first_of(u"@([") != text.npos, nummer = std::ranges::any_of(text, ziffer);
-  return !art.begriff.empty() || std::ranges::any_of(art.muster, [&](SchwaerzMuster m) {
-    return m == SchwaerzMuster::email ? adresse : nummer;
-  });
-}
-
-Stellenliste finden(std::u16string_view text, const MusterSuche& art) {
-  Stellenliste aus;
-  if (!lohntSich(text, art)) return aus;
-  for (const TextStelle& s : musterBereiche(text, art)) aus.emplace_back(int(s.von), int(s.bis));
-  return aus;
-}
-
-// What goes on in the next line of its cell. Below a postcode there is another one, no more of a telephone number.
-Stellenliste ueberZeilen(std::u16string_view text, MusterSuche suche) {
-  Stellenliste aus;
-  if (suche.muster.contains(SchwaerzMuster::telefon))
-    for (const auto& [von, bis] : finden(text, {.muster = {SchwaerzMuster::telefon}}))
-      if (const size_t gruppe = text.find_first_not_of(u"0123456789", size_t(von));
-          gruppe < size_t(bis) && text[gruppe] != u'\n')
-        aus.emplace_back(von, bis);
-  std::erase_if(suche.muster, [](SchwaerzMuster m) { return m != SchwaerzMuster::email && m != SchwaerzMuster::iban; });
-  std::ranges::copy(finden(text, suche), std::back_inserter(aus));
-  return aus;
-}
-
-// Of each kind one can be divided between two pages.
-std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16string_view zweite,
-                                          const MusterSuche& suche, size_t textende) {
-  std::vector<MusterSuche> arten;
-  for (const SchwaerzMuster m : suche.muster) arten.push_back({.muster = {m}});
-  if (!getrimmt(suche.begriff).empty()) arten.push_back({.begriff = suche.begriff, .regulaer = suche.regulaer});
-  std::vector<Seitenwechsel> aus;
-  for (const MusterSuche& art : arten)
-    if (auto w = ueberSeiten(
-            erste, zweite, [&](std::u16string_view text) { return finden(text, art); }, textende))
-      aus.push_back(std::move(*w));
-  return aus;
-}
-
-}  // namespace
-
-Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche) {
-  struct Seite {
-    std::shared_ptr<const PdfPageText> text{};
-    std::u16string spalten{};
-  };
-  MusterFunde aus;
-  const AndereSchreibweisen andere(zuUtf16(suche.regulaer ? "" : getrimmt(suche.begriff)));
-  Seite davor;
-  for (size_t i = 0; i < seiten.size(); ++i) {
-    const auto roh = co_await seiten[i]->loadText();
-    if (co_await ohneText(seiten[i], roh)) aus.nichtDurchsucht.insert(int(i));
-    const Seite vorige = std::exchange(davor, {});
-    Seite hier{seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber())};
-    if (hier.text->fullText.empty()) continue;
-    const auto dazu = [&aus](size_t seite, const std::vector<PdfRechteck>& zeilen) {
-      if (!zeilen.empty()) std::ranges::copy(zeilen, std::back_inserter(aus.flaechen[int(seite)]));
-      return !zeilen.empty();
-    };
-    co_await imHintergrund([&] {
-      hier.spalten = mitSpalten(*hier.text, Gleichmaessige::woerter);  // no account may be missed
-      if (andersGeschrieben(*hier.text, hier.spalten, andere)) aus.andereAkzente.insert(int(i));
-      if (vorige.text)
-        for (const Seitenwechsel& w :
-             geteilteMuster(vorige.spalten, hier.spalten, suche, endeUeberFussnoten(*vorige.text))) {
-          const bool vorn = dazu(i - 1, textFlaechen(*vorige.text, w.erste));
-          aus.treffer += dazu(i, textFlaechen(*hier.text, w.zweite)) || vorn;
-        }
-      Stellen teile;
-      if (!suche.muster.contains(SchwaerzMuster::iban) && suche.begriff.empty())
-        for (const Zellentreffer& t : inZellen(*hier.text, hier.spalten, [](std::u16string_view text) {
-               return finden(text, {.muster = {SchwaerzMuster::iban}});
-             }))
-          std::ranges::copy(t.teile, std::back_inserter(teile));  // its second line looks like a telephone number
-      for (const Zellentreffer& t :
-           inZellen(*hier.text, hier.spalten, [&](std::u16string_view text) { return ueberZeilen(text, suche); })) {
-        bool da = false;
-        for (const TextStelle& s : t.teile) da = dazu(i, textFlaechen(*hier.text, s)) || da;
-        aus.treffer += da;
-        std::ranges::copy(t.teile, std::back_inserter(teile));
-      }
-      for (const TextStelle& s : musterBereiche(hier.spalten, suche))
-        if (std::ranges::none_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; }))
-          aus.treffer += dazu(i, textFlaechen(*hier.text, s));
-    });
-    davor = std::move(hier);
-  }
-  co_return aus;
 }
 
 }  // namespace ostrel

@@ -99,7 +99,7 @@ Aufgabe<Bytes> PdfBearbeitung::unverschluesselt(std::function<void(std::string)>
 void PdfBearbeitung::Innen::ebenenErgaenzen(const SeitenListe& seiten) {
   for (const SeitenEintragPtr& e : seiten)
     for (const AnmerkungPtr& a : e->anmerkungen)
-      if (!a->ebene.empty() && std::ranges::find(ebenen, a->ebene, &Ebene::name) == ebenen.end())
+      if (!a->ebene.empty() && std::ranges::none_of(ebenen, [&](const Ebene& da) { return da.heisst(a->ebene); }))
         ebenen.push_back({a->ebene});
 }
 
@@ -276,7 +276,6 @@ Seitenauftrag PdfBearbeitung::Innen::seitenauftrag(const SeitenListe& seiten, co
   const Zeitpunkt zeit = jetzt();
   const SeitenListe& gezaehlt = o.gezaehlt ? *o.gezaehlt : o.dokument ? *o.dokument : seiten;
   Seitenauftrag a{.optionen = o, .inhalt = inhaltAuftrag(seiten, gezaehlt, o, b)};
-  abgeloesteDazu(a.inhalt, seiten);
   a.umzuege = jeSeite(seiten, &SeitenDaten::umzuege);
   a.zeichnung.schrift = o.schrift;
   a.messbereiche = messbereicheNach(seiten, o);
@@ -463,6 +462,7 @@ Aufgabe<Bytes> vervollstaendigen(Bytes pdf, std::shared_ptr<const Seitenauftrag>
     return d;
   });
   co_await formularAusfuellen(roh, a->zeichnung.werte);
+  if (a->felderZeigen) co_await feldbilderErgaenzen(roh, {.auchSignierte = true});
   Bytes fertig = co_await imHintergrund([=] {
     letzteDurchgaenge(*roh, *a, *hinweise, *linkSeiten);
     return fertigstellen(*roh, *a);

@@ -308,6 +308,41 @@ TEST(Umbau, ZahlenVonGesternKommenNichtWieder) {
   EXPECT_NE(texte().find("2 von 3"), std::string::npos) << "as it was opened";
 }
 
+TEST(Umbau, EntfernteKopfzeilenHolenKeineVonGesternZurueck) {
+  const auto gestern = geoeffnet(textSeiten(2));
+  gestern->zusatzSetzen({.text = "{seite} von {seiten}"});
+  gestern->zusatzSetzen({.text = "Akte 7", .lage = ZusatzLage::obenLinks});
+  const auto b = geoeffnet(abwarten(gestern->speichern()));
+  const auto texte = [&] { return seitenTexte(*geoeffnet(abwarten(b->speichern()))); };
+  b->loeschen({0});
+  b->zusatzSetzen({.text = "{seite} von {seiten}"});
+  EXPECT_NE(texte().find("1 von 1"), std::string::npos) << texte();
+  b->alsGespeichertMerken();
+  b->zusaetzeEntfernen(false);
+  EXPECT_EQ(texte().find(" von "), std::string::npos) << texte();
+  EXPECT_NE(texte().find("Akte 7"), std::string::npos) << texte();
+  b->rueckgaengig();
+  EXPECT_NE(texte().find("1 von 1"), std::string::npos) << texte();
+}
+
+TEST(Umbau, GraueUndGeschwaerzteSeitenBekommenNeueZahlenAnStelleDerAlten) {
+  const auto b = geoeffnet(textSeiten(3));
+  const auto texte = [&] { return seitenTexte(*geoeffnet(abwarten(b->speichern()))); };
+  b->zusatzSetzen({.text = "Seite {seite} von {seiten}", .farbe = 0xFFFF0000});
+  abwarten(b->inGraustufen({}, false));
+  const uint32_t farbe = b->eintraege()[0]->zusaetze.at(0).farbe;
+  EXPECT_EQ(farbe >> 16 & 255, farbe & 255) << "grey";
+  b->loeschen({0});
+  EXPECT_NE(texte().find("Seite 1 von 2"), std::string::npos) << texte();
+  for (int i = 0; i < 2; ++i)  // close to the line, not on it
+    b->anmerkungHinzufuegen(i, neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {{20, 60}, {90, 50}}}));
+  abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  EXPECT_NE(texte().find("Seite 1 von 2"), std::string::npos) << texte();
+  b->zusatzSetzen({.text = "Blatt {seite}"});
+  EXPECT_NE(texte().find("Blatt 2"), std::string::npos) << texte();
+  EXPECT_EQ(texte().find(" von "), std::string::npos) << texte();
+}
+
 TEST(Umbau, WasserzeichenLiegenNichtAufeinander) {
   const auto gestern = geoeffnet(textSeiten(1));
   gestern->zusatzSetzen({.text = "ENTWURF", .lage = ZusatzLage::mitte, .groesse = 72, .winkel = 45});

@@ -1,105 +1,122 @@
 #include "data/dokument/veraltete_zahlen.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <functional>
 #include <map>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "data/dokument/seiten_links.h"
+#include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/lesezeichen/inhaltsseiten.h"
+#include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 
 namespace ostrel {
 namespace {
 
-using Zahlen = std::vector<long long>;
+struct Zahl {
+  long long wert = 0;
+  size_t stelle = 0;  // in the text
+};
 
-Zahlen zahlenIn(std::string_view text) {
-  Zahlen aus;
-  std::string ziffern;
-  const auto fertig = [&] {
-    if (const auto zahl = ganzLesen(ziffern)) aus.push_back(*zahl);
-    ziffern.clear();
-  };
-  for (const char c : text) c >= '0' && c <= '9' ? ziffern.push_back(c) : fertig();
-  fertig();
+std::vector<Zahl> zahlenIn(std::string_view text) {
+  std::vector<Zahl> aus;
+  for (size_t i = 0, ende = 0; i < text.size(); i = ende + 1) {
+    for (ende = i; ende < text.size() && text[ende] >= '0' && text[ende] <= '9';) ++ende;
+    if (const auto wert = ganzLesen(text.substr(i, ende - i))) aus.push_back({*wert, i});
+  }
   return aus;
 }
 
-// The numbers among the letters for which `hier` holds.
-Zahlen zahlenBei(const PdfPageRawText& seite, const std::function<bool(const PdfRechteck&)>& hier) {
+// The letters for which `hier` holds, and blanks for the others.
+std::string textBei(const PdfPageRawText& seite, const std::function<bool(const PdfRechteck&)>& hier) {
   std::string text;
   for (size_t i = 0; i < std::min(seite.fullText.size(), seite.charRects.size()); ++i) {
     const char16_t c = seite.fullText[i];
     text += c < 128 && hier(seite.charRects[i]) ? char(c) : ' ';
   }
-  return zahlenIn(text);
+  return text;
 }
 
-Aufgabe<Zahlen> randzahlen(PdfPagePtr seite) {
-  constexpr double ANTEIL = 0.08, MINDESTENS = 33;  // of the page; points, as headers do not shrink with it
-  const auto text = co_await seite->loadText();
-  if (!text) co_return Zahlen();
-  const auto amRand = [=](double ort, double seite) {
-    return std::min(ort, seite - ort) < std::max(ANTEIL * seite, MINDESTENS);
+// What a page says of its number: at its edges, or in headers that wait for the save.
+struct Randtext {
+  std::string text{};
+  struct Ort {
+    double unten = 0, oben = 0;  // to the edges of the page
   };
-  const double breite = seite->width(), hoehe = seite->height();
-  co_return zahlenBei(*text,
-                      [=](const PdfRechteck& r) { return amRand(r.mitte().y, hoehe) || amRand(r.mitte().x, breite); });
-}
+  std::vector<Ort> orte{};  // of its letters; none: it waits
 
-Aufgabe<Zahlen> kopfzahlen(std::shared_ptr<const PdfBearbeitung> b, SeitenEintragPtr e, int seite) {
-  Zahlen aus;
-  bool gezaehlt = false;
-  for (const SeitenZusatz& z : e->zusaetze) {
-    const bool zaehlt = z.text.find("{seite}") != z.text.npos || z.text.find("{nr}") != z.text.npos;
-    if (!zaehlt && !b->loestZahlenAb(*e, z)) continue;
-    gezaehlt = true;  // it takes the place of what is written there
-    std::ranges::copy(zahlenIn(b->zusatzText(*e, z, seite, b->seitenzahl())), std::back_inserter(aus));
+  // Beside an author's own number, or on a smaller page, it may stand a few lines further in.
+  bool amSelbenRand(size_t stelle, const Randtext& b, size_t dort) const {
+    constexpr double NAH = 60;  // points
+    if (orte.empty() || b.orte.empty()) return true;
+    const Ort &x = orte[stelle], &y = b.orte[dort];
+    return std::fabs(x.unten - y.unten) < NAH || std::fabs(x.oben - y.oben) < NAH;
   }
-  if (gezaehlt) co_return aus;
-  co_return co_await randzahlen(e->seite);
-}
 
-// How the pages are counted: most of them say their place and as much more. Covers say nothing.
-class Zaehlweise {
- public:
-  void dazu(const Zahlen& zahlen, int ort) {
-    for (const long long zahl : std::set(zahlen.begin(), zahlen.end())) ++_seiten[zahl - ort];
+  // The number with which the other page goes on. What all pages say is none, nor are the rows of a table.
+  std::optional<long long> weiterAuf(const Randtext& b) const {
+    const std::vector<Zahl> hier = zahlenIn(text), dort = zahlenIn(b.text);
+    const auto mehr = [](const auto& in, const auto& als, long long wert) {
+      return std::ranges::count(in, wert, &Zahl::wert) > std::ranges::count(als, wert, &Zahl::wert);
+    };
+    for (const Zahl& x : hier)
+      for (const Zahl& y : dort)
+        if (y.wert == x.wert + 1 && amSelbenRand(x.stelle, b, y.stelle) && mehr(hier, dort, x.wert) &&
+            mehr(dort, hier, y.wert))
+          return x.wert;
+    return {};
   }
-  size_t seiten() const { return _seiten.empty() ? 0 : haeufigste()->second; }
-  long long nummer(int ort) const { return ort + haeufigste()->first; }
-
- private:
-  std::map<long long, size_t>::const_iterator haeufigste() const {
-    return std::ranges::max_element(_seiten, {}, [](const auto& s) { return s.second; });
-  }
-  std::map<long long, size_t> _seiten;
 };
 
-// Looks for pages that still say where they were in their file, and for others between them that say nothing.
+Aufgabe<Randtext> randtext(PdfPagePtr seite) {
+  constexpr double RAND = 0.08, UNTEN = 0.13;  // of the page; papers have their numbers high above the lower edge
+  constexpr double MINDESTENS = 33;            // points, as headers do not shrink with it
+  const auto text = co_await seite->loadText();
+  if (!text) co_return Randtext();
+  const Seitenmasse m = ungedrehteGroesse(*seite);
+  const auto amRand = [=](double ort, double laenge, double unten, double oben) {
+    return ort < std::max(unten * laenge, MINDESTENS) || laenge - ort < std::max(oben * laenge, MINDESTENS);
+  };
+  Randtext aus{textBei(*text, [&](const PdfRechteck& r) {
+    return amRand(r.mitte().y, m.hoehe, UNTEN, RAND) || amRand(r.mitte().x, m.breite, RAND, RAND);
+  })};
+  for (size_t i = 0; i < aus.text.size(); ++i) {
+    const double y = text->charRects[i].mitte().y;
+    aus.orte.push_back({y, m.hoehe - y});
+  }
+  co_return aus;
+}
+
+// Looks for places where pages counted on in their files, and do so no more.
 class Zahlenprobe {
  public:
-  explicit Zahlenprobe(std::shared_ptr<const PdfBearbeitung> b) : _b(std::move(b)), _stand(_b->stand()) {}
+  explicit Zahlenprobe(std::shared_ptr<const PdfBearbeitung> b) : _b(std::move(b)), _stand(_b->stand()) {
+    for (const auto& datei : _b->quellen())  // the oldest version of a page comes first
+      for (const PdfPagePtr& s : datei->pages()) _frueher.try_emplace(_b->seitenKennung(*s), s);
+    for (int i = 0; i < int(_stand->size()); ++i)
+      if (eintrag(i)->blatt == eintrag(i)->kennung && _frueher.contains(eintrag(i)->kennung))
+        _heute.emplace(eintrag(i)->kennung, i);
+  }
 
   Aufgabe<bool> veraltet() {
     if (stempelVeraltet() || zusatzVeraltet()) co_return true;
     std::map<const PdfDocument*, std::vector<int>> dateien;
     for (int i = 0; i < int(_stand->size()); ++i)
-      if (eintrag(i)->seite->rotation() == PdfPageRotation::none)
-        dateien[eintrag(i)->seite->document().get()].push_back(i);
+      if (_heute.contains(eintrag(i)->kennung)) dateien[quellseite(i)->document().get()].push_back(i);
     for (const auto& [datei, seiten] : dateien)
-      if (co_await veraltet(datei, seiten)) co_return true;
-    co_return false;
+      if (co_await springt(seiten)) co_return true;
+    if (co_await andersAlsImVerzeichnis()) co_return true;
+    const auto geoeffnete = dateien.find(_b->quellen().front().get());
+    co_return geoeffnete != dateien.end() && co_await gekuerzt(geoeffnete->second.front(), geoeffnete->second.back());
   }
 
  private:
-  static constexpr int PROBEN = 8;
-
   bool stempelVeraltet() const {
     for (int i = 0; i < int(_stand->size()); ++i)
       for (const AnmerkungPtr& a : eintrag(i)->anmerkungen)
@@ -107,75 +124,110 @@ class Zahlenprobe {
     return false;
   }
 
-  // What an earlier save has written names later pages, or more of them, than there are now. Covers do not count.
+  static bool zaehlt(const SeitenZusatz& z) {
+    return z.text.find("{seite}") != z.text.npos || z.text.find("{nr}") != z.text.npos;
+  }
+
+  // What an earlier save has written names later pages, or more of them, than there are now. Covers do not count, but
+  // pages that came behind one with a number have none.
   bool zusatzVeraltet() const {
     const int n = _b->seitenzahl();
-    for (int i = 0; i < n; ++i)
+    int64_t seit = 0;
+    for (int i = 0; i < n; ++i) {
+      bool gezaehlt = false;
       for (const SeitenZusatz& z : eintrag(i)->zusaetze) {
-        const Zahlen steht = zahlenIn(_b->zusatzText(*eintrag(i), z, i + 1, n));
-        const Zahlen heute = zahlenIn(z.fuerSeite(_b->name, i + 1, n));
-        const Zahlen woanders = zahlenIn(z.fuerSeite(_b->name, i + 2, n + 1));  // dates and names stay the same
+        if (z.unsichtbar()) continue;
+        if (zaehlt(z)) gezaehlt = true, seit = z.kennung;
+        const auto steht = zahlenIn(_b->zusatzText(*eintrag(i), z, i + 1, n));
+        const auto heute = zahlenIn(z.fuerSeite(_b->name, i + 1, n));
+        const auto woanders = zahlenIn(z.fuerSeite(_b->name, i + 2, n + 1));  // dates and names stay the same
         for (size_t k = 0; steht.size() == heute.size() && k < heute.size(); ++k)
-          if (heute[k] != woanders[k] && steht[k] > heute[k]) return true;
+          if (heute[k].wert != woanders[k].wert && steht[k].wert > heute[k].wert) return true;
       }
+      if (seit && !gezaehlt && eintrag(i)->kennung > seit) return true;
+    }
     return false;
   }
 
-  // The opened file has lost counted pages at its beginning, or those that are left tell how many there were.
-  Aufgabe<bool> gekuerzt(std::vector<PdfPagePtr> frueher, int erste, Zaehlweise damals,
-                         std::vector<Zahlen> gezaehlt) const {
-    const auto nenntAlle = [&](const Zahlen& zahlen) {
-      const auto vonAllen = [&](long long seite, long long von) { return seite <= von && von == std::ssize(frueher); };
-      return std::ranges::adjacent_find(zahlen, vonAllen) != zahlen.end();
-    };
-    if (2 * size_t(std::ranges::count_if(gezaehlt, nenntAlle)) > gezaehlt.size()) co_return true;
-    const int davor = eintrag(erste)->seite->pageNumber() - 1 - erste;
-    if (davor <= 0) co_return false;
-    const Zahlen zahlen = co_await randzahlen(frueher[size_t(davor) - 1]);
-    co_return std::ranges::find(zahlen, damals.nummer(davor)) != zahlen.end();
-  }
-
-  Aufgabe<bool> veraltet(const PdfDocument* datei, std::vector<int> seiten) const {
-    const auto weg = [&](int i) { return i - eintrag(i)->seite->pageNumber(); };
-    std::set<int> proben, andere;
-    for (int k = 0; k < PROBEN; ++k) proben.insert(seiten[size_t(k) * (seiten.size() - 1) / (PROBEN - 1)]);
-    bool verschoben = false;
+  // `seiten`: the pages of one file.
+  Aufgabe<bool> springt(std::vector<int> seiten) const {
+    constexpr size_t PROBEN = 8;
+    std::vector<std::pair<int, int>> spruenge;
     for (size_t k = 1; k < seiten.size(); ++k) {
-      if (weg(seiten[k]) == weg(seiten[k - 1])) continue;
-      verschoben = true;
-      if (proben.size() < 2 * PROBEN) proben.insert({seiten[k - 1], seiten[k]});
+      const int a = seiten[k - 1], b = seiten[k];
+      if (b != a + 1 || quellseite(b)->pageNumber() != quellseite(a)->pageNumber() + 1) spruenge.emplace_back(a, b);
     }
-    for (int i = seiten.front(); i < seiten.back() && andere.size() < PROBEN; ++i)
-      if (eintrag(i)->seite->document().get() != datei) andere.insert(i);
-    const bool weniger = datei == _b->quellen().front().get() && _stand->size() < datei->pages().size();
-    if (!verschoben && andere.empty() && !weniger) co_return false;
-
-    Zaehlweise damals, jetzt;
-    std::vector<Zahlen> gezaehlt;
-    for (const int i : proben) {
-      const Zahlen zahlen = co_await kopfzahlen(_b, eintrag(i), i + 1);
-      damals.dazu(zahlen, eintrag(i)->seite->pageNumber());
-      jetzt.dazu(zahlen, i + 1);
-      gezaehlt.push_back(zahlen);
-    }
-    if (weniger && seiten.size() == 1) {  // "1 von 2" says it alone
-      const std::array<long long, 2> beide{eintrag(seiten[0])->seite->pageNumber(), std::ssize(datei->pages())};
-      co_return !std::ranges::search(gezaehlt[0], beide).empty();
-    }
-    if (damals.seiten() < 2 || 2 * damals.seiten() <= proben.size()) co_return false;
-    if (damals.seiten() > jetzt.seiten()) co_return true;
-    if (weniger && co_await gekuerzt(datei->pages(), seiten.front(), damals, gezaehlt)) co_return true;
-    for (const int i : andere) {
-      const Zahlen zahlen = co_await kopfzahlen(_b, eintrag(i), i + 1);
-      if (std::ranges::find(zahlen, jetzt.nummer(i + 1)) == zahlen.end()) co_return true;
+    const size_t proben = std::min(spruenge.size(), PROBEN);
+    for (size_t k = 0; k < proben; ++k) {
+      const auto [a, b] = spruenge[k * spruenge.size() / proben];
+      const Randtext vorn = co_await jetzt(a), hinten = co_await jetzt(b);
+      const Randtext nachVorn = co_await nachbar(a, 1), vorHinten = co_await nachbar(b, -1);
+      if (!vorn.weiterAuf(nachVorn) && !vorHinten.weiterAuf(hinten)) continue;
+      if (!vorn.weiterAuf(co_await jetzt(a + 1)) || !(co_await jetzt(b - 1)).weiterAuf(hinten)) co_return true;
     }
     co_return false;
   }
 
+  // A table of contents counts the sheets before the page: covers and itself.
+  Aufgabe<bool> andersAlsImVerzeichnis() const {
+    constexpr size_t PROBEN = 8;
+    std::vector<int> ziele;
+    for (const int i : verzeichnisSeiten(*_stand))
+      for (const AnmerkungPtr& a : eintrag(i)->anmerkungen)
+        if (const auto ziel = seitenNummer(*a); ziel && *ziel >= 1 && *ziel < int(_stand->size()))
+          ziele.push_back(*ziel);
+    const size_t proben = std::min(ziele.size(), PROBEN);
+    for (size_t k = 0; k < proben; ++k) {
+      const int nummer = ziele[k * ziele.size() / proben];
+      const Randtext hier = co_await jetzt(nummer - 1);
+      if (hier.weiterAuf(co_await jetzt(nummer)) && !std::ranges::count(zahlenIn(hier.text), nummer, &Zahl::wert))
+        co_return true;
+    }
+    co_return false;
+  }
+
+  // The opened file has lost counted pages at its beginning, or at its end, and those that are left tell how many there
+  // were. Covers that came instead do not count.
+  Aufgabe<bool> gekuerzt(int erste, int letzte) const {
+    if (quellseite(erste)->pageNumber() - 1 > erste && (co_await nachbar(erste, -1)).weiterAuf(co_await jetzt(erste)))
+      co_return true;
+    if (_stand->size() >= _b->quellen().front()->pages().size()) co_return false;
+    const Randtext ende = co_await jetzt(letzte);
+    const auto zahl = ende.weiterAuf(co_await nachbar(letzte, 1));
+    co_return zahl &&
+        !Muster("\\b0*" + std::to_string(*zahl) + "\\s*(/|von|of|sur|de|di)\\s*\\d").teile(ende.text).empty();
+  }
+
+  Aufgabe<Randtext> jetzt(int i) const {
+    Randtext aus;
+    bool gezaehlt = false;
+    for (const SeitenZusatz& z : eintrag(i)->zusaetze) {
+      if (!zaehlt(z)) continue;
+      gezaehlt = true;  // it takes the place of what is written there
+      if (!z.unsichtbar()) aus.text += _b->zusatzText(*eintrag(i), z, i + 1, _b->seitenzahl()) + "\n";
+    }
+    if (gezaehlt) co_return aus;
+    co_return co_await randtext(eintrag(i)->seite);
+  }
+
+  // The page before or after this one in its file, as it is now.
+  Aufgabe<Randtext> nachbar(int i, int weiter) const {
+    const PdfPagePtr hier = quellseite(i);
+    const auto seiten = hier->document()->pages();
+    const size_t ort = size_t(hier->pageNumber() - 1 + weiter);
+    if (ort >= seiten.size()) co_return Randtext();
+    const auto heute = _heute.find(_b->seitenKennung(*seiten[ort]));
+    if (heute != _heute.end()) co_return co_await jetzt(heute->second);
+    co_return co_await randtext(seiten[ort]);
+  }
+
   const SeitenEintragPtr& eintrag(int i) const { return (*_stand)[size_t(i)]; }
+  const PdfPagePtr& quellseite(int i) const { return _frueher.at(eintrag(i)->kennung); }
 
   const std::shared_ptr<const PdfBearbeitung> _b;
   const SeitenStand _stand;
+  std::map<int64_t, PdfPagePtr> _frueher;  // the pages of all files, by `kennung`
+  std::map<int64_t, int> _heute;           // where they are; not those that another page has replaced
 };
 
 Aufgabe<bool> verzeichnisVeraltet(std::shared_ptr<const PdfBearbeitung> b) {
@@ -187,13 +239,33 @@ Aufgabe<bool> verzeichnisVeraltet(std::shared_ptr<const PdfBearbeitung> b) {
       const auto ziel = seitenNummer(*a);
       if (a->art != AnmerkungsArt::link || !(ziel || a->text.empty())) continue;  // empty: its page is gone
       const PdfRechteck zeile = PdfRechteck::ausPunkten(a->punkte);
-      Zahlen zahlen;
+      std::vector<Zahl> zahlen;
       for (const SeitenText& t : e->seitenTexte)
         if (t.position.y < zeile.oben && t.position.y > zeile.unten) zahlen = zahlenIn(t.text);
       if (zahlen.empty() && text)
-        zahlen = zahlenBei(*text, [&](const PdfRechteck& r) { return zeile.enthaelt(r.mitte()); });
-      if (!zahlen.empty() && zahlen.back() != ziel.value_or(0)) co_return true;
+        zahlen = zahlenIn(textBei(*text, [&](const PdfRechteck& r) { return zeile.enthaelt(r.mitte()); }));
+      if (!zahlen.empty() && zahlen.back().wert != ziel.value_or(0)) co_return true;
     }
+  }
+  co_return false;
+}
+
+// A table of contents knows nothing of pages that came after it. Blank ones need no entry.
+Aufgabe<bool> eintraegeFehlen(std::shared_ptr<const PdfBearbeitung> b) {
+  constexpr int PROBEN = 4;
+  const SeitenStand stand = b->stand();
+  const std::set<int> verzeichnis = verzeichnisSeiten(*stand);
+  if (verzeichnis.empty()) co_return false;
+  int64_t damals = b->seitenKennung(*b->quellen().front()->pages().back());  // when it came with its file
+  for (const int i : verzeichnis) {
+    const SeitenEintrag& blatt = *(*stand)[size_t(i)];
+    damals = std::max({damals, blatt.kennung, b->seitenKennung(*blatt.seite->document()->pages().back())});
+  }
+  int gelesen = 0;
+  for (const SeitenEintragPtr& e : *stand) {
+    if (e->kennung <= damals || gelesen++ >= PROBEN) continue;
+    const auto text = co_await e->seite->loadText();
+    if (text && !getrimmt(zuUtf8(text->fullText)).empty()) co_return true;
   }
   co_return false;
 }
@@ -217,7 +289,9 @@ std::set<int> verzeichnisSeiten(const SeitenListe& seiten) {
 Aufgabe<VeralteteZahlen> veralteteZahlen(std::shared_ptr<const PdfBearbeitung> b) {
   Zahlenprobe probe(b);
   const bool seitenzahlen = co_await probe.veraltet();
-  co_return VeralteteZahlen{.seitenzahlen = seitenzahlen, .verzeichnis = co_await verzeichnisVeraltet(b)};
+  const bool verzeichnis = co_await verzeichnisVeraltet(b);
+  co_return VeralteteZahlen{
+      .seitenzahlen = seitenzahlen, .verzeichnis = verzeichnis, .eintraege = co_await eintraegeFehlen(b)};
 }
 
 }  // namespace ostrel

@@ -74,6 +74,61 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   const auto gekuerzt = geoeffnet(gezaehlt(6));
   gekuerzt->loeschen({0, 1});
   EXPECT_TRUE(veraltet(gekuerzt)) << "it begins with 3";
+  for (const int weg : {0, 3, 4, 9}) {  // and page 5 was deleted earlier
+    const auto frueher = geoeffnet(gezaehlt(11));
+    frueher->loeschen({4});
+    const auto heute = geoeffnet(abwarten(frueher->speichern()));
+    EXPECT_FALSE(veraltet(heute));
+    heute->loeschen({weg});
+    EXPECT_TRUE(veraltet(heute)) << weg;
+  }
+  const auto verzeichnis = geoeffnet(gezaehlt(6));
+  const double breite = verzeichnis->seiten()[0]->width(), hoehe = verzeichnis->seiten()[0]->height();
+  const auto zeile =
+      neueAnmerkung({.art = AnmerkungsArt::link, .punkte = {{56, 700}, {breite - 56, 685}}, .text = "seite:2"});
+  abwarten(verzeichnis->blaetterVoranstellen({{{.position = {56, 697}, .text = "Anfang 2"}}}, {{zeile}}, "Inhalt",
+                                             breite, hoehe));
+  EXPECT_TRUE(veraltet(verzeichnis)) << "the table calls it page 2, the page itself 1";
+  verzeichnis->zusatzSetzen({.text = "Blatt {seite}"});
+  EXPECT_FALSE(veraltet(verzeichnis));
+  for (const auto& b : {verzeichnis, geoeffnet(abwarten(verzeichnis->speichern()))}) {
+    abwarten(b->leereSeitenEinfuegen({}));
+    EXPECT_FALSE(abwarten(veralteteZahlen(b)).eintraege);
+    abwarten(b->einfuegen(textSeiten(1), "spaet.pdf"));
+    EXPECT_TRUE(abwarten(veralteteZahlen(b)).eintraege) << "it has no entry there";
+  }
+  const auto nachzuegler = geoeffnet(textSeiten(3));
+  nachzuegler->zusatzSetzen({.text = "{seite} von {seiten}"}, SeitenWahl{0, 1});
+  EXPECT_FALSE(veraltet(nachzuegler)) << "only these were to have numbers";
+  nachzuegler->zusatzSetzen({.text = "{seite} von {seiten}"});
+  abwarten(nachzuegler->einfuegen(textSeiten(1), "deckblatt.pdf", 0));
+  EXPECT_FALSE(veraltet(nachzuegler));
+  abwarten(nachzuegler->einfuegen(textSeiten(1), "spaet.pdf"));
+  EXPECT_TRUE(veraltet(nachzuegler)) << "the last page has no number";
+  nachzuegler->rueckgaengig();
+  EXPECT_FALSE(veraltet(nachzuegler));
+  abwarten(nachzuegler->einfuegen(textSeiten(1), "spaet.pdf", 2));
+  EXPECT_TRUE(veraltet(nachzuegler));
+  std::vector<Testseite> groessen;  // and authors' own numbers
+  for (int i = 1; i <= 4; ++i)
+    groessen.push_back({i % 2 ? "" : "BT /F1 9 Tf 200 30 Td (1) Tj ET",
+                        i % 2 ? "/MediaBox [0 0 595 842]" : "/MediaBox [0 0 420 595]"});
+  const auto buch = geoeffnet(testPdf(groessen));
+  buch->zusatzSetzen({.text = "Seite {seite} von {seiten}"});
+  const auto gedruckt = geoeffnet(abwarten(buch->speichern()));
+  gedruckt->loeschen({1});
+  EXPECT_TRUE(veraltet(gedruckt));
+  std::vector<Testseite> tabelle;
+  for (int i = 0; i < 4; ++i) {
+    std::string zeilen;
+    for (int k = 0; k < 30; ++k)
+      zeilen +=
+          "BT /F1 9 Tf 30 " + std::to_string(760 - 24 * k) + " Td (" + std::to_string(30 * i + k + 1) + ") Tj ET ";
+    tabelle.push_back({zeilen});
+  }
+  const auto liste = geoeffnet(testPdf(tabelle));
+  liste->loeschen({1});
+  EXPECT_FALSE(veraltet(liste)) << "these are rows";
   const auto ohne = geoeffnet(textSeiten(9));
   ohne->loeschen({4});
   EXPECT_FALSE(veraltet(ohne));

@@ -12,7 +12,6 @@
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
-#include "grund/zahl.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -30,9 +29,8 @@ bool nurGezeichnet(const FormFeld& f) {
   return f.zuSehen() && !f.wert.empty() && (f.typ == FeldTyp::liste || (f.typ == FeldTyp::optionsfeld && f.an()));
 }
 
-std::string gewaehltes(const FormFeld& f) {
-  if (f.typ == FeldTyp::liste) return ersetzt(f.auswahlText(f.wert), "\n", ", ");
-  return ganzLesen(f.exportwert) ? "X" : f.exportwert;
+std::string gewaehltes(const FormFeld& f) {  // what a button stands for is written beside it
+  return f.typ == FeldTyp::liste ? ersetzt(f.auswahlText(f.wert), "\n", ", ") : "X";
 }
 
 // What was chosen by such a field stands there as text.
@@ -40,7 +38,9 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> mitGewaehltem(std::shared_ptr<PdfBearbe
   const std::shared_ptr<PdfBearbeitung> kopie =
       co_await PdfBearbeitung::oeffnen(co_await dokument->gezeigt(std::move(sicht)), dokument->name);
   std::vector<FormFeldPtr> gewaehlte;
+  std::vector<std::pair<int, FormFeldPtr>> summen;
   for (const auto& [seite, f] : kopie->alleFelder()) {
+    if (f->berechnung) summen.emplace_back(seite, f);
     if (!nurGezeichnet(*f)) continue;
     gewaehlte.push_back(f);
     const double groesse = f->typ == FeldTyp::liste && f->schriftgroesse > 0 ? f->schriftgroesse : 10;
@@ -49,7 +49,11 @@ Aufgabe<std::shared_ptr<PdfBearbeitung>> mitGewaehltem(std::shared_ptr<PdfBearbe
                                                       .text = gewaehltes(*f),
                                                       .schriftgroesse = groesse}));
   }
-  kopie->felderEntfernen(gewaehlte);
+  kopie->schrittSofort([&] {
+    for (const auto& [seite, f] : summen)  // they say what they said
+      kopie->feldErsetzen(seite, f, f->kopie([](FeldDaten& d) { d.berechnung.reset(); }));
+    kopie->felderEntfernen(gewaehlte);
+  });
   co_return kopie;
 }
 
@@ -113,9 +117,7 @@ Aufgabe<std::vector<TextZaehlung>> seitenZaehlen(Bytes pdf) {
   co_return aus;
 }
 
-std::string ohneTrennmarken(std::u16string_view text) {
-  return ohneSymbolschrift(stricheAufgeloest(text));
-}
+std::string ohneTrennmarken(std::u16string_view text) { return ohneSymbolschrift(stricheAufgeloest(text)); }
 
 std::string ohneSymbolschrift(std::string_view text) {
   static constexpr std::pair<char32_t, char32_t> zeichen[] = {{0xF0B7, U'•'}, {0xF0A7, U'▪'}, {0xF02D, U'–'},

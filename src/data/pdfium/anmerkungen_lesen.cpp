@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdfium/feldbilder.h"
 #include "data/pdfium/fremdbild.h"
 #include "data/pdfium/gezeigtes.h"
 #include "data/pdfium/rohe_seite.h"
@@ -64,17 +65,19 @@ Lesung lesen(const std::shared_ptr<const PdfDatei>& datei) {
 }
 
 // Empty when it cannot be done: then the engine draws what it can.
-Bytes ergaenzt(const std::shared_ptr<const PdfDatei>& datei) {
+Aufgabe<Bytes> ergaenzt(std::shared_ptr<const PdfDatei> datei) {
   try {
-    auto roh = std::make_shared<PdfRoh>(datei);
-    fremdbilderErgaenzen(*roh);
-    verborgeneVerstecken(*roh, Ebenensicht(*roh));
-    if (!roh->geaendert()) return {};
-    Bytes pdf = roh->nachtragen();
+    auto roh = co_await imHintergrund([&] { return std::make_shared<PdfRoh>(datei); });
+    co_await feldbilderErgaenzen(roh, {.auchSignierte = true});
+    Bytes pdf = co_await imHintergrund([&] {
+      fremdbilderErgaenzen(*roh);
+      verborgeneVerstecken(*roh, Ebenensicht(*roh));
+      return roh->geaendert() ? roh->nachtragen() : Bytes();
+    });
     inArbeiter([roh = std::move(roh)]() mutable { roh.reset(); });  // freed while the document opens
-    return pdf;
+    co_return pdf;
   } catch (const std::runtime_error&) {
-    return {};
+    co_return Bytes();
   }
 }
 
@@ -196,14 +199,16 @@ GeleseneAnmerkungen nachSeiten(Lesung& lesung) {
 Aufgabe<GeleseneAnmerkungen> anmerkungenEinlesen(std::shared_ptr<PdfDocument> dokument,
                                                  std::shared_ptr<const PdfDatei> datei) {
   const auto lesung = std::make_shared<Lesung>();
-  const Bytes mitBildern = co_await imHintergrund([nutzung = dokument->use(), datei, lesung] {
+  const auto unfertig = co_await imHintergrund([nutzung = dokument->use(), datei, lesung] {
     const auto d = dateiVon(*nutzung, datei);
     *lesung = lesen(d);
     const bool noetig =
         std::ranges::any_of(*lesung, &Seitenlesung::bilderFehlen) || (!lesung->empty() && !Ebenensicht(*d).alles());
-    return noetig ? ergaenzt(d) : Bytes();
+    return noetig ? d : nullptr;
   });
-  if (!mitBildern.empty()) co_await dokument->zeichnenAus(mitBildern);
+  if (unfertig)
+    if (Bytes mitBildern = co_await ergaenzt(unfertig); !mitBildern.empty())
+      co_await dokument->zeichnenAus(std::move(mitBildern));
   if (const auto vorlage = dokument->use()->native->vorlage) {
     std::vector<int> seiten;  // that PDFium will load
     for (const Seitenlesung& s : *lesung)

@@ -54,7 +54,7 @@ struct Seitenschreiber {
     FPDFAnnot_SetFlags(annotation, (a.druckbar ? FPDF_ANNOT_FLAG_PRINT : 0) |
                                        (a.gesperrt ? FPDF_ANNOT_FLAG_LOCKED : 0) |
                                        (a.art == AnmerkungsArt::notiz ? wieNotizen : 0));
-    text("OstrelDaten", jsonText(a.toJson()));
+    text("OstrelDaten", privateDaten(a));
     text("OstrelEbene", a.ebene);
     text("NM", a.name);
     text("T", a.autor);
@@ -100,6 +100,11 @@ std::u32string alleZeichen(const std::map<int, std::vector<AnmerkungPtr>>& anmer
 }
 
 }  // namespace
+
+std::string privateDaten(const Anmerkung& a) {
+  if (!istFreihand(a.art) || a.punkte.size() < 2) return jsonText(a.toJson());
+  return jsonText(a.mitPunkten({a.punkte.front()})->toJson());
+}
 
 Aufgabe<> anmerkungenInDokument(std::shared_ptr<PdfDocument> dokument,
                                 std::map<int, std::vector<AnmerkungPtr>> anmerkungen, std::optional<Bytes> schrift,

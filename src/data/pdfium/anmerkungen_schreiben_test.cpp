@@ -290,7 +290,8 @@ TEST(AnmerkungenSchreiben, StandardEintraege) {
     for (const auto& [schluessel, soll] : faelle[i].weitere) EXPECT_EQ(wort(aus[i], schluessel), soll) << schluessel;
     // The private data keep the model's own coordinates.
     const AnmerkungPtr wieder = Anmerkung::fromJson(Json::parse(wort(aus[i], "/OstrelDaten")));
-    EXPECT_EQ(wieder->punkte, alle[i]->punkte);
+    const bool inTinte = istFreihand(faelle[i].art);  // its /InkList has them
+    EXPECT_EQ(wieder->punkte, inTinte ? std::vector{alle[i]->punkte.front()} : alle[i]->punkte);
   }
 }
 

@@ -7,6 +7,8 @@
 #include <set>
 
 #include "data/modell/formular/feld_werte.h"
+#include "data/modell/formular/formular.h"
+#include "data/pdf_roh/datei/pdf_objekte.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {
@@ -28,5 +30,8 @@ struct Feldbildwahl {
 Aufgabe<> feldbilderErgaenzen(std::shared_ptr<PdfRoh> roh, Feldbildwahl wahl = {});
 // Whether the form asks for them, or has values whose letters no picture shows.
 bool feldbilderFehlen(const PdfRoh& roh);
+// Whether PDFium would draw this value in its own way, without the field's format. The file may stay so: other programs
+// draw theirs, too. What is seen and printed here is ours.
+bool wertOhneBild(const PdfObjekte& roh, const PdfWert& widget, const FormFeld& feld);
 
 }  // namespace ostrel

@@ -64,8 +64,8 @@ TEST(Fremdbild, SetztAndereSchriftenInDieBreite) {
 // What nobody sees, and what the engine draws well, stays as it is: such a file is not copied to be drawn.
 TEST(Fremdbild, LaesstAnderesInRuhe) {
   for (const char* annotation : {"/Subtype /Square /Rect [0 0 100 100]", "/Subtype /Text /F 2 /Rect [0 0 20 20]",
-                                 "/Subtype /Text /IRT 6 0 R /F 30 /Rect [0 0 20 20]", "/Subtype /Line /AP << >> /L [0 0 9 9]",
-                                 "/Subtype /Line /Rect [0 0 9 9]",
+                                 "/Subtype /Text /IRT 6 0 R /F 30 /Rect [0 0 20 20]",
+                                 "/Subtype /Line /AP << >> /L [0 0 9 9]", "/Subtype /Line /Rect [0 0 9 9]",
                                  "/Subtype /Polygon /Rect [0 0 9 9] /Vertices [0 0 9999999999 0 0 9] /BE << /S /C >>",
                                  "/Subtype /FreeText /Rect [0 0 9999999999 9] /Contents (a) /DA (/Helv 1 Tf)"}) {
     PdfRoh roh(seiteMit(annotation));
@@ -92,6 +92,26 @@ TEST(Fremdbild, StehtAufDemBildschirm) {
   const auto rot = [&](int y) { return bild->pixels[size_t(y * 200 + 100) * 4] < 50; };  // by its blue
   EXPECT_TRUE(rot(92) && rot(108));
   EXPECT_FALSE(rot(85) || rot(115));
+}
+
+// A value without a picture stands there as in flattened copies: PDFium would fill the field with it.
+TEST(Fremdbild, ValuesOfFieldsAreSeenAsTheyAreTyped) {
+  const auto dokument = abwarten(PdfDocument::openData(testPdf(
+      {{"", "/MediaBox [0 0 200 200] /Annots [6 0 R]"}},
+      {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /V (XX) /DA (/Helv 0 Tf 0 g) /Rect [0 0 200 100] >>"},
+      "/AcroForm << /Fields [6 0 R] /DR << /Font << /Helv 3 0 R >> >> >>")));
+  abwarten(anmerkungenEinlesen(dokument));
+  const auto bild = abwarten(
+      dokument->pages()[0]->render({.fullWidth = 200,
+                                    .fullHeight = 200,
+                                    .annotationRenderingMode = PdfAnnotationRenderingMode::annotationAndForms}));
+  ASSERT_TRUE(bild);
+  int links = 0, rechts = 0;
+  for (int y = 100; y < 200; ++y)
+    for (int x = 0; x < 200; ++x)
+      (x < 30 ? links : rechts) += bild->pixels[size_t(y) * bild->stride() + size_t(x) * 4] < 128;
+  EXPECT_GT(links, 10);
+  EXPECT_EQ(rechts, 0);
 }
 
 }  // namespace

@@ -11,6 +11,7 @@
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdf_roh/inhalt/gemalter_text.h"
+#include "data/pdfium/feldbilder.h"
 #include "data/pdfium/fremdbild.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/pdfium/stand.h"
@@ -105,7 +106,10 @@ class Seitenleser {
     if (!_roh.wert(dict, "/Subtype").istName()) return;  // no annotation: damaged files list fields here, too
     Eintrag e{.stelle = stelle, .typ = subtypVon(_roh.wert(dict, "/Subtype")), .dict = dict};
     if (e.typ == FPDF_ANNOT_WIDGET) {
-      if (FormFeldPtr feld = felder.lesen(dict, verweis.verweis(), _ursprung)) _aus.felder.push_back(std::move(feld));
+      if (FormFeldPtr feld = felder.lesen(dict, verweis.verweis(), _ursprung)) {
+        _aus.bilderFehlen = _aus.bilderFehlen || wertOhneBild(_roh, dict, *feld);
+        _aus.felder.push_back(std::move(feld));
+      }
     }
     if (dict.hat("/OstrelSignaturbild")) return;
     if (dict.hat("/IRT")) _aus.bilderFehlen = _aus.bilderFehlen || fremdbildFehlt(_roh, dict);  // answers to be hidden
@@ -127,6 +131,10 @@ class Seitenleser {
       std::optional<Bytes> datei = eingebetteteDatei(_roh, dict["/FS"]);
       if (!datei) return nullptr;
       return a->kopie([&](AnmerkungsDaten& d) { d.datei = std::move(datei); });
+    }
+    if (istFreihand(a->art) && a->punkte.size() == 1) {  // see `privateDaten`
+      const std::vector<Linienzug> striche = gezeichneteLinien(_roh, dict, _ursprung);
+      return striche.size() == 1 ? a->mitPunkten(striche[0]) : a;
     }
     return a->art == AnmerkungsArt::bild && !hatBild(dict) ? nullptr : a;
   }

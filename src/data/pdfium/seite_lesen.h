@@ -13,8 +13,8 @@ namespace ostrel {
 
 struct Seitenlesung {
   struct Eigene {
-    AnmerkungPtr anmerkung;    // pictures come without their pixels
-    std::vector<int> stellen;  // in /Annots: the annotation, then what belongs to it
+    AnmerkungPtr anmerkung;              // pictures come without their pixels
+    std::vector<int> stellen;            // in /Annots: the annotation, then what belongs to it
     std::vector<Notizstelle> antworten;  // of the annotation's answers
   };
   int index = 0;
@@ -26,7 +26,7 @@ struct Seitenlesung {
   std::vector<FremdeAnmerkungPtr> fremde;
   std::vector<FormFeldPtr> felder;
   bool fremdeAnhaenge = false;  // file-attachment annotations of other programs
-  bool bilderFehlen = false;    // see fremdbild.h
+  bool bilderFehlen = false;    // see fremdbild.h and feldbilder.h
 };
 
 Seitenlesung seiteLesen(const PdfObjekte& roh, const PdfWert& seite, Feldleser& felder);

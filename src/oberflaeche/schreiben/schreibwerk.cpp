@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "grund/akzente.h"
+#include "grund/kamm.h"
 #include "grund/text.h"
 #include "grund/wort.h"
 #include "l10n/sprache.h"
@@ -498,8 +499,13 @@ void Schreibwerk::ersetzen(size_t von, size_t bis, std::string text) {
   }
   if (_r.maxZeichen > 0) {
     const auto zahl = [](const std::string& s) { return zeichenzahl(s, 0, s.size()); };
-    if (_r.zellen && zahl(neu) + zahl(text) + zahl(dahinter) > _r.maxZeichen)
+    if (_r.zellen && zahl(neu) + zahl(text) + zahl(dahinter) > _r.maxZeichen) {
       for (std::string* teil : {&neu, &text, &dahinter}) std::erase_if(*teil, leerzeichen);
+      if (std::string dicht = fuerZellen(neu + text, _r.maxZeichen); dahinter.empty() && dicht != neu + text) {
+        neu.clear();
+        text = std::move(dicht);
+      }
+    }
     const size_t da = zahl(neu) + zahl(dahinter);
     kuerzen(text, _r.maxZeichen - std::min(da, _r.maxZeichen));
   }
@@ -520,9 +526,8 @@ void Schreibwerk::kuerzen(std::string& text, size_t platz) const {
   const size_t laenge = zeichenzahl(text, 0, text.size());
   if (laenge <= platz) return;
   text.resize(size_t(g_utf8_offset_to_pointer(text.c_str(), static_cast<glong>(platz)) - text.c_str()));
-  if (laenge > 1)  // who types sees it
-    meldungZeigen(tr("Hier ist Platz für {0} Zeichen: Der Text wurde gekürzt", {std::to_string(_r.maxZeichen)}),
-                  {.fehler = true});
+  meldungZeigen(tr("Hier ist Platz für {0} Zeichen: Der Text wurde gekürzt", {std::to_string(_r.maxZeichen)}),
+                {.fehler = true});
 }
 
 void Schreibwerk::schritt(bool zurueck) {

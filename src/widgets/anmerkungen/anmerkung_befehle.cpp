@@ -179,7 +179,11 @@ AnmerkungsBefehle::Aenderung AnmerkungsBefehle::angekommen(int seite, const List
 }
 
 AnmerkungsBefehle::Aenderung AnmerkungsBefehle::gedreht(int seite, const Liste& anmerkungen, double grad) const {
-  return angekommen(seite, anmerkungen, zusammenGedreht(anmerkungen, grad));
+  Liste neue = zusammenGedreht(anmerkungen, grad, herkunftVon(*e->bearbeitung, seite).sicht.drehung);
+  if (neue == anmerkungen && std::ranges::any_of(neue, [](const AnmerkungPtr& a) { return beweglich(*a); }))
+    e->meldung(std::remainder(grad, 90) == 0 ? tr("Texte werden nicht auf den Kopf gestellt")
+                                             : tr("Bilder und Texte lassen sich nur um 90°, 180° oder 270° drehen"));
+  return angekommen(seite, anmerkungen, std::move(neue));
 }
 void AnmerkungsBefehle::drehen(int seite, const Liste& anmerkungen, double grad) {
   gruppeAendern(seite, anmerkungen, gedreht(seite, anmerkungen, grad));
@@ -187,7 +191,10 @@ void AnmerkungsBefehle::drehen(int seite, const Liste& anmerkungen, double grad)
 
 void AnmerkungsBefehle::spiegeln(int seite, const Liste& anmerkungen, bool waagrecht) {
   const bool x = waagrecht != bool(sichtAuf(*e, seite).drehung % 2);
-  gruppeAendern(seite, anmerkungen, angekommen(seite, anmerkungen, zusammenGespiegelt(anmerkungen, x)));
+  Liste neue = zusammenGespiegelt(anmerkungen, x);
+  if (neue == anmerkungen && std::ranges::count(anmerkungen, AnmerkungsArt::bild, &Anmerkung::art))
+    return e->meldung(tr("Bilder werden nicht gespiegelt, und was auf ihnen liegt, bleibt an seiner Stelle"));
+  gruppeAendern(seite, anmerkungen, angekommen(seite, anmerkungen, std::move(neue)));
 }
 
 Aufgabe<> AnmerkungsBefehle::ausrichten(Ausrichtung wie) {
@@ -230,11 +237,13 @@ Aufgabe<> AnmerkungsBefehle::auswahlWiederholen() {
   // A mark for redaction must cover the same words there: nobody knows that where the page is another one.
   std::vector<std::string> andere;
   const SichtRahmen hier = sichtAuf(*e, seite).ganz();
-  if (std::ranges::count(was, AnmerkungsArt::schwaerzung, &Anmerkung::art))
-    for (const int i : seiten)
-      if (const SichtRahmen r = sichtAuf(*e, i).ganz();
-          std::max(std::fabs(r.breite - hier.breite), std::fabs(r.hoehe - hier.hoehe)) > 1)
-        andere.push_back(std::to_string(i + 1));
+  const bool schwaerzt = std::ranges::count(was, AnmerkungsArt::schwaerzung, &Anmerkung::art) > 0;
+  for (const int i : seiten) {
+    const SichtRahmen r = sichtAuf(*e, i).ganz();
+    const bool anders = std::max(std::fabs(r.breite - hier.breite), std::fabs(r.hoehe - hier.hoehe)) > 1;
+    if ((schwaerzt && anders) || !passtAuf(was, sichtAuf(*e, seite), sichtAuf(*e, i)))
+      andere.push_back(std::to_string(i + 1));
+  }
   if (!andere.empty())
     meldung += "\n" + tr("Diese sind anders groß als diese Seite, bitte nachsehen: {0}", {verbunden(andere, ", ")});
   e->meldung(std::move(meldung));
@@ -270,11 +279,12 @@ bool AnmerkungsBefehle::einfuegen() {
   if (!darf()) return true;
   const int seite = e->arbeitsSeite();
   Liste neue = AnmerkungsAblage::holen(e->bearbeitung, seite);
-  const size_t n = neue.size();
+  std::string meldung = tr("{0} Anmerkung(en) eingefügt", {anzahl(neue.size())});
+  if (!AnmerkungsAblage::passt(e->bearbeitung, seite)) meldung += "\n" + amRandText();
   st().modusSetzen(Modus::auswahl);
   einsetzen(seite, std::move(neue));
   gezeigteAuswahl();
-  e->meldung(tr("{0} Anmerkung(en) eingefügt", {anzahl(n)}));
+  e->meldung(std::move(meldung));
   return true;
 }
 
@@ -284,6 +294,7 @@ void AnmerkungsBefehle::einfuegenHier(PunktAufSeite ort) {
       AnmerkungsAblage::holen(e->bearbeitung, ort.seite, ObereEcke{ort.punkt, sichtAuf(*e, ort.seite).drehung});
   st().modusSetzen(Modus::auswahl);
   einsetzen(ort.seite, std::move(neue));
+  if (!AnmerkungsAblage::passt(e->bearbeitung, ort.seite)) e->meldung(amRandText());
 }
 
 void AnmerkungsBefehle::werkzeugTippen(PunktAufSeite ort) { st().tippAnfordern(ort.seite, ort.punkt); }

@@ -37,7 +37,7 @@ class AnmerkungsBefehle : public EditorTeil {
   void auswahlLoeschen();
   void umstapeln(int seite, const Liste& anmerkungen, Stapel wohin);
   void duplizieren(int seite, const Liste& anmerkungen);
-  // Several turn as one thing, so that a symbol stays whole; its texts stay upright.
+  // Several turn as one thing, so that a symbol stays whole. Where nothing can turn so far, that is told.
   void drehen(int seite, const Liste& anmerkungen, double grad);  // clockwise
   Aenderung gedreht(int seite, const Liste& anmerkungen, double grad) const;
   void spiegeln(int seite, const Liste& anmerkungen, bool waagrecht);  // as the page is shown

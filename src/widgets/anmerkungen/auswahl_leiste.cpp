@@ -21,7 +21,7 @@ struct Anordnung {
   const char *id, *symbol;
   std::string_view titel;
   void (*tun)(AnmerkungsBefehle& b, int seite, const Liste& alle);
-  bool lage = false;  // only for those whose points can be turned
+  bool (*fuer)(const Anmerkung& a) = nullptr;  // one of them must be such; none: for all
 };
 template <Stapel wohin>
 void stapeln(AnmerkungsBefehle& b, int seite, const Liste& alle) {
@@ -41,12 +41,12 @@ constexpr Anordnung ANORDNEN[] = {
     {"nach_hinten", "nach_hinten", trSpaeter("Nach hinten"), stapeln<Stapel::nachHinten>},
     {"hintergrund", "in_hintergrund", trSpaeter("In den Hintergrund"), stapeln<Stapel::hintergrund>},
     {},
-    {"drehen_links", "drehen_links", trSpaeter("90° gegen den Uhrzeigersinn drehen"), drehen<-90>, true},
-    {"drehen_rechts", "drehen_rechts", trSpaeter("90° im Uhrzeigersinn drehen"), drehen<90>, true},
-    {"drehen_180", "drehen_180", trSpaeter("Um 180° drehen"), drehen<180>, true},
+    {"drehen_links", "drehen_links", trSpaeter("90° gegen den Uhrzeigersinn drehen"), drehen<-90>, drehbar},
+    {"drehen_rechts", "drehen_rechts", trSpaeter("90° im Uhrzeigersinn drehen"), drehen<90>, drehbar},
+    {"drehen_180", "drehen_180", trSpaeter("Um 180° drehen"), drehen<180>, drehbar},
     {},
-    {"spiegeln_waagrecht", "spiegeln_waagrecht", trSpaeter("Waagrecht spiegeln"), spiegeln<true>, true},
-    {"spiegeln_senkrecht", "spiegeln_senkrecht", trSpaeter("Senkrecht spiegeln"), spiegeln<false>, true},
+    {"spiegeln_waagrecht", "spiegeln_waagrecht", trSpaeter("Waagrecht spiegeln"), spiegeln<true>, lageAenderbar},
+    {"spiegeln_senkrecht", "spiegeln_senkrecht", trSpaeter("Senkrecht spiegeln"), spiegeln<false>, lageAenderbar},
     {},
     {"duplizieren", "duplizieren", trSpaeter("Duplizieren"),
      [](AnmerkungsBefehle& b, int seite, const Liste& alle) { b.duplizieren(seite, alle); }}};
@@ -137,15 +137,16 @@ class Leiste : public ZustandMit<Eingaben> {
   }
 
   Knoten anordnen() {
-    const bool beweglich = std::ranges::any_of(st().ausgewaehlte(),
-                                               [](const AnmerkungPtr& a) { return !a->gesperrt && lageAenderbar(*a); });
+    const Liste gewaehlt = st().ausgewaehlte();
+    const auto geht = [&](const Anordnung& was) {
+      return !was.fuer ||
+             std::ranges::any_of(gewaehlt, [&](const AnmerkungPtr& a) { return !a->gesperrt && was.fuer(*a); });
+    };
     std::vector<MenueZeile> zeilen;
     for (const Anordnung& a : ANORDNEN) {
       if (a.id) {
-        zeilen.push_back({.id = std::string("anordnen_") + a.id,
-                          .text = tr(a.titel),
-                          .symbol = a.symbol,
-                          .aktiv = beweglich || !a.lage});
+        zeilen.push_back(
+            {.id = std::string("anordnen_") + a.id, .text = tr(a.titel), .symbol = a.symbol, .aktiv = geht(a)});
       } else {
         zeilen.push_back({.trenner = true});
       }

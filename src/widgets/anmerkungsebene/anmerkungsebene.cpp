@@ -6,7 +6,6 @@
 #include "data/dokument/link_seiten.h"
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/link_ziel.h"
-#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/anmerkungen/treffer.h"
 #include "data/plattform/einstellungen.h"
@@ -209,16 +208,7 @@ AnmerkungPtr AnmerkungsEbene::hinzufuegen(int seite, AnmerkungPtr a) {
   if (const std::string& autor = Einstellungen::instanz().autor; a->autor.empty() && !autor.empty())
     a = a->kopie([&](AnmerkungsDaten& k) { k.autor = autor; });
   a = mitWertAufSeite(a, sichtVon(*editor->eintrag(seite)->seite));
-  const bool masslos = hatMassstab(a->art) && !a->punkte.empty() && !editor->eintrag(seite)->massstabBei(a->punkte[0]);
-  editor->aendern([&] {
-    PdfBearbeitung& b = *editor->bearbeitung;
-    if (!masslos) return b.anmerkungHinzufuegen(seite, a);
-    // What a page was measured with holds for it from now on, in the file, too.
-    b.schrittSofort([&] {
-      b.anmerkungHinzufuegen(seite, a);
-      b.massstabSetzen(seite, a->massstab, false);
-    });
-  });
+  editor->aendern([&] { editor->bearbeitung->anmerkungHinzufuegen(seite, a); });
   sichtbarMachen(seite, a);
   return a;
 }

@@ -273,6 +273,57 @@ TEST_F(Schreiben, TextBecomesPartOfThePage) {
 
 // ---------------------------------------------------------------- clicks
 
+// Labels of a turned group are typed upright, and lie again as they did.
+TEST_F(Schreiben, TextsOnTheirSideStaySo) {
+  for (const Art art : {Art::text, Art::textkasten}) {
+    const AnmerkungPtr liegt = neueAnmerkung(
+        {.art = art,
+         .punkte = art == Art::text ? std::vector<PdfPunkt>{{200, 300}} : std::vector<PdfPunkt>{{300, 400}, {330, 300}},
+         .text = "Zug 1",
+         .drehung = 1});
+    ASSERT_TRUE(ebene->hinzufuegen(0, liegt));
+    const auto stand = e->bearbeitung->stand();
+    st->modusSetzen(Modus::hand);
+    const PdfPunkt wort = liegt->art == Art::text ? PdfPunkt{207, 306} : PdfPunkt{311, 312};
+    doppelt(wort);
+    ASSERT_TRUE(t->da("text_auf_seite"));
+    t->taste("Escape");
+    EXPECT_EQ(e->bearbeitung->stand(), stand) << "nothing was typed";
+    doppelt(wort);
+    t->schreibe("Kran");
+    abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
+    t->schreibe("bahn");
+    t->taste("Escape");
+    EXPECT_EQ(da().back()->text, "Kranbahn 1") << "the word that was hit";
+    EXPECT_EQ(da().back()->drehung, 1);
+    EXPECT_EQ(da().back()->punkte, liegt->punkte);
+  }
+}
+
+TEST_F(Schreiben, ATurnedViewTurnsNoTexts) {
+  const AnmerkungPtr text =
+      neueAnmerkung({.art = Art::textkasten, .punkte = {{200, 330}, {300, 300}}, .text = "Kasten"});
+  ASSERT_TRUE(ebene->hinzufuegen(0, text));
+  for (const int ansicht : {1, 2, 3}) {
+    e->neu([&] { e->ansicht.drehung = ansicht; });
+    t->ruhe();
+    zeigen(0);
+    const auto stand = e->bearbeitung->stand();
+    st->modusSetzen(Modus::hand);
+    doppelt({215, 320});
+    ASSERT_TRUE(t->da("text_auf_seite"));
+    t->taste("Escape");
+    EXPECT_EQ(e->bearbeitung->stand(), stand) << ansicht;
+    doppelt({215, 320});
+    t->schreibe("Kran");
+    t->taste("Escape");
+    EXPECT_EQ(da().back()->text, "Kran");
+    EXPECT_EQ(da().back()->drehung, 0);
+    EXPECT_EQ(da().back()->punkte, text->punkte);
+    e->rueckgaengig();
+  }
+}
+
 // Each editor: typed, taken by a save, typed on. Both halves are in the document, once.
 TEST_F(Schreiben, SavingLeavesTheCursorWhereItIs) {
   const auto speichern = [&] { abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten()); };
@@ -661,6 +712,36 @@ TEST_F(Formular, WhatAFieldRefusesStaysToBeCorrected) {
   }
 }
 
+// Who types without looking goes on in the next field, and finds the refused entry where it was typed.
+TEST_F(Formular, WordsBehindARefusedEntryGoIntoTheNextField) {
+  tippe({270, 370});
+  t->schreibe("72 ans\tWien\n");
+  EXPECT_TRUE(t->da("~zahl: Bitte eine Zahl eingeben"));
+  EXPECT_EQ(wert("zahl"), "");
+  EXPECT_EQ(e->eintrag(2)->felder.at(0)->wert, "Wien");
+  zeigen(0);
+  bild("abgelehnt");
+  tippe({270, 370});
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
+  EXPECT_EQ(wert("zahl"), "");
+  t->taste("Strg+A");
+  t->schreibe("72\n");
+  EXPECT_EQ(wert("zahl"), "72,00");
+  EXPECT_FALSE(ebene->teil<FelderTeil>()->abgelehntes());
+}
+
+// One word too many for the form: it replaced what stood in the first field.
+TEST_F(Formular, WordsBehindTheLastFieldReplaceNothing) {
+  tippe({100, 490});
+  t->schreibe("Ada\n");
+  zeigen(2);
+  tippe({100, 410});
+  t->schreibe("Ende\tzu\tviel");
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
+  EXPECT_EQ(wert("name"), "Ada");
+  EXPECT_EQ(e->eintrag(2)->felder.at(0)->wert, "Ende");
+}
+
 TEST_F(Formular, EntriesThatReadAlikeKeepTheirCodes) {
   e->aendern([&] {
     for (const bool eigene : {true, false})
@@ -847,6 +928,8 @@ TEST_F(Formular, TabStopsAtWhatIsPressed) {
   t->taste("Umschalt+Tab");
   EXPECT_EQ(wert("ort"), "Wien");
   EXPECT_EQ(t->zugang("feld_halt_" + std::to_string(ebene->felder(0).size() - 2)).name, "anrede Herr");
+  t->schreibe("Wien");
+  EXPECT_TRUE(t->da("=Hier wird nichts geschrieben: anrede"));
   t->taste("Escape");
   EXPECT_TRUE(e->betrachter.hatFokus());
   tippe({57, 307});  // ticked with the mouse

@@ -53,6 +53,8 @@ double naechsterAbstand(double jetzt) {
 
 bool istText(AnmerkungsArt art) { return art == AnmerkungsArt::text || istKasten(art); }
 
+PdfRechteck flaeche(const Anmerkung& a) { return a.art == AnmerkungsArt::text ? a.textRechteck() : a.kastenRechteck(); }
+
 // The box that hangs from the corner where reading begins, at least this large.
 std::array<PdfPunkt, 2> kasten(const PdfRechteck& r, int drehung, double breite, double hoehe) {
   const PdfPunkt anfang = rahmenPunkt(r, drehung, 0, 0);
@@ -228,13 +230,25 @@ bool SchreibTeil::taste(const Taste& t) {
 }
 
 void SchreibTeil::weiterschreiben(int seite, const AnmerkungPtr& a, std::optional<PdfPunkt> punkt, bool wort) {
-  const AnmerkungPtr kopie = aufrecht(seite, alsFesteLegende(*a));
+  const AnmerkungPtr fest = alsFesteLegende(*a);
+  const int q = ebene.textDrehung(seite), schief = (a->drehung - q) & 3;
+  // A turned view changes nothing, and texts of turned groups are read from the right.
+  const bool nurAnsicht = q != int(ebene.editor->eintrag(seite)->seite->rotation());
+  const bool liegt = schief == 1 || (schief != 0 && nurAnsicht);
+  const AnmerkungPtr kopie =
+      liegt ? aufBlatt(seite, schriftGedreht(*fest, schief == 2 ? 2 : 1, q)) : aufrecht(seite, fest);
+  if (liegt && punkt) {
+    PdfPunkt weg = *punkt - flaeche(*fest).mitte();
+    for (int i = schief; i < 4; ++i) weg = nachLinks(weg);
+    punkt = flaeche(*kopie).mitte() + weg;
+  }
   const auto& p = kopie->punkte;
   st.imWerkzeugAuswaehlen({});
   Schreiben s{.art = kopie->art, .punkt = p[0], .vorher = a, .kopie = kopie};
   if (kopie->legendeFest()) s.ecke = p[3];
   if (kopie->textkastenFest()) s.ecke = p[1];
   if (kopie->art == AnmerkungsArt::legende && p.size() > 1) s.spitze = p[1];
+  if (liegt) s.liegend = a;
   neu(seite, std::move(s));
   if (_s.vorher == a) auswaehlenDann(punkt, wort);
 }
@@ -245,8 +259,7 @@ AnmerkungPtr SchreibTeil::aufrecht(int seite, const AnmerkungPtr& a) const {
   if (a->drehung == q) return a;
   return a->kopie([&](AnmerkungsDaten& k) {
     k.drehung = q;
-    if (!a->kastenFest())
-      k.punkte[0] = rahmenPunkt(a->art == AnmerkungsArt::text ? a->textRechteck() : a->kastenRechteck(), q, 0, 0);
+    if (!a->kastenFest()) k.punkte[0] = rahmenPunkt(flaeche(*a), q, 0, 0);
   });
 }
 
@@ -273,6 +286,17 @@ AnmerkungPtr SchreibTeil::mitText(int seite, const Schreiben& s, const std::stri
   return aufBlatt(seite, mitStandardKnick(*st.mitFormat(neueAnmerkung(std::move(d)))));
 }
 
+AnmerkungPtr SchreibTeil::ergebnis(int seite, const std::string& inhalt) const {
+  const AnmerkungPtr a = mitText(seite, _s, inhalt);
+  if (!_s.liegend) return a;
+  const AnmerkungPtr neu = _s.liegend->kopie([&](AnmerkungsDaten& k) {
+    k.text = a->text;
+    k.format = a->format;
+    k.schriftgroesse = a->schriftgroesse;
+  });
+  return neu == _s.liegend ? neu : aufBlatt(seite, neu);
+}
+
 PdfRechteck SchreibTeil::blatt(int seite) const {
   const PdfPage& s = *ebene.editor->eintrag(seite)->seite;
   const bool quer = int(s.rotation()) % 2;
@@ -280,14 +304,14 @@ PdfRechteck SchreibTeil::blatt(int seite) const {
 }
 
 PdfPunkt SchreibTeil::hinaus(int seite, const Anmerkung& a) const {
-  const PdfRechteck r = a.art == AnmerkungsArt::text ? a.textRechteck() : a.kastenRechteck();
+  const PdfRechteck r = flaeche(a);
   return rahmenPunkt(r, a.drehung, 1, 1) - rahmenPunkt(blatt(seite), a.drehung, 1, 1);
 }
 
 AnmerkungPtr SchreibTeil::aufBlatt(int seite, const AnmerkungPtr& a) const {
   if (a->art == AnmerkungsArt::legende || seite >= ebene.editor->bearbeitung->seitenzahl()) return a;
   const PdfRechteck blatt = this->blatt(seite);
-  const PdfRechteck r = a->art == AnmerkungsArt::text ? a->textRechteck() : a->kastenRechteck();
+  const PdfRechteck r = flaeche(*a);
   const SichtAchsen achsen = sichtAchsen(a->drehung);
   const PdfPunkt hinaus = this->hinaus(seite, *a);
   const PdfPunkt frei = rahmenPunkt(r, a->drehung, 0, 0) - rahmenPunkt(blatt, a->drehung, 0, 0);
@@ -322,7 +346,9 @@ void SchreibTeil::fertig(int seite, std::string inhalt) {
 void SchreibTeil::merken(int seite, std::string inhalt) {
   const bool war = _s.vorher && !_s.gespeichert;
   if (const AnmerkungPtr neu = insDokument(seite, std::move(inhalt))) {
-    _s.vorher = _s.kopie = neu;
+    _s.kopie = _s.liegend ? mitText(seite, _s, neu->text) : neu;
+    _s.vorher = neu;
+    if (_s.liegend) _s.liegend = neu;
     _s.gespeichert = !war;
   }
 }
@@ -332,7 +358,8 @@ void SchreibTeil::verworfen() {
 }
 
 AnmerkungPtr SchreibTeil::insDokument(int seite, std::string inhalt) {
-  if (!_s.ecke && (!_s.vorher || inhalt != _s.vorher->text)) inhalt = verbunden(freieZeilen(seite, inhalt), "\n");
+  if (!_s.ecke && !_s.liegend && (!_s.vorher || inhalt != _s.vorher->text))
+    inhalt = verbunden(freieZeilen(seite, inhalt), "\n");
   inhalt = ohneLeerraumAmEnde(inhalt);
   const bool leer = getrimmt(inhalt).empty();
   if (_s.seitentext && !_s.seitentextDa && !leer) {
@@ -343,7 +370,7 @@ AnmerkungPtr SchreibTeil::insDokument(int seite, std::string inhalt) {
                       return a->art == AnmerkungsArt::bild && a->rahmen().enthaelt(umriss.mitte());
                     });
   }
-  if (!leer) laengeNennen(seite, *mitText(seite, _s, inhalt));
+  if (!leer) laengeNennen(seite, *ergebnis(seite, inhalt));
   if (_s.seitentext) {
     seitentextSetzen(seite, leer ? std::nullopt
                                  : std::optional(SeitenText{.position = mitText(seite, _s, inhalt)->punkte[0],
@@ -358,7 +385,7 @@ AnmerkungPtr SchreibTeil::insDokument(int seite, std::string inhalt) {
     if (_s.gespeichert) ebene.entfernen(seite, _s.vorher);
     return nullptr;
   }
-  const AnmerkungPtr a = mitText(seite, _s, inhalt);
+  const AnmerkungPtr a = ergebnis(seite, inhalt);
   if (a == _s.vorher) return nullptr;
   const auto& da = ebene.anmerkungen(seite);
   if (_s.vorher && std::find(da.begin(), da.end(), _s.vorher) != da.end()) {

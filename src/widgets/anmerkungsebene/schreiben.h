@@ -33,6 +33,7 @@ class SchreibTeil : public EingabeTeil {
     bool still = false;              // only the cursor shows until something is typed
     double platz = 1e9;              // from the corner to the end of the page, in points, as it was at first
     AnmerkungPtr vorher{}, kopie{};  // of an existing annotation: as it was, and with its new format
+    AnmerkungPtr liegend{};          // not upright as the page is shown: typed upright, it lies so again
     // What a save has taken of this typing already, to be replaced by the rest.
     bool gespeichert = false;                  // `vorher` is that
     std::optional<SeitenText> seitentextDa{};  // of text that becomes part of the page
@@ -53,6 +54,7 @@ class SchreibTeil : public EingabeTeil {
   void blattGeaendert(const SeitenEintrag& vorher, const SeitenEintrag& jetzt) override;
   // What it gives now; moved up and to the left where it would leave the page.
   AnmerkungPtr mitText(int seite, const Schreiben& s, const std::string& inhalt) const;
+  AnmerkungPtr ergebnis(int seite, const std::string& inhalt) const;  // as it will lie
   AnmerkungPtr aufBlatt(int seite, const AnmerkungPtr& a) const;
   PdfRechteck blatt(int seite) const;
   PdfPunkt hinaus(int seite, const Anmerkung& a) const;  // from the page's lower right corner to its own

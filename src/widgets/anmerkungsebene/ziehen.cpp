@@ -136,7 +136,7 @@ void AnmerkungsEbene::Innen::griffZiehen(const SeitenZeiger& z) {
       const PdfPunkt mitte = gemeinsameMitte(alle);
       double grad = winkel(griff->ort - mitte) - winkel(p - mitte);
       if (e.umschalt()) grad = std::round(grad / 15) * 15;
-      griff->werden(zusammenGedreht(alle, grad));
+      griff->werden(zusammenGedreht(alle, grad, herkunftVon(*e.editor->bearbeitung, z.seite.index).sicht.drehung));
       break;
     }
     case GriffTeil::rahmenEcke: {
@@ -192,6 +192,7 @@ Aufgabe<> AnmerkungsEbene::Innen::umziehen(int seite, Griff g, int ziel, ObereEc
       b.anmerkungenHinzufuegen({{*dort, neue}});
     });
   });
+  if (!passtAuf(was, herkunftVon(b, *hier).sicht, herkunftVon(b, *dort).sicht)) e.editor->meldung(amRandText());
   e.editor->geklickt(*dort);  // the work goes on there
   st.mehrereAuswaehlen(*dort, neue);
 }
@@ -235,11 +236,6 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
   }
   if (!g.mit.empty()) co_return gruppeLoslassen(seite, g);
   e.aendern(seite, g.alt, g.neu);
-  if (const auto name = st.stempelNameVon(g.neu); name && g.teil == GriffTeil::rahmenEcke) {
-    const PdfRechteck r = g.neu->rahmen();
-    const bool quer = g.neu->drehung & 1;
-    st.stempelGroesseMerken(*name, quer ? r.hoehe() : r.breite(), quer ? r.breite() : r.hoehe());
-  }
   if (st.istAusgewaehlt(g.neu)) st.imWerkzeugAuswaehlen({{g.neu, seite}});
 }
 

@@ -496,7 +496,8 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   Felder neue = FeldAblage::instanz().holen(namen(), bei);
   if (neue.empty()) return;
   // In another document their model is another field, if there is one of that name.
-  if (!FeldAblage::instanz().kommtAus(e->bearbeitung))
+  const bool fremd = !FeldAblage::instanz().kommtAus(e->bearbeitung);
+  if (fremd)
     for (FormFeldPtr& f : neue)
       f = f->kopie([](FeldDaten& d) {
         d.vorlage.clear();
@@ -509,8 +510,21 @@ void FeldEntwurf::einfuegen(int seite, std::optional<PdfPunkt> bei) {
   for (FormFeldPtr& f : neue) f = f->verschoben(weg.x, weg.y);
   e->meldung(tr("{0} Feld(er) eingefügt", {std::to_string(neue.size())}));
   kopienHinzufuegen(seite, FeldAblage::instanz().felder(), neue);
+  if (fremd) hiesigeQuellenNennen(neue);
   st().feldAuswahlLeeren();
   for (const FormFeldPtr& f : neue) st().feldAuswahlUmschalten(f);
+}
+
+// A total that came without its fields counts those of their names here: they may be something else.
+void FeldEntwurf::hiesigeQuellenNennen(const Felder& neue) {
+  std::vector<std::string> hiesige;
+  const auto bekannt = [&](const std::string& name) {
+    return std::ranges::count(hiesige, name) > 0 || std::ranges::count(neue, name, &FormFeld::name) > 0;
+  };
+  for (const FormFeldPtr& f : neue)
+    if (f->berechnung) std::ranges::copy_if(f->berechnung->felder, std::back_inserter(hiesige), std::not_fn(bekannt));
+  if (!hiesige.empty())
+    e->meldung(tr("Rechnet hier mit Feldern, die schon da waren: {0}", {verbunden(hiesige, ", ")}), {.fehler = true});
 }
 
 // ---------------------------------------------------------------- copies and places

@@ -58,6 +58,7 @@ class FeldEntwurf : public EditorTeil {
   bool aufDerSeite(int seite, const PdfRechteck& r) const;
   using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
   void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
+  void hiesigeQuellenNennen(const Felder& neue);
   void kopienVerlegt(int seite, const Felder& felder);
   void felderVermissen(const SeitenListe& vorher);
   void neueBlaetterMitzaehlen(const SeitenListe& vorher);

@@ -1,6 +1,7 @@
 #include "widgets/formular/formular_austausch.h"
 
 #include <algorithm>
+#include <set>
 
 #include "app/datei_dialoge.h"
 #include "data/export/mail_senden.h"
@@ -15,15 +16,20 @@
 #include "oberflaeche/fenster.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/formular/formular_befehle.h"
 #include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
 namespace {
 
+std::string_view datumMusterVon(const FormFeld& feld) {
+  return feld.formatArt.empty() ? DATUM_MUSTER : std::string_view(feld.formatArt);
+}
+
 // Another country's form may write a day in another order. With points or dashes it means the same everywhere, with
 // slashes only when one of its numbers is no month.
 std::string tagFuer(const FormFeld& feld, const std::string& wert) {
-  const std::string_view muster = feld.formatArt.empty() ? DATUM_MUSTER : feld.formatArt;
+  const std::string_view muster = datumMusterVon(feld);
   if (feld.typ != FeldTyp::datum || datumLesen(wert, muster)) return wert;
   std::vector<Datum> tage;
   for (const std::string_view art :
@@ -31,6 +37,26 @@ std::string tagFuer(const FormFeld& feld, const std::string& wert) {
     if (const auto datum = datumLesen(wert, art)) tage.push_back(*datum);
   const bool einer = !tage.empty() && std::ranges::count(tage, tage[0]) == std::ssize(tage);
   return einer ? datumSchreiben(tage[0], muster) : wert;
+}
+
+bool hatAntworten(const FormFeld& f) { return f.istAuswahl() || f.typ == FeldTyp::menue || f.typ == FeldTyp::liste; }
+
+// Next year's form may call the same answers something else. `passende` gets those that it has; the others are named.
+std::vector<std::string> fraglicheAntworten(const std::vector<FormFeldPtr>& felder, const FeldWerte& gelesen,
+                                            FeldWerte& passende) {
+  FeldWerte antworten;
+  for (const FormFeldPtr& f : felder)
+    if (const std::string* wert = hatAntworten(*f) ? gelesen.finden(f->name) : nullptr)
+      antworten.setzen(f->name, *wert);
+  std::set<std::string> fremde;
+  std::vector<std::string> aus;
+  for (const auto& [_, name, wert] : csvPruefen({antworten}, felder).unpassend) {
+    fremde.insert(name);
+    aus.push_back(name + " „" + wert + "“");
+  }
+  for (const auto& [name, wert] : csvWerteFuerFelder(antworten, felder))
+    if (!fremde.contains(name)) passende.setzen(name, wert);
+  return aus;
 }
 
 }  // namespace
@@ -61,6 +87,12 @@ Aufgabe<bool> FormularAustausch::felderDa() {
   if (e->bearbeitung->hatFormular()) co_return true;
   e->meldung(tr("Das PDF hat keine Formularfelder"));
   co_return false;
+}
+
+std::vector<FormFeldPtr> FormularAustausch::felder() const {
+  std::vector<FormFeldPtr> aus;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) aus.push_back(f);
+  return aus;
 }
 
 FeldWerte FormularAustausch::werte() const {
@@ -114,21 +146,33 @@ Aufgabe<> FormularAustausch::importieren() {
   co_await eingabenUebernehmen(e);  // later it would win over what is imported
   const auto text = co_await gewaehlt(textWaehlen({"xfdf", "xml"}));
   if (!text || !e->gewiss<AnmerkungsTeil>()->ebene->darfAusfuellen()) co_return;
-  FeldWerte gelesen;
+  std::vector<FeldWerte> daten;
   try {
-    gelesen = xfdfLesen(*text);
+    daten = {xfdfLesen(*text)};
   } catch (const FormatFehler&) {
     co_return e->meldung(tr("Die Datei ist kein gültiges XFDF"), {.fehler = true});
   }
+  tageKlaeren(daten, felder());
+  const FeldWerte& gelesen = daten[0];
+  const std::vector<FormFeldPtr> alle = felder();
   FeldWerte passende;
-  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
-    if (const std::string* wert = gelesen.finden(f->name); wert && (f->typ != FeldTyp::bild || !wert->empty()))
-      passende.setzen(f->name, tagFuer(*f, *wert));
+  std::vector<std::string> fragliche = fraglicheAntworten(alle, gelesen, passende);
+  for (const FormFeldPtr& f : alle) {
+    const std::string* wert = gelesen.finden(f->name);
+    if (!wert || hatAntworten(*f) || (f->typ == FeldTyp::bild && wert->empty()) || passende.finden(f->name)) continue;
+    passende.setzen(f->name, tagFuer(*f, *wert));
+    const bool zuLang = f->maxLaenge > 0 && zuUtf32(f->passend(*wert)).size() > size_t(f->maxLaenge);
+    const bool keinTag =
+        f->typ == FeldTyp::datum && !wert->empty() && !datumLesen(*passende.finden(f->name), datumMusterVon(*f));
+    if (zuLang || keinTag) fragliche.push_back(f->name + " „" + *wert + "“");
+  }
   e->aendern([&] { e->bearbeitung->feldWerteSetzen(passende); });
-  const bool alle = passende.size() == gelesen.size();
+  if (!fragliche.empty())
+    e->meldung(tr("Bitte prüfen, das passt nicht ganz ins Formular: {0}", {aufgezaehlt(fragliche)}), {.fehler = true});
+  const bool ganz = passende.size() == gelesen.size();
   e->meldung(tr("{0} von {1} übernommen{2}",
                 {std::to_string(passende.size()), tr("{0} Werten", {std::to_string(gelesen.size())}),
-                 alle ? "" : tr(" (übrige Felder gibt es hier nicht)")}));
+                 ganz ? "" : tr(" (übrige Felder gibt es hier nicht)")}));
 }
 
 // ---------------------------------------------------------------- a table
@@ -138,12 +182,14 @@ Aufgabe<> FormularAustausch::ausCsv() {
   co_await e->ausfuehren([this]() -> Aufgabe<> {
     const auto text = co_await textWaehlen({"csv", "txt"});
     if (!text || !e->gezeigt()) co_return;
-    const std::vector<FeldWerte> zeilen = csvLesen(*text);
+    std::vector<FeldWerte> zeilen = csvLesen(*text);
     if (zeilen.empty()) co_return e->meldung(tr("Die CSV-Datei enthält keine Datenzeilen"));
     const auto alle = e->bearbeitung->alleFelder();
     if (std::ranges::none_of(alle, [&](const auto& f) { return zeilen[0].finden(f.second->name) != nullptr; }))
       co_return e->meldung(
           tr("Keine Spalte passt zu einem Feldnamen. Die erste Zeile der CSV muss die Feldnamen enthalten."));
+    tageKlaeren(zeilen, felder());
+    betraegeKlaeren(zeilen, felder());
     if (!co_await tabelleBestaetigt(zeilen) || !e->gezeigt()) co_return;
     const auto& pfad = e->bearbeitung->pfad;
     const auto ordner =
@@ -156,9 +202,7 @@ Aufgabe<> FormularAustausch::ausCsv() {
 // What a table would lose or make false is told before anything is written.
 Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>& zeilen) {
   constexpr size_t MEISTE = 12;
-  std::vector<FormFeldPtr> felder;
-  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) felder.push_back(f);
-  const CsvBefund befund = co_await imHintergrund([&] { return csvPruefen(zeilen, felder); });
+  const CsvBefund befund = co_await imHintergrund([&, alle = felder()] { return csvPruefen(zeilen, alle); });
   if (!e->gezeigt()) co_return false;
   std::vector<std::string> saetze;
   if (!befund.ohneFeld.empty()) saetze.push_back(tr("Spalten ohne Feld: {0}", {verbunden(befund.ohneFeld, ", ")}));
@@ -168,6 +212,8 @@ Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>&
   }
   if (befund.unpassend.size() > MEISTE)
     saetze.push_back(tr("und {0} weitere", {std::to_string(befund.unpassend.size() - MEISTE)}));
+  if (!befund.ungerechnet.empty())
+    saetze.push_back(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {aufgezaehlt(befund.ungerechnet)}));
   if (saetze.empty()) co_return true;
   co_return co_await e->bestaetigen(verbunden(saetze, "\n"), tr("Die Tabelle passt nicht ganz zum Formular"),
                                     tr("Trotzdem ausgeben"));

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "data/modell/formular/feld_werte.h"
+#include "data/modell/formular/formular.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {
@@ -16,7 +17,8 @@ class FormularAustausch : public EditorTeil {
 
  private:
   Aufgabe<bool> felderDa();  // also with what is just being typed; tells the user when there are none
-  FeldWerte werte() const;   // without passwords
+  std::vector<FormFeldPtr> felder() const;
+  FeldWerte werte() const;  // without passwords
   std::string xfdf() const;
   Aufgabe<bool> tabelleBestaetigt(const std::vector<FeldWerte>& zeilen);
   Aufgabe<> exportieren();

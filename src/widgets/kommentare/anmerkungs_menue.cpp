@@ -214,8 +214,9 @@ void AnmerkungsMenue::angabenZeilen(const Ziel& z, Zeilen& aus) {
 }
 
 KontextEintrag AnmerkungsMenue::anordnen(const Ziel& z) {
-  const bool beweglich =
-      !z.alleGesperrt() && std::ranges::any_of(z.gruppe, [](const AnmerkungPtr& a) { return lageAenderbar(*a); });
+  const auto eine = [&](bool (*kann)(const Anmerkung&)) {
+    return !z.alleGesperrt() && std::ranges::any_of(z.gruppe, [&](const AnmerkungPtr& a) { return kann(*a); });
+  };
   Zeilen unter;
   const auto stapel = [&](const char* id, const char* symbol, const std::string& text, Stapel wohin) {
     unter.push_back(z.zeile(id, symbol, text,
@@ -224,7 +225,7 @@ KontextEintrag AnmerkungsMenue::anordnen(const Ziel& z) {
   const auto drehen = [&](const char* id, const char* symbol, const std::string& text, double grad) {
     unter.push_back(z.zeile(id, symbol, text,
                             [=, this, seite = z.seite, gruppe = z.gruppe] { ab().drehen(seite, gruppe, grad); },
-                            {.aktiv = beweglich}));
+                            {.aktiv = eine(drehbar)}));
   };
   stapel("a_nach_vorn", "nach_vorn", tr("Nach vorn"), Stapel::nachVorn);
   stapel("a_vordergrund", "in_vordergrund", tr("In den Vordergrund"), Stapel::vordergrund);
@@ -238,7 +239,7 @@ KontextEintrag AnmerkungsMenue::anordnen(const Ziel& z) {
   const auto spiegeln = [&](const char* id, const std::string& text, bool waagrecht) {
     unter.push_back(z.zeile(id, std::string(id).substr(2), text,
                             [=, this, seite = z.seite, gruppe = z.gruppe] { ab().spiegeln(seite, gruppe, waagrecht); },
-                            {.aktiv = beweglich}));
+                            {.aktiv = eine(lageAenderbar)}));
   };
   spiegeln("a_spiegeln_waagrecht", tr("Waagrecht spiegeln"), true);
   spiegeln("a_spiegeln_senkrecht", tr("Senkrecht spiegeln"), false);

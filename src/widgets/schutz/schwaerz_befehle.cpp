@@ -1,12 +1,12 @@
 #include "widgets/schutz/schwaerz_befehle.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "betrachter/textsuche.h"
 #include "data/dokument/schwaerz_muster.h"
 #include "data/dokument/schwaerz_umfeld.h"
-#include "grund/lesetext.h"
 #include "grund/schreibweisen.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
@@ -52,6 +52,9 @@ std::string neben(const std::set<int>& seiten) {
 // Pictures of text, and pages that could not be read: nobody has looked there.
 std::string uebergangen(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Nicht durchsucht: Seite {0}"), seiten);
+}
+std::string gelesene(const std::set<int>& seiten) {
+  return aufSeiten(trSpaeter("Gescannt und vielleicht falsch gelesen, bitte ansehen: Seite {0}"), seiten);
 }
 std::string andereAkzente(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Ähnlich geschrieben und nicht vorgemerkt: Seite {0}"), seiten);
@@ -145,12 +148,40 @@ std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
   return kommentare;
 }
 
+void SchwaerzBefehle::geteilteFelderVormerken(Flaechen& flaechen,
+                                              const std::function<bool(const std::string&)>& trifft) const {
+  constexpr size_t NAH = 4;  // fields
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    std::vector<std::pair<FormFeldPtr, std::string>> felder;
+    for (const FormFeldPtr& f : e->eintrag(i)->felder)
+      if (const std::string text = verbunden(gesagtesVon(*f).gezeigt, " "); !text.empty() && !trifft(text))
+        felder.emplace_back(f, text);
+    for (size_t k = 0; k < felder.size(); ++k)
+      for (size_t l = k + 1; l < std::min(felder.size(), k + NAH); ++l) {
+        const auto& [a, erster] = felder[k];
+        const auto& [b, zweiter] = felder[l];
+        const bool zahlen = (erster + zweiter).find_first_of("0123456789") != std::string::npos,
+                   daneben = std::fabs(a->rechteck.mitte().y - b->rechteck.mitte().y) < a->rechteck.hoehe() / 2;
+        if (zahlen && !daneben) continue;  // a postcode is no area code for what stands below
+        if (!trifft(erster + "\n" + zweiter) && !trifft(zweiter + "\n" + erster)) continue;
+        flaechen[i].push_back(a->rechteck);
+        flaechen[i].push_back(b->rechteck);
+      }
+  }
+}
+
 // Pages whose fields and comments tell the term in another spelling.
-std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff) const {
-  const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)));
+std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff, const Flaechen& vorgemerkt) const {
+  const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)), true);
   Flaechen flaechen;
   std::set<int> aus = danebenVormerken(flaechen, [&](const std::string& t) { return andere.stehenIn(zuUtf16(t)); });
-  for (const auto& [seite, _] : flaechen) aus.insert(seite);
+  for (const auto& [seite, hier] : flaechen) {
+    const auto da = vorgemerkt.find(seite);
+    const auto offen = [&](const PdfRechteck& r) {
+      return da == vorgemerkt.end() || !std::ranges::count(da->second, r);
+    };
+    if (std::ranges::any_of(hier, offen)) aus.insert(seite);
+  }
   return aus;
 }
 
@@ -188,14 +219,16 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const auto kommentare = danebenVormerken(flaechen, trifft);
     co_await bildtexteDazu(e, flaechen, trifft);
     const std::string begriff = zuUtf8(*texte.rbegin());
-    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten());
+    geteilteFelderVormerken(flaechen, trifft);
+    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
+                        erkannt = co_await erkannteSeiten(e->anzeige->seiten());
     std::set<int> anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), begriff);
     if (!e->gezeigt()) co_return;
-    anders.merge(danebenAnders(begriff));
+    anders.merge(danebenAnders(begriff, flaechen));
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
     e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
-               andereAkzente(anders) + uebergangen(ohneText));
+               andereAkzente(anders) + gelesene(erkannt) + uebergangen(ohneText));
   });
 }
 
@@ -212,14 +245,16 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
     const auto trifft = [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); };
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
+    geteilteFelderVormerken(funde.flaechen,
+                            [&](const std::string& text) { return stehtInZelle(zuUtf16(text), *suche); });
     co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
-    if (!suche->regulaer) funde.andereAkzente.merge(danebenAnders(suche->begriff));
+    if (!suche->regulaer) funde.andereAkzente.merge(danebenAnders(suche->begriff, funde.flaechen));
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
-    const std::string rest =
-        neben(kommentare) + andereAkzente(funde.andereAkzente) + uebergangen(funde.nichtDurchsucht);
+    const std::string rest = neben(kommentare) + andereAkzente(funde.andereAkzente) + gelesene(funde.erkannt) +
+                             uebergangen(funde.nichtDurchsucht);
     if (treffer == 0) co_return e->meldung(tr("Keine Treffer gefunden") + rest);
     vormerken(funde.flaechen);
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",

@@ -343,7 +343,7 @@ Aufgabe<> SeitenUmbau::hintergrund() {
 Aufgabe<> SeitenUmbau::zusatz(bool wasserzeichen) {
   if (!e->darfAendern()) co_return;
   const auto dieserArt = [&](const SeitenZusatz& z) {
-    return z.lage != ZusatzLage::hintergrund && (z.lage == ZusatzLage::mitte) == wasserzeichen;
+    return z.lage != ZusatzLage::hintergrund && (z.lage == ZusatzLage::mitte) == wasserzeichen && !z.unsichtbar();
   };
   const bool vorhanden = std::ranges::any_of(e->bearbeitung->eintraege(), [&](const SeitenEintragPtr& s) {
     return std::ranges::any_of(s->zusaetze, dieserArt);

@@ -5,7 +5,6 @@
 
 #include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/einstellungen.h"
-#include "grund/lesetext.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
@@ -304,15 +303,15 @@ void EditorSuche::suchen(bool zumErsten) {
   const std::string begriff = getrimmt(text.text());
   if (utf16Laenge(begriff) < mindestens()) return e->suche->zuruecksetzen();
   if (zumErsten) ortMerken();
-  if (!_ersetzenOffen) return e->suche->starten(begriff, true, zumErsten);
-  e->suche->starten(muster(), zumErsten);
+  e->suche->starten(begriff, _ersetzenOffen ? gesucht()->art() : Suchart(), zumErsten);
 }
 
-std::shared_ptr<const Muster> EditorSuche::muster() const {
+std::optional<Suchbegriff> EditorSuche::gesucht() const {
   const std::string begriff = getrimmt(text.text());
-  if (utf16Laenge(begriff) < mindestens()) return nullptr;
-  return std::make_shared<const Muster>(suchMusterText(begriff, _optionen),
-                                        MusterOptionen{.ohneGrossKlein = !_optionen.grossKlein});
+  if (utf16Laenge(begriff) < mindestens()) return std::nullopt;
+  Suchart art = _optionen;
+  art.zumErsetzen = true;
+  return Suchbegriff(zuUtf16(begriff), art);
 }
 
 bool EditorSuche::aktuell() const {

@@ -2,10 +2,14 @@
 // the commands "ersetzen_einzeln" and "ersetzen_alle" exist.
 #pragma once
 #include "betrachter/textsuche.h"
-#include "data/modell/text/such_muster.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {
+
+struct ErsetzenOptionen : Suchart {
+  bool seitentext = true, lesezeichen = true, kommentare = true, felder = true;  // where texts are replaced
+  bool operator==(const ErsetzenOptionen&) const = default;
+};
 
 class EditorSuche : public EditorTeil {
  public:
@@ -24,7 +28,7 @@ class EditorSuche : public EditorTeil {
   void optionenSetzen(ErsetzenOptionen neu);
 
   size_t mindestens() const { return _ersetzenOffen ? 1 : 2; }  // characters: "€" can be replaced
-  std::shared_ptr<const Muster> muster() const;                 // for what the field says; null when that is too short
+  std::optional<Suchbegriff> gesucht() const;                   // what the field says; nothing when that is too short
   bool aktuell() const;  // all hits are found, in the pages as they are shown now
 
   const TextSteuerung text, ersatz;

@@ -11,11 +11,12 @@
 #include "data/plattform/einstellungen.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "engine/pdfium.h"
-#include "grund/muster.h"
+#include "grund/schreibweisen.h"
 #include "grund/text.h"
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/kern/geschwaerztes.h"
 #include "widgets/malen/seiten_lage.h"
 #include "widgets/text/text_bearbeiten.h"
 
@@ -36,7 +37,7 @@ TextZeile ersteZeile(const TextObjektInfo& t) { return t.absatz ? t.absatz->fron
 TextZeile letzteZeile(const TextObjektInfo& t) { return t.absatz ? t.absatz->back() : TextZeile{t.rahmen, t.text}; }
 
 // How often the pattern is found from the end of this text to the beginning of the one below it: that is no word.
-int ueberDasEnde(const TextObjektInfo& hier, const std::vector<TextObjektInfo>& alle, const Muster& muster) {
+int ueberDasEnde(const TextObjektInfo& hier, const std::vector<TextObjektInfo>& alle, const Suchbegriff& begriff) {
   constexpr double weiteste = 2.5;  // heights
   const TextZeile ende = letzteZeile(hier);
   std::optional<TextZeile> darunter;
@@ -50,8 +51,8 @@ int ueberDasEnde(const TextObjektInfo& hier, const std::vector<TextObjektInfo>& 
   if (!darunter) return 0;
   const std::u16string text = zuUtf16(absatzVerbinden({ende.text, darunter->text}));
   const size_t grenze = text.size() - std::min(text.size(), zuUtf16(getrimmt(darunter->text)).size());
-  const auto treffer = muster.alle(text);
-  return int(std::ranges::count_if(treffer, [&](const MusterTreffer& t) { return t.von < grenze && t.bis > grenze; }));
+  return int(std::ranges::count_if(
+      begriff.in(text), [&](const auto& t) { return size_t(t.first) < grenze && size_t(t.second) > grenze; }));
 }
 
 // What replacing does to the visible text of a page. Words that go on in the next line are found in their paragraph.
@@ -61,15 +62,14 @@ struct SeitenErsetzung {
   int geteilte = 0;  // that cross a line end and stayed as they were
 };
 
-Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, std::shared_ptr<const Muster> muster,
-                                            std::string ersatz) {
+Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, Suchbegriff begriff, std::string ersatz) {
   SeitenErsetzung aus;
   const std::vector<TextObjektInfo> alle = co_await textObjekteLesen(std::move(seite));
   const auto ueberall = std::make_shared<const std::function<std::string(const std::string&)>>(
-      [muster, ersatz](const std::string& text) { return allesErsetzen(text, *muster, ersatz).text; });
+      [begriff, ersatz](const std::string& text) { return allesErsetzen(text, begriff, ersatz).text; });
   for (const TextObjektInfo& info : alle) {
-    aus.geteilte += ueberDasEnde(info, alle, *muster);
-    Ersetzung neu = allesErsetzen(info.bearbeitungsText(), info.zeichen, *muster, ersatz);
+    aus.geteilte += ueberDasEnde(info, alle, begriff);
+    Ersetzung neu = allesErsetzen(info.bearbeitungsText(), info.zeichen, begriff, ersatz);
     if (neu.stellen == 0) continue;
     aus.stellen += neu.stellen;
     aus.aenderungen.push_back(absatzAenderung(info, std::move(neu.text)));
@@ -78,6 +78,17 @@ Aufgabe<SeitenErsetzung> seitentextErsetzen(PdfPagePtr seite, std::shared_ptr<co
   // From the bottom up: what grows moves only what is done already.
   std::ranges::stable_sort(aus.aenderungen, {}, [](const TextAenderung& a) { return a.rechteck.unten; });
   co_return aus;
+}
+
+// What only the search takes for the same, as "MASSE" for "Maße" and "kiz" for "kız", stays: people are told.
+Aufgabe<bool> aehnlichesDa(PdfPagePtr seite, Suchbegriff begriff, AndereSchreibweisen andere) {
+  const auto text = co_await seite->loadStructuredText();
+  if (!text || begriff.art().grossKlein || begriff.art().ganzesWort) co_return false;
+  co_return co_await imHintergrund([&] {
+    std::u16string rest = text->fullText;
+    for (const auto& [von, bis] : begriff.in(rest)) verdecken(rest, size_t(von), size_t(bis));
+    return andere.genau().stehtIn(rest) || andere.stehenIn(rest, text->erkannt);
+  });
 }
 
 // Its picture shows the words, and nobody but its program could draw it anew.
@@ -113,8 +124,8 @@ void ErsetzenBefehle::verlaufMerken() const {
 
 Aufgabe<> ErsetzenBefehle::alle() {
   const auto suche = e->teil<EditorSuche>();
-  const auto muster = suche->muster();
-  if (!muster) co_return;
+  const auto begriff = suche->gesucht();
+  if (!begriff) co_return;
   if (!e->darfAendern()) co_return;
   const ErsetzenOptionen wo = suche->optionen();
   const std::string ersatz = suche->ersatz.text();
@@ -126,28 +137,35 @@ Aufgabe<> ErsetzenBefehle::alle() {
   std::map<int, std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>> anmerkungen;
   std::vector<std::tuple<int, FremdeAnmerkungPtr, FremdeAnmerkungPtr>> fremde;
   std::set<int> nochDa;  // pages where answers, stamps, locked comments and fields keep the old words
+  std::set<int> aehnliche;
+  const AndereSchreibweisen andere(zuUtf16(getrimmt(suche->text.text())));
   FeldWerte felder;
   std::optional<std::vector<Lesezeichen>> lesezeichen;
+  std::vector<std::string> nebenSeiten;  // link addresses and properties: they stay as they are
   int imText = 0, gesamt = 0, geteilte = 0, uebrig = 0;
   Ort ort = Ort::erkannt;  // of those that stay
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
     const auto seiten = e->anzeige->seiten();
     for (size_t i = 0; wo.seitentext && i < seiten.size(); ++i) {
-      SeitenErsetzung s = co_await seitentextErsetzen(seiten[i], muster, ersatz);
+      SeitenErsetzung s = co_await seitentextErsetzen(seiten[i], *begriff, ersatz);
       imText += s.stellen;
       geteilte += s.geteilte;
       if (!s.aenderungen.empty()) texte[int(i)] = std::move(s.aenderungen);
+      if (co_await aehnlichesDa(seiten[i], *begriff, andere)) aehnliche.insert(int(i));
     }
     if (wo.seitentext && vollstaendig) uebrig = gefunden - imText - geteilte;
     if (uebrig > 0) ort = co_await ortDerUebrigen(texte);
     // Where links lead and what attached files are called is no text.
     const auto keinText = [](AnmerkungsArt a) { return a == AnmerkungsArt::link || a == AnmerkungsArt::anhang; };
-    const auto trifft = [&](const std::string& t) { return allesErsetzen(t, *muster, ersatz).stellen > 0; };
+    const auto trifft = [&](const std::string& t) { return allesErsetzen(t, *begriff, ersatz).stellen > 0; };
     const auto stehtIn = [&](const Antwort& a) { return trifft(a.text); };
+    if (const std::set<int> links = co_await linksMit(e, trifft); !links.empty())
+      nebenSeiten.push_back(linkadressen(links));
+    std::ranges::move(angabenMit(*e->bearbeitung, trifft), std::back_inserter(nebenSeiten));
     for (int i = 0; wo.kommentare && i < e->bearbeitung->seitenzahl(); ++i) {
       for (const FremdeAnmerkungPtr& f : e->eintrag(i)->fremde) {
         if (f->entfernt) continue;
-        const Ersetzung neu = allesErsetzen(f->text, *muster, ersatz);
+        const Ersetzung neu = allesErsetzen(f->text, *begriff, ersatz);
         const bool bleibt = f->gesperrt || nurAlsBild(*f);
         if ((bleibt && neu.stellen > 0) || std::ranges::any_of(f->alleAntworten(), stehtIn)) nochDa.insert(i);
         if (bleibt || neu.stellen == 0) continue;
@@ -156,7 +174,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
       }
       for (const AnmerkungPtr& a : e->eintrag(i)->anmerkungen) {
         if (std::ranges::any_of(a->antworten, stehtIn)) nochDa.insert(i);
-        const Ersetzung neu = keinText(a->art) ? Ersetzung() : allesErsetzen(a->text, *muster, ersatz);
+        const Ersetzung neu = keinText(a->art) ? Ersetzung() : allesErsetzen(a->text, *begriff, ersatz);
         if (neu.stellen == 0) continue;
         anmerkungen[i].emplace_back(a, a->kopie([&](AnmerkungsDaten& k) { k.text = neu.text; }));
         gesamt += neu.stellen;
@@ -173,8 +191,8 @@ Aufgabe<> ErsetzenBefehle::alle() {
         continue;
       }
       const std::string gezeigt = gezeigterWert(*f);  // amounts as people read them
-      Ersetzung neu = allesErsetzen(gezeigt, *muster, ersatz);
-      if (neu.stellen == 0) neu = allesErsetzen(f->wert, *muster, ersatz);
+      Ersetzung neu = allesErsetzen(gezeigt, *begriff, ersatz);
+      if (neu.stellen == 0) neu = allesErsetzen(f->wert, *begriff, ersatz);
       const FeldPruefung p = feldWertPruefen(*f, neu.text);
       if (neu.stellen > 0 && !p.meldung.empty()) nochDa.insert(seite);  // it takes no such value
       // The field's format writes "€" again at once: then nothing is replaced, and nothing rounded.
@@ -186,7 +204,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
     auto liste = co_await e->bearbeitung->lesezeichen();
     int titel = 0;
     for (Lesezeichen& l : liste) {
-      Ersetzung neu = allesErsetzen(l.titel, *muster, ersatz);
+      Ersetzung neu = allesErsetzen(l.titel, *begriff, ersatz);
       titel += neu.stellen;
       l.titel = std::move(neu.text);
     }
@@ -194,9 +212,12 @@ Aufgabe<> ErsetzenBefehle::alle() {
     if (titel > 0) lesezeichen = std::move(liste);
   });
   if (!gut || !e->gezeigt()) co_return;
+  const std::string nebenher =
+      nebenSeiten.empty() ? "" : ". " + tr("Derselbe Text steht noch in: {0}", {verbunden(nebenSeiten, ", ")});
   gesamt += imText;
   const std::string daneben =
-      nochDa.empty() ? "" : ". " + tr("Derselbe Text ist noch zu lesen: Seite {0}", {seitenNummern(nochDa)});
+      (nochDa.empty() ? "" : ". " + tr("Derselbe Text ist noch zu lesen: Seite {0}", {seitenNummern(nochDa)})) +
+      (aehnliche.empty() ? "" : " · " + tr("ähnlich geschrieben: Seite {0}", {seitenNummern(aehnliche)}));
   if (gesamt == 0) {
     co_return e->meldung(
         (gefunden == 0             ? tr("Keine Treffer gefunden")
@@ -204,7 +225,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
          : ort == Ort::eingebettet ? tr("Die Treffer gehören zu eingebetteten Objekten und werden nicht ersetzt")
          : ort == Ort::schreibbar  ? tr("Die Treffer lassen sich nur mit \"Text im PDF bearbeiten\" ändern")
                                    : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt")) +
-        daneben);
+        daneben + nebenher);
   }
   verlaufMerken();
   PdfBearbeitung::Textfolgen folgen;
@@ -221,7 +242,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
   } else if (!folgen.hinweise.empty() && e->bearbeitung->beiHinweisen) {
     e->bearbeitung->beiHinweisen(folgen.hinweise);
   }
-  for (const std::string& alt : folgen.abgelehnt) gesamt -= allesErsetzen(alt, *muster, "").stellen;
+  for (const std::string& alt : folgen.abgelehnt) gesamt -= allesErsetzen(alt, *begriff, "").stellen;
   if (gesamt <= 0) co_return;  // the sentences say why
   const std::string zahl = std::to_string(gesamt);
   e->meldung(
@@ -233,7 +254,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
        : geteilte > 0
            ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
            : tr("Alle {0} Stellen ersetzt", {zahl})) +
-      daneben);
+      daneben + nebenher);
 }
 
 // Where the first hit stands that nothing replaces. Raised signs, as in "m²", are no part of their line's text.
@@ -273,9 +294,9 @@ Aufgabe<> ErsetzenBefehle::einzeln() {
 
 Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   const auto suche = e->teil<EditorSuche>();
-  const auto muster = suche->muster();
+  const auto begriff = suche->gesucht();
   const TextSuche& s = *e->suche;
-  if (!muster || !s.aktuell() || *s.aktuell() >= int(s.treffer().size()))
+  if (!begriff || !s.aktuell() || *s.aktuell() >= int(s.treffer().size()))
     co_return e->meldung(tr("Kein Treffer gewählt"));
   if (!suche->optionen().seitentext) co_return e->meldung(tr("Seitentext ist in den Optionen ausgeschlossen"));
   const int nummer = *s.aktuell();
@@ -302,8 +323,8 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
     // Longer words push others into the next line: the paragraph is set as a whole. Which match of it is this one?
     const auto alsZeile = [&]() -> Aufgabe<> {
       const auto zeilen = co_await textZeilenLesen(wie);
-      if (const auto ort = trefferZeile(zeilen, treffer.bounds(), ganze, *muster, drehung))
-        if (auto neu = einenErsetzen(ort->zeile.text, *muster, ersatz, ort->nummer))
+      if (const auto ort = trefferZeile(zeilen, treffer.bounds(), ganze, *begriff, drehung))
+        if (auto neu = einenErsetzen(ort->zeile.text, *begriff, ersatz, ort->nummer))
           a = TextAenderung{.rechteck = ort->zeile.rechteck, .alt = ort->zeile.text, .neu = std::move(*neu)};
     };
     if (!info || (!info->absatz && info->zeichen.empty())) {
@@ -322,9 +343,9 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
       davor += drin && i < nummer;
     }
     const std::string text = info->bearbeitungsText();
-    if (trefferZahl(text, info->zeichen, *muster) != alle) co_return co_await alsZeile();
-    mitZeichen = trefferZahl(text, {}, *muster) != alle;
-    if (auto neu = einenErsetzen(text, info->zeichen, *muster, ersatz, davor))
+    if (trefferZahl(text, info->zeichen, *begriff) != alle) co_return co_await alsZeile();
+    mitZeichen = trefferZahl(text, {}, *begriff) != alle;
+    if (auto neu = einenErsetzen(text, info->zeichen, *begriff, ersatz, davor))
       a = absatzAenderung(*info, std::move(*neu));
   });
   if (!gut || !e->gezeigt()) co_return;
@@ -340,8 +361,8 @@ Aufgabe<> ErsetzenBefehle::trefferErsetzen() {
   verlaufMerken();
   // On to the first hit behind the new text, which may hold the old one: "GmbH" in "GmbH & Co. KG".
   suche->wartenderTreffer =
-      nummer + (mitZeichen ? trefferZahl(ersatz, {}, *muster)
-                           : 1 + trefferZahl(a->neu, {}, *muster) - trefferZahl(a->alt, {}, *muster));
+      nummer + (mitZeichen ? trefferZahl(ersatz, {}, *begriff)
+                           : 1 + trefferZahl(a->neu, {}, *begriff) - trefferZahl(a->alt, {}, *begriff));
   PdfBearbeitung::Textfolgen folgen;
   const bool ersetzt = co_await e->aendernMit([&]() -> Aufgabe<> {
     folgen = co_await e->bearbeitung->textAenderungenSetzen({{seite, {*a}}});

@@ -9,8 +9,6 @@
 
 namespace ostrel {
 
-class Muster;
-
 class ErsetzenBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;

@@ -14,6 +14,11 @@ void umschaltenIn(std::vector<T>& liste, const T& wert) {
   if (std::erase(liste, wert) == 0) liste.push_back(wert);
 }
 
+PdfPunkt gelesen(const Anmerkung& a) {  // its width and height as one reads it
+  const PdfRechteck r = a.rahmen();
+  return a.drehung & 1 ? PdfPunkt{r.hoehe(), r.breite()} : PdfPunkt{r.breite(), r.hoehe()};
+}
+
 }  // namespace
 
 AnmerkungsSteuerung::AnmerkungsSteuerung(Einstellungen* einstellungen)
@@ -293,8 +298,13 @@ void AnmerkungsSteuerung::nachziehen(const std::vector<std::pair<AnmerkungPtr, A
   auswahlFolgen(*this);
   if (_gehalten) auswahlFolgen(*_gehalten);
   for (OffenesFenster& f : fenster) folgen(f.anmerkung);
-  for (const auto& [alt, neu] : paare)
-    if (const auto name = stempelNameVon(alt)) stempelNameMerken(neu, *name);
+  for (const auto& [alt, neu] : paare) {
+    const auto name = stempelNameVon(alt);
+    if (!name) continue;
+    stempelNameMerken(neu, *name);
+    const PdfPunkt vorher = gelesen(*alt), jetzt = gelesen(*neu);  // the next one is as large, however that was said
+    if (abstand(vorher, jetzt) > 0.01) stempelGroesseMerken(*name, jetzt.x, jetzt.y);
+  }
 }
 
 // ---------------------------------------------------------------- what the next tap places

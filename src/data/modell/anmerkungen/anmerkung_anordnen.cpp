@@ -49,21 +49,40 @@ bool istRahmen(const Anmerkung& a) {
   return a.art == AnmerkungsArt::bild || a.art == AnmerkungsArt::link || (istMarkierung(a.art) && a.bereich);
 }
 
-// Alone they are never turned. Together with others, frames turn as far as they can, by whole quarters, and counted
-// things stay on what they count.
-AnmerkungPtr mitAnderenGedreht(const Anmerkung& a, double grad) {
-  const bool gezaehlt = a.art == AnmerkungsArt::zaehlen;
-  if (!istRahmen(a) && !gezaehlt) return gedrehtUmGrad(a, grad);
+bool istSchrift(const Anmerkung& a) {
+  return hatTextformat(a.art) || a.art == AnmerkungsArt::stempel || a.art == AnmerkungsArt::unterschrift;
+}
+
+bool istLegende(const Anmerkung& a) { return a.art == AnmerkungsArt::legende && a.punkte.size() > 1; }
+
+PdfPunkt ortVon(const Anmerkung& a) {
+  return istLegende(a) ? a.punkte[1] : platzVon({a.shared_from_this()}).mitte();  // it points there
+}
+
+// The box of a callout and the bend of its pointer go around what it points at.
+AnmerkungPtr umSpitze(const Anmerkung& a, const std::function<PdfPunkt(PdfPunkt)>& ort) {
+  const PdfPunkt spitze = a.punkte[1], kasten = a.kastenRechteck().mitte() - spitze, weg = ort(kasten) - kasten;
+  return kastenVerschoben(a, weg.x, weg.y)->kopie([&](AnmerkungsDaten& k) {
+    k.punkte[2] = spitze + ort(a.punkte[2] - spitze);
+  });
+}
+
+// Texts, frames and pictures turn as far as they can, by whole quarters, and counted things stay on what they count.
+AnmerkungPtr mitAnderenGedreht(const Anmerkung& a, double grad, int sicht) {
   const int viertel = int(std::lround(std::remainder(grad, 360) / 90));
+  const bool gezaehlt = a.art == AnmerkungsArt::zaehlen;
+  if (istSchrift(a)) {
+    const Drehung ganz(grad);
+    if (ganz.cosinus == 1) return a.shared_from_this();
+    const AnmerkungPtr neu = schriftGedreht(*alsFesteLegende(a), viertel, sicht);
+    return neu->legendeFest() ? umSpitze(*neu, ganz) : neu;
+  }
+  if (!istRahmen(a) && !gezaehlt) return gedrehtUmGrad(a, grad);
   const Drehung drehung(gezaehlt ? grad : 90.0 * viertel);
   if (drehung.cosinus == 1) return a.shared_from_this();
   return umMitte(a, drehung)->kopie([&](AnmerkungsDaten& k) {
     if (k.art == AnmerkungsArt::bild) k.drehung = (k.drehung - viertel) & 3;
   });
-}
-
-PdfPunkt ortVon(const Anmerkung& a) {
-  return a.hatPfeilspitze() ? a.punkte[1] : platzVon({a.shared_from_this()}).mitte();  // it points there
 }
 
 // The chosen picture on which it was drawn.
@@ -76,7 +95,7 @@ std::vector<AnmerkungPtr> bewegteBilder(std::vector<AnmerkungPtr> alle) {
   return alle;
 }
 
-// What lies to the whole after such a turn as it did before: of texts that stay upright only their place.
+// What lies to the whole after such a turn as it did before: of texts, unless they turn with it, only their place.
 std::vector<PdfPunkt> mitgedrehtePunkte(const std::vector<AnmerkungPtr>& alle, const Drehung& drehung) {
   const std::vector<AnmerkungPtr> bilder = bewegteBilder(alle);
   const bool halb = drehung.recht && drehung.sinus == 0;
@@ -87,7 +106,7 @@ std::vector<PdfPunkt> mitgedrehtePunkte(const std::vector<AnmerkungPtr>& alle, c
     if (lageAenderbar(*a) || a->art == AnmerkungsArt::zaehlen) {
       seine = konturPunkte(*a);
       if (seine.empty()) seine = a->punkte;
-    } else if (!a->hatPfeilspitze() && (halb || (drehung.recht && istRahmen(*a)))) {
+    } else if (halb || (drehung.recht && (istRahmen(*a) || istSchrift(*a)))) {
       const auto ecken = platzVon({a}).ecken();
       seine.assign(ecken.begin(), ecken.end());
     }
@@ -196,6 +215,8 @@ bool lageAenderbar(const Anmerkung& a) {
   }
 }
 
+bool drehbar(const Anmerkung& a) { return lageAenderbar(a) || istSchrift(a) || a.art == AnmerkungsArt::bild; }
+
 bool beweglich(const Anmerkung& a) {
   constexpr double flach = 2;  // drawn where there is no text, as on scans
   const PdfRechteck r = a.rahmen();
@@ -228,6 +249,24 @@ AnmerkungPtr gedrehtUmGrad(const Anmerkung& a, double grad) {
                  drehung);
 }
 
+AnmerkungPtr schriftGedreht(const Anmerkung& a, int viertel, int sicht) {
+  if ((viertel & 3) == 0) return a.shared_from_this();
+  const auto mitte = [](const Anmerkung& x) { return istLegende(x) ? x.kastenRechteck().mitte() : ortVon(x); };
+  const auto bewegt = [](const Anmerkung& x, const auto& ort) {  // without the pointer of a callout
+    return x.kopie([&](AnmerkungsDaten& k) {
+      for (size_t i = 0; i < k.punkte.size(); ++i)
+        if (!istLegende(x) || i == 0 || i == 3) k.punkte[i] = ort(k.punkte[i]);
+    });
+  };
+  const PdfPunkt um = mitte(a);
+  const AnmerkungPtr gekippt =
+      viertel & 1 ? bewegt(a, [&](PdfPunkt p) { return um + nachLinks(p - um); }) : a.shared_from_this();
+  const AnmerkungPtr neu =
+      gekippt->kopie([&](AnmerkungsDaten& k) { k.drehung = (sicht + ((k.drehung - sicht + viertel) & 1)) & 3; });
+  const PdfPunkt weg = um - mitte(*neu);  // a box that has grown with its text did so in another direction
+  return laenge(weg) < 1e-9 ? neu : bewegt(*neu, [&](PdfPunkt p) { return p + weg; });
+}
+
 AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht) {
   if (!lageAenderbar(a)) return a.shared_from_this();
   return umMitte(a,
@@ -242,17 +281,18 @@ AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht) {
 
 PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle) { return drehpunkt(alle, 180); }
 
-std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad) {
+std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad, int sicht) {
   if (!std::isfinite(grad)) return alle;
   const double ganze = 90 * std::round(std::remainder(grad, 360) / 90);
   return alsEines(alle, drehpunkt(alle, grad),
-                  {[=](const Anmerkung& a) { return mitAnderenGedreht(a, grad); }, Drehung(grad)},
-                  {[=](const Anmerkung& a) { return mitAnderenGedreht(a, ganze); }, Drehung(ganze)});
+                  {[=](const Anmerkung& a) { return mitAnderenGedreht(a, grad, sicht); }, Drehung(grad)},
+                  {[=](const Anmerkung& a) { return mitAnderenGedreht(a, ganze, sicht); }, Drehung(ganze)});
 }
 
 std::vector<AnmerkungPtr> zusammenGespiegelt(const std::vector<AnmerkungPtr>& alle, bool waagrecht) {
   const auto ort = [=](PdfPunkt p) { return waagrecht ? PdfPunkt{-p.x, p.y} : PdfPunkt{p.x, -p.y}; };
   const auto jede = [=](const Anmerkung& a) {
+    if (istLegende(a)) return umSpitze(*alsFesteLegende(a), ort);
     return a.art == AnmerkungsArt::zaehlen ? umMitte(a, ort) : gespiegelt(a, waagrecht);
   };
   return alsEines(alle, gemeinsameMitte(alle), {jede, ort},
@@ -321,7 +361,9 @@ std::vector<AnmerkungPtr> nachfolger(const std::vector<AnmerkungPtr>& alle, cons
       aus.push_back(a);
     } else if (ort != frueher.end() && vorher.size() == nachher.size()) {
       const AnmerkungPtr& neu = nachher[ort->second];
-      if (neu->art == a->art && !frueher.contains(neu.get())) aus.push_back(neu);
+      // Turned shapes are polygons, until that is taken back.
+      const bool gleiche = neu->art == a->art || (!konturPunkte(*a).empty() && !konturPunkte(*neu).empty());
+      if (gleiche && !frueher.contains(neu.get())) aus.push_back(neu);
     }
   }
   return aus;

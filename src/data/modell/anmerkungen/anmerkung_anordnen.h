@@ -11,6 +11,7 @@
 namespace ostrel {
 
 bool lageAenderbar(const Anmerkung& a);  // its points may be turned and mirrored freely
+bool drehbar(const Anmerkung& a);        // at least by whole quarters
 
 bool beweglich(const Anmerkung& a);  // marks on text stay on their text
 
@@ -18,10 +19,14 @@ bool beweglich(const Anmerkung& a);  // marks on text stay on their text
 AnmerkungPtr dupliziert(const Anmerkung& a, double versatz = 10);
 // Clockwise about its centre. Rectangles, ellipses and clouds become polygons when it is no right angle.
 AnmerkungPtr gedrehtUmGrad(const Anmerkung& a, double grad);
+// Text about its middle, so that what lay beside it still does. One reads it from below or from the right, as on
+// drawings: nothing stands on its head on a page that is turned by `sicht`.
+AnmerkungPtr schriftGedreht(const Anmerkung& a, int viertel, int sicht);
 AnmerkungPtr gespiegelt(const Anmerkung& a, bool waagrecht);  // left and right change places, or top and bottom
 
-// Several as one thing, so that a symbol stays whole; its texts stay upright. In the order they came.
-std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad);
+// Several as one thing, so that a symbol stays whole, on a page that is turned by `sicht` quarters. In the
+// order they came.
+std::vector<AnmerkungPtr> zusammenGedreht(const std::vector<AnmerkungPtr>& alle, double grad, int sicht = 0);
 std::vector<AnmerkungPtr> zusammenGespiegelt(const std::vector<AnmerkungPtr>& alle, bool waagrecht);
 PdfPunkt gemeinsameMitte(std::vector<AnmerkungPtr> alle);  // about which they turn
 

@@ -80,6 +80,34 @@ TEST(AnmerkungAnordnen, ThereAndBackAgain) {
   EXPECT_TRUE(zusammenGespiegelt({platte}, true)[0]->rahmen().ungefaehr(platte->rahmen(), 1e-9));
 }
 
+// A column of labels becomes a row: none covers another, and one reads them from below or from the right.
+TEST(AnmerkungAnordnen, TextsTurnWithTheirGroup) {
+  const AnmerkungPtr oben = eine(Art::textkasten, {{0, 60}, {90, 40}}),
+                     unten = eine(Art::textkasten, {{0, 40}, {90, 20}});
+  const std::vector<AnmerkungPtr> spalte{oben, unten, eine(Art::text, {{0, 0}}),
+                                         eine(Art::stempel, {{100, 60}, {190, 20}}),
+                                         eine(Art::legende, {{200, 60}, {300, 0}, {295, 50}, {290, 40}})};
+  for (const int sicht : {0, 1, 2, 3}) {
+    std::vector<AnmerkungPtr> alle = spalte;
+    for (AnmerkungPtr& a : alle) a = a->kopie([&](AnmerkungsDaten& k) { k.drehung = sicht; });
+    for (const double grad : {90.0, -90.0, 80.0}) {
+      const auto neu = zusammenGedreht(alle, grad, sicht), zurueck = zusammenGedreht(neu, -grad, sicht);
+      for (size_t i = 0; i < alle.size(); ++i) {
+        EXPECT_EQ(neu[i]->drehung, (sicht + 1) & 3) << i;
+        EXPECT_EQ(zurueck[i]->drehung, sicht) << i;
+        EXPECT_TRUE(zurueck[i]->umriss().ungefaehr(alle[i]->umriss(), 1e-6)) << i << " at " << grad;
+      }
+      EXPECT_EQ(neu[0]->kastenZeilen(), alle[0]->kastenZeilen());
+      EXPECT_NEAR(abstand(neu[4]->kastenRechteck().mitte(), neu[4]->punkte[1]),
+                  abstand(alle[4]->kastenRechteck().mitte(), {300, 0}), 1e-9);
+    }
+    const auto reihe = zusammenGedreht({oben, unten}, 90);
+    EXPECT_TRUE(reihe[1]->rahmen().ungefaehr(reihe[0]->rahmen().verschoben(-20, 0), 1e-9));
+    for (const double grad : {180.0, 20.0})
+      for (const AnmerkungPtr& a : zusammenGedreht(alle, grad, sicht)) EXPECT_EQ(a->drehung, sicht) << grad;
+  }
+}
+
 TEST(AnmerkungAnordnen, RowsStayInTheirPlace) {
   const std::vector<AnmerkungPtr> reihe{eine(Art::textkasten, {{0, 60}, {60, 0}}),
                                         eine(Art::rechteck, {{90, 60}, {150, 0}}),
@@ -135,6 +163,16 @@ TEST(AnmerkungAnordnen, FindingsStayOnTheirPlaceOfAPhoto) {
   EXPECT_EQ(zusammenGespiegelt(nurFoto, true), nurFoto);
   const AnmerkungPtr gross = bild->mitPunkten({{10, 120}, {210, 0}}), riss = mitgewachsen(*alle[2], *bild, *gross);
   EXPECT_EQ(riss->rahmen(), (PdfRechteck{150, 20, 170, 40}));
+}
+
+// An ellipse on its slant is a polygon. Who takes that back and goes on with the whole must not leave it behind.
+TEST(AnmerkungAnordnen, TurnedShapesAreTheSameWhenThatIsTakenBack) {
+  const std::vector<AnmerkungPtr> alle{eine(Art::ellipse, {{0, 40}, {60, 0}}), eine(Art::rechteck, {{80, 40}, {90, 0}}),
+                                       eine(Art::linie, {{0, 0}, {50, 9}})};
+  const auto schief = zusammenGedreht(alle, 7);
+  EXPECT_EQ(nachfolger(schief, schief, alle), alle);
+  EXPECT_EQ(nachfolger(alle, alle, schief), schief);
+  EXPECT_TRUE(nachfolger({alle[2]}, alle, {alle[0], alle[1], alle[1]}).empty()) << "another thing has its place";
 }
 
 TEST(AnmerkungAnordnen, MirroredDistancesKeepTheirSide) {

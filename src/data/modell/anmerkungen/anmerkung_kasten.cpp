@@ -8,8 +8,9 @@
 namespace ostrel {
 namespace {
 
-constexpr double ZEILE = 1.2;  // line height, and
-constexpr double INNEN = 0.8;  // both inner margins together, as multiples of the font size
+constexpr double ZEILE = 1.2;      // line height, and
+constexpr double INNEN = 0.8;      // both inner margins together, as multiples of the font size
+constexpr double GERUNDET = 0.02;  // points: files round boxes, whose lines must not break anew then
 
 bool streng(const PdfRechteck& r, PdfPunkt p) {
   return r.links < p.x && p.x < r.rechts && r.unten < p.y && p.y < r.oben;
@@ -38,7 +39,8 @@ double Anmerkung::breitestesWort() const {
 std::vector<std::string> Anmerkung::kastenZeilen() const {
   if (!kastenFest()) return geteilt(text, "\n");
   const PdfPunkt d = kastenGegenecke() - punkte[0];
-  const double platz = std::max(std::fabs(drehung & 1 ? d.y : d.x) - INNEN * schriftgroesse, breitestesWort());
+  const double platz =
+      std::max(std::fabs(drehung & 1 ? d.y : d.x) - INNEN * schriftgroesse + GERUNDET, breitestesWort());
   return textUmbrechen(
       text, [&](std::string_view t) { return format.textBreite(t) * schriftgroesse; }, platz);
 }

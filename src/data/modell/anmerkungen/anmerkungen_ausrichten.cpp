@@ -7,6 +7,7 @@
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
+#include "data/modell/anmerkungen/striche.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -63,8 +64,20 @@ double streckung(const Strecke& umriss, double ziel, const Strecke& punkte) {
   return std::max(0.0, ziel - umriss.laenge() + punkte.laenge()) / punkte.laenge();
 }
 
+bool istStrecke(const Anmerkung& a) {
+  return (a.art == AnmerkungsArt::linie || a.art == AnmerkungsArt::pfeil) && a.punkte.size() == 2;
+}
+
+// Arrows go on pointing where they do, from the same side.
+AnmerkungPtr gleichLang(const Anmerkung& a, const Anmerkung& wie) {
+  const double alt = zugLaenge(a.punkte), neu = zugLaenge(wie.punkte);
+  if (alt <= 0 || neu <= 0 || !beweglich(a)) return a.shared_from_this();
+  return a.mitPunkten({a.punkte[1] + (a.punkte[0] - a.punkte[1]) * (neu / alt), a.punkte[1]});
+}
+
 AnmerkungPtr gestreckt(const Anmerkung& a, const SichtAchsen& achsen, const Umriss& u, double breite, double hoehe) {
   constexpr double genau = 1e-6;
+  if (istMessung(a.art) || istStrecke(a)) return a.shared_from_this();  // their size says something
   if (std::fabs(u.x.laenge() - breite) < genau && std::fabs(u.y.laenge() - hoehe) < genau) return a.shared_from_this();
   if (istKasten(a)) {
     const PdfPunkt ecke = achsen.x * u.x.von + achsen.y * u.y.von;
@@ -144,6 +157,10 @@ std::vector<AnmerkungPtr> ausrichten(const std::vector<AnmerkungPtr>& anmerkunge
   std::vector<AnmerkungPtr> aus{anmerkungen.front()};
   if (wie == Ausrichtung::gleicheBreite || wie == Ausrichtung::gleicheHoehe || wie == Ausrichtung::gleicheGroesse) {
     for (size_t i = 1; i < anmerkungen.size(); ++i) {
+      if (istStrecke(*anmerkungen[0]) && istStrecke(*anmerkungen[i])) {
+        aus.push_back(gleichLang(*anmerkungen[i], *anmerkungen[0]));
+        continue;
+      }
       const Umriss &u = umrisse[i], &ziel = umrisse[0];
       const auto seite = [&](Strecke Umriss::*s, bool bleibt) {  // of photos the other one follows
         if (!bleibt) return (ziel.*s).laenge();

@@ -70,6 +70,22 @@ TEST(AnmerkungenAusrichten, PhotosAreNotDistorted) {
   }
 }
 
+TEST(AnmerkungenAusrichten, ArrowsAndMeasuresKeepWhatTheySay) {
+  const auto eine = [](AnmerkungsArt art, PdfPunkt von, PdfPunkt bis) {
+    return neueAnmerkung({.art = art, .punkte = {von, bis}});
+  };
+  const AnmerkungPtr feld = kasten(0, 0, 50, 20), lang = eine(AnmerkungsArt::pfeil, {0, 0}, {30, 40}),
+                     kurz = eine(AnmerkungsArt::pfeil, {100, 110}, {100, 100}),
+                     mass = eine(AnmerkungsArt::messung, {0, 0}, {9, 9});
+  for (const Ausrichtung wie : {Ausrichtung::gleicheBreite, Ausrichtung::gleicheHoehe, Ausrichtung::gleicheGroesse}) {
+    const std::vector<AnmerkungPtr> gemischt{feld, lang, mass}, pfeile{lang, kurz, mass};
+    EXPECT_EQ(ausrichten(gemischt, wie), gemischt);
+    const auto neu = ausrichten(pfeile, wie);
+    EXPECT_EQ(neu[1]->punkte, (std::vector<PdfPunkt>{{100, 150}, {100, 100}})) << "as long, and it points there still";
+    EXPECT_EQ(neu[2], mass);
+  }
+}
+
 TEST(SeitenSicht, PlacesFromTheShownCorner) {
   const PdfRechteck r{10, 20, 40, 100};
   const SichtRahmen soll[] = {{10, 700, 30, 80}, {20, 10, 80, 30}, {560, 20, 30, 80}, {700, 560, 80, 30}};

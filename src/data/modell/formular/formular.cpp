@@ -7,6 +7,7 @@
 
 #include "grund/betrag.h"
 #include "grund/json.h"
+#include "grund/kamm.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -178,8 +179,8 @@ std::string FormFeld::passend(const std::string& text) const {
     for (const char* umbruch : {"\r\n", "\r", "\n", "\t"}) aus = ersetzt(aus, umbruch, " ");
     aus = getrimmt(aus);
   }
-  if (const auto platz = size_t(zellen()); platz > 0 && zuUtf32(aus).size() > platz)  // an IBAN as people write it
-    if (std::string dicht = ersetzt(aus, " ", ""); zuUtf32(dicht).size() <= platz) aus = std::move(dicht);
+  if (const auto platz = size_t(zellen()); platz > 0)
+    if (std::string dicht = fuerZellen(aus, platz); zuUtf32(dicht).size() <= platz) aus = std::move(dicht);
   return kennwort ? aus : mitMinus(aus);
 }
 

@@ -94,7 +94,8 @@ struct FeldDaten {
   std::optional<double> minimum;
   std::optional<double> maximum;
   std::optional<Berechnung> berechnung;
-  bool fremdeRechnung = false;  // by a script of the form, which is not run
+  bool fremdeRechnung = false;           // by a script of the form, which is not run
+  std::vector<std::string> skriptZiele;  // fields that such scripts fill in when this one changes
 
   std::string schriftart = "helv";  // "times", "cour"
   bool fett = false;

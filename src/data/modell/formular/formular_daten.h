@@ -11,6 +11,11 @@
 namespace ostrel {
 
 std::vector<FeldWerte> csvLesen(std::string_view text);  // cells by the names in the first row
+// "03/04/2026" can be two days. When another date of the same file has only one reading, all are read like that, and
+// written as yyyy-mm-dd.
+void tageKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder);
+// So can "60,000" be two amounts. Of a table, where people wrote them.
+void betraegeKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder);
 FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldPtr>& felder);
 
 // What of a table would be lost or false in the form.
@@ -22,6 +27,7 @@ struct CsvBefund {
   };
   std::vector<std::string> ohneFeld;  // columns
   std::vector<Zelle> unpassend;
+  std::vector<std::string> ungerechnet;  // only scripts of the form could
 };
 CsvBefund csvPruefen(const std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder);
 

@@ -255,12 +255,17 @@ std::vector<std::string> rechenreihe(const std::vector<FormFeldPtr>& felder, con
   return Rechenblatt(felder).reihe(folge);
 }
 
-std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& felder) {
+std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& felder,
+                                            const std::set<std::string>& ausgefuellte) {
   const Rechenblatt blatt(felder);
-  std::vector<std::string> aus;
+  std::set<std::string> ziele;
   for (const FormFeldPtr& f : felder)
-    if ((f->fremdeRechnung || f->berechnung) && blatt.ungewiss(f->name) && std::ranges::count(aus, f->name) == 0)
-      aus.push_back(f->name);
+    if (f->fremdeRechnung || ausgefuellte.contains(f->name)) ziele.insert(f->skriptZiele.begin(), f->skriptZiele.end());
+  std::vector<std::string> aus;
+  for (const FormFeldPtr& f : felder) {
+    const bool alt = ziele.contains(f->name) || ((f->fremdeRechnung || f->berechnung) && blatt.ungewiss(f->name));
+    if (alt && !ausgefuellte.contains(f->name) && std::ranges::count(aus, f->name) == 0) aus.push_back(f->name);
+  }
   return aus;
 }
 
@@ -270,6 +275,18 @@ FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, 
   Stand stand = standVon(felder, werte);
   rechnen(blatt, stand, folge, werte, [&](const FormFeld& ziel) { return berechnet(blatt, ziel, stand); });
   return werte;
+}
+
+FeldWerte falscheSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge) {
+  FeldWerte aus;
+  for (const auto& [name, wert] : neuBerechnen(felder, {}, folge)) {
+    const FormFeldPtr& f = *std::ranges::find(felder, name, &FormFeld::name);
+    const auto alt = betragIn(*f, f->wert);
+    const bool leer = getrimmt(f->wert).empty() || (wert.empty() && alt && alt->wert == 0);
+    const FormFeldPtr neu = f->kopie([&](FeldDaten& d) { d.wert = wert; });
+    if (!leer && gezeigterWert(*neu) != gezeigterWert(*f)) aus.setzen(name, wert);
+  }
+  return aus;
 }
 
 FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vector<FormFeldPtr>& felder,
@@ -362,6 +379,7 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   if (feld.formatArt == "uhrzeit") {
     const std::string muster = feld.zeitmuster.empty() ? "HH:MM" : feld.zeitmuster;
     auto zeit = datumLesen(getippt, muster);
+    if (!zeit) zeit = datumLesen(getippt, "h:MM tt");
     if (!zeit) zeit = uhrzeit(text);
     if (!zeit) return {trSpaeter("Bitte eine Uhrzeit eingeben (z. B. 14:30)"), {}, eingabe};
     return {"", {}, datumSchreiben(*zeit, muster)};

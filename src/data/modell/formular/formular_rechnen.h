@@ -2,6 +2,7 @@
 // A field with a number format keeps a plain number ("1234.5"), as its file and other programs do.
 #pragma once
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -22,9 +23,14 @@ FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vecto
 // The same for a form that is filled from the row of a table. People correct amounts there, not the totals beside them:
 // those keep what the row says only when it has nothing to work them out from.
 FeldWerte zeileBerechnen(std::vector<FormFeldPtr> felder, FeldWerte zeile, const std::vector<std::string>& folge);
+// The totals that contradict their fields, as they should be: many programs fill in forms and work out none. An empty
+// one says nothing false.
+FeldWerte falscheSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge);
 std::vector<std::string> rechenreihe(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge);
-// Totals that rest on scripts of the form, which are not run here: they keep their old values.
-std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& felder);
+// What scripts of the form would fill in now that `ausgefuellte` are typed, and totals that rest on such scripts. They
+// are not run here: these fields keep their old values.
+std::vector<std::string> ungerechneteFelder(const std::vector<FormFeldPtr>& felder,
+                                            const std::set<std::string>& ausgefuellte);
 
 std::string gezeigterWert(const FormFeld& feld);  // "1.234,50 €", the text of a choice, dots for a password
 std::string feldEingabe(const FormFeld& feld);    // what typing begins with: "1234,50", "7%"

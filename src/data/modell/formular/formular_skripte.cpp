@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <charconv>
 #include <cmath>
+#include <set>
+#include <utility>
 
 #include "grund/muster.h"
 #include "grund/text.h"
@@ -173,6 +175,61 @@ std::optional<Berechnung> berechnungLesen(std::string_view skript) {
   const bool bekannt = std::string_view("SUM PRD AVG MIN MAX").find(berechnung.art) != std::string_view::npos;
   if (!bekannt || berechnung.art.size() != 3 || berechnung.felder.empty()) return {};
   return berechnung;
+}
+
+std::vector<std::string> geschriebeneFelder(std::string_view skript) {
+  if (skript.find("getField") == std::string_view::npos) return {};
+  static const Muster feld("(?:(\\w+)\\s*=\\s*)?[\\w.]*getField\\s*\\(\\s*(" + IN_ANFUEHRUNG +
+                           ")\\s*\\)(\\s*\\.\\s*(?:value\\s*[-+*/]?=(?!=)|checkThisBox))?");
+  static const Muster gesetzt(R"re((\w+)\s*\.\s*(?:value\s*[-+*/]?=(?!=)|checkThisBox))re");
+  const std::u16string text = zuUtf16(skript);
+  const auto gruppe = [&](const MusterTreffer& t, size_t n) {
+    return t.gruppen[n] ? zuUtf8(std::u16string_view(text).substr(t.gruppen[n]->first,
+                                                                  t.gruppen[n]->second - t.gruppen[n]->first))
+                        : std::string();
+  };
+  std::vector<std::string> aus;
+  try {
+    std::set<std::string> benannte;  // variables
+    for (const MusterTreffer& t : gesetzt.alle(text)) benannte.insert(gruppe(t, 0));
+    for (const MusterTreffer& t : feld.alle(text)) {
+      std::string name = ohneAnfuehrung(gruppe(t, 1));
+      if ((t.gruppen[2] || benannte.contains(gruppe(t, 0))) && std::ranges::count(aus, name) == 0)
+        aus.push_back(std::move(name));
+    }
+  } catch (const MusterFehler&) {
+  }
+  return aus;
+}
+
+Skriptfunktionen skriptfunktionen(const std::map<std::string, std::string>& js) {
+  static const Muster kopf(R"re(function\s+(\w+)\s*\()re");
+  Skriptfunktionen aus;
+  for (const auto& [_, skript] : js) try {
+      const std::u16string text = zuUtf16(skript);
+      const auto stueck = [&](size_t von, size_t bis) {
+        return zuUtf8(std::u16string_view(text).substr(von, bis - von));
+      };
+      const std::vector<MusterTreffer> koepfe = kopf.alle(text);
+      for (size_t i = 0; i < koepfe.size(); ++i) {
+        const auto [von, bis] = *koepfe[i].gruppen[0];
+        aus[stueck(von, bis)] = stueck(bis, i + 1 < koepfe.size() ? koepfe[i + 1].von : text.size());
+      }
+    } catch (const MusterFehler&) {  // no form needs one that long
+    }
+  return aus;
+}
+
+std::string mitFunktionen(std::string skript, const Skriptfunktionen& funktionen) {
+  std::set<std::string> dabei;
+  for (bool mehr = true; std::exchange(mehr, false);)
+    for (const auto& [name, inhalt] : funktionen)
+      if (!dabei.contains(name) && skript.find(name + "(") != std::string::npos) {
+        dabei.insert(name);
+        skript += "\n" + inhalt;
+        mehr = true;
+      }
+  return skript;
 }
 
 std::string jsZahl(double x) {

@@ -37,6 +37,8 @@ struct SeitenZusatz {
   int stellen = 0;      // its least number of digits
   int64_t kennung = 0;  // the same on all pages that got it together
 
+  // It only keeps away what it had replaced on the page: numbers of an earlier day.
+  bool unsichtbar() const { return lage != ZusatzLage::hintergrund && !(farbe >> 24); }
   std::string fuerSeite(std::string_view datei, int seite, int seiten) const;
   Json toJson() const;
 

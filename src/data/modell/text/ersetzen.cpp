@@ -3,19 +3,20 @@
 #include <algorithm>
 #include <cmath>
 
-#include "data/modell/text/such_muster.h"
 #include "data/modell/text/text_einrasten.h"
 #include "grund/leserichtung.h"
-#include "grund/muster.h"
+#include "grund/suchbegriff.h"
 #include "grund/text.h"
 
 namespace ostrel {
 namespace {
 
-std::vector<MusterTreffer> stellen(const std::u16string& text, const Muster& muster) {
-  auto alle = muster.alle(text);
-  std::erase_if(alle, [](const MusterTreffer& t) { return t.von == t.bis; });
-  return alle;
+std::vector<TextStelle> stellen(const std::u16string& text, const Suchbegriff& begriff) {
+  std::vector<TextStelle> aus;
+  for (const auto& [von, bis] : begriff.in(text))
+    if (text.substr(size_t(von), size_t(bis - von)).find(u'\n') == text.npos)  // two lines are two texts
+      aus.push_back({size_t(von), size_t(bis)});
+  return aus;
 }
 
 bool istLeere(char16_t c) {
@@ -86,14 +87,14 @@ bool liegtAuf(const PdfRechteck& zeile, const PdfRechteck& r) { return zeile.erw
 
 }  // namespace
 
-Ersetzung allesErsetzen(std::string_view text, const std::vector<Textzeichen>& zeichen, const Muster& muster,
+Ersetzung allesErsetzen(std::string_view text, const std::vector<Textzeichen>& zeichen, const Suchbegriff& begriff,
                         std::string_view ersatz) {
   const MitZeichen alt(text, zeichen);
   const std::u16string neu = zuUtf16(ersatz);
   std::u16string aus;
   size_t bis = 0;
   int ersetzte = 0;
-  for (const MusterTreffer& t : stellen(alt.text, muster)) {
+  for (const TextStelle& t : stellen(alt.text, begriff)) {
     const auto hier = alt.ersetzt(t, neu);
     if (!hier) continue;
     alt.anhaengen(aus, bis, t.von);
@@ -107,11 +108,11 @@ Ersetzung allesErsetzen(std::string_view text, const std::vector<Textzeichen>& z
 }
 
 std::optional<std::string> einenErsetzen(std::string_view text, const std::vector<Textzeichen>& zeichen,
-                                         const Muster& muster, std::string_view ersatz, int nummer) {
+                                         const Suchbegriff& begriff, std::string_view ersatz, int nummer) {
   const MitZeichen alt(text, zeichen);
-  const auto alle = stellen(alt.text, muster);
+  const auto alle = stellen(alt.text, begriff);
   if (nummer < 0 || size_t(nummer) >= alle.size()) return std::nullopt;
-  const MusterTreffer& t = alle[size_t(nummer)];
+  const TextStelle& t = alle[size_t(nummer)];
   const auto neu = alt.ersetzt(t, zuUtf16(ersatz));
   if (!neu) return std::nullopt;
   std::u16string aus;
@@ -121,34 +122,34 @@ std::optional<std::string> einenErsetzen(std::string_view text, const std::vecto
   return zuUtf8(aus);
 }
 
-Ersetzung allesErsetzen(std::string_view text, const Muster& muster, std::string_view ersatz) {
-  return allesErsetzen(text, {}, muster, ersatz);
+Ersetzung allesErsetzen(std::string_view text, const Suchbegriff& begriff, std::string_view ersatz) {
+  return allesErsetzen(text, {}, begriff, ersatz);
 }
 
-std::optional<std::string> einenErsetzen(std::string_view text, const Muster& muster, std::string_view ersatz,
+std::optional<std::string> einenErsetzen(std::string_view text, const Suchbegriff& begriff, std::string_view ersatz,
                                          int nummer) {
-  return einenErsetzen(text, {}, muster, ersatz, nummer);
+  return einenErsetzen(text, {}, begriff, ersatz, nummer);
 }
 
-int trefferZahl(std::string_view text, const std::vector<Textzeichen>& zeichen, const Muster& muster) {
-  return int(stellen(MitZeichen(text, zeichen).text, muster).size());
+int trefferZahl(std::string_view text, const std::vector<Textzeichen>& zeichen, const Suchbegriff& begriff) {
+  return int(stellen(MitZeichen(text, zeichen).text, begriff).size());
 }
 
 std::optional<TrefferInZeile> trefferZeile(const std::vector<TextZeile>& zeilen, const PdfRechteck& treffer,
-                                           const std::vector<PdfRechteck>& alleTreffer, const Muster& muster,
+                                           const std::vector<PdfRechteck>& alleTreffer, const Suchbegriff& begriff,
                                            int drehung) {
   constexpr double gleich = 0.5;
   const Lesart lesart(drehung);
   const double hier = lesart.hin(treffer).links;
   for (const TextZeile& z : zeilen) {
     if (!liegtAuf(z.rechteck, treffer)) continue;
-    const size_t anzahl = stellen(zuUtf16(z.text), muster).size();
+    const size_t anzahl = stellen(zuUtf16(z.text), begriff).size();
     if (anzahl == 0) continue;
     std::vector<double> links;
     for (const PdfRechteck& r : alleTreffer)
       if (liegtAuf(z.rechteck, r)) links.push_back(lesart.hin(r).links);
-    // The viewer finds them in the order of the text; where it runs to the right, their places are surer.
-    if (!linkslaeufig(zuUtf32(z.text))) std::sort(links.begin(), links.end());
+    // The viewer finds them in the order of the text; where all of it runs to the right, their places are surer.
+    if (std::ranges::none_of(zuUtf32(z.text), buchstabeVonRechts)) std::sort(links.begin(), links.end());
     const auto ort = std::find_if(links.begin(), links.end(), [&](double x) { return std::fabs(x - hier) < gleich; });
     if (links.size() != anzahl || ort == links.end()) return std::nullopt;
     return TrefferInZeile{int(ort - links.begin()), z};

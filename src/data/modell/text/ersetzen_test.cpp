@@ -1,20 +1,21 @@
 #include <gtest/gtest.h>
 
 #include "data/modell/text/ersetzen.h"
-#include "data/modell/text/such_muster.h"
-#include "grund/muster.h"
+#include "grund/suchbegriff.h"
+#include "grund/text.h"
 
 namespace ostrel {
 namespace {
 
-Muster muster(const std::string& begriff, ErsetzenOptionen o = {}) {
-  return Muster(suchMusterText(begriff, o), {.ohneGrossKlein = !o.grossKlein});
+Suchbegriff gesucht(const std::string& begriff, Suchart art = {}) {
+  art.zumErsetzen = true;
+  return Suchbegriff(zuUtf16(begriff), art);
 }
 
 TEST(Ersetzen, AllMatchesOrOne) {
   const struct {
     std::string begriff, text, neu;
-    ErsetzenOptionen optionen;
+    Suchart optionen;
     int stellen;
   } faelle[] = {
       {"Test", "(Test), Test-Fall, Tests, 1Test, Test", "(X), X-Fall, Tests, 1Test, X", {.ganzesWort = true}, 3},
@@ -29,17 +30,33 @@ TEST(Ersetzen, AllMatchesOrOne) {
       {"Yıldırım", "Yıldırım, YILDIRIM und Yildirim", "X, X und X", {.diakritikIgnorieren = true}, 3},
       {"Yıldırım", "Yıldırım, YILDIRIM", "X, YILDIRIM", {.grossKlein = true}, 1},
       {"D'Amico", "D’Amico, D'Amico", "X, X", {}, 2},
+      // No part of another number: the price would be a false one.
+      {"50,00", "50,00 150,00 1.250,00 1 250,00", "X 150,00 1.250,00 1 250,00", {}, 1},
+      {"250,00", "250,00; 1.250,00; 1 250,00; 1250,00", "X; 1.250,00; 1 250,00; 1250,00", {}, 1},
+      {"555 0123", "0341 555 0123", "0341 X", {}, 1},
+      {"5 Stück", "15 Stück und 5 Stück", "15 Stück und X", {}, 1},
+      {"Seite 1", "Seite 12, Seite 1.", "Seite 12, X.", {}, 1},
+      {"1", "1.250 und 12.1.24 und 1.", "1.250 und 12.X.24 und X.", {}, 2},
+      {"2024", "12.03.2024, 2024/25, 2024,17 EUR", "12.03.X, X/25, 2024,17 EUR", {}, 2},
+      // Signs alone mean themselves.
+      {"-", "a-b – c", "aXb – c", {}, 1},
+      {"\"", "„Treu“ \"x\"", "„Treu“ XxX", {}, 2},
+      {"...", "… und ...", "… und X", {}, 1},
+      {"€", "5 € und 5 EUR", "5 X und 5 EUR", {}, 1},
+      {"f", "ﬁn f", "ﬁn X", {}, 1},
+      {"Maß", "Maß, MASS, Mass", "X, X, Mass", {}, 2},
+      {"10-20", "10–20 Stück", "X Stück", {}, 1},
   };
   for (const auto& f : faelle) {
-    const Ersetzung neu = allesErsetzen(f.text, muster(f.begriff, f.optionen), "X");
+    const Ersetzung neu = allesErsetzen(f.text, gesucht(f.begriff, f.optionen), "X");
     EXPECT_EQ(neu.text, f.neu) << f.begriff;
     EXPECT_EQ(neu.stellen, f.stellen) << f.begriff;
   }
-  EXPECT_EQ(allesErsetzen("ab", muster("a"), "$1\\&").text, "$1\\&b");
-  EXPECT_EQ(einenErsetzen("äa a", muster("a"), "b", 1), "äa b");
-  EXPECT_EQ(allesErsetzen("70,00\u202F€ je", muster("70,00 €"), "75,00 €").text, "75,00\u202F€ je");
-  EXPECT_EQ(einenErsetzen("6,90\u00A0€", muster("6,90 €"), "ab 7 €", 0), "ab 7 €");
-  EXPECT_FALSE(einenErsetzen("a a", muster("a"), "b", 2));
+  EXPECT_EQ(allesErsetzen("ab", gesucht("a"), "$1\\&").text, "$1\\&b");
+  EXPECT_EQ(einenErsetzen("äa a", gesucht("a"), "b", 1), "äa b");
+  EXPECT_EQ(allesErsetzen("70,00\u202F€ je", gesucht("70,00 €"), "75,00 €").text, "75,00\u202F€ je");
+  EXPECT_EQ(einenErsetzen("6,90\u00A0€", gesucht("6,90 €"), "ab 7 €", 0), "ab 7 €");
+  EXPECT_FALSE(einenErsetzen("a a", gesucht("a"), "b", 2));
 }
 
 // The raised 2 of "m²" is no part of its line's text, and stays where it is.
@@ -59,26 +76,26 @@ TEST(Ersetzen, AroundRaisedSigns) {
       {"120", "90", "ab 90 m je Raum, 5 m hoch", 1},
   };
   for (const auto& f : faelle) {
-    const Ersetzung neu = allesErsetzen(text, zeichen, muster(f.begriff), f.ersatz);
+    const Ersetzung neu = allesErsetzen(text, zeichen, gesucht(f.begriff), f.ersatz);
     EXPECT_EQ(neu.text, f.neu) << f.begriff;
     EXPECT_EQ(neu.stellen, f.stellen) << f.begriff;
   }
   // The signs of a menu tell its allergens. They are texts themselves.
-  EXPECT_EQ(allesErsetzen("Linseneintopf", {{13, "a,c"}}, muster("a,c"), "a,c,l").stellen, 0);
-  EXPECT_EQ(einenErsetzen(text, zeichen, muster("m²"), "cm²", 0), "ab 120 cm je Raum, 5 m hoch");
-  EXPECT_EQ(trefferZahl(text, zeichen, muster("m²")), 1);
+  EXPECT_EQ(allesErsetzen("Linseneintopf", {{13, "a,c"}}, gesucht("a,c"), "a,c,l").stellen, 0);
+  EXPECT_EQ(einenErsetzen(text, zeichen, gesucht("m²"), "cm²", 0), "ab 120 cm je Raum, 5 m hoch");
+  EXPECT_EQ(trefferZahl(text, zeichen, gesucht("m²")), 1);
 }
 
 TEST(Ersetzen, FindsTheVeryMatchThatWasChosen) {
   const std::vector<TextZeile> zeilen{{{0, 100, 200, 110}, "eins zwei eins"}, {{0, 80, 200, 90}, "eins"}};
   const PdfRechteck a{0, 100, 30, 110}, b{80, 100, 110, 110}, c{0, 80, 30, 90};
-  EXPECT_EQ(trefferZeile(zeilen, b, {c, b, a}, muster("eins"))->nummer, 1);
-  EXPECT_EQ(trefferZeile(zeilen, c, {c, b, a}, muster("eins"))->zeile, zeilen[1]);
-  EXPECT_FALSE(trefferZeile(zeilen, b, {c, b}, muster("eins"))) << "which of the two matches it is cannot be told";
-  EXPECT_FALSE(trefferZeile(zeilen, {300, 0, 310, 10}, {a}, muster("eins")));
+  EXPECT_EQ(trefferZeile(zeilen, b, {c, b, a}, gesucht("eins"))->nummer, 1);
+  EXPECT_EQ(trefferZeile(zeilen, c, {c, b, a}, gesucht("eins"))->zeile, zeilen[1]);
+  EXPECT_FALSE(trefferZeile(zeilen, b, {c, b}, gesucht("eins"))) << "which of the two matches it is cannot be told";
+  EXPECT_FALSE(trefferZeile(zeilen, {300, 0, 310, 10}, {a}, gesucht("eins")));
   const PdfRechteck erster{170, 100, 200, 110}, zweiter{0, 100, 30, 110};
   const std::vector<TextZeile> arabisch{{{0, 100, 200, 110}, "واحد اثنان واحد"}};
-  EXPECT_EQ(trefferZeile(arabisch, zweiter, {erster, zweiter}, muster("واحد"))->nummer, 1);
+  EXPECT_EQ(trefferZeile(arabisch, zweiter, {erster, zweiter}, gesucht("واحد"))->nummer, 1);
 }
 
 TEST(Ersetzen, FindsItOnTurnedPages) {
@@ -87,9 +104,9 @@ TEST(Ersetzen, FindsItOnTurnedPages) {
       return sichtRechteck(sichtPunkt({300, 300}, drehung, x, 0), drehung, b, 10);
     };
     const std::vector<TextZeile> zeile{{ort(0, 110), "eins zwei eins"}};
-    EXPECT_EQ(trefferZeile(zeile, ort(0, 30), {ort(80, 30), ort(0, 30)}, muster("eins"), drehung)->nummer, 0)
+    EXPECT_EQ(trefferZeile(zeile, ort(0, 30), {ort(80, 30), ort(0, 30)}, gesucht("eins"), drehung)->nummer, 0)
         << drehung;
-    EXPECT_EQ(trefferZeile(zeile, ort(80, 30), {ort(80, 30), ort(0, 30)}, muster("eins"), drehung)->nummer, 1)
+    EXPECT_EQ(trefferZeile(zeile, ort(80, 30), {ort(80, 30), ort(0, 30)}, gesucht("eins"), drehung)->nummer, 1)
         << drehung;
   }
 }

@@ -155,9 +155,9 @@ bool laeuftVorbei(const Zeichenreihe& zeile, const PdfRechteck& feld, const Zeic
 
 // The text beside a field, up to the next field: to the right of a check box, to the left of a text field.
 std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder,
-                         const Rechtecke& senkrechte, bool rechts) {
+                         const Rechtecke& senkrechte, bool rechts, double weite) {
   constexpr size_t LAENGSTE = 40;
-  double von = feld.links - 200, bis = feld.rechts + 150;
+  double von = feld.links - weite, bis = feld.rechts + weite;
   for (const PdfRechteck& f : felder) {
     if (f.oben <= feld.unten || f.unten >= feld.oben) continue;
     if (f.links >= feld.rechts) bis = std::min(bis, f.links);
@@ -252,10 +252,10 @@ class Suche {
   std::vector<Feldvorschlag> lauf() {
     fuellzeichen();
     kaestchen();
-    const Rechtecke waagrechte = linienVerbinden(_s.waagrechte, true);
-    const Rechtecke senkrechte = linienVerbinden(_s.senkrechte, false);
-    zellen(zellenFinden(waagrechte, senkrechte, _s.breite, _s.hoehe));
-    for (size_t i = 0; i < waagrechte.size(); ++i) freieLinie(waagrechte, i, senkrechte);
+    _waagrechte = linienVerbinden(_s.waagrechte, true);
+    _senkrechte = linienVerbinden(_s.senkrechte, false);
+    zellen(zellenFinden(_waagrechte, _senkrechte, _s.breite, _s.hoehe));
+    for (size_t i = 0; i < _waagrechte.size(); ++i) freieLinie(i);
     return benannt();
   }
 
@@ -354,10 +354,10 @@ class Suche {
     }
   }
 
-  void freieLinie(const Rechtecke& linien, size_t nummer, const Rechtecke& senkrechte) {
-    const PdfRechteck& l = linien[nummer];
+  void freieLinie(size_t nummer) {
+    const PdfRechteck& l = _waagrechte[nummer];
     const auto stoesstAn = [&](double x) {
-      return std::ranges::any_of(senkrechte, [&](const PdfRechteck& s) {
+      return std::ranges::any_of(_senkrechte, [&](const PdfRechteck& s) {
         return std::fabs(s.mitte().x - x) < 3 && s.unten <= l.oben + 2 && s.oben >= l.unten - 2;
       });
     };
@@ -388,8 +388,8 @@ class Suche {
     };
     for (const Zeichen& z : _text) hindernis(z.rechteck, false);
     for (const PdfRechteck& k : _kaestchen) hindernis(k, true);
-    for (size_t i = 0; i < linien.size(); ++i)
-      if (i != nummer) hindernis(linien[i], false);
+    for (size_t i = 0; i < _waagrechte.size(); ++i)
+      if (i != nummer) hindernis(_waagrechte[i], false);
     const PdfRechteck feld{anfang, l.oben + 1, l.rechts, oben};
     if (frei && feld.breite() >= 40 && feld.hoehe() >= 9) annehmen(FeldTyp::text, feld);
   }
@@ -413,15 +413,73 @@ class Suche {
     return name.find_first_not_of("_-: ") == std::string::npos ? "" : name;
   }
 
+  // What stands at the head of the field's column in a ruled table.
+  std::string spaltenkopf(const PdfRechteck& feld) const {
+    constexpr double NAH = 3;
+    const PdfPunkt m = feld.mitte();
+    const PdfRechteck *links = nullptr, *rechts = nullptr;
+    for (const PdfRechteck& s : _senkrechte) {
+      if (s.unten > m.y || s.oben < m.y) continue;
+      const double x = s.mitte().x;
+      if (x < m.x && (!links || x > links->mitte().x)) links = &s;
+      if (x > m.x && (!rechts || x < rechts->mitte().x)) rechts = &s;
+    }
+    if (!links || !rechts) return "";
+    const PdfRechteck spalte{links->mitte().x, m.y, rechts->mitte().x, std::min(links->oben, rechts->oben)};
+    double boden = m.y;  // of the uppermost cell
+    for (const PdfRechteck& w : _waagrechte)
+      if (w.links < spalte.links + NAH && w.rechts > spalte.rechts - NAH && w.mitte().y < spalte.oben - NAH)
+        boden = std::max(boden, w.mitte().y);
+    Zeichenreihe kopf;
+    for (const Zeichen& z : _text)
+      if (const PdfPunkt p = z.rechteck.mitte(); p.y > boden && spalte.enthaelt(p)) kopf.push_back(z);
+    std::u32string text;
+    for (const Zeichenreihe& zeile : textzeilen(std::move(kopf)))
+      text += (text.empty() ? U"" : U" ") + ohneFuellzeichen(zeile);
+    return ohneEnde(zuUtf8(text), ":*");
+  }
+
+  std::string daneben(const PdfRechteck& feld, const Rechtecke& felder, bool rechts, double weite) const {
+    return feldname(beschriftung(_text, feld, felder, _s.senkrechte, rechts, weite));
+  }
+
+  // A field without a label of its own is called by its row and its column.
+  std::string ausTabelle(const PdfRechteck& feld, const Rechtecke& felder) const {
+    const PdfRechteck* erstes = &feld;  // of its row
+    for (const PdfRechteck& f : felder)
+      if (f.unten < feld.mitte().y && f.oben > feld.mitte().y && f.links < erstes->links) erstes = &f;
+    return getrimmt(daneben(*erstes, felder, false, _s.breite) + " " + feldname(spaltenkopf(feld)));
+  }
+
+  // What stands in the next cell is no label of a box when its column has a head.
+  std::string kaestchenname(const PdfRechteck& feld, const Rechtecke& felder) const {
+    constexpr double WEITE = 150, RAND = 2;
+    double zelle = WEITE;
+    for (const PdfRechteck& s : _senkrechte)
+      if (const double x = s.mitte().x - feld.rechts; x > RAND && s.unten < feld.mitte().y && s.oben > feld.mitte().y)
+        zelle = std::min(zelle, x);
+    std::string name = daneben(feld, felder, true, zelle);
+    if (name.empty() && spaltenkopf(feld).empty()) name = daneben(feld, felder, true, WEITE);
+    return name;
+  }
+
+  std::string nameFuer(const Fund& f, const Rechtecke& felder) const {
+    constexpr double NAH = 200;
+    if (f.name) return feldname(*f.name);
+    std::string name = f.typ == FeldTyp::kontrollkaestchen ? kaestchenname(f.rechteck, felder)
+                                                           : daneben(f.rechteck, felder, false, NAH);
+    if (name.empty() && f.typ == FeldTyp::text) name = daneben(f.rechteck, felder, false, _s.breite);
+    return name.empty() ? ausTabelle(f.rechteck, felder) : name;
+  }
+
   std::vector<Feldvorschlag> benannt() const {
     std::vector<Feldvorschlag> aus;
     std::set<std::string> vergeben;
     Rechtecke felder = _s.felder;
     for (const Fund& f : _funde) felder.push_back(f.rechteck);
     for (const Fund& f : gereiht()) {
-      const bool haken = f.typ == FeldTyp::kontrollkaestchen;
-      std::string name = feldname(f.name ? *f.name : beschriftung(_text, f.rechteck, felder, _s.senkrechte, haken));
-      if (name.empty()) name = haken ? tr("Kontrollkästchen") : tr("Textfeld##Formular");
+      std::string name = nameFuer(f, felder);
+      if (name.empty()) name = f.typ == FeldTyp::kontrollkaestchen ? tr("Kontrollkästchen") : tr("Textfeld##Formular");
       const std::string grundname = name;
       for (int n = 2; !vergeben.insert(name).second; ++n) name = grundname + " " + std::to_string(n);
       aus.push_back({f.typ, f.rechteck, std::move(name)});
@@ -431,9 +489,10 @@ class Suche {
 
   const Feldspuren& _s;
   Rechtecke _belegt;
-  std::vector<PdfPunkt> _zeichnung;  // from below
-  Rechtecke _kaestchen{};            // drawn or as characters
-  Zeichenreihe _text{};              // all that can belong to a label
+  std::vector<PdfPunkt> _zeichnung;        // from below
+  Rechtecke _waagrechte{}, _senkrechte{};  // whole lines
+  Rechtecke _kaestchen{};                  // drawn or as characters
+  Zeichenreihe _text{};                    // all that can belong to a label
   std::vector<Fund> _funde{};
 };
 

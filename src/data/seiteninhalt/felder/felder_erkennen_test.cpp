@@ -80,6 +80,22 @@ TEST(FelderErkennen, LabelsKeepTheirBlanks) {
   EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Tel. privat: ____________) Tj ET").back().substr(0, 12), "T Tel privat");
 }
 
+TEST(FelderErkennen, CellsOfATableAreCalledByRowAndColumn) {
+  std::string tabelle;
+  const std::string texte[3][3] = {{"Tag", "Beginn", "Ende"}, {"Montag", "", ""}, {"Dienstag", "", ""}};
+  for (int zeile = 0; zeile < 3; ++zeile)
+    for (int spalte = 0; spalte < 3; ++spalte) {
+      const std::string ort = std::to_string(20 + 100 * spalte) + " " + std::to_string(300 - 20 * zeile);
+      tabelle += ort + " 100 20 re S BT /F1 9 Tf 1 0 0 1 " + ort + " Tm 4 6 Td (" + texte[zeile][spalte] + ") Tj ET ";
+    }
+  std::string namen;
+  for (const std::string& f : erkannt(tabelle)) namen += f.substr(2, f.find_first_of("0123456789") - 2) + "| ";
+  EXPECT_EQ(namen, "Montag | Montag Ende | Dienstag | Dienstag Ende | ");
+  EXPECT_EQ(erkannt("20 300 290 20 re S 310 300 80 20 re S BT /F1 9 Tf 24 306 Td (Ort) Tj ET"),
+            Felder{"T Ort 313 303 388 318"})
+      << "far from its label";
+}
+
 TEST(FelderErkennen, GedrehteSeitenWieManSieSieht) {
   const std::string formular = "BT /F1 10 Tf 30 200 Td (Name:) Tj ET 70 198 m 200 198 l S";
   EXPECT_EQ(erkannt("0 1 -1 0 400 0 cm " + formular, "/MediaBox [0 0 400 400] /Rotate 90"),

@@ -115,11 +115,7 @@ std::vector<FruehererZusatz> fruehereZusaetze(const Inhaltsseite& seite, const s
 
 // None when nothing on the page may be changed, or nothing there is ours.
 std::vector<FruehererZusatz> abloesbare(InhaltLauf& lauf, int index) {
-  const PdfRoh& roh = lauf.roh();
-  const PdfWert schriften = roh.dict(roh.dict(lauf.angaben(index)["/Resources"])["/Font"]);
-  std::vector<PdfWert> unsere;
-  for (const auto& [name, schrift] : schriften.eintraege())
-    if (name.starts_with("/Neu")) unsere.push_back(roh.dict(schrift));  // as new texts bring them
+  const std::vector<PdfWert> unsere = neueSchriften(lauf.roh(), lauf.angaben(index));
   if (unsere.empty()) return {};
   const Inhaltsseite seite = lauf.seite(index);
   if (!seite.unpassend.empty() || lauf.zuVielText(*seite.strom)) return {};
@@ -144,6 +140,13 @@ std::optional<SeitenZusatz> wiederWartend(const FruehererZusatz& alt, const Sich
 }
 
 }  // namespace
+
+std::vector<PdfWert> neueSchriften(const PdfObjekte& datei, const PdfWert& seite) {
+  std::vector<PdfWert> aus;
+  for (const auto& [name, schrift] : datei.dict(datei.dict(seite["/Resources"])["/Font"]).eintraege())
+    if (name.starts_with("/Neu")) aus.push_back(datei.dict(schrift));
+  return aus;
+}
 
 SichtbareSeite sichtbar(InhaltLauf& lauf, int index) {
   const PdfWert& seite = lauf.angaben(index);
@@ -171,7 +174,12 @@ PdfMatrix Zusatzzeile::ort(int drehung, int zeile) const {
   return m;
 }
 
-void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue) {
+PdfRechteck Zusatzzeile::kasten() const {
+  constexpr double OBEN = 0.75, UNTEN = 0.2;  // of the font size
+  return ort().rahmen({0, -UNTEN * groesse, breite, OBEN * groesse});
+}
+
+void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue, BesetzteStellen& stellen) {
   if (neue.empty()) return;
   const PdfRechteck sichtbares = sichtbar(lauf, index).box;
   std::vector<FruehererZusatz> alte = abloesbare(lauf, index);
@@ -181,12 +189,23 @@ void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue) {
     if (weg) entfernen(lauf, index, alt);
     return weg;
   });
+  stellen.seiteLesen(index);
   for (auto z = neue.begin(); z != neue.end(); ++z) {
+    if (z->lage >= ZusatzLage::mitte) continue;
     const auto besetzt = [&] {
       return std::any_of(neue.begin(), z, [&](const auto& n) { return n.lage == z->lage && n.zeile == z->zeile; }) ||
              std::ranges::any_of(alte, [&](const auto& alt) { return alt.beiwerk && alt.verdeckt(*z); });
     };
-    while (z->lage < ZusatzLage::mitte && z->zeile + 1 < ZEILEN && besetzt()) ++z->zeile;
+    const auto aufDerSeite = [&] {
+      return std::ranges::all_of(z->kasten().ecken(), [&](PdfPunkt p) { return sichtbares.enthaelt(p); });
+    };
+    const auto gefunden = [&](bool auchAufWorten) {
+      for (z->zeile = 0; z->zeile < ZEILEN && aufDerSeite(); ++z->zeile)
+        if (!besetzt() && (auchAufWorten || !stellen.auf(z->kasten()))) return true;
+      z->zeile = 0;
+      return false;
+    };
+    if (!gefunden(false)) gefunden(true);  // the page is small, or full of them
   }
 }
 

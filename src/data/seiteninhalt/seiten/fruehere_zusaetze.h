@@ -6,11 +6,15 @@
 
 #include "data/modell/seiten/seiten_zusatz.h"
 #include "data/seiteninhalt/lauf/inhalt_lauf.h"
+#include "data/seiteninhalt/seiten/besetzte_stellen.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {
 
 constexpr const char* BEIWERK = "/Artifact BMC";  // how they are marked
+
+// The fonts that new texts have brought to the page. Without any, no earlier save has written headers there.
+std::vector<PdfWert> neueSchriften(const PdfObjekte& datei, const PdfWert& seite);
 
 struct SichtbareSeite {
   PdfRechteck box{};
@@ -28,13 +32,14 @@ struct Zusatzzeile {
 
   PdfMatrix ort(int drehung, int zeile) const;
   PdfMatrix ort() const { return ort(0, zeile); }
+  PdfRechteck kasten() const;
 };
 Zusatzzeile zusatzzeile(const SeitenZusatz& zusatz, std::string text, const SichtbareSeite& seite, double breite);
 
 // Numbers of earlier days would contradict the new ones, or lie below them: where a header said the same but for its
-// numbers, it goes, also on pages that were turned since. One that says something else stays, and the new one stands
-// beside it, a line further in; only a new watermark takes the place of the old one.
-void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue);
+// numbers, it goes, also on pages that were turned since. One that says something else stays, as do the page's own
+// words, and the new one stands beside them, a line further in; only a new watermark takes the place of the old one.
+void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue, BesetzteStellen& stellen);
 
 // Takes headers and page numbers off the only page of the file, which will become a picture: there none could replace
 // them. They say what they have said.

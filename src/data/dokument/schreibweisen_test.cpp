@@ -1,0 +1,131 @@
+// One table for all who look for a term: the search, replacing, and "Suchen und schwärzen".
+#include <gtest/gtest.h>
+
+#include "data/dokument/schwaerz_muster.h"
+#include "data/modell/text/ersetzen.h"
+#include "grund/schreibweisen.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+enum class Art {
+  gleich,        // all three find it
+  nichtErsetzt,  // found, but another text does not take its place: told
+  aehnlich,      // told
+  erkannt,       // told where text recognition has read it
+  anders
+};
+
+std::u16string erstes(std::u16string_view text, const Stellenliste& stellen) {
+  return stellen.empty()
+             ? u""
+             : std::u16string(text.substr(size_t(stellen[0].first), size_t(stellen[0].second - stellen[0].first)));
+}
+
+}  // namespace
+
+TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
+  using enum Art;
+  struct Fall {
+    Art art;
+    const char *begriff, *text, *da;  // what of the text is the term
+  };
+  const Fall faelle[] = {
+      // words and names
+      {gleich, "aydın", "Frau AYDIN kam", "AYDIN"},
+      {gleich, "Çetin", "ÇETİN, Ali", "ÇETİN"},
+      {gleich, "Strauß", "AN HERRN STRAUSS", "STRAUSS"},
+      {gleich, "O'Neil", "Mr O’Neil", "O’Neil"},
+      {gleich, "Meier-Ott", "Frau Meier‑Ott", "Meier‑Ott"},
+      {gleich, "Müller", "Mu\u0308ller", "Mu\u0308ller"},
+      {gleich, "Ada Ott", "Ada\u00A0Ott", "Ada\u00A0Ott"},
+      {nichtErsetzt, "Masse", "viele Maße", "Maße"},
+      {nichtErsetzt, "kız", "kiz", "kiz"},
+      {nichtErsetzt, "Ada Ott", "ada.ott@example.org", "ada.ott"},
+      {nichtErsetzt, "Ada Ott", "A d a  O t t", "A d a  O t t"},
+      {nichtErsetzt, "2", "m²", "²"},
+      {gleich, "m²", "12 m2", "m2"},
+      {aehnlich, "Żółkiewski", "Herr Zolkiewski", ""},
+      {aehnlich, "Müller", "Frau MUELLER", ""},
+      {aehnlich, "Ada Lovelace", "Lovelace, Ada", ""},
+      {aehnlich, "Ada Lovelace", "Sehr geehrte Frau Lovelace,", ""},
+      {aehnlich, "Ada Lovelace", "Lovelaces Konto", ""},
+      {anders, "Ada Lovelace", "Lovelacestraße 3", ""},
+      {anders, "Peter Berg", "auf dem berg", ""},
+      {erkannt, "Breiten", "Frau Breit en", ""},
+      {aehnlich, "Breitenbacher", "Frau Breitenbaeher", ""},
+      {aehnlich, "Sabine Krause", "Frau Sabine Krauße", ""},
+      {erkannt, "Krause", "Frau Kr ause", ""},
+      {erkannt, "Sabine Krause", "Frau Krau5e", ""},
+      {anders, "Krause", "die Pause", ""},
+      // amounts
+      {gleich, "1108,50", "Summe 1.108,50 EUR", "1.108,50"},
+      {gleich, "1.108,50", "Summe 1108,50 EUR", "1108,50"},
+      {gleich, "1108,50", "total 1,108.50", "1,108.50"},
+      {gleich, "1108,50 €", "offen: 1.108,50 EUR", "1.108,50 EUR"},
+      {gleich, "1108,50 €", "offen: € 1.108,50.", "€ 1.108,50"},
+      {gleich, "1500 €", "Rate 1.500,00 €", "1.500,00 €"},
+      {anders, "2024", "2.024,00 EUR", ""},
+      {nichtErsetzt, "12500", "rund 12.500,- insgesamt", "12.500,-"},
+      {nichtErsetzt, "1108", "Faktor 1.108", "1.108"},
+      {nichtErsetzt, "1108,50", "2 1 108,50", "1 108,50"},
+      {aehnlich, "1108,50 €", "Betrag in €: 1.108,50", ""},
+      {anders, "1108,50", "21.108,50", ""},
+      {anders, "12,50", "um 12.50 Uhr", ""},
+      {nichtErsetzt, "1108", "1.108,50", "1.108,50"},
+      {aehnlich, "1108 €", "1.108,50 €", ""},
+      {gleich, "rund 1108,50 im Jahr", "zahlt rund 1.108,50 im Jahr", "rund 1.108,50 im Jahr"},
+      {nichtErsetzt, "1200 kWh", "Verbrauch 1.200 kWh", "1.200 kWh"},
+      // dates
+      {gleich, "geb. 12.03.1974", "Frau Ott, geb. 12. März 1974", "geb. 12. März 1974"},
+      {anders, "12.03.2024", "2024-03-12T10:15:00", ""},
+      {gleich, "12.03.1974", "geb. 12.3.1974 in Ulm", "12.3.1974"},
+      {gleich, "12.03.1974", "am 12. März 1974", "12. März 1974"},
+      {gleich, "12. März 1974", "geb.12.03.74", "12.03.74"},
+      {gleich, "12.03.1974", "born March 12, 1974", "March 12, 1974"},
+      {gleich, "31.12.2024", "12/31/2024", "12/31/2024"},
+      {gleich, "2024-03-12", "12.03.2024", "12.03.2024"},
+      {gleich, "12.03.1974", "am 12.III.1974, 9 Uhr", "12.III.1974"},
+      {gleich, "12.03.1974", "am 12. Maerz 74", "12. Maerz 74"},
+      {nichtErsetzt, "12.03.2024", "scan_2024-03-12.pdf", "2024-03-12"},
+      {aehnlich, "12.03.1974", "03/12/1974", ""},
+      {aehnlich, "12.03.1974", "SV-Nr. 65 120374 K 003", ""},
+      {anders, "12.03.1974", "12.04.1974, 12.03.1975, 2.03.1974", ""},
+      // telephones
+      {gleich, "0341 5550123", "Tel. 0341/555 01-23", "0341/555 01-23"},
+      {gleich, "0341 5550123", "Tel. +49 (0)341 5550123", "+49 (0)341 5550123"},
+      {gleich, "0341 5550123", "0049 341 555.0123", "0049 341 555.0123"},
+      {gleich, "+49 341 5550123", "0341-5550123", "0341-5550123"},
+      {gleich, "(217) 555-0142", "+1 217 555 0142", "+1 217 555 0142"},
+      {aehnlich, "0341 5550123", "Tel. 555 0123", ""},
+      {aehnlich, "0341 5550123", "341 5550123", ""},
+      {nichtErsetzt, "0341 5550123", "0341 55501234", "0341 5550123"},
+      {nichtErsetzt, "2024", "2024,50 EUR", "2024"},
+      {gleich, "2024", "am 12.03.2024, 15 Uhr", "2024"},
+      // accounts and other numbers
+      {gleich, "DE89370400440532013000", "IBAN: DE89 3704 0044 0532 0130 00.", "DE89 3704 0044 0532 0130 00"},
+      {gleich, "de89 3704 0044 0532 0130 00", "DE89-3704-0044-0532-0130-00", "DE89-3704-0044-0532-0130-00"},
+      {gleich, "47110815-22", "Kd4711 0815 22", "4711 0815 22"},
+      {aehnlich, "DE89370400440532013000", "Kto. 0532 013 000, BLZ 370 400 44", ""},
+      {aehnlich, "47 11 08", "Nr. 4711-08", ""},
+      {erkannt, "DE89370400440532013000", "DE89 37O4 0044 0532 0l30 OO", ""},
+      {erkannt, "DE89370400440532013000", "DE89 3704 0044 0582 0130 00", ""},
+      {erkannt, "0341 5550123", "O341 555 O1 23", ""},
+      {anders, "12 34", "1234", ""},
+  };
+  for (const Fall& f : faelle) {
+    const std::string was = std::string(f.begriff) + " in " + f.text;
+    const std::u16string begriff = zuUtf16(f.begriff), text = zuUtf16(f.text), da = zuUtf16(f.da);
+    EXPECT_EQ(erstes(text, Suchbegriff(begriff).in(text)), da) << was;
+    const std::vector<TextStelle> schwarz = musterBereiche(text, {.begriff = f.begriff});
+    EXPECT_EQ(schwarz.empty() ? u"" : text.substr(schwarz[0].von, schwarz[0].bis - schwarz[0].von), da) << was;
+    const Ersetzung neu = allesErsetzen(f.text, Suchbegriff(begriff, {.zumErsetzen = true}), "X");
+    EXPECT_EQ(neu.text, f.art == gleich ? ersetzt(f.text, f.da, "X") : f.text) << was;
+    const AndereSchreibweisen andere(begriff, true);
+    EXPECT_EQ(andere.stehenIn(text), f.art == aehnlich) << was;
+    EXPECT_EQ(andere.stehenIn(text, true), f.art == aehnlich || f.art == erkannt) << was;
+  }
+}
+
+}  // namespace ostrel

@@ -1,0 +1,230 @@
+#include <algorithm>
+#include <optional>
+
+#include "data/dokument/schwaerz_muster.h"
+#include "data/modell/text/text_einrasten.h"
+#include "data/seiteninhalt/lauf/auf_seite.h"
+#include "engine/zellentext.h"
+#include "grund/schreibweisen.h"
+#include "grund/seitenwechsel.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+using Stellen = std::vector<TextStelle>;
+
+// A little larger on every side, as far as no other letter stands there: on scans more, for the text lies near the
+// picture's letters only.
+PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextStelle& s) {
+  PdfRechteck aus = r.erweitert(text.erkannt ? std::max(1.0, 0.25 * std::min(r.breite(), r.hoehe())) : 1);
+  for (size_t i = 0; i < text.tinte.size(); ++i) {
+    const PdfRechteck& nachbar = text.tinte[i];
+    if ((i >= s.von && i < s.bis) || nachbar.leer() || text.fullText[i] <= ' ' || !nachbar.schneidet(aus)) continue;
+    const PdfPunkt mitte = nachbar.mitte();
+    // A comma may stand below the arm of an "r"; on scans the boxes of words reach over the blanks between them.
+    const double arm = (text.erkannt ? -0.12 : 0.1) * std::min(r.breite(), r.hoehe());
+    if (mitte.x > r.rechts)
+      aus.rechts = std::min(aus.rechts, std::max(r.rechts - arm, nachbar.links));
+    else if (mitte.x < r.links)
+      aus.links = std::max(aus.links, std::min(r.links + arm, nachbar.rechts));
+    else if (mitte.y > r.oben)
+      aus.oben = std::min(aus.oben, std::max(r.oben, nachbar.unten));
+    else if (mitte.y < r.unten)
+      aus.unten = std::max(aus.unten, std::min(r.unten, nachbar.oben));
+  }
+  return aus;
+}
+
+}  // namespace
+
+std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
+  s.bis = std::min({s.bis, text.fullText.size(), text.tinte.size()});
+  if (s.von >= s.bis) return {};
+  if (text.erkannt) {  // whole words, lest some of their picture stays
+    while (s.von > 0 && text.fullText[s.von - 1] > u' ') --s.von;
+    while (s.bis < text.fullText.size() && text.fullText[s.bis] > u' ') ++s.bis;
+  }
+  const std::vector<PdfRechteck>& kaesten = text.erkannt ? text.charRects : text.tinte;
+  const SeitenZeichen zeichen = zeilenhoch(
+      {text.fullText.substr(s.von, s.bis - s.von), {kaesten.begin() + long(s.von), kaesten.begin() + long(s.bis)}});
+  std::vector<PdfRechteck> aus = bereichRechtecke(zeichen, 0, zeichen.text.size());
+  for (PdfRechteck& r : aus) r = mitRand(r, text, s);
+  return aus;
+}
+
+namespace {
+
+bool bildseite(FPDF_PAGE seite) {
+  const float blatt = FPDF_GetPageWidthF(seite) * FPDF_GetPageHeightF(seite);
+  float bilder = 0;
+  for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
+    const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
+    float l = 0, u = 0, r = 0, ob = 0;
+    bool bild = FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_IMAGE;
+    if (FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_FORM)  // some programs wrap a scan up
+      for (int k = 0, kinder = FPDFFormObj_CountObjects(o); k < kinder && !bild; ++k)
+        bild = FPDFPageObj_GetType(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k))) == FPDF_PAGEOBJ_IMAGE;
+    if (bild && FPDFPageObj_GetBounds(o, &l, &u, &r, &ob)) bilder += (r - l) * (ob - u);
+  }
+  return bilder > 0.5F * blatt;
+}
+
+Aufgabe<bool> ohneText(PdfPagePtr seite, const std::optional<PdfPageRawText>& text) {
+  constexpr auto WENIGE = 50;  // letters
+  if (!text) co_return true;
+  if (std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; }) > WENIGE) co_return false;
+  co_return co_await aufSeite(std::move(seite), bildseite);
+}
+
+}  // namespace
+
+Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten) {
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (co_await ohneText(seiten[i], co_await seiten[i]->loadText())) aus.insert(int(i));
+  co_return aus;
+}
+
+Aufgabe<std::set<int>> erkannteSeiten(std::vector<PdfPagePtr> seiten) {
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (const auto text = co_await seiten[i]->loadText(); text && text->erkannt) aus.insert(int(i));
+  co_return aus;
+}
+
+Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff) {
+  const AndereSchreibweisen andere(zuUtf16(getrimmt(begriff)), true);
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (const auto text = co_await seiten[i]->loadStructuredText())
+      if (co_await imHintergrund([&] { return andersGeschrieben(*text, mitSpalten(*text), andere); }))
+        aus.insert(int(i));
+  co_return aus;
+}
+
+namespace {
+
+bool ziffer(char16_t z) { return z >= u'0' && z <= u'9'; }
+
+// A quick look first: most places have neither numbers nor addresses.
+bool lohntSich(std::u16string_view text, const MusterSuche& art) {
+  const bool adresse = text.find_first_of(u"@([") != text.npos, nummer = std::ranges::any_of(text, ziffer);
+  return !art.begriff.empty() || std::ranges::any_of(art.muster, [&](SchwaerzMuster m) {
+    return m == SchwaerzMuster::email ? adresse : nummer;
+  });
+}
+
+Stellenliste finden(std::u16string_view text, const MusterSuche& art) {
+  Stellenliste aus;
+  if (!lohntSich(text, art)) return aus;
+  for (const TextStelle& s : musterBereiche(text, art)) aus.emplace_back(int(s.von), int(s.bis));
+  return aus;
+}
+
+// "0341" above "5550123". Below a postcode there is another one, and below an item's number the next.
+bool gehoertZusammen(std::u16string_view nummer) {
+  const size_t umbruch = nummer.find(u'\n');
+  if (umbruch == nummer.npos || !std::ranges::all_of(nummer.substr(0, umbruch), ziffer)) return true;
+  const std::u16string_view darunter = nummer.substr(umbruch + 1);
+  return !darunter.starts_with(u'0') && std::ranges::count_if(darunter, ziffer) > std::ssize(nummer.substr(0, umbruch));
+}
+
+// What goes on in the next line of its cell.
+Stellenliste ueberZeilen(std::u16string_view text, MusterSuche suche) {
+  Stellenliste aus;
+  if (suche.muster.contains(SchwaerzMuster::telefon))
+    for (const auto& [von, bis] : finden(text, {.muster = {SchwaerzMuster::telefon}, .erkannt = suche.erkannt}))
+      if (gehoertZusammen(text.substr(size_t(von), size_t(bis - von)))) aus.emplace_back(von, bis);
+  std::erase_if(suche.muster,
+                [](SchwaerzMuster m) { return m == SchwaerzMuster::telefon || m == SchwaerzMuster::kreditkarte; });
+  suche.erkannt = false;  // below half an account stands something else
+  std::ranges::copy(finden(text, suche), std::back_inserter(aus));
+  return aus;
+}
+
+// One whose check fails may be a slip of the pen. `gefunden`: whole ones in the lines of a cell.
+bool fastIban(std::u16string_view text, const MusterSuche& suche, const Stellen& gefunden) {
+  if (!suche.muster.contains(SchwaerzMuster::iban) || suche.erkannt) return false;
+  const MusterSuche gueltige{.muster = {SchwaerzMuster::iban}}, alle{.muster = gueltige.muster, .erkannt = true};
+  if (!lohntSich(text, alle)) return false;
+  Stellen da = musterBereiche(text, gueltige);
+  da.insert(da.end(), gefunden.begin(), gefunden.end());
+  constexpr auto GANZ = 16;  // digits
+  return std::ranges::any_of(musterBereiche(text, alle), [&](const TextStelle& s) {
+    return std::ranges::count_if(text.substr(s.von, s.bis - s.von), ziffer) >= GANZ &&
+           std::ranges::none_of(da, [&](const TextStelle& d) { return d.von < s.bis && s.von < d.bis; });
+  });
+}
+
+// Of each kind one can be divided between two pages.
+std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16string_view zweite,
+                                          const MusterSuche& suche, size_t textende) {
+  std::vector<MusterSuche> arten;
+  for (const SchwaerzMuster m : suche.muster) arten.push_back({.muster = {m}});
+  if (!getrimmt(suche.begriff).empty()) arten.push_back({.begriff = suche.begriff, .regulaer = suche.regulaer});
+  std::vector<Seitenwechsel> aus;
+  for (const MusterSuche& art : arten)
+    if (auto w = ueberSeiten(
+            erste, zweite, [&](std::u16string_view text) { return finden(text, art); }, textende))
+      aus.push_back(std::move(*w));
+  return aus;
+}
+
+}  // namespace
+
+bool stehtInZelle(std::u16string_view zeilen, const MusterSuche& suche) { return !ueberZeilen(zeilen, suche).empty(); }
+
+Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche) {
+  struct Seite {
+    std::shared_ptr<const PdfPageText> text{};
+    std::u16string spalten{};
+  };
+  MusterFunde aus;
+  const AndereSchreibweisen andere(zuUtf16(suche.regulaer ? "" : getrimmt(suche.begriff)), true);
+  Seite davor;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const auto roh = co_await seiten[i]->loadText();
+    if (co_await ohneText(seiten[i], roh)) aus.nichtDurchsucht.insert(int(i));
+    const Seite vorige = std::exchange(davor, {});
+    Seite hier{seitentextAufbauen(roh.value_or(PdfPageRawText{}), seiten[i]->pageNumber())};
+    if (hier.text->fullText.empty()) continue;
+    const auto dazu = [&aus](size_t seite, const std::vector<PdfRechteck>& zeilen) {
+      if (!zeilen.empty()) std::ranges::copy(zeilen, std::back_inserter(aus.flaechen[int(seite)]));
+      return !zeilen.empty();
+    };
+    co_await imHintergrund([&] {
+      hier.spalten = mitSpalten(*hier.text, Gleichmaessige::woerter);  // no account may be missed
+      suche.erkannt = hier.text->erkannt;
+      if (suche.erkannt) aus.erkannt.insert(int(i));
+      if (andersGeschrieben(*hier.text, hier.spalten, andere)) aus.andereAkzente.insert(int(i));
+      if (vorige.text)
+        for (const Seitenwechsel& w :
+             geteilteMuster(vorige.spalten, hier.spalten, suche, endeUeberFussnoten(*vorige.text))) {
+          const bool vorn = dazu(i - 1, textFlaechen(*vorige.text, w.erste));
+          aus.treffer += dazu(i, textFlaechen(*hier.text, w.zweite)) || vorn;
+        }
+      Stellen teile;
+      if (!suche.muster.contains(SchwaerzMuster::iban) && suche.begriff.empty())
+        for (const Zellentreffer& t : inZellen(*hier.text, hier.spalten, [](std::u16string_view text) {
+               return finden(text, {.muster = {SchwaerzMuster::iban}});
+             }))
+          std::ranges::copy(t.teile, std::back_inserter(teile));  // its second line looks like a telephone number
+      for (const Zellentreffer& t :
+           inZellen(*hier.text, hier.spalten, [&](std::u16string_view text) { return ueberZeilen(text, suche); })) {
+        bool da = false;
+        for (const TextStelle& s : t.teile) da = dazu(i, textFlaechen(*hier.text, s)) || da;
+        aus.treffer += da;
+        std::ranges::copy(t.teile, std::back_inserter(teile));
+      }
+      for (const TextStelle& s : musterBereiche(hier.spalten, suche))
+        if (std::ranges::none_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; }))
+          aus.treffer += dazu(i, textFlaechen(*hier.text, s));
+      if (fastIban(hier.spalten, suche, teile)) aus.andereAkzente.insert(int(i));
+    });
+    davor = std::move(hier);
+  }
+  co_return aus;
+}
+
+}  // namespace ostrel
