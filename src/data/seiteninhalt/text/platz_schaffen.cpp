@@ -106,9 +106,9 @@ class Seitenaufbau::Verschieber {
   bool inReihe(const Zeile& a, const Zeile& b) const {
     if (a.traeger >= 0 || b.traeger >= 0 || a.spalte == b.spalte || _a.inZweiKaesten(a, b)) return false;
     const double em = std::min(a.groesse, b.groesse), weg = std::fabs(a.grundlinie - b.grundlinie);
-    return _a.reihenweise(a.spalte, b.spalte) ? em - weg > REIHE * em
-                                              : !_nurTabellen && weg < REIHE * em &&
-                                                    !_a.unabhaengig(a.spalte, b.spalte);
+    return _a.reihenweise(a.spalte, b.spalte)
+               ? em - weg > REIHE * em
+               : !_nurTabellen && weg < REIHE * em && !_a.unabhaengig(a.spalte, b.spalte);
   }
 
   // The lines beside this one that go with it.
@@ -122,7 +122,8 @@ class Seitenaufbau::Verschieber {
         if (inReihe(z, zeilen[size_t(k)])) aus.push_back(k);
       }
     if (const auto gitter = _gitterreihe.find(nummer); gitter != _gitterreihe.end())
-      std::ranges::copy_if(_gitterreihen.at(gitter->second), std::back_inserter(aus), [&](int k) { return k != nummer; });
+      std::ranges::copy_if(_gitterreihen.at(gitter->second), std::back_inserter(aus),
+                           [&](int k) { return k != nummer; });
     return aus;
   }
 
@@ -190,7 +191,8 @@ class Seitenaufbau::Verschieber {
       for (const int i : _reihe)
         for (const int k : nebenan(i)) {  // running text keeps its own room, but in a table
           const Zeile &hier = zeilen[size_t(i)], &dort = zeilen[size_t(k)];
-          if (_a.reihenweise(hier.spalte, dort.spalte) || !(hier.rand || dort.rand) || imGitter(i, k)) neue.push_back(k);
+          if (_a.reihenweise(hier.spalte, dort.spalte) || !(hier.rand || dort.rand) || imGitter(i, k))
+            neue.push_back(k);
         }
       _reihe.insert(neue.begin(), neue.end());
       return !neue.empty();
@@ -240,7 +242,8 @@ class Seitenaufbau::Verschieber {
       const Zeile& z = _a._zeilen[size_t(k)];
       if (!untereinander(z.box, reihe)) continue;
       const int oben = direktDarueber(k);
-      if (reihe.unten - z.box.oben > WEISS * z.groesse || (oben >= 0 && fett(z) && !fett(_a._zeilen[size_t(oben)]))) break;
+      if (reihe.unten - z.box.oben > WEISS * z.groesse || (oben >= 0 && fett(z) && !fett(_a._zeilen[size_t(oben)])))
+        break;
       reihe = reihe.vereint(z.box);
       alle.insert(k);
     }
@@ -524,8 +527,8 @@ class Seitenaufbau::Verschieber {
     const auto reiheSchieben = [&] {
       if (reihe || tiefste - _wachstum > _reihenbox.unten - KANTE * _letzte.groesse) return;
       reihe = true;
-      offen.emplace_back(
-          PdfRechteck{_reihenbox.links, _reihenbox.unten, _reihenbox.rechts, _reihenbox.unten + 1}, _letzte.groesse);
+      offen.emplace_back(PdfRechteck{_reihenbox.links, _reihenbox.unten, _reihenbox.rechts, _reihenbox.unten + 1},
+                         _letzte.groesse);
     };
     std::map<int, PdfRechteck> koerper;  // by group: as wide as what pushed it
     const auto bewegen = [&](int i, const PdfRechteck& von) {
@@ -676,8 +679,8 @@ class Seitenaufbau::Verschieber {
   std::set<int> _reihe{};       // the lines of its row, as far as they surely are
   std::set<int> _unterTitel{};  // paragraphs there below the heading of a cell, with nothing beside them
   PdfRechteck _reihenbox{};
-  const double _ende, _fusszeilen;  // where texts end, and what stands below that
-  const bool _nurTabellen;          // elsewhere no line takes along what stands beside it
+  const double _ende, _fusszeilen;               // where texts end, and what stands below that
+  const bool _nurTabellen;                       // elsewhere no line takes along what stands beside it
   std::vector<Teil> _teile{};                    // all that stands below
   std::map<int, int> _teilVon{};                 // by line
   std::vector<const Grafik*> _umher{};           // what begins beside or above the text and ends below it

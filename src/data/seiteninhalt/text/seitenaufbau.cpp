@@ -1066,7 +1066,7 @@ void Seitenaufbau::Leser::tabellen() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   std::map<std::pair<int, int>, int> gemeinsame, imSatz;  // of the second, where running text is in a sentence
   std::map<std::pair<int, int>, int> fortgesetzte;        // … and where a line goes on with the one above it
-  constexpr double HALB = 0.85;  // font sizes: lines further apart stand below each other
+  constexpr double HALB = 0.85;                           // font sizes: lines further apart stand below each other
   const auto laeuft = [&](size_t i) { return _a._spalten[size_t(zeilen[i].spalte)].laufend && _wortlaute[i].mitten; };
   const auto weg = [&](size_t i, size_t k) {
     return (zeilen[i].grundlinie - zeilen[k].grundlinie) / zeilen[i].groesse;
@@ -1117,8 +1117,8 @@ void Seitenaufbau::Leser::tabellen() {
   _a._gemeinsame = std::move(gemeinsame);
 }
 
-// How often two lines of the first column stand around one of the second: some programs set cells in the middle of their
-// rows.
+// How often two lines of the first column stand around one of the second: some programs set cells in the middle of
+// their rows.
 std::map<std::pair<int, int>, int> Seitenaufbau::Leser::mittige() const {
   constexpr double ENG = 1.6, GENAU = 0.06;  // font sizes from line to line in a cell, and off its middle
   const std::vector<Zeile>& zeilen = _a._zeilen;
@@ -1142,9 +1142,9 @@ std::map<std::pair<int, int>, int> Seitenaufbau::Leser::mittige() const {
 Seitenaufbau::Leser::Sorte Seitenaufbau::Leser::sorte(const Zeile& z) const {
   const std::string text = getrimmt(z.text);
   const auto ziffer = [](char c) { return c >= '0' && c <= '9'; };
-  return {std::round(z.groesse),    FPDFTextObj_GetFont(z.stuecke[0].objekt),
-          wortlaut(z).buchstaben,   ziffer(text.front()),
-          ziffer(text.back()),      text.back() == ':'};
+  return {std::round(z.groesse),  FPDFTextObj_GetFont(z.stuecke[0].objekt),
+          wortlaut(z).buchstaben, ziffer(text.front()),
+          ziffer(text.back()),    text.back() == ':'};
 }
 
 // A short column is judged with those that begin where it does, above and below. Names, streets and towns differ from
@@ -1277,15 +1277,15 @@ bool Seitenaufbau::Leser::inMittigen(int zeile) const {
   return std::ranges::any_of(_mittige, [&](const auto& paar) { return paar.first == spalte || paar.second == spalte; });
 }
 
-// Whether two lines of a column belong to two rows: both have neighbours, and none in common. Behind a comma a cell goes
-// on all the same, and what describes the products of a catalogue stands side by side by chance.
+// Whether two lines of a column belong to two rows: both have neighbours, and none in common. Behind a comma a cell
+// goes on all the same, and what describes the products of a catalogue stands side by side by chance.
 bool Seitenaufbau::Leser::andereReihe(int oben, int unten) const {
   const std::set<int> a = reihe(oben), b = reihe(unten);
   const auto wechselnd = [&](int i) { return _a._spalten[size_t(_a._zeilen[size_t(i)].spalte)].wechselnd; };
   const Wortlaut& text = wortlaut(_a._zeilen[size_t(oben)]);
   if (text.komma || (inMittigen(unten) && text.satz && wortlaut(_a._zeilen[size_t(unten)]).mitten)) return false;
-  if ((text.satz || text.offen) && wechselnd(oben) && std::ranges::all_of(a, wechselnd) && std::ranges::all_of(b, wechselnd) &&
-      sorte(_a._zeilen[size_t(oben)]) == sorte(_a._zeilen[size_t(unten)]))
+  if ((text.satz || text.offen) && wechselnd(oben) && std::ranges::all_of(a, wechselnd) &&
+      std::ranges::all_of(b, wechselnd) && sorte(_a._zeilen[size_t(oben)]) == sorte(_a._zeilen[size_t(unten)]))
     return false;
   return !a.empty() && !b.empty() && std::ranges::none_of(a, [&](int i) { return b.contains(i); });
 }
@@ -1309,7 +1309,8 @@ bool Seitenaufbau::Leser::beginntReihe(int oben, int unten) const {
     if (davor.empty() && _mittige.contains(std::minmax(spalte, p.spalte)) && inDreien(oben, unten)) return false;
     const bool zahl = getrimmt(p.text).find_first_not_of("0123456789") == std::string::npos;
     return !davor.contains(i) && !zahl && p.box.rechts < _a._zeilen[size_t(unten)].box.links && p.absatz >= 0 &&
-           !_a._spalten[size_t(p.spalte)].laufend && !_a._spalten[size_t(p.spalte)].wechselnd && _a._absaetze[size_t(p.absatz)].zeilen[0] == i;
+           !_a._spalten[size_t(p.spalte)].laufend && !_a._spalten[size_t(p.spalte)].wechselnd &&
+           _a._absaetze[size_t(p.absatz)].zeilen[0] == i;
   });
 }
 
@@ -1376,9 +1377,8 @@ void Seitenaufbau::Leser::absaetze() {
   };
   std::vector<const Spalte*> folge;  // from the left, running text last: cells ask what begins on their left
   for (const Spalte& s : _a._spalten) folge.push_back(&s);
-  std::ranges::stable_sort(folge, {}, [&](const Spalte* s) {
-    return std::pair(s->laufend, _a._zeilen[size_t(s->zeilen[0])].box.links);
-  });
+  std::ranges::stable_sort(
+      folge, {}, [&](const Spalte* s) { return std::pair(s->laufend, _a._zeilen[size_t(s->zeilen[0])].box.links); });
   for (const Spalte* spalte : folge) {
     const Spalte& s = *spalte;
     std::vector<Lauf> laeufe;

@@ -808,10 +808,10 @@ TEST(Seitenaufbau, ZellenInDerMitteIhrerReihe) {
 
 // One cell of three lines and one of two, in a table without space between its rows: each row goes down as a whole.
 TEST(Seitenaufbau, HoheZellenInEngenReihen) {
-  std::vector<Satz> liste{{50, 340, "Montag"},    {120, 340, "Halle"},  {200, 340, "Turnen"},
-                          {50, 316, "Dienstag"},  {120, 316, "Platz"},  {200, 328, "Fu\337ball mit"},
-                          {200, 316, "allen, die"}, {200, 304, "wollen"}, {50, 286, "Mittwoch"},
-                          {120, 286, "Bad"},      {200, 292, "Schwimmen"}, {200, 280, "f\374r Kinder"}};
+  std::vector<Satz> liste{{50, 340, "Montag"},      {120, 340, "Halle"},     {200, 340, "Turnen"},
+                          {50, 316, "Dienstag"},    {120, 316, "Platz"},     {200, 328, "Fu\337ball mit"},
+                          {200, 316, "allen, die"}, {200, 304, "wollen"},    {50, 286, "Mittwoch"},
+                          {120, 286, "Bad"},        {200, 292, "Schwimmen"}, {200, 280, "f\374r Kinder"}};
   const Bytes pdf = seite(liste), neu = mit(pdf, "Montag", "Montag und an Feiertagen").pdf;
   const auto weg = [&](const std::string& text) { return ort(pdf, text).unten - ort(neu, text).unten; };
   EXPECT_GT(weg("Dienstag"), 8);

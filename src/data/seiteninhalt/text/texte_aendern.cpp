@@ -193,8 +193,8 @@ void Seitentext::allesZerlegen() {
   beruehrt(zerlegte);
 }
 
-// Whether signs of another font fill this gap of a text: the tick boxes of a form are part of its lines. With wide white
-// beside them they are a cell between others.
+// Whether signs of another font fill this gap of a text: the tick boxes of a form are part of its lines. With wide
+// white beside them they are a cell between others.
 bool Seitentext::gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const {
   const PdfMatrix hin = Zeilensystem::von(s).hin;
   const double anfang = hin.punkt(von).x, ende = hin.punkt(bis).x, weit = mass::WORTLUECKE * s.groesse;
