@@ -224,6 +224,12 @@ class Seitenaufbau::Verschieber {
       }
     _reihenbox = _letzte.box;
     for (const int i : _reihe) _reihenbox = _reihenbox.vereint(zeilen[size_t(i)].box);
+    if (da)  // as wide as its table: a total has nothing on its left, but what follows there stays below it
+      for (const int i : _a._spalten[size_t(_letzte.spalte)].zeilen)
+        for (const int k : nebenan(i)) {
+          _reihenbox.links = std::min(_reihenbox.links, zeilen[size_t(k)].box.links);
+          _reihenbox.rechts = std::max(_reihenbox.rechts, zeilen[size_t(k)].box.rechts);
+        }
   }
 
   // Labels and products stand in rows, too, but each line of them has its place in its own: all down to the white below

@@ -547,6 +547,19 @@ TEST(Seitenaufbau, WasFolgtBleibtDarunter) {
                                 {50, 304, "Bitte beachten Sie die R\\374ckseite"}});
   neu = mit(rechnung, "Beratung", "Beratung vor Ort mit allen Beteiligten" + laenger).pdf;
   EXPECT_GT(ort(neu, "Gesamtbetrag").unten, ort(neu, "beachten").oben - 2);
+  const Bytes summe = seite({{50, 360, "Beratung"},
+                             {200, 360, "2"},
+                             {300, 360, "95,00"},
+                             {50, 346, "Anfahrt"},
+                             {200, 346, "1"},
+                             {300, 346, "35,00"},
+                             {200, 332, "netto"},
+                             {297, 332, "130,00"},
+                             {200, 318, "brutto"},
+                             {297, 318, "154,70"},
+                             {50, 300, "Mit freundlichen Gr\\374\\337en"}});
+  neu = mit(summe, "130,00", "130,00 Euro vor Steuern und anderen Abgaben").pdf;
+  EXPECT_GT(ort(neu, "brutto").unten, ort(neu, "Mit freund").oben - 2);
 }
 
 TEST(Seitenaufbau, PunkteWeichenAuchFremdenBuchstaben) {
