@@ -85,6 +85,7 @@ struct Wortlaut {
     const bool kleines = alle.size() > 1 && !alle[alle.size() - 2].ends_with(',') &&
                          std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
     komma = letztes.ends_with(',');
+    frage = letztes.ends_with(':');
     satz = alle.size() > 2;
     offen = komma || (kleines && letztes.size() < KURZWORT);
     weiter = kleines && alle.size() >= SATZ;
@@ -106,6 +107,7 @@ struct Wortlaut {
   bool offen = false;   // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
   bool weiter = false;  // the same of sentences: they go on below
   bool komma = false;   // at its end
+  bool frage = false;   // ends with a colon
   bool satz = false;    // has more words than a name
   size_t laenge;
   double wort = 0;  // the width of its first word with a blank
@@ -1476,6 +1478,8 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
     if (beginntReihe(nummern[i], nummern[i + 1])) ende = true;
+    // Cells have no indents, and behind a colon their answer stands.
+    if (spalte.grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
