@@ -127,17 +127,34 @@ class Seitenaufbau::Verschieber {
     return aus;
   }
 
-  // Where rules are drawn around cells, these tell the rows.
+  // Where rules are drawn around cells, these tell the rows. Frames around more than that do not: what stands side by
+  // side in one of them has rows of its own.
   void gitterLesen() {
     constexpr size_t ZEILEN = 1000, KANTEN = 5000;  // a plan has more
+    constexpr size_t MEISTE = 8;                    // lines of a cell
     if (_a._zeilen.size() > ZEILEN || _a._waagrechte.size() + _a._senkrechte.size() > KANTEN) return;
+    std::map<std::pair<long, long>, std::map<long, std::vector<int>>> reihen;  // by the rules below, above, on the left
     for (size_t i = 0; i < _a._zeilen.size(); ++i) {
       if (_a._zeilen[i].traeger >= 0) continue;
       const PdfRechteck fach = zwischenLinien(_a._zeilen[i].box);
       if (fach.leer()) continue;
-      const std::pair ort(std::lround(fach.unten / NAHE), std::lround(fach.oben / NAHE));
-      _gitterreihen[ort].push_back(int(i));
-      _gitterreihe[int(i)] = ort;
+      reihen[{std::lround(fach.unten / NAHE), std::lround(fach.oben / NAHE)}][std::lround(fach.links / NAHE)].push_back(
+          int(i));
+    }
+    const auto istFach = [&](const auto& fach) {
+      const std::vector<int>& zeilen = fach.second;
+      return zeilen.size() <= MEISTE && std::ranges::adjacent_find(zeilen, [&](int i, int k) {
+                                          const Zeile &oben = _a._zeilen[size_t(i)], &unten = _a._zeilen[size_t(k)];
+                                          return oben.grundlinie - unten.grundlinie < NAECHSTE * oben.groesse;
+                                        }) == zeilen.end();
+    };
+    for (const auto& [ort, faecher] : reihen) {
+      if (faecher.size() < 2 || !std::ranges::all_of(faecher, istFach)) continue;
+      for (const auto& [links, zeilen] : faecher)
+        for (const int i : zeilen) {
+          _gitterreihen[ort].push_back(i);
+          _gitterreihe[i] = ort;
+        }
     }
   }
   bool imGitter(int a, int b) const {
@@ -156,6 +173,7 @@ class Seitenaufbau::Verschieber {
   int direktDarueber(int nummer) const {
     constexpr double ENG = 1.6;  // font sizes
     const Zeile& z = _a._zeilen[size_t(nummer)];
+    if (z.spalte < 0) return -1;  // a raised sign
     const std::vector<int>& spalte = _a._spalten[size_t(z.spalte)].zeilen;
     const auto hier = std::ranges::find(spalte, nummer);
     if (hier == spalte.begin() || hier == spalte.end()) return -1;
@@ -224,7 +242,8 @@ class Seitenaufbau::Verschieber {
       }
     _reihenbox = _letzte.box;
     for (const int i : _reihe) _reihenbox = _reihenbox.vereint(zeilen[size_t(i)].box);
-    if (da)  // as wide as its table: a total has nothing on its left, but what follows there stays below it
+    if (da && _letzte.spalte >=
+                  0)  // as wide as its table: a total has nothing on its left, but what follows there stays below it
       for (const int i : _a._spalten[size_t(_letzte.spalte)].zeilen)
         for (const int k : nebenan(i)) {
           _reihenbox.links = std::min(_reihenbox.links, zeilen[size_t(k)].box.links);
@@ -239,7 +258,8 @@ class Seitenaufbau::Verschieber {
     constexpr size_t MEISTE = 10;  // lines of each
     std::set<int> spalten;
     for (const int i : _reihe) spalten.insert(_a._zeilen[size_t(i)].spalte);
-    if (spalten.size() < 2 || !std::ranges::all_of(spalten, [&](int s) { return _a._spalten[size_t(s)].wechselnd; }))
+    if (spalten.size() < 2 || *spalten.begin() < 0 ||
+        !std::ranges::all_of(spalten, [&](int s) { return _a._spalten[size_t(s)].wechselnd; }))
       return false;
     std::set<int> alle = _reihe;
     PdfRechteck reihe = _letzte.box;

@@ -832,6 +832,23 @@ TEST(Seitenaufbau, HoheZellenInEngenReihen) {
     EXPECT_NEAR(weg(text), weg("Dienstag"), 0.1) << text;
 }
 
+// A frame around the whole of it is no cell.
+TEST(Seitenaufbau, TabelleInEinemRahmen) {
+  std::vector<Satz> liste;
+  for (int i = 0; i < 5; ++i) {
+    const std::string nummer = std::to_string(i + 1);
+    liste.insert(liste.end(), {{50, 340 - 14 * i, "Ort " + nummer},
+                               {130, 340 - 14 * i, "Leitung " + nummer},
+                               {260, 340 - 14 * i, "0431 471" + nummer}});
+  }
+  const Bytes pdf = seite(liste, "0.5 w 40 200 320 160 re S 370 200 20 160 re S");
+  const Bytes neu = mit(pdf, "Ort 1", "Ort 1 mit Nebenstelle und Lager").pdf;
+  EXPECT_GT(ort(pdf, "Ort 2").unten - ort(neu, "Ort 2").unten, 8);
+  for (const char* nummer : {"2", "3", "4", "5"})
+    for (const char* text : {"Leitung ", "0431 471"})
+      EXPECT_NEAR(ort(neu, std::string(text) + nummer).unten, ort(neu, std::string("Ort ") + nummer).unten, 3);
+}
+
 // A longer name takes the room of its own label. The others stay as they are.
 TEST(Seitenaufbau, AdressenAufEtiketten) {
   std::vector<Satz> bogen;
