@@ -18,11 +18,16 @@ constexpr double LEERZEICHEN_BREITE = 0.278;  // of the font size
 
 using Kante = std::function<double(const PdfRechteck&)>;
 
-bool buendig(const std::vector<PdfRechteck>& zeilen, size_t von, size_t bis, const Kante& kante,
-             double spiel = BUENDIG) {
+bool buendig(const std::vector<PdfRechteck>& zeilen, size_t von, size_t bis, const Kante& kante) {
   for (size_t i = von; i < bis; ++i)
-    if (std::fabs(kante(zeilen[i]) - kante(zeilen[von])) > spiel) return false;
+    if (std::fabs(kante(zeilen[i]) - kante(zeilen[von])) > BUENDIG) return false;
   return true;
+}
+
+double abweichung(const std::vector<PdfRechteck>& zeilen, const Kante& kante) {
+  double aus = 0;
+  for (const PdfRechteck& z : zeilen) aus = std::max(aus, std::fabs(kante(z) - kante(zeilen[0])));
+  return aus;
 }
 
 }  // namespace
@@ -76,9 +81,10 @@ TextAusrichtung ausrichtungErkennen(const std::vector<PdfRechteck>& zeilen) {
   // People leave a blank behind the last word.
   constexpr double BREITESTES = 0.4;  // of the line's height
   const double leer = std::max(BUENDIG, BREITESTES * zeilen[0].hoehe());
-  if (buendig(zeilen, 0, n, rechts, leer)) return TextAusrichtung::rechts;
-  if (buendig(zeilen, 0, n, mitte, leer)) return TextAusrichtung::zentriert;
-  return TextAusrichtung::links;
+  // Lines as wide as each other nearly agree in both.
+  const double amRand = abweichung(zeilen, rechts), inDerMitte = abweichung(zeilen, mitte);
+  if (std::min(amRand, inDerMitte) > leer) return TextAusrichtung::links;
+  return amRand <= inDerMitte ? TextAusrichtung::rechts : TextAusrichtung::zentriert;
 }
 
 std::string zeilenabstandText(double faktor) { return zahlText(std::lround(100 * faktor) % 10 == 0 ? 1 : 2, faktor); }
