@@ -14,7 +14,8 @@ namespace ostrel {
 namespace {
 
 constexpr double BUENDIG = 1.5;               // edges this close count as aligned
-constexpr double LEERZEICHEN_BREITE = 0.278;  // of the font size
+constexpr double LEERZEICHEN_BREITE = 0.278;  // of the font size …
+constexpr double SCHREIBMASCHINE = 0.6;       // … where all letters are as wide as each other
 
 using Kante = std::function<double(const PdfRechteck&)>;
 
@@ -39,7 +40,7 @@ std::string absatzVerbinden(const std::vector<std::string>& zeilen) {
   return aus;
 }
 
-std::string leerzeichenAusAbstaenden(std::string_view text, std::vector<TextZeichen> zeichen) {
+std::string leerzeichenAusAbstaenden(std::string_view text, std::vector<TextZeichen> zeichen, bool festeBreite) {
   std::erase_if(zeichen, [](const TextZeichen& z) { return z.code == ' '; });
   std::sort(zeichen.begin(), zeichen.end(),
             [](const TextZeichen& a, const TextZeichen& b) { return a.links < b.links; });
@@ -53,7 +54,7 @@ std::string leerzeichenAusAbstaenden(std::string_view text, std::vector<TextZeic
     }
     if (k == zeichen.size() || zeichen[k].code != c) return std::string(text);
     if (offen > 0 && k > 0) {
-      const double breite = LEERZEICHEN_BREITE * zeichen[k].groesse;
+      const double breite = (festeBreite ? SCHREIBMASCHINE : LEERZEICHEN_BREITE) * zeichen[k].groesse;
       const double luecke = zeichen[k].links - zeichen[k - 1].rechts;
       if (breite > 0 && luecke > 1.6 * breite)
         offen = std::max(offen, int(std::min(std::round(luecke / breite), 12.0)));

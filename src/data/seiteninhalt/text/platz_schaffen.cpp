@@ -325,7 +325,13 @@ class Seitenaufbau::Verschieber {
       return z.box.oben < _unten + UNMERKLICH && z.box.oben > reihe && untereinander(z.box, _letzte.box);
     });
     if (!frei) return;
-    _wachstum -= _unten - reihe;
+    // What stands at the foot of its cell in the next row can begin right below this one.
+    const double grundlinie = reihe + _letzte.grundlinie - _letzte.box.unten;
+    double zuNah = 0;
+    for (const Zeile& z : _a._zeilen)
+      if (z.traeger < 0 && z.grundlinie < grundlinie - NAECHSTE * z.groesse && untereinander(z.box, _letzte.box))
+        zuNah = std::max(zuNah, DICHT * z.groesse - (grundlinie - z.grundlinie));
+    _wachstum -= _unten - reihe - zuNah;
     _unten = _reihenbox.unten = reihe;
   }
 
