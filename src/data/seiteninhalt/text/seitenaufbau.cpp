@@ -333,7 +333,8 @@ bool Seitenaufbau::Leser::wieDieAnderen(const Textstuecke& zeile, size_t bis) co
   for (size_t i = 1; i < zeile.size(); ++i)
     if (i != bis && luecke(i) > SPIEL * zeile[i].groesse) andere.push_back(luecke(i));
   const auto worte = std::ranges::count_if(zeile, [&](const Textstueck& s) { return hatBuchstaben(s); });
-  return andere.size() >= GENUG && 2 * worte > std::ssize(zeile) &&
+  const auto zahlen = std::ranges::count_if(zeile, [&](const Textstueck& s) { return istZahl(s); });
+  return andere.size() >= GENUG && worte > zahlen &&
          mittlereLuecke(std::move(andere)).value_or(0) > GLEICHE * luecke(bis);
 }
 
@@ -1108,6 +1109,7 @@ void Seitenaufbau::Leser::tabellen() {
   constexpr double MEISTE = 0.8;  // of the lines that stand beside the other column
   constexpr int MEHRERE = 4;
   constexpr int SATZANTEIL = 5;  // one line in so many begins in the middle of a sentence, names do not
+  std::set<int> mitZellen;
   const std::map<std::pair<int, int>, int> mitten = mittige();
   const auto mittig = [&](int a, int b) {
     const auto ort = mitten.find({a, b});
@@ -1133,8 +1135,21 @@ void Seitenaufbau::Leser::tabellen() {
     if (um + darum > 0) _mittige.insert(paar);
     // Cells of several lines leave many without a neighbour, but none stands half beside one.
     const bool gerade = anzahl >= MEHRERE && !_a._versetzte.contains(paar);
-    if (!(a.laufend && b.laufend) && reihen > int(laufend) && (gerade || reihen >= MEISTE * double(daneben)))
-      _a._tabellen.insert(paar);
+    // Cells of several lines can look like running text on both sides, but hardly a line has none beside it.
+    const bool zellen = a.laufend && b.laufend;
+    if (zellen && !(gerade && anzahl >= MEISTE * double(daneben))) continue;
+    if (reihen <= int(laufend) || !(gerade || reihen >= MEISTE * double(daneben))) continue;
+    _a._tabellen.insert(paar);
+    if (zellen) mitZellen.insert({paar.first, paar.second});
+  }
+  for (const int i : mitZellen) {
+    Spalte& s = _a._spalten[size_t(i)];
+    s.laufend = false;
+    s.zellen = true;
+    for (const int k : s.zeilen) {
+      _a._zeilen[size_t(k)].rand.reset();
+      _a._zeilen[size_t(k)].block = false;
+    }
   }
   _a._gemeinsame = std::move(gemeinsame);
 }
@@ -1533,6 +1548,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   constexpr double ZELLENRAND = 3;                // … of the white that a cell can have before the next one
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
+  if (spalte.zellen) rand.reset();
   const bool posten = rand && postenliste(nummern), nachLinks = laeuftNachLinks(nummern);
   std::vector<int> teil;
   double breiteste = 0;

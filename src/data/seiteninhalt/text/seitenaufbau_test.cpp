@@ -290,6 +290,27 @@ TEST(Seitenaufbau, ProgrammMitNamen) {
   EXPECT_NEAR(ort(neu, "Orgelnach").unten, ort(neu, "Largo").unten, 3);
 }
 
+// Where both columns have cells of several lines, they look like running text.
+TEST(Seitenaufbau, ProgrammMitLangenEintraegen) {
+  const Bytes pdf = seite({{50, 360, "Vorspiel"},
+                           {150, 360, "J. S. Bach: Ich ruf zu dir, Herr"},
+                           {50, 343, "Lesung"},
+                           {150, 343, "Psalm 23, gelesen von der lieben"},
+                           {150, 331, "Enkelin Marie aus Kaufering und"},
+                           {150, 319, "ihrem Bruder"},
+                           {50, 302, "Ansprache"},
+                           {150, 302, "Pfarrerin Ulrike Staudinger"},
+                           {50, 285, "Lied mit Orgel"},
+                           {150, 285, "So nimm denn meine lieben"},
+                           {50, 273, "und allen"},
+                           {150, 273, "H\\344nde"},
+                           {50, 256, "Nachruf"},
+                           {150, 256, "Kirchenchor St. Georg"}});
+  const Bytes neu = mit(pdf, "Enkelin", "Enkelin und Patentochter").pdf;
+  EXPECT_NEAR(ort(neu, "Ansprache").unten, ort(neu, "Pfarrerin").unten, 3);
+  EXPECT_NEAR(ort(neu, "Nachruf").unten, ort(neu, "Kirchenchor").unten, 3);
+}
+
 // Rules between columns alone make no rows.
 TEST(Seitenaufbau, NurSpaltenHabenLinien) {
   std::vector<Satz> liste;
