@@ -1115,6 +1115,10 @@ void Seitenaufbau::Leser::tabellen() {
     const auto ort = mitten.find({a, b});
     return ort == mitten.end() ? 0 : ort->second;
   };
+  const auto nurNummern = [&](const Spalte& s) {  // prices beside descriptions of many lines
+    return s.zeilen.size() >= size_t(MEHRERE) &&
+           std::ranges::all_of(s.zeilen, [&](int i) { return istNummer(zeilen[size_t(i)].text); });
+  };
   for (const auto& [paar, anzahl] : mitten) gemeinsame.try_emplace(std::minmax(paar.first, paar.second), 0);
   for (const auto& [paar, anzahl] : gemeinsame) {
     const Spalte &a = _a._spalten[size_t(paar.first)], &b = _a._spalten[size_t(paar.second)];
@@ -1123,7 +1127,8 @@ void Seitenaufbau::Leser::tabellen() {
              std::ssize(s.zeilen);
     };
     if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
-    const bool posten = (a.laufend && postenliste(a.zeilen)) || (b.laufend && postenliste(b.zeilen));
+    const bool posten =
+        (a.laufend && postenliste(a.zeilen)) || (b.laufend && postenliste(b.zeilen)) || nurNummern(a) || nurNummern(b);
     if (!posten && anzahl >= MEHRERE && 2 * fortgesetzte[paar] >= anzahl && SATZANTEIL * imSatz[paar] >= anzahl) {
       _a._nebenText.insert(paar);
       continue;
