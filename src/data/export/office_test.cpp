@@ -17,6 +17,7 @@
 #include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
 #include "grund/betrag_faelle.h"
+#include "grund/datei.h"
 #include "grund/fehler.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -445,6 +446,21 @@ TEST(WordExport, AbsaetzeInFormenUndScans) {
         absaetzeText(abwarten(pdfAlsWord(testPdf({{scan, "/MediaBox [0 0 600 800]"}}), "x")).daten);
     EXPECT_NE(word.find(soll), std::string::npos) << word;
   }
+}
+
+// Minutes in columns: justified lines with wide gaps, and a scan that lies askew.
+TEST(WordExport, WorteBleibenInIhrerFolge) {
+  const auto text = [](const std::string& name) {
+    const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + name);
+    return ersetzt(absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten), "\n", " ");
+  };
+  const auto wieOft = [](const std::string& text, std::string_view was) {
+    int aus = 0;
+    for (size_t i = text.find(was); i != text.npos; i = text.find(was, i + 1)) ++aus;
+    return aus;
+  };
+  EXPECT_EQ(wieOft(text("blocksatz.pdf"), "keine Märchenstunde, das ist die Haushaltsrechnung."), 3);
+  EXPECT_EQ(wieOft(text("scan_schief.pdf"), "obwohl die Fahrgastzahlen zwischen 2004 und 2008 um 23 Prozent"), 2);
 }
 
 TEST(WordExport, FehlendeFotosWerdenGemeldet) {

@@ -455,6 +455,23 @@ class Tabellen {
       });
       if (kopf != zeilen.end()) koepfe.emplace_back(&*kopf, *z.darunter);
     }
+    // Where one would pass a word of its line, that is no line of heads.
+    const auto neuerOrt = [&](const Zeile& z) {
+      const auto kopf = std::ranges::find(koepfe, &z, [](const auto& k) -> const Zeile* { return k.first; });
+      return kopf == koepfe.end() ? z.von : kopf->second.first;
+    };
+    const auto inEinerZeile = [](const Zeile& a, const Zeile& b) {
+      return a.viertel == b.viertel && std::fabs(a.grundlinie - b.grundlinie) < 0.1 * a.groesse;
+    };
+    std::vector<const Zeile*> vertauschte;
+    for (const auto& [kopf, ort] : koepfe)
+      if (std::ranges::any_of(zeilen, [&](const Zeile& z) {
+            return inEinerZeile(*kopf, z) && (z.von < kopf->von) != (neuerOrt(z) < ort.first);
+          }))
+        vertauschte.push_back(kopf);
+    std::erase_if(koepfe, [&](const auto& k) {
+      return std::ranges::any_of(vertauschte, [&](const Zeile* z) { return inEinerZeile(*k.first, *z); });
+    });
     for (auto& [kopf, ort] : koepfe) std::tie(kopf->von, kopf->bis) = ort;
   }
 
