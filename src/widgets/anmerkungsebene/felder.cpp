@@ -367,7 +367,7 @@ bool FelderTeil::tastenDazu(const Taste& t) {
   }
   if (schrittTaste(t)) return true;
   if (_feld->typ == FeldTyp::datum && tagTaste(t)) return true;
-  if (nurAuswahl(*_feld) && eintragTaste(t)) return true;
+  if (eintragTaste(t)) return true;
   if (t.wert != taste::enter || (_feld && _feld->mehrzeilig && !_feld->kennwort)) return false;
   const std::pair hier{ebene.editor->eintrag(seite())->kennung, _feld};
   beenden();
@@ -408,7 +408,8 @@ bool FelderTeil::eintragTaste(const Taste& t) {
   if ((t.wert != taste::oben && t.wert != taste::unten) || t.mods || _feld->optionen.empty()) return false;
   const long letzter = long(_feld->optionen.size()) - 1;
   const auto hier = eintrag();
-  const long ziel = hier ? long(*hier) + (t.wert == taste::unten ? 1 : -1) : 0;
+  const bool nurBegonnen = hier && _feld->eigeneWorte && _feld->optionen[*hier] != text.text();
+  const long ziel = !hier ? 0 : nurBegonnen ? long(*hier) : long(*hier) + (t.wert == taste::unten ? 1 : -1);
   _wahl = size_t(std::clamp(ziel, 0L, letzter));
   text.auswaehlen(0, text.text().size());
   text.einfuegen(_feld->optionen[*_wahl]);
