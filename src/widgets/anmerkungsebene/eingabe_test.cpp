@@ -776,6 +776,16 @@ TEST_F(Formular, WordsBehindEnterGoIntoTheNextEmptyField) {
   EXPECT_EQ(wert("name"), "Eva") << "Tab goes on from the last entry";
 }
 
+TEST_F(Formular, TheSelectionToolLeavesFieldsToTheHand) {
+  st->modusSetzen(Modus::auswahl);
+  tippe({100, 490});
+  t->schreibe("Ada\tgeheim");
+  tippe({60, 400});
+  t->schreibe("Text");
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
+  EXPECT_EQ(wert("name") + wert("kennwort") + wert("text"), "AdageheimText");
+}
+
 TEST_F(Formular, EntriesThatReadAlikeKeepTheirCodes) {
   e->aendern([&] {
     for (const bool eigene : {true, false})

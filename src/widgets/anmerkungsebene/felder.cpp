@@ -26,9 +26,6 @@ namespace {
 
 constexpr uint32_t GRUND = 0xFFE8F4FD;
 
-bool tippbar(const FormFeld& f) {
-  return !f.nurLesen && (f.typ == FeldTyp::text || f.typ == FeldTyp::datum || f.eigeneWorte);
-}
 // Menus and lists that take none but their own entries: typing finds one.
 bool nurAuswahl(const FormFeld& f) { return (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) && !f.eigeneWorte; }
 
@@ -94,6 +91,10 @@ void abgelehntesMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& b
 }
 
 }  // namespace
+
+bool tippbar(const FormFeld& f) {
+  return !f.nurLesen && (f.typ == FeldTyp::text || f.typ == FeldTyp::datum || f.eigeneWorte);
+}
 
 // ---------------------------------------------------------------- filling in
 

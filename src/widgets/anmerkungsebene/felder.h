@@ -5,6 +5,8 @@
 
 namespace ostrel {
 
+bool tippbar(const FormFeld& f);  // takes words of one's own
+
 class FelderTeil : public EingabeTeil {
  public:
   explicit FelderTeil(AnmerkungsEbene& ebene);
