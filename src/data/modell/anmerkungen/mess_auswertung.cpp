@@ -1,6 +1,7 @@
 #include "data/modell/anmerkungen/mess_auswertung.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "l10n/sprache.h"
@@ -165,6 +166,16 @@ bool hatMassstab(AnmerkungsArt art) {
   return istMessung(art) && art != AnmerkungsArt::winkel && art != AnmerkungsArt::zaehlen;
 }
 
+std::string massstabZahl(double massstab) { return kurzeZahl(massstab, massstab < 10 ? 3 : 1); }
+std::string massstabText(double massstab) { return "1:" + massstabZahl(massstab); }
+
+int sichtbareStellen(double wert) {
+  constexpr int hoechstens = 8;
+  int stellen = 2;
+  for (double x = std::fabs(wert); x > 0 && x < 0.1 && stellen < hoechstens; x *= 10) ++stellen;
+  return stellen;
+}
+
 void massstabErgaenzen(std::vector<Messbereich>& bereiche, const std::vector<AnmerkungPtr>& anmerkungen) {
   if (std::ranges::any_of(bereiche, [](const Messbereich& m) { return !m.bereich; })) return;
   const auto gilt = [&](const AnmerkungPtr& a) {
@@ -194,7 +205,7 @@ std::vector<MessSumme> messAuswertung(const std::vector<AnmerkungPtr>& anmerkung
     s.min = s.anzahl ? std::min(s.min, wert->second) : wert->second;
     s.max = s.anzahl ? std::max(s.max, wert->second) : wert->second;
     s.summe += wert->second;
-    s.stellen = std::max(s.stellen, a->messStellenWirksam());
+    s.stellen = std::max({s.stellen, a->messStellenWirksam(), sichtbareStellen(wert->second)});
     ++s.anzahl;
   }
   std::vector<MessSumme> aus;

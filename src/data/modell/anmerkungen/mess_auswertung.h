@@ -21,6 +21,9 @@ AnmerkungPtr messungUmwandeln(const Anmerkung& a, MessZiel ziel, double massstab
 std::optional<Messbereich> messbereichBei(const std::vector<Messbereich>& bereiche, PdfPunkt p);
 
 bool hatMassstab(AnmerkungsArt art);
+std::string massstabZahl(double massstab);  // "100", "12,5", "0,945"
+std::string massstabText(double massstab);  // "1:100"
+int sichtbareStellen(double wert);          // decimals: two, or more where they would leave nothing of a small value
 // A page that has no scale of its own has that of its last measurement outside of the given areas.
 void massstabErgaenzen(std::vector<Messbereich>& bereiche, const std::vector<AnmerkungPtr>& anmerkungen);
 
