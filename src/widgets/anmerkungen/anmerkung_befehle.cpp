@@ -114,10 +114,11 @@ void AnmerkungsBefehle::ersetzen(const AnmerkungAufSeite& alt, const AnmerkungPt
   if (enthaelt(seite(alt.seite), neu)) st().imWerkzeugAuswaehlen({{neu, alt.seite}});
 }
 
-void AnmerkungsBefehle::ersetzenDurch(int seite, const AnmerkungPtr& alt, const Liste& neue) {
+void AnmerkungsBefehle::ersetzenDurch(int seite, const AnmerkungPtr& alt, Liste neue) {
   Liste liste = this->seite(seite);
   const auto ort = std::find(liste.begin(), liste.end(), alt);
   if (ort == liste.end() || neue.empty() || !darf()) return;
+  neue.front() = mitNeuemWert(*alt, neue.front());
   liste.insert(liste.erase(ort), neue.begin(), neue.end());
   e->aendern([&] {
     e->bearbeitung->anmerkungenAendern(seite, std::move(liste));

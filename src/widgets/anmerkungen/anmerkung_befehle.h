@@ -30,7 +30,7 @@ class AnmerkungsBefehle : public EditorTeil {
   Liste aendern(int seite, const Liste& alte, const Aenderung& aendern, bool auchGesperrte = false);
   // The main selected one; it alone stays selected.
   void auswahlAendern(const Aenderung& aendern, bool auchGesperrte = false);
-  void ersetzenDurch(int seite, const AnmerkungPtr& alt, const Liste& neue);
+  void ersetzenDurch(int seite, const AnmerkungPtr& alt, Liste neue);
   void stil(const AnmerkungsSteuerung::Stil& neu);  // of the selection and of what is drawn next
 
   static void beurteilen(AnmerkungsDaten& a, KommentarStatus status);  // as the user, seldom who wrote the comment

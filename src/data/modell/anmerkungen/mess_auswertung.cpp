@@ -1,6 +1,7 @@
 #include "data/modell/anmerkungen/mess_auswertung.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cmath>
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
@@ -192,8 +193,18 @@ AnmerkungPtr umgemessen(const Anmerkung& alt, const AnmerkungPtr& neu, const std
   const auto gleich = [&](const Messbereich& m) {  // files round the scale of a page
     return std::fabs(m.massstab - alt.massstab) <= 1e-6 * alt.massstab;
   };
-  if (!vorher || !jetzt || !gleich(*vorher) || gleich(*jetzt)) return neu;
-  return neu->kopie([&](AnmerkungsDaten& k) { k.massstab = jetzt->massstab; });
+  if (!vorher || !jetzt || !gleich(*vorher) || gleich(*jetzt)) return mitNeuemWert(alt, neu);
+  return mitNeuemWert(alt, neu->kopie([&](AnmerkungsDaten& k) { k.massstab = jetzt->massstab; }));
+}
+
+AnmerkungPtr mitNeuemWert(const Anmerkung& alt, const AnmerkungPtr& neu) {
+  const std::string vorher = alt.messTextGemessen(), jetzt = neu->messTextGemessen();
+  if (!alt.messwertFrei() || neu->text != alt.text || vorher.empty() || vorher == jetzt) return neu;
+  const size_t ort = alt.text.find(vorher), ende = ort + vorher.size();
+  const auto teilVon = [](char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == ',' || c == '.'; };
+  if (ort == std::string::npos || (ort > 0 && teilVon(alt.text[ort - 1]))) return neu;  // "5,00 m" in "15,00 m"
+  if (ende < alt.text.size() && std::isalnum(static_cast<unsigned char>(alt.text[ende]))) return neu;
+  return neu->kopie([&](AnmerkungsDaten& k) { k.text.replace(ort, vorher.size(), jetzt); });
 }
 
 std::vector<MessSumme> messAuswertung(const std::vector<AnmerkungPtr>& anmerkungen) {

@@ -31,6 +31,9 @@ void massstabErgaenzen(std::vector<Messbereich>& bereiche, const std::vector<Anm
 AnmerkungPtr umgemessen(const Anmerkung& alt, const AnmerkungPtr& neu, const std::vector<Messbereich>& dort,
                         const std::vector<Messbereich>& hier);
 
+// Words that the user has written around the measured value keep it when it changes, as in "85,25 m² Fichte".
+AnmerkungPtr mitNeuemWert(const Anmerkung& alt, const AnmerkungPtr& neu);
+
 struct MessSumme {
   std::string groesse;  // "Länge", "Fläche", "Umfang", "Winkel", "Anzahl"
   std::string einheit;
