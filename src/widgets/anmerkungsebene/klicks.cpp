@@ -345,7 +345,8 @@ std::vector<std::string> KlickTeil::messwerte(const SeitenAnsicht& s) const {
                                                      : tr("Abstand"));
   aus.push_back(zeile(tr("Entfernung"), meter(laenge(d))));
   if (flaeche || a->art == AnmerkungsArt::umfang) aus.push_back(zeile(tr("Umfang"), meter(a->umfangMeter())));
-  if (flaeche && a->punkte.size() > 2) aus.push_back(zeile(tr("Fläche"), zahlText(sichtbareStellen(a->flaecheQm()), a->flaecheQm()) + " m²"));
+  if (flaeche && a->punkte.size() > 2)
+    aus.push_back(zeile(tr("Fläche"), zahlText(sichtbareStellen(a->flaecheQm()), a->flaecheQm()) + " m²"));
   if (a->art == AnmerkungsArt::polylinie) aus.push_back(zeile(tr("Gesamtlänge"), meter(a->polylinieMeter())));
   aus.push_back(zeile(tr("Winkel"), zahlText(1, std::atan2(d.y, d.x) * 180 / std::numbers::pi) + "°"));
   aus.push_back(zeile("ΔX", meter(d.x)));

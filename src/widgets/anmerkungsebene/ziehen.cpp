@@ -223,6 +223,7 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
       co_return co_await umziehen(seite, std::move(g), seite,
                                   {rahmenPunkt(platz.verschoben(weg.x, weg.y), 0, 0, 0), 0});
   }
+  if (g.teil == GriffTeil::drehen && wirdZuGross(g.alte(), g.gezogene(), quelle.sicht)) e.editor->meldung(amRandText());
   if (g.teil == GriffTeil::koerper || g.teil == GriffTeil::drehen) g.werden(angekommen(g.alte(), g.gezogene(), quelle));
   g.neu = mitWertAufSeite(umgemessen(*g.alt, g.neu, quelle.messbereiche, quelle.messbereiche), quelle.sicht);
   const int64_t kennung = e.editor->eintrag(seite)->kennung;
