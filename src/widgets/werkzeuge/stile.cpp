@@ -231,22 +231,11 @@ void AnmerkungsSteuerung::eigenesFormatLoeschen(AnmerkungsArt art, const std::st
 AnmerkungPtr AnmerkungsSteuerung::mitFormat(const AnmerkungPtr& a) const {
   const WerkzeugFormat* f = formatVon(a->art);
   if (!f) return a;
-  return a->kopie([&](AnmerkungsDaten& k) {
-    if (istKasten(a->art)) {
-      k.gefuellt = f->gefuellt;
-      if (f->textfarbe) k.textfarbe = f->textfarbe;
-    }
-    if (fuellbar(a->art) && f->fuellfarbe) k.fuellfarbe = f->fuellfarbe;
-    if (a->wolkenfaehig()) k.wolkig = f->wolkig;
-    if (a->musterfaehig()) k.strichmuster = f->strichmuster;
-    if (a->endenWaehlbar()) {
-      k.anfang = f->anfang;
-      k.ende = f->ende;
-    }
-    if (istMessung(a->art)) {
-      k.messEinheit = f->einheit;
-      k.messStellen = f->stellen;
-    }
+  return f->anwenden(*a)->kopie([&](AnmerkungsDaten& k) {  // but as the tool bar shows it
+    k.farbe = a->farbe;
+    k.breite = a->breite;
+    k.deckkraft = a->deckkraft;
+    if (!istKasten(a->art)) k.gefuellt = a->gefuellt;
   });
 }
 
