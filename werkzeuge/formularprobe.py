@@ -387,22 +387,28 @@ def knoepfe(g, ordner):
                     yield f'{name} on page {seite + 1} is {platz.get("/AS")}, and {programm} shows otherwise'
 
 
+def auf_seite(g, seite, platz):
+    kasten, ort = g.seiten[seite].get('/CropBox') or g.seiten[seite]['/MediaBox'], g.wert(platz['/Rect'])
+    return kasten[0] <= ort[0] and kasten[1] <= ort[1] and ort[2] <= kasten[2] and ort[3] <= kasten[3]
+
+
 def texte(g):
     alle = collections.Counter()
     for i in range(len(g.seiten)):
-        soll = collections.Counter()
+        soll, zerteilt = collections.Counter(), collections.Counter()  # programs read some of what a page's edge cuts
         for feld in g.felder.values():
             if feld['art'] == '/Tx':
                 wert = text(feld['wert']).replace('.', ',')
-                soll[wert] += sum(s == i for s, _ in feld['plaetze'])
+                for s, platz in feld['plaetze']:
+                    if s == i:
+                        (soll if auf_seite(g, i, platz) else zerteilt)[wert] += 1
         del soll['']
-        soll = +soll
-        alle += soll
+        alle += soll + zerteilt
         for programm, befehl in (('poppler', ['pdftotext', '-cropbox', '-f', str(i + 1), '-l', str(i + 1), g.datei, '-']),
                                  ('mutool', ['mutool', 'draw', '-q', '-F', 'txt', g.datei, str(i + 1)])):
             ist = collections.Counter(WORT.findall(subprocess.run(befehl, capture_output=True, text=True).stdout))
-            if ist != soll:
-                yield f'page {i + 1}: {programm} reads {dict(ist - soll)} and misses {dict(soll - ist)}'
+            if soll - ist or ist - soll - zerteilt:
+                yield f'page {i + 1}: {programm} reads {dict(ist - soll - zerteilt)} and misses {dict(soll - ist)}'
     ganz = subprocess.run(['qpdf', '--qdf', '--object-streams=disable', g.datei, '-'], capture_output=True).stdout
     for wort in set(re.findall(rb'w\d+w', ganz + ganz.replace(b'\0', b''))):
         if wort.decode() not in alle:

@@ -3,7 +3,9 @@
 // leseprobe FILE --ziehen: reads lines of "page x1 y1 x2 y2" (points from the upper left) and tells what dragging the
 // mouse from one place to the other selects.
 // leseprobe FILE --muster: what the patterns for redaction find, each with its page and its line.
-// leseprobe FILE --schwaerzen WORD TARGET: the file without this word. leseprobe.py judges all of them.
+// leseprobe FILE --schwaerzen WORD TARGET: the file without this word, and the pages that have something like it.
+// leseprobe.py judges all of them.
+// leseprobe FILE --tabellen TARGET: TARGET.txt, as it is copied, and TARGET.xlsx; for tabellenprobe.py.
 #include <cstdio>
 #include <cstring>
 #include <iostream>
@@ -11,8 +13,10 @@
 #include "betrachter/textauswahl.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/dokument/schwaerz_muster.h"
+#include "data/export/excel_export.h"
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
+#include "engine/tabellenraster.h"
 #include "grund/abbild.h"
 #include "grund/datei.h"
 #include "grund/lesetext.h"
@@ -92,6 +96,7 @@ Aufgabe<> muster(std::string pfad) {
 Aufgabe<> schwaerzen(std::string pfad, std::string wort, std::string ziel) {
   const auto b = co_await PdfBearbeitung::oeffnen(co_await DateiAbbild::lesen(pfad), "probe.pdf");
   const MusterFunde funde = co_await musterSuchen(b->seiten(), {.begriff = wort});
+  for (const int seite : funde.andereAkzente) std::printf("%d\n", seite + 1);
   for (const auto& [seite, flaechen] : funde.flaechen)
     for (const PdfRechteck& r : flaechen) {
       const auto ecken = r.ecken();
@@ -102,6 +107,16 @@ Aufgabe<> schwaerzen(std::string pfad, std::string wort, std::string ziel) {
   dateiSicherErsetzen(ziel, co_await b->unverschluesselt());
 }
 
+Aufgabe<> tabellen(std::string pfad, std::string ziel) {
+  const Bytes pdf = co_await DateiAbbild::lesen(pfad);
+  const auto dokument = co_await PdfDocument::openData(pdf);
+  std::string kopiert;
+  for (const PdfPagePtr& seite : dokument->pages())
+    kopiert += zuUtf8(mitTabulatoren(*co_await seite->loadStructuredText())) + "\f";
+  dateiSicherErsetzen(ziel + ".txt", Bytes(kopiert));
+  dateiSicherErsetzen(ziel + ".xlsx", co_await pdfAlsExcel(pdf));
+}
+
 }  // namespace
 
 int main(int anzahl, char** argumente) {
@@ -109,6 +124,7 @@ int main(int anzahl, char** argumente) {
   const std::string was = anzahl > 2 ? argumente[2] : "";
   try {
     abwarten(was == "--schwaerzen" && anzahl > 4 ? schwaerzen(argumente[1], argumente[3], argumente[4])
+             : was == "--tabellen" && anzahl > 3 ? tabellen(argumente[1], argumente[3])
              : was == "--muster"                 ? muster(argumente[1])
              : was == "--ziehen"                 ? ziehen(argumente[1])
                                                  : schreiben(argumente[1], was == "--pdfium"));

@@ -169,6 +169,8 @@ def main():
         ergebnisse = []
         for zeile in aus.decode('utf-8', 'replace').splitlines():
             probe = json.loads(zeile)
+            if 'kopie' not in probe:
+                continue
             masse, vor = worte(f'{ordner}/{name}', probe['seite'], kennwort)
             bilder = bild(f'{ordner}/{name}', probe['seite'], kennwort), bild(probe['kopie'], probe['seite'])
             was = schaeden(probe, masse, vor, worte(probe['kopie'], probe['seite'])[1], bilder)
@@ -189,4 +191,5 @@ def main():
     print(sum(bool(was) for _, was in alle), 'of', len(alle), 'changes harm their page')
 
 
-main()
+if __name__ == '__main__':
+    main()

@@ -8,6 +8,7 @@
 #include <tuple>
 
 #include "engine/dokument.h"
+#include "grund/speicher.h"
 
 namespace ostrel {
 namespace {
@@ -225,25 +226,26 @@ void Bildlager::ablegen(const Auftrag& a, std::optional<PdfImage> bild, bool dec
 
 // Gives up what was not painted for the longest time. Parts of the latest frame stay.
 void Bildlager::aufraeumen() {
-  if (_bytes <= speicher) return;
+  const size_t grenze = speicherKnapp() ? std::min(speicher, GROSS) : speicher;
+  if (_bytes <= grenze) return;
   std::vector<std::pair<long, size_t>> alter;  // last use and bytes
   for (const Seite& s : _seiten)
     for (const Satz& satz : s.saetze)
       for (const Teil& t : satz.teile)
         if (t.benutzt < _bild) alter.emplace_back(t.benutzt, t.bytes);
   std::sort(alter.begin(), alter.end());
-  const size_t soll = speicher / 10 * 9;
+  const size_t soll = grenze / 10 * 9;
   size_t danach = _bytes;
-  long grenze = -1;
+  long zuletzt = -1;
   for (const auto& [benutzt, bytes] : alter) {
     if (danach <= soll) break;
     danach -= bytes;
-    grenze = benutzt;
+    zuletzt = benutzt;
   }
   for (Seite& s : _seiten) {
     for (Satz& satz : s.saetze) {
       std::erase_if(satz.teile, [&](const Teil& t) {
-        if (t.benutzt > grenze || t.benutzt >= _bild) return false;
+        if (t.benutzt > zuletzt || t.benutzt >= _bild) return false;
         _bytes -= t.bytes;
         return true;
       });

@@ -11,9 +11,9 @@ SichtbarerText& sichtbarerText() {
   return leser;
 }
 
-std::u16string nurGesehenes(const PdfPageTextRange& bereich, const PdfPageText& gesehen) {
-  const PdfPageText& alles = *bereich.pageText;
-  if (alles.fullText == gesehen.fullText) return std::u16string(bereich.text());
+std::vector<bool> verborgen(const PdfPageText& alles, const PdfPageText& gesehen) {
+  std::vector<bool> aus(alles.fullText.size());
+  if (alles.fullText == gesehen.fullText) return aus;
   // By the letters' own boxes: those of the text are as high as all words of their line.
   const auto stelle = [](const PdfPageText& t, size_t i) {
     const PdfPunkt mitte = (t.tinte.size() == t.fullText.size() ? t.tinte : t.charRects)[i].mitte();
@@ -21,21 +21,18 @@ std::u16string nurGesehenes(const PdfPageTextRange& bereich, const PdfPageText& 
   };
   std::set<std::tuple<char16_t, long, long>> da;
   for (size_t i = 0; i < gesehen.fullText.size(); ++i) da.insert(stelle(gesehen, i));
-  std::u16string aus, zeile;
-  bool etwas = false, verborgen = false;  // in this line
-  for (size_t i = size_t(bereich.start); i < size_t(bereich.end); ++i) {
-    const char16_t c = alles.fullText[i];
-    const bool luecke = c == u' ' || c == u'\n' || c == u'\r';
-    const bool hier = luecke || da.contains(stelle(alles, i));
-    if (hier) zeile += c;
-    etwas = etwas || (hier && !luecke);
-    verborgen = verborgen || !hier;
-    if (c != u'\n' && i + 1 < size_t(bereich.end)) continue;
-    if (etwas || !verborgen) aus += zeile;
-    zeile.clear();
-    etwas = verborgen = false;
+  const auto leer = [](char16_t c) { return c == u' ' || c == u'\n' || c == u'\r'; };
+  for (size_t von = 0; von < aus.size();) {
+    const size_t bis = std::min(alles.fullText.find(u'\n', von), aus.size() - 1) + 1;
+    bool etwas = false, fehlt = false;
+    for (size_t i = von; i < bis; ++i) {
+      if (leer(alles.fullText[i])) continue;
+      aus[i] = !da.contains(stelle(alles, i));
+      (aus[i] ? fehlt : etwas) = true;
+    }
+    if (fehlt && !etwas) std::fill(aus.begin() + long(von), aus.begin() + long(bis), true);
+    von = bis;
   }
-  if (!aus.empty() && aus.back() == u'\n' && !bereich.text().ends_with(u'\n')) aus.pop_back();
   return aus;
 }
 

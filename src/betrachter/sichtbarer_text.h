@@ -3,6 +3,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <vector>
 
 #include "engine/seite.h"
 #include "grund/aufgabe.h"
@@ -12,7 +13,8 @@ namespace ostrel {
 using SichtbarerText = std::function<Aufgabe<std::shared_ptr<const PdfPageText>>(PdfPagePtr)>;
 SichtbarerText& sichtbarerText();
 
-// The part of a text that `gesehen`, a reading of the same page, has in the same place.
-std::u16string nurGesehenes(const PdfPageTextRange& bereich, const PdfPageText& gesehen);
+// Which letters of a text `gesehen` lacks, another reading of the same page; with them the ends of lines that have no
+// others.
+std::vector<bool> verborgen(const PdfPageText& alles, const PdfPageText& gesehen);
 
 }  // namespace ostrel

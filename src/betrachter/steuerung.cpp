@@ -7,7 +7,7 @@
 #include "betrachter/kern.h"
 #include "betrachter/sichtbarer_text.h"
 #include "engine/seite_pdfium.h"
-#include "engine/zellentext.h"
+#include "engine/tabellenraster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 #include "oberflaeche/fenster.h"
@@ -42,10 +42,10 @@ Aufgabe<std::string> textLesen(std::shared_ptr<BetrachterKern> k) {
     const size_t seite = size_t(bereich.pageText->pageNumber) - 1;
     const bool da = sichtbarerText() && seite < k->seiten.size();
     const auto gesehen = da ? co_await sichtbarerText()(k->seiten[seite]) : bereich.pageText;
-    const bool alles = !gesehen || gesehen->fullText == bereich.pageText->fullText;
-    const std::string teil = zuUtf8(
-        alles ? mitTabulatoren(*bereich.pageText).substr(size_t(bereich.start), size_t(bereich.end - bereich.start))
-              : nurGesehenes(bereich, *gesehen));
+    const std::string teil = zuUtf8(mitTabulatoren(
+        *bereich.pageText, {.von = size_t(bereich.start),
+                            .bis = size_t(bereich.end),
+                            .ohne = gesehen ? verborgen(*bereich.pageText, *gesehen) : std::vector<bool>()}));
     if (!text.empty() && !teil.empty() && text.back() != '\n') text += '\n';
     text += teil;
   }

@@ -81,7 +81,7 @@ std::shared_ptr<const PdfPageText> seitentextAufbauen(const PdfPageRawText& roh,
 // screen, when the page is shown turned by a quarter …
 void inLesefolge(PdfPageRawText& roh, bool gedreht);
 // … and text that reads from the right; `orte`: where each character stands along its line.
-void vonRechtsOrdnen(PdfPageRawText& roh, std::vector<double> orte);
+void vonRechtsOrdnen(PdfPageRawText& roh, const std::vector<double>& orte);
 
 // What people read on a page. For the worker. `ursprung` is the lower left corner of the page's bounding box, which
 // becomes the origin; `ohne`: objects that nobody sees.

@@ -47,14 +47,10 @@ class Lesefolge {
   }
 
   // `orte`: where each character stands along its line.
-  void vonRechtsOrdnen(std::vector<double> orte) {
-    _orte = std::move(orte);
-    for (const auto& [von, bis] : verkehrteLaeufe(_text, _orte)) umkehren(int(von), int(bis));
-    for (const Zeile& z : alle())
-      if (vonRechts(z)) woerterOrdnen(z);
-    for (size_t i = 1; i < _text.size(); ++i)
-      if (std::fabs(_orte[i] - _orte[i - 1]) < 0.01 && verkehrteLigatur(_text[i - 1], _text[i]))
-        std::swap(_text[i - 1], _text[i]);
+  void vonRechtsOrdnen(const std::vector<double>& orte) {
+    const std::vector<Zeile> zeilen = alle();
+    for (auto z = zeilen.rbegin(); z != zeilen.rend(); ++z)  // from the last one: their lengths change
+      if (std::any_of(_text.begin() + z->von, _text.begin() + z->bis, buchstabeVonRechts)) zeileOrdnen(*z, orte);
   }
 
  private:
@@ -105,76 +101,46 @@ class Lesefolge {
     return std::count_if(anfang, ende, buchstabeVonRechts) > std::count_if(anfang, ende, buchstabeVonLinks);
   }
 
-  void umkehren(int von, int bis) {
-    std::reverse(_text.begin() + von, _text.begin() + bis);
-    std::reverse(_kaesten.begin() + von, _kaesten.begin() + bis);
-    std::reverse(_orte.begin() + von, _orte.begin() + bis);
-  }
-
-  Leseteil teil(int von, int bis) const {
-    const auto anfang = _text.begin() + von, ende = _text.begin() + bis;
-    const auto [kleinster, groesster] = std::minmax_element(_orte.begin() + von, _orte.begin() + bis);
-    return {(*kleinster + *groesster) / 2, std::any_of(anfang, ende, buchstabeVonRechts),
-            std::any_of(anfang, ende, buchstabeVonLinks)};
-  }
-
-  using Stuecke = std::vector<std::pair<int, int>>;
-
-  // Parts between which `grenze` sees none.
-  template <class F>
-  Stuecke geteilt(int von, int bis, F&& grenze) const {
-    Stuecke aus;
-    for (int i = von; i < bis; ++i) {
-      if (_text[size_t(i)] == u' ') continue;
-      if (i == von || aus.empty() || aus.back().second != i || grenze(_text[size_t(i) - 1], _text[size_t(i)]))
-        aus.emplace_back(i, i);
-      aus.back().second = i + 1;
-    }
-    return aus;
-  }
-
-  void woerterOrdnen(const Zeile& z) {
-    const Stuecke woerter = geteilt(z.von, z.bis, [](char16_t, char16_t) { return false; });
-    for (const auto& [von, bis] : woerter)
-      if (teil(von, bis).vonRechts)
-        umstellen(
-            geteilt(von, bis, [](char16_t a, char16_t b) { return buchstabeVonRechts(a) != buchstabeVonRechts(b); }));
-    umstellen(woerter);
-  }
-
-  // Into the order in which they are read; the white space between them stays.
-  void umstellen(const Stuecke& stuecke) {
-    std::vector<Leseteil> teile;
-    for (const auto& [von, bis] : stuecke) teile.push_back(teil(von, bis));
-    const std::vector<size_t> folge = vonRechtsGelesen(teile);
-    if (std::ranges::is_sorted(folge)) return;
-    const int anfang = stuecke.front().first, ende = stuecke.back().second;
-    const std::u16string text(_text, size_t(anfang), size_t(ende - anfang));
-    const std::vector<PdfRechteck> kaesten(_kaesten.begin() + anfang, _kaesten.begin() + ende);
-    const std::vector<double> orte(_orte.begin() + anfang, _orte.begin() + ende);
-    auto ziel = size_t(anfang);
-    const auto dazu = [&](int von, int bis, bool leer) {
-      for (auto k = size_t(von - anfang); k < size_t(bis - anfang); ++k, ++ziel) {
-        _text[ziel] = text[k];
-        _kaesten[ziel] = leer ? PdfRechteck{} : kaesten[k];
-        _orte[ziel] = orte[k];
+  // PDFium's blanks have no place: gaps tell where they belong.
+  void zeileOrdnen(const Zeile& z, const std::vector<double>& orte) {
+    constexpr double LUECKE = 0.33;  // of the height of the largest letter; boxes end at the ink
+    const auto breite = [&](size_t i) { return std::max(_kaesten[i].breite(), 0.0); };
+    std::vector<size_t> letter;
+    for (auto i = size_t(z.von); i < size_t(z.bis); ++i)
+      if (_text[i] != u' ') letter.push_back(i);
+    std::ranges::stable_sort(letter, {}, [&](size_t i) { return orte[i]; });
+    double hoehe = 0;
+    for (const size_t i : letter) hoehe = std::max(hoehe, std::min(_kaesten[i].hoehe(), 1e4));
+    std::u16string sichtbar;
+    std::vector<PdfRechteck> kaesten;
+    for (size_t k = 0; k < letter.size(); ++k) {
+      const size_t i = letter[k], davor = letter[k > 0 ? k - 1 : 0];
+      if (orte[i] - orte[davor] - (breite(i) + breite(davor)) / 2 > LUECKE * hoehe) {
+        sichtbar += u' ';
+        kaesten.emplace_back();
       }
-    };
-    for (size_t i = 0; i < folge.size(); ++i) {
-      dazu(stuecke[folge[i]].first, stuecke[folge[i]].second, false);
-      if (i + 1 < folge.size()) dazu(stuecke[i].second, stuecke[i + 1].first, true);
+      sichtbar += _text[i];
+      kaesten.push_back(_kaesten[i]);
     }
+    const GeleseneZeile gelesen = zeileLesen(sichtbar);
+    std::vector<PdfRechteck> neue;
+    for (const size_t i : gelesen.folge) neue.push_back(kaesten[i]);
+    std::u16string text = gelesen.text;
+    for (size_t i = 1; i < text.size(); ++i)
+      if (neue[i] == neue[i - 1] && verkehrteLigatur(text[i - 1], text[i])) std::swap(text[i - 1], text[i]);
+    _text.replace(size_t(z.von), size_t(z.bis - z.von), text);
+    _kaesten.erase(_kaesten.begin() + z.von, _kaesten.begin() + z.bis);
+    _kaesten.insert(_kaesten.begin() + z.von, neue.begin(), neue.end());
   }
 
   std::u16string& _text;
   std::vector<PdfRechteck>& _kaesten;
-  std::vector<double> _orte{};
 };
 
 }  // namespace
 
 void inLesefolge(PdfPageRawText& roh, bool gedreht) { Lesefolge(roh).zeilenOrdnen(gedreht); }
 
-void vonRechtsOrdnen(PdfPageRawText& roh, std::vector<double> orte) { Lesefolge(roh).vonRechtsOrdnen(std::move(orte)); }
+void vonRechtsOrdnen(PdfPageRawText& roh, const std::vector<double>& orte) { Lesefolge(roh).vonRechtsOrdnen(orte); }
 
 }  // namespace ostrel

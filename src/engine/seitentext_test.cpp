@@ -1,7 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <unicode/uchar.h>
+
+#include <fstream>
+
 #include "engine/dokument.h"
 #include "engine/pdfium_griffe.h"
+#include "engine/tabellenraster.h"
 #include "engine/test_pdf.h"
 #include "engine/von_rechts.h"
 #include "engine/zellentext.h"
@@ -223,22 +228,38 @@ TEST(Seitentext, VerkehrteKlammern) {
                                                               {u"א( שלום ב( טוב", u"א) שלום ב) טוב"},
                                                               {u"1) אמא )שרה( כהן", u"1) אמא (שרה) כהן"},
                                                               {u"(נולד 5) טוב", u"(נולד 5) טוב"},
+                                                              {u"המחיר 5 )כולל", u"המחיר 5 (כולל"},
+                                                              {u"17% מעמ(. שלום", u"17% מעמ). שלום"},
                                                               {u"f(x) שלום", u"f(x) שלום"}}) {
-    std::u16string jetzt = text;
-    for (const size_t i : verkehrteKlammern(text)) jetzt[i] = jetzt[i] == u'(' ? u')' : u'(';
-    EXPECT_EQ(jetzt, richtig);
+    std::u16string sichtbar;
+    for (const size_t i : vonLinksNachRechts(text, linkslaeufig(text))) sichtbar += text[i];
+    EXPECT_EQ(zeileLesen(sichtbar).text, richtig);
   }
 }
 
 // Some files call the brackets around Latin words by each other's names.
 TEST(Seitentext, KlammernUmFremdeWorte) {
   for (const std::u16string zeile :
-       {u"םידלי 3 םע Berlin )Mitte(-ב הרג )ןהכ הרש( אמא", u"םידלי 3 םע Berlin (Mitte)-ב הרג )ןהכ הרש( אמא"}) {
-    std::u16string gelesen;
-    for (const size_t i : gelesenAus(zeile, true)) gelesen += zeile[i];
-    for (const size_t i : verkehrteKlammern(gelesen)) gelesen[i] = gelesen[i] == u'(' ? u')' : u'(';
-    EXPECT_EQ(gelesen, u"אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים");
+       {u"םידלי 3 םע Berlin )Mitte(-ב הרג )ןהכ הרש( אמא", u"םידלי 3 םע Berlin (Mitte)-ב הרג )ןהכ הרש( אמא"})
+    EXPECT_EQ(zeileLesen(zeile).text, u"אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים");
+}
+
+// What is painted is read as it was typed, whether a file names its brackets by their picture or by their meaning.
+TEST(Seitentext, WieGetipptSoGelesen) {
+  std::ifstream datei(OSTREL_QUELLEN "/tests/dateien/text/zwei_richtungen.txt");
+  int anzahl = 0;
+  for (std::string zeile; std::getline(datei, zeile); ++anzahl) {
+    const std::u16string text = zuUtf16(zeile);
+    const std::vector<bool> links = nachLinks(text, linkslaeufig(text));
+    std::u16string gemalt, genannt;
+    for (const size_t i : vonLinksNachRechts(text, linkslaeufig(text))) {
+      gemalt += links[i] ? char16_t(u_charMirror(text[i])) : text[i];
+      genannt += text[i];
+    }
+    EXPECT_EQ(zuUtf8(zeileLesen(gemalt).text), zeile);
+    EXPECT_EQ(zuUtf8(zeileLesen(genannt).text), zeile);
   }
+  EXPECT_GT(anzahl, 50);
 }
 
 // Each word by itself, its letters in the order in which they are read: GTK prints so.
@@ -460,6 +481,69 @@ TEST(Seitentext, EngeZellenHabenSpalten) {
   }
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
+}
+
+// Each cell stands below its heading, also behind empty ones, in totals, and where nobody writes both: debit and
+// credit.
+TEST(Seitentext, LeereZellenBehaltenIhreSpalte) {
+  using Reihe = std::vector<std::string>;
+  const auto tabelle = [](const std::vector<Reihe>& reihen) {
+    constexpr std::array ORTE{50, 120, 260, 320};  // the last two: where amounts end
+    std::string inhalt, soll;
+    for (size_t r = 0; r < reihen.size(); ++r) {
+      size_t leere = 0;
+      for (size_t i = 0; i < reihen[r].size(); ++i) {
+        const std::string& text = reihen[r][i];
+        if (i > 0) ++leere;
+        if (text.empty()) continue;
+        soll += std::string(leere, '\t') + text;
+        leere = 0;
+        double x = ORTE.at(i);
+        if (i > 1)
+          for (const char c : text) x -= c >= '0' && c <= '9' ? 5.56 : 2.78;
+        inhalt +=
+            "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 12 * r) + " Td (" + text + ") Tj ET ";
+      }
+      soll += r + 1 < reihen.size() ? "\n" : "";
+    }
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+    EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
+  };
+  tabelle({{"01.03.2026", "Miete Laden", "850,00", ""},
+           {"02.03.2026", "Pfand", "", "12,50"},
+           {"03.03.2026", "Strom und Gas", "1.120,10", ""},
+           {"", "", "1.970,10", "12,50"}});
+  tabelle({{"01.03.2026", "Miete Laden", "850,00", ""},
+           {"02.03.2026", "", "", "12,50"},
+           {"03.03.2026", "Strom und Gas", "20,10", ""}});
+  tabelle({{"0012", "Halle", "850,00", "7,10"},
+           {"0013", "Ulm", "", "8,20"},
+           {"0014", "Hof", "5,00", "9,30"},
+           {"Summe", "", "855,00", "24,60"}});
+}
+
+// As spreadsheets read them: what they take for a text is missing in their sums.
+TEST(Seitentext, KopierteBetraegeLassenSichSummieren) {
+  std::string inhalt;
+  int y = 700;
+  for (const char* zeile : {"Miete) Tj 150 0 Td (1'250.00", "Pfand) Tj 150 0 Td (12.50-", "Tee) Tj 150 0 Td (7.00"})
+    inhalt += "BT /F1 10 Tf 50 " + std::to_string(y -= 12) + " Td (" + zeile + ") Tj ET ";
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Miete\t1250.00\nPfand\t-12.50\nTee\t7.00");
+}
+
+// The usual room between the cells of spreadsheets, where texts and amounts fill theirs.
+TEST(Seitentext, ZellenAusTabellenkalkulationen) {
+  std::string inhalt;
+  for (int i = 0; i < 4; ++i) {
+    const std::string y = " " + std::to_string(700 - 12 * i) + " Td (";
+    inhalt +=
+        "BT /F1 10 Tf 50" + y + "877." + std::to_string(i) + "9) Tj ET BT /F1 10 Tf 82.3" + y + "Miete Laden) Tj ET ";
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "877.09\tMiete Laden\n877.19\tMiete Laden\n877.29\tMiete Laden\n877.39\tMiete Laden");
 }
 
 // PDFium takes such codes for Korean.

@@ -363,8 +363,19 @@ class Zeilentext {
     if (!mitLeeren && !z.gebogen)
       for (const size_t i : sichtbare) mitten.push_back(skalar(_b[i].ursprung, z.richtung) + _b[i].weite / 2);
     const double kasten = kaestchen(mitten, z.groesse);
+    // Cells of spreadsheets stand closer beside the amounts next to them than words do: how much, in font sizes. What
+    // begins with a sign behind digits is another amount, however close it stands.
+    const auto naeher = [&](size_t k) {
+      const Buchstabe &a = _b[sichtbare[k - 1]], &b = _b[sichtbare[k]];
+      if (a.objekt == b.objekt) return 0.0;
+      const bool zeichen = !u_isalnum(b.text[0]);
+      const Buchstabe& erste = zeichen ? _b[sichtbare[std::min(k + 1, sichtbare.size() - 1)]] : b;
+      const bool davor = u_isdigit(a.text.back()), danach = u_isdigit(erste.text[0]);
+      if (davor && danach && zeichen && u_charType(b.text[0]) != U_OTHER_PUNCTUATION) return mitLeeren ? 0.16 : 0.09;
+      return mitLeeren && (davor || danach) ? 0.08 : 0.0;
+    };
     const auto naechstesWort = [&](size_t k) {
-      return kasten > 0 ? mitten[k] - mitten[k - 1] > 1.5 * kasten : luecken[k] > weit;
+      return kasten > 0 ? mitten[k] - mitten[k - 1] > 1.5 * kasten : luecken[k] > weit - naeher(k);
     };
     std::vector<Stueck> aus;
     for (size_t k = 0; k < sichtbare.size(); ++k) {
@@ -380,13 +391,15 @@ class Zeilentext {
 
   static void lesefolge(std::vector<Stueck>& stuecke) {
     if (std::ranges::none_of(stuecke, [](const Stueck& s) { return buchstabeVonRechts(s.zeichen()); })) return;
-    std::u16string sichtbar, gelesen;
+    std::u16string sichtbar;
     for (const Stueck& s : stuecke) sichtbar += s.text[0];
+    const GeleseneZeile gelesen = zeileLesen(sichtbar);
     std::vector<Stueck> aus;
-    for (const size_t i : gelesenAus(sichtbar, beginntRechts(sichtbar))) aus.push_back(std::move(stuecke[i]));
+    for (const size_t i : gelesen.folge) {
+      aus.push_back(std::move(stuecke[i]));
+      aus.back().text[0] = gelesen.text[aus.size() - 1];
+    }
     stuecke = std::move(aus);
-    for (const Stueck& s : stuecke) gelesen += s.text[0];
-    for (const size_t i : verkehrteKlammern(gelesen)) stuecke[i].text = stuecke[i].text == u"(" ? u")" : u"(";
   }
 
   void schreiben(const std::vector<Stueck>& stuecke, PdfPunkt richtung) {

@@ -86,6 +86,8 @@ struct Zeichenprozess::Leinwand {
   void* adresse = MAP_FAILED;
 };
 
+size_t Zeichenprozess::mb() const { return _id ? eigeneMb(_id) : 0; }
+
 Zeichenprozess::Zeichenprozess() = default;
 Zeichenprozess::~Zeichenprozess() { toeten(); }
 

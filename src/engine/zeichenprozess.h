@@ -35,6 +35,7 @@ class Zeichenprozess {
   ~Zeichenprozess();
 
   pid_t id() const { return _id; }  // 0: none runs. From any thread
+  size_t mb() const;                // of memory that it keeps for itself
 
   // Running, with this document (if any) open and room for a picture of so many bytes. Throws when that fails.
   void bereiten(const Vorlage* vorlage, size_t bytes);
@@ -55,9 +56,9 @@ class Zeichenprozess {
     misslungen,    // there is no such page, or it was cancelled
     fremdBeendet,  // somebody ended the process: that says nothing about the page
     gestorben,
-    zuViel,    // memory
-    zuLange,   // it computed for too long
-    steht,     // for a minute: the machine has no time or no memory for it
+    zuViel,   // memory
+    zuLange,  // it computed for too long
+    steht,    // for a minute: the machine has no time or no memory for it
   };
   // After the last five there is no process.
   Ausgang arbeiten(const Vorlage& vorlage, const Arbeit& arbeit);

@@ -11,6 +11,7 @@
 #include "engine/zeichenprozess.h"
 #include "grund/abbild.h"
 #include "grund/nebeneinander.h"
+#include "grund/speicher.h"
 
 namespace ostrel {
 
@@ -21,6 +22,7 @@ namespace {
 constexpr int HOECHSTENS = 5;              // processes; more would lack the cores of what else the program does
 constexpr size_t SEITEN_JE_PROZESS = 3;    // that it holds open (malen.cpp)
 constexpr size_t PRUEFEN_JE_PROZESS = 12;  // pages at a time
+constexpr size_t MB_WENN_KNAPP = 40;       // that a process may keep where memory is short
 constexpr int FREMDE_HOECHSTENS = 20;      // times that somebody ends processes before we give up
 
 using Arbeit = std::function<void(Zeichenprozess&)>;
@@ -39,6 +41,7 @@ struct Helfer {
   std::deque<std::pair<uint64_t, int>> zuletzt;  // pages that it probably still holds open
   std::vector<uint64_t> geschlossen;             // documents that it may forget
   bool waermen = false, frei = true;
+  bool ruhen = false;  // others need its memory
 };
 
 class Schar {
@@ -90,12 +93,20 @@ class Schar {
         h->auftrag = std::move(reihe.front());
         reihe.pop_front();
         h->neu.notify_one();
+        if (!speicherKnapp()) continue;
+        for (const auto& anderer : _helfer)
+          if (anderer->frei && anderer->prozess.id()) anderer->ruhen = true, anderer->neu.notify_one();
       }
     }
   }
 
-  // Who holds the page, else who runs already, else a new one. The last free one waits for more important work.
+  // Who holds the page, else who runs already, else a new one. The last free one waits for more important work. Where
+  // memory is short, one draws at a time: else the system ends them in the middle of their pages.
   Helfer* besterFuer(const Auftrag& a, bool unwichtig) const {
+    if (speicherKnapp()) {
+      if (std::ranges::any_of(_helfer, [](const auto& h) { return !h->frei; })) return nullptr;
+      unwichtig = false;
+    }
     Helfer* bester = nullptr;
     int note = -1, freie = 0;
     for (const auto& h : _helfer) {
@@ -111,7 +122,7 @@ class Schar {
   void laufen(Helfer& h) {
     std::unique_lock wache(_schloss);
     for (;;) {
-      const auto gebraucht = [&] { return h.auftrag || h.waermen || !h.geschlossen.empty(); };
+      const auto gebraucht = [&] { return h.auftrag || h.waermen || h.ruhen || !h.geschlossen.empty(); };
       if (!h.neu.wait_for(wache, std::chrono::milliseconds(Zeichner::leerlauf), gebraucht)) {
         h.zuletzt.clear();
         wache.unlock();
@@ -121,7 +132,7 @@ class Schar {
       }
       std::optional<Auftrag> auftrag = std::exchange(h.auftrag, std::nullopt);
       const std::vector<uint64_t> weg = std::exchange(h.geschlossen, {});
-      const bool waermen = std::exchange(h.waermen, false);
+      const bool waermen = std::exchange(h.waermen, false), ruhen = std::exchange(h.ruhen, false);
       wache.unlock();
       try {
         for (const uint64_t d : weg) h.prozess.vergessen(d);
@@ -129,8 +140,11 @@ class Schar {
       } catch (const std::exception&) {  // the next work starts another
       }
       if (auftrag) auftrag->arbeit(h.prozess);
+      const bool weichen = speicherKnapp() && (ruhen || h.prozess.mb() > MB_WENN_KNAPP);
+      if (weichen) h.prozess.toeten();
       auftrag.reset();  // may close a document, which takes the lock
       wache.lock();
+      if (weichen) h.zuletzt.clear();
       h.frei = !h.auftrag;
       verteilen();
     }

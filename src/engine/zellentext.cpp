@@ -5,23 +5,12 @@
 #include <functional>
 #include <optional>
 
+#include "engine/zeilenmasse.h"
 #include "grund/seitenwechsel.h"
 #include "grund/trennstrich.h"
 
 namespace ostrel {
 namespace {
-
-// Whether the file has blanks of its own: then a gap without one is as good as the end of a line.
-bool schreibtLeerzeichen(const PdfPageText& text) {
-  size_t luecken = 0, eigene = 0;
-  for (size_t i = 0; i < text.fullText.size(); ++i) {
-    luecken += text.fullText[i] == u' ';
-    eigene += text.fullText[i] == u' ' && !text.tinte[i].leer();
-  }
-  return eigene * 10 > luecken;
-}
-
-bool hochGeschrieben(char16_t z) { return (z >= '0' && z <= '9') || (z >= 'A' && z <= 'Z'); }
 
 struct Zelle {  // one line of it
   size_t von, bis;
@@ -29,12 +18,6 @@ struct Zelle {  // one line of it
   size_t darunter = 0;       // 0: none
   bool fortsetzung = false;  // there is one above
 };
-
-PdfRechteck gelesen(const PdfRechteck& r, PdfTextDirection richtung) {
-  if (richtung == PdfTextDirection::hinauf) return {r.unten, -r.rechts, r.oben, -r.links};
-  if (richtung == PdfTextDirection::vrtl) return {-r.oben, r.links, -r.unten, r.rechts};
-  return r;
-}
 
 std::vector<Zelle> zellenVon(const PdfPageText& text, std::u16string_view spalten) {
   std::vector<Zelle> aus;
@@ -96,38 +79,11 @@ std::vector<size_t> spaltenwechsel(const PdfPageText& text) {
   return aus;
 }
 
-// In typewriter fonts all letters stand equally far apart, thin ones, too: how far; 0 in other fonts.
-double gleicherSchritt(const PdfPageText& text, size_t von, size_t bis) {
-  constexpr std::u16string_view SCHMALE = u"iljtfrI.,:;()'!|/-";
-  constexpr double GENAU = 0.2;  // of the step: letters do not all stand in the middle of theirs
-  const auto schmal = [&](char16_t z) { return SCHMALE.find(z) != SCHMALE.npos; };
-  const auto mitte = [&](size_t i) {
-    return gelesen(text.tinte[i], text.getFragmentForTextIndex(int(i))->direction).mitte().x;
-  };
-  struct Schritt {
-    double weit;
-    bool schmal;
-  };
-  std::vector<Schritt> alle;
-  for (size_t i = von; i + 1 < bis; ++i)
-    if (const char16_t a = text.fullText[i], b = text.fullText[i + 1]; a > u' ' && b > u' ')
-      alle.push_back({std::fabs(mitte(i + 1) - mitte(i)), schmal(a) || schmal(b)});
-  if (alle.size() < 4) return 0;
-  const auto median = alle.begin() + long(alle.size() / 2);
-  std::ranges::nth_element(alle, median, {}, &Schritt::weit);
-  const double schritt = median->weit;
-  const auto gleich = [&](const Schritt& s) { return std::fabs(s.weit - schritt) < GENAU * schritt; };
-  const auto schmale = std::ranges::count_if(alle, &Schritt::schmal), gleiche = std::ranges::count_if(alle, gleich),
-             gleicheSchmale = std::ranges::count_if(alle, [&](const Schritt&s) { return s.schmal && gleich(s); });
-  return schmale > 0 && 10 * gleiche >= 9 * std::ssize(alle) && 10 * gleicheSchmale >= 8 * schmale ? schritt : 0;
-}
-
 }  // namespace
 
 // Where columns end there is a tab: a gap that is wider than a blank, and than the others in its line. Between two "1"
 // there is much white: only a clear difference counts, for no number may be torn.
 std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind) {
-  constexpr double VERSAL = 0.72;  // of the font size: how high digits and capitals are
   std::u16string aus = text.fullText;
   const bool leerzeichen = schreibtLeerzeichen(text);
   struct Luecke {
@@ -221,6 +177,18 @@ void unterEtiketten(std::u16string_view text, const std::function<Stellenliste(s
 
 }  // namespace
 
+namespace {
+
+// "01.09.202" above "3", "1.108,5" above "0": narrow cells tear numbers anywhere.
+bool zahlGehtWeiter(std::u16string_view oben, std::u16string_view unten) {
+  constexpr size_t KURZ = 6, REST = 3;
+  const auto ziffer = [](char16_t z) { return z >= u'0' && z <= u'9'; };
+  return unten.size() <= REST && std::ranges::all_of(unten, ziffer) && oben.size() >= KURZ && ziffer(oben.back()) &&
+         oben.find(u' ') == oben.npos && oben.find_first_of(u".,/-") != oben.npos;
+}
+
+}  // namespace
+
 std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view spalten,
                                     const std::function<Stellenliste(std::u16string_view)>& finden) {
   constexpr size_t WEIT = 60;  // cells of a row
@@ -233,28 +201,35 @@ std::vector<Zellentreffer> inZellen(const PdfPageText& text, std::u16string_view
   for (size_t i = 0; i < zellen.size(); ++i) {
     if (zellen[i].fortsetzung) continue;
     std::u16string ganz;
-    std::vector<std::pair<size_t, size_t>> zeilen;  // where each begins here, and its cell
+    struct Zeile {
+      size_t anfang, zelle;  // where it begins here
+      bool zahl;             // that began in the line above
+    };
+    std::vector<Zeile> zeilen;
+    std::u16string_view davor;
     bool verstreut = false;
     size_t k = i;
     do {
-      if (!ganz.empty() && ganz.back() != TRENNMARKE) ganz += u'\n';
-      zeilen.emplace_back(ganz.size(), k);
-      ganz += spalten.substr(zellen[k].von, zellen[k].bis - zellen[k].von);
-      verstreut = verstreut || zellen[k].darunter > k + 1;
+      const std::u16string_view hier = spalten.substr(zellen[k].von, zellen[k].bis - zellen[k].von);
+      const bool zahl = zahlGehtWeiter(davor, hier);
+      if (!ganz.empty() && ganz.back() != TRENNMARKE && !zahl) ganz += u'\n';
+      zeilen.push_back({ganz.size(), k, zahl});
+      ganz += davor = hier;
+      verstreut = verstreut || zahl || zellen[k].darunter > k + 1;
       k = zellen[k].darunter;
     } while (k != 0);
     if (!verstreut) continue;
     for (const auto& [von, bis] : finden(ganz)) {
       Zellentreffer t{{}, ganz.substr(size_t(von), size_t(bis - von))};
       bool getrennt = false;  // else it is found without cells, too
-      size_t davor = 0;
-      for (const auto& [anfang, zelle] : zeilen) {
+      size_t letzte = 0;
+      for (const auto& [anfang, zelle, zahl] : zeilen) {
         const Zelle& z = zellen[zelle];
         const size_t a = std::max(size_t(von), anfang), b = std::min(size_t(bis), anfang + z.bis - z.von);
         if (a >= b) continue;
-        getrennt = getrennt || (!t.teile.empty() && zelle > davor + 1);
+        getrennt = getrennt || (!t.teile.empty() && (zahl || zelle > letzte + 1));
         t.teile.push_back({z.von + a - anfang, z.von + b - anfang});
-        davor = zelle;
+        letzte = zelle;
       }
       if (getrennt) aus.push_back(std::move(t));
     }
@@ -280,136 +255,6 @@ bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, con
   for (const auto& [von, bis] : genau(rest)) weg(size_t(von), size_t(bis));
   return begriff.stehenIn(rest, text.erkannt) ||
          !inZellen(text, zellen, [&](std::u16string_view zelle) { return begriff.umgestellt(zelle); }).empty();
-}
-
-namespace {
-
-struct Luecke {
-  size_t ort;
-  double davor;         // where it begins
-  double anfang, ende;  // of what stands behind it, up to the next column
-  bool spalte, zahl;
-};
-using Lueckenzeile = std::vector<Luecke>;
-
-bool betragBeginnt(std::u16string_view text) {
-  if (!text.empty() && (text[0] == u'+' || text[0] == 0x2212 || istTrennstrich(text[0]))) text.remove_prefix(1);
-  return !text.empty() && text[0] >= u'0' && text[0] <= u'9';
-}
-
-// Amounts stand at the right of their cells, and the texts of the next ones follow at once: no blank stands between
-// them, and in each row they meet at the same place.
-void engeSpalten(const PdfPageText& text, std::u16string& spalten) {
-  constexpr size_t MINDESTENS = 4;  // rows
-  constexpr double GLEICH = 0.3;    // points
-  struct Fuge {
-    double ende, anfang;
-    size_t ort;
-  };
-  std::vector<Fuge> fugen;
-  bool erste = true;  // of its line: behind the mark of a list
-  for (size_t i = 1; i + 1 < spalten.size(); ++i) {
-    if (text.fullText[i] != u' ') {
-      erste = erste || text.fullText[i] == u'\n';
-      continue;
-    }
-    if (const bool ohneLeerzeichen = spalten[i] == u'\n'; ohneLeerzeichen && !erste) {
-      const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
-      fugen.push_back({gelesen(text.tinte[i - 1], richtung).rechts, gelesen(text.tinte[i + 1], richtung).links, i});
-    }
-    erste = false;
-  }
-  // Groups of those that are alike, first by one edge, then by the other.
-  const auto gruppen = [&](auto von, auto bis, double Fuge::*kante, auto&& tun) {
-    std::ranges::sort(von, bis, {}, kante);
-    while (von != bis) {
-      const auto erste = von++;
-      while (von != bis && (*von).*kante - (*(von - 1)).*kante < GLEICH) ++von;
-      if (size_t(von - erste) >= MINDESTENS) tun(erste, von);
-    }
-  };
-  gruppen(fugen.begin(), fugen.end(), &Fuge::anfang, [&](auto a, auto b) {
-    gruppen(a, b, &Fuge::ende, [&](auto von, auto bis) {
-      for (; von != bis; ++von) spalten[von->ort] = u'\t';
-    });
-  });
-}
-
-std::vector<Lueckenzeile> lueckenVon(const PdfPageText& text) {
-  std::u16string spalten = mitSpalten(text);
-  engeSpalten(text, spalten);
-  std::vector<Lueckenzeile> aus(1);
-  double ende = 0;
-  for (size_t i = spalten.size(); i-- > 0;) {  // backwards: the end of a cell comes first
-    if (text.fullText[i] == u'\n' || text.fullText[i] == TRENNMARKE) {
-      aus.emplace_back();
-      ende = 0;
-      continue;
-    }
-    const PdfTextDirection richtung = text.getFragmentForTextIndex(int(i))->direction;
-    const bool luecke = text.fullText[i] == u' ' && i + 1 < spalten.size();
-    if (!luecke) {
-      if (ende == 0) ende = gelesen(text.tinte[i], richtung).rechts;
-      continue;
-    }
-    const bool spalte = spalten[i] == u'\t';
-    aus.back().push_back({i, i > 0 ? gelesen(text.tinte[i - 1], richtung).rechts : 0,
-                          gelesen(text.tinte[i + 1], richtung).links, ende, spalte,
-                          betragBeginnt(std::u16string_view(text.fullText).substr(i + 1))});
-    if (spalte) ende = 0;
-  }
-  constexpr size_t MEISTE = 300;  // no table has as many columns
-  std::erase_if(aus, [](const Lueckenzeile& z) { return z.size() > MEISTE; });
-  return aus;
-}
-
-}  // namespace
-
-std::u16string mitTabulatoren(const PdfPageText& text) {
-  constexpr double BUENDIG = 2;  // points
-  constexpr size_t NAH = 3;      // lines: not each has all cells
-  std::vector<Lueckenzeile> zeilen = lueckenVon(text);
-  const auto gleich = [](double a, double b) { return std::fabs(a - b) < BUENDIG; };
-  const auto daneben = [&](size_t z, auto&& passt) {
-    for (size_t k = z - std::min(z, NAH); k < std::min(zeilen.size(), z + NAH + 1); ++k)
-      if (k != z && std::ranges::any_of(zeilen[k], passt)) return true;
-    return false;
-  };
-  std::u16string aus = text.fullText;
-  const auto ist = [&](const Luecke& l) { return aus[l.ort] == u'\t'; };
-  for (size_t z = 0; z < zeilen.size(); ++z)
-    for (const Luecke& l : zeilen[z])
-      if (l.spalte && daneben(z, [&](const Luecke& a) {
-            return a.spalte && (gleich(a.anfang, l.anfang) || (a.zahl && l.zahl && gleich(a.ende, l.ende)));
-          }))
-        aus[l.ort] = u'\t';
-  // Centred headings have their gaps above those of the table.
-  const auto nurSpalten = [&](size_t z) {
-    Lueckenzeile s = zeilen[z];
-    std::erase_if(s, [](const Luecke& l) { return !l.spalte; });
-    return s;
-  };
-  for (size_t z = 0; z < zeilen.size(); ++z) {
-    const Lueckenzeile kopf = nurSpalten(z);
-    if (kopf.size() < 2 || std::ranges::all_of(kopf, ist)) continue;
-    for (const size_t k : {z - 1, z + 1}) {
-      const Lueckenzeile zellen = k < zeilen.size() ? nurSpalten(k) : Lueckenzeile();
-      const auto durchgehend = [](const Luecke& a, const Luecke& b) {
-        return std::max(a.davor, b.davor) + BUENDIG < std::min(a.anfang, b.anfang);
-      };
-      if (std::ranges::all_of(zellen, ist) && std::ranges::equal(kopf, zellen, durchgehend))
-        for (const Luecke& l : kopf) aus[l.ort] = u'\t';
-    }
-  }
-  // Narrow gaps are columns, too, where those of their neighbours are.
-  const auto ergaenzen = [&](size_t z) {
-    if (std::ranges::none_of(zeilen[z], ist)) return;
-    for (const Luecke& l : zeilen[z])
-      if (daneben(z, [&](const Luecke& a) { return ist(a) && gleich(a.anfang, l.anfang); })) aus[l.ort] = u'\t';
-  };
-  for (size_t z = 0; z < zeilen.size(); ++z) ergaenzen(z);
-  for (size_t z = zeilen.size(); z-- > 0;) ergaenzen(z);
-  return aus;
 }
 
 size_t endeUeberFussnoten(const PdfPageText& text, size_t spaltenende) {

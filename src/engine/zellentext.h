@@ -17,9 +17,6 @@ namespace ostrel {
 enum class Gleichmaessige { zellen, woerter };
 std::u16string mitSpalten(const PdfPageText& text, Gleichmaessige sind = Gleichmaessige::zellen);
 
-// For spreadsheets: tabs only where the lines around have the same column, and in all of its lines.
-std::u16string mitTabulatoren(const PdfPageText& text);
-
 // What `finden` meets only when cells are read line by line, or names under the labels of a form as one; each hit with
 // its parts from the top.
 struct Zellentreffer {

@@ -164,6 +164,9 @@ TEST(Wortgrenzen, OfTheWordAtThePlace) {
                                          {"Über (den) Rand", 10, {{7, 10}}},
                                          {"von 1.250,00, am", 6, {{4, 12}}},
                                          {"am 3.5. oder", 4, {{3, 6}}},
+                                         {"um 16:08, am", 4, {{3, 8}}},
+                                         {"06-5551234، 7", 4, {{0, 10}}},
+                                         {"am 12/24/2026 um", 7, {{3, 13}}},
                                          {"Ende.Neu", 2, {{0, 4}}}})
     EXPECT_EQ(wortGrenzen(f.text, f.byte), f.soll) << f.text << " " << f.byte;
 }

@@ -1,7 +1,7 @@
 // Which way a text is read.
 #pragma once
-#include <algorithm>
 #include <string_view>
+#include <utility>
 
 namespace ostrel {
 
@@ -17,15 +17,23 @@ inline bool buchstabeVonLinks(char32_t c) {
          (c >= 0xFE00 && c < 0xFE70) || c >= 0xFEFF;
 }
 
-// Most words are Hebrew, Arabic …: they have fewer letters than the names among them.
-inline bool linkslaeufig(std::u32string_view text) {
-  int vonRechts = 0, vonLinks = 0;
-  for (bool rechts = false, links = false; const char32_t c : text) {
-    if (c == ' ' || c == '\n') rechts = links = false;
-    if (!rechts && buchstabeVonRechts(c)) ++vonRechts, rechts = true;
-    if (!links && buchstabeVonLinks(c)) ++vonLinks, links = true;
+// The text as a whole reads from the right: so do its ends, or else most of its words. They have fewer letters than the
+// Latin names among them.
+template <class Zeichen>
+bool linkslaeufig(std::basic_string_view<Zeichen> text) {
+  int rechts = 0, links = 0, erste = 0, letzte = 0;
+  for (bool wortRechts = false, wortLinks = false; const Zeichen c : text) {
+    if (c == ' ' || c == '\n') wortRechts = wortLinks = false;
+    const int art = buchstabeVonRechts(char32_t(c)) ? 1 : buchstabeVonLinks(char32_t(c)) ? -1 : 0;
+    if (art == 0) continue;
+    if (erste == 0) erste = art;
+    letzte = art;
+    if (art > 0 && !std::exchange(wortRechts, true)) ++rechts;
+    if (art < 0 && !std::exchange(wortLinks, true)) ++links;
   }
-  return vonRechts > vonLinks;
+  return erste == letzte ? erste > 0 : rechts > links;
 }
+inline bool linkslaeufig(std::u32string_view text) { return linkslaeufig<char32_t>(text); }
+inline bool linkslaeufig(std::u16string_view text) { return linkslaeufig<char16_t>(text); }
 
 }  // namespace ostrel

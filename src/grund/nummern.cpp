@@ -1,8 +1,6 @@
 #include "grund/nummern.h"
 
 #include <algorithm>
-#include <cmath>
-#include <vector>
 
 #include "grund/betrag.h"
 #include "grund/lesetext.h"
@@ -13,7 +11,7 @@ namespace ostrel {
 const std::array<std::string_view, 12> MONATSNAMEN{
     "Januar|Jänner|January|janvier|janv|enero|ene|gennaio|gen|janeiro|stycznia|Ocak|Jan",
     "Februar|February|février|févr|febrero|febbraio|fevereiro|fev|lutego|Şubat|Feb",
-    "März|March|mars|marzo|março|marca|Mart|Mrz|Mär|Mar",
+    "März|Maerz|March|mars|marzo|março|marca|Mart|Mrz|Mär|Mar",
     "April|avril|avr|abril|abr|aprile|kwietnia|Nisan|Apr",
     "Mai|May|mayo|maggio|mag|maio|maja|Mayıs",
     "Juni|June|juin|junio|giugno|giu|junho|czerwca|Haziran|Jun",
@@ -28,7 +26,10 @@ namespace {
 
 // What parts the groups of a number: "DE89 3704 0044", "(0341) / 555-0123", "01.23.45".
 constexpr std::string_view GRUPPENZEICHEN = " -/().'";
-const std::string LUECKE = "[ \\-/().']{0,4}", DAVOR = "(?<![\\p{L}\\p{N}])", DANACH = "(?![\\p{L}\\p{N}])";
+const std::string LUECKE = "[ \\-/().']{0,4}", DAVOR = "(?<![\\p{L}\\p{N}])";
+
+// "Kd4711 0815 22": letters may stand beside it, no digits.
+std::string ganze(std::string_view muster) { return "(?<!\\p{N})" + std::string(muster) + "(?!\\p{N})"; }
 
 std::string inGruppen(std::string_view nummer) {
   std::string aus;
@@ -104,15 +105,31 @@ bool eindeutig(const Tag& t) { return t.tag > 12 || t.tag == t.monat; }
 std::string datumsMuster(const Tag& t) {
   const Tagesmuster m(t);
   const auto zwei = [](int n) { return (n < 10 ? "0" : "") + std::to_string(n); };
-  const std::string name = "(?:" + monatsnamen(t.monat) + ")(?!\\p{L})\\.?";
-  return einsVon({"(?<!\\d)(?<!\\d[.\\-/])" + m.tag + "\\. ?" + m.monat + "\\. ?" + m.jahr + "(?!\\.?\\d)",
-                  "(?<!\\d)" + m.ganzesJahr + "(?:-" + zwei(t.monat) + "-|/" + zwei(t.monat) + "/|\\." + zwei(t.monat) +
-                      "\\.)" + zwei(t.tag) + "(?!\\d)",
-                  "(?<![\\d\\-])" + m.tag + "-" + m.monat + "-" + m.ganzesJahr + "(?![\\d\\-])",
-                  "(?<!\\d)" + m.tag + "(?:\\.|er|o|st|nd|rd|th)? ?(?:de |of )?" + name + "(?: de|,)? ?" +
-                      m.ganzesJahr + "(?!\\d)",
-                  "(?<!\\p{L})" + name + " " + m.tag + "(?:st|nd|rd|th)?, ?" + m.ganzesJahr + "(?!\\d)",
-                  eindeutig(t) ? m.mitSchraegstrichen() : ""});
+  constexpr std::string_view ROEMISCH[] = {"i", "ii", "iii", "iv", "v", "vi", "vii", "viii", "ix", "x", "xi", "xii"};
+  const std::string name = "(?:" + monatsnamen(t.monat) + ")(?!\\p{L})\\.?",
+                    monat = "(?:" + m.monat + "|" + std::string(ROEMISCH[t.monat - 1]) + ")";
+  return einsVon(
+      {"(?<!\\d)(?<!\\d[.\\-/])" + m.tag + "\\. ?" + monat + "\\. ?" + m.jahr + "(?!\\.?\\d)",
+       "(?<!\\d)" + m.ganzesJahr + "(?:-" + zwei(t.monat) + "-|/" + zwei(t.monat) + "/|\\." + zwei(t.monat) + "\\.)" +
+           zwei(t.tag) + "(?!\\d|t\\d)",
+       "(?<![\\d\\-])" + m.tag + "-" + m.monat + "-" + m.ganzesJahr + "(?![\\d\\-])",
+       "(?<!\\d)" + m.tag + "(?:\\.|er|o|st|nd|rd|th)? ?(?:de |of )?" + name + "(?: de|,)? ?" + m.jahr + "(?!\\d)",
+       "(?<!\\p{L})" + name + " " + m.tag + "(?:st|nd|rd|th)?, ?" + m.ganzesJahr + "(?!\\d)",
+       eindeutig(t) ? m.mitSchraegstrichen() : ""});
+}
+
+// All that such a date can be in a text without anything but its digits.
+std::vector<std::u16string> datumsziffern(const Tag& t) {
+  const std::string tag = std::to_string(t.tag), monat = std::to_string(t.monat),
+                    kurz = t.jahr.substr(t.jahr.size() - 2);
+  const auto zwei = [](const std::string& n) { return (n.size() < 2 ? "0" : "") + n; };
+  std::vector<std::u16string> aus;
+  for (const std::string& jahr : {kurz, "19" + kurz, "20" + kurz}) {
+    for (const std::string& m : {std::string(), monat, zwei(monat)}) aus.push_back(zuUtf16(tag + m + jahr));
+    for (const std::string& d : {tag, zwei(tag)}) aus.push_back(zuUtf16(monat + d + jahr));
+    aus.push_back(zuUtf16(jahr + zwei(monat) + zwei(tag)));
+  }
+  return aus;
 }
 
 // ---------------------------------------------------------------- amounts
@@ -149,7 +166,11 @@ std::optional<Summe> summeLesen(const std::string& text) {
 }
 
 std::string betragsMuster(const Summe& s, bool zumErsetzen) {
+  const std::string vorn = DAVOR + "(?<!\\d[.,'])", hinten = "(?![.,]?\\d)";
   if (s.einheit.empty() && (s.ganze.size() < 4 || (zumErsetzen && s.unklar))) return {};
+  // Next year's invoice has "2025" for "2024", and the same prices.
+  const bool jahr = s.ganze.size() == 4 && (s.ganze.starts_with("19") || s.ganze.starts_with("20"));
+  if (s.einheit.empty() && s.bruch.empty() && (zumErsetzen || jahr)) return vorn + s.ganze + hinten;
   const auto gruppiert = [&](std::string_view marken) {
     std::string aus;
     for (size_t i = 0; i < s.ganze.size(); ++i) {
@@ -163,12 +184,9 @@ std::string betragsMuster(const Summe& s, bool zumErsetzen) {
   std::string zahl;
   if (!s.bruch.empty())
     zahl = "(?:" + gruppiert(".'" + leer) + "," + s.bruch + "|" + gruppiert(",'" + leer) + "\\." + s.bruch + ")";
-  else if (zumErsetzen && s.einheit.empty())
-    zahl = "(?:" + s.ganze + "|" + gruppiert(".,'") + glatt + ")";
   else
-    zahl = gruppiert(".,'" + leer) + "(?:" + glatt + ")?";
-  zahl += "(?![.,]?\\d)";
-  const std::string vorn = DAVOR + "(?<!\\d[.,'])";
+    zahl = gruppiert(".,'" + leer) + "(?:" + (s.einheit.empty() ? "[.,](?:\\d\\d|-+)" : glatt) + ")?";
+  zahl += hinten;
   if (s.einheit.empty()) return vorn + zahl;
   const std::string einheit = einheitsMuster(s.einheit);
   return einsVon(
@@ -210,8 +228,8 @@ std::optional<Telefon> telefonLesen(std::string_view begriff) {
 
 std::string telefonMuster(const Telefon& t) {
   const std::string land = t.land.empty() ? "[1-9]\\d{0,2}" : t.land;
-  return DAVOR + "(?:(?:\\+|00) ?" + land + LUECKE + "0?" + LUECKE + (t.land == "1" ? "|(?:1" : "|(?:0") + LUECKE +
-         ")" + (t.land == "1" ? "?" : "") + ")" + inGruppen(t.nummer) + DANACH;
+  return ganze("(?:(?:\\+|00) ?" + land + LUECKE + "0?" + LUECKE + (t.land == "1" ? "|(?:1" : "|(?:0") + LUECKE + ")" +
+               (t.land == "1" ? "?" : "") + ")" + inGruppen(t.nummer));
 }
 
 std::string langeNummer(std::string_view begriff) {
@@ -226,39 +244,85 @@ std::optional<Muster> musterAus(const std::vector<std::string>& arten) {
   return alle.empty() ? std::nullopt : std::optional(Muster(alle));
 }
 
+// "1200 kWh", "geb. 12.03.1974": the numbers among words. Nothing when none has another spelling.
+std::string mitWorten(std::u16string_view text, bool zumErsetzen) {
+  static const Muster ZAHL("\\d\\d?\\. ?(?:\\d\\d?\\.|\\p{L}+) ?\\d{2,4}(?!\\d)|\\d(?:[.,' ]?\\d)*");
+  std::string aus;
+  size_t davor = 0;
+  bool andere = false;
+  for (const MusterTreffer& t : ZAHL.alle(text)) {
+    const std::string zahl = zuUtf8(text.substr(t.von, t.bis - t.von));
+    const auto tag = tagLesen(zahl);
+    const auto summe = tag ? std::nullopt : summeLesen(zahl);
+    const std::string muster = tag ? datumsMuster(*tag) : summe ? betragsMuster(*summe, zumErsetzen) : "";
+    if (muster.empty()) continue;
+    aus += Muster::woertlich(zuUtf8(text.substr(davor, t.von - davor))) + "(?:" + muster + ")";
+    davor = t.bis;
+    andere = true;
+  }
+  return andere ? aus + Muster::woertlich(zuUtf8(text.substr(davor))) : "";
+}
+
 bool ohneZiffern(std::u16string_view begriff) {
   return std::ranges::none_of(begriff, [](char16_t c) { return c >= u'0' && c <= u'9'; });
 }
 
 }  // namespace
 
-std::optional<Muster> nummernMuster(std::u16string_view begriff, bool zumErsetzen) {
+bool Nummer::moeglich(std::u16string_view alleZiffern) const {
+  return ziffern.empty() ||
+         std::ranges::any_of(ziffern, [&](const auto& z) { return alleZiffern.find(z) != alleZiffern.npos; });
+}
+
+std::optional<Nummer> nummerLesen(std::u16string_view begriff, bool zumErsetzen) {
   constexpr size_t LAENGSTE = 60;
   if (begriff.size() > LAENGSTE || ohneZiffern(begriff)) return {};
   const std::string text = getrimmt(zuUtf8(begriff));
-  if (const auto tag = tagLesen(text))
-    return musterAus({zumErsetzen ? "(?<![\\p{L}\\p{N}_/\\-])(?:" + datumsMuster(*tag) + ")(?![\\p{L}\\p{N}_/\\-])"
-                                  : datumsMuster(*tag)});
+  if (const auto tag = tagLesen(text)) {
+    const std::string muster = datumsMuster(*tag);
+    return Nummer{Muster(zumErsetzen ? "(?<![\\p{L}\\p{N}_/\\-])(?:" + muster + ")(?![\\p{L}\\p{N}_/\\-])" : muster),
+                  datumsziffern(*tag)};
+  }
+  const auto mit = [](const std::vector<std::string>& arten, std::vector<std::u16string> ziffern) {
+    const auto muster = musterAus(arten);
+    return muster ? std::optional(Nummer{*muster, std::move(ziffern)}) : std::nullopt;
+  };
   const auto summe = summeLesen(text);
   if (summe && (!summe->bruch.empty() || !summe->einheit.empty() || summe->ganze.size() < WENIGSTE))
-    return musterAus({betragsMuster(*summe, zumErsetzen)});
+    return mit({betragsMuster(*summe, zumErsetzen)}, {zuUtf16(summe->ganze)});
+  if (text.find(' ') != text.npos && !nurZiffern(ohneGruppen(text)))
+    if (const std::string worte = mitWorten(begriff, zumErsetzen); !worte.empty()) {
+      const std::string nummer = langeNummer(text);
+      return mit({worte, nummer.empty() ? "" : ganze(inGruppen(nummer))}, {});
+    }
+  std::vector<std::u16string> ziffern;
   const auto telefon = telefonLesen(text);
+  if (telefon) ziffern.push_back(zuUtf16(telefon->nummer));
   const std::string nummer = langeNummer(text);
-  return musterAus({telefon ? telefonMuster(*telefon) : "", nummer.empty() ? "" : DAVOR + inGruppen(nummer) + DANACH});
+  std::u16string nur = zuUtf16(nummer);
+  std::erase_if(nur, [](char16_t c) { return c < u'0' || c > u'9'; });
+  if (!nur.empty()) ziffern.push_back(std::move(nur));
+  return mit({telefon ? telefonMuster(*telefon) : "", nummer.empty() ? "" : ganze(inGruppen(nummer))},
+             std::move(ziffern));
 }
 
 std::optional<Muster> aehnlicheNummern(std::u16string_view begriff) {
   constexpr size_t KUERZESTE = 5, ORTSNUMMER = 6, KONTO = 10;
   if (ohneZiffern(begriff)) return {};
   const std::string text = getrimmt(zuUtf8(begriff));
-  if (const auto tag = tagLesen(text))
-    return musterAus({eindeutig(*tag) ? "" : Tagesmuster(*tag).mitSchraegstrichen()});
+  if (const auto tag = tagLesen(text)) {
+    const auto zwei = [](int n) { return (n < 10 ? "0" : "") + std::to_string(n); };
+    const std::string t = zwei(tag->tag), m = zwei(tag->monat), jahr = Tagesmuster(*tag).jahr;
+    return musterAus(
+        {eindeutig(*tag) ? "" : Tagesmuster(*tag).mitSchraegstrichen(),
+         ganze("(?:" + t + "[ \\-]?" + m + "[ \\-]?" + jahr + "|" + jahr + m + t + ")")});  // "65 120374 K 003"
+  }
   if (auto summe = summeLesen(text); summe && !summe->einheit.empty()) {
     summe->einheit.clear();
     return musterAus({betragsMuster(*summe, false)});
   }
   const std::string nummer = ohneGruppen(text);
-  const auto allein = [](std::string_view n) { return DAVOR + inGruppen(n) + DANACH; };
+  const auto allein = [](std::string_view n) { return ganze("0{0,5}" + inGruppen(n)); };
   if (nurZiffern(nummer) && nummer.size() >= KUERZESTE && nummer.size() < WENIGSTE) return musterAus({allein(nummer)});
   if (nummer.size() == 22 && nummer.starts_with("de") && nurZiffern(std::string_view(nummer).substr(2))) {
     const std::string konto = nummer.substr(nummer.size() - KONTO);
@@ -266,7 +330,7 @@ std::optional<Muster> aehnlicheNummern(std::u16string_view begriff) {
     return musterAus({allein(std::string_view(konto).substr(anfang))});
   }
   if (const auto telefon = telefonLesen(text)) {
-    std::vector<std::string> ohneVorwahl;
+    std::vector<std::string> ohneVorwahl{allein(telefon->nummer)};
     for (size_t vorwahl = 2; vorwahl <= 4 && telefon->nummer.size() >= vorwahl + ORTSNUMMER; ++vorwahl)
       ohneVorwahl.push_back(allein(std::string_view(telefon->nummer).substr(vorwahl)));
     return musterAus(ohneVorwahl);

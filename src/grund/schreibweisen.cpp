@@ -77,15 +77,15 @@ struct Lesbild {
   std::u16string zeichen{};
   std::vector<bool> anfang{};  // where a word may begin or end
 
-  explicit Lesbild(std::u16string_view text) {
+  Lesbild(std::u16string_view text, bool erkannt) {
     bool neu = true;
     for (const char16_t c : ohneAkzente(gefaltet(text))) {
       if (!u_isalnum(c) && c != u'|' && c != u'!') {
         neu = true;
-      } else if (c == u'n' && !neu && zeichen.back() == u'r') {
+      } else if (erkannt && c == u'n' && !neu && zeichen.back() == u'r') {
         zeichen.back() = u'm';  // "rn"
       } else {
-        zeichen += wieGelesen(c);
+        zeichen += erkannt ? wieGelesen(c) : c;
         anfang.push_back(std::exchange(neu, false));
       }
     }
@@ -93,9 +93,11 @@ struct Lesbild {
   }
 };
 
+constexpr size_t LANG = 9;  // letters; dates are shorter: another one is another day
+
 // In longer words and numbers one sign may be another one, missing or too much.
 bool verlesenIn(const Lesbild& l, const std::u16string& soll) {
-  constexpr size_t KURZ = 5, LANG = 9;  // dates are shorter: another one is another day
+  constexpr size_t KURZ = 5;
   if (soll.size() < KURZ) return false;
   const auto rest = [&](size_t i, size_t k) {  // of the term, from its letter k on
     const size_t ende = i + soll.size() - k;
@@ -139,7 +141,8 @@ AndereSchreibweisen::AndereSchreibweisen(std::u16string_view begriff, bool auchN
       _nachname(auchNachname ? schlicht(nachname(begriff)) : u""),
       _nachnameAusgeschrieben(auchNachname ? mitUmlauten(nachname(begriff)) : u""),
       _nummern(aehnlicheNummern(gefaltet(begriff))),
-      _verlesen{Lesbild(begriff).zeichen, auchNachname ? Lesbild(nachname(begriff)).zeichen : u""} {}
+      _auchVertippt(auchNachname && std::ranges::none_of(begriff, [](char16_t c) { return u_isdigit(c); })),
+      _namen{std::u16string(begriff), auchNachname ? nachname(begriff) : u""} {}
 
 bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const {
   if (_genau.leer()) return false;
@@ -150,9 +153,12 @@ bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const
       _umgestelltAusgeschrieben.stehtIn(lang) || alleinIn(kurz, _nachname) || alleinIn(lang, _nachnameAusgeschrieben) ||
       (_nummern && _nummern->suchen(gefaltet(rest))))
     return true;
-  if (!erkannt) return false;
-  const Lesbild gelesen(rest);
-  return std::ranges::any_of(_verlesen, [&](const std::u16string& soll) { return verlesenIn(gelesen, soll); });
+  if (!erkannt && !_auchVertippt) return false;  // people misspell names, too; another digit is another number
+  const Lesbild gelesen(rest, erkannt);
+  return std::ranges::any_of(_namen, [&](const std::u16string& name) {
+    const std::u16string soll = Lesbild(name, erkannt).zeichen;
+    return (erkannt || soll.size() >= LANG) && verlesenIn(gelesen, soll);
+  });
 }
 
 Stellenliste AndereSchreibweisen::umgestellt(std::u16string_view text) const {

@@ -12,7 +12,7 @@ namespace ostrel {
 
 class AndereSchreibweisen {
  public:
-  // `auchNachname`: one who hides "Ada Lovelace" must know where "Frau Lovelace" stays.
+  // `auchNachname`: one who hides "Ada Lovelace" must know where "Frau Lovelace" and "Ada Lovelase" stay.
   explicit AndereSchreibweisen(std::u16string_view begriff, bool auchNachname = false);
   const Suchbegriff& genau() const { return _genau; }
   // Besides the places of the term itself. `erkannt`: text recognition has read it.
@@ -24,7 +24,8 @@ class AndereSchreibweisen {
   Suchbegriff _genau, _ohneAkzente, _ausgeschrieben, _umgestellt, _umgestelltAusgeschrieben, _nachname,
       _nachnameAusgeschrieben;
   std::optional<Muster> _nummern;
-  std::vector<std::u16string> _verlesen;  // the term and the name as text recognition may read them
+  bool _auchVertippt;
+  std::vector<std::u16string> _namen;  // the term and its last name
 };
 
 // What was found already is no word any more.

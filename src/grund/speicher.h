@@ -11,4 +11,7 @@ namespace ostrel {
 // it does not say. `wurzel`: of the file system.
 std::optional<size_t> freierSpeicher(const std::string& wurzel = "");
 
+// Whether so little is left that what is merely kept for later has to go. From any thread, as often as one likes.
+bool speicherKnapp();
+
 }  // namespace ostrel

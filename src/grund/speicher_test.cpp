@@ -28,6 +28,16 @@ TEST(Speicher, EineGrenzeIrgendwoDarueberGilt) {
   EXPECT_EQ(freierSpeicher(wurzel), 1400000u);
   datei("sys/fs/cgroup/nutzer/memory.swap.max", "max\n");
   EXPECT_EQ(freierSpeicher(wurzel), 1400000u + (50u << 10));
+  datei("proc/self/cgroup", "4:memory:/alt/app\n0::/\n");
+  datei("sys/fs/cgroup/memory/alt/app/memory.limit_in_bytes", "9223372036854771712\n");  // none
+  datei("sys/fs/cgroup/memory/alt/memory.limit_in_bytes", "2000000\n");
+  datei("sys/fs/cgroup/memory/alt/memory.usage_in_bytes", "1800000\n");
+  datei("sys/fs/cgroup/memory/alt/memory.stat",
+        "active_file 1\ntotal_inactive_file 200000\ntotal_active_file 100000\n");
+  EXPECT_EQ(freierSpeicher(wurzel), 500000u + (50u << 10));
+  datei("sys/fs/cgroup/memory/alt/memory.memsw.limit_in_bytes", "2000000\n");
+  datei("sys/fs/cgroup/memory/alt/memory.memsw.usage_in_bytes", "1900000\n");
+  EXPECT_EQ(freierSpeicher(wurzel), 400000u);
   std::filesystem::remove_all(wurzel);
 }
 

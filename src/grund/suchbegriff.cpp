@@ -6,7 +6,6 @@
 #include <algorithm>
 
 #include "grund/akzente.h"
-#include "grund/nummern.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
 
@@ -136,21 +135,32 @@ bool nurAndersGross(std::u16string_view a, std::u16string_view b) {
   return ohnePunkt(kleinX) == ohnePunkt(kleinY) || (versalien && grossX == grossY);
 }
 
+// "50,00" is no part of "150,00" and "1.250,00", nor "2024" of "2024,50": another value would stand there.
+bool zahlGehtWeiter(std::u16string_view text, size_t von, size_t bis) {
+  constexpr std::u16string_view GRUPPEN = u".,'’\u00A0\u202F\u2009";
+  const auto da = [&](size_t i) { return i < text.size() && ziffer(text[i]); };
+  size_t vorn = 0, hinten = 0;
+  while (vorn < bis - von && da(von + vorn)) ++vorn;
+  while (hinten < bis - von && da(bis - 1 - hinten)) ++hinten;
+  const bool davor = vorn > 0 && von > 0 && da(von - 1), dezimal = vorn < bis - von && text[von + vorn] == u',';
+  // "0341 555 0123" is no amount.
+  const bool gruppeDavor = vorn == 3 && von > 1 && da(von - 2) &&
+                           (GRUPPEN.find(text[von - 1]) != GRUPPEN.npos || (text[von - 1] == u' ' && dezimal));
+  const bool danach = hinten > 0 && (da(bis) || (da(bis + 1) && text[bis] == u',')),
+             gruppeDanach = hinten > 0 && hinten <= 3 && bis < text.size() && GRUPPEN.find(text[bis]) != GRUPPEN.npos &&
+                            da(bis + 1) && da(bis + 2) && da(bis + 3) && !da(bis + 4);
+  return davor || gruppeDavor || danach || gruppeDanach;
+}
+
 }  // namespace
 
 Suchbegriff::Suchbegriff(std::u16string_view begriff, Suchart art)
     : _art(art),
-      _begriff(gelesen(lesetext(begriff)).text),
+      _begriff(art.diakritikIgnorieren ? ohneAkzente(gefaltet(begriff)) : gefaltet(begriff)),
       _wortlaut(gefaltet(begriff, Faltung::genau)),
-      _nummer(nummernMuster(gefaltet(begriff), art.zumErsetzen)),
+      _nummer(nummerLesen(gefaltet(begriff), art.zumErsetzen)),
       _nurZeichen(std::ranges::none_of(_wortlaut, [](char16_t c) { return u_isalnum(c) || U16_IS_SURROGATE(c); })) {
   if (_nurZeichen && art.zumErsetzen) _wortlaut = begriff;
-}
-
-Lesetext Suchbegriff::gelesen(const Lesetext& text) const {
-  Lesetext aus = gefaltet(text);
-  if (_art.diakritikIgnorieren) aus.text = ohneAkzente(aus.text);
-  return aus;
 }
 
 bool Suchbegriff::gleichGeschrieben(std::u16string_view da) const {
@@ -167,7 +177,7 @@ bool Suchbegriff::gleichGeschrieben(std::u16string_view da) const {
 
 Stellenliste Suchbegriff::nummern(const Lesetext& l, std::u16string_view text) const {
   Stellenliste aus;
-  for (const MusterTreffer& t : _nummer->alle(l.text)) {
+  for (const MusterTreffer& t : _nummer->muster.alle(l.text)) {
     if (t.bis <= t.von) continue;
     const int von = l.stelle[t.von], bis = l.ende[t.bis - 1];
     const bool spalten = text.substr(size_t(von), size_t(bis - von)).find(u'\t') != text.npos;  // two numbers
@@ -176,28 +186,33 @@ Stellenliste Suchbegriff::nummern(const Lesetext& l, std::u16string_view text) c
   return aus;
 }
 
-Stellenliste Suchbegriff::in(std::u16string_view text) const {
+Suchtext::Suchtext(std::u16string_view text) : _text(text), _lesarten(lesarten(text)) {
+  for (const Lesetext& l : _lesarten) _gefaltete.push_back(gefaltet(l));
+  std::ranges::copy_if(_gefaltete[0].text, std::back_inserter(_ziffern), ziffer);
+}
+
+Stellenliste Suchbegriff::in(const Suchtext& wo) const {
   Stellenliste aus;
   if (leer()) return aus;
-  const bool streng = _art.zumErsetzen || _art.grossKlein;
-  const std::vector<Lesetext> alle = lesarten(text);
-  for (const Lesetext& lesart : alle) {
-    const Lesetext l = gelesen(lesart);
+  const std::u16string_view text = wo._text;
+  const bool streng = _art.zumErsetzen || _art.grossKlein, nummer = _nummer && _nummer->moeglich(wo._ziffern);
+  for (size_t i = 0; i < wo._lesarten.size(); ++i) {
+    const Lesetext& lesart = wo._lesarten[i];
+    std::optional<Lesetext> ohneMarken;
+    if (_art.diakritikIgnorieren) {
+      ohneMarken = wo._gefaltete[i];
+      ohneMarken->text = ohneAkzente(ohneMarken->text);
+    }
+    const Lesetext& l = ohneMarken ? *ohneMarken : wo._gefaltete[i];
     Stellenliste hier;
     const auto mitten = [&](size_t i) {  // of a letter that is several here
       return i > 0 && i < l.text.size() && l.stelle[i] == l.stelle[i - 1];
-    };
-    // "2024" is no part of "20245" and of "2024,50" then.
-    const auto zahlteil = [&](size_t von, size_t bis) {
-      const auto ziffern = [&](size_t i) { return i < l.text.size() && ziffer(l.text[i]); };
-      return (ziffer(_begriff[0]) && von > 0 && ziffern(von - 1)) ||
-             (ziffer(_begriff.back()) && (ziffern(bis) || (ziffern(bis + 1) && l.text[bis] == u',')));
     };
     std::optional<Lesetext> genau;
     const auto gleich = [&](size_t von, size_t bis) {
       const int a = l.stelle[von], b = l.ende[bis - 1];
       if (_nurZeichen && _art.zumErsetzen) return text.substr(size_t(a), size_t(b - a)) == _wortlaut;
-      if (_nummer && _art.zumErsetzen && zahlteil(von, bis)) return false;
+      if (_art.zumErsetzen && zahlGehtWeiter(text, size_t(a), size_t(b))) return false;
       if (!genau) genau = gefaltet(lesart, Faltung::genau);
       return gleichGeschrieben(teil(*genau, a, b));
     };
@@ -210,8 +225,8 @@ Stellenliste Suchbegriff::in(std::u16string_view text) const {
       von = l.text.find(_begriff, gilt ? bis : von + 1);
     }
     stellenDazu(aus, std::move(hier));
-    if (&lesart == &alle[0] && !streng) stellenDazu(aus, verstreute(_begriff, l, text, _art.ganzesWort));
-    if (_nummer) stellenDazu(aus, nummern(l, text));
+    if (i == 0 && !streng) stellenDazu(aus, verstreute(_begriff, l, text, _art.ganzesWort));
+    if (nummer) stellenDazu(aus, nummern(l, text));
   }
   return aus;
 }

@@ -4,9 +4,10 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "grund/lesetext.h"
-#include "grund/muster.h"
+#include "grund/nummern.h"
 
 namespace ostrel {
 
@@ -19,6 +20,18 @@ struct Suchart {
   bool operator==(const Suchart&) const = default;
 };
 
+// A text that is read once for many terms.
+class Suchtext {
+ public:
+  explicit Suchtext(std::u16string_view text);
+
+ private:
+  friend class Suchbegriff;
+  std::u16string_view _text;
+  std::vector<Lesetext> _lesarten, _gefaltete;
+  std::u16string _ziffern{};
+};
+
 // Where a term stands, in places of the text, whatever its case, hyphens and apostrophes, and over the ends of lines.
 // Numbers however they are written (nummern.h), and names whose letters stand apart.
 class Suchbegriff {
@@ -26,16 +39,17 @@ class Suchbegriff {
   explicit Suchbegriff(std::u16string_view begriff, Suchart art = {});
   bool leer() const { return _begriff.empty(); }
   const Suchart& art() const { return _art; }
-  Stellenliste in(std::u16string_view text) const;
+  Stellenliste in(const Suchtext& text) const;
+  Stellenliste in(std::u16string_view text) const { return leer() ? Stellenliste() : in(Suchtext(text)); }
+  bool stehtIn(const Suchtext& text) const { return !in(text).empty(); }
   bool stehtIn(std::u16string_view text) const { return !in(text).empty(); }
 
  private:
   Suchart _art;
   std::u16string _begriff, _wortlaut;  // as the search reads it, and with its case
-  std::optional<Muster> _nummer;
+  std::optional<Nummer> _nummer;
   bool _nurZeichen;  // "–" is not "-" then
 
-  Lesetext gelesen(const Lesetext& text) const;
   bool gleichGeschrieben(std::u16string_view da) const;
   Stellenliste nummern(const Lesetext& l, std::u16string_view text) const;
 };

@@ -208,6 +208,11 @@ std::string datumWie(std::string_view muster, const std::string& getippt) {
   if (!englisch) arten.insert(arten.end(), {"dd/mm/yyyy", "dd/mm/yy"});
   for (const std::string_view art : arten)
     if (const auto datum = datumLesen(getippt, art)) return datumSchreiben(*datum, muster);
+  // "01021980", as forms with a cell for each digit ask for it. What begins with the year has another one read so.
+  for (const std::string_view art : {"ddmmyyyy", "ddmmyy"})
+    if (const auto datum = englisch ? std::nullopt : datumLesen(getippt, art);
+        datum && datum->tag.year() >= 1900y && datum->tag.year() < 2100y)
+      return datumSchreiben(*datum, muster);
   // In English "03/04/2026" can be two days, and "12/31/2026" only one.
   for (const auto& [eine, andere] : {std::pair{"mm/dd/yyyy", "dd/mm/yyyy"}, {"mm/dd/yy", "dd/mm/yy"}}) {
     const auto a = englisch ? datumLesen(getippt, eine) : std::nullopt,

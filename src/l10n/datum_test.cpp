@@ -50,6 +50,9 @@ TEST(Datum, AsPeopleTypeThem) {
   EXPECT_EQ(datumWie("m/d/yyyy HH:MM", "8.2.2027 9:30"), "2/8/2027 09:30");
   EXPECT_EQ(datumWie("", "1.2.27"), "01.02.2027");
   EXPECT_EQ(datumWie("", "31.2.2027"), "31.2.2027");
+  EXPECT_EQ(datumWie("", "01021980"), "01.02.1980");
+  EXPECT_EQ(datumWie("", "010280"), "01.02.1980");
+  EXPECT_EQ(datumWie("", "20121211"), "20121211");
   Sprache::einstellen("fr");
   EXPECT_EQ(datumWie("", "3/4/2027"), "03.04.2027");
   Sprache::einstellen("en");

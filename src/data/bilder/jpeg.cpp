@@ -61,6 +61,7 @@ bool komprimieren(Schreibauftrag& a, int breite, int hoehe, J_COLOR_SPACE farben
 }
 
 struct Leseauftrag {
+  int teiler = 1;
   jpeg_decompress_struct d{};
   Fehlerweg fehler{};
   Bildpunkte bild{};
@@ -80,6 +81,8 @@ bool dekomprimieren(const Bytes& jpeg, Leseauftrag& a) {
   jpeg_mem_src(&a.d, jpeg.data(), jpeg.size());
   jpeg_read_header(&a.d, TRUE);
   if (a.d.num_components == 4) a.d.out_color_space = JCS_CMYK;
+  a.d.scale_num = 1;
+  a.d.scale_denom = unsigned(a.teiler);
   jpeg_start_decompress(&a.d);
   const size_t zeile = size_t(a.d.output_width) * size_t(a.d.output_components);
   if (zeile == 0 || a.d.output_height > groesstes / zeile) return false;
@@ -107,8 +110,8 @@ Bytes jpegAus(int breite, int hoehe, J_COLOR_SPACE farben, int kanaele, int qual
 
 }  // namespace
 
-std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg) {
-  Leseauftrag a;
+std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg, int teiler) {
+  Leseauftrag a{.teiler = teiler};
   const bool gelungen = dekomprimieren(jpeg, a);
   jpeg_destroy_decompress(&a.d);
   if (!gelungen) return std::nullopt;

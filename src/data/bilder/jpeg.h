@@ -22,13 +22,15 @@ Bytes jpegAusFarben(const Bildpunkte& bild, int qualitaet = 88);
 Bytes jpegAusBgra(int breite, int hoehe, const std::function<const uint8_t*(int y)>& zeile, int qualitaet = 88,
                   int dpi = 0);
 
-// The file without the pixels of which `weg` says so, all others stay exactly as they are. `farben`: of the pixels, as
+// The file without the pixels of which `weg` says so, and without their traces in the blocks that they share with
+// others; all other blocks stay exactly as they are. `farben`: of the pixels, as
 // `jpegLesen` answers them; `schwarz`: each of the bytes of a black one. Nothing where that does not go: for unusual
 // kinds of colours, and when memory is short.
 std::optional<Bytes> jpegGeschwaerzt(const Bytes& jpeg, std::string_view farben, const std::vector<bool>& weg,
                                      uint8_t schwarz);
 
 // 1 (grey), 3 (RGB) or 4 (CMYK, as the file has it) bytes a pixel. Nothing when the file is damaged or too large.
-std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg);
+// `teiler`: 2, 4 or 8 for a picture that is so much smaller, and there sooner.
+std::optional<Bildpunkte> jpegLesen(const Bytes& jpeg, int teiler = 1);
 
 }  // namespace ostrel

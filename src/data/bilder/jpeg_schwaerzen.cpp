@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <numeric>
 #include <utility>
 
 #include <jpeglib.h>
@@ -119,29 +120,70 @@ Einheiten betroffene(const jpeg_decompress_struct& d, const Punkte& p) {
   return aus;
 }
 
+// What most of the picture has: of a scan, its paper.
+std::array<int, 4> grundfarbe(const Punkte& p) {
+  constexpr size_t schritt = 13;
+  std::array<std::array<size_t, 256>, 4> anzahl{};
+  const auto k = size_t(p.kanaele);
+  size_t alle = 0;
+  for (size_t ort = 0; ort < p.weg.size(); ort += schritt) {
+    if (p.weg[ort]) continue;
+    ++alle;
+    for (size_t i = 0; i < k; ++i) ++anzahl[i][uint8_t(p.farben[ort * k + i])];
+  }
+  std::array<int, 4> aus{};
+  for (size_t i = 0; i < k && alle > 0; ++i)
+    for (size_t bisher = anzahl[i][0]; bisher <= alle / 2 && aus[i] < 255;) bisher += anzahl[i][size_t(++aus[i])];
+  return aus;
+}
+
+// Each pixel of a unit bears traces of all others there, and so of what the area hides: as fine as these are, they must
+// not stay. `stufe`: how far apart the colours are that may be told, seen from the one that most pixels have.
+void spurenVerwischen(std::vector<uint8_t*>& punkte, size_t kanal, int stufe, int papier) {
+  constexpr int fein = 4;  // nobody sees so small a difference
+  if (punkte.empty()) return;
+  const auto mitte = punkte.begin() + ptrdiff_t(punkte.size() / 2);
+  std::ranges::nth_element(punkte, mitte, {}, [&](const uint8_t* p) { return p[kanal]; });
+  const int farbe = (*mitte)[kanal];
+  const int grund = std::abs(farbe - papier) <= fein ? papier : (farbe + fein / 2) / fein * fein;
+  for (uint8_t* p : punkte) {
+    const int weg = p[kanal] - grund, schritte = (std::abs(weg) + stufe / 2) / stufe;
+    p[kanal] = uint8_t(std::clamp(grund + (weg < 0 ? -schritte : schritte) * stufe, 0, 255));
+  }
+}
+
+// The stronger the compression, the deeper its traces.
+int spurentiefe(const jpeg_decompress_struct& d) {
+  constexpr int mindestens = 16;
+  const JQUANT_TBL* tafel = d.comp_info[0].quant_table;
+  if (!tafel) tafel = d.quant_tbl_ptrs[d.comp_info[0].quant_tbl_no];
+  return tafel ? mindestens + 2 * std::accumulate(std::begin(tafel->quantval), std::end(tafel->quantval), 0) / DCTSIZE2
+               : 5 * mindestens;
+}
+
 // Black beside paper in one unit would leave specks around the area: there it takes the colour that stands beside it.
-Bildpunkte ausgefuellt(const Einheiten& e, const Punkte& p, uint8_t schwarz) {
+Bildpunkte ausgefuellt(const Einheiten& e, const Punkte& p, uint8_t schwarz, int stufe) {
   const auto k = size_t(p.kanaele);
   Bildpunkte aus = leeresBild(e.spalten * e.breite, e.zeilen() * e.hoehe, p.kanaele);
-  std::vector<uint8_t*> drin;
+  const std::array<int, 4> papier = grundfarbe(p);
+  std::vector<uint8_t*> drin, draussen;
   for (int n = 0; n < int(e.orte.size()); ++n) {
     const auto [spalte, zeile] = e.orte[size_t(n)];
-    std::array<size_t, 4> summe{};
-    size_t draussen = 0;
     drin.clear();
+    draussen.clear();
     for (int y = 0; y < e.hoehe; ++y)
       for (int x = 0; x < e.breite; ++x) {
         uint8_t* punkt = aus.zeile(n / e.spalten * e.hoehe + y) + size_t(n % e.spalten * e.breite + x) * k;
         const size_t ort = p.ort(spalte * e.breite + x, zeile * e.hoehe + y);
-        if (p.weg[ort]) {
-          drin.push_back(punkt);
-          continue;
-        }
-        ++draussen;
-        for (size_t i = 0; i < k; ++i) summe[i] += punkt[i] = uint8_t(p.farben[ort * k + i]);
+        (p.weg[ort] ? drin : draussen).push_back(punkt);
+        if (!p.weg[ort]) std::copy_n(p.farben.begin() + ptrdiff_t(ort * k), k, punkt);
       }
-    for (uint8_t* punkt : drin)
-      for (size_t i = 0; i < k; ++i) punkt[i] = draussen ? uint8_t(summe[i] / draussen) : schwarz;
+    for (size_t i = 0; i < k; ++i) {
+      spurenVerwischen(draussen, i, stufe, papier[i]);
+      size_t summe = 0;
+      for (const uint8_t* punkt : draussen) summe += punkt[i];
+      for (uint8_t* punkt : drin) punkt[i] = draussen.empty() ? schwarz : uint8_t(summe / draussen.size());
+    }
   }
   return aus;
 }
@@ -201,7 +243,7 @@ std::optional<Bytes> jpegGeschwaerzt(const Bytes& jpeg, std::string_view farben,
     return {};
   const Einheiten einheiten = betroffene(d, punkte);
   if (einheiten.orte.empty()) return jpeg;
-  const Bildpunkte bild = ausgefuellt(einheiten, punkte, schwarz);
+  const Bildpunkte bild = ausgefuellt(einheiten, punkte, schwarz, spurentiefe(d));
   const bool gelungen = a.versuchen([&] {
     kodieren(a, bild);
     if (!lesen(a.neu, a.zwischen.daten, a.zwischen.laenge)) return false;

@@ -243,6 +243,15 @@ Bildpunkte geradeDrehen(const Bildpunkte& bild, double winkel) {
 
 GeradesBild seiteAufbereiten(std::span<uint8_t> pixel, int breite, int hoehe, std::string_view modus) {
   pixelAufbereiten(pixel, modus);
+  if (modus == "grau") return {.jpeg = jpegAusFarben(grauBild(pixel, breite, hoehe))};
+  if (modus == "sw") {  // a tenth of its size, and sharp
+    const size_t zeile = (size_t(breite) + 7) / 8;
+    std::string bits(zeile * size_t(hoehe), '\0');
+    for (size_t i = 0; i < pixel.size() / 4; ++i)
+      if (const size_t x = i % size_t(breite); pixel[4 * i])
+        bits[i / size_t(breite) * zeile + x / 8] |= char(128 >> x % 8);
+    return {.jpeg = Bytes(std::move(bits)), .zweifarbig = true};
+  }
   return {.jpeg = jpegAusBgra(breite, hoehe, [&](int y) { return pixel.data() + size_t(y) * size_t(breite) * 4; })};
 }
 

@@ -15,6 +15,7 @@ namespace ostrel {
 struct GeradesBild {
   std::optional<Bytes> jpeg{};  // none: nothing to change
   double winkel = 0;            // that it was, or would have to be, turned by
+  bool zweifarbig = false;      // `jpeg` has a bit for each pixel instead, in rows of whole bytes; 1 is white
 };
 
 GeradesBild seiteGeradeRechnen(std::span<const uint8_t> pixel, int breite, int hoehe);

@@ -47,7 +47,25 @@ Aufgabe<Bytes> PdfBearbeitung::auszug(std::vector<int> folge, bool mitSchutz) {
   co_return co_await _i->auszug(std::move(liste), mitSchutz);
 }
 
+namespace {
+
+// A choice may go over several pages. Those without its chosen button must not go on telling the answer.
+void fremdeAntwortenStreichen(SeitenListe& seiten) {
+  std::set<std::string> beantwortet;
+  FeldWerte offene;
+  const std::vector<FormFeldPtr> felder = felderVon(seiten);
+  for (const FormFeldPtr& f : felder)
+    if (f->an()) beantwortet.insert(f->name);
+  for (const FormFeldPtr& f : felder)
+    if (f->typ == FeldTyp::optionsfeld && f->wert != "Off" && !beantwortet.contains(f->name))
+      offene.setzen(f->name, "Off");
+  for (SeitenEintragPtr& e : seiten) e = mitWerten(e, offene, true);
+}
+
+}  // namespace
+
 Aufgabe<Bytes> PdfBearbeitung::Innen::auszug(SeitenListe liste, bool mitSchutz) {
+  fremdeAntwortenStreichen(liste);
   FehlendeSeiten fehlende = fehlendeSeiten;
   linksNachziehen(liste, *eintraege, fehlende);
   co_return co_await sichern(std::make_shared<const SeitenListe>(std::move(liste)),

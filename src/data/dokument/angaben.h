@@ -2,7 +2,6 @@
 // whole as it was, and puts it back.
 #pragma once
 #include <optional>
-#include <set>
 
 #include "data/dokument/pdf_bearbeitung.h"
 
@@ -24,8 +23,7 @@ struct DokumentAngaben {
   bool signaturenEntfernen = false, felderBeschriften = false;
   // Cleaned: the saved file is searched for their traces.
   bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
-  std::set<std::string> geleerteEbenen{};  // hidden ones: also their names go
-  std::vector<std::string> getilgt{};      // redacted texts that links, descriptions and names must not go on telling
+  std::vector<std::string> getilgt{};  // redacted texts that links, descriptions and names must not go on telling
   PdfBearbeitung::Staende staende;
 };
 

@@ -22,6 +22,7 @@
 #include "data/pdfium/dokument_lesen.h"
 #include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
+#include "data/seiteninhalt/seiten/verborgenes.h"
 #include "data/seiteninhalt/text/ueberschriften.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "engine/pdfium.h"
@@ -270,19 +271,19 @@ Aufgabe<Inhalt> PdfBearbeitung::inhalt() {
 
 bool PdfBearbeitung::ebeneAnlegen(const std::string& gewuenscht) {
   const std::string neu = getrimmt(gewuenscht);
-  if (neu.empty() || std::ranges::find(_i->ebenen, neu, &Ebene::name) != _i->ebenen.end()) return false;
+  if (neu.empty() || std::ranges::any_of(_i->ebenen, [&](const Ebene& e) { return e.heisst(neu); })) return false;
   _i->ebenen.push_back({neu});
   ++_i->staende.ebenen;
   return true;
 }
 
 bool PdfBearbeitung::ebeneSichtbar(const std::string& ebene) const {
-  const auto ort = std::ranges::find(_i->ebenen, ebene, &Ebene::name);
+  const auto ort = std::ranges::find_if(_i->ebenen, [&](const Ebene& e) { return e.heisst(ebene); });
   return ort == _i->ebenen.end() || ort->sichtbar;
 }
 
 void PdfBearbeitung::ebeneSetzen(const std::string& ebene, bool sichtbar) {
-  const auto ort = std::ranges::find(_i->ebenen, ebene, &Ebene::name);
+  const auto ort = std::ranges::find_if(_i->ebenen, [&](const Ebene& e) { return e.heisst(ebene); });
   if (ort == _i->ebenen.end() || ort->sichtbar == sichtbar) return;
   if (sichtbar && ort->wahl != 0)
     for (Ebene& andere : _i->ebenen) andere.sichtbar = andere.sichtbar && andere.wahl != ort->wahl;
@@ -381,9 +382,18 @@ int kommentareOhne(SeitenListe& seiten, Eigene weg, Fremde fremdeWeg) {
   return aus;
 }
 
-// Labels of pages, authors and subjects, as the next save writes them: the window shows them, and exports take them
-// from there. Answers whether any told the text.
-bool namenOhne(SeitenListe& seiten, const GeschwaerzterText& text) {
+// Layers, labels of pages, authors and subjects, as the next save writes them: the window shows them, and exports take
+// them from there. Answers whether any told the text.
+bool namenOhne(Ebenen& ebenen, const GeschwaerzterText& text) {
+  bool aus = false;
+  for (Ebene& e : ebenen) {
+    if (!text.stehtIn(e.titel())) continue;
+    umbenennen(ebenen, e, text.getilgt(e.titel()));
+    aus = true;
+  }
+  return aus;
+}
+bool namenOhne(SeitenListe& seiten, const Ebenen& ebenen, const GeschwaerzterText& text) {
   bool aus = false;
   for (SeitenEintragPtr& eintrag : seiten) {
     bool hier = false;
@@ -399,7 +409,15 @@ bool namenOhne(SeitenListe& seiten, const GeschwaerzterText& text) {
     };
     const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
       if (d.beschriftung) tilgen(*d.beschriftung);
-      for (AnmerkungPtr& a : d.anmerkungen) a = a->kopie(ausKommentar);
+      for (AnmerkungPtr& a : d.anmerkungen) {
+        const auto ebene = std::ranges::find(ebenen, a->ebene, &Ebene::name);
+        const bool heisstNeu = ebene != ebenen.end() && !ebene->neuerName.empty();
+        hier = hier || heisstNeu;
+        a = a->kopie([&](AnmerkungsDaten& k) {
+          ausKommentar(k);
+          if (heisstNeu) k.ebene = ebene->neuerName;
+        });
+      }
       for (FremdeAnmerkungPtr& f : d.fremde) {
         FremdeDaten daten = *f;
         ausKommentar(daten);
@@ -510,13 +528,30 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::strin
       .geschwaerztes = geschwaerztes};
 }
 
-Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
-  const auto dokument = co_await PdfDocument::openData(co_await b.unverschluesselt());
+namespace {
+
+// With what is cut off.
+std::vector<PdfRechteck> ganzeBlaetter(const PdfObjekte& roh) {
+  std::vector<PdfRechteck> aus;
+  for (PdfSeite& s : roh.seiten()) {
+    s.dict.entfernen("/CropBox");
+    aus.push_back(sichtbareBox(roh, s.dict));
+  }
+  return aus;
+}
+
+}  // namespace
+
+Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem(SeitenWahl* bilder) {
+  const Bytes pdf = co_await b.unverschluesselt();
+  const auto dokument = co_await PdfDocument::openData(pdf);
   const std::vector<PdfPagePtr> seiten = dokument->pages();
-  SeitenWahl aus;
+  const std::vector<PdfRechteck> blaetter = co_await imHintergrund([pdf] { return ganzeBlaetter(PdfDatei(pdf)); });
+  SeitenWahl aus, gerahmte = co_await imHintergrund([pdf] { return mitBeschnittenenBildern(PdfDatei(pdf)); });
   for (int i = 0; i < int(seiten.size()); ++i) {
     const bool etwas =
-        co_await aufSeiteMitDokument(seiten[size_t(i)], [](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+        co_await aufSeiteMitDokument(seiten[size_t(i)], [&](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+          if (size_t(i) < blaetter.size() && abgeschnitten(s, blaetter[size_t(i)])) return true;
           return std::ranges::any_of(ungesehene(s, nutzung, index), [](FPDF_PAGEOBJECT o) {
             const int art = FPDFPageObj_GetType(o);
             return art == FPDF_PAGEOBJ_TEXT || art == FPDF_PAGEOBJ_IMAGE;
@@ -524,6 +559,9 @@ Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem() {
         });
     if (etwas) aus.insert(i);
   }
+  std::erase_if(gerahmte, [&](int i) { return aus.contains(i); });
+  if (bilder) *bilder = gerahmte;
+  aus.merge(gerahmte);
   co_await dokument->dispose();
   co_return aus;
 }
@@ -609,7 +647,8 @@ Aufgabe<int> PdfBearbeitung::Innen::geschwaerztesTilgen(Bereinigung was, int inN
       },
       [&](const FremdeAnmerkungPtr& f) { return weg(gesagtesVon(*f)); });
   auf += felderOhne(seiten, text, was);
-  if ((was.ausNamen && namenOhne(seiten, text)) || auf) setzen(std::move(seiten));
+  if (was.ausNamen && namenOhne(ebenen, text)) ++staende.ebenen;
+  if ((was.ausNamen && namenOhne(seiten, ebenen, text)) || auf) setzen(std::move(seiten));
   co_return anzahl + auf;
 }
 
@@ -621,9 +660,10 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::Innen::bereinigen(Bereinigung was) 
     SeitenWahl mitKommentaren;
     SeitenListe liste = ohneVerstecktes(mitKommentaren);
     if (!mitKommentaren.empty()) setzen(std::move(liste));
-    SeitenWahl seiten = co_await mitVerborgenem();
+    SeitenWahl nurBilder, seiten = co_await mitVerborgenem(&nurBilder);
     SchreibOptionen o{.schwaerzStil = SchwaerzStil{.farbe = 0xFFFFFFFF, .teilung = true}, .ohneVerborgenes = true};
     for (const int i : seiten) {
+      if (nurBilder.contains(i)) continue;  // nothing lies beside these pages, and their tags keep their texts
       const Seitenmasse m = ungedrehteGroesse(*(*eintraege)[size_t(i)]->seite);
       o.schwaerzung[i] = {{-weit, -weit, 0, weit},
                           {m.breite, -weit, m.breite + weit, weit},
@@ -633,8 +673,8 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::Innen::bereinigen(Bereinigung was) 
     if (!seiten.empty()) co_await neuSchreiben({seiten.begin(), seiten.end()}, std::move(o));
     seiten.merge(mitKommentaren);
     aus.verborgenes = int(seiten.size());
-    for (const Ebene& e : ebenen)
-      if (!e.sichtbar) geleerteEbenen.insert(e.name);
+    geleerteUmbenennen(ebenen);
+    ++staende.ebenen;
     ++staende.bereinigt;
   }
   if (!was.geschwaerzt.empty()) aus.geschwaerztes = co_await geschwaerztesTilgen(was, da.geschwaerztes);

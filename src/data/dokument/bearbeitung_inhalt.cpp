@@ -552,11 +552,11 @@ void umziehen(SeitenDaten& d, const Textumzug& umzug) {
     if (FremdeAnmerkungPtr neu = f->umgezogen(umzug)) f = std::move(neu);
 }
 
-std::vector<PdfRechteck> belegt(const SeitenEintrag& seite) {
+std::vector<PdfRechteck> belegt(const SeitenEintrag& seite, const std::set<AnmerkungsArt>& arten) {
   std::vector<PdfRechteck> aus;
   for (const FormFeldPtr& f : seite.felder) aus.push_back(f->rechteck);
   for (const AnmerkungPtr& a : seite.anmerkungen)
-    if (a->art == AnmerkungsArt::text || a->art == AnmerkungsArt::bild) aus.push_back(a->umriss());
+    if (arten.contains(a->art)) aus.push_back(a->umriss());
   for (const FremdeAnmerkungPtr& f : seite.fremde)
     if ((f->typ == FPDF_ANNOT_FREETEXT || f->typ == FPDF_ANNOT_STAMP) && !f->entfernt && !f->versteckt)
       aus.push_back(f->rechteck);

@@ -120,7 +120,9 @@ struct PdfBearbeitung::Innen : DokumentAngaben {
   bool gespraechDazu(SeitenListe& liste, const Anmerkung& gespraech);
   std::map<int, int> jetzigeSeiten(const std::map<int, std::vector<AnmerkungPtr>>& gelesene);
   Aufgabe<int> geschwaerztesTilgen(Bereinigung was, int inNamen);
-  Aufgabe<SeitenWahl> mitVerborgenem();  // pages that hold texts or pictures which nobody sees
+  // Pages that hold texts or pictures which nobody sees; `bilder`: those of them where frames hide parts of pictures,
+  // and nothing else is hidden.
+  Aufgabe<SeitenWahl> mitVerborgenem(SeitenWahl* bilder = nullptr);
   // Without comments and fields on hidden layers, of all programs; `auf` gets the pages that had some.
   SeitenListe ohneVerstecktes(SeitenWahl& auf) const;
   Aufgabe<SeitenEintragPtr> mitGeschriebenenTexten(SeitenEintragPtr seite);  // null: it is gone

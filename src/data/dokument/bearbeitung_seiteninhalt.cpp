@@ -203,7 +203,7 @@ Aufgabe<std::optional<GeradesBlatt>> geradesBlatt(Bytes pdf, std::optional<std::
                        : seiteGeradeRechnen(pixel, bild.width, bild.height);
         });
         if (!neu.jpeg) co_return std::nullopt;
-        co_return GeradesBlatt{{bild->width, bild->height, *neu.jpeg}, neu.winkel};
+        co_return GeradesBlatt{{bild->width, bild->height, *neu.jpeg, {}, neu.zweifarbig}, neu.winkel};
       });
 }
 

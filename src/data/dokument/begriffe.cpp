@@ -34,13 +34,22 @@ std::vector<AnmerkungPtr> hervorhebungen(const SeitenZeichen& zeichen, const std
   return aus;
 }
 
+// "1.108,50" is one term, "2023,2024" are two.
+bool dezimalkomma(std::string_view text, size_t i) {
+  const auto ziffer = [&](size_t k) { return k < text.size() && text[k] >= '0' && text[k] <= '9'; };
+  return text[i] == ',' && i > 0 && ziffer(i - 1) && ziffer(i + 1) && ziffer(i + 2) && !ziffer(i + 3) &&
+         !(text.substr(i + 3).starts_with(',') && ziffer(i + 4));
+}
+
 }  // namespace
 
 std::vector<std::string> begriffeAus(std::string_view text) {
   std::vector<std::string> aus;
   std::set<std::string> gesehen;
   while (!text.empty()) {
-    const size_t ende = std::min(text.find_first_of("\n\r;,\t"), text.size());
+    size_t ende = std::min(text.find_first_of("\n\r;,\t"), text.size());
+    while (ende < text.size() && dezimalkomma(text, ende))
+      ende = std::min(text.find_first_of("\n\r;,\t", ende + 1), text.size());
     std::string begriff = getrimmt(text.substr(0, ende));
     if (!begriff.empty() && gesehen.insert(klein(begriff)).second) aus.push_back(std::move(begriff));
     text.remove_prefix(std::min(ende + 1, text.size()));

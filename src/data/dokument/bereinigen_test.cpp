@@ -4,8 +4,10 @@
 #include "data/bilder/jpeg.h"
 #include "data/dokument/barrierefreiheit.h"
 #include "data/dokument/test_dokument.h"
+#include "data/pdf_roh/datei/pdf_sammeln.h"
 #include "data/pdf_roh/dokument/pdf_spuren.h"
 #include "data/pdf_roh/inhalt/cff.h"
+#include "data/pdfium/test_schreiben.h"
 #include "grund/datei.h"
 #include "l10n/sprache.h"
 
@@ -162,12 +164,42 @@ TEST(Bereinigen, RedactedTextStaysInNoPartOfTheDocument) {
   }
 }
 
+// Contents still find what they paint, also where the name stands in another stream than its operator.
+TEST(Bereinigen, NamesOfPicturesAndFontsTellNothing) {
+  const auto bild = [](const std::string& text) {
+    return strom("BT /F1 12 Tf 0 5 Td (" + text + ") Tj ET",
+                 "/Type /XObject /Subtype /Form /BBox [0 0 99 20] /Resources << /Font << /F1 3 0 R >> >>");
+  };
+  const Bytes alt = testPdf(
+      {{"",
+        "/MediaBox [0 0 612 792] /Contents [6 0 R 7 0 R] /Resources << /Font << /Wolkenstein 8 0 R >> /XObject << "
+        "/Im_Wolkenstein 9 0 R /Im_wolkenstein 10 0 R /N1 11 0 R >> >>"}},
+      {strom("BT /Wolkenstein 12 Tf 72 700 Td (Eins) Tj ET q 1 0 0 1 72 500 cm /Im_Wolkenstein Do Q q 1 0 0 1 72 400 "
+             "cm /Im_wolkenstein"),
+       strom("Do Q q 1 0 0 1 72 300 cm /N1 Do Q"),
+       "<< /Type /Font /Subtype /TrueType /BaseFont /WolkensteinSans-Bold /Encoding /WinAnsiEncoding >>", bild("Zwei"),
+       bild("Drei"), bild("Vier")});
+  const auto b = geoeffnet(alt);
+  const std::string text = seitenTexte(*b);
+  EXPECT_NE(text.find("Vier"), std::string::npos) << text;
+  abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Wolkenstein"}}));
+  const Bytes neu = abwarten(b->speichern());
+  EXPECT_FALSE(enthaelt(neu, "olkenstein"));
+  EXPECT_EQ(seitenTexte(*geoeffnet(neu)), text);
+}
+
 // What is exported from the open document comes from there.
 TEST(Bereinigen, TheOpenDocumentForgetsNamesToo) {
   const auto b = geoeffnet(testPdf(
       {{"BT /F1 12 Tf 72 700 Td (Sichtbar) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R]"}},
       {"<< /Type /Annot /Subtype /Text /Rect [9 9 29 29] /T (Wolkenstein) /Subj (An Wolkenstein) /Contents (x) >>"},
       "/PageLabels << /Nums [0 << /P (Wolkenstein ) /S /D >>] >>"));
+  const auto notiz = neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{100, 100}, {120, 80}}, .text = "eigen"});
+  for (const char* ebene : {"Fall Wolkenstein", "Fall wolkenstein"}) {
+    b->ebeneAnlegen(ebene);
+    b->anmerkungHinzufuegen(0, notiz->kopie([&](AnmerkungsDaten& k) { k.ebene = ebene; }));
+  }
+  b->ebeneSetzen("Fall wolkenstein", false);
   abwarten(b->bereinigen({.metadaten = false, .geschwaerzt = {"Wolkenstein"}}));
   const Bytes pdf = abwarten(b->speichern());
   EXPECT_FALSE(enthaelt(pdf, "Wolkenstein"));
@@ -176,6 +208,12 @@ TEST(Bereinigen, TheOpenDocumentForgetsNamesToo) {
     ASSERT_EQ(d->eintraege().at(0)->fremde.size(), 1U);
     EXPECT_EQ(d->eintraege()[0]->fremde[0]->autor, "▮▮▮");
     EXPECT_EQ(d->eintraege()[0]->fremde[0]->betreff, "An ▮▮▮");
+    ASSERT_EQ(d->ebenen().size(), 2U);
+    EXPECT_EQ(d->ebenen()[1].titel(), "Fall ▮▮▮ (2)");
+    ASSERT_EQ(d->eintraege()[0]->anmerkungen.size(), 2U);
+    EXPECT_EQ(d->eintraege()[0]->anmerkungen[0]->ebene, "Fall ▮▮▮");
+    EXPECT_TRUE(d->ebeneSichtbar("Fall ▮▮▮"));
+    EXPECT_FALSE(d->ebeneSichtbar("Fall ▮▮▮ (2)"));
   }
 }
 
@@ -279,6 +317,66 @@ TEST(Bereinigen, HiddenLayersTellNothing) {
   for (const char* bleibt : {"offen", "(Ada)"}) EXPECT_NE(alles().find(bleibt), std::string::npos) << bleibt;
   b->rueckgaengig();
   EXPECT_NE(alles().find("eigen-Wien"), std::string::npos);
+}
+
+// Cropping hides the head of a scan; others only have to take the crop back.
+TEST(Bereinigen, WhatIsCutOffOfPicturesGoes) {
+  std::vector<uint8_t> scan(100 * 100, 240);
+  for (int y = 0; y < 20; ++y)
+    for (int x = 0; x < 100; ++x) scan[size_t(y * 100 + x)] = x % 7 < 3 ? 30 : 240;
+  const auto b = geoeffnet(testPdf(
+      {{"q 600 0 0 800 0 0 cm /Scan Do Q",
+        "/MediaBox [0 0 600 800] /CropBox [0 0 600 600] /Resources << /XObject << /Scan 8 0 R >> >>"},
+       {"BT /F1 12 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 600 800] /CropBox [9 9 590 790]"}},
+      {strom(std::string(jpegSchreiben(scan.data(), 100, 100, 1).text()),
+             "/Type /XObject /Subtype /Image /Width 100 /Height 100 /BitsPerComponent 8 /ColorSpace /DeviceGray "
+             "/Filter /DCTDecode")}));
+  EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 1);
+  abwarten(b->bereinigen({.verborgenes = true}));
+  EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
+  const PdfDatei neu(abwarten(b->speichern()));
+  const PdfWert seite = neu.seiten().at(0).dict;
+  EXPECT_EQ(zahlenAus(neu, seite["/MediaBox"]), (std::vector<double>{0, 0, 600, 600}));
+  EXPECT_EQ(zahlenAus(neu, neu.seiten().at(1).dict["/MediaBox"]), (std::vector<double>{0, 0, 600, 800}));
+  const PdfWert bild = neu.dict(neu.dict(seite["/Resources"])["/XObject"]).eintraege().at(0).second;
+  const auto rest = jpegLesen(neu.dekodiert(neu.aufloesen(bild), 1 << 20).bytes);
+  ASSERT_TRUE(rest);
+  EXPECT_LT(*std::max_element(rest->pixel.begin(), rest->pixel.begin() + 1600), 20);
+}
+
+// Office programs crop pictures by a frame around them. What is to be seen stays where it was.
+TEST(Bereinigen, CroppedPicturesLoseWhatTheyHide) {
+  std::vector<uint8_t> foto(200 * 200, 200);
+  for (int y = 0; y < 100; ++y) std::fill_n(foto.begin() + y * 200, 200, uint8_t(40));  // the upper half
+  const std::string bild = "/Type /XObject /Subtype /Image /Width 200 /Height 200 /BitsPerComponent 8 ";
+  const std::string foto200 = "q 200 0 0 200 100 100 cm /Foto Do Q",
+                    gerahmt = "q 100 100 200 150 re W n " + foto200 + " Q";
+  for (const auto& [jpeg, inhalt] : {std::pair(true, gerahmt), {false, gerahmt}, {true, std::string("/Form Do")}}) {
+    const std::string daten =
+        jpeg ? std::string(jpegSchreiben(foto.data(), 200, 200, 1).text()) : std::string(foto.begin(), foto.end());
+    const auto b = geoeffnet(testPdf(
+        {{"/Figure << /MCID 0 >> BDC " + inhalt + " EMC",
+          "/MediaBox [0 0 400 400] /StructParents 0 /Resources << /XObject << /Foto 6 0 R /Form 10 0 R >> >>"}},
+        {strom(daten, bild + "/ColorSpace /DeviceGray /SMask 7 0 R" + (jpeg ? " /Filter /DCTDecode" : "")),
+         strom(std::string(50 * 50, '\xFF'),
+               "/Type /XObject /Subtype /Image /Width 50 /Height 50 /BitsPerComponent 8 /ColorSpace /DeviceGray"),
+         "<< /Type /StructTreeRoot /K [9 0 R] /ParentTree << /Nums [0 [9 0 R]] >> >>",
+         "<< /Type /StructElem /S /Figure /P 8 0 R /Pg 4 0 R /K 0 /Alt (Der Hafen) >>",
+         strom(foto200,
+               "/Type /XObject /Subtype /Form /BBox [100 100 300 250] /Resources << /XObject << /Foto 6 0 R >> >>")},
+        "/StructTreeRoot 8 0 R /MarkInfo << /Marked true >>"));
+    const Bytes vorher = abwarten(b->speichern());
+    EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 1);
+    abwarten(b->bereinigen({.verborgenes = true}));
+    EXPECT_EQ(abwarten(b->entfernbares()).verborgenes, 0);
+    const Bytes nachher = abwarten(b->speichern());
+    EXPECT_TRUE(enthaelt(nachher, "Der Hafen"));
+    const PdfDatei neu(nachher);
+    for (const int n : neu.mitSchluessel("/Height")) EXPECT_LT(neu.objekt(n)["/Height"].ganz(0), 160) << inhalt;
+    const Bild alt = gemalt(vorher).at(0), jetzt = gemalt(nachher).at(0);
+    for (const auto& [x, y] : {std::pair(150, 160), {150, 250}, {290, 290}, {150, 140}, {150, 190}, {150, 210}})
+      EXPECT_NEAR(alt.pixel(x, y)[0], jetzt.pixel(x, y)[0], 6) << x << " " << y << " " << jpeg;
+  }
 }
 
 TEST(Bereinigen, HiddenFieldsGoFromPagesWithoutComments) {

@@ -200,6 +200,19 @@ TEST(Schutz, LangeKennwoerterOeffnenIhreDatei) {
   }
 }
 
+TEST(Schutz, DieDateiFragtNachDemKennwortBisSieOhneGespeichertIst) {
+  const auto b = geoeffnet(textSeiten(1));
+  b->schutzSetzen(SchutzAngaben{.oeffnen = "geheim"});
+  const auto frage = []() -> Aufgabe<std::optional<std::string>> { co_return "geheim"; };
+  const auto c = abwarten(PdfBearbeitung::oeffnen(abwarten(b->speichern()), "a.pdf", {}, frage));
+  c->alsGespeichertMerken();
+  EXPECT_TRUE(c->verschluesselt());
+  c->schutzSetzen({});
+  EXPECT_TRUE(c->verschluesselt()) << "on the disk it still is";
+  c->alsGespeichertMerken();
+  EXPECT_FALSE(c->verschluesselt());
+}
+
 TEST(Schutz, WerDasBerechtigungsKennwortKenntDarfAlles) {
   const auto b = geoeffnet(textSeiten(1));
   b->schutzSetzen(SchutzAngaben{.eigner = "chef", .oeffnen = "geheim", .rechte = {.aendern = false}});

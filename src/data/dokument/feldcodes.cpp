@@ -1,11 +1,16 @@
 #include "data/dokument/feldcodes.h"
 
+#include <algorithm>
 #include <functional>
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
 
+#include "data/bilder/barcode_bild.h"
 #include "data/dokument/bearbeitung_innen.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -22,7 +27,32 @@ void codesAendern(SeitenListe& seiten, const std::function<void(FormFeldPtr&)>& 
   }
 }
 
+// The picture of the code as the file has it: a JPEG.
+Bytes gezeigterCode(const PdfDatei& datei, int feld) {
+  PdfWert a = datei.objekt(feld);
+  if (!a.hat("/AP")) a = datei.dict(datei.array(a["/Kids"])[0]);
+  const PdfWert bild = datei.wert(datei.dict(a["/AP"]), "/N");
+  const PdfWert objekte = datei.dict(datei.dict(bild.stromDict()["/Resources"])["/XObject"]);
+  if (objekte.eintraege().empty()) return {};
+  constexpr size_t groesstes = 1 << 20;
+  return datei.dekodiert(objekte.eintraege().begin()->second, groesstes).bytes;
+}
+
 }  // namespace
+
+void codesPruefen(SeitenListe& seiten, const PdfDatei& datei) {
+  const std::vector<FormFeldPtr> alle = felderVon(seiten);
+  if (std::ranges::none_of(alle, istCode) || !signaturNamen(datei).empty()) return;
+  std::map<std::string, Bytes> bilder;
+  for (const int n : datei.mitSchluessel("/OstrelBarcode"))
+    bilder.try_emplace(datei.feldname(datei.objekt(n)), gezeigterCode(datei, n));
+  codesAendern(seiten, [&](FormFeldPtr& f) {
+    const auto gezeigt = bilder.find(f->name);
+    const auto neu = bildfeldLesen(barcodeFeldBild(alle, *f));
+    if (gezeigt == bilder.end() || gezeigt->second.text() == (neu ? neu->jpeg.text() : std::string_view())) return;
+    f = f->kopie([](FeldDaten& d) { d.gelesenerWert = "veraltet"; });
+  });
+}
 
 void codesBinden(SeitenListe& seiten) {
   std::vector<std::string> namen;

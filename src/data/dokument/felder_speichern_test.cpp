@@ -7,6 +7,7 @@
 #include "data/dokument/test_dokument.h"
 #include "data/modell/formular/feld_ablage.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdfium/feldbilder.h"
 #include "data/pdfium/test_schreiben.h"
 
 namespace ostrel {
@@ -368,6 +369,40 @@ TEST(FelderSpeichern, PagesThatComeAndGoLeaveOneValue) {
   b->feldWerteSetzen({{"Name", "Neu"}});
   abwarten(b->ausschnittEinfuegen(weg, daten, 1));
   for (const auto& [seite, f] : b->alleFelder()) EXPECT_EQ(f->wert, f->name == "Name" ? "Neu" : "privat") << seite;
+}
+
+// A question may go on over several pages. Who gets one of them must not read the answer of another in the file.
+TEST(FelderSpeichern, ExtractsDoNotTellAnswersOfOtherPages) {
+  const auto b = geoeffnet(textSeiten(2));
+  const auto knopf = [](const char* wert) {
+    return neuesFeld({.name = "Befund",
+                      .typ = FeldTyp::optionsfeld,
+                      .rechteck = {10, 10, 24, 24},
+                      .wert = "krank",
+                      .exportwert = wert});
+  };
+  b->felderHinzufuegen({{0, {knopf("krank")}}, {1, {knopf("gesund")}}});
+  const auto c = geoeffnet(abwarten(b->speichern()));
+  for (const auto& [seite, da] : {std::pair{0, true}, {1, false}}) {
+    const Bytes teil = abwarten(c->auszug({seite}));
+    EXPECT_EQ(ausgabe("qpdf --qdf --object-streams=disable {} -", teil).find("krank") != std::string::npos, da);
+  }
+}
+
+// Guests fill in a form with programs that know nothing of its codes: at the door these told another name.
+TEST(FelderSpeichern, CodesFollowWhatOthersHaveTyped) {
+  const auto b = geoeffnet(textSeiten(1));
+  b->felderHinzufuegen({{0,
+                         {neuesFeld({.name = "Name", .rechteck = {10, 10, 110, 30}, .wert = "Eins"}),
+                          neuesFeld({.name = "Code", .typ = FeldTyp::barcode, .rechteck = {10, 50, 110, 150}})}}});
+  const auto codeAnders = [](const Bytes& pdf) { return feld(*geoeffnet(pdf), "Code")->geaendert(); };
+  const Bytes verschickt = abwarten(b->speichern());
+  EXPECT_FALSE(codeAnders(verschickt));
+  const auto roh = std::make_shared<PdfRoh>(verschickt);
+  abwarten(formularAusfuellen(roh, {{"Name", "Zwei"}}));
+  const Bytes zurueck = roh->nachtragen();
+  EXPECT_TRUE(codeAnders(zurueck));
+  EXPECT_FALSE(codeAnders(abwarten(geoeffnet(zurueck)->speichern())));
 }
 
 }  // namespace

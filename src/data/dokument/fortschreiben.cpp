@@ -344,10 +344,9 @@ void PdfBearbeitung::Innen::angabenPlanen(Fortschreibung& f, const SeitenListe& 
   f.ohneAngaben = ohneAngaben;
   f.ohneAktionsSkripte = ohneAktionsSkripte;
   f.ohneZuordnungen = ohneZuordnungen;
-  f.geleerteEbenen = geleerteEbenen;
   f.getilgt = getilgt;
   f.ganz = f.ganz || !f.entfernteAnhaenge.empty() || signaturenEntfernen || ohneAngaben || ohneAktionsSkripte ||
-           ohneZuordnungen || !geleerteEbenen.empty() || !getilgt.empty();
+           ohneZuordnungen || !getilgt.empty() || umbenannt(ebenen);
 }
 
 void PdfBearbeitung::Innen::lesezeichenPlanen(Fortschreibung& f, const SeitenListe& seiten,
@@ -538,6 +537,7 @@ InhaltAuftrag nurSeite(const InhaltAuftrag& alle, int i) {
   nehmen(alle.seitenTexte, aus.seitenTexte);
   nehmen(alle.texte, aus.texte);
   nehmen(alle.zusaetze, aus.zusaetze);
+  nehmen(alle.belegt, aus.belegt);
   nehmen(alle.ocr, aus.ocr);
   aus.ebenen = alle.ebenen;
   aus.nummern = {alle.nummern.at(size_t(i))};

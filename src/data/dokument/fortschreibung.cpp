@@ -320,7 +320,7 @@ void dokumentFortschreiben(PdfRoh& roh, const Fortschreibung& f, std::vector<std
     });
   d.lauf(trSpaeter("Ebenen"), [&] {
     ebenenAendern(roh, f.alteEbenen, f.ebenen);
-    ebenennamenTilgen(roh, f.geleerteEbenen);
+    ebenenUmbenennen(roh, f.ebenen);
   });
   roh.nurNeues = false;
   if (roh.geaendert()) d.lauf(trSpaeter("Kommentare"), [&] { verwaistesTilgen(roh, f); });

@@ -26,10 +26,10 @@ namespace ostrel {
 
 // A page that comes in: one of another file, a copy, or one that was written anew.
 struct NeueSeite {
-  std::optional<int> ersetzt{};        // the page of the opened file whose place it takes
-  bool ohneTags = false;               // those of the old page do not fit it any more
-  bool geschwaerzt = false;            // they stay, but would repeat redacted text
-  bool fremd = false;                  // it shows something else: the old page's tags go, its own come along
+  std::optional<int> ersetzt{};  // the page of the opened file whose place it takes
+  bool ohneTags = false;         // those of the old page do not fit it any more
+  bool geschwaerzt = false;      // they stay, but would repeat redacted text
+  bool fremd = false;            // it shows something else: the old page's tags go, its own come along
 };
 
 // All that a save writes, taken before it starts: it runs while the user goes on. Pages of the opened file go by their
@@ -60,7 +60,6 @@ struct Fortschreibung {
   Lesehilfe lesehilfe;
   bool felderBeschriften = false;
   bool ohneAngaben = false, ohneAktionsSkripte = false, ohneZuordnungen = false;
-  std::set<std::string> geleerteEbenen{};
   std::vector<std::string> getilgt{};  // redacted texts that nothing else may tell
   Ebenen alteEbenen, ebenen;
   std::set<int> entfernteAnhaenge;

@@ -216,6 +216,11 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
     if (size_t(i) < beschriftungen.size()) d.beschriftung = beschriftungen[size_t(i)];
     satz.eintraege.push_back(std::make_shared<const SeitenEintrag>(std::move(d)));
   }
+  if (satz.rohdaten.datei)
+    co_await imHintergrund([&] {
+      codesPruefen(satz.eintraege, *satz.rohdaten.datei);
+      return true;
+    });
   if (beitritt) codesBinden(satz.eintraege);
   co_return satz;
 }

@@ -119,17 +119,28 @@ Stellen ibans(std::u16string_view text) {
   return aus;
 }
 
-// On scans a digit may be misread, so that the check fails: what else is as long as one counts, too.
+// On scans digits may be misread or missing, so that the check fails: "DE75 5121 0800 1245 wi". The rest of its place
+// goes, too.
 Stellen verleseneIbans(std::u16string_view text) {
-  constexpr size_t VORNE = 4, FEHLEND = 3;
+  constexpr size_t WENIGSTE_ZIFFERN = 10;
   Stellen aus;
-  for (size_t i = 0; i + VORNE < text.size(); ++i) {
+  for (size_t i = 0; i + WENIGSTE_ZIFFERN < text.size(); ++i) {
     const bool anfang = grossbuchstabe(text[i]) && grossbuchstabe(text[i + 1]) && (i == 0 || !wortzeichen(text[i - 1]));
     const auto laenge = anfang ? ibanLaenge(std::string{char(text[i]), char(text[i + 1])}) : std::nullopt;
     if (!laenge) continue;
-    const size_t ziffern = text.find_first_not_of(u" -", i + 2);
-    const Kette k = kette(text, std::min(ziffern, text.size()), *laenge - 2, false, true);
-    if (k.zeichen.size() + FEHLEND >= *laenge - 2) aus.push_back({i, k.enden.back()});
+    constexpr size_t UMSATZSTEUER = 9;  // digits of "DE123456789"
+    if (std::min(text.find_first_not_of(u"0123456789", i + 2), text.size()) == i + 2 + UMSATZSTEUER) continue;
+    size_t ende = i + 2, ziffern = 0;
+    for (size_t k = i + 2; k < text.size() && ziffern + 2 < *laenge; ++k) {
+      if (ziffer(text[k]))
+        ++ziffern, ende = k + 1;
+      else if (std::u16string_view(u" .,-\n").find(text[k]) == text.npos)
+        break;
+    }
+    if (ziffern < WENIGSTE_ZIFFERN) continue;
+    const size_t fehlende = *laenge - 2 - ziffern, grenze = std::min(text.find_first_of(u"\t\n", ende), text.size());
+    if (fehlende > 0) ende = std::min(grenze, ende + fehlende + fehlende / 4 + 1);
+    aus.push_back({i, ende});
   }
   return aus;
 }
@@ -137,17 +148,22 @@ Stellen verleseneIbans(std::u16string_view text) {
 // "Konto 532 013 000, BLZ 370 400 44": accounts before there were IBANs. Short numbers are those of a ledger.
 Stellen konten(std::u16string_view text) {
   constexpr size_t NAH = 60;
-  static const std::string NUMMER = "[ .:\\n]{1,4}(?!\\d\\d?\\.\\d\\d?\\.)(\\d(?:[ ./\\-]?\\d)";
-  static const Muster BLZ(
-      "(?<!\\p{L})(?:BLZ|Bankleitzahl|sort code|routing(?: number| no\\.?)?)" + NUMMER + "{5,8})(?!\\d|[.,]\\d)",
-      {.ohneGrossKlein = true}),
+  // Numbers in groups of three go on in the next line.
+  static const std::string GRUPPE = "(?:[ ./\\-]|(?<=[ .:\\n\\t]\\d{3}) ?\\n(?=\\d{3}(?!\\d)))?",
+                           VORHER = "[ .:\\n\\t]{1,4}(?!\\d\\d?\\.\\d\\d?\\.)";
+  static const Muster BLZ("(?<!\\p{L})(?:BLZ|Bankleitzahl|sort code|routing(?: number| no\\.?)?)" + VORHER +
+                              "(\\d(?:(?:[ ./\\-]| ?\\n)?\\d){7}|\\d(?:[ \\-]?\\d){5}|\\d{9})(?!\\d|[.,]\\d)",
+                          {.ohneGrossKlein = true}),
       KONTO(
           "(?<!\\p{L})(?:(?:Giro|Spar|Bank|Gemeinschafts|Ander|P-|Pfändungsschutz)?Konto(?:[- ]?(?:nummer|Nr\\.?))?|"
+          "(?:Bank|Konto)verbindung|"
           "Kto(?:\\.?[- ]?Nr)?\\.?|(?:bank )?account(?: number| no\\.?)?|acct\\.?)" +
-              NUMMER + "{2,15})(?!\\d|[.,]\\d| ?(?:€|EUR))",
+              VORHER + "(\\d(?:" + GRUPPE + "\\d){2,15})(?!\\d|[.,]\\d| ?(?:€|EUR))",
           {.ohneGrossKlein = true});
   Stellen aus;
   for (const MusterTreffer& t : BLZ.alle(text)) aus.push_back({t.gruppen[0]->first, t.gruppen[0]->second});
+  static const Muster BEIDE("(?<![\\d/])(?:[1-8]\\d{7} ?/ ?\\d{6,10}|\\d{6,10} ?/ ?[1-8]\\d{7})(?![\\d/])");
+  std::ranges::copy(alle(BEIDE, text), std::back_inserter(aus));
   const Stellen banken = aus;
   for (const MusterTreffer& t : KONTO.alle(text)) {
     constexpr auto LANG = 6;
@@ -219,6 +235,15 @@ bool neueNummer(std::u16string_view rest, int davor) {
   return hier >= WENIGSTE || davor + hier > MEISTE;
 }
 
+// "4711 0815 22  0341 444-120": behind the end of an item's number stands a whole one.
+bool ganzeNummer(std::u16string_view rest) {
+  constexpr int SICHER = 9;  // digits
+  int hier = 0;
+  for (size_t i = 0; i < rest.size() && (i == 0 || rest[i] != '0' || wortzeichen(rest[i - 1])); ++i)
+    hier += ziffer(rest[i]);
+  return hier >= SICHER;
+}
+
 // Several numbers stand in a row: each begins with "+" or "0".
 void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus) {
   size_t start = reihe.von, ende = reihe.von;
@@ -233,7 +258,10 @@ void reiheTeilen(std::u16string_view text, const TextStelle& reihe, Stellen& aus
     const char16_t z = text[i];
     const std::u16string_view rest = text.substr(i, reihe.bis - i);
     const bool anfang = (z == '+' || z == '0') && (i == reihe.von || !wortzeichen(text[i - 1]));
-    if (anfang && (!offen || (ziffern >= WENIGSTE && (z == '+' || neueNummer(rest, ziffern))))) {
+    const bool vorwahl = text[start] == '+' || text.substr(start, 2) == u"00";
+    const bool neue =
+        ziffern >= WENIGSTE ? z == '+' || neueNummer(rest, ziffern) : ziffern > 0 && !vorwahl && ganzeNummer(rest);
+    if (anfang && (!offen || neue)) {
       fertig();
       start = i;
       offen = true;
@@ -304,9 +332,9 @@ void benannteTelefone(std::u16string_view text, Stellen& aus) {
 void durchwahlen(std::u16string_view text, Stellen& aus) {
   constexpr size_t NAH = 25;
   static const Muster BENANNT(
-      "(?<!\\p{L})(?:Tel|Telefon|Telefax|Fax|Fon|Durchwahl|DW|App|Apparat|Phone|ext|extension)(?!\\p{L})[.: "
-      "\\t\\n]{0,3}"
-      "(-\\d{1,5})(?![\\d/\\-]|[.,]\\d)",
+      "(?<!\\p{L})(?:(?:Tel|Telefon|Telefax|Fax|Fon|Phone)(?!\\p{L})[.: \\t\\n]{0,3}(?=-|\\d{3,4}-\\d)|"
+      "(?:Durchwahl|DW|App\\.|Apparat|ext\\.?|extension)(?!\\p{L})[: \\t\\n]{0,3})"
+      "((?:\\d{3,4})?-?\\d{1,5})(?![\\d/\\-]|[.,]\\d)",
       {.ohneGrossKlein = true}),
       DANACH(
           "^(?:[ \\n]{0,2}(?:[,;/]|und|oder|bis|bzw\\.|u\\.|o\\.|or|and))[ \\n]{0,2}(-\\d{1,5})(?![\\d/\\-]|[.,]\\d)");
@@ -322,12 +350,14 @@ void durchwahlen(std::u16string_view text, Stellen& aus) {
 // No number begins behind a decimal point or runs into a date.
 Stellen telefone(std::u16string_view text) {
   static const Muster REIHE(
-      "(?<![\\w+])(?<!\\d[.,])(?<!(?:19|20)\\d\\d[\\-/])(?:\\+|0(?!00))[\\d \\n/\\-()]{5,}\\d(?!\\w)"),
+      "(?:(?<![\\w+])|(?<=Tel|Fax|fon|fax))(?<!\\d[.,])(?<!(?:19|20)\\d\\d[\\-/])(?<!\\d{4} \\d{4} )"
+      "(?:\\+|0(?!00))[\\d \\n/\\-()]{5,}\\d(?:(?!\\w)|(?=Tel|Fax|Mobil|E-?Mail|www))"),
       AMERIKA(
           "(?<![\\w+])(?<!\\d[.,\\-])(?:\\+?1[ .\\-]?)?(?:\\(\\d{3}\\)[ \\n]?|\\d{3}[ .\\-]\\n?)\\d{3}[ .\\-]\\n?\\d{4}"
           "(?![\\w]|[.,\\-]\\d)");
   static const Muster PUNKTE(
-      "(?<![\\w+.,])(?>(?:\\+\\d{1,3}|0(?!00)\\d{1,4})(?:\\.\\d{2,8}){1,5}(?:-\\d{1,5})?)(?!\\w|,\\d)");
+      "(?<![\\w+.,])(?!\\d\\d\\.[01]\\d\\.\\d{1,4}(?![.\\d]))(?>(?:\\+\\d{1,3}|0(?!00)\\d{1,4})(?:\\.\\d{2,8}){1,5}(?:-"
+      "\\d{1,5})?)(?!\\w|,\\d)");
   // "08/2014 – 02/2019", and the postcodes "08001-08010"
   static const Muster SPANNE(
       "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)|(?<!\\d)0\\d{4} ?- ?0\\d{4}(?!\\d)");
@@ -338,7 +368,9 @@ Stellen telefone(std::u16string_view text) {
   for (const Muster* muster : {&REIHE, &PUNKTE})
     for (const TextStelle& reihe : alle(*muster, nurNummern)) reiheTeilen(nurNummern, reihe, aus);
   benannteTelefone(nurNummern, aus);
-  std::erase_if(aus, [&](const TextStelle& t) { return heisstAnders(text, t.von); });
+  std::erase_if(aus, [&](const TextStelle& t) {
+    return heisstAnders(text, t.von) || text.substr(t.von, t.bis - t.von).find(u"//") != text.npos;
+  });
   durchwahlen(nurNummern, aus);
   return aus;
 }
@@ -347,15 +379,15 @@ Stellen telefone(std::u16string_view text) {
 
 Stellen daten(std::u16string_view text) {
   static const std::string TAG = "(?:0?[1-9]|[12]\\d|3[01])", MONAT = "(?:0?[1-9]|1[0-2])", LEER = "[ \\n]{1,2}",
-                           ENG = "[ \\n]{0,2}",
+                           ANFANG = "(?<!\\d)(?<!\\d\\.)", ENG = "[ \\n]{0,2}",
                            NAME = "(?:" + verbunden({MONATSNAMEN.begin(), MONATSNAMEN.end()}, "|") + ")(?!\\p{L})\\.?";
   static const std::array<Muster, 7> DATUM{
-      Muster("(?<![\\d.])" + TAG + "\\." + ENG + MONAT + "\\." + ENG + "\\d{4}(?!\\d)"),
-      Muster("(?<![\\d.])" + TAG + "\\.(?:" + MONAT + "\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\.?\\d)"),
-      Muster("(?<!\\d)\\d{4}([-/])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
+      Muster(ANFANG + TAG + "\\." + ENG + "(?:" + MONAT + "|[IVX]{1,4})\\." + ENG + "\\d{4}(?!\\d)"),
+      Muster(ANFANG + TAG + "\\.(?:(?:" + MONAT + "|[IVX]{1,4})\\.|[ ]" + MONAT + "\\.[ ])\\d{2}(?!\\.?\\d)"),
+      Muster("(?<!\\d)\\d{4}([-/.])(?:0[1-9]|1[0-2])\\1(?:0[1-9]|[12]\\d|3[01])(?!\\d)"),
       Muster("(?<![\\d\\-])" + TAG + "-" + MONAT + "-(?:19|20)\\d{2}(?![\\d\\-])"),
       Muster("(?<![\\d/\\-])(?:" + TAG + "/" + MONAT + "|" + MONAT + "/" + TAG + ")/(?:\\d{4}|\\d{2})(?![\\d/])"),
-      Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de |of )?" + NAME + "(?:[ \\n]de|,)?" + LEER +
+      Muster("(?<!\\d)" + TAG + "(?:\\.|er|º|st|nd|rd|th)?" + ENG + "(?:de |of )?" + NAME + "(?:[ \\n]de|,)?" + ENG +
                  "\\d{4}(?!\\d)",
              {.ohneGrossKlein = true}),
       Muster("(?<!\\p{L})" + NAME + LEER + TAG + "(?:st|nd|rd|th)?," + ENG + "\\d{4}(?!\\d)",
@@ -414,7 +446,7 @@ Stellen eigene(std::u16string_view text, const MusterSuche& suche) {
 
 Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
   // "ada(at)example.org" is meant for people, too; text recognition reads blanks around the "@".
-  static const std::string AT = "(?: ?@ ?| ?[\\[(](?:at|@)[\\])] ?)",
+  static const std::string AT = "(?: ?@ ?| ?[\\[({](?:at|ät|@)[\\])}] ?)",
                            PUNKT = "(?:\\.| ?[\\[(](?:dot|punkt|\\.)[\\])] ?)", NAME = "[\\p{L}\\p{N}\\-]+";
   static const Muster EMAIL("[\\p{L}\\p{N}._%+\\-]+" + AT + NAME + "(?:" + PUNKT + NAME + ")*" + PUNKT + "\\p{L}{2,}",
                             {.ohneGrossKlein = true});
@@ -428,8 +460,12 @@ Stellen suchen(SchwaerzMuster muster, std::u16string_view text) {
       std::ranges::copy(konten(text), std::back_inserter(aus));
       return aus;
     }
-    case SchwaerzMuster::kreditkarte:
-      return karten(text);
+    case SchwaerzMuster::kreditkarte: {
+      Stellen aus = karten(text);
+      for (const TextStelle& iban : ibans(text))
+        std::erase_if(aus, [&](const TextStelle& k) { return k.von > iban.von && k.bis <= iban.bis; });
+      return aus;
+    }
     case SchwaerzMuster::datum:
       return daten(text);
   }
@@ -449,8 +485,10 @@ std::u16string mitZiffern(std::u16string_view text) {
       continue;
     }
     bis = size_t(std::find_if(text.begin() + long(von), text.end(), trennt) - text.begin());
-    // The letters of its country stay.
-    const bool land = bis - von > 3 && grossbuchstabe(text[von]) && grossbuchstabe(text[von + 1]) && !zahlDavor;
+    // The line of a table stands before it; the letters of its country stay.
+    if (bis - von > 1 && text[von] == '|' && grossbuchstabe(text[von + 1])) ++von;
+    const bool land = bis - von > 3 && grossbuchstabe(text[von]) && grossbuchstabe(text[von + 1]) &&
+                      !(zahlDavor && verlesen(text[von]) && verlesen(text[von + 1]));
     const std::u16string_view wort = text.substr(von + 2 * land, bis - von - 2 * land);
     const auto ziffern = std::ranges::count_if(wort, ziffer), buchstaben = std::ranges::count_if(wort, verlesen);
     const bool zahl = (ziffern > 0 || (zahlDavor && buchstaben > 0)) && std::ranges::all_of(wort, [&](char16_t z) {

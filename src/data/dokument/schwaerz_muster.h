@@ -25,16 +25,21 @@ struct MusterSuche {
 // Sorted, and those that overlap are one. Blanks of every kind and ends of lines may stand inside of numbers.
 std::vector<TextStelle> musterBereiche(std::u16string_view text, const MusterSuche& suche);
 
+// Whether one of them stands in the lines of a cell, or in fields that follow one another.
+bool stehtInZelle(std::u16string_view zeilen, const MusterSuche& suche);
+
 // What covers this part of a page's text, a little larger on every side; one area for each line.
 std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle stelle);
 
 struct MusterFunde {
   std::map<int, std::vector<PdfRechteck>> flaechen{};  // by index in the pages; one for each line
   int treffer = 0;
-  std::set<int> nichtDurchsucht{}, andereAkzente{};  // see below; the latter also where scans hide a number
+  std::set<int> nichtDurchsucht{}, erkannt{}, andereAkzente{};  // see below
 };
 // Pages that could not be read, and scans: a number printed on one does not make it a page of text.
 Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten);
+// Scans whose text was recognised: it may have been misread, and nobody can search for what is not there.
+Aufgabe<std::set<int>> erkannteSeiten(std::vector<PdfPagePtr> seiten);
 // Pages on which the term also stands in another spelling than it was typed in: "Zolkiewski", "Lovelace, Ada".
 Aufgabe<std::set<int>> mitAnderenAkzenten(std::vector<PdfPagePtr> seiten, std::string begriff);
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche);

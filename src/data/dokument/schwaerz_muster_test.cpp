@@ -33,7 +33,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {kreditkarte, "4111 1111 1111 1111 5500 0000 0000 0004", "4111 1111 1111 1111|5500 0000 0000 0004"},
       {kreditkarte, "Karte 4111-1111-1111-1111 12.03.2024", "4111-1111-1111-1111"},
       {kreditkarte, "4111 1111\n1111 1111", "4111 1111/1111 1111"},
-      {kreditkarte, "4111 1111 1111 1112", ""},
+      {kreditkarte, "4111 1111 1111 1112, DE75 5121 0800 1245 1261 99", ""},
       {telefon, "030 1234567 0171 2345678", "030 1234567|0171 2345678"},
       {telefon, "Tel. +49 (0)30 123456-78 am 2024-03-12", "+49 (0)30 123456-78"},
       {telefon, "030 1234567 01.02.2024", "030 1234567"},
@@ -78,6 +78,12 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {iban, "Konto 532 013 000, BLZ 370 400 44; Kto.-Nr.: 12345 (BLZ 86055592)",
        "532 013 000|370 400 44|12345|86055592"},
       {iban, "Konto 1200 an 8400, Konto 1.234.567,89 EUR, Vertragskonto 4711081512, Konto: 01.02.2024", ""},
+      {iban, "Konto 532 013\n000, BLZ 370\n400 44, Konto 532013000\n12 Karten", "532 013/000|370/400 44|532013000"},
+      {telefon, "4711 0815 22 0341 444-\n120 12.03.2024, 01.09.202\n3", "0341 444-/120"},
+      {iban, "Konto-Nr.\t532013000\tBLZ\t370 400 44", "532013000|370 400 44"},
+      {iban, "Bankverbindung: 532013000 / 37040044, Spk. 37050198/1234567", "532013000 / 37040044|37050198/1234567"},
+      {telefon, "Tel.0341/5550123Fax0341/5550124, Fax 555-1, Durchwahl 123", "0341/5550123|0341/5550124|555-1|123"},
+      {datum, "geb.12.03.1974, 12.III.74, 12.März1974, 2024.03.12", "12.03.1974|12.III.74|12.März1974|2024.03.12"},
       {iban, "Sort code 20-00-00, account 12345678", "20-00-00|12345678"},
       {telefon, "PLZ 08001-08010, 08001 - 08010, 03641-55512", "03641-55512"},
       {datum, "12/31/2026, January 30, 2027, Mar 7, 2009, 31/12/2026",
@@ -105,7 +111,10 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {telefon, "Tel. O341 555 0l 23, Fax 0341/5550l24", "O341 555 0l 23|0341/5550l24"},
       {iban, "IBAN DE89 37O4 0044 0532 0l30 OO BIC", "DE89 37O4 0044 0532 0l30 OO"},
       {iban, "IBAN DE89 3704 0044 0582 0130 00 BIC", "DE89 3704 0044 0582 0130 00"},
+      {iban, "|DE7S 5121 0800 1245 wi\t412,30, DEO2 12030000. 0000202051",
+       "DE7S 5121 0800 1245 wi|DEO2 12030000. 0000202051"},
       {telefon, "Solo Olli 12 Bio, SB 12", ""},
+      {iban, "USt-ID DE123456789\n04105 Leipzig", ""},
   };
   for (const auto& [muster, text, soll] : gelesene)
     EXPECT_EQ(gefunden(text, {.muster = {muster}, .erkannt = true}), soll) << text;
@@ -357,6 +366,10 @@ TEST(SchwaerzMuster, NamesInTwoLinesOfACell) {
       geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (0341) Tj 120 0 Td (04103) Tj 120 0 Td (0815) Tj ET "
                           "BT /F1 10 Tf 58 688 Td (5550123) Tj 120 0 Td (04105) Tj 120 0 Td (4711) Tj ET"}}));
   EXPECT_EQ(abwarten(musterSuchen(vorwahl->seiten(), {.muster = {telefon}})).flaechen.at(0).size(), 2u);
+  const auto eng =
+      geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (Miete) Tj 120 0 Td (01.09.202) Tj 120 0 Td (1.108,5) Tj ET "
+                          "BT /F1 10 Tf 178 688 Td (3) Tj 120 0 Td (0) Tj ET"}}));
+  EXPECT_EQ(abwarten(musterSuchen(eng->seiten(), {.muster = {datum}, .begriff = "1108,50"})).flaechen.at(0).size(), 4u);
   const auto konto =
       geoeffnet(testPdf({{"BT /F1 10 Tf 58 700 Td (DE89 3704 0044) Tj 120 0 Td (Bank) Tj ET "
                           "BT /F1 10 Tf 58 688 Td (0532 0130 00) Tj 120 0 Td (Ort) Tj ET"}}));

@@ -46,8 +46,8 @@ std::vector<PdfRechteck> textFlaechen(const PdfPageText& text, TextStelle s) {
     while (s.bis < text.fullText.size() && text.fullText[s.bis] > u' ') ++s.bis;
   }
   const std::vector<PdfRechteck>& kaesten = text.erkannt ? text.charRects : text.tinte;
-  const SeitenZeichen zeichen{text.fullText.substr(s.von, s.bis - s.von),
-                              {kaesten.begin() + long(s.von), kaesten.begin() + long(s.bis)}};
+  const SeitenZeichen zeichen = zeilenhoch(
+      {text.fullText.substr(s.von, s.bis - s.von), {kaesten.begin() + long(s.von), kaesten.begin() + long(s.bis)}});
   std::vector<PdfRechteck> aus = bereichRechtecke(zeichen, 0, zeichen.text.size());
   for (PdfRechteck& r : aus) r = mitRand(r, text, s);
   return aus;
@@ -83,6 +83,13 @@ Aufgabe<std::set<int>> nichtDurchsucht(std::vector<PdfPagePtr> seiten) {
   std::set<int> aus;
   for (size_t i = 0; i < seiten.size(); ++i)
     if (co_await ohneText(seiten[i], co_await seiten[i]->loadText())) aus.insert(int(i));
+  co_return aus;
+}
+
+Aufgabe<std::set<int>> erkannteSeiten(std::vector<PdfPagePtr> seiten) {
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size(); ++i)
+    if (const auto text = co_await seiten[i]->loadText(); text && text->erkannt) aus.insert(int(i));
   co_return aus;
 }
 
@@ -129,27 +136,25 @@ Stellenliste ueberZeilen(std::u16string_view text, MusterSuche suche) {
   if (suche.muster.contains(SchwaerzMuster::telefon))
     for (const auto& [von, bis] : finden(text, {.muster = {SchwaerzMuster::telefon}, .erkannt = suche.erkannt}))
       if (gehoertZusammen(text.substr(size_t(von), size_t(bis - von)))) aus.emplace_back(von, bis);
-  std::erase_if(suche.muster, [](SchwaerzMuster m) { return m != SchwaerzMuster::email && m != SchwaerzMuster::iban; });
+  std::erase_if(suche.muster,
+                [](SchwaerzMuster m) { return m == SchwaerzMuster::telefon || m == SchwaerzMuster::kreditkarte; });
+  suche.erkannt = false;  // below half an account stands something else
   std::ranges::copy(finden(text, suche), std::back_inserter(aus));
   return aus;
 }
 
-// On scans, where the text says that such a number follows, and what follows is no whole one: people must look there.
-bool unleserlicheNummer(std::u16string_view text, const MusterSuche& suche, const Stellen& gefunden) {
-  constexpr size_t DANACH = 25;
-  static const Muster TELEFON("(?<!\\p{L})(?:Tele(?:fon|fax)|Tel|Fax|Fon|Mobil|Handy|Phone)(?!\\p{L})",
-                              {.ohneGrossKlein = true}),
-      KONTO("(?<!\\p{L})(?:IBAN|Konto|Kto|Kontonummer|account)(?!\\p{L})", {.ohneGrossKlein = true});
-  const auto offen = [&](const Muster& name) {
-    const std::vector<MusterTreffer> namen = name.alle(text);
-    return std::ranges::any_of(namen, [&](const MusterTreffer& t) {
-      const size_t bis = std::min(text.size(), t.bis + DANACH);
-      return std::ranges::count_if(text.substr(t.bis, bis - t.bis), ziffer) >= 4 &&
-             std::ranges::none_of(gefunden, [&](const TextStelle& s) { return s.von < bis && s.bis > t.bis; });
-    });
-  };
-  return (suche.muster.contains(SchwaerzMuster::telefon) && offen(TELEFON)) ||
-         (suche.muster.contains(SchwaerzMuster::iban) && offen(KONTO));
+// One whose check fails may be a slip of the pen. `gefunden`: whole ones in the lines of a cell.
+bool fastIban(std::u16string_view text, const MusterSuche& suche, const Stellen& gefunden) {
+  if (!suche.muster.contains(SchwaerzMuster::iban) || suche.erkannt) return false;
+  const MusterSuche gueltige{.muster = {SchwaerzMuster::iban}}, alle{.muster = gueltige.muster, .erkannt = true};
+  if (!lohntSich(text, alle)) return false;
+  Stellen da = musterBereiche(text, gueltige);
+  da.insert(da.end(), gefunden.begin(), gefunden.end());
+  constexpr auto GANZ = 16;  // digits
+  return std::ranges::any_of(musterBereiche(text, alle), [&](const TextStelle& s) {
+    return std::ranges::count_if(text.substr(s.von, s.bis - s.von), ziffer) >= GANZ &&
+           std::ranges::none_of(da, [&](const TextStelle& d) { return d.von < s.bis && s.von < d.bis; });
+  });
 }
 
 // Of each kind one can be divided between two pages.
@@ -167,6 +172,8 @@ std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16str
 }
 
 }  // namespace
+
+bool stehtInZelle(std::u16string_view zeilen, const MusterSuche& suche) { return !ueberZeilen(zeilen, suche).empty(); }
 
 Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche suche) {
   struct Seite {
@@ -189,6 +196,7 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
     co_await imHintergrund([&] {
       hier.spalten = mitSpalten(*hier.text, Gleichmaessige::woerter);  // no account may be missed
       suche.erkannt = hier.text->erkannt;
+      if (suche.erkannt) aus.erkannt.insert(int(i));
       if (andersGeschrieben(*hier.text, hier.spalten, andere)) aus.andereAkzente.insert(int(i));
       if (vorige.text)
         for (const Seitenwechsel& w :
@@ -209,12 +217,10 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
         aus.treffer += da;
         std::ranges::copy(t.teile, std::back_inserter(teile));
       }
-      for (const TextStelle& s : musterBereiche(hier.spalten, suche)) {
-        if (std::ranges::any_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; })) continue;
-        aus.treffer += dazu(i, textFlaechen(*hier.text, s));
-        teile.push_back(s);
-      }
-      if (suche.erkannt && unleserlicheNummer(hier.spalten, suche, teile)) aus.andereAkzente.insert(int(i));
+      for (const TextStelle& s : musterBereiche(hier.spalten, suche))
+        if (std::ranges::none_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; }))
+          aus.treffer += dazu(i, textFlaechen(*hier.text, s));
+      if (fastIban(hier.spalten, suche, teile)) aus.andereAkzente.insert(int(i));
     });
     davor = std::move(hier);
   }

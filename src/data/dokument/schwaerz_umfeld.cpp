@@ -29,6 +29,11 @@ void dazu(std::vector<std::string>& texte, const std::vector<Antwort>& antworten
   for (const Antwort& a : antworten) texte.push_back(a.text);
 }
 
+bool genauVorgemerkt(const Flaechen& flaechen, const PdfRechteck& r) {
+  constexpr double gleich = 0.5;  // points
+  return std::ranges::any_of(flaechen, [&](const PdfRechteck& f) { return f.ungefaehr(r, gleich); });
+}
+
 bool zeigtZeilen(FeldTyp typ) {
   using enum FeldTyp;
   return typ == text || typ == datum || typ == menue || typ == liste;
@@ -150,17 +155,19 @@ std::vector<Mitgehendes> mitgehendes(const SeitenEintrag& seite) {
     const bool ganz = std::ranges::all_of(zeilen, [&](const PdfRechteck& z) { return verdeckt(weiter, z); });
     std::vector<std::string> texte;
     if (zeigtZeilen(f->typ)) texte = {f->wert};
-    aus.push_back({benannt(tr("Formularfeld"), f->name), std::move(texte), ganz});
+    aus.push_back(
+        {benannt(tr("Formularfeld"), f->name), std::move(texte), ganz, genauVorgemerkt(flaechen, f->rechteck)});
   }
   for (const AnmerkungPtr& a : seite.anmerkungen) {
     if (a->art == AnmerkungsArt::schwaerzung || a->art == AnmerkungsArt::link) continue;
     if (getroffen(flaechen, a->umriss()))
       aus.push_back({benannt(betreffVorgabe(a->art), ohneMarken(a->text)), gesagtesVon(*a).alles(),
-                     verdeckt(weiter, a->umriss())});
+                     verdeckt(weiter, a->umriss()), genauVorgemerkt(flaechen, a->umriss())});
   }
   for (const FremdeAnmerkungPtr& f : seite.fremde)
     if (!f->entfernt && getroffen(flaechen, f->rechteck))
-      aus.push_back({benannt(tr(f->typName()), f->text), gesagtesVon(*f).alles(), verdeckt(weiter, f->rechteck)});
+      aus.push_back({benannt(tr(f->typName()), f->text), gesagtesVon(*f).alles(), verdeckt(weiter, f->rechteck),
+                     genauVorgemerkt(flaechen, f->rechteck)});
   return aus;
 }
 

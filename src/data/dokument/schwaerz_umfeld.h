@@ -40,6 +40,7 @@ struct Mitgehendes {
   std::string name{};                // for people: "Textfeld „Der Zeuge hat am …“"
   std::vector<std::string> texte{};  // what it said
   bool ganzVerdeckt = false;         // nothing of it lies beside the areas
+  bool ganzVorgemerkt = false;       // one of them is its very frame, as a search marks it
 };
 std::vector<Mitgehendes> mitgehendes(const SeitenEintrag& seite);  // with the areas that are marked there
 

@@ -99,7 +99,7 @@ Aufgabe<Bytes> PdfBearbeitung::unverschluesselt(std::function<void(std::string)>
 void PdfBearbeitung::Innen::ebenenErgaenzen(const SeitenListe& seiten) {
   for (const SeitenEintragPtr& e : seiten)
     for (const AnmerkungPtr& a : e->anmerkungen)
-      if (!a->ebene.empty() && std::ranges::find(ebenen, a->ebene, &Ebene::name) == ebenen.end())
+      if (!a->ebene.empty() && std::ranges::none_of(ebenen, [&](const Ebene& da) { return da.heisst(a->ebene); }))
         ebenen.push_back({a->ebene});
 }
 

@@ -2,6 +2,7 @@
 
 #include "data/bilder/barcode_bild.h"
 #include "data/dokument/pdf_bearbeitung.h"
+#include "data/dokument/umzuege.h"
 #include "data/modell/text/text_aenderung.h"
 #include "data/pdf_roh/anmerkungen/pdf_nachtrag_annotationen.h"
 #include "data/pdf_roh/anmerkungen/pdf_ton.h"
@@ -139,6 +140,8 @@ InhaltAuftrag inhaltAuftrag(const SeitenListe& seiten, const SeitenListe& dokume
   for (size_t i = 0; i < seiten.size(); ++i) {
     for (const SeitenZusatz& z : seiten[i]->zusaetze)
       a.zusaetze[int(i)].emplace_back(z, b.zusatzText(*seiten[i], z, a.nummern[i], int(dokument.size())));
+    if (!seiten[i]->zusaetze.empty())
+      a.belegt[int(i)] = belegt(*seiten[i], {AnmerkungsArt::text, AnmerkungsArt::stempel});
     if (seiten[i]->ocr && !seiten[i]->ocr->empty()) a.ocr[int(i)] = *seiten[i]->ocr;
   }
   a.ueberlagerung = o.ueberlagerung;

@@ -13,6 +13,7 @@
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/lesezeichen/inhaltsseiten.h"
 #include "grund/muster.h"
+#include "grund/text.h"
 #include "grund/zahl.h"
 
 namespace ostrel {
@@ -74,15 +75,17 @@ struct Randtext {
 };
 
 Aufgabe<Randtext> randtext(PdfPagePtr seite) {
-  constexpr double ANTEIL = 0.08, MINDESTENS = 33;  // of the page; points, as headers do not shrink with it
+  constexpr double RAND = 0.08, UNTEN = 0.13;  // of the page; papers have their numbers high above the lower edge
+  constexpr double MINDESTENS = 33;            // points, as headers do not shrink with it
   const auto text = co_await seite->loadText();
   if (!text) co_return Randtext();
   const Seitenmasse m = ungedrehteGroesse(*seite);
-  const auto amRand = [=](double ort, double laenge) {
-    return std::min(ort, laenge - ort) < std::max(ANTEIL * laenge, MINDESTENS);
+  const auto amRand = [=](double ort, double laenge, double unten, double oben) {
+    return ort < std::max(unten * laenge, MINDESTENS) || laenge - ort < std::max(oben * laenge, MINDESTENS);
   };
-  Randtext aus{textBei(
-      *text, [&](const PdfRechteck& r) { return amRand(r.mitte().y, m.hoehe) || amRand(r.mitte().x, m.breite); })};
+  Randtext aus{textBei(*text, [&](const PdfRechteck& r) {
+    return amRand(r.mitte().y, m.hoehe, UNTEN, RAND) || amRand(r.mitte().x, m.breite, RAND, RAND);
+  })};
   for (size_t i = 0; i < aus.text.size(); ++i) {
     const double y = text->charRects[i].mitte().y;
     aus.orte.push_back({y, m.hoehe - y});
@@ -108,6 +111,7 @@ class Zahlenprobe {
       if (_heute.contains(eintrag(i)->kennung)) dateien[quellseite(i)->document().get()].push_back(i);
     for (const auto& [datei, seiten] : dateien)
       if (co_await springt(seiten)) co_return true;
+    if (co_await andersAlsImVerzeichnis()) co_return true;
     const auto geoeffnete = dateien.find(_b->quellen().front().get());
     co_return geoeffnete != dateien.end() && co_await gekuerzt(geoeffnete->second.front(), geoeffnete->second.back());
   }
@@ -120,24 +124,34 @@ class Zahlenprobe {
     return false;
   }
 
-  // What an earlier save has written names later pages, or more of them, than there are now. Covers do not count.
+  static bool zaehlt(const SeitenZusatz& z) {
+    return z.text.find("{seite}") != z.text.npos || z.text.find("{nr}") != z.text.npos;
+  }
+
+  // What an earlier save has written names later pages, or more of them, than there are now. Covers do not count, but
+  // pages that came behind one with a number have none.
   bool zusatzVeraltet() const {
     const int n = _b->seitenzahl();
-    for (int i = 0; i < n; ++i)
+    int64_t seit = 0;
+    for (int i = 0; i < n; ++i) {
+      bool gezaehlt = false;
       for (const SeitenZusatz& z : eintrag(i)->zusaetze) {
         if (z.unsichtbar()) continue;
+        if (zaehlt(z)) gezaehlt = true, seit = z.kennung;
         const auto steht = zahlenIn(_b->zusatzText(*eintrag(i), z, i + 1, n));
         const auto heute = zahlenIn(z.fuerSeite(_b->name, i + 1, n));
         const auto woanders = zahlenIn(z.fuerSeite(_b->name, i + 2, n + 1));  // dates and names stay the same
         for (size_t k = 0; steht.size() == heute.size() && k < heute.size(); ++k)
           if (heute[k].wert != woanders[k].wert && steht[k].wert > heute[k].wert) return true;
       }
+      if (seit && !gezaehlt && eintrag(i)->kennung > seit) return true;
+    }
     return false;
   }
 
   // `seiten`: the pages of one file.
   Aufgabe<bool> springt(std::vector<int> seiten) const {
-    constexpr size_t PROBEN = 12;
+    constexpr size_t PROBEN = 8;
     std::vector<std::pair<int, int>> spruenge;
     for (size_t k = 1; k < seiten.size(); ++k) {
       const int a = seiten[k - 1], b = seiten[k];
@@ -150,6 +164,24 @@ class Zahlenprobe {
       const Randtext nachVorn = co_await nachbar(a, 1), vorHinten = co_await nachbar(b, -1);
       if (!vorn.weiterAuf(nachVorn) && !vorHinten.weiterAuf(hinten)) continue;
       if (!vorn.weiterAuf(co_await jetzt(a + 1)) || !(co_await jetzt(b - 1)).weiterAuf(hinten)) co_return true;
+    }
+    co_return false;
+  }
+
+  // A table of contents counts the sheets before the page: covers and itself.
+  Aufgabe<bool> andersAlsImVerzeichnis() const {
+    constexpr size_t PROBEN = 8;
+    std::vector<int> ziele;
+    for (const int i : verzeichnisSeiten(*_stand))
+      for (const AnmerkungPtr& a : eintrag(i)->anmerkungen)
+        if (const auto ziel = seitenNummer(*a); ziel && *ziel >= 1 && *ziel < int(_stand->size()))
+          ziele.push_back(*ziel);
+    const size_t proben = std::min(ziele.size(), PROBEN);
+    for (size_t k = 0; k < proben; ++k) {
+      const int nummer = ziele[k * ziele.size() / proben];
+      const Randtext hier = co_await jetzt(nummer - 1);
+      if (hier.weiterAuf(co_await jetzt(nummer)) && !std::ranges::count(zahlenIn(hier.text), nummer, &Zahl::wert))
+        co_return true;
     }
     co_return false;
   }
@@ -170,7 +202,7 @@ class Zahlenprobe {
     Randtext aus;
     bool gezaehlt = false;
     for (const SeitenZusatz& z : eintrag(i)->zusaetze) {
-      if (z.text.find("{seite}") == z.text.npos && z.text.find("{nr}") == z.text.npos) continue;
+      if (!zaehlt(z)) continue;
       gezaehlt = true;  // it takes the place of what is written there
       if (!z.unsichtbar()) aus.text += _b->zusatzText(*eintrag(i), z, i + 1, _b->seitenzahl()) + "\n";
     }
@@ -218,6 +250,26 @@ Aufgabe<bool> verzeichnisVeraltet(std::shared_ptr<const PdfBearbeitung> b) {
   co_return false;
 }
 
+// A table of contents knows nothing of pages that came after it. Blank ones need no entry.
+Aufgabe<bool> eintraegeFehlen(std::shared_ptr<const PdfBearbeitung> b) {
+  constexpr int PROBEN = 4;
+  const SeitenStand stand = b->stand();
+  const std::set<int> verzeichnis = verzeichnisSeiten(*stand);
+  if (verzeichnis.empty()) co_return false;
+  int64_t damals = b->seitenKennung(*b->quellen().front()->pages().back());  // when it came with its file
+  for (const int i : verzeichnis) {
+    const SeitenEintrag& blatt = *(*stand)[size_t(i)];
+    damals = std::max({damals, blatt.kennung, b->seitenKennung(*blatt.seite->document()->pages().back())});
+  }
+  int gelesen = 0;
+  for (const SeitenEintragPtr& e : *stand) {
+    if (e->kennung <= damals || gelesen++ >= PROBEN) continue;
+    const auto text = co_await e->seite->loadText();
+    if (text && !getrimmt(zuUtf8(text->fullText)).empty()) co_return true;
+  }
+  co_return false;
+}
+
 }  // namespace
 
 std::set<int> verzeichnisSeiten(const SeitenListe& seiten) {
@@ -237,7 +289,9 @@ std::set<int> verzeichnisSeiten(const SeitenListe& seiten) {
 Aufgabe<VeralteteZahlen> veralteteZahlen(std::shared_ptr<const PdfBearbeitung> b) {
   Zahlenprobe probe(b);
   const bool seitenzahlen = co_await probe.veraltet();
-  co_return VeralteteZahlen{.seitenzahlen = seitenzahlen, .verzeichnis = co_await verzeichnisVeraltet(b)};
+  const bool verzeichnis = co_await verzeichnisVeraltet(b);
+  co_return VeralteteZahlen{
+      .seitenzahlen = seitenzahlen, .verzeichnis = verzeichnis, .eintraege = co_await eintraegeFehlen(b)};
 }
 
 }  // namespace ostrel

@@ -14,6 +14,7 @@ std::set<int> verzeichnisSeiten(const SeitenListe& seiten);  // of a contents pa
 struct VeralteteZahlen {
   bool seitenzahlen = false;  // in headers, footers and stamps
   bool verzeichnis = false;   // of contents
+  bool eintraege = false;     // there: pages that came later have none
 };
 Aufgabe<VeralteteZahlen> veralteteZahlen(std::shared_ptr<const PdfBearbeitung> b);
 

@@ -82,6 +82,33 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
     heute->loeschen({weg});
     EXPECT_TRUE(veraltet(heute)) << weg;
   }
+  const auto verzeichnis = geoeffnet(gezaehlt(6));
+  const double breite = verzeichnis->seiten()[0]->width(), hoehe = verzeichnis->seiten()[0]->height();
+  const auto zeile =
+      neueAnmerkung({.art = AnmerkungsArt::link, .punkte = {{56, 700}, {breite - 56, 685}}, .text = "seite:2"});
+  abwarten(verzeichnis->blaetterVoranstellen({{{.position = {56, 697}, .text = "Anfang 2"}}}, {{zeile}}, "Inhalt",
+                                             breite, hoehe));
+  EXPECT_TRUE(veraltet(verzeichnis)) << "the table calls it page 2, the page itself 1";
+  verzeichnis->zusatzSetzen({.text = "Blatt {seite}"});
+  EXPECT_FALSE(veraltet(verzeichnis));
+  for (const auto& b : {verzeichnis, geoeffnet(abwarten(verzeichnis->speichern()))}) {
+    abwarten(b->leereSeitenEinfuegen({}));
+    EXPECT_FALSE(abwarten(veralteteZahlen(b)).eintraege);
+    abwarten(b->einfuegen(textSeiten(1), "spaet.pdf"));
+    EXPECT_TRUE(abwarten(veralteteZahlen(b)).eintraege) << "it has no entry there";
+  }
+  const auto nachzuegler = geoeffnet(textSeiten(3));
+  nachzuegler->zusatzSetzen({.text = "{seite} von {seiten}"}, SeitenWahl{0, 1});
+  EXPECT_FALSE(veraltet(nachzuegler)) << "only these were to have numbers";
+  nachzuegler->zusatzSetzen({.text = "{seite} von {seiten}"});
+  abwarten(nachzuegler->einfuegen(textSeiten(1), "deckblatt.pdf", 0));
+  EXPECT_FALSE(veraltet(nachzuegler));
+  abwarten(nachzuegler->einfuegen(textSeiten(1), "spaet.pdf"));
+  EXPECT_TRUE(veraltet(nachzuegler)) << "the last page has no number";
+  nachzuegler->rueckgaengig();
+  EXPECT_FALSE(veraltet(nachzuegler));
+  abwarten(nachzuegler->einfuegen(textSeiten(1), "spaet.pdf", 2));
+  EXPECT_TRUE(veraltet(nachzuegler));
   std::vector<Testseite> groessen;  // and authors' own numbers
   for (int i = 1; i <= 4; ++i)
     groessen.push_back({i % 2 ? "" : "BT /F1 9 Tf 200 30 Td (1) Tj ET",

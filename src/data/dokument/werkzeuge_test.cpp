@@ -22,6 +22,7 @@ std::string gefunden(const std::string& text, const std::vector<std::string>& be
 TEST(Werkzeuge, BegriffeFinden) {
   EXPECT_EQ(begriffeAus("Müller; müller,Meier\r\n\n MEIER \t Ab und zu"),
             (std::vector<std::string>{"Müller", "Meier", "Ab und zu"}));
+  EXPECT_EQ(begriffeAus("1.108,50, 2023,2024"), (std::vector<std::string>{"1.108,50", "2023", "2024"}));
   EXPECT_EQ(gefunden("Baum Bauer", {"Bau", "Baum"}, true), "Baum|");
   EXPECT_EQ(gefunden("Baum Bauer", {"Bau", "Baum"}, false), "Baum|Bau|");
   EXPECT_EQ(gefunden("OEL oel Oele 5$ [a+b]", {"oel", "5$", "[A+B]", ""}, true), "OEL|oel|5$|[a+b]|");

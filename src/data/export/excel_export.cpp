@@ -221,11 +221,25 @@ bool langeNummerGehtWeiter(const std::string& zelle, const std::string& zeile) {
   return !lang.teile(zelle).empty() && !ziffern.teile(zeile).empty() && zeile.size() < zelle.size();
 }
 
+// A value that is too wide for its cell: "-|59,50", "107.856,0|0", "139|233,32", "180,6|%". Nothing when these are two.
+std::string geteilterWert(const std::string& oben, const std::string& unten) {
+  static const Muster anfang("^-?\\d{1,3}(?: \\d{3})*$"), ende("^\\d{3}(?: \\d{3})*,\\d\\d$"), dezimal("\\d[.,]\\d?$"),
+      rest("^\\d{1,2}$"), cent("[.,]\\d\\d$"), minus("^[-−–]$");
+  const std::string eins = oben + unten;
+  if (istDatum(eins) && !istDatum(oben)) return eins;
+  if ((unten == "-" && menge(eins)) || (!minus.teile(oben).empty() && istBetrag(unten) && menge("-" + unten)))
+    return eins;
+  if (!anfang.teile(oben).empty() && !ende.teile(unten).empty()) return oben + " " + unten;
+  if (!dezimal.teile(oben).empty() && !rest.teile(unten).empty() && !cent.teile(eins).empty() && menge(eins))
+    return eins;
+  return unten == "%" && menge(oben) ? oben + " " + unten : "";
+}
+
 // The next line of a cell. Not when an amount or a day would be lost in a text.
 bool zelleFortsetzen(std::string& zelle, const std::string& zeile) {
-  const std::string eins = zelle + zeile;
-  if (istDatum(eins) || (zeile == "-" && menge(eins)) || langeNummerGehtWeiter(zelle, zeile)) {
-    zelle = eins;
+  const std::string wert = geteilterWert(zelle, zeile);
+  if (!wert.empty() || langeNummerGehtWeiter(zelle, zeile)) {
+    zelle = wert.empty() ? zelle + zeile : wert;
     return true;
   }
   if (istBetrag(zeile) || istDatum(zelle) || (menge(zelle) && (menge(zeile) || !menge(zelle + " " + zeile))))
@@ -459,7 +473,7 @@ class Zellumbrueche {
     for (const Tabellenreihe& t : _gefunden) {
       auto eine = zusammen(_reihen, t.von, t.bis);
       if (!eine) continue;
-      betraege += t.verschraenkt && mitBetrag(*eine);
+      if (t.verschraenkt) betraege += hatGeteilten(t) ? genug : size_t(mitBetrag(*eine));
       aus.insert(aus.end(), _reihen.begin() + std::ptrdiff_t(bis), _reihen.begin() + std::ptrdiff_t(t.von));
       aus.push_back(std::move(*eine));
       bis = t.bis;
@@ -470,6 +484,17 @@ class Zellumbrueche {
 
  private:
   static constexpr double gleich = 1;  // points
+
+  // One of them is enough: no amount may lose its sign.
+  bool hatGeteilten(const Tabellenreihe& t) const {
+    for (size_t r = t.von; r + 2 < t.bis; ++r)
+      for (const TextZeile& oben : _reihen[r])
+        for (const TextZeile& unten : _reihen[r + 2])
+          if (untereinander(oben.rechteck, unten.rechteck) &&
+              !geteilterWert(getrimmt(mitTrennstrichen(oben.text)), getrimmt(unten.text)).empty())
+            return true;
+    return false;
+  }
 
   static bool ragtHinein(const Reihe& a, const Reihe& b) {
     const PdfRechteck &oben = a.front().rechteck, &unten = b.front().rechteck;
@@ -528,21 +553,59 @@ void minusHochziehen(Reihen& reihen) {
   std::erase_if(reihen, [](const auto& reihe) { return reihe.empty(); });
 }
 
+// The same below each other, where cells begin at the top. A dash above an amount may also say "nothing": only where
+// the two stand closer than rows do, it is its sign.
+void geteilteWerteVerbinden(Reihen& reihen) {
+  constexpr double gleich = 2, enger = 0.5;  // points
+  const auto zeichen = [](const TextZeile& z) { return getrimmt(mitTrennstrichen(z.text)); };
+  const auto untereinanderBuendig = [](const PdfRechteck& a, const PdfRechteck& b) {
+    return a.unten - b.oben < a.hoehe() / 2 &&
+           (std::abs(a.rechts - b.rechts) < gleich || std::abs(a.links - b.links) < gleich ||
+            std::abs(a.mitte().x - b.mitte().x) < gleich);
+  };
+  for (size_t r = 1; r < reihen.size(); ++r) {
+    if (reihen[r - 1].empty() || reihen[r].empty()) continue;
+    const double hier = abstand(reihen, r - 1, r) + enger;
+    const bool eng = (r < 2 || reihen[r - 2].empty() || hier < abstand(reihen, r - 2, r - 1)) &&
+                     (r + 1 == reihen.size() || hier < abstand(reihen, r, r + 1));
+    std::erase_if(reihen[r], [&](const TextZeile& unten) {
+      if (zeichen(unten) == "-") return false;  // `minusHochziehen`
+      for (TextZeile& oben : reihen[r - 1]) {
+        if (!untereinanderBuendig(oben.rechteck, unten.rechteck)) continue;
+        const std::string wert = geteilterWert(zeichen(oben), zeichen(unten));
+        if (wert.empty() || (istBetrag(zeichen(unten)) && !eng)) continue;
+        oben.text = wert;
+        return true;
+      }
+      return false;
+    });
+  }
+  std::erase_if(reihen, [](const auto& reihe) { return reihe.empty(); });
+}
+
 // Some files write currencies and signs apart from their amounts. A dash where other rows have amounts says "nothing".
 void einheitenAnhaengen(Reihen& reihen) {
+  const auto einheitNach = [](const Reihe& reihe, size_t i) {
+    if (i + 1 >= reihe.size()) return false;
+    const std::string zeichen = getrimmt(reihe[i + 1].text);
+    return reihe[i + 1].rechteck.links - reihe[i].rechteck.rechts <= reihe[i + 1].rechteck.hoehe() &&
+           zeichen.find_first_of("0123456789") == std::string::npos && menge("1,00 " + zeichen).has_value();
+  };
   std::vector<PdfRechteck> betraege;
+  std::vector<double> blosse;  // where those without one end
   for (const auto& reihe : reihen)
-    for (const TextZeile& z : reihe)
-      if (mengeIn(z)) betraege.push_back(z.rechteck);
+    for (size_t i = 0; i < reihe.size(); ++i) {
+      if (!mengeIn(reihe[i])) continue;
+      betraege.push_back(reihe[i].rechteck);
+      if (!einheitNach(reihe, i)) blosse.push_back(reihe[i].rechteck.rechts);
+    }
   const bool luecken = mitLuecken(reihen);
   for (auto& reihe : reihen)
     for (size_t i = 1; i < reihe.size(); ++i) {
+      if (!einheitNach(reihe, i - 1)) continue;
       TextZeile& davor = reihe[i - 1];
       const TextZeile& z = reihe[i];
       const std::string text = getrimmt(davor.text), zeichen = getrimmt(z.text);
-      if (z.rechteck.links - davor.rechteck.rechts > z.rechteck.hoehe() ||
-          zeichen.find_first_of("0123456789") != std::string::npos || !menge("1,00 " + zeichen))
-        continue;
       const size_t ort = menge(text) ? 0 : betragAmEnde(text, luecken).value_or(text.size());
       const std::string zusammen = text + " " + zeichen;
       const auto b = ort < text.size() ? menge(zusammen.substr(ort)) : std::nullopt;
@@ -550,7 +613,9 @@ void einheitenAnhaengen(Reihen& reihen) {
                  std::ranges::any_of(betraege, [&](const PdfRechteck& r) { return untereinander(r, z.rechteck); })))
         continue;
       davor.text = zusammen;
-      davor.rechteck.rechts = z.rechteck.rechts;
+      // In a column of its own: totals without it end where the amounts do.
+      if (std::ranges::none_of(blosse, [&](double x) { return std::abs(x - davor.rechteck.rechts) < 1; }))
+        davor.rechteck.rechts = z.rechteck.rechts;
       reihe.erase(reihe.begin() + std::ptrdiff_t(i--));
     }
 }
@@ -610,8 +675,10 @@ class Spalten {
       tabelle +=
           reihen[r].size() < 2 || (r > 0 && reihen[r - 1].front().rechteck.unten - hier.oben > 1.5 * hier.hoehe());
       if (reihen[r].size() < 2 || (!nurListen && istListeneintrag(reihen[r]))) continue;
+      const auto istWert = [](const TextZeile& z) { return mengeIn(z) || istDatum(getrimmt(z.text)); };
+      const bool werte = std::ranges::any_of(reihen[r], istWert);
       for (const TextZeile& z : reihen[r])
-        roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r, mengeIn(z) || istDatum(getrimmt(z.text)), tabelle);
+        roh[anfang(_zahlen.anfang(z))].dazu(z.rechteck, r, istWert(z), tabelle, werte);
     }
     for (size_t i = 0; i < roh.size(); ++i) {
       if (_lagen.empty() || !gehoert(_lagen.back(), roh, i)) {
@@ -639,9 +706,11 @@ class Spalten {
     std::set<size_t> reihen{};
     size_t zahlen = 0;
     std::map<size_t, size_t> texte{};  // of each table
+    bool nebenWerten = false;          // some of them
 
-    void dazu(const PdfRechteck& r, size_t reihe, bool zahl, size_t tabelle) {
+    void dazu(const PdfRechteck& r, size_t reihe, bool zahl, size_t tabelle, bool werte) {
       ++(zahl ? zahlen : texte[tabelle]);
+      nebenWerten = nebenWerten || (!zahl && werte);
       links = reihen.empty() ? r.links : std::min(links, r.links);
       rechts = reihen.empty() ? r.rechts : std::max(rechts, r.rechts);
       reihen.insert(reihe);
@@ -652,6 +721,7 @@ class Spalten {
       rechts = std::max(rechts, s.rechts);
       reihen.insert(s.reihen.begin(), s.reihen.end());
       zahlen += s.zahlen;
+      nebenWerten = nebenWerten || s.nebenWerten;
       for (const auto& [tabelle, anzahl] : s.texte) texte[tabelle] += anzahl;
     }
     bool endetVor(double x) const { return !reihen.empty() && rechts < x; }
@@ -660,7 +730,7 @@ class Spalten {
       return std::ranges::any_of(s.reihen, [&](size_t r) { return reihen.contains(r); });
     }
     bool nurUeberschrift() const {
-      return zahlen == 0 && std::ranges::all_of(texte, [](const auto& t) { return t.second < 3; });
+      return zahlen == 0 && !nebenWerten && std::ranges::all_of(texte, [](const auto& t) { return t.second < 3; });
     }
   };
 
@@ -729,6 +799,7 @@ void rahmenTilgen(std::vector<TextZeile>& erkannt) {
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
   Reihen reihen = Zellumbrueche(Zeilenabstaende(reihenBilden(alle)).vereint()).vereint();
   minusHochziehen(reihen);
+  geteilteWerteVerbinden(reihen);
   einheitenAnhaengen(reihen);
   summenAbtrennen(reihen);
   const Spalten spalten(reihen);

@@ -770,7 +770,35 @@ TEST(ExcelExport, VorzeichenInDerNaechstenZeile) {
       tabelleAusZeilen({rechts("850,00", 700, 30), zeile("Miete", 50, 694, 10, 30), rechts("-", 688, 4),
                         zeile("Strom", 50, 670, 10, 30), rechts("20,00", 670, 25), zeile("Gas", 50, 658, 10, 20),
                         rechts("-", 658, 4), rechts("15,00", 640, 25), rechts("-", 628, 4)});
-  EXPECT_EQ(t, (ZellenTabelle{{"", "850,00-"}, {"Miete"}, {"Strom", "20,00"}, {"Gas", "-"}, {"", "15,00-"}}));
+  EXPECT_EQ(t, (ZellenTabelle{{"Miete", "850,00-"}, {"Strom", "20,00"}, {"Gas", "-"}, {"", "15,00-"}}));
+}
+
+// Values that are too wide for their cells are read as a whole: else a sign, a digit or thousands are lost.
+TEST(ExcelExport, GeteilteWerte) {
+  const std::pair<std::pair<const char*, const char*>, const char*> werte[] = {{{"-", "59.269,57"}, "-59.269,57"},
+                                                                               {{"107.856,0", "0"}, "107.856,00"},
+                                                                               {{"139", "233,32"}, "139 233,32"},
+                                                                               {{"-180,6", "%"}, "-180,6 %"},
+                                                                               {{"01.05.202", "6"}, "01.05.2026"}};
+  for (const auto& [teile, ganz] : werte)
+    EXPECT_EQ(tabelleAusZeilen({zeile("Miete", 50, 720, 10, 30), zeile("12,00", 370, 720, 10, 30),
+                                zeile(teile.first, 370, 700, 10, 30), zeile("Strom", 50, 694, 10, 30),
+                                zeile(teile.second, 370, 688, 10, 30), zeile("Gas", 50, 668, 10, 30),
+                                zeile("13,00", 370, 668, 10, 30)}),
+              (ZellenTabelle{{"Miete", "12,00"}, {"Strom", ganz}, {"Gas", "13,00"}}));
+}
+
+TEST(ExcelExport, GeteilteWerteUntereinander) {
+  const auto tabelle = [](const char* oben, const char* unten, double reihe) {
+    return tabelleAusZeilen({zeile("Miete", 50, 700, 10, 30), zeile("12,00", 370, 700, 10, 30),
+                             zeile("Strom", 50, 700 - reihe, 10, 30), zeile(oben, 370, 700 - reihe, 10, 30),
+                             zeile(unten, 370, 688 - reihe, 10, 30), zeile("Gas", 50, 688 - 2 * reihe, 10, 30),
+                             zeile("13,00", 370, 688 - 2 * reihe, 10, 30)});
+  };
+  EXPECT_EQ(tabelle("-", "59,50", 16), (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "-59,50"}, {"Gas", "13,00"}}));
+  EXPECT_EQ(tabelle("-", "59,50", 12),
+            (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "-"}, {"", "59,50"}, {"Gas", "13,00"}}));
+  EXPECT_EQ(tabelle("1.239,5", "8", 12), (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "1.239,58"}, {"Gas", "13,00"}}));
 }
 
 TEST(ExcelExport, AbgeschnitteneTexte) {

@@ -13,7 +13,6 @@
 
 #include "data/export/absaetze_lesen.h"
 #include "data/export/seiten_texte.h"
-#include "data/export/tabellenspalten.h"
 #include "data/export/word_export.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
@@ -21,6 +20,7 @@
 #include "data/seiteninhalt/text/verdeckt.h"
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/zeilensystem.h"
+#include "engine/tabellenraster.h"
 #include "engine/textlesung.h"
 #include "grund/text.h"
 
@@ -112,29 +112,14 @@ std::vector<Zeile> ganzeZeilen(const Seitenaufbau& aufbau, const Objekttexte& te
   return aus;
 }
 
-// In the page turned by `viertel`.
-struct Spalten {
-  int viertel = 0;
-  Tabellenspalten tabelle{};
-};
-
 // Lines put together letter by letter.
 class Zeichenzeilen {
  public:
-  Zeichenzeilen(const Objekttexte& texte, const Spalten& spalten, bool erkannte = false)
-      : _texte(texte), _text(texte.seite()), _spalten(spalten), _erkannte(erkannte) {}
+  Zeichenzeilen(const Objekttexte& texte, bool erkannte) : _texte(texte), _text(texte.seite()), _erkannte(erkannte) {}
 
   std::vector<Zeile> fertig() {
     abschliessen();
     return std::move(_aus);
-  }
-
-  bool geteilt() const { return _geteilt; }  // where a column begins
-  std::vector<Fuge> fugen(int viertel) const {
-    std::vector<Fuge> aus;
-    for (const auto& [v, f] : _fugen)
-      if (v == viertel) aus.push_back(f);
-    return aus;
   }
 
   void zeichen(int i) {
@@ -167,36 +152,15 @@ class Zeichenzeilen {
     neu.grundlinie = aufrecht(neu.viertel).punkt(neu.anfang).y;
     if (!std::isfinite(neu.von + neu.bis + neu.grundlinie + neu.groesse)) return;  // sorting needs numbers
     const double g = std::max({neu.groesse, _zeile.groesse, 1.0});
-    const bool leerzeichen = (_leerzeichen && !mehrereLeerzeichen(neu.von - _tinte, g, c)) ||
-                             (objekt != _letztes && _texte.nachLeerzeichen(objekt));
-    const Fuge fuge{_nummer, _tinte, neu.von, g, leerzeichen, objekt != _letztes, _wort};
-    const bool naechsteSpalte =
-        !_zeile.text.empty() && c != ' ' && neu.viertel == _spalten.viertel && _spalten.tabelle.trennen(fuge);
-    if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || neu.von > _zeile.bis + 1.5 * g || naechsteSpalte ||
+    if (!_zeile.text.empty() && (neu.viertel != _zeile.viertel || neu.von > _zeile.bis + 1.5 * g ||
                                  std::fabs(neu.grundlinie - _zeile.grundlinie) > g / 2))
       abschliessen();  // the next cell, or another line
-    _geteilt |= naechsteSpalte;
-    if (c != ' ' && (_zeile.text.empty() || fuge.weite() > 0.1 * g)) {
-      if (!_zeile.text.empty()) _fugen.emplace_back(neu.viertel, fuge);
-      _summe = 0;
-    }
     if (_zeile.text.empty()) _zeile = neu;
     _zeile.text += zeichenUtf8(c);
     _zeile.von = std::min(_zeile.von, neu.von);
     _zeile.bis = std::max(_zeile.bis, neu.bis);
     _zeile.groesse = std::max(_zeile.groesse, neu.groesse);
-    if (c == ' ') {
-      _leerzeichen = FPDFText_IsGenerated(_text, i) != 1;
-      _leerbreite = kasten.breite();
-      return;
-    }
-    _leerzeichen = false;
-    _tinte = _zeile.bis;
-    _letztes = objekt;
-    _summe = 31 * _summe + c;
-    const bool einheit = c == '%' || u_charType(UChar32(c)) == U_CURRENCY_SYMBOL;
-    if (!einheit || !u_isdigit(UChar32(_zuletzt))) _wort = u_isalnum(UChar32(c)) ? _summe : 0;  // "17,50 €" is one
-    _zuletzt = c;
+    if (c != ' ') _tinte = _zeile.bis;
   }
 
   void abschliessen() {
@@ -205,39 +169,19 @@ class Zeichenzeilen {
       _aus.push_back(std::move(_zeile));
     }
     _zeile = {};
-    _zuletzt = 0;
-    ++_nummer;
   }
 
  private:
-  // Where all signs are equally wide, blanks move words into columns; PDFium tells one of them. Sentences, too, may
-  // stand two blanks apart.
-  bool mehrereLeerzeichen(double weite, double groesse, char32_t danach) const {
-    constexpr double SCHREIBMASCHINE = 0.45;  // of other fonts blanks are narrower
-    const bool zahl = std::u32string_view(U"0123456789+-($€£").find(danach) != std::u32string_view::npos;
-    return _leerbreite > SCHREIBMASCHINE * groesse && weite > (zahl ? 1.5 : 2.5) * _leerbreite;
-  }
-
   const Objekttexte& _texte;
   const FPDF_TEXTPAGE _text;
-  const Spalten& _spalten;
   const bool _erkannte;  // invisible ones instead of visible ones
   Zeile _zeile{};
-  bool _geteilt = false;
   double _tinte = 0;  // where its last letter ends that is no blank
-  FPDF_PAGEOBJECT _letztes = nullptr;
-  size_t _summe = 0, _wort = 0;  // of the letters since the last gap; 0 for marks of lists
-  char32_t _zuletzt = 0;
-  bool _leerzeichen = false;  // followed it …
-  double _leerbreite = 0;     // … this wide
-  int _nummer = 0;
-  std::vector<std::pair<int, Fuge>> _fugen;  // by direction
   std::vector<Zeile> _aus;
 };
 
-std::vector<Zeile> uebrige(const Objekttexte& texte, const Objekte& ohne, const Spalten& spalten,
-                           bool erkannte = false) {
-  Zeichenzeilen zeilen(texte, spalten, erkannte);
+std::vector<Zeile> uebrige(const Objekttexte& texte, const Objekte& ohne, bool erkannte = false) {
+  Zeichenzeilen zeilen(texte, erkannte);
   for (int i = 0, n = std::max(0, FPDFText_CountChars(texte.seite())); i < n; ++i) {
     if (const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(texte.seite(), i); o && ohne.contains(o))
       zeilen.abschliessen();
@@ -252,53 +196,6 @@ int haeufigste(const std::vector<Zeile>& zeilen) {
   std::array<size_t, SCHRAEG + 1> zeichen{};
   for (const Zeile& z : zeilen) zeichen.at(size_t(z.viertel)) += z.text.size();
   return int(std::max_element(zeichen.begin(), zeichen.begin() + SCHRAEG) - zeichen.begin());
-}
-
-// Running text in one column needs no closer look.
-bool stehenNebeneinander(const std::vector<Zeile>& zeilen) {
-  std::set<std::pair<int, long>> grundlinien;
-  return std::ranges::any_of(
-      zeilen, [&](const Zeile& z) { return !grundlinien.emplace(z.viertel, std::lround(z.grundlinie)).second; });
-}
-
-Spalten spaltenFinden(const std::vector<Zeile>& zeilen, const Objekttexte& texte, const Objekte& ohne) {
-  if (!stehenNebeneinander(zeilen)) return {};
-  const int viertel = haeufigste(zeilen);
-  std::vector<Textlage> lagen;
-  for (const Zeile& z : zeilen)
-    if (z.viertel == viertel) lagen.push_back({std::lround(z.grundlinie), z.von, z.bis});
-  const Spalten keine;
-  Zeichenzeilen leser(texte, keine);
-  for (int i = 0, n = std::max(0, FPDFText_CountChars(texte.seite())); i < n; ++i)
-    if (!ohne.contains(FPDFText_GetTextObject(texte.seite(), i))) leser.zeichen(i);
-  return {viertel, Tabellenspalten(std::move(lagen), leser.fugen(viertel))};
-}
-
-// Whole lines that run over the beginning of a column may be several cells.
-void teilen(std::vector<Zeile>& ganze, const Objekttexte& texte, const Spalten& spalten) {
-  std::unordered_map<FPDF_PAGEOBJECT, size_t> zeilen;
-  for (size_t i = 0; i < ganze.size(); ++i) {
-    const Zeile& z = ganze[i];
-    if (z.viertel == spalten.viertel && !hatVonRechts(z.text) && spalten.tabelle.vielleichtZwischen(z.von + 2, z.bis))
-      for (const FPDF_PAGEOBJECT o : z.objekte) zeilen.emplace(o, i);
-  }
-  if (zeilen.empty()) return;
-  std::unordered_map<size_t, Zeichenzeilen> gelesen;
-  Zeichenzeilen* davor = nullptr;
-  for (int i = 0, n = FPDFText_CountChars(texte.seite()); i < n; ++i) {
-    const FPDF_PAGEOBJECT o = FPDFText_GetTextObject(texte.seite(), i);
-    if (const auto ort = zeilen.find(o); ort != zeilen.end())
-      davor = &gelesen.try_emplace(ort->second, texte, spalten).first->second;
-    else if (o)
-      davor = nullptr;
-    if (davor) davor->zeichen(i);
-  }
-  for (auto& [i, z] : gelesen) {
-    std::vector<Zeile> teile = z.fertig();
-    if (!z.geteilt() || teile.empty()) continue;
-    ganze[i] = std::move(teile.front());
-    std::move(teile.begin() + 1, teile.end(), std::back_inserter(ganze));
-  }
 }
 
 void ordnen(std::vector<Zeile>& zeilen, FPDF_TEXTPAGE text) {
@@ -470,6 +367,103 @@ void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
   });
 }
 
+// The cells of the page's tables, and where they meet.
+class Tabellen {
+ public:
+  Tabellen(const PdfPageRawText& roh, FPDF_TEXTPAGE seite)
+      : _roh(roh), _text(seitentextAufbauen(roh, 1)), _zellen(tabellenzellen(*_text)) {
+    constexpr size_t MEISTE = 200'000'000;  // comparisons; no table that people read needs as many
+    if (_zellen.size() * roh.fullText.size() > MEISTE) return;
+    for (const Tabellenzelle& z : _zellen)
+      if (const size_t i = z.ort; _text->fullText[i] == u' ') {
+        const PdfRechteck &a = _text->tinte[i - 1], &b = _text->tinte[i + 1];
+        const auto wert = [&](size_t k) { return !u_isalpha(_text->fullText[k]); };
+        _grenzen.push_back(
+            {(a.mitte() + b.mitte()) * 0.5, platz(seite, a), platz(seite, b), wert(i - 1) && wert(i + 1)});
+      }
+  }
+
+  void trennen(std::vector<Zeile>& zeilen) const {
+    std::vector<Zeile> aus;
+    for (Zeile& z : zeilen) {
+      std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
+      if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
+        for (const Grenze& g : _grenzen)
+          if (z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte))) luecken.push_back(g.in(z.viertel));
+      std::ranges::sort(luecken);
+      const double ende = z.bis;
+      for (const auto& [bis, von] : luecken) {
+        z.bis = bis;
+        aus.push_back(z);
+        aus.back().text = gelesenBei(_roh, z);
+        z.von = von;
+      }
+      z.bis = ende;
+      if (!luecken.empty()) z.text = gelesenBei(_roh, z);
+      aus.push_back(std::move(z));
+    }
+    std::erase_if(aus, [](const Zeile& z) { return getrimmt(z.text).empty(); });
+    zeilen = std::move(aus);
+    koepfeRuecken(zeilen);
+  }
+
+  // Columns of running text have no amounts on both sides of their gap, row by row.
+  void keineTextspalten(std::vector<Satzspiegel>& spiegel, int viertel) const {
+    constexpr size_t REIHEN = 3;
+    std::erase_if(spiegel, [&](const Satzspiegel& s) {
+      size_t werte = 0, alle = 0;
+      for (const Grenze& g : _grenzen) {
+        const auto [ende, anfang] = g.in(viertel);
+        const double y = aufrecht(viertel).punkt(g.mitte).y;
+        if (ende > s.luecke || anfang < s.luecke || y < s.unten || y > s.oben) continue;
+        ++alle;
+        werte += g.werte;
+      }
+      return werte >= REIHEN && 2 * werte > alle;
+    });
+  }
+
+ private:
+  struct Grenze {
+    PdfPunkt mitte;
+    PdfRechteck davor, danach;  // the letters beside it
+    bool werte;                 // there are
+    std::pair<double, double> in(int viertel) const {
+      return {aufrecht(viertel).rahmen(davor).rechts, aufrecht(viertel).rahmen(danach).links};
+    }
+  };
+
+  // All digits have the same room, but the ink of a "1" ends early: amounts are flush by their room.
+  static PdfRechteck platz(FPDF_TEXTPAGE seite, const PdfRechteck& tinte) {
+    const PdfPunkt p = tinte.mitte();
+    FS_RECTF r;
+    const int i = FPDFText_GetCharIndexAtPos(seite, p.x, p.y, 1, 1);
+    return i >= 0 && FPDFText_GetLooseCharBox(seite, i, &r)
+               ? PdfRechteck::ausPunkten({r.left, r.bottom}, {r.right, r.top})
+               : tinte;
+  }
+
+  // Headings go where the cells are that they name.
+  void koepfeRuecken(std::vector<Zeile>& zeilen) const {
+    if (_grenzen.empty()) return;
+    std::vector<std::pair<Zeile*, std::pair<double, double>>> koepfe;
+    for (const Tabellenzelle& z : _zellen) {
+      if (!z.darunter) continue;
+      const PdfPunkt erster = _text->tinte[z.ort + (_text->fullText[z.ort] == u' ')].mitte();
+      const auto kopf = std::ranges::find_if(zeilen, [&](const Zeile& k) {
+        return k.viertel != SCHRAEG && k.kasten().enthaelt(aufrecht(k.viertel).punkt(erster));
+      });
+      if (kopf != zeilen.end()) koepfe.emplace_back(&*kopf, *z.darunter);
+    }
+    for (auto& [kopf, ort] : koepfe) std::tie(kopf->von, kopf->bis) = ort;
+  }
+
+  const PdfPageRawText& _roh;
+  const std::shared_ptr<const PdfPageText> _text;
+  const std::vector<Tabellenzelle> _zellen;
+  std::vector<Grenze> _grenzen{};
+};
+
 // Prices that no longer hold, and what they were replaced by, stand side by side.
 std::string mitStreichungen(std::string text, const Seitenaufbau& aufbau, const Seitenaufbau::Zeile& zeile,
                             const Objekttexte& texte) {
@@ -526,18 +520,15 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
   const std::vector<Seitenaufbau> aufbauten = seitenaufbau(seite, texte, versteckt);
   for (const Seitenaufbau& aufbau : aufbauten)
     std::ranges::move(ganzeZeilen(aufbau, texte, fertig), std::back_inserter(zeilen));
-  const size_t ganze = zeilen.size();
-  std::ranges::move(uebrige(texte, fertig, {}), std::back_inserter(zeilen));
-  if (const Spalten spalten = spaltenFinden(zeilen, texte, versteckt); !spalten.tabelle.leer()) {
-    zeilen.resize(ganze);
-    teilen(zeilen, texte, spalten);
-    std::ranges::move(uebrige(texte, fertig, spalten), std::back_inserter(zeilen));
-  }
+  std::ranges::move(uebrige(texte, fertig), std::back_inserter(zeilen));
   markenEinfuegen(zeilen, texte);
   ordnen(zeilen, texte.seite());
-  std::vector<Zeile> erkannte = uebrige(texte, versteckt, {}, true);
+  std::vector<Zeile> erkannte = uebrige(texte, versteckt, true);
   const int viertel = haeufigste(erkannte.size() > zeilen.size() ? erkannte : zeilen);
-  wieDieSeiteLesen(zeilen, seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt));
+  const PdfPageRawText roh = seitentextLesen(seite, {}, nutzung.native.get(), index, versteckt);
+  wieDieSeiteLesen(zeilen, roh);
+  const Tabellen tabellen(roh, texte.seite());
+  tabellen.trennen(zeilen);
   for (std::vector<Zeile>* art : {&zeilen, &erkannte})
     for (Zeile& z : *art) z.text = ohneSymbolschrift(z.text);
   const auto gerade = [&](Zeile& z) { return TextZeile{z.kasten(), std::move(z.text)}; };
@@ -547,6 +538,7 @@ SichtbareZeilen lesen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index)
   };
   const double bilder = bildanteil(seite);
   GeleseneAbsaetze gelesen = vomAufbau(aufbauten, zeilen, texte, viertel);
+  tabellen.keineTextspalten(gelesen.spiegel, viertel);
   SichtbareZeilen aus{.absaetze = std::move(gelesen.absaetze),
                       .spiegel = std::move(gelesen.spiegel),
                       .scan = bilder > 0.7,

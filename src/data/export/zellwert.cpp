@@ -63,23 +63,42 @@ std::vector<std::string> mitSchraegstrichen(const std::string& text) {
   return muster.teile(text);
 }
 
+std::optional<Zellwert> tag(int jahr, unsigned monat, unsigned tag, const std::string& format) {
+  using namespace std::chrono;
+  const year_month_day datum{year(jahr), month(monat), day(tag)};
+  const sys_days anfang = year(1899) / 12 / 30, erster = year(1900) / 3 / 1;  // Excel knows a 29 February 1900
+  if (!datum.ok() || sys_days(datum) < erster) return {};
+  return Zellwert{std::to_string((sys_days(datum) - anfang).count()), format};
+}
+
+unsigned zahlVon(const std::string& ziffern) { return static_cast<unsigned>(ganzLesen(ziffern).value_or(0)); }
+
+// "2026-03-01", "01 Mar 2026": shown in English everywhere.
+std::optional<Zellwert> eindeutigesDatum(const std::string& text) {
+  static const Muster iso("^(\\d{4})-(\\d\\d)-(\\d\\d)$"), englisch("^(\\d{1,2}) ([A-Z][a-z]{2}) (\\d{4})$");
+  if (const auto t = iso.teile(text); !t.empty())
+    return tag(int(zahlVon(t[1])), zahlVon(t[2]), zahlVon(t[3]), "yyyy\\-mm\\-dd");
+  const auto t = englisch.teile(text);
+  constexpr std::string_view MONATE = "JanFebMarAprMayJunJulAugSepOctNovDec";
+  const size_t monat = t.empty() ? MONATE.npos : MONATE.find(t[2]);
+  if (monat == MONATE.npos || monat % 3 != 0) return {};
+  return tag(int(zahlVon(t[3])), unsigned(monat / 3 + 1), zahlVon(t[1]),
+             "[$-409]" + std::string(t[1].size(), 'd') + "\\ mmm\\ yyyy");
+}
+
 // `monat`: where it stands between slashes; 0: nothing tells.
 std::optional<Zellwert> datum(const std::string& text, bool auchKurz = false, int monat = 0) {
   static const Muster muster("^(\\d{1,2})\\.(\\d{1,2})\\.(\\d{4}|\\d\\d)$");
   const bool schraeg = monat > 0 && text.find('/') != std::string::npos;
   const auto t = schraeg ? mitSchraegstrichen(text) : muster.teile(text);
-  if (t.empty() || (t[3].size() == 2 && !auchKurz)) return {};
-  using namespace std::chrono;
-  const auto zahl = [&](size_t i) { return static_cast<unsigned>(ganzLesen(t[i]).value_or(0)); };
-  const int jahr = int(zahl(3)) + (t[3].size() == 2 ? 2000 : 0);
+  if (t.empty()) return eindeutigesDatum(text);
+  if (t[3].size() == 2 && !auchKurz) return {};
   const bool monatVorn = schraeg && monat == 1;
-  const year_month_day tag{year(jahr), month(zahl(monatVorn ? 1 : 2)), day(zahl(monatVorn ? 2 : 1))};
-  const sys_days anfang = year(1899) / 12 / 30, erster = year(1900) / 3 / 1;  // Excel knows a 29 February 1900
-  if (!tag.ok() || sys_days(tag) < erster) return {};
   const std::string strich = schraeg ? "\\/" : "\\.";
-  return Zellwert{std::to_string((sys_days(tag) - anfang).count()),
-                  std::string(t[1].size(), monatVorn ? 'm' : 'd') + strich +
-                      std::string(t[2].size(), monatVorn ? 'd' : 'm') + strich + std::string(t[3].size(), 'y')};
+  return tag(int(zahlVon(t[3])) + (t[3].size() == 2 ? 2000 : 0), zahlVon(t[monatVorn ? 1 : 2]),
+             zahlVon(t[monatVorn ? 2 : 1]),
+             std::string(t[1].size(), monatVorn ? 'm' : 'd') + strich +
+                 std::string(t[2].size(), monatVorn ? 'd' : 'm') + strich + std::string(t[3].size(), 'y'));
 }
 
 // Only days go beyond 12.

@@ -1,6 +1,7 @@
 #include "data/pdfium/feldbilder.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <set>
 
@@ -15,6 +16,7 @@
 #include "data/pdf_roh/formular/feld_umbau.h"
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/pdf_felder.h"
+#include "data/pdf_roh/formular/pdf_skripte.h"
 #include "data/pdfium/felder_lesen.h"
 #include "data/pdfium/schreiber.h"
 #include "engine/dokument.h"
@@ -74,7 +76,7 @@ void auswahlSetzen(PdfWert& feld, const FormFeld& f, const std::string& wert) {
 // What a field has already stays as the file says it. Its places have no value of their own beside the field's.
 void wertSetzen(PdfRoh& roh, int widget, const FormFeld& f, const std::string& wert) {
   const int n = feldNummer(roh, widget);
-  if (PdfWert feld = roh.objekt(n); f.wert != wert || (f.typ == FeldTyp::liste && !feld.hat("/I"))) {
+  if (PdfWert feld = roh.objekt(n); f.wert != wert || f.geaendert() || (f.typ == FeldTyp::liste && !feld.hat("/I"))) {
     if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste)
       auswahlSetzen(feld, f, wert);
     else
@@ -325,11 +327,23 @@ bool hatEigeneZeichen(const PdfRoh& roh, const PdfWert& schrift) {
   return angaben.hat("/FontFile") || angaben.hat("/FontFile2") || angaben.hat("/FontFile3");
 }
 
+// Scripts that fill in forms may write the value and leave the picture of the empty field. What a script of the form
+// hides stays hidden.
+bool zeigtNichts(const PdfRoh& roh, const PdfWert& widget, const PdfWert& bild) {
+  const auto inhalt = bild.istStrom() ? roh.stromDaten(bild) : std::nullopt;
+  const std::string format = skriptText(roh, roh.wert(roh.dict(roh.geerbt(widget, "/AA")), "/F")).value_or("AF");
+  if (!inhalt || getrimmt(roh.geerbt(widget, "/V").text()).empty() || !getrimmt(format).starts_with("AF")) return false;
+  return std::ranges::none_of(std::array{"Tj", "TJ", "'", "\"", "Do"}, [&](std::string_view malt) {
+    return inhalt->text().find(malt) != std::string_view::npos;
+  });
+}
+
 // Fonts of other programs may have no letters but those of Western Europe: "Łukasz" became "ukasz" there.
 bool zeigtAlles(const PdfRoh& roh, const PdfWert& widget) {
-  const PdfWert wert = roh.geerbt(widget, "/V");
-  if (!wert.istZeichenkette() || winAnsiReicht(wert.text())) return true;
-  const PdfWert bild = roh.wert(roh.dict(widget["/AP"]), "/N");
+  const PdfWert wert = roh.geerbt(widget, "/V"), bild = roh.wert(roh.dict(widget["/AP"]), "/N");
+  if (!wert.istZeichenkette()) return true;
+  if (zeigtNichts(roh, widget, bild)) return false;
+  if (winAnsiReicht(wert.text())) return true;
   if (!bild.istStrom()) return false;
   const PdfWert mittel = roh.dict(bild.stromDict()["/Resources"]), schriftarten = roh.dict(mittel["/Font"]);
   const auto schriften = schriftarten.eintraege();
@@ -354,7 +368,7 @@ std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
   if (formular.istNull() || (!wahl.auchSignierte && !signaturNamen(roh).empty())) return aus;
   const bool alle = roh.wert(formular, "/NeedAppearances").wahr();
   annotationenIndirekt(roh);
-  Feldleser felder(roh);
+  Feldleser felder(roh, false);
   std::vector<int> knoepfe;
   jedesWidget(roh, wahl.seiten, [&](const PdfWert& a, int nummer) {
     const PdfWert art = roh.geerbt(a, "/FT");
@@ -395,7 +409,7 @@ std::vector<Malauftrag> eingetragen(PdfRoh& roh, const FeldWerte& werte) {
     if (werte.finden(roh.feldname(a))) widgets.push_back(nummer);
   });
   const auto istKnopf = [&](int n) { return roh.geerbt(roh.objekt(n), "/FT").istName("/Btn"); };
-  const auto lesen = [&](int n) { return Feldleser(roh).lesen(roh.objekt(n), n, {}); };
+  const auto lesen = [&](int n) { return Feldleser(roh, false).lesen(roh.objekt(n), n, {}); };
   for (const int n : widgets)
     if (const FormFeldPtr feld = lesen(n); feld && !istKnopf(n))
       wertSetzen(roh, n, *feld, feld->passend(*werte.finden(feld->name)));

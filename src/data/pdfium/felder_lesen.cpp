@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <map>
+#include <utility>
 
 #include "data/modell/formular/formular_skripte.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
@@ -10,6 +12,7 @@
 #include "data/pdf_roh/formular/feldbits.h"
 #include "data/pdf_roh/formular/feldschrift.h"
 #include "data/pdf_roh/formular/pdf_skripte.h"
+#include "data/pdf_roh/inhalt/gemalter_text.h"
 #include "data/pdfium/rohe_seite.h"
 #include "grund/text.h"
 
@@ -39,7 +42,7 @@ struct Feldleser::Feld {
   bool hat(Feldbit bit) const { return (bits & bit) != 0; }
 };
 
-Feldleser::Feldleser(const PdfObjekte& roh) : _roh(roh) {}
+Feldleser::Feldleser(const PdfObjekte& roh, bool mitSkripten) : _roh(roh), _mitSkripten(mitSkripten) {}
 
 FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprung) {
   const Feld feld = feldVon(widget, nummer);
@@ -51,6 +54,10 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   daten.hinweis = text(feld, "/TU");
   schriftLesen(feld, daten);
   daten.wert = wert(feld);
+  if (auto neuer = neuererWert(feld, daten.wert)) {  // it is to stand in the field, and in all its places
+    daten.gelesenerWert = daten.wert.empty() ? " " : daten.wert;
+    daten.wert = std::move(*neuer);
+  }
 
   const PdfWert art = eintrag(feld, "/FT");
   if (art.istName("/Btn")) {
@@ -69,7 +76,7 @@ FormFeldPtr Feldleser::lesen(const PdfWert& widget, int nummer, PdfPunkt ursprun
   } else {
     return nullptr;
   }
-  if (daten.typ != FeldTyp::schaltflaeche) daten.skriptZiele = skriptZiele(feld);
+  if (_mitSkripten && daten.typ != FeldTyp::schaltflaeche) daten.skriptZiele = skriptZiele(feld);
   return gelesenesFeld(std::move(daten));
 }
 
@@ -156,6 +163,58 @@ std::string Feldleser::wert(const Feld& feld) const {
   return gewaehlte(wert, feld.hat(mehrfach));
 }
 
+// How much of what the place shows is this text: pictures of other programs may lack some letters.
+double Feldleser::gezeigterAnteil(const PdfWert& widget, const std::string& text) const {
+  const PdfWert bild = _roh.dict(widget["/AP"])["/N"];
+  InhaltSchriften schriften;
+  const auto zeichen = [](const std::string& t) {
+    std::u32string aus = zuUtf32(t);
+    std::erase_if(aus, [](char32_t c) { return c == ' ' || c == '\n'; });
+    std::ranges::sort(aus);
+    return aus;
+  };
+  const std::u32string soll = zeichen(text),
+                       ist = _roh.aufloesen(bild).istStrom()
+                                 ? zeichen(gemalterText(_roh, *strominhaltLesen(_roh, bild, {}, schriften)))
+                                 : std::u32string();
+  std::u32string beide;
+  std::ranges::set_intersection(soll, ist, std::back_inserter(beide));
+  return soll.empty() && ist.empty() ? 1 : 2.0 * double(beide.size()) / double(soll.size() + ist.size());
+}
+
+// What this place says otherwise than its field, and shows.
+std::optional<std::string> Feldleser::hiesigerWert(const Feld& feld, const PdfWert& widget) const {
+  if (widget.hat("/T") || !widget.hat("/V")) return {};
+  const std::string oben = gewaehlte(_roh.wert(feld.stufen[1], "/V"), feld.hat(mehrfach));
+  std::string hier = gewaehlte(_roh.wert(widget, "/V"), feld.hat(mehrfach));
+  const bool neuer = hier != oben && gezeigterAnteil(widget, hier) > gezeigterAnteil(widget, oben);
+  return neuer ? std::optional(std::move(hier)) : std::nullopt;
+}
+
+// Some programs write what people type into the one place where they typed it, and leave the field's own value. The
+// page tells which of both is newer.
+std::optional<std::string> Feldleser::neuererWert(const Feld& feld, const std::string& wert) {
+  const PdfWert art = eintrag(feld, "/FT");
+  if (feld.widget().hat("/T") || feld.stufen.size() < 2 || (!art.istName("/Tx") && !art.istName("/Ch"))) return {};
+  std::optional<std::string> neuer = hiesigerWert(feld, feld.widget());
+  if (!neuer && feld.nummern[1] != 0) {
+    constexpr size_t MEISTE = 1000;  // places that are asked
+    const auto [da, erstmals] = _neuere.try_emplace(feld.nummern[1]);
+    const PdfWert orte = erstmals ? _roh.array(feld.stufen[1]["/Kids"]) : PdfWert();
+    for (size_t i = 0; i < std::min(orte.size(), MEISTE); ++i) {
+      const auto dort = hiesigerWert(feld, _roh.dict(orte[i]));
+      const bool einig = !dort || !da->second || *dort == *da->second;
+      if (dort) da->second = dort;
+      if (einig) continue;
+      da->second.reset();  // each place says something else
+      break;
+    }
+    neuer = da->second;
+  }
+  const bool steht = neuer == wert && neuer == gewaehlte(_roh.wert(feld.stufen[1], "/V"), feld.hat(mehrfach));
+  return steht ? std::nullopt : neuer;
+}
+
 std::string Feldleser::gewaehlte(const PdfWert& wert, bool mehrere) const {
   if (!wert.istListe()) return textVon(wert);
   std::vector<std::string> werte;
@@ -197,11 +256,14 @@ void Feldleser::schalterLesen(const Feld& feld, FeldDaten& daten) {
   const std::string& schaltwert = daten.zustand.empty() ? daten.exportwert : daten.zustand;
   // Buttons that share a field share its value, whichever of them is on.
   daten.wert = istAn(feld) ? schaltwert : gruppe.wert.empty() ? "Off" : gruppe.wert;
+  if (gruppe.widerrufen) daten.gelesenerWert = std::exchange(daten.wert, "Off");
   // Some programs name a state that has no picture: the box is empty on the page, and on as far as others read it. Then
   // the file is to say what the page shows.
   const PdfWert zustand = _roh.wert(feld.widget(), "/AS");
   if (daten.wert == "Off" && !an.empty() && zustand.istName() && !zustand.istName("/Off") && !zustand.istName(an))
     daten.gelesenerWert = pdfNamenText(zustand.name());
+  else if (daten.wert == "Off" && !gruppe.fremderZustand.empty())  // pages may have come without the chosen button
+    daten.gelesenerWert = gruppe.fremderZustand;
   if (!an.empty() && eintrag(feld, "/DV").istName(an)) daten.standardwert = schaltwert;
   daten.bildAn = schalterbild(feld.widget(), an);
   daten.bildAus = schalterbild(feld.widget(), "/Off");
@@ -288,6 +350,19 @@ const Feldleser::Auswahl& Feldleser::auswahl(const Feld& feld) {
     zustand = an;
   }
   if (auswahl.nachZustand) auswahl.wert = zustand;
+  const PdfWert gewaehlt = _roh.wert(feld.stufen[1], "/V");
+  const auto gleicherAus = [&](const PdfWert& kind) {
+    const PdfWert knopf = _roh.dict(kind);
+    return zustandAn(knopf) == zustand && _roh.wert(knopf, "/AS").istName("/Off");
+  };
+  const auto selbstAn = [&](const PdfWert& kind) { return _roh.wert(_roh.dict(kind), "/V").istName(zustand); };
+  auswahl.widerrufen = !feld.hat(radio) && !zustand.empty() && gewaehlt.istName("/Off") &&
+                       std::ranges::any_of(kinder.liste(), gleicherAus) &&
+                       std::ranges::none_of(kinder.liste(), selbstAn);  // it was ticked there alone
+  if (auswahl.widerrufen) auswahl.wert.clear();
+  const bool hier = std::ranges::any_of(zustaende, [&](const auto& z) { return gewaehlt.istName(z.second); });
+  if (auswahl.wert.empty() && gewaehlt.istName() && !gewaehlt.istName("/Off") && !hier)
+    auswahl.fremderZustand = pdfNamenText(gewaehlt.name());
   return auswahl;
 }
 

@@ -13,7 +13,7 @@ namespace ostrel {
 
 class Feldleser {
  public:
-  explicit Feldleser(const PdfObjekte& roh);
+  explicit Feldleser(const PdfObjekte& roh, bool mitSkripten = true);  // without: `skriptZiele` stay empty
 
   // `nummer`: the widget's object, 0 when it has none. Null for what is no field, or has no name.
   FormFeldPtr lesen(const PdfWert& widget, int nummer, PdfPunkt ursprung);
@@ -23,6 +23,8 @@ class Feldleser {
   struct Auswahl {                            // buttons of one field
     std::unordered_map<int, size_t> stellen;  // by object number
     std::string wert;                         // what the button that is on stands for; empty: none is
+    std::string fremderZustand;               // the field's value, where none of them has it: its button is elsewhere
+    bool widerrufen = false;                  // the field is off, and some of its places have not followed
     bool nachZustand = false;                 // several buttons have one value, and are still different choices
   };
 
@@ -32,6 +34,9 @@ class Feldleser {
   std::string skript(const Feld& feld, std::string_view ereignis) const;
   std::vector<std::string> skriptZiele(const Feld& feld);
   std::string wert(const Feld& feld) const;
+  std::optional<std::string> neuererWert(const Feld& feld, const std::string& wert);
+  std::optional<std::string> hiesigerWert(const Feld& feld, const PdfWert& widget) const;
+  double gezeigterAnteil(const PdfWert& widget, const std::string& text) const;
   std::string gewaehlte(const PdfWert& wert, bool mehrere) const;  // entries of a list, one on each line
   std::string exportwert(const Feld& feld, const Auswahl& auswahl) const;
   std::string zustandAn(const PdfWert& widget) const;
@@ -47,7 +52,9 @@ class Feldleser {
   void textfeldLesen(const Feld& feld, FeldDaten& daten) const;
 
   const PdfObjekte& _roh;
-  std::unordered_map<int, Auswahl> _auswahlen;  // by the field that holds the buttons
+  std::unordered_map<int, Auswahl> _auswahlen;                  // by the field that holds the buttons
+  std::unordered_map<int, std::optional<std::string>> _neuere;  // by the field that has several places
+  const bool _mitSkripten;
   std::optional<Skriptfunktionen> _funktionen;  // of the whole form, once a script has been read
 };
 

@@ -232,6 +232,59 @@ TEST(Formular, FieldsKeepTheirFrameWhenTheirTextChanges) {
   EXPECT_NE(bild.find("1 0 0 RG"), std::string::npos) << bild;
 }
 
+// Some programs write a correction into the place where it was typed, and leave the field's value.
+TEST(Formular, CorrectionsInOnePlaceAreTheFieldsValue) {
+  const auto platz = [](const std::string& wert, int bild) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /Parent 6 0 R /Rect [10 10 99 24] /AP << /N " + std::to_string(bild) +
+           " 0 R >> " + wert + " >>";
+  };
+  const auto bild = [](const std::string& text) {
+    return strom("/Tx BMC BT /F1 10 Tf (" + text + ") Tj ET EMC",
+                 "/Type /XObject /Subtype /Form /BBox [0 0 89 14] /Resources << /Font << /F1 3 0 R >> >>");
+  };
+  const std::tuple<std::string, std::string, std::string, std::string> faelle[] = {
+      {"/V (neu)", "neu", "", "neu"}, {"/V (neu)", "neu", "/V (neu)", "neu"},
+      {"/V (neu)", "alt", "", "alt"},  // the other way round: another program has set the field since
+      {"/V (neu)", "lt", "", "alt"},   // and lost a letter
+      {"/V ()", "", "", ""},          {"/V (neu)", "neu", "/V (noch neuer)", "neu"}};
+  for (const auto& [hier, gezeigt, dort, soll] : faelle) {
+    SCOPED_TRACE(hier + gezeigt + dort);
+    const Bytes pdf = testPdf({{"", "/Annots [7 0 R 8 0 R]"}},
+                              {"<< /FT /Tx /T (a) /V (alt) /DA (/F1 10 Tf 0 g) /Kids [7 0 R 8 0 R] >>", platz(hier, 9),
+                               platz(dort, dort.empty() ? 10 : 9), bild(gezeigt), bild("alt")},
+                              "/AcroForm << /Fields [6 0 R] /DR << /Font << /F1 3 0 R >> >> >>");
+    const auto gelesen = felder(pdf);
+    EXPECT_EQ(gelesen[0]->wert, soll);
+    if (dort != "/V (noch neuer)") {
+      EXPECT_EQ(gelesen[1]->wert, soll);
+    }
+    EXPECT_EQ(gelesen[0]->geaendert(), soll != "alt");
+    const Bytes gespeichert = ausgefuellt(pdf, {{"a", soll}});
+    EXPECT_EQ(PdfRoh(gespeichert).objekt(6)["/V"].text(), soll);
+    EXPECT_FALSE(felder(gespeichert)[1]->geaendert());
+  }
+}
+
+// Who takes back a consent on one page has taken it back, though another program has left the tick on the next.
+TEST(Formular, ABoxIsOffWhenItsFieldSaysSo) {
+  const auto kasten = [](const std::string& zustand) {
+    return "<< /Type /Annot /Subtype /Widget /F 4 /Parent 6 0 R /Rect [10 10 24 24] /AS /" + zustand +
+           " /AP << /N << /On 9 0 R /Off 9 0 R >> >> >>";
+  };
+  const std::tuple<const char*, const char*, const char*, bool> faelle[] = {{"/Off", "Off", "On", false},
+                                                                            {"/Off", "On", "On", true},
+                                                                            {"/On", "Off", "On", true},
+                                                                            {"/Off", "Off", "Off", false}};
+  for (const auto& [wert, hier, dort, an] : faelle) {
+    const auto gelesen =
+        felder(testPdf({{"", "/Annots [7 0 R 8 0 R]"}},
+                       {std::string("<< /FT /Btn /T (a) /Kids [7 0 R 8 0 R] /V ") + wert + " >>", kasten(hier),
+                        kasten(dort), strom("0 0 5 5 re f", "/Type /XObject /Subtype /Form /BBox [0 0 14 14]")},
+                       "/AcroForm << /Fields [6 0 R] >>"));
+    EXPECT_TRUE(gelesen[0]->an() == an && gelesen[1]->an() == an) << wert << hier << dort;
+  }
+}
+
 // Some programs draw "Łukasz" as "ukasz".
 TEST(Formular, LettersThatAPictureLacksAreDrawn) {
   for (const auto& [wert, kodierung, fehlt] :
@@ -252,6 +305,23 @@ TEST(Formular, LettersThatAPictureLacksAreDrawn) {
     abwarten(feldbilderErgaenzen(roh));
     EXPECT_EQ(roh->geaendert(), fehlt) << wert << kodierung;
     EXPECT_FALSE(feldbilderFehlen(*roh));
+  }
+}
+
+TEST(Formular, ValuesBelowThePictureOfAnEmptyFieldAreDrawn) {
+  for (const auto& [wert, rest, fehlt] :
+       {std::tuple{"(Anna)", "", true},
+        {"()", "", false},
+        {"( )", "", false},
+        {"(1.5)", "/AA << /F << /S /JavaScript /JS (AFNumber_Format\\(2, 2\\);) >> >>", true},
+        {"(0)", "/AA << /F << /S /JavaScript /JS (event.value = '') >> >>", false}}) {
+    const PdfRoh roh(
+        testPdf({{"", "/Annots [6 0 R]"}},
+                {std::string("<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /V ") + wert +
+                     " /AP << /N 7 0 R >> " + rest + " >>",
+                 strom("0 0 89 14 re s /Tx BMC EMC", "/Type /XObject /Subtype /Form /BBox [0 0 89 14]")},
+                "/AcroForm << /Fields [6 0 R] >>"));
+    EXPECT_EQ(feldbilderFehlen(roh), fehlt) << wert;
   }
 }
 

@@ -712,6 +712,36 @@ TEST_F(Formular, WhatAFieldRefusesStaysToBeCorrected) {
   }
 }
 
+// Who types without looking goes on in the next field, and finds the refused entry where it was typed.
+TEST_F(Formular, WordsBehindARefusedEntryGoIntoTheNextField) {
+  tippe({270, 370});
+  t->schreibe("72 ans\tWien\n");
+  EXPECT_TRUE(t->da("~zahl: Bitte eine Zahl eingeben"));
+  EXPECT_EQ(wert("zahl"), "");
+  EXPECT_EQ(e->eintrag(2)->felder.at(0)->wert, "Wien");
+  zeigen(0);
+  bild("abgelehnt");
+  tippe({270, 370});
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
+  EXPECT_EQ(wert("zahl"), "");
+  t->taste("Strg+A");
+  t->schreibe("72\n");
+  EXPECT_EQ(wert("zahl"), "72,00");
+  EXPECT_FALSE(ebene->teil<FelderTeil>()->abgelehntes());
+}
+
+// One word too many for the form: it replaced what stood in the first field.
+TEST_F(Formular, WordsBehindTheLastFieldReplaceNothing) {
+  tippe({100, 490});
+  t->schreibe("Ada\n");
+  zeigen(2);
+  tippe({100, 410});
+  t->schreibe("Ende\tzu\tviel");
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
+  EXPECT_EQ(wert("name"), "Ada");
+  EXPECT_EQ(e->eintrag(2)->felder.at(0)->wert, "Ende");
+}
+
 TEST_F(Formular, EntriesThatReadAlikeKeepTheirCodes) {
   e->aendern([&] {
     for (const bool eigene : {true, false})
@@ -898,6 +928,8 @@ TEST_F(Formular, TabStopsAtWhatIsPressed) {
   t->taste("Umschalt+Tab");
   EXPECT_EQ(wert("ort"), "Wien");
   EXPECT_EQ(t->zugang("feld_halt_" + std::to_string(ebene->felder(0).size() - 2)).name, "anrede Herr");
+  t->schreibe("Wien");
+  EXPECT_TRUE(t->da("=Hier wird nichts geschrieben: anrede"));
   t->taste("Escape");
   EXPECT_TRUE(e->betrachter.hatFokus());
   tippe({57, 307});  // ticked with the mouse

@@ -61,6 +61,30 @@ std::vector<FormFeldPtr> gruppeVon(const std::vector<FormFeldPtr>& felder, const
   return aus;
 }
 
+std::string genannt(const FormFeld& f) { return f.hinweis.empty() ? f.name : f.hinweis; }
+
+// As it was typed, in a frame that says that something is wrong with it.
+void abgelehntesMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& blatt, const FormFeld& feld,
+                      const std::string& text) {
+  constexpr Farbe FEHLER = 0xFFD32F2F;
+  constexpr double STRICH = 2;
+  const FormFeldPtr roh = feld.kopie([&](FeldDaten& f) {
+    f.typ = FeldTyp::text;
+    f.formatArt.clear();
+    f.nachkomma.reset();
+    f.wert = text;
+  });
+  feldMalen(c, s, blatt, *roh, {}, Einstellungen::instanz().nachtmodus);
+  const Rechteck ort = zuBildschirm(feld.rechteck, s);
+  cairo_save(c);
+  cairo_new_path(c);
+  cairo_rectangle(c, ort.x, ort.y, ort.b, ort.h);
+  cairo_set_line_width(c, STRICH);
+  nehmen(c, FEHLER);
+  cairo_stroke(c);
+  cairo_restore(c);
+}
+
 }  // namespace
 
 // ---------------------------------------------------------------- filling in
@@ -124,12 +148,20 @@ bool FelderTeil::feldTippen(int seite, const FormFeldPtr& feld) {
 
 // From one field straight to the next one.
 bool FelderTeil::tipp(const SeitenZeiger& z) {
+  _gehtFort = true;
   const bool nurZu = EingabeTeil::tipp(z);
+  _gehtFort = false;
   return nurZu && !(st.modus == Modus::formular && ebene.feldBei(z.seite.index, z.punkt));
 }
 
-void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt) {
+void FelderTeil::fortgehen() {
+  _gehtFort = true;
   beenden();
+  _gehtFort = false;
+}
+
+void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt) {
+  fortgehen();
   if (offen()) return;
   if (!tippbar(*feld) && !nurAuswahl(*feld)) return halten(seite, feld);
   haltLoesen();
@@ -140,8 +172,13 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
   _getippt = false;
   _wahl.reset();
   _abgelehnt.reset();
+  std::string inhalt = feldEingabe(*_feld);
+  if (const auto a = abgelehntesIn(ebene.editor->eintrag(seite)->kennung, *_feld); a != _abgelehnte.end()) {
+    _abgelehnt = inhalt = a->text;
+    _abgelehnte.erase(a);
+  }
   // Text of several lines goes on at its end: who comes back by Tab would replace all of it with the next letter.
-  oeffnen(seite, feldEingabe(*_feld), allesGewaehlt && (!_feld->mehrzeilig || _feld->kennwort));
+  oeffnen(seite, inhalt, allesGewaehlt && (!_feld->mehrzeilig || _feld->kennwort));
   hinrollen(seite, *_feld);
 }
 
@@ -218,6 +255,7 @@ void FelderTeil::fertig(int seite, std::string inhalt) {
   const FeldPruefung p = pruefen(inhalt);
   const FormFeldPtr feld = std::exchange(_feld, nullptr);
   if (gehtWeiter()) _verlassen = {ebene.editor->eintrag(seite)->kennung, feld};
+  if (!p.meldung.empty()) return;
   wertSetzen(feld, p);
   laengeNennen(seite, feld, p.wert);
   rechnungNennen(seite, feld, p.wert);
@@ -230,15 +268,56 @@ void FelderTeil::merken(int, std::string inhalt) {
   if (annehmbar(inhalt)) wertSetzen(_feld, pruefen(inhalt));
 }
 
-// What the field does not take stays there to be corrected, wherever one goes.
+// What the field does not take stays there to be corrected, wherever one goes. Who types without looking goes on in the
+// next field: the words for that one must not come into this.
 bool FelderTeil::annehmbar(const std::string& inhalt) {
   const FeldPruefung p = pruefen(inhalt);
   if (p.meldung.empty()) return true;
   _abgelehnt = inhalt;
   if (weggerollt()) return false;
-  ebene.editor->meldung(tr(p.meldung, p.werte), {.fehler = true});
+  melden(*_feld, p);
+  if (_gehtFort) {
+    _abgelehnte.push_back({ebene.editor->eintrag(seite())->kennung, _feld, inhalt, p});
+    return true;
+  }
   if (!Tastatur::instanz().textfeldAktiv()) fokus.nehmen();
   return false;
+}
+
+void FelderTeil::melden(const FormFeld& feld, const FeldPruefung& p) const {
+  ebene.editor->meldung(genannt(feld) + ": " + tr(p.meldung, p.werte), {.fehler = true});
+}
+
+// Whatever else has filled in the field since takes its place.
+std::vector<FelderTeil::Abgelehntes>::const_iterator FelderTeil::abgelehntesIn(int64_t blatt,
+                                                                               const FormFeld& feld) const {
+  return std::ranges::find_if(_abgelehnte, [&](const Abgelehntes& a) {
+    return a.blatt == blatt && gleich(*a.feld, feld) && a.feld->wert == feld.wert;
+  });
+}
+
+std::optional<std::pair<int, FormFeldPtr>> FelderTeil::feldVon(const Abgelehntes& a) const {
+  const auto seite = ebene.editor->seiteMit(a.blatt);
+  for (const FormFeldPtr& f : seite ? ebene.felder(*seite) : std::vector<FormFeldPtr>())
+    if (gleich(*f, *a.feld) && f->wert == a.feld->wert) return std::pair(*seite, f);
+  return {};
+}
+
+void FelderTeil::abgelehnteVergessen() {
+  if (offen() && _abgelehnt) beenden(true);
+  _abgelehnte.clear();
+}
+
+// What waits to be corrected is missing in the saved file.
+Aufgabe<> FelderTeil::festhalten() {
+  co_await EingabeTeil::festhalten();
+  std::vector<Abgelehntes> alle = _abgelehnte;
+  std::erase_if(alle, [&](const Abgelehntes& a) { return !feldVon(a); });
+  if (alle.size() == 1) melden(*alle[0].feld, alle[0].pruefung);
+  if (alle.size() < 2) co_return;
+  std::vector<std::string> namen;
+  for (const Abgelehntes& a : alle) namen.push_back(genannt(*a.feld));
+  ebene.editor->meldung(tr("Nicht übernommen, bitte korrigieren: {0}", {verbunden(namen, ", ")}), {.fehler = true});
 }
 
 // Escape takes the entry over like any other way out. Pressed again, it gives up what the field refuses.
@@ -250,7 +329,14 @@ bool FelderTeil::abbrechen() {
 }
 
 bool FelderTeil::abgelehntes() {
-  if (!offen() || pruefen(text.text()).meldung.empty()) return false;
+  const auto abgelehnt = [this] { return offen() && !pruefen(text.text()).meldung.empty(); };
+  for (const Abgelehntes& a : std::vector(_abgelehnte)) {
+    const auto feld = abgelehnt() ? std::nullopt : feldVon(a);
+    if (!feld) continue;
+    if (st.modus != Modus::hand) st.modusSetzen(Modus::formular);
+    ausfuellen(feld->first, feld->second, false);
+  }
+  if (!abgelehnt()) return false;
   ebene.editor->betrachter.gehZuRechteck(seite(), _feld->rechteck, SeitenLage::mitte, 0);
   return true;
 }
@@ -268,7 +354,6 @@ bool FelderTeil::tastenDazu(const Taste& t) {
   if (schreibt(t) && !ebene.editor->imBlick(seite(), _feld->rechteck)) hinrollen(seite(), *_feld);
   if (t.wert == taste::escape) return abbrechen();
   if (t.wert == taste::tab) {
-    if (!annehmbar(text.text())) return true;
     tab(seite(), _feld, t.umschalt());
     return true;
   }
@@ -353,6 +438,7 @@ bool FelderTeil::tasteDanach(const Taste& t) {
   const bool zusatz = t.wert >= taste::umschaltLinks && t.wert <= 0xffee;  // Shift, Ctrl, Alt …
   if (!t.unten || zusatz || ebeneOffen()) return false;
   if (weitertippen(t)) return true;
+  if (schreibt(t)) return false;  // letters that no field takes: the next Tab must not lead back to the first one
   auto eben = std::exchange(_eben, std::nullopt);
   const bool amEnde = std::exchange(_amEnde, false);
   const EditorPtr& e = ebene.editor;
@@ -378,11 +464,16 @@ void FelderTeil::tab(int hier, const FormFeldPtr& feld, bool rueckwaerts) {
   if (it == liste.end()) return beenden();
   const auto ziel = it - liste.begin() + (rueckwaerts ? -1 : 1);
   if (ziel >= 0 && ziel < long(liste.size())) return ausfuellen(hier, liste[size_t(ziel)], true);
-  beenden();
+  fortgehen();
   for (int s = hier + (rueckwaerts ? -1 : 1); s >= 0 && s < ebene.editor->bearbeitung->seitenzahl();
        s += rueckwaerts ? -1 : 1)
     if (!tabHalte(s).empty()) return aufAndererSeite(s, rueckwaerts);
   zurSeite();
+}
+
+void FelderTeil::weiter() {
+  const auto eben = std::exchange(_eben, std::nullopt);
+  if (const auto hier = eben ? ebene.editor->seiteMit(eben->first) : std::nullopt) tab(*hier, eben->second, false);
 }
 
 void FelderTeil::aufAndererSeite(int seite, bool rueckwaerts) {
@@ -391,7 +482,9 @@ void FelderTeil::aufAndererSeite(int seite, bool rueckwaerts) {
 }
 
 void FelderTeil::steuerungGeaendert() {
+  _gehtFort = true;
   EingabeTeil::steuerungGeaendert();
+  _gehtFort = false;
   if (st.modus != Modus::hand && st.modus != Modus::formular && !st.gehaltenJetzt()) haltLoesen();
   if (!st.feldOeffnenAnfrage || !ebene.editor->betrachter.bereit()) return;
   const auto a = *std::exchange(st.feldOeffnenAnfrage, std::nullopt);
@@ -411,6 +504,10 @@ void FelderTeil::malenUnten(cairo_t* c, const SeitenAnsicht& s) {
   if (std::ranges::count(blatt.felder, FeldTyp::barcode, &FormFeld::typ) > 0)
     for (auto& [seite, f] : e.bearbeitung->alleFelder()) alle.push_back(std::move(f));
   for (const FormFeldPtr& f : blatt.felder) {
+    if (const auto a = abgelehntesIn(blatt.kennung, *f); a != _abgelehnte.end()) {
+      abgelehntesMalen(c, s, blatt, *f, a->text);
+      continue;
+    }
     feldMalen(c, s, blatt, *f, alle, Einstellungen::instanz().nachtmodus);
     if (!bauen && !f->zuSehen()) continue;
     if (zeigen) {
@@ -428,7 +525,7 @@ Knoten FelderTeil::halt(const SeitenAnsicht& s) {
   if (it == alle.end()) return nullptr;
   const FormFeldPtr f = *it;
   const Rechteck ort = zuBildschirm(f->rechteck, s);
-  const std::string name = f->hinweis.empty() ? f->name : f->hinweis;
+  const std::string name = genannt(*f);
   return Druck({.inhalt = feldRahmen(FELD_RAHMEN, 2),
                 .bei = [this, seite = s.index, f] { ebene.feldTippen(seite, f); },
                 .gewaehlt = f->an(),
@@ -439,6 +536,10 @@ Knoten FelderTeil::halt(const SeitenAnsicht& s) {
       .tasten([this, seite = s.index, f](const Taste& t) {
         if (t.unten && t.wert == taste::escape) return abbrechen();
         if (t.unten && gruppenTaste(seite, f, t)) return true;
+        if (t.unten && t.wert != taste::leer && t.wert != taste::enter && schreibt(t)) {  // words would go nowhere
+          ebene.editor->meldung(tr("Hier wird nichts geschrieben: {0}", {genannt(*f)}), {.fehler = true});
+          return true;
+        }
         if (!t.unten || t.wert != taste::tab || t.strg() || t.alt()) return false;
         tab(seite, f, t.umschalt());
         return true;
@@ -486,7 +587,7 @@ Kinder FelderTeil::bauen(const SeitenAnsicht& s) {
   if (mitAngebot) feld.beiAenderung = [this](std::string) { ebene.neu(); };
   Kinder aus{Schichten({Malen(grund, 1 + size_t(gedreht)),
                         Feld(std::move(feld))
-                            .vorlesen(_feld->hinweis.empty() ? _feld->name : _feld->hinweis)
+                            .vorlesen(genannt(*_feld))
                             .als("feld_eingabe")
                             .rand(kante(0), kante(1), kante(2), kante(3)),
                         feldRahmen(FELD_RAHMEN)})

@@ -17,7 +17,10 @@ class FelderTeil : public EingabeTeil {
   void malenUnten(cairo_t* c, const SeitenAnsicht& s) override;
   Kinder bauen(const SeitenAnsicht& s) override;
   void steuerungGeaendert() override;
-  bool abgelehntes();  // an entry that its field refuses is open; it comes into view
+  Aufgabe<> festhalten() override;
+  bool abgelehntes();  // an entry that its field refuses waits to be corrected; it is open then, and in view
+  void abgelehnteVergessen();
+  void weiter();  // into the field behind the one that was ticked or chosen last
 
  private:
   void fertig(int seite, std::string inhalt) override;
@@ -30,6 +33,16 @@ class FelderTeil : public EingabeTeil {
   bool weitertippen(const Taste& t);
   void tab(int hier, const FormFeldPtr& feld, bool rueckwaerts);
   void ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt);
+  struct Abgelehntes {  // stands in its field to be corrected, while one types on in others
+    int64_t blatt = 0;
+    FormFeldPtr feld;  // as it was then
+    std::string text{};
+    FeldPruefung pruefung{};
+  };
+  std::vector<Abgelehntes>::const_iterator abgelehntesIn(int64_t blatt, const FormFeld& feld) const;
+  std::optional<std::pair<int, FormFeldPtr>> feldVon(const Abgelehntes& a) const;  // with its page
+  void melden(const FormFeld& feld, const FeldPruefung& p) const;
+  void fortgehen();  // ends typing, for another place
   void halten(int seite, const FormFeldPtr& feld);
   void haltLoesen();
   void zurSeite();  // the next Tab leaves it
@@ -50,6 +63,8 @@ class FelderTeil : public EingabeTeil {
   FormFeldPtr _feld;
   std::optional<size_t> _wahl;                                // the entry that was chosen: others may read alike
   std::optional<std::string> _abgelehnt;                      // what the open field has refused last
+  std::vector<Abgelehntes> _abgelehnte{};                     // what others have refused
+  bool _gehtFort = false;                                     // one leaves the open field for another place
   std::optional<std::pair<int64_t, FormFeldPtr>> _eben;       // page and field that Enter has just ended
   std::optional<std::pair<int64_t, FormFeldPtr>> _verlassen;  // was being filled in when its page left the view
   Anschlag _anschlag;

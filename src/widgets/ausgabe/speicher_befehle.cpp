@@ -154,11 +154,13 @@ Aufgabe<bool> SpeicherBefehle::keinPlatz(std::string ziel, size_t groesse) {
   });
   const int64_t fehlt = std::max(int64_t(groesse) - int64_t(frei), int64_t{1} << 20);
   if (!e->gezeigt()) co_return false;
-  const std::string wahl =
-      co_await e->entscheiden({.titel = tr("Der Datenträger ist voll"),
-                               .text = tr("Zum Speichern von {0} fehlen {1}. Die Datei ist noch die alte.",
-                                          {DateiAktionen::dateiname(ziel), groesseText(fehlt)}),
-                               .antworten = {{"anderer_name", tr("Speichern unter"), KnopfStil::gefuellt}}});
+  const std::vector<std::string> angaben{DateiAktionen::dateiname(ziel), groesseText(fehlt)};
+  const std::string wahl = co_await e->entscheiden(
+      {.titel = tr("Der Datenträger ist voll"),
+       .text = e->bearbeitung->pfad == ziel
+                   ? tr("Zum Speichern von {0} fehlen {1}. Die Datei ist noch die alte.", angaben)
+                   : tr("Für {0} fehlen dort {1}. Es wurde nichts gespeichert.", angaben),
+       .antworten = {{"anderer_name", tr("Speichern unter"), KnopfStil::gefuellt}}});
   co_return !wahl.empty() && co_await speichernUnter();
 }
 
@@ -196,7 +198,10 @@ Aufgabe<> SpeicherBefehle::schreiben(std::string ziel) {
                             ? tr("Gespeichert mit Kennwortschutz: {0}", {e->bearbeitung->name})
                             : tr("Gespeichert: {0}", {e->bearbeitung->name});
   if (alt.seitenzahlen) meldung += ". " + tr("Die Seitenzahlen auf den Seiten stimmen nicht mehr überall");
-  if (alt.verzeichnis) meldung += ". " + tr("Das Inhaltsverzeichnis nennt noch frühere Seitenzahlen");
+  if (alt.verzeichnis)
+    meldung += ". " + tr("Das Inhaltsverzeichnis nennt noch frühere Seitenzahlen");
+  else if (alt.eintraege)
+    meldung += ". " + tr("Später eingefügte Seiten fehlen im Inhaltsverzeichnis");
   if (keinArchivMehr) meldung += ". " + tr("Die Datei ist kein PDF/A mehr");
   e->meldung(std::move(meldung));
   _ungelesen = *hinweise;

@@ -319,7 +319,7 @@ Kinder EigenschaftenPanel::allgemein(const Anmerkung& a) {
   std::vector<Wahl> ebenen{{.wert = "", .text = tr("Keine Ebene"), .schluessel = "ebene_keine"}};
   std::set<std::string> namen{""};  // files may have several layers of one name
   for (const Ebene& e : e().bearbeitung->ebenen())
-    if (namen.insert(e.name).second) ebenen.push_back({.wert = e.name, .text = e.name});
+    if (namen.insert(e.titel()).second) ebenen.push_back({.wert = e.titel(), .text = e.titel()});
   return {
       abschnitt(tr("Allgemein")),
       zeile("art", tr("Art"), Text(beschreibung(a.art).name)),

@@ -17,7 +17,7 @@ constexpr int BREITE = 360, ZEILE = 36, HOECHSTENS = 420, GANZE = 100;
 
 struct Eingaben {
   FormFeldPtr feld;
-  Ausgang<std::string> aus;
+  Ausgang<Eintragswahl> aus;
 };
 
 class EintragWahl : public ZustandMit<Eingaben> {
@@ -55,18 +55,19 @@ class EintragWahl : public ZustandMit<Eingaben> {
     neuBauen([&] { _getippt = true; });
     return true;
   }
-  // Tab takes what was typed, as in the fields of the page: it led to the button that gives it up.
+  // Tab takes what was typed and goes on, as in the fields of the page.
   bool feldTaste(const Taste& t) {
     if (t.unten && !t.mods && t.wert == taste::tab && !_text.text().empty() && !passende().empty())
-      return fertig(), true;
+      return fertig(true), true;
     if (!t.unten || (t.wert != taste::unten && t.wert != taste::oben)) return false;
     const int letzte = int(passende().size()) - 1;
     neuBauen([&] { _wahl = std::clamp(_wahl + (t.wert == taste::unten ? 1 : -1), 0, std::max(letzte, 0)); });
     return true;
   }
-  void fertig() {
+  void fertig(bool weiter = false) {
     const auto da = passende();
-    if (!_text.text().empty() && size_t(_wahl) < da.size()) ein().aus(feld().nachWahl(size_t(da[size_t(_wahl)])));
+    if (!_text.text().empty() && size_t(_wahl) < da.size())
+      ein().aus({feld().nachWahl(size_t(da[size_t(_wahl)])), weiter});
   }
 
   Knoten zeile(const std::vector<int>& da, int nr) {
@@ -76,7 +77,7 @@ class EintragWahl : public ZustandMit<Eingaben> {
                    .symbol = feld().mehrfach ? gewaehlt ? "kontrollkaestchen" : "kontrollkaestchen_leer"
                              : gewaehlt      ? "optionsfeld"
                                              : "optionsfeld_leer",
-                   .bei = [aus = ein().aus, wert = feld().nachWahl(size_t(i))] { aus(wert); },
+                   .bei = [aus = ein().aus, wert = feld().nachWahl(size_t(i))] { aus({wert}); },
                    .gewaehlt = _getippt && nr == _wahl,
                    .dicht = true,
                    .anfangsFokus = !_getippt && i == jetzt()})
@@ -95,8 +96,8 @@ class EintragWahl : public ZustandMit<Eingaben> {
     } else {
       for (size_t i = 0; i < da.size(); ++i) alle.dazu(zeile(da, int(i)));
     }
-    alle.dazu(Kachel({.titel = tr("Leeren"), .bei = [aus = ein().aus] { aus(std::string()); }, .dicht = true})
-                  .als("option_leeren"));
+    alle.dazu(
+        Kachel({.titel = tr("Leeren"), .bei = [aus = ein().aus] { aus({}); }, .dicht = true}).als("option_leeren"));
     alle.dazu(Eingabe({.steuerung = _text,
                        .fokus = _fokus,
                        .platzhalter = tr("Suchen"),
@@ -116,8 +117,8 @@ class EintragWahl : public ZustandMit<Eingaben> {
 
 }  // namespace
 
-Aufgabe<std::optional<std::string>> eintragWaehlen(FormFeldPtr feld) {
-  return dialogZeigen<std::string>([=](Ausgang<std::string> aus) { return teil<EintragWahl>(Eingaben{feld, aus}); });
+Aufgabe<std::optional<Eintragswahl>> eintragWaehlen(FormFeldPtr feld) {
+  return dialogZeigen<Eintragswahl>([=](Ausgang<Eintragswahl> aus) { return teil<EintragWahl>(Eingaben{feld, aus}); });
 }
 
 }  // namespace ostrel

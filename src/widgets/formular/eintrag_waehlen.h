@@ -8,7 +8,12 @@
 
 namespace ostrel {
 
-// The new value; nothing when it was cancelled.
-Aufgabe<std::optional<std::string>> eintragWaehlen(FormFeldPtr feld);
+struct Eintragswahl {
+  std::string wert{};   // the field's new one
+  bool weiter = false;  // Tab took it: typing goes on in the next field
+};
+
+// Nothing when it was cancelled.
+Aufgabe<std::optional<Eintragswahl>> eintragWaehlen(FormFeldPtr feld);
 
 }  // namespace ostrel

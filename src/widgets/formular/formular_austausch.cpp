@@ -1,6 +1,7 @@
 #include "widgets/formular/formular_austausch.h"
 
 #include <algorithm>
+#include <set>
 
 #include "app/datei_dialoge.h"
 #include "data/export/mail_senden.h"
@@ -15,6 +16,7 @@
 #include "oberflaeche/fenster.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/formular/formular_befehle.h"
 #include "widgets/kern/ausgabe.h"
 
 namespace ostrel {
@@ -35,6 +37,26 @@ std::string tagFuer(const FormFeld& feld, const std::string& wert) {
     if (const auto datum = datumLesen(wert, art)) tage.push_back(*datum);
   const bool einer = !tage.empty() && std::ranges::count(tage, tage[0]) == std::ssize(tage);
   return einer ? datumSchreiben(tage[0], muster) : wert;
+}
+
+bool hatAntworten(const FormFeld& f) { return f.istAuswahl() || f.typ == FeldTyp::menue || f.typ == FeldTyp::liste; }
+
+// Next year's form may call the same answers something else. `passende` gets those that it has; the others are named.
+std::vector<std::string> fraglicheAntworten(const std::vector<FormFeldPtr>& felder, const FeldWerte& gelesen,
+                                            FeldWerte& passende) {
+  FeldWerte antworten;
+  for (const FormFeldPtr& f : felder)
+    if (const std::string* wert = hatAntworten(*f) ? gelesen.finden(f->name) : nullptr)
+      antworten.setzen(f->name, *wert);
+  std::set<std::string> fremde;
+  std::vector<std::string> aus;
+  for (const auto& [_, name, wert] : csvPruefen({antworten}, felder).unpassend) {
+    fremde.insert(name);
+    aus.push_back(name + " „" + wert + "“");
+  }
+  for (const auto& [name, wert] : csvWerteFuerFelder(antworten, felder))
+    if (!fremde.contains(name)) passende.setzen(name, wert);
+  return aus;
 }
 
 }  // namespace
@@ -132,22 +154,25 @@ Aufgabe<> FormularAustausch::importieren() {
   }
   tageKlaeren(daten, felder());
   const FeldWerte& gelesen = daten[0];
+  const std::vector<FormFeldPtr> alle = felder();
   FeldWerte passende;
-  std::vector<std::string> unklar;
-  for (const FormFeldPtr& f : felder()) {
+  std::vector<std::string> fragliche = fraglicheAntworten(alle, gelesen, passende);
+  for (const FormFeldPtr& f : alle) {
     const std::string* wert = gelesen.finden(f->name);
-    if (!wert || (f->typ == FeldTyp::bild && wert->empty()) || passende.finden(f->name)) continue;
+    if (!wert || hatAntworten(*f) || (f->typ == FeldTyp::bild && wert->empty()) || passende.finden(f->name)) continue;
     passende.setzen(f->name, tagFuer(*f, *wert));
-    if (f->typ == FeldTyp::datum && !wert->empty() && !datumLesen(*passende.finden(f->name), datumMusterVon(*f)))
-      unklar.push_back(f->name);
+    const bool zuLang = f->maxLaenge > 0 && zuUtf32(f->passend(*wert)).size() > size_t(f->maxLaenge);
+    const bool keinTag =
+        f->typ == FeldTyp::datum && !wert->empty() && !datumLesen(*passende.finden(f->name), datumMusterVon(*f));
+    if (zuLang || keinTag) fragliche.push_back(f->name + " „" + *wert + "“");
   }
   e->aendern([&] { e->bearbeitung->feldWerteSetzen(passende); });
-  if (!unklar.empty())
-    e->meldung(tr("Bitte prüfen, das ist kein eindeutiges Datum: {0}", {verbunden(unklar, ", ")}), {.fehler = true});
-  const bool alle = passende.size() == gelesen.size();
+  if (!fragliche.empty())
+    e->meldung(tr("Bitte prüfen, das passt nicht ganz ins Formular: {0}", {aufgezaehlt(fragliche)}), {.fehler = true});
+  const bool ganz = passende.size() == gelesen.size();
   e->meldung(tr("{0} von {1} übernommen{2}",
                 {std::to_string(passende.size()), tr("{0} Werten", {std::to_string(gelesen.size())}),
-                 alle ? "" : tr(" (übrige Felder gibt es hier nicht)")}));
+                 ganz ? "" : tr(" (übrige Felder gibt es hier nicht)")}));
 }
 
 // ---------------------------------------------------------------- a table
@@ -164,6 +189,7 @@ Aufgabe<> FormularAustausch::ausCsv() {
       co_return e->meldung(
           tr("Keine Spalte passt zu einem Feldnamen. Die erste Zeile der CSV muss die Feldnamen enthalten."));
     tageKlaeren(zeilen, felder());
+    betraegeKlaeren(zeilen, felder());
     if (!co_await tabelleBestaetigt(zeilen) || !e->gezeigt()) co_return;
     const auto& pfad = e->bearbeitung->pfad;
     const auto ordner =
@@ -187,8 +213,7 @@ Aufgabe<bool> FormularAustausch::tabelleBestaetigt(const std::vector<FeldWerte>&
   if (befund.unpassend.size() > MEISTE)
     saetze.push_back(tr("und {0} weitere", {std::to_string(befund.unpassend.size() - MEISTE)}));
   if (!befund.ungerechnet.empty())
-    saetze.push_back(
-        tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {verbunden(befund.ungerechnet, ", ")}));
+    saetze.push_back(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {aufgezaehlt(befund.ungerechnet)}));
   if (saetze.empty()) co_return true;
   co_return co_await e->bestaetigen(verbunden(saetze, "\n"), tr("Die Tabelle passt nicht ganz zum Formular"),
                                     tr("Trotzdem ausgeben"));

@@ -18,6 +18,7 @@
 #include "ui/link_oeffnen.h"
 #include "ui/rueckfragen.h"
 #include "widgets/anmerkungsebene/anmerkungsebene.h"
+#include "widgets/anmerkungsebene/felder.h"
 #include "widgets/formular/barcode_dialog.h"
 #include "widgets/formular/eintrag_waehlen.h"
 #include "widgets/formular/feld_entwurf.h"
@@ -29,13 +30,21 @@ namespace ostrel {
 namespace {
 
 // The new value of a date, menu, list or text; nothing when it was cancelled.
-Aufgabe<std::optional<std::string>> feldWertErfragen(FormFeldPtr feld) {
-  if (feld->typ == FeldTyp::datum) return datumWaehlen(feld->name, feld->wert, feld->formatArt);
-  if (feld->typ == FeldTyp::menue || feld->typ == FeldTyp::liste) return eintragWaehlen(std::move(feld));
-  return textErfragen(feld->name, feld->wert, feld->mehrzeilig);
+Aufgabe<std::optional<Eintragswahl>> feldWertErfragen(FormFeldPtr feld) {
+  if (feld->typ == FeldTyp::menue || feld->typ == FeldTyp::liste) co_return co_await eintragWaehlen(std::move(feld));
+  const auto wert = feld->typ == FeldTyp::datum ? co_await datumWaehlen(feld->name, feld->wert, feld->formatArt)
+                                                : co_await textErfragen(feld->name, feld->wert, feld->mehrzeilig);
+  co_return wert ? std::optional(Eintragswahl{*wert}) : std::nullopt;
 }
 
 }  // namespace
+
+std::string aufgezaehlt(std::vector<std::string> namen) {
+  constexpr size_t MEISTE = 10;
+  const size_t mehr = namen.size() > MEISTE + 1 ? namen.size() - MEISTE : 0;
+  if (mehr) namen.resize(MEISTE);
+  return verbunden(namen, ", ") + (mehr ? " " + tr("und {0} weitere", {std::to_string(mehr)}) : "");
+}
 
 void FormularBefehle::start() {
   e->gewiss<AnmerkungsTeil>()->ebene->haken.feld = [this](int seite, FormFeldPtr feld) -> Aufgabe<> {
@@ -43,6 +52,21 @@ void FormularBefehle::start() {
     const bool bauen = entwurf && e->gewiss<AnmerkungsTeil>()->steuerung->modus == Modus::feldAnlegen;
     return bauen ? entwurf->bearbeiten(std::move(feld)) : antippen(seite, std::move(feld));
   };
+}
+
+// Guests change a number with a program that adds up nothing, and the bill would be made out for the old total.
+void FormularBefehle::bereit() {
+  std::vector<FormFeldPtr> alle;
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder()) alle.push_back(f);
+  const FeldWerte neue = falscheSummen(alle, e->bearbeitung->rechenfolge());
+  if (neue.empty()) return;
+  std::vector<std::string> namen;
+  for (const auto& [name, wert] : neue) namen.push_back(name);
+  const auto rechnen = [this, ich = weak_from_this(), neue] {
+    if (ich.lock() && e->gezeigt() && ausfuellbar()) e->aendern([&] { e->bearbeitung->feldWerteSetzen(neue); });
+  };
+  meldungZeigen(tr("Passt nicht zu den Feldern, aus denen es berechnet wird: {0}", {aufgezaehlt(namen)}),
+                {.aktion = tr("Neu berechnen"), .bei = rechnen, .fehler = true, .von = e->bearbeitung.get()});
 }
 
 std::vector<Befehl> FormularBefehle::befehle() {
@@ -82,7 +106,7 @@ bool FormularBefehle::skripteNennen() {
   if (getippte.empty()) return false;
   const std::vector<std::string> namen = ungerechneteFelder(alle, getippte);
   if (namen.empty()) return false;
-  e->meldung(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {verbunden(namen, ", ")}), {.fehler = true});
+  e->meldung(tr("Bitte prüfen, das rechnet ein Skript des Formulars: {0}", {aufgezaehlt(namen)}), {.fehler = true});
   return true;
 }
 
@@ -115,11 +139,12 @@ Aufgabe<> FormularBefehle::antippen(int seite, FormFeldPtr feld) {
       break;
   }
   if (!ausfuellbar()) co_return;
-  const auto wert = co_await feldWertErfragen(feld);
-  if (!wert || !e->gezeigt()) co_return;
-  const FeldPruefung p = feldWertPruefen(*feld, *wert);
+  const auto wahl = co_await feldWertErfragen(feld);
+  if (!wahl || !e->gezeigt()) co_return;
+  const FeldPruefung p = feldWertPruefen(*feld, wahl->wert);
   if (!p.meldung.empty()) co_return e->meldung(tr(p.meldung, p.werte), {.fehler = true});
   setzen(feld, p.wert);
+  if (wahl->weiter) e->gewiss<AnmerkungsTeil>()->ebene->teil<FelderTeil>()->weiter();
 }
 
 // ---------------------------------------------------------------- signatures, pictures, barcodes
@@ -201,7 +226,9 @@ Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
   co_await eingabenUebernehmen(e);
   if (!e->bearbeitung->hatFormular()) co_return e->meldung(tr("Das PDF hat keine Formularfelder"));
   const bool ja = co_await e->bestaetigen(std::move(text), tr("Formular zurücksetzen?"), tr("Zurücksetzen"));
-  if (ja && ausfuellbar()) e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
+  if (!ja || !ausfuellbar()) co_return;
+  e->gewiss<AnmerkungsTeil>()->ebene->teil<FelderTeil>()->abgelehnteVergessen();
+  e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
 }
 
 Aufgabe<> FormularBefehle::rechenfolge() {

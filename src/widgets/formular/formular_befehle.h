@@ -9,6 +9,7 @@ class FormularBefehle : public EditorTeil {
  public:
   using EditorTeil::EditorTeil;
   void start() override;
+  void bereit() override;
   std::vector<Befehl> befehle() override;
   void geaendert(const SeitenStand& vorher) override;
   Aufgabe<> eingabeFesthalten() override;
@@ -30,5 +31,7 @@ class FormularBefehle : public EditorTeil {
   bool ausfuellbar() const;  // the rights may allow no more than filling in
   void setzen(const FormFeldPtr& feld, const std::string& wert);
 };
+
+std::string aufgezaehlt(std::vector<std::string> namen);  // in a message: no more than people read
 
 }  // namespace ostrel

@@ -106,6 +106,8 @@ TEST_F(Formulare, MenusAreTypedInto) {
   t->schreibe("P");
   t->taste("Tab");
   EXPECT_EQ(wert(0), "Polnisch");
+  EXPECT_TRUE(t->fokus("feld_eingabe")) << "typing goes on in the next field";
+  t->taste("Escape");
   tippe({100, 510});
   t->schreibe("T");
   t->taste("Enter");
@@ -338,6 +340,27 @@ TEST_F(Formulare, DaysOfAnotherCountrysFormStayTheSameDay) {
     e->befehlen("formular_importieren");
     EXPECT_TRUE(t->warteBis([&] { return felder()[0]->wert == f.hier && felder()[1]->wert == f.dort; })) << f.fremd;
   }
+}
+
+// "1" ticked a box only in the saved file, and "verheiratet" was gone, though all were said to be there.
+TEST_F(Formulare, AnswersOfLastYearsFormAreTakenOrNamed) {
+  dazu({knopf("Stand", "ledig", 500), knopf("Stand", "verh", 480),
+        neuesFeld({.name = "Kinder",
+                   .typ = FeldTyp::kontrollkaestchen,
+                   .rechteck = {40, 450, 54, 464},
+                   .wert = "Off",
+                   .exportwert = "Ja"}),
+        textfeld("Name", 400)});
+  const std::string werte = ordner + "/werte.xfdf";
+  dateiSicherErsetzen(werte,
+                      Bytes(xfdfSchreiben({{"Stand", "verheiratet"}, {"Kinder", "1"}, {"Name", "Ada"}}, "alt.pdf")));
+  t->dateiAntwort({werte});
+  e->befehlen("formular_importieren");
+  EXPECT_TRUE(t->warteBis([&] { return felder()[3]->wert == "Ada"; }));
+  EXPECT_TRUE(felder()[2]->an());
+  EXPECT_EQ(felder()[0]->wert, "Off");
+  EXPECT_TRUE(t->da("~passt nicht ganz ins Formular: Stand „verheiratet“"));
+  EXPECT_TRUE(t->da("~2 von 3"));
 }
 
 // The cells of a table share their corners, and nobody meets them exactly.

@@ -203,6 +203,7 @@ void EditorKontext::beiseiteWechseln(size_t welche) {
     bearbeitung->angabenZurueck((zurueck ? b.davor : b.danach).angaben);
   });
   b.zurueckgenommen = zurueck;
+  _ohneMeldungBis = 0;  // what is told now is about this one
   // Nothing in the window shows that passwords are gone, or cleaned names are there again.
   if (const std::string text = b.meldung; !text.empty()) meldung(zurueck ? tr("Zurückgenommen: {0}", {text}) : text);
 }

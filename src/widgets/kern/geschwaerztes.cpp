@@ -59,22 +59,68 @@ Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e) {
   co_return aus;
 }
 
-std::string mitgehendesHinweis(const EditorKontext& e) {
+namespace {
+
+std::string mitgehendesVon(const EditorKontext& e, const std::function<bool(const Mitgehendes&)>& gemeint) {
   std::vector<std::string> namen;
   size_t weitere = 0;
   for (int i = 0; i < e.bearbeitung->seitenzahl(); ++i)
     for (const Mitgehendes& m : mitgehendes(*e.eintrag(i))) {
-      if (m.ganzVerdeckt) continue;
+      if (!gemeint(m)) continue;
       if (namen.size() < MEISTE_NAMEN)
         namen.push_back(tr("{0} (Seite {1})", {m.name, std::to_string(i + 1)}));
       else
         ++weitere;
     }
   if (weitere) namen.push_back(tr("{0} weitere", {std::to_string(weitere)}));
-  return namen.empty() ? ""
-                       : tr("Als Ganzes entfernt wird auch, was die Flächen nur zum Teil bedecken: {0}. Soll etwas "
-                            "davon bleiben, ziehen Sie die Fläche kleiner.",
-                            {verbunden(namen, ", ")});
+  return verbunden(namen, ", ");
+}
+
+}  // namespace
+
+std::string mitgehendesHinweis(const EditorKontext& e) {
+  constexpr size_t wenige = 3;  // words: a name and its title
+  const std::string teils = mitgehendesVon(e, [](const Mitgehendes& m) { return !m.ganzVerdeckt; });
+  const std::string ganz = mitgehendesVon(e, [](const Mitgehendes& m) {
+    return m.ganzVorgemerkt && std::ranges::any_of(m.texte, [](const auto& t) { return woerter(t).size() > wenige; });
+  });
+  std::vector<std::string> saetze;
+  if (!teils.empty())
+    saetze.push_back(
+        tr("Als Ganzes entfernt wird auch, was die Flächen nur zum Teil bedecken: {0}. Soll etwas "
+           "davon bleiben, ziehen Sie die Fläche kleiner.",
+           {teils}));
+  if (!ganz.empty()) saetze.push_back(tr("Als Ganzes vorgemerkt: {0}", {ganz}));
+  return verbunden(saetze, "\n");
+}
+
+Aufgabe<std::set<int>> linksMit(EditorPtr e, Textfrage trifft) {
+  co_await e->anzeige->abwarten();
+  const std::vector<PdfPagePtr> seiten = e->anzeige->seiten();  // with the links that are not ours
+  std::set<int> aus;
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    const SeitenEintragPtr seite = e->eintrag(i);
+    bool link = std::ranges::any_of(seite->anmerkungen,
+                                    [&](const auto& a) { return a->art == AnmerkungsArt::link && trifft(a->text); });
+    if (!link && size_t(i) < seiten.size())
+      link = std::ranges::any_of(co_await seiten[size_t(i)]->loadLinks(false),
+                                 [&](const PdfLink& l) { return l.url && trifft(*l.url); });
+    if (link) aus.insert(i);
+  }
+  co_return aus;
+}
+
+std::string linkadressen(const std::set<int>& seiten) {
+  return aufSeiten(trSpaeter("Linkadressen (Seite {0})"), seiten);
+}
+
+std::vector<std::string> angabenMit(const PdfBearbeitung& b, const Textfrage& trifft) {
+  std::vector<std::string> aus;
+  if (std::ranges::any_of(b.metadaten, [&](const auto& m) { return trifft(m.second); }))
+    aus.push_back(tr("Dokumenteigenschaften"));
+  for (const AnhangPtr& a : b.anhaenge())
+    if (!a->seite && trifft(a->name + " " + a->beschreibung)) aus.push_back(tr("Anhang „{0}“", {a->name}));
+  return aus;
 }
 
 Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt) {
@@ -88,10 +134,9 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   };
   ergebnis.texte = texte;
   if (gesucht.leer()) co_return ergebnis;
-  co_await e->anzeige->abwarten();
-  const std::vector<PdfPagePtr> seiten = e->anzeige->seiten();  // with the links that are not ours
+  const std::set<int> links = getilgt ? std::set<int>() : co_await linksMit(e, verraet);
   const auto einerVerraet = [&](const std::vector<std::string>& t) { return std::ranges::any_of(t, verraet); };
-  std::set<int> kommentare, links, felder, verborgene;
+  std::set<int> kommentare, felder, verborgene;
   for (int i = 0; i < b.seitenzahl(); ++i) {
     const SeitenEintragPtr seite = e->eintrag(i);
     const auto zaehlen = [&](const Gesagtes& g, int& verborgene, std::set<int>& orte) {
@@ -109,32 +154,25 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
       gesagtes.verborgen.push_back(f->name);
       zaehlen(gesagtes, ergebnis.felder, f->zuSehen() ? felder : verborgene);
     }
-    bool link = std::ranges::any_of(seite->anmerkungen,
-                                    [&](const auto& a) { return a->art == AnmerkungsArt::link && verraet(a->text); });
-    if (!link && size_t(i) < seiten.size())
-      link = std::ranges::any_of(co_await seiten[size_t(i)]->loadLinks(false),
-                                 [&](const PdfLink& l) { return l.url && verraet(*l.url); });
-    if (link && !getilgt) links.insert(i);
   }
   if (!kommentare.empty()) aus.push_back(aufSeiten(trSpaeter("Kommentare (Seite {0})"), kommentare));
   if (!felder.empty()) aus.push_back(aufSeiten(trSpaeter("Formularfelder (Seite {0})"), felder));
   if (!verborgene.empty()) aus.push_back(aufSeiten(trSpaeter("verborgene Formularfelder (Seite {0})"), verborgene));
-  if (!links.empty()) aus.push_back(aufSeiten(trSpaeter("Linkadressen (Seite {0})"), links));
+  if (!links.empty()) aus.push_back(linkadressen(links));
   for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen()) {
     if (!verraet(l.titel)) continue;
     if (++ergebnis.lesezeichen <= int(MEISTE_NAMEN)) pruefen(tr("Lesezeichen „{0}“", {l.titel}), l.titel);
   }
   if (const int weitere = ergebnis.lesezeichen - int(MEISTE_NAMEN); weitere > 0)
     aus.push_back(tr("{0} weitere", {std::to_string(weitere)}));
-  for (const auto& [name, wert] : b.metadaten) pruefen(tr("Dokumenteigenschaften"), wert);
-  for (const AnhangPtr& a : b.anhaenge())
-    if (!a->seite) pruefen(tr("Anhang „{0}“", {a->name}), a->name + " " + a->beschreibung);
+  std::ranges::move(angabenMit(b, verraet), std::back_inserter(aus));
   for (const auto& [name, skript] : b.skripte()) pruefen(tr("Skript „{0}“", {name}), name + " " + skript);
+  pruefen(tr("Dateiname"), b.name);  // people give it another one
   if (getilgt) co_return ergebnis;
   const size_t davor = aus.size();
   for (const SeitenEintragPtr& seite : b.eintraege())
     pruefen(tr("Seitenbeschriftungen"), seite->beschriftung.value_or(""));
-  for (const Ebene& ebene : b.ebenen()) pruefen(tr("Ebenen"), ebene.name);
+  for (const Ebene& ebene : b.ebenen()) pruefen(tr("Ebenen"), ebene.titel());
   ergebnis.stellen = int(links.size() + aus.size() - davor);
   co_return ergebnis;
 }

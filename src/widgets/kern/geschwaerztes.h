@@ -1,5 +1,8 @@
 // Where a document still tells what was redacted on its pages.
 #pragma once
+#include <functional>
+#include <set>
+
 #include "data/dokument/schwaerz_umfeld.h"
 #include "widgets/kern/editor_kontext.h"
 
@@ -11,7 +14,8 @@ Aufgabe<std::vector<Bildtext>> gezeigteBildtexte(EditorPtr e);  // on the pages 
 // that go along.
 Aufgabe<std::vector<std::string>> vorgemerkteTexte(EditorPtr e);
 
-// Names the fields and comments that will go as a whole, though the areas cover only a part of them; empty for none.
+// Names the fields and comments that will go as a whole, though the areas cover only a part of them, or a search has
+// marked all of a long text for a word in it; empty for none.
 std::string mitgehendesHinweis(const EditorKontext& e);
 
 // What beside the pages' content repeats one of these texts.
@@ -24,6 +28,12 @@ struct Wiederholungen {
 };
 // `getilgt`: links, descriptions and names do not tell them any more.
 Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt = false);
+
+// What a search through the pages does not find: where links lead, properties, attached files. As people call them.
+using Textfrage = std::function<bool(const std::string&)>;
+Aufgabe<std::set<int>> linksMit(EditorPtr e, Textfrage trifft);  // the pages where they are
+std::vector<std::string> angabenMit(const PdfBearbeitung& b, const Textfrage& trifft);
+std::string linkadressen(const std::set<int>& seiten);
 
 // Says what was redacted, and on which pages the very same can still be read: who marks one place means all of them.
 Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, size_t seiten, std::vector<std::string> texte);

@@ -93,7 +93,7 @@ class KommentarListeZustand : public ZustandMit<Eingaben> {
   std::set<std::string> ausgeblendeteEbenen() const {
     std::set<std::string> aus;
     for (const Ebene& x : e().bearbeitung->ebenen())
-      if (!x.sichtbar) aus.insert(x.name);
+      if (!x.sichtbar) aus.insert(x.titel());
     return aus;
   }
 

@@ -25,11 +25,11 @@ Knoten EbenenReiter(EditorPtr editor, RollSteuerung rollen) {
   const auto zeile = [editor](int i) {
     const Ebene& x = editor->bearbeitung->ebenen()[size_t(i)];
     return Zeile(
-        {Haken({.text = x.name,
+        {Haken({.text = x.titel(),
                 .an = x.sichtbar,
                 .bei = [editor, name = x.name](
                            bool neu) { editor->aendern([&] { editor->bearbeitung->ebeneSetzen(name, neu); }); }})
-             .als("ebene_" + x.name)
+             .als("ebene_" + x.titel())
              .dehnen(),
          Symbol(x.sichtbar ? "auge" : "auge_aus", 18).klasse("blass").rand(6, 0)});
   };

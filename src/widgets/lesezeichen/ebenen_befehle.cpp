@@ -11,7 +11,7 @@ namespace ostrel {
 namespace {
 
 struct EbenenFrage {
-  std::vector<std::string> namen;  // an empty one: no layer
+  std::vector<std::string> namen;    // an empty one: no layer
   std::optional<std::string> jetzt;  // none: they lie on different ones
 };
 class EbeneWaehlen : public Fragebogen<EbenenFrage, std::string> {
@@ -52,7 +52,7 @@ Aufgabe<> EbenenBefehle::zuweisen() {
   const std::string erste = gewaehlte.front()->ebene;
   const bool einig = std::ranges::all_of(gewaehlte, [&](const AnmerkungPtr& a) { return a->ebene == erste; });
   EbenenFrage frage{{""}, einig ? std::optional(erste) : std::nullopt};
-  for (const Ebene& x : e->bearbeitung->ebenen()) frage.namen.push_back(x.name);
+  for (const Ebene& x : e->bearbeitung->ebenen()) frage.namen.push_back(x.titel());
   const auto name = co_await ausfuellen<EbeneWaehlen>(std::move(frage));
   const auto hier = name && e->gezeigt() ? e->seiteMit(kennung) : std::nullopt;
   if (!hier) co_return;

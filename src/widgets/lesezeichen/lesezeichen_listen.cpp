@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
+#include <set>
 
 #include "app/datei_dialoge.h"
 #include "data/dokument/seiten_links.h"
@@ -79,6 +81,37 @@ Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschri
                        .text = "seite:" + nummer}));
   }
   return b;
+}
+
+}  // namespace
+
+namespace {
+
+// The first pages of those files in a bundle that have no bookmarks: a table that is made of bookmarks lacks them.
+Aufgabe<std::vector<std::string>> ohneEintrag(EditorPtr e) {
+  constexpr size_t GENANNT = 12;
+  const PdfBearbeitung& b = *e->bearbeitung;
+  const Inhalt inhalt = co_await e->inhalt();
+  std::vector<std::string> aus;
+  if (!inhalt.ausLesezeichen) co_return aus;
+  std::map<int64_t, const PdfDocument*> dateien;  // of the pages' oldest versions
+  for (const auto& quelle : b.quellen())
+    for (const PdfPagePtr& seite : quelle->pages()) dateien.try_emplace(b.seitenKennung(*seite), quelle.get());
+  const SeitenStand stand = b.stand();
+  const auto datei = [&](size_t i) {
+    const auto ort = dateien.find((*stand)[i]->kennung);
+    return ort == dateien.end() ? nullptr : ort->second;
+  };
+  std::set<const PdfDocument*> genannte{nullptr};
+  for (const InhaltsEintrag& x : inhalt.eintraege)
+    if (x.seite >= 0 && size_t(x.seite) < stand->size()) genannte.insert(datei(size_t(x.seite)));
+  for (size_t i = 0; i < stand->size() && aus.size() <= GENANNT; ++i) {
+    if (!genannte.insert(datei(i)).second) continue;
+    const auto text = co_await (*stand)[i]->seite->loadText();
+    if (text && !getrimmt(zuUtf8(text->fullText)).empty()) aus.push_back(zahl(i + 1));  // no blank sheet
+  }
+  if (aus.size() > GENANNT) aus.back() = "…";
+  co_return aus;
 }
 
 }  // namespace
@@ -236,10 +269,17 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
                                                   breite, hoehe);
     e->ansicht.gewaehlteSeiten.clear();
   };
-  const bool gut = co_await e->aendernMit([&] { return e->bearbeitung->schritt(erstellen); });
-  if (gut)
-    e->meldung(tr("Inhaltsverzeichnis mit {0} Einträgen auf {1} eingefügt",
-                  {zahl(v.eintraege.size()), tr("{0} Seite(n)", {std::to_string(v.blaetter)})}));
+  std::vector<std::string> fehlen;
+  const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
+    co_await e->bearbeitung->schritt(erstellen);
+    fehlen = co_await ohneEintrag(e);
+  });
+  if (!gut) co_return;
+  std::string text = tr("Inhaltsverzeichnis mit {0} Einträgen auf {1} eingefügt",
+                        {zahl(v.eintraege.size()), tr("{0} Seite(n)", {std::to_string(v.blaetter)})});
+  if (!fehlen.empty())
+    text += ". " + tr("Dateien ohne Lesezeichen fehlen darin, ab Seite: {0}", {verbunden(fehlen, ", ")});
+  e->meldung(std::move(text));
 }
 
 std::vector<Befehl> LesezeichenListen::befehle() {

@@ -9,6 +9,7 @@
 #include "grund/datei.h"
 #include "widgets/anmerkungsebene/ebene_test.h"
 #include "widgets/ausgabe/speicher_befehle.h"
+#include "widgets/kern/geschwaerztes.h"
 #include "widgets/schutz/pruef_befehle.h"
 #include "widgets/schutz/schwaerz_befehle.h"
 #include "widgets/schutz/stapel_dialog.h"
@@ -258,6 +259,25 @@ TEST_F(Schutz, OtherAccentsAreToldFromFieldsToo) {
   EXPECT_NE(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
 }
 
+TEST_F(Schutz, WhatFormsDivideIntoFieldsIsOne) {
+  const auto feld = [](const char* name, double x, double y, const char* wert) {
+    return neuesFeld({.name = name, .rechteck = {x, y, x + 90, y + 20}, .wert = wert});
+  };
+  e->aendern([&] {
+    e->bearbeitung->felderHinzufuegen(
+        {{0,
+          {feld("Vorname", 100, 200, "Ada"), feld("Name", 200, 200, "Lovelace"), feld("Vorwahl", 100, 150, "0341"),
+           feld("Nummer", 200, 150, "5550123"), feld("PLZ", 100, 100, "04103"), feld("Rate", 100, 50, "1250000")}}});
+  });
+  befehl("muster_schwaerzen");
+  t->tippe("muster_begriff");
+  t->schreibe("Ada Lovelace");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 4u) << t->text("meldung_text");
+  EXPECT_EQ(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
+}
+
 // Stamps that name who approved a document have no text but their picture's.
 TEST_F(Schutz, PatternsAreFoundInStampsOfOtherPrograms) {
   oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},
@@ -295,8 +315,9 @@ TEST_F(Schutz, HitsAreOneStepWithFieldsAndTextBoxes) {
         0, neueAnmerkung({.art = AnmerkungsArt::text, .punkte = {{100, 300}}, .text = "eine Zeile"}));
     e->bearbeitung->anmerkungHinzufuegen(
         0, neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{100, 200}}, .text = "noch eine Zeile"}));
-    e->bearbeitung->feldHinzufuegen(0,
-                                    neuesFeld({.name = "f", .rechteck = {100, 100, 300, 120}, .wert = "Zeile drei"}));
+    e->bearbeitung->feldHinzufuegen(
+        0, neuesFeld(
+               {.name = "f", .rechteck = {100, 100, 300, 120}, .wert = "In Zeile drei steht, was alle lesen sollen"}));
   });
   EXPECT_FALSE(e->befehlen("treffer_schwaerzen"));
   e->suche = std::make_shared<TextSuche>(e->betrachter);
@@ -306,6 +327,7 @@ TEST_F(Schutz, HitsAreOneStepWithFieldsAndTextBoxes) {
   EXPECT_EQ(marken(), 4u) << "two lines, the text box and the field";
   EXPECT_NE(t->text("meldung_text").find("Kommentare enthalten Treffer: Seite 1"), std::string::npos)
       << t->text("meldung_text");
+  EXPECT_EQ(mitgehendesHinweis(*e), "Als Ganzes vorgemerkt: Formularfeld „f“ (Seite 1)");
   e->rueckgaengig();
   EXPECT_EQ(marken(), 0u);
 }

@@ -1,6 +1,7 @@
 #include "widgets/schutz/schwaerz_befehle.h"
 
 #include <algorithm>
+#include <cmath>
 #include <set>
 
 #include "betrachter/textsuche.h"
@@ -51,6 +52,9 @@ std::string neben(const std::set<int>& seiten) {
 // Pictures of text, and pages that could not be read: nobody has looked there.
 std::string uebergangen(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Nicht durchsucht: Seite {0}"), seiten);
+}
+std::string gelesene(const std::set<int>& seiten) {
+  return aufSeiten(trSpaeter("Gescannt und vielleicht falsch gelesen, bitte ansehen: Seite {0}"), seiten);
 }
 std::string andereAkzente(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Ähnlich geschrieben und nicht vorgemerkt: Seite {0}"), seiten);
@@ -144,11 +148,10 @@ std::set<int> SchwaerzBefehle::danebenVormerken(Flaechen& flaechen,
   return kommentare;
 }
 
-void SchwaerzBefehle::geteilteNamenVormerken(Flaechen& flaechen, const std::string& begriff) const {
+void SchwaerzBefehle::geteilteFelderVormerken(Flaechen& flaechen,
+                                              const std::function<bool(const std::string&)>& trifft) const {
   constexpr size_t NAH = 4;  // fields
-  const Suchbegriff name(zuUtf16(getrimmt(begriff)));
-  const auto trifft = [&](const std::string& text) { return name.stehtIn(zuUtf16(text)); };
-  for (int i = 0; !name.leer() && i < e->bearbeitung->seitenzahl(); ++i) {
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
     std::vector<std::pair<FormFeldPtr, std::string>> felder;
     for (const FormFeldPtr& f : e->eintrag(i)->felder)
       if (const std::string text = verbunden(gesagtesVon(*f).gezeigt, " "); !text.empty() && !trifft(text))
@@ -157,7 +160,10 @@ void SchwaerzBefehle::geteilteNamenVormerken(Flaechen& flaechen, const std::stri
       for (size_t l = k + 1; l < std::min(felder.size(), k + NAH); ++l) {
         const auto& [a, erster] = felder[k];
         const auto& [b, zweiter] = felder[l];
-        if (!trifft(erster + " " + zweiter) && !trifft(zweiter + " " + erster)) continue;
+        const bool zahlen = (erster + zweiter).find_first_of("0123456789") != std::string::npos,
+                   daneben = std::fabs(a->rechteck.mitte().y - b->rechteck.mitte().y) < a->rechteck.hoehe() / 2;
+        if (zahlen && !daneben) continue;  // a postcode is no area code for what stands below
+        if (!trifft(erster + "\n" + zweiter) && !trifft(zweiter + "\n" + erster)) continue;
         flaechen[i].push_back(a->rechteck);
         flaechen[i].push_back(b->rechteck);
       }
@@ -213,15 +219,16 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const auto kommentare = danebenVormerken(flaechen, trifft);
     co_await bildtexteDazu(e, flaechen, trifft);
     const std::string begriff = zuUtf8(*texte.rbegin());
-    geteilteNamenVormerken(flaechen, begriff);
-    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten());
+    geteilteFelderVormerken(flaechen, trifft);
+    const std::set<int> ohneText = co_await nichtDurchsucht(e->anzeige->seiten()),
+                        erkannt = co_await erkannteSeiten(e->anzeige->seiten());
     std::set<int> anders = co_await mitAnderenAkzenten(e->anzeige->seiten(), begriff);
     if (!e->gezeigt()) co_return;
     anders.merge(danebenAnders(begriff, flaechen));
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
     e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
-               andereAkzente(anders) + uebergangen(ohneText));
+               andereAkzente(anders) + gelesene(erkannt) + uebergangen(ohneText));
   });
 }
 
@@ -238,15 +245,16 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
     const auto trifft = [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); };
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
-    if (!suche->regulaer) geteilteNamenVormerken(funde.flaechen, suche->begriff);
+    geteilteFelderVormerken(funde.flaechen,
+                            [&](const std::string& text) { return stehtInZelle(zuUtf16(text), *suche); });
     co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
     if (!suche->regulaer) funde.andereAkzente.merge(danebenAnders(suche->begriff, funde.flaechen));
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
-    const std::string rest =
-        neben(kommentare) + andereAkzente(funde.andereAkzente) + uebergangen(funde.nichtDurchsucht);
+    const std::string rest = neben(kommentare) + andereAkzente(funde.andereAkzente) + gelesene(funde.erkannt) +
+                             uebergangen(funde.nichtDurchsucht);
     if (treffer == 0) co_return e->meldung(tr("Keine Treffer gefunden") + rest);
     vormerken(funde.flaechen);
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",

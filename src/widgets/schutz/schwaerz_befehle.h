@@ -28,8 +28,9 @@ class SchwaerzBefehle : public EditorTeil {
   // Fields and text boxes with a hit are marked, too. Answers the pages of comments that hold one.
   std::set<int> danebenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
                                  const std::function<bool(const std::string&)>& trifft) const;
-  // First and last name may be fields of their own.
-  void geteilteNamenVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen, const std::string& begriff) const;
+  // First and last name, area code and number may be fields of their own: what `trifft` finds in none of them alone.
+  void geteilteFelderVormerken(std::map<int, std::vector<PdfRechteck>>& flaechen,
+                               const std::function<bool(const std::string&)>& trifft) const;
   std::set<int> danebenAnders(const std::string& begriff,
                               const std::map<int, std::vector<PdfRechteck>>& vorgemerkt) const;
   void vormerken(const std::map<int, std::vector<PdfRechteck>>& flaechen);  // one step

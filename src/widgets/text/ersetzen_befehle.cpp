@@ -16,6 +16,7 @@
 #include "l10n/lesbar.h"
 #include "l10n/sprache.h"
 #include "widgets/kern/anzeige_dokument.h"
+#include "widgets/kern/geschwaerztes.h"
 #include "widgets/malen/seiten_lage.h"
 #include "widgets/text/text_bearbeiten.h"
 
@@ -140,6 +141,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
   const AndereSchreibweisen andere(zuUtf16(getrimmt(suche->text.text())));
   FeldWerte felder;
   std::optional<std::vector<Lesezeichen>> lesezeichen;
+  std::vector<std::string> nebenSeiten;  // link addresses and properties: they stay as they are
   int imText = 0, gesamt = 0, geteilte = 0, uebrig = 0;
   Ort ort = Ort::erkannt;  // of those that stay
   const bool gut = co_await e->ausfuehren([&]() -> Aufgabe<> {
@@ -157,6 +159,9 @@ Aufgabe<> ErsetzenBefehle::alle() {
     const auto keinText = [](AnmerkungsArt a) { return a == AnmerkungsArt::link || a == AnmerkungsArt::anhang; };
     const auto trifft = [&](const std::string& t) { return allesErsetzen(t, *begriff, ersatz).stellen > 0; };
     const auto stehtIn = [&](const Antwort& a) { return trifft(a.text); };
+    if (const std::set<int> links = co_await linksMit(e, trifft); !links.empty())
+      nebenSeiten.push_back(linkadressen(links));
+    std::ranges::move(angabenMit(*e->bearbeitung, trifft), std::back_inserter(nebenSeiten));
     for (int i = 0; wo.kommentare && i < e->bearbeitung->seitenzahl(); ++i) {
       for (const FremdeAnmerkungPtr& f : e->eintrag(i)->fremde) {
         if (f->entfernt) continue;
@@ -207,6 +212,8 @@ Aufgabe<> ErsetzenBefehle::alle() {
     if (titel > 0) lesezeichen = std::move(liste);
   });
   if (!gut || !e->gezeigt()) co_return;
+  const std::string nebenher =
+      nebenSeiten.empty() ? "" : ". " + tr("Derselbe Text steht noch in: {0}", {verbunden(nebenSeiten, ", ")});
   gesamt += imText;
   const std::string daneben =
       (nochDa.empty() ? "" : ". " + tr("Derselbe Text ist noch zu lesen: Seite {0}", {seitenNummern(nochDa)})) +
@@ -218,7 +225,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
          : ort == Ort::eingebettet ? tr("Die Treffer gehören zu eingebetteten Objekten und werden nicht ersetzt")
          : ort == Ort::schreibbar  ? tr("Die Treffer lassen sich nur mit \"Text im PDF bearbeiten\" ändern")
                                    : tr("Die Treffer liegen in erkanntem Text eines Scans und werden nicht ersetzt")) +
-        daneben);
+        daneben + nebenher);
   }
   verlaufMerken();
   PdfBearbeitung::Textfolgen folgen;
@@ -247,7 +254,7 @@ Aufgabe<> ErsetzenBefehle::alle() {
        : geteilte > 0
            ? tr("Alle {0} Stellen ersetzt, {1} über ein Zeilenende übersprungen", {zahl, std::to_string(geteilte)})
            : tr("Alle {0} Stellen ersetzt", {zahl})) +
-      daneben);
+      daneben + nebenher);
 }
 
 // Where the first hit stands that nothing replaces. Raised signs, as in "m²", are no part of their line's text.

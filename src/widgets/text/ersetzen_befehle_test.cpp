@@ -105,7 +105,7 @@ TEST_F(TextBefehle, AllAtOnceInTextCommentsFieldsAndBookmarks) {
   });
   suchen("Meister", "Schmidt");
   befehl("ersetzen_alle");
-  EXPECT_TRUE(t->da("=Alle 7 Stellen ersetzt")) << t->text("meldung_text");
+  EXPECT_EQ(t->text("meldung_text"), "Alle 7 Stellen ersetzt. Derselbe Text steht noch in: Linkadressen (Seite 1)");
   EXPECT_EQ(anzahl(seitentext(0) + seitentext(1), "Meister"), 0) << seitentext(0);
   EXPECT_EQ(anzahl(seitentext(0) + seitentext(1), "Schmidt"), 4);
   EXPECT_EQ(da()[0]->text, "Schmidt fragen");
@@ -126,9 +126,12 @@ TEST_F(TextBefehle, CommentsOfOtherProgramsToo) {
                "<< /Type /Annot /Subtype /Text /F 132 /Rect [100 200 120 220] /Contents (Meister weiss es) >>",
                "<< /Type /Annot /Subtype /Text /F 4 /Rect [100 100 120 120] /Contents (Frist) >>"}));
   suche = e->teil<EditorSuche>();
+  e->bearbeitung->metadaten["Title"] = "Brief an Meister";
   suchen("Meister", "Schmidt");
   befehl("ersetzen_alle");
-  EXPECT_EQ(t->text("meldung_text"), "Alle 2 Stellen ersetzt. Derselbe Text ist noch zu lesen: Seite 1");
+  EXPECT_EQ(t->text("meldung_text"),
+            "Alle 2 Stellen ersetzt. Derselbe Text ist noch zu lesen: Seite 1. Derselbe Text steht noch in: "
+            "Dokumenteigenschaften");
   const auto text = [&](size_t i) { return e->eintrag(0)->fremde.at(i)->text; };
   EXPECT_EQ(text(0), "Schmidt fragen");
   EXPECT_EQ(text(1), "Meister weiss es") << "it is locked, and that is told";

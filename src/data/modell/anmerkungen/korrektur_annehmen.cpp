@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 #include "data/modell/text/absatz.h"
@@ -80,17 +81,36 @@ std::optional<size_t> zeileBei(const std::vector<Zeile>& zeilen, PdfPunkt p) {
   return std::nullopt;
 }
 
+size_t stelleBei(const Zeile& z, double x) {
+  if (std::ranges::none_of(z.text, buchstabeVonRechts)) {
+    const auto davor = std::ranges::count_if(z.kasten, [&](const PdfRechteck& r) { return r.mitte().x < x; });
+    return davor == 0 ? 0 : z.orte[size_t(davor) - 1] + 1;
+  }
+  // Each letter begins and ends at one of its edges: the nearest one is meant.
+  const bool vonRechts = linkslaeufig(z.text);
+  size_t aus = 0;
+  double naechste = 1e9;
+  for (size_t i = 0; i < z.kasten.size(); ++i) {
+    const char16_t c = z.text[z.orte[i]];
+    const bool links = buchstabeVonRechts(c) || (vonRechts && !wortzeichen(c));
+    const double kanten[] = {links ? z.kasten[i].rechts : z.kasten[i].links,
+                             links ? z.kasten[i].links : z.kasten[i].rechts};
+    for (const size_t dahinter : {0, 1})
+      if (const double weg = std::fabs(kanten[dahinter] - x); weg < naechste) {
+        naechste = weg;
+        aus = z.orte[i] + dahinter;
+      }
+  }
+  return aus;
+}
+
 bool einfuegen(std::vector<Zeile>& zeilen, const Anmerkung& marke) {
   if (marke.punkte.empty()) return false;
   const PdfPunkt p = marke.punkte.front();
   const auto nr = zeileBei(zeilen, p);
   if (!nr || !zeilen[*nr].passt) return false;
   Zeile& z = zeilen[*nr];
-  const bool linksher = linkslaeufig(zuUtf32(zuUtf8(z.text)));
-  const auto davor = size_t(std::count_if(z.kasten.begin(), z.kasten.end(), [&](const PdfRechteck& r) {
-    return linksher ? r.mitte().x > p.x : r.mitte().x < p.x;
-  }));
-  const size_t ort = davor == 0 ? 0 : z.orte[davor - 1] + 1;
+  const size_t ort = stelleBei(z, p.x);
   z.text = eingefuegt(z.text.substr(0, ort), marke.text, z.text.substr(ort));
   return true;
 }
@@ -117,14 +137,16 @@ std::optional<size_t> zeileZu(const std::vector<Zeile>& zeilen, const PdfRechtec
   return beste;
 }
 
-std::optional<TextStelle> bereichIn(const Zeile& z, const PdfRechteck& r) {
-  if (!z.passt) return std::nullopt;
-  std::optional<TextStelle> aus;
-  for (size_t i = 0; i < z.kasten.size(); ++i) {
+// Where two directions meet, what stands side by side may be read apart.
+std::vector<TextStelle> bereicheIn(const Zeile& z, const PdfRechteck& r) {
+  std::vector<TextStelle> aus;
+  bool offen = false;
+  for (size_t i = 0; z.passt && i < z.kasten.size(); ++i) {
     const double x = z.kasten[i].mitte().x;
-    if (x < r.links - 0.5 || x > r.rechts + 0.5) continue;
-    if (!aus) aus = {z.orte[i], z.orte[i] + 1};
-    aus = {std::min(aus->von, z.orte[i]), std::max(aus->bis, z.orte[i] + 1)};
+    const bool darin = x >= r.links - 0.5 && x <= r.rechts + 0.5;
+    if (darin && !offen) aus.push_back({z.orte[i], z.orte[i]});
+    if (darin) aus.back().bis = z.orte[i] + 1;
+    offen = darin;
   }
   return aus;
 }
@@ -133,9 +155,9 @@ bool ersetzen(std::vector<Zeile>& zeilen, const Anmerkung& marke) {
   std::map<size_t, std::vector<TextStelle>> stellen;  // by line
   for (const PdfRechteck& r : marke.markierungsRechtecke()) {
     const auto nr = zeileZu(zeilen, r);
-    const auto bereich = nr ? bereichIn(zeilen[*nr], r) : std::nullopt;
-    if (!bereich) return false;
-    stellen[*nr].push_back(*bereich);
+    const auto bereiche = nr ? bereicheIn(zeilen[*nr], r) : std::vector<TextStelle>();
+    if (bereiche.empty()) return false;
+    stellen[*nr].insert(stellen[*nr].end(), bereiche.begin(), bereiche.end());
   }
   if (stellen.empty()) return false;
   for (auto& [nr, liste] : stellen) {

@@ -63,5 +63,18 @@ TEST(Korrektur, Replacements) {
   EXPECT_EQ(zwei.mit(art, {{50, 110}, {90, 100}, {0, 40}, {30, 30}}, "rote"), "-") << "as a whole or not at all";
 }
 
+// The Hebrew name runs to the left: what stands side by side is not always read so.
+TEST(Korrektur, BothDirectionsInALine) {
+  Absatz zeile({"Herr דוד כהן da"});
+  for (size_t i = 5; i < 12; ++i) {
+    const double x = 10.0 * double(16 - i);
+    zeile.zeichen.rechtecke[i] = {x, 100, x + 10, 110};
+  }
+  EXPECT_EQ(zeile.mit(AnmerkungsArt::einfuegen, {{41, 102}}, "Dr."), "Herr Dr. דוד כהן da");
+  EXPECT_EQ(zeile.mit(AnmerkungsArt::einfuegen, {{50, 102}}, "לוי"), "Herr דוד כהן לוי da");
+  EXPECT_EQ(zeile.mit(AnmerkungsArt::ersetzen, {{50, 110}, {80, 100}}, "לוי"), "Herr דוד לוי da");
+  EXPECT_EQ(zeile.mit(AnmerkungsArt::ersetzen, {{0, 110}, {80, 100}}, "Frau"), "Frau דוד da");
+}
+
 }  // namespace
 }  // namespace ostrel

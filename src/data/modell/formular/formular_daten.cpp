@@ -23,9 +23,15 @@ constexpr size_t TIEFSTER_NAME = 100;  // parts of a field name
 
 using Zeile = std::vector<std::string>;
 
-// The separator that cuts the first line into most pieces.
+// The separator that cuts the first line into most pieces. Names in quotation marks may hold others: "Name, Vorname".
 char trennerVon(std::string_view text) {
-  const std::string_view erste = text.substr(0, text.find('\n'));
+  std::string erste;
+  bool zitat = false;
+  for (const char c : text) {
+    if (c == '"') zitat = !zitat;
+    if (c == '\n' && !zitat) break;
+    if (!zitat) erste += c;
+  }
   char bester = ';';
   long meiste = -1;
   for (const char c : {';', '\t', ','}) {
@@ -199,13 +205,41 @@ void tageKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>&
           zeile.setzen(spalte, datumSchreiben(*tag, "yyyy-mm-dd"));
 }
 
+void betraegeKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder) {
+  std::set<std::string> spalten;
+  for (const FormFeldPtr& f : felder)
+    if (f->typ == FeldTyp::text && (f->nachkomma || f->formatArt == "euro")) spalten.insert(f->name);
+  std::vector<Betrag> betraege;
+  for (const FeldWerte& zeile : zeilen)
+    for (const auto& [spalte, zelle] : zeile)
+      if (const auto betrag = spalten.contains(spalte) ? betragLesen(zelle) : std::nullopt) betraege.push_back(*betrag);
+  const char dezimal = dezimalzeichenAus(betraege, '\0');
+  if (!dezimal) return;
+  for (FeldWerte& zeile : zeilen)
+    for (const std::string& spalte : spalten) {
+      const std::string* zelle = zeile.finden(spalte);
+      const auto betrag = zelle ? betragLesen(*zelle) : std::nullopt;
+      if (!betrag || !betrag->gruppiert) continue;
+      std::string klar = *zelle;
+      const size_t zeichen = klar.find_first_of(".,");
+      if (zeichen == std::string::npos) continue;
+      if (klar[zeichen] == dezimal)
+        klar.insert(klar.find_last_of("0123456789") + 1, "0");  // "1.2340" has one reading
+      else
+        klar.erase(zeichen, 1);
+      zeile.setzen(spalte, std::move(klar));
+    }
+}
+
 FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldPtr>& felder) {
-  // Names of buttons of which one has exactly this state, as exported data name it, or else this export value.
-  std::unordered_set<std::string> zustaende, genaue;
+  // Names of buttons of which one has exactly this state, as exported data name it, or else this export value, or at
+  // least in other capitals: "nein" means the box "Nein".
+  std::unordered_set<std::string> zustaende, genaue, aehnliche;
   for (const FormFeldPtr& f : felder) {
     const std::string* zelle = f->istAuswahl() ? zeile.finden(f->name) : nullptr;
     if (zelle && "/" + getrimmt(*zelle) == f->zustand) zustaende.insert(f->name);
     if (zelle && getrimmt(*zelle) == f->exportwert) genaue.insert(f->name);
+    if (zelle && klein(getrimmt(*zelle)) == klein(f->exportwert)) aehnliche.insert(f->name);
   }
   FeldWerte aus;
   for (const FormFeldPtr& f : felder) {
@@ -216,9 +250,10 @@ FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldP
       continue;
     }
     const std::string wahl = getrimmt(*zelle);
-    const bool an = zustaende.contains(f->name) ? "/" + wahl == f->zustand
-                    : genaue.contains(f->name)  ? wahl == f->exportwert
-                                                : f->typ == FeldTyp::kontrollkaestchen && istJa(wahl).value_or(false);
+    const bool an = zustaende.contains(f->name)   ? "/" + wahl == f->zustand
+                    : genaue.contains(f->name)    ? wahl == f->exportwert
+                    : aehnliche.contains(f->name) ? klein(wahl) == klein(f->exportwert)
+                                                  : f->typ == FeldTyp::kontrollkaestchen && istJa(wahl).value_or(false);
     // The buttons of a group share a name: the first one that matches decides.
     const std::string* schon = aus.finden(f->name);
     if (!schon || (an && *schon == "Off")) aus.setzen(f->name, an ? f->schaltwert() : "Off");
@@ -228,14 +263,25 @@ FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldP
 
 namespace {
 
+// "60,000" may be sixty thousand, and 0.25 a quarter: who types them sees what becomes of them.
+bool zweideutig(const FormFeld& f, const std::string& zelle, const std::string& wert) {
+  const auto betrag = f.nachkomma || f.formatArt == "euro" ? betragLesen(zelle) : std::nullopt;
+  if (!betrag) return false;
+  if (f.formatArt == "prozent") return betrag->einheit != "%" && betrag->wert != 0 && std::fabs(betrag->wert) <= 1;
+  const auto gelesen = betragLesen(wert);
+  return betrag->gruppiert && f.nachkomma.value_or(2) < 3 && gelesen && gelesen->wert == betrag->wert;
+}
+
 // As if it were typed: by hand none of this could be entered.
 bool passtInsFeld(const std::vector<const FormFeld*>& stellen, const std::string& zelle) {
   const FormFeld& f = *stellen.front();
   const std::string wert = f.passend(zelle), kurz = getrimmt(zelle);
+  const bool eineAntwort = std::ranges::count(stellen, f.exportwert, &FormFeld::exportwert) == std::ssize(stellen);
   if (f.istAuswahl())
-    return (f.typ == FeldTyp::kontrollkaestchen && istJa(kurz)) || kurz.empty() || kurz == "Off" ||
-           std::ranges::any_of(stellen,
-                               [&](const FormFeld* k) { return k->exportwert == kurz || k->zustand == "/" + kurz; });
+    return (f.typ == FeldTyp::kontrollkaestchen && eineAntwort && istJa(kurz)) || kurz.empty() || kurz == "Off" ||
+           std::ranges::any_of(stellen, [&](const FormFeld* k) {
+             return klein(k->exportwert) == klein(kurz) || k->zustand == "/" + kurz;
+           });
   if (kurz.empty()) return true;
   if (f.maxLaenge > 0 && zuUtf32(wert).size() > size_t(f.maxLaenge)) return false;
   if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) {
@@ -247,7 +293,8 @@ bool passtInsFeld(const std::vector<const FormFeld*>& stellen, const std::string
     }
     return true;
   }
-  return feldWertPruefen(f, wert).meldung.empty();
+  const FeldPruefung p = feldWertPruefen(f, wert);
+  return p.meldung.empty() && !zweideutig(f, kurz, p.wert);
 }
 
 // Totals that the row gives otherwise than the form works them out.

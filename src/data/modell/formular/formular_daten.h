@@ -14,6 +14,8 @@ std::vector<FeldWerte> csvLesen(std::string_view text);  // cells by the names i
 // "03/04/2026" can be two days. When another date of the same file has only one reading, all are read like that, and
 // written as yyyy-mm-dd.
 void tageKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder);
+// So can "60,000" be two amounts. Of a table, where people wrote them.
+void betraegeKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder);
 FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldPtr>& felder);
 
 // What of a table would be lost or false in the form.

@@ -277,6 +277,18 @@ FeldWerte neuBerechnen(const std::vector<FormFeldPtr>& felder, FeldWerte werte, 
   return werte;
 }
 
+FeldWerte falscheSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge) {
+  FeldWerte aus;
+  for (const auto& [name, wert] : neuBerechnen(felder, {}, folge)) {
+    const FormFeldPtr& f = *std::ranges::find(felder, name, &FormFeld::name);
+    const auto alt = betragIn(*f, f->wert);
+    const bool leer = getrimmt(f->wert).empty() || (wert.empty() && alt && alt->wert == 0);
+    const FormFeldPtr neu = f->kopie([&](FeldDaten& d) { d.wert = wert; });
+    if (!leer && gezeigterWert(*neu) != gezeigterWert(*f)) aus.setzen(name, wert);
+  }
+  return aus;
+}
+
 FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vector<FormFeldPtr>& felder,
                         const std::vector<std::string>& folge) {
   if (felder == vorher) return {};
@@ -367,6 +379,7 @@ FeldPruefung feldWertPruefen(const FormFeld& feld, std::string_view text) {
   if (feld.formatArt == "uhrzeit") {
     const std::string muster = feld.zeitmuster.empty() ? "HH:MM" : feld.zeitmuster;
     auto zeit = datumLesen(getippt, muster);
+    if (!zeit) zeit = datumLesen(getippt, "h:MM tt");
     if (!zeit) zeit = uhrzeit(text);
     if (!zeit) return {trSpaeter("Bitte eine Uhrzeit eingeben (z. B. 14:30)"), {}, eingabe};
     return {"", {}, datumSchreiben(*zeit, muster)};

@@ -23,6 +23,9 @@ FeldWerte nachgerechnet(const std::vector<FormFeldPtr>& vorher, const std::vecto
 // The same for a form that is filled from the row of a table. People correct amounts there, not the totals beside them:
 // those keep what the row says only when it has nothing to work them out from.
 FeldWerte zeileBerechnen(std::vector<FormFeldPtr> felder, FeldWerte zeile, const std::vector<std::string>& folge);
+// The totals that contradict their fields, as they should be: many programs fill in forms and work out none. An empty
+// one says nothing false.
+FeldWerte falscheSummen(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge);
 std::vector<std::string> rechenreihe(const std::vector<FormFeldPtr>& felder, const std::vector<std::string>& folge);
 // What scripts of the form would fill in now that `ausgefuellte` are typed, and totals that rest on such scripts. They
 // are not run here: these fields keep their old values.

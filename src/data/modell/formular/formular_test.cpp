@@ -12,6 +12,7 @@
 #include "grund/betrag_faelle.h"
 #include "grund/fehler.h"
 #include "grund/json.h"
+#include "grund/text.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -202,6 +203,20 @@ TEST(Skripte, FillInOtherFields) {
   EXPECT_EQ(ungerechneteFelder(formular, {"Name"}), std::vector<std::string>{"Name2"});
   EXPECT_EQ(ungerechneteFelder(formular, {"Name", "Name2"}), std::vector<std::string>());
   EXPECT_EQ(csvPruefen({{{"Name", "Anna"}}}, formular).ungerechnet, std::vector<std::string>{"Name2"});
+}
+
+TEST(Rechnen, TotalsThatOthersHaveLeftBehind) {
+  const auto falsch = [](const char* gaeste, const char* summe) {
+    const FeldWerte werte = falscheSummen(
+        {textfeld("Gaeste", gaeste), textfeld("Preis", "45,00"),
+         neuesFeld({.name = "s", .wert = summe, .nachkomma = 2, .berechnung = Berechnung{"PRD", {"Gaeste", "Preis"}}})},
+        {});
+    return werte.finden("s") ? *werte.finden("s") : "-";
+  };
+  Sprache::einstellen("de");
+  EXPECT_EQ(falsch("4", "45,00"), "180,00");
+  for (const auto& [gaeste, summe] : {std::pair{"4", "180"}, {"4", ""}, {"", "0,00"}, {"", ""}})
+    EXPECT_EQ(falsch(gaeste, summe), "-") << gaeste << " " << summe;
 }
 
 TEST(Rechnen, GroupsScriptsAndChoicesOfOtherPrograms) {
@@ -531,6 +546,7 @@ TEST(Csv, Lesen) {
   EXPECT_TRUE(csvLesen("").empty());
   EXPECT_TRUE(csvLesen("Name;Ort\n").empty());
   EXPECT_EQ(*csvLesen("a\tb\n1\t2")[0].finden("b"), "2");
+  EXPECT_EQ(*csvLesen("\"Name, Vorname\";\"Ort, Tag\"\nAda;Bonn")[0].finden("Ort, Tag"), "Bonn");
 }
 
 TEST(Csv, WerteFuerFelder) {
@@ -548,7 +564,11 @@ TEST(Csv, WerteFuerFelder) {
     return neuesFeld({.name = "JN", .typ = FeldTyp::kontrollkaestchen, .exportwert = wert});
   };
   for (const char* wahl : {"Ja", "Nein"})
-    EXPECT_EQ(csvWerteFuerFelder({{"JN", wahl}}, {kaestchen("Ja"), kaestchen("Nein")}), (FeldWerte{{"JN", wahl}}));
+    for (const std::string& zelle : {std::string(wahl), klein(wahl)})
+      EXPECT_EQ(csvWerteFuerFelder({{"JN", zelle}}, {kaestchen("Ja"), kaestchen("Nein")}), (FeldWerte{{"JN", wahl}}));
+
+  for (const auto& [zelle, passt] : {std::pair{"nein", true}, {"", true}, {"0", false}, {"x", false}})
+    EXPECT_EQ(csvPruefen({{{"JN", zelle}}}, {kaestchen("Ja"), kaestchen("Nein")}).unpassend.empty(), passt) << zelle;
 
   // Answers that are worth 0, 2 and 0 points: collected data name their states.
   std::vector<FormFeldPtr> antworten;
@@ -577,6 +597,26 @@ TEST(Csv, DaysAreReadAsTheOthersOfTheirFile) {
   EXPECT_EQ(csvWerteFuerFelder(zeilen[0], felder), (FeldWerte{{"Text", "03/04/2026"}, {"Tag", "04.03.2026"}}));
   EXPECT_EQ(*zeilen[1].finden("Tag"), "1.2.26");
   EXPECT_EQ(*zeilen[2].finden("Tag"), "2025-12-31");
+}
+
+TEST(Csv, AmountsAreReadAsTheOthersOfTheirTable) {
+  const std::vector<FormFeldPtr> felder{neuesFeld({.name = "Lohn", .nachkomma = 2}),
+                                        neuesFeld({.name = "Steuer", .nachkomma = 2}), textfeld("Text", "")};
+  const auto lohn = [&](const char* zelle, const char* anderer) {
+    std::vector<FeldWerte> zeilen{{{"Lohn", zelle}, {"Text", "60,000"}}, {{"Steuer", anderer}}};
+    betraegeKlaeren(zeilen, felder);
+    EXPECT_EQ(*zeilen[0].finden("Text"), "60,000");
+    const FeldWerte werte = csvWerteFuerFelder(zeilen[0], felder);
+    return *werte.finden("Lohn") + (csvPruefen(zeilen, felder).unpassend.empty() ? "" : " ?");
+  };
+  EXPECT_EQ(lohn("60,000", "8,123.45"), "60000,00");
+  EXPECT_EQ(lohn("$60,000", "1.5"), "60000,00");
+  EXPECT_EQ(lohn("60.000", "8.123,45"), "60000,00");
+  EXPECT_EQ(lohn("60.000", "7"), "60000,00");
+  EXPECT_EQ(lohn("60,000", "7"), "60,00 ?") << "nothing tells, and money has two decimals";
+  const FormFeldPtr anteil = neuesFeld({.name = "Anteil", .formatArt = "prozent", .nachkomma = 0});
+  for (const auto& [zelle, anzahl] : {std::pair{"50%", 0u}, {"50", 0u}, {"0.5", 1u}, {"0,5 %", 0u}})
+    EXPECT_EQ(csvPruefen({{{"Anteil", zelle}}}, {anteil}).unpassend.size(), anzahl) << zelle;
 }
 
 TEST(Csv, WhatDoesNotFitIsNamed) {

@@ -148,8 +148,8 @@ std::optional<TrefferInZeile> trefferZeile(const std::vector<TextZeile>& zeilen,
     std::vector<double> links;
     for (const PdfRechteck& r : alleTreffer)
       if (liegtAuf(z.rechteck, r)) links.push_back(lesart.hin(r).links);
-    // The viewer finds them in the order of the text; where it runs to the right, their places are surer.
-    if (!linkslaeufig(zuUtf32(z.text))) std::sort(links.begin(), links.end());
+    // The viewer finds them in the order of the text; where all of it runs to the right, their places are surer.
+    if (std::ranges::none_of(zuUtf32(z.text), buchstabeVonRechts)) std::sort(links.begin(), links.end());
     const auto ort = std::find_if(links.begin(), links.end(), [&](double x) { return std::fabs(x - hier) < gleich; });
     if (links.size() != anzahl || ort == links.end()) return std::nullopt;
     return TrefferInZeile{int(ort - links.begin()), z};

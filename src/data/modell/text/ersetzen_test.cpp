@@ -30,6 +30,22 @@ TEST(Ersetzen, AllMatchesOrOne) {
       {"Yıldırım", "Yıldırım, YILDIRIM und Yildirim", "X, X und X", {.diakritikIgnorieren = true}, 3},
       {"Yıldırım", "Yıldırım, YILDIRIM", "X, YILDIRIM", {.grossKlein = true}, 1},
       {"D'Amico", "D’Amico, D'Amico", "X, X", {}, 2},
+      // No part of another number: the price would be a false one.
+      {"50,00", "50,00 150,00 1.250,00 1 250,00", "X 150,00 1.250,00 1 250,00", {}, 1},
+      {"250,00", "250,00; 1.250,00; 1 250,00; 1250,00", "X; 1.250,00; 1 250,00; 1250,00", {}, 1},
+      {"555 0123", "0341 555 0123", "0341 X", {}, 1},
+      {"5 Stück", "15 Stück und 5 Stück", "15 Stück und X", {}, 1},
+      {"Seite 1", "Seite 12, Seite 1.", "Seite 12, X.", {}, 1},
+      {"1", "1.250 und 12.1.24 und 1.", "1.250 und 12.X.24 und X.", {}, 2},
+      {"2024", "12.03.2024, 2024/25, 2024,17 EUR", "12.03.X, X/25, 2024,17 EUR", {}, 2},
+      // Signs alone mean themselves.
+      {"-", "a-b – c", "aXb – c", {}, 1},
+      {"\"", "„Treu“ \"x\"", "„Treu“ XxX", {}, 2},
+      {"...", "… und ...", "… und X", {}, 1},
+      {"€", "5 € und 5 EUR", "5 X und 5 EUR", {}, 1},
+      {"f", "ﬁn f", "ﬁn X", {}, 1},
+      {"Maß", "Maß, MASS, Mass", "X, X, Mass", {}, 2},
+      {"10-20", "10–20 Stück", "X Stück", {}, 1},
   };
   for (const auto& f : faelle) {
     const Ersetzung neu = allesErsetzen(f.text, gesucht(f.begriff, f.optionen), "X");

@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <iterator>
 #include <set>
 
 #include "grund/text.h"
@@ -25,6 +26,57 @@ std::u16string ohneSatzzeichen(std::string_view wort) {
   return aus;
 }
 
+// A name follows these …
+constexpr std::u16string_view ANREDEN = u" Frau Fr Herr Herrn Hr Familie Firma Doktor Dr Prof Mr Mrs Ms Mme Sra ";
+// … and mere nouns follow these, at the beginning of a sentence.
+constexpr std::u16string_view BEGLEITER =
+    u" Der Die Das Dem Den Des Ein Eine Diese Dieser Dieses Unser Unsere Sein Seine Ihr Ihre Kein Keine Jede Jeder "
+    u"Alle "
+    u"Im Am Vom Zum Zur In An Auf Aus Bei Mit Von Für Nach Laut The This That These Those Each Every Such Your Their "
+    u"Le La Les Un Une Des El Los Las Una Il Lo Gli ";
+bool stehtUnter(std::u16string_view worte, const std::u16string& wort) {
+  return worte.find(u" " + wort + u" ") != worte.npos;
+}
+bool istAnrede(const std::u16string& wort) {
+  return (wort.size() == 1 && u_isupper(wort[0])) || stehtUnter(ANREDEN, wort);
+}
+size_t ziffern(const std::u16string& wort) {
+  return size_t(std::ranges::count_if(wort, [](char16_t c) { return u_isdigit(c) != 0; }));
+}
+
+std::vector<std::u16string> einzelne(const std::vector<std::string>& worte) {
+  std::vector<std::u16string> aus;
+  for (const std::string& w : worte)
+    if (std::u16string wort = ohneSatzzeichen(w); istName(wort) && !istAnrede(wort)) aus.push_back(std::move(wort));
+  return aus;
+}
+
+// "Patientin: Annegret Wolkenstein, geb. 14.03.1957" tells a name and a day: where all nouns have capitals, two such
+// words in a row are seldom anything else.
+std::vector<std::u16string> namenAus(const std::vector<std::string>& worte) {
+  constexpr size_t lang = 6;  // digits
+  std::vector<std::u16string> aus;
+  std::u16string nummer, davor;  // the number so far; the word before that may belong to the same name
+  for (size_t i = 0; i < worte.size(); ++i) {
+    const std::u16string wort = ohneSatzzeichen(worte[i]);
+    const bool gross = !wort.empty() && u_isupper(wort[0]), endet = !worte[i].ends_with(zuUtf8(wort));
+    const bool umgekehrt = i == 0 && gross && worte[i].ends_with(',');                // "Wolkenstein, Annegret"
+    const bool imNamen = !davor.empty() && (wort.size() > KURZ || istAnrede(davor));  // "Ende" stands in many words
+    if (ziffern(wort) > 0) {
+      nummer += (nummer.empty() ? u"" : u" ") + wort;
+    } else if (gross && istName(wort) && !istAnrede(wort) && (umgekehrt || imNamen)) {
+      aus.push_back(wort);
+    }
+    if (ziffern(wort) == 0 || endet || i + 1 == worte.size()) {
+      if (ziffern(nummer) >= lang) aus.push_back(nummer);
+      nummer.clear();
+    }
+    const bool weiter = istAnrede(wort) || (gross && !endet && ziffern(wort) == 0 && !stehtUnter(BEGLEITER, wort));
+    davor = weiter ? wort : std::u16string();
+  }
+  return aus;
+}
+
 }  // namespace
 
 GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool auchWorte) {
@@ -33,9 +85,8 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
     const std::vector<std::string> teile = woerter(text);
     const std::u16string ganz = ohneSatzzeichen(verbunden(teile, " "));
     if (ganz.size() >= KURZ || istName(ganz)) alle.insert(ganz);
-    if (!auchWorte || teile.size() > 3) continue;
-    for (const std::string& teil : teile)
-      if (std::u16string wort = ohneSatzzeichen(teil); istName(wort)) alle.insert(std::move(wort));
+    if (auchWorte)
+      std::ranges::move(teile.size() > 3 ? namenAus(teile) : einzelne(teile), std::inserter(alle, alle.end()));
   }
   std::vector<std::u16string> lange(alle.begin(), alle.end());  // longer ones go first: they hold the others
   std::ranges::stable_sort(lange, std::greater(), &std::u16string::size);
@@ -44,7 +95,8 @@ GeschwaerzterText::GeschwaerzterText(const std::vector<std::string>& texte, bool
 
 bool GeschwaerzterText::stehtIn(std::string_view text) const {
   if (leer() || text.empty()) return false;
-  const std::u16string t = zuUtf16(text);
+  const std::u16string wort = zuUtf16(text);
+  const Suchtext t(wort);
   return std::ranges::any_of(_begriffe, [&](const Suchbegriff& b) { return b.stehtIn(t); });
 }
 

@@ -10,6 +10,7 @@
 #include "data/pdf_roh/dokument/geschwaerztes_im_inhalt.h"
 #include "data/pdf_roh/dokument/pdf_angaben.h"
 #include "data/pdf_roh/dokument/pdf_zielnamen.h"
+#include "data/pdf_roh/dokument/ressourcennamen.h"
 
 namespace ostrel {
 namespace {
@@ -113,7 +114,15 @@ std::optional<PdfWert> eintragOhne(const std::string& schluessel, const PdfWert&
   return text.stehtIn(adresse(wert)) ? std::optional(PdfWert::bytes("about:blank")) : std::nullopt;
 }
 
-// Others are looked for by their names.
+// Others are looked for by their names. What comes with systems and office programs tells nothing, and without it the
+// text would look different.
+constexpr std::string_view BEKANNTE_SCHRIFTEN[] = {
+    "Arial",   "Helvetica", "Times",    "Courier",  "Symbol",  "ZapfDingbats", "Calibri", "Cambria",  "Candara",
+    "Century", "Consolas",  "Corbel",   "Georgia",  "Verdana", "Tahoma",       "Segoe",   "Palatino", "Bookman",
+    "Lucida",  "Garamond",  "GillSans", "Franklin", "Futura",  "Frutiger",     "Univers", "Rockwell", "Baskerville"};
+bool istBekannt(std::string_view name) {
+  return std::ranges::any_of(BEKANNTE_SCHRIFTEN, [&](std::string_view s) { return name.find(s) != name.npos; });
+}
 bool istEingebettet(const PdfObjekte& roh, const PdfWert& schrift) {
   const PdfWert nachfahre = roh.dict(roh.array(schrift["/DescendantFonts"])[0]);
   const PdfWert angaben = roh.dict((nachfahre.istNull() ? schrift : nachfahre)["/FontDescriptor"]);
@@ -125,7 +134,8 @@ bool istEingebettet(const PdfObjekte& roh, const PdfWert& schrift) {
 bool schriftUmbenennen(const PdfObjekte& roh, PdfWert& schrift, const GeschwaerzterText& text) {
   bool da = false;
   for (const char* schluessel : {"/BaseFont", "/FontName"})
-    if (const auto name = nameOhne(schrift[schluessel], text); name && istEingebettet(roh, schrift)) {
+    if (const auto name = nameOhne(schrift[schluessel], text);
+        name && (istEingebettet(roh, schrift) || !istBekannt(schrift[schluessel].name()))) {
       schrift.setzen(schluessel, *name);
       da = true;
     }
@@ -172,6 +182,7 @@ std::vector<std::pair<int, PdfWert>> betroffene(const PdfObjekte& roh, const Ges
   std::vector<std::pair<int, PdfWert>> aus;
   if (text.leer()) return aus;
   GeschwaerztesImInhalt inhalte(roh, text);
+  const Ressourcennamen ressourcen(roh, text);
   const int angaben = roh.trailer()["/Info"].verweis();
   const std::unordered_set<int> gezeigte = widgetsAufSeiten(roh);
   for (const int n : roh.nummern()) {
@@ -188,6 +199,7 @@ std::vector<std::pair<int, PdfWert>> betroffene(const PdfObjekte& roh, const Ges
     if (istFeld(alt) && !gezeigte.contains(n))
       if (std::optional<PdfWert> feld = losesFeldOhne(neu ? *neu : alt, text)) neu = std::move(feld);
     if (std::optional<PdfWert> inhalt = inhalte.ohne(n, neu ? *neu : alt)) neu = std::move(inhalt);
+    if (std::optional<PdfWert> namen = ressourcen.ohne(n, neu ? *neu : alt)) neu = std::move(namen);
     if (neu) aus.emplace_back(n, std::move(*neu));
   }
   return aus;

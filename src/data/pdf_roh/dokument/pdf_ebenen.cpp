@@ -35,8 +35,18 @@ std::vector<std::pair<int, std::string>> gruppen(const PdfRoh& roh) {
 }
 
 const Ebene* ebeneIn(const Ebenen& ebenen, const std::string& name) {
-  const auto e = std::ranges::find(ebenen, name, &Ebene::name);
+  const auto e = std::ranges::find_if(ebenen, [&](const Ebene& e) { return e.heisst(name); });
   return e == ebenen.end() ? nullptr : &*e;
+}
+
+// Many programs ask the group itself first, whatever the list of hidden ones says.
+void ansichtSetzen(PdfRoh& roh, int gruppe, bool sichtbar) {
+  const char* stand = sichtbar ? "/ON" : "/OFF";
+  PdfWert nutzung = roh.wert(roh.objekt(gruppe), "/Usage"), ansicht = roh.dict(nutzung["/View"]);
+  if (!ansicht.hat("/ViewState") || roh.wert(ansicht, "/ViewState").istName(stand)) return;
+  ansicht.setzen("/ViewState", PdfWert::name(stand));
+  nutzung.setzen("/View", std::move(ansicht));
+  roh.setzen(gruppe, "/Usage", std::move(nutzung));
 }
 
 class Gruppenfinder {
@@ -166,14 +176,11 @@ Ebenensicht::Ebenensicht(const PdfObjekte& roh) : _roh(roh) {
   if (vorgabe["/BaseState"].istName("/OFF")) _versteckt = nummern(roh.array(alle["/OCGs"]));
   for (const int n : nummern(roh.array(vorgabe["/ON"]))) _versteckt.erase(n);
   _versteckt.merge(nummern(roh.array(vorgabe["/OFF"])));
-  // Some groups follow what they are for: the screen, printing …
-  for (const PdfWert& a : roh.array(vorgabe["/AS"]).liste()) {
-    if (!roh.wert(a, "/Event").istName("/View")) continue;
-    for (const int n : nummern(roh.array(roh.wert(a, "/OCGs")))) {
-      const PdfWert stand = roh.wert(roh.dict(roh.dict(roh.objekt(n))["/Usage"])["/View"], "/ViewState");
-      if (stand.istName("/OFF")) _versteckt.insert(n);
-      if (stand.istName("/ON")) _versteckt.erase(n);
-    }
+  // What a group says of itself wins, as on the screen.
+  for (const int n : nummern(roh.array(alle["/OCGs"]))) {
+    const PdfWert stand = roh.wert(roh.dict(roh.dict(roh.dict(roh.objekt(n))["/Usage"])["/View"]), "/ViewState");
+    if (stand.istName("/OFF")) _versteckt.insert(n);
+    if (stand.istName("/ON")) _versteckt.erase(n);
   }
 }
 
@@ -235,7 +242,9 @@ void ebenenSchreiben(PdfRoh& roh, const Ebenen& ebenen, const SeitenHerkuenfte& 
     alle.anfuegen(PdfWert::verweis(nummer));
     const Ebene* ebene = ebeneIn(ebenen, name);
     const auto da = vonSeiten.find(nummer);
-    if (da != vonSeiten.end() ? !da->second : ebene && !ebene->sichtbar) aus.anfuegen(PdfWert::verweis(nummer));
+    const bool versteckt = da != vonSeiten.end() ? !da->second : ebene && !ebene->sichtbar;
+    if (versteckt) aus.anfuegen(PdfWert::verweis(nummer));
+    ansichtSetzen(roh, nummer, !versteckt);
   }
   if (alle.size() == 0) return;
   roh.katalogSetzen("/OCProperties",
@@ -282,14 +291,7 @@ class Ebenenliste {
       _vorgabe.setzen(schluessel, PdfWert::liste(std::move(liste)));
       _geaendert = true;
     };
-    // What a group says of itself wins, where the file asks it.
-    PdfWert nutzung = _roh.wert(_roh.objekt(gruppe), "/Usage"), ansicht = _roh.dict(nutzung["/View"]);
-    if (const char* stand = sichtbar ? "/ON" : "/OFF";
-        ansicht.hat("/ViewState") && !ansicht["/ViewState"].istName(stand)) {
-      ansicht.setzen("/ViewState", PdfWert::name(stand));
-      nutzung.setzen("/View", std::move(ansicht));
-      _roh.setzen(gruppe, "/Usage", std::move(nutzung));
-    }
+    ansichtSetzen(_roh, gruppe, sichtbar);
     eintragen(sichtbar ? "/OFF" : "/ON", false);  // some files list all their layers
     eintragen(_sonstAus ? "/ON" : "/OFF", sichtbar == _sonstAus);
   }
@@ -334,7 +336,8 @@ void ebenenAendern(PdfRoh& roh, const Ebenen& alt, const Ebenen& neu) {
     if (liste.dazu(nummer, name)) mitgebracht.insert(name);
   for (const int n : roh.mitSchluessel("/OstrelEbene")) {
     const std::string name = getrimmt(roh.wert(roh.objekt(n), "/OstrelEbene").text());
-    if (!name.empty()) roh.setzen(n, "/OC", PdfWert::verweis(liste.gruppe(name)));
+    const Ebene* ebene = ebeneIn(neu, name);
+    if (!name.empty()) roh.setzen(n, "/OC", PdfWert::verweis(liste.gruppe(ebene ? ebene->name : name)));
   }
   for (const Ebene& e : neu) {
     const Ebene* vorher = ebeneIn(alt, e.name);
@@ -398,16 +401,11 @@ void ungenutzteEbenenEntfernen(PdfRoh& roh) {
   roh.katalogSetzen("/OCProperties", ohneGruppen(roh, std::move(alle), weg));
 }
 
-void ebenennamenTilgen(PdfRoh& roh, const std::set<std::string>& ebenen) {
-  if (ebenen.empty()) return;
-  const std::vector<Ebenengruppe> alle = ebenengruppen(roh);
-  int nummer = 0;
-  for (const Ebenengruppe& g : alle) {
-    if (g.nummer == 0 || !ebenen.contains(g.name)) continue;
-    std::string neu;
-    do neu = tr("Ebene {0}", {std::to_string(++nummer)});
-    while (std::ranges::find(alle, neu, &Ebenengruppe::name) != alle.end());
-    roh.setzen(g.nummer, "/Name", PdfWert::text(neu));
+void ebenenUmbenennen(PdfRoh& roh, const Ebenen& ebenen) {
+  if (!umbenannt(ebenen)) return;
+  for (const Ebenengruppe& g : ebenengruppen(roh)) {
+    const Ebene* e = ebeneIn(ebenen, g.name);
+    if (g.nummer != 0 && e && e->titel() != g.name) roh.setzen(g.nummer, "/Name", PdfWert::text(e->titel()));
   }
 }
 

@@ -59,8 +59,7 @@ void ebenenAendern(PdfRoh& roh, const Ebenen& alt, const Ebenen& neu);
 void ebenenDazu(PdfRoh& roh,
                 const std::vector<Ebenengruppe>& neue);  // groups that came with pages, by objects of `roh`
 
-// What was on these layers is gone, and their names must not tell it: they get plain ones.
-void ebenennamenTilgen(PdfRoh& roh, const std::set<std::string>& ebenen);
+void ebenenUmbenennen(PdfRoh& roh, const Ebenen& ebenen);  // those that have a new name
 
 // Takes layers off the list on which nothing of the pages lies: their names belong to pages that are gone.
 void ungenutzteEbenenEntfernen(PdfRoh& roh);

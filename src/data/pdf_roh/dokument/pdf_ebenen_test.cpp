@@ -104,18 +104,21 @@ TEST(PdfEbenen, GeschalteteStehenInEinerListe) {
   }
 }
 
-// What a group says of itself wins where the file asks it: who switches it off has to change that, too.
+// What a group says of itself wins, whether the file asks it or not: who switches it off has to change that, too.
 TEST(PdfEbenen, GruppenMitEigenerAngabe) {
-  PdfRoh roh(
-      pdf("1 0 obj << /Type /Catalog /OCProperties << /OCGs [2 0 R] /D << /AS [<< /Event /View /Category [/View] "
-          "/OCGs [2 0 R] >>] >> >> >> endobj\n"
-          "2 0 obj << /Type /OCG /Name (Plan) /Usage << /View << /ViewState /ON >> /Print << /PrintState /ON >> >> >> "
-          "endobj\n"));
-  EXPECT_EQ(sichtbare(roh), "Plan+");
-  ebenenAendern(roh, {{"Plan", true}}, {{"Plan", false}});
-  EXPECT_EQ(sichtbare(roh), "Plan-");
-  EXPECT_TRUE(roh.objekt(2)["/Usage"]["/View"]["/ViewState"].istName("/OFF"));
-  EXPECT_TRUE(roh.objekt(2)["/Usage"]["/Print"]["/PrintState"].istName("/ON"));
+  for (const char* frage : {"/AS [<< /Event /View /Category [/View] /OCGs [2 0 R] >>]", "/OFF [2 0 R]"}) {
+    PdfRoh roh(pdf("1 0 obj << /Type /Catalog /OCProperties << /OCGs [2 0 R] /D << " + std::string(frage) +
+                   " >> >> >> endobj\n"
+                   "2 0 obj << /Type /OCG /Name (Plan) /Usage << /View << /ViewState /ON >> /Print << /PrintState /ON "
+                   ">> >> >> endobj\n"));
+    EXPECT_EQ(sichtbare(roh), "Plan+");
+    ebenenAendern(roh, {{"Plan", true}}, {{"Plan", false}});
+    EXPECT_EQ(sichtbare(roh), "Plan-");
+    EXPECT_TRUE(roh.objekt(2)["/Usage"]["/View"]["/ViewState"].istName("/OFF"));
+    EXPECT_TRUE(roh.objekt(2)["/Usage"]["/Print"]["/PrintState"].istName("/ON"));
+    ebenenSchreiben(roh, {{"Plan", true}});  // as the window writes its pages
+    EXPECT_EQ(sichtbare(roh), "Plan+");
+  }
 }
 
 TEST(PdfEbenen, OhneEbenenBleibtDieDatei) {

@@ -60,6 +60,7 @@ struct Seitenbild {
   int breite = 0, hoehe = 0;  // pixels
   Bytes jpeg{};
   std::optional<PdfRechteck> ort{};  // none: it fills the visible box
+  bool zweifarbig = false;           // a bit for each pixel in place of a JPEG file
 };
 using Seitenbilder = std::map<int, Seitenbild>;  // by page index
 

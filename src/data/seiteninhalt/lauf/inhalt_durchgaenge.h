@@ -25,7 +25,7 @@ void texteAendern(InhaltLauf& lauf, const std::map<int, std::vector<TextAenderun
                   std::map<int, std::vector<Textumzug>>* umzuege = nullptr);
 void reihenZerlegen(InhaltLauf& lauf, int seite);  // rows of a table that are one text become one for each cell
 void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<SeitenZusatz, std::string>>>& zusaetze,
-                    const std::optional<Bytes>& schrift);
+                    const std::map<int, std::vector<PdfRechteck>>& belegt, const std::optional<Bytes>& schrift);
 void textebeneSetzen(InhaltLauf& lauf, const std::map<int, std::vector<OcrZeile>>& zeilen);
 void ueberlagern(InhaltLauf& lauf, const Ueberlagerung& ueberlagerung);
 BilderErgebnis graustufen(InhaltLauf& lauf);

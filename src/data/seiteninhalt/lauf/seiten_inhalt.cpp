@@ -46,7 +46,7 @@ std::vector<Textstufe> nachZeit(const InhaltAuftrag& a) {
 
 InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
   InhaltErgebnis e;
-  if (a.ohneVerborgenes) pdf = ohneVersteckteEbenen(std::move(pdf));
+  if (a.ohneVerborgenes) pdf = ohneVersteckteEbenen(std::move(pdf), true);
   InhaltLauf lauf(std::move(pdf), e.hinweise, a.nummern);
   lauf.ebenen = a.ebenen;
   const auto durchgang = [&](bool noetig, auto&& pass) {
@@ -59,7 +59,7 @@ InhaltErgebnis schreiben(Bytes pdf, const InhaltAuftrag& a) {
     durchgang(!neue.empty(), [&] { seitenTexteSetzen(lauf, neue); });
     durchgang(!geaenderte.empty(), [&] { texteAendern(lauf, geaenderte); });
   }
-  durchgang(!a.zusaetze.empty(), [&] { zusaetzeSetzen(lauf, a.zusaetze, a.schrift); });
+  durchgang(!a.zusaetze.empty(), [&] { zusaetzeSetzen(lauf, a.zusaetze, a.belegt, a.schrift); });
   durchgang(!a.ocr.empty(), [&] { textebeneSetzen(lauf, a.ocr); });
   durchgang(a.ueberlagerung.has_value(), [&] { ueberlagern(lauf, *a.ueberlagerung); });
   durchgang(a.graustufen, [&] { e.farben = graustufen(lauf); });
@@ -165,6 +165,11 @@ Aufgabe<InhaltErgebnis> seitenInhaltSchreiben(Bytes pdf, InhaltAuftrag a) {
   if (a.alsBildDpi) co_await alsBilder(e, a);
   if (!a.bilder.empty()) co_await bilderSetzen(e, a, a.bilder);
   if (!a.schwaerzung.empty()) co_await schwaerzungSchreiben(e, a);
+  if (a.ohneVerborgenes) {
+    std::vector<int> seiten;
+    for (const auto& [i, flaechen] : a.schwaerzung) seiten.push_back(i);
+    e.pdf = co_await imHintergrund([&] { return blaetterKuerzen(e.pdf, seiten); });
+  }
   co_return e;
 }
 

@@ -30,6 +30,7 @@ struct InhaltAuftrag {
   std::map<int, std::vector<SeitenText>> seitenTexte{};
   std::map<int, std::vector<TextAenderung>> texte{};
   std::map<int, std::vector<std::pair<SeitenZusatz, std::string>>> zusaetze{};  // each with its text for this page
+  std::map<int, std::vector<PdfRechteck>> belegt{};  // where fields and comments say something, that headers would hide
   std::map<int, std::vector<OcrZeile>> ocr{};
   std::optional<Ueberlagerung> ueberlagerung{};
   bool graustufen = false;

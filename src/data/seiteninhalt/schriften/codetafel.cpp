@@ -82,6 +82,7 @@ Codetafel zusammengesetzteCodes(const PdfObjekte& roh, const InhaltSchrift& schr
 // Takes from PDFium what the codes of an object say, for fonts without a map: one character for each glyph.
 void ausTextLernen(const Malobjekt& o, const std::u32string& text, Codetafel& tafel) {
   const size_t n = o.glyphen.size();
+  if (std::ranges::any_of(text, buchstabeVonRechts)) return;  // it has another order
   if (text.size() != n && (text.size() != n + 1 || text.back() != ' ')) return;
   for (size_t i = 0; i < n; ++i) tafel.texte.try_emplace(o.glyphen[i].code, 1, text[i]);
 }

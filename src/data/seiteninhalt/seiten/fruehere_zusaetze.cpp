@@ -122,19 +122,6 @@ std::vector<FruehererZusatz> abloesbare(InhaltLauf& lauf, int index) {
   return fruehereZusaetze(seite, unsere);
 }
 
-// Where the page's own words stand, on scans also those that text recognition has found.
-void textkaesten(const Inhaltsstrom& strom, const PdfMatrix& zurSeite, const std::set<int>& ohne,
-                 std::vector<PdfRechteck>& aus) {
-  constexpr double LUFT = 0.15;  // above and below the letters
-  for (int i = 0; i < int(strom.objekte.size()); ++i) {
-    const Malobjekt& o = strom.objekte[size_t(i)];
-    if (o.kinder) textkaesten(*o.kinder, o.matrix.dann(zurSeite), {}, aus);
-    if (o.art != Malart::text || ohne.contains(i)) continue;
-    const PdfRechteck r = zurSeite.rahmen(o.grenzen);
-    aus.push_back(r.erweitert(-LUFT * std::min(r.breite(), r.hoehe())));
-  }
-}
-
 void entfernen(InhaltLauf& lauf, int index, const FruehererZusatz& z) {
   for (const Textstueck& s : z.stuecke) lauf.umbau(index).weg.insert(s.index);
 }
@@ -192,7 +179,7 @@ PdfRechteck Zusatzzeile::kasten() const {
   return ort().rahmen({0, -UNTEN * groesse, breite, OBEN * groesse});
 }
 
-void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue) {
+void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue, BesetzteStellen& stellen) {
   if (neue.empty()) return;
   const PdfRechteck sichtbares = sichtbar(lauf, index).box;
   std::vector<FruehererZusatz> alte = abloesbare(lauf, index);
@@ -202,20 +189,23 @@ void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue) {
     if (weg) entfernen(lauf, index, alt);
     return weg;
   });
-  std::vector<PdfRechteck> worte;
-  textkaesten(*lauf.inhalt(index).strom, {}, lauf.umbau(index).weg, worte);
+  stellen.seiteLesen(index);
   for (auto z = neue.begin(); z != neue.end(); ++z) {
     if (z->lage >= ZusatzLage::mitte) continue;
     const auto besetzt = [&] {
       return std::any_of(neue.begin(), z, [&](const auto& n) { return n.lage == z->lage && n.zeile == z->zeile; }) ||
              std::ranges::any_of(alte, [&](const auto& alt) { return alt.beiwerk && alt.verdeckt(*z); });
     };
-    const auto aufWorten = [&] {
-      return std::ranges::any_of(worte, [hier = z->kasten()](const PdfRechteck& r) { return r.schneidet(hier); });
+    const auto aufDerSeite = [&] {
+      return std::ranges::all_of(z->kasten().ecken(), [&](PdfPunkt p) { return sichtbares.enthaelt(p); });
     };
-    while (z->zeile + 1 < ZEILEN && (besetzt() || aufWorten())) ++z->zeile;
-    if (!aufWorten()) continue;  // else the page is full of them
-    for (z->zeile = 0; z->zeile + 1 < ZEILEN && besetzt();) ++z->zeile;
+    const auto gefunden = [&](bool auchAufWorten) {
+      for (z->zeile = 0; z->zeile < ZEILEN && aufDerSeite(); ++z->zeile)
+        if (!besetzt() && (auchAufWorten || !stellen.auf(z->kasten()))) return true;
+      z->zeile = 0;
+      return false;
+    };
+    if (!gefunden(false)) gefunden(true);  // the page is small, or full of them
   }
 }
 

@@ -6,6 +6,7 @@
 
 #include "data/modell/seiten/seiten_zusatz.h"
 #include "data/seiteninhalt/lauf/inhalt_lauf.h"
+#include "data/seiteninhalt/seiten/besetzte_stellen.h"
 #include "grund/aufgabe.h"
 
 namespace ostrel {
@@ -38,7 +39,7 @@ Zusatzzeile zusatzzeile(const SeitenZusatz& zusatz, std::string text, const Sich
 // Numbers of earlier days would contradict the new ones, or lie below them: where a header said the same but for its
 // numbers, it goes, also on pages that were turned since. One that says something else stays, as do the page's own
 // words, and the new one stands beside them, a line further in; only a new watermark takes the place of the old one.
-void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue);
+void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue, BesetzteStellen& stellen);
 
 // Takes headers and page numbers off the only page of the file, which will become a picture: there none could replace
 // them. They say what they have said.

@@ -159,9 +159,10 @@ void seitenTexteSetzen(InhaltLauf& lauf, const std::map<int, std::vector<SeitenT
 }
 
 void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<SeitenZusatz, std::string>>>& zusaetze,
-                    const std::optional<Bytes>& schriftdatei) {
+                    const std::map<int, std::vector<PdfRechteck>>& belegt, const std::optional<Bytes>& schriftdatei) {
   using Zusatz = std::pair<SeitenZusatz, std::string>;
   Schrift schrift(lauf.blaetter(), schriftdatei, alleZeichen(zusaetze, [](const Zusatz& z) { return z.second; }));
+  BesetzteStellen stellen(lauf, belegt);
   jedeSeite(lauf, zusaetze, [&](int index, const std::vector<Zusatz>& liste) {
     const SichtbareSeite seite = sichtbar(lauf, index);
     Objekte unten, oben;
@@ -180,7 +181,7 @@ void zusaetzeSetzen(InhaltLauf& lauf, const std::map<int, std::vector<std::pair<
     }
     if (!unten.empty()) einsetzen(lauf, index, ueberWeissem(lauf, index, seite.box), std::move(unten), BEIWERK);
     std::ranges::move(unsichtbare, std::back_inserter(zeilen));  // last: they take no line
-    einreihen(lauf, index, zeilen);
+    einreihen(lauf, index, zeilen, stellen);
     for (size_t i = 0; i < texte.size(); ++i) {
       const PdfMatrix m = zeilen[i].ort();
       transformieren(texte[i], {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)});

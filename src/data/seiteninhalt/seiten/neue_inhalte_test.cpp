@@ -1,3 +1,4 @@
+#include "data/bilder/jpeg.h"
 #include "data/pdfium/test_schreiben.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/schriften/schriftliste.h"
@@ -112,6 +113,33 @@ TEST(NeueInhalte, KopfzeilenVerdeckenKeineZahlenDerSeite) {
   EXPECT_EQ(hoehe("BT /F1 9 Tf 40 30 Td (1) Tj ET"), frei) << "in the corner";
   for (const char* zahl : {"BT /F1 9 Tf 298 30 Td (1) Tj ET", "q 1 0 0 1 200 0 cm BT /F1 9 Tf 98 30 Td (1) Tj ET Q"})
     EXPECT_NEAR(hoehe(zahl), frei - 14, 1) << zahl;
+  EXPECT_NEAR(hoehe("20 31 560 350 re S"), frei - 14, 1) << "a frame would strike it out";
+  EXPECT_EQ(hoehe("0.9 g 0 0 600 50 re f"), frei) << "a coloured footer";
+  const Bytes zettel = testPdf({{"BT /F1 30 Tf 10 18 Td (Ein Zettel voll) Tj ET", "/MediaBox [0 0 200 50]"}});
+  const double y = ort(geschrieben(zettel, {.zusaetze = {{0, {{SeitenZusatz{}, "Seite 4 von 9"}}}}}), "Seite").second;
+  EXPECT_TRUE(y >= 0 && y < 40) << "small pages have no line further in: " << y;
+  const Bytes formular =
+      geschrieben(testPdf({{"", "/MediaBox [0 0 600 400]"}}),
+                  {.zusaetze = {{0, {{SeitenZusatz{}, "Seite 4 von 9"}}}}, .belegt = {{0, {{250, 24, 450, 38}}}}});
+  EXPECT_NEAR(ort(formular, "Seite").second, frei - 14, 1) << "in a field";
+  // On a scan as well, where only the picture shows it.
+  std::vector<uint8_t> scan(size_t{1250} * 833, 240);
+  for (int y = 765; y < 778; ++y)
+    for (int x = 620; x < 626; ++x) scan[size_t(y) * 1250 + size_t(x)] = 40;
+  const Bytes jpeg = jpegSchreiben(scan.data(), 1250, 833, 1, 90);
+  const auto aufScan = [&](const char* platz) {
+    const Bytes pdf =
+        pdfAusObjekten({"<< /Type /Catalog /Pages 2 0 R >>", "<< /Type /Pages /Count 1 /Kids [3 0 R] >>",
+                        "<< /Type /Page /Parent 2 0 R /MediaBox [0 0 600 400] /Contents 4 0 R "
+                        "/Resources << /XObject << /B 5 0 R >> >> >>",
+                        strom(std::string("q ") + platz + " cm /B Do Q"),
+                        strom(std::string(jpeg.text()),
+                              "/Type /XObject /Subtype /Image /Width 1250 /Height 833 /BitsPerComponent 8 "
+                              "/ColorSpace /DeviceGray /Filter /DCTDecode")});
+    return ort(geschrieben(pdf, {.zusaetze = {{0, {{SeitenZusatz{}, "Seite 4 von 9"}}}}}), "Seite").second;
+  };
+  EXPECT_NEAR(aufScan("600 0 0 400 0 0"), frei - 14, 1);
+  EXPECT_EQ(aufScan("600 0 0 400 0 200"), frei) << "the number stands elsewhere";
   std::string voll = "BT /F1 12 Tf 12 TL 40 90 Td ";
   for (int i = 0; i < 8; ++i)
     voll += "(Text, der die ganze Breite des Blattes bis zum Rand hin fuellt, und noch etwas mehr) Tj T* ";

@@ -285,6 +285,19 @@ TEST(Schwaerzen, VonFotosBleibtNichtsVerdecktes) {
     }
 }
 
+// Each block of a photo bears traces of all that was in it, also where an area ends within.
+TEST(Schwaerzen, NebenDerFlaecheBleibenKeineSpuren) {
+  const auto rest = [](int abstand) {
+    Bildpunkte scan = leeresBild(400, 300, 1);
+    std::ranges::fill(scan.pixel, uint8_t(246));
+    for (int y = 143; y < 158; ++y)  // letters, as it were, and others beside the area
+      for (int x = 20; x < 380; ++x)
+        if (x < 90 || x > 215 ? x % 9 < 3 : x > 102 && x < 197 && x % abstand < 3) scan.zeile(y)[x] = 40;
+    return geschwaerztesFoto(scan, "400 0 0 300 0 0", {101, 141, 199, 159});
+  };
+  EXPECT_EQ(rest(7), rest(11));
+}
+
 // An area seldom ends where a sample does: around a bright cover, nothing dark may stand out.
 TEST(Schwaerzen, GescannteSeitenHabenKeinenSchwarzenRand) {
   const Bytes pdf = pdfAusObjekten(

@@ -135,8 +135,11 @@ bool alsBildSetzen(InhaltLauf& lauf, int index, const Seitenbild& bild) {
   if (!s.griff || s.nummer == 0) return false;
   const PdfRechteck ganz = sichtbar(s.griff.get());
   const PdfRechteck box = bild.ort ? bild.ort->verschoben(ganz.links, ganz.unten) : ganz;
-  PdfWert dict = PdfWert::aus("<< /Type /XObject /Subtype /Image /ColorSpace /DeviceRGB /BitsPerComponent 8 >>");
-  const bool jpeg = jpegKopf(bild.jpeg.text()).has_value();
+  PdfWert dict = PdfWert::aus("<< /Type /XObject /Subtype /Image >>");
+  const auto jpeg = bild.zweifarbig ? std::nullopt : jpegKopf(bild.jpeg.text());
+  const bool grau = bild.zweifarbig || (jpeg && jpeg->kanaele == 1);
+  dict.setzen("/ColorSpace", PdfWert::name(grau ? "/DeviceGray" : "/DeviceRGB"));
+  dict.setzen("/BitsPerComponent", bild.zweifarbig ? 1 : 8);
   dict.setzen("/Filter", PdfWert::name(jpeg ? "/DCTDecode" : "/FlateDecode"));
   dict.setzen("/Width", bild.breite);
   dict.setzen("/Height", bild.hoehe);

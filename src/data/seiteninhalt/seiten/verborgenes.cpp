@@ -1,9 +1,12 @@
 #include "data/seiteninhalt/seiten/verborgenes.h"
 
+#include <algorithm>
+
 #include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 #include "data/pdf_roh/inhalt/inhalt_umbau.h"
 #include "data/pdfium/rohe_seite.h"
+#include "data/seiteninhalt/farben/bild_ausschnitt.h"
 #include "data/seiteninhalt/lauf/ebenenmarken.h"
 #include "data/seiteninhalt/lauf/inhalt_abgleich.h"
 #include "grund/fehler.h"
@@ -13,67 +16,137 @@ namespace ostrel {
 
 namespace {
 
+// Pictures that a form does not paint any more must not stay because it lists them.
+void bilderKuerzen(const PdfObjekte& roh, const std::string& inhalt, PdfWert& ressourcen) {
+  std::set<std::string> gemalte;
+  PdfParser parser(inhalt);
+  for (PdfBefehl b; parser.befehl(b);)
+    if (b.name == "Do" && !b.werte.empty()) gemalte.insert(b.werte.back().name());
+  PdfWert liste = roh.dict(ressourcen["/XObject"]);
+  for (const auto& [name, verweis] : std::vector(liste.eintraege())) {
+    const PdfWert x = roh.dict(verweis);
+    if (x["/Subtype"].istName("/Form") && !x.hat("/Resources")) return;  // it paints with what is listed here
+    if (x["/Subtype"].istName("/Image") && !gemalte.contains(name)) liste.entfernen(name);
+  }
+  ressourcen.setzen("/XObject", std::move(liste));
+}
+
 class Entferner {
  public:
-  explicit Entferner(PdfRoh& roh) : _roh(roh), _sicht(roh), _marken(roh, _sicht) {}
-  bool noetig() const { return !_sicht.alles(); }
+  Entferner(PdfRoh& roh, bool abgeschnittenes)
+      : _roh(roh), _sicht(roh), _marken(roh, _sicht), _abgeschnittenes(abgeschnittenes) {}
+  bool mitEbenen() const { return !_sicht.alles(); }
 
   // Forms get new names among `ressourcen`, which belong to the stream alone.
-  std::vector<InhaltErsatz> ersatz(const Inhaltsstrom& strom, PdfWert& ressourcen) {
+  std::vector<InhaltErsatz> ersatz(const Inhaltsstrom& strom, const Bildausschnitte& ausschnitte, PdfWert& ressourcen) {
     std::vector<InhaltErsatz> aus;
     for (const Malobjekt& o : strom.objekte) {
       if (_marken.versteckt(strom, o))
         entfernen(o, aus);
       else if (o.kinder)
-        formular(o, ressourcen, aus);
+        formular(o, ausschnitte.in(o), ressourcen, aus);
+      else if (std::optional<PdfRechteck> teil = _abgeschnittenes ? ausschnitte.sichtbar(o) : std::nullopt)
+        bild(o, *teil, ressourcen, aus);
     }
     return aus;
   }
 
  private:
-  void formular(const Malobjekt& o, PdfWert& ressourcen, std::vector<InhaltErsatz>& aus) {
+  void formular(const Malobjekt& o, const Bildausschnitte& ausschnitte, PdfWert& ressourcen,
+                std::vector<InhaltErsatz>& aus) {
     PdfWert eigene = o.kinder->ressourcen;
     if (eigene.istNull()) eigene = PdfWert::dict();
-    std::vector<InhaltErsatz> innen = ersatz(*o.kinder, eigene);
+    std::vector<InhaltErsatz> innen = ersatz(*o.kinder, ausschnitte, eigene);
     if (innen.empty()) return;
     PdfWert dict = _roh.aufloesen(o.objekt).stromDict();
     for (const char* k : {"/Filter", "/DecodeParms", "/Length", "/PieceInfo", "/Metadata", "/StructParents"})
       dict.entfernen(k);
+    std::string inhalt = ersetzt(o.kinder->inhalt, std::move(innen));
+    bilderKuerzen(_roh, inhalt, eigene);
     dict.setzen("/Resources", std::move(eigene));
-    const int neu = _roh.neu(PdfWert::strom(std::move(dict), Bytes(ersetzt(o.kinder->inhalt, std::move(innen)))));
+    const int neu = _roh.neu(PdfWert::strom(std::move(dict), Bytes(std::move(inhalt))));
     aus.push_back(
         {{o.befehl.von, o.befehl.bis}, ressourceDazu(_roh, ressourcen, "/XObject", PdfWert::verweis(neu)) + " Do"});
+  }
+
+  void bild(const Malobjekt& o, PdfRechteck teil, PdfWert& ressourcen, std::vector<InhaltErsatz>& aus) {
+    PdfWert neu = bildAusschnitt(_roh, o.objekt, teil, _geduld);
+    if (neu.istNull()) return;
+    aus.push_back({{o.befehl.von, o.befehl.bis},
+                   "q " + inhaltMatrix({teil.breite(), 0, 0, teil.hoehe(), teil.links, teil.unten}) + " " +
+                       ressourceDazu(_roh, ressourcen, "/XObject", std::move(neu)) + " Do Q"});
   }
 
   PdfRoh& _roh;
   const Ebenensicht _sicht;
   Ebenenmarken _marken;
+  const bool _abgeschnittenes;
+  Bildgeduld _geduld{};
 };
 
 }  // namespace
 
-Bytes ohneVersteckteEbenen(Bytes pdf) {
+Bytes ohneVersteckteEbenen(Bytes pdf, bool abgeschnittenes) {
   PdfRoh roh(pdf);
-  Entferner entferner(roh);
-  if (!entferner.noetig()) return pdf;
+  Entferner entferner(roh, abgeschnittenes);
+  if (!entferner.mitEbenen() && !abgeschnittenes) return pdf;
   InhaltSchriften schriften(standardbreiten);
   const std::vector<PdfSeite> seiten = roh.seiten();
   for (size_t i = 0; i < seiten.size(); ++i) {
     const auto strom = seiteninhaltLesen(roh, seiten[i].dict, schriften);
-    if (!strom->befund.ganz || seiten[i].nummer == 0)
+    const bool lesbar = strom->befund.ganz && seiten[i].nummer != 0;
+    if (!lesbar && !entferner.mitEbenen()) continue;
+    if (!lesbar)
       throw FormatFehler(tr("Seite {0} ist beschädigt und lässt sich nicht bearbeiten.", {std::to_string(i + 1)}));
     PdfWert ressourcen = strom->ressourcen;
     if (ressourcen.istNull()) ressourcen = PdfWert::dict();
-    std::vector<InhaltErsatz> ersatz = entferner.ersatz(*strom, ressourcen);
+    std::vector<InhaltErsatz> ersatz = entferner.ersatz(*strom, {roh, *strom}, ressourcen);
     if (!ersatz.empty())
       seiteninhaltSetzen(roh, seiten[i].nummer, ersetzt(strom->inhalt, std::move(ersatz)), ressourcen);
   }
   ressourcenKuerzen(roh);  // they still list what nobody paints any more
-  std::set<std::string> leere;
-  for (const Ebene& e : ebenenAus(roh))
-    if (!e.sichtbar) leere.insert(e.name);
-  ebenennamenTilgen(roh, leere);
+  if (!entferner.mitEbenen()) return roh.schreiben();
+  Ebenen ebenen = ebenenAus(roh);
+  geleerteUmbenennen(ebenen);
+  ebenenUmbenennen(roh, ebenen);
   ungenutzteEbenenEntfernen(roh);
+  return roh.schreiben();
+}
+
+namespace {
+
+bool hatBeschnittene(const Inhaltsstrom& strom, const Bildausschnitte& ausschnitte) {
+  return std::ranges::any_of(strom.objekte, [&](const Malobjekt& o) {
+    return o.kinder ? hatBeschnittene(*o.kinder, ausschnitte.in(o)) : ausschnitte.sichtbar(o).has_value();
+  });
+}
+
+}  // namespace
+
+std::set<int> mitBeschnittenenBildern(const PdfObjekte& roh) {
+  InhaltSchriften schriften(standardbreiten);
+  const std::vector<PdfSeite> seiten = roh.seiten();
+  std::set<int> aus;
+  for (size_t i = 0; i < seiten.size(); ++i) {
+    const auto strom = seiteninhaltLesen(roh, seiten[i].dict, schriften);
+    if (hatBeschnittene(*strom, {roh, *strom})) aus.insert(int(i));
+  }
+  return aus;
+}
+
+Bytes blaetterKuerzen(Bytes pdf, const std::vector<int>& seiten) {
+  PdfRoh roh(pdf);
+  const std::vector<PdfSeite> alle = roh.seiten();
+  for (const int i : seiten) {
+    const PdfSeite& s = alle.at(size_t(i));
+    if (s.nummer == 0) continue;
+    const PdfRechteck box = sichtbareBox(roh, s.dict);
+    PdfWert seite = roh.objekt(s.nummer);
+    for (const char* k : {"/MediaBox", "/CropBox"})
+      seite.setzen(k, PdfWert::liste({box.links, box.unten, box.rechts, box.oben}));
+    druckboxenAendern(roh, seite, [&](const PdfRechteck& r) { return gemeinsam(r, box); });
+    roh.setzen(s.nummer, std::move(seite));
+  }
   return roh.schreiben();
 }
 

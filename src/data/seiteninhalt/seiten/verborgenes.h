@@ -1,10 +1,19 @@
 // Takes out of pages what their document hides, for copies in which nothing would hide it any more.
 #pragma once
+#include <set>
+#include <vector>
+
 #include "grund/bytes.h"
 
 namespace ostrel {
 
-// What lies on layers that are switched off. Throws where a page cannot be read for certain.
-Bytes ohneVersteckteEbenen(Bytes pdf);
+class PdfObjekte;
+
+// What lies on layers that are switched off. Throws where a page cannot be read for certain. `abgeschnittenes`: also
+// what is cut off of pictures on the page; on the engine's worker.
+Bytes ohneVersteckteEbenen(Bytes pdf, bool abgeschnittenes = false);
+std::set<int> mitBeschnittenenBildern(const PdfObjekte& roh);  // page indices
+// These pages end where they are cut: nothing beside them can be shown again.
+Bytes blaetterKuerzen(Bytes pdf, const std::vector<int>& seiten);
 
 }  // namespace ostrel

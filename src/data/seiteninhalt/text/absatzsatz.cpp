@@ -4,10 +4,13 @@
 #include <array>
 #include <cmath>
 
+#include <unicode/uchar.h>
+
 #include "data/modell/text/absatz.h"
 #include "data/pdf_roh/formular/feld_bilder.h"
 #include "data/seiteninhalt/text/aufbaumasse.h"
 #include "data/seiteninhalt/text/verlegen.h"
+#include "engine/von_rechts.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -18,6 +21,12 @@ constexpr double SPIEL = 0.5;  // points that a line may be too long
 
 bool vonLinks(std::optional<TextAusrichtung> a) {
   return !a || a == TextAusrichtung::links || a == TextAusrichtung::block;
+}
+
+// The order of words goes by the text as it was, as long as something of its direction is left.
+bool liestVonRechts(std::u32string_view alt, std::u32string_view neu) {
+  const bool vorher = linkslaeufig(alt);
+  return std::ranges::any_of(neu, vorher ? buchstabeVonRechts : buchstabeVonLinks) ? vorher : linkslaeufig(neu);
 }
 
 FS_MATRIX fs(const PdfMatrix& m) { return {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)}; }
@@ -33,6 +42,7 @@ Absatzsatz::Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>&
       _a(aenderung),
       _system(zeilen[0].stuecke[0].matrix),
       _linkslaeufig(linkslaeufig(alt)),
+      _liestVonRechts(liestVonRechts(alt, zuUtf32(aenderung.neu))),
       _nurWortlaut(nurWortlaut(aenderung, werkzeug.raum.ausrichtung)) {
   if (auto gelesen = Absatzglyphen::lesen(zeilen, _system, karte, alt.size(), _w.seite, _w.texte))
     _glyphen = std::move(*gelesen);
@@ -152,6 +162,7 @@ bool Absatzsatz::setzen(size_t abZeile) {
                                    .leer = _leer,
                                    .spalte = teilbar ? spalte + SPIEL : HUGE_VAL,
                                    .gedehnt = _w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1,
+                                   .vonRechts = _liestVonRechts,
                                    .verzeichnis = verzeichnis,
                                    .platz = _alte.size() == 1 ? rand() - _links + SPIEL : 1e9};
   auto woerter = Satzwoerter(rahmen).bilden(_ab == 0 ? 0 : _karte.anfang(_ab));
@@ -444,46 +455,79 @@ int Absatzsatz::stelle(const Textstueck& quelle) const {
   return letzte < int(objekte.size()) ? letzte : InhaltLauf::ZUOBERST;
 }
 
-// Whether some of these words stood side by side from left to right: text extraction does not always turn them.
-bool Absatzsatz::standenSo(size_t von, size_t bis) const {
-  for (size_t i = von; i < bis && !_linkslaeufig; ++i) {
-    const std::optional<PdfPunkt>&a = _woerter[i].altesLinks, &b = _woerter[i + 1].altesLinks;
-    if (a && b && a->y == b->y && a->x < b->x) return true;
+// Whether the last letter before this word is an Arabic one, be it in the line above: "08:00-20:00" is two numbers
+// then.
+bool Absatzsatz::hinterArabischen(size_t wort) const {
+  const auto letzter = [](std::u32string_view text) {
+    const auto c = std::find_if(text.rbegin(), text.rend(),
+                                [](char32_t z) { return buchstabeVonLinks(z) || buchstabeVonRechts(z); });
+    return c == text.rend() ? 0 : u_charDirection(UChar32(*c)) == U_RIGHT_TO_LEFT_ARABIC ? 1 : -1;
+  };
+  for (size_t i = wort; i > 0; --i) {
+    if (_woerter[i].umbrueche > 0) return false;
+    if (const int art = letzter(_woerter[i - 1].text)) return art > 0;
   }
-  return false;
+  return _woerter[0].umbrueche == 0 && letzter(std::u32string_view(_alt).substr(0, _karte.anfang(_ab))) > 0;
 }
 
 // The words of a line from left to right, also where some of them read the other way.
-Absatzsatz::Sichtfolge Absatzsatz::sichtfolge(const Zeile& zeile) const {
-  Sichtfolge aus;
-  std::vector<size_t>& folge = aus.woerter;
-  for (size_t i = zeile.von; i < zeile.bis; ++i) folge.push_back(i);
-  std::vector<bool> links(folge.size(), _linkslaeufig);
-  const auto hatLetter = [](const std::u32string& t) {
-    return std::ranges::any_of(t, [](char32_t c) { return buchstabeVonLinks(c) || buchstabeVonRechts(c); });
-  };
-  const auto hatZiffer = [](const std::u32string& t) {
-    return std::ranges::any_of(t, [](char32_t c) { return c >= '0' && c <= '9'; });
-  };
-  for (size_t i = 0; i < folge.size(); ++i) {
-    const std::u32string& text = _woerter[folge[i]].text;
-    if (hatLetter(text))
-      links[i] = linkslaeufig(text);
-    else if (hatZiffer(text) && i > 0)
-      links[i] = links[i - 1];  // numbers go with the words before them
+std::vector<Absatzsatz::Platz> Absatzsatz::sichtfolge(const Zeile& zeile) const {
+  constexpr size_t KEINS = size_t(-1);
+  std::u16string text;
+  std::vector<size_t> woerter;  // that each character belongs to
+  if (_liestVonRechts && hinterArabischen(zeile.von)) text = u"\u0627 ", woerter = {KEINS, KEINS};
+  for (size_t i = zeile.von; i < zeile.bis; ++i) {
+    if (i > zeile.von && _woerter[i].leerraum > 0) text += u' ', woerter.push_back(i);
+    for (const char32_t c : _woerter[i].text) text += c < 0x10000 ? char16_t(c) : u'a', woerter.push_back(i);
   }
-  if (std::ranges::find(links, !_linkslaeufig) == links.end() && !_linkslaeufig) return aus;
-  // Runs against the direction of the paragraph turn round; then everything does, when that reads from the right.
-  for (size_t i = 0; i < folge.size();) {
-    size_t bis = i + 1;
-    while (bis < folge.size() && links[bis] == links[i]) ++bis;
-    aus.laeufe.insert(folge[i]);
-    if (links[i] != _linkslaeufig && !standenSo(folge[i], folge[bis - 1]))
-      std::reverse(folge.begin() + long(i), folge.begin() + long(bis));
-    i = bis;
+  std::vector<Platz> aus;
+  if (!_liestVonRechts && std::ranges::none_of(text, buchstabeVonRechts)) {
+    for (size_t i = zeile.von; i < zeile.bis; ++i) aus.push_back({i, &_woerter[i], _woerter[i].luecke});
+    return aus;
   }
-  if (_linkslaeufig) std::ranges::reverse(folge);
+  std::set<size_t> da;
+  const Satzwort* luecke = nullptr;
+  for (const size_t ort : vonLinksNachRechts(text, _liestVonRechts)) {
+    if (woerter[ort] == KEINS) continue;
+    const Satzwort& wort = _woerter[woerter[ort]];
+    if (text[ort] == u' ')
+      luecke = &wort;
+    else if (da.insert(woerter[ort]).second)
+      aus.push_back({woerter[ort], std::exchange(luecke, nullptr)});
+  }
+  wieVorher(aus);
+  for (size_t i = 1; i < aus.size(); ++i) {
+    if (aus[i].luecke) aus[i].weite = aus[i].luecke->luecke;
+    if (const auto alte = alteLuecke(_woerter[aus[i - 1].wort], _woerter[aus[i].wort])) aus[i].weite = *alte;
+  }
   return aus;
+}
+
+// Words that nothing has changed stay in the order in which they stood, by whatever rules that came about.
+void Absatzsatz::wieVorher(std::vector<Platz>& folge) const {
+  std::map<double, std::vector<size_t>> alte;  // by their line
+  for (size_t i = 0; i < folge.size(); ++i)
+    if (const Satzwort& w = _woerter[folge[i].wort]; w.alt && w.altesLinks) alte[w.altesLinks->y].push_back(i);
+  for (const auto& [_, plaetze] : alte) {
+    std::vector<size_t> woerter;
+    for (const size_t i : plaetze) woerter.push_back(folge[i].wort);
+    std::ranges::stable_sort(woerter, {}, [&](size_t i) { return _woerter[i].altesLinks->x; });
+    for (size_t i = 0; i < woerter.size(); ++i) folge[plaetze[i]].wort = woerter[i];
+  }
+}
+
+// How far apart they stood, if they were neighbours. Justified lines say nothing.
+std::optional<double> Absatzsatz::alteLuecke(const Satzwort& links, const Satzwort& rechts) const {
+  const bool gedehnt = _w.raum.ausrichtung == TextAusrichtung::block && _alte.size() > 1;
+  if (gedehnt || links.schrift || !links.alt || !rechts.alt || !links.altesLinks || !rechts.altesLinks ||
+      links.altesLinks->y != rechts.altesLinks->y)
+    return {};
+  const double von = links.altesLinks->x + links.breite / _faktor, bis = rechts.altesLinks->x;
+  const bool dazwischen = std::ranges::any_of(_glyphen.glyphen, [&](const Absatzglyphe& g) {
+    const double mitte = g.x + g.breite / 2;
+    return g.zeichen > 0 && g.zeile == int(links.altesLinks->y) && mitte > von && mitte < bis;
+  });
+  return dazwischen ? std::nullopt : std::optional((bis - von) * _faktor);
 }
 
 namespace {
@@ -507,20 +551,15 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   if (zeile.von == zeile.bis) return;
   _nummer = nummer;
   const double y = grundlinie(nummer);
-  const auto [folge, laeufe] = sichtfolge(zeile);
+  const std::vector<Platz> folge = sichtfolge(zeile);
   const Satzwort& letztes = _woerter[zeile.bis - 1];
   const bool strich = letztes.geteilt && !zeile.ende;
   double ganze = strich ? letztes.strichbreite : 0;
   int dehnbare = 0;
-  // The gap before a word stands between it and its neighbour, on whichever side that is. A run against the direction
-  // of the line has the gap before its first word where it ends.
-  const auto luecke = [&, &folge = folge, &laeufe = laeufe](size_t i) {
-    const auto [erstes, letztes] = std::minmax(folge[i - 1], folge[i]);
-    return laeufe.contains(letztes) || letztes == erstes + 1 ? size_t(letztes) : erstes + 1;
-  };
+  const auto istLeer = [&](size_t i) { return folge[i].luecke && folge[i].luecke->leerraum > 0; };
   for (size_t i = 0; i < folge.size(); ++i) {
-    ganze += _woerter[folge[i]].breite + (i > 0 ? _woerter[luecke(i)].luecke : 0);
-    dehnbare += i > 0 && _woerter[luecke(i)].leerraum > 0;
+    ganze += _woerter[folge[i].wort].breite + (i > 0 ? folge[i].weite : 0);
+    dehnbare += i > 0 && istLeer(i);
   }
   const double links = anfang(zeile, nummer);
   const TextAusrichtung ausrichtung = _a.ausrichtung.value_or(TextAusrichtung::links);
@@ -540,15 +579,15 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
   const bool leerAmEnde = !zeile.ende && !strich && !_linkslaeufig && _woerter[zeile.bis].leerraum > 0;
   std::vector<Absatzglyphe> glyphen;
   for (size_t i = 0; i < folge.size(); ++i) {
-    const Satzwort& w = _woerter[folge[i]];
+    const Satzwort& w = _woerter[folge[i].wort];
     if (i > 0) {
-      const Satzwort& l = _woerter[luecke(i)];
-      if (l.fest) {
-        glyphen.push_back(*l.fest);
+      const Absatzglyphe* fest = folge[i].luecke ? folge[i].luecke->fest : nullptr;
+      if (fest) {
+        glyphen.push_back(*fest);
         glyphen.back().x = x;
       }
-      x += l.luecke + (l.leerraum > 0 ? dehnung : 0);
-      if (l.leerraum > 0 && !l.fest && !glyphen.empty()) glyphen.push_back({.x = x, .zeichen = -1});  // for a blank
+      x += folge[i].weite + (istLeer(i) ? dehnung : 0);
+      if (istLeer(i) && !fest && !glyphen.empty()) glyphen.push_back({.x = x, .zeichen = -1});  // for a blank
     }
     const bool mitStrich = strich && &w == &letztes;
     // Letter by letter where each is known: a rule below a word ends before its comma.
@@ -560,9 +599,8 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
     }
     if (w.schrift) {  // an object that reached over it would hide it from whoever looks for the line
       glyphenSchreiben(std::exchange(glyphen, {}), y);
-      const bool leer =
-          (i + 1 < folge.size() ? _woerter[luecke(i + 1)].leerraum > 0 : leerAmEnde) && !linkslaeufig(w.text);
-      wortSchreiben(w, zuUtf8(w.text) + (mitStrich ? "-" : leer ? " " : ""), x, y);
+      const bool leer = (i + 1 < folge.size() ? istLeer(i + 1) : leerAmEnde) && !linkslaeufig(w.text);
+      wortSchreiben(w, w.gemalt() + (mitStrich ? "-" : leer ? " " : ""), x, y);
     }
     const bool nachLinks = linkslaeufig(w.text) || (!w.glyphen.empty() && w.glyphen.front().x > w.glyphen.back().x);
     std::vector<Absatzglyphe> wort = nachLinks ? sichtbareFolge(w.glyphen) : w.glyphen;
@@ -656,8 +694,8 @@ void Absatzsatz::laufSchreiben(const std::vector<Absatzglyphe>& glyphen, double 
       lauf.push_back({.code = g.code, .weiter = g.weiter, .luecke = std::fabs(luecke) < 0.01 ? 0 : luecke});
       x -= (lauf.back().luecke + g.weiter) * ts;
     }
-    leerSchreiben();  // narrow gaps alone do not tell readers where a word ends
     const bool ganz = !o.textmarken.empty() && std::ranges::equal(lauf, o.glyphen, {}, &Glyphe::code, &Glyphe::code);
+    if (!ganz) leerSchreiben();  // narrow gaps alone do not tell readers where a word ends
     std::string befehl = mitGlyphen(o, lauf, 0);
     if (ganz) befehl = mitTextmarke(_w.lauf, _w.seite, o, std::move(befehl));
     const PdfPunkt alt = o.zeile.punkt(0, 0), neu = _system.zurueck.punkt(erste.x, y + erste.y);

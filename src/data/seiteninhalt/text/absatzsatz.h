@@ -77,12 +77,16 @@ class Absatzsatz {
 
   void stellenFinden();
   int stelle(const Textstueck& quelle) const;
-  bool standenSo(size_t von, size_t bis) const;
-  struct Sichtfolge {
-    std::vector<size_t> woerter{};
-    std::set<size_t> laeufe{};  // the first words of those that run in one direction
+  struct Platz {
+    size_t wort = 0;
+    const Satzwort* luecke =
+        nullptr;       // the word that has the gap to the left of this one before it; none: there is none
+    double weite = 0;  // of that gap
   };
-  Sichtfolge sichtfolge(const Zeile& zeile) const;
+  std::vector<Platz> sichtfolge(const Zeile& zeile) const;
+  bool hinterArabischen(size_t wort) const;
+  void wieVorher(std::vector<Platz>& folge) const;
+  std::optional<double> alteLuecke(const Satzwort& links, const Satzwort& rechts) const;
   void schreiben(const Zeile& zeile, size_t nummer);
   void glyphenSchreiben(const std::vector<Absatzglyphe>& glyphen, double y);
   void balkenSchreiben(const Absatzglyphe& balken, double y);
@@ -103,6 +107,7 @@ class Absatzsatz {
   Zeilensystem _system;
   Absatzglyphen _glyphen{};
   bool _linkslaeufig = false;
+  bool _liestVonRechts = false;  // the new text does, in which a Hebrew one may have become a German one
   bool _nurWortlaut = true, _grundlinienBleiben = true;
   double _faktor = 1, _abstand = 0, _leer = 0, _links = 0, _rand = 0;
   std::optional<double> _gedraengt{};  // the pitch of lines that have no room for their own

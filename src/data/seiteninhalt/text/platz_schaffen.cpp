@@ -42,9 +42,16 @@ bool darunter(const PdfRechteck& r, double y, double groesse) {
 
 class Seitenaufbau::Verschieber {
  public:
-  Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder)
-      : _a(a), _letzte(a._zeilen[size_t(absatz.zeilen.back())]), _unten(_letzte.box.unten), _wachstum(wachstum) {
-    reiheAusnutzen(absatz);
+  Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder,
+              Fuss fuss)
+      : _a(a),
+        _letzte(a._zeilen[size_t(absatz.zeilen.back())]),
+        _unten(_letzte.box.unten),
+        _wachstum(wachstum),
+        _ende(a.fuss(nullptr, fuss)),
+        _fusszeilen(a.fusszeilen(fuss).oben) {
+    reiheFinden(absatz);
+    reiheAusnutzen();
     if (_wachstum > UNMERKLICH) sammeln(absatz, felder);
   }
 
@@ -55,7 +62,8 @@ class Seitenaufbau::Verschieber {
     // A full page draws its paragraphs closer, then the lines in them.
     for (const bool zeilenweise : {false, true}) {
       gruppieren(zeilenweise);
-      anstossen(text);
+      do anstossen(text);
+      while (imWegDazu(text));
       if (wegeFinden(text, zeilenweise ? DICHT : WEIT)) break;
       aus.voll = zeilenweise;
     }
@@ -90,15 +98,125 @@ class Seitenaufbau::Verschieber {
   };
   using Folgeort = std::vector<int>::const_iterator;
 
-  // Cells of one row stand side by side, though not always on one baseline.
-  // Beside each other, what begins on one baseline belongs together, unless its columns have little else in common.
+  // ---- rows
+
+  // Cells of one row stand side by side, though not always on one baseline: some programs set them in its middle.
   bool inReihe(const Zeile& a, const Zeile& b) const {
-    constexpr double GEMEINSAM = 0.3;  // of the lower one's height
     if (a.traeger >= 0 || b.traeger >= 0 || a.spalte == b.spalte || _a.inZweiKaesten(a, b)) return false;
-    const double hoehe = std::min(a.box.oben, b.box.oben) - std::max(a.box.unten, b.box.unten);
-    if (_a.reihenweise(a.spalte, b.spalte)) return hoehe > GEMEINSAM * std::min(a.box.hoehe(), b.box.hoehe());
-    return std::fabs(a.grundlinie - b.grundlinie) < REIHE * std::min(a.groesse, b.groesse) &&
-           !_a.unabhaengig(a.spalte, b.spalte);
+    const double em = std::min(a.groesse, b.groesse), weg = std::fabs(a.grundlinie - b.grundlinie);
+    return _a.reihenweise(a.spalte, b.spalte) ? em - weg > REIHE * em
+                                              : weg < REIHE * em && !_a.unabhaengig(a.spalte, b.spalte);
+  }
+
+  // The lines beside this one that go with it.
+  std::vector<int> nebenan(int nummer) const {
+    const std::vector<Zeile>& zeilen = _a._zeilen;
+    const Zeile& z = zeilen[size_t(nummer)];
+    std::vector<int> aus;
+    for (const int schritt : {-1, 1})
+      for (int k = nummer + schritt; k >= 0 && k < std::ssize(zeilen); k += schritt) {
+        if (std::fabs(zeilen[size_t(k)].grundlinie - z.grundlinie) > z.groesse) break;
+        if (inReihe(z, zeilen[size_t(k)])) aus.push_back(k);
+      }
+    return aus;
+  }
+
+  // The line above it in its column, when it stands right below that.
+  int direktDarueber(int nummer) const {
+    constexpr double ENG = 1.6;  // font sizes
+    const Zeile& z = _a._zeilen[size_t(nummer)];
+    const std::vector<int>& spalte = _a._spalten[size_t(z.spalte)].zeilen;
+    const auto hier = std::ranges::find(spalte, nummer);
+    if (hier == spalte.begin() || hier == spalte.end()) return -1;
+    const Zeile& oben = _a._zeilen[size_t(*std::prev(hier))];
+    return oben.grundlinie - z.grundlinie < ENG * std::max(z.groesse, oben.groesse) ? *std::prev(hier) : -1;
+  }
+
+  static bool fett(const Zeile& z) { return schriftStil(FPDFTextObj_GetFont(z.stuecke[0].objekt)).fett; }
+
+  // Whether the paragraph of a line began in the text's row.
+  bool imAbsatz(int nummer) const {
+    const int absatz = _a._zeilen[size_t(nummer)].absatz;
+    return absatz >= 0 && std::ranges::any_of(_a._absaetze[size_t(absatz)].zeilen,
+                                              [&](int i) { return i < nummer && _reihe.contains(i); });
+  }
+
+  // Whether a line with nothing beside it stands below the heading of its cell there, or goes on below such a line.
+  bool unterTitel(int nummer) const {
+    const int oben = direktDarueber(nummer);
+    if (oben < 0 || !_reihe.contains(oben) || !nebenan(nummer).empty()) return false;
+    const Zeile &z = _a._zeilen[size_t(nummer)], &o = _a._zeilen[size_t(oben)];
+    if (o.absatz >= 0 && _unterTitel.contains(o.absatz)) return !fett(z);
+    return o.groesse > (1 + GLEICH) * z.groesse || (fett(o) && !fett(z));
+  }
+
+  // The row of the text: the cells beside it with all that goes on in them. In doubt a line is none of it: then it
+  // moves, which leaves a gap, but nothing comes to stand beside a line of another row.
+  void reiheFinden(const Absatz& absatz) {
+    const std::vector<Zeile>& zeilen = _a._zeilen;
+    const std::set<int> eigene(absatz.zeilen.begin(), absatz.zeilen.end());
+    const auto mitNachbarn = [&] {
+      std::vector<int> neue;
+      for (const int i : _reihe)
+        for (const int k : nebenan(i)) {  // running text keeps its own room, but in a table
+          const Zeile &hier = zeilen[size_t(i)], &dort = zeilen[size_t(k)];
+          if (_a.reihenweise(hier.spalte, dort.spalte) || !(hier.rand || dort.rand)) neue.push_back(k);
+        }
+      _reihe.insert(neue.begin(), neue.end());
+      return !neue.empty();
+    };
+    _reihe = eigene;
+    bool da = mitNachbarn();
+    for (int i = direktDarueber(*eigene.begin()); i >= 0 && !da; i = direktDarueber(i)) {  // it goes on in a row above
+      _reihe.insert(i);
+      da = mitNachbarn();
+    }
+    if (!da) _reihe = eigene;
+    const auto imSelben = [&](int i) {  // column as one of these
+      return std::ranges::any_of(_reihe, [&](int k) { return zeilen[size_t(k)].spalte == zeilen[size_t(i)].spalte; });
+    };
+    if (da && !kacheln())
+      for (int k = *_reihe.begin() + 1; k < std::ssize(zeilen); ++k) {
+        if (_reihe.contains(k) || zeilen[size_t(k)].traeger >= 0) continue;
+        if (zeilen[size_t(*_reihe.rbegin())].grundlinie - zeilen[size_t(k)].grundlinie > FERNSTE * _letzte.groesse)
+          break;
+        std::vector<int> stufe = nebenan(k);
+        stufe.push_back(k);
+        const bool titel = unterTitel(k);
+        if (!titel && !std::ranges::all_of(stufe, [&](int i) { return _reihe.contains(i) || imAbsatz(i); })) {
+          if (stufe.size() > 1 && std::ranges::any_of(stufe, imSelben)) break;  // the next row
+          continue;
+        }
+        if (titel) _unterTitel.insert(zeilen[size_t(k)].absatz);
+        _reihe.insert(stufe.begin(), stufe.end());
+      }
+    _reihenbox = _letzte.box;
+    for (const int i : _reihe) _reihenbox = _reihenbox.vereint(zeilen[size_t(i)].box);
+  }
+
+  // Labels and products stand in rows, too, but each line of them has its place in its own: all down to the white below
+  // them, or to the next heading, is one row.
+  bool kacheln() {
+    constexpr double WEISS = 0.6;  // font sizes
+    constexpr size_t MEISTE = 10;  // lines of each
+    std::set<int> spalten;
+    for (const int i : _reihe) spalten.insert(_a._zeilen[size_t(i)].spalte);
+    if (spalten.size() < 2 || !std::ranges::all_of(spalten, [&](int s) { return _a._spalten[size_t(s)].wechselnd; }))
+      return false;
+    std::set<int> alle = _reihe;
+    PdfRechteck reihe = _letzte.box;
+    for (const int i : _reihe) reihe = reihe.vereint(_a._zeilen[size_t(i)].box);
+    for (int k = *_reihe.begin() + 1; k < std::ssize(_a._zeilen); ++k) {
+      const Zeile& z = _a._zeilen[size_t(k)];
+      if (!untereinander(z.box, reihe)) continue;
+      const int oben = direktDarueber(k);
+      if (reihe.unten - z.box.oben > WEISS * z.groesse || (oben >= 0 && fett(z) && !fett(_a._zeilen[size_t(oben)]))) break;
+      reihe = reihe.vereint(z.box);
+      alle.insert(k);
+    }
+    if (alle.size() > MEISTE * spalten.size()) return false;
+    _reihe = std::move(alle);
+    return true;
   }
 
   // The cell of a table in which the text stands; empty: there are no rules around it.
@@ -114,31 +232,25 @@ class Seitenaufbau::Verschieber {
     return _a._seite.enthaelt({aus.links, aus.unten}) && _a._seite.enthaelt({aus.rechts, aus.oben}) ? aus
                                                                                                     : PdfRechteck{};
   }
-  static bool nebenan(const PdfRechteck& a, const PdfRechteck& b) {
+  static bool gleichesFach(const PdfRechteck& a, const PdfRechteck& b) {
     return !a.leer() && !b.leer() && std::fabs(a.unten - b.unten) < NAHE && std::fabs(a.oben - b.oben) < NAHE &&
            (a.rechts < b.links + NAHE || b.rechts < a.links + NAHE);
   }
 
   // Beside a taller cell there is room in the row already.
-  void reiheAusnutzen(const Absatz& absatz) {
-    double reihe = _unten;
-    for (const int i : absatz.zeilen)
-      for (const Zeile& daneben : _a._zeilen) {
-        if (daneben.absatz < 0 || !inReihe(_a._zeilen[size_t(i)], daneben)) continue;
-        const Absatz& zelle = _a._absaetze[size_t(daneben.absatz)];
-        reihe = std::min(reihe, _a._zeilen[size_t(zelle.zeilen.back())].box.unten);
-      }
+  void reiheAusnutzen() {
+    double reihe = _reihenbox.unten;
     const PdfRechteck fach = zwischenLinien(_letzte.box);
     for (const Zeile& z : _a._zeilen)  // amounts below each other are no paragraph, yet stand in one cell
       if (fach.oben > z.box.mitte().y && z.box.mitte().y > fach.unten && z.box.unten < reihe &&
-          nebenan(fach, zwischenLinien(z.box)))
+          gleichesFach(fach, zwischenLinien(z.box)))
         reihe = z.box.unten;
     const bool frei = std::ranges::none_of(_a._zeilen, [&](const Zeile& z) {
       return z.box.oben < _unten + UNMERKLICH && z.box.oben > reihe && untereinander(z.box, _letzte.box);
     });
     if (!frei) return;
     _wachstum -= _unten - reihe;
-    _unten = reihe;
+    _unten = _reihenbox.unten = reihe;
   }
 
   void sammeln(const Absatz& absatz, const std::vector<PdfRechteck>& felder) {
@@ -279,10 +391,9 @@ class Seitenaufbau::Verschieber {
         continue;
       }
       if (z.eintrag >= 0) dazu(z.eintrag);
-      // But not the row of the text itself, which begins above its end.
-      if (z.reihe >= 0 && zeilen[size_t(z.reihe)].box.oben < _unten + UNMERKLICH) dazu(z.reihe);
-      for (size_t k = size_t(i) + 1; k < zeilen.size() && z.grundlinie - zeilen[k].grundlinie < z.groesse; ++k)
-        if (inReihe(z, zeilen[k])) dazu(int(k));
+      if (!_reihe.contains(i))
+        for (const int k : nebenan(i))
+          if (!_reihe.contains(k)) dazu(k);
       if (!zeilenweise && z.absatz >= 0) dazu(_a._absaetze[size_t(z.absatz)].zeilen.back());
     }
     for (size_t i = 0; i < _teile.size(); ++i)
@@ -362,95 +473,6 @@ class Seitenaufbau::Verschieber {
     if (davor >= 0 && r.links - _teile[size_t(davor)].box.rechts < FELDREIHE * _letzte.groesse) verbinden(i, davor);
   }
 
-  // The text or thing directly above a line.
-  int darueber(int i) const {
-    const Teil& t = _teile[size_t(i)];
-    int aus = -1;
-    for (const int k : _folge) {
-      const PdfRechteck& r = _teile[size_t(k)].box;
-      if (r.oben < t.box.oben) break;
-      if (k != i && untereinander(r, t.box) && darunter(t.box, r.unten, t.groesse) &&
-          (aus < 0 || r.unten < _teile[size_t(aus)].box.unten))
-        aus = k;
-    }
-    return aus;
-  }
-
-  // Columns that begin side by side below something that moved, such as a rule or a heading, stay side by side.
-  std::vector<int> nachbarn() {
-    std::vector<int> aus;
-    for (const auto& [zeile, t] : _teilVon) {
-      if (!_bewegt[size_t(gruppe(t))]) continue;
-      for (const int schritt : {-1, 1})
-        for (auto k = _teilVon.find(zeile); k != _teilVon.end(); schritt < 0 ? --k : ++k) {
-          const Teil &hier = _teile[size_t(t)], &da = _teile[size_t(k->second)];
-          if (std::fabs(da.grundlinie - hier.grundlinie) > REIHE * hier.groesse) break;
-          if (!_bewegt[size_t(gruppe(k->second))])
-            if (const int oben = darueber(k->second); oben >= 0 && _bewegt[size_t(gruppe(oben))])
-              aus.push_back(k->second);
-          if (k == _teilVon.begin() && schritt < 0) break;
-        }
-    }
-    return aus;
-  }
-
-  // What begins below a row stays below it: else the heading of what follows on the left stands beside its end.
-  std::vector<int> ueberholte() {
-    std::vector<int> aus;
-    for (const auto& [nummer, t] : _teilVon) {
-      const Zeile& z = _a._zeilen[size_t(nummer)];
-      if (z.traeger >= 0 || _bewegt[size_t(gruppe(t))]) continue;
-      for (size_t k = size_t(nummer); k-- > 0;) {
-        const Zeile& oben = _a._zeilen[k];
-        if (oben.grundlinie - z.grundlinie > _wachstum + WEIT * oben.groesse) break;
-        if (oben.traeger < 0 && ueberholt(int(k), z)) {
-          aus.push_back(t);
-          break;
-        }
-      }
-    }
-    return aus;
-  }
-
-  // Whether the one is of a cell that stands in the middle of the other's row.
-  bool ausReiheVon(const Zeile& zelle, const Zeile& z) const {
-    return zelle.reihe >= 0 && std::fabs(_a._zeilen[size_t(zelle.reihe)].grundlinie - z.grundlinie) < REIHE * z.groesse;
-  }
-
-  // Whether this line would go down as far as the one that stands below it, on the other side.
-  bool ueberholt(int nummer, const Zeile& unten) {
-    const Zeile& oben = _a._zeilen[size_t(nummer)];
-    const auto teil = _teilVon.find(nummer);
-    const bool gewachsen = &oben == &_letzte;
-    if (!gewachsen && (teil == _teilVon.end() || !_bewegt[size_t(gruppe(teil->second))])) return false;
-    if (oben.spalte == unten.spalte || untereinander(oben.box, unten.box) || _a.inZweiKaesten(oben, unten))
-      return false;
-    if (oben.grundlinie - unten.grundlinie < NAECHSTE * unten.groesse) return false;
-    if (ausReiheVon(oben, unten) || ausReiheVon(unten, oben)) return false;
-    const double ende = (gewachsen ? _unten : oben.box.unten) - _wachstum;
-    if (ende > unten.box.oben + NAECHSTE * unten.groesse) return false;
-    if (_a.unabhaengig(oben.spalte, unten.spalte)) return false;
-    // In a column of running text it would leave its heading behind.
-    if (_a._spalten[size_t(unten.spalte)].laufend && !_a.reihenweise(oben.spalte, unten.spalte) && folgt(unten))
-      return false;
-    // An address that grows does not move the date beside it, nor a list the boxes of its slide.
-    return _a.gemeinsameZeilen(oben.spalte, unten.spalte) > 0 || (!gewachsen && !getrenntGerahmt(oben, unten));
-  }
-
-  // Whether it stands close below another line of its column.
-  bool folgt(const Zeile& z) const {
-    return std::ranges::any_of(_a._spalten[size_t(z.spalte)].zeilen, [&](int i) {
-      const double weg = _a._zeilen[size_t(i)].grundlinie - z.grundlinie;
-      return weg > 0 && weg < FERNSTE * z.groesse;
-    });
-  }
-
-  bool getrenntGerahmt(const Zeile& a, const Zeile& b) const {
-    return std::ranges::any_of(_a._grafiken, [&](const Grafik& g) {
-      return g.box.enthaelt(a.box.mitte()) != g.box.enthaelt(b.box.mitte()) && g.box.hoehe() > b.box.hoehe();
-    });
-  }
-
   // The rule below a row of a table.
   double zeilenlinie(const PdfRechteck& text, const PdfRechteck& gitter) const {
     double y = gitter.unten;
@@ -459,18 +481,40 @@ class Seitenaufbau::Verschieber {
     return y;
   }
 
-  // Each that moves pushes what is close below it.
+  // Each that moves pushes what is close below it. A text that needs more room than its row has pushes as wide as that,
+  // and what moves is one body: so rows stay rows, whatever of them stands below what.
   void anstossen(const PdfRechteck& text) {
     _bewegt.assign(_teile.size(), false);
     _dehnung.clear();
     std::vector<const Grafik*> umher = _umher;
     std::vector<std::pair<PdfRechteck, double>> offen{{text, _letzte.groesse}};
-    const auto bewegen = [&](int i) {
+    double tiefste = _unten;  // of what moves in the row
+    bool reihe = false;
+    const auto reiheSchieben = [&] {
+      if (reihe || tiefste - _wachstum > _reihenbox.unten - KANTE * _letzte.groesse) return;
+      reihe = true;
+      offen.emplace_back(
+          PdfRechteck{_reihenbox.links, _reihenbox.unten, _reihenbox.rechts, _reihenbox.unten + 1}, _letzte.groesse);
+    };
+    const auto bewegen = [&](int i, const PdfRechteck& von) {
       const int g = gruppe(i);
       if (_bewegt[size_t(g)]) return;
       _bewegt[size_t(g)] = true;
-      for (const int k : _mitglieder[g]) offen.emplace_back(_teile[size_t(k)].box, _teile[size_t(k)].groesse);
+      PdfRechteck zeilen{von.links, 1e9, von.rechts, 0};
+      for (const int k : _mitglieder[g]) {
+        const Teil& t = _teile[size_t(k)];
+        offen.emplace_back(t.box, t.groesse);
+        if (t.zeile < 0) continue;
+        zeilen = {std::min(zeilen.links, t.box.links), std::min(zeilen.unten, t.box.unten),
+                  std::max(zeilen.rechts, t.box.rechts), 0};
+        if (_reihe.contains(t.zeile)) tiefste = std::min(tiefste, t.box.unten);
+      }
+      const double rand = _letzte.groesse;  // letters may reach over the edge of their column
+      if (zeilen.unten < 1e9 && zeilen.breite() > 2 * rand)
+        offen.emplace_back(PdfRechteck{zeilen.links + rand, zeilen.unten, zeilen.rechts - rand, zeilen.unten + 1}, 0);
     };
+    for (const int i : _imWeg) bewegen(i, _teile[size_t(i)].box);
+    reiheSchieben();  // before the text itself, which is narrower
     while (!offen.empty()) {
       const auto [r, groesse] = offen.back();
       offen.pop_back();
@@ -481,7 +525,7 @@ class Seitenaufbau::Verschieber {
         if (!beruehrt || r.unten - _wachstum > boden + TINTE * _letzte.groesse) return false;  // has room inside
         _dehnung[g->index] = std::max(r.unten, f.unten + NAHE);
         for (size_t i = 0; g->gitter && i < _teile.size(); ++i)
-          if (f.enthaelt(_teile[i].box.mitte()) && _teile[i].box.oben < r.unten + 1) bewegen(int(i));
+          if (f.enthaelt(_teile[i].box.mitte()) && _teile[i].box.oben < r.unten + 1) bewegen(int(i), r);
         offen.emplace_back(PdfRechteck{f.links, f.unten, f.rechts, f.unten + 1}, 0);
         return true;
       });
@@ -489,12 +533,33 @@ class Seitenaufbau::Verschieber {
           _folge, [&](int i) { return r.unten - _teile[size_t(i)].box.oben < WEIT * _letzte.groesse + _wachstum; });
       for (const int i : nahe(r, abHoehe(r.unten + UEBERLAPPT * groesse + UNMERKLICH), bis)) {
         const PdfRechteck& box = _teile[size_t(i)].box;
-        if (darunter(box, r.unten, groesse) && untereinander(box, r)) bewegen(i);
+        if (darunter(box, r.unten, groesse) && untereinander(box, r)) bewegen(i, r);
       }
-      if (!offen.empty()) continue;
-      for (const int i : nachbarn()) bewegen(i);
-      for (const int i : ueberholte()) bewegen(i);
+      if (offen.empty()) reiheSchieben();
     }
+  }
+
+  // What has to be true in the end, however the page was read: no line that stays lies below the text or below another
+  // that moved. Else it moves, too. Answers whether there was one.
+  bool imWegDazu(const PdfRechteck& text) {
+    constexpr size_t MEISTE = 2000;  // lines: a plan
+    if (_teilVon.size() > MEISTE) return false;
+    const auto kern = [](PdfRechteck r) {  // where its letters are, whatever reaches above and below them
+      const double rand = KANTE * r.hoehe();
+      return PdfRechteck{r.links + rand, r.unten + rand, r.rechts - rand, r.oben - rand};
+    };
+    std::vector<PdfRechteck> neue{kern({text.links, _unten - _wachstum, text.rechts, _letzte.box.unten})};
+    for (const auto& [_, t] : _teilVon)
+      if (_bewegt[size_t(gruppe(t))]) neue.push_back(kern(_teile[size_t(t)].box.verschoben(0, -_wachstum)));
+    const size_t vorher = _imWeg.size();
+    for (const auto& [_, t] : _teilVon) {
+      const PdfRechteck hier = kern(_teile[size_t(t)].box);
+      if (!_bewegt[size_t(gruppe(t))] && std::ranges::any_of(neue, [&](const PdfRechteck& r) {
+            return r.schneidet(hier) && !r.verschoben(0, _wachstum).schneidet(hier);
+          }))
+        _imWeg.insert(t);
+    }
+    return _imWeg.size() > vorher;
   }
 
   // How much closer a text or a thing can come to what is below it; `engste` is the least pitch of lines.
@@ -529,11 +594,11 @@ class Seitenaufbau::Verschieber {
   }
 
   // How far down the group can go, when those below go as far as they do.
-  double spielraum(int gruppe, double ende, double engste, bool eng) const {
+  double spielraum(int gruppe, double engste, bool eng) const {
     double w = _wachstum;
     for (const int a : _mitglieder.at(gruppe)) {
       const Teil& r = _teile[size_t(a)];
-      w = std::min(w, std::max(0.0, r.box.unten - ende));
+      w = std::min(w, std::max(0.0, r.box.unten - _ende));
       if (!eng) continue;
       for (const auto& [andere, unteres] : _weg)
         for (const int b : _mitglieder.at(andere)) {
@@ -548,12 +613,11 @@ class Seitenaufbau::Verschieber {
   // From the bottom up: what has no room above the end of the page stays, and what is above it comes closer. Answers
   // whether the grown text has its room then.
   bool wegeFinden(const PdfRechteck& text, double engste) {
-    const double ende = _a.fuss();
     _weg.clear();
     bool eng = false;
     for (const Band& band : baender()) {
       double w = _wachstum;
-      for (const int g : band.gruppen) w = std::min(w, spielraum(g, ende, engste, eng));
+      for (const int g : band.gruppen) w = std::min(w, spielraum(g, engste, eng));
       eng = eng || w < _wachstum;
       for (const int g : band.gruppen) _weg[g] = w;
     }
@@ -571,7 +635,10 @@ class Seitenaufbau::Verschieber {
   const Zeile& _letzte;
   double _unten;  // of the text, or of its row in a table
   double _wachstum;
-  const double _fusszeilen = _a.fusszeilen().oben;
+  std::set<int> _reihe{};       // the lines of its row, as far as they surely are
+  std::set<int> _unterTitel{};  // paragraphs there below the heading of a cell, with nothing beside them
+  PdfRechteck _reihenbox{};
+  const double _ende, _fusszeilen;  // where texts end, and what stands below that
   std::vector<Teil> _teile{};                    // all that stands below
   std::map<int, int> _teilVon{};                 // by line
   std::vector<const Grafik*> _umher{};           // what begins beside or above the text and ends below it
@@ -581,13 +648,14 @@ class Seitenaufbau::Verschieber {
   std::vector<int> _oben{};  // leads to the first of each group
   std::map<int, std::vector<int>> _mitglieder{};
   std::vector<bool> _bewegt{};  // by group
+  std::set<int> _imWeg{};       // lines that move because another one would lie on them
   std::map<int, double> _dehnung{};
   std::map<int, double> _weg{};  // by group
 };
 
 Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
-                                                const std::vector<PdfRechteck>& felder) const {
-  return Verschieber(*this, absatz, wachstum, felder).umzug(neu);
+                                                const std::vector<PdfRechteck>& felder, Fuss fuss) const {
+  return Verschieber(*this, absatz, wachstum, felder, fuss).umzug(neu);
 }
 
 }  // namespace ostrel

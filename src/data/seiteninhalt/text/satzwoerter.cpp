@@ -3,7 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <ranges>
 #include <span>
+
+#include <unicode/uchar.h>
 
 #include "data/modell/text/schrift_breiten.h"
 #include "data/modell/text/silbentrennung.h"
@@ -37,7 +40,8 @@ const Silbentrennung* trennmuster() {
 
 // These never begin a line, or never end one.
 bool haengtAn(char32_t c) {
-  return std::u32string_view(U"、。，．・：；？！）］｝」』】〉》〕’”ーぁぃぅぇぉっゃゅょァィゥェォッャュョ,.:;?!)]}…—")
+  return std::u32string_view(
+             U"、。，．・：；？！）］｝」』】〉》〕’”ーぁぃぅぇぉっゃゅょァィゥェォッャュョ,.:;?!)]}…—،؛؟")
              .find(c) != std::u32string_view::npos;
 }
 bool ziehtAn(char32_t c) {
@@ -57,11 +61,11 @@ bool istKlein(char32_t c) {
 
 Satzwoerter::Satzwoerter(const Rahmen& rahmen)
     : _r(rahmen), _neu(zuUtf32(rahmen.aenderung.neu)), _her(herkunft(rahmen.alt, _neu)) {
-  _vonRechts = std::ranges::any_of(_r.alt, [](char32_t c) { return linkslaeufig(std::u32string_view(&c, 1)); });
-  if (_vonRechts) {
+  _vonRechts = std::ranges::any_of(_r.alt, buchstabeVonRechts);
+  if (_vonRechts || std::ranges::any_of(_neu, buchstabeVonRechts)) {
     std::u16string text;
     for (const char32_t c : _neu) text += c < 0x10000 ? char16_t(c) : u'a';
-    _nachLinks = nachLinks(text, linkslaeufig(_neu));
+    _nachLinks = nachLinks(text, _r.vonRechts);
   }
   if (_r.glyphen.vonZeichen.empty())
     for (Textherkunft& h : _her) h = {};
@@ -376,11 +380,36 @@ bool Satzwoerter::mitAltemAkzent(std::vector<Absatzglyphe>& ziel, char32_t c, co
   return false;
 }
 
+std::string Satzwort::gemalt() const {
+  if (!gespiegelt) return zuUtf8(text);
+  std::u32string aus;
+  for (const char32_t c : text | std::views::reverse) aus += char32_t(u_charMirror(UChar32(c)));
+  return zuUtf8(aus);
+}
+
+// Arabic letters change their shape with their neighbours: the old glyphs only do where these are the same.
+bool Satzwoerter::formenBleiben(const Teil& t) const {
+  const auto arabisch = [](std::u32string_view s, long i) {
+    return i >= 0 && i < std::ssize(s) && u_charDirection(UChar32(s[size_t(i)])) == U_RIGHT_TO_LEFT_ARABIC;
+  };
+  for (long i = long(t.von); i < long(t.bis); ++i) {
+    const long a = _her[size_t(i)].alt;
+    if (!arabisch(_neu, i) || a < 0) continue;
+    for (const long daneben : {-1L, 1L}) {
+      const bool jetzt = arabisch(_neu, i + daneben), vorher = arabisch(_r.alt, a + daneben);
+      if (jetzt != vorher || (jetzt && _her[size_t(i + daneben)].alt != a + daneben)) return false;
+    }
+  }
+  return true;
+}
+
 bool Satzwoerter::glyphenwort(Satzwort& w, const Teil& t) {
-  if (_r.aenderung.schriftGeaendert() || hatMarken(zuUtf8(w.text))) return false;
-  double ende = 0;
-  int davor = -1;      // the last character, if it is an old one …
-  double letztes = 0;  // … and where its glyph stands now
+  const bool nachLinks = !_nachLinks.empty() && _nachLinks[t.von];
+  w.gespiegelt = nachLinks && std::ranges::none_of(w.text, buchstabeVonRechts);
+  if (_r.aenderung.schriftGeaendert() || hatMarken(zuUtf8(w.text)) || (_vonRechts && !formenBleiben(t))) return false;
+  double ende = 0, anfang = 0;  // in text from the right the next glyph ends where the others begin
+  int davor = -1;               // the last character, if it is an old one …
+  double letztes = 0;           // … and where its glyph stands now
   std::vector<int> traeger;
   for (size_t i = t.von; i < t.bis;) {
     const int a = _her[i].alt;
@@ -390,21 +419,33 @@ bool Satzwoerter::glyphenwort(Satzwort& w, const Teil& t) {
       while (bis < t.bis && _her[bis].alt < 0) ++bis;
       const Absatzglyphe* wie = nachbar(t, i);
       const std::u32string_view text = std::u32string_view(_neu).substr(i, bis - i);
-      if (linkslaeufig(text) ||
-          !neueGlyphen(w.glyphen, text, wie ? *wie->quelle : _r.erstes, wie ? wie->y * _r.faktor : 0, ende))
-        return false;
+      const Textstueck& quelle = wie ? *wie->quelle : _r.erstes;
+      const double y = wie ? wie->y * _r.faktor : 0;
+      if (linkslaeufig(text)) return false;
+      for (const char32_t& c : nachLinks ? text : std::u32string_view()) {
+        std::vector<Absatzglyphe> neue;
+        double breite = 0;
+        if (char32_t(u_charMirror(UChar32(c))) != c || !neueGlyphen(neue, {&c, 1}, quelle, y, breite)) return false;
+        anfang -= breite;
+        for (Absatzglyphe& neu : neue) neu.x += anfang;
+        std::ranges::move(neue, std::back_inserter(w.glyphen));
+      }
+      if (!nachLinks && !neueGlyphen(w.glyphen, text, quelle, y, ende)) return false;
       i = bis;
       davor = -1;
       continue;
     }
     const Absatzglyphe* vorher = davor >= 0 && davor == a - 1 ? alteGlyphe(davor) : nullptr;
-    const double x = vorher && vorher->zeile == g->zeile ? letztes + (g->x - vorher->x) * _r.faktor : ende;
+    const double x = vorher && vorher->zeile == g->zeile ? letztes + (g->x - vorher->x) * _r.faktor
+                     : nachLinks                         ? anfang - g->breite * _r.faktor
+                                                         : ende;
     const auto dazu = [&](const Absatzglyphe& alt) {
       Absatzglyphe neu = alt;
       neu.x = x + (alt.x - g->x) * _r.faktor;
       neu.y *= _r.faktor;
       neu.breite *= _r.faktor;
       if (!neu.ueber) ende = std::max(ende, neu.x - neu.weiter * tausendstel(*neu.quelle));
+      if (!neu.ueber) anfang = std::min(anfang, neu.x);
       w.glyphen.push_back(std::move(neu));
     };
     std::vector<int> glyphen = g->anhang;  // accents can stand before their letter
@@ -437,7 +478,7 @@ bool Satzwoerter::glyphenwort(Satzwort& w, const Teil& t) {
 
 bool Satzwoerter::gesetzt(Satzwort& w) {
   TextAenderung a{.schrift = _r.aenderung.schrift, .fett = _r.aenderung.fett, .kursiv = _r.aenderung.kursiv};
-  a.neu = zuUtf8(w.text);
+  a.neu = w.gemalt();
   // Joined letters, and those drawn for this file alone, cannot be set with the old font.
   const bool andere = linkslaeufig(w.text) || _r.seite.strom->objekte[size_t(w.quelle->index)].schrift->typ3 ||
                       _r.tafeln.klammernUnklar(*w.quelle, w.text);
@@ -452,7 +493,7 @@ bool Satzwoerter::gesetzt(Satzwort& w) {
   w.schrift = std::make_shared<const Setzschrift>(std::move(*gefunden));
   w.breite = laufSetzen(*w.schrift, a.neu, w.grad).breite;
   if (!linkslaeufig(w.text) && !hatMarken(a.neu)) {  // that ends with the ink: the same letter once more tells the rest
-    const std::string letztes = zeichenUtf8(w.text.back());
+    const std::string letztes = zeichenUtf8(zuUtf32(a.neu).back());
     w.breite = laufSetzen(*w.schrift, a.neu + letztes, w.grad).breite - laufSetzen(*w.schrift, letztes, w.grad).breite;
   }
   w.breite *= std::hypot(m.a, m.b);

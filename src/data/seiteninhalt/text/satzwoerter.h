@@ -38,6 +38,9 @@ struct Satzwort {
   std::vector<int> alte{};               // the old characters that it shows or replaces
   std::vector<Absatzglyphe> strich{};    // that hyphen, x from the left edge of the word; none for set words
   double strichbreite = 0;
+  bool gespiegelt = false;  // signs without letters in text from the right
+
+  std::string gemalt() const;  // what a font has to set, as it stands from left to right when it is `gespiegelt`
 };
 
 class Satzwoerter {
@@ -55,6 +58,7 @@ class Satzwoerter {
     double leer = 0;           // the usual gap between words
     double spalte = HUGE_VAL;  // no line holds more: web addresses that are wider go on in the next one
     bool gedehnt = false;      // the old lines were justified: their gaps say nothing
+    bool vonRechts = false;    // the text as a whole is read from there
     bool verzeichnis = false;  // an entry of a table of contents: its dots are a word of their own
     double platz = 1e9;        // of a cell, a line alone: new words that are longer are divided
   };
@@ -90,6 +94,7 @@ class Satzwoerter {
   const Textstueck& vorbild(const Teil& t) const;
   const Absatzglyphe* nachbar(const Teil& t, size_t i) const;
   bool mitAltemAkzent(std::vector<Absatzglyphe>& ziel, char32_t c, const Textstueck& quelle, double y, double& ende);
+  bool formenBleiben(const Teil& t) const;
   bool glyphenwort(Satzwort& w, const Teil& t);
   Absatzglyphe neueGlyphe(const Textstueck& quelle, const std::string& code, double x, double y) const;
   void neueSchatten(std::vector<Absatzglyphe>& ziel, const Absatzglyphe& neu, char32_t c) const;

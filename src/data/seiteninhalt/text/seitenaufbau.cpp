@@ -75,9 +75,19 @@ struct Wortlaut {
     buchstaben = std::ranges::any_of(alles, [](char32_t c) { return istLetter({c}); });
     constexpr size_t ANGABE = 11;     // characters: a name, a date
     constexpr int OSTASIATISCHE = 5;  // the same, where each is a word
+    constexpr size_t KURZWORT = 6;    // "und", "mit", "unter"; what describes a thing is longer
+    constexpr size_t SATZ = 4;        // words
     text = (alles.size() > ANGABE && woerter(z.text).size() > 1) ||
            std::ranges::count_if(alles, istOstasiatisch) > OSTASIATISCHE;
     if (zeichen.empty()) return;
+    const std::vector<std::string> alle = woerter(z.text);
+    const std::string& letztes = alle.back();
+    const bool kleines = alle.size() > 1 && !alle[alle.size() - 2].ends_with(',') &&
+                         std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
+    komma = letztes.ends_with(',');
+    satz = alle.size() > 2;
+    offen = komma || (kleines && letztes.size() < KURZWORT);
+    weiter = kleines && alle.size() >= SATZ;
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
     listenzeichen = istListenzeichen(erstes);
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
@@ -93,6 +103,10 @@ struct Wortlaut {
   bool mitten = false;  // sentences go on like this from line to line; entries, names and numbers seldom do
   bool listenzeichen = false, punkt = false;  // begins with the sign of a list; with one that is no dash or number
   bool verzeichnis, vonRechts = false, buchstaben = false;
+  bool offen = false;   // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
+  bool weiter = false;  // the same of sentences: they go on below
+  bool komma = false;   // at its end
+  bool satz = false;    // has more words than a name
   size_t laenge;
   double wort = 0;  // the width of its first word with a blank
 };
@@ -164,8 +178,8 @@ class Seitenaufbau::Leser {
   void raum(const std::vector<std::pair<PdfRechteck, double>>& fremde);
   void spalten();
   void tabellen();
-  void mittigeZellen();
   void absaetze();
+  void spaltenVergleichen();
 
  private:
   struct Hoehe {  // the texts on one baseline
@@ -185,6 +199,7 @@ class Seitenaufbau::Leser {
   bool wieVorWorten(const Textstuecke& zeile, size_t bis) const;
   bool verdeckteWoerter(const Textstueck& s, double von, double bis) const;
   void ueberVerdecktes(std::vector<Textstuecke>& zeilen) const;
+  bool spalteBeginnt(const Textstueck& s, double davor) const;
   void gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const;
   void ueberZeichen();
   void traeger();
@@ -202,8 +217,14 @@ class Seitenaufbau::Leser {
   bool fortgesetzt(int zeile) const;
   bool nebenNummer(int zeile) const;
   bool postenliste(const std::vector<int>& nummern) const;
-  bool inReihe(int zeile) const;
+  using Sorte = std::tuple<double, FPDF_FONT, bool, bool, bool, bool>;
+  Sorte sorte(const Zeile& z) const;
+  std::set<int> reihe(int zeile) const;
+  bool andereReihe(int oben, int unten) const;
+  bool beginntReihe(int oben, int unten) const;
+  bool fett(const Zeile& z) const;
   std::vector<int> zellenSpalten(int zeile) const;
+  std::map<std::pair<int, int>, int> mittige() const;
   bool trennlinie(const Zeile& a, const Zeile& b) const;
   bool anschluss(const Zeile& a, const Zeile& b) const;
   bool zerrissen(const Zeile& z) const;
@@ -222,6 +243,7 @@ class Seitenaufbau::Leser {
   std::vector<Kante> _striche{};                                      // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};                                 // of the lines
   std::vector<bool> _mitZeichen{};                                    // lines that the sign of a list belongs to
+  mutable std::map<FPDF_FONT, bool> _fette{};                         // fonts that were asked for
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
 };
@@ -539,6 +561,21 @@ void Seitenaufbau::Leser::zeilen() {
   }
 }
 
+// Whether others right above or below begin where this text does, with the same white before them.
+bool Seitenaufbau::Leser::spalteBeginnt(const Textstueck& s, double davor) const {
+  const double em = s.groesse;
+  auto h = std::ranges::lower_bound(_hoehen, -s.lage.f - FERNSTE * em, {}, [](const Hoehe& k) { return -k.y; });
+  for (; h != _hoehen.end() && s.lage.f - h->y < FERNSTE * em; ++h) {
+    if (std::fabs(h->y - s.lage.f) < NAECHSTE * em) continue;
+    const auto beginnt = [&](const auto& spanne) { return std::fabs(spanne.first - s.kasten.links) < KANTE * em; };
+    const auto darueber = [&](const auto& spanne) {
+      return spanne.first < s.kasten.links - em && spanne.second > davor + em;
+    };
+    if (std::ranges::any_of(h->spannen, beginnt) && std::ranges::none_of(h->spannen, darueber)) return true;
+  }
+  return false;
+}
+
 // Justified lines of few words have wide gaps: those inside of their parts are as wide.
 void Seitenaufbau::Leser::gedehnteVerbinden(std::vector<Textstuecke>& zeilen) const {
   constexpr double WEITESTE = 8;  // font sizes
@@ -548,6 +585,7 @@ void Seitenaufbau::Leser::gedehnteVerbinden(std::vector<Textstuecke>& zeilen) co
     if (s.richtung != 0 || t.richtung != 0 || luecke <= 0 || luecke > WEITESTE * em ||
         std::fabs(s.lage.f - t.lage.f) > GLEICH * em || std::fabs(t.groesse - em) > GLEICH * em)
       return false;
+    if (spalteBeginnt(t, kasten(a).rechts)) return false;
     std::vector<double> innen = _texte.wortluecken(a);
     std::ranges::copy(_texte.wortluecken(b), std::back_inserter(innen));
     return !innen.empty() && std::ranges::all_of(innen, [&](double l) { return std::fabs(l - luecke) < KANTE * em; });
@@ -1025,12 +1063,19 @@ void Seitenaufbau::Leser::tabellen() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   std::map<std::pair<int, int>, int> gemeinsame, imSatz;  // of the second, where running text is in a sentence
   std::map<std::pair<int, int>, int> fortgesetzte;        // … and where a line goes on with the one above it
+  constexpr double HALB = 0.85;  // font sizes: lines further apart stand below each other
   const auto laeuft = [&](size_t i) { return _a._spalten[size_t(zeilen[i].spalte)].laufend && _wortlaute[i].mitten; };
+  const auto weg = [&](size_t i, size_t k) {
+    return (zeilen[i].grundlinie - zeilen[k].grundlinie) / zeilen[i].groesse;
+  };
   for (size_t i = 0; i < zeilen.size(); ++i)
-    for (size_t k = i + 1; k < zeilen.size() && zeilen[i].grundlinie - zeilen[k].grundlinie < REIHE * zeilen[i].groesse;
-         ++k)
+    for (size_t k = i + 1; k < zeilen.size() && weg(i, k) < HALB; ++k)
       if (zeilen[i].traeger < 0 && zeilen[k].traeger < 0 && !_a.inZweiKaesten(zeilen[i], zeilen[k])) {
         const std::pair<int, int> paar = std::minmax(zeilen[i].spalte, zeilen[k].spalte);
+        if (weg(i, k) >= REIHE) {
+          _a._versetzte.insert(paar);
+          continue;
+        }
         ++gemeinsame[paar];
         imSatz[paar] += laeuft(i) || laeuft(k);
         fortgesetzte[paar] += fortgesetzt(int(i)) || fortgesetzt(int(k));
@@ -1038,6 +1083,12 @@ void Seitenaufbau::Leser::tabellen() {
   constexpr double MEISTE = 0.8;  // of the lines that stand beside the other column
   constexpr int MEHRERE = 4;
   constexpr int SATZANTEIL = 5;  // one line in so many begins in the middle of a sentence, names do not
+  const std::map<std::pair<int, int>, int> mitten = mittige();
+  const auto mittig = [&](int a, int b) {
+    const auto ort = mitten.find({a, b});
+    return ort == mitten.end() ? 0 : ort->second;
+  };
+  for (const auto& [paar, anzahl] : mitten) gemeinsame.try_emplace(std::minmax(paar.first, paar.second), 0);
   for (const auto& [paar, anzahl] : gemeinsame) {
     const Spalte &a = _a._spalten[size_t(paar.first)], &b = _a._spalten[size_t(paar.second)];
     const auto verzeichnis = [&](const Spalte& s) {
@@ -1052,54 +1103,87 @@ void Seitenaufbau::Leser::tabellen() {
     }
     if (!posten && 2 * imSatz[paar] > anzahl) continue;  // its lines are no cells
     const bool laufend = a.laufend || b.laufend;
-    if (!(a.laufend && b.laufend) && anzahl > int(laufend) && anzahl >= MEISTE * double(_a.zeilenDaneben(a, b)))
+    const int um = mittig(paar.first, paar.second), darum = mittig(paar.second, paar.first);
+    const int reihen = anzahl + um + darum, daneben = _a.zeilenDaneben(a, b, um, darum);
+    if (!(a.laufend && b.laufend) && reihen > int(laufend) && reihen >= MEISTE * double(daneben))
       _a._tabellen.insert(paar);
   }
   _a._gemeinsame = std::move(gemeinsame);
 }
 
-// Cells in the middle of their rows: of two lines none is level with the one line beside them.
-void Seitenaufbau::Leser::mittigeZellen() {
-  constexpr double ZEILENWEG = 1.6;           // font sizes from line to line in a cell
-  constexpr size_t MEISTE = 3, WENIGSTE = 3;  // lines of a cell; such cells: by chance some always agree
-  struct Zelle {
-    std::vector<int> zeilen{};
-    double mitte = 0;
-  };
-  std::vector<Zelle> zellen;
-  const auto zeile = [&](int i) -> Zeile& { return _a._zeilen[size_t(i)]; };
-  for (const Spalte& s : _a._spalten) {
-    if (s.laufend) continue;
-    double engster = 1e9;
-    for (size_t i = 1; i < s.zeilen.size(); ++i)
-      engster = std::min(engster, zeile(s.zeilen[i - 1]).grundlinie - zeile(s.zeilen[i]).grundlinie);
-    for (size_t von = 0, bis = 0; von < s.zeilen.size(); von = bis) {
-      const Zeile& erste = zeile(s.zeilen[von]);
-      const double weg = std::min(ABSATZ * engster, ZEILENWEG * erste.groesse);
-      const auto weiter = [&](size_t i) {
-        return zeile(s.zeilen[i - 1]).grundlinie - zeile(s.zeilen[i]).grundlinie < weg;
-      };
-      for (bis = von + 1; bis < s.zeilen.size() && weiter(bis);) ++bis;
-      if (bis - von <= MEISTE)
-        zellen.push_back({{s.zeilen.begin() + long(von), s.zeilen.begin() + long(bis)},
-                          (erste.grundlinie + zeile(s.zeilen[bis - 1]).grundlinie) / 2});
+// How often two lines of the first column stand around one of the second: some programs set cells in the middle of their
+// rows.
+std::map<std::pair<int, int>, int> Seitenaufbau::Leser::mittige() const {
+  constexpr double ENG = 1.6, GENAU = 0.06;  // font sizes from line to line in a cell, and off its middle
+  const std::vector<Zeile>& zeilen = _a._zeilen;
+  std::map<std::pair<int, int>, int> aus;
+  for (size_t s = 0; s < _a._spalten.size(); ++s) {
+    const std::vector<int>& spalte = _a._spalten[s].zeilen;
+    for (size_t i = 1; i < spalte.size(); ++i) {
+      const Zeile &oben = zeilen[size_t(spalte[i - 1])], &unten = zeilen[size_t(spalte[i])];
+      if (oben.grundlinie - unten.grundlinie > ENG * oben.groesse) continue;
+      const double mitte = (oben.grundlinie + unten.grundlinie) / 2;
+      for (int k = spalte[i - 1] + 1; k < spalte[i]; ++k)
+        if (const Zeile& z = zeilen[size_t(k)];
+            z.traeger < 0 && z.spalte != int(s) && std::fabs(z.grundlinie - mitte) < GENAU * z.groesse)
+          ++aus[{int(s), z.spalte}];
     }
   }
-  std::ranges::sort(zellen, std::greater(), &Zelle::mitte);
-  std::map<const Zelle*, int> reihen;
-  for (auto a = zellen.begin(); a != zellen.end(); ++a)
-    for (auto b = a + 1; b != zellen.end(); ++b) {
-      const Zeile &hier = zeile(a->zeilen[0]), &dort = zeile(b->zeilen[0]);
-      if (a->mitte - b->mitte > REIHE * hier.groesse) break;
-      if (a->zeilen.size() == b->zeilen.size() || std::fabs(hier.groesse - dort.groesse) > GLEICH * hier.groesse ||
-          _a.inZweiKaesten(hier, dort))
-        continue;
-      const auto [hohe, flache] = a->zeilen.size() > b->zeilen.size() ? std::pair(a, b) : std::pair(b, a);
-      reihen.try_emplace(&*hohe, flache->zeilen[0]);
+  return aus;
+}
+
+// What kind of thing a line says: what stands below each other in a table is alike.
+Seitenaufbau::Leser::Sorte Seitenaufbau::Leser::sorte(const Zeile& z) const {
+  const std::string text = getrimmt(z.text);
+  const auto ziffer = [](char c) { return c >= '0' && c <= '9'; };
+  return {std::round(z.groesse),    FPDFTextObj_GetFont(z.stuecke[0].objekt),
+          wortlaut(z).buchstaben,   ziffer(text.front()),
+          ziffer(text.back()),      text.back() == ':'};
+}
+
+// A short column is judged with those that begin where it does, above and below. Names, streets and towns differ from
+// line to line. What stands in a table ends before the next column in each row, whatever its own one leaves free there.
+void Seitenaufbau::Leser::spaltenVergleichen() {
+  constexpr size_t MEISTE = 500;  // columns
+  constexpr size_t WENIGSTE = 5;  // lines
+  constexpr double VIELE = 0.6;   // of the lines that are like the one above, and more of them in a table
+  constexpr size_t AUSREISSER = 8;
+  std::vector<Spalte>& spalten = _a._spalten;
+  if (spalten.size() > MEISTE) return;
+  std::vector<double> links, gleiche;
+  for (const Spalte& s : spalten) {
+    links.push_back(1e9);
+    gleiche.push_back(0);
+    for (size_t i = 0; i < s.zeilen.size(); ++i) {
+      const Zeile& z = _a._zeilen[size_t(s.zeilen[i])];
+      links.back() = std::min(links.back(), z.box.links);
+      gleiche.back() += i > 0 && sorte(z) == sorte(_a._zeilen[size_t(s.zeilen[i - 1])]);
     }
-  if (reihen.size() < WENIGSTE) return;
-  for (const auto& [zelle, reihe] : reihen)
-    for (const int i : zelle->zeilen) zeile(i).reihe = reihe;
+  }
+  std::set<int> inTabellen;
+  for (const auto& [a, b] : _a._tabellen) inTabellen.insert({a, b});
+  for (size_t i = 0; i < spalten.size(); ++i) {
+    Spalte& s = spalten[i];
+    const bool allein = s.zeilen.size() >= WENIGSTE;
+    double gleich = 0, alle = 0;  // pairs of lines
+    std::vector<double> grenzen;
+    for (size_t k = 0; k < spalten.size(); ++k) {
+      if (std::fabs(links[k] - links[i]) > 2 * BUENDIG) continue;  // large letters begin further in
+      if (!allein || k == i) {
+        gleich += gleiche[k];
+        alle += double(spalten[k].zeilen.size() - 1);
+      }
+      if (inTabellen.contains(int(k)))
+        for (const int n : spalten[k].zeilen) grenzen.push_back(_a._zeilen[size_t(n)].rechts);
+    }
+    const bool einerlei = s.zeilen.size() > 1 && gleiche[i] + 1 == double(s.zeilen.size());
+    s.wechselnd = !einerlei && alle + 1 >= double(WENIGSTE) && gleich <= VIELE * alle;
+    if (s.laufend || !inTabellen.contains(int(i))) continue;
+    const auto engste = grenzen.begin() + long(grenzen.size() / AUSREISSER);
+    std::ranges::nth_element(grenzen, engste);
+    s.grenze = *engste;
+    for (const int n : s.zeilen) s.grenze = std::max(s.grenze, _a._zeilen[size_t(n)].box.rechts);
+  }
 }
 
 // Where running text is broken: the right edge up to which the next line's first word did not fit, time and again.
@@ -1121,12 +1205,12 @@ std::optional<double> Seitenaufbau::Leser::laufrand(const std::vector<int>& numm
   for (size_t i = 0; i + 1 < nummern.size(); ++i) {
     if (!wortlaut(z(i)).text || !anschluss(z(i), z(i + 1))) continue;
     if (z(i).grundlinie - z(i + 1).grundlinie > ABSATZ * schritt) continue;
-    fortgesetzt += wortlaut(z(i + 1)).mitten;
+    fortgesetzt += wortlaut(z(i + 1)).mitten + wortlaut(z(i)).offen;
     kuerzeste = std::min(kuerzeste, wortlaut(z(i)).laenge);
     if (i == laengste) continue;
     const bool voll = z(i).box.rechts + wortlaut(z(i + 1)).wort > rand;
     ++(voll ? passend : offen);
-    mitten += voll && wortlaut(z(i + 1)).mitten;
+    mitten += voll && (wortlaut(z(i + 1)).mitten || wortlaut(z(i)).weiter);
   }
   // Most lines were full, and one in five or more goes on in the middle of a sentence.
   if (passend >= 3 && passend >= 2 * offen && 5 * mitten >= passend) return rand;
@@ -1158,15 +1242,51 @@ bool Seitenaufbau::Leser::weiter(const Zeile& z, const Zeile& andere) const {
 
 // ---------------------------------------------------------------- paragraphs
 
-bool Seitenaufbau::Leser::inReihe(int zeile) const {
+// The lines beside this one in a table, which can stand in the middle of its cell.
+std::set<int> Seitenaufbau::Leser::reihe(int zeile) const {
+  constexpr double HOCH = 0.85;  // font sizes
   const std::vector<Zeile>& zeilen = _a._zeilen;
   const Zeile& z = zeilen[size_t(zeile)];
+  std::set<int> aus;
   for (const int schritt : {-1, 1})
-    for (size_t k = size_t(zeile) + size_t(schritt); k < zeilen.size(); k += size_t(schritt)) {
-      if (std::fabs(zeilen[k].grundlinie - z.grundlinie) > REIHE * z.groesse) break;
-      if (zeilen[k].traeger < 0 && _a.reihenweise(z.spalte, zeilen[k].spalte)) return true;
+    for (int k = zeile + schritt; k >= 0 && k < std::ssize(zeilen); k += schritt) {
+      if (std::fabs(zeilen[size_t(k)].grundlinie - z.grundlinie) > HOCH * z.groesse) break;
+      if (zeilen[size_t(k)].traeger < 0 && _a.reihenweise(z.spalte, zeilen[size_t(k)].spalte)) aus.insert(k);
     }
-  return false;
+  return aus;
+}
+
+// Whether two lines of a column belong to two rows: both have neighbours, and none in common. Behind a comma a cell goes
+// on all the same, and what describes the products of a catalogue stands side by side by chance.
+bool Seitenaufbau::Leser::andereReihe(int oben, int unten) const {
+  const std::set<int> a = reihe(oben), b = reihe(unten);
+  const auto wechselnd = [&](int i) { return _a._spalten[size_t(_a._zeilen[size_t(i)].spalte)].wechselnd; };
+  const Wortlaut& text = wortlaut(_a._zeilen[size_t(oben)]);
+  if (text.komma) return false;
+  if ((text.satz || text.offen) && wechselnd(oben) && std::ranges::all_of(a, wechselnd) && std::ranges::all_of(b, wechselnd) &&
+      sorte(_a._zeilen[size_t(oben)]) == sorte(_a._zeilen[size_t(unten)]))
+    return false;
+  return !a.empty() && !b.empty() && std::ranges::none_of(a, [&](int i) { return b.contains(i); });
+}
+
+// Whether an entry on the left begins beside the lower line: then that begins one, too. But numbers count lines.
+bool Seitenaufbau::Leser::beginntReihe(int oben, int unten) const {
+  const std::set<int> davor = reihe(oben);
+  return std::ranges::any_of(reihe(unten), [&](int i) {
+    const Zeile& p = _a._zeilen[size_t(i)];
+    const bool zahl = getrimmt(p.text).find_first_not_of("0123456789") == std::string::npos;
+    return !davor.contains(i) && !zahl && p.box.rechts < _a._zeilen[size_t(unten)].box.links && p.absatz >= 0 &&
+           !_a._spalten[size_t(p.spalte)].laufend && _a._absaetze[size_t(p.absatz)].zeilen[0] == i;
+  });
+}
+
+bool Seitenaufbau::Leser::fett(const Zeile& z) const {
+  return std::ranges::all_of(z.stuecke, [&](const Textstueck& s) {
+    const FPDF_FONT schrift = FPDFTextObj_GetFont(s.objekt);
+    const auto [ort, neu] = _fette.try_emplace(schrift);
+    if (neu) ort->second = schriftStil(schrift).fett;
+    return ort->second;
+  });
 }
 
 // The columns of the cells that its row in a table has, from left to right.
@@ -1204,6 +1324,8 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
   if (_mitZeichen[size_t(&b - _a._zeilen.data())] || oben.vonRechts != unten.vonRechts) return false;
+  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt) && fett(b) && !fett(a))
+    return false;  // a heading
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
   const bool haengend = einzug < 0 && einzug > -EINZUG * em && oben.listenzeichen;
   return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
@@ -1219,7 +1341,11 @@ void Seitenaufbau::Leser::absaetze() {
     std::vector<int> zeilen{};
     double abstand = 0;  // in font sizes
   };
-  for (const Spalte& s : _a._spalten) {
+  std::vector<const Spalte*> folge;  // running text last: in a table it asks what begins beside it
+  for (const Spalte& s : _a._spalten) folge.push_back(&s);
+  std::ranges::stable_partition(folge, [](const Spalte* s) { return !s->laufend; });
+  for (const Spalte* spalte : folge) {
+    const Spalte& s = *spalte;
     std::vector<Lauf> laeufe;
     std::vector<int> zeilen;
     double abstand = 0;
@@ -1279,6 +1405,7 @@ bool Seitenaufbau::Leser::laeuftNachLinks(const std::vector<int>& nummern) const
 // Lines that look alike: those after which there was room for the next word end a paragraph.
 void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& spalte) {
   constexpr double KNAPP = 1.05, KUERZER = 0.25;  // of a word that just fits; font sizes of a line that is not full
+  constexpr double ZELLENRAND = 3;                // … of the white that a cell can have before the next one
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
   const bool posten = rand && postenliste(nummern), nachLinks = laeuftNachLinks(nummern);
@@ -1301,17 +1428,19 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
         (haengend || einzug > -OHNE_EINZUG * a.groesse) && einzug < (rechtsBuendig ? OHNE_EINZUG : EINZUG) * a.groesse;
     const double naechstes = KNAPP * wortlaut(b).wort;
     bool ende = breiteste - a.box.breite() - (linksBuendig ? std::max(einzug, 0.0) : 0) > naechstes;
-    const double r = std::min({a.rechts, rand.value_or(1e9), a.rand.value_or(1e9)});
+    const double r = std::min({a.rechts, rand.value_or(1e9), a.rand.value_or(1e9), spalte.grenze});
     double frei = vonRechts ? a.box.links - a.links : r - a.box.rechts;
+    if (!vonRechts && !rand && wortlaut(a).offen) frei -= ZELLENRAND * a.groesse;
     if (!linksBuendig) {
       const double links = a.box.links - a.links;
       frei = rechtsBuendig ? links : 2 * std::min(links, r - a.box.rechts);
     }
-    const bool reihen = inReihe(nummern[i]) && inReihe(nummern[i + 1]);
+    const bool reihen = andereReihe(nummern[i], nummern[i + 1]);
     // Cells go on in lines that others of their row do not have, and so does text beside text.
     const std::vector<int> hier = zellenSpalten(nummern[i]), dort = zellenSpalten(nummern[i + 1]);
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
+    if (rand && beginntReihe(nummern[i], nummern[i + 1])) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
@@ -1485,7 +1614,7 @@ Seitenaufbau::Seitenaufbau(FPDF_PAGE seite, const Textstuecke& alle, const Objek
   leser.raum(fremde);
   leser.spalten();
   leser.tabellen();
-  leser.mittigeZellen();
+  leser.spaltenVergleichen();
   leser.absaetze();
 }
 
@@ -1526,6 +1655,14 @@ Seitenaufbau::Fusszeilen Seitenaufbau::fusszeilen() const {
   return nummer.value_or(keine);
 }
 
+Seitenaufbau::Fusszeilen Seitenaufbau::fusszeilen(Fuss was) const {
+  const Fusszeilen aus = fusszeilen();
+  const auto zahl = [&](const Zeile& z) {
+    return z.box.unten > _seite.unten && z.box.oben < aus.oben + 1 && istSeitenzahl(z.text, true);
+  };
+  return was == Fuss::bleibt || std::ranges::any_of(_zeilen, zahl) ? aus : Fusszeilen{.oben = _seite.unten};
+}
+
 // The row with this line, when it holds the number of the page.
 std::optional<Seitenaufbau::Fusszeilen> Seitenaufbau::seitenzahl(size_t zeile, double abstand) const {
   const double y = _zeilen[zeile].grundlinie, em = _zeilen[zeile].groesse;
@@ -1540,11 +1677,11 @@ std::optional<Seitenaufbau::Fusszeilen> Seitenaufbau::seitenzahl(size_t zeile, d
   return da ? std::optional(aus) : std::nullopt;
 }
 
-double Seitenaufbau::fuss(const Zeile* text) const {
+double Seitenaufbau::fuss(const Zeile* text, Fuss was) const {
   const bool letzte = text && std::ranges::none_of(_zeilen, [&](const Zeile& z) {
                         return z.box.unten > _seite.unten && z.grundlinie < text->grundlinie - REIHE * text->groesse;
                       });
-  if (const Fusszeilen f = fusszeilen(); f.oben > _seite.unten && !letzte) return f.oben + f.abstand;
+  if (const Fusszeilen f = fusszeilen(was); f.oben > _seite.unten && !letzte) return f.oben + f.abstand;
   constexpr double UNTEN = 14;  // points: no text reaches into the last ones, where few printers print
   double tiefste = _seite.oben;
   for (const Zeile& z : _zeilen)
@@ -1552,8 +1689,9 @@ double Seitenaufbau::fuss(const Zeile* text) const {
   return std::min(_seite.unten + UNTEN, tiefste);
 }
 
-// How many lines of each, or of the one that has fewer, stand within the height of the other.
-int Seitenaufbau::zeilenDaneben(const Spalte& a, const Spalte& b) const {
+// How many lines of each, or of the one that has fewer, stand within the height of the other. Of each so many are the
+// second ones of their cells.
+int Seitenaufbau::zeilenDaneben(const Spalte& a, const Spalte& b, int zweiteA, int zweiteB) const {
   const auto darin = [&](const Spalte& s, const Spalte& andere) {
     const double oben = _zeilen[size_t(andere.zeilen.front())].box.oben,
                  unten = _zeilen[size_t(andere.zeilen.back())].box.unten;
@@ -1562,17 +1700,21 @@ int Seitenaufbau::zeilenDaneben(const Spalte& a, const Spalte& b) const {
       return y < oben && y > unten;
     }));
   };
-  return std::min(darin(a, b), darin(b, a));
+  return std::min(darin(a, b) - zweiteA, darin(b, a) - zweiteB);
 }
 
 // Running text stands in columns of its own, and so does what has few lines in common with its neighbour: a list in
 // the margin.
 bool Seitenaufbau::unabhaengig(int a, int b) const {
   constexpr int WENIGE = 3;  // lines that tell nothing yet
+  if (reihenweise(a, b)) return false;
   const Spalte &eine = _spalten[size_t(a)], &andere = _spalten[size_t(b)];
   if ((eine.laufend && andere.laufend) || _nebenText.contains(std::minmax(a, b))) return true;
-  const int daneben = zeilenDaneben(eine, andere);
-  return daneben >= WENIGE && 3 * gemeinsameZeilen(a, b) < 2 * daneben;  // by chance some always agree
+  const int daneben = zeilenDaneben(eine, andere), gemeinsame = gemeinsameZeilen(a, b);
+  // By chance some always agree, but then others stand half beside each other. In a table a cell of several lines has
+  // its first one beside those of its row.
+  return daneben >= WENIGE && 3 * gemeinsame < 2 * daneben &&
+         (gemeinsame < WENIGE || _versetzte.contains(std::minmax(a, b)));
 }
 
 bool Seitenaufbau::inZweiKaesten(const Zeile& a, const Zeile& b) const {

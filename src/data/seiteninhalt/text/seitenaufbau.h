@@ -33,12 +33,13 @@ class Seitenaufbau {
     int kasten = -1;               // the smallest frame around it that holds several lines: among the page's graphics
     std::optional<double> rand{};  // where the running text around it is broken …
     bool block = false;            // … and most lines end
-    int reihe = -1;                // of a cell that stands higher and lower than its row: a line of that row
   };
   struct Spalte {
     std::vector<int> zeilen{};  // from top to bottom
     bool laufend = false;       // holds running text …
     double rand = -1e9;         // … up to here
+    bool wechselnd = false;     // each line says something else, as on labels; in tables they are alike
+    double grenze = 1e9;        // of a table's: where the next one begins
   };
   struct Absatz {  // or a line of its own: an entry, a cell, a greeting
     std::vector<int> zeilen{};
@@ -53,8 +54,10 @@ class Seitenaufbau {
   const std::vector<Spalte>& spalten() const { return _spalten; }
   const std::vector<Absatz>& absaetze() const { return _absaetze; }
   const std::set<std::pair<int, int>>& tabellen() const { return _tabellen; }  // columns that are read row by row
-  // Texts reach no lower, but for the last one, at the foot of the page.
-  double fuss(const Zeile* text = nullptr) const;
+  // Texts reach no lower, but for the last one, at the foot of the page. What stands there without a page's number can
+  // also be the end of the text: it gives way before that has no room.
+  enum class Fuss { bleibt, nurSeitenzahl };
+  double fuss(const Zeile* text = nullptr, Fuss was = Fuss::bleibt) const;
   bool durchgestrichen(const Textstueck& text) const;
   const Zeile* zeileVon(int objekt) const;
   const Absatz* absatzVon(int objekt) const;  // the object's index; null: none of these texts
@@ -75,7 +78,7 @@ class Seitenaufbau {
   // What happens when this paragraph ends `wachstum` lower; `neu` is where it stands then. A gap that is wide enough
   // ends it; at the end of the page all draw closer. Form fields move along with the texts beside them.
   Umzug platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
-                      const std::vector<PdfRechteck>& felder) const;
+                      const std::vector<PdfRechteck>& felder, Fuss fuss) const;
 
  private:
   struct Grafik {
@@ -97,13 +100,14 @@ class Seitenaufbau {
   // Side by side in frames or below pictures with white between them, as products in a catalogue: cells of a table
   // touch each other.
   bool inZweiKaesten(const Zeile& a, const Zeile& b) const;
-  int zeilenDaneben(const Spalte& a, const Spalte& b) const;
+  int zeilenDaneben(const Spalte& a, const Spalte& b, int zweiteA = 0, int zweiteB = 0) const;
   bool unabhaengig(int a, int b) const;
   struct Fusszeilen {    // what stays at the foot of the page
     double oben = 0;     // the page's lower edge: none
     double abstand = 0;  // that texts keep
   };
   Fusszeilen fusszeilen() const;
+  Fusszeilen fusszeilen(Fuss was) const;
   std::optional<Fusszeilen> seitenzahl(size_t zeile, double abstand) const;
 
   PdfRechteck _seite{};
@@ -115,6 +119,7 @@ class Seitenaufbau {
   std::set<std::pair<int, int>> _tabellen{};
   std::set<std::pair<int, int>> _nebenText{};        // columns of which one is text that runs on beside the other
   std::map<std::pair<int, int>, int> _gemeinsame{};  // by columns: on how many baselines both have a line
+  std::set<std::pair<int, int>> _versetzte{};        // columns with lines that stand half beside each other
   std::vector<int> _zeileVon{};                      // by object; -1: none of these texts
 };
 

@@ -8,7 +8,10 @@
 #include "data/modell/text/absatz.h"
 #include "data/modell/text/silbentrennung.h"
 #include "data/modell/text/trennstriche.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdf_roh/dokument/pdf_ebenen.h"
 #include "data/pdfium/arbeit.h"
+#include "data/pdfium/rohe_seite.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/lauf/inhalt_durchgaenge.h"
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
@@ -63,6 +66,7 @@ struct Seitentexte {
   std::vector<TextZeile> zeilen{};
   std::vector<TextObjektInfo> texte{};  // paragraphs, and lines of their own
   bool reihen = false;                  // some of its objects hold several cells of a table
+  bool versteckte = false;              // others are on layers that are switched off
 };
 
 class Textleser {
@@ -70,9 +74,8 @@ class Textleser {
   Textleser(FPDF_PAGE seite, const Verbundene& verbundene, const std::unordered_set<FPDF_PAGEOBJECT>& versteckt)
       : _ursprung(seitenUrsprung(seite)), _texte(seite, Objekttexte::Lesart::lesbar, verbundene) {
     for (const Seitenaufbau& a : seitenaufbau(seite, _texte, versteckt)) lesen(a);
-    // Taken apart, the page would show its hidden layers.
-    _aus.reihen = versteckt.empty() &&
-                  std::ranges::any_of(_texte.stuecke(), [&](const Textstueck& s) { return _texte.haeltZellen(s); });
+    _aus.reihen = std::ranges::any_of(_texte.stuecke(), [&](const Textstueck& s) { return _texte.haeltZellen(s); });
+    _aus.versteckte = !versteckt.empty();
   }
 
   Seitentexte fertig() {
@@ -225,15 +228,18 @@ Seitentext gelesen(const PdfDocumentUse& nutzung, int index) {
 
 // Some programs write whole rows of a table as one text. A change takes them apart before it looks for its cell: so
 // does whoever reads what can be changed.
-Seitentext zellenGelesen(Bytes pdf) {
+Seitentext zellenGelesen(Bytes pdf, const Ebenen& ebenen) {
   std::vector<std::string> hinweise;
   InhaltLauf lauf(std::move(pdf), hinweise);
   reihenZerlegen(lauf, 0);
   lauf.abschliessen();
   const Inhaltsseite seite = lauf.seite(0);
   if (!seite.griff || !seite.unpassend.empty()) return nullptr;
+  const auto versteckt =
+      versteckteObjekte(seite.griff.get(), lauf.roh(), Ebenensicht(lauf.roh(), ebenen), *seite.strom);
   Seitentexte aus =
-      Textleser(seite.griff.get(), verbundeneBuchstaben(lauf.roh(), *seite.strom, seite.griff.get()), {}).fertig();
+      Textleser(seite.griff.get(), verbundeneBuchstaben(lauf.roh(), *seite.strom, seite.griff.get()), versteckt)
+          .fertig();
   for (TextObjektInfo& t : aus.texte) t.ausReihe = true;
   aus.reihen = false;  // what is still together cannot be taken apart
   return std::make_shared<const Seitentexte>(std::move(aus));
@@ -251,7 +257,8 @@ Aufgabe<Seitentext> seitentexte(PdfPagePtr seite) {
     Bytes allein = co_await seiteAllein(seite);
     aus =
         co_await BackgroundWorker::compute([nutzung = dokument->use(), index, aus, pdf = std::move(allein)]() mutable {
-          Seitentext neu = zellenGelesen(std::move(pdf));
+          const auto datei = aus->versteckte ? dateiVon(*nutzung, nullptr) : nullptr;
+          Seitentext neu = zellenGelesen(std::move(pdf), datei ? ebenenAus(*datei) : Ebenen());
           if (!neu) {  // the next call need not try again
             const auto ganze = std::make_shared<Seitentexte>(*aus);
             ganze->reihen = false;

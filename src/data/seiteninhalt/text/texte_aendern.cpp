@@ -3,6 +3,7 @@
 #include <cmath>
 #include <deque>
 #include <functional>
+#include <memory>
 #include <set>
 #include <unordered_set>
 
@@ -70,6 +71,7 @@ class Seitentext {
   std::optional<Textstuecke> finden(const PdfRechteck& rechteck, const std::string& text) const;
   std::string zellen(const Textstueck& s);
   bool gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const;
+  bool ueberSpalten(const Textstueck& s, const Malobjekt& o, const std::vector<size_t>& grenzen) const;
   std::optional<TextAenderung> nurZelle(const TextAenderung& a, const Textstuecke& zeile);
   Textstuecke sichtbare() const;
   bool zeichenVerteilen(std::vector<Absatzzeile>& zeilen);
@@ -87,7 +89,7 @@ class Seitentext {
   std::vector<PdfRechteck> gedreht(const std::vector<PdfRechteck>& flaechen, const Zeilensystem& system) const;
   bool ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const;
   bool ueberBuchstaben(const Textstuecke& zeile, double ende) const;
-  bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug);
+  bool darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Seitenaufbau::Fuss fuss, Textumzug* umzug);
   void beruehrt(const std::set<int>& objekte);
 
   InhaltLauf& _lauf;
@@ -168,28 +170,15 @@ std::optional<Textstuecke> Seitentext::finden(const PdfRechteck& rechteck, const
 }
 
 bool Seitentext::zerlegen(const Wartende& wartende, std::set<const TextAenderung*>& zerlegte) {
-  const auto hatReihe = [&](const TextAenderung& a) {
-    ebenenWieBei(a);
-    for (const TextZeile& z : a.zeilen.value_or(std::vector<TextZeile>{{a.rechteck, a.alt}})) {
-      const auto zeile = finden(z.rechteck, z.text);
-      if (zeile && (a.zeilen || a.mitFormat() || a.groesse)) continue;
-      // It is a whole row, or the cell of one.
-      const PdfRechteck ort = z.rechteck.verschoben(_s.ursprung.x, _s.ursprung.y);
-      if (std::ranges::any_of(zeile ? *zeile : _alle, [&](const Textstueck& s) {
-            return (zeile || s.grenzen.schneidet(ort)) && !zellen(s).empty();
-          }))
-        return true;
-    }
+  const size_t vorher = zerlegte.size();
+  zerlegte.insert(wartende.begin(), wartende.end());
+  if (zerlegte.size() == vorher) return false;
+  ebenenWieBei(*wartende.front());
+  // Not only where one changes: the others show where columns begin and what belongs together.
+  if (std::ranges::none_of(_alle, [&](const Textstueck& s) { return _texte.haeltZellen(s) && !zellen(s).empty(); }))
     return false;
-  };
-  bool noetig = false;
-  for (const TextAenderung* a : wartende)
-    if (!zerlegte.contains(a) && hatReihe(*a)) {
-      zerlegte.insert(a);
-      noetig = true;
-    }
-  if (noetig) allesZerlegen();  // their neighbours show how the cells are aligned
-  return noetig;
+  allesZerlegen();
+  return true;
 }
 
 void Seitentext::allesZerlegen() {
@@ -204,16 +193,47 @@ void Seitentext::allesZerlegen() {
   beruehrt(zerlegte);
 }
 
-// Whether signs of another font stand in this gap of a text: the tick boxes of a form are part of its lines.
+// Whether signs of another font fill this gap of a text: the tick boxes of a form are part of its lines. With wide white
+// beside them they are a cell between others.
 bool Seitentext::gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const {
-  const PdfPunkt weg = bis - von;
-  const double lang = laenge(weg);
-  return std::ranges::any_of(_alle, [&](const Textstueck& t) {
+  const PdfMatrix hin = Zeilensystem::von(s).hin;
+  const double anfang = hin.punkt(von).x, ende = hin.punkt(bis).x, weit = mass::WORTLUECKE * s.groesse;
+  std::vector<std::pair<double, double>> darin;
+  for (const Textstueck& t : _alle) {
     if (t.index == s.index || t.richtung != s.richtung || std::fabs(t.lage.f - s.lage.f) > mass::REIHE * s.groesse)
+      continue;
+    const auto hier = [&](const Objekttexte::Zeichen& c) {
+      const double x = hin.punkt(c.ursprung).x;
+      return !istLeerraum(c.zeichen) && x > anfang - mass::SPIEL * s.groesse && x < ende;
+    };
+    if (std::ranges::any_of(_texte.zeichen({t}), hier)) darin.emplace_back(t.kasten.links, t.kasten.rechts);
+  }
+  if (darin.empty()) return false;
+  std::ranges::sort(darin);
+  double bisher = anfang;
+  for (const auto& [links, rechts] : darin) {
+    if (links - bisher > weit) return false;
+    bisher = std::max(bisher, rechts);
+  }
+  return ende - bisher < weit;
+}
+
+// Whether other texts have words, too, where those behind the gaps of this one begin.
+bool Seitentext::ueberSpalten(const Textstueck& s, const Malobjekt& o, const std::vector<size_t>& grenzen) const {
+  const PdfMatrix hin = Zeilensystem::von(s).hin;
+  return std::ranges::all_of(grenzen, [&](size_t i) {
+    const double x = hin.punkt(o.zeile.punkt(o.glyphen[i].x, 0)).x;
+    return std::ranges::any_of(_alle, [&](const Textstueck& t) {
+      if (t.index == s.index || t.richtung != s.richtung || t.kasten.links > x + s.groesse || t.kasten.rechts < x)
+        return false;
+      double ende = -1e9;
+      for (const Objekttexte::Zeichen& c : _texte.zeichen({t})) {
+        const double hier = hin.punkt(c.ursprung).x;
+        if (!istLeerraum(c.zeichen) && std::fabs(hier - x) < mass::KANTE * s.groesse && hier - ende > 2 * s.groesse)
+          return true;
+        if (!istLeerraum(c.zeichen)) ende = hier;
+      }
       return false;
-    return std::ranges::any_of(_texte.zeichen({t}), [&](const Objekttexte::Zeichen& c) {
-      const double ort = skalar(c.ursprung - von, weg) / lang;
-      return !istLeerraum(c.zeichen) && ort > -mass::SPIEL * s.groesse && ort < lang;
     });
   });
 }
@@ -251,7 +271,7 @@ std::string Seitentext::zellen(const Textstueck& s) {
   }
   const bool gedehnt = worte && luecken.size() > 1 && std::ranges::min(luecken) > mass::FERN &&
                        std::ranges::max(luecken) - std::ranges::min(luecken) < mass::KANTE;
-  if (grenzen.empty() || gedehnt) return "";
+  if (grenzen.empty() || (gedehnt && !ueberSpalten(s, o, grenzen))) return "";
   std::string aus;
   size_t von = 0;
   for (const size_t bis : grenzen) {
@@ -369,18 +389,32 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
     return auftrag.verdraengt ? Ergebnis::keinPlatz : Ergebnis::fertig;
   }
   const Seitenaufbau& seite = aufbau(auftrag.zeilen[0].stuecke[0].richtung);
-  Absatzsatz satz({_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum,
-                   seite.fuss(seite.zeileVon(auftrag.zeilen.back().stuecke[0].index)), &*auftrag.wege},
-                  auftrag.zeilen, karte, auftrag.alt, a);
-  if (satz.andererWortlaut()) return Ergebnis::nichtLesbar;
-  if (!satz.setzen(*ab)) return Ergebnis::ohneSchrift;
+  const Seitenaufbau::Zeile* letzte = seite.zeileVon(auftrag.zeilen.back().stuecke[0].index);
+  Seitenaufbau::Fuss fuss = Seitenaufbau::Fuss::bleibt;
+  const auto setzen = [&] {
+    const double ende = seite.fuss(letzte, fuss);
+    return std::make_unique<Absatzsatz>(
+        Absatzsatz::Werkzeug{_lauf, _s, _texte, _tafeln, _schriften, auftrag.raum, ende, &*auftrag.wege},
+        auftrag.zeilen, karte, auftrag.alt, a);
+  };
+  std::unique_ptr<Absatzsatz> gesetzt = setzen();
+  if (gesetzt->andererWortlaut()) return Ergebnis::nichtLesbar;
+  if (!gesetzt->setzen(*ab)) return Ergebnis::ohneSchrift;
+  if (!gesetzt->passt()) {
+    fuss = Seitenaufbau::Fuss::nurSeitenzahl;
+    if (std::unique_ptr<Absatzsatz> tiefer = setzen(); tiefer->setzen(*ab) && tiefer->passt())
+      gesetzt = std::move(tiefer);
+    else
+      fuss = Seitenaufbau::Fuss::bleibt;
+  }
+  Absatzsatz& satz = *gesetzt;
   if (satz.wachstum() > 0.5 && _geaendert) return Ergebnis::nichtGefunden;  // what moves has to be read first
   beruehrt(satz.eintragen());
   if (auftrag.zeilen.size() == 1)
     _neueZeilen.push_back(satz.system().zurueck.rahmen(satz.bereich()).verschoben(-_s.ursprung.x, -_s.ursprung.y));
   grafikenFolgen(auftrag);
   const bool frei = satz.passt() && !ueberNachbarn(satz, auftrag);
-  return darunterVerschieben(satz, auftrag, umzug) && frei ? Ergebnis::fertig : Ergebnis::keinPlatz;
+  return darunterVerschieben(satz, auftrag, fuss, umzug) && frei ? Ergebnis::fertig : Ergebnis::keinPlatz;
 }
 
 // Raised and lowered signs are texts of their own beside the words of a line. They move along with them. Answers false
@@ -574,7 +608,8 @@ bool Seitentext::ueberBuchstaben(const Textstuecke& zeile, double ende) const {
 }
 
 // Answers whether the page has room for all of it.
-bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Textumzug* umzug) {
+bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auftrag, Seitenaufbau::Fuss fuss,
+                                     Textumzug* umzug) {
   if (satz.wachstum() <= 0.5) return true;
   const Textstueck& s = auftrag.zeilen.back().stuecke[0];
   const Zeilensystem system = Zeilensystem::von(s);
@@ -589,8 +624,12 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
     const Malobjekt& o = _s.strom->objekte[size_t(index)];
     return o.beschneidet || o.textclip;
   };
-  const Seitenaufbau::Umzug wege =
-      seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), gedreht(auftrag.a.felder, system));
+  const auto platz = [&](Seitenaufbau::Fuss was) {
+    return seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), gedreht(auftrag.a.felder, system), was);
+  };
+  Seitenaufbau::Umzug wege = platz(fuss);
+  if (wege.voll && fuss == Seitenaufbau::Fuss::bleibt)
+    if (Seitenaufbau::Umzug andere = platz(Seitenaufbau::Fuss::nurSeitenzahl); !andere.voll) wege = std::move(andere);
   for (const auto& [index, grenze] : wege.dehnung)
     if (!fest(index) && !_begleitende.contains(index)) {
       const auto tiefer = [&](PdfPunkt p) {

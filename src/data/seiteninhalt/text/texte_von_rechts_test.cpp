@@ -33,6 +33,32 @@ TEST(TexteVonRechts, ArabischerAbsatz) {
   EXPECT_NE(neu.find("رقم 4711 لمدة"), std::string::npos) << neu;
 }
 
+// Opening hours read the same wherever their line begins.
+TEST(TexteVonRechts, ZeitenAmZeilenanfang) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/arabisch.pdf");
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto info = abwarten(textObjektBei(dokument->pages().back(), zeilen(pdf)[1].rechteck.mitte()));
+  ASSERT_TRUE(info && info->absatz);
+  std::string davor;
+  double vorher = 0;
+  bool amAnfang = false;  // of a line
+  for (int i = 0; i < 30; ++i, davor += "من ") {
+    const TextAenderung a{.ausrichtung = TextAusrichtung::rechts,
+                          .zeilen = info->absatz,
+                          .rechteck = info->rahmen,
+                          .alt = info->bearbeitungsText(),
+                          .neu = ersetzt(info->bearbeitungsText(), "15", davor + "08:00-20:00")};
+    const std::string worte =
+        ausgabe("pdftotext -bbox {} -", abwarten(seitenInhaltSchreiben(pdf, {.texte = {{1, {a}}}})).pdf);
+    const size_t zeiten = worte.find(">20:00-08:00");  // from left to right
+    ASSERT_NE(zeiten, worte.npos) << i;
+    const double links = std::stod(worte.substr(worte.rfind("xMin=\"", zeiten) + 6));
+    amAnfang = amAnfang || (i > 0 && links > vorher);
+    vorher = links;
+  }
+  EXPECT_TRUE(amAnfang);
+}
+
 // The lines of an address, a date and a greeting became one text, and were drawn together when one of them changed.
 TEST(TexteVonRechts, ZeilenEinesBriefesBleibenFuerSich) {
   const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/anschreiben_hebraeisch.pdf");
@@ -175,6 +201,57 @@ TEST(TexteVonRechts, BetraegeUndSatzzeichen) {
       abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
   EXPECT_TRUE(e.hinweise.empty());
   EXPECT_EQ(zeilen(e.pdf).at(3).text, neu);
+}
+
+// Numbers, signs and words of both directions, as two programs write them: read as they were typed, and when a word
+// changes, all others stay where they are.
+TEST(TexteVonRechts, ZweiRichtungen) {
+  const std::string ordner = OSTREL_QUELLEN "/tests/dateien/text/zwei_richtungen";
+  const std::vector<std::string> soll = geteilt(getrimmt(dateiLesen(ordner + ".txt").text()), "\n");
+  for (const std::string programm : {"_writer", "_gtk"}) {
+    const Bytes pdf = dateiLesen(ordner + programm + ".pdf");
+    const std::vector<TextZeile> da = zeilen(pdf);
+    ASSERT_EQ(da.size(), soll.size());
+    for (const bool letztes : {true, false}) {
+      SCOPED_TRACE(programm + (letztes ? " last" : " first"));
+      std::vector<std::string> neue;
+      std::vector<TextAenderung> alle;
+      for (size_t i = 0; i < da.size(); ++i) {
+        std::string alt = getrimmt(da[i].text), neu = alt;
+        EXPECT_EQ(alt, soll[i]);
+        const size_t leer = letztes ? neu.rfind(' ') : neu.find(' ');
+        neu = letztes ? neu.substr(0, leer + 1) + (neu.ends_with("Ende") ? "Rat" : "גג")
+                      : (neu.ends_with("Ende") ? "Rat" : "גג") + neu.substr(leer);
+        alle.push_back({.rechteck = da[i].rechteck, .alt = da[i].text, .neu = neu});
+        neue.push_back(neu);
+      }
+      const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, alle}}}));
+      EXPECT_TRUE(e.hinweise.empty());
+      const std::vector<TextZeile> danach = zeilen(e.pdf);
+      ASSERT_EQ(danach.size(), neue.size());
+      for (size_t i = 0; i < neue.size(); ++i) EXPECT_EQ(getrimmt(danach[i].text), neue[i]);
+      if (!letztes) continue;
+      if (programm == "_writer") {  // of the other one Poppler reads single letters apart
+        const auto woanders = [](const Bytes& datei) {
+          std::string text = ausgabe("pdftotext -layout {} -", datei);
+          for (const char* wort : {"סוף", "ختم", "גג", "Ende", "Rat"}) text = ersetzt(text, wort, "");
+          return verbunden(woerter(text), " ");
+        };
+        EXPECT_EQ(woanders(e.pdf), woanders(pdf));
+      }
+      constexpr double WORT = 32;
+      const Bild vorher = gemalt(pdf, "-r 72").at(0), jetzt = gemalt(e.pdf, "-r 72").at(0);
+      for (size_t i = 0; i < da.size(); ++i) {
+        const PdfRechteck r = da[i].rechteck;
+        const bool vonLinks = soll[i].ends_with("Ende");
+        int anders = 0;
+        for (int y = vorher.hoehe - int(r.oben); y < vorher.hoehe - int(r.unten); ++y)
+          for (int x = int(r.links + (vonLinks ? 0 : WORT)); x < int(r.rechts - (vonLinks ? WORT : 0)); ++x)
+            anders += std::abs(int(vorher.pixel(x, y)[0]) - int(jetzt.pixel(x, y)[0])) > 64;
+        EXPECT_EQ(anders, 0) << soll[i];
+      }
+    }
+  }
 }
 
 }  // namespace

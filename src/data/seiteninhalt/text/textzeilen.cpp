@@ -211,22 +211,6 @@ class Stuecksammler {
   const bool _ganz;
 };
 
-// The order in which the parts of a line are read that as a whole reads from the left.
-std::vector<size_t> vonLinksGelesen(const std::vector<Leseteil>& teile) {
-  std::vector<size_t> folge(teile.size());
-  std::iota(folge.begin(), folge.end(), 0);
-  std::ranges::stable_sort(folge, {}, [&](size_t i) { return teile[i].ort; });
-  const auto fremd = [&](size_t i) { return teile[i].vonRechts && !teile[i].vonLinks; };
-  for (auto von = folge.begin(); (von = std::find_if(von, folge.end(), fremd)) != folge.end();) {
-    const auto rest = std::find_if(von, folge.end(), [&](size_t i) { return teile[i].vonLinks; });
-    auto bis = rest;
-    while (!fremd(*(bis - 1))) --bis;
-    std::reverse(von, bis);
-    von = rest;
-  }
-  return folge;
-}
-
 // Behind letters that read from the right PDFium turns quotation marks round, as if they were brackets.
 class Anfuehrungen {
  public:
@@ -302,12 +286,9 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
     letztes = objekt;
   }
   akzenteMerken(traeger);
-  for (auto& [objekt, text] : _texte) {
-    text.vonRechts = std::ranges::any_of(text.zeichen, buchstabeVonRechts);
-    if (text.vonRechts) vonRechtsOrdnen(objekt, text);
-  }
+  for (auto& [objekt, text] : _texte) text.vonRechts = std::ranges::any_of(text.zeichen, buchstabeVonRechts);
   if (std::ranges::any_of(_texte, [](const auto& t) { return t.second.vonRechts; }))
-    for (auto& [objekt, text] : _texte) woerterOrdnen(objekt, text);
+    for (auto& [objekt, text] : _texte) ordnen(objekt, text);
   if (lesart == Lesart::einzeln) return;
   Stuecksammler alle(seite, _mitFormen);
   _stuecke = std::move(alle.gesehene);
@@ -447,98 +428,19 @@ void Objekttexte::begleiterDazu(Textstuecke& zeile, const Textstuecke& begleiter
       zeile.push_back(a);
 }
 
-void Objekttexte::vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
-  const PdfMatrix hin = Zeilensystem(textmatrix(objekt)).hin;
-  std::vector<double> orte;
-  for (const int ort : t.orte) {
-    double x = 0, y = 0;
-    if (ort >= 0) FPDFText_GetCharOrigin(_seite.get(), ort, &x, &y);
-    orte.push_back(hin.punkt(x, y).x);
-  }
-  for (const auto& [von, bis] : verkehrteLaeufe(t.zeichen, orte)) {
-    std::reverse(t.zeichen.begin() + long(von), t.zeichen.begin() + long(bis));
-    std::reverse(t.orte.begin() + long(von), t.orte.begin() + long(bis));
-    std::reverse(orte.begin() + long(von), orte.begin() + long(bis));
-  }
-  for (size_t i = 1; i < orte.size(); ++i)
-    if (std::fabs(orte[i] - orte[i - 1]) < 0.01 && verkehrteLigatur(t.zeichen[i - 1], t.zeichen[i])) {
-      std::swap(t.zeichen[i - 1], t.zeichen[i]);
-      std::swap(t.orte[i - 1], t.orte[i]);
-    }
-  satzzeichenOrdnen(t, orte);
-}
-
-// Among letters that read from the right, PDFium tells signs and blanks in any order.
-void Objekttexte::satzzeichenOrdnen(Text& t, const std::vector<double>& orte) {
-  const auto anders = [](char32_t c) { return vokalzeichen(c) || buchstabeVonLinks(c) || (c >= '0' && c <= '9'); };
-  size_t ende = t.orte.size();
-  while (ende > 0 && t.orte[ende - 1] < 0) --ende;
-  if (std::ranges::any_of(t.zeichen, anders) ||
-      std::find(t.orte.begin(), t.orte.begin() + long(ende), -1) != t.orte.begin() + long(ende))
+// On pages with Hebrew or Arabic PDFium tells the letters and signs of an object in many orders, also of Latin ones.
+void Objekttexte::ordnen(FPDF_PAGEOBJECT objekt, Text& t) const {
+  const PdfMatrix matrix = textmatrix(objekt), hin = Zeilensystem(matrix).hin;
+  std::vector<Zeichen> alle;
+  for (size_t i = 0; i < t.zeichen.size(); ++i)
+    if (const auto hier = ursprung(t, i)) alle.push_back({t.zeichen[i], 0, t.orte[i], *hier});
+  if (!t.vonRechts && std::ranges::is_sorted(alle, {}, [&](const Zeichen& c) { return hin.punkt(c.ursprung).x; }))
     return;
-  std::vector<size_t> folge(ende), letter;
-  std::iota(folge.begin(), folge.end(), 0);
-  const auto ort = [&](size_t i) { return orte[i]; };
-  std::ranges::copy_if(folge, std::back_inserter(letter), [&](size_t i) { return buchstabeVonRechts(t.zeichen[i]); });
-  if (!std::ranges::is_sorted(letter, std::greater(), ort)) return;
-  std::ranges::stable_sort(folge, std::greater(), ort);
-  const Text alt = t;
-  for (size_t i = 0; i < ende; ++i) {
-    t.zeichen[i] = alt.zeichen[folge[i]];
-    t.orte[i] = alt.orte[folge[i]];
-  }
-}
-
-void Objekttexte::nachRechts(Text& t, const std::vector<double>& orte, size_t von, size_t bis) {
-  std::vector<size_t> folge(bis - von);
-  std::iota(folge.begin(), folge.end(), von);
-  if (std::ranges::is_sorted(folge, {}, [&](size_t i) { return orte[i]; })) return;
-  std::ranges::stable_sort(folge, {}, [&](size_t i) { return orte[i]; });
-  const Text alt = t;
-  for (size_t i = 0; i < folge.size(); ++i) {
-    t.zeichen[von + i] = alt.zeichen[folge[i]];
-    t.orte[von + i] = alt.orte[folge[i]];
-  }
-}
-
-// In lines that mix both directions PDFium tells the words of some objects in the wrong order.
-void Objekttexte::woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& t) const {
-  const PdfMatrix hin = Zeilensystem(textmatrix(objekt)).hin;
-  std::vector<std::pair<size_t, size_t>> woerter;
-  std::vector<Leseteil> teile;
-  std::vector<double> orte(t.zeichen.size());
-  for (size_t i = 0; i < t.zeichen.size(); ++i) {
-    PdfPunkt p;
-    const bool da = t.orte[i] >= 0 && FPDFText_GetCharOrigin(_seite.get(), t.orte[i], &p.x, &p.y);
-    const double x = orte[i] = da ? hin.punkt(p).x : i > 0 ? orte[i - 1] : 0;
-    if (t.zeichen[i] == ' ') continue;
-    if (!da) return;
-    if (woerter.empty() || woerter.back().second != i) {
-      woerter.emplace_back(i, i);
-      teile.push_back({.ort = x});
-    }
-    woerter.back().second = i + 1;
-    teile.back().ort = std::min(teile.back().ort, x);
-    teile.back().vonRechts = teile.back().vonRechts || buchstabeVonRechts(t.zeichen[i]);
-    teile.back().vonLinks = teile.back().vonLinks || buchstabeVonLinks(t.zeichen[i]);
-  }
-  if (std::ranges::none_of(teile, [](const Leseteil& w) { return w.vonRechts || w.vonLinks; }))
-    return nachRechts(t, orte, 0, orte.size());  // PDFium tells "€ " as " €"
-  for (size_t k = 0; k < woerter.size(); ++k)    // "Schulz-Meier" comes as "Meier-Schulz"
-    if (const auto [von, bis] = woerter[k]; teile[k].vonLinks && !teile[k].vonRechts) nachRechts(t, orte, von, bis);
-  const std::vector<size_t> folge = linkslaeufig(t.zeichen) ? vonRechtsGelesen(teile) : vonLinksGelesen(teile);
-  if (std::ranges::is_sorted(folge)) return;
-  const Text alt = t;
-  size_t ziel = woerter.front().first;
-  const auto dazu = [&](size_t von, size_t bis) {
-    for (; von < bis; ++von, ++ziel) {
-      t.zeichen[ziel] = alt.zeichen[von];
-      t.orte[ziel] = alt.orte[von];
-    }
-  };
-  for (size_t i = 0; i < folge.size(); ++i) {
-    dazu(woerter[folge[i]].first, woerter[folge[i]].second);
-    if (i + 1 < folge.size()) dazu(woerter[i].second, woerter[i + 1].first);  // the blanks between them
+  t.zeichen.clear();
+  t.orte.clear();
+  for (const Zeichen& c : nachOrten(std::move(alle), hin, sichtbareGroesse(objekt, matrix))) {
+    t.zeichen += c.zeichen;
+    t.orte.push_back(c.ort);
   }
 }
 
@@ -550,49 +452,16 @@ const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {
 
 std::string Objekttexte::von(FPDF_PAGEOBJECT objekt) const { return zuUtf8(text(objekt).zeichen); }
 
-std::string Objekttexte::von(const Textstuecke& zeile, const Abschnitt& teil) const {
-  return zuUtf8(zeichenVon(zeile[teil.stueck].objekt).substr(teil.von, teil.bis - teil.von));
-}
-
-// Signs that belong to no direction may stand in an object of their own: each goes by its neighbours.
 std::vector<Objekttexte::Abschnitt> Objekttexte::lesefolge(const Textstuecke& zeile) const {
-  std::vector<Abschnitt> teile, aus;
-  for (size_t i = 0; i < zeile.size(); ++i) teile.push_back({i, 0, text(zeile[i].objekt).zeichen.size()});
-  if (std::ranges::none_of(zeile, [&](const Textstueck& s) { return text(s.objekt).vonRechts; })) return teile;
-  std::u16string sichtbar;  // a letter for each part, and blanks
-  std::u32string alles;
-  for (const Abschnitt& ganz : std::exchange(teile, {})) {
-    const Textstueck& s = zeile[ganz.stueck];
-    const Text& t = text(s.objekt);
-    if (ganz.stueck > 0 && istLuecke(zeile[ganz.stueck - 1], s)) {
-      sichtbar += u' ';
-      alles += U' ';
-      teile.push_back({.stueck = ganz.stueck, .luecke = true});
-    }
-    alles += t.zeichen;
-    if (linkslaeufig(t.zeichen)) {
-      sichtbar += u'\u05d0';
-      teile.push_back(ganz);
-      continue;
-    }
-    const auto gerichtet = [](char32_t c) { return (c >= '0' && c <= '9') || buchstabeVonLinks(c); };
-    const auto von = size_t(std::ranges::find_if(t.zeichen, gerichtet) - t.zeichen.begin());
-    const auto bis = size_t(std::find_if(t.zeichen.rbegin(), t.zeichen.rend(), gerichtet).base() - t.zeichen.begin());
-    std::vector<std::pair<double, Abschnitt>> orte;
-    for (size_t k = 0; k < t.zeichen.size(); ++k) {
-      const auto ort = ursprung(t, k);
-      const size_t ende = k == von ? bis : k + 1;
-      orte.emplace_back(ort ? Zeilensystem::von(s).hin.punkt(*ort).x : 1e9, Abschnitt{ganz.stueck, k, ende});
-      k = ende - 1;
-    }
-    std::ranges::stable_sort(orte, {}, [](const auto& o) { return o.first; });
-    for (const auto& [_, teil] : orte) {
-      const std::u32string_view zeichen = std::u32string_view(t.zeichen).substr(teil.von, teil.bis - teil.von);
-      sichtbar += std::ranges::any_of(zeichen, buchstabeVonLinks) ? u'a' : char16_t(zeichen[0]);
-      teile.push_back(teil);
-    }
+  std::vector<Abschnitt> aus;
+  if (!ungeordnet(zeile)) {
+    for (size_t i = 0; i < zeile.size(); ++i) aus.push_back({i, von(zeile[i].objekt)});
+    return aus;
   }
-  for (const size_t i : gelesenAus(sichtbar, linkslaeufig(alles))) aus.push_back(teile[i]);
+  for (const Zeichen& c : nachOrten(zeile)) {
+    if (aus.empty() || aus.back().stueck != size_t(c.stueck)) aus.push_back({size_t(c.stueck)});
+    aus.back().text += zeichenUtf8(c.zeichen);
+  }
   return aus;
 }
 
@@ -728,12 +597,11 @@ std::vector<double> Objekttexte::wortluecken(const Textstuecke& zeile) const {
 
 bool Objekttexte::inLuecken(const std::vector<const Textstueck*>& zeile, const Textstueck& s) const {
   constexpr size_t LANG = 500;  // letters
-  if (s.richtung != 0 || _traeger.contains(s.objekt) || text(s.objekt).vonRechts) return false;
+  if (s.richtung != 0 || _traeger.contains(s.objekt)) return false;
   const auto hier = spannen(s);
   if (hier.empty() || hier.size() > LANG) return false;
   for (const Textstueck* davor : zeile) {
-    if (_traeger.contains(davor->objekt) || text(davor->objekt).vonRechts || text(davor->objekt).zeichen.size() > LANG)
-      return false;
+    if (_traeger.contains(davor->objekt) || text(davor->objekt).zeichen.size() > LANG) return false;
     for (const auto& [von, bis] : spannen(*davor))
       for (const auto& [a, b] : hier)
         if (std::min(b, bis) - std::max(a, von) > 0.25 * std::min(b - a, bis - von)) return false;
@@ -753,44 +621,98 @@ bool Objekttexte::verzahnt(const Textstuecke& zeile) const {
   return false;
 }
 
-std::string Objekttexte::nachOrten(const Textstuecke& zeile) const {
-  std::string aus;
-  double ende = 0;
-  for (const Zeichen& c : zeichen(zeile)) {
-    FS_RECTF r;
-    if (!FPDFText_GetLooseCharBox(_seite.get(), c.ort, &r)) continue;
-    if (!aus.empty() && !aus.ends_with(' ') && c.zeichen != ' ' &&
-        r.left - ende > 0.15 * zeile[size_t(c.stueck)].groesse)
-      aus += ' ';
-    aus += zeichenUtf8(c.zeichen);
-    ende = r.right;
+// Whether the places of its letters tell how it is read, not the order of its pieces.
+bool Objekttexte::ungeordnet(const Textstuecke& zeile) const {
+  return std::ranges::any_of(zeile, [&](const Textstueck& s) { return text(s.objekt).vonRechts; }) ||
+         (zeile.size() > 1 && verzahnt(zeile));
+}
+
+std::vector<Objekttexte::Zeichen> Objekttexte::nachOrten(const Textstuecke& zeile) const {
+  std::vector<Zeichen> alle;
+  for (size_t i = 0; i < zeile.size(); ++i) {
+    const Text& t = text(zeile[i].objekt);
+    for (size_t k = 0; k < t.zeichen.size(); ++k)
+      if (const auto hier = ursprung(t, k)) alle.push_back({t.zeichen[k], int(i), t.orte[k], *hier});
   }
-  return aus;
+  return nachOrten(std::move(alle), Zeilensystem::von(zeile[0]).hin, zeile[0].groesse);
+}
+
+// With a blank, which has no place on the page, where there is a gap. The points of a letter follow it.
+std::vector<Objekttexte::Zeichen> Objekttexte::nachOrten(std::vector<Zeichen> alle, const PdfMatrix& hin,
+                                                         double groesse) const {
+  constexpr double LUECKE = 0.15, NEBEN_ZEICHEN = 0.25;  // font sizes; of signs PDFium may tell no more than their ink
+  struct Platz {
+    double von = 0, bis = 0;
+    int rang = 0;  // among the signs of one letter
+    size_t zeichen = 0;
+  };
+  std::vector<Platz> letter, punkte;
+  for (size_t i = 0; i < alle.size(); ++i) {
+    FS_RECTF r;
+    const double x = hin.punkt(alle[i].ursprung).x;
+    const double breite =
+        FPDFText_GetLooseCharBox(_seite.get(), alle[i].ort, &r) ? hin.rahmen(pdfRechteck(r)).breite() : 0;
+    if (alle[i].zeichen == ' ' && breite <= 0) continue;  // PDFium has put it into a gap
+    (vokalzeichen(alle[i].zeichen) ? punkte : letter).push_back({x, x + breite, 0, i});
+  }
+  for (Platz p : punkte) {
+    double links = 0, rechts = 0, unten = 0, oben = 0;
+    if (FPDFText_GetCharBox(_seite.get(), alle[p.zeichen].ort, &links, &rechts, &unten, &oben) && rechts > links)
+      p.von = hin.rahmen({links, unten, rechts, oben}).mitte().x;  // fonts place points by their ink
+    const auto weg = [&](const Platz& l) { return std::max({0.0, l.von - p.von, p.von - l.bis}); };
+    const auto traeger =
+        std::min_element(letter.begin(), letter.end(), [&](const Platz& a, const Platz& b) { return weg(a) < weg(b); });
+    if (traeger != letter.end()) p = {traeger->von, traeger->von, -1, p.zeichen};
+    letter.push_back(p);
+  }
+  std::ranges::stable_sort(letter, {}, [](const Platz& p) { return std::pair(p.von, p.rang); });
+  std::vector<Zeichen> sichtbare;
+  std::u16string text;
+  std::optional<double> ende;
+  for (const Platz& p : letter) {
+    const Zeichen& c = alle[p.zeichen];
+    const bool worte =
+        sichtbare.empty() || (u_isalnum(UChar32(c.zeichen)) && u_isalnum(UChar32(sichtbare.back().zeichen)));
+    if (ende && p.von - *ende > (worte ? LUECKE : NEBEN_ZEICHEN) * groesse && c.zeichen != ' ' &&
+        sichtbare.back().zeichen != ' ') {
+      sichtbare.push_back({U' ', c.stueck, -1, c.ursprung});
+      text += u' ';
+    }
+    sichtbare.push_back(c);
+    text += c.zeichen < 0x10000 ? char16_t(c.zeichen) : u'a';
+    ende = std::max(ende.value_or(p.bis), p.bis);
+  }
+  if (std::ranges::none_of(text, buchstabeVonRechts)) return sichtbare;
+  const GeleseneZeile gelesen = zeileLesen(text);
+  alle.clear();
+  for (const size_t i : gelesen.folge) {
+    const char16_t c = gelesen.text[alle.size()];
+    alle.push_back(sichtbare[i]);
+    if (c != text[i]) alle.back().zeichen = c;  // a bracket
+  }
+  for (size_t i = 1; i < alle.size(); ++i)
+    if (alle[i].ursprung == alle[i - 1].ursprung && verkehrteLigatur(alle[i - 1].zeichen, alle[i].zeichen))
+      std::swap(alle[i - 1], alle[i]);
+  return alle;
 }
 
 std::string Objekttexte::zeile(const Textstuecke& zeile) const {
-  if (zeile.size() > 1 && verzahnt(zeile)) return nachOrten(zeile);
-  const bool gemischt = std::ranges::any_of(zeile, [&](const Textstueck& s) { return text(s.objekt).vonRechts; });
   std::string aus;
-  const Textstueck* davor = nullptr;
-  bool bisZurLuecke = false;
-  for (const Abschnitt& teil : lesefolge(zeile)) {
-    const Textstueck& s = zeile[teil.stueck];
-    if (_traeger.contains(s.objekt)) continue;
-    const std::string text = von(zeile, teil);
-    const bool luecke = gemischt ? teil.luecke : davor && !text.starts_with(' ') && istLuecke(*davor, s);
-    if (luecke && !aus.ends_with(' ')) aus += ' ';
+  if (ungeordnet(zeile)) {
     // Blanks at both ends of a run against the line's direction stand side by side when it is read.
-    aus += gemischt && aus.ends_with(' ') && text.starts_with(' ') ? text.substr(1) : text;
-    davor = &s;
-    const std::vector<int>& orte = this->text(s.objekt).orte;
-    bisZurLuecke = teil.bis > teil.von && orte[teil.bis - 1] < 0;
+    for (const Zeichen& c : nachOrten(zeile))
+      if (c.zeichen != ' ' || !aus.ends_with(' ')) aus += zeichenUtf8(c.zeichen);
+    return aus;
   }
-  if (!gemischt) return aus;
-  if (bisZurLuecke && aus.ends_with(' ')) aus.pop_back();  // it leads to the next cell
-  std::u16string gelesen = zuUtf16(aus);
-  for (const size_t i : verkehrteKlammern(gelesen)) gelesen[i] = gelesen[i] == u'(' ? u')' : u'(';
-  return zuUtf8(gelesen);
+  const Textstueck* davor = nullptr;
+  for (const Textstueck& s : zeile) {
+    if (_traeger.contains(s.objekt)) continue;
+    const std::string text = von(s.objekt);
+    if (davor && !aus.ends_with(' ') && !text.starts_with(' ') && istLuecke(*davor, s)) aus += ' ';
+    aus += text;
+    davor = &s;
+  }
+  return aus;
 }
 
 std::optional<PdfPunkt> Objekttexte::ursprung(const Text& text, size_t i) const {
@@ -803,17 +725,16 @@ std::optional<PdfPunkt> Objekttexte::ursprung(const Text& text, size_t i) const 
 
 std::vector<Objekttexte::Zeichen> Objekttexte::zeichen(const Textstuecke& zeile) const {
   std::vector<Zeichen> aus;
-  for (const Abschnitt& teil : lesefolge(zeile)) {
-    const Text& t = text(zeile[teil.stueck].objekt);
-    for (size_t k = teil.von; k < teil.bis; ++k)
-      if (const auto hier = ursprung(t, k)) aus.push_back({t.zeichen[k], int(teil.stueck), t.orte[k], *hier});
+  if (ungeordnet(zeile)) {
+    aus = nachOrten(zeile);
+    std::erase_if(aus, [](const Zeichen& c) { return c.ort < 0; });
+    return aus;
   }
-  if (zeile.size() > 1 && verzahnt(zeile))
-    std::ranges::stable_sort(aus, {}, [](const Zeichen& c) { return c.ursprung.x; });
-  if (std::ranges::none_of(aus, [](const Zeichen& c) { return buchstabeVonRechts(c.zeichen); })) return aus;
-  std::u16string gelesen;
-  for (const Zeichen& c : aus) gelesen += char16_t(c.zeichen);
-  for (const size_t i : verkehrteKlammern(gelesen)) aus[i].zeichen = gelesen[i] == u'(' ? U')' : U'(';
+  for (size_t i = 0; i < zeile.size(); ++i) {
+    const Text& t = text(zeile[i].objekt);
+    for (size_t k = 0; k < t.zeichen.size(); ++k)
+      if (const auto hier = ursprung(t, k)) aus.push_back({t.zeichen[k], int(i), t.orte[k], *hier});
+  }
   return aus;
 }
 
@@ -861,9 +782,8 @@ std::optional<Textstuecke> zeileFinden(const Textstuecke& alle, const Objekttext
       if (wortlaut(texte.zeile(teil)) == gesucht) return std::move(teil);
     if (zeile.size() > 500) continue;
     std::vector<std::string> einzelne;
-    std::vector<Objekttexte::Abschnitt> folge = texte.lesefolge(zeile);
-    std::erase_if(folge, [](const Objekttexte::Abschnitt& a) { return a.luecke; });
-    for (const Objekttexte::Abschnitt& a : folge) einzelne.push_back(wortlaut(texte.von(zeile, a)));
+    const std::vector<Objekttexte::Abschnitt> folge = texte.lesefolge(zeile);
+    for (const Objekttexte::Abschnitt& a : folge) einzelne.push_back(wortlaut(a.text));
     std::set<size_t> dabei;
     for (const size_t i : teilfolge(einzelne, gesucht)) dabei.insert(folge[i].stueck);
     Textstuecke teil;

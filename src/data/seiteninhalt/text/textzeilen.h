@@ -63,14 +63,13 @@ class Objekttexte {
   };
   std::vector<Zeichen> zeichen(const Textstuecke& zeile) const;  // in the order of the text, without PDFium's blanks
   struct Abschnitt {
-    size_t stueck = 0, von = 0, bis = 0;  // some of its characters
-    bool luecke = false;                  // or the gap before it
+    size_t stueck = 0;
+    std::string text{};  // what it says before another one follows
   };
   std::vector<Abschnitt> lesefolge(const Textstuecke& zeile) const;  // the order in which they are read
-  std::string von(const Textstuecke& zeile, const Abschnitt& teil) const;
-  bool hatSpalten(const Textstuecke& zeile) const;                  // some of its words stand far apart
-  bool haeltZellen(const Textstueck& s) const;                      // so far that two texts would be two lines
-  std::vector<double> wortluecken(const Textstuecke& zeile) const;  // of an upright line
+  bool hatSpalten(const Textstuecke& zeile) const;                   // some of its words stand far apart
+  bool haeltZellen(const Textstueck& s) const;                       // so far that two texts would be two lines
+  std::vector<double> wortluecken(const Textstuecke& zeile) const;   // of an upright line
   // Letters of a second font are often objects of their own that stand in gaps of the first.
   bool inLuecken(const std::vector<const Textstueck*>& zeile, const Textstueck& s) const;
   // Objects that tell nothing themselves belong to the line of another one, at its end: accents of capitals, shadows.
@@ -104,15 +103,14 @@ class Objekttexte {
   std::optional<char32_t> einzeln(int ort) const;
   bool vorTrennstrich(int luecke) const;
   bool verzahnt(const Textstuecke& zeile) const;
-  std::string nachOrten(const Textstuecke& zeile) const;
+  bool ungeordnet(const Textstuecke& zeile) const;
+  std::vector<Zeichen> nachOrten(const Textstuecke& zeile) const;
+  std::vector<Zeichen> nachOrten(std::vector<Zeichen> alle, const PdfMatrix& hin, double groesse) const;
   std::vector<std::pair<double, double>> spannen(const Textstueck& s) const;  // of its letters, along an upright line
   std::optional<PdfPunkt> ursprung(const Text& text, size_t i) const;  // nothing for blanks that PDFium has put in
   std::vector<size_t> akzenteVerbinden();
   void akzenteMerken(const std::vector<size_t>& traeger);
-  void vonRechtsOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
-  void woerterOrdnen(FPDF_PAGEOBJECT objekt, Text& text) const;
-  static void satzzeichenOrdnen(Text& t, const std::vector<double>& orte);
-  static void nachRechts(Text& text, const std::vector<double>& orte, size_t von, size_t bis);
+  void ordnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   void schattenMerken();
   void leerzeichenMerken();
   void ohneFerneLeere();

@@ -97,6 +97,26 @@ struct Versteck {
   }
 };
 
+bool ragtHinaus(FPDF_PAGEOBJECT o, const PdfMatrix& zurSeite, const PdfRechteck& sichtbar, const PdfRechteck& blatt,
+                int tiefe) {
+  constexpr int tiefste = 30;
+  constexpr double spiel = 2;  // points
+  const int art = FPDFPageObj_GetType(o);
+  if (art == FPDF_PAGEOBJ_TEXT || art == FPDF_PAGEOBJ_IMAGE) {
+    FS_RECTF r;
+    if (!FPDFPageObj_GetBounds(o, &r.left, &r.bottom, &r.right, &r.top)) return false;
+    const PdfRechteck hier = gemeinsam(zurSeite.rahmen(pdfRechteck(r)), blatt);
+    return hier.links < sichtbar.links - spiel || hier.rechts > sichtbar.rechts + spiel ||
+           hier.unten < sichtbar.unten - spiel || hier.oben > sichtbar.oben + spiel;
+  }
+  if (art != FPDF_PAGEOBJ_FORM || tiefe > tiefste) return false;
+  const PdfMatrix innen = matrixVon(o).dann(zurSeite);
+  for (int i = 0, anzahl = FPDFFormObj_CountObjects(o); i < anzahl; ++i)
+    if (ragtHinaus(FPDFFormObj_GetObject(o, static_cast<unsigned long>(i)), innen, sichtbar, blatt, tiefe + 1))
+      return true;
+  return false;
+}
+
 Versteck verstecktes(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   Versteck aus;
   if (const auto ebenen = dateiMitVerstecktem(nutzung); ebenen && size_t(index) < ebenen->seiten.size()) {
@@ -124,6 +144,14 @@ std::unordered_set<FPDF_PAGEOBJECT> ungesehene(FPDF_PAGE seite, const PdfDocumen
   Versteck aus = verstecktes(seite, nutzung, index);
   aus.daneben(seite);
   return std::move(aus.objekte);
+}
+
+bool abgeschnitten(FPDF_PAGE seite, const PdfRechteck& blatt) {
+  FS_RECTF r;
+  if (!FPDF_GetPageBoundingBox(seite, &r)) return false;
+  for (int i = 0, anzahl = FPDFPage_CountObjects(seite); i < anzahl; ++i)
+    if (ragtHinaus(FPDFPage_GetObject(seite, i), {}, pdfRechteck(r), blatt, 0)) return true;
+  return false;
 }
 
 void ungeseheneEntfernen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {

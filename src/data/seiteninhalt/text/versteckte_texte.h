@@ -19,4 +19,7 @@ std::unordered_set<FPDF_PAGEOBJECT> versteckteObjekte(FPDF_PAGE seite, const Pdf
 std::unordered_set<FPDF_PAGEOBJECT> ungesehene(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index);
 void ungeseheneEntfernen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index);  // from the loaded page alone
 
+// Whether a picture or a text goes on beyond the visible page: all of the sheet (`blatt`) can be shown again.
+bool abgeschnitten(FPDF_PAGE seite, const PdfRechteck& blatt);
+
 }  // namespace ostrel

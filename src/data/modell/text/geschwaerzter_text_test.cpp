@@ -1,0 +1,31 @@
+#include "data/modell/text/geschwaerzter_text.h"
+
+#include <gtest/gtest.h>
+
+namespace ostrel {
+namespace {
+
+// A bar over a line hides the name in it: bookmarks must not go on telling that.
+TEST(GeschwaerzterText, NamenInZeilen) {
+  struct Fall {
+    const char *geschwaerzt, *verraten, *harmlos;
+  };
+  for (const Fall& f : std::initializer_list<Fall>{
+           {"Patientin: Annegret Wolkenstein, geb. 14.03.1957", "Arztbrief Wolkenstein", "Patientin"},
+           {"Patientin: Annegret Wolkenstein, geb. 14.03.1957", "Befund 14.03.1957", "Befund geb. 1957"},
+           {"Wolkenstein, Annegret Zimmer 214 Ost", "wolkenstein.txt", "Raum 214"},
+           {"wir berichten über Frau Wolkenstein, die in Behandlung war", "Wolkensteins Akte", "Behandlung"},
+           {"ihre Tochter Eva Huber kommt täglich", "An Huber", "täglich"},
+           {"es unterschrieb Dr. Lanz in aller Eile", "Lanz", "Eile"},
+           {"Die Patientin klagt seit März über Schwindel", "Die Patientin klagt seit März über Schwindel",
+            "Schwindel der Patientin"},
+           {"Überweisung an DE02 1203 0000 0000 2020 51, Kontrolle Ende Mai", "DE02120300000000202051", "im Mai"},
+           {"Frau Huber", "Huber", "Frau Meier"}}) {
+    const GeschwaerzterText text({f.geschwaerzt});
+    EXPECT_TRUE(text.stehtIn(f.verraten)) << f.geschwaerzt << ": " << f.verraten;
+    EXPECT_FALSE(text.stehtIn(f.harmlos)) << f.geschwaerzt << ": " << f.harmlos;
+  }
+}
+
+}  // namespace
+}  // namespace ostrel

@@ -1,0 +1,779 @@
+#include "engine/tabellenraster.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <limits>
+#include <map>
+#include <optional>
+#include <ranges>
+#include <unordered_set>
+
+#include "engine/zeilenmasse.h"
+#include "grund/betrag.h"
+#include "grund/leserichtung.h"
+#include "grund/muster.h"
+#include "grund/text.h"
+#include "grund/trennstrich.h"
+
+namespace ostrel {
+namespace {
+
+struct Fuge {  // between two words that may be cells
+  size_t ort = 0;
+  double ende = 0, anfang = 0;   // of the words beside it
+  double gewicht = 0;            // how much it tells where others stand above and below it
+  bool sicher = false;           // in a table it parts two cells, whatever stands around it
+  bool buendig = false;          // what follows it begins or ends where others do
+  std::optional<double> zahl{};  // where the number behind it ends
+  bool enthaelt(double x) const { return ende < x && x < anfang; }
+};
+
+struct Rasterzeile {
+  size_t von = 0, bis = 0;
+  double links = 0, rechts = 0;
+  double groesse = 0;            // of the font
+  std::optional<double> zahl{};  // where the one ends that it begins with
+  double hoehe = 0;              // of its baseline
+  bool werte = false;            // it has some; headings have none
+  std::vector<Fuge> fugen{};
+};
+
+struct Streifen {  // of white, from the first to the last line that shows it
+  double x = 0;
+  size_t von = 0, bis = 0;
+};
+
+struct Tabelle {
+  size_t von = 0, bis = 0;  // lines; `bis` is one of them
+  std::vector<double> grenzen{};
+  std::vector<std::pair<double, double>> spalten{};  // from where to where their cells reach
+  std::vector<double> anfaenge{};                    // of their narrowest number, or of their texts
+};
+
+struct Stueck {    // of a line, between two cuts
+  size_t ort = 0;  // the cut before it, or the line's first letter
+  double links = 0, rechts = 0;
+  bool zahl = false;  // with its currency or unit
+};
+
+bool istZiffer(char16_t c) { return c >= u'0' && c <= u'9'; }
+
+// "-1.234,50", "(12.50)", "CHF", "12", but no "No12" and no "2.OG".
+bool istZahl(std::u16string_view wort) {
+  constexpr std::u16string_view NEBEN = u"+-.,:/'’()%$€£\u2212\u2013\u2002";
+  return std::ranges::any_of(wort, istZiffer) &&
+         std::ranges::all_of(wort, [&](char16_t c) { return istZiffer(c) || NEBEN.find(c) != NEBEN.npos; });
+}
+
+// With cents: two of them are never one number.
+bool istBetrag(std::u16string_view wort) {
+  constexpr size_t CENT = 2;
+  while (!wort.empty() && !istZiffer(wort.back())) wort.remove_suffix(1);
+  return istZahl(wort) && wort.size() > CENT + 1 && istZiffer(wort[wort.size() - CENT]) &&
+         (wort[wort.size() - CENT - 1] == u',' || wort[wort.size() - CENT - 1] == u'.');
+}
+
+// Behind an amount it says whether that is less than nothing.
+bool istSeite(std::u16string_view wort) {
+  constexpr std::array<std::u16string_view, 8> SEITEN{u"CR", u"DR", u"Cr", u"Dr", u"S", u"H", u"-", u"+"};
+  return std::ranges::find(SEITEN, wort) != SEITEN.end();
+}
+
+// "CHF", "-EUR", "€" before an amount.
+bool istWaehrung(std::u16string_view wort) {
+  constexpr size_t LAENGSTE = 4;
+  return !wort.empty() && wort.size() <= LAENGSTE && !istZiffer(wort.back()) &&
+         std::ranges::none_of(wort, [](char16_t c) { return u_islower(c) || istZiffer(c); }) &&
+         (u_isupper(wort.back()) || u_charType(wort.back()) == U_CURRENCY_SYMBOL);
+}
+
+// Those that lead to the number of a page.
+bool istLeitpunkt(std::u16string_view wort) {
+  return std::ranges::all_of(wort, [](char16_t c) { return c == u'.' || c == u'_' || c == u'·' || c == u'…'; });
+}
+
+// "•", "1.", "2.1", "a)" before the text of a list.
+bool istListenmarke(std::u16string_view wort) {
+  constexpr size_t LAENGSTE = 4;
+  constexpr std::u16string_view ENDEN = u".)•·-–*▪◦○●➢✓✔";
+  const bool nummer = std::ranges::all_of(wort, [](char16_t c) { return istZiffer(c) || c == u'.'; }) &&
+                      (wort.size() < 3 || wort.find(u'.') != wort.npos);
+  return !wort.empty() && wort.size() <= LAENGSTE && (nummer || ENDEN.find(wort.back()) != ENDEN.npos);
+}
+
+// The lines of a page that run as most of it does, in one system of coordinates: from left to right, as one reads.
+class Zeilenlagen {
+ public:
+  explicit Zeilenlagen(const PdfPageText& text)
+      : _text(text), _leerzeichen(leerzeichenInTexten()), _gruppiert(gruppiert()) {}
+
+  std::vector<Rasterzeile> zeilen() {
+    std::array<size_t, 5> gezaehlt{};
+    long rueckwaerts = 0;
+    std::vector<Rasterzeile> alle;
+    const std::u16string& t = _text.fullText;
+    for (size_t von = 0, bis = 0; von < t.size(); von = bis + 1) {
+      bis = std::min(t.find_first_of(std::u16string{u'\n', TRENNMARKE}, von), t.size());
+      const size_t ende = bis + (bis < t.size() && t[bis] == TRENNMARKE);
+      if (ende == von) continue;
+      alle.push_back({von, ende});
+      gezaehlt.at(size_t(richtung(von))) += ende - von;
+      if (richtung(von) == PdfTextDirection::ltr)
+        rueckwaerts +=
+            _text.tinte[ende - 1].mitte().x < _text.tinte[von].mitte().x ? long(ende - von) : long(von - ende);
+    }
+    _richtung = PdfTextDirection(std::ranges::max_element(gezaehlt) - gezaehlt.begin());
+    _gespiegelt = _richtung == PdfTextDirection::ltr && rueckwaerts > 0;
+    std::erase_if(alle, [&](const Rasterzeile& z) { return richtung(z.von) != _richtung; });
+    schritteMessen(alle);
+    for (size_t i = 0; i < alle.size(); ++i) messen(alle[i], _schritte[i]);
+    std::erase_if(alle, [](const Rasterzeile& z) { return !(z.rechts > z.links) || !(z.groesse > 0); });
+    return alle;
+  }
+
+ private:
+  // Words from the right stand in lines that run to the left or to the right.
+  PdfTextDirection richtung(size_t i) const {
+    const PdfTextDirection r = _text.getFragmentForTextIndex(int(i))->direction;
+    return r == PdfTextDirection::rtl || r == PdfTextDirection::unknown ? PdfTextDirection::ltr : r;
+  }
+
+  PdfRechteck lage(size_t i) const {
+    const PdfRechteck r = gelesen(_text.tinte[i], _richtung);
+    return _gespiegelt ? PdfRechteck{-r.rechts, r.unten, -r.links, r.oben} : r;
+  }
+
+  // Short lines do not tell their font, but those around them do.
+  void schritteMessen(const std::vector<Rasterzeile>& zeilen) {
+    constexpr size_t LANG = 12;
+    std::vector<double> schritte;
+    size_t lange = 0;
+    for (const Rasterzeile& z : zeilen) {
+      _schritte.push_back(gleicherSchritt(_text, z.von, z.bis));
+      if (z.bis - z.von < LANG) continue;
+      ++lange;
+      if (_schritte.back() > 0) schritte.push_back(_schritte.back());
+    }
+    if (schritte.empty()) return;
+    std::ranges::nth_element(schritte, schritte.begin() + long(schritte.size() / 2));
+    const double mitte = schritte[schritte.size() / 2];
+    const auto gleiche = std::ranges::count_if(schritte, [&](double s) { return std::fabs(s - mitte) < 0.02 * mitte; });
+    if (10 * size_t(gleiche) < 4 * lange)
+      _schritte.assign(zeilen.size(), 0);
+    else
+      std::ranges::replace(_schritte, 0.0, mitte);
+  }
+
+  void messen(Rasterzeile& z, double schritt) {
+    double hoch = 0, hoechstes = 0;
+    std::vector<double> unten;
+    z.links = std::numeric_limits<double>::max();
+    z.rechts = -z.links;
+    for (size_t i = z.von; i < z.bis; ++i) {
+      if (_text.fullText[i] == u' ') continue;
+      const PdfRechteck r = lage(i);
+      unten.push_back(r.unten);
+      z.links = std::min(z.links, r.links);
+      z.rechts = std::max(z.rechts, r.rechts);
+      hoechstes = std::max(hoechstes, r.hoehe());
+      if (hochGeschrieben(_text.fullText[i])) hoch = std::max(hoch, r.hoehe());
+    }
+    z.groesse = (hoch > 0 ? hoch : hoechstes) / VERSAL;
+    if (unten.empty()) return;
+    std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
+    z.hoehe = unten[unten.size() / 2];
+    z.zahl = zahlAb(z.von);
+    const std::u16string_view zeile = std::u16string_view(_text.fullText).substr(z.von, z.bis - z.von);
+    const bool vonRechts = std::ranges::any_of(zeile, buchstabeVonRechts);
+    // Where two directions meet, what follows stands anywhere.
+    if (gesperrt(z) ||
+        (vonRechts && std::ranges::any_of(zeile, [](char16_t c) { return u_isalpha(c) && !buchstabeVonRechts(c); })))
+      return;
+    long ohneLeerzeichen = 0;  // more gaps than with one: that is no running text, which may have a few
+    for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
+      if (_text.fullText[i] == u' ') ohneLeerzeichen += _text.tinte[i].leer() ? 1 : -1;
+    for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
+      if (_text.fullText[i] == u' ') fuge(z, i, schritt, ohneLeerzeichen > 0 ? 0.2 : 0.45);
+    // A list has nothing but its marks and its texts.
+    const std::u16string_view anfang = std::u16string_view(_text.fullText).substr(z.von);
+    if (z.fugen.size() == 1 && istListenmarke(anfang.substr(0, z.fugen[0].ort - z.von)) &&
+        z.fugen[0].anfang - z.fugen[0].ende < 2.5 * z.groesse)
+      z.fugen.clear();
+  }
+
+  // A line of text that was stretched to the width of its column.
+  bool gesperrt(const Rasterzeile& z) const {
+    double eng = std::numeric_limits<double>::max(), weit = 0;
+    size_t luecken = 0;
+    for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
+      if (_text.fullText[i] == u' ') {
+        if (_text.tinte[i].leer() || istZahl(wortAb(i + 1))) return false;
+        const double hier = lage(i + 1).links - lage(i - 1).rechts;
+        eng = std::min(eng, hier), weit = std::max(weit, hier);
+        ++luecken;
+      }
+    return luecken > 1 && weit - eng < 0.25 * z.groesse;
+  }
+
+  std::u16string_view wortAb(size_t i) const {
+    const std::u16string_view t = _text.fullText;
+    return t.substr(i, std::min(t.find_first_of(std::u16string{u' ', u'\n', TRENNMARKE}, i), t.size()) - i);
+  }
+
+  // Where the number ends that begins here, maybe with its currency.
+  std::optional<double> zahlAb(size_t i) const {
+    std::u16string_view wort = wortAb(i);
+    if (istWaehrung(wort) && i + wort.size() + 1 < _text.fullText.size()) wort = wortAb(i += wort.size() + 1);
+    return istZahl(wort) ? std::optional(lage(i + wort.size() - 1).rechts) : std::nullopt;
+  }
+
+  bool zahlDavor(size_t luecke) const { return istZahl(wortAb(_text.fullText.find_last_of(u" \n", luecke - 1) + 1)); }
+
+  // "12,50 EUR", "1 234,50": where a blank may part columns, these stay together.
+  bool eineZahl(size_t luecke) const {
+    constexpr size_t EINHEIT = 3, GRUPPE = 3;
+    const std::u16string_view t = _text.fullText;
+    const size_t anfang = t.find_last_of(u" \n", luecke - 1) + 1;
+    const size_t bis = std::min(t.find_first_of(u" \n", luecke + 1), t.size());
+    const std::u16string_view davor = t.substr(anfang, luecke - anfang),
+                              danach = t.substr(luecke + 1, bis - luecke - 1);
+    if (!istZahl(davor)) return false;
+    const bool tag =
+        davor.size() <= 2 && danach.size() == 3 && u_isupper(danach[0]) && u_islower(danach[1]);  // "11 May"
+    if (tag) return true;
+    if (std::ranges::none_of(danach, istZiffer))
+      return danach.size() <= EINHEIT && std::ranges::none_of(danach, [](char16_t c) { return u_islower(c); });
+    const size_t ziffern = size_t(std::ranges::find_if_not(danach, istZiffer) - danach.begin());
+    return !_gruppiert && ziffern == GRUPPE && istZiffer(davor.back()) && davor.size() <= GRUPPE + 1;
+  }
+
+  // The words beside a gap: where they stand there again, they tell nothing new.
+  std::u16string beiderseits(size_t luecke) const {
+    const std::u16string& t = _text.fullText;
+    const size_t von = t.find_last_of(u" \n", luecke - 1) + 1;
+    return t.substr(von, std::min(t.find_first_of(u" \n", luecke + 1), t.size()) - von);
+  }
+
+  // Most gaps of a table are those between its cells: words tell whether the file has blanks of its own.
+  bool leerzeichenInTexten() const {
+    size_t eigene = 0, andere = 0;
+    for (size_t i = 1; i + 1 < _text.fullText.size(); ++i)
+      if (_text.fullText[i] == u' ' && u_isalpha(_text.fullText[i - 1]) && u_isalpha(_text.fullText[i + 1]))
+        ++(_text.tinte[i].leer() ? andere : eigene);
+    return schreibtLeerzeichen(_text) || eigene > andere;
+  }
+
+  // Whether thousands are written otherwise than with a blank.
+  bool gruppiert() const {
+    static const Muster muster("\\d(?:[.,'’]\\d{3}[.,]|\\d{3},)\\d\\d(?!\\d)|\\d{4}\\.\\d\\d(?!\\d)");
+    return !_text.allMatches(muster).empty();
+  }
+
+  void fuge(Rasterzeile& z, size_t i, double schritt, double sichere) {
+    constexpr double NICHTS = 0.01;
+    constexpr size_t MEISTE = 300;  // no table has as many columns
+    const PdfRechteck a = lage(i - 1), b = lage(i + 1);
+    const double weit = b.links - a.rechts, g = z.groesse;
+    const bool eigenes = !_text.tinte[i].leer();
+    const double leere = schritt > 0 ? std::round((b.mitte().x - a.mitte().x) / schritt) - 1 : 0;
+    const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;             // as between two words
+    if (istSeite(wortAb(i + 1)) && zahlDavor(i) && weit < 1.5 * g) return;  // else an amount loses its sign
+    Fuge f{.ort = i, .ende = a.rechts, .anfang = b.links};
+    if (schritt > 0) {
+      f.gewicht = leere >= 2 ? 1 : 0.4;
+      f.sicher = leere >= 3;
+    } else if (eigenes) {
+      f.gewicht = weit > g ? 1 : 0;
+      f.sicher = weit > 1.5 * g;
+    } else {
+      f.gewicht = _leerzeichen && weit > g ? 1.5 : weit > g || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
+      f.sicher = weit > (_leerzeichen ? sichere : 1.5) * g;
+    }
+    if (istBetrag(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1)) && istBetrag(wortAb(i + 1))) f.sicher = true;
+    if (istLeitpunkt(wortAb(i + 1))) return;
+    if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
+    if (f.gewicht < 1 && eng && eineZahl(i)) return;
+    if (f.gewicht < 1 && !_gelesen.insert(beiderseits(i)).second) f.gewicht = NICHTS;
+    f.zahl = zahlAb(i + 1);
+    z.fugen.push_back(f);
+  }
+
+  const PdfPageText& _text;
+  const bool _leerzeichen, _gruppiert;
+  PdfTextDirection _richtung = PdfTextDirection::ltr;
+  bool _gespiegelt = false;
+  std::vector<double> _schritte{};
+  std::unordered_set<std::u16string> _gelesen{};
+};
+
+// Wide gaps tell most where the next words begin at the same place, or numbers end there.
+void buendigeStaerken(std::vector<Rasterzeile>& zeilen) {
+  constexpr size_t NAH = 3;     // lines: not each has all cells
+  constexpr double GLEICH = 2;  // points
+  for (Rasterzeile& z : zeilen)
+    z.werte = std::ranges::any_of(z.fugen, [](const Fuge& f) { return f.zahl.has_value(); });
+  const auto buendig = [](const Fuge& a, const Fuge& b) {
+    return std::fabs(a.anfang - b.anfang) < GLEICH || (a.zahl && b.zahl && std::fabs(*a.zahl - *b.zahl) < GLEICH);
+  };
+  for (size_t z = 0; z < zeilen.size(); ++z)
+    for (Fuge& f : zeilen[z].fugen) {
+      for (size_t k = z - std::min(z, NAH); k < std::min(zeilen.size(), z + NAH + 1) && !f.buendig; ++k)
+        f.buendig = k != z && std::ranges::any_of(zeilen[k].fugen, [&](const Fuge& a) { return buendig(a, f); });
+      if (f.buendig && f.gewicht == 1) f.gewicht = f.anfang - f.ende > zeilen[z].groesse ? 1.5 : 1.25;
+    }
+}
+
+// What each line has at each place across the page: ink (−1), nothing, or a gap that tells something.
+class Weissraum {
+ public:
+  explicit Weissraum(const std::vector<Rasterzeile>& zeilen) : _zeilen(zeilen) {
+    constexpr double FEIN = 0.5, MEISTE = 2e6;
+    double rechts = -std::numeric_limits<double>::max();
+    _links = -rechts;
+    for (const Rasterzeile& z : zeilen) {
+      _links = std::min(_links, z.links);
+      rechts = std::max(rechts, z.rechts);
+    }
+    _schritt = std::max(FEIN, (rechts - _links) * double(zeilen.size()) / MEISTE);
+    _breite = size_t((rechts - _links) / _schritt) + 1;
+    _feld.resize(_breite * zeilen.size());
+    for (size_t z = 0; z < zeilen.size(); ++z) {
+      if (istKopf(z)) continue;
+      fuellen(z, zeilen[z].links, zeilen[z].rechts, TINTE);
+      for (const Fuge& f : zeilen[z].fugen) fuellen(z, f.ende, f.anfang, float(f.gewicht));
+    }
+  }
+
+  // The places where white runs down, the clearest first. A gap tells of one of them only.
+  std::vector<Streifen> streifen() {
+    constexpr size_t MEISTE = 100;
+    constexpr float GENUG = 2.4F;
+    std::vector<Streifen> aus;
+    while (aus.size() < MEISTE) {
+      const Fund f = bester();
+      if (f.wert < GENUG) break;
+      aus.push_back({ort(f.spalte), f.von, f.bis});
+      for (size_t z = f.von; z <= f.bis; ++z)
+        for (const Fuge& l : _zeilen[z].fugen)
+          if (l.enthaelt(aus.back().x)) fuellen(z, l.ende, l.anfang, 0);
+    }
+    return aus;
+  }
+
+  // Headings stand beside what they name as well as above it: next to rows of values these decide.
+  bool istKopf(size_t z) const {
+    constexpr size_t NAH = 6;
+    if (_zeilen[z].werte) return false;
+    size_t werte = 0, andere = 0;
+    for (size_t k = z - std::min(z, NAH); k < std::min(_zeilen.size(), z + NAH + 1); ++k)
+      if (!_zeilen[k].fugen.empty()) ++(_zeilen[k].werte ? werte : andere);
+    return werte > andere;
+  }
+
+  // Where in this gap the fewest of these lines have ink; none where it is more than a few.
+  std::optional<double> freieStelle(double ende, double anfang, size_t von, size_t bis) const {
+    constexpr size_t SELTEN = 10;  // one in so many
+    std::optional<double> aus;
+    size_t wenigste = (bis - von + 1) / SELTEN + 1;
+    const auto [a, b] = spalten(ende, anfang);
+    for (size_t x = a; x < b; ++x) {
+      size_t tinte = 0;
+      for (size_t z = von; z <= bis; ++z) tinte += _feld[z * _breite + x] == TINTE;
+      if (tinte < wenigste) wenigste = tinte, aus = ort(x);
+      if (tinte == 0) break;
+    }
+    return aus;
+  }
+
+ private:
+  static constexpr float TINTE = -1;
+  struct Fund {
+    float wert = 0;
+    size_t spalte = 0, von = 0, bis = 0;
+  };
+
+  double ort(size_t spalte) const { return _links + (double(spalte) + 0.5) * _schritt; }
+  std::pair<size_t, size_t> spalten(double von, double bis) const {
+    const auto stelle = [&](double x) {
+      return size_t(std::clamp(std::ceil((x - _links) / _schritt - 0.5), 0.0, double(_breite)));
+    };
+    return {stelle(von), std::max(stelle(von), stelle(bis))};
+  }
+  void fuellen(size_t zeile, double von, double bis, float wert) {
+    const auto [a, b] = spalten(von, bis);
+    std::fill(_feld.begin() + long(zeile * _breite + a), _feld.begin() + long(zeile * _breite + b), wert);
+  }
+
+  // The lines below each other that together tell most of a place; in the middle of places that are as good.
+  Fund bester() const {
+    std::vector<Fund> hier(_breite), beste(_breite);
+    for (size_t z = 0; z < _zeilen.size(); ++z)
+      for (size_t x = 0; x < _breite; ++x) {
+        const float w = _feld[z * _breite + x];
+        if (w == 0) continue;
+        Fund& f = hier[x];
+        if (f.wert <= 0) f = {0, x, z, z};
+        f.wert += w;
+        if (w > 0) f.bis = z;
+        if (f.wert > beste[x].wert) beste[x] = f;
+      }
+    const auto gleich = [](const Fund& a, const Fund& b) {
+      return std::fabs(a.wert - b.wert) < 0.01F && a.von == b.von && a.bis == b.bis;
+    };
+    const auto erster = std::ranges::max_element(beste, {}, &Fund::wert);
+    const auto danach = std::find_if(erster, beste.end(), [&](const Fund& f) { return !gleich(f, *erster); });
+    return *(erster + (danach - erster) / 2);
+  }
+
+  const std::vector<Rasterzeile>& _zeilen;
+  double _links = 0, _schritt = 1;
+  size_t _breite = 0;
+  std::vector<float> _feld{};
+};
+
+class Raster {
+ public:
+  explicit Raster(const PdfPageText& text) : _zeilen(Zeilenlagen(text).zeilen()) {
+    if (std::ranges::all_of(_zeilen, [](const Rasterzeile& z) { return z.fugen.empty(); })) return;
+    buendigeStaerken(_zeilen);
+    Weissraum weiss(_zeilen);
+    std::vector<Tabelle> alle = tabellen(weiss.streifen());
+    for (size_t i = 0; i < alle.size(); ++i) {
+      Tabelle& t = alle[i];
+      weitereGrenzen(t, weiss);
+      spaltenMessen(t);
+      const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
+      for (size_t von = t.von, bis = 0; von <= t.bis; von = bis) {
+        bis = reihenende(von, letzte);
+        if (bis > von + 1) ++_reihen;
+        for (size_t z = von; z < bis; ++z) schreiben(t, z, bis > von + 1 ? _reihen : 0);
+      }
+    }
+  }
+
+  std::vector<Tabellenzelle> fertig() { return std::move(_zellen); }
+
+ private:
+  bool hatSichere(size_t z) const { return std::ranges::any_of(_zeilen[z].fugen, &Fuge::sicher); }
+
+  // The last row may stand alone on its page.
+  bool alleinReihe(size_t z) const {
+    return _zeilen[z].werte && std::ranges::count_if(_zeilen[z].fugen, &Fuge::sicher) > 1;
+  }
+
+  std::vector<Tabelle> tabellen(std::vector<Streifen> streifen) const {
+    if (streifen.empty())
+      for (size_t z = 0; z < _zeilen.size(); ++z)
+        if (alleinReihe(z)) return {{z, z}};
+
+    constexpr size_t KOPF = 3;  // lines above and below that may have cells of their own
+    std::ranges::sort(streifen, {}, &Streifen::von);
+    std::vector<Tabelle> aus;
+    for (const Streifen& s : streifen) {
+      if (aus.empty() || s.von > aus.back().bis + 1) aus.push_back({s.von, s.bis});
+      aus.back().bis = std::max(aus.back().bis, s.bis);
+      aus.back().grenzen.push_back(s.x);
+    }
+    for (size_t i = 0; i < aus.size(); ++i) {
+      Tabelle& t = aus[i];
+      const size_t frei = i == 0 ? 0 : aus[i - 1].bis + 1, ende = i + 1 < aus.size() ? aus[i + 1].von : _zeilen.size();
+      for (size_t n = KOPF; n > 0; --n) {
+        if (t.von >= frei + n && hatSichere(t.von - n)) t.von -= n;
+        if (t.bis + n < ende && hatSichere(t.bis + n)) t.bis += n;
+      }
+      std::ranges::sort(t.grenzen);
+    }
+    return aus;
+  }
+
+  static bool teilt(const Tabelle& t, const Fuge& f) {
+    return f.sicher ||
+           ((f.gewicht >= 1 || f.buendig) && std::ranges::any_of(t.grenzen, [&](double x) { return f.enthaelt(x); }));
+  }
+
+  std::vector<Stueck> stuecke(const Tabelle& t, const Rasterzeile& z) const {
+    constexpr double EINHEIT = 3;  // font sizes
+    std::vector<Stueck> aus;
+    double links = z.links;
+    size_t ort = z.von;
+    std::optional<double> zahl = z.zahl;
+    const auto bis = [&](double rechts) {
+      aus.push_back({ort, links, rechts, zahl && rechts - *zahl < EINHEIT * z.groesse});
+    };
+    for (const Fuge& f : z.fugen) {
+      if (!teilt(t, f)) continue;
+      bis(f.ende);
+      ort = f.ort, links = f.anfang, zahl = f.zahl;
+    }
+    bis(z.rechts);
+    return aus;
+  }
+
+  // Columns that few lines show, such as debit and credit: nobody writes both.
+  void weitereGrenzen(Tabelle& t, const Weissraum& weiss) const {
+    const auto dazu = [&](double ende, double anfang) {
+      const auto ort = std::ranges::lower_bound(t.grenzen, ende);
+      if (ort != t.grenzen.end() && *ort < anfang) return;
+      if (const auto x = weiss.freieStelle(ende, anfang, t.von, t.bis)) t.grenzen.insert(ort, *x);
+    };
+    std::vector<Stueck> texte, zahlen;
+    for (size_t z = t.von; z <= t.bis; ++z) {
+      if (weiss.istKopf(z)) continue;
+      for (const Fuge& f : _zeilen[z].fugen)
+        if (f.sicher) dazu(f.ende, f.anfang);
+      const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
+      for (size_t i = 0; i < reihe.size(); ++i)
+        if (reihe[i].zahl || i > 0) (reihe[i].zahl ? zahlen : texte).push_back(reihe[i]);
+    }
+    std::vector<Stueck> spalten = untereinander(std::move(texte), &Stueck::links);
+    std::ranges::move(untereinander(std::move(zahlen), &Stueck::rechts), std::back_inserter(spalten));
+    std::ranges::sort(spalten, {}, &Stueck::links);
+    for (size_t i = 1; i < spalten.size(); ++i)
+      if (spalten[i - 1].rechts < spalten[i].links) dazu(spalten[i - 1].rechts, spalten[i].links);
+  }
+
+  // The room of all that is flush there.
+  static std::vector<Stueck> untereinander(std::vector<Stueck> alle, double Stueck::*kante) {
+    constexpr double GLEICH = 1;
+    std::ranges::sort(alle, {}, kante);
+    std::vector<Stueck> aus;
+    for (size_t i = 0, bis = 0; i < alle.size(); i = bis) {
+      Stueck s = alle[i];
+      for (bis = i + 1; bis < alle.size() && alle[bis].*kante - alle[bis - 1].*kante < GLEICH; ++bis) {
+        s.links = std::min(s.links, alle[bis].links);
+        s.rechts = std::max(s.rechts, alle[bis].rechts);
+      }
+      aus.push_back(s);
+    }
+    return aus;
+  }
+
+  // The column of each.
+  static std::vector<size_t> spaltenVon(const Tabelle& t, const std::vector<Stueck>& reihe) {
+    const auto vor = [&](double x) { return size_t(std::ranges::lower_bound(t.grenzen, x) - t.grenzen.begin()); };
+    const bool alle = reihe.size() == t.grenzen.size() + 1;
+    std::vector<size_t> aus;
+    for (size_t i = 0; i < reihe.size(); ++i) {
+      const Stueck& s = reihe[i];
+      const size_t hier = alle ? i : vor(s.zahl ? s.rechts : s.links);  // totals begin in the first of their columns
+      aus.push_back(i == 0 ? hier : std::max(hier, aus.back() + 1));
+    }
+    return aus;
+  }
+
+  void spaltenMessen(Tabelle& t) const {
+    constexpr double WEIT = 1e9;
+    t.spalten.assign(t.grenzen.size() + 1, {WEIT, -WEIT});
+    t.anfaenge.assign(t.grenzen.size() + 1, -WEIT);
+    for (size_t z = t.von; z <= t.bis; ++z) {
+      if (!_zeilen[z].werte) continue;
+      const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
+      const std::vector<size_t> orte = spaltenVon(t, reihe);
+      for (size_t i = 0; i < reihe.size(); ++i)
+        if (orte[i] < t.spalten.size() &&
+            std::ranges::none_of(t.grenzen, [&](double x) { return reihe[i].links < x && x < reihe[i].rechts; })) {
+          auto& [links, rechts] = t.spalten[orte[i]];
+          links = std::min(links, reihe[i].links);
+          rechts = std::max(rechts, reihe[i].rechts);
+          if (reihe[i].zahl) t.anfaenge[orte[i]] = std::max(t.anfaenge[orte[i]], reihe[i].links);
+        }
+    }
+    for (size_t i = 0; i < t.spalten.size(); ++i) t.anfaenge[i] = std::max(t.anfaenge[i], t.spalten[i].first);
+  }
+
+  // Headings stand as close to their columns as they can, in the same order.
+  static std::vector<size_t> koepfe(const Tabelle& t, const std::vector<Stueck>& reihe) {
+    const size_t n = reihe.size(), m = t.spalten.size();
+    if (n == 1 || n >= m) return spaltenVon(t, reihe);
+    const auto weit = [&](const Stueck& s, const std::pair<double, double>& spalte) {
+      const double mitten = std::fabs((s.links + s.rechts) - (spalte.first + spalte.second)) / 2;
+      return spalte.first > spalte.second
+                 ? 1e4
+                 : std::max({0.0, spalte.first - s.rechts, s.links - spalte.second}) + mitten / 10;
+    };
+    // The cheapest way to place the first `i` in the first `k` columns.
+    std::vector<std::vector<double>> kosten(n + 1, std::vector<double>(m + 1, 1e12));
+    std::ranges::fill(kosten[0], 0);
+    for (size_t i = 1; i <= n; ++i)
+      for (size_t k = i; k <= m; ++k)
+        kosten[i][k] = std::min(kosten[i][k - 1], kosten[i - 1][k - 1] + weit(reihe[i - 1], t.spalten[k - 1]));
+    std::vector<size_t> aus(n);
+    for (size_t i = n, k = m; i > 0; --i, --k) {
+      while (k > i && kosten[i][k] == kosten[i][k - 1]) --k;
+      aus[i - 1] = k - 1;
+    }
+    return aus;
+  }
+
+  // Behind the lines of one row: where its cells are centred, some stand half a line higher or lower than others.
+  size_t reihenende(size_t von, size_t letzte) const {
+    constexpr size_t MEISTE = 12;
+    constexpr double ZEILE = 0.92;  // font sizes; lines of one cell stand further apart
+    const auto daneben = [&](const Rasterzeile& a, const Rasterzeile& b) {
+      return std::fabs(a.hoehe - b.hoehe) < ZEILE * std::max(a.groesse, b.groesse);
+    };
+    size_t ende = von + 1;
+    for (size_t bis = von + 2; bis <= std::min(letzte + 1, von + MEISTE); ++bis) {
+      std::vector<const Rasterzeile*> offen, da{&_zeilen[von]};
+      for (size_t i = von + 1; i < bis; ++i) offen.push_back(&_zeilen[i]);
+      for (size_t i = 0; i < da.size(); ++i)
+        std::erase_if(offen, [&](const Rasterzeile* z) {
+          const bool nah = daneben(*da[i], *z);
+          if (nah) da.push_back(z);
+          return nah;
+        });
+      if (offen.empty()) ende = bis;
+    }
+    return ende;
+  }
+
+  void schreiben(const Tabelle& t, size_t zeile, size_t nummer) {
+    const bool werte = _zeilen[zeile].werte;
+    const std::vector<Stueck> reihe = stuecke(t, _zeilen[zeile]);
+    const std::vector<size_t> orte = werte ? spaltenVon(t, reihe) : koepfe(t, reihe);
+    for (size_t i = 0; i < reihe.size(); ++i) {
+      Tabellenzelle z{reihe[i].ort, i == 0 ? orte[i] : orte[i] - orte[i - 1]};
+      // Lines that go on in a list are no cells.
+      if (reihe.size() == 1 && !reihe[i].zahl && t.grenzen.size() < 2 && nummer == 0) z.spalten = 0;
+      z.reihe = nummer, z.spalte = orte[i], z.hoehe = _zeilen[zeile].hoehe;
+      const bool kopf = !werte && reihe.size() > 1 && orte[i] < t.spalten.size();
+      if (kopf && t.spalten[orte[i]].first < t.spalten[orte[i]].second)
+        z.darunter = {t.anfaenge[orte[i]], t.spalten[orte[i]].second};
+      _zellen.push_back(z);
+    }
+  }
+
+  std::vector<Tabellenzelle> _zellen{};
+  std::vector<Rasterzeile> _zeilen;
+  size_t _reihen = 0;  // that have several lines
+};
+
+}  // namespace
+
+std::vector<Tabellenzelle> tabellenzellen(const PdfPageText& text) { return Raster(text).fertig(); }
+
+namespace {
+
+const std::u16string UMBRUECHE{u'\n', TRENNMARKE};
+
+struct GanzeReihe {  // of several lines, in one
+  size_t bis = 0;
+  std::u16string text{};
+};
+
+// "-|59,50" and "1.250,0|0" are one value, "Frankfurt|am Main" are words.
+void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
+  const bool dezimalen = zeile.size() <= 2 && std::ranges::all_of(zeile, istZiffer) && istZahl(zelle) &&
+                         zelle.find_last_of(u".,") != zelle.npos;
+  const bool wortGeteilt = !zelle.empty() && zelle.back() == TRENNMARKE;
+  const auto istMinus = [](std::u16string_view text) { return text == u"-" || text == u"\u2212" || text == u"\u2013"; };
+  if (wortGeteilt)
+    zelle.pop_back();
+  else if (!zelle.empty() && !dezimalen && !istMinus(zelle) && !(istMinus(zeile) && istZahl(zelle)))
+    zelle += u' ';
+  zelle += zeile;
+}
+
+// Spreadsheets take "−5,00", "5,00-", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
+std::u16string lesbarerBetrag(std::u16string_view zelle) {
+  constexpr std::u16string_view MINUS = u"-\u2212\u2013", GRUPPEN = u" '’\u00a0\u202f\u2009";
+  const auto istMinus = [&](char16_t c) { return MINUS.find(c) != MINUS.npos; };
+  const auto betrag = std::ranges::any_of(zelle, istZiffer) ? betragLesen(zuUtf8(zelle)) : std::nullopt;
+  if (!betrag || betrag->dezimal == 0) return std::u16string(zelle);
+  std::u16string aus;
+  if (betrag->wert < 0 && (istMinus(zelle.front()) || istMinus(zelle.back()))) {
+    zelle.remove_prefix(istMinus(zelle.front()));
+    zelle.remove_suffix(istMinus(zelle.back()));
+    while (zelle.ends_with(u' ')) zelle.remove_suffix(1);
+    while (zelle.starts_with(u' ')) zelle.remove_prefix(1);
+    aus = u"-";
+  }
+  for (size_t i = 0; i < zelle.size(); ++i) {
+    const bool gruppe = i > 0 && i + 1 < zelle.size() && istZiffer(zelle[i - 1]) && istZiffer(zelle[i + 1]) &&
+                        GRUPPEN.find(zelle[i]) != GRUPPEN.npos;
+    if (!gruppe) aus += zelle[i];
+  }
+  return aus;
+}
+
+std::u16string betraegeFuerTabellen(const std::u16string& text) {
+  std::u16string aus;
+  for (size_t von = 0; von < text.size();) {
+    const size_t zeile = std::min(text.find(u'\n', von), text.size());
+    const bool tabelle = text.find(u'\t', von) < zeile;
+    for (size_t bis = 0; von <= zeile; von = bis + 1) {
+      bis = std::min(text.find(u'\t', von), zeile);
+      const std::u16string_view zelle = std::u16string_view(text).substr(von, bis - von);
+      aus += tabelle ? lesbarerBetrag(zelle) : std::u16string(zelle);
+      if (bis < text.size()) aus += text[bis];
+    }
+  }
+  return aus;
+}
+
+std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<Tabellenzelle>& zellen) {
+  std::map<size_t, GanzeReihe> aus;
+  const auto anfang = [&](const Tabellenzelle& z) { return z.ort + (t[z.ort] == u' '); };
+  for (auto von = zellen.begin(); von != zellen.end();) {
+    const auto bis = std::find_if(von, zellen.end(), [&](const Tabellenzelle& z) { return z.reihe != von->reihe; });
+    if (von->reihe > 0) {
+      std::map<size_t, std::vector<std::pair<double, std::u16string>>> spalten;
+      GanzeReihe ganz;
+      for (auto z = von; z != bis; ++z) {
+        size_t ende = std::min(t.find_first_of(UMBRUECHE, z->ort), t.size());
+        ganz.bis = std::max(ganz.bis, ende);
+        if (z + 1 != bis && (z + 1)->ort < ende)
+          ende = (z + 1)->ort;
+        else
+          ende += ende < t.size() && t[ende] == TRENNMARKE;
+        spalten[z->spalte].emplace_back(-z->hoehe, t.substr(anfang(*z), ende - anfang(*z)));
+      }
+      size_t spalte = 0;
+      for (auto& [nummer, zeilen] : spalten) {
+        ganz.text.append(nummer - std::exchange(spalte, nummer), u'\t');
+        std::ranges::stable_sort(zeilen, {}, &std::pair<double, std::u16string>::first);
+        std::u16string zelle;
+        for (const auto& [_, zeile] : zeilen) zelleFortsetzen(zelle, zeile);
+        ganz.text += zelle;
+      }
+      aus.emplace(von->ort, std::move(ganz));
+    }
+    von = bis;
+  }
+  return aus;
+}
+
+}  // namespace
+
+std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
+  const std::u16string& t = text.fullText;
+  const std::vector<Tabellenzelle> zellen = tabellenzellen(text);
+  std::vector<size_t> enden(t.size());
+  for (const Tabellenzelle& z : zellen) enden[z.ort] = z.spalten;
+  const size_t von = teil.von, bis = std::min(teil.bis, t.size());
+  const bool mehrere = von < bis && t.find_first_of(UMBRUECHE, von) < bis - 1;
+  const auto verborgen = [&](size_t i) { return i < teil.ohne.size() && teil.ohne[i]; };
+  const std::map<size_t, GanzeReihe> ganze = ganzeReihen(t, zellen);
+  std::u16string aus;
+  if (mehrere && von > 0) {  // cells that were not selected are empty ones
+    const size_t umbruch = t.find_last_of(UMBRUECHE, von - 1);
+    for (size_t i = umbruch == t.npos ? 0 : umbruch + 1; i < von; ++i) aus.append(enden[i], u'\t');
+  }
+  for (size_t i = von; i < bis; ++i) {
+    if (const auto reihe = ganze.find(i); reihe != ganze.end() && reihe->second.bis <= bis &&
+                                          std::ranges::none_of(std::views::iota(i, reihe->second.bis), verborgen)) {
+      aus += reihe->second.text;
+      i = reihe->second.bis;
+      if (i == bis) break;
+    }
+    if (t[i] == u' ' || mehrere) aus.append(enden[i], u'\t');
+    if (!verborgen(i) && (t[i] != u' ' || enden[i] == 0)) aus += t[i];
+  }
+  if (aus.ends_with(u'\n') && t[bis - 1] != u'\n') aus.pop_back();
+  return betraegeFuerTabellen(aus);
+}
+
+}  // namespace ostrel

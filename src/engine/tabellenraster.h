@@ -1,0 +1,32 @@
+// Where the cells of a page's tables meet: the white between their columns runs down through the lines, however narrow
+// it is. Copied text gets its tabs from here, Excel its cells.
+#pragma once
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "engine/seitentext.h"
+
+namespace ostrel {
+
+struct Tabellenzelle {
+  size_t ort = 0;      // its first letter in the line, or the blank before it
+  size_t spalten = 0;  // that end there; empty ones count, so that each cell stands below its heading
+  // Where the cells below this heading reach along the line, as one reads it: it may stand beside them.
+  std::optional<std::pair<double, double>> darunter{};
+  // Where cells are centred, a row has several lines beside each other: these have the same number here; 0: it has one.
+  size_t reihe = 0;
+  size_t spalte = 0;
+  double hoehe = 0;  // of the baseline
+};
+std::vector<Tabellenzelle> tabellenzellen(const PdfPageText& text);
+
+// For spreadsheets, with a tab for each column. Of a single line only what stands there.
+struct Textteil {
+  size_t von = 0, bis = std::u16string::npos;
+  std::vector<bool> ohne{};  // letters that nobody sees
+};
+std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil = {});
+
+}  // namespace ostrel

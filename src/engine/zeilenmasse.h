@@ -1,0 +1,19 @@
+// Measures of the lines in a page's text: which way they run, and how their program parts words.
+#pragma once
+#include "engine/seitentext.h"
+
+namespace ostrel {
+
+constexpr double VERSAL = 0.72;  // of the font size: how high digits and capitals are
+
+// As one reads it, on turned pages, too.
+PdfRechteck gelesen(const PdfRechteck& r, PdfTextDirection richtung);
+bool hochGeschrieben(char16_t zeichen);
+
+// Whether the file has blanks of its own: then a gap without one is as good as the end of a line.
+bool schreibtLeerzeichen(const PdfPageText& text);
+
+// In typewriter fonts all letters stand equally far apart, thin ones, too: how far; 0 in other fonts.
+double gleicherSchritt(const PdfPageText& text, size_t von, size_t bis);
+
+}  // namespace ostrel
