@@ -322,6 +322,8 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::markiert(int seite, AnmerkungPtr a
     co_return nullptr;
   }
   a = zeilen.empty() ? a->mitPunkten(weg) : aufZeilen(*a, zeilen, drehung);
+  if (zeilen.empty() && a->art == AnmerkungsArt::hervorheben)  // others draw lines of text with round ends
+    a = a->kopie([](AnmerkungsDaten& k) { k.bereich = true; });
   const bool uebernehmen = st.textUebernehmen && modus == MarkierModus::text && a->art != AnmerkungsArt::ersetzen;
   if (uebernehmen && !zeilen.empty()) {
     const std::string text = co_await e.markierterText(seite, zeilen);
