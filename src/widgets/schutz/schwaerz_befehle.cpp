@@ -53,6 +53,9 @@ std::string neben(const std::set<int>& seiten) {
 std::string uebergangen(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Nicht durchsucht: Seite {0}"), seiten);
 }
+std::string uebergangeneAnhaenge(const PdfBearbeitung& b) {
+  return b.anhaenge().empty() ? "" : ". " + tr("Dateianhänge wurden nicht durchsucht");
+}
 std::string gelesene(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Gescannt und vielleicht falsch gelesen, bitte ansehen: Seite {0}"), seiten);
 }
@@ -229,7 +232,8 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
     e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
-               andereAkzente(anders) + gelesene(erkannt) + uebergangen(ohneText));
+               andereAkzente(anders) + gelesene(erkannt) + uebergangen(ohneText) +
+               uebergangeneAnhaenge(*e->bearbeitung));
   });
 }
 
@@ -267,8 +271,8 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
     if (!suche->regulaer) funde.andereAkzente.merge(danebenAnders(suche->begriff, funde.flaechen));
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
-    const std::string zweifel =
-        andereAkzente(funde.andereAkzente) + gelesene(funde.erkannt) + uebergangen(funde.nichtDurchsucht);
+    const std::string zweifel = andereAkzente(funde.andereAkzente) + gelesene(funde.erkannt) +
+                                uebergangen(funde.nichtDurchsucht) + uebergangeneAnhaenge(*e->bearbeitung);
     std::vector<std::string> texte = co_await nebenSeiten(*suche);
     if (treffer == 0) {
       const std::vector<std::string> orte = co_await orteMit(e, texte);
