@@ -9,6 +9,7 @@
 #include <map>
 #include <optional>
 #include <ranges>
+#include <set>
 #include <unordered_set>
 
 #include "engine/zeilenmasse.h"
@@ -88,6 +89,18 @@ bool istWaehrung(std::u16string_view wort) {
   return !wort.empty() && wort.size() <= LAENGSTE && !istZiffer(wort.back()) &&
          std::ranges::none_of(wort, [](char16_t c) { return u_islower(c) || istZiffer(c); }) &&
          (u_isupper(wort.back()) || u_charType(wort.back()) == U_CURRENCY_SYMBOL);
+}
+
+bool istMinus(std::u16string_view text) { return text == u"-" || text == u"\u2212" || text == u"\u2013"; }
+
+// "-|59,50", "59,50|-", "1.250,0|0" and "12.03.202|6" are one value that its cell was too narrow for.
+bool istGeteilterWert(std::u16string_view oben, std::u16string_view unten) {
+  constexpr size_t CENT = 3, JAHR = 5;  // with their marks
+  const size_t marke = oben.find_last_of(u".,");
+  const size_t ende = marke == oben.npos ? 0 : oben.size() - marke + unten.size();
+  const bool ziffern = !unten.empty() && unten.size() <= 2 && std::ranges::all_of(unten, istZiffer) && istZahl(oben);
+  return (ziffern && (ende == CENT || (ende == JAHR && std::ranges::count(oben, u'.') == 2))) ||
+         (istMinus(oben) && istZahl(unten)) || (istMinus(unten) && istZahl(oben));
 }
 
 // Those that lead to the number of a page.
@@ -292,7 +305,9 @@ class Zeilenlagen {
       f.gewicht = _leerzeichen && weit > g ? 1.5 : weit > g || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
       f.sicher = weit > (_leerzeichen ? sichere : 1.5) * g;
     }
-    if (istBetrag(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1)) && istBetrag(wortAb(i + 1))) f.sicher = true;
+    const bool neueZelle = _leerzeichen && !eigenes && weit > 0.12 * g && !eineZahl(i);  // "12,50|Miete"
+    if (istBetrag(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1)) && (neueZelle || istBetrag(wortAb(i + 1))))
+      f.sicher = true;
     if (istLeitpunkt(wortAb(i + 1))) return;
     if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
@@ -436,7 +451,7 @@ class Weissraum {
 
 class Raster {
  public:
-  explicit Raster(const PdfPageText& text) : _zeilen(Zeilenlagen(text).zeilen()) {
+  explicit Raster(const PdfPageText& text) : _text(text.fullText), _zeilen(Zeilenlagen(text).zeilen()) {
     if (std::ranges::all_of(_zeilen, [](const Rasterzeile& z) { return z.fugen.empty(); })) return;
     buendigeStaerken(_zeilen);
     Weissraum weiss(_zeilen);
@@ -446,10 +461,14 @@ class Raster {
       weitereGrenzen(t, weiss);
       spaltenMessen(t);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
+      while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
+      const Zellen zellen = lesen(t, letzte);
       for (size_t von = t.von, bis = 0; von <= t.bis; von = bis) {
         bis = reihenende(von, letzte);
+        const size_t werte = bis;
+        while (bis <= letzte && setztWerteFort(zellen, von - t.von, bis - t.von, abstand(bis))) ++bis;
         if (bis > von + 1) ++_reihen;
-        for (size_t z = von; z < bis; ++z) schreiben(t, z, bis > von + 1 ? _reihen : 0);
+        for (size_t z = von; z < bis; ++z) schreiben(t, z, bis > von + 1 ? _reihen : 0, z >= werte);
       }
     }
   }
@@ -457,7 +476,21 @@ class Raster {
   std::vector<Tabellenzelle> fertig() { return std::move(_zellen); }
 
  private:
+  // To the line above, in font sizes.
+  double abstand(size_t z) const {
+    return (_zeilen[z - 1].hoehe - _zeilen[z].hoehe) / std::max(_zeilen[z - 1].groesse, _zeilen[z].groesse);
+  }
+
   bool hatSichere(size_t z) const { return std::ranges::any_of(_zeilen[z].fugen, &Fuge::sicher); }
+
+  // A total without a word stands below its column.
+  bool istSummeUnter(const Tabelle& t, size_t zeile) const {
+    constexpr double GLEICH = 1, WEIT = 3;  // points; font sizes
+    const Rasterzeile& z = _zeilen[zeile];
+    return z.zahl && z.fugen.empty() && abstand(zeile) < WEIT &&
+           std::any_of(t.spalten.begin() + 1, t.spalten.end(),
+                       [&](const auto& spalte) { return std::fabs(spalte.second - z.rechts) < GLEICH; });
+  }
 
   // The last row may stand alone on its page.
   bool alleinReihe(size_t z) const {
@@ -627,10 +660,99 @@ class Raster {
         });
       if (offen.empty()) ende = bis;
     }
-    return ende;
+    return ende > von + 1 ? ende : endeMitUmbruch(von, letzte);
   }
 
-  void schreiben(const Tabelle& t, size_t zeile, size_t nummer) {
+  // All lines of a text come before the values beside its first one. Blocks beside each other go on line by line.
+  size_t endeMitUmbruch(size_t von, size_t letzte) const {
+    constexpr size_t MEISTE = 6;
+    constexpr double GLEICH = 0.25;  // font sizes
+    const auto aufHoehe = [&](size_t a, size_t b) {
+      return std::fabs(_zeilen[a].hoehe - _zeilen[b].hoehe) < GLEICH * _zeilen[a].groesse;
+    };
+    size_t k = von + 1;
+    const auto istText = [&](size_t z) { return !_zeilen[z].werte && !_zeilen[z].zahl && !aufHoehe(von, z); };
+    while (k <= letzte && k < von + MEISTE && istText(k)) ++k;
+    if (k == von + 1 || k > letzte || !aufHoehe(von, k) || !(_zeilen[k].werte || _zeilen[k].zahl)) return von + 1;
+    for (size_t i = von + 1; i < k; ++i)
+      if (_zeilen[i].rechts > _zeilen[k].links || (k < letzte && aufHoehe(i, k + 1))) return von + 1;
+    return k + 1;
+  }
+
+  struct Gelesen {  // a cell of one line
+    Stueck ort;
+    size_t spalte;
+    std::u16string_view text;
+  };
+  using Zellen = std::vector<std::vector<Gelesen>>;  // line by line
+
+  Zellen lesen(const Tabelle& t, size_t letzte) const {
+    Zellen aus;
+    for (size_t z = t.von; z <= letzte; ++z) {
+      const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
+      const std::vector<size_t> orte = spaltenVon(t, reihe);
+      std::vector<Gelesen>& hier = aus.emplace_back();
+      for (size_t i = 0; i < reihe.size(); ++i) {
+        const size_t von = reihe[i].ort + (_text[reihe[i].ort] == u' ');
+        const size_t bis = i + 1 < reihe.size() ? reihe[i + 1].ort : _zeilen[z].bis;
+        hier.push_back({reihe[i], orte[i], std::u16string_view(_text).substr(von, bis - von)});
+      }
+    }
+    return aus;
+  }
+
+  static const Gelesen* in(const std::vector<Gelesen>& reihe, size_t spalte) {
+    const auto da = std::ranges::find(reihe, spalte, &Gelesen::spalte);
+    return da == reihe.end() ? nullptr : &*da;
+  }
+
+  // Where cells begin at the top, the rest of a value that was too wide stands below it, and nothing begins there.
+  static bool setztWerteFort(const Zellen& zellen, size_t reihe, size_t i, double abstand) {
+    constexpr double ZEILE = 1.6;  // font sizes
+    if (abstand > ZEILE || zellen[i].front().spalte <= zellen[reihe].front().spalte) return false;
+    bool geteilt = false;
+    for (const Gelesen& z : zellen[i]) {
+      const Gelesen* darueber = in(zellen[i - 1], z.spalte);
+      if (darueber && buendig(darueber->ort, z.ort) && istGeteilterWert(darueber->text, z.text) &&
+          !(istMinus(darueber->text) && strichHeisstNichts(zellen, i, z, *darueber)))
+        geteilt = true;
+      else if (z.ort.zahl)
+        return false;
+    }
+    return geteilt;
+  }
+
+  static bool buendig(const Stueck& a, const Stueck& b) {
+    constexpr double GLEICH = 2;  // points
+    return std::fabs(a.rechts - b.rechts) < GLEICH || std::fabs(a.links - b.links) < GLEICH ||
+           std::fabs(a.links + a.rechts - b.links - b.rechts) < 2 * GLEICH;
+  }
+
+  // The column had room for a sign, or what stands below the dash is a sum.
+  static bool strichHeisstNichts(const Zellen& zellen, size_t zeile, const Gelesen& betrag, const Gelesen& strich) {
+    constexpr double CENT = 0.005;
+    const auto breite = [](const Gelesen& z) { return z.ort.rechts - z.ort.links; };
+    const auto wert = [](const Gelesen& z) {
+      const auto b = betragLesen(zuUtf8(z.text));
+      return b ? b->gruppiert.value_or(b->wert) : 0;
+    };
+    size_t striche = 0, summanden = 0;
+    for (const std::vector<Gelesen>& reihe : zellen)
+      if (const Gelesen* z = in(reihe, betrag.spalte)) {
+        if (z->ort.zahl && breite(*z) >= breite(betrag) + breite(strich)) return true;
+        striche += istMinus(z->text);
+      }
+    double summe = 0;
+    for (size_t i = zeile - 1; i-- > 0;)
+      if (const Gelesen* z = in(zellen[i], betrag.spalte); z && z->ort.zahl) {
+        summe += wert(*z);
+        ++summanden;
+        if (std::fabs(summe - wert(betrag)) < CENT) return summanden > 1 || striche > 1;
+      }
+    return false;
+  }
+
+  void schreiben(const Tabelle& t, size_t zeile, size_t nummer, bool fortsetzung) {
     const bool werte = _zeilen[zeile].werte;
     const std::vector<Stueck> reihe = stuecke(t, _zeilen[zeile]);
     const std::vector<size_t> orte = werte ? spaltenVon(t, reihe) : koepfe(t, reihe);
@@ -639,6 +761,7 @@ class Raster {
       // Lines that go on in a list are no cells.
       if (reihe.size() == 1 && !reihe[i].zahl && t.grenzen.size() < 2 && nummer == 0) z.spalten = 0;
       z.reihe = nummer, z.spalte = orte[i], z.hoehe = _zeilen[zeile].hoehe;
+      z.fortsetzung = fortsetzung && !u_isalpha(_text[z.ort + (_text[z.ort] == u' ')]);
       const bool kopf = !werte && reihe.size() > 1 && orte[i] < t.spalten.size();
       if (kopf && t.spalten[orte[i]].first < t.spalten[orte[i]].second)
         z.darunter = {t.anfaenge[orte[i]], t.spalten[orte[i]].second};
@@ -647,6 +770,7 @@ class Raster {
   }
 
   std::vector<Tabellenzelle> _zellen{};
+  const std::u16string& _text;
   std::vector<Rasterzeile> _zeilen;
   size_t _reihen = 0;  // that have several lines
 };
@@ -664,31 +788,26 @@ struct GanzeReihe {  // of several lines, in one
   std::u16string text{};
 };
 
-// "-|59,50" and "1.250,0|0" are one value, "Frankfurt|am Main" are words.
+// "Frankfurt|am Main" are words, "Ge|bühr" is one.
 void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
-  const bool dezimalen = zeile.size() <= 2 && std::ranges::all_of(zeile, istZiffer) && istZahl(zelle) &&
-                         zelle.find_last_of(u".,") != zelle.npos;
   const bool wortGeteilt = !zelle.empty() && zelle.back() == TRENNMARKE;
-  const auto istMinus = [](std::u16string_view text) { return text == u"-" || text == u"\u2212" || text == u"\u2013"; };
   if (wortGeteilt)
     zelle.pop_back();
-  else if (!zelle.empty() && !dezimalen && !istMinus(zelle) && !(istMinus(zeile) && istZahl(zelle)))
+  else if (!zelle.empty() && !istMinus(zelle) && !istGeteilterWert(zelle, zeile))
     zelle += u' ';
   zelle += zeile;
 }
 
 // Spreadsheets take "−5,00", "5,00-", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
-std::u16string lesbarerBetrag(std::u16string_view zelle) {
+std::u16string lesbarerBetrag(std::u16string zelle) {
   constexpr std::u16string_view MINUS = u"-\u2212\u2013", GRUPPEN = u" '’\u00a0\u202f\u2009";
-  const auto istMinus = [&](char16_t c) { return MINUS.find(c) != MINUS.npos; };
   const auto betrag = std::ranges::any_of(zelle, istZiffer) ? betragLesen(zuUtf8(zelle)) : std::nullopt;
-  if (!betrag || betrag->dezimal == 0) return std::u16string(zelle);
+  if (!betrag || betrag->dezimal == 0) return zelle;
   std::u16string aus;
-  if (betrag->wert < 0 && (istMinus(zelle.front()) || istMinus(zelle.back()))) {
-    zelle.remove_prefix(istMinus(zelle.front()));
-    zelle.remove_suffix(istMinus(zelle.back()));
-    while (zelle.ends_with(u' ')) zelle.remove_suffix(1);
-    while (zelle.starts_with(u' ')) zelle.remove_prefix(1);
+  if (const size_t minus = zelle.find_first_of(MINUS); betrag->wert < 0 && minus != zelle.npos) {
+    zelle.erase(minus, 1);
+    while (zelle.ends_with(u' ')) zelle.pop_back();
+    while (zelle.starts_with(u' ')) zelle.erase(0, 1);
     aus = u"-";
   }
   for (size_t i = 0; i < zelle.size(); ++i) {
@@ -699,19 +818,62 @@ std::u16string lesbarerBetrag(std::u16string_view zelle) {
   return aus;
 }
 
+// They know the sign of their country's currency, but not its other names.
+std::string mitWaehrungszeichen(const std::string& zelle) {
+  constexpr std::array<std::pair<std::string_view, std::string_view>, 8> ZEICHEN{{{"eur", "€"},
+                                                                                  {"euro", "€"},
+                                                                                  {"gbp", "£"},
+                                                                                  {"tl", "₺"},
+                                                                                  {"try", "₺"},
+                                                                                  {"pln", "zł"},
+                                                                                  {"fr.", "CHF"},
+                                                                                  {"sfr.", "CHF"}}};
+  const auto betrag = betragLesen(zelle);
+  if (!betrag) return zelle;
+  const auto da =
+      std::ranges::find(ZEICHEN, kleinAscii(betrag->einheit), &std::pair<std::string_view, std::string_view>::first);
+  return da == ZEICHEN.end() ? zelle : ersetzt(zelle, betrag->einheit, da->second);
+}
+
+// What stands in a column of amounts.
+struct Betragsspalte {
+  std::set<std::string> einheiten{};
+  bool komma = false;
+
+  // Nobody who writes a decimal comma has these at home: spreadsheets there take such amounts for texts.
+  bool fremd() const {
+    constexpr std::array<std::string_view, 6> FREMDE{"£", "$", "US$", "USD", "¥", "CHF"};
+    return komma && einheiten.size() == 1 && std::ranges::find(FREMDE, *einheiten.begin()) != FREMDE.end();
+  }
+};
+
+// Foreign currencies stand beside their amounts, in a column of their own. Where a column has several, nobody may add
+// them up.
 std::u16string betraegeFuerTabellen(const std::u16string& text) {
-  std::u16string aus;
-  for (size_t von = 0; von < text.size();) {
-    const size_t zeile = std::min(text.find(u'\n', von), text.size());
-    const bool tabelle = text.find(u'\t', von) < zeile;
-    for (size_t bis = 0; von <= zeile; von = bis + 1) {
-      bis = std::min(text.find(u'\t', von), zeile);
-      const std::u16string_view zelle = std::u16string_view(text).substr(von, bis - von);
-      aus += tabelle ? lesbarerBetrag(zelle) : std::u16string(zelle);
-      if (bis < text.size()) aus += text[bis];
+  if (text.find(u'\t') == text.npos) return text;
+  std::vector<std::vector<std::string>> reihen;
+  std::map<size_t, Betragsspalte> spalten;
+  for (const std::string& zeile : geteilt(zuUtf8(text), "\n")) {
+    std::vector<std::string>& reihe = reihen.emplace_back(geteilt(zeile, "\t"));
+    for (size_t i = 0; i < reihe.size() && reihe.size() > 1; ++i) {
+      reihe[i] = mitWaehrungszeichen(reihe[i]);
+      const auto betrag = betragLesen(reihe[i]);
+      if (!betrag) continue;
+      if (!betrag->einheit.empty()) spalten[i].einheiten.insert(betrag->einheit);
+      spalten[i].komma |= betrag->dezimal == ',';
     }
   }
-  return aus;
+  std::vector<std::string> zeilen;
+  for (std::vector<std::string>& reihe : reihen) {
+    for (size_t i = 0; i < reihe.size() && reihe.size() > 1; ++i) {
+      const auto betrag = spalten[i].fremd() ? betragLesen(reihe[i]) : std::nullopt;
+      if (betrag) reihe[i] = getrimmt(ersetzt(reihe[i], betrag->einheit, ""));
+      reihe[i] = zuUtf8(lesbarerBetrag(zuUtf16(reihe[i])));
+      if (spalten[i].fremd()) reihe[i] += "\t" + (betrag ? betrag->einheit : "");
+    }
+    zeilen.push_back(verbunden(reihe, "\t"));
+  }
+  return zuUtf16(verbunden(zeilen, "\n"));
 }
 
 std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<Tabellenzelle>& zellen) {

@@ -405,6 +405,7 @@ class Tabellen {
     std::erase_if(aus, [](const Zeile& z) { return getrimmt(z.text).empty(); });
     zeilen = std::move(aus);
     koepfeRuecken(zeilen);
+    werteVerbinden(zeilen);
   }
 
   // Columns of running text have no amounts on both sides of their gap, row by row.
@@ -449,13 +450,33 @@ class Tabellen {
     std::vector<std::pair<Zeile*, std::pair<double, double>>> koepfe;
     for (const Tabellenzelle& z : _zellen) {
       if (!z.darunter) continue;
-      const PdfPunkt erster = _text->tinte[z.ort + (_text->fullText[z.ort] == u' ')].mitte();
-      const auto kopf = std::ranges::find_if(zeilen, [&](const Zeile& k) {
-        return k.viertel != SCHRAEG && k.kasten().enthaelt(aufrecht(k.viertel).punkt(erster));
-      });
-      if (kopf != zeilen.end()) koepfe.emplace_back(&*kopf, *z.darunter);
+      if (Zeile* kopf = inZelle(zeilen, z)) koepfe.emplace_back(kopf, *z.darunter);
     }
     for (auto& [kopf, ort] : koepfe) std::tie(kopf->von, kopf->bis) = ort;
+  }
+
+  // Their cells were too narrow for them.
+  void werteVerbinden(std::vector<Zeile>& zeilen) const {
+    for (const Tabellenzelle& rest : _zellen) {
+      if (!rest.fortsetzung) continue;
+      const auto anfang = std::ranges::find_if(
+          _zellen, [&](const Tabellenzelle& z) { return z.reihe == rest.reihe && z.spalte == rest.spalte; });
+      Zeile *oben = inZelle(zeilen, *anfang), *unten = inZelle(zeilen, rest);
+      if (!oben || !unten || oben == unten) continue;
+      oben->text = getrimmt(oben->text) + getrimmt(unten->text);
+      oben->von = std::min(oben->von, unten->von);
+      oben->bis = std::max(oben->bis, unten->bis);
+      unten->text.clear();
+    }
+    std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
+  }
+
+  Zeile* inZelle(std::vector<Zeile>& zeilen, const Tabellenzelle& zelle) const {
+    const PdfPunkt erster = _text->tinte[zelle.ort + (_text->fullText[zelle.ort] == u' ')].mitte();
+    const auto da = std::ranges::find_if(zeilen, [&](const Zeile& z) {
+      return z.viertel != SCHRAEG && z.kasten().enthaelt(aufrecht(z.viertel).punkt(erster));
+    });
+    return da == zeilen.end() ? nullptr : &*da;
   }
 
   const PdfPageRawText& _roh;
