@@ -574,6 +574,37 @@ TEST(Seitentext, GeteilteWerteInSchmalenZellen) {
             "Miete\t1.120,00\nStrom\t59,50\nGas\t30,00");
 }
 
+// The same as text processors write it: cell by cell, so that the next one begins above the rest of a value.
+TEST(Seitentext, GeteilteWerteNebeneinander) {
+  std::string inhalt;
+  int y = 700;
+  const auto zelle = [&](double rechts, int tiefer, const std::string& text) {
+    for (const char c : text) rechts -= c >= '0' && c <= '9' ? 5.56 : c == '-' ? 3.33 : 2.78;
+    inhalt += "BT /F1 10 Tf " + std::to_string(rechts) + " " + std::to_string(y - tiefer) + " Td (" + text + ") Tj ET ";
+  };
+  const auto reihe = [&](const char* name, const std::vector<std::string>& betraege) {
+    if (*name) inhalt += "BT /F1 10 Tf 50 " + std::to_string(y) + " Td (" + name + ") Tj ET ";
+    bool geteilt = false;
+    for (size_t i = 0; i < betraege.size(); ++i) {
+      const double rechts = 180 + 34 * double(i);
+      const bool lang = betraege[i].size() > 6;
+      zelle(rechts, 0, lang ? "-" : betraege[i]);
+      if (lang) zelle(rechts, 12, betraege[i].substr(1));
+      geteilt |= lang;
+    }
+    y -= geteilt ? 26 : 14;
+  };
+  reihe("Miete", {"120,00", "150,00", "-"});
+  reihe("Strom", {"-112,00", "-", "-100,50"});
+  reihe("Gas", {"-", "130,00", "-"});
+  reihe("", {"-192,00", "280,00", "300,50"});
+  reihe("Summe", {"-193,00", "-280,10", "301,50"});
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Miete\t120,00\t150,00\t-\nStrom\t-112,00\t-\t-100,50\nGas\t-\t130,00\t-\n"
+            "\t-192,00\t280,00\t300,50\nSumme\t-193,00\t-280,10\t301,50");
+}
+
 // Text processors write cell by cell: the second line of a text comes before the amounts beside its first one.
 TEST(Seitentext, UmbrocheneTexteStehenBeiIhrenBetraegen) {
   std::string inhalt;

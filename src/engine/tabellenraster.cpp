@@ -12,6 +12,7 @@
 #include <set>
 #include <unordered_set>
 
+#include "engine/tabellenreihen.h"
 #include "engine/zeilenmasse.h"
 #include "grund/betrag.h"
 #include "grund/leserichtung.h"
@@ -29,6 +30,7 @@ struct Fuge {  // between two words that may be cells
   bool sicher = false;           // in a table it parts two cells, whatever stands around it
   bool buendig = false;          // what follows it begins or ends where others do
   std::optional<double> zahl{};  // where the number behind it ends
+  bool nachStrich = false;       // a dash stands alone before it: the sign of what follows, or an empty cell
   bool enthaelt(double x) const { return ende < x && x < anfang; }
 };
 
@@ -62,13 +64,6 @@ struct Stueck {    // of a line, between two cuts
 
 bool istZiffer(char16_t c) { return c >= u'0' && c <= u'9'; }
 
-// "-1.234,50", "(12.50)", "CHF", "12", but no "No12" and no "2.OG".
-bool istZahl(std::u16string_view wort) {
-  constexpr std::u16string_view NEBEN = u"+-.,:/'’()%$€£\u2212\u2013\u2002";
-  return std::ranges::any_of(wort, istZiffer) &&
-         std::ranges::all_of(wort, [&](char16_t c) { return istZiffer(c) || NEBEN.find(c) != NEBEN.npos; });
-}
-
 // With cents: two of them are never one number.
 bool istBetrag(std::u16string_view wort) {
   constexpr size_t CENT = 2;
@@ -89,18 +84,6 @@ bool istWaehrung(std::u16string_view wort) {
   return !wort.empty() && wort.size() <= LAENGSTE && !istZiffer(wort.back()) &&
          std::ranges::none_of(wort, [](char16_t c) { return u_islower(c) || istZiffer(c); }) &&
          (u_isupper(wort.back()) || u_charType(wort.back()) == U_CURRENCY_SYMBOL);
-}
-
-bool istMinus(std::u16string_view text) { return text == u"-" || text == u"\u2212" || text == u"\u2013"; }
-
-// "-|59,50", "59,50|-", "1.250,0|0" and "12.03.202|6" are one value that its cell was too narrow for.
-bool istGeteilterWert(std::u16string_view oben, std::u16string_view unten) {
-  constexpr size_t CENT = 3, JAHR = 5;  // with their marks
-  const size_t marke = oben.find_last_of(u".,");
-  const size_t ende = marke == oben.npos ? 0 : oben.size() - marke + unten.size();
-  const bool ziffern = !unten.empty() && unten.size() <= 2 && std::ranges::all_of(unten, istZiffer) && istZahl(oben);
-  return (ziffern && (ende == CENT || (ende == JAHR && std::ranges::count(oben, u'.') == 2))) ||
-         (istMinus(oben) && istZahl(unten)) || (istMinus(unten) && istZahl(oben));
 }
 
 // Those that lead to the number of a page.
@@ -143,6 +126,12 @@ class Zeilenlagen {
     std::erase_if(alle, [&](const Rasterzeile& z) { return richtung(z.von) != _richtung; });
     schritteMessen(alle);
     for (size_t i = 0; i < alle.size(); ++i) messen(alle[i], _schritte[i]);
+    for (size_t i = 1; i < alle.size(); ++i)
+      if (istMinus(std::u16string_view(t).substr(alle[i].von, alle[i].bis - alle[i].von))) {
+        constexpr double STRICH = 0.25;  // font sizes above the baseline
+        alle[i].groesse = alle[i - 1].groesse;
+        alle[i].hoehe -= STRICH * alle[i].groesse;
+      }
     std::erase_if(alle, [](const Rasterzeile& z) { return !(z.rechts > z.links) || !(z.groesse > 0); });
     return alle;
   }
@@ -210,10 +199,10 @@ class Zeilenlagen {
       if (_text.fullText[i] == u' ') ohneLeerzeichen += _text.tinte[i].leer() ? 1 : -1;
     for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
       if (_text.fullText[i] == u' ') fuge(z, i, schritt, ohneLeerzeichen > 0 ? 0.2 : 0.45);
-    // A list has nothing but its marks and its texts.
+    // A list has nothing but its marks and its texts. A dash before an amount alone is an empty cell.
     const std::u16string_view anfang = std::u16string_view(_text.fullText).substr(z.von);
     if (z.fugen.size() == 1 && istListenmarke(anfang.substr(0, z.fugen[0].ort - z.von)) &&
-        z.fugen[0].anfang - z.fugen[0].ende < 2.5 * z.groesse)
+        z.fugen[0].anfang - z.fugen[0].ende < 2.5 * z.groesse && !istBetrag(zeile.substr(z.fugen[0].ort + 1 - z.von)))
       z.fugen.clear();
   }
 
@@ -313,6 +302,7 @@ class Zeilenlagen {
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
     if (f.gewicht < 1 && !_gelesen.insert(beiderseits(i)).second) f.gewicht = NICHTS;
     f.zahl = zahlAb(i + 1);
+    f.nachStrich = istMinus(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1));
     z.fugen.push_back(f);
   }
 
@@ -338,6 +328,24 @@ void buendigeStaerken(std::vector<Rasterzeile>& zeilen) {
       for (size_t k = z - std::min(z, NAH); k < std::min(zeilen.size(), z + NAH + 1) && !f.buendig; ++k)
         f.buendig = k != z && std::ranges::any_of(zeilen[k].fugen, [&](const Fuge& a) { return buendig(a, f); });
       if (f.buendig && f.gewicht == 1) f.gewicht = f.anfang - f.ende > zeilen[z].groesse ? 1.5 : 1.25;
+    }
+}
+
+// A dash that ends where amounts above or below it do has their column for itself.
+void leereZellenAbtrennen(std::vector<Rasterzeile>& zeilen) {
+  constexpr double GLEICH = 1;  // points
+  std::vector<double> enden;
+  for (const Rasterzeile& z : zeilen) {
+    if (z.zahl) enden.push_back(*z.zahl);
+    for (const Fuge& f : z.fugen)
+      if (f.zahl) enden.push_back(*f.zahl);
+  }
+  std::ranges::sort(enden);
+  for (Rasterzeile& z : zeilen)
+    for (Fuge& f : z.fugen) {
+      if (!f.nachStrich || !f.zahl) continue;
+      const auto da = std::ranges::lower_bound(enden, f.ende - GLEICH);
+      f.sicher |= da != enden.end() && *da < f.ende + GLEICH;
     }
 }
 
@@ -454,6 +462,7 @@ class Raster {
   explicit Raster(const PdfPageText& text) : _text(text.fullText), _zeilen(Zeilenlagen(text).zeilen()) {
     if (std::ranges::all_of(_zeilen, [](const Rasterzeile& z) { return z.fugen.empty(); })) return;
     buendigeStaerken(_zeilen);
+    leereZellenAbtrennen(_zeilen);
     Weissraum weiss(_zeilen);
     std::vector<Tabelle> alle = tabellen(weiss.streifen());
     for (size_t i = 0; i < alle.size(); ++i) {
@@ -462,13 +471,17 @@ class Raster {
       spaltenMessen(t);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
-      const Zellen zellen = lesen(t, letzte);
+      const std::vector<Tabellenzeile> zeilen = gelesen(t, letzte);
+      const Tabellenreihen reihen(zeilen);
       for (size_t von = t.von, bis = 0; von <= t.bis; von = bis) {
-        bis = reihenende(von, letzte);
-        const size_t werte = bis;
-        while (bis <= letzte && setztWerteFort(zellen, von - t.von, bis - t.von, abstand(bis))) ++bis;
+        bis = t.von + reihen.ende(von - t.von);
         if (bis > von + 1) ++_reihen;
-        for (size_t z = von; z < bis; ++z) schreiben(t, z, bis > von + 1 ? _reihen : 0, z >= werte);
+        for (size_t z = von; z < bis; ++z) {
+          const size_t erste = _zellen.size();
+          schreiben(t, z, bis > von + 1 ? _reihen : 0);
+          for (size_t i = 0; z > von && i < zeilen[z - t.von].zellen.size(); ++i)
+            _zellen[erste + i].fortsetzung = reihen.setztWertFort(von - t.von, z - t.von, zeilen[z - t.von].zellen[i]);
+        }
       }
     }
   }
@@ -476,18 +489,16 @@ class Raster {
   std::vector<Tabellenzelle> fertig() { return std::move(_zellen); }
 
  private:
-  // To the line above, in font sizes.
-  double abstand(size_t z) const {
-    return (_zeilen[z - 1].hoehe - _zeilen[z].hoehe) / std::max(_zeilen[z - 1].groesse, _zeilen[z].groesse);
-  }
-
   bool hatSichere(size_t z) const { return std::ranges::any_of(_zeilen[z].fugen, &Fuge::sicher); }
 
-  // A total without a word stands below its column.
+  // A total, with or without a word, ends below its column.
   bool istSummeUnter(const Tabelle& t, size_t zeile) const {
     constexpr double GLEICH = 1, WEIT = 3;  // points; font sizes
     const Rasterzeile& z = _zeilen[zeile];
-    return z.zahl && z.fugen.empty() && abstand(zeile) < WEIT &&
+    const size_t anfang = z.fugen.empty() ? z.von : z.fugen.back().ort + 1;
+    const std::u16string_view ende = std::u16string_view(_text).substr(anfang, z.bis - anfang);
+    return (istZahl(ende) || istMinus(ende)) && (z.fugen.empty() || hatSichere(zeile)) &&
+           _zeilen[zeile - 1].hoehe - z.hoehe < WEIT * z.groesse &&
            std::any_of(t.spalten.begin() + 1, t.spalten.end(),
                        [&](const auto& spalte) { return std::fabs(spalte.second - z.rechts) < GLEICH; });
   }
@@ -641,118 +652,23 @@ class Raster {
     return aus;
   }
 
-  // Behind the lines of one row: where its cells are centred, some stand half a line higher or lower than others.
-  size_t reihenende(size_t von, size_t letzte) const {
-    constexpr size_t MEISTE = 12;
-    constexpr double ZEILE = 0.92;  // font sizes; lines of one cell stand further apart
-    const auto daneben = [&](const Rasterzeile& a, const Rasterzeile& b) {
-      return std::fabs(a.hoehe - b.hoehe) < ZEILE * std::max(a.groesse, b.groesse);
-    };
-    size_t ende = von + 1;
-    for (size_t bis = von + 2; bis <= std::min(letzte + 1, von + MEISTE); ++bis) {
-      std::vector<const Rasterzeile*> offen, da{&_zeilen[von]};
-      for (size_t i = von + 1; i < bis; ++i) offen.push_back(&_zeilen[i]);
-      for (size_t i = 0; i < da.size(); ++i)
-        std::erase_if(offen, [&](const Rasterzeile* z) {
-          const bool nah = daneben(*da[i], *z);
-          if (nah) da.push_back(z);
-          return nah;
-        });
-      if (offen.empty()) ende = bis;
-    }
-    return ende > von + 1 ? ende : endeMitUmbruch(von, letzte);
-  }
-
-  // All lines of a text come before the values beside its first one. Blocks beside each other go on line by line.
-  size_t endeMitUmbruch(size_t von, size_t letzte) const {
-    constexpr size_t MEISTE = 6;
-    constexpr double GLEICH = 0.25;  // font sizes
-    const auto aufHoehe = [&](size_t a, size_t b) {
-      return std::fabs(_zeilen[a].hoehe - _zeilen[b].hoehe) < GLEICH * _zeilen[a].groesse;
-    };
-    size_t k = von + 1;
-    const auto istText = [&](size_t z) { return !_zeilen[z].werte && !_zeilen[z].zahl && !aufHoehe(von, z); };
-    while (k <= letzte && k < von + MEISTE && istText(k)) ++k;
-    if (k == von + 1 || k > letzte || !aufHoehe(von, k) || !(_zeilen[k].werte || _zeilen[k].zahl)) return von + 1;
-    for (size_t i = von + 1; i < k; ++i)
-      if (_zeilen[i].rechts > _zeilen[k].links || (k < letzte && aufHoehe(i, k + 1))) return von + 1;
-    return k + 1;
-  }
-
-  struct Gelesen {  // a cell of one line
-    Stueck ort;
-    size_t spalte;
-    std::u16string_view text;
-  };
-  using Zellen = std::vector<std::vector<Gelesen>>;  // line by line
-
-  Zellen lesen(const Tabelle& t, size_t letzte) const {
-    Zellen aus;
+  std::vector<Tabellenzeile> gelesen(const Tabelle& t, size_t letzte) const {
+    std::vector<Tabellenzeile> aus;
     for (size_t z = t.von; z <= letzte; ++z) {
       const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
       const std::vector<size_t> orte = spaltenVon(t, reihe);
-      std::vector<Gelesen>& hier = aus.emplace_back();
+      Tabellenzeile& hier = aus.emplace_back(Tabellenzeile{_zeilen[z].hoehe, _zeilen[z].groesse});
       for (size_t i = 0; i < reihe.size(); ++i) {
         const size_t von = reihe[i].ort + (_text[reihe[i].ort] == u' ');
         const size_t bis = i + 1 < reihe.size() ? reihe[i + 1].ort : _zeilen[z].bis;
-        hier.push_back({reihe[i], orte[i], std::u16string_view(_text).substr(von, bis - von)});
+        hier.zellen.push_back({orte[i], reihe[i].links, reihe[i].rechts, reihe[i].zahl,
+                               std::u16string_view(_text).substr(von, bis - von)});
       }
     }
     return aus;
   }
 
-  static const Gelesen* in(const std::vector<Gelesen>& reihe, size_t spalte) {
-    const auto da = std::ranges::find(reihe, spalte, &Gelesen::spalte);
-    return da == reihe.end() ? nullptr : &*da;
-  }
-
-  // Where cells begin at the top, the rest of a value that was too wide stands below it, and nothing begins there.
-  static bool setztWerteFort(const Zellen& zellen, size_t reihe, size_t i, double abstand) {
-    constexpr double ZEILE = 1.6;  // font sizes
-    if (abstand > ZEILE || zellen[i].front().spalte <= zellen[reihe].front().spalte) return false;
-    bool geteilt = false;
-    for (const Gelesen& z : zellen[i]) {
-      const Gelesen* darueber = in(zellen[i - 1], z.spalte);
-      if (darueber && buendig(darueber->ort, z.ort) && istGeteilterWert(darueber->text, z.text) &&
-          !(istMinus(darueber->text) && strichHeisstNichts(zellen, i, z, *darueber)))
-        geteilt = true;
-      else if (z.ort.zahl)
-        return false;
-    }
-    return geteilt;
-  }
-
-  static bool buendig(const Stueck& a, const Stueck& b) {
-    constexpr double GLEICH = 2;  // points
-    return std::fabs(a.rechts - b.rechts) < GLEICH || std::fabs(a.links - b.links) < GLEICH ||
-           std::fabs(a.links + a.rechts - b.links - b.rechts) < 2 * GLEICH;
-  }
-
-  // The column had room for a sign, or what stands below the dash is a sum.
-  static bool strichHeisstNichts(const Zellen& zellen, size_t zeile, const Gelesen& betrag, const Gelesen& strich) {
-    constexpr double CENT = 0.005;
-    const auto breite = [](const Gelesen& z) { return z.ort.rechts - z.ort.links; };
-    const auto wert = [](const Gelesen& z) {
-      const auto b = betragLesen(zuUtf8(z.text));
-      return b ? b->gruppiert.value_or(b->wert) : 0;
-    };
-    size_t striche = 0, summanden = 0;
-    for (const std::vector<Gelesen>& reihe : zellen)
-      if (const Gelesen* z = in(reihe, betrag.spalte)) {
-        if (z->ort.zahl && breite(*z) >= breite(betrag) + breite(strich)) return true;
-        striche += istMinus(z->text);
-      }
-    double summe = 0;
-    for (size_t i = zeile - 1; i-- > 0;)
-      if (const Gelesen* z = in(zellen[i], betrag.spalte); z && z->ort.zahl) {
-        summe += wert(*z);
-        ++summanden;
-        if (std::fabs(summe - wert(betrag)) < CENT) return summanden > 1 || striche > 1;
-      }
-    return false;
-  }
-
-  void schreiben(const Tabelle& t, size_t zeile, size_t nummer, bool fortsetzung) {
+  void schreiben(const Tabelle& t, size_t zeile, size_t nummer) {
     const bool werte = _zeilen[zeile].werte;
     const std::vector<Stueck> reihe = stuecke(t, _zeilen[zeile]);
     const std::vector<size_t> orte = werte ? spaltenVon(t, reihe) : koepfe(t, reihe);
@@ -761,7 +677,6 @@ class Raster {
       // Lines that go on in a list are no cells.
       if (reihe.size() == 1 && !reihe[i].zahl && t.grenzen.size() < 2 && nummer == 0) z.spalten = 0;
       z.reihe = nummer, z.spalte = orte[i], z.hoehe = _zeilen[zeile].hoehe;
-      z.fortsetzung = fortsetzung && !u_isalpha(_text[z.ort + (_text[z.ort] == u' ')]);
       const bool kopf = !werte && reihe.size() > 1 && orte[i] < t.spalten.size();
       if (kopf && t.spalten[orte[i]].first < t.spalten[orte[i]].second)
         z.darunter = {t.anfaenge[orte[i]], t.spalten[orte[i]].second};
