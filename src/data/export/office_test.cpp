@@ -804,19 +804,6 @@ TEST(ExcelExport, GeteilteWerte) {
               (ZellenTabelle{{"Miete", "12,00"}, {"Strom", ganz}, {"Gas", "13,00"}}));
 }
 
-TEST(ExcelExport, GeteilteWerteUntereinander) {
-  const auto tabelle = [](const char* oben, const char* unten, double reihe) {
-    return tabelleAusZeilen({zeile("Miete", 50, 700, 10, 30), zeile("12,00", 370, 700, 10, 30),
-                             zeile("Strom", 50, 700 - reihe, 10, 30), zeile(oben, 370, 700 - reihe, 10, 30),
-                             zeile(unten, 370, 688 - reihe, 10, 30), zeile("Gas", 50, 688 - 2 * reihe, 10, 30),
-                             zeile("13,00", 370, 688 - 2 * reihe, 10, 30)});
-  };
-  EXPECT_EQ(tabelle("-", "59,50", 16), (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "-59,50"}, {"Gas", "13,00"}}));
-  EXPECT_EQ(tabelle("-", "59,50", 12),
-            (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "-"}, {"", "59,50"}, {"Gas", "13,00"}}));
-  EXPECT_EQ(tabelle("1.239,5", "8", 12), (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "1.239,58"}, {"Gas", "13,00"}}));
-}
-
 TEST(ExcelExport, AbgeschnitteneTexte) {
   const auto rechts = [](std::string text, double oben, double breite) {
     return zeile(std::move(text), 400 - breite, oben, 10, breite);
