@@ -17,6 +17,7 @@
 #include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
 #include "grund/betrag_faelle.h"
+#include "grund/datei.h"
 #include "grund/fehler.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -509,6 +510,16 @@ TEST(TextExport, FormsSayWhatTheyShow) {
   std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), {0})).at(0);
   std::erase(text, ' ');
   EXPECT_EQ(text, "XBahn31");
+}
+
+// A word processor left room for the boxes with blanks, and the ticks stand in it: all of that is read once.
+TEST(TextExport, TicksStandBeforeTheirAnswers) {
+  const auto dokument =
+      abwarten(PdfDocument::openData(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/kreuze_writer.pdf")));
+  const std::string text = textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade);
+  for (const char* zeile : {"Ich beantrage: Auslandssemester X Abschlussarbeit Promotion\n",
+                            "Anlagen: ✔ Zeugnis ✔ Gutachten Lebenslauf\n"})
+    EXPECT_NE(text.find(zeile), std::string::npos) << text;
 }
 
 TEST(WordExport, OhneVersteckteEbenen) {
