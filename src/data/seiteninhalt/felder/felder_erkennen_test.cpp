@@ -76,6 +76,18 @@ TEST(FelderErkennen, LongLabelsKeepWholeWords) {
             "K Der Mieter haftet fuer Schaeden und 30 1");
 }
 
+TEST(FelderErkennen, LabelsStandBeforeTheBoxesThatEndTheirRow) {
+  const std::string zeile = "BT /F1 10 Tf 30 101 Td (Tank voll) Tj 70 0 Td (Reifen) Tj ET 80 100 10 10 re S ";
+  EXPECT_EQ(erkannt(zeile + "140 100 10 10 re S"), (Felder{"K Tank voll 80 100 90 110", "K Reifen 140 100 150 110"}));
+  EXPECT_EQ(erkannt(zeile + "140 100 10 10 re S BT /F1 10 Tf 154 101 Td (Schaden) Tj ET"),
+            (Felder{"K Reifen 80 100 90 110", "K Schaden 140 100 150 110"}));
+}
+
+TEST(FelderErkennen, LabelsFarAwayKeepTheirFirstWord) {
+  EXPECT_EQ(erkannt("20 300 200 20 re S 220 300 100 20 re S BT /F1 10 Tf 22 306 Td (Versicherung je Tag) Tj ET"),
+            Felder{"T Versicherung je Tag 223 303 318 318"});
+}
+
 TEST(FelderErkennen, LabelsKeepTheirBlanks) {
   EXPECT_EQ(erkannt("BT /F1 10 Tf 30 200 Td (Tel. privat: ____________) Tj ET").back().substr(0, 12), "T Tel privat");
 }
