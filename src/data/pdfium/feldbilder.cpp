@@ -337,7 +337,7 @@ bool zeigtNichts(const PdfObjekte& roh, const PdfWert& widget, std::string_view 
 }
 
 // Some programs set the font aside within a text, for single letters: "q /F2 10 Tf (ş) Tj Q". There PDFium goes back to
-// where the text began, and all letters lie on each other. The same without that, or nothing when there is no such part.
+// where the text began, and all letters lie on each other. The same without that; nothing when there is no such part.
 std::optional<std::string> ohneRuecksprung(std::string_view inhalt) {
   PdfParser parser(inhalt);
   std::string aus;
