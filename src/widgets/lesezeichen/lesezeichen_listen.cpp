@@ -51,8 +51,9 @@ struct Blaetter {
   std::vector<std::vector<AnmerkungPtr>> links;
 };
 
-// `breite` and `hoehe` are those of the sheets.
-Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschrift, double breite, double hoehe) {
+// `breite` and `hoehe` are those of the sheets; `versatz`: the pages' own numbers are so much more than their places.
+Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschrift, double breite, double hoehe,
+                             int versatz) {
   Blaetter b{std::vector<std::vector<SeitenText>>(size_t(v.blaetter)),
              std::vector<std::vector<AnmerkungPtr>>(size_t(v.blaetter))};
   if (!ueberschrift.empty())
@@ -62,7 +63,7 @@ Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschri
                           .schrift = "Helvetica-Bold"});
   const double rechts = breite - VERZEICHNIS_RAND;
   for (const VerzeichnisEintrag& x : v.eintraege) {
-    const std::string nummer = x.seite ? std::to_string(v.blaetter + *x.seite) : "";
+    const std::string nummer = x.seite ? std::to_string(v.blaetter + *x.seite + versatz) : "";
     const double oben = hoehe - x.y, ab = rechts - standardTextBreite(nummer, x.fett, "helvetica") * SCHRIFT;
     const auto text = [&](double links, std::string inhalt) {
       b.texte[size_t(x.blatt)].push_back({.position = {links, oben},
@@ -78,7 +79,7 @@ Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschri
                        .punkte = {{VERZEICHNIS_RAND, oben + 3}, {rechts, oben - v.zeilenhoehe + 3}},
                        .farbe = 0xFFD32F2F,
                        .breite = 2,
-                       .text = "seite:" + nummer}));
+                       .text = "seite:" + std::to_string(v.blaetter + *x.seite)}));
   }
   return b;
 }
@@ -264,7 +265,11 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
     const PdfPagePtr erste = e->eintrag(0)->seite;
     const double breite = erste->width(), hoehe = erste->height();
     v = verzeichnisSetzen(liste, hoehe);
-    Blaetter b = verzeichnisBlaetter(v, getrimmt(*ueberschrift), breite, hoehe);
+    std::map<int, std::string> ziele;
+    for (const VerzeichnisEintrag& x : v.eintraege)
+      if (x.seite) ziele[*x.seite - 1] += x.titel + " ";
+    const int versatz = co_await gedruckterVersatz(e->bearbeitung, std::move(ziele), v.blaetter);
+    Blaetter b = verzeichnisBlaetter(v, getrimmt(*ueberschrift), breite, hoehe, versatz);
     co_await e->bearbeitung->blaetterVoranstellen(std::move(b.texte), std::move(b.links), tr("Inhaltsverzeichnis"),
                                                   breite, hoehe);
     e->ansicht.gewaehlteSeiten.clear();
