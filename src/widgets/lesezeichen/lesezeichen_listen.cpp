@@ -84,10 +84,6 @@ Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschri
   return b;
 }
 
-}  // namespace
-
-namespace {
-
 // The first pages of those files in a bundle that have no bookmarks: a table that is made of bookmarks lacks them.
 Aufgabe<std::vector<std::string>> ohneEintrag(EditorPtr e) {
   constexpr size_t GENANNT = 12;
