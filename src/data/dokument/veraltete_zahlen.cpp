@@ -336,13 +336,19 @@ Aufgabe<bool> eintraegeFehlen(std::shared_ptr<const PdfBearbeitung> b) {
 std::set<int> verzeichnisSeiten(const SeitenListe& seiten) {
   std::set<int> aus;
   for (size_t i = 0; i < seiten.size(); ++i) {
-    const double rechts = seiten[i]->seite->width() - VERZEICHNIS_RAND;
-    const auto zeile = [&](const AnmerkungPtr& a) {
-      const PdfRechteck r = PdfRechteck::ausPunkten(a->punkte);
-      return a->art == AnmerkungsArt::link && std::fabs(r.links - VERZEICHNIS_RAND) < 1 &&
-             std::fabs(r.rechts - rechts) < 1;
+    const double breite = seiten[i]->seite->width();
+    std::vector<PdfRechteck> zeilen;
+    for (const AnmerkungPtr& a : seiten[i]->anmerkungen)
+      if (const PdfRechteck r = PdfRechteck::ausPunkten(a->punkte);
+          a->art == AnmerkungsArt::link && std::fabs(r.links - (breite - r.rechts)) < 1)
+        zeilen.push_back(r);
+    // On pages that got another size since, the lines have other margins, but they still touch each other.
+    const auto folgt = [](const PdfRechteck& a, const PdfRechteck& b) {
+      return std::fabs(a.links - b.links) < 1 && std::fabs(a.unten - b.oben) < 1;
     };
-    if (std::ranges::any_of(seiten[i]->anmerkungen, zeile)) aus.insert(int(i));
+    if (std::ranges::any_of(zeilen, [](const auto& r) { return std::fabs(r.links - VERZEICHNIS_RAND) < 1; }) ||
+        std::ranges::adjacent_find(zeilen, folgt) != zeilen.end())
+      aus.insert(int(i));
   }
   return aus;
 }

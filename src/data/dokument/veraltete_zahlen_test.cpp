@@ -171,7 +171,7 @@ TEST(VeralteteZahlen, VerzeichnisseNennenGedruckteZahlen) {
     const double y = 700 - 20 * i;
     texte.push_back({.position = {56, y - 3}, .text = "Aufsatz " + std::to_string(433 + 2 * i)});
     links.push_back(neueAnmerkung({.art = AnmerkungsArt::link,
-                                   .punkte = {{56, y}, {breite - 56, y - 15}},
+                                   .punkte = {{56, y}, {breite - 56, y - 20}},
                                    .text = "seite:" + std::to_string(2 + 2 * i)}));
   }
   abwarten(b->blaetterVoranstellen({texte}, {links}, "Inhalt", breite, hoehe));
@@ -179,6 +179,9 @@ TEST(VeralteteZahlen, VerzeichnisseNennenGedruckteZahlen) {
     const VeralteteZahlen v = abwarten(veralteteZahlen(b));
     return std::pair(v.seitenzahlen, v.verzeichnis);
   };
+  EXPECT_EQ(veraltet(), std::pair(false, false));
+  abwarten(b->seitenNormalisieren(842, 1191, true));
+  EXPECT_EQ(verzeichnisSeiten(b->eintraege()), std::set<int>{0}) << "enlarged";
   EXPECT_EQ(veraltet(), std::pair(false, false));
   b->verschieben(6, 3);
   EXPECT_EQ(veraltet(), std::pair(true, false)) << "it names what is printed";
