@@ -27,8 +27,15 @@ namespace {
 using Baum = std::vector<Lesezeichen>;
 
 constexpr double SCHRIFT = 11;
+constexpr int GROESSTE_SEITE = 99999;  // that a list can name
+constexpr size_t GENANNT = 12;         // in a message
 
 std::string zahl(size_t n) { return std::to_string(n); }
+
+std::string gekuerzteListe(std::vector<std::string> liste) {
+  if (liste.size() > GENANNT) liste.resize(GENANNT), liste.push_back("…");
+  return verbunden(liste, ", ");
+}
 
 // The contents of the document, whether they are bookmarks or headings.
 std::vector<LesezeichenZeile> inhaltsZeilen(const Inhalt& inhalt) {
@@ -86,7 +93,6 @@ Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschri
 
 // The first pages of those files in a bundle that have no bookmarks: a table that is made of bookmarks lacks them.
 Aufgabe<std::vector<std::string>> ohneEintrag(EditorPtr e) {
-  constexpr size_t GENANNT = 12;
   const PdfBearbeitung& b = *e->bearbeitung;
   const Inhalt inhalt = co_await e->inhalt();
   std::vector<std::string> aus;
@@ -176,7 +182,13 @@ Aufgabe<> LesezeichenListen::ausText() {
     baum.push_back({.titel = z.titel, .tiefe = z.tiefe, .ziel = {seite->document(), seite->pageNumber()}});
   }
   setzen(std::move(baum));
-  e->meldung(tr("{0} Lesezeichen angelegt", {zahl(neue.size())}));
+  std::vector<std::string> ohneSeite;
+  for (const LesezeichenZeile& z : lesezeichenAusText(*text, GROESSTE_SEITE))
+    if (*z.seite > e->bearbeitung->seitenzahl()) ohneSeite.push_back(z.titel);
+  std::string meldung = tr("{0} Lesezeichen angelegt", {zahl(neue.size())});
+  if (!ohneSeite.empty())
+    meldung += ". " + tr("Ihre Seiten gibt es nicht, sie führen zur letzten: {0}", {gekuerzteListe(ohneSeite)});
+  e->meldung(std::move(meldung));
 }
 
 // ---------------------------------------------------------------- putting them right
@@ -209,7 +221,6 @@ Aufgabe<> LesezeichenListen::duplikate() {
 }
 
 Aufgabe<> LesezeichenListen::pruefen() {
-  constexpr size_t GENANNT = 12;
   const Baum baum = co_await e->bearbeitung->lesezeichen();
   const SeitenOrte orte(e->bearbeitung->eintraege());
   std::map<size_t, std::optional<size_t>> weg;
