@@ -26,10 +26,14 @@ std::optional<SeitenGroesse> groesseFuer(const PdfPage& seite, double breite, do
 // Paper stays where content was cut away: some programs show what lies outside of a page's visible part.
 const SchwaerzStil PAPIER{.farbe = 0xFFFFFFFF};
 
+// The same for headers that only tell other numbers, also those that were read from a page.
+std::string worte(const SeitenZusatz& z, const std::string& datei) { return ohneZahlen(z.fuerSeite(datei, 1, 1)); }
+
 // Where left and right pages have different headers, each with those of the other side: pages that have changed sides
 // since an earlier save would keep both.
 std::vector<std::pair<SeitenWahl, SeitenZusatz>> kopfzeilenGegenueber(const SeitenListe& liste,
-                                                                      const SeitenZusatz& neu) {
+                                                                      const SeitenZusatz& neu,
+                                                                      const std::string& datei) {
   struct Kopfzeile {
     SeitenZusatz zusatz{};
     SeitenWahl seiten{};
@@ -50,7 +54,7 @@ std::vector<std::pair<SeitenWahl, SeitenZusatz>> kopfzeilenGegenueber(const Seit
   std::vector<std::pair<SeitenWahl, SeitenZusatz>> aus;
   for (const auto& [kennung, b] : alle) {
     const int x = int(neu.lage), y = int(b.zusatz.lage);  // three at the top, three at the bottom
-    const bool gegenueber = x == y ? b.zusatz.text != neu.text : x / 3 == y / 3 && x % 3 + y % 3 == 2;
+    const bool gegenueber = x == y ? worte(b.zusatz, datei) != worte(neu, datei) : x / 3 == y / 3 && x % 3 + y % 3 == 2;
     if (!gegenueber || !b.nurAuf(1 - rest) || a.seiten.size() + b.seiten.size() < 3) continue;
     aus.emplace_back(a.seiten, b.zusatz);
     aus.emplace_back(b.seiten, neu);
@@ -186,8 +190,10 @@ void PdfBearbeitung::zusatzSetzen(SeitenZusatz zusatz, const std::optional<Seite
   for (int i = 0; i < seitenzahl(); ++i)
     if (!seiten || seiten->contains(i))
       liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) { d.zusaetze.push_back(zusatz); });
-  for (const auto& [seiten, gegenueber] : kopfzeilenGegenueber(liste, zusatz)) {
-    const auto dieselbe = [&](const SeitenZusatz& z) { return z.text == gegenueber.text && z.lage == gegenueber.lage; };
+  for (const auto& [seiten, gegenueber] : kopfzeilenGegenueber(liste, zusatz, name)) {
+    const auto dieselbe = [&](const SeitenZusatz& z) {
+      return z.lage == gegenueber.lage && worte(z, name) == worte(gegenueber, name);
+    };
     _i->zusaetzeAbloesen(liste, seiten, dieselbe);
     for (const int i : seiten) {
       if (std::ranges::any_of(liste[size_t(i)]->zusaetze, dieselbe)) continue;

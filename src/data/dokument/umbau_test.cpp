@@ -298,6 +298,10 @@ TEST(Umbau, SeitenNehmenKeineKopfzeileMitAufDieAndereSeite) {
     const auto gestern = geoeffnet(abwarten(heute->speichern()));
     EXPECT_EQ(ergebnis(heute), richtig);
     EXPECT_EQ(ergebnis(gestern), richtig);
+    const auto scans = geoeffnet(abwarten(heute->speichern()));
+    abwarten(scans->geradeRichten({0, 1, 2, 3, 4}, {}, "grau"));  // with their numbers
+    const std::string gescannt = ergebnis(scans);
+    EXPECT_EQ(gescannt.find("436"), gescannt.rfind("436")) << gescannt;
   }
 }
 
