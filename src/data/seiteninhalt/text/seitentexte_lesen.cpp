@@ -177,6 +177,7 @@ class Textleser {
     if (!info.absatz && erstes.richtung == 0)
       info.text =
           leerzeichenAusAbstaenden(info.text, breiten(hier.stuecke, _texte), stil.art == SchriftStil::Art::mono);
+    info.text = mitTrennstrichen(info.text);
     return info;
   }
 

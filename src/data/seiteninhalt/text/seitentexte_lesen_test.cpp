@@ -42,6 +42,15 @@ TEST(SeitentexteLesen, NebenDerZeile) {
   EXPECT_EQ(bei(100, 150, true), "");
 }
 
+// A cell whose next line is a text of its own.
+TEST(SeitentexteLesen, StrichAmEnde) {
+  const auto dokument = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 10 Tf 50 250 Td (Frau Kathari-) Tj 0 -40 Td (na) Tj ET", "/MediaBox [0 0 400 400]"}})));
+  const auto info = abwarten(textObjektBei(dokument->pages()[0], {60, 253}));
+  ASSERT_TRUE(info);
+  EXPECT_EQ(info->text, "Frau Kathari-");
+}
+
 // Recognised text is not always invisible by its mode: the picture of the scan can lie on top of it.
 TEST(SeitentexteLesen, UnterEinemScan) {
   const std::string text = "BT /F1 20 Tf 50 250 Td (Erkannt) Tj ET ";

@@ -18,6 +18,7 @@
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/wortgrafik.h"
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -296,7 +297,7 @@ std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const 
     Textstuecke zelle;
     for (; i < zeile.size() && seite.zeileVon(zeile[i].index) == hier; ++i) zelle.push_back(zeile[i]);
     if (!hier || zelle.size() == zeile.size()) return {};
-    const std::u32string text = zuUtf32(getrimmt(_texte.zeile(zelle)));
+    const std::u32string text = zuUtf32(getrimmt(mitTrennstrichen(_texte.zeile(zelle))));
     if (text == zuUtf32(getrimmt(a.alt))) return {};  // beside it there are only blanks
     von = alt.find(text, von);
     if (von == alt.npos) return {};
