@@ -885,6 +885,7 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
   const PdfRechteck& seite = _a._seite;
   // The margin on the right is as wide as that on the left, unless texts reach into it.
   constexpr double HOECHSTER = 3, WASSERZEICHEN = 2;  // font sizes from a line to one beside it, and of no neighbour
+  constexpr double RAHMEN = 0.8;                      // of the page: what is wider holds all of it
   const double steg = std::clamp(_links - seite.links, 0.0, SEITENRAND * seite.breite());
   const double rechterRand = std::clamp(_rechts, seite.rechts - steg, seite.rechts);
   std::vector<PdfRechteck> bilder;  // among the thousands of strokes of a plan
@@ -894,7 +895,21 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
   for (size_t i = 0; i < zeilen.size(); ++i) {
     Zeile& z = zeilen[i];
     const double em = z.groesse;
-    z.links = std::min({_links, seite.links + SEITENRAND * seite.breite(), z.box.links});
+    const double y = z.grundlinie + MITTE * em;
+    double davor = -1e9, danach = 1e9;  // the upright edges around it
+    for (const Kante& k : _a._senkrechte) {
+      if (k.von >= y || k.bis <= y) continue;
+      if (k.ort > z.box.rechts - KANTE * em) danach = std::min(danach, k.ort);
+      if (k.ort < z.box.links + KANTE * em) davor = std::max(davor, k.ort);
+    }
+    // A cell keeps as much white on one side as on the other.
+    const auto frei = [em](double gegenueber) {
+      return TINTE * em + (gegenueber > em ? VOR_BILD * em : std::max(VOR_LINIE * em, gegenueber));
+    };
+    // In a frame the margin of the page does not count.
+    const bool gerahmt =
+        davor > seite.links - 1 && danach < seite.rechts + 1 && danach - davor < RAHMEN * seite.breite();
+    z.links = gerahmt ? davor : std::min({_links, seite.links + SEITENRAND * seite.breite(), z.box.links});
     z.rechts = std::max(rechterRand, z.box.rechts);
     const auto hindernis = [&](const PdfRechteck& r, double abstand) {
       if (r.links > z.box.rechts - KANTE * em) z.rechts = std::min(z.rechts, r.links - abstand);
@@ -910,17 +925,6 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
       if (groesse < WASSERZEICHEN * em && neben(r)) hindernis(r, VOR_TEXT * em);
     for (const PdfRechteck& b : bilder)
       if (neben(b)) hindernis(b, VOR_BILD * em);
-    const double y = z.grundlinie + MITTE * em;
-    double davor = -1e9, danach = 1e9;  // the upright edges around it
-    for (const Kante& k : _a._senkrechte) {
-      if (k.von >= y || k.bis <= y) continue;
-      if (k.ort > z.box.rechts - KANTE * em) danach = std::min(danach, k.ort);
-      if (k.ort < z.box.links + KANTE * em) davor = std::max(davor, k.ort);
-    }
-    // A cell keeps as much white on one side as on the other.
-    const auto frei = [em](double gegenueber) {
-      return TINTE * em + (gegenueber > em ? VOR_BILD * em : std::max(VOR_LINIE * em, gegenueber));
-    };
     z.rechts = std::min(z.rechts, danach - frei(z.box.links - davor));
     z.links = std::max(z.links, davor + frei(danach - z.box.rechts));
     z.links = std::min(z.links, z.box.links);
