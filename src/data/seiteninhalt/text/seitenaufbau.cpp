@@ -96,7 +96,10 @@ struct Wortlaut {
     const std::u32string_view erstes = std::u32string_view(zeichen).substr(0, zeichen.find(U' '));
     listenzeichen = istListenzeichen(erstes);
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
-    const bool adresse = erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.");
+    constexpr std::array VOR_NAMEN{"z. Hd.", "z.Hd.", "c/o ", "i. A. ", "i. V. ", "ppa. ", "gez. "};
+    const bool adresse =
+        erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.") ||
+        std::ranges::any_of(VOR_NAMEN, [&](const char* davor) { return getrimmt(z.text).starts_with(davor); });
     gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
     mitten = !adresse && !gezaehlt && beginntMitten(zeichen[0]);
     kleinerAnfang = mitten && gross(zeichenUtf8(zeichen[0])) != zeichenUtf8(zeichen[0]);

@@ -127,6 +127,11 @@ TEST(Seitenaufbau, AdressenSindKeineHalbenSaetze) {
   EXPECT_EQ(
       alle(seite({{50, 340, "Am Kanal 5, 24106 Kiel"}, {50, 328, "anna@post.example"}, {50, 316, "0431 5550199"}})),
       "Am Kanal 5, 24106 Kiel|anna@post.example|0431 5550199");
+  EXPECT_EQ(alle(seite({{50, 340, "Verein der Freunde alter Uhren"},
+                        {50, 328, "z. Hd. Herrn Josef Lehner"},
+                        {50, 316, "Bahnhofstra\\337e 28"},
+                        {50, 304, "94315 Straubing"}})),
+            "Verein der Freunde alter Uhren|z. Hd. Herrn Josef Lehner|Bahnhofstraße 28|94315 Straubing");
 }
 
 TEST(Seitenaufbau, TabellenBehaltenIhreZeilen) {

@@ -144,21 +144,18 @@ std::vector<int> seitenspalten(const std::vector<Satzzeile>& zeilen, const std::
       alle[i].dagegen += abschnitte.back().zeugen[i].dagegen;
     }
   }
+  // Some blocks begin side by side by chance: where one gap parts two columns, the others do, too.
+  if (std::ranges::none_of(alle, [](const Zeugen& z) { return z.dafuer >= WENIGSTE_ZEUGEN && z.dafuer > z.dagegen; }))
+    return aus;
   int nummer = 0;
   for (const Abschnitt& a : abschnitte) {
-    std::vector<int> nummern{nummer};
-    for (size_t i = 0; i < alle.size(); ++i) {
-      const Zeugen& hier = a.zeugen[i];
-      const bool eigene = alle[i].dafuer >= WENIGSTE_ZEUGEN && alle[i].dafuer > alle[i].dagegen && hier.laufend &&
-                          2 * hier.dafuer >= hier.dagegen;
-      nummern.push_back(nummern.back() + eigene);
-    }
-    if (nummern.back() == nummer) continue;
-    nummer = nummern.back() + 1;
+    if (std::ranges::none_of(a.zeugen, [](const Zeugen& z) { return z.laufend && 2 * z.dafuer >= z.dagegen; }))
+      continue;
     for (size_t i = a.von; i < a.bis; ++i) {
       const auto danach = std::ranges::upper_bound(spalten, zeilen[i].box.links, {}, &Spanne::von);
-      aus[i] = nummern[size_t(std::max(danach - spalten.begin(), 1L) - 1)];
+      aus[i] = nummer + int(std::max(danach - spalten.begin(), 1L)) - 1;
     }
+    nummer += int(spalten.size());
   }
   return aus;
 }
