@@ -269,6 +269,23 @@ class Seitenaufbau::Verschieber {
         }
   }
 
+  // Whether these lines of a column are names for what stands beside them, such as "Beginn" and "Ort": those of a table,
+  // whatever else stands above. Products side by side say the same kind of thing in each line.
+  bool benennt(int spalte, const std::set<int>& zeilen) const {
+    std::set<Sorte> sorten;
+    size_t anzahl = 0;
+    bool anderes = _a._spalten[size_t(spalte)].laufend;
+    for (const int i : zeilen) {
+      const Zeile& z = _a._zeilen[size_t(i)];
+      if (z.spalte != spalte) continue;
+      ++anzahl;
+      sorten.insert(sorte(z));
+      anderes = anderes ||
+                std::ranges::any_of(nebenan(i), [&](int k) { return sorte(_a._zeilen[size_t(k)]) != sorte(z); });
+    }
+    return sorten.size() == 1 && (anzahl > 2 || (anzahl == 2 && anderes));
+  }
+
   // Labels and products stand in rows, too, but each line of them has its place in its own: all down to the white below
   // them, or to the next heading, is one row.
   bool kacheln() {
@@ -292,14 +309,7 @@ class Seitenaufbau::Verschieber {
       alle.insert(k);
     }
     if (alle.size() > MEISTE * spalten.size()) return false;
-    // What names the things beside it, such as "Beginn" and "Ort", is a column of a table, whatever else stands above.
-    for (const int s : spalten) {
-      std::set<Sorte> sorten;
-      size_t zeilen = 0;
-      for (const int i : alle)
-        if (_a._zeilen[size_t(i)].spalte == s) sorten.insert(sorte(_a._zeilen[size_t(i)])), ++zeilen;
-      if (zeilen > 1 && sorten.size() == 1) return false;
-    }
+    if (std::ranges::any_of(spalten, [&](int s) { return benennt(s, alle); })) return false;
     _reihe = std::move(alle);
     return true;
   }
