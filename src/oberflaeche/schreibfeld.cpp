@@ -310,8 +310,7 @@ class SchreibElement : public ElementMit<SchreibElement, SchreibfeldArt, Schreib
     return pango_units_to_double(r.width);
   }
 
-  // Text that runs from right to left begins there.
-  double ausrichtungVon() const { return art().vonRechts && art().ausrichtung == 0 ? 1 : art().ausrichtung; }
+  double ausrichtungVon() const { return art().beginntRechts && art().ausrichtung == 0 ? 1 : art().ausrichtung; }
 
   std::vector<SchreibZeile> gesetzteZeilen() {
     setzen();

@@ -2,6 +2,7 @@
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "grund/datei.h"
+#include "grund/leserichtung.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -174,6 +175,18 @@ TEST(TexteVonRechts, KlammernInDeutschemTextDaneben) {
       EXPECT_EQ(links[links.size() / 2] < links.front(), klammer == "(") << datei << " " << klammer;
     }
   }
+}
+
+// A certificate that is translated line by line: the name between the new words does not turn them round.
+TEST(TexteVonRechts, EinAndererTextLiestSichWieErSelbst) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/klammern_vertauscht.pdf");
+  const TextZeile z = zeilen(pdf).at(1);
+  const std::string neu = "שם החתן בגרמנית: Josef Levi, בן 28";
+  const InhaltErgebnis e =
+      abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+  EXPECT_EQ(getrimmt(zeilen(e.pdf).at(1).text), neu);
+  EXPECT_TRUE(linkslaeufigDanach(U"Name: Josef Levi, 28", zuUtf32(neu)));
+  EXPECT_FALSE(linkslaeufigDanach(U"Name: Josef", U"Name: יוסף לוי בן אברהם"));
 }
 
 // Under the code of "N" the file's font has a lam with its alef, and no "N" at all.
