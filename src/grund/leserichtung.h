@@ -37,25 +37,22 @@ bool linkslaeufig(std::basic_string_view<Zeichen> text) {
 inline bool linkslaeufig(std::u32string_view text) { return linkslaeufig<char32_t>(text); }
 inline bool linkslaeufig(std::u16string_view text) { return linkslaeufig<char16_t>(text); }
 
-// The same for changed text. Its words stay in their order as long as it begins or ends as before: what took the place
-// of all of it reads its own way.
+// The same for changed text. Its words stay in their order as long as it begins that way or ends with the same word:
+// what took the place of all of it reads its own way.
 inline bool linkslaeufigDanach(std::u32string_view alt, std::u32string_view neu) {
-  constexpr std::u32string_view LEER = U" \n";
-  const auto erstes = [&](std::u32string_view t) {
-    const size_t von = std::min(t.find_first_not_of(LEER), t.size());
-    return t.substr(von, t.find_first_of(LEER, von) - von);
-  };
-  const auto letztes = [&](std::u32string_view t) {
+  const auto letztes = [](std::u32string_view t) {
+    constexpr std::u32string_view LEER = U" \n";
     t = t.substr(0, t.find_last_not_of(LEER) + 1);
     return t.substr(t.find_last_of(LEER) + 1);
   };
-  const auto gleich = [](std::u32string_view a, std::u32string_view b) {  // numbers stay in all languages
-    return a == b && std::ranges::any_of(a, [](char32_t c) { return buchstabeVonRechts(c) || buchstabeVonLinks(c); });
-  };
+  const auto istLetter = [](char32_t c) { return buchstabeVonRechts(c) || buchstabeVonLinks(c); };
   const bool vorher = linkslaeufig(alt);
-  const bool bleibt = gleich(erstes(alt), erstes(neu)) || gleich(letztes(alt), letztes(neu));
-  return bleibt && std::ranges::any_of(neu, vorher ? buchstabeVonRechts : buchstabeVonLinks) ? vorher
-                                                                                            : linkslaeufig(neu);
+  const auto wieVorher = vorher ? buchstabeVonRechts : buchstabeVonLinks;
+  if (std::ranges::none_of(neu, wieVorher)) return linkslaeufig(neu);
+  const std::u32string_view ende = letztes(neu);  // numbers are the same in all languages
+  const bool bleibt = wieVorher(*std::ranges::find_if(neu, istLetter)) ||
+                      (ende == letztes(alt) && std::ranges::any_of(ende, istLetter));
+  return bleibt ? vorher : linkslaeufig(neu);
 }
 
 }  // namespace ostrel

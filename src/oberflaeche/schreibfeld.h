@@ -52,7 +52,7 @@ struct SchreibfeldArt {
   bool block = false;                // justified
   bool vonRechts = false;            // the text as a whole reads from the right …
   bool beginntRechts = false;        // … and its lines begin at the right edge
-  bool jedeFuerSich = false;         // each line begins where its own letters do
+  bool jedeFuerSich = false;         // each paragraph reads the way its own letters do
   double unten = 0;                  // room below the last baseline
   double breite = 0, hoehe = 0;      // at least
   std::string platzhalter;           // shown while there is no text

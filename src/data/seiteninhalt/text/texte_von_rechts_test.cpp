@@ -187,6 +187,8 @@ TEST(TexteVonRechts, EinAndererTextLiestSichWieErSelbst) {
   EXPECT_EQ(getrimmt(zeilen(e.pdf).at(1).text), neu);
   EXPECT_TRUE(linkslaeufigDanach(U"Name: Josef Levi, 28", zuUtf32(neu)));
   EXPECT_FALSE(linkslaeufigDanach(U"Name: Josef", U"Name: יוסף לוי בן אברהם"));
+  EXPECT_FALSE(linkslaeufigDanach(U"Al-Masri", U"Аль-Масри (ورد: المصري)"));
+  EXPECT_TRUE(linkslaeufigDanach(U"שלום Anna, אני גר ב Berlin", U"Anna, אני גר ב Berlin"));
 }
 
 // Under the code of "N" the file's font has a lam with its alef, and no "N" at all.
