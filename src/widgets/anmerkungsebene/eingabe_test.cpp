@@ -141,6 +141,12 @@ TEST_F(Schreiben, WhatIsTypedAfterAClickOnATextGoesIntoIt) {
     t->taste("Escape");
     ASSERT_EQ(da().size(), 1u);
     EXPECT_EQ(da()[0]->text, "OberMeier") << nameVon(art);
+    tippe({63, 391});
+    t->taste("Ende");
+    t->schreibe("hof");
+    t->taste("Escape");
+    EXPECT_EQ(da()[0]->text, "OberMeierhof") << nameVon(art);
+    e->rueckgaengig();
     e->rueckgaengig();
     e->rueckgaengig();
   }

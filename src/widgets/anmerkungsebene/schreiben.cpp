@@ -214,6 +214,12 @@ bool SchreibTeil::taste(const Taste& t) {
   const bool zurueck = unterbrochen();
   const bool gezeigt = _gezeigt.gezeigt() || ebene.editor->betrachter.hatFokus();
   if (!offen() && ((!zurueck && !angetippt()) || !gezeigt)) return false;
+  if (!offen() && !zurueck && t.unten && !t.mods && (t.wert == taste::pos1 || t.wert == taste::ende)) {
+    const auto [a, seite] = *st.auswahl;
+    weiterschreiben(seite, a, std::nullopt, false);
+    if (t.wert == taste::pos1) text.auswaehlen(0, 0);
+    return true;
+  }
   const auto getippt = zurueck ? _anschlag.ausDerFerne(t) : _anschlag.von(t);
   if (!getippt) return false;
   if (!offen() && _anschlag.wartet()) return true;  // an accent, for its letter: the field would not know of it
