@@ -18,6 +18,15 @@ inline bool buchstabeVonLinks(char32_t c) {
          (c >= 0xFE00 && c < 0xFE70) || c >= 0xFEFF;
 }
 
+// The way of its first letter: 1 from the right, -1 from the left, 0 for none. So does a paragraph read that is typed.
+inline int ersteRichtung(std::u32string_view text) {
+  for (const char32_t c : text) {
+    if (buchstabeVonRechts(c)) return 1;
+    if (buchstabeVonLinks(c)) return -1;
+  }
+  return 0;
+}
+
 // The text as a whole reads from the right: so do its ends, or else most of its words. They have fewer letters than the
 // Latin names among them.
 template <class Zeichen>

@@ -792,6 +792,15 @@ TEST_F(Formular, TheSelectionToolLeavesFieldsToTheHand) {
   EXPECT_EQ(wert("name") + wert("kennwort") + wert("text"), "AdageheimText");
 }
 
+// Tab led to the first field, and the next letters replaced it.
+TEST_F(Formular, ShortcutsLeaveThePlaceWhereItWas) {
+  tippe({100, 490});
+  t->schreibe("Ada\n");
+  t->taste("Strg+2");
+  t->schreibe("\tgeheim\n");
+  EXPECT_EQ(wert("name") + wert("kennwort"), "Adageheim");
+}
+
 TEST_F(Formular, EntriesThatReadAlikeKeepTheirCodes) {
   e->aendern([&] {
     for (const bool eigene : {true, false})

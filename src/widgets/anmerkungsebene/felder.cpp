@@ -469,12 +469,13 @@ bool FelderTeil::tasteDanach(const Taste& t) {
   const bool zusatz = t.wert >= taste::umschaltLinks && t.wert <= 0xffee;  // Shift, Ctrl, Alt …
   if (!t.unten || zusatz || ebeneOffen()) return false;
   if (weitertippen(t)) return true;
+  if (t.strg() || t.alt()) return false;  // who saves goes on from the same place
   // Letters that no field takes, and Enter once more: the next Tab must not lead back to the first one.
   if (schreibt(t) || t.wert == taste::enter) return false;
   auto eben = std::exchange(_eben, std::nullopt);
   const bool amEnde = std::exchange(_amEnde, false);
   const EditorPtr& e = ebene.editor;
-  if (t.wert != taste::tab || t.strg() || t.alt() || !e->betrachter.hatFokus()) return false;
+  if (t.wert != taste::tab || !e->betrachter.hatFokus()) return false;
   if (!eben && gleichesWerkzeug()) eben = std::exchange(_verlassen, std::nullopt);
   if (eben) {
     const std::optional<int> hier = e->seiteMit(eben->first);

@@ -11,15 +11,6 @@ namespace {
 
 Farbe mitAlphaVon(Farbe farbe, Farbe alpha) { return (farbe & 0xFFFFFF) | (alpha & 0xFF000000); }
 
-// That of its first letter, as for `SatzZeile::richtung`.
-int leserichtung(const std::string& text) {
-  for (const char32_t c : zuUtf32(text)) {
-    if (buchstabeVonRechts(c)) return 1;
-    if (buchstabeVonLinks(c)) return -1;
-  }
-  return 0;
-}
-
 std::vector<SatzZeile> block(const Anmerkung& a) {
   const double s = a.schriftgroesse;
   const bool kasten = a.art != AnmerkungsArt::text;
@@ -117,7 +108,7 @@ void absatzweiseRichten(std::vector<SatzZeile>& zeilen, const std::string& text)
   const auto zeichen = [](const std::string& t) { return std::ranges::count_if(t, [](char c) { return c < 0 || c > ' '; }); };
   auto zeile = zeilen.begin();
   for (const std::string& absatz : geteilt(text, "\n")) {
-    const int richtung = leserichtung(absatz);
+    const int richtung = ersteRichtung(zuUtf32(absatz));
     for (auto offen = zeichen(absatz); offen > 0 && zeile != zeilen.end(); ++zeile) {
       offen -= zeichen(zeile->text);
       if (!zeile->text.empty()) zeile->richtung = richtung;
@@ -126,7 +117,7 @@ void absatzweiseRichten(std::vector<SatzZeile>& zeilen, const std::string& text)
 }
 
 std::string SatzZeile::gemalt() const {
-  const int eigene = leserichtung(text);
+  const int eigene = ersteRichtung(zuUtf32(text));
   if (richtung == 0 || eigene == richtung || (eigene == 0 && richtung < 0)) return text;
   return (richtung > 0 ? "\u200F" : "\u200E") + text;
 }
