@@ -566,7 +566,12 @@ Knoten FelderTeil::halt(const SeitenAnsicht& s) {
       .tasten([this, seite = s.index, f](const Taste& t) {
         if (t.unten && t.wert == taste::escape) return abbrechen();
         if (t.unten && gruppenTaste(seite, f, t)) return true;
-        if (t.unten && t.wert != taste::leer && t.wert != taste::enter && schreibt(t)) {  // words would go nowhere
+        constexpr double PAUSE = 1000;  // blanks and Enter between words that go nowhere press nothing
+        const double jetzt = Schleife::instanz().jetzt();
+        const bool drueckt = t.wert == taste::leer || t.wert == taste::enter;
+        if (drueckt && jetzt - _vergebens < PAUSE) return true;
+        if (t.unten && !drueckt && schreibt(t)) {
+          _vergebens = jetzt;
           ebene.editor->meldung(tr("Hier wird nichts geschrieben: {0}", {genannt(*f)}), {.fehler = true});
           return true;
         }
