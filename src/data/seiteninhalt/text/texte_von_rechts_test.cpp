@@ -177,6 +177,18 @@ TEST(TexteVonRechts, KlammernInDeutschemTextDaneben) {
   }
 }
 
+// Strokes that justify a line have no names in the file: they stood as boxes in the words.
+TEST(TexteVonRechts, DehnstricheGehoerenZumWort) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/dehnstriche.pdf");
+  const TextZeile z = zeilen(pdf).at(0);
+  ASSERT_NE(z.text.find("السـيدة فاطمـة بنت"), std::string::npos) << z.text;
+  const std::string neu = ersetzt(z.text, "فاطمـة", "مريم");
+  const InhaltErgebnis e =
+      abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), getrimmt(neu));
+}
+
 // A certificate that is translated line by line: the name between the new words does not turn them round.
 TEST(TexteVonRechts, EinAndererTextLiestSichWieErSelbst) {
   const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/klammern_vertauscht.pdf");

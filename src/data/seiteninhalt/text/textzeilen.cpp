@@ -286,6 +286,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
     letztes = objekt;
   }
   akzenteMerken(traeger);
+  dehnstricheLesen();
   for (auto& [objekt, text] : _texte) text.vonRechts = std::ranges::any_of(text.zeichen, buchstabeVonRechts);
   if (std::ranges::any_of(_texte, [](const auto& t) { return t.second.vonRechts; }))
     for (auto& [objekt, text] : _texte) ordnen(objekt, text);
@@ -442,6 +443,16 @@ void Objekttexte::ordnen(FPDF_PAGEOBJECT objekt, Text& t) const {
     t.zeichen += c.zeichen;
     t.orte.push_back(c.ort);
   }
+}
+
+// Programs justify Arabic lines by strokes between the letters of a word, and some do not say what these are.
+void Objekttexte::dehnstricheLesen() {
+  constexpr char32_t DEHNSTRICH = 0x640;
+  const auto arabisch = [](char32_t c) { return u_charDirection(UChar32(c)) == U_RIGHT_TO_LEFT_ARABIC; };
+  if (std::ranges::none_of(_texte, [&](const auto& t) { return std::ranges::any_of(t.second.zeichen, arabisch); }))
+    return;
+  for (auto& [objekt, text] : _texte)
+    std::ranges::replace_if(text.zeichen, [](char32_t c) { return c < ' ' && c != '\t' && c != '\n' && c != '\r'; }, DEHNSTRICH);
 }
 
 const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {

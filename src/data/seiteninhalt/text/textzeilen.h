@@ -110,6 +110,7 @@ class Objekttexte {
   std::optional<PdfPunkt> ursprung(const Text& text, size_t i) const;  // nothing for blanks that PDFium has put in
   std::vector<size_t> akzenteVerbinden();
   void akzenteMerken(const std::vector<size_t>& traeger);
+  void dehnstricheLesen();
   void ordnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   void schattenMerken();
   void leerzeichenMerken();
