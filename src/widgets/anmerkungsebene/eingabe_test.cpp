@@ -797,6 +797,7 @@ TEST_F(Formular, ShortcutsLeaveThePlaceWhereItWas) {
   tippe({100, 490});
   t->schreibe("Ada\n");
   t->taste("Strg+2");
+  t->taste("BildAb");
   t->schreibe("\tgeheim\n");
   EXPECT_EQ(wert("name") + wert("kennwort"), "Adageheim");
 }

@@ -105,6 +105,7 @@ FelderTeil::~FelderTeil() { Tastatur::instanz().abmelden(_tasten); }
 void FelderTeil::druck(const SeitenZeiger& z) {
   _eben.reset();
   _verlassen.reset();
+  _amEnde = false;
   haltLoesen();
   EingabeTeil::druck(z);
 }
@@ -469,13 +470,12 @@ bool FelderTeil::tasteDanach(const Taste& t) {
   const bool zusatz = t.wert >= taste::umschaltLinks && t.wert <= 0xffee;  // Shift, Ctrl, Alt …
   if (!t.unten || zusatz || ebeneOffen()) return false;
   if (weitertippen(t)) return true;
-  if (t.strg() || t.alt()) return false;  // who saves goes on from the same place
-  // Letters that no field takes, and Enter once more: the next Tab must not lead back to the first one.
-  if (schreibt(t) || t.wert == taste::enter) return false;
-  auto eben = std::exchange(_eben, std::nullopt);
-  const bool amEnde = std::exchange(_amEnde, false);
+  if (t.strg() || t.alt()) return false;
+  // All other keys leave the place where it was: else Tab leads to the first field, and the next letters replace it.
   const EditorPtr& e = ebene.editor;
   if (t.wert != taste::tab || !e->betrachter.hatFokus()) return false;
+  auto eben = std::exchange(_eben, std::nullopt);
+  const bool amEnde = std::exchange(_amEnde, false);
   if (!eben && gleichesWerkzeug()) eben = std::exchange(_verlassen, std::nullopt);
   if (eben) {
     const std::optional<int> hier = e->seiteMit(eben->first);
