@@ -648,6 +648,19 @@ std::vector<Objekttexte::Zeichen> Objekttexte::nachOrten(const Textstuecke& zeil
   return nachOrten(std::move(alle), Zeilensystem::von(zeile[0]).hin, zeile[0].groesse);
 }
 
+// Where the file says other words for a glyph, such as "fi" or a lam with its alef, PDFium does not know how wide it is:
+// a gap behind it would divide the word.
+std::optional<double> Objekttexte::endeMitErsatztext(int ort, const PdfMatrix& hin, double groesse) const {
+  constexpr double BREITESTE = 1.5;  // font sizes: of one glyph
+  const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), ort);
+  FS_RECTF r;
+  if (!objekt || FPDFPageObj_CountMarks(objekt) < 1 || !hatMarke(objekt, "Span") ||
+      !FPDFPageObj_GetBounds(objekt, &r.left, &r.bottom, &r.right, &r.top))
+    return {};
+  const PdfRechteck glyphe = hin.rahmen(pdfRechteck(r));
+  return glyphe.breite() < BREITESTE * groesse ? std::optional(glyphe.rechts) : std::nullopt;
+}
+
 // With a blank, which has no place on the page, where there is a gap. The points of a letter follow it.
 std::vector<Objekttexte::Zeichen> Objekttexte::nachOrten(std::vector<Zeichen> alle, const PdfMatrix& hin,
                                                          double groesse) const {
@@ -664,7 +677,8 @@ std::vector<Objekttexte::Zeichen> Objekttexte::nachOrten(std::vector<Zeichen> al
     const double breite =
         FPDFText_GetLooseCharBox(_seite.get(), alle[i].ort, &r) ? hin.rahmen(pdfRechteck(r)).breite() : 0;
     if (alle[i].zeichen == ' ' && breite <= 0) continue;  // PDFium has put it into a gap
-    (vokalzeichen(alle[i].zeichen) ? punkte : letter).push_back({x, x + breite, 0, i});
+    const double bis = std::max(x + breite, endeMitErsatztext(alle[i].ort, hin, groesse).value_or(x));
+    (vokalzeichen(alle[i].zeichen) ? punkte : letter).push_back({x, bis, 0, i});
   }
   for (Platz p : punkte) {
     double links = 0, rechts = 0, unten = 0, oben = 0;

@@ -111,6 +111,7 @@ class Objekttexte {
   std::vector<size_t> akzenteVerbinden();
   void akzenteMerken(const std::vector<size_t>& traeger);
   void dehnstricheLesen();
+  std::optional<double> endeMitErsatztext(int ort, const PdfMatrix& hin, double groesse) const;
   void ordnen(FPDF_PAGEOBJECT objekt, Text& text) const;
   void schattenMerken();
   void leerzeichenMerken();
