@@ -496,6 +496,12 @@ bool Objekttexte::istLuecke(const Textstueck& davor, const Textstueck& s) const 
   const auto klammer = [&](const Textstueck& t) {
     return text(t.objekt).zeichen == U"(" || text(t.objekt).zeichen == U")";
   };
+  // Of a ligature that the file tells by its letters PDFium knows no width.
+  const std::u32string& letter = text(davor.objekt).zeichen;
+  const double breiteste = (0.2 + 0.3 * double(letter.size())) * davor.groesse;
+  if ((letter.size() == 2 || letter.size() == 3) && letter[0] == 'f' && s.richtung == 0 && davor.richtung == 0 &&
+      s.lage.e > davor.lage.e && s.lage.e - davor.lage.e < breiteste && hatMarke(davor.objekt, "Span"))
+    return false;
   return luecke > (klammer(davor) || klammer(s) ? 0.25 : 0.15) * hoehe && !schliesstAn(davor, s);
 }
 
