@@ -177,6 +177,13 @@ TEST(TexteVonRechts, KlammernInDeutschemTextDaneben) {
   }
 }
 
+// Of glyphs that the file tells by their letters PDFium knows no width: there were blanks behind them.
+TEST(TexteVonRechts, LigaturenTeilenKeinWort) {
+  std::string alles;
+  for (const TextZeile& z : zeilen(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/ligaturen_gtk.pdf"))) alles += z.text;
+  for (const char* wort : {"Aschrafieh", "الإفادة", "الأشرفية"}) EXPECT_NE(alles.find(wort), std::string::npos) << wort;
+}
+
 // Strokes that justify a line have no names in the file: they stood as boxes in the words.
 TEST(TexteVonRechts, DehnstricheGehoerenZumWort) {
   const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/dehnstriche.pdf");
