@@ -24,10 +24,12 @@ bool strich(char16_t c) {
 bool apostroph(char16_t c) { return c == u'\'' || c == 0x2018 || c == 0x2019 || c == 0x2BC || c == 0xB4 || c == u'`'; }
 bool anfuehrung(char16_t c) { return (c >= 0x201C && c <= 0x201F) || c == 0xAB || c == 0xBB; }
 
+constexpr char16_t DEHNSTRICH = 0x640;  // makes Arabic words longer
+
 // Signs that are written or left out: accents of Hebrew and Arabic vowels.
 bool vokalzeichen(char16_t c) {
   return (c >= 0x591 && c < 0x5C8 && c != 0x5BE && c != 0x5C0 && c != 0x5C3 && c != 0x5C6) ||
-         (c >= 0x64B && c < 0x660) || c == 0x670 || c == 0x640;
+         (c >= 0x64B && c < 0x660) || c == 0x670 || c == DEHNSTRICH;
 }
 
 bool marke(char16_t c) { return c >= 0x300 && (U_GET_GC_MASK(c) & U_GC_M_MASK) != 0; }
@@ -125,7 +127,7 @@ Lesetext gefaltet(const Lesetext& t, Faltung faltung) {
   for (size_t i = 0; i < t.text.size();) {
     size_t bis = i + 1;
     if (U16_IS_LEAD(t.text[i]) && bis < t.text.size()) ++bis;
-    while (bis < t.text.size() && marke(t.text[bis])) ++bis;
+    while (bis < t.text.size() && (marke(t.text[bis]) || t.text[bis] == DEHNSTRICH)) ++bis;
     const std::u16string neu = einBuchstabe(std::u16string_view(t.text).substr(i, bis - i), faltung == Faltung::genau);
     aus.text += neu;
     aus.stelle.resize(aus.text.size(), t.stelle[i]);

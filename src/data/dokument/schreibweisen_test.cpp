@@ -38,6 +38,7 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {gleich, "Strauß", "AN HERRN STRAUSS", "STRAUSS"},
       {gleich, "O'Neil", "Mr O’Neil", "O’Neil"},
       {gleich, "Meier-Ott", "Frau Meier‑Ott", "Meier‑Ott"},
+      {gleich, "فاطمة", "السيدة فاطمـة بنت", "فاطمـة"},
       {gleich, "Müller", "Mu\u0308ller", "Mu\u0308ller"},
       {gleich, "Ada Ott", "Ada\u00A0Ott", "Ada\u00A0Ott"},
       {nichtErsetzt, "Masse", "viele Maße", "Maße"},
