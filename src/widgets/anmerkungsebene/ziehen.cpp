@@ -54,6 +54,15 @@ AnmerkungPtr alsStift(const Anmerkung& a, PdfRechteck r) {
   });
 }
 
+// Beside all text a mark lies as the page is seen, and other programs show this very shape, not one made for letters.
+AnmerkungPtr ohneText(const AnmerkungPtr& a, int drehung) {
+  if (a->art == AnmerkungsArt::ersetzen) return a;
+  return a->kopie([&](AnmerkungsDaten& k) {
+    k.bereich = true;
+    k.drehung = drehung;
+  });
+}
+
 }  // namespace
 
 void AnmerkungsEbene::Innen::zugWeg() {
@@ -294,6 +303,8 @@ void AnmerkungsEbene::Innen::zeichnen(const SeitenZeiger& z) {
     entwurf = aufZeilen(*entwurf, zeilen, leseDrehung(*text, zeilen));
   else if (text->text.empty() && art == AnmerkungsArt::hervorheben)
     entwurf = alsStift(*entwurf, PdfRechteck::ausPunkten(anfang, p));
+  else
+    entwurf = ohneText(entwurf, e.textDrehung(zugSeite));
 }
 
 // What a stroke over the page marks, with its text; null when nothing is to be added.
@@ -321,9 +332,7 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::markiert(int seite, AnmerkungPtr a
     e.editor->meldung(tr("Im markierten Bereich ist kein Text"));
     co_return nullptr;
   }
-  a = zeilen.empty() ? a->mitPunkten(weg) : aufZeilen(*a, zeilen, drehung);
-  if (zeilen.empty() && a->art == AnmerkungsArt::hervorheben)  // others draw lines of text with round ends
-    a = a->kopie([](AnmerkungsDaten& k) { k.bereich = true; });
+  a = zeilen.empty() ? ohneText(a->mitPunkten(weg), e.textDrehung(seite)) : aufZeilen(*a, zeilen, drehung);
   const bool uebernehmen = st.textUebernehmen && modus == MarkierModus::text && a->art != AnmerkungsArt::ersetzen;
   if (uebernehmen && !zeilen.empty()) {
     const std::string text = co_await e.markierterText(seite, zeilen);
