@@ -354,6 +354,18 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::linkAufText(int seite, AnmerkungPt
   co_return a->mitPunkten({{z.links, z.oben}, {z.rechts, z.unten}});
 }
 
+// Two X-rays on a sheet have a ruler each: the second one's leaves alone what was measured on the first.
+Aufgabe<std::optional<PdfRechteck>> AnmerkungsEbene::Innen::nurFuerBild(int seite, const Anmerkung& strecke) {
+  const SeitenEintragPtr hier = e.editor->eintrag(seite);
+  const auto bereich = messbereichBei(hier->messbereiche, strecke.punkte.front());
+  const auto gemessen = [](const AnmerkungPtr& a) { return hatMassstab(a->art) && !a->punkte.empty(); };
+  if ((bereich && bereich->bereich) || std::ranges::none_of(hier->anmerkungen, gemessen)) co_return std::nullopt;
+  const auto bild = co_await bildNebenAnderem(hier->seite, strecke.punkte.front(), strecke.punkte.back());
+  const auto darauf = [&](const AnmerkungPtr& a) { return gemessen(a) && bild->enthaelt(a->punkte.front()); };
+  if (!bild || std::ranges::any_of(hier->anmerkungen, darauf)) co_return std::nullopt;
+  co_return bild;
+}
+
 Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std::vector<PdfPunkt> weg) {
   const PdfRechteck r = a->rahmen(), gezogen = PdfRechteck::ausPunkten(weg);
   const bool klein = !istFreihand(a->art) &&
@@ -385,6 +397,7 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
     fertig = ziel ? a->kopie([&](AnmerkungsDaten& k) { k.text = *ziel; }) : nullptr;
   }
   if (a->art == AnmerkungsArt::messung && st.kalibrieren) {
+    const auto bild = co_await nurFuerBild(seite, *a);
     const double meter = (co_await e.editor->streckeErfragen()).value_or(0), papier = a->papierLaengeMm();
     if (meter <= 0) {  // given up, with the line that was to be the known one
       st.massstabSetzen(st.massstab);
@@ -394,7 +407,11 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
       const double massstab = meter * 1000 / papier;
       st.massstabSetzen(massstab / punkteJeEinheit(e.editor->eintrag(seite)->seite));
       fertig = a->kopie([&](AnmerkungsDaten& k) { k.massstab = massstab; });
-      e.editor->aendern([&] { e.editor->bearbeitung->massstabSetzen(seite, massstab, false, a->punkte[0]); });
+      e.editor->aendern([&] {
+        if (bild) return e.editor->bearbeitung->messbereichHinzufuegen(seite, {massstab, bild, tr("Bild")});
+        e.editor->bearbeitung->massstabSetzen(seite, massstab, false, a->punkte[0]);
+      });
+      if (bild) e.editor->meldung(tr("Der Maßstab {0} gilt nur für dieses Bild", {massstabText(st.massstab)}));
     }
   }
   if (fertig) co_await e.editor->nachUmbau();
