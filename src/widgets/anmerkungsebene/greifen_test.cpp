@@ -575,9 +575,12 @@ TEST_F(ZweiSeiten, ASecondPictureHasAScaleOfItsOwn) {
       t->ruhe();
     };
     kalibrieren(50, "1");
+    st->waehlen(Art::messung);
+    t->zieheVon(auf(0, {250, 150}), auf(0, {350, 150}));  // with the first one's scale, by mistake
+    t->ruhe();
     kalibrieren(250, "2");
     const SeitenEintragPtr hier = e->eintrag(0);
-    ASSERT_EQ(von(0).size(), 2u);
+    ASSERT_EQ(von(0).size(), 3u);
     const double links = hier->massstabBei({50, 300}).value_or(0), rechts = hier->massstabBei({250, 300}).value_or(0);
     EXPECT_NEAR(links / rechts, getrennt ? 0.5 : 1, 0.02);
   }

@@ -354,16 +354,17 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::linkAufText(int seite, AnmerkungPt
   co_return a->mitPunkten({{z.links, z.oben}, {z.rechts, z.unten}});
 }
 
-// Two X-rays on a sheet have a ruler each: the second one's leaves alone what was measured on the first.
+// Two X-rays on a sheet have a ruler each: the scale of the page stays with the one that was measured first.
 Aufgabe<std::optional<PdfRechteck>> AnmerkungsEbene::Innen::nurFuerBild(int seite, const Anmerkung& strecke) {
   const SeitenEintragPtr hier = e.editor->eintrag(seite);
   const auto bereich = messbereichBei(hier->messbereiche, strecke.punkte.front());
-  const auto gemessen = [](const AnmerkungPtr& a) { return hatMassstab(a->art) && !a->punkte.empty(); };
-  if ((bereich && bereich->bereich) || std::ranges::none_of(hier->anmerkungen, gemessen)) co_return std::nullopt;
+  if (!bereich || bereich->bereich) co_return std::nullopt;
+  const auto erste = std::ranges::find_if(hier->anmerkungen, [&](const AnmerkungPtr& a) {
+    return hatMassstab(a->art) && !a->punkte.empty() && std::fabs(a->massstab / bereich->massstab - 1) < 1e-6;
+  });
+  if (erste == hier->anmerkungen.end()) co_return std::nullopt;
   const auto bild = co_await bildNebenAnderem(hier->seite, strecke.punkte.front(), strecke.punkte.back());
-  const auto darauf = [&](const AnmerkungPtr& a) { return gemessen(a) && bild->enthaelt(a->punkte.front()); };
-  if (!bild || std::ranges::any_of(hier->anmerkungen, darauf)) co_return std::nullopt;
-  co_return bild;
+  co_return bild && !bild->enthaelt((*erste)->punkte.front()) ? bild : std::nullopt;
 }
 
 Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std::vector<PdfPunkt> weg) {
@@ -407,11 +408,11 @@ Aufgabe<> AnmerkungsEbene::Innen::zeichnungFertig(int seite, AnmerkungPtr a, std
       const double massstab = meter * 1000 / papier;
       st.massstabSetzen(massstab / punkteJeEinheit(e.editor->eintrag(seite)->seite));
       fertig = a->kopie([&](AnmerkungsDaten& k) { k.massstab = massstab; });
+      if (bild) e.editor->meldung(tr("Der Maßstab {0} gilt nur für dieses Bild", {massstabText(st.massstab)}));
       e.editor->aendern([&] {
         if (bild) return e.editor->bearbeitung->messbereichHinzufuegen(seite, {massstab, bild, tr("Bild")});
         e.editor->bearbeitung->massstabSetzen(seite, massstab, false, a->punkte[0]);
       });
-      if (bild) e.editor->meldung(tr("Der Maßstab {0} gilt nur für dieses Bild", {massstabText(st.massstab)}));
     }
   }
   if (fertig) co_await e.editor->nachUmbau();
