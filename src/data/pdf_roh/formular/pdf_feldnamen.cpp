@@ -199,6 +199,13 @@ void umbenannteRechnenLassen(PdfRoh& roh) {
   std::set<std::string> alle;
   for (const int n : felder) alle.insert(nameVon(roh, n));
   std::map<std::string, std::pair<std::vector<int>, Namen>> kopien;  // by what their names have more
+  std::map<int, std::vector<int>> darunter;                          // some of them only hang on their pages
+  for (const int seite : roh.seitenNummern())
+    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste()) {
+      const int feld = roh.dict(a).hat("/T") ? a.verweis() : roh.dict(a)["/Parent"].verweis();
+      if (const int gruppe = feld != 0 ? roh.objekt(feld)["/Parent"].verweis() : 0; gruppe != 0)
+        darunter[gruppe].push_back(feld);
+    }
   const auto zahl = [](const std::string& text) {
     return !text.empty() && text.find_first_not_of("0123456789") == std::string::npos;
   };
@@ -211,11 +218,12 @@ void umbenannteRechnenLassen(PdfRoh& roh) {
       namen[name.substr(0, plus)] = name;
     }
     if (!zahl(name)) continue;
-    Namen namen;
-    const std::vector<PdfWert> kinder = roh.array(roh.objekt(n)["/Kids"]).liste();
-    for (const PdfWert& k : kinder)
-      if (const std::string kind = roh.wert(k, "/T").text(); alle.contains(kind)) namen[kind] = name + "." + kind;
-    if (!namen.empty() && namen.size() == kinder.size()) kopien[name + "."] = {{n}, std::move(namen)};
+    const auto vorbild = [&](int k) { return alle.contains(nameVon(roh, k)); };
+    const std::vector<int>& kinder = darunter[n];
+    if (kinder.empty() || !std::ranges::all_of(kinder, vorbild)) continue;
+    auto& [hier, namen] = kopien[name + "."];
+    hier.insert(hier.end(), kinder.begin(), kinder.end());
+    for (const int k : kinder) namen[nameVon(roh, k)] = name + "." + nameVon(roh, k);
   }
   for (const auto& [_, kopie] : kopien) mitEigenenNamen(roh, kopie.first, kopie.second);
 }
