@@ -390,5 +390,16 @@ TEST(Beitritt, FormsThatOthersHavePutTogetherStayApart) {
   }
 }
 
+TEST(Beitritt, PlacesWhoseFieldStayedBehindGoOnShowingItsValue) {
+  const auto d = geoeffnet(testPdf(
+      {{"", "/MediaBox [0 0 99 99] /Annots [6 0 R]"}},
+      {"<< /Type /Annot /Subtype /Widget /F 4 /Parent 99 0 R /Rect [10 10 90 30] /AP << /N 7 0 R >> >>",
+       strom("BT /F1 10 Tf 2 5 Td (Anna) Tj ET",
+             "/Type /XObject /Subtype /Form /BBox [0 0 80 20] /Resources << /Font << /F1 3 0 R >> >>")},
+      "/AcroForm << /Fields [6 0 R] >>"));
+  const auto flach = geoeffnet(abwarten(d->speichernAbgeflacht({})));
+  EXPECT_NE(zuUtf8(abwarten(flach->seiten().at(0)->loadText())->fullText).find("Anna"), std::string::npos);
+}
+
 }  // namespace
 }  // namespace ostrel

@@ -119,6 +119,14 @@ bool zeigtEtwas(const PdfObjekte& roh, const PdfWert& widget) {
   return seite(0) >= 1 && seite(1) >= 1 && !getrimmt(roh.dekodiert(bild, hoechstens).bytes.text()).empty();
 }
 
+void zumStempelMachen(PdfRoh& roh, int n) {
+  const PdfWert widget = roh.objekt(n);
+  PdfWert stempel = PdfWert::dict({{"/Type", PdfWert::name("/Annot")}, {"/Subtype", PdfWert::name("/Stamp")}});
+  for (const char* k : {"/Rect", "/AP", "/F", "/P", "/OC", "/NM", "/M", "/StructParent"})
+    if (widget.hat(k)) stempel.setzen(k, widget[k]);
+  roh.setzen(n, std::move(stempel));
+}
+
 }  // namespace
 
 // Some programs list them on their pages alone; and who wants to hide a signature takes the form away.
@@ -153,14 +161,18 @@ void signaturbilderBewahren(PdfRoh& roh) {
     for (const PdfWert& w : widgets)
       if (w.istVerweis() && zeigtEtwas(roh, roh.dict(w))) bilder.insert(w.verweis());
   }
-  for (const int n : bilder) {
-    const PdfWert widget = roh.objekt(n);
-    PdfWert stempel = PdfWert::dict({{"/Type", PdfWert::name("/Annot")}, {"/Subtype", PdfWert::name("/Stamp")}});
-    for (const char* k : {"/Rect", "/AP", "/F", "/P", "/OC", "/NM", "/M", "/StructParent"})
-      if (widget.hat(k)) stempel.setzen(k, widget[k]);
-    roh.setzen(n, std::move(stempel));
-  }
+  for (const int n : bilder) zumStempelMachen(roh, n);
   felderOhneWidgets(roh, bilder);
+}
+
+void feldloseBewahren(PdfRoh& roh) {
+  for (const int seite : roh.seitenNummern())
+    for (const PdfWert& a : roh.array(roh.objekt(seite)["/Annots"]).liste()) {
+      const int oben = a.istVerweis() ? roh.dict(a)["/Parent"].verweis() : 0;
+      if (oben != 0 && roh.objekt(oben).istNull() && roh.geerbt(roh.dict(a), "/FT").istNull() &&
+          zeigtEtwas(roh, roh.dict(a)))
+        zumStempelMachen(roh, a.verweis());
+    }
 }
 
 namespace {

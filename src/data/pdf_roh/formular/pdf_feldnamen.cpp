@@ -269,7 +269,6 @@ void feldnamenFreimachen(PdfRoh& roh, const std::set<std::string>& vergeben) {
 }
 
 void formulareTrennen(PdfRoh& roh) {
-  if (roh.dict(roh.katalog()["/AcroForm"]).istNull()) return;
   gleichnamigeTrennen(roh);
   umbenannteRechnenLassen(roh);
 }
