@@ -111,9 +111,15 @@ void felderOhneWidgets(PdfRoh& roh, const std::unordered_set<int>& widgets) {
 
 namespace {
 
+// Of a button that of its state.
+PdfWert bildVon(const PdfObjekte& roh, const PdfWert& widget) {
+  const PdfWert bild = roh.dict(widget["/AP"])["/N"], zustaende = roh.aufloesen(bild), jetzt = roh.wert(widget, "/AS");
+  return zustaende.istDict() && jetzt.istName() ? zustaende[jetzt.name()] : bild;
+}
+
 bool zeigtEtwas(const PdfObjekte& roh, const PdfWert& widget) {
   constexpr size_t hoechstens = 1 << 20;
-  const PdfWert rect = roh.array(widget["/Rect"]), bild = roh.aufloesen(roh.dict(widget["/AP"])["/N"]);
+  const PdfWert rect = roh.array(widget["/Rect"]), bild = roh.aufloesen(bildVon(roh, widget));
   if (!widget["/Subtype"].istName("/Widget") || !bild.istStrom() || rect.size() != 4) return false;
   const auto seite = [&](size_t i) { return std::abs(rect[i + 2].zahl(0) - rect[i].zahl(0)); };
   return seite(0) >= 1 && seite(1) >= 1 && !getrimmt(roh.dekodiert(bild, hoechstens).bytes.text()).empty();
@@ -122,8 +128,9 @@ bool zeigtEtwas(const PdfObjekte& roh, const PdfWert& widget) {
 void zumStempelMachen(PdfRoh& roh, int n) {
   const PdfWert widget = roh.objekt(n);
   PdfWert stempel = PdfWert::dict({{"/Type", PdfWert::name("/Annot")}, {"/Subtype", PdfWert::name("/Stamp")}});
-  for (const char* k : {"/Rect", "/AP", "/F", "/P", "/OC", "/NM", "/M", "/StructParent"})
+  for (const char* k : {"/Rect", "/F", "/P", "/OC", "/NM", "/M", "/StructParent"})
     if (widget.hat(k)) stempel.setzen(k, widget[k]);
+  stempel.setzen("/AP", PdfWert::dict({{"/N", bildVon(roh, widget)}}));
   roh.setzen(n, std::move(stempel));
 }
 
