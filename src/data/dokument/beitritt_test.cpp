@@ -395,13 +395,13 @@ TEST(Beitritt, TotalsCountNoFieldsOfAnotherForm) {
     return std::string("<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /Rect [10 ") + std::to_string(y) + " 90 " +
            std::to_string(y + 12) + "] " + eintraege + " >>";
   };
+  const char* rest =
+      "/T (Rest) /V (7) /AA << /C << /S /JavaScript /JS (AFSimple_Calculate\\(\"SUM\", \"Preis\"\\);) >> >>";
   const auto d = geoeffnet(testPdf({{"", "/MediaBox [0 0 99 99] /Annots [8 0 R 9 0 R]"},
                                     {"", "/MediaBox [0 0 99 99] /Annots [10 0 R 11 0 R]"}},
                                    {feld("/T (Name) /V (Anna)", 60), feld("/T (Preis) /V (5)", 40),
                                     feld("/T (Name) /V (Berta)", 60),
-                                    feld("/T (Rest) /V (7) /AA << /C << /S /JavaScript /JS (AFSimple_Calculate\\(\"SUM\", "
-                                         "\"Preis\"\\);) >> >>",
-                                         40)},
+                                    feld(rest, 40)},
                                    "/AcroForm << /Fields [8 0 R 9 0 R 10 0 R 11 0 R] >>"));
   d->feldWerteSetzen({{"Preis", "9"}});
   EXPECT_EQ(d->eintraege()[1]->felder[1]->wert, "7") << "its own price stayed behind";
