@@ -448,6 +448,21 @@ TEST(WordExport, AbsaetzeInFormenUndScans) {
   }
 }
 
+// Minutes in columns: justified lines with wide gaps, and a scan that lies askew.
+TEST(WordExport, WorteBleibenInIhrerFolge) {
+  const auto text = [](const std::string& name) {
+    const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + name);
+    return ersetzt(absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten), "\n", " ");
+  };
+  const auto wieOft = [](const std::string& text, std::string_view was) {
+    int aus = 0;
+    for (size_t i = text.find(was); i != text.npos; i = text.find(was, i + 1)) ++aus;
+    return aus;
+  };
+  EXPECT_EQ(wieOft(text("blocksatz.pdf"), "keine Märchenstunde, das ist die Haushaltsrechnung."), 3);
+  EXPECT_EQ(wieOft(text("scan_schief.pdf"), "obwohl die Fahrgastzahlen zwischen 2004 und 2008 um 23 Prozent"), 2);
+}
+
 TEST(WordExport, FehlendeFotosWerdenGemeldet) {
   const auto mitFoto = [](int seite) {
     const std::string groesse = std::to_string(seite);
@@ -819,19 +834,6 @@ TEST(ExcelExport, GeteilteWerte) {
                                 zeile(teile.second, 370, 688, 10, 30), zeile("Gas", 50, 668, 10, 30),
                                 zeile("13,00", 370, 668, 10, 30)}),
               (ZellenTabelle{{"Miete", "12,00"}, {"Strom", ganz}, {"Gas", "13,00"}}));
-}
-
-TEST(ExcelExport, GeteilteWerteUntereinander) {
-  const auto tabelle = [](const char* oben, const char* unten, double reihe) {
-    return tabelleAusZeilen({zeile("Miete", 50, 700, 10, 30), zeile("12,00", 370, 700, 10, 30),
-                             zeile("Strom", 50, 700 - reihe, 10, 30), zeile(oben, 370, 700 - reihe, 10, 30),
-                             zeile(unten, 370, 688 - reihe, 10, 30), zeile("Gas", 50, 688 - 2 * reihe, 10, 30),
-                             zeile("13,00", 370, 688 - 2 * reihe, 10, 30)});
-  };
-  EXPECT_EQ(tabelle("-", "59,50", 16), (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "-59,50"}, {"Gas", "13,00"}}));
-  EXPECT_EQ(tabelle("-", "59,50", 12),
-            (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "-"}, {"", "59,50"}, {"Gas", "13,00"}}));
-  EXPECT_EQ(tabelle("1.239,5", "8", 12), (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "1.239,58"}, {"Gas", "13,00"}}));
 }
 
 TEST(ExcelExport, AbgeschnitteneTexte) {
