@@ -387,6 +387,15 @@ TEST(Beitritt, FormsThatOthersHavePutTogetherStayApart) {
     EXPECT_EQ(wert(0, 0), f.danach == std::string("Name") ? "Clara" : "Anna");
     d->feldWerteSetzen({{d->eintraege()[1]->felder[1]->name, "3"}});
     EXPECT_EQ(wert(1, 3), "15") << f.danach;
+    // Who adds up all of them later goes on doing so.
+    const FormFeldPtr summe = d->eintraege()[1]->felder[3];
+    d->feldHinzufuegen(1, neuesFeld({.name = "Alle",
+                                     .rechteck = {10, 2, 90, 12},
+                                     .berechnung = Berechnung{"SUM", {"Summe", summe->name}}}));
+    const auto wieder = geoeffnet(abwarten(d->speichern()));
+    const FormFeldPtr alle = wieder->eintraege()[1]->felder.back();
+    ASSERT_TRUE(alle->berechnung) << f.danach;
+    EXPECT_EQ(alle->berechnung->felder, (std::vector<std::string>{"Summe", summe->name}));
   }
 }
 

@@ -116,12 +116,13 @@ Namen freimachen(PdfRoh& roh, const std::vector<int>& felder, std::set<std::stri
 // ---------------------------------------------------------------- forms that others have put together
 
 // The field, those below it, and the objects that hold their actions.
-void feldobjekte(const PdfObjekte& roh, int feld, std::set<int>& aus) {
-  if (feld == 0 || !aus.insert(feld).second) return;
+void feldobjekte(const PdfObjekte& roh, int feld, std::set<int>& aus, int tiefe = 0) {
+  constexpr int TIEFSTE = 100;
+  if (feld == 0 || tiefe > TIEFSTE || !aus.insert(feld).second) return;
   const PdfWert f = roh.objekt(feld);
   aus.insert(f["/AA"].verweis());
   for (const auto& [_, aktion] : roh.dict(f["/AA"]).eintraege()) aus.insert(aktion.verweis());
-  for (const PdfWert& kind : roh.array(f["/Kids"]).liste()) feldobjekte(roh, kind.verweis(), aus);
+  for (const PdfWert& kind : roh.array(f["/Kids"]).liste()) feldobjekte(roh, kind.verweis(), aus, tiefe + 1);
 }
 
 // In these fields alone.
@@ -183,22 +184,25 @@ std::vector<Einzelformular> einzelformulare(const PdfObjekte& roh) {
   return aus;
 }
 
-// Whether different people have filled them in, or their names say that they were put together.
+std::string rechenskript(const PdfObjekte& roh, int feld) {
+  return skriptText(roh, roh.wert(roh.dict(roh.objekt(feld)["/AA"]), "/C")).value_or("");
+}
+
+// Whether different people have filled them in, or copies still calculate with the very fields of the first one.
 bool verschiedene(const PdfObjekte& roh, const std::vector<Einzelformular>& formulare) {
-  std::map<std::string, std::string> werte;
-  std::set<std::string> alle;
+  std::map<std::string, std::string> werte, skripte;
   for (const Einzelformular& f : formulare)
-    for (const auto& [_, name] : f.namen) alle.insert(name);
-  for (const Einzelformular& f : formulare) {
-    for (const auto& [grund, name] : f.namen)
-      if (grund != name && alle.contains(grund)) return true;
     for (const int n : f.felder) {
       const PdfWert feld = roh.objekt(n), art = roh.geerbt(feld, "/FT");
-      const std::string wert = getrimmt(roh.wert(feld, "/V").text());
+      const std::string name = roh.feldname(feld), wert = getrimmt(roh.wert(feld, "/V").text());
+      if (const std::string skript = rechenskript(roh, n); !skript.empty()) {
+        const auto vorbild = skripte.find(ohneZusatz(name));
+        if (vorbild != skripte.end() && vorbild->first != name && vorbild->second == skript) return true;
+        skripte.try_emplace(name, skript);
+      }
       if (wert.empty() || (!art.istName("/Tx") && !art.istName("/Ch"))) continue;
-      if (werte.try_emplace(roh.feldname(feld), wert).first->second != wert) return true;
+      if (werte.try_emplace(name, wert).first->second != wert) return true;
     }
-  }
   return false;
 }
 
@@ -208,10 +212,9 @@ void fremdesNichtZaehlen(PdfRoh& roh, const Einzelformular& formular, const std:
   for (const auto& [_, name] : formular.namen) eigene.insert(name);
   const auto fremd = [&](const std::string& quelle) { return !eigene.contains(quelle) && alle.contains(quelle); };
   for (const int n : formular.felder) {
-    PdfWert aktionen = roh.dict(roh.objekt(n)["/AA"]);
-    const auto skript = skriptText(roh, roh.wert(aktionen, "/C"));
-    const auto rechnung = skript ? berechnungLesen(*skript) : std::nullopt;
+    const auto rechnung = berechnungLesen(rechenskript(roh, n));
     if (!rechnung || std::ranges::none_of(rechnung->felder, fremd)) continue;
+    PdfWert aktionen = roh.dict(roh.objekt(n)["/AA"]);
     aktionen.entfernen("/C");
     roh.setzen(n, "/AA", std::move(aktionen));
   }
