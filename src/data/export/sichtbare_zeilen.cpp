@@ -494,7 +494,7 @@ class Tabellen {
       return kopf == koepfe.end() ? z.von : kopf->second.first;
     };
     const auto inEinerZeile = [](const Zeile& a, const Zeile& b) {
-      return a.viertel == b.viertel && std::fabs(a.grundlinie - b.grundlinie) < 0.1 * a.groesse;
+      return a.viertel == b.viertel && std::fabs(a.grundlinie - b.grundlinie) < 0.4 * a.groesse;
     };
     std::vector<const Zeile*> vertauschte;
     for (const auto& [kopf, ort] : koepfe)
