@@ -451,6 +451,10 @@ TEST_F(Fortschreiben, ZertifizierteErlaubenNurWasSieSagen) {
   const auto betiteln = [&] { b->metadaten["Title"] = "Neu"; };
   for (const char* erlaubt : {"1", "2", "3"}) EXPECT_TRUE(zertifiziert(erlaubt, [] {}));
   EXPECT_FALSE(zertifiziert("1", ausfuellen));
+  EXPECT_FALSE(zertifiziert("3", [&] {
+    const FormFeldPtr text = b->eintraege()[0]->felder.back();
+    b->feldErsetzen(0, text, text->verschoben(0, 50));
+  })) << "beside another label";
   EXPECT_TRUE(zertifiziert("2", ausfuellen));
   EXPECT_FALSE(zertifiziert("2", kommentieren));
   EXPECT_TRUE(zertifiziert("3", kommentieren));
