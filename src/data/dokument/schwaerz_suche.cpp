@@ -4,10 +4,13 @@
 
 #include "data/dokument/schwaerz_muster.h"
 #include "data/modell/text/text_einrasten.h"
+#include "data/pdf_roh/datei/pdf_datei.h"
 #include "data/pdfium/arbeit.h"
 #include "data/pdfium/rohe_seite.h"
+#include "data/seiteninhalt/farben/bild_ausschnitt.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/seiten/seitenbild.h"
+#include "engine/standardbreiten.h"
 #include "engine/zellentext.h"
 #include "grund/schreibweisen.h"
 #include "grund/seitenwechsel.h"
@@ -94,22 +97,45 @@ PdfRechteck rahmenVon(FPDF_PAGEOBJECT objekt) {
   return aus;
 }
 
-std::vector<Abgeschnittenes> abgeschnittene(FPDF_PAGE seite) {
+std::vector<Abgeschnittenes> ausserhalbIhrerRahmen(FPDF_PAGE seite) {
   std::map<FPDF_PAGEOBJECT, PdfRechteck> rahmen;
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i)
     if (const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i); FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_TEXT)
       if (const PdfRechteck r = rahmenVon(o); r.breite() > 0 && r.hoehe() > 0 && r.breite() < 1e9) rahmen[o] = r;
   std::vector<Abgeschnittenes> aus;
   const TextseitenGriff text(rahmen.empty() ? nullptr : FPDFText_LoadPage(seite));
-  const PdfPunkt ursprung = seitenUrsprung(seite);
   for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n; ++i) {
     const auto hier = rahmen.find(FPDFText_GetTextObject(text.get(), i));
     double links = 0, rechts = 0, unten = 0, oben = 0;
     if (hier == rahmen.end() || !FPDFText_GetCharBox(text.get(), i, &links, &rechts, &unten, &oben)) continue;
     const auto kasten = PdfRechteck::ausPunkten(PdfPunkt{links, unten}, PdfPunkt{rechts, oben});
-    if (kasten.leer() || kasten.schneidet(hier->second)) continue;
-    aus.push_back({char32_t(FPDFText_GetUnicode(text.get(), i)), kasten.mitte() - ursprung,
-                   hier->second.verschoben(-ursprung.x, -ursprung.y)});
+    if (!kasten.leer() && !kasten.schneidet(hier->second))
+      aus.push_back({char32_t(FPDFText_GetUnicode(text.get(), i)), kasten.mitte(), hier->second});
+  }
+  return aus;
+}
+
+// Only those that a redaction of the page takes away by itself: all others have to be covered.
+std::vector<Abgeschnittenes> abgeschnittene(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  std::vector<Abgeschnittenes> aus = ausserhalbIhrerRahmen(seite);
+  const auto datei = aus.empty() || nutzung.native->umgebaut ? nullptr : dateiVon(nutzung, nullptr);
+  const std::vector<PdfSeite> seiten = datei ? datei->seiten() : std::vector<PdfSeite>();
+  if (size_t(index) >= seiten.size()) return {};
+  InhaltSchriften schriften(standardbreiten);
+  const auto strom = seiteninhaltLesen(*datei, seiten[size_t(index)].dict, schriften);
+  const Ausschnitte ausschnitte(*datei, *strom);
+  std::vector<PdfRechteck> weg;
+  for (const Malobjekt& o : strom->objekte)
+    if (const auto sichtbar = ausschnitte.sichtbareGlyphen(o))
+      for (size_t i = 0; i < o.glyphen.size(); ++i)
+        if (!(*sichtbar)[i]) weg.push_back(o.zeile.rahmen(glyphenkasten(*o.schrift, o.grad, o.glyphen[i])));
+  std::erase_if(aus, [&](const Abgeschnittenes& a) {
+    return std::ranges::none_of(weg, [&](const PdfRechteck& r) { return r.enthaelt(a.mitte); });
+  });
+  const PdfPunkt ursprung = seitenUrsprung(seite);
+  for (Abgeschnittenes& a : aus) {
+    a.mitte = a.mitte - ursprung;
+    a.rahmen = a.rahmen.verschoben(-ursprung.x, -ursprung.y);
   }
   return aus;
 }
@@ -129,7 +155,7 @@ PdfRechteck anDenRand(const PdfRechteck& r, const PdfRechteck& rahmen) {
 
 Aufgabe<std::shared_ptr<const PdfPageText>> wieGerahmt(PdfPagePtr seite, std::shared_ptr<const PdfPageText> text) {
   constexpr double gleich = 0.5;  // points
-  const std::vector<Abgeschnittenes> weg = co_await aufSeite(std::move(seite), abgeschnittene);
+  const std::vector<Abgeschnittenes> weg = co_await aufSeiteMitDokument(std::move(seite), abgeschnittene);
   if (weg.empty()) co_return text;
   const auto aus = std::make_shared<PdfPageText>(*text);
   for (size_t i = 0; i < std::min(aus->tinte.size(), aus->fullText.size()); ++i)
