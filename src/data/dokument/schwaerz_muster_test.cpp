@@ -150,6 +150,16 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   for (const char* name : {"Ayşe Öztürk", "Öztürk, Ayşe", "Oeztuerk Ayse", "Öztürk"})
     EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), name)), std::set<int>{4}) << name;
   EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>{2});
+  // What a cell cuts off lies over the next one, which keeps its amount.
+  const auto zellen = abwarten(PdfDocument::openData(
+      testPdf({{"q 9 95 70 16 re W n BT /F1 9 Tf 9 99 Td (Ada Lovelace Schweigegeld) Tj ET Q BT /F1 9 Tf 85 99 Td "
+                "(622,90) Tj ET"}})));
+  for (const char* wort : {"Lovelace", "Schweigegeld", "Ada Lovelace Schweigegeld"}) {
+    const MusterFunde hier = abwarten(musterSuchen(zellen->pages(), {.begriff = wort}));
+    ASSERT_EQ(hier.flaechen.size(), 1u) << wort;
+    for (const PdfRechteck& r : hier.flaechen.at(0)) EXPECT_LT(r.rechts, 85) << wort;
+  }
+  EXPECT_GT(abwarten(musterSuchen(zellen->pages(), {.begriff = "622,90"})).flaechen.at(0).at(0).rechts, 100);
   // Narrow cells cut names off.
   const auto konto = abwarten(PdfDocument::openData(
       testPdf({{"BT /F1 9 Tf 9 99 Td (Ada Lovel) Tj 70 0 Td (Rechnung 4711) Tj 90 0 Td (12,50) Tj ET"},
