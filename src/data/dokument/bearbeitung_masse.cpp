@@ -26,15 +26,11 @@ std::optional<SeitenGroesse> groesseFuer(const PdfPage& seite, double breite, do
 // Paper stays where content was cut away: some programs show what lies outside of a page's visible part.
 const SchwaerzStil PAPIER{.farbe = 0xFFFFFFFF};
 
-// Leaves what lies in the box; of comments that reach beyond it, those that `anderswo` does not claim.
-void nurIn(const PdfRechteck& box, SeitenDaten& d, const std::function<bool(PdfPunkt mitte)>& anderswo = {}) {
-  std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& k) {
-    const PdfRechteck r = k->umriss();
-    return !box.schneidet(r) || (anderswo && k->art != AnmerkungsArt::schwaerzung && anderswo(r.mitte()));
-  });
+// Leaves what lies in the box. What is drawn across a cut stays on both sides, as the page's own lines do.
+void nurIn(const PdfRechteck& box, SeitenDaten& d) {
+  std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& k) { return !box.schneidet(k->umriss()); });
   std::erase_if(d.felder, [&](const FormFeldPtr& f) {
-    const PdfPunkt mitte = f->rechteck.mitte();
-    const bool weg = !box.enthaelt(mitte) || (anderswo && anderswo(mitte));
+    const bool weg = !box.enthaelt(f->rechteck.mitte());
     if (weg && !f->neu) d.entfernteFelder.push_back(f);
     return weg;
   });
@@ -69,16 +65,11 @@ Aufgabe<> PdfBearbeitung::seitenAufteilen(SeitenWahl seiten, Aufteilung a) {
       ++teile;
     }
   }
-  const auto geteilt = [boxen, schnitte](const SeitenEintragPtr& e, int i) {
+  const auto geteilt = [boxen](const SeitenEintragPtr& e, int i) {
     SeitenListe liste;
     for (const PdfRechteck& box : boxen[size_t(i)])
       liste.push_back(e->mit([&](SeitenDaten& d) {
-        const auto anderswo = [&](PdfPunkt mitte) {  // where the user cut, everything stays in one piece
-          const auto teil = std::find_if(boxen[size_t(i)].begin(), boxen[size_t(i)].end(),
-                                         [&](const PdfRechteck& b) { return b.enthaelt(mitte); });
-          return teil != boxen[size_t(i)].end() && &*teil != &box;
-        };
-        nurIn(box, d, schnitte ? std::function<bool(PdfPunkt)>(anderswo) : nullptr);
+        nurIn(box, d);
         if (liste.empty()) return;
         d.kennung = neueKennung();
         d.beschriftung.reset();

@@ -536,6 +536,15 @@ TEST(Umbau, LinksTreffenIhreStelleAufSeitenAndererGroesse) {
   EXPECT_EQ(stelle(abwarten(b->speichern())), (PdfPunkt{60, 1400}));
 }
 
+TEST(Umbau, WasUeberEinenSchnittReichtStehtAufBeidenSeiten) {
+  for (const Aufteilung& a : {Aufteilung{.xAnteile = {0.5}}, Aufteilung{}}) {
+    const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792]"}}));
+    b->anmerkungHinzufuegen(0, testRechteck({280, 100, 340, 200}));
+    abwarten(b->seitenAufteilen({0}, a));
+    for (const int seite : {0, 1}) EXPECT_EQ(b->eintraege()[size_t(seite)]->anmerkungen.size(), 1u) << seite;
+  }
+}
+
 TEST(Umbau, AufgeteilteSeiten) {
   const auto b = geoeffnet(testPdf(
       {{"BT /F1 24 Tf 72 700 Td (Links) Tj 300 0 Td (Rechts) Tj -80 -100 Td (Wasserfall) Tj ET",
