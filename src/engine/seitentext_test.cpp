@@ -618,10 +618,17 @@ TEST(Seitentext, UmbrocheneTexteStehenBeiIhrenBetraegen) {
     zelle(250, y, "850,00");
     zelle(320, y, "1.240,10");
   }
+  for (int i = 0, y = 600; i < 3; ++i, y -= 50) {  // centred
+    zelle(50, y, "01.04.");
+    for (int z = 0; z < 4; ++z) zelle(100, y + 18 - 12 * z, z == 0 ? "Miete" : "und noch mehr");
+    zelle(250, y, "850,00");
+    zelle(320, y, "1.240,10");
+  }
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const std::string hoch = "\n01.04.\tMiete und noch mehr und noch mehr und noch mehr\t850,00\t1.240,10";
   const std::string lang = "01.03.\tMiete des Ladens und des Lagers\t850,00\t1.240,10";
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
-            lang + "\n01.03.\tMiete des Ladens\t850,00\t1.240,10\n" + lang);
+            lang + "\n01.03.\tMiete des Ladens\t850,00\t1.240,10\n" + lang + hoch + hoch + hoch);
 }
 
 // The usual room between the cells of spreadsheets, where texts and amounts fill theirs.

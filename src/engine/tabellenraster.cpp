@@ -467,6 +467,7 @@ class Raster {
     std::vector<Tabelle> alle = tabellen(weiss.streifen());
     for (size_t i = 0; i < alle.size(); ++i) {
       Tabelle& t = alle[i];
+      ersteReiheGanz(t, i == 0 ? 0 : alle[i - 1].bis + 1);
       weitereGrenzen(t, weiss);
       spaltenMessen(t);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
@@ -490,6 +491,21 @@ class Raster {
 
  private:
   bool hatSichere(size_t z) const { return std::ranges::any_of(_zeilen[z].fugen, &Fuge::sicher); }
+
+  // The first values of a table may stand beside a text of several lines that comes before them.
+  void ersteReiheGanz(Tabelle& t, size_t frei) const {
+    constexpr size_t MEISTE = 12;
+    constexpr double GLEICH = 1;  // points
+    double links = std::numeric_limits<double>::max();
+    for (size_t z = t.von; z <= t.bis; ++z) links = std::min(links, _zeilen[z].links);
+    const Rasterzeile& erste = _zeilen[t.von];
+    for (size_t z = t.von; z > frei && t.von - z < MEISTE; --z)
+      if (const Rasterzeile& davor = _zeilen[z - 1];
+          std::fabs(davor.hoehe - erste.hoehe) < GLEICH && std::fabs(davor.links - links) < GLEICH) {
+        t.von = z - 1;
+        return;
+      }
+  }
 
   // A total, with or without a word, ends below its column.
   bool istSummeUnter(const Tabelle& t, size_t zeile) const {
@@ -563,6 +579,16 @@ class Raster {
       if (ort != t.grenzen.end() && *ort < anfang) return;
       if (const auto x = weiss.freieStelle(ende, anfang, t.von, t.bis)) t.grenzen.insert(ort, *x);
     };
+    std::vector<double> anfaenge;
+    for (size_t z = t.von; z <= t.bis; ++z) anfaenge.push_back(_zeilen[z].links);
+    std::ranges::sort(anfaenge);
+    // Texts of several lines, to the right of the first column.
+    const auto eingerueckt = [&](double x) {
+      constexpr double GLEICH = 1;  // points
+      constexpr long WENIGSTE = 3;  // lines
+      const auto von = std::ranges::lower_bound(anfaenge, x - GLEICH);
+      return von != anfaenge.begin() && std::ranges::upper_bound(anfaenge, x + GLEICH) - von >= WENIGSTE;
+    };
     std::vector<Stueck> texte, zahlen;
     for (size_t z = t.von; z <= t.bis; ++z) {
       if (weiss.istKopf(z)) continue;
@@ -570,7 +596,7 @@ class Raster {
         if (f.sicher) dazu(f.ende, f.anfang);
       const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
       for (size_t i = 0; i < reihe.size(); ++i)
-        if (reihe[i].zahl || i > 0) (reihe[i].zahl ? zahlen : texte).push_back(reihe[i]);
+        if (reihe[i].zahl || i > 0 || eingerueckt(reihe[i].links)) (reihe[i].zahl ? zahlen : texte).push_back(reihe[i]);
     }
     std::vector<Stueck> spalten = untereinander(std::move(texte), &Stueck::links);
     std::ranges::move(untereinander(std::move(zahlen), &Stueck::rechts), std::back_inserter(spalten));
@@ -669,7 +695,7 @@ class Raster {
   }
 
   void schreiben(const Tabelle& t, size_t zeile, size_t nummer) {
-    const bool werte = _zeilen[zeile].werte;
+    const bool werte = _zeilen[zeile].werte || (nummer > 0 && _zeilen[zeile].zahl);
     const std::vector<Stueck> reihe = stuecke(t, _zeilen[zeile]);
     const std::vector<size_t> orte = werte ? spaltenVon(t, reihe) : koepfe(t, reihe);
     for (size_t i = 0; i < reihe.size(); ++i) {
@@ -775,7 +801,7 @@ std::u16string betraegeFuerTabellen(const std::u16string& text) {
       const auto betrag = betragLesen(reihe[i]);
       if (!betrag) continue;
       if (!betrag->einheit.empty()) spalten[i].einheiten.insert(betrag->einheit);
-      spalten[i].komma |= betrag->dezimal == ',';
+      spalten[i].komma |= betrag->dezimal == ',' && !betrag->gruppiert;
     }
   }
   std::vector<std::string> zeilen;
