@@ -86,6 +86,13 @@ bool istWaehrung(std::u16string_view wort) {
          (u_isupper(wort.back()) || u_charType(wort.back()) == U_CURRENCY_SYMBOL);
 }
 
+// "EUR", "%" behind an amount.
+bool istEinheit(std::u16string_view wort) {
+  constexpr size_t LAENGSTE = 4;
+  const auto betrag = wort.size() <= LAENGSTE ? betragLesen("1,00 " + zuUtf8(wort)) : std::nullopt;
+  return betrag && !betrag->einheit.empty();
+}
+
 // Those that lead to the number of a page.
 bool istLeitpunkt(std::u16string_view wort) {
   return std::ranges::all_of(wort, [](char16_t c) { return c == u'.' || c == u'_' || c == u'·' || c == u'…'; });
@@ -232,8 +239,6 @@ class Zeilenlagen {
     return istZahl(wort) ? std::optional(lage(i + wort.size() - 1).rechts) : std::nullopt;
   }
 
-  bool zahlDavor(size_t luecke) const { return istZahl(wortAb(_text.fullText.find_last_of(u" \n", luecke - 1) + 1)); }
-
   // "12,50 EUR", "1 234,50": where a blank may part columns, these stay together.
   bool eineZahl(size_t luecke) const {
     constexpr size_t EINHEIT = 3, GRUPPE = 3;
@@ -281,8 +286,10 @@ class Zeilenlagen {
     const double weit = b.links - a.rechts, g = z.groesse;
     const bool eigenes = !_text.tinte[i].leer();
     const double leere = schritt > 0 ? std::round((b.mitte().x - a.mitte().x) / schritt) - 1 : 0;
-    const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;             // as between two words
-    if (istSeite(wortAb(i + 1)) && zahlDavor(i) && weit < 1.5 * g) return;  // else an amount loses its sign
+    const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;  // as between two words
+    const std::u16string_view davor = wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1), danach = wortAb(i + 1);
+    if (istSeite(danach) && istZahl(davor) && weit < 1.5 * g) return;  // else an amount loses its sign
+    if (istZahl(davor) && istEinheit(danach) && weit < 0.7 * g) return;
     Fuge f{.ort = i, .ende = a.rechts, .anfang = b.links};
     if (schritt > 0) {
       f.gewicht = leere >= 2 ? 1 : 0.4;
@@ -292,17 +299,17 @@ class Zeilenlagen {
       f.sicher = weit > 1.5 * g;
     } else {
       f.gewicht = _leerzeichen && weit > g ? 1.5 : weit > g || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
-      f.sicher = weit > (_leerzeichen ? sichere : 1.5) * g;
+      const bool worte = std::ranges::none_of(davor, istZiffer) && std::ranges::none_of(danach, istZiffer);
+      f.sicher = weit > (!_leerzeichen ? 1.5 : worte ? 0.45 : sichere) * g;
     }
     const bool neueZelle = _leerzeichen && !eigenes && weit > 0.12 * g && !eineZahl(i);  // "12,50|Miete"
-    if (istBetrag(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1)) && (neueZelle || istBetrag(wortAb(i + 1))))
-      f.sicher = true;
-    if (istLeitpunkt(wortAb(i + 1))) return;
+    if (istBetrag(davor) && (neueZelle || istBetrag(danach))) f.sicher = true;
+    if (istLeitpunkt(danach)) return;
     if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
     if (f.gewicht < 1 && !_gelesen.insert(beiderseits(i)).second) f.gewicht = NICHTS;
     f.zahl = zahlAb(i + 1);
-    f.nachStrich = istMinus(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1));
+    f.nachStrich = istMinus(davor);
     z.fugen.push_back(f);
   }
 
