@@ -403,19 +403,21 @@ class Weissraum {
     return werte > andere;
   }
 
-  // Where in this gap the fewest of these lines have ink; none where it is more than a few.
+  // The middle of where in this gap the fewest of these lines have ink; none where it is more than a few.
   std::optional<double> freieStelle(double ende, double anfang, size_t von, size_t bis) const {
     constexpr size_t SELTEN = 10;  // one in so many
-    std::optional<double> aus;
-    size_t wenigste = (bis - von + 1) / SELTEN + 1;
+    const size_t zuViele = (bis - von + 1) / SELTEN + 1;
+    size_t wenigste = zuViele, erste = 0, letzte = 0;
     const auto [a, b] = spalten(ende, anfang);
     for (size_t x = a; x < b; ++x) {
       size_t tinte = 0;
       for (size_t z = von; z <= bis; ++z) tinte += _feld[z * _breite + x] == TINTE;
-      if (tinte < wenigste) wenigste = tinte, aus = ort(x);
-      if (tinte == 0) break;
+      if (tinte < wenigste)
+        wenigste = tinte, erste = letzte = x;
+      else if (tinte == wenigste && letzte + 1 == x)
+        letzte = x;
     }
-    return aus;
+    return wenigste < zuViele ? std::optional(ort((erste + letzte) / 2)) : std::nullopt;
   }
 
  private:
