@@ -712,9 +712,11 @@ class Raster {
       // Lines that go on in a list are no cells.
       if (reihe.size() == 1 && !reihe[i].zahl && t.grenzen.size() < 2 && nummer == 0) z.spalten = 0;
       z.reihe = nummer, z.spalte = orte[i], z.hoehe = _zeilen[zeile].hoehe;
+      constexpr double WEIT = 3;  // font sizes: what stands further away has another heading
       const bool kopf = !werte && reihe.size() > 1 && orte[i] < t.spalten.size();
-      if (kopf && t.spalten[orte[i]].first < t.spalten[orte[i]].second)
-        z.darunter = {t.anfaenge[orte[i]], t.spalten[orte[i]].second};
+      if (const auto [links, rechts] = kopf ? t.spalten[orte[i]] : std::pair(0.0, 0.0);
+          links < rechts && std::max(links - reihe[i].rechts, reihe[i].links - rechts) < WEIT * _zeilen[zeile].groesse)
+        z.darunter = {t.anfaenge[orte[i]], rechts};
       _zellen.push_back(z);
     }
   }

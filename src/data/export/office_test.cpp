@@ -17,6 +17,7 @@
 #include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
 #include "grund/betrag_faelle.h"
+#include "grund/datei.h"
 #include "grund/fehler.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -447,6 +448,21 @@ TEST(WordExport, AbsaetzeInFormenUndScans) {
   }
 }
 
+// Minutes in columns: justified lines with wide gaps, and a scan that lies askew.
+TEST(WordExport, WorteBleibenInIhrerFolge) {
+  const auto text = [](const std::string& name) {
+    const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + name);
+    return ersetzt(absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten), "\n", " ");
+  };
+  const auto wieOft = [](const std::string& text, std::string_view was) {
+    int aus = 0;
+    for (size_t i = text.find(was); i != text.npos; i = text.find(was, i + 1)) ++aus;
+    return aus;
+  };
+  EXPECT_EQ(wieOft(text("blocksatz.pdf"), "keine Märchenstunde, das ist die Haushaltsrechnung."), 3);
+  EXPECT_EQ(wieOft(text("scan_schief.pdf"), "obwohl die Fahrgastzahlen zwischen 2004 und 2008 um 23 Prozent"), 2);
+}
+
 TEST(WordExport, FehlendeFotosWerdenGemeldet) {
   const auto mitFoto = [](int seite) {
     const std::string groesse = std::to_string(seite);
@@ -509,6 +525,38 @@ TEST(TextExport, FormsSayWhatTheyShow) {
   std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), {0})).at(0);
   std::erase(text, ' ');
   EXPECT_EQ(text, "XBahn31");
+}
+
+// A word processor left room for the boxes with blanks, and the ticks stand in it: all of that is read once.
+TEST(TextExport, TicksStandBeforeTheirAnswers) {
+  const auto dokument =
+      abwarten(PdfDocument::openData(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/kreuze_writer.pdf")));
+  const std::string text = textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade);
+  for (const char* zeile : {"Ich beantrage: Auslandssemester X Abschlussarbeit Promotion\n",
+                            "Anlagen: ✔ Zeugnis ✔ Gutachten Lebenslauf\n"})
+    EXPECT_NE(text.find(zeile), std::string::npos) << text;
+}
+
+// Values stand a little higher than their labels, and below them a table has columns of its own.
+TEST(TextExport, LabelsOfFormsStayBeforeTheirValues) {
+  std::string inhalt;
+  const auto wort = [&](int x, int y, const char* text, int groesse = 10) {
+    inhalt += " BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" +
+              text + ") Tj ET";
+  };
+  for (const auto& [y, label] : {std::pair{752, "Mieter"}, {730, "Ort"}, {708, "Nummer"}, {686, "IBAN"}})
+    wort(40, y, label), wort(375, y, "Fahrzeug");
+  for (const auto& [x, label] : {std::pair{40, "Abholung am"}, {240, "um"}, {340, "Zurueck am"}, {495, "um"}})
+    wort(x, 632, label);
+  for (const auto& [x, label] : {std::pair{43, "Leistung"}, {263, "Anzahl"}, {343, "Einzelpreis"}, {453, "Betrag"}})
+    wort(x, 588, label);
+  for (const int y : {568, 548, 528}) wort(43, y, "Miete je Tag");
+  for (const int y : {754, 732, 710, 688}) wort(143, y, "12 Leipzig"), wort(443, y, "L-NR 12");
+  wort(143, 634, "10.5.27"), wort(264, 634, "9"), wort(418, 634, "11.5.27"), wort(514, 634, "9:15");
+  for (const int y : {569, 549, 529}) wort(264, y, "1"), wort(344, y, "49,00"), wort(518, y, "49,00");
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}})));
+  const std::string text = textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade);
+  EXPECT_NE(text.find("Abholung am 10.5.27 um 9 Zurueck am 11.5.27 um 9:15"), std::string::npos) << text;
 }
 
 TEST(WordExport, OhneVersteckteEbenen) {

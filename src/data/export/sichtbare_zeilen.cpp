@@ -389,22 +389,35 @@ class Tabellen {
 
   void trennen(std::vector<Zeile>& zeilen) const {
     std::vector<Zeile> aus;
-    for (Zeile& z : zeilen) {
+    for (const Zeile& z : zeilen) {
       std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
         for (const Grenze& g : _grenzen)
-          if (z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte))) luecken.push_back(g.in(z.viertel));
+          if (const auto luecke = g.in(z.viertel); z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) &&
+                                                   z.von < luecke.first && luecke.second < z.bis)
+            luecken.push_back(luecke);
       std::ranges::sort(luecken);
-      const double ende = z.bis;
-      for (const auto& [bis, von] : luecken) {
-        z.bis = bis;
+      if (luecken.empty()) {
         aus.push_back(z);
-        aus.back().text = gelesenBei(_roh, z);
-        z.von = von;
+        continue;
       }
-      z.bis = ende;
-      if (!luecken.empty()) z.text = gelesenBei(_roh, z);
-      aus.push_back(std::move(z));
+      const auto zelle = [&](double von, double bis) {
+        Zeile teil = z;
+        teil.von = von;
+        teil.bis = bis;
+        teil.text = gelesenBei(_roh, teil);
+        return teil;
+      };
+      double von = z.von;
+      for (const auto& [ende, anfang] : luecken) {
+        aus.push_back(zelle(von, ende));
+        // The cross before an answer may be a line of its own for those who read the cells.
+        Zeile darin = zelle(ende, anfang);
+        darin.text = getrimmt(darin.text);
+        if (z.text.find(darin.text) != std::string::npos) aus.push_back(std::move(darin));
+        von = anfang;
+      }
+      aus.push_back(zelle(von, z.bis));
     }
     std::erase_if(aus, [](const Zeile& z) { return getrimmt(z.text).empty(); });
     zeilen = std::move(aus);
@@ -475,6 +488,34 @@ class Tabellen {
       if (!z.darunter) continue;
       if (Zeile* kopf = inZelle(zeilen, z)) koepfe.emplace_back(kopf, *z.darunter);
     }
+    // Where one would pass a word of its line, that is no line of heads.
+    const auto neuerOrt = [&](const Zeile& z) {
+      const auto kopf = std::ranges::find(koepfe, &z, [](const auto& k) -> const Zeile* { return k.first; });
+      return kopf == koepfe.end() ? z.von : kopf->second.first;
+    };
+    const auto inEinerZeile = [](const Zeile& a, const Zeile& b) {
+      return a.viertel == b.viertel && std::fabs(a.grundlinie - b.grundlinie) < 0.1 * a.groesse;
+    };
+    std::vector<const Zeile*> vertauschte;
+    for (const auto& [kopf, ort] : koepfe)
+      if (std::ranges::any_of(zeilen, [&](const Zeile& z) {
+            return inEinerZeile(*kopf, z) && (z.von < kopf->von) != (neuerOrt(z) < ort.first);
+          }))
+        vertauschte.push_back(kopf);
+    std::erase_if(koepfe, [&](const auto& k) {
+      return std::ranges::any_of(vertauschte, [&](const Zeile* z) { return inEinerZeile(*k.first, *z); });
+    });
+    // In forms, what was filled in stands there beside its label.
+    const auto istKopf = [&](const Zeile& z) {
+      return std::ranges::any_of(koepfe, [&](const auto& k) { return k.first == &z; });
+    };
+    std::erase_if(koepfe, [&](const auto& k) {
+      Zeile dort = *k.first;
+      std::tie(dort.von, dort.bis) = k.second;
+      return std::ranges::any_of(zeilen, [&](const Zeile& z) {
+        return z.viertel == dort.viertel && z.kasten().schneidet(dort.kasten().erweitert(-1)) && !istKopf(z);
+      });
+    });
     for (auto& [kopf, ort] : koepfe) std::tie(kopf->von, kopf->bis) = ort;
   }
 
