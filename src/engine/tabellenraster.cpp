@@ -750,13 +750,16 @@ void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
   zelle += zeile;
 }
 
-// Spreadsheets take "−5,00", "5,00-", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
+// Spreadsheets take "−5,00", "5,00-", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
 std::u16string lesbarerBetrag(std::u16string zelle) {
   constexpr std::u16string_view MINUS = u"-\u2212\u2013", GRUPPEN = u" '’\u00a0\u202f\u2009";
   const auto betrag = std::ranges::any_of(zelle, istZiffer) ? betragLesen(zuUtf8(zelle)) : std::nullopt;
   if (!betrag || betrag->dezimal == 0) return zelle;
   std::u16string aus;
-  if (const size_t minus = zelle.find_first_of(MINUS); betrag->wert < 0 && minus != zelle.npos) {
+  if (!betrag->seite.empty() && (zelle.back() == u'S' || zelle.back() == u'H')) {
+    if (zelle.back() == u'S') aus = u"-";
+    zelle.resize(zelle.find_last_not_of(u' ', zelle.size() - 2) + 1);
+  } else if (const size_t minus = zelle.find_first_of(MINUS); betrag->wert < 0 && minus != zelle.npos) {
     zelle.erase(minus, 1);
     while (zelle.ends_with(u' ')) zelle.pop_back();
     while (zelle.starts_with(u' ')) zelle.erase(0, 1);
@@ -876,10 +879,17 @@ std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
     const size_t umbruch = t.find_last_of(UMBRUECHE, von - 1);
     for (size_t i = umbruch == t.npos ? 0 : umbruch + 1; i < von; ++i) aus.append(enden[i], u'\t');
   }
+  // The selection may begin in the middle of a row's first cell.
+  const auto ganzAb = [&](size_t i, size_t anfang, const GanzeReihe& reihe) {
+    const std::u16string_view davor = std::u16string_view(t).substr(anfang, i - anfang);
+    return i < reihe.bis && reihe.bis <= bis && (i == anfang || (i == von && reihe.text.starts_with(davor))) &&
+           std::ranges::none_of(std::views::iota(i, reihe.bis), verborgen);
+  };
   for (size_t i = von; i < bis; ++i) {
-    if (const auto reihe = ganze.find(i); reihe != ganze.end() && reihe->second.bis <= bis &&
-                                          std::ranges::none_of(std::views::iota(i, reihe->second.bis), verborgen)) {
-      aus += reihe->second.text;
+    if (auto reihe = ganze.upper_bound(i);
+        reihe != ganze.begin() && ganzAb(i, std::prev(reihe)->first, std::prev(reihe)->second)) {
+      --reihe;
+      aus += reihe->second.text.substr(i - reihe->first);
       i = reihe->second.bis;
       if (i == bis) break;
     }
