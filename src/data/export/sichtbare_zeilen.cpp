@@ -377,8 +377,7 @@ class Tabellen {
     const auto grenze = [&](size_t davor, size_t danach) {
       const PdfRechteck &a = _text->tinte[davor], &b = _text->tinte[danach];
       const auto wert = [&](size_t k) { return !u_isalpha(_text->fullText[k]); };
-      _grenzen.push_back(
-          {(a.mitte() + b.mitte()) * 0.5, platz(seite, a), platz(seite, b), wert(davor) && wert(danach)});
+      _grenzen.push_back({(a.mitte() + b.mitte()) * 0.5, platz(seite, a), platz(seite, b), wert(davor), wert(danach)});
     };
     for (const Tabellenzelle& z : _zellen) {
       if (_text->fullText[z.ort] == u' ')
@@ -426,19 +425,20 @@ class Tabellen {
     werteVerbinden(zeilen);
   }
 
-  // Columns of running text have no amounts on both sides of their gap, row by row.
+  // Columns of running text have no amounts behind their gap row by row, and on both sides of it again and again.
   void keineTextspalten(std::vector<Satzspiegel>& spiegel, int viertel) const {
     constexpr size_t REIHEN = 3;
     std::erase_if(spiegel, [&](const Satzspiegel& s) {
-      size_t werte = 0, alle = 0;
+      size_t werte = 0, beiderseits = 0, alle = 0;
       for (const Grenze& g : _grenzen) {
         const auto [ende, anfang] = g.in(viertel);
         const double y = aufrecht(viertel).punkt(g.mitte).y;
         if (ende > s.luecke || anfang < s.luecke || y < s.unten || y > s.oben) continue;
         ++alle;
-        werte += g.werte;
+        werte += g.wertDanach;
+        beiderseits += g.wertDavor && g.wertDanach;
       }
-      return werte >= REIHEN && 2 * werte > alle;
+      return beiderseits >= REIHEN && 2 * werte > alle;
     });
   }
 
@@ -446,7 +446,7 @@ class Tabellen {
   struct Grenze {
     PdfPunkt mitte;
     PdfRechteck davor, danach;  // the letters beside it
-    bool werte;                 // there are
+    bool wertDavor, wertDanach;
     std::pair<double, double> in(int viertel) const {
       return {aufrecht(viertel).rahmen(davor).rechts, aufrecht(viertel).rahmen(danach).links};
     }
