@@ -308,7 +308,7 @@ std::optional<Nummer> nummerLesen(std::u16string_view begriff, bool zumErsetzen)
   constexpr size_t LAENGSTE = 60;
   if (begriff.size() > LAENGSTE) return {};
   if (const std::string anschrift = anschriftMuster(begriff, zumErsetzen); !anschrift.empty())
-    return Nummer{Muster(anschrift)};
+    return Nummer{.muster = Muster(anschrift), .inSpalten = true};
   if (ohneZiffern(begriff)) return {};
   const std::string text = getrimmt(zuUtf8(begriff));
   if (const auto tag = tagLesen(text)) {

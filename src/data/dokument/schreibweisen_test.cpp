@@ -98,6 +98,7 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {gleich, "Weichselstr. 9", "Weichselstraße 9", "Weichselstraße 9"},
       {gleich, "Am Anger 3a", "Am Anger 3 a", "Am Anger 3 a"},
       {nichtErsetzt, "Weichselstraße 9, 10247 Berlin", "Weichselstr. 9\n10247 Berlin", "Weichselstr. 9\n10247 Berlin"},
+      {gleich, "Weichselstraße 9a", "Weichselstr.\t9 a\tBerlin", "Weichselstr.\t9 a"},
       {gleich, "Am Anger 3, 07745 Jena", "Am Anger 3 · 07745 Jena", "Am Anger 3 · 07745 Jena"},
       {gleich, "12 Baker Street", "12 Baker St., London", "12 Baker St."},
       {nichtErsetzt, "Weichselstraße", "Die Weichselstr. Dort", "Weichselstr."},
