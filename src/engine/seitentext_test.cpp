@@ -522,6 +522,14 @@ TEST(Seitentext, LeereZellenBehaltenIhreSpalte) {
            {"Summe", "", "855,00", "24,60"}});
 }
 
+// Else each would be another number.
+TEST(Seitentext, FussnotenAnZahlen) {
+  EXPECT_EQ(
+      gelesen(testPdf({{"BT /F1 10 Tf 50 700 Td (seit 2009) Tj /F1 6 Tf 3.5 Ts (12) Tj /F1 10 Tf 0 Ts ( auf 38 m) Tj "
+                        "/F1 6 Tf 3.5 Ts (2) Tj /F1 10 Tf 0 Ts ( im Werk) Tj /F1 6 Tf 3.5 Ts (3) Tj ET"}})),
+      u"seit 2009¹² auf 38 m2 im Werk3");
+}
+
 // As spreadsheets read them: what they take for a text is missing in their sums.
 TEST(Seitentext, KopierteBetraegeLassenSichSummieren) {
   std::string inhalt;

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+#include "grund/text.h"
 #include "grund/trennstrich.h"
 
 namespace ostrel {
@@ -111,8 +112,23 @@ std::vector<Lesetext> lesarten(std::u16string_view text) {
   return aus;
 }
 
+namespace {
+constexpr std::u16string_view HOCH = u"⁰¹²³⁴⁵⁶⁷⁸⁹";
+}
+
+char16_t hochgestellt(char16_t ziffer) { return HOCH.at(size_t(ziffer - u'0')); }
+
+std::string ohneFussnote(std::string_view zahl) {
+  std::u16string text = zuUtf16(zahl);
+  size_t ende = text.size();
+  while (ende > 0 && istHochgestellt(text[ende - 1])) --ende;
+  const bool potenz =
+      text.substr(0, ende).ends_with(u"10") && (ende == 2 || text[ende - 3] < u'0' || text[ende - 3] > u'9');
+  if (ende > 0 && text[ende - 1] >= u'0' && text[ende - 1] <= u'9' && !potenz) text.resize(ende);
+  return zuUtf8(text);
+}
+
 char16_t ohneHochstellung(char16_t c) {
-  constexpr std::u16string_view HOCH = u"⁰¹²³⁴⁵⁶⁷⁸⁹";
   const size_t ort = HOCH.find(c);
   return ort == HOCH.npos ? c : char16_t('0' + ort);
 }
@@ -126,7 +142,12 @@ Lesetext gefaltet(const Lesetext& t, Faltung faltung) {
     size_t bis = i + 1;
     if (U16_IS_LEAD(t.text[i]) && bis < t.text.size()) ++bis;
     while (bis < t.text.size() && marke(t.text[bis])) ++bis;
-    const std::u16string neu = einBuchstabe(std::u16string_view(t.text).substr(i, bis - i), faltung == Faltung::genau);
+    // "2009¹" is not 20091.
+    const bool fussnote = i > 0 && istHochgestellt(t.text[i]) && ohneHochstellung(t.text[i - 1]) >= u'0' &&
+                          ohneHochstellung(t.text[i - 1]) <= u'9';
+    const std::u16string neu =
+        fussnote ? t.text.substr(i, 1)
+                 : einBuchstabe(std::u16string_view(t.text).substr(i, bis - i), faltung == Faltung::genau);
     aus.text += neu;
     aus.stelle.resize(aus.text.size(), t.stelle[i]);
     aus.ende.resize(aus.text.size(), t.ende[bis - 1]);

@@ -29,7 +29,7 @@ constexpr std::string_view GRUPPENZEICHEN = " -/().'";
 const std::string LUECKE = "[ \\-/().']{0,4}", DAVOR = "(?<![\\p{L}\\p{N}])";
 
 // "Kd4711 0815 22": letters may stand beside it, no digits.
-std::string ganze(std::string_view muster) { return "(?<!\\p{N})" + std::string(muster) + "(?!\\p{N})"; }
+std::string ganze(std::string_view muster) { return "(?<!\\p{N})" + std::string(muster) + "(?!\\p{Nd})"; }
 
 std::string inGruppen(std::string_view nummer) {
   std::string aus;
