@@ -6,7 +6,6 @@
 
 #include <algorithm>
 
-#include "grund/text.h"
 #include "grund/trennstrich.h"
 
 namespace ostrel {
@@ -118,14 +117,17 @@ constexpr std::u16string_view HOCH = u"⁰¹²³⁴⁵⁶⁷⁸⁹";
 
 char16_t hochgestellt(char16_t ziffer) { return HOCH.at(size_t(ziffer - u'0')); }
 
-std::string ohneFussnote(std::string_view zahl) {
-  std::u16string text = zuUtf16(zahl);
-  size_t ende = text.size();
-  while (ende > 0 && istHochgestellt(text[ende - 1])) --ende;
-  const bool potenz =
-      text.substr(0, ende).ends_with(u"10") && (ende == 2 || text[ende - 3] < u'0' || text[ende - 3] > u'9');
-  if (ende > 0 && text[ende - 1] >= u'0' && text[ende - 1] <= u'9' && !potenz) text.resize(ende);
-  return zuUtf8(text);
+size_t ohneFussnote(std::u16string_view zahl) {
+  constexpr size_t CENT = 2;
+  const auto ziffer = [](char16_t c) { return c >= u'0' && c <= u'9'; };
+  size_t ende = zahl.size();
+  while (ende > 0 && istHochgestellt(zahl[ende - 1])) --ende;
+  const std::u16string_view davor = zahl.substr(0, ende);
+  const size_t marke = davor.find_last_of(u".,");
+  const bool mitCent = marke != davor.npos && ende - marke == CENT + 1,
+             zehn = davor == u"10" || davor.ends_with(u" 10");
+  return davor.empty() || !ziffer(davor.back()) || zehn || (zahl.size() - ende >= CENT && !mitCent) ? zahl.size()
+                                                                                                    : ende;
 }
 
 char16_t ohneHochstellung(char16_t c) {
