@@ -67,6 +67,15 @@ std::u16string einBuchstabe(std::u16string_view text, bool genau) {
   return aus;
 }
 
+// "Breiten-|10  bacher": how much stands before the rest of a divided word where lines are counted in the margin.
+size_t zeilennummer(std::u16string_view rest) {
+  constexpr size_t MEISTE = 3;  // digits
+  size_t i = 0, wort = 0;
+  while (i < rest.size() && rest[i] >= u'0' && rest[i] <= u'9') ++i;
+  for (wort = i; wort < rest.size() && leerraum(rest[wort]) && !zeilenumbruch(rest[wort]);) ++wort;
+  return i > 0 && i <= MEISTE && wort > i && wort < rest.size() && u_islower(rest[wort]) ? wort : 0;
+}
+
 }  // namespace
 
 Lesetext lesetext(std::u16string_view t, Zeilenende zeilenende) {
@@ -84,6 +93,7 @@ Lesetext lesetext(std::u16string_view t, Zeilenende zeilenende) {
       if (zeilenende == Zeilenende::verbunden || !trennt) dazu(trennt ? u'-' : t[i], i);
       if (zeilenende == Zeilenende::verbunden || trennt)
         while (i + 1 < t.size() && leerraum(t[i + 1])) ++i;
+      if (zeilenende == Zeilenende::getrennt && trennt) i += zeilennummer(t.substr(i + 1));
       continue;
     }
     if (!leerraum(t[i])) {

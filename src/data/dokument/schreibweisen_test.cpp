@@ -40,6 +40,7 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {gleich, "Meier-Ott", "Frau Meier‑Ott", "Meier‑Ott"},
       {gleich, "Müller", "Mu\u0308ller", "Mu\u0308ller"},
       {gleich, "Ada Ott", "Ada\u00A0Ott", "Ada\u00A0Ott"},
+      {nichtErsetzt, "Breitenbacher", "Frau Breiten-\n10  bacher", "Breiten-\n10  bacher"},
       {nichtErsetzt, "Masse", "viele Maße", "Maße"},
       {nichtErsetzt, "kız", "kiz", "kiz"},
       {nichtErsetzt, "Ada Ott", "ada.ott@example.org", "ada.ott"},
