@@ -522,6 +522,13 @@ TEST(Seitentext, LeereZellenBehaltenIhreSpalte) {
            {"Summe", "", "855,00", "24,60"}});
 }
 
+// As the text layout of many programs writes texts that have their accents apart.
+TEST(Seitentext, ErsatztextMitAkzenten) {
+  EXPECT_EQ(gelesen(testPdf({{"BT /F1 12 Tf 50 100 Td (M) Tj /Span << /ActualText <FEFF00750308> >> BDC (\\374) Tj EMC "
+                              "(ller) Tj ET"}})),
+            u"Müller");
+}
+
 // Else each would be another number.
 TEST(Seitentext, FussnotenAnZahlen) {
   EXPECT_EQ(
