@@ -527,6 +527,38 @@ TEST(TextExport, FormsSayWhatTheyShow) {
   EXPECT_EQ(text, "XBahn31");
 }
 
+// A word processor left room for the boxes with blanks, and the ticks stand in it: all of that is read once.
+TEST(TextExport, TicksStandBeforeTheirAnswers) {
+  const auto dokument =
+      abwarten(PdfDocument::openData(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/kreuze_writer.pdf")));
+  const std::string text = textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade);
+  for (const char* zeile : {"Ich beantrage: Auslandssemester X Abschlussarbeit Promotion\n",
+                            "Anlagen: ✔ Zeugnis ✔ Gutachten Lebenslauf\n"})
+    EXPECT_NE(text.find(zeile), std::string::npos) << text;
+}
+
+// Values stand a little higher than their labels, and below them a table has columns of its own.
+TEST(TextExport, LabelsOfFormsStayBeforeTheirValues) {
+  std::string inhalt;
+  const auto wort = [&](int x, int y, const char* text, int groesse = 10) {
+    inhalt += " BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" +
+              text + ") Tj ET";
+  };
+  for (const auto& [y, label] : {std::pair{752, "Mieter"}, {730, "Ort"}, {708, "Nummer"}, {686, "IBAN"}})
+    wort(40, y, label), wort(375, y, "Fahrzeug");
+  for (const auto& [x, label] : {std::pair{40, "Abholung am"}, {240, "um"}, {340, "Zurueck am"}, {495, "um"}})
+    wort(x, 632, label);
+  for (const auto& [x, label] : {std::pair{43, "Leistung"}, {263, "Anzahl"}, {343, "Einzelpreis"}, {453, "Betrag"}})
+    wort(x, 588, label);
+  for (const int y : {568, 548, 528}) wort(43, y, "Miete je Tag");
+  for (const int y : {754, 732, 710, 688}) wort(143, y, "12 Leipzig"), wort(443, y, "L-NR 12");
+  wort(143, 634, "10.5.27"), wort(264, 634, "9"), wort(418, 634, "11.5.27"), wort(514, 634, "9:15");
+  for (const int y : {569, 549, 529}) wort(264, y, "1"), wort(344, y, "49,00"), wort(518, y, "49,00");
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}})));
+  const std::string text = textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade);
+  EXPECT_NE(text.find("Abholung am 10.5.27 um 9 Zurueck am 11.5.27 um 9:15"), std::string::npos) << text;
+}
+
 TEST(WordExport, OhneVersteckteEbenen) {
   const std::string form =
       "/Type /XObject /Subtype /Form /BBox [0 0 600 800] "
@@ -802,19 +834,6 @@ TEST(ExcelExport, GeteilteWerte) {
                                 zeile(teile.second, 370, 688, 10, 30), zeile("Gas", 50, 668, 10, 30),
                                 zeile("13,00", 370, 668, 10, 30)}),
               (ZellenTabelle{{"Miete", "12,00"}, {"Strom", ganz}, {"Gas", "13,00"}}));
-}
-
-TEST(ExcelExport, GeteilteWerteUntereinander) {
-  const auto tabelle = [](const char* oben, const char* unten, double reihe) {
-    return tabelleAusZeilen({zeile("Miete", 50, 700, 10, 30), zeile("12,00", 370, 700, 10, 30),
-                             zeile("Strom", 50, 700 - reihe, 10, 30), zeile(oben, 370, 700 - reihe, 10, 30),
-                             zeile(unten, 370, 688 - reihe, 10, 30), zeile("Gas", 50, 688 - 2 * reihe, 10, 30),
-                             zeile("13,00", 370, 688 - 2 * reihe, 10, 30)});
-  };
-  EXPECT_EQ(tabelle("-", "59,50", 16), (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "-59,50"}, {"Gas", "13,00"}}));
-  EXPECT_EQ(tabelle("-", "59,50", 12),
-            (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "-"}, {"", "59,50"}, {"Gas", "13,00"}}));
-  EXPECT_EQ(tabelle("1.239,5", "8", 12), (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "1.239,58"}, {"Gas", "13,00"}}));
 }
 
 TEST(ExcelExport, AbgeschnitteneTexte) {

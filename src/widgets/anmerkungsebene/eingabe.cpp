@@ -160,9 +160,11 @@ void EingabeTeil::druck(const SeitenZeiger& z) {
   _schluckt = _schrieb && tippNurSchliessen();
 }
 
-bool EingabeTeil::tipp(const SeitenZeiger&) {
+bool EingabeTeil::tipp(const SeitenZeiger& z) {
   beenden();
-  return std::exchange(_schluckt, false);
+  if (!std::exchange(_schluckt, false)) return false;
+  ebene.doppelTipp(ebene.treffer(z.seite.index, z.punkt));  // it may be the first click of two on the next text
+  return true;
 }
 
 void EingabeTeil::auswaehlenDann(std::optional<PdfPunkt> punkt, bool wort) {

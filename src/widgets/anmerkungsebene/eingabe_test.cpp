@@ -374,6 +374,23 @@ TEST_F(Schreiben, TheSecondClickSelectsTheWordThere) {
   EXPECT_EQ(da()[0]->text, "Der junge Mann");
 }
 
+// The first of the two clicks also ends typing in the text before.
+TEST_F(Schreiben, DoubleClicksGoFromTextToText) {
+  st->waehlen(Art::text);
+  for (const double y : {500.0, 450.0, 400.0}) {
+    tippe({60, y});
+    t->schreibe("Alt");
+  }
+  t->taste("Escape");
+  st->modusSetzen(Modus::auswahl);
+  for (size_t i = 0; i < 3; ++i) {
+    doppelt(da()[i]->textRechteck().mitte());
+    t->schreibe("Neu " + std::to_string(i));
+  }
+  t->taste("Escape");
+  for (size_t i = 0; i < 3; ++i) EXPECT_EQ(da()[i]->text, "Neu " + std::to_string(i));
+}
+
 struct Klicks : AufSeiten {};
 
 TEST_F(Klicks, DrawLinesPolygonsAndMeasurements) {
@@ -740,6 +757,33 @@ TEST_F(Formular, WordsBehindTheLastFieldReplaceNothing) {
   abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
   EXPECT_EQ(wert("name"), "Ada");
   EXPECT_EQ(e->eintrag(2)->felder.at(0)->wert, "Ende");
+}
+
+// As at a till: each line ends with Enter.
+TEST_F(Formular, WordsBehindEnterGoIntoTheNextEmptyField) {
+  e->aendern([&] { feld(0, "ort", {250, 500, 340, 520}); });
+  tippe({295, 510});
+  t->schreibe("Wien\nAda Lovelace\n");
+  EXPECT_EQ(wert("ort"), "Wien");
+  EXPECT_EQ(wert("name"), "Ada Lovelace");
+
+  tippe({295, 510});
+  t->schreibe("er Neustadt\nAnna\n");  // the next one is filled in already
+  EXPECT_TRUE(t->da("=Kein Feld ist offen: weiter mit Tab"));
+  t->schreibe("\t");
+  t->schreibe("Eva\n");
+  EXPECT_EQ(wert("ort"), "Wiener Neustadt");
+  EXPECT_EQ(wert("name"), "Eva") << "Tab goes on from the last entry";
+}
+
+TEST_F(Formular, TheSelectionToolLeavesFieldsToTheHand) {
+  st->modusSetzen(Modus::auswahl);
+  tippe({100, 490});
+  t->schreibe("Ada\tgeheim");
+  tippe({60, 400});
+  t->schreibe("Text");
+  abwarten(e->teil<AnmerkungsTeil>()->eingabeFesthalten());
+  EXPECT_EQ(wert("name") + wert("kennwort") + wert("text"), "AdageheimText");
 }
 
 TEST_F(Formular, EntriesThatReadAlikeKeepTheirCodes) {

@@ -26,9 +26,6 @@ namespace {
 
 constexpr uint32_t GRUND = 0xFFE8F4FD;
 
-bool tippbar(const FormFeld& f) {
-  return !f.nurLesen && (f.typ == FeldTyp::text || f.typ == FeldTyp::datum || f.eigeneWorte);
-}
 // Menus and lists that take none but their own entries: typing finds one.
 bool nurAuswahl(const FormFeld& f) { return (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) && !f.eigeneWorte; }
 
@@ -61,6 +58,14 @@ std::vector<FormFeldPtr> gruppeVon(const std::vector<FormFeldPtr>& felder, const
   return aus;
 }
 
+// Where Tab stops for this field; a group of radio buttons has one such place.
+auto haltVon(const std::vector<FormFeldPtr>& halte, const FormFeld& feld) {
+  const bool gruppe = feld.typ == FeldTyp::optionsfeld;
+  return std::ranges::find_if(halte, [&](const FormFeldPtr& f) {
+    return gruppe ? f->typ == feld.typ && f->name == feld.name : gleich(*f, feld);
+  });
+}
+
 std::string genannt(const FormFeld& f) { return f.hinweis.empty() ? f.name : f.hinweis; }
 
 // As it was typed, in a frame that says that something is wrong with it.
@@ -86,6 +91,10 @@ void abgelehntesMalen(cairo_t* c, const SeitenAnsicht& s, const SeitenEintrag& b
 }
 
 }  // namespace
+
+bool tippbar(const FormFeld& f) {
+  return !f.nurLesen && (f.typ == FeldTyp::text || f.typ == FeldTyp::datum || f.eigeneWorte);
+}
 
 // ---------------------------------------------------------------- filling in
 
@@ -359,7 +368,7 @@ bool FelderTeil::tastenDazu(const Taste& t) {
   }
   if (schrittTaste(t)) return true;
   if (_feld->typ == FeldTyp::datum && tagTaste(t)) return true;
-  if (nurAuswahl(*_feld) && eintragTaste(t)) return true;
+  if (eintragTaste(t)) return true;
   if (t.wert != taste::enter || (_feld && _feld->mehrzeilig && !_feld->kennwort)) return false;
   const std::pair hier{ebene.editor->eintrag(seite())->kennung, _feld};
   beenden();
@@ -400,7 +409,8 @@ bool FelderTeil::eintragTaste(const Taste& t) {
   if ((t.wert != taste::oben && t.wert != taste::unten) || t.mods || _feld->optionen.empty()) return false;
   const long letzter = long(_feld->optionen.size()) - 1;
   const auto hier = eintrag();
-  const long ziel = hier ? long(*hier) + (t.wert == taste::unten ? 1 : -1) : 0;
+  const bool nurBegonnen = hier && _feld->eigeneWorte && _feld->optionen[*hier] != text.text();
+  const long ziel = !hier ? 0 : nurBegonnen ? long(*hier) : long(*hier) + (t.wert == taste::unten ? 1 : -1);
   _wahl = size_t(std::clamp(ziel, 0L, letzter));
   text.auswaehlen(0, text.text().size());
   text.einfuegen(_feld->optionen[*_wahl]);
@@ -421,6 +431,7 @@ bool FelderTeil::weitertippen(const Taste& t) {
     if (getippt) dazuTippen(*getippt);
     return true;
   }
+  if (_eben && !offen()) return insNaechste(t);
   if (!_verlassen || offen()) return false;
   if (t.wert == taste::enter && !_verlassen->second->mehrzeilig) return false;
   const auto hier = e->seiteMit(_verlassen->first);
@@ -432,13 +443,34 @@ bool FelderTeil::weitertippen(const Taste& t) {
   return true;
 }
 
+// Who ends each line with Enter and types on means the next field. What stands there already is not replaced unseen.
+bool FelderTeil::insNaechste(const Taste& t) {
+  const auto hier = ebene.editor->seiteMit(_eben->first);
+  const auto getippt = hier && schreibt(t) && t.zeichen != "" ? _anschlag.ausDerFerne(t) : std::nullopt;
+  if (!getippt) return false;
+  const auto liste = tabHalte(*hier);
+  auto ziel = haltVon(liste, *_eben->second);
+  if (ziel != liste.end()) ++ziel;
+  const bool frei = ziel != liste.end() && tippbar(**ziel) && (*ziel)->wert.empty() &&
+                    abgelehntesIn(_eben->first, **ziel) == _abgelehnte.end();
+  if (!frei) {
+    ebene.editor->meldung(tr("Kein Feld ist offen: weiter mit Tab"), {.fehler = true});
+    return true;
+  }
+  _eben.reset();
+  ausfuellen(*hier, *ziel, false);
+  dazuTippen(*getippt);
+  return true;
+}
+
 // Tab goes from the page to its first field. Who ends an entry with Enter, or has looked something up, goes on as from
 // the open field.
 bool FelderTeil::tasteDanach(const Taste& t) {
   const bool zusatz = t.wert >= taste::umschaltLinks && t.wert <= 0xffee;  // Shift, Ctrl, Alt …
   if (!t.unten || zusatz || ebeneOffen()) return false;
   if (weitertippen(t)) return true;
-  if (schreibt(t)) return false;  // letters that no field takes: the next Tab must not lead back to the first one
+  // Letters that no field takes, and Enter once more: the next Tab must not lead back to the first one.
+  if (schreibt(t) || t.wert == taste::enter) return false;
   auto eben = std::exchange(_eben, std::nullopt);
   const bool amEnde = std::exchange(_amEnde, false);
   const EditorPtr& e = ebene.editor;
@@ -457,10 +489,7 @@ bool FelderTeil::tasteDanach(const Taste& t) {
 
 void FelderTeil::tab(int hier, const FormFeldPtr& feld, bool rueckwaerts) {
   const auto liste = tabHalte(hier);
-  const bool gruppe = feld->typ == FeldTyp::optionsfeld;
-  const auto it = std::ranges::find_if(liste, [&](const FormFeldPtr& f) {
-    return gruppe ? f->typ == feld->typ && f->name == feld->name : gleich(*f, *feld);
-  });
+  const auto it = haltVon(liste, *feld);
   if (it == liste.end()) return beenden();
   const auto ziel = it - liste.begin() + (rueckwaerts ? -1 : 1);
   if (ziel >= 0 && ziel < long(liste.size())) return ausfuellen(hier, liste[size_t(ziel)], true);

@@ -5,6 +5,8 @@
 
 namespace ostrel {
 
+bool tippbar(const FormFeld& f);  // takes words of one's own
+
 class FelderTeil : public EingabeTeil {
  public:
   explicit FelderTeil(AnmerkungsEbene& ebene);
@@ -31,6 +33,7 @@ class FelderTeil : public EingabeTeil {
   bool eintragTaste(const Taste& t);
   bool tasteDanach(const Taste& t);
   bool weitertippen(const Taste& t);
+  bool insNaechste(const Taste& t);
   void tab(int hier, const FormFeldPtr& feld, bool rueckwaerts);
   void ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaehlt);
   struct Abgelehntes {  // stands in its field to be corrected, while one types on in others

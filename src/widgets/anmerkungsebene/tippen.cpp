@@ -9,6 +9,7 @@
 #include "oberflaeche/navigator.h"
 #include "oberflaeche/zustand.h"
 #include "widgets/anmerkungsebene/ebene_innen.h"
+#include "widgets/anmerkungsebene/felder.h"
 
 namespace ostrel {
 
@@ -72,6 +73,9 @@ void AnmerkungsEbene::Innen::auswahlTipp(const SeitenZeiger& z) {
     if (const FremdeAnmerkungPtr f = e.fremdeBei(seite, p)) {
       st.imWerkzeugAuswaehlen({});
       if (e.haken.fremde) los(e.haken.fremde(seite, f));
+    } else if (const FormFeldPtr feld = e.feldBei(seite, p); feld && tippbar(*feld)) {  // its words would go nowhere
+      st.modusSetzen(Modus::hand);
+      e.feldTippen(seite, feld);
     } else if (st.auswahlDurchAntippen) {
       st.modusSetzen(Modus::hand);
     } else {

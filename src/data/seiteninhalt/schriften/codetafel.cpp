@@ -153,9 +153,10 @@ bool Codetafeln::hatAlle(const Textstueck& stueck, const Codetafel& tafel, std::
 }
 
 bool Codetafeln::klammernUnklar(const Textstueck& stueck, std::u32string_view text) {
-  return std::ranges::any_of(text, [](char32_t c) { return u_charMirror(UChar32(c)) != UChar32(c); }) &&
-         std::ranges::any_of(tafel(stueck).texte,
-                             [](const auto& t) { return std::ranges::any_of(t.second, buchstabeVonRechts); });
+  if (std::ranges::none_of(text, [](char32_t c) { return u_charMirror(UChar32(c)) != UChar32(c); })) return false;
+  const bool vonRechts = std::ranges::any_of(
+      tafel(stueck).texte, [](const auto& t) { return std::ranges::any_of(t.second, buchstabeVonRechts); });
+  return vonRechts || !maltKlammern(FPDFTextObj_GetFont(stueck.objekt), text);
 }
 
 std::optional<std::vector<std::string>> Codetafeln::codes(const Textstueck& stueck, std::u32string_view text) {

@@ -30,6 +30,29 @@ std::vector<float> umriss(FPDF_FONT schrift, char32_t zeichen) {
   return punkte;
 }
 
+// Whether the ink at half the height lies left of the middle, as that of "(" does. Nothing for a blank.
+std::optional<bool> halbhochLinks(const std::vector<float>& umriss) {
+  const auto grenzen = [&](size_t achse) {
+    std::pair<float, float> aus{1e9F, -1e9F};
+    for (size_t i = achse; i < umriss.size(); i += 2)
+      aus = {std::min(aus.first, umriss[i]), std::max(aus.second, umriss[i])};
+    return aus;
+  };
+  const auto [links, rechts] = grenzen(0);
+  const auto [unten, oben] = grenzen(1);
+  const float halb = (unten + oben) / 2;
+  float summe = 0;
+  int schnitte = 0;
+  for (size_t i = 0; i + 3 < umriss.size(); i += 2) {
+    const float y = umriss[i + 1], danach = umriss[i + 3];
+    if ((y < halb) == (danach < halb)) continue;
+    summe += umriss[i] + (umriss[i + 2] - umriss[i]) * (halb - y) / (danach - y);
+    ++schnitte;
+  }
+  if (schnitte == 0) return {};
+  return summe / float(schnitte) < (links + rechts) / 2;
+}
+
 // A blank of any width: every font will do.
 bool ohneBild(char32_t c) { return getrimmt(zeichenUtf8(c)).empty(); }
 
@@ -193,6 +216,15 @@ bool hatZeichen(FPDF_FONT schrift, std::string_view text) {
     return !u.empty() && !fehlende.contains(u) && breite(schrift, c, 1) > 0;
   });
   return gezeichnet && sagtSie(schrift, zeichen);
+}
+
+bool maltKlammern(FPDF_FONT schrift, std::u32string_view text) {
+  constexpr std::u32string_view AUF = U"([{<«‹", ZU = U")]}>»›";
+  return std::ranges::all_of(text, [&](char32_t c) {
+    const bool auf = AUF.find(c) != AUF.npos;
+    const auto links = auf || ZU.find(c) != ZU.npos ? halbhochLinks(umriss(schrift, c)) : std::nullopt;
+    return !links || *links == auf;
+  });
 }
 
 std::string ohneSchrift(std::string_view text) {

@@ -15,6 +15,9 @@
 namespace ostrel {
 
 bool hatZeichen(FPDF_FONT schrift, std::string_view text);  // blanks do not count
+// Whether brackets in this text would look as they should: some programs call "(" what opens to the left, because text
+// from the right had it first.
+bool maltKlammern(FPDF_FONT schrift, std::u32string_view text);
 
 // The characters that no installed font has, each once: files show nothing in their place.
 std::string ohneSchrift(std::string_view text);

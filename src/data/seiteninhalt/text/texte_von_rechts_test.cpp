@@ -151,26 +151,28 @@ TEST(TexteVonRechts, KlammernUmFremdeWorte) {
             "אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים.");
 }
 
-// The file's font calls "(" what is painted as ")" in its Hebrew text.
+// The files' fonts call "(" what is painted as ")" in their Hebrew text. In the second one that font has no Hebrew letters.
 TEST(TexteVonRechts, KlammernInDeutschemTextDaneben) {
-  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/klammern_gemischt.pdf");
-  const TextZeile z = zeilen(pdf).at(1);
-  for (const std::string klammer : {"(", ")"}) {
-    const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(
-        pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = klammer + " Mitte"}}}}}));
-    EXPECT_TRUE(e.hinweise.empty());
-    constexpr int SCHARF = 4;
-    const Bild b = gemalt(e.pdf, "-r 288").at(0);
-    std::vector<int> links;  // where the ink of each of its rows begins
-    const PdfRechteck r = zeilen(e.pdf).at(1).rechteck;
-    for (int y = b.hoehe - int(r.oben * SCHARF); y < b.hoehe - int(r.unten * SCHARF); ++y)
-      for (int x = int((r.links - 1) * SCHARF); x < int((r.links + 5) * SCHARF); ++x)
-        if (b.pixel(x, y)[0] < 128) {
-          links.push_back(x);
-          break;
-        }
-    ASSERT_GT(links.size(), 20U);
-    EXPECT_EQ(links[links.size() / 2] < links.front(), klammer == "(") << klammer;
+  for (const std::string datei : {"klammern_gemischt", "klammern_vertauscht"}) {
+    const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + datei + ".pdf");
+    const TextZeile z = zeilen(pdf).at(1);
+    for (const std::string klammer : {"(", ")"}) {
+      const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(
+          pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = klammer + " Mitte"}}}}}));
+      EXPECT_TRUE(e.hinweise.empty());
+      constexpr int SCHARF = 4;
+      const Bild b = gemalt(e.pdf, "-r 288").at(0);
+      std::vector<int> links;  // where the ink of each of its rows begins
+      const PdfRechteck r = zeilen(e.pdf).at(1).rechteck;
+      for (int y = b.hoehe - int(r.oben * SCHARF); y < b.hoehe - int(r.unten * SCHARF); ++y)
+        for (int x = int((r.links - 1) * SCHARF); x < int((r.links + 5) * SCHARF); ++x)
+          if (b.pixel(x, y)[0] < 128) {
+            links.push_back(x);
+            break;
+          }
+      ASSERT_GT(links.size(), 20U);
+      EXPECT_EQ(links[links.size() / 2] < links.front(), klammer == "(") << datei << " " << klammer;
+    }
   }
 }
 
