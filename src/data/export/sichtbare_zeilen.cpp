@@ -514,17 +514,6 @@ class Tabellen {
         return z.viertel == dort.viertel && z.kasten().schneidet(dort.kasten().erweitert(-1)) && !istKopf(z);
       });
     });
-    // In forms, what was filled in stands there beside its label.
-    const auto istKopf = [&](const Zeile& z) {
-      return std::ranges::any_of(koepfe, [&](const auto& k) { return k.first == &z; });
-    };
-    std::erase_if(koepfe, [&](const auto& k) {
-      Zeile dort = *k.first;
-      std::tie(dort.von, dort.bis) = k.second;
-      return std::ranges::any_of(zeilen, [&](const Zeile& z) {
-        return z.viertel == dort.viertel && z.kasten().schneidet(dort.kasten().erweitert(-1)) && !istKopf(z);
-      });
-    });
     for (auto& [kopf, ort] : koepfe) std::tie(kopf->von, kopf->bis) = ort;
   }
 
