@@ -154,13 +154,11 @@ Lesetext gefaltet(const Lesetext& t, Faltung faltung) {
     size_t bis = i + 1;
     if (U16_IS_LEAD(t.text[i]) && bis < t.text.size()) ++bis;
     while (bis < t.text.size() && marke(t.text[bis])) ++bis;
+    const std::u16string neu = einBuchstabe(std::u16string_view(t.text).substr(i, bis - i), faltung == Faltung::genau);
     // "2009¹" is not 20091.
     const bool fussnote = i > 0 && istHochgestellt(t.text[i]) && ohneHochstellung(t.text[i - 1]) >= u'0' &&
                           ohneHochstellung(t.text[i - 1]) <= u'9';
-    const std::u16string neu =
-        fussnote ? t.text.substr(i, 1)
-                 : einBuchstabe(std::u16string_view(t.text).substr(i, bis - i), faltung == Faltung::genau);
-    aus.text += neu;
+    aus.text += fussnote ? t.text.substr(i, 1) : neu;
     aus.stelle.resize(aus.text.size(), t.stelle[i]);
     aus.ende.resize(aus.text.size(), t.ende[bis - 1]);
     i = bis;

@@ -503,6 +503,23 @@ class Tabellen {
       if (!z.darunter) continue;
       if (Zeile* kopf = inZelle(zeilen, z)) koepfe.emplace_back(kopf, *z.darunter);
     }
+    // Where one would pass a word of its line, that is no line of heads.
+    const auto neuerOrt = [&](const Zeile& z) {
+      const auto kopf = std::ranges::find(koepfe, &z, [](const auto& k) -> const Zeile* { return k.first; });
+      return kopf == koepfe.end() ? z.von : kopf->second.first;
+    };
+    const auto inEinerZeile = [](const Zeile& a, const Zeile& b) {
+      return a.viertel == b.viertel && std::fabs(a.grundlinie - b.grundlinie) < 0.1 * a.groesse;
+    };
+    std::vector<const Zeile*> vertauschte;
+    for (const auto& [kopf, ort] : koepfe)
+      if (std::ranges::any_of(zeilen, [&](const Zeile& z) {
+            return inEinerZeile(*kopf, z) && (z.von < kopf->von) != (neuerOrt(z) < ort.first);
+          }))
+        vertauschte.push_back(kopf);
+    std::erase_if(koepfe, [&](const auto& k) {
+      return std::ranges::any_of(vertauschte, [&](const Zeile* z) { return inEinerZeile(*k.first, *z); });
+    });
     // In forms, what was filled in stands there beside its label.
     const auto istKopf = [&](const Zeile& z) {
       return std::ranges::any_of(koepfe, [&](const auto& k) { return k.first == &z; });
@@ -573,24 +590,17 @@ GeleseneAbsaetze vomAufbau(const std::vector<Seitenaufbau>& aufbauten, const std
   for (size_t i = 0; i < aufbau->zeilen().size(); ++i)
     for (const Textstueck& s : aufbau->zeilen()[i].stuecke) orte.emplace(s.objekt, i);
   std::vector<std::vector<TextZeile>> stuecke(aufbau->zeilen().size());
-  std::vector<FPDF_PAGEOBJECT> letzte(stuecke.size());
   std::vector<TextZeile> andere;
   size_t bekannt = 0, unbekannt = 0;
   for (const Zeile& z : zeilen) {
     if (z.viertel != viertel) continue;
     auto ort = orte.find(z.erstes);
     for (size_t i = 0; ort == orte.end() && i < z.objekte.size(); ++i) ort = orte.find(z.objekte[i]);
-    if (ort == orte.end()) {
+    if (ort == orte.end())
       andere.push_back({z.kasten(), z.text});
-    } else {
-      // The pieces of a text follow one another, wherever those went that were taken for headings.
-      PdfRechteck kasten = z.kasten();
-      if (std::vector<TextZeile>& da = stuecke[ort->second]; std::exchange(letzte[ort->second], z.erstes) == z.erstes) {
-        kasten.links = std::max(kasten.links, da.back().rechteck.links);
-        kasten.rechts = std::max(kasten.rechts, kasten.links);
-      }
-      stuecke[ort->second].push_back({kasten, mitStreichungen(z.text, *aufbau, aufbau->zeilen()[ort->second], texte)});
-    }
+    else
+      stuecke[ort->second].push_back(
+          {z.kasten(), mitStreichungen(z.text, *aufbau, aufbau->zeilen()[ort->second], texte)});
     (ort == orte.end() ? unbekannt : bekannt) += z.text.size();
   }
   if (4 * unbekannt > bekannt) return {};
