@@ -96,7 +96,7 @@ struct Wortlaut {
     listenzeichen = istListenzeichen(erstes);
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
     const bool adresse = erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.");
-    const bool gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
+    gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
     mitten = !adresse && !gezaehlt && beginntMitten(zeichen[0]);
     kleinerAnfang = mitten && gross(zeichenUtf8(zeichen[0])) != zeichenUtf8(zeichen[0]);
     const auto einheiten = [](std::u32string_view s) {  // of UTF-16
@@ -108,6 +108,7 @@ struct Wortlaut {
   bool text = false;           // not a number, a date, a word alone
   bool kleinerAnfang = false;  // with a letter that has a capital
   bool mitten = false;         // sentences go on like this from line to line; entries, names and numbers seldom do
+  bool gezaehlt = false;       // begins with "b)"
   bool listenzeichen = false, punkt = false;  // begins with the sign of a list; with one that is no dash or number
   bool verzeichnis, vonRechts = false, buchstaben = false;
   bool offen = false;   // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
@@ -1119,8 +1120,14 @@ void Seitenaufbau::Leser::tabellen() {
     const auto ort = mitten.find({a, b});
     return ort == mitten.end() ? 0 : ort->second;
   };
-  const auto nurNummern = [&](const Spalte& s) {  // prices beside descriptions of many lines
-    return s.zeilen.size() >= size_t(MEHRERE) &&
+  // Prices beside descriptions of many lines: a table beside running text has a row for each of its lines.
+  const auto nurNummern = [&](const Spalte& s, const Spalte& text) {
+    const double oben = zeilen[size_t(s.zeilen.front())].box.oben, unten = zeilen[size_t(s.zeilen.back())].box.unten;
+    const auto daneben = std::ranges::count_if(text.zeilen, [&](int i) {
+      const double y = zeilen[size_t(i)].box.mitte().y;
+      return y < oben && y > unten;
+    });
+    return s.zeilen.size() >= size_t(MEHRERE) && 2 * daneben >= 3 * std::ssize(s.zeilen) &&
            std::ranges::all_of(s.zeilen, [&](int i) { return istNummer(zeilen[size_t(i)].text); });
   };
   for (const auto& [paar, anzahl] : mitten) gemeinsame.try_emplace(std::minmax(paar.first, paar.second), 0);
@@ -1131,8 +1138,8 @@ void Seitenaufbau::Leser::tabellen() {
              std::ssize(s.zeilen);
     };
     if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
-    const bool posten =
-        (a.laufend && postenliste(a.zeilen)) || (b.laufend && postenliste(b.zeilen)) || nurNummern(a) || nurNummern(b);
+    const bool posten = (a.laufend && postenliste(a.zeilen)) || (b.laufend && postenliste(b.zeilen)) ||
+                        nurNummern(a, b) || nurNummern(b, a);
     if (!posten && anzahl >= MEHRERE && 2 * fortgesetzte[paar] >= anzahl && SATZANTEIL * imSatz[paar] >= anzahl) {
       _a._nebenText.insert(paar);
       continue;
@@ -1160,6 +1167,7 @@ void Seitenaufbau::Leser::tabellen() {
       _a._zeilen[size_t(k)].block = false;
     }
   }
+  for (const auto& [paar, anzahl] : mitten) gemeinsame[std::minmax(paar.first, paar.second)] += anzahl;
   _a._gemeinsame = std::move(gemeinsame);
 }
 
@@ -1603,7 +1611,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
       ende = true;
     // In a list only a sign begins an entry: what stands below the words of one belongs to it, however short that was.
     const bool eintrag = _mitZeichen[size_t(teil[0])] && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
-    if ((eintrag || haengend) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
+    const bool offen = wortlaut(a).gezaehlt && !reihen && std::fabs(einzug) < OHNE_EINZUG * a.groesse &&
+                       std::string_view(".;").find(getrimmt(a.text).back()) == std::string_view::npos;
+    if ((eintrag || haengend || offen) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
     if ((posten || (ganzeReihen && nebenNummer(nummern[i]))) && nebenNummer(nummern[i + 1])) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
