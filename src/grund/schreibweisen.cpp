@@ -178,8 +178,13 @@ bool AndereSchreibweisen::abgeschnittenIn(std::u16string_view zelle) const {
       return endetIn(schlicht(gefaltet(text)), schlicht(gefaltet(name)));
     });
   };
+  const auto beginnt = [&](size_t i) {  // the next cell: "Ada LovelRechnung", "ADA LOVELRechnung", "ADA LOVEL12,50"
+    const bool wort =
+        u_isupper(zelle[i]) && (u_islower(zelle[i - 1]) || (i + 1 < zelle.size() && u_islower(zelle[i + 1])));
+    return wort || u_isdigit(zelle[i]);
+  };
   for (size_t i = 1; i < zelle.size(); ++i)
-    if (u_islower(zelle[i - 1]) && u_isupper(zelle[i]) && endet(zelle.substr(0, i))) return true;
+    if (u_isalpha(zelle[i - 1]) && beginnt(i) && endet(zelle.substr(0, i))) return true;
   return endet(zelle);
 }
 
