@@ -164,10 +164,11 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   const auto konto = abwarten(PdfDocument::openData(
       testPdf({{"BT /F1 9 Tf 9 99 Td (Ada Lovel) Tj 70 0 Td (Rechnung 4711) Tj 90 0 Td (12,50) Tj ET"},
                {"BT /F1 9 Tf 9 99 Td (Ada LovelRechnung) Tj 160 0 Td (12,50) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (ADA LOVELRechnung) Tj 160 0 Td (12,50) Tj ET"},
                {"BT /F1 9 Tf 9 99 Td (Ada Lovel sagte nichts) Tj ET"},
                {"BT /F1 9 Tf 9 99 Td (Ada) Tj 70 0 Td (Rechnung 4711) Tj ET"}})));
   for (const char* name : {"Ada Lovelace", "Lovelace"})
-    EXPECT_EQ(abwarten(mitAnderenAkzenten(konto->pages(), name)), (std::set<int>{0, 1})) << name;
+    EXPECT_EQ(abwarten(mitAnderenAkzenten(konto->pages(), name)), (std::set<int>{0, 1, 2})) << name;
   const auto adresse =
       abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(adresse->pages(), "Müller")), std::set<int>{0});
