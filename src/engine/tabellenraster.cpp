@@ -102,13 +102,6 @@ bool istLeitpunkt(std::u16string_view wort) {
   return std::ranges::all_of(wort, [](char16_t c) { return c == u'.' || c == u'_' || c == u'·' || c == u'…'; });
 }
 
-// "x", "✓", "☒", also in fonts that have signs in place of letters.
-bool istKreuz(std::u16string_view wort) {
-  if (wort.size() != 1) return false;
-  const int8_t art = u_charType(wort[0]);
-  return wort[0] == u'x' || wort[0] == u'X' || wort[0] == u'×' || art == U_OTHER_SYMBOL || art == U_PRIVATE_USE_CHAR;
-}
-
 // "•", "1.", "2.1", "a)" before the text of a list.
 bool istListenmarke(std::u16string_view wort) {
   constexpr size_t LAENGSTE = 4;

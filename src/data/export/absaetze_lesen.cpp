@@ -11,6 +11,7 @@
 #include "data/modell/text/trennstriche.h"
 #include "data/seiteninhalt/text/seitenaufbau.h"
 #include "data/seiteninhalt/text/textunterschied.h"
+#include "engine/tabellenreihen.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -279,13 +280,21 @@ struct Tabellensuche {
   size_t gelesen;  // none begins before that either
 };
 
-// Where amounts stand in columns, these tell what they are: debit or credit, this year or last.
+// Where amounts or crosses stand in columns, these tell what they are: debit or credit, yes or no.
 Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke& stuecke) {
   constexpr double LUECKE = 3;  // line heights between two rows at most
   constexpr double ENG = 0.25;  // … and two lines of a cell
   constexpr size_t ZELLE = 2;   // lines of running text in one
   std::vector<TextZeile> reihe;
-  size_t mitBetrag = 0, bis = von, i = von;
+  size_t mitWert = 0, bis = von, i = von;
+  bool angekreuzt = false;
+  const auto istWert = [&](const TextZeile& z) {
+    const std::string text = getrimmt(z.text);
+    const auto b = menge(text);
+    const bool kreuz = istKreuz(zuUtf16(text));
+    angekreuzt |= kreuz;
+    return kreuz || (b && (b->dezimal != 0 || angekreuzt));  // below crosses: how many there are
+  };
   for (; i < bloecke.size(); ++i) {
     const PdfRechteck& hier = bloecke[i].box;
     std::vector<TextZeile> zellen = zellenVon(bloecke[i], stuecke);
@@ -293,11 +302,8 @@ Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const
     if (i > von && std::fabs(bloecke[i - 1].box.unten - hier.oben) > LUECKE * hoehe) break;
     if (bloecke[i].spalte < 0 || (bloecke[i].zeilen.size() == 1 && zellen.size() > 1)) {
       std::ranges::stable_sort(zellen, {}, [](const TextZeile& z) { return z.rechteck.links; });
-      if (std::any_of(zellen.begin() + 1, zellen.end(), [](const TextZeile& z) {
-            const auto b = menge(getrimmt(z.text));
-            return b && b->dezimal != 0;
-          })) {
-        ++mitBetrag;
+      if (std::any_of(zellen.begin() + 1, zellen.end(), istWert)) {
+        ++mitWert;
         bis = i + 1;
       }
       reihe = std::move(zellen);
@@ -309,7 +315,7 @@ Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const
     if (bis == i && std::ranges::find_if(reihe, zelle)->rechteck.unten - zellen.front().rechteck.oben < ENG * hoehe)
       bis = i + 1;
   }
-  return {mitBetrag > 1 ? bis : von, i};
+  return {mitWert > 1 ? bis : von, i};
 }
 
 WordAbsatz alsTabelle(const std::vector<TextZeile>& zellen) {
