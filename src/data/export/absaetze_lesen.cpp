@@ -280,6 +280,13 @@ struct Tabellensuche {
   size_t gelesen;  // none begins before that either
 };
 
+// "3.1  The members agree that …": the minutes before a table are no rows of it.
+bool istLangerPunkt(const std::vector<TextZeile>& zellen) {
+  constexpr size_t LANG = 60;
+  static const Muster nummer("^(?:\\d{1,2}\\.(?:\\d{1,2}\\.?)*|[a-z]\\)|\\(\\w\\))$");
+  return zellen.size() == 2 && zellen[1].text.size() > LANG && !nummer.teile(getrimmt(zellen[0].text)).empty();
+}
+
 // Where amounts or crosses stand in columns, these tell what they are: debit or credit, yes or no.
 Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const Stuecke& stuecke) {
   constexpr double LUECKE = 3;  // line heights between two rows at most
@@ -302,6 +309,7 @@ Tabellensuche tabelleAb(const std::vector<Leseblock>& bloecke, size_t von, const
     if (i > von && std::fabs(bloecke[i - 1].box.unten - hier.oben) > LUECKE * hoehe) break;
     if (bloecke[i].spalte < 0 || (bloecke[i].zeilen.size() == 1 && zellen.size() > 1)) {
       std::ranges::stable_sort(zellen, {}, [](const TextZeile& z) { return z.rechteck.links; });
+      if (mitWert == 0 && istLangerPunkt(zellen)) return {von, std::max(i, von + 1)};
       if (std::any_of(zellen.begin() + 1, zellen.end(), istWert)) {
         ++mitWert;
         bis = i + 1;
