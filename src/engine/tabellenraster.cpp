@@ -582,14 +582,15 @@ class Raster {
   std::optional<Tabelle> angekreuzteTabelle(size_t kopf) const {
     constexpr size_t WENIGSTE = 3, MEISTE = 30;
     constexpr double WEIT = 5;  // font sizes between two rows
-    const std::vector<Stueck> koepfe = stuecke({}, _zeilen[kopf]);
-    if (_zeilen[kopf].werte || koepfe.size() < WENIGSTE || koepfe.size() > MEISTE || kreuze(kopf) > 0) return {};
+    const bool ohneKopf = kreuze(kopf) > 0;  // it began on the page before
+    const std::vector<Stueck> koepfe = ohneKopf ? raeumeAb(kopf) : stuecke({}, _zeilen[kopf]);
+    if ((_zeilen[kopf].werte && !ohneKopf) || koepfe.size() < WENIGSTE || koepfe.size() > MEISTE) return {};
     std::vector<std::pair<double, double>> frei;  // between two columns
     for (size_t i = 1; i < koepfe.size(); ++i) frei.emplace_back(koepfe[i - 1].rechts, koepfe[i].links);
     Tabelle t{kopf, kopf};
     size_t angekreuzte = 0;
-    for (size_t z = kopf + 1; z < _zeilen.size(); ++z) {
-      const double tiefer = _zeilen[z - 1].hoehe - _zeilen[z].hoehe;
+    for (size_t z = ohneKopf ? kopf : kopf + 1; z < _zeilen.size(); ++z) {
+      const double tiefer = z > kopf ? _zeilen[z - 1].hoehe - _zeilen[z].hoehe : 1;
       auto danach = frei;
       if (!(tiefer > 0) || tiefer > WEIT * _zeilen[z].groesse || !passtUnter(koepfe, z, danach)) break;
       frei = std::move(danach);
@@ -612,6 +613,20 @@ class Raster {
     size_t n = 0;
     for (size_t i = 1; i < reihe.size(); ++i) n += istKreuz(wort(_zeilen[zeile], reihe, i));
     return n;
+  }
+
+  // What stands below one another in rows that have crosses.
+  std::vector<Stueck> raeumeAb(size_t zeile) const {
+    std::vector<Stueck> alle, aus;
+    for (; zeile < _zeilen.size() && kreuze(zeile) > 0; ++zeile)
+      std::ranges::move(stuecke({}, _zeilen[zeile]), std::back_inserter(alle));
+    std::ranges::sort(alle, {}, &Stueck::links);
+    for (const Stueck& s : alle)
+      if (aus.empty() || s.links > aus.back().rechts)
+        aus.push_back(s);
+      else
+        aus.back().rechts = std::max(aus.back().rechts, s.rechts);
+    return aus;
   }
 
   // Whether each text of a line has one heading, and each cross stands right below its own; `frei` gets narrower.
