@@ -152,7 +152,8 @@ TEST(TexteVonRechts, KlammernUmFremdeWorte) {
             "אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים.");
 }
 
-// The files' fonts call "(" what is painted as ")" in their Hebrew text. In the second one that font has no Hebrew letters.
+// The files' fonts call "(" what is painted as ")" in their Hebrew text. In the second one that font has no Hebrew
+// letters.
 TEST(TexteVonRechts, KlammernInDeutschemTextDaneben) {
   for (const std::string datei : {"klammern_gemischt", "klammern_vertauscht"}) {
     const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + datei + ".pdf");
