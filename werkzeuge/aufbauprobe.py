@@ -3,8 +3,8 @@
 Makes tables, labels, catalogues, forms, letters and columns of which it knows all paragraphs, cells and rows, as several
 programs write them, and lets wortprobe (see wortprobe.cpp) make texts longer, shorter and a line higher, each in a copy.
 Everything else must still be there, look the same and stand in its row, and what need not move must not have moved.
-Prints each harm with its copy, then the rates of each kind and writer. "torn" to "gone" falsify the page; "moved" only
-spoils its look. SEEDS is a number or a range ("1-5"). Needs poppler-utils; with libcairo and soffice these write, too."""
+Prints each harm with its copy, then the rates of each kind and writer. "moved" spoils the look of a page, "refused" and
+"no room" are told, all else falsifies it. SEEDS is a number or a range ("1-5"). Needs poppler-utils; with libcairo and soffice these write, too."""
 import collections
 import ctypes
 import itertools
@@ -94,7 +94,9 @@ class Folge:
     def setzen(self, seite, x, y, breite, pfad, reihe=None):
         self.teile = list(self.teile)
         for i, teil in enumerate(self.teile):
-            if y < seite.boden and all(art in ('folge', 'spalte') for art, _ in pfad) and not isinstance(teil, Fuss):
+            offen = all(art in ('folge', 'spalte') for art, _ in pfad) and not isinstance(teil, Fuss)
+            if offen and (y < seite.boden or (isinstance(teil, Absatz) and
+                                              teil.setzen(Seite(), x, y, breite, pfad) < seite.boden / 2)):
                 self.teile[i] = Folge([])
             y = self.teile[i].setzen(seite, x, y, breite, pfad + [('folge', i)], reihe if i == 0 else None)
         return y

@@ -108,8 +108,9 @@ class Probe {
     TextAenderung a;
     if (info) a = {.zeilen = info->absatz, .rechteck = info->rahmen, .alt = info->bearbeitungsText()};
     if (info && info->absatz && info->ausrichtung != TextAusrichtung::links) a.ausrichtung = info->ausrichtung;
-    nlohmann::json j{{"datei", _name}, {"seite", s.seite + 1}, {"alt", s.wort}, {"neu", s.neu}, {"text", a.alt},
-                     {"zeilen", info && info->absatz ? info->absatz->size() : 1}};
+    nlohmann::json j{{"datei", _name}, {"seite", s.seite + 1},
+                     {"alt", s.wort},  {"neu", s.neu},
+                     {"text", a.alt},  {"zeilen", info && info->absatz ? info->absatz->size() : 1}};
     const size_t ort = a.alt.find(s.wort);
     if (info && ort != std::string::npos && s.neu != s.wort) {
       a.neu = a.alt;

@@ -533,6 +533,97 @@ TEST(Seitentext, KopierteBetraegeLassenSichSummieren) {
             "Miete\t1250.00\nPfand\t-12.50\nTee\t7.00");
 }
 
+TEST(Seitentext, KopierteBetraegeMitWaehrung) {
+  const auto kopiert = [](const std::array<const char*, 3>& betraege) {
+    std::string inhalt;
+    int y = 700;
+    for (const char* betrag : betraege)
+      inhalt += "BT /F1 10 Tf 50 " + std::to_string(y -= 12) + " Td (Miete) Tj 150 0 Td (" + betrag + ") Tj ET ";
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+    return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  };
+  EXPECT_EQ(kopiert({"1.250,00 EUR", "12,50- EUR", "7,00 EUR"}), "Miete\t1.250,00 €\nMiete\t-12,50 €\nMiete\t7,00 €");
+  EXPECT_EQ(kopiert({"\243 250,00", "12,50", "\243 262,50"}), "Miete\t250,00\t£\nMiete\t12,50\t\nMiete\t262,50\t£");
+  EXPECT_EQ(kopiert({"\243250.00", "\24312.50", "\243262.50"}), "Miete\t£250.00\nMiete\t£12.50\nMiete\t£262.50");
+  EXPECT_EQ(kopiert({"250,00 \243", "12,50 EUR", "7,00 CHF"}), "Miete\t250,00 £\nMiete\t12,50 €\nMiete\t7,00 CHF");
+}
+
+// What a narrow cell breaks is one value; a dash above a sum, or where there was room, says "nothing".
+TEST(Seitentext, GeteilteWerteInSchmalenZellen) {
+  const auto kopiert = [](const std::vector<std::pair<const char*, const char*>>& zeilen) {
+    std::string inhalt;
+    int y = 700;
+    for (const auto& [text, betrag] : zeilen) {
+      double x = 250;
+      for (const char* c = betrag; *c; ++c) x -= *c >= '0' && *c <= '9' ? 5.56 : *c == '-' ? 3.33 : 2.78;
+      const std::string ort = " " + std::to_string(y -= 12) + " Td (";
+      inhalt +=
+          "BT /F1 10 Tf 50" + ort + text + ") Tj ET BT /F1 10 Tf " + std::to_string(x) + ort + betrag + ") Tj ET ";
+    }
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+    return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  };
+  EXPECT_EQ(
+      kopiert({{"Miete", "20,00"}, {"Strom", "-"}, {"", "59,50"}, {"Gas", "30,00"}, {"Summe", "-"}, {"", "9,50"}}),
+      "Miete\t20,00\nStrom\t-59,50\nGas\t30,00\nSumme\t-\n\t9,50");
+  EXPECT_EQ(kopiert({{"Miete", "20,00"}, {"Gas", "39,50"}, {"Strom", "-"}, {"", "59,50"}}),
+            "Miete\t20,00\nGas\t39,50\nStrom\t-\n\t59,50");
+  EXPECT_EQ(kopiert({{"Miete", "120,00"}, {"Strom", "-"}, {"", "59,50"}, {"Gas", "30,00"}}),
+            "Miete\t120,00\nStrom\t-\n\t59,50\nGas\t30,00");
+  EXPECT_EQ(kopiert({{"Miete", "1.120,0"}, {"", "0"}, {"Strom", "59,50"}, {"Gas", "30,00"}}),
+            "Miete\t1.120,00\nStrom\t59,50\nGas\t30,00");
+}
+
+// The same as text processors write it: cell by cell, so that the next one begins above the rest of a value.
+TEST(Seitentext, GeteilteWerteNebeneinander) {
+  std::string inhalt;
+  int y = 700;
+  const auto zelle = [&](double rechts, int tiefer, const std::string& text) {
+    for (const char c : text) rechts -= c >= '0' && c <= '9' ? 5.56 : c == '-' ? 3.33 : 2.78;
+    inhalt += "BT /F1 10 Tf " + std::to_string(rechts) + " " + std::to_string(y - tiefer) + " Td (" + text + ") Tj ET ";
+  };
+  const auto reihe = [&](const char* name, const std::vector<std::string>& betraege) {
+    if (*name) inhalt += "BT /F1 10 Tf 50 " + std::to_string(y) + " Td (" + name + ") Tj ET ";
+    bool geteilt = false;
+    for (size_t i = 0; i < betraege.size(); ++i) {
+      const double rechts = 180 + 34 * double(i);
+      const bool lang = betraege[i].size() > 6;
+      zelle(rechts, 0, lang ? "-" : betraege[i]);
+      if (lang) zelle(rechts, 12, betraege[i].substr(1));
+      geteilt |= lang;
+    }
+    y -= geteilt ? 26 : 14;
+  };
+  reihe("Miete", {"120,00", "150,00", "-"});
+  reihe("Strom", {"-112,00", "-", "-100,50"});
+  reihe("Gas", {"-", "130,00", "-"});
+  reihe("", {"-192,00", "280,00", "300,50"});
+  reihe("Summe", {"-193,00", "-280,10", "301,50"});
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Miete\t120,00\t150,00\t-\nStrom\t-112,00\t-\t-100,50\nGas\t-\t130,00\t-\n"
+            "\t-192,00\t280,00\t300,50\nSumme\t-193,00\t-280,10\t301,50");
+}
+
+// Text processors write cell by cell: the second line of a text comes before the amounts beside its first one.
+TEST(Seitentext, UmbrocheneTexteStehenBeiIhrenBetraegen) {
+  std::string inhalt;
+  const auto zelle = [&](int x, int y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  for (int i = 0, y = 700; i < 3; ++i, y -= 30) {
+    zelle(50, y, "01.03.");
+    zelle(100, y, "Miete des Ladens");
+    if (i != 1) zelle(100, y - 12, "und des Lagers");
+    zelle(250, y, "850,00");
+    zelle(320, y, "1.240,10");
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const std::string lang = "01.03.\tMiete des Ladens und des Lagers\t850,00\t1.240,10";
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            lang + "\n01.03.\tMiete des Ladens\t850,00\t1.240,10\n" + lang);
+}
+
 // The usual room between the cells of spreadsheets, where texts and amounts fill theirs.
 TEST(Seitentext, ZellenAusTabellenkalkulationen) {
   std::string inhalt;

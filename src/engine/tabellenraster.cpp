@@ -9,8 +9,10 @@
 #include <map>
 #include <optional>
 #include <ranges>
+#include <set>
 #include <unordered_set>
 
+#include "engine/tabellenreihen.h"
 #include "engine/zeilenmasse.h"
 #include "grund/betrag.h"
 #include "grund/leserichtung.h"
@@ -28,6 +30,7 @@ struct Fuge {  // between two words that may be cells
   bool sicher = false;           // in a table it parts two cells, whatever stands around it
   bool buendig = false;          // what follows it begins or ends where others do
   std::optional<double> zahl{};  // where the number behind it ends
+  bool nachStrich = false;       // a dash stands alone before it: the sign of what follows, or an empty cell
   bool enthaelt(double x) const { return ende < x && x < anfang; }
 };
 
@@ -60,13 +63,6 @@ struct Stueck {    // of a line, between two cuts
 };
 
 bool istZiffer(char16_t c) { return c >= u'0' && c <= u'9'; }
-
-// "-1.234,50", "(12.50)", "CHF", "12", but no "No12" and no "2.OG".
-bool istZahl(std::u16string_view wort) {
-  constexpr std::u16string_view NEBEN = u"+-.,:/'’()%$€£\u2212\u2013\u2002";
-  return std::ranges::any_of(wort, istZiffer) &&
-         std::ranges::all_of(wort, [&](char16_t c) { return istZiffer(c) || NEBEN.find(c) != NEBEN.npos; });
-}
 
 // With cents: two of them are never one number.
 bool istBetrag(std::u16string_view wort) {
@@ -130,6 +126,12 @@ class Zeilenlagen {
     std::erase_if(alle, [&](const Rasterzeile& z) { return richtung(z.von) != _richtung; });
     schritteMessen(alle);
     for (size_t i = 0; i < alle.size(); ++i) messen(alle[i], _schritte[i]);
+    for (size_t i = 1; i < alle.size(); ++i)
+      if (istMinus(std::u16string_view(t).substr(alle[i].von, alle[i].bis - alle[i].von))) {
+        constexpr double STRICH = 0.25;  // font sizes above the baseline
+        alle[i].groesse = alle[i - 1].groesse;
+        alle[i].hoehe -= STRICH * alle[i].groesse;
+      }
     std::erase_if(alle, [](const Rasterzeile& z) { return !(z.rechts > z.links) || !(z.groesse > 0); });
     return alle;
   }
@@ -197,10 +199,10 @@ class Zeilenlagen {
       if (_text.fullText[i] == u' ') ohneLeerzeichen += _text.tinte[i].leer() ? 1 : -1;
     for (size_t i = z.von + 1; i + 1 < z.bis; ++i)
       if (_text.fullText[i] == u' ') fuge(z, i, schritt, ohneLeerzeichen > 0 ? 0.2 : 0.45);
-    // A list has nothing but its marks and its texts.
+    // A list has nothing but its marks and its texts. A dash before an amount alone is an empty cell.
     const std::u16string_view anfang = std::u16string_view(_text.fullText).substr(z.von);
     if (z.fugen.size() == 1 && istListenmarke(anfang.substr(0, z.fugen[0].ort - z.von)) &&
-        z.fugen[0].anfang - z.fugen[0].ende < 2.5 * z.groesse)
+        z.fugen[0].anfang - z.fugen[0].ende < 2.5 * z.groesse && !istBetrag(zeile.substr(z.fugen[0].ort + 1 - z.von)))
       z.fugen.clear();
   }
 
@@ -292,12 +294,15 @@ class Zeilenlagen {
       f.gewicht = _leerzeichen && weit > g ? 1.5 : weit > g || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
       f.sicher = weit > (_leerzeichen ? sichere : 1.5) * g;
     }
-    if (istBetrag(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1)) && istBetrag(wortAb(i + 1))) f.sicher = true;
+    const bool neueZelle = _leerzeichen && !eigenes && weit > 0.12 * g && !eineZahl(i);  // "12,50|Miete"
+    if (istBetrag(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1)) && (neueZelle || istBetrag(wortAb(i + 1))))
+      f.sicher = true;
     if (istLeitpunkt(wortAb(i + 1))) return;
     if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
     if (f.gewicht < 1 && !_gelesen.insert(beiderseits(i)).second) f.gewicht = NICHTS;
     f.zahl = zahlAb(i + 1);
+    f.nachStrich = istMinus(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1));
     z.fugen.push_back(f);
   }
 
@@ -323,6 +328,24 @@ void buendigeStaerken(std::vector<Rasterzeile>& zeilen) {
       for (size_t k = z - std::min(z, NAH); k < std::min(zeilen.size(), z + NAH + 1) && !f.buendig; ++k)
         f.buendig = k != z && std::ranges::any_of(zeilen[k].fugen, [&](const Fuge& a) { return buendig(a, f); });
       if (f.buendig && f.gewicht == 1) f.gewicht = f.anfang - f.ende > zeilen[z].groesse ? 1.5 : 1.25;
+    }
+}
+
+// A dash that ends where amounts above or below it do has their column for itself.
+void leereZellenAbtrennen(std::vector<Rasterzeile>& zeilen) {
+  constexpr double GLEICH = 1;  // points
+  std::vector<double> enden;
+  for (const Rasterzeile& z : zeilen) {
+    if (z.zahl) enden.push_back(*z.zahl);
+    for (const Fuge& f : z.fugen)
+      if (f.zahl) enden.push_back(*f.zahl);
+  }
+  std::ranges::sort(enden);
+  for (Rasterzeile& z : zeilen)
+    for (Fuge& f : z.fugen) {
+      if (!f.nachStrich || !f.zahl) continue;
+      const auto da = std::ranges::lower_bound(enden, f.ende - GLEICH);
+      f.sicher |= da != enden.end() && *da < f.ende + GLEICH;
     }
 }
 
@@ -436,9 +459,10 @@ class Weissraum {
 
 class Raster {
  public:
-  explicit Raster(const PdfPageText& text) : _zeilen(Zeilenlagen(text).zeilen()) {
+  explicit Raster(const PdfPageText& text) : _text(text.fullText), _zeilen(Zeilenlagen(text).zeilen()) {
     if (std::ranges::all_of(_zeilen, [](const Rasterzeile& z) { return z.fugen.empty(); })) return;
     buendigeStaerken(_zeilen);
+    leereZellenAbtrennen(_zeilen);
     Weissraum weiss(_zeilen);
     std::vector<Tabelle> alle = tabellen(weiss.streifen());
     for (size_t i = 0; i < alle.size(); ++i) {
@@ -446,10 +470,18 @@ class Raster {
       weitereGrenzen(t, weiss);
       spaltenMessen(t);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
+      while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
+      const std::vector<Tabellenzeile> zeilen = gelesen(t, letzte);
+      const Tabellenreihen reihen(zeilen);
       for (size_t von = t.von, bis = 0; von <= t.bis; von = bis) {
-        bis = reihenende(von, letzte);
+        bis = t.von + reihen.ende(von - t.von);
         if (bis > von + 1) ++_reihen;
-        for (size_t z = von; z < bis; ++z) schreiben(t, z, bis > von + 1 ? _reihen : 0);
+        for (size_t z = von; z < bis; ++z) {
+          const size_t erste = _zellen.size();
+          schreiben(t, z, bis > von + 1 ? _reihen : 0);
+          for (size_t i = 0; z > von && i < zeilen[z - t.von].zellen.size(); ++i)
+            _zellen[erste + i].fortsetzung = reihen.setztWertFort(von - t.von, z - t.von, zeilen[z - t.von].zellen[i]);
+        }
       }
     }
   }
@@ -458,6 +490,18 @@ class Raster {
 
  private:
   bool hatSichere(size_t z) const { return std::ranges::any_of(_zeilen[z].fugen, &Fuge::sicher); }
+
+  // A total, with or without a word, ends below its column.
+  bool istSummeUnter(const Tabelle& t, size_t zeile) const {
+    constexpr double GLEICH = 1, WEIT = 3;  // points; font sizes
+    const Rasterzeile& z = _zeilen[zeile];
+    const size_t anfang = z.fugen.empty() ? z.von : z.fugen.back().ort + 1;
+    const std::u16string_view ende = std::u16string_view(_text).substr(anfang, z.bis - anfang);
+    return (istZahl(ende) || istMinus(ende)) && (z.fugen.empty() || hatSichere(zeile)) &&
+           _zeilen[zeile - 1].hoehe - z.hoehe < WEIT * z.groesse &&
+           std::any_of(t.spalten.begin() + 1, t.spalten.end(),
+                       [&](const auto& spalte) { return std::fabs(spalte.second - z.rechts) < GLEICH; });
+  }
 
   // The last row may stand alone on its page.
   bool alleinReihe(size_t z) const {
@@ -608,26 +652,20 @@ class Raster {
     return aus;
   }
 
-  // Behind the lines of one row: where its cells are centred, some stand half a line higher or lower than others.
-  size_t reihenende(size_t von, size_t letzte) const {
-    constexpr size_t MEISTE = 12;
-    constexpr double ZEILE = 0.92;  // font sizes; lines of one cell stand further apart
-    const auto daneben = [&](const Rasterzeile& a, const Rasterzeile& b) {
-      return std::fabs(a.hoehe - b.hoehe) < ZEILE * std::max(a.groesse, b.groesse);
-    };
-    size_t ende = von + 1;
-    for (size_t bis = von + 2; bis <= std::min(letzte + 1, von + MEISTE); ++bis) {
-      std::vector<const Rasterzeile*> offen, da{&_zeilen[von]};
-      for (size_t i = von + 1; i < bis; ++i) offen.push_back(&_zeilen[i]);
-      for (size_t i = 0; i < da.size(); ++i)
-        std::erase_if(offen, [&](const Rasterzeile* z) {
-          const bool nah = daneben(*da[i], *z);
-          if (nah) da.push_back(z);
-          return nah;
-        });
-      if (offen.empty()) ende = bis;
+  std::vector<Tabellenzeile> gelesen(const Tabelle& t, size_t letzte) const {
+    std::vector<Tabellenzeile> aus;
+    for (size_t z = t.von; z <= letzte; ++z) {
+      const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
+      const std::vector<size_t> orte = spaltenVon(t, reihe);
+      Tabellenzeile& hier = aus.emplace_back(Tabellenzeile{_zeilen[z].hoehe, _zeilen[z].groesse});
+      for (size_t i = 0; i < reihe.size(); ++i) {
+        const size_t von = reihe[i].ort + (_text[reihe[i].ort] == u' ');
+        const size_t bis = i + 1 < reihe.size() ? reihe[i + 1].ort : _zeilen[z].bis;
+        hier.zellen.push_back({orte[i], reihe[i].links, reihe[i].rechts, reihe[i].zahl,
+                               std::u16string_view(_text).substr(von, bis - von)});
+      }
     }
-    return ende;
+    return aus;
   }
 
   void schreiben(const Tabelle& t, size_t zeile, size_t nummer) {
@@ -639,14 +677,17 @@ class Raster {
       // Lines that go on in a list are no cells.
       if (reihe.size() == 1 && !reihe[i].zahl && t.grenzen.size() < 2 && nummer == 0) z.spalten = 0;
       z.reihe = nummer, z.spalte = orte[i], z.hoehe = _zeilen[zeile].hoehe;
+      constexpr double WEIT = 3;  // font sizes: what stands further away has another heading
       const bool kopf = !werte && reihe.size() > 1 && orte[i] < t.spalten.size();
-      if (kopf && t.spalten[orte[i]].first < t.spalten[orte[i]].second)
-        z.darunter = {t.anfaenge[orte[i]], t.spalten[orte[i]].second};
+      if (const auto [links, rechts] = kopf ? t.spalten[orte[i]] : std::pair(0.0, 0.0);
+          links < rechts && std::max(links - reihe[i].rechts, reihe[i].links - rechts) < WEIT * _zeilen[zeile].groesse)
+        z.darunter = {t.anfaenge[orte[i]], rechts};
       _zellen.push_back(z);
     }
   }
 
   std::vector<Tabellenzelle> _zellen{};
+  const std::u16string& _text;
   std::vector<Rasterzeile> _zeilen;
   size_t _reihen = 0;  // that have several lines
 };
@@ -664,31 +705,26 @@ struct GanzeReihe {  // of several lines, in one
   std::u16string text{};
 };
 
-// "-|59,50" and "1.250,0|0" are one value, "Frankfurt|am Main" are words.
+// "Frankfurt|am Main" are words, "Ge|bühr" is one.
 void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
-  const bool dezimalen = zeile.size() <= 2 && std::ranges::all_of(zeile, istZiffer) && istZahl(zelle) &&
-                         zelle.find_last_of(u".,") != zelle.npos;
   const bool wortGeteilt = !zelle.empty() && zelle.back() == TRENNMARKE;
-  const auto istMinus = [](std::u16string_view text) { return text == u"-" || text == u"\u2212" || text == u"\u2013"; };
   if (wortGeteilt)
     zelle.pop_back();
-  else if (!zelle.empty() && !dezimalen && !istMinus(zelle) && !(istMinus(zeile) && istZahl(zelle)))
+  else if (!zelle.empty() && !istMinus(zelle) && !istGeteilterWert(zelle, zeile))
     zelle += u' ';
   zelle += zeile;
 }
 
 // Spreadsheets take "−5,00", "5,00-", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
-std::u16string lesbarerBetrag(std::u16string_view zelle) {
+std::u16string lesbarerBetrag(std::u16string zelle) {
   constexpr std::u16string_view MINUS = u"-\u2212\u2013", GRUPPEN = u" '’\u00a0\u202f\u2009";
-  const auto istMinus = [&](char16_t c) { return MINUS.find(c) != MINUS.npos; };
   const auto betrag = std::ranges::any_of(zelle, istZiffer) ? betragLesen(zuUtf8(zelle)) : std::nullopt;
-  if (!betrag || betrag->dezimal == 0) return std::u16string(zelle);
+  if (!betrag || betrag->dezimal == 0) return zelle;
   std::u16string aus;
-  if (betrag->wert < 0 && (istMinus(zelle.front()) || istMinus(zelle.back()))) {
-    zelle.remove_prefix(istMinus(zelle.front()));
-    zelle.remove_suffix(istMinus(zelle.back()));
-    while (zelle.ends_with(u' ')) zelle.remove_suffix(1);
-    while (zelle.starts_with(u' ')) zelle.remove_prefix(1);
+  if (const size_t minus = zelle.find_first_of(MINUS); betrag->wert < 0 && minus != zelle.npos) {
+    zelle.erase(minus, 1);
+    while (zelle.ends_with(u' ')) zelle.pop_back();
+    while (zelle.starts_with(u' ')) zelle.erase(0, 1);
     aus = u"-";
   }
   for (size_t i = 0; i < zelle.size(); ++i) {
@@ -699,19 +735,62 @@ std::u16string lesbarerBetrag(std::u16string_view zelle) {
   return aus;
 }
 
+// They know the sign of their country's currency, but not its other names.
+std::string mitWaehrungszeichen(const std::string& zelle) {
+  constexpr std::array<std::pair<std::string_view, std::string_view>, 8> ZEICHEN{{{"eur", "€"},
+                                                                                  {"euro", "€"},
+                                                                                  {"gbp", "£"},
+                                                                                  {"tl", "₺"},
+                                                                                  {"try", "₺"},
+                                                                                  {"pln", "zł"},
+                                                                                  {"fr.", "CHF"},
+                                                                                  {"sfr.", "CHF"}}};
+  const auto betrag = betragLesen(zelle);
+  if (!betrag) return zelle;
+  const auto da =
+      std::ranges::find(ZEICHEN, kleinAscii(betrag->einheit), &std::pair<std::string_view, std::string_view>::first);
+  return da == ZEICHEN.end() ? zelle : ersetzt(zelle, betrag->einheit, da->second);
+}
+
+// What stands in a column of amounts.
+struct Betragsspalte {
+  std::set<std::string> einheiten{};
+  bool komma = false;
+
+  // Nobody who writes a decimal comma has these at home: spreadsheets there take such amounts for texts.
+  bool fremd() const {
+    constexpr std::array<std::string_view, 6> FREMDE{"£", "$", "US$", "USD", "¥", "CHF"};
+    return komma && einheiten.size() == 1 && std::ranges::find(FREMDE, *einheiten.begin()) != FREMDE.end();
+  }
+};
+
+// Foreign currencies stand beside their amounts, in a column of their own. Where a column has several, nobody may add
+// them up.
 std::u16string betraegeFuerTabellen(const std::u16string& text) {
-  std::u16string aus;
-  for (size_t von = 0; von < text.size();) {
-    const size_t zeile = std::min(text.find(u'\n', von), text.size());
-    const bool tabelle = text.find(u'\t', von) < zeile;
-    for (size_t bis = 0; von <= zeile; von = bis + 1) {
-      bis = std::min(text.find(u'\t', von), zeile);
-      const std::u16string_view zelle = std::u16string_view(text).substr(von, bis - von);
-      aus += tabelle ? lesbarerBetrag(zelle) : std::u16string(zelle);
-      if (bis < text.size()) aus += text[bis];
+  if (text.find(u'\t') == text.npos) return text;
+  std::vector<std::vector<std::string>> reihen;
+  std::map<size_t, Betragsspalte> spalten;
+  for (const std::string& zeile : geteilt(zuUtf8(text), "\n")) {
+    std::vector<std::string>& reihe = reihen.emplace_back(geteilt(zeile, "\t"));
+    for (size_t i = 0; i < reihe.size() && reihe.size() > 1; ++i) {
+      reihe[i] = mitWaehrungszeichen(reihe[i]);
+      const auto betrag = betragLesen(reihe[i]);
+      if (!betrag) continue;
+      if (!betrag->einheit.empty()) spalten[i].einheiten.insert(betrag->einheit);
+      spalten[i].komma |= betrag->dezimal == ',';
     }
   }
-  return aus;
+  std::vector<std::string> zeilen;
+  for (std::vector<std::string>& reihe : reihen) {
+    for (size_t i = 0; i < reihe.size() && reihe.size() > 1; ++i) {
+      const auto betrag = spalten[i].fremd() ? betragLesen(reihe[i]) : std::nullopt;
+      if (betrag) reihe[i] = getrimmt(ersetzt(reihe[i], betrag->einheit, ""));
+      reihe[i] = zuUtf8(lesbarerBetrag(zuUtf16(reihe[i])));
+      if (spalten[i].fremd()) reihe[i] += "\t" + (betrag ? betrag->einheit : "");
+    }
+    zeilen.push_back(verbunden(reihe, "\t"));
+  }
+  return zuUtf16(verbunden(zeilen, "\n"));
 }
 
 std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<Tabellenzelle>& zellen) {

@@ -15,10 +15,12 @@ struct Tabellenzelle {
   size_t spalten = 0;  // that end there; empty ones count, so that each cell stands below its heading
   // Where the cells below this heading reach along the line, as one reads it: it may stand beside them.
   std::optional<std::pair<double, double>> darunter{};
-  // Where cells are centred, a row has several lines beside each other: these have the same number here; 0: it has one.
+  // Where cells are centred or too narrow for their values, a row has several lines: these have the same number here;
+  // 0: it has one.
   size_t reihe = 0;
   size_t spalte = 0;
-  double hoehe = 0;  // of the baseline
+  double hoehe = 0;          // of the baseline
+  bool fortsetzung = false;  // of the value above it
 };
 std::vector<Tabellenzelle> tabellenzellen(const PdfPageText& text);
 

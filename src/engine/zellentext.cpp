@@ -253,6 +253,11 @@ bool andersGeschrieben(const PdfPageText& text, std::u16string_view spalten, con
   for (const Zellentreffer& t : inZellen(text, spalten, genau))
     for (const TextStelle& s : t.teile) weg(s.von, s.bis);
   for (const auto& [von, bis] : genau(rest)) weg(size_t(von), size_t(bis));
+  const auto istTab = [&](size_t i) { return i < spalten.size() && spalten[i] == u'\t'; };
+  for (const Zelle& z : zellenVon(text, spalten))
+    if ((istTab(z.bis) || (z.von > 0 && istTab(z.von - 1))) &&
+        begriff.abgeschnittenIn(std::u16string_view(zellen).substr(z.von, z.bis - z.von)))
+      return true;
   return begriff.stehenIn(rest, text.erkannt) ||
          !inZellen(text, zellen, [&](std::u16string_view zelle) { return begriff.umgestellt(zelle); }).empty();
 }

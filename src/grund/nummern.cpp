@@ -37,6 +37,9 @@ std::string inGruppen(std::string_view nummer) {
   return aus;
 }
 
+bool ziffer(char16_t c) { return c >= u'0' && c <= u'9'; }
+bool ohneZiffern(std::u16string_view begriff) { return std::ranges::none_of(begriff, ziffer); }
+
 bool nurZiffern(std::string_view t) { return !t.empty() && t.find_first_not_of("0123456789") == t.npos; }
 
 std::string ohneGruppen(std::string nummer) {
@@ -194,6 +197,37 @@ std::string betragsMuster(const Summe& s, bool zumErsetzen) {
        s.einheit == "%" ? "" : "(?<![\\p{L}\\p{N}])(?<!\\d )" + einheit + " ?" + zahl + "(?! ?" + einheit + ")"});
 }
 
+// ---------------------------------------------------------------- addresses
+
+// "Grünberger Str. 14b · 10245 Berlin" for "Grünberger Straße 14 b, 10245 Berlin". Without a number nothing is
+// replaced: "Str." may end a sentence.
+std::string anschriftMuster(std::u16string_view text, bool zumErsetzen) {
+  static const std::vector<std::string> WOERTER{"[ \\-]?str(?:asse|\\.|(?!\\p{L}))",
+                                                "[ \\-]?(?:platz|pl\\.)",
+                                                " st(?:reet|\\.|(?!\\p{L}))",
+                                                " r(?:oad|d\\.?)(?!\\p{L})",
+                                                " av(?:enue|enida|e?\\.|e(?!\\p{L}))",
+                                                " cad(?:desi|d?\\.)",
+                                                " sok(?:ak|\\.)",
+                                                "(?<=\\d|\\d[a-z]|\\d [a-z])[ ,;·|/]{1,4}(?:d-)?(?=\\d{4,5} \\p{L})"};
+  static const Muster TEIL("(?<=[\\p{L}\\p{N}])(?:(" + verbunden(WOERTER, ")|(") +
+                           "))|(?<=[\\p{L}.] )(\\d{1,4}) ?([a-z])(?![\\p{L}\\p{N}])");
+  if (zumErsetzen && ohneZiffern(text)) return {};
+  std::string aus;
+  size_t davor = 0;
+  for (const MusterTreffer& t : TEIL.alle(text)) {
+    aus += Muster::woertlich(zuUtf8(text.substr(davor, t.von - davor)));
+    const auto wort = std::ranges::find_if(t.gruppen, [](const auto& g) { return g.has_value(); }) - t.gruppen.begin();
+    if (size_t(wort) < WOERTER.size())
+      aus += WOERTER[size_t(wort)];
+    else
+      aus += zuUtf8(text.substr(t.von, t.gruppen[size_t(wort)]->second - t.von)) + " ?" +
+             zuUtf8(text.substr(t.bis - 1, 1)) + "(?![\\p{L}\\p{N}])";
+    davor = t.bis;
+  }
+  return davor == 0 ? "" : aus + Muster::woertlich(zuUtf8(text.substr(davor))) + (ziffer(text.back()) ? "(?!\\d)" : "");
+}
+
 // ---------------------------------------------------------------- telephones and the rest
 
 constexpr size_t WENIGSTE = 8;  // digits: others could look like a shorter one
@@ -263,10 +297,6 @@ std::string mitWorten(std::u16string_view text, bool zumErsetzen) {
   return andere ? aus + Muster::woertlich(zuUtf8(text.substr(davor))) : "";
 }
 
-bool ohneZiffern(std::u16string_view begriff) {
-  return std::ranges::none_of(begriff, [](char16_t c) { return c >= u'0' && c <= u'9'; });
-}
-
 }  // namespace
 
 bool Nummer::moeglich(std::u16string_view alleZiffern) const {
@@ -276,7 +306,10 @@ bool Nummer::moeglich(std::u16string_view alleZiffern) const {
 
 std::optional<Nummer> nummerLesen(std::u16string_view begriff, bool zumErsetzen) {
   constexpr size_t LAENGSTE = 60;
-  if (begriff.size() > LAENGSTE || ohneZiffern(begriff)) return {};
+  if (begriff.size() > LAENGSTE) return {};
+  if (const std::string anschrift = anschriftMuster(begriff, zumErsetzen); !anschrift.empty())
+    return Nummer{Muster(anschrift)};
+  if (ohneZiffern(begriff)) return {};
   const std::string text = getrimmt(zuUtf8(begriff));
   if (const auto tag = tagLesen(text)) {
     const std::string muster = datumsMuster(*tag);

@@ -1,4 +1,5 @@
-// Amounts, dates, telephone and other numbers as people write them: which spellings mean the same one.
+// Amounts, dates, telephone and other numbers as people write them, also those of houses in their street: which
+// spellings mean the same one.
 #pragma once
 #include <array>
 #include <optional>

@@ -126,6 +126,15 @@ bool alleinIn(const std::u16string& text, const Suchbegriff& name) {
   });
 }
 
+// Whether the text ends within the name's last word, or within its only one, and enough of it is left.
+bool endetIn(std::u16string_view text, std::u16string_view name) {
+  constexpr size_t GENUG = 4;  // letters
+  const size_t luecke = name.rfind(u' '), letztes = luecke == name.npos ? 0 : luecke + 1;
+  for (size_t n = std::max({GENUG, letztes + 1, (name.size() + 1) / 2}); n < name.size(); ++n)
+    if (text.ends_with(name.substr(0, n)) && (text.size() == n || !u_isalnum(text[text.size() - n - 1]))) return true;
+  return false;
+}
+
 }  // namespace
 
 void verdecken(std::u16string& text, size_t von, size_t bis) {
@@ -159,6 +168,19 @@ bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const
     const std::u16string soll = Lesbild(name, erkannt).zeichen;
     return (erkannt || soll.size() >= LANG) && verlesenIn(gelesen, soll);
   });
+}
+
+bool AndereSchreibweisen::abgeschnittenIn(std::u16string_view zelle) const {
+  if (!_auchVertippt || _genau.leer()) return false;
+  const auto endet = [&](std::u16string_view text) {
+    while (!text.empty() && !u_isalnum(text.back())) text.remove_suffix(1);  // "Ada Lovel…"
+    return std::ranges::any_of(_namen, [&](const std::u16string& name) {
+      return endetIn(schlicht(gefaltet(text)), schlicht(gefaltet(name)));
+    });
+  };
+  for (size_t i = 1; i < zelle.size(); ++i)
+    if (u_islower(zelle[i - 1]) && u_isupper(zelle[i]) && endet(zelle.substr(0, i))) return true;
+  return endet(zelle);
 }
 
 Stellenliste AndereSchreibweisen::umgestellt(std::u16string_view text) const {

@@ -17,6 +17,8 @@ class AndereSchreibweisen {
   const Suchbegriff& genau() const { return _genau; }
   // Besides the places of the term itself. `erkannt`: text recognition has read it.
   bool stehenIn(std::u16string_view text, bool erkannt = false) const;
+  // Whether a narrow cell cuts it off: "Ada Lovel", also close to the next one, "Ada LovelRechnung".
+  bool abgeschnittenIn(std::u16string_view zelle) const;
   // With the last name first, as in lists.
   Stellenliste umgestellt(std::u16string_view text) const;
 

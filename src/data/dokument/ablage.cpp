@@ -126,6 +126,11 @@ bool passtAuf(const std::vector<AnmerkungPtr>& was, const SeitenSicht& von, cons
   return was.size() < 2 || (r.breite <= blatt.breite + spiel && r.hoehe <= blatt.hoehe + spiel);
 }
 
+bool wirdZuGross(const std::vector<AnmerkungPtr>& alte, const std::vector<AnmerkungPtr>& neue,
+                 const SeitenSicht& sicht) {
+  return passtAuf(alte, sicht, sicht) && !passtAuf(neue, sicht, sicht);
+}
+
 std::string amRandText() {
   return tr("Zusammen sind sie größer als die Seite: Was daneben läge, steht jetzt an ihrem Rand");
 }

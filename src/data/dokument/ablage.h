@@ -43,6 +43,9 @@ std::vector<AnmerkungPtr> angekommen(const std::vector<AnmerkungPtr>& alte, std:
 // Who puts them there has to say so.
 bool passtAuf(const std::vector<AnmerkungPtr>& was, const SeitenSicht& von, const SeitenSicht& nach);
 std::string amRandText();
+// They fitted on their page, and do so no more: then that is said.
+bool wirdZuGross(const std::vector<AnmerkungPtr>& alte, const std::vector<AnmerkungPtr>& neue,
+                 const SeitenSicht& sicht);
 
 struct AnmerkungsAblage {
   using Dokument = std::shared_ptr<PdfBearbeitung>;

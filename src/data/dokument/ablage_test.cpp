@@ -48,6 +48,18 @@ TEST(GleicherPlatz, AufrechtUndGleichWeitVonDerNaechstenEcke) {
   }
 }
 
+// Notes are drawn upright on the page's own, whatever its turn.
+TEST(GleicherPlatz, SymboleBleibenAufDemWasSieMeinen) {
+  const auto b = gemischt();
+  const AnmerkungPtr notiz = neueAnmerkung({.art = AnmerkungsArt::notiz, .punkte = {{300, 200}}}),
+                     kreis = neueAnmerkung({.art = AnmerkungsArt::ellipse, .punkte = {{250, 150}, {360, 250}}});
+  const PdfPunkt vorher = notiz->umriss().mitte() - kreis->rahmen().mitte();
+  const auto neu = aufSeite({notiz, kreis}, herkunftVon(*b, 1), *b, 3);  // clockwise
+  const PdfPunkt nachher = neu[0]->umriss().mitte() - neu[1]->rahmen().mitte();
+  EXPECT_NEAR(nachher.x, -vorher.y, 0.01);
+  EXPECT_NEAR(nachher.y, vorher.x, 0.01);
+}
+
 TEST(GleicherPlatz, VonEinerZuGrossenGruppeLiegtNichtsNebenDerSeite) {
   const auto b = gemischt();
   const auto kasten = [](double links, double rechts) {

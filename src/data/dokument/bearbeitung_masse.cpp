@@ -26,15 +26,11 @@ std::optional<SeitenGroesse> groesseFuer(const PdfPage& seite, double breite, do
 // Paper stays where content was cut away: some programs show what lies outside of a page's visible part.
 const SchwaerzStil PAPIER{.farbe = 0xFFFFFFFF};
 
-// Leaves what lies in the box; of comments that reach beyond it, those that `anderswo` does not claim.
-void nurIn(const PdfRechteck& box, SeitenDaten& d, const std::function<bool(PdfPunkt mitte)>& anderswo = {}) {
-  std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& k) {
-    const PdfRechteck r = k->umriss();
-    return !box.schneidet(r) || (anderswo && k->art != AnmerkungsArt::schwaerzung && anderswo(r.mitte()));
-  });
+// Leaves what lies in the box. What is drawn across a cut stays on both sides, as the page's own lines do.
+void nurIn(const PdfRechteck& box, SeitenDaten& d) {
+  std::erase_if(d.anmerkungen, [&](const AnmerkungPtr& k) { return !box.schneidet(k->umriss()); });
   std::erase_if(d.felder, [&](const FormFeldPtr& f) {
-    const PdfPunkt mitte = f->rechteck.mitte();
-    const bool weg = !box.enthaelt(mitte) || (anderswo && anderswo(mitte));
+    const bool weg = !box.enthaelt(f->rechteck.mitte());
     if (weg && !f->neu) d.entfernteFelder.push_back(f);
     return weg;
   });
@@ -69,16 +65,11 @@ Aufgabe<> PdfBearbeitung::seitenAufteilen(SeitenWahl seiten, Aufteilung a) {
       ++teile;
     }
   }
-  const auto geteilt = [boxen, schnitte](const SeitenEintragPtr& e, int i) {
+  const auto geteilt = [boxen](const SeitenEintragPtr& e, int i) {
     SeitenListe liste;
     for (const PdfRechteck& box : boxen[size_t(i)])
       liste.push_back(e->mit([&](SeitenDaten& d) {
-        const auto anderswo = [&](PdfPunkt mitte) {  // where the user cut, everything stays in one piece
-          const auto teil = std::find_if(boxen[size_t(i)].begin(), boxen[size_t(i)].end(),
-                                         [&](const PdfRechteck& b) { return b.enthaelt(mitte); });
-          return teil != boxen[size_t(i)].end() && &*teil != &box;
-        };
-        nurIn(box, d, schnitte ? std::function<bool(PdfPunkt)>(anderswo) : nullptr);
+        nurIn(box, d);
         if (liste.empty()) return;
         d.kennung = neueKennung();
         d.beschriftung.reset();
@@ -147,6 +138,46 @@ Aufgabe<int> PdfBearbeitung::seitenNormalisieren(double breite, double hoehe, bo
   co_return anzahl;
 }
 
+namespace {
+
+// The same for headers that only tell other numbers, also those that were read from a page.
+std::string worte(const SeitenZusatz& z, const std::string& datei) { return ohneZahlen(z.fuerSeite(datei, 1, 1)); }
+
+// Where left and right pages have different headers, each with those of the other side: pages that have changed sides
+// since an earlier save would keep both.
+std::vector<std::pair<SeitenWahl, SeitenZusatz>> kopfzeilenGegenueber(const SeitenListe& liste,
+                                                                      const SeitenZusatz& neu,
+                                                                      const std::string& datei) {
+  struct Kopfzeile {
+    SeitenZusatz zusatz{};
+    SeitenWahl seiten{};
+    bool nurAuf(int rest) const {  // 0: right pages, 1: left ones
+      return std::ranges::all_of(seiten, [&](int i) { return i % 2 == rest; });
+    }
+  };
+  std::map<int64_t, Kopfzeile> alle;
+  for (size_t i = 0; i < liste.size(); ++i)
+    for (const SeitenZusatz& z : liste[i]->zusaetze)
+      if (z.lage < ZusatzLage::mitte && !z.unsichtbar())
+        alle.try_emplace(z.kennung, Kopfzeile{z}).first->second.seiten.insert(int(i));
+  const auto hier = alle.find(neu.kennung);
+  if (hier == alle.end()) return {};
+  const Kopfzeile& a = hier->second;
+  const int rest = *a.seiten.begin() % 2;
+  if (!a.nurAuf(rest)) return {};
+  std::vector<std::pair<SeitenWahl, SeitenZusatz>> aus;
+  for (const auto& [kennung, b] : alle) {
+    const int x = int(neu.lage), y = int(b.zusatz.lage);  // three at the top, three at the bottom
+    const bool gegenueber = x == y ? worte(b.zusatz, datei) != worte(neu, datei) : x / 3 == y / 3 && x % 3 + y % 3 == 2;
+    if (!gegenueber || !b.nurAuf(1 - rest) || a.seiten.size() + b.seiten.size() < 3) continue;
+    aus.emplace_back(a.seiten, b.zusatz);
+    aus.emplace_back(b.seiten, neu);
+  }
+  return aus;
+}
+
+}  // namespace
+
 void PdfBearbeitung::zusatzSetzen(SeitenZusatz zusatz, const std::optional<SeitenWahl>& seiten) {
   SeitenListe liste = eintraege();
   zusatz.kennung = neueKennung();
@@ -154,6 +185,19 @@ void PdfBearbeitung::zusatzSetzen(SeitenZusatz zusatz, const std::optional<Seite
   for (int i = 0; i < seitenzahl(); ++i)
     if (!seiten || seiten->contains(i))
       liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) { d.zusaetze.push_back(zusatz); });
+  for (const auto& [seiten, gegenueber] : kopfzeilenGegenueber(liste, zusatz, name)) {
+    const auto dieselbe = [&](const SeitenZusatz& z) {
+      return z.lage == gegenueber.lage && worte(z, name) == worte(gegenueber, name);
+    };
+    _i->zusaetzeAbloesen(liste, seiten, dieselbe);
+    for (const int i : seiten) {
+      if (std::ranges::any_of(liste[size_t(i)]->zusaetze, dieselbe)) continue;
+      liste[size_t(i)] = liste[size_t(i)]->mit([&](SeitenDaten& d) {
+        d.zusaetze.push_back(gegenueber);
+        d.zusaetze.back().farbe = 0;
+      });
+    }
+  }
   _i->setzen(std::move(liste));
 }
 

@@ -350,5 +350,45 @@ TEST(Beitritt, WhatMustNotBeCopiedStaysByItself) {
   EXPECT_TRUE(geoeffnet(abwarten(offen->speichern()))->rechte().aendern);
 }
 
+// Other programs put two people's forms into one file: whoever corrects one name must not write over the other one, and
+// totals count the fields beside them.
+TEST(Beitritt, FormsThatOthersHavePutTogetherStayApart) {
+  // Objects 8 to 11 and 12 to 15: name, quantity, price and total of each page.
+  const auto felder = [](const std::string& zusatz, const std::string& eltern, const char* name) {
+    std::vector<std::string> aus;
+    const auto feld = [&](const std::string& t, const std::string& rest, int y) {
+      aus.push_back("<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (" + t + zusatz + ") " + eltern + " /Rect [10 " +
+                    std::to_string(y) + " 90 " + std::to_string(y + 12) + "] " + rest + " >>");
+    };
+    feld("Name", std::string("/V (") + name + ")", 60);
+    feld("Menge", "/V (2)", 45);
+    feld("Preis", "/V (5)", 30);
+    feld("Summe", "/AA << /C << /S /JavaScript /JS (AFSimple_Calculate\\(\"PRD\", \"Menge,Preis\"\\);) >> >>", 15);
+    return aus;
+  };
+  struct Fall {
+    const char *zusatz, *eltern, *name, *danach;
+  };
+  for (const Fall& f : {Fall{"", "", "Berta", "Name_2"}, {"+1", "", "Berta", "Name+1"},
+                        {"", "/Parent 16 0 R", "Berta", "1.Name"}, {"", "", "Anna", "Name"}}) {
+    std::vector<std::string> objekte = felder("", "", "Anna");
+    for (const std::string& o : felder(f.zusatz, f.eltern, f.name)) objekte.push_back(o);
+    const bool gruppe = *f.eltern != 0;
+    objekte.push_back(gruppe ? "<< /T (1) /Kids [12 0 R 13 0 R 14 0 R 15 0 R] >>" : "null");
+    const auto d = geoeffnet(testPdf({{"", "/MediaBox [0 0 99 99] /Annots [8 0 R 9 0 R 10 0 R 11 0 R]"},
+                                      {"", "/MediaBox [0 0 99 99] /Annots [12 0 R 13 0 R 14 0 R 15 0 R]"}},
+                                     objekte,
+                                     std::string("/AcroForm << /Fields [8 0 R 9 0 R 10 0 R 11 0 R ") +
+                                         (gruppe ? "16 0 R" : "12 0 R 13 0 R 14 0 R 15 0 R") + "] >>"));
+    const auto wert = [&](int seite, size_t i) { return d->eintraege().at(size_t(seite))->felder.at(i)->wert; };
+    ASSERT_EQ(d->eintraege()[1]->felder.size(), 4u);
+    EXPECT_EQ(d->eintraege()[1]->felder[0]->name, f.danach);
+    d->feldWerteSetzen({{f.danach, "Clara"}});
+    EXPECT_EQ(wert(0, 0), f.danach == std::string("Name") ? "Clara" : "Anna");
+    d->feldWerteSetzen({{d->eintraege()[1]->felder[1]->name, "3"}});
+    EXPECT_EQ(wert(1, 3), "15") << f.danach;
+  }
+}
+
 }  // namespace
 }  // namespace ostrel

@@ -445,6 +445,16 @@ std::vector<std::string> PdfBearbeitung::unspeicherbares() const {
                                                      : std::vector<std::string>();
 }
 
+namespace {
+
+// More than filled in.
+bool felderUmgebaut(const SeitenEintragPtr& seite) {
+  const auto umgebaut = [](const FormFeldPtr& f) { return !f->neu && (f->umgebaut || f->bewegt()); };
+  return !seite->entfernteFelder.empty() || std::ranges::any_of(seite->felder, umgebaut);
+}
+
+}  // namespace
+
 std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
   if (!_i->fortschreibbar() || _i->signaturenEntfernen || _i->buendel) return {};
   Fortschreibung f;
@@ -457,7 +467,8 @@ std::vector<std::string> PdfBearbeitung::gebrocheneSignaturen() {
   if (std::ranges::all_of(unterschriebeneFelder(*f.datei), gebrochen)) return {};
   constexpr int kommentareErlaubt = 3;
   const int erlaubt = zertifizierung(*f.datei).value_or(kommentareErlaubt);
-  const bool bricht = f.ganz || f.schutz != f.datei->schutz() || _i->staende.lesehilfe > 0 || uebertritt(f, erlaubt);
+  const bool bricht = f.ganz || f.schutz != f.datei->schutz() || _i->staende.lesehilfe > 0 ||
+                      uebertritt(f, erlaubt) || std::ranges::any_of(eintraege(), felderUmgebaut);
   _i->bruch = bricht ? std::optional(speicherstand()) : std::nullopt;
   return bricht && !_i->gebrochenGespeichert ? namen : std::vector<std::string>();
 }

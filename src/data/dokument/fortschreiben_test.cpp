@@ -219,10 +219,11 @@ TEST_F(Fortschreiben, DateienAusCsvHabenNichtsVomGeoeffnetenFormular) {
 TEST_F(Fortschreiben, TagsSagenDenNeuenText) {
   b = geoeffnet(
       testPdf({{"/P << /MCID 0 >> BDC BT /F1 24 Tf 72 700 Td (Miete 900 Euro) Tj ET EMC",
-                "/MediaBox [0 0 612 792] /StructParents 0"}},
+                "/MediaBox [0 0 612 792] /StructParents 0 /Annots [9 0 R]"}},
               {"<< /Type /StructTreeRoot /K [7 0 R 8 0 R] /ParentTree << /Nums [0 [7 0 R]] >> >>",
                "<< /Type /StructElem /S /P /P 6 0 R /Pg 4 0 R /K 0 /ActualText (Die Miete 900 Euro im Monat) >>",
-               "<< /Type /StructElem /S /Figure /P 6 0 R /Pg 4 0 R /Alt (Ein Haus) >>"},
+               "<< /Type /StructElem /S /Figure /P 6 0 R /Pg 4 0 R /Alt (Ein Haus) >>",
+               "<< /Type /Annot /Subtype /Link /Rect [0 0 9 9] /Contents (Miete 900 Euro) /Dest [4 0 R /Fit] >>"},
               "/StructTreeRoot 6 0 R /MarkInfo << /Marked true >>"));
   abwarten(b->textAendern(0, {.rechteck = {72, 690, 260, 720}, .alt = "Miete 900 Euro", .neu = "Miete 800 Euro"}));
   const auto tags = [&] {
@@ -450,6 +451,10 @@ TEST_F(Fortschreiben, ZertifizierteErlaubenNurWasSieSagen) {
   const auto betiteln = [&] { b->metadaten["Title"] = "Neu"; };
   for (const char* erlaubt : {"1", "2", "3"}) EXPECT_TRUE(zertifiziert(erlaubt, [] {}));
   EXPECT_FALSE(zertifiziert("1", ausfuellen));
+  EXPECT_FALSE(zertifiziert("3", [&] {
+    const FormFeldPtr text = b->eintraege()[0]->felder.back();
+    b->feldErsetzen(0, text, text->verschoben(0, 50));
+  })) << "beside another label";
   EXPECT_TRUE(zertifiziert("2", ausfuellen));
   EXPECT_FALSE(zertifiziert("2", kommentieren));
   EXPECT_TRUE(zertifiziert("3", kommentieren));

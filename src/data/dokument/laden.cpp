@@ -11,6 +11,8 @@
 #include "data/pdf_roh/datei/seitenbaum.h"
 #include "data/pdf_roh/datei/verschluesselung.h"
 #include "data/pdf_roh/dokument/pdf_nachtrag_dokument.h"
+#include "data/pdf_roh/formular/pdf_feldnamen.h"
+#include "data/pdf_roh/formular/pdf_felder.h"
 #include "data/pdfium/dokument_lesen.h"
 #include "data/pdfium/feldbilder.h"
 #include "data/pdfium/rohe_seite.h"
@@ -110,12 +112,19 @@ Aufgabe<> seitenBerichtigen(LadeSatz& satz, bool falschGezaehlt) {
 }
 
 // A form that asks each program to draw its fields is shown as it will be saved, printed and compared; so are names
-// that others have drawn without some of their letters.
-Aufgabe<> feldbilderVorgeben(LadeSatz& satz) {
+// that others have drawn without some of their letters. Forms that others have put into one file do not change each
+// other.
+Aufgabe<> formularVorgeben(LadeSatz& satz) {
   if (!satz.rohdaten.datei) co_return;
   const auto roh = std::make_shared<PdfRoh>(satz.rohdaten.datei);
-  if (!co_await imHintergrund([roh] { return feldbilderFehlen(*roh); })) co_return;
-  co_await feldbilderErgaenzen(roh);
+  const bool ohneBilder = co_await imHintergrund([roh] {
+    const auto gilt = [&](const UnterschriebenesFeld& f) { return !signaturGebrochen(roh->datei(), f.feld["/V"]); };
+    const size_t marke = roh->marke();
+    formulareTrennen(*roh);
+    if (roh->geaendert() && std::ranges::any_of(unterschriebeneFelder(*roh), gilt)) roh->zurueck(marke);
+    return feldbilderFehlen(*roh);
+  });
+  if (ohneBilder) co_await feldbilderErgaenzen(roh);
   if (roh->geaendert()) co_await neuOeffnen(satz, co_await imHintergrund([roh] { return roh->nachtragen(); }));
 }
 
@@ -185,7 +194,7 @@ Aufgabe<LadeSatz> laden(Bytes daten, std::string name, PdfDocument::PasswordProv
   const bool falschGezaehlt = satz.rohdaten.seiten != int(satz.dokument->pages().size());
   if (hatSeitenbaum(satz.rohdaten) && (falschGezaehlt || !co_await stehtRichtig(satz.rohdaten.datei)))
     co_await seitenBerichtigen(satz, falschGezaehlt);
-  co_await feldbilderVorgeben(satz);
+  co_await formularVorgeben(satz);
   if (beitritt && satz.rohdaten.seiten > 0) co_await unabhaengigMachen(satz, std::move(*beitritt));
   merken("Rohleser fertig");
   if (satz.rohdaten.datei) elternPruefen(*satz.rohdaten.datei);

@@ -93,6 +93,17 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {aehnlich, "12.03.1974", "03/12/1974", ""},
       {aehnlich, "12.03.1974", "SV-Nr. 65 120374 K 003", ""},
       {anders, "12.03.1974", "12.04.1974, 12.03.1975, 2.03.1974", ""},
+      // addresses
+      {gleich, "Grünberger Straße 14 b", "in der Grünberger Str. 14b, Berlin", "Grünberger Str. 14b"},
+      {gleich, "Grünberger Str. 14b", "GRÜNBERGER STRASSE 14 B", "GRÜNBERGER STRASSE 14 B"},
+      {gleich, "Weichselstr. 9", "Weichselstraße 9", "Weichselstraße 9"},
+      {gleich, "Am Anger 3a", "Am Anger 3 a", "Am Anger 3 a"},
+      {nichtErsetzt, "Weichselstraße 9, 10247 Berlin", "Weichselstr. 9\n10247 Berlin", "Weichselstr. 9\n10247 Berlin"},
+      {gleich, "Am Anger 3, 07745 Jena", "Am Anger 3 · 07745 Jena", "Am Anger 3 · 07745 Jena"},
+      {gleich, "12 Baker Street", "12 Baker St., London", "12 Baker St."},
+      {nichtErsetzt, "Weichselstraße", "Die Weichselstr. Dort", "Weichselstr."},
+      {anders, "Weichselstraße 9", "Weichselstr. 91", ""},
+      {anders, "Ernst", "Ern.", ""},
       // telephones
       {gleich, "0341 5550123", "Tel. 0341/555 01-23", "0341/555 01-23"},
       {gleich, "0341 5550123", "Tel. +49 (0)341 5550123", "+49 (0)341 5550123"},

@@ -358,9 +358,10 @@ Stellen telefone(std::u16string_view text) {
   static const Muster PUNKTE(
       "(?<![\\w+.,])(?!\\d\\d\\.[01]\\d\\.\\d{1,4}(?![.\\d]))(?>(?:\\+\\d{1,3}|0(?!00)\\d{1,4})(?:\\.\\d{2,8}){1,5}(?:-"
       "\\d{1,5})?)(?!\\w|,\\d)");
-  // "08/2014 – 02/2019", and the postcodes "08001-08010"
+  // "08/2014 – 02/2019", the postcodes "08001-08010", and "14:03"
   static const Muster SPANNE(
-      "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)|(?<!\\d)0\\d{4} ?- ?0\\d{4}(?!\\d)");
+      "(?<![\\d/])\\d\\d?/(?:19|20)\\d\\d ?- ?\\d\\d?/(?:19|20)\\d\\d(?!\\d)|(?<!\\d)0\\d{4} ?- ?0\\d{4}(?!\\d)|"
+      "(?<![\\d:])(?:[01]?\\d|2[0-3]):[0-5]\\d(?![\\d:/\\-])");
   std::u16string nurNummern(text);
   for (const Stellen& andere : {daten(text), alle(SPANNE, text), ibans(text), konten(text)})
     for (const TextStelle& t : andere) std::fill(nurNummern.begin() + t.von, nurNummern.begin() + t.bis, u'.');

@@ -56,6 +56,7 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {telefon, "Teléfono: 912 345 678, kom. 601 234 567, Cell. 347 1234567, Tel. 55123, Fax 5550123.",
        "912 345 678|601 234 567|347 1234567|55123|5550123"},
       {telefon, "08/2014 – 02/2019 Tischler", ""},
+      {telefon, "Chat 14:03\n4711081522, 14:03 0341 555123, Tel. 1:0341 555124", "0341 555123|0341 555124"},
       {datum, "978-1-60558-392-1/09/06", ""},
       {telefon, "Telefon 39,95, Mobil 1.234.567,89, Telefon 12345, Hotel 5550123, Betrag 912 345 678", ""},
       // Other numbers that say what they are.
@@ -149,6 +150,14 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   for (const char* name : {"Ayşe Öztürk", "Öztürk, Ayşe", "Oeztuerk Ayse", "Öztürk"})
     EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), name)), std::set<int>{4}) << name;
   EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>{2});
+  // Narrow cells cut names off.
+  const auto konto = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 9 Tf 9 99 Td (Ada Lovel) Tj 70 0 Td (Rechnung 4711) Tj 90 0 Td (12,50) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (Ada LovelRechnung) Tj 160 0 Td (12,50) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (Ada Lovel sagte nichts) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (Ada) Tj 70 0 Td (Rechnung 4711) Tj ET"}})));
+  for (const char* name : {"Ada Lovelace", "Lovelace"})
+    EXPECT_EQ(abwarten(mitAnderenAkzenten(konto->pages(), name)), (std::set<int>{0, 1})) << name;
   const auto adresse =
       abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(adresse->pages(), "Müller")), std::set<int>{0});
@@ -271,6 +280,20 @@ TEST(SchwaerzMuster, OnScansWholeWords) {
   for (const PdfRechteck& r : funde.flaechen.at(0)) rechts = std::max(rechts, r.rechts);
   EXPECT_GT(rechts, 81.4);
   EXPECT_LT(rechts, 86);
+}
+
+// In lines without room between them the dots of an "Ö" stand beside the comma above.
+TEST(SchwaerzMuster, CommasInTheLineAboveStay) {
+  const auto b = geoeffnet(testPdf(
+      {{"BT /F1 10 Tf 10 TL 72 700 Td (1.284,50 Euro, von Ihnen gezahlt) Tj T* (\\326zt\\374rk-Brunner) Tj ET"}}));
+  for (const PdfRechteck& r : abwarten(musterSuchen(b->seiten(), {.begriff = "Öztürk-Brunner"})).flaechen.at(0)) {
+    const auto ecken = r.ecken();
+    b->anmerkungHinzufuegen(0,
+                            neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {ecken.begin(), ecken.end()}}));
+  }
+  abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
+  const auto fertig = geoeffnet(abwarten(b->unverschluesselt()));
+  EXPECT_EQ(zuUtf8(abwarten(fertig->seiten()[0]->loadText())->fullText), "1.284,50 Euro, von Ihnen gezahlt");
 }
 
 // However a program writes a name, nobody reads it after a redaction, and its neighbours stay.

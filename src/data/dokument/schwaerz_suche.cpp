@@ -4,6 +4,7 @@
 #include "data/dokument/schwaerz_muster.h"
 #include "data/modell/text/text_einrasten.h"
 #include "data/seiteninhalt/lauf/auf_seite.h"
+#include "data/seiteninhalt/seiten/seitenbild.h"
 #include "engine/zellentext.h"
 #include "grund/schreibweisen.h"
 #include "grund/seitenwechsel.h"
@@ -14,24 +15,37 @@ namespace {
 
 using Stellen = std::vector<TextStelle>;
 
+// Around the middles of the letters that stand in this line.
+PdfRechteck mitten(const PdfRechteck& zeile, const PdfPageText& text, const TextStelle& s) {
+  PdfRechteck aus{zeile.rechts, zeile.oben, zeile.links, zeile.unten};
+  for (size_t i = s.von; i < s.bis; ++i) {
+    const PdfPunkt m = text.tinte[i].mitte();
+    if (text.tinte[i].leer() || !zeile.enthaelt(m)) continue;
+    aus = {std::min(aus.links, m.x), std::min(aus.unten, m.y), std::max(aus.rechts, m.x), std::max(aus.oben, m.y)};
+  }
+  return aus;
+}
+
 // A little larger on every side, as far as no other letter stands there: on scans more, for the text lies near the
 // picture's letters only.
 PdfRechteck mitRand(const PdfRechteck& r, const PdfPageText& text, const TextStelle& s) {
   PdfRechteck aus = r.erweitert(text.erkannt ? std::max(1.0, 0.25 * std::min(r.breite(), r.hoehe())) : 1);
+  const PdfRechteck innen = mitten(r, text, s);
+  // A comma may stand below the arm of an "r" or reach down between the dots of an "Ö"; on scans the boxes of words
+  // reach over the blanks between them.
+  const double arm = (text.erkannt ? -0.12 : UEBERSTAND) * std::min(r.breite(), r.hoehe()), hoch = std::max(arm, 0.0);
   for (size_t i = 0; i < text.tinte.size(); ++i) {
     const PdfRechteck& nachbar = text.tinte[i];
     if ((i >= s.von && i < s.bis) || nachbar.leer() || text.fullText[i] <= ' ' || !nachbar.schneidet(aus)) continue;
     const PdfPunkt mitte = nachbar.mitte();
-    // A comma may stand below the arm of an "r"; on scans the boxes of words reach over the blanks between them.
-    const double arm = (text.erkannt ? -0.12 : 0.1) * std::min(r.breite(), r.hoehe());
     if (mitte.x > r.rechts)
-      aus.rechts = std::min(aus.rechts, std::max(r.rechts - arm, nachbar.links));
+      aus.rechts = std::min(aus.rechts, std::max({r.rechts - arm, innen.rechts, nachbar.links}));
     else if (mitte.x < r.links)
-      aus.links = std::max(aus.links, std::min(r.links + arm, nachbar.rechts));
+      aus.links = std::max(aus.links, std::min({r.links + arm, innen.links, nachbar.rechts}));
     else if (mitte.y > r.oben)
-      aus.oben = std::min(aus.oben, std::max(r.oben, nachbar.unten));
+      aus.oben = std::min(aus.oben, std::max({r.oben - hoch, innen.oben, nachbar.unten}));
     else if (mitte.y < r.unten)
-      aus.unten = std::max(aus.unten, std::min(r.unten, nachbar.oben));
+      aus.unten = std::max(aus.unten, std::min({r.unten + hoch, innen.unten, nachbar.oben}));
   }
   return aus;
 }

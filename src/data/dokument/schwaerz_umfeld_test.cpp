@@ -289,4 +289,22 @@ TEST(SchwaerzUmfeld, TheCleanUpFindsEveryText) {
   EXPECT_TRUE(enthaelt(pdf, "GTS_PDFX") && enthaelt(pdf, "stimmt"));
 }
 
+// Signing programs list what a signature shows among the resources of the form as well.
+TEST(SchwaerzUmfeld, PicturesOfSignaturesStayNowhere) {
+  const Bytes pdf = testPdf(
+      {{"", "/MediaBox [0 0 612 792] /Annots [7 0 R]"}},
+      {strom("BT /F1 12 Tf 2 5 Td (Wolkenstein) Tj ET",
+             "/Type /XObject /Subtype /Form /BBox [0 0 99 20] /Resources << /Font << /F1 3 0 R >> >>"),
+       "<< /Type /Annot /Subtype /Widget /FT /Sig /T (s) /F 4 /Rect [50 50 149 70] /AP << /N 6 0 R >> /V << /Type /Sig "
+       "/Filter /Adobe.PPKLite /ByteRange [0 1 2 3] /Contents <00> >> >>"},
+      "/AcroForm << /Fields [7 0 R] /SigFlags 3 /DR << /Font << /F1 3 0 R >> /XObject << /FRM 6 0 R >> >> >>");
+  const auto verraet = [](PdfBearbeitung& b) { return enthaelt(abwarten(b.speichern()), "Wolkenstein"); };
+  const auto geloescht = geoeffnet(pdf), geschwaerzt = geoeffnet(pdf);
+  EXPECT_TRUE(verraet(*geloescht));
+  geloescht->signaturenLoeschen();
+  EXPECT_FALSE(verraet(*geloescht));
+  schwaerzen(*geschwaerzt, {40, 40, 160, 80});
+  EXPECT_FALSE(verraet(*geschwaerzt));
+}
+
 }  // namespace ostrel

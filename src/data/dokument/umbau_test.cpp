@@ -271,6 +271,40 @@ TEST(Umbau, ZahlenWeichenAuchAufBeschnittenenUndGroesserenSeiten) {
   EXPECT_NE(texte.find("Akte 7"), std::string::npos) << texte;
 }
 
+// In journals, left and right pages have different headers. Where a page is taken out, all later ones change sides.
+TEST(Umbau, SeitenNehmenKeineKopfzeileMitAufDieAndereSeite) {
+  struct Fall {
+    const char* rechts;
+    ZusatzLage lage;
+    const char* links;
+    ZusatzLage dort;
+  };
+  for (const Fall& f : {Fall{"ZDS {nr}", ZusatzLage::obenRechts, "{nr} ZDS", ZusatzLage::obenLinks},
+                        Fall{"Siele {nr}", ZusatzLage::untenMitte, "Meier {nr}", ZusatzLage::untenMitte}}) {
+    const auto setzen = [&](const std::shared_ptr<PdfBearbeitung>& b) {
+      SeitenWahl rechte, linke;
+      for (int i = 0; i < b->seitenzahl(); ++i) (i % 2 ? linke : rechte).insert(i);
+      b->zusatzSetzen({.text = f.rechts, .lage = f.lage, .startnummer = 433}, rechte);
+      b->zusatzSetzen({.text = f.links, .lage = f.dort, .startnummer = 433}, linke);
+    };
+    const auto ergebnis = [&](const std::shared_ptr<PdfBearbeitung>& b) {
+      b->loeschen({1});
+      setzen(b);
+      return seitenTexte(*geoeffnet(abwarten(b->speichern())));
+    };
+    const std::string richtig = ergebnis(geoeffnet(textSeiten(6)));
+    const auto heute = geoeffnet(textSeiten(6));
+    setzen(heute);
+    const auto gestern = geoeffnet(abwarten(heute->speichern()));
+    EXPECT_EQ(ergebnis(heute), richtig);
+    EXPECT_EQ(ergebnis(gestern), richtig);
+    const auto scans = geoeffnet(abwarten(heute->speichern()));
+    abwarten(scans->geradeRichten({0, 1, 2, 3, 4}, {}, "grau"));  // with their numbers
+    const std::string gescannt = ergebnis(scans);
+    EXPECT_EQ(gescannt.find("436"), gescannt.rfind("436")) << gescannt;
+  }
+}
+
 // What a file has said is not to change with the next one.
 TEST(Umbau, GespeicherteZahlenBleiben) {
   const auto b = geoeffnet(textSeiten(3));
@@ -500,6 +534,15 @@ TEST(Umbau, LinksTreffenIhreStelleAufSeitenAndererGroesse) {
   while (b->kannRueckgaengig()) b->rueckgaengig();
   doppelt(2);
   EXPECT_EQ(stelle(abwarten(b->speichern())), (PdfPunkt{60, 1400}));
+}
+
+TEST(Umbau, WasUeberEinenSchnittReichtStehtAufBeidenSeiten) {
+  for (const Aufteilung& a : {Aufteilung{.xAnteile = {0.5}}, Aufteilung{}}) {
+    const auto b = geoeffnet(testPdf({{"", "/MediaBox [0 0 612 792]"}}));
+    b->anmerkungHinzufuegen(0, testRechteck({280, 100, 340, 200}));
+    abwarten(b->seitenAufteilen({0}, a));
+    for (const int seite : {0, 1}) EXPECT_EQ(b->eintraege()[size_t(seite)]->anmerkungen.size(), 1u) << seite;
+  }
 }
 
 TEST(Umbau, AufgeteilteSeiten) {

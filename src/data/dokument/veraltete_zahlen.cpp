@@ -59,16 +59,17 @@ struct Randtext {
     return std::fabs(x.unten - y.unten) < NAH || std::fabs(x.oben - y.oben) < NAH;
   }
 
-  // The number with which the other page goes on. What all pages say is none, nor are the rows of a table.
-  std::optional<long long> weiterAuf(const Randtext& b) const {
+  // The number with which the other page goes on, or whether it does with this one. What all pages say is none, nor are
+  // the rows of a table.
+  std::optional<long long> weiterAuf(const Randtext& b, std::optional<long long> mit = {}) const {
     const std::vector<Zahl> hier = zahlenIn(text), dort = zahlenIn(b.text);
     const auto mehr = [](const auto& in, const auto& als, long long wert) {
       return std::ranges::count(in, wert, &Zahl::wert) > std::ranges::count(als, wert, &Zahl::wert);
     };
     for (const Zahl& x : hier)
       for (const Zahl& y : dort)
-        if (y.wert == x.wert + 1 && amSelbenRand(x.stelle, b, y.stelle) && mehr(hier, dort, x.wert) &&
-            mehr(dort, hier, y.wert))
+        if (x.wert == mit.value_or(x.wert) && y.wert == x.wert + 1 && amSelbenRand(x.stelle, b, y.stelle) &&
+            mehr(hier, dort, x.wert) && mehr(dort, hier, y.wert))
           return x.wert;
     return {};
   }
@@ -93,10 +94,51 @@ Aufgabe<Randtext> randtext(PdfPagePtr seite) {
   co_return aus;
 }
 
+// A line in a table of contents.
+struct Verzeichniszeile {
+  long long zahl = 0;          // that it tells
+  std::optional<int> seite{};  // to which it leads, from 1; none: it is gone
+
+  long long versatz() const { return zahl - seite.value_or(0); }
+};
+
+Aufgabe<std::vector<Verzeichniszeile>> verzeichnisZeilen(std::shared_ptr<const PdfBearbeitung> b) {
+  std::vector<Verzeichniszeile> aus;
+  const SeitenStand stand = b->stand();
+  for (const int i : verzeichnisSeiten(*stand)) {
+    const SeitenEintragPtr e = (*stand)[size_t(i)];
+    const auto text = co_await e->seite->loadText();
+    for (const AnmerkungPtr& a : e->anmerkungen) {
+      const auto ziel = seitenNummer(*a);
+      if (a->art != AnmerkungsArt::link || !(ziel || a->text.empty())) continue;  // empty: its page is gone
+      const PdfRechteck zeile = PdfRechteck::ausPunkten(a->punkte);
+      std::vector<Zahl> zahlen;
+      for (const SeitenText& t : e->seitenTexte)
+        if (t.position.y < zeile.oben && t.position.y > zeile.unten) zahlen = zahlenIn(t.text);
+      if (zahlen.empty() && text)
+        zahlen = zahlenIn(textBei(*text, [&](const PdfRechteck& r) { return zeile.enthaelt(r.mitte()); }));
+      if (!zahlen.empty()) aus.push_back({zahlen.back().wert, ziel});
+    }
+  }
+  co_return aus;
+}
+
+// Some of them, from the first to the last.
+template <class T>
+std::vector<T> proben(const std::vector<T>& alle) {
+  constexpr size_t MEISTE = 8;
+  if (alle.size() <= MEISTE) return alle;
+  std::vector<T> aus;
+  for (size_t k = 0; k < MEISTE; ++k) aus.push_back(alle[k * (alle.size() - 1) / (MEISTE - 1)]);
+  return aus;
+}
+
 // Looks for places where pages counted on in their files, and do so no more.
 class Zahlenprobe {
  public:
-  explicit Zahlenprobe(std::shared_ptr<const PdfBearbeitung> b) : _b(std::move(b)), _stand(_b->stand()) {
+  // `davor`: sheets that will come before the pages.
+  explicit Zahlenprobe(std::shared_ptr<const PdfBearbeitung> b, int davor = 0)
+      : _b(std::move(b)), _stand(_b->stand()), _davor(davor) {
     for (const auto& datei : _b->quellen())  // the oldest version of a page comes first
       for (const PdfPagePtr& s : datei->pages()) _frueher.try_emplace(_b->seitenKennung(*s), s);
     for (int i = 0; i < int(_stand->size()); ++i)
@@ -104,19 +146,59 @@ class Zahlenprobe {
         _heute.emplace(eintrag(i)->kennung, i);
   }
 
-  Aufgabe<bool> veraltet() {
+  Aufgabe<bool> veraltet(const std::vector<Verzeichniszeile>& verzeichnis) {
     if (stempelVeraltet() || zusatzVeraltet()) co_return true;
     std::map<const PdfDocument*, std::vector<int>> dateien;
     for (int i = 0; i < int(_stand->size()); ++i)
       if (_heute.contains(eintrag(i)->kennung)) dateien[quellseite(i)->document().get()].push_back(i);
     for (const auto& [datei, seiten] : dateien)
       if (co_await springt(seiten)) co_return true;
-    if (co_await andersAlsImVerzeichnis()) co_return true;
+    if (co_await andersAls(verzeichnis)) co_return true;
     const auto geoeffnete = dateien.find(_b->quellen().front().get());
     co_return geoeffnete != dateien.end() && co_await gekuerzt(geoeffnete->second.front(), geoeffnete->second.back());
   }
 
+  // It calls pages by their places, or by the numbers that are printed on them.
+  Aufgabe<bool> verzeichnisVeraltet(const std::vector<Verzeichniszeile>& verzeichnis) const {
+    std::vector<Verzeichniszeile> zeilen;  // where it goes on counting in another way
+    for (size_t i = 0; i < verzeichnis.size(); ++i) {
+      if (!verzeichnis[i].seite) co_return true;
+      if (verzeichnis[i].versatz() && (i == 0 || i + 1 == verzeichnis.size() ||
+                                       verzeichnis[i].versatz() != verzeichnis[i - 1].versatz()))
+        zeilen.push_back(verzeichnis[i]);
+    }
+    for (const Verzeichniszeile& z : proben(zeilen))
+      if (!co_await gedruckt(z)) co_return true;
+    co_return false;
+  }
+
+  // By how much more than their places the pages' own numbers are. 0: none goes through the whole document.
+  Aufgabe<int> versatz(const std::vector<std::pair<int, std::string>>& seiten) const {
+    constexpr int MINDESTENS = 3;
+    int gezaehlte = 0;
+    std::map<long long, int> auf;  // so many pages
+    for (const auto& [i, titel] : proben(seiten)) {
+      std::set<long long> hier;
+      const std::vector<Zahl> alle = zahlenIn((co_await jetzt(i)).text), kapitel = zahlenIn(titel);
+      for (const Zahl& z : alle)
+        if (std::ranges::count(alle, z.wert, &Zahl::wert) > std::ranges::count(kapitel, z.wert, &Zahl::wert))
+          hier.insert(z.wert - (i + 1 + _davor));
+      for (const long long v : hier) ++auf[v];
+      gezaehlte += !hier.empty();
+    }
+    std::erase_if(auf, [&](const auto& v) { return v.second < gezaehlte; });
+    const bool eindeutig = gezaehlte >= MINDESTENS && auf.size() == 1;
+    co_return eindeutig && seiten.front().first + 1 + _davor + auf.begin()->first > 0 ? int(auf.begin()->first) : 0;
+  }
+
  private:
+  Aufgabe<bool> gedruckt(Verzeichniszeile z) const {
+    const int i = *z.seite - 1;
+    const Randtext hier = co_await jetzt(i);
+    if (i + 1 < int(_stand->size()) && hier.weiterAuf(co_await jetzt(i + 1), z.zahl)) co_return true;
+    co_return i > 0 && (co_await jetzt(i - 1)).weiterAuf(hier, z.zahl - 1);
+  }
+
   bool stempelVeraltet() const {
     for (int i = 0; i < int(_stand->size()); ++i)
       for (const AnmerkungPtr& a : eintrag(i)->anmerkungen)
@@ -133,6 +215,7 @@ class Zahlenprobe {
   bool zusatzVeraltet() const {
     const int n = _b->seitenzahl();
     int64_t seit = 0;
+    std::map<std::pair<int64_t, size_t>, long long> versatz;  // the same on all pages, or one is missing between them
     for (int i = 0; i < n; ++i) {
       bool gezaehlt = false;
       for (const SeitenZusatz& z : eintrag(i)->zusaetze) {
@@ -141,8 +224,11 @@ class Zahlenprobe {
         const auto steht = zahlenIn(_b->zusatzText(*eintrag(i), z, i + 1, n));
         const auto heute = zahlenIn(z.fuerSeite(_b->name, i + 1, n));
         const auto woanders = zahlenIn(z.fuerSeite(_b->name, i + 2, n + 1));  // dates and names stay the same
-        for (size_t k = 0; steht.size() == heute.size() && k < heute.size(); ++k)
-          if (heute[k].wert != woanders[k].wert && steht[k].wert > heute[k].wert) return true;
+        for (size_t k = 0; steht.size() == heute.size() && k < heute.size(); ++k) {
+          if (heute[k].wert == woanders[k].wert) continue;
+          const long long mehr = steht[k].wert - heute[k].wert;
+          if (mehr > 0 || versatz.try_emplace({z.kennung, k}, mehr).first->second != mehr) return true;
+        }
       }
       if (seit && !gezaehlt && eintrag(i)->kennung > seit) return true;
     }
@@ -168,19 +254,12 @@ class Zahlenprobe {
     co_return false;
   }
 
-  // A table of contents counts the sheets before the page: covers and itself.
-  Aufgabe<bool> andersAlsImVerzeichnis() const {
-    constexpr size_t PROBEN = 8;
-    std::vector<int> ziele;
-    for (const int i : verzeichnisSeiten(*_stand))
-      for (const AnmerkungPtr& a : eintrag(i)->anmerkungen)
-        if (const auto ziel = seitenNummer(*a); ziel && *ziel >= 1 && *ziel < int(_stand->size()))
-          ziele.push_back(*ziel);
-    const size_t proben = std::min(ziele.size(), PROBEN);
-    for (size_t k = 0; k < proben; ++k) {
-      const int nummer = ziele[k * ziele.size() / proben];
-      const Randtext hier = co_await jetzt(nummer - 1);
-      if (hier.weiterAuf(co_await jetzt(nummer)) && !std::ranges::count(zahlenIn(hier.text), nummer, &Zahl::wert))
+  // A table of contents that counts the sheets before a page, covers and itself, where the pages do not.
+  Aufgabe<bool> andersAls(const std::vector<Verzeichniszeile>& verzeichnis) const {
+    for (const Verzeichniszeile& z : proben(verzeichnis)) {
+      if (!z.seite || *z.seite < 1 || *z.seite >= int(_stand->size())) continue;
+      const Randtext hier = co_await jetzt(*z.seite - 1);
+      if (hier.weiterAuf(co_await jetzt(*z.seite)) && !std::ranges::count(zahlenIn(hier.text), z.zahl, &Zahl::wert))
         co_return true;
     }
     co_return false;
@@ -204,7 +283,8 @@ class Zahlenprobe {
     for (const SeitenZusatz& z : eintrag(i)->zusaetze) {
       if (!zaehlt(z)) continue;
       gezaehlt = true;  // it takes the place of what is written there
-      if (!z.unsichtbar()) aus.text += _b->zusatzText(*eintrag(i), z, i + 1, _b->seitenzahl()) + "\n";
+      if (!z.unsichtbar())
+        aus.text += _b->zusatzText(*eintrag(i), z, i + 1 + _davor, _b->seitenzahl() + _davor) + "\n";
     }
     if (gezaehlt) co_return aus;
     co_return co_await randtext(eintrag(i)->seite);
@@ -226,29 +306,10 @@ class Zahlenprobe {
 
   const std::shared_ptr<const PdfBearbeitung> _b;
   const SeitenStand _stand;
+  const int _davor;
   std::map<int64_t, PdfPagePtr> _frueher;  // the pages of all files, by `kennung`
   std::map<int64_t, int> _heute;           // where they are; not those that another page has replaced
 };
-
-Aufgabe<bool> verzeichnisVeraltet(std::shared_ptr<const PdfBearbeitung> b) {
-  const SeitenStand stand = b->stand();
-  for (const int i : verzeichnisSeiten(*stand)) {
-    const SeitenEintragPtr e = (*stand)[size_t(i)];
-    const auto text = co_await e->seite->loadText();
-    for (const AnmerkungPtr& a : e->anmerkungen) {
-      const auto ziel = seitenNummer(*a);
-      if (a->art != AnmerkungsArt::link || !(ziel || a->text.empty())) continue;  // empty: its page is gone
-      const PdfRechteck zeile = PdfRechteck::ausPunkten(a->punkte);
-      std::vector<Zahl> zahlen;
-      for (const SeitenText& t : e->seitenTexte)
-        if (t.position.y < zeile.oben && t.position.y > zeile.unten) zahlen = zahlenIn(t.text);
-      if (zahlen.empty() && text)
-        zahlen = zahlenIn(textBei(*text, [&](const PdfRechteck& r) { return zeile.enthaelt(r.mitte()); }));
-      if (!zahlen.empty() && zahlen.back().wert != ziel.value_or(0)) co_return true;
-    }
-  }
-  co_return false;
-}
 
 // A table of contents knows nothing of pages that came after it. Blank ones need no entry.
 Aufgabe<bool> eintraegeFehlen(std::shared_ptr<const PdfBearbeitung> b) {
@@ -275,23 +336,35 @@ Aufgabe<bool> eintraegeFehlen(std::shared_ptr<const PdfBearbeitung> b) {
 std::set<int> verzeichnisSeiten(const SeitenListe& seiten) {
   std::set<int> aus;
   for (size_t i = 0; i < seiten.size(); ++i) {
-    const double rechts = seiten[i]->seite->width() - VERZEICHNIS_RAND;
-    const auto zeile = [&](const AnmerkungPtr& a) {
-      const PdfRechteck r = PdfRechteck::ausPunkten(a->punkte);
-      return a->art == AnmerkungsArt::link && std::fabs(r.links - VERZEICHNIS_RAND) < 1 &&
-             std::fabs(r.rechts - rechts) < 1;
+    const double breite = seiten[i]->seite->width();
+    std::vector<PdfRechteck> zeilen;
+    for (const AnmerkungPtr& a : seiten[i]->anmerkungen)
+      if (const PdfRechteck r = PdfRechteck::ausPunkten(a->punkte);
+          a->art == AnmerkungsArt::link && std::fabs(r.links - (breite - r.rechts)) < 1)
+        zeilen.push_back(r);
+    // On pages that got another size since, the lines have other margins, but they still touch each other.
+    const auto folgt = [](const PdfRechteck& a, const PdfRechteck& b) {
+      return std::fabs(a.links - b.links) < 1 && std::fabs(a.unten - b.oben) < 1;
     };
-    if (std::ranges::any_of(seiten[i]->anmerkungen, zeile)) aus.insert(int(i));
+    if (std::ranges::any_of(zeilen, [](const auto& r) { return std::fabs(r.links - VERZEICHNIS_RAND) < 1; }) ||
+        std::ranges::adjacent_find(zeilen, folgt) != zeilen.end())
+      aus.insert(int(i));
   }
   return aus;
 }
 
 Aufgabe<VeralteteZahlen> veralteteZahlen(std::shared_ptr<const PdfBearbeitung> b) {
+  const std::vector<Verzeichniszeile> zeilen = co_await verzeichnisZeilen(b);
   Zahlenprobe probe(b);
-  const bool seitenzahlen = co_await probe.veraltet();
-  const bool verzeichnis = co_await verzeichnisVeraltet(b);
+  const bool seitenzahlen = co_await probe.veraltet(zeilen);
+  const bool verzeichnis = co_await probe.verzeichnisVeraltet(zeilen);
   co_return VeralteteZahlen{
       .seitenzahlen = seitenzahlen, .verzeichnis = verzeichnis, .eintraege = co_await eintraegeFehlen(b)};
+}
+
+Aufgabe<int> gedruckterVersatz(std::shared_ptr<const PdfBearbeitung> b, std::map<int, std::string> seiten, int davor) {
+  const Zahlenprobe probe(b, davor);
+  co_return co_await probe.versatz({seiten.begin(), seiten.end()});
 }
 
 }  // namespace ostrel

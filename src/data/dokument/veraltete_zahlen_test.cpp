@@ -141,5 +141,53 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   EXPECT_TRUE(veraltet(ohne)) << "stamped";
 }
 
+// Journals go on counting from one issue to the next, beside the numbers of their authors.
+TEST(VeralteteZahlen, VerzeichnisseNennenGedruckteZahlen) {
+  const auto heft = [](int erste) {
+    std::vector<Testseite> aus;
+    for (int i = 0; i < 6; ++i)
+      aus.push_back({"BT /F1 9 Tf 250 30 Td (" + std::to_string(i % 2 + 1) + ") Tj ET BT /F1 9 Tf 400 770 Td (2027, 4 " +
+                     (erste ? std::to_string(erste + i) : "") + ") Tj ET"});
+    return geoeffnet(testPdf(aus));
+  };
+  const auto versatz = [](const auto& b, int davor) { return abwarten(gedruckterVersatz(b, {{0, "1. Teil"}, {2, ""}, {4, ""}}, davor)); };
+  EXPECT_EQ(versatz(heft(433), 0), 432);
+  EXPECT_EQ(versatz(heft(433), 3), 429);
+  EXPECT_EQ(versatz(heft(1), 3), -3);
+  EXPECT_EQ(versatz(heft(0), 3), 0) << "each author counts alone";
+  const std::map<int, std::string> kapitel{{0, "Seite 1"}, {1, "Seite 2"}, {2, "Seite 3"}};
+  std::vector<Testseite> folien;
+  for (const auto& [i, titel] : kapitel) folien.push_back({"BT /F1 20 Tf 72 760 Td (" + titel + ") Tj ET"});
+  EXPECT_EQ(abwarten(gedruckterVersatz(geoeffnet(testPdf(folien)), kapitel, 1)), 0) << "numbers of chapters";
+  const auto wartet = heft(0);
+  wartet->zusatzSetzen({.text = "{nr}", .startnummer = 433});
+  EXPECT_EQ(versatz(wartet, 3), 432) << "they go on counting";
+
+  const auto b = heft(433);
+  const double breite = b->seiten()[0]->width(), hoehe = b->seiten()[0]->height();
+  std::vector<SeitenText> texte;
+  std::vector<AnmerkungPtr> links;
+  for (int i = 0; i < 3; ++i) {
+    const double y = 700 - 20 * i;
+    texte.push_back({.position = {56, y - 3}, .text = "Aufsatz " + std::to_string(433 + 2 * i)});
+    links.push_back(neueAnmerkung({.art = AnmerkungsArt::link,
+                                   .punkte = {{56, y}, {breite - 56, y - 20}},
+                                   .text = "seite:" + std::to_string(2 + 2 * i)}));
+  }
+  abwarten(b->blaetterVoranstellen({texte}, {links}, "Inhalt", breite, hoehe));
+  const auto veraltet = [&] {
+    const VeralteteZahlen v = abwarten(veralteteZahlen(b));
+    return std::pair(v.seitenzahlen, v.verzeichnis);
+  };
+  EXPECT_EQ(veraltet(), std::pair(false, false));
+  abwarten(b->seitenNormalisieren(842, 1191, true));
+  EXPECT_EQ(verzeichnisSeiten(b->eintraege()), std::set<int>{0}) << "enlarged";
+  EXPECT_EQ(veraltet(), std::pair(false, false));
+  b->verschieben(6, 3);
+  EXPECT_EQ(veraltet(), std::pair(true, false)) << "it names what is printed";
+  b->zusatzSetzen({.text = "{nr}", .startnummer = 432});
+  EXPECT_EQ(veraltet(), std::pair(true, true));
+}
+
 }  // namespace
 }  // namespace ostrel

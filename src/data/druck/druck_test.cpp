@@ -70,6 +70,8 @@ TEST_F(Druck, VerborgeneEbenenBleibenVerborgen) {
   ASSERT_EQ(gedruckt->pages().size(), 3u);
   for (const PdfPagePtr& seite : gedruckt->pages())
     EXPECT_EQ(abwarten(seite->render({.fullWidth = 61, .fullHeight = 79}))->pixels[0], 255);
+  drucken(pdf, {0, 1});
+  EXPECT_EQ(geraet.auftraege.at(1).dokument.find("1 0 0 rg"), std::string::npos) << "some printers know no layers";
 }
 
 TEST_F(Druck, FelderStehenAufJederWiederholung) {

@@ -6,6 +6,7 @@
 #include "data/bilder/jpeg.h"
 #include "data/dokument/pdf_bearbeitung.h"
 #include "data/plattform/protokoll.h"
+#include "data/seiteninhalt/seiten/verborgenes.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -68,6 +69,7 @@ Aufgabe<int> netzDrucken(std::shared_ptr<IppKlient> klient, NetzDruckAuftrag auf
     bool alle = auftrag.seiten.size() == dokument->pages().size();
     for (int i = 0; alle && i < anzahl; ++i) alle = auftrag.seiten[size_t(i)] == i;
     if (!alle) pdf = co_await teilPdf(pdf, auftrag.seiten);
+    pdf = co_await imHintergrund([pdf] { return ohneVersteckteEbenen(pdf); });  // some printers know no layers
     fortschritt(1, 1);
     co_await klient->drucken(drucker, pdf, "application/pdf", auftrag.grau, auftrag.kopien, name);
     co_return anzahl;

@@ -211,6 +211,8 @@ bool istBetrag(const std::string& text) {
   return b && b->dezimal != 0;
 }
 
+bool istStrich(const TextZeile& z) { return getrimmt(mitTrennstrichen(z.text)) == "-" || getrimmt(z.text) == "–"; }
+
 bool mitBetrag(const Reihe& reihe) {
   return std::ranges::any_of(reihe, [](const TextZeile& z) { return istBetrag(getrimmt(z.text)); });
 }
@@ -314,7 +316,7 @@ class Zeilenabstaende {
 
   bool istKern(size_t r) const { return _kerne[r]; }
   static bool hatZahlen(const Reihe& reihe) {
-    return (reihe.size() > 1 && mitBetrag(reihe)) ||
+    return (reihe.size() > 1 && (mitBetrag(reihe) || std::all_of(reihe.begin() + 1, reihe.end(), istStrich))) ||
            (reihe.size() > 2 && std::ranges::any_of(reihe, [](const TextZeile& z) { return mengeIn(z).has_value(); }));
   }
 
@@ -553,36 +555,6 @@ void minusHochziehen(Reihen& reihen) {
   std::erase_if(reihen, [](const auto& reihe) { return reihe.empty(); });
 }
 
-// The same below each other, where cells begin at the top. A dash above an amount may also say "nothing": only where
-// the two stand closer than rows do, it is its sign.
-void geteilteWerteVerbinden(Reihen& reihen) {
-  constexpr double gleich = 2, enger = 0.5;  // points
-  const auto zeichen = [](const TextZeile& z) { return getrimmt(mitTrennstrichen(z.text)); };
-  const auto untereinanderBuendig = [](const PdfRechteck& a, const PdfRechteck& b) {
-    return a.unten - b.oben < a.hoehe() / 2 &&
-           (std::abs(a.rechts - b.rechts) < gleich || std::abs(a.links - b.links) < gleich ||
-            std::abs(a.mitte().x - b.mitte().x) < gleich);
-  };
-  for (size_t r = 1; r < reihen.size(); ++r) {
-    if (reihen[r - 1].empty() || reihen[r].empty()) continue;
-    const double hier = abstand(reihen, r - 1, r) + enger;
-    const bool eng = (r < 2 || reihen[r - 2].empty() || hier < abstand(reihen, r - 2, r - 1)) &&
-                     (r + 1 == reihen.size() || hier < abstand(reihen, r, r + 1));
-    std::erase_if(reihen[r], [&](const TextZeile& unten) {
-      if (zeichen(unten) == "-") return false;  // `minusHochziehen`
-      for (TextZeile& oben : reihen[r - 1]) {
-        if (!untereinanderBuendig(oben.rechteck, unten.rechteck)) continue;
-        const std::string wert = geteilterWert(zeichen(oben), zeichen(unten));
-        if (wert.empty() || (istBetrag(zeichen(unten)) && !eng)) continue;
-        oben.text = wert;
-        return true;
-      }
-      return false;
-    });
-  }
-  std::erase_if(reihen, [](const auto& reihe) { return reihe.empty(); });
-}
-
 // Some files write currencies and signs apart from their amounts. A dash where other rows have amounts says "nothing".
 void einheitenAnhaengen(Reihen& reihen) {
   const auto einheitNach = [](const Reihe& reihe, size_t i) {
@@ -637,9 +609,10 @@ class Zahlenspalten {
   }
 
   double anfang(const TextZeile& z) const {
-    if (!istZahl(z)) return z.rechteck.links;
-    const auto da = std::ranges::lower_bound(_spalten, std::pair(z.rechteck.rechts, -1e9));
-    return da == _spalten.end() ? z.rechteck.links : da->second;
+    const bool nichts = istStrich(z);  // as wide as a sign, where others have an amount
+    if (!istZahl(z) && !nichts) return z.rechteck.links;
+    const auto da = std::ranges::lower_bound(_spalten, std::pair(z.rechteck.rechts - (nichts ? gleich : 0), -1e9));
+    return da == _spalten.end() || (nichts && da->first > z.rechteck.rechts + gleich) ? z.rechteck.links : da->second;
   }
 
  private:
@@ -799,7 +772,6 @@ void rahmenTilgen(std::vector<TextZeile>& erkannt) {
 ZellenTabelle tabelleAusZeilen(const std::vector<TextZeile>& alle) {
   Reihen reihen = Zellumbrueche(Zeilenabstaende(reihenBilden(alle)).vereint()).vereint();
   minusHochziehen(reihen);
-  geteilteWerteVerbinden(reihen);
   einheitenAnhaengen(reihen);
   summenAbtrennen(reihen);
   const Spalten spalten(reihen);

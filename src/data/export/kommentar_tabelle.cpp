@@ -4,6 +4,7 @@
 #include <map>
 
 #include "data/dokument/seiten_werkzeuge.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/anmerkungen/ton.h"
 #include "data/satz/satz.h"
@@ -121,7 +122,7 @@ std::string anmerkungsInhalt(const Anmerkung& a, const PdfPagePtr& seite) {
     case AnmerkungsArt::flaeche:
     case AnmerkungsArt::umfang:
     case AnmerkungsArt::polylinie:
-      return a.messText() + " (1:" + kurzeZahl(a.massstab / punkteJeEinheit(seite)) + ")" +
+      return a.messText() + " (" + massstabText(a.massstab / punkteJeEinheit(seite)) + ")" +
              (a.messKommentar.empty() ? "" : "\n" + a.messKommentar);
     default:
       return a.text;
@@ -204,7 +205,7 @@ std::vector<Messwert> messwerteListe(const SeitenListe& seiten) {
       const bool ohneMassstab = a->art == AnmerkungsArt::zaehlen || a->art == AnmerkungsArt::winkel;
       aus.push_back({artName(a->art), a->autor, a->text.empty() ? a->messBezeichnung : a->text, wert->second,
                      ohneMassstab ? std::nullopt : std::optional(a->massstab / punkteJeEinheit(seite->seite)), nummer,
-                     wert->first, std::max(2, a->messStellenWirksam())});
+                     wert->first, std::max(sichtbareStellen(wert->first), a->messStellenWirksam())});
     }
   }
   return aus;
@@ -214,7 +215,7 @@ std::string messwerteAlsCsv(const std::vector<Messwert>& werte) {
   std::string aus = "\uFEFF" + tr("Seite;Art;Wert;Einheit;Maßstab;Bezeichnung;Autor") + "\r\n";
   std::vector<Messwert> summen;  // by kind and unit
   for (const Messwert& m : werte) {
-    const std::string massstab = m.massstab ? "1:" + kurzeZahl(*m.massstab) : "";
+    const std::string massstab = m.massstab ? massstabText(*m.massstab) : "";
     aus += std::to_string(m.seite) + ";" + csvZelle(m.art) + ";" +
            zahlText(mitStellen(m.einheit) ? m.stellen : 0, m.wert) + ";" + csvZelle(m.einheit) + ";" + massstab + ";" +
            csvZelle(m.bezeichnung) + ";" + csvZelle(m.autor) + "\r\n";

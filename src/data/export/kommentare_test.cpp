@@ -338,7 +338,8 @@ TEST(KommentarListen, Messwerte) {
   EXPECT_TRUE(csv.ends_with("\r\n\r\n;\"Summe Zählung\";9;\"Stk\";;;\r\n")) << csv;
 
   const AnmerkungPtr strecke = neueAnmerkung({.art = messung, .punkte = {{0, 0}, {72, 0}}, .massstab = 2.5});
-  EXPECT_NE(messwerteAlsCsv(messwerteListe(mit({strecke}))).find("1;\"Strecke\";0,06;\"m\";1:2,5;"), std::string::npos);
+  EXPECT_NE(messwerteAlsCsv(messwerteListe(mit({strecke}))).find("1;\"Strecke\";0,064;\"m\";1:2,5;"),
+            std::string::npos);
 }
 
 TEST(KommentarListen, PdfZeigtAlles) {

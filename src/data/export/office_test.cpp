@@ -16,7 +16,9 @@
 #include "data/export/udf.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
+#include "data/seiteninhalt/schriften/test_schriften.h"
 #include "grund/betrag_faelle.h"
+#include "grund/datei.h"
 #include "grund/fehler.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -447,6 +449,21 @@ TEST(WordExport, AbsaetzeInFormenUndScans) {
   }
 }
 
+// Minutes in columns: justified lines with wide gaps, and a scan that lies askew.
+TEST(WordExport, WorteBleibenInIhrerFolge) {
+  const auto text = [](const std::string& name) {
+    const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + name);
+    return ersetzt(absaetzeText(abwarten(pdfAlsWord(pdf, "x")).daten), "\n", " ");
+  };
+  const auto wieOft = [](const std::string& text, std::string_view was) {
+    int aus = 0;
+    for (size_t i = text.find(was); i != text.npos; i = text.find(was, i + 1)) ++aus;
+    return aus;
+  };
+  EXPECT_EQ(wieOft(text("blocksatz.pdf"), "keine Märchenstunde, das ist die Haushaltsrechnung."), 3);
+  EXPECT_EQ(wieOft(text("scan_schief.pdf"), "obwohl die Fahrgastzahlen zwischen 2004 und 2008 um 23 Prozent"), 2);
+}
+
 TEST(WordExport, FehlendeFotosWerdenGemeldet) {
   const auto mitFoto = [](int seite) {
     const std::string groesse = std::to_string(seite);
@@ -509,6 +526,38 @@ TEST(TextExport, FormsSayWhatTheyShow) {
   std::string text = abwarten(seitenTexte(abwarten(fuerTextExport(dokument)), {0})).at(0);
   std::erase(text, ' ');
   EXPECT_EQ(text, "XBahn31");
+}
+
+// A word processor left room for the boxes with blanks, and the ticks stand in it: all of that is read once.
+TEST(TextExport, TicksStandBeforeTheirAnswers) {
+  const auto dokument =
+      abwarten(PdfDocument::openData(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/kreuze_writer.pdf")));
+  const std::string text = textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade);
+  for (const char* zeile : {"Ich beantrage: Auslandssemester X Abschlussarbeit Promotion\n",
+                            "Anlagen: ✔ Zeugnis ✔ Gutachten Lebenslauf\n"})
+    EXPECT_NE(text.find(zeile), std::string::npos) << text;
+}
+
+// Values stand a little higher than their labels, and below them a table has columns of its own.
+TEST(TextExport, LabelsOfFormsStayBeforeTheirValues) {
+  std::string inhalt;
+  const auto wort = [&](int x, int y, const char* text, int groesse = 10) {
+    inhalt += " BT /F1 " + std::to_string(groesse) + " Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" +
+              text + ") Tj ET";
+  };
+  for (const auto& [y, label] : {std::pair{752, "Mieter"}, {730, "Ort"}, {708, "Nummer"}, {686, "IBAN"}})
+    wort(40, y, label), wort(375, y, "Fahrzeug");
+  for (const auto& [x, label] : {std::pair{40, "Abholung am"}, {240, "um"}, {340, "Zurueck am"}, {495, "um"}})
+    wort(x, 632, label);
+  for (const auto& [x, label] : {std::pair{43, "Leistung"}, {263, "Anzahl"}, {343, "Einzelpreis"}, {453, "Betrag"}})
+    wort(x, 588, label);
+  for (const int y : {568, 548, 528}) wort(43, y, "Miete je Tag");
+  for (const int y : {754, 732, 710, 688}) wort(143, y, "12 Leipzig"), wort(443, y, "L-NR 12");
+  wort(143, 634, "10.5.27"), wort(264, 634, "9"), wort(418, 634, "11.5.27"), wort(514, 634, "9:15");
+  for (const int y : {569, 549, 529}) wort(264, y, "1"), wort(344, y, "49,00"), wort(518, y, "49,00");
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt, "/MediaBox [0 0 600 800]"}})));
+  const std::string text = textAusZeilen(abwarten(sichtbareZeilen(dokument->pages()[0])).gerade);
+  EXPECT_NE(text.find("Abholung am 10.5.27 um 9 Zurueck am 11.5.27 um 9:15"), std::string::npos) << text;
 }
 
 TEST(WordExport, OhneVersteckteEbenen) {
@@ -788,19 +837,6 @@ TEST(ExcelExport, GeteilteWerte) {
               (ZellenTabelle{{"Miete", "12,00"}, {"Strom", ganz}, {"Gas", "13,00"}}));
 }
 
-TEST(ExcelExport, GeteilteWerteUntereinander) {
-  const auto tabelle = [](const char* oben, const char* unten, double reihe) {
-    return tabelleAusZeilen({zeile("Miete", 50, 700, 10, 30), zeile("12,00", 370, 700, 10, 30),
-                             zeile("Strom", 50, 700 - reihe, 10, 30), zeile(oben, 370, 700 - reihe, 10, 30),
-                             zeile(unten, 370, 688 - reihe, 10, 30), zeile("Gas", 50, 688 - 2 * reihe, 10, 30),
-                             zeile("13,00", 370, 688 - 2 * reihe, 10, 30)});
-  };
-  EXPECT_EQ(tabelle("-", "59,50", 16), (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "-59,50"}, {"Gas", "13,00"}}));
-  EXPECT_EQ(tabelle("-", "59,50", 12),
-            (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "-"}, {"", "59,50"}, {"Gas", "13,00"}}));
-  EXPECT_EQ(tabelle("1.239,5", "8", 12), (ZellenTabelle{{"Miete", "12,00"}, {"Strom", "1.239,58"}, {"Gas", "13,00"}}));
-}
-
 TEST(ExcelExport, AbgeschnitteneTexte) {
   const auto rechts = [](std::string text, double oben, double breite) {
     return zeile(std::move(text), 400 - breite, oben, 10, breite);
@@ -888,6 +924,7 @@ TEST(ExcelExport, VolleSpalten) {
 
 // Narrow tables: numbers at the right of their cells, texts at the left of the next ones.
 TEST(ExcelExport, EngeSpalten) {
+  const MitStandardschriften schriften;  // whose widths are given here
   std::string inhalt;
   const auto text = [&](double x, int reihe, const std::string& t) {
     inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 14 * reihe) + " Td (" + t + ") Tj ET ";

@@ -39,6 +39,69 @@ bool andereFarbe(const uint8_t* a, const uint8_t* b, bool aufPapier) {
   return false;
 }
 
+bool verschieden(const uint8_t* a, const uint8_t* b) { return tinte(a) != tinte(b) || andereFarbe(a, b, !tinte(a)); }
+
+// The colours on which both pages are drawn, square by square. Where they differ, that of them shows something which is
+// further from the colour around: light lines on an X-ray, white letters on a dark bar, as well as ink on paper.
+class Grund {
+ public:
+  Grund(const PdfImage& alt, const PdfImage& neu)
+      : _breite(alt.width), _spalten((alt.width + SEITE - 1) / SEITE), _zeilen((alt.height + SEITE - 1) / SEITE) {
+    if (alt.size() != neu.size()) return;
+    _farben.resize(size_t(_spalten) * size_t(_zeilen));
+    for (int z = 0; z < _zeilen; ++z)
+      for (int s = 0; s < _spalten; ++s) _farben[size_t(z * _spalten + s)] = gemeinsame(alt, neu, s * SEITE, z * SEITE);
+    for (int z = 0; z < _zeilen; ++z) fuellen(size_t(z * _spalten), 1, _spalten);
+    for (int s = 0; s < _spalten; ++s) fuellen(size_t(s), size_t(_spalten), _zeilen);
+  }
+
+  bool weiterWeg(const uint8_t* a, const uint8_t* b, size_t punkt) const {
+    const size_t x = punkt % size_t(_breite) / SEITE, y = punkt / size_t(_breite) / SEITE;
+    const size_t ort = y * size_t(_spalten) + x;
+    if (ort >= _farben.size() || !_farben[ort]) return helligkeit(a) < helligkeit(b);
+    const auto weit = [&](const uint8_t* p) {
+      int summe = 0;
+      for (size_t k = 0; k < 3; ++k) summe += std::abs(p[k] - (*_farben[ort])[k]);
+      return summe;
+    };
+    return weit(a) > weit(b);
+  }
+
+ private:
+  static constexpr int SEITE = 64;  // pixels: more than a letter
+  using Farbe = std::optional<std::array<int, 3>>;
+  int _breite, _spalten, _zeilen;
+  std::vector<Farbe> _farben;
+
+  // The median of what is the same in both; none where little is.
+  static Farbe gemeinsame(const PdfImage& alt, const PdfImage& neu, int links, int oben) {
+    std::array<std::array<int, 256>, 3> anzahl{};
+    int gleiche = 0;
+    for (int y = oben; y < std::min(oben + SEITE, alt.height); ++y)
+      for (int x = links; x < std::min(links + SEITE, alt.width); ++x) {
+        const size_t i = (size_t(y) * size_t(alt.width) + size_t(x)) * 4;
+        if (verschieden(&alt.pixels[i], &neu.pixels[i])) continue;
+        ++gleiche;
+        for (size_t k = 0; k < 3; ++k) ++anzahl[k][alt.pixels[i + k]];
+      }
+    if (gleiche < SEITE) return {};
+    std::array<int, 3> aus{};
+    for (size_t k = 0; k < 3; ++k)
+      for (int bisher = anzahl[k][0]; 2 * bisher < gleiche;) bisher += anzahl[k][size_t(++aus[k])];
+    return aus;
+  }
+
+  // Within something large that only one of them shows, the colour beside it counts.
+  void fuellen(size_t anfang, size_t schritt, int wieViele) {
+    const auto weiter = [&](int von, int nach) {
+      Farbe &a = _farben[anfang + size_t(von) * schritt], &b = _farben[anfang + size_t(nach) * schritt];
+      if (!b) b = a;
+    };
+    for (int i = 1; i < wieViele; ++i) weiter(i - 1, i);
+    for (int i = wieViele - 1; i > 0; --i) weiter(i, i - 1);
+  }
+};
+
 struct Blattmass {
   int breite, hoehe;  // pixels
 };
@@ -87,13 +150,14 @@ PixelUnterschied pixelVergleichen(const PdfImage& alt, const PdfImage& neu) {
   PixelUnterschied aus;
   aus.bild = leeresBild(alt.width, alt.height, 3);
   const size_t punkte = std::min(alt.size(), neu.size()) / 4;
+  const Grund grund(alt, neu);
   for (size_t i = 0; i < punkte; ++i) {
     const uint8_t *a = &alt.pixels[i * 4], *n = &neu.pixels[i * 4];
     uint8_t* ziel = &aus.bild.pixel[i * 3];
-    const bool hier = tinte(a), anders = hier != tinte(n) || andereFarbe(a, n, !hier);
+    const bool hier = tinte(a), anders = verschieden(a, n);
     aus.tinte += hier || anders;
     if (anders) {
-      const bool entfernt = helligkeit(a) < helligkeit(n);
+      const bool entfernt = grund.weiterWeg(a, n, i);
       ++(entfernt ? aus.entfernt : aus.hinzu);
       std::ranges::copy(entfernt ? ROT : BLAU, ziel);
     } else {

@@ -374,37 +374,56 @@ class Tabellen {
       : _roh(roh), _text(seitentextAufbauen(roh, 1)), _zellen(tabellenzellen(*_text)) {
     constexpr size_t MEISTE = 200'000'000;  // comparisons; no table that people read needs as many
     if (_zellen.size() * roh.fullText.size() > MEISTE) return;
-    for (const Tabellenzelle& z : _zellen)
-      if (const size_t i = z.ort; _text->fullText[i] == u' ') {
-        const PdfRechteck &a = _text->tinte[i - 1], &b = _text->tinte[i + 1];
-        const auto wert = [&](size_t k) { return !u_isalpha(_text->fullText[k]); };
-        _grenzen.push_back(
-            {(a.mitte() + b.mitte()) * 0.5, platz(seite, a), platz(seite, b), wert(i - 1) && wert(i + 1)});
-      }
+    const auto grenze = [&](size_t davor, size_t danach) {
+      const PdfRechteck &a = _text->tinte[davor], &b = _text->tinte[danach];
+      const auto wert = [&](size_t k) { return !u_isalpha(_text->fullText[k]); };
+      _grenzen.push_back(
+          {(a.mitte() + b.mitte()) * 0.5, platz(seite, a), platz(seite, b), wert(davor) && wert(danach)});
+    };
+    for (const Tabellenzelle& z : _zellen) {
+      if (_text->fullText[z.ort] == u' ')
+        grenze(z.ort - 1, z.ort + 1);
+      else if (const Tabellenzelle* davor = links(z))
+        grenze(letzterBuchstabe(*davor), z.ort);
+    }
   }
 
   void trennen(std::vector<Zeile>& zeilen) const {
     std::vector<Zeile> aus;
-    for (Zeile& z : zeilen) {
+    for (const Zeile& z : zeilen) {
       std::vector<std::pair<double, double>> luecken;  // where the cells beside them end and begin
       if (z.viertel != SCHRAEG && !hatVonRechts(z.text))
         for (const Grenze& g : _grenzen)
-          if (z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte))) luecken.push_back(g.in(z.viertel));
+          if (const auto luecke = g.in(z.viertel); z.kasten().enthaelt(aufrecht(z.viertel).punkt(g.mitte)) &&
+                                                   z.von < luecke.first && luecke.second < z.bis)
+            luecken.push_back(luecke);
       std::ranges::sort(luecken);
-      const double ende = z.bis;
-      for (const auto& [bis, von] : luecken) {
-        z.bis = bis;
+      if (luecken.empty()) {
         aus.push_back(z);
-        aus.back().text = gelesenBei(_roh, z);
-        z.von = von;
+        continue;
       }
-      z.bis = ende;
-      if (!luecken.empty()) z.text = gelesenBei(_roh, z);
-      aus.push_back(std::move(z));
+      const auto zelle = [&](double von, double bis) {
+        Zeile teil = z;
+        teil.von = von;
+        teil.bis = bis;
+        teil.text = gelesenBei(_roh, teil);
+        return teil;
+      };
+      double von = z.von;
+      for (const auto& [ende, anfang] : luecken) {
+        aus.push_back(zelle(von, ende));
+        // The cross before an answer may be a line of its own for those who read the cells.
+        Zeile darin = zelle(ende, anfang);
+        darin.text = getrimmt(darin.text);
+        if (z.text.find(darin.text) != std::string::npos) aus.push_back(std::move(darin));
+        von = anfang;
+      }
+      aus.push_back(zelle(von, z.bis));
     }
     std::erase_if(aus, [](const Zeile& z) { return getrimmt(z.text).empty(); });
     zeilen = std::move(aus);
     koepfeRuecken(zeilen);
+    werteVerbinden(zeilen);
   }
 
   // Columns of running text have no amounts on both sides of their gap, row by row.
@@ -443,19 +462,86 @@ class Tabellen {
                : tinte;
   }
 
+  // The cell beside the first one of a line, where a row has several lines.
+  const Tabellenzelle* links(const Tabellenzelle& zelle) const {
+    constexpr double GLEICH = 3;  // points
+    const Tabellenzelle* aus = nullptr;
+    if (zelle.reihe == 0) return aus;
+    for (const Tabellenzelle& z : _zellen)
+      if (z.reihe == zelle.reihe && z.spalte < zelle.spalte && std::fabs(z.hoehe - zelle.hoehe) < GLEICH &&
+          (!aus || z.spalte > aus->spalte))
+        aus = &z;
+    return aus;
+  }
+
+  size_t letzterBuchstabe(const Tabellenzelle& zelle) const {
+    const size_t zeilenende = std::min(_text->fullText.find(u'\n', zelle.ort), _text->fullText.size());
+    const size_t naechste = size_t(&zelle - _zellen.data()) + 1;
+    return std::min(zeilenende, naechste < _zellen.size() ? _zellen[naechste].ort : zeilenende) - 1;
+  }
+
   // Headings go where the cells are that they name.
   void koepfeRuecken(std::vector<Zeile>& zeilen) const {
     if (_grenzen.empty()) return;
     std::vector<std::pair<Zeile*, std::pair<double, double>>> koepfe;
     for (const Tabellenzelle& z : _zellen) {
       if (!z.darunter) continue;
-      const PdfPunkt erster = _text->tinte[z.ort + (_text->fullText[z.ort] == u' ')].mitte();
-      const auto kopf = std::ranges::find_if(zeilen, [&](const Zeile& k) {
-        return k.viertel != SCHRAEG && k.kasten().enthaelt(aufrecht(k.viertel).punkt(erster));
-      });
-      if (kopf != zeilen.end()) koepfe.emplace_back(&*kopf, *z.darunter);
+      if (Zeile* kopf = inZelle(zeilen, z)) koepfe.emplace_back(kopf, *z.darunter);
     }
+    // Where one would pass a word of its line, that is no line of heads.
+    const auto neuerOrt = [&](const Zeile& z) {
+      const auto kopf = std::ranges::find(koepfe, &z, [](const auto& k) -> const Zeile* { return k.first; });
+      return kopf == koepfe.end() ? z.von : kopf->second.first;
+    };
+    const auto inEinerZeile = [](const Zeile& a, const Zeile& b) {
+      return a.viertel == b.viertel && std::fabs(a.grundlinie - b.grundlinie) < 0.1 * a.groesse;
+    };
+    std::vector<const Zeile*> vertauschte;
+    for (const auto& [kopf, ort] : koepfe)
+      if (std::ranges::any_of(zeilen, [&](const Zeile& z) {
+            return inEinerZeile(*kopf, z) && (z.von < kopf->von) != (neuerOrt(z) < ort.first);
+          }))
+        vertauschte.push_back(kopf);
+    std::erase_if(koepfe, [&](const auto& k) {
+      return std::ranges::any_of(vertauschte, [&](const Zeile* z) { return inEinerZeile(*k.first, *z); });
+    });
+    // In forms, what was filled in stands there beside its label.
+    const auto istKopf = [&](const Zeile& z) {
+      return std::ranges::any_of(koepfe, [&](const auto& k) { return k.first == &z; });
+    };
+    std::erase_if(koepfe, [&](const auto& k) {
+      Zeile dort = *k.first;
+      std::tie(dort.von, dort.bis) = k.second;
+      return std::ranges::any_of(zeilen, [&](const Zeile& z) {
+        return z.viertel == dort.viertel && z.kasten().schneidet(dort.kasten().erweitert(-1)) && !istKopf(z);
+      });
+    });
     for (auto& [kopf, ort] : koepfe) std::tie(kopf->von, kopf->bis) = ort;
+  }
+
+  // Their cells were too narrow for them.
+  void werteVerbinden(std::vector<Zeile>& zeilen) const {
+    for (const Tabellenzelle& rest : _zellen) {
+      if (!rest.fortsetzung) continue;
+      const Tabellenzelle* anfang = &rest;
+      for (const Tabellenzelle& z : _zellen)
+        if (z.reihe == rest.reihe && z.spalte == rest.spalte && z.hoehe > anfang->hoehe) anfang = &z;
+      Zeile *oben = inZelle(zeilen, *anfang), *unten = inZelle(zeilen, rest);
+      if (!oben || !unten || oben == unten) continue;
+      oben->text = getrimmt(oben->text) + getrimmt(unten->text);
+      oben->von = std::min(oben->von, unten->von);
+      oben->bis = std::max(oben->bis, unten->bis);
+      unten->text.clear();
+    }
+    std::erase_if(zeilen, [](const Zeile& z) { return z.text.empty(); });
+  }
+
+  Zeile* inZelle(std::vector<Zeile>& zeilen, const Tabellenzelle& zelle) const {
+    const PdfPunkt erster = _text->tinte[zelle.ort + (_text->fullText[zelle.ort] == u' ')].mitte();
+    const auto da = std::ranges::find_if(zeilen, [&](const Zeile& z) {
+      return z.viertel != SCHRAEG && z.kasten().enthaelt(aufrecht(z.viertel).punkt(erster));
+    });
+    return da == zeilen.end() ? nullptr : &*da;
   }
 
   const PdfPageRawText& _roh;

@@ -97,6 +97,24 @@ TEST(Vergleich, InkOfAnotherColourAndSmallPrintOnPlans) {
   }
 }
 
+// What one of them shows is named as its own, whatever it is drawn on.
+TEST(Vergleich, LightLinesOnDarkPictures) {
+  const std::string linie = " 40 100 m 260 100 l S", wort = " BT /F1 12 Tf 30 95 Td (Befund) Tj ET";
+  for (const auto& [was, grund, dazu] : std::initializer_list<std::array<std::string, 3>>{
+           {"on an X-ray", "0.1 g 0 0 300 200 re f", "1 0 0 RG 2 w" + linie},
+           {"a light box on it", "0.1 g 0 0 300 200 re f", "1 g 50 50 200 100 re f"},
+           {"white on a bar", "0 0 0.5 rg 20 85 260 30 re f", "1 g" + wort},
+           {"on paper", "", "0 g" + wort}}) {
+    const Bytes ohne = testPdf({{grund, "/MediaBox [0 0 300 200]"}}),
+                mit = testPdf({{grund + " " + dazu, "/MediaBox [0 0 300 200]"}});
+    const auto weg = abwarten(pdfsVergleichen({mit, "mit"}, {ohne, "ohne"})).unterschiede.at(0);
+    EXPECT_GT(weg.entfernt, 500) << was;
+    EXPECT_LT(weg.hinzu, weg.entfernt / 20) << was;
+    const auto neu = abwarten(pdfsVergleichen({ohne, "ohne"}, {mit, "mit"})).unterschiede.at(0);
+    EXPECT_EQ(std::pair(neu.hinzu, neu.entfernt), std::pair(weg.entfernt, weg.hinzu)) << was;
+  }
+}
+
 TEST(Vergleich, OneDigitOnAFullPage) {
   Sprache::einstellen("de");
   std::vector<int> gemeldet;

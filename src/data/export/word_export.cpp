@@ -1,6 +1,7 @@
 #include "data/export/word_export.h"
 
 #include <unicode/ubidi.h>
+#include <unicode/uchar.h>
 
 #include <algorithm>
 #include <cmath>
@@ -16,6 +17,7 @@
 #include "grund/leserichtung.h"
 #include "grund/muster.h"
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 #include "grund/xml.h"
 #include "l10n/sprache.h"
 
@@ -43,13 +45,48 @@ std::vector<WordAbsatz> ausRohtext(const std::string& text) {
   return aus;
 }
 
+// How many lines go on as text recognition wrote them: it knows the columns of a page that lies askew. A divided word
+// stands in one paragraph.
+size_t fortgesetzte(const std::vector<WordAbsatz>& absaetze, const std::vector<TextZeile>& zeilen) {
+  constexpr size_t NAHT = 8;  // letters on both sides
+  const auto buchstaben = [](const std::string& text) {
+    std::u32string aus = zuUtf32(text);
+    std::erase_if(aus, [](char32_t c) { return !u_isalnum(UChar32(c)); });
+    return aus;
+  };
+  std::u32string ganz, einzeln, davor;
+  for (const WordAbsatz& a : absaetze) {
+    ganz += buchstaben(a.text);
+    einzeln += buchstaben(a.text) + U'\n';
+  }
+  size_t aus = 0;
+  bool getrennt = false;
+  for (const TextZeile& z : zeilen) {
+    const std::u32string hier = buchstaben(z.text);
+    const std::u32string naht = davor.substr(davor.size() - std::min(davor.size(), NAHT)) + hier.substr(0, NAHT);
+    aus += (getrennt ? einzeln : ganz).find(naht) != ganz.npos;
+    davor = hier;
+    getrennt = mitTrennstrichen(getrimmt(z.text)).ends_with('-');
+  }
+  return aus;
+}
+
+std::vector<WordAbsatz> vomScan(const SichtbareZeilen& zeilen) {
+  constexpr size_t MEISTE = 1000;  // lines; no page that people read has as many
+  std::vector<WordAbsatz> andere = absaetzeBilden(zeilen.erkannt);
+  const bool besser = zeilen.erkannteAbsaetze.empty() ||
+                      (zeilen.erkannt.size() < MEISTE &&
+                       fortgesetzte(andere, zeilen.erkannt) > fortgesetzte(zeilen.erkannteAbsaetze, zeilen.erkannt));
+  return besser ? std::move(andere) : zeilen.erkannteAbsaetze;
+}
+
 // Of a scan first what was recognised in it, then what was written onto it. Recognised letters are of any height.
 std::vector<WordAbsatz> absaetzeVon(const SichtbareZeilen& zeilen) {
   const auto vonSeite = [](const std::vector<WordAbsatz>& absaetze, const std::vector<TextZeile>& sonst) {
     return absaetze.empty() ? absaetzeBilden(sonst) : absaetze;
   };
   std::vector<WordAbsatz> aus;
-  if (zeilen.scan) aus = vonSeite(zeilen.erkannteAbsaetze, zeilen.erkannt);
+  if (zeilen.scan) aus = vomScan(zeilen);
   for (WordAbsatz& a : aus) a.ueberschrift = false;
   std::ranges::move(vonSeite(zeilen.absaetze, zeilen.gerade), std::back_inserter(aus));
   std::ranges::move(absaetzeBilden(zeilen.andere), std::back_inserter(aus));

@@ -403,6 +403,14 @@ TEST(AnmerkungenSchreiben, VieleGezaehlteStehenWieWenige) {
   EXPECT_EQ(PdfDatei(pdf).seiten().size(), 1u);
 }
 
+// The measured value counts it.
+TEST(AnmerkungenSchreiben, WasSichKreuztIstGanzGefuellt) {
+  const AnmerkungPtr stern =
+      neueAnmerkung({.art = flaeche, .punkte = {{100, 150}, {59, 23}, {167, 102}, {33, 102}, {141, 23}}});
+  const Bild bild = gemalt(geschrieben(testPdf({seite()}), {{0, {stern}}}))[0];
+  EXPECT_LT(bild.pixel(100, int(HOEHE) - 95)[0], 250);
+}
+
 TEST(AnmerkungenSchreiben, Fehler) {
   const auto meldung = [](Seitenanmerkungen a) -> std::string {
     try {

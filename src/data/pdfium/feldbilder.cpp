@@ -320,7 +320,7 @@ bool hatBild(const PdfObjekte& roh, const PdfWert& widget) {
 }
 
 // Some programs write Cyrillic letters into a standard font. Others have none there, or all in one place.
-bool hatEigeneZeichen(const PdfRoh& roh, const PdfWert& schrift) {
+bool hatEigeneZeichen(const PdfObjekte& roh, const PdfWert& schrift) {
   if (roh.wert(schrift, "/Encoding").istName("/WinAnsiEncoding")) return false;
   const PdfWert art = roh.wert(schrift, "/Subtype"), angaben = roh.dict(schrift["/FontDescriptor"]);
   if (!art.istName("/Type1") && !art.istName("/TrueType")) return true;
@@ -329,20 +329,63 @@ bool hatEigeneZeichen(const PdfRoh& roh, const PdfWert& schrift) {
 
 // Scripts that fill in forms may write the value and leave the picture of the empty field. What a script of the form
 // hides stays hidden.
-bool zeigtNichts(const PdfRoh& roh, const PdfWert& widget, const PdfWert& bild) {
-  const auto inhalt = bild.istStrom() ? roh.stromDaten(bild) : std::nullopt;
+bool zeigtNichts(const PdfObjekte& roh, const PdfWert& widget, std::string_view inhalt) {
   const std::string format = skriptText(roh, roh.wert(roh.dict(roh.geerbt(widget, "/AA")), "/F")).value_or("AF");
-  if (!inhalt || getrimmt(roh.geerbt(widget, "/V").text()).empty() || !getrimmt(format).starts_with("AF")) return false;
-  return std::ranges::none_of(std::array{"Tj", "TJ", "'", "\"", "Do"}, [&](std::string_view malt) {
-    return inhalt->text().find(malt) != std::string_view::npos;
-  });
+  if (getrimmt(roh.geerbt(widget, "/V").text()).empty() || !getrimmt(format).starts_with("AF")) return false;
+  return std::ranges::none_of(std::array{"Tj", "TJ", "'", "\"", "Do"},
+                              [&](std::string_view malt) { return inhalt.find(malt) != std::string_view::npos; });
+}
+
+// Some programs set the font aside within a text, for single letters: "q /F2 10 Tf (ş) Tj Q". There PDFium goes back to
+// where the text began, and all letters lie on each other. The same without that; nothing when there is no such part.
+std::optional<std::string> ohneRuecksprung(std::string_view inhalt) {
+  PdfParser parser(inhalt);
+  std::string aus;
+  std::string_view schrift;
+  std::vector<std::string_view> beiseite;
+  size_t bis = 0;
+  bool imText = false;
+  for (PdfBefehl b; parser.befehl(b);) {
+    if (b.name == "BT" || b.name == "ET") imText = b.name == "BT";
+    if (b.name == "Tf") schrift = inhalt.substr(b.von, b.bis - b.von);
+    const bool zurueck = b.name == "Q" && !beiseite.empty();
+    if (!imText || (b.name != "q" && !zurueck)) continue;
+    aus += inhalt.substr(bis, b.von - bis);
+    bis = b.bis;
+    if (zurueck) {
+      schrift = beiseite.back();
+      beiseite.pop_back();
+      aus += schrift;
+    } else {
+      beiseite.push_back(schrift);
+    }
+  }
+  if (bis == 0) return {};
+  return aus += inhalt.substr(bis);
+}
+
+std::optional<std::string> ohneRuecksprung(const PdfObjekte& roh, const PdfWert& widget) {
+  const PdfWert bild = roh.wert(roh.dict(widget["/AP"]), "/N");
+  const auto inhalt = bild.istStrom() ? roh.stromDaten(bild) : std::nullopt;
+  return inhalt ? ohneRuecksprung(inhalt->text()) : std::nullopt;
+}
+
+void ruecksprungEntfernen(PdfRoh& roh, int widget) {
+  PdfWert bilder = roh.dict(roh.objekt(widget)["/AP"]);
+  const std::optional<std::string> inhalt = ohneRuecksprung(roh, roh.objekt(widget));
+  if (!inhalt) return;
+  PdfWert dict = roh.wert(bilder, "/N").stromDict();
+  for (const char* schluessel : {"/Filter", "/DecodeParms", "/Length"}) dict.entfernen(schluessel);
+  bilder.setzen("/N", PdfWert::verweis(roh.neu(PdfWert::strom(std::move(dict), Bytes(*inhalt)))));
+  roh.setzen(widget, "/AP", std::move(bilder));
 }
 
 // Fonts of other programs may have no letters but those of Western Europe: "Łukasz" became "ukasz" there.
-bool zeigtAlles(const PdfRoh& roh, const PdfWert& widget) {
+bool zeigtAlles(const PdfObjekte& roh, const PdfWert& widget) {
   const PdfWert wert = roh.geerbt(widget, "/V"), bild = roh.wert(roh.dict(widget["/AP"]), "/N");
   if (!wert.istZeichenkette()) return true;
-  if (zeigtNichts(roh, widget, bild)) return false;
+  const auto inhalt = bild.istStrom() ? roh.stromDaten(bild) : std::nullopt;
+  if (inhalt && zeigtNichts(roh, widget, inhalt->text())) return false;
   if (winAnsiReicht(wert.text())) return true;
   if (!bild.istStrom()) return false;
   const PdfWert mittel = roh.dict(bild.stromDict()["/Resources"]), schriftarten = roh.dict(mittel["/Font"]);
@@ -369,10 +412,11 @@ std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
   const bool alle = roh.wert(formular, "/NeedAppearances").wahr();
   annotationenIndirekt(roh);
   Feldleser felder(roh, false);
-  std::vector<int> knoepfe;
+  std::vector<int> knoepfe, texte;
   jedesWidget(roh, wahl.seiten, [&](const PdfWert& a, int nummer) {
     const PdfWert art = roh.geerbt(a, "/FT");
     const bool da = hatBild(roh, a) && (art.istName("/Btn") || zeigtAlles(roh, a));
+    if (!art.istName("/Btn")) texte.push_back(nummer);
     if (art.istName("/Sig") || (da && !alle)) return;
     const FormFeldPtr feld = felder.lesen(a, nummer, {});
     if (art.istName("/Btn")) {
@@ -383,6 +427,7 @@ std::vector<Malauftrag> fehlende(PdfRoh& roh, const Feldbildwahl& wahl) {
     if (auto auftrag = auftragFuer(roh, nummer, *feld)) aus.push_back(std::move(*auftrag));
   });
   for (const int n : knoepfe) knopfMalen(roh, n);
+  for (const int n : texte) ruecksprungEntfernen(roh, n);
   if (alle && !wahl.seiten) {
     PdfWert form = roh.katalog()["/AcroForm"];
     dortAendern(roh, form, [](PdfWert& f) { f.entfernen("/NeedAppearances"); });
@@ -440,13 +485,14 @@ bool feldbilderFehlen(const PdfRoh& roh) {
   bool fehlt = roh.wert(formular, "/NeedAppearances").wahr();
   if (fehlt || formular.istNull()) return fehlt;
   jedesWidget(roh, {}, [&](const PdfWert& a, int) {
-    fehlt = fehlt || !(roh.geerbt(a, "/FT").istName("/Btn") || zeigtAlles(roh, a));
+    fehlt = fehlt || !(roh.geerbt(a, "/FT").istName("/Btn") || (zeigtAlles(roh, a) && !ohneRuecksprung(roh, a)));
   });
   return fehlt;
 }
 
 bool wertOhneBild(const PdfObjekte& roh, const PdfWert& widget, const FormFeld& feld) {
-  return (feld.istAuswahl() ? feld.an() : !feld.wert.empty()) && !hatBild(roh, widget);
+  if (feld.istAuswahl()) return feld.an() && !hatBild(roh, widget);
+  return !feld.wert.empty() && (!hatBild(roh, widget) || !zeigtAlles(roh, widget) || ohneRuecksprung(roh, widget));
 }
 
 Aufgabe<> feldbilderErgaenzen(std::shared_ptr<PdfRoh> roh, Feldbildwahl wahl) {

@@ -30,8 +30,8 @@ struct Feldbildwahl {
 Aufgabe<> feldbilderErgaenzen(std::shared_ptr<PdfRoh> roh, Feldbildwahl wahl = {});
 // Whether the form asks for them, or has values whose letters no picture shows.
 bool feldbilderFehlen(const PdfRoh& roh);
-// Whether PDFium would draw this value in its own way, without the field's format. The file may stay so: other programs
-// draw theirs, too. What is seen and printed here is ours.
+// Whether PDFium would draw this value in its own way, without the field's format or some of its letters. The file may
+// stay so, as signed ones have to: other programs draw theirs, too. What is seen and printed here is ours.
 bool wertOhneBild(const PdfObjekte& roh, const PdfWert& widget, const FormFeld& feld);
 
 }  // namespace ostrel

@@ -308,6 +308,32 @@ TEST(Formular, LettersThatAPictureLacksAreDrawn) {
   }
 }
 
+// Set aside within a text, the font of single letters leads PDFium back to where the text began.
+TEST(Formular, LettersDoNotLieOnEachOther) {
+  for (const auto& [text, fehlt] : {std::pair{"q BT /F1 10 Tf (A) Tj q /F2 10 Tf (y) Tj Q (e) Tj ET Q", true},
+                                    {"q BT /F1 10 Tf (Aye) Tj ET Q BT ET", false}})
+    for (const char* signatur : {"", " 8 0 R"}) {
+      const auto roh = std::make_shared<PdfRoh>(testPdf(
+          {{"", "/Annots [6 0 R]"}},
+          {"<< /Type /Annot /Subtype /Widget /F 4 /FT /Tx /T (a) /Rect [10 10 99 24] /V (Aye) /AP << /N 7 0 R >> >>",
+           strom(std::string("/Tx BMC ") + text + " EMC", "/Type /XObject /Subtype /Form /BBox [0 0 89 14]"),
+           "<< /FT /Sig /T (s) /V << /Type /Sig >> >>"},
+          std::string("/AcroForm << /Fields [6 0 R") + signatur + "] >>"));
+      const auto ohneBild = [&] {
+        return wertOhneBild(*roh, roh->objekt(6), *neuesFeld({.name = "a", .wert = "Aye"}));
+      };
+      EXPECT_EQ(feldbilderFehlen(*roh), fehlt) << text;
+      EXPECT_EQ(ohneBild(), fehlt) << text;
+      abwarten(feldbilderErgaenzen(roh, {.auchSignierte = true}));
+      EXPECT_FALSE(ohneBild());
+      const PdfWert bild = roh->wert(roh->dict(roh->objekt(6)["/AP"]), "/N");
+      if (fehlt) {
+        EXPECT_EQ(roh->stromDaten(bild)->text(),
+                  "/Tx BMC q BT /F1 10 Tf (A) Tj  /F2 10 Tf (y) Tj /F1 10 Tf (e) Tj ET Q EMC");
+      }
+    }
+}
+
 TEST(Formular, ValuesBelowThePictureOfAnEmptyFieldAreDrawn) {
   for (const auto& [wert, rest, fehlt] :
        {std::tuple{"(Anna)", "", true},

@@ -31,11 +31,8 @@ AnmerkungsGriff messungSchreiben(FPDF_PAGE seite, Schrift& schrift, const Anmerk
   AnmerkungsGriff annotation = anlegen(seite, FPDF_ANNOT_STAMP);
   const MessBeschriftung lage = a.messLage();
   Objekte objekte;
-  if (a.art == AnmerkungsArt::flaeche && a.punkte.size() > 2) {
-    ObjektGriff toenung = bemalt(pfad({a.punkte}, true), {.flaeche = (a.farbe & 0xFFFFFF) | 46u << 24});
-    FPDFPath_SetDrawMode(toenung.get(), FPDF_FILLMODE_ALTERNATE, 0);
-    objekte.push_back(std::move(toenung));
-  }
+  if (a.art == AnmerkungsArt::flaeche && a.punkte.size() > 2)
+    objekte.push_back(bemalt(pfad({a.punkte}, true), {.flaeche = (a.farbe & 0xFFFFFF) | 46u << 24}));
   if (const std::vector<Linienzug> alle = linien(a, lage); !alle.empty() && !alle[0].empty())
     objekte.push_back(bemalt(pfad(alle), {.linie = a.farbe, .breite = a.breite, .ecke = FPDF_LINEJOIN_ROUND}));
   for (const Figur& ende : a.linienendenFormen()) {

@@ -155,6 +155,9 @@ TEST(Signatur, ZweiteLaesstDieErsteGelten) {
   EXPECT_TRUE(signaturenFinden(ausgefuellt.nachtragen()).at(0).neueWerte.empty());
   ausgefuellt.setzen(p, "/V", PdfWert::text("900"));
   EXPECT_EQ(signaturenFinden(ausgefuellt.nachtragen()).at(0).neueWerte, std::vector<std::string>{"Preis"});
+  EXPECT_FALSE(signaturenFinden(ausgefuellt.nachtragen()).at(0).inhaltAnders);
+  ausgefuellt.setzen(p, "/Rect", PdfWert::liste({0, 50, 9, 59}));
+  EXPECT_TRUE(signaturenFinden(ausgefuellt.nachtragen()).at(0).inhaltAnders) << "beside another label";
 
   std::string falsch(zwei.text());
   falsch[falsch.find("/Rotate 90") + 8] = '8';

@@ -40,6 +40,12 @@ AnmerkungPtr mitStil(const Anmerkung& a, const AnmerkungsSteuerung::Stil& s) {
   });
 }
 
+AnmerkungsBefehle::Aenderung jedesWird(const Liste& alte, const Liste& neue) {
+  std::unordered_map<const Anmerkung*, AnmerkungPtr> werden;
+  for (size_t i = 0; i < alte.size(); ++i) werden[alte[i].get()] = neue[i];
+  return [werden = std::move(werden)](const Anmerkung& a) { return werden.at(&a); };
+}
+
 }  // namespace
 
 // What the arrow keys have moved since one was pressed.
@@ -114,10 +120,11 @@ void AnmerkungsBefehle::ersetzen(const AnmerkungAufSeite& alt, const AnmerkungPt
   if (enthaelt(seite(alt.seite), neu)) st().imWerkzeugAuswaehlen({{neu, alt.seite}});
 }
 
-void AnmerkungsBefehle::ersetzenDurch(int seite, const AnmerkungPtr& alt, const Liste& neue) {
+void AnmerkungsBefehle::ersetzenDurch(int seite, const AnmerkungPtr& alt, Liste neue) {
   Liste liste = this->seite(seite);
   const auto ort = std::find(liste.begin(), liste.end(), alt);
   if (ort == liste.end() || neue.empty() || !darf()) return;
+  neue.front() = mitNeuemWert(*alt, neue.front());
   liste.insert(liste.erase(ort), neue.begin(), neue.end());
   e->aendern([&] {
     e->bearbeitung->anmerkungenAendern(seite, std::move(liste));
@@ -171,19 +178,23 @@ void AnmerkungsBefehle::duplizieren(int seite, const Liste& anmerkungen) {
   einsetzen(seite, std::move(neue));
 }
 
-AnmerkungsBefehle::Aenderung AnmerkungsBefehle::angekommen(int seite, const Liste& alte, Liste neue) const {
-  neue = ostrel::angekommen(alte, std::move(neue), herkunftVon(*e->bearbeitung, seite));
-  std::unordered_map<const Anmerkung*, AnmerkungPtr> werden;
-  for (size_t i = 0; i < alte.size(); ++i) werden[alte[i].get()] = neue[i];
-  return [werden = std::move(werden)](const Anmerkung& a) { return werden.at(&a); };
+Liste AnmerkungsBefehle::angekommen(int seite, const Liste& alte, Liste neue) const {
+  const Herkunftsseite hier = herkunftVon(*e->bearbeitung, seite);
+  if (wirdZuGross(alte, neue, hier.sicht)) e->meldung(amRandText());
+  return ostrel::angekommen(alte, std::move(neue), hier);
 }
 
-AnmerkungsBefehle::Aenderung AnmerkungsBefehle::gedreht(int seite, const Liste& anmerkungen, double grad) const {
-  Liste neue = zusammenGedreht(anmerkungen, grad, herkunftVon(*e->bearbeitung, seite).sicht.drehung);
-  if (neue == anmerkungen && std::ranges::any_of(neue, [](const AnmerkungPtr& a) { return beweglich(*a); }))
-    e->meldung(std::remainder(grad, 90) == 0 ? tr("Texte werden nicht auf den Kopf gestellt")
-                                             : tr("Bilder und Texte lassen sich nur um 90°, 180° oder 270° drehen"));
-  return angekommen(seite, anmerkungen, std::move(neue));
+AnmerkungsBefehle::Aenderung AnmerkungsBefehle::gedreht(int seite, const Liste& anmerkungen, double grad) {
+  const Liste von = anmerkungen == _gedreht.da ? _gedreht.frei : anmerkungen;
+  Liste neue = zusammenGedreht(von, grad, herkunftVon(*e->bearbeitung, seite).sicht.drehung);
+  if (neue == von) {
+    if (std::ranges::any_of(neue, [](const AnmerkungPtr& a) { return beweglich(*a); }))
+      e->meldung(std::remainder(grad, 90) == 0 ? tr("Texte werden nicht auf den Kopf gestellt")
+                                               : tr("Bilder und Texte lassen sich nur um 90°, 180° oder 270° drehen"));
+    return jedesWird(anmerkungen, anmerkungen);
+  }
+  _gedreht = {angekommen(seite, anmerkungen, neue), neue};
+  return jedesWird(anmerkungen, _gedreht.da);
 }
 void AnmerkungsBefehle::drehen(int seite, const Liste& anmerkungen, double grad) {
   gruppeAendern(seite, anmerkungen, gedreht(seite, anmerkungen, grad));
@@ -194,7 +205,7 @@ void AnmerkungsBefehle::spiegeln(int seite, const Liste& anmerkungen, bool waagr
   Liste neue = zusammenGespiegelt(anmerkungen, x);
   if (neue == anmerkungen && std::ranges::count(anmerkungen, AnmerkungsArt::bild, &Anmerkung::art))
     return e->meldung(tr("Bilder werden nicht gespiegelt, und was auf ihnen liegt, bleibt an seiner Stelle"));
-  gruppeAendern(seite, anmerkungen, angekommen(seite, anmerkungen, std::move(neue)));
+  gruppeAendern(seite, anmerkungen, jedesWird(anmerkungen, angekommen(seite, anmerkungen, std::move(neue))));
 }
 
 Aufgabe<> AnmerkungsBefehle::ausrichten(Ausrichtung wie) {
@@ -208,8 +219,8 @@ Aufgabe<> AnmerkungsBefehle::ausrichten(Ausrichtung wie) {
     if (!mm || !e->gezeigt()) co_return;
     abstand = *mm / MM_JE_PUNKT;
   }
-  gruppeAendern(seite, alte,
-                angekommen(seite, alte, ostrel::ausrichten(alte, wie, abstand, sichtAuf(*e, seite).drehung)));
+  Liste neue = ostrel::ausrichten(alte, wie, abstand, sichtAuf(*e, seite).drehung);
+  gruppeAendern(seite, alte, jedesWird(alte, angekommen(seite, alte, std::move(neue))));
 }
 
 void AnmerkungsBefehle::einsetzen(int seite, Liste neue) {

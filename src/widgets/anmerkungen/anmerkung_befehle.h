@@ -30,7 +30,7 @@ class AnmerkungsBefehle : public EditorTeil {
   Liste aendern(int seite, const Liste& alte, const Aenderung& aendern, bool auchGesperrte = false);
   // The main selected one; it alone stays selected.
   void auswahlAendern(const Aenderung& aendern, bool auchGesperrte = false);
-  void ersetzenDurch(int seite, const AnmerkungPtr& alt, const Liste& neue);
+  void ersetzenDurch(int seite, const AnmerkungPtr& alt, Liste neue);
   void stil(const AnmerkungsSteuerung::Stil& neu);  // of the selection and of what is drawn next
 
   static void beurteilen(AnmerkungsDaten& a, KommentarStatus status);  // as the user, seldom who wrote the comment
@@ -39,7 +39,7 @@ class AnmerkungsBefehle : public EditorTeil {
   void duplizieren(int seite, const Liste& anmerkungen);
   // Several turn as one thing, so that a symbol stays whole. Where nothing can turn so far, that is told.
   void drehen(int seite, const Liste& anmerkungen, double grad);  // clockwise
-  Aenderung gedreht(int seite, const Liste& anmerkungen, double grad) const;
+  Aenderung gedreht(int seite, const Liste& anmerkungen, double grad);
   void spiegeln(int seite, const Liste& anmerkungen, bool waagrecht);  // as the page is shown
   Aufgabe<> ausrichten(Ausrichtung wie);  // the selection; asks for the gap if there is one
   Aufgabe<> auswahlWiederholen();         // on pages that the user names
@@ -68,10 +68,13 @@ class AnmerkungsBefehle : public EditorTeil {
   bool darf() const;  // else the user knows why
   size_t loeschen();  // how many went
   void einsetzen(int seite, Liste neue);
-  Aenderung angekommen(int seite, const Liste& alte, Liste neue) const;  // what each of them becomes
+  Liste angekommen(int seite, const Liste& alte, Liste neue) const;  // on the page; what had to give way is told
   void ersetzen(const AnmerkungAufSeite& alt, const AnmerkungPtr& neu);
 
   std::unique_ptr<Schub> _schub;
+  struct {
+    Liste da, frei;  // as they lie on the page, and as they would if it were large enough
+  } _gedreht;        // by the last turn: back again, all lies where it was
   int _tasten = 0;
 };
 

@@ -72,7 +72,26 @@ void MassstabBefehle::nachmessen(const SeitenStand& vorher) {
   });
 }
 
+// A value that the user has typed stays when the drawing below it changes: nobody must take it for the measured one.
+void MassstabBefehle::festeWerteNennen(const SeitenStand& vorher) const {
+  const SeitenStand jetzt = e->bearbeitung->stand();
+  if (vorher->size() != jetzt->size() || e->bearbeitung->kannWiederholen()) return;  // undone: it is as it was
+  std::vector<std::string> werte;
+  for (size_t i = 0; i < jetzt->size(); ++i) {
+    const auto &alte = (*vorher)[i]->anmerkungen, &neue = (*jetzt)[i]->anmerkungen;
+    if ((*vorher)[i] == (*jetzt)[i] || alte.size() != neue.size()) continue;
+    for (size_t k = 0; k < neue.size(); ++k) {
+      const Anmerkung &alt = *alte[k], &neu = *neue[k];
+      if (&alt != &neu && neu.messwertFrei() && alt.text == neu.text &&
+          alt.messTextGemessen() != neu.messTextGemessen())
+        werte.push_back(tr("{0} (gemessen: {1})", {neu.messText(), neu.messTextGemessen()}));
+    }
+  }
+  if (!werte.empty()) e->meldung(tr("Eingetragene Messwerte ändern sich nicht mit: {0}", {verbunden(werte, ", ")}));
+}
+
 void MassstabBefehle::geaendert(const SeitenStand& vorher) {
+  festeWerteNennen(vorher);
   size_t alte = 0;
   for (const auto& [seite, paare] : veraltet(vorher)) alte += paare.size();
   if (alte)

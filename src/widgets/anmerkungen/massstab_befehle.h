@@ -35,6 +35,7 @@ class MassstabBefehle : public EditorTeil {
   using Paare = std::vector<std::pair<AnmerkungPtr, AnmerkungPtr>>;
   std::map<int, Paare> veraltet(const SeitenStand& vorher) const;
   void nachmessen(const SeitenStand& vorher);
+  void festeWerteNennen(const SeitenStand& vorher) const;
   void ersetzen(const AnmerkungPtr& alt, int seite, const std::function<void(AnmerkungsDaten&)>& aendern);
 };
 

@@ -300,6 +300,9 @@ TEST_F(AnmerkungenAufSeiten, MarksTextAlongItsLines) {
   EXPECT_EQ(da()[0]->markierungsRechtecke().size(), 2u) << "two lines";
   EXPECT_TRUE(da()[0]->text.starts_with("Erste Zeile zum Markieren Zweite")) << da()[0]->text;
   EXPECT_FALSE(st->auswahl);
+  ziehe({122, 300}, {180, 250});  // no text there: other programs are to show this very shape
+  t->warteBis([&] { return da().size() == 2; });
+  EXPECT_TRUE(da().back()->bereich);
 }
 
 // A scan has no lines to hold on to.

@@ -8,6 +8,7 @@
 #include <numbers>
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "engine/seiteneinheit.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/navigator.h"
@@ -332,7 +333,7 @@ std::vector<std::string> KlickTeil::messwerte(const SeitenAnsicht& s) const {
   const PdfPunkt weg = (a->punkte.back() - a->punkte[a->punkte.size() - 2]) * f;
   const SichtAchsen sicht = sichtAchsen(ebene.textDrehung(s.index));
   const PdfPunkt d{skalar(weg, sicht.x) + 0.0, 0.0 - skalar(weg, sicht.y)};  // as the page is shown; never -0
-  const auto meter = [](double x) { return zahlText(2, x) + " m"; };
+  const auto meter = [](double x) { return zahlText(sichtbareStellen(x), x) + " m"; };
   const auto zeile = [](std::string name, std::string wert) { return std::move(name) + ": " + std::move(wert); };
   const bool flaeche = a->art == AnmerkungsArt::flaeche;
 
@@ -344,13 +345,14 @@ std::vector<std::string> KlickTeil::messwerte(const SeitenAnsicht& s) const {
                                                      : tr("Abstand"));
   aus.push_back(zeile(tr("Entfernung"), meter(laenge(d))));
   if (flaeche || a->art == AnmerkungsArt::umfang) aus.push_back(zeile(tr("Umfang"), meter(a->umfangMeter())));
-  if (flaeche && a->punkte.size() > 2) aus.push_back(zeile(tr("Fläche"), zahlText(2, a->flaecheQm()) + " m²"));
+  if (flaeche && a->punkte.size() > 2)
+    aus.push_back(zeile(tr("Fläche"), zahlText(sichtbareStellen(a->flaecheQm()), a->flaecheQm()) + " m²"));
   if (a->art == AnmerkungsArt::polylinie) aus.push_back(zeile(tr("Gesamtlänge"), meter(a->polylinieMeter())));
   aus.push_back(zeile(tr("Winkel"), zahlText(1, std::atan2(d.y, d.x) * 180 / std::numbers::pi) + "°"));
   aus.push_back(zeile("ΔX", meter(d.x)));
   aus.push_back(zeile("ΔY", meter(d.y)));
   const double massstab = a->massstab / punkteJeEinheit(s.seite);
-  aus.push_back(zeile(tr("Maßstab"), "1 : " + zahlText(massstab == std::floor(massstab) ? 0 : 2, massstab)));
+  aus.push_back(zeile(tr("Maßstab"), "1 : " + massstabZahl(massstab)));
   return aus;
 }
 

@@ -223,6 +223,7 @@ Aufgabe<> AnmerkungsEbene::Innen::griffLoslassen(int seite, Griff g, std::option
       co_return co_await umziehen(seite, std::move(g), seite,
                                   {rahmenPunkt(platz.verschoben(weg.x, weg.y), 0, 0, 0), 0});
   }
+  if (g.teil == GriffTeil::drehen && wirdZuGross(g.alte(), g.gezogene(), quelle.sicht)) e.editor->meldung(amRandText());
   if (g.teil == GriffTeil::koerper || g.teil == GriffTeil::drehen) g.werden(angekommen(g.alte(), g.gezogene(), quelle));
   g.neu = mitWertAufSeite(umgemessen(*g.alt, g.neu, quelle.messbereiche, quelle.messbereiche), quelle.sicht);
   const int64_t kennung = e.editor->eintrag(seite)->kennung;
@@ -321,6 +322,8 @@ Aufgabe<AnmerkungPtr> AnmerkungsEbene::Innen::markiert(int seite, AnmerkungPtr a
     co_return nullptr;
   }
   a = zeilen.empty() ? a->mitPunkten(weg) : aufZeilen(*a, zeilen, drehung);
+  if (zeilen.empty() && a->art == AnmerkungsArt::hervorheben)  // others draw lines of text with round ends
+    a = a->kopie([](AnmerkungsDaten& k) { k.bereich = true; });
   const bool uebernehmen = st.textUebernehmen && modus == MarkierModus::text && a->art != AnmerkungsArt::ersetzen;
   if (uebernehmen && !zeilen.empty()) {
     const std::string text = co_await e.markierterText(seite, zeilen);

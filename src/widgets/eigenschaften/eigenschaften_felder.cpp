@@ -6,6 +6,7 @@
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "data/modell/anmerkungen/anmerkung_formen.h"
 #include "data/modell/anmerkungen/link_ziel.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -138,8 +139,10 @@ AnmerkungsAenderung mitLinienfarbe(Farbe farbe) {
 
 std::string feldText(std::string_view feld, const Anmerkung& a, const SeitenSicht& sicht, double einheit) {
   if (const Textfeld* t = mitNamen(TEXTE, feld)) return a.*t->wert;
-  if (const Zahlenfeld* z = mitNamen(ZAHLEN, feld))
-    return kurzeZahl(a.*z->wert * anzeigeFaktor(*z, einheit), std::max(1, z->stellen));
+  if (const Zahlenfeld* z = mitNamen(ZAHLEN, feld)) {
+    const double wert = a.*z->wert * anzeigeFaktor(*z, einheit);
+    return z->wert == &AnmerkungsDaten::massstab ? massstabZahl(wert) : kurzeZahl(wert, std::max(1, z->stellen));
+  }
   if (const Lagefeld* l = mitNamen(LAGE, feld))
     return kurzeZahl(sicht.rahmen(lageVon(a)).*l->wert * MM_JE_PUNKT * einheit);
   if (feld == "text") return textZumTippen(a);

@@ -385,7 +385,7 @@ TEST_F(Eigenschaften, StylesAreSavedOnceUnderAName) {
 }
 
 TEST_F(Eigenschaften, PagesAreCutAtGuideLines) {
-  legen({rechteck(190, 300, 100, 40)});  // its centre lies right of the cut
+  legen({rechteck(190, 300, 100, 40)});  // across the cut: on both sides
   ASSERT_TRUE(e->befehlen("hilfslinien"));
   t->ruhe();
   t->tippe("=senkrecht");
@@ -395,7 +395,7 @@ TEST_F(Eigenschaften, PagesAreCutAtGuideLines) {
   bild("hilfslinien");
   t->tippe("hilfslinien_teilen");
   t->warteBis([&] { return e->bearbeitung->seitenzahl() == 4 && !e->beschaeftigt(); });
-  EXPECT_EQ(e->eintrag(0)->anmerkungen.size(), 0u);
+  EXPECT_EQ(e->eintrag(0)->anmerkungen.size(), 1u);
   EXPECT_EQ(e->eintrag(1)->anmerkungen.size(), 1u);
   EXPECT_TRUE(e->ansicht.hilfslinien.empty());
 }

@@ -529,12 +529,16 @@ void FeldEntwurf::hiesigeQuellenNennen(const Felder& neue) {
 
 // ---------------------------------------------------------------- copies and places
 
+FeldEntwurf::Felder FeldEntwurf::felderAnderswo(int seite) const {
+  Felder aus;
+  for (const auto& [i, f] : e->bearbeitung->alleFelder())
+    if (i != seite) aus.push_back(f);
+  return aus;
+}
+
 // Totals go on being right: those that are copied, and those that are there.
 void FeldEntwurf::kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien) {
-  const Felder hier = e->eintrag(seite)->felder;
-  Felder anderswo;
-  for (const auto& [i, f] : e->bearbeitung->alleFelder())
-    if (i != seite) anderswo.push_back(f);
+  const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier),
                weitere = mitNeuenQuellen(vorbilder, kopien, hier, &anderswo);
   kopien = mitEigenenQuellen(vorbilder, std::move(kopien), hier, namen());
@@ -582,7 +586,7 @@ void FeldEntwurf::neueBlaetterMitzaehlen(const SeitenListe& vorher) {
 
 // Pasted fields come near their models first: what they belong to shows where they are put down.
 void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
-  const Felder hier = e->eintrag(seite)->felder;
+  const Felder hier = e->eintrag(seite)->felder, anderswo = felderAnderswo(seite);
   Felder vorbilder, kopien;
   for (const FormFeldPtr& f : felder) {
     const auto von = _vorbilder.find(f->name);
@@ -595,8 +599,11 @@ void FeldEntwurf::kopienVerlegt(int seite, const Felder& felder) {
   const Summen summen = mitNeuenQuellen(vorbilder, kopien, hier);
   if (summen.empty()) return;
   e->bearbeitung->schrittSofort([&] { rechnungenSetzen(summen); });
-  if (const std::string namen = laengere(summen); !namen.empty())
-    e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
+  const std::string namen = laengere(summen);
+  if (namen.empty()) return;
+  meldungenSchliessen(tr("Mitzählen"));  // it names these totals, too
+  mitzaehlenAnbieten(mitNeuenQuellen(vorbilder, kopien, e->eintrag(seite)->felder, &anderswo));
+  e->meldung(tr("Zählt jetzt auch die neuen Felder: {0}", {namen}));
 }
 
 // Wherever the totals show.

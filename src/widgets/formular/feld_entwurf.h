@@ -57,6 +57,7 @@ class FeldEntwurf : public EditorTeil {
   PdfPunkt darunter(int seite, const FormFeld& feld) const;  // the way of a copy, as the page is seen
   bool aufDerSeite(int seite, const PdfRechteck& r) const;
   using Summen = std::map<FormFeldPtr, FormFeldPtr>;  // as they are, and as they are to be
+  Felder felderAnderswo(int seite) const;
   void kopienHinzufuegen(int seite, const Felder& vorbilder, Felder& kopien);
   void hiesigeQuellenNennen(const Felder& neue);
   void kopienVerlegt(int seite, const Felder& felder);

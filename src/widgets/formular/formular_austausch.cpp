@@ -166,7 +166,11 @@ Aufgabe<> FormularAustausch::importieren() {
         f->typ == FeldTyp::datum && !wert->empty() && !datumLesen(*passende.finden(f->name), datumMusterVon(*f));
     if (zuLang || keinTag) fragliche.push_back(f->name + " „" + *wert + "“");
   }
-  e->aendern([&] { e->bearbeitung->feldWerteSetzen(passende); });
+  FeldWerte werte = passende;
+  for (const FormFeldPtr& f : alle)  // what the person before has chosen is not the answer of this one
+    if (hatAntworten(*f) && !f->nurLesen && gelesen.finden(f->name) && !passende.finden(f->name))
+      werte.setzen(f->name, f->istAuswahl() ? "Off" : "");
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen(werte); });
   if (!fragliche.empty())
     e->meldung(tr("Bitte prüfen, das passt nicht ganz ins Formular: {0}", {aufgezaehlt(fragliche)}), {.fehler = true});
   const bool ganz = passende.size() == gelesen.size();

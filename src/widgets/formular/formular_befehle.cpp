@@ -229,6 +229,13 @@ Aufgabe<> FormularBefehle::zuruecksetzen(std::string text) {
   if (!ja || !ausfuellbar()) co_return;
   e->gewiss<AnmerkungsTeil>()->ebene->teil<FelderTeil>()->abgelehnteVergessen();
   e->aendern([&] { e->bearbeitung->formularZuruecksetzen(); });
+  std::vector<std::string> vorgegebene;  // some programs write whatever was filled in as the form's own preset
+  for (const auto& [seite, f] : e->bearbeitung->alleFelder())
+    if ((f->typ == FeldTyp::text || f->typ == FeldTyp::datum) && !f->nurLesen && !f->leer().empty() &&
+        f->wert == f->leer() && !std::ranges::count(vorgegebene, f->name))
+      vorgegebene.push_back(f->name);
+  if (!vorgegebene.empty())
+    e->meldung(tr("Noch ausgefüllt, weil das Formular es so vorgibt: {0}", {aufgezaehlt(std::move(vorgegebene))}));
 }
 
 Aufgabe<> FormularBefehle::rechenfolge() {

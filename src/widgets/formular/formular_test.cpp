@@ -361,6 +361,11 @@ TEST_F(Formulare, AnswersOfLastYearsFormAreTakenOrNamed) {
   EXPECT_EQ(felder()[0]->wert, "Off");
   EXPECT_TRUE(t->da("~passt nicht ganz ins Formular: Stand „verheiratet“"));
   EXPECT_TRUE(t->da("~2 von 3"));
+  e->bearbeitung->feldWerteSetzen({{"Stand", "ledig"}, {"Name", ""}});
+  t->dateiAntwort({werte});
+  e->befehlen("formular_importieren");
+  EXPECT_TRUE(t->warteBis([&] { return felder()[3]->wert == "Ada"; }));
+  EXPECT_EQ(felder()[0]->wert, "Off") << "so was somebody else";
 }
 
 // The cells of a table share their corners, and nobody meets them exactly.

@@ -3,7 +3,6 @@
 #include <array>
 
 #include "data/dokument/verlorene_signaturen.h"
-#include "data/pdf_roh/dokument/geschwaerztes_tilgen.h"
 #include "grund/text.h"
 #include "l10n/sprache.h"
 #include "oberflaeche/tastatur.h"
@@ -75,11 +74,7 @@ namespace {
 // Bookmarks, properties and comments go out with the file: they may tell what was just redacted.
 Aufgabe<bool> resteKlaeren(EditorPtr e, Ausgabeart art, std::vector<std::string> geschwaerzt) {
   if (art == Ausgabeart::drucken) co_return true;
-  std::vector<std::string> orte = (co_await wiederholungen(e, geschwaerzt)).orte;
-  const Bytes pdf = orte.empty() ? co_await e->bearbeitung->unverschluesselt() : Bytes();
-  if (!pdf.empty() &&
-      co_await imHintergrund([=] { return geschwaerztesFinden(PdfDatei(pdf), GeschwaerzterText(geschwaerzt)); }))
-    orte.push_back(tr("Bildbeschreibungen und Namen"));
+  const std::vector<std::string> orte = co_await orteMit(e, std::move(geschwaerzt));
   if (orte.empty()) co_return true;
   const std::string trotzdem = art == Ausgabeart::speichern ? tr("Trotzdem speichern")
                                : art == Ausgabeart::senden  ? tr("Trotzdem senden")

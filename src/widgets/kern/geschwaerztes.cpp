@@ -7,6 +7,7 @@
 #include "data/dokument/seiten_zeichen.h"
 #include "data/modell/text/geschwaerzter_text.h"
 #include "data/pdf_roh/datei/pdf_datei.h"
+#include "data/pdf_roh/dokument/geschwaerztes_tilgen.h"
 #include "data/plattform/protokoll.h"
 #include "engine/pdfium.h"
 #include "grund/text.h"
@@ -175,6 +176,15 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
   for (const Ebene& ebene : b.ebenen()) pruefen(tr("Ebenen"), ebene.titel());
   ergebnis.stellen = int(links.size() + aus.size() - davor);
   co_return ergebnis;
+}
+
+Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte) {
+  std::vector<std::string> orte = (co_await wiederholungen(e, texte)).orte;
+  if (!orte.empty()) co_return orte;
+  const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
+  if (co_await imHintergrund([=] { return geschwaerztesFinden(PdfDatei(pdf), GeschwaerzterText(texte)); }))
+    orte.push_back(tr("Bildbeschreibungen und Namen"));
+  co_return orte;
 }
 
 Aufgabe<> schwaerzungMelden(EditorPtr e, int bereiche, size_t seiten, std::vector<std::string> texte) {

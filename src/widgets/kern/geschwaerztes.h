@@ -28,6 +28,8 @@ struct Wiederholungen {
 };
 // `getilgt`: links, descriptions and names do not tell them any more.
 Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> texte, bool getilgt = false);
+// Also descriptions and names in the file itself: all places that repeat one of them.
+Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte);
 
 // What a search through the pages does not find: where links lead, properties, attached files. As people call them.
 using Textfrage = std::function<bool(const std::string&)>;

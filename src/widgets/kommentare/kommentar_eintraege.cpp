@@ -7,6 +7,7 @@
 #include "data/dokument/link_seiten.h"
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/anmerkungen/link_ziel.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "engine/seiteneinheit.h"
 #include "grund/text.h"

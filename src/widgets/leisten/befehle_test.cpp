@@ -157,6 +157,17 @@ TEST_F(Befehle, ASymbolTurnsAsOne) {
   EXPECT_NEAR(abstand(mitte(1), erste), 0, 0.01);
 }
 
+TEST_F(Befehle, WhatHasNoRoomOnThePageTurnsBackToItsPlace) {
+  const AnmerkungPtr oben = neu(rechteck, {100, 490}), unten = neu(rechteck, {20, 50});
+  waehle({oben, unten});
+  b->drehen(0, st->ausgewaehlte(), 90);
+  EXPECT_NE(t->text("meldung_text").find("größer als die Seite"), std::string::npos);
+  for (const AnmerkungPtr& a : da()) EXPECT_TRUE(PdfRechteck(0, 0, 400, 500).enthaelt(a->rahmen().mitte()));
+  b->drehen(0, st->ausgewaehlte(), -90);
+  EXPECT_TRUE(da()[0]->rahmen().ungefaehr(oben->rahmen(), 0.01)) << textForm(da()[0]->rahmen());
+  EXPECT_TRUE(da()[1]->rahmen().ungefaehr(unten->rahmen(), 0.01)) << textForm(da()[1]->rahmen());
+}
+
 TEST_F(Befehle, AHeldArrowKeyIsOneStep) {
   const AnmerkungPtr davor = neu(linie, {200, 200}), a = neu(rechteck, {50, 400});
   waehle({a});

@@ -27,8 +27,15 @@ namespace {
 using Baum = std::vector<Lesezeichen>;
 
 constexpr double SCHRIFT = 11;
+constexpr int GROESSTE_SEITE = 99999;  // that a list can name
+constexpr size_t GENANNT = 12;         // in a message
 
 std::string zahl(size_t n) { return std::to_string(n); }
+
+std::string gekuerzteListe(std::vector<std::string> liste) {
+  if (liste.size() > GENANNT) liste.resize(GENANNT), liste.push_back("…");
+  return verbunden(liste, ", ");
+}
 
 // The contents of the document, whether they are bookmarks or headings.
 std::vector<LesezeichenZeile> inhaltsZeilen(const Inhalt& inhalt) {
@@ -51,8 +58,9 @@ struct Blaetter {
   std::vector<std::vector<AnmerkungPtr>> links;
 };
 
-// `breite` and `hoehe` are those of the sheets.
-Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschrift, double breite, double hoehe) {
+// `breite` and `hoehe` are those of the sheets; `versatz`: the pages' own numbers are so much more than their places.
+Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschrift, double breite, double hoehe,
+                             int versatz) {
   Blaetter b{std::vector<std::vector<SeitenText>>(size_t(v.blaetter)),
              std::vector<std::vector<AnmerkungPtr>>(size_t(v.blaetter))};
   if (!ueberschrift.empty())
@@ -62,7 +70,7 @@ Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschri
                           .schrift = "Helvetica-Bold"});
   const double rechts = breite - VERZEICHNIS_RAND;
   for (const VerzeichnisEintrag& x : v.eintraege) {
-    const std::string nummer = x.seite ? std::to_string(v.blaetter + *x.seite) : "";
+    const std::string nummer = x.seite ? std::to_string(v.blaetter + *x.seite + versatz) : "";
     const double oben = hoehe - x.y, ab = rechts - standardTextBreite(nummer, x.fett, "helvetica") * SCHRIFT;
     const auto text = [&](double links, std::string inhalt) {
       b.texte[size_t(x.blatt)].push_back({.position = {links, oben},
@@ -78,18 +86,13 @@ Blaetter verzeichnisBlaetter(const Verzeichnis& v, const std::string& ueberschri
                        .punkte = {{VERZEICHNIS_RAND, oben + 3}, {rechts, oben - v.zeilenhoehe + 3}},
                        .farbe = 0xFFD32F2F,
                        .breite = 2,
-                       .text = "seite:" + nummer}));
+                       .text = "seite:" + std::to_string(v.blaetter + *x.seite)}));
   }
   return b;
 }
 
-}  // namespace
-
-namespace {
-
 // The first pages of those files in a bundle that have no bookmarks: a table that is made of bookmarks lacks them.
 Aufgabe<std::vector<std::string>> ohneEintrag(EditorPtr e) {
-  constexpr size_t GENANNT = 12;
   const PdfBearbeitung& b = *e->bearbeitung;
   const Inhalt inhalt = co_await e->inhalt();
   std::vector<std::string> aus;
@@ -179,7 +182,13 @@ Aufgabe<> LesezeichenListen::ausText() {
     baum.push_back({.titel = z.titel, .tiefe = z.tiefe, .ziel = {seite->document(), seite->pageNumber()}});
   }
   setzen(std::move(baum));
-  e->meldung(tr("{0} Lesezeichen angelegt", {zahl(neue.size())}));
+  std::vector<std::string> ohneSeite;
+  for (const LesezeichenZeile& z : lesezeichenAusText(*text, GROESSTE_SEITE))
+    if (*z.seite > e->bearbeitung->seitenzahl()) ohneSeite.push_back(z.titel);
+  std::string meldung = tr("{0} Lesezeichen angelegt", {zahl(neue.size())});
+  if (!ohneSeite.empty())
+    meldung += ". " + tr("Ihre Seiten gibt es nicht, sie führen zur letzten: {0}", {gekuerzteListe(ohneSeite)});
+  e->meldung(std::move(meldung));
 }
 
 // ---------------------------------------------------------------- putting them right
@@ -212,7 +221,6 @@ Aufgabe<> LesezeichenListen::duplikate() {
 }
 
 Aufgabe<> LesezeichenListen::pruefen() {
-  constexpr size_t GENANNT = 12;
   const Baum baum = co_await e->bearbeitung->lesezeichen();
   const SeitenOrte orte(e->bearbeitung->eintraege());
   std::map<size_t, std::optional<size_t>> weg;
@@ -264,7 +272,11 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
     const PdfPagePtr erste = e->eintrag(0)->seite;
     const double breite = erste->width(), hoehe = erste->height();
     v = verzeichnisSetzen(liste, hoehe);
-    Blaetter b = verzeichnisBlaetter(v, getrimmt(*ueberschrift), breite, hoehe);
+    std::map<int, std::string> ziele;
+    for (const VerzeichnisEintrag& x : v.eintraege)
+      if (x.seite) ziele[*x.seite - 1] += x.titel + " ";
+    const int versatz = co_await gedruckterVersatz(e->bearbeitung, std::move(ziele), v.blaetter);
+    Blaetter b = verzeichnisBlaetter(v, getrimmt(*ueberschrift), breite, hoehe, versatz);
     co_await e->bearbeitung->blaetterVoranstellen(std::move(b.texte), std::move(b.links), tr("Inhaltsverzeichnis"),
                                                   breite, hoehe);
     e->ansicht.gewaehlteSeiten.clear();

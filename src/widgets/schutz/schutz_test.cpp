@@ -185,6 +185,23 @@ TEST_F(Schutz, ACleanUpThatWasPutOffKnowsWhatWasRedacted) {
   EXPECT_NE(hinweis().find(IBAN_1), std::string::npos);
 }
 
+// The pages call her by her office; the address behind that has her name.
+TEST_F(Schutz, WhatStandsOnlyBesideThePagesIsFoundAndCleaned) {
+  const std::string seite = "/MediaBox [0 0 612 792] /Annots [<< /Type /Annot /Subtype /Link /Rect [72 690 200 715] ";
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Die Leitung) Tj ET",
+                    seite + "/A << /S /URI /URI (mailto:quastenberg@example.org) >> >>]"}}));
+  befehl("muster_schwaerzen");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_NE(t->text("meldung_text").find("Linkadressen (Seite 1)"), std::string::npos) << t->text("meldung_text");
+  befehl("bereinigen");
+  EXPECT_TRUE(t->gewaehlt("bereinigen_geschwaerztes"));
+  t->tippe("bereinigen_ok");
+  fertig();
+  speichern();
+  EXPECT_EQ(ausgabe("qpdf --qdf '" + datei + "' -").find("quastenberg"), std::string::npos);
+}
+
 TEST_F(Schutz, SavingAsksAboutWhatStillRepeatsRedactedText) {
   oeffnen(kontoauszug());
   bisZurFrageNachResten();

@@ -53,6 +53,9 @@ std::string neben(const std::set<int>& seiten) {
 std::string uebergangen(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Nicht durchsucht: Seite {0}"), seiten);
 }
+std::string uebergangeneAnhaenge(const PdfBearbeitung& b) {
+  return b.anhaenge().empty() ? "" : ". " + tr("Dateianhänge wurden nicht durchsucht");
+}
 std::string gelesene(const std::set<int>& seiten) {
   return aufSeiten(trSpaeter("Gescannt und vielleicht falsch gelesen, bitte ansehen: Seite {0}"), seiten);
 }
@@ -98,6 +101,7 @@ Aufgabe<> SchwaerzBefehle::anwenden() {
   if (!wahl || !e->gezeigt()) co_return;
   const bool gut = co_await e->aendernMit([&]() -> Aufgabe<> {
     std::vector<std::string> texte = co_await vorgemerkteTexte(e);
+    std::ranges::move(std::exchange(_nebenSeiten, {}), std::back_inserter(texte));
     const auto seiten =
         co_await e->bearbeitung->schwaerzenAnwenden(wahl->alsBild, wahl->darstellung, wahl->farbe, wahl->text);
     co_await schwaerzungMelden(e, anzahl, seiten.size(), texte);
@@ -228,8 +232,22 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
     vormerken(flaechen);
     e->meldung(tr("{0} Treffer zum Schwärzen vorgemerkt", {std::to_string(anzahl)}) + neben(kommentare) +
-               andereAkzente(anders) + gelesene(erkannt) + uebergangen(ohneText));
+               andereAkzente(anders) + gelesene(erkannt) + uebergangen(ohneText) +
+               uebergangeneAnhaenge(*e->bearbeitung));
   });
+}
+
+Aufgabe<std::vector<std::string>> SchwaerzBefehle::nebenSeiten(MusterSuche suche) const {
+  std::set<std::string> aus;
+  if (!suche.regulaer && !suche.begriff.empty()) aus.insert(suche.begriff);
+  const auto sammeln = [&](const std::string& text) {
+    const std::u16string hier = zuUtf16(text);
+    for (const TextStelle& s : musterBereiche(hier, suche)) aus.insert(zuUtf8(hier.substr(s.von, s.bis - s.von)));
+    return false;
+  };
+  co_await linksMit(e, sammeln);
+  for (const Lesezeichen& l : co_await e->bearbeitung->lesezeichen()) sammeln(l.titel);
+  co_return std::vector(aus.begin(), aus.end());
 }
 
 Aufgabe<> SchwaerzBefehle::musterVormerken() {
@@ -253,13 +271,22 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     for (const auto& [seite, liste] : funde.flaechen) nachher += liste.size();
     if (!suche->regulaer) funde.andereAkzente.merge(danebenAnders(suche->begriff, funde.flaechen));
     const size_t treffer = size_t(funde.treffer) + nachher - vorher;
-    const std::string rest = neben(kommentare) + andereAkzente(funde.andereAkzente) + gelesene(funde.erkannt) +
-                             uebergangen(funde.nichtDurchsucht);
-    if (treffer == 0) co_return e->meldung(tr("Keine Treffer gefunden") + rest);
+    const std::string zweifel = andereAkzente(funde.andereAkzente) + gelesene(funde.erkannt) +
+                                uebergangen(funde.nichtDurchsucht) + uebergangeneAnhaenge(*e->bearbeitung);
+    std::vector<std::string> texte = co_await nebenSeiten(*suche);
+    if (treffer == 0) {
+      const std::vector<std::string> orte = co_await orteMit(e, texte);
+      if (orte.empty()) co_return e->meldung(tr("Keine Treffer gefunden") + zweifel);
+      _schwaerzungen.push_back({stand, stand, std::move(texte)});  // for the clean-up
+      co_return e->meldung(tr("Auf den Seiten keine Treffer, aber in: {0}. \"Dokument bereinigen\" entfernt sie dort",
+                              {verbunden(orte, ", ")}) +
+                           zweifel);
+    }
     vormerken(funde.flaechen);
+    std::ranges::move(texte, std::back_inserter(_nebenSeiten));
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",
                   {std::to_string(treffer), tr("{0} Seite(n)", {std::to_string(funde.flaechen.size())})}) +
-               rest);
+               neben(kommentare) + zweifel);
   });
 }
 

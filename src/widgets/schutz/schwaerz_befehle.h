@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "data/dokument/schwaerz_muster.h"
 #include "widgets/kern/editor_kontext.h"
 
 namespace ostrel {
@@ -33,6 +34,8 @@ class SchwaerzBefehle : public EditorTeil {
                                const std::function<bool(const std::string&)>& trifft) const;
   std::set<int> danebenAnders(const std::string& begriff,
                               const std::map<int, std::vector<PdfRechteck>>& vorgemerkt) const;
+  // What a search finds where links lead and in bookmarks, with its own term.
+  Aufgabe<std::vector<std::string>> nebenSeiten(MusterSuche suche) const;
   void vormerken(const std::map<int, std::vector<PdfRechteck>>& flaechen);  // one step
 
   struct Schwaerzung {
@@ -42,6 +45,7 @@ class SchwaerzBefehle : public EditorTeil {
   };
   std::vector<std::string> geschwaerzteTexte() const;
   std::vector<Schwaerzung> _schwaerzungen;  // since the document was opened
+  std::vector<std::string> _nebenSeiten;    // goes with what is marked
 };
 
 }  // namespace ostrel

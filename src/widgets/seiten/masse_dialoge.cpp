@@ -142,7 +142,9 @@ class ZuschnittDialog : public Fragebogen<std::string, ZuschnittAntwort> {
                                      wahl("auto", tr("Weißen Rand automatisch entfernen"), "zuschnitt_auto")},
                                     _art),
                            Zeile(std::move(felder), 8), haken("zuschnitt_alle", alleSonst(frage()), _alle),
-                           klein(tr("Rückgängig macht das Zuschneiden wieder rückgängig."))},
+                           klein(tr("Rückgängig macht das Zuschneiden wieder rückgängig.")),
+                           klein(tr("Was abgeschnitten ist, bleibt unsichtbar in der Datei, bis Sie das Dokument "
+                                    "bereinigen."))},
                           12),
          .knoepfe = {abbrechen(), bestaetigen("zuschnitt_ok", tr("Zuschneiden"), [this] { fertig(); })},
          .breite = 480});

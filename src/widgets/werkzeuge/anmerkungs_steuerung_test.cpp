@@ -88,6 +88,15 @@ TEST(AnmerkungsSteuerung, StyleOfAnAnnotationBecomesTheDefault) {
   EXPECT_EQ(neu->wolkig, 1);
   EXPECT_EQ(s.textFarbeFuer(Art::textkasten), 0xFF445566);
   EXPECT_EQ(s.textFarbeFuer(Art::legende), 0xFF000000);
+  s.stilUebernehmen(*neueAnmerkung({.art = Art::rechteck, .punkte = {{0, 0}}, .eckenradius = 12}));
+  EXPECT_EQ(s.mitFormat(neueAnmerkung({.art = Art::rechteck, .punkte = {{0, 0}}}))->eckenradius, 12);
+  s.stilUebernehmen(*neueAnmerkung({.art = Art::pfeil, .punkte = {{0, 0}}, .endeSkala = 3}));
+  EXPECT_EQ(s.mitFormat(neueAnmerkung({.art = Art::pfeil, .punkte = {{0, 0}}}))->endeSkala, 3);
+  for (const Art art : {Art::messung, Art::flaeche}) {
+    s.stilUebernehmen(*neueAnmerkung({.art = art, .punkte = {{0, 0}}, .messStellen = 1, .messEinheit = "mm"}));
+    const AnmerkungPtr naechste = s.mitFormat(neueAnmerkung({.art = art, .punkte = {{0, 0}}}));
+    EXPECT_EQ(std::pair(naechste->messEinheit, naechste->messStellen), std::pair(std::string("mm"), 1));
+  }
 }
 
 // A stored style without a colour for texts leaves them as they are, not in the colour of their frame.

@@ -12,6 +12,9 @@ constexpr double GROESSE_MIN = 4, GROESSE_MAX = 144;
 
 std::string schluessel(AnmerkungsArt art) { return std::string(nameVon(art)); }
 
+// More than colours and widths: measurements keep their unit, also those for which no presets are offered.
+bool merktFormat(AnmerkungsArt art) { return hatFormate(art) || istMessung(art); }
+
 void einfuegenWenn(std::set<std::string>& menge, const std::string& name, bool drin) {
   if (drin) {
     menge.insert(name);
@@ -91,7 +94,7 @@ void AnmerkungsSteuerung::stil(const Stil& neu) {
   if (neu.breite) breite = *neu.breite;
   if (neu.gefuellt) gefuellt = *neu.gefuellt;
   if (neu.deckkraft) deckkraft = *neu.deckkraft;
-  if (modus == Modus::zeichnen && werkzeug && hatFormate(*werkzeug)) {
+  if (modus == Modus::zeichnen && werkzeug && merktFormat(*werkzeug)) {
     WerkzeugFormat f = aktuellesFormat(*werkzeug);
     werkzeugFormate[schluessel(*werkzeug)] = std::make_shared<const WerkzeugFormat>(std::move(f));
     formateSichern();
@@ -100,7 +103,7 @@ void AnmerkungsSteuerung::stil(const Stil& neu) {
 }
 
 void AnmerkungsSteuerung::stilUebernehmen(const Anmerkung& a) {
-  if (hatFormate(a.art)) {
+  if (merktFormat(a.art)) {
     werkzeugFormate[schluessel(a.art)] = std::make_shared<const WerkzeugFormat>(WerkzeugFormat::aus(a));
     formateSichern();
   }
@@ -228,18 +231,11 @@ void AnmerkungsSteuerung::eigenesFormatLoeschen(AnmerkungsArt art, const std::st
 AnmerkungPtr AnmerkungsSteuerung::mitFormat(const AnmerkungPtr& a) const {
   const WerkzeugFormat* f = formatVon(a->art);
   if (!f) return a;
-  return a->kopie([&](AnmerkungsDaten& k) {
-    if (istKasten(a->art)) {
-      k.gefuellt = f->gefuellt;
-      if (f->textfarbe) k.textfarbe = f->textfarbe;
-    }
-    if (fuellbar(a->art) && f->fuellfarbe) k.fuellfarbe = f->fuellfarbe;
-    if (a->wolkenfaehig()) k.wolkig = f->wolkig;
-    if (a->musterfaehig()) k.strichmuster = f->strichmuster;
-    if (a->endenWaehlbar()) {
-      k.anfang = f->anfang;
-      k.ende = f->ende;
-    }
+  return f->anwenden(*a)->kopie([&](AnmerkungsDaten& k) {  // but as the tool bar shows it
+    k.farbe = a->farbe;
+    k.breite = a->breite;
+    k.deckkraft = a->deckkraft;
+    if (!istKasten(a->art)) k.gefuellt = a->gefuellt;
   });
 }
 

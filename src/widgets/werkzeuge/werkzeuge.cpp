@@ -48,6 +48,4 @@ ArtBeschreibung beschreibung(AnmerkungsArt art) {
   return {z.symbol, tr(z.name)};
 }
 
-std::string massstabText(double massstab) { return "1:" + kurzeZahl(massstab); }
-
 }  // namespace ostrel

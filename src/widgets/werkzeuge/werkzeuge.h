@@ -36,6 +36,5 @@ struct ArtBeschreibung {
   std::string symbol, name;  // translated
 };
 ArtBeschreibung beschreibung(AnmerkungsArt art);
-std::string massstabText(double massstab);  // "1:100", "1:12,5"
 
 }  // namespace ostrel

@@ -181,12 +181,15 @@ std::vector<AnmerkungPtr> alsEines(const std::vector<AnmerkungPtr>& alle, PdfPun
 // The same annotation on a page that was turned; `danach` is the page then.
 AnmerkungPtr mitgedreht(const Anmerkung& a, const SeitenSicht& danach, int viertel) {
   const auto punkt = [&](PdfPunkt p) { return zurueckgedreht(p, danach.breite, danach.hoehe, viertel); };
-  return a.kopie([&](AnmerkungsDaten& k) {
+  const AnmerkungPtr neu = a.kopie([&](AnmerkungsDaten& k) {
     for (PdfPunkt& p : k.punkte) p = punkt(p);
     if (k.popupLage) k.popupLage = punkt(*k.popupLage);
     versatzMitnehmen(k, [&](PdfPunkt p) { return zurueckgedreht(p, 0, 0, viertel); });
     k.drehung = (k.drehung + viertel) & 3;
   });
+  if (a.art != AnmerkungsArt::notiz && a.art != AnmerkungsArt::anhang && a.art != AnmerkungsArt::ton) return neu;
+  const PdfPunkt weg = punkt(a.umriss().mitte()) - neu->umriss().mitte();  // they hang from a corner that does not turn
+  return neu->verschoben(weg.x, weg.y);
 }
 
 using Orte = std::unordered_map<const Anmerkung*, size_t>;

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "data/modell/anmerkungen/anmerkung.h"
+#include "data/modell/anmerkungen/mess_auswertung.h"
 #include "data/modell/anmerkungen/striche.h"
 #include "data/modell/seiten/messbereich.h"
 #include "grund/text.h"
@@ -135,21 +136,40 @@ std::optional<double> quadratmeterJeEinheit(std::string_view geschrieben) {
   return meter ? std::optional(*meter * *meter) : std::nullopt;
 }
 
+std::optional<double> gradJeEinheit(std::string_view geschrieben) {
+  const std::string klar = klein(getrimmt(geschrieben));
+  if (klar == "gon") return 0.9;
+  if (klar == "rad") return 180 / pi;
+  return klar == "°" || klar == "grad" ? std::optional(1.0) : std::nullopt;
+}
+
+struct Messzahl {
+  double wert;
+  std::string einheit;
+};
+
+// In the unit that the user has written. Who gives all measurements "mm" or "ha" does not mean those of other kinds;
+// other words are no units and change nothing.
+Messzahl inEinheit(const Anmerkung& a, double wert, const char* vorgabe) {
+  const std::string& einheit = a.messEinheit;
+  const auto meter = meterJeEinheit(einheit), quadrat = quadratmeterJeEinheit(einheit), grad = gradJeEinheit(einheit);
+  const bool flaeche = a.art == AnmerkungsArt::flaeche;
+  const auto faktor = flaeche ? quadrat : a.art == AnmerkungsArt::winkel ? grad : meter;
+  if (einheit.empty() || (!faktor && (quadrat || grad))) return {wert, vorgabe};
+  return {wert / faktor.value_or(1), flaeche && meter ? einheit + "²" : einheit};
+}
+
 }  // namespace
 
 std::string Anmerkung::messTextGemessen() const {
   const auto werte = [&](size_t mindestens, const char* vorsatz, double wert, const char* einheit) -> std::string {
     if (punkte.size() < mindestens) return {};
     const std::string davor = messBezeichnung.empty() ? vorsatz : messBezeichnung;
-    const char* luecke = art == AnmerkungsArt::winkel ? "" : " ";
-    std::string dahinter = messEinheit.empty() ? einheit : messEinheit;
-    if (art == AnmerkungsArt::flaeche) {
-      wert /= quadratmeterJeEinheit(dahinter).value_or(1);  // other words are no units and change nothing
-      if (meterJeEinheit(dahinter)) dahinter += "²";
-    } else if (art != AnmerkungsArt::winkel) {
-      wert /= meterJeEinheit(dahinter).value_or(1);
-    }
-    return (davor.empty() ? "" : davor + ": ") + zahlText(messStellenWirksam(), wert) + luecke + dahinter;
+    const Messzahl zahl = inEinheit(*this, wert, einheit);
+    const bool vonSelbst = messStellen < 0 && art != AnmerkungsArt::winkel;
+    const int stellen = vonSelbst ? sichtbareStellen(zahl.wert) : messStellenWirksam();
+    return (davor.empty() ? "" : davor + ": ") + zahlText(stellen, zahl.wert) + (zahl.einheit == "°" ? "" : " ") +
+           zahl.einheit;
   };
   switch (art) {
     case AnmerkungsArt::flaeche:

@@ -98,8 +98,12 @@ TEST(Messung, Labels) {
        "Breite: 2540,0000 mm"},
       {neu(flaeche, quadrat, mit([](auto& k) { k.messEinheit = "cm"; })), "64516,00 cm²"},
       {neu(flaeche, quadrat, mit([](auto& k) { k.messEinheit = "sq ft"; })), "69,44 sq ft"},
-      {neu(flaeche, quadrat, mit([](auto& k) { k.messEinheit = "a"; })), "0,06 a"},
+      {neu(flaeche, quadrat, mit([](auto& k) { k.messEinheit = "a"; })), "0,065 a"},
       {neu(flaeche, quadrat, mit([](auto& k) { k.messEinheit = "Fliesen"; })), "6,45 Fliesen"},
+      {neu(messung, {{0, 0}, {72, 0}}, mit([](auto& k) { k.massstab = 1; })), "0,025 m"},  // never "0,00 m"
+      {neu(messung, {{0, 0}, {72, 0}}, mit([](auto& k) { k.messEinheit = "ha"; })), "2,54 m"},
+      {neu(winkel, {{72, 0}, {0, 0}, {0, 72}}, mit([](auto& k) { k.messEinheit = "mm"; })), "90,0°"},
+      {neu(winkel, {{72, 0}, {0, 0}, {0, 72}}, mit([](auto& k) { k.messEinheit = "gon"; })), "100,0 gon"},
       {neu(messung, {}), ""},
       {neu(flaeche, {{0, 0}, {1, 1}}), ""},
       {neu(vieleck, quadrat), ""},

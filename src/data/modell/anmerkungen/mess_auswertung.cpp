@@ -1,6 +1,8 @@
 #include "data/modell/anmerkungen/mess_auswertung.h"
 
 #include <algorithm>
+#include <cctype>
+#include <cmath>
 
 #include "data/modell/anmerkungen/anmerkung_anordnen.h"
 #include "l10n/sprache.h"
@@ -165,6 +167,16 @@ bool hatMassstab(AnmerkungsArt art) {
   return istMessung(art) && art != AnmerkungsArt::winkel && art != AnmerkungsArt::zaehlen;
 }
 
+std::string massstabZahl(double massstab) { return kurzeZahl(massstab, massstab < 10 ? 3 : 1); }
+std::string massstabText(double massstab) { return "1:" + massstabZahl(massstab); }
+
+int sichtbareStellen(double wert) {
+  constexpr int hoechstens = 8;
+  int stellen = 2;
+  for (double x = std::fabs(wert); x > 0 && x < 0.1 && stellen < hoechstens; x *= 10) ++stellen;
+  return stellen;
+}
+
 void massstabErgaenzen(std::vector<Messbereich>& bereiche, const std::vector<AnmerkungPtr>& anmerkungen) {
   if (std::ranges::any_of(bereiche, [](const Messbereich& m) { return !m.bereich; })) return;
   const auto gilt = [&](const AnmerkungPtr& a) {
@@ -181,8 +193,18 @@ AnmerkungPtr umgemessen(const Anmerkung& alt, const AnmerkungPtr& neu, const std
   const auto gleich = [&](const Messbereich& m) {  // files round the scale of a page
     return std::fabs(m.massstab - alt.massstab) <= 1e-6 * alt.massstab;
   };
-  if (!vorher || !jetzt || !gleich(*vorher) || gleich(*jetzt)) return neu;
-  return neu->kopie([&](AnmerkungsDaten& k) { k.massstab = jetzt->massstab; });
+  if (!vorher || !jetzt || !gleich(*vorher) || gleich(*jetzt)) return mitNeuemWert(alt, neu);
+  return mitNeuemWert(alt, neu->kopie([&](AnmerkungsDaten& k) { k.massstab = jetzt->massstab; }));
+}
+
+AnmerkungPtr mitNeuemWert(const Anmerkung& alt, const AnmerkungPtr& neu) {
+  const std::string vorher = alt.messTextGemessen(), jetzt = neu->messTextGemessen();
+  if (!alt.messwertFrei() || neu->text != alt.text || vorher.empty() || vorher == jetzt) return neu;
+  const size_t ort = alt.text.find(vorher), ende = ort + vorher.size();
+  const auto teilVon = [](char c) { return std::isalnum(static_cast<unsigned char>(c)) || c == ',' || c == '.'; };
+  if (ort == std::string::npos || (ort > 0 && teilVon(alt.text[ort - 1]))) return neu;  // "5,00 m" in "15,00 m"
+  if (ende < alt.text.size() && std::isalnum(static_cast<unsigned char>(alt.text[ende]))) return neu;
+  return neu->kopie([&](AnmerkungsDaten& k) { k.text.replace(ort, vorher.size(), jetzt); });
 }
 
 std::vector<MessSumme> messAuswertung(const std::vector<AnmerkungPtr>& anmerkungen) {
@@ -194,7 +216,7 @@ std::vector<MessSumme> messAuswertung(const std::vector<AnmerkungPtr>& anmerkung
     s.min = s.anzahl ? std::min(s.min, wert->second) : wert->second;
     s.max = s.anzahl ? std::max(s.max, wert->second) : wert->second;
     s.summe += wert->second;
-    s.stellen = std::max(s.stellen, a->messStellenWirksam());
+    s.stellen = std::max({s.stellen, a->messStellenWirksam(), sichtbareStellen(wert->second)});
     ++s.anzahl;
   }
   std::vector<MessSumme> aus;

@@ -21,12 +21,18 @@ AnmerkungPtr messungUmwandeln(const Anmerkung& a, MessZiel ziel, double massstab
 std::optional<Messbereich> messbereichBei(const std::vector<Messbereich>& bereiche, PdfPunkt p);
 
 bool hatMassstab(AnmerkungsArt art);
+std::string massstabZahl(double massstab);  // "100", "12,5", "0,945"
+std::string massstabText(double massstab);  // "1:100"
+int sichtbareStellen(double wert);          // decimals: two, or more where they would leave nothing of a small value
 // A page that has no scale of its own has that of its last measurement outside of the given areas.
 void massstabErgaenzen(std::vector<Messbereich>& bereiche, const std::vector<AnmerkungPtr>& anmerkungen);
 
 // A measurement that was moved, with the scale of its new place, if it had that of its old one.
 AnmerkungPtr umgemessen(const Anmerkung& alt, const AnmerkungPtr& neu, const std::vector<Messbereich>& dort,
                         const std::vector<Messbereich>& hier);
+
+// Words that the user has written around the measured value keep it when it changes, as in "85,25 m² Fichte".
+AnmerkungPtr mitNeuemWert(const Anmerkung& alt, const AnmerkungPtr& neu);
 
 struct MessSumme {
   std::string groesse;  // "Länge", "Fläche", "Umfang", "Winkel", "Anzahl"

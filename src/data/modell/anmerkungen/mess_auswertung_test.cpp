@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include "l10n/sprache.h"
+
 namespace ostrel {
 namespace {
 
@@ -80,6 +82,17 @@ TEST(MessAuswertung, Summen) {
   EXPECT_NEAR(s[0].max, 4, 1e-9);
   EXPECT_NEAR(s[1].summe, 90, 1e-9);
   EXPECT_EQ(s[2].summe, 3);
+}
+
+TEST(Messung, WorteUmDenMesswertBehaltenIhn) {
+  Sprache::einstellen("de");
+  const auto strecke = [](double bis, std::string text) {
+    return neueAnmerkung({.art = AnmerkungsArt::messung, .punkte = {{0, 0}, {bis, 0}}, .text = std::move(text)});
+  };
+  const std::pair<const char*, const char*> faelle[] = {
+      {"Zaun 2,54 m neu", "Zaun 5,08 m neu"}, {"12,54 m", "12,54 m"}, {"ca. 3 m", "ca. 3 m"}, {"", ""}};
+  for (const auto& [vorher, nachher] : faelle)
+    EXPECT_EQ(mitNeuemWert(*strecke(72, vorher), strecke(144, vorher))->text, nachher);
 }
 
 }  // namespace

@@ -21,7 +21,9 @@ WerkzeugFormat WerkzeugFormat::aus(const Anmerkung& a, std::string name) {
           .ende = a.endeWaehlbar() ? a.ende : std::nullopt,
           .eckenradius = a.eckenradius,
           .anfangSkala = a.anfangSkala,
-          .endeSkala = a.endeSkala};
+          .endeSkala = a.endeSkala,
+          .einheit = a.messEinheit,
+          .stellen = a.messStellen};
 }
 
 AnmerkungPtr WerkzeugFormat::anwenden(const Anmerkung& a) const {
@@ -41,6 +43,8 @@ AnmerkungPtr WerkzeugFormat::anwenden(const Anmerkung& a) const {
     if (a.endeWaehlbar()) k.anfangSkala = anfangSkala, k.endeSkala = endeSkala;
     if (a.endenWaehlbar()) k.fuellfarbe = fuellfarbe;  // of closed line ends
     if (a.art == AnmerkungsArt::rechteck || a.art == AnmerkungsArt::hervorheben) k.eckenradius = eckenradius;
+    if (istMessung(a.art) && !einheit.empty()) k.messEinheit = einheit;
+    if (istMessung(a.art) && stellen >= 0) k.messStellen = stellen;
   });
 }
 
@@ -55,6 +59,8 @@ Json WerkzeugFormat::toJson() const {
   if (eckenradius > 0) f["radius"] = eckenradius;
   if (anfangSkala > 0) f["skalaA"] = anfangSkala;
   if (endeSkala > 0) f["skalaE"] = endeSkala;
+  if (!einheit.empty()) f["einheit"] = einheit;
+  if (stellen >= 0) f["stellen"] = stellen;
   return f;
 }
 
@@ -74,6 +80,8 @@ WerkzeugFormat WerkzeugFormat::fromJson(const Json& f) {
   w.eckenradius = std::clamp(zahlFeld(f, "radius"), 0.0, 1000.0);
   w.anfangSkala = std::clamp(zahlFeld(f, "skalaA"), 0.0, 100.0);
   w.endeSkala = std::clamp(zahlFeld(f, "skalaE"), 0.0, 100.0);
+  w.einheit = textFeld(f, "einheit");
+  w.stellen = int(std::clamp<long long>(ganzFeld(f, "stellen", -1), -1, 4));
   return w;
 }
 

@@ -17,6 +17,8 @@ struct WerkzeugFormat {
   std::optional<Linienende> anfang{};
   std::optional<Linienende> ende{};
   double eckenradius = 0, anfangSkala = 0, endeSkala = 0;
+  std::string einheit{};  // of measurements, with their decimals
+  int stellen = -1;
 
   // The style of an annotation, as far as its kind has it.
   static WerkzeugFormat aus(const Anmerkung& a, std::string name = {});

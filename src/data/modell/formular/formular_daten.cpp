@@ -179,13 +179,18 @@ std::vector<FeldWerte> csvLesen(std::string_view text) {
   return aus;
 }
 
+namespace {
+
+std::optional<Datum> mitSchraegstrichen(const std::string& text, std::string_view lang, std::string_view kurz) {
+  const auto datum = datumLesen(text, lang);
+  return datum ? datum : datumLesen(text, kurz);
+}
+std::optional<Datum> tagVorn(const std::string& text) { return mitSchraegstrichen(text, "dd/mm/yyyy", "dd/mm/yy"); }
+std::optional<Datum> monatVorn(const std::string& text) { return mitSchraegstrichen(text, "mm/dd/yyyy", "mm/dd/yy"); }
+
+}  // namespace
+
 void tageKlaeren(std::vector<FeldWerte>& zeilen, const std::vector<FormFeldPtr>& felder) {
-  const auto lesen = [](const std::string& text, std::string_view lang, std::string_view kurz) {
-    const auto datum = datumLesen(text, lang);
-    return datum ? datum : datumLesen(text, kurz);
-  };
-  const auto tagVorn = [&](const std::string& text) { return lesen(text, "dd/mm/yyyy", "dd/mm/yy"); };
-  const auto monatVorn = [&](const std::string& text) { return lesen(text, "mm/dd/yyyy", "mm/dd/yy"); };
   std::set<std::string> spalten;
   for (const FormFeldPtr& f : felder)
     if (f->typ == FeldTyp::datum) spalten.insert(f->name);
@@ -263,8 +268,10 @@ FeldWerte csvWerteFuerFelder(const FeldWerte& zeile, const std::vector<FormFeldP
 
 namespace {
 
-// "60,000" may be sixty thousand, and 0.25 a quarter: who types them sees what becomes of them.
+// "60,000" may be sixty thousand, 0.25 a quarter, and 10/01/27 in October: who types them sees what becomes of them.
 bool zweideutig(const FormFeld& f, const std::string& zelle, const std::string& wert) {
+  if (f.typ == FeldTyp::datum && f.formatArt.find('/') == std::string::npos)
+    if (const auto a = tagVorn(zelle), b = monatVorn(zelle); a && b) return a != b;
   const auto betrag = f.nachkomma || f.formatArt == "euro" ? betragLesen(zelle) : std::nullopt;
   if (!betrag) return false;
   if (f.formatArt == "prozent") return betrag->einheit != "%" && betrag->wert != 0 && std::fabs(betrag->wert) <= 1;

@@ -619,6 +619,21 @@ TEST(Csv, AmountsAreReadAsTheOthersOfTheirTable) {
     EXPECT_EQ(csvPruefen({{{"Anteil", zelle}}}, {anteil}).unpassend.size(), anzahl) << zelle;
 }
 
+// Spreadsheets write days as their own country does.
+TEST(Csv, DaysThatCanBeTwoAreNamed) {
+  Sprache::einstellen("de");
+  const std::vector<FormFeldPtr> felder{neuesFeld({.name = "Beginn", .typ = FeldTyp::datum})};
+  const auto unpassende = [&](std::vector<std::string> tage) {
+    std::vector<FeldWerte> zeilen;
+    for (const std::string& tag : tage) zeilen.push_back({{"Beginn", tag}});
+    tageKlaeren(zeilen, felder);
+    return csvPruefen(zeilen, felder).unpassend.size();
+  };
+  EXPECT_EQ(unpassende({"10/01/27", "10/02/2027", "03/03/27"}), 2u);
+  EXPECT_EQ(unpassende({"10/01/27", "10/13/27"}), 0u) << "another row tells";
+  EXPECT_EQ(unpassende({"01.10.27", "2027-10-01"}), 0u);
+}
+
 TEST(Csv, WhatDoesNotFitIsNamed) {
   Sprache::einstellen("de");
   const std::vector<FormFeldPtr> felder{

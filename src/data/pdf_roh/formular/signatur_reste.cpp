@@ -1,6 +1,7 @@
 // What is left of signatures that were removed.
 #include "data/pdf_roh/anmerkungen/annotationen_liste.h"
 #include "data/pdf_roh/formular/pdf_nachtrag_acroform.h"
+#include "data/pdf_roh/inhalt/inhalt_nutzung.h"
 
 namespace ostrel {
 
@@ -44,6 +45,7 @@ void signaturResteTilgen(PdfRoh& roh) {
     PdfWert w = roh.objekt(n);
     if (umbenannt(w, "/ByteRange", "/OstrelAlt")) roh.setzen(n, std::move(w));
   }
+  formularvorgabenKuerzen(roh);
 }
 
 }  // namespace ostrel

@@ -31,7 +31,21 @@ class Vergleich {
     return true;
   }
 
+  // Values may change, and signatures may be added. But a price beside another label says something else.
+  bool felderAmPlatz(const PdfSeite& damals, const PdfSeite& jetzt) const {
+    const std::vector<PdfWert> vorher = felder(_damals, damals), nachher = felder(_jetzt, jetzt);
+    const auto blieb = [&](const PdfWert& feld) {
+      if (!feld.istVerweis()) return true;
+      const PdfWert a = _damals.array(_damals.dict(feld)["/Rect"]), b = _jetzt.array(_jetzt.dict(feld)["/Rect"]);
+      for (size_t i = 0; i < 4; ++i)
+        if (std::fabs(_damals.zahl(a[i]).value_or(0) - _jetzt.zahl(b[i]).value_or(0)) > GERUNDET) return false;
+      return std::ranges::count(nachher, feld) > 0;
+    };
+    return vorher.size() == nachher.size() && std::ranges::all_of(vorher, blieb);
+  }
+
  private:
+  static constexpr double GERUNDET = 1;  // points
   struct Paar {
     PdfWert damals, jetzt;
   };
@@ -39,6 +53,14 @@ class Vergleich {
   static PdfWert inhalt(const PdfDatei& datei, const PdfSeite& s) {
     const PdfWert stroeme = datei.array(s.dict["/Contents"]);
     return stroeme.size() ? stroeme : PdfWert::liste({s.dict["/Contents"]});
+  }
+
+  static std::vector<PdfWert> felder(const PdfDatei& datei, const PdfSeite& s) {
+    std::vector<PdfWert> aus;
+    for (const PdfWert& a : datei.array(s.dict["/Annots"]).liste())
+      if (datei.wert(a, "/Subtype").istName("/Widget") && !datei.geerbt(datei.dict(a), "/FT").istName("/Sig"))
+        aus.push_back(a);
+    return aus;
   }
 
   static const PdfWert& sichtbares(const PdfSeite& s) {
@@ -90,7 +112,7 @@ class Vergleich {
 bool zeichnetDasselbe(const PdfDatei& damals, const PdfDatei& jetzt) {
   Vergleich v(damals, jetzt);
   return std::ranges::equal(damals.seiten(), jetzt.seiten(),
-                            [&](const PdfSeite& a, const PdfSeite& b) { return v.gleich(a, b); });
+                            [&](const PdfSeite& a, const PdfSeite& b) { return v.gleich(a, b) && v.felderAmPlatz(a, b); });
 }
 
 }  // namespace ostrel

@@ -4,7 +4,7 @@
 namespace ostrel {
 
 // Whether the pages of a later state of a file draw what they did when it was signed: their contents, and the fonts,
-// pictures and forms that these name.
+// pictures and forms that these name. Their fields stand where they stood.
 bool zeichnetDasselbe(const PdfDatei& damals, const PdfDatei& jetzt);
 
 }  // namespace ostrel

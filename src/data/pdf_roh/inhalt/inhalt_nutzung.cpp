@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "data/pdf_roh/datei/pdf_aendern.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
 
 namespace ostrel {
@@ -165,9 +166,23 @@ static void erbeVerteilen(PdfRoh& roh) {
   for (const int n : mitListe) roh.setzen(n, "/Resources", {});
 }
 
+bool formularvorgabenKuerzen(PdfRoh& roh) {
+  constexpr const char* BILDER[] = {"/XObject", "/Pattern", "/Properties", "/ExtGState"};
+  PdfWert formular = roh.katalog()["/AcroForm"];
+  const PdfWert vorgaben = roh.dict(roh.dict(formular)["/DR"]);
+  if (std::ranges::none_of(BILDER, [&](const char* art) { return vorgaben.hat(art); })) return false;
+  dortAendern(roh, formular, [&](PdfWert& f) {
+    eintragAendern(roh, f, "/DR", [&](PdfWert& dr) {
+      for (const char* art : BILDER) dr.entfernen(art);
+    });
+  });
+  roh.katalogSetzen("/AcroForm", std::move(formular));
+  return true;
+}
+
 bool ressourcenKuerzen(PdfRoh& roh) {
   erbeVerteilen(roh);
-  bool gekuerzt = false;
+  bool gekuerzt = formularvorgabenKuerzen(roh);
   for (const PdfSeite& s : roh.seiten()) {
     PdfWert ressourcen = roh.dict(s.dict["/Resources"]);
     std::vector<InhaltNutzung::Name> fragliche;

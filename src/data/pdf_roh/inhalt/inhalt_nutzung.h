@@ -48,5 +48,8 @@ std::optional<std::set<int64_t>> gefuellteMarken(const PdfObjekte& roh, const Pd
 
 // Takes off the pages' lists what they do not paint. Answers whether there was anything: only a new file is without it.
 bool ressourcenKuerzen(PdfRoh& roh);
+// Fields need the fonts alone that their form lists for them. Signing programs list pictures of signatures there, too,
+// which would outlive these. Answers whether there were any.
+bool formularvorgabenKuerzen(PdfRoh& roh);
 
 }  // namespace ostrel

@@ -218,9 +218,20 @@ std::optional<std::string> nachgezogen(const std::string& text, const Textwechse
   return anders ? std::optional(aus) : std::nullopt;
 }
 
+void linktexteAendern(PdfRoh& roh, int seite, const Textwechsel& wechsel) {
+  const PdfWert annotationen = roh.array(roh.objekt(seite)["/Annots"]);
+  for (const PdfWert& a : annotationen.liste()) {
+    const PdfWert link = roh.dict(a), text = roh.wert(link, "/Contents");
+    if (a.verweis() == 0 || !roh.wert(link, "/Subtype").istName("/Link") || !text.istZeichenkette()) continue;
+    if (const auto neu = nachgezogen(text.text(), wechsel))
+      roh.setzen(a.verweis(), "/Contents", neu->empty() ? PdfWert() : PdfWert::text(*neu));
+  }
+}
+
 }  // namespace
 
 void tagTexteAendern(PdfRoh& roh, const std::unordered_map<int, Textwechsel>& seiten) {
+  for (const auto& [seite, wechsel] : seiten) linktexteAendern(roh, seite, wechsel);
   if (seiten.empty() || roh.dict(roh.katalog()["/StructTreeRoot"]).istNull()) return;
   for (const char* schluessel : {"/ActualText", "/Alt"}) {
     for (const int n : roh.mitSchluessel(schluessel)) {

@@ -29,7 +29,7 @@ struct Textwechselstelle {
   std::shared_ptr<const std::function<std::string(const std::string&)>> ueberall{};  // see TextAenderung
 };
 using Textwechsel = std::vector<Textwechselstelle>;
-// Tags may repeat text for screen readers: where they repeat the old one, they say the new one or nothing.
+// Tags and links may repeat text for screen readers: where they repeat the old one, they say the new one or nothing.
 void tagTexteAendern(PdfRoh& roh, const std::unordered_map<int, Textwechsel>& seiten);  // by page object
 
 }  // namespace ostrel

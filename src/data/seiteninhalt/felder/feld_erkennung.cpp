@@ -153,11 +153,27 @@ bool laeuftVorbei(const Zeichenreihe& zeile, const PdfRechteck& feld, const Zeic
   });
 }
 
+// Where the word begins through which a label would be cut at `x`.
+double wortanfang(const Zeichenreihe& alle, const PdfRechteck& feld, double x) {
+  constexpr double IM_WORT = 0.25;  // of the letters' height
+  Zeichenreihe davor;
+  for (const Zeichen& z : alle)
+    if (z.rechteck.links <= x && z.rechteck.oben > feld.unten - 2 && z.rechteck.unten < feld.oben + 2)
+      davor.push_back(z);
+  std::ranges::sort(davor, std::greater(), [](const Zeichen& z) { return z.rechteck.links; });
+  for (const Zeichen& z : davor) {
+    if (z.rechteck.rechts < x - IM_WORT * z.rechteck.hoehe()) break;
+    x = z.rechteck.links;
+    if (z.wortanfang) break;
+  }
+  return x;
+}
+
 // The text beside a field, up to the next field: to the right of a check box, to the left of a text field.
 std::string beschriftung(const Zeichenreihe& alle, const PdfRechteck& feld, const Rechtecke& felder,
                          const Rechtecke& senkrechte, bool rechts, double weite) {
   constexpr size_t LAENGSTE = 40;
-  double von = feld.links - weite, bis = feld.rechts + weite;
+  double von = rechts ? 0 : wortanfang(alle, feld, feld.links - weite), bis = feld.rechts + weite;
   for (const PdfRechteck& f : felder) {
     if (f.oben <= feld.unten || f.unten >= feld.oben) continue;
     if (f.links >= feld.rechts) bis = std::min(bis, f.links);
@@ -451,9 +467,23 @@ class Suche {
     return getrimmt(daneben(*erstes, felder, false, _s.breite) + " " + feldname(spaltenkopf(feld)));
   }
 
+  // "Tank voll [ ]  Winterreifen [ ]": the row begins with a label and ends with a box.
+  bool beschriftungDavor(const PdfRechteck& feld, const Rechtecke& felder, double weite) const {
+    PdfRechteck erstes = feld, letztes = feld;
+    for (const PdfRechteck& f : felder) {
+      if (f.unten > feld.mitte().y || f.oben < feld.mitte().y) continue;
+      const bool kaestchen = std::ranges::count(_kaestchen, f) > 0;
+      if (!kaestchen && f.links > letztes.rechts) return false;
+      if (kaestchen && f.links < erstes.links) erstes = f;
+      if (kaestchen && f.links > letztes.links) letztes = f;
+    }
+    return !daneben(erstes, felder, false, weite).empty() && daneben(letztes, felder, true, weite).empty();
+  }
+
   // What stands in the next cell is no label of a box when its column has a head.
   std::string kaestchenname(const PdfRechteck& feld, const Rechtecke& felder) const {
     constexpr double WEITE = 150, RAND = 2;
+    if (spaltenkopf(feld).empty() && beschriftungDavor(feld, felder, WEITE)) return daneben(feld, felder, false, WEITE);
     double zelle = WEITE;
     for (const PdfRechteck& s : _senkrechte)
       if (const double x = s.mitte().x - feld.rechts; x > RAND && s.unten < feld.mitte().y && s.oben > feld.mitte().y)

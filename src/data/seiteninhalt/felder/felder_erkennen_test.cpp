@@ -14,7 +14,7 @@ std::vector<std::string> erkannt(const std::string& inhalt, const std::string& e
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt, eintraege}})));
   std::vector<std::string> aus;
   for (const FormFeldPtr& f : abwarten(formularErkennen(dokument->pages()[0]))) {
-    std::string t = f->typ == FeldTyp::text ? "T " : "K ";
+    std::string t = f->typ != FeldTyp::text ? "K " : f->mehrzeilig ? "M " : "T ";
     t += f->name;
     for (const double x : {f->rechteck.links, f->rechteck.unten, f->rechteck.rechts, f->rechteck.oben})
       t += " " + std::to_string(std::lround(x));
@@ -44,7 +44,7 @@ TEST(FelderErkennen, LinienUndKaestchen) {
 TEST(FelderErkennen, Zellen) {
   const std::string tabelle = "50 300 100 20 re S 150 300 100 20 re S 50 200 200 80 re S ";
   EXPECT_EQ(erkannt(tabelle + "BT /F1 10 Tf 55 306 Td (Datum) Tj 0 -40 Td (Anschrift:) Tj ET"),
-            (Felder{"T Datum 153 303 248 318", "T Anschrift 53 203 248 265"}));
+            (Felder{"T Datum 153 303 248 318", "M Anschrift 53 203 248 265"}));
   EXPECT_TRUE(erkannt("").empty());
   EXPECT_TRUE(zellenFinden({{0, 0, 1, 1}}, {}, 1e7, 0.1).empty());  // a page box of any shape stays affordable
 }
@@ -74,6 +74,18 @@ TEST(FelderErkennen, LongLabelsKeepWholeWords) {
             "T fuer Schaeden und bezahlt im Monat 176");
   EXPECT_EQ(erkannt("30 100 10 10 re S BT /F1 6 Tf 45 101 Td (" + lang + ") Tj ET").back().substr(0, 42),
             "K Der Mieter haftet fuer Schaeden und 30 1");
+}
+
+TEST(FelderErkennen, LabelsStandBeforeTheBoxesThatEndTheirRow) {
+  const std::string zeile = "BT /F1 10 Tf 30 101 Td (Tank voll) Tj 70 0 Td (Reifen) Tj ET 80 100 10 10 re S ";
+  EXPECT_EQ(erkannt(zeile + "140 100 10 10 re S"), (Felder{"K Tank voll 80 100 90 110", "K Reifen 140 100 150 110"}));
+  EXPECT_EQ(erkannt(zeile + "140 100 10 10 re S BT /F1 10 Tf 154 101 Td (Schaden) Tj ET"),
+            (Felder{"K Reifen 80 100 90 110", "K Schaden 140 100 150 110"}));
+}
+
+TEST(FelderErkennen, LabelsFarAwayKeepTheirFirstWord) {
+  EXPECT_EQ(erkannt("20 300 200 20 re S 220 300 100 20 re S BT /F1 10 Tf 22 306 Td (Versicherung je Tag) Tj ET"),
+            Felder{"T Versicherung je Tag 223 303 318 318"});
 }
 
 TEST(FelderErkennen, LabelsKeepTheirBlanks) {

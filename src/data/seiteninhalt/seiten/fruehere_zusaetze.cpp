@@ -16,18 +16,6 @@ namespace {
 
 constexpr int ZEILEN = 4;  // that headers can have at one place
 
-// The words of a header, whatever numbers it tells.
-std::string ohneZahlen(std::string_view text) {
-  std::string aus;
-  bool weiter = false;  // in a number
-  for (const char c : text) {
-    const bool ziffer = c >= '0' && c <= '9';
-    if (c != ' ' && !(ziffer && weiter)) aus += ziffer ? '0' : c;
-    weiter = ziffer;
-  }
-  return aus;
-}
-
 // One that an earlier save has written. Where letters come from several fonts, it consists of as many objects.
 struct FruehererZusatz {
   std::string text{};
@@ -140,6 +128,17 @@ std::optional<SeitenZusatz> wiederWartend(const FruehererZusatz& alt, const Sich
 }
 
 }  // namespace
+
+std::string ohneZahlen(std::string_view text) {
+  std::string aus;
+  bool weiter = false;  // in a number
+  for (const char c : text) {
+    const bool ziffer = c >= '0' && c <= '9';
+    if (c != ' ' && !(ziffer && weiter)) aus += ziffer ? '0' : c;
+    weiter = ziffer;
+  }
+  return aus;
+}
 
 std::vector<PdfWert> neueSchriften(const PdfObjekte& datei, const PdfWert& seite) {
   std::vector<PdfWert> aus;

@@ -2,6 +2,7 @@
 #pragma once
 #include <array>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "data/modell/seiten/seiten_zusatz.h"
@@ -12,6 +13,8 @@
 namespace ostrel {
 
 constexpr const char* BEIWERK = "/Artifact BMC";  // how they are marked
+
+std::string ohneZahlen(std::string_view text);  // the words of a header, whatever numbers it tells
 
 // The fonts that new texts have brought to the page. Without any, no earlier save has written headers there.
 std::vector<PdfWert> neueSchriften(const PdfObjekte& datei, const PdfWert& seite);

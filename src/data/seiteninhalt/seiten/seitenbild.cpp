@@ -92,7 +92,10 @@ Aufgabe<std::optional<Seitenbild>> seiteMalen(PdfPagePtr seite, double dpi, std:
   const PdfRechteck ort{x / kx, hoehe - (y + zeilen) / ky, (x + spalten) / kx, hoehe - y / ky};
   co_return co_await imHintergrund([&] {
     Bildpunkte aus = bildpunkteAus(*bild);
-    for (const Deckung& d : deckungen) decken(aus, d, ort);
+    for (Deckung& d : deckungen) {
+      if (!nurRest) d.flaeche = d.flaeche.erweitert(UEBERSTAND * std::min(d.flaeche.breite(), d.flaeche.hoehe()));
+      decken(aus, d, ort);
+    }
     Bytes daten =
         qualitaet > 0 ? jpegSchreiben(aus.pixel.data(), aus.breite, aus.hoehe, 3, qualitaet) : Bytes(aus.pixel);
     return Seitenbild{aus.breite, aus.hoehe, std::move(daten), nurRest ? std::optional(ort) : std::nullopt};

@@ -16,6 +16,9 @@
 
 namespace ostrel {
 
+// Of their height: so much of a word's ink may lie beyond its area, where its neighbours must stay.
+constexpr double UEBERSTAND = 0.1;
+
 // What takes the place of an area, in points from the lower left corner of the visible box.
 struct Deckung {
   PdfRechteck flaeche{};

@@ -36,7 +36,7 @@ constexpr double KLEINER = 0.9;  // they are smaller than this part of their lin
 constexpr double WINZIG = 0.3;   // … and larger than this one
 
 // What a text keeps free
-constexpr double VOR_TEXT = 0.6;    // before the text beside it
+constexpr double VOR_TEXT = 0.9;    // before the text beside it: wider than words stand apart
 constexpr double VOR_SPALTE = 0.3;  // … that is part of the same line
 constexpr double VOR_BILD = 0.4;
 constexpr double VOR_LINIE = 0.2;    // at least: else as much as on the other side of its cell

@@ -43,13 +43,15 @@ bool darunter(const PdfRechteck& r, double y, double groesse) {
 class Seitenaufbau::Verschieber {
  public:
   Verschieber(const Seitenaufbau& a, const Absatz& absatz, double wachstum, const std::vector<PdfRechteck>& felder,
-              Fuss fuss)
+              Fuss fuss, bool nurTabellen)
       : _a(a),
         _letzte(a._zeilen[size_t(absatz.zeilen.back())]),
         _unten(_letzte.box.unten),
         _wachstum(wachstum),
         _ende(a.fuss(nullptr, fuss)),
-        _fusszeilen(a.fusszeilen(fuss).oben) {
+        _fusszeilen(a.fusszeilen(fuss).oben),
+        _nurTabellen(nurTabellen) {
+    gitterLesen();
     reiheFinden(absatz);
     reiheAusnutzen();
     if (_wachstum > UNMERKLICH) sammeln(absatz, felder);
@@ -104,8 +106,9 @@ class Seitenaufbau::Verschieber {
   bool inReihe(const Zeile& a, const Zeile& b) const {
     if (a.traeger >= 0 || b.traeger >= 0 || a.spalte == b.spalte || _a.inZweiKaesten(a, b)) return false;
     const double em = std::min(a.groesse, b.groesse), weg = std::fabs(a.grundlinie - b.grundlinie);
-    return _a.reihenweise(a.spalte, b.spalte) ? em - weg > REIHE * em
-                                              : weg < REIHE * em && !_a.unabhaengig(a.spalte, b.spalte);
+    return _a.reihenweise(a.spalte, b.spalte)
+               ? em - weg > REIHE * em
+               : !_nurTabellen && weg < REIHE * em && !_a.unabhaengig(a.spalte, b.spalte);
   }
 
   // The lines beside this one that go with it.
@@ -118,13 +121,59 @@ class Seitenaufbau::Verschieber {
         if (std::fabs(zeilen[size_t(k)].grundlinie - z.grundlinie) > z.groesse) break;
         if (inReihe(z, zeilen[size_t(k)])) aus.push_back(k);
       }
+    if (const auto gitter = _gitterreihe.find(nummer); gitter != _gitterreihe.end())
+      std::ranges::copy_if(_gitterreihen.at(gitter->second), std::back_inserter(aus),
+                           [&](int k) { return k != nummer; });
     return aus;
+  }
+
+  // Where rules are drawn around cells, these tell the rows. Frames around more than that do not: what stands side by
+  // side in one of them has rows of its own.
+  void gitterLesen() {
+    constexpr size_t ZEILEN = 1000, KANTEN = 5000;  // a plan has more
+    constexpr size_t MEISTE = 8;                    // lines of a cell
+    if (_a._zeilen.size() > ZEILEN || _a._waagrechte.size() + _a._senkrechte.size() > KANTEN) return;
+    std::map<std::pair<long, long>, std::map<long, std::vector<int>>> reihen;  // by the rules below, above, on the left
+    for (size_t i = 0; i < _a._zeilen.size(); ++i) {
+      if (_a._zeilen[i].traeger >= 0) continue;
+      const PdfRechteck fach = zwischenLinien(_a._zeilen[i].box);
+      if (fach.leer()) continue;
+      reihen[{std::lround(fach.unten / NAHE), std::lround(fach.oben / NAHE)}][std::lround(fach.links / NAHE)].push_back(
+          int(i));
+    }
+    const auto istFach = [&](const auto& fach) {
+      const std::vector<int>& zeilen = fach.second;
+      return zeilen.size() <= MEISTE && std::ranges::adjacent_find(zeilen, [&](int i, int k) {
+                                          const Zeile &oben = _a._zeilen[size_t(i)], &unten = _a._zeilen[size_t(k)];
+                                          return oben.grundlinie - unten.grundlinie < NAECHSTE * oben.groesse;
+                                        }) == zeilen.end();
+    };
+    for (const auto& [ort, faecher] : reihen) {
+      if (faecher.size() < 2 || !std::ranges::all_of(faecher, istFach)) continue;
+      for (const auto& [links, zeilen] : faecher)
+        for (const int i : zeilen) {
+          _gitterreihen[ort].push_back(i);
+          _gitterreihe[i] = ort;
+        }
+    }
+  }
+  bool imGitter(int a, int b) const {
+    const auto hier = _gitterreihe.find(a), dort = _gitterreihe.find(b);
+    return hier != _gitterreihe.end() && dort != _gitterreihe.end() && hier->second == dort->second;
+  }
+
+  // A few lines in a row, of which not each has one beside it.
+  bool istZelle(const Absatz& absatz) const {
+    constexpr size_t MEISTE = 4;
+    return absatz.zeilen.size() > 1 && absatz.zeilen.size() <= MEISTE &&
+           std::ranges::any_of(absatz.zeilen, [&](int i) { return !nebenan(i).empty(); });
   }
 
   // The line above it in its column, when it stands right below that.
   int direktDarueber(int nummer) const {
     constexpr double ENG = 1.6;  // font sizes
     const Zeile& z = _a._zeilen[size_t(nummer)];
+    if (z.spalte < 0) return -1;  // a raised sign
     const std::vector<int>& spalte = _a._spalten[size_t(z.spalte)].zeilen;
     const auto hier = std::ranges::find(spalte, nummer);
     if (hier == spalte.begin() || hier == spalte.end()) return -1;
@@ -160,7 +209,8 @@ class Seitenaufbau::Verschieber {
       for (const int i : _reihe)
         for (const int k : nebenan(i)) {  // running text keeps its own room, but in a table
           const Zeile &hier = zeilen[size_t(i)], &dort = zeilen[size_t(k)];
-          if (_a.reihenweise(hier.spalte, dort.spalte) || !(hier.rand || dort.rand)) neue.push_back(k);
+          if (_a.reihenweise(hier.spalte, dort.spalte) || !(hier.rand || dort.rand) || imGitter(i, k))
+            neue.push_back(k);
         }
       _reihe.insert(neue.begin(), neue.end());
       return !neue.empty();
@@ -192,6 +242,13 @@ class Seitenaufbau::Verschieber {
       }
     _reihenbox = _letzte.box;
     for (const int i : _reihe) _reihenbox = _reihenbox.vereint(zeilen[size_t(i)].box);
+    if (da && _letzte.spalte >=
+                  0)  // as wide as its table: a total has nothing on its left, but what follows there stays below it
+      for (const int i : _a._spalten[size_t(_letzte.spalte)].zeilen)
+        for (const int k : nebenan(i)) {
+          _reihenbox.links = std::min(_reihenbox.links, zeilen[size_t(k)].box.links);
+          _reihenbox.rechts = std::max(_reihenbox.rechts, zeilen[size_t(k)].box.rechts);
+        }
   }
 
   // Labels and products stand in rows, too, but each line of them has its place in its own: all down to the white below
@@ -201,7 +258,8 @@ class Seitenaufbau::Verschieber {
     constexpr size_t MEISTE = 10;  // lines of each
     std::set<int> spalten;
     for (const int i : _reihe) spalten.insert(_a._zeilen[size_t(i)].spalte);
-    if (spalten.size() < 2 || !std::ranges::all_of(spalten, [&](int s) { return _a._spalten[size_t(s)].wechselnd; }))
+    if (spalten.size() < 2 || *spalten.begin() < 0 ||
+        !std::ranges::all_of(spalten, [&](int s) { return _a._spalten[size_t(s)].wechselnd; }))
       return false;
     std::set<int> alle = _reihe;
     PdfRechteck reihe = _letzte.box;
@@ -210,7 +268,8 @@ class Seitenaufbau::Verschieber {
       const Zeile& z = _a._zeilen[size_t(k)];
       if (!untereinander(z.box, reihe)) continue;
       const int oben = direktDarueber(k);
-      if (reihe.unten - z.box.oben > WEISS * z.groesse || (oben >= 0 && fett(z) && !fett(_a._zeilen[size_t(oben)]))) break;
+      if (reihe.unten - z.box.oben > WEISS * z.groesse || (oben >= 0 && fett(z) && !fett(_a._zeilen[size_t(oben)])))
+        break;
       reihe = reihe.vereint(z.box);
       alle.insert(k);
     }
@@ -394,7 +453,8 @@ class Seitenaufbau::Verschieber {
       if (!_reihe.contains(i))
         for (const int k : nebenan(i))
           if (!_reihe.contains(k)) dazu(k);
-      if (!zeilenweise && z.absatz >= 0) dazu(_a._absaetze[size_t(z.absatz)].zeilen.back());
+      if (z.absatz >= 0 && (!zeilenweise || istZelle(_a._absaetze[size_t(z.absatz)])))
+        dazu(_a._absaetze[size_t(z.absatz)].zeilen.back());
     }
     for (size_t i = 0; i < _teile.size(); ++i)
       if (_teile[i].zeile < 0) anhaengen(int(i));
@@ -493,25 +553,30 @@ class Seitenaufbau::Verschieber {
     const auto reiheSchieben = [&] {
       if (reihe || tiefste - _wachstum > _reihenbox.unten - KANTE * _letzte.groesse) return;
       reihe = true;
-      offen.emplace_back(
-          PdfRechteck{_reihenbox.links, _reihenbox.unten, _reihenbox.rechts, _reihenbox.unten + 1}, _letzte.groesse);
+      offen.emplace_back(PdfRechteck{_reihenbox.links, _reihenbox.unten, _reihenbox.rechts, _reihenbox.unten + 1},
+                         _letzte.groesse);
     };
+    std::map<int, PdfRechteck> koerper;  // by group: as wide as what pushed it
     const auto bewegen = [&](int i, const PdfRechteck& von) {
       const int g = gruppe(i);
-      if (_bewegt[size_t(g)]) return;
-      _bewegt[size_t(g)] = true;
-      PdfRechteck zeilen{von.links, 1e9, von.rechts, 0};
-      for (const int k : _mitglieder[g]) {
-        const Teil& t = _teile[size_t(k)];
-        offen.emplace_back(t.box, t.groesse);
-        if (t.zeile < 0) continue;
-        zeilen = {std::min(zeilen.links, t.box.links), std::min(zeilen.unten, t.box.unten),
-                  std::max(zeilen.rechts, t.box.rechts), 0};
-        if (_reihe.contains(t.zeile)) tiefste = std::min(tiefste, t.box.unten);
-      }
       const double rand = _letzte.groesse;  // letters may reach over the edge of their column
-      if (zeilen.unten < 1e9 && zeilen.breite() > 2 * rand)
-        offen.emplace_back(PdfRechteck{zeilen.links + rand, zeilen.unten, zeilen.rechts - rand, zeilen.unten + 1}, 0);
+      PdfRechteck& k = koerper.try_emplace(g, PdfRechteck{von.links, 1e9, von.rechts, 0}).first->second;
+      if (_bewegt[size_t(g)]) {
+        if (k.unten > 1e8 || (von.links > k.links - rand && von.rechts < k.rechts + rand)) return;
+        k.links = std::min(k.links, von.links);
+        k.rechts = std::max(k.rechts, von.rechts);
+      } else {
+        _bewegt[size_t(g)] = true;
+        for (const int m : _mitglieder[g]) {
+          const Teil& t = _teile[size_t(m)];
+          offen.emplace_back(t.box, t.groesse);
+          if (t.zeile < 0) continue;
+          k = {std::min(k.links, t.box.links), std::min(k.unten, t.box.unten), std::max(k.rechts, t.box.rechts), 0};
+          if (_reihe.contains(t.zeile)) tiefste = std::min(tiefste, t.box.unten);
+        }
+      }
+      if (k.unten < 1e8 && k.breite() > 2 * rand)
+        offen.emplace_back(PdfRechteck{k.links + rand, k.unten, k.rechts - rand, k.unten + 1}, 0);
     };
     for (const int i : _imWeg) bewegen(i, _teile[size_t(i)].box);
     reiheSchieben();  // before the text itself, which is narrower
@@ -635,10 +700,13 @@ class Seitenaufbau::Verschieber {
   const Zeile& _letzte;
   double _unten;  // of the text, or of its row in a table
   double _wachstum;
+  std::map<std::pair<long, long>, std::vector<int>> _gitterreihen{};  // lines by the rules below and above them
+  std::map<int, std::pair<long, long>> _gitterreihe{};
   std::set<int> _reihe{};       // the lines of its row, as far as they surely are
   std::set<int> _unterTitel{};  // paragraphs there below the heading of a cell, with nothing beside them
   PdfRechteck _reihenbox{};
-  const double _ende, _fusszeilen;  // where texts end, and what stands below that
+  const double _ende, _fusszeilen;               // where texts end, and what stands below that
+  const bool _nurTabellen;                       // elsewhere no line takes along what stands beside it
   std::vector<Teil> _teile{};                    // all that stands below
   std::map<int, int> _teilVon{};                 // by line
   std::vector<const Grafik*> _umher{};           // what begins beside or above the text and ends below it
@@ -655,7 +723,15 @@ class Seitenaufbau::Verschieber {
 
 Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
                                                 const std::vector<PdfRechteck>& felder, Fuss fuss) const {
-  return Verschieber(*this, absatz, wachstum, felder, fuss).umzug(neu);
+  const auto plan = [&](Fuss was, bool nurTabellen) {
+    return Verschieber(*this, absatz, wachstum, felder, was, nurTabellen).umzug(neu);
+  };
+  Umzug aus = plan(fuss, false);
+  for (const bool nurTabellen : {false, true}) {
+    if (!aus.voll) break;
+    if (Umzug andere = plan(Fuss::nurSeitenzahl, nurTabellen); !andere.voll) aus = std::move(andere);
+  }
+  return aus;
 }
 
 }  // namespace ostrel

@@ -501,6 +501,17 @@ bool Satzwoerter::gesetzt(Satzwort& w) {
   return true;
 }
 
+// The word's font has no hyphen: the part before it gets another one that has.
+bool Satzwoerter::mitStrichGesetzt(Satzwort& w) {
+  const std::u32string text = w.text;
+  w.text += U'-';
+  const bool da = gesetzt(w);
+  w.text = text;
+  if (da)
+    w.breite = laufSetzen(*w.schrift, zuUtf8(text), w.grad).breite * std::hypot(w.quelle->matrix.a, w.quelle->matrix.b);
+  return da;
+}
+
 void Satzwoerter::strich(Satzwort& w, const Teil& t) {
   w.geteilt = t.geteilt;
   if (!t.geteilt) return;
@@ -515,7 +526,7 @@ void Satzwoerter::strich(Satzwort& w, const Teil& t) {
     strich.breite *= _r.faktor;
     w.strich.push_back(std::move(strich));
   } else if (!neueGlyphen(w.strich, U"-", *letzte.quelle, letzte.y, ende)) {
-    w.geteilt = false;
+    w.geteilt = mitStrichGesetzt(w);
     return;
   }
   w.strichbreite = w.strich.back().x + w.strich.back().breite - w.breite;

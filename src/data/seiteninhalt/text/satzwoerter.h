@@ -102,6 +102,7 @@ class Satzwoerter {
                    double& ende);
   bool gesetzt(Satzwort& w);
   void strich(Satzwort& w, const Teil& t);
+  bool mitStrichGesetzt(Satzwort& w);
   std::pair<double, double> ausdehnung(size_t von, size_t bis, int zeile) const;
   std::optional<double> ersetzteLuecke(const Teil& t) const;
   void einordnen(Satzwort& w, const Teil& t);

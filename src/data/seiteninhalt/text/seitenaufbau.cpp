@@ -85,6 +85,7 @@ struct Wortlaut {
     const bool kleines = alle.size() > 1 && !alle[alle.size() - 2].ends_with(',') &&
                          std::ranges::all_of(letztes, [](char c) { return c >= 'a' && c <= 'z'; });
     komma = letztes.ends_with(',');
+    frage = letztes.ends_with(':');
     satz = alle.size() > 2;
     offen = komma || (kleines && letztes.size() < KURZWORT);
     weiter = kleines && alle.size() >= SATZ;
@@ -106,6 +107,7 @@ struct Wortlaut {
   bool offen = false;   // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
   bool weiter = false;  // the same of sentences: they go on below
   bool komma = false;   // at its end
+  bool frage = false;   // ends with a colon
   bool satz = false;    // has more words than a name
   size_t laenge;
   double wort = 0;  // the width of its first word with a blank
@@ -220,8 +222,10 @@ class Seitenaufbau::Leser {
   using Sorte = std::tuple<double, FPDF_FONT, bool, bool, bool, bool>;
   Sorte sorte(const Zeile& z) const;
   std::set<int> reihe(int zeile) const;
+  bool inMittigen(int zeile) const;
   bool andereReihe(int oben, int unten) const;
   bool beginntReihe(int oben, int unten) const;
+  bool inDreien(int oben, int unten) const;
   bool fett(const Zeile& z) const;
   std::vector<int> zellenSpalten(int zeile) const;
   std::map<std::pair<int, int>, int> mittige() const;
@@ -243,6 +247,7 @@ class Seitenaufbau::Leser {
   std::vector<Kante> _striche{};                                      // drawn upright lines, from left to right
   std::vector<Wortlaut> _wortlaute{};                                 // of the lines
   std::vector<bool> _mitZeichen{};                                    // lines that the sign of a list belongs to
+  std::set<std::pair<int, int>> _mittige{};                           // columns with cells in the middle of their rows
   mutable std::map<FPDF_FONT, bool> _fette{};                         // fonts that were asked for
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
@@ -1063,7 +1068,7 @@ void Seitenaufbau::Leser::tabellen() {
   const std::vector<Zeile>& zeilen = _a._zeilen;
   std::map<std::pair<int, int>, int> gemeinsame, imSatz;  // of the second, where running text is in a sentence
   std::map<std::pair<int, int>, int> fortgesetzte;        // … and where a line goes on with the one above it
-  constexpr double HALB = 0.85;  // font sizes: lines further apart stand below each other
+  constexpr double HALB = 0.85;                           // font sizes: lines further apart stand below each other
   const auto laeuft = [&](size_t i) { return _a._spalten[size_t(zeilen[i].spalte)].laufend && _wortlaute[i].mitten; };
   const auto weg = [&](size_t i, size_t k) {
     return (zeilen[i].grundlinie - zeilen[k].grundlinie) / zeilen[i].groesse;
@@ -1105,14 +1110,17 @@ void Seitenaufbau::Leser::tabellen() {
     const bool laufend = a.laufend || b.laufend;
     const int um = mittig(paar.first, paar.second), darum = mittig(paar.second, paar.first);
     const int reihen = anzahl + um + darum, daneben = _a.zeilenDaneben(a, b, um, darum);
-    if (!(a.laufend && b.laufend) && reihen > int(laufend) && reihen >= MEISTE * double(daneben))
+    if (um + darum > 0) _mittige.insert(paar);
+    // Cells of several lines leave many without a neighbour, but none stands half beside one.
+    const bool gerade = anzahl >= MEHRERE && !_a._versetzte.contains(paar);
+    if (!(a.laufend && b.laufend) && reihen > int(laufend) && (gerade || reihen >= MEISTE * double(daneben)))
       _a._tabellen.insert(paar);
   }
   _a._gemeinsame = std::move(gemeinsame);
 }
 
-// How often two lines of the first column stand around one of the second: some programs set cells in the middle of their
-// rows.
+// How often two lines of the first column stand around one of the second: some programs set cells in the middle of
+// their rows.
 std::map<std::pair<int, int>, int> Seitenaufbau::Leser::mittige() const {
   constexpr double ENG = 1.6, GENAU = 0.06;  // font sizes from line to line in a cell, and off its middle
   const std::vector<Zeile>& zeilen = _a._zeilen;
@@ -1136,9 +1144,9 @@ std::map<std::pair<int, int>, int> Seitenaufbau::Leser::mittige() const {
 Seitenaufbau::Leser::Sorte Seitenaufbau::Leser::sorte(const Zeile& z) const {
   const std::string text = getrimmt(z.text);
   const auto ziffer = [](char c) { return c >= '0' && c <= '9'; };
-  return {std::round(z.groesse),    FPDFTextObj_GetFont(z.stuecke[0].objekt),
-          wortlaut(z).buchstaben,   ziffer(text.front()),
-          ziffer(text.back()),      text.back() == ':'};
+  return {std::round(z.groesse),  FPDFTextObj_GetFont(z.stuecke[0].objekt),
+          wortlaut(z).buchstaben, ziffer(text.front()),
+          ziffer(text.back()),    text.back() == ':'};
 }
 
 // A short column is judged with those that begin where it does, above and below. Names, streets and towns differ from
@@ -1146,7 +1154,7 @@ Seitenaufbau::Leser::Sorte Seitenaufbau::Leser::sorte(const Zeile& z) const {
 void Seitenaufbau::Leser::spaltenVergleichen() {
   constexpr size_t MEISTE = 500;  // columns
   constexpr size_t WENIGSTE = 5;  // lines
-  constexpr double VIELE = 0.6;   // of the lines that are like the one above, and more of them in a table
+  constexpr double VIELE = 0.65;  // of the lines that are like the one above, and more of them in a table
   constexpr size_t AUSREISSER = 8;
   std::vector<Spalte>& spalten = _a._spalten;
   if (spalten.size() > MEISTE) return;
@@ -1182,7 +1190,17 @@ void Seitenaufbau::Leser::spaltenVergleichen() {
     const auto engste = grenzen.begin() + long(grenzen.size() / AUSREISSER);
     std::ranges::nth_element(grenzen, engste);
     s.grenze = *engste;
-    for (const int n : s.zeilen) s.grenze = std::max(s.grenze, _a._zeilen[size_t(n)].box.rechts);
+    double breiteste = -1e9, rand = 0;
+    bool gebrochen = false;  // cells that surely go on below show how wide all are
+    for (size_t k = 0; k < s.zeilen.size(); ++k) {
+      const Zeile& z = _a._zeilen[size_t(s.zeilen[k])];
+      breiteste = std::max(breiteste, z.box.rechts);
+      rand = z.groesse;
+      if (k + 1 == s.zeilen.size()) continue;
+      const Zeile& danach = _a._zeilen[size_t(s.zeilen[k + 1])];
+      gebrochen = gebrochen || (anschluss(z, danach) && (wortlaut(z).komma || (wortlaut(z).offen && wortlaut(z).satz)));
+    }
+    s.grenze = std::max(gebrochen ? std::min(s.grenze, breiteste + rand) : s.grenze, breiteste);
   }
 }
 
@@ -1256,27 +1274,45 @@ std::set<int> Seitenaufbau::Leser::reihe(int zeile) const {
   return aus;
 }
 
-// Whether two lines of a column belong to two rows: both have neighbours, and none in common. Behind a comma a cell goes
-// on all the same, and what describes the products of a catalogue stands side by side by chance.
+bool Seitenaufbau::Leser::inMittigen(int zeile) const {
+  const int spalte = _a._zeilen[size_t(zeile)].spalte;
+  return std::ranges::any_of(_mittige, [&](const auto& paar) { return paar.first == spalte || paar.second == spalte; });
+}
+
+// Whether two lines of a column belong to two rows: both have neighbours, and none in common. Behind a comma a cell
+// goes on all the same, and what describes the products of a catalogue stands side by side by chance.
 bool Seitenaufbau::Leser::andereReihe(int oben, int unten) const {
   const std::set<int> a = reihe(oben), b = reihe(unten);
   const auto wechselnd = [&](int i) { return _a._spalten[size_t(_a._zeilen[size_t(i)].spalte)].wechselnd; };
   const Wortlaut& text = wortlaut(_a._zeilen[size_t(oben)]);
-  if (text.komma) return false;
-  if ((text.satz || text.offen) && wechselnd(oben) && std::ranges::all_of(a, wechselnd) && std::ranges::all_of(b, wechselnd) &&
-      sorte(_a._zeilen[size_t(oben)]) == sorte(_a._zeilen[size_t(unten)]))
+  if (text.komma || (inMittigen(unten) && text.satz && wortlaut(_a._zeilen[size_t(unten)]).mitten)) return false;
+  if ((text.satz || text.offen) && wechselnd(oben) && std::ranges::all_of(a, wechselnd) &&
+      std::ranges::all_of(b, wechselnd) && sorte(_a._zeilen[size_t(oben)]) == sorte(_a._zeilen[size_t(unten)]))
     return false;
   return !a.empty() && !b.empty() && std::ranges::none_of(a, [&](int i) { return b.contains(i); });
+}
+
+// Of three lines in the middle of a row the second one alone has neighbours.
+bool Seitenaufbau::Leser::inDreien(int oben, int unten) const {
+  const std::vector<int>& zeilen = _a._spalten[size_t(_a._zeilen[size_t(unten)].spalte)].zeilen;
+  const auto hier = std::ranges::find(zeilen, unten);
+  const double weg = _a._zeilen[size_t(oben)].grundlinie - _a._zeilen[size_t(unten)].grundlinie;
+  const auto folgt = std::next(hier);
+  return folgt != zeilen.end() && reihe(*folgt).empty() &&
+         std::fabs(_a._zeilen[size_t(unten)].grundlinie - _a._zeilen[size_t(*folgt)].grundlinie - weg) < GLEICH * weg;
 }
 
 // Whether an entry on the left begins beside the lower line: then that begins one, too. But numbers count lines.
 bool Seitenaufbau::Leser::beginntReihe(int oben, int unten) const {
   const std::set<int> davor = reihe(oben);
+  const int spalte = _a._zeilen[size_t(unten)].spalte;
   return std::ranges::any_of(reihe(unten), [&](int i) {
     const Zeile& p = _a._zeilen[size_t(i)];
+    if (davor.empty() && _mittige.contains(std::minmax(spalte, p.spalte)) && inDreien(oben, unten)) return false;
     const bool zahl = getrimmt(p.text).find_first_not_of("0123456789") == std::string::npos;
     return !davor.contains(i) && !zahl && p.box.rechts < _a._zeilen[size_t(unten)].box.links && p.absatz >= 0 &&
-           !_a._spalten[size_t(p.spalte)].laufend && _a._absaetze[size_t(p.absatz)].zeilen[0] == i;
+           !_a._spalten[size_t(p.spalte)].laufend && !_a._spalten[size_t(p.spalte)].wechselnd &&
+           _a._absaetze[size_t(p.absatz)].zeilen[0] == i;
   });
 }
 
@@ -1324,8 +1360,8 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   const Wortlaut &oben = wortlaut(a), &unten = wortlaut(b);
   if (!unten.buchstaben || unten.punkt || oben.verzeichnis || unten.verzeichnis) return false;  // drawn lines, entries
   if (_mitZeichen[size_t(&b - _a._zeilen.data())] || oben.vonRechts != unten.vonRechts) return false;
-  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt) && fett(b) && !fett(a))
-    return false;  // a heading
+  if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt) && fett(a) != fett(b))
+    return false;  // one is a heading
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
   const bool haengend = einzug < 0 && einzug > -EINZUG * em && oben.listenzeichen;
   return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
@@ -1341,9 +1377,10 @@ void Seitenaufbau::Leser::absaetze() {
     std::vector<int> zeilen{};
     double abstand = 0;  // in font sizes
   };
-  std::vector<const Spalte*> folge;  // running text last: in a table it asks what begins beside it
+  std::vector<const Spalte*> folge;  // from the left, running text last: cells ask what begins on their left
   for (const Spalte& s : _a._spalten) folge.push_back(&s);
-  std::ranges::stable_partition(folge, [](const Spalte* s) { return !s->laufend; });
+  std::ranges::stable_sort(
+      folge, {}, [&](const Spalte* s) { return std::pair(s->laufend, _a._zeilen[size_t(s->zeilen[0])].box.links); });
   for (const Spalte* spalte : folge) {
     const Spalte& s = *spalte;
     std::vector<Lauf> laeufe;
@@ -1440,7 +1477,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const std::vector<int> hier = zellenSpalten(nummern[i]), dort = zellenSpalten(nummern[i + 1]);
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
-    if (rand && beginntReihe(nummern[i], nummern[i + 1])) ende = true;
+    if (beginntReihe(nummern[i], nummern[i + 1])) ende = true;
+    // Cells have no indents, and behind a colon their answer stands.
+    if (spalte.grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
     if (-einzug > OHNE_EINZUG * a.groesse && linksBuendig && !haengend) ende = true;
     // Among justified lines only the last one of a paragraph is shorter.
@@ -1588,7 +1627,8 @@ void Seitenaufbau::Leser::absatz(std::vector<int> nummern, const Spalte& spalte)
   // Boxes end at the ink: a little play keeps small changes from breaking the lines anew.
   const bool fest = a.ausrichtung == TextAusrichtung::block && nummern.size() > 1;
   const double tinte = fest ? 0 : TINTE * groesse;
-  if (a.ausrichtung != TextAusrichtung::rechts) a.rechts += tinte;
+  if (a.ausrichtung != TextAusrichtung::rechts)  // but no new word comes closer to the text beside it
+    a.rechts = std::min(a.rechts + tinte, std::max(box.rechts + tinte, ende + SPIEL * groesse));
   if (a.ausrichtung != TextAusrichtung::links) a.links -= tinte;
   a.zeilen = std::move(nummern);
   _a._absaetze.push_back(std::move(a));

@@ -76,7 +76,8 @@ class Seitenaufbau {
     bool voll = false;                  // the page has no room for all of it
   };
   // What happens when this paragraph ends `wachstum` lower; `neu` is where it stands then. A gap that is wide enough
-  // ends it; at the end of the page all draw closer. Form fields move along with the texts beside them.
+  // ends it; at the end of the page all draw closer. Form fields move along with the texts beside them. Where the page
+  // has no room for that, the lines at its foot give way, and what stands beside the text by chance stays.
   Umzug platzSchaffen(const Absatz& absatz, const PdfRechteck& neu, double wachstum,
                       const std::vector<PdfRechteck>& felder, Fuss fuss) const;
 

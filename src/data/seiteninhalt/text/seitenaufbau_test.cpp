@@ -547,6 +547,19 @@ TEST(Seitenaufbau, WasFolgtBleibtDarunter) {
                                 {50, 304, "Bitte beachten Sie die R\\374ckseite"}});
   neu = mit(rechnung, "Beratung", "Beratung vor Ort mit allen Beteiligten" + laenger).pdf;
   EXPECT_GT(ort(neu, "Gesamtbetrag").unten, ort(neu, "beachten").oben - 2);
+  const Bytes summe = seite({{50, 360, "Beratung"},
+                             {200, 360, "2"},
+                             {300, 360, "95,00"},
+                             {50, 346, "Anfahrt"},
+                             {200, 346, "1"},
+                             {300, 346, "35,00"},
+                             {200, 332, "netto"},
+                             {297, 332, "130,00"},
+                             {200, 318, "brutto"},
+                             {297, 318, "154,70"},
+                             {50, 300, "Mit freundlichen Gr\\374\\337en"}});
+  neu = mit(summe, "130,00", "130,00 Euro vor Steuern und anderen Abgaben").pdf;
+  EXPECT_GT(ort(neu, "brutto").unten, ort(neu, "Mit freund").oben - 2);
 }
 
 TEST(Seitenaufbau, PunkteWeichenAuchFremdenBuchstaben) {
@@ -804,6 +817,63 @@ TEST(Seitenaufbau, ZellenInDerMitteIhrerReihe) {
   for (size_t i = 1; i < tage.size(); ++i)
     for (const char* text : {"Stunde ", "bis Pause ", "Thema "})
       EXPECT_NEAR(weg(text + std::to_string(i + 1)), weg(tage[i]), 0.1) << text << i + 1;
+}
+
+// One cell of three lines and one of two, in a table without space between its rows: each row goes down as a whole.
+TEST(Seitenaufbau, HoheZellenInEngenReihen) {
+  std::vector<Satz> liste{{50, 340, "Montag"},      {120, 340, "Halle"},     {200, 340, "Turnen"},
+                          {50, 316, "Dienstag"},    {120, 316, "Platz"},     {200, 328, "Fu\337ball mit"},
+                          {200, 316, "allen, die"}, {200, 304, "wollen"},    {50, 286, "Mittwoch"},
+                          {120, 286, "Bad"},        {200, 292, "Schwimmen"}, {200, 280, "f\374r Kinder"}};
+  const Bytes pdf = seite(liste), neu = mit(pdf, "Montag", "Montag und an Feiertagen").pdf;
+  const auto weg = [&](const std::string& text) { return ort(pdf, text).unten - ort(neu, text).unten; };
+  EXPECT_GT(weg("Dienstag"), 8);
+  for (const char* text : {"Platz", "ball mit", "allen", "wollen", "Mittwoch", "Bad", "Schwimmen", "Kinder"})
+    EXPECT_NEAR(weg(text), weg("Dienstag"), 0.1) << text;
+}
+
+// A frame around the whole of it is no cell.
+TEST(Seitenaufbau, TabelleInEinemRahmen) {
+  std::vector<Satz> liste;
+  for (int i = 0; i < 5; ++i) {
+    const std::string nummer = std::to_string(i + 1);
+    liste.insert(liste.end(), {{50, 340 - 14 * i, "Ort " + nummer},
+                               {130, 340 - 14 * i, "Leitung " + nummer},
+                               {260, 340 - 14 * i, "0431 471" + nummer}});
+  }
+  const Bytes pdf = seite(liste, "0.5 w 40 200 320 160 re S 370 200 20 160 re S");
+  const Bytes neu = mit(pdf, "Ort 1", "Ort 1 mit Nebenstelle und Lager").pdf;
+  EXPECT_GT(ort(pdf, "Ort 2").unten - ort(neu, "Ort 2").unten, 8);
+  for (const char* nummer : {"2", "3", "4", "5"})
+    for (const char* text : {"Leitung ", "0431 471"})
+      EXPECT_NEAR(ort(neu, std::string(text) + nummer).unten, ort(neu, std::string("Ort ") + nummer).unten, 3);
+}
+
+// A longer name takes the room of its own label. The others stay as they are.
+TEST(Seitenaufbau, AdressenAufEtiketten) {
+  std::vector<Satz> bogen;
+  const std::vector<std::string> namen{"Anna Weber", "Karl Otto", "Eva Brandt", "Paul Kunz", "Ida Lorenz", "Max Vogt"};
+  for (int i = 0; i < 6; ++i) {
+    const int x = 30 + i % 2 * 180, y = 360 - i / 2 * 90;
+    bogen.insert(bogen.end(), {{x, y, namen[size_t(i)]},
+                               {x, y - 12, "Ahornweg " + std::to_string(i + 1)},
+                               {x, y - 24, "8033" + std::to_string(i) + " Neustadt"}});
+  }
+  const Bytes pdf = seite(bogen), neu = mit(pdf, "Anna Weber", "Anna Weber-Hohenfels und ihre Familie im Haus").pdf;
+  EXPECT_LT(ort(neu, "Ahornweg 1").unten, ort(pdf, "Ahornweg 1").unten - 8);
+  for (const char* text : {"Karl", "Ahornweg 2", "80331", "Eva", "Ahornweg 3"})
+    EXPECT_NEAR(ort(neu, text).unten, ort(pdf, text).unten, 0.1) << text;
+}
+
+// The last line of a page without a number gives way as long as there is room.
+TEST(Seitenaufbau, DerSchlusssatzIstKeineFusszeile) {
+  std::vector<Satz> saetze{{50, 38, "Wir freuen uns auf Sie."}};
+  for (int y = 66; y < 390; y += 12) saetze.push_back({50, y, "Eintrag Nummer " + std::to_string(y)});
+  const Bytes pdf = seite(saetze);
+  const InhaltErgebnis neu =
+      mit(pdf, "Nummer 66", "Nummer 66 mit allem, was noch dazugeh\u00F6rt und nun in einer zweiten Zeile steht");
+  EXPECT_TRUE(neu.hinweise.empty());
+  EXPECT_LT(ort(neu.pdf, "Wir freuen").oben, ort(neu.pdf, "steht").unten + 3);
 }
 
 // The first half of a double name lay on the next cell, though single ones of its length were broken.

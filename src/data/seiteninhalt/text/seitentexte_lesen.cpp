@@ -176,6 +176,7 @@ class Textleser {
     if (info.grundlinien.empty()) info.grundlinien = {grundlinie(hier.stuecke, _texte, _ursprung)};
     if (!info.absatz && erstes.richtung == 0)
       info.text = leerzeichenAusAbstaenden(info.text, breiten(hier.stuecke, _texte));
+    info.text = mitTrennstrichen(info.text);
     return info;
   }
 

@@ -42,6 +42,15 @@ TEST(SeitentexteLesen, NebenDerZeile) {
   EXPECT_EQ(bei(100, 150, true), "");
 }
 
+// A cell whose next line is a text of its own.
+TEST(SeitentexteLesen, StrichAmEnde) {
+  const auto dokument = abwarten(PdfDocument::openData(
+      testPdf({{"BT /F1 10 Tf 50 250 Td (Frau Kathari-) Tj 0 -40 Td (na) Tj ET", "/MediaBox [0 0 400 400]"}})));
+  const auto info = abwarten(textObjektBei(dokument->pages()[0], {60, 253}));
+  ASSERT_TRUE(info);
+  EXPECT_EQ(info->text, "Frau Kathari-");
+}
+
 // Recognised text is not always invisible by its mode: the picture of the scan can lie on top of it.
 TEST(SeitentexteLesen, UnterEinemScan) {
   const std::string text = "BT /F1 20 Tf 50 250 Td (Erkannt) Tj ET ";
@@ -108,7 +117,7 @@ TEST(SeitentexteLesen, VersteckteEbenen) {
   };
   const Bytes pdf = testPdf(
       {{text("An", 250, "Gezeigt") + text("Aus", 250, "Versteckt") + text("Nur", 200, "Nicht beide") +
-            text("Nicht", 150, "Ohne die zweite"),
+            text("Nicht", 150, "Ohne die zweite") + "BT /F1 10 Tf 50 100 Td [(Schrauben) -5000 (100)] TJ ET",
         "/MediaBox [0 0 400 400] /Resources << /Font << /F1 3 0 R >> /Properties << /An 6 0 R /Aus 7 0 R /Nur << /Type "
         "/OCMD /OCGs [6 0 R 7 0 R] /P /AllOn >> /Nicht << /Type /OCMD /VE [/And 6 0 R [/Not 7 0 R]] >> >> >>"}},
       {"<< /Type /OCG /Name (Eins) >>", "<< /Type /OCG /Name (Zwei) >>"},
@@ -116,7 +125,7 @@ TEST(SeitentexteLesen, VersteckteEbenen) {
   const auto dokument = abwarten(PdfDocument::openData(pdf));
   std::vector<std::string> zeilen;
   for (const TextZeile& z : abwarten(textZeilenLesen(dokument->pages()[0]))) zeilen.push_back(getrimmt(z.text));
-  EXPECT_EQ(zeilen, (std::vector<std::string>{"Gezeigt", "Ohne die zweite"}));
+  EXPECT_EQ(zeilen, (std::vector<std::string>{"Gezeigt", "Ohne die zweite", "Schrauben", "100"}));
   EXPECT_FALSE(abwarten(textObjektBei(dokument->pages()[0], {60, 203})));
   const auto info = abwarten(textObjektBei(dokument->pages()[0], {60, 253}));
   ASSERT_TRUE(info);

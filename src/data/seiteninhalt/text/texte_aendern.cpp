@@ -18,6 +18,7 @@
 #include "data/seiteninhalt/text/versteckte_texte.h"
 #include "data/seiteninhalt/text/wortgrafik.h"
 #include "grund/text.h"
+#include "grund/trennstrich.h"
 #include "l10n/sprache.h"
 
 namespace ostrel {
@@ -193,8 +194,8 @@ void Seitentext::allesZerlegen() {
   beruehrt(zerlegte);
 }
 
-// Whether signs of another font fill this gap of a text: the tick boxes of a form are part of its lines. With wide white
-// beside them they are a cell between others.
+// Whether signs of another font fill this gap of a text: the tick boxes of a form are part of its lines. With wide
+// white beside them they are a cell between others.
 bool Seitentext::gefuellt(const Textstueck& s, PdfPunkt von, PdfPunkt bis) const {
   const PdfMatrix hin = Zeilensystem::von(s).hin;
   const double anfang = hin.punkt(von).x, ende = hin.punkt(bis).x, weit = mass::WORTLUECKE * s.groesse;
@@ -296,7 +297,7 @@ std::optional<TextAenderung> Seitentext::nurZelle(const TextAenderung& a, const 
     Textstuecke zelle;
     for (; i < zeile.size() && seite.zeileVon(zeile[i].index) == hier; ++i) zelle.push_back(zeile[i]);
     if (!hier || zelle.size() == zeile.size()) return {};
-    const std::u32string text = zuUtf32(getrimmt(_texte.zeile(zelle)));
+    const std::u32string text = zuUtf32(getrimmt(mitTrennstrichen(_texte.zeile(zelle))));
     if (text == zuUtf32(getrimmt(a.alt))) return {};  // beside it there are only blanks
     von = alt.find(text, von);
     if (von == alt.npos) return {};
@@ -413,8 +414,8 @@ Seitentext::Ergebnis Seitentext::setzen(Auftrag& auftrag, const Zeilenkarte& kar
   if (auftrag.zeilen.size() == 1)
     _neueZeilen.push_back(satz.system().zurueck.rahmen(satz.bereich()).verschoben(-_s.ursprung.x, -_s.ursprung.y));
   grafikenFolgen(auftrag);
-  const bool frei = satz.passt() && !ueberNachbarn(satz, auftrag);
-  return darunterVerschieben(satz, auftrag, fuss, umzug) && frei ? Ergebnis::fertig : Ergebnis::keinPlatz;
+  const bool frei = darunterVerschieben(satz, auftrag, fuss, umzug) && satz.passt();
+  return frei && !ueberNachbarn(satz, auftrag) ? Ergebnis::fertig : Ergebnis::keinPlatz;
 }
 
 // Raised and lowered signs are texts of their own beside the words of a line. They move along with them. Answers false
@@ -555,6 +556,13 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
       for (const Textstueck& s : hier->stuecke)
         if (!s.leer() && std::ranges::find(z.stuecke, s.index, &Textstueck::index) == z.stuecke.end())
           daneben.push_back(s.kasten);
+  // All lines of the cells beside it: its own further ones come to stand there.
+  const Seitenaufbau& seite = aufbau(erstes.richtung);
+  for (const Seitenaufbau::Absatz& a : seite.absaetze()) {
+    PdfRechteck zelle = seite.zeilen()[size_t(a.zeilen[0])].box;
+    for (const int i : a.zeilen) zelle = zelle.vereint(seite.zeilen()[size_t(i)].box);
+    if (a.zeilen.size() > 1 && (zelle.rechts < text.links || zelle.links > text.rechts)) daneben.push_back(zelle);
+  }
   for (const PdfRechteck& f : daneben) {
     if (f.unten > text.oben - 0.2 * em || f.oben < text.unten + 0.2 * em) continue;
     if (f.links > text.rechts - 0.2 * em) aus.rechts = std::min(aus.rechts, std::max(text.rechts, f.links - 0.4 * em));
@@ -564,7 +572,7 @@ Seitenaufbau::Absatz Seitentext::raum(const std::vector<Absatzzeile>& zeilen, co
 }
 
 // Whether a line, such as a word that is wider than its cell, reaches over a text or a field beside it that was free
-// before.
+// before. What makes room has moved already.
 bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) const {
   const PdfRechteck neu = satz.bereich();
   PdfRechteck alt = kasten(auftrag.zeilen[0].stuecke);
@@ -575,7 +583,7 @@ bool Seitentext::ueberNachbarn(const Absatzsatz& satz, const Auftrag& auftrag) c
   }
   const int richtung = auftrag.zeilen[0].stuecke[0].richtung;
   const auto darueber = [&](const PdfRechteck& k, double spiel) {
-    if (k.mitte().y < alt.unten || k.mitte().y > alt.oben) return false;
+    if (k.mitte().y < alt.unten - std::max(0.0, satz.wachstum()) || k.mitte().y > alt.oben) return false;
     return (k.links > alt.rechts - spiel && k.links < neu.rechts - spiel) ||
            (k.rechts < alt.links + spiel && k.rechts > neu.links + spiel);
   };
@@ -624,12 +632,8 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
     const Malobjekt& o = _s.strom->objekte[size_t(index)];
     return o.beschneidet || o.textclip;
   };
-  const auto platz = [&](Seitenaufbau::Fuss was) {
-    return seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), gedreht(auftrag.a.felder, system), was);
-  };
-  Seitenaufbau::Umzug wege = platz(fuss);
-  if (wege.voll && fuss == Seitenaufbau::Fuss::bleibt)
-    if (Seitenaufbau::Umzug andere = platz(Seitenaufbau::Fuss::nurSeitenzahl); !andere.voll) wege = std::move(andere);
+  const Seitenaufbau::Umzug wege =
+      seite.platzSchaffen(absatz, satz.bereich(), satz.wachstum(), gedreht(auftrag.a.felder, system), fuss);
   for (const auto& [index, grenze] : wege.dehnung)
     if (!fest(index) && !_begleitende.contains(index)) {
       const auto tiefer = [&](PdfPunkt p) {
@@ -672,7 +676,7 @@ bool Seitentext::darunterVerschieben(const Absatzsatz& satz, const Auftrag& auft
 // ---------------------------------------------------------------- all pages
 
 std::u32string alleZeichen(const std::map<int, Wartende>& wartende) {
-  std::u32string aus;
+  std::u32string aus = U"-";  // words that are wider than their cell are divided
   for (const auto& [seite, liste] : wartende)
     for (const TextAenderung* a : liste) aus += zuUtf32(a->neuText());
   std::ranges::sort(aus);

@@ -1,0 +1,167 @@
+#include "engine/tabellenreihen.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "grund/betrag.h"
+#include "grund/text.h"
+
+namespace ostrel {
+namespace {
+
+constexpr size_t MEISTE = 12;   // lines of a row
+constexpr double HOECHSTE = 8;  // from the first to the last of them, in font sizes
+
+bool istZiffer(char16_t c) { return c >= u'0' && c <= u'9'; }
+bool istWert(const Zeilenzelle& z) { return z.zahl || istMinus(z.text); }
+double breite(const Zeilenzelle& z) { return z.rechts - z.links; }
+
+bool buendig(const Zeilenzelle& a, const Zeilenzelle& b) {
+  constexpr double GLEICH = 2;  // points
+  return std::fabs(a.rechts - b.rechts) < GLEICH || std::fabs(a.links - b.links) < GLEICH ||
+         std::fabs(a.links + a.rechts - b.links - b.rechts) < 2 * GLEICH;
+}
+
+}  // namespace
+
+bool istZahl(std::u16string_view wort) {
+  constexpr std::u16string_view NEBEN = u"+-.,:/'’()%$€£\u2212\u2013\u2002";
+  return std::ranges::any_of(wort, istZiffer) &&
+         std::ranges::all_of(wort, [&](char16_t c) { return istZiffer(c) || NEBEN.find(c) != NEBEN.npos; });
+}
+
+bool istMinus(std::u16string_view text) { return text == u"-" || text == u"\u2212" || text == u"\u2013"; }
+
+bool istGeteilterWert(std::u16string_view oben, std::u16string_view unten) {
+  constexpr size_t CENT = 3, JAHR = 5;  // with their marks
+  const size_t marke = oben.find_last_of(u".,");
+  const size_t ende = marke == oben.npos ? 0 : oben.size() - marke + unten.size();
+  const bool ziffern = !unten.empty() && unten.size() <= 2 && std::ranges::all_of(unten, istZiffer) && istZahl(oben);
+  return (ziffern && (ende == CENT || (ende == JAHR && std::ranges::count(oben, u'.') == 2))) ||
+         (istMinus(oben) && istZahl(unten) && istZiffer(unten.front())) ||
+         (istMinus(unten) && istZahl(oben) && istZiffer(oben.front()));
+}
+
+size_t Tabellenreihen::ende(size_t von) const {
+  if (const size_t mittig = endeMittig(von); mittig > von + 1) return mittig;
+  size_t bis = endeMitUmbruch(von);
+  while (bis < _zeilen.size() && gehtWeiter(von, bis)) ++bis;
+  return bis;
+}
+
+// Where cells are centred, some lines stand half a line higher or lower than others.
+size_t Tabellenreihen::endeMittig(size_t von) const {
+  constexpr double ZEILE = 0.92;  // font sizes; lines of one cell stand further apart
+  const auto daneben = [&](const Tabellenzeile& a, const Tabellenzeile& b) {
+    return std::fabs(a.hoehe - b.hoehe) < ZEILE * std::max(a.groesse, b.groesse);
+  };
+  size_t ende = von + 1;
+  for (size_t bis = von + 2; bis <= std::min(_zeilen.size(), von + MEISTE); ++bis) {
+    std::vector<const Tabellenzeile*> offen, da{&_zeilen[von]};
+    for (size_t i = von + 1; i < bis; ++i) offen.push_back(&_zeilen[i]);
+    for (size_t i = 0; i < da.size(); ++i)
+      std::erase_if(offen, [&](const Tabellenzeile* z) {
+        const bool nah = daneben(*da[i], *z);
+        if (nah) da.push_back(z);
+        return nah;
+      });
+    if (offen.empty()) ende = bis;
+  }
+  return ende;
+}
+
+// All lines of a cell come before the values beside its first one. Blocks beside each other go on line by line.
+size_t Tabellenreihen::endeMitUmbruch(size_t von) const {
+  constexpr double GLEICH = 0.3;  // font sizes
+  size_t ende = von + 1;
+  double rechts = _zeilen[von].zellen.back().rechts;
+  for (size_t i = von + 1; i < std::min(_zeilen.size(), von + MEISTE); ++i) {
+    const std::vector<Zeilenzelle>& zellen = _zeilen[i].zellen;
+    if (std::fabs(tiefer(von, i)) < GLEICH) {
+      if (zellen.front().links < rechts || std::ranges::none_of(zellen, istWert)) break;
+      ende = i + 1;
+      rechts = zellen.back().rechts;
+    } else if (tiefer(von, i) < 0 || tiefer(von, i) > HOECHSTE || fremderWert(von, i)) {
+      break;
+    }
+  }
+  if (ende < _zeilen.size() && std::ranges::none_of(_zeilen[ende].zellen, istWert))
+    for (size_t i = von + 1; i < ende; ++i)
+      if (tiefer(von, i) > GLEICH && std::fabs(tiefer(i, ende)) < GLEICH) return von + 1;
+  return ende;
+}
+
+// The rest of a value stands below it, and nothing else begins there.
+bool Tabellenreihen::gehtWeiter(size_t reihe, size_t zeile) const {
+  const std::vector<Zeilenzelle>& zellen = _zeilen[zeile].zellen;
+  return zellen.front().spalte > 0 && zellen.front().spalte >= _zeilen[reihe].zellen.front().spalte &&
+         !fremderWert(reihe, zeile) &&
+         std::ranges::any_of(zellen, [&](const Zeilenzelle& z) { return setztWertFort(reihe, zeile, z); });
+}
+
+// A value of its own, and no word such as the year in "Beitrag|2026".
+bool Tabellenreihen::fremderWert(size_t reihe, size_t zeile) const {
+  return std::ranges::any_of(_zeilen[zeile].zellen, [&](const Zeilenzelle& z) {
+    const Zeilenzelle* oben = darueber(reihe, zeile, z.spalte, HOECHSTE);
+    return istWert(z) && !(oben && !istWert(*oben)) && !setztWertFort(reihe, zeile, z);
+  });
+}
+
+bool Tabellenreihen::setztWertFort(size_t reihe, size_t zeile, const Zeilenzelle& zelle) const {
+  constexpr double ZEILE = 1.7;  // font sizes
+  const Zeilenzelle* oben = darueber(reihe, zeile, zelle.spalte, ZEILE);
+  if (!oben || !buendig(*oben, zelle) || !istGeteilterWert(oben->text, zelle.text) || endeMittig(reihe) > reihe + 1)
+    return false;
+  if (istMinus(oben->text)) return !strichHeisstNichts(reihe, *oben, zelle);
+  // Below another amount a dash may be the sign of the next one.
+  const Zeilenzelle* danach = zeile + 1 < _zeilen.size() ? in(zeile + 1, zelle.spalte) : nullptr;
+  return !istMinus(zelle.text) || !danach || _zeilen[zeile + 1].zellen.front().spalte == 0;
+}
+
+// The column had room for a sign, or what stands below the dash is a sum.
+bool Tabellenreihen::strichHeisstNichts(size_t reihe, const Zeilenzelle& strich, const Zeilenzelle& betrag) const {
+  constexpr double CENT = 0.005;
+  const auto wert = [](const Zeilenzelle& z) {
+    const auto b = betragLesen(zuUtf8(z.text));
+    return b ? b->gruppiert.value_or(b->wert) : 0;
+  };
+  size_t striche = 0, summanden = 0;
+  for (size_t i = 0; i < _zeilen.size(); ++i)
+    if (const Zeilenzelle* z = in(i, betrag.spalte)) {
+      if (z->zahl && breite(*z) >= breite(betrag) + breite(strich)) return true;
+      striche += istMinus(z->text);
+    }
+  double summe = 0;
+  for (size_t i = reihe; i-- > 0;)
+    if (const Zeilenzelle* z = in(i, betrag.spalte); z && z->zahl) {
+      const Zeilenzelle* zeichen = i > 0 && _zeilen[i].zellen.front().spalte > 0 ? in(i - 1, betrag.spalte) : nullptr;
+      summe += zeichen && istMinus(zeichen->text) ? -wert(*z) : wert(*z);
+      ++summanden;
+      if (std::fabs(summe - wert(betrag)) < CENT) return summanden > 1 || striche > 1;
+    }
+  return false;
+}
+
+const Zeilenzelle* Tabellenreihen::in(size_t zeile, size_t spalte) const {
+  const std::vector<Zeilenzelle>& zellen = _zeilen[zeile].zellen;
+  const auto da = std::ranges::find(zellen, spalte, &Zeilenzelle::spalte);
+  return da == zellen.end() ? nullptr : &*da;
+}
+
+// The nearest above it, wherever the file has it.
+const Zeilenzelle* Tabellenreihen::darueber(size_t reihe, size_t zeile, size_t spalte, double hoechstens) const {
+  constexpr double GLEICH = 0.3;  // font sizes
+  const Zeilenzelle* aus = nullptr;
+  for (size_t i = reihe; i < std::min(_zeilen.size(), reihe + MEISTE); ++i)
+    if (const Zeilenzelle* z = in(i, spalte); z && tiefer(i, zeile) > GLEICH && tiefer(i, zeile) < hoechstens) {
+      aus = z;
+      hoechstens = tiefer(i, zeile);
+    }
+  return aus;
+}
+
+double Tabellenreihen::tiefer(size_t von, size_t zeile) const {
+  return (_zeilen[von].hoehe - _zeilen[zeile].hoehe) / std::max(_zeilen[von].groesse, _zeilen[zeile].groesse);
+}
+
+}  // namespace ostrel

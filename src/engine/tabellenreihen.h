@@ -1,0 +1,49 @@
+// Which lines of a table are one row. Text processors write cell by cell, with all lines of the one before the next;
+// cells are centred; and what is too wide for its cell goes on below: "-|59,50".
+#pragma once
+#include <string_view>
+#include <vector>
+
+namespace ostrel {
+
+// "-1.234,50", "(12.50)", "12", but no "No12" and no "2.OG".
+bool istZahl(std::u16string_view wort);
+bool istMinus(std::u16string_view text);
+// "-|59,50", "59,50|-", "1.250,0|0" and "12.03.202|6" are one value that its cell was too narrow for.
+bool istGeteilterWert(std::u16string_view oben, std::u16string_view unten);
+
+struct Zeilenzelle {  // what a line has of a cell
+  size_t spalte = 0;
+  double links = 0, rechts = 0;
+  bool zahl = false;  // with its currency or unit
+  std::u16string_view text{};
+};
+
+struct Tabellenzeile {
+  double hoehe = 0;    // of its baseline
+  double groesse = 0;  // of the font
+  std::vector<Zeilenzelle> zellen{};
+};
+
+class Tabellenreihen {
+ public:
+  explicit Tabellenreihen(std::vector<Tabellenzeile> zeilen) : _zeilen(std::move(zeilen)) {}
+
+  size_t ende(size_t von) const;  // behind the last line of the row that begins there
+  // Whether this cell is the rest of a value above it in its row.
+  bool setztWertFort(size_t reihe, size_t zeile, const Zeilenzelle& zelle) const;
+
+ private:
+  size_t endeMittig(size_t von) const;
+  size_t endeMitUmbruch(size_t von) const;
+  bool gehtWeiter(size_t reihe, size_t zeile) const;
+  bool fremderWert(size_t reihe, size_t zeile) const;
+  bool strichHeisstNichts(size_t reihe, const Zeilenzelle& strich, const Zeilenzelle& betrag) const;
+  const Zeilenzelle* in(size_t zeile, size_t spalte) const;
+  const Zeilenzelle* darueber(size_t reihe, size_t zeile, size_t spalte, double hoechstens) const;
+  double tiefer(size_t von, size_t zeile) const;  // in font sizes
+
+  std::vector<Tabellenzeile> _zeilen;
+};
+
+}  // namespace ostrel
