@@ -79,7 +79,7 @@ class Arten {
   Arten(std::u16string_view sichtbar, bool vonRechts) : _text(sichtbar), _vonRechts(vonRechts), _arten(sichtbar) {
     klammernPaaren(_arten, [](size_t) { return false; });
     for (char16_t& c : _arten) c = buchstabeVonRechts(c) ? RECHTS : buchstabeVonLinks(c) ? LINKS : c;
-    if (!vonRechts) klammernHinterWorten();
+    vonRechts ? strichAmZeilenende() : klammernHinterWorten();
   }
 
   std::vector<size_t> folge() {
@@ -90,6 +90,13 @@ class Arten {
   }
 
  private:
+  // The line ends within "Berlin-Mitte": its hyphen stands between "Berlin" and what is read before that.
+  void strichAmZeilenende() {
+    for (size_t i = 1; i + 1 < _arten.size() && _arten[i] != RECHTS; ++i)
+      if (_arten[i] == u'-' && _arten[i - 1] == LINKS && std::u16string_view(u" ()").find(_arten[i + 1]) != _arten.npos)
+        _arten[i] = LINKS;
+  }
+
   // "(…)" explains the words before it: "Frau רחל לוי (חיפה)".
   void klammernHinterWorten() {
     const auto istLetter = [](char16_t c) { return c == RECHTS || c == LINKS; };

@@ -240,6 +240,24 @@ TEST(TexteVonRechts, BetraegeUndSatzzeichen) {
   EXPECT_EQ(zeilen(e.pdf).at(3).text, neu);
 }
 
+// A line ends within "Berlin-Mitte": the hyphen was read before the Latin words, and moved when one of them changed.
+TEST(TexteVonRechts, StrichAmZeilenende) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/strich_am_zeilenende.pdf");
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto info = abwarten(textObjektBei(dokument->pages()[0], zeilen(pdf)[0].rechteck.mitte()));
+  ASSERT_TRUE(info && info->absatz);
+  const std::string alt = info->bearbeitungsText();
+  EXPECT_NE(alt.find("(Standesamt Berlin-Mitte)"), std::string::npos) << alt;
+  const TextAenderung a{.ausrichtung = TextAusrichtung::rechts,
+                        .zeilen = info->absatz,
+                        .rechteck = info->rahmen,
+                        .alt = alt,
+                        .neu = ersetzt(alt, "Berlin", "Essen")};
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_TRUE(getrimmt(zeilen(e.pdf).at(0).text).ends_with("(Standesamt Essen-")) << zeilen(e.pdf).at(0).text;
+}
+
 // Numbers, signs and words of both directions, as two programs write them: read as they were typed, and when a word
 // changes, all others stay where they are.
 TEST(TexteVonRechts, ZweiRichtungen) {
