@@ -559,7 +559,7 @@ void Absatzsatz::schreiben(const Zeile& zeile, size_t nummer) {
     return aus;
   };
   double ganze = laenge();
-  if (_linkslaeufig && ganze > ende(nummer) - linkerRand()) {  // wide old gaps give way
+  if (_linkslaeufig && _alte.size() > 1 && ganze > ende(nummer) - linkerRand()) {  // wide old gaps give way
     for (Platz& p : folge)
       if (p.luecke) p.weite = std::min(p.weite, p.luecke->luecke);
     ganze = laenge();
