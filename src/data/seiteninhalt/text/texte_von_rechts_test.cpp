@@ -240,6 +240,19 @@ TEST(TexteVonRechts, BetraegeUndSatzzeichen) {
   EXPECT_EQ(zeilen(e.pdf).at(3).text, neu);
 }
 
+// All letters of the new name are in the file's font, and GTK writes them as they are read: they were set like Latin
+// ones, over each other.
+TEST(TexteVonRechts, NameInKlammern) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/namen_gtk.pdf");
+  const TextZeile z = zeilen(pdf).at(1);
+  EXPECT_EQ(z.text, "Maryam (سمير), Schule am Park");
+  const std::string neu = ersetzt(z.text, "سمير", "محمد");
+  const InhaltErgebnis e =
+      abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_EQ(getrimmt(zeilen(e.pdf).at(1).text), neu);
+}
+
 // A line ends within "Berlin-Mitte": the hyphen was read before the Latin words, and moved when one of them changed.
 TEST(TexteVonRechts, StrichAmZeilenende) {
   const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/strich_am_zeilenende.pdf");
