@@ -230,7 +230,9 @@ TEST(Seitentext, VerkehrteKlammern) {
                                                               {u"(נולד 5) טוב", u"(נולד 5) טוב"},
                                                               {u"המחיר 5 )כולל", u"המחיר 5 (כולל"},
                                                               {u"17% מעמ(. שלום", u"17% מעמ). שלום"},
-                                                              {u"f(x) שלום", u"f(x) שלום"}}) {
+                                                              {u"f(x) שלום", u"f(x) שלום"},
+                                                              {u"לוי), und David (שרה), hier Omar (",
+                                                               u"לוי), und David (שרה), hier Omar ("}}) {
     std::u16string sichtbar;
     for (const size_t i : vonLinksNachRechts(text, linkslaeufig(text))) sichtbar += text[i];
     EXPECT_EQ(zeileLesen(sichtbar).text, richtig);
