@@ -194,7 +194,7 @@ AnmerkungPtr umgemessen(const Anmerkung& alt, const AnmerkungPtr& neu, const std
     return std::fabs(m.massstab - alt.massstab) <= 1e-6 * alt.massstab;
   };
   // Between two drawings of a sheet no scale holds: what comes from there has none of its own.
-  if (!jetzt || (vorher && !gleich(*vorher)) || gleich(*jetzt)) return mitNeuemWert(alt, neu);
+  if (!hatMassstab(neu->art) || !jetzt || (vorher && !gleich(*vorher)) || gleich(*jetzt)) return mitNeuemWert(alt, neu);
   return mitNeuemWert(alt, neu->kopie([&](AnmerkungsDaten& k) { k.massstab = jetzt->massstab; }));
 }
 

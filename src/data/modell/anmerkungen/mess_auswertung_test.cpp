@@ -58,6 +58,8 @@ TEST(Messbereich, WhatWasMeasuredWithTheScaleOfItsPlaceTakesTheNewOne) {
   const AnmerkungPtr dazwischen = umgemessen(*a, a->verschoben(60, 0), plan, plan);
   EXPECT_EQ(dazwischen->massstab, 100) << "no scale holds between two drawings";
   EXPECT_EQ(umgemessen(*dazwischen, dazwischen->verschoben(30, 0), plan, plan)->massstab, 20);
+  const AnmerkungPtr ecke = neu(winkel, {{10, 0}, {0, 0}, {0, 10}});
+  EXPECT_EQ(umgemessen(*ecke, ecke, {}, {{.massstab = 20}}), ecke) << "an angle has none";
 }
 
 // An outline that crosses itself encloses what is filled.
