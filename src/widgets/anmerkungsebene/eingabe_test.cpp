@@ -512,6 +512,24 @@ TEST_F(Klicks, MeasuredValuesCanBeTyped) {
   EXPECT_EQ(st->auswahl->anmerkung, da()[0]);
 }
 
+TEST_F(Klicks, TextIsTypedIntoMeasuredRoomsAndStamps) {
+  const std::vector kasten{PdfPunkt{50, 400}, {250, 400}, {250, 200}, {50, 200}};
+  for (const Art art : {Art::flaeche, Art::stempel}) {
+    e->aendern([&] {
+      e->bearbeitung->anmerkungenAendern(
+          0, {neueAnmerkung({.art = art,
+                             .punkte = art == Art::stempel ? std::vector{kasten[0], kasten[2]} : kasten,
+                             .text = art == Art::stempel ? "EINGANG" : ""})});
+    });
+    st->waehlen(Art::text);
+    tippe({80, 220});
+    t->schreibe("2x weiß");
+    t->taste("Escape");
+    ASSERT_EQ(da().size(), 2u) << nameVon(art);
+    EXPECT_EQ(da()[1]->text, "2x weiß");
+  }
+}
+
 TEST_F(Klicks, TheEraserCutsStrokesAndRemovesTheRest) {
   st->waehlen(Art::freihand);
   ziehe({50, 400}, {400, 400});

@@ -222,7 +222,7 @@ TEST_F(Kommentare, MenuOfAnnotations) {
   t->tippe("kontext_a_umwandeln");
   t->ruhe();
   t->tippe("kontext_a_in_schwaerzung");
-  for (const AnmerkungPtr& x : e->eintrag(1)->anmerkungen) EXPECT_EQ(x->art, AnmerkungsArt::schwaerzung) << "all that was selected";
+  for (const AnmerkungPtr& x : e->eintrag(1)->anmerkungen) EXPECT_EQ(x->art, AnmerkungsArt::schwaerzung);
 
   // On a group: a locked one stays, but the lock itself can be changed for all.
   st->mehrereAuswaehlen(0, {da()[0], fest});
