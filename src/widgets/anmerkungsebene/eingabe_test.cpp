@@ -164,6 +164,15 @@ TEST_F(Schreiben, WhoLooksSomethingUpGoesOnTyping) {
   t->taste("Escape");
   ASSERT_EQ(e->eintrag(0)->anmerkungen.size(), 1u);
   EXPECT_EQ(e->eintrag(0)->anmerkungen[0]->text, "Rechnung 4711");
+
+  tippe({60, 300});
+  t->schreibe("Farbe ");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->schreibe("innen");
+  t->taste("Escape");
+  ASSERT_EQ(e->eintrag(0)->anmerkungen.size(), 2u);
+  EXPECT_EQ(e->eintrag(0)->anmerkungen[1]->text, "Farbe innen") << "the blank was typed before the look";
 }
 
 TEST_F(Schreiben, BoxesInNarrowLinesEachGetTheirText) {
@@ -527,6 +536,11 @@ TEST_F(Klicks, TextIsTypedIntoMeasuredRoomsAndStamps) {
     t->taste("Escape");
     ASSERT_EQ(da().size(), 2u) << nameVon(art);
     EXPECT_EQ(da()[1]->text, "2x weiß");
+    if (art != Art::flaeche) continue;
+    tippe(da()[0]->messLage().mitte);
+    t->schreibe("Bad");
+    t->taste("Enter");
+    EXPECT_EQ(da()[0]->messText(), "Bad") << "on the value itself one types another one";
   }
 }
 

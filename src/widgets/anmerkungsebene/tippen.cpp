@@ -162,7 +162,9 @@ void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
     case AnmerkungsArt::text:
     case AnmerkungsArt::textkasten:
     case AnmerkungsArt::legende:
-      return t && nimmtText(*t, p) ? waehlen() : neu();
+      if (!t || !nimmtText(*t, p)) return neu();
+      if (!istMessung(t->art) || !e.bearbeiten(seite, t)) waehlen();  // what is typed now is about the value
+      return;
     case AnmerkungsArt::linie:
     case AnmerkungsArt::pfeil:
     case AnmerkungsArt::wolke:
