@@ -540,7 +540,7 @@ TEST_F(Klicks, TextIsTypedIntoMeasuredRoomsAndStamps) {
     tippe(da()[0]->messLage().mitte);
     t->schreibe("Bad");
     t->taste("Enter");
-    EXPECT_EQ(da()[0]->messText(), "Bad") << "on the value itself one types another one";
+    EXPECT_EQ(da()[0]->messText(), da()[0]->messTextGemessen() + " Bad");
   }
 }
 

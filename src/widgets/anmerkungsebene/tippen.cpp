@@ -163,7 +163,7 @@ void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
     case AnmerkungsArt::textkasten:
     case AnmerkungsArt::legende:
       if (!t || !nimmtText(*t, p)) return neu();
-      if (!istMessung(t->art) || !e.bearbeiten(seite, t)) waehlen();  // what is typed now is about the value
+      if (!istMessung(t->art) || !e.bearbeiten(seite, t)) waehlen();  // keys would go nowhere
       return;
     case AnmerkungsArt::linie:
     case AnmerkungsArt::pfeil:
