@@ -1275,14 +1275,17 @@ TEST_F(Notizfenster, TypingGoesOnAfterLookingSomethingUp) {
   t->ruhe();
   t->taste("Enter");
   EXPECT_TRUE(t->fokus("kf_text"));
-  t->schreibe("prüfen");
+  t->schreibe("prüfen und ");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->schreibe("melden");
   t->tippe("kf_antworten");
   t->schreibe("Er");
   e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
   t->ruhe();
   t->schreibe("ledigt");
   t->tippe("kf_schliessen");
-  EXPECT_EQ(da()[0]->text, "Bitte\nprüfen");
+  EXPECT_EQ(da()[0]->text, "Bitte\nprüfen und melden");
   ASSERT_EQ(da()[0]->antworten.size(), 1u);
   EXPECT_EQ(da()[0]->antworten[0].text, "Erledigt");
 }
