@@ -230,6 +230,7 @@ bool SchreibTeil::taste(const Taste& t) {
     const auto [a, seite] = *std::exchange(_verlassen, std::nullopt);
     ebene.editor->betrachter.gehZuRechteck(seite, a->umriss(), SeitenLage::mitte, 0);
     weiterschreiben(seite, a, std::nullopt, false);
+    if (getippt->find_first_not_of(" \n") == 0) dazuTippen(_leerraum);
   } else if (!offen()) {
     const auto [a, seite] = *st.auswahl;
     weiterschreiben(seite, a, gedrueckt(), false);
@@ -346,6 +347,7 @@ std::vector<std::string> SchreibTeil::freieZeilen(int seite, const std::string& 
 
 void SchreibTeil::fertig(int seite, std::string inhalt) {
   const bool war = _s.vorher && !_s.gespeichert;
+  _leerraum = inhalt.substr(ohneLeerraumAmEnde(inhalt).size());
   const AnmerkungPtr neu = insDokument(seite, std::move(inhalt));
   if (const AnmerkungPtr& a = neu ? neu : _s.vorher; a && gehtWeiter()) _verlassen = {a, seite};
   verworfen();

@@ -75,6 +75,7 @@ class SchreibTeil : public EingabeTeil {
 
   Schreiben _s;
   std::optional<AnmerkungAufSeite> _verlassen;  // what was being typed when its page left the view
+  std::string _leerraum;                        // behind its last word: documents drop it, the next word needs it
   Anschlag _anschlag;
   const int _tasten;
   const Anker _gezeigt;

@@ -126,6 +126,16 @@ bool AnmerkungsEbene::Innen::anmerkungAntippen(const SeitenZeiger& z) {
 
 // ---------------------------------------------------------------- drawing
 
+namespace {
+
+// Of a measured room only its value: people write into the room. So they do into the frame of a stamp.
+bool nimmtText(const Anmerkung& a, PdfPunkt p) {
+  if (a.gesperrt || a.art == AnmerkungsArt::stempel || a.art == AnmerkungsArt::zaehlen) return false;
+  return istMessung(a.art) ? abstandZurBeschriftung(a, p) <= 0 : hatText(a.art) && !unterDemText(a, p);
+}
+
+}  // namespace
+
 void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
   if (!st.werkzeug) return;
   const AnmerkungsArt art = *st.werkzeug;
@@ -151,11 +161,10 @@ void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
       return;
     case AnmerkungsArt::text:
     case AnmerkungsArt::textkasten:
-    case AnmerkungsArt::legende: {
-      const bool bearbeitbar = t && !t->gesperrt && !unterDemText(*t, p) &&
-                               (hatText(t->art) || (istMessung(t->art) && t->art != AnmerkungsArt::zaehlen));
-      return bearbeitbar ? waehlen() : neu();
-    }
+    case AnmerkungsArt::legende:
+      if (!t || !nimmtText(*t, p)) return neu();
+      if (!istMessung(t->art) || !e.bearbeiten(seite, t)) waehlen();  // keys would go nowhere
+      return;
     case AnmerkungsArt::linie:
     case AnmerkungsArt::pfeil:
     case AnmerkungsArt::wolke:
