@@ -430,13 +430,16 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"a", "4"}}); });
   EXPECT_EQ(felder()[2]->wert, "7");
   EXPECT_EQ(felder()[3]->wert, "7");
-  tippe({100, 509});
-  t->ruhe();
-  t->tippe("feld_name");
-  t->taste("Strg+A");
-  t->schreibe("Anzahl");
-  t->taste("Enter");
+  for (const char* name : {"b", "Anzahl"}) {  // the first one by mistake
+    tippe({100, 509});
+    t->ruhe();
+    t->tippe("feld_name");
+    t->taste("Strg+A");
+    t->schreibe(name);
+    t->taste("Enter");
+  }
   EXPECT_EQ(felder()[2]->berechnung->felder, (std::vector<std::string>{"Anzahl", "b"}));
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Anzahl", "4"}}); });
   e->befehlen("formular_rechenfolge");
   t->ruhe();
   bild("rechenfolge");
