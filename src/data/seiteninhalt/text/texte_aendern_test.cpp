@@ -517,13 +517,15 @@ TEST(TexteAendern, Umzug) {
 TEST(TexteAendern, FelderFolgenIhrerBeschriftung) {
   const Bytes pdf = testPdf(
       {{"BT /F1 11 Tf 20 200 Td (Name:) Tj ET BT /F1 11 Tf 20 176 Td (Ort:) Tj ET", "/MediaBox [0 0 300 300]"}});
-  TextAenderung a = zeile(pdf, "Name:", "Name und Wohnort:");
-  a.felder = {{100, 195, 250, 213}, {100, 171, 250, 189}};
   const auto dokument = abwarten(PdfDocument::openData(pdf));
-  const Textumzug umzug = abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0);
-  ASSERT_EQ(umzug.gruppen.size(), 1U);
-  for (const PdfPunkt p : {PdfPunkt{25, 179}, a.felder[1].mitte()})
-    EXPECT_TRUE(umzug.gruppen[0].bereich.enthaelt(p)) << textForm(umzug.gruppen[0].bereich);
+  for (const double links : {100, 200}) {  // in a table far away
+    TextAenderung a = zeile(pdf, "Name:", "Name, Vorname und Wohnort des Gastes:");
+    a.felder = {{links, 195, 250, 213}, {links, 171, 250, 189}};
+    const Textumzug umzug = abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0);
+    ASSERT_EQ(umzug.gruppen.size(), 1U);
+    for (const PdfPunkt p : {PdfPunkt{25, 179}, a.felder[1].mitte()})
+      EXPECT_TRUE(umzug.gruppen[0].bereich.enthaelt(p)) << textForm(umzug.gruppen[0].bereich);
+  }
 }
 
 // Nothing above the cover moves, but the line that it ends does.
