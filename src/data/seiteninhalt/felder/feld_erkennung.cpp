@@ -180,7 +180,8 @@ void ohneNaechsteFrage(Zeichenreihe& zeile) {
   constexpr double LUECKE = 0.8;  // of the line's height
   const double weit = LUECKE * rahmen(zeile).hoehe();
   for (size_t i = zeile.size(); zeile.back().code == U':' && --i > 0;)
-    if (zeile[i].rechteck.links - zeile[i - 1].rechteck.rechts > weit) zeile.erase(zeile.begin() + long(i), zeile.end());
+    if (zeile[i].rechteck.links - zeile[i - 1].rechteck.rechts > weit)
+      zeile.erase(zeile.begin() + long(i), zeile.end());
 }
 
 // The text beside a field, up to the next field: to the right of a check box, to the left of a text field.

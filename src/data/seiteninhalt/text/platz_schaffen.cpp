@@ -20,7 +20,7 @@ constexpr double DICHT = 1.02;       // from line to line on a full page
 constexpr double KNAPP = 0.15;       // between a text and a thing there
 constexpr double RAHMENHOEHE = 1.5;  // a frame around a text is higher
 constexpr double HOCH = 1.6;         // covers, colours and tick boxes are lower: they belong to one line
-constexpr double FELDHOEHE = 3;      // what is higher has no label beside it, but below others
+constexpr double FELDHOEHE = 3;      // what is higher has no label beside its middle, but beside its first line
 constexpr double UMKREIS = 4;        // from the top of a thing to that of what it belongs to
 constexpr double LABEL = 2;          // from a field to its label …
 constexpr double FELDREIHE = 12;     // … and to what it follows in its row, if it has a label
@@ -523,6 +523,7 @@ class Seitenaufbau::Verschieber {
 
   // Frames go with what is in them, rules with what they underline, fields with their labels.
   void anhaengen(int i) {
+    constexpr double ZEILE = 1.2;  // font sizes
     const Teil& g = _teile[size_t(i)];
     const PdfRechteck& r = g.box;
     const bool duenn = std::min(r.breite(), r.hoehe()) < DUENN;
@@ -552,7 +553,8 @@ class Seitenaufbau::Verschieber {
       const bool darueber = z.unten > r.mitte().y && z.unten - r.oben < t.groesse && untereinander(z, r);
       beschriftet = beschriftet || (t.zeile >= 0 && (beschriftung || darueber));
       const double em = t.groesse > 0 ? t.groesse : _letzte.groesse;
-      if (g.feld && std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * em && z.rechts < r.links + NAHE &&
+      const bool ersteZeile = r.hoehe() > FELDHOEHE * em && z.mitte().y < r.oben && z.mitte().y > r.oben - ZEILE * em;
+      if (g.feld && (ersteZeile || std::fabs(r.mitte().y - z.mitte().y) < DANEBEN * em) && z.rechts < r.links + NAHE &&
           (davor < 0 || z.rechts > _teile[size_t(davor)].box.rechts))
         davor = k;
     }

@@ -527,12 +527,13 @@ TEST(TexteAendern, FelderFolgenIhrerBeschriftung) {
   const Bytes pdf = testPdf(
       {{"BT /F1 11 Tf 20 200 Td (Name:) Tj ET BT /F1 11 Tf 20 176 Td (Ort:) Tj ET", "/MediaBox [0 0 300 300]"}});
   const auto dokument = abwarten(PdfDocument::openData(pdf));
-  for (const double links : {100, 200}) {  // in a table far away
+  // Beside their label, far away in a table, of several lines.
+  for (const PdfRechteck& feld : {PdfRechteck{100, 171, 250, 189}, {200, 171, 250, 189}, {100, 140, 250, 189}}) {
     TextAenderung a = zeile(pdf, "Name:", "Name, Vorname und Wohnort des Gastes:");
-    a.felder = {{links, 195, 250, 213}, {links, 171, 250, 189}};
+    a.felder = {{feld.links, 195, 250, 213}, feld};
     const Textumzug umzug = abwarten(textumzuege(dokument->pages()[0], {}, {a})).at(0);
     ASSERT_EQ(umzug.gruppen.size(), 1U);
-    for (const PdfPunkt p : {PdfPunkt{25, 179}, a.felder[1].mitte()})
+    for (const PdfPunkt p : {PdfPunkt{25, 179}, feld.mitte()})
       EXPECT_TRUE(umzug.gruppen[0].bereich.enthaelt(p)) << textForm(umzug.gruppen[0].bereich);
   }
 }
