@@ -169,6 +169,10 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
                {"BT /F1 9 Tf 9 99 Td (Ada) Tj 70 0 Td (Rechnung 4711) Tj ET"}})));
   for (const char* name : {"Ada Lovelace", "Lovelace"})
     EXPECT_EQ(abwarten(mitAnderenAkzenten(konto->pages(), name)), (std::set<int>{0, 1, 2})) << name;
+  const auto nummern = abwarten(
+      PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (Miete DE89370400440532013) Tj 160 0 Td (12,50) Tj ET"},
+                                     {"BT /F1 9 Tf 9 99 Td (Miete DE89370400441111111) Tj 160 0 Td (12,50) Tj ET"}})));
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(nummern->pages(), "DE89 3704 0044 0532 0130 00")), std::set<int>{0});
   const auto adresse =
       abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(adresse->pages(), "Müller")), std::set<int>{0});
