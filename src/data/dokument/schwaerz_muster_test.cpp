@@ -297,18 +297,32 @@ TEST(SchwaerzMuster, OnScansWholeWords) {
   EXPECT_LT(rechts, 86);
 }
 
-// In lines without room between them the dots of an "Ö" stand beside the comma above.
-TEST(SchwaerzMuster, CommasInTheLineAboveStay) {
-  const auto b = geoeffnet(testPdf(
-      {{"BT /F1 10 Tf 10 TL 72 700 Td (1.284,50 Euro, von Ihnen gezahlt) Tj T* (\\326zt\\374rk-Brunner) Tj ET"}}));
-  for (const PdfRechteck& r : abwarten(musterSuchen(b->seiten(), {.begriff = "Öztürk-Brunner"})).flaechen.at(0)) {
+std::string ohneBegriff(const std::string& inhalt, const std::string& begriff) {
+  const auto b = geoeffnet(testPdf({{inhalt}}));
+  for (const PdfRechteck& r : abwarten(musterSuchen(b->seiten(), {.begriff = begriff})).flaechen.at(0)) {
     const auto ecken = r.ecken();
     b->anmerkungHinzufuegen(0,
                             neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {ecken.begin(), ecken.end()}}));
   }
   abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
-  const auto fertig = geoeffnet(abwarten(b->unverschluesselt()));
-  EXPECT_EQ(zuUtf8(abwarten(fertig->seiten()[0]->loadText())->fullText), "1.284,50 Euro, von Ihnen gezahlt");
+  return zuUtf8(abwarten(geoeffnet(abwarten(b->unverschluesselt()))->seiten()[0]->loadText())->fullText);
+}
+
+// In lines without room between them the dots of an "Ö" stand beside the comma above.
+TEST(SchwaerzMuster, CommasInTheLineAboveStay) {
+  EXPECT_EQ(ohneBegriff(
+                "BT /F1 10 Tf 10 TL 72 700 Td (1.284,50 Euro, von Ihnen gezahlt) Tj T* (\\326zt\\374rk-Brunner) Tj ET",
+                "Öztürk-Brunner"),
+            "1.284,50 Euro, von Ihnen gezahlt");
+}
+
+// Marks say what their glyphs are, and PDFium does not tell where these stand.
+TEST(SchwaerzMuster, MarkedLettersInTheNextLineStay) {
+  EXPECT_EQ(
+      ohneBegriff("BT /F1 11 Tf 12 TL 72 700 Td (Quastenberg) Tj T* (Z) Tj /Span << /ActualText <FEFF00DC> >> BDC "
+                  "(\\334) Tj EMC (GE) Tj ET",
+                  "Quastenberg"),
+      "ZÜGE");
 }
 
 // However a program writes a name, nobody reads it after a redaction, and its neighbours stay.

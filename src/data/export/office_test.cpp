@@ -16,6 +16,7 @@
 #include "data/export/udf.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
+#include "data/seiteninhalt/schriften/test_schriften.h"
 #include "grund/betrag_faelle.h"
 #include "grund/datei.h"
 #include "grund/fehler.h"
@@ -923,6 +924,7 @@ TEST(ExcelExport, VolleSpalten) {
 
 // Narrow tables: numbers at the right of their cells, texts at the left of the next ones.
 TEST(ExcelExport, EngeSpalten) {
+  const MitStandardschriften schriften;  // whose widths are given here
   std::string inhalt;
   const auto text = [&](double x, int reihe, const std::string& t) {
     inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 14 * reihe) + " Td (" + t + ") Tj ET ";
@@ -940,6 +942,17 @@ TEST(ExcelExport, EngeSpalten) {
   for (const char* zelle : {"\"A5\"><v>1004<", ">Ware xxxxx<", "\"C3\"><v>7<", "\"D3\"><v>1250<", "\"D4\"><v>50<",
                             "<v>204.5<", ">Personen<"})
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
+}
+
+TEST(ExcelExport, FussnotenSindKeineZiffern) {
+  std::string inhalt;
+  int y = 700;
+  for (const char* zeile :
+       {"Radwege) Tj 150 0 Td (7) Tj /F1 6 Tf 3.5 Ts (5", "Schiene) Tj 150 0 Td (12) Tj /F1 6 Tf 3.5 Ts (",
+        "Wege) Tj 150 0 Td (8) Tj /F1 6 Tf 3.5 Ts ("})
+    inhalt += "BT /F1 10 Tf 0 Ts 72 " + std::to_string(y -= 14) + " Td (" + zeile + ") Tj ET ";
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find("<v>7<"), std::string::npos) << blatt;
 }
 
 // TeX sets umlauts as two signs, those of capitals apart; rows of its tables are one object.

@@ -316,8 +316,9 @@ class Entferner {
       auto z = std::ranges::lower_bound(sicht, x - nah, {}, [](const Zeichen& s) { return s.ort.x; });
       if (z == sicht.end() || z->ort.x > x + nah) {  // PDFium does not know it
         const PdfRechteck kasten = o.zeile.dann(b.zurSeite).rahmen(glyphenkasten(*o.schrift, o.grad, g));
-        // Areas end where the next letter begins.
-        return zeichenBetroffen(_flaechen, kasten.erweitert(-std::min(0.1, kasten.breite() / 4)), _teilung);
+        if (_teilung) return zeichenBetroffen(_flaechen, kasten, true);
+        // The room of its font reaches into the lines around it, and areas end where the next letter begins.
+        return std::ranges::any_of(_flaechen, [&](const PdfRechteck& f) { return !nurGestreift(f, kasten); });
       }
       for (; z != sicht.end() && z->ort.x <= x + nah; ++z)
         if (z->getroffen) return true;
