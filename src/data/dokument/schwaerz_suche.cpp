@@ -11,6 +11,7 @@
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/seiten/seitenbild.h"
 #include "engine/standardbreiten.h"
+#include "engine/textlesung.h"
 #include "engine/zellentext.h"
 #include "grund/schreibweisen.h"
 #include "grund/seitenwechsel.h"
@@ -186,9 +187,19 @@ bool bildseite(FPDF_PAGE seite) {
   return bilder > 0.5F * blatt;
 }
 
+// One sees letters, and their font does not tell which they are: "Von" is read as "7PO".
+bool unlesbar(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  constexpr auto WENIGE = 20;  // letters; bullets are no text
+  const TextseitenGriff text(Buchstabenleser::zuVielText(*nutzung.native, index) ? nullptr : FPDFText_LoadPage(seite));
+  int unbekannt = 0;
+  for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n && unbekannt <= WENIGE; ++i)
+    unbekannt += FPDFText_HasUnicodeMapError(text.get(), i) == 1;
+  return unbekannt > WENIGE;
+}
+
 Aufgabe<bool> ohneText(PdfPagePtr seite, const std::optional<PdfPageRawText>& text) {
   constexpr auto WENIGE = 50;  // letters
-  if (!text) co_return true;
+  if (!text || co_await aufSeiteMitDokument(seite, unlesbar)) co_return true;
   if (std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; }) > WENIGE) co_return false;
   co_return co_await aufSeite(std::move(seite), bildseite);
 }
