@@ -183,6 +183,10 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
        "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /AAAAAA+Werk /CIDToGIDMap /Identity "
        "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>"})));
   EXPECT_EQ(abwarten(musterSuchen(stumm->pages(), {.begriff = "Lovelace"})).nichtDurchsucht, std::set<int>{0});
+  std::string striche;  // letters of a plan
+  for (int i = 0; i < 60; ++i) striche += std::to_string(9 + 5 * i) + " 99 m " + std::to_string(12 + 5 * i) + " 109 l ";
+  const auto plan = abwarten(PdfDocument::openData(testPdf({{striche + "S"}, {"9 99 m 99 99 l S"}})));
+  EXPECT_EQ(abwarten(musterSuchen(plan->pages(), {.begriff = "Lovelace"})).nichtDurchsucht, std::set<int>{0});
   const auto adresse =
       abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(adresse->pages(), "Müller")), std::set<int>{0});

@@ -172,19 +172,28 @@ Aufgabe<std::shared_ptr<const PdfPageText>> wieGerahmt(PdfPagePtr seite, std::sh
 
 namespace {
 
+// Scans, and plans whose letters are drawn as lines.
 bool bildseite(FPDF_PAGE seite) {
+  constexpr int EIN_NAME = 100;  // lines and curves
   const float blatt = FPDF_GetPageWidthF(seite) * FPDF_GetPageHeightF(seite);
   float bilder = 0;
+  int linien = 0;
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
     const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
     float l = 0, u = 0, r = 0, ob = 0;
-    bool bild = FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_IMAGE;
+    bool bild = false;
+    const auto ansehen = [&](FPDF_PAGEOBJECT teil) {
+      const int art = FPDFPageObj_GetType(teil);
+      bild = bild || art == FPDF_PAGEOBJ_IMAGE;
+      if (art == FPDF_PAGEOBJ_PATH) linien += FPDFPath_CountSegments(teil);
+    };
+    ansehen(o);
     if (FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_FORM)  // some programs wrap a scan up
-      for (int k = 0, kinder = FPDFFormObj_CountObjects(o); k < kinder && !bild; ++k)
-        bild = FPDFPageObj_GetType(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k))) == FPDF_PAGEOBJ_IMAGE;
+      for (int k = 0, kinder = FPDFFormObj_CountObjects(o); k < kinder; ++k)
+        ansehen(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)));
     if (bild && FPDFPageObj_GetBounds(o, &l, &u, &r, &ob)) bilder += (r - l) * (ob - u);
   }
-  return bilder > 0.5F * blatt;
+  return bilder > 0.5F * blatt || linien > EIN_NAME;
 }
 
 // One sees letters, and their font does not tell which they are: "Von" is read as "7PO".
