@@ -172,12 +172,13 @@ Aufgabe<std::shared_ptr<const PdfPageText>> wieGerahmt(PdfPagePtr seite, std::sh
 
 namespace {
 
-// Scans, and plans whose letters are drawn as lines.
-bool bildseite(FPDF_PAGE seite) {
-  constexpr int EIN_NAME = 100;  // lines and curves
+// Scans, and plans whose letters are drawn as lines. `zeichen`: the letters that could be read.
+bool bildseite(FPDF_PAGE seite, ptrdiff_t zeichen) {
+  constexpr ptrdiff_t WENIGE = 50, EIN_NAME = 100;  // letters; lines and curves
+  constexpr int ZEICHNUNG = 5;                      // of those for each letter: diagrams in reports have fewer
   const float blatt = FPDF_GetPageWidthF(seite) * FPDF_GetPageHeightF(seite);
   float bilder = 0;
-  int linien = 0;
+  ptrdiff_t linien = 0;
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
     const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
     float l = 0, u = 0, r = 0, ob = 0;
@@ -193,7 +194,7 @@ bool bildseite(FPDF_PAGE seite) {
         ansehen(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)));
     if (bild && FPDFPageObj_GetBounds(o, &l, &u, &r, &ob)) bilder += (r - l) * (ob - u);
   }
-  return bilder > 0.5F * blatt || linien > EIN_NAME;
+  return (zeichen <= WENIGE && bilder > 0.5F * blatt) || linien > std::max(EIN_NAME, ZEICHNUNG * zeichen);
 }
 
 // One sees letters, and their font does not tell which they are: "Von" is read as "7PO".
@@ -207,10 +208,12 @@ bool unlesbar(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
 }
 
 Aufgabe<bool> ohneText(PdfPagePtr seite, const std::optional<PdfPageRawText>& text) {
-  constexpr auto WENIGE = 50;  // letters
-  if (!text || co_await aufSeiteMitDokument(seite, unlesbar)) co_return true;
-  if (std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; }) > WENIGE) co_return false;
-  co_return co_await aufSeite(std::move(seite), bildseite);
+  if (!text) co_return true;
+  const auto zeichen = std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; });
+  co_return co_await aufSeiteMitDokument(
+      std::move(seite), [zeichen](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+        return unlesbar(s, nutzung, index) || bildseite(s, zeichen);
+      });
 }
 
 }  // namespace
