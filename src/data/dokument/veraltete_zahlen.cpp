@@ -1,6 +1,7 @@
 #include "data/dokument/veraltete_zahlen.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <map>
@@ -12,6 +13,7 @@
 #include "data/dokument/seiten_werkzeuge.h"
 #include "data/modell/anmerkungen/stempel_makros.h"
 #include "data/modell/lesezeichen/inhaltsseiten.h"
+#include "data/modell/seiten/seiten_sicht.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
@@ -47,17 +49,23 @@ std::string textBei(const PdfPageRawText& seite, const std::function<bool(const 
 struct Randtext {
   std::string text{};
   struct Ort {
-    double unten = 0, oben = 0;  // to the edges of the page
-    bool gleich(const Ort& b) const { return std::fabs(unten - b.unten) < 3 || std::fabs(oben - b.oben) < 3; }
+    // To the upper and lower edge of the page, as one sees it and as it lies in the file: on turned tables, numbers stand
+    // at the one or at the other.
+    std::array<double, 4> raender{};
+
+    bool nah(const Ort& b, double hoechstens) const {
+      for (size_t i = 0; i < raender.size(); ++i)
+        if (std::fabs(raender[i] - b.raender[i]) < hoechstens) return true;
+      return false;
+    }
+    bool gleich(const Ort& b) const { return nah(b, 3); }
   };
   std::vector<Ort> orte{};  // of its letters; none: it waits
 
   // Beside an author's own number, or on a smaller page, it may stand a few lines further in.
   bool amSelbenRand(size_t stelle, const Randtext& b, size_t dort) const {
     constexpr double NAH = 60;  // points
-    if (orte.empty() || b.orte.empty()) return true;
-    const Ort &x = orte[stelle], &y = b.orte[dort];
-    return std::fabs(x.unten - y.unten) < NAH || std::fabs(x.oben - y.oben) < NAH;
+    return orte.empty() || b.orte.empty() || orte[stelle].nah(b.orte[dort], NAH);
   }
 
   // Those of the titles that stand there.
@@ -104,15 +112,24 @@ Aufgabe<Randtext> randtext(PdfPagePtr seite) {
   const auto text = co_await seite->loadText();
   if (!text) co_return Randtext();
   const Seitenmasse m = ungedrehteGroesse(*seite);
-  const auto amRand = [=](double ort, double laenge, double unten, double oben) {
-    return ort < std::max(unten * laenge, MINDESTENS) || laenge - ort < std::max(oben * laenge, MINDESTENS);
+  const std::array<SeitenSicht, 2> sichten{{{int(seite->rotation()), m.breite, m.hoehe}, {0, m.breite, m.hoehe}}};
+  const auto amRand = [=](double ort, double laenge, double anfang, double ende) {
+    return ort < std::max(anfang * laenge, MINDESTENS) || laenge - ort < std::max(ende * laenge, MINDESTENS);
   };
   Randtext aus{textBei(*text, [&](const PdfRechteck& r) {
-    return amRand(r.mitte().y, m.hoehe, UNTEN, RAND) || amRand(r.mitte().x, m.breite, RAND, RAND);
+    return std::ranges::any_of(sichten, [&](const SeitenSicht& s) {
+      const SichtRahmen hier = s.rahmen(r), ganz = s.ganz();
+      return amRand(hier.y + hier.hoehe / 2, ganz.hoehe, RAND, UNTEN) ||
+             amRand(hier.x + hier.breite / 2, ganz.breite, RAND, RAND);
+    });
   })};
   for (size_t i = 0; i < aus.text.size(); ++i) {
-    const double y = text->charRects[i].mitte().y;
-    aus.orte.push_back({y, m.hoehe - y});
+    Randtext::Ort& ort = aus.orte.emplace_back();
+    for (size_t k = 0; k < sichten.size(); ++k) {
+      const SichtRahmen hier = sichten[k].rahmen(text->charRects[i]);
+      ort.raender[2 * k] = hier.y + hier.hoehe / 2;
+      ort.raender[2 * k + 1] = sichten[k].ganz().hoehe - ort.raender[2 * k];
+    }
   }
   co_return aus;
 }
@@ -290,8 +307,8 @@ class Zahlenprobe {
       const auto [a, b] = spruenge[k * spruenge.size() / proben];
       const Randtext vorn = co_await jetzt(a), hinten = co_await jetzt(b);
       const Randtext nachVorn = co_await nachbar(a, 1), vorHinten = co_await nachbar(b, -1);
-      if (!vorn.weiterAuf(nachVorn) && !vorHinten.weiterAuf(hinten)) continue;
-      if (!vorn.weiterAuf(co_await jetzt(a + 1)) || !(co_await jetzt(b - 1)).weiterAuf(hinten)) co_return true;
+      if (vorn.weiterAuf(nachVorn) && !vorn.weiterAuf(co_await jetzt(a + 1))) co_return true;
+      if (vorHinten.weiterAuf(hinten) && !(co_await jetzt(b - 1)).weiterAuf(hinten)) co_return true;
     }
     co_return false;
   }

@@ -141,6 +141,30 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   EXPECT_TRUE(veraltet(ohne)) << "stamped";
 }
 
+// Tables are turned, and their numbers stand below them as one sees the page, or at its side, as LaTeX sets them.
+TEST(VeralteteZahlen, GedrehteTabellen) {
+  const auto veraltet = [](const auto& b) { return abwarten(veralteteZahlen(b)).seitenzahlen; };
+  for (const char* lage : {"0 1 -1 0 565 400 Tm", "1 0 0 1 290 30 Tm"}) {
+    const auto bericht = [&] {
+      std::vector<Testseite> seiten;
+      for (int i = 1; i <= 5; ++i)
+        seiten.push_back({"BT /F1 9 Tf " + std::string(i % 2 ? "1 0 0 1 400 30 Tm" : lage) + " (Seite " +
+                              std::to_string(i) + ") Tj ET",
+                          i % 2 ? "/MediaBox [0 0 595 842]" : "/MediaBox [0 0 595 842] /Rotate 90"});
+      return geoeffnet(testPdf(seiten));
+    };
+    const auto ohne = bericht();
+    ohne->loeschen({1});
+    EXPECT_TRUE(veraltet(ohne)) << lage;
+    for (const int i : {1, 2}) {
+      const auto ersetzt = bericht();
+      const Bytes verbessert = abwarten(ersetzt->extrahieren({i}));
+      abwarten(ersetzt->seitenErsetzen(i, 1, verbessert, "verbessert.pdf", 0, 1));
+      EXPECT_FALSE(veraltet(ersetzt)) << "it has its number: " << lage << i;
+    }
+  }
+}
+
 // Journals go on counting from one issue to the next, beside the numbers of their authors.
 TEST(VeralteteZahlen, VerzeichnisseNennenGedruckteZahlen) {
   const auto heft = [](int erste) {
