@@ -187,14 +187,13 @@ class Zahlenprobe {
         _heute.emplace(eintrag(i)->kennung, i);
   }
 
-  Aufgabe<bool> veraltet(const std::vector<Verzeichniszeile>& verzeichnis) {
+  Aufgabe<bool> veraltet() {
     if (stempelVeraltet() || zusatzVeraltet()) co_return true;
     std::map<const PdfDocument*, std::vector<int>> dateien;
     for (int i = 0; i < int(_stand->size()); ++i)
       if (_heute.contains(eintrag(i)->kennung)) dateien[quellseite(i)->document().get()].push_back(i);
     for (const auto& [datei, seiten] : dateien)
       if (co_await springt(seiten)) co_return true;
-    if (co_await andersAls(verzeichnis)) co_return true;
     const auto geoeffnete = dateien.find(_b->quellen().front().get());
     co_return geoeffnete != dateien.end() && co_await gekuerzt(geoeffnete->second.front(), geoeffnete->second.back());
   }
@@ -216,6 +215,17 @@ class Zahlenprobe {
       co_return false;
     for (const Verzeichniszeile& z : proben(zeilen))
       if (!co_await gedruckt(z)) co_return true;
+    co_return false;
+  }
+
+  // A table of contents that counts the sheets before a page, covers and itself, where the pages do not.
+  Aufgabe<bool> andersAls(const std::vector<Verzeichniszeile>& verzeichnis) const {
+    for (const Verzeichniszeile& z : proben(verzeichnis)) {
+      if (!z.seite || *z.seite == int(_stand->size())) continue;
+      const Randtext hier = co_await jetzt(*z.seite - 1);
+      if (hier.weiterAuf(co_await jetzt(*z.seite)) && !std::ranges::count(zahlenIn(hier.text), z.zahl, &Zahl::wert))
+        co_return true;
+    }
     co_return false;
   }
 
@@ -313,17 +323,6 @@ class Zahlenprobe {
     co_return false;
   }
 
-  // A table of contents that counts the sheets before a page, covers and itself, where the pages do not.
-  Aufgabe<bool> andersAls(const std::vector<Verzeichniszeile>& verzeichnis) const {
-    for (const Verzeichniszeile& z : proben(verzeichnis)) {
-      if (!z.seite || *z.seite == int(_stand->size())) continue;
-      const Randtext hier = co_await jetzt(*z.seite - 1);
-      if (hier.weiterAuf(co_await jetzt(*z.seite)) && !std::ranges::count(zahlenIn(hier.text), z.zahl, &Zahl::wert))
-        co_return true;
-    }
-    co_return false;
-  }
-
   // The opened file has lost counted pages at its beginning, or at its end, and those that are left tell how many there
   // were. Covers that came instead do not count.
   Aufgabe<bool> gekuerzt(int erste, int letzte) const {
@@ -415,8 +414,8 @@ std::set<int> verzeichnisSeiten(const SeitenListe& seiten) {
 Aufgabe<VeralteteZahlen> veralteteZahlen(std::shared_ptr<const PdfBearbeitung> b) {
   const std::vector<Verzeichniszeile> zeilen = co_await verzeichnisZeilen(b);
   Zahlenprobe probe(b);
-  const bool seitenzahlen = co_await probe.veraltet(zeilen);
   const bool verzeichnis = co_await probe.verzeichnisVeraltet(zeilen);
+  const bool seitenzahlen = co_await probe.veraltet() || (!verzeichnis && co_await probe.andersAls(zeilen));
   co_return VeralteteZahlen{
       .seitenzahlen = seitenzahlen, .verzeichnis = verzeichnis, .eintraege = co_await eintraegeFehlen(b)};
 }

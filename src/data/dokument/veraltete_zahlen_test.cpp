@@ -215,7 +215,7 @@ TEST(VeralteteZahlen, VerzeichnisseNennenGedruckteZahlen) {
   b->verschieben(6, 3);
   EXPECT_EQ(veraltet(), std::pair(true, false)) << "it names what is printed";
   b->zusatzSetzen({.text = "{nr}", .startnummer = 432});
-  EXPECT_EQ(veraltet(), std::pair(true, true));
+  EXPECT_EQ(veraltet(), std::pair(false, true)) << "the pages are counted anew";
 }
 
 }  // namespace
