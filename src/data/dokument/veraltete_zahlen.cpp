@@ -49,16 +49,38 @@ std::string textBei(const PdfPageRawText& seite, const std::function<bool(const 
 struct Randtext {
   std::string text{};
   struct Ort {
-    // To the upper and lower edge of the page, as one sees it and as it lies in the file: on turned tables, numbers stand
-    // at the one or at the other.
-    std::array<double, 4> raender{};
+    // To the edges of the page, as one sees it and as it lies in the file: on turned tables, numbers stand at the lower
+    // one of the one or of the other.
+    struct Abstand {
+      double links = 0, oben = 0, rechts = 0, unten = 0;
+    };
+    std::array<Abstand, 2> abstaende{};
 
     bool nah(const Ort& b, double hoechstens) const {
-      for (size_t i = 0; i < raender.size(); ++i)
-        if (std::fabs(raender[i] - b.raender[i]) < hoechstens) return true;
-      return false;
+      return irgendwie(b, [=](const Abstand& x, const Abstand& y) { return aufHoehe(x, y, hoechstens); });
     }
-    bool gleich(const Ort& b) const { return nah(b, 3); }
+    bool gleich(const Ort& b) const { return nah(b, GENAU); }
+
+    // Left and right pages have it at their outer edges.
+    bool anDerStelle(const Ort& b) const {
+      constexpr double ZIFFERN = 12;  // a longer number begins elsewhere
+      const auto nah = [](double x, double y) { return std::fabs(x - y) < ZIFFERN; };
+      return irgendwie(b, [&](const Abstand& x, const Abstand& y) {
+        return aufHoehe(x, y, GENAU) &&
+               (nah(x.links, y.links) || nah(x.rechts, y.rechts) || nah(x.links, y.rechts) || nah(x.rechts, y.links) ||
+                nah((x.links - x.rechts) / 2, (y.links - y.rechts) / 2));
+      });
+    }
+
+   private:
+    static constexpr double GENAU = 3;
+    static bool aufHoehe(const Abstand& x, const Abstand& y, double hoechstens) {
+      return std::fabs(x.oben - y.oben) < hoechstens || std::fabs(x.unten - y.unten) < hoechstens;
+    }
+    template <class F>
+    bool irgendwie(const Ort& b, F&& f) const {
+      return f(abstaende[0], b.abstaende[0]) || f(abstaende[1], b.abstaende[1]);
+    }
   };
   std::vector<Ort> orte{};  // of its letters; none: it waits
 
@@ -91,8 +113,21 @@ struct Randtext {
     });
   }
 
-  // The number with which the other page goes on. What all pages say is none, nor are the rows of a table.
+  // The number with which the other page goes on at the very same place. Authors' own ones, which cover and contents
+  // make one less, stand elsewhere.
+  std::optional<long long> ebensoWeiterAuf(const Randtext& b) const {
+    const std::vector<Zahl> hier = zahlenIn(text), dort = zahlenIn(b.text);
+    for (const Zahl& x : hier)
+      for (const Zahl& y : dort)
+        if (y.wert == x.wert + 1 &&
+            (orte.empty() || b.orte.empty() || orte[x.stelle].anDerStelle(b.orte[y.stelle])))
+          return x.wert;
+    return {};
+  }
+
+  // … or anywhere at this edge. What all pages say is none, nor are the rows of a table.
   std::optional<long long> weiterAuf(const Randtext& b) const {
+    if (const auto ebenso = ebensoWeiterAuf(b)) return ebenso;
     const std::vector<Zahl> hier = zahlenIn(text), dort = zahlenIn(b.text);
     const auto mehr = [](const auto& in, const auto& als, long long wert) {
       return std::ranges::count(in, wert, &Zahl::wert) > std::ranges::count(als, wert, &Zahl::wert);
@@ -112,7 +147,8 @@ Aufgabe<Randtext> randtext(PdfPagePtr seite) {
   const auto text = co_await seite->loadText();
   if (!text) co_return Randtext();
   const Seitenmasse m = ungedrehteGroesse(*seite);
-  const std::array<SeitenSicht, 2> sichten{{{int(seite->rotation()), m.breite, m.hoehe}, {0, m.breite, m.hoehe}}};
+  const int drehung = int(seite->document()->pages().at(size_t(seite->pageNumber() - 1))->rotation());  // in its file
+  const std::array<SeitenSicht, 2> sichten{{{drehung, m.breite, m.hoehe}, {0, m.breite, m.hoehe}}};
   const auto amRand = [=](double ort, double laenge, double anfang, double ende) {
     return ort < std::max(anfang * laenge, MINDESTENS) || laenge - ort < std::max(ende * laenge, MINDESTENS);
   };
@@ -126,9 +162,9 @@ Aufgabe<Randtext> randtext(PdfPagePtr seite) {
   for (size_t i = 0; i < aus.text.size(); ++i) {
     Randtext::Ort& ort = aus.orte.emplace_back();
     for (size_t k = 0; k < sichten.size(); ++k) {
-      const SichtRahmen hier = sichten[k].rahmen(text->charRects[i]);
-      ort.raender[2 * k] = hier.y + hier.hoehe / 2;
-      ort.raender[2 * k + 1] = sichten[k].ganz().hoehe - ort.raender[2 * k];
+      const SichtRahmen hier = sichten[k].rahmen(text->charRects[i]), ganz = sichten[k].ganz();
+      const double x = hier.x + hier.breite / 2, y = hier.y + hier.hoehe / 2;
+      ort.abstaende[k] = {x, y, ganz.breite - x, ganz.hoehe - y};
     }
   }
   co_return aus;
@@ -304,6 +340,11 @@ class Zahlenprobe {
     return false;
   }
 
+  // One page went on counting from the other, and those that stand there now do not.
+  static bool abgebrochen(const Randtext& a, const Randtext& b, const Randtext& heuteA, const Randtext& heuteB) {
+    return a.ebensoWeiterAuf(b) ? !heuteA.ebensoWeiterAuf(heuteB) : a.weiterAuf(b) && !heuteA.weiterAuf(heuteB);
+  }
+
   // `seiten`: the pages of one file.
   Aufgabe<bool> springt(std::vector<int> seiten) const {
     constexpr size_t PROBEN = 8;
@@ -317,8 +358,8 @@ class Zahlenprobe {
       const auto [a, b] = spruenge[k * spruenge.size() / proben];
       const Randtext vorn = co_await jetzt(a), hinten = co_await jetzt(b);
       const Randtext nachVorn = co_await nachbar(a, 1), vorHinten = co_await nachbar(b, -1);
-      if (vorn.weiterAuf(nachVorn) && !vorn.weiterAuf(co_await jetzt(a + 1))) co_return true;
-      if (vorHinten.weiterAuf(hinten) && !(co_await jetzt(b - 1)).weiterAuf(hinten)) co_return true;
+      if (abgebrochen(vorn, nachVorn, vorn, co_await jetzt(a + 1))) co_return true;
+      if (abgebrochen(vorHinten, hinten, co_await jetzt(b - 1), hinten)) co_return true;
     }
     co_return false;
   }

@@ -141,6 +141,30 @@ TEST(VeralteteZahlen, SeitenDieAndersLiegenAlsSieZaehlen) {
   EXPECT_TRUE(veraltet(ohne)) << "stamped";
 }
 
+// Behind a cover, each page says its own number and, elsewhere, one more: the next page's own.
+TEST(VeralteteZahlen, NebenEigenenZahlen) {
+  const auto veraltet = [](const auto& b) { return abwarten(veralteteZahlen(b)).seitenzahlen; };
+  const auto bericht = [](int seiten = 6) {
+    std::vector<Testseite> aus;
+    for (int i = 1; i <= seiten; ++i)
+      aus.push_back({"BT /F1 9 Tf 290 30 Td (- " + std::to_string(i) + " -) Tj ET BT /F1 9 Tf 500 30 Td (Blatt " +
+                     std::to_string(i + 1) + ") Tj ET"});
+    return geoeffnet(testPdf(aus));
+  };
+  const auto bewegt = bericht();
+  bewegt->verschieben(2, 4);
+  EXPECT_TRUE(veraltet(bewegt));
+  const auto dazu = bericht();
+  abwarten(dazu->einfuegen(textSeiten(1), "neu.pdf", 3));
+  EXPECT_TRUE(veraltet(dazu));
+  const auto ersetzt = bericht();
+  abwarten(ersetzt->seitenErsetzen(2, 1, textSeiten(1), "neu.pdf", 0, 1));
+  EXPECT_TRUE(veraltet(ersetzt)) << "the new page has none";
+  const auto verbessert = bericht();
+  abwarten(verbessert->seitenErsetzen(2, 2, abwarten(bericht()->speichern()), "neu.pdf", 2, 2));
+  EXPECT_FALSE(veraltet(verbessert));
+}
+
 // Tables are turned, and their numbers stand below them as one sees the page, or at its side, as LaTeX sets them.
 TEST(VeralteteZahlen, GedrehteTabellen) {
   const auto veraltet = [](const auto& b) { return abwarten(veralteteZahlen(b)).seitenzahlen; };
@@ -156,6 +180,11 @@ TEST(VeralteteZahlen, GedrehteTabellen) {
     const auto ohne = bericht();
     ohne->loeschen({1});
     EXPECT_TRUE(veraltet(ohne)) << lage;
+    const auto aufrecht = bericht();
+    aufrecht->drehen({1}, DrehRichtung::rechts);
+    EXPECT_FALSE(veraltet(aufrecht));
+    abwarten(aufrecht->einfuegen(textSeiten(1), "neu.pdf", 2));
+    EXPECT_TRUE(veraltet(aufrecht)) << lage;
     for (const int i : {1, 2}) {
       const auto ersetzt = bericht();
       const Bytes verbessert = abwarten(ersetzt->extrahieren({i}));
