@@ -522,11 +522,27 @@ TEST(Seitentext, LeereZellenBehaltenIhreSpalte) {
            {"Summe", "", "855,00", "24,60"}});
 }
 
+// As the text layout of many programs writes texts that have their accents apart.
+TEST(Seitentext, ErsatztextMitAkzenten) {
+  EXPECT_EQ(gelesen(testPdf({{"BT /F1 12 Tf 50 100 Td (M) Tj /Span << /ActualText <FEFF00750308> >> BDC (\\374) Tj EMC "
+                              "(ller) Tj ET"}})),
+            u"Müller");
+}
+
+// Else each would be another number.
+TEST(Seitentext, FussnotenAnZahlen) {
+  EXPECT_EQ(
+      gelesen(testPdf({{"BT /F1 10 Tf 50 700 Td (seit 2009) Tj /F1 6 Tf 3.5 Ts (12) Tj /F1 10 Tf 0 Ts ( auf 38 m) Tj "
+                        "/F1 6 Tf 3.5 Ts (2) Tj /F1 10 Tf 0 Ts ( im Werk) Tj /F1 6 Tf 3.5 Ts (3) Tj ET"}})),
+      u"seit 2009¹² auf 38 m2 im Werk3");
+}
+
 // As spreadsheets read them: what they take for a text is missing in their sums.
 TEST(Seitentext, KopierteBetraegeLassenSichSummieren) {
   std::string inhalt;
   int y = 700;
-  for (const char* zeile : {"Miete) Tj 150 0 Td (1'250.00", "Pfand) Tj 150 0 Td (12.50-", "Tee) Tj 150 0 Td (7.00"})
+  for (const char* zeile :
+       {"Miete) Tj 150 0 Td (1'250.00", "Pfand) Tj 150 0 Td (12.50-", "Tee) Tj 150 0 Td (7.00) Tj /F1 6 Tf 3.5 Ts (3"})
     inhalt += "BT /F1 10 Tf 50 " + std::to_string(y -= 12) + " Td (" + zeile + ") Tj ET ";
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
@@ -543,6 +559,7 @@ TEST(Seitentext, KopierteBetraegeMitWaehrung) {
     return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
   };
   EXPECT_EQ(kopiert({"1.250,00 EUR", "12,50- EUR", "7,00 EUR"}), "Miete\t1.250,00 €\nMiete\t-12,50 €\nMiete\t7,00 €");
+  EXPECT_EQ(kopiert({"1.250,00 S", "12,50 H", "7,00S"}), "Miete\t-1.250,00\nMiete\t12,50\nMiete\t-7,00");
   EXPECT_EQ(kopiert({"\243 250,00", "12,50", "\243 262,50"}), "Miete\t250,00\t£\nMiete\t12,50\t\nMiete\t262,50\t£");
   EXPECT_EQ(kopiert({"\243250.00", "\24312.50", "\243262.50"}), "Miete\t£250.00\nMiete\t£12.50\nMiete\t£262.50");
   EXPECT_EQ(kopiert({"250,00 \243", "12,50 EUR", "7,00 CHF"}), "Miete\t250,00 £\nMiete\t12,50 €\nMiete\t7,00 CHF");
@@ -618,10 +635,19 @@ TEST(Seitentext, UmbrocheneTexteStehenBeiIhrenBetraegen) {
     zelle(250, y, "850,00");
     zelle(320, y, "1.240,10");
   }
+  for (int i = 0, y = 600; i < 3; ++i, y -= 50) {  // centred
+    zelle(50, y, "01.04.");
+    for (int z = 0; z < 4; ++z) zelle(100, y + 18 - 12 * z, z == 0 ? "Miete" : "und noch mehr");
+    zelle(250, y, "850,00");
+    zelle(320, y, "1.240,10");
+  }
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const std::string hoch = "\n01.04.\tMiete und noch mehr und noch mehr und noch mehr\t850,00\t1.240,10";
   const std::string lang = "01.03.\tMiete des Ladens und des Lagers\t850,00\t1.240,10";
-  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
-            lang + "\n01.03.\tMiete des Ladens\t850,00\t1.240,10\n" + lang);
+  const auto text = abwarten(dokument->pages()[0]->loadStructuredText());
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.von = 2})), zuUtf8(mitTabulatoren(*text)).substr(2));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*text)),
+            lang + "\n01.03.\tMiete des Ladens\t850,00\t1.240,10\n" + lang + hoch + hoch + hoch);
 }
 
 // The usual room between the cells of spreadsheets, where texts and amounts fill theirs.

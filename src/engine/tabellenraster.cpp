@@ -16,6 +16,7 @@
 #include "engine/zeilenmasse.h"
 #include "grund/betrag.h"
 #include "grund/leserichtung.h"
+#include "grund/lesetext.h"
 #include "grund/muster.h"
 #include "grund/text.h"
 #include "grund/trennstrich.h"
@@ -84,6 +85,13 @@ bool istWaehrung(std::u16string_view wort) {
   return !wort.empty() && wort.size() <= LAENGSTE && !istZiffer(wort.back()) &&
          std::ranges::none_of(wort, [](char16_t c) { return u_islower(c) || istZiffer(c); }) &&
          (u_isupper(wort.back()) || u_charType(wort.back()) == U_CURRENCY_SYMBOL);
+}
+
+// "EUR", "%" behind an amount.
+bool istEinheit(std::u16string_view wort) {
+  constexpr size_t LAENGSTE = 4;
+  const auto betrag = wort.size() <= LAENGSTE ? betragLesen("1,00 " + zuUtf8(wort)) : std::nullopt;
+  return betrag && !betrag->einheit.empty();
 }
 
 // Those that lead to the number of a page.
@@ -232,8 +240,6 @@ class Zeilenlagen {
     return istZahl(wort) ? std::optional(lage(i + wort.size() - 1).rechts) : std::nullopt;
   }
 
-  bool zahlDavor(size_t luecke) const { return istZahl(wortAb(_text.fullText.find_last_of(u" \n", luecke - 1) + 1)); }
-
   // "12,50 EUR", "1 234,50": where a blank may part columns, these stay together.
   bool eineZahl(size_t luecke) const {
     constexpr size_t EINHEIT = 3, GRUPPE = 3;
@@ -281,8 +287,10 @@ class Zeilenlagen {
     const double weit = b.links - a.rechts, g = z.groesse;
     const bool eigenes = !_text.tinte[i].leer();
     const double leere = schritt > 0 ? std::round((b.mitte().x - a.mitte().x) / schritt) - 1 : 0;
-    const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;             // as between two words
-    if (istSeite(wortAb(i + 1)) && zahlDavor(i) && weit < 1.5 * g) return;  // else an amount loses its sign
+    const bool eng = schritt > 0 ? leere < 2 : weit < 0.45 * g;  // as between two words
+    const std::u16string_view davor = wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1), danach = wortAb(i + 1);
+    if (istSeite(danach) && istZahl(davor) && weit < 1.5 * g) return;  // else an amount loses its sign
+    if (istZahl(davor) && istEinheit(danach) && weit < 0.7 * g) return;
     Fuge f{.ort = i, .ende = a.rechts, .anfang = b.links};
     if (schritt > 0) {
       f.gewicht = leere >= 2 ? 1 : 0.4;
@@ -292,17 +300,17 @@ class Zeilenlagen {
       f.sicher = weit > 1.5 * g;
     } else {
       f.gewicht = _leerzeichen && weit > g ? 1.5 : weit > g || (_leerzeichen && weit > 0.12 * g) ? 1 : 0.3;
-      f.sicher = weit > (_leerzeichen ? sichere : 1.5) * g;
+      const bool worte = std::ranges::none_of(davor, istZiffer) && std::ranges::none_of(danach, istZiffer);
+      f.sicher = weit > (!_leerzeichen ? 1.5 : worte ? 0.45 : sichere) * g;
     }
     const bool neueZelle = _leerzeichen && !eigenes && weit > 0.12 * g && !eineZahl(i);  // "12,50|Miete"
-    if (istBetrag(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1)) && (neueZelle || istBetrag(wortAb(i + 1))))
-      f.sicher = true;
-    if (istLeitpunkt(wortAb(i + 1))) return;
+    if (istBetrag(davor) && (neueZelle || istBetrag(danach))) f.sicher = true;
+    if (istLeitpunkt(danach)) return;
     if (!(f.gewicht > 0 || f.sicher) || !(weit > 0) || z.fugen.size() == MEISTE) return;
     if (f.gewicht < 1 && eng && eineZahl(i)) return;
     if (f.gewicht < 1 && !_gelesen.insert(beiderseits(i)).second) f.gewicht = NICHTS;
     f.zahl = zahlAb(i + 1);
-    f.nachStrich = istMinus(wortAb(_text.fullText.find_last_of(u" \n", i - 1) + 1));
+    f.nachStrich = istMinus(davor);
     z.fugen.push_back(f);
   }
 
@@ -396,19 +404,21 @@ class Weissraum {
     return werte > andere;
   }
 
-  // Where in this gap the fewest of these lines have ink; none where it is more than a few.
+  // The middle of where in this gap the fewest of these lines have ink; none where it is more than a few.
   std::optional<double> freieStelle(double ende, double anfang, size_t von, size_t bis) const {
     constexpr size_t SELTEN = 10;  // one in so many
-    std::optional<double> aus;
-    size_t wenigste = (bis - von + 1) / SELTEN + 1;
+    const size_t zuViele = (bis - von + 1) / SELTEN + 1;
+    size_t wenigste = zuViele, erste = 0, letzte = 0;
     const auto [a, b] = spalten(ende, anfang);
     for (size_t x = a; x < b; ++x) {
       size_t tinte = 0;
       for (size_t z = von; z <= bis; ++z) tinte += _feld[z * _breite + x] == TINTE;
-      if (tinte < wenigste) wenigste = tinte, aus = ort(x);
-      if (tinte == 0) break;
+      if (tinte < wenigste)
+        wenigste = tinte, erste = letzte = x;
+      else if (tinte == wenigste && letzte + 1 == x)
+        letzte = x;
     }
-    return aus;
+    return wenigste < zuViele ? std::optional(ort((erste + letzte) / 2)) : std::nullopt;
   }
 
  private:
@@ -467,6 +477,7 @@ class Raster {
     std::vector<Tabelle> alle = tabellen(weiss.streifen());
     for (size_t i = 0; i < alle.size(); ++i) {
       Tabelle& t = alle[i];
+      ersteReiheGanz(t, i == 0 ? 0 : alle[i - 1].bis + 1);
       weitereGrenzen(t, weiss);
       spaltenMessen(t);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
@@ -490,6 +501,21 @@ class Raster {
 
  private:
   bool hatSichere(size_t z) const { return std::ranges::any_of(_zeilen[z].fugen, &Fuge::sicher); }
+
+  // The first values of a table may stand beside a text of several lines that comes before them.
+  void ersteReiheGanz(Tabelle& t, size_t frei) const {
+    constexpr size_t MEISTE = 12;
+    constexpr double GLEICH = 1;  // points
+    double links = std::numeric_limits<double>::max();
+    for (size_t z = t.von; z <= t.bis; ++z) links = std::min(links, _zeilen[z].links);
+    const Rasterzeile& erste = _zeilen[t.von];
+    for (size_t z = t.von; z > frei && t.von - z < MEISTE; --z)
+      if (const Rasterzeile& davor = _zeilen[z - 1];
+          std::fabs(davor.hoehe - erste.hoehe) < GLEICH && std::fabs(davor.links - links) < GLEICH) {
+        t.von = z - 1;
+        return;
+      }
+  }
 
   // A total, with or without a word, ends below its column.
   bool istSummeUnter(const Tabelle& t, size_t zeile) const {
@@ -563,6 +589,16 @@ class Raster {
       if (ort != t.grenzen.end() && *ort < anfang) return;
       if (const auto x = weiss.freieStelle(ende, anfang, t.von, t.bis)) t.grenzen.insert(ort, *x);
     };
+    std::vector<double> anfaenge;
+    for (size_t z = t.von; z <= t.bis; ++z) anfaenge.push_back(_zeilen[z].links);
+    std::ranges::sort(anfaenge);
+    // Texts of several lines, to the right of the first column.
+    const auto eingerueckt = [&](double x) {
+      constexpr double GLEICH = 1;  // points
+      constexpr long WENIGSTE = 3;  // lines
+      const auto von = std::ranges::lower_bound(anfaenge, x - GLEICH);
+      return von != anfaenge.begin() && std::ranges::upper_bound(anfaenge, x + GLEICH) - von >= WENIGSTE;
+    };
     std::vector<Stueck> texte, zahlen;
     for (size_t z = t.von; z <= t.bis; ++z) {
       if (weiss.istKopf(z)) continue;
@@ -570,7 +606,7 @@ class Raster {
         if (f.sicher) dazu(f.ende, f.anfang);
       const std::vector<Stueck> reihe = stuecke(t, _zeilen[z]);
       for (size_t i = 0; i < reihe.size(); ++i)
-        if (reihe[i].zahl || i > 0) (reihe[i].zahl ? zahlen : texte).push_back(reihe[i]);
+        if (reihe[i].zahl || i > 0 || eingerueckt(reihe[i].links)) (reihe[i].zahl ? zahlen : texte).push_back(reihe[i]);
     }
     std::vector<Stueck> spalten = untereinander(std::move(texte), &Stueck::links);
     std::ranges::move(untereinander(std::move(zahlen), &Stueck::rechts), std::back_inserter(spalten));
@@ -669,7 +705,7 @@ class Raster {
   }
 
   void schreiben(const Tabelle& t, size_t zeile, size_t nummer) {
-    const bool werte = _zeilen[zeile].werte;
+    const bool werte = _zeilen[zeile].werte || (nummer > 0 && _zeilen[zeile].zahl);
     const std::vector<Stueck> reihe = stuecke(t, _zeilen[zeile]);
     const std::vector<size_t> orte = werte ? spaltenVon(t, reihe) : koepfe(t, reihe);
     for (size_t i = 0; i < reihe.size(); ++i) {
@@ -715,13 +751,17 @@ void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
   zelle += zeile;
 }
 
-// Spreadsheets take "−5,00", "5,00-", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
+// Spreadsheets take "−5,00", "5,00-", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
 std::u16string lesbarerBetrag(std::u16string zelle) {
   constexpr std::u16string_view MINUS = u"-\u2212\u2013", GRUPPEN = u" '’\u00a0\u202f\u2009";
+  zelle.resize(ohneFussnote(zelle));
   const auto betrag = std::ranges::any_of(zelle, istZiffer) ? betragLesen(zuUtf8(zelle)) : std::nullopt;
   if (!betrag || betrag->dezimal == 0) return zelle;
   std::u16string aus;
-  if (const size_t minus = zelle.find_first_of(MINUS); betrag->wert < 0 && minus != zelle.npos) {
+  if (!betrag->seite.empty() && (zelle.back() == u'S' || zelle.back() == u'H')) {
+    if (zelle.back() == u'S') aus = u"-";
+    zelle.resize(zelle.find_last_not_of(u' ', zelle.size() - 2) + 1);
+  } else if (const size_t minus = zelle.find_first_of(MINUS); betrag->wert < 0 && minus != zelle.npos) {
     zelle.erase(minus, 1);
     while (zelle.ends_with(u' ')) zelle.pop_back();
     while (zelle.starts_with(u' ')) zelle.erase(0, 1);
@@ -777,7 +817,7 @@ std::u16string betraegeFuerTabellen(const std::u16string& text) {
       const auto betrag = betragLesen(reihe[i]);
       if (!betrag) continue;
       if (!betrag->einheit.empty()) spalten[i].einheiten.insert(betrag->einheit);
-      spalten[i].komma |= betrag->dezimal == ',';
+      spalten[i].komma |= betrag->dezimal == ',' && !betrag->gruppiert;
     }
   }
   std::vector<std::string> zeilen;
@@ -841,10 +881,17 @@ std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
     const size_t umbruch = t.find_last_of(UMBRUECHE, von - 1);
     for (size_t i = umbruch == t.npos ? 0 : umbruch + 1; i < von; ++i) aus.append(enden[i], u'\t');
   }
+  // The selection may begin in the middle of a row's first cell.
+  const auto ganzAb = [&](size_t i, size_t anfang, const GanzeReihe& reihe) {
+    const std::u16string_view davor = std::u16string_view(t).substr(anfang, i - anfang);
+    return i < reihe.bis && reihe.bis <= bis && (i == anfang || (i == von && reihe.text.starts_with(davor))) &&
+           std::ranges::none_of(std::views::iota(i, reihe.bis), verborgen);
+  };
   for (size_t i = von; i < bis; ++i) {
-    if (const auto reihe = ganze.find(i); reihe != ganze.end() && reihe->second.bis <= bis &&
-                                          std::ranges::none_of(std::views::iota(i, reihe->second.bis), verborgen)) {
-      aus += reihe->second.text;
+    if (auto reihe = ganze.upper_bound(i);
+        reihe != ganze.begin() && ganzAb(i, std::prev(reihe)->first, std::prev(reihe)->second)) {
+      --reihe;
+      aus += reihe->second.text.substr(i - reihe->first);
       i = reihe->second.bis;
       if (i == bis) break;
     }

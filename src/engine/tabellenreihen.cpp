@@ -70,24 +70,30 @@ size_t Tabellenreihen::endeMittig(size_t von) const {
   return ende;
 }
 
-// All lines of a cell come before the values beside its first one. Blocks beside each other go on line by line.
+// All lines of a cell come before the values beside its first one, or beside its middle. Blocks beside each other go on
+// line by line.
 size_t Tabellenreihen::endeMitUmbruch(size_t von) const {
   constexpr double GLEICH = 0.3;  // font sizes
   size_t ende = von + 1;
-  double rechts = _zeilen[von].zellen.back().rechts;
+  Zeilenzelle letzte = _zeilen[von].zellen.back();  // of those beside each other
+  size_t texte = 0;                                 // the last column that has some
   for (size_t i = von + 1; i < std::min(_zeilen.size(), von + MEISTE); ++i) {
     const std::vector<Zeilenzelle>& zellen = _zeilen[i].zellen;
     if (std::fabs(tiefer(von, i)) < GLEICH) {
-      if (zellen.front().links < rechts || std::ranges::none_of(zellen, istWert)) break;
+      if (zellen.front().links < letzte.rechts || zellen.front().spalte <= std::max(letzte.spalte, texte) ||
+          std::ranges::none_of(zellen, istWert))
+        break;
       ende = i + 1;
-      rechts = zellen.back().rechts;
-    } else if (tiefer(von, i) < 0 || tiefer(von, i) > HOECHSTE || fremderWert(von, i)) {
+      letzte = zellen.back();
+    } else if (std::fabs(tiefer(von, i)) > HOECHSTE || fremderWert(von, i)) {
       break;
     }
+    for (const Zeilenzelle& z : zellen)
+      if (!istWert(z)) texte = std::max(texte, z.spalte);
   }
   if (ende < _zeilen.size() && std::ranges::none_of(_zeilen[ende].zellen, istWert))
     for (size_t i = von + 1; i < ende; ++i)
-      if (tiefer(von, i) > GLEICH && std::fabs(tiefer(i, ende)) < GLEICH) return von + 1;
+      if (std::fabs(tiefer(von, i)) > GLEICH && std::fabs(tiefer(i, ende)) < GLEICH) return von + 1;
   return ende;
 }
 
