@@ -16,6 +16,7 @@
 #include "data/export/udf.h"
 #include "data/modell/text/trennstriche.h"
 #include "data/pdfium/test_schreiben.h"
+#include "data/seiteninhalt/schriften/test_schriften.h"
 #include "grund/betrag_faelle.h"
 #include "grund/datei.h"
 #include "grund/fehler.h"
@@ -923,6 +924,7 @@ TEST(ExcelExport, VolleSpalten) {
 
 // Narrow tables: numbers at the right of their cells, texts at the left of the next ones.
 TEST(ExcelExport, EngeSpalten) {
+  const MitStandardschriften schriften;  // whose widths are given here
   std::string inhalt;
   const auto text = [&](double x, int reihe, const std::string& t) {
     inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(700 - 14 * reihe) + " Td (" + t + ") Tj ET ";
