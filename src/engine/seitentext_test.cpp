@@ -625,13 +625,47 @@ TEST(Seitentext, UmbrocheneTexteStehenBeiIhrenBetraegen) {
     zelle(250, y, "850,00");
     zelle(320, y, "1.240,10");
   }
+  for (int i = 0, y = 440; i < 2; ++i, y -= 40) {  // one of three lines stands beside the values
+    zelle(50, y, "01.05.");
+    for (int z = 0; z < 3; ++z) zelle(100, y + 12 - 12 * z, z == 0 ? "Miete" : "und noch mehr");
+    zelle(250, y, "850,00");
+    zelle(320, y, "1.240,10");
+  }
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const std::string drei = "\n01.05.\tMiete und noch mehr und noch mehr\t850,00\t1.240,10";
   const std::string hoch = "\n01.04.\tMiete und noch mehr und noch mehr und noch mehr\t850,00\t1.240,10";
   const std::string lang = "01.03.\tMiete des Ladens und des Lagers\t850,00\t1.240,10";
   const auto text = abwarten(dokument->pages()[0]->loadStructuredText());
   EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.von = 2})), zuUtf8(mitTabulatoren(*text)).substr(2));
   EXPECT_EQ(zuUtf8(mitTabulatoren(*text)),
-            lang + "\n01.03.\tMiete des Ladens\t850,00\t1.240,10\n" + lang + hoch + hoch + hoch);
+            lang + "\n01.03.\tMiete des Ladens\t850,00\t1.240,10\n" + lang + hoch + hoch + hoch + drei + drei);
+}
+
+// Spreadsheets write all cells of one line first, and those of several behind them, into the gaps of their rows.
+TEST(Seitentext, SpaeteZellenStehenInIhrenReihen) {
+  std::string inhalt;
+  const auto zelle = [&](int x, int y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  zelle(50, 730, "Nummer");
+  zelle(100, 730, "Name");
+  zelle(240, 730, "Menge");
+  zelle(330, 730, "Betrag");
+  for (int y = 700; y > 600; y -= 30) {
+    zelle(50, y, "0815");
+    if (y == 670) zelle(100, y, "Rohr");
+    zelle(250, y, "5");
+    zelle(320, y, "1.240,10");
+  }
+  for (int y = 700; y > 600; y -= 30) {
+    if (y == 670) continue;
+    zelle(100, y + 12, "Kabelbinder 200 x 4,8");
+    zelle(100, y, "schwarz");
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const std::string zwei = "\tKabelbinder 200 x 4,8\n0815\tschwarz\t5\t1.240,10";
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Nummer\tName\tMenge\tBetrag\n" + zwei + "\n0815\tRohr\t5\t1.240,10\n" + zwei + "\n" + zwei);
 }
 
 // The usual room between the cells of spreadsheets, where texts and amounts fill theirs.

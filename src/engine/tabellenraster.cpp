@@ -14,6 +14,7 @@
 
 #include "engine/tabellenreihen.h"
 #include "engine/zeilenmasse.h"
+#include "engine/zellenfolge.h"
 #include "grund/betrag.h"
 #include "grund/leserichtung.h"
 #include "grund/muster.h"
@@ -863,9 +864,23 @@ std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vec
   return aus;
 }
 
-}  // namespace
+// What people see of it; nothing where it does not run to the right.
+PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
+  PdfPageRawText aus;
+  for (const PdfPageTextFragment& f : text.fragments) {
+    const size_t von = std::max(size_t(f.index), teil.von), bis = std::min(size_t(f.end()), teil.bis);
+    if (von >= bis) continue;
+    if (f.direction != PdfTextDirection::ltr && f.direction != PdfTextDirection::unknown) return {};
+    for (size_t i = von; i < bis; ++i) {
+      if (i < teil.ohne.size() && teil.ohne[i]) continue;
+      aus.fullText += text.fullText[i];
+      aus.charRects.push_back(text.tinte[i]);
+    }
+  }
+  return aus;
+}
 
-std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
+std::u16string zeilenweise(const PdfPageText& text, const Textteil& teil) {
   const std::u16string& t = text.fullText;
   const std::vector<Tabellenzelle> zellen = tabellenzellen(text);
   std::vector<size_t> enden(t.size());
@@ -898,6 +913,13 @@ std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
   }
   if (aus.ends_with(u'\n') && t[bis - 1] != u'\n') aus.pop_back();
   return betraegeFuerTabellen(aus);
+}
+
+}  // namespace
+
+std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
+  const auto geordnet = zellenEinordnen(ausschnitt(text, teil));
+  return geordnet ? zeilenweise(*seitentextAufbauen(*geordnet, text.pageNumber), {}) : zeilenweise(text, teil);
 }
 
 }  // namespace ostrel

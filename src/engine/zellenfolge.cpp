@@ -1,0 +1,211 @@
+#include "engine/zellenfolge.h"
+
+#include <algorithm>
+#include <cmath>
+#include <map>
+
+#include "grund/trennstrich.h"
+
+namespace ostrel {
+namespace {
+
+constexpr size_t KEINE = size_t(-1);
+
+struct Wort {
+  size_t von = 0, bis = 0;
+  double links = 0, rechts = 0;
+};
+
+struct Zeile {
+  size_t von = 0, bis = 0;  // with its break
+  double hoehe = 0;         // of the baseline
+  double groesse = 0;       // of its highest letter
+  std::vector<Wort> worte{};
+  size_t reihe = KEINE;  // the line whose row it belongs to
+
+  double links() const { return worte.front().links; }
+  double rechts() const { return worte.back().rechts; }
+};
+
+bool gleichHoch(const Zeile& a, const Zeile& b) {
+  return std::fabs(a.hoehe - b.hoehe) < 0.25 * std::max(a.groesse, b.groesse);
+}
+
+bool haettenPlatz(const Zeile& a, const Zeile& b) {
+  constexpr double BERUEHRT = 0.5;  // points
+  return std::ranges::none_of(a.worte, [&](const Wort& v) {
+    return std::ranges::any_of(
+        b.worte, [&](const Wort& w) { return std::min(v.rechts, w.rechts) - std::max(v.links, w.links) > BERUEHRT; });
+  });
+}
+
+// One stands in a gap of the other: columns of text do not.
+bool verschraenkt(const Zeile& a, const Zeile& b) {
+  return a.links() < b.rechts() && b.links() < a.rechts() && haettenPlatz(a, b);
+}
+
+// Lines of one cell.
+bool untereinander(const Zeile& a, const Zeile& b) {
+  constexpr double BUENDIG = 2;  // points
+  const double weit = std::fabs(a.hoehe - b.hoehe) / std::max(a.groesse, b.groesse);
+  return weit > 0.8 && weit < 2.2 &&
+         (std::fabs(a.links() - b.links()) < BUENDIG || std::fabs(a.rechts() - b.rechts()) < BUENDIG ||
+          std::fabs(a.links() + a.rechts() - b.links() - b.rechts()) < 2 * BUENDIG);
+}
+
+class Zellenfolge {
+ public:
+  explicit Zellenfolge(const PdfPageRawText& text) : _text(text) {
+    const std::u16string& t = text.fullText;
+    for (size_t von = 0, bis = 0; von < t.size(); von = bis) {
+      bis = std::min(t.find_first_of(std::u16string{u'\n', TRENNMARKE}, von), t.size() - 1) + 1;
+      if (Zeile z = messen(von, bis); !z.worte.empty()) _zeilen.push_back(std::move(z));
+    }
+  }
+
+  // Whether there are such cells.
+  bool einordnen() {
+    constexpr size_t WENIGSTE = 2;
+    size_t erste = KEINE, letzte = 0, anzahl = 0;
+    for (const auto& [zeile, reihe] : paare(verschraenkt)) {
+      _zeilen[zeile].reihe = reihe;
+      erste = std::min(erste, zeile);
+      letzte = std::max(letzte, zeile);
+      ++anzahl;
+    }
+    if (anzahl < WENIGSTE) return false;
+    for (const auto& [zeile, reihe] : paare(haettenPlatz))  // the last cells of their rows
+      if (zeile > erste && zeile < letzte && reihe < erste && _zeilen[zeile].reihe == KEINE)
+        _zeilen[zeile].reihe = reihe;
+    for (size_t i = letzte + 1; i-- > 0;) mitnehmen(i, i + 1);
+    for (size_t i = erste; i < _zeilen.size(); ++i) mitnehmen(i, i - 1);
+    return true;
+  }
+
+  PdfPageRawText fertig() {
+    std::map<size_t, std::vector<size_t>> reihen;
+    for (size_t i = 0; i < _zeilen.size(); ++i)
+      if (_zeilen[i].reihe != KEINE) reihen[_zeilen[i].reihe].push_back(i);
+    for (size_t i = 0; i < _zeilen.size(); ++i) {
+      if (_zeilen[i].reihe != KEINE) continue;
+      const auto reihe = reihen.find(i);
+      if (reihe == reihen.end())
+        dazu(_zeilen[i].von, _zeilen[i].bis);
+      else
+        schreiben(i, reihe->second);
+      if (_aus.fullText.back() != u'\n' && (_aus.fullText.back() != TRENNMARKE || !folgt(i))) umbrechen();
+    }
+    _aus.fullText.pop_back();
+    _aus.charRects.pop_back();
+    _aus.drehung.assign(_aus.fullText.size(), 0);
+    _aus.erkannt = _text.erkannt;
+    return std::move(_aus);
+  }
+
+ private:
+  Zeile messen(size_t von, size_t bis) const {
+    Zeile z{.von = von, .bis = bis};
+    std::vector<double> unten;
+    bool imWort = false;
+    for (size_t i = von; i < bis; ++i) {
+      const char16_t c = _text.fullText[i];
+      const PdfRechteck& r = _text.charRects[i];
+      if (c == u' ' || c == u'\r' || c == u'\n') {
+        imWort = false;
+        continue;
+      }
+      if (!imWort) z.worte.push_back({i, i, r.links, r.rechts});
+      imWort = true;
+      Wort& w = z.worte.back();
+      w.bis = i + 1;
+      w.links = std::min(w.links, r.links);
+      w.rechts = std::max(w.rechts, r.rechts);
+      unten.push_back(r.unten);
+      z.groesse = std::max(z.groesse, r.hoehe());
+    }
+    if (unten.empty()) return z;
+    std::ranges::nth_element(unten, unten.begin() + long(unten.size() / 2));
+    z.hoehe = unten[unten.size() / 2];
+    return z;
+  }
+
+  // Each line with the first one before it that is as high and for which this holds.
+  template <class F>
+  std::map<size_t, size_t> paare(F&& gilt) const {
+    size_t vergleiche = 1'000'000;  // no table that people read needs as many
+    std::vector<size_t> nachHoehe(_zeilen.size());
+    for (size_t i = 0; i < nachHoehe.size(); ++i) nachHoehe[i] = i;
+    std::ranges::stable_sort(nachHoehe, {}, [&](size_t i) { return _zeilen[i].hoehe; });
+    std::map<size_t, size_t> aus;
+    for (size_t a = 0; a < nachHoehe.size(); ++a)
+      for (size_t b = a + 1; b < nachHoehe.size() && gleichHoch(_zeilen[nachHoehe[a]], _zeilen[nachHoehe[b]]); ++b) {
+        if (--vergleiche == 0) return {};
+        const auto [davor, danach] = std::minmax(nachHoehe[a], nachHoehe[b]);
+        if (!gilt(_zeilen[davor], _zeilen[danach])) continue;
+        const auto da = aus.emplace(danach, davor).first;
+        da->second = std::min(da->second, davor);
+      }
+    return aus;
+  }
+
+  // The other lines of a cell go where the one beside them in the file goes.
+  void mitnehmen(size_t zeile, size_t nachbar) {
+    if (nachbar >= _zeilen.size() || _zeilen[zeile].reihe != KEINE || _zeilen[nachbar].reihe == KEINE) return;
+    const bool istReihe = std::ranges::any_of(_zeilen, [&](const Zeile& z) { return z.reihe == zeile; });
+    if (!istReihe && untereinander(_zeilen[zeile], _zeilen[nachbar])) _zeilen[zeile].reihe = _zeilen[nachbar].reihe;
+  }
+
+  bool folgt(size_t zeile) const {
+    return zeile + 1 < _zeilen.size() && _zeilen[zeile + 1].reihe == KEINE &&
+           std::ranges::none_of(_zeilen, [&](const Zeile& z) { return z.reihe == zeile || z.reihe == zeile + 1; });
+  }
+
+  // From the highest line of the row to the lowest, each from left to right.
+  void schreiben(size_t reihe, std::vector<size_t> zeilen) {
+    zeilen.push_back(reihe);
+    std::ranges::stable_sort(zeilen, std::ranges::greater(), [&](size_t i) { return _zeilen[i].hoehe; });
+    for (size_t i = 0, bis = 0; i < zeilen.size(); i = bis) {
+      std::vector<Wort> worte;
+      for (; bis < zeilen.size() && gleichHoch(_zeilen[zeilen[i]], _zeilen[zeilen[bis]]); ++bis)
+        worte.insert(worte.end(), _zeilen[zeilen[bis]].worte.begin(), _zeilen[zeilen[bis]].worte.end());
+      std::ranges::stable_sort(worte, {}, &Wort::links);
+      if (i > 0) umbrechen();
+      for (size_t k = 0; k < worte.size(); ++k) {
+        const size_t davor = k > 0 ? worte[k - 1].bis : worte[k].von;
+        if (davor < worte[k].von && _text.fullText.find_first_not_of(u' ', davor) == worte[k].von)
+          dazu(davor, worte[k].von);
+        else if (k > 0)
+          zeichen(u' ');
+        dazu(worte[k].von, worte[k].bis);
+      }
+    }
+  }
+
+  void dazu(size_t von, size_t bis) {
+    _aus.fullText.append(_text.fullText, von, bis - von);
+    const auto kaesten = _text.charRects.begin();
+    _aus.charRects.insert(_aus.charRects.end(), kaesten + long(von), kaesten + long(bis));
+  }
+  void zeichen(char16_t c) {
+    _aus.fullText += c;
+    _aus.charRects.emplace_back();
+  }
+  void umbrechen() {
+    if (_aus.fullText.back() == TRENNMARKE) _aus.fullText.back() = u'-';
+    zeichen(u'\n');
+  }
+
+  const PdfPageRawText& _text;
+  std::vector<Zeile> _zeilen{};
+  PdfPageRawText _aus{};
+};
+
+}  // namespace
+
+std::optional<PdfPageRawText> zellenEinordnen(const PdfPageRawText& text) {
+  if (std::ranges::any_of(text.drehung, [](uint8_t d) { return d != 0; })) return {};
+  Zellenfolge folge(text);
+  return folge.einordnen() ? std::optional(folge.fertig()) : std::nullopt;
+}
+
+}  // namespace ostrel
