@@ -668,6 +668,35 @@ TEST(Seitentext, SpaeteZellenStehenInIhrenReihen) {
             "Nummer\tName\tMenge\tBetrag\n" + zwei + "\n0815\tRohr\t5\t1.240,10\n" + zwei + "\n" + zwei);
 }
 
+// The same where cells are centred, in the first column, and for amounts that are written late: totals, too.
+TEST(Seitentext, SpaeteZellenAmRand) {
+  std::string inhalt, soll = "Name\tNr.\tMenge\tBetrag";
+  const auto zelle = [&](int x, int y, const std::string& text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  zelle(50, 730, "Name");
+  zelle(200, 730, "Nr.");
+  zelle(250, 730, "Menge");
+  zelle(320, 730, "Betrag");
+  for (int i = 0; i < 5; ++i) {
+    if (i % 2 == 1) zelle(50, 700 - 30 * i, "Rohr");
+    zelle(200, 700 - 30 * i, "081" + std::to_string(i));
+    zelle(250, 700 - 30 * i, "5");
+    if (i != 3) zelle(320, 700 - 30 * i, "240,10");
+    soll += std::string(i % 2 == 1 ? "\nRohr" : "\nKabelbinder schwarz") + "\t081" + std::to_string(i) + "\t5\t240,10";
+  }
+  zelle(50, 550, "Summe");
+  for (int i = 0; i < 5; i += 2) {
+    zelle(50, 706 - 30 * i, "Kabelbinder");
+    zelle(50, 694 - 30 * i, "schwarz");
+  }
+  zelle(320, 610, "240,10");
+  zelle(320, 550, "960,40");
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            soll + "\nSumme\t\t\t960,40");
+}
+
 // The usual room between the cells of spreadsheets, where texts and amounts fill theirs.
 TEST(Seitentext, ZellenAusTabellenkalkulationen) {
   std::string inhalt;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
+#include <utility>
 
 #include "grund/trennstrich.h"
 
@@ -27,8 +28,10 @@ struct Zeile {
   double rechts() const { return worte.back().rechts; }
 };
 
+constexpr double GLEICH_HOCH = 0.25;  // of the highest letter
+
 bool gleichHoch(const Zeile& a, const Zeile& b) {
-  return std::fabs(a.hoehe - b.hoehe) < 0.25 * std::max(a.groesse, b.groesse);
+  return std::fabs(a.hoehe - b.hoehe) < GLEICH_HOCH * std::max(a.groesse, b.groesse);
 }
 
 bool haettenPlatz(const Zeile& a, const Zeile& b) {
@@ -39,18 +42,29 @@ bool haettenPlatz(const Zeile& a, const Zeile& b) {
   });
 }
 
-// One stands in a gap of the other: columns of text do not.
-bool verschraenkt(const Zeile& a, const Zeile& b) {
-  return a.links() < b.rechts() && b.links() < a.rechts() && haettenPlatz(a, b);
+constexpr double BUENDIG = 1;  // points
+
+bool beginntDort(const Zeile& z, double links) {
+  return std::ranges::any_of(z.worte, [&](const Wort& w) { return std::fabs(w.links - links) < BUENDIG; });
+}
+
+bool endetDort(const Zeile& z, double rechts) {
+  return std::ranges::any_of(z.worte, [&](const Wort& w) { return std::fabs(w.rechts - rechts) < BUENDIG; });
+}
+
+// Rows of one table: values begin or end at the same places.
+bool gleicheSpalten(const Zeile& a, const Zeile& b) {
+  constexpr long WENIGSTE = 3;
+  return std::ranges::count_if(
+             b.worte, [&](const Wort& w) { return beginntDort(a, w.links) || endetDort(a, w.rechts); }) >= WENIGSTE;
 }
 
 // Lines of one cell.
 bool untereinander(const Zeile& a, const Zeile& b) {
-  constexpr double BUENDIG = 2;  // points
   const double weit = std::fabs(a.hoehe - b.hoehe) / std::max(a.groesse, b.groesse);
   return weit > 0.8 && weit < 2.2 &&
-         (std::fabs(a.links() - b.links()) < BUENDIG || std::fabs(a.rechts() - b.rechts()) < BUENDIG ||
-          std::fabs(a.links() + a.rechts() - b.links() - b.rechts()) < 2 * BUENDIG);
+         (std::fabs(a.links() - b.links()) < 2 * BUENDIG || std::fabs(a.rechts() - b.rechts()) < 2 * BUENDIG ||
+          std::fabs(a.links() + a.rechts() - b.links() - b.rechts()) < 4 * BUENDIG);
 }
 
 class Zellenfolge {
@@ -66,17 +80,37 @@ class Zellenfolge {
   // Whether there are such cells.
   bool einordnen() {
     constexpr size_t WENIGSTE = 2;
+    for (size_t i = 0; i < _zeilen.size(); ++i) _hoehen.emplace_back(_zeilen[i].hoehe, i);
+    std::ranges::sort(_hoehen);
+    const auto inSpalte = [this](size_t reihe, size_t zeile) {
+      return gehoertIn(reihe, zeile) && andereDazwischen(reihe, zeile);
+    };
     size_t erste = KEINE, letzte = 0, anzahl = 0;
-    for (const auto& [zeile, reihe] : paare(verschraenkt)) {
-      _zeilen[zeile].reihe = reihe;
-      erste = std::min(erste, zeile);
-      letzte = std::max(letzte, zeile);
+    for (size_t i = 0; i < _zeilen.size(); ++i) {
+      Zeile& z = _zeilen[i];
+      if (z.reihe != KEINE) continue;
+      z.reihe = reiheBei(z.hoehe, i, inSpalte);
+      const bool zwei = i + 1 < _zeilen.size() && untereinander(z, _zeilen[i + 1]);
+      if (z.reihe == KEINE && zwei)  // centred: the others stand beside the middle of both
+        _zeilen[i + 1].reihe = z.reihe = reiheBei((z.hoehe + _zeilen[i + 1].hoehe) / 2, i, [&](size_t reihe, size_t) {
+          return gehoertIn(reihe, i) && gehoertIn(reihe, i + 1) && andereDazwischen(reihe, i);
+        });
+      if (z.reihe == KEINE) continue;
+      erste = std::min(erste, i);
+      letzte = i;
       ++anzahl;
     }
-    if (anzahl < WENIGSTE) return false;
-    for (const auto& [zeile, reihe] : paare(haettenPlatz))  // the last cells of their rows
-      if (zeile > erste && zeile < letzte && reihe < erste && _zeilen[zeile].reihe == KEINE)
-        _zeilen[zeile].reihe = reihe;
+    if (anzahl < WENIGSTE || _vergleiche == 0) return false;
+    const auto inZahlenspalte = [&](const Zeile& z) {
+      constexpr long WENIGSTE = 3;
+      return std::ranges::count_if(_zeilen, [&](const Zeile& a) { return endetDort(a, z.rechts()); }) > WENIGSTE;
+    };
+    // The last cells of their rows, and totals.
+    for (size_t i = erste; i < _zeilen.size() && (i < letzte || inZahlenspalte(_zeilen[i])); ++i)
+      if (_zeilen[i].reihe == KEINE)
+        _zeilen[i].reihe = reiheBei(_zeilen[i].hoehe, i, [&](size_t reihe, size_t zeile) {
+          return reihe < erste && haettenPlatz(_zeilen[reihe], _zeilen[zeile]);
+        });
     for (size_t i = letzte + 1; i-- > 0;) mitnehmen(i, i + 1);
     for (size_t i = erste; i < _zeilen.size(); ++i) mitnehmen(i, i - 1);
     return true;
@@ -129,23 +163,36 @@ class Zellenfolge {
     return z;
   }
 
-  // Each line with the first one before it that is as high and for which this holds.
+  // The first line of the file at this height, before `zeile`, for which this holds.
   template <class F>
-  std::map<size_t, size_t> paare(F&& gilt) const {
-    size_t vergleiche = 1'000'000;  // no table that people read needs as many
-    std::vector<size_t> nachHoehe(_zeilen.size());
-    for (size_t i = 0; i < nachHoehe.size(); ++i) nachHoehe[i] = i;
-    std::ranges::stable_sort(nachHoehe, {}, [&](size_t i) { return _zeilen[i].hoehe; });
-    std::map<size_t, size_t> aus;
-    for (size_t a = 0; a < nachHoehe.size(); ++a)
-      for (size_t b = a + 1; b < nachHoehe.size() && gleichHoch(_zeilen[nachHoehe[a]], _zeilen[nachHoehe[b]]); ++b) {
-        if (--vergleiche == 0) return {};
-        const auto [davor, danach] = std::minmax(nachHoehe[a], nachHoehe[b]);
-        if (!gilt(_zeilen[davor], _zeilen[danach])) continue;
-        const auto da = aus.emplace(danach, davor).first;
-        da->second = std::min(da->second, davor);
-      }
+  size_t reiheBei(double hoehe, size_t zeile, F&& gilt) {
+    const double spielraum = GLEICH_HOCH * _zeilen[zeile].groesse;
+    size_t aus = KEINE;
+    for (auto h = std::ranges::lower_bound(_hoehen, std::pair(hoehe - spielraum, size_t(0)));
+         h != _hoehen.end() && h->first < hoehe + spielraum && _vergleiche > 0; ++h, --_vergleiche)
+      if (h->second < std::min(zeile, aus) && _zeilen[h->second].reihe == KEINE && gilt(h->second, zeile))
+        aus = h->second;
     return aus;
+  }
+
+  // It stands in a gap of the row, or where a row like that has a cell. Columns of text do neither.
+  bool gehoertIn(size_t reihe, size_t zeile) const {
+    constexpr size_t NAH = 12;  // lines
+    const Zeile &r = _zeilen[reihe], &z = _zeilen[zeile];
+    if (!haettenPlatz(r, z)) return false;
+    if (r.links() < z.rechts() && z.links() < r.rechts()) return true;
+    for (size_t i = reihe - std::min(reihe, NAH); i < std::min(_zeilen.size(), reihe + NAH); ++i)
+      if (i != reihe && i != zeile && (beginntDort(_zeilen[i], z.links()) || endetDort(_zeilen[i], z.rechts())) &&
+          gleicheSpalten(_zeilen[i], r))
+        return true;
+    return false;
+  }
+
+  // Text processors write row by row: what follows there belongs to the row all the same.
+  bool andereDazwischen(size_t reihe, size_t zeile) const {
+    return std::any_of(_zeilen.begin() + long(reihe) + 1, _zeilen.begin() + long(zeile), [&](const Zeile& z) {
+      return (z.reihe != KEINE && z.reihe != reihe) || gleicheSpalten(z, _zeilen[reihe]);
+    });
   }
 
   // The other lines of a cell go where the one beside them in the file goes.
@@ -197,6 +244,8 @@ class Zellenfolge {
 
   const PdfPageRawText& _text;
   std::vector<Zeile> _zeilen{};
+  std::vector<std::pair<double, size_t>> _hoehen{};  // of all lines, from the lowest one
+  size_t _vergleiche = 50'000;                       // no table that people read needs as many
   PdfPageRawText _aus{};
 };
 
