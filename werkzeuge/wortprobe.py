@@ -15,6 +15,29 @@ from concurrent.futures import ThreadPoolExecutor
 Wort = collections.namedtuple('Wort', 'text links oben rechts unten')
 
 
+def nur_seite(pdf, ziel, kennwort=''):
+    """A copy without fields and comments: what they show is drawn anew when the file is saved, and is no text of the page."""
+    befehl = ['qpdf', '--qdf', '--object-streams=disable', '--decrypt', f'--password={kennwort}', pdf, '-']
+    inhalt = subprocess.run(befehl, capture_output=True, timeout=60).stdout
+    if not inhalt:
+        return pdf
+    with open(ziel, 'wb') as datei:
+        datei.write(inhalt.replace(b'/Annots ', b'/Ohne__ '))
+    return ziel
+
+
+def zusammen(alle):
+    """Words without white between them are one: a font for some of their letters makes Poppler divide them."""
+    aus = []
+    for w in alle:
+        v = aus[-1] if aus else None
+        if v and abs(v.unten - w.unten) < 1 and abs(w.links - v.rechts) < .05 * (w.unten - w.oben):
+            aus[-1] = Wort(v.text + w.text, v.links, min(v.oben, w.oben), w.rechts, max(v.unten, w.unten))
+        else:
+            aus.append(w)
+    return aus
+
+
 def worte(pdf, seite, kennwort=''):
     """The size of the page and its words."""
     befehl = ['pdftotext', '-q', '-bbox', '-f', str(seite), '-l', str(seite)]
@@ -37,16 +60,18 @@ def bild(pdf, seite, kennwort=''):
     return (int(kopf[1]), aus[kopf.end():]) if kopf else (0, b'')
 
 
-def unsichtbar(alle, pixel):
-    """Words whose place on the page is one even colour: something was painted over them."""
+def einfarbig(pixel, w):
+    """Whether nothing is seen at this place of the page."""
     breite, daten = pixel
-    aus = 0
-    for w in alle:
-        von, bis = max(0, int(w.links * 2)), min(breite, int(w.rechts * 2) + 1)
-        zeilen = [daten[y * breite + von:y * breite + bis] for y in range(max(0, int(w.oben * 2)), int(w.unten * 2) + 1)]
-        inhalt = b''.join(zeilen)
-        aus += bool(inhalt) and max(inhalt) - min(inhalt) < 40
-    return aus
+    von, bis = max(0, int(w.links * 2)), min(breite, int(w.rechts * 2) + 1)
+    zeilen = [daten[y * breite + von:y * breite + bis] for y in range(max(0, int(w.oben * 2)), int(w.unten * 2) + 1)]
+    inhalt = b''.join(zeilen)
+    return bool(inhalt) and max(inhalt) - min(inhalt) < 40
+
+
+def unsichtbar(alle, pixel):
+    """How many words something was painted over."""
+    return sum(einfarbig(pixel, w) for w in alle)
 
 
 def zeichen(texte):
@@ -82,7 +107,7 @@ def stueck(alle, w):
     return reihe[von:bis + 1], reihe[bis + 1] if bis + 1 < len(reihe) else None
 
 
-def harter_umbruch(alle, w):
+def harter_umbruch(alle, w, pixel):
     """The first word below, if the writer broke the line although it had room there."""
     h = w.unten - w.oben
     zeile, daneben = stueck(alle, w)
@@ -100,15 +125,17 @@ def harter_umbruch(alle, w):
     rand = max([rechts, naechste[-1].rechts] + [e for e in enden if sum(abs(e - f) < 3 for f in enden) > 1])
     if daneben:
         rand = min(rand, daneben.links - h)
-    return erstes if rand - rechts > erstes.rechts - erstes.links + .5 * h + 4 else None
+    breite = erstes.rechts - erstes.links
+    verdeckt = not einfarbig(pixel, Wort('', rechts + 2, w.oben + .3 * h, rechts + breite, w.unten - .3 * h))
+    return erstes if rand - rechts > breite + .5 * h + 4 and not verdeckt else None
 
 
-def zusammengezogen(vor, nach, ziele):
+def zusammengezogen(vor, nach, ziele, pixel):
     """Whether the line below, which began anew, now goes on in the changed one."""
     neu = next((w for w in nach if 'nachtrag' in w.text), None)
     if not neu:
         return False
-    erstes = harter_umbruch(vor, min(ziele, key=lambda w: abs(w.oben - neu.oben) + .2 * abs(w.links - neu.links)))
+    erstes = harter_umbruch(vor, min(ziele, key=lambda w: abs(w.oben - neu.oben) + .2 * abs(w.links - neu.links)), pixel)
     gleiche = [v for v in nach if erstes and v.text == erstes.text]
     if not gleiche:
         return False
@@ -120,12 +147,16 @@ def verschoben(vor, nach, alt):
     orte = collections.defaultdict(list)
     for w in nach:
         orte[w.text].append(w)
-    return any(alt not in w.text and not any(abs(v.links - w.links) < max(3, .4 * (w.unten - w.oben)) and
-                                             abs(v.oben - w.oben) < 1.5 for v in orte[w.text]) for w in vor)
+    def da(w, v):  # the height of a word is that of its font, which can lose letters
+        hoch = w.unten - w.oben
+        return (abs(v.links - w.links) < max(3, .4 * hoch) and
+                abs(v.oben + v.unten - w.oben - w.unten) / 2 < max(1.5, .1 * hoch))
+    return any(alt not in w.text and not any(da(w, v) for v in orte[w.text]) for w in vor)
 
 
 def schaeden(probe, masse, vor, nach, bilder):
     breite, hoehe = masse
+    vor, nach = zusammen(vor), zusammen(nach)
     ziele = [w for w in vor if probe['alt'] in w.text]
     if not ziele:
         return None
@@ -137,18 +168,17 @@ def schaeden(probe, masse, vor, nach, bilder):
     soll.update(probe['neu'].replace(' ', ''))
     if (soll - ist) or (ist - soll):
         aus.append('text')
-    if ueberlappungen(nach) > ueberlappungen(vor, .2):
+    if ueberlappungen(nach) > ueberlappungen(vor, .2) and not probe['ohnePlatz']:  # else people are told
         aus.append('text over text')
-
     if unsichtbar(nach, bilder[1]) > unsichtbar(vor, bilder[0]):
         aus.append('hidden')
 
     def draussen(alle):
-        return sum(w.rechts > breite + 2 or w.links < -2 or w.unten > hoehe + 2 for w in alle)
+        return sum(w.rechts > breite + 2 or w.links < -2 or w.unten - .3 * (w.unten - w.oben) > hoehe for w in alle)
     if draussen(nach) > draussen(vor):
         aus.append('outside')
     if ' ' in probe['neu']:
-        if zusammengezogen(vor, nach, ziele):
+        if zusammengezogen(vor, nach, ziele, bilder[0]):
             aus.append('drawn together')
     elif sorted(probe['alt']) == sorted(probe['neu']) and verschoben(vor, nach, probe['alt']):
         aus.append('moved')
@@ -171,9 +201,11 @@ def main():
             probe = json.loads(zeile)
             if 'kopie' not in probe:
                 continue
-            masse, vor = worte(f'{ordner}/{name}', probe['seite'], kennwort)
-            bilder = bild(f'{ordner}/{name}', probe['seite'], kennwort), bild(probe['kopie'], probe['seite'])
-            was = schaeden(probe, masse, vor, worte(probe['kopie'], probe['seite'])[1], bilder)
+            seite = probe['seite']
+            alte, neue = (nur_seite(f'{ordner}/{name}', f'{ziel}/{name}.alt', kennwort),
+                          nur_seite(probe['kopie'], f'{ziel}/{name}.neu'))
+            masse, vor = worte(alte, seite, kennwort)
+            was = schaeden(probe, masse, vor, worte(neue, seite)[1], (bild(alte, seite, kennwort), bild(neue, seite)))
             if was is not None:
                 ergebnisse.append((probe, was))
         return ergebnisse

@@ -522,11 +522,27 @@ TEST(Seitentext, LeereZellenBehaltenIhreSpalte) {
            {"Summe", "", "855,00", "24,60"}});
 }
 
+// As the text layout of many programs writes texts that have their accents apart.
+TEST(Seitentext, ErsatztextMitAkzenten) {
+  EXPECT_EQ(gelesen(testPdf({{"BT /F1 12 Tf 50 100 Td (M) Tj /Span << /ActualText <FEFF00750308> >> BDC (\\374) Tj EMC "
+                              "(ller) Tj ET"}})),
+            u"Müller");
+}
+
+// Else each would be another number.
+TEST(Seitentext, FussnotenAnZahlen) {
+  EXPECT_EQ(
+      gelesen(testPdf({{"BT /F1 10 Tf 50 700 Td (seit 2009) Tj /F1 6 Tf 3.5 Ts (12) Tj /F1 10 Tf 0 Ts ( auf 38 m) Tj "
+                        "/F1 6 Tf 3.5 Ts (2) Tj /F1 10 Tf 0 Ts ( im Werk) Tj /F1 6 Tf 3.5 Ts (3) Tj ET"}})),
+      u"seit 2009¹² auf 38 m2 im Werk3");
+}
+
 // As spreadsheets read them: what they take for a text is missing in their sums.
 TEST(Seitentext, KopierteBetraegeLassenSichSummieren) {
   std::string inhalt;
   int y = 700;
-  for (const char* zeile : {"Miete) Tj 150 0 Td (1'250.00", "Pfand) Tj 150 0 Td (12.50-", "Tee) Tj 150 0 Td (7.00"})
+  for (const char* zeile :
+       {"Miete) Tj 150 0 Td (1'250.00", "Pfand) Tj 150 0 Td (12.50-", "Tee) Tj 150 0 Td (7.00) Tj /F1 6 Tf 3.5 Ts (3"})
     inhalt += "BT /F1 10 Tf 50 " + std::to_string(y -= 12) + " Td (" + zeile + ") Tj ET ";
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
   EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),

@@ -113,6 +113,7 @@ class Seitengang {
                             b.richtung.x * g, b.ursprung.x,     b.ursprung.y};
         b.tinte = hin.rahmen(r);
       }
+      if (b.text.empty() && b.weite > 0 && hatArabisches(f)) dehnstrich(o.stelle);
     }
     gezeichneteGroessen();
     std::erase_if(_aus, [](const Buchstabe& b) { return b.text.empty(); });
@@ -126,6 +127,23 @@ class Seitengang {
     const InhaltSchrift* schrift;
     std::string code;
   };
+
+  static bool hatArabisches(const Codetexte& f) {
+    return std::ranges::any_of(f.gelernt, [](const auto& t) {
+      return std::ranges::any_of(t.second, [](char16_t c) { return c >= 0x620 && c < 0x6D4; });
+    });
+  }
+
+  // Programs justify Arabic lines by strokes between the letters of a word, and some do not say what these are: they
+  // would be read as gaps.
+  void dehnstrich(size_t stelle) {
+    constexpr char16_t DEHNSTRICH = 0x640;
+    Buchstabe& b = _aus[stelle];
+    const bool weiter = stelle > 0 && _aus[stelle - 1].objekt == b.objekt && _aus[stelle - 1].text == std::u16string(1, DEHNSTRICH);
+    if (weiter) return;
+    b.text = DEHNSTRICH;
+    b.tinte = PdfRechteck::ausPunkten(b.ursprung, b.ursprung + b.richtung * b.weite + nachLinks(b.richtung) * (0.1 * b.groesse));
+  }
 
   // Type 3 fonts can be drawn in any size: their letters tell the true one.
   void gezeichneteGroessen() {

@@ -180,7 +180,8 @@ Stellenliste Suchbegriff::nummern(const Lesetext& l, std::u16string_view text) c
   for (const MusterTreffer& t : _nummer->muster.alle(l.text)) {
     if (t.bis <= t.von) continue;
     const int von = l.stelle[t.von], bis = l.ende[t.bis - 1];
-    const bool spalten = text.substr(size_t(von), size_t(bis - von)).find(u'\t') != text.npos;  // two numbers
+    const bool spalten =
+        !_nummer->inSpalten && text.substr(size_t(von), size_t(bis - von)).find(u'\t') != text.npos;  // two numbers
     if (!spalten) aus.emplace_back(von, bis);
   }
   return aus;

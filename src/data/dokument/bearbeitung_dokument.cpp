@@ -460,7 +460,9 @@ FormFeldPtr feldOhne(const FormFeldPtr& feld, const GeschwaerzterText& text, con
       if (text.stehtIn(o)) o = text.getilgt(o);
     if (text.stehtIn(f.aktion)) f.aktion.clear();
     const auto umbenennen = [&](std::string& name) {
-      if (const auto neu = namen.find(name); neu != namen.end()) name = neu->second;
+      const auto neu = namen.find(name);
+      if (neu != namen.end() || text.stehtIn(name))  // or it is a group, whose fields are called by it
+        name = neu != namen.end() ? neu->second : text.getilgt(name);
     };
     umbenennen(f.name);
     if (f.berechnung) std::ranges::for_each(f.berechnung->felder, umbenennen);
@@ -547,7 +549,7 @@ Aufgabe<SeitenWahl> PdfBearbeitung::Innen::mitVerborgenem(SeitenWahl* bilder) {
   const auto dokument = co_await PdfDocument::openData(pdf);
   const std::vector<PdfPagePtr> seiten = dokument->pages();
   const std::vector<PdfRechteck> blaetter = co_await imHintergrund([pdf] { return ganzeBlaetter(PdfDatei(pdf)); });
-  SeitenWahl aus, gerahmte = co_await imHintergrund([pdf] { return mitBeschnittenenBildern(PdfDatei(pdf)); });
+  SeitenWahl aus, gerahmte = co_await imHintergrund([pdf] { return mitBeschnittenem(PdfDatei(pdf)); });
   for (int i = 0; i < int(seiten.size()); ++i) {
     const bool etwas =
         co_await aufSeiteMitDokument(seiten[size_t(i)], [&](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {

@@ -118,8 +118,10 @@ Aufgabe<> formularVorgeben(LadeSatz& satz) {
   if (!satz.rohdaten.datei) co_return;
   const auto roh = std::make_shared<PdfRoh>(satz.rohdaten.datei);
   const bool ohneBilder = co_await imHintergrund([roh] {
+    if (roh->dict(roh->katalog()["/AcroForm"]).istNull()) return false;
     const auto gilt = [&](const UnterschriebenesFeld& f) { return !signaturGebrochen(roh->datei(), f.feld["/V"]); };
     const size_t marke = roh->marke();
+    feldloseBewahren(*roh);
     formulareTrennen(*roh);
     if (roh->geaendert() && std::ranges::any_of(unterschriebeneFelder(*roh), gilt)) roh->zurueck(marke);
     return feldbilderFehlen(*roh);

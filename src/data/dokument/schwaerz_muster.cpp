@@ -27,6 +27,7 @@ std::u16string vereinheitlicht(std::u16string_view text) {
     if (z == '\r' || z == '\f' || z == 0x2028 || z == 0x2029) z = '\n';
     if (istTrennstrich(z) || z == 0x2212 || (z >= 0x2010 && z <= 0x2015)) z = '-';
     if (z == 0x2018 || z == 0x2019 || z == 0x02BC || z == 0xB4 || z == '`') z = '\'';
+    if (istHochgestellt(z)) z = '*';  // a footnote is no part of the number before it
   }
   return aus;
 }

@@ -150,14 +150,25 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
   for (const char* name : {"Ayşe Öztürk", "Öztürk, Ayşe", "Oeztuerk Ayse", "Öztürk"})
     EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), name)), std::set<int>{4}) << name;
   EXPECT_EQ(abwarten(mitAnderenAkzenten(liste->pages(), "Hasselbach")), std::set<int>{2});
+  // What a cell cuts off lies over the next one, which keeps its amount.
+  const auto zellen = abwarten(PdfDocument::openData(
+      testPdf({{"q 9 95 70 16 re W n BT /F1 9 Tf 9 99 Td (Ada Lovelace Schweigegeld) Tj ET Q BT /F1 9 Tf 85 99 Td "
+                "(622,90) Tj ET"}})));
+  for (const char* wort : {"Lovelace", "Schweigegeld", "Ada Lovelace Schweigegeld"}) {
+    const MusterFunde hier = abwarten(musterSuchen(zellen->pages(), {.begriff = wort}));
+    ASSERT_EQ(hier.flaechen.size(), 1u) << wort;
+    for (const PdfRechteck& r : hier.flaechen.at(0)) EXPECT_LT(r.rechts, 85) << wort;
+  }
+  EXPECT_GT(abwarten(musterSuchen(zellen->pages(), {.begriff = "622,90"})).flaechen.at(0).at(0).rechts, 100);
   // Narrow cells cut names off.
   const auto konto = abwarten(PdfDocument::openData(
       testPdf({{"BT /F1 9 Tf 9 99 Td (Ada Lovel) Tj 70 0 Td (Rechnung 4711) Tj 90 0 Td (12,50) Tj ET"},
                {"BT /F1 9 Tf 9 99 Td (Ada LovelRechnung) Tj 160 0 Td (12,50) Tj ET"},
+               {"BT /F1 9 Tf 9 99 Td (ADA LOVELRechnung) Tj 160 0 Td (12,50) Tj ET"},
                {"BT /F1 9 Tf 9 99 Td (Ada Lovel sagte nichts) Tj ET"},
                {"BT /F1 9 Tf 9 99 Td (Ada) Tj 70 0 Td (Rechnung 4711) Tj ET"}})));
   for (const char* name : {"Ada Lovelace", "Lovelace"})
-    EXPECT_EQ(abwarten(mitAnderenAkzenten(konto->pages(), name)), (std::set<int>{0, 1})) << name;
+    EXPECT_EQ(abwarten(mitAnderenAkzenten(konto->pages(), name)), (std::set<int>{0, 1, 2})) << name;
   const auto adresse =
       abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(adresse->pages(), "Müller")), std::set<int>{0});
@@ -282,18 +293,32 @@ TEST(SchwaerzMuster, OnScansWholeWords) {
   EXPECT_LT(rechts, 86);
 }
 
-// In lines without room between them the dots of an "Ö" stand beside the comma above.
-TEST(SchwaerzMuster, CommasInTheLineAboveStay) {
-  const auto b = geoeffnet(testPdf(
-      {{"BT /F1 10 Tf 10 TL 72 700 Td (1.284,50 Euro, von Ihnen gezahlt) Tj T* (\\326zt\\374rk-Brunner) Tj ET"}}));
-  for (const PdfRechteck& r : abwarten(musterSuchen(b->seiten(), {.begriff = "Öztürk-Brunner"})).flaechen.at(0)) {
+std::string ohneBegriff(const std::string& inhalt, const std::string& begriff) {
+  const auto b = geoeffnet(testPdf({{inhalt}}));
+  for (const PdfRechteck& r : abwarten(musterSuchen(b->seiten(), {.begriff = begriff})).flaechen.at(0)) {
     const auto ecken = r.ecken();
     b->anmerkungHinzufuegen(0,
                             neueAnmerkung({.art = AnmerkungsArt::schwaerzung, .punkte = {ecken.begin(), ecken.end()}}));
   }
   abwarten(b->schwaerzenAnwenden(false, "schwarz", 0xFF000000, ""));
-  const auto fertig = geoeffnet(abwarten(b->unverschluesselt()));
-  EXPECT_EQ(zuUtf8(abwarten(fertig->seiten()[0]->loadText())->fullText), "1.284,50 Euro, von Ihnen gezahlt");
+  return zuUtf8(abwarten(geoeffnet(abwarten(b->unverschluesselt()))->seiten()[0]->loadText())->fullText);
+}
+
+// In lines without room between them the dots of an "Ö" stand beside the comma above.
+TEST(SchwaerzMuster, CommasInTheLineAboveStay) {
+  EXPECT_EQ(ohneBegriff(
+                "BT /F1 10 Tf 10 TL 72 700 Td (1.284,50 Euro, von Ihnen gezahlt) Tj T* (\\326zt\\374rk-Brunner) Tj ET",
+                "Öztürk-Brunner"),
+            "1.284,50 Euro, von Ihnen gezahlt");
+}
+
+// Marks say what their glyphs are, and PDFium does not tell where these stand.
+TEST(SchwaerzMuster, MarkedLettersInTheNextLineStay) {
+  EXPECT_EQ(
+      ohneBegriff("BT /F1 11 Tf 12 TL 72 700 Td (Quastenberg) Tj T* (Z) Tj /Span << /ActualText <FEFF00DC> >> BDC "
+                  "(\\334) Tj EMC (GE) Tj ET",
+                  "Quastenberg"),
+      "ZÜGE");
 }
 
 // However a program writes a name, nobody reads it after a redaction, and its neighbours stay.

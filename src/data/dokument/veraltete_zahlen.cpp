@@ -48,6 +48,7 @@ struct Randtext {
   std::string text{};
   struct Ort {
     double unten = 0, oben = 0;  // to the edges of the page
+    bool gleich(const Ort& b) const { return std::fabs(unten - b.unten) < 3 || std::fabs(oben - b.oben) < 3; }
   };
   std::vector<Ort> orte{};  // of its letters; none: it waits
 
@@ -59,17 +60,39 @@ struct Randtext {
     return std::fabs(x.unten - y.unten) < NAH || std::fabs(x.oben - y.oben) < NAH;
   }
 
-  // The number with which the other page goes on, or whether it does with this one. What all pages say is none, nor are
-  // the rows of a table.
-  std::optional<long long> weiterAuf(const Randtext& b, std::optional<long long> mit = {}) const {
+  // Those of the titles that stand there.
+  std::string darin(const std::vector<std::string>& titel) const {
+    const auto zeichen = [](std::string t) {
+      std::erase_if(t, [](char c) { return c <= ' '; });  // nor any beyond ASCII
+      return t;
+    };
+    std::string aus;
+    for (const std::string& t : titel)
+      if (zeichen(text).find(zeichen(t)) != text.npos) aus += t + "\n";
+    return aus;
+  }
+
+  // Whether the other page has the next number at the very same place.
+  bool zaehlt(long long wert, const Randtext& b) const {
+    const std::vector<Zahl> hier = zahlenIn(text), dort = zahlenIn(b.text);
+    return std::ranges::any_of(hier, [&](const Zahl& x) {
+      return x.wert == wert && std::ranges::any_of(dort, [&](const Zahl& y) {
+               return y.wert == wert + 1 &&
+                      (orte.empty() || b.orte.empty() || orte[x.stelle].gleich(b.orte[y.stelle]));
+             });
+    });
+  }
+
+  // The number with which the other page goes on. What all pages say is none, nor are the rows of a table.
+  std::optional<long long> weiterAuf(const Randtext& b) const {
     const std::vector<Zahl> hier = zahlenIn(text), dort = zahlenIn(b.text);
     const auto mehr = [](const auto& in, const auto& als, long long wert) {
       return std::ranges::count(in, wert, &Zahl::wert) > std::ranges::count(als, wert, &Zahl::wert);
     };
     for (const Zahl& x : hier)
       for (const Zahl& y : dort)
-        if (x.wert == mit.value_or(x.wert) && y.wert == x.wert + 1 && amSelbenRand(x.stelle, b, y.stelle) &&
-            mehr(hier, dort, x.wert) && mehr(dort, hier, y.wert))
+        if (y.wert == x.wert + 1 && amSelbenRand(x.stelle, b, y.stelle) && mehr(hier, dort, x.wert) &&
+            mehr(dort, hier, y.wert))
           return x.wert;
     return {};
   }
@@ -117,7 +140,8 @@ Aufgabe<std::vector<Verzeichniszeile>> verzeichnisZeilen(std::shared_ptr<const P
         if (t.position.y < zeile.oben && t.position.y > zeile.unten) zahlen = zahlenIn(t.text);
       if (zahlen.empty() && text)
         zahlen = zahlenIn(textBei(*text, [&](const PdfRechteck& r) { return zeile.enthaelt(r.mitte()); }));
-      if (!zahlen.empty()) aus.push_back({zahlen.back().wert, ziel});
+      const bool da = ziel && *ziel >= 1 && *ziel <= int(stand->size());
+      if (!zahlen.empty()) aus.push_back({zahlen.back().wert, da ? ziel : std::nullopt});
     }
   }
   co_return aus;
@@ -167,36 +191,54 @@ class Zahlenprobe {
                                        verzeichnis[i].versatz() != verzeichnis[i - 1].versatz()))
         zeilen.push_back(verzeichnis[i]);
     }
+    if (zeilen.empty()) co_return false;
+    std::map<int, std::vector<std::string>> seiten;
+    for (const Verzeichniszeile& z : verzeichnis) seiten[*z.seite - 1];
+    if (std::ranges::all_of(verzeichnis, [&](const auto& z) { return z.versatz() == zeilen[0].versatz(); }) &&
+        co_await versatz({seiten.begin(), seiten.end()}) == zeilen[0].versatz())
+      co_return false;
     for (const Verzeichniszeile& z : proben(zeilen))
       if (!co_await gedruckt(z)) co_return true;
     co_return false;
   }
 
   // By how much more than their places the pages' own numbers are. 0: none goes through the whole document.
-  Aufgabe<int> versatz(const std::vector<std::pair<int, std::string>>& seiten) const {
-    constexpr int MINDESTENS = 3;
-    int gezaehlte = 0;
-    std::map<long long, int> auf;  // so many pages
+  Aufgabe<int> versatz(const std::vector<std::pair<int, std::vector<std::string>>>& seiten) const {
+    constexpr size_t MINDESTENS = 3;
+    size_t gezaehlte = 0;
+    std::map<long long, std::vector<Orte>> auf;  // where such numbers stand, page by page
     for (const auto& [i, titel] : proben(seiten)) {
-      std::set<long long> hier;
-      const std::vector<Zahl> alle = zahlenIn((co_await jetzt(i)).text), kapitel = zahlenIn(titel);
+      const Randtext rand = co_await jetzt(i);
+      const std::vector<Zahl> alle = zahlenIn(rand.text), kapitel = zahlenIn(rand.darin(titel));
+      std::map<long long, Orte> hier;
       for (const Zahl& z : alle)
         if (std::ranges::count(alle, z.wert, &Zahl::wert) > std::ranges::count(kapitel, z.wert, &Zahl::wert))
-          hier.insert(z.wert - (i + 1 + _davor));
-      for (const long long v : hier) ++auf[v];
+          hier[z.wert - (i + 1 + _davor)].push_back(rand.orte.empty() ? Randtext::Ort{} : rand.orte[z.stelle]);
+      for (auto& [v, orte] : hier) auf[v].push_back(std::move(orte));
       gezaehlte += !hier.empty();
     }
-    std::erase_if(auf, [&](const auto& v) { return v.second < gezaehlte; });
+    std::erase_if(auf, [&](const auto& v) { return v.second.size() < gezaehlte; });
+    if (auf.size() > 1)  // footnotes may go on by chance, but not at one place
+      std::erase_if(auf, [](const auto& v) { return !anEinerStelle(v.second); });
     const bool eindeutig = gezaehlte >= MINDESTENS && auf.size() == 1;
     co_return eindeutig && seiten.front().first + 1 + _davor + auf.begin()->first > 0 ? int(auf.begin()->first) : 0;
   }
 
  private:
+  using Orte = std::vector<Randtext::Ort>;
+  static bool anEinerStelle(const std::vector<Orte>& seiten) {
+    return std::ranges::any_of(seiten.front(), [&](const Randtext::Ort& hier) {
+      return std::ranges::all_of(seiten, [&](const Orte& o) {
+        return std::ranges::any_of(o, [&](const Randtext::Ort& dort) { return hier.gleich(dort); });
+      });
+    });
+  }
+
   Aufgabe<bool> gedruckt(Verzeichniszeile z) const {
     const int i = *z.seite - 1;
     const Randtext hier = co_await jetzt(i);
-    if (i + 1 < int(_stand->size()) && hier.weiterAuf(co_await jetzt(i + 1), z.zahl)) co_return true;
-    co_return i > 0 && (co_await jetzt(i - 1)).weiterAuf(hier, z.zahl - 1);
+    if (i + 1 < int(_stand->size()) && hier.zaehlt(z.zahl, co_await jetzt(i + 1))) co_return true;
+    co_return i > 0 && (co_await jetzt(i - 1)).zaehlt(z.zahl - 1, hier);
   }
 
   bool stempelVeraltet() const {
@@ -257,7 +299,7 @@ class Zahlenprobe {
   // A table of contents that counts the sheets before a page, covers and itself, where the pages do not.
   Aufgabe<bool> andersAls(const std::vector<Verzeichniszeile>& verzeichnis) const {
     for (const Verzeichniszeile& z : proben(verzeichnis)) {
-      if (!z.seite || *z.seite < 1 || *z.seite >= int(_stand->size())) continue;
+      if (!z.seite || *z.seite == int(_stand->size())) continue;
       const Randtext hier = co_await jetzt(*z.seite - 1);
       if (hier.weiterAuf(co_await jetzt(*z.seite)) && !std::ranges::count(zahlenIn(hier.text), z.zahl, &Zahl::wert))
         co_return true;
@@ -362,7 +404,8 @@ Aufgabe<VeralteteZahlen> veralteteZahlen(std::shared_ptr<const PdfBearbeitung> b
       .seitenzahlen = seitenzahlen, .verzeichnis = verzeichnis, .eintraege = co_await eintraegeFehlen(b)};
 }
 
-Aufgabe<int> gedruckterVersatz(std::shared_ptr<const PdfBearbeitung> b, std::map<int, std::string> seiten, int davor) {
+Aufgabe<int> gedruckterVersatz(std::shared_ptr<const PdfBearbeitung> b, std::map<int, std::vector<std::string>> seiten,
+                               int davor) {
   const Zahlenprobe probe(b, davor);
   co_return co_await probe.versatz({seiten.begin(), seiten.end()});
 }

@@ -150,15 +150,20 @@ TEST(VeralteteZahlen, VerzeichnisseNennenGedruckteZahlen) {
                      (erste ? std::to_string(erste + i) : "") + ") Tj ET"});
     return geoeffnet(testPdf(aus));
   };
-  const auto versatz = [](const auto& b, int davor) { return abwarten(gedruckterVersatz(b, {{0, "1. Teil"}, {2, ""}, {4, ""}}, davor)); };
+  const auto versatz = [](const auto& b, int davor) { return abwarten(gedruckterVersatz(b, {{0, {"1. Teil"}}, {2, {}}, {4, {}}}, davor)); };
   EXPECT_EQ(versatz(heft(433), 0), 432);
   EXPECT_EQ(versatz(heft(433), 3), 429);
   EXPECT_EQ(versatz(heft(1), 3), -3);
   EXPECT_EQ(versatz(heft(0), 3), 0) << "each author counts alone";
-  const std::map<int, std::string> kapitel{{0, "Seite 1"}, {1, "Seite 2"}, {2, "Seite 3"}};
+  const std::map<int, std::vector<std::string>> kapitel{{0, {"Seite 1"}}, {1, {"Seite 2"}}, {2, {"Seite 3"}}};
   std::vector<Testseite> folien;
-  for (const auto& [i, titel] : kapitel) folien.push_back({"BT /F1 20 Tf 72 760 Td (" + titel + ") Tj ET"});
+  for (const auto& [i, titel] : kapitel) folien.push_back({"BT /F1 20 Tf 72 760 Td (" + titel[0] + ") Tj ET"});
   EXPECT_EQ(abwarten(gedruckterVersatz(geoeffnet(testPdf(folien)), kapitel, 1)), 0) << "numbers of chapters";
+  std::vector<Testseite> fussnoten;  // each page has one, which counts on, too
+  for (int i = 0; i < 5; ++i)
+    fussnoten.push_back({"BT /F1 9 Tf 250 30 Td (" + std::to_string(i + 1) + ") Tj ET BT /F1 9 Tf 72 " +
+                         std::to_string(50 + 7 * i) + " Td (" + std::to_string(i + 3) + " Vgl. oben) Tj ET"});
+  EXPECT_EQ(versatz(geoeffnet(testPdf(fussnoten)), 1), -1);
   const auto wartet = heft(0);
   wartet->zusatzSetzen({.text = "{nr}", .startnummer = 433});
   EXPECT_EQ(versatz(wartet, 3), 432) << "they go on counting";

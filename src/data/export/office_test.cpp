@@ -944,6 +944,17 @@ TEST(ExcelExport, EngeSpalten) {
     EXPECT_NE(blatt.find(zelle), std::string::npos) << zelle << "\n" << blatt;
 }
 
+TEST(ExcelExport, FussnotenSindKeineZiffern) {
+  std::string inhalt;
+  int y = 700;
+  for (const char* zeile :
+       {"Radwege) Tj 150 0 Td (7) Tj /F1 6 Tf 3.5 Ts (5", "Schiene) Tj 150 0 Td (12) Tj /F1 6 Tf 3.5 Ts (",
+        "Wege) Tj 150 0 Td (8) Tj /F1 6 Tf 3.5 Ts ("})
+    inhalt += "BT /F1 10 Tf 0 Ts 72 " + std::to_string(y -= 14) + " Td (" + zeile + ") Tj ET ";
+  const std::string blatt = teil(abwarten(pdfAlsExcel(testPdf({{inhalt}}))), "xl/worksheets/sheet1.xml");
+  EXPECT_NE(blatt.find("<v>7<"), std::string::npos) << blatt;
+}
+
 // TeX sets umlauts as two signs, those of capitals apart; rows of its tables are one object.
 TEST(ExcelExport, UmlauteAusZweiZeichen) {
   std::string inhalt = "BT /F1 10 Tf 72 700 Td ";

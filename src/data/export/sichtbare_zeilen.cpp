@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <limits>
 #include <map>
 #include <numbers>
@@ -23,6 +24,7 @@
 #include "engine/tabellenraster.h"
 #include "engine/textlesung.h"
 #include "engine/zellenfolge.h"
+#include "grund/lesetext.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -352,14 +354,27 @@ std::string gelesenBei(const PdfPageRawText& roh, const Zeile& z) {
   return zuUtf8(text);
 }
 
-// Lines in which two directions meet, spaced ones, and those that lack letters are told by the page's own reading.
+// The mark of a footnote stands behind the end of an amount.
+std::string mitFussnote(const PdfPageRawText& roh, Zeile z, std::string text) {
+  constexpr double BREIT = 0.8;  // font sizes
+  if (text.empty() || text.back() < '0' || text.back() > '9') return text;
+  z.bis += BREIT * z.groesse;
+  std::string ganz = getrimmt(gelesenBei(roh, z));
+  const std::u16string zeichen = zuUtf16(ganz);
+  const auto ende = std::ranges::find_if(zeichen.rbegin(), zeichen.rend(), std::not_fn(istHochgestellt)).base();
+  return ende != zeichen.end() && zuUtf8(std::u16string(zeichen.begin(), ende)) == text ? ganz : text;
+}
+
+// Lines in which two directions meet, spaced ones, those that lack letters or have raised digits are told by the page's
+// own reading.
 void wieDieSeiteLesen(std::vector<Zeile>& zeilen, const PdfPageRawText& roh) {
   constexpr size_t meiste = 200'000'000;  // comparisons; no page that people read needs as many
   if (zeilen.size() * roh.fullText.size() > meiste) return;
   for (Zeile& z : zeilen) {
     if (z.viertel == SCHRAEG) continue;
-    std::string text = gelesenBei(roh, z);
-    const bool anders = (z.viertel == 0 && hatVonRechts(z.text)) || zerrissen(z.text) || fehltZweiter(z.text, text);
+    std::string text = mitFussnote(roh, z, getrimmt(gelesenBei(roh, z)));
+    const bool anders = (z.viertel == 0 && hatVonRechts(z.text)) || zerrissen(z.text) || fehltZweiter(z.text, text) ||
+                        std::ranges::any_of(zuUtf16(text), istHochgestellt);
     if (anders && !text.empty()) z.text = std::move(text);
   }
   // Vowel points that the file draws apart are told with their letters.
@@ -495,7 +510,7 @@ class Tabellen {
       return kopf == koepfe.end() ? z.von : kopf->second.first;
     };
     const auto inEinerZeile = [](const Zeile& a, const Zeile& b) {
-      return a.viertel == b.viertel && std::fabs(a.grundlinie - b.grundlinie) < 0.1 * a.groesse;
+      return a.viertel == b.viertel && std::fabs(a.grundlinie - b.grundlinie) < 0.4 * a.groesse;
     };
     std::vector<const Zeile*> vertauschte;
     for (const auto& [kopf, ort] : koepfe)

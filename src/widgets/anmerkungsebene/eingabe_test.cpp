@@ -141,6 +141,12 @@ TEST_F(Schreiben, WhatIsTypedAfterAClickOnATextGoesIntoIt) {
     t->taste("Escape");
     ASSERT_EQ(da().size(), 1u);
     EXPECT_EQ(da()[0]->text, "OberMeier") << nameVon(art);
+    tippe({63, 391});
+    t->taste("Ende");
+    t->schreibe("hof");
+    t->taste("Escape");
+    EXPECT_EQ(da()[0]->text, "OberMeierhof") << nameVon(art);
+    e->rueckgaengig();
     e->rueckgaengig();
     e->rueckgaengig();
   }
@@ -786,6 +792,16 @@ TEST_F(Formular, TheSelectionToolLeavesFieldsToTheHand) {
   EXPECT_EQ(wert("name") + wert("kennwort") + wert("text"), "AdageheimText");
 }
 
+// Tab led to the first field, and the next letters replaced it.
+TEST_F(Formular, ShortcutsLeaveThePlaceWhereItWas) {
+  tippe({100, 490});
+  t->schreibe("Ada\n");
+  t->taste("Strg+2");
+  t->taste("BildAb");
+  t->schreibe("\tgeheim\n");
+  EXPECT_EQ(wert("name") + wert("kennwort"), "Adageheim");
+}
+
 TEST_F(Formular, EntriesThatReadAlikeKeepTheirCodes) {
   e->aendern([&] {
     for (const bool eigene : {true, false})
@@ -972,8 +988,10 @@ TEST_F(Formular, TabStopsAtWhatIsPressed) {
   t->taste("Umschalt+Tab");
   EXPECT_EQ(wert("ort"), "Wien");
   EXPECT_EQ(t->zugang("feld_halt_" + std::to_string(ebene->felder(0).size() - 2)).name, "anrede Herr");
-  t->schreibe("Wien");
+  const std::string anrede = wert("anrede");
+  t->schreibe("Wien 12\n");
   EXPECT_TRUE(t->da("=Hier wird nichts geschrieben: anrede"));
+  EXPECT_EQ(wert("anrede"), anrede) << "blanks and Enter press nothing there";
   t->taste("Escape");
   EXPECT_TRUE(e->betrachter.hatFokus());
   tippe({57, 307});  // ticked with the mouse

@@ -9,6 +9,7 @@
 #include "data/modell/formular/feld_anordnung.h"
 #include "data/modell/text/absatz.h"
 #include "data/modell/text/schrift_breiten.h"
+#include "grund/leserichtung.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -83,7 +84,9 @@ std::vector<SchreibZeile> gesetzteZeilen(const std::string& text, const std::vec
          .bis = hier + zeile.size(),
          .links = (platz - breite(zeile)) * faktor(f.ausrichtung) + breite(zeile.substr(0, zeile.find(sichtbar))),
          .grundlinie = grundlinie + 1.2 * f.zeilenabstand * pixel * bisher});
-    if (zeichen.size() > 1 && winAnsiReicht(sichtbar))
+    const size_t davor = hier > 0 ? text.rfind('\n', hier - 1) : text.npos, absatz = davor == text.npos ? 0 : davor + 1;
+    const bool vonRechts = ersteRichtung(zuUtf32(text.substr(absatz, text.find('\n', absatz) - absatz))) > 0;
+    if (zeichen.size() > 1 && winAnsiReicht(sichtbar) && !vonRechts)
       aus.back().weite = breite(zuUtf8(std::u32string_view(zeichen).substr(0, zeichen.size() - 1)));
     ort = std::min(aus.back().bis, text.size());
   }
@@ -214,6 +217,12 @@ bool SchreibTeil::taste(const Taste& t) {
   const bool zurueck = unterbrochen();
   const bool gezeigt = _gezeigt.gezeigt() || ebene.editor->betrachter.hatFokus();
   if (!offen() && ((!zurueck && !angetippt()) || !gezeigt)) return false;
+  if (!offen() && !zurueck && t.unten && !t.mods && (t.wert == taste::pos1 || t.wert == taste::ende)) {
+    const auto [a, seite] = *st.auswahl;
+    weiterschreiben(seite, a, std::nullopt, false);
+    if (t.wert == taste::pos1) text.auswaehlen(0, 0);
+    return true;
+  }
   const auto getippt = zurueck ? _anschlag.ausDerFerne(t) : _anschlag.von(t);
   if (!getippt) return false;
   if (!offen() && _anschlag.wartet()) return true;  // an accent, for its letter: the field would not know of it

@@ -272,9 +272,9 @@ Aufgabe<> LesezeichenListen::verzeichnis() {
     const PdfPagePtr erste = e->eintrag(0)->seite;
     const double breite = erste->width(), hoehe = erste->height();
     v = verzeichnisSetzen(liste, hoehe);
-    std::map<int, std::string> ziele;
+    std::map<int, std::vector<std::string>> ziele;
     for (const VerzeichnisEintrag& x : v.eintraege)
-      if (x.seite) ziele[*x.seite - 1] += x.titel + " ";
+      if (x.seite) ziele[*x.seite - 1].push_back(x.titel);
     const int versatz = co_await gedruckterVersatz(e->bearbeitung, std::move(ziele), v.blaetter);
     Blaetter b = verzeichnisBlaetter(v, getrimmt(*ueberschrift), breite, hoehe, versatz);
     co_await e->bearbeitung->blaetterVoranstellen(std::move(b.texte), std::move(b.links), tr("Inhaltsverzeichnis"),

@@ -108,6 +108,20 @@ TEST_F(Schutz, TheSameTextElsewhereIsTold) {
   EXPECT_TRUE(schwaerzen(2, 300).ends_with("geschwärzt"));
 }
 
+TEST_F(Schutz, SyllablesOfRedactedNamesAreNoNames) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (Frau Breiten-) Tj T* (bach geht an den bach) Tj ET"}}));
+  befehl("muster_schwaerzen");
+  t->tippe("muster_begriff");
+  t->schreibe("Breitenbach");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 2u);
+  befehl("schwaerzen");
+  t->tippe("schwaerzen_ok");
+  fertig();
+  EXPECT_TRUE(t->text("meldung_text").ends_with("geschwärzt")) << t->text("meldung_text");
+}
+
 TEST_F(Schutz, PatternsAreRedactedForGood) {
   oeffnen(kontoauszug());
   befehl("schwaerzen");

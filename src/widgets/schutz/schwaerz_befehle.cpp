@@ -192,6 +192,13 @@ std::set<int> SchwaerzBefehle::danebenAnders(const std::string& begriff, const F
 Aufgabe<> SchwaerzBefehle::trefferVormerken() {
   if (!e->suche || !e->darfAendern()) co_return;
   if (!co_await e->ausfuehren([&]() -> Aufgabe<> { co_await e->suche->abwarten(); }) || !e->gezeigt()) co_return;
+  std::map<std::shared_ptr<const PdfPageText>, std::shared_ptr<const PdfPageText>> gerahmt;
+  for (const PdfPageTextRange& t : std::vector(e->suche->treffer())) {
+    const size_t seite = size_t(t.pageText->pageNumber - 1);
+    if (seite >= e->anzeige->seiten().size() || gerahmt.contains(t.pageText)) continue;
+    gerahmt[t.pageText] = co_await wieGerahmt(e->anzeige->seiten()[seite], t.pageText);
+    if (!e->gezeigt()) co_return;
+  }
   if (e->suche->treffer().empty()) co_return;
   Flaechen flaechen;
   std::set<std::u16string> texte;
@@ -200,7 +207,8 @@ Aufgabe<> SchwaerzBefehle::trefferVormerken() {
     const int seite = t.pageText->pageNumber - 1;
     if (seite < 0 || seite >= e->bearbeitung->seitenzahl()) return false;
     for (const Lesetext& l : lesarten(text)) texte.insert(gefaltet(l).text);
-    const auto zeilen = textFlaechen(*t.pageText, {size_t(t.start), size_t(t.end)});
+    const auto da = gerahmt.find(t.pageText);
+    const auto zeilen = textFlaechen(da == gerahmt.end() ? *t.pageText : *da->second, {size_t(t.start), size_t(t.end)});
     flaechen[seite].insert(flaechen[seite].end(), zeilen.begin(), zeilen.end());
     return !zeilen.empty();
   };

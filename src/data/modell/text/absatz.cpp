@@ -14,15 +14,21 @@ namespace ostrel {
 namespace {
 
 constexpr double BUENDIG = 1.5;               // edges this close count as aligned
-constexpr double LEERZEICHEN_BREITE = 0.278;  // of the font size
+constexpr double LEERZEICHEN_BREITE = 0.278;  // of the font size …
+constexpr double SCHREIBMASCHINE = 0.6;       // … where all letters are as wide as each other
 
 using Kante = std::function<double(const PdfRechteck&)>;
 
-bool buendig(const std::vector<PdfRechteck>& zeilen, size_t von, size_t bis, const Kante& kante,
-             double spiel = BUENDIG) {
+bool buendig(const std::vector<PdfRechteck>& zeilen, size_t von, size_t bis, const Kante& kante) {
   for (size_t i = von; i < bis; ++i)
-    if (std::fabs(kante(zeilen[i]) - kante(zeilen[von])) > spiel) return false;
+    if (std::fabs(kante(zeilen[i]) - kante(zeilen[von])) > BUENDIG) return false;
   return true;
+}
+
+double abweichung(const std::vector<PdfRechteck>& zeilen, const Kante& kante) {
+  double aus = 0;
+  for (const PdfRechteck& z : zeilen) aus = std::max(aus, std::fabs(kante(z) - kante(zeilen[0])));
+  return aus;
 }
 
 }  // namespace
@@ -34,7 +40,7 @@ std::string absatzVerbinden(const std::vector<std::string>& zeilen) {
   return aus;
 }
 
-std::string leerzeichenAusAbstaenden(std::string_view text, std::vector<TextZeichen> zeichen) {
+std::string leerzeichenAusAbstaenden(std::string_view text, std::vector<TextZeichen> zeichen, bool festeBreite) {
   std::erase_if(zeichen, [](const TextZeichen& z) { return z.code == ' '; });
   std::sort(zeichen.begin(), zeichen.end(),
             [](const TextZeichen& a, const TextZeichen& b) { return a.links < b.links; });
@@ -48,7 +54,7 @@ std::string leerzeichenAusAbstaenden(std::string_view text, std::vector<TextZeic
     }
     if (k == zeichen.size() || zeichen[k].code != c) return std::string(text);
     if (offen > 0 && k > 0) {
-      const double breite = LEERZEICHEN_BREITE * zeichen[k].groesse;
+      const double breite = (festeBreite ? SCHREIBMASCHINE : LEERZEICHEN_BREITE) * zeichen[k].groesse;
       const double luecke = zeichen[k].links - zeichen[k - 1].rechts;
       if (breite > 0 && luecke > 1.6 * breite)
         offen = std::max(offen, int(std::min(std::round(luecke / breite), 12.0)));
@@ -76,9 +82,10 @@ TextAusrichtung ausrichtungErkennen(const std::vector<PdfRechteck>& zeilen) {
   // People leave a blank behind the last word.
   constexpr double BREITESTES = 0.4;  // of the line's height
   const double leer = std::max(BUENDIG, BREITESTES * zeilen[0].hoehe());
-  if (buendig(zeilen, 0, n, rechts, leer)) return TextAusrichtung::rechts;
-  if (buendig(zeilen, 0, n, mitte, leer)) return TextAusrichtung::zentriert;
-  return TextAusrichtung::links;
+  // Lines as wide as each other nearly agree in both.
+  const double amRand = abweichung(zeilen, rechts), inDerMitte = abweichung(zeilen, mitte);
+  if (std::min(amRand, inDerMitte) > leer) return TextAusrichtung::links;
+  return amRand <= inDerMitte ? TextAusrichtung::rechts : TextAusrichtung::zentriert;
 }
 
 std::string zeilenabstandText(double faktor) { return zahlText(std::lround(100 * faktor) % 10 == 0 ? 1 : 2, faktor); }

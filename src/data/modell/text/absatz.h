@@ -17,7 +17,7 @@ struct TextZeichen {
   double rechts = 0;
 };
 // The text with its blanks widened to the gaps on the page, or unchanged when the characters are not those of the text.
-std::string leerzeichenAusAbstaenden(std::string_view text, std::vector<TextZeichen> zeichen);
+std::string leerzeichenAusAbstaenden(std::string_view text, std::vector<TextZeichen> zeichen, bool festeBreite = false);
 
 TextAusrichtung ausrichtungErkennen(const std::vector<PdfRechteck>& zeilen);
 std::string zeilenabstandText(double faktor);  // "1,15"

@@ -59,6 +59,7 @@ TEST(Absatz, Leerzeichen) {
   EXPECT_EQ(leerzeichenAusAbstaenden(" a b ", gesetzt(3 * 2.78)), "a   b");
   EXPECT_EQ(leerzeichenAusAbstaenden("a b", gesetzt(1000)), "a" + std::string(12, ' ') + "b");
   EXPECT_EQ(leerzeichenAusAbstaenden("a b", gesetzt(3)), "a b");
+  EXPECT_EQ(leerzeichenAusAbstaenden("a b", gesetzt(6), true), "a b") << "typewriters have wide blanks";
   EXPECT_EQ(leerzeichenAusAbstaenden("ab", gesetzt(1000)), "ab");
   EXPECT_EQ(leerzeichenAusAbstaenden("a  c", gesetzt(1000)), "a  c");
   EXPECT_EQ(leerzeichenAusAbstaenden("a b c", gesetzt(1000)), "a b c");

@@ -101,6 +101,26 @@ bool gezeichnet(const PdfObjekte& roh, const InhaltSchrift& schrift, const std::
   return !name.empty() && glyphen.hat(name);
 }
 
+// Above ASCII a code is sure to mean a character only where the font's encoding says so. PDFium has one for all of
+// them: a German "ß" written so was seen here and nowhere else.
+void nurBenannte(const PdfObjekte& roh, const InhaltSchrift& schrift, Codetafel& tafel) {
+  const PdfWert angabe = roh.aufloesen(schrift.dict["/Encoding"]);
+  const PdfWert tabelle = roh.dict(angabe);
+  const std::string grundlage = angabe.istName() ? angabe.name() : roh.aufloesen(tabelle["/BaseEncoding"]).name();
+  if (!grundlage.empty() && grundlage != "/StandardEncoding") return;
+  std::bitset<256> benannt;
+  size_t hier = 0;
+  for (const PdfWert& w : roh.array(tabelle["/Differences"]).liste())
+    if (const auto zahl = w.zahl())
+      hier = size_t(std::clamp(*zahl, 0.0, 255.0));
+    else if (hier < 256)
+      benannt.set(hier++);
+  std::erase_if(tafel.codes, [&](const auto& c) {
+    const auto code = static_cast<unsigned char>(c.second[0]);
+    return code >= 0x80 && !benannt[code];
+  });
+}
+
 }  // namespace
 
 std::u32string textzeichen(std::u32string text) {
@@ -115,7 +135,10 @@ const Codetafel& Codetafeln::tafel(const Textstueck& stueck) {
   if (!neu) return tafel;
   tafel = schrift->cid ? zusammengesetzteCodes(_lauf.roh(), *schrift)
                        : einfacheCodes(_lauf.dokument(), FPDFTextObj_GetFont(stueck.objekt), *schrift);
-  if (schrift->cid) codesOrdnen(tafel);
+  if (schrift->cid)
+    codesOrdnen(tafel);
+  else if (!schrift->typ3)
+    nurBenannte(_lauf.roh(), *schrift, tafel);
   for (const auto& [code, text] : verbundeneBuchstaben(_lauf.roh(), schrift->dict))
     tafel.texte[std::string(1, char(code))] = text;
   for (int i = 0; i < _s.anzahl(); ++i)

@@ -32,7 +32,28 @@ constexpr std::initializer_list<std::string_view> TEX_FETT{"cmb",  "cmbx", "cmbx
 constexpr std::initializer_list<std::string_view> TEX_KURSIV{"cmti", "cmsl", "cmbxti", "cmbxsl", "cmssi",
                                                              "sfti", "sfsl", "sfbi",   "sfbl",   "ecti"};
 
-SchriftStil::Art artVon(std::string_view familie, int flags) {
+// The system knows far more families than we do, also those that it does not have. Those like handwriting look closest
+// to italics with serifs.
+bool bekanntMitSerifen(std::string_view name) {
+  thread_local std::map<std::string, bool, std::less<>> gefragt;
+  std::string_view gesucht = name.substr(0, name.find_first_of("-,"));
+  for (const std::string_view ende : {"Italic", "Oblique", "Bold", "Roman", "Regular"})  // "P052BoldItalic"
+    if (gesucht.size() > ende.size() && gesucht.ends_with(ende)) gesucht.remove_suffix(ende.size());
+  if (const auto ort = gefragt.find(gesucht); ort != gefragt.end()) return ort->second;
+  FcPattern* frage = FcPatternCreate();
+  FcPatternAddString(frage, FC_FAMILY, reinterpret_cast<const FcChar8*>(std::string(gesucht).c_str()));
+  FcConfigSubstitute(nullptr, frage, FcMatchPattern);
+  bool aus = false;
+  FcChar8* art = nullptr;
+  for (int i = 0; !aus && FcPatternGetString(frage, FC_FAMILY, i, &art) == FcResultMatch; ++i) {
+    const std::string_view a = reinterpret_cast<const char*>(art);
+    aus = a == "serif" || a == "cursive";
+  }
+  FcPatternDestroy(frage);
+  return gefragt.emplace(gesucht, aus).first->second;
+}
+
+SchriftStil::Art artVon(std::string_view name, std::string_view familie, int flags) {
   constexpr int FESTE_BREITE = 1, SERIFEN = 2;
   if (flags & FESTE_BREITE || enthaelt(familie, {"courier", "mono", "consol", "cmtt", "typewriter"}))
     return SchriftStil::Art::mono;
@@ -41,7 +62,7 @@ SchriftStil::Art artVon(std::string_view familie, int flags) {
       enthaelt(familie, {"times", "serif", "roman", "georgia", "cambria", "garamond", "book", "minion", "palatino",
                          "nimbusrom", "century", "charter", "utopia", "libertin", "caslon", "bodoni"}) ||
       familie == "cmr" || familie == "cmbx" || familie == "cmti" || familie == "cmsl" || familie == "cmbxti" ||
-      familie == "sfrm" || familie == "sfbx" || familie == "sfti";
+      familie == "sfrm" || familie == "sfbx" || familie == "sfti" || bekanntMitSerifen(name);
   return serif && !enthaelt(familie, {"sans"}) ? SchriftStil::Art::serif : SchriftStil::Art::sans;
 }
 
@@ -100,7 +121,7 @@ SchriftStil::SchriftStil(std::string_view roh, int flags, int gewicht) {
   familie = familieVon(name);
   fett = fett || std::ranges::find(TEX_FETT, familie) != TEX_FETT.end();
   kursiv = kursiv || std::ranges::find(TEX_KURSIV, familie) != TEX_KURSIV.end();
-  art = artVon(familie, flags);
+  art = artVon(name, familie, flags);
 }
 
 std::string SchriftStil::standardschrift() const {

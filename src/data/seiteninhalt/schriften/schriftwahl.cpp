@@ -295,7 +295,9 @@ std::optional<Setzschrift> Schriftwahl::fuerAenderung(FPDF_FONT alt, const TextA
     if (auto gewaehlt = genau(schrift, wunsch, text)) return gewaehlt;
     if (auto aehnlich = ersatz(SchriftStil(zielSchriftName(schrift, wunsch)), text)) return aehnlich;
   }
-  if (!hatZeichen(alt, text)) return ersatz(stil, text);
+  // PDFium knows fonts by their names when it writes: a standard font that has other codes than ours would mix with it.
+  const bool standardschrift = FPDFFont_GetIsEmbedded(alt) == 0 && stil.name == stil.standardschrift();
+  if (standardschrift || !hatZeichen(alt, text)) return ersatz(stil, text);
   return Setzschrift{stil.name, true,
                      [d = _dokument, alt](std::string_view t, double groesse) { return zeileIn(d, alt, t, groesse); }};
 }

@@ -23,12 +23,6 @@ bool vonLinks(std::optional<TextAusrichtung> a) {
   return !a || a == TextAusrichtung::links || a == TextAusrichtung::block;
 }
 
-// The order of words goes by the text as it was, as long as something of its direction is left.
-bool liestVonRechts(std::u32string_view alt, std::u32string_view neu) {
-  const bool vorher = linkslaeufig(alt);
-  return std::ranges::any_of(neu, vorher ? buchstabeVonRechts : buchstabeVonLinks) ? vorher : linkslaeufig(neu);
-}
-
 FS_MATRIX fs(const PdfMatrix& m) { return {float(m.a), float(m.b), float(m.c), float(m.d), float(m.e), float(m.f)}; }
 
 }  // namespace
@@ -42,7 +36,7 @@ Absatzsatz::Absatzsatz(const Werkzeug& werkzeug, const std::vector<Absatzzeile>&
       _a(aenderung),
       _system(zeilen[0].stuecke[0].matrix),
       _linkslaeufig(linkslaeufig(alt)),
-      _liestVonRechts(liestVonRechts(alt, zuUtf32(aenderung.neu))),
+      _liestVonRechts(linkslaeufigDanach(alt, zuUtf32(aenderung.neu))),
       _nurWortlaut(nurWortlaut(aenderung, werkzeug.raum.ausrichtung)) {
   if (auto gelesen = Absatzglyphen::lesen(zeilen, _system, karte, alt.size(), _w.seite, _w.texte))
     _glyphen = std::move(*gelesen);

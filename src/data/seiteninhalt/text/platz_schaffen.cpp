@@ -149,13 +149,30 @@ class Seitenaufbau::Verschieber {
                                         }) == zeilen.end();
     };
     for (const auto& [ort, faecher] : reihen) {
-      if (faecher.size() < 2 || !std::ranges::all_of(faecher, istFach)) continue;
+      if (faecher.size() < 2 || !std::ranges::all_of(faecher, istFach) || mehrereReihen(faecher)) continue;
       for (const auto& [links, zeilen] : faecher)
         for (const int i : zeilen) {
           _gitterreihen[ort].push_back(i);
           _gitterreihe[i] = ort;
         }
     }
+  }
+  // Where only columns have rules, many rows stand between the same two: on a lower line, too, there are numbers side
+  // by side, or what is further apart than the lines of a text.
+  bool mehrereReihen(const std::map<long, std::vector<int>>& faecher) const {
+    constexpr double ZEILE = 1.35;  // font sizes from line to line
+    const auto zahl = [](const Zeile& z) { return z.text.find_first_not_of("0123456789.,-% ") == std::string::npos; };
+    std::vector<const Zeile*> untere;
+    for (const auto& [links, zeilen] : faecher)
+      for (size_t i = 1; i < zeilen.size(); ++i) {
+        const Zeile &oben = _a._zeilen[size_t(zeilen[i - 1])], &z = _a._zeilen[size_t(zeilen[i])];
+        if (zahl(z) || oben.grundlinie - z.grundlinie > ZEILE * z.groesse) untere.push_back(&z);
+      }
+    return std::ranges::any_of(untere, [&](const Zeile* a) {
+      return std::ranges::any_of(untere, [&](const Zeile* b) {
+        return a->spalte != b->spalte && std::fabs(a->grundlinie - b->grundlinie) < REIHE * a->groesse;
+      });
+    });
   }
   bool imGitter(int a, int b) const {
     const auto hier = _gitterreihe.find(a), dort = _gitterreihe.find(b);
@@ -308,7 +325,13 @@ class Seitenaufbau::Verschieber {
       return z.box.oben < _unten + UNMERKLICH && z.box.oben > reihe && untereinander(z.box, _letzte.box);
     });
     if (!frei) return;
-    _wachstum -= _unten - reihe;
+    // What stands at the foot of its cell in the next row can begin right below this one.
+    const double grundlinie = reihe + _letzte.grundlinie - _letzte.box.unten;
+    double zuNah = 0;
+    for (const Zeile& z : _a._zeilen)
+      if (z.traeger < 0 && z.grundlinie < grundlinie - NAECHSTE * z.groesse && untereinander(z.box, _letzte.box))
+        zuNah = std::max(zuNah, DICHT * z.groesse - (grundlinie - z.grundlinie));
+    _wachstum -= _unten - reihe - zuNah;
     _unten = _reihenbox.unten = reihe;
   }
 

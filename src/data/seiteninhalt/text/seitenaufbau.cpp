@@ -43,6 +43,9 @@ bool reichtBis(const Seitenaufbau::Zeile& z, double rand) { return std::fabs(z.b
 // Boxes end at the ink: beside large letters the white counts.
 double kantenspiel(const Seitenaufbau::Zeile& z) { return std::max(BUENDIG, LETTERRAND * z.groesse); }
 
+// Whether a line begins below the words behind the sign of a list. A "J." that reaches over the edge is a name.
+bool haengtEin(double einzug, double em) { return einzug < -KANTE * em && einzug > -EINZUG * em; }
+
 // "Seite 3", "Page 3 of 12", "– 3 –"; a number alone only where nothing stands beside it.
 bool istSeitenzahl(const std::string& text, bool allein) {
   static const Muster mitWort(
@@ -93,15 +96,19 @@ struct Wortlaut {
     listenzeichen = istListenzeichen(erstes);
     punkt = listenzeichen && erstes.size() == 1 && erstes != U"-" && erstes != U"–" && erstes != U"—";
     const bool adresse = erstes.find(U'@') != erstes.npos || erstes.starts_with(U"www.");
-    mitten = !adresse && beginntMitten(zeichen[0]);
+    gezaehlt = listenzeichen && erstes.ends_with(U')');  // "b)"; but "z. B." can stand anywhere
+    mitten = !adresse && !gezaehlt && beginntMitten(zeichen[0]);
+    kleinerAnfang = mitten && gross(zeichenUtf8(zeichen[0])) != zeichenUtf8(zeichen[0]);
     const auto einheiten = [](std::u32string_view s) {  // of UTF-16
       return double(s.size()) + double(std::ranges::count_if(s, [](char32_t c) { return c > 0xFFFF; }));
     };
     wort = (istOstasiatisch(zeichen[0]) ? 1 : einheiten(erstes) + 1) * z.box.breite() / einheiten(zeichen);
   }
 
-  bool text = false;    // not a number, a date, a word alone
-  bool mitten = false;  // sentences go on like this from line to line; entries, names and numbers seldom do
+  bool text = false;           // not a number, a date, a word alone
+  bool kleinerAnfang = false;  // with a letter that has a capital
+  bool mitten = false;         // sentences go on like this from line to line; entries, names and numbers seldom do
+  bool gezaehlt = false;       // begins with "b)"
   bool listenzeichen = false, punkt = false;  // begins with the sign of a list; with one that is no dash or number
   bool verzeichnis, vonRechts = false, buchstaben = false;
   bool offen = false;   // nobody ends an entry like this: "Schrauben, Winkel," or "Regal mit"
@@ -226,6 +233,7 @@ class Seitenaufbau::Leser {
   bool andereReihe(int oben, int unten) const;
   bool beginntReihe(int oben, int unten) const;
   bool inDreien(int oben, int unten) const;
+  bool eigeneReihe(int oben, int unten) const;
   bool fett(const Zeile& z) const;
   std::vector<int> zellenSpalten(int zeile) const;
   std::map<std::pair<int, int>, int> mittige() const;
@@ -234,6 +242,7 @@ class Seitenaufbau::Leser {
   bool zerrissen(const Zeile& z) const;
   bool laeuftNachLinks(const std::vector<int>& nummern) const;
   bool blockVonRechts(const std::vector<int>& nummern, const Spalte& spalte) const;
+  int gewollteUmbrueche(const std::vector<int>& nummern) const;
   void lauf(const std::vector<int>& zeilen, const Spalte& spalte);
   void absatz(std::vector<int> zeilen, const Spalte& spalte);
   bool inDerMitte(const Zeile& z) const;
@@ -248,6 +257,7 @@ class Seitenaufbau::Leser {
   std::vector<Wortlaut> _wortlaute{};                                 // of the lines
   std::vector<bool> _mitZeichen{};                                    // lines that the sign of a list belongs to
   std::set<std::pair<int, int>> _mittige{};                           // columns with cells in the middle of their rows
+  mutable std::map<int, std::vector<double>> _reihenabstaende{};      // by column: from row to row of its table
   mutable std::map<FPDF_FONT, bool> _fette{};                         // fonts that were asked for
   double _links = 1e9, _rechts = -1e9;                                // of the page's texts
   std::array<double, 2> _linkeste{1e9, 1e9}, _rechteste{-1e9, -1e9};  // the two outermost edges of lines
@@ -324,7 +334,8 @@ bool Seitenaufbau::Leser::wieDieAnderen(const Textstuecke& zeile, size_t bis) co
   for (size_t i = 1; i < zeile.size(); ++i)
     if (i != bis && luecke(i) > SPIEL * zeile[i].groesse) andere.push_back(luecke(i));
   const auto worte = std::ranges::count_if(zeile, [&](const Textstueck& s) { return hatBuchstaben(s); });
-  return andere.size() >= GENUG && 2 * worte > std::ssize(zeile) &&
+  const auto zahlen = std::ranges::count_if(zeile, [&](const Textstueck& s) { return istZahl(s); });
+  return andere.size() >= GENUG && worte > zahlen &&
          mittlereLuecke(std::move(andere)).value_or(0) > GLEICHE * luecke(bis);
 }
 
@@ -875,6 +886,7 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
   const PdfRechteck& seite = _a._seite;
   // The margin on the right is as wide as that on the left, unless texts reach into it.
   constexpr double HOECHSTER = 3, WASSERZEICHEN = 2;  // font sizes from a line to one beside it, and of no neighbour
+  constexpr double RAHMEN = 0.8;                      // of the page: what is wider holds all of it
   const double steg = std::clamp(_links - seite.links, 0.0, SEITENRAND * seite.breite());
   const double rechterRand = std::clamp(_rechts, seite.rechts - steg, seite.rechts);
   std::vector<PdfRechteck> bilder;  // among the thousands of strokes of a plan
@@ -884,7 +896,21 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
   for (size_t i = 0; i < zeilen.size(); ++i) {
     Zeile& z = zeilen[i];
     const double em = z.groesse;
-    z.links = std::min({_links, seite.links + SEITENRAND * seite.breite(), z.box.links});
+    const double y = z.grundlinie + MITTE * em;
+    double davor = -1e9, danach = 1e9;  // the upright edges around it
+    for (const Kante& k : _a._senkrechte) {
+      if (k.von >= y || k.bis <= y) continue;
+      if (k.ort > z.box.rechts - KANTE * em) danach = std::min(danach, k.ort);
+      if (k.ort < z.box.links + KANTE * em) davor = std::max(davor, k.ort);
+    }
+    // A cell keeps as much white on one side as on the other.
+    const auto frei = [em](double gegenueber) {
+      return TINTE * em + (gegenueber > em ? VOR_BILD * em : std::max(VOR_LINIE * em, gegenueber));
+    };
+    // In a frame the margin of the page does not count.
+    const bool gerahmt =
+        davor > seite.links - 1 && danach < seite.rechts + 1 && danach - davor < RAHMEN * seite.breite();
+    z.links = gerahmt ? davor : std::min({_links, seite.links + SEITENRAND * seite.breite(), z.box.links});
     z.rechts = std::max(rechterRand, z.box.rechts);
     const auto hindernis = [&](const PdfRechteck& r, double abstand) {
       if (r.links > z.box.rechts - KANTE * em) z.rechts = std::min(z.rechts, r.links - abstand);
@@ -900,17 +926,6 @@ void Seitenaufbau::Leser::raum(const std::vector<std::pair<PdfRechteck, double>>
       if (groesse < WASSERZEICHEN * em && neben(r)) hindernis(r, VOR_TEXT * em);
     for (const PdfRechteck& b : bilder)
       if (neben(b)) hindernis(b, VOR_BILD * em);
-    const double y = z.grundlinie + MITTE * em;
-    double davor = -1e9, danach = 1e9;  // the upright edges around it
-    for (const Kante& k : _a._senkrechte) {
-      if (k.von >= y || k.bis <= y) continue;
-      if (k.ort > z.box.rechts - KANTE * em) danach = std::min(danach, k.ort);
-      if (k.ort < z.box.links + KANTE * em) davor = std::max(davor, k.ort);
-    }
-    // A cell keeps as much white on one side as on the other.
-    const auto frei = [em](double gegenueber) {
-      return TINTE * em + (gegenueber > em ? VOR_BILD * em : std::max(VOR_LINIE * em, gegenueber));
-    };
     z.rechts = std::min(z.rechts, danach - frei(z.box.links - davor));
     z.links = std::max(z.links, davor + frei(danach - z.box.rechts));
     z.links = std::min(z.links, z.box.links);
@@ -944,9 +959,20 @@ void Seitenaufbau::Leser::spalten() {
   std::vector<Zeile>& zeilen = _a._zeilen;
   std::vector<std::vector<int>> unten(zeilen.size());
   std::vector<int> oben(zeilen.size());
+  std::vector<const Zeile*> direkt(zeilen.size());  // the closest above that looks like it
   for (size_t i = 0; i < zeilen.size(); ++i) {
     if (zeilen[i].traeger >= 0) continue;
     unten[i] = naechste(int(i));
+    for (const int k : unten[i])
+      if (anschluss(zeilen[i], zeilen[size_t(k)])) direkt[size_t(k)] = &zeilen[i];
+  }
+  // Past the end of a short first line, what stands further up looks down on the second one.
+  constexpr double VORBEI = 1.5;  // times as far
+  for (size_t i = 0; i < zeilen.size(); ++i) {
+    std::erase_if(unten[i], [&](int k) {
+      const Zeile *d = direkt[size_t(k)], &z = zeilen[size_t(k)];
+      return d && zeilen[i].grundlinie - z.grundlinie > VORBEI * (d->grundlinie - z.grundlinie);
+    });
     for (const int k : unten[i]) ++oben[size_t(k)];
   }
   for (size_t i = 0; i < zeilen.size(); ++i) {
@@ -1088,10 +1114,21 @@ void Seitenaufbau::Leser::tabellen() {
   constexpr double MEISTE = 0.8;  // of the lines that stand beside the other column
   constexpr int MEHRERE = 4;
   constexpr int SATZANTEIL = 5;  // one line in so many begins in the middle of a sentence, names do not
+  std::set<int> mitZellen;
   const std::map<std::pair<int, int>, int> mitten = mittige();
   const auto mittig = [&](int a, int b) {
     const auto ort = mitten.find({a, b});
     return ort == mitten.end() ? 0 : ort->second;
+  };
+  // Prices beside descriptions of many lines: a table beside running text has a row for each of its lines.
+  const auto nurNummern = [&](const Spalte& s, const Spalte& text) {
+    const double oben = zeilen[size_t(s.zeilen.front())].box.oben, unten = zeilen[size_t(s.zeilen.back())].box.unten;
+    const auto daneben = std::ranges::count_if(text.zeilen, [&](int i) {
+      const double y = zeilen[size_t(i)].box.mitte().y;
+      return y < oben && y > unten;
+    });
+    return s.zeilen.size() >= size_t(MEHRERE) && 2 * daneben >= 3 * std::ssize(s.zeilen) &&
+           std::ranges::all_of(s.zeilen, [&](int i) { return istNummer(zeilen[size_t(i)].text); });
   };
   for (const auto& [paar, anzahl] : mitten) gemeinsame.try_emplace(std::minmax(paar.first, paar.second), 0);
   for (const auto& [paar, anzahl] : gemeinsame) {
@@ -1101,7 +1138,8 @@ void Seitenaufbau::Leser::tabellen() {
              std::ssize(s.zeilen);
     };
     if (verzeichnis(a) && verzeichnis(b)) continue;  // an index in columns
-    const bool posten = (a.laufend && postenliste(a.zeilen)) || (b.laufend && postenliste(b.zeilen));
+    const bool posten = (a.laufend && postenliste(a.zeilen)) || (b.laufend && postenliste(b.zeilen)) ||
+                        nurNummern(a, b) || nurNummern(b, a);
     if (!posten && anzahl >= MEHRERE && 2 * fortgesetzte[paar] >= anzahl && SATZANTEIL * imSatz[paar] >= anzahl) {
       _a._nebenText.insert(paar);
       continue;
@@ -1113,9 +1151,23 @@ void Seitenaufbau::Leser::tabellen() {
     if (um + darum > 0) _mittige.insert(paar);
     // Cells of several lines leave many without a neighbour, but none stands half beside one.
     const bool gerade = anzahl >= MEHRERE && !_a._versetzte.contains(paar);
-    if (!(a.laufend && b.laufend) && reihen > int(laufend) && (gerade || reihen >= MEISTE * double(daneben)))
-      _a._tabellen.insert(paar);
+    // Cells of several lines can look like running text on both sides, but hardly a line has none beside it.
+    const bool zellen = a.laufend && b.laufend;
+    if (zellen && !(gerade && anzahl >= MEISTE * double(daneben))) continue;
+    if (reihen <= int(laufend) || !(gerade || reihen >= MEISTE * double(daneben))) continue;
+    _a._tabellen.insert(paar);
+    if (zellen) mitZellen.insert({paar.first, paar.second});
   }
+  for (const int i : mitZellen) {
+    Spalte& s = _a._spalten[size_t(i)];
+    s.laufend = false;
+    s.zellen = true;
+    for (const int k : s.zeilen) {
+      _a._zeilen[size_t(k)].rand.reset();
+      _a._zeilen[size_t(k)].block = false;
+    }
+  }
+  for (const auto& [paar, anzahl] : mitten) gemeinsame[std::minmax(paar.first, paar.second)] += anzahl;
   _a._gemeinsame = std::move(gemeinsame);
 }
 
@@ -1316,6 +1368,26 @@ bool Seitenaufbau::Leser::beginntReihe(int oben, int unten) const {
   });
 }
 
+// Whether two lines stand as far apart as rows of their table, of which one has nothing beside it: an entry with an
+// empty cell, or the title above. Only where lines of one cell can stand so, too, the first of them begins a row.
+bool Seitenaufbau::Leser::eigeneReihe(int oben, int unten) const {
+  constexpr double GENAU = 0.03, ZEILE = 1.4;  // of the pitch; font sizes from line to line in a cell
+  const bool begonnen = !reihe(oben).empty();
+  if (begonnen == !reihe(unten).empty() || inDreien(oben, unten)) return false;
+  const auto abstand = [&](int a, int b) {
+    return _a._zeilen[size_t(a)].grundlinie - _a._zeilen[size_t(b)].grundlinie;
+  };
+  const int spalte = _a._zeilen[size_t(unten)].spalte;
+  const auto [ort, neu] = _reihenabstaende.try_emplace(spalte);
+  const std::vector<int>& zeilen = _a._spalten[size_t(spalte)].zeilen;
+  for (size_t i = 1; neu && i < zeilen.size(); ++i)
+    if (!reihe(zeilen[i - 1]).empty() && !reihe(zeilen[i]).empty())
+      ort->second.push_back(abstand(zeilen[i - 1], zeilen[i]));
+  const double hier = abstand(oben, unten);
+  return (!begonnen || hier > ZEILE * _a._zeilen[size_t(oben)].groesse) &&
+         std::ranges::any_of(ort->second, [&](double d) { return std::fabs(d - hier) < GENAU * hier; });
+}
+
 bool Seitenaufbau::Leser::fett(const Zeile& z) const {
   return std::ranges::all_of(z.stuecke, [&](const Textstueck& s) {
     const FPDF_FONT schrift = FPDFTextObj_GetFont(s.objekt);
@@ -1363,7 +1435,7 @@ bool Seitenaufbau::Leser::anschluss(const Zeile& a, const Zeile& b) const {
   if (FPDFTextObj_GetFont(a.stuecke[0].objekt) != FPDFTextObj_GetFont(b.stuecke[0].objekt) && fett(a) != fett(b))
     return false;  // one is a heading
   const double einzug = oben.vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
-  const bool haengend = einzug < 0 && einzug > -EINZUG * em && oben.listenzeichen;
+  const bool haengend = haengtEin(einzug, em) && oben.listenzeichen;
   return std::fabs(einzug) < OHNE_EINZUG * em || (einzug > 0 && einzug < EINZUG * em) || haengend ||
          (d < MITTIG * em &&
           (std::fabs(a.box.rechts - b.box.rechts) < leer || std::fabs(a.box.mitte().x - b.box.mitte().x) < leer));
@@ -1414,12 +1486,60 @@ void Seitenaufbau::Leser::absaetze() {
                return k.zeilen.size() > 2 && std::fabs(l.abstand - k.abstand) < GLEICH * l.abstand;
              });
     };
+    // Where verses end, the writer says: each line of a hymn is a text of its own. Stanzas have as many lines.
+    std::set<size_t> strophen;
+    std::vector<int> umbrueche;
+    for (const Lauf& l : laeufe) {
+      umbrueche.push_back(gewollteUmbrueche(l.zeilen));
+      if (umbrueche.back() > 1) strophen.insert(l.zeilen.size());
+    }
+    const auto vers = [&](const Lauf& l) {
+      return umbrueche[size_t(&l - laeufe.data())] > 0 && strophen.contains(l.zeilen.size());
+    };
     for (const Lauf& l : laeufe)
-      if (zwei(l))
+      if (zwei(l) || vers(l))
         for (const int z : l.zeilen) lauf({z}, s);
       else
         lauf(l.zeilen, s);
   }
+}
+
+// How many signs there are that the writer ended these lines, and not their width: a sentence that goes on below,
+// although the next word had room beside the longest line; pauses that stand at the ends of short lines, not within.
+int Seitenaufbau::Leser::gewollteUmbrueche(const std::vector<int>& nummern) const {
+  constexpr size_t WENIGSTE = 3;  // lines
+  constexpr double KNAPP = 1.05;  // of a word that just fits
+  if (nummern.size() < WENIGSTE || wortlaut(_a._zeilen[size_t(nummern[0])]).vonRechts) return 0;
+  std::vector<PdfRechteck> boxen;
+  double rechteste = -1e9, breiteste = 0;
+  for (const int i : nummern) {
+    const Zeile& z = _a._zeilen[size_t(i)];
+    if (z.block) return 0;
+    boxen.push_back(z.box);
+    rechteste = std::max(rechteste, z.box.rechts);
+    breiteste = std::max(breiteste, z.box.breite());
+  }
+  const TextAusrichtung ausrichtung = ausrichtungErkennen(boxen);
+  if (ausrichtung == TextAusrichtung::block) return 0;
+  const auto pause = [](const std::string& wort) {
+    return std::string_view(",;.:!?").find(wort.back()) != std::string::npos;
+  };
+  size_t zeichen = 0, kurze = 0, pausen = 0, innen = 0, luecken = 0;
+  for (size_t i = 0; i + 1 < nummern.size(); ++i) {
+    const Zeile& z = _a._zeilen[size_t(nummern[i])];
+    const Wortlaut& danach = _wortlaute[size_t(nummern[i + 1])];
+    const double frei = ausrichtung == TextAusrichtung::links ? rechteste - z.box.rechts : breiteste - z.box.breite();
+    const bool kurz = z.rechts - z.box.rechts > KNAPP * danach.wort;  // not beside a picture
+    zeichen += kurz && danach.kleinerAnfang && frei > KNAPP * danach.wort;
+    kurze += kurz;
+    const std::vector<std::string> worte = woerter(z.text);
+    pausen += pause(worte.back());
+    innen += size_t(std::count_if(worte.begin(), worte.end() - 1, pause));
+    luecken += worte.size() - 1;
+  }
+  const size_t umbrueche = nummern.size() - 1;
+  if (2 * kurze > umbrueche && 5 * pausen >= 3 * umbrueche && pausen * luecken > 2 * innen * umbrueche) zeichen += 2;
+  return int(zeichen);
 }
 
 // Whether most of these lines, which read from the right, ended for want of room. Their words have no capitals to tell
@@ -1445,6 +1565,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
   constexpr double ZELLENRAND = 3;                // … of the white that a cell can have before the next one
   std::optional<double> rand = laufrand(nummern);
   if (!rand) rand = _a._zeilen[size_t(nummern[0])].rand;
+  if (spalte.zellen) rand.reset();
   const bool posten = rand && postenliste(nummern), nachLinks = laeuftNachLinks(nummern);
   std::vector<int> teil;
   double breiteste = 0;
@@ -1458,7 +1579,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const bool vonRechts = wortlaut(a).vonRechts;
     const double einzug = vonRechts ? b.box.rechts - a.box.rechts : a.box.links - b.box.links;
     const bool fort = wortlaut(b).mitten;
-    const bool haengend = teil.size() == 1 && einzug < 0 && einzug > -EINZUG * a.groesse && wortlaut(a).listenzeichen;
+    const bool haengend = teil.size() == 1 && haengtEin(einzug, a.groesse) && wortlaut(a).listenzeichen;
     const bool rechtsBuendig =
         std::fabs(a.box.rechts - b.box.rechts) < std::max(BUENDIG, LEERE * a.groesse) && !rand && !fort;
     const bool linksBuendig =
@@ -1477,7 +1598,7 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
     const std::vector<int> hier = zellenSpalten(nummern[i]), dort = zellenSpalten(nummern[i + 1]);
     const bool ganzeReihen = reihen && hier.front() == dort.front() && hier.back() == dort.back();
     if (rand ? ganzeReihen && (hier.size() > 2 || !wortlaut(a).text) : reihen) ende = true;
-    if (beginntReihe(nummern[i], nummern[i + 1])) ende = true;
+    if (beginntReihe(nummern[i], nummern[i + 1]) || eigeneReihe(nummern[i], nummern[i + 1])) ende = true;
     // Cells have no indents, and behind a colon their answer stands.
     if (spalte.grenze < 1e9 && !vonRechts && (einzug > OHNE_EINZUG * a.groesse || wortlaut(a).frage)) ende = true;
     if (frei > naechstes && (vonRechts ? !nachLinks : !fort || rand)) ende = true;
@@ -1490,7 +1611,9 @@ void Seitenaufbau::Leser::lauf(const std::vector<int>& nummern, const Spalte& sp
       ende = true;
     // In a list only a sign begins an entry: what stands below the words of one belongs to it, however short that was.
     const bool eintrag = _mitZeichen[size_t(teil[0])] && std::fabs(einzug) < OHNE_EINZUG * a.groesse;
-    if ((eintrag || haengend) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
+    const bool offen = wortlaut(a).gezaehlt && !reihen && std::fabs(einzug) < OHNE_EINZUG * a.groesse &&
+                       std::string_view(".;").find(getrimmt(a.text).back()) == std::string_view::npos;
+    if ((eintrag || haengend || offen) && !vonRechts && !wortlaut(b).listenzeichen) ende = false;
     if ((posten || (ganzeReihen && nebenNummer(nummern[i]))) && nebenNummer(nummern[i + 1])) ende = true;
     if (ende) absatz(std::exchange(teil, {}), spalte);
   }
@@ -1536,6 +1659,12 @@ TextAusrichtung Seitenaufbau::Leser::einzelne(int nummer, const Spalte& spalte) 
   // Alone in its column.
   if (!amAnfang && inDerMitte(z)) return TextAusrichtung::zentriert;
   constexpr double AM_RAND = 2, WEIT = 10;  // font sizes
+  // A name below the text that it signs ends where the lines of that do.
+  const auto unterschrieben = [&](const Zeile& k) {
+    return k.rand && k.grundlinie > z.grundlinie && std::fabs(*k.rand - z.box.rechts) < BUENDIG &&
+           reichtBis(k, *k.rand) && k.box.links < z.box.links - AM_RAND * z.groesse;
+  };
+  if (std::ranges::any_of(_a._zeilen, unterschrieben)) return TextAusrichtung::rechts;
   if (z.kasten >= 0) {
     const PdfRechteck& k = _a._grafiken[size_t(z.kasten)].box;
     if (std::fabs(k.rechts - z.box.rechts) < 2 * BUENDIG && z.box.links - k.links > AM_RAND * z.groesse)

@@ -38,6 +38,7 @@ class Seitenaufbau {
     std::vector<int> zeilen{};  // from top to bottom
     bool laufend = false;       // holds running text …
     double rand = -1e9;         // … up to here
+    bool zellen = false;        // … or seemed to: its lines are cells
     bool wechselnd = false;     // each line says something else, as on labels; in tables they are alike
     double grenze = 1e9;        // of a table's: where the next one begins
   };

@@ -255,6 +255,103 @@ TEST(Seitenaufbau, FusszeileOhneSeitenzahl) {
   EXPECT_NEAR(ort(neu, "Pfarrbrief").unten, ort(pdf, "Pfarrbrief").unten, 0.1);
 }
 
+// Hymns and poems keep their lines, whatever begins with a small letter there.
+TEST(Seitenaufbau, VerseSindZeilen) {
+  const Bytes pdf = seite({{50, 360, "Alles, was dich preisen kann,"},
+                           {50, 348, "Cherubim und Seraphinen,"},
+                           {50, 336, "stimmen dir ein Loblied an,"},
+                           {50, 324, "alle Engel, die dir dienen."},
+                           {50, 290, "Noch will das alte unsre Herzen qu\\344len, noch"},
+                           {50, 278, "dr\\374ckt uns alle sehr die Last der schweren Tage,"},
+                           {50, 266, "die wir gemeinsam in dem Haus verbringen."}});
+  EXPECT_EQ(alle(pdf),
+            "Alles, was dich preisen kann,|Cherubim und Seraphinen,|stimmen dir ein Loblied an,|alle Engel, die dir "
+            "dienen.|Noch will das alte unsre Herzen quälen, noch drückt uns alle sehr die Last der schweren Tage, die "
+            "wir gemeinsam in dem Haus verbringen.");
+  const Bytes neu = mit(pdf, "Cherubim", "Cherubim, Erzengel").pdf;
+  EXPECT_NEAR(ort(neu, "stimmen").links, 50, 1);
+}
+
+// An order of events: names can begin as lists do, and some entries have nothing beside them.
+TEST(Seitenaufbau, ProgrammMitNamen) {
+  const Bytes pdf = seite({{50, 360, "Vorspiel"},
+                           {150, 360, "J. S. Bach: Ich ruf zu dir, Herr Jesu Christ, BWV 639"},
+                           {50, 343, "Begr\\374\\337ung"},
+                           {150, 343, "Ulrike Staudinger"},
+                           {50, 326, "Lied"},
+                           {150, 326, "Befiehl du deine Wege"},
+                           {50, 309, "Gebet und Segen"},
+                           {50, 292, "Orgelnachspiel"},
+                           {150, 292, "Largo"}});
+  EXPECT_EQ(alle(pdf),
+            "Vorspiel|J. S. Bach: Ich ruf zu dir, Herr Jesu Christ, BWV 639|Begrüßung|Ulrike Staudinger|Lied|Befiehl "
+            "du deine Wege|Gebet und Segen|Orgelnachspiel|Largo");
+  const Bytes neu = mit(pdf, "Gebet und Segen", "Gebet, Segen und gemeinsames Vaterunser").pdf;
+  EXPECT_NEAR(ort(neu, "Orgelnach").unten, ort(neu, "Largo").unten, 3);
+}
+
+// Where both columns have cells of several lines, they look like running text.
+TEST(Seitenaufbau, ProgrammMitLangenEintraegen) {
+  const Bytes pdf = seite({{50, 360, "Vorspiel"},
+                           {150, 360, "J. S. Bach: Ich ruf zu dir, Herr"},
+                           {50, 343, "Lesung"},
+                           {150, 343, "Psalm 23, gelesen von der lieben"},
+                           {150, 331, "Enkelin Marie aus Kaufering und"},
+                           {150, 319, "ihrem Bruder"},
+                           {50, 302, "Ansprache"},
+                           {150, 302, "Pfarrerin Ulrike Staudinger"},
+                           {50, 285, "Lied mit Orgel"},
+                           {150, 285, "So nimm denn meine lieben"},
+                           {50, 273, "und allen"},
+                           {150, 273, "H\\344nde"},
+                           {50, 256, "Nachruf"},
+                           {150, 256, "Kirchenchor St. Georg"}});
+  const Bytes neu = mit(pdf, "Enkelin", "Enkelin und Patentochter").pdf;
+  EXPECT_NEAR(ort(neu, "Ansprache").unten, ort(neu, "Pfarrerin").unten, 3);
+  EXPECT_NEAR(ort(neu, "Nachruf").unten, ort(neu, "Kirchenchor").unten, 3);
+}
+
+// Rules between columns alone make no rows.
+TEST(Seitenaufbau, NurSpaltenHabenLinien) {
+  std::vector<Satz> liste;
+  for (int i = 0; i < 5; ++i) {
+    const std::string nummer = std::to_string(i + 1);
+    liste.insert(
+        liste.end(),
+        {{50, 340 - 17 * i, "Sorte " + nummer}, {180, 340 - 17 * i, "2" + nummer}, {260, 340 - 17 * i, "4" + nummer}});
+  }
+  const Bytes pdf = seite(liste,
+                          "0.5 w 40 352 m 320 352 l S 40 262 m 320 262 l S 40 262 m 40 352 l S 170 262 m 170 352 l S "
+                          "250 262 m 250 352 l S 320 262 m 320 352 l S");
+  const Bytes neu = mit(pdf, "Sorte 1", "Sorte 1 mit Sonderetikett zum Weinfest").pdf;
+  for (const char* nummer : {"2", "3", "4", "5"})
+    for (const char* text : {"2", "4"})
+      EXPECT_NEAR(ort(neu, std::string(text) + nummer).unten, ort(neu, std::string("Sorte ") + nummer).unten, 3);
+}
+
+// Past the end of its first line, the last row of a table looks down on the second one.
+TEST(Seitenaufbau, AbsatzUnterEinerTabelle) {
+  const Bytes pdf = seite({{50, 360, "Saft"},
+                           {330, 360, "11,20"},
+                           {50, 346, "Wasser"},
+                           {330, 346, "6,40"},
+                           {50, 326, "Geliefert wird ab zehn K\\344sten, und zwar immer am"},
+                           {50, 314, "Donnerstag, in den Ferien auch am Freitag, wenn bis Dienstag"},
+                           {50, 302, "bestellt ist."}});
+  EXPECT_NE(alle(pdf).find("immer am Donnerstag, in den Ferien"), std::string::npos) << alle(pdf);
+}
+
+// A name below the text that it signs stays at the right.
+TEST(Seitenaufbau, UnterschriftAmRechtenRand) {
+  const Bytes pdf = seite({{50, 360, "Herzlichen Dank sagen wir allen, die"},
+                           {50, 348, "sich in der Trauer mit uns verbunden"},
+                           {50, 336, "haben, und allen, die uns halfen, als"},
+                           {50, 324, "die Tage lang waren."},
+                           {151, 290, "Familie Huber"}});
+  const Bytes neu = mit(pdf, "Huber", "Adelheid Huber").pdf;
+  EXPECT_NEAR(ort(neu, "Huber").rechts, ort(pdf, "Huber").rechts, 1);
+}
+
 // The white beside large letters hides that they stand in the middle.
 TEST(Seitenaufbau, GrosseUeberschriftInDerMitte) {
   const Bytes pdf =

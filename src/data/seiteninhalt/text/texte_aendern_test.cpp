@@ -49,6 +49,15 @@ TEST(TexteAendern, Schriften) {
   }
 }
 
+// Without an encoding a font has codes of its own, and PDFium takes more of them for letters than others do.
+TEST(TexteAendern, SchriftOhneZeichentabelle) {
+  const Bytes pdf = testPdf({{"BT /F2 12 Tf 40 200 Td (Lager am Hafen) Tj ET",
+                              "/MediaBox [0 0 400 300] /Resources << /Font << /F2 6 0 R >> >>"}},
+                            {"<< /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>"});
+  for (const std::string neu : {"Außenlager am Hafen", "Lager – am Hafen", "Größe „Lager“ – 5 € am Hafen"})
+    EXPECT_NE(text(geaendert(pdf, {zeile(pdf, "Lager am Hafen", neu)}).pdf).find(neu), std::string::npos) << neu;
+}
+
 // Fonts without a code for a character answer with the code itself, and 2 stands for a hyphen in texts.
 TEST(TexteAendern, BindestricheBleibenWelche) {
   const Bytes pdf = testPdf({{BRIEF, "/MediaBox [0 0 300 300]"}});

@@ -2,6 +2,7 @@
 #include "data/seiteninhalt/lauf/seiten_inhalt.h"
 #include "data/seiteninhalt/text/seitentexte_lesen.h"
 #include "grund/datei.h"
+#include "grund/leserichtung.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -174,6 +175,39 @@ TEST(TexteVonRechts, KlammernInDeutschemTextDaneben) {
       EXPECT_EQ(links[links.size() / 2] < links.front(), klammer == "(") << datei << " " << klammer;
     }
   }
+}
+
+// Of glyphs that the file tells by their letters PDFium knows no width: there were blanks behind them.
+TEST(TexteVonRechts, LigaturenTeilenKeinWort) {
+  std::string alles;
+  for (const TextZeile& z : zeilen(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/ligaturen_gtk.pdf"))) alles += z.text;
+  for (const char* wort : {"Aschrafieh", "الإفادة", "الأشرفية"}) EXPECT_NE(alles.find(wort), std::string::npos) << wort;
+}
+
+// Strokes that justify a line have no names in the file: they stood as boxes in the words.
+TEST(TexteVonRechts, DehnstricheGehoerenZumWort) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/dehnstriche.pdf");
+  const TextZeile z = zeilen(pdf).at(0);
+  ASSERT_NE(z.text.find("السـيدة فاطمـة بنت"), std::string::npos) << z.text;
+  const std::string neu = ersetzt(z.text, "فاطمـة", "مريم");
+  const InhaltErgebnis e =
+      abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), getrimmt(neu));
+}
+
+// A certificate that is translated line by line: the name between the new words does not turn them round.
+TEST(TexteVonRechts, EinAndererTextLiestSichWieErSelbst) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/klammern_vertauscht.pdf");
+  const TextZeile z = zeilen(pdf).at(1);
+  const std::string neu = "שם החתן בגרמנית: Josef Levi, בן 28";
+  const InhaltErgebnis e =
+      abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+  EXPECT_EQ(getrimmt(zeilen(e.pdf).at(1).text), neu);
+  EXPECT_TRUE(linkslaeufigDanach(U"Name: Josef Levi, 28", zuUtf32(neu)));
+  EXPECT_FALSE(linkslaeufigDanach(U"Name: Josef", U"Name: יוסף לוי בן אברהם"));
+  EXPECT_FALSE(linkslaeufigDanach(U"Al-Masri", U"Аль-Масри (ورد: المصري)"));
+  EXPECT_TRUE(linkslaeufigDanach(U"שלום Anna, אני גר ב Berlin", U"Anna, אני גר ב Berlin"));
 }
 
 // Under the code of "N" the file's font has a lam with its alef, and no "N" at all.
