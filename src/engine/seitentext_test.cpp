@@ -559,6 +559,7 @@ TEST(Seitentext, KopierteBetraegeMitWaehrung) {
     return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
   };
   EXPECT_EQ(kopiert({"1.250,00 EUR", "12,50- EUR", "7,00 EUR"}), "Miete\t1.250,00 €\nMiete\t-12,50 €\nMiete\t7,00 €");
+  EXPECT_EQ(kopiert({"1.250,- EUR", "12,--", "-7,-"}), "Miete\t1.250,00 €\nMiete\t12,00\nMiete\t-7,00");
   EXPECT_EQ(kopiert({"1.250,00 S", "12,50 H", "7,00S"}), "Miete\t-1.250,00\nMiete\t12,50\nMiete\t-7,00");
   EXPECT_EQ(kopiert({"\243 250,00", "12,50", "\243 262,50"}), "Miete\t250,00\t£\nMiete\t12,50\t\nMiete\t262,50\t£");
   EXPECT_EQ(kopiert({"\243250.00", "\24312.50", "\243262.50"}), "Miete\t£250.00\nMiete\t£12.50\nMiete\t£262.50");
@@ -647,14 +648,23 @@ TEST(Seitentext, UmbrocheneTexteStehenBeiIhrenBetraegen) {
     zelle(250, y, "850,00");
     zelle(320, y, "1.240,10");
   }
+  for (int i = 0, y = 350; i < 2; ++i, y -= 30) {  // at the bottom
+    zelle(50, y, "01.06.");
+    zelle(100, y + 12, "Miete");
+    zelle(100, y, "und noch mehr");
+    zelle(250, y, "850,00");
+    zelle(320, y, "1.240,10");
+  }
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  const std::string unten = "\n01.06.\tMiete und noch mehr\t850,00\t1.240,10";
   const std::string drei = "\n01.05.\tMiete und noch mehr und noch mehr\t850,00\t1.240,10";
   const std::string hoch = "\n01.04.\tMiete und noch mehr und noch mehr und noch mehr\t850,00\t1.240,10";
   const std::string lang = "01.03.\tMiete des Ladens und des Lagers\t850,00\t1.240,10";
   const auto text = abwarten(dokument->pages()[0]->loadStructuredText());
   EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.von = 2})), zuUtf8(mitTabulatoren(*text)).substr(2));
   EXPECT_EQ(zuUtf8(mitTabulatoren(*text)),
-            lang + "\n01.03.\tMiete des Ladens\t850,00\t1.240,10\n" + lang + hoch + hoch + hoch + drei + drei);
+            lang + "\n01.03.\tMiete des Ladens\t850,00\t1.240,10\n" + lang + hoch + hoch + hoch + drei + drei + unten +
+                unten);
 }
 
 // Spreadsheets write all cells of one line first, and those of several behind them, into the gaps of their rows.

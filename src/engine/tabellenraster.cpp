@@ -754,10 +754,16 @@ void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
 
 // Spreadsheets take "−5,00", "5,00-", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
 std::u16string lesbarerBetrag(std::u16string zelle) {
-  constexpr std::u16string_view MINUS = u"-\u2212\u2013", GRUPPEN = u" '’\u00a0\u202f\u2009";
+  constexpr std::u16string_view MINUS = u"-\u2212\u2013", GRUPPEN = u" '’\u00a0\u202f\u2009",
+                              STRICHE = u"-\u2212\u2013\u2014";
   zelle.resize(ohneFussnote(zelle));
   const auto betrag = std::ranges::any_of(zelle, istZiffer) ? betragLesen(zuUtf8(zelle)) : std::nullopt;
   if (!betrag || betrag->dezimal == 0) return zelle;
+  const size_t marke = zelle.find_last_of(u"0123456789") + 1;
+  if (marke < zelle.size() && (zelle[marke] == u',' || zelle[marke] == u'.')) {  // "850,-"
+    const size_t ende = std::min(zelle.find_first_not_of(STRICHE, marke + 1), zelle.size());
+    if (ende > marke + 1) zelle.replace(marke + 1, ende - marke - 1, u"00");
+  }
   std::u16string aus;
   if (!betrag->seite.empty() && (zelle.back() == u'S' || zelle.back() == u'H')) {
     if (zelle.back() == u'S') aus = u"-";

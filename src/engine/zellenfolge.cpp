@@ -15,6 +15,7 @@ constexpr size_t KEINE = size_t(-1);
 struct Wort {
   size_t von = 0, bis = 0;
   double links = 0, rechts = 0;
+  bool zahl = false;
 };
 
 struct Zeile {
@@ -54,9 +55,10 @@ bool endetDort(const Zeile& z, double rechts) {
 
 // Rows of one table: values begin or end at the same places.
 bool gleicheSpalten(const Zeile& a, const Zeile& b) {
-  constexpr long WENIGSTE = 3;
-  return std::ranges::count_if(
-             b.worte, [&](const Wort& w) { return beginntDort(a, w.links) || endetDort(a, w.rechts); }) >= WENIGSTE;
+  constexpr long WENIGSTE = 2;
+  return std::ranges::count_if(b.worte, [&](const Wort& w) {
+           return w.zahl && (beginntDort(a, w.links) || endetDort(a, w.rechts));
+         }) >= WENIGSTE;
 }
 
 // Lines of one cell.
@@ -152,6 +154,7 @@ class Zellenfolge {
       imWort = true;
       Wort& w = z.worte.back();
       w.bis = i + 1;
+      w.zahl = w.zahl || (c >= u'0' && c <= u'9');
       w.links = std::min(w.links, r.links);
       w.rechts = std::max(w.rechts, r.rechts);
       unten.push_back(r.unten);
