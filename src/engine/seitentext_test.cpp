@@ -719,8 +719,11 @@ TEST(Seitentext, SpaeteZellenAmRand) {
   zelle(320, 610, "240,10");
   zelle(320, 550, "960,40");
   const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
-  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
-            soll + "\nSumme\t\t\t960,40");
+  const auto text = abwarten(dokument->pages()[0]->loadStructuredText());
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*text)), soll + "\nSumme\t\t\t960,40");
+  // Dragged over the rows, from the first heading to the last amount that is written with them.
+  const size_t letzter = text->fullText.find(u"0814");
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.bis = text->fullText.find(u'\n', letzter)})), soll);
 }
 
 // The usual room between the cells of spreadsheets, where texts and amounts fill theirs.

@@ -875,16 +875,37 @@ std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vec
 // What people see of it; nothing where it does not run to the right.
 PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
   PdfPageRawText aus;
+  size_t danach = 0;  // behind the last letter
   for (const PdfPageTextFragment& f : text.fragments) {
     const size_t von = std::max(size_t(f.index), teil.von), bis = std::min(size_t(f.end()), teil.bis);
     if (von >= bis) continue;
     if (f.direction != PdfTextDirection::ltr && f.direction != PdfTextDirection::unknown) return {};
     for (size_t i = von; i < bis; ++i) {
       if (i < teil.ohne.size() && teil.ohne[i]) continue;
+      if (!aus.fullText.empty() && UMBRUECHE.find(aus.fullText.back()) == UMBRUECHE.npos &&
+          text.fullText.find_first_of(UMBRUECHE, danach) < i) {
+        aus.fullText += u'\n';
+        aus.charRects.emplace_back();
+      }
       aus.fullText += text.fullText[i];
       aus.charRects.push_back(text.tinte[i]);
+      danach = i + 1;
     }
   }
+  return aus;
+}
+
+// Who drags over the rows of a table means all their cells, also those that the file has behind them.
+Textteil mitSpaetenZellen(const PdfPageText& text, const Textteil& teil) {
+  const size_t laenge = text.fullText.size(), ende = std::min(teil.bis, laenge);
+  if (text.fullText.find_first_of(UMBRUECHE, teil.von) >= ende) return teil;
+  Textteil aus{.ohne = std::vector<bool>(laenge, true)};
+  const auto dazu = [&](size_t von, size_t bis) {
+    for (size_t i = von; i < bis; ++i) aus.ohne[i] = i < teil.ohne.size() && teil.ohne[i];
+  };
+  dazu(teil.von, ende);
+  for (const SpaeteZelle& z : spaeteZellen(ausschnitt(text, {})))
+    if (z.reiheVon >= teil.von && z.reiheBis <= ende + 1) dazu(z.von, z.bis);
   return aus;
 }
 
@@ -926,7 +947,7 @@ std::u16string zeilenweise(const PdfPageText& text, const Textteil& teil) {
 }  // namespace
 
 std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
-  const auto geordnet = zellenEinordnen(ausschnitt(text, teil));
+  const auto geordnet = zellenEinordnen(ausschnitt(text, mitSpaetenZellen(text, teil)));
   return geordnet ? zeilenweise(*seitentextAufbauen(*geordnet, text.pageNumber), {}) : zeilenweise(text, teil);
 }
 

@@ -118,6 +118,13 @@ class Zellenfolge {
     return true;
   }
 
+  std::vector<SpaeteZelle> spaete() const {
+    std::vector<SpaeteZelle> aus;
+    for (const Zeile& z : _zeilen)
+      if (z.reihe != KEINE) aus.push_back({z.von, z.bis, _zeilen[z.reihe].von, _zeilen[z.reihe].bis});
+    return aus;
+  }
+
   PdfPageRawText fertig() {
     std::map<size_t, std::vector<size_t>> reihen;
     for (size_t i = 0; i < _zeilen.size(); ++i)
@@ -258,6 +265,11 @@ std::optional<PdfPageRawText> zellenEinordnen(const PdfPageRawText& text) {
   if (std::ranges::any_of(text.drehung, [](uint8_t d) { return d != 0; })) return {};
   Zellenfolge folge(text);
   return folge.einordnen() ? std::optional(folge.fertig()) : std::nullopt;
+}
+
+std::vector<SpaeteZelle> spaeteZellen(const PdfPageRawText& text) {
+  Zellenfolge folge(text);
+  return folge.einordnen() ? folge.spaete() : std::vector<SpaeteZelle>();
 }
 
 }  // namespace ostrel
