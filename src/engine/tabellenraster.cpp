@@ -758,7 +758,7 @@ std::u16string lesbarerBetrag(std::u16string zelle) {
                               STRICHE = u"-\u2212\u2013\u2014";
   zelle.resize(ohneFussnote(zelle));
   const auto betrag = std::ranges::any_of(zelle, istZiffer) ? betragLesen(zuUtf8(zelle)) : std::nullopt;
-  if (!betrag || betrag->dezimal == 0) return zelle;
+  if (!betrag || (betrag->dezimal == 0 && zelle.find_first_of(u"'’") == zelle.npos)) return zelle;
   const size_t marke = zelle.find_last_of(u"0123456789") + 1;
   if (marke < zelle.size() && (zelle[marke] == u',' || zelle[marke] == u'.')) {  // "850,-"
     const size_t ende = std::min(zelle.find_first_not_of(STRICHE, marke + 1), zelle.size());
