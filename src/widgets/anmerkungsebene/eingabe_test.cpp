@@ -541,6 +541,13 @@ TEST_F(Klicks, TextIsTypedIntoMeasuredRoomsAndStamps) {
     t->schreibe("Bad");
     t->taste("Enter");
     EXPECT_EQ(da()[0]->messText(), da()[0]->messTextGemessen() + " Bad");
+    e->aendern([&] { e->bearbeitung->anmerkungenAendern(0, {da()[1], da()[0]}); });  // written first, then measured
+    tippe({83, 215});
+    t->taste("Ende");
+    t->schreibe("er");
+    t->taste("Escape");
+    ASSERT_EQ(da().size(), 2u);
+    EXPECT_EQ(da()[0]->text, "2x weißer");
   }
 }
 
