@@ -173,6 +173,16 @@ TEST_F(Schreiben, WhoLooksSomethingUpGoesOnTyping) {
   t->taste("Escape");
   ASSERT_EQ(e->eintrag(0)->anmerkungen.size(), 2u);
   EXPECT_EQ(e->eintrag(0)->anmerkungen[1]->text, "Farbe innen") << "the blank was typed before the look";
+
+  st->modusSetzen(Modus::textHinzufuegen);
+  tippe({60, 200});
+  t->schreibe("Stand ");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->schreibe("Januar");
+  t->taste("Escape");
+  ASSERT_EQ(e->eintrag(0)->seitenTexte.size(), 1u);
+  EXPECT_EQ(e->eintrag(0)->seitenTexte[0].text, "Stand Januar");
 }
 
 TEST_F(Schreiben, BoxesInNarrowLinesEachGetTheirText) {
