@@ -173,6 +173,16 @@ TEST_F(Schreiben, WhoLooksSomethingUpGoesOnTyping) {
   t->taste("Escape");
   ASSERT_EQ(e->eintrag(0)->anmerkungen.size(), 2u);
   EXPECT_EQ(e->eintrag(0)->anmerkungen[1]->text, "Farbe innen") << "the blank was typed before the look";
+
+  st->modusSetzen(Modus::textHinzufuegen);
+  tippe({60, 200});
+  t->schreibe("Stand ");
+  e->betrachter.gehZuSeite(2, SeitenLage::oben, 0);
+  t->ruhe();
+  t->schreibe("Januar");
+  t->taste("Escape");
+  ASSERT_EQ(e->eintrag(0)->seitenTexte.size(), 1u);
+  EXPECT_EQ(e->eintrag(0)->seitenTexte[0].text, "Stand Januar");
 }
 
 TEST_F(Schreiben, BoxesInNarrowLinesEachGetTheirText) {
@@ -541,6 +551,13 @@ TEST_F(Klicks, TextIsTypedIntoMeasuredRoomsAndStamps) {
     t->schreibe("Bad");
     t->taste("Enter");
     EXPECT_EQ(da()[0]->messText(), da()[0]->messTextGemessen() + " Bad");
+    e->aendern([&] { e->bearbeitung->anmerkungenAendern(0, {da()[1], da()[0]}); });  // written first, then measured
+    tippe({83, 215});
+    t->taste("Ende");
+    t->schreibe("er");
+    t->taste("Escape");
+    ASSERT_EQ(da().size(), 2u);
+    EXPECT_EQ(da()[0]->text, "2x weißer");
   }
 }
 

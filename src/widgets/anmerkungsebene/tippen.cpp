@@ -134,6 +134,13 @@ bool nimmtText(const Anmerkung& a, PdfPunkt p) {
   return istMessung(a.art) ? abstandZurBeschriftung(a, p) <= 0 : hatText(a.art) && !unterDemText(a, p);
 }
 
+// Rooms are often measured after something was written there, and their colour hides nothing.
+AnmerkungPtr durchFlaechen(const std::vector<AnmerkungPtr>& alle, PdfPunkt p) {
+  for (auto a = alle.rbegin(); a != alle.rend(); ++a)
+    if ((*a)->art != AnmerkungsArt::flaeche && abstandZu(**a, p) <= IM_LEEREN) return *a;
+  return nullptr;
+}
+
 }  // namespace
 
 void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
@@ -142,7 +149,7 @@ void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
   const int seite = z.seite.index;
   const PdfPunkt p = z.punkt;
   const bool exklusiv = e.exklusivJetzt();
-  const AnmerkungPtr t = exklusiv ? nullptr : e.treffer(seite, p);
+  AnmerkungPtr t = exklusiv ? nullptr : e.treffer(seite, p);
   const auto neu = [&] {
     if (!e.aenderbar()) return;
     if (st.auswahl) st.imWerkzeugAuswaehlen({});
@@ -162,6 +169,7 @@ void AnmerkungsEbene::Innen::werkzeugTipp(const SeitenZeiger& z) {
     case AnmerkungsArt::text:
     case AnmerkungsArt::textkasten:
     case AnmerkungsArt::legende:
+      if (t && t->art == AnmerkungsArt::flaeche && !nimmtText(*t, p)) t = durchFlaechen(liste(seite).anmerkungen, p);
       if (!t || !nimmtText(*t, p)) return neu();
       if (!istMessung(t->art) || !e.bearbeiten(seite, t)) waehlen();  // keys would go nowhere
       return;

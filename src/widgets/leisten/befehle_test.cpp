@@ -212,6 +212,17 @@ TEST_F(Befehle, AllSelectedShapesBecomeMeasurements) {
   EXPECT_EQ(st->ausgewaehlte(), da());
 }
 
+TEST_F(Befehle, UndoShowsWhatItTakesBack) {
+  neu(rechteck, {50, 400});
+  e->betrachter.gehZuSeite(1, SeitenLage::ganz, 0);
+  t->ruhe();
+  ASSERT_EQ(e->seitenIndex(), 1);
+  e->rueckgaengig();
+  t->zeitVor(400);
+  t->ruhe();
+  EXPECT_EQ(e->seitenIndex(), 0) << "nobody would know that it is gone";
+}
+
 TEST_F(Befehle, RepeatsOnNamedPages) {
   waehle({neu(rechteck, {50, 400}), neu(ellipse, {150, 400})});
   for (const auto& [eingabe, meldung] : {std::pair{"7", "Seitenangabe nicht lesbar: 7"},
