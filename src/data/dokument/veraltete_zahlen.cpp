@@ -345,6 +345,7 @@ class Zahlenprobe {
   static bool abgebrochen(const Randtext& a, const Randtext& b, const Randtext& heuteA, const Randtext& heuteB) {
     const std::vector<long long> zahlen = a.ebensoWeiterAuf(b), heute = heuteA.ebensoWeiterAuf(heuteB);
     if (zahlen.empty()) return a.weiterAuf(b) && !heuteA.weiterAuf(heuteB);
+    if (heuteA.orte.empty() || heuteB.orte.empty()) return heute.empty();  // counted anew
     return std::ranges::none_of(zahlen, [&](long long z) { return std::ranges::count(heute, z) > 0; });
   }
 
