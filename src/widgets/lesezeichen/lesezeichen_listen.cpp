@@ -115,10 +115,17 @@ Aufgabe<std::vector<std::string>> ohneEintrag(EditorPtr e) {
 // The pages of the first table of contents. Others belong to reports in the bundle, as do pages that hold more than that.
 Aufgabe<std::set<int>> erstesVerzeichnis(SeitenStand stand) {
   constexpr int MEHR = 300;  // letters beside its lines; a heading and headers have fewer
+  constexpr double OHNE = 0.8;
   std::set<int> aus;
+  double ueberschrift = 0;  // the room above the first line; the table's other sheets have none for a heading
   for (const int i : verzeichnisSeiten(*stand)) {
-    if (!aus.empty() && i != *aus.rbegin() + 1) break;
     const SeitenEintragPtr e = (*stand)[size_t(i)];
+    double oben = e->seite->height();
+    for (const AnmerkungPtr& a : e->anmerkungen)
+      if (a->art == AnmerkungsArt::link)
+        oben = std::min(oben, e->seite->height() - PdfRechteck::ausPunkten(a->punkte).oben);
+    if (aus.empty()) ueberschrift = oben;
+    if (!aus.empty() && oben > OHNE * ueberschrift) break;
     const auto text = co_await e->seite->loadText();
     int daneben = 0;
     for (size_t k = 0; text && k < std::min(text->fullText.size(), text->charRects.size()); ++k)
