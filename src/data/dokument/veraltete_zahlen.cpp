@@ -113,21 +113,22 @@ struct Randtext {
     });
   }
 
-  // The number with which the other page goes on at the very same place. Authors' own ones, which cover and contents
+  // The numbers with which the other page goes on at the very same place. Authors' own ones, which cover and contents
   // make one less, stand elsewhere.
-  std::optional<long long> ebensoWeiterAuf(const Randtext& b) const {
+  std::vector<long long> ebensoWeiterAuf(const Randtext& b) const {
     const std::vector<Zahl> hier = zahlenIn(text), dort = zahlenIn(b.text);
+    std::vector<long long> aus;
     for (const Zahl& x : hier)
       for (const Zahl& y : dort)
         if (y.wert == x.wert + 1 &&
             (orte.empty() || b.orte.empty() || orte[x.stelle].anDerStelle(b.orte[y.stelle])))
-          return x.wert;
-    return {};
+          aus.push_back(x.wert);
+    return aus;
   }
 
   // … or anywhere at this edge. What all pages say is none, nor are the rows of a table.
   std::optional<long long> weiterAuf(const Randtext& b) const {
-    if (const auto ebenso = ebensoWeiterAuf(b)) return ebenso;
+    if (const auto ebenso = ebensoWeiterAuf(b); !ebenso.empty()) return ebenso.front();
     const std::vector<Zahl> hier = zahlenIn(text), dort = zahlenIn(b.text);
     const auto mehr = [](const auto& in, const auto& als, long long wert) {
       return std::ranges::count(in, wert, &Zahl::wert) > std::ranges::count(als, wert, &Zahl::wert);
@@ -342,7 +343,10 @@ class Zahlenprobe {
 
   // One page went on counting from the other, and those that stand there now do not.
   static bool abgebrochen(const Randtext& a, const Randtext& b, const Randtext& heuteA, const Randtext& heuteB) {
-    return a.ebensoWeiterAuf(b) ? !heuteA.ebensoWeiterAuf(heuteB) : a.weiterAuf(b) && !heuteA.weiterAuf(heuteB);
+    const std::vector<long long> zahlen = a.ebensoWeiterAuf(b), heute = heuteA.ebensoWeiterAuf(heuteB);
+    if (zahlen.empty()) return a.weiterAuf(b) && !heuteA.weiterAuf(heuteB);
+    if (heuteA.orte.empty() || heuteB.orte.empty()) return heute.empty();  // counted anew
+    return std::ranges::none_of(zahlen, [&](long long z) { return std::ranges::count(heute, z) > 0; });
   }
 
   // `seiten`: the pages of one file.

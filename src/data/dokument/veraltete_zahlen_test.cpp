@@ -160,6 +160,15 @@ TEST(VeralteteZahlen, NebenEigenenZahlen) {
   const auto ersetzt = bericht();
   abwarten(ersetzt->seitenErsetzen(2, 1, textSeiten(1), "neu.pdf", 0, 1));
   EXPECT_TRUE(veraltet(ersetzt)) << "the new page has none";
+  abwarten(ersetzt->einfuegen(textSeiten(1), "deckblatt.pdf", 0));
+  ersetzt->zusatzSetzen({.text = "Blatt {seite} von {seiten}"});
+  EXPECT_FALSE(veraltet(ersetzt)) << "counted anew";
+  const auto mitGesamtzahl = geoeffnet(gezaehlt(6));
+  abwarten(mitGesamtzahl->einfuegen(textSeiten(1), "deckblatt.pdf", 0));
+  abwarten(mitGesamtzahl->seitenErsetzen(3, 1, textSeiten(1), "neu.pdf", 0, 1));
+  EXPECT_TRUE(veraltet(mitGesamtzahl));
+  mitGesamtzahl->zusatzSetzen({.text = "Seite {seite} von {seiten}"});
+  EXPECT_FALSE(veraltet(mitGesamtzahl)) << "of 7, where the old page said 6";
   const auto verbessert = bericht();
   abwarten(verbessert->seitenErsetzen(2, 2, abwarten(bericht()->speichern()), "neu.pdf", 2, 2));
   EXPECT_FALSE(veraltet(verbessert));
