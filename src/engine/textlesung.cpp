@@ -78,8 +78,8 @@ constexpr char16_t DEHNSTRICH = 0x640;
 
 bool istArabisch(char16_t c) { return c >= 0x620 && c < 0x6D4; }
 
-// The codes that the map of an Arabic font leaves out, where nothing else names them: strokes that lengthen words. PDFium
-// reads them as "7" or "#".
+// The codes that the map of an Arabic font leaves out, where nothing else names them: strokes that lengthen words.
+// PDFium reads them as "7" or "#".
 std::set<std::string> namenloseStriche(const PdfObjekte& roh, const PdfWert& schrift) {
   std::set<std::string> aus;
   const PdfWert karte = roh.aufloesen(schrift["/ToUnicode"]);
@@ -151,9 +151,7 @@ class Seitengang {
   };
 
   static bool hatArabisches(const Codetexte& f) {
-    return std::ranges::any_of(f.gelernt, [](const auto& t) {
-      return std::ranges::any_of(t.second, istArabisch);
-    });
+    return std::ranges::any_of(f.gelernt, [](const auto& t) { return std::ranges::any_of(t.second, istArabisch); });
   }
 
   // Programs justify Arabic lines by strokes between the letters of a word, and some do not say what these are: they
