@@ -136,8 +136,11 @@ class Seitengang {
       if (b.text.empty() && b.weite > 0 && hatArabisches(f)) dehnstrich(o.stelle);
     }
     gezeichneteGroessen();
-    for (Buchstabe& b : _aus)
-      if (b.text.size() == 2 && verkehrteLigatur(b.text[0], b.text[1])) std::swap(b.text[0], b.text[1]);
+    for (Buchstabe& b : _aus) {
+      if (b.text.size() < 2 || !verkehrteLigatur(b.text[0], b.text[1])) continue;
+      if (b.text.substr(2) == u" ") b.text.pop_back();  // PDFium's, behind the word: the gap tells it, too
+      if (b.text.size() == 2) std::swap(b.text[0], b.text[1]);
+    }
     std::erase_if(_aus, [](const Buchstabe& b) { return b.text.empty(); });
     return std::move(_aus);
   }

@@ -209,6 +209,14 @@ TEST(TexteVonRechts, DehnstricheSindKeineZiffern) {
   EXPECT_NE(ersetzt(gelesen, "ـ", "").find(soll), std::string::npos) << gelesen;
 }
 
+// Text processors tell the single glyph of lam and alef from left to right: no search found these names.
+TEST(TexteVonRechts, NamenMitLamUndAlef) {
+  const auto dokument =
+      abwarten(PdfDocument::openData(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/arabische_namen.pdf")));
+  EXPECT_EQ(verbunden(woerter(zuUtf8(abwarten(dokument->pages()[0]->loadText())->fullText)), " "),
+            "صلاح الدين، علاء عبد الله، لالا خلود علا محمد، إسلام الآغا، لؤي الأشقر");
+}
+
 // A certificate that is translated line by line: the name between the new words does not turn them round.
 TEST(TexteVonRechts, EinAndererTextLiestSichWieErSelbst) {
   const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/klammern_vertauscht.pdf");
