@@ -222,17 +222,16 @@ TEST(Seitentext, PunkteGehoerenZuIhremBuchstaben) {
 
 // Pairs of them open and close; those of "a)" and "12)" belong to no pair.
 TEST(Seitentext, VerkehrteKlammern) {
-  for (const auto& [text, richtig] :
-       std::vector<std::pair<std::u16string, std::u16string>>{{u"אמא )שרה( כהן", u"אמא (שרה) כהן"},
-                                                              {u"a) שלום b) טוב", u"a) שלום b) טוב"},
-                                                              {u"א( שלום ב( טוב", u"א) שלום ב) טוב"},
-                                                              {u"1) אמא )שרה( כהן", u"1) אמא (שרה) כהן"},
-                                                              {u"(נולד 5) טוב", u"(נולד 5) טוב"},
-                                                              {u"המחיר 5 )כולל", u"המחיר 5 (כולל"},
-                                                              {u"17% מעמ(. שלום", u"17% מעמ). שלום"},
-                                                              {u"f(x) שלום", u"f(x) שלום"},
-                                                              {u"לוי), und David (שרה), hier Omar (",
-                                                               u"לוי), und David (שרה), hier Omar ("}}) {
+  for (const auto& [text, richtig] : std::vector<std::pair<std::u16string, std::u16string>>{
+           {u"אמא )שרה( כהן", u"אמא (שרה) כהן"},
+           {u"a) שלום b) טוב", u"a) שלום b) טוב"},
+           {u"א( שלום ב( טוב", u"א) שלום ב) טוב"},
+           {u"1) אמא )שרה( כהן", u"1) אמא (שרה) כהן"},
+           {u"(נולד 5) טוב", u"(נולד 5) טוב"},
+           {u"המחיר 5 )כולל", u"המחיר 5 (כולל"},
+           {u"17% מעמ(. שלום", u"17% מעמ). שלום"},
+           {u"f(x) שלום", u"f(x) שלום"},
+           {u"לוי), und David (שרה), hier Omar (", u"לוי), und David (שרה), hier Omar ("}}) {
     std::u16string sichtbar;
     for (const size_t i : vonLinksNachRechts(text, linkslaeufig(text))) sichtbar += text[i];
     EXPECT_EQ(zeileLesen(sichtbar).text, richtig);

@@ -197,6 +197,26 @@ TEST(TexteVonRechts, DehnstricheGehoerenZumWort) {
   EXPECT_EQ(getrimmt(zeilen(e.pdf).at(0).text), getrimmt(neu));
 }
 
+// Behind the 31 first glyphs of a font their code is that of a digit: "7" stood in the words, which no search found.
+TEST(TexteVonRechts, DehnstricheSindKeineZiffern) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/dehnstriche_brief.pdf");
+  const std::string soll = "يوم الثلاثاء 01.09.2026 في الساعة الثامنة والنصف صباحا في الصف الأول";
+  std::string alles;
+  for (const TextZeile& z : zeilen(pdf)) alles += z.text;
+  EXPECT_NE(ersetzt(alles, "ـ", "").find(soll), std::string::npos) << alles;
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const std::string gelesen = zuUtf8(abwarten(dokument->pages()[0]->loadText())->fullText);
+  EXPECT_NE(ersetzt(gelesen, "ـ", "").find(soll), std::string::npos) << gelesen;
+}
+
+// Text processors tell the single glyph of lam and alef from left to right: no search found these names.
+TEST(TexteVonRechts, NamenMitLamUndAlef) {
+  const auto dokument =
+      abwarten(PdfDocument::openData(dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/arabische_namen.pdf")));
+  EXPECT_EQ(verbunden(woerter(zuUtf8(abwarten(dokument->pages()[0]->loadText())->fullText)), " "),
+            "صلاح الدين، علاء عبد الله، لالا خلود علا محمد، إسلام الآغا، لؤي الأشقر");
+}
+
 // A certificate that is translated line by line: the name between the new words does not turn them round.
 TEST(TexteVonRechts, EinAndererTextLiestSichWieErSelbst) {
   const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/klammern_vertauscht.pdf");

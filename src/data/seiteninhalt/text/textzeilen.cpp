@@ -278,7 +278,7 @@ Objekttexte::Objekttexte(FPDF_PAGE seite, Lesart lesart, const Verbundene& verbu
     }
     if (hier && *c != 0) {
       if (hier->orte.empty()) hier->orte.reserve(8);  // mostly it is a word
-      const auto mehrere = *c < ' ' ? verbundene.find({objekt, *c}) : verbundene.end();
+      const auto mehrere = verbundene.find({objekt, *c});
       hier->zeichen += mehrere == verbundene.end() ? std::u32string(1, *c) : mehrere->second;
       hier->orte.resize(hier->zeichen.size(), i);
     }
