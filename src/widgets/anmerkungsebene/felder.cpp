@@ -175,6 +175,7 @@ void FelderTeil::ausfuellen(int seite, const FormFeldPtr& feld, bool allesGewaeh
   if (offen()) return;
   if (!tippbar(*feld) && !nurAuswahl(*feld)) return halten(seite, feld);
   haltLoesen();
+  _eben.reset();  // Tab and typing go on from here now
   // The last entry may have changed this field, too.
   const auto alle = ebene.felder(seite);
   const auto it = std::find_if(alle.begin(), alle.end(), [&](const FormFeldPtr& f) { return gleich(*f, *feld); });
@@ -447,8 +448,10 @@ bool FelderTeil::weitertippen(const Taste& t) {
 // Who ends each line with Enter and types on means the next field. What stands there already is not replaced unseen.
 bool FelderTeil::insNaechste(const Taste& t) {
   const auto hier = ebene.editor->seiteMit(_eben->first);
-  const auto getippt = hier && schreibt(t) && t.zeichen != "" ? _anschlag.ausDerFerne(t) : std::nullopt;
+  const bool steuert = t.wert == taste::enter || t.wert == taste::rueck || t.wert == taste::entf;
+  const auto getippt = hier && !steuert ? _anschlag.ausDerFerne(t) : std::nullopt;
   if (!getippt) return false;
+  if (_anschlag.wartet()) return true;  // an accent, for its letter
   const auto liste = tabHalte(*hier);
   auto ziel = haltVon(liste, *_eben->second);
   if (ziel != liste.end()) ++ziel;

@@ -173,7 +173,8 @@ Aufgabe<> FormularAustausch::importieren() {
   e->aendern([&] { e->bearbeitung->feldWerteSetzen(werte); });
   if (!fragliche.empty())
     e->meldung(tr("Bitte prüfen, das passt nicht ganz ins Formular: {0}", {aufgezaehlt(fragliche)}), {.fehler = true});
-  const bool ganz = passende.size() == gelesen.size();
+  const bool ganz = std::ranges::all_of(
+      gelesen, [&](const auto& w) { return std::ranges::count(alle, w.first, &FormFeld::name) > 0; });
   e->meldung(tr("{0} von {1} übernommen{2}",
                 {std::to_string(passende.size()), tr("{0} Werten", {std::to_string(gelesen.size())}),
                  ganz ? "" : tr(" (übrige Felder gibt es hier nicht)")}));

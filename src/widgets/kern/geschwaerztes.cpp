@@ -193,7 +193,7 @@ Aufgabe<Wiederholungen> wiederholungen(EditorPtr e, std::vector<std::string> tex
 
 Aufgabe<std::vector<std::string>> orteMit(EditorPtr e, std::vector<std::string> texte) {
   std::vector<std::string> orte = (co_await wiederholungen(e, texte)).orte;
-  if (!orte.empty()) co_return orte;
+  if (!orte.empty() || GeschwaerzterText(texte).leer()) co_return orte;
   const Bytes pdf = co_await e->bearbeitung->unverschluesselt();
   if (co_await imHintergrund([=] { return geschwaerztesFinden(PdfDatei(pdf), GeschwaerzterText(texte)); }))
     orte.push_back(tr("Bildbeschreibungen und Namen"));

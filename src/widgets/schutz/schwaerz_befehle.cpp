@@ -317,7 +317,11 @@ void SchwaerzBefehle::geaendert(const SeitenStand& vorher) {
     if (vorher == s.danach.lock() && jetzt == s.davor.lock()) s.zurueckgenommen = true;
     if (vorher == s.davor.lock() && jetzt == s.danach.lock()) s.zurueckgenommen = false;
   }
-  if (!e->geschwaerzt.empty()) _schwaerzungen.push_back({vorher, jetzt, std::exchange(e->geschwaerzt, {})});
+  if (!e->geschwaerzt.empty()) {  // also by a save
+    std::ranges::move(std::exchange(_nebenSeiten, {}), std::back_inserter(e->geschwaerzt));
+    _schwaerzungen.push_back({vorher, jetzt, std::exchange(e->geschwaerzt, {})});
+  }
+  if (!_nebenSeiten.empty() && vorgemerkteSchwaerzungen(*e) == 0) _nebenSeiten.clear();  // the marks were taken back
 }
 
 std::vector<std::string> SchwaerzBefehle::geschwaerzteTexte() const {
