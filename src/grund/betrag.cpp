@@ -77,8 +77,10 @@ class Schale {
     auto aus = zahlenTeil(_rest);
     if (!aus) return {};
     if (_ohneCent != 0 && (aus->dezimal == 0 || aus->gruppiert)) {
-      *aus = aus->mit(_ohneCent);
-      aus->dezimal = _ohneCent;
+      // There are no cents: a mark within "1.250.-" parts thousands.
+      const char marke = !aus->gruppiert ? _ohneCent : aus->dezimal == '.' ? ',' : '.';
+      *aus = aus->mit(marke);
+      aus->dezimal = marke;
     }
     const bool kaufmaennisch = _seite == "S" || _seite == "H";
     if (kaufmaennisch && (aus->stellen == 0 || aus->gruppiert)) return {};

@@ -230,6 +230,7 @@ Stellenliste Suchbegriff::in(const Suchtext& wo) const {
     stellenDazu(aus, std::move(hier));
     if (i == 0 && !streng) stellenDazu(aus, verstreute(_begriff, l, text, _art.ganzesWort));
     if (nummer) stellenDazu(aus, nummern(l, text));
+    if (nummer && ohneMarken) stellenDazu(aus, nummern(wo._gefaltete[i], text));  // the patterns say "märz"
   }
   return aus;
 }

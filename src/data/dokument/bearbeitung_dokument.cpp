@@ -410,7 +410,9 @@ bool namenOhne(SeitenListe& seiten, const Ebenen& ebenen, const GeschwaerzterTex
     const SeitenEintragPtr neu = eintrag->mit([&](SeitenDaten& d) {
       if (d.beschriftung) tilgen(*d.beschriftung);
       for (AnmerkungPtr& a : d.anmerkungen) {
-        const auto ebene = std::ranges::find(ebenen, a->ebene, &Ebene::name);
+        auto ebene = std::ranges::find(ebenen, a->ebene, &Ebene::name);
+        if (ebene == ebenen.end() && text.stehtIn(a->ebene))  // it was renamed before
+          ebene = std::ranges::find(ebenen, text.getilgt(a->ebene), &Ebene::neuerName);
         const bool heisstNeu = ebene != ebenen.end() && !ebene->neuerName.empty();
         hier = hier || heisstNeu;
         a = a->kopie([&](AnmerkungsDaten& k) {
@@ -675,6 +677,7 @@ Aufgabe<BereinigungErgebnis> PdfBearbeitung::Innen::bereinigen(Bereinigung was) 
     }
     if (!seiten.empty()) co_await neuSchreiben({seiten.begin(), seiten.end()}, std::move(o));
     seiten.merge(mitKommentaren);
+    for (const int i : co_await mitVerborgenem()) seiten.erase(i);  // pictures that nobody can cut
     aus.verborgenes = int(seiten.size());
     geleerteUmbenennen(ebenen);
     ++staende.ebenen;

@@ -98,13 +98,15 @@ PdfRechteck rahmenVon(FPDF_PAGEOBJECT objekt) {
   return aus;
 }
 
-std::vector<Abgeschnittenes> ausserhalbIhrerRahmen(FPDF_PAGE seite) {
+std::vector<Abgeschnittenes> ausserhalbIhrerRahmen(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
   std::map<FPDF_PAGEOBJECT, PdfRechteck> rahmen;
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i)
     if (const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i); FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_TEXT)
       if (const PdfRechteck r = rahmenVon(o); r.breite() > 0 && r.hoehe() > 0 && r.breite() < 1e9) rahmen[o] = r;
   std::vector<Abgeschnittenes> aus;
-  const TextseitenGriff text(rahmen.empty() ? nullptr : FPDFText_LoadPage(seite));
+  const TextseitenGriff text(rahmen.empty() || Buchstabenleser::zuVielText(*nutzung.native, index)
+                                 ? nullptr
+                                 : FPDFText_LoadPage(seite));
   for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n; ++i) {
     const auto hier = rahmen.find(FPDFText_GetTextObject(text.get(), i));
     double links = 0, rechts = 0, unten = 0, oben = 0;
@@ -118,7 +120,7 @@ std::vector<Abgeschnittenes> ausserhalbIhrerRahmen(FPDF_PAGE seite) {
 
 // Only those that a redaction of the page takes away by itself: all others have to be covered.
 std::vector<Abgeschnittenes> abgeschnittene(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
-  std::vector<Abgeschnittenes> aus = ausserhalbIhrerRahmen(seite);
+  std::vector<Abgeschnittenes> aus = ausserhalbIhrerRahmen(seite, nutzung, index);
   const auto datei = aus.empty() || nutzung.native->umgebaut ? nullptr : dateiVon(nutzung, nullptr);
   const std::vector<PdfSeite> seiten = datei ? datei->seiten() : std::vector<PdfSeite>();
   if (size_t(index) >= seiten.size()) return {};

@@ -366,8 +366,12 @@ Aufgabe<> SchwaerzBefehle::bereinigen(bool nurWennLohnend) {
   teil(weg.kommentare, trSpaeter("{0} Kommentare"));
   teil(weg.lesezeichen, trSpaeter("{0} Lesezeichen"));
   teil(weg.geschwaerztes, trSpaeter("{0} Stellen mit geschwärztem Text"));
+  const int verborgene = wahl->verborgenes ? da.verborgenes - weg.verborgenes : 0;
   const std::string noch =
-      uebrige.orte.empty() ? "" : " " + tr("Geschwärzter Text steht noch in: {0}", {verbunden(uebrige.orte, ", ")});
+      (uebrige.orte.empty() ? "" : " " + tr("Geschwärzter Text steht noch in: {0}", {verbunden(uebrige.orte, ", ")})) +
+      (verborgene > 0
+           ? " " + tr("Auf {0} Seite(n) blieb Verborgenes, das sich nicht entfernen lässt.", {std::to_string(verborgene)})
+           : "");
   e->meldung((teile.empty() ? tr("Nichts zu entfernen")
                             : tr("Entfernt: {0}. Wirksam beim Speichern.", {verbunden(teile, ", ")})) +
                  noch,

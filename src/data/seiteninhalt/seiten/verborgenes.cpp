@@ -74,7 +74,18 @@ class Entferner {
   }
 
   void bild(const Malobjekt& o, PdfRechteck teil, PdfWert& ressourcen, std::vector<InhaltErsatz>& aus) {
-    PdfWert neu = bildAusschnitt(_roh, o.objekt, teil, _geduld);
+    const int alt = o.objekt.verweis();
+    const PdfRechteck gesucht = teil;
+    const auto schon = std::ranges::find_if(
+        _bilder, [&](const Schnittbild& s) { return s.alt == alt && s.gesucht.ungefaehr(gesucht, 1e-6); });
+    PdfWert neu;
+    if (schon != _bilder.end()) {
+      teil = schon->teil;
+      neu = schon->neu;
+    } else {
+      neu = bildAusschnitt(_roh, o.objekt, teil, _geduld);
+      if (alt != 0) _bilder.push_back({alt, gesucht, teil, neu});
+    }
     if (neu.istNull()) return;
     aus.push_back({{o.befehl.von, o.befehl.bis},
                    "q " + inhaltMatrix({teil.breite(), 0, 0, teil.hoehe(), teil.links, teil.unten}) + " " +
@@ -86,6 +97,12 @@ class Entferner {
   Ebenenmarken _marken;
   const bool _abgeschnittenes;
   Bildgeduld _geduld{};
+  struct Schnittbild {  // a letterhead is cropped alike on every page
+    int alt = 0;        // its object
+    PdfRechteck gesucht{}, teil{};
+    PdfWert neu{};
+  };
+  std::vector<Schnittbild> _bilder{};
 };
 
 }  // namespace

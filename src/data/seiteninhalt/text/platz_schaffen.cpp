@@ -758,6 +758,7 @@ Seitenaufbau::Umzug Seitenaufbau::platzSchaffen(const Absatz& absatz, const PdfR
   Umzug aus = plan(fuss, false);
   for (const bool nurTabellen : {false, true}) {
     if (!aus.voll) break;
+    if (fuss == Fuss::nurSeitenzahl && !nurTabellen) continue;  // that was the first one
     if (Umzug andere = plan(Fuss::nurSeitenzahl, nurTabellen); !andere.voll) aus = std::move(andere);
   }
   return aus;
