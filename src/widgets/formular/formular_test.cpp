@@ -458,7 +458,7 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
 
 // Also in fields that were found on the page.
 TEST_F(Formulare, NumbersHaveTheMarksOfTheWindowsLanguage) {
-  dazu({textfeld("price", 500), textfeld("preis", 450)});
+  dazu({textfeld("price", 500, "2,000"), textfeld("preis", 450, "2.000")});
   st->feldWerkzeugUmschalten(FeldTyp::text);
   for (const auto& [sprache, format, vorgabe, y] :
        {std::tuple{"en", "=Number with 2 decimal places", "1,000", 509},
@@ -472,8 +472,8 @@ TEST_F(Formulare, NumbersHaveTheMarksOfTheWindowsLanguage) {
     t->schreibe(vorgabe);
     t->tippe("feld_ok");
   }
-  EXPECT_EQ(felder()[0]->standardwert, "1000.00");
-  EXPECT_EQ(felder()[1]->standardwert, "1000,00");
+  EXPECT_EQ(felder()[0]->standardwert + " " + felder()[0]->wert, "1000.00 2000.00");
+  EXPECT_EQ(felder()[1]->standardwert + " " + felder()[1]->wert, "1000,00 2000,00");
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"price", "1234.50"}, {"preis", "1234,50"}}); });
   EXPECT_EQ(gezeigterWert(*felder()[0]), "1234.50");
   EXPECT_EQ(gezeigterWert(*felder()[1]), "1234,50");
