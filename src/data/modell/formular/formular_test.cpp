@@ -295,6 +295,8 @@ TEST(Rechnen, TheFieldsFormatDecides) {
   EXPECT_EQ(dateiWert(*gewicht, "1234,50"), "1234.50") << "they add up nothing with a comma";
   const FormFeldPtr preis = neuesFeld({.nachkomma = 2, .trenner = 2});
   const FormFeldPtr price = neuesFeld({.nachkomma = 2, .trenner = 0});
+  EXPECT_EQ(dateiWert(*gewicht, "1,125") + " " + dateiWert(*preis, "1,125") + " " + dateiWert(*preis, "0,125"),
+            "1.125 1.1250 0.125");
   for (const auto& [feld, wert, gezeigt, gelesen] : {std::tuple{preis, "12.500", "12.500", "12500"},
                                                      {preis, "12.500", "12.500,00 €", "12500"},
                                                      {preis, "1.125", "1,13", "1,125"},
