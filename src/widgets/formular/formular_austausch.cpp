@@ -162,7 +162,9 @@ Aufgabe<> FormularAustausch::importieren() {
     const std::string* wert = gelesen.finden(f->name);
     if (!wert || hatAntworten(*f) || (f->typ == FeldTyp::bild && wert->empty()) || passende.finden(f->name)) continue;
     const std::string text = tagFuer(*f, *wert);
-    passende.setzen(f->name, wertAusDatei(*f, text, text));  // "1.250" was typed where the form has no formats
+    // "1.250" was typed where the form has no formats. What a script worked out is never rounded: 194.775.
+    const std::string getippt = f->berechnung || f->fremdeRechnung ? "" : text;
+    passende.setzen(f->name, wertAusDatei(*f, text, getippt));
     const bool zuLang = f->maxLaenge > 0 && zuUtf32(f->passend(*wert)).size() > size_t(f->maxLaenge);
     const bool keinTag =
         f->typ == FeldTyp::datum && !wert->empty() && !datumLesen(*passende.finden(f->name), datumMusterVon(*f));
