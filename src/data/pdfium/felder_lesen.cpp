@@ -15,6 +15,7 @@
 #include "data/pdf_roh/formular/pdf_skripte.h"
 #include "data/pdf_roh/inhalt/gemalter_text.h"
 #include "data/pdfium/rohe_seite.h"
+#include "grund/betrag.h"
 #include "grund/text.h"
 
 namespace ostrel {
@@ -29,6 +30,12 @@ int sichtbarkeit(int64_t flags) {
   if (flags & 2) return 1;   // hidden
   if (flags & 32) return 3;  // only printed
   return flags & 4 ? 0 : 2;
+}
+
+std::string gezeigterText(const PdfObjekte& roh, const PdfWert& widget) {
+  const PdfWert bild = roh.dict(widget["/AP"])["/N"];
+  InhaltSchriften schriften;
+  return roh.aufloesen(bild).istStrom() ? gemalterText(roh, *strominhaltLesen(roh, bild, {}, schriften)) : "";
 }
 
 }  // namespace
@@ -166,18 +173,13 @@ std::string Feldleser::wert(const Feld& feld) const {
 
 // How much of what the place shows is this text: pictures of other programs may lack some letters.
 double Feldleser::gezeigterAnteil(const PdfWert& widget, const std::string& text) const {
-  const PdfWert bild = _roh.dict(widget["/AP"])["/N"];
-  InhaltSchriften schriften;
   const auto zeichen = [](const std::string& t) {
     std::u32string aus = zuUtf32(t);
     std::erase_if(aus, [](char32_t c) { return c == ' ' || c == '\n'; });
     std::ranges::sort(aus);
     return aus;
   };
-  const std::u32string soll = zeichen(text),
-                       ist = _roh.aufloesen(bild).istStrom()
-                                 ? zeichen(gemalterText(_roh, *strominhaltLesen(_roh, bild, {}, schriften)))
-                                 : std::u32string();
+  const std::u32string soll = zeichen(text), ist = zeichen(gezeigterText(_roh, widget));
   std::u32string beide;
   std::ranges::set_intersection(soll, ist, std::back_inserter(beide));
   return soll.empty() && ist.empty() ? 1 : 2.0 * double(beide.size()) / double(soll.size() + ist.size());
@@ -411,7 +413,10 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   daten.minimum = bereich.minimum;
   daten.maximum = bereich.maximum;
   const FormFeld zahlenfeld(daten);
-  for (std::string* wert : {&daten.wert, &daten.standardwert}) *wert = wertAusDatei(zahlenfeld, std::move(*wert));
+  const auto betrag = betragLesen(daten.wert);
+  const std::string gezeigt = betrag && betrag->gruppiert ? gezeigterText(_roh, feld.widget()) : "";
+  daten.wert = wertAusDatei(zahlenfeld, std::move(daten.wert), gezeigt);
+  daten.standardwert = wertAusDatei(zahlenfeld, std::move(daten.standardwert));
 }
 
 }  // namespace ostrel

@@ -125,9 +125,12 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
       f.maxLaenge = int(_laenge.wert().value_or(0));
       f.minimum = _minimum.wert();
       f.maximum = _maximum.wert();
-      if (_standard.geaendert() || f.nachkomma != frage().feld->nachkomma)  // "1.000" is what it means when it is typed
-        if (FeldPruefung p = feldWertPruefen(*neuesFeld(f), f.standardwert); p.meldung.empty())
-          f.standardwert = std::move(p.wert);
+      // What was typed as words is what it means when it is typed as a number: "1.000" is a thousand.
+      const bool wirdZahl = f.nachkomma && !frage().feld->nachkomma;
+      const FormFeldPtr neu = neuesFeld(f);
+      for (std::string* text : {&f.standardwert, &f.wert})
+        if (wirdZahl || (text == &f.standardwert && _standard.geaendert()))
+          if (FeldPruefung p = feldWertPruefen(*neu, *text); p.meldung.empty()) *text = std::move(p.wert);
     }
     f.sichtbarkeit = _sichtbarkeit[0] - '0';
     f.ausrichtung = _ausrichtung[0] - '0';

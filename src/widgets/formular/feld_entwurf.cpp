@@ -287,7 +287,7 @@ void FeldEntwurf::uebernehmen(const FormFeldPtr& feld, const FormFeld& a) {
       f.trenner = a.trenner;
       f.waehrung = a.waehrung;
       f.codes = a.codes;
-      if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste) f.wert = a.wert;
+      if (f.typ == FeldTyp::menue || f.typ == FeldTyp::liste || f.typ == FeldTyp::text) f.wert = a.wert;
       f.umgebaut = true;
       if (feld->an() && f.wert == feld->wert) f.wert = a.wert;
       if (f.exportwert == feld->exportwert)

@@ -7,6 +7,7 @@
 #include "data/export/mail_senden.h"
 #include "data/modell/formular/feld_ablage.h"
 #include "data/modell/formular/formular_daten.h"
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/plattform/datei_aktionen.h"
 #include "data/plattform/protokoll.h"
 #include "grund/datei.h"
@@ -160,11 +161,15 @@ Aufgabe<> FormularAustausch::importieren() {
   for (const FormFeldPtr& f : alle) {
     const std::string* wert = gelesen.finden(f->name);
     if (!wert || hatAntworten(*f) || (f->typ == FeldTyp::bild && wert->empty()) || passende.finden(f->name)) continue;
-    passende.setzen(f->name, tagFuer(*f, *wert));
+    const std::string text = tagFuer(*f, *wert);
+    // "1.250" was typed where the form has no formats. What a script worked out is never rounded: 194.775.
+    const std::string getippt = f->berechnung || f->fremdeRechnung ? "" : text;
+    passende.setzen(f->name, wertAusDatei(*f, text, getippt));
     const bool zuLang = f->maxLaenge > 0 && zuUtf32(f->passend(*wert)).size() > size_t(f->maxLaenge);
     const bool keinTag =
         f->typ == FeldTyp::datum && !wert->empty() && !datumLesen(*passende.finden(f->name), datumMusterVon(*f));
-    if (zuLang || keinTag) fragliche.push_back(f->name + " „" + *wert + "“");
+    const bool zweideutig = *passende.finden(f->name) != wertAusDatei(*f, text);
+    if (zuLang || keinTag || zweideutig) fragliche.push_back(f->name + " „" + *wert + "“");
   }
   FeldWerte werte = passende;
   for (const FormFeldPtr& f : alle)  // what the person before has chosen is not the answer of this one

@@ -368,8 +368,18 @@ std::string gezeigterWert(const FormFeld& feld) {
          (feld.waehrungDavor ? "" : feld.waehrung) + (prozent ? "%" : "");
 }
 
-std::string dateiWert(const FormFeld& feld, std::string wert) { return mitMarke(feld, std::move(wert), ',', '.'); }
-std::string wertAusDatei(const FormFeld& feld, std::string wert) { return mitMarke(feld, std::move(wert), '.', ','); }
+std::string dateiWert(const FormFeld& feld, std::string wert) {
+  std::string aus = mitMarke(feld, wert, ',', '.');
+  const auto betrag = aus != wert && *stellen(feld) < 3 ? betragLesen(aus) : std::nullopt;
+  return betrag && betrag->gruppiert ? aus + "0" : aus;  // "1.125" is a thousand to people, "1.1250" has one reading
+}
+std::string wertAusDatei(const FormFeld& feld, std::string wert, std::string_view gezeigt) {
+  const bool betragsfeld = istZahlenfeld(feld) && *stellen(feld) < 3 && feld.formatArt != "prozent";
+  const auto betrag = betragsfeld ? betragLesen(wert) : std::nullopt;
+  const auto seite = betrag && betrag->gruppiert ? betragLesen(gezeigt) : std::nullopt;
+  if (seite && seite->mit(dezimalzeichen(feld)).wert == *betrag->gruppiert) return zahlText(*betrag->gruppiert, 0);
+  return mitMarke(feld, std::move(wert), '.', ',');
+}
 
 std::string feldEingabe(const FormFeld& feld) {
   const auto betrag = istZahlenfeld(feld) ? betragIn(feld, feld.wert) : std::nullopt;
