@@ -43,6 +43,41 @@ Aufgabe<> bildtexteDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(cons
   }
 }
 
+// Forms have a box for each group of an account, or for each of its digits: no two of them tell it.
+void kontenInFeldern(const EditorPtr& e, Flaechen& flaechen) {
+  struct Kasten {
+    TextStelle stelle;
+    PdfRechteck ort;
+  };
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    std::u16string reihe;
+    std::vector<Kasten> kaesten;
+    const auto fertig = [&] {
+      for (const TextStelle& s : musterBereiche(reihe, {.muster = {SchwaerzMuster::iban}}))
+        for (const Kasten& k : kaesten)
+          if (k.stelle.von < s.bis && s.von < k.stelle.bis && !std::ranges::count(flaechen[i], k.ort))
+            flaechen[i].push_back(k.ort);
+      reihe.clear();
+      kaesten.clear();
+    };
+    for (const FormFeldPtr& f : e->eintrag(i)->felder) {
+      const std::u16string text = zuUtf16(verbunden(gesagtesVon(*f).gezeigt, " "));
+      if (text.empty()) continue;
+      const PdfRechteck& r = f->rechteck;
+      if (!kaesten.empty()) {
+        const PdfRechteck& davor = kaesten.back().ort;
+        const bool daneben = std::fabs(r.mitte().y - davor.mitte().y) < r.hoehe() / 2 &&
+                             std::fabs(r.links - davor.rechts) < r.hoehe();  // no label stands between them
+        if (!daneben) fertig();
+      }
+      if (!reihe.empty()) reihe += u' ';
+      kaesten.push_back({{reihe.size(), reihe.size() + text.size()}, r});
+      reihe += text;
+    }
+    fertig();
+  }
+}
+
 std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
   return seiten.empty() ? "" : ". " + tr(was, {seitenNummern(seiten)});
 }
@@ -273,6 +308,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
     geteilteFelderVormerken(funde.flaechen,
                             [&](const std::string& text) { return stehtInZelle(zuUtf16(text), *suche); });
+    if (suche->muster.contains(SchwaerzMuster::iban)) kontenInFeldern(e, funde.flaechen);
     co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
