@@ -245,6 +245,12 @@ TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
   }
 }
 
+TEST(SchwaerzMuster, AreaCodesInBoxesOfTheirOwnAreTold) {
+  const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 58 700 Td [(COBADEFFXXX)-1500(0171)-2361(5550142)] TJ ET"},
+                                    {"BT /F1 12 Tf 58 700 Td [(Meier)-1500(0171)-2361(1.250,00)] TJ ET"}}));
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).andereAkzente, std::set<int>{0});
+}
+
 TEST(SchwaerzMuster, NumbersInJustifiedLines) {
   const auto b = geoeffnet(testPdf(
       {{"BT /F1 10 Tf 10 Tw 58 700 Td (Konto DE89 3704 0044 0532 0130 00 bei) Tj 0 -14 Td (der Bank, Tel. 0341 555 01 "
