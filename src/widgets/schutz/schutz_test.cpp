@@ -327,6 +327,14 @@ TEST_F(Schutz, AccountsInBoxesOfFormsAreFound) {
   t->tippe("muster_ok");
   fertig();
   EXPECT_EQ(marken(), 6 + ziffern.size()) << t->text("meldung_text");
+  EXPECT_EQ(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
+
+  felder = {neuesFeld({.name = "Konto", .rechteck = {50, 100, 300, 120}, .wert = "DE98 3704 0044 0532 0130 00"})};
+  e->aendern([&] { e->bearbeitung->felderHinzufuegen({{0, felder}}); });
+  befehl("muster_schwaerzen");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_NE(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
 }
 
 // Stamps that name who approved a document have no text but their picture's.
