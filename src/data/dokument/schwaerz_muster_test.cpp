@@ -247,7 +247,7 @@ TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
 
 TEST(SchwaerzMuster, AreaCodesInBoxesOfTheirOwnAreTold) {
   const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 58 700 Td [(COBADEFFXXX)-1500(0171)-2361(5550142)] TJ ET"},
-                                    {"BT /F1 12 Tf 58 700 Td [(Meier)-1500(0171)-2361(1.250,00)] TJ ET"}}));
+                                    {"BT /F1 12 Tf 58 700 Td [(Meier)-1500(0217)-2361(10455)-2000(1.250,00)] TJ ET"}}));
   EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).andereAkzente, std::set<int>{0});
 }
 

@@ -298,7 +298,7 @@ bool fastIban(std::u16string_view text, const MusterSuche& suche, const Stellen&
 
 // "0171 | 5550142": printed forms have a box for the area code. In tables these may be two other numbers.
 bool fastTelefon(std::u16string_view text, const MusterSuche& suche) {
-  static const Muster GETRENNT("(?<![\\w.,/\\-])0[1-9]\\d{1,3}\\t[1-9]\\d{4,8}(?![\\w/]|[.,]\\d)");
+  static const Muster GETRENNT("(?<![\\w.,/\\-])0[1-9]\\d{1,3}\\t[1-9]\\d{5,8}(?![\\w/]|[.,]\\d)");
   return suche.muster.contains(SchwaerzMuster::telefon) && GETRENNT.suchen(text);
 }
 
