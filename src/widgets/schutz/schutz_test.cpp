@@ -322,11 +322,12 @@ TEST_F(Schutz, AccountsInBoxesOfFormsAreFound) {
   std::vector<std::string> ziffern;
   for (const char z : std::string("DE02120300000000202051")) ziffern.emplace_back(1, z);
   reihe(150, 14, ziffern);
+  reihe(250, 40, {"89", "3704", "0044", "0532", "0130", "00"});
   e->aendern([&] { e->bearbeitung->felderHinzufuegen({{0, felder}}); });
   befehl("muster_schwaerzen");
   t->tippe("muster_ok");
   fertig();
-  EXPECT_EQ(marken(), 6 + ziffern.size()) << t->text("meldung_text");
+  EXPECT_EQ(marken(), 12 + ziffern.size()) << t->text("meldung_text");
   EXPECT_EQ(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
 
   felder = {neuesFeld({.name = "Konto", .rechteck = {50, 100, 300, 120}, .wert = "DE98 3704 0044 0532 0130 00"})};
