@@ -119,6 +119,14 @@ Stellen ibans(std::u16string_view text) {
       if (laenge) break;
     }
   }
+  // Forms print "DE" before the boxes; what was filled in stands elsewhere in the text.
+  static const Muster OHNE_LAND(
+      "(?<![\\w.,])(?:\\d{2}(?:[ \\t\\n]\\d{4}){4}[ \\t\\n]\\d{2}|\\d(?:[ \\t\\n]\\d){19}|\\d{20})(?![\\w.,])");
+  for (const TextStelle& s : alle(OHNE_LAND, text)) {
+    std::string ziffern = "DE" + zuUtf8(text.substr(s.von, s.bis - s.von));
+    std::erase_if(ziffern, [](char z) { return z <= ' '; });
+    if (ibanGueltig(ziffern)) aus.push_back(s);
+  }
   return aus;
 }
 

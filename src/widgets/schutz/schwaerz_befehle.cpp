@@ -57,10 +57,7 @@ std::set<int> kontenInFeldern(const EditorPtr& e, Flaechen& flaechen) {
     std::u16string reihe;
     std::vector<Kasten> kaesten;
     const auto fertig = [&] {
-      const MusterSuche iban{.muster = {SchwaerzMuster::iban}};
-      std::vector<TextStelle> konten = musterBereiche(reihe, iban);
-      if (konten.empty() && !musterBereiche(u"DE" + reihe, iban).empty())  // often printed before the boxes
-        konten.push_back({0, reihe.size()});
+      const std::vector<TextStelle> konten = musterBereiche(reihe, {.muster = {SchwaerzMuster::iban}});
       if (konten.empty())
         for (const TextStelle& s : musterBereiche(reihe, {.muster = {SchwaerzMuster::iban}, .erkannt = true}))
           if (std::ranges::count_if(reihe.substr(s.von, s.bis - s.von), ziffer) >= GANZ) verschrieben.insert(i);
