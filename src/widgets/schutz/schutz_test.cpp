@@ -309,7 +309,7 @@ TEST_F(Schutz, WhatFormsDivideIntoFieldsIsOne) {
   EXPECT_EQ(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
 }
 
-TEST_F(Schutz, AccountsInBoxesOfFormsAreFound) {
+TEST_F(Schutz, AccountsAndDatesInBoxesOfFormsAreFound) {
   std::vector<FormFeldPtr> felder{neuesFeld({.name = "Menge", .rechteck = {50, 200, 80, 220}, .wert = "3704"})};
   const auto reihe = [&](double y, double breite, const std::vector<std::string>& werte) {
     for (size_t i = 0; i < werte.size(); ++i) {
@@ -323,11 +323,13 @@ TEST_F(Schutz, AccountsInBoxesOfFormsAreFound) {
   for (const char z : std::string("DE02120300000000202051")) ziffern.emplace_back(1, z);
   reihe(150, 14, ziffern);
   reihe(250, 40, {"89", "3704", "0044", "0532", "0130", "00"});
+  reihe(300, 40, {"04", "05", "1948"});
   e->aendern([&] { e->bearbeitung->felderHinzufuegen({{0, felder}}); });
   befehl("muster_schwaerzen");
+  t->tippe("muster_datum");
   t->tippe("muster_ok");
   fertig();
-  EXPECT_EQ(marken(), 12 + ziffern.size()) << t->text("meldung_text");
+  EXPECT_EQ(marken(), 15 + ziffern.size()) << t->text("meldung_text");
   EXPECT_EQ(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
 
   felder = {neuesFeld({.name = "Konto", .rechteck = {50, 100, 300, 120}, .wert = "DE98 3704 0044 0532 0130 00"})};

@@ -43,9 +43,9 @@ Aufgabe<> bildtexteDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(cons
   }
 }
 
-// Forms have a box for each group of an account, or for each of its digits: no two of them tell it. Answers the pages
-// of those that may be mistyped.
-std::set<int> kontenInFeldern(const EditorPtr& e, Flaechen& flaechen) {
+// Forms have a box for each group of an account, or for each of its digits, and for day, month and year: no two of them
+// tell it. Answers the pages of accounts that may be mistyped.
+std::set<int> inKaestenVormerken(const EditorPtr& e, const std::set<SchwaerzMuster>& muster, Flaechen& flaechen) {
   constexpr auto GANZ = 16;  // digits
   const auto ziffer = [](char16_t z) { return z >= u'0' && z <= u'9'; };
   std::set<int> verschrieben;
@@ -57,11 +57,19 @@ std::set<int> kontenInFeldern(const EditorPtr& e, Flaechen& flaechen) {
     std::u16string reihe;
     std::vector<Kasten> kaesten;
     const auto fertig = [&] {
-      const std::vector<TextStelle> konten = musterBereiche(reihe, {.muster = {SchwaerzMuster::iban}});
-      if (konten.empty())
-        for (const TextStelle& s : musterBereiche(reihe, {.muster = {SchwaerzMuster::iban}, .erkannt = true}))
-          if (std::ranges::count_if(reihe.substr(s.von, s.bis - s.von), ziffer) >= GANZ) verschrieben.insert(i);
-      for (const TextStelle& s : konten)
+      std::vector<TextStelle> stellen;
+      if (muster.contains(SchwaerzMuster::iban)) {
+        stellen = musterBereiche(reihe, {.muster = {SchwaerzMuster::iban}});
+        if (stellen.empty())
+          for (const TextStelle& s : musterBereiche(reihe, {.muster = {SchwaerzMuster::iban}, .erkannt = true}))
+            if (std::ranges::count_if(reihe.substr(s.von, s.bis - s.von), ziffer) >= GANZ) verschrieben.insert(i);
+      }
+      if (muster.contains(SchwaerzMuster::datum)) {
+        for (const Kasten& k : kaesten)
+          if (k.stelle.von > 0) reihe[k.stelle.von - 1] = u'.';
+        std::ranges::copy(musterBereiche(reihe, {.muster = {SchwaerzMuster::datum}}), std::back_inserter(stellen));
+      }
+      for (const TextStelle& s : stellen)
         for (const Kasten& k : kaesten)
           if (k.stelle.von < s.bis && s.von < k.stelle.bis && !std::ranges::count(flaechen[i], k.ort))
             flaechen[i].push_back(k.ort);
@@ -317,7 +325,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
     geteilteFelderVormerken(funde.flaechen,
                             [&](const std::string& text) { return stehtInZelle(zuUtf16(text), *suche); });
-    if (suche->muster.contains(SchwaerzMuster::iban)) funde.andereAkzente.merge(kontenInFeldern(e, funde.flaechen));
+    funde.andereAkzente.merge(inKaestenVormerken(e, suche->muster, funde.flaechen));
     co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
