@@ -26,6 +26,8 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
       {iban, "DE89 3704 0044 0532 0130 00 DE02 1203 0000 0000 2020 51 12.03.2024",
        "DE89 3704 0044 0532 0130 00|DE02 1203 0000 0000 2020 51"},
       {iban, "DE89 3704 0044 0532 0130 00", "DE89 3704 0044 0532 0130 00"},
+      {iban, "IBANDE89370400440532013000, SIBANDE88370400440532013000", "DE89370400440532013000"},
+      {iban, "COBADEFFXXX\n89\t3704 0044\n0532 0130 00\n88 3704 0044 0532 0130 00", "89\t3704 0044/0532 0130 00"},
       {iban, "D E 8 9 3 7 0 4 0 0 4 4 0 5 3 2 0 1 3 0 0 0", "D E 8 9 3 7 0 4 0 0 4 4 0 5 3 2 0 1 3 0 0 0"},
       {iban, "DE89-3704-0044-0532-0130-00, AB89-3704-0044-0532-0130-00", "DE89-3704-0044-0532-0130-00"},
       {iban, "DE89 3704 0044\n0532 0130 00", "DE89 3704 0044/0532 0130 00"},
@@ -242,6 +244,12 @@ TEST(SchwaerzMuster, NumbersEndWithTheirCell) {
     EXPECT_GT(r.rechts, 170);
     EXPECT_LT(r.rechts, 187.5);
   }
+}
+
+TEST(SchwaerzMuster, AreaCodesInBoxesOfTheirOwnAreTold) {
+  const auto b = geoeffnet(testPdf({{"BT /F1 12 Tf 58 700 Td [(COBADEFFXXX)-1500(0171)-2361(5550142)] TJ ET"},
+                                    {"BT /F1 12 Tf 58 700 Td [(Meier)-1500(0217)-2361(10455)-2000(1.250,00)] TJ ET"}}));
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {telefon}})).andereAkzente, std::set<int>{0});
 }
 
 TEST(SchwaerzMuster, NumbersInJustifiedLines) {

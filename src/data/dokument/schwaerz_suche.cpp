@@ -212,10 +212,10 @@ bool unlesbar(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
 Aufgabe<bool> ohneText(PdfPagePtr seite, const std::optional<PdfPageRawText>& text) {
   if (!text) co_return true;
   const auto zeichen = std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; });
-  co_return co_await aufSeiteMitDokument(
-      std::move(seite), [zeichen](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
-        return unlesbar(s, nutzung, index) || bildseite(s, zeichen);
-      });
+  co_return co_await aufSeiteMitDokument(std::move(seite),
+                                         [zeichen](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+                                           return unlesbar(s, nutzung, index) || bildseite(s, zeichen);
+                                         });
 }
 
 }  // namespace
@@ -298,6 +298,12 @@ bool fastIban(std::u16string_view text, const MusterSuche& suche, const Stellen&
   });
 }
 
+// "0171 | 5550142": printed forms have a box for the area code. In tables these may be two other numbers.
+bool fastTelefon(std::u16string_view text, const MusterSuche& suche) {
+  static const Muster GETRENNT("(?<![\\w.,/\\-])0[1-9]\\d{1,3}\\t[1-9]\\d{5,8}(?![\\w/]|[.,]\\d)");
+  return suche.muster.contains(SchwaerzMuster::telefon) && GETRENNT.suchen(text);
+}
+
 // Of each kind one can be divided between two pages.
 std::vector<Seitenwechsel> geteilteMuster(std::u16string_view erste, std::u16string_view zweite,
                                           const MusterSuche& suche, size_t textende) {
@@ -365,7 +371,7 @@ Aufgabe<MusterFunde> musterSuchen(std::vector<PdfPagePtr> seiten, MusterSuche su
       for (const TextStelle& s : musterBereiche(hier.spalten, suche))
         if (std::ranges::none_of(teile, [&](const TextStelle& t) { return t.von <= s.von && s.bis <= t.bis; }))
           aus.treffer += dazu(i, *hier.text, s);
-      if (fastIban(hier.spalten, suche, teile)) aus.andereAkzente.insert(int(i));
+      if (fastIban(hier.spalten, suche, teile) || fastTelefon(hier.spalten, suche)) aus.andereAkzente.insert(int(i));
     });
     if (const auto gerahmt = orte.empty() ? hier.text : co_await wieGerahmt(seiten[i], hier.text);
         gerahmt != hier.text) {

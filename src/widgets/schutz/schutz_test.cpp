@@ -324,6 +324,37 @@ TEST_F(Schutz, WhatFormsDivideIntoFieldsIsOne) {
   EXPECT_EQ(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
 }
 
+TEST_F(Schutz, AccountsAndDatesInBoxesOfFormsAreFound) {
+  std::vector<FormFeldPtr> felder{neuesFeld({.name = "Menge", .rechteck = {50, 200, 80, 220}, .wert = "3704"})};
+  const auto reihe = [&](double y, double breite, const std::vector<std::string>& werte) {
+    for (size_t i = 0; i < werte.size(); ++i) {
+      const double x = 120 + double(i) * (breite + 2);
+      felder.push_back(
+          neuesFeld({.name = std::to_string(felder.size()), .rechteck = {x, y, x + breite, y + 20}, .wert = werte[i]}));
+    }
+  };
+  reihe(200, 40, {"DE89", "3704", "0044", "0532", "0130", "00"});
+  std::vector<std::string> ziffern;
+  for (const char z : std::string("DE02120300000000202051")) ziffern.emplace_back(1, z);
+  reihe(150, 14, ziffern);
+  reihe(250, 40, {"89", "3704", "0044", "0532", "0130", "00"});
+  reihe(300, 40, {"04", "05", "1948"});
+  e->aendern([&] { e->bearbeitung->felderHinzufuegen({{0, felder}}); });
+  befehl("muster_schwaerzen");
+  t->tippe("muster_datum");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_EQ(marken(), 15 + ziffern.size()) << t->text("meldung_text");
+  EXPECT_EQ(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
+
+  felder = {neuesFeld({.name = "Konto", .rechteck = {50, 100, 300, 120}, .wert = "DE98 3704 0044 0532 0130 00"})};
+  e->aendern([&] { e->bearbeitung->felderHinzufuegen({{0, felder}}); });
+  befehl("muster_schwaerzen");
+  t->tippe("muster_ok");
+  fertig();
+  EXPECT_NE(t->text("meldung_text").find("hnlich geschrieben"), std::string::npos) << t->text("meldung_text");
+}
+
 // Stamps that name who approved a document have no text but their picture's.
 TEST_F(Schutz, PatternsAreFoundInStampsOfOtherPrograms) {
   oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td (Text) Tj ET", "/MediaBox [0 0 612 792] /Annots [6 0 R 7 0 R]"}},

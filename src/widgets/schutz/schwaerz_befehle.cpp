@@ -43,6 +43,58 @@ Aufgabe<> bildtexteDazu(EditorPtr e, Flaechen& flaechen, std::function<bool(cons
   }
 }
 
+// Forms have a box for each group of an account, or for each of its digits, and for day, month and year: no two of them
+// tell it. Answers the pages of accounts that may be mistyped.
+std::set<int> inKaestenVormerken(const EditorPtr& e, const std::set<SchwaerzMuster>& muster, Flaechen& flaechen) {
+  constexpr auto GANZ = 16;  // digits
+  const auto ziffer = [](char16_t z) { return z >= u'0' && z <= u'9'; };
+  std::set<int> verschrieben;
+  struct Kasten {
+    TextStelle stelle;
+    PdfRechteck ort;
+  };
+  for (int i = 0; i < e->bearbeitung->seitenzahl(); ++i) {
+    std::u16string reihe;
+    std::vector<Kasten> kaesten;
+    const auto fertig = [&] {
+      std::vector<TextStelle> stellen;
+      if (muster.contains(SchwaerzMuster::iban)) {
+        stellen = musterBereiche(reihe, {.muster = {SchwaerzMuster::iban}});
+        if (stellen.empty())
+          for (const TextStelle& s : musterBereiche(reihe, {.muster = {SchwaerzMuster::iban}, .erkannt = true}))
+            if (std::ranges::count_if(reihe.substr(s.von, s.bis - s.von), ziffer) >= GANZ) verschrieben.insert(i);
+      }
+      if (muster.contains(SchwaerzMuster::datum)) {
+        for (const Kasten& k : kaesten)
+          if (k.stelle.von > 0) reihe[k.stelle.von - 1] = u'.';
+        std::ranges::copy(musterBereiche(reihe, {.muster = {SchwaerzMuster::datum}}), std::back_inserter(stellen));
+      }
+      for (const TextStelle& s : stellen)
+        for (const Kasten& k : kaesten)
+          if (k.stelle.von < s.bis && s.von < k.stelle.bis && !std::ranges::count(flaechen[i], k.ort))
+            flaechen[i].push_back(k.ort);
+      reihe.clear();
+      kaesten.clear();
+    };
+    for (const FormFeldPtr& f : e->eintrag(i)->felder) {
+      const std::u16string text = zuUtf16(verbunden(gesagtesVon(*f).gezeigt, " "));
+      if (text.empty()) continue;
+      const PdfRechteck& r = f->rechteck;
+      if (!kaesten.empty()) {
+        const PdfRechteck& davor = kaesten.back().ort;
+        const bool daneben = std::fabs(r.mitte().y - davor.mitte().y) < r.hoehe() / 2 &&
+                             std::fabs(r.links - davor.rechts) < r.hoehe();  // no label stands between them
+        if (!daneben) fertig();
+      }
+      if (!reihe.empty()) reihe += u' ';
+      kaesten.push_back({{reihe.size(), reihe.size() + text.size()}, r});
+      reihe += text;
+    }
+    fertig();
+  }
+  return verschrieben;
+}
+
 std::string aufSeiten(std::string_view was, const std::set<int>& seiten) {
   return seiten.empty() ? "" : ". " + tr(was, {seitenNummern(seiten)});
 }
@@ -283,6 +335,7 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
                               gefunden = gefunden || stehtInZelle(zuUtf16(text), eigene);
                               return stehtInZelle(zuUtf16(text), *suche);
                             });
+    funde.andereAkzente.merge(inKaestenVormerken(e, suche->muster, funde.flaechen));
     co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
