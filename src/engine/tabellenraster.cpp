@@ -136,6 +136,7 @@ class Zeilenlagen {
     _gespiegelt = _richtung == PdfTextDirection::ltr && rueckwaerts > 0;
     std::erase_if(alle, [&](const Rasterzeile& z) { return richtung(z.von) != _richtung; });
     schritteMessen(alle);
+    neigungMessen(alle);
     for (size_t i = 0; i < alle.size(); ++i) messen(alle[i], _schritte[i]);
     for (size_t i = 1; i < alle.size(); ++i)
       if (istMinus(std::u16string_view(t).substr(alle[i].von, alle[i].bis - alle[i].von))) {
@@ -180,6 +181,27 @@ class Zeilenlagen {
       std::ranges::replace(_schritte, 0.0, mitte);
   }
 
+  // On a scan that lies askew, the end of a row stands higher than the beginning of the one above.
+  void neigungMessen(const std::vector<Rasterzeile>& zeilen) {
+    constexpr size_t LANG = 20, GENUG = 3;
+    constexpr double GERADE = 0.003, SCHRAEG = 0.1;
+    std::vector<double> neigungen;
+    for (const Rasterzeile& z : zeilen) {
+      if (z.bis - z.von < LANG) continue;
+      double n = 0, x = 0, y = 0, xx = 0, xy = 0;
+      for (size_t i = z.von; i < z.bis; ++i) {
+        if (!hochGeschrieben(_text.fullText[i])) continue;
+        const PdfRechteck r = lage(i);
+        ++n, x += r.links, y += r.unten, xx += r.links * r.links, xy += r.links * r.unten;
+      }
+      if (const double breite = n * xx - x * x; n > GENUG && breite > 0) neigungen.push_back((n * xy - x * y) / breite);
+    }
+    if (neigungen.size() < GENUG) return;
+    std::ranges::nth_element(neigungen, neigungen.begin() + long(neigungen.size() / 2));
+    const double mitte = neigungen[neigungen.size() / 2];
+    if (std::fabs(mitte) > GERADE && std::fabs(mitte) < SCHRAEG) _neigung = mitte;
+  }
+
   void messen(Rasterzeile& z, double schritt) {
     double hoch = 0, hoechstes = 0;
     std::vector<double> unten;
@@ -188,7 +210,7 @@ class Zeilenlagen {
     for (size_t i = z.von; i < z.bis; ++i) {
       if (_text.fullText[i] == u' ') continue;
       const PdfRechteck r = lage(i);
-      unten.push_back(r.unten);
+      unten.push_back(r.unten - _neigung * r.links);
       z.links = std::min(z.links, r.links);
       z.rechts = std::max(z.rechts, r.rechts);
       hoechstes = std::max(hoechstes, r.hoehe());
@@ -321,6 +343,7 @@ class Zeilenlagen {
   const bool _leerzeichen, _gruppiert;
   PdfTextDirection _richtung = PdfTextDirection::ltr;
   bool _gespiegelt = false;
+  double _neigung = 0;  // how much higher lines are for each point to the right
   std::vector<double> _schritte{};
   std::unordered_set<std::u16string> _gelesen{};
 };
@@ -583,7 +606,7 @@ class Raster {
     constexpr size_t WENIGSTE = 3, MEISTE = 30;
     constexpr double WEIT = 5;  // font sizes between two rows
     const bool ohneKopf = kreuze(kopf) > 0;  // it began on the page before
-    const std::vector<Stueck> koepfe = ohneKopf ? raeumeAb(kopf) : stuecke({}, _zeilen[kopf]);
+    const std::vector<Stueck> koepfe = ohneKopf ? raeumeAb(kopf) : weitGetrennt(_zeilen[kopf]);
     if ((_zeilen[kopf].werte && !ohneKopf) || koepfe.size() < WENIGSTE || koepfe.size() > MEISTE) return {};
     std::vector<std::pair<double, double>> frei;  // between two columns
     for (size_t i = 1; i < koepfe.size(); ++i) frei.emplace_back(koepfe[i - 1].rechts, koepfe[i].links);
@@ -603,13 +626,20 @@ class Raster {
     return t;
   }
 
+  std::vector<Stueck> weitGetrennt(const Rasterzeile& z) const {
+    Tabelle t;
+    for (const Fuge& f : z.fugen)
+      if (f.gewicht >= 1) t.grenzen.push_back((f.ende + f.anfang) / 2);
+    return stuecke(t, z);
+  }
+
   std::u16string_view wort(const Rasterzeile& z, const std::vector<Stueck>& reihe, size_t i) const {
     const size_t von = reihe[i].ort + (_text[reihe[i].ort] == u' ');
     return std::u16string_view(_text).substr(von, (i + 1 < reihe.size() ? reihe[i + 1].ort : z.bis) - von);
   }
 
   size_t kreuze(size_t zeile) const {
-    const std::vector<Stueck> reihe = stuecke({}, _zeilen[zeile]);
+    const std::vector<Stueck> reihe = weitGetrennt(_zeilen[zeile]);
     size_t n = 0;
     for (size_t i = 1; i < reihe.size(); ++i) n += istKreuz(wort(_zeilen[zeile], reihe, i));
     return n;
@@ -619,7 +649,7 @@ class Raster {
   std::vector<Stueck> raeumeAb(size_t zeile) const {
     std::vector<Stueck> alle, aus;
     for (; zeile < _zeilen.size() && kreuze(zeile) > 0; ++zeile)
-      std::ranges::move(stuecke({}, _zeilen[zeile]), std::back_inserter(alle));
+      std::ranges::move(weitGetrennt(_zeilen[zeile]), std::back_inserter(alle));
     std::ranges::sort(alle, {}, &Stueck::links);
     for (const Stueck& s : alle)
       if (aus.empty() || s.links > aus.back().rechts)
@@ -631,7 +661,7 @@ class Raster {
 
   // Whether each text of a line has one heading, and each cross stands right below its own; `frei` gets narrower.
   bool passtUnter(const std::vector<Stueck>& koepfe, size_t zeile, std::vector<std::pair<double, double>>& frei) const {
-    const std::vector<Stueck> reihe = stuecke({}, _zeilen[zeile]);
+    const std::vector<Stueck> reihe = weitGetrennt(_zeilen[zeile]);
     for (size_t i = 0; i < reihe.size(); ++i) {
       const Stueck& s = reihe[i];
       const auto unter = [&](const Stueck& k) { return s.links < k.rechts && k.links < s.rechts; };
