@@ -885,7 +885,7 @@ void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
 
 // Spreadsheets take "−5,00", "5,00-", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
 std::u16string lesbarerBetrag(std::u16string zelle) {
-  constexpr std::u16string_view MINUS = u"-\u2212\u2013", GRUPPEN = u" '’\u00a0\u202f\u2009";
+  constexpr std::u16string_view MINUS = u"-\u2212\u2013\u2014", GRUPPEN = u" '’\u00a0\u202f\u2009";
   zelle.resize(ohneFussnote(zelle));
   const auto betrag = std::ranges::any_of(zelle, istZiffer) ? betragLesen(zuUtf8(zelle)) : std::nullopt;
   if (!betrag || betrag->dezimal == 0) return zelle;
