@@ -965,6 +965,15 @@ std::u16string betraegeFuerTabellen(const std::u16string& text) {
   return zuUtf16(verbunden(zeilen, "\n"));
 }
 
+// Two texts in a line of one column: where one cell ends and the next begins is not known.
+bool nebeneinander(const std::vector<std::pair<double, std::u16string>>& zeilen) {
+  constexpr double GLEICH = 1;  // points
+  const auto gleichHoch = [](const auto& a, const auto& b) {
+    return b.first - a.first < GLEICH && !istMinus(a.second) && !istMinus(b.second);
+  };
+  return std::ranges::adjacent_find(zeilen, gleichHoch) != zeilen.end();
+}
+
 std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<Tabellenzelle>& zellen) {
   std::map<size_t, GanzeReihe> aus;
   const auto anfang = [&](const Tabellenzelle& z) { return z.ort + (t[z.ort] == u' '); };
@@ -983,15 +992,17 @@ std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vec
         spalten[z->spalte].emplace_back(-z->hoehe, t.substr(anfang(*z), ende - anfang(*z)));
       }
       size_t spalte = 0;
+      bool sicher = true;
       for (auto& [nummer, zeilen] : spalten) {
         ganz.text.append(nummer - std::exchange(spalte, nummer), u'\t');
         std::ranges::stable_sort(zeilen, {}, &std::pair<double, std::u16string>::first);
+        sicher = sicher && !nebeneinander(zeilen);
         std::u16string zelle;
         for (const auto& [_, zeile] : zeilen) zelleFortsetzen(zelle, zeile);
         if (zelle.find(TRENNMARKE) != zelle.npos) zelle = zuUtf16(stricheAufgeloest(zelle, t));
         ganz.text += zelle;
       }
-      aus.emplace(von->ort, std::move(ganz));
+      if (sicher) aus.emplace(von->ort, std::move(ganz));
     }
     von = bis;
   }
