@@ -803,6 +803,9 @@ class Raster {
   static std::vector<size_t> koepfe(const Tabelle& t, const std::vector<Stueck>& reihe) {
     const size_t n = reihe.size(), m = t.spalten.size();
     if (n == 1 || n >= m) return spaltenVon(t, reihe);
+    std::vector<std::pair<double, double>> spalten = t.spalten;
+    if (spalten[0].first > spalten[0].second)  // its texts stand higher or lower than the values beside them
+      spalten[0] = {std::min(reihe[0].links, t.grenzen[0]), t.grenzen[0]};
     const auto weit = [&](const Stueck& s, const std::pair<double, double>& spalte) {
       const double mitten = std::fabs((s.links + s.rechts) - (spalte.first + spalte.second)) / 2;
       return spalte.first > spalte.second
@@ -814,7 +817,7 @@ class Raster {
     std::ranges::fill(kosten[0], 0);
     for (size_t i = 1; i <= n; ++i)
       for (size_t k = i; k <= m; ++k)
-        kosten[i][k] = std::min(kosten[i][k - 1], kosten[i - 1][k - 1] + weit(reihe[i - 1], t.spalten[k - 1]));
+        kosten[i][k] = std::min(kosten[i][k - 1], kosten[i - 1][k - 1] + weit(reihe[i - 1], spalten[k - 1]));
     std::vector<size_t> aus(n);
     for (size_t i = n, k = m; i > 0; --i, --k) {
       while (k > i && kosten[i][k] == kosten[i][k - 1]) --k;
