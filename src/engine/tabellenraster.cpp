@@ -15,6 +15,7 @@
 #include "data/modell/text/trennstriche.h"
 #include "engine/tabellenreihen.h"
 #include "engine/zeilenmasse.h"
+#include "engine/zellenfolge.h"
 #include "grund/betrag.h"
 #include "grund/leserichtung.h"
 #include "grund/lesetext.h"
@@ -891,7 +892,12 @@ std::u16string lesbarerBetrag(std::u16string zelle) {
   constexpr std::u16string_view MINUS = u"-\u2212\u2013\u2014", GRUPPEN = u" '’\u00a0\u202f\u2009";
   zelle.resize(ohneFussnote(zelle));
   const auto betrag = std::ranges::any_of(zelle, istZiffer) ? betragLesen(zuUtf8(zelle)) : std::nullopt;
-  if (!betrag || betrag->dezimal == 0) return zelle;
+  if (!betrag || (betrag->dezimal == 0 && zelle.find_first_of(u"'’") == zelle.npos)) return zelle;
+  const size_t marke = zelle.find_last_of(u"0123456789") + 1;
+  if (marke < zelle.size() && (zelle[marke] == u',' || zelle[marke] == u'.')) {  // "850,-"
+    const size_t ende = std::min(zelle.find_first_not_of(MINUS, marke + 1), zelle.size());
+    if (ende > marke + 1) zelle.replace(marke + 1, ende - marke - 1, u"00");
+  }
   std::u16string aus;
   if (!betrag->seite.empty() && (zelle.back() == u'S' || zelle.back() == u'H')) {
     if (zelle.back() == u'S') aus = u"-";
@@ -1012,9 +1018,44 @@ std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vec
   return aus;
 }
 
-}  // namespace
+// What people see of it; nothing where it does not run to the right.
+PdfPageRawText ausschnitt(const PdfPageText& text, const Textteil& teil) {
+  PdfPageRawText aus;
+  size_t danach = 0;  // behind the last letter
+  for (const PdfPageTextFragment& f : text.fragments) {
+    const size_t von = std::max(size_t(f.index), teil.von), bis = std::min(size_t(f.end()), teil.bis);
+    if (von >= bis) continue;
+    if (f.direction != PdfTextDirection::ltr && f.direction != PdfTextDirection::unknown) return {};
+    for (size_t i = von; i < bis; ++i) {
+      if (i < teil.ohne.size() && teil.ohne[i]) continue;
+      if (!aus.fullText.empty() && UMBRUECHE.find(aus.fullText.back()) == UMBRUECHE.npos &&
+          text.fullText.find_first_of(UMBRUECHE, danach) < i) {
+        aus.fullText += u'\n';
+        aus.charRects.emplace_back();
+      }
+      aus.fullText += text.fullText[i];
+      aus.charRects.push_back(text.tinte[i]);
+      danach = i + 1;
+    }
+  }
+  return aus;
+}
 
-std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
+// Who drags over the rows of a table means all their cells, also those that the file has behind them.
+Textteil mitSpaetenZellen(const PdfPageText& text, const Textteil& teil) {
+  const size_t laenge = text.fullText.size(), ende = std::min(teil.bis, laenge);
+  if (text.fullText.find_first_of(UMBRUECHE, teil.von) >= ende) return teil;
+  Textteil aus{.ohne = std::vector<bool>(laenge, true)};
+  const auto dazu = [&](size_t von, size_t bis) {
+    for (size_t i = von; i < bis; ++i) aus.ohne[i] = i < teil.ohne.size() && teil.ohne[i];
+  };
+  dazu(teil.von, ende);
+  for (const SpaeteZelle& z : spaeteZellen(ausschnitt(text, {})))
+    if (z.reiheVon >= teil.von && z.reiheBis <= ende + 1) dazu(z.von, z.bis);
+  return aus;
+}
+
+std::u16string zeilenweise(const PdfPageText& text, const Textteil& teil) {
   const std::u16string& t = text.fullText;
   const std::vector<Tabellenzelle> zellen = tabellenzellen(text);
   std::vector<size_t> enden(t.size());
@@ -1047,6 +1088,13 @@ std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
   }
   if (aus.ends_with(u'\n') && t[bis - 1] != u'\n') aus.pop_back();
   return betraegeFuerTabellen(aus);
+}
+
+}  // namespace
+
+std::u16string mitTabulatoren(const PdfPageText& text, const Textteil& teil) {
+  const auto geordnet = zellenEinordnen(ausschnitt(text, mitSpaetenZellen(text, teil)));
+  return geordnet ? zeilenweise(*seitentextAufbauen(*geordnet, text.pageNumber), {}) : zeilenweise(text, teil);
 }
 
 }  // namespace ostrel

@@ -87,9 +87,10 @@ size_t Tabellenreihen::endeMitUmbruch(size_t von) const {
   size_t texte = 0;                                 // the last column that has some
   for (size_t i = von + 1; i < std::min(_zeilen.size(), von + MEISTE); ++i) {
     const std::vector<Zeilenzelle>& zellen = _zeilen[i].zellen;
-    if (std::fabs(tiefer(von, i)) < GLEICH) {
-      if (zellen.front().links < letzte.rechts || zellen.front().spalte <= std::max(letzte.spalte, texte) ||
-          std::ranges::none_of(zellen, istWert))
+    const bool weiter = gehtTextWeiter(i);
+    if (std::fabs(tiefer(von, i)) < GLEICH && !(weiter && zellen.size() == 1)) {
+      if (zellen.front().links < letzte.rechts || zellen.front().spalte <= letzte.spalte ||
+          (zellen.front().spalte <= texte && !weiter) || std::ranges::none_of(zellen, istWert))
         break;
       ende = i + 1;
       letzte = zellen.back();
@@ -103,6 +104,15 @@ size_t Tabellenreihen::endeMitUmbruch(size_t von) const {
     for (size_t i = von + 1; i < ende; ++i)
       if (std::fabs(tiefer(von, i)) > GLEICH && std::fabs(tiefer(i, ende)) < GLEICH) return von + 1;
   return ende;
+}
+
+// Where cells are centred or end at the bottom, a line beside the values goes on with the one above it.
+bool Tabellenreihen::gehtTextWeiter(size_t zeile) const {
+  constexpr double ZEILE = 1.7;  // font sizes
+  const std::vector<Zeilenzelle>& davor = _zeilen[zeile - 1].zellen;
+  const std::vector<Zeilenzelle>& hier = _zeilen[zeile].zellen;
+  return davor.size() == 1 && davor[0].spalte == hier[0].spalte && !istWert(hier[0]) && buendig(davor[0], hier[0]) &&
+         tiefer(zeile - 1, zeile) > 0 && tiefer(zeile - 1, zeile) < ZEILE;
 }
 
 // The rest of a value stands below it, and nothing else begins there.

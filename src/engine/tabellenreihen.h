@@ -37,6 +37,7 @@ class Tabellenreihen {
  private:
   size_t endeMittig(size_t von) const;
   size_t endeMitUmbruch(size_t von) const;
+  bool gehtTextWeiter(size_t zeile) const;
   bool gehtWeiter(size_t reihe, size_t zeile) const;
   bool fremderWert(size_t reihe, size_t zeile) const;
   bool strichHeisstNichts(size_t reihe, const Zeilenzelle& strich, const Zeilenzelle& betrag) const;
