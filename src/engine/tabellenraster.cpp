@@ -344,9 +344,9 @@ class Zeilenlagen {
   const bool _leerzeichen, _gruppiert;
   PdfTextDirection _richtung = PdfTextDirection::ltr;
   bool _gespiegelt = false;
-  double _neigung = 0;  // how much higher lines are for each point to the right
   std::vector<double> _schritte{};
   std::unordered_set<std::u16string> _gelesen{};
+  double _neigung = 0;  // how much higher lines are for each point to the right
 };
 
 // Wide gaps tell most where the next words begin at the same place, or numbers end there.
