@@ -760,6 +760,22 @@ TEST(Seitentext, KreuzeStehenUnterIhremKopf) {
   EXPECT_EQ(kopiert(), "Ott\tx\nBreitenbacher\tx\t\tZeugin\nVoss\t\tx\tbefangen\nLina\tx");
 }
 
+// A long row stands nearly as high as a short one above it.
+TEST(Seitentext, TabellenAufSchiefenScans) {
+  constexpr double NEIGUNG = 0.016;
+  std::string inhalt, soll;
+  for (int i = 0; i < 8; ++i) {
+    const std::string n = std::to_string(i), bemerkung = i % 2 ? "nach Plan 2026 im Werk 12 gebaut, Halle " + n : "";
+    for (const auto& [x, text] : {std::pair(50, "Halle " + n), {150, n + "50,00"}, {300, bemerkung}})
+      if (!text.empty())
+        inhalt += "BT /F1 10 Tf 1 " + std::to_string(NEIGUNG) + " " + std::to_string(-NEIGUNG) + " 1 " +
+                  std::to_string(x) + " " + std::to_string(700 - 13 * i + NEIGUNG * x) + " Tm (" + text + ") Tj ET ";
+    soll += (i > 0 ? "\nHalle " : "Halle ") + n + "\t" + n + "50,00" + (i % 2 ? "\t" : "") + bemerkung;
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
+}
+
 TEST(Seitentext, BindestricheInUmbrochenenZellen) {
   std::string inhalt;
   const auto zelle = [&](int x, int y, const char* text) {

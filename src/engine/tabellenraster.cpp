@@ -137,6 +137,7 @@ class Zeilenlagen {
     _gespiegelt = _richtung == PdfTextDirection::ltr && rueckwaerts > 0;
     std::erase_if(alle, [&](const Rasterzeile& z) { return richtung(z.von) != _richtung; });
     schritteMessen(alle);
+    neigungMessen(alle);
     for (size_t i = 0; i < alle.size(); ++i) messen(alle[i], _schritte[i]);
     for (size_t i = 1; i < alle.size(); ++i)
       if (istMinus(std::u16string_view(t).substr(alle[i].von, alle[i].bis - alle[i].von))) {
@@ -181,6 +182,27 @@ class Zeilenlagen {
       std::ranges::replace(_schritte, 0.0, mitte);
   }
 
+  // On a scan that lies askew, the end of a row stands higher than the beginning of the one above.
+  void neigungMessen(const std::vector<Rasterzeile>& zeilen) {
+    constexpr size_t LANG = 20, GENUG = 3;
+    constexpr double GERADE = 0.003, SCHRAEG = 0.1;
+    std::vector<double> neigungen;
+    for (const Rasterzeile& z : zeilen) {
+      if (z.bis - z.von < LANG) continue;
+      double n = 0, x = 0, y = 0, xx = 0, xy = 0;
+      for (size_t i = z.von; i < z.bis; ++i) {
+        if (!hochGeschrieben(_text.fullText[i])) continue;
+        const PdfRechteck r = lage(i);
+        ++n, x += r.links, y += r.unten, xx += r.links * r.links, xy += r.links * r.unten;
+      }
+      if (const double breite = n * xx - x * x; n > GENUG && breite > 0) neigungen.push_back((n * xy - x * y) / breite);
+    }
+    if (neigungen.size() < GENUG) return;
+    std::ranges::nth_element(neigungen, neigungen.begin() + long(neigungen.size() / 2));
+    const double mitte = neigungen[neigungen.size() / 2];
+    if (std::fabs(mitte) > GERADE && std::fabs(mitte) < SCHRAEG) _neigung = mitte;
+  }
+
   void messen(Rasterzeile& z, double schritt) {
     double hoch = 0, hoechstes = 0;
     std::vector<double> unten;
@@ -189,7 +211,7 @@ class Zeilenlagen {
     for (size_t i = z.von; i < z.bis; ++i) {
       if (_text.fullText[i] == u' ') continue;
       const PdfRechteck r = lage(i);
-      unten.push_back(r.unten);
+      unten.push_back(r.unten - _neigung * r.links);
       z.links = std::min(z.links, r.links);
       z.rechts = std::max(z.rechts, r.rechts);
       hoechstes = std::max(hoechstes, r.hoehe());
@@ -324,6 +346,7 @@ class Zeilenlagen {
   bool _gespiegelt = false;
   std::vector<double> _schritte{};
   std::unordered_set<std::u16string> _gelesen{};
+  double _neigung = 0;  // how much higher lines are for each point to the right
 };
 
 // Wide gaps tell most where the next words begin at the same place, or numbers end there.
@@ -584,7 +607,7 @@ class Raster {
     constexpr size_t WENIGSTE = 3, MEISTE = 30;
     constexpr double WEIT = 5;  // font sizes between two rows
     const bool ohneKopf = kreuze(kopf) > 0;  // it began on the page before
-    const std::vector<Stueck> koepfe = ohneKopf ? raeumeAb(kopf) : stuecke({}, _zeilen[kopf]);
+    const std::vector<Stueck> koepfe = ohneKopf ? raeumeAb(kopf) : weitGetrennt(_zeilen[kopf]);
     if ((_zeilen[kopf].werte && !ohneKopf) || koepfe.size() < WENIGSTE || koepfe.size() > MEISTE) return {};
     std::vector<std::pair<double, double>> frei;  // between two columns
     for (size_t i = 1; i < koepfe.size(); ++i) frei.emplace_back(koepfe[i - 1].rechts, koepfe[i].links);
@@ -604,13 +627,20 @@ class Raster {
     return t;
   }
 
+  std::vector<Stueck> weitGetrennt(const Rasterzeile& z) const {
+    Tabelle t;
+    for (const Fuge& f : z.fugen)
+      if (f.gewicht >= 1) t.grenzen.push_back((f.ende + f.anfang) / 2);
+    return stuecke(t, z);
+  }
+
   std::u16string_view wort(const Rasterzeile& z, const std::vector<Stueck>& reihe, size_t i) const {
     const size_t von = reihe[i].ort + (_text[reihe[i].ort] == u' ');
     return std::u16string_view(_text).substr(von, (i + 1 < reihe.size() ? reihe[i + 1].ort : z.bis) - von);
   }
 
   size_t kreuze(size_t zeile) const {
-    const std::vector<Stueck> reihe = stuecke({}, _zeilen[zeile]);
+    const std::vector<Stueck> reihe = weitGetrennt(_zeilen[zeile]);
     size_t n = 0;
     for (size_t i = 1; i < reihe.size(); ++i) n += istKreuz(wort(_zeilen[zeile], reihe, i));
     return n;
@@ -620,7 +650,7 @@ class Raster {
   std::vector<Stueck> raeumeAb(size_t zeile) const {
     std::vector<Stueck> alle, aus;
     for (; zeile < _zeilen.size() && kreuze(zeile) > 0; ++zeile)
-      std::ranges::move(stuecke({}, _zeilen[zeile]), std::back_inserter(alle));
+      std::ranges::move(weitGetrennt(_zeilen[zeile]), std::back_inserter(alle));
     std::ranges::sort(alle, {}, &Stueck::links);
     for (const Stueck& s : alle)
       if (aus.empty() || s.links > aus.back().rechts)
@@ -632,7 +662,7 @@ class Raster {
 
   // Whether each text of a line has one heading, and each cross stands right below its own; `frei` gets narrower.
   bool passtUnter(const std::vector<Stueck>& koepfe, size_t zeile, std::vector<std::pair<double, double>>& frei) const {
-    const std::vector<Stueck> reihe = stuecke({}, _zeilen[zeile]);
+    const std::vector<Stueck> reihe = weitGetrennt(_zeilen[zeile]);
     for (size_t i = 0; i < reihe.size(); ++i) {
       const Stueck& s = reihe[i];
       const auto unter = [&](const Stueck& k) { return s.links < k.rechts && k.links < s.rechts; };
@@ -774,6 +804,9 @@ class Raster {
   static std::vector<size_t> koepfe(const Tabelle& t, const std::vector<Stueck>& reihe) {
     const size_t n = reihe.size(), m = t.spalten.size();
     if (n == 1 || n >= m) return spaltenVon(t, reihe);
+    std::vector<std::pair<double, double>> spalten = t.spalten;
+    if (spalten[0].first > spalten[0].second)  // its texts stand higher or lower than the values beside them
+      spalten[0] = {std::min(reihe[0].links, t.grenzen[0]), t.grenzen[0]};
     const auto weit = [&](const Stueck& s, const std::pair<double, double>& spalte) {
       const double mitten = std::fabs((s.links + s.rechts) - (spalte.first + spalte.second)) / 2;
       return spalte.first > spalte.second
@@ -785,7 +818,7 @@ class Raster {
     std::ranges::fill(kosten[0], 0);
     for (size_t i = 1; i <= n; ++i)
       for (size_t k = i; k <= m; ++k)
-        kosten[i][k] = std::min(kosten[i][k - 1], kosten[i - 1][k - 1] + weit(reihe[i - 1], t.spalten[k - 1]));
+        kosten[i][k] = std::min(kosten[i][k - 1], kosten[i - 1][k - 1] + weit(reihe[i - 1], spalten[k - 1]));
     std::vector<size_t> aus(n);
     for (size_t i = n, k = m; i > 0; --i, --k) {
       while (k > i && kosten[i][k] == kosten[i][k - 1]) --k;
@@ -856,14 +889,13 @@ void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
 
 // Spreadsheets take "−5,00", "5,00-", "5,00 S", "1’250.00" and "1 250,00" for texts, and leave them out of their sums.
 std::u16string lesbarerBetrag(std::u16string zelle) {
-  constexpr std::u16string_view MINUS = u"-\u2212\u2013", GRUPPEN = u" '’\u00a0\u202f\u2009",
-                              STRICHE = u"-\u2212\u2013\u2014";
+  constexpr std::u16string_view MINUS = u"-\u2212\u2013\u2014", GRUPPEN = u" '’\u00a0\u202f\u2009";
   zelle.resize(ohneFussnote(zelle));
   const auto betrag = std::ranges::any_of(zelle, istZiffer) ? betragLesen(zuUtf8(zelle)) : std::nullopt;
   if (!betrag || (betrag->dezimal == 0 && zelle.find_first_of(u"'’") == zelle.npos)) return zelle;
   const size_t marke = zelle.find_last_of(u"0123456789") + 1;
   if (marke < zelle.size() && (zelle[marke] == u',' || zelle[marke] == u'.')) {  // "850,-"
-    const size_t ende = std::min(zelle.find_first_not_of(STRICHE, marke + 1), zelle.size());
+    const size_t ende = std::min(zelle.find_first_not_of(MINUS, marke + 1), zelle.size());
     if (ende > marke + 1) zelle.replace(marke + 1, ende - marke - 1, u"00");
   }
   std::u16string aus;
@@ -942,6 +974,15 @@ std::u16string betraegeFuerTabellen(const std::u16string& text) {
   return zuUtf16(verbunden(zeilen, "\n"));
 }
 
+// Two texts in a line of one column: where one cell ends and the next begins is not known.
+bool nebeneinander(const std::vector<std::pair<double, std::u16string>>& zeilen) {
+  constexpr double GLEICH = 1;  // points
+  const auto gleichHoch = [](const auto& a, const auto& b) {
+    return b.first - a.first < GLEICH && !istMinus(a.second) && !istMinus(b.second);
+  };
+  return std::ranges::adjacent_find(zeilen, gleichHoch) != zeilen.end();
+}
+
 std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vector<Tabellenzelle>& zellen) {
   std::map<size_t, GanzeReihe> aus;
   const auto anfang = [&](const Tabellenzelle& z) { return z.ort + (t[z.ort] == u' '); };
@@ -960,15 +1001,17 @@ std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vec
         spalten[z->spalte].emplace_back(-z->hoehe, t.substr(anfang(*z), ende - anfang(*z)));
       }
       size_t spalte = 0;
+      bool sicher = true;
       for (auto& [nummer, zeilen] : spalten) {
         ganz.text.append(nummer - std::exchange(spalte, nummer), u'\t');
         std::ranges::stable_sort(zeilen, {}, &std::pair<double, std::u16string>::first);
+        sicher = sicher && !nebeneinander(zeilen);
         std::u16string zelle;
         for (const auto& [_, zeile] : zeilen) zelleFortsetzen(zelle, zeile);
         if (zelle.find(TRENNMARKE) != zelle.npos) zelle = zuUtf16(stricheAufgeloest(zelle, t));
         ganz.text += zelle;
       }
-      aus.emplace(von->ort, std::move(ganz));
+      if (sicher) aus.emplace(von->ort, std::move(ganz));
     }
     von = bis;
   }

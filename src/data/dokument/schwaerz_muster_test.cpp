@@ -272,6 +272,16 @@ TEST(SchwaerzMuster, NumbersInTypewriterFonts) {
   EXPECT_LT(funde.flaechen.at(0)[0].rechts, 50 + 36 * 6) << "not the amount";
 }
 
+TEST(SchwaerzMuster, AccountsInTypewriterFontsBehindTheirLabels) {
+  const std::string fonts =
+      "/Resources <</Font <</F1 <</Type/Font/Subtype/Type1/BaseFont/Helvetica>>"
+      "/F2 <</Type/Font/Subtype/Type1/BaseFont/Courier>>>>>>";
+  const auto b = geoeffnet(testPdf({{"BT /F1 8 Tf 50 700 Td (Zahlung auf: Sparkasse Bremen IBAN) Tj /F2 9 Tf 150 0 Td "
+                                     "(DE89 3704 0044 0532 0130 00) Tj /F1 8 Tf 170 0 Td (BIC COBADEFF) Tj ET",
+                                     fonts}}));
+  EXPECT_EQ(abwarten(musterSuchen(b->seiten(), {.muster = {iban}})).treffer, 1);
+}
+
 TEST(SchwaerzMuster, NothingGoesOnInTheNextRow) {
   const auto b =
       geoeffnet(testPdf({{"BT /F1 10 Tf 50 700 Td (4711) Tj 50 0 Td (Meier) Tj 250 0 Td (030 445566) Tj ET "
