@@ -108,8 +108,8 @@ class Zellenfolge {
       return std::ranges::count_if(_zeilen, [&](const Zeile& a) { return endetDort(a, z.rechts()); }) > WENIGSTE;
     };
     // The last cells of their rows, and totals.
-    for (size_t i = erste; i < _zeilen.size() && (i < letzte || inZahlenspalte(_zeilen[i])); ++i)
-      if (_zeilen[i].reihe == KEINE)
+    for (size_t i = erste; i < _zeilen.size(); ++i)
+      if (_zeilen[i].reihe == KEINE && (i < letzte || inZahlenspalte(_zeilen[i])))
         _zeilen[i].reihe = reiheBei(_zeilen[i].hoehe, i, [&](size_t reihe, size_t zeile) {
           return reihe < erste && haettenPlatz(_zeilen[reihe], _zeilen[zeile]);
         });
