@@ -109,7 +109,7 @@ class Zellenfolge {
     };
     // The last cells of their rows, and totals.
     for (size_t i = erste; i < _zeilen.size(); ++i)
-      if (_zeilen[i].reihe == KEINE && (i < letzte || inZahlenspalte(_zeilen[i])))
+      if (_zeilen[i].reihe == KEINE && !istReihe(i) && (i < letzte || inZahlenspalte(_zeilen[i])))
         _zeilen[i].reihe = reiheBei(_zeilen[i].hoehe, i, [&](size_t reihe, size_t zeile) {
           return reihe < erste && haettenPlatz(_zeilen[reihe], _zeilen[zeile]);
         });
@@ -205,11 +205,15 @@ class Zellenfolge {
     });
   }
 
+  // Others are there already: it stays where it is.
+  bool istReihe(size_t zeile) const {
+    return std::ranges::any_of(_zeilen, [&](const Zeile& z) { return z.reihe == zeile; });
+  }
+
   // The other lines of a cell go where the one beside them in the file goes.
   void mitnehmen(size_t zeile, size_t nachbar) {
     if (nachbar >= _zeilen.size() || _zeilen[zeile].reihe != KEINE || _zeilen[nachbar].reihe == KEINE) return;
-    const bool istReihe = std::ranges::any_of(_zeilen, [&](const Zeile& z) { return z.reihe == zeile; });
-    if (!istReihe && untereinander(_zeilen[zeile], _zeilen[nachbar])) _zeilen[zeile].reihe = _zeilen[nachbar].reihe;
+    if (!istReihe(zeile) && untereinander(_zeilen[zeile], _zeilen[nachbar])) _zeilen[zeile].reihe = _zeilen[nachbar].reihe;
   }
 
   bool folgt(size_t zeile) const {
