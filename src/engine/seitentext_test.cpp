@@ -230,7 +230,9 @@ TEST(Seitentext, VerkehrteKlammern) {
                                                               {u"(נולד 5) טוב", u"(נולד 5) טוב"},
                                                               {u"המחיר 5 )כולל", u"המחיר 5 (כולל"},
                                                               {u"17% מעמ(. שלום", u"17% מעמ). שלום"},
-                                                              {u"f(x) שלום", u"f(x) שלום"}}) {
+                                                              {u"f(x) שלום", u"f(x) שלום"},
+                                                              {u"לוי), und David (שרה), hier Omar (",
+                                                               u"לוי), und David (שרה), hier Omar ("}}) {
     std::u16string sichtbar;
     for (const size_t i : vonLinksNachRechts(text, linkslaeufig(text))) sichtbar += text[i];
     EXPECT_EQ(zeileLesen(sichtbar).text, richtig);
@@ -724,6 +726,60 @@ TEST(Seitentext, SpaeteZellenAmRand) {
   // Dragged over the rows, from the first heading to the last amount that is written with them.
   const size_t letzter = text->fullText.find(u"0814");
   EXPECT_EQ(zuUtf8(mitTabulatoren(*text, {.bis = text->fullText.find(u'\n', letzter)})), soll);
+}
+
+// Most columns of a vote are nearly empty; its totals end at the right of theirs. On the next page it has no headings.
+TEST(Seitentext, KreuzeStehenUnterIhremKopf) {
+  std::string inhalt;
+  int y = 700;
+  const auto zelle = [&](double x, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  const auto stimmen = [&] {
+    for (const auto& [name, kreuz, bemerkung] : {std::tuple("Ott", 160, ""),
+                                                 {"Breitenbacher", 160, "Zeugin"},
+                                                 {"Voss", 245, "befangen"},
+                                                 {"Lina", 160, ""}}) {
+      y -= 13;
+      zelle(50, name);
+      zelle(kreuz, "x");
+      if (*bemerkung) zelle(290, bemerkung);
+    }
+  };
+  const auto kopiert = [&] {
+    const auto dokument = abwarten(PdfDocument::openData(testPdf({{std::exchange(inhalt, {})}})));
+    return zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText())));
+  };
+  zelle(50, "Mitglied"), zelle(160, "Ja"), zelle(200, "Nein"), zelle(245, "Enth."), zelle(290, "Bemerkung");
+  stimmen();
+  y -= 13;
+  zelle(50, "Summe"), zelle(189, "3"), zelle(234, "0"), zelle(279, "1");
+  EXPECT_EQ(kopiert(),
+            "Mitglied\tJa\tNein\tEnth.\tBemerkung\nOtt\tx\nBreitenbacher\tx\t\t\tZeugin\n"
+            "Voss\t\t\tx\tbefangen\nLina\tx\nSumme\t3\t0\t1");
+  stimmen();
+  EXPECT_EQ(kopiert(), "Ott\tx\nBreitenbacher\tx\t\tZeugin\nVoss\t\tx\tbefangen\nLina\tx");
+}
+
+TEST(Seitentext, BindestricheInUmbrochenenZellen) {
+  std::string inhalt;
+  const auto zelle = [&](int x, int y, const char* text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  const std::array<std::array<const char*, 2>, 3> texte{
+      {{"Vereinba-", "rung mit nord-kai"}, {"Lager", ""}, {"ott@nord-", "kai.example"}}};
+  int y = 700;
+  for (const auto& [erste, zweite] : texte) {
+    zelle(50, y, erste);
+    if (*zweite) zelle(50, y - 12, zweite);
+    zelle(250, y, "850,00");
+    zelle(320, y, "1.240,10");
+    y -= 30;
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))),
+            "Vereinbarung mit nord-kai\t850,00\t1.240,10\nLager\t850,00\t1.240,10\n"
+            "ott@nord-kai.example\t850,00\t1.240,10");
 }
 
 // The usual room between the cells of spreadsheets, where texts and amounts fill theirs.

@@ -12,6 +12,7 @@
 #include <set>
 #include <unordered_set>
 
+#include "data/modell/text/trennstriche.h"
 #include "engine/tabellenreihen.h"
 #include "engine/zeilenmasse.h"
 #include "engine/zellenfolge.h"
@@ -43,6 +44,7 @@ struct Rasterzeile {
   std::optional<double> zahl{};  // where the one ends that it begins with
   double hoehe = 0;              // of its baseline
   bool werte = false;            // it has some; headings have none
+  bool angekreuzt = false;       // it belongs to a table whose headings tell the columns
   std::vector<Fuge> fugen{};
 };
 
@@ -56,6 +58,7 @@ struct Tabelle {
   std::vector<double> grenzen{};
   std::vector<std::pair<double, double>> spalten{};  // from where to where their cells reach
   std::vector<double> anfaenge{};                    // of their narrowest number, or of their texts
+  bool angekreuzt = false;                           // its headings tell the columns
 };
 
 struct Stueck {    // of a line, between two cuts
@@ -373,7 +376,8 @@ class Weissraum {
     _breite = size_t((rechts - _links) / _schritt) + 1;
     _feld.resize(_breite * zeilen.size());
     for (size_t z = 0; z < zeilen.size(); ++z) {
-      if (istKopf(z)) continue;
+      if (zeilen[z].angekreuzt) fuellen(z, _links, rechts, TINTE);
+      if (zeilen[z].angekreuzt || istKopf(z)) continue;
       fuellen(z, zeilen[z].links, zeilen[z].rechts, TINTE);
       for (const Fuge& f : zeilen[z].fugen) fuellen(z, f.ende, f.anfang, float(f.gewicht));
     }
@@ -474,12 +478,15 @@ class Raster {
     if (std::ranges::all_of(_zeilen, [](const Rasterzeile& z) { return z.fugen.empty(); })) return;
     buendigeStaerken(_zeilen);
     leereZellenAbtrennen(_zeilen);
+    std::vector<Tabelle> angekreuzte = angekreuzteTabellen();
     Weissraum weiss(_zeilen);
-    std::vector<Tabelle> alle = tabellen(weiss.streifen());
+    std::vector<Tabelle> alle = neben(tabellen(weiss.streifen()), std::move(angekreuzte));
     for (size_t i = 0; i < alle.size(); ++i) {
       Tabelle& t = alle[i];
-      ersteReiheGanz(t, i == 0 ? 0 : alle[i - 1].bis + 1);
-      weitereGrenzen(t, weiss);
+      if (!t.angekreuzt) {
+        ersteReiheGanz(t, i == 0 ? 0 : alle[i - 1].bis + 1);
+        weitereGrenzen(t, weiss);
+      }
       spaltenMessen(t);
       const size_t letzte = (i + 1 < alle.size() ? alle[i + 1].von : _zeilen.size()) - 1;
       while (t.bis < letzte && istSummeUnter(t, t.bis + 1)) ++t.bis;
@@ -557,6 +564,104 @@ class Raster {
       }
       std::ranges::sort(t.grenzen);
     }
+    return aus;
+  }
+
+  // Most cells of a vote or a check list are empty: only its headings tell where a cross stands.
+  std::vector<Tabelle> angekreuzteTabellen() {
+    std::vector<Tabelle> aus;
+    for (size_t z = 0; z < _zeilen.size(); ++z) {
+      std::optional<Tabelle> t = angekreuzteTabelle(z);
+      if (!t) continue;
+      for (z = t->von; z < t->bis; ++z) _zeilen[z].angekreuzt = true;
+      _zeilen[t->bis].angekreuzt = true;
+      aus.push_back(std::move(*t));
+    }
+    return aus;
+  }
+
+  std::optional<Tabelle> angekreuzteTabelle(size_t kopf) const {
+    constexpr size_t WENIGSTE = 3, MEISTE = 30;
+    constexpr double WEIT = 5;  // font sizes between two rows
+    const bool ohneKopf = kreuze(kopf) > 0;  // it began on the page before
+    const std::vector<Stueck> koepfe = ohneKopf ? raeumeAb(kopf) : stuecke({}, _zeilen[kopf]);
+    if ((_zeilen[kopf].werte && !ohneKopf) || koepfe.size() < WENIGSTE || koepfe.size() > MEISTE) return {};
+    std::vector<std::pair<double, double>> frei;  // between two columns
+    for (size_t i = 1; i < koepfe.size(); ++i) frei.emplace_back(koepfe[i - 1].rechts, koepfe[i].links);
+    Tabelle t{kopf, kopf};
+    size_t angekreuzte = 0;
+    for (size_t z = ohneKopf ? kopf : kopf + 1; z < _zeilen.size(); ++z) {
+      const double tiefer = z > kopf ? _zeilen[z - 1].hoehe - _zeilen[z].hoehe : 1;
+      auto danach = frei;
+      if (!(tiefer > 0) || tiefer > WEIT * _zeilen[z].groesse || !passtUnter(koepfe, z, danach)) break;
+      frei = std::move(danach);
+      if (kreuze(z) > 0) ++angekreuzte, t.bis = z;
+      if (_zeilen[z].werte) t.bis = z;  // how many there are
+    }
+    if (angekreuzte < 2) return {};
+    t.angekreuzt = true;
+    for (const auto& [ende, anfang] : frei) t.grenzen.push_back((ende + anfang) / 2);
+    return t;
+  }
+
+  std::u16string_view wort(const Rasterzeile& z, const std::vector<Stueck>& reihe, size_t i) const {
+    const size_t von = reihe[i].ort + (_text[reihe[i].ort] == u' ');
+    return std::u16string_view(_text).substr(von, (i + 1 < reihe.size() ? reihe[i + 1].ort : z.bis) - von);
+  }
+
+  size_t kreuze(size_t zeile) const {
+    const std::vector<Stueck> reihe = stuecke({}, _zeilen[zeile]);
+    size_t n = 0;
+    for (size_t i = 1; i < reihe.size(); ++i) n += istKreuz(wort(_zeilen[zeile], reihe, i));
+    return n;
+  }
+
+  // What stands below one another in rows that have crosses.
+  std::vector<Stueck> raeumeAb(size_t zeile) const {
+    std::vector<Stueck> alle, aus;
+    for (; zeile < _zeilen.size() && kreuze(zeile) > 0; ++zeile)
+      std::ranges::move(stuecke({}, _zeilen[zeile]), std::back_inserter(alle));
+    std::ranges::sort(alle, {}, &Stueck::links);
+    for (const Stueck& s : alle)
+      if (aus.empty() || s.links > aus.back().rechts)
+        aus.push_back(s);
+      else
+        aus.back().rechts = std::max(aus.back().rechts, s.rechts);
+    return aus;
+  }
+
+  // Whether each text of a line has one heading, and each cross stands right below its own; `frei` gets narrower.
+  bool passtUnter(const std::vector<Stueck>& koepfe, size_t zeile, std::vector<std::pair<double, double>>& frei) const {
+    const std::vector<Stueck> reihe = stuecke({}, _zeilen[zeile]);
+    for (size_t i = 0; i < reihe.size(); ++i) {
+      const Stueck& s = reihe[i];
+      const auto unter = [&](const Stueck& k) { return s.links < k.rechts && k.links < s.rechts; };
+      auto k = std::ranges::find_if(koepfe, unter);
+      if (k == koepfe.end() && istKreuz(wort(_zeilen[zeile], reihe, i))) return false;
+      if (k == koepfe.end())  // numbers end at the right of their column, below a heading at its left
+        k = std::ranges::find_if(koepfe.rbegin(), koepfe.rend(), [&](const Stueck& a) { return a.links < s.links; })
+                .base() - 1;
+      if (k < koepfe.begin()) return false;
+      const size_t spalte = size_t(k - koepfe.begin());
+      if (spalte > 0) frei[spalte - 1].second = std::min(frei[spalte - 1].second, s.links);
+      if (spalte < frei.size()) frei[spalte].first = std::max(frei[spalte].first, s.rechts);
+    }
+    return std::ranges::all_of(frei, [](const auto& f) { return f.first < f.second; });
+  }
+
+  // What was found in their lines before ends beside them.
+  static std::vector<Tabelle> neben(const std::vector<Tabelle>& andere, std::vector<Tabelle> angekreuzte) {
+    std::vector<Tabelle> aus;
+    for (Tabelle t : andere) {
+      for (const Tabelle& a : angekreuzte) {
+        if (a.bis < t.von || t.bis < a.von) continue;
+        if (t.von < a.von) aus.push_back({t.von, a.von - 1, t.grenzen});
+        t.von = a.bis + 1;
+      }
+      if (t.von <= t.bis) aus.push_back(std::move(t));
+    }
+    std::ranges::move(angekreuzte, std::back_inserter(aus));
+    std::ranges::sort(aus, {}, &Tabelle::von);
     return aus;
   }
 
@@ -708,7 +813,7 @@ class Raster {
   void schreiben(const Tabelle& t, size_t zeile, size_t nummer) {
     const bool werte = _zeilen[zeile].werte || (nummer > 0 && _zeilen[zeile].zahl);
     const std::vector<Stueck> reihe = stuecke(t, _zeilen[zeile]);
-    const std::vector<size_t> orte = werte ? spaltenVon(t, reihe) : koepfe(t, reihe);
+    const std::vector<size_t> orte = werte || t.angekreuzt ? spaltenVon(t, reihe) : koepfe(t, reihe);
     for (size_t i = 0; i < reihe.size(); ++i) {
       Tabellenzelle z{reihe[i].ort, i == 0 ? orte[i] : orte[i] - orte[i - 1]};
       // Lines that go on in a list are no cells.
@@ -744,10 +849,7 @@ struct GanzeReihe {  // of several lines, in one
 
 // "Frankfurt|am Main" are words, "Ge|bühr" is one.
 void zelleFortsetzen(std::u16string& zelle, std::u16string_view zeile) {
-  const bool wortGeteilt = !zelle.empty() && zelle.back() == TRENNMARKE;
-  if (wortGeteilt)
-    zelle.pop_back();
-  else if (!zelle.empty() && !istMinus(zelle) && !istGeteilterWert(zelle, zeile))
+  if (!zelle.empty() && zelle.back() != TRENNMARKE && !istMinus(zelle) && !istGeteilterWert(zelle, zeile))
     zelle += u' ';
   zelle += zeile;
 }
@@ -863,6 +965,7 @@ std::map<size_t, GanzeReihe> ganzeReihen(const std::u16string& t, const std::vec
         std::ranges::stable_sort(zeilen, {}, &std::pair<double, std::u16string>::first);
         std::u16string zelle;
         for (const auto& [_, zeile] : zeilen) zelleFortsetzen(zelle, zeile);
+        if (zelle.find(TRENNMARKE) != zelle.npos) zelle = zuUtf16(stricheAufgeloest(zelle, t));
         ganz.text += zelle;
       }
       aus.emplace(von->ort, std::move(ganz));

@@ -1,5 +1,7 @@
 #include "engine/tabellenreihen.h"
 
+#include <unicode/uchar.h>
+
 #include <algorithm>
 #include <cmath>
 
@@ -28,6 +30,12 @@ bool istZahl(std::u16string_view wort) {
   constexpr std::u16string_view NEBEN = u"+-.,:/'’()%$€£\u2212\u2013\u2002";
   return std::ranges::any_of(wort, istZiffer) &&
          std::ranges::all_of(wort, [&](char16_t c) { return istZiffer(c) || NEBEN.find(c) != NEBEN.npos; });
+}
+
+bool istKreuz(std::u16string_view wort) {
+  if (wort.size() != 1) return false;
+  const int8_t art = u_charType(wort[0]);
+  return wort[0] == u'x' || wort[0] == u'X' || wort[0] == u'×' || art == U_OTHER_SYMBOL || art == U_PRIVATE_USE_CHAR;
 }
 
 bool istMinus(std::u16string_view text) { return text == u"-" || text == u"\u2212" || text == u"\u2013"; }

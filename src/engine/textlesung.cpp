@@ -139,10 +139,12 @@ class Seitengang {
   void dehnstrich(size_t stelle) {
     constexpr char16_t DEHNSTRICH = 0x640;
     Buchstabe& b = _aus[stelle];
-    const bool weiter = stelle > 0 && _aus[stelle - 1].objekt == b.objekt && _aus[stelle - 1].text == std::u16string(1, DEHNSTRICH);
+    const bool weiter =
+        stelle > 0 && _aus[stelle - 1].objekt == b.objekt && _aus[stelle - 1].text == std::u16string(1, DEHNSTRICH);
     if (weiter) return;
     b.text = DEHNSTRICH;
-    b.tinte = PdfRechteck::ausPunkten(b.ursprung, b.ursprung + b.richtung * b.weite + nachLinks(b.richtung) * (0.1 * b.groesse));
+    b.tinte = PdfRechteck::ausPunkten(b.ursprung,
+                                      b.ursprung + b.richtung * b.weite + nachLinks(b.richtung) * (0.1 * b.groesse));
   }
 
   // Type 3 fonts can be drawn in any size: their letters tell the true one.

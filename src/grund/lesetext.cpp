@@ -78,6 +78,29 @@ size_t zeilennummer(std::u16string_view rest) {
   return i > 0 && i <= MEISTE && wort > i && wort < rest.size() && u_islower(rest[wort]) ? wort : 0;
 }
 
+// Behind the marks that mails put before each line of an answer: "> ", ">> ", "> > ".
+size_t hinterZitatzeichen(std::u16string_view t, size_t i) {
+  size_t bis = i;
+  for (; i < t.size() && (t[i] == u'>' || t[i] == u' '); ++i)
+    if (t[i] == u'>') bis = i + 1;
+  return bis;
+}
+
+// What was quoted, without these marks: names go on behind them.
+Lesetext ohneZitatzeichen(std::u16string_view t, Zeilenende zeilenende) {
+  std::u16string rest;
+  std::vector<int> orte;
+  for (size_t i = 0; i < t.size(); ++i) {
+    rest += t[i];
+    orte.push_back(int(i));
+    if (zeilenumbruch(t[i]) || t[i] == TRENNMARKE) i = hinterZitatzeichen(t, i + 1) - 1;
+  }
+  Lesetext aus = lesetext(rest, zeilenende);
+  for (int& s : aus.stelle) s = orte[size_t(s)];
+  for (int& e : aus.ende) e = orte[size_t(e) - 1] + 1;
+  return aus;
+}
+
 }  // namespace
 
 Lesetext lesetext(std::u16string_view t, Zeilenende zeilenende) {
@@ -112,12 +135,16 @@ std::vector<Lesetext> lesarten(std::u16string_view text) {
   const auto amEnde = [&](size_t i) {
     return text[i] == TRENNMARKE || (zeilenumbruch(text[i]) && i > 0 && (strich(text[i - 1]) || text[i - 1] == u'/'));
   };
-  size_t i = 0;
-  while (i < text.size() && !amEnde(i)) ++i;
-  if (i == text.size()) return aus;
   const auto dazu = [&](Lesetext neu) {
     if (std::ranges::none_of(aus, [&](const Lesetext& l) { return l.text == neu.text; })) aus.push_back(std::move(neu));
   };
+  if (text.find(u"\n>") != text.npos) {
+    dazu(ohneZitatzeichen(text, Zeilenende::leer));
+    dazu(ohneZitatzeichen(text, Zeilenende::getrennt));
+  }
+  size_t i = 0;
+  while (i < text.size() && !amEnde(i)) ++i;
+  if (i == text.size()) return aus;
   dazu(lesetext(text, Zeilenende::getrennt));
   dazu(lesetext(text, Zeilenende::verbunden));
   return aus;

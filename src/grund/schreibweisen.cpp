@@ -124,6 +124,19 @@ bool endetIn(std::u16string_view text, std::u16string_view name) {
   return false;
 }
 
+// Accounts and telephone numbers of which only a few digits are missing.
+bool nummerEndetIn(std::u16string_view text, std::u16string_view nummer) {
+  constexpr size_t GENUG = 8;  // digits
+  const auto kurz = [](std::u16string_view t) {
+    return size_t(std::ranges::count_if(t, [](char16_t c) { return u_isdigit(c); })) < GENUG;
+  };
+  if (kurz(nummer) || kurz(text)) return false;
+  const std::u16string soll = Lesbild(nummer, false).zeichen, hier = Lesbild(text, false).zeichen;
+  for (size_t n = std::max(GENUG, soll.size() * 3 / 4); n < soll.size(); ++n)
+    if (hier.ends_with(soll.substr(0, n))) return true;
+  return false;
+}
+
 }  // namespace
 
 void verdecken(std::u16string& text, size_t von, size_t bis) {
@@ -160,7 +173,8 @@ bool AndereSchreibweisen::stehenIn(std::u16string_view text, bool erkannt) const
 }
 
 bool AndereSchreibweisen::abgeschnittenIn(std::u16string_view zelle) const {
-  if (!_auchVertippt || _genau.leer()) return false;
+  if (_genau.leer()) return false;
+  if (!_auchVertippt) return nummerEndetIn(zelle, _namen[0]);
   const auto endet = [&](std::u16string_view text) {
     while (!text.empty() && !u_isalnum(text.back())) text.remove_suffix(1);  // "Ada Lovel…"
     return std::ranges::any_of(_namen, [&](const std::u16string& name) {

@@ -214,6 +214,8 @@ Stellenliste Suchbegriff::in(const Suchtext& wo) const {
       const int a = l.stelle[von], b = l.ende[bis - 1];
       if (_nurZeichen && _art.zumErsetzen) return text.substr(size_t(a), size_t(b - a)) == _wortlaut;
       if (_art.zumErsetzen && zahlGehtWeiter(text, size_t(a), size_t(b))) return false;
+      // The marks of quoted lines would go with them.
+      if (_art.zumErsetzen && i > 0 && text.substr(size_t(a), size_t(b - a)).find(u"\n>") != text.npos) return false;
       if (!genau) genau = gefaltet(lesart, Faltung::genau);
       return gleichGeschrieben(teil(*genau, a, b));
     };

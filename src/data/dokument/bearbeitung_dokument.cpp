@@ -499,6 +499,7 @@ int PdfBearbeitung::entfernbareKommentare() const {
 }
 
 Aufgabe<BereinigungErgebnis> PdfBearbeitung::entfernbares(std::vector<std::string> geschwaerzt) {
+  std::erase_if(geschwaerzt, [&](const std::string& t) { return std::ranges::count(_i->getilgt, t) > 0; });
   const auto text = std::make_shared<const GeschwaerzterText>(geschwaerzt);
   int geschwaerztes = 0;
   PdfSpuren spuren;

@@ -17,7 +17,7 @@ namespace {
 // As phones write it, with a film behind the picture.
 std::string mitExif(const std::string& jpeg) {
   return jpeg.substr(0, 2) + std::string("\xFF\xE1\0\x13", 4) + std::string("Exif\0\0Kamera-471", 17) +
-         std::string("\xFF\xE2\0\x0CMPF\0Wien", 14) + jpeg.substr(2) + "Film-Wien";
+         std::string("\xFF\xE2\0\x0AMPF\0Wien", 12) + jpeg.substr(2) + "Film-Wien";
 }
 
 std::string kasten(const std::string& art, const std::string& inhalt) {

@@ -42,6 +42,8 @@ TEST(Schreibweisen, TheSameForSearchReplacingAndRedaction) {
       {gleich, "Müller", "Mu\u0308ller", "Mu\u0308ller"},
       {gleich, "Ada Ott", "Ada\u00A0Ott", "Ada\u00A0Ott"},
       {nichtErsetzt, "Breitenbacher", "Frau Breiten-\n10  bacher", "Breiten-\n10  bacher"},
+      {nichtErsetzt, "Ada Ott", "> an Frau Ada\n> Ott", "Ada\n> Ott"},
+      {nichtErsetzt, "Breitenbacher", ">> Frau Breiten-\n>> bacher", "Breiten-\n>> bacher"},
       {nichtErsetzt, "Masse", "viele Maße", "Maße"},
       {nichtErsetzt, "kız", "kiz", "kiz"},
       {nichtErsetzt, "Ada Ott", "ada.ott@example.org", "ada.ott"},

@@ -169,6 +169,24 @@ TEST(SchwaerzMuster, FindsWhatIsThereAndNoTwins) {
                {"BT /F1 9 Tf 9 99 Td (Ada) Tj 70 0 Td (Rechnung 4711) Tj ET"}})));
   for (const char* name : {"Ada Lovelace", "Lovelace"})
     EXPECT_EQ(abwarten(mitAnderenAkzenten(konto->pages(), name)), (std::set<int>{0, 1, 2})) << name;
+  const auto nummern = abwarten(
+      PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (Miete DE89370400440532013) Tj 160 0 Td (12,50) Tj ET"},
+                                     {"BT /F1 9 Tf 9 99 Td (Miete DE89370400441111111) Tj 160 0 Td (12,50) Tj ET"}})));
+  EXPECT_EQ(abwarten(mitAnderenAkzenten(nummern->pages(), "DE89 3704 0044 0532 0130 00")), std::set<int>{0});
+  // Fonts that number their letters only: one reads a name, and no search finds it.
+  const std::string seite = "/MediaBox [0 0 612 792] /Resources << /Font << /F1 6 0 R >> >>";
+  const auto stumm = abwarten(PdfDocument::openData(testPdf(
+      {{"BT /F1 9 Tf 9 99 Td <0024004700440003002F0052005900480057004400460048001100240047004400030"
+        "02F005200590048005700440046004800110024004700440003> Tj ET",
+        seite}},
+      {"<< /Type /Font /Subtype /Type0 /BaseFont /AAAAAA+Werk /Encoding /Identity-H /DescendantFonts [7 0 R] >>",
+       "<< /Type /Font /Subtype /CIDFontType2 /BaseFont /AAAAAA+Werk /CIDToGIDMap /Identity "
+       "/CIDSystemInfo << /Registry (Adobe) /Ordering (Identity) /Supplement 0 >> >>"})));
+  EXPECT_EQ(abwarten(musterSuchen(stumm->pages(), {.begriff = "Lovelace"})).nichtDurchsucht, std::set<int>{0});
+  std::string striche;  // letters of a plan
+  for (int i = 0; i < 60; ++i) striche += std::to_string(9 + 5 * i) + " 99 m " + std::to_string(12 + 5 * i) + " 109 l ";
+  const auto plan = abwarten(PdfDocument::openData(testPdf({{striche + "S"}, {"9 99 m 99 99 l S"}})));
+  EXPECT_EQ(abwarten(musterSuchen(plan->pages(), {.begriff = "Lovelace"})).nichtDurchsucht, std::set<int>{0});
   const auto adresse =
       abwarten(PdfDocument::openData(testPdf({{"BT /F1 9 Tf 9 99 Td (h.mueller@example.org) Tj ET"}})));
   EXPECT_EQ(abwarten(mitAnderenAkzenten(adresse->pages(), "Müller")), std::set<int>{0});

@@ -11,6 +11,7 @@
 #include "data/seiteninhalt/lauf/auf_seite.h"
 #include "data/seiteninhalt/seiten/seitenbild.h"
 #include "engine/standardbreiten.h"
+#include "engine/textlesung.h"
 #include "engine/zellentext.h"
 #include "grund/schreibweisen.h"
 #include "grund/seitenwechsel.h"
@@ -171,26 +172,48 @@ Aufgabe<std::shared_ptr<const PdfPageText>> wieGerahmt(PdfPagePtr seite, std::sh
 
 namespace {
 
-bool bildseite(FPDF_PAGE seite) {
+// Scans, and plans whose letters are drawn as lines. `zeichen`: the letters that could be read.
+bool bildseite(FPDF_PAGE seite, ptrdiff_t zeichen) {
+  constexpr ptrdiff_t WENIGE = 50, EIN_NAME = 100;  // letters; lines and curves
+  constexpr int ZEICHNUNG = 5;                      // of those for each letter: diagrams in reports have fewer
   const float blatt = FPDF_GetPageWidthF(seite) * FPDF_GetPageHeightF(seite);
   float bilder = 0;
+  ptrdiff_t linien = 0;
   for (int i = 0, n = FPDFPage_CountObjects(seite); i < n; ++i) {
     const FPDF_PAGEOBJECT o = FPDFPage_GetObject(seite, i);
     float l = 0, u = 0, r = 0, ob = 0;
-    bool bild = FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_IMAGE;
+    bool bild = false;
+    const auto ansehen = [&](FPDF_PAGEOBJECT teil) {
+      const int art = FPDFPageObj_GetType(teil);
+      bild = bild || art == FPDF_PAGEOBJ_IMAGE;
+      if (art == FPDF_PAGEOBJ_PATH) linien += FPDFPath_CountSegments(teil);
+    };
+    ansehen(o);
     if (FPDFPageObj_GetType(o) == FPDF_PAGEOBJ_FORM)  // some programs wrap a scan up
-      for (int k = 0, kinder = FPDFFormObj_CountObjects(o); k < kinder && !bild; ++k)
-        bild = FPDFPageObj_GetType(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k))) == FPDF_PAGEOBJ_IMAGE;
+      for (int k = 0, kinder = FPDFFormObj_CountObjects(o); k < kinder; ++k)
+        ansehen(FPDFFormObj_GetObject(o, static_cast<unsigned long>(k)));
     if (bild && FPDFPageObj_GetBounds(o, &l, &u, &r, &ob)) bilder += (r - l) * (ob - u);
   }
-  return bilder > 0.5F * blatt;
+  return (zeichen <= WENIGE && bilder > 0.5F * blatt) || linien > std::max(EIN_NAME, ZEICHNUNG * zeichen);
+}
+
+// One sees letters, and their font does not tell which they are: "Von" is read as "7PO".
+bool unlesbar(FPDF_PAGE seite, const PdfDocumentUse& nutzung, int index) {
+  constexpr auto WENIGE = 20;  // letters; bullets are no text
+  const TextseitenGriff text(Buchstabenleser::zuVielText(*nutzung.native, index) ? nullptr : FPDFText_LoadPage(seite));
+  int unbekannt = 0;
+  for (int i = 0, n = text ? FPDFText_CountChars(text.get()) : 0; i < n && unbekannt <= WENIGE; ++i)
+    unbekannt += FPDFText_HasUnicodeMapError(text.get(), i) == 1;
+  return unbekannt > WENIGE;
 }
 
 Aufgabe<bool> ohneText(PdfPagePtr seite, const std::optional<PdfPageRawText>& text) {
-  constexpr auto WENIGE = 50;  // letters
   if (!text) co_return true;
-  if (std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; }) > WENIGE) co_return false;
-  co_return co_await aufSeite(std::move(seite), bildseite);
+  const auto zeichen = std::ranges::count_if(text->fullText, [](char16_t c) { return c > u' '; });
+  co_return co_await aufSeiteMitDokument(
+      std::move(seite), [zeichen](FPDF_PAGE s, const PdfDocumentUse& nutzung, int index) {
+        return unlesbar(s, nutzung, index) || bildseite(s, zeichen);
+      });
 }
 
 }  // namespace

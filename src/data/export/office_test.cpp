@@ -274,6 +274,28 @@ TEST(WordExport, SollUndHaben) {
             "Zweck|Soll|Haben|\nMiete und Garage|850,00||\nGehalt||2.400,00|\nStrom und Wasser|92,50||\nBis bald!");
 }
 
+// Only its column tells a No from an abstention.
+TEST(WordExport, Abstimmung) {
+  std::string inhalt, zellen;
+  const std::vector<std::vector<const char*>> reihen{{"Mitglied", "Ja", "Nein", "Enth."},
+                                                     {"Ott", "x", "", ""},
+                                                     {"Voss", "", "", "x"},
+                                                     {"Breitenbacher", "x", "", ""},
+                                                     {"Summe", "2", "0", "1"}};
+  for (size_t r = 0; r < reihen.size(); ++r)
+    for (size_t i = 0; i < reihen[r].size(); ++i)
+      if (*reihen[r][i])
+        inhalt += "BT /F1 10 Tf " + std::to_string(72 + 90 * i) + " " + std::to_string(700 - 14 * r) + " Td (" +
+                  reihen[r][i] + ") Tj ET ";
+  for (const std::string& t :
+       geteilt(teil(abwarten(pdfAlsWord(testPdf({{inhalt}}), "x")).daten, "word/document.xml"), "<")) {
+    if (t.starts_with("w:t ")) zellen += t.substr(t.find('>') + 1);
+    if (t.starts_with("/w:tc>")) zellen += "|";
+    if (t.starts_with("/w:tr>")) zellen += "\n";
+  }
+  EXPECT_EQ(zellen, "Mitglied|Ja|Nein|Enth.|\nOtt|x|||\nVoss|||x|\nBreitenbacher|x|||\nSumme|2|0|1|\n");
+}
+
 // Boxes beside a list come after it; years beside the entries of a curriculum stay with these.
 TEST(WordExport, NebenEinerListe) {
   std::string liste;

@@ -6,6 +6,7 @@
 #include <map>
 #include <utility>
 
+#include "data/modell/formular/formular_rechnen.h"
 #include "data/modell/formular/formular_skripte.h"
 #include "data/pdf_roh/datei/pdf_parser.h"
 #include "data/pdf_roh/formular/feld_umbau.h"
@@ -409,6 +410,8 @@ void Feldleser::textfeldLesen(const Feld& feld, FeldDaten& daten) const {
   const WertBereich bereich = bereichLesen(pruefung);
   daten.minimum = bereich.minimum;
   daten.maximum = bereich.maximum;
+  const FormFeld zahlenfeld(daten);
+  for (std::string* wert : {&daten.wert, &daten.standardwert}) *wert = wertAusDatei(zahlenfeld, std::move(*wert));
 }
 
 }  // namespace ostrel

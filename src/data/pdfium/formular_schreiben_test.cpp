@@ -459,7 +459,7 @@ TEST(Formular, EveryPlaceShowsTheValueInItsOwnWay) {
     for (size_t i = 0; (i = text.find(wort, i)) != std::string::npos; ++i) ++n;
     return n;
   };
-  for (const char* name : {"Łukasz Meier", "Anna\u00A0Meier", "Haus 12 3."}) {
+  for (const char* name : {"Zofia Łukasik", "Anna\u00A0Meier", "Haus 12 3."}) {  // one glyph for "fi" tells nothing
     const Bytes neu = ausgefuellt(pdf, {{"a", name}});
     const std::string text = verbunden(woerter(ausgabe("pdftotext -raw {} -", neu)), " ");
     EXPECT_EQ(zahl(text, ersetzt(name, "\u00A0", " ")), 3) << text;

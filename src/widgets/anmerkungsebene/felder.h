@@ -75,8 +75,8 @@ class FelderTeil : public EingabeTeil {
   std::optional<std::pair<int64_t, FormFeldPtr>> _halt;
   Abo _haltSicht;
   double _vergebens = -1e9;  // when a letter was typed there last
-  bool _getippt = false;  // into the open field
-  bool _amEnde = false;   // Tab has just left the last field
+  bool _getippt = false;     // into the open field
+  bool _amEnde = false;      // Tab has just left the last field
   int _tasten = 0;
 };
 

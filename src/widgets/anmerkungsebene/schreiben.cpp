@@ -196,6 +196,7 @@ bool SchreibTeil::bearbeiten(int seite, const AnmerkungPtr& a) {
 
 void SchreibTeil::druck(const SeitenZeiger& z) {
   _verlassen.reset();
+  _imBlatt.reset();
   EingabeTeil::druck(z);
 }
 
@@ -211,9 +212,30 @@ bool SchreibTeil::unterbrochen() const {
   return std::find(da.begin(), da.end(), _verlassen->anmerkung) != da.end();
 }
 
+bool SchreibTeil::imBlattWeiter(const Taste& t) {
+  const EditorPtr& e = ebene.editor;
+  const auto seite = _imBlatt && !offen() && gleichesWerkzeug() ? e->seiteMit(_imBlatt->blatt) : std::nullopt;
+  if (!seite || e->beschaeftigt() || !e->betrachter.hatFokus()) return false;
+  const SeitenText& da = *_imBlatt->s.seitentextDa;
+  if (std::ranges::none_of(e->eintrag(*seite)->seitenTexte, [&](const SeitenText& x) {
+        return x.text == da.text && x.position == da.position;
+      }))
+    return false;  // undone, or a fixed part of the page by now
+  const auto getippt = _anschlag.ausDerFerne(t);
+  if (!getippt) return false;
+  if (_anschlag.wartet()) return true;
+  const ImBlatt hier = *std::exchange(_imBlatt, std::nullopt);
+  const PdfPunkt p = hier.s.punkt;
+  e->betrachter.gehZuRechteck(*seite, {p.x, p.y, p.x, p.y}, SeitenLage::mitte, 0);
+  neu(*seite, hier.s);
+  dazuTippen(hier.text + *getippt);
+  return true;
+}
+
 // Who has clicked into a text and types, means that text, there; who has scrolled away from one, its end.
 bool SchreibTeil::taste(const Taste& t) {
   if (ebeneOffen() || Tastatur::instanz().textfeldAktiv() || !ebene.aenderbar()) return false;
+  if (imBlattWeiter(t)) return true;
   const bool zurueck = unterbrochen();
   const bool gezeigt = _gezeigt.gezeigt() || ebene.editor->betrachter.hatFokus();
   if (!offen() && ((!zurueck && !angetippt()) || !gezeigt)) return false;
@@ -230,6 +252,7 @@ bool SchreibTeil::taste(const Taste& t) {
     const auto [a, seite] = *std::exchange(_verlassen, std::nullopt);
     ebene.editor->betrachter.gehZuRechteck(seite, a->umriss(), SeitenLage::mitte, 0);
     weiterschreiben(seite, a, std::nullopt, false);
+    if (getippt->find_first_not_of(" \n") == 0) dazuTippen(_leerraum);
   } else if (!offen()) {
     const auto [a, seite] = *st.auswahl;
     weiterschreiben(seite, a, gedrueckt(), false);
@@ -346,7 +369,9 @@ std::vector<std::string> SchreibTeil::freieZeilen(int seite, const std::string& 
 
 void SchreibTeil::fertig(int seite, std::string inhalt) {
   const bool war = _s.vorher && !_s.gespeichert;
-  const AnmerkungPtr neu = insDokument(seite, std::move(inhalt));
+  _leerraum = inhalt.substr(ohneLeerraumAmEnde(inhalt).size());
+  const AnmerkungPtr neu = insDokument(seite, inhalt);
+  if (_s.seitentextDa && gehtWeiter()) _imBlatt = {ebene.editor->eintrag(seite)->kennung, _s, std::move(inhalt)};
   if (const AnmerkungPtr& a = neu ? neu : _s.vorher; a && gehtWeiter()) _verlassen = {a, seite};
   verworfen();
   if (neu && war) st.imWerkzeugAuswaehlen({{neu, seite}});

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <set>
 
+#include "data/modell/formular/formular_rechnen.h"
 #include "grund/text.h"
 #include "grund/zahl.h"
 #include "l10n/sprache.h"
@@ -124,6 +125,9 @@ class FeldDialog : public Fragebogen<FeldFrage, FeldAntwort> {
       f.maxLaenge = int(_laenge.wert().value_or(0));
       f.minimum = _minimum.wert();
       f.maximum = _maximum.wert();
+      if (_standard.geaendert() || f.nachkomma != frage().feld->nachkomma)  // "1.000" is what it means when it is typed
+        if (FeldPruefung p = feldWertPruefen(*neuesFeld(f), f.standardwert); p.meldung.empty())
+          f.standardwert = std::move(p.wert);
     }
     f.sichtbarkeit = _sichtbarkeit[0] - '0';
     f.ausrichtung = _ausrichtung[0] - '0';

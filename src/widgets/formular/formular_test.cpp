@@ -225,7 +225,7 @@ TEST_F(Formulare, FieldsOfTheFileMoveToAnotherPageAsTheyAre) {
   neuOeffnen();
   EXPECT_TRUE(felder().empty());
   ASSERT_EQ(felder(1).size(), 1u);
-  EXPECT_EQ(felder(1)[0]->name + felder(1)[0]->wert, "Gehalt4000,00");
+  EXPECT_EQ(felder(1)[0]->name + gezeigterWert(*felder(1)[0]), "Gehalt4000,00");
   EXPECT_EQ(felder(1)[0]->minimum, 10);
 }
 
@@ -430,13 +430,16 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"a", "4"}}); });
   EXPECT_EQ(felder()[2]->wert, "7");
   EXPECT_EQ(felder()[3]->wert, "7");
-  tippe({100, 509});
-  t->ruhe();
-  t->tippe("feld_name");
-  t->taste("Strg+A");
-  t->schreibe("Anzahl");
-  t->taste("Enter");
+  for (const char* name : {"b", "Anzahl"}) {  // the first one by mistake
+    tippe({100, 509});
+    t->ruhe();
+    t->tippe("feld_name");
+    t->taste("Strg+A");
+    t->schreibe(name);
+    t->taste("Enter");
+  }
   EXPECT_EQ(felder()[2]->berechnung->felder, (std::vector<std::string>{"Anzahl", "b"}));
+  e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"Anzahl", "4"}}); });
   e->befehlen("formular_rechenfolge");
   t->ruhe();
   bild("rechenfolge");
@@ -457,15 +460,20 @@ TEST_F(Formulare, CalculationsFollowTheirFields) {
 TEST_F(Formulare, NumbersHaveTheMarksOfTheWindowsLanguage) {
   dazu({textfeld("price", 500), textfeld("preis", 450)});
   st->feldWerkzeugUmschalten(FeldTyp::text);
-  for (const auto& [sprache, format, y] :
-       {std::tuple{"en", "=Number with 2 decimal places", 509}, {"de", "=Zahl mit 2 Nachkommastellen", 459}}) {
+  for (const auto& [sprache, format, vorgabe, y] :
+       {std::tuple{"en", "=Number with 2 decimal places", "1,000", 509},
+        {"de", "=Zahl mit 2 Nachkommastellen", "1.000", 459}}) {
     Sprache::einstellen(sprache);
     tippe({100, double(y)});
     t->ruhe();
     t->tippe("feld_zahlformat");
     t->tippe(format);
+    t->tippe("feld_standardwert");
+    t->schreibe(vorgabe);
     t->tippe("feld_ok");
   }
+  EXPECT_EQ(felder()[0]->standardwert, "1000.00");
+  EXPECT_EQ(felder()[1]->standardwert, "1000,00");
   e->aendern([&] { e->bearbeitung->feldWerteSetzen({{"price", "1234.50"}, {"preis", "1234,50"}}); });
   EXPECT_EQ(gezeigterWert(*felder()[0]), "1234.50");
   EXPECT_EQ(gezeigterWert(*felder()[1]), "1234,50");

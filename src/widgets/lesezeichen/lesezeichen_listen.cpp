@@ -8,6 +8,7 @@
 #include "app/datei_dialoge.h"
 #include "data/dokument/seiten_links.h"
 #include "data/dokument/veraltete_zahlen.h"
+#include "data/export/dokument_teile.h"
 #include "data/modell/lesezeichen/inhaltsseiten.h"
 #include "data/modell/lesezeichen/lesezeichen_aufraeumen.h"
 #include "data/modell/text/schrift_breiten.h"
@@ -97,19 +98,13 @@ Aufgabe<std::vector<std::string>> ohneEintrag(EditorPtr e) {
   const Inhalt inhalt = co_await e->inhalt();
   std::vector<std::string> aus;
   if (!inhalt.ausLesezeichen) co_return aus;
-  std::map<int64_t, const PdfDocument*> dateien;  // of the pages' oldest versions
-  for (const auto& quelle : b.quellen())
-    for (const PdfPagePtr& seite : quelle->pages()) dateien.try_emplace(b.seitenKennung(*seite), quelle.get());
+  const std::vector<const PdfDocument*> dateien = herkunft(b);
   const SeitenStand stand = b.stand();
-  const auto datei = [&](size_t i) {
-    const auto ort = dateien.find((*stand)[i]->kennung);
-    return ort == dateien.end() ? nullptr : ort->second;
-  };
   std::set<const PdfDocument*> genannte{nullptr};
   for (const InhaltsEintrag& x : inhalt.eintraege)
-    if (x.seite >= 0 && size_t(x.seite) < stand->size()) genannte.insert(datei(size_t(x.seite)));
+    if (x.seite >= 0 && size_t(x.seite) < stand->size()) genannte.insert(dateien[size_t(x.seite)]);
   for (size_t i = 0; i < stand->size() && aus.size() <= GENANNT; ++i) {
-    if (!genannte.insert(datei(i)).second) continue;
+    if (!genannte.insert(dateien[i]).second) continue;
     const auto text = co_await (*stand)[i]->seite->loadText();
     if (text && !getrimmt(zuUtf8(text->fullText)).empty()) aus.push_back(zahl(i + 1));  // no blank sheet
   }

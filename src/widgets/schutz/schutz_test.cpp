@@ -122,6 +122,21 @@ TEST_F(Schutz, SyllablesOfRedactedNamesAreNoNames) {
   EXPECT_TRUE(t->text("meldung_text").ends_with("geschwärzt")) << t->text("meldung_text");
 }
 
+// A misspelled name stays readable, however many numbers were found.
+TEST_F(Schutz, HitsOfPatternsAreNoneOfTheTerm) {
+  oeffnen(testPdf({{"BT /F1 12 Tf 72 700 Td 16 TL (Frau Breitenbach, Tel. 0341 5550123) Tj ET"}}));
+  const auto gemeldet = [&](const char* begriff) {
+    befehl("muster_schwaerzen");
+    t->tippe("muster_begriff");
+    t->schreibe(begriff);
+    t->tippe("muster_ok");
+    fertig();
+    return t->text("meldung_text").find("Keine Treffer") != std::string::npos;
+  };
+  EXPECT_TRUE(gemeldet("Quastenberg"));
+  EXPECT_FALSE(gemeldet("Breitenbach"));
+}
+
 TEST_F(Schutz, PatternsAreRedactedForGood) {
   oeffnen(kontoauszug());
   befehl("schwaerzen");

@@ -266,13 +266,23 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     co_await e->anzeige->abwarten();  // texts that were just changed are searched as they are now
     const SeitenStand stand = e->bearbeitung->stand();
     MusterFunde funde = co_await musterSuchen(e->anzeige->seiten(), *suche);
+    // Hits of the patterns must not pass for some of the person's own term.
+    const MusterSuche eigene{.begriff = suche->begriff, .regulaer = suche->regulaer};
+    bool gefunden = suche->muster.empty() || eigene.begriff.empty();
+    if (!gefunden) gefunden = (co_await musterSuchen(e->anzeige->seiten(), eigene)).treffer > 0;
     if (!e->gezeigt()) co_return;
     size_t vorher = 0, nachher = 0;
     for (const auto& [seite, liste] : funde.flaechen) vorher += liste.size();
-    const auto trifft = [&](const std::string& text) { return !musterBereiche(zuUtf16(text), *suche).empty(); };
+    const auto trifft = [&](const std::string& text) {
+      gefunden = gefunden || !musterBereiche(zuUtf16(text), eigene).empty();
+      return !musterBereiche(zuUtf16(text), *suche).empty();
+    };
     const auto kommentare = danebenVormerken(funde.flaechen, trifft);
     geteilteFelderVormerken(funde.flaechen,
-                            [&](const std::string& text) { return stehtInZelle(zuUtf16(text), *suche); });
+                            [&](const std::string& text) {
+                              gefunden = gefunden || stehtInZelle(zuUtf16(text), eigene);
+                              return stehtInZelle(zuUtf16(text), *suche);
+                            });
     co_await bildtexteDazu(e, funde.flaechen, trifft);
     if (!e->gezeigt()) co_return;
     if (e->bearbeitung->stand() != stand) co_return e->meldung(tr("Die Seiten wurden währenddessen geändert"));
@@ -294,7 +304,8 @@ Aufgabe<> SchwaerzBefehle::musterVormerken() {
     std::ranges::move(texte, std::back_inserter(_nebenSeiten));
     e->meldung(tr("{0} Treffer auf {1} zum Schwärzen vorgemerkt",
                   {std::to_string(treffer), tr("{0} Seite(n)", {std::to_string(funde.flaechen.size())})}) +
-               neben(kommentare) + zweifel);
+               (gefunden ? "" : ". \"" + eigene.begriff + "\": " + tr("Keine Treffer gefunden")) + neben(kommentare) +
+               zweifel);
   });
 }
 

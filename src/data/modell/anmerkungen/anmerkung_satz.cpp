@@ -105,7 +105,9 @@ std::vector<SatzZeile> messung(const Anmerkung& a) {
 }  // namespace
 
 void absatzweiseRichten(std::vector<SatzZeile>& zeilen, const std::string& text) {
-  const auto zeichen = [](const std::string& t) { return std::ranges::count_if(t, [](char c) { return c < 0 || c > ' '; }); };
+  const auto zeichen = [](const std::string& t) {
+    return std::ranges::count_if(t, [](char c) { return c < 0 || c > ' '; });
+  };
   auto zeile = zeilen.begin();
   for (const std::string& absatz : geteilt(text, "\n")) {
     const int richtung = ersteRichtung(zuUtf32(absatz));

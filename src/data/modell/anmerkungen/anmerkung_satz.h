@@ -25,13 +25,14 @@ struct SatzZeile {
     double enger = 1;  // factor along the line
   };
   Lage lage(double breite) const;
-  std::string gemalt() const;  // the text, read the way its paragraph is
+  std::string gemalt() const;                           // the text, read the way its paragraph is
   std::vector<Linienzug> striche(double breite) const;  // below and through the text
   double strichBreite() const { return 0.06 * groesse > 0.5 ? 0.06 * groesse : 0.5; }
 };
 
 std::vector<SatzZeile> gesetzterText(const Anmerkung& a);
-void absatzweiseRichten(std::vector<SatzZeile>& zeilen, const std::string& text);  // the text that they are the lines of
+void absatzweiseRichten(std::vector<SatzZeile>& zeilen,
+                        const std::string& text);  // the text that they are the lines of
 
 Farbe gedeckt(const Anmerkung& a, Farbe farbe);  // this colour with the annotation's opacity, if its kind has one
 

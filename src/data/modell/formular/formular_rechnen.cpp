@@ -244,6 +244,15 @@ std::optional<Datum> uhrzeit(std::string_view text) {
   return Datum{2000y / 1 / 1, hours(*ganzLesen(teile[1])) + minutes(teile[2].empty() ? 0 : *ganzLesen(teile[2]))};
 }
 
+// Of a number in a field whose format has a comma, digit by digit.
+std::string mitMarke(const FormFeld& feld, std::string wert, char alt, char neu) {
+  constexpr const char* ZIFFERN = "0123456789";
+  const size_t ort = wert.find_first_not_of(ZIFFERN, wert.starts_with('-') ? 1 : 0);
+  const bool zahl = ort != wert.npos && wert[ort] == alt && wert.find_first_not_of(ZIFFERN, ort + 1) == wert.npos;
+  if (zahl && istZahlenfeld(feld) && feld.formatArt != "prozent" && dezimalzeichen(feld) == ',') wert[ort] = neu;
+  return wert;
+}
+
 std::string grenzeText(const FormFeld& feld, double grenze) {
   const int n = feld.nachkomma.value_or(grenze == std::floor(grenze) ? 0 : 2);
   return mitZeichen(festText(grenze, n), dezimalzeichen(feld));
@@ -358,6 +367,9 @@ std::string gezeigterWert(const FormFeld& feld) {
   return (minus ? "-" : "") + (feld.waehrungDavor ? feld.waehrung : "") + zahl +
          (feld.waehrungDavor ? "" : feld.waehrung) + (prozent ? "%" : "");
 }
+
+std::string dateiWert(const FormFeld& feld, std::string wert) { return mitMarke(feld, std::move(wert), ',', '.'); }
+std::string wertAusDatei(const FormFeld& feld, std::string wert) { return mitMarke(feld, std::move(wert), '.', ','); }
 
 std::string feldEingabe(const FormFeld& feld) {
   const auto betrag = istZahlenfeld(feld) ? betragIn(feld, feld.wert) : std::nullopt;

@@ -292,6 +292,7 @@ TEST(Rechnen, TheFieldsFormatDecides) {
   const FormFeldPtr gewicht = neuesFeld({.wert = "1.234", .nachkomma = 3, .trenner = 2});
   EXPECT_EQ(gezeigterWert(*gewicht), "1,234") << "other programs keep a point";
   EXPECT_EQ(feldEingabe(*gewicht), "1,234");
+  EXPECT_EQ(dateiWert(*gewicht, "1234,50"), "1234.50") << "they add up nothing with a comma";
 }
 
 TEST(Rechnen, FeldWertPruefen) {

@@ -135,7 +135,7 @@ bool inAdresseGeteilt(std::string_view text, std::string_view zeile) {
 void zeileAnhaengen(std::string& text, std::string_view zeile) {
   static const Muster strich("[\\p{L}\\d]-$"), weich("\u00ad$"), klein("^\\p{Ll}");
   const std::string ende = text.substr(text.size() - std::min<size_t>(text.size(), 8));
-  if (text.empty() || zeile.empty()) {
+  if (text.empty() || zeile.empty() || text.ends_with('(')) {  // lines can end between "(" and a Hebrew word
     text += zeile;
   } else if (inAdresseGeteilt(text, zeile)) {
     text.pop_back();

@@ -43,6 +43,7 @@ TEST(Trennstriche, AmZeilenende) {
       {{"an ada@kanzlei-", "beispiel.de und ada.love-", "lace@example.org, Frau Lovelace"},
        true,
        "an ada@kanzlei-beispiel.de und ada.lovelace@example.org, Frau Lovelace"},
+      {{"Sara (", "שרה), 7 Jahre"}, true, "Sara (שרה), 7 Jahre"},
       {{"Nr. 5.-", "fehlt"}, true, "Nr. 5.- fehlt"},
   };
   for (const auto& [zeilen, deutsch, soll] : faelle) {

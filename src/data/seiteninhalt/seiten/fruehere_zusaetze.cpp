@@ -192,7 +192,10 @@ void einreihen(InhaltLauf& lauf, int index, std::vector<Zusatzzeile>& neue, Bese
   for (auto z = neue.begin(); z != neue.end(); ++z) {
     if (z->lage >= ZusatzLage::mitte) continue;
     const auto besetzt = [&] {
-      return std::any_of(neue.begin(), z, [&](const auto& n) { return n.lage == z->lage && n.zeile == z->zeile; }) ||
+      const auto daneben = [&](const Zusatzzeile& n) {  // also a long one that begins at another edge
+        return n.lage < ZusatzLage::mitte && n.kasten().schneidet(z->kasten());
+      };
+      return std::any_of(neue.begin(), z, daneben) ||
              std::ranges::any_of(alte, [&](const auto& alt) { return alt.beiwerk && alt.verdeckt(*z); });
     };
     const auto aufDerSeite = [&] {

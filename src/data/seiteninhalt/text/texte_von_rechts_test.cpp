@@ -152,7 +152,8 @@ TEST(TexteVonRechts, KlammernUmFremdeWorte) {
             "אמא (שרה כהן) גרה ב-Berlin (Mitte) עם 3 ילדים.");
 }
 
-// The files' fonts call "(" what is painted as ")" in their Hebrew text. In the second one that font has no Hebrew letters.
+// The files' fonts call "(" what is painted as ")" in their Hebrew text. In the second one that font has no Hebrew
+// letters.
 TEST(TexteVonRechts, KlammernInDeutschemTextDaneben) {
   for (const std::string datei : {"klammern_gemischt", "klammern_vertauscht"}) {
     const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/" + datei + ".pdf");
@@ -237,6 +238,37 @@ TEST(TexteVonRechts, BetraegeUndSatzzeichen) {
       abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
   EXPECT_TRUE(e.hinweise.empty());
   EXPECT_EQ(zeilen(e.pdf).at(3).text, neu);
+}
+
+// All letters of the new name are in the file's font, and GTK writes them as they are read: they were set like Latin
+// ones, over each other.
+TEST(TexteVonRechts, NameInKlammern) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/namen_gtk.pdf");
+  const TextZeile z = zeilen(pdf).at(1);
+  EXPECT_EQ(z.text, "Maryam (سمير), Schule am Park");
+  const std::string neu = ersetzt(z.text, "سمير", "محمد");
+  const InhaltErgebnis e =
+      abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {{.rechteck = z.rechteck, .alt = z.text, .neu = neu}}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_EQ(getrimmt(zeilen(e.pdf).at(1).text), neu);
+}
+
+// A line ends within "Berlin-Mitte": the hyphen was read before the Latin words, and moved when one of them changed.
+TEST(TexteVonRechts, StrichAmZeilenende) {
+  const Bytes pdf = dateiLesen(OSTREL_QUELLEN "/tests/dateien/text/strich_am_zeilenende.pdf");
+  const auto dokument = abwarten(PdfDocument::openData(pdf));
+  const auto info = abwarten(textObjektBei(dokument->pages()[0], zeilen(pdf)[0].rechteck.mitte()));
+  ASSERT_TRUE(info && info->absatz);
+  const std::string alt = info->bearbeitungsText();
+  EXPECT_NE(alt.find("(Standesamt Berlin-Mitte)"), std::string::npos) << alt;
+  const TextAenderung a{.ausrichtung = TextAusrichtung::rechts,
+                        .zeilen = info->absatz,
+                        .rechteck = info->rahmen,
+                        .alt = alt,
+                        .neu = ersetzt(alt, "Berlin", "Essen")};
+  const InhaltErgebnis e = abwarten(seitenInhaltSchreiben(pdf, {.texte = {{0, {a}}}}));
+  EXPECT_TRUE(e.hinweise.empty());
+  EXPECT_TRUE(getrimmt(zeilen(e.pdf).at(0).text).ends_with("(Standesamt Essen-")) << zeilen(e.pdf).at(0).text;
 }
 
 // Numbers, signs and words of both directions, as two programs write them: read as they were typed, and when a word

@@ -452,7 +452,8 @@ void Objekttexte::dehnstricheLesen() {
   if (std::ranges::none_of(_texte, [&](const auto& t) { return std::ranges::any_of(t.second.zeichen, arabisch); }))
     return;
   for (auto& [objekt, text] : _texte)
-    std::ranges::replace_if(text.zeichen, [](char32_t c) { return c < ' ' && c != '\t' && c != '\n' && c != '\r'; }, DEHNSTRICH);
+    std::ranges::replace_if(
+        text.zeichen, [](char32_t c) { return c < ' ' && c != '\t' && c != '\n' && c != '\r'; }, DEHNSTRICH);
 }
 
 const Objekttexte::Text& Objekttexte::text(FPDF_PAGEOBJECT objekt) const {
@@ -654,8 +655,8 @@ std::vector<Objekttexte::Zeichen> Objekttexte::nachOrten(const Textstuecke& zeil
   return nachOrten(std::move(alle), Zeilensystem::von(zeile[0]).hin, zeile[0].groesse);
 }
 
-// Where the file says other words for a glyph, such as "fi" or a lam with its alef, PDFium does not know how wide it is:
-// a gap behind it would divide the word.
+// Where the file says other words for a glyph, such as "fi" or a lam with its alef, PDFium does not know how wide it
+// is: a gap behind it would divide the word.
 std::optional<double> Objekttexte::endeMitErsatztext(int ort, const PdfMatrix& hin, double groesse) const {
   constexpr double BREITESTE = 1.5;  // font sizes: of one glyph
   const FPDF_PAGEOBJECT objekt = FPDFText_GetTextObject(_seite.get(), ort);
