@@ -260,7 +260,8 @@ class Zeilenlagen {
     if (std::ranges::none_of(danach, istZiffer))
       return danach.size() <= EINHEIT && std::ranges::none_of(danach, [](char16_t c) { return u_islower(c); });
     const size_t ziffern = size_t(std::ranges::find_if_not(danach, istZiffer) - danach.begin());
-    return !_gruppiert && ziffern == GRUPPE && istZiffer(davor.back()) && davor.size() <= GRUPPE + 1;
+    const auto marken = std::ranges::count_if(danach, [](char16_t c) { return c == u'.' || c == u','; });
+    return !_gruppiert && ziffern == GRUPPE && marken < 2 && istZiffer(davor.back()) && davor.size() <= GRUPPE + 1;
   }
 
   // As narrow as the blank within a number.
