@@ -278,7 +278,8 @@ class Zeilenlagen {
     constexpr size_t SELTEN = 5;  // one in so many
     size_t gruppen = 0, andere = 0;
     for (size_t i = 1; i + 1 < _text.fullText.size(); ++i)
-      if (_text.fullText[i] == u' ' && engeZiffern(i) && istBetrag(wortAb(i + 1))) ++(eineZahl(i) ? gruppen : andere);
+      if (_text.fullText[i] == u' ' && engeZiffern(i) && istBetrag(wortAb(i + 1)) && betragLesen(zuUtf8(wortAb(i + 1))))
+        ++(eineZahl(i) ? gruppen : andere);
     return gruppen > SELTEN * andere;
   }
 

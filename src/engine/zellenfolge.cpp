@@ -53,12 +53,17 @@ bool endetDort(const Zeile& z, double rechts) {
   return std::ranges::any_of(z.worte, [&](const Wort& w) { return std::fabs(w.rechts - rechts) < BUENDIG; });
 }
 
-// Rows of one table: values begin or end at the same places.
+// Rows of one table: their cells begin or end at the same places, and some are numbers.
 bool gleicheSpalten(const Zeile& a, const Zeile& b) {
-  constexpr long WENIGSTE = 2;
-  return std::ranges::count_if(b.worte, [&](const Wort& w) {
-           return w.zahl && (beginntDort(a, w.links) || endetDort(a, w.rechts));
-         }) >= WENIGSTE;
+  constexpr size_t WENIGSTE = 2;
+  size_t gleiche = 0;
+  bool zahl = false;
+  for (const Wort& w : b.worte) {
+    if (!beginntDort(a, w.links) && !endetDort(a, w.rechts)) continue;
+    ++gleiche;
+    zahl = zahl || w.zahl;
+  }
+  return zahl && gleiche >= WENIGSTE;
 }
 
 // Lines of one cell.
