@@ -797,6 +797,25 @@ TEST(Seitentext, BindestricheInUmbrochenenZellen) {
             "ott@nord-kai.example\t850,00\t1.240,10");
 }
 
+// French and Polish text processors leave a gap there, which runs down through all rows: 1 250,50 was 250,50.
+TEST(Seitentext, BetraegeMitLueckenSindEineZelle) {
+  std::string inhalt, soll;
+  int y = 700;
+  const auto zelle = [&](double x, const std::string& text) {
+    inhalt += "BT /F1 10 Tf " + std::to_string(x) + " " + std::to_string(y) + " Td (" + text + ") Tj ET ";
+  };
+  for (const auto& [tausender, rest] : {std::pair("1", "250,50"), {"2", "340,00"}, {"", "980,10"}, {"4", "100,00"}}) {
+    zelle(50, "Kosten der Wartung");
+    zelle(200, "177.418.83");  // no amount
+    if (*tausender) zelle(361.08, tausender);
+    zelle(369.42, rest);
+    soll += std::string(soll.empty() ? "" : "\n") + "Kosten der Wartung\t177.418.83\t" + tausender + rest;
+    y -= 14;
+  }
+  const auto dokument = abwarten(PdfDocument::openData(testPdf({{inhalt}})));
+  EXPECT_EQ(zuUtf8(mitTabulatoren(*abwarten(dokument->pages()[0]->loadStructuredText()))), soll);
+}
+
 // The usual room between the cells of spreadsheets, where texts and amounts fill theirs.
 TEST(Seitentext, ZellenAusTabellenkalkulationen) {
   std::string inhalt;

@@ -135,6 +135,7 @@ class Zeilenlagen {
     }
     _richtung = PdfTextDirection(std::ranges::max_element(gezaehlt) - gezaehlt.begin());
     _gespiegelt = _richtung == PdfTextDirection::ltr && rueckwaerts > 0;
+    _mitLuecken = schreibtLuecken();
     std::erase_if(alle, [&](const Rasterzeile& z) { return richtung(z.von) != _richtung; });
     schritteMessen(alle);
     neigungMessen(alle);
@@ -281,7 +282,27 @@ class Zeilenlagen {
     if (std::ranges::none_of(danach, istZiffer))
       return danach.size() <= EINHEIT && std::ranges::none_of(danach, [](char16_t c) { return u_islower(c); });
     const size_t ziffern = size_t(std::ranges::find_if_not(danach, istZiffer) - danach.begin());
-    return !_gruppiert && ziffern == GRUPPE && istZiffer(davor.back()) && davor.size() <= GRUPPE + 1;
+    const auto marken = std::ranges::count_if(danach, [](char16_t c) { return c == u'.' || c == u','; });
+    return !_gruppiert && ziffern == GRUPPE && marken < 2 && istZiffer(davor.back()) && davor.size() <= GRUPPE + 1;
+  }
+
+  // As narrow as the blank within a number.
+  bool engeZiffern(size_t luecke) const {
+    constexpr double BLANK = 0.6;  // font sizes, with the white beside a "1"
+    const std::u16string& t = _text.fullText;
+    if (!istZiffer(t[luecke - 1]) || !istZiffer(t[luecke + 1])) return false;
+    const PdfRechteck a = lage(luecke - 1), b = lage(luecke + 1);
+    return b.links - a.rechts < BLANK * b.hoehe() / VERSAL;
+  }
+
+  // Whether amounts are written "1 234,50" here: the cells of narrow columns meet before other digits, too.
+  bool schreibtLuecken() const {
+    constexpr size_t SELTEN = 5;  // one in so many
+    size_t gruppen = 0, andere = 0;
+    for (size_t i = 1; i + 1 < _text.fullText.size(); ++i)
+      if (_text.fullText[i] == u' ' && engeZiffern(i) && istBetrag(wortAb(i + 1)) && betragLesen(zuUtf8(wortAb(i + 1))))
+        ++(eineZahl(i) ? gruppen : andere);
+    return gruppen > SELTEN * andere;
   }
 
   // The words beside a gap: where they stand there again, they tell nothing new.
@@ -302,13 +323,14 @@ class Zeilenlagen {
 
   // Whether thousands are written otherwise than with a blank.
   bool gruppiert() const {
-    static const Muster muster("\\d(?:[.,'’]\\d{3}[.,]|\\d{3},)\\d\\d(?!\\d)|\\d{4}\\.\\d\\d(?!\\d)");
+    static const Muster muster("\\d(?:[.'’]\\d{3},|[,'’]\\d{3}\\.|\\d{3},)\\d\\d(?!\\d)|\\d{4}\\.\\d\\d(?!\\d)");
     return !_text.allMatches(muster).empty();
   }
 
   void fuge(Rasterzeile& z, size_t i, double schritt, double sichere) {
     constexpr double NICHTS = 0.01;
     constexpr size_t MEISTE = 300;  // no table has as many columns
+    if (_mitLuecken && engeZiffern(i) && eineZahl(i)) return;
     const PdfRechteck a = lage(i - 1), b = lage(i + 1);
     const double weit = b.links - a.rechts, g = z.groesse;
     const bool eigenes = !_text.tinte[i].leer();
@@ -343,7 +365,7 @@ class Zeilenlagen {
   const PdfPageText& _text;
   const bool _leerzeichen, _gruppiert;
   PdfTextDirection _richtung = PdfTextDirection::ltr;
-  bool _gespiegelt = false;
+  bool _gespiegelt = false, _mitLuecken = false;
   std::vector<double> _schritte{};
   std::unordered_set<std::u16string> _gelesen{};
   double _neigung = 0;  // how much higher lines are for each point to the right

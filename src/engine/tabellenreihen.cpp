@@ -111,7 +111,8 @@ bool Tabellenreihen::gehtTextWeiter(size_t zeile) const {
   constexpr double ZEILE = 1.7;  // font sizes
   const std::vector<Zeilenzelle>& davor = _zeilen[zeile - 1].zellen;
   const std::vector<Zeilenzelle>& hier = _zeilen[zeile].zellen;
-  return davor.size() == 1 && davor[0].spalte == hier[0].spalte && !istWert(hier[0]) && buendig(davor[0], hier[0]) &&
+  return davor.size() == 1 && davor[0].spalte == hier[0].spalte && buendig(davor[0], hier[0]) &&
+         !(istWert(davor[0]) && istWert(hier[0])) &&
          tiefer(zeile - 1, zeile) > 0 && tiefer(zeile - 1, zeile) < ZEILE;
 }
 

@@ -53,12 +53,17 @@ bool endetDort(const Zeile& z, double rechts) {
   return std::ranges::any_of(z.worte, [&](const Wort& w) { return std::fabs(w.rechts - rechts) < BUENDIG; });
 }
 
-// Rows of one table: values begin or end at the same places.
+// Rows of one table: their cells begin or end at the same places, and some are numbers.
 bool gleicheSpalten(const Zeile& a, const Zeile& b) {
-  constexpr long WENIGSTE = 2;
-  return std::ranges::count_if(b.worte, [&](const Wort& w) {
-           return w.zahl && (beginntDort(a, w.links) || endetDort(a, w.rechts));
-         }) >= WENIGSTE;
+  constexpr size_t WENIGSTE = 2;
+  size_t gleiche = 0;
+  bool zahl = false;
+  for (const Wort& w : b.worte) {
+    if (!beginntDort(a, w.links) && !endetDort(a, w.rechts)) continue;
+    ++gleiche;
+    zahl = zahl || w.zahl;
+  }
+  return zahl && gleiche >= WENIGSTE;
 }
 
 // Lines of one cell.
@@ -108,8 +113,8 @@ class Zellenfolge {
       return std::ranges::count_if(_zeilen, [&](const Zeile& a) { return endetDort(a, z.rechts()); }) > WENIGSTE;
     };
     // The last cells of their rows, and totals.
-    for (size_t i = erste; i < _zeilen.size() && (i < letzte || inZahlenspalte(_zeilen[i])); ++i)
-      if (_zeilen[i].reihe == KEINE)
+    for (size_t i = erste; i < _zeilen.size(); ++i)
+      if (_zeilen[i].reihe == KEINE && !istReihe(i) && (i < letzte || inZahlenspalte(_zeilen[i])))
         _zeilen[i].reihe = reiheBei(_zeilen[i].hoehe, i, [&](size_t reihe, size_t zeile) {
           return reihe < erste && haettenPlatz(_zeilen[reihe], _zeilen[zeile]);
         });
@@ -207,11 +212,15 @@ class Zellenfolge {
     });
   }
 
+  // Others are there already: it stays where it is.
+  bool istReihe(size_t zeile) const {
+    return std::ranges::any_of(_zeilen, [&](const Zeile& z) { return z.reihe == zeile; });
+  }
+
   // The other lines of a cell go where the one beside them in the file goes.
   void mitnehmen(size_t zeile, size_t nachbar) {
     if (nachbar >= _zeilen.size() || _zeilen[zeile].reihe != KEINE || _zeilen[nachbar].reihe == KEINE) return;
-    const bool istReihe = std::ranges::any_of(_zeilen, [&](const Zeile& z) { return z.reihe == zeile; });
-    if (!istReihe && untereinander(_zeilen[zeile], _zeilen[nachbar])) _zeilen[zeile].reihe = _zeilen[nachbar].reihe;
+    if (!istReihe(zeile) && untereinander(_zeilen[zeile], _zeilen[nachbar])) _zeilen[zeile].reihe = _zeilen[nachbar].reihe;
   }
 
   bool folgt(size_t zeile) const {
