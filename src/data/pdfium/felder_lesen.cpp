@@ -153,7 +153,9 @@ std::vector<std::string> Feldleser::skriptZiele(const Feld& feld) {
   alle += skriptText(_roh, eintrag(feld, "/A")).value_or("");
   if (getrimmt(alle).empty() || alle.size() > laengstes) return {};
   if (!_funktionen) _funktionen = skriptfunktionen(formularSkripteAus(_roh).js);
-  std::vector<std::string> aus = geschriebeneFelder(mitFunktionen(std::move(alle), *_funktionen));
+  const auto [da, erstmals] = _zieleNachSkript.try_emplace(alle);
+  if (erstmals) da->second = geschriebeneFelder(mitFunktionen(std::move(alle), *_funktionen));
+  std::vector<std::string> aus = da->second;
   std::erase(aus, feld.name);
   return aus;
 }
@@ -363,7 +365,8 @@ const Feldleser::Auswahl& Feldleser::auswahl(const Feld& feld) {
                        std::ranges::any_of(kinder.liste(), gleicherAus) &&
                        std::ranges::none_of(kinder.liste(), selbstAn);  // it was ticked there alone
   if (auswahl.widerrufen) auswahl.wert.clear();
-  const bool hier = std::ranges::any_of(zustaende, [&](const auto& z) { return gewaehlt.istName(z.second); });
+  const bool hier =
+      std::ranges::any_of(zustaende, [&](const auto& z) { return z.second.empty() || gewaehlt.istName(z.second); });
   if (auswahl.wert.empty() && gewaehlt.istName() && !gewaehlt.istName("/Off") && !hier)
     auswahl.fremderZustand = pdfNamenText(gewaehlt.name());
   return auswahl;

@@ -104,7 +104,7 @@ FeldWerte FormularAustausch::werte() const {
   FeldWerte aus;
   for (const auto& [seite, f] : alle)  // a button that only its state tells apart goes by that
     if (!ohne.contains(f->name))
-      aus.setzen(f->name, f->istAuswahl() && f->wert.starts_with('/') ? f->wert.substr(1) : f->wert);
+      aus.setzen(f->name, f->istAuswahl() && f->wert.starts_with('/') ? f->wert.substr(1) : dateiWert(*f, f->wert));
   return aus;
 }
 
